@@ -1,0 +1,43 @@
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+
+if(NOT CMAKE_BUILD_TYPE)
+  set(CMAKE_BUILD_TYPE RelWithDebInfo CACHE STRING "" FORCE)
+endif()
+# Assertions of the C library stay: ours do not depend on them, and the speed is the same.
+set(CMAKE_CXX_FLAGS_RELWITHDEBINFO "-O2 -g1")
+
+find_program(CCACHE ccache)
+if(CCACHE)
+  set(CMAKE_CXX_COMPILER_LAUNCHER ${CCACHE})
+endif()
+
+add_compile_options(
+  -Wall -Wextra -Werror
+  -Wno-format-zero-length              # an assertion may have no message
+  -Wno-missing-field-initializers      # designated initialisers leave the rest zero on purpose
+  -ffp-contract=off                    # floats stay floats, the same on every machine
+  -fcheck-new                          # our operator new returns null when its pool is full
+  -fmacro-prefix-map=${CMAKE_SOURCE_DIR}/=)
+
+# "address" or "thread": a build tree of its own, in which the tests run over damaged files.
+set(CORVATH_SANITIZE "" CACHE STRING "sanitizer for the whole build tree")
+if(CORVATH_SANITIZE)
+  add_compile_options(-fsanitize=${CORVATH_SANITIZE} -fno-omit-frame-pointer -O1)
+  add_link_options(-fsanitize=${CORVATH_SANITIZE})
+endif()
+
+include_directories(${CMAKE_SOURCE_DIR}/platform/include ${CMAKE_SOURCE_DIR}/tech ${CMAKE_SOURCE_DIR}/source ${CMAKE_SOURCE_DIR})
+
+set(GAME_FOLDER ${CMAKE_BINARY_DIR}/game)
+set(BIN_FOLDER ${CMAKE_BINARY_DIR}/bin)
+set(BENCH_FOLDER ${CMAKE_BINARY_DIR}/bench)
+set(CMAKE_BUILD_RPATH_USE_ORIGIN ON)
+
+find_package(PkgConfig REQUIRED)
+find_package(Threads REQUIRED)
+find_package(GTest REQUIRED)
+find_package(benchmark REQUIRED)
+enable_testing()

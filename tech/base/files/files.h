@@ -1,0 +1,56 @@
+/// Every file of the program is read and written here. Names are the program's own: they may hold path variables,
+/// "$(GLOBAL)/inis/a.ini", may begin with a device, "//hd_temp/x", and use either slash and any letter case.
+/// A file inside a mounted archive is found before a loose one.
+/// Life cycle: FILE_sysConfig, FILE_sysOpen, FILE_sysClose.
+#pragma once
+#include <cstdint>
+
+#include "base/memory/memory.h"
+
+struct BFILE;
+
+constexpr uint32_t FILEFLAG_WRITE = 0x1, FILEFLAG_IGNOREASSERTS = 0x4, FILEFLAG_CACHED = 0x10;
+constexpr uint32_t FILE_MAX_FILENAME = 260;
+enum FILE_ORIGIN : int32_t { FILE_FROM_START = 0, FILE_FROM_CURRENT = 1, FILE_FROM_END = 2 };
+
+/// The folder that names without a device lie in, for each thread.
+struct FILE_THREAD { char device[FILE_MAX_FILENAME]; };
+
+void FILE_sysConfig();
+void FILE_sysOpen();
+void FILE_sysClose();
+void FILE_initThread(FILE_THREAD* thread);
+bool FILE_isOpen();
+
+/// The whole file in a new block, with `extraBytes` zeros behind it; null when it is missing, empty or cut short.
+/// The flags are those of the allocation, and FILEFLAG_IGNOREASSERTS for a file that may be missing.
+void* FILE_loadEx2(const char* name, uint32_t flags, const char* poolName, uint32_t* size, int32_t extraBytes);
+void* FILE_loadEx(const char* name, uint32_t flags, uint32_t* size, int32_t extraBytes);
+void* FILE_load(const char* name, uint32_t flags);
+void* FILE_loadPool(const char* name, uint32_t flags, const char* poolName);
+uint32_t FILE_loadAt(const char* name, void* destination, uint32_t size);
+
+BFILE* FILE_open(const char* name, uint32_t flags);
+BFILE* FILE_openCached(const void* memory, uint32_t size);  ///< Reads a block of memory as a file.
+uint32_t FILE_read(BFILE* file, void* destination, int32_t size);
+uint32_t FILE_write(BFILE* file, const void* source, uint32_t size);
+int32_t FILE_seek(BFILE* file, int32_t offset, int32_t origin);  ///< From the end, the offset counts backwards.
+char* FILE_gets(BFILE* file, char* buffer, int32_t size);
+uint32_t FILE_realSizeHandle(BFILE* file);
+void FILE_close(BFILE* file);
+
+bool FILE_exists(const char* name);
+uint32_t FILE_size(const char* name);
+bool FILE_delete(const char* name);
+bool DIR_exists(const char* name);
+bool DIR_create(const char* name);
+
+/// `destination` holds FILE_MAX_FILENAME characters. False when the name did not fit or never stops expanding.
+bool FILE_getFilename(const char* name, char* destination);
+bool FILE_checkForEnvVars(const char* name, char* destination);
+char* FILE_deviceBuildFilename(char* destination, const char* name, const char* devicePath);  ///< Null when refused.
+void FILE_setThreadDevice(const char* name);
+void FILE_stripDevice(const char* deviceName, const char* path, char* destination);
+void FILE_stripExtension(char* name);
+void FILE_stripPath(const char* path, char* destination);
+void FILE_stripFilename(const char* path, char* destination);
