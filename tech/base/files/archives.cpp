@@ -14,8 +14,7 @@ namespace {
 
 constinit BLOCKLIST* s_volumes = nullptr;
 
-struct SEARCH
-{
+struct SEARCH {
     uint32_t hash;
     MFS_ENTRY* found;
 };
@@ -73,7 +72,7 @@ int32_t MFS_reportVolume(BLOCKLIST*, void* entry, void*)
     return 0;
 }
 
-} // namespace
+}  // namespace
 
 MFS_VOLUME* MFS_Open(const char* name)
 {

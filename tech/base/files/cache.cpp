@@ -17,7 +17,7 @@ uint32_t copyBuffered(FILE_CACHE* cache, uint8_t* destination, uint32_t size)
     return size;
 }
 
-} // namespace
+}  // namespace
 
 uint32_t FILECACHE_read(BFILE* file, uint8_t* destination, uint32_t size)
 {

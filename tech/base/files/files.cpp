@@ -14,10 +14,9 @@ constexpr uint32_t FILESYSFLAG_CONFIGURED = 1, FILESYSFLAG_OPENED = 2;
 constexpr int32_t FIRST_FILES = 32;
 constexpr uint32_t ALIGN_64 = 5;
 
-struct FILE_MODULE
-{
+struct FILE_MODULE {
     uint32_t flags;
-    FILE_THREAD thread; ///< Of threads without a record.
+    FILE_THREAD thread;  ///< Of threads without a record.
     BLOCKLIST* files;
     // The log opens its file before there is a memory manager.
     alignas(BFILE) unsigned char firstFiles[BLOCKLIST_memorySize(FIRST_FILES, sizeof(BFILE))];
@@ -91,7 +90,7 @@ void* loadFile(BFILE* file, uint32_t flags, const char* poolName, int32_t extraB
     return memory;
 }
 
-} // namespace
+}  // namespace
 
 void FILE_sysConfig()
 {

@@ -11,16 +11,10 @@ struct BFILE;
 
 constexpr uint32_t FILEFLAG_WRITE = 0x1, FILEFLAG_IGNOREASSERTS = 0x4, FILEFLAG_CACHED = 0x10;
 constexpr uint32_t FILE_MAX_FILENAME = 260;
-enum FILE_ORIGIN : int32_t
-{
-    FILE_FROM_START = 0,
-    FILE_FROM_CURRENT = 1,
-    FILE_FROM_END = 2
-};
+enum FILE_ORIGIN : int32_t { FILE_FROM_START = 0, FILE_FROM_CURRENT = 1, FILE_FROM_END = 2 };
 
 /// The folder that names without a device lie in, for each thread.
-struct FILE_THREAD
-{
+struct FILE_THREAD {
     char device[FILE_MAX_FILENAME];
 };
 
@@ -38,12 +32,12 @@ void* FILE_load(const char* name, uint32_t flags);
 void* FILE_loadPool(const char* name, uint32_t flags, const char* poolName);
 uint32_t FILE_loadAt(const char* name, void* destination, uint32_t size);
 
-BFILE* FILE_open(const char* name, uint32_t flags);        ///< Writing keeps what the file holds: delete it first.
-BFILE* FILE_openCached(const void* memory, uint32_t size); ///< Reads a block of memory as a file.
+BFILE* FILE_open(const char* name, uint32_t flags);         ///< Writing keeps what the file holds: delete it first.
+BFILE* FILE_openCached(const void* memory, uint32_t size);  ///< Reads a block of memory as a file.
 uint32_t FILE_read(BFILE* file, void* destination, int32_t size);
 uint32_t FILE_write(BFILE* file, const void* source, uint32_t size);
-int32_t FILE_seek(BFILE* file, int32_t offset, int32_t origin); ///< From the end, the offset counts backwards.
-char* FILE_gets(BFILE* file, char* buffer, int32_t size);       ///< A line that does not fit is cut and ends the file.
+int32_t FILE_seek(BFILE* file, int32_t offset, int32_t origin);  ///< From the end, the offset counts backwards.
+char* FILE_gets(BFILE* file, char* buffer, int32_t size);        ///< A line that does not fit is cut and ends the file.
 uint32_t FILE_realSizeHandle(BFILE* file);
 void FILE_close(BFILE* file);
 
@@ -61,11 +55,11 @@ bool FILE_getFilename(const char* name, char* destination);
 bool FILE_expandEnvVars(const char* name, char* destination);
 /// One pass of it: 1 when the name held a variable, 0 when it held none, -1 when the result was cut.
 int32_t FILE_checkForEnvVars(const char* name, char* destination);
-char* FILE_deviceBuildFilename(char* destination, const char* name, const char* devicePath); ///< The end; or null.
+char* FILE_deviceBuildFilename(char* destination, const char* name, const char* devicePath);  ///< The end; or null.
 void FILE_setThreadDevice(const char* name);
 const char* FILE_getThreadDevice();
 /// A path without the folder of the device in front; null is the thread's current device.
 void FILE_stripDevice(const char* deviceName, const char* path, char* destination);
 void FILE_stripExtension(char* name);
-void FILE_stripPath(const char* path, char* destination);     ///< Leaves "a.txt" of "folder\a.txt".
-void FILE_stripFilename(const char* path, char* destination); ///< Leaves "folder", or ".".
+void FILE_stripPath(const char* path, char* destination);      ///< Leaves "a.txt" of "folder\a.txt".
+void FILE_stripFilename(const char* path, char* destination);  ///< Leaves "folder", or ".".

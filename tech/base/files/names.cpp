@@ -101,7 +101,7 @@ const char* lastSeparator(const char* path, size_t length)
     return nullptr;
 }
 
-} // namespace
+}  // namespace
 
 int32_t FILE_checkForEnvVars(const char* name, char* destination)
 {

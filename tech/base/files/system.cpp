@@ -48,7 +48,7 @@ bool openArchived(PLATFORM_FILE* file, const char* path)
                          "PLATFORM_fileOpen: Failed to create handle for %s in MFS volume %s\n", path, volume->name);
 }
 
-} // namespace
+}  // namespace
 
 bool PLATFORM_fileOpen(PLATFORM_FILE* file, const char* path, uint32_t flags)
 {

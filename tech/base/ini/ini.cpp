@@ -49,7 +49,7 @@ const INIFILE_KEYWORD* findRow(const INIFILE_KEYWORD* table, const char* keyword
     return nullptr;
 }
 
-} // namespace
+}  // namespace
 
 INIFILE_LINE_DATA::INIFILE_LINE_DATA(uint32_t maximumItems, uint32_t bufferSize)
     : m_max_sections(maximumItems),

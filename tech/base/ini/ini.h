@@ -14,43 +14,31 @@
 #include "base/memory/memory.h"
 
 constexpr uint32_t INIFILE_MAX_DATA_COUNT = 128;
-struct INIFILE_LINE
-{
+struct INIFILE_LINE {
     char keyword[128];
     uint32_t data_count;
     char data[INIFILE_MAX_DATA_COUNT][128];
 };
-using INIFILE_READ_CALLBACK = int32_t (*)(INIFILE_LINE* line); ///< Non-zero stops the reading.
+using INIFILE_READ_CALLBACK = int32_t (*)(INIFILE_LINE* line);  ///< Non-zero stops the reading.
 int32_t INIFILE_read(const char* text, uint32_t length, INIFILE_READ_CALLBACK section, INIFILE_READ_CALLBACK line);
 
-struct INIFILE_ENUM
-{
-    const char* name; ///< Null ends a table.
+struct INIFILE_ENUM {
+    const char* name;  ///< Null ends a table.
     int32_t value;
 };
 extern const INIFILE_ENUM INIFILE_BOOL_WORDS[];
 
 class INIFILE_LINE_DATA;
 
-enum class INI_TYPE : uint32_t
-{
-    Int = 0,
-    Float = 1,
-    Bool = 2,
-    Bits = 3,
-    Text = 4,
-    Enum = 5,
-    Function = 6
-};
+enum class INI_TYPE : uint32_t { Int = 0, Float = 1, Bool = 2, Bits = 3, Text = 4, Enum = 5, Function = 6 };
 using INIFILE_KEYWORD_FUNCTION = void (*)(void* field, INIFILE_LINE_DATA* line);
 
 /// A row of a keyword table: where a line's items go in a record. A null keyword ends the table.
 /// Every type but Text writes whole 32-bit fields: a bool would be too small.
 ///     {"speed", INI_TYPE::Float, 2, offsetof(PLAYER, speed)}
-struct INIFILE_KEYWORD
-{
+struct INIFILE_KEYWORD {
     union Parameter {
-        uintptr_t value; ///< Item count, bit mask or size.
+        uintptr_t value;  ///< Item count, bit mask or size.
         const INIFILE_ENUM* words;
         INIFILE_KEYWORD_FUNCTION function;
         constexpr Parameter() : value(0) {}
@@ -70,12 +58,12 @@ class INIFILE_LINE_DATA
 public:
     explicit INIFILE_LINE_DATA(uint32_t maximumItems = 2048, uint32_t bufferSize = 8192);
 
-    const char* Read(const char* position, const char* end); ///< Returns where the next line begins.
+    const char* Read(const char* position, const char* end);  ///< Returns where the next line begins.
 
     bool IsEmpty() const { return m_num_sections == 0; }
     const char* GetKeyword() const { return m_num_sections ? m_sections.get()[0] : ""; }
-    uint32_t GetCount() const { return m_num_sections ? m_num_sections - 1 : 0; } ///< Items after the keyword.
-    const char* GetArg(uint32_t item) const;                                      ///< Null past the end of the line.
+    uint32_t GetCount() const { return m_num_sections ? m_num_sections - 1 : 0; }  ///< Items after the keyword.
+    const char* GetArg(uint32_t item) const;                                       ///< Null past the end of the line.
     /// These stop the program when the line has no such item: a data file must give every value that is asked for.
     const char* GetString(uint32_t item) const;
     int32_t GetInt(uint32_t item) const;
@@ -83,16 +71,16 @@ public:
     int32_t GetEnum(uint32_t item, const INIFILE_ENUM* words) const;
     bool GetBool(uint32_t item) const { return GetEnum(item, INIFILE_BOOL_WORDS) != 0; }
 
-    void Shift(uint32_t count);                               ///< Drops leading items, the keyword first.
-    void Process(void* record, const INIFILE_KEYWORD* table); ///< Stores the line in a record.
+    void Shift(uint32_t count);                                ///< Drops leading items, the keyword first.
+    void Process(void* record, const INIFILE_KEYWORD* table);  ///< Stores the line in a record.
 
 private:
     const char* GetChecked(uint32_t item, const char* type) const;
 
-    uint32_t m_num_sections = 0; ///< Items, the keyword among them.
+    uint32_t m_num_sections = 0;  ///< Items, the keyword among them.
     uint32_t m_max_sections;
     uint32_t m_line_size;
-    MEM_PTR<const char*> m_sections; ///< One block holds the items' pointers and then their text.
+    MEM_PTR<const char*> m_sections;  ///< One block holds the items' pointers and then their text.
     char* m_buffer = nullptr;
 };
 
@@ -103,7 +91,7 @@ class INIFILE
 public:
     /// A missing file asserts and reads as an empty one.
     explicit INIFILE(const char* fileName, uint32_t loadFlags = 0);
-    explicit INIFILE(std::string_view text); ///< The caller keeps the text.
+    explicit INIFILE(std::string_view text);  ///< The caller keeps the text.
     virtual ~INIFILE() = default;
 
     /// Calls back for each line; any callback may be null. Returns the number of sections.
@@ -113,7 +101,7 @@ public:
 
 private:
     INIFILE_LINE_DATA m_line;
-    MEM_PTR<char> m_owned; ///< The text, when it was loaded here.
+    MEM_PTR<char> m_owned;  ///< The text, when it was loaded here.
     std::string_view m_text;
     int32_t m_section_count = 0;
     int32_t m_line_count = 0;

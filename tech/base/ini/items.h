@@ -3,8 +3,7 @@
 #include <array>
 #include <cstdint>
 
-enum INI_KIND : uint8_t
-{
+enum INI_KIND : uint8_t {
     INI_PLAIN = 0,
     INI_BLANK = 1,
     INI_LINE_END = 2,

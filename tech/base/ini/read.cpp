@@ -31,7 +31,7 @@ const char* readLine(const char* position, const char* end, INIFILE_LINE* line)
     return position;
 }
 
-} // namespace
+}  // namespace
 
 int32_t INIFILE_read(const char* text, uint32_t length, INIFILE_READ_CALLBACK section, INIFILE_READ_CALLBACK line)
 {
