@@ -13,8 +13,7 @@
 #include "base/startup/videomode.h"
 #include "base/threads/threads.h"
 
-namespace
-{
+namespace {
 constexpr size_t TEXT_SIZE = 1024, ABORT_TEXT_SIZE = 2048;
 
 struct DEBUG_STATE {
@@ -64,7 +63,7 @@ bool isIgnored(const char* expression, const char* file, int32_t line)
     t_asserting = false;
     return info.ignore != 0;
 }
-} // namespace
+}  // namespace
 
 void DEBUG_config()
 {

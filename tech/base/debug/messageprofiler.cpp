@@ -4,8 +4,7 @@
 #include "base/messages/messages.h"
 #include "base/threads/threads.h"
 
-namespace
-{
+namespace {
 constexpr uint32_t BAR_COLOUR = 0x807F0000, MARK_COLOUR = 0xB40000C8;
 constexpr int64_t LONG_TIME = 16'000;  ///< Above it, the log names seconds and milliseconds too.
 
@@ -33,7 +32,8 @@ void logResult(const DEBUG_PROFILE& profile)
     const double seconds = time * 0.000001, milliseconds = time * 0.001;
     const bool isLong = profile.time > LONG_TIME, isCounted = profile.flags & DEBUG_PROFILE_COUNT;
     if (isLong && isCounted)
-        DEBUG_printf("%s: time = %dus, %.2f secs, %.2f ms - %d calls\n", name, time, seconds, milliseconds, profile.calls);
+        DEBUG_printf("%s: time = %dus, %.2f secs, %.2f ms - %d calls\n", name, time, seconds, milliseconds,
+                     profile.calls);
     else if (isLong)
         DEBUG_printf("%s: time = %dus, %.2f secs, %.2f ms\n", name, time, seconds, milliseconds);
     else if (isCounted)
@@ -85,7 +85,7 @@ void report(DEBUG_PROFILE& profile, const MSG_HANDLE* message)
     profile.lastTime = profile.time;
     profile.lastCalls = profile.calls;
 }
-} // namespace
+}  // namespace
 
 uint32_t DEBUG_profileHandler(const MSG_HANDLE* message, int32_t type)
 {

@@ -1,5 +1,5 @@
-/// A timer driven by a message: attach DEBUG_profileHandler to a message whose record carries a DEBUG_PROFILE as its user
-/// data, and send it with one of the types below.
+/// A timer driven by a message: attach DEBUG_profileHandler to a message whose record carries a DEBUG_PROFILE as its
+/// user data, and send it with one of the types below.
 #pragma once
 #include <cstdint>
 

@@ -8,8 +8,7 @@
 #include "base/files/files.h"
 #include "base/threads/threads.h"
 
-namespace
-{
+namespace {
 constexpr int32_t DRAW_BOTTOM = 440, LABEL_HEIGHT = 16;
 constexpr uint32_t BACKGROUND_COLOUR = 0xFF000000, SHARE_COLOUR = 0xC0FFFFFF, PARENT_COLOUR = 0x800000FF,
                    CALL_COLOUR = 0x80007F00, LONG_TERM_COLOUR = 0x807F0000, MARK_COLOUR = 0xB40000C8;
@@ -78,7 +77,7 @@ int32_t drawTimeBar(const PROFILER& node, int32_t x, int32_t y)
     }
     return y + node.barHeight + 1;
 }
-} // namespace
+}  // namespace
 
 PROFILER::~PROFILER()
 {

@@ -3,8 +3,7 @@
 #include "base/debug/debug.h"
 #include "base/strings/strings.h"
 
-namespace
-{
+namespace {
 struct BLIB_RECORD {
     const char *name, *version;
     uint32_t number;
@@ -18,10 +17,11 @@ constinit BLIB_RECORD s_records[BLIB_MAX_LIBS] = {
 };
 constinit int32_t s_recordCount = 2;
 
-constexpr char SEPARATOR[] = "\n//=----------------------------------------------------------------------------------------"
-                             "--------------------------=\\\\\n";
+constexpr char SEPARATOR[] =
+    "\n//=----------------------------------------------------------------------------------------"
+    "--------------------------=\\\\\n";
 static_assert(sizeof SEPARATOR - 1 == 1 + 3 + 114 + 3 + 1);
-} // namespace
+}  // namespace
 
 BLib::BLib(const char* name, const char* version, uint32_t number, const char* note)
 {
@@ -51,8 +51,8 @@ void BLib::log()
     DEBUG_printf("%s Library versions: built on %s at %s\n\n", SEPARATOR, __DATE__, __TIME__);
     for (int32_t index = 0; index < s_recordCount; ++index) {
         const BLIB_RECORD& record = s_records[index];
-        DEBUG_printf(" %10.15s : '%s', 0x%08x%s%s\n", record.name, record.version, record.number, record.note ? ", " : "",
-                     record.note ? record.note : "");
+        DEBUG_printf(" %10.15s : '%s', 0x%08x%s%s\n", record.name, record.version, record.number,
+                     record.note ? ", " : "", record.note ? record.note : "");
     }
     DEBUG_printf("%s\n", SEPARATOR);
 }

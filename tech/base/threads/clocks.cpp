@@ -3,8 +3,7 @@
 
 #include "base/threads/threads.h"
 
-namespace
-{
+namespace {
 constexpr int32_t IDLE_DELAY = 20, SHORTEST_DELAY = 2, LONGEST_COUNTDOWN = 1000, RESOLUTION = 3;
 
 /// One-shot timers, each of which arms the next.
@@ -72,7 +71,7 @@ void TIMER_callback(UINT, UINT, uintptr_t, uintptr_t, uintptr_t)
     timeKillEvent(s_chain.timer);
     arm(countDown());
 }
-} // namespace
+}  // namespace
 
 TIMER_SLOT TIMER_SLOTS[16];
 

@@ -17,8 +17,7 @@ struct EVENT {
     HANDLE handle;
 };
 
-namespace
-{
+namespace {
 constexpr uint32_t USED = 0x80000000;
 
 // Does not grow: growing would allocate, and whoever allocates holds one of these mutexes.
@@ -30,7 +29,7 @@ alignas(16) constinit unsigned char s_eventMemory[BLOCKLIST_memorySize(EVENT_COU
 constinit BLOCKLIST* s_mutexes;
 constinit BLOCKLIST* s_events;
 constinit std::recursive_mutex s_mutexesLock;
-} // namespace
+}  // namespace
 
 // ---- Mutexes ----
 
@@ -84,8 +83,8 @@ void MUTEX_closeTable()
 void EVENT_openTable()
 {
     std::memset(s_eventMemory, 0, sizeof s_eventMemory);
-    s_events = BLOCKLIST_init(s_eventMemory, EVENT_COUNT, sizeof(EVENT), USED, EVENT_EXPANSION, BLOCKLIST_THREADSAFE,
-                              "EVENT");
+    s_events =
+        BLOCKLIST_init(s_eventMemory, EVENT_COUNT, sizeof(EVENT), USED, EVENT_EXPANSION, BLOCKLIST_THREADSAFE, "EVENT");
 }
 
 EVENT* EVENT_alloc()

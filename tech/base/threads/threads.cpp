@@ -13,8 +13,7 @@
 #include "base/files/files.h"
 #include "base/memory/memory.h"
 
-namespace
-{
+namespace {
 constexpr uint32_t USED = 0x80000000;
 constexpr uint32_t PRIORITY_MASK = 0xFF;
 constexpr int32_t THREAD_COUNT = 8, THREAD_EXPANSION = 16;
@@ -30,7 +29,7 @@ struct THREAD_RING {
     uint32_t posters = 0;  ///< Threads inside THREAD_postMessage: the record must outlive them.
     THREAD_MESSAGE slots[RING_SIZE] = {};
 };
-} // namespace
+}  // namespace
 
 struct THREAD {
     uint32_t inUse = USED;  ///< The table's word.
@@ -46,8 +45,7 @@ struct THREAD {
     FILE_THREAD files = {};
 };
 
-namespace
-{
+namespace {
 alignas(16) constinit unsigned char s_threadMemory[BLOCKLIST_memorySize(THREAD_COUNT, sizeof(THREAD))] = {};
 constinit BLOCKLIST* s_threads;
 constinit MUTEX* s_threadsLock;
@@ -134,7 +132,7 @@ uint32_t askOthersToEnd()
     }
     return living;
 }
-} // namespace
+}  // namespace
 
 // ---- Life ----
 
@@ -201,8 +199,8 @@ void THREAD_setPriority(THREAD* thread, uint32_t priority)
         return;
     thread->flags &= ~PRIORITY_MASK;
     thread->flags |= priority & PRIORITY_MASK;
-    SetThreadPriority(thread->handle, priority < std::size(SYSTEM_PRIORITIES) ? SYSTEM_PRIORITIES[priority]
-                                                                              : THREAD_PRIORITY_NORMAL);
+    SetThreadPriority(thread->handle,
+                      priority < std::size(SYSTEM_PRIORITIES) ? SYSTEM_PRIORITIES[priority] : THREAD_PRIORITY_NORMAL);
 }
 
 bool THREAD_setDestroy(THREAD* thread)
