@@ -43,7 +43,7 @@ uint32_t INPUT_mouseEvent(uint32_t type, MOUSE_EVENT* event)
     return MSG_send("MOUSE_INPUT", type, event);
 }
 
-} // namespace
+}  // namespace
 
 void INPUT_config()
 {

@@ -1,4 +1,4 @@
-/// Keyboard, mouse and pads. They arrive as messages below "INPUT", such as "MOUSE_INPUT" with an event type and a record.
+/// Keyboard, mouse and pads. They arrive as messages below "INPUT", such as "MOUSE_INPUT" with a type and a record.
 /// Life cycle: INPUT_config, INPUT_open, INPUT_close.
 #pragma once
 #include <cstdint>
@@ -13,7 +13,9 @@ enum MOUSE_EVENT_TYPE : uint32_t {
     MOUSE_WHEEL,
     MOUSE_MOVE,
 };
-struct MOUSE_EVENT { int32_t shift, control, x, y, dx, dy, wheel; };
+struct MOUSE_EVENT {
+    int32_t shift, control, x, y, dx, dy, wheel;
+};
 
 void INPUT_config();
 void INPUT_open();

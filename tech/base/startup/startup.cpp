@@ -121,7 +121,7 @@ void showWindow()
         INPUT_setCursorPos(VIDMODE_getWidth() / 2, VIDMODE_getHeight() / 2);
 }
 
-} // namespace
+}  // namespace
 
 void PLATFORM_openAll()
 {

@@ -6,8 +6,8 @@
 #include <windows.h>
 
 // ---- What the game provides ----
-void BASE_config();  ///< Before any module opens: memory sizes, debug file.
-void MAIN_open();    ///< With every module open, before the window.
+void BASE_config();   ///< Before any module opens: memory sizes, debug file.
+void MAIN_open();     ///< With every module open, before the window.
 int32_t MAIN_exec();  ///< The main loop. 0: the game could not open.
 namespace FMVPlayer {
 int32_t Close();  ///< Also called when the window's close box is pressed.

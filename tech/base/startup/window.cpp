@@ -42,10 +42,11 @@ HWND PLATFORM_createWindow(HINSTANCE instance)
     AdjustWindowRect(&frame, STYLE, FALSE);
     const int width = frame.right - frame.left, height = frame.bottom - frame.top;
     return CreateWindowExA(0, CLASS_NAME, CAPTION, STYLE, (GetSystemMetrics(SM_CXSCREEN) - width) / 2,
-                           (GetSystemMetrics(SM_CYSCREEN) - height) / 2, width, height, nullptr, nullptr, instance, nullptr);
+                           (GetSystemMetrics(SM_CYSCREEN) - height) / 2, width, height, nullptr, nullptr, instance,
+                           nullptr);
 }
 
-} // namespace
+}  // namespace
 
 bool PLATFORM_openWindow()
 {

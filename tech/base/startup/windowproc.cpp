@@ -210,7 +210,7 @@ constexpr ROW ROWS[] = {
     {WM_MBUTTONUP,     onButton},
 };
 
-} // namespace
+}  // namespace
 
 void PLATFORM_registerEditorMessages()
 {
