@@ -84,14 +84,24 @@ function(corvath_programs root prefix output result)
   set(${result} ${targets} PARENT_SCOPE)
 endfunction()
 
+# A test folder with a file named damaged*.cpp reads damaged files: ./test builds such programs (target "damaged_tests",
+# label "damaged") a second time with AddressSanitizer and runs them there too.
 function(corvath_tests root)
   # What the game would provide, for programs that are not the game.
   add_library(hooks OBJECT ${root}/support/hooks.cpp)
+  add_library(test_support STATIC ${root}/support/main.cpp ${root}/support/platform_test.cpp)
+  target_link_libraries(test_support PUBLIC base GTest::gmock)
+  add_custom_target(damaged_tests)
   corvath_programs(${root} test ${BIN_FOLDER} targets)
   foreach(target ${targets})
-    target_link_libraries(${target} PRIVATE GTest::gmock_main)
+    target_link_libraries(${target} PRIVATE test_support)
     add_test(NAME ${target} COMMAND ${target} WORKING_DIRECTORY ${GAME_FOLDER})
     set_tests_properties(${target} PROPERTIES TIMEOUT 180)
+    get_target_property(sources ${target} SOURCES)
+    if(sources MATCHES "/damaged[^/]*\\.cpp")
+      set_tests_properties(${target} PROPERTIES LABELS damaged)
+      add_dependencies(damaged_tests ${target})
+    endif()
   endforeach()
 endfunction()
 

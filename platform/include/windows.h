@@ -12,6 +12,7 @@ using DWORD = uint32_t;
 using UINT = uint32_t;
 using LONG = int32_t;
 using HRESULT = int32_t;
+using ULONG = uint32_t;
 using LPARAM = intptr_t;
 using WPARAM = uintptr_t;
 using LRESULT = intptr_t;
@@ -34,6 +35,17 @@ constexpr bool SUCCEEDED(HRESULT result) { return result >= 0; }
 constexpr bool FAILED(HRESULT result) { return result < 0; }
 constexpr WORD LOWORD(uintptr_t value) { return static_cast<WORD>(value); }
 constexpr WORD HIWORD(uintptr_t value) { return static_cast<WORD>(value >> 16); }
+
+constexpr HRESULT E_FAIL = static_cast<HRESULT>(0x80004005), E_OUTOFMEMORY = static_cast<HRESULT>(0x8007000E);
+
+/// What the system's objects have in common: each counts its references and goes with the last one.
+struct IUnknown {
+    virtual ULONG AddRef() = 0;
+    virtual ULONG Release() = 0;  ///< Returns the references that remain.
+
+protected:
+    virtual ~IUnknown() = default;
+};
 
 struct POINT { LONG x, y; };
 struct RECT { LONG left, top, right, bottom; };

@@ -58,6 +58,5 @@ bool PLATFORM_isOpen();
 void PLATFORM_openAll();  ///< A second call does nothing.
 void* PLATFORM_sysAlloc(size_t size);
 void PLATFORM_halt();
-void SYS_open();
 void SYS_resetTiming();
 bool PLATFORM_changeVideoMode(struct VIDMODE* mode);
