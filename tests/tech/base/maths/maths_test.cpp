@@ -1,6 +1,8 @@
 #include "base/maths/maths.h"
 
 #include <array>
+#include <bit>
+#include <utility>
 
 #include "tests/support/platform_test.h"
 
@@ -66,7 +68,8 @@ TEST(Matrices, ProductsMayOverwriteTheirOperands)
     for (const MTX* m : {&separate, &left, &right})
         expectMatrix(*m, product);
 
-    MTX_mulRotation(&a, &b, &left = b);
+    left = b;
+    MTX_mulRotation(&a, &left, &left);
     expectMatrix(left, {ROW{4, 14, 4, 4}, {16, 34, 12, 8}, {19, 9, 11, 3}, {4, 5, 6, 7}});
     MTX_transpose3x3(&a, &left);
     expectMatrix(left, {ROW{1, 5, 9, 4}, {2, 6, 1, 8}, {3, 7, 2, 3}, {4, 5, 6, 7}});
@@ -101,8 +104,10 @@ TEST(Matrices, AnglesAreReadFromTheTransposedLayout)
     MTX_transpose3x3(&m, &m);
     float x, y, z;
     MTX_getEuler(&m, &x, &y, &z);
-    EXPECT_NEAR(x, -0.3f, 1e-5f);  // a transposed rotation runs backwards
-    EXPECT_NEAR(MTX_getYaw(&m), z, 1e-5f);
+    EXPECT_NEAR(x, 0.3f, 1e-5f);
+    EXPECT_NEAR(y, -1.1f, 1e-5f);
+    EXPECT_NEAR(z, 2.0f, 1e-5f);
+    EXPECT_NEAR(MTX_getYaw(&m), 2.0f, 1e-5f);
 
     MTX_identity(&m);
     m.m[0][0] = 0;
@@ -136,8 +141,8 @@ TEST(Quaternions, ProductAndInverse)
     EXPECT_EQ(i.z, 1);
 
     const QUAT q = {1, 2, 3, 4};
-    QUAT product = j;
-    QUAT_mul(&(product = q), &j);
+    QUAT product = q;
+    QUAT_mul(&product, &j);
     QUAT_mulInverse(&q, &product);
     EXPECT_NEAR(product.y, 1, 1e-5f);
     EXPECT_NEAR(product.w, 0, 1e-5f);
@@ -149,7 +154,7 @@ TEST(Quaternions, SlerpTakesTheShorterArc)
     QUAT_fromAxisAngle(&from, 0.2f, 0, 1, 0);
     QUAT_fromAxisAngle(&to, 2.2f, 0, 1, 0);
     const QUAT opposite = {-to.x, -to.y, -to.z, -to.w};
-    for (const QUAT* end : {&to, &opposite})
+    for (const QUAT* end : {&std::as_const(to), &opposite})
         for (const float t : {0.0f, 0.25f, 1.0f}) {
             QUAT_slerp(end, &from, &q, t);
             EXPECT_NEAR(2 * std::atan2(q.y, q.w), 0.2f + 2 * t, 1e-5f) << t;

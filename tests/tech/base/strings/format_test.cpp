@@ -1,5 +1,6 @@
 #include "base/strings/strings.h"
 
+#include <cmath>
 #include <gtest/gtest.h>
 
 template<class... VALUES>
