@@ -144,6 +144,7 @@ HMODULE GetModuleHandleA(const char* name);
 void OutputDebugStringA(const char* text);
 void DebugBreak();  ///< Traps while a debugger is attached, else returns.
 int MessageBoxA(HWND owner, const char* text, const char* caption, UINT type);
+WORD GetUserDefaultLangID();  ///< The low 10 bits are the language.
 int GetLocaleInfoA(DWORD locale, DWORD type, char* data, int size);
 HRESULT CoInitializeEx(void* reserved, DWORD mode);
 void CoUninitialize();
@@ -158,7 +159,7 @@ struct SYSTEM_INFO { DWORD dwPageSize; };
 
 void* VirtualAlloc(void* address, size_t size, DWORD type, DWORD protection);  ///< Zeroed pages.
 size_t VirtualQuery(const void* address, MEMORY_BASIC_INFORMATION* info, size_t size);
-BOOL VirtualProtect(void* address, size_t size, DWORD protection, DWORD* oldProtection);
+BOOL VirtualProtect(void* address, size_t size, DWORD protection, DWORD* oldProtection);  ///< The last one is unused.
 void GetSystemInfo(SYSTEM_INFO* info);
 
 // ---- Files: names in the program's form (either slash, any letter case) ---------------------------------------------
@@ -166,12 +167,9 @@ void GetSystemInfo(SYSTEM_INFO* info);
 constexpr DWORD GENERIC_READ = 0x80000000, GENERIC_WRITE = 0x40000000, FILE_SHARE_READ = 1;
 constexpr DWORD OPEN_EXISTING = 3, OPEN_ALWAYS = 4;
 constexpr DWORD FILE_BEGIN = 0, FILE_CURRENT = 1, FILE_END = 2;
-constexpr DWORD INVALID_FILE_SIZE = 0xFFFFFFFF;
-constexpr DWORD FILE_ATTRIBUTE_DIRECTORY = 0x10;
-struct WIN32_FIND_DATAA {
-    DWORD dwFileAttributes;
-    char cFileName[260];
-};
+constexpr DWORD INVALID_FILE_SIZE = 0xFFFFFFFF, INVALID_SET_FILE_POINTER = 0xFFFFFFFF;
+constexpr DWORD FILE_ATTRIBUTE_DIRECTORY = 0x10, FILE_ATTRIBUTE_NORMAL = 0x80;
+struct WIN32_FIND_DATAA { DWORD dwFileAttributes; };
 
 HANDLE CreateFileA(const char* name, DWORD access, DWORD share, void* security, DWORD creation, DWORD flags,
                    HANDLE pattern);  ///< Regular files only.
@@ -182,8 +180,7 @@ DWORD GetFileSize(HANDLE file, DWORD* sizeHigh);
 BOOL CloseHandle(HANDLE handle);
 BOOL DeleteFileA(const char* name);
 BOOL CreateDirectoryA(const char* name, void* security);
-HANDLE FindFirstFileA(const char* pattern, WIN32_FIND_DATAA* data);
-BOOL FindNextFileA(HANDLE find, WIN32_FIND_DATAA* data);
+HANDLE FindFirstFileA(const char* name, WIN32_FIND_DATAA* data);  ///< A file or folder by its name, not a pattern.
 BOOL FindClose(HANDLE find);
 DWORD GetCurrentDirectoryA(DWORD size, char* name);
 BOOL SetCurrentDirectoryA(const char* name);
@@ -194,7 +191,7 @@ DWORD GetLastError();
 using LPTHREAD_START_ROUTINE = DWORD (*)(void* argument);
 struct CRITICAL_SECTION { alignas(16) unsigned char storage[48]; };
 
-constexpr DWORD CREATE_SUSPENDED = 4, WAIT_OBJECT_0 = 0, WAIT_TIMEOUT = 258;
+constexpr DWORD CREATE_SUSPENDED = 4, WAIT_OBJECT_0 = 0, WAIT_TIMEOUT = 258, WAIT_FAILED = 0xFFFFFFFF;
 constexpr int THREAD_PRIORITY_LOWEST = -2, THREAD_PRIORITY_BELOW_NORMAL = -1, THREAD_PRIORITY_NORMAL = 0,
               THREAD_PRIORITY_ABOVE_NORMAL = 1, THREAD_PRIORITY_HIGHEST = 2;
 
