@@ -1,6 +1,6 @@
 #include "base/messages/messages.h"
 
-#include "base/memory/memory.h"
+#include "base/memory/pools.h"
 #include "tests/support/platform_test.h"
 
 using testing::HasSubstr;
@@ -175,14 +175,21 @@ TEST_F(MessagesTest, ReportsDoubleNamesAndUnknownParents)
     EXPECT_NE(MSG_find("ORPHAN"), nullptr);
 }
 
+uint32_t countBlocks()
+{
+    MEM_INFO info;
+    MEM_avail(&info);
+    return info.usedBlocks;
+}
+
 TEST_F(MessagesTest, FreesMemoryArgumentsAfterTheDispatch)
 {
     MSG_register(0, "MEMORY", nullptr, {MSG_KIND::Memory});
-    void* block = MEM_doAlloc(100, 0);
-    MSG_send("MEMORY", block);
-    EXPECT_NE(MEM_findBlock(block, false), nullptr);
+    const uint32_t before = countBlocks();
+    MSG_send("MEMORY", MEM_doAlloc(100, 0));
+    EXPECT_EQ(countBlocks(), before + 1);
     MSG_flushQueue();
-    EXPECT_EQ(MEM_findBlock(block, false), nullptr);
+    EXPECT_EQ(countBlocks(), before);
 }
 
 TEST_F(MessagesTest, ListsTheTree)
