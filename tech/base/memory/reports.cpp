@@ -33,12 +33,12 @@ double megabytes(uint32_t bytes) { return bytes / 1048576.0; }
 
 const char* alignmentName(uint32_t flags) { return ALIGNMENTS[flags & MEM_ALIGN_MASK]; }
 
-/// The main pool has more memory than was configured, and does not show it.
+/// The main pool has more memory than was configured, and reports do not show it.
 MEM_POOL_INFO infoOf(const MEM_POOL* pool)
 {
     MEM_POOL_INFO info = pool->info;
     info.length -= pool->reserve;
-    info.free -= std::min(info.free, pool->reserve);
+    info.free = std::min(info.free, info.length - std::min(info.length, info.usedPhysical));
     return info;
 }
 
@@ -221,7 +221,7 @@ void MEM_dumpPool(const char* name)
         DEBUG_printf("       Pool not found.\n");
         return;
     }
-    const uint32_t flags = pool->flags, largest = MEM_poolLargestFree(name);
+    const uint32_t flags = pool->flags, largest = std::min(info.free, MEM_poolLargestFree(name));
     DEBUG_printf("\n   Memory Pool: '%s' 0x%08x \n\n", *name ? name : "default", MEM_printable(pool));
     DEBUG_printf("      Size:       %d (%.2fMb)\n", info.length, megabytes(info.length));
     DEBUG_printf("      Allocated:  %d (%.2fMb), (using %d (%.2fMb) bytes of physical memory)\n", info.used,
