@@ -21,7 +21,8 @@ class LISTING
 {
 public:
     /// How the folder spells a name; the name itself when it has none like it.
-    std::string_view spellingOf(const char* folder, const std::string& name) {
+    std::string_view spellingOf(const char* folder, const std::string& name)
+    {
         update(folder);
         const auto [first, last] = std::equal_range(m_names.begin(), m_names.end(), name, isBefore);
         if (first == last || std::find(first, last, name) != last)
@@ -30,12 +31,14 @@ public:
     }
 
 private:
-    void update(const char* folder) {
+    void update(const char* folder)
+    {
         struct stat now = {};
         stat(folder, &now);
         // The same relative name means another folder after a change of the working folder.
         const bool isSame = now.st_ino == m_read.st_ino && now.st_dev == m_read.st_dev &&
-                            now.st_mtim.tv_sec == m_read.st_mtim.tv_sec && now.st_mtim.tv_nsec == m_read.st_mtim.tv_nsec;
+                            now.st_mtim.tv_sec == m_read.st_mtim.tv_sec &&
+                            now.st_mtim.tv_nsec == m_read.st_mtim.tv_nsec;
         if (isSame && m_isSettled)
             return;
         // File systems stamp changes coarsely, so a folder changed just now may change again under the same stamp.
@@ -44,7 +47,8 @@ private:
         read(folder);
     }
 
-    void read(const char* folder) {
+    void read(const char* folder)
+    {
         m_names.clear();
         DIR* const directory = opendir(folder);
         if (!directory)
@@ -65,13 +69,15 @@ private:
 class LISTINGS
 {
 public:
-    static LISTINGS& get() {
+    static LISTINGS& get()
+    {
         // Never destroyed: threads may still open files while the process ends.
         static LISTINGS& listings = *new LISTINGS;
         return listings;
     }
 
-    std::string match(std::string_view path) {
+    std::string match(std::string_view path)
+    {
         const std::lock_guard lock(m_mutex);
         std::string found = path.starts_with('/') ? "/" : "./";
         while (!path.empty()) {
@@ -92,7 +98,7 @@ private:
     std::unordered_map<std::string, LISTING> m_folders;
 };
 
-} // namespace
+}  // namespace
 
 std::string FILES_findPath(std::string_view name)
 {
