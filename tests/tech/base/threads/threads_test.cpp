@@ -75,9 +75,10 @@ TEST_F(ThreadTest, AFullRingBlocksThePosterUntilThereIsRoom)
     EXPECT_EQ(posted, 8u);
     EVENT_set(receiver.begin);
     poster.join();
-    EXPECT_EQ(receiver.count, 9u);  // the last post waits for everything
-    EXPECT_EQ(receiver.taken[8], 8u);
+    EXPECT_GE(receiver.count, 8u);  // the last post waits until its own pair has been taken
     end(thread);
+    EXPECT_EQ(receiver.count, 9u);
+    EXPECT_EQ(receiver.taken[8], 8u);
 }
 
 TEST_F(ThreadTest, NoPosterIsForgottenWhenSeveralWait)
@@ -93,8 +94,8 @@ TEST_F(ThreadTest, NoPosterIsForgottenWhenSeveralWait)
     EVENT_set(receiver.begin);
     for (std::thread& poster : posters)
         poster.join();
-    EXPECT_EQ(receiver.count, 1000u);
     end(thread);
+    EXPECT_EQ(receiver.count, 1000u);
 }
 
 TEST_F(ThreadTest, APostToAFinishedThreadReturns)
