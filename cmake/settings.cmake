@@ -18,6 +18,7 @@ add_compile_options(
   -Wall -Wextra -Werror
   -Wno-format-zero-length              # an assertion may have no message
   -Wno-missing-field-initializers      # designated initialisers leave the rest zero on purpose
+  -Wno-format-truncation               # long texts are cut on purpose
   -ffp-contract=off                    # floats stay floats, the same on every machine
   -fcheck-new                          # our operator new returns null when its pool is full
   -fmacro-prefix-map=${CMAKE_SOURCE_DIR}/=)

@@ -7,6 +7,7 @@
 using BOOL = int32_t;
 using BYTE = uint8_t;
 using WORD = uint16_t;
+using SHORT = int16_t;
 using ATOM = uint16_t;
 using DWORD = uint32_t;
 using UINT = uint32_t;
@@ -47,10 +48,20 @@ protected:
     virtual ~IUnknown() = default;
 };
 
+/// Names interfaces and devices.
+struct GUID {
+    DWORD Data1;
+    WORD Data2, Data3;
+    BYTE Data4[8];
+    bool operator==(const GUID&) const = default;
+};
+
 struct POINT { LONG x, y; };
 struct RECT { LONG left, top, right, bottom; };
 
 // ---- Window class, window, desktop ----------------------------------------------------------------------------------
+// There is one window. Its client area has the size of the picture and lies at (0, 0) of the screen, whatever the
+// desktop makes of it, so client and screen coordinates are the same.
 
 using WNDPROC = LRESULT (*)(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
@@ -68,9 +79,12 @@ struct WNDCLASSEXA {
 
 constexpr UINT CS_VREDRAW = 0x1, CS_HREDRAW = 0x2;
 constexpr DWORD WS_MINIMIZEBOX = 0x20000, WS_MAXIMIZEBOX = 0x10000, WS_THICKFRAME = 0x40000, WS_SYSMENU = 0x80000,
-                WS_CAPTION = 0xC00000;
+                WS_CAPTION = 0xC00000, WS_POPUP = 0x80000000;
 constexpr DWORD WS_OVERLAPPEDWINDOW = WS_CAPTION | WS_SYSMENU | WS_THICKFRAME | WS_MINIMIZEBOX | WS_MAXIMIZEBOX;
-constexpr int SW_SHOWMAXIMIZED = 3;
+constexpr int SW_SHOWNORMAL = 1, SW_SHOWMAXIMIZED = 3;
+constexpr int GWL_STYLE = -16, GWL_EXSTYLE = -20;
+constexpr UINT SWP_NOSIZE = 0x1, SWP_NOMOVE = 0x2, SWP_NOZORDER = 0x4, SWP_FRAMECHANGED = 0x20;
+inline const HWND HWND_NOTOPMOST = reinterpret_cast<HWND>(intptr_t{-2});
 constexpr int SM_CXSCREEN = 0, SM_CYSCREEN = 1, SM_CYCAPTION = 4;
 constexpr UINT SPI_GETWORKAREA = 0x30;
 constexpr int BLACK_BRUSH = 4;
@@ -82,6 +96,7 @@ HWND CreateWindowExA(DWORD extendedStyle, const char* className, const char* cap
 BOOL AdjustWindowRect(RECT* rectangle, DWORD style, BOOL hasMenu);  ///< Windows have no frame of their own here.
 BOOL ShowWindow(HWND window, int command);  ///< Calls the window procedure with the size and the activation.
 BOOL UpdateWindow(HWND window);
+BOOL SetWindowTextA(HWND window, const char* caption);
 BOOL DestroyWindow(HWND window);
 LRESULT DefWindowProcA(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 HICON LoadIconA(HINSTANCE instance, const char* name);
@@ -91,7 +106,19 @@ int GetSystemMetrics(int metric);
 BOOL SystemParametersInfoA(UINT action, UINT parameter, void* result, UINT flags);
 void DragAcceptFiles(HWND window, BOOL accept);
 
+struct WINDOWPLACEMENT { UINT length, flags, showCmd; };
+BOOL GetWindowRect(HWND window, RECT* rectangle);
+BOOL GetClientRect(HWND window, RECT* rectangle);
+BOOL ScreenToClient(HWND window, POINT* point);
+LONG GetWindowLongA(HWND window, int index);  ///< The styles, which are only kept.
+LONG SetWindowLongA(HWND window, int index, LONG value);
+BOOL GetWindowPlacement(HWND window, WINDOWPLACEMENT* placement);
+/// Changes nothing: the window takes the size of its device's picture by itself.
+BOOL SetWindowPos(HWND window, HWND after, int x, int y, int width, int height, UINT flags);
+
 int ShowCursor(BOOL show);  ///< A counter: the cursor is visible while it is 0 or more.
+HCURSOR SetCursor(HCURSOR cursor);  ///< Null hides it.
+BOOL GetCursorPos(POINT* point);
 BOOL SetCursorPos(int x, int y);
 BOOL ClipCursor(const RECT* rectangle);
 BOOL ReleaseCapture();
@@ -114,11 +141,12 @@ struct COPYDATASTRUCT {
 };
 
 constexpr UINT WM_CREATE = 0x1, WM_DESTROY = 0x2, WM_SIZE = 0x5, WM_ACTIVATE = 0x6, WM_SETFOCUS = 0x7, WM_CLOSE = 0x10,
-               WM_QUIT = 0x12, WM_GETMINMAXINFO = 0x24, WM_COPYDATA = 0x4A, WM_KEYDOWN = 0x100, WM_KEYUP = 0x101,
-               WM_CHAR = 0x102, WM_SYSKEYDOWN = 0x104, WM_SYSKEYUP = 0x105, WM_SYSCOMMAND = 0x112, WM_MOUSEMOVE = 0x200,
-               WM_LBUTTONDOWN = 0x201, WM_LBUTTONUP = 0x202, WM_RBUTTONDOWN = 0x204, WM_RBUTTONUP = 0x205,
-               WM_MBUTTONDOWN = 0x207, WM_MBUTTONUP = 0x208, WM_MOUSEWHEEL = 0x20A;
-constexpr WPARAM SIZE_MINIMIZED = 1, SIZE_MAXHIDE = 4;
+               WM_QUIT = 0x12, WM_SETCURSOR = 0x20, WM_GETMINMAXINFO = 0x24, WM_COPYDATA = 0x4A, WM_KEYDOWN = 0x100,
+               WM_KEYUP = 0x101, WM_CHAR = 0x102, WM_DEADCHAR = 0x103, WM_SYSKEYDOWN = 0x104, WM_SYSKEYUP = 0x105,
+               WM_SYSCOMMAND = 0x112, WM_MOUSEMOVE = 0x200, WM_LBUTTONDOWN = 0x201, WM_LBUTTONUP = 0x202,
+               WM_RBUTTONDOWN = 0x204, WM_RBUTTONUP = 0x205, WM_MBUTTONDOWN = 0x207, WM_MBUTTONUP = 0x208,
+               WM_MOUSEWHEEL = 0x20A, WM_EXITSIZEMOVE = 0x232;
+constexpr WPARAM SIZE_MINIMIZED = 1, SIZE_MAXIMIZED = 2, SIZE_MAXHIDE = 4;
 constexpr WPARAM MK_LBUTTON = 0x1, MK_RBUTTON = 0x2, MK_SHIFT = 0x4, MK_CONTROL = 0x8, MK_MBUTTON = 0x10;
 constexpr UINT PM_REMOVE = 1;
 
@@ -130,10 +158,15 @@ LRESULT SendMessageA(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 void PostQuitMessage(int exitCode);
 UINT RegisterWindowMessageA(const char* name);
 
+/// Letters and digits are their own virtual keys.
+constexpr int VK_SHIFT = 0x10, VK_CONTROL = 0x11, VK_MENU = 0x12, VK_CAPITAL = 0x14, VK_F1 = 0x70;
+SHORT GetKeyState(int virtualKey);  ///< Negative while the key is down; the lowest bit is set while it is locked.
+SHORT GetAsyncKeyState(int virtualKey);
+
 // ---- Process, message boxes, language -------------------------------------------------------------------------------
 
-constexpr UINT MB_OK = 0, MB_YESNO = 4, MB_ICONWARNING = 0x30, MB_DEFBUTTON2 = 0x100, MB_SYSTEMMODAL = 0x1000,
-               MB_TOPMOST = 0x40000;
+constexpr UINT MB_OK = 0, MB_YESNO = 4, MB_ICONERROR = 0x10, MB_ICONWARNING = 0x30, MB_DEFBUTTON2 = 0x100,
+               MB_SYSTEMMODAL = 0x1000, MB_TOPMOST = 0x40000;
 constexpr int IDOK = 1, IDYES = 6, IDNO = 7;
 constexpr DWORD LOCALE_USER_DEFAULT = 0x400, LOCALE_ILANGUAGE = 1;
 constexpr DWORD COINIT_MULTITHREADED = 0;
@@ -144,6 +177,7 @@ HMODULE GetModuleHandleA(const char* name);
 void OutputDebugStringA(const char* text);
 void DebugBreak();  ///< Traps while a debugger is attached, else returns.
 int MessageBoxA(HWND owner, const char* text, const char* caption, UINT type);
+WORD GetUserDefaultLangID();  ///< The low 10 bits are the language.
 int GetLocaleInfoA(DWORD locale, DWORD type, char* data, int size);
 HRESULT CoInitializeEx(void* reserved, DWORD mode);
 void CoUninitialize();
@@ -158,7 +192,7 @@ struct SYSTEM_INFO { DWORD dwPageSize; };
 
 void* VirtualAlloc(void* address, size_t size, DWORD type, DWORD protection);  ///< Zeroed pages.
 size_t VirtualQuery(const void* address, MEMORY_BASIC_INFORMATION* info, size_t size);
-BOOL VirtualProtect(void* address, size_t size, DWORD protection, DWORD* oldProtection);
+BOOL VirtualProtect(void* address, size_t size, DWORD protection, DWORD* oldProtection);  ///< The last one is unused.
 void GetSystemInfo(SYSTEM_INFO* info);
 
 // ---- Files: names in the program's form (either slash, any letter case) ---------------------------------------------
@@ -166,12 +200,9 @@ void GetSystemInfo(SYSTEM_INFO* info);
 constexpr DWORD GENERIC_READ = 0x80000000, GENERIC_WRITE = 0x40000000, FILE_SHARE_READ = 1;
 constexpr DWORD OPEN_EXISTING = 3, OPEN_ALWAYS = 4;
 constexpr DWORD FILE_BEGIN = 0, FILE_CURRENT = 1, FILE_END = 2;
-constexpr DWORD INVALID_FILE_SIZE = 0xFFFFFFFF;
-constexpr DWORD FILE_ATTRIBUTE_DIRECTORY = 0x10;
-struct WIN32_FIND_DATAA {
-    DWORD dwFileAttributes;
-    char cFileName[260];
-};
+constexpr DWORD INVALID_FILE_SIZE = 0xFFFFFFFF, INVALID_SET_FILE_POINTER = 0xFFFFFFFF;
+constexpr DWORD FILE_ATTRIBUTE_DIRECTORY = 0x10, FILE_ATTRIBUTE_NORMAL = 0x80;
+struct WIN32_FIND_DATAA { DWORD dwFileAttributes; };
 
 HANDLE CreateFileA(const char* name, DWORD access, DWORD share, void* security, DWORD creation, DWORD flags,
                    HANDLE pattern);  ///< Regular files only.
@@ -182,8 +213,7 @@ DWORD GetFileSize(HANDLE file, DWORD* sizeHigh);
 BOOL CloseHandle(HANDLE handle);
 BOOL DeleteFileA(const char* name);
 BOOL CreateDirectoryA(const char* name, void* security);
-HANDLE FindFirstFileA(const char* pattern, WIN32_FIND_DATAA* data);
-BOOL FindNextFileA(HANDLE find, WIN32_FIND_DATAA* data);
+HANDLE FindFirstFileA(const char* name, WIN32_FIND_DATAA* data);  ///< A file or folder by its name, not a pattern.
 BOOL FindClose(HANDLE find);
 DWORD GetCurrentDirectoryA(DWORD size, char* name);
 BOOL SetCurrentDirectoryA(const char* name);
@@ -194,7 +224,7 @@ DWORD GetLastError();
 using LPTHREAD_START_ROUTINE = DWORD (*)(void* argument);
 struct CRITICAL_SECTION { alignas(16) unsigned char storage[48]; };
 
-constexpr DWORD CREATE_SUSPENDED = 4, WAIT_OBJECT_0 = 0, WAIT_TIMEOUT = 258;
+constexpr DWORD CREATE_SUSPENDED = 4, WAIT_OBJECT_0 = 0, WAIT_TIMEOUT = 258, WAIT_FAILED = 0xFFFFFFFF;
 constexpr int THREAD_PRIORITY_LOWEST = -2, THREAD_PRIORITY_BELOW_NORMAL = -1, THREAD_PRIORITY_NORMAL = 0,
               THREAD_PRIORITY_ABOVE_NORMAL = 1, THREAD_PRIORITY_HIGHEST = 2;
 

@@ -1,5 +1,6 @@
 /// Log lines, assertions and fatal stops. Every module reports through these calls, from any thread and in any state:
 /// before the file module opens, text reaches only the debugger output and the log hook.
+/// One line is written at a time: never log while you hold a lock that the log hook or the file module also takes.
 /// Life cycle: DEBUG_config, DEBUG_open, DEBUG_close; the platform's start-up drives it.
 #pragma once
 #include <cstdint>
@@ -37,7 +38,10 @@ bool DEBUG_fail(const char* expression, const char* file, int32_t line, const ch
 [[noreturn]] void DEBUG_halt();
 
 DEBUG_LOG_HOOK DEBUG_getLogHook();
-void DEBUG_setLogHook(DEBUG_LOG_HOOK hook);
+void DEBUG_setLogHook(DEBUG_LOG_HOOK hook);  ///< When it returns, the old hook is no longer running.
+
+constexpr uint32_t DEBUG_OPTION_THREAD = 4;  ///< Each line begins with the calling thread's identity.
+void DEBUG_setOptions(uint32_t options);
 bool DEBUG_isOption(uint32_t mask);
 
 /// Text and rectangles that the active renderer draws on a 640 x 480 virtual screen. Colour: red in the low byte.
@@ -48,6 +52,6 @@ void DEBUG_setTextOffset(int32_t x, int32_t y);
 void DEBUG_config();
 void DEBUG_open();
 void DEBUG_close();
-void DEBUG_setFile(const char* name);  ///< Closes the debug file; with a name, begins a new one.
+void DEBUG_setFile(const char* name);  ///< Begins a new debug file. Null closes it, and no later line opens it again.
 struct BFILE* DEBUG_getFile();
 uint32_t DEBUG_assertHandler(const struct MSG_HANDLE* message, DEBUG_ASSERT_INFO* info);

@@ -45,21 +45,5 @@ public:
 
 void PROFILER_frameStart();
 void PROFILER_frameEnd();
+void PROFILER_setSummaryFile(struct BFILE* file);  ///< Receives a line of all shares a frame. Stays the caller's.
 void PROFILER_closeAll();  ///< For the platform's close: later destructors have nothing left to do.
-
-/// A timer driven by messages whose record carries a DEBUG_PROFILE as its user data.
-struct DEBUG_PROFILE {
-    uint32_t running;
-    int64_t startStamp, time;
-    uint32_t calls;
-    uint32_t flags;  ///< 1 log, 2 text, 4 bar, 8 count calls
-    int32_t textX, textY;
-    int32_t x, y, width, height;
-    int32_t target;
-    const struct MSG_HANDLE* message;
-    int64_t lastTime;
-    uint32_t lastCalls;
-    DEBUG_PROFILE* next;
-};
-uint32_t DEBUG_profileHandler(const struct MSG_HANDLE* message, int32_t type);
-void DEBUG_setProfileStamp(int64_t microseconds);

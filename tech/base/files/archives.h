@@ -3,7 +3,6 @@
 #pragma once
 #include <cstdint>
 
-#pragma pack(push, 1)
 struct MFS_HEADER {
     uint32_t entryCount;
     uint32_t unused[2];
@@ -17,7 +16,6 @@ struct MFS_ENTRY {
     uint32_t size;
     uint32_t reserved[2];
 };
-#pragma pack(pop)
 static_assert(sizeof(MFS_HEADER) == 64 && sizeof(MFS_ENTRY) == 20);
 constexpr uint32_t MFS_MAGIC = 0x3453464D;  // "MFS4"
 
@@ -28,13 +26,14 @@ struct MFS_VOLUME {
     MFS_ENTRY* entries;
 };
 
-MFS_VOLUME* MFS_Open(const char* name);
+MFS_VOLUME* MFS_Open(const char* name);  ///< At most 63 characters.
 bool MFS_Close(MFS_VOLUME* volume);
 
 bool MFS_isActive();
 bool MFS_exists(const char* path);
 bool MFS_findFile(const char* path, MFS_VOLUME** volume, MFS_ENTRY** entry);
+/// The same for a path below the program folder, in upper case and with backslashes.
 bool MFS_findEntry(const char* relativePath, MFS_VOLUME** volume, MFS_ENTRY** entry);
-uint32_t MFS_hashPath(const char* text);  ///< Of the upper-cased path below the program folder.
+uint32_t MFS_hashPath(const char* text);  ///< Entries are stored under "GLOBAL\VQ\X.VSO".
 void MFS_report();
 void MFS_forget();

@@ -4,11 +4,14 @@
 ///     speed = 2.5, 4              ; items are separated by blanks, "=" and ","
 ///     title "Night watch"         ; quotes keep blanks
 ///
-/// INIFILE with INIFILE_LINE_DATA is the reader to use; INIFILE_read is the older one, which skips empty items and hands
-/// over at most 128 items of 127 characters.
+/// INIFILE with INIFILE_LINE_DATA is the reader to use; INIFILE_read is the older one, which skips empty items and
+/// hands over at most 128 items of 127 characters.
 #pragma once
 #include <cstddef>
 #include <cstdint>
+#include <string_view>
+
+#include "base/memory/memory.h"
 
 constexpr uint32_t INIFILE_MAX_DATA_COUNT = 128;
 struct INIFILE_LINE {
@@ -31,6 +34,7 @@ enum class INI_TYPE : uint32_t { Int = 0, Float = 1, Bool = 2, Bits = 3, Text = 
 using INIFILE_KEYWORD_FUNCTION = void (*)(void* field, INIFILE_LINE_DATA* line);
 
 /// A row of a keyword table: where a line's items go in a record. A null keyword ends the table.
+/// Every type but Text writes whole 32-bit fields: a bool would be too small.
 ///     {"speed", INI_TYPE::Float, 2, offsetof(PLAYER, speed)}
 struct INIFILE_KEYWORD {
     union Parameter {
@@ -53,13 +57,11 @@ class INIFILE_LINE_DATA
 {
 public:
     explicit INIFILE_LINE_DATA(uint32_t maximumItems = 2048, uint32_t bufferSize = 8192);
-    ~INIFILE_LINE_DATA();
-    INIFILE_LINE_DATA(const INIFILE_LINE_DATA&) = delete;
-    INIFILE_LINE_DATA& operator=(const INIFILE_LINE_DATA&) = delete;
 
     const char* Read(const char* position, const char* end);  ///< Returns where the next line begins.
 
-    const char* GetKeyword() const { return m_num_sections ? m_sections[0] : ""; }
+    bool IsEmpty() const { return m_num_sections == 0; }
+    const char* GetKeyword() const { return m_num_sections ? m_sections.get()[0] : ""; }
     uint32_t GetCount() const { return m_num_sections ? m_num_sections - 1 : 0; }  ///< Items after the keyword.
     const char* GetArg(uint32_t item) const;                                       ///< Null past the end of the line.
     /// These stop the program when the line has no such item: a data file must give every value that is asked for.
@@ -69,16 +71,16 @@ public:
     int32_t GetEnum(uint32_t item, const INIFILE_ENUM* words) const;
     bool GetBool(uint32_t item) const { return GetEnum(item, INIFILE_BOOL_WORDS) != 0; }
 
-    void Shift(uint32_t count);                                          ///< Drops leading items, the keyword first.
+    void Shift(uint32_t count);                                ///< Drops leading items, the keyword first.
     void Process(void* record, const INIFILE_KEYWORD* table);  ///< Stores the line in a record.
 
 private:
     const char* GetChecked(uint32_t item, const char* type) const;
 
-    uint32_t m_num_sections = 0;
+    uint32_t m_num_sections = 0;  ///< Items, the keyword among them.
     uint32_t m_max_sections;
     uint32_t m_line_size;
-    char** m_sections = nullptr;
+    MEM_PTR<const char*> m_sections;  ///< One block holds the items' pointers and then their text.
     char* m_buffer = nullptr;
 };
 
@@ -87,11 +89,10 @@ using INIFILE_CALLBACK = void (*)(INIFILE_LINE_DATA* line);
 class INIFILE
 {
 public:
-    INIFILE(const char* fileName, uint32_t loadFlags = 0);  ///< A missing file asserts and reads as an empty one.
-    INIFILE(const char* text, size_t size);
-    virtual ~INIFILE();
-    INIFILE(const INIFILE&) = delete;
-    INIFILE& operator=(const INIFILE&) = delete;
+    /// A missing file asserts and reads as an empty one.
+    explicit INIFILE(const char* fileName, uint32_t loadFlags = 0);
+    explicit INIFILE(std::string_view text);  ///< The caller keeps the text.
+    virtual ~INIFILE() = default;
 
     /// Calls back for each line; any callback may be null. Returns the number of sections.
     int32_t Process(INIFILE_CALLBACK section, INIFILE_CALLBACK line, void (*end)() = nullptr);
@@ -100,9 +101,8 @@ public:
 
 private:
     INIFILE_LINE_DATA m_line;
-    const char* m_text = nullptr;
-    uint32_t m_size = 0;
-    bool m_owned = false;
+    MEM_PTR<char> m_owned;  ///< The text, when it was loaded here.
+    std::string_view m_text;
     int32_t m_section_count = 0;
     int32_t m_line_count = 0;
 };

@@ -34,8 +34,11 @@ enum MSG_STATUS : uint32_t {
     MSG_EXISTS = 7
 };
 
+constexpr size_t MSG_NAME_SIZE = 64;  ///< Including the terminator.
+
 /// What handlers see of a message.
 struct MSG_HANDLE {
+    uint32_t flags;
     const char* name;
     const char* parentName;
     uintptr_t userValue;  ///< Free for whoever registered it.
@@ -43,7 +46,7 @@ struct MSG_HANDLE {
     MSG_KIND kinds[4];
 };
 
-/// One argument on its way. Wide enough for a pointer; text typed on the console arrives as Text whatever the kinds say.
+/// One argument on its way, wide enough for a pointer. Words typed on the console are Text, whatever the kinds say.
 struct MSG_SLOT {
     enum class Type : uint8_t { Value, Float, Text } type = Type::Value;
     union {
@@ -64,14 +67,15 @@ struct MSG_SLOT {
             value = static_cast<intptr_t>(argument);
         }
     }
-    static MSG_SLOT text(const char* word) {
+    static MSG_SLOT text(const char* word)
+    {
         MSG_SLOT slot(word);
         slot.type = Type::Text;
         return slot;
     }
 };
 
-struct MSG_HANDLER_HANDLE;
+struct MSG_HANDLER;
 /// Unpacks the slots for one handler function; made by MSG_addHandler.
 using MSG_CALL = uint32_t (*)(void* function, const MSG_HANDLE* message, const MSG_SLOT* slots);
 
@@ -79,8 +83,43 @@ void MSG_config();
 void MSG_open();
 void MSG_Close();
 
-MSG_HANDLE* MSG_register(uint32_t flags, const char* name, const char* parent, std::initializer_list<MSG_KIND> kinds = {});
+MSG_HANDLE* MSG_register(uint32_t flags, const char* name, const char* parent,
+                         std::initializer_list<MSG_KIND> kinds = {});
+
+/// A handler takes (const MSG_HANDLE*) and then the message's arguments; with MSG_MESSAGE_ONLY the handle alone, with
+/// MSG_RAW (const MSG_HANDLE*, MSG_HANDLER*, const MSG_SLOT*). Those that are neither first nor last run in between.
+template<class... Arguments>
+MSG_HANDLER* MSG_addHandler(uint32_t (*function)(const MSG_HANDLE*, Arguments...), const char* name,
+                            uint32_t flags = 0);
+void MSG_setTag(MSG_HANDLER* handler, uint32_t tag);  ///< For MSG_removeHandler, where a function is attached twice.
+
+/// All three return 0 when the handler is detached, else 1. Legal inside the handler.
+uint32_t MSG_removeHandler(MSG_HANDLER* handler, const char* name, void* function, bool matchTag, uint32_t tag);
+uint32_t MSG_removeHandlerByHandle(MSG_HANDLER* handler);
+template<class Function>
+uint32_t MSG_removeHandlerFn(Function* function, const char* name)
+{
+    return MSG_removeHandler(nullptr, name, reinterpret_cast<void*>(function), false, 0);
+}
+
+/// Calls the handlers of an immediate message and returns their results, ORed; puts any other message into the queue.
+template<class... Arguments>
+uint32_t MSG_send(const char* name, Arguments... arguments);
+template<class... Arguments>
+uint32_t MSG_sendMode(const char* name, uint32_t mode, Arguments... arguments);
 uint32_t MSG_sendSlots(const char* name, uint32_t mode, const MSG_SLOT* slots, uint32_t count);
+
+uint32_t MSG_flushQueue();       ///< Once a frame: delivers what is in the queue.
+void MSG_freeRemovedHandlers();  ///< At the end of a frame.
+void MSG_removeUserMessages();   ///< All but those with MSG_SYSTEM.
+
+MSG_HANDLE* MSG_find(const char* name);
+MSG_HANDLE* MSG_getParent(const char* name);
+MSG_KIND MSG_getArgKind(const MSG_HANDLE* message, uint32_t slot);
+MSG_STATUS MSG_getStatus();
+
+// ---- How arguments travel ----
+
 template<class... Arguments>
 uint32_t MSG_sendMode(const char* name, uint32_t mode, Arguments... arguments)
 {
@@ -88,51 +127,27 @@ uint32_t MSG_sendMode(const char* name, uint32_t mode, Arguments... arguments)
     const MSG_SLOT slots[sizeof...(Arguments) + 1] = {MSG_SLOT(arguments)...};
     return MSG_sendSlots(name, mode, slots, sizeof...(Arguments));
 }
+
 template<class... Arguments>
 uint32_t MSG_send(const char* name, Arguments... arguments)
 {
     return MSG_sendMode(name, 0, arguments...);
 }
 
-MSG_HANDLER_HANDLE* MSG_addCall(void* function, MSG_CALL call, uint32_t argumentCount, const char* name, uint32_t flags);
-/// The function takes (const MSG_HANDLE*) and then the message's arguments; with MSG_MESSAGE_ONLY the handle alone, with
-/// MSG_RAW (const MSG_HANDLE*, MSG_HANDLER_HANDLE*, const MSG_SLOT*).
-template<class... Arguments>
-MSG_HANDLER_HANDLE* MSG_addHandler(uint32_t (*function)(const MSG_HANDLE*, Arguments...), const char* name, uint32_t flags = 0);
-
-bool MSG_removeHandler(MSG_HANDLER_HANDLE* handler, const char* name, void* function, bool matchTag, uint32_t tag);
-template<class Function>
-bool MSG_removeHandlerFn(Function function, const char* name)  ///< False when it is done, like the call above.
-{
-    return MSG_removeHandler(nullptr, name, reinterpret_cast<void*>(function), false, 0);
-}
-bool MSG_removeHandlerByHandle(MSG_HANDLER_HANDLE* handler);
-void MSG_setTag(MSG_HANDLER_HANDLE* handler, uint32_t tag);
-
-uint32_t MSG_flushQueue();
-void MSG_freeRemovedHandlers();
-void MSG_removeUserMessages();
-MSG_HANDLE* MSG_find(const char* name);
-MSG_HANDLE* MSG_getParent(const char* name);
-MSG_KIND MSG_getArgKind(const MSG_HANDLE* message, uint32_t slot);
-uint32_t MSG_getFlags(const MSG_HANDLE* message);
-MSG_STATUS MSG_getStatus();
-
-// ---- How a typed handler is called ----
-
 template<class T>
 T MSG_unpack(const MSG_SLOT& slot)
 {
-    if constexpr (std::is_floating_point_v<T>)
-        return slot.type == MSG_SLOT::Type::Float ? static_cast<T>(slot.number) : static_cast<T>(slot.value);
-    else if constexpr (std::is_pointer_v<T>)
+    const bool isNumber = slot.type == MSG_SLOT::Type::Float;
+    if constexpr (std::is_pointer_v<T>)
         return reinterpret_cast<T>(slot.value);
     else
-        return static_cast<T>(slot.type == MSG_SLOT::Type::Float ? static_cast<intptr_t>(slot.number) : slot.value);
+        return isNumber ? static_cast<T>(slot.number) : static_cast<T>(slot.value);
 }
 
+MSG_HANDLER* MSG_addCall(void* function, MSG_CALL call, const char* name, uint32_t flags);
+
 template<class... Arguments>
-MSG_HANDLER_HANDLE* MSG_addHandler(uint32_t (*function)(const MSG_HANDLE*, Arguments...), const char* name, uint32_t flags)
+MSG_HANDLER* MSG_addHandler(uint32_t (*function)(const MSG_HANDLE*, Arguments...), const char* name, uint32_t flags)
 {
     const MSG_CALL call = [](void* address, const MSG_HANDLE* message, [[maybe_unused]] const MSG_SLOT* slots) {
         const auto typed = reinterpret_cast<uint32_t (*)(const MSG_HANDLE*, Arguments...)>(address);
@@ -140,5 +155,5 @@ MSG_HANDLER_HANDLE* MSG_addHandler(uint32_t (*function)(const MSG_HANDLE*, Argum
             return typed(message, MSG_unpack<Arguments>(slots[Index])...);
         }(std::index_sequence_for<Arguments...>{});
     };
-    return MSG_addCall(reinterpret_cast<void*>(function), call, sizeof...(Arguments), name, flags);
+    return MSG_addCall(reinterpret_cast<void*>(function), call, name, flags);
 }

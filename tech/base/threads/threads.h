@@ -1,6 +1,7 @@
 /// Named threads with a small message ring each, mutexes, events, the clocks and the timer chain.
 /// The platform's start-up opens the tables in this order: MUTEX_openTable, TIMER_start, EVENT_openTable,
 /// THREAD_openTable (the main thread's record), and after the memory manager THREAD_initStates.
+/// Its close calls THREAD_endAll first of all; when that fails, a thread still uses the modules and none may be closed.
 #pragma once
 #include <cstddef>
 #include <cstdint>
@@ -15,12 +16,15 @@ constexpr uint32_t THREAD_POST_WAIT = 0x200;  ///< Post flag: return only when t
 
 struct THREAD_MESSAGE { uintptr_t value, value2; };
 
+/// First frees the records of threads that have finished and that nobody has asked to end.
 THREAD* THREAD_create(THREAD_FUNCTION function, uint32_t flags, uint32_t stackSize, void* argument, const char* name);
 THREAD* THREAD_createDefault(THREAD_FUNCTION function, const char* name);
 void THREAD_postMessage(THREAD* thread, uintptr_t value, uintptr_t value2, uint32_t flags);
-void THREAD_getMessage(THREAD_MESSAGE* message);  ///< Waits for the next pair sent to the calling thread.
-void THREAD_suspend(THREAD* thread);              ///< Null is the calling thread, here and below.
-void THREAD_resume(THREAD* thread);               ///< Remembered when it comes before the suspension it is meant for.
+/// Waits for the next pair sent to the calling thread. False, with the pair left alone, when there will be none: the
+/// thread is asked to end and its ring is empty, or it has no record.
+bool THREAD_getMessage(THREAD_MESSAGE* message);
+void THREAD_suspend(THREAD* thread);  ///< A thread suspends only itself. Null is the calling thread, here and below.
+void THREAD_resume(THREAD* thread);   ///< Remembered when it comes before the suspension it is meant for.
 void THREAD_setPriority(THREAD* thread, uint32_t priority);
 bool THREAD_setDestroy(THREAD* thread);  ///< Asks the thread to end; true when it had ended and its record is freed.
 bool THREAD_isDestroyRequested(THREAD* thread);
@@ -68,14 +72,25 @@ void EVENT_wait(EVENT* event);
 int64_t TIMER_getMicroseconds();
 uint32_t TIMER_getMilliseconds();
 constexpr float TIMER_toSeconds(int64_t microseconds) { return static_cast<float>(microseconds) * 0.000001f; }
-void TIMER_start();
-void TIMER_stop();
+
+/// Called every `period` milliseconds, on the timer's own thread, while `active` is set. Change a slot only while the
+/// chain is stopped or from a slot's callback.
+struct TIMER_SLOT {
+    bool active;
+    int32_t period;
+    void (*callback)();
+    int32_t countdown;
+};
+extern TIMER_SLOT TIMER_SLOTS[16];
 
 // ---- For the platform's start-up and close ----
+void TIMER_config();  ///< Clears the slots.
+void TIMER_start();
+void TIMER_stop();  ///< When it returns, no slot's callback is running, unless the caller is one.
 void MUTEX_openTable();
 void EVENT_openTable();
 void THREAD_openTable();
 void THREAD_initStates();  ///< Gives every record its memory and file state, once those modules are open.
-bool THREAD_endAll(uint32_t milliseconds);  ///< Asks all threads to end and wakes them; false when some still live.
+bool THREAD_endAll(uint32_t milliseconds);  ///< Asks all threads to end and wakes them; false when some live longer.
 void EVENT_closeTable();
 void MUTEX_closeTable();

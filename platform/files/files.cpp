@@ -1,0 +1,195 @@
+#include "platform/files/findpath.h"
+#include "platform/process/handles.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <fcntl.h>
+#include <iterator>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+thread_local DWORD t_lastError;
+
+constexpr DWORD ERROR_ACCESS_DENIED = 5, ERROR_INVALID_HANDLE = 6, ERROR_GEN_FAILURE = 31;
+constexpr struct ERROR_NUMBER {
+    int system;
+    DWORD number;
+} ERROR_NUMBERS[] = {
+    {0, 0},
+    {ENOENT, 2},
+    {ENOTDIR, 3},
+    {EMFILE, 4},
+    {EACCES, ERROR_ACCESS_DENIED},
+    {EPERM, ERROR_ACCESS_DENIED},
+    {EISDIR, ERROR_ACCESS_DENIED},
+    {EROFS, 19},
+    {EINVAL, 87},
+    {ENOSPC, 112},
+    {EEXIST, 183},
+    {ENAMETOOLONG, 206},
+};
+
+BOOL report(bool succeeded)
+{
+    if (succeeded)
+        return TRUE;
+    const auto row = std::ranges::find(ERROR_NUMBERS, errno, &ERROR_NUMBER::system);
+    t_lastError = row == std::end(ERROR_NUMBERS) ? ERROR_GEN_FAILURE : row->number;
+    return FALSE;
+}
+
+BOOL fail(DWORD error)
+{
+    t_lastError = error;
+    return FALSE;
+}
+
+class FILE_OBJECT : public KERNEL_OBJECT
+{
+public:
+    explicit FILE_OBJECT(int descriptor) : descriptor(descriptor) {}
+    ~FILE_OBJECT() override { close(descriptor); }
+
+    const int descriptor;
+};
+
+bool isRegularFile(int descriptor)
+{
+    struct stat status;
+    return fstat(descriptor, &status) == 0 && S_ISREG(status.st_mode);
+}
+
+int openFlags(DWORD access, DWORD creation)
+{
+    const int direction = !(access & GENERIC_WRITE) ? O_RDONLY : access & GENERIC_READ ? O_RDWR : O_WRONLY;
+    // A pipe in the place of a file must not hold the program up.
+    return direction | (creation == OPEN_ALWAYS ? O_CREAT : 0) | O_NONBLOCK | O_NOCTTY | O_CLOEXEC;
+}
+
+/// Calls read or write until all is done, and stops early at the end of the file or at an error.
+template<class Transfer, class Byte>
+BOOL transferAll(HANDLE handle, Transfer transfer, Byte* data, DWORD size, DWORD* done)
+{
+    *done = 0;
+    const auto file = fromHandle<FILE_OBJECT>(handle);
+    if (!file)
+        return fail(ERROR_INVALID_HANDLE);
+    while (*done < size) {
+        const ssize_t count = transfer(file->descriptor, data + *done, size - *done);
+        if (count < 0 && errno == EINTR)
+            continue;
+        if (count <= 0)
+            return report(count == 0);
+        *done += static_cast<DWORD>(count);
+    }
+    return TRUE;
+}
+
+/// The low half; the high half goes where the caller wants it.
+DWORD split(int64_t value, DWORD* high)
+{
+    if (high)
+        *high = static_cast<DWORD>(value >> 32);
+    return static_cast<DWORD>(value);
+}
+
+}  // namespace
+
+HANDLE CreateFileA(const char* name, DWORD access, DWORD, void*, DWORD creation, DWORD, HANDLE)
+{
+    const int descriptor = open(FILES_findPath(name).c_str(), openFlags(access, creation), 0666);
+    if (!report(descriptor >= 0))
+        return INVALID_HANDLE_VALUE;
+    if (!isRegularFile(descriptor)) {
+        close(descriptor);
+        fail(ERROR_ACCESS_DENIED);
+        return INVALID_HANDLE_VALUE;
+    }
+    return toHandle(new FILE_OBJECT(descriptor));
+}
+
+BOOL ReadFile(HANDLE file, void* data, DWORD size, DWORD* read, void*)
+{
+    return transferAll(file, ::read, static_cast<char*>(data), size, read);
+}
+
+BOOL WriteFile(HANDLE file, const void* data, DWORD size, DWORD* written, void*)
+{
+    return transferAll(file, ::write, static_cast<const char*>(data), size, written);
+}
+
+DWORD SetFilePointer(HANDLE handle, LONG distance, LONG* distanceHigh, DWORD method)
+{
+    constexpr int ORIGINS[] = {SEEK_SET, SEEK_CUR, SEEK_END};
+    const auto file = fromHandle<FILE_OBJECT>(handle);
+    if (!file || method >= std::size(ORIGINS)) {
+        fail(ERROR_INVALID_HANDLE);
+        return INVALID_SET_FILE_POINTER;
+    }
+    const int64_t offset = distanceHigh ? int64_t{*distanceHigh} << 32 | static_cast<DWORD>(distance) : distance;
+    const int64_t position = lseek(file->descriptor, offset, ORIGINS[method]);
+    if (!report(position >= 0))
+        return INVALID_SET_FILE_POINTER;
+    return split(position, reinterpret_cast<DWORD*>(distanceHigh));
+}
+
+DWORD GetFileSize(HANDLE handle, DWORD* sizeHigh)
+{
+    const auto file = fromHandle<FILE_OBJECT>(handle);
+    struct stat status;
+    if (!file || fstat(file->descriptor, &status) != 0) {
+        fail(ERROR_INVALID_HANDLE);
+        return INVALID_FILE_SIZE;
+    }
+    return split(status.st_size, sizeHigh);
+}
+
+BOOL DeleteFileA(const char* name)
+{
+    return report(unlink(FILES_findPath(name).c_str()) == 0);
+}
+
+BOOL CreateDirectoryA(const char* name, void*)
+{
+    return report(mkdir(FILES_findPath(name).c_str(), 0777) == 0);
+}
+
+HANDLE FindFirstFileA(const char* name, WIN32_FIND_DATAA* data)
+{
+    const std::string path = FILES_findPath(name);
+    struct stat status;
+    if (!report(stat(path.c_str(), &status) == 0))
+        return INVALID_HANDLE_VALUE;
+    data->dwFileAttributes = S_ISDIR(status.st_mode) ? FILE_ATTRIBUTE_DIRECTORY : FILE_ATTRIBUTE_NORMAL;
+    return toHandle(new KERNEL_OBJECT);
+}
+
+BOOL FindClose(HANDLE find)
+{
+    return CloseHandle(find);
+}
+
+DWORD GetCurrentDirectoryA(DWORD size, char* name)
+{
+    char path[4096];
+    if (!report(getcwd(path, sizeof path)))
+        return 0;
+    const auto length = static_cast<DWORD>(std::strlen(path));
+    if (length >= size)
+        return length + 1;
+    std::memcpy(name, path, length + 1);
+    return length;
+}
+
+BOOL SetCurrentDirectoryA(const char* name)
+{
+    return report(chdir(FILES_findPath(name).c_str()) == 0);
+}
+
+DWORD GetLastError()
+{
+    return t_lastError;
+}

@@ -1,0 +1,28 @@
+/// The program without hands: CORVATH_DRIVE names a text file that presses keys, moves the mouse and takes pictures.
+/// Each line is a frame number and an event; "#" begins a comment:
+///
+///     120 key w down          a key by its SDL scancode name; also up, and tap for a press within one frame
+///     130 mouse 320 240       cursor position; also "mouse left down", "mouse left up" and "mouse wheel 1"
+///     140 pad a down          a game controller's button, also up and tap; "pad leftx 0.5" moves an axis
+///     150 type undef show_fps text typed on the keyboard, a character a frame
+///     160 shot room.png       the picture as presented in this frame
+///     170 close               the window's close box
+///
+/// Each frame then takes exactly 16,666 microseconds of the program's clocks, which stand still in between: wait with
+/// Sleep or for an event, not by reading them. Message boxes answer themselves, so an empty file serves any run that
+/// nobody watches.
+#pragma once
+#include <cstdint>
+
+/// SYS_frameSync calls this before anything else, nested calls too: it counts the frame, steps the clocks and sends the
+/// frame's events. Does nothing in normal play.
+void DRIVE_frameSync();
+
+// ---- For the rest of the layer ----
+bool DRIVE_isOn();        ///< Nobody watches, so no frame has to wait for the real clock either.
+int64_t DRIVE_getTime();  ///< The stepped clock, in microseconds.
+
+/// For pictures by script: the device asks before it shows a frame, and hands over its rows, top row first, four bytes
+/// a pixel: red, green, blue and one that is not used.
+bool DRIVE_wantsPicture();
+void DRIVE_takePicture(const uint8_t* pixels, int width, int height);

@@ -1,0 +1,211 @@
+// The ini class and its lines.
+#include "base/ini/ini.h"
+
+#include <charconv>
+#include <cstdio>
+#include <cstring>
+
+#include "base/debug/debug.h"
+#include "base/files/files.h"
+#include "base/ini/items.h"
+#include "base/strings/strings.h"
+
+constinit const INIFILE_ENUM INIFILE_BOOL_WORDS[] = {
+    {"1", 1}, {"0", 0}, {"on", 1}, {"off", 0}, {"yes", 1}, {"no", 0}, {"true", 1}, {"false", 0}, {nullptr, 0},
+};
+
+namespace {
+
+/// A decimal number, whatever the locale; 0 for anything else, also for "0x10", "inf" and "nan".
+double readNumber(const char* text)
+{
+    const double sign = *text == '-' ? -1 : 1;
+    text += *text == '-';
+    text += strspn(text, " \t");
+    text += *text == '+';
+    const char first = text[*text == '-'];
+    double number = 0;
+    if ((first >= '0' && first <= '9') || first == '.')
+        std::from_chars(text, text + strlen(text), number);
+    return sign * number;
+}
+
+/// Every item, joined by blanks.
+void joinItems(const char* const* items, uint32_t count, char* text, size_t size)
+{
+    size_t length = 0;
+    text[0] = 0;
+    for (uint32_t i = 0; i < count && length < size; ++i)
+        length += static_cast<size_t>(snprintf(text + length, size - length, i ? " %s" : "%s", items[i]));
+}
+
+/// Keyword tables are long and searched for every line, so the first letters are compared before the words.
+const INIFILE_KEYWORD* findRow(const INIFILE_KEYWORD* table, const char* keyword)
+{
+    constexpr int CASE_BIT = 0x20;
+    for (const INIFILE_KEYWORD* row = table; row->keyword; ++row)
+        if (((row->keyword[0] ^ keyword[0]) & ~CASE_BIT) == 0 && STRING_compareNoCase(row->keyword, keyword) == 0)
+            return row;
+    return nullptr;
+}
+
+}  // namespace
+
+INIFILE_LINE_DATA::INIFILE_LINE_DATA(uint32_t maximumItems, uint32_t bufferSize)
+    : m_max_sections(maximumItems),
+      m_line_size(bufferSize),
+      m_sections(static_cast<const char**>(MEM_doAlloc(maximumItems * sizeof(char*) + bufferSize, MEM_TOPDOWN)))
+{
+    if (DEBUG_require(m_sections, "m_sections", "INIFILE_LINE_DATA -> Cannot allocate buffer"))
+        m_buffer = reinterpret_cast<char*>(m_sections.get() + maximumItems);
+    else
+        m_max_sections = 0;
+}
+
+const char* INIFILE_LINE_DATA::Read(const char* position, const char* end)
+{
+    m_num_sections = 0;
+    char* out = m_buffer;
+    const char* const limit = m_buffer + m_line_size;
+
+    position = INI_skipBlanks(position, end);
+    if (position < end && *position == '[')
+        position = INI_skipBlanks(position + 1, end);
+    while (!INI_isLineOver(position, end)) {
+        // A second "=" is no item, but a second "," is an empty one.
+        if (*position != '=' && *position != ']') {
+            if (!DEBUG_require(m_num_sections < m_max_sections, "m_num_sections<=m_max_sections",
+                               "INIFILE_LINE_DATA -> Too many items on line"))
+                break;
+            char* const item = out;
+            position = INI_copyItem(position, end, out, limit);
+            if (!DEBUG_require(out < limit, "dest<m_buffer+m_line_size",
+                               "INIFILE_LINE_DATA -> Buffer overrun copying line from source"))
+                break;
+            *out++ = 0;
+            m_sections.get()[m_num_sections++] = item;
+        }
+        position = INI_skipSeparator(position, end);
+    }
+    return INI_skipLine(position, end);
+}
+
+const char* INIFILE_LINE_DATA::GetArg(uint32_t item) const
+{
+    return item < GetCount() ? m_sections.get()[item + 1] : nullptr;
+}
+
+const char* INIFILE_LINE_DATA::GetChecked(uint32_t item, const char* type) const
+{
+    if (const char* text = GetArg(item))
+        return text;
+    char line[1024];
+    joinItems(m_sections.get(), m_num_sections, line, sizeof line);
+    DEBUG_abortPrintf("INIFILE_LINE_DATA -> Getting %s past end of line\n     line=%s", type, line);
+}
+
+const char* INIFILE_LINE_DATA::GetString(uint32_t item) const
+{
+    return GetChecked(item, "string");
+}
+
+int32_t INIFILE_LINE_DATA::GetInt(uint32_t item) const
+{
+    // Colours and masks use all 32 bits, so larger numbers keep their low ones.
+    const double number = readNumber(GetChecked(item, "int"));
+    return number > -0x1p63 && number < 0x1p63 ? static_cast<int32_t>(static_cast<int64_t>(number)) : 0;
+}
+
+float INIFILE_LINE_DATA::GetFloat(uint32_t item) const
+{
+    return static_cast<float>(readNumber(GetChecked(item, "float")));
+}
+
+int32_t INIFILE_LINE_DATA::GetEnum(uint32_t item, const INIFILE_ENUM* words) const
+{
+    const char* text = GetString(item);
+    while (words->name && STRING_compareNoCase(words->name, text) != 0)
+        ++words;
+    return words->name ? words->value : 0;
+}
+
+void INIFILE_LINE_DATA::Shift(uint32_t count)
+{
+    if (count > m_num_sections)
+        count = m_num_sections;
+    m_num_sections -= count;
+    memmove(m_sections.get(), m_sections.get() + count, m_num_sections * sizeof(char*));
+}
+
+void INIFILE_LINE_DATA::Process(void* record, const INIFILE_KEYWORD* table)
+{
+    const INIFILE_KEYWORD* row = findRow(table, GetKeyword());
+    if (!row)
+        return;
+    void* const field = static_cast<char*>(record) + row->offset;
+    auto* const integers = static_cast<int32_t*>(field);
+    const uintptr_t parameter = row->parameter.value;
+    switch (row->type) {
+    case INI_TYPE::Int:
+        for (uint32_t i = 0; i < parameter; ++i)
+            integers[i] = GetInt(i);
+        return;
+    case INI_TYPE::Float:
+        for (uint32_t i = 0; i < parameter; ++i)
+            static_cast<float*>(field)[i] = GetFloat(i);
+        return;
+    case INI_TYPE::Bool:
+        *integers = GetBool(0);
+        return;
+    case INI_TYPE::Bits:
+        *integers = static_cast<int32_t>(GetBool(0) ? *integers | parameter : *integers & ~parameter);
+        return;
+    case INI_TYPE::Text:
+        STRING_copyBounded(static_cast<char*>(field), GetString(0), parameter);
+        return;
+    case INI_TYPE::Enum:
+        *integers = GetEnum(0, row->parameter.words);
+        return;
+    case INI_TYPE::Function:
+        row->parameter.function(field, this);
+        return;
+    }
+    DEBUG_abortPrintf("INFILE_LINE_DATA: Unknown Process type\n");
+}
+
+INIFILE::INIFILE(const char* fileName, uint32_t loadFlags)
+{
+    uint32_t size = 0;
+    m_owned.reset(static_cast<char*>(FILE_loadEx2(fileName, loadFlags, nullptr, &size, 0)));
+    if (DEBUG_require(m_owned, "m_text", "INIFILE -> File not loaded '%s'\n", fileName))
+        m_text = {m_owned.get(), size};
+}
+
+INIFILE::INIFILE(std::string_view text) : m_text(text) {}
+
+int32_t INIFILE::Process(INIFILE_CALLBACK section, INIFILE_CALLBACK line, void (*end)())
+{
+    if (!m_text.data())
+        return 0;
+    m_section_count = m_line_count = 0;
+    bool inSection = false;
+    const char* const textEnd = m_text.data() + m_text.size();
+    for (const char* position = m_text.data(); position < textEnd;) {
+        position = INI_skipBlanks(position, textEnd);
+        const bool isSection = position < textEnd && *position == '[';
+        inSection |= isSection;
+        if (!inSection) {
+            position = INI_skipLine(position, textEnd);
+            continue;
+        }
+        position = m_line.Read(position, textEnd);
+        if (m_line.IsEmpty())
+            continue;
+        ++(isSection ? m_section_count : m_line_count);
+        if (const INIFILE_CALLBACK callback = isSection ? section : line)
+            callback(&m_line);
+    }
+    if (end)
+        end();
+    return m_section_count;
+}
