@@ -5,6 +5,8 @@
 #include <epoxy/gl.h>
 #include <new>
 
+namespace direct3d {
+
 // ---- What is written once and drawn often ---------------------------------------------------------------------------
 
 void BUFFER_STORE::RANGE::Add(const RANGE& other)
@@ -120,3 +122,5 @@ void STREAM_BUFFER::EnterNextSection()
     glDeleteSync(static_cast<GLsync>(fence));
     fence = nullptr;
 }
+
+}  // namespace direct3d

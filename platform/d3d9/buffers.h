@@ -4,6 +4,8 @@
 #include "resource.h"
 #include <memory>
 
+namespace direct3d {
+
 class BUFFER_STORE
 {
 public:
@@ -76,3 +78,5 @@ private:
     uint32_t m_section = 0, m_used = 0;
     void* m_fences[SECTION_COUNT] = {};  ///< Each is reached when the draws that read the section are done.
 };
+
+}  // namespace direct3d

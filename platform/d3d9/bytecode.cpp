@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <bit>
 
+namespace direct3d {
+
 static constexpr int BOTH = VERTEX_PROGRAM | PIXEL_PROGRAM;
 
 static constexpr INSTRUCTION INSTRUCTIONS[] = {
@@ -215,3 +217,5 @@ std::span<const DWORD> decodeProgram(PROGRAM_KIND kind, const DWORD* tokens, std
     }
     return {tokens, token + 1};
 }
+
+}  // namespace direct3d

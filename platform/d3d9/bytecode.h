@@ -6,6 +6,8 @@
 #include <string_view>
 #include <vector>
 
+namespace direct3d {
+
 enum PROGRAM_KIND : uint8_t { VERTEX_PROGRAM = 1, PIXEL_PROGRAM = 2 };
 
 constexpr DWORD VERTEX_VERSION = D3DVS_VERSION(1, 1), PIXEL_VERSION = D3DPS_VERSION(1, 1);
@@ -65,3 +67,5 @@ void encodeOperation(const OPERATION& operation, std::vector<DWORD>* tokens);
 /// Returns the program's tokens; none when it is not a program of that kind that the device knows.
 std::span<const DWORD> decodeProgram(PROGRAM_KIND kind, const DWORD* tokens, std::vector<OPERATION>* operations);
 constexpr DWORD END_TOKEN = 0xFFFF;
+
+}  // namespace direct3d

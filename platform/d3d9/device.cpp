@@ -6,6 +6,8 @@
 #include <epoxy/gl.h>
 #include <string>
 
+namespace direct3d {
+
 // ---- Resources ------------------------------------------------------------------------------------------------------
 
 void GPU_OBJECT::Number()
@@ -309,3 +311,5 @@ void DEVICE::SetGammaRamp(UINT, DWORD, const D3DGAMMARAMP* ramp)
     m_card = {};
     m_changes = CHANGE_ALL;
 }
+
+}  // namespace direct3d

@@ -9,6 +9,8 @@
 #include "vertices.h"
 #include <map>
 
+namespace direct3d {
+
 enum CHANGE : uint32_t {
     CHANGE_TARGET = 1 << 0,
     CHANGE_VIEWPORT = 1 << 1,
@@ -214,3 +216,5 @@ private:
     int m_lossCalls = 0;
     std::unique_ptr<std::vector<D3D_CALL>> m_calls;
 };
+
+}  // namespace direct3d

@@ -2,6 +2,8 @@
 #include "direct3d.h"
 #include "device.h"
 
+namespace direct3d {
+
 struct PICTURE_SIZE { UINT width, height; };
 static constexpr PICTURE_SIZE SIZES[] = {
     {640, 480},   {800, 600},   {1024, 768},  {1152, 864},  {1280, 720},  {1280, 800},  {1280, 960},  {1280, 1024},
@@ -52,11 +54,6 @@ public:
 private:
     ULONG m_references = 1;
 };
-
-IDirect3D9* Direct3DCreate9(UINT version)
-{
-    return version == D3D_SDK_VERSION ? new DIRECT3D : nullptr;
-}
 
 ULONG DIRECT3D::Release()
 {
@@ -149,4 +146,11 @@ HRESULT DIRECT3D::CreateDevice(UINT adapter, D3DDEVTYPE type, HWND, DWORD, D3DPR
         return D3DERR_NOTAVAILABLE;
     *device = new DEVICE(std::move(screen), *parameters);
     return D3D_OK;
+}
+
+}  // namespace direct3d
+
+IDirect3D9* Direct3DCreate9(UINT version)
+{
+    return version == D3D_SDK_VERSION ? new direct3d::DIRECT3D : nullptr;
 }

@@ -6,6 +6,8 @@
 #include <d3dx9.h>
 #include <epoxy/gl.h>
 
+namespace direct3d {
+
 // ---- Fixed states ---------------------------------------------------------------------------------------------------
 
 /// True when the graphics card must be told, because it was told something else last.
@@ -467,8 +469,9 @@ HRESULT DEVICE::Clear(DWORD count, const void*, DWORD flags, D3DCOLOR colour, fl
     glScissor(viewport.X, viewport.Y, viewport.Width, viewport.Height);
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
     glDepthMask(GL_TRUE);
+    const ROW channels = asRow(colour);
     if (flags & D3DCLEAR_TARGET)
-        glClearBufferfv(GL_COLOR, 0, &asRow(colour).x);
+        glClearBufferfv(GL_COLOR, 0, &channels.x);
     if (flags & D3DCLEAR_ZBUFFER)
         glClearBufferfv(GL_DEPTH, 0, &depth);
     const GLint stencilValue = stencil;
@@ -479,3 +482,5 @@ HRESULT DEVICE::Clear(DWORD count, const void*, DWORD flags, D3DCOLOR colour, fl
     m_changes |= CHANGE_WRITE_MASK | CHANGE_DEPTH;
     return D3D_OK;
 }
+
+}  // namespace direct3d

@@ -1,5 +1,8 @@
 #include "formats.h"
 #include <algorithm>
+#include <iterator>
+
+namespace direct3d {
 
 static constexpr PICTURE_FORMAT FORMATS[] = {
     {D3DFMT_A8R8G8B8, GL_RGBA8,                         GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, 1, 4,  true,  false},
@@ -14,6 +17,8 @@ static constexpr PICTURE_FORMAT FORMATS[] = {
 
 const PICTURE_FORMAT* findFormat(D3DFORMAT format)
 {
-    const auto row = std::ranges::find(FORMATS, format, &PICTURE_FORMAT::format);
+    const auto* row = std::ranges::find(FORMATS, format, &PICTURE_FORMAT::format);
     return row == std::end(FORMATS) ? nullptr : row;
 }
+
+}  // namespace direct3d

@@ -3,6 +3,8 @@
 #include <d3d9.h>
 #include <epoxy/gl.h>
 
+namespace direct3d {
+
 struct PICTURE_FORMAT {
     D3DFORMAT format;
     GLenum storage;         ///< How the graphics card keeps it.
@@ -16,3 +18,5 @@ struct PICTURE_FORMAT {
 };
 
 const PICTURE_FORMAT* findFormat(D3DFORMAT format);  ///< Null when the device cannot use it.
+
+}  // namespace direct3d

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 
+namespace direct3d {
+
 static constexpr char DECLARATIONS[] = R"(#version 450 core
 in vec4 diffuse, specular, coordinate0, coordinate1, coordinate2, coordinate3;
 layout(location = 0) out vec4 result;
@@ -142,3 +144,5 @@ std::string writePixelShader(const PIXEL_KEY& key, const TRANSLATION* program)
     const bool readsBlock = key.hasAlphaTest || key.hasFog || text.find("textureFactor") != std::string::npos;
     return DECLARATIONS + (readsBlock ? BLOCK + text : text) + "    result = current;\n}\n";
 }
+
+}  // namespace direct3d

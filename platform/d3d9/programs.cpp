@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <epoxy/gl.h>
 
+namespace direct3d {
+
 PROGRAMS::~PROGRAMS()
 {
     for (const auto& [key, program] : m_programs)
@@ -108,3 +110,5 @@ PROGRAM PROGRAMS::Link(const PROGRAM_KEY& key)
     }
     return program;
 }
+
+}  // namespace direct3d

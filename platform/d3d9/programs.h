@@ -10,6 +10,8 @@
 #include <type_traits>
 #include <unordered_map>
 
+namespace direct3d {
+
 // ---- Keys: only what changes the text of a program ------------------------------------------------------------------
 
 enum COORDINATE_SOURCE : uint8_t {
@@ -123,3 +125,5 @@ private:
     KEY_MAP<PIXEL_KEY, uint32_t> m_pixelShaders;
     KEY_MAP<PROGRAM_KEY, PROGRAM> m_programs;
 };
+
+}  // namespace direct3d

@@ -4,6 +4,8 @@
 #include <atomic>
 #include <d3d9.h>
 
+namespace direct3d {
+
 class DEVICE;
 
 /// A texture or buffer of OpenGL. What is bound is remembered by the serial number: OpenGL uses names again.
@@ -41,3 +43,5 @@ public:
     ULONG AddRef() final { return AddReference(); }
     ULONG Release() final { return ReleaseReference(); }
 };
+
+}  // namespace direct3d

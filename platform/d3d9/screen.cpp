@@ -8,6 +8,8 @@
 #include <thread>
 #include <vector>
 
+namespace direct3d {
+
 // ---- Gamma ----------------------------------------------------------------------------------------------------------
 
 /// A program that copies the picture through the ramp.
@@ -177,3 +179,5 @@ void SCREEN::WaitForTurn()
     std::this_thread::sleep_until(m_nextTurn);
     m_nextTurn = std::max(m_nextTurn + FRAME, std::chrono::steady_clock::now());
 }
+
+}  // namespace direct3d

@@ -4,6 +4,8 @@
 #include <d3d9.h>
 #include <memory>
 
+namespace direct3d {
+
 class SCREEN
 {
 public:
@@ -30,3 +32,5 @@ private:
     std::unique_ptr<GAMMA> m_gamma;  ///< Null for the ramp that changes nothing.
     std::chrono::steady_clock::time_point m_nextTurn = {};
 };
+
+}  // namespace direct3d

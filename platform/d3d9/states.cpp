@@ -4,6 +4,8 @@
 #include <bit>
 #include <cstring>
 
+namespace direct3d {
+
 struct RENDER_STATE { D3DRENDERSTATETYPE state; DWORD initial; uint32_t changes; };
 static constexpr RENDER_STATE RENDER_STATES[] = {
     {D3DRS_ZENABLE,                TRUE,               CHANGE_DEPTH},
@@ -324,3 +326,5 @@ HRESULT DEVICE::SetIndices(IDirect3DIndexBuffer9* buffer)
     m_changes |= CHANGE_VERTICES;
     return D3D_OK;
 }
+
+}  // namespace direct3d

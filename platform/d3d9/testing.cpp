@@ -2,6 +2,8 @@
 #include "device.h"
 #include <epoxy/gl.h>
 
+using direct3d::DEVICE, direct3d::SURFACE;
+
 static DEVICE& asDevice(IDirect3DDevice9* device)
 {
     return *static_cast<DEVICE*>(device);
@@ -24,4 +26,9 @@ std::vector<uint32_t> D3DTEST_readSurface(IDirect3DSurface9* surface)
     glReadPixels(0, 0, description.Width, description.Height, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, pixels.data());
     glBindFramebuffer(GL_READ_FRAMEBUFFER, bound);
     return pixels;
+}
+
+uint32_t D3DTEST_getOpenGLError()
+{
+    return glGetError();
 }

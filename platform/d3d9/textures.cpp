@@ -5,6 +5,8 @@
 #include <bit>
 #include <new>
 
+namespace direct3d {
+
 // ---- Pictures -------------------------------------------------------------------------------------------------------
 
 PICTURE::PICTURE(const PICTURE_FORMAT& format, const D3DSURFACE_DESC& description, UINT levels, UINT faces)
@@ -237,3 +239,5 @@ HRESULT CUBE_TEXTURE::UnlockRect(D3DCUBEMAP_FACES face, UINT level)
     m_device.NoteWriting();
     return result;
 }
+
+}  // namespace direct3d

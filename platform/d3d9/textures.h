@@ -7,6 +7,8 @@
 #include <memory>
 #include <vector>
 
+namespace direct3d {
+
 /// The levels of a texture, or of each face of a cube.
 class PICTURE
 {
@@ -105,3 +107,5 @@ private:
 
 /// Checks a texture's size, levels (0: all down to 1 x 1) and format for its use; null when it is refused.
 const PICTURE_FORMAT* checkPicture(const D3DSURFACE_DESC& description, UINT* levels);
+
+}  // namespace direct3d

@@ -3,6 +3,9 @@
 #include "vertices.h"
 #include <algorithm>
 #include <bit>
+#include <cmath>
+
+namespace direct3d {
 
 std::string fillIn(std::string_view text, std::span<const std::string> values, UINT number)
 {
@@ -81,7 +84,7 @@ static std::string writeExpression(const OPERATION& operation, const std::vector
     const OPERAND& destination = operation.destination;
     std::string text = fillIn(instruction.expression, sources, destination.number);
     if (destination.shift)
-        text = "(" + text + ") * " + writeNumber(std::exp2f(destination.shift));
+        text = "(" + text + ") * " + writeNumber(std::exp2(static_cast<float>(destination.shift)));
     if (destination.isClamped)
         text = "clamp(" + text + ", 0.0, 1.0)";
     if (destination.range->kind == VERTEX_PROGRAM && destination.range->file == FILE_ADDRESS_OR_TEXTURE)
@@ -121,3 +124,5 @@ std::string translateOperations(const std::vector<OPERATION>& operations)
     }
     return constants + text;
 }
+
+}  // namespace direct3d

@@ -3,6 +3,8 @@
 #pragma once
 #include <cstdint>
 
+namespace direct3d {
+
 constexpr uint32_t STAGE_COUNT = 4, LIGHT_COUNT = 4, CONSTANT_COUNT = 96;
 
 enum UNIFORM_BLOCK : uint32_t {
@@ -35,3 +37,5 @@ struct PIXEL_BLOCK {
     float fogByDepth;      ///< 1: fog grows with the depth, 0: with the distance.
     float alphaReference;  ///< 0 to 255
 };
+
+}  // namespace direct3d

@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <array>
 
+namespace direct3d {
+
 /// Pixel centres lie on whole numbers in Direct3D and between them in OpenGL. A little less than half a pixel keeps edges
 /// off the centres, where graphics cards break ties each in their own way, and still copies pictures exactly.
 /// Pictures are stored with row 0 at the top, so everything is drawn upside down.
@@ -202,3 +204,5 @@ std::string writeVertexShader(const VERTEX_KEY& key, const TRANSLATION* program)
     }
     return blocks + text;
 }
+
+}  // namespace direct3d

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <epoxy/gl.h>
 
+namespace direct3d {
+
 struct INPUT_USAGE { UINT usage, index; VERTEX_INPUT input; };
 static constexpr INPUT_USAGE INPUTS[] = {
     {D3DDECLUSAGE_POSITION,     0, INPUT_POSITION},
@@ -52,7 +54,8 @@ bool VERTEX_LAYOUT::IsValid(const D3DVERTEXELEMENT9* element)
 std::vector<D3DVERTEXELEMENT9> VERTEX_LAYOUT::ListElements(DWORD fvf)
 {
     std::vector<D3DVERTEXELEMENT9> elements;
-    const auto add = [&, offset = WORD{0}](D3DDECLTYPE type, WORD bytes, D3DDECLUSAGE usage, BYTE index) mutable {
+    WORD offset = 0;
+    const auto add = [&](D3DDECLTYPE type, WORD bytes, D3DDECLUSAGE usage, BYTE index) {
         elements.push_back({0, offset, type, D3DDECLMETHOD_DEFAULT, usage, index});
         offset += bytes;
     };
@@ -132,3 +135,5 @@ VERTEX_DECLARATION::~VERTEX_DECLARATION()
 {
     m_device.Forget(&m_layout);
 }
+
+}  // namespace direct3d

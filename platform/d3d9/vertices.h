@@ -4,6 +4,8 @@
 #include <array>
 #include <vector>
 
+namespace direct3d {
+
 constexpr UINT STREAM_COUNT = 8;
 
 /// The inputs of every vertex program. An input that a layout lacks reads 0, 0, 0, 1; the colours white and 0.
@@ -62,3 +64,5 @@ public:
 private:
     VERTEX_LAYOUT m_layout;
 };
+
+}  // namespace direct3d

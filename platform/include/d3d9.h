@@ -78,9 +78,12 @@ struct IDirect3DSurface9 : IUnknown {
     virtual HRESULT LockRect(D3DLOCKED_RECT* locked, const RECT* whole, DWORD flags) = 0;  ///< Whole surfaces only.
     virtual HRESULT UnlockRect() = 0;
 };
+namespace direct3d {
+class PICTURE;
+}
 struct IDirect3DBaseTexture9 : IUnknown {
     virtual DWORD GetLevelCount() = 0;
-    virtual class PICTURE& GetPicture() = 0;  ///< For the device.
+    virtual direct3d::PICTURE& GetPicture() = 0;  ///< For the device.
 };
 struct IDirect3DTexture9 : IDirect3DBaseTexture9 {
     virtual HRESULT GetLevelDesc(UINT level, D3DSURFACE_DESC* description) = 0;
