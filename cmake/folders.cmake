@@ -113,6 +113,7 @@ function(corvath_tests root)
       add_dependencies(damaged_tests ${target})
     endif()
   endforeach()
+  add_dependencies(test_program corvath)  # it starts the program
 endfunction()
 
 function(corvath_benchmarks root)
