@@ -1,6 +1,7 @@
 #include "device_test.h"
 
 #include <cstring>
+#include <d3dx9.h>
 
 /// Fills a level with one value for every texel, or block, of `bytes` bytes.
 static void fill(IDirect3DTexture9* texture, UINT level, const void* value, int bytes)
@@ -179,4 +180,42 @@ TEST_F(DeviceTest, RefusedTextures)
             << what;
         EXPECT_EQ(texture, nullptr) << what;
     }
+}
+
+TEST_F(DeviceTest, TexturesFromFiles)
+{
+    // A TGA file of 8 x 4 equal pixels, packed.
+    const uint8_t file[] = {0, 0, 10, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8, 0, 4, 0, 32, 0, 0x9F, 0x20, 0x40, 0x80, 0xC0};
+    SetStage(0, D3DTOP_SELECTARG1, D3DTA_TEXTURE, D3DTA_CURRENT);
+    IDirect3DTexture9 *plain = nullptr, *compressed = nullptr;
+    ASSERT_EQ(D3DXCreateTextureFromFileInMemory(device, file, sizeof file, &plain), D3D_OK);
+    ASSERT_EQ(D3DXCreateTextureFromFileInMemoryEx(device, file, sizeof file, D3DX_FROM_FILE, D3DX_FROM_FILE,
+                                                  D3DX_FROM_FILE, 0, D3DFMT_DXT5, D3DPOOL_MANAGED, D3DX_DEFAULT,
+                                                  D3DX_DEFAULT, 0, nullptr, nullptr, &compressed),
+              D3D_OK);
+    D3DSURFACE_DESC description;
+    compressed->GetLevelDesc(0, &description);
+    EXPECT_EQ(description.Format, D3DFMT_DXT5);
+    EXPECT_EQ(description.Width, 8u);
+    EXPECT_EQ(plain->GetLevelCount(), 4u);
+    EXPECT_EQ(compressed->GetLevelCount(), 1u);
+    for (IDirect3DTexture9* texture : {plain, compressed}) {
+        device->SetTexture(0, texture);
+        EXPECT_TRUE(isNear(DrawColour(WHITE), 0xC0804020, 2));
+    }
+
+    // Back from blocks to pixels; sizes must agree.
+    IDirect3DSurface9 *blocks = nullptr, *pixels = nullptr, *smaller = nullptr;
+    compressed->GetSurfaceLevel(0, &blocks);
+    plain->GetSurfaceLevel(0, &pixels);
+    plain->GetSurfaceLevel(1, &smaller);
+    EXPECT_EQ(D3DXLoadSurfaceFromSurface(pixels, nullptr, nullptr, blocks, nullptr, nullptr, D3DX_DEFAULT, 0), D3D_OK);
+    EXPECT_EQ(D3DXLoadSurfaceFromSurface(smaller, nullptr, nullptr, blocks, nullptr, nullptr, D3DX_DEFAULT, 0),
+              D3DERR_INVALIDCALL);
+    for (IUnknown* held : {static_cast<IUnknown*>(blocks), static_cast<IUnknown*>(pixels),
+                           static_cast<IUnknown*>(smaller), static_cast<IUnknown*>(compressed)})
+        held->Release();
+    EXPECT_EQ(plain->Release(), 0u);
+    EXPECT_EQ(D3DXCreateTextureFromFileInMemory(device, file, 20, &plain), D3DXERR_INVALIDDATA);
+    EXPECT_STREQ(DXGetErrorString9A(D3DXERR_INVALIDDATA), "D3DXERR_INVALIDDATA");
 }
