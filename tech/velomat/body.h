@@ -59,7 +59,7 @@ public:
     CVector3 principalInertia = {};  ///< About the body's own axes.
     bool isotropic = false;          ///< The same inertia about every axis.
     bool stale = true;               ///< The next three do not match the orientation yet.
-    CMatrix33 rotation = kIdentityMatrix33;  ///< The body's axes: a point p of the body is at position + ToWorld(rotation, p).
+    CMatrix33 rotation = kIdentityMatrix33;  ///< Its point p is at position + ToWorld(rotation, p).
     CMatrix33 inertia = {};          ///< World axes.
     CMatrix33 inverseInertia = {};
 

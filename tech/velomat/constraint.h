@@ -28,8 +28,8 @@ protected:
     void RefreshBodies() const;
     void SetBodies(CRigidBody* a, CRigidBody* b, const CVector3& anchor);
     void PrepareAnchors(const SOLVER_BODY& a, const SOLVER_BODY& b, const SimInfo& options, float longestGap);
-    /// A row that holds an angle about an axis: always, or (direction 1 or -1) only against a turn that way. A limit with
-    /// softness gives way at first.
+    /// A row that holds an angle about an axis: always, or (direction 1 or -1) only against a turn that way. A limit
+    /// with softness gives way at first.
     void HoldAngle(int row, const CVector3& axis, float error, int32_t direction = 0, float softness = 0);
     void ForeseeForces();  ///< Counts the bodies' continuous forces as speed and error, where the options say so.
 

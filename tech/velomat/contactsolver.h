@@ -1,6 +1,6 @@
 /// The contacts of one step. How fast they approach and how deep they are along their normals is searched in every
-/// iteration, so these measures are kept current, four contacts of the same bodies at a time. Everything else is worked out
-/// when a contact is resolved.
+/// iteration, so these measures are kept current, four contacts of the same bodies at a time. Everything else is worked
+/// out when a contact is resolved.
 #pragma once
 #include "velomat/contact.h"
 #include "velomat/handler.h"
@@ -12,7 +12,7 @@ public:
     explicit CONTACT_SOLVER(const SimInfo& options) : m_options(options) {}
 
     void Add(const CContact& contact, SOLVER_BODY& a, SOLVER_BODY& b);
-    /// After the last contact. Writes the measures, first all for speeds and then all for overlaps; returns their count.
+    /// After the last contact. Writes the measures, all for speeds and then all for overlaps; returns their count.
     int Measure(float* measures);
     void Spread(const SOLVER_BODY& body, const MOTION& change, PASS pass);  ///< The body's motion has changed.
 

@@ -1,5 +1,5 @@
-/// A hinge: the bodies share an anchor and an axis, and turn about it within a range. The angle is that of A against B; it is
-/// 0 when both bodies are oriented alike, wherever they are at Setup.
+/// A hinge: the bodies share an anchor and an axis, and turn about it within a range. The angle is that of A against B;
+/// it is 0 when both bodies are oriented alike, wherever they are at Setup.
 #pragma once
 #include "velomat/constraint.h"
 

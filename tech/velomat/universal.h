@@ -1,5 +1,5 @@
-/// A shoulder or a neck: the bodies share an anchor; how far their main axes lean apart (swing) and turn about each other
-/// (twist) is limited. The main axis of each body is the cross product of its two axes.
+/// A shoulder or a neck: the bodies share an anchor; how far their main axes lean apart (swing) and turn about each
+/// other (twist) is limited. The main axis of each body is the cross product of its two axes.
 #pragma once
 #include "velomat/constraint.h"
 
@@ -12,8 +12,8 @@ public:
         float positive2, negative2;
     };
 
-    /// Axes are in the frames of their bodies; angles in radians. The twist ranges from -twist1 to -twist2: free when they
-    /// are equal, held at 0 when that range is reversed.
+    /// Axes are in the frames of their bodies; angles in radians. The twist ranges from -twist1 to -twist2: free when
+    /// they are equal, held at 0 when that range is reversed.
     void Setup(CRigidBody* a, CRigidBody* b, const CVector3& anchor, const CVector3& a1, const CVector3& a2,
                const CVector3& b1, const CVector3& b2, const SWING& swing, float twist1, float twist2, float softness);
 
