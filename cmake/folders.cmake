@@ -120,6 +120,9 @@ function(corvath_benchmarks root)
   corvath_programs(${root} bench ${BENCH_FOLDER} targets)
   foreach(target ${targets})
     target_link_libraries(${target} PRIVATE benchmark::benchmark)
+    if(target MATCHES "^bench_(platform_d3d9|tech_render)")
+      target_link_libraries(${target} PRIVATE PkgConfig::LAYER)  # Drawing is compared with plain OpenGL.
+    endif()
   endforeach()
 endfunction()
 

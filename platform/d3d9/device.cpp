@@ -173,9 +173,6 @@ HRESULT DEVICE::CreatePixelShader(const DWORD* program, IDirect3DPixelShader9** 
 
 DEVICE::DEVICE(std::unique_ptr<SCREEN> screen, const D3DPRESENT_PARAMETERS& parameters) : m_screen(std::move(screen))
 {
-    GLint alignment = 0;
-    glGetIntegerv(GL_UNIFORM_BUFFER_OFFSET_ALIGNMENT, &alignment);
-    m_blockAlignment = alignment;
     glClipControl(GL_LOWER_LEFT, GL_ZERO_TO_ONE);
     glFrontFace(GL_CCW);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
@@ -184,11 +181,13 @@ DEVICE::DEVICE(std::unique_ptr<SCREEN> screen, const D3DPRESENT_PARAMETERS& para
     // What a vertex reads that has no colours.
     glVertexAttrib4f(INPUT_DIFFUSE, 1, 1, 1, 1);
     glVertexAttrib4f(INPUT_SPECULAR, 0, 0, 0, 0);
+    glCreateBuffers(1, &m_passingVertices.name);
+    m_passingVertices.Number();
     CreateOwnSurfaces(parameters);
     SetDefaults();
 }
 
-DEVICE::~DEVICE() = default;
+DEVICE::~DEVICE() = default;  // Samplers and the like go with the OpenGL context.
 
 /// The device lives as long as any of its resources, so a program that leaks one is told so.
 ULONG DEVICE::Release()

@@ -9,11 +9,15 @@ static constexpr char DECLARATIONS[] = R"(#version 450 core
 in vec4 diffuse, specular, coordinate0, coordinate1, coordinate2, coordinate3;
 layout(location = 0) out vec4 result;
 )";
-static constexpr char BLOCK[] = R"(
-layout(std140, binding = 6) uniform Pixel {
-    vec4 textureFactor, fogColour;
-    float fogEnd, fogScale, fogByDepth, alphaReference;
-};
+/// Declared only where it is read, as in vertexprograms.cpp.
+static constexpr char UNIFORMS[] = R"(
+uniform vec4 pixel[3];
+#define textureFactor pixel[0]
+#define fogColour pixel[1]
+#define fogEnd pixel[2].x
+#define fogScale pixel[2].y
+#define fogByDepth pixel[2].z
+#define alphaReference pixel[2].w
 )";
 
 /// The function that reads a stage's texture.
@@ -141,8 +145,8 @@ std::string writePixelShader(const PIXEL_KEY& key, const TRANSLATION* program)
     if (key.hasFog)
         text += "    float far = fogByDepth != 0.0 ? gl_FragCoord.z : 1.0 / gl_FragCoord.w;\n"
                 "    current.rgb = mix(fogColour.rgb, current.rgb, clamp((fogEnd - far) * fogScale, 0.0, 1.0));\n";
-    const bool readsBlock = key.hasAlphaTest || key.hasFog || text.find("textureFactor") != std::string::npos;
-    return DECLARATIONS + (readsBlock ? BLOCK + text : text) + "    result = current;\n}\n";
+    const bool readsUniforms = key.hasAlphaTest || key.hasFog || text.find("textureFactor") != std::string::npos;
+    return DECLARATIONS + (readsUniforms ? UNIFORMS + text : text) + "    result = current;\n}\n";
 }
 
 }  // namespace direct3d

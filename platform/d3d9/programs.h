@@ -99,7 +99,9 @@ using KEY_MAP = std::unordered_map<KEY, VALUE, HASH_OF_BYTES<KEY>>;
 
 struct PROGRAM {
     uint32_t name;
-    uint32_t blocks;  ///< A bit for each UNIFORM_BLOCK that it reads.
+    uint32_t groups;                                ///< A bit for each UNIFORM_GROUP that it reads.
+    std::array<int32_t, GROUP_COUNT> locations;
+    std::array<uint32_t, GROUP_COUNT> versions;  ///< Of the values that it has; see DEVICE::ApplyValues.
 };
 
 class PROGRAMS
@@ -112,7 +114,7 @@ public:
     /// From any thread. Equal byte code gives the same translation again; null when the code is refused.
     const TRANSLATION* Translate(PROGRAM_KIND kind, const DWORD* tokens);
     /// From the device's thread.
-    const PROGRAM& Find(const PROGRAM_KEY& key);
+    PROGRAM& Find(const PROGRAM_KEY& key);
     size_t GetCount() const { return m_programs.size(); }
 
 private:
