@@ -42,21 +42,28 @@ struct VQ_TEXTURE_ANIMATION {
     FRAME* frames;  ///< From "VQ POOL", as this record; freed with the texture.
 };
 
-// ---- By name ----
-VQ_Texture* VQ_DB_getTexture(const char* name);  ///< Adds a reference.
-void VQ_DB_deleteTexture(VQ_Texture* texture);   ///< Drops it; the last one frees the texture.
-VQ_Texture* VQ_DB_findTexture(const char* name);  ///< Adds no reference; null when it is not loaded.
-void VQ_DB_addTexture(VQ_Texture* texture);       ///< Lists a texture that its owner has made, with count 0.
-void VQ_DB_reloadTexture(const char* name, VQ_Texture* record);
-void VQ_TEXTURE_addReference(VQ_Texture* texture);
-void VQ_TEXTURE_release(VQ_Texture* texture);  ///< Leaves a texture without references loaded.
-VQ_Texture* VQ_DB_firstTexture();              ///< The others follow by `next`.
+// ---- By name: any thread ----
+VQ_Texture* VQ_DB_getTexture(const char* name);            ///< Adds a reference.
+void VQ_DB_deleteTexture(VQ_Texture* texture);             ///< Drops it; the last one frees the texture.
+VQ_Texture* VQ_DB_findTexture(const char* name);           ///< Adds no reference; null when it is not loaded.
+VQ_Texture* VQ_DB_addTexture(VQ_Texture* texture);         ///< Lists it, or returns the one of that name that is there.
+void VQ_DB_reloadTexture(VQ_Texture* texture);             ///< Into the same record. Keeps the picture when that fails.
+VQ_Texture* VQ_DB_firstTexture();                          ///< The others follow by `next`.
+void VQ_TEXTURE_addReference(VQ_Texture* texture);         ///< Null does nothing, here and below.
+void VQ_TEXTURE_release(VQ_Texture* texture);              ///< Leaves a texture without references loaded.
 void FILE_tidyFilename(const char* name, char* destination);  ///< The spelling that names are compared in.
 
 // ---- By content ----
 VQ_Texture* VQ_TEXTURE_getAnimationFrame(VQ_Texture* texture);  ///< The one to draw now; may be null.
-bool VQ_TEXTURE_createFromWIM(VQ_Texture* texture, const void* image, uint32_t size);
+bool VQ_TEXTURE_createFromWIM(VQ_Texture* texture, const void* file, uint32_t size);
+
+// ---- Textures that show a surface: their owner keeps them, the database does not know them ----
 VQ_Texture* VQ_TEXTURE_createFromSurface(VQ_SURFACE* surface, const char* name);  ///< The name may be null.
 void VQ_TEXTURE_attachSurface(VQ_Texture* texture, VQ_SURFACE* surface);
 void VQ_TEXTURE_detachSurface(VQ_Texture* texture);
 void VQ_SURFACE_detachTexture(VQ_SURFACE* surface);
+void VQ_TEXTURE_delete(VQ_Texture* texture);
+
+// ---- For the library ----
+void VQ_TEXTURE_open();
+void VQ_TEXTURE_close();
