@@ -81,9 +81,8 @@ uint32_t chooseMode(const VQ_D3D_DEVICE& device)
     auto mode = find([&](const VQ_D3D_MODE& m) { return isExact(m) && m.format == g_device.backBufferFormat; });
     for (const auto hasDepth : {VQ_D3D_is32Bit, VQ_D3D_is16Bit})
         if (mode == end)
-            mode = find([&](const VQ_D3D_MODE& m) {
-                return m.width >= width && m.height >= height && hasDepth(m.format);
-            });
+            mode = find(
+                [&](const VQ_D3D_MODE& m) { return m.width >= width && m.height >= height && hasDepth(m.format); });
     return mode == end ? 0 : static_cast<uint32_t>(mode - begin);
 }
 
@@ -114,10 +113,9 @@ HRESULT VQ_D3DApp::findAdaptersAndDisplayModes(uint32_t* modeCount, const VQ_D3D
     HRESULT result = createDirect3D();
     if (SUCCEEDED(result))
         result = enumerate();
-    if (FAILED(result) ||
-        !DEBUG_require(adapterNumber < m_adapterCount, "adapterNumber<m_dwNumAdapters",
-                       "findAdaptersAndDisplayModes() : Num adapters = %d , looking for adapter %d", m_adapterCount,
-                       adapterNumber))
+    if (FAILED(result) || !DEBUG_require(adapterNumber < m_adapterCount, "adapterNumber<m_dwNumAdapters",
+                                         "findAdaptersAndDisplayModes() : Num adapters = %d , looking for adapter %d",
+                                         m_adapterCount, adapterNumber))
         return FAILED(result) ? result : E_FAIL;
     *modeCount = m_adapters[adapterNumber].devices[0].modeCount;
     *modes = m_adapters[adapterNumber].devices[0].modes;
@@ -257,15 +255,17 @@ HRESULT VQ_D3DApp::selectAdapter(const FINDINGS& findings)
                 m_startWindowed = inWindow;
                 return D3D_OK;
             }
-    showError(!findings.device ? "No hardware-accelerated Direct3D devices\nwere found."
-              : !findings.mode ? "This application requires functionality that is\nnot available on your Direct3D "
-                                 "hardware\naccelerator."
-              : !findings.windowed ? "Your Direct3D hardware accelerator cannot\nrender into a window.\n"
-              : !findings.windowedOnDesktop ? "Your Direct3D hardware accelerator cannot\nrender into a window with "
-                                              "the current\ndesktop display settings.\n"
-                                            : "This application requires functionality that is\nnot available on your "
-                                              "Direct3D hardware\naccelerator with the current desktop display\n"
-                                              "settings.\n");
+    const struct { bool applies; const char* text; } reasons[] = {
+        {!findings.device,            "No hardware-accelerated Direct3D devices\nwere found."},
+        {!findings.mode,              "This application requires functionality that is\nnot available on your Direct3D "
+                                      "hardware\naccelerator."},
+        {!findings.windowed,          "Your Direct3D hardware accelerator cannot\nrender into a window.\n"},
+        {!findings.windowedOnDesktop, "Your Direct3D hardware accelerator cannot\nrender into a window with the "
+                                      "current\ndesktop display settings.\n"},
+        {true,                        "This application requires functionality that is\nnot available on your Direct3D "
+                                      "hardware\naccelerator with the current desktop display\nsettings.\n"},
+    };
+    showError(std::ranges::find_if(reasons, [](const auto& reason) { return reason.applies; })->text);
     return E_FAIL;
 }
 
@@ -279,10 +279,11 @@ void VQ_D3DApp::checkDriver() const
     DEBUG_printf(" VIDEO CARD driverVersion Lo Part: = %08x \n", static_cast<uint32_t>(version));
     for (const auto& [vendor, oldest] : DRIVERS)
         if (vendor == identifier.VendorId && version < oldest)
-            MessageBoxA(nullptr,
-                        "WARNING: You are running with old graphic card drivers.\nYou should upgrade them to the latest "
-                        "version\nto prevent any problems.\n\nPress OK to continue\n",
-                        "Warning", MB_ICONWARNING);
+            MessageBoxA(
+                nullptr,
+                "WARNING: You are running with old graphic card drivers.\nYou should upgrade them to the latest "
+                "version\nto prevent any problems.\n\nPress OK to continue\n",
+                "Warning", MB_ICONWARNING);
 }
 
 uint32_t VQ_D3DApp::listDisplayModes(VQ_D3D_MENU_MODE* list, uint32_t maximum)

@@ -1,10 +1,11 @@
 // Making the device, and changing between a window and the whole screen.
+#include <cstdio>
+
 #include "base/debug/debug.h"
 #include "base/startup/startup.h"
 #include "base/startup/videomode.h"
 #include "render/device/device_local.h"
 #include "render/drawing/drawing.h"
-#include "render/state/devicestate.h"
 #include "render/surfaces/surfaces.h"
 
 namespace {
@@ -120,7 +121,6 @@ HRESULT VQ_D3DApp::createD3DDevice(HWND window, bool windowed)
         VQ_D3D_errorBox(text, result);
         return E_FAIL;
     }
-    _D3D_VQ_RENDER_resync();
     moveBack(window, m_window.place);
     VQ_DEVICE_clearScreen();
     return D3D_OK;
@@ -157,5 +157,9 @@ HRESULT VQ_D3DApp::switchWindowMode(HWND window, bool windowed)
     VQ_D3D_setGamma(VQ_D3D_getGamma());
     if (windowed)
         moveBack(window, m_window.place);
+    const VQ_SURFACE* frame = g_frame.surface;
+    DEBUG_printf("screen/render wid/hgt = %d %d (%d %d)\n", VIDMODE_getWidth(), VIDMODE_getHeight(),
+                 frame ? frame->desc.width : 0, frame ? frame->desc.height : 0);
+    VQ_DEVICE_clearScreen();
     return D3D_OK;
 }

@@ -40,7 +40,7 @@ void checkVideoMode()
 bool VQ_DEVICE_open()
 {
     const bool is16Bit = VIDMODE_getBpp() == 16;
-    DEBUG_require(is16Bit || VIDMODE_getBpp() == 32, "VIDMODE_getBpp() == 32");
+    DEBUG_require(is16Bit || VIDMODE_getBpp() == 32, "VIDMODE_getBpp() == 32", "[VQ] Unknown colour depth");
     g_device = {.backBufferFormat = is16Bit ? D3DFMT_R5G6B5 : D3DFMT_A8R8G8B8,
                 .depthFormat = is16Bit ? D3DFMT_D16 : D3DFMT_D24S8};
     g_device.firstFormat = g_device.backBufferFormat;
@@ -91,8 +91,8 @@ void VQ_DEVICE_createDepthSurface()
     if (FAILED(result)) {
         char text[256];
         std::snprintf(text, sizeof text,
-                      "Failed to Create D3D depth stencil surface! \n\n Width = %u\n Height = %u\n Format = %s\n", width,
-                      height, VQ_D3D_formatName(parameters.AutoDepthStencilFormat));
+                      "Failed to Create D3D depth stencil surface! \n\n Width = %u\n Height = %u\n Format = %s\n",
+                      width, height, VQ_D3D_formatName(parameters.AutoDepthStencilFormat));
         VQ_D3D_errorBox(text, result);
     }
     DEBUG_require(SUCCEEDED(g_device.d3d->SetDepthStencilSurface(g_device.depthSurface)), "hRes==D3D_OK",
@@ -126,14 +126,15 @@ bool VQ_D3DApp::initAfterCreate()
                   "caps.MaxSimultaneousTextures>=VQ_RS_NUM_TEX_STAGES",
                   "D3D device supports %d simultaneous textures. VQ requires %d simultaneous textures!",
                   caps.MaxSimultaneousTextures, VQ_RS_NUM_TEX_STAGES);
-    g_device.powersOfTwoOnly = (caps.TextureCaps & (D3DPTEXTURECAPS_POW2 | D3DPTEXTURECAPS_NONPOW2CONDITIONAL)) ==
-                               D3DPTEXTURECAPS_POW2;
+    g_device.powersOfTwoOnly =
+        (caps.TextureCaps & (D3DPTEXTURECAPS_POW2 | D3DPTEXTURECAPS_NONPOW2CONDITIONAL)) == D3DPTEXTURECAPS_POW2;
     g_device.hasBorderAddressing = caps.TextureAddressCaps & D3DPTADDRESSCAPS_BORDER;
     g_device.hasDepthBias = caps.RasterCaps & (D3DPRASTERCAPS_DEPTHBIAS | D3DPRASTERCAPS_SLOPESCALEDEPTHBIAS);
     checkBlendCaps();
     VQ_DEVICE_report(g_device.hasBorderAddressing ? "can do 'D3DTADDRESS_BORDER'\n" : "");
     VQ_DEVICE_createDepthSurface();
     VQ_RENDER_initFrameBuffers();
+    _D3D_VQ_RENDER_resync();
     return true;
 }
 
@@ -203,6 +204,7 @@ void VQ_D3D_errorBox(const char* text, HRESULT result)
 {
     char message[1024];
     const bool failed = FAILED(result);
-    std::snprintf(message, sizeof message, "%s%s%s", text, failed ? "\n\n" : "", failed ? DXGetErrorString9A(result) : "");
+    std::snprintf(message, sizeof message, "%s%s%s", text, failed ? "\n\n" : "",
+                  failed ? DXGetErrorString9A(result) : "");
     MessageBoxA(nullptr, message, "VQ ERROR", MB_ICONERROR);
 }

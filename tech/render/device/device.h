@@ -16,7 +16,7 @@ struct VQ_DEVICE {
     D3DFORMAT firstFormat;       ///< The format at the open.
     D3DFORMAT depthFormat;
     IDirect3DSurface9* depthSurface;
-    VQ_SURFACE* surfaces;        ///< All of them; they are made anew after a reset.
+    VQ_SURFACE* surfaces;  ///< All of them; they are made anew after a reset.
     MUTEX* surfacesMutex;
 
     bool powersOfTwoOnly;  ///< Textures must have such sides.

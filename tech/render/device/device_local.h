@@ -82,6 +82,8 @@ private:
     D3DFORMAT chooseDepthFormat(UINT ordinal, D3DDEVTYPE type, D3DFORMAT display) const;
     HRESULT selectAdapter(const FINDINGS& findings);
     void checkDriver() const;
+    void followMouse(HWND window);
+    LRESULT takeSize(HWND window);
     void setParameters(HWND window, bool windowed, UINT width, UINT height, D3DFORMAT format);
 
     uint32_t m_adapterCount;
@@ -95,9 +97,9 @@ constexpr char VQ_D3D_CAPTION[] = "VQ ENGINE";
 constexpr bool VQ_D3D_is32Bit(D3DFORMAT format) { return format >= D3DFMT_R8G8B8 && format <= D3DFMT_X8R8G8B8; }
 constexpr bool VQ_D3D_is16Bit(D3DFORMAT format) { return format >= D3DFMT_R5G6B5 && format <= D3DFMT_A1R5G5B5; }
 
-bool VQ_DEVICE_wantsWindow();                             ///< What the video mode asks for.
+bool VQ_DEVICE_wantsWindow();                                ///< What the video mode asks for.
 void VQ_DEVICE_setVideoSize(int32_t width, int32_t height);  ///< Tells the video mode.
-void VQ_DEVICE_takeFormat(D3DFORMAT format);              ///< The back buffer's from now on, as this device has it.
+void VQ_DEVICE_takeFormat(D3DFORMAT format);                 ///< The back buffer's from now on, as this device has it.
 HRESULT VQ_DEVICE_takeDesktopFormat();
 void VQ_DEVICE_clearScreen();
 void VQ_DEVICE_createDepthSurface();

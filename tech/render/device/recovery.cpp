@@ -108,6 +108,7 @@ bool rebuild(CHANGE change)
     if (FAILED(applyChange(change)))
         return false;
     restoreResources();
+    g_d3dApp->m_modePicked = false;
     s_watch = {.size = getWindowSize()};
     return true;
 }

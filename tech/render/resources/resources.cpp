@@ -1,7 +1,7 @@
 #include "render/resources/resources.h"
 
-#include <utility>
 #include <cstring>
+#include <utility>
 
 #include "base/containers/blocklist.h"
 #include "base/debug/debug.h"
@@ -115,8 +115,8 @@ int32_t VQ_ResourceType::freeResource(VQ_BaseResource* resource)
     const bool isCounted = resource->getRef() != 0;
     resource->release();
     // A record that somebody still refers to stays; so does one that was given back before.
-    if (!isCounted || !DEBUG_require(resource->getRef() == 0, "resource->getRef() == 0",
-                                     "[VQ] Reference count is not zero!"))
+    if (!isCounted ||
+        !DEBUG_require(resource->getRef() == 0, "resource->getRef() == 0", "[VQ] Reference count is not zero!"))
         return 0;
     unlink(resource);
     switch (resource->method) {

@@ -1,14 +1,16 @@
 #include "render/textures/textures.h"
 
-#include <cmath>
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
+#include <span>
 
 #include "base/containers/hashname.h"
 #include "base/debug/debug.h"
 #include "base/files/files.h"
 #include "base/memory/memory.h"
 #include "base/threads/threads.h"
+#include "render/device/device.h"
 #include "render/library/library.h"
 #include "render/surfaces/surfaces.h"
 #include "render/textures/textures_local.h"
@@ -162,6 +164,15 @@ VQ_Texture* VQ_DB_firstTexture()
     return s_textures.first;
 }
 
+void VQ_setTextureDetail(uint32_t levels)
+{
+    g_device.textureDetail = levels;
+    const MUTEX_LOCK lock(s_textures.mutex);
+    for (VQ_Texture* texture = s_textures.first; texture; texture = texture->next)
+        if (texture->origin == VQ_TEXTURE_ORIGIN_FILE && !texture->animation)
+            VQ_DB_reloadTexture(texture);
+}
+
 void VQ_TEXTURE_addReference(VQ_Texture* texture)
 {
     if (!texture)
@@ -196,7 +207,8 @@ VQ_Texture* VQ_TEXTURE_getAnimationFrame(VQ_Texture* texture)
     const uint32_t milliseconds = duration ? VQ_getClock(vq.rs.timer).milliseconds % duration : 0;
     const float time = static_cast<float>(milliseconds) * 0.001f;
     size_t current = 0;
-    while (duration && current + 1 < frames.size() && !(frames[current].start <= time && time < frames[current + 1].start))
+    while (duration && current + 1 < frames.size() &&
+           !(frames[current].start <= time && time < frames[current + 1].start))
         current++;
     return animation.current = frames.empty() ? nullptr : frames[current].texture;
 }
@@ -235,7 +247,8 @@ void VQ_TEXTURE_attachSurface(VQ_Texture* texture, VQ_SURFACE* surface)
                       "[VQ] The surface is already attached to a texture!") &&
         DEBUG_require(texture->width == static_cast<uint32_t>(surface->desc.width), "surface->desc.width == m_width",
                       "[VQ] The surface X size is different to the Texture X size!") &&
-        DEBUG_require(texture->height == static_cast<uint32_t>(surface->desc.height), "surface->desc.height == m_height",
+        DEBUG_require(texture->height == static_cast<uint32_t>(surface->desc.height),
+                      "surface->desc.height == m_height",
                       "[VQ] The surface Y size is different to the Texture Y size!");
     if (!fits)
         return;
@@ -275,7 +288,8 @@ void VQ_TEXTURE_releaseData(VQ_Texture* texture)
         VQ_TEXTURE_detachSurface(texture);
     if (texture->d3d)
         texture->d3d->Release();
-    MEM_free(texture->fontData);
+    if (texture->fontData)
+        MEM_free(texture->fontData);
     texture->animation = nullptr;
     texture->d3d = nullptr;
     texture->fontData = nullptr;
