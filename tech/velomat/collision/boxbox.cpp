@@ -7,7 +7,8 @@ namespace {
 /// Cosine of the angle below which faces lie on each other, and edges along each other.
 constexpr float PARALLEL = 1 - CONTACT_TOLERANCE * CONTACT_TOLERANCE / 2;
 
-/// Edges this close to parallel (square of the sine) give an axis of rounding errors, which would part boxes that touch.
+/// Edges this close to parallel (square of the sine) give an axis of rounding errors, which would part boxes that
+/// touch.
 constexpr float SAME_DIRECTION = 1e-6f;
 
 /// Two boxes, each as the other sees it.
@@ -46,8 +47,8 @@ bool TestFaces(const BOX_PAIR& p, SEPARATION* least)
 {
     for (int i = 0; i < 3; ++i) {
         const float* size = p.size[i];
-        const float depth = p.halfA[i] + size[0] * p.halfB[0] + size[1] * p.halfB[1] + size[2] * p.halfB[2] -
-                            std::fabs(p.offsetA[i]);
+        const float depth =
+            p.halfA[i] + size[0] * p.halfB[0] + size[1] * p.halfB[1] + size[2] * p.halfB[2] - std::fabs(p.offsetA[i]);
         if (depth < 0)
             return false;
         least->Offer(SEPARATION::FACE_OF_A, i, 0, depth);
@@ -154,7 +155,8 @@ struct MANIFOLD {
     }
     bool AddCorners(const FACE& face, const COORDINATES (&corners)[4])
     {
-        return std::ranges::all_of(corners, [&](const auto& corner) { return !face.Covers(corner) || Add(face, corner); });
+        return std::ranges::all_of(corners,
+                                   [&](const auto& corner) { return !face.Covers(corner) || Add(face, corner); });
     }
     bool AddCrossings(const FACE& face, const COORDINATES (&corners)[4], const FACE& other);
     void KeepBetter();
@@ -163,7 +165,10 @@ struct MANIFOLD {
 /// Where the outlines of both faces cross.
 bool MANIFOLD::AddCrossings(const FACE& face, const COORDINATES (&corners)[4], const FACE& other)
 {
-    const struct { int axis, along; float value; } edges[] = {
+    const struct {
+        int axis, along;
+        float value;
+    } edges[] = {
         {face.v, face.u, face.half[face.v]},
         {face.u, face.v, -face.half[face.u]},
         {face.v, face.u, -face.half[face.v]},
@@ -228,7 +233,7 @@ bool AddFaceContacts(const BOX_PAIR& p, int axisA, int axisB, MANIFOLD* manifold
     return manifold->AddCorners(faceB, cornersOfA) && manifold->AddCorners(faceA, cornersOfB) &&
            (manifold->count >= 5 || manifold->AddCrossings(faceB, cornersOfA, faceA));
 }
-} // namespace
+}  // namespace
 
 bool BoxBoxOverlap(const CBox& a, const CBox& b)
 {

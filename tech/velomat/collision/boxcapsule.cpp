@@ -206,7 +206,8 @@ void BOX_CAPSULE::WriteEdge(int axis)
     edge[j] = -SignOf(normal[j]) * m_size[j];
     edge[k] = -SignOf(normal[k]) * m_size[k];
     float s, t;
-    ClosestPointsOnLines(ToVector(m_middle), Unit(ToVector(m_half)), ToVector(edge), kIdentityMatrix33.row[axis], &s, &t);
+    ClosestPointsOnLines(ToVector(m_middle), Unit(ToVector(m_half)), ToVector(edge), kIdentityMatrix33.row[axis], &s,
+                         &t);
     edge[axis] = t;
     Write(edge, normal, m_least.depth);
 }
@@ -223,7 +224,7 @@ int32_t BOX_CAPSULE::WriteContacts(CONTACT_POINT* contacts, int32_t capacity)
         WriteEdge(m_least.axis);
     return m_count;
 }
-} // namespace
+}  // namespace
 
 bool BoxCapsuleContacts(const CBox& box, const CCapsule& capsule, CONTACT_POINT* contacts, int32_t* count)
 {

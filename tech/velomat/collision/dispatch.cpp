@@ -90,7 +90,7 @@ PAIR FindPair(const CPrimitive& asked, const CPrimitive& other)
     const auto row = static_cast<uint32_t>(asked.kind), column = static_cast<uint32_t>(other.kind);
     return row < 4 && column < 4 ? PAIRS[row][column] : PAIR{};
 }
-} // namespace
+}  // namespace
 
 bool CPrimitive::Overlaps(const CPrimitive& other) const
 {

@@ -34,8 +34,8 @@ BALL Through(const SUPPORT& support)
     const float volume = dot(cross(a, b), c);
     if (volume * volume <= FLAT * dot(a, a) * dot(b, b) * dot(c, c))
         return {{}, FLT_MAX};
-    const CVector3 toCentre = (cross(b, c) * dot(a, a) + cross(c, a) * dot(b, b) + cross(a, b) * (isSolid ? dot(c, c) : 0)) *
-                              (0.5f / volume);
+    const CVector3 toCentre =
+        (cross(b, c) * dot(a, a) + cross(c, a) * dot(b, b) + cross(a, b) * (isSolid ? dot(c, c) : 0)) * (0.5f / volume);
     return {origin + toCentre, dot(toCentre, toCentre)};
 }
 
@@ -66,7 +66,7 @@ BALL Grow(SUPPORT* support, const CVector3& point)
     }
     return best;
 }
-} // namespace
+}  // namespace
 
 void ComputeEnclosingSphere(std::span<const CVector3> points, CSphere* sphere)
 {

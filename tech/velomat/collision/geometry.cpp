@@ -25,7 +25,8 @@ void ClosestPoints(const LINE_PART& first, const LINE_PART& second, float* s, fl
     *s = Within((uw + uv * *t) * perU, first.end);
 }
 
-bool ClosestPointsOnLines(const CVector3& p, const CVector3& u, const CVector3& q, const CVector3& v, float* s, float* t)
+bool ClosestPointsOnLines(const CVector3& p, const CVector3& u, const CVector3& q, const CVector3& v, float* s,
+                          float* t)
 {
     const float cosine = dot(u, v), square = 1 - cosine * cosine;
     *s = *t = 0;

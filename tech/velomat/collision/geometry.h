@@ -13,8 +13,12 @@ struct COORDINATES {
 };
 constexpr COORDINATES ByAxis(const CVector3& v) { return {v.x, v.y, v.z}; }
 constexpr CVector3 ToVector(const COORDINATES& c) { return {c[0], c[1], c[2]}; }
-constexpr COORDINATES operator+(const COORDINATES& a, const COORDINATES& b) { return {a[0] + b[0], a[1] + b[1], a[2] + b[2]}; }
-constexpr COORDINATES operator-(const COORDINATES& a, const COORDINATES& b) { return {a[0] - b[0], a[1] - b[1], a[2] - b[2]}; }
+constexpr COORDINATES operator+(const COORDINATES& a, const COORDINATES& b) {
+    return {a[0] + b[0], a[1] + b[1], a[2] + b[2]};
+}
+constexpr COORDINATES operator-(const COORDINATES& a, const COORDINATES& b) {
+    return {a[0] - b[0], a[1] - b[1], a[2] - b[2]};
+}
 constexpr COORDINATES operator*(const COORDINATES& a, float s) { return {a[0] * s, a[1] * s, a[2] * s}; }
 constexpr float dot(const COORDINATES& a, const COORDINATES& b) { return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]; }
 constexpr int Next(int axis) { return axis == 2 ? 0 : axis + 1; }
@@ -36,11 +40,13 @@ inline bool LinesPassFarther(const CVector3& p, const CVector3& u, const CVector
 /// smallest s.
 void ClosestPoints(const LINE_PART& first, const LINE_PART& second, float* s, float* t);
 /// The same for lines without end, with unit directions; parallel ones are compared at p and q.
-bool ClosestPointsOnLines(const CVector3& p, const CVector3& u, const CVector3& q, const CVector3& v, float* s, float* t);
+bool ClosestPointsOnLines(const CVector3& p, const CVector3& u, const CVector3& q, const CVector3& v, float* s,
+                          float* t);
 
 /// Whether the way between two points crosses, seen along the third axis, the edge of a rectangle: at `value` on one
 /// axis, within +-half on the other. t is the part of the way before it.
-bool CrossesEdge(const COORDINATES& from, const COORDINATES& to, int axis, float value, int other, float half, float* t);
+bool CrossesEdge(const COORDINATES& from, const COORDINATES& to, int axis, float value, int other, float half,
+                 float* t);
 
 /// Only a ray along (v1 - v0) x (v2 - v0) can hit, before its origin too: t has any sign.
 bool RayTriangle(const CVector3& v0, const CVector3& v1, const CVector3& v2, const CVector3& origin,

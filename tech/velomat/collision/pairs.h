@@ -1,5 +1,5 @@
-/// The routines behind CPrimitive::Collide and Overlaps. The first shape is the contact's body A. They answer whether the
-/// shapes touch; a contact between shapes with one centre may come without a normal.
+/// The routines behind CPrimitive::Collide and Overlaps. The first shape is the contact's body A. They answer whether
+/// the shapes touch; a contact between shapes with one centre may come without a normal.
 #pragma once
 #include "velomat/collision/primitives.h"
 

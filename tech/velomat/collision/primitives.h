@@ -38,7 +38,9 @@ public:
 
 protected:
     CPrimitive(PrimitiveKind itsKind, const CVector3& at, CRigidBody* owner = nullptr)
-        : position(at), body(owner), kind(itsKind) {}
+        : position(at), body(owner), kind(itsKind)
+    {
+    }
     virtual void Place(const CVector3& point, const CMatrix33& /*axes*/) { position = point; }
 };
 
@@ -65,7 +67,9 @@ class CSphere : public CPrimitive
 public:
     CSphere() : CSphere({}, 1, nullptr) {}
     CSphere(const CVector3& centre, float itsRadius, CRigidBody* owner)
-        : CPrimitive(PrimitiveKind::Sphere, centre, owner), radius(itsRadius) {}
+        : CPrimitive(PrimitiveKind::Sphere, centre, owner), radius(itsRadius)
+    {
+    }
 
     float GetBoundingRadius() const override { return radius; }
 
@@ -97,7 +101,9 @@ class CLineSegment : public CPrimitive
 public:
     CLineSegment() : CLineSegment({}, {0, 0, 1}, 1) {}
     CLineSegment(const CVector3& start, const CVector3& direction, float length)
-        : CPrimitive(PrimitiveKind::Segment, start), segmentVector(direction * length) {}
+        : CPrimitive(PrimitiveKind::Segment, start), segmentVector(direction * length)
+    {
+    }
 
     float DistanceSquaredToPoint(const CVector3& point) const;
     /// Where the segment meets the surface, and the surface's normal there. Nothing useful is written for a miss.

@@ -25,13 +25,15 @@ static void LeaveBox(const CBox& box, const CSphere& sphere, const COORDINATES& 
 
     COORDINATES point = centre;
     point[axis] = side * half[axis];
-    *contact = {box.position + ToWorld(box.orientation, ToVector(point)), depth(axis), box.orientation.row[axis] * -side};
+    *contact = {box.position + ToWorld(box.orientation, ToVector(point)), depth(axis),
+                box.orientation.row[axis] * -side};
 }
 
 bool BoxSphereContact(const CBox& box, const CSphere& sphere, CONTACT_POINT* contact)
 {
     const CVector3 centre = ToLocal(box.orientation, sphere.position - box.position), &half = box.halfExtents;
-    const CVector3 nearest = {std::min(std::max(centre.x, -half.x), half.x), std::min(std::max(centre.y, -half.y), half.y),
+    const CVector3 nearest = {std::min(std::max(centre.x, -half.x), half.x),
+                              std::min(std::max(centre.y, -half.y), half.y),
                               std::min(std::max(centre.z, -half.z), half.z)};
     const CVector3 offset = nearest - centre;
     const float square = dot(offset, offset);

@@ -49,7 +49,8 @@ bool BoxSegmentContact(const CBox& box, const CLineSegment& segment, CONTACT_POI
     const bool fromOutside = enterAxis >= 0 && (enter < leave || leave == 1);
     const int axis = fromOutside ? enterAxis : leaveAxis;
     const float side = std::copysign(1.0f, way[axis]) * (fromOutside ? -1 : 1);
-    *contact = {segment.position + segment.segmentVector * (fromOutside ? enter : leave), 0, box.orientation.row[axis] * side};
+    *contact = {segment.position + segment.segmentVector * (fromOutside ? enter : leave), 0,
+                box.orientation.row[axis] * side};
     return true;
 }
 
@@ -84,7 +85,8 @@ static float PassCore(const CCapsule& capsule, const CLineSegment& segment, CVec
     if (LinesPassFarther(capsule.position, capsule.axis, segment.position, segment.segmentVector, capsule.radius))
         return -1;
     float s, t;
-    ClosestPoints({segment.position, segment.segmentVector, 1}, {capsule.position, capsule.axis, capsule.length}, &s, &t);
+    ClosestPoints({segment.position, segment.segmentVector, 1}, {capsule.position, capsule.axis, capsule.length}, &s,
+                  &t);
     *onSegment = segment.position + segment.segmentVector * s;
     *onCore = capsule.position + capsule.axis * t;
     return capsule.radius * capsule.radius - VEC3_distanceSq(onSegment, onCore);

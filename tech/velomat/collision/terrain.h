@@ -12,19 +12,21 @@ struct TERRAIN {
     std::span<const CVector3> normals;  ///< One a triangle, towards (vertex 2 - vertex 0) x (vertex 1 - vertex 0).
 };
 
-/// `count` is the room for contacts, then how many were written. Body A is the shape's, body B the fixed world. False when
-/// the room or the pool came to its end before the search did; what was found until then is good.
-/// An edge counts as flat when its triangles bend by less than the tolerance.
+/// `count` is the room for contacts, then how many were written. Body A is the shape's, body B the fixed world. False
+/// when the room or the pool came to its end before the search did; what was found until then is good. An edge counts
+/// as flat when its triangles bend by less than the tolerance.
 struct SphereTerrainCD {
-    static bool Collide(const CSphere& sphere, const TERRAIN& terrain, float flatTolerance, CContact* contacts, int32_t* count);
+    static bool Collide(const CSphere& sphere, const TERRAIN& terrain, float flatTolerance, CContact* contacts,
+                        int32_t* count);
 };
 struct CapsuleTerrainCD {
-    static bool Collide(const CCapsule& capsule, const TERRAIN& terrain, float flatTolerance, CContact* contacts, int32_t* count);
+    static bool Collide(const CCapsule& capsule, const TERRAIN& terrain, float flatTolerance, CContact* contacts,
+                        int32_t* count);
 };
 struct BoxTerrainCD {
     /// The end tolerance lets an edge reach a little past a vertex where it goes on almost straight.
-    static bool Collide(const CBox& box, const TERRAIN& terrain, float endTolerance, float flatTolerance, CContact* contacts,
-                        int32_t* count);
+    static bool Collide(const CBox& box, const TERRAIN& terrain, float endTolerance, float flatTolerance,
+                        CContact* contacts, int32_t* count);
 };
 
 /// Where these calls take their memory from; each starts anew.

@@ -9,10 +9,12 @@ namespace {
 class BOX_ON_GROUND
 {
 public:
-    BOX_ON_GROUND(const CBox& box, TERRAIN_CONTACTS* contacts) : m_box(box), m_size(ByAxis(box.halfExtents)), m_contacts(*contacts)
+    BOX_ON_GROUND(const CBox& box, TERRAIN_CONTACTS* contacts)
+        : m_box(box), m_size(ByAxis(box.halfExtents)), m_contacts(*contacts)
     {
         for (int i = 0; i < 8; ++i)
-            m_corners[i] = {i & 1 ? m_size[0] : -m_size[0], i & 2 ? m_size[1] : -m_size[1], i & 4 ? m_size[2] : -m_size[2]};
+            m_corners[i] = {i & 1 ? m_size[0] : -m_size[0], i & 2 ? m_size[1] : -m_size[1],
+                            i & 4 ? m_size[2] : -m_size[2]};
     }
     bool Build(const TERRAIN& terrain, float flatTolerance);
 
@@ -172,7 +174,8 @@ void BOX_ON_GROUND::TouchPit(int32_t vertex)
             return dot(offset, ground.points[ground.edges[edge].OtherEnd(vertex)] - pit) > 0;
         };
         const auto isAbove = [&](int32_t triangle) { return dot(ground.triangles[triangle].normal, offset) >= 0; };
-        if (std::ranges::none_of(ground.edgesAt[vertex], leadsTo) && !std::ranges::all_of(ground.trianglesAt[vertex], isAbove))
+        if (std::ranges::none_of(ground.edgesAt[vertex], leadsTo) &&
+            !std::ranges::all_of(ground.trianglesAt[vertex], isAbove))
             Add(corner, VEC3_length(&offset), -Unit(offset));
     }
 }
@@ -188,17 +191,19 @@ void BOX_ON_GROUND::TouchValley(const TERRAIN_EDGE& edge)
     for (const CVector3& corner : m_corners) {
         const CVector3 offset = corner - start;
         const float part = dot(way, offset);
-        if (IsBehind(ground.triangles[edge.first.triangle], corner) && IsBehind(ground.triangles[edge.last.triangle], corner) &&
-            dot(toFirst, offset) < 0 && dot(toLast, offset) < 0 && part > 0 && part < length) {
+        if (IsBehind(ground.triangles[edge.first.triangle], corner) &&
+            IsBehind(ground.triangles[edge.last.triangle], corner) && dot(toFirst, offset) < 0 &&
+            dot(toLast, offset) < 0 && part > 0 && part < length)
+        {
             const CVector3 out = -across(offset);
             Add(corner, VEC3_length(&out), Unit(out));
         }
     }
 }
-} // namespace
+}  // namespace
 
-bool BoxTerrainCD::Collide(const CBox& box, const TERRAIN& terrain, float endTolerance, float flatTolerance, CContact* contacts,
-                           int32_t* count)
+bool BoxTerrainCD::Collide(const CBox& box, const TERRAIN& terrain, float endTolerance, float flatTolerance,
+                           CContact* contacts, int32_t* count)
 {
     TERRAIN_CONTACTS found(box, contacts, count);
     BOX_ON_GROUND pair(box, &found);

@@ -38,7 +38,8 @@ void ROUND_CONTACTS::TouchFace(const TERRAIN_TRIANGLE& triangle, const CVector3&
         Add({core - triangle.normal * m_radius, m_radius + depth, triangle.normal});
 }
 
-void ROUND_CONTACTS::TouchEdgeAt(const TERRAIN_EDGE& edge, const CVector3& core, const CVector3& offset, bool mayHavePassed)
+void ROUND_CONTACTS::TouchEdgeAt(const TERRAIN_EDGE& edge, const CVector3& core, const CVector3& offset,
+                                 bool mayHavePassed)
 {
     const CVector3 &first = m_ground.NormalOf(edge.first), &last = m_ground.NormalOf(edge.last);
     const float bend = dot(first, last), a = dot(first, offset), b = dot(last, offset);
@@ -76,7 +77,8 @@ void ROUND_CONTACTS::TouchVertex(int32_t vertex, const CVector3& core)
 }
 
 /// Where a capsule's core passes an edge: beside it, or with an end.
-void TouchEdgeWithCore(const CCapsule& capsule, const TOPOLOGY& ground, const TERRAIN_EDGE& edge, ROUND_CONTACTS* contacts)
+void TouchEdgeWithCore(const CCapsule& capsule, const TOPOLOGY& ground, const TERRAIN_EDGE& edge,
+                       ROUND_CONTACTS* contacts)
 {
     const CVector3 &start = ground.points[edge.vertices[0]], along = ground.points[edge.vertices[1]] - start;
     const CVector3 offset = capsule.position - start, end = capsule.position + capsule.axis * capsule.length;
@@ -105,9 +107,10 @@ bool IsPeak(const TERRAIN_VERTEX& vertex)
 {
     return vertex.isInterior && !vertex.isAllFlat;
 }
-} // namespace
+}  // namespace
 
-bool SphereTerrainCD::Collide(const CSphere& sphere, const TERRAIN& terrain, float flatTolerance, CContact* contacts, int32_t* count)
+bool SphereTerrainCD::Collide(const CSphere& sphere, const TERRAIN& terrain, float flatTolerance, CContact* contacts,
+                              int32_t* count)
 {
     TOPOLOGY ground;
     ROUND_CONTACTS found(sphere, sphere.radius, ground, contacts, count);

@@ -26,7 +26,8 @@ void* CollisionDetection::allocate(uint32_t size)
 template<class RECORD>
 bool VERTEX_LISTS::Fill(std::span<const RECORD> records, size_t vertexCount)
 {
-    if (!TakeFromPool(&m_starts, vertexCount + 1) || !TakeFromPool(&m_items, records.size() * std::tuple_size_v<decltype(RECORD::vertices)>))
+    if (!TakeFromPool(&m_starts, vertexCount + 1) ||
+        !TakeFromPool(&m_items, records.size() * std::tuple_size_v<decltype(RECORD::vertices)>))
         return false;
     for (const RECORD& record : records)
         for (const int32_t vertex : record.vertices)
@@ -44,13 +45,15 @@ bool TOPOLOGY::Build(const TERRAIN& terrain, float flatTolerance)
 {
     const size_t triangleCount = terrain.triangles.size();
     points = terrain.vertices;
-    if (!TakeFromPool(&triangles, triangleCount) || !TakeFromPool(&edges, 3 * triangleCount) || !TakeFromPool(&vertices, points.size()))
+    if (!TakeFromPool(&triangles, triangleCount) || !TakeFromPool(&edges, 3 * triangleCount) ||
+        !TakeFromPool(&vertices, points.size()))
         return false;
     AddTriangles(terrain);
     for (TERRAIN_EDGE& edge : edges)
         edge.isFlat = IsFlat(edge, flatTolerance);
 
-    if (!edgesAt.Fill<TERRAIN_EDGE>(edges, points.size()) || !trianglesAt.Fill<TERRAIN_TRIANGLE>(triangles, points.size()))
+    if (!edgesAt.Fill<TERRAIN_EDGE>(edges, points.size()) ||
+        !trianglesAt.Fill<TERRAIN_TRIANGLE>(triangles, points.size()))
         return false;
     for (size_t i = 0; i < points.size(); ++i)
         vertices[i] = Describe(static_cast<int32_t>(i));
