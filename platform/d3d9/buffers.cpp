@@ -56,13 +56,13 @@ GPU_OBJECT BUFFER_STORE::Prepare()
     return m_object;
 }
 
-template <class INTERFACE>
+template<class INTERFACE>
 BUFFER<INTERFACE>::~BUFFER()
 {
     this->m_device.Forget(&m_store);
 }
 
-template <class INTERFACE>
+template<class INTERFACE>
 HRESULT BUFFER<INTERFACE>::Unlock()
 {
     const HRESULT result = m_store.Unlock();

@@ -34,7 +34,7 @@ private:
     GPU_OBJECT m_object;
 };
 
-template <class INTERFACE>
+template<class INTERFACE>
 class BUFFER final : public RESOURCE_OF<INTERFACE>
 {
 public:

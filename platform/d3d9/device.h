@@ -24,10 +24,13 @@ enum CHANGE : uint32_t {
     CHANGE_FIRST_GROUP = 1 << 16,  ///< Then a bit for each UNIFORM_GROUP.
     CHANGE_ALL = ~0u,
 };
-constexpr uint32_t changeOf(UNIFORM_GROUP group) { return CHANGE_FIRST_GROUP << group; }
+constexpr uint32_t changeOf(UNIFORM_GROUP group)
+{
+    return CHANGE_FIRST_GROUP << group;
+}
 
 /// A compiled vertex or pixel program; what it was translated to outlives it.
-template <class INTERFACE>
+template<class INTERFACE>
 class SHADER final : public RESOURCE_OF<INTERFACE>
 {
 public:
@@ -146,7 +149,7 @@ public:
     void Enrol(const RESOURCE& resource);
     void Retire(RESOURCE* resource);  ///< Its last reference is gone.
     void NoteWriting() { m_isWritten.store(true, std::memory_order_release); }
-    void Forget(const void* part);    ///< Whatever is bound and about to be destroyed.
+    void Forget(const void* part);  ///< Whatever is bound and about to be destroyed.
 
     // For tests.
     void StartRecording() { m_calls = std::make_unique<std::vector<D3D_CALL>>(); }

@@ -55,8 +55,11 @@ void DEVICE::ApplyDepth()
 void DEVICE::ApplyBlending()
 {
     static constexpr GLenum FACTORS[] = {
-        GL_ZERO,      GL_ZERO,      GL_ONE,       GL_SRC_COLOR,           GL_ONE_MINUS_SRC_COLOR, GL_SRC_ALPHA,
-        GL_ONE_MINUS_SRC_ALPHA,     GL_DST_ALPHA, GL_ONE_MINUS_DST_ALPHA, GL_DST_COLOR,           GL_ONE_MINUS_DST_COLOR,
+        GL_ZERO,      GL_ZERO,
+        GL_ONE,       GL_SRC_COLOR, GL_ONE_MINUS_SRC_COLOR,
+        GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA,
+        GL_DST_ALPHA, GL_ONE_MINUS_DST_ALPHA,
+        GL_DST_COLOR, GL_ONE_MINUS_DST_COLOR,
     };
     static constexpr GLenum OPERATIONS[] = {GL_FUNC_ADD, GL_FUNC_ADD, GL_FUNC_SUBTRACT, GL_FUNC_REVERSE_SUBTRACT};
     const DWORD source = std::min<DWORD>(m_state.render[D3DRS_SRCBLEND], D3DBLEND_INVDESTCOLOR);
@@ -167,7 +170,10 @@ void DEVICE::ApplyProgram()
 
 // ---- The program's values -------------------------------------------------------------------------------------------
 
-static ROW asRow(const D3DCOLORVALUE& colour) { return {colour.r, colour.g, colour.b, colour.a}; }
+static ROW asRow(const D3DCOLORVALUE& colour)
+{
+    return {colour.r, colour.g, colour.b, colour.a};
+}
 static ROW asRow(D3DCOLOR colour)
 {
     const auto channel = [&](int shift) { return static_cast<float>(colour >> shift & 0xFF) / 255; };
@@ -203,7 +209,8 @@ static CAMERA_VALUES describeCamera(const DEVICE_STATE& state)
     const ROW volume = cross(rows[1], rows[2], 1);
     const float determinant = rows[0][0] * volume.x + rows[0][1] * volume.y + rows[0][2] * volume.z;
     const float scale = determinant ? 1 / determinant : 0;
-    const ROW x = cross(rows[1], rows[2], scale), y = cross(rows[2], rows[0], scale), z = cross(rows[0], rows[1], scale);
+    const ROW x = cross(rows[1], rows[2], scale), y = cross(rows[2], rows[0], scale),
+              z = cross(rows[0], rows[1], scale);
     return {.columns = {getColumn(product, 0), getColumn(product, 1), getColumn(product, 2)},
             .normalColumns = {{x.x, y.x, z.x, 0}, {x.y, y.y, z.y, 0}, {x.z, y.z, z.z, 0}}};
 }
@@ -264,18 +271,32 @@ static void describeValues(const DEVICE_STATE& state, UNIFORM_GROUP group, UNIFO
 {
     const D3DVIEWPORT9& viewport = state.viewport;
     switch (group) {
-    case GROUP_VIEWPORT:    values->viewport = VIEWPORT_VALUES(viewport.X, viewport.Y, viewport.Width, viewport.Height); break;
-    case GROUP_PROJECTION:  values->projection = describeProjection(state); break;
-    case GROUP_CAMERA:      values->camera = describeCamera(state); break;
-    case GROUP_COORDINATES: values->coordinates = std::bit_cast<COORDINATES_VALUES>(state.coordinates); break;
-    case GROUP_LIGHTING:    values->lighting = describeLighting(state); break;
-    case GROUP_CONSTANTS:   values->constants = state.constants; break;
-    default:                values->pixel = describePixel(state); break;
+    case GROUP_VIEWPORT:
+        values->viewport = VIEWPORT_VALUES(viewport.X, viewport.Y, viewport.Width, viewport.Height);
+        break;
+    case GROUP_PROJECTION:
+        values->projection = describeProjection(state);
+        break;
+    case GROUP_CAMERA:
+        values->camera = describeCamera(state);
+        break;
+    case GROUP_COORDINATES:
+        values->coordinates = std::bit_cast<COORDINATES_VALUES>(state.coordinates);
+        break;
+    case GROUP_LIGHTING:
+        values->lighting = describeLighting(state);
+        break;
+    case GROUP_CONSTANTS:
+        values->constants = state.constants;
+        break;
+    default:
+        values->pixel = describePixel(state);
+        break;
     }
 }
 
-/// Each program keeps its own copy of the values. A group is computed when a program reads it after a change, and handed
-/// to each program that has an older version.
+/// Each program keeps its own copy of the values. A group is computed when a program reads it after a change, and
+/// handed to each program that has an older version.
 void DEVICE::ApplyValues()
 {
     static constexpr GLsizei SIZES[GROUP_COUNT] = {
@@ -396,7 +417,10 @@ bool DEVICE::PrepareWithVertices()
     return true;
 }
 
-struct PRIMITIVE { GLenum mode; UINT perPrimitive, more; };  ///< How many vertices it takes.
+struct PRIMITIVE {
+    GLenum mode;
+    UINT perPrimitive, more;  ///< How many vertices it takes.
+};
 static const PRIMITIVE* findPrimitive(D3DPRIMITIVETYPE type)
 {
     static constexpr PRIMITIVE PRIMITIVES[] = {

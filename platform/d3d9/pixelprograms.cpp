@@ -39,7 +39,7 @@ static std::string writeSample(const SAMPLE_KEY& key, UINT stage)
 
 struct STAGE_OPERATION {
     DWORD operation;
-    int arguments;           ///< A bit for each of the three that it reads.
+    int arguments;  ///< A bit for each of the three that it reads.
     bool readsTexture, mayOverflow;
     const char* expression;  ///< In GLSL: $0 to $2 are the arguments.
 };
@@ -67,8 +67,8 @@ bool isStageOperation(DWORD operation)
 }
 
 /// Leaves both out when the operation reads a texture that is not there: the current colour passes on.
-static void describeOperation(DWORD operation, const std::array<DWORD, 3>& arguments, bool hasTexture, uint8_t* operationKey,
-                              uint8_t argumentKeys[3])
+static void describeOperation(DWORD operation, const std::array<DWORD, 3>& arguments, bool hasTexture,
+                              uint8_t* operationKey, uint8_t argumentKeys[3])
 {
     const STAGE_OPERATION& row = *findStageOperation(operation);
     bool readsTexture = row.readsTexture;
@@ -96,7 +96,8 @@ STAGE_KEY describeStage(const STAGE_STATES& states, bool hasTexture)
 
 static std::string writeStageExpression(uint8_t operation, const uint8_t arguments[3])
 {
-    static constexpr const char* ARGUMENTS[] = {"diffuse", "current", "texel", "textureFactor", "specular", "temporary"};
+    static constexpr const char* ARGUMENTS[] = {"diffuse",       "current",  "texel",
+                                                "textureFactor", "specular", "temporary"};
     const STAGE_OPERATION& row = *findStageOperation(operation);
     if (!row.expression)
         return "current";

@@ -97,7 +97,7 @@ void SCREEN::GAMMA::Draw(GLuint picture) const
 
 SCREEN::SCREEN()
 {
-    // Mesa's software renderer takes and frees megabytes a frame: most of its time went into asking the system for them.
+    // Mesa's software renderer takes and frees megabytes a frame. Kept by the process, they cost a quarter of the time.
     mallopt(M_TRIM_THRESHOLD, 256 << 20);
     mallopt(M_TOP_PAD, 16 << 20);
 

@@ -6,7 +6,11 @@
 
 namespace direct3d {
 
-struct RENDER_STATE { D3DRENDERSTATETYPE state; DWORD initial; uint32_t changes; };
+struct RENDER_STATE {
+    D3DRENDERSTATETYPE state;
+    DWORD initial;
+    uint32_t changes;
+};
 static constexpr RENDER_STATE RENDER_STATES[] = {
     {D3DRS_ZENABLE,                TRUE,               CHANGE_DEPTH},
     {D3DRS_FILLMODE,               D3DFILL_SOLID,      CHANGE_SURFACES},

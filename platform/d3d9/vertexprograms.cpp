@@ -6,8 +6,8 @@
 
 namespace direct3d {
 
-/// Pixel centres lie on whole numbers in Direct3D and between them in OpenGL. A little less than half a pixel keeps edges
-/// off the centres, where graphics cards break ties each in their own way, and still copies pictures exactly.
+/// Pixel centres lie on whole numbers in Direct3D and between them in OpenGL. A little less than half a pixel keeps
+/// edges off the centres, where graphics cards break ties each in their own way, and still copies pictures exactly.
 /// Pictures are stored with row 0 at the top, so everything is drawn upside down.
 static constexpr char DECLARATIONS[] = R"(
 layout(location = 0) in vec4 inputPosition;
@@ -34,7 +34,9 @@ void show(vec4 place)
 )";
 
 /// Values are declared only where they are read: each declared array is handed over at every change of the program.
-struct UNIFORM_TEXT { const char *name, *declaration; };
+struct UNIFORM_TEXT {
+    const char *name, *declaration;
+};
 static constexpr UNIFORM_TEXT UNIFORMS[] = {
     {"viewport[", "uniform vec4 viewport[1];\n"},        {"projection[", "uniform vec4 projection[4];\n"},
     {"camera[", "uniform vec4 camera[6];\n"},            {"coordinates[", "uniform vec4 coordinates[16];\n"},
@@ -52,8 +54,9 @@ void shine(vec3 place, vec3 normal, vec4 diffuseColour, vec4 ambientColour, vec4
     float power = lighting[5].x, lightCount = lighting[5].y;
     vec3 toEye = normalize(-place);
     for (int i = 0; i < int(lightCount); ++i) {
-        vec4 lightDiffuse = lighting[6 + 5 * i], lightSpecular = lighting[7 + 5 * i], lightAmbient = lighting[8 + 5 * i];
-        vec4 lightPlace = lighting[9 + 5 * i], fading = lighting[10 + 5 * i];
+        int row = 6 + 5 * i;
+        vec4 lightDiffuse = lighting[row], lightSpecular = lighting[row + 1], lightAmbient = lighting[row + 2];
+        vec4 lightPlace = lighting[row + 3], fading = lighting[row + 4];
         vec3 toLight = lightPlace.xyz - place * lightPlace.w;
         float far = length(toLight);
         float strength = far > fading.w ? 0.0 : 1.0 / max(fading.x + far * (fading.y + far * fading.z), 1e-6);
@@ -111,8 +114,8 @@ static std::string writeCoordinates(const COORDINATE_KEY& key, UINT stage)
     if (key.source >= SOURCE_NORMAL)
         source = GENERATED[key.source - SOURCE_NORMAL];
     else
-        source = fillIn(key.isTransformed ? "vec4(inputCoordinates$d.xy, 1.0, 0.0)" : "inputCoordinates$d", {},
-                        key.source);
+        source =
+            fillIn(key.isTransformed ? "vec4(inputCoordinates$d.xy, 1.0, 0.0)" : "inputCoordinates$d", {}, key.source);
     if (key.isTransformed)
         source = fillIn("mat4(coordinates[$0], coordinates[$1], coordinates[$2], coordinates[$3]) * $4",
                         std::array{std::to_string(4 * stage), std::to_string(4 * stage + 1),

@@ -10,20 +10,35 @@ namespace {
 constexpr int COUNT = 16;
 
 /// A colour of a block's end: 5, 6 and 5 bits.
-WORD pack(int red, int green, int blue) { return static_cast<WORD>(red << 11 | green << 5 | blue); }
-int widen5(int value) { return value << 3 | value >> 2; }
-int widen6(int value) { return value << 2 | value >> 4; }
+WORD pack(int red, int green, int blue)
+{
+    return static_cast<WORD>(red << 11 | green << 5 | blue);
+}
+int widen5(int value)
+{
+    return value << 3 | value >> 2;
+}
+int widen6(int value)
+{
+    return value << 2 | value >> 4;
+}
 
-struct COLOUR { float channels[3]; };
+struct COLOUR {
+    float channels[3];
+};
 COLOUR unpack(WORD colour)
 {
     return {{static_cast<float>(widen5(colour >> 11)), static_cast<float>(widen6(colour >> 5 & 63)),
              static_cast<float>(widen5(colour & 31))}};
 }
 
-// ---- Compression: the pixels' colours are put on a line, of which the block keeps the ends ----------------------------
+// ---- Compression ----------------------------------------------------------------------------------------------------
+// The pixels' colours are put on a line, of which the block keeps the ends.
 
-struct PIXEL_SET { float channels[3][COUNT]; };  ///< Channel by channel, so that loops over pixels run side by side.
+/// Channel by channel, so that loops over pixels run side by side.
+struct PIXEL_SET {
+    float channels[3][COUNT];
+};
 
 struct LINE {
     WORD ends[2];
@@ -71,8 +86,8 @@ COLOUR findAxis(const PIXEL_SET& pixels, const COLOUR& mean)
     spread[1][0] = spread[0][1];
     spread[2][0] = spread[0][2];
     spread[2][1] = spread[1][2];
-    const int widest = spread[0][0] > spread[1][1] ? (spread[0][0] > spread[2][2] ? 0 : 2)
-                                                   : (spread[1][1] > spread[2][2] ? 1 : 2);
+    const int widest =
+        spread[0][0] > spread[1][1] ? (spread[0][0] > spread[2][2] ? 0 : 2) : (spread[1][1] > spread[2][2] ? 1 : 2);
     COLOUR axis = {{spread[widest][0], spread[widest][1], spread[widest][2]}};
     for (int round = 0; round < 4; ++round) {
         const float scale = 1 / std::max({std::fabs(axis.channels[0]), std::fabs(axis.channels[1]),
@@ -105,8 +120,8 @@ LINE fit(const PIXEL_SET& pixels, WORD first, WORD last)
     }
     for (int channel = 0; channel < 3; ++channel) {
         for (int i = 0; i < COUNT; ++i) {
-            const float difference = from.channels[channel] + direction.channels[channel] * line.steps[i] / 3 -
-                                     pixels.channels[channel][i];
+            const float difference =
+                from.channels[channel] + direction.channels[channel] * line.steps[i] / 3 - pixels.channels[channel][i];
             line.error += difference * difference;
         }
     }

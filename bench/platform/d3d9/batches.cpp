@@ -1,6 +1,6 @@
-// A frame of 3,000 small batches through the device, beside the same frame as a hand-written OpenGL loop. Each batch has
-// its own place and buffers; every third changes the texture, every tenth the blending. The aim: at most 1.5 times the
-// loop's processor time.
+// A frame of 3,000 small batches through the device, beside the same frame as a hand-written OpenGL loop. Each batch
+// has its own place and buffers; every third changes the texture, every tenth the blending. The aim: at most 1.5 times
+// the loop's processor time.
 #include "platform/d3d9/testing.h"
 
 #include <array>
@@ -12,7 +12,11 @@ namespace {
 
 constexpr int BATCH_COUNT = 3000, BUFFER_COUNT = 100, TEXTURE_COUNT = 16, TRIANGLE_COUNT = 12;
 
-struct VERTEX { float x, y, z; D3DCOLOR colour; float u, v; };
+struct VERTEX {
+    float x, y, z;
+    D3DCOLOR colour;
+    float u, v;
+};
 using VERTICES = std::array<VERTEX, TRIANGLE_COUNT + 2>;
 using INDICES = std::array<WORD, 3 * TRIANGLE_COUNT>;
 
@@ -47,8 +51,8 @@ public:
         RegisterClassExA(&windowClass);
         m_window = CreateWindowExA(0, "bench", "bench", 0, 0, 0, 256, 256, nullptr, nullptr, nullptr, nullptr);
         m_direct3d = Direct3DCreate9(D3D_SDK_VERSION);
-        D3DPRESENT_PARAMETERS parameters = {.BackBufferWidth = 256, .BackBufferHeight = 256,
-                                            .BackBufferFormat = D3DFMT_A8R8G8B8, .Windowed = TRUE};
+        D3DPRESENT_PARAMETERS parameters = {
+            .BackBufferWidth = 256, .BackBufferHeight = 256, .BackBufferFormat = D3DFMT_A8R8G8B8, .Windowed = TRUE};
         m_direct3d->CreateDevice(0, D3DDEVTYPE_HAL, m_window, 0, &parameters, &device);
     }
     ~STAGE()
@@ -65,7 +69,7 @@ private:
     IDirect3D9* m_direct3d;
 };
 
-template <class BUFFER, class CONTENT>
+template<class BUFFER, class CONTENT>
 void write(BUFFER* buffer, const CONTENT& content)
 {
     void* data = nullptr;
