@@ -29,7 +29,7 @@ struct MEM_POOL {
     uint32_t flags;
     MEM_POOL* next;    ///< The next older pool.
     char name[MEM_NAME_SIZE];
-    uint32_t firstBlock;
+    uint32_t firstBlock, endOfBlocks;
     uint32_t reserve;  ///< Room beyond the configured size, which the reports leave out.
     FREE_BLOCKS freeBlocks;
     MEM_POOL_INFO info;

@@ -44,7 +44,7 @@ MEM_POOL* setUpPool(MEM_POOL* pool, size_t length, uint32_t flags, const char* n
              .info = {.length = static_cast<uint32_t>(length)},
              .endMarker = MEM_MARK_POOL_END};
     MEM_nameCopy(pool->name, name);
-    pool->freeBlocks.open(reinterpret_cast<void*>(tree), length);
+    pool->freeBlocks.open(reinterpret_cast<void*>(tree), pool->firstBlock, length);
     MEM_openBlocks(pool);
     return pool;
 }
