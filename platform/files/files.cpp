@@ -96,7 +96,7 @@ DWORD split(int64_t value, DWORD* high)
     return static_cast<DWORD>(value);
 }
 
-} // namespace
+}  // namespace
 
 HANDLE CreateFileA(const char* name, DWORD access, DWORD, void*, DWORD creation, DWORD, HANDLE)
 {

@@ -78,8 +78,12 @@ struct IDirect3DSurface9 : IUnknown {
     virtual HRESULT LockRect(D3DLOCKED_RECT* locked, const RECT* whole, DWORD flags) = 0;  ///< Whole surfaces only.
     virtual HRESULT UnlockRect() = 0;
 };
+namespace direct3d {
+class PICTURE;
+}
 struct IDirect3DBaseTexture9 : IUnknown {
     virtual DWORD GetLevelCount() = 0;
+    virtual direct3d::PICTURE& GetPicture() = 0;  ///< For the device.
 };
 struct IDirect3DTexture9 : IDirect3DBaseTexture9 {
     virtual HRESULT GetLevelDesc(UINT level, D3DSURFACE_DESC* description) = 0;
@@ -119,7 +123,7 @@ enum D3DDECLTYPE : BYTE {
 enum D3DDECLMETHOD : BYTE { D3DDECLMETHOD_DEFAULT };
 enum D3DDECLUSAGE : BYTE {
     D3DDECLUSAGE_POSITION = 0, D3DDECLUSAGE_BLENDWEIGHT = 1, D3DDECLUSAGE_BLENDINDICES = 2, D3DDECLUSAGE_NORMAL = 3,
-    D3DDECLUSAGE_TEXCOORD = 5, D3DDECLUSAGE_COLOR = 10,
+    D3DDECLUSAGE_TEXCOORD = 5, D3DDECLUSAGE_POSITIONT = 9, D3DDECLUSAGE_COLOR = 10,
 };
 struct D3DVERTEXELEMENT9 {
     WORD Stream, Offset;

@@ -7,6 +7,7 @@
 using BOOL = int32_t;
 using BYTE = uint8_t;
 using WORD = uint16_t;
+using SHORT = int16_t;
 using ATOM = uint16_t;
 using DWORD = uint32_t;
 using UINT = uint32_t;
@@ -59,6 +60,8 @@ struct POINT { LONG x, y; };
 struct RECT { LONG left, top, right, bottom; };
 
 // ---- Window class, window, desktop ----------------------------------------------------------------------------------
+// There is one window. Its client area has the size of the picture and lies at (0, 0) of the screen, whatever the
+// desktop makes of it, so client and screen coordinates are the same.
 
 using WNDPROC = LRESULT (*)(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
@@ -76,9 +79,12 @@ struct WNDCLASSEXA {
 
 constexpr UINT CS_VREDRAW = 0x1, CS_HREDRAW = 0x2;
 constexpr DWORD WS_MINIMIZEBOX = 0x20000, WS_MAXIMIZEBOX = 0x10000, WS_THICKFRAME = 0x40000, WS_SYSMENU = 0x80000,
-                WS_CAPTION = 0xC00000;
+                WS_CAPTION = 0xC00000, WS_POPUP = 0x80000000;
 constexpr DWORD WS_OVERLAPPEDWINDOW = WS_CAPTION | WS_SYSMENU | WS_THICKFRAME | WS_MINIMIZEBOX | WS_MAXIMIZEBOX;
-constexpr int SW_SHOWMAXIMIZED = 3;
+constexpr int SW_SHOWNORMAL = 1, SW_SHOWMAXIMIZED = 3;
+constexpr int GWL_STYLE = -16, GWL_EXSTYLE = -20;
+constexpr UINT SWP_NOSIZE = 0x1, SWP_NOMOVE = 0x2, SWP_NOZORDER = 0x4, SWP_FRAMECHANGED = 0x20;
+inline const HWND HWND_NOTOPMOST = reinterpret_cast<HWND>(intptr_t{-2});
 constexpr int SM_CXSCREEN = 0, SM_CYSCREEN = 1, SM_CYCAPTION = 4;
 constexpr UINT SPI_GETWORKAREA = 0x30;
 constexpr int BLACK_BRUSH = 4;
@@ -90,6 +96,7 @@ HWND CreateWindowExA(DWORD extendedStyle, const char* className, const char* cap
 BOOL AdjustWindowRect(RECT* rectangle, DWORD style, BOOL hasMenu);  ///< Windows have no frame of their own here.
 BOOL ShowWindow(HWND window, int command);  ///< Calls the window procedure with the size and the activation.
 BOOL UpdateWindow(HWND window);
+BOOL SetWindowTextA(HWND window, const char* caption);
 BOOL DestroyWindow(HWND window);
 LRESULT DefWindowProcA(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 HICON LoadIconA(HINSTANCE instance, const char* name);
@@ -99,7 +106,19 @@ int GetSystemMetrics(int metric);
 BOOL SystemParametersInfoA(UINT action, UINT parameter, void* result, UINT flags);
 void DragAcceptFiles(HWND window, BOOL accept);
 
+struct WINDOWPLACEMENT { UINT length, flags, showCmd; };
+BOOL GetWindowRect(HWND window, RECT* rectangle);
+BOOL GetClientRect(HWND window, RECT* rectangle);
+BOOL ScreenToClient(HWND window, POINT* point);
+LONG GetWindowLongA(HWND window, int index);  ///< The styles, which are only kept.
+LONG SetWindowLongA(HWND window, int index, LONG value);
+BOOL GetWindowPlacement(HWND window, WINDOWPLACEMENT* placement);
+/// Changes nothing: the window takes the size of its device's picture by itself.
+BOOL SetWindowPos(HWND window, HWND after, int x, int y, int width, int height, UINT flags);
+
 int ShowCursor(BOOL show);  ///< A counter: the cursor is visible while it is 0 or more.
+HCURSOR SetCursor(HCURSOR cursor);  ///< Null hides it.
+BOOL GetCursorPos(POINT* point);
 BOOL SetCursorPos(int x, int y);
 BOOL ClipCursor(const RECT* rectangle);
 BOOL ReleaseCapture();
@@ -122,11 +141,12 @@ struct COPYDATASTRUCT {
 };
 
 constexpr UINT WM_CREATE = 0x1, WM_DESTROY = 0x2, WM_SIZE = 0x5, WM_ACTIVATE = 0x6, WM_SETFOCUS = 0x7, WM_CLOSE = 0x10,
-               WM_QUIT = 0x12, WM_GETMINMAXINFO = 0x24, WM_COPYDATA = 0x4A, WM_KEYDOWN = 0x100, WM_KEYUP = 0x101,
-               WM_CHAR = 0x102, WM_SYSKEYDOWN = 0x104, WM_SYSKEYUP = 0x105, WM_SYSCOMMAND = 0x112, WM_MOUSEMOVE = 0x200,
-               WM_LBUTTONDOWN = 0x201, WM_LBUTTONUP = 0x202, WM_RBUTTONDOWN = 0x204, WM_RBUTTONUP = 0x205,
-               WM_MBUTTONDOWN = 0x207, WM_MBUTTONUP = 0x208, WM_MOUSEWHEEL = 0x20A;
-constexpr WPARAM SIZE_MINIMIZED = 1, SIZE_MAXHIDE = 4;
+               WM_QUIT = 0x12, WM_SETCURSOR = 0x20, WM_GETMINMAXINFO = 0x24, WM_COPYDATA = 0x4A, WM_KEYDOWN = 0x100,
+               WM_KEYUP = 0x101, WM_CHAR = 0x102, WM_DEADCHAR = 0x103, WM_SYSKEYDOWN = 0x104, WM_SYSKEYUP = 0x105,
+               WM_SYSCOMMAND = 0x112, WM_MOUSEMOVE = 0x200, WM_LBUTTONDOWN = 0x201, WM_LBUTTONUP = 0x202,
+               WM_RBUTTONDOWN = 0x204, WM_RBUTTONUP = 0x205, WM_MBUTTONDOWN = 0x207, WM_MBUTTONUP = 0x208,
+               WM_MOUSEWHEEL = 0x20A, WM_EXITSIZEMOVE = 0x232;
+constexpr WPARAM SIZE_MINIMIZED = 1, SIZE_MAXIMIZED = 2, SIZE_MAXHIDE = 4;
 constexpr WPARAM MK_LBUTTON = 0x1, MK_RBUTTON = 0x2, MK_SHIFT = 0x4, MK_CONTROL = 0x8, MK_MBUTTON = 0x10;
 constexpr UINT PM_REMOVE = 1;
 
@@ -138,10 +158,15 @@ LRESULT SendMessageA(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 void PostQuitMessage(int exitCode);
 UINT RegisterWindowMessageA(const char* name);
 
+/// Letters and digits are their own virtual keys.
+constexpr int VK_SHIFT = 0x10, VK_CONTROL = 0x11, VK_MENU = 0x12, VK_CAPITAL = 0x14, VK_F1 = 0x70;
+SHORT GetKeyState(int virtualKey);  ///< Negative while the key is down; the lowest bit is set while it is locked.
+SHORT GetAsyncKeyState(int virtualKey);
+
 // ---- Process, message boxes, language -------------------------------------------------------------------------------
 
-constexpr UINT MB_OK = 0, MB_YESNO = 4, MB_ICONWARNING = 0x30, MB_DEFBUTTON2 = 0x100, MB_SYSTEMMODAL = 0x1000,
-               MB_TOPMOST = 0x40000;
+constexpr UINT MB_OK = 0, MB_YESNO = 4, MB_ICONERROR = 0x10, MB_ICONWARNING = 0x30, MB_DEFBUTTON2 = 0x100,
+               MB_SYSTEMMODAL = 0x1000, MB_TOPMOST = 0x40000;
 constexpr int IDOK = 1, IDYES = 6, IDNO = 7;
 constexpr DWORD LOCALE_USER_DEFAULT = 0x400, LOCALE_ILANGUAGE = 1;
 constexpr DWORD COINIT_MULTITHREADED = 0;

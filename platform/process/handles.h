@@ -12,7 +12,8 @@ public:
 
     // A closed object lives on while a thread still runs or waits on it.
     void hold() { m_holders.fetch_add(1, std::memory_order_relaxed); }
-    void release() {
+    void release()
+    {
         if (m_holders.fetch_sub(1, std::memory_order_acq_rel) == 1)
             delete this;
     }
@@ -30,4 +31,7 @@ Object* fromHandle(HANDLE handle)
     return dynamic_cast<Object*>(static_cast<KERNEL_OBJECT*>(handle));
 }
 
-inline HANDLE toHandle(KERNEL_OBJECT* object) { return object; }
+inline HANDLE toHandle(KERNEL_OBJECT* object)
+{
+    return object;
+}

@@ -14,11 +14,11 @@ constexpr struct LANGUAGE {
     std::string_view name;
     WORD id;
 } LANGUAGES[] = {
-    {"", ENGLISH},   {"C", ENGLISH},  {"POSIX", ENGLISH}, {"en", ENGLISH}, {"de", 0x407}, {"fr", 0x40C},
-    {"it", 0x410},   {"es", 0x40A},   {"nl", 0x413},      {"pt", 0x816},   {"ja", 0x411}, {"ko", 0x412},
+    {"", ENGLISH}, {"C", ENGLISH}, {"POSIX", ENGLISH}, {"en", ENGLISH}, {"de", 0x407}, {"fr", 0x40C},
+    {"it", 0x410}, {"es", 0x40A},  {"nl", 0x413},      {"pt", 0x816},   {"ja", 0x411}, {"ko", 0x412},
 };
 
-} // namespace
+}  // namespace
 
 WORD GetUserDefaultLangID()
 {

@@ -21,7 +21,7 @@ int protectionBits(DWORD protection)
     return protection == PAGE_READONLY ? PROT_READ : PROT_READ | PROT_WRITE;
 }
 
-} // namespace
+}  // namespace
 
 void* VirtualAlloc(void* address, size_t size, DWORD, DWORD protection)
 {

@@ -37,7 +37,7 @@ bool isTraced()
     return false;
 }
 
-} // namespace
+}  // namespace
 
 const char* GetCommandLineA()
 {

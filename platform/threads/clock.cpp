@@ -1,6 +1,7 @@
 #include <mmsystem.h>
 
 #include <ctime>
+#include <drive.h>
 
 namespace {
 
@@ -10,12 +11,14 @@ constexpr int64_t TICKS_PER_SECOND = 10'000'000, TICKS_PER_MILLISECOND = 10'000;
 // which is measured from milliseconds to microseconds on purpose.
 int64_t ticks()
 {
+    if (DRIVE_isOn())
+        return DRIVE_getTime() * (TICKS_PER_SECOND / 1'000'000);
     timespec now;
     clock_gettime(CLOCK_MONOTONIC, &now);
     return now.tv_sec * TICKS_PER_SECOND + now.tv_nsec / 100;
 }
 
-} // namespace
+}  // namespace
 
 BOOL QueryPerformanceCounter(LARGE_INTEGER* count)
 {

@@ -12,7 +12,7 @@ pthread_mutex_t* mutexOf(CRITICAL_SECTION* section)
     return std::launder(reinterpret_cast<pthread_mutex_t*>(section->storage));
 }
 
-} // namespace
+}  // namespace
 
 void InitializeCriticalSection(CRITICAL_SECTION* section)
 {

@@ -7,13 +7,15 @@ class EVENT_OBJECT : public KERNEL_OBJECT
 {
 public:
     EVENT_OBJECT(bool manualReset, bool set)
-        : signal(manualReset ? SIGNAL::Kind::Stays : SIGNAL::Kind::TakenByOneWaiter, set) {}
+        : signal(manualReset ? SIGNAL::Kind::Stays : SIGNAL::Kind::TakenByOneWaiter, set)
+    {
+    }
     DWORD wait(DWORD milliseconds) override { return signal.wait(milliseconds); }
 
     SIGNAL signal;
 };
 
-} // namespace
+}  // namespace
 
 HANDLE CreateEventA(void*, BOOL manualReset, BOOL signalled, const char*)
 {

@@ -13,13 +13,15 @@ public:
 
     explicit SIGNAL(Kind kind, bool set = false) : m_kind(kind), m_set(set) {}
 
-    void set() {
+    void set()
+    {
         const std::lock_guard lock(m_mutex);
         m_set = true;
         m_changed.notify_all();
     }
 
-    DWORD wait(DWORD milliseconds) {
+    DWORD wait(DWORD milliseconds)
+    {
         std::unique_lock lock(m_mutex);
         const auto isSet = [this] { return m_set; };
         if (milliseconds == INFINITE)

@@ -18,8 +18,8 @@ public:
     const LPTHREAD_START_ROUTINE start;
     void* const argument;
     DWORD id = 0;
-    SIGNAL named{SIGNAL::Kind::Stays};              ///< The id is known.
-    SIGNAL resumed{SIGNAL::Kind::TakenByOneWaiter}; ///< Ends one suspension, also one that has not begun yet.
+    SIGNAL named{SIGNAL::Kind::Stays};               ///< The id is known.
+    SIGNAL resumed{SIGNAL::Kind::TakenByOneWaiter};  ///< Ends one suspension, also one that has not begun yet.
     SIGNAL ended{SIGNAL::Kind::Stays};
 };
 
@@ -38,7 +38,7 @@ void* run(void* object)
     return nullptr;
 }
 
-} // namespace
+}  // namespace
 
 HANDLE CreateThread(void*, size_t, LPTHREAD_START_ROUTINE start, void* argument, DWORD flags, DWORD* id)
 {

@@ -22,13 +22,15 @@ struct TIMER {
 class TIMER_THREAD
 {
 public:
-    static TIMER_THREAD& get() {
+    static TIMER_THREAD& get()
+    {
         // Never destroyed: the thread still waits in it when the process ends.
         static TIMER_THREAD& timers = *new TIMER_THREAD;
         return timers;
     }
 
-    UINT add(std::chrono::milliseconds delay, LPTIMECALLBACK callback, uintptr_t user) {
+    UINT add(std::chrono::milliseconds delay, LPTIMECALLBACK callback, uintptr_t user)
+    {
         const std::lock_guard lock(m_mutex);
         if (++m_lastId == 0)
             ++m_lastId;
@@ -37,7 +39,8 @@ public:
         return m_lastId;
     }
 
-    bool remove(UINT id) {
+    bool remove(UINT id)
+    {
         const std::lock_guard lock(m_mutex);
         return std::erase_if(m_timers, [id](const TIMER& timer) { return timer.id == id; }) > 0;
     }
@@ -45,7 +48,8 @@ public:
 private:
     TIMER_THREAD() { std::thread(&TIMER_THREAD::run, this).detach(); }
 
-    void run() {
+    void run()
+    {
         std::unique_lock lock(m_mutex);
         for (;;) {
             const auto next = std::ranges::min_element(m_timers, {}, &TIMER::due);
@@ -58,7 +62,8 @@ private:
         }
     }
 
-    void fire(std::unique_lock<std::mutex>& lock, std::vector<TIMER>::iterator next) {
+    void fire(std::unique_lock<std::mutex>& lock, std::vector<TIMER>::iterator next)
+    {
         const TIMER timer = *next;
         m_timers.erase(next);
         lock.unlock();
@@ -72,7 +77,7 @@ private:
     UINT m_lastId = 0;
 };
 
-} // namespace
+}  // namespace
 
 MMRESULT timeSetEvent(UINT delay, UINT, LPTIMECALLBACK callback, uintptr_t user, UINT)
 {

@@ -1,22 +1,29 @@
 /// The program's one window, as the graphics, sound and input parts of the layer see it. Main thread only.
 ///
-/// The program thinks in pixels of its picture: its client area always has the picture's size and lies at (0, 0) of its
-/// screen. The real window may have another size (in full screen, that of the desktop) and shows the picture scaled.
+/// The program thinks in pixels of its picture. The real window may have another size (in full screen, that of the
+/// desktop) and shows the picture scaled, in its own proportions.
 /// Every event, those of a driven program too, passes SDL's queue: SDL_AddEventWatch sees them all.
 #pragma once
 #include <windows.h>
 
 struct SDL_Window;
 
-SDL_Window* WINDOW_getSdl(HWND window);  ///< Made for OpenGL. Null when there is no such window.
+/// SDL with its video part, on the offscreen driver where there is no display. False, with a line on the debugger
+/// output, when even that fails.
+bool WINDOW_startVideo();
+bool WINDOW_isWatched();  ///< Somebody can see the window and answer a message box.
 
-/// What a device does when it is created or reset: the picture's size, in a window or over the whole desktop.
-/// The program is told nothing: its own code changed the mode.
-void WINDOW_setPicture(HWND window, int width, int height, bool fullScreen);
+HWND WINDOW_get();            ///< Null before CreateWindowExA and after DestroyWindow.
+SDL_Window* WINDOW_getSdl();  ///< Made for OpenGL. Null as above.
+bool WINDOW_hasFocus();       ///< Always true for a driven program.
 
-/// Where in the real window, in pixels from its top left corner, the picture is shown. The rest stays black.
-RECT WINDOW_getPictureArea(HWND window);
+/// What a device does when it is created or reset: the size of its picture, in a window or over the whole desktop.
+void WINDOW_setPicture(int width, int height, bool fullScreen);
+POINT WINDOW_getPictureSize();
+/// Where the picture is shown, in pixels of the real window from its top left corner. The rest stays black.
+RECT WINDOW_getPictureArea();
 
-POINT WINDOW_toPicture(int x, int y);  ///< From the place that an SDL event names to the pixel of the picture.
-bool WINDOW_hasFocus();                ///< Always true for a driven program.
-bool WINDOW_isVisible();               ///< Not minimised: a device may skip showing its picture.
+// Places in SDL's events and calls count in the real window's own units.
+POINT WINDOW_toPicture(int x, int y);
+POINT WINDOW_fromPicture(int x, int y);
+void WINDOW_noteCursor(POINT place);  ///< Where GetCursorPos says that the cursor is, in the picture.

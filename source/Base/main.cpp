@@ -1,18 +1,76 @@
+#include <cstring>
+#include <windows.h>
+
+#include "Base/settings.h"
+#include "base/debug/debug.h"
+#include "base/memory/memory.h"
+#include "base/messages/messages.h"
 #include "base/startup/boot.h"
+#include "base/startup/environment.h"
 #include "base/startup/startup.h"
+#include "base/startup/title.h"
+
+namespace {
+
+constinit bool s_quit = false;
+
+void watchKeys(HWND, uint32_t message, WPARAM key, LPARAM)
+{
+    s_quit |= message == WM_KEYDOWN && key == VK_F1 + 11;
+}
+
+/// The words behind the program's name, which may be quoted.
+const char* findArguments(const char* commandLine)
+{
+    const bool quoted = *commandLine == '"';
+    const char* end = std::strchr(commandLine + quoted, quoted ? '"' : ' ');
+    return end ? end + 1 : "";
+}
+
+void addPathVariables()
+{
+    constexpr struct { const char *name, *value; } VARIABLES[] = {
+        {"ROOT",   "."},
+        {"GLOBAL", "global"},
+        {"RENDER", "."},
+        {"VQ",     "$(GLOBAL)/VQ"},
+        {"FX",     "$(GLOBAL)/FX"},
+        {"AUDIO",  "audio"},
+        {"INIS",   "$(GLOBAL)/inis"},
+        {"TEXT",   "UI/TEXT"},
+    };
+    for (const auto& [name, value] : VARIABLES)
+        ENV_addVar(name, value);
+}
+
+}  // namespace
 
 void BASE_config()
 {
-    BOOTUP_setMemoryConfig(0, 64 << 20, 0x400000);
+    BOOTUP_setMemoryConfig(0, 64 << 20, MEM_SYS_NOAUTOVALIDATE);
     BOOTUP_setDebugFile("DebugLog.wri");
 }
 
-void MAIN_open() {}
+void MAIN_open()
+{
+    DEBUG_printf("MAIN_open: Start\n");
+    g_settings.Load("settings.ini");
+    g_settings.ParseCommandLine(findArguments(GetCommandLineA()));
+    if (g_settings.windowed)
+        g_settings.videoMode.flags |= VIDMODE_WINDOWED;
+    VIDMODE_setCurrent(&g_settings.videoMode);
+    REG_update(nullptr);
+    addPathVariables();
+    DEBUG_printf("MAIN_open: End\n");
+}
 
 int32_t MAIN_exec()
 {
-    while (!PLATFORM_isCloseRequested())
+    MSG_send("WIN_REGMESS_HANDLER", watchKeys);
+    while (!s_quit && !PLATFORM_isCloseRequested()) {
         SYS_frameSync();
+        Sleep(1);  // Nothing is drawn yet that would wait for the screen.
+    }
     return 1;
 }
 

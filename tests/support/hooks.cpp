@@ -1,4 +1,6 @@
 // What the game would provide, for tests, tools and benchmarks of the libraries below it.
+#include "tests/support/hooks.h"
+
 #include "base/startup/boot.h"
 #include "base/startup/startup.h"
 
@@ -21,9 +23,11 @@ void BASE_config()
 
 void MAIN_open() {}
 
+int32_t (*g_mainLoop)() = nullptr;
+
 int32_t MAIN_exec()
 {
-    return 1;
+    return g_mainLoop ? g_mainLoop() : 1;
 }
 
 int32_t FMVPlayer::Close()

@@ -128,8 +128,8 @@ void PLATFORM_openAll()
     constexpr void (*STEPS[])() = {
         // Files are looked for beside the program, whatever opens the platform first.
         PLATFORM_setWorkingFolder,
-        DEBUG_config, BOOTUP_config, REG_config, MSG_config, MEM_config, FILE_sysConfig, RENDSYS_config, VIDMODE_config,
-        INPUT_config, ENV_config, PLATFORM_setSysAlloc, BASE_config,
+        DEBUG_config, BOOTUP_config, REG_config, TIMER_config, MSG_config, MEM_config, FILE_sysConfig, RENDSYS_config,
+        VIDMODE_config, INPUT_config, ENV_config, PLATFORM_setSysAlloc, BASE_config,
         MUTEX_openTable, MSG_open, SYS_open, DEBUG_open, FILE_sysOpen, REG_open, BOOTUP_open,
         TIMER_start, EVENT_openTable, THREAD_openTable, MEM_open, THREAD_initStates,
         RENDSYS_open, VIDMODE_open, INPUT_open, ENV_open, PLATFORM_installAssertHandler, BLib::log, MAIN_open,

@@ -13,24 +13,29 @@ namespace {
 class Files : public testing::Test
 {
 protected:
-    Files() {
+    Files()
+    {
         char name[] = "/tmp/filesXXXXXX";
         m_folder = mkdtemp(name);
         m_before = std::filesystem::current_path();
         std::filesystem::current_path(m_folder);
     }
-    ~Files() override {
+    ~Files() override
+    {
         std::filesystem::current_path(m_before);
         std::filesystem::remove_all(m_folder);
     }
 
-    static void write(const std::string& path, const std::string& text) {
+    static void write(const std::string& path, const std::string& text)
+    {
         std::filesystem::create_directories(std::filesystem::path(path).parent_path());
         std::ofstream(path) << text;
     }
 
-    static std::string read(const std::string& name) {
-        const HANDLE file = CreateFileA(name.c_str(), GENERIC_READ, FILE_SHARE_READ, nullptr, OPEN_EXISTING, 0, nullptr);
+    static std::string read(const std::string& name)
+    {
+        const HANDLE file =
+            CreateFileA(name.c_str(), GENERIC_READ, FILE_SHARE_READ, nullptr, OPEN_EXISTING, 0, nullptr);
         if (file == INVALID_HANDLE_VALUE)
             return "error " + std::to_string(GetLastError());
         std::string text(GetFileSize(file, nullptr) + 10, 0);
@@ -44,7 +49,7 @@ protected:
     std::filesystem::path m_folder, m_before;
 };
 
-} // namespace
+}  // namespace
 
 TEST_F(Files, OpenByEitherSlashAndAnyCase)
 {
@@ -53,7 +58,9 @@ TEST_F(Files, OpenByEitherSlashAndAnyCase)
     write("./Global/b.ini", "big");
     mkfifo("pipe", 0600);
     const std::string folder = m_folder;
-    const struct { std::string name, text; } cases[] = {
+    const struct {
+        std::string name, text;
+    } cases[] = {
         {"Global/Inis/Level One.ini", "level"},
         {"GLOBAL\\INIS/level one.INI", "level"},
         {".\\Global\\\\.\\inis\\..\\INIS\\Level One.ini", "level"},
@@ -81,6 +88,24 @@ TEST_F(Files, AreFoundAsSoonAsTheyAreThere)
     EXPECT_EQ(read("DATA\\SECOND"), "2");
     std::filesystem::remove("data/second");
     EXPECT_EQ(read("DATA\\SECOND"), "error 2");
+}
+
+TEST_F(Files, AreFoundByAllThreadsWhileTheirFolderChanges)
+{
+    write("./Data/Steady", "1");
+    const auto look = [](void*) {
+        for (int count = 0; count < 200; ++count)
+            EXPECT_EQ(read("data\\STEADY"), "1");
+        return DWORD{0};
+    };
+    const HANDLE threads[] = {CreateThread(nullptr, 0, look, nullptr, 0, nullptr),
+                              CreateThread(nullptr, 0, look, nullptr, 0, nullptr)};
+    for (int count = 0; count < 200; ++count)
+        write("./Data/" + std::to_string(count), "");
+    for (const HANDLE thread : threads) {
+        WaitForSingleObject(thread, INFINITE);
+        CloseHandle(thread);
+    }
 }
 
 TEST_F(Files, AreMadeInAnExistingSpelling)

@@ -6,12 +6,11 @@
 
 TEST(Language, FollowsTheUsualVariables)
 {
-    const struct { const char *all, *messages, *lang, *digits; } cases[] = {
-        {"", "", "", "0409"},
-        {"C", "", "de_DE.UTF-8", "0409"},
-        {"", "fr_CA@euro", "de_DE.UTF-8", "040c"},
-        {"", "", "de", "0407"},
-        {"", "", "pl_PL.UTF-8", "007f"},  // a language that the program does not speak
+    const struct {
+        const char *all, *messages, *lang, *digits;
+    } cases[] = {
+        {"", "", "", "0409"},   {"C", "", "de_DE.UTF-8", "0409"}, {"", "fr_CA@euro", "de_DE.UTF-8", "040c"},
+        {"", "", "de", "0407"}, {"", "", "pl_PL.UTF-8", "007f"},  // a language that the program does not speak
     };
     for (const auto& [all, messages, lang, digits] : cases) {
         setenv("LC_ALL", all, 1);

@@ -12,13 +12,15 @@ struct WORKER {
     DWORD id = 0;
 
     explicit WORKER(DWORD flags) { thread = CreateThread(nullptr, 0, run, this, flags, &id); }
-    ~WORKER() {
+    ~WORKER()
+    {
         CloseHandle(thread);
         CloseHandle(done);
     }
 
     // Suspends itself once between its two steps.
-    static DWORD run(void* argument) {
+    static DWORD run(void* argument)
+    {
         auto& worker = *static_cast<WORKER*>(argument);
         EXPECT_EQ(worker.id, GetCurrentThreadId());
         worker.step();
@@ -26,13 +28,14 @@ struct WORKER {
         worker.step();
         return 0;
     }
-    void step() {
+    void step()
+    {
         ++steps;
         SetEvent(done);
     }
 };
 
-} // namespace
+}  // namespace
 
 TEST(Threads, RunOnlyWhenResumed)
 {

@@ -18,7 +18,7 @@ void chain(UINT id, UINT, uintptr_t last, uintptr_t, uintptr_t)
         timeSetEvent(1, 0, chain, last, TIME_ONESHOT);
 }
 
-} // namespace
+}  // namespace
 
 TEST(Timers, MayBeKilledAndArmedInTheirCallback)
 {

@@ -1,0 +1,486 @@
+// Drawing: what was set since the last draw is told to the graphics card, then the vertices go out.
+#include "device.h"
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <d3dx9.h>
+#include <epoxy/gl.h>
+
+namespace direct3d {
+
+// ---- Fixed states ---------------------------------------------------------------------------------------------------
+
+/// True when the graphics card must be told, because it was told something else last.
+static bool update(uint32_t* told, uint32_t wanted)
+{
+    const bool isNews = *told != wanted;
+    *told = wanted;
+    return isNews;
+}
+
+static void enable(GLenum capability, bool isOn)
+{
+    (isOn ? glEnable : glDisable)(capability);
+}
+
+void DEVICE::ApplyTarget()
+{
+    const uint32_t framebuffer = m_state.target->PrepareFramebuffer();
+    m_state.target->AttachDepth(m_state.depth);
+    if (update(&m_card.framebuffer, framebuffer))
+        glBindFramebuffer(GL_DRAW_FRAMEBUFFER, framebuffer);
+}
+
+/// Vertices that are pixels already bring their final depth, and nothing is cut off in front or behind.
+void DEVICE::ApplyViewport()
+{
+    const D3DVIEWPORT9& viewport = m_state.viewport;
+    const bool isTransformed = m_programKey.vertex.isTransformed;
+    glViewport(viewport.X, viewport.Y, viewport.Width, viewport.Height);
+    glDepthRangef(isTransformed ? 0 : viewport.MinZ, isTransformed ? 1 : viewport.MaxZ);
+    enable(GL_DEPTH_CLAMP, isTransformed);
+}
+
+void DEVICE::ApplyDepth()
+{
+    const DWORD function = m_state.render[D3DRS_ZFUNC];
+    const bool isTested = m_state.render[D3DRS_ZENABLE], isWritten = m_state.render[D3DRS_ZWRITEENABLE];
+    if (!update(&m_card.depth, function << 2 | isTested << 1 | isWritten))
+        return;
+    enable(GL_DEPTH_TEST, isTested);
+    glDepthMask(isWritten);
+    glDepthFunc(GL_NEVER + function - 1);  // Both count the comparisons in the same order.
+}
+
+void DEVICE::ApplyBlending()
+{
+    static constexpr GLenum FACTORS[] = {
+        GL_ZERO,      GL_ZERO,      GL_ONE,       GL_SRC_COLOR,           GL_ONE_MINUS_SRC_COLOR, GL_SRC_ALPHA,
+        GL_ONE_MINUS_SRC_ALPHA,     GL_DST_ALPHA, GL_ONE_MINUS_DST_ALPHA, GL_DST_COLOR,           GL_ONE_MINUS_DST_COLOR,
+    };
+    static constexpr GLenum OPERATIONS[] = {GL_FUNC_ADD, GL_FUNC_ADD, GL_FUNC_SUBTRACT, GL_FUNC_REVERSE_SUBTRACT};
+    const DWORD source = std::min<DWORD>(m_state.render[D3DRS_SRCBLEND], D3DBLEND_INVDESTCOLOR);
+    const DWORD destination = std::min<DWORD>(m_state.render[D3DRS_DESTBLEND], D3DBLEND_INVDESTCOLOR);
+    const DWORD operation = std::min<DWORD>(m_state.render[D3DRS_BLENDOP], D3DBLENDOP_REVSUBTRACT);
+    const bool isOn = m_state.render[D3DRS_ALPHABLENDENABLE];
+    if (!update(&m_card.blending, isOn ? 1 | operation << 1 | source << 4 | destination << 8 : 0))
+        return;
+    enable(GL_BLEND, isOn);
+    glBlendEquation(OPERATIONS[operation]);
+    glBlendFunc(FACTORS[source], FACTORS[destination]);
+}
+
+void DEVICE::ApplySurfaces()
+{
+    const DWORD cull = m_state.render[D3DRS_CULLMODE], fill = m_state.render[D3DRS_FILLMODE];
+    if (!update(&m_card.surfaces, cull << 2 | fill))
+        return;
+    enable(GL_CULL_FACE, cull != D3DCULL_NONE);
+    glCullFace(cull == D3DCULL_CW ? GL_FRONT : GL_BACK);
+    glPolygonMode(GL_FRONT_AND_BACK, fill == D3DFILL_WIREFRAME ? GL_LINE : GL_FILL);
+}
+
+void DEVICE::ApplyWriteMask()
+{
+    const DWORD mask = m_state.render[D3DRS_COLORWRITEENABLE];
+    if (update(&m_card.writeMask, mask))
+        glColorMask(mask & D3DCOLORWRITEENABLE_RED, mask & D3DCOLORWRITEENABLE_GREEN, mask & D3DCOLORWRITEENABLE_BLUE,
+                    mask & D3DCOLORWRITEENABLE_ALPHA);
+}
+
+// ---- The program ----------------------------------------------------------------------------------------------------
+
+/// `coordinates` gets a bit for each stage whose texture is read.
+PIXEL_KEY DEVICE::DescribePixels(uint32_t* coordinates) const
+{
+    PIXEL_KEY key = {};
+    key.hasAlphaTest = m_state.render[D3DRS_ALPHATESTENABLE] && m_state.render[D3DRS_ALPHAFUNC] != D3DCMP_ALWAYS;
+    key.hasFog = m_state.render[D3DRS_FOGENABLE] && m_state.render[D3DRS_FOGTABLEMODE] == D3DFOG_LINEAR;
+    *coordinates = 0;
+    if (m_state.pixelProgram) {
+        key.program = m_state.pixelProgram->number;
+        *coordinates = m_state.pixelProgram->coordinates;
+    } else {
+        key.hasSpecular = m_state.render[D3DRS_SPECULARENABLE] != 0;
+        for (UINT stage = 0; stage < STAGE_COUNT && m_state.stages[stage][D3DTSS_COLOROP] != D3DTOP_DISABLE; ++stage) {
+            key.stages[stage] = describeStage(m_state.stages[stage], m_state.textures[stage]);
+            *coordinates |= (m_state.textures[stage] ? 1u : 0u) << stage;
+        }
+    }
+    for (UINT stage = 0; stage < STAGE_COUNT; ++stage) {
+        const PICTURE* const texture = m_state.textures[stage];
+        if (!texture || !(*coordinates & 1u << stage))
+            continue;
+        const DWORD flags = m_state.stages[stage][D3DTSS_TEXTURETRANSFORMFLAGS];
+        const uint8_t last = flags == (D3DTTFF_COUNT3 | D3DTTFF_PROJECTED) ? 3 : 4;
+        key.samples[stage] = {texture->IsCube() ? TEXTURE_CUBE : TEXTURE_FLAT,
+                              flags & D3DTTFF_PROJECTED ? last : uint8_t{0}};
+    }
+    return key;
+}
+
+VERTEX_KEY DEVICE::DescribeVertices(uint32_t coordinates) const
+{
+    VERTEX_KEY key = {};
+    if (m_state.vertexProgram) {
+        key.program = m_state.vertexProgram->number;
+        return key;
+    }
+    key.isTransformed = m_state.layout->IsTransformed();
+    key.isLit = m_state.render[D3DRS_LIGHTING] && !key.isTransformed;
+    if (key.isLit && m_state.render[D3DRS_COLORVERTEX]) {
+        static constexpr D3DRENDERSTATETYPE SOURCES[] = {D3DRS_DIFFUSEMATERIALSOURCE, D3DRS_AMBIENTMATERIALSOURCE,
+                                                         D3DRS_SPECULARMATERIALSOURCE, D3DRS_EMISSIVEMATERIALSOURCE};
+        for (int i = 0; i < 4; ++i) {
+            const DWORD source = m_state.render[SOURCES[i]];
+            const bool isThere = m_state.layout->Has(source == D3DMCS_COLOR1 ? INPUT_DIFFUSE : INPUT_SPECULAR);
+            key.materialSources[i] = isThere ? source : D3DMCS_MATERIAL;
+        }
+    }
+    for (UINT stage = 0; stage < STAGE_COUNT; ++stage) {
+        if (!(coordinates & 1u << stage))
+            continue;
+        const DWORD index = m_state.stages[stage][D3DTSS_TEXCOORDINDEX];
+        const DWORD generator = key.isTransformed ? 0 : std::min<DWORD>(index >> 16, 3);
+        const DWORD count = m_state.stages[stage][D3DTSS_TEXTURETRANSFORMFLAGS] & ~D3DTTFF_PROJECTED;
+        key.coordinates[stage].source = generator ? SOURCE_NORMAL + generator - 1 : index % STAGE_COUNT;
+        key.coordinates[stage].isTransformed = count && !key.isTransformed;
+    }
+    return key;
+}
+
+void DEVICE::ApplyProgram()
+{
+    uint32_t coordinates;
+    PROGRAM_KEY key;
+    key.pixel = DescribePixels(&coordinates);
+    key.vertex = DescribeVertices(coordinates);
+    if (!m_program || !(key == m_programKey)) {
+        if (key.vertex.isTransformed != m_programKey.vertex.isTransformed)
+            m_changes |= CHANGE_VIEWPORT;
+        m_programKey = key;
+        m_program = &m_programs.Find(key);
+    }
+    if (update(&m_card.program, m_program->name))
+        glUseProgram(m_program->name);
+}
+
+// ---- The program's values -------------------------------------------------------------------------------------------
+
+static ROW asRow(const D3DCOLORVALUE& colour) { return {colour.r, colour.g, colour.b, colour.a}; }
+static ROW asRow(D3DCOLOR colour)
+{
+    const auto channel = [&](int shift) { return static_cast<float>(colour >> shift & 0xFF) / 255; };
+    return {channel(16), channel(8), channel(0), channel(24)};
+}
+
+static ROW getColumn(const D3DMATRIX& matrix, int column)
+{
+    return {matrix.m[0][column], matrix.m[1][column], matrix.m[2][column], matrix.m[3][column]};
+}
+
+/// In the order in which the program multiplies for its own vertex programs, so that both place a vertex alike.
+static PROJECTION_BLOCK describeProjection(const DEVICE_STATE& state)
+{
+    D3DMATRIX product;
+    D3DXMatrixMultiply(&product, &state.world, &state.view);
+    D3DXMatrixMultiply(&product, &product, &state.projection);
+    return {{getColumn(product, 0), getColumn(product, 1), getColumn(product, 2), getColumn(product, 3)}};
+}
+
+static ROW cross(const float a[4], const float b[4], float scale)
+{
+    return {(a[1] * b[2] - a[2] * b[1]) * scale, (a[2] * b[0] - a[0] * b[2]) * scale,
+            (a[0] * b[1] - a[1] * b[0]) * scale, 0};
+}
+
+/// Normals go through the inverse of the matrix that moves points: they stay upright on scaled objects.
+static CAMERA_BLOCK describeCamera(const DEVICE_STATE& state)
+{
+    D3DMATRIX product;
+    D3DXMatrixMultiply(&product, &state.world, &state.view);
+    const auto& rows = product.m;
+    const ROW volume = cross(rows[1], rows[2], 1);
+    const float determinant = rows[0][0] * volume.x + rows[0][1] * volume.y + rows[0][2] * volume.z;
+    const float scale = determinant ? 1 / determinant : 0;
+    const ROW x = cross(rows[1], rows[2], scale), y = cross(rows[2], rows[0], scale), z = cross(rows[0], rows[1], scale);
+    return {.columns = {getColumn(product, 0), getColumn(product, 1), getColumn(product, 2)},
+            .normalColumns = {{x.x, y.x, z.x, 0}, {x.y, y.y, z.y, 0}, {x.z, y.z, z.z, 0}}};
+}
+
+static COORDINATES_BLOCK describeCoordinates(const DEVICE_STATE& state)
+{
+    return std::bit_cast<COORDINATES_BLOCK>(state.coordinates);
+}
+
+static LIGHT_RECORD describeLight(const D3DLIGHT9& light, const D3DMATRIX& view)
+{
+    const bool isPoint = light.Type == D3DLIGHT_POINT;
+    const D3DVECTOR toLight = {-light.Direction.x, -light.Direction.y, -light.Direction.z};
+    const D3DVECTOR place = isPoint ? light.Position : toLight;
+    const auto inCameraSpace = [&](int axis) {
+        return place.x * view.m[0][axis] + place.y * view.m[1][axis] + place.z * view.m[2][axis] +
+               (isPoint ? view.m[3][axis] : 0);
+    };
+    return {
+        .diffuse = asRow(light.Diffuse),
+        .specular = asRow(light.Specular),
+        .ambient = asRow(light.Ambient),
+        .position = {inCameraSpace(0), inCameraSpace(1), inCameraSpace(2), isPoint ? 1.0f : 0.0f},
+        .attenuation = isPoint ? ROW{light.Attenuation0, light.Attenuation1, light.Attenuation2, light.Range}
+                               : ROW{1, 0, 0, INFINITY},
+    };
+}
+
+static LIGHTING_BLOCK describeLighting(const DEVICE_STATE& state)
+{
+    LIGHTING_BLOCK block = {
+        .diffuse = asRow(state.material.Diffuse),
+        .ambient = asRow(state.material.Ambient),
+        .specular = asRow(state.material.Specular),
+        .emissive = asRow(state.material.Emissive),
+        .globalAmbient = asRow(state.render[D3DRS_AMBIENT]),
+        .power = state.material.Power,
+    };
+    for (UINT i = 0; i < LIGHT_COUNT; ++i) {
+        if (state.areLightsOn[i])
+            block.lights[block.lightCount++] = describeLight(state.lights[i], state.view);
+    }
+    return block;
+}
+
+static PIXEL_BLOCK describePixel(const DEVICE_STATE& state)
+{
+    const float start = std::bit_cast<float>(state.render[D3DRS_FOGSTART]);
+    const float end = std::bit_cast<float>(state.render[D3DRS_FOGEND]);
+    return {
+        .textureFactor = asRow(state.render[D3DRS_TEXTUREFACTOR]),
+        .fogColour = asRow(state.render[D3DRS_FOGCOLOR]),
+        .fogEnd = end,
+        .fogScale = end == start ? 1e30f : 1 / (end - start),  // A wall of fog.
+        .fogByDepth = state.projection.m[2][3] == 0 ? 1.0f : 0.0f,
+        .alphaReference = static_cast<float>(state.render[D3DRS_ALPHAREF] & 0xFF),
+    };
+}
+
+template <class RECORD>
+void DEVICE::WriteBlock(UNIFORM_BLOCK block, const RECORD& record)
+{
+    const uint32_t offset = m_stream.Write(&record, sizeof record, m_blockAlignment);
+    glBindBufferRange(GL_UNIFORM_BUFFER, block, m_stream.GetObject().name, offset, sizeof record);
+    m_changes &= ~changeOf(block);
+}
+
+/// Blocks that the program does not read stay marked until one does.
+void DEVICE::ApplyBlocks(uint32_t blocks)
+{
+    if (blocks & 1u << BLOCK_VIEWPORT) {
+        const D3DVIEWPORT9& viewport = m_state.viewport;
+        WriteBlock(BLOCK_VIEWPORT, ROW(viewport.X, viewport.Y, viewport.Width, viewport.Height));
+    }
+    if (blocks & 1u << BLOCK_PROJECTION)
+        WriteBlock(BLOCK_PROJECTION, describeProjection(m_state));
+    if (blocks & 1u << BLOCK_CAMERA)
+        WriteBlock(BLOCK_CAMERA, describeCamera(m_state));
+    if (blocks & 1u << BLOCK_COORDINATES)
+        WriteBlock(BLOCK_COORDINATES, describeCoordinates(m_state));
+    if (blocks & 1u << BLOCK_LIGHTING)
+        WriteBlock(BLOCK_LIGHTING, describeLighting(m_state));
+    if (blocks & 1u << BLOCK_CONSTANTS)
+        WriteBlock(BLOCK_CONSTANTS, m_state.constants);
+    if (blocks & 1u << BLOCK_PIXEL)
+        WriteBlock(BLOCK_PIXEL, describePixel(m_state));
+}
+
+// ---- Textures and vertices ------------------------------------------------------------------------------------------
+
+static GLuint createSampler(DWORD addressU, DWORD addressV, DWORD magnification, DWORD minification, DWORD levels)
+{
+    static constexpr GLint ADDRESSES[] = {GL_REPEAT, GL_REPEAT, GL_MIRRORED_REPEAT, GL_CLAMP_TO_EDGE,
+                                          GL_CLAMP_TO_BORDER};
+    static constexpr GLint MINIFICATIONS[][3] = {
+        {GL_NEAREST, GL_NEAREST_MIPMAP_NEAREST, GL_NEAREST_MIPMAP_LINEAR},
+        {GL_LINEAR, GL_LINEAR_MIPMAP_NEAREST, GL_LINEAR_MIPMAP_LINEAR},
+    };
+    GLuint sampler;
+    glCreateSamplers(1, &sampler);
+    glSamplerParameteri(sampler, GL_TEXTURE_WRAP_S, ADDRESSES[addressU]);
+    glSamplerParameteri(sampler, GL_TEXTURE_WRAP_T, ADDRESSES[addressV]);
+    glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, magnification >= D3DTEXF_LINEAR ? GL_LINEAR : GL_NEAREST);
+    glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER, MINIFICATIONS[minification >= D3DTEXF_LINEAR][levels]);
+    return sampler;
+}
+
+uint32_t DEVICE::GetSampler(UINT stage)
+{
+    const auto& states = m_state.samplers[stage];
+    const DWORD addressU = std::min<DWORD>(states[D3DSAMP_ADDRESSU], D3DTADDRESS_BORDER);
+    const DWORD addressV = std::min<DWORD>(states[D3DSAMP_ADDRESSV], D3DTADDRESS_BORDER);
+    const DWORD magnification = std::min<DWORD>(states[D3DSAMP_MAGFILTER], D3DTEXF_ANISOTROPIC);
+    const DWORD minification = std::min<DWORD>(states[D3DSAMP_MINFILTER], D3DTEXF_ANISOTROPIC);
+    const DWORD levels = std::min<DWORD>(states[D3DSAMP_MIPFILTER], D3DTEXF_LINEAR);
+    uint32_t& sampler = m_samplers[addressU | addressV << 3 | levels << 6 | minification << 8 | magnification << 10];
+    if (!sampler)
+        sampler = createSampler(addressU, addressV, magnification, minification, levels);
+    return sampler;
+}
+
+void DEVICE::ApplyTextures()
+{
+    for (UINT stage = 0; stage < STAGE_COUNT; ++stage) {
+        if (!m_state.textures[stage])
+            continue;
+        const GPU_OBJECT texture = m_state.textures[stage]->Prepare();
+        if (update(&m_card.textures[stage], texture.serial))
+            glBindTextureUnit(stage, texture.name);
+        const uint32_t sampler = GetSampler(stage);
+        if (update(&m_card.samplers[stage], sampler))
+            glBindSampler(stage, sampler);
+    }
+}
+
+/// False when a stream is missing.
+bool DEVICE::ApplyVertices()
+{
+    VERTEX_LAYOUT& layout = *m_state.layout;
+    if (m_card.layout != &layout)
+        layout.Bind();
+    m_card.layout = &layout;
+    for (UINT stream = 0; stream < STREAM_COUNT; ++stream) {
+        if (!(layout.GetStreams() & 1u << stream))
+            continue;
+        const DEVICE_STATE::STREAM& source = m_state.streams[stream];
+        if (!source.buffer)
+            return false;
+        layout.BindStream(stream, {source.buffer->Prepare(), source.offset, source.stride});
+    }
+    if (m_state.indices)
+        layout.BindIndices(m_state.indices->Prepare());
+    return true;
+}
+
+// ---- Drawing --------------------------------------------------------------------------------------------------------
+
+/// Everything but the vertices.
+void DEVICE::Prepare()
+{
+    if (m_isWritten.load(std::memory_order_relaxed) && m_isWritten.exchange(false, std::memory_order_acquire))
+        m_changes |= CHANGE_TEXTURES | CHANGE_VERTICES;
+    if (update(&m_card.streamSection, m_stream.GetSection()))
+        m_changes |= CHANGE_ALL_BLOCKS;
+
+    static constexpr struct { CHANGE change; void (DEVICE::*apply)(); } STEPS[] = {
+        {CHANGE_TARGET, &DEVICE::ApplyTarget},     {CHANGE_PROGRAM, &DEVICE::ApplyProgram},
+        {CHANGE_VIEWPORT, &DEVICE::ApplyViewport}, {CHANGE_DEPTH, &DEVICE::ApplyDepth},
+        {CHANGE_BLENDING, &DEVICE::ApplyBlending}, {CHANGE_SURFACES, &DEVICE::ApplySurfaces},
+        {CHANGE_WRITE_MASK, &DEVICE::ApplyWriteMask}, {CHANGE_TEXTURES, &DEVICE::ApplyTextures},
+    };
+    for (const auto& [change, apply] : STEPS) {
+        if (m_changes & change) {
+            (this->*apply)();
+            m_changes &= ~change;
+        }
+    }
+    if (const uint32_t blocks = m_changes / CHANGE_FIRST_BLOCK & m_program->blocks)
+        ApplyBlocks(blocks);
+}
+
+bool DEVICE::PrepareWithVertices()
+{
+    if (!m_state.layout)
+        return false;
+    Prepare();
+    if (m_changes & CHANGE_VERTICES && !ApplyVertices())
+        return false;
+    m_changes &= ~CHANGE_VERTICES;
+    return true;
+}
+
+struct PRIMITIVE { GLenum mode; UINT perPrimitive, more; };  ///< How many vertices it takes.
+static const PRIMITIVE* findPrimitive(D3DPRIMITIVETYPE type)
+{
+    static constexpr PRIMITIVE PRIMITIVES[] = {
+        {GL_POINTS, 1, 0}, {GL_LINES, 2, 0}, {GL_LINE_STRIP, 1, 1}, {GL_TRIANGLES, 3, 0}, {GL_TRIANGLE_STRIP, 1, 2},
+    };
+    const UINT row = type - D3DPT_POINTLIST;
+    return row < std::size(PRIMITIVES) ? &PRIMITIVES[row] : nullptr;
+}
+
+HRESULT DEVICE::DrawPrimitive(D3DPRIMITIVETYPE type, UINT firstVertex, UINT count)
+{
+    Record("DrawPrimitive", firstVertex, type, count);
+    const PRIMITIVE* const primitive = findPrimitive(type);
+    if (m_loss != LOSS::NONE)
+        return D3D_OK;
+    if (!primitive || !count || !PrepareWithVertices())
+        return D3DERR_INVALIDCALL;
+    glDrawArrays(primitive->mode, firstVertex, count * primitive->perPrimitive + primitive->more);
+    return D3D_OK;
+}
+
+HRESULT DEVICE::DrawIndexedPrimitive(D3DPRIMITIVETYPE type, int baseVertex, UINT, UINT, UINT firstIndex, UINT count)
+{
+    Record("DrawIndexedPrimitive", firstIndex, type, count);
+    const PRIMITIVE* const primitive = findPrimitive(type);
+    if (m_loss != LOSS::NONE)
+        return D3D_OK;
+    if (!primitive || !count || !m_state.indices || !PrepareWithVertices())
+        return D3DERR_INVALIDCALL;
+    glDrawElementsBaseVertex(primitive->mode, count * primitive->perPrimitive + primitive->more, GL_UNSIGNED_SHORT,
+                             reinterpret_cast<const void*>(uintptr_t{firstIndex} * sizeof(WORD)), baseVertex);
+    return D3D_OK;
+}
+
+HRESULT DEVICE::DrawPrimitiveUP(D3DPRIMITIVETYPE type, UINT count, const void* vertices, UINT stride)
+{
+    Record("DrawPrimitiveUP", stride, type, count);
+    const PRIMITIVE* const primitive = findPrimitive(type);
+    if (m_loss != LOSS::NONE)
+        return D3D_OK;
+    if (!primitive || !count || !m_state.layout || m_state.layout->GetStreams() != 1)
+        return D3DERR_INVALIDCALL;
+    const uint64_t vertexCount = uint64_t{count} * primitive->perPrimitive + primitive->more;
+    if (vertexCount * stride > STREAM_BUFFER::SECTION_SIZE)
+        return D3DERR_INVALIDCALL;
+    Prepare();
+    VERTEX_LAYOUT& layout = *m_state.layout;
+    if (m_card.layout != &layout)
+        layout.Bind();
+    m_card.layout = &layout;
+    const uint32_t offset = m_stream.Write(vertices, vertexCount * stride, alignof(float));
+    layout.BindStream(0, {m_stream.GetObject(), offset, stride});
+    glDrawArrays(primitive->mode, 0, vertexCount);
+    // The stream that was set stays set: the next draw binds it again.
+    m_changes |= CHANGE_VERTICES;
+    return D3D_OK;
+}
+
+/// Write masks do not count, but nothing outside the viewport is touched.
+HRESULT DEVICE::Clear(DWORD count, const void*, DWORD flags, D3DCOLOR colour, float depth, DWORD stencil)
+{
+    Record("Clear", 0, flags, colour);
+    if (m_loss != LOSS::NONE)
+        return D3D_OK;
+    if (count || (flags & (D3DCLEAR_ZBUFFER | D3DCLEAR_STENCIL) && !m_state.depth))
+        return D3DERR_INVALIDCALL;
+    ApplyTarget();
+    const D3DVIEWPORT9& viewport = m_state.viewport;
+    glEnable(GL_SCISSOR_TEST);
+    glScissor(viewport.X, viewport.Y, viewport.Width, viewport.Height);
+    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    glDepthMask(GL_TRUE);
+    const ROW channels = asRow(colour);
+    if (flags & D3DCLEAR_TARGET)
+        glClearBufferfv(GL_COLOR, 0, &channels.x);
+    if (flags & D3DCLEAR_ZBUFFER)
+        glClearBufferfv(GL_DEPTH, 0, &depth);
+    const GLint stencilValue = stencil;
+    if (flags & D3DCLEAR_STENCIL)
+        glClearBufferiv(GL_STENCIL, 0, &stencilValue);
+    glDisable(GL_SCISSOR_TEST);
+    m_card.writeMask = m_card.depth = CARD_STATE::UNKNOWN;
+    m_changes |= CHANGE_WRITE_MASK | CHANGE_DEPTH;
+    return D3D_OK;
+}
+
+}  // namespace direct3d

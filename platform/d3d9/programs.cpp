@@ -1,0 +1,114 @@
+#include "programs.h"
+#include <algorithm>
+#include <epoxy/gl.h>
+
+namespace direct3d {
+
+PROGRAMS::~PROGRAMS()
+{
+    for (const auto& [key, program] : m_programs)
+        glDeleteProgram(program.name);
+    for (const auto& [key, shader] : m_vertexShaders)
+        glDeleteShader(shader);
+    for (const auto& [key, shader] : m_pixelShaders)
+        glDeleteShader(shader);
+}
+
+/// The sets of coordinates that a pixel program reads, a bit each.
+static uint32_t listCoordinates(const std::vector<OPERATION>& operations)
+{
+    uint32_t coordinates = 0;
+    for (const OPERATION& operation : operations) {
+        const WORD code = operation.instruction->code;
+        if (code == CODE_TEX || code == CODE_TEXCOORD || code == CODE_TEXKILL)
+            coordinates |= 1u << operation.destination.number;
+    }
+    return coordinates;
+}
+
+const TRANSLATION* PROGRAMS::Translate(PROGRAM_KIND kind, const DWORD* program)
+{
+    std::vector<OPERATION> operations;
+    const std::span<const DWORD> tokens = decodeProgram(kind, program, &operations);
+    if (tokens.empty())
+        return nullptr;
+
+    const std::scoped_lock lock(m_mutex);
+    const auto known = std::ranges::find_if(
+        m_translations, [&](const TRANSLATION& translation) { return std::ranges::equal(translation.tokens, tokens); });
+    if (known != m_translations.end())
+        return &*known;
+    m_translations.push_back({
+        .number = static_cast<uint32_t>(m_translations.size() + 1),
+        .tokens = {tokens.begin(), tokens.end()},
+        .text = kind == VERTEX_PROGRAM ? translateVertexProgram(operations) : translatePixelProgram(operations),
+        .coordinates = kind == PIXEL_PROGRAM ? listCoordinates(operations) : 0,
+    });
+    return &m_translations.back();
+}
+
+const TRANSLATION* PROGRAMS::GetTranslation(uint32_t number)
+{
+    const std::scoped_lock lock(m_mutex);
+    return number ? &m_translations[number - 1] : nullptr;
+}
+
+const PROGRAM& PROGRAMS::Find(const PROGRAM_KEY& key)
+{
+    const auto known = m_programs.find(key);
+    return known != m_programs.end() ? known->second : m_programs.emplace(key, Link(key)).first->second;
+}
+
+static void report(const char* what, const char* log, const std::string& text)
+{
+    OutputDebugStringA(("Direct3D: " + std::string(what) + ":\n" + log + "\n" + text + "\n").c_str());
+}
+
+static GLuint compile(GLenum type, const std::string& text)
+{
+    const GLuint shader = glCreateShader(type);
+    const char* source = text.c_str();
+    glShaderSource(shader, 1, &source, nullptr);
+    glCompileShader(shader);
+    GLint isCompiled = GL_FALSE;
+    glGetShaderiv(shader, GL_COMPILE_STATUS, &isCompiled);
+    if (!isCompiled) {
+        char log[1024] = "";
+        glGetShaderInfoLog(shader, sizeof log, nullptr, log);
+        report("The driver refuses a shader", log, text);
+    }
+    return shader;
+}
+
+PROGRAM PROGRAMS::Link(const PROGRAM_KEY& key)
+{
+    const TRANSLATION* vertexProgram = GetTranslation(key.vertex.program);
+    const TRANSLATION* pixelProgram = GetTranslation(key.pixel.program);
+    uint32_t& vertexShader = m_vertexShaders[key.vertex];
+    uint32_t& pixelShader = m_pixelShaders[key.pixel];
+    if (!vertexShader)
+        vertexShader = compile(GL_VERTEX_SHADER, writeVertexShader(key.vertex, vertexProgram));
+    if (!pixelShader)
+        pixelShader = compile(GL_FRAGMENT_SHADER, writePixelShader(key.pixel, pixelProgram));
+
+    PROGRAM program = {glCreateProgram(), 0};
+    glAttachShader(program.name, vertexShader);
+    glAttachShader(program.name, pixelShader);
+    glLinkProgram(program.name);
+    GLint isLinked = GL_FALSE;
+    glGetProgramiv(program.name, GL_LINK_STATUS, &isLinked);
+    if (!isLinked) {
+        char log[1024] = "";
+        glGetProgramInfoLog(program.name, sizeof log, nullptr, log);
+        report("The driver refuses a program", log, "");
+    }
+    static constexpr const char* BLOCKS[BLOCK_COUNT] = {"Viewport", "Projection", "Camera", "Coordinates",
+                                                        "Lighting", "Constants",  "Pixel"};
+    for (uint32_t block = 0; block < BLOCK_COUNT; ++block) {
+        if (glGetUniformBlockIndex(program.name, BLOCKS[block]) != GL_INVALID_INDEX)
+            program.blocks |= 1u << block;
+    }
+    return program;
+}
+
+}  // namespace direct3d

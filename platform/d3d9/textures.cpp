@@ -1,0 +1,243 @@
+#include "textures.h"
+#include "device.h"
+#include "direct3d.h"
+#include <algorithm>
+#include <bit>
+#include <new>
+
+namespace direct3d {
+
+// ---- Pictures -------------------------------------------------------------------------------------------------------
+
+PICTURE::PICTURE(const PICTURE_FORMAT& format, const D3DSURFACE_DESC& description, UINT levels, UINT faces)
+    : m_format(format), m_description(description), m_levels(levels), m_faces(faces)
+{
+    UINT size = 0;
+    for (UINT face = 0; face < faces; ++face) {
+        for (UINT level = 0; level < levels; ++level) {
+            const UINT width = std::max(description.Width >> level, 1u), height = std::max(description.Height >> level, 1u);
+            m_parts.push_back({width, height, size, false, false});
+            size += format.Size(width, height);
+        }
+    }
+    if (HasCopy())
+        m_memory.reset(new (std::nothrow) uint8_t[size]());
+}
+
+PICTURE::~PICTURE()
+{
+    if (m_object.name)
+        glDeleteTextures(1, &m_object.name);
+}
+
+bool PICTURE::HasCopy() const
+{
+    return m_description.Pool != D3DPOOL_DEFAULT || m_description.Usage & D3DUSAGE_DYNAMIC;
+}
+
+HRESULT PICTURE::Describe(UINT level, D3DSURFACE_DESC* description) const
+{
+    if (level >= m_levels)
+        return D3DERR_INVALIDCALL;
+    *description = m_description;
+    description->Width = m_parts[level].width;
+    description->Height = m_parts[level].height;
+    return D3D_OK;
+}
+
+HRESULT PICTURE::Lock(UINT face, UINT level, D3DLOCKED_RECT* locked, const RECT* whole, DWORD flags)
+{
+    if (face >= m_faces || level >= m_levels || whole || !m_memory)
+        return D3DERR_INVALIDCALL;
+    LEVEL& part = m_parts[face * m_levels + level];
+    if (part.isLocked)
+        return D3DERR_INVALIDCALL;
+    part.isLocked = true;
+    part.isChanged |= !(flags & D3DLOCK_READONLY);
+    *locked = {static_cast<int32_t>(m_format.Pitch(part.width)), m_memory.get() + part.offset};
+    return D3D_OK;
+}
+
+HRESULT PICTURE::Unlock(UINT face, UINT level)
+{
+    if (face >= m_faces || level >= m_levels || !m_parts[face * m_levels + level].isLocked)
+        return D3DERR_INVALIDCALL;
+    m_parts[face * m_levels + level].isLocked = false;
+    m_isChanged |= m_parts[face * m_levels + level].isChanged;
+    return D3D_OK;
+}
+
+GPU_OBJECT PICTURE::Prepare()
+{
+    if (!m_object.name)
+        Create();
+    if (m_isChanged) {
+        m_isChanged = false;
+        for (UINT face = 0; face < m_faces; ++face) {
+            for (UINT level = 0; level < m_levels; ++level)
+                Upload(face, level);
+        }
+    }
+    return m_object;
+}
+
+void PICTURE::Create()
+{
+    glCreateTextures(IsCube() ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D, 1, &m_object.name);
+    m_object.Number();
+    glTextureStorage2D(m_object.name, m_levels, m_format.storage, m_description.Width, m_description.Height);
+    if (!m_format.hasAlpha && !m_format.isDepth)
+        glTextureParameteri(m_object.name, GL_TEXTURE_SWIZZLE_A, GL_ONE);
+    for (LEVEL& part : m_parts)
+        part.isChanged = m_memory != nullptr;
+    m_isChanged = m_memory != nullptr;
+    if (!m_memory && !m_format.isDepth)
+        glClearTexImage(m_object.name, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
+}
+
+void PICTURE::Upload(UINT face, UINT level)
+{
+    LEVEL& part = m_parts[face * m_levels + level];
+    if (!part.isChanged || part.isLocked)
+        return;
+    part.isChanged = false;
+    const uint8_t* pixels = m_memory.get() + part.offset;
+    // A cube's faces are the layers of its texture.
+    if (IsCube() && m_format.IsCompressed())
+        glCompressedTextureSubImage3D(m_object.name, level, 0, 0, face, part.width, part.height, 1, m_format.storage,
+                                      m_format.Size(part.width, part.height), pixels);
+    else if (IsCube())
+        glTextureSubImage3D(m_object.name, level, 0, 0, face, part.width, part.height, 1, m_format.layout,
+                            m_format.type, pixels);
+    else if (m_format.IsCompressed())
+        glCompressedTextureSubImage2D(m_object.name, level, 0, 0, part.width, part.height, m_format.storage,
+                                      m_format.Size(part.width, part.height), pixels);
+    else
+        glTextureSubImage2D(m_object.name, level, 0, 0, part.width, part.height, m_format.layout, m_format.type,
+                            pixels);
+}
+
+const PICTURE_FORMAT* checkPicture(const D3DSURFACE_DESC& description, UINT* levels)
+{
+    const PICTURE_FORMAT* format = findFormat(description.Format);
+    const bool isTarget = description.Usage & D3DUSAGE_RENDERTARGET, isDepth = description.Usage & D3DUSAGE_DEPTHSTENCIL;
+    if (!format || format->isDepth != isDepth || (isTarget && format->IsCompressed()))
+        return nullptr;
+    if ((isTarget || isDepth) && description.Pool != D3DPOOL_DEFAULT)
+        return nullptr;
+    const UINT side = std::max(description.Width, description.Height);
+    if (!description.Width || !description.Height || side > MAX_TEXTURE_SIDE)
+        return nullptr;
+    const UINT all = std::bit_width(side);
+    if (!*levels)
+        *levels = all;
+    return *levels <= all ? format : nullptr;
+}
+
+// ---- Surfaces -------------------------------------------------------------------------------------------------------
+
+SURFACE::~SURFACE()
+{
+    if (m_framebuffer)
+        glDeleteFramebuffers(1, &m_framebuffer);
+}
+
+ULONG SURFACE::AddRef() { return m_texture.AddReference(); }
+ULONG SURFACE::Release() { return m_texture.ReleaseReference(); }
+HRESULT SURFACE::GetDesc(D3DSURFACE_DESC* description) { return m_texture.GetPicture().Describe(m_level, description); }
+HRESULT SURFACE::UnlockRect() { return m_texture.UnlockRect(m_level); }
+HRESULT SURFACE::LockRect(D3DLOCKED_RECT* locked, const RECT* whole, DWORD flags)
+{
+    return m_texture.LockRect(m_level, locked, whole, flags);
+}
+
+GLuint SURFACE::PrepareFramebuffer()
+{
+    if (!m_framebuffer) {
+        glCreateFramebuffers(1, &m_framebuffer);
+        glNamedFramebufferTexture(m_framebuffer, GL_COLOR_ATTACHMENT0, m_texture.GetPicture().Prepare().name, m_level);
+    }
+    return m_framebuffer;
+}
+
+void SURFACE::AttachDepth(const SURFACE* depth)
+{
+    const GPU_OBJECT wanted = depth ? depth->m_texture.GetPicture().Prepare() : GPU_OBJECT{};
+    if (m_depthSerial == wanted.serial)
+        return;
+    m_depthSerial = wanted.serial;
+    const bool hasStencil = depth && depth->m_texture.GetPicture().HasStencil();
+    glNamedFramebufferTexture(m_framebuffer, GL_DEPTH_ATTACHMENT, wanted.name, 0);
+    glNamedFramebufferTexture(m_framebuffer, GL_STENCIL_ATTACHMENT, hasStencil ? wanted.name : 0, 0);
+}
+
+// ---- Textures -------------------------------------------------------------------------------------------------------
+
+TEXTURE::~TEXTURE()
+{
+    m_device.Forget(&m_picture);
+    for (const SURFACE& surface : m_surfaces)
+        m_device.Forget(&surface);
+}
+
+TEXTURE::TEXTURE(DEVICE& device, const PICTURE_FORMAT& format, const D3DSURFACE_DESC& description, UINT levels)
+    : RESOURCE_OF(device, description.Pool), m_picture(format, description, levels, 1)
+{
+    for (UINT level = 0; level < levels; ++level)
+        m_surfaces.emplace_back(*this, level);
+}
+
+HRESULT TEXTURE::GetLevelDesc(UINT level, D3DSURFACE_DESC* description)
+{
+    return m_picture.Describe(level, description);
+}
+
+HRESULT TEXTURE::GetSurfaceLevel(UINT level, IDirect3DSurface9** surface)
+{
+    if (level >= m_surfaces.size())
+        return D3DERR_INVALIDCALL;
+    *surface = &m_surfaces[level];
+    AddReference();
+    return D3D_OK;
+}
+
+HRESULT TEXTURE::LockRect(UINT level, D3DLOCKED_RECT* locked, const RECT* whole, DWORD flags)
+{
+    return m_picture.Lock(0, level, locked, whole, flags);
+}
+
+HRESULT TEXTURE::UnlockRect(UINT level)
+{
+    const HRESULT result = m_picture.Unlock(0, level);
+    m_device.NoteWriting();
+    return result;
+}
+
+CUBE_TEXTURE::~CUBE_TEXTURE()
+{
+    m_device.Forget(&m_picture);
+}
+
+CUBE_TEXTURE::CUBE_TEXTURE(DEVICE& device, const PICTURE_FORMAT& format, const D3DSURFACE_DESC& description, UINT levels)
+    : RESOURCE_OF(device, description.Pool), m_picture(format, description, levels, 6)
+{
+}
+
+HRESULT CUBE_TEXTURE::GetLevelDesc(UINT level, D3DSURFACE_DESC* description)
+{
+    return m_picture.Describe(level, description);
+}
+
+HRESULT CUBE_TEXTURE::LockRect(D3DCUBEMAP_FACES face, UINT level, D3DLOCKED_RECT* locked, const RECT* whole, DWORD flags)
+{
+    return m_picture.Lock(face, level, locked, whole, flags);
+}
+
+HRESULT CUBE_TEXTURE::UnlockRect(D3DCUBEMAP_FACES face, UINT level)
+{
+    const HRESULT result = m_picture.Unlock(face, level);
+    m_device.NoteWriting();
+    return result;
+}
+
+}  // namespace direct3d

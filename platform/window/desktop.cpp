@@ -1,0 +1,83 @@
+#include "platform/window/window.h"
+
+#include <SDL.h>
+#include <algorithm>
+#include <cstdlib>
+#include <drive.h>
+#include <string>
+#include <string_view>
+
+namespace {
+
+constexpr const char OFFSCREEN[] = "offscreen";
+
+int displayOfWindow()
+{
+    return WINDOW_get() ? std::max(SDL_GetWindowDisplayIndex(WINDOW_getSdl()), 0) : 0;
+}
+
+HICON anyHandle()
+{
+    return reinterpret_cast<HICON>(uintptr_t{1});
+}
+
+}  // namespace
+
+bool WINDOW_startVideo()
+{
+    if (SDL_WasInit(SDL_INIT_VIDEO))
+        return true;
+    // The desktop's effects stay on for the other programs.
+    SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
+    // Without a desktop SDL would take over the machine's console.
+    if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY"))
+        SDL_SetHint(SDL_HINT_VIDEODRIVER, OFFSCREEN);
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0)
+        return true;
+    SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, OFFSCREEN, SDL_HINT_OVERRIDE);
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0)
+        return true;
+    OutputDebugStringA(("No video: " + std::string(SDL_GetError()) + "\n").c_str());
+    return false;
+}
+
+bool WINDOW_isWatched()
+{
+    return !DRIVE_isOn() && WINDOW_startVideo() && std::string_view(SDL_GetCurrentVideoDriver()) != OFFSCREEN;
+}
+
+int GetSystemMetrics(int metric)
+{
+    SDL_DisplayMode mode = {};
+    if (metric == SM_CYCAPTION || !WINDOW_startVideo())
+        return 0;
+    SDL_GetDesktopDisplayMode(displayOfWindow(), &mode);
+    return metric == SM_CXSCREEN ? mode.w : mode.h;
+}
+
+BOOL SystemParametersInfoA(UINT action, UINT, void* result, UINT)
+{
+    SDL_Rect area;
+    if (action != SPI_GETWORKAREA || !WINDOW_startVideo() || SDL_GetDisplayUsableBounds(displayOfWindow(), &area) != 0)
+        return FALSE;
+    // A size is what the program wants of it: where the area begins is the desktop's affair.
+    *static_cast<RECT*>(result) = {0, 0, area.w, area.h};
+    return TRUE;
+}
+
+HICON LoadIconA(HINSTANCE, const char*)
+{
+    return anyHandle();
+}
+
+HCURSOR LoadCursorA(HINSTANCE, const char*)
+{
+    return anyHandle();
+}
+
+HBRUSH GetStockObject(int)
+{
+    return reinterpret_cast<HBRUSH>(uintptr_t{1});
+}
+
+void DragAcceptFiles(HWND, BOOL) {}

@@ -1,0 +1,247 @@
+#include "platform/window/window.h"
+
+#include <SDL.h>
+#include <algorithm>
+#include <drive.h>
+#include <string>
+#include <utility>
+
+namespace {
+
+const HWND MAIN_WINDOW = reinterpret_cast<HWND>(uintptr_t{1});
+
+struct WINDOW_STATE {
+    SDL_Window* sdl;
+    POINT picture = {1, 1};
+    int showCommand;  ///< 0 until the window is shown.
+    LONG style, extendedStyle;
+};
+constinit WINDOW_STATE s_window = {};
+constinit WNDPROC s_procedure;
+
+/// The largest area of the picture's proportions in the middle of the given one.
+RECT fitPicture(int width, int height)
+{
+    const auto [pictureWidth, pictureHeight] = s_window.picture;
+    const int fullWidth = static_cast<int>(int64_t{height} * pictureWidth / pictureHeight);
+    const int fullHeight = static_cast<int>(int64_t{width} * pictureHeight / pictureWidth);
+    const int shownWidth = std::min(width, fullWidth), shownHeight = std::min(height, fullHeight);
+    const int left = (width - shownWidth) / 2, top = (height - shownHeight) / 2;
+    return {left, top, left + shownWidth, top + shownHeight};
+}
+
+RECT fitPictureInWindowUnits()
+{
+    int width = 1, height = 1;
+    SDL_GetWindowSize(s_window.sdl, &width, &height);
+    return fitPicture(width, height);
+}
+
+int scale(int place, int from, int fromSize, int toSize)
+{
+    // The middle of a pixel, so that there and back leads to the same one.
+    const int64_t doubled = int64_t{place - from} * 2 + 1;
+    return static_cast<int>(std::clamp<int64_t>(doubled * toSize / (2 * std::max(fromSize, 1)), 0, toSize - 1));
+}
+
+LONG* styleWord(int index)
+{
+    return index == GWL_STYLE ? &s_window.style : index == GWL_EXSTYLE ? &s_window.extendedStyle : nullptr;
+}
+
+/// The window never fills the desktop, however it is shown: the program says how large it may become.
+POINT askForLargestSize()
+{
+    MINMAXINFO sizes = {.ptMaxSize = s_window.picture, .ptMaxTrackSize = s_window.picture};
+    SendMessageA(MAIN_WINDOW, WM_GETMINMAXINFO, 0, reinterpret_cast<LPARAM>(&sizes));
+    return sizes.ptMaxSize;
+}
+
+}  // namespace
+
+bool WINDOW_hasFocus()
+{
+    return DRIVE_isOn() || (s_window.sdl && SDL_GetKeyboardFocus() == s_window.sdl);
+}
+
+HWND WINDOW_get()
+{
+    return s_window.sdl ? MAIN_WINDOW : nullptr;
+}
+
+SDL_Window* WINDOW_getSdl()
+{
+    return s_window.sdl;
+}
+
+void WINDOW_setPicture(int width, int height, bool fullScreen)
+{
+    if (!s_window.sdl)
+        return;
+    s_window.picture = {std::max(width, 1), std::max(height, 1)};
+    // Pictures by script shall not depend on the desktop's size.
+    const bool useDesktop = fullScreen && !DRIVE_isOn();
+    SDL_SetWindowFullscreen(s_window.sdl, useDesktop ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+    if (useDesktop)
+        return;
+    POINT size;
+    SDL_GetWindowSize(s_window.sdl, &size.x, &size.y);
+    if (size.x == width && size.y == height)
+        return;
+    const int display = std::max(SDL_GetWindowDisplayIndex(s_window.sdl), 0);
+    const int centre = SDL_WINDOWPOS_CENTERED_DISPLAY(display);
+    SDL_SetWindowSize(s_window.sdl, s_window.picture.x, s_window.picture.y);
+    SDL_SetWindowPosition(s_window.sdl, centre, centre);
+}
+
+POINT WINDOW_getPictureSize()
+{
+    return s_window.picture;
+}
+
+RECT WINDOW_getPictureArea()
+{
+    int width, height;
+    SDL_GetWindowSizeInPixels(s_window.sdl, &width, &height);
+    return fitPicture(width, height);
+}
+
+POINT WINDOW_toPicture(int x, int y)
+{
+    const auto [left, top, right, bottom] = fitPictureInWindowUnits();
+    const auto [width, height] = s_window.picture;
+    return {scale(x, left, right - left, width), scale(y, top, bottom - top, height)};
+}
+
+POINT WINDOW_fromPicture(int x, int y)
+{
+    const auto [left, top, right, bottom] = fitPictureInWindowUnits();
+    const auto [width, height] = s_window.picture;
+    return {left + scale(x, 0, width, right - left), top + scale(y, 0, height, bottom - top)};
+}
+
+// ---- Class and window -----------------------------------------------------------------------------------------------
+
+ATOM RegisterClassExA(const WNDCLASSEXA* windowClass)
+{
+    s_procedure = windowClass->lpfnWndProc;
+    return s_procedure != nullptr;
+}
+
+HWND CreateWindowExA(DWORD extendedStyle, const char*, const char* caption, DWORD style, int, int, int width,
+                     int height, HWND, HMENU, HINSTANCE, void*)
+{
+    if (!s_procedure || s_window.sdl || width <= 0 || height <= 0 || !WINDOW_startVideo())
+        return nullptr;
+    const Uint32 flags = SDL_WINDOW_HIDDEN | SDL_WINDOW_OPENGL | SDL_WINDOW_ALLOW_HIGHDPI;
+    SDL_Window* const sdl =
+        SDL_CreateWindow(caption, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height, flags);
+    if (!sdl) {
+        OutputDebugStringA(("No window: " + std::string(SDL_GetError()) + "\n").c_str());
+        return nullptr;
+    }
+    s_window = {.sdl = sdl,
+                .picture = {width, height},
+                .style = static_cast<LONG>(style),
+                .extendedStyle = static_cast<LONG>(extendedStyle)};
+    SendMessageA(MAIN_WINDOW, WM_CREATE, 0, 0);
+    return MAIN_WINDOW;
+}
+
+BOOL AdjustWindowRect(RECT*, DWORD, BOOL)
+{
+    return TRUE;
+}
+
+BOOL ShowWindow(HWND window, int command)
+{
+    if (!window || window != WINDOW_get())
+        return FALSE;
+    const bool wasShown = s_window.showCommand != 0;
+    s_window.showCommand = command;
+    if (wasShown)
+        return TRUE;
+
+    const auto [width, height] = askForLargestSize();
+    WINDOW_setPicture(width, height, false);
+    SDL_ShowWindow(s_window.sdl);
+    const WPARAM sizeKind = command == SW_SHOWMAXIMIZED ? SIZE_MAXIMIZED : 0;
+    SendMessageA(window, WM_SIZE, sizeKind, height << 16 | width);
+    SendMessageA(window, WM_ACTIVATE, 1, 0);
+    SendMessageA(window, WM_SETFOCUS, 0, 0);
+    return FALSE;
+}
+
+BOOL UpdateWindow(HWND)
+{
+    return TRUE;
+}
+
+BOOL SetWindowTextA(HWND window, const char* caption)
+{
+    if (!window || window != WINDOW_get())
+        return FALSE;
+    SDL_SetWindowTitle(s_window.sdl, caption);
+    return TRUE;
+}
+
+BOOL DestroyWindow(HWND window)
+{
+    if (!window || window != WINDOW_get())
+        return FALSE;
+    // Nothing else: the modules that other messages reach are closed by now.
+    SendMessageA(window, WM_ACTIVATE, 0, 0);
+    SendMessageA(window, WM_DESTROY, 0, 0);
+    SDL_DestroyWindow(s_window.sdl);
+    s_window = {};
+    return TRUE;
+}
+
+LRESULT SendMessageA(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
+{
+    return window && window == WINDOW_get() ? s_procedure(window, message, wParam, lParam) : 0;
+}
+
+LRESULT DefWindowProcA(HWND, UINT, WPARAM, LPARAM)
+{
+    return 0;
+}
+
+BOOL GetWindowRect(HWND window, RECT* rectangle)
+{
+    return GetClientRect(window, rectangle);
+}
+
+BOOL GetClientRect(HWND window, RECT* rectangle)
+{
+    *rectangle = {0, 0, s_window.picture.x, s_window.picture.y};
+    return window && window == WINDOW_get();
+}
+
+BOOL ScreenToClient(HWND window, POINT*)
+{
+    return window && window == WINDOW_get();
+}
+
+LONG GetWindowLongA(HWND, int index)
+{
+    const LONG* const word = styleWord(index);
+    return word ? *word : 0;
+}
+
+LONG SetWindowLongA(HWND, int index, LONG value)
+{
+    LONG* const word = styleWord(index);
+    return word ? std::exchange(*word, value) : 0;
+}
+
+BOOL GetWindowPlacement(HWND, WINDOWPLACEMENT* placement)
+{
+    placement->showCmd = static_cast<UINT>(s_window.showCommand);
+    return TRUE;
+}
+
+BOOL SetWindowPos(HWND, HWND, int, int, int, int, UINT)
+{
+    return TRUE;
+}

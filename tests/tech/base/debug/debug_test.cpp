@@ -1,0 +1,97 @@
+#include "base/debug/debug.h"
+
+#include <fstream>
+#include <sstream>
+#include <thread>
+
+#include "base/messages/messages.h"
+#include "tests/support/platform_test.h"
+
+using testing::ExitedWithCode;
+using testing::HasSubstr;
+
+namespace {
+
+class DebugTest : public PlatformTest
+{
+protected:
+    ~DebugTest() override { DEBUG_setFile(nullptr); }
+
+    static std::string contentOf(const char* name)
+    {
+        std::stringstream content;
+        content << std::ifstream(name).rdbuf();
+        return content.str();
+    }
+};
+
+size_t countOf(std::string_view text, std::string_view word)
+{
+    size_t count = 0;
+    for (size_t at = text.find(word); at != text.npos; at = text.find(word, at + word.size()))
+        ++count;
+    return count;
+}
+
+uint32_t failToo(const MSG_HANDLE*, DEBUG_ASSERT_INFO*)
+{
+    DEBUG_require(false, "the second");
+    return 0;
+}
+
+}  // namespace
+
+TEST_F(DebugTest, ANewFileTakesTheLinesAndLongOnesAreCut)
+{
+    const char* name = writeFile("log.txt", "an old log");
+    DEBUG_setFile(name);
+    DEBUG_printf("line %d\n", 1);
+    EXPECT_EQ(contentOf(name), "line 1\n");
+    EXPECT_EQ(log(), "line 1\n");
+
+    DEBUG_printf("%s", std::string(5000, 'x').c_str());
+    EXPECT_EQ(contentOf(name).size(), 7u + 1023);
+
+    DEBUG_setFile(nullptr);
+    DEBUG_printf("too late\n");
+    EXPECT_THAT(log(), HasSubstr("too late"));
+    EXPECT_EQ(contentOf(name).size(), 7u + 1023);
+}
+
+TEST_F(DebugTest, NoThreadLosesALine)
+{
+    const char* name = writeFile("log.txt", "");
+    DEBUG_setFile(name);
+    const auto write = [] {
+        for (int i = 0; i < 500; ++i)
+            DEBUG_printf("one whole line\n");
+    };
+    std::thread other(write);
+    write();
+    other.join();
+    EXPECT_EQ(countOf(contentOf(name), "one whole line\n"), 1000u);
+}
+
+TEST_F(DebugTest, AnIgnoredAssertionGoesOn)
+{
+    expectAssert("too big: 7");
+    EXPECT_TRUE(DEBUG_require(1 + 1 == 2, "1+1==2"));
+    EXPECT_FALSE(DEBUG_require(false, "size<=free", "too big: %d\n", 7));
+    EXPECT_THAT(log(), testing::MatchesRegex("too big: 7\n\n[^ ]*debug_test.cpp \\([0-9]+\\) : ASSERT : size<=free\n\n"
+                                             "ASSERT - Processed by user code\n"));
+}
+
+TEST_F(DebugTest, AnAssertionInsideAnAssertionStopsTheProgram)
+{
+    const auto failTwice = [] {
+        MSG_addHandler(failToo, "SYSMSG_ASSERT", MSG_FIRST);
+        DEBUG_require(false, "the first");
+    };
+    EXPECT_EXIT(failTwice(), ExitedWithCode(DEBUG_EXIT_CODE), "ASSERT : the first\n(.|\n)*ASSERT : the second\n");
+}
+
+TEST(DebugClosedTest, FailuresBeforeThePlatformIsOpenStopTheProgram)
+{
+    EXPECT_EXIT(DEBUG_require(false, "early"), ExitedWithCode(DEBUG_EXIT_CODE), "ASSERT : early\n");
+    EXPECT_EXIT(DEBUG_abortPrintf("no disk %d\n", 7), ExitedWithCode(DEBUG_EXIT_CODE), "no disk 7\n");
+}
