@@ -114,6 +114,8 @@ function(corvath_tests root)
     endif()
   endforeach()
   add_dependencies(test_program corvath)  # it starts the program
+  add_library(stranger SHARED ${root}/support/stranger.cpp)
+  target_link_libraries(test_tech_base_memory PRIVATE stranger)
 endfunction()
 
 function(corvath_benchmarks root)
