@@ -21,5 +21,6 @@ public:
         const char* name;
         void (*run)(benchmark::State& state);
     };
-    COMPARISON(const char* title, std::initializer_list<CONTENDER> contenders, std::initializer_list<int64_t> sizes = {0});
+    COMPARISON(const char* title, std::initializer_list<CONTENDER> contenders,
+               std::initializer_list<int64_t> sizes = {0});
 };

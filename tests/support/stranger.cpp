@@ -6,4 +6,7 @@ char* STRANGER_allocate(unsigned long size)
     return memory;
 }
 
-void STRANGER_release(char* memory) { delete[] memory; }
+void STRANGER_release(char* memory)
+{
+    delete[] memory;
+}

@@ -11,9 +11,15 @@ namespace {
 constexpr uint32_t UNIT = FREE_BLOCKS::UNIT;
 constexpr uint8_t FILL_BYTE = 0x2A;
 
-constexpr uint64_t roundUp(uint64_t value, uint64_t multiple) { return (value + multiple - 1) & ~(multiple - 1); }
+constexpr uint64_t roundUp(uint64_t value, uint64_t multiple)
+{
+    return (value + multiple - 1) & ~(multiple - 1);
+}
 
-void writeTail(char* place) { std::memcpy(place, &MEM_MARK_TAIL, sizeof(MEM_MARK_TAIL)); }
+void writeTail(char* place)
+{
+    reinterpret_cast<MEM_TAIL*>(place)->marker = MEM_MARK_TAIL;
+}
 
 /// Writes how far a block reaches, and ties the one behind it to it.
 void setTotal(MEM_POOL* pool, MEM_BLOCK* block, uint32_t total)
@@ -28,10 +34,8 @@ void setTotal(MEM_POOL* pool, MEM_BLOCK* block, uint32_t total)
 MEM_BLOCK* writeFreeBlock(MEM_POOL* pool, uint32_t place, uint32_t total, uint32_t previous)
 {
     MEM_BLOCK* block = MEM_blockAt(pool, place);
-    *block = {.marker = MEM_MARK_HEAD,
-              .previous = previous,
-              .offset = sizeof(MEM_BLOCK),
-              .owner = {place, MEM_MARK_OWNER}};
+    *block = {
+        .marker = MEM_MARK_HEAD, .previous = previous, .offset = sizeof(MEM_BLOCK), .owner = {place, MEM_MARK_OWNER}};
     setTotal(pool, block, total);
     return block;
 }
@@ -49,7 +53,7 @@ MEM_BLOCK* cutBlock(MEM_POOL* pool, uint32_t place, uint32_t needed, bool topDow
     const uint32_t lower = topDown ? rest : needed, upper = place + lower;
     MEM_BLOCK* upperBlock = writeFreeBlock(pool, upper, total - lower, place);
     setTotal(pool, block, lower);
-    writeTail(MEM_at(pool, upper - sizeof(MEM_MARK_TAIL)));
+    writeTail(MEM_at(pool, upper - sizeof(MEM_TAIL)));
 
     pool->freeBlocks.add(topDown ? place : upper, rest);
     if (!topDown)
@@ -92,8 +96,7 @@ void* takeBlock(MEM_POOL* pool, size_t size, uint32_t flags)
     if (place == FREE_BLOCKS::NONE)
         return nullptr;
 
-    MEM_BLOCK* block =
-        cutBlock(pool, place, static_cast<uint32_t>(roundUp(needed, UNIT)), topDown);
+    MEM_BLOCK* block = cutBlock(pool, place, static_cast<uint32_t>(roundUp(needed, UNIT)), topDown);
     char* data = useBlock(pool, block, static_cast<uint32_t>(size), flags);
     countUsed(pool->info, block);
     return data;
@@ -122,7 +125,9 @@ void releaseBlock(MEM_POOL* pool, MEM_BLOCK* block)
 }
 
 /// Why an address was not freed.
-struct FAULT { const char *expression, *message; };
+struct FAULT {
+    const char *expression, *message;
+};
 constexpr FAULT NO_POOL = {"pool", "MEM_free: Block not found in any pool\n"};
 constexpr FAULT NO_BLOCK = {"owner->valid==MEM_VALID_OWNER",
                             "MEM_free: Address passed in is not a block or has been previosuly freed\n"};
@@ -157,7 +162,7 @@ void MEM_openBlocks(MEM_POOL* pool)
     const uint32_t total = (pool->info.length - pool->firstBlock) / UNIT * UNIT;
     pool->endOfBlocks = pool->firstBlock + total;
     writeFreeBlock(pool, pool->firstBlock, total, 0);
-    writeTail(MEM_at(pool, pool->endOfBlocks - sizeof(MEM_MARK_TAIL)));
+    writeTail(MEM_at(pool, pool->endOfBlocks - sizeof(MEM_TAIL)));
     pool->freeBlocks.add(pool->firstBlock, total);
     pool->info.free = total;
     pool->info.freeBlocks = 1;
@@ -225,7 +230,10 @@ void MEM_free(void* address)
         DEBUG_fail(fault->expression, __FILE__, __LINE__, "%s", fault->message);
 }
 
-void MEM_delete(void* address) { MEM_free(address); }
+void MEM_delete(void* address)
+{
+    MEM_free(address);
+}
 
 MEM_BLOCK* MEM_findBlock(const void* address, bool includeBlockLists)
 {

@@ -9,7 +9,10 @@ namespace {
 
 constexpr uint32_t FAN_BITS = 4, FAN = 1 << FAN_BITS;  // The children of a node fill one cache line.
 
-constexpr size_t nodesFor(size_t values) { return (values + FAN - 1) / FAN; }
+constexpr size_t nodesFor(size_t values)
+{
+    return (values + FAN - 1) / FAN;
+}
 
 /// Which of a node's children are at least `size`, a bit for each.
 uint32_t childrenOfSize(const int32_t* node, uint32_t size)
@@ -123,8 +126,14 @@ uint32_t FREE_BLOCKS::find(uint32_t size) const
     return m_firstPlace + index * SLOT + m_levels[0][index] % UNIT * UNIT;
 }
 
-uint32_t FREE_BLOCKS::findLowest(uint32_t size) const { return find<true>(size); }
-uint32_t FREE_BLOCKS::findHighest(uint32_t size) const { return find<false>(size); }
+uint32_t FREE_BLOCKS::findLowest(uint32_t size) const
+{
+    return find<true>(size);
+}
+uint32_t FREE_BLOCKS::findHighest(uint32_t size) const
+{
+    return find<false>(size);
+}
 
 uint32_t FREE_BLOCKS::largest() const
 {

@@ -197,7 +197,10 @@ const char* MEM_poolGetName()
     return pool ? pool->name : nullptr;
 }
 
-MEM_POOL* MEM_poolGetCurrent() { return MEM_currentThread()->pool; }
+MEM_POOL* MEM_poolGetCurrent()
+{
+    return MEM_currentThread()->pool;
+}
 
 bool MEM_poolAddBlist(MEM_POOL_BLIST* table, const char* poolName, uint32_t count)
 {

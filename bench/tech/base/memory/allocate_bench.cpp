@@ -60,9 +60,18 @@ void replaceBlocks(benchmark::State& state)
         FREE(block);
 }
 
-void* allocateOurs(size_t size) { return MEM_doAlloc(size, 0); }
-void* allocateMi(size_t size) { return s_miMalloc(size); }
-void freeMi(void* address) { s_miFree(address); }
+void* allocateOurs(size_t size)
+{
+    return MEM_doAlloc(size, 0);
+}
+void* allocateMi(size_t size)
+{
+    return s_miMalloc(size);
+}
+void freeMi(void* address)
+{
+    s_miFree(address);
+}
 
 const COMPARISON s_replace("allocate and free, live blocks:",
                            {{"MEM_doAlloc", replaceBlocks<allocateOurs, MEM_free>},

@@ -29,7 +29,8 @@ protected:
     uint32_t walkToFit(uint32_t total, bool topDown) const
     {
         uint32_t found = 0;
-        for (const MEM_BLOCK* block = MEM_blockAt(m_pool, m_pool->firstBlock); block; block = MEM_nextBlock(m_pool, block)) {
+        for (const MEM_BLOCK* block = MEM_blockAt(m_pool, m_pool->firstBlock); block;
+             block = MEM_nextBlock(m_pool, block)) {
             if (block->flags == 0 && block->total >= total && (topDown || !found))
                 found = MEM_placeOf(m_pool, block);
         }
@@ -63,7 +64,8 @@ TEST_F(BlocksTest, TakesTheFirstFitFromEitherEnd)
         if (!block)
             continue;
         const MEM_BLOCK* header = MEM_blockOfData(m_pool, block);
-        ASSERT_EQ(MEM_placeOf(m_pool, header) + (topDown ? header->total : 0), topDown ? end : place) << "step " << step;
+        ASSERT_EQ(MEM_placeOf(m_pool, header) + (topDown ? header->total : 0), topDown ? end : place)
+            << "step " << step;
         std::fill_n(block, size, char(step));
     }
     for (char* block : blocks) {
@@ -112,7 +114,10 @@ TEST_F(BlocksTest, RefusesToFreeWhatIsNoUsedBlock)
     const MEM_POOL_INFO before = m_pool->info;
     char onTheStack[64] = {};
 
-    const struct { void* address; const char* report; } cases[] = {
+    const struct {
+        void* address;
+        const char* report;
+    } cases[] = {
         {nullptr, "NULL pointer passed"},
         {onTheStack + 32, "Block not found in any pool"},
         {blocks[0] + 16, "is not a block or has been previosuly freed"},

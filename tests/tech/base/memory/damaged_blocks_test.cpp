@@ -1,4 +1,5 @@
 // Blocks with a damaged header or written past their end.
+#include "base/containers/blocklist.h"
 #include "base/debug/debug.h"
 #include "base/memory/memory_local.h"
 #include "base/memory/poison.h"
@@ -8,7 +9,10 @@ using DamagedBlocksTest = PlatformTest;
 
 TEST_F(DamagedBlocksTest, AreReportedWhenFreed)
 {
-    const struct { const char* error; void (*damage)(MEM_BLOCK* block, char* data); } cases[] = {
+    const struct {
+        const char* error;
+        void (*damage)(MEM_BLOCK* block, char* data);
+    } cases[] = {
         {"VALID TAIL CORRUPT", [](MEM_BLOCK*, char* data) { data[100] = 'x'; }},
         {"LINK LIST CORRUPT_PREV", [](MEM_BLOCK* block, char*) { block->previous = 0xFFFFFFF0; }},
         {"LINK LIST CORRUPT_NEXT", [](MEM_BLOCK* block, char*) { block->next += 16; }},
@@ -31,9 +35,17 @@ TEST_F(DamagedBlocksTest, AreReportedWhenFreed)
 }
 
 #ifdef CORVATH_SANITIZE_ADDRESS
-TEST_F(DamagedBlocksTest, CannotBeReadPastTheEndUnseen)
+TEST_F(DamagedBlocksTest, AreNotReadUnseen)
 {
-    volatile char* block = static_cast<char*>(MEM_doAlloc(100, 0));
+    auto* block = static_cast<volatile char*>(MEM_doAlloc(100, 0));
     EXPECT_DEATH(static_cast<void>(block[100]), "use-after-poison");
+    MEM_free(const_cast<char*>(block));
+    EXPECT_DEATH(static_cast<void>(block[0]), "use-after-poison");
+
+    BLOCKLIST* list = BLOCKLIST_init(nullptr, 4, 32, 0, 0, 0, nullptr);
+    auto* entry = static_cast<volatile char*>(BLOCKLIST_alloc(list));
+    BLOCKLIST_free(list, const_cast<char*>(entry));
+    EXPECT_DEATH(static_cast<void>(entry[0]), "use-after-poison");
+    BLOCKLIST_destroy(list);
 }
 #endif

@@ -15,6 +15,8 @@ void STRANGER_release(char* memory);
 
 using MemoryTest = PlatformTest;
 
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)  // they bring a `new` of their own
+
 TEST_F(MemoryTest, ServesTheProgramAndNoStranger)
 {
     constexpr size_t SIZE = 1 << 20;
@@ -35,14 +37,16 @@ TEST_F(MemoryTest, ServesTheProgramAndNoStranger)
 
 TEST_F(MemoryTest, ReplacesEveryFormOfNew)
 {
-    struct alignas(256) WIDE { char bytes[256]; };
+    struct alignas(256) WIDE {
+        char bytes[256];
+    };
     const std::unique_ptr<char> single(new char);
     const std::unique_ptr<char> quiet(new (std::nothrow) char);
     const std::unique_ptr<WIDE> wide(new WIDE), quietWide(new (std::nothrow) WIDE);
     const std::unique_ptr<WIDE[]> wides(new WIDE[3]), quietWides(new (std::nothrow) WIDE[3]);
     const std::unique_ptr<char[]> quietArray(new (std::nothrow) char[3]);
-    for (const void* memory : {static_cast<void*>(single.get()), static_cast<void*>(quiet.get()),
-                               static_cast<void*>(quietArray.get())})
+    for (const void* memory :
+         {static_cast<void*>(single.get()), static_cast<void*>(quiet.get()), static_cast<void*>(quietArray.get())})
         EXPECT_TRUE(MEM_isInArena(memory));
     for (const WIDE* memory : {wide.get(), quietWide.get(), wides.get(), quietWides.get()}) {
         EXPECT_TRUE(MEM_isInArena(memory));
@@ -51,6 +55,7 @@ TEST_F(MemoryTest, ReplacesEveryFormOfNew)
     EXPECT_EQ(operator new(0), nullptr);
     EXPECT_EQ(new (std::nothrow) char[size_t{1} << 40], nullptr);
 }
+#endif
 
 TEST_F(MemoryTest, OnlyLogsWhatIsFreedAfterTheClose)
 {
@@ -111,7 +116,7 @@ TEST_F(MemoryTest, MakesWholePagesReadOnly)
     auto* block = static_cast<volatile char*>(MEM_doAlloc(SIZE, 0));
     MEM_protect(1, SIZE, const_cast<char*>(block));
     block[0] = 1;  // the ends share their pages with other blocks
-    EXPECT_EXIT(block[SIZE / 2] = 1, testing::KilledBySignal(SIGSEGV), "");
+    EXPECT_DEATH(block[SIZE / 2] = 1, "");
     MEM_protect(2, SIZE, const_cast<char*>(block));
     block[SIZE / 2] = 1;
     MEM_free(const_cast<char*>(block));

@@ -61,7 +61,11 @@ TEST_F(PoolsTest, RefuseNamesAndMemoryThatDoNotFit)
     const std::string longName(40, 'n');
     const TestPool pool(longName.c_str());
     char* const memory = static_cast<char*>(MEM_doAlloc(2 * LENGTH, 0));
-    const struct { void* memory; size_t length; const char *name, *report; } cases[] = {
+    const struct {
+        void* memory;
+        size_t length;
+        const char *name, *report;
+    } cases[] = {
         {nullptr, LENGTH, "NEW", "NULL addr passed"},
         {memory, 8 * 1024, "NEW", "length>(sizeof(MEM_POOL)+(8*1024))"},
         {memory, LENGTH, nullptr, "No name supplied"},
@@ -112,8 +116,13 @@ TEST_F(PoolsTest, ServeSmallSizesFromTheirBlockLists)
     ASSERT_TRUE(MEM_poolAddBlist(table, "LISTS", 2));
     const uint32_t listBlocks = lists->info.usedBlocks;
 
-    const struct { size_t size; uint32_t flags; const MEM_POOL_BLIST* list; } cases[] = {
-        {20, 0, &table[0]}, {40, 0, &table[1]}, {1, 0, &table[1]}, {100, 0, nullptr}, {20, 4, nullptr}, {33, MEM_ZEROFILL, &table[1]},
+    const struct {
+        size_t size;
+        uint32_t flags;
+        const MEM_POOL_BLIST* list;
+    } cases[] = {
+        {20, 0, &table[0]}, {40, 0, &table[1]}, {1, 0, &table[1]},
+        {100, 0, nullptr},  {20, 4, nullptr},   {33, MEM_ZEROFILL, &table[1]},
     };
     void* blocks[std::size(cases)];
     for (size_t i = 0; i < std::size(cases); ++i) {
@@ -146,7 +155,8 @@ TEST_F(PoolsTest, AreReported)
     const TestPool pool("REPORTED");
     MEM_doAllocPool(1000, 0, "REPORTED");
     MEM_dumpPool("REPORTED");
-    EXPECT_THAT(log(), testing::HasSubstr("      Allocated:  1000 (0.00Mb), (using 1056 (0.00Mb) bytes of physical memory)\n"));
+    EXPECT_THAT(
+        log(), testing::HasSubstr("      Allocated:  1000 (0.00Mb), (using 1072 (0.00Mb) bytes of physical memory)\n"));
     EXPECT_THAT(log(), testing::HasSubstr("      Num Blocks: 1\n      Num Free:   1\n"));
 
     const std::string file = writeFile("dump", "");
@@ -154,6 +164,6 @@ TEST_F(PoolsTest, AreReported)
     const std::string head = "Address,Name,Size,Used size,Valid,Flags,Group\n";
     EXPECT_THAT(readFile(file + ".csv"), testing::StartsWith(head));
     EXPECT_THAT(readFile(file + "_REPORTED.csv"),
-                testing::MatchesRegex(head + "0x[0-9a-f]+, ,1056,1000,-\\?-,0x00000003,none\n"
+                testing::MatchesRegex(head + "0x[0-9a-f]+, ,1072,1000,-\\?-,0x00000003,none\n"
                                              "0x[0-9a-f]+,FREE MEMORY,[0-9]+,0,OK,0,none\n"));
 }
