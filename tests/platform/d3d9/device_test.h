@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cstdio>
 #include <gtest/gtest.h>
 #include <string>
 #include <vector>
@@ -23,12 +24,19 @@ struct PICTURE_OF_TEST {
     D3DCOLOR at(int x, int y) const { return pixels[y * width + x]; }
 };
 
+inline std::string asText(D3DCOLOR colour)
+{
+    char text[16];
+    std::snprintf(text, sizeof text, "%08X", colour);
+    return text;
+}
+
 /// Each channel is at most `tolerance` away.
 inline testing::AssertionResult isNear(D3DCOLOR got, D3DCOLOR wanted, int tolerance)
 {
     for (int shift = 0; shift < 32; shift += 8) {
         if (std::abs(static_cast<int>(got >> shift & 0xFF) - static_cast<int>(wanted >> shift & 0xFF)) > tolerance)
-            return testing::AssertionFailure() << std::hex << got << " is not " << wanted;
+            return testing::AssertionFailure() << asText(got) << " is not " << asText(wanted);
     }
     return testing::AssertionSuccess();
 }
