@@ -1,10 +1,10 @@
 // A frame of 3,000 small batches through the device, beside the same frame as a hand-written OpenGL loop. Each batch
 // has its own place and buffers; every third changes the texture, every tenth the blending. The aim: at most 1.5 times
 // the loop's processor time.
+#include "bench/support/comparison.h"
 #include "platform/d3d9/testing.h"
 
 #include <array>
-#include <benchmark/benchmark.h>
 #include <d3dx9.h>
 #include <epoxy/gl.h>
 
@@ -207,6 +207,7 @@ void byHand(benchmark::State& state)
 
 }  // namespace
 
-BENCHMARK(throughTheDevice)->Unit(benchmark::kMillisecond);
-BENCHMARK(byHand)->Unit(benchmark::kMillisecond);
-BENCHMARK_MAIN();
+static const COMPARISON s_batches("draw 3,000 batches", {
+    {"the device", throughTheDevice},
+    {"OpenGL by hand", byHand},
+});
