@@ -208,6 +208,6 @@ void byHand(benchmark::State& state)
 }  // namespace
 
 static const COMPARISON s_batches("draw 3,000 batches", {
-    {"the device", throughTheDevice},
-    {"OpenGL by hand", byHand},
-});
+                                                            {"the device", throughTheDevice},
+                                                            {"OpenGL by hand", byHand},
+                                                        });
