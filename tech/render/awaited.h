@@ -14,8 +14,8 @@
 // ---- Render database ----
 inline void VQ_DB_open() {}
 inline void VQ_DB_close() {}
-inline void VQ_DB_debugText(int32_t, int32_t, const char*) {}
-inline void VQ_DB_debugRect(int32_t, int32_t, int32_t, int32_t, uint32_t) {}
+inline intptr_t VQ_CFG_debugText(void*) { return 1; }
+inline intptr_t VQ_CFG_debugRectangle(void*) { return 1; }
 struct VQ_VQD_INFO {};
 
 // ---- Vertex and pixel shaders ----

@@ -13,10 +13,11 @@ struct VQ_DEVICE {
     IDirect3D9* direct3d;
     D3DPRESENT_PARAMETERS parameters;
     D3DFORMAT backBufferFormat;  ///< The format that new screen-size targets get.
+    D3DFORMAT firstFormat;       ///< The format at the open.
     D3DFORMAT depthFormat;
     IDirect3DSurface9* depthSurface;
-    IDirect3DIndexBuffer9* quadIndices;  ///< One strip of VQ_DEVICE_QUADS quads of four vertices each.
-    VQ_SURFACE* surfaces;                ///< All of them; they are made anew after a reset.
+    VQ_SURFACE* surfaces;  ///< All of them; they are made anew after a reset.
+    MUTEX* surfacesMutex;
 
     bool powersOfTwoOnly;  ///< Textures must have such sides.
     bool bloomAllowed;
@@ -30,8 +31,6 @@ struct VQ_DEVICE {
     bool rebuilding;
 };
 extern VQ_DEVICE g_device;
-
-constexpr uint32_t VQ_DEVICE_QUADS = 256;
 
 bool VQ_DEVICE_open();
 void VQ_DEVICE_close();
@@ -57,7 +56,7 @@ struct VQ_D3D_MENU_MODE {
     int16_t mode;  ///< For pickDisplayMode.
 };
 uint32_t VQ_D3D_listDisplayModes(VQ_D3D_MENU_MODE* modes, uint32_t maximum);
-void VQ_D3D_pickDisplayMode(const VQ_D3D_MENU_MODE* modes, uint32_t index);  ///< From the next frame on.
+void VQ_D3D_pickDisplayMode(const VQ_D3D_MENU_MODE& mode);  ///< In full screen, from the next frame on.
 
 bool VQ_D3D_checkTextureFormat(D3DFORMAT format);
 const char* VQ_D3D_formatName(D3DFORMAT format);

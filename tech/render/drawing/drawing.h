@@ -34,6 +34,7 @@ bool VQ_RENDER_copyToBackBuffer();
 /// False: skip this camera, nothing of it can be seen. Null: the whole frame, without a camera.
 bool VQ_RENDER_beginCamera(VQ_Camera* camera);
 void VQ_RENDER_clear(float r, float g, float b, float a, uint32_t colour, uint32_t depth);
+void VQ_RENDER_clearToPlaceholder();  ///< A colour that blinks: there is no frame to be shown in a texture.
 void VQ_RENDER_setProjectionDepthOffset(uint32_t steps);
 void VQ_RENDER_setupMaterialPass(VQ_MATERIAL* material, uint32_t pass);
 void VQ_RENDER_drawPBatch(VQ_PBATCH* batch, uint32_t pass);

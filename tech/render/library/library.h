@@ -40,6 +40,7 @@ struct VQ_STATE {
     VQ_RENDER_STATE rs;
 };
 extern VQ_STATE vq;
+const VQ_CLOCK& VQ_getClock(uint32_t timer);  ///< Of a VQ_TIMER_TYPE; files may hold others.
 
 bool VQLIB_config(const VQLIB_CONFIG* config);  ///< Null: zeros.
 bool VQLIB_open();                              ///< False when no device could be opened.

@@ -43,9 +43,19 @@ public:
     VQ_BaseResource* first() const { return m_head; }
 
     template<class T>
-    T* New() { return static_cast<T*>(allocResource()); }
+    void init(int32_t count, VQ_RESOURCE_ID id, const char* name)
+    {
+        init(sizeof(T), count, true, alignof(T), id, name);
+    }
+    template<class T>
+    T* New()
+    {
+        return static_cast<T*>(allocResource());
+    }
 
 private:
+    VQ_BaseResource* takeFromBlocklist();
+    VQ_BaseResource* takeFromPool();
     void link(VQ_BaseResource* resource);
     void unlink(VQ_BaseResource* resource);
 
