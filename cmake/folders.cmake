@@ -118,12 +118,29 @@ function(corvath_tests root)
     endif()
   endforeach()
   add_dependencies(test_program corvath)  # it starts the program
+  add_library(stranger SHARED ${root}/support/stranger.cpp)
+  target_link_libraries(test_tech_base_memory PRIVATE stranger)
 endfunction()
 
 function(corvath_benchmarks root)
+  add_library(bench_support STATIC ${root}/support/comparison.cpp)
+  target_link_libraries(bench_support PUBLIC platform benchmark::benchmark)
+
+  # Whom we compare with. Who is not installed drops out: the code asks for the header with __has_include.
+  find_package(absl QUIET)
+  pkg_check_modules(INIH QUIET IMPORTED_TARGET inih)
+  pkg_check_modules(OPENAL QUIET IMPORTED_TARGET openal)
+  find_library(SQUISH squish)
+  foreach(peer absl::flat_hash_map PkgConfig::INIH PkgConfig::OPENAL PkgConfig::LAYER ${SQUISH})
+    if(TARGET ${peer} OR EXISTS "${peer}")
+      target_link_libraries(bench_support INTERFACE ${peer})
+    endif()
+  endforeach()
+
   corvath_programs(${root} bench ${BENCH_FOLDER} targets)
   foreach(target ${targets})
-    target_link_libraries(${target} PRIVATE benchmark::benchmark)
+    target_link_libraries(${target} PRIVATE bench_support)
+    target_link_options(${target} PRIVATE -Wl,--as-needed)
   endforeach()
 endfunction()
 

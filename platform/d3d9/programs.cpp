@@ -53,7 +53,7 @@ const TRANSLATION* PROGRAMS::GetTranslation(uint32_t number)
     return number ? &m_translations[number - 1] : nullptr;
 }
 
-const PROGRAM& PROGRAMS::Find(const PROGRAM_KEY& key)
+PROGRAM& PROGRAMS::Find(const PROGRAM_KEY& key)
 {
     const auto known = m_programs.find(key);
     return known != m_programs.end() ? known->second : m_programs.emplace(key, Link(key)).first->second;
@@ -91,7 +91,7 @@ PROGRAM PROGRAMS::Link(const PROGRAM_KEY& key)
     if (!pixelShader)
         pixelShader = compile(GL_FRAGMENT_SHADER, writePixelShader(key.pixel, pixelProgram));
 
-    PROGRAM program = {glCreateProgram(), 0};
+    PROGRAM program = {.name = glCreateProgram()};
     glAttachShader(program.name, vertexShader);
     glAttachShader(program.name, pixelShader);
     glLinkProgram(program.name);
@@ -102,11 +102,11 @@ PROGRAM PROGRAMS::Link(const PROGRAM_KEY& key)
         glGetProgramInfoLog(program.name, sizeof log, nullptr, log);
         report("The driver refuses a program", log, "");
     }
-    static constexpr const char* BLOCKS[BLOCK_COUNT] = {"Viewport", "Projection", "Camera", "Coordinates",
-                                                        "Lighting", "Constants",  "Pixel"};
-    for (uint32_t block = 0; block < BLOCK_COUNT; ++block) {
-        if (glGetUniformBlockIndex(program.name, BLOCKS[block]) != GL_INVALID_INDEX)
-            program.blocks |= 1u << block;
+    static constexpr const char* NAMES[GROUP_COUNT] = {"viewport", "projection", "camera", "coordinates",
+                                                       "lighting", "constants",  "pixel"};
+    for (uint32_t group = 0; group < GROUP_COUNT; ++group) {
+        program.locations[group] = glGetUniformLocation(program.name, NAMES[group]);
+        program.groups |= (program.locations[group] >= 0 ? 1u : 0u) << group;
     }
     return program;
 }

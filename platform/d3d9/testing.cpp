@@ -10,11 +10,26 @@ static DEVICE& asDevice(IDirect3DDevice9* device)
     return *static_cast<DEVICE*>(device);
 }
 
-void D3DTEST_startRecording(IDirect3DDevice9* device) { asDevice(device).StartRecording(); }
-const std::vector<D3D_CALL>& D3DTEST_getCalls(IDirect3DDevice9* device) { return asDevice(device).GetCalls(); }
-void D3DTEST_loseDevice(IDirect3DDevice9* device, int calls) { asDevice(device).Lose(calls); }
-size_t D3DTEST_getProgramCount(IDirect3DDevice9* device) { return asDevice(device).GetProgramCount(); }
-size_t D3DTEST_getResourceCount(IDirect3DDevice9* device) { return asDevice(device).GetResourceCount(); }
+void D3DTEST_startRecording(IDirect3DDevice9* device)
+{
+    asDevice(device).StartRecording();
+}
+const std::vector<D3D_CALL>& D3DTEST_getCalls(IDirect3DDevice9* device)
+{
+    return asDevice(device).GetCalls();
+}
+void D3DTEST_loseDevice(IDirect3DDevice9* device, int calls)
+{
+    asDevice(device).Lose(calls);
+}
+size_t D3DTEST_getProgramCount(IDirect3DDevice9* device)
+{
+    return asDevice(device).GetProgramCount();
+}
+size_t D3DTEST_getResourceCount(IDirect3DDevice9* device)
+{
+    return asDevice(device).GetResourceCount();
+}
 
 static std::vector<uint32_t> read(GLuint framebuffer, int width, int height)
 {

@@ -26,7 +26,7 @@ std::vector<uint32_t> D3DTEST_readSurface(IDirect3DSurface9* surface);
 /// What the window shows, in the same way; only where nobody watches it.
 std::vector<uint32_t> D3DTEST_readWindow(int width, int height);
 
-size_t D3DTEST_getProgramCount(IDirect3DDevice9* device);  ///< How many combinations were compiled so far.
+size_t D3DTEST_getProgramCount(IDirect3DDevice9* device);   ///< How many combinations were compiled so far.
 size_t D3DTEST_getResourceCount(IDirect3DDevice9* device);  ///< How many textures, buffers and the like are alive.
 
 /// The first mistake that OpenGL has noted since the last call; 0 for none.

@@ -57,7 +57,7 @@ bool takeEnd(std::string_view* text, std::string_view end)
     return isThere;
 }
 
-template <class NUMBER>
+template<class NUMBER>
 bool readNumber(std::string_view text, NUMBER* number)
 {
     text.remove_prefix(text.starts_with('+'));
@@ -176,7 +176,10 @@ bool readSource(PROGRAM_KIND kind, std::string_view text, OPERAND* operand)
 /// "_position", "_texcoord1" and the like.
 bool readUsage(std::string_view text, OPERATION* operation)
 {
-    struct USAGE { std::string_view name; D3DDECLUSAGE usage; };
+    struct USAGE {
+        std::string_view name;
+        D3DDECLUSAGE usage;
+    };
     static constexpr USAGE USAGES[] = {
         {"position", D3DDECLUSAGE_POSITION},       {"blendweight", D3DDECLUSAGE_BLENDWEIGHT},
         {"blendindices", D3DDECLUSAGE_BLENDINDICES}, {"normal", D3DDECLUSAGE_NORMAL},
@@ -237,8 +240,8 @@ std::string readOperation(PROGRAM_KIND kind, std::string_view line, OPERATION* o
     const std::string_view destination = takeUntil(&operands, ',');
     if (!readDestination(kind, destination, &operation->destination))
         return quote("unknown register", destination);
-    const bool isGood = code == CODE_DCL ? readUsage(modifiers, operation)
-                                         : readResultModifiers(modifiers, &operation->destination);
+    const bool isGood =
+        code == CODE_DCL ? readUsage(modifiers, operation) : readResultModifiers(modifiers, &operation->destination);
     if (!isGood)
         return quote("unknown instruction", fullName);
     for (UINT i = 0; i < operation->instruction->sources; ++i) {

@@ -10,30 +10,66 @@ namespace {
 constexpr int COUNT = 16;
 
 /// A colour of a block's end: 5, 6 and 5 bits.
-WORD pack(int red, int green, int blue) { return static_cast<WORD>(red << 11 | green << 5 | blue); }
-int widen5(int value) { return value << 3 | value >> 2; }
-int widen6(int value) { return value << 2 | value >> 4; }
+WORD pack(int red, int green, int blue)
+{
+    return static_cast<WORD>(red << 11 | green << 5 | blue);
+}
+int widen5(int value)
+{
+    return value << 3 | value >> 2;
+}
+int widen6(int value)
+{
+    return value << 2 | value >> 4;
+}
 
-struct COLOUR { float channels[3]; };
+struct COLOUR {
+    float channels[3];
+};
 COLOUR unpack(WORD colour)
 {
     return {{static_cast<float>(widen5(colour >> 11)), static_cast<float>(widen6(colour >> 5 & 63)),
              static_cast<float>(widen5(colour & 31))}};
 }
 
-// ---- Compression: the pixels' colours are put on a line, of which the block keeps the ends ----------------------------
+// ---- Compression ----------------------------------------------------------------------------------------------------
+// The pixels' colours are put on a line, of which the block keeps the ends.
 
-struct PIXEL_SET { float channels[3][COUNT]; };  ///< Channel by channel, so that loops over pixels run side by side.
+/// Four pixels are worked on at a time.
+using FLOATS = float __attribute__((vector_size(16)));
+using WHOLES = int __attribute__((vector_size(16)));
+constexpr int GROUPS = COUNT / 4;
+struct PIXEL_SET {
+    FLOATS channels[3][GROUPS];
+};
 
 struct LINE {
     WORD ends[2];
-    float steps[COUNT];  ///< Where each pixel lies on it: 0 to 3.
+    FLOATS steps[GROUPS];  ///< Where each pixel lies on it: 0 to 3.
     float error;
 };
+
+float sum(const FLOATS& values)
+{
+    return values[0] + values[1] + values[2] + values[3];
+}
+
+FLOATS clamp(const FLOATS& values, float lowest, float highest)
+{
+    const FLOATS raised = values > lowest ? values : FLOATS{} + lowest;
+    return raised < highest ? raised : FLOATS{} + highest;
+}
 
 float dot(const COLOUR& a, const COLOUR& b)
 {
     return a.channels[0] * b.channels[0] + a.channels[1] * b.channels[1] + a.channels[2] * b.channels[2];
+}
+
+/// Of each pixel in the group with the colour.
+FLOATS dot(const PIXEL_SET& pixels, int group, const COLOUR& colour)
+{
+    return pixels.channels[0][group] * colour.channels[0] + pixels.channels[1][group] * colour.channels[1] +
+           pixels.channels[2][group] * colour.channels[2];
 }
 
 WORD quantise(const COLOUR& colour)
@@ -46,10 +82,10 @@ WORD quantise(const COLOUR& colour)
 
 COLOUR findMean(const PIXEL_SET& pixels)
 {
-    COLOUR mean = {};
+    COLOUR mean;
     for (int channel = 0; channel < 3; ++channel) {
-        for (const float value : pixels.channels[channel])
-            mean.channels[channel] += value / COUNT;
+        const FLOATS* const values = pixels.channels[channel];
+        mean.channels[channel] = sum(values[0] + values[1] + values[2] + values[3]) / COUNT;
     }
     return mean;
 }
@@ -57,22 +93,21 @@ COLOUR findMean(const PIXEL_SET& pixels)
 /// The direction in which the colours differ most.
 COLOUR findAxis(const PIXEL_SET& pixels, const COLOUR& mean)
 {
-    float spread[3][3] = {};
-    for (int i = 0; i < COUNT; ++i) {
-        const float r = pixels.channels[0][i] - mean.channels[0], g = pixels.channels[1][i] - mean.channels[1],
-                    b = pixels.channels[2][i] - mean.channels[2];
-        spread[0][0] += r * r;
-        spread[0][1] += r * g;
-        spread[0][2] += r * b;
-        spread[1][1] += g * g;
-        spread[1][2] += g * b;
-        spread[2][2] += b * b;
+    float spread[3][3];
+    for (int row = 0; row < 3; ++row) {
+        for (int column = row; column < 3; ++column) {
+            FLOATS products = {};
+            for (int group = 0; group < GROUPS; ++group)
+                products += (pixels.channels[row][group] - mean.channels[row]) *
+                            (pixels.channels[column][group] - mean.channels[column]);
+            spread[row][column] = sum(products);
+        }
     }
     spread[1][0] = spread[0][1];
     spread[2][0] = spread[0][2];
     spread[2][1] = spread[1][2];
-    const int widest = spread[0][0] > spread[1][1] ? (spread[0][0] > spread[2][2] ? 0 : 2)
-                                                   : (spread[1][1] > spread[2][2] ? 1 : 2);
+    const int widest =
+        spread[0][0] > spread[1][1] ? (spread[0][0] > spread[2][2] ? 0 : 2) : (spread[1][1] > spread[2][2] ? 1 : 2);
     COLOUR axis = {{spread[widest][0], spread[widest][1], spread[widest][2]}};
     for (int round = 0; round < 4; ++round) {
         const float scale = 1 / std::max({std::fabs(axis.channels[0]), std::fabs(axis.channels[1]),
@@ -97,45 +132,43 @@ LINE fit(const PIXEL_SET& pixels, WORD first, WORD last)
     const float length = dot(direction, direction);
     const float scale = length > 0 ? 3 / length : 0;
     const float start = 0.5f - dot(from, direction) * scale;
-    for (int i = 0; i < COUNT; ++i) {
-        const float place = start + scale * (pixels.channels[0][i] * direction.channels[0] +
-                                             pixels.channels[1][i] * direction.channels[1] +
-                                             pixels.channels[2][i] * direction.channels[2]);
-        line.steps[i] = static_cast<float>(static_cast<int>(std::min(std::max(place, 0.0f), 3.0f)));
-    }
-    for (int channel = 0; channel < 3; ++channel) {
-        for (int i = 0; i < COUNT; ++i) {
-            const float difference = from.channels[channel] + direction.channels[channel] * line.steps[i] / 3 -
-                                     pixels.channels[channel][i];
-            line.error += difference * difference;
+    FLOATS errors = {};
+    for (int group = 0; group < GROUPS; ++group) {
+        const FLOATS places = clamp(start + scale * dot(pixels, group, direction), 0, 3);
+        line.steps[group] = __builtin_convertvector(__builtin_convertvector(places, WHOLES), FLOATS);
+        for (int channel = 0; channel < 3; ++channel) {
+            const FLOATS shown = from.channels[channel] + direction.channels[channel] / 3 * line.steps[group];
+            const FLOATS difference = shown - pixels.channels[channel][group];
+            errors += difference * difference;
         }
     }
+    line.error = sum(errors);
     return line;
 }
 
 /// The ends that suit the pixels best when each stays on its step (least squares).
 LINE refine(const PIXEL_SET& pixels, const LINE& line)
 {
-    float firstSquares = 0, lastSquares = 0, products = 0;
-    COLOUR firstSum = {}, lastSum = {};
-    for (int i = 0; i < COUNT; ++i) {
-        const float last = line.steps[i] / 3, first = 1 - last;
+    FLOATS firstSquares = {}, lastSquares = {}, products = {}, firstSums[3] = {}, lastSums[3] = {};
+    for (int group = 0; group < GROUPS; ++group) {
+        const FLOATS last = line.steps[group] / 3, first = 1 - last;
         firstSquares += first * first;
         lastSquares += last * last;
         products += first * last;
         for (int channel = 0; channel < 3; ++channel) {
-            firstSum.channels[channel] += first * pixels.channels[channel][i];
-            lastSum.channels[channel] += last * pixels.channels[channel][i];
+            firstSums[channel] += first * pixels.channels[channel][group];
+            lastSums[channel] += last * pixels.channels[channel][group];
         }
     }
-    const float determinant = firstSquares * lastSquares - products * products;
+    const float a = sum(firstSquares), b = sum(lastSquares), c = sum(products);
+    const float determinant = a * b - c * c;
     if (determinant < 1e-3f)
         return line;
     COLOUR first, last;
     for (int channel = 0; channel < 3; ++channel) {
-        const float a = firstSum.channels[channel], b = lastSum.channels[channel];
-        first.channels[channel] = (a * lastSquares - b * products) / determinant;
-        last.channels[channel] = (b * firstSquares - a * products) / determinant;
+        const float firstSum = sum(firstSums[channel]), lastSum = sum(lastSums[channel]);
+        first.channels[channel] = (firstSum * b - lastSum * c) / determinant;
+        last.channels[channel] = (lastSum * a - firstSum * c) / determinant;
     }
     return fit(pixels, quantise(first), quantise(last));
 }
@@ -168,7 +201,7 @@ LINE describeEqualPixels(const COLOUR& colour)
     };
     const auto red = find(PAIRS5, 0), green = find(PAIRS6, 1), blue = find(PAIRS5, 2);
     LINE line = {.ends = {pack(red[0], green[0], blue[0]), pack(red[1], green[1], blue[1])}};
-    std::ranges::fill(line.steps, 1.0f);
+    std::ranges::fill(line.steps, FLOATS{1, 1, 1, 1});
     return line;
 }
 
@@ -176,18 +209,19 @@ LINE findLine(const PIXEL_SET& pixels)
 {
     const COLOUR mean = findMean(pixels), axis = findAxis(pixels, mean);
     const float length = dot(axis, axis);
-    float lowest = 0, highest = 0;
-    for (int i = 0; i < COUNT; ++i) {
-        const float place = (pixels.channels[0][i] - mean.channels[0]) * axis.channels[0] +
-                            (pixels.channels[1][i] - mean.channels[1]) * axis.channels[1] +
-                            (pixels.channels[2][i] - mean.channels[2]) * axis.channels[2];
-        lowest = std::min(lowest, place);
-        highest = std::max(highest, place);
+    FLOATS lows = dot(pixels, 0, axis), highs = lows;
+    for (int group = 1; group < GROUPS; ++group) {
+        const FLOATS places = dot(pixels, group, axis);
+        lows = places < lows ? places : lows;
+        highs = places > highs ? places : highs;
     }
+    const float middle = dot(mean, axis);
+    const float lowest = std::min({lows[0], lows[1], lows[2], lows[3]});
+    const float highest = std::max({highs[0], highs[1], highs[2], highs[3]});
     COLOUR first = mean, last = mean;
     for (int channel = 0; channel < 3 && length > 0; ++channel) {
-        first.channels[channel] += axis.channels[channel] * lowest / length;
-        last.channels[channel] += axis.channels[channel] * highest / length;
+        first.channels[channel] += axis.channels[channel] * (lowest - middle) / length;
+        last.channels[channel] += axis.channels[channel] * (highest - middle) / length;
     }
     if (quantise(first) == quantise(last))
         return describeEqualPixels(mean);
@@ -205,15 +239,14 @@ void writeColours(std::span<const D3DCOLOR, COUNT> pixels, uint8_t block[8])
 {
     PIXEL_SET set;
     for (int i = 0; i < COUNT; ++i) {
-        set.channels[0][i] = static_cast<float>(pixels[i] >> 16 & 0xFF);
-        set.channels[1][i] = static_cast<float>(pixels[i] >> 8 & 0xFF);
-        set.channels[2][i] = static_cast<float>(pixels[i] & 0xFF);
+        for (int channel = 0; channel < 3; ++channel)
+            set.channels[channel][i / 4][i % 4] = static_cast<float>(pixels[i] >> (16 - 8 * channel) & 0xFF);
     }
     const LINE line = findLine(set);
     static constexpr DWORD CODES[] = {0, 2, 3, 1};  // The ends come first.
     DWORD codes = 0;
     for (int i = 0; i < COUNT; ++i)
-        codes |= CODES[static_cast<int>(line.steps[i])] << 2 * i;
+        codes |= CODES[static_cast<int>(line.steps[i / 4][i % 4])] << 2 * i;
     std::memcpy(block, line.ends, 4);
     std::memcpy(block + 4, &codes, 4);
 }

@@ -2,7 +2,10 @@
 #include <d3dx9.h>
 #include <iterator>
 
-struct ERROR_NAME { HRESULT result; const char* name; };
+struct ERROR_NAME {
+    HRESULT result;
+    const char* name;
+};
 static constexpr ERROR_NAME ERROR_NAMES[] = {
     {D3D_OK, "D3D_OK"},
     {D3DERR_OUTOFVIDEOMEMORY, "D3DERR_OUTOFVIDEOMEMORY"},

@@ -21,13 +21,17 @@ static_assert(sizeof(TGA_HEADER) == 18);
 constexpr int TGA_PALETTE = 1, TGA_COLOUR = 2, TGA_GREY = 3, TGA_PACKED = 8;
 constexpr int TGA_FROM_TOP = 0x20, TGA_FROM_RIGHT = 0x10;
 
-UINT read16(const uint8_t bytes[2]) { return bytes[0] | bytes[1] << 8; }
+UINT read16(const uint8_t bytes[2])
+{
+    return bytes[0] | bytes[1] << 8;
+}
 
 /// Takes colours off the front of a file; what lies beyond its end is black.
 class TGA_READER
 {
 public:
-    TGA_READER(std::span<const uint8_t> data, const TGA_HEADER& header) : m_data(data), m_kind(header.kind & ~TGA_PACKED)
+    TGA_READER(std::span<const uint8_t> data, const TGA_HEADER& header)
+        : m_data(data), m_kind(header.kind & ~TGA_PACKED)
     {
         m_bytes = header.bits / 8;
         if (m_kind != TGA_PALETTE)
@@ -77,7 +81,8 @@ bool isTgaUsable(const TGA_HEADER& header)
 {
     const int kind = header.kind & ~TGA_PACKED;
     const bool isColour = kind == TGA_COLOUR && (header.bits == 24 || header.bits == 32);
-    const bool isPalette = kind == TGA_PALETTE && header.bits == 8 && (header.paletteBits == 24 || header.paletteBits == 32);
+    const bool isPalette =
+        kind == TGA_PALETTE && header.bits == 8 && (header.paletteBits == 24 || header.paletteBits == 32);
     return isColour || isPalette || (kind == TGA_GREY && header.bits == 8);
 }
 

@@ -25,7 +25,8 @@ D3DCOLOR widen(WORD colour)
 void readRow(D3DFORMAT format, const void* row, std::span<D3DCOLOR> pixels)
 {
     if (format == D3DFMT_R5G6B5) {
-        std::transform(static_cast<const WORD*>(row), static_cast<const WORD*>(row) + pixels.size(), pixels.begin(), widen);
+        std::transform(static_cast<const WORD*>(row), static_cast<const WORD*>(row) + pixels.size(), pixels.begin(),
+                       widen);
         return;
     }
     std::memcpy(pixels.data(), row, pixels.size_bytes());

@@ -24,7 +24,10 @@ struct HASHNAME {
 };
 
 /// HASHNAME of a literal, hashed while compiling: "entities"_name.
-consteval HASHNAME operator""_name(const char* name, size_t) { return HASHNAME(name); }
+consteval HASHNAME operator""_name(const char* name, size_t)
+{
+    return HASHNAME(name);
+}
 
 /// Identifier to pointer. Grows by itself.
 class HASHNAME_TABLE

@@ -11,27 +11,32 @@ namespace {
 constexpr uint32_t UNIT = FREE_BLOCKS::UNIT;
 constexpr uint8_t FILL_BYTE = 0x2A;
 
-constexpr uint64_t roundUp(uint64_t value, uint64_t multiple) { return (value + multiple - 1) & ~(multiple - 1); }
+constexpr uint64_t roundUp(uint64_t value, uint64_t multiple)
+{
+    return (value + multiple - 1) & ~(multiple - 1);
+}
 
-void writeTail(char* place) { std::memcpy(place, &MEM_MARK_TAIL, sizeof(MEM_MARK_TAIL)); }
+void writeTail(char* place)
+{
+    reinterpret_cast<MEM_TAIL*>(place)->marker = MEM_MARK_TAIL;
+}
 
-void setFree(MEM_POOL* pool, uint32_t place, uint32_t total) { pool->freeBlocks.set(place - pool->firstBlock, total); }
+/// Writes how far a block reaches, and ties the one behind it to it.
+void setTotal(MEM_POOL* pool, MEM_BLOCK* block, uint32_t total)
+{
+    const uint32_t place = MEM_placeOf(pool, block), end = place + total;
+    block->total = total;
+    block->next = end < pool->endOfBlocks ? end : 0;
+    if (block->next)
+        MEM_blockAt(pool, end)->previous = place;
+}
 
-/// Writes the header of a free block and ties its neighbours to it.
-MEM_BLOCK* writeBlock(MEM_POOL* pool, uint32_t place, uint32_t total, uint32_t previous, uint32_t next)
+MEM_BLOCK* writeFreeBlock(MEM_POOL* pool, uint32_t place, uint32_t total, uint32_t previous)
 {
     MEM_BLOCK* block = MEM_blockAt(pool, place);
-    *block = {.marker = MEM_MARK_HEAD,
-              .previous = previous,
-              .next = next,
-              .total = total,
-              .offset = sizeof(MEM_BLOCK),
-              .owner = {place, MEM_MARK_OWNER}};
-    writeTail(MEM_at(pool, place + total - sizeof(MEM_MARK_TAIL)));
-    if (previous)
-        MEM_blockAt(pool, previous)->next = place;
-    if (next)
-        MEM_blockAt(pool, next)->previous = place;
+    *block = {
+        .marker = MEM_MARK_HEAD, .previous = previous, .offset = sizeof(MEM_BLOCK), .owner = {place, MEM_MARK_OWNER}};
+    setTotal(pool, block, total);
     return block;
 }
 
@@ -39,21 +44,21 @@ MEM_BLOCK* writeBlock(MEM_POOL* pool, uint32_t place, uint32_t total, uint32_t p
 MEM_BLOCK* cutBlock(MEM_POOL* pool, uint32_t place, uint32_t needed, bool topDown)
 {
     MEM_BLOCK* block = MEM_blockAt(pool, place);
-    const uint32_t rest = block->total - needed;
+    const uint32_t total = block->total, rest = total - needed;
     if (rest <= std::max(MEM_alignment(pool->flags), UNIT) + 47) {
-        setFree(pool, place, 0);
+        pool->freeBlocks.remove(place);
         pool->info.freeBlocks--;
         return block;
     }
-    const uint32_t lower = topDown ? rest : needed;
-    MEM_BLOCK* upperBlock = writeBlock(pool, place + lower, block->total - lower, place, block->next);
-    block->total = lower;
-    writeTail(MEM_at(pool, place + lower - sizeof(MEM_MARK_TAIL)));
-    setFree(pool, place, topDown ? lower : 0);
-    if (topDown)
-        return upperBlock;
-    setFree(pool, place + lower, rest);
-    return block;
+    const uint32_t lower = topDown ? rest : needed, upper = place + lower;
+    MEM_BLOCK* upperBlock = writeFreeBlock(pool, upper, total - lower, place);
+    setTotal(pool, block, lower);
+    writeTail(MEM_at(pool, upper - sizeof(MEM_TAIL)));
+
+    pool->freeBlocks.add(topDown ? place : upper, rest);
+    if (!topDown)
+        pool->freeBlocks.remove(place);
+    return topDown ? upperBlock : block;
 }
 
 /// Writes down what the block is used for, and returns the address of its data.
@@ -91,8 +96,7 @@ void* takeBlock(MEM_POOL* pool, size_t size, uint32_t flags)
     if (place == FREE_BLOCKS::NONE)
         return nullptr;
 
-    MEM_BLOCK* block =
-        cutBlock(pool, pool->firstBlock + place, static_cast<uint32_t>(roundUp(needed, UNIT)), topDown);
+    MEM_BLOCK* block = cutBlock(pool, place, static_cast<uint32_t>(roundUp(needed, UNIT)), topDown);
     char* data = useBlock(pool, block, static_cast<uint32_t>(size), flags);
     countUsed(pool->info, block);
     return data;
@@ -105,28 +109,25 @@ void releaseBlock(MEM_POOL* pool, MEM_BLOCK* block)
     pool->info.used -= block->size;
     pool->info.usedPhysical -= block->total;
     pool->info.free += block->total;
-    pool->info.freeBlocks++;
-    block->flags = 0;
 
-    uint32_t place = MEM_placeOf(pool, block), total = block->total, previous = block->previous, next = block->next;
-    if (const MEM_BLOCK* above = MEM_blockAt(pool, next); above && above->flags == 0) {
-        setFree(pool, next, 0);
-        pool->info.freeBlocks--;
-        total += above->total;
-        next = above->next;
-    }
-    if (const MEM_BLOCK* below = MEM_blockAt(pool, previous); below && below->flags == 0) {
-        pool->info.freeBlocks--;
-        place = previous;
-        total += below->total;
-        previous = below->previous;
-    }
-    writeBlock(pool, place, total, previous, next);
-    setFree(pool, place, total);
+    // Whether a neighbour is free is asked of the tree, whose memory is more likely at hand than the neighbour's.
+    const uint32_t place = MEM_placeOf(pool, block), previous = block->previous, next = place + block->total;
+    const uint32_t above = pool->freeBlocks.sizeAt(next), below = previous ? pool->freeBlocks.sizeAt(previous) : 0;
+    const uint32_t total = below + block->total + above;
+    writeFreeBlock(pool, place, block->total + above, previous);
+    if (below)
+        setTotal(pool, MEM_blockAt(pool, previous), total);
+
+    pool->freeBlocks.add(below ? previous : place, total);
+    if (above)
+        pool->freeBlocks.remove(next);
+    pool->info.freeBlocks += 1 - (above > 0) - (below > 0);
 }
 
 /// Why an address was not freed.
-struct FAULT { const char *expression, *message; };
+struct FAULT {
+    const char *expression, *message;
+};
 constexpr FAULT NO_POOL = {"pool", "MEM_free: Block not found in any pool\n"};
 constexpr FAULT NO_BLOCK = {"owner->valid==MEM_VALID_OWNER",
                             "MEM_free: Address passed in is not a block or has been previosuly freed\n"};
@@ -159,8 +160,10 @@ const FAULT* tryFree(void* address)
 void MEM_openBlocks(MEM_POOL* pool)
 {
     const uint32_t total = (pool->info.length - pool->firstBlock) / UNIT * UNIT;
-    writeBlock(pool, pool->firstBlock, total, 0, 0);
-    setFree(pool, pool->firstBlock, total);
+    pool->endOfBlocks = pool->firstBlock + total;
+    writeFreeBlock(pool, pool->firstBlock, total, 0);
+    writeTail(MEM_at(pool, pool->endOfBlocks - sizeof(MEM_TAIL)));
+    pool->freeBlocks.add(pool->firstBlock, total);
     pool->info.free = total;
     pool->info.freeBlocks = 1;
     MEM_poison(MEM_at(pool, pool->firstBlock), total);
@@ -227,7 +230,10 @@ void MEM_free(void* address)
         DEBUG_fail(fault->expression, __FILE__, __LINE__, "%s", fault->message);
 }
 
-void MEM_delete(void* address) { MEM_free(address); }
+void MEM_delete(void* address)
+{
+    MEM_free(address);
+}
 
 MEM_BLOCK* MEM_findBlock(const void* address, bool includeBlockLists)
 {

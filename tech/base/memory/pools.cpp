@@ -44,7 +44,7 @@ MEM_POOL* setUpPool(MEM_POOL* pool, size_t length, uint32_t flags, const char* n
              .info = {.length = static_cast<uint32_t>(length)},
              .endMarker = MEM_MARK_POOL_END};
     MEM_nameCopy(pool->name, name);
-    pool->freeBlocks.open(reinterpret_cast<void*>(tree), length);
+    pool->freeBlocks.open(reinterpret_cast<void*>(tree), pool->firstBlock, length);
     MEM_openBlocks(pool);
     return pool;
 }
@@ -197,7 +197,10 @@ const char* MEM_poolGetName()
     return pool ? pool->name : nullptr;
 }
 
-MEM_POOL* MEM_poolGetCurrent() { return MEM_currentThread()->pool; }
+MEM_POOL* MEM_poolGetCurrent()
+{
+    return MEM_currentThread()->pool;
+}
 
 bool MEM_poolAddBlist(MEM_POOL_BLIST* table, const char* poolName, uint32_t count)
 {

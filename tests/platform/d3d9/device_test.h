@@ -12,9 +12,17 @@
 constexpr D3DCOLOR BLACK = 0xFF000000, WHITE = 0xFFFFFFFF, RED = 0xFFFF0000, GREEN = 0xFF00FF00, BLUE = 0xFF0000FF;
 constexpr D3DMATRIX IDENTITY = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
 
-struct FLAT_VERTEX { float x, y, z, rhw; D3DCOLOR colour; float u, v; };
+struct FLAT_VERTEX {
+    float x, y, z, rhw;
+    D3DCOLOR colour;
+    float u, v;
+};
 constexpr DWORD FLAT_FVF = D3DFVF_XYZRHW | D3DFVF_DIFFUSE | D3DFVF_TEX1;
-struct SOLID_VERTEX { float x, y, z; D3DCOLOR colour; float u, v; };
+struct SOLID_VERTEX {
+    float x, y, z;
+    D3DCOLOR colour;
+    float u, v;
+};
 constexpr DWORD SOLID_FVF = D3DFVF_XYZ | D3DFVF_DIFFUSE | D3DFVF_TEX1;
 
 struct PICTURE_OF_TEST {
@@ -140,7 +148,8 @@ protected:
         return texture;
     }
 
-    void SetStage(DWORD stage, D3DTEXTUREOP operation, DWORD argument1, DWORD argument2, DWORD argument0 = D3DTA_CURRENT)
+    void SetStage(DWORD stage, D3DTEXTUREOP operation, DWORD argument1, DWORD argument2,
+                  DWORD argument0 = D3DTA_CURRENT)
     {
         device->SetTextureStageState(stage, D3DTSS_COLOROP, operation);
         device->SetTextureStageState(stage, D3DTSS_COLORARG0, argument0);

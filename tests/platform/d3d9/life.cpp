@@ -15,7 +15,9 @@ TEST_F(DeviceTest, ResetIsRefusedWhileTheDefaultPoolIsInUse)
     device->SetDepthStencilSurface(depth);
 
     parameters.BackBufferWidth = 24;
-    for (IUnknown* held : {static_cast<IUnknown*>(target), static_cast<IUnknown*>(depth), static_cast<IUnknown*>(backBuffer)}) {
+    for (IUnknown* held :
+         {static_cast<IUnknown*>(target), static_cast<IUnknown*>(depth), static_cast<IUnknown*>(backBuffer)})
+    {
         EXPECT_EQ(device->Reset(&parameters), D3DERR_INVALIDCALL);
         EXPECT_EQ(device->TestCooperativeLevel(), D3DERR_DEVICENOTRESET) << "only another reset helps";
         held->Release();
@@ -103,8 +105,8 @@ TEST_F(DeviceTest, BuffersAreDrawnAsTheyWereLastWritten)
     device->SetIndices(indices);
 
     const auto write = [&](UINT first, float left, D3DCOLOR colour) {
-        const FLAT_VERTEX corners[] = {{left, 0, 1, 1, colour}, {left + 4, 0, 1, 1, colour}, {left, 4, 1, 1, colour},
-                                       {left + 4, 4, 1, 1, colour}};
+        const FLAT_VERTEX corners[] = {
+            {left, 0, 1, 1, colour}, {left + 4, 0, 1, 1, colour}, {left, 4, 1, 1, colour}, {left + 4, 4, 1, 1, colour}};
         ASSERT_EQ(vertices->Lock(first * sizeof *corners, sizeof corners, &data, 0), D3D_OK);
         std::ranges::copy(corners, static_cast<FLAT_VERTEX*>(data));
         vertices->Unlock();
@@ -181,8 +183,8 @@ TEST_F(DeviceTest, RecordsWhatItIsTold)
     device->SetTextureStageState(2, D3DTSS_COLOROP, D3DTOP_ADD);
     device->SetTexture(1, nullptr);
     EXPECT_EQ(D3DTEST_getCalls(device), (std::vector<D3D_CALL>{{"SetRenderState", 0, D3DRS_ZENABLE, TRUE},
-                                                              {"SetTextureStageState", 2, D3DTSS_COLOROP, D3DTOP_ADD},
-                                                              {"SetTexture", 1, 0, 0}}));
+                                                               {"SetTextureStageState", 2, D3DTSS_COLOROP, D3DTOP_ADD},
+                                                               {"SetTexture", 1, 0, 0}}));
 }
 
 TEST_F(DeviceTest, TheAdapter)

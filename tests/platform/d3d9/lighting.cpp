@@ -1,6 +1,9 @@
 #include "device_test.h"
 
-struct LIT_VERTEX { D3DVECTOR place, normal; D3DCOLOR colour; };
+struct LIT_VERTEX {
+    D3DVECTOR place, normal;
+    D3DCOLOR colour;
+};
 
 class LightTest : public DeviceTest
 {
@@ -30,8 +33,8 @@ protected:
     /// The middle of a square in the plane z = 0.5 whose normals are given.
     D3DCOLOR Draw(const D3DVECTOR& normal, D3DCOLOR colour = BLACK)
     {
-        const LIT_VERTEX corners[] = {{{-1, 3, 0.5f}, normal, colour}, {{3, -1, 0.5f}, normal, colour},
-                                      {{-1, -1, 0.5f}, normal, colour}};
+        const LIT_VERTEX corners[] = {
+            {{-1, 3, 0.5f}, normal, colour}, {{3, -1, 0.5f}, normal, colour}, {{-1, -1, 0.5f}, normal, colour}};
         device->SetFVF(D3DFVF_XYZ | D3DFVF_NORMAL | D3DFVF_DIFFUSE);
         device->DrawPrimitiveUP(D3DPT_TRIANGLELIST, 1, corners, sizeof *corners);
         return ReadBackBuffer().at(8, 8);

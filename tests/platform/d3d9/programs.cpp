@@ -41,8 +41,11 @@ protected:
         SetVertexProgram(("vs_1_1\ndcl_position v0\ndcl_normal v1\n" + lines + "\nmov oPos, v0\n").c_str());
         const float constants[] = {0.5f, 2, 0, 3};
         device->SetVertexShaderConstantF(1, constants, 1);
-        struct VERTEX { D3DVECTOR place, normal; };
-        const VERTEX corners[] = {{{-1, 3, 0}, {0.25f, 0.5f, -0.75f}}, {{3, -1, 0}, {0.25f, 0.5f, -0.75f}},
+        struct VERTEX {
+            D3DVECTOR place, normal;
+        };
+        const VERTEX corners[] = {{{-1, 3, 0}, {0.25f, 0.5f, -0.75f}},
+                                  {{3, -1, 0}, {0.25f, 0.5f, -0.75f}},
                                   {{-1, -1, 0}, {0.25f, 0.5f, -0.75f}}};
         device->SetFVF(D3DFVF_XYZ | D3DFVF_NORMAL);
         EXPECT_EQ(device->DrawPrimitiveUP(D3DPT_TRIANGLELIST, 1, corners, sizeof *corners), D3D_OK);
@@ -156,7 +159,8 @@ TEST_F(ProgramTest, AllMixtures)
 /// Later passes of a material draw over the first where the depth is equal, whichever way they compute it.
 TEST_F(ProgramTest, ProgramsReachTheDepthOfTheFixedFunctions)
 {
-    const D3DMATRIX world = {{{0.31f, 0.7f, -0.2f, 0}, {-0.9f, 0.23f, 0.17f, 0}, {0.1f, 0.33f, 1.1f, 0}, {0.01f, 0.1f, 7.3f, 1}}};
+    const D3DMATRIX world = {
+        {{0.31f, 0.7f, -0.2f, 0}, {-0.9f, 0.23f, 0.17f, 0}, {0.1f, 0.33f, 1.1f, 0}, {0.01f, 0.1f, 7.3f, 1}}};
     const D3DMATRIX view = {{{-0.8f, 0, 0.6f, 0}, {0, 1, 0, 0}, {0.6f, 0, 0.8f, 0}, {-4.1f, 0, 0.3f, 1}}};
     const D3DMATRIX projection = {{{1.3f, 0, 0, 0}, {0, 1.7f, 0, 0}, {0, 0, 1.0003f, 1}, {0, 0, -0.10003f, 0}}};
     D3DMATRIX combined;

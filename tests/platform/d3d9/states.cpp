@@ -26,7 +26,9 @@ TEST_F(DeviceTest, Blending)
     };
     for (const auto& [operation, source, destination, result] : cases) {
         device->Clear(0, nullptr, D3DCLEAR_TARGET, 0x40608010, 1, 0);
-        apply(device, {{D3DRS_ALPHABLENDENABLE, TRUE}, {D3DRS_BLENDOP, operation}, {D3DRS_SRCBLEND, source},
+        apply(device, {{D3DRS_ALPHABLENDENABLE, TRUE},
+                       {D3DRS_BLENDOP, operation},
+                       {D3DRS_SRCBLEND, source},
                        {D3DRS_DESTBLEND, destination}});
         EXPECT_TRUE(isNear(DrawColour(0x80C04020), result, 1)) << operation << source << destination;
     }
@@ -35,8 +37,8 @@ TEST_F(DeviceTest, Blending)
 TEST_F(DeviceTest, TestsAndMasks)
 {
     const struct { const char* what; STATES states; D3DCOLOR drawn, result; } cases[] = {
-        {"alpha at the reference passes", {{D3DRS_ALPHATESTENABLE, TRUE}, {D3DRS_ALPHAREF, 100}}, 0x64FFFFFF, 0x64FFFFFF},
-        {"alpha below it does not", {}, 0x63FFFFFF, BLACK},
+        {"alpha at the reference", {{D3DRS_ALPHATESTENABLE, TRUE}, {D3DRS_ALPHAREF, 100}}, 0x64FFFFFF, 0x64FFFFFF},
+        {"alpha below it", {}, 0x63FFFFFF, BLACK},
         {"without the test all passes", {{D3DRS_ALPHATESTENABLE, FALSE}}, 0x01FFFFFF, 0x01FFFFFF},
         {"only red and alpha are written", {{D3DRS_COLORWRITEENABLE, 9}}, 0x11223344, 0x11220000},
         {"nothing is written", {{D3DRS_COLORWRITEENABLE, 0}}, WHITE, BLACK},
@@ -82,7 +84,10 @@ TEST_F(DeviceTest, Depth)
 TEST_F(DeviceTest, CullingAndWireframe)
 {
     const SOLID_VERTEX clockwise[] = {{-1, 1, 0.5f, RED}, {1, 1, 0.5f, RED}, {-1, -1, 0.5f, RED}};
-    const struct { D3DCULL mode; bool isSeen; } cases[] = {{D3DCULL_NONE, true}, {D3DCULL_CCW, true}, {D3DCULL_CW, false}};
+    const struct {
+        D3DCULL mode;
+        bool isSeen;
+    } cases[] = {{D3DCULL_NONE, true}, {D3DCULL_CCW, true}, {D3DCULL_CW, false}};
     device->SetFVF(SOLID_FVF);
     for (const auto& [mode, isSeen] : cases) {
         device->Clear(0, nullptr, D3DCLEAR_TARGET, BLACK, 1, 0);
@@ -101,11 +106,17 @@ TEST_F(DeviceTest, CullingAndWireframe)
 TEST_F(DeviceTest, Fog)
 {
     const auto bits = [](float value) { return std::bit_cast<DWORD>(value); };
-    apply(device, {{D3DRS_FOGENABLE, TRUE}, {D3DRS_FOGTABLEMODE, D3DFOG_LINEAR}, {D3DRS_FOGCOLOR, BLUE},
-                   {D3DRS_FOGSTART, bits(10)}, {D3DRS_FOGEND, bits(20)}});
+    apply(device, {{D3DRS_FOGENABLE, TRUE},
+                   {D3DRS_FOGTABLEMODE, D3DFOG_LINEAR},
+                   {D3DRS_FOGCOLOR, BLUE},
+                   {D3DRS_FOGSTART, bits(10)},
+                   {D3DRS_FOGEND, bits(20)}});
     const D3DMATRIX perspective = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 1}, {0, 0, -1, 0}}};
     device->SetTransform(D3DTS_PROJECTION, &perspective);
-    const struct { float distance; D3DCOLOR result; } cases[] = {{5, 0x80FF0000}, {12.5f, 0x80BF0040}, {30, 0x800000FF}};
+    const struct {
+        float distance;
+        D3DCOLOR result;
+    } cases[] = {{5, 0x80FF0000}, {12.5f, 0x80BF0040}, {30, 0x800000FF}};
     for (const auto& [distance, result] : cases) {
         DrawSolid(-40, -40, 40, 40, 0x80FF0000, distance);
         EXPECT_TRUE(isNear(ReadBackBuffer().at(8, 8), result, 1)) << distance;
@@ -202,8 +213,12 @@ TEST_F(DeviceTest, StagesWithoutTexturePassTheColourOn)
 
 TEST_F(DeviceTest, SpecularIsAddedBehindTheStages)
 {
-    struct VERTEX { float x, y, z, rhw; D3DCOLOR diffuse, specular; };
-    const VERTEX corners[] = {{0, 0, 1, 1, 0xFF404040, 0x00102030}, {40, 0, 1, 1, 0xFF404040, 0x00102030},
+    struct VERTEX {
+        float x, y, z, rhw;
+        D3DCOLOR diffuse, specular;
+    };
+    const VERTEX corners[] = {{0, 0, 1, 1, 0xFF404040, 0x00102030},
+                              {40, 0, 1, 1, 0xFF404040, 0x00102030},
                               {0, 40, 1, 1, 0xFF404040, 0x00102030}};
     device->SetFVF(D3DFVF_XYZRHW | D3DFVF_DIFFUSE | D3DFVF_SPECULAR);
     for (const BOOL isOn : {FALSE, TRUE}) {

@@ -83,8 +83,10 @@ TEST_F(DeviceTest, Addresses)
     device->SetFVF(FLAT_FVF);
     for (const auto& [mode, row] : cases) {
         device->SetSamplerState(0, D3DSAMP_ADDRESSU, mode);
-        const FLAT_VERTEX corners[] = {{-0.5f, -0.5f, 1, 1, WHITE, -2, 0}, {7.5f, -0.5f, 1, 1, WHITE, 2, 0},
-                                       {-0.5f, 3.5f, 1, 1, WHITE, -2, 1},  {7.5f, 3.5f, 1, 1, WHITE, 2, 1}};
+        const FLAT_VERTEX corners[] = {{-0.5f, -0.5f, 1, 1, WHITE, -2, 0},
+                                       {7.5f, -0.5f, 1, 1, WHITE, 2, 0},
+                                       {-0.5f, 3.5f, 1, 1, WHITE, -2, 1},
+                                       {7.5f, 3.5f, 1, 1, WHITE, 2, 1}};
         device->DrawPrimitiveUP(D3DPT_TRIANGLESTRIP, 2, corners, sizeof *corners);
         for (int x = 0; x < 8; ++x)
             EXPECT_EQ(ReadBackBuffer().at(x, 1), row[x]) << mode << ", " << x;
@@ -122,7 +124,9 @@ TEST_F(DeviceTest, CubeTextures)
         std::fill_n(static_cast<D3DCOLOR*>(locked.pBits), 16, 0xFF000000 + face);
         cube->UnlockRect(D3DCUBEMAP_FACES(face), 0);
     }
-    struct VERTEX { D3DVECTOR place, normal; };
+    struct VERTEX {
+        D3DVECTOR place, normal;
+    };
     const D3DVECTOR directions[] = {{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}};
     SetStage(0, D3DTOP_SELECTARG1, D3DTA_TEXTURE, D3DTA_CURRENT);
     device->SetTexture(0, cube);

@@ -30,8 +30,8 @@ TEST(Images, EveryKindOfFile)
 {
     const BYTES r = {0, 0, 255}, g = {0, 255, 0}, b = {255, 0, 0}, w = {255, 255, 255}, k = {0, 0, 0};
     const BYTES opaque = {255}, t = {0x30, 0x20, 0x10, 0x40};
-    const BYTES bmpHeader = {'B', 'M', 78, 0, 0, 0, 0, 0, 0, 0, 54, 0, 0, 0, 40, 0, 0, 0, 3, 0, 0, 0, 2, 0, 0, 0, 1,
-                             0, 24, 0, 0, 0, 0, 0, 24, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0};
+    const BYTES bmpHeader = {'B', 'M', 78, 0, 0, 0, 0, 0,  0, 0, 54, 0, 0, 0, 40, 0, 0, 0, 3, 0, 0, 0, 2, 0, 0, 0, 1,
+                             0,   24,  0,  0, 0, 0, 0, 24, 0, 0, 0,  0, 0, 0, 0,  0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0};
     const struct { const char* what; BYTES file; std::vector<D3DCOLOR> pixels; } cases[] = {
         {"from the bottom", join({makeTgaHeader(2, 24, 0), w, k, b, r, g, b}), {R, G, B, W, K, B}},
         {"from the top", join({makeTgaHeader(2, 24, 0x20), r, g, b, w, k, b}), {R, G, B, W, K, B}},
@@ -113,8 +113,10 @@ TEST(Blocks, DecompressionOfEachFormat)
         {D3DFMT_DXT1, {}, colours, {0xFFFF0000, 0xFF0000FF, 0xFFAA0055, 0xFF5500AA}},
         {D3DFMT_DXT1, {}, turned, {0xFF0000FF, 0xFFFF0000, 0xFF7F007F, 0x00000000}},
         {D3DFMT_DXT3, {0xF0, 0x84, 0, 0, 0, 0, 0, 0}, turned, {0x000000FF, 0xFFFF0000, 0x445500AA, 0x88AA0055}},
-        {D3DFMT_DXT5, {70, 0, 0b10001000, 0b110, 0, 0, 0, 0}, colours, {0x46FF0000, 0x000000FF, 0x3CAA0055, 0x325500AA}},
-        {D3DFMT_DXT5, {0, 50, 0b10111010, 0b1111, 0, 0, 0, 0}, colours, {0x0AFF0000, 0xFF0000FF, 0x00AA0055, 0xFF5500AA}},
+        {D3DFMT_DXT5, {70, 0, 0b10001000, 0b110, 0, 0, 0, 0}, colours,
+         {0x46FF0000, 0x000000FF, 0x3CAA0055, 0x325500AA}},
+        {D3DFMT_DXT5, {0, 50, 0b10111010, 0b1111, 0, 0, 0, 0}, colours,
+         {0x0AFF0000, 0xFF0000FF, 0x00AA0055, 0xFF5500AA}},
     };
     for (const auto& [format, alphas, colourPart, firstRow] : cases) {
         BYTES block = alphas;

@@ -1,12 +1,14 @@
-// What a named message costs beside a plain loop over function pointers, and beside a signal library.
-#include <benchmark/benchmark.h>
+// What a named message costs beside a plain loop over function pointers and beside a signal library, and what a whole
+// frame sync costs when nothing happens. The aims: 200 ns a message, 10 microseconds a frame.
+#include <algorithm>
+#include <string>
 
 #include "base/messages/messages.h"
-#include "base/startup/startup.h"
+#include "base/startup/startup_local.h"
+#include "bench/support/comparison.h"
 
 #if __has_include(<boost/signals2.hpp>)
 #include <boost/signals2.hpp>
-#define HAS_SIGNALS 1
 #endif
 
 namespace {
@@ -18,39 +20,31 @@ uint32_t receive(const MSG_HANDLE*, int32_t number)
     return s_sum += number;
 }
 
-const char* makeMessage(int64_t handlers)
+void sendMessage(benchmark::State& state)
 {
-    static const char* const NAMES[] = {"BENCH0", "BENCH1", "", "", "", "", "", "", "", "", "BENCH10"};
     PLATFORM_openAll();
-    if (MSG_find(NAMES[handlers]))
-        return NAMES[handlers];
-    MSG_register(MSG_IMMEDIATE, NAMES[handlers], nullptr, {MSG_KIND::Int});
-    for (int64_t i = 0; i < handlers; ++i)
-        MSG_addHandler(receive, NAMES[handlers]);
-    return NAMES[handlers];
-}
-
-void namedMessage(benchmark::State& state)
-{
-    const char* name = makeMessage(state.range(0));
+    const std::string name = "RECEIVERS" + std::to_string(state.range(0));
+    if (!MSG_find(name.c_str())) {
+        MSG_register(MSG_IMMEDIATE, name.c_str(), nullptr, {MSG_KIND::Int});
+        for (int64_t i = 0; i < state.range(0); ++i)
+            MSG_addHandler(receive, name.c_str());
+    }
     for (auto _ : state)
-        MSG_send(name, 1);
+        MSG_send(name.c_str(), 1);
 }
-BENCHMARK(namedMessage)->Arg(0)->Arg(1)->Arg(10);
 
-void functionPointers(benchmark::State& state)
+void callFunctions(benchmark::State& state)
 {
     uint32_t (*functions[10])(const MSG_HANDLE*, int32_t);
-    std::fill(std::begin(functions), std::end(functions), receive);
+    std::ranges::fill(functions, receive);
     benchmark::DoNotOptimize(functions);
     for (auto _ : state)
         for (int64_t i = 0; i < state.range(0); ++i)
             functions[i](nullptr, 1);
 }
-BENCHMARK(functionPointers)->Arg(1)->Arg(10);
 
-#ifdef HAS_SIGNALS
-void signalLibrary(benchmark::State& state)
+#if __has_include(<boost/signals2.hpp>)
+void sendSignal(benchmark::State& state)
 {
     boost::signals2::signal<uint32_t(const MSG_HANDLE*, int32_t)> signal;
     for (int64_t i = 0; i < state.range(0); ++i)
@@ -58,17 +52,28 @@ void signalLibrary(benchmark::State& state)
     for (auto _ : state)
         signal(nullptr, 1);
 }
-BENCHMARK(signalLibrary)->Arg(0)->Arg(1)->Arg(10);
 #endif
 
-void frameSync(benchmark::State& state)
+void syncFrame(benchmark::State& state)
 {
     PLATFORM_openAll();
+    if (!PLATFORM_getWindow()) {
+        PLATFORM_openWindow();
+        MSG_addHandler(PLATFORM_pumpMessages, "SYSMSG_FRAMESYNC", MSG_MESSAGE_ONLY);
+    }
     for (auto _ : state)
         SYS_frameSync();
 }
-BENCHMARK(frameSync);
+
+const COMPARISON s_messages("call receivers,",
+                            {
+                                {"MSG_send", sendMessage},
+                                {"function pointers", callFunctions},
+#if __has_include(<boost/signals2.hpp>)
+                                {"Boost.Signals2", sendSignal},
+#endif
+                            },
+                            {1, 10});
+const COMPARISON s_frame("frame without events", {{"SYS_frameSync", syncFrame}});
 
 }  // namespace
-
-BENCHMARK_MAIN();
