@@ -26,8 +26,15 @@ add_compile_options(
 # "address" or "thread": a build tree of its own, in which the tests run over damaged files.
 set(CORVATH_SANITIZE "" CACHE STRING "sanitizer for the whole build tree")
 if(CORVATH_SANITIZE)
-  add_compile_options(-fsanitize=${CORVATH_SANITIZE} -fno-omit-frame-pointer -O1)
+  # A sanitizer's own code makes that warning see what is not there.
+  add_compile_options(-fsanitize=${CORVATH_SANITIZE} -fno-omit-frame-pointer -O1 -Wno-maybe-uninitialized)
   add_link_options(-fsanitize=${CORVATH_SANITIZE})
+endif()
+if(CORVATH_SANITIZE STREQUAL address)
+  # The memory manager poisons what it has not handed out, and must itself read its marks there; so must their test.
+  add_compile_definitions(CORVATH_SANITIZE_ADDRESS)
+  file(GLOB manager tech/base/memory/*.cpp tests/tech/base/memory/blocks_test.cpp)
+  set_source_files_properties(${manager} PROPERTIES COMPILE_OPTIONS -fno-sanitize=address)
 endif()
 
 include_directories(${CMAKE_SOURCE_DIR}/platform/include ${CMAKE_SOURCE_DIR}/tech ${CMAKE_SOURCE_DIR}/source ${CMAKE_SOURCE_DIR})

@@ -7,8 +7,6 @@
 
 namespace direct3d {
 
-// ---- What is written once and drawn often ---------------------------------------------------------------------------
-
 void BUFFER_STORE::RANGE::Add(const RANGE& other)
 {
     begin = std::min(begin, other.begin);
@@ -58,13 +56,13 @@ GPU_OBJECT BUFFER_STORE::Prepare()
     return m_object;
 }
 
-template <class INTERFACE>
+template<class INTERFACE>
 BUFFER<INTERFACE>::~BUFFER()
 {
     this->m_device.Forget(&m_store);
 }
 
-template <class INTERFACE>
+template<class INTERFACE>
 HRESULT BUFFER<INTERFACE>::Unlock()
 {
     const HRESULT result = m_store.Unlock();
@@ -73,54 +71,5 @@ HRESULT BUFFER<INTERFACE>::Unlock()
 }
 template class BUFFER<IDirect3DVertexBuffer9>;
 template class BUFFER<IDirect3DIndexBuffer9>;
-
-// ---- What is drawn once ---------------------------------------------------------------------------------------------
-
-STREAM_BUFFER::STREAM_BUFFER()
-{
-    constexpr GLbitfield ACCESS = GL_MAP_WRITE_BIT | GL_MAP_PERSISTENT_BIT | GL_MAP_COHERENT_BIT;
-    constexpr GLsizeiptr SIZE = SECTION_COUNT * SECTION_SIZE;
-    glCreateBuffers(1, &m_object.name);
-    m_object.Number();
-    glNamedBufferStorage(m_object.name, SIZE, nullptr, ACCESS);
-    m_memory = static_cast<uint8_t*>(glMapNamedBufferRange(m_object.name, 0, SIZE, ACCESS));
-}
-
-STREAM_BUFFER::~STREAM_BUFFER()
-{
-    for (void* fence : m_fences)
-        glDeleteSync(static_cast<GLsync>(fence));
-    glDeleteBuffers(1, &m_object.name);
-}
-
-uint32_t STREAM_BUFFER::Write(const void* data, uint32_t size, uint32_t alignment)
-{
-    const auto alignedStart = [&] {
-        const uint32_t start = m_section * SECTION_SIZE + m_used;
-        return (start + alignment - 1) & ~(alignment - 1);
-    };
-    uint32_t offset = alignedStart();
-    if (offset + size > (m_section + 1) * SECTION_SIZE) {
-        EnterNextSection();
-        offset = alignedStart();
-    }
-    std::memcpy(m_memory + offset, data, size);
-    m_used = offset + size - m_section * SECTION_SIZE;
-    return offset;
-}
-
-/// The draw that is being prepared may still read the section that is left, so that section is free only when the one
-/// after it is done, too.
-void STREAM_BUFFER::EnterNextSection()
-{
-    m_fences[m_section] = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
-    m_section = (m_section + 1) % SECTION_COUNT;
-    m_used = 0;
-    void*& fence = m_fences[(m_section + 1) % SECTION_COUNT];
-    if (fence)
-        glClientWaitSync(static_cast<GLsync>(fence), GL_SYNC_FLUSH_COMMANDS_BIT, GL_TIMEOUT_IGNORED);
-    glDeleteSync(static_cast<GLsync>(fence));
-    fence = nullptr;
-}
 
 }  // namespace direct3d

@@ -34,7 +34,7 @@ private:
     GPU_OBJECT m_object;
 };
 
-template <class INTERFACE>
+template<class INTERFACE>
 class BUFFER final : public RESOURCE_OF<INTERFACE>
 {
 public:
@@ -52,31 +52,5 @@ private:
 };
 using VERTEX_BUFFER = BUFFER<IDirect3DVertexBuffer9>;
 using INDEX_BUFFER = BUFFER<IDirect3DIndexBuffer9>;
-
-/// Memory for what lives only for a few draws: the program fills the front of a ring while the graphics card still reads
-/// behind it.
-class STREAM_BUFFER
-{
-public:
-    STREAM_BUFFER();
-    ~STREAM_BUFFER();
-    STREAM_BUFFER(const STREAM_BUFFER&) = delete;
-
-    static constexpr uint32_t SECTION_SIZE = 4 << 20;  ///< The most that can be written at once.
-    /// Copies the data and returns its offset in the buffer, a multiple of `alignment` (a power of 2).
-    uint32_t Write(const void* data, uint32_t size, uint32_t alignment);
-    GPU_OBJECT GetObject() const { return m_object; }
-    uint32_t GetSection() const { return m_section; }  ///< When it changes, what was written before will not last.
-
-private:
-    static constexpr uint32_t SECTION_COUNT = 4;
-
-    void EnterNextSection();
-
-    GPU_OBJECT m_object;
-    uint8_t* m_memory = nullptr;
-    uint32_t m_section = 0, m_used = 0;
-    void* m_fences[SECTION_COUNT] = {};  ///< Each is reached when the draws that read the section are done.
-};
 
 }  // namespace direct3d

@@ -31,7 +31,8 @@ static constexpr INSTRUCTION INSTRUCTIONS[] = {
     {21, "m4x3",       VERTEX_PROGRAM, 2, 3, "vec4(dot($0, $1), dot($0, $2), dot($0, $3), 0.0)"},
     {22, "m3x4",       VERTEX_PROGRAM, 2, 4,
      "vec4(dot($0.xyz, $1.xyz), dot($0.xyz, $2.xyz), dot($0.xyz, $3.xyz), dot($0.xyz, $4.xyz))"},
-    {23, "m3x3",       VERTEX_PROGRAM, 2, 3, "vec4(dot($0.xyz, $1.xyz), dot($0.xyz, $2.xyz), dot($0.xyz, $3.xyz), 0.0)"},
+    {23, "m3x3",       VERTEX_PROGRAM, 2, 3,
+     "vec4(dot($0.xyz, $1.xyz), dot($0.xyz, $2.xyz), dot($0.xyz, $3.xyz), 0.0)"},
     {24, "m3x2",       VERTEX_PROGRAM, 2, 2, "vec4(dot($0.xyz, $1.xyz), dot($0.xyz, $2.xyz), 0.0, 0.0)"},
     {CODE_DCL, "dcl",  VERTEX_PROGRAM, 0, 0, nullptr},
     {CODE_TEXCOORD, "texcoord", PIXEL_PROGRAM, 0, 0, "vec4(clamp(coordinate$d.xyz, 0.0, 1.0), 1.0)"},
@@ -64,8 +65,8 @@ std::span<const REGISTER_RANGE> getRegisterRanges()
 
 const INSTRUCTION* findInstruction(PROGRAM_KIND kind, std::string_view name)
 {
-    const auto row = std::ranges::find_if(
-        INSTRUCTIONS, [&](const INSTRUCTION& row) { return row.kinds & kind && row.name == name; });
+    const auto row = std::ranges::find_if(INSTRUCTIONS,
+                                          [&](const INSTRUCTION& row) { return row.kinds & kind && row.name == name; });
     return row == std::end(INSTRUCTIONS) ? nullptr : row;
 }
 
@@ -107,7 +108,8 @@ const char* checkOperation(const OPERATION& operation)
 // ---- Tokens ---------------------------------------------------------------------------------------------------------
 // A register: its number in bits 0 to 10, its file in bits 28 to 30, bit 31 set.
 
-static constexpr DWORD REGISTER_MARK = 0x80000000, RELATIVE_MARK = 0x2000, CLAMP_MARK = 0x100000, PAIR_MARK = 0x40000000;
+static constexpr DWORD REGISTER_MARK = 0x80000000, RELATIVE_MARK = 0x2000, CLAMP_MARK = 0x100000,
+                       PAIR_MARK = 0x40000000;
 static constexpr DWORD COMMENT_CODE = 0xFFFE;
 
 static DWORD encodeRegister(const OPERAND& operand)
@@ -146,9 +148,8 @@ void encodeOperation(const OPERATION& operation, std::vector<DWORD>* tokens)
 
 static bool decodeRegister(PROGRAM_KIND kind, DWORD token, OPERAND* operand)
 {
-    const auto range = std::ranges::find_if(REGISTERS, [&](const REGISTER_RANGE& row) {
-        return row.kind == kind && row.file == (token >> 28 & 7);
-    });
+    const auto range = std::ranges::find_if(
+        REGISTERS, [&](const REGISTER_RANGE& row) { return row.kind == kind && row.file == (token >> 28 & 7); });
     operand->range = range;
     operand->number = token & 0x7FF;
     return token & REGISTER_MARK && range != std::end(REGISTERS) && !(token & 0x1800);
@@ -174,8 +175,8 @@ static bool decodeSource(PROGRAM_KIND kind, DWORD token, OPERAND* operand)
 static const DWORD* decodeOperation(PROGRAM_KIND kind, const DWORD* token, OPERATION* operation)
 {
     const DWORD code = *token & 0xFFFF;
-    const auto row = std::ranges::find_if(
-        INSTRUCTIONS, [&](const INSTRUCTION& row) { return row.kinds & kind && row.code == code; });
+    const auto row = std::ranges::find_if(INSTRUCTIONS,
+                                          [&](const INSTRUCTION& row) { return row.kinds & kind && row.code == code; });
     if (row == std::end(INSTRUCTIONS))
         return nullptr;
     operation->instruction = row;

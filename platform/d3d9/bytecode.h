@@ -27,7 +27,7 @@ struct REGISTER_RANGE {
 struct INSTRUCTION {
     WORD code;
     const char* name;
-    int kinds;               ///< The programs that have it.
+    int kinds;  ///< The programs that have it.
     UINT sources;
     UINT rows;               ///< How many registers the last source stands for, if it is a matrix.
     const char* expression;  ///< In GLSL: $0, $1 ... are the sources, $d the destination's number.
@@ -54,8 +54,8 @@ struct OPERATION {
     bool isPaired = false;  ///< Runs at the same time as the one before it.
     OPERAND destination;
     OPERAND sources[3];
-    float values[4];        ///< A constant's.
-    UINT usage, usageIndex; ///< A declared input's.
+    float values[4];         ///< A constant's.
+    UINT usage, usageIndex;  ///< A declared input's.
 };
 
 const INSTRUCTION* findInstruction(PROGRAM_KIND kind, std::string_view name);

@@ -2,7 +2,6 @@
 #include "device.h"
 #include "direct3d.h"
 #include <algorithm>
-#include <cstring>
 #include <epoxy/gl.h>
 #include <string>
 
@@ -80,7 +79,7 @@ void DEVICE::Forget(const void* part)
 }
 
 /// Gives away the first reference; an object for which there was no memory goes at once.
-template <class OBJECT, class INTERFACE>
+template<class OBJECT, class INTERFACE>
 static HRESULT handOut(OBJECT* object, bool isComplete, INTERFACE** result)
 {
     if (!isComplete)
@@ -125,7 +124,8 @@ HRESULT DEVICE::CreateDepthStencilSurface(UINT width, UINT height, D3DFORMAT for
 {
     TEXTURE* created = nullptr;
     const HRESULT result = CreatePicture(
-        {format, D3DRTYPE_SURFACE, D3DUSAGE_DEPTHSTENCIL, D3DPOOL_DEFAULT, samples, quality, width, height}, 1, &created);
+        {format, D3DRTYPE_SURFACE, D3DUSAGE_DEPTHSTENCIL, D3DPOOL_DEFAULT, samples, quality, width, height}, 1,
+        &created);
     *surface = created ? &created->GetSurface(0) : nullptr;
     return result;
 }
@@ -173,9 +173,6 @@ HRESULT DEVICE::CreatePixelShader(const DWORD* program, IDirect3DPixelShader9** 
 
 DEVICE::DEVICE(std::unique_ptr<SCREEN> screen, const D3DPRESENT_PARAMETERS& parameters) : m_screen(std::move(screen))
 {
-    GLint alignment = 0;
-    glGetIntegerv(GL_UNIFORM_BUFFER_OFFSET_ALIGNMENT, &alignment);
-    m_blockAlignment = alignment;
     glClipControl(GL_LOWER_LEFT, GL_ZERO_TO_ONE);
     glFrontFace(GL_CCW);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
@@ -184,11 +181,13 @@ DEVICE::DEVICE(std::unique_ptr<SCREEN> screen, const D3DPRESENT_PARAMETERS& para
     // What a vertex reads that has no colours.
     glVertexAttrib4f(INPUT_DIFFUSE, 1, 1, 1, 1);
     glVertexAttrib4f(INPUT_SPECULAR, 0, 0, 0, 0);
+    glCreateBuffers(1, &m_passingVertices.name);
+    m_passingVertices.Number();
     CreateOwnSurfaces(parameters);
     SetDefaults();
 }
 
-DEVICE::~DEVICE() = default;
+DEVICE::~DEVICE() = default;  // Samplers and the like go with the OpenGL context.
 
 /// The device lives as long as any of its resources, so a program that leaks one is told so.
 ULONG DEVICE::Release()
@@ -209,12 +208,20 @@ void DEVICE::DeleteWhenUnused()
         delete this;
 }
 
+static D3DSURFACE_DESC describeBackBuffer(const D3DPRESENT_PARAMETERS& parameters)
+{
+    return {.Format = parameters.BackBufferFormat,
+            .Type = D3DRTYPE_SURFACE,
+            .Usage = D3DUSAGE_RENDERTARGET,
+            .Pool = D3DPOOL_DEFAULT,
+            .Width = parameters.BackBufferWidth,
+            .Height = parameters.BackBufferHeight};
+}
+
 void DEVICE::CreateOwnSurfaces(const D3DPRESENT_PARAMETERS& parameters)
 {
     m_screen->SetPicture(parameters);
-    D3DSURFACE_DESC description = {parameters.BackBufferFormat, D3DRTYPE_SURFACE, D3DUSAGE_RENDERTARGET,
-                                   D3DPOOL_DEFAULT, D3DMULTISAMPLE_NONE, 0, parameters.BackBufferWidth,
-                                   parameters.BackBufferHeight};
+    D3DSURFACE_DESC description = describeBackBuffer(parameters);
     CreatePicture(description, 1, &m_backBuffer);
     if (parameters.EnableAutoDepthStencil) {
         description.Format = parameters.AutoDepthStencilFormat;
@@ -235,12 +242,9 @@ void DEVICE::ReleaseOwnSurfaces()
 HRESULT DEVICE::CheckParameters(const D3DPRESENT_PARAMETERS& parameters)
 {
     UINT levels = 1;
-    const D3DSURFACE_DESC target = {parameters.BackBufferFormat, D3DRTYPE_SURFACE, D3DUSAGE_RENDERTARGET,
-                                    D3DPOOL_DEFAULT, D3DMULTISAMPLE_NONE, 0, parameters.BackBufferWidth,
-                                    parameters.BackBufferHeight};
     const PICTURE_FORMAT* depth = findFormat(parameters.AutoDepthStencilFormat);
     const bool isDepthGood = !parameters.EnableAutoDepthStencil || (depth && depth->isDepth);
-    return checkPicture(target, &levels) && isDepthGood ? D3D_OK : D3DERR_INVALIDCALL;
+    return checkPicture(describeBackBuffer(parameters), &levels) && isDepthGood ? D3D_OK : D3DERR_INVALIDCALL;
 }
 
 HRESULT DEVICE::Reset(D3DPRESENT_PARAMETERS* parameters)
@@ -289,8 +293,7 @@ HRESULT DEVICE::Present(const RECT*, const RECT*, HWND, const void*)
     surface.GetDesc(&description);
     m_screen->Show(surface.PrepareFramebuffer(), m_backBuffer->GetPicture().Prepare().name, description.Width,
                    description.Height);
-    m_card = {};
-    m_changes = CHANGE_ALL;
+    TellAll();
     return D3D_OK;
 }
 
@@ -308,8 +311,6 @@ HRESULT DEVICE::GetDeviceCaps(D3DCAPS9* caps)
 void DEVICE::SetGammaRamp(UINT, DWORD, const D3DGAMMARAMP* ramp)
 {
     m_screen->SetGamma(*ramp);
-    m_card = {};
-    m_changes = CHANGE_ALL;
 }
 
 }  // namespace direct3d

@@ -21,14 +21,16 @@ enum CHANGE : uint32_t {
     CHANGE_PROGRAM = 1 << 6,
     CHANGE_TEXTURES = 1 << 7,
     CHANGE_VERTICES = 1 << 8,
-    CHANGE_FIRST_BLOCK = 1 << 16,  ///< Then a bit for each UNIFORM_BLOCK.
-    CHANGE_ALL_BLOCKS = 0xFFFF0000,
+    CHANGE_FIRST_GROUP = 1 << 16,  ///< Then a bit for each UNIFORM_GROUP.
     CHANGE_ALL = ~0u,
 };
-constexpr uint32_t changeOf(UNIFORM_BLOCK block) { return CHANGE_FIRST_BLOCK << block; }
+constexpr uint32_t changeOf(UNIFORM_GROUP group)
+{
+    return CHANGE_FIRST_GROUP << group;
+}
 
 /// A compiled vertex or pixel program; what it was translated to outlives it.
-template <class INTERFACE>
+template<class INTERFACE>
 class SHADER final : public RESOURCE_OF<INTERFACE>
 {
 public:
@@ -68,14 +70,17 @@ struct DEVICE_STATE {
     BUFFER_STORE* indices;
     VERTEX_LAYOUT* layout;
     const TRANSLATION *vertexProgram, *pixelProgram;
-    CONSTANTS_BLOCK constants;
+    CONSTANTS_VALUES constants;
 };
+
+ROW asRow(D3DCOLOR colour);
+void describeValues(const DEVICE_STATE& state, UNIFORM_GROUP group, UNIFORM_VALUES* values);
 
 /// What the graphics card was told last. Each value stands for a group of OpenGL states.
 struct CARD_STATE {
     static constexpr uint32_t UNKNOWN = ~0u;
     uint32_t framebuffer = UNKNOWN, depth = UNKNOWN, blending = UNKNOWN, surfaces = UNKNOWN, writeMask = UNKNOWN,
-             program = UNKNOWN, streamSection = UNKNOWN;
+             program = UNKNOWN;
     std::array<uint32_t, STAGE_COUNT> textures = {}, samplers = {};  ///< Serial numbers; names.
     const VERTEX_LAYOUT* layout = nullptr;
 };
@@ -147,7 +152,7 @@ public:
     void Enrol(const RESOURCE& resource);
     void Retire(RESOURCE* resource);  ///< Its last reference is gone.
     void NoteWriting() { m_isWritten.store(true, std::memory_order_release); }
-    void Forget(const void* part);    ///< Whatever is bound and about to be destroyed.
+    void Forget(const void* part);  ///< Whatever is bound and about to be destroyed.
 
     // For tests.
     void StartRecording() { m_calls = std::make_unique<std::vector<D3D_CALL>>(); }
@@ -170,6 +175,7 @@ private:
     void DestroyRetired();
     void DeleteWhenUnused();
     void SetDefaults();
+    void TellAll() { m_card = {}, m_changes = CHANGE_ALL; }  ///< To the graphics card, whatever it was told before.
     D3DMATRIX* FindTransform(D3DTRANSFORMSTATETYPE type, uint32_t* changes);
     void SetLayout(VERTEX_LAYOUT* layout);
 
@@ -185,9 +191,7 @@ private:
     void ApplyProgram();
     void ApplyTextures();
     bool ApplyVertices();
-    void ApplyBlocks(uint32_t blocks);
-    template <class RECORD>
-    void WriteBlock(UNIFORM_BLOCK block, const RECORD& record);
+    void ApplyValues();
     VERTEX_KEY DescribeVertices(uint32_t coordinates) const;
     PIXEL_KEY DescribePixels(uint32_t* coordinates) const;
     uint32_t GetSampler(UINT stage);
@@ -197,12 +201,16 @@ private:
     uint32_t m_changes = CHANGE_ALL;
     std::atomic<bool> m_isWritten = false;
     PROGRAM_KEY m_programKey = {};
-    const PROGRAM* m_program = nullptr;
+    PROGRAM* m_program = nullptr;
+    struct VERSIONED_VALUES {
+        uint32_t version;
+        UNIFORM_VALUES values;
+    };
+    std::array<VERSIONED_VALUES, GROUP_COUNT> m_values = {};
 
     std::unique_ptr<SCREEN> m_screen;  ///< Holds the OpenGL context, so it comes before all that needs one.
     PROGRAMS m_programs;
-    STREAM_BUFFER m_stream;
-    uint32_t m_blockAlignment = 256;
+    GPU_OBJECT m_passingVertices;                      ///< The buffer of DrawPrimitiveUP.
     std::map<DWORD, VERTEX_LAYOUT> m_flexibleLayouts;  ///< By vertex format.
     std::array<uint32_t, 4096> m_samplers = {};        ///< By their packed states; 0 until first used.
     TEXTURE *m_backBuffer = nullptr, *m_ownDepth = nullptr;

@@ -4,7 +4,9 @@
 
 namespace direct3d {
 
-struct PICTURE_SIZE { UINT width, height; };
+struct PICTURE_SIZE {
+    UINT width, height;
+};
 static constexpr PICTURE_SIZE SIZES[] = {
     {640, 480},   {800, 600},   {1024, 768},  {1152, 864},  {1280, 720},  {1280, 800},  {1280, 960},  {1280, 1024},
     {1366, 768},  {1440, 900},  {1600, 900},  {1600, 1200}, {1680, 1050}, {1920, 1080}, {1920, 1200}, {2560, 1080},
@@ -19,8 +21,8 @@ D3DCAPS9 describeCaps()
         .Caps2 = D3DCAPS2_FULLSCREENGAMMA,
         .DevCaps = D3DDEVCAPS_HWTRANSFORMANDLIGHT,
         .RasterCaps = D3DPRASTERCAPS_DEPTHBIAS | D3DPRASTERCAPS_SLOPESCALEDEPTHBIAS,
-        .SrcBlendCaps = 0x3FF,   // Every D3DBLEND.
-        .TextureCaps = 0x804,    // Alpha and cubes; any size.
+        .SrcBlendCaps = 0x3FF,  // Every D3DBLEND.
+        .TextureCaps = 0x804,   // Alpha and cubes; any size.
         .TextureAddressCaps = 0x1F,
         .TextureOpCaps = 0x100125F,  // A bit for each D3DTEXTUREOP, from D3DTOP_DISABLE on.
         .MaxTextureBlendStages = STAGE_COUNT,

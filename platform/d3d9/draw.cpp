@@ -2,8 +2,6 @@
 #include "device.h"
 #include <algorithm>
 #include <bit>
-#include <cmath>
-#include <d3dx9.h>
 #include <epoxy/gl.h>
 
 namespace direct3d {
@@ -55,8 +53,11 @@ void DEVICE::ApplyDepth()
 void DEVICE::ApplyBlending()
 {
     static constexpr GLenum FACTORS[] = {
-        GL_ZERO,      GL_ZERO,      GL_ONE,       GL_SRC_COLOR,           GL_ONE_MINUS_SRC_COLOR, GL_SRC_ALPHA,
-        GL_ONE_MINUS_SRC_ALPHA,     GL_DST_ALPHA, GL_ONE_MINUS_DST_ALPHA, GL_DST_COLOR,           GL_ONE_MINUS_DST_COLOR,
+        GL_ZERO,      GL_ZERO,
+        GL_ONE,       GL_SRC_COLOR, GL_ONE_MINUS_SRC_COLOR,
+        GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA,
+        GL_DST_ALPHA, GL_ONE_MINUS_DST_ALPHA,
+        GL_DST_COLOR, GL_ONE_MINUS_DST_COLOR,
     };
     static constexpr GLenum OPERATIONS[] = {GL_FUNC_ADD, GL_FUNC_ADD, GL_FUNC_SUBTRACT, GL_FUNC_REVERSE_SUBTRACT};
     const DWORD source = std::min<DWORD>(m_state.render[D3DRS_SRCBLEND], D3DBLEND_INVDESTCOLOR);
@@ -167,129 +168,21 @@ void DEVICE::ApplyProgram()
 
 // ---- The program's values -------------------------------------------------------------------------------------------
 
-static ROW asRow(const D3DCOLORVALUE& colour) { return {colour.r, colour.g, colour.b, colour.a}; }
-static ROW asRow(D3DCOLOR colour)
+/// Each program keeps its own copy of the values. A group is computed when a program reads it after a change, and
+/// handed to each program that has an older version.
+void DEVICE::ApplyValues()
 {
-    const auto channel = [&](int shift) { return static_cast<float>(colour >> shift & 0xFF) / 255; };
-    return {channel(16), channel(8), channel(0), channel(24)};
-}
-
-static ROW getColumn(const D3DMATRIX& matrix, int column)
-{
-    return {matrix.m[0][column], matrix.m[1][column], matrix.m[2][column], matrix.m[3][column]};
-}
-
-/// In the order in which the program multiplies for its own vertex programs, so that both place a vertex alike.
-static PROJECTION_BLOCK describeProjection(const DEVICE_STATE& state)
-{
-    D3DMATRIX product;
-    D3DXMatrixMultiply(&product, &state.world, &state.view);
-    D3DXMatrixMultiply(&product, &product, &state.projection);
-    return {{getColumn(product, 0), getColumn(product, 1), getColumn(product, 2), getColumn(product, 3)}};
-}
-
-static ROW cross(const float a[4], const float b[4], float scale)
-{
-    return {(a[1] * b[2] - a[2] * b[1]) * scale, (a[2] * b[0] - a[0] * b[2]) * scale,
-            (a[0] * b[1] - a[1] * b[0]) * scale, 0};
-}
-
-/// Normals go through the inverse of the matrix that moves points: they stay upright on scaled objects.
-static CAMERA_BLOCK describeCamera(const DEVICE_STATE& state)
-{
-    D3DMATRIX product;
-    D3DXMatrixMultiply(&product, &state.world, &state.view);
-    const auto& rows = product.m;
-    const ROW volume = cross(rows[1], rows[2], 1);
-    const float determinant = rows[0][0] * volume.x + rows[0][1] * volume.y + rows[0][2] * volume.z;
-    const float scale = determinant ? 1 / determinant : 0;
-    const ROW x = cross(rows[1], rows[2], scale), y = cross(rows[2], rows[0], scale), z = cross(rows[0], rows[1], scale);
-    return {.columns = {getColumn(product, 0), getColumn(product, 1), getColumn(product, 2)},
-            .normalColumns = {{x.x, y.x, z.x, 0}, {x.y, y.y, z.y, 0}, {x.z, y.z, z.z, 0}}};
-}
-
-static COORDINATES_BLOCK describeCoordinates(const DEVICE_STATE& state)
-{
-    return std::bit_cast<COORDINATES_BLOCK>(state.coordinates);
-}
-
-static LIGHT_RECORD describeLight(const D3DLIGHT9& light, const D3DMATRIX& view)
-{
-    const bool isPoint = light.Type == D3DLIGHT_POINT;
-    const D3DVECTOR toLight = {-light.Direction.x, -light.Direction.y, -light.Direction.z};
-    const D3DVECTOR place = isPoint ? light.Position : toLight;
-    const auto inCameraSpace = [&](int axis) {
-        return place.x * view.m[0][axis] + place.y * view.m[1][axis] + place.z * view.m[2][axis] +
-               (isPoint ? view.m[3][axis] : 0);
-    };
-    return {
-        .diffuse = asRow(light.Diffuse),
-        .specular = asRow(light.Specular),
-        .ambient = asRow(light.Ambient),
-        .position = {inCameraSpace(0), inCameraSpace(1), inCameraSpace(2), isPoint ? 1.0f : 0.0f},
-        .attenuation = isPoint ? ROW{light.Attenuation0, light.Attenuation1, light.Attenuation2, light.Range}
-                               : ROW{1, 0, 0, INFINITY},
-    };
-}
-
-static LIGHTING_BLOCK describeLighting(const DEVICE_STATE& state)
-{
-    LIGHTING_BLOCK block = {
-        .diffuse = asRow(state.material.Diffuse),
-        .ambient = asRow(state.material.Ambient),
-        .specular = asRow(state.material.Specular),
-        .emissive = asRow(state.material.Emissive),
-        .globalAmbient = asRow(state.render[D3DRS_AMBIENT]),
-        .power = state.material.Power,
-    };
-    for (UINT i = 0; i < LIGHT_COUNT; ++i) {
-        if (state.areLightsOn[i])
-            block.lights[block.lightCount++] = describeLight(state.lights[i], state.view);
+    for (uint32_t left = m_program->groups; left; left &= left - 1) {
+        const auto group = static_cast<UNIFORM_GROUP>(std::countr_zero(left));
+        auto& [version, values] = m_values[group];
+        if (m_changes & changeOf(group)) {
+            m_changes &= ~changeOf(group);
+            describeValues(m_state, group, &values);
+            ++version;
+        }
+        if (update(&m_program->versions[group], version))
+            glUniform4fv(m_program->locations[group], UNIFORM_ARRAYS[group].rows, &values.viewport.x);
     }
-    return block;
-}
-
-static PIXEL_BLOCK describePixel(const DEVICE_STATE& state)
-{
-    const float start = std::bit_cast<float>(state.render[D3DRS_FOGSTART]);
-    const float end = std::bit_cast<float>(state.render[D3DRS_FOGEND]);
-    return {
-        .textureFactor = asRow(state.render[D3DRS_TEXTUREFACTOR]),
-        .fogColour = asRow(state.render[D3DRS_FOGCOLOR]),
-        .fogEnd = end,
-        .fogScale = end == start ? 1e30f : 1 / (end - start),  // A wall of fog.
-        .fogByDepth = state.projection.m[2][3] == 0 ? 1.0f : 0.0f,
-        .alphaReference = static_cast<float>(state.render[D3DRS_ALPHAREF] & 0xFF),
-    };
-}
-
-template <class RECORD>
-void DEVICE::WriteBlock(UNIFORM_BLOCK block, const RECORD& record)
-{
-    const uint32_t offset = m_stream.Write(&record, sizeof record, m_blockAlignment);
-    glBindBufferRange(GL_UNIFORM_BUFFER, block, m_stream.GetObject().name, offset, sizeof record);
-    m_changes &= ~changeOf(block);
-}
-
-/// Blocks that the program does not read stay marked until one does.
-void DEVICE::ApplyBlocks(uint32_t blocks)
-{
-    if (blocks & 1u << BLOCK_VIEWPORT) {
-        const D3DVIEWPORT9& viewport = m_state.viewport;
-        WriteBlock(BLOCK_VIEWPORT, ROW(viewport.X, viewport.Y, viewport.Width, viewport.Height));
-    }
-    if (blocks & 1u << BLOCK_PROJECTION)
-        WriteBlock(BLOCK_PROJECTION, describeProjection(m_state));
-    if (blocks & 1u << BLOCK_CAMERA)
-        WriteBlock(BLOCK_CAMERA, describeCamera(m_state));
-    if (blocks & 1u << BLOCK_COORDINATES)
-        WriteBlock(BLOCK_COORDINATES, describeCoordinates(m_state));
-    if (blocks & 1u << BLOCK_LIGHTING)
-        WriteBlock(BLOCK_LIGHTING, describeLighting(m_state));
-    if (blocks & 1u << BLOCK_CONSTANTS)
-        WriteBlock(BLOCK_CONSTANTS, m_state.constants);
-    if (blocks & 1u << BLOCK_PIXEL)
-        WriteBlock(BLOCK_PIXEL, describePixel(m_state));
 }
 
 // ---- Textures and vertices ------------------------------------------------------------------------------------------
@@ -366,8 +259,6 @@ void DEVICE::Prepare()
 {
     if (m_isWritten.load(std::memory_order_relaxed) && m_isWritten.exchange(false, std::memory_order_acquire))
         m_changes |= CHANGE_TEXTURES | CHANGE_VERTICES;
-    if (update(&m_card.streamSection, m_stream.GetSection()))
-        m_changes |= CHANGE_ALL_BLOCKS;
 
     static constexpr struct { CHANGE change; void (DEVICE::*apply)(); } STEPS[] = {
         {CHANGE_TARGET, &DEVICE::ApplyTarget},     {CHANGE_PROGRAM, &DEVICE::ApplyProgram},
@@ -381,8 +272,7 @@ void DEVICE::Prepare()
             m_changes &= ~change;
         }
     }
-    if (const uint32_t blocks = m_changes / CHANGE_FIRST_BLOCK & m_program->blocks)
-        ApplyBlocks(blocks);
+    ApplyValues();
 }
 
 bool DEVICE::PrepareWithVertices()
@@ -396,7 +286,10 @@ bool DEVICE::PrepareWithVertices()
     return true;
 }
 
-struct PRIMITIVE { GLenum mode; UINT perPrimitive, more; };  ///< How many vertices it takes.
+struct PRIMITIVE {
+    GLenum mode;
+    UINT perPrimitive, more;  ///< How many vertices it takes.
+};
 static const PRIMITIVE* findPrimitive(D3DPRIMITIVETYPE type)
 {
     static constexpr PRIMITIVE PRIMITIVES[] = {
@@ -439,16 +332,14 @@ HRESULT DEVICE::DrawPrimitiveUP(D3DPRIMITIVETYPE type, UINT count, const void* v
         return D3D_OK;
     if (!primitive || !count || !m_state.layout || m_state.layout->GetStreams() != 1)
         return D3DERR_INVALIDCALL;
-    const uint64_t vertexCount = uint64_t{count} * primitive->perPrimitive + primitive->more;
-    if (vertexCount * stride > STREAM_BUFFER::SECTION_SIZE)
-        return D3DERR_INVALIDCALL;
     Prepare();
     VERTEX_LAYOUT& layout = *m_state.layout;
     if (m_card.layout != &layout)
         layout.Bind();
     m_card.layout = &layout;
-    const uint32_t offset = m_stream.Write(vertices, vertexCount * stride, alignof(float));
-    layout.BindStream(0, {m_stream.GetObject(), offset, stride});
+    const GLsizei vertexCount = count * primitive->perPrimitive + primitive->more;
+    glNamedBufferData(m_passingVertices.name, GLsizeiptr{vertexCount} * stride, vertices, GL_STREAM_DRAW);
+    layout.BindStream(0, {m_passingVertices, 0, stride});
     glDrawArrays(primitive->mode, 0, vertexCount);
     // The stream that was set stays set: the next draw binds it again.
     m_changes |= CHANGE_VERTICES;

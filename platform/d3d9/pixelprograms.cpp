@@ -5,15 +5,17 @@
 
 namespace direct3d {
 
-static constexpr char DECLARATIONS[] = R"(#version 450 core
+static constexpr char DECLARATIONS[] = R"(
 in vec4 diffuse, specular, coordinate0, coordinate1, coordinate2, coordinate3;
 layout(location = 0) out vec4 result;
 )";
-static constexpr char BLOCK[] = R"(
-layout(std140, binding = 6) uniform Pixel {
-    vec4 textureFactor, fogColour;
-    float fogEnd, fogScale, fogByDepth, alphaReference;
-};
+static constexpr char VALUE_NAMES[] = R"(
+#define textureFactor pixel[0]
+#define fogColour pixel[1]
+#define fogEnd pixel[2].x
+#define fogScale pixel[2].y
+#define fogByDepth pixel[2].z
+#define alphaReference pixel[2].w
 )";
 
 /// The function that reads a stage's texture.
@@ -35,7 +37,7 @@ static std::string writeSample(const SAMPLE_KEY& key, UINT stage)
 
 struct STAGE_OPERATION {
     DWORD operation;
-    int arguments;           ///< A bit for each of the three that it reads.
+    int arguments;  ///< A bit for each of the three that it reads.
     bool readsTexture, mayOverflow;
     const char* expression;  ///< In GLSL: $0 to $2 are the arguments.
 };
@@ -63,8 +65,8 @@ bool isStageOperation(DWORD operation)
 }
 
 /// Leaves both out when the operation reads a texture that is not there: the current colour passes on.
-static void describeOperation(DWORD operation, const std::array<DWORD, 3>& arguments, bool hasTexture, uint8_t* operationKey,
-                              uint8_t argumentKeys[3])
+static void describeOperation(DWORD operation, const std::array<DWORD, 3>& arguments, bool hasTexture,
+                              uint8_t* operationKey, uint8_t argumentKeys[3])
 {
     const STAGE_OPERATION& row = *findStageOperation(operation);
     bool readsTexture = row.readsTexture;
@@ -92,7 +94,8 @@ STAGE_KEY describeStage(const STAGE_STATES& states, bool hasTexture)
 
 static std::string writeStageExpression(uint8_t operation, const uint8_t arguments[3])
 {
-    static constexpr const char* ARGUMENTS[] = {"diffuse", "current", "texel", "textureFactor", "specular", "temporary"};
+    static constexpr const char* ARGUMENTS[] = {"diffuse",       "current",  "texel",
+                                                "textureFactor", "specular", "temporary"};
     const STAGE_OPERATION& row = *findStageOperation(operation);
     if (!row.expression)
         return "current";
@@ -141,8 +144,9 @@ std::string writePixelShader(const PIXEL_KEY& key, const TRANSLATION* program)
     if (key.hasFog)
         text += "    float far = fogByDepth != 0.0 ? gl_FragCoord.z : 1.0 / gl_FragCoord.w;\n"
                 "    current.rgb = mix(fogColour.rgb, current.rgb, clamp((fogEnd - far) * fogScale, 0.0, 1.0));\n";
-    const bool readsBlock = key.hasAlphaTest || key.hasFog || text.find("textureFactor") != std::string::npos;
-    return DECLARATIONS + (readsBlock ? BLOCK + text : text) + "    result = current;\n}\n";
+    const bool readsValues = key.hasAlphaTest || key.hasFog || text.find("textureFactor") != std::string::npos;
+    text = DECLARATIONS + (readsValues ? VALUE_NAMES + text : text) + "    result = current;\n}\n";
+    return declareUniforms(text) + text;
 }
 
 }  // namespace direct3d

@@ -53,10 +53,20 @@ const TRANSLATION* PROGRAMS::GetTranslation(uint32_t number)
     return number ? &m_translations[number - 1] : nullptr;
 }
 
-const PROGRAM& PROGRAMS::Find(const PROGRAM_KEY& key)
+PROGRAM& PROGRAMS::Find(const PROGRAM_KEY& key)
 {
     const auto known = m_programs.find(key);
     return known != m_programs.end() ? known->second : m_programs.emplace(key, Link(key)).first->second;
+}
+
+std::string declareUniforms(std::string_view text)
+{
+    std::string uniforms = "#version 450 core\n";
+    for (const auto& [name, rows] : UNIFORM_ARRAYS) {
+        if (text.find(std::string(name) + "[") != text.npos)
+            uniforms += "uniform vec4 " + std::string(name) + "[" + std::to_string(rows) + "];\n";
+    }
+    return uniforms;
 }
 
 static void report(const char* what, const char* log, const std::string& text)
@@ -91,7 +101,7 @@ PROGRAM PROGRAMS::Link(const PROGRAM_KEY& key)
     if (!pixelShader)
         pixelShader = compile(GL_FRAGMENT_SHADER, writePixelShader(key.pixel, pixelProgram));
 
-    PROGRAM program = {glCreateProgram(), 0};
+    PROGRAM program = {.name = glCreateProgram()};
     glAttachShader(program.name, vertexShader);
     glAttachShader(program.name, pixelShader);
     glLinkProgram(program.name);
@@ -102,11 +112,9 @@ PROGRAM PROGRAMS::Link(const PROGRAM_KEY& key)
         glGetProgramInfoLog(program.name, sizeof log, nullptr, log);
         report("The driver refuses a program", log, "");
     }
-    static constexpr const char* BLOCKS[BLOCK_COUNT] = {"Viewport", "Projection", "Camera", "Coordinates",
-                                                        "Lighting", "Constants",  "Pixel"};
-    for (uint32_t block = 0; block < BLOCK_COUNT; ++block) {
-        if (glGetUniformBlockIndex(program.name, BLOCKS[block]) != GL_INVALID_INDEX)
-            program.blocks |= 1u << block;
+    for (uint32_t group = 0; group < GROUP_COUNT; ++group) {
+        program.locations[group] = glGetUniformLocation(program.name, UNIFORM_ARRAYS[group].name);
+        program.groups |= (program.locations[group] >= 0 ? 1u : 0u) << group;
     }
     return program;
 }

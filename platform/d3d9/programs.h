@@ -18,7 +18,7 @@ enum COORDINATE_SOURCE : uint8_t {
     SOURCE_VERTEX, SOURCE_NORMAL = SOURCE_VERTEX + 4, SOURCE_POSITION, SOURCE_REFLECTION,
 };
 struct COORDINATE_KEY {
-    uint8_t source;       ///< COORDINATE_SOURCE; below SOURCE_NORMAL the vertex's set of that number.
+    uint8_t source;  ///< COORDINATE_SOURCE; below SOURCE_NORMAL the vertex's set of that number.
     uint8_t isTransformed;
 
     bool operator==(const COORDINATE_KEY&) const = default;
@@ -75,6 +75,8 @@ std::string translateOperations(const std::vector<OPERATION>& operations);
 /// Copies the text, putting `values` in place of $0, $1 ... and `number` in place of $d.
 std::string fillIn(std::string_view text, std::span<const std::string> values, UINT number = 0);
 
+/// The beginning of a shader with that text: each value declared costs time, so only those that it reads.
+std::string declareUniforms(std::string_view text);
 std::string writeVertexShader(const VERTEX_KEY& key, const TRANSLATION* program);
 std::string writePixelShader(const PIXEL_KEY& key, const TRANSLATION* program);
 
@@ -86,7 +88,7 @@ struct PROGRAM_KEY {
 
     bool operator==(const PROGRAM_KEY&) const = default;
 };
-template <class KEY>
+template<class KEY>
 struct HASH_OF_BYTES {
     static_assert(std::has_unique_object_representations_v<KEY>);
     size_t operator()(const KEY& key) const
@@ -94,12 +96,14 @@ struct HASH_OF_BYTES {
         return std::hash<std::string_view>()({reinterpret_cast<const char*>(&key), sizeof key});
     }
 };
-template <class KEY, class VALUE>
+template<class KEY, class VALUE>
 using KEY_MAP = std::unordered_map<KEY, VALUE, HASH_OF_BYTES<KEY>>;
 
 struct PROGRAM {
     uint32_t name;
-    uint32_t blocks;  ///< A bit for each UNIFORM_BLOCK that it reads.
+    uint32_t groups;  ///< A bit for each UNIFORM_GROUP that it reads.
+    std::array<int32_t, GROUP_COUNT> locations;
+    std::array<uint32_t, GROUP_COUNT> versions;  ///< Of the values that it has; see DEVICE::ApplyValues.
 };
 
 class PROGRAMS
@@ -112,7 +116,7 @@ public:
     /// From any thread. Equal byte code gives the same translation again; null when the code is refused.
     const TRANSLATION* Translate(PROGRAM_KIND kind, const DWORD* tokens);
     /// From the device's thread.
-    const PROGRAM& Find(const PROGRAM_KEY& key);
+    PROGRAM& Find(const PROGRAM_KEY& key);
     size_t GetCount() const { return m_programs.size(); }
 
 private:

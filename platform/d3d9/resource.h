@@ -35,7 +35,7 @@ private:
 };
 
 /// The reference counting of an interface, for the class that carries it out.
-template <class INTERFACE>
+template<class INTERFACE>
 class RESOURCE_OF : public INTERFACE, public RESOURCE
 {
 public:

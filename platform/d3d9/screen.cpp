@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <drive.h>
 #include <epoxy/gl.h>
+#include <malloc.h>
 #include <string>
 #include <thread>
 #include <vector>
@@ -96,6 +97,10 @@ void SCREEN::GAMMA::Draw(GLuint picture) const
 
 SCREEN::SCREEN()
 {
+    // Mesa's software renderer takes and frees megabytes a frame. Kept by the process, they cost a quarter of the time.
+    mallopt(M_TRIM_THRESHOLD, 256 << 20);
+    mallopt(M_TOP_PAD, 16 << 20);
+
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 4);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 5);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);

@@ -6,7 +6,11 @@
 
 namespace direct3d {
 
-struct RENDER_STATE { D3DRENDERSTATETYPE state; DWORD initial; uint32_t changes; };
+struct RENDER_STATE {
+    D3DRENDERSTATETYPE state;
+    DWORD initial;
+    uint32_t changes;
+};
 static constexpr RENDER_STATE RENDER_STATES[] = {
     {D3DRS_ZENABLE,                TRUE,               CHANGE_DEPTH},
     {D3DRS_FILLMODE,               D3DFILL_SOLID,      CHANGE_SURFACES},
@@ -16,20 +20,20 @@ static constexpr RENDER_STATE RENDER_STATES[] = {
     {D3DRS_DESTBLEND,              D3DBLEND_ZERO,      CHANGE_BLENDING},
     {D3DRS_CULLMODE,               D3DCULL_CCW,        CHANGE_SURFACES},
     {D3DRS_ZFUNC,                  D3DCMP_LESSEQUAL,   CHANGE_DEPTH},
-    {D3DRS_ALPHAREF,               0,                  changeOf(BLOCK_PIXEL)},
+    {D3DRS_ALPHAREF,               0,                  changeOf(GROUP_PIXEL)},
     {D3DRS_ALPHAFUNC,              D3DCMP_ALWAYS,      CHANGE_PROGRAM},
     {D3DRS_ALPHABLENDENABLE,       FALSE,              CHANGE_BLENDING},
     {D3DRS_FOGENABLE,              FALSE,              CHANGE_PROGRAM},
     {D3DRS_SPECULARENABLE,         FALSE,              CHANGE_PROGRAM},
-    {D3DRS_FOGCOLOR,               0,                  changeOf(BLOCK_PIXEL)},
+    {D3DRS_FOGCOLOR,               0,                  changeOf(GROUP_PIXEL)},
     {D3DRS_FOGTABLEMODE,           D3DFOG_NONE,        CHANGE_PROGRAM},
-    {D3DRS_FOGSTART,               0,                  changeOf(BLOCK_PIXEL)},
-    {D3DRS_FOGEND,                 0x3F800000,         changeOf(BLOCK_PIXEL)},  // 1.0
+    {D3DRS_FOGSTART,               0,                  changeOf(GROUP_PIXEL)},
+    {D3DRS_FOGEND,                 0x3F800000,         changeOf(GROUP_PIXEL)},  // 1.0
     {D3DRS_RANGEFOGENABLE,         FALSE,              0},
-    {D3DRS_TEXTUREFACTOR,          0xFFFFFFFF,         changeOf(BLOCK_PIXEL)},
+    {D3DRS_TEXTUREFACTOR,          0xFFFFFFFF,         changeOf(GROUP_PIXEL)},
     {D3DRS_WRAP0,                  0,                  0},
     {D3DRS_LIGHTING,               TRUE,               CHANGE_PROGRAM},
-    {D3DRS_AMBIENT,                0,                  changeOf(BLOCK_LIGHTING)},
+    {D3DRS_AMBIENT,                0,                  changeOf(GROUP_LIGHTING)},
     {D3DRS_COLORVERTEX,            TRUE,               CHANGE_PROGRAM},
     {D3DRS_DIFFUSEMATERIALSOURCE,  D3DMCS_COLOR1,      CHANGE_PROGRAM},
     {D3DRS_SPECULARMATERIALSOURCE, D3DMCS_COLOR2,      CHANGE_PROGRAM},
@@ -79,7 +83,7 @@ void DEVICE::SetDefaults()
     m_state.coordinates.fill(IDENTITY);
     m_state.depth = m_ownDepth ? &m_ownDepth->GetSurface(0) : nullptr;
     SetRenderTarget(0, &m_backBuffer->GetSurface(0));
-    m_changes = CHANGE_ALL;
+    TellAll();
 }
 
 // ---- Target, transforms ---------------------------------------------------------------------------------------------
@@ -92,7 +96,7 @@ HRESULT DEVICE::SetRenderTarget(DWORD index, IDirect3DSurface9* target)
         return D3DERR_INVALIDCALL;
     m_state.target = static_cast<SURFACE*>(target);
     m_state.viewport = {0, 0, description.Width, description.Height, 0, 1};
-    m_changes |= CHANGE_TARGET | CHANGE_VIEWPORT | changeOf(BLOCK_VIEWPORT);
+    m_changes |= CHANGE_TARGET | CHANGE_VIEWPORT | changeOf(GROUP_VIEWPORT);
     return D3D_OK;
 }
 
@@ -117,7 +121,7 @@ HRESULT DEVICE::SetViewport(const D3DVIEWPORT9* viewport)
 {
     Record("SetViewport", 0, 0, reinterpret_cast<uintptr_t>(viewport));
     m_state.viewport = *viewport;
-    m_changes |= CHANGE_VIEWPORT | changeOf(BLOCK_VIEWPORT);
+    m_changes |= CHANGE_VIEWPORT | changeOf(GROUP_VIEWPORT);
     return D3D_OK;
 }
 
@@ -125,16 +129,16 @@ D3DMATRIX* DEVICE::FindTransform(D3DTRANSFORMSTATETYPE type, uint32_t* changes)
 {
     switch (type) {
     case D3DTS_WORLD:
-        *changes = changeOf(BLOCK_PROJECTION) | changeOf(BLOCK_CAMERA);
+        *changes = changeOf(GROUP_PROJECTION) | changeOf(GROUP_CAMERA);
         return &m_state.world;
     case D3DTS_VIEW:
-        *changes = changeOf(BLOCK_PROJECTION) | changeOf(BLOCK_CAMERA) | changeOf(BLOCK_LIGHTING);
+        *changes = changeOf(GROUP_PROJECTION) | changeOf(GROUP_CAMERA) | changeOf(GROUP_LIGHTING);
         return &m_state.view;
     case D3DTS_PROJECTION:
-        *changes = changeOf(BLOCK_PROJECTION) | changeOf(BLOCK_PIXEL);
+        *changes = changeOf(GROUP_PROJECTION) | changeOf(GROUP_PIXEL);
         return &m_state.projection;
     default:
-        *changes = changeOf(BLOCK_COORDINATES);
+        *changes = changeOf(GROUP_COORDINATES);
         return type >= D3DTS_TEXTURE0 && type <= D3DTS_TEXTURE3 ? &m_state.coordinates[type - D3DTS_TEXTURE0] : nullptr;
     }
 }
@@ -229,7 +233,7 @@ HRESULT DEVICE::SetMaterial(const D3DMATERIAL9* material)
 {
     Record("SetMaterial", 0, 0, reinterpret_cast<uintptr_t>(material));
     m_state.material = *material;
-    m_changes |= changeOf(BLOCK_LIGHTING);
+    m_changes |= changeOf(GROUP_LIGHTING);
     return D3D_OK;
 }
 
@@ -239,7 +243,7 @@ HRESULT DEVICE::SetLight(DWORD index, const D3DLIGHT9* light)
     if (index >= LIGHT_COUNT)
         return D3DERR_INVALIDCALL;
     m_state.lights[index] = *light;
-    m_changes |= changeOf(BLOCK_LIGHTING);
+    m_changes |= changeOf(GROUP_LIGHTING);
     return D3D_OK;
 }
 
@@ -249,7 +253,7 @@ HRESULT DEVICE::LightEnable(DWORD index, BOOL enable)
     if (index >= LIGHT_COUNT)
         return D3DERR_INVALIDCALL;
     m_state.areLightsOn[index] = enable;
-    m_changes |= changeOf(BLOCK_LIGHTING);
+    m_changes |= changeOf(GROUP_LIGHTING);
     return D3D_OK;
 }
 
@@ -297,7 +301,7 @@ HRESULT DEVICE::SetVertexShaderConstantF(UINT first, const float* values, UINT c
     if (first > CONSTANT_COUNT || count > CONSTANT_COUNT - first)
         return D3DERR_INVALIDCALL;
     std::memcpy(&m_state.constants.constants[first], values, count * sizeof(ROW));
-    m_changes |= changeOf(BLOCK_CONSTANTS);
+    m_changes |= changeOf(GROUP_CONSTANTS);
     return D3D_OK;
 }
 

@@ -1,13 +1,14 @@
 /// For tests and benchmarks: what reaches a device, what it has drawn, and a device that gets lost.
 #pragma once
 #include <d3d9.h>
+#include <string_view>
 #include <vector>
 
 struct D3D_CALL {
-    const char* name;   ///< Of the method, such as "SetRenderState".
-    uint32_t index;     ///< Stage, sampler, stream or light; 0 for the rest.
-    uint32_t state;     ///< Which state; 0 for calls that set only one thing.
-    uintptr_t value;    ///< The value, or the address of the object.
+    std::string_view name;  ///< Of the method, such as "SetRenderState".
+    uint32_t index;         ///< Stage, sampler, stream or light; 0 for the rest.
+    uint32_t state;         ///< Which state; 0 for calls that set only one thing.
+    uintptr_t value;        ///< The value, or the address of the object.
 
     bool operator==(const D3D_CALL&) const = default;
 };
@@ -22,7 +23,10 @@ void D3DTEST_loseDevice(IDirect3DDevice9* device, int calls);
 /// The pixels as 0xAARRGGBB, row by row from the top. Works for targets, too.
 std::vector<uint32_t> D3DTEST_readSurface(IDirect3DSurface9* surface);
 
-size_t D3DTEST_getProgramCount(IDirect3DDevice9* device);  ///< How many combinations were compiled so far.
+/// What the window shows, in the same way; only where nobody watches it.
+std::vector<uint32_t> D3DTEST_readWindow(int width, int height);
+
+size_t D3DTEST_getProgramCount(IDirect3DDevice9* device);   ///< How many combinations were compiled so far.
 size_t D3DTEST_getResourceCount(IDirect3DDevice9* device);  ///< How many textures, buffers and the like are alive.
 
 /// The first mistake that OpenGL has noted since the last call; 0 for none.

@@ -15,7 +15,8 @@ PICTURE::PICTURE(const PICTURE_FORMAT& format, const D3DSURFACE_DESC& descriptio
     UINT size = 0;
     for (UINT face = 0; face < faces; ++face) {
         for (UINT level = 0; level < levels; ++level) {
-            const UINT width = std::max(description.Width >> level, 1u), height = std::max(description.Height >> level, 1u);
+            const UINT width = std::max(description.Width >> level, 1u),
+                       height = std::max(description.Height >> level, 1u);
             m_parts.push_back({width, height, size, false, false});
             size += format.Size(width, height);
         }
@@ -120,7 +121,8 @@ void PICTURE::Upload(UINT face, UINT level)
 const PICTURE_FORMAT* checkPicture(const D3DSURFACE_DESC& description, UINT* levels)
 {
     const PICTURE_FORMAT* format = findFormat(description.Format);
-    const bool isTarget = description.Usage & D3DUSAGE_RENDERTARGET, isDepth = description.Usage & D3DUSAGE_DEPTHSTENCIL;
+    const bool isTarget = description.Usage & D3DUSAGE_RENDERTARGET,
+               isDepth = description.Usage & D3DUSAGE_DEPTHSTENCIL;
     if (!format || format->isDepth != isDepth || (isTarget && format->IsCompressed()))
         return nullptr;
     if ((isTarget || isDepth) && description.Pool != D3DPOOL_DEFAULT)
@@ -142,10 +144,22 @@ SURFACE::~SURFACE()
         glDeleteFramebuffers(1, &m_framebuffer);
 }
 
-ULONG SURFACE::AddRef() { return m_texture.AddReference(); }
-ULONG SURFACE::Release() { return m_texture.ReleaseReference(); }
-HRESULT SURFACE::GetDesc(D3DSURFACE_DESC* description) { return m_texture.GetPicture().Describe(m_level, description); }
-HRESULT SURFACE::UnlockRect() { return m_texture.UnlockRect(m_level); }
+ULONG SURFACE::AddRef()
+{
+    return m_texture.AddReference();
+}
+ULONG SURFACE::Release()
+{
+    return m_texture.ReleaseReference();
+}
+HRESULT SURFACE::GetDesc(D3DSURFACE_DESC* description)
+{
+    return m_texture.GetPicture().Describe(m_level, description);
+}
+HRESULT SURFACE::UnlockRect()
+{
+    return m_texture.UnlockRect(m_level);
+}
 HRESULT SURFACE::LockRect(D3DLOCKED_RECT* locked, const RECT* whole, DWORD flags)
 {
     return m_texture.LockRect(m_level, locked, whole, flags);
@@ -218,7 +232,8 @@ CUBE_TEXTURE::~CUBE_TEXTURE()
     m_device.Forget(&m_picture);
 }
 
-CUBE_TEXTURE::CUBE_TEXTURE(DEVICE& device, const PICTURE_FORMAT& format, const D3DSURFACE_DESC& description, UINT levels)
+CUBE_TEXTURE::CUBE_TEXTURE(DEVICE& device, const PICTURE_FORMAT& format, const D3DSURFACE_DESC& description,
+                           UINT levels)
     : RESOURCE_OF(device, description.Pool), m_picture(format, description, levels, 6)
 {
 }
@@ -228,7 +243,8 @@ HRESULT CUBE_TEXTURE::GetLevelDesc(UINT level, D3DSURFACE_DESC* description)
     return m_picture.Describe(level, description);
 }
 
-HRESULT CUBE_TEXTURE::LockRect(D3DCUBEMAP_FACES face, UINT level, D3DLOCKED_RECT* locked, const RECT* whole, DWORD flags)
+HRESULT CUBE_TEXTURE::LockRect(D3DCUBEMAP_FACES face, UINT level, D3DLOCKED_RECT* locked, const RECT* whole,
+                               DWORD flags)
 {
     return m_picture.Lock(face, level, locked, whole, flags);
 }

@@ -60,7 +60,7 @@ public:
     HRESULT LockRect(D3DLOCKED_RECT* locked, const RECT* whole, DWORD flags) override;
     HRESULT UnlockRect() override;
 
-    GLuint PrepareFramebuffer();            ///< The framebuffer object that draws into this surface.
+    GLuint PrepareFramebuffer();             ///< The framebuffer object that draws into this surface.
     void AttachDepth(const SURFACE* depth);  ///< May be null. After the framebuffer is prepared.
 
 private:

@@ -6,8 +6,8 @@
 
 namespace direct3d {
 
-/// Pixel centres lie on whole numbers in Direct3D and between them in OpenGL. A little less than half a pixel keeps edges
-/// off the centres, where graphics cards break ties each in their own way, and still copies pictures exactly.
+/// Pixel centres lie on whole numbers in Direct3D and between them in OpenGL. A little less than half a pixel keeps
+/// edges off the centres, where graphics cards break ties each in their own way, and still copies pictures exactly.
 /// Pictures are stored with row 0 at the top, so everything is drawn upside down.
 static constexpr char DECLARATIONS[] = R"(
 layout(location = 0) in vec4 inputPosition;
@@ -27,48 +27,36 @@ invariant gl_Position;
 void show(vec4 place)
 {
     const float SHIFT = 0.5 - 1.0 / 1024.0;
-    place.x += SHIFT * 2.0 / viewport.z * place.w;
-    place.y -= SHIFT * 2.0 / viewport.w * place.w;
+    place.x += SHIFT * 2.0 / viewport[0].z * place.w;
+    place.y -= SHIFT * 2.0 / viewport[0].w * place.w;
     gl_Position = vec4(place.x, -place.y, place.zw);
 }
 )";
 
-/// A block is declared only where it is read: every declared one costs time at each draw.
-struct BLOCK_TEXT { const char *member, *declaration; };
-static constexpr BLOCK_TEXT BLOCKS[] = {
-    {"viewport.", "layout(std140, binding = 0) uniform Viewport { vec4 viewport; };\n"},
-    {"projection[", "layout(std140, binding = 1) uniform Projection { vec4 projection[4]; };\n"},
-    {"camera[", "layout(std140, binding = 2) uniform Camera { vec4 camera[3], normals[3]; };\n"},
-    {"coordinateMatrices[", "layout(std140, binding = 3) uniform Coordinates { mat4 coordinateMatrices[4]; };\n"},
-    {"lights[", "struct LIGHT { vec4 diffuse, specular, ambient, position, attenuation; };\n"
-                "layout(std140, binding = 4) uniform Lighting {\n"
-                "    vec4 materialDiffuse, materialAmbient, materialSpecular, materialEmissive, globalAmbient;\n"
-                "    float power;\n"
-                "    uint lightCount;\n"
-                "    LIGHT lights[4];\n"
-                "};\n"},
-    {"constants[", "layout(std140, binding = 5) uniform Constants { vec4 constants[96]; };\n"},
-};
-
 // ---- The fixed functions --------------------------------------------------------------------------------------------
 
 static constexpr char LIGHTING[] = R"(
+const int MATERIAL_DIFFUSE = 0, MATERIAL_AMBIENT = 1, MATERIAL_SPECULAR = 2, MATERIAL_EMISSIVE = 3;
+
 void shine(vec3 place, vec3 normal, vec4 diffuseColour, vec4 ambientColour, vec4 specularColour, vec4 emissiveColour)
 {
-    vec3 diffuseLight = vec3(0.0), ambientLight = globalAmbient.rgb, specularLight = vec3(0.0);
+    vec3 diffuseLight = vec3(0.0), ambientLight = lighting[4].rgb, specularLight = vec3(0.0);
+    float power = lighting[5].x, lightCount = lighting[5].y;
     vec3 toEye = normalize(-place);
-    for (uint i = 0u; i < lightCount; ++i) {
-        vec3 toLight = lights[i].position.xyz - place * lights[i].position.w;
+    for (int i = 0; i < int(lightCount); ++i) {
+        int row = 6 + 5 * i;
+        vec4 lightDiffuse = lighting[row], lightSpecular = lighting[row + 1], lightAmbient = lighting[row + 2];
+        vec4 lightPlace = lighting[row + 3], fading = lighting[row + 4];
+        vec3 toLight = lightPlace.xyz - place * lightPlace.w;
         float far = length(toLight);
-        vec4 fading = lights[i].attenuation;
         float strength = far > fading.w ? 0.0 : 1.0 / max(fading.x + far * (fading.y + far * fading.z), 1e-6);
         toLight /= max(far, 1e-6);
         float facing = dot(normal, toLight);
-        ambientLight += strength * lights[i].ambient.rgb;
+        ambientLight += strength * lightAmbient.rgb;
         if (facing > 0.0) {
-            diffuseLight += strength * facing * lights[i].diffuse.rgb;
+            diffuseLight += strength * facing * lightDiffuse.rgb;
             float mirrored = max(dot(normal, normalize(toLight + toEye)), 1e-6);
-            specularLight += strength * pow(mirrored, power) * lights[i].specular.rgb;
+            specularLight += strength * pow(mirrored, power) * lightSpecular.rgb;
         }
     }
     vec3 sum = emissiveColour.rgb + ambientColour.rgb * ambientLight + diffuseColour.rgb * diffuseLight;
@@ -84,18 +72,18 @@ static constexpr char PLACE_PROJECTED[] = R"(
 )";
 static constexpr char PLACE_IN_CAMERA_SPACE[] = R"(
     vec3 cameraPlace = vec3(dot(place, camera[0]), dot(place, camera[1]), dot(place, camera[2]));
-    vec3 cameraNormal = inputNormal.xyz * mat3(normals[0].xyz, normals[1].xyz, normals[2].xyz);
+    vec3 cameraNormal = inputNormal.xyz * mat3(camera[3].xyz, camera[4].xyz, camera[5].xyz);
 )";
 static constexpr char PLACE_FROM_PIXELS[] = R"(
     float w = inputPosition.w == 0.0 ? 1.0 : 1.0 / inputPosition.w;
-    vec2 corner = (inputPosition.xy - viewport.xy) * 2.0 / viewport.zw;
+    vec2 corner = (inputPosition.xy - viewport[0].xy) * 2.0 / viewport[0].zw;
     show(vec4((corner.x - 1.0) * w, (1.0 - corner.y) * w, inputPosition.z * w, w));
 )";
 
 static std::string writeLighting(const VERTEX_KEY& key)
 {
-    static constexpr const char* MATERIAL[] = {"materialDiffuse", "materialAmbient", "materialSpecular",
-                                               "materialEmissive"};
+    static constexpr const char* MATERIAL[] = {"lighting[MATERIAL_DIFFUSE]", "lighting[MATERIAL_AMBIENT]",
+                                               "lighting[MATERIAL_SPECULAR]", "lighting[MATERIAL_EMISSIVE]"};
     std::string text = "    shine(cameraPlace, cameraNormal";
     for (int i = 0; i < 4; ++i) {
         const uint8_t source = key.materialSources[i];
@@ -116,10 +104,13 @@ static std::string writeCoordinates(const COORDINATE_KEY& key, UINT stage)
     if (key.source >= SOURCE_NORMAL)
         source = GENERATED[key.source - SOURCE_NORMAL];
     else
-        source = fillIn(key.isTransformed ? "vec4(inputCoordinates$d.xy, 1.0, 0.0)" : "inputCoordinates$d", {},
-                        key.source);
-    return fillIn(key.isTransformed ? "    coordinate$d = coordinateMatrices[$d] * $0;\n" : "    coordinate$d = $0;\n",
-                  std::array{source}, stage);
+        source =
+            fillIn(key.isTransformed ? "vec4(inputCoordinates$d.xy, 1.0, 0.0)" : "inputCoordinates$d", {}, key.source);
+    if (key.isTransformed)
+        source = fillIn("mat4(coordinates[$0], coordinates[$1], coordinates[$2], coordinates[$3]) * $4",
+                        std::array{std::to_string(4 * stage), std::to_string(4 * stage + 1),
+                                   std::to_string(4 * stage + 2), std::to_string(4 * stage + 3), source});
+    return fillIn("    coordinate$d = $0;\n", std::array{source}, stage);
 }
 
 static std::string writeFixedFunctions(const VERTEX_KEY& key)
@@ -197,12 +188,7 @@ std::string translateVertexProgram(const std::vector<OPERATION>& operations)
 std::string writeVertexShader(const VERTEX_KEY& key, const TRANSLATION* program)
 {
     const std::string text = DECLARATIONS + (program ? program->text : writeFixedFunctions(key));
-    std::string blocks = "#version 450 core\n";
-    for (const BLOCK_TEXT& block : BLOCKS) {
-        if (text.find(block.member) != std::string::npos)
-            blocks += block.declaration;
-    }
-    return blocks + text;
+    return declareUniforms(text) + text;
 }
 
 }  // namespace direct3d

@@ -5,7 +5,10 @@
 
 namespace direct3d {
 
-struct INPUT_USAGE { UINT usage, index; VERTEX_INPUT input; };
+struct INPUT_USAGE {
+    UINT usage, index;
+    VERTEX_INPUT input;
+};
 static constexpr INPUT_USAGE INPUTS[] = {
     {D3DDECLUSAGE_POSITION,     0, INPUT_POSITION},
     {D3DDECLUSAGE_POSITIONT,    0, INPUT_POSITION},
@@ -28,7 +31,13 @@ VERTEX_INPUT findInput(UINT usage, UINT usageIndex)
 }
 
 /// The parts of a vertex in the order in which a flexible vertex format stores them.
-struct FVF_PART { DWORD mask, value; D3DDECLTYPE type; WORD bytes; D3DDECLUSAGE usage; BYTE index; };
+struct FVF_PART {
+    DWORD mask, value;
+    D3DDECLTYPE type;
+    WORD bytes;
+    D3DDECLUSAGE usage;
+    BYTE index;
+};
 static constexpr DWORD FVF_POSITION = 0x400E, FVF_COORDINATES = 0xF00;
 static constexpr FVF_PART FVF_PARTS[] = {
     {FVF_POSITION,    D3DFVF_XYZ,      D3DDECLTYPE_FLOAT3,   12, D3DDECLUSAGE_POSITION,  0},

@@ -10,8 +10,8 @@ constexpr UINT STREAM_COUNT = 8;
 
 /// The inputs of every vertex program. An input that a layout lacks reads 0, 0, 0, 1; the colours white and 0.
 enum VERTEX_INPUT : uint8_t {
-    INPUT_POSITION, INPUT_NORMAL, INPUT_DIFFUSE, INPUT_SPECULAR, INPUT_COORDINATES, INPUT_WEIGHTS = INPUT_COORDINATES + 4,
-    INPUT_BONES, INPUT_COUNT,
+    INPUT_POSITION, INPUT_NORMAL, INPUT_DIFFUSE, INPUT_SPECULAR,
+    INPUT_COORDINATES, INPUT_WEIGHTS = INPUT_COORDINATES + 4, INPUT_BONES, INPUT_COUNT,
 };
 
 /// The input with a Direct3D usage; INPUT_COUNT when there is none.

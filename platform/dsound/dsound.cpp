@@ -39,7 +39,6 @@ public:
     HRESULT QueryInterface(const GUID& interfaceId, void** object) override;
     HRESULT Lock(DWORD offset, DWORD size, void** part1, DWORD* size1, void** part2, DWORD* size2, DWORD) override;
     HRESULT Unlock(void*, DWORD, void*, DWORD) override { return DS_OK; }
-    HRESULT Restore() override { return DS_OK; }
     HRESULT Play(DWORD, DWORD, DWORD flags) override;
     HRESULT Stop() override;
     HRESULT GetStatus(DWORD* status) override;
@@ -91,7 +90,6 @@ public:
     }
     HRESULT Lock(DWORD, DWORD, void**, DWORD*, void**, DWORD*, DWORD) override { return E_FAIL; }
     HRESULT Unlock(void*, DWORD, void*, DWORD) override { return E_FAIL; }
-    HRESULT Restore() override { return E_FAIL; }
     HRESULT Play(DWORD, DWORD, DWORD) override { return E_FAIL; }
     HRESULT Stop() override { return E_FAIL; }
     HRESULT GetStatus(DWORD*) override { return E_FAIL; }
@@ -169,6 +167,11 @@ HRESULT BUFFER::Lock(DWORD offset, DWORD size, void** part1, DWORD* size1, void*
 
 HRESULT BUFFER::Play(DWORD, DWORD, DWORD flags)
 {
+    // A sound begins in its place: waiting for the next commit would let it be heard elsewhere first.
+    if (!m_voice.IsPlaying()) {
+        const ROOM_LOCK lock(s_room.lock);
+        Commit();
+    }
     m_voice.Play(flags & DSBPLAY_LOOPING);
     return DS_OK;
 }

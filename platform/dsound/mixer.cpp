@@ -3,6 +3,7 @@
 #include "output.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <mutex>
 #include <new>
@@ -114,7 +115,9 @@ void VOICE::SetRate(uint32_t framesPerSecond)
 void VOICE::SetGain(const GAIN& gain)
 {
     const PRESENT present;
-    m_wantedGain = gain;
+    // One gain that is no number would silence everything.
+    const bool isNumber = std::isfinite(gain.left) && std::isfinite(gain.right);
+    m_wantedGain = isNumber ? gain : GAIN{0, 0};
     if (!m_isPlaying)
         m_run.gain = m_wantedGain;
 }

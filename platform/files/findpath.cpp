@@ -1,6 +1,7 @@
 #include "platform/files/findpath.h"
 
 #include <algorithm>
+#include <climits>
 #include <ctime>
 #include <dirent.h>
 #include <mutex>
@@ -11,46 +12,53 @@
 
 namespace {
 
+bool exists(const std::string& path)
+{
+    struct stat unused;
+    return stat(path.c_str(), &unused) == 0;
+}
+
 bool isBefore(const std::string& first, const std::string& second)
 {
     return strcasecmp(first.c_str(), second.c_str()) < 0;
 }
 
-/// The names in a folder, read again when the folder has changed.
-class LISTING
+/// A folder's real path, and the names in it as they were when it last changed.
+class FOLDER
 {
 public:
-    /// How the folder spells a name; the name itself when it has none like it.
-    std::string_view spellingOf(const char* folder, const std::string& name)
-    {
-        update(folder);
-        const auto [first, last] = std::equal_range(m_names.begin(), m_names.end(), name, isBefore);
-        if (first == last || std::find(first, last, name) != last)
-            return name;
-        return *first;
-    }
+    std::string path;
 
-private:
-    void update(const char* folder)
+    /// False when the folder is gone.
+    bool update()
     {
         struct stat now = {};
-        stat(folder, &now);
-        // The same relative name means another folder after a change of the working folder.
+        const bool isThere = stat(path.c_str(), &now) == 0;
+        // The same relative path means another folder after a change of the working folder.
         const bool isSame = now.st_ino == m_read.st_ino && now.st_dev == m_read.st_dev &&
                             now.st_mtim.tv_sec == m_read.st_mtim.tv_sec &&
                             now.st_mtim.tv_nsec == m_read.st_mtim.tv_nsec;
         if (isSame && m_isSettled)
-            return;
+            return isThere;
         // File systems stamp changes coarsely, so a folder changed just now may change again under the same stamp.
         m_isSettled = now.st_mtim.tv_sec + COARSEST_STAMP_SECONDS < time(nullptr);
         m_read = now;
-        read(folder);
+        readNames();
+        return isThere;
     }
 
-    void read(const char* folder)
+    /// How the folder spells a name; the name itself when it has none like it.
+    const std::string& spellingOf(const std::string& name) const
+    {
+        const auto [first, last] = std::equal_range(m_names.begin(), m_names.end(), name, isBefore);
+        return first == last || std::find(first, last, name) != last ? name : *first;
+    }
+
+private:
+    void readNames()
     {
         m_names.clear();
-        DIR* const directory = opendir(folder);
+        DIR* const directory = opendir(path.c_str());
         if (!directory)
             return;
         while (const dirent* entry = readdir(directory))
@@ -66,36 +74,41 @@ private:
     std::vector<std::string> m_names;
 };
 
-class LISTINGS
+/// The folders by the names that the program gives them.
+class FOLDERS
 {
 public:
-    static LISTINGS& get()
+    static std::string match(const std::string& path)
     {
         // Never destroyed: threads may still open files while the process ends.
-        static LISTINGS& listings = *new LISTINGS;
-        return listings;
-    }
-
-    std::string match(std::string_view path)
-    {
-        const std::lock_guard lock(m_mutex);
-        std::string found = path.starts_with('/') ? "/" : "./";
-        while (!path.empty()) {
-            const size_t end = std::min(path.find('/'), path.size());
-            if (end > 0) {
-                const std::string name(path.substr(0, end));
-                found += m_folders[found].spellingOf(found.c_str(), name);
-                found += '/';
-            }
-            path.remove_prefix(std::min(end + 1, path.size()));
-        }
-        found.pop_back();
-        return found;
+        static FOLDERS& folders = *new FOLDERS;
+        const std::lock_guard lock(folders.m_mutex);
+        return folders.matchName(path);
     }
 
 private:
+    std::string matchName(const std::string& path)
+    {
+        const size_t slash = path.find_last_of('/');
+        const size_t folderEnd = path.find_last_not_of('/', slash) + 1;
+        const std::string folder = slash == path.npos ? "." : folderEnd == 0 ? "/" : path.substr(0, folderEnd);
+        const FOLDER& found = findFolder(folder);
+        return found.path + '/' + found.spellingOf(path.substr(slash + 1));
+    }
+
+    const FOLDER& findFolder(const std::string& name)
+    {
+        FOLDER& folder = m_folders[name];
+        if (!folder.path.empty() && folder.update())
+            return folder;
+        const bool isFirst = name == "." || name == "/";
+        folder.path = isFirst || exists(name) ? name : matchName(name);
+        folder.update();
+        return folder;
+    }
+
     std::mutex m_mutex;
-    std::unordered_map<std::string, LISTING> m_folders;
+    std::unordered_map<std::string, FOLDER> m_folders;
 };
 
 }  // namespace
@@ -104,7 +117,5 @@ std::string FILES_findPath(std::string_view name)
 {
     std::string path(name);
     std::ranges::replace(path, '\\', '/');
-    struct stat unused;
-    const bool isThere = path.empty() || stat(path.c_str(), &unused) == 0;
-    return isThere ? path : LISTINGS::get().match(path);
+    return path.empty() || path.size() >= PATH_MAX || exists(path) ? path : FOLDERS::match(path);
 }

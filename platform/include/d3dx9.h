@@ -28,19 +28,18 @@ HRESULT D3DXAssembleShader(const char* text, UINT length, const void* defines, v
 
 // ---- Textures -------------------------------------------------------------------------------------------------------
 
-constexpr UINT D3DX_DEFAULT = 0xFFFFFFFF;       ///< Size of the picture; all levels; a plain filter.
-constexpr UINT D3DX_FROM_FILE = 0xFFFFFFFD;     ///< As in the file: exact size, one level.
-constexpr DWORD D3DX_FILTER_NONE = 1;
+constexpr UINT D3DX_DEFAULT = 0xFFFFFFFF;    ///< All levels; a plain filter.
+constexpr UINT D3DX_FROM_FILE = 0xFFFFFFFD;  ///< One level.
 constexpr HRESULT D3DXERR_INVALIDDATA = static_cast<HRESULT>(0x88760B59);
 
-/// Reads TGA and BMP pictures.
+/// Reads TGA and BMP pictures into A8R8G8B8 or DXT5 textures, always in the picture's own size.
 HRESULT D3DXCreateTextureFromFileInMemory(IDirect3DDevice9* device, const void* file, UINT size,
                                           IDirect3DTexture9** texture);
 HRESULT D3DXCreateTextureFromFileInMemoryEx(IDirect3DDevice9* device, const void* file, UINT size, UINT width,
                                             UINT height, UINT levels, DWORD usage, D3DFORMAT format, D3DPOOL pool,
                                             DWORD filter, DWORD mipFilter, D3DCOLOR colourKey, void* information,
                                             void* palette, IDirect3DTexture9** texture);
-/// Converts between the device's colour formats, DXT1, DXT3 and DXT5; whole surfaces of equal size.
+/// Converts any colour format of the device to A8R8G8B8 or DXT5: whole surfaces of equal size.
 HRESULT D3DXLoadSurfaceFromSurface(IDirect3DSurface9* destination, const void* destinationPalette,
                                    const RECT* destinationRect, IDirect3DSurface9* source, const void* sourcePalette,
                                    const RECT* sourceRect, DWORD filter, D3DCOLOR colourKey);

@@ -8,7 +8,6 @@
 constexpr HRESULT DS_OK = 0;
 constexpr HRESULT DSERR_INVALIDPARAM = static_cast<HRESULT>(0x80070057);
 constexpr HRESULT DSERR_NOINTERFACE = static_cast<HRESULT>(0x80004002);
-constexpr HRESULT DSERR_BUFFERLOST = static_cast<HRESULT>(0x88780096);  ///< Never happens here.
 
 constexpr DWORD DSSCL_NORMAL = 1;
 constexpr DWORD DSBCAPS_PRIMARYBUFFER = 0x1, DSBCAPS_CTRL3D = 0x10, DSBCAPS_CTRLFREQUENCY = 0x20, DSBCAPS_CTRLPAN = 0x40,
@@ -40,7 +39,6 @@ struct IDirectSoundBuffer : IUnknown {
     virtual HRESULT Lock(DWORD offset, DWORD size, void** part1, DWORD* size1, void** part2, DWORD* size2,
                          DWORD flags) = 0;
     virtual HRESULT Unlock(void* part1, DWORD size1, void* part2, DWORD size2) = 0;
-    virtual HRESULT Restore() = 0;
     virtual HRESULT Play(DWORD reserved, DWORD priority, DWORD flags) = 0;
     virtual HRESULT Stop() = 0;  ///< Keeps the position.
     virtual HRESULT GetStatus(DWORD* status) = 0;
@@ -51,6 +49,16 @@ struct IDirectSoundBuffer : IUnknown {
     virtual HRESULT GetFrequency(DWORD* frequency) = 0;
 };
 struct IDirectSoundBuffer8 : IDirectSoundBuffer {};
+
+/// The same object under another of its interfaces.
+template<class Interface>
+HRESULT DSOUND_query(IDirectSoundBuffer* buffer, const GUID& interfaceId, COM_PTR<Interface>& result)
+{
+    void* object = nullptr;
+    const HRESULT status = buffer->QueryInterface(interfaceId, &object);
+    result.reset(static_cast<Interface*>(object));
+    return status;
+}
 
 struct IDirectSound3DBuffer8 : IUnknown {
     virtual HRESULT SetMode(DWORD mode, DWORD apply) = 0;

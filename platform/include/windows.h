@@ -3,6 +3,7 @@
 #pragma once
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 
 using BOOL = int32_t;
 using BYTE = uint8_t;
@@ -47,6 +48,11 @@ struct IUnknown {
 protected:
     virtual ~IUnknown() = default;
 };
+struct COM_RELEASE {
+    void operator()(IUnknown* object) const { object->Release(); }
+};
+template<class Interface>
+using COM_PTR = std::unique_ptr<Interface, COM_RELEASE>;  ///< Owns one reference.
 
 /// Names interfaces and devices.
 struct GUID {

@@ -17,6 +17,7 @@ struct MESSAGES {
     std::deque<MSG> queue;
     std::vector<std::string> names;  ///< Registered ones.
     std::array<bool, 256> isKeyDown{};
+    bool isActive = true;  ///< As the program was last told; showing the window activates it.
 
     static MESSAGES& get()
     {
@@ -105,15 +106,15 @@ void translateWheel(const SDL_MouseWheelEvent& event)
 
 void translateFocus(uint8_t change)
 {
+    const bool isGained = change == SDL_WINDOWEVENT_FOCUS_GAINED;
+    bool& isActive = MESSAGES::get().isActive;
     // A driven program goes on whatever the person at the desktop does.
-    if (DRIVE_isOn())
+    if (DRIVE_isOn() || isActive == isGained || (!isGained && change != SDL_WINDOWEVENT_FOCUS_LOST))
         return;
-    if (change == SDL_WINDOWEVENT_FOCUS_LOST) {
-        post(WM_ACTIVATE, 0, 0);
-    } else if (change == SDL_WINDOWEVENT_FOCUS_GAINED) {
-        post(WM_ACTIVATE, 1, 0);
+    isActive = isGained;
+    post(WM_ACTIVATE, isGained, 0);
+    if (isGained)
         post(WM_SETFOCUS, 0, 0);
-    }
 }
 
 void translate(const SDL_Event& event)

@@ -12,11 +12,11 @@ const HWND MAIN_WINDOW = reinterpret_cast<HWND>(uintptr_t{1});
 
 struct WINDOW_STATE {
     SDL_Window* sdl;
-    POINT picture;
+    POINT picture = {1, 1};
     int showCommand;  ///< 0 until the window is shown.
     LONG style, extendedStyle;
 };
-constinit WINDOW_STATE s_window;
+constinit WINDOW_STATE s_window = {};
 constinit WNDPROC s_procedure;
 
 /// The largest area of the picture's proportions in the middle of the given one.
@@ -32,7 +32,7 @@ RECT fitPicture(int width, int height)
 
 RECT fitPictureInWindowUnits()
 {
-    int width, height;
+    int width = 1, height = 1;
     SDL_GetWindowSize(s_window.sdl, &width, &height);
     return fitPicture(width, height);
 }
@@ -76,6 +76,8 @@ SDL_Window* WINDOW_getSdl()
 
 void WINDOW_setPicture(int width, int height, bool fullScreen)
 {
+    if (!s_window.sdl)
+        return;
     s_window.picture = {std::max(width, 1), std::max(height, 1)};
     // Pictures by script shall not depend on the desktop's size.
     const bool useDesktop = fullScreen && !DRIVE_isOn();

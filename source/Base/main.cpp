@@ -3,9 +3,7 @@
 
 #include "Base/settings.h"
 #include "base/debug/debug.h"
-#include "base/memory/memory.h"
 #include "base/messages/messages.h"
-#include "base/startup/boot.h"
 #include "base/startup/environment.h"
 #include "base/startup/startup.h"
 #include "base/startup/title.h"
@@ -44,12 +42,6 @@ void addPathVariables()
 }
 
 }  // namespace
-
-void BASE_config()
-{
-    BOOTUP_setMemoryConfig(0, 64 << 20, MEM_SYS_NOAUTOVALIDATE);
-    BOOTUP_setDebugFile("DebugLog.wri");
-}
 
 void MAIN_open()
 {

@@ -64,13 +64,11 @@ void CRigidBody::SetRotationAboutAxis(float angle, int32_t axis)
 void CRigidBody::SetLinearVelocity(const CVector3& velocity)
 {
     linearVelocity = Clamp(velocity, MAX_LINEAR_SPEED);
-    stale = true;
 }
 
 void CRigidBody::SetAngularVelocity(const CVector3& velocity)
 {
     angularVelocity = Clamp(velocity, MAX_ANGULAR_SPEED);
-    stale = true;
 }
 
 void CRigidBody::AddForceAtPoint(const CVector3& impulse, const CVector3& point)

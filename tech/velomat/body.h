@@ -10,18 +10,6 @@ constexpr float MAX_ANGULAR_SPEED = 25.12f;
 constexpr float MAX_LINEAR_ACCELERATION = 10.0f;
 constexpr float MAX_ANGULAR_ACCELERATION = 1.07f;
 
-/// The constraints that name a body on one side, as indices into the arrays of the step that runs.
-template<int CAPACITY> struct CONSTRAINT_LIST {
-    int16_t count;
-    int16_t index[CAPACITY];
-};
-struct BODY_CONSTRAINTS {
-    CONSTRAINT_LIST<80> contacts;
-    CONSTRAINT_LIST<1> joints;
-    CONSTRAINT_LIST<1> hinges;
-    CONSTRAINT_LIST<4> universals;
-};
-
 class CRigidBody
 {
 public:
@@ -71,7 +59,7 @@ public:
     CVector3 principalInertia = {};  ///< About the body's own axes.
     bool isotropic = false;          ///< The same inertia about every axis.
     bool stale = true;               ///< The next three do not match the orientation yet.
-    CMatrix33 rotation = {};         ///< The body's axes: a point p of the body is at position + ToWorld(rotation, p).
+    CMatrix33 rotation = kIdentityMatrix33;  ///< Its point p is at position + ToWorld(rotation, p).
     CMatrix33 inertia = {};          ///< World axes.
     CMatrix33 inverseInertia = {};
 
@@ -79,8 +67,7 @@ public:
     CVector3 linearImpulse = {};
     CVector3 angularImpulse = {};
 
-    BODY_CONSTRAINTS asA = {};  ///< Written by each ConstraintHandler::Solve.
-    BODY_CONSTRAINTS asB = {};
+    int32_t solverIndex = 0;  ///< Of ConstraintHandler; 0 outside its steps.
 
 private:
     void UpdateInertia();

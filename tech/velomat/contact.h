@@ -1,5 +1,5 @@
-/// Places where two bodies touch. Collision routines find points; whoever keeps one makes a contact of it and hands it to
-/// ConstraintHandler::Solve, which holds the bodies apart there, with friction.
+/// Places where two bodies touch. Collision routines find points; whoever keeps one makes a contact of it and hands it
+/// to ConstraintHandler::Solve, which holds the bodies apart there, with friction.
 #pragma once
 #include "velomat/vectors.h"
 

@@ -4,6 +4,12 @@
 
 using CVector3 = VEC3;
 
+/// Scaled to length 1; a vector without length stays as it is.
+inline CVector3 Unit(const CVector3& v) {
+    const float square = dot(v, v);
+    return square > 0 ? v * (1 / std::sqrt(square)) : v;
+}
+
 /// A frame's three axes in world coordinates, one a row.
 struct CMatrix33 { CVector3 row[3]; };
 

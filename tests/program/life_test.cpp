@@ -65,4 +65,14 @@ TEST_F(ProgramTest, EndsByTheCloseBox)
     EXPECT_EQ(run("30 close"), 0);
 }
 
+TEST_F(ProgramTest, TellsAndLogsWhyItCouldNotStart)
+{
+    EXPECT_EQ(run("", "width 0"), 1);
+    EXPECT_THAT(log(), HasSubstr("WinMain: Unable to open the window\n"));
+
+    write("settings.ini", "[pc]\nwidth\n");
+    EXPECT_EQ(run(""), 3);
+    EXPECT_THAT(log(), HasSubstr("width"));
+}
+
 }  // namespace

@@ -40,7 +40,10 @@ struct PLACE {
     int32_t index;
 };
 
-size_t entriesOffset(uint32_t flags) { return std::max<size_t>(BLOCKLIST_HEADER_SIZE, MEM_alignment(flags)); }
+size_t entriesOffset(uint32_t flags)
+{
+    return std::max<size_t>(BLOCKLIST_HEADER_SIZE, MEM_alignment(flags));
+}
 
 size_t blockSize(int32_t entries, int32_t entrySize, uint32_t flags)
 {
@@ -57,7 +60,10 @@ bool isUsed(const BLOCK& block, int32_t index)
     return block.usedBits[index / WORD_BITS] >> index % WORD_BITS & 1;
 }
 
-void flipUsed(BLOCK& block, int32_t index) { block.usedBits[index / WORD_BITS] ^= uint64_t{1} << index % WORD_BITS; }
+void flipUsed(BLOCK& block, int32_t index)
+{
+    block.usedBits[index / WORD_BITS] ^= uint64_t{1} << index % WORD_BITS;
+}
 
 /// Owners of lists with a used flag may look at the first word of a free entry, but no further.
 void poisonEntry(const BLOCKLIST* list, char* entry)

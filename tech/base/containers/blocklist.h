@@ -1,5 +1,6 @@
 /// Pools of fixed-size records that never move: most tables of the program are block lists.
-/// An entry is used while the `usedFlag` bits of its first word are set; with usedFlag 0 the list keeps flags of its own.
+/// An entry is used while the `usedFlag` bits of its first word are set; with usedFlag 0 the list keeps flags of its
+/// own.
 #pragma once
 #include <cstddef>
 #include <cstdint>
@@ -11,9 +12,16 @@ using BLOCKLIST_FUNCTION = int32_t (*)(BLOCKLIST* list, void* entry, void* userD
 
 /// Bytes of caller memory for a static list of that many entries: a header, the entries, and a bit for each.
 constexpr size_t BLOCKLIST_HEADER_SIZE = 128;
-constexpr size_t BLOCKLIST_entryBytes(size_t entries, size_t entrySize) { return (entries * entrySize + 7) / 8 * 8; }
-constexpr size_t BLOCKLIST_bitWords(size_t entries) { return (entries + 63) / 64; }
-constexpr size_t BLOCKLIST_memorySize(size_t entries, size_t entrySize) {
+constexpr size_t BLOCKLIST_entryBytes(size_t entries, size_t entrySize)
+{
+    return (entries * entrySize + 7) / 8 * 8;
+}
+constexpr size_t BLOCKLIST_bitWords(size_t entries)
+{
+    return (entries + 63) / 64;
+}
+constexpr size_t BLOCKLIST_memorySize(size_t entries, size_t entrySize)
+{
     return BLOCKLIST_HEADER_SIZE + BLOCKLIST_entryBytes(entries, entrySize) + BLOCKLIST_bitWords(entries) * 8;
 }
 

@@ -28,8 +28,8 @@ int32_t releaseOnce(BLOCKLIST*, void* asset, void*)
 void DATABASE_create(DATABASE* table, const char* name, int32_t entries, int32_t expansion)
 {
     *table = {.m_table = new HASHNAME_TABLE(entries + expansion),
-              .m_asset_list = BLOCKLIST_init(nullptr, entries, sizeof(DATABASE_ASSET), 0, expansion,
-                                             BLOCKLIST_KEEP_FIRST, name),
+              .m_asset_list =
+                  BLOCKLIST_init(nullptr, entries, sizeof(DATABASE_ASSET), 0, expansion, BLOCKLIST_KEEP_FIRST, name),
               .next = s_databases};
     DEBUG_require(table->m_table, "m_table", "DATABASE > Cannot create database %s", name);
     DEBUG_require(table->m_asset_list, "m_asset_list", "DATABASE > Cannot create blocklist %s", name);
@@ -69,12 +69,8 @@ DATABASE_ASSET* DATABASE_add(DATABASE* table, uint32_t assetFlags, const char* n
     auto* asset = static_cast<DATABASE_ASSET*>(BLOCKLIST_alloc(table->m_asset_list));
     if (!asset)
         return nullptr;
-    *asset = {.data = data,
-              .size = size,
-              .references = 1,
-              .flags = assetFlags,
-              .database = table,
-              .name = pathName(name)};
+    *asset = {
+        .data = data, .size = size, .references = 1, .flags = assetFlags, .database = table, .name = pathName(name)};
     if (!(assetFlags & DATABASE_ASSET_UNIQUE))
         table->m_table->Add(asset->name, asset);  // an earlier asset of that name stays
     return asset;

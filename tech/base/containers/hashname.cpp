@@ -18,7 +18,10 @@ namespace {
 constexpr uint32_t FIRST_SIZE = 128, MAX_SIZE = 1 << 30;
 void* const DELETED = reinterpret_cast<void*>(~uintptr_t{0});
 
-bool isUsed(const void* userData) { return userData && userData != DELETED; }
+bool isUsed(const void* userData)
+{
+    return userData && userData != DELETED;
+}
 
 }  // namespace
 
@@ -28,7 +31,8 @@ uint32_t HASH_string(const char* text, uint32_t length, uint32_t initial, uint32
         return HASH_bytes(text, length, initial);
     char upper[254];
     length = std::min<uint32_t>(length, sizeof(upper));
-    std::transform(text, text + length, upper, [](char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; });
+    std::transform(text, text + length, upper,
+                   [](char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; });
     return HASH_bytes(upper, length, initial);
 }
 
@@ -43,14 +47,20 @@ int32_t HASHNAME::FindIn(const HASHNAME* names, int32_t count) const
     return found == names + count ? -1 : static_cast<int32_t>(found - names);
 }
 
-HASHNAME_TABLE::HASHNAME_TABLE(uint32_t size) { Resize(size); }
+HASHNAME_TABLE::HASHNAME_TABLE(uint32_t size)
+{
+    Resize(size);
+}
 
-HASHNAME_TABLE::~HASHNAME_TABLE() { Resize(0); }
+HASHNAME_TABLE::~HASHNAME_TABLE()
+{
+    Resize(0);
+}
 
 void HASHNAME_TABLE::Resize(uint32_t size)
 {
-    if (!DEBUG_require(size < MAX_SIZE, "array_size<(1<<30)", "HASHSTRING_TABLE > Supplied array size (%d) is too big!\n",
-                       size))
+    if (!DEBUG_require(size < MAX_SIZE, "array_size<(1<<30)",
+                       "HASHSTRING_TABLE > Supplied array size (%d) is too big!\n", size))
         return;
     if (m_slots)
         MEM_free(m_slots);
@@ -77,7 +87,10 @@ void HASHNAME_TABLE::Grow(uint32_t size)
     std::swap(m_threshold, larger.m_threshold);
 }
 
-void HASHNAME_TABLE::GrowDefault() { Grow(m_slots ? (m_mask + 1) * 2 : FIRST_SIZE); }
+void HASHNAME_TABLE::GrowDefault()
+{
+    Grow(m_slots ? (m_mask + 1) * 2 : FIRST_SIZE);
+}
 
 bool HASHNAME_TABLE::Add(HASHNAME identifier, void* userData)
 {

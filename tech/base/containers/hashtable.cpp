@@ -37,7 +37,10 @@ KEY makeKey(const HASH_TABLE* table, const char* data, const char* str)
     return {str, data, hash};
 }
 
-bool isUsed(const HASH_BUCKET& bucket) { return bucket.str && bucket.str != HASH_INVALID_STR; }
+bool isUsed(const HASH_BUCKET& bucket)
+{
+    return bucket.str && bucket.str != HASH_INVALID_STR;
+}
 
 bool equalTexts(const HASH_TABLE* table, const char* a, const char* b)
 {
@@ -109,9 +112,8 @@ HASH_RESULT HASH_insert(HASH_TABLE* table, const char* key, void* value)
 
 HASH_RESULT HASH_insertPair(HASH_TABLE* table, const char* data, const char* str, void* value)
 {
-    if (!DEBUG_require(str, "str != NULL") ||
-        !DEBUG_require(str != HASH_INVALID_STR, "(str != HASH_INVALID_STR)",
-                       "HASH_INVALID_STR - isn't as invalid as it should be"))
+    if (!DEBUG_require(str, "str != NULL") || !DEBUG_require(str != HASH_INVALID_STR, "(str != HASH_INVALID_STR)",
+                                                             "HASH_INVALID_STR - isn't as invalid as it should be"))
         return table->error = HASH_NOT_FOUND;
 
     if (table->num_entries > table->mask * 0.9 + 1)
@@ -180,6 +182,12 @@ void HASH_copy(HASH_TABLE* destination, HASH_TABLE* source)
         HASH_insertPair(destination, bucket->data, bucket->str, bucket->value);
 }
 
-uint32_t HASH_capacity(const HASH_TABLE* table) { return static_cast<uint32_t>(table->mask * 0.9) + 2; }
+uint32_t HASH_capacity(const HASH_TABLE* table)
+{
+    return static_cast<uint32_t>(table->mask * 0.9) + 2;
+}
 
-uint32_t HASH_nextPow2(uint32_t value) { return std::bit_ceil(value); }
+uint32_t HASH_nextPow2(uint32_t value)
+{
+    return std::bit_ceil(value);
+}

@@ -62,9 +62,15 @@ SET_NODE* SET_find(const SET* set, const void* pointer)
     return node;
 }
 
-bool SET_contains(const SET* set, const void* pointer) { return SET_find(set, pointer); }
+bool SET_contains(const SET* set, const void* pointer)
+{
+    return SET_find(set, pointer);
+}
 
-bool SET_isEmpty(const SET* set) { return set->count == 0; }
+bool SET_isEmpty(const SET* set)
+{
+    return set->count == 0;
+}
 
 void SET_destroy(SET* set)
 {
@@ -79,9 +85,15 @@ void SET_destroy(SET* set)
     }
 }
 
-SET_NODE* LIST_getNext(const SET* set, const SET_NODE* node) { return node ? node->next : set->head; }
+SET_NODE* LIST_getNext(const SET* set, const SET_NODE* node)
+{
+    return node ? node->next : set->head;
+}
 
-void* SET_getPointer(const SET_NODE* node) { return node->pointer; }
+void* SET_getPointer(const SET_NODE* node)
+{
+    return node->pointer;
+}
 
 void LIST_append(void** head, void* node)
 {

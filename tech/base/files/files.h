@@ -40,6 +40,10 @@ int32_t FILE_seek(BFILE* file, int32_t offset, int32_t origin);  ///< From the e
 char* FILE_gets(BFILE* file, char* buffer, int32_t size);        ///< A line that does not fit is cut and ends the file.
 uint32_t FILE_realSizeHandle(BFILE* file);
 void FILE_close(BFILE* file);
+struct FILE_CLOSER {
+    void operator()(BFILE* file) const { FILE_close(file); }
+};
+using FILE_PTR = std::unique_ptr<BFILE, FILE_CLOSER>;
 
 bool FILE_exists(const char* name);
 uint32_t FILE_size(const char* name);

@@ -9,50 +9,66 @@
 namespace {
 
 constexpr uint32_t UNIT = FREE_BLOCKS::UNIT;
+constexpr uint32_t OVERHEAD = sizeof(MEM_BLOCK) + 2 * sizeof(MEM_TAIL) - 1;  // of a block, beside its alignment
 constexpr uint8_t FILL_BYTE = 0x2A;
 
-constexpr uint64_t roundUp(uint64_t value, uint64_t multiple) { return (value + multiple - 1) & ~(multiple - 1); }
+constexpr uint64_t roundUp(uint64_t value, uint64_t multiple)
+{
+    return (value + multiple - 1) & ~(multiple - 1);
+}
 
-void writeTail(char* place) { std::memcpy(place, &MEM_MARK_TAIL, sizeof(MEM_MARK_TAIL)); }
+void writeTail(char* place)
+{
+    reinterpret_cast<MEM_TAIL*>(place)->marker = MEM_MARK_TAIL;
+}
 
-void setFree(MEM_POOL* pool, uint32_t place, uint32_t total) { pool->freeBlocks.set(place - pool->firstBlock, total); }
+/// Writes how far a block reaches, and ties the one behind it to it.
+void setTotal(MEM_POOL* pool, MEM_BLOCK* block, uint32_t total)
+{
+    const uint32_t place = MEM_placeOf(pool, block), end = place + total;
+    block->total = total;
+    block->next = end < pool->endOfBlocks ? end : 0;
+    if (block->next)
+        MEM_blockAt(pool, end)->previous = place;
+}
 
-/// Writes the header of a free block and ties its neighbours to it.
-MEM_BLOCK* writeBlock(MEM_POOL* pool, uint32_t place, uint32_t total, uint32_t previous, uint32_t next)
+MEM_BLOCK* writeFreeBlock(MEM_POOL* pool, uint32_t place, uint32_t total, uint32_t previous)
 {
     MEM_BLOCK* block = MEM_blockAt(pool, place);
-    *block = {.marker = MEM_MARK_HEAD,
-              .previous = previous,
-              .next = next,
-              .total = total,
-              .offset = sizeof(MEM_BLOCK),
-              .owner = {place, MEM_MARK_OWNER}};
-    writeTail(MEM_at(pool, place + total - sizeof(MEM_MARK_TAIL)));
-    if (previous)
-        MEM_blockAt(pool, previous)->next = place;
-    if (next)
-        MEM_blockAt(pool, next)->previous = place;
+    *block = {
+        .marker = MEM_MARK_HEAD, .previous = previous, .offset = sizeof(MEM_BLOCK), .owner = {place, MEM_MARK_OWNER}};
+    setTotal(pool, block, total);
+    writeTail(MEM_at(pool, place + total - sizeof(MEM_TAIL)));
     return block;
 }
 
-/// Cuts a block out of the free one at `place`: its low end, or its high end. A short rest stays with the block.
+/// Shortens a free block, and makes another of what is cut off behind it.
+MEM_BLOCK* splitBlock(MEM_POOL* pool, MEM_BLOCK* block, uint32_t length)
+{
+    const uint32_t place = MEM_placeOf(pool, block), end = place + length;
+    MEM_BLOCK* upper = writeFreeBlock(pool, end, block->total - length, place);
+    setTotal(pool, block, length);
+    writeTail(MEM_at(pool, end - sizeof(MEM_TAIL)));
+    return upper;
+}
+
+/// Takes a block out of the free one at `place`: its low end, or its high end.
 MEM_BLOCK* cutBlock(MEM_POOL* pool, uint32_t place, uint32_t needed, bool topDown)
 {
     MEM_BLOCK* block = MEM_blockAt(pool, place);
-    const uint32_t rest = block->total - needed;
-    if (rest <= std::max(MEM_alignment(pool->flags), UNIT) + 47) {
-        setFree(pool, place, 0);
+    const uint32_t rest = block->total - needed, shortestRest = std::max(MEM_alignment(pool->flags), UNIT) + OVERHEAD;
+    if (rest <= shortestRest) {
+        pool->freeBlocks.remove(place);
         pool->info.freeBlocks--;
         return block;
     }
-    const uint32_t lower = topDown ? rest : needed;
-    MEM_BLOCK* upperBlock = writeBlock(pool, place + lower, block->total - lower, place, block->next);
-    block->total = lower;
-    writeTail(MEM_at(pool, place + lower - sizeof(MEM_MARK_TAIL)));
-    setFree(pool, place, topDown ? lower : 0);
-    if (topDown)
-        return upperBlock;
-    setFree(pool, place + lower, rest);
+    MEM_BLOCK* upper = splitBlock(pool, block, topDown ? rest : needed);
+    if (topDown) {
+        pool->freeBlocks.add(place, rest);
+        return upper;
+    }
+    pool->freeBlocks.add(place + needed, rest);
+    pool->freeBlocks.remove(place);
     return block;
 }
 
@@ -81,7 +97,7 @@ void countUsed(MEM_POOL_INFO& info, const MEM_BLOCK* block)
 void* takeBlock(MEM_POOL* pool, size_t size, uint32_t flags)
 {
     const uint32_t alignment = MEM_alignment(flags);
-    const uint64_t needed = (size + alignment + 47) & ~uint64_t{3};  // header, padding, and the tails
+    const uint64_t needed = (size + alignment + OVERHEAD) & ~uint64_t{3};
     if (size > pool->info.length || needed > pool->info.length)
         return nullptr;
 
@@ -91,11 +107,17 @@ void* takeBlock(MEM_POOL* pool, size_t size, uint32_t flags)
     if (place == FREE_BLOCKS::NONE)
         return nullptr;
 
-    MEM_BLOCK* block =
-        cutBlock(pool, pool->firstBlock + place, static_cast<uint32_t>(roundUp(needed, UNIT)), topDown);
+    MEM_BLOCK* block = cutBlock(pool, place, static_cast<uint32_t>(roundUp(needed, UNIT)), topDown);
     char* data = useBlock(pool, block, static_cast<uint32_t>(size), flags);
     countUsed(pool->info, block);
     return data;
+}
+
+void* allocateFrom(MEM_POOL* pool, size_t size, uint32_t flags)
+{
+    MUTEX_LOCK lock(mem.mutex);
+    void* entry = MEM_allocPoolBlist(pool, size, flags);
+    return entry ? entry : takeBlock(pool, size, flags);
 }
 
 /// Makes a used block free, joined with its free neighbours.
@@ -105,28 +127,27 @@ void releaseBlock(MEM_POOL* pool, MEM_BLOCK* block)
     pool->info.used -= block->size;
     pool->info.usedPhysical -= block->total;
     pool->info.free += block->total;
-    pool->info.freeBlocks++;
-    block->flags = 0;
 
-    uint32_t place = MEM_placeOf(pool, block), total = block->total, previous = block->previous, next = block->next;
-    if (const MEM_BLOCK* above = MEM_blockAt(pool, next); above && above->flags == 0) {
-        setFree(pool, next, 0);
-        pool->info.freeBlocks--;
-        total += above->total;
-        next = above->next;
-    }
-    if (const MEM_BLOCK* below = MEM_blockAt(pool, previous); below && below->flags == 0) {
-        pool->info.freeBlocks--;
-        place = previous;
-        total += below->total;
-        previous = below->previous;
-    }
-    writeBlock(pool, place, total, previous, next);
-    setFree(pool, place, total);
+    // Whether a neighbour is free is asked of the tree, whose memory is more likely at hand than the neighbour's.
+    const uint32_t place = MEM_placeOf(pool, block), previous = block->previous, next = place + block->total;
+    const uint32_t above = pool->freeBlocks.sizeAt(next), below = previous ? pool->freeBlocks.sizeAt(previous) : 0;
+    const uint32_t start = below ? previous : place, total = below + block->total + above;
+    block->flags = 0;
+    block->offset = sizeof(MEM_BLOCK);
+    block->owner = {place, MEM_MARK_OWNER};
+    if (above || below)
+        setTotal(pool, MEM_blockAt(pool, start), total);
+
+    pool->freeBlocks.add(start, total);
+    if (above)
+        pool->freeBlocks.remove(next);
+    pool->info.freeBlocks += 1 - (above > 0) - (below > 0);
 }
 
 /// Why an address was not freed.
-struct FAULT { const char *expression, *message; };
+struct FAULT {
+    const char *expression, *message;
+};
 constexpr FAULT NO_POOL = {"pool", "MEM_free: Block not found in any pool\n"};
 constexpr FAULT NO_BLOCK = {"owner->valid==MEM_VALID_OWNER",
                             "MEM_free: Address passed in is not a block or has been previosuly freed\n"};
@@ -159,8 +180,9 @@ const FAULT* tryFree(void* address)
 void MEM_openBlocks(MEM_POOL* pool)
 {
     const uint32_t total = (pool->info.length - pool->firstBlock) / UNIT * UNIT;
-    writeBlock(pool, pool->firstBlock, total, 0, 0);
-    setFree(pool, pool->firstBlock, total);
+    pool->endOfBlocks = pool->firstBlock + total;
+    writeFreeBlock(pool, pool->firstBlock, total, 0);
+    pool->freeBlocks.add(pool->firstBlock, total);
     pool->info.free = total;
     pool->info.freeBlocks = 1;
     MEM_poison(MEM_at(pool, pool->firstBlock), total);
@@ -183,20 +205,14 @@ MEM_BLOCK* MEM_blockOfData(MEM_POOL* pool, const void* address)
 
 void* MEM_allocMemory(const char* name, size_t size, uint32_t flags, MEM_POOL* pool)
 {
-    const auto tryPool = [&] {
-        MUTEX_LOCK lock(mem.mutex);
-        if (void* entry = MEM_allocPoolBlist(pool, size, flags))
-            return entry;
-        if (!(flags & MEM_ALIGN_MASK))
-            flags |= pool->flags & MEM_ALIGN_MASK;
-        return takeBlock(pool, size, flags);
-    };
-    void* address = tryPool();
+    if (!(flags & MEM_ALIGN_MASK))
+        flags |= pool->flags & MEM_ALIGN_MASK;
+    void* address = allocateFrom(pool, size, flags);
     if (!address && pool->flags & MEM_SYS_FAILTOMAIN) {
         DEBUG_printf("MEM_allocMemory: WARNING couldn't find desired pool, retrying with default memory pool\n");
         DEBUG_printf("MEM_allocMemory: Name='%s' size=%d pool='%.32s'\n\n", name, static_cast<int>(size), pool->name);
         pool = MEM_findPoolByName(nullptr);
-        address = tryPool();
+        address = allocateFrom(pool, size, flags);
     }
     if (!address)
         return nullptr;
@@ -227,7 +243,10 @@ void MEM_free(void* address)
         DEBUG_fail(fault->expression, __FILE__, __LINE__, "%s", fault->message);
 }
 
-void MEM_delete(void* address) { MEM_free(address); }
+void MEM_delete(void* address)
+{
+    MEM_free(address);
+}
 
 MEM_BLOCK* MEM_findBlock(const void* address, bool includeBlockLists)
 {

@@ -8,23 +8,29 @@
 class FREE_BLOCKS
 {
 public:
-    static constexpr uint32_t UNIT = 16;  ///< Places and sizes are multiples of this.
+    static constexpr uint32_t UNIT = 16;  ///< Sizes are multiples of this, and so are distances from the first place.
     static constexpr uint32_t SLOT = 128;
-    static constexpr uint32_t SHORTEST = SLOT / 2;  ///< Free blocks never touch: each has a used one of this size behind it.
+    static constexpr uint32_t SHORTEST =
+        SLOT / 2;  ///< Free blocks never touch: each has a used one of this size behind it.
     static constexpr uint32_t NONE = ~0u;
 
-    static size_t treeSize(size_t length);         ///< Bytes for the tree of a pool of that length.
-    void open(void* zeroedTree, size_t length);
-    void set(uint32_t place, uint32_t size);       ///< Size 0: no free block begins here any more.
-    uint32_t findLowest(uint32_t size) const;      ///< The place of the first block that is long enough, or NONE.
+    static size_t treeSize(size_t length);  ///< Bytes for the tree of a pool of that length.
+    void open(void* zeroedTree, uint32_t firstPlace, size_t length);
+    void add(uint32_t place, uint32_t size);  ///< Also gives a block another size.
+    void remove(uint32_t place);
+    uint32_t sizeAt(uint32_t place) const;     ///< 0 when no free block begins there.
+    uint32_t findLowest(uint32_t size) const;  ///< The place of the first block that is long enough, or NONE.
     uint32_t findHighest(uint32_t size) const;
     uint32_t largest() const;
 
 private:
     static constexpr int MAX_LEVELS = 6;  ///< Enough for 2 GB.
+    void raise(uint32_t index, int32_t value);
+    void lower(uint32_t index, int32_t value);
     template<bool LOWEST>
     uint32_t find(uint32_t size) const;
 
     int32_t* m_levels[MAX_LEVELS] = {};  ///< The slots first, the root last.
-    int m_root = 0;
+    int m_root = 0;                      ///< As high as the blocks so far need it.
+    uint32_t m_firstPlace = 0;
 };

@@ -59,7 +59,8 @@ void MEM_open()
 {
     if (!DEBUG_require(mem.flags & MEM_SYS_CONFIGURED, "mem.flags & MEM_SYS_CONFIGURED",
                        "MEM_open() called when module hand't been configured\n") ||
-        !DEBUG_require(!MEM_isOpen(), "!(mem.flags & MEM_SYS_OPENED)", "MEM_open() called when module already opened\n"))
+        !DEBUG_require(!MEM_isOpen(), "!(mem.flags & MEM_SYS_OPENED)",
+                       "MEM_open() called when module already opened\n"))
         return;
 
     uint32_t size = 0, flags = 0;
@@ -102,9 +103,15 @@ void MEM_close()
     mem = {};
 }
 
-bool MEM_isOpen() { return mem.flags & MEM_SYS_OPENED; }
+bool MEM_isOpen()
+{
+    return mem.flags & MEM_SYS_OPENED;
+}
 
-bool MEM_isInArena(const void* address) { return address >= s_arenaBegin && address < s_arenaEnd; }
+bool MEM_isInArena(const void* address)
+{
+    return address >= s_arenaBegin && address < s_arenaEnd;
+}
 
 void* MEM_doAlloc(size_t size, uint32_t flags)
 {

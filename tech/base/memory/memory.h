@@ -8,7 +8,10 @@
 
 constexpr uint32_t MEM_ALIGN_MASK = 0xF;  ///< The low bits of the flags: n aligns to 2^(n+1) bytes, 0 as the pool does.
 constexpr uint32_t MEM_DEFAULT_ALIGN = 3;
-constexpr uint32_t MEM_alignment(uint32_t flags) { return 2u << (flags & MEM_ALIGN_MASK); }
+constexpr uint32_t MEM_alignment(uint32_t flags)
+{
+    return 2u << (flags & MEM_ALIGN_MASK);
+}
 constexpr uint32_t MEM_ZEROFILL = 0x10000;
 constexpr uint32_t MEM_TOPDOWN = 0x20000;  ///< Take the block from the high end of the pool.
 constexpr uint32_t MEM_BLOCK_IS_POOL = 0x40000;

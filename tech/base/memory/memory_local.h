@@ -5,10 +5,18 @@
 #include "base/threads/threads.h"
 
 constexpr uint32_t MEM_MARK_HEAD = 0x44414548, MEM_MARK_TAIL = 0x4C494154, MEM_MARK_OWNER = 0x524E574F,
-                   MEM_MARK_POOL = 0x4C4F4F50, MEM_MARK_POOL_END = 0x444E4550;  ///< "HEAD", "TAIL", "OWNR", "POOL", "PEND"
+                   MEM_MARK_POOL = 0x4C4F4F50,
+                   MEM_MARK_POOL_END = 0x444E4550;  ///< "HEAD", "TAIL", "OWNR", "POOL", "PEND"
 
 /// Stands right before the user's data and leads back to the block's header.
-struct MEM_OWNER { uint32_t block, marker; };
+struct MEM_OWNER {
+    uint32_t block, marker;
+};
+
+/// Stands behind the user's data, wherever that ends.
+struct [[gnu::packed]] MEM_TAIL {
+    uint32_t marker;
+};
 
 /// The header of a block. Blocks are named by their distance from the pool's start, which keeps the header at 40 bytes;
 /// 0 is none. Behind the requested bytes and at the block's very end stands a "TAIL".
@@ -27,9 +35,9 @@ static_assert(sizeof(MEM_BLOCK) == 40);
 struct MEM_POOL {
     uint32_t marker;
     uint32_t flags;
-    MEM_POOL* next;    ///< The next older pool.
+    MEM_POOL* next;  ///< The next older pool.
     char name[MEM_NAME_SIZE];
-    uint32_t firstBlock;
+    uint32_t firstBlock, endOfBlocks;
     uint32_t reserve;  ///< Room beyond the configured size, which the reports leave out.
     FREE_BLOCKS freeBlocks;
     MEM_POOL_INFO info;
@@ -65,7 +73,10 @@ enum MEM_VALID : int32_t {
     MEM_VALID_AREA = 15,
 };
 
-inline char* MEM_at(MEM_POOL* pool, uint32_t place) { return reinterpret_cast<char*>(pool) + place; }
+inline char* MEM_at(MEM_POOL* pool, uint32_t place)
+{
+    return reinterpret_cast<char*>(pool) + place;
+}
 inline MEM_BLOCK* MEM_blockAt(MEM_POOL* pool, uint32_t place)
 {
     return place ? reinterpret_cast<MEM_BLOCK*>(MEM_at(pool, place)) : nullptr;

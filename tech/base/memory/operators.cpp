@@ -18,7 +18,8 @@ void* allocate(size_t size, std::align_val_t alignment, const void* caller)
     const bool isOwnCode = caller >= &__executable_start && caller < &etext;
     const auto bytes = static_cast<size_t>(alignment);
     if (!isOwnCode || !MEM_isOpen())
-        return bytes <= alignof(max_align_t) ? std::malloc(size) : std::aligned_alloc(bytes, (size + bytes - 1) / bytes * bytes);
+        return bytes <= alignof(max_align_t) ? std::malloc(size)
+                                             : std::aligned_alloc(bytes, (size + bytes - 1) / bytes * bytes);
     if (size == 0)
         return nullptr;
     return MEM_doAlloc(size, bytes <= alignof(max_align_t) ? 0 : std::countr_zero(bytes) - 1);
@@ -37,31 +38,88 @@ void release(void* address)
 constexpr std::align_val_t DEFAULT{alignof(max_align_t)};
 #define NEW(alignment) allocate(size, alignment, __builtin_return_address(0))
 
+// clang-format off: a table of all forms
 // None of these may call another or be inlined: the return address tells who wants the memory.
-[[gnu::noinline]] void* operator new(size_t size) { return NEW(DEFAULT); }
-[[gnu::noinline]] void* operator new[](size_t size) { return NEW(DEFAULT); }
-[[gnu::noinline]] void* operator new(size_t size, const std::nothrow_t&) noexcept { return NEW(DEFAULT); }
-[[gnu::noinline]] void* operator new[](size_t size, const std::nothrow_t&) noexcept { return NEW(DEFAULT); }
-[[gnu::noinline]] void* operator new(size_t size, std::align_val_t alignment) { return NEW(alignment); }
-[[gnu::noinline]] void* operator new[](size_t size, std::align_val_t alignment) { return NEW(alignment); }
-[[gnu::noinline]] void* operator new(size_t size, std::align_val_t alignment, const std::nothrow_t&) noexcept
+#define NOINLINE [[gnu::noinline]]
+NOINLINE void* operator new(size_t size)
+{
+    return NEW(DEFAULT);
+}
+NOINLINE void* operator new[](size_t size)
+{
+    return NEW(DEFAULT);
+}
+NOINLINE void* operator new(size_t size, const std::nothrow_t&) noexcept
+{
+    return NEW(DEFAULT);
+}
+NOINLINE void* operator new[](size_t size, const std::nothrow_t&) noexcept
+{
+    return NEW(DEFAULT);
+}
+NOINLINE void* operator new(size_t size, std::align_val_t alignment)
 {
     return NEW(alignment);
 }
-[[gnu::noinline]] void* operator new[](size_t size, std::align_val_t alignment, const std::nothrow_t&) noexcept
+NOINLINE void* operator new[](size_t size, std::align_val_t alignment)
+{
+    return NEW(alignment);
+}
+NOINLINE void* operator new(size_t size, std::align_val_t alignment, const std::nothrow_t&) noexcept
+{
+    return NEW(alignment);
+}
+NOINLINE void* operator new[](size_t size, std::align_val_t alignment, const std::nothrow_t&) noexcept
 {
     return NEW(alignment);
 }
 
-void operator delete(void* address) noexcept { release(address); }
-void operator delete[](void* address) noexcept { release(address); }
-void operator delete(void* address, size_t) noexcept { release(address); }
-void operator delete[](void* address, size_t) noexcept { release(address); }
-void operator delete(void* address, const std::nothrow_t&) noexcept { release(address); }
-void operator delete[](void* address, const std::nothrow_t&) noexcept { release(address); }
-void operator delete(void* address, std::align_val_t) noexcept { release(address); }
-void operator delete[](void* address, std::align_val_t) noexcept { release(address); }
-void operator delete(void* address, size_t, std::align_val_t) noexcept { release(address); }
-void operator delete[](void* address, size_t, std::align_val_t) noexcept { release(address); }
-void operator delete(void* address, std::align_val_t, const std::nothrow_t&) noexcept { release(address); }
-void operator delete[](void* address, std::align_val_t, const std::nothrow_t&) noexcept { release(address); }
+void operator delete(void* address) noexcept
+{
+    release(address);
+}
+void operator delete[](void* address) noexcept
+{
+    release(address);
+}
+void operator delete(void* address, size_t) noexcept
+{
+    release(address);
+}
+void operator delete[](void* address, size_t) noexcept
+{
+    release(address);
+}
+void operator delete(void* address, const std::nothrow_t&) noexcept
+{
+    release(address);
+}
+void operator delete[](void* address, const std::nothrow_t&) noexcept
+{
+    release(address);
+}
+void operator delete(void* address, std::align_val_t) noexcept
+{
+    release(address);
+}
+void operator delete[](void* address, std::align_val_t) noexcept
+{
+    release(address);
+}
+void operator delete(void* address, size_t, std::align_val_t) noexcept
+{
+    release(address);
+}
+void operator delete[](void* address, size_t, std::align_val_t) noexcept
+{
+    release(address);
+}
+void operator delete(void* address, std::align_val_t, const std::nothrow_t&) noexcept
+{
+    release(address);
+}
+void operator delete[](void* address, std::align_val_t, const std::nothrow_t&) noexcept
+{
+    release(address);
+}
+// clang-format on

@@ -25,6 +25,7 @@ struct HOLDER {
 
 HOLDER findHolder(void* memory)
 {
+    MUTEX_LOCK lock(mem.mutex);
     MEM_POOL* pool = MEM_findPoolAddrFromAddr(memory);
     return {pool, pool ? MEM_blockOfData(pool, memory) : nullptr};
 }
@@ -44,7 +45,7 @@ MEM_POOL* setUpPool(MEM_POOL* pool, size_t length, uint32_t flags, const char* n
              .info = {.length = static_cast<uint32_t>(length)},
              .endMarker = MEM_MARK_POOL_END};
     MEM_nameCopy(pool->name, name);
-    pool->freeBlocks.open(reinterpret_cast<void*>(tree), length);
+    pool->freeBlocks.open(reinterpret_cast<void*>(tree), pool->firstBlock, length);
     MEM_openBlocks(pool);
     return pool;
 }
@@ -197,7 +198,10 @@ const char* MEM_poolGetName()
     return pool ? pool->name : nullptr;
 }
 
-MEM_POOL* MEM_poolGetCurrent() { return MEM_currentThread()->pool; }
+MEM_POOL* MEM_poolGetCurrent()
+{
+    return MEM_currentThread()->pool;
+}
 
 bool MEM_poolAddBlist(MEM_POOL_BLIST* table, const char* poolName, uint32_t count)
 {

@@ -23,7 +23,9 @@ struct MEM_POOL_INFO {
     uint32_t usedBlocks, freeBlocks;
     uint32_t peak, peakPhysical;
 };
-struct MEM_INFO { uint32_t total, free, used, usedPhysical, pools, usedBlocks, freeBlocks; };
+struct MEM_INFO {
+    uint32_t total, free, used, usedPhysical, pools, usedBlocks, freeBlocks;
+};
 
 MEM_POOL* MEM_poolCreate(void* memory, size_t length, uint32_t flags, const char* name);
 bool MEM_poolAddBlist(MEM_POOL_BLIST* table, const char* poolName, uint32_t count);
@@ -44,7 +46,8 @@ class MEM_POOL_SCOPE
 {
 public:
     explicit MEM_POOL_SCOPE(const char* name) : m_pushed(MEM_poolPushSet(name)) {}
-    ~MEM_POOL_SCOPE() {
+    ~MEM_POOL_SCOPE()
+    {
         if (m_pushed)
             MEM_poolPop();
     }

@@ -16,22 +16,33 @@ constexpr const char* DASHES =
     "-----------------------------------------------------------------------------------------\n";
 constexpr const char* ALIGNMENTS[] = {"Default", "4",    "8",    "16",   "32",   "64",    "128",   "256",
                                       "512",     "1024", "2048", "4096", "8192", "16384", "32768", "65536"};
-constexpr struct { uint32_t flag; const char* name; } FLAG_NAMES[] = {
+constexpr struct {
+    uint32_t flag;
+    const char* name;
+} FLAG_NAMES[] = {
     {0x10000, "MEM_SYS_OPEN"},
     {MEM_SYS_FILL, "MEM_SYS_FILL"},
     {MEM_SYS_BESTFIT, "MEM_SYS_BESTFIT"},
     {MEM_SYS_FAILTOMAIN, "MEM_SYS_FAILTOMAIN"},
 };
 
-struct BLOCK_ROW { uint32_t address, total, size, flags; };
+struct BLOCK_ROW {
+    uint32_t address, total, size, flags;
+};
 
 struct C_HEAP_DELETER {
     void operator()(void* memory) const { std::free(memory); }
 };
 
-double megabytes(uint32_t bytes) { return bytes / 1048576.0; }
+double megabytes(uint32_t bytes)
+{
+    return bytes / 1048576.0;
+}
 
-const char* alignmentName(uint32_t flags) { return ALIGNMENTS[flags & MEM_ALIGN_MASK]; }
+const char* alignmentName(uint32_t flags)
+{
+    return ALIGNMENTS[flags & MEM_ALIGN_MASK];
+}
 
 /// The main pool has more memory than was configured, and reports do not show it.
 MEM_POOL_INFO infoOf(const MEM_POOL* pool)
@@ -86,7 +97,8 @@ BLOCK_ROWS::BLOCK_ROWS(const char* poolName)
         const size_t limit = pool->info.usedBlocks + pool->info.freeBlocks;
         m_rows.reset(static_cast<BLOCK_ROW*>(std::malloc(limit * sizeof(BLOCK_ROW))));
         for (block = MEM_blockAt(pool, pool->firstBlock); m_rows && block && m_count < limit;
-             block = MEM_nextBlock(pool, block)) {
+             block = MEM_nextBlock(pool, block))
+        {
             damage = MEM_checkBlock(pool, block);
             if (damage != MEM_VALID_PASS)
                 break;

@@ -1,5 +1,4 @@
 // Looking a block over for damage, and the report that ends the program when some is found.
-#include <cstring>
 #include <iterator>
 
 #include "base/debug/debug.h"
@@ -26,7 +25,10 @@ constexpr const char* ERROR_TEXTS[] = {
     "A block's allocation area doesn't fit in it's main block",
 };
 
-bool hasTail(const char* place) { return std::memcmp(place, &MEM_MARK_TAIL, sizeof(MEM_MARK_TAIL)) == 0; }
+bool hasTail(const char* place)
+{
+    return reinterpret_cast<const MEM_TAIL*>(place)->marker == MEM_MARK_TAIL;
+}
 
 bool isInChain(MEM_POOL* pool, const MEM_BLOCK* wanted)
 {
@@ -41,7 +43,7 @@ MEM_VALID checkUse(const MEM_BLOCK* block)
     const char* data = reinterpret_cast<const char*>(block) + block->offset;
     if (block->size > block->total - sizeof(MEM_BLOCK))
         return MEM_VALID_SIZE;
-    if (uint64_t{block->offset} + block->size + sizeof(MEM_MARK_TAIL) > block->total)
+    if (uint64_t{block->offset} + block->size + sizeof(MEM_TAIL) > block->total)
         return MEM_VALID_AREA;
     if (reinterpret_cast<uintptr_t>(data) % MEM_alignment(block->flags))
         return MEM_VALID_ALIGNMENT;
@@ -70,7 +72,7 @@ MEM_VALID findDamage(MEM_POOL* pool, const MEM_BLOCK* block)
         return MEM_VALID_OWNER;
     if (block->flags)
         return checkUse(block);
-    return hasTail(bytes + block->total - sizeof(MEM_MARK_TAIL)) ? MEM_VALID_PASS : MEM_VALID_TAIL;
+    return hasTail(bytes + block->total - sizeof(MEM_TAIL)) ? MEM_VALID_PASS : MEM_VALID_TAIL;
 }
 
 }  // namespace

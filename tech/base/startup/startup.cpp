@@ -1,3 +1,4 @@
+#include "base/containers/database.h"
 #include "base/debug/debug.h"
 #include "base/debug/versions.h"
 #include "base/files/files.h"
@@ -53,7 +54,7 @@ void closeAll()
 {
     const auto closeLog = [] { DEBUG_setFile(nullptr); };  // Later lines reach only the debugger output and the hook.
     void (*const STEPS[])() = {
-        ENV_close, INPUT_close, RENDSYS_close, VIDMODE_close, REG_close, closeLog, FILE_sysClose,
+        DATABASE_closeAll, ENV_close, INPUT_close, RENDSYS_close, VIDMODE_close, REG_close, closeLog, FILE_sysClose,
         EVENT_closeTable, TIMER_stop, BOOTUP_close, MSG_Close, DEBUG_close, MEM_close, MUTEX_closeTable,
     };
     // A thread that does not end goes on using the modules until the process is gone, so they stay open for it.
@@ -111,6 +112,14 @@ void SYS_open()
     SYS_startTiming();
 }
 
+void registerWindowMessages()
+{
+    PLATFORM_registerEditorMessages();
+    MSG_register(MSG_IMMEDIATE, "WIN_REGMESS_HANDLER", nullptr, {MSG_KIND::Pointer});
+    MSG_addHandler(PLATFORM_addWindowHook, "WIN_REGMESS_HANDLER");
+    MSG_addHandler(PLATFORM_pumpMessages, "SYSMSG_FRAMESYNC", MSG_MESSAGE_ONLY);
+}
+
 void showWindow()
 {
     g_platform.running = true;
@@ -119,6 +128,16 @@ void showWindow()
     UpdateWindow(g_platform.window);
     if (VIDMODE_getFlags() & VIDMODE_FULLSCREEN)
         INPUT_setCursorPos(VIDMODE_getWidth() / 2, VIDMODE_getHeight() / 2);
+}
+
+void close()
+{
+    FMVPlayer::Close();
+    g_platform.running = false;
+    MSG_send("SYSMSG_SHUTDOWN", nullptr);
+    g_platform.hookCount = 0;  // Their modules are closed, but the window still has its last messages to send.
+    DestroyWindow(g_platform.window);
+    CoUninitialize();
 }
 
 }  // namespace
@@ -155,20 +174,12 @@ int WinMain(HINSTANCE instance, HINSTANCE, const char*, int)
         MSG_send("SYSMSG_SHUTDOWN", nullptr);
         return 1;
     }
-    PLATFORM_registerEditorMessages();
     CoInitializeEx(nullptr, COINIT_MULTITHREADED);
-    MSG_register(MSG_IMMEDIATE, "WIN_REGMESS_HANDLER", nullptr, {MSG_KIND::Pointer});
-    MSG_addHandler(PLATFORM_addWindowHook, "WIN_REGMESS_HANDLER");
+    registerWindowMessages();
     showWindow();
-    MSG_addHandler(PLATFORM_pumpMessages, "SYSMSG_FRAMESYNC", MSG_MESSAGE_ONLY);
 
     const bool opened = MAIN_exec() != 0;
-    FMVPlayer::Close();
-    g_platform.running = false;
-    const HWND window = g_platform.window;
-    MSG_send("SYSMSG_SHUTDOWN", nullptr);
-    DestroyWindow(window);
-    CoUninitialize();
+    close();
     return opened ? g_platform.exitCode : 1;
 }
 

@@ -24,6 +24,7 @@ int32_t SYS_frameSync();
 bool PLATFORM_isCloseRequested();  ///< The close box was pressed: the main loop should end.
 
 // ---- The window ----
+bool PLATFORM_openWindow();  ///< Hidden at first. Does nothing when there is one.
 HWND PLATFORM_getWindow();
 HINSTANCE PLATFORM_getInstance();
 bool PLATFORM_isActive();

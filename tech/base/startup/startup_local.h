@@ -18,7 +18,6 @@ struct PLATFORM_STATE {
 };
 extern PLATFORM_STATE g_platform;
 
-bool PLATFORM_openWindow();
 void PLATFORM_registerEditorMessages();
 uint32_t PLATFORM_addWindowHook(const MSG_HANDLE* message, PLATFORM_WINDOW_HOOK hook);
 uint32_t PLATFORM_pumpMessages(const MSG_HANDLE* message);

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cstdio>
 #include <gtest/gtest.h>
 #include <string>
 #include <vector>
@@ -11,9 +12,17 @@
 constexpr D3DCOLOR BLACK = 0xFF000000, WHITE = 0xFFFFFFFF, RED = 0xFFFF0000, GREEN = 0xFF00FF00, BLUE = 0xFF0000FF;
 constexpr D3DMATRIX IDENTITY = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
 
-struct FLAT_VERTEX { float x, y, z, rhw; D3DCOLOR colour; float u, v; };
+struct FLAT_VERTEX {
+    float x, y, z, rhw;
+    D3DCOLOR colour;
+    float u, v;
+};
 constexpr DWORD FLAT_FVF = D3DFVF_XYZRHW | D3DFVF_DIFFUSE | D3DFVF_TEX1;
-struct SOLID_VERTEX { float x, y, z; D3DCOLOR colour; float u, v; };
+struct SOLID_VERTEX {
+    float x, y, z;
+    D3DCOLOR colour;
+    float u, v;
+};
 constexpr DWORD SOLID_FVF = D3DFVF_XYZ | D3DFVF_DIFFUSE | D3DFVF_TEX1;
 
 struct PICTURE_OF_TEST {
@@ -23,12 +32,19 @@ struct PICTURE_OF_TEST {
     D3DCOLOR at(int x, int y) const { return pixels[y * width + x]; }
 };
 
+inline std::string asText(D3DCOLOR colour)
+{
+    char text[16];
+    std::snprintf(text, sizeof text, "%08X", colour);
+    return text;
+}
+
 /// Each channel is at most `tolerance` away.
 inline testing::AssertionResult isNear(D3DCOLOR got, D3DCOLOR wanted, int tolerance)
 {
     for (int shift = 0; shift < 32; shift += 8) {
         if (std::abs(static_cast<int>(got >> shift & 0xFF) - static_cast<int>(wanted >> shift & 0xFF)) > tolerance)
-            return testing::AssertionFailure() << std::hex << got << " is not " << wanted;
+            return testing::AssertionFailure() << asText(got) << " is not " << asText(wanted);
     }
     return testing::AssertionSuccess();
 }
@@ -132,7 +148,8 @@ protected:
         return texture;
     }
 
-    void SetStage(DWORD stage, D3DTEXTUREOP operation, DWORD argument1, DWORD argument2, DWORD argument0 = D3DTA_CURRENT)
+    void SetStage(DWORD stage, D3DTEXTUREOP operation, DWORD argument1, DWORD argument2,
+                  DWORD argument0 = D3DTA_CURRENT)
     {
         device->SetTextureStageState(stage, D3DTSS_COLOROP, operation);
         device->SetTextureStageState(stage, D3DTSS_COLORARG0, argument0);

@@ -51,7 +51,9 @@ TEST_F(DeviceTest, TransformedRectanglesFillExactlyTheirPixels)
 /// Odd sizes, and a colour for every texel that shows a flip, a shift, a swapped channel and a blur.
 TEST_F(DeviceTest, ACopiedPictureIsTheSamePicture)
 {
-    const struct { UINT width, height; } sizes[] = {{16, 16}, {13, 7}, {5, 16}};
+    const struct {
+        UINT width, height;
+    } sizes[] = {{16, 16}, {13, 7}, {5, 16}};
     for (const auto& [width, height] : sizes) {
         std::vector<D3DCOLOR> texels;
         for (UINT i = 0; i < width * height; ++i)
@@ -59,7 +61,8 @@ TEST_F(DeviceTest, ACopiedPictureIsTheSamePicture)
         IDirect3DTexture9* source = MakeTexture(width, height, texels);
         IDirect3DTexture9* target = nullptr;
         IDirect3DSurface9* surface = nullptr;
-        device->CreateTexture(width, height, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT, &target, nullptr);
+        device->CreateTexture(width, height, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT, &target,
+                              nullptr);
         target->GetSurfaceLevel(0, &surface);
         device->SetRenderTarget(0, surface);
         device->SetDepthStencilSurface(nullptr);

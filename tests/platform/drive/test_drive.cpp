@@ -59,14 +59,16 @@ void runFrame(int frame)
             SDL_AddEventWatch(watchPad, pad);
 }
 
-int runDriven(const std::string& script, const char* test)
+/// Starts this program again as one that is driven, in a folder of its own.
+int runDriven(const std::string& script)
 {
-    const std::string file = testing::TempDir() + "drive.txt";
-    std::ofstream(file) << script;
+    char folder[] = "/tmp/driveXXXXXX";
+    std::ofstream(mkdtemp(folder) + std::string("/walk.txt")) << script;
     const std::string program = std::filesystem::read_symlink("/proc/self/exe");
-    const std::string command = "CORVATH_DRIVE='" + file + "' '" + program +
-                                "' --gtest_also_run_disabled_tests --gtest_filter=Driven.DISABLED_" + test + " 2>&1";
+    const std::string command = std::string("cd ") + folder + " && CORVATH_DRIVE=walk.txt '" + program +
+                                "' --gtest_also_run_disabled_tests --gtest_filter=Driven.DISABLED_* 2>&1";
     const int status = std::system(command.c_str());
+    std::filesystem::remove_all(folder);
     return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
 }
 
@@ -87,14 +89,13 @@ std::array<uint8_t, 3> lastPixel(const std::string& file, unsigned width, unsign
 TEST(Driven, ProgramReceivesWhatTheScriptSays)
 {
     EXPECT_EQ(runDriven("2 key w down\n3 key w up\n3 type a_\n4 mouse 30 20\n5 pad a tap\n6 pad rightx 0.5\n"
-                        "7 shot /tmp/drive_black.png\n8 shot /tmp/drive_shown.png\n9 close\n",
-                        "ReceivesEvents"),
+                        "7 shot black.png\n8 shot shown.png\n9 close\n"),
               0);
 }
 
 TEST(Driven, ProgramEndsOnAScriptThatMakesNoSense)
 {
-    EXPECT_EQ(runDriven("2 key w down\nhello\n", "ReceivesEvents"), 2);
+    EXPECT_EQ(runDriven("2 key w down\nhello\n"), 2);
 }
 
 // The program that the tests above start.
@@ -116,7 +117,7 @@ TEST(Driven, DISABLED_ReceivesEvents)
     }
     EXPECT_EQ(s_heard, " 1: 2:+W 3:-W+Aa-A 4:+\x10+-_---\x10move30,20+pad-pad 5: 6:axis16383 7: 8: 9:close");
     EXPECT_EQ(timeGetTime() - start, 9 * 16'666 / 1000u);
-    EXPECT_EQ(lastPixel("/tmp/drive_black.png", 64, 48), (std::array<uint8_t, 3>{0, 0, 0}));
-    EXPECT_EQ(lastPixel("/tmp/drive_shown.png", 32, 16), (std::array<uint8_t, 3>{200, 200, 200}));
+    EXPECT_EQ(lastPixel("black.png", 64, 48), (std::array<uint8_t, 3>{0, 0, 0}));
+    EXPECT_EQ(lastPixel("shown.png", 32, 16), (std::array<uint8_t, 3>{200, 200, 200}));
     EXPECT_EQ(MessageBoxA(nullptr, "Ignore it?", "Assertion", MB_YESNO), IDNO);
 }

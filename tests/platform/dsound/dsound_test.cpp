@@ -15,20 +15,6 @@ namespace {
 using testing::ElementsAre;
 using testing::FloatNear;
 
-struct RELEASE {
-    void operator()(IUnknown* object) const { object->Release(); }
-};
-template<class Interface>
-using OWNED = std::unique_ptr<Interface, RELEASE>;
-
-template<class Interface>
-OWNED<Interface> query(IDirectSoundBuffer& buffer, const GUID& interfaceId)
-{
-    void* object = nullptr;
-    buffer.QueryInterface(interfaceId, &object);
-    return OWNED<Interface>(static_cast<Interface*>(object));
-}
-
 class DirectSoundTest : public testing::Test
 {
 protected:
@@ -52,7 +38,7 @@ protected:
         return left;
     }
     template<class Sample>
-    OWNED<IDirectSoundBuffer> makeBuffer(const std::vector<Sample>& samples, DWORD rate = MIXER_RATE, WORD channels = 1,
+    COM_PTR<IDirectSoundBuffer> makeBuffer(const std::vector<Sample>& samples, DWORD rate = MIXER_RATE, WORD channels = 1,
                                          DWORD flags = 0)
     {
         const auto frameSize = static_cast<WORD>(channels * sizeof(Sample));
@@ -67,7 +53,7 @@ protected:
         EXPECT_EQ(locked, size);
         memcpy(memory, samples.data(), size);
         buffer->Unlock(memory, size, nullptr, 0);
-        return OWNED<IDirectSoundBuffer>(buffer);
+        return COM_PTR<IDirectSoundBuffer>(buffer);
     }
     static DWORD position(IDirectSoundBuffer& buffer)
     {
@@ -82,7 +68,7 @@ protected:
         return status & DSBSTATUS_PLAYING;
     }
 
-    OWNED<IDirectSound8> m_device;
+    COM_PTR<IDirectSound8> m_device;
     std::vector<float> m_right;
 };
 
@@ -193,11 +179,17 @@ protected:
         const DSBUFFERDESC primary = {.dwFlags = DSBCAPS_PRIMARYBUFFER | DSBCAPS_CTRL3D};
         IDirectSoundBuffer* buffer;
         EXPECT_EQ(m_device->CreateSoundBuffer(&primary, &buffer, nullptr), DS_OK);
-        m_listener = query<IDirectSound3DListener8>(*buffer, IID_IDirectSound3DListener8);
+        EXPECT_EQ(DSOUND_query(buffer, IID_IDirectSound3DListener8, m_listener), DS_OK);
         buffer->Release();
         m_listener->SetPosition(100, 0, 0, DS3D_IMMEDIATE);
         m_listener->SetOrientation(0, 1, 0, 0, 0, -1, DS3D_IMMEDIATE);
         m_listener->SetRolloffFactor(0.5f, DS3D_IMMEDIATE);
+    }
+    static COM_PTR<IDirectSound3DBuffer8> getPlace(IDirectSoundBuffer& buffer)
+    {
+        COM_PTR<IDirectSound3DBuffer8> place;
+        DSOUND_query(&buffer, IID_IDirectSound3DBuffer8, place);
+        return place;
     }
     void expectHeard(float left, float right)
     {
@@ -206,13 +198,13 @@ protected:
         EXPECT_THAT(m_right, ElementsAre(FloatNear(right * 10000, 1)));
     }
 
-    OWNED<IDirectSound3DListener8> m_listener;
+    COM_PTR<IDirectSound3DListener8> m_listener;
 };
 
 TEST_F(PlacedSoundTest, AreHeardFromTheirSide)
 {
     const auto buffer = makeBuffer(std::vector<int16_t>(100, 10000), MIXER_RATE, 1, DSBCAPS_CTRL3D);
-    const auto place = query<IDirectSound3DBuffer8>(*buffer, IID_IDirectSound3DBuffer8);
+    const auto place = getPlace(*buffer);
     place->SetMinDistance(2, DS3D_IMMEDIATE);
     place->SetMaxDistance(10, DS3D_IMMEDIATE);
     buffer->Play(0, 0, DSBPLAY_LOOPING);
@@ -242,7 +234,7 @@ TEST_F(PlacedSoundTest, AreHeardFromTheirSide)
 TEST_F(PlacedSoundTest, DeferredSettingsWaitForTheCommit)
 {
     const auto buffer = makeBuffer(std::vector<int16_t>(100, 10000), MIXER_RATE, 1, DSBCAPS_CTRL3D);
-    const auto place = query<IDirectSound3DBuffer8>(*buffer, IID_IDirectSound3DBuffer8);
+    const auto place = getPlace(*buffer);
     place->SetPosition(100, 1, 0, DS3D_IMMEDIATE);
     buffer->Play(0, 0, DSBPLAY_LOOPING);
     place->SetPosition(101, 0, 0, DS3D_DEFERRED);
@@ -257,7 +249,7 @@ TEST_F(PlacedSoundTest, DeferredSettingsWaitForTheCommit)
 TEST_F(PlacedSoundTest, OfTwoChannelsHaveNoPlace)
 {
     const auto buffer = makeBuffer<int16_t>({1, 2}, MIXER_RATE, 2, DSBCAPS_CTRL3D);
-    EXPECT_EQ(query<IDirectSound3DBuffer8>(*buffer, IID_IDirectSound3DBuffer8), nullptr);
+    EXPECT_EQ(getPlace(*buffer), nullptr);
 }
 
 /// In a process of its own, whose environment says where the sound goes.

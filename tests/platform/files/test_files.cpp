@@ -90,6 +90,24 @@ TEST_F(Files, AreFoundAsSoonAsTheyAreThere)
     EXPECT_EQ(read("DATA\\SECOND"), "error 2");
 }
 
+TEST_F(Files, AreFoundByAllThreadsWhileTheirFolderChanges)
+{
+    write("./Data/Steady", "1");
+    const auto look = [](void*) {
+        for (int count = 0; count < 200; ++count)
+            EXPECT_EQ(read("data\\STEADY"), "1");
+        return DWORD{0};
+    };
+    const HANDLE threads[] = {CreateThread(nullptr, 0, look, nullptr, 0, nullptr),
+                              CreateThread(nullptr, 0, look, nullptr, 0, nullptr)};
+    for (int count = 0; count < 200; ++count)
+        write("./Data/" + std::to_string(count), "");
+    for (const HANDLE thread : threads) {
+        WaitForSingleObject(thread, INFINITE);
+        CloseHandle(thread);
+    }
+}
+
 TEST_F(Files, AreMadeInAnExistingSpelling)
 {
     write("./SaveGames/Profile.dat", "old text");

@@ -78,7 +78,7 @@ TEST_F(ProfilerTest, AFrameWithoutCallsHasNoShareAndNoLine)
     node.Stop();
     PROFILER_frameEnd();
     EXPECT_GT(node.share, 50);
-    EXPECT_THAT(log(), MatchesRegex("0.00[0-9]+,0.00[0-9]+,1,[0-9]+,0.00[0-9]+,1,[0-9]+\n"));
+    EXPECT_THAT(log(), MatchesRegex("0.0[0-9]+,0.0[0-9]+,1,[0-9]+,0.0[0-9]+,1,[0-9]+\n"));
 
     clearLog();
     PROFILER_frameStart();

@@ -65,7 +65,7 @@ TEST_F(FileNamesTest, BecomePathsOfThePlatform)
 TEST_F(FileNamesTest, ThatCannotBeBuiltAreRefused)
 {
     const std::string tooLong(FILE_MAX_FILENAME, 'a');
-    const std::string tooLongInItsFolder(FILE_MAX_FILENAME - 5, 'a');
+    const std::string tooLongInItsFolder(FILE_MAX_FILENAME - 2, 'a');
     const struct {
         const char *name, *line;
     } cases[] = {

@@ -1,0 +1,26 @@
+/// Benchmarks set our code beside others' that does the same work, and print how many times as long ours takes.
+/// A comparison is a table in a file under bench/, its first row is ours:
+///
+///     const COMPARISON s_lookUp("look up a name among", {
+///         {"HASHNAME_TABLE", findInTable},
+///     #if __has_include(<absl/container/flat_hash_map.h>)  // who is not installed drops out
+///         {"absl::flat_hash_map", findInAbsl},
+///     #endif
+///     }, {100, 10'000});  // each in turn is state.range(0)
+///
+/// The program runs them all, or with a word only those that have it in their title.
+#pragma once
+#include <benchmark/benchmark.h>
+
+#include <initializer_list>
+
+class COMPARISON
+{
+public:
+    struct CONTENDER {
+        const char* name;
+        void (*run)(benchmark::State& state);
+    };
+    COMPARISON(const char* title, std::initializer_list<CONTENDER> contenders,
+               std::initializer_list<int64_t> sizes = {0});
+};

@@ -1,0 +1,317 @@
+// Shader texts to byte code. A line holds one instruction; "//" and ";" begin a comment.
+#include "platform/d3d9/bytecode.h"
+#include <algorithm>
+#include <atomic>
+#include <charconv>
+#include <cstring>
+#include <d3dx9.h>
+#include <string>
+
+namespace {
+
+using namespace direct3d;
+
+class MEMORY_BUFFER final : public ID3DXBuffer
+{
+public:
+    MEMORY_BUFFER(const void* data, size_t size) : m_bytes(size) { std::memcpy(m_bytes.data(), data, size); }
+    ULONG AddRef() override { return ++m_references; }
+    ULONG Release() override
+    {
+        const ULONG left = --m_references;
+        if (!left)
+            delete this;
+        return left;
+    }
+    void* GetBufferPointer() override { return m_bytes.data(); }
+    DWORD GetBufferSize() override { return m_bytes.size(); }
+
+private:
+    std::vector<uint8_t> m_bytes;
+    std::atomic<ULONG> m_references = 1;
+};
+
+// ---- Words ----------------------------------------------------------------------------------------------------------
+
+std::string_view trim(std::string_view text)
+{
+    constexpr std::string_view BLANKS = " \t\r\f\v";
+    const size_t begin = text.find_first_not_of(BLANKS);
+    return begin == text.npos ? "" : text.substr(begin, text.find_last_not_of(BLANKS) + 1 - begin);
+}
+
+/// Cuts off what stands before the mark, or all of it.
+std::string_view takeUntil(std::string_view* text, char mark)
+{
+    const size_t end = std::min(text->find(mark), text->size());
+    const std::string_view taken = text->substr(0, end);
+    text->remove_prefix(std::min(end + 1, text->size()));
+    return trim(taken);
+}
+
+bool takeEnd(std::string_view* text, std::string_view end)
+{
+    const bool isThere = text->ends_with(end);
+    if (isThere)
+        text->remove_suffix(end.size());
+    return isThere;
+}
+
+template<class NUMBER>
+bool readNumber(std::string_view text, NUMBER* number)
+{
+    text.remove_prefix(text.starts_with('+'));
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), *number);
+    return error == std::errc() && end == text.data() + text.size();
+}
+
+// ---- Registers ------------------------------------------------------------------------------------------------------
+
+/// The component's place in x, y, z, w or r, g, b, a; 4 when there is none.
+int findComponent(char name)
+{
+    constexpr std::string_view NAMES = "xyzwrgba";
+    const size_t place = NAMES.find(name);
+    return place == NAMES.npos ? 4 : static_cast<int>(place % 4);
+}
+
+bool readMask(std::string_view text, BYTE* mask)
+{
+    *mask = 0;
+    for (const char name : text)
+        *mask |= 1 << findComponent(name);
+    return *mask && *mask <= MASK_ALL;
+}
+
+/// The last component counts for those that are left out.
+bool readSwizzle(std::string_view text, BYTE* swizzle)
+{
+    if (text.empty() || text.size() > 4)
+        return false;
+    *swizzle = 0;
+    for (size_t i = 0; i < 4; ++i) {
+        const int component = findComponent(text[std::min(i, text.size() - 1)]);
+        if (component == 4)
+            return false;
+        *swizzle |= component << 2 * i;
+    }
+    return true;
+}
+
+/// "c[a0.x + 4]", "c[4 + a0.x]" or "c[4]".
+bool readAddress(std::string_view text, OPERAND* operand)
+{
+    if (!takeEnd(&text, "]"))
+        return false;
+    while (!text.empty()) {
+        const std::string_view term = takeUntil(&text, '+');
+        if (term == "a0.x" && !operand->isRelative)
+            operand->isRelative = true;
+        else if (operand->number || !readNumber(term, &operand->number))
+            return false;
+    }
+    return true;
+}
+
+/// A register's name, without what follows the dot.
+bool readRegister(PROGRAM_KIND kind, std::string_view text, OPERAND* operand)
+{
+    for (const REGISTER_RANGE& range : getRegisterRanges()) {
+        const std::string_view name = range.name;
+        if (range.kind != kind)
+            continue;
+        operand->range = &range;
+        if (range.file == FILE_POSITION) {
+            static constexpr std::string_view NAMES[] = {"oPos", "oFog", "oPts"};
+            operand->number = std::ranges::find(NAMES, text) - std::begin(NAMES);
+            if (operand->number < std::size(NAMES))
+                return true;
+        } else if (text.starts_with(name)) {
+            operand->number = 0;
+            const std::string_view rest = text.substr(name.size());
+            if (rest.starts_with('[') ? readAddress(rest.substr(1), operand) : readNumber(rest, &operand->number))
+                return true;
+        }
+    }
+    return false;
+}
+
+/// Splits "c[a0.x].xyz" at the dot behind the bracket.
+std::string_view takeComponents(std::string_view* text)
+{
+    const size_t bracket = text->find(']');
+    const size_t dot = text->find('.', bracket == text->npos ? 0 : bracket);
+    if (dot == text->npos)
+        return {};
+    const std::string_view components = text->substr(dot + 1);
+    *text = text->substr(0, dot);
+    return components;
+}
+
+bool readDestination(PROGRAM_KIND kind, std::string_view text, OPERAND* operand)
+{
+    const std::string_view mask = takeComponents(&text);
+    return readRegister(kind, text, operand) && (mask.empty() || readMask(mask, &operand->mask));
+}
+
+bool readSource(PROGRAM_KIND kind, std::string_view text, OPERAND* operand)
+{
+    const bool isNegated = text.starts_with('-'), isInverted = text.starts_with("1-") || text.starts_with("1 -");
+    if (isNegated || isInverted)
+        text = trim(text.substr(text.find('-') + 1));
+    std::string_view swizzle = takeComponents(&text);
+    // The modifier stands before or behind the components: "r0_bx2.a" or "r0.a_bx2".
+    std::string_view* const end = text.find('_') != text.npos ? &text : &swizzle;
+    if (takeEnd(end, "_bias"))
+        operand->modifier = isNegated ? MODIFIER_BIAS_NEGATE : MODIFIER_BIAS;
+    else if (takeEnd(end, "_bx2"))
+        operand->modifier = isNegated ? MODIFIER_SIGN_NEGATE : MODIFIER_SIGN;
+    else
+        operand->modifier = isNegated ? MODIFIER_NEGATE : isInverted ? MODIFIER_INVERT : MODIFIER_NONE;
+    return readRegister(kind, text, operand) && (swizzle.empty() || readSwizzle(swizzle, &operand->swizzle));
+}
+
+// ---- Instructions ---------------------------------------------------------------------------------------------------
+
+/// "_position", "_texcoord1" and the like.
+bool readUsage(std::string_view text, OPERATION* operation)
+{
+    struct USAGE {
+        std::string_view name;
+        D3DDECLUSAGE usage;
+    };
+    static constexpr USAGE USAGES[] = {
+        {"position", D3DDECLUSAGE_POSITION},       {"blendweight", D3DDECLUSAGE_BLENDWEIGHT},
+        {"blendindices", D3DDECLUSAGE_BLENDINDICES}, {"normal", D3DDECLUSAGE_NORMAL},
+        {"texcoord", D3DDECLUSAGE_TEXCOORD},       {"color", D3DDECLUSAGE_COLOR},
+    };
+    for (const auto& [name, usage] : USAGES) {
+        if (!text.starts_with(name))
+            continue;
+        operation->usage = usage;
+        operation->usageIndex = 0;
+        const std::string_view index = text.substr(name.size());
+        return index.empty() || readNumber(index, &operation->usageIndex);
+    }
+    return false;
+}
+
+/// "_x2", "_sat" and the like behind an instruction.
+bool readResultModifiers(std::string_view text, OPERAND* destination)
+{
+    while (!text.empty()) {
+        const std::string_view modifier = takeUntil(&text, '_');
+        if (modifier == "sat")
+            destination->isClamped = true;
+        else if (modifier == "x2" || modifier == "x4")
+            destination->shift = modifier == "x2" ? 1 : 2;
+        else if (modifier == "d2")
+            destination->shift = -1;
+        else
+            return false;
+    }
+    return true;
+}
+
+std::string quote(std::string_view what, std::string_view text)
+{
+    return std::string(what) + " \"" + std::string(text) + "\"";
+}
+
+/// Returns what is wrong with the line; nothing when it is good.
+std::string readOperation(PROGRAM_KIND kind, std::string_view line, OPERATION* operation)
+{
+    if (line.starts_with('+')) {
+        operation->isPaired = true;
+        line = trim(line.substr(1));
+    }
+    std::string_view name = line.substr(0, line.find_first_of(" \t"));
+    std::string_view operands = trim(line.substr(name.size()));
+    const std::string_view fullName = name;
+    std::string_view modifiers = name;
+    name = takeUntil(&modifiers, '_');
+    operation->instruction = findInstruction(kind, name);
+    if (!operation->instruction)
+        return quote("unknown instruction", fullName);
+
+    const WORD code = operation->instruction->code;
+    if (code == CODE_NOP)
+        return operands.empty() ? "" : "nop has no operands";
+    const std::string_view destination = takeUntil(&operands, ',');
+    if (!readDestination(kind, destination, &operation->destination))
+        return quote("unknown register", destination);
+    const bool isGood =
+        code == CODE_DCL ? readUsage(modifiers, operation) : readResultModifiers(modifiers, &operation->destination);
+    if (!isGood)
+        return quote("unknown instruction", fullName);
+    for (UINT i = 0; i < operation->instruction->sources; ++i) {
+        const std::string_view source = takeUntil(&operands, ',');
+        if (source.empty())
+            return "an operand is missing";
+        if (!readSource(kind, source, &operation->sources[i]))
+            return quote("unknown register", source);
+    }
+    if (code == CODE_DEF) {
+        for (float& value : operation->values) {
+            std::string_view number = takeUntil(&operands, ',');
+            takeEnd(&number, "f");
+            if (!readNumber(number, &value))
+                return quote("not a number:", number);
+        }
+    }
+    if (!operands.empty())
+        return quote("too much:", trim(operands));
+    const char* const fault = checkOperation(*operation);
+    return fault ? fault : "";
+}
+
+PROGRAM_KIND readVersion(std::string_view line)
+{
+    if (line == "vs_1_1" || line == "vs.1.1")
+        return VERTEX_PROGRAM;
+    return line == "ps_1_1" || line == "ps.1.1" ? PIXEL_PROGRAM : PROGRAM_KIND{};
+}
+
+std::string_view removeComment(std::string_view line)
+{
+    return trim(line.substr(0, std::min(line.find("//"), line.find(';'))));
+}
+
+}  // namespace
+
+HRESULT D3DXAssembleShader(const char* text, UINT length, const void*, void*, DWORD, ID3DXBuffer** program,
+                           ID3DXBuffer** errors)
+{
+    std::vector<DWORD> tokens;
+    std::string faults;
+    PROGRAM_KIND kind = {};
+    std::string_view rest(text, length);
+    for (int number = 1; !rest.empty(); ++number) {
+        const std::string_view line = removeComment(takeUntil(&rest, '\n'));
+        if (line.empty())
+            continue;
+        std::string fault;
+        if (!kind) {
+            kind = readVersion(line);
+            tokens.push_back(kind == VERTEX_PROGRAM ? VERTEX_VERSION : PIXEL_VERSION);
+            fault = kind ? "" : quote("neither vs_1_1 nor ps_1_1:", line);
+        } else {
+            OPERATION operation = {};
+            fault = readOperation(kind, line, &operation);
+            if (fault.empty())
+                encodeOperation(operation, &tokens);
+        }
+        if (!fault.empty())
+            faults += "(" + std::to_string(number) + "): " + fault + "\n";
+        if (!kind)
+            break;
+    }
+    if (!kind && faults.empty())
+        faults = "(1): there is no program\n";
+    tokens.push_back(END_TOKEN);
+
+    *program = faults.empty() ? new MEMORY_BUFFER(tokens.data(), tokens.size() * sizeof(DWORD)) : nullptr;
+    if (errors)
+        *errors = faults.empty() ? nullptr : new MEMORY_BUFFER(faults.c_str(), faults.size() + 1);
+    return faults.empty() ? D3D_OK : D3DXERR_INVALIDDATA;
+}

@@ -1,0 +1,14 @@
+/// The blocks of 4 x 4 pixels that make up DXT1, DXT3 and DXT5 pictures.
+#pragma once
+#include <d3d9.h>
+#include <span>
+
+namespace direct3d {
+
+using BLOCK_PIXELS = std::span<D3DCOLOR, 16>;  ///< Row by row.
+
+void compressDxt5(std::span<const D3DCOLOR, 16> pixels, uint8_t block[16]);
+/// `block` has 8 bytes for DXT1, else 16.
+void decompressBlock(D3DFORMAT format, const uint8_t* block, BLOCK_PIXELS pixels);
+
+}  // namespace direct3d

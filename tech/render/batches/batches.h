@@ -1,0 +1,57 @@
+/// Primitive batches: the geometry of models, in static device buffers that are filled while a model file is read.
+#pragma once
+#include <cstdint>
+#include <d3d9.h>
+
+struct BFILE;
+struct VQ_MATERIAL;
+struct VQ_MODIFIER;
+struct VQ_OBJECT;
+
+constexpr uint32_t VQ_MODIFIER_CONTAINER_PASSES = 8;
+enum VQ_PRIMITIVETYPE : uint32_t { VQ_PRIMITIVETYPE_D3DPT = 1, VQ_PRIMITIVETYPE_D3DPT_INDEX16 = 2 };
+
+/// As files store it: 16 bytes, of which the last three are padding.
+struct VQ_VTX_ELEMENT {
+    uint32_t component;  ///< In a render pass: position, normal, a colour or a uv set.
+    uint32_t dataType;
+    uint32_t kind;  ///< In a batch's streams: 3 is the vertex colour.
+    uint8_t extra;
+};
+static_assert(sizeof(VQ_VTX_ELEMENT) == 16);
+
+struct VQ_PBATCH_STREAM {
+    uint32_t elementCount;
+    VQ_VTX_ELEMENT* elements;
+    uint32_t stride;
+    IDirect3DVertexBuffer9* buffer;  ///< Several streams may share one.
+};
+
+struct VQ_PBATCH {
+    uint64_t visibility;
+    VQ_OBJECT* m_parentObject;
+    VQ_MATERIAL* material;
+    VQ_MODIFIER* containers[VQ_MODIFIER_CONTAINER_PASSES];  ///< What draws each pass; null: the material alone.
+    uint32_t vertexCount;
+    uint32_t hasExtraStream;  ///< A skinned batch: one more stream than its passes use.
+    uint32_t streamCount;
+    VQ_PBATCH_STREAM* streams;
+    VQ_PRIMITIVETYPE m_primitiveType;
+    D3DPRIMITIVETYPE subtype;
+    uint32_t primitiveCount;
+    IDirect3DIndexBuffer9* indices;
+};
+
+/// Where a batch is read from, and the names for reports.
+struct VQ_PBATCH_SOURCE {
+    BFILE* file;
+    const char* fileName;
+    const char* batchName;
+    uint32_t streamSectionSize;
+};
+
+/// False, with the batch empty and a log line, for damaged data.
+bool VQ_PBATCH_readVertexData(VQ_PBATCH* batch, const VQ_PBATCH_SOURCE& source);
+bool VQ_PBATCH_readIndexData(VQ_PBATCH* batch, const VQ_PBATCH_SOURCE& source);
+void VQ_PBATCH_setVertexColour(VQ_PBATCH* batch, uint8_t r, uint8_t g, uint8_t b, uint8_t a);
+void VQ_PBATCH_releaseBuffers(VQ_PBATCH* batch);

@@ -1,0 +1,211 @@
+#include "render/device/device.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstdio>
+
+#include <d3dx9.h>
+
+#include "base/debug/debug.h"
+#include "base/startup/startup.h"
+#include "base/startup/videomode.h"
+#include "base/threads/threads.h"
+#include "render/device/device_local.h"
+#include "render/drawing/drawing.h"
+#include "render/memory/memory.h"
+#include "render/state/devicestate.h"
+
+constinit VQ_DEVICE g_device{};
+constinit VQ_D3DApp* g_d3dApp = nullptr;
+
+namespace {
+
+constinit MUTEX* s_mutex = nullptr;
+constinit float s_gamma = 0.5f;
+
+/// Asks the renderer's hook about the mode, and leaves the mode's flags as they were.
+void checkVideoMode()
+{
+    VIDMODE_STATE state;
+    VIDMODE_getState(&state);
+    VIDMODE mode;
+    VIDMODE_getCurrent(&mode);
+    if (!VIDMODE_change(&mode))
+        DEBUG_abortPrintf("Error initialising videomode");
+    VIDMODE_setState(&state);
+}
+
+}  // namespace
+
+bool VQ_DEVICE_open()
+{
+    const bool is16Bit = VIDMODE_getBpp() == 16;
+    DEBUG_require(is16Bit || VIDMODE_getBpp() == 32, "VIDMODE_getBpp() == 32", "[VQ] Unknown colour depth");
+    g_device = {.backBufferFormat = is16Bit ? D3DFMT_R5G6B5 : D3DFMT_A8R8G8B8,
+                .depthFormat = is16Bit ? D3DFMT_D16 : D3DFMT_D24S8};
+    g_device.firstFormat = g_device.backBufferFormat;
+    g_d3dApp = VQ_MEM_new<VQ_D3DApp>();
+    s_mutex = MUTEX_alloc();
+    if (!g_d3dApp || !s_mutex)
+        return false;
+    checkVideoMode();
+    return SUCCEEDED(g_d3dApp->startUp(PLATFORM_getWindow())) && g_d3dApp->initAfterCreate();
+}
+
+void VQ_DEVICE_close()
+{
+    if (!g_d3dApp)
+        return;
+    g_d3dApp->releaseAll();
+    MEM_free(g_d3dApp);
+    MUTEX_free(s_mutex);
+    g_d3dApp = nullptr;
+    s_mutex = nullptr;
+}
+
+void VQ_DEVICE_lock()
+{
+    MUTEX_lock(s_mutex);
+}
+
+bool VQ_DEVICE_tryLock()
+{
+    return MUTEX_tryLock(s_mutex);
+}
+
+void VQ_DEVICE_unlock()
+{
+    MUTEX_unlock(s_mutex);
+}
+
+void VQ_DEVICE_createDepthSurface()
+{
+    const D3DPRESENT_PARAMETERS& parameters = g_device.parameters;
+    // Beside a colour surface with such sides, a larger depth surface would be refused.
+    const bool isRounded = g_device.powersOfTwoOnly && g_device.copyPass;
+    const UINT width = isRounded ? std::bit_floor(parameters.BackBufferWidth) : parameters.BackBufferWidth;
+    const UINT height = isRounded ? std::bit_floor(parameters.BackBufferHeight) : parameters.BackBufferHeight;
+    const HRESULT result = g_device.d3d->CreateDepthStencilSurface(
+        width, height, parameters.AutoDepthStencilFormat, parameters.MultiSampleType, parameters.MultiSampleQuality,
+        TRUE, &g_device.depthSurface, nullptr);
+    if (FAILED(result)) {
+        char text[256];
+        std::snprintf(text, sizeof text,
+                      "Failed to Create D3D depth stencil surface! \n\n Width = %u\n Height = %u\n Format = %s\n",
+                      width, height, VQ_D3D_formatName(parameters.AutoDepthStencilFormat));
+        VQ_D3D_errorBox(text, result);
+    }
+    DEBUG_require(SUCCEEDED(g_device.d3d->SetDepthStencilSurface(g_device.depthSurface)), "hRes==D3D_OK",
+                  "Failed to Set D3D depth stencil surface!");
+}
+
+void VQ_DEVICE_releaseDepthSurface()
+{
+    g_device.d3d->SetDepthStencilSurface(nullptr);
+    if (g_device.depthSurface)
+        g_device.depthSurface->Release();
+    g_device.depthSurface = nullptr;
+}
+
+void VQ_D3DApp::releaseAll()
+{
+    if (g_device.d3d) {
+        VQ_DEVICE_releaseDepthSurface();
+        if (const ULONG left = g_device.d3d->Release())
+            DEBUG_printf("[VQ] %u resources of the device were never released\n", left);
+    }
+    if (g_device.direct3d)
+        g_device.direct3d->Release();
+    g_device.d3d = nullptr;
+    g_device.direct3d = nullptr;
+}
+
+bool VQ_D3DApp::initAfterCreate()
+{
+    const D3DCAPS9& caps = getDevice().caps;
+    DEBUG_require(caps.MaxSimultaneousTextures >= VQ_RS_NUM_TEX_STAGES,
+                  "caps.MaxSimultaneousTextures>=VQ_RS_NUM_TEX_STAGES",
+                  "D3D device supports %d simultaneous textures. VQ requires %d simultaneous textures!",
+                  caps.MaxSimultaneousTextures, VQ_RS_NUM_TEX_STAGES);
+    g_device.powersOfTwoOnly =
+        (caps.TextureCaps & (D3DPTEXTURECAPS_POW2 | D3DPTEXTURECAPS_NONPOW2CONDITIONAL)) == D3DPTEXTURECAPS_POW2;
+    g_device.hasBorderAddressing = caps.TextureAddressCaps & D3DPTADDRESSCAPS_BORDER;
+    g_device.hasDepthBias = caps.RasterCaps & (D3DPRASTERCAPS_DEPTHBIAS | D3DPRASTERCAPS_SLOPESCALEDEPTHBIAS);
+    checkBlendCaps();
+    VQ_DEVICE_report(g_device.hasBorderAddressing ? "can do 'D3DTADDRESS_BORDER'\n" : "");
+    VQ_DEVICE_createDepthSurface();
+    VQ_RENDER_initFrameBuffers();
+    _D3D_VQ_RENDER_resync();
+    return true;
+}
+
+void VQ_D3DApp::checkBlendCaps()
+{
+    constexpr DWORD OPERATIONS = 0x1F;  // Off, both selections, and both products.
+    const D3DCAPS9& caps = getDevice().caps;
+    g_device.copyPass = g_device.screenSurfaces = !g_device.powersOfTwoOnly;
+    g_device.bloomAllowed = !g_device.powersOfTwoOnly && caps.PixelShaderVersion >= D3DPS_VERSION(1, 1);
+    if ((caps.TextureOpCaps & OPERATIONS) != OPERATIONS || !(caps.SrcBlendCaps & D3DPBLENDCAPS_SRCALPHA))
+        VQ_D3D_errorBox("Texture Blend Error", E_FAIL);
+}
+
+void VQ_DEVICE_report(const char* findings)
+{
+    constexpr char LINE[] = "----------------------------------------------\n";
+    DEBUG_printf("%s           testing video card\n%s%s\n", LINE, findings, LINE);
+}
+
+void VQ_D3D_setGamma(float gamma)
+{
+    s_gamma = gamma;
+    D3DGAMMARAMP ramp;
+    for (int i = 0; i < 256; ++i) {
+        const int value = std::clamp(static_cast<int>((gamma - 0.5f) * 256 + i), 0, 255);
+        ramp.red[i] = ramp.green[i] = ramp.blue[i] = static_cast<WORD>(value * 257);
+    }
+    g_device.d3d->SetGammaRamp(0, 0, &ramp);
+}
+
+float VQ_D3D_getGamma()
+{
+    return s_gamma;
+}
+
+bool VQ_D3D_hasGamma()
+{
+    return g_d3dApp->getDevice().caps.Caps2 & (D3DCAPS2_FULLSCREENGAMMA | D3DCAPS2_CANCALIBRATEGAMMA);
+}
+
+void VQ_setBloomAllowed(bool allowed)
+{
+    g_device.bloomAllowed = allowed;
+}
+
+void VQ_setScreenSurfaces(bool allowed)
+{
+    g_device.screenSurfaces = allowed;
+}
+
+uint32_t VQ_D3D_listDisplayModes(VQ_D3D_MENU_MODE* modes, uint32_t maximum)
+{
+    return g_d3dApp->listDisplayModes(modes, maximum);
+}
+
+void VQ_D3D_pickDisplayMode(const VQ_D3D_MENU_MODE& mode)
+{
+    g_d3dApp->pickDisplayMode(mode);
+}
+
+bool VQ_D3D_checkTextureFormat(D3DFORMAT format)
+{
+    return g_d3dApp->checkTextureFormat(format);
+}
+
+void VQ_D3D_errorBox(const char* text, HRESULT result)
+{
+    char message[1024];
+    const bool failed = FAILED(result);
+    std::snprintf(message, sizeof message, "%s%s%s", text, failed ? "\n\n" : "",
+                  failed ? DXGetErrorString9A(result) : "");
+    MessageBoxA(nullptr, message, "VQ ERROR", MB_ICONERROR);
+}

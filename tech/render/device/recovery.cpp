@@ -1,0 +1,140 @@
+// What every frame checks before it is drawn: the window's size, the wanted mode, a device that was lost.
+#include <utility>
+
+#include "base/debug/debug.h"
+#include "base/startup/startup.h"
+#include "base/startup/videomode.h"
+#include "base/threads/threads.h"
+#include "render/device/device_local.h"
+#include "render/drawing/drawing.h"
+#include "render/state/devicestate.h"
+#include "render/surfaces/surfaces.h"
+
+namespace {
+
+enum class CHANGE { None, Size, Mode, Window };
+
+/// Follows the window while the player drags its border.
+struct WINDOW_WATCH {
+    POINT size;  ///< Of the frame before.
+    bool resizing;
+};
+constinit WINDOW_WATCH s_watch{};
+
+POINT getWindowSize()
+{
+    RECT client;
+    GetClientRect(g_device.parameters.hDeviceWindow, &client);
+    return {client.right, client.bottom};
+}
+
+/// True when the window has taken another size and keeps it, and the video mode knows.
+bool isResized()
+{
+    const POINT size = getWindowSize(), before = std::exchange(s_watch.size, size);
+    const bool isMinimised = !size.x || !size.y;
+    if (!g_device.parameters.Windowed || isMinimised)
+        return false;
+    if (size.x != before.x || size.y != before.y) {
+        s_watch.resizing = true;
+        return false;
+    }
+    return s_watch.resizing && size.x == VIDMODE_getBWidth() && size.y == VIDMODE_getBHeight();
+}
+
+CHANGE findChange()
+{
+    const bool resized = isResized();
+    if (VIDMODE_getFlags() & VIDMODE_REAPPLY)
+        return CHANGE::Window;
+    if (VQ_DEVICE_wantsWindow() != (g_device.parameters.Windowed != FALSE) || g_d3dApp->m_modePicked)
+        return CHANGE::Mode;
+    return resized ? CHANGE::Size : CHANGE::None;
+}
+
+/// The platform's main window is another one: the picture moves there.
+void takeWindow()
+{
+    VIDMODE_STATE state;
+    VIDMODE_getState(&state);
+    state.flags &= ~VIDMODE_REAPPLY;
+    VIDMODE_setState(&state);
+    g_d3dApp->saveWindow(PLATFORM_getWindow());
+}
+
+void releaseResources()
+{
+    g_device.rebuilding = true;
+    for (VQ_SURFACE* surface = g_device.surfaces; surface; surface = surface->next)
+        VQ_SURFACE_releaseObjects(surface);
+    VQ_DEVICE_releaseDepthSurface();
+}
+
+void restoreResources()
+{
+    VQ_DEVICE_takeDesktopFormat();
+    for (VQ_SURFACE* surface = g_device.surfaces; surface; surface = surface->next)
+        VQ_SURFACE_recreate(surface);
+    VQ_DEVICE_createDepthSurface();
+    g_device.rebuilding = false;
+    _D3D_VQ_RENDER_resync();
+    VQ_DEVICE_report("");
+}
+
+HRESULT applyChange(CHANGE change)
+{
+    switch (change) {
+    case CHANGE::Window:
+        takeWindow();
+        return g_d3dApp->switchWindowMode(PLATFORM_getWindow(), true);
+    case CHANGE::Mode:
+        return g_d3dApp->switchWindowMode(g_device.parameters.hDeviceWindow, VQ_DEVICE_wantsWindow());
+    case CHANGE::Size:
+        g_device.parameters.BackBufferWidth = s_watch.size.x;
+        g_device.parameters.BackBufferHeight = s_watch.size.y;
+        break;
+    case CHANGE::None:
+        if (g_device.parameters.Windowed && FAILED(VQ_DEVICE_takeDesktopFormat()))
+            return E_FAIL;
+        break;
+    }
+    return g_d3dApp->resetWithParams();
+}
+
+/// Only a reset that succeeded brings the resources back; until then, each frame tries again.
+bool rebuild(CHANGE change)
+{
+    releaseResources();
+    if (FAILED(applyChange(change)))
+        return false;
+    restoreResources();
+    g_d3dApp->m_modePicked = false;
+    s_watch = {.size = getWindowSize()};
+    return true;
+}
+
+}  // namespace
+
+bool VQ_DEVICE_reset()
+{
+    VQ_DEVICE_lock();
+    const bool done = rebuild(CHANGE::None);
+    VQ_DEVICE_unlock();
+    return done;
+}
+
+bool VQ_DEVICE_checkLost()
+{
+    const HRESULT state = g_device.d3d->TestCooperativeLevel();
+    if (state == D3DERR_DEVICELOST)
+        return false;
+    const CHANGE change = findChange();
+    if (change == CHANGE::None && state != D3DERR_DEVICENOTRESET && !g_device.rebuilding)
+        return true;
+    // A loading thread holds the device while it creates resources, perhaps for a whole level: ask again next frame.
+    if (!VQ_DEVICE_tryLock())
+        return state != D3DERR_DEVICENOTRESET && !g_device.rebuilding;
+    const bool done = rebuild(change);
+    VQ_DEVICE_unlock();
+    return done;
+}

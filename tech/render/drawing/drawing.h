@@ -1,0 +1,56 @@
+/// Draws geometry and finishes frames. A frame: VQ_RENDER_beginFrame, the contexts' drawing, VQ_RENDER_present.
+/// With `g_device.copyPass` a frame is drawn into a texture that others may read, and copied to the back buffer at the
+/// end. Main thread.
+#pragma once
+#include <cstdint>
+
+#include "base/maths/maths.h"
+
+struct VQ_Camera;
+struct VQ_MATERIAL;
+struct VQ_PBATCH;
+struct VQ_SURFACE;
+struct VQ_Texture;
+
+/// The frame's buffers.
+struct VQ_FRAME {
+    VQ_SURFACE* surface;  ///< What a null render target means.
+    VQ_SURFACE* previousSurface;
+    VQ_Texture* backBuffer;   ///< Shows the frame that is being drawn,
+    VQ_Texture* frontBuffer;  ///< and the one before.
+};
+extern VQ_FRAME g_frame;
+
+// ---- The frame ----
+void VQ_RENDER_initFrameBuffers();
+void VQ_RENDER_createFrameBuffers();
+void VQ_RENDER_releaseFrameBuffers();
+void VQ_RENDER_swapFrameBuffers();
+void VQ_RENDER_beginFrame();
+void VQ_RENDER_present();
+bool VQ_RENDER_copyToBackBuffer();
+
+// ---- Drawing ----
+/// False: skip this camera, nothing of it can be seen. Null: the whole frame, without a camera.
+bool VQ_RENDER_beginCamera(VQ_Camera* camera);
+void VQ_RENDER_clear(float r, float g, float b, float a, uint32_t colour, uint32_t depth);
+void VQ_RENDER_clearToPlaceholder();  ///< A colour that blinks: there is no frame to be shown in a texture.
+void VQ_RENDER_setProjectionDepthOffset(uint32_t steps);
+void VQ_RENDER_setupMaterialPass(VQ_MATERIAL* material, uint32_t pass);
+void VQ_RENDER_drawPBatch(VQ_PBATCH* batch, uint32_t pass);
+void VQ_RENDER_drawPBatchPass(VQ_PBATCH* batch, uint32_t pass);     ///< With the batch's lights.
+void VQ_RENDER_drawPBatchStreams(VQ_PBATCH* batch, uint32_t pass);  ///< For shader modifiers, which set the rest.
+void VQ_RENDER_setFlatColour(float r, float g, float b);
+void VQ_RENDER_drawFourTapQuad(VQ_SURFACE* target, VQ_Texture* source);
+
+constexpr uint32_t VQ_GLYPHS = 94;
+/// A font texture: a grid of glyphs, whose edges are measured in its alpha.
+struct VQ_GLYPH_GRID {
+    VQ_Texture* texture;
+    uint32_t perRow;                          ///< Also divides the texture's height.
+    uint32_t perColumn;                       ///< Divides its width.
+    float left[VQ_GLYPHS], right[VQ_GLYPHS];  ///< Texture coordinates.
+};
+void VQ_RENDER_measureGlyphs(VQ_GLYPH_GRID* glyphs);
+
+void VQ_transformPoint(const MTX* matrix, const VEC3* point, VEC3* out);

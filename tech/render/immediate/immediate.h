@@ -1,0 +1,93 @@
+/// Small geometry, written vertex by vertex: text, particles, debug lines. A batch keeps a copy of `vq.rs` from its
+/// end; render contexts draw it later. Temporary batches live for one frame, persistent ones until they are deleted.
+///
+///     VQ_RS_reset();
+///     VQ_RS_setBlendMode(VQ_BLEND_ALPHA);
+///     if (VQ_IMMEDIATE_beginTemporary(VQ_IMMEDIATE_LINE_LIST, true, 2, 0, nullptr, 0, 0, nullptr, false)) {
+///         VQ_IMMEDIATE_positionXY(-1, 0);
+///         VQ_IMMEDIATE_colourPacked(0xFFFFFFFF);
+///         ...
+///         VQ_IMMEDIATE_end();
+///     }
+///
+/// Life cycle: VQ_IMMEDIATE_open; each frame VQ_IMMEDIATE_newFrame; VQ_IMMEDIATE_close. Main thread.
+#pragma once
+#include <cstdint>
+#include <limits>
+
+#include "render/state/renderstate.h"
+
+struct VQ_Camera;
+struct VQ_CONTEXT;
+struct VQ_MATERIAL;
+
+enum VQ_IMMEDIATE_KIND : uint32_t {
+    VQ_IMMEDIATE_POINT_LIST,
+    VQ_IMMEDIATE_LINE_LIST,
+    VQ_IMMEDIATE_LINE_STRIP,
+    VQ_IMMEDIATE_TRIANGLE_LIST,
+    VQ_IMMEDIATE_TRIANGLE_STRIP,
+    VQ_IMMEDIATE_QUAD_LIST,  ///< Accepted, never drawn.
+};
+constexpr uint32_t VQ_IMMEDIATE_HAS_NORMALS = 1;  ///< Batch flag.
+
+/// Reserved: every batch is drawn between these.
+constexpr int32_t VQ_MATERIAL_PRIORITY_DRAWFIRST = std::numeric_limits<int32_t>::min();
+constexpr int32_t VQ_MATERIAL_PRIORITY_DRAWLAST = std::numeric_limits<int32_t>::max();
+
+struct VQ_IMMEDIATE_BATCH {
+    bool debug;
+    bool screenSpace;  ///< Positions from -1 to 1, y up; otherwise in the world.
+    bool _isPersistent;
+    uint32_t contextId;  ///< The context that draws it; VQ_CONTEXT_NO_ID: all. Callers may change it after the begin.
+    VQ_MATERIAL* _material;
+    VQ_RENDER_STATE state;
+    VQ_IMMEDIATE_BATCH *previous, *next;
+    uint32_t kind;
+    uint32_t _numVtx;       ///< Reserved,
+    uint32_t _numAddedVtx;  ///< and written.
+    uint32_t uvSets;
+    uint32_t primitives;  ///< 0: not drawn.
+    int32_t priority;
+    uint32_t flags;
+    VQ_Camera* camera;  ///< Null: any.
+    uint32_t _vtxSize;
+    DWORD fvf;
+    uint32_t offset, size;  ///< In its vertex buffer.
+};
+
+/// What each of the two sets, the game's and that of debug drawing, may hold.
+struct VQ_IMMEDIATE_BUDGET {
+    uint32_t handles, temporaryBytes, persistentBytes;
+};
+
+void VQ_IMMEDIATE_open(const VQ_IMMEDIATE_BUDGET& normal, const VQ_IMMEDIATE_BUDGET& debug, uint32_t sortLinks);
+void VQ_IMMEDIATE_newFrame();  ///< All temporary batches are gone.
+void VQ_IMMEDIATE_close();
+
+// ---- Batches: one is open at a time. Null when there is no room: skip its vertices then ----
+VQ_IMMEDIATE_BATCH* VQ_IMMEDIATE_beginTemporary(uint32_t kind, bool screenSpace, uint32_t vertices, uint32_t uvSets,
+                                                VQ_MATERIAL* material, int32_t priority, uint32_t flags,
+                                                VQ_Camera* camera, bool debug, const char* file = __builtin_FILE(),
+                                                int32_t line = __builtin_LINE());
+VQ_IMMEDIATE_BATCH* VQ_IMMEDIATE_createPersistent(uint32_t kind, bool screenSpace, uint32_t vertices, uint32_t uvSets,
+                                                  VQ_MATERIAL* material, int32_t priority, bool debug, uint32_t flags,
+                                                  const char* file = __builtin_FILE(), int32_t line = __builtin_LINE());
+void VQ_IMMEDIATE_end();
+void VQ_IMMEDIATE_beginSwitch(VQ_IMMEDIATE_BATCH* persistent, bool append);  ///< Fills a persistent batch again.
+void VQ_IMMEDIATE_endSwitch();
+void VQ_IMMEDIATE_setNumPrimitivesToRender(VQ_IMMEDIATE_BATCH* batch, uint32_t count);
+void VQ_IMMEDIATE_deletePersistent(VQ_IMMEDIATE_BATCH* batch);
+
+// ---- Vertices of the open batch ----
+void VQ_IMMEDIATE_position(float x, float y, float z);
+void VQ_IMMEDIATE_positionXY(float x, float y);
+void VQ_IMMEDIATE_colour(float r, float g, float b, float a);
+void VQ_IMMEDIATE_colourPacked(D3DCOLOR colour);
+void VQ_IMMEDIATE_uv(uint32_t set, float u, float v);
+
+// ---- For render contexts ----
+void VQ_IMMEDIATE_sort(const VQ_CONTEXT* context, VQ_Camera* camera);  ///< The world's batches, by priority.
+void VQ_IMMEDIATE_renderSorted(int32_t minPriority, int32_t maxPriority);
+void VQ_IMMEDIATE_checkRendered();
+void VQ_IMMEDIATE_render(const VQ_CONTEXT* context, VQ_Camera* camera, bool render2D, bool render3D);

@@ -1,0 +1,89 @@
+/// The only path to the device's states. `vq.rs` mirrors them, and an operation whose value is there already makes no
+/// call. Every drawing phase begins with _D3D_VQ_RENDER_resetState; from then on mirror and device agree.
+#pragma once
+#include "render/state/renderstate.h"
+
+struct VQ_Camera;
+struct VQ_MODEL;
+
+/// What drawing needs beside `vq.rs`, and no batch keeps.
+struct VQ_DRAW_STATE {
+    const MTX *world, *view, *projection;  ///< The callers' own matrices, compared by address.
+    MTX combined;                          ///< world x view x projection, transposed: constants of vertex shaders.
+    VQ_Camera* camera;                     ///< Its fog is drawn.
+    const VQ_MODEL* swapModel;             ///< Its local textures replace the materials' slots; may be null.
+};
+extern VQ_DRAW_STATE g_draw;
+
+// ---- Whole states ----
+void _D3D_VQ_RENDER_resync();      ///< After the device was made or reset: makes mirror and device agree.
+void _D3D_VQ_RENDER_resetState();  ///< The library's defaults.
+void _D3D_VQ_RENDER_applyState(const VQ_RENDER_STATE* state);
+/// False when the viewport lies outside the target: there is nothing to draw.
+bool _D3D_VQ_RENDER_setTarget(VQ_SURFACE* surface, VQ_Viewport* viewport, VQ_Camera* camera);
+void _D3D_VQ_RENDER_setViewport(VQ_Viewport* viewport);
+void _D3D_VQ_RENDER_setRenderTarget(VQ_SURFACE* surface);
+void _D3D_VQ_RENDER_beginScene();
+void _D3D_VQ_RENDER_endScene();
+void _D3D_VQ_RENDER_drawBorderSquare(float size);
+void _D3D_VQ_RENDER_setTextureSwapTable(const VQ_MODEL* model);
+
+// ---- Matrices: the plain form does nothing for the same address, so a changed matrix needs the force form ----
+void _D3D_VQ_RENDER_setWorldMatrix(const MTX* matrix);
+void _D3D_VQ_RENDER_setViewMatrix(const MTX* matrix);
+void _D3D_VQ_RENDER_setProjectionMatrix(const MTX* matrix);
+void _D3D_VQ_RENDER_forceWorldMatrix(const MTX* matrix);
+void _D3D_VQ_RENDER_forceViewMatrix(const MTX* matrix);
+void _D3D_VQ_RENDER_forceProjectionMatrix(const MTX* matrix);
+
+// ---- Geometry ----
+void _D3D_VQ_RENDER_setVertexDeclaration(IDirect3DVertexDeclaration9* declaration);
+void _D3D_VQ_RENDER_setFVF(DWORD code);
+void _D3D_VQ_RENDER_setVertexShader(VQ_VSHADER* shader);
+void _D3D_VQ_RENDER_setPixelShader(VQ_PShader* shader);
+void _D3D_VQ_RENDER_setStreamSource(uint32_t stream, IDirect3DVertexBuffer9* buffer, uint32_t stride);
+void _D3D_VQ_RENDER_clearStreamsFrom(uint32_t first);
+void _D3D_VQ_RENDER_setIndices(IDirect3DIndexBuffer9* buffer);
+
+// ---- Render states ----
+void _D3D_VQ_RENDER_setTextureFactor(D3DCOLOR colour);
+void _D3D_VQ_RENDER_setDepthBias(int32_t step);
+void _D3D_VQ_RENDER_zTestOn();
+void _D3D_VQ_RENDER_zTestOff();
+void _D3D_VQ_RENDER_zWriteOn();
+void _D3D_VQ_RENDER_zWriteOff();
+void _D3D_VQ_RENDER_alphaTestOn();
+void _D3D_VQ_RENDER_setAlphaTest(bool on);
+void _D3D_VQ_RENDER_setAlphaRef(uint8_t reference);
+void _D3D_VQ_RENDER_lightingOn();
+void _D3D_VQ_RENDER_lightingOff();
+void _D3D_VQ_RENDER_wireframeOn();
+void _D3D_VQ_RENDER_wireframeOff();
+void _D3D_VQ_RENDER_setColourWriteRed(bool on);
+void _D3D_VQ_RENDER_setColourWriteGreen(bool on);
+void _D3D_VQ_RENDER_setColourWriteBlue(bool on);
+void _D3D_VQ_RENDER_setColourWriteAlpha(bool on);
+void _D3D_VQ_RENDER_applyColourWrite();
+void _D3D_VQ_RENDER_setFog(bool on);  ///< From the next blend mode on.
+void _D3D_VQ_RENDER_setCullMode(uint32_t mode);
+void _D3D_VQ_RENDER_setBlendMode(uint32_t mode);  ///< With the current camera's fog.
+
+// ---- Texture stages ----
+void _D3D_VQ_RENDER_setTexture(uint32_t stage, VQ_Texture* texture);
+void _D3D_VQ_RENDER_setTexUVGen(uint32_t stage, uint32_t mode, const uint32_t* parameter);
+void _D3D_VQ_RENDER_setTexUVChannel(uint32_t stage, uint8_t channel);
+void _D3D_VQ_RENDER_setTexAddressU(uint32_t stage, uint32_t mode);
+void _D3D_VQ_RENDER_setTexAddressV(uint32_t stage, uint32_t mode);
+void _D3D_VQ_RENDER_setTexMinFilter(uint32_t stage, uint32_t mode);
+void _D3D_VQ_RENDER_setTexMagFilter(uint32_t stage, uint32_t mode);
+void _D3D_VQ_RENDER_setTexBlend(uint32_t stage, int32_t mode);
+void _D3D_VQ_RENDER_setTexTransformFlags(uint32_t stage, DWORD flags);
+void _D3D_VQ_RENDER_setResultArg(uint32_t stage, DWORD argument);
+void _D3D_VQ_RENDER_setColourOp(uint32_t stage, DWORD operation);
+void _D3D_VQ_RENDER_setColourArg0(uint32_t stage, DWORD argument);
+void _D3D_VQ_RENDER_setColourArg1(uint32_t stage, DWORD argument);
+void _D3D_VQ_RENDER_setColourArg2(uint32_t stage, DWORD argument);
+void _D3D_VQ_RENDER_setAlphaOp(uint32_t stage, DWORD operation);
+void _D3D_VQ_RENDER_setAlphaArg0(uint32_t stage, DWORD argument);
+void _D3D_VQ_RENDER_setAlphaArg1(uint32_t stage, DWORD argument);
+void _D3D_VQ_RENDER_setAlphaArg2(uint32_t stage, DWORD argument);

@@ -1,0 +1,98 @@
+#include "velomat/universal.h"
+#include "velomat/handler.h"
+#include <algorithm>
+#include <cmath>
+
+void CUniversal::Setup(CRigidBody* a, CRigidBody* b, const CVector3& anchor, const CVector3& a1, const CVector3& a2,
+                       const CVector3& b1, const CVector3& b2, const SWING& swing, float twist1, float twist2,
+                       float softness)
+{
+    SetBodies(a, b, anchor);
+    VEC3_normalise(&a1, &m_a1);
+    VEC3_normalise(&a2, &m_a2);
+    VEC3_normalise(&b1, &m_b1);
+    VEC3_normalise(&b2, &m_b2);
+    m_swing = swing;
+    m_lowerTwist = -twist1;
+    m_upperTwist = -twist2;
+    m_softness = softness;
+}
+
+CUniversal::AXES CUniversal::WorldAxes(const CRigidBody* body, const CVector3& first, const CVector3& second)
+{
+    const CMatrix33& frame = Frame(body).rotation;
+    const CVector3 x = ToWorld(frame, first), y = ToWorld(frame, second);
+    return {cross(x, y), x, y};
+}
+
+void CUniversal::Prepare(const SOLVER_BODY& bodyA, const SOLVER_BODY& bodyB, const SimInfo& options)
+{
+    PrepareAnchors(bodyA, bodyB, options, options.max_linear_error_to_compensate);
+    ForeseeForces();
+
+    const AXES a = WorldAxes(this->bodyA, m_a1, m_a2), b = WorldAxes(this->bodyB, m_b1, m_b2);
+    const float cosine = dot(a.main, b.main);
+    if (cosine > 0.995f) {
+        // Too little swing to have a direction: twist is the angle between the other axes.
+        PrepareTwist(-std::atan2(dot(a.second, b.first), dot(a.first, b.first)), a.main);
+    } else if (cosine >= -0.95f) {
+        const float direction = std::atan2(dot(b.main, a.second), dot(b.main, a.first));
+        PrepareTwist(std::atan2(-dot(a.main, b.second), -dot(a.main, b.first)) - direction,
+                     (a.main + b.main) * (1 / (1 + cosine)));
+        PrepareSwing(a, b, direction);
+    } else if (cosine >= -0.995f) {
+        PrepareTwist(std::atan2(dot(b.main, a.first), dot(b.main, a.second)) -
+                         std::atan2(-dot(a.main, b.first), -dot(a.main, b.second)),
+                     (a.main + b.main) * (1 / (1 - 0.95f)));
+    }
+    m_start[POSITION].second = Limited(m_start[POSITION].second, options.max_angular_error_to_compensate);
+}
+
+void CUniversal::PrepareTwist(float angle, const CVector3& axis)
+{
+    angle = std::remainder(angle, 2 * MATH_PI);
+    if (m_lowerTwist > m_upperTwist)
+        HoldAngle(0, axis, angle);
+    else if (m_lowerTwist < m_upperTwist && angle > m_upperTwist)
+        HoldAngle(0, axis, angle - m_upperTwist, 1);
+    else if (m_lowerTwist < m_upperTwist && angle < m_lowerTwist)
+        HoldAngle(0, axis, angle - m_lowerTwist, -1);
+}
+
+/// `direction` is the angle at which body B's main axis leans away from A's, from A's first axis towards the second.
+void CUniversal::PrepareSwing(const AXES& a, const AXES& b, float direction)
+{
+    if (m_swing.positive1 <= m_swing.negative1)
+        return;
+
+    // The cone is an ellipse with one half-angle on each side.
+    constexpr float LEAST = 0.001f;
+    const float sine = std::sin(direction), cosine = std::cos(direction);
+    const float half1 = std::max(std::fabs(cosine > 0 ? m_swing.positive1 : m_swing.negative1), LEAST);
+    const float half2 = std::max(std::fabs(sine > 0 ? m_swing.positive2 : m_swing.negative2), LEAST);
+    const float limit = 1 / std::hypot(cosine / half1, sine / half2);
+    if (std::acos(std::clamp(dot(a.main, b.main), -1.0f, 1.0f)) <= limit)
+        return;
+
+    const float widening = limit * limit * limit * sine * cosine * (1 / (half1 * half1) - 1 / (half2 * half2));
+    const CVector3 lean = a.first * cosine + a.second * sine;
+    const CVector3 edge = a.main * std::cos(limit) + lean * std::sin(limit);
+    const CVector3 outward = lean * std::cos(limit) - a.main * std::sin(limit);
+    // Turning about the edge's own direction takes the main axis straight back over it.
+    CVector3 axis = cross(lean, a.main) * std::sin(limit) - outward * widening;
+    VEC3_normalise(&axis, &axis);
+    HoldAngle(1, axis, dot(b.main - edge, cross(edge, axis)), 1, m_softness);
+}
+
+CHANGES CUniversal::ResolveCollision()
+{
+    const ROWS speeds = Rows(VELOCITY);
+    return Stop({speeds.first, Deepening(speeds.second, speeds.second)});
+}
+
+CHANGES CUniversal::ResolveError()
+{
+    CHANGES changes = Stop(ErrorRows() * ClosingRate());
+    CutTurns(changes);
+    return changes;
+}
