@@ -47,6 +47,14 @@ protected:
     virtual ~IUnknown() = default;
 };
 
+/// Names interfaces and devices.
+struct GUID {
+    DWORD Data1;
+    WORD Data2, Data3;
+    BYTE Data4[8];
+    bool operator==(const GUID&) const = default;
+};
+
 struct POINT { LONG x, y; };
 struct RECT { LONG left, top, right, bottom; };
 

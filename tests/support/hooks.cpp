@@ -11,7 +11,7 @@ struct START_FOLDER {
 };
 [[gnu::init_priority(101)]] const START_FOLDER s_startFolder;
 
-} // namespace
+}  // namespace
 
 void BASE_config()
 {

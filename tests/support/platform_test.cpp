@@ -20,7 +20,8 @@ struct Text {
     size_t length;
 
     std::string_view view() const { return {characters, length}; }
-    void append(std::string_view text) {
+    void append(std::string_view text)
+    {
         const size_t count = std::min(text.size(), SIZE - length);
         std::memcpy(characters + length, text.data(), count);
         length += count;
@@ -75,7 +76,7 @@ void openPlatform()
     MSG_addHandler(onAssert, "SYSMSG_ASSERT");
 }
 
-} // namespace
+}  // namespace
 
 PlatformTest::PlatformTest()
 {

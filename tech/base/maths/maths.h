@@ -1,12 +1,13 @@
 /// Vectors, quaternions and matrices of 32-bit floats; angles in radians. A point is a row vector: p x M, with the axes
 /// in rows 0 to 2 and the translation in row 3. An output may be one of the inputs.
 #pragma once
+#include <cmath>
 #include <cstdint>
 
 struct VEC3 { float x, y, z; };
 struct VEC4 { float x, y, z, w; };
 struct QUAT { float x, y, z, w; };
-struct alignas(16) MTX { float m[4][4]; };
+struct MTX { float m[4][4]; };
 
 constexpr float MATH_PI = 3.14159265358979f;
 constexpr float MATH_TOLERANCE = 1.1920929e-7f;
@@ -24,26 +25,26 @@ constexpr VEC3 cross(const VEC3& a, const VEC3& b) {
     return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
 }
 
-float VEC3_dot(const VEC3* a, const VEC3* b);
-float VEC3_length(const VEC3* v);
-float VEC3_lengthSq(const VEC3* v);
-float VEC3_distanceSq(const VEC3* a, const VEC3* b);
-void VEC3_add(const VEC3* a, const VEC3* b, VEC3* out);
-void VEC3_negate(const VEC3* v, VEC3* out);
-void VEC3_scale(const VEC3* v, float s, VEC3* out);
-void VEC3_mulElements(const VEC3* a, const VEC3* b, VEC3* out);
-void VEC3_lerp(const VEC3* a, const VEC3* b, float t, VEC3* out);
+inline float VEC3_dot(const VEC3* a, const VEC3* b) { return dot(*a, *b); }
+inline float VEC3_lengthSq(const VEC3* v) { return dot(*v, *v); }
+inline float VEC3_length(const VEC3* v) { return std::sqrt(dot(*v, *v)); }
+inline float VEC3_distanceSq(const VEC3* a, const VEC3* b) { return dot(*a - *b, *a - *b); }
+inline void VEC3_add(const VEC3* a, const VEC3* b, VEC3* out) { *out = *a + *b; }
+inline void VEC3_negate(const VEC3* v, VEC3* out) { *out = -*v; }
+inline void VEC3_scale(const VEC3* v, float s, VEC3* out) { *out = *v * s; }
+inline void VEC3_mulElements(const VEC3* a, const VEC3* b, VEC3* out) { *out = {a->x * b->x, a->y * b->y, a->z * b->z}; }
+inline void VEC3_lerp(const VEC3* a, const VEC3* b, float t, VEC3* out) { *out = *a + (*b - *a) * t; }
 float VEC3_normalise(const VEC3* v, VEC3* out);  ///< Returns the length; a zero vector stays zero.
 void VEC3_reflect(const VEC3* normal, const VEC3* v, VEC3* out);
 VEC3* VEC3_crossXYZ(const VEC3* a, VEC3* out, float x, float y, float z);
 
-float VEC4_dot(const VEC4* a, const VEC4* b);
-void VEC4_add(VEC4* a, const VEC4* b);
-void VEC4_scale(VEC4* v, float s);
-void VEC4_negate(VEC4* v);
-void VEC4_set(VEC4* v, float w, float x, float y, float z);
-void VEC4_zero(VEC4* v);
-void VEC4_normalise3(VEC4* v);
+inline float VEC4_dot(const VEC4* a, const VEC4* b) { return a->x * b->x + a->y * b->y + a->z * b->z + a->w * b->w; }
+inline void VEC4_add(VEC4* a, const VEC4* b) { *a = {a->x + b->x, a->y + b->y, a->z + b->z, a->w + b->w}; }
+inline void VEC4_scale(VEC4* v, float s) { *v = {v->x * s, v->y * s, v->z * s, v->w * s}; }
+inline void VEC4_negate(VEC4* v) { *v = {-v->x, -v->y, -v->z, -v->w}; }
+inline void VEC4_set(VEC4* v, float w, float x, float y, float z) { *v = {x, y, z, w}; }
+inline void VEC4_zero(VEC4* v) { *v = {}; }
+void VEC4_normalise3(VEC4* v);  ///< Normalises x, y and z; w becomes 0.
 
 void MATH_sinCos(float angle, float* sine, float* cosine);
 

@@ -15,7 +15,8 @@ class DISPATCH_SCOPE
 {
 public:
     DISPATCH_SCOPE() { ++g_msg.dispatches; }
-    ~DISPATCH_SCOPE() {
+    ~DISPATCH_SCOPE()
+    {
         if (!isOver())
             --g_msg.dispatches;
     }
@@ -101,7 +102,7 @@ MSG_SLOT convertWord(const MSG_SLOT& slot, MSG_KIND kind)
     return kind == MSG_KIND::Float ? MSG_SLOT(number) : MSG_SLOT(static_cast<int32_t>(std::clamp(number, -2e9, 2e9)));
 }
 
-} // namespace
+}  // namespace
 
 uint32_t MSG_sendSlots(const char* name, uint32_t mode, const MSG_SLOT* given, uint32_t count)
 {

@@ -136,7 +136,7 @@ uint32_t failRemoval(MSG_STATUS status)
     return 1;
 }
 
-} // namespace
+}  // namespace
 
 void MSG_config()
 {
@@ -154,8 +154,8 @@ void MSG_open()
                                     MESSAGE_COUNT, 0, "MSG_MESSAGE");
     g_msg.handlers = BLOCKLIST_init(s_firstMemory.handlers, HANDLER_COUNT, sizeof(MSG_HANDLER), MSG_IN_USE,
                                     HANDLER_COUNT, 0, "MSG_HANDLER");
-    g_msg.buffers =
-        BLOCKLIST_init(s_firstMemory.buffers, BUFFER_COUNT, sizeof(MSG_BUFFER), MSG_IN_USE, BUFFER_COUNT, 0, "MSG_BUFFER");
+    g_msg.buffers = BLOCKLIST_init(s_firstMemory.buffers, BUFFER_COUNT, sizeof(MSG_BUFFER), MSG_IN_USE, BUFFER_COUNT, 0,
+                                   "MSG_BUFFER");
     g_msg.table = HASH_initInMemory(sizeof s_firstMemory.table, s_firstMemory.table, 0);
 
     MSG_register(MSG_IMMEDIATE, "message", nullptr, {MSG_KIND::Pointer, MSG_KIND::Pointer, MSG_KIND::Pointer});

@@ -46,7 +46,7 @@ struct MSG_HANDLE {
     MSG_KIND kinds[4];
 };
 
-/// One argument on its way. Wide enough for a pointer; text typed on the console arrives as Text whatever the kinds say.
+/// One argument on its way, wide enough for a pointer. Words typed on the console are Text, whatever the kinds say.
 struct MSG_SLOT {
     enum class Type : uint8_t { Value, Float, Text } type = Type::Value;
     union {
@@ -67,7 +67,8 @@ struct MSG_SLOT {
             value = static_cast<intptr_t>(argument);
         }
     }
-    static MSG_SLOT text(const char* word) {
+    static MSG_SLOT text(const char* word)
+    {
         MSG_SLOT slot(word);
         slot.type = Type::Text;
         return slot;
@@ -82,12 +83,14 @@ void MSG_config();
 void MSG_open();
 void MSG_Close();
 
-MSG_HANDLE* MSG_register(uint32_t flags, const char* name, const char* parent, std::initializer_list<MSG_KIND> kinds = {});
+MSG_HANDLE* MSG_register(uint32_t flags, const char* name, const char* parent,
+                         std::initializer_list<MSG_KIND> kinds = {});
 
 /// A handler takes (const MSG_HANDLE*) and then the message's arguments; with MSG_MESSAGE_ONLY the handle alone, with
 /// MSG_RAW (const MSG_HANDLE*, MSG_HANDLER*, const MSG_SLOT*). Those that are neither first nor last run in between.
 template<class... Arguments>
-MSG_HANDLER* MSG_addHandler(uint32_t (*function)(const MSG_HANDLE*, Arguments...), const char* name, uint32_t flags = 0);
+MSG_HANDLER* MSG_addHandler(uint32_t (*function)(const MSG_HANDLE*, Arguments...), const char* name,
+                            uint32_t flags = 0);
 void MSG_setTag(MSG_HANDLER* handler, uint32_t tag);  ///< For MSG_removeHandler, where a function is attached twice.
 
 /// All three return 0 when the handler is detached, else 1. Legal inside the handler.
@@ -106,9 +109,9 @@ template<class... Arguments>
 uint32_t MSG_sendMode(const char* name, uint32_t mode, Arguments... arguments);
 uint32_t MSG_sendSlots(const char* name, uint32_t mode, const MSG_SLOT* slots, uint32_t count);
 
-uint32_t MSG_flushQueue();         ///< Once a frame: delivers what is in the queue.
-void MSG_freeRemovedHandlers();    ///< At the end of a frame.
-void MSG_removeUserMessages();     ///< All but those with MSG_SYSTEM.
+uint32_t MSG_flushQueue();       ///< Once a frame: delivers what is in the queue.
+void MSG_freeRemovedHandlers();  ///< At the end of a frame.
+void MSG_removeUserMessages();   ///< All but those with MSG_SYSTEM.
 
 MSG_HANDLE* MSG_find(const char* name);
 MSG_HANDLE* MSG_getParent(const char* name);

@@ -29,7 +29,7 @@ bool isConfigured(const char* operation)
     return MODULE_isConfigured(BOOTUP, s_boot.flags, operation);
 }
 
-} // namespace
+}  // namespace
 
 void BOOTUP_config()
 {

@@ -49,8 +49,8 @@ bool fits(const char* operation, const char* name)
     const size_t length = std::strlen(name);
     if (length < s_env.maximumName)
         return true;
-    DEBUG_printf("%s(): Variable name is too long, it is %d chars, the max is %d (including the terminator)\n", operation,
-                 static_cast<int>(length + 1), s_env.maximumName);
+    DEBUG_printf("%s(): Variable name is too long, it is %d chars, the max is %d (including the terminator)\n",
+                 operation, static_cast<int>(length + 1), s_env.maximumName);
     return false;
 }
 
@@ -70,8 +70,9 @@ ENV_STATUS check(const char* name, const char* value)
     }
     const size_t length = std::strlen(value);
     if (length >= s_env.maximumValue) {
-        DEBUG_printf("ENV_addVar(): Value string is too long, it is %d chars, the max is %d (including the terminator)\n",
-                     static_cast<int>(length + 1), s_env.maximumValue);
+        DEBUG_printf(
+            "ENV_addVar(): Value string is too long, it is %d chars, the max is %d (including the terminator)\n",
+            static_cast<int>(length + 1), s_env.maximumValue);
         return ENV_VALUE_TOO_LONG;
     }
     return ENV_OK;
@@ -111,7 +112,7 @@ ENV_STATUS enter(char* entry)
     }
 }
 
-} // namespace
+}  // namespace
 
 void ENV_config()
 {

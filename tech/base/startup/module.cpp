@@ -33,7 +33,7 @@ bool isSet(const MODULE_NAMES& module, uint32_t flags, uint32_t flag, const char
     return holds(module, flags, {flag, true, message});
 }
 
-} // namespace
+}  // namespace
 
 bool MODULE_mayConfig(const MODULE_NAMES& module, uint32_t flags)
 {

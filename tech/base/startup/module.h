@@ -1,5 +1,5 @@
-/// The common life of the platform modules: configured, then opened, then closed. Each module's record keeps these flags;
-/// the checks report an operation that comes out of order, and answer whether it may go on.
+/// The common life of the platform modules: configured, then opened, then closed. Each module's record keeps these
+/// flags; the checks report an operation that comes out of order, and answer whether it may go on.
 #pragma once
 #include <cstdint>
 

@@ -18,7 +18,7 @@ struct RENDSYS_STATE {
 };
 constinit RENDSYS_STATE s_rendsys{};
 
-} // namespace
+}  // namespace
 
 void RENDSYS_config()
 {

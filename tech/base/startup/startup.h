@@ -1,17 +1,14 @@
 /// The program's life: WinMain opens every module in a fixed order around the game's hooks, shows the window and runs
 /// MAIN_exec; the game calls SYS_frameSync once a frame; "SYSMSG_SHUTDOWN" closes everything.
 #pragma once
-#include <cstddef>
 #include <cstdint>
 
 #include <windows.h>
 
-struct MSG_HANDLE;
-
 // ---- What the game provides ----
-void BASE_config();  ///< Before any module opens: memory sizes, debug file.
-void MAIN_open();    ///< With every module open, before the window.
-int32_t MAIN_exec();     ///< The main loop. 0: the game could not open.
+void BASE_config();   ///< Before any module opens: memory sizes, debug file.
+void MAIN_open();     ///< With every module open, before the window.
+int32_t MAIN_exec();  ///< The main loop. 0: the game could not open.
 namespace FMVPlayer {
 int32_t Close();  ///< Also called when the window's close box is pressed.
 }
@@ -29,20 +26,25 @@ bool PLATFORM_isCloseRequested();  ///< The close box was pressed: the main loop
 // ---- The window ----
 HWND PLATFORM_getWindow();
 HINSTANCE PLATFORM_getInstance();
-void PLATFORM_showCursor(bool show);
-void PLATFORM_setCursorShown(bool show);
-void PLATFORM_setCursorPos(int32_t x, int32_t y);
 bool PLATFORM_isActive();
+void PLATFORM_showCursor(bool show);
+void PLATFORM_setCursorPos(int32_t x, int32_t y);  ///< In the window's picture.
+/// Sent as the argument of "WIN_REGMESS_HANDLER", a hook sees every window message first.
 using PLATFORM_WINDOW_HOOK = void (*)(HWND window, uint32_t message, WPARAM wParam, LPARAM lParam);
-uint32_t PLATFORM_addWindowHook(const MSG_HANDLE* message, PLATFORM_WINDOW_HOOK hook);  ///< Of "WIN_REGMESS_HANDLER".
 LRESULT PLATFORM_windowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
-// ---- Clocks ----
+// ---- Clocks, in milliseconds ----
 uint32_t SYS_getTime();
-uint32_t SYS_getTimeHeld();
+uint32_t SYS_getTimeHeld();  ///< Runs only while the game clock is held, which nothing does: the time of the start.
 int32_t SYS_getFrameMilliseconds();
 
 // ---- Start and end ----
+int WinMain(HINSTANCE instance, HINSTANCE previous, const char* commandLine, int showCommand);
+void PLATFORM_openAll();  ///< A second call does nothing. The memory manager calls it when it is used early.
+bool PLATFORM_isOpen();   ///< Or opening.
+bool PLATFORM_changeVideoMode(struct VIDMODE* mode);  ///< Only if the renderer accepts it.
+
+/// What the messages of the "SYSMSG" family carry as their user value.
 enum SYSMSG_CODE : uint32_t {
     SYSMSG_CODE_SHUTDOWN = 2,
     SYSMSG_CODE_ASSERT = 3,
@@ -51,12 +53,3 @@ enum SYSMSG_CODE : uint32_t {
     SYSMSG_CODE_VIDEO_HWNDCHANGED = 6,
     SYSMSG_CODE_WIN_ACTIVATE = 8,
 };
-
-int WinMain(HINSTANCE instance, HINSTANCE previous, const char* commandLine, int showCommand);
-void PLATFORM_setWorkingFolder();
-bool PLATFORM_isOpen();
-void PLATFORM_openAll();  ///< A second call does nothing.
-void* PLATFORM_sysAlloc(size_t size);
-void PLATFORM_halt();
-void SYS_resetTiming();
-bool PLATFORM_changeVideoMode(struct VIDMODE* mode);

@@ -101,7 +101,7 @@ void logTitle(const char* heading)
     DEBUG_printf("*--------------------------------------------*\n");
 }
 
-} // namespace
+}  // namespace
 
 void REG_config()
 {

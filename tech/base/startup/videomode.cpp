@@ -18,7 +18,7 @@ const VIDMODE_STATE& openedState(const char* operation)
     return s_state;
 }
 
-} // namespace
+}  // namespace
 
 void VIDMODE_config()
 {

@@ -2,8 +2,8 @@
 #pragma once
 #include <cstdint>
 
-constexpr uint32_t VIDMODE_WINDOWED = 8;         ///< The player wants a window.
-constexpr uint32_t VIDMODE_REAPPLY = 0x10;       ///< Same mode, other window.
+constexpr uint32_t VIDMODE_WINDOWED = 8;             ///< The player wants a window.
+constexpr uint32_t VIDMODE_REAPPLY = 0x10;           ///< Same mode, other window.
 constexpr uint32_t VIDMODE_FULLSCREEN = 0x80000000;  ///< Set by the renderer whenever VIDMODE_WINDOWED is clear.
 
 struct VIDMODE {

@@ -1,0 +1,200 @@
+#include "base/ini/ini.h"
+
+#include "base/debug/debug.h"
+#include "tests/support/platform_test.h"
+
+namespace {
+
+using Items = std::vector<std::string>;
+
+/// What the callbacks of the test in progress have been given.
+std::vector<Items> s_lines;
+
+Items items(const INIFILE_LINE_DATA& line)
+{
+    Items items{line.GetKeyword()};
+    for (uint32_t i = 0; const char* item = line.GetArg(i); ++i)
+        items.push_back(item);
+    return items;
+}
+
+void keep(INIFILE_LINE_DATA* line)
+{
+    s_lines.push_back(items(*line));
+}
+
+int32_t keepOlder(INIFILE_LINE* line)
+{
+    s_lines.push_back({line->keyword});
+    for (uint32_t i = 0; i < line->data_count; ++i)
+        s_lines.back().push_back(line->data[i]);
+    return line->keyword == std::string_view("stop");
+}
+
+std::vector<Items> readWithClass(std::string_view text)
+{
+    s_lines.clear();
+    INIFILE(text).Process(keep, keep);
+    return std::exchange(s_lines, {});
+}
+
+std::vector<Items> readWithOlder(std::string_view text)
+{
+    s_lines.clear();
+    INIFILE_read(text.data(), static_cast<uint32_t>(text.size()), keepOlder, keepOlder);
+    return std::exchange(s_lines, {});
+}
+
+using IniTest = PlatformTest;
+
+TEST_F(IniTest, SplitsLines)
+{
+    const struct {
+        const char* line;
+        Items items, older;
+    } cases[] = {
+        {"a=1,2 ; note", {"a", "1", "2"}, {"a", "1", "2"}},
+        {"\t a\t1  2\t", {"a", "1", "2"}, {"a", "1", "2"}},
+        {"a \"two words\" b\"= ;\"c", {"a", "two words", "b= ;c"}, {"a", "two words", "b= ;c"}},
+        {"a \"two\nlines\" b", {"a", "two\nlines", "b"}, {"a", "two\nlines", "b"}},
+        {"a 1,,2", {"a", "1", "", "2"}, {"a", "1", "2"}},
+        {"a 1 , , 2,", {"a", "1", "", "2"}, {"a", "1", "2"}},
+        {"a == 5", {"a", "5"}, {"a", "5"}},
+        {"a \"\" 5", {"a", "", "5"}, {"a", "5"}},
+        {"[name two]", {"name", "two"}, {"name", "two"}},
+        {"[ name ] rest", {"name", "rest"}, {"name", "rest"}},
+        {"caf\xe9 \xff", {"caf\xe9", "\xff"}, {"caf\xe9", "\xff"}},
+    };
+    for (const auto& [line, items, older] : cases) {
+        const std::string text = std::string("before=1\n[s]\r\n\r\n ; all of it a note\n") + line + "\x1a\nlast";
+        EXPECT_EQ(readWithClass(text), (std::vector<Items>{{"s"}, items, {"last"}})) << line;
+        EXPECT_EQ(readWithOlder(text), (std::vector<Items>{{"s"}, older, {"last"}})) << line;
+    }
+}
+
+TEST_F(IniTest, CountsAndStops)
+{
+    INIFILE file(writeFile("a.ini", "x\n[a]\nb\nc\n[d]\n;\n[]\ne"));
+    EXPECT_EQ(file.Process(nullptr, nullptr), 2);
+    EXPECT_EQ(file.GetLineCount(), 3);
+
+    const std::string_view text = "[a]\nb\n[stop]\nc\n[d]";
+    s_lines.clear();
+    EXPECT_EQ(INIFILE_read(text.data(), static_cast<uint32_t>(text.size()), keepOlder, nullptr), 2);
+    EXPECT_EQ(s_lines, (std::vector<Items>{{"a"}, {"stop"}}));
+
+    expectAssert("FILE_loadEx: Cannot open file");
+    expectAssert("INIFILE -> File not loaded 'missing.ini'");
+    EXPECT_EQ(INIFILE("missing.ini").Process(keep, keep), 0);
+}
+
+TEST_F(IniTest, ReadsNumbersAndWords)
+{
+    const struct {
+        std::string item;
+        int32_t integer;
+        float number;
+        bool word;
+    } cases[] = {
+        {"2.9", 2, 2.9f, false},    {"-2.9", -2, -2.9f, false}, {"+.5", 0, .5f, false},
+        {"1e3", 1000, 1000, false}, {"0x10", 0, 0, false},      {"4294967295", -1, 4294967295.f, false},
+        {"1e30", 0, 1e30f, false},  {"-nan", 0, 0, false},      {"inf", 0, 0, false},
+        {"1", 1, 1, true},          {"YES", 0, 0, true},        {"off", 0, 0, false},
+    };
+    INIFILE_LINE_DATA line;
+    for (const auto& [item, integer, number, word] : cases) {
+        const std::string text = "key " + item;
+        line.Read(text.data(), text.data() + text.size());
+        EXPECT_EQ(line.GetInt(0), integer) << item;
+        EXPECT_EQ(line.GetFloat(0), number) << item;
+        EXPECT_EQ(line.GetBool(0), word) << item;
+    }
+}
+
+struct RECORD {
+    int32_t integers[2];
+    float numbers[3];
+    int32_t on;
+    uint32_t bits;
+    char text[4];
+    int32_t colour;
+    uint32_t items;
+};
+
+constexpr INIFILE_ENUM COLOURS[] = {{"red", 7}, {"blue", 8}, {}};
+
+void countItems(void* field, INIFILE_LINE_DATA* line)
+{
+    *static_cast<uint32_t*>(field) = line->GetCount();
+}
+
+constexpr INIFILE_KEYWORD KEYWORDS[] = {
+    {"integers", INI_TYPE::Int, 2, offsetof(RECORD, integers)},
+    {"in", INI_TYPE::Int, 1, offsetof(RECORD, integers)},
+    {"numbers", INI_TYPE::Float, 3, offsetof(RECORD, numbers)},
+    {"on", INI_TYPE::Bool, {}, offsetof(RECORD, on)},
+    {"bit", INI_TYPE::Bits, 0x30, offsetof(RECORD, bits)},
+    {"text", INI_TYPE::Text, sizeof RECORD::text, offsetof(RECORD, text)},
+    {"colour", INI_TYPE::Enum, COLOURS, offsetof(RECORD, colour)},
+    {"items", INI_TYPE::Function, countItems, offsetof(RECORD, items)},
+    {"broken", static_cast<INI_TYPE>(7), {}, 0},
+    {},
+};
+
+void fill(RECORD* record, std::string_view text)
+{
+    INIFILE_LINE_DATA line;
+    for (const char *position = text.data(), *end = position + text.size(); position < end;) {
+        position = line.Read(position, end);
+        line.Process(record, KEYWORDS);
+    }
+}
+
+TEST_F(IniTest, StoresLinesInARecord)
+{
+    RECORD record{.bits = 0x11, .text = {'-', '-', '-', '-'}};
+    fill(&record,
+         "Integers 1 -2\nNUMBERS=1,2.5,3\non Yes\nbit on\ntext = overlong\ncolour BLUE\nitems 1,,3\nunknown 1");
+    EXPECT_THAT(record.integers, testing::ElementsAre(1, -2));
+    EXPECT_THAT(record.numbers, testing::ElementsAre(1, 2.5f, 3));
+    EXPECT_EQ(record.on, 1);
+    EXPECT_EQ(record.bits, 0x31u);
+    EXPECT_STREQ(record.text, "ove");
+    EXPECT_EQ(record.colour, 8);
+    EXPECT_EQ(record.items, 3u);
+
+    fill(&record, "bit off\ncolour green\nin 5");
+    EXPECT_EQ(record.bits, 0x01u);
+    EXPECT_EQ(record.colour, 0);
+    EXPECT_THAT(record.integers, testing::ElementsAre(5, -2));
+}
+
+TEST_F(IniTest, AMissingItemStopsTheProgram)
+{
+    const struct {
+        const char *line, *message;
+    } cases[] = {
+        {"integers 1 ; 2", "Getting int past end of line\n     line=integers 1"},
+        {"numbers", "Getting float past end of line\n     line=numbers"},
+        {"text =", "Getting string past end of line\n     line=text"},
+        {"broken", "Unknown Process type"},
+    };
+    for (const auto& [line, message] : cases) {
+        RECORD record;
+        EXPECT_EXIT(fill(&record, line), testing::ExitedWithCode(DEBUG_EXIT_CODE), message);
+    }
+}
+
+TEST_F(IniTest, ShiftDropsLeadingItems)
+{
+    INIFILE_LINE_DATA line;
+    const std::string_view text = "debug set level 3";
+    line.Read(text.data(), text.data() + text.size());
+    line.Shift(2);
+    EXPECT_EQ(items(line), (Items{"level", "3"}));
+    line.Shift(9);
+    EXPECT_TRUE(line.IsEmpty());
+    EXPECT_EQ(line.GetArg(0), nullptr);
+}
+
+}  // namespace
