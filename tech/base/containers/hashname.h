@@ -46,6 +46,8 @@ public:
 private:
     friend class HASHNAME_ITERATOR;
     struct SLOT;
+    SLOT* Find(HASHNAME identifier) const;
+
     SLOT* m_slots = nullptr;
     uint32_t m_mask = 0;
     int32_t m_count = 0;  ///< Used and deleted slots.

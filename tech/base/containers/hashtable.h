@@ -17,7 +17,8 @@ struct HASH_TABLE;
 
 HASH_TABLE* HASH_create(uint32_t size, uint32_t flags);
 HASH_TABLE* HASH_initInMemory(size_t bytes, void* memory, uint32_t flags);
-constexpr size_t HASH_memorySize(size_t buckets) { return 64 + buckets * sizeof(HASH_BUCKET); }
+constexpr size_t HASH_HEADER_SIZE = 64;
+constexpr size_t HASH_memorySize(size_t buckets) { return HASH_HEADER_SIZE + buckets * sizeof(HASH_BUCKET); }
 void HASH_destroy(HASH_TABLE* table);
 HASH_RESULT HASH_insert(HASH_TABLE* table, const char* key, void* value);
 HASH_RESULT HASH_insertPair(HASH_TABLE* table, const char* data, const char* key, void* value);

@@ -7,6 +7,8 @@
 #include <memory>
 
 constexpr uint32_t MEM_ALIGN_MASK = 0xF;  ///< The low bits of the flags: n aligns to 2^(n+1) bytes, 0 as the pool does.
+constexpr uint32_t MEM_DEFAULT_ALIGN = 3;
+constexpr uint32_t MEM_alignment(uint32_t flags) { return 2u << (flags & MEM_ALIGN_MASK); }
 constexpr uint32_t MEM_ZEROFILL = 0x10000;
 constexpr uint32_t MEM_TOPDOWN = 0x20000;  ///< Take the block from the high end of the pool.
 constexpr uint32_t MEM_BLOCK_IS_POOL = 0x40000;
@@ -31,7 +33,8 @@ void MEM_setSysAlloc(void* (*allocate)(size_t size));
 void MEM_open();
 void* MEM_doAlloc(size_t size, uint32_t flags);  ///< Null when the thread's current pool is full.
 void* MEM_doAllocPool(size_t size, uint32_t flags, const char* poolName);
-void MEM_free(void* address, bool skipBlockLists = false);
+void* MEM_allocMemory(const char* name, size_t size, uint32_t flags, MEM_POOL* pool);  ///< The name is for the log.
+void MEM_free(void* address);
 void MEM_delete(void* address);
 void MEM_close();
 

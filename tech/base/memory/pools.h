@@ -36,6 +36,7 @@ bool MEM_poolSet(const char* name);
 bool MEM_poolPush();  ///< Also makes the newest pool current.
 bool MEM_poolPushSet(const char* name);
 bool MEM_poolPop();
+MEM_POOL* MEM_poolGetCurrent();
 const char* MEM_poolGetName();  ///< 32 characters at most, perhaps without a terminator.
 
 /// Directs this thread's allocations into a pool until the end of the block.
@@ -58,6 +59,6 @@ uint32_t MEM_poolLargestFree(const char* name);
 bool MEM_availPool(const char* name, MEM_POOL_INFO* info);
 void MEM_avail(MEM_INFO* info);
 void MEM_dumpAll(uint32_t flags);
-void MEM_dumpPool(const char* name, uint32_t flags);
-void MEM_dumpGroup(const char* group, const char* poolName, uint32_t flags);
+void MEM_dumpPool(const char* name);
+/// Writes a line for every block to `fileName`.csv, or with a file for each pool to `fileName`_`pool`.csv.
 void MEM_dumpCsv(const char* fileName, const char* poolName, bool filePerPool);

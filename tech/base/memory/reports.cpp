@@ -1,0 +1,257 @@
+// Figures and reports. Everything is copied under the lock and written after it: the log and the files have locks of
+// their own, whose holders may be waiting for memory.
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+#include <span>
+
+#include "base/debug/debug.h"
+#include "base/files/files.h"
+#include "base/memory/memory_local.h"
+#include "base/strings/strings.h"
+
+namespace {
+
+constexpr const char* DASHES =
+    "-----------------------------------------------------------------------------------------\n";
+constexpr const char* ALIGNMENTS[] = {"Default", "4",    "8",    "16",   "32",   "64",    "128",   "256",
+                                      "512",     "1024", "2048", "4096", "8192", "16384", "32768", "65536"};
+constexpr struct { uint32_t flag; const char* name; } FLAG_NAMES[] = {
+    {0x10000, "MEM_SYS_OPEN"},
+    {MEM_SYS_FILL, "MEM_SYS_FILL"},
+    {MEM_SYS_BESTFIT, "MEM_SYS_BESTFIT"},
+    {MEM_SYS_FAILTOMAIN, "MEM_SYS_FAILTOMAIN"},
+};
+
+struct BLOCK_ROW { uint32_t address, total, size, flags; };
+
+struct C_HEAP_DELETER {
+    void operator()(void* memory) const { std::free(memory); }
+};
+
+double megabytes(uint32_t bytes) { return bytes / 1048576.0; }
+
+const char* alignmentName(uint32_t flags) { return ALIGNMENTS[flags & MEM_ALIGN_MASK]; }
+
+/// The main pool has more memory than was configured, and reports do not show it.
+MEM_POOL_INFO infoOf(const MEM_POOL* pool)
+{
+    MEM_POOL_INFO info = pool->info;
+    info.length -= pool->reserve;
+    info.free = std::min(info.free, info.length - std::min(info.length, info.usedPhysical));
+    return info;
+}
+
+/// Calls `report` with the name of every pool, from the newest; the main pool's is empty.
+template<class REPORT>
+void forEachPool(REPORT report)
+{
+    for (int index = 0;; ++index) {
+        char name[MEM_NAME_SIZE + 1] = {};
+        {
+            MUTEX_LOCK lock(mem.mutex);
+            const MEM_POOL* pool = mem.mempool;
+            for (int i = 0; pool && i < index; ++i)
+                pool = pool->next;
+            if (!pool)
+                return;
+            std::copy_n(pool->name, MEM_NAME_SIZE, name);
+        }
+        report(name);
+    }
+}
+
+/// The blocks of a pool in the C library's memory, since the pool itself must not change and may be full.
+class BLOCK_ROWS
+{
+public:
+    explicit BLOCK_ROWS(const char* poolName);
+    std::span<const BLOCK_ROW> rows() const { return {m_rows.get(), m_count}; }
+
+private:
+    std::unique_ptr<BLOCK_ROW[], C_HEAP_DELETER> m_rows;
+    size_t m_count = 0;
+};
+
+BLOCK_ROWS::BLOCK_ROWS(const char* poolName)
+{
+    MEM_VALID damage = MEM_VALID_PASS;
+    MEM_POOL* pool = nullptr;
+    MEM_BLOCK* block = nullptr;
+    {
+        MUTEX_LOCK lock(mem.mutex);
+        pool = MEM_findPoolByName(poolName);
+        if (!pool)
+            return;
+        const size_t limit = pool->info.usedBlocks + pool->info.freeBlocks;
+        m_rows.reset(static_cast<BLOCK_ROW*>(std::malloc(limit * sizeof(BLOCK_ROW))));
+        for (block = MEM_blockAt(pool, pool->firstBlock); m_rows && block && m_count < limit;
+             block = MEM_nextBlock(pool, block)) {
+            damage = MEM_checkBlock(pool, block);
+            if (damage != MEM_VALID_PASS)
+                break;
+            const uint32_t address = MEM_printable(reinterpret_cast<char*>(block) + block->offset);
+            m_rows[m_count++] = {address, block->total, block->size, block->flags};
+        }
+    }
+    if (damage != MEM_VALID_PASS)
+        MEM_validateReport(damage, pool, block);
+}
+
+void writeLine(BFILE* file, const char* format, ...) PRINTF_LIKE(2, 3);
+void writeLine(BFILE* file, const char* format, ...)
+{
+    char line[128];
+    va_list arguments;
+    va_start(arguments, format);
+    STRING_vsnprintfList(line, sizeof(line), format, arguments);
+    va_end(arguments);
+    FILE_write(file, line, static_cast<uint32_t>(std::strlen(line)));
+}
+
+void writePool(BFILE* file, const char* poolName)
+{
+    const BLOCK_ROWS blocks(poolName);
+    writeLine(file, "Address,Name,Size,Used size,Valid,Flags,Group\n");
+    for (const BLOCK_ROW& row : blocks.rows()) {
+        if (row.flags)
+            writeLine(file, "0x%08x, ,%d,%d,-?-,0x%08x,none\n", row.address, row.total, row.size, row.flags);
+        else
+            writeLine(file, "0x%08x,FREE MEMORY,%d,0,OK,0,none\n", row.address, row.total);
+    }
+}
+
+BFILE* makeFile(const char* fileName, const char* poolName)
+{
+    char fullName[FILE_MAX_FILENAME];
+    const char* separator = *poolName ? "_" : "";
+    if (STRING_vsnprintf(fullName, sizeof(fullName), "%s%s%s.csv", fileName, separator, poolName) < 0)
+        return nullptr;
+    if (FILE_exists(fullName))
+        FILE_delete(fullName);
+    return FILE_open(fullName, FILEFLAG_WRITE);
+}
+
+}  // namespace
+
+uint32_t MEM_poolLargestFree(const char* name)
+{
+    if (!DEBUG_require(name, "name != NULL", "MEM_poolLargestFree(): NULL addr passed\n"))
+        return 0;
+    MUTEX_LOCK lock(mem.mutex);
+    const MEM_POOL* pool = MEM_findPoolByName(name);
+    return pool ? pool->freeBlocks.largest() : 0;
+}
+
+bool MEM_availPool(const char* name, MEM_POOL_INFO* info)
+{
+    if (!DEBUG_require(info, "poolInfo") || !DEBUG_require(name, "pool_name"))
+        return false;
+    {
+        MUTEX_LOCK lock(mem.mutex);
+        if (const MEM_POOL* pool = MEM_findPoolByName(name)) {
+            *info = infoOf(pool);
+            return true;
+        }
+    }
+    DEBUG_printf("MEM_availPool: Unrecognised memory pool '%s'\n", name);
+    return false;
+}
+
+void MEM_avail(MEM_INFO* info)
+{
+    if (!DEBUG_require(info, "memInfo"))
+        return;
+    *info = {};
+    MUTEX_LOCK lock(mem.mutex);
+    for (const MEM_POOL* pool = mem.mempool; pool; pool = pool->next) {
+        // The outer pool counts the memory of an inner one as used.
+        const MEM_POOL_INFO figures = infoOf(pool);
+        const uint32_t inner = pool->flags & MEM_POOL_INPOOL ? figures.length : 0;
+        info->total += figures.length - inner;
+        info->free += figures.free;
+        info->used += figures.used - inner;
+        info->usedPhysical += figures.usedPhysical - inner;
+        info->pools++;
+        info->usedBlocks += figures.usedBlocks;
+        info->freeBlocks += figures.freeBlocks;
+    }
+}
+
+void MEM_dumpAll(uint32_t flags)
+{
+    MEM_INFO info;
+    MEM_avail(&info);
+    DEBUG_printf("\n\n%s", DASHES);
+    DEBUG_printf("MEM Info\n\n");
+    DEBUG_printf("   Total Memory    = %d (%.2fMb)\n", info.total, megabytes(info.total));
+    DEBUG_printf("   Total Allocated = %d (%.2fMb), (using %d (%.2fMb) bytes of physical memory)\n", info.used,
+                 megabytes(info.used), info.usedPhysical, megabytes(info.usedPhysical));
+    DEBUG_printf("   Total Free      = %d (%.2fMb)\n\n", info.free, megabytes(info.free));
+    DEBUG_printf("   NB: If you create a pool with a memory block from another pool the values above will\n");
+    DEBUG_printf("       seem to be slightly inaccurate, this is ok.\n\n");
+    DEBUG_printf("   Num Pools       = %d\n", info.pools);
+    DEBUG_printf("   Num Blocks      = %d\n", info.usedBlocks);
+    DEBUG_printf("   Num Free Blocks = %d\n", info.freeBlocks);
+    if (mem.flags & ~MEM_ALIGN_MASK) {
+        DEBUG_printf("\n   System flags    = ");
+        const char* separator = "";
+        for (const auto& [flag, name] : FLAG_NAMES) {
+            if (mem.flags & flag) {
+                DEBUG_printf("%s%s", separator, name);
+                separator = "|";
+            }
+        }
+        DEBUG_printf("\n");
+    }
+    DEBUG_printf("   Alignment       = %s\n", alignmentName(mem.flags));
+    if (flags & 1) {
+        DEBUG_printf("   mempool         = 0x%08x\n", MEM_printable(mem.mempool));
+        DEBUG_printf("   mutex           = 0x%08x\n", MEM_printable(mem.mutex));
+    }
+    forEachPool(MEM_dumpPool);
+    DEBUG_printf("%s", DASHES);
+}
+
+void MEM_dumpPool(const char* name)
+{
+    const MEM_POOL* pool = MEM_findPoolByName(name);
+    MEM_POOL_INFO info;
+    if (!pool || !MEM_availPool(name, &info)) {
+        DEBUG_printf("       Pool not found.\n");
+        return;
+    }
+    const uint32_t flags = pool->flags, largest = std::min(info.free, MEM_poolLargestFree(name));
+    DEBUG_printf("\n   Memory Pool: '%s' 0x%08x \n\n", *name ? name : "default", MEM_printable(pool));
+    DEBUG_printf("      Size:       %d (%.2fMb)\n", info.length, megabytes(info.length));
+    DEBUG_printf("      Allocated:  %d (%.2fMb), (using %d (%.2fMb) bytes of physical memory)\n", info.used,
+                 megabytes(info.used), info.usedPhysical, megabytes(info.usedPhysical));
+    if (info.subPoolsPhysical)
+        DEBUG_printf("                  %d (%.2fMb) of memory as sub pools\n", info.subPoolsPhysical,
+                     megabytes(info.subPoolsPhysical));
+    DEBUG_printf("      Free:       %d (%.2fMb)\n\n", info.free, megabytes(info.free));
+    DEBUG_printf("      Num Blocks: %d\n", info.usedBlocks);
+    DEBUG_printf("      Num Free:   %d\n", info.freeBlocks);
+    DEBUG_printf("      Flags:      0x%x\n", flags);
+    DEBUG_printf("      LargestFree %d (%.2fMB)\n", largest, megabytes(largest));
+    DEBUG_printf("      Alloc Peak  %d (%.2fMB)\n", info.peak, megabytes(info.peak));
+    DEBUG_printf("      Alloc Peak  %d (%.2fMB) (physical)\n", info.peakPhysical, megabytes(info.peakPhysical));
+    DEBUG_printf("      Alignment:  %s\n", alignmentName(flags));
+}
+
+void MEM_dumpCsv(const char* fileName, const char* poolName, bool filePerPool)
+{
+    BFILE* file = filePerPool ? nullptr : makeFile(fileName, "");
+    forEachPool([&](const char* name) {
+        if (poolName && STRING_compareNoCase(name, poolName) != 0)
+            return;
+        BFILE* target = filePerPool ? makeFile(fileName, name) : file;
+        if (!target)
+            return;
+        writePool(target, name);
+        if (filePerPool)
+            FILE_close(target);
+    });
+    if (file)
+        FILE_close(file);
+}
