@@ -10,7 +10,8 @@ class COUNTED : public Interface
 {
 public:
     ULONG AddRef() final { return ++m_references; }
-    ULONG Release() final {
+    ULONG Release() final
+    {
         const ULONG left = --m_references;
         if (left == 0)
             delete this;
@@ -36,6 +37,7 @@ public:
 
 protected:
     ~DEVICE() override;
+    void watchEvents();  ///< Last of all in the constructor: events may come at once.
     virtual void onEvent(const SDL_Event& event) = 0;
 
 private:
@@ -50,11 +52,13 @@ template<size_t COUNT>
 class SWITCHES
 {
 public:
-    void set(size_t index, bool isDown) {
+    void set(size_t index, bool isDown)
+    {
         m_down[index] = isDown;
         m_pressed[index] |= isDown;
     }
-    void read(BYTE* state) {
+    void read(BYTE* state)
+    {
         for (size_t index = 0; index < COUNT; ++index)
             state[index] = m_down[index] || m_pressed[index] ? 0x80 : 0;
         m_pressed = {};

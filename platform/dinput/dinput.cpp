@@ -5,12 +5,16 @@
 DEVICE::DEVICE(const GUID& instance, const char* name) : m_info{.guidInstance = instance, .tszProductName = {}}
 {
     SDL_strlcpy(m_info.tszProductName, name, sizeof m_info.tszProductName);
-    SDL_AddEventWatch(watch, this);
 }
 
 DEVICE::~DEVICE()
 {
     SDL_DelEventWatch(watch, this);
+}
+
+void DEVICE::watchEvents()
+{
+    SDL_AddEventWatch(watch, this);
 }
 
 HRESULT DEVICE::GetDeviceInfo(DIDEVICEINSTANCEA* info)
@@ -32,14 +36,16 @@ namespace {
 class DIRECT_INPUT : public COUNTED<IDirectInput8A>
 {
 public:
-    HRESULT CreateDevice(const GUID& instance, IDirectInputDevice8A** device, IUnknown*) override {
+    HRESULT CreateDevice(const GUID& instance, IDirectInputDevice8A** device, IUnknown*) override
+    {
         *device = instance == GUID_SysKeyboard ? DINPUT_createKeyboard()
                   : instance == GUID_SysMouse  ? DINPUT_createMouse()
                                                : DINPUT_createPad(instance);
         return *device ? DI_OK : E_FAIL;
     }
 
-    HRESULT EnumDevices(DWORD deviceClass, LPDIENUMDEVICESCALLBACKA callback, void* context, DWORD) override {
+    HRESULT EnumDevices(DWORD deviceClass, LPDIENUMDEVICESCALLBACKA callback, void* context, DWORD) override
+    {
         if (deviceClass != DI8DEVCLASS_GAMECTRL)
             return E_FAIL;
         DINPUT_enumeratePads(callback, context);

@@ -6,11 +6,14 @@ namespace {
 class KEYBOARD : public DEVICE
 {
 public:
-    KEYBOARD() : DEVICE(GUID_SysKeyboard, "Keyboard") {}
+    KEYBOARD() : DEVICE(GUID_SysKeyboard, "Keyboard") { watchEvents(); }
 
-    HRESULT GetDeviceState(DWORD size, void* state) override {
+    HRESULT GetDeviceState(DWORD size, void* state) override
+    {
         if (size != KEY_COUNT)
             return E_FAIL;
+        // What has happened up to now belongs to this frame, for mouse and pads too, which are read after the keyboard.
+        SDL_PumpEvents();
         m_keys.read(static_cast<BYTE*>(state));
         return DI_OK;
     }
@@ -19,7 +22,8 @@ private:
     static constexpr size_t KEY_COUNT = 256;
 
     /// When the window loses the keyboard, SDL itself lets all keys go.
-    void onEvent(const SDL_Event& event) override {
+    void onEvent(const SDL_Event& event) override
+    {
         if (event.type == SDL_KEYDOWN || event.type == SDL_KEYUP)
             m_keys.set(KEYS_getScanCode(event.key.keysym.scancode), event.type == SDL_KEYDOWN);
     }

@@ -10,15 +10,17 @@ namespace {
 class MOUSE : public DEVICE
 {
 public:
-    MOUSE() : DEVICE(GUID_SysMouse, "Mouse") {}
+    MOUSE() : DEVICE(GUID_SysMouse, "Mouse") { watchEvents(); }
 
-    HRESULT SetCooperativeLevel(HWND, DWORD level) override {
+    HRESULT SetCooperativeLevel(HWND, DWORD level) override
+    {
         // SDL lets the mouse go while another program is used. A script places a pointer, and so needs one.
         const bool capture = (level & DISCL_EXCLUSIVE) && !DRIVE_isOn();
         return SDL_SetRelativeMouseMode(capture ? SDL_TRUE : SDL_FALSE) == 0 ? DI_OK : E_FAIL;
     }
 
-    HRESULT GetDeviceData(DWORD recordSize, DIDEVICEOBJECTDATA* records, DWORD* count, DWORD) override {
+    HRESULT GetDeviceData(DWORD recordSize, DIDEVICEOBJECTDATA* records, DWORD* count, DWORD) override
+    {
         if (recordSize != sizeof *records)
             return E_FAIL;
         *count = std::min(*count, static_cast<DWORD>(m_changes.size()));
@@ -31,7 +33,8 @@ public:
 private:
     ~MOUSE() override { SDL_SetRelativeMouseMode(SDL_FALSE); }
 
-    void onEvent(const SDL_Event& event) override {
+    void onEvent(const SDL_Event& event) override
+    {
         switch (event.type) {
         case SDL_MOUSEMOTION:
             move(event.motion);
@@ -52,14 +55,16 @@ private:
     }
 
     /// Movement counts in pixels of the picture. What is less than one waits for the next movement.
-    void move(const SDL_MouseMotionEvent& motion) {
-        const RECT area = WINDOW_getPictureArea();
+    void move(const SDL_MouseMotionEvent& motion)
+    {
         const POINT picture = WINDOW_getPictureSize();
+        const RECT area = WINDOW_getPictureAreaForEvents();
         moveAxis(DIMOFS_X, m_restX, motion.xrel, picture.x, area.right - area.left);
         moveAxis(DIMOFS_Y, m_restY, motion.yrel, picture.y, area.bottom - area.top);
     }
 
-    void moveAxis(DWORD axis, int64_t& rest, int distance, LONG pictureSize, LONG shownSize) {
+    void moveAxis(DWORD axis, int64_t& rest, int distance, LONG pictureSize, LONG shownSize)
+    {
         if (shownSize <= 0)
             return;
         rest += int64_t{distance} * pictureSize;
@@ -69,7 +74,8 @@ private:
             add(axis, static_cast<DWORD>(pixels));
     }
 
-    void press(Uint8 button, bool isDown) {
+    void press(Uint8 button, bool isDown)
+    {
         constexpr DWORD PLACES[] = {0, DIMOFS_BUTTON0, DIMOFS_BUTTON2, DIMOFS_BUTTON1};  // SDL: left, middle, right
         if (button == 0 || button >= std::size(PLACES) || m_isDown[button] == isDown)
             return;
@@ -78,7 +84,8 @@ private:
     }
 
     /// Movements without a button between them are one, so that a long frame leaves no more than a few records.
-    void add(DWORD axis, DWORD distance) {
+    void add(DWORD axis, DWORD distance)
+    {
         for (auto change = m_changes.rbegin(); change != m_changes.rend() && change->dwOfs < DIMOFS_BUTTON0; ++change) {
             if (change->dwOfs == axis) {
                 change->dwData += distance;

@@ -10,12 +10,18 @@ constexpr size_t BUTTON_COUNT = 12, LEFT_TRIGGER = 4, RIGHT_TRIGGER = 5;
 
 /// In the program's order; the triggers are axes in SDL.
 constexpr SDL_GameControllerButton BUTTONS[BUTTON_COUNT] = {
-    SDL_CONTROLLER_BUTTON_Y,            SDL_CONTROLLER_BUTTON_B,
-    SDL_CONTROLLER_BUTTON_A,            SDL_CONTROLLER_BUTTON_X,
-    SDL_CONTROLLER_BUTTON_INVALID,      SDL_CONTROLLER_BUTTON_INVALID,
-    SDL_CONTROLLER_BUTTON_LEFTSHOULDER, SDL_CONTROLLER_BUTTON_RIGHTSHOULDER,
-    SDL_CONTROLLER_BUTTON_BACK,         SDL_CONTROLLER_BUTTON_START,
-    SDL_CONTROLLER_BUTTON_LEFTSTICK,    SDL_CONTROLLER_BUTTON_RIGHTSTICK,
+    SDL_CONTROLLER_BUTTON_Y,
+    SDL_CONTROLLER_BUTTON_B,
+    SDL_CONTROLLER_BUTTON_A,
+    SDL_CONTROLLER_BUTTON_X,
+    SDL_CONTROLLER_BUTTON_INVALID,
+    SDL_CONTROLLER_BUTTON_INVALID,
+    SDL_CONTROLLER_BUTTON_LEFTSHOULDER,
+    SDL_CONTROLLER_BUTTON_RIGHTSHOULDER,
+    SDL_CONTROLLER_BUTTON_BACK,
+    SDL_CONTROLLER_BUTTON_START,
+    SDL_CONTROLLER_BUTTON_LEFTSTICK,
+    SDL_CONTROLLER_BUTTON_RIGHTSTICK,
 };
 
 GUID guidOf(SDL_JoystickID id)
@@ -38,15 +44,21 @@ class PAD : public DEVICE
 {
 public:
     PAD(const GUID& instance, int index)
-        : DEVICE(instance, nameOf(index)), m_model(SDL_JoystickGetDeviceGUID(index)),
-          m_controller(SDL_GameControllerOpen(index)) {}
+        : DEVICE(instance, nameOf(index)),
+          m_model(SDL_JoystickGetDeviceGUID(index)),
+          m_controller(SDL_GameControllerOpen(index))
+    {
+        watchEvents();
+    }
 
-    static const char* nameOf(int index) {
+    static const char* nameOf(int index)
+    {
         const char* name = SDL_GameControllerNameForIndex(index);
         return name ? name : "Game pad";
     }
 
-    HRESULT GetDeviceState(DWORD size, void* state) override {
+    HRESULT GetDeviceState(DWORD size, void* state) override
+    {
         if (size != sizeof(DIJOYSTATE2))
             return E_FAIL;
         if (!m_controller)
@@ -57,7 +69,8 @@ public:
 
     HRESULT CreateEffect(const GUID& kind, const DIEFFECT* effect, IDirectInputEffect** result, IUnknown*) override;
 
-    bool rumble(Uint16 strength) {
+    bool rumble(Uint16 strength)
+    {
         // The longest time that SDL knows.
         return SDL_GameControllerRumble(m_controller, strength, strength, 0xFFFF) == 0;
     }
@@ -65,7 +78,8 @@ public:
 private:
     ~PAD() override { SDL_GameControllerClose(m_controller); }
 
-    void onEvent(const SDL_Event& event) override {
+    void onEvent(const SDL_Event& event) override
+    {
         const SDL_JoystickID id = SDL_JoystickInstanceID(SDL_GameControllerGetJoystick(m_controller));
         if (event.type == SDL_CONTROLLERDEVICEREMOVED && event.cdevice.which == id)
             pullOut();
@@ -76,14 +90,16 @@ private:
             press(event.cbutton.button, event.type == SDL_CONTROLLERBUTTONDOWN);
     }
 
-    void pullOut() {
+    void pullOut()
+    {
         SDL_GameControllerClose(m_controller);
         m_controller = nullptr;
         m_buttons.clear();
         m_hat.clear();
     }
 
-    void plugInAgain() {
+    void plugInAgain()
+    {
         const int index = findPad([this](int pad) {
             const SDL_JoystickGUID model = SDL_JoystickGetDeviceGUID(pad);
             return SDL_memcmp(&model, &m_model, sizeof model) == 0 &&
@@ -93,14 +109,16 @@ private:
             m_controller = SDL_GameControllerOpen(index);
     }
 
-    void moveAxis(Uint8 axis, Sint16 value) {
+    void moveAxis(Uint8 axis, Sint16 value)
+    {
         if (axis == SDL_CONTROLLER_AXIS_TRIGGERLEFT)
             m_buttons.set(LEFT_TRIGGER, value >= TRIGGER_PRESSED);
         else if (axis == SDL_CONTROLLER_AXIS_TRIGGERRIGHT)
             m_buttons.set(RIGHT_TRIGGER, value >= TRIGGER_PRESSED);
     }
 
-    void press(Uint8 button, bool isDown) {
+    void press(Uint8 button, bool isDown)
+    {
         const auto place = std::ranges::find(BUTTONS, button);
         if (place != std::end(BUTTONS))
             m_buttons.set(place - BUTTONS, isDown);
@@ -108,7 +126,8 @@ private:
             m_hat.set(button - SDL_CONTROLLER_BUTTON_DPAD_UP, isDown);
     }
 
-    DIJOYSTATE2 readState() {
+    DIJOYSTATE2 readState()
+    {
         const auto axis = [this](SDL_GameControllerAxis which) {
             return SDL_GameControllerGetAxis(m_controller, which) - SDL_JOYSTICK_AXIS_MIN;
         };
@@ -123,7 +142,8 @@ private:
         return state;
     }
 
-    DWORD readHat() {
+    DWORD readHat()
+    {
         constexpr DWORD NONE = DIPOV_CENTRED;
         constexpr DWORD DIRECTIONS[3][3] = {{31500, 0, 4500}, {27000, NONE, 9000}, {22500, 18000, 13500}};
         enum { UP, DOWN, LEFT, RIGHT, COUNT };
@@ -141,7 +161,8 @@ private:
 class RUMBLE : public COUNTED<IDirectInputEffect>
 {
 public:
-    RUMBLE(PAD* pad, DWORD gain) : m_pad(pad), m_strength(static_cast<Uint16>(std::min(gain, 10000u) * 0xFFFF / 10000)) {
+    RUMBLE(PAD* pad, DWORD gain) : m_pad(pad), m_strength(static_cast<Uint16>(std::min(gain, 10000u) * 0xFFFF / 10000))
+    {
         m_pad->AddRef();
     }
     HRESULT Start(DWORD, DWORD) override { return m_pad->rumble(m_strength) ? DI_OK : E_FAIL; }

@@ -1,3 +1,5 @@
+#include <iterator>
+
 #include "base/debug/debug.h"
 #include "base/input/input_local.h"
 #include "base/messages/messages.h"
@@ -13,7 +15,7 @@ constexpr const char* DEVICE_MESSAGES[] = {"KEYBOARD_INPUT", "MOUSE_INPUT", "PAD
 
 struct INPUT_STATE {
     uint32_t flags;
-    MSG_HANDLER_HANDLE* frameHandler;
+    MSG_HANDLER* frameHandler;
 };
 constinit INPUT_STATE s_input{};
 

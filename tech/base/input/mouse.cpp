@@ -20,7 +20,9 @@ struct MOUSE_STATE {
 };
 constinit MOUSE_STATE s_mouse{};
 
-struct BUTTON_EVENTS { uint32_t down, up; };
+struct BUTTON_EVENTS {
+    uint32_t down, up;
+};
 constexpr BUTTON_EVENTS BUTTONS[] = {
     {MOUSE_LEFT_DOWN, MOUSE_LEFT_UP}, {MOUSE_RIGHT_DOWN, MOUSE_RIGHT_UP}, {MOUSE_MIDDLE_DOWN, MOUSE_MIDDLE_UP}};
 

@@ -75,9 +75,9 @@ PAD_READING PLATFORM_padRead(int32_t pad)
     DIJOYSTATE2 state;
     if (s_state.pads[pad].device->GetDeviceState(sizeof state, &state) != DI_OK)
         return {};
-    PAD_READING reading = {.buttons = hatButtons(state.rgdwPOV[0]),
-                           .sticks = {{axisValue(state.lX), -axisValue(state.lY)},
-                                      {axisValue(state.lZ), -axisValue(state.lRz)}}};
+    PAD_READING reading = {
+        .buttons = hatButtons(state.rgdwPOV[0]),
+        .sticks = {{axisValue(state.lX), -axisValue(state.lY)}, {axisValue(state.lZ), -axisValue(state.lRz)}}};
     for (size_t button = 0; button < std::size(PAD_BUTTON_MAP); ++button)
         reading.buttons |= state.rgbButtons[button] ? 1u << PAD_BUTTON_MAP[button] : 0;
     return reading;

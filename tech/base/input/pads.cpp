@@ -144,7 +144,8 @@ uint32_t INPUT_padGetButtonChanges(int32_t pad)
 bool INPUT_padGetStickXY(int32_t pad, int32_t stick, float* x, float* y)
 {
     if (!DEBUG_require(x, "xpos", "INPUT_padGetStickXY(): NULL xpos pointer passed\n") ||
-        !DEBUG_require(y, "ypos", "INPUT_padGetStickXY(): NULL ypos pointer passed\n") || !isStick(pad, stick, __func__))
+        !DEBUG_require(y, "ypos", "INPUT_padGetStickXY(): NULL ypos pointer passed\n") ||
+        !isStick(pad, stick, __func__))
         return false;
     *x = s_pads.pads[pad].sticks[stick].x;
     *y = s_pads.pads[pad].sticks[stick].y;
