@@ -105,12 +105,6 @@ struct VQ_SM {
     void (*objectRemoved)(VQ_SM* sceneManager, struct VQ_CONTEXT* context, VQ_OBJECT* object);  ///< May be null.
 };
 
-// ---- Texture-coordinate modifiers ----
-struct VQ_UVMTX {
-    float m[4][3];
-};
-inline void VQ_TCMOD_evaluate(const uint32_t*, VQ_UVMTX* out) { *out = {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {}}}; }
-
 // ---- Lights on batches, projectors, shadow maps, bloom ----
 inline bool VQ_LIGHT_setupBatchLights(VQ_PBATCH*) { return false; }
 inline void VQ_LIGHT_setDefaults(VQ_LIGHT*) {}
