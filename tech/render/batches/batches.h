@@ -26,7 +26,8 @@ struct VQ_PBATCH_STREAM {
     uint32_t elementCount;
     VQ_VTX_ELEMENT* elements;
     uint32_t stride;
-    IDirect3DVertexBuffer9* buffer;  ///< Several streams may share one.
+    uint32_t bufferNumber;  ///< In the file; several streams may share a buffer.
+    IDirect3DVertexBuffer9* buffer;
 };
 
 struct VQ_PBATCH {
@@ -36,6 +37,7 @@ struct VQ_PBATCH {
     VQ_MODIFIER* containers[VQ_MODIFIER_CONTAINER_PASSES];  ///< What draws each pass; null: the material alone.
     uint32_t vertexCount;
     uint32_t hasExtraStream;  ///< A skinned batch: one more stream than its passes use.
+    uint32_t badPasses;       ///< A bit for each pass of the material that does not fit the batch: it is not drawn.
     uint32_t streamCount;
     VQ_PBATCH_STREAM* streams;
     VQ_PRIMITIVETYPE m_primitiveType;
@@ -56,8 +58,9 @@ struct VQ_PBATCH_SOURCE {
     uint32_t streamSectionSize;
 };
 
-/// False, with the batch empty and a log line, for damaged data.
+/// Both calls return false, with a log line and without buffers, for damaged data. Primitives must be known already.
 bool VQ_PBATCH_readVertexData(VQ_PBATCH* batch, const VQ_PBATCH_SOURCE& source);
 bool VQ_PBATCH_readIndexData(VQ_PBATCH* batch, const VQ_PBATCH_SOURCE& source);
+void VQ_PBATCH_checkPasses(VQ_PBATCH* batch);  ///< Whoever gives the batch a material calls this.
 void VQ_PBATCH_setVertexColour(VQ_PBATCH* batch, uint8_t r, uint8_t g, uint8_t b, uint8_t a);
 void VQ_PBATCH_releaseBuffers(VQ_PBATCH* batch);

@@ -3,6 +3,7 @@
 /// VQ_CONTEXT_renderAll; VQ_CONTEXT_closeAll. A frame is shown at the start of the next one. Main thread, but for
 /// the loading thread of a context, whose lights, scene managers and objects wait in sets of their own.
 #pragma once
+#include <atomic>
 #include <cstdint>
 
 #include "base/containers/set.h"
@@ -30,16 +31,15 @@ enum VQ_CONTEXT_FLAG : uint32_t {
     VQ_CONTEXT_INITIALISED = 2,
     VQ_CONTEXT_CLEAR_TARGET = 4,
     VQ_CONTEXT_CLEAR_DEPTH = 8,
-    VQ_CONTEXT_LOADING = 16,  ///< `loadingThread` is valid.
 };
 
 struct VQ_CONTEXT {
+    VQ_CONTEXT* next;  ///< The first member: contexts are a chain.
     uint32_t id;
     const char* name;  ///< The caller's text.
     uint32_t flags;
-    THREAD* loadingThread;
-    VQ_CONTEXT* next;
-    void* userData;  ///< For the callbacks.
+    std::atomic<THREAD*> loadingThread;  ///< What it adds waits in the pending sets.
+    void* userData;                      ///< For the callbacks.
     SET cameras, lights, update_sceneManagers, objects;
     SET pendingLights, pendingSceneManagers, pendingObjects;
     VQ_CONTEXT_ELEMENT_LINK* cameraList;  ///< Of this frame; built by the callbacks.
