@@ -3,12 +3,14 @@
 #include <cstdint>
 #include <d3d9.h>
 
+#include "base/maths/maths.h"
+
 struct BFILE;
 struct VQ_MATERIAL;
 struct VQ_MODIFIER;
 struct VQ_OBJECT;
 
-constexpr uint32_t VQ_MODIFIER_CONTAINER_PASSES = 8;
+constexpr uint32_t VQ_MODIFIER_CONTAINER_PASSES = 8, VQ_MODIFIER_DATA_PASSES = 4;
 enum VQ_PRIMITIVETYPE : uint32_t { VQ_PRIMITIVETYPE_D3DPT = 1, VQ_PRIMITIVETYPE_D3DPT_INDEX16 = 2 };
 
 /// As files store it: 16 bytes, of which the last three are padding.
@@ -42,6 +44,10 @@ struct VQ_PBATCH {
     D3DPRIMITIVETYPE subtype;
     uint32_t primitiveCount;
     IDirect3DIndexBuffer9* indices;
+    VEC3 corners[8];  ///< Of its bounding box, in object space.
+    uint32_t boneCount;
+    const int32_t* bones;  ///< The skeleton's bone for each matrix of a skinned batch; -1: unused.
+    void* modifierData[VQ_MODIFIER_DATA_PASSES];  ///< Of the projected receivers, for one frame.
 };
 
 /// Where a batch is read from, and the names for reports.
