@@ -202,7 +202,7 @@ void VQ_CONTEXT_clear()
         return;
     const auto& [r, g, b, a] = g_contexts.current->clearColour;
     const uint32_t flags = g_contexts.current->flags;
-    VQ_RENDER_clear(r, g, b, a, flags & VQ_CONTEXT_CLEAR_TARGET, flags & VQ_CONTEXT_CLEAR_DEPTH);
+    VQ_RENDER_clear(r, g, b, a, (flags & VQ_CONTEXT_CLEAR_TARGET) != 0, (flags & VQ_CONTEXT_CLEAR_DEPTH) != 0);
 }
 
 uintptr_t VQ_CONTEXT_hint(uintptr_t a, uintptr_t b)

@@ -91,11 +91,6 @@ void movePending(VQ_CONTEXT* context, const ELEMENT_KIND& kind)
     }
 }
 
-VQ_OBJECT* getObject(const VQ_MODEL* model, uint32_t index)
-{
-    return index == 0 ? model->firstObject : model->furtherObjects[index - 1];
-}
-
 }  // namespace
 
 void VQ_CONTEXT_addSceneManager(VQ_CONTEXT* context, VQ_SM* sceneManager)
@@ -123,7 +118,7 @@ void VQ_CONTEXT_addModel(VQ_CONTEXT* context, VQ_MODEL* model)
     if (!DEBUG_require(model, "model", "Trying to add NULL model"))
         return;
     for (uint32_t i = 0; i < model->objectCount; ++i)
-        VQ_CONTEXT_addObject(context, getObject(model, i));
+        VQ_CONTEXT_addObject(context, model->getObject(i));
 }
 
 void VQ_CONTEXT_removeSceneManager(VQ_CONTEXT* context, VQ_SM* sceneManager)
@@ -158,7 +153,7 @@ void VQ_CONTEXT_removeModel(VQ_CONTEXT* context, VQ_MODEL* model)
     if (!DEBUG_require(model, "model", "Trying to remove NULL model"))
         return;
     for (uint32_t i = 0; i < model->objectCount; ++i)
-        VQ_CONTEXT_removeObject(context, getObject(model, i));
+        VQ_CONTEXT_removeObject(context, model->getObject(i));
 }
 
 bool VQ_CONTEXT_isSceneManagerAdded(const VQ_CONTEXT* context, const VQ_SM* sceneManager)

@@ -4,6 +4,7 @@
 #include "base/debug/debug.h"
 #include "render/awaited.h"
 #include "render/state/state_local.h"
+#include "render/texcoords/texcoords.h"
 
 VQ_RS_TEXSTAGE* VQ_RS_findStage(uint32_t stage)
 {
