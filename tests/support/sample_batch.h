@@ -3,11 +3,13 @@
 #include <string>
 #include <vector>
 
-#include "base/files/files.h"
-#include "render/awaited.h"
 #include "render/batches/batches.h"
 #include "render/batches/vertexformats.h"
+#include "render/database/vqdfile.h"
 #include "render/device/device.h"
+#include "render/materials/materials.h"
+#include "render/models/models.h"
+#include "render/shaders/shaders.h"
 
 template<class T>
 std::string asBytes(const T& value)
@@ -52,18 +54,17 @@ struct SAMPLE_FILE {
 };
 
 /// False when the file is refused. The batch's primitives must be set.
-inline bool readSample(VQ_PBATCH* batch, const std::string& file, uint32_t sectionSize, int32_t* end = nullptr)
+inline bool readSample(VQ_PBATCH* batch, const std::string& bytes, uint32_t sectionSize, uint64_t* end = nullptr)
 {
-    const FILE_PTR opened(FILE_openCached(file.data(), static_cast<uint32_t>(file.size())));
-    const VQ_PBATCH_SOURCE source = {opened.get(), "sample.vqd", "square", sectionSize};
-    const bool isRead = VQ_PBATCH_readVertexData(batch, source) && VQ_PBATCH_readIndexData(batch, source);
+    VQD_FILE file = {.path = "sample.vqd", .in = {bytes.data(), bytes.size()}};
+    const bool isRead = VQ_PBATCH_readVertexData(batch, file, sectionSize) && VQ_PBATCH_readIndexData(batch, file);
     if (end)
-        *end = FILE_seek(opened.get(), 0, FILE_FROM_CURRENT);
+        *end = file.in.position();
     return isRead;
 }
 
 /// An object that owns its batches' buffers.
-inline VQ_OBJECT g_sampleObject = {VQ_OBJECT_FLAG_IS_REFERENCE, nullptr};
+inline VQ_OBJECT g_sampleObject = {.flags = VQ_OBJECT_FLAG_IS_REFERENCE};
 
 inline VQ_PBATCH makeSampleBatch(const SAMPLE_FILE& file)
 {

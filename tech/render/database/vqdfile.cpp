@@ -4,8 +4,7 @@
 
 bool VQD_FILE::Refuse(const char* fault) const
 {
-    DEBUG_assertPrintf("[VQ] VQD ERROR: \"%s\"\n%s", path, fault);
-    return false;
+    return DEBUG_require(false, "vqd", "[VQ] VQD ERROR: \"%s\"\n%s", path, fault);
 }
 
 bool VQD_FILE::IsWhole() const

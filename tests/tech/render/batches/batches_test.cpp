@@ -20,7 +20,7 @@ std::vector<std::vector<int>> list(const D3DVERTEXELEMENT9* elements)
 
 TEST_F(BatchTest, PrimitivesDecideHowManyIndicesAreRead)
 {
-    const struct { D3DPRIMITIVETYPE subtype; uint32_t primitives; int32_t indexBytes, padding; } cases[] = {
+    const struct { D3DPRIMITIVETYPE subtype; uint32_t primitives, indexBytes, padding; } cases[] = {
         {D3DPT_TRIANGLELIST, 1, 6, 2},
         {D3DPT_TRIANGLELIST, 2, 12, 0},
         {D3DPT_TRIANGLESTRIP, 7, 18, 2},
@@ -34,9 +34,9 @@ TEST_F(BatchTest, PrimitivesDecideHowManyIndicesAreRead)
                            .subtype = subtype,
                            .primitiveCount = primitives};
         const std::string file = sample.MakeFile();
-        int32_t end = 0;
+        uint64_t end = 0;
         ASSERT_TRUE(readSample(&batch, file, sample.MakeSection().size(), &end));
-        EXPECT_EQ(end + 40 - indexBytes - padding, static_cast<int32_t>(file.size())) << primitives;
+        EXPECT_EQ(end + 40 - indexBytes - padding, file.size()) << primitives;
         VQ_PBATCH_releaseBuffers(&batch);
     }
 }

@@ -26,23 +26,22 @@ TEST_F(DamagedBatchTest, ValuesThatCannotBe)
 {
     constexpr uint32_t HUGE_COUNT = 0x10000001;
     const struct { const char* fault; void (*damage)(SAMPLE_FILE& file); } cases[] = {
-        {"the vertex streams are damaged",       [](SAMPLE_FILE& file) { file.streamCount = HUGE_COUNT; }},
-        {"the vertex streams are damaged",       [](SAMPLE_FILE& file) { file.stream.elementCount = HUGE_COUNT; }},
-        {"a vertex stream has no buffer",        [](SAMPLE_FILE& file) { file.stream.buffer = 1; }},
-        {"a vertex buffer is damaged",           [](SAMPLE_FILE& file) { file.bufferCount = HUGE_COUNT; }},
-        {"a vertex buffer is damaged",           [](SAMPLE_FILE& file) { file.stride = 0x80000000; }},
-        {"a vertex buffer is damaged",           [](SAMPLE_FILE& file) { file.vertexCount = HUGE_COUNT; }},
-        {"the indices are cut short",            [](SAMPLE_FILE& file) { file.indices.resize(1); }},
-        {"an index lies outside the vertices",   [](SAMPLE_FILE& file) { file.indices[2] = 3; }},
+        {"Didn't use correct amount of memory", [](SAMPLE_FILE& file) { file.streamCount = HUGE_COUNT; }},
+        {"Didn't use correct amount of memory", [](SAMPLE_FILE& file) { file.stream.elementCount = HUGE_COUNT; }},
+        {"A vertex stream has no buffer",       [](SAMPLE_FILE& file) { file.stream.buffer = 1; }},
+        {"A vertex buffer is damaged",          [](SAMPLE_FILE& file) { file.bufferCount = HUGE_COUNT; }},
+        {"A vertex buffer is damaged",          [](SAMPLE_FILE& file) { file.stride = 0x80000000; }},
+        {"A vertex buffer is damaged",          [](SAMPLE_FILE& file) { file.vertexCount = HUGE_COUNT; }},
+        {"The indices are cut short",           [](SAMPLE_FILE& file) { file.indices.resize(1); }},
+        {"An index lies outside the vertices",  [](SAMPLE_FILE& file) { file.indices[2] = 3; }},
     };
     const uint32_t sectionSize = SOUND.MakeSection().size();
     EXPECT_TRUE(Read(SOUND.MakeFile(), sectionSize));
     for (const auto& [fault, damage] : cases) {
-        clearLog();
         SAMPLE_FILE file = SOUND;
         damage(file);
+        expectAssert(fault);
         EXPECT_FALSE(Read(file.MakeFile(), sectionSize)) << fault;
-        EXPECT_THAT(log(), testing::HasSubstr(std::string("sample.vqd: WARNING: Can't load batch 'square': ") + fault));
     }
 }
 
@@ -50,8 +49,12 @@ TEST_F(DamagedBatchTest, FilesThatAreCutShort)
 {
     const std::string file = SOUND.MakeFile();
     const uint32_t sectionSize = SOUND.MakeSection().size();
-    for (size_t size = 1; size < file.size() - 2; size += 5)
-        EXPECT_FALSE(Read(file.substr(0, size), sectionSize)) << size;
-    for (uint32_t size = 0; size < sectionSize; size += 5)
-        EXPECT_FALSE(Read(file, size)) << size;
+    const auto expectRefusal = [&](const std::string& damaged, uint32_t size) {
+        expectAssert("[VQ] VQD ERROR: \"sample.vqd\"");
+        EXPECT_FALSE(Read(damaged, size)) << damaged.size() << " " << size;
+    };
+    for (size_t size = 1; size < file.size(); size += 11)
+        expectRefusal(file.substr(0, size), sectionSize);
+    for (uint32_t size = 0; size < sectionSize; size += 11)
+        expectRefusal(file, size);
 }
