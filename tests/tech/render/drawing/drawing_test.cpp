@@ -4,6 +4,7 @@
 #include "render/cameras/cameras.h"
 #include "render/state/devicestate.h"
 #include "render/surfaces/surfaces.h"
+#include "render/textures/textures.h"
 
 namespace {
 
