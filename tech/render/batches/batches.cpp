@@ -4,11 +4,11 @@
 #include <span>
 
 #include "base/debug/debug.h"
-#include "base/files/bytereader.h"
-#include "base/files/files.h"
-#include "render/awaited.h"
+#include "render/database/vqdfile.h"
 #include "render/device/device.h"
+#include "render/materials/materials.h"
 #include "render/memory/memory.h"
+#include "render/models/models.h"
 #include "render/state/devicestate.h"
 
 namespace {
@@ -33,34 +33,39 @@ void releaseBuffers(VQ_PBATCH* batch)
     batch->streamCount = batch->vertexCount = batch->primitiveCount = 0;
 }
 
-bool refuse(VQ_PBATCH* batch, const VQ_PBATCH_SOURCE& source, const char* fault)
+/// Gives everything back that was read.
+bool refuse(VQ_PBATCH* batch, const VQD_FILE& file, const char* fault)
 {
-    DEBUG_printf("%s: WARNING: Can't load batch '%s': %s\n", source.fileName, source.batchName, fault);
     releaseBuffers(batch);
-    return false;
+    return file.Refuse(fault);
 }
 
-bool isInFile(BFILE* file, uint64_t size)
-{
-    const auto position = static_cast<uint32_t>(FILE_seek(file, 0, FILE_FROM_CURRENT));
-    return size <= INT32_MAX && position + size <= FILE_realSizeHandle(file);
-}
-
-/// Fills a device buffer with the file's next bytes.
 template<class BUFFER>
-bool readBuffer(BUFFER* buffer, BFILE* file, uint64_t size, const char* message)
+bool fillBuffer(BUFFER* buffer, const void* bytes, size_t size, const char* message)
 {
     void* data = nullptr;
     if (!DEBUG_require(SUCCEEDED(buffer->Lock(0, 0, &data, 0)), "!(hRes != D3D_OK)", "%s", message))
         return false;
-    const bool isRead = FILE_read(file, data, static_cast<int32_t>(size)) == size;
+    std::memcpy(data, bytes, size);
     buffer->Unlock();
-    return isRead;
+    return true;
+}
+
+/// The indices need not be aligned.
+uint32_t largestIndex(const uint8_t* indices, uint64_t count)
+{
+    WORD largest = 0;
+    for (uint64_t i = 0; i < count; ++i) {
+        WORD index;
+        std::memcpy(&index, indices + i * sizeof index, sizeof index);
+        largest = std::max(largest, index);
+    }
+    return largest;
 }
 
 // ---- Streams --------------------------------------------------------------------------------------------------------
 
-/// Sums the streams' elements, and walks over them. False when they are not all there.
+/// Sums the streams' elements, and walks over them. False unless they fill the section.
 bool countElements(ByteReader in, uint32_t streamCount, uint64_t* elements)
 {
     *elements = 0;
@@ -69,7 +74,7 @@ bool countElements(ByteReader in, uint32_t streamCount, uint64_t* elements)
         in.skip(uint64_t{count} * sizeof(VQ_VTX_ELEMENT) + 2 * sizeof(uint32_t));
         *elements += count;
     }
-    return in.ok();
+    return in.ok() && in.left() == 0;
 }
 
 /// The streams and all their elements are one block.
@@ -93,27 +98,24 @@ bool readStreams(VQ_PBATCH* batch, ByteReader& in, uint32_t streamCount)
         stream.bufferNumber = in.read<uint32_t>();
         in.skip(sizeof(uint32_t));
     }
-    DEBUG_require(in.left() == 0, "((u32)addr.v - (u32)memory) == size",
-                  "Didn't use correct amount of memory in vertex stream data!");
     return true;
 }
 
 /// Reads the file's next buffer and gives it to its streams.
-bool readVertexBuffer(VQ_PBATCH* batch, BFILE* file, uint32_t number)
+bool readVertexBuffer(VQ_PBATCH* batch, ByteReader& in, uint32_t number)
 {
     constexpr uint32_t MAX_STRIDE = 2048;
-    uint32_t stride = 0;
-    if (!isInFile(file, sizeof stride) || FILE_read(file, &stride, sizeof stride) != sizeof stride)
-        return false;
+    const auto stride = in.read<uint32_t>();
     const uint64_t size = uint64_t{stride} * batch->vertexCount;
-    if (!size || stride > MAX_STRIDE || !isInFile(file, size))
+    const uint8_t* vertices = in.take(size);
+    if (!vertices || !size || stride > MAX_STRIDE)
         return false;
     IDirect3DVertexBuffer9* buffer = nullptr;
-    const HRESULT result =
-        g_device.d3d->CreateVertexBuffer(static_cast<UINT>(size), 0, 0, D3DPOOL_MANAGED, &buffer, nullptr);
+    const HRESULT result = g_device.d3d->CreateVertexBuffer(static_cast<UINT>(size), 0, 0, D3DPOOL_MANAGED, &buffer,
+                                                            nullptr);
     if (!DEBUG_require(SUCCEEDED(result), "!(hRes != D3D_OK)", "Failed to create vertex buffer!"))
         return false;
-    const bool isRead = readBuffer(buffer, file, size, "Failed to lock vertex buffer!");
+    const bool isFilled = fillBuffer(buffer, vertices, size, "Failed to lock vertex buffer!");
     for (VQ_PBATCH_STREAM& stream : streamsOf(batch)) {
         if (stream.bufferNumber != number)
             continue;
@@ -122,89 +124,52 @@ bool readVertexBuffer(VQ_PBATCH* batch, BFILE* file, uint32_t number)
         buffer->AddRef();
     }
     buffer->Release();
-    return isRead;
+    return isFilled;
 }
 
 }  // namespace
 
-bool VQ_PBATCH_readVertexData(VQ_PBATCH* batch, const VQ_PBATCH_SOURCE& source)
+bool VQ_PBATCH_readVertexData(VQ_PBATCH* batch, VQD_FILE& file, uint32_t streamSectionSize)
 {
-    const uint32_t size = source.streamSectionSize;
-    if (!size || !isInFile(source.file, size))
-        return refuse(batch, source, "the vertex streams are cut short");
-    const MEM_PTR<void> section(VQ_MEM_alloc(size, MEM_TOPDOWN));
-    if (!section || FILE_read(source.file, section.get(), static_cast<int32_t>(size)) != size)
-        return refuse(batch, source, "the vertex streams cannot be read");
-
-    ByteReader in(section.get(), size);
-    batch->vertexCount = in.read<uint32_t>();
-    batch->hasExtraStream = in.read<uint32_t>();
-    const auto streamCount = in.read<uint32_t>(), bufferCount = in.read<uint32_t>();
-    if (!readStreams(batch, in, streamCount))
-        return refuse(batch, source, "the vertex streams are damaged");
+    ByteReader section = file.in.part(file.in.position(), streamSectionSize);
+    file.in.skip(streamSectionSize);
+    batch->vertexCount = section.read<uint32_t>();
+    batch->hasExtraStream = section.read<uint32_t>();
+    const auto streamCount = section.read<uint32_t>(), bufferCount = section.read<uint32_t>();
+    if (!readStreams(batch, section, streamCount))
+        return refuse(batch, file, "Didn't use correct amount of memory in vertex stream data!");
     const auto hasBuffer = [&](const VQ_PBATCH_STREAM& stream) { return stream.bufferNumber < bufferCount; };
     if (!std::ranges::all_of(streamsOf(batch), hasBuffer))
-        return refuse(batch, source, "a vertex stream has no buffer");
+        return refuse(batch, file, "A vertex stream has no buffer.");
     for (uint32_t number = 0; number < bufferCount; ++number) {
-        if (!readVertexBuffer(batch, source.file, number))
-            return refuse(batch, source, "a vertex buffer is damaged");
+        if (!readVertexBuffer(batch, file.in, number))
+            return refuse(batch, file, "A vertex buffer is damaged.");
     }
     return true;
 }
 
 // ---- Indices --------------------------------------------------------------------------------------------------------
 
-namespace {
-
-/// How many vertices the primitives take, one after the other.
-uint64_t countCorners(const VQ_PBATCH& batch)
-{
-    const uint64_t count = batch.primitiveCount;
-    switch (batch.subtype) {
-    case D3DPT_TRIANGLELIST:
-        return 3 * count;
-    case D3DPT_TRIANGLESTRIP:
-        return count + 2;
-    default:
-        DEBUG_abortPrintf("Unsupported D3D Primitive Type! (id:0x%08x)", batch.subtype);
-    }
-}
-
-bool areIndicesInside(const VQ_PBATCH& batch, uint64_t count)
-{
-    void* data = nullptr;
-    if (FAILED(batch.indices->Lock(0, 0, &data, D3DLOCK_READONLY)))
-        return false;
-    const WORD largest = std::ranges::max(std::span(static_cast<const WORD*>(data), count));
-    batch.indices->Unlock();
-    return largest < batch.vertexCount;
-}
-
-}  // namespace
-
-bool VQ_PBATCH_readIndexData(VQ_PBATCH* batch, const VQ_PBATCH_SOURCE& source)
+bool VQ_PBATCH_readIndexData(VQ_PBATCH* batch, VQD_FILE& file)
 {
     if (!batch->primitiveCount)
         return true;
-    const uint64_t count = countCorners(*batch);
+    const uint64_t primitives = batch->primitiveCount;
+    const uint64_t corners = batch->subtype == D3DPT_TRIANGLESTRIP ? primitives + 2 : 3 * primitives;
     if (batch->m_primitiveType == VQ_PRIMITIVETYPE_D3DPT)
-        return count <= batch->vertexCount || refuse(batch, source, "it has too few vertices");
-    if (batch->m_primitiveType != VQ_PRIMITIVETYPE_D3DPT_INDEX16)
-        DEBUG_abortPrintf("Unsupported Primitive Type! (id:0x%08x)", batch->m_primitiveType);
+        return corners <= batch->vertexCount || refuse(batch, file, "A batch has too few vertices.");
 
-    const uint64_t size = count * sizeof(WORD);
-    if (!isInFile(source.file, size))
-        return refuse(batch, source, "the indices are cut short");
+    const size_t size = corners * sizeof(WORD);
+    const uint8_t* indices = file.in.take(size);
+    if (!indices || !file.in.skip(size % 4))
+        return refuse(batch, file, "The indices are cut short.");
     const HRESULT result = g_device.d3d->CreateIndexBuffer(static_cast<UINT>(size), D3DUSAGE_WRITEONLY, D3DFMT_INDEX16,
                                                            D3DPOOL_MANAGED, &batch->indices, nullptr);
     if (!DEBUG_require(SUCCEEDED(result), "!(hRes != D3D_OK)", "Failed to create index buffer!") ||
-        !readBuffer(batch->indices, source.file, size, "Failed to lock index buffer!"))
-        return refuse(batch, source, "the indices cannot be read");
-    if (!areIndicesInside(*batch, count))
-        return refuse(batch, source, "an index lies outside the vertices");
-    if (size % 4)
-        FILE_seek(source.file, static_cast<int32_t>(4 - size % 4), FILE_FROM_CURRENT);
-    return true;
+        !fillBuffer(batch->indices, indices, size, "Failed to lock index buffer!"))
+        return refuse(batch, file, "The indices cannot be kept.");
+    return largestIndex(indices, corners) < batch->vertexCount ||
+           refuse(batch, file, "An index lies outside the vertices.");
 }
 
 // ---- Loaded batches -------------------------------------------------------------------------------------------------

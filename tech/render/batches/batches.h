@@ -5,10 +5,10 @@
 
 #include "base/maths/maths.h"
 
-struct BFILE;
 struct VQ_MATERIAL;
 struct VQ_MODIFIER;
 struct VQ_OBJECT;
+struct VQD_FILE;
 
 constexpr uint32_t VQ_MODIFIER_CONTAINER_PASSES = 8, VQ_MODIFIER_DATA_PASSES = 4;
 enum VQ_PRIMITIVETYPE : uint32_t { VQ_PRIMITIVETYPE_D3DPT = 1, VQ_PRIMITIVETYPE_D3DPT_INDEX16 = 2 };
@@ -50,17 +50,9 @@ struct VQ_PBATCH {
     void* modifierData[VQ_MODIFIER_DATA_PASSES];  ///< Of the projected receivers, for one frame.
 };
 
-/// Where a batch is read from, and the names for reports.
-struct VQ_PBATCH_SOURCE {
-    BFILE* file;
-    const char* fileName;
-    const char* batchName;
-    uint32_t streamSectionSize;
-};
-
-/// Both calls return false, with a log line and without buffers, for damaged data. Primitives must be known already.
-bool VQ_PBATCH_readVertexData(VQ_PBATCH* batch, const VQ_PBATCH_SOURCE& source);
-bool VQ_PBATCH_readIndexData(VQ_PBATCH* batch, const VQ_PBATCH_SOURCE& source);
+/// Both calls return false, with a report and without buffers, for damaged data. Primitives must be known already.
+bool VQ_PBATCH_readVertexData(VQ_PBATCH* batch, VQD_FILE& file, uint32_t streamSectionSize);
+bool VQ_PBATCH_readIndexData(VQ_PBATCH* batch, VQD_FILE& file);
 void VQ_PBATCH_checkPasses(VQ_PBATCH* batch);  ///< Whoever gives the batch a material calls this.
 void VQ_PBATCH_setVertexColour(VQ_PBATCH* batch, uint8_t r, uint8_t g, uint8_t b, uint8_t a);
 void VQ_PBATCH_releaseBuffers(VQ_PBATCH* batch);
