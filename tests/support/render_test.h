@@ -9,6 +9,7 @@
 #include "base/startup/videomode.h"
 #include "platform/d3d9/testing.h"
 #include "render/device/device.h"
+#include "render/drawing/drawing.h"
 #include "render/library/library.h"
 #include "tests/support/platform_test.h"
 
@@ -52,14 +53,7 @@ protected:
     }
 
     /// The frame as it is now, row by row from the top.
-    std::vector<uint32_t> ReadFrame()
-    {
-        IDirect3DSurface9* surface = nullptr;
-        g_device.d3d->GetBackBuffer(0, 0, D3DBACKBUFFER_TYPE_MONO, &surface);
-        std::vector<uint32_t> pixels = D3DTEST_readSurface(surface);
-        surface->Release();
-        return pixels;
-    }
+    std::vector<uint32_t> ReadFrame() { return D3DTEST_readSurface(VQ_RENDER_getFrameColour()); }
 
     bool m_isOpen;
 };
