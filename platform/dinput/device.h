@@ -4,29 +4,13 @@
 #include <array>
 #include <dinput.h>
 
-/// The reference counting of an interface.
-template<class Interface>
-class COUNTED : public Interface
+#include "platform/process/counted.h"
+
+class DINPUT_DEVICE : public COUNTED<IDirectInputDevice8A>
 {
 public:
-    ULONG AddRef() final { return ++m_references; }
-    ULONG Release() final
-    {
-        const ULONG left = --m_references;
-        if (left == 0)
-            delete this;
-        return left;
-    }
-
-private:
-    ULONG m_references = 1;
-};
-
-class DEVICE : public COUNTED<IDirectInputDevice8A>
-{
-public:
-    DEVICE(const GUID& instance, const char* name);
-    DEVICE(const DEVICE&) = delete;
+    DINPUT_DEVICE(const GUID& instance, const char* name);
+    DINPUT_DEVICE(const DINPUT_DEVICE&) = delete;
     HRESULT GetDeviceInfo(DIDEVICEINSTANCEA* info) final;
 
     // What only some devices can do.
@@ -36,7 +20,7 @@ public:
     HRESULT CreateEffect(const GUID&, const DIEFFECT*, IDirectInputEffect**, IUnknown*) override { return E_FAIL; }
 
 protected:
-    ~DEVICE() override;
+    ~DINPUT_DEVICE() override;
     void watchEvents();  ///< Last of all in the constructor: events may come at once.
     virtual void onEvent(const SDL_Event& event) = 0;
 

@@ -2,30 +2,31 @@
 
 // ---- Devices --------------------------------------------------------------------------------------------------------
 
-DEVICE::DEVICE(const GUID& instance, const char* name) : m_info{.guidInstance = instance, .tszProductName = {}}
+DINPUT_DEVICE::DINPUT_DEVICE(const GUID& instance, const char* name)
+    : m_info{.guidInstance = instance, .tszProductName = {}}
 {
     SDL_strlcpy(m_info.tszProductName, name, sizeof m_info.tszProductName);
 }
 
-DEVICE::~DEVICE()
+DINPUT_DEVICE::~DINPUT_DEVICE()
 {
     SDL_DelEventWatch(watch, this);
 }
 
-void DEVICE::watchEvents()
+void DINPUT_DEVICE::watchEvents()
 {
     SDL_AddEventWatch(watch, this);
 }
 
-HRESULT DEVICE::GetDeviceInfo(DIDEVICEINSTANCEA* info)
+HRESULT DINPUT_DEVICE::GetDeviceInfo(DIDEVICEINSTANCEA* info)
 {
     *info = m_info;
     return DI_OK;
 }
 
-int DEVICE::watch(void* device, SDL_Event* event)
+int DINPUT_DEVICE::watch(void* device, SDL_Event* event)
 {
-    static_cast<DEVICE*>(device)->onEvent(*event);
+    static_cast<DINPUT_DEVICE*>(device)->onEvent(*event);
     return 0;
 }
 

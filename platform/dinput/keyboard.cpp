@@ -3,10 +3,10 @@
 
 namespace {
 
-class KEYBOARD : public DEVICE
+class KEYBOARD : public DINPUT_DEVICE
 {
 public:
-    KEYBOARD() : DEVICE(GUID_SysKeyboard, "Keyboard") { watchEvents(); }
+    KEYBOARD() : DINPUT_DEVICE(GUID_SysKeyboard, "Keyboard") { watchEvents(); }
 
     HRESULT GetDeviceState(DWORD size, void* state) override
     {

@@ -7,10 +7,10 @@
 
 namespace {
 
-class MOUSE : public DEVICE
+class MOUSE : public DINPUT_DEVICE
 {
 public:
-    MOUSE() : DEVICE(GUID_SysMouse, "Mouse") { watchEvents(); }
+    MOUSE() : DINPUT_DEVICE(GUID_SysMouse, "Mouse") { watchEvents(); }
 
     HRESULT SetCooperativeLevel(HWND, DWORD level) override
     {

@@ -40,11 +40,11 @@ int findPad(Condition condition)
     return -1;
 }
 
-class PAD : public DEVICE
+class PAD : public DINPUT_DEVICE
 {
 public:
     PAD(const GUID& instance, int index)
-        : DEVICE(instance, nameOf(index)),
+        : DINPUT_DEVICE(instance, nameOf(index)),
           m_model(SDL_JoystickGetDeviceGUID(index)),
           m_controller(SDL_GameControllerOpen(index))
     {
