@@ -10,12 +10,8 @@ namespace {
 
 constexpr uint32_t UNIT = FREE_BLOCKS::UNIT;
 constexpr uint32_t OVERHEAD = sizeof(MEM_BLOCK) + 2 * sizeof(MEM_TAIL) - 1;  // of a block, beside its alignment
+static_assert(UNIT + OVERHEAD >= FREE_BLOCKS::SHORTEST - 1);
 constexpr uint8_t FILL_BYTE = 0x2A;
-
-constexpr uint64_t roundUp(uint64_t value, uint64_t multiple)
-{
-    return (value + multiple - 1) & ~(multiple - 1);
-}
 
 void writeTail(char* place)
 {
@@ -75,7 +71,7 @@ MEM_BLOCK* cutBlock(MEM_POOL* pool, uint32_t place, uint32_t needed, bool topDow
 /// Writes down what the block is used for, and returns the address of its data.
 char* useBlock(MEM_POOL* pool, MEM_BLOCK* block, uint32_t size, uint32_t flags)
 {
-    char* data = reinterpret_cast<char*>(roundUp(reinterpret_cast<uintptr_t>(block + 1), MEM_alignment(flags)));
+    char* data = reinterpret_cast<char*>(MEM_roundUp(reinterpret_cast<uintptr_t>(block + 1), MEM_alignment(flags)));
     block->flags = flags;
     block->size = size;
     block->offset = static_cast<uint32_t>(data - reinterpret_cast<char*>(block));
@@ -107,7 +103,7 @@ void* takeBlock(MEM_POOL* pool, size_t size, uint32_t flags)
     if (place == FREE_BLOCKS::NONE)
         return nullptr;
 
-    MEM_BLOCK* block = cutBlock(pool, place, static_cast<uint32_t>(roundUp(needed, UNIT)), topDown);
+    MEM_BLOCK* block = cutBlock(pool, place, static_cast<uint32_t>(MEM_roundUp(needed, UNIT)), topDown);
     char* data = useBlock(pool, block, static_cast<uint32_t>(size), flags);
     countUsed(pool->info, block);
     return data;

@@ -1,6 +1,6 @@
 /// The free blocks of a pool, found by size and place in O(log n).
 /// The pool is cut into slots so short that only one free block can begin in each. A slot holds the size of that block;
-/// above the slots stands a tree in which every value is the largest of the 16 below it.
+/// above the slots stands a tree in which every value is the largest of the 16 below it. All takes 1/30 of the pool.
 #pragma once
 #include <cstddef>
 #include <cstdint>
@@ -10,8 +10,8 @@ class FREE_BLOCKS
 public:
     static constexpr uint32_t UNIT = 16;  ///< Sizes are multiples of this, and so are distances from the first place.
     static constexpr uint32_t SLOT = 128;
-    static constexpr uint32_t SHORTEST =
-        SLOT / 2;  ///< Free blocks never touch: each has a used one of this size behind it.
+    static constexpr size_t ALIGNMENT = 64;  ///< Of the tree's memory.
+    static constexpr uint32_t SHORTEST = SLOT / 2;  ///< Block, free or used: two free ones never touch.
     static constexpr uint32_t NONE = ~0u;
 
     static size_t treeSize(size_t length);  ///< Bytes for the tree of a pool of that length.
