@@ -146,4 +146,10 @@ function(corvath_benchmarks root)
 endfunction()
 
 function(corvath_sample_game folder)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${folder}/*)
+  set(stamp ${CMAKE_BINARY_DIR}/samplegame.stamp)
+  add_custom_command(OUTPUT ${stamp} DEPENDS buildgame ${sources} VERBATIM
+                     COMMAND buildgame ${CMAKE_SOURCE_DIR}/${folder} ${GAME_FOLDER}
+                     COMMAND ${CMAKE_COMMAND} -E touch ${stamp})
+  add_custom_target(sample_game ALL DEPENDS ${stamp})
 endfunction()

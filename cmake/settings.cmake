@@ -46,6 +46,7 @@ set(CMAKE_BUILD_RPATH_USE_ORIGIN ON)
 
 find_package(PkgConfig REQUIRED)
 find_package(Threads REQUIRED)
+pkg_check_modules(PNG REQUIRED IMPORTED_TARGET libpng)
 find_package(GTest REQUIRED)
 find_package(benchmark REQUIRED)
 enable_testing()

@@ -2,7 +2,6 @@
 #include "device.h"
 #include "direct3d.h"
 #include <algorithm>
-#include <cstring>
 #include <epoxy/gl.h>
 #include <string>
 
@@ -294,8 +293,7 @@ HRESULT DEVICE::Present(const RECT*, const RECT*, HWND, const void*)
     surface.GetDesc(&description);
     m_screen->Show(surface.PrepareFramebuffer(), m_backBuffer->GetPicture().Prepare().name, description.Width,
                    description.Height);
-    m_card = {};
-    m_changes = CHANGE_ALL;
+    TellAll();
     return D3D_OK;
 }
 
@@ -313,8 +311,6 @@ HRESULT DEVICE::GetDeviceCaps(D3DCAPS9* caps)
 void DEVICE::SetGammaRamp(UINT, DWORD, const D3DGAMMARAMP* ramp)
 {
     m_screen->SetGamma(*ramp);
-    m_card = {};
-    m_changes = CHANGE_ALL;
 }
 
 }  // namespace direct3d

@@ -73,6 +73,9 @@ struct DEVICE_STATE {
     CONSTANTS_VALUES constants;
 };
 
+ROW asRow(D3DCOLOR colour);
+void describeValues(const DEVICE_STATE& state, UNIFORM_GROUP group, UNIFORM_VALUES* values);
+
 /// What the graphics card was told last. Each value stands for a group of OpenGL states.
 struct CARD_STATE {
     static constexpr uint32_t UNKNOWN = ~0u;
@@ -172,6 +175,7 @@ private:
     void DestroyRetired();
     void DeleteWhenUnused();
     void SetDefaults();
+    void TellAll() { m_card = {}, m_changes = CHANGE_ALL; }  ///< To the graphics card, whatever it was told before.
     D3DMATRIX* FindTransform(D3DTRANSFORMSTATETYPE type, uint32_t* changes);
     void SetLayout(VERTEX_LAYOUT* layout);
 

@@ -5,13 +5,11 @@
 
 namespace direct3d {
 
-static constexpr char DECLARATIONS[] = R"(#version 450 core
+static constexpr char DECLARATIONS[] = R"(
 in vec4 diffuse, specular, coordinate0, coordinate1, coordinate2, coordinate3;
 layout(location = 0) out vec4 result;
 )";
-/// Declared only where it is read, as in vertexprograms.cpp.
-static constexpr char UNIFORMS[] = R"(
-uniform vec4 pixel[3];
+static constexpr char VALUE_NAMES[] = R"(
 #define textureFactor pixel[0]
 #define fogColour pixel[1]
 #define fogEnd pixel[2].x
@@ -146,8 +144,9 @@ std::string writePixelShader(const PIXEL_KEY& key, const TRANSLATION* program)
     if (key.hasFog)
         text += "    float far = fogByDepth != 0.0 ? gl_FragCoord.z : 1.0 / gl_FragCoord.w;\n"
                 "    current.rgb = mix(fogColour.rgb, current.rgb, clamp((fogEnd - far) * fogScale, 0.0, 1.0));\n";
-    const bool readsUniforms = key.hasAlphaTest || key.hasFog || text.find("textureFactor") != std::string::npos;
-    return DECLARATIONS + (readsUniforms ? UNIFORMS + text : text) + "    result = current;\n}\n";
+    const bool readsValues = key.hasAlphaTest || key.hasFog || text.find("textureFactor") != std::string::npos;
+    text = DECLARATIONS + (readsValues ? VALUE_NAMES + text : text) + "    result = current;\n}\n";
+    return declareUniforms(text) + text;
 }
 
 }  // namespace direct3d

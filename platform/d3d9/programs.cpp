@@ -59,6 +59,16 @@ PROGRAM& PROGRAMS::Find(const PROGRAM_KEY& key)
     return known != m_programs.end() ? known->second : m_programs.emplace(key, Link(key)).first->second;
 }
 
+std::string declareUniforms(std::string_view text)
+{
+    std::string uniforms = "#version 450 core\n";
+    for (const auto& [name, rows] : UNIFORM_ARRAYS) {
+        if (text.find(std::string(name) + "[") != text.npos)
+            uniforms += "uniform vec4 " + std::string(name) + "[" + std::to_string(rows) + "];\n";
+    }
+    return uniforms;
+}
+
 static void report(const char* what, const char* log, const std::string& text)
 {
     OutputDebugStringA(("Direct3D: " + std::string(what) + ":\n" + log + "\n" + text + "\n").c_str());
@@ -102,10 +112,8 @@ PROGRAM PROGRAMS::Link(const PROGRAM_KEY& key)
         glGetProgramInfoLog(program.name, sizeof log, nullptr, log);
         report("The driver refuses a program", log, "");
     }
-    static constexpr const char* NAMES[GROUP_COUNT] = {"viewport", "projection", "camera", "coordinates",
-                                                       "lighting", "constants",  "pixel"};
     for (uint32_t group = 0; group < GROUP_COUNT; ++group) {
-        program.locations[group] = glGetUniformLocation(program.name, NAMES[group]);
+        program.locations[group] = glGetUniformLocation(program.name, UNIFORM_ARRAYS[group].name);
         program.groups |= (program.locations[group] >= 0 ? 1u : 0u) << group;
     }
     return program;

@@ -75,6 +75,8 @@ std::string translateOperations(const std::vector<OPERATION>& operations);
 /// Copies the text, putting `values` in place of $0, $1 ... and `number` in place of $d.
 std::string fillIn(std::string_view text, std::span<const std::string> values, UINT number = 0);
 
+/// The beginning of a shader with that text: each value declared costs time, so only those that it reads.
+std::string declareUniforms(std::string_view text);
 std::string writeVertexShader(const VERTEX_KEY& key, const TRANSLATION* program);
 std::string writePixelShader(const PIXEL_KEY& key, const TRANSLATION* program);
 

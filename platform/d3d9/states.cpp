@@ -83,7 +83,7 @@ void DEVICE::SetDefaults()
     m_state.coordinates.fill(IDENTITY);
     m_state.depth = m_ownDepth ? &m_ownDepth->GetSurface(0) : nullptr;
     SetRenderTarget(0, &m_backBuffer->GetSurface(0));
-    m_changes = CHANGE_ALL;
+    TellAll();
 }
 
 // ---- Target, transforms ---------------------------------------------------------------------------------------------

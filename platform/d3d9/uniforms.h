@@ -1,5 +1,5 @@
-/// The values that programs read, in groups of what changes together. In GLSL each group is an array of vec4 with the
-/// name that getUniformName gives it; its record here lies in memory as that array.
+/// The values that programs read, in groups of what changes together. In GLSL each group is an array of vec4; its record
+/// here lies in memory as that array.
 #pragma once
 #include <cstdint>
 
@@ -35,6 +35,20 @@ struct PIXEL_VALUES {
     float fogEnd, fogScale;
     float fogByDepth;      ///< 1: fog grows with the depth, 0: with the distance.
     float alphaReference;  ///< 0 to 255
+};
+
+struct UNIFORM_ARRAY {
+    const char* name;  ///< In GLSL.
+    uint32_t rows;
+};
+constexpr UNIFORM_ARRAY UNIFORM_ARRAYS[GROUP_COUNT] = {
+    {"viewport",    sizeof(VIEWPORT_VALUES) / sizeof(ROW)},
+    {"projection",  sizeof(PROJECTION_VALUES) / sizeof(ROW)},
+    {"camera",      sizeof(CAMERA_VALUES) / sizeof(ROW)},
+    {"coordinates", sizeof(COORDINATES_VALUES) / sizeof(ROW)},
+    {"lighting",    sizeof(LIGHTING_VALUES) / sizeof(ROW)},
+    {"constants",   sizeof(CONSTANTS_VALUES) / sizeof(ROW)},
+    {"pixel",       sizeof(PIXEL_VALUES) / sizeof(ROW)},
 };
 
 union UNIFORM_VALUES {

@@ -33,16 +33,6 @@ void show(vec4 place)
 }
 )";
 
-/// Values are declared only where they are read: each declared array is handed over at every change of the program.
-struct UNIFORM_TEXT {
-    const char *name, *declaration;
-};
-static constexpr UNIFORM_TEXT UNIFORMS[] = {
-    {"viewport[", "uniform vec4 viewport[1];\n"},        {"projection[", "uniform vec4 projection[4];\n"},
-    {"camera[", "uniform vec4 camera[6];\n"},            {"coordinates[", "uniform vec4 coordinates[16];\n"},
-    {"lighting[", "uniform vec4 lighting[26];\n"},       {"constants[", "uniform vec4 constants[96];\n"},
-};
-
 // ---- The fixed functions --------------------------------------------------------------------------------------------
 
 static constexpr char LIGHTING[] = R"(
@@ -198,12 +188,7 @@ std::string translateVertexProgram(const std::vector<OPERATION>& operations)
 std::string writeVertexShader(const VERTEX_KEY& key, const TRANSLATION* program)
 {
     const std::string text = DECLARATIONS + (program ? program->text : writeFixedFunctions(key));
-    std::string uniforms = "#version 450 core\n";
-    for (const UNIFORM_TEXT& uniform : UNIFORMS) {
-        if (text.find(uniform.name) != std::string::npos)
-            uniforms += uniform.declaration;
-    }
-    return uniforms + text;
+    return declareUniforms(text) + text;
 }
 
 }  // namespace direct3d

@@ -1,6 +1,7 @@
 #include "platform/process/handles.h"
 #include "platform/threads/signal.h"
 
+#include <atomic>
 #include <pthread.h>
 #include <sched.h>
 #include <sys/resource.h>
@@ -15,10 +16,15 @@ public:
     THREAD_OBJECT(LPTHREAD_START_ROUTINE start, void* argument) : start(start), argument(argument) {}
     DWORD wait(DWORD milliseconds) override { return ended.wait(milliseconds); }
 
+    /// The first lets the thread begin. Only later ones count for its own suspensions, even if it has not run yet.
+    void resume() { (mayBegin.exchange(true) ? resumed : begun).set(); }
+
     const LPTHREAD_START_ROUTINE start;
     void* const argument;
     DWORD id = 0;
     SIGNAL named{SIGNAL::Kind::Stays};               ///< The id is known.
+    std::atomic<bool> mayBegin = false;
+    SIGNAL begun{SIGNAL::Kind::Stays};
     SIGNAL resumed{SIGNAL::Kind::TakenByOneWaiter};  ///< Ends one suspension, also one that has not begun yet.
     SIGNAL ended{SIGNAL::Kind::Stays};
 };
@@ -31,7 +37,7 @@ void* run(void* object)
     t_self = self;
     self->id = GetCurrentThreadId();
     self->named.set();
-    self->resumed.wait(INFINITE);
+    self->begun.wait(INFINITE);
     self->start(self->argument);
     self->ended.set();
     self->release();
@@ -55,7 +61,7 @@ HANDLE CreateThread(void*, size_t, LPTHREAD_START_ROUTINE start, void* argument,
     if (id)
         *id = thread->id;
     if (!(flags & CREATE_SUSPENDED))
-        thread->resumed.set();
+        thread->resume();
     return toHandle(thread);
 }
 
@@ -75,7 +81,7 @@ DWORD ResumeThread(HANDLE thread)
     const auto object = fromHandle<THREAD_OBJECT>(thread);
     if (!object)
         return REFUSED;
-    object->resumed.set();
+    object->resume();
     return 1;
 }
 

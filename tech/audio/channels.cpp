@@ -111,12 +111,8 @@ uint32_t SOUND_Play3DSound(SOUND_BANK* bank, int32_t cue, const VEC3* position, 
     const SOUND_LOCK lock;
     if (!lock)
         return SOUND_NONE;
-    if (const char* problem = cue == -1             ? "Sound Index is invalid"
-                              : !bank               ? "SoundBank is invalid"
-                              : !bank->sounds.image ? "Sound bank data is NULL"
-                                                    : nullptr)
-    {
-        SOUND_WARN("%s", problem);
+    if (cue == -1 || !bank) {
+        SOUND_WARN("%s", cue == -1 ? "Sound Index is invalid" : "SoundBank is invalid");
         return SOUND_NONE;
     }
     return play(bank, cue, BUFFER_MODE::Placed, *position, follow ? position : nullptr);
@@ -127,12 +123,9 @@ uint32_t SOUND_PlayStereoSound(SOUND_BANK* bank, int32_t cue)
     const SOUND_LOCK lock;
     if (!lock)
         return SOUND_NONE;
-    if (const char* problem = cue == -1             ? "Sound Index is invalid."
-                              : !bank               ? "Sound Bank is NULL"
-                              : !bank->sounds.image ? "Sound bank data is NULL"
-                                                    : nullptr)
-    {
-        DEBUG_printf("SOUND_PlayStereoSound: WARNING : %s\n", problem);
+    if (cue == -1 || !bank) {
+        DEBUG_printf("SOUND_PlayStereoSound: WARNING : %s\n",
+                     cue == -1 ? "Sound Index is invalid." : "Sound Bank is NULL");
         return SOUND_NONE;
     }
     return play(bank, cue, BUFFER_MODE::Stereo, {0, 0, 0}, nullptr);

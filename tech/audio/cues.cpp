@@ -7,7 +7,7 @@
 
 namespace {
 
-/// Twice as many values as the sounds' random ranges were made for would make them wider.
+/// 0 to 32767: the widest variation of a pitch, in hertz.
 int32_t XACT_random()
 {
     static uint32_t s_state = 1;
@@ -91,7 +91,7 @@ void setRandomPitch(SoundCue* cue)
     const int64_t frequency = cue->sound->frequency, unit = frequency / 1200;
     const int64_t low = track.pitchDown * unit, range = track.pitchUp * unit - low;
     const int64_t pitch = frequency + low + (range > 0 ? XACT_random() % range : 0);
-    cue->buffer->SetFrequency(static_cast<DWORD>(std::clamp<int64_t>(pitch, DSBFREQUENCY_MIN, DSBFREQUENCY_MAX)));
+    cue->buffer->SetFrequency(static_cast<DWORD>(std::clamp<int64_t>(pitch, DSBFREQUENCY_ORIGINAL, DSBFREQUENCY_MAX)));
 }
 
 bool hasPitchRange(const SoundCue* cue)

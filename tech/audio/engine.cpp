@@ -148,6 +148,9 @@ void IXACTSoundBank_Stop(SoundCue* cue, bool immediate)
 
 void IXACTSoundBank_PauseSoundCue(SoundCue* cue, bool pause)
 {
+    // One that was stopped while it was paused must not begin again.
+    if (cue->state != SoundCue::Playing)
+        return;
     if (pause)
         cue->buffer->Stop();
     else

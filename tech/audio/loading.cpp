@@ -133,10 +133,6 @@ int32_t SOUND_GetIndexFromName(const SOUND_BANK* bank, const char* cueName)
     if (!sound_state.isEnabled || !bank)
         return -1;
     const CUE* const cues = bank->sounds.cues.get();
-    if (!cues) {
-        DEBUG_printf("SOUND_GetIndexFromName: WARNING: Sound Bank Data is NULL!\n");
-        return -1;
-    }
     const CUE* const end = cues + bank->sounds.cueCount;
     const CUE* const cue = std::ranges::find(cues, end, HASH_hashString(cueName), &CUE::name);
     if (cue != end)

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <drive.h>
+#include <utility>
 
 #include "audio/sound_local.h"
 #include "base/debug/debug.h"
@@ -75,8 +76,10 @@ bool SOUND_CreatePool(uint32_t size)
 
 void SOUND_DestroyPool()
 {
+    if (!sound_state.poolMemory)
+        return;
     MEM_poolDestroy(SOUND_POOL);
-    MEM_free(sound_state.poolMemory);
+    MEM_free(std::exchange(sound_state.poolMemory, nullptr));
 }
 
 int32_t SOUND_Start()
@@ -115,8 +118,11 @@ int32_t SOUND_Initialise(uint32_t poolSize)
         return DS_OK;
     const int32_t result = SOUND_CreatePool(poolSize) ? SOUND_Start() : E_OUTOFMEMORY;
     sound_state.isInitialised = SUCCEEDED(result);
-    // Without sound the game plays on as if it were switched off.
-    sound_state.isEnabled = sound_state.isInitialised;
+    if (FAILED(result)) {
+        // The game plays on as if sound were switched off.
+        sound_state.isEnabled = false;
+        SOUND_DestroyPool();
+    }
     return result;
 }
 
@@ -145,10 +151,10 @@ int32_t SOUND_SetCategoryVolume(uint32_t category, int32_t percent)
 
 void SOUND_SetListener(const VEC3* position, const VEC3* top, const VEC3* front)
 {
-    if (!sound_state.isEnabled)
-        return;
     const MUTEX_LOCK lock(sound_state.lock);
     IDirectSound3DListener8* listener = xact_engine.listener.get();
+    if (!sound_state.isEnabled || !listener)
+        return;
     listener->SetVelocity(0, 0, 0, DS3D_DEFERRED);
     listener->SetPosition(position->x, position->y, position->z, DS3D_DEFERRED);
     listener->SetOrientation(front->x, front->y, front->z, top->x, top->y, top->z, DS3D_DEFERRED);

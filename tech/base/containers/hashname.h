@@ -5,7 +5,7 @@
 #include <string_view>
 
 /// lookup2 over the bytes of a text, taken as signed: letters beyond ASCII depend on it.
-constexpr uint32_t HASH_bytes(const char* text, uint32_t length, uint32_t initial);
+constexpr uint32_t HASH_bytes(const char* text, uint32_t length, uint32_t initial, bool ignoreCase = false);
 /// The same; flag 1 hashes the text in upper case, cut at 254 characters.
 uint32_t HASH_string(const char* text, uint32_t length, uint32_t initial, uint32_t flags);
 uint32_t HASH_hashString(const char* text);
@@ -72,12 +72,24 @@ private:
 
 // ---- The hash itself, here so that names can be hashed while compiling ----
 
-constexpr uint32_t HASH_bytes(const char* text, uint32_t length, uint32_t initial)
+/// Up to four characters as a number, the first one lowest.
+constexpr uint32_t HASH_word(const char* text, uint32_t length, bool ignoreCase)
+{
+    uint32_t word = 0;
+    for (uint32_t i = 0; i < length; ++i)
+        word |= uint32_t{static_cast<unsigned char>(text[i])} << 8 * i;
+    if (ignoreCase) {
+        // The top bit of every byte that is a capital letter, moved to the bit that makes it a small one.
+        const uint32_t low = word & 0x7F7F7F7F;
+        word |= ((low + 0x3F3F3F3F) & ~(low + 0x25252525) & ~word & 0x80808080) >> 2;
+    }
+    // Characters count as signed: a negative one takes 1 from the next byte.
+    return word - ((word & 0x808080) << 1);
+}
+
+constexpr uint32_t HASH_bytes(const char* text, uint32_t length, uint32_t initial, bool ignoreCase)
 {
     uint32_t a = 0x9E3779B9, b = a, c = initial;
-    const auto byte = [](char character, int shift) {
-        return static_cast<uint32_t>(static_cast<signed char>(character)) << shift;
-    };
     const auto mix = [&] {
         a = (a - b - c) ^ (c >> 13);
         b = (b - c - a) ^ (a << 8);
@@ -91,22 +103,21 @@ constexpr uint32_t HASH_bytes(const char* text, uint32_t length, uint32_t initia
     };
     uint32_t left = length;
     for (; left >= 12; left -= 12, text += 12) {
-        for (int i = 0; i < 4; ++i) {
-            a += byte(text[i], 8 * i);
-            b += byte(text[i + 4], 8 * i);
-            c += byte(text[i + 8], 8 * i);
-        }
+        a += HASH_word(text, 4, ignoreCase);
+        b += HASH_word(text + 4, 4, ignoreCase);
+        c += HASH_word(text + 8, 4, ignoreCase);
         mix();
     }
-    c += length;
-    for (uint32_t i = 0; i < left; ++i) {
-        if (i < 4)
-            a += byte(text[i], 8 * i);
-        else if (i < 8)
-            b += byte(text[i], 8 * (i - 4));
-        else  // the low byte of c holds the length
-            c += byte(text[i], 8 * (i - 7));
+    uint32_t rest[3] = {};
+    for (uint32_t* word = rest; left > 0; ++word) {
+        const uint32_t taken = left < 4 ? left : 4;
+        *word = HASH_word(text, taken, ignoreCase);
+        text += taken;
+        left -= taken;
     }
+    a += rest[0];
+    b += rest[1];
+    c += length + (rest[2] << 8);  // the low byte is the length's
     mix();
     return c;
 }
@@ -115,11 +126,6 @@ constexpr uint32_t HASHNAME_fromString(const char* name, uint32_t maximum)
 {
     if (maximum == 0 || maximum > 255)
         maximum = 255;
-    char lower[256] = {};
-    uint32_t length = 0;
-    for (; length < maximum && name[length]; ++length) {
-        const char character = name[length];
-        lower[length] = character >= 'A' && character <= 'Z' ? static_cast<char>(character + 32) : character;
-    }
-    return HASH_bytes(lower, length, 0);
+    const char* end = std::char_traits<char>::find(name, maximum, '\0');
+    return HASH_bytes(name, end ? static_cast<uint32_t>(end - name) : maximum, 0, true);
 }

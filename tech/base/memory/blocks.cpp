@@ -9,6 +9,7 @@
 namespace {
 
 constexpr uint32_t UNIT = FREE_BLOCKS::UNIT;
+constexpr uint32_t OVERHEAD = sizeof(MEM_BLOCK) + 2 * sizeof(MEM_TAIL) - 1;  // of a block, beside its alignment
 constexpr uint8_t FILL_BYTE = 0x2A;
 
 constexpr uint64_t roundUp(uint64_t value, uint64_t multiple)
@@ -37,28 +38,38 @@ MEM_BLOCK* writeFreeBlock(MEM_POOL* pool, uint32_t place, uint32_t total, uint32
     *block = {
         .marker = MEM_MARK_HEAD, .previous = previous, .offset = sizeof(MEM_BLOCK), .owner = {place, MEM_MARK_OWNER}};
     setTotal(pool, block, total);
+    writeTail(MEM_at(pool, place + total - sizeof(MEM_TAIL)));
     return block;
 }
 
-/// Cuts a block out of the free one at `place`: its low end, or its high end. A short rest stays with the block.
+/// Shortens a free block, and makes another of what is cut off behind it.
+MEM_BLOCK* splitBlock(MEM_POOL* pool, MEM_BLOCK* block, uint32_t length)
+{
+    const uint32_t place = MEM_placeOf(pool, block), end = place + length;
+    MEM_BLOCK* upper = writeFreeBlock(pool, end, block->total - length, place);
+    setTotal(pool, block, length);
+    writeTail(MEM_at(pool, end - sizeof(MEM_TAIL)));
+    return upper;
+}
+
+/// Takes a block out of the free one at `place`: its low end, or its high end.
 MEM_BLOCK* cutBlock(MEM_POOL* pool, uint32_t place, uint32_t needed, bool topDown)
 {
     MEM_BLOCK* block = MEM_blockAt(pool, place);
-    const uint32_t total = block->total, rest = total - needed;
-    if (rest <= std::max(MEM_alignment(pool->flags), UNIT) + 47) {
+    const uint32_t rest = block->total - needed, shortestRest = std::max(MEM_alignment(pool->flags), UNIT) + OVERHEAD;
+    if (rest <= shortestRest) {
         pool->freeBlocks.remove(place);
         pool->info.freeBlocks--;
         return block;
     }
-    const uint32_t lower = topDown ? rest : needed, upper = place + lower;
-    MEM_BLOCK* upperBlock = writeFreeBlock(pool, upper, total - lower, place);
-    setTotal(pool, block, lower);
-    writeTail(MEM_at(pool, upper - sizeof(MEM_TAIL)));
-
-    pool->freeBlocks.add(topDown ? place : upper, rest);
-    if (!topDown)
-        pool->freeBlocks.remove(place);
-    return topDown ? upperBlock : block;
+    MEM_BLOCK* upper = splitBlock(pool, block, topDown ? rest : needed);
+    if (topDown) {
+        pool->freeBlocks.add(place, rest);
+        return upper;
+    }
+    pool->freeBlocks.add(place + needed, rest);
+    pool->freeBlocks.remove(place);
+    return block;
 }
 
 /// Writes down what the block is used for, and returns the address of its data.
@@ -86,7 +97,7 @@ void countUsed(MEM_POOL_INFO& info, const MEM_BLOCK* block)
 void* takeBlock(MEM_POOL* pool, size_t size, uint32_t flags)
 {
     const uint32_t alignment = MEM_alignment(flags);
-    const uint64_t needed = (size + alignment + 47) & ~uint64_t{3};  // header, padding, and the tails
+    const uint64_t needed = (size + alignment + OVERHEAD) & ~uint64_t{3};
     if (size > pool->info.length || needed > pool->info.length)
         return nullptr;
 
@@ -102,6 +113,13 @@ void* takeBlock(MEM_POOL* pool, size_t size, uint32_t flags)
     return data;
 }
 
+void* allocateFrom(MEM_POOL* pool, size_t size, uint32_t flags)
+{
+    MUTEX_LOCK lock(mem.mutex);
+    void* entry = MEM_allocPoolBlist(pool, size, flags);
+    return entry ? entry : takeBlock(pool, size, flags);
+}
+
 /// Makes a used block free, joined with its free neighbours.
 void releaseBlock(MEM_POOL* pool, MEM_BLOCK* block)
 {
@@ -113,12 +131,14 @@ void releaseBlock(MEM_POOL* pool, MEM_BLOCK* block)
     // Whether a neighbour is free is asked of the tree, whose memory is more likely at hand than the neighbour's.
     const uint32_t place = MEM_placeOf(pool, block), previous = block->previous, next = place + block->total;
     const uint32_t above = pool->freeBlocks.sizeAt(next), below = previous ? pool->freeBlocks.sizeAt(previous) : 0;
-    const uint32_t total = below + block->total + above;
-    writeFreeBlock(pool, place, block->total + above, previous);
-    if (below)
-        setTotal(pool, MEM_blockAt(pool, previous), total);
+    const uint32_t start = below ? previous : place, total = below + block->total + above;
+    block->flags = 0;
+    block->offset = sizeof(MEM_BLOCK);
+    block->owner = {place, MEM_MARK_OWNER};
+    if (above || below)
+        setTotal(pool, MEM_blockAt(pool, start), total);
 
-    pool->freeBlocks.add(below ? previous : place, total);
+    pool->freeBlocks.add(start, total);
     if (above)
         pool->freeBlocks.remove(next);
     pool->info.freeBlocks += 1 - (above > 0) - (below > 0);
@@ -162,7 +182,6 @@ void MEM_openBlocks(MEM_POOL* pool)
     const uint32_t total = (pool->info.length - pool->firstBlock) / UNIT * UNIT;
     pool->endOfBlocks = pool->firstBlock + total;
     writeFreeBlock(pool, pool->firstBlock, total, 0);
-    writeTail(MEM_at(pool, pool->endOfBlocks - sizeof(MEM_TAIL)));
     pool->freeBlocks.add(pool->firstBlock, total);
     pool->info.free = total;
     pool->info.freeBlocks = 1;
@@ -186,20 +205,14 @@ MEM_BLOCK* MEM_blockOfData(MEM_POOL* pool, const void* address)
 
 void* MEM_allocMemory(const char* name, size_t size, uint32_t flags, MEM_POOL* pool)
 {
-    const auto tryPool = [&] {
-        MUTEX_LOCK lock(mem.mutex);
-        if (void* entry = MEM_allocPoolBlist(pool, size, flags))
-            return entry;
-        if (!(flags & MEM_ALIGN_MASK))
-            flags |= pool->flags & MEM_ALIGN_MASK;
-        return takeBlock(pool, size, flags);
-    };
-    void* address = tryPool();
+    if (!(flags & MEM_ALIGN_MASK))
+        flags |= pool->flags & MEM_ALIGN_MASK;
+    void* address = allocateFrom(pool, size, flags);
     if (!address && pool->flags & MEM_SYS_FAILTOMAIN) {
         DEBUG_printf("MEM_allocMemory: WARNING couldn't find desired pool, retrying with default memory pool\n");
         DEBUG_printf("MEM_allocMemory: Name='%s' size=%d pool='%.32s'\n\n", name, static_cast<int>(size), pool->name);
         pool = MEM_findPoolByName(nullptr);
-        address = tryPool();
+        address = allocateFrom(pool, size, flags);
     }
     if (!address)
         return nullptr;

@@ -38,36 +38,38 @@ void release(void* address)
 constexpr std::align_val_t DEFAULT{alignof(max_align_t)};
 #define NEW(alignment) allocate(size, alignment, __builtin_return_address(0))
 
+// clang-format off: a table of all forms
 // None of these may call another or be inlined: the return address tells who wants the memory.
-[[gnu::noinline]] void* operator new(size_t size)
+#define NOINLINE [[gnu::noinline]]
+NOINLINE void* operator new(size_t size)
 {
     return NEW(DEFAULT);
 }
-[[gnu::noinline]] void* operator new[](size_t size)
+NOINLINE void* operator new[](size_t size)
 {
     return NEW(DEFAULT);
 }
-[[gnu::noinline]] void* operator new(size_t size, const std::nothrow_t&) noexcept
+NOINLINE void* operator new(size_t size, const std::nothrow_t&) noexcept
 {
     return NEW(DEFAULT);
 }
-[[gnu::noinline]] void* operator new[](size_t size, const std::nothrow_t&) noexcept
+NOINLINE void* operator new[](size_t size, const std::nothrow_t&) noexcept
 {
     return NEW(DEFAULT);
 }
-[[gnu::noinline]] void* operator new(size_t size, std::align_val_t alignment)
+NOINLINE void* operator new(size_t size, std::align_val_t alignment)
 {
     return NEW(alignment);
 }
-[[gnu::noinline]] void* operator new[](size_t size, std::align_val_t alignment)
+NOINLINE void* operator new[](size_t size, std::align_val_t alignment)
 {
     return NEW(alignment);
 }
-[[gnu::noinline]] void* operator new(size_t size, std::align_val_t alignment, const std::nothrow_t&) noexcept
+NOINLINE void* operator new(size_t size, std::align_val_t alignment, const std::nothrow_t&) noexcept
 {
     return NEW(alignment);
 }
-[[gnu::noinline]] void* operator new[](size_t size, std::align_val_t alignment, const std::nothrow_t&) noexcept
+NOINLINE void* operator new[](size_t size, std::align_val_t alignment, const std::nothrow_t&) noexcept
 {
     return NEW(alignment);
 }
@@ -120,3 +122,4 @@ void operator delete[](void* address, std::align_val_t, const std::nothrow_t&) n
 {
     release(address);
 }
+// clang-format on

@@ -25,6 +25,7 @@ struct HOLDER {
 
 HOLDER findHolder(void* memory)
 {
+    MUTEX_LOCK lock(mem.mutex);
     MEM_POOL* pool = MEM_findPoolAddrFromAddr(memory);
     return {pool, pool ? MEM_blockOfData(pool, memory) : nullptr};
 }

@@ -1,6 +1,7 @@
 #include "base/threads/threads.h"
 
 #include <atomic>
+#include <chrono>
 #include <condition_variable>
 #include <cstring>
 #include <memory>
@@ -176,6 +177,8 @@ void THREAD_suspend(THREAD* thread)
     thread = THREAD_getRecord(thread);
     if (!thread || !DEBUG_require(thread == t_current, "thread == THREAD_getCurrent()"))
         return;
+    if (thread->flags & THREAD_DESTROY)
+        return;  // The request woke it once, perhaps before this call; nobody would again.
     thread->flags |= THREAD_SUSPENDED;
     SuspendThread(thread->handle);
     thread->flags &= ~THREAD_SUSPENDED;
@@ -345,8 +348,10 @@ void THREAD_initStates()
 
 bool THREAD_endAll(uint32_t milliseconds)
 {
-    for (; askOthersToEnd() > 0; --milliseconds) {
-        if (milliseconds == 0)
+    using Clock = std::chrono::steady_clock;  // Our own may stand still between the frames.
+    const auto deadline = Clock::now() + std::chrono::milliseconds(milliseconds);
+    while (askOthersToEnd() > 0) {
+        if (Clock::now() >= deadline)
             return false;
         Sleep(1);
     }

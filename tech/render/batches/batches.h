@@ -3,12 +3,14 @@
 #include <cstdint>
 #include <d3d9.h>
 
-struct BFILE;
+#include "base/maths/maths.h"
+
 struct VQ_MATERIAL;
 struct VQ_MODIFIER;
 struct VQ_OBJECT;
+struct VQD_FILE;
 
-constexpr uint32_t VQ_MODIFIER_CONTAINER_PASSES = 8;
+constexpr uint32_t VQ_MODIFIER_CONTAINER_PASSES = 8, VQ_MODIFIER_DATA_PASSES = 4;
 enum VQ_PRIMITIVETYPE : uint32_t { VQ_PRIMITIVETYPE_D3DPT = 1, VQ_PRIMITIVETYPE_D3DPT_INDEX16 = 2 };
 
 /// As files store it: 16 bytes, of which the last three are padding.
@@ -24,7 +26,8 @@ struct VQ_PBATCH_STREAM {
     uint32_t elementCount;
     VQ_VTX_ELEMENT* elements;
     uint32_t stride;
-    IDirect3DVertexBuffer9* buffer;  ///< Several streams may share one.
+    uint32_t bufferNumber;  ///< In the file; several streams may share a buffer.
+    IDirect3DVertexBuffer9* buffer;
 };
 
 struct VQ_PBATCH {
@@ -34,24 +37,22 @@ struct VQ_PBATCH {
     VQ_MODIFIER* containers[VQ_MODIFIER_CONTAINER_PASSES];  ///< What draws each pass; null: the material alone.
     uint32_t vertexCount;
     uint32_t hasExtraStream;  ///< A skinned batch: one more stream than its passes use.
+    uint32_t badPasses;       ///< A bit for each pass of the material that does not fit the batch: it is not drawn.
     uint32_t streamCount;
     VQ_PBATCH_STREAM* streams;
     VQ_PRIMITIVETYPE m_primitiveType;
     D3DPRIMITIVETYPE subtype;
     uint32_t primitiveCount;
     IDirect3DIndexBuffer9* indices;
+    VEC3 corners[8];  ///< Of its bounding box, in object space.
+    uint32_t boneCount;
+    const int32_t* bones;  ///< The skeleton's bone for each matrix of a skinned batch; -1: unused.
+    void* modifierData[VQ_MODIFIER_DATA_PASSES];  ///< Of the projected receivers, for one frame.
 };
 
-/// Where a batch is read from, and the names for reports.
-struct VQ_PBATCH_SOURCE {
-    BFILE* file;
-    const char* fileName;
-    const char* batchName;
-    uint32_t streamSectionSize;
-};
-
-/// False, with the batch empty and a log line, for damaged data.
-bool VQ_PBATCH_readVertexData(VQ_PBATCH* batch, const VQ_PBATCH_SOURCE& source);
-bool VQ_PBATCH_readIndexData(VQ_PBATCH* batch, const VQ_PBATCH_SOURCE& source);
+/// Both calls return false, with a report and without buffers, for damaged data. Primitives must be known already.
+bool VQ_PBATCH_readVertexData(VQ_PBATCH* batch, VQD_FILE& file, uint32_t streamSectionSize);
+bool VQ_PBATCH_readIndexData(VQ_PBATCH* batch, VQD_FILE& file);
+void VQ_PBATCH_checkPasses(VQ_PBATCH* batch);  ///< Whoever gives the batch a material calls this.
 void VQ_PBATCH_setVertexColour(VQ_PBATCH* batch, uint8_t r, uint8_t g, uint8_t b, uint8_t a);
 void VQ_PBATCH_releaseBuffers(VQ_PBATCH* batch);

@@ -31,6 +31,7 @@ enum VQ_CAMERA_FLAG : uint32_t {
     VQ_CAMERA_EMPTY = 4,         ///< The viewport lies outside the surface.
     VQ_CAMERA_DIRTY = 8,         ///< The projection must be made anew.
     VQ_CAMERA_SKY = 16,          ///< Draws the sky model.
+    VQ_CAMERA_UNUSABLE = 32,     ///< Its distances or field of view allow no projection; the last one stays.
 };
 enum VQ_CAMERA_MODE : uint32_t { VQ_CAMERA_ORTHO = 1, VQ_CAMERA_HALF_WINDOW = 2, VQ_CAMERA_FOG = 4 };
 
@@ -44,7 +45,7 @@ struct VQ_Camera : VQ_BaseResource {
     VQ_SURFACE* surface;  ///< Null: the frame.
     uint16_t activeReferences;
     int32_t visibilityId;
-    uint64_t visibleMask, crossingMask, extraPlaneMask, spareMask;
+    uint64_t visibleMask, crossingMask, spareMask, extraPlaneMask;
     uint64_t keepMask;  ///< All bits of the other cameras.
     float fovX, fovY;   ///< Radians. Only the horizontal one is used.
     float nearClip, farClip;

@@ -3,6 +3,7 @@
 /// VQ_CONTEXT_renderAll; VQ_CONTEXT_closeAll. A frame is shown at the start of the next one. Main thread, but for
 /// the loading thread of a context, whose lights, scene managers and objects wait in sets of their own.
 #pragma once
+#include <atomic>
 #include <cstdint>
 
 #include "base/containers/set.h"
@@ -18,7 +19,7 @@ struct VQ_SM;
 /// One node of the lists that contexts and scene managers build for a frame.
 struct VQ_CONTEXT_ELEMENT_LINK {
     void* item;
-    uintptr_t data;  ///< Its meaning belongs to the list's builder; often another list.
+    VQ_CONTEXT_ELEMENT_LINK* list;  ///< What belongs to the item: to a camera its objects, to an object its batches.
     VQ_CONTEXT_ELEMENT_LINK* next;
 };
 
@@ -30,16 +31,15 @@ enum VQ_CONTEXT_FLAG : uint32_t {
     VQ_CONTEXT_INITIALISED = 2,
     VQ_CONTEXT_CLEAR_TARGET = 4,
     VQ_CONTEXT_CLEAR_DEPTH = 8,
-    VQ_CONTEXT_LOADING = 16,  ///< `loadingThread` is valid.
 };
 
 struct VQ_CONTEXT {
+    VQ_CONTEXT* next;  ///< The first member: contexts are a chain.
     uint32_t id;
     const char* name;  ///< The caller's text.
     uint32_t flags;
-    THREAD* loadingThread;
-    VQ_CONTEXT* next;
-    void* userData;  ///< For the callbacks.
+    std::atomic<THREAD*> loadingThread;  ///< What it adds waits in the pending sets.
+    void* userData;                      ///< For the callbacks.
     SET cameras, lights, update_sceneManagers, objects;
     SET pendingLights, pendingSceneManagers, pendingObjects;
     VQ_CONTEXT_ELEMENT_LINK* cameraList;  ///< Of this frame; built by the callbacks.
@@ -106,6 +106,7 @@ void VQ_CONTEXT_renderById(uint32_t id);  ///< One context's callbacks, for load
 void VQ_CONTEXT_emptyHook();              ///< Called by the loading loop after each loading screen.
 
 // ---- The links of this frame ----
-VQ_CONTEXT_ELEMENT_LINK* VQ_CONTEXT_takeLink();  ///< Cleared. Null when the store is used up.
+/// Puts an item at the head of a list. Null when all links are used up: nothing more can be listed in this frame.
+VQ_CONTEXT_ELEMENT_LINK* VQ_CONTEXT_pushLink(VQ_CONTEXT_ELEMENT_LINK** list, void* item);
 void VQ_CONTEXT_emptyLinks();
 bool _VQ_CONTEXT_ELEMENT_LINK_isEmpty();

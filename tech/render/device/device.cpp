@@ -111,7 +111,8 @@ void VQ_D3DApp::releaseAll()
 {
     if (g_device.d3d) {
         VQ_DEVICE_releaseDepthSurface();
-        g_device.d3d->Release();
+        if (const ULONG left = g_device.d3d->Release())
+            DEBUG_printf("[VQ] %u resources of the device were never released\n", left);
     }
     if (g_device.direct3d)
         g_device.direct3d->Release();

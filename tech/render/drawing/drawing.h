@@ -3,12 +3,14 @@
 /// end. Main thread.
 #pragma once
 #include <cstdint>
+#include <d3d9.h>
 
 #include "base/maths/maths.h"
 
 struct VQ_Camera;
 struct VQ_MATERIAL;
 struct VQ_PBATCH;
+struct VQ_PShader;
 struct VQ_SURFACE;
 struct VQ_Texture;
 
@@ -18,17 +20,16 @@ struct VQ_FRAME {
     VQ_SURFACE* previousSurface;
     VQ_Texture* backBuffer;   ///< Shows the frame that is being drawn,
     VQ_Texture* frontBuffer;  ///< and the one before.
+    VQ_PShader* receiverShader;  ///< Of some unlit materials; null until one is drawn.
 };
 extern VQ_FRAME g_frame;
 
 // ---- The frame ----
 void VQ_RENDER_initFrameBuffers();
-void VQ_RENDER_createFrameBuffers();
-void VQ_RENDER_releaseFrameBuffers();
-void VQ_RENDER_swapFrameBuffers();
 void VQ_RENDER_beginFrame();
 void VQ_RENDER_present();
-bool VQ_RENDER_copyToBackBuffer();
+IDirect3DSurface9* VQ_RENDER_getFrameColour();  ///< What is drawn into for a null render target.
+void VQ_RENDER_releaseFrameBuffers();
 
 // ---- Drawing ----
 /// False: skip this camera, nothing of it can be seen. Null: the whole frame, without a camera.

@@ -79,7 +79,8 @@ void VQ_IMMEDIATE_endSwitch();
 void VQ_IMMEDIATE_setNumPrimitivesToRender(VQ_IMMEDIATE_BATCH* batch, uint32_t count);
 void VQ_IMMEDIATE_deletePersistent(VQ_IMMEDIATE_BATCH* batch);
 
-// ---- Vertices of the open batch ----
+// ---- Vertices of the open batch: each element has a place of its own, so their order does not matter. What the batch
+// has no room for is dropped and reported at its end ----
 void VQ_IMMEDIATE_position(float x, float y, float z);
 void VQ_IMMEDIATE_positionXY(float x, float y);
 void VQ_IMMEDIATE_colour(float r, float g, float b, float a);
@@ -91,3 +92,54 @@ void VQ_IMMEDIATE_sort(const VQ_CONTEXT* context, VQ_Camera* camera);  ///< The 
 void VQ_IMMEDIATE_renderSorted(int32_t minPriority, int32_t maxPriority);
 void VQ_IMMEDIATE_checkRendered();
 void VQ_IMMEDIATE_render(const VQ_CONTEXT* context, VQ_Camera* camera, bool render2D, bool render3D);
+
+// ---- Private: the open batch, for the calls that write vertices ----
+
+/// Where the next value of an element goes; both are null when the batch does not have the element.
+struct VQ_IMMEDIATE_CURSOR {
+    char *next, *end;
+    uint32_t dropped;
+};
+struct VQ_IMMEDIATE_BLOCK {
+    VQ_IMMEDIATE_BATCH* batch;  ///< Null: none is open.
+    bool isSwitch;
+    uint32_t stride;
+    VQ_IMMEDIATE_CURSOR position, colour, uvs[4];
+};
+extern VQ_IMMEDIATE_BLOCK gCurrentBlock;
+
+template<class T>
+inline T* _VQ_IMMEDIATE_take(VQ_IMMEDIATE_CURSOR& cursor)
+{
+    if (cursor.next == cursor.end) [[unlikely]] {
+        ++cursor.dropped;
+        return nullptr;
+    }
+    char* place = cursor.next;
+    cursor.next += gCurrentBlock.stride;
+    return reinterpret_cast<T*>(place);
+}
+
+inline void VQ_IMMEDIATE_position(float x, float y, float z)
+{
+    if (auto* place = _VQ_IMMEDIATE_take<VEC3>(gCurrentBlock.position))
+        *place = {x, y, z};
+}
+inline void VQ_IMMEDIATE_positionXY(float x, float y) { VQ_IMMEDIATE_position(x, y, 1.0f); }
+inline void VQ_IMMEDIATE_colourPacked(D3DCOLOR colour)
+{
+    if (auto* place = _VQ_IMMEDIATE_take<D3DCOLOR>(gCurrentBlock.colour))
+        *place = colour;
+}
+inline void VQ_IMMEDIATE_colour(float r, float g, float b, float a)
+{
+    VQ_IMMEDIATE_colourPacked(VQ_packColour(r, g, b, a));
+}
+inline void VQ_IMMEDIATE_uv(uint32_t set, float u, float v)
+{
+    struct UV { float u, v; };
+    if (set >= 4)
+        return;
+    if (auto* place = _VQ_IMMEDIATE_take<UV>(gCurrentBlock.uvs[set]))
+        *place = {u, v};
+}

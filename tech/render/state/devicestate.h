@@ -1,17 +1,32 @@
-/// The only path to the device's states. `vq.rs` mirrors them, and an operation whose value is there already makes no
-/// call. Every drawing phase begins with _D3D_VQ_RENDER_resetState; from then on mirror and device agree.
+/// The only path to the device's states. `vq.rs` and `g_draw` mirror them: an operation makes no call when its value is
+/// there already. Every drawing phase begins with _D3D_VQ_RENDER_resetState; from then on mirror and device agree.
 #pragma once
 #include "render/state/renderstate.h"
 
 struct VQ_Camera;
 struct VQ_MODEL;
+struct VQ_VSHADER;
 
-/// What drawing needs beside `vq.rs`, and no batch keeps.
+constexpr uint32_t VQ_RS_NUM_STREAMS = 8;
+
+/// What only drawing sets, and no batch keeps.
 struct VQ_DRAW_STATE {
     const MTX *world, *view, *projection;  ///< The callers' own matrices, compared by address.
-    MTX combined;                          ///< world x view x projection, transposed: constants of vertex shaders.
     VQ_Camera* camera;                     ///< Its fog is drawn.
     const VQ_MODEL* swapModel;             ///< Its local textures replace the materials' slots; may be null.
+
+    VQ_VSHADER* vertexShader;
+    IDirect3DVertexDeclaration9* vertexDeclaration;
+    DWORD fvf;  ///< 0 with a declaration, which is null with one of these.
+    IDirect3DIndexBuffer9* indices;
+    uint32_t streamsInUse;  ///< None is bound from this one on.
+    struct STREAM {
+        IDirect3DVertexBuffer9* buffer;
+        uint32_t stride;
+    } streams[VQ_RS_NUM_STREAMS];
+    D3DCOLOR textureFactor;
+    int32_t depthBias;
+    DWORD stages[VQ_RS_NUM_TEX_STAGES][D3DTSS_RESULTARG + 1];  ///< By D3DTEXTURESTAGESTATETYPE.
 };
 extern VQ_DRAW_STATE g_draw;
 
@@ -35,6 +50,7 @@ void _D3D_VQ_RENDER_setProjectionMatrix(const MTX* matrix);
 void _D3D_VQ_RENDER_forceWorldMatrix(const MTX* matrix);
 void _D3D_VQ_RENDER_forceViewMatrix(const MTX* matrix);
 void _D3D_VQ_RENDER_forceProjectionMatrix(const MTX* matrix);
+MTX _D3D_VQ_RENDER_getCombinedMatrix();  ///< world x view x projection, transposed: constants of vertex shaders.
 
 // ---- Geometry ----
 void _D3D_VQ_RENDER_setVertexDeclaration(IDirect3DVertexDeclaration9* declaration);
@@ -48,17 +64,21 @@ void _D3D_VQ_RENDER_setIndices(IDirect3DIndexBuffer9* buffer);
 // ---- Render states ----
 void _D3D_VQ_RENDER_setTextureFactor(D3DCOLOR colour);
 void _D3D_VQ_RENDER_setDepthBias(int32_t step);
-void _D3D_VQ_RENDER_zTestOn();
-void _D3D_VQ_RENDER_zTestOff();
-void _D3D_VQ_RENDER_zWriteOn();
-void _D3D_VQ_RENDER_zWriteOff();
-void _D3D_VQ_RENDER_alphaTestOn();
+void _D3D_VQ_RENDER_setZTest(bool on);
+void _D3D_VQ_RENDER_setZWrite(bool on);
 void _D3D_VQ_RENDER_setAlphaTest(bool on);
 void _D3D_VQ_RENDER_setAlphaRef(uint8_t reference);
-void _D3D_VQ_RENDER_lightingOn();
-void _D3D_VQ_RENDER_lightingOff();
-void _D3D_VQ_RENDER_wireframeOn();
-void _D3D_VQ_RENDER_wireframeOff();
+void _D3D_VQ_RENDER_setLighting(bool on);
+void _D3D_VQ_RENDER_setWireframe(bool on);
+inline void _D3D_VQ_RENDER_zTestOn() { _D3D_VQ_RENDER_setZTest(true); }
+inline void _D3D_VQ_RENDER_zTestOff() { _D3D_VQ_RENDER_setZTest(false); }
+inline void _D3D_VQ_RENDER_zWriteOn() { _D3D_VQ_RENDER_setZWrite(true); }
+inline void _D3D_VQ_RENDER_zWriteOff() { _D3D_VQ_RENDER_setZWrite(false); }
+inline void _D3D_VQ_RENDER_alphaTestOn() { _D3D_VQ_RENDER_setAlphaTest(true); }
+inline void _D3D_VQ_RENDER_lightingOn() { _D3D_VQ_RENDER_setLighting(true); }
+inline void _D3D_VQ_RENDER_lightingOff() { _D3D_VQ_RENDER_setLighting(false); }
+inline void _D3D_VQ_RENDER_wireframeOn() { _D3D_VQ_RENDER_setWireframe(true); }
+inline void _D3D_VQ_RENDER_wireframeOff() { _D3D_VQ_RENDER_setWireframe(false); }
 void _D3D_VQ_RENDER_setColourWriteRed(bool on);
 void _D3D_VQ_RENDER_setColourWriteGreen(bool on);
 void _D3D_VQ_RENDER_setColourWriteBlue(bool on);

@@ -11,9 +11,8 @@ struct VQ_PShader;
 struct VQ_SURFACE;
 struct VQ_Texture;
 struct VQ_Viewport;
-struct VQ_VSHADER;
 
-constexpr uint32_t VQ_RS_NUM_TEX_STAGES = 4, VQ_RS_NUM_STREAMS = 8;
+constexpr uint32_t VQ_RS_NUM_TEX_STAGES = 4;
 
 enum VQ_CULL : uint32_t { VQ_CULL_NONE, VQ_CULL_CCW, VQ_CULL_CW };
 /// How pixels join the picture. Others, of material files: 9 and 12 to 16.
@@ -26,7 +25,7 @@ enum VQ_BLEND : uint32_t {
     VQ_BLEND_MULTIPLYADD = 10,
     VQ_BLEND_SATURATION = 11,  ///< Adds colour x alpha.
 };
-/// How a stage's texture joins the stage before it. More in the table of devicestate.cpp.
+/// How a stage's texture joins the stage before it. More in the table of stages.cpp.
 enum VQ_TEX_BLEND : int32_t { VQ_TEX_BLEND_OFF = -1, VQ_TEX_BLEND_REPLACE = 0, VQ_TEX_BLEND_MODULATE = 1 };
 enum VQ_ADDRESS : uint32_t { VQ_ADDRESS_WRAP, VQ_ADDRESS_CLAMP, VQ_ADDRESS_MIRROR, VQ_ADDRESS_BORDER };
 enum VQ_MIN_FILTER : uint32_t { VQ_MIN_POINT, VQ_MIN_POINT_MIPS, VQ_MIN_LINEAR_MIPS, VQ_MIN_ANISOTROPIC };
@@ -43,7 +42,7 @@ enum VQ_RS_FLAG : uint32_t {
     VQ_RS_ZTEST = 1,
     VQ_RS_ZWRITE = 2,
     VQ_RS_ALPHATEST = 4,
-    VQ_RS_WRITE_RED = 8,
+    VQ_RS_WRITE_RED = 8,  ///< The device layer alone sets this one, the next three and the last.
     VQ_RS_WRITE_GREEN = 0x10,
     VQ_RS_WRITE_BLUE = 0x20,
     VQ_RS_WRITE_ALPHA = 0x40,
@@ -61,8 +60,6 @@ struct VQ_RS_TEXSTAGE {
     uint32_t minFilter, magFilter;
     int32_t blend;
     DWORD transformFlags, resultArg;
-    // Written by the device layer alone, as the states below in VQ_RENDER_STATE.
-    DWORD colourOp, colourArg0, colourArg1, colourArg2, alphaOp, alphaArg0, alphaArg1, alphaArg2;
 };
 
 struct VQ_RENDER_STATE {
@@ -75,16 +72,6 @@ struct VQ_RENDER_STATE {
     uint32_t timer;  ///< The clock that moves textures: VQ_TIMER_TYPE.
     uint8_t alphaRef;
     uint32_t flags;  ///< VQ_RS_FLAG
-
-    VQ_VSHADER* vertexShader;
-    IDirect3DVertexDeclaration9* vertexDeclaration;
-    DWORD fvf;
-    IDirect3DIndexBuffer9* indices;
-    uint32_t streamsInUse;
-    IDirect3DVertexBuffer9* streams[VQ_RS_NUM_STREAMS];
-    uint32_t strides[VQ_RS_NUM_STREAMS];
-    D3DCOLOR textureFactor;
-    int32_t depthBias;
 };
 
 void VQ_RS_reset();
@@ -123,6 +110,13 @@ void VQ_RS_setTexResultArg(uint8_t stage, uint32_t argument);
 void VQ_RS_setWorldMatrix(const MTX* matrix);
 void VQ_RS_setViewMatrix(const MTX* matrix);
 void VQ_RS_setProjectionMatrix(const MTX* matrix);
+
+/// Channels from 0 to 1; others wrap around.
+constexpr D3DCOLOR VQ_packColour(float r, float g, float b, float a)
+{
+    const auto pack = [](float channel) { return static_cast<D3DCOLOR>(static_cast<int32_t>(channel * 255.0f) & 0xFF); };
+    return pack(a) << 24 | pack(r) << 16 | pack(g) << 8 | pack(b);
+}
 
 /// What unplaced geometry is drawn with. Usable before the library opens.
 inline constexpr MTX VQ_IDENTITY = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};

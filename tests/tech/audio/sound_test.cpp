@@ -123,6 +123,11 @@ TEST_F(SoundTest, PausedSinglyIsNotResumedWithAll)
     SOUND_ResumeIndividualSound(one);
     EXPECT_TRUE(SOUND_IsCategoryPlaying(3));
     EXPECT_FALSE(SOUND_IsCategoryPlaying(2));
+
+    SOUND_PauseAllSound();
+    SOUND_StopSound(one);
+    SOUND_ResumeAllSound();
+    EXPECT_TRUE(ends(one));
 }
 
 TEST_F(SoundTest, FollowsAPosition)
@@ -183,6 +188,15 @@ TEST_F(SoundTest, VolumesComeInSteps)
     }
     EXPECT_EQ(SOUND_GetReverbIndexFromName("cave"), 9);
     EXPECT_EQ(SOUND_GetReverbIndexFromName("caves"), -1);
+}
+
+TEST_F(SoundTest, WithoutMemoryItIsSwitchedOff)
+{
+    SOUND_ShutDown();
+    expectAssert("audio.Pool");
+    EXPECT_LT(SOUND_Initialise(1 << 30), 0);
+    SOUND_SetListener(&HERE, &HERE, &HERE);
+    EXPECT_EQ(loadBank("effects"), nullptr);
 }
 
 TEST_F(SoundTest, SwitchedOffDoesNothing)

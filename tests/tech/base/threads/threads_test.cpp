@@ -40,6 +40,18 @@ uint32_t returnAtOnce(void*)
     return 0;
 }
 
+uint32_t suspendItself(void*)
+{
+    THREAD_suspend(nullptr);
+    return 0;
+}
+
+uint32_t waitForEvent(void* event)
+{
+    EVENT_wait(static_cast<EVENT*>(event));
+    return 0;
+}
+
 uint32_t waitForTheEnd(void*)
 {
     while (!THREAD_isDestroyRequested(nullptr))
@@ -71,7 +83,9 @@ TEST_F(ThreadTest, AFullRingBlocksThePosterUntilThereIsRoom)
             THREAD_postMessage(thread, value, 0, value == 8 ? THREAD_POST_WAIT : 0);
     });
 
-    THREAD_sleep(20);
+    while (posted < 8)
+        THREAD_sleep(1);
+    THREAD_sleep(5);
     EXPECT_EQ(posted, 8u);
     EVENT_set(receiver.begin);
     poster.join();
@@ -100,13 +114,15 @@ TEST_F(ThreadTest, NoPosterIsForgottenWhenSeveralWait)
 
 TEST_F(ThreadTest, APostToAFinishedThreadReturns)
 {
-    THREAD* thread = THREAD_createDefault(waitForTheEnd, "deaf");
+    EVENT* mayReturn = EVENT_alloc();
+    THREAD* thread = THREAD_create(waitForEvent, 0, 0, mayReturn, "deaf");
     std::thread poster([=] { THREAD_postMessage(thread, 1, 0, THREAD_POST_WAIT); });
     THREAD_sleep(5);
-    THREAD_setDestroy(thread);
+    EVENT_set(mayReturn);
     poster.join();
     THREAD_postMessage(thread, 2, 0, THREAD_POST_WAIT);
     end(thread);
+    EVENT_free(mayReturn);
 }
 
 TEST_F(ThreadTest, ASuspendedThreadWaitsAndAnEarlyResumeCounts)
@@ -131,13 +147,22 @@ TEST_F(ThreadTest, ASuspendedThreadWaitsAndAnEarlyResumeCounts)
             THREAD_yield();
     }
     end(thread);
+
+    for (int round = 0; round < 100; ++round) {
+        THREAD* young = THREAD_createDefault(suspendItself, "young");
+        THREAD_resume(young);
+        waitUntilFinished(young);
+        end(young);
+    }
 }
 
 TEST_F(ThreadTest, CreatingAThreadFreesOnlyFinishedRecordsThatNobodyPolls)
 {
-    THREAD* polled = THREAD_createDefault(waitForTheEnd, "polled");
+    EVENT* mayReturn = EVENT_alloc();
+    THREAD* polled = THREAD_create(waitForEvent, 0, 0, mayReturn, "polled");
     THREAD* forgotten = THREAD_createDefault(returnAtOnce, "forgotten");
     EXPECT_FALSE(THREAD_setDestroy(polled));
+    EVENT_set(mayReturn);
     waitUntilFinished(polled);
     waitUntilFinished(forgotten);
 
@@ -146,6 +171,7 @@ TEST_F(ThreadTest, CreatingAThreadFreesOnlyFinishedRecordsThatNobodyPolls)
     EXPECT_THAT(log(), Not(HasSubstr(", polled\n")));
     EXPECT_TRUE(THREAD_setDestroy(polled));
     end(next);
+    EVENT_free(mayReturn);
 }
 
 TEST_F(ThreadTest, TheTableGrows)
@@ -164,10 +190,6 @@ TEST_F(ThreadTest, AllThreadsEndAtTheClose)
         THREAD_MESSAGE message;
         while (THREAD_getMessage(&message)) {
         }
-        return 0;
-    };
-    const auto suspendItself = [](void*) -> uint32_t {
-        THREAD_suspend(nullptr);
         return 0;
     };
     THREAD_createDefault(waitForMessage, "waits for a message");

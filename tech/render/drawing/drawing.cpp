@@ -1,0 +1,127 @@
+#include "render/drawing/drawing.h"
+
+#include <array>
+
+#include "base/debug/debug.h"
+#include "render/cameras/cameras.h"
+#include "render/device/device.h"
+#include "render/library/library.h"
+#include "render/state/devicestate.h"
+#include "render/surfaces/surfaces.h"
+#include "render/textures/textures.h"
+
+void VQ_RENDER_clear(float r, float g, float b, float a, uint32_t colour, uint32_t depth)
+{
+    const VQ_SURFACE* target = vq.rs.renderTarget;
+    DWORD flags = colour == 1 ? D3DCLEAR_TARGET : 0;
+    // A target without depths still gets its colour.
+    if (depth == 1 && (!target || target->depth))
+        flags |= g_device.depthFormat == D3DFMT_D24S8 ? D3DCLEAR_ZBUFFER | D3DCLEAR_STENCIL
+                 : g_device.depthFormat == D3DFMT_D16 ? D3DCLEAR_ZBUFFER
+                                                      : 0;
+    if (flags)
+        DEBUG_require(SUCCEEDED(g_device.d3d->Clear(0, nullptr, flags, VQ_packColour(r, g, b, a), 1.0f, 0)),
+                      "hRes==D3D_OK", "Failed to clear viewport!");
+}
+
+// ---- Cameras --------------------------------------------------------------------------------------------------------
+
+bool VQ_RENDER_beginCamera(VQ_Camera* camera)
+{
+    if (!g_device.direct3d || !g_device.d3d)
+        return false;
+    if (!camera) {
+        _D3D_VQ_RENDER_setTarget(nullptr, nullptr, nullptr);
+        _D3D_VQ_RENDER_setWorldMatrix(&VQ_IDENTITY);
+        _D3D_VQ_RENDER_setViewMatrix(&VQ_IDENTITY);
+        return true;
+    }
+    if (!_D3D_VQ_RENDER_setTarget(camera->surface, camera->viewport, camera))
+        return false;
+    const float* colour = camera->clearColour;
+    VQ_RENDER_clear(colour[0], colour[1], colour[2], 0, (camera->flags & VQ_CAMERA_CLEAR_COLOUR) != 0,
+                    (camera->flags & VQ_CAMERA_CLEAR_DEPTH) != 0);
+    _D3D_VQ_RENDER_setWorldMatrix(&VQ_IDENTITY);
+    VQ_CAMERA_updateView(camera);
+    _D3D_VQ_RENDER_forceViewMatrix(&camera->view);
+    return true;
+}
+
+void VQ_RENDER_setProjectionDepthOffset(uint32_t steps)
+{
+    constexpr float STEP = 5.0f;
+    VQ_Camera* camera = g_draw.camera;
+    if (!camera)
+        return;
+    const float farClip = camera->farClip;
+    VQ_CAMERA_setFarClip(camera, farClip + static_cast<float>(steps) * STEP);
+    _D3D_VQ_RENDER_forceProjectionMatrix(VQ_CAMERA_getProjectionMatrix(camera));
+    VQ_CAMERA_setFarClip(camera, farClip);
+}
+
+void VQ_transformPoint(const MTX* matrix, const VEC3* point, VEC3* out)
+{
+    const auto& m = matrix->m;
+    const VEC3 p = *point;
+    *out = {p.x * m[0][0] + p.y * m[1][0] + p.z * m[2][0] + m[3][0],
+            p.x * m[0][1] + p.y * m[1][1] + p.z * m[2][1] + m[3][1],
+            p.x * m[0][2] + p.y * m[1][2] + p.z * m[2][2] + m[3][2]};
+}
+
+// ---- Fixed shapes ---------------------------------------------------------------------------------------------------
+
+void VQ_RENDER_setFlatColour(float r, float g, float b)
+{
+    _D3D_VQ_RENDER_setTextureFactor(VQ_packColour(r, g, b, 1));
+    for (uint32_t stage = 0; stage < VQ_RS_NUM_TEX_STAGES; ++stage) {
+        _D3D_VQ_RENDER_setTexture(stage, nullptr);
+        if (stage > 0)
+            _D3D_VQ_RENDER_setTexBlend(stage, VQ_TEX_BLEND_OFF);
+    }
+    _D3D_VQ_RENDER_setColourArg1(0, D3DTA_TFACTOR);
+    _D3D_VQ_RENDER_setColourOp(0, D3DTOP_SELECTARG1);
+    _D3D_VQ_RENDER_setAlphaArg1(0, D3DTA_TFACTOR);
+    _D3D_VQ_RENDER_setAlphaOp(0, D3DTOP_SELECTARG1);
+    _D3D_VQ_RENDER_setBlendMode(VQ_BLEND_OFF);
+}
+
+namespace {
+
+/// The four neighbours of a texel are read by a stage each.
+struct FOUR_TAP_VERTEX {
+    float x, y, z, rhw;
+    float uv[4][2];
+};
+
+FOUR_TAP_VERTEX makeFourTapCorner(bool isRight, bool isBottom, const VQ_Texture& source)
+{
+    const auto width = static_cast<float>(source.width), height = static_cast<float>(source.height);
+    const float texelWidth = 1 / width, texelHeight = 1 / height;
+    const float x = isRight ? width : 0, y = isBottom ? height : 0;
+    const float u = x / width + 0.5f / width, v = y / height + 0.5f / height;
+    return {x, y, 1, 1, {{u - texelWidth, v}, {u + texelWidth, v}, {u, v + texelHeight}, {u, v - texelHeight}}};
+}
+
+}  // namespace
+
+void VQ_RENDER_drawFourTapQuad(VQ_SURFACE* target, VQ_Texture* source)
+{
+    // All maps that are blurred have the size of the first.
+    static const std::array s_quad = {makeFourTapCorner(false, false, *source), makeFourTapCorner(true, false, *source),
+                                      makeFourTapCorner(false, true, *source), makeFourTapCorner(true, true, *source)};
+    _D3D_VQ_RENDER_setRenderTarget(target);
+    for (uint32_t stage = 0; stage < VQ_RS_NUM_TEX_STAGES; ++stage) {
+        _D3D_VQ_RENDER_setTexture(stage, source);
+        _D3D_VQ_RENDER_setTexAddressU(stage, VQ_ADDRESS_CLAMP);
+        _D3D_VQ_RENDER_setTexAddressV(stage, VQ_ADDRESS_CLAMP);
+        _D3D_VQ_RENDER_setTexMinFilter(stage, VQ_MIN_LINEAR_MIPS);
+        _D3D_VQ_RENDER_setTexMagFilter(stage, VQ_MAG_LINEAR);
+        _D3D_VQ_RENDER_setTexUVGen(stage, VQ_RS_TEX_UVGEN_NONE, nullptr);
+        _D3D_VQ_RENDER_setTexUVChannel(stage, static_cast<uint8_t>(stage));
+    }
+    _D3D_VQ_RENDER_setBlendMode(VQ_BLEND_OFF);
+    _D3D_VQ_RENDER_setVertexShader(nullptr);
+    _D3D_VQ_RENDER_setFVF(D3DFVF_XYZRHW | D3DFVF_TEX4);
+    const HRESULT result = g_device.d3d->DrawPrimitiveUP(D3DPT_TRIANGLESTRIP, 2, s_quad.data(), sizeof s_quad[0]);
+    DEBUG_require(SUCCEEDED(result), "hRes==D3D_OK");
+}

@@ -1,0 +1,145 @@
+// The frame's buffers, from its begin to the screen.
+#include <iterator>
+
+#include "base/debug/debug.h"
+#include "base/startup/videomode.h"
+#include "render/device/device.h"
+#include "render/drawing/drawing.h"
+#include "render/library/library.h"
+#include "render/state/devicestate.h"
+#include "render/surfaces/surfaces.h"
+#include "render/textures/textures.h"
+
+constinit VQ_FRAME g_frame{};
+
+namespace {
+
+/// It lives as long as the device, without a reference of ours.
+IDirect3DSurface9* getBackBuffer()
+{
+    IDirect3DSurface9* colour = nullptr;
+    if (DEBUG_require(SUCCEEDED(g_device.d3d->GetBackBuffer(0, 0, D3DBACKBUFFER_TYPE_MONO, &colour)), "hRes==D3D_OK",
+                      "Failed to get D3D back colour buffer!"))
+        colour->Release();
+    return colour;
+}
+
+VQ_Texture* createBuffer(const char* name)
+{
+    VQ_SURFACEDESC desc = {
+        .flags = VQ_SURFACEDESC_HAS_COLOR | VQ_SURFACEDESC_KEEP_WORD | VQ_SURFACEDESC_IS_RENDER_TARGET,
+        .word = VIDMODE_getBpp(),
+        .width = VQ_SURFACE_SCREEN,
+        .height = VQ_SURFACE_SCREEN,
+        .colourFormat = g_device.backBufferFormat,
+        .depthFormat = g_device.depthFormat};
+    VQ_SURFACE* surface = VQ_SURFACE_create(&desc);
+    if (!surface)
+        return nullptr;
+    _D3D_VQ_RENDER_setTarget(surface, nullptr, nullptr);
+    VQ_RENDER_clear(0, 0, 0, 0, 1, 0);
+    return VQ_TEXTURE_createFromSurface(surface, name);
+}
+
+void releaseBuffer(VQ_Texture* texture)
+{
+    if (!texture)
+        return;
+    VQ_SURFACE* surface = texture->surface;
+    VQ_TEXTURE_delete(texture);
+    VQ_SURFACE_delete(surface);
+}
+
+/// "backBuffer" always shows the frame that is being drawn, and "frontBuffer" the one before.
+void VQ_RENDER_swapFrameBuffers()
+{
+    if (!g_device.copyPass) {
+        _D3D_VQ_RENDER_setTarget(g_frame.previousSurface, nullptr, nullptr);
+        VQ_RENDER_clearToPlaceholder();
+        return;
+    }
+    std::swap(g_frame.surface->colour, g_frame.previousSurface->colour);
+    std::swap(g_frame.surface->colourTexture, g_frame.previousSurface->colourTexture);
+    g_frame.backBuffer->d3d = g_frame.surface->colourTexture;
+    g_frame.frontBuffer->d3d = g_frame.previousSurface->colourTexture;
+}
+
+void VQ_RENDER_copyToBackBuffer()
+{
+    // Pixel centres lie on whole numbers, those of texels half a texel further.
+    const float right = static_cast<float>(VIDMODE_getWidth()) - 0.5f;
+    const float bottom = static_cast<float>(VIDMODE_getHeight()) - 0.5f;
+    const struct { float x, y, z, rhw, u, v; } quad[] = {
+        {-0.5f, -0.5f,  1, 1, 0, 0},
+        {right, -0.5f,  1, 1, 1, 0},
+        {-0.5f, bottom, 1, 1, 0, 1},
+        {right, bottom, 1, 1, 1, 1},
+    };
+    _D3D_VQ_RENDER_beginScene();
+    _D3D_VQ_RENDER_resetState();
+    _D3D_VQ_RENDER_zTestOff();
+    _D3D_VQ_RENDER_zWriteOff();
+    _D3D_VQ_RENDER_setTexture(0, g_frame.backBuffer);
+    _D3D_VQ_RENDER_setTexBlend(0, VQ_TEX_BLEND_REPLACE);
+    _D3D_VQ_RENDER_setTexMinFilter(0, VQ_MIN_POINT);
+    _D3D_VQ_RENDER_setTexMagFilter(0, VQ_MAG_POINT);
+    _D3D_VQ_RENDER_setTexAddressU(0, VQ_ADDRESS_CLAMP);
+    _D3D_VQ_RENDER_setTexAddressV(0, VQ_ADDRESS_CLAMP);
+    _D3D_VQ_RENDER_setFVF(D3DFVF_XYZRHW | D3DFVF_TEX1);
+    g_device.d3d->SetRenderTarget(0, getBackBuffer());
+    g_device.d3d->SetDepthStencilSurface(nullptr);
+
+    const bool isWireframe = vq.rs.flags & VQ_RS_WIREFRAME;
+    _D3D_VQ_RENDER_wireframeOff();
+    g_device.d3d->DrawPrimitiveUP(D3DPT_TRIANGLESTRIP, 2, quad, sizeof *quad);
+    _D3D_VQ_RENDER_setWireframe(isWireframe);
+    _D3D_VQ_RENDER_endScene();
+}
+
+}  // namespace
+
+void VQ_RENDER_initFrameBuffers()
+{
+    g_frame.frontBuffer = createBuffer("frontBuffer");
+    g_frame.backBuffer = createBuffer("backBuffer");
+    if (!g_frame.frontBuffer || !g_frame.backBuffer)
+        DEBUG_abortPrintf("[VQ] No memory for the frame's buffers!");
+    g_frame.surface = g_frame.backBuffer->surface;
+    g_frame.previousSurface = g_frame.frontBuffer->surface;
+    _D3D_VQ_RENDER_setTarget(nullptr, nullptr, nullptr);
+}
+
+void VQ_RENDER_releaseFrameBuffers()
+{
+    releaseBuffer(g_frame.frontBuffer);
+    releaseBuffer(g_frame.backBuffer);
+    g_frame = {};
+}
+
+IDirect3DSurface9* VQ_RENDER_getFrameColour()
+{
+    return g_device.copyPass && g_frame.surface ? g_frame.surface->colour : getBackBuffer();
+}
+
+void VQ_RENDER_beginFrame()
+{
+    VQ_RENDER_swapFrameBuffers();
+    _D3D_VQ_RENDER_setTarget(nullptr, nullptr, nullptr);
+}
+
+void VQ_RENDER_present()
+{
+    if (g_device.copyPass)
+        VQ_RENDER_copyToBackBuffer();
+    for (uint32_t stage = 0; stage < VQ_RS_NUM_TEX_STAGES; ++stage)
+        _D3D_VQ_RENDER_setTexture(stage, nullptr);
+    _D3D_VQ_RENDER_setIndices(nullptr);
+    _D3D_VQ_RENDER_setTarget(nullptr, nullptr, nullptr);
+    g_device.d3d->Present(nullptr, nullptr, nullptr, nullptr);
+}
+
+void VQ_RENDER_clearToPlaceholder()
+{
+    const bool isYellow = vq.frameCounter & 4;
+    VQ_RENDER_clear(isYellow ? 1.0f : 0.5f, isYellow ? 1.0f : 0.5f, isYellow ? 0.5f : 1.0f, 1.0f, 1, 0);
+}

@@ -1,0 +1,176 @@
+// Draws immediate batches: those of the world in the order of their priorities, or all as they lie.
+#include <algorithm>
+#include <utility>
+
+#include "base/debug/debug.h"
+#include "render/cameras/cameras.h"
+#include "render/contexts/contexts.h"
+#include "render/device/device.h"
+#include "render/immediate/immediate_local.h"
+#include "render/library/library.h"
+#include "render/memory/memory.h"
+#include "render/state/devicestate.h"
+
+namespace {
+
+bool isDrawnBy(const VQ_IMMEDIATE_BATCH& batch, const VQ_CONTEXT* context)
+{
+    const bool isMeant = !context || batch.contextId == VQ_CONTEXT_NO_ID || batch.contextId == context->id;
+    return isMeant && batch.primitives;
+}
+
+void drawBatch(const VQ_IMMEDIATE_BATCH& batch)
+{
+    _D3D_VQ_RENDER_applyState(&batch.state);
+    _D3D_VQ_RENDER_setStreamSource(0, VQ_IMMEDIATE_storeOf(batch).buffer, batch._vtxSize);
+    _D3D_VQ_RENDER_setVertexShader(nullptr);
+    _D3D_VQ_RENDER_setFVF(batch.fvf);
+    const D3DPRIMITIVETYPE type = VQ_IMMEDIATE_findPrimitive(batch.kind)->type;
+    g_device.d3d->DrawPrimitive(type, batch.offset / batch._vtxSize, batch.primitives);
+}
+
+/// False when nothing of the camera can be seen.
+bool bindCamera(VQ_Camera* camera)
+{
+    VQ_CAMERA_updateView(camera);
+    _D3D_VQ_RENDER_forceViewMatrix(&camera->view);
+    return _D3D_VQ_RENDER_setTarget(camera->surface, camera->viewport, camera);
+}
+
+// ---- Sorted ---------------------------------------------------------------------------------------------------------
+
+struct VQ_IMMEDIATE_LINK {
+    uint64_t key;  ///< By priority; among equals, the batch that was met last comes first.
+    const VQ_IMMEDIATE_BATCH* batch;
+
+    int32_t getPriority() const { return static_cast<int32_t>(static_cast<uint32_t>(key >> 32) ^ 0x80000000); }
+};
+
+VQ_IMMEDIATE_LINK makeLink(const VQ_IMMEDIATE_BATCH& batch, uint32_t order)
+{
+    const uint32_t priority = static_cast<uint32_t>(batch.priority) ^ 0x80000000;  // Its order as an unsigned number.
+    return {uint64_t{priority} << 32 | ~order, &batch};
+}
+
+struct SORTING {
+    VQ_IMMEDIATE_LINK* links;
+    uint32_t capacity;
+    uint32_t warned;                 ///< The largest need that was reported.
+    VQ_IMMEDIATE_LINK *first, *end;  ///< What is left to be drawn.
+    VQ_Camera* camera;
+};
+constinit SORTING s_sorting{};
+constinit bool s_warnOfDrops = true;
+
+VQ_IMMEDIATE_LINK* allocateLinks(uint32_t count)
+{
+    return static_cast<VQ_IMMEDIATE_LINK*>(VQ_MEM_alloc(count * sizeof(VQ_IMMEDIATE_LINK), 0));
+}
+
+bool reserveLinks()
+{
+    const auto count = [](const VQ_IMMEDIATE_SET& set) { return set.persistentCount + set.handlesTaken; };
+    const uint32_t normal = count(g_immediate.sets[0]), all = normal + count(g_immediate.sets[1]);
+    if (normal > s_sorting.warned) {
+        DEBUG_printf("[VQ] WARNING: Immediate Mode sorting buffer is too small!  Required Size: %d\n", normal);
+        s_sorting.warned = normal;
+    }
+    if (all > s_sorting.capacity) {
+        VQ_IMMEDIATE_closeSorting();
+        s_sorting.links = allocateLinks(all);
+        s_sorting.capacity = s_sorting.links ? all : 0;
+    }
+    return all <= s_sorting.capacity;
+}
+
+}  // namespace
+
+void VQ_IMMEDIATE_openSorting(uint32_t links)
+{
+    s_sorting = {.links = allocateLinks(links), .capacity = links, .warned = links};
+}
+
+void VQ_IMMEDIATE_closeSorting()
+{
+    if (s_sorting.links)
+        MEM_free(s_sorting.links);
+    s_sorting.links = nullptr;
+}
+
+void VQ_IMMEDIATE_sort(const VQ_CONTEXT* context, VQ_Camera* camera)
+{
+    s_sorting.camera = camera;
+    s_sorting.first = s_sorting.end = nullptr;
+    if (!reserveLinks())
+        return;
+    uint32_t count = 0;
+    for (uint32_t store = 0; store < VQ_IMMEDIATE_STORES; ++store) {
+        for (const auto* batch = VQ_IMMEDIATE_getStore(store).first; batch; batch = batch->next) {
+            if (!batch->screenSpace && isDrawnBy(*batch, context)) {
+                s_sorting.links[count] = makeLink(*batch, count);
+                ++count;
+            }
+        }
+    }
+    s_sorting.first = s_sorting.links;
+    s_sorting.end = s_sorting.links + count;
+    std::ranges::sort(s_sorting.first, s_sorting.end, {}, &VQ_IMMEDIATE_LINK::key);
+}
+
+void VQ_IMMEDIATE_renderSorted(int32_t minPriority, int32_t maxPriority)
+{
+    const auto find = [](int32_t priority) {
+        return std::ranges::lower_bound(s_sorting.first, s_sorting.end, priority, {}, &VQ_IMMEDIATE_LINK::getPriority);
+    };
+    const VQ_IMMEDIATE_LINK* link = find(minPriority);
+    s_sorting.first = find(std::max(minPriority, maxPriority));
+    if (link == s_sorting.first)
+        return;
+    _D3D_VQ_RENDER_resetState();
+    if (!bindCamera(s_sorting.camera))
+        return;
+    for (; link != s_sorting.first; ++link) {
+        // Older hardware counts no further.
+        const VQ_IMMEDIATE_BATCH& batch = *link->batch;
+        if (batch.offset / batch._vtxSize + batch._numAddedVtx < 0xFFFF)
+            drawBatch(batch);
+        else if (std::exchange(s_warnOfDrops, false))
+            DEBUG_printf(
+                "VQ:WARNING: immediate mode had to drop a number of qvn primitives due to hardware limitations\n");
+    }
+}
+
+void VQ_IMMEDIATE_checkRendered()
+{
+    DEBUG_require(s_sorting.first == s_sorting.end, "_imm1stLink==NULL",
+                  "[VQ] Failed to parse/render all immediate mode batches!");
+}
+
+// ---- As they lie ----------------------------------------------------------------------------------------------------
+
+namespace {
+
+/// Batches of the screen bring their own target.
+bool bindScreen(const VQ_RENDER_STATE& state)
+{
+    const bool isBound = !g_draw.camera && state.renderTarget == vq.rs.renderTarget && state.viewport == vq.rs.viewport;
+    _D3D_VQ_RENDER_setViewMatrix(&VQ_IDENTITY);
+    return isBound || _D3D_VQ_RENDER_setTarget(state.renderTarget, state.viewport, nullptr);
+}
+
+}  // namespace
+
+void VQ_IMMEDIATE_render(const VQ_CONTEXT* context, VQ_Camera* camera, bool render2D, bool render3D)
+{
+    render3D = render3D && DEBUG_require(camera, "!(render3D && camera==NULL)", "Uninitialized Camera!!");
+    _D3D_VQ_RENDER_resetState();
+    for (uint32_t store = 0; store < VQ_IMMEDIATE_STORES; ++store) {
+        for (const auto* batch = VQ_IMMEDIATE_getStore(store).first; batch; batch = batch->next) {
+            const bool isWanted = batch->screenSpace ? render2D : render3D;
+            if (!isWanted || !isDrawnBy(*batch, context) || (batch->camera && batch->camera != camera))
+                continue;
+            if (batch->screenSpace ? bindScreen(batch->state) : g_draw.camera == camera || bindCamera(camera))
+                drawBatch(*batch);
+        }
+    }
+}

@@ -1,0 +1,43 @@
+/// Shader modifiers take over how a render pass is prepared and drawn: skinning and projected receivers. A pass names
+/// its modifier in the model file; a skinned batch whose pass names none gets SKIN_D3D.
+/// Life cycle: VQ_MODIFIER_registerAll from VQ_DB_init, VQ_MODIFIER_shutdownAll from VQ_DB_close. Main thread, or a
+/// loading thread that holds the device.
+#pragma once
+#include <cstdint>
+
+#include "base/containers/hashname.h"
+
+struct VQ_BaseLight;
+struct VQ_MATERIAL;
+struct VQ_PBATCH;
+
+constexpr HASHNAME VQ_MOD_SKIN = "SKIN_D3D"_name, VQ_MOD_PROJRCVR_0 = "PROJRCVR_0_D3D"_name,
+                   VQ_MOD_PROJRCVR_1 = "PROJRCVR_1_D3D"_name, VQ_MOD_PROJRCVR_2 = "PROJRCVR_2_D3D"_name;
+
+enum VQ_MODIFIER_MESSAGE : uint32_t {
+    VQ_MESSAGE_WHITE_AMBIENT_ON = 0,
+    VQ_MESSAGE_WHITE_AMBIENT_OFF = 1,
+    VQ_MESSAGE_FORGET_PROJECTORS = 2,
+    VQ_MESSAGE_ADD_PROJECTOR = 3,  ///< Also 4.
+};
+
+/// Any callback may be null.
+struct VQ_MODIFIER {
+    using MATERIAL_CALLBACK = void (*)(VQ_MODIFIER* modifier, VQ_MATERIAL* material, uint32_t pass);
+    using BATCH_CALLBACK = void (*)(VQ_MODIFIER* modifier, VQ_PBATCH* batch, uint32_t pass);
+
+    uint32_t nameHash;
+    VQ_MODIFIER* next;  ///< The one registered before.
+    void (*init)(VQ_MODIFIER* modifier);
+    void (*shutdown)(VQ_MODIFIER* modifier);
+    MATERIAL_CALLBACK loadPass;  ///< Makes the pass's `modifierData` and its vertex declaration.
+    MATERIAL_CALLBACK freePass;
+    BATCH_CALLBACK attachBatch, detachBatch;  ///< The batch got this modifier for the pass, or is being deleted.
+    MATERIAL_CALLBACK beginPass;              ///< In place of VQ_RENDER_setupMaterialPass.
+    BATCH_CALLBACK beginBatch, drawBatch;     ///< In place of VQ_RENDER_drawPBatch.
+    void (*message)(VQ_MODIFIER* modifier, VQ_PBATCH* batch, uint32_t message, VQ_BaseLight* light);
+};
+
+void VQ_MODIFIER_registerAll();
+VQ_MODIFIER* VQ_MODIFIER_find(uint32_t nameHash);  ///< Null for kinds that are not registered.
+void VQ_MODIFIER_shutdownAll();

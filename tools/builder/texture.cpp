@@ -1,0 +1,89 @@
+#include "tools/builder/texture.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstdint>
+#include <vector>
+
+#include <png.h>
+
+#include "tools/builder/bytewriter.h"
+#include "tools/builder/report.h"
+#include "tools/builder/source.h"
+
+namespace {
+
+constexpr uint32_t MAX_SIDE = 4096;
+constexpr uint8_t TRUE_COLOUR = 10;  // Blue, green, red and alpha, a byte each.
+constexpr size_t CHANNELS = 4;
+
+struct PICTURE {
+    uint32_t width, height;
+    std::vector<uint8_t> pixels;
+};
+
+bool readPng(const std::filesystem::path& source, PICTURE& picture)
+{
+    std::string file;
+    if (!BUILD_readSource(source, file))
+        return false;
+    png_image png = {.version = PNG_IMAGE_VERSION};
+    if (!png_image_begin_read_from_memory(&png, file.data(), file.size()))
+        return BUILD_fail("%s is no PNG picture: %s.", source.c_str(), png.message);
+    if (png.width > MAX_SIDE || png.height > MAX_SIDE) {
+        png_image_free(&png);
+        return BUILD_fail("%s is larger than %u x %u.", source.c_str(), MAX_SIDE, MAX_SIDE);
+    }
+    png.format = PNG_FORMAT_BGRA;
+    picture = {png.width, png.height, std::vector<uint8_t>(PNG_IMAGE_SIZE(png))};
+    return png_image_finish_read(&png, nullptr, picture.pixels.data(), 0, nullptr) ||
+           BUILD_fail("%s is damaged: %s.", source.c_str(), png.message);
+}
+
+/// Half as wide and high; each pixel is the mean of four.
+PICTURE shrink(const PICTURE& large)
+{
+    PICTURE small = {large.width / 2, large.height / 2, {}};
+    for (size_t y = 0; y < small.height; ++y)
+        for (size_t x = 0; x < small.width * CHANNELS; ++x) {
+            const size_t pitch = large.width * CHANNELS;
+            const uint8_t* corner = &large.pixels[y * 2 * pitch + x / CHANNELS * 2 * CHANNELS + x % CHANNELS];
+            const int sum = corner[0] + corner[CHANNELS] + corner[pitch] + corner[pitch + CHANNELS];
+            small.pixels.push_back(static_cast<uint8_t>((sum + 2) / 4));
+        }
+    return small;
+}
+
+}  // namespace
+
+bool BUILD_texture(const std::filesystem::path& source, std::string& image)
+{
+    PICTURE picture;
+    if (!readPng(source, picture))
+        return false;
+    const int levels = std::bit_width(std::min(picture.width, picture.height));
+
+    constexpr uint32_t FILE_HEADER = 16, TABLE_ROW = 8;
+    ByteWriter out;
+    out.write("WIMG");
+    out.fill(4);
+    out.write<uint32_t>(1);
+    out.fill(4);
+    out.write<uint32_t>(FILE_HEADER + TABLE_ROW);
+    out.fill(4);
+
+    out.write<uint8_t>(TRUE_COLOUR);
+    out.write<uint8_t>(0);
+    out.write<uint16_t>(picture.width);
+    out.fill(4);
+    out.write<uint16_t>(picture.height);
+    out.fill(8);
+    out.write<uint8_t>(levels - 1);
+    out.write<uint8_t>(0);
+    for (int level = 0; level < levels; ++level) {
+        out.write({reinterpret_cast<const char*>(picture.pixels.data()), picture.pixels.size()});
+        picture = shrink(picture);
+    }
+    image = out.image();
+    return true;
+}
