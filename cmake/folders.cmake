@@ -117,7 +117,8 @@ function(corvath_tests root)
       add_dependencies(damaged_tests ${target})
     endif()
   endforeach()
-  add_dependencies(test_program corvath)  # it starts the program
+  add_dependencies(test_program corvath sample_game)  # it starts the program
+  target_link_libraries(test_program PRIVATE PkgConfig::PNG)
   add_library(stranger SHARED ${root}/support/stranger.cpp)
   target_link_libraries(test_tech_base_memory PRIVATE stranger)
 endfunction()
