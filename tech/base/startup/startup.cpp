@@ -3,6 +3,7 @@
 #include "base/debug/versions.h"
 #include "base/files/files.h"
 #include "base/input/input.h"
+#include "base/input/mouse.h"
 #include "base/memory/memory.h"
 #include "base/messages/messages.h"
 #include "base/startup/boot.h"

@@ -112,7 +112,6 @@ void VQ_MODEL_setObjectsFromSkeleton(VQ_MODEL* model);
 // ---- Drawing and bounds ----
 void VQ_MODEL_draw(VQ_MODEL* model, VQ_Camera* camera);  ///< At once; all objects are dynamic.
 void VQ_MODEL_updateLightDirections(const VQ_Camera* camera, VQ_MODEL* model);
-VQ_SPHERE VQ_OBJECT_worldSphere(const VQ_OBJECT* object);
 VQ_SPHERE VQ_MODEL_computeBoundingSphere(const VQ_MODEL* model);
 VQ_SPHERE VQ_mergeSpheres(const VQ_SPHERE& a, const VQ_SPHERE& b);
 
