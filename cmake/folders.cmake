@@ -129,11 +129,12 @@ function(corvath_benchmarks root)
 
   # Whom we compare with. Who is not installed drops out: the code asks for the header with __has_include.
   find_package(absl QUIET)
+  find_package(spdlog QUIET)
   pkg_check_modules(INIH QUIET IMPORTED_TARGET inih)
   pkg_check_modules(OPENAL QUIET IMPORTED_TARGET openal)
   find_library(SQUISH squish)
   find_library(ODE ode)
-  foreach(peer absl::flat_hash_map PkgConfig::INIH PkgConfig::OPENAL PkgConfig::LAYER ${SQUISH} ${ODE})
+  foreach(peer absl::flat_hash_map spdlog::spdlog PkgConfig::INIH PkgConfig::OPENAL PkgConfig::LAYER ${SQUISH} ${ODE})
     if(TARGET ${peer} OR EXISTS "${peer}")
       target_link_libraries(bench_support INTERFACE ${peer})
     endif()
