@@ -5,8 +5,14 @@
 
 namespace {
 
-btVector3 ToBullet(const CVector3& v) { return {v.x, v.y, v.z}; }
-CVector3 FromBullet(const btVector3& v) { return {v.x(), v.y(), v.z()}; }
+btVector3 ToBullet(const CVector3& v)
+{
+    return {v.x, v.y, v.z};
+}
+CVector3 FromBullet(const btVector3& v)
+{
+    return {v.x(), v.y(), v.z()};
+}
 
 class BULLET_WORLD : public WORLD
 {
@@ -109,7 +115,13 @@ private:
 
 }  // namespace
 
-std::unique_ptr<WORLD> MakeBulletWorld(const SCENE& scene) { return std::make_unique<BULLET_WORLD>(scene); }
+std::unique_ptr<WORLD> MakeBulletWorld(const SCENE& scene)
+{
+    return std::make_unique<BULLET_WORLD>(scene);
+}
 #else
-std::unique_ptr<WORLD> MakeBulletWorld(const SCENE&) { return nullptr; }
+std::unique_ptr<WORLD> MakeBulletWorld(const SCENE&)
+{
+    return nullptr;
+}
 #endif

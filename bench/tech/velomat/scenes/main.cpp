@@ -64,9 +64,9 @@ const struct {
     std::vector<int> steps;
     void (*print)(const SCENE& scene, const WORLD& world);
 } s_shows[] = {
-    {MakeStacks(1), {200, 500}, PrintStack},    {MakeChain(), {25, 50, 100}, PrintChain},
-    {MakeFlap(), {25, 45, 100}, PrintFlap},     {MakeSlope(30), {100}, PrintSlope},
-    {MakeSlope(35), {100}, PrintSlope},         {MakeRagdoll(), {50, 100}, PrintRagdoll},
+    {MakeStacks(1), {200, 500}, PrintStack}, {MakeChain(), {25, 50, 100}, PrintChain},
+    {MakeFlap(), {25, 45, 100}, PrintFlap},  {MakeSlope(30), {100}, PrintSlope},
+    {MakeSlope(35), {100}, PrintSlope},      {MakeRagdoll(), {50, 100}, PrintRagdoll},
 };
 
 const struct {
@@ -116,8 +116,9 @@ void ShowValues()
 
 void ShowCosts()
 {
-    for (const SCENE& scene : {MakeStacks(1), MakeChain(), MakeFlap(), MakeSlope(30), MakeRagdoll(), MakeStacks(5),
-                               MakeStacks(20)}) {
+    for (const SCENE& scene :
+         {MakeStacks(1), MakeChain(), MakeFlap(), MakeSlope(30), MakeRagdoll(), MakeStacks(5), MakeStacks(20)})
+    {
         double ours = 0;
         for (const auto& [name, make] : s_libraries) {
             const std::unique_ptr<WORLD> world = make(scene);

@@ -6,7 +6,10 @@
 
 namespace {
 
-CVector3 FromOde(const dReal* v) { return {float(v[0]), float(v[1]), float(v[2])}; }
+CVector3 FromOde(const dReal* v)
+{
+    return {float(v[0]), float(v[1]), float(v[2])};
+}
 
 class ODE_WORLD : public WORLD
 {
@@ -45,7 +48,9 @@ public:
         const dBodyID b = m_bodies[body];
         const dReal* r = dBodyGetRotation(b);  // Three rows of four; the axes are its columns.
         const auto axis = [r](int i) { return CVector3{float(r[i]), float(r[4 + i]), float(r[8 + i])}; };
-        return {FromOde(dBodyGetPosition(b)), {{axis(0), axis(1), axis(2)}}, FromOde(dBodyGetLinearVel(b)),
+        return {FromOde(dBodyGetPosition(b)),
+                {{axis(0), axis(1), axis(2)}},
+                FromOde(dBodyGetLinearVel(b)),
                 FromOde(dBodyGetAngularVel(b))};
     }
 
@@ -102,7 +107,13 @@ private:
 
 }  // namespace
 
-std::unique_ptr<WORLD> MakeOdeWorld(const SCENE& scene) { return std::make_unique<ODE_WORLD>(scene); }
+std::unique_ptr<WORLD> MakeOdeWorld(const SCENE& scene)
+{
+    return std::make_unique<ODE_WORLD>(scene);
+}
 #else
-std::unique_ptr<WORLD> MakeOdeWorld(const SCENE&) { return nullptr; }
+std::unique_ptr<WORLD> MakeOdeWorld(const SCENE&)
+{
+    return nullptr;
+}
 #endif

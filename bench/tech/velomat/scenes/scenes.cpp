@@ -73,7 +73,8 @@ void FindContacts(const SCENE& scene, const WORLD& world, std::vector<SCENE_CONT
         const CVector3 half = scene.bodies[i].size * 0.5f;
         const float top = lower == FIXED ? 0 : world.GetPose(lower).position.z + half.z;
         for (const CVector3& corner : {CVector3{-half.x, -half.y, -half.z}, CVector3{half.x, -half.y, -half.z},
-                                       CVector3{half.x, half.y, -half.z}, CVector3{-half.x, half.y, -half.z}}) {
+                                       CVector3{half.x, half.y, -half.z}, CVector3{-half.x, half.y, -half.z}})
+        {
             const CVector3 point = upper.position + ToWorld(upper.axes, corner);
             if (point.z <= top)
                 contacts.push_back({i, lower, point, {0, 0, 1}, top - point.z});

@@ -30,7 +30,9 @@ public:
         FindContacts(m_scene, *this, m_found);
         m_contacts.clear();
         for (const SCENE_CONTACT& found : m_found)
-            m_contacts.push_back({{found.point, found.depth, found.normal}, GetBody(found.a), GetBody(found.b),
+            m_contacts.push_back({{found.point, found.depth, found.normal},
+                                  GetBody(found.a),
+                                  GetBody(found.b),
                                   m_scene.slope != 0 ? FRICTION_OF_SLOPES : FRICTION_OF_STACKS});
         ConstraintHandler::Solve(m_contacts, m_joints, m_hinges, m_universals, m_options);
         for (CRigidBody& body : m_bodies)
@@ -80,4 +82,7 @@ private:
 
 }  // namespace
 
-std::unique_ptr<WORLD> MakeVelomatWorld(const SCENE& scene) { return std::make_unique<VELOMAT_WORLD>(scene); }
+std::unique_ptr<WORLD> MakeVelomatWorld(const SCENE& scene)
+{
+    return std::make_unique<VELOMAT_WORLD>(scene);
+}
