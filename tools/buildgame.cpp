@@ -5,6 +5,7 @@
 #include <fstream>
 #include <iterator>
 
+#include "tools/builder/programs.h"
 #include "tools/builder/report.h"
 #include "tools/builder/source.h"
 #include "tools/builder/texture.h"
@@ -21,6 +22,8 @@ struct RULE {
 constexpr RULE RULES[] = {
     {".png", ".wim", BUILD_texture},
     {".ini", ".ini", BUILD_readSource},
+    {".vsh", ".mfs", BUILD_vertexPrograms},
+    {".psh", ".pso", BUILD_program},
 };
 
 bool write(const fs::path& file, const std::string& image)
