@@ -1,4 +1,5 @@
-/// Benchmarks set our code beside others' that does the same work, and print how many times as long ours takes.
+/// Benchmarks set our code beside others' that does the same work, and print how many times as long ours takes: in
+/// processor time of the calling thread, so that other work on the machine does not count.
 /// A comparison is a table in a file under bench/, its first row is ours:
 ///
 ///     const COMPARISON s_lookUp("look up a name among",
