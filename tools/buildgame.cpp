@@ -5,6 +5,7 @@
 #include <fstream>
 #include <iterator>
 
+#include "tools/builder/glyphs.h"
 #include "tools/builder/programs.h"
 #include "tools/builder/report.h"
 #include "tools/builder/source.h"
@@ -21,6 +22,7 @@ struct RULE {
 };
 constexpr RULE RULES[] = {
     {".png", ".wim", BUILD_texture},
+    {".glyphs", ".tga", BUILD_glyphs},
     {".ini", ".ini", BUILD_readSource},
     {".vsh", ".mfs", BUILD_vertexPrograms},
     {".psh", ".pso", BUILD_program},
