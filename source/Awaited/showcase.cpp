@@ -1,4 +1,4 @@
-#include "Base/showcase.h"
+#include "Awaited/showcase.h"
 
 #include "base/maths/maths.h"
 #include "render/cameras/cameras.h"
