@@ -51,16 +51,18 @@ TEST_F(KeyboardTest, AHeldKeyRepeatsAfterTheDelay)
 {
     KEYBOARD_setRepeatDelay(40);
     KEYBOARD_setRepeatRate(15);
-    std::vector<uint32_t> times;
+    // The clock before and after each that came through: a slow machine only makes the time between them longer.
+    std::vector<std::pair<uint32_t, uint32_t>> times;
     while (times.size() < 4) {
+        const uint32_t before = TIMER_getMilliseconds();
         send(KEYBOARD_DOWN, 'w');
         if (s_seen.size() > times.size())
-            times.push_back(TIMER_getMilliseconds());
+            times.emplace_back(before, TIMER_getMilliseconds());
         THREAD_sleep(1);
     }
-    EXPECT_GT(times[1] - times[0], 39u);
-    EXPECT_GT(times[2] - times[1], 14u);
-    EXPECT_GT(times[3] - times[2], 14u);
+    EXPECT_GT(times[1].second - times[0].first, 40u);
+    EXPECT_GT(times[2].second - times[1].first, 15u);
+    EXPECT_GT(times[3].second - times[2].first, 15u);
 
     s_seen.clear();
     KEYBOARD_setAutoRepeat(false);
