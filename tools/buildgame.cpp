@@ -5,6 +5,7 @@
 #include <fstream>
 #include <iterator>
 
+#include "tools/builder/glyphs.h"
 #include "tools/builder/report.h"
 #include "tools/builder/source.h"
 #include "tools/builder/texture.h"
@@ -20,6 +21,7 @@ struct RULE {
 };
 constexpr RULE RULES[] = {
     {".png", ".wim", BUILD_texture},
+    {".glyphs", ".tga", BUILD_glyphs},
     {".ini", ".ini", BUILD_readSource},
 };
 
