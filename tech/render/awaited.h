@@ -1,5 +1,5 @@
-/// What the library's modules need of those that are not written yet: lights on batches, shadow maps, bloom and debug
-/// text. Each takes its lines out of this file into a header of its own.
+/// What the library's modules need of those that are not written yet: lights on batches, projected maps, shadow maps,
+/// bloom and debug text. Each takes its lines out of this file into a header of its own.
 #pragma once
 #include <cstdint>
 
@@ -19,6 +19,10 @@ inline bool VQ_LIGHT_setupBatchLights(VQ_PBATCH*)
 inline void VQ_SHADOWMAP_open() {}
 inline void VQ_SHADOWMAP_close() {}
 inline void VQ_FSBLOOM_close() {}
+inline void VQ_FSBLOOM_render() {}
+inline void VQ_PROJMAP_process(struct VQ_CONTEXT*) {}
+inline void VQ_SHADOWMAP_process(struct VQ_CONTEXT*) {}
+inline void VQ_TEXT_render() {}
 inline intptr_t VQ_CFG_debugText(void*)
 {
     return 1;
