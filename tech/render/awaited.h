@@ -1,5 +1,5 @@
-/// What the library's modules need of those that are not written yet: scene managers, lights on batches, shadow maps,
-/// bloom and debug text. Each takes its lines out of this file into a header of its own.
+/// What the library's modules need of those that are not written yet: lights on batches, shadow maps, bloom and debug
+/// text. Each takes its lines out of this file into a header of its own.
 #pragma once
 #include <cstdint>
 
@@ -10,13 +10,6 @@
 #include "render/modifiers/modifiers.h"
 #include "render/shaders/shaders.h"
 #include "render/textures/textures.h"
-
-// ---- Scene managers ----
-constexpr uint32_t VQ_SM_ACTIVE = 2;
-struct VQ_SM {
-    uint32_t flags;
-    void (*objectRemoved)(VQ_SM* sceneManager, struct VQ_CONTEXT* context, VQ_OBJECT* object);  ///< May be null.
-};
 
 // ---- Lights on batches, shadow maps, bloom, debug text ----
 inline bool VQ_LIGHT_setupBatchLights(VQ_PBATCH*)

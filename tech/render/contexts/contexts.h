@@ -19,7 +19,7 @@ struct VQ_SM;
 /// One node of the lists that contexts and scene managers build for a frame.
 struct VQ_CONTEXT_ELEMENT_LINK {
     void* item;
-    uintptr_t data;  ///< Its meaning belongs to the list's builder; often another list.
+    VQ_CONTEXT_ELEMENT_LINK* list;  ///< What belongs to the item: to a camera its objects, to an object its batches.
     VQ_CONTEXT_ELEMENT_LINK* next;
 };
 
@@ -106,6 +106,7 @@ void VQ_CONTEXT_renderById(uint32_t id);  ///< One context's callbacks, for load
 void VQ_CONTEXT_emptyHook();              ///< Called by the loading loop after each loading screen.
 
 // ---- The links of this frame ----
-VQ_CONTEXT_ELEMENT_LINK* VQ_CONTEXT_takeLink();  ///< Cleared. Null when the store is used up.
+/// Puts an item at the head of a list. Null when all links are used up: nothing more can be listed in this frame.
+VQ_CONTEXT_ELEMENT_LINK* VQ_CONTEXT_pushLink(VQ_CONTEXT_ELEMENT_LINK** list, void* item);
 void VQ_CONTEXT_emptyLinks();
 bool _VQ_CONTEXT_ELEMENT_LINK_isEmpty();

@@ -1,7 +1,8 @@
 #include "base/debug/debug.h"
 #include "base/threads/threads.h"
-#include "render/awaited.h"
 #include "render/contexts/contexts.h"
+#include "render/models/models.h"
+#include "render/scenes/scenes.h"
 
 namespace {
 

@@ -27,12 +27,13 @@ void VQ_CONTEXT_closeLinks()
     gpStartElement = gpCurrentElement = gpEndElement = nullptr;
 }
 
-VQ_CONTEXT_ELEMENT_LINK* VQ_CONTEXT_takeLink()
+VQ_CONTEXT_ELEMENT_LINK* VQ_CONTEXT_pushLink(VQ_CONTEXT_ELEMENT_LINK** list, void* item)
 {
     if (gpCurrentElement == gpEndElement)
         return nullptr;  // reported when the last one was taken
     VQ_CONTEXT_ELEMENT_LINK* link = gpCurrentElement++;
-    *link = {};
+    *link = {.item = item, .next = *list};
+    *list = link;
     DEBUG_require(gpCurrentElement != gpEndElement, "gpCurrentElement != gpEndElement",
                   "Out of free context list elements!");
     return link;

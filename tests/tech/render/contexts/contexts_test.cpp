@@ -2,7 +2,8 @@
 
 #include "base/messages/messages.h"
 #include "base/threads/threads.h"
-#include "render/awaited.h"
+#include "render/lights/lights.h"
+#include "render/scenes/scenes.h"
 #include "render/state/devicestate.h"
 #include "tests/support/render_test.h"
 
@@ -184,16 +185,18 @@ TEST_F(ContextsTest, RefusesToSetUpWhatIsNotThere)
 
 TEST_F(ContextsTest, NeverHandsOutMoreLinksThanThereAre)
 {
-    VQ_CONTEXT_ELEMENT_LINK* const first = VQ_CONTEXT_takeLink();
+    VQ_CONTEXT_ELEMENT_LINK* list = nullptr;
+    VQ_CONTEXT_ELEMENT_LINK* const first = VQ_CONTEXT_pushLink(&list, this);
     for (int i = 1; i < 8190; ++i)
-        VQ_CONTEXT_takeLink()->data = 1;
+        VQ_CONTEXT_pushLink(&list, this)->list = first;
     expectAssert("Out of free context list elements!");
-    EXPECT_EQ(VQ_CONTEXT_takeLink(), first + 8190);
-    EXPECT_EQ(VQ_CONTEXT_takeLink(), nullptr);
+    EXPECT_EQ(VQ_CONTEXT_pushLink(&list, this), first + 8190);
+    EXPECT_EQ(VQ_CONTEXT_pushLink(&list, this), nullptr);
+    EXPECT_EQ(list, first + 8190);
 
     VQ_CONTEXT_emptyLinks();
     EXPECT_TRUE(_VQ_CONTEXT_ELEMENT_LINK_isEmpty());
-    EXPECT_EQ(VQ_CONTEXT_takeLink(), first);
-    EXPECT_EQ(VQ_CONTEXT_takeLink()->data, 0u) << "cleared";
+    EXPECT_EQ(VQ_CONTEXT_pushLink(&list, this), first);
+    EXPECT_EQ(VQ_CONTEXT_pushLink(&list, this)->list, nullptr);
     VQ_CONTEXT_emptyLinks();
 }
