@@ -78,9 +78,9 @@ bool OBJ_READER::ReadCorner(const std::string& text, MODEL_VERTEX& vertex) const
     const VEC3* normal = find(m_normals, numbers[2]);
     vertex = {.position = point ? point->position : VEC3{},
               .normal = normal ? *normal : VEC3{},
+              .colour = point ? point->colour : WHITE,
               .u = uv ? uv->u : 0,
-              .v = uv ? 1 - uv->v : 0,
-              .colour = point ? point->colour : WHITE};
+              .v = uv ? 1 - uv->v : 0};
     return point && (uv || !numbers[1]) && (normal || !numbers[2]);
 }
 

@@ -2,7 +2,7 @@
 #include <string_view>
 
 #include "tools/builder/lines.h"
-#include "tools/builder/objects.h"
+#include "tools/builder/mesh.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cstring>
 
 #include "base/debug/debug.h"
 #include "render/awaited.h"
@@ -33,12 +34,13 @@ void drawSky(const VQ_CONTEXT_STD_USER_DATA& data, VQ_Camera* camera)
 {
     if (!data.skyModel || !(camera->flags & VQ_CAMERA_SKY))
         return;
-    const auto place = [&](int row, float follow, float offset) { return camera->matrix.m[3][row] * follow + offset; };
+    const VEC3 &follow = data.skyFollow, &offset = data.skyOffset, &scale = data.skyScale;
+    const auto& [x, y, z, w] = camera->matrix.m[3];
     VQ_MTXLINK* mtxLink = &data.skyModel->link;
-    MTX_scaling(&mtxLink->local, data.skyScale.x, data.skyScale.y, data.skyScale.z);
-    mtxLink->local.m[3][0] = place(0, data.skyFollow.x, data.skyOffset.x);
-    mtxLink->local.m[3][1] = place(1, data.skyFollow.y, data.skyOffset.y);
-    mtxLink->local.m[3][2] = place(2, data.skyFollow.z, data.skyOffset.z);
+    mtxLink->local = {{{scale.x, 0, 0, 0},
+                       {0, scale.y, 0, 0},
+                       {0, 0, scale.z, 0},
+                       {x * follow.x + offset.x, y * follow.y + offset.y, z * follow.z + offset.z, 1}}};
     VQ_MTXLINK_updateHierarchy(mtxLink);
     VQ_MODEL_draw(data.skyModel, camera);
 }
@@ -60,7 +62,7 @@ void setPlace(VQ_OBJECT* object, const MTX& facing)
         return;
     }
     if (object->parentModel->flags & VQ_MODEL_FACES_CAMERA)
-        std::copy_n(facing.m, 3, object->link.world.m);
+        std::memcpy(object->link.world.m, facing.m, 3 * sizeof facing.m[0]);  // its position stays
     _D3D_VQ_RENDER_setWorldMatrix(&object->link.world);
 }
 

@@ -61,7 +61,8 @@ TOWN::TOWN(int64_t count) : objects(count), m_batches(count)
                       .batchCount = 1,
                       .batches = &m_batches[i],
                       .parentModel = &model,
-                      .sphere = {(low + high) * 0.5f, VEC3_length(&low)}};
+                      .sphere = {(low + high) * 0.5f, std::sqrt(VEC3_distanceSq(&low, &high)) / 2}};
+        MTX_identity(&objects[i].link.world);
         m_pointers.push_back(&objects[i]);
     }
     model.flags = VQ_MODEL_ENABLED;
@@ -106,6 +107,15 @@ void searchOctree(benchmark::State& state)
     process(state, town, manager);
 }
 
+void testDynamicObjects(benchmark::State& state)
+{
+    TOWN town(state.range(0));
+    for (VQ_OBJECT& object : town.objects)
+        object.flags = VQ_OBJECT_FLAG_IS_DYNAMIC;
+    VQ_CONTEXT_addModel(town.context, &town.model);
+    process(state, town, VQ_SM_TFC_create());
+}
+
 /// The corner that lies farthest against a plane's normal decides.
 void testAllBoxes(benchmark::State& state)
 {
@@ -136,5 +146,10 @@ const COMPARISON s_culling("find what is in view among", {
     {"octree", searchOctree},
     {"loop over planes", testAllBoxes},
 }, {1'000, 10'000});
+
+const COMPARISON s_dynamic("find the dynamic objects in view among", {
+    {"spheres", testDynamicObjects},
+    {"loop over planes", testAllBoxes},
+}, {100, 1'000, 10'000});
 
 }  // namespace
