@@ -7,9 +7,10 @@
 VQ_VSHADER* VQ_DB_getVertexShader(const char*, const D3DVERTEXELEMENT9* elements)
 {
     auto* shader = VQ_MEM_new<VQ_VSHADER>();
-    if (shader)
-        g_device.d3d->CreateVertexDeclaration(elements, &shader->declaration);
-    return shader;
+    if (SUCCEEDED(g_device.d3d->CreateVertexDeclaration(elements, &shader->declaration)))
+        return shader;
+    MEM_free(shader);
+    return nullptr;
 }
 
 void VQ_DB_deleteVertexShader(VQ_VSHADER* shader)

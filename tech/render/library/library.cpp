@@ -14,6 +14,7 @@
 #include "render/cameras/cameras.h"
 #include "render/device/device.h"
 #include "render/drawing/drawing.h"
+#include "render/library/debugoutput.h"
 #include "render/memory/memory.h"
 #include "render/surfaces/surfaces.h"
 
