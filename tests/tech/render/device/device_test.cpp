@@ -1,0 +1,221 @@
+#include "tests/support/render_test.h"
+
+#include <semaphore>
+#include <thread>
+
+#include "base/messages/messages.h"
+#include "base/threads/threads.h"
+#include "platform/window/window.h"
+#include "render/contexts/contexts.h"
+#include "render/drawing/drawing.h"
+#include "render/immediate/immediate.h"
+#include "render/surfaces/surfaces.h"
+#include "render/textures/textures.h"
+
+namespace {
+
+void setMode(int32_t width, int32_t height, uint32_t flags)
+{
+    VIDMODE mode = {.width = width, .height = height, .bpp = 32, .flags = flags};
+    VIDMODE_change(&mode);
+}
+
+/// What a window does whose border was dragged.
+void resize(int32_t width, int32_t height)
+{
+    WINDOW_setPicture(width, height, false);
+    const int32_t area[] = {0, 0, width, height};
+    MSG_send("SYSMSG_VIDEO_RESIZE", area);
+}
+
+void drawSquare(VQ_CONTEXT* context)
+{
+    VQ_CONTEXT_clear();
+    VQ_RS_reset();
+    if (!VQ_IMMEDIATE_beginTemporary(VQ_IMMEDIATE_TRIANGLE_STRIP, true, 4, 0, nullptr, 0, 0, nullptr, false))
+        return;
+    for (const auto& [x, y] : {std::pair(-1.0f, 1.0f), {1.0f, 1.0f}, {-1.0f, -1.0f}, {1.0f, -1.0f}}) {
+        VQ_IMMEDIATE_positionXY(x, y);
+        VQ_IMMEDIATE_colour(0, 1, 0, 1);
+    }
+    VQ_IMMEDIATE_end();
+    VQ_IMMEDIATE_render(context, nullptr, true, false);
+}
+
+class DeviceTest : public RenderTest
+{
+protected:
+    DeviceTest()
+    {
+        VQ_SURFACEDESC screen = {.flags = 9, .width = -1, .height = -2, .colourFormat = D3DFMT_A8R8G8B8};
+        VQ_SURFACEDESC fixed = {.flags = 11,
+                                .width = 20,
+                                .height = 10,
+                                .colourFormat = D3DFMT_A8R8G8B8,
+                                .depthFormat = D3DFMT_D24S8};
+        m_screen = VQ_SURFACE_create(&screen);
+        m_fixed = VQ_SURFACE_create(&fixed);
+        m_texture = VQ_TEXTURE_createFromSurface(m_screen, "screen");
+        m_resources = D3DTEST_getResourceCount(g_device.d3d);
+    }
+    ~DeviceTest() override
+    {
+        VQ_SURFACE_detachTexture(m_screen);
+        VQ_TEXTURE_delete(m_texture);
+        VQ_SURFACE_delete(m_screen);
+        VQ_SURFACE_delete(m_fixed);
+    }
+
+    /// Nothing was lost or left behind, and the surfaces have the sizes that a picture of this size asks for.
+    void ExpectWhole(uint32_t width, uint32_t height)
+    {
+        EXPECT_EQ(D3DTEST_getResourceCount(g_device.d3d), m_resources);
+        EXPECT_EQ(g_device.parameters.BackBufferWidth, width);
+        EXPECT_EQ(m_texture->width, width);
+        EXPECT_EQ(m_texture->height, height / 2);
+        EXPECT_EQ(m_texture->d3d, m_screen->colourTexture);
+        EXPECT_EQ(m_fixed->desc.width, 20);
+        for (const VQ_SURFACE* surface : {m_screen, m_fixed}) {
+            D3DSURFACE_DESC desc;
+            surface->colour->GetDesc(&desc);
+            EXPECT_EQ(desc.Width, static_cast<UINT>(surface->desc.width));
+        }
+        EXPECT_TRUE(m_fixed->depth);
+        EXPECT_TRUE(vq.whiteTexture->d3d);
+    }
+
+    VQ_SURFACE *m_screen, *m_fixed;
+    VQ_Texture* m_texture;
+    size_t m_resources;
+};
+
+}  // namespace
+
+TEST_F(DeviceTest, FullScreenAndBackLosesNothing)
+{
+    ExpectWhole(WIDTH, HEIGHT);
+    setMode(WIDTH, HEIGHT, 0);
+    EXPECT_TRUE(VQ_DEVICE_checkLost());
+    EXPECT_FALSE(g_device.parameters.Windowed);
+    const UINT width = g_device.parameters.BackBufferWidth;
+    EXPECT_GE(width, 640u);
+    ExpectWhole(width, g_device.parameters.BackBufferHeight);
+
+    setMode(width, g_device.parameters.BackBufferHeight, VIDMODE_WINDOWED);
+    EXPECT_TRUE(VQ_DEVICE_checkLost());
+    EXPECT_TRUE(g_device.parameters.Windowed);
+    ExpectWhole(WIDTH, HEIGHT);
+}
+
+TEST_F(DeviceTest, TheDeviceFollowsAWindowThatHasSettled)
+{
+    EXPECT_TRUE(VQ_DEVICE_checkLost());
+    resize(100, 50);
+    EXPECT_TRUE(VQ_DEVICE_checkLost());
+    resize(120, 60);
+    EXPECT_TRUE(VQ_DEVICE_checkLost());
+    EXPECT_EQ(g_device.parameters.BackBufferWidth, static_cast<UINT>(WIDTH));
+    EXPECT_TRUE(VQ_DEVICE_checkLost());
+    ExpectWhole(120, 60);
+
+    // While another thread makes resources, the device stays as it is.
+    std::binary_semaphore begun(0), ended(0);
+    std::thread loader([&] {
+        VQ_DEVICE_lock();
+        begun.release();
+        ended.acquire();
+        VQ_DEVICE_unlock();
+    });
+    begun.acquire();
+    resize(WIDTH, HEIGHT);
+    EXPECT_TRUE(VQ_DEVICE_checkLost());
+    EXPECT_TRUE(VQ_DEVICE_checkLost());
+    ExpectWhole(120, 60);
+    ended.release();
+    loader.join();
+    EXPECT_TRUE(VQ_DEVICE_checkLost());
+    ExpectWhole(WIDTH, HEIGHT);
+}
+
+TEST_F(DeviceTest, ALostDeviceComesBackWithEverything)
+{
+    D3DTEST_loseDevice(g_device.d3d, 2);
+    EXPECT_FALSE(VQ_DEVICE_checkLost());
+    EXPECT_FALSE(VQ_DEVICE_checkLost());
+    EXPECT_TRUE(VQ_DEVICE_checkLost());
+    ExpectWhole(WIDTH, HEIGHT);
+
+    // A reset that is refused leaves the resources released until one succeeds.
+    IDirect3DTexture9* stranger = nullptr;
+    g_device.d3d->CreateTexture(4, 4, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT, &stranger, nullptr);
+    D3DTEST_loseDevice(g_device.d3d, 0);
+    EXPECT_FALSE(VQ_DEVICE_checkLost());
+    EXPECT_FALSE(m_screen->colour);
+    stranger->Release();
+    EXPECT_TRUE(VQ_DEVICE_checkLost());
+    ExpectWhole(WIDTH, HEIGHT);
+}
+
+TEST_F(DeviceTest, FramesGoOnThroughEveryChange)
+{
+    VQ_IMMEDIATE_open({8, 4096, 0}, {8, 4096, 0}, 8);
+    m_resources = D3DTEST_getResourceCount(g_device.d3d);
+    VQ_CONTEXT_openChain();
+    VQ_CONTEXT_select(VQ_CONTEXT_create("picture"));
+    VQ_CONTEXT_setRenderFunc(drawSquare);
+    VQ_CONTEXT_setClearDepth(1);
+
+    const struct { const char* name; void (*change)(); } changes[] = {
+        {"nothing",         [] {}},
+        {"full screen",     [] { setMode(WIDTH, HEIGHT, 0); }},
+        {"a window again",  [] { setMode(WIDTH, HEIGHT, VIDMODE_WINDOWED); }},
+        {"another size",    [] { resize(100, 70); }},
+        {"the size before", [] { resize(WIDTH, HEIGHT); }},
+        {"a lost device",   [] { D3DTEST_loseDevice(g_device.d3d, 1); }},
+    };
+    for (const auto& [name, change] : changes) {
+        SCOPED_TRACE(name);
+        change();
+        for (int frame = 0; frame < 4; ++frame) {
+            VQ_IMMEDIATE_newFrame();
+            VQ_CONTEXT_renderAll();
+        }
+        const std::vector<uint32_t> pixels = D3DTEST_readSurface(VQ_RENDER_getFrameColour());
+        ASSERT_EQ(pixels.size(), size_t{g_device.parameters.BackBufferWidth} * g_device.parameters.BackBufferHeight);
+        EXPECT_THAT(pixels, testing::Each(GREEN));
+    }
+    ExpectWhole(WIDTH, HEIGHT);
+    VQ_CONTEXT_closeAll();
+    VQ_IMMEDIATE_close();
+}
+
+TEST_F(DeviceTest, ModesForAFrontEnd)
+{
+    VQ_D3D_MENU_MODE modes[64];
+    const uint32_t count = VQ_D3D_listDisplayModes(modes, 64);
+    ASSERT_GE(count, 2u);
+    for (uint32_t i = 0; i < count; ++i) {
+        EXPECT_GE(modes[i].width, 640);
+        EXPECT_EQ(modes[i].bitsPerPixel, 32);
+    }
+    EXPECT_EQ(VQ_D3D_listDisplayModes(modes, 1), 1u);
+
+    setMode(WIDTH, HEIGHT, 0);
+    EXPECT_TRUE(VQ_DEVICE_checkLost());
+    VQ_D3D_pickDisplayMode(modes[1]);
+    EXPECT_TRUE(VQ_DEVICE_checkLost());
+    ExpectWhole(modes[1].width, modes[1].height);
+    setMode(WIDTH, HEIGHT, VIDMODE_WINDOWED);
+    EXPECT_TRUE(VQ_DEVICE_checkLost());
+    ExpectWhole(WIDTH, HEIGHT);
+}
+
+TEST_F(DeviceTest, GammaAndNames)
+{
+    EXPECT_TRUE(VQ_D3D_hasGamma());
+    VQ_D3D_setGamma(0.75f);
+    EXPECT_EQ(VQ_D3D_getGamma(), 0.75f);
+    EXPECT_STREQ(VQ_D3D_formatName(D3DFMT_D24S8), "D3DFMT_D24S8");
+    EXPECT_STREQ(VQ_D3D_formatName(static_cast<D3DFORMAT>(5)), "D3DFMT_UNKNOWN");
+    VQ_D3D_setGamma(0.5f);
+}

@@ -1,0 +1,47 @@
+#include "tools/builder/texture.h"
+
+#include "tests/support/render_test.h"
+
+#include "render/textures/textures.h"
+
+namespace {
+
+using TextureWriterTest = RenderTest;
+
+// 3 x 2 pixels, with alpha: red, green, blue, then white, black, and half-transparent yellow.
+constexpr unsigned char PICTURE[] = {
+    0x89, 0x50, 0x4E, 0x47, 0x0D, 0x0A, 0x1A, 0x0A, 0x00, 0x00, 0x00, 0x0D, 0x49, 0x48, 0x44, 0x52, 0x00, 0x00, 0x00,
+    0x03, 0x00, 0x00, 0x00, 0x02, 0x08, 0x06, 0x00, 0x00, 0x00, 0x9D, 0x74, 0x66, 0x1A, 0x00, 0x00, 0x00, 0x1A, 0x49,
+    0x44, 0x41, 0x54, 0x78, 0xDA, 0x63, 0xF8, 0xCF, 0xC0, 0xF0, 0x1F, 0x0C, 0x19, 0xFE, 0x03, 0x49, 0x20, 0x60, 0x00,
+    0xB1, 0xFE, 0x33, 0x34, 0x00, 0x00, 0xA7, 0xF2, 0x0D, 0x74, 0x2C, 0x55, 0x9B, 0xDF, 0x00, 0x00, 0x00, 0x00, 0x49,
+    0x45, 0x4E, 0x44, 0xAE, 0x42, 0x60, 0x82,
+};
+
+}  // namespace
+
+TEST_F(TextureWriterTest, TheProgramReadsBackWhatWasWritten)
+{
+    const char* source = writeFile("picture.png", {reinterpret_cast<const char*>(PICTURE), sizeof PICTURE});
+    std::string image;
+    ASSERT_TRUE(BUILD_texture(source, image));
+    writeFile("picture.wim", image);
+
+    VQ_Texture* texture = VQ_DB_getTexture("$(VQ)/picture");
+    ASSERT_EQ(texture->width, 3u);
+    ASSERT_EQ(texture->height, 2u);
+    IDirect3DSurface9* surface = nullptr;
+    texture->get2D()->GetSurfaceLevel(0, &surface);
+    EXPECT_THAT(D3DTEST_readSurface(surface), testing::ElementsAre(RED, GREEN, BLUE, WHITE, BLACK, 0x80FFFF00));
+    surface->Release();
+    VQ_DB_deleteTexture(texture);
+}
+
+TEST_F(TextureWriterTest, SaysWhatIsWrongWithAPicture)
+{
+    std::string image;
+    testing::internal::CaptureStderr();
+    EXPECT_FALSE(BUILD_texture(writeFile("text.png", "not a picture"), image));
+    EXPECT_FALSE(BUILD_texture("nowhere.png", image));
+    EXPECT_THAT(testing::internal::GetCapturedStderr(),
+                testing::MatchesRegex(".*text.png is no PNG picture: .*\nnowhere.png cannot be read.\n"));
+}
