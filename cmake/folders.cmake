@@ -45,7 +45,8 @@ endfunction()
 # The library whose code a folder of tests or benchmarks is about.
 function(corvath_subject folder result)
   set(subject base)
-  foreach(pair "source:game" "tech/base:base" "tech/audio:audio" "tech/render:render" "tech/text:text" "tech/console:console"
+  # The render library is tried with files that the builder writes.
+  foreach(pair "source:game" "tech/base:base" "tech/audio:audio" "tech/render:builder" "tech/text:text" "tech/console:console"
                "tech/movies:movies" "tech/velomat:velomat" "tools:builder" "install:Install" "platform:platform")
     string(REPLACE ":" ";" pair ${pair})
     list(GET pair 0 path)
@@ -117,7 +118,8 @@ function(corvath_tests root)
       add_dependencies(damaged_tests ${target})
     endif()
   endforeach()
-  add_dependencies(test_program corvath)  # it starts the program
+  add_dependencies(test_program corvath sample_game)  # it starts the program
+  target_link_libraries(test_program PRIVATE PkgConfig::PNG)
   add_library(stranger SHARED ${root}/support/stranger.cpp)
   target_link_libraries(test_tech_base_memory PRIVATE stranger)
 endfunction()
@@ -128,10 +130,14 @@ function(corvath_benchmarks root)
 
   # Whom we compare with. Who is not installed drops out: the code asks for the header with __has_include.
   find_package(absl QUIET)
+  find_package(spdlog QUIET)
   pkg_check_modules(INIH QUIET IMPORTED_TARGET inih)
   pkg_check_modules(OPENAL QUIET IMPORTED_TARGET openal)
+  pkg_check_modules(BULLET QUIET IMPORTED_TARGET bullet)
   find_library(SQUISH squish)
-  foreach(peer absl::flat_hash_map PkgConfig::INIH PkgConfig::OPENAL PkgConfig::LAYER ${SQUISH})
+  find_library(ODE ode)
+  foreach(peer absl::flat_hash_map spdlog::spdlog PkgConfig::INIH PkgConfig::OPENAL PkgConfig::BULLET PkgConfig::LAYER ${SQUISH}
+               ${ODE})
     if(TARGET ${peer} OR EXISTS "${peer}")
       target_link_libraries(bench_support INTERFACE ${peer})
     endif()
@@ -142,6 +148,7 @@ function(corvath_benchmarks root)
     target_link_libraries(${target} PRIVATE bench_support)
     target_link_options(${target} PRIVATE -Wl,--as-needed)
   endforeach()
+  set_target_properties(bench_tech_velomat_scenes PROPERTIES OUTPUT_NAME velomat_scenes)
 endfunction()
 
 function(corvath_sample_game folder)

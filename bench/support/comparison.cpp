@@ -61,8 +61,8 @@ private:
             result = m_results.insert(result, {title, {}});
         auto time = std::ranges::find(result->times, contender, &TIME::contender);
         if (time == result->times.end())
-            time = result->times.insert(time, {contender, run.GetAdjustedRealTime()});
-        time->nanoseconds = std::min(time->nanoseconds, run.GetAdjustedRealTime());
+            time = result->times.insert(time, {contender, run.GetAdjustedCPUTime()});
+        time->nanoseconds = std::min(time->nanoseconds, run.GetAdjustedCPUTime());
     }
 
     std::vector<RESULT> m_results;

@@ -1,14 +1,13 @@
-/// Benchmarks set our code beside others' that does the same work, and print how many times as long ours takes.
+/// Benchmarks set our code beside others' that does the same work, and print how many times as long ours takes: in
+/// processor time of the calling thread, so that other work on the machine does not count.
 /// A comparison is a table in a file under bench/, its first row is ours:
 ///
-///     const COMPARISON s_lookUp("look up a name among", {
-///         {"HASHNAME_TABLE", findInTable},
-///     #if __has_include(<absl/container/flat_hash_map.h>)  // who is not installed drops out
-///         {"absl::flat_hash_map", findInAbsl},
-///     #endif
-///     }, {100, 10'000});  // each in turn is state.range(0)
+///     const COMPARISON s_lookUp("look up a name among",
+///                               {{"HASHNAME_TABLE", findInTable}, {"absl::flat_hash_map", findInAbsl}},
+///                               {100, 10'000});  // each in turn is state.range(0)
 ///
-/// The program runs them all, or with a word only those that have it in their title.
+/// A contender without a function drops out: ask for a peer's header with __has_include, and declare a null instead.
+/// The program runs all comparisons, or with a word only those that have it in their title.
 #pragma once
 #include <benchmark/benchmark.h>
 

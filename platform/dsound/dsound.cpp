@@ -1,31 +1,14 @@
 #include "mixer.h"
+#include "platform/process/counted.h"
 #include "room.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cmath>
 #include <mutex>
 #include <new>
 #include <vector>
 
 namespace {
-
-template<class... Interfaces>
-class COUNTED : public Interfaces...
-{
-public:
-    ULONG AddRef() override { return ++m_references; }
-    ULONG Release() override
-    {
-        const ULONG left = --m_references;
-        if (left == 0)
-            delete this;
-        return left;
-    }
-
-private:
-    std::atomic<ULONG> m_references = 1;
-};
 
 class BUFFER final : public COUNTED<IDirectSoundBuffer8, IDirectSound3DBuffer8>
 {

@@ -30,13 +30,6 @@ RECT fitPicture(int width, int height)
     return {left, top, left + shownWidth, top + shownHeight};
 }
 
-RECT fitPictureInWindowUnits()
-{
-    int width = 1, height = 1;
-    SDL_GetWindowSize(s_window.sdl, &width, &height);
-    return fitPicture(width, height);
-}
-
 int scale(int place, int from, int fromSize, int toSize)
 {
     // The middle of a pixel, so that there and back leads to the same one.
@@ -106,16 +99,23 @@ RECT WINDOW_getPictureArea()
     return fitPicture(width, height);
 }
 
+RECT WINDOW_getPictureAreaForEvents()
+{
+    int width = 1, height = 1;
+    SDL_GetWindowSize(s_window.sdl, &width, &height);
+    return fitPicture(width, height);
+}
+
 POINT WINDOW_toPicture(int x, int y)
 {
-    const auto [left, top, right, bottom] = fitPictureInWindowUnits();
+    const auto [left, top, right, bottom] = WINDOW_getPictureAreaForEvents();
     const auto [width, height] = s_window.picture;
     return {scale(x, left, right - left, width), scale(y, top, bottom - top, height)};
 }
 
 POINT WINDOW_fromPicture(int x, int y)
 {
-    const auto [left, top, right, bottom] = fitPictureInWindowUnits();
+    const auto [left, top, right, bottom] = WINDOW_getPictureAreaForEvents();
     const auto [width, height] = s_window.picture;
     return {left + scale(x, 0, width, right - left), top + scale(y, 0, height, bottom - top)};
 }

@@ -24,6 +24,7 @@ POINT WINDOW_getPictureSize();
 RECT WINDOW_getPictureArea();
 
 // Places in SDL's events and calls count in the real window's own units.
+RECT WINDOW_getPictureAreaForEvents();
 POINT WINDOW_toPicture(int x, int y);
 POINT WINDOW_fromPicture(int x, int y);
 void WINDOW_noteCursor(POINT place);  ///< Where GetCursorPos says that the cursor is, in the picture.

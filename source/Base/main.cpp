@@ -1,12 +1,17 @@
 #include <cstring>
 #include <windows.h>
 
+#include "Base/render.h"
 #include "Base/settings.h"
+#include "Base/showcase.h"
 #include "base/debug/debug.h"
 #include "base/messages/messages.h"
 #include "base/startup/environment.h"
 #include "base/startup/startup.h"
 #include "base/startup/title.h"
+#include "render/contexts/contexts.h"
+#include "render/immediate/immediate.h"
+#include "render/library/library.h"
 
 namespace {
 
@@ -52,17 +57,24 @@ void MAIN_open()
         g_settings.videoMode.flags |= VIDMODE_WINDOWED;
     VIDMODE_setCurrent(&g_settings.videoMode);
     REG_update(nullptr);
+    const VQLIB_CONFIG renderConfig = {.poolSize = 16 << 20};
+    VQLIB_config(&renderConfig);
     addPathVariables();
     DEBUG_printf("MAIN_open: End\n");
 }
 
 int32_t MAIN_exec()
 {
+    if (!MAIN_openRender())
+        return 0;
     MSG_send("WIN_REGMESS_HANDLER", watchKeys);
     while (!s_quit && !PLATFORM_isCloseRequested()) {
+        VQ_IMMEDIATE_newFrame();
         SYS_frameSync();
-        Sleep(1);  // Nothing is drawn yet that would wait for the screen.
+        SHOWCASE_update();
+        VQ_CONTEXT_renderAll();
     }
+    MAIN_closeRender();
     return 1;
 }
 

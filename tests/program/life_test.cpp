@@ -7,6 +7,8 @@
 #include <iterator>
 #include <string>
 
+#include "tests/program/pictures.h"
+
 using testing::ContainsRegex;
 using testing::HasSubstr;
 using testing::Not;
@@ -24,6 +26,7 @@ protected:
         fs::create_directories(m_folder);
         for (const char* file : {"corvath", "libplatform.so"})
             fs::create_hard_link(file, m_folder / file);
+        fs::create_directory_symlink(fs::absolute("global"), m_folder / "global");
     }
 
     void write(const char* name, const std::string& text) { std::ofstream(m_folder / name) << text; }
@@ -43,7 +46,6 @@ protected:
         return {std::istreambuf_iterator<char>(file), {}};
     }
 
-private:
     const fs::path m_folder =
         fs::absolute("scratch") / testing::UnitTest::GetInstance()->current_test_info()->name() / "Program Folder";
 };
@@ -65,10 +67,23 @@ TEST_F(ProgramTest, EndsByTheCloseBox)
     EXPECT_EQ(run("30 close"), 0);
 }
 
+TEST_F(ProgramTest, ShowsItsWorld)
+{
+    const fs::path picture = m_folder / "picture.png";
+    EXPECT_EQ(run("30 shot " + picture.string() + "\n31 key f12 tap", "windowed yes width 160 height 120"), 0);
+    EXPECT_TRUE(showsSame(picture, "../../tests/program/showcase.png"));
+    EXPECT_THAT(log(), Not(HasSubstr("never released")));
+}
+
 TEST_F(ProgramTest, TellsAndLogsWhyItCouldNotStart)
 {
     EXPECT_EQ(run("", "width 0"), 1);
     EXPECT_THAT(log(), HasSubstr("WinMain: Unable to open the window\n"));
+
+    setenv("MESA_GL_VERSION_OVERRIDE", "3.3", 1);  // older than the layer needs
+    EXPECT_EQ(run(""), 1);
+    unsetenv("MESA_GL_VERSION_OVERRIDE");
+    EXPECT_THAT(log(), Not(HasSubstr("ASSERT")));
 
     write("settings.ini", "[pc]\nwidth\n");
     EXPECT_EQ(run(""), 3);

@@ -2,27 +2,12 @@
 /// Its end checks that everything was released.
 #pragma once
 #include <array>
-#include <string>
-#include <vector>
 
-#include "base/startup/environment.h"
-#include "base/startup/videomode.h"
 #include "platform/d3d9/testing.h"
 #include "render/device/device.h"
 #include "render/drawing/drawing.h"
-#include "render/library/library.h"
 #include "tests/support/platform_test.h"
-
-/// A TGA file with 32 bits a pixel, row by row from the top; colours as 0xAARRGGBB.
-inline std::string makeTga(uint16_t width, uint16_t height, const std::vector<uint32_t>& pixels)
-{
-    std::string file("\0\0\2\0\0\0\0\0\0\0\0\0", 12);
-    for (const uint16_t side : {width, height})
-        file.append({static_cast<char>(side), static_cast<char>(side >> 8)});
-    file.append("\x20\x28");
-    file.append(reinterpret_cast<const char*>(pixels.data()), pixels.size() * sizeof(uint32_t));
-    return file;
-}
+#include "tests/support/render_library.h"
 
 class RenderTest : public PlatformTest
 {
@@ -33,15 +18,9 @@ protected:
 
     RenderTest()
     {
-        const VQLIB_CONFIG config = {.poolSize = 16 << 20};
-        static const bool s_configured = VQLIB_config(&config);
-        EXPECT_TRUE(s_configured);
         const std::string white = writeFile("white.tga", makeTga(1, 1, {WHITE}));
         writeFile("default.tga", makeTga(1, 1, {RED}));
-        ENV_addVar("VQ", white.substr(0, white.rfind('/')).c_str());
-        const VIDMODE mode = {.width = WIDTH, .height = HEIGHT, .bpp = 32, .flags = VIDMODE_WINDOWED};
-        VIDMODE_setCurrent(&mode);
-        m_isOpen = VQLIB_open();
+        m_isOpen = openRenderLibrary(white.substr(0, white.rfind('/')), WIDTH, HEIGHT);
         EXPECT_TRUE(m_isOpen);
     }
     ~RenderTest() override

@@ -1,5 +1,7 @@
-#include "base/input/input.h"
+#include <iterator>
 
+#include "base/debug/debug.h"
+#include "base/input/input_local.h"
 #include "base/messages/messages.h"
 #include "base/startup/module.h"
 #include "base/startup/startup.h"
@@ -8,11 +10,12 @@ constinit uint32_t INPUT_MODE = 3;
 
 namespace {
 
-constexpr MODULE_NAMES INPUT = {"INPUT", "input.flags", "INPUTFLAG_"};
+constexpr MODULE_NAMES MODULE = {"INPUT", "input.flags", "INPUTFLAG_"};
+constexpr const char* DEVICE_MESSAGES[] = {"KEYBOARD_INPUT", "MOUSE_INPUT", "PAD_INPUT"};
 
 struct INPUT_STATE {
     uint32_t flags;
-    int32_t x, y, dx, dy;  ///< Of the mouse.
+    MSG_HANDLER* frameHandler;
 };
 constinit INPUT_STATE s_input{};
 
@@ -29,60 +32,101 @@ void registerMessages()
     MSG_register(MSG_SYSTEM, "PAD_STICK_INPUT", "INPUT", {Int, Int, Float, Float});
 }
 
-uint32_t INPUT_mouseEvent(uint32_t type, MOUSE_EVENT* event)
+uint32_t INPUT_frameSync(const MSG_HANDLE*)
 {
-    if (type == MOUSE_MOVE) {
-        s_input.x = event->x;
-        s_input.y = event->y;
-        s_input.dx = event->dx;
-        s_input.dy = event->dy;
-    } else if (type == MOUSE_LEFT_DOWN || type == MOUSE_RIGHT_DOWN) {
-        event->x = s_input.x;
-        event->y = s_input.y;
-    }
-    return MSG_send("MOUSE_INPUT", type, event);
+    PLATFORM_keyboardPoll();
+    PLATFORM_mousePoll();
+    INPUT_padPoll();
+    return 0;
+}
+
+/// Another window takes over or gives back the picture: the devices open again in the next frame.
+uint32_t changeOwner(const MSG_HANDLE*, HINSTANCE, HWND)
+{
+    PLATFORM_keyboard_Close();
+    PLATFORM_padClose();
+    return 0;
+}
+
+bool checkHandler(INPUT_HANDLER handler, const char* operation)
+{
+    if (!MODULE_isOpened(MODULE, s_input.flags, operation))
+        return false;
+    if (!handler)
+        DEBUG_printf("%s: NULL function pointer passed\n", operation);
+    return DEBUG_require(handler, "handler");
 }
 
 }  // namespace
 
 void INPUT_config()
 {
-    if (MODULE_mayConfig(INPUT, s_input.flags))
-        s_input = {.flags = MODULE_CONFIGURED};
+    if (!MODULE_mayConfig(MODULE, s_input.flags))
+        return;
+    s_input = {.flags = MODULE_CONFIGURED};
+    KEYBOARD_config();
+    MOUSE_config();
+    INPUT_padConfig();
 }
 
 void INPUT_open()
 {
-    if (!MODULE_mayOpen(INPUT, s_input.flags))
+    if (!MODULE_mayOpen(MODULE, s_input.flags))
         return;
     s_input.flags |= MODULE_OPENED;
     registerMessages();
+    MSG_register(MSG_IMMEDIATE, "DINPUT_CHANGE_OWNER", nullptr, {MSG_KIND::Pointer, MSG_KIND::Pointer});
+    MSG_addHandler(changeOwner, "DINPUT_CHANGE_OWNER");
+    s_input.frameHandler = MSG_addHandler(INPUT_frameSync, "SYSMSG_FRAMESYNC", MSG_MESSAGE_ONLY);
 }
 
 void INPUT_close()
 {
-    if (MODULE_mayClose(INPUT, s_input.flags))
-        s_input = {};
+    if (!MODULE_mayClose(MODULE, s_input.flags))
+        return;
+    MSG_removeHandlerByHandle(s_input.frameHandler);
+    PLATFORM_keyboard_Close();
+    PLATFORM_mouseClose();
+    PLATFORM_padClose();
+    s_input = {};
+}
+
+bool INPUT_addDeviceHandler(uint32_t device, INPUT_HANDLER handler)
+{
+    return checkHandler(handler, __func__) && device < std::size(DEVICE_MESSAGES) &&
+           MSG_addHandler(handler, DEVICE_MESSAGES[device]);
+}
+
+bool INPUT_removeDeviceHandler(uint32_t device, INPUT_HANDLER handler)
+{
+    return checkHandler(handler, __func__) && device < std::size(DEVICE_MESSAGES) &&
+           !MSG_removeHandlerFn(handler, DEVICE_MESSAGES[device]);
+}
+
+void INPUT_setDeviceHook(uint32_t device, INPUT_HANDLER hook)
+{
+    if (device == INPUT_KEYBOARD)
+        KEYBOARD_setHook(hook);
+    else if (device == INPUT_PADS)
+        INPUT_padSetHook(hook);
+}
+
+void INPUT_clearDeviceHook(uint32_t device)
+{
+    INPUT_setDeviceHook(device, nullptr);
 }
 
 uint32_t INPUT_messageHandler(uint32_t type, void* record)
 {
-    if (!MODULE_isOpened(INPUT, s_input.flags, __func__) || type > MOUSE_MOVE)
+    if (!MODULE_isOpened(MODULE, s_input.flags, __func__))
         return 0;
-    return INPUT_mouseEvent(type, static_cast<MOUSE_EVENT*>(record));
-}
-
-void MOUSE_getPosition(int32_t* x, int32_t* y)
-{
-    *x = s_input.x;
-    *y = s_input.y;
-}
-
-void INPUT_setCursorPos(int32_t x, int32_t y)
-{
-    s_input.x = x;
-    s_input.y = y;
-    PLATFORM_setCursorPos(x, y);
+    if (type <= MOUSE_MOVE)
+        return INPUT_mouseEvent(type, static_cast<MOUSE_EVENT*>(record));
+    if (type <= KEYBOARD_CHARACTER)
+        return KEYBOARD_handleEvent(type, static_cast<KEYBOARD_EVENT*>(record));
+    if (type <= PAD_STICK)
+        return INPUT_padEvent(type, static_cast<PAD_EVENT*>(record));
+    return 0;
 }
 
 bool PLATFORM_keyboardIsDirect()
@@ -93,4 +137,29 @@ bool PLATFORM_keyboardIsDirect()
 bool PLATFORM_mouseIsDirect()
 {
     return INPUT_MODE == 2 || INPUT_MODE == 3;
+}
+
+// ---- DirectInput ----
+
+IDirectInput8A* INPUT_createDirectInput()
+{
+    IDirectInput8A* input = nullptr;
+    const HRESULT result = DirectInput8Create(PLATFORM_getInstance(), DIRECTINPUT_VERSION, &input);
+    DEBUG_require(result == DI_OK, "diresult == DI_OK", "Failed to access DirectInput");
+    return input;
+}
+
+IDirectInputDevice8A* INPUT_createDevice(const GUID& instance, const char* logFormat)
+{
+    IDirectInput8A* input = INPUT_createDirectInput();
+    if (!input)
+        return nullptr;
+    IDirectInputDevice8A* device = nullptr;
+    input->CreateDevice(instance, &device, nullptr);
+    input->Release();
+
+    DIDEVICEINSTANCEA info;
+    if (device && device->GetDeviceInfo(&info) == DI_OK)
+        DEBUG_printf(logFormat, info.tszProductName, info.guidInstance.Data1);
+    return device;
 }

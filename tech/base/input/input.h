@@ -1,9 +1,11 @@
-/// Keyboard, mouse and pads. They arrive as messages below "INPUT", such as "MOUSE_INPUT" with a type and a record.
-/// Life cycle: INPUT_config, INPUT_open, INPUT_close.
+/// Keyboard, mouse and game pads. Each change is sent at once while a frame is polled, as "KEYBOARD_INPUT",
+/// "MOUSE_INPUT" or "PAD_INPUT" (all below "INPUT") with an event type and a record. What is held can also be asked for:
+/// keyboard.h, mouse.h, pads.h. Main thread only.
+/// Life cycle: INPUT_config, INPUT_open, INPUT_close. The devices open in the first frame that has a window.
 #pragma once
 #include <cstdint>
 
-enum MOUSE_EVENT_TYPE : uint32_t {
+enum INPUT_EVENT_TYPE : uint32_t {
     MOUSE_RIGHT_DOWN,
     MOUSE_RIGHT_UP,
     MOUSE_LEFT_DOWN,
@@ -11,21 +13,31 @@ enum MOUSE_EVENT_TYPE : uint32_t {
     MOUSE_MIDDLE_DOWN,
     MOUSE_MIDDLE_UP,
     MOUSE_WHEEL,
-    MOUSE_MOVE,
+    MOUSE_MOVE,  ///< With a mouse read through DirectInput, the wheel too.
+    KEYBOARD_DOWN,
+    KEYBOARD_UP,
+    KEYBOARD_CHARACTER = 12,
+    PAD_PRESSED = 15,
+    PAD_RELEASED,
+    PAD_STICK,
 };
-struct MOUSE_EVENT {
-    int32_t shift, control, x, y, dx, dy, wheel;
-};
+
+/// The record is a KEYBOARD_EVENT, MOUSE_EVENT or PAD_EVENT.
+using INPUT_HANDLER = uint32_t (*)(const struct MSG_HANDLE* message, uint32_t type, void* record);
+enum INPUT_DEVICE : uint32_t { INPUT_KEYBOARD, INPUT_MOUSE, INPUT_PADS };
 
 void INPUT_config();
 void INPUT_open();
 void INPUT_close();
 
-/// Every event of a device enters here. A button that goes up has no record.
-uint32_t INPUT_messageHandler(uint32_t type, void* record);
+bool INPUT_addDeviceHandler(uint32_t device, INPUT_HANDLER handler);
+bool INPUT_removeDeviceHandler(uint32_t device, INPUT_HANDLER handler);
+/// For keyboard or pads: nobody else gets their events while a hook is set, and every key reads as up.
+void INPUT_setDeviceHook(uint32_t device, INPUT_HANDLER hook);
+void INPUT_clearDeviceHook(uint32_t device);
 
-void MOUSE_getPosition(int32_t* x, int32_t* y);
-void INPUT_setCursorPos(int32_t x, int32_t y);
+/// Every event enters here, whichever way it came. A mouse button that goes up may have no record.
+uint32_t INPUT_messageHandler(uint32_t type, void* record);
 
 /// Which devices are read through DirectInput: 1 the keyboard, 2 the mouse, 3 both. The others come as window messages.
 extern uint32_t INPUT_MODE;

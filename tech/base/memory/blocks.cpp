@@ -10,12 +10,8 @@ namespace {
 
 constexpr uint32_t UNIT = FREE_BLOCKS::UNIT;
 constexpr uint32_t OVERHEAD = sizeof(MEM_BLOCK) + 2 * sizeof(MEM_TAIL) - 1;  // of a block, beside its alignment
+static_assert(UNIT + OVERHEAD >= FREE_BLOCKS::SHORTEST - 1);
 constexpr uint8_t FILL_BYTE = 0x2A;
-
-constexpr uint64_t roundUp(uint64_t value, uint64_t multiple)
-{
-    return (value + multiple - 1) & ~(multiple - 1);
-}
 
 void writeTail(char* place)
 {
@@ -23,94 +19,82 @@ void writeTail(char* place)
 }
 
 /// Writes how far a block reaches, and ties the one behind it to it.
-void setTotal(MEM_POOL* pool, MEM_BLOCK* block, uint32_t total)
+void setTotal(MEM_POOL* pool, uint32_t place, uint32_t total)
 {
-    const uint32_t place = MEM_placeOf(pool, block), end = place + total;
+    MEM_BLOCK* block = MEM_blockAt(pool, place);
+    const uint32_t end = place + total;
     block->total = total;
     block->next = end < pool->endOfBlocks ? end : 0;
     if (block->next)
         MEM_blockAt(pool, end)->previous = place;
 }
 
-MEM_BLOCK* writeFreeBlock(MEM_POOL* pool, uint32_t place, uint32_t total, uint32_t previous)
+void writeFreeBlock(MEM_POOL* pool, uint32_t place, uint32_t total, uint32_t previous)
 {
-    MEM_BLOCK* block = MEM_blockAt(pool, place);
-    *block = {
+    *MEM_blockAt(pool, place) = {
         .marker = MEM_MARK_HEAD, .previous = previous, .offset = sizeof(MEM_BLOCK), .owner = {place, MEM_MARK_OWNER}};
-    setTotal(pool, block, total);
-    writeTail(MEM_at(pool, place + total - sizeof(MEM_TAIL)));
-    return block;
+    setTotal(pool, place, total);
 }
 
-/// Shortens a free block, and makes another of what is cut off behind it.
-MEM_BLOCK* splitBlock(MEM_POOL* pool, MEM_BLOCK* block, uint32_t length)
+/// Cuts what is needed off the low or high end of a free block; a rest too short to be of use goes with it.
+FREE_BLOCK cutBlock(MEM_POOL* pool, FREE_BLOCK block, uint32_t needed, bool topDown)
 {
-    const uint32_t place = MEM_placeOf(pool, block), end = place + length;
-    MEM_BLOCK* upper = writeFreeBlock(pool, end, block->total - length, place);
-    setTotal(pool, block, length);
-    writeTail(MEM_at(pool, end - sizeof(MEM_TAIL)));
-    return upper;
-}
-
-/// Takes a block out of the free one at `place`: its low end, or its high end.
-MEM_BLOCK* cutBlock(MEM_POOL* pool, uint32_t place, uint32_t needed, bool topDown)
-{
-    MEM_BLOCK* block = MEM_blockAt(pool, place);
-    const uint32_t rest = block->total - needed, shortestRest = std::max(MEM_alignment(pool->flags), UNIT) + OVERHEAD;
+    const uint32_t rest = block.size - needed, shortestRest = std::max(MEM_alignment(pool->flags), UNIT) + OVERHEAD;
     if (rest <= shortestRest) {
-        pool->freeBlocks.remove(place);
+        pool->freeBlocks.remove(block.place);
         pool->info.freeBlocks--;
         return block;
     }
-    MEM_BLOCK* upper = splitBlock(pool, block, topDown ? rest : needed);
-    if (topDown) {
-        pool->freeBlocks.add(place, rest);
-        return upper;
-    }
-    pool->freeBlocks.add(place + needed, rest);
-    pool->freeBlocks.remove(place);
-    return block;
+    const uint32_t lower = topDown ? rest : needed, middle = block.place + lower;
+    writeFreeBlock(pool, middle, block.size - lower, block.place);
+    setTotal(pool, block.place, lower);
+    writeTail(MEM_at(pool, middle - sizeof(MEM_TAIL)));
+    pool->freeBlocks.add(topDown ? block.place : middle, rest);
+    if (topDown)
+        return {middle, needed};
+    pool->freeBlocks.remove(block.place);
+    return {block.place, needed};
 }
 
-/// Writes down what the block is used for, and returns the address of its data.
-char* useBlock(MEM_POOL* pool, MEM_BLOCK* block, uint32_t size, uint32_t flags)
+/// Writes down what a block is used for, and returns the address of its data.
+char* useBlock(MEM_POOL* pool, uint32_t place, uint32_t size, uint32_t flags)
 {
-    char* data = reinterpret_cast<char*>(roundUp(reinterpret_cast<uintptr_t>(block + 1), MEM_alignment(flags)));
+    MEM_BLOCK* block = MEM_blockAt(pool, place);
+    char* data = reinterpret_cast<char*>(MEM_roundUp(reinterpret_cast<uintptr_t>(block + 1), MEM_alignment(flags)));
     block->flags = flags;
     block->size = size;
     block->offset = static_cast<uint32_t>(data - reinterpret_cast<char*>(block));
-    reinterpret_cast<MEM_OWNER*>(data)[-1] = {MEM_placeOf(pool, block), MEM_MARK_OWNER};
+    reinterpret_cast<MEM_OWNER*>(data)[-1] = {place, MEM_MARK_OWNER};
     writeTail(data + size);
     return data;
 }
 
-void countUsed(MEM_POOL_INFO& info, const MEM_BLOCK* block)
+void countUsed(MEM_POOL_INFO& info, uint32_t size, uint32_t total)
 {
     info.usedBlocks++;
-    info.used += block->size;
-    info.usedPhysical += block->total;
-    info.free -= block->total;
+    info.used += size;
+    info.usedPhysical += total;
+    info.free -= total;
     info.peak = std::max(info.peak, info.used);
     info.peakPhysical = std::max(info.peakPhysical, info.usedPhysical);
 }
 
+/// Reads nothing of the block that it takes, only of the tree: the block's memory is usually far away.
 void* takeBlock(MEM_POOL* pool, size_t size, uint32_t flags)
 {
-    const uint32_t alignment = MEM_alignment(flags);
-    const uint64_t needed = (size + alignment + OVERHEAD) & ~uint64_t{3};
+    const uint64_t needed = (size + MEM_alignment(flags) + OVERHEAD) & ~uint64_t{3};
     if (size > pool->info.length || needed > pool->info.length)
         return nullptr;
 
     const bool topDown = flags & MEM_TOPDOWN;
     const auto atLeast = static_cast<uint32_t>(needed + sizeof(MEM_BLOCK));
-    const uint32_t place = topDown ? pool->freeBlocks.findHighest(atLeast) : pool->freeBlocks.findLowest(atLeast);
-    if (place == FREE_BLOCKS::NONE)
+    const FREE_BLOCK found = topDown ? pool->freeBlocks.findHighest(atLeast) : pool->freeBlocks.findLowest(atLeast);
+    if (!found.size)
         return nullptr;
 
-    MEM_BLOCK* block = cutBlock(pool, place, static_cast<uint32_t>(roundUp(needed, UNIT)), topDown);
-    char* data = useBlock(pool, block, static_cast<uint32_t>(size), flags);
-    countUsed(pool->info, block);
-    return data;
+    const auto [place, total] = cutBlock(pool, found, static_cast<uint32_t>(MEM_roundUp(needed, UNIT)), topDown);
+    countUsed(pool->info, static_cast<uint32_t>(size), total);
+    return useBlock(pool, place, static_cast<uint32_t>(size), flags);
 }
 
 void* allocateFrom(MEM_POOL* pool, size_t size, uint32_t flags)
@@ -136,7 +120,7 @@ void releaseBlock(MEM_POOL* pool, MEM_BLOCK* block)
     block->offset = sizeof(MEM_BLOCK);
     block->owner = {place, MEM_MARK_OWNER};
     if (above || below)
-        setTotal(pool, MEM_blockAt(pool, start), total);
+        setTotal(pool, start, total);
 
     pool->freeBlocks.add(start, total);
     if (above)
@@ -182,6 +166,7 @@ void MEM_openBlocks(MEM_POOL* pool)
     const uint32_t total = (pool->info.length - pool->firstBlock) / UNIT * UNIT;
     pool->endOfBlocks = pool->firstBlock + total;
     writeFreeBlock(pool, pool->firstBlock, total, 0);
+    writeTail(MEM_at(pool, pool->endOfBlocks - sizeof(MEM_TAIL)));
     pool->freeBlocks.add(pool->firstBlock, total);
     pool->info.free = total;
     pool->info.freeBlocks = 1;

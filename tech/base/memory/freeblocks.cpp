@@ -113,24 +113,25 @@ uint32_t FREE_BLOCKS::sizeAt(uint32_t place) const
 }
 
 template<bool LOWEST>
-uint32_t FREE_BLOCKS::find(uint32_t size) const
+FREE_BLOCK FREE_BLOCKS::find(uint32_t size) const
 {
     size = (size + UNIT - 1) / UNIT * UNIT;
     uint32_t index = 0;
     for (int level = m_root; level >= 0; --level) {
         const uint32_t fitting = childrenOfSize(m_levels[level] + index * FAN, size);
         if (!fitting)
-            return NONE;
+            return {};
         index = index * FAN + (LOWEST ? std::countr_zero(fitting) : std::bit_width(fitting) - 1);
     }
-    return m_firstPlace + index * SLOT + m_levels[0][index] % UNIT * UNIT;
+    const uint32_t value = m_levels[0][index];
+    return {m_firstPlace + index * SLOT + value % UNIT * UNIT, value / UNIT * UNIT};
 }
 
-uint32_t FREE_BLOCKS::findLowest(uint32_t size) const
+FREE_BLOCK FREE_BLOCKS::findLowest(uint32_t size) const
 {
     return find<true>(size);
 }
-uint32_t FREE_BLOCKS::findHighest(uint32_t size) const
+FREE_BLOCK FREE_BLOCKS::findHighest(uint32_t size) const
 {
     return find<false>(size);
 }

@@ -68,8 +68,7 @@ void MEM_open()
     if (const uint32_t reserve = BOOTUP_getReserveMemSize())
         BOOTUP_setReserveMemPtr(takeFromSystem(reserve));
 
-    // Budgets were cut for records with 32-bit pointers, which take up to twice the room here.
-    const size_t arenaSize = std::min(size_t{size} * 2, MEM_MAX_POOL);
+    const size_t arenaSize = std::min(MEM_roomFor(size), MEM_MAX_POOL);
     char* arena = static_cast<char*>(takeFromSystem(arenaSize));
     DEBUG_printf("MEM_open: Memory configured with %d bytes (%dk)\n", size, size / 1024);
     s_arenaBegin = arena;

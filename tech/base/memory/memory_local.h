@@ -73,6 +73,10 @@ enum MEM_VALID : int32_t {
     MEM_VALID_AREA = 15,
 };
 
+constexpr uint64_t MEM_roundUp(uint64_t value, uint64_t powerOfTwo)
+{
+    return (value + powerOfTwo - 1) & ~(powerOfTwo - 1);
+}
 inline char* MEM_at(MEM_POOL* pool, uint32_t place)
 {
     return reinterpret_cast<char*>(pool) + place;

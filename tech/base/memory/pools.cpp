@@ -32,11 +32,10 @@ HOLDER findHolder(void* memory)
 
 MEM_POOL* setUpPool(MEM_POOL* pool, size_t length, uint32_t flags, const char* name)
 {
-    const size_t treeSize = FREE_BLOCKS::treeSize(length);
-    const size_t alignment = std::max(MEM_alignment(flags), FREE_BLOCKS::UNIT);
     const auto base = reinterpret_cast<uintptr_t>(pool);
-    const uintptr_t tree = (base + sizeof(MEM_POOL) + 63) / 64 * 64;
-    const uintptr_t firstData = (tree + treeSize + sizeof(MEM_BLOCK) + alignment - 1) / alignment * alignment;
+    const uintptr_t tree = MEM_roundUp(base + sizeof(MEM_POOL), FREE_BLOCKS::ALIGNMENT);
+    const uintptr_t firstData = MEM_roundUp(tree + FREE_BLOCKS::treeSize(length) + sizeof(MEM_BLOCK),
+                                            std::max(MEM_alignment(flags), FREE_BLOCKS::UNIT));
 
     *pool = {.marker = MEM_MARK_POOL,
              .flags = flags,
@@ -127,8 +126,9 @@ void MEM_freePoolFromAddr(MEM_POOL* pool)
         // Everything below the first used block is one free block, so it is the first or the second.
         MEM_BLOCK* block = MEM_blockAt(pool, pool->firstBlock);
         if (!block->flags)
-            block = MEM_blockAt(pool, block->next);
-        MEM_free(reinterpret_cast<char*>(block) + block->offset);
+            block = MEM_nextBlock(pool, block);
+        if (block)
+            MEM_free(reinterpret_cast<char*>(block) + block->offset);
         if (!DEBUG_require(pool->info.usedBlocks < count, "pool->info.usedBlocks < count",
                            "MEM_freePool: Cannot free a block of pool %.32s\n", pool->name))
             return;

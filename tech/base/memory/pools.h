@@ -27,6 +27,12 @@ struct MEM_INFO {
     uint32_t total, free, used, usedPhysical, pools, usedBlocks, freeBlocks;
 };
 
+/// The room that a configured budget stands for: budgets were cut for records with 32-bit pointers.
+constexpr size_t MEM_roomFor(size_t budget)
+{
+    return 2 * budget;
+}
+
 MEM_POOL* MEM_poolCreate(void* memory, size_t length, uint32_t flags, const char* name);
 bool MEM_poolAddBlist(MEM_POOL_BLIST* table, const char* poolName, uint32_t count);
 bool MEM_poolDestroy(const char* name);

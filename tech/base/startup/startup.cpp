@@ -1,8 +1,10 @@
 #include "base/containers/database.h"
 #include "base/debug/debug.h"
+#include "base/debug/profiler.h"
 #include "base/debug/versions.h"
 #include "base/files/files.h"
 #include "base/input/input.h"
+#include "base/input/mouse.h"
 #include "base/memory/memory.h"
 #include "base/messages/messages.h"
 #include "base/startup/boot.h"
@@ -54,8 +56,8 @@ void closeAll()
 {
     const auto closeLog = [] { DEBUG_setFile(nullptr); };  // Later lines reach only the debugger output and the hook.
     void (*const STEPS[])() = {
-        DATABASE_closeAll, ENV_close, INPUT_close, RENDSYS_close, VIDMODE_close, REG_close, closeLog, FILE_sysClose,
-        EVENT_closeTable, TIMER_stop, BOOTUP_close, MSG_Close, DEBUG_close, MEM_close, MUTEX_closeTable,
+        DATABASE_closeAll, ENV_close, INPUT_close, RENDSYS_close, VIDMODE_close, REG_close, PROFILER_closeAll, closeLog,
+        FILE_sysClose, EVENT_closeTable, TIMER_stop, BOOTUP_close, MSG_Close, DEBUG_close, MEM_close, MUTEX_closeTable,
     };
     // A thread that does not end goes on using the modules until the process is gone, so they stay open for it.
     if (!THREAD_endAll(1000))

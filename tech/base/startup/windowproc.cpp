@@ -3,6 +3,8 @@
 #include <cstring>
 
 #include "base/input/input.h"
+#include "base/input/keyboard.h"
+#include "base/input/mouse.h"
 #include "base/memory/memory.h"
 #include "base/messages/messages.h"
 #include "base/startup/startup_local.h"
@@ -43,8 +45,10 @@ LRESULT onActivate(HWND, UINT, WPARAM active, LPARAM)
 
 LRESULT onFocus(HWND, UINT, WPARAM, LPARAM)
 {
+    int32_t x, y;
+    MOUSE_getPosition(&x, &y);
     if (VIDMODE_getFlags() & VIDMODE_FULLSCREEN)
-        INPUT_setCursorPos(g_platform.mouse.x, g_platform.mouse.y);
+        INPUT_setCursorPos(x, y);
     return 0;
 }
 
@@ -71,6 +75,13 @@ LRESULT onMinMaxInfo(HWND, UINT, WPARAM, LPARAM lParam)
 /// Moving, sizing and minimising by the window's menu do nothing.
 LRESULT ignore(HWND, UINT, WPARAM, LPARAM)
 {
+    return 0;
+}
+
+LRESULT onKey(HWND, UINT message, WPARAM wParam, LPARAM lParam)
+{
+    if (!PLATFORM_keyboardIsDirect())
+        PLATFORM_keyboardMessage(lParam, message, wParam);
     return 0;
 }
 
@@ -200,6 +211,11 @@ constexpr ROW ROWS[] = {
     {WM_CLOSE,         onClose},
     {WM_GETMINMAXINFO, onMinMaxInfo},
     {WM_SYSCOMMAND,    ignore},
+    {WM_KEYDOWN,       onKey},
+    {WM_KEYUP,         onKey},
+    {WM_CHAR,          onKey},
+    {WM_SYSKEYDOWN,    onKey},
+    {WM_SYSKEYUP,      onKey},
     {WM_MOUSEMOVE,     onMouseMove},
     {WM_MOUSEWHEEL,    onMouseWheel},
     {WM_LBUTTONDOWN,   onButton},

@@ -89,8 +89,8 @@ bool readVertexBuffer(VQ_PBATCH* batch, ByteReader& in, uint32_t number)
     if (!vertices || !size || stride > MAX_STRIDE)
         return false;
     IDirect3DVertexBuffer9* buffer = nullptr;
-    const HRESULT result = g_device.d3d->CreateVertexBuffer(static_cast<UINT>(size), 0, 0, D3DPOOL_MANAGED, &buffer,
-                                                            nullptr);
+    const HRESULT result =
+        g_device.d3d->CreateVertexBuffer(static_cast<UINT>(size), 0, 0, D3DPOOL_MANAGED, &buffer, nullptr);
     if (!DEBUG_require(SUCCEEDED(result), "!(hRes != D3D_OK)", "Failed to create vertex buffer!"))
         return false;
     const bool isFilled = fillBuffer(buffer, vertices, size, "Failed to lock vertex buffer!");
@@ -146,8 +146,7 @@ bool VQ_PBATCH_readIndexData(VQ_PBATCH* batch, VQD_FILE& file)
     if (!DEBUG_require(SUCCEEDED(result), "!(hRes != D3D_OK)", "Failed to create index buffer!") ||
         !fillBuffer(batch->indices, indices, size, "Failed to lock index buffer!"))
         return file.Refuse("The indices cannot be kept.");
-    return largestIndex(indices, corners) < batch->vertexCount ||
-           file.Refuse("An index lies outside the vertices.");
+    return largestIndex(indices, corners) < batch->vertexCount || file.Refuse("An index lies outside the vertices.");
 }
 
 // ---- Loaded batches -------------------------------------------------------------------------------------------------

@@ -58,7 +58,7 @@ void VQ_PBATCH_setVertexColour(VQ_PBATCH* batch, uint8_t r, uint8_t g, uint8_t b
 void VQ_PBATCH_release(VQ_PBATCH* batch);
 
 // ---- Steps of these ----
-/// Both calls return false, with a report, for damaged data; release the buffers then. Primitives must be known already.
+/// Both calls return false, with a report, for damaged data; release the buffers then. Set the primitives first.
 bool VQ_PBATCH_readVertexData(VQ_PBATCH* batch, VQD_FILE& file, uint32_t streamSectionSize);
 bool VQ_PBATCH_readIndexData(VQ_PBATCH* batch, VQD_FILE& file);
 void VQ_PBATCH_setMaterial(VQ_PBATCH* batch, VQ_MATERIAL* material);

@@ -35,8 +35,7 @@ bool readBones(VQ_PBATCH* batch, VQD_FILE& file, uint32_t count)
 
 bool readBody(VQ_PBATCH* batch, VQD_FILE& file, const vqd_pbatch& record)
 {
-    if (!readBones(batch, file, record.boneCount) ||
-        !VQ_PBATCH_readVertexData(batch, file, record.vertexStreamSize))
+    if (!readBones(batch, file, record.boneCount) || !VQ_PBATCH_readVertexData(batch, file, record.vertexStreamSize))
         return false;
     if (batch->hasExtraStream > MAX_WEIGHTS)
         return file.Refuse("A vertex has more than four bones.");

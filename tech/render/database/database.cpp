@@ -14,7 +14,6 @@
 #include "render/materials/materials.h"
 #include "render/memory/memory.h"
 #include "render/models/models.h"
-#include "render/modifiers/modifiers.h"
 #include "render/shaders/shaders.h"
 #include "render/skeletons/skeletons.h"
 #include "render/textures/textures.h"
@@ -117,7 +116,6 @@ void VQ_DB_init(const char* const* archives, const char* vertexShaderFolder, con
     openArchives(archives);
     VQ_DB_setVertexShaderPath(vertexShaderFolder);
     VQ_DB_setPixelShaderPath(pixelShaderFolder);
-    VQ_MODIFIER_registerAll();
 }
 
 void VQ_DB_close()
@@ -133,7 +131,6 @@ void VQ_DB_close()
     }
     anm_System::Close();
     VQ_MATERIAL_destroyTable();
-    VQ_MODIFIER_shutdownAll();
     closeArchives();
     delete g_database.names;
     MUTEX_free(g_database.mutex);
@@ -252,7 +249,6 @@ void VQ_DB_cleanup(bool print)
     }
     VQ_DB_freeMaterials(false);
     VQ_DB_freeTextures(print);
-    VQ_DB_freeVertexShaders(print);
 }
 
 void VQ_DB_print()

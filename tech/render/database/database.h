@@ -1,8 +1,8 @@
 /// The render database: what was loaded from files, shared by name and counted by reference. Textures, materials and
 /// shaders keep lists of their own; this module holds the model files with their models, and the projector lights.
 /// Life cycle: the library calls VQ_DB_open and VQ_DB_close; the game calls VQ_DB_init before it loads a model.
-/// Any thread may load and delete. Loading a file, and freeing what nobody refers to, hold the device meanwhile, so that
-/// neither sees the other's half-done work; everything else takes a moment.
+/// Any thread may load and delete. Loading a file, and freeing what nobody refers to, hold the device meanwhile, so
+/// that neither sees the other's half-done work; everything else takes a moment.
 #pragma once
 #include <cstdint>
 

@@ -62,7 +62,8 @@ void setMaps(VQ_LIGHT* light, const VQD_FILE& file, const vqd_light& record)
 {
     constexpr int32_t NO_TEXTURE = -1;
     const bool hasTexture = record.texture != NO_TEXTURE;
-    VQ_MATERIAL* material = *record.material ? VQ_MATERIAL_find(HASHNAME(record.material), file.info->nameHash) : nullptr;
+    VQ_MATERIAL* material =
+        *record.material ? VQ_MATERIAL_find(HASHNAME(record.material), file.info->nameHash) : nullptr;
     DEBUG_require(!hasTexture || !*record.material, "texture == -1",
                   "Cannot have both texture and material for projector");
     if (material)

@@ -154,7 +154,8 @@ bool readContent(VQD_FILE& file)
     uint32_t content;
     if (!readHeader(file, &content))
         return false;
-    const bool hasMaterials = content & VQ_VQD_FLAG_CONTENT_MATERIALS, hasObjects = content & VQ_VQD_FLAG_CONTENT_OBJECTS;
+    const bool hasMaterials = content & VQ_VQD_FLAG_CONTENT_MATERIALS,
+               hasObjects = content & VQ_VQD_FLAG_CONTENT_OBJECTS;
     if (!DEBUG_require(hasMaterials || !hasObjects, "contentFlags & VQ_VQD_FLAG_CONTENT_MATERIALS",
                        "VQD ERROR: \"%s\"\nTrying to load objects without materials.", file.path))
         return false;

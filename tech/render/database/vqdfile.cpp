@@ -12,10 +12,13 @@ struct BLOCK_NAME {
     const char* remark;
 };
 constexpr BLOCK_NAME BLOCK_NAMES[] = {
-    {VQ_VQD_BLOCK_ID_MATERIAL_INFO, "MATERIAL_INFO", ""}, {VQ_VQD_BLOCK_ID_MATERIAL, "MATERIAL", " in this build"},
-    {VQ_VQD_BLOCK_ID_BONE_INFO, "BONE_INFO", ""},         {VQ_VQD_BLOCK_ID_OBJECT_INFO, "OBJECT_INFO", ""},
-    {VQ_VQD_BLOCK_ID_OBJECT, "OBJECT", ""},               {VQ_VQD_BLOCK_ID_PBATCH, "PBATCH", ""},
-    {VQ_VQD_BLOCK_ID_LIGHT_INFO, "LIGHT_INFO", ""},
+    {VQ_VQD_BLOCK_ID_MATERIAL_INFO, "MATERIAL_INFO", ""},
+    {VQ_VQD_BLOCK_ID_MATERIAL,      "MATERIAL",      " in this build"},
+    {VQ_VQD_BLOCK_ID_BONE_INFO,     "BONE_INFO",     ""},
+    {VQ_VQD_BLOCK_ID_OBJECT_INFO,   "OBJECT_INFO",   ""},
+    {VQ_VQD_BLOCK_ID_OBJECT,        "OBJECT",        ""},
+    {VQ_VQD_BLOCK_ID_PBATCH,        "PBATCH",        ""},
+    {VQ_VQD_BLOCK_ID_LIGHT_INFO,    "LIGHT_INFO",    ""},
 };
 
 }  // namespace

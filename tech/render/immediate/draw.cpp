@@ -1,5 +1,6 @@
 // Draws immediate batches: those of the world in the order of their priorities, or all as they lie.
 #include <algorithm>
+#include <numeric>
 #include <utility>
 
 #include "base/debug/debug.h"
@@ -40,20 +41,17 @@ bool bindCamera(VQ_Camera* camera)
 // ---- Sorted ---------------------------------------------------------------------------------------------------------
 
 struct VQ_IMMEDIATE_LINK {
-    uint64_t key;  ///< By priority; among equals, the batch that was met last comes first.
+    uint32_t key;  ///< The priority, so that unsigned numbers have its order.
     const VQ_IMMEDIATE_BATCH* batch;
-
-    int32_t getPriority() const { return static_cast<int32_t>(static_cast<uint32_t>(key >> 32) ^ 0x80000000); }
 };
 
-VQ_IMMEDIATE_LINK makeLink(const VQ_IMMEDIATE_BATCH& batch, uint32_t order)
+constexpr uint32_t makeKey(int32_t priority)
 {
-    const uint32_t priority = static_cast<uint32_t>(batch.priority) ^ 0x80000000;  // Its order as an unsigned number.
-    return {uint64_t{priority} << 32 | ~order, &batch};
+    return static_cast<uint32_t>(priority) ^ 0x80000000;
 }
 
 struct SORTING {
-    VQ_IMMEDIATE_LINK* links;
+    VQ_IMMEDIATE_LINK* links;  ///< Twice the capacity: sorting moves them to and fro.
     uint32_t capacity;
     uint32_t warned;                 ///< The largest need that was reported.
     VQ_IMMEDIATE_LINK *first, *end;  ///< What is left to be drawn.
@@ -62,9 +60,27 @@ struct SORTING {
 constinit SORTING s_sorting{};
 constinit bool s_warnOfDrops = true;
 
+/// By key, and otherwise as they were; returns where they are then. std::stable_sort would allocate.
+VQ_IMMEDIATE_LINK* sortLinks(VQ_IMMEDIATE_LINK* links, VQ_IMMEDIATE_LINK* spare, uint32_t count)
+{
+    for (uint32_t shift = 0; shift < 32 && count; shift += 8) {
+        const auto getByte = [shift](const VQ_IMMEDIATE_LINK& link) { return link.key >> shift & 0xFF; };
+        uint32_t places[257] = {};
+        for (uint32_t i = 0; i < count; ++i)
+            ++places[getByte(links[i]) + 1];
+        if (places[getByte(links[0]) + 1] == count)
+            continue;  // They differ in other bytes, if at all.
+        std::partial_sum(std::begin(places), std::end(places), places);
+        for (uint32_t i = 0; i < count; ++i)
+            spare[places[getByte(links[i])]++] = links[i];
+        std::swap(links, spare);
+    }
+    return links;
+}
+
 VQ_IMMEDIATE_LINK* allocateLinks(uint32_t count)
 {
-    return static_cast<VQ_IMMEDIATE_LINK*>(VQ_MEM_alloc(count * sizeof(VQ_IMMEDIATE_LINK), 0));
+    return count ? VQ_MEM_new<VQ_IMMEDIATE_LINK>(size_t{2} * count) : nullptr;
 }
 
 bool reserveLinks()
@@ -103,24 +119,23 @@ void VQ_IMMEDIATE_sort(const VQ_CONTEXT* context, VQ_Camera* camera)
     s_sorting.first = s_sorting.end = nullptr;
     if (!reserveLinks())
         return;
-    uint32_t count = 0;
+    // Of equal priorities, the batch that is met last comes first.
+    VQ_IMMEDIATE_LINK *const middle = s_sorting.links + s_sorting.capacity, *link = middle;
     for (uint32_t store = 0; store < VQ_IMMEDIATE_STORES; ++store) {
         for (const auto* batch = VQ_IMMEDIATE_getStore(store).first; batch; batch = batch->next) {
-            if (!batch->screenSpace && isDrawnBy(*batch, context)) {
-                s_sorting.links[count] = makeLink(*batch, count);
-                ++count;
-            }
+            if (!batch->screenSpace && isDrawnBy(*batch, context))
+                *--link = {makeKey(batch->priority), batch};
         }
     }
-    s_sorting.first = s_sorting.links;
-    s_sorting.end = s_sorting.links + count;
-    std::ranges::sort(s_sorting.first, s_sorting.end, {}, &VQ_IMMEDIATE_LINK::key);
+    const auto count = static_cast<uint32_t>(middle - link);
+    s_sorting.first = sortLinks(link, middle, count);
+    s_sorting.end = s_sorting.first + count;
 }
 
 void VQ_IMMEDIATE_renderSorted(int32_t minPriority, int32_t maxPriority)
 {
     const auto find = [](int32_t priority) {
-        return std::ranges::lower_bound(s_sorting.first, s_sorting.end, priority, {}, &VQ_IMMEDIATE_LINK::getPriority);
+        return std::ranges::lower_bound(s_sorting.first, s_sorting.end, makeKey(priority), {}, &VQ_IMMEDIATE_LINK::key);
     };
     const VQ_IMMEDIATE_LINK* link = find(minPriority);
     s_sorting.first = find(std::max(minPriority, maxPriority));

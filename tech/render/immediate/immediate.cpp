@@ -121,8 +121,8 @@ void closeBlock(uint32_t vertexCount)
 
 const VQ_IMMEDIATE_PRIMITIVE* VQ_IMMEDIATE_findPrimitive(uint32_t kind)
 {
-    return DEBUG_require(kind < std::size(PRIMITIVES), "kind", "Unrecognised primitive type") ? &PRIMITIVES[kind]
-                                                                                             : nullptr;
+    const bool exists = DEBUG_require(kind < std::size(PRIMITIVES), "kind", "Unrecognised primitive type");
+    return exists ? &PRIMITIVES[kind] : nullptr;
 }
 
 // ---- Batches --------------------------------------------------------------------------------------------------------
@@ -168,12 +168,12 @@ VQ_IMMEDIATE_BATCH* VQ_IMMEDIATE_beginTemporary(uint32_t kind, bool screenSpace,
     *batch = {.debug = debug,
               .screenSpace = screenSpace,
               .contextId = VQ_CONTEXT_getCurrentId(),
-              .kind = kind,
-              ._numVtx = vertices,
-              .uvSets = uvSets,
               .priority = priority,
+              .camera = camera,
+              .kind = kind,
               .flags = flags,
-              .camera = camera};
+              .uvSets = uvSets,
+              ._numVtx = vertices};
     chooseFormat(batch);
     if (_VQ_IMMEDIATE_allocSpace(batch))
         return openBlock(batch, false) ? batch : nullptr;
@@ -197,11 +197,11 @@ VQ_IMMEDIATE_BATCH* VQ_IMMEDIATE_createPersistent(uint32_t kind, bool screenSpac
               .screenSpace = screenSpace,
               ._isPersistent = true,
               .contextId = VQ_CONTEXT_getCurrentId(),
-              .kind = kind,
-              ._numVtx = vertices,
-              .uvSets = uvSets,
               .priority = priority,
-              .flags = flags};
+              .kind = kind,
+              .flags = flags,
+              .uvSets = uvSets,
+              ._numVtx = vertices};
     chooseFormat(batch);
     if (!_VQ_IMMEDIATE_allocSpace(batch)) {
         DEBUG_printf("Couldnt start persistent qvn batch. Out of persistent memory. Returning NULL\n");
@@ -215,7 +215,8 @@ VQ_IMMEDIATE_BATCH* VQ_IMMEDIATE_createPersistent(uint32_t kind, bool screenSpac
 
 void VQ_IMMEDIATE_end()
 {
-    if (!DEBUG_require(gCurrentBlock.batch, "gCurrentBlock.valid == TRUE", "Trying to end qvn batch that wasnt started"))
+    if (!DEBUG_require(gCurrentBlock.batch, "gCurrentBlock.valid == TRUE",
+                       "Trying to end qvn batch that wasnt started"))
         return;
     DEBUG_require(!gCurrentBlock.isSwitch, "gCurrentBlock.isSwitch == FALSE",
                   "Started with VQ_IMMEDIATE_beginSwitch() but trying to end with VQ_IMMEDIATE_end()");
@@ -235,7 +236,8 @@ void VQ_IMMEDIATE_beginSwitch(VQ_IMMEDIATE_BATCH* persistent, bool append)
 
 void VQ_IMMEDIATE_endSwitch()
 {
-    if (!DEBUG_require(gCurrentBlock.batch, "gCurrentBlock.valid == TRUE", "Trying to end qvn batch that wasnt started"))
+    if (!DEBUG_require(gCurrentBlock.batch, "gCurrentBlock.valid == TRUE",
+                       "Trying to end qvn batch that wasnt started"))
         return;
     DEBUG_require(gCurrentBlock.isSwitch, "gCurrentBlock.isSwitch == TRUE",
                   "Started with VQ_IMMEDIATE_begin...() but trying to end with VQ_IMMEDIATE_endSwitch()");

@@ -36,24 +36,23 @@ constexpr int32_t VQ_MATERIAL_PRIORITY_DRAWFIRST = std::numeric_limits<int32_t>:
 constexpr int32_t VQ_MATERIAL_PRIORITY_DRAWLAST = std::numeric_limits<int32_t>::max();
 
 struct VQ_IMMEDIATE_BATCH {
+    VQ_IMMEDIATE_BATCH *previous, *next;
     bool debug;
     bool screenSpace;  ///< Positions from -1 to 1, y up; otherwise in the world.
     bool _isPersistent;
     uint32_t contextId;  ///< The context that draws it; VQ_CONTEXT_NO_ID: all. Callers may change it after the begin.
-    VQ_MATERIAL* _material;
-    VQ_RENDER_STATE state;
-    VQ_IMMEDIATE_BATCH *previous, *next;
+    int32_t priority;
+    uint32_t primitives;  ///< 0: not drawn.
+    VQ_Camera* camera;    ///< Null: any.
     uint32_t kind;
+    uint32_t flags;
+    uint32_t uvSets;
     uint32_t _numVtx;       ///< Reserved,
     uint32_t _numAddedVtx;  ///< and written.
-    uint32_t uvSets;
-    uint32_t primitives;  ///< 0: not drawn.
-    int32_t priority;
-    uint32_t flags;
-    VQ_Camera* camera;  ///< Null: any.
     uint32_t _vtxSize;
     DWORD fvf;
     uint32_t offset, size;  ///< In its vertex buffer.
+    VQ_RENDER_STATE state;
 };
 
 /// What each of the two sets, the game's and that of debug drawing, may hold.
@@ -98,38 +97,38 @@ void VQ_IMMEDIATE_render(const VQ_CONTEXT* context, VQ_Camera* camera, bool rend
 /// Where the next value of an element goes; both are null when the batch does not have the element.
 struct VQ_IMMEDIATE_CURSOR {
     char *next, *end;
-    uint32_t dropped;
+    size_t dropped;
 };
 struct VQ_IMMEDIATE_BLOCK {
     VQ_IMMEDIATE_BATCH* batch;  ///< Null: none is open.
     bool isSwitch;
-    uint32_t stride;
+    size_t stride;
     VQ_IMMEDIATE_CURSOR position, colour, uvs[4];
 };
 extern VQ_IMMEDIATE_BLOCK gCurrentBlock;
 
 template<class T>
-inline T* _VQ_IMMEDIATE_take(VQ_IMMEDIATE_CURSOR& cursor)
+inline void _VQ_IMMEDIATE_write(VQ_IMMEDIATE_CURSOR& cursor, const T& value)
 {
     if (cursor.next == cursor.end) [[unlikely]] {
         ++cursor.dropped;
-        return nullptr;
+        return;
     }
-    char* place = cursor.next;
+    *reinterpret_cast<T*>(cursor.next) = value;
     cursor.next += gCurrentBlock.stride;
-    return reinterpret_cast<T*>(place);
 }
 
 inline void VQ_IMMEDIATE_position(float x, float y, float z)
 {
-    if (auto* place = _VQ_IMMEDIATE_take<VEC3>(gCurrentBlock.position))
-        *place = {x, y, z};
+    _VQ_IMMEDIATE_write(gCurrentBlock.position, VEC3{x, y, z});
 }
-inline void VQ_IMMEDIATE_positionXY(float x, float y) { VQ_IMMEDIATE_position(x, y, 1.0f); }
+inline void VQ_IMMEDIATE_positionXY(float x, float y)
+{
+    VQ_IMMEDIATE_position(x, y, 1.0f);
+}
 inline void VQ_IMMEDIATE_colourPacked(D3DCOLOR colour)
 {
-    if (auto* place = _VQ_IMMEDIATE_take<D3DCOLOR>(gCurrentBlock.colour))
-        *place = colour;
+    _VQ_IMMEDIATE_write(gCurrentBlock.colour, colour);
 }
 inline void VQ_IMMEDIATE_colour(float r, float g, float b, float a)
 {
@@ -137,9 +136,9 @@ inline void VQ_IMMEDIATE_colour(float r, float g, float b, float a)
 }
 inline void VQ_IMMEDIATE_uv(uint32_t set, float u, float v)
 {
-    struct UV { float u, v; };
-    if (set >= 4)
-        return;
-    if (auto* place = _VQ_IMMEDIATE_take<UV>(gCurrentBlock.uvs[set]))
-        *place = {u, v};
+    struct UV {
+        float u, v;
+    };
+    if (set < 4)
+        _VQ_IMMEDIATE_write(gCurrentBlock.uvs[set], UV{u, v});
 }

@@ -29,7 +29,7 @@ VQ_IMMEDIATE_SET openSet(const VQ_IMMEDIATE_BUDGET& budget)
     return {.persistent = openStore(budget.persistentBytes),
             .temporary = {openStore(half), openStore(half)},
             .handleCount = budget.handles,
-            .handles = VQ_MEM_new<VQ_IMMEDIATE_BATCH>(budget.handles)};
+            .handles = budget.handles ? VQ_MEM_new<VQ_IMMEDIATE_BATCH>(budget.handles) : nullptr};
 }
 
 void closeSet(VQ_IMMEDIATE_SET& set)

@@ -83,7 +83,8 @@ void VQ_MATERIAL_release(VQ_MATERIAL* material);                   ///< It stays
 
 // ---- For the render database ----
 void VQ_MATERIAL_createTable();
-void VQ_MATERIAL_destroyTable();        ///< With all materials.
-bool VQ_MATERIAL_read(VQD_FILE& file);  ///< False, with nothing left behind, for damaged data.
-void VQ_DB_freeMaterials(bool all);     ///< All, or those that nobody refers to.
+void VQ_MATERIAL_destroyTable();          ///< With all materials.
+bool VQ_MATERIAL_read(VQD_FILE& file);    ///< False, with nothing left behind, for damaged data.
+void VQ_DB_freeMaterials(bool all);       ///< All, or those that nobody refers to.
+void VQ_MATERIAL_freeOf(uint32_t owner);  ///< Those of one file that nobody refers to.
 void VQ_MATERIAL_print();

@@ -148,6 +148,8 @@ bool readStages(VQD_FILE& file, const VQ_MATERIAL* material, uint32_t dataSize, 
         VQ_MATERIAL_STAGE& stage = pass->stages[i];
         if (!file.IsWhole() || !resolveTexture(file, record.texture, &stage.texture))
             return false;
+        if (record.magFilter > VQ_MAG_LINEAR)
+            return file.Refuse("A texture has an unknown filter.");
         stage.uvGenParameter = findParameter(material, dataSize, record.dataOffset);
         stage.uvChannel = record.uvChannel;
         stage.uvGen = record.uvGen;
@@ -192,6 +194,16 @@ bool areSizesValid(const vqd_m_rp& record)
            isSize(record.mod_vertexFormatSize);
 }
 
+bool makeDeclaration(const VQD_FILE& file, VQ_MATERIAL_RPASS* pass)
+{
+    if (pass->modifier && pass->modifier->loadPass)
+        return true;
+    D3DVERTEXELEMENT9 declaration[DECLARATION_SIZE];
+    VQ_VTXFORMAT_buildFixedDecl(pass, declaration);
+    pass->vertexShader = VQ_DB_getVertexShader(nullptr, declaration);
+    return pass->vertexShader || file.Refuse("The vertex format of a render pass is unknown.");
+}
+
 bool readPass(VQD_FILE& file, const VQ_MATERIAL* material, uint32_t dataSize, VQ_MATERIAL_RPASS* pass)
 {
     const auto record = file.in.read<vqd_m_rp>();
@@ -200,6 +212,8 @@ bool readPass(VQD_FILE& file, const VQ_MATERIAL* material, uint32_t dataSize, VQ
         return false;
     if (!areSizesValid(record))
         return file.Refuse("A render pass has sizes that cannot be.");
+    if (!VQ_RS_isBlendMode(record.blendMode, record.fog))
+        return file.Refuse("A render pass has an unknown blend mode.");
     setStates(record, pass);
     const uint8_t* modifierName = file.in.take(record.mod_nameSize);
     file.in.skip(record.mod_parameterSize);  // no modifier has any
@@ -209,7 +223,7 @@ bool readPass(VQD_FILE& file, const VQ_MATERIAL* material, uint32_t dataSize, VQ
     if (!readVertexData(file.in, record, pass))
         return file.Refuse("The vertex format of a render pass is damaged.");
     pass->stageCount = record.rstageCount;
-    return readStages(file, material, dataSize, pass);
+    return readStages(file, material, dataSize, pass) && makeDeclaration(file, pass);
 }
 
 bool readPasses(VQD_FILE& file, const vqd_material& record, VQ_MATERIAL* material)
@@ -229,7 +243,9 @@ bool readMaterial(VQD_FILE& file, const vqd_material& record, VQ_MATERIAL* mater
 {
     constexpr uint32_t MARK = 0x80000000;
     constexpr int32_t BELOW_ALL_DEPTHS = 10000;
-    material->flags = VQ_MATERIAL_CREATED | (record.flags & MARK ? VQ_MATERIAL_MARKED : 0);
+    material->flags = VQ_MATERIAL_CREATED;
+    if (record.flags & MARK)
+        material->flags |= VQ_MATERIAL_MARKED;
     material->timer = record.timerType;
     if (record.sortPriority < 0)
         material->sortPriority = std::max(record.sortPriority, INT32_MIN + BELOW_ALL_DEPTHS) - BELOW_ALL_DEPTHS;
@@ -240,18 +256,13 @@ bool readMaterial(VQD_FILE& file, const vqd_material& record, VQ_MATERIAL* mater
     return true;
 }
 
-/// Makes what each pass is drawn with.
-void preparePasses(VQ_MATERIAL* material)
+/// Modifiers make what their passes are drawn with.
+void loadPasses(VQ_MATERIAL* material)
 {
     for (uint32_t i = 0; i < material->n_passes; ++i) {
-        VQ_MATERIAL_RPASS* pass = material->passes[i];
-        if (pass->modifier && pass->modifier->loadPass) {
-            pass->modifier->loadPass(pass->modifier, material, i);
-            continue;
-        }
-        D3DVERTEXELEMENT9 declaration[DECLARATION_SIZE];
-        VQ_VTXFORMAT_buildFixedDecl(pass, declaration);
-        pass->vertexShader = VQ_DB_getVertexShader(nullptr, declaration);
+        VQ_MODIFIER* modifier = material->passes[i]->modifier;
+        if (modifier && modifier->loadPass)
+            modifier->loadPass(modifier, material, i);
     }
 }
 
@@ -271,7 +282,7 @@ bool VQ_MATERIAL_read(VQD_FILE& file)
         return false;
     const bool isRead = readMaterial(file, record, material);
     if (isRead && VQ_MATERIAL_add(material, record.name, file.info->nameHash))
-        preparePasses(material);
+        loadPasses(material);
     else
         VQ_MATERIAL_destroy(material);
     return isRead;

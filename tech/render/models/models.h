@@ -34,11 +34,11 @@ struct VQ_OBJECT {
     uint64_t visibility;  ///< For each camera, the bits that its scene manager set.
     uint32_t batchCount;
     VQ_PBATCH* batches;
-    VQ_OBJECT* parent;      ///< The reference object; null for one.
+    VQ_OBJECT* parent;  ///< The reference object; null for one.
     VQ_MODEL* parentModel;
-    VQ_MTXLINK link;        ///< Of a dynamic object, as the next field.
-    VQ_SPHERE sphere;       ///< In object space.
-    uint32_t references;    ///< Of a reference object: its instances.
+    VQ_MTXLINK link;      ///< Of a dynamic object, as the next field.
+    VQ_SPHERE sphere;     ///< In object space.
+    uint32_t references;  ///< Of a reference object: its instances.
 };
 
 constexpr uint32_t VQ_MODEL_MAGIC_ID = 0x4D4F445F;  // 'MOD_'
@@ -111,5 +111,5 @@ VQ_SPHERE VQ_mergeSpheres(const VQ_SPHERE& a, const VQ_SPHERE& b);
 VQ_MODEL* VQ_MODEL_create(uint32_t nameHash);
 VQ_MODEL* VQ_MODEL_createInstance(VQ_MODEL* reference);  ///< Null for an instance, or without memory.
 void VQ_MODEL_destroy(VQ_MODEL* model);                  ///< Of a reference model, no instance is left.
-void VQ_MODEL_addReference(VQ_MODEL* model);   ///< Any thread.
-bool VQ_MODEL_dropReference(VQ_MODEL* model);  ///< False when there was none.
+void VQ_MODEL_addReference(VQ_MODEL* model);             ///< Any thread.
+bool VQ_MODEL_dropReference(VQ_MODEL* model);            ///< False when there was none.

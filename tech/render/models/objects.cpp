@@ -100,7 +100,9 @@ VQ_OBJECT* VQ_OBJECT_read(VQ_MODEL* model, VQD_FILE& file, uint32_t number)
     if (!object)
         return nullptr;
     object->nameHash = isNamed ? HASHNAME(record.name) : HASHNAME(number);
-    object->flags = VQ_OBJECT_FLAG_IS_REFERENCE | (isDynamic ? VQ_OBJECT_FLAG_IS_DYNAMIC : 0);
+    object->flags = VQ_OBJECT_FLAG_IS_REFERENCE;
+    if (isDynamic)
+        object->flags |= VQ_OBJECT_FLAG_IS_DYNAMIC;
     object->parentModel = model;
     VQ_MTXLINK_init(&object->link);
     if (!readBatches(object, file, std::span(counts, record.lodCount))) {

@@ -49,7 +49,8 @@ anm_Skeleton* anm_Skeleton::Init(int32_t boneCount, uint32_t options)
             MTX_identity(&matrix);
     if (DEBUG_require(boneCount <= ANIM_MAX_BONES, "num_bones<=ANIM_MAX_BONES",
                       "ERROR: Attempting to create skeleton with too many bones (%d when current max is %d)", boneCount,
-                      ANIM_MAX_BONES)) {
+                      ANIM_MAX_BONES))
+    {
         m_num_bones = boneCount;
         flags = options | INITIALISED;
     }

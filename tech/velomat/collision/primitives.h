@@ -80,6 +80,7 @@ public:
 class CCapsule : public CPrimitive
 {
 public:
+    CCapsule() : CCapsule({}, 1, 1, nullptr) {}
     CCapsule(const CVector3& start, float itsRadius, float itsLength, CRigidBody* owner);
 
     float GetBoundingRadius() const override { return length + radius; }

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <bit>
 #include <cfloat>
 
 #include "velomat/collision/geometry.h"
@@ -31,11 +32,16 @@ private:
     {
         m_contacts.Add({m_box.position + ToWorld(m_box.orientation, point), depth, ToWorld(m_box.orientation, normal)});
     }
-    bool IsBehind(const TERRAIN_TRIANGLE& triangle, const CVector3& point) const
+    /// A bit for each corner of the box that lies behind the triangle's plane.
+    uint32_t CornersBehind(const TERRAIN_TRIANGLE& triangle) const
     {
-        return dot(triangle.normal, point - ground.points[triangle.vertices[0]]) < 0;
+        const float plane = dot(triangle.normal, ground.points[triangle.vertices[0]]);
+        uint32_t corners = 0;
+        for (int i = 0; i < 8; ++i)
+            corners |= uint32_t{dot(triangle.normal, m_corners[i]) < plane} << i;
+        return corners;
     }
-    /// Turned away from the ground on both sides of the edge; false when the edge hides it.
+    /// Turns it away from the ground on both sides of the edge; false when the edge hides it.
     bool OrientNormal(const TERRAIN_EDGE& edge, float flatTolerance, CVector3* normal) const;
 
     const CBox& m_box;
@@ -54,7 +60,11 @@ bool BOX_ON_GROUND::Build(const TERRAIN& terrain, float flatTolerance)
                            [&](const CVector3& point) { return ToLocal(m_box.orientation, point - m_box.position); });
     std::ranges::transform(terrain.normals, normals.begin(),
                            [&](const CVector3& normal) { return ToLocal(m_box.orientation, normal); });
-    return ground.Build({points, terrain.triangles, normals}, flatTolerance);
+    if (!ground.Build({points, terrain.triangles, normals}, flatTolerance))
+        return false;
+    for (TERRAIN_TRIANGLE& triangle : ground.triangles)
+        triangle.cornersBehind = CornersBehind(triangle);
+    return true;
 }
 
 /// A vertex inside the box leaves it through the nearest side that no neighbour holds back.
@@ -64,6 +74,11 @@ void BOX_ON_GROUND::TouchPeak(int32_t vertex)
     if (ground.vertices[vertex].isAllFlat || std::fabs(peak[0]) >= m_size[0] || std::fabs(peak[1]) >= m_size[1] ||
         std::fabs(peak[2]) >= m_size[2])
         return;
+
+    CVector3 normals = {};
+    for (const int32_t triangle : ground.trianglesAt[vertex])
+        normals += ground.triangles[triangle].normal;
+    const COORDINATES outward = ByAxis(normals);
 
     float depth = FLT_MAX, side = 0;
     int axis = 0;
@@ -76,7 +91,8 @@ void BOX_ON_GROUND::TouchPeak(int32_t vertex)
         if (above != 0 && above != std::ssize(edges))
             continue;
         const float newSide = above ? 1.0f : -1.0f, push = m_size[i] - newSide * peak[i];
-        if (push < depth) {
+        // The foot of a ridge has all neighbours above it too, but there the ground is below.
+        if (push < depth && newSide * outward[i] <= 0) {
             depth = push;
             side = newSide;
             axis = i;
@@ -104,7 +120,7 @@ bool BOX_ON_GROUND::OrientNormal(const TERRAIN_EDGE& edge, float flatTolerance, 
     const float bend = dot(first, last), a = dot(first, *normal), b = dot(last, *normal);
     bool isReversed;
     if (bend > parallel) {
-        if (std::fabs(a) <= parallel && std::fabs(b) <= parallel)
+        if (std::max(a * a, b * b) <= parallel * parallel * dot(*normal, *normal))
             return false;
         isReversed = a < 0;
     } else {
@@ -129,7 +145,7 @@ void BOX_ON_GROUND::TouchRidge(const TERRAIN_EDGE& edge, float endTolerance, flo
         return end.isSomeFlat && !end.isAllFlat ? endTolerance : 0;
     };
     for (int k = 0; k < 3; ++k) {
-        CVector3 normal = Unit(cross(along, kIdentityMatrix33.row[k]));
+        CVector3 normal = cross(along, kIdentityMatrix33.row[k]);  // of any length until it is needed
         if (!OrientNormal(edge, flatTolerance, &normal))
             continue;
         const COORDINATES direction = ByAxis(normal);
@@ -145,7 +161,7 @@ void BOX_ON_GROUND::TouchRidge(const TERRAIN_EDGE& edge, float endTolerance, flo
         ClosestPointsOnLines(start, along, ToVector(middle), kIdentityMatrix33.row[k], &s, &t);
         middle[k] = t;
         if (std::fabs(t) < m_size[k] && s > -allowance(a) && s < length + allowance(b))
-            Add(ToVector(middle), depth, normal);
+            Add(ToVector(middle), depth / VEC3_length(&normal), Unit(normal));
     }
 }
 
@@ -153,7 +169,8 @@ void BOX_ON_GROUND::TouchRidge(const TERRAIN_EDGE& edge, float endTolerance, flo
 void BOX_ON_GROUND::TouchFace(const TERRAIN_TRIANGLE& triangle, float flatTolerance)
 {
     const COORDINATES normal = ByAxis(triangle.normal);
-    for (const CVector3& corner : m_corners) {
+    for (uint32_t left = triangle.cornersBehind; left; left &= left - 1) {
+        const CVector3& corner = m_corners[std::countr_zero(left)];
         const COORDINATES place = ByAxis(corner);
         const auto looksAway = [&](int i) { return std::fabs(normal[i]) >= flatTolerance && normal[i] * place[i] > 0; };
         float depth;
@@ -168,36 +185,35 @@ void BOX_ON_GROUND::TouchPit(int32_t vertex)
     if (!ground.vertices[vertex].isInterior || !ground.vertices[vertex].isAllFlat)
         return;
     const CVector3& pit = ground.points[vertex];
-    for (const CVector3& corner : m_corners) {
-        const CVector3 offset = corner - pit;
+    uint32_t left = 0;
+    for (const int32_t triangle : ground.trianglesAt[vertex])
+        left |= ground.triangles[triangle].cornersBehind;
+    for (; left; left &= left - 1) {
+        const CVector3 &corner = m_corners[std::countr_zero(left)], out = pit - corner;
         const auto leadsTo = [&](int32_t edge) {
-            return dot(offset, ground.points[ground.edges[edge].OtherEnd(vertex)] - pit) > 0;
+            return dot(out, ground.points[ground.edges[edge].OtherEnd(vertex)] - pit) < 0;
         };
-        const auto isAbove = [&](int32_t triangle) { return dot(ground.triangles[triangle].normal, offset) >= 0; };
-        if (std::ranges::none_of(ground.edgesAt[vertex], leadsTo) &&
-            !std::ranges::all_of(ground.trianglesAt[vertex], isAbove))
-            Add(corner, VEC3_length(&offset), -Unit(offset));
+        if (dot(out, out) > 0 && std::ranges::none_of(ground.edgesAt[vertex], leadsTo))
+            Add(corner, VEC3_length(&out), Unit(out));
     }
 }
 
 /// The same for an edge.
 void BOX_ON_GROUND::TouchValley(const TERRAIN_EDGE& edge)
 {
+    uint32_t left =
+        ground.triangles[edge.first.triangle].cornersBehind & ground.triangles[edge.last.triangle].cornersBehind;
+    if (!left)
+        return;
     const CVector3 &start = ground.points[edge.vertices[0]], way = ground.points[edge.vertices[1]] - start;
-    const float length = dot(way, way);
-    const auto across = [&](const CVector3& offset) { return offset - way * (dot(offset, way) / length); };
-    const CVector3 toFirst = across(ground.points[edge.first.opposite] - start);
-    const CVector3 toLast = across(ground.points[edge.last.opposite] - start);
-    for (const CVector3& corner : m_corners) {
-        const CVector3 offset = corner - start;
-        const float part = dot(way, offset);
-        if (IsBehind(ground.triangles[edge.first.triangle], corner) &&
-            IsBehind(ground.triangles[edge.last.triangle], corner) && dot(toFirst, offset) < 0 &&
-            dot(toLast, offset) < 0 && part > 0 && part < length)
-        {
-            const CVector3 out = -across(offset);
+    const CVector3 toFirst = ground.points[edge.first.opposite] - start,
+                   toLast = ground.points[edge.last.opposite] - start;
+    for (; left; left &= left - 1) {
+        const CVector3& corner = m_corners[std::countr_zero(left)];
+        const float part = dot(way, corner - start) / dot(way, way);
+        const CVector3 out = start + way * part - corner;
+        if (part > 0 && part < 1 && dot(toFirst, out) > 0 && dot(toLast, out) > 0)
             Add(corner, VEC3_length(&out), Unit(out));
-        }
     }
 }
 }  // namespace

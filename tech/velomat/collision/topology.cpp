@@ -17,7 +17,7 @@ void CollisionDetection::reset()
 void* CollisionDetection::allocate(uint32_t size)
 {
     char* const block = s_pool + s_position;
-    s_position += size;
+    s_position += (uint64_t{size} + 7) / 8 * 8;  // the next record may hold pointers
     const bool fits = DEBUG_require(
         s_position < POOL_SIZE, "pool_position<pool_size && \"CollisionDetection: allocate(): Out of static pool\"");
     return fits ? block : nullptr;
@@ -72,7 +72,7 @@ void TOPOLOGY::AddTriangles(const TERRAIN& terrain)
             continue;
         const auto index = static_cast<int32_t>(triangles.size());
         triangles = {triangles.data(), triangles.size() + 1};
-        triangles.back() = {{a, b, c}, normal};
+        triangles.back() = {{a, b, c}, normal, 0};
         AddEdge(a, b, {index, c});
         AddEdge(b, c, {index, a});
         AddEdge(c, a, {index, b});
@@ -81,14 +81,17 @@ void TOPOLOGY::AddTriangles(const TERRAIN& terrain)
 
 void TOPOLOGY::AddEdge(int32_t a, int32_t b, const TERRAIN_EDGE::SIDE& side)
 {
-    for (TERRAIN_EDGE& edge : edges)
-        if ((edge.vertices[0] == a && edge.vertices[1] == b) || (edge.vertices[0] == b && edge.vertices[1] == a)) {
-            ++edge.triangleCount;
-            edge.last = side;
+    const std::array<int32_t, 2> ends = {std::min(a, b), std::max(a, b)};
+    TERRAIN_EDGE*& newest = vertices[ends[0]].newestEdge;
+    for (TERRAIN_EDGE* edge = newest; edge; edge = edge->older)
+        if (edge->vertices[1] == ends[1]) {
+            ++edge->triangleCount;
+            edge->last = side;
             return;
         }
     edges = {edges.data(), edges.size() + 1};
-    edges.back() = {{a, b}, 1, side, side, false};
+    edges.back() = {ends, 1, side, side, false, newest};
+    newest = &edges.back();
 }
 
 /// A ridge has each opposite vertex behind the other triangle.

@@ -17,6 +17,7 @@ bool TakeFromPool(std::span<RECORD>* records, size_t count)
 struct TERRAIN_TRIANGLE {
     std::array<int32_t, 3> vertices;
     CVector3 normal;
+    uint32_t cornersBehind;  ///< For a box.
 };
 
 struct TERRAIN_EDGE {
@@ -24,10 +25,11 @@ struct TERRAIN_EDGE {
         int32_t triangle;
         int32_t opposite;  ///< The triangle's vertex that is not on the edge.
     };
-    std::array<int32_t, 2> vertices;
+    std::array<int32_t, 2> vertices;  ///< The lower number first.
     int32_t triangleCount;
     SIDE first, last;
     bool isFlat;  ///< Or bent inwards; only with exactly two triangles.
+    TERRAIN_EDGE* older;
 
     bool IsConvex() const { return triangleCount == 2 && !isFlat; }
     int32_t OtherEnd(int32_t vertex) const { return vertices[vertex == vertices[0]]; }
@@ -37,6 +39,7 @@ struct TERRAIN_VERTEX {
     bool isInterior;  ///< Triangles lie all around it.
     bool isAllFlat;
     bool isSomeFlat;
+    TERRAIN_EDGE* newestEdge;  ///< Of those that start here; each leads to the older ones.
 };
 
 /// The records, by index, that each vertex belongs to.

@@ -6,12 +6,9 @@
 #include "base/containers/hashname.h"
 #include "base/containers/hashtable.h"
 #include "bench/support/comparison.h"
-
 #if __has_include(<absl/container/flat_hash_map.h>)
 #include <absl/container/flat_hash_map.h>
-#define WITH_ABSL(...) __VA_ARGS__
-#else
-#define WITH_ABSL(...)
+#define HAS_ABSL
 #endif
 
 namespace {
@@ -71,7 +68,7 @@ void findText(benchmark::State& state)
     HASH_destroy(table);
 }
 
-WITH_ABSL(
+#ifdef HAS_ABSL
 void findIdentifierInAbsl(benchmark::State& state)
 {
     absl::flat_hash_map<uint32_t, void*> table;
@@ -87,20 +84,17 @@ void findNameInAbsl(benchmark::State& state)
         table.emplace(name, &table);
     lookUp(state, makeNames(state.range(0)), [&](const std::string& name) { return table.find(name.c_str())->second; });
 }
-)
+#else
+constexpr auto findIdentifierInAbsl = nullptr, findNameInAbsl = nullptr;
+#endif
 
 constexpr auto SIZES = {int64_t{100}, int64_t{10'000}};
-const COMPARISON s_identifiers("find an identifier among", {
-    {"HASHNAME_TABLE", findIdentifier},
-    WITH_ABSL({"absl::flat_hash_map", findIdentifierInAbsl})
-}, SIZES);
-const COMPARISON s_names("find a name among", {
-    {"HASHNAME_TABLE", findName},
-    WITH_ABSL({"absl::flat_hash_map", findNameInAbsl})
-}, SIZES);
-const COMPARISON s_texts("find a text among", {
-    {"HASH_TABLE", findText},
-    WITH_ABSL({"absl::flat_hash_map", findNameInAbsl})
-}, SIZES);
+const COMPARISON s_identifiers("find an identifier among",
+                               {{"HASHNAME_TABLE", findIdentifier}, {"absl::flat_hash_map", findIdentifierInAbsl}},
+                               SIZES);
+const COMPARISON s_names("find a name among", {{"HASHNAME_TABLE", findName}, {"absl::flat_hash_map", findNameInAbsl}},
+                         SIZES);
+const COMPARISON s_texts("find a text among", {{"HASH_TABLE", findText}, {"absl::flat_hash_map", findNameInAbsl}},
+                         SIZES);
 
 }  // namespace

@@ -58,10 +58,9 @@ void readWithInih(benchmark::State& state)
 #endif
 
 const COMPARISON s_reading("read an ini file of 1 MB", {
-    {"INIFILE", readWithClass},
-    {"INIFILE_read", readWithOlder},
+    {"INIFILE", readWithClass}, {"INIFILE_read", readWithOlder},
 #if __has_include(<ini.h>)
-    {"inih", readWithInih},
+        {"inih", readWithInih},
 #endif
 });
 

@@ -1,91 +1,91 @@
-// What every model, bone and particle pays each frame, beside cglm. The aim: 10 ns a product, 20 ns a random number.
-#include <benchmark/benchmark.h>
+// What every model, bone and particle pays each frame. The aim: 10 ns a product, 20 ns a random number.
+#include <random>
 
 #include "base/maths/maths.h"
 #include "base/maths/random.h"
+#include "bench/support/comparison.h"
+#if __has_include(<cglm/cglm.h>)
+#include <cglm/cglm.h>
+#endif
 
-static MTX turned()
+namespace {
+
+/// Each result goes into the next call.
+template<class VALUE, class WORK>
+void repeat(benchmark::State& state, VALUE value, WORK work)
+{
+    for (auto _ : state) {
+        work(value);
+        benchmark::DoNotOptimize(value);
+    }
+}
+
+MTX turned()
 {
     MTX m;
     MTX_fromEuler(&m, 0.1f, 0.2f, 0.3f);
     return m;
 }
 
-static void product(benchmark::State& state)
+struct TURN {
+    QUAT quaternion = {0, 0, 0.6f, 0.8f};
+    MTX matrix;
+};
+
+void multiply(benchmark::State& state)
 {
-    MTX a = turned(), b = turned();
-    for (auto _ : state) {
-        MTX_mul(&a, &b, &b);
-        benchmark::DoNotOptimize(b);
-    }
+    repeat(state, turned(), [a = turned()](MTX& m) { MTX_mul(&a, &m, &m); });
 }
 
-static void inverse(benchmark::State& state)
+void invert(benchmark::State& state)
 {
-    MTX m = turned();
-    for (auto _ : state) {
-        MTX_invertOrtho(&m, &m);
-        benchmark::DoNotOptimize(m);
-    }
+    repeat(state, turned(), [](MTX& m) { MTX_invertOrtho(&m, &m); });
 }
 
-static void quaternion(benchmark::State& state)
+void convert(benchmark::State& state)
 {
-    QUAT q = {0, 0, 0.6f, 0.8f};
-    MTX m;
-    for (auto _ : state) {
-        benchmark::DoNotOptimize(q);
-        QUAT_toMatrix(&q, &m);
-        benchmark::DoNotOptimize(m);
-    }
+    repeat(state, TURN(), [](TURN& turn) { QUAT_toMatrix(&turn.quaternion, &turn.matrix); });
 }
 
-static void randomNumber(benchmark::State& state)
+void draw(benchmark::State& state)
 {
-    for (auto _ : state)
-        benchmark::DoNotOptimize(RAND_getInt());
+    repeat(state, 0u, [](uint32_t& number) { number = RAND_getInt(); });
 }
 
-BENCHMARK(product);
-BENCHMARK(inverse);
-BENCHMARK(quaternion);
-BENCHMARK(randomNumber)->Threads(1)->Threads(2);
+void drawStandard(benchmark::State& state)
+{
+    repeat(state, 0u, [generator = std::mt19937()](uint32_t& number) mutable { number = generator(); });
+}
 
 #if __has_include(<cglm/cglm.h>)
-#include <cglm/cglm.h>
-
-static void cglmProduct(benchmark::State& state)
-{
-    mat4 a = GLM_MAT4_IDENTITY_INIT, b = GLM_MAT4_IDENTITY_INIT;
-    for (auto _ : state) {
-        glm_mat4_mul(a, b, b);
-        benchmark::DoNotOptimize(b);
-    }
-}
-
-static void cglmInverse(benchmark::State& state)
-{
+struct CGLM {
     mat4 m = GLM_MAT4_IDENTITY_INIT;
-    for (auto _ : state) {
-        glm_inv_tr(m);
-        benchmark::DoNotOptimize(m);
-    }
-}
+    versor quaternion = {0, 0, 0.6f, 0.8f};
+};
 
-static void cglmQuaternion(benchmark::State& state)
+void multiplyCglm(benchmark::State& state)
 {
-    versor q = {0, 0, 0.6f, 0.8f};
-    mat4 m;
-    for (auto _ : state) {
-        benchmark::DoNotOptimize(q);
-        glm_quat_mat4(q, m);
-        benchmark::DoNotOptimize(m);
-    }
+    repeat(state, CGLM(), [a = CGLM()](CGLM& b) mutable { glm_mat4_mul(a.m, b.m, b.m); });
 }
 
-BENCHMARK(cglmProduct);
-BENCHMARK(cglmInverse);
-BENCHMARK(cglmQuaternion);
+void invertCglm(benchmark::State& state)
+{
+    repeat(state, CGLM(), [](CGLM& a) { glm_inv_tr(a.m); });
+}
+
+void convertCglm(benchmark::State& state)
+{
+    repeat(state, CGLM(), [](CGLM& a) { glm_quat_mat4(a.quaternion, a.m); });
+}
+#else
+constexpr void (*multiplyCglm)(benchmark::State&) = nullptr;
+constexpr auto invertCglm = multiplyCglm, convertCglm = multiplyCglm;
 #endif
 
-BENCHMARK_MAIN();
+const COMPARISON s_product("multiply matrices", {{"MTX_mul", multiply}, {"cglm", multiplyCglm}});
+const COMPARISON s_inverse("invert a rigid transform", {{"MTX_invertOrtho", invert}, {"cglm", invertCglm}});
+const COMPARISON s_matrix("turn a quaternion into a matrix", {{"QUAT_toMatrix", convert}, {"cglm", convertCglm}});
+const COMPARISON s_random("draw a random number",
+                          {{"RAND_getInt", draw}, {"std::mt19937, for one thread", drawStandard}});
+
+}  // namespace

@@ -67,10 +67,9 @@ void syncFrame(benchmark::State& state)
 
 const COMPARISON s_messages("call receivers,",
                             {
-                                {"MSG_send", sendMessage},
-                                {"function pointers", callFunctions},
+                                {"MSG_send", sendMessage}, {"function pointers", callFunctions},
 #if __has_include(<boost/signals2.hpp>)
-                                {"Boost.Signals2", sendSignal},
+                                    {"Boost.Signals2", sendSignal},
 #endif
                             },
                             {1, 10});

@@ -17,10 +17,17 @@ namespace {
 
 Clock::time_point s_loopEnd;
 
-/// Nobody watches: no window appears, and nobody answers a message box.
+/// Each run is a driven program of its own: no window appears, nobody has to answer a message box, and frames take the
+/// time that they should.
+class LifeTest : public testing::Test
+{
+protected:
+    LifeTest() { setenv("CORVATH_DRIVE", "/dev/null", true); }
+    ~LifeTest() override { unsetenv("CORVATH_DRIVE"); }
+};
+
 [[noreturn]] void run(int32_t (*mainLoop)())
 {
-    setenv("CORVATH_DRIVE", "/dev/null", true);
     g_mainLoop = mainLoop;
     const int status = WinMain(nullptr, nullptr, "", 1);
     const bool endedInTime = Clock::now() - s_loopEnd < std::chrono::seconds(2);
@@ -33,7 +40,7 @@ int32_t end()
     return 1;
 }
 
-TEST(LifeTest, TellsHowTheMainLoopEnded)
+TEST_F(LifeTest, TellsHowTheMainLoopEnded)
 {
     EXPECT_EXIT(run(end), ExitedWithCode(0), "");
     EXPECT_EXIT(run([] { return end() - 1; }), ExitedWithCode(1), "") << "the game could not open";
@@ -45,7 +52,7 @@ TEST(LifeTest, TellsHowTheMainLoopEnded)
     EXPECT_EXIT(run(quit), ExitedWithCode(7), "");
 }
 
-TEST(LifeTest, CountsTheFirstFrameAsALongOne)
+TEST_F(LifeTest, CountsTheFirstFrameAsALongOne)
 {
     const auto measure = [] {
         SYS_frameSync();
@@ -77,7 +84,7 @@ uint32_t neverEnd(void*)
         THREAD_sleep(10);
 }
 
-TEST(LifeTest, EndsInTimeWhileThreadsWait)
+TEST_F(LifeTest, EndsInTimeWhileThreadsWait)
 {
     const auto leaveThreads = [] {
         THREAD_createDefault(waitForMessage, "Message");
@@ -93,7 +100,7 @@ TEST(LifeTest, EndsInTimeWhileThreadsWait)
     EXPECT_EXIT(run(leaveDeafThread), ExitedWithCode(0), "");
 }
 
-TEST(LifeTest, FailsAfterAnAssertionOrAnAbort)
+TEST_F(LifeTest, FailsAfterAnAssertionOrAnAbort)
 {
     const auto fail = [] { return DEBUG_require(false, "door", "No key\n") ? 1 : 0; };
     EXPECT_EXIT(run(fail), ExitedWithCode(DEBUG_EXIT_CODE), HasSubstr("ASSERT : door\n"));
@@ -109,7 +116,7 @@ void noteInfo(HWND, uint32_t message, WPARAM, LPARAM lParam)
         s_infoLength = static_cast<int>(reinterpret_cast<COPYDATASTRUCT*>(lParam)->cbData);
 }
 
-TEST(LifeTest, TellsAnEditorAboutItself)
+TEST_F(LifeTest, TellsAnEditorAboutItself)
 {
     const auto ask = [] {
         const HWND window = PLATFORM_getWindow();

@@ -1,4 +1,5 @@
 #include "base/input/input.h"
+#include "base/input/mouse.h"
 #include "base/messages/messages.h"
 #include "base/startup/startup_local.h"
 #include "base/startup/videomode.h"

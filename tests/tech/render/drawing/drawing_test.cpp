@@ -91,7 +91,7 @@ TEST_F(DrawingTest, AGrabbedFrameDrawnBackIsTheSameFrame)
     VQ_Texture *grabbed = VQ_TEXTURE_createFromSurface(surface, "grabbed"), *picture = MakePicture();
     VQ_Viewport whole;
     VQ_VIEWPORT_init(&whole, VQ_VIEWPORT_TYPE_FULL, 0, 0, 1, 1);
-    for (const VQ_Viewport* viewport : {static_cast<const VQ_Viewport*>(nullptr), static_cast<const VQ_Viewport*>(&whole)}) {
+    for (const VQ_Viewport* viewport : std::initializer_list<const VQ_Viewport*>{nullptr, &whole}) {
         DrawTexture(picture);
         VQ_SURFACE_grabFrame(surface, viewport);
         VQ_RENDER_beginCamera(nullptr);
@@ -182,9 +182,9 @@ TEST_F(DrawingTest, GlyphsAreMeasured)
     constexpr uint32_t SIDE = 40;
     std::vector<uint32_t> texels(SIDE * SIDE);
     const auto setAlpha = [&](uint32_t x, uint32_t y) { texels[y * SIDE + x] = 0x01000000; };
-    setAlpha(2, 1);    // the first cell: x 1 to 3
+    setAlpha(2, 1);  // the first cell: x 1 to 3
     setAlpha(3, 3);
-    setAlpha(4, 28);   // the last line of the last row of glyphs
+    setAlpha(4, 28);  // the last line of the last row of glyphs
     VQ_GLYPH_GRID glyphs = {.texture = LoadExactly(SIDE, SIDE, texels), .perRow = 10, .perColumn = 10};
     VQ_RENDER_measureGlyphs(&glyphs);
     const struct { int glyph; float left, right; } cases[] = {{0, 1, 4}, {1, 6, 5}, {91, 3, 5}};

@@ -53,8 +53,8 @@ TEST(Pairs, TouchWhenTheyOverlapAndPartAlongTheNormal)
 
 TEST(Pairs, BoxesOnEachOther)
 {
-    const float overlap = 0.01f, eighth = std::sqrt(0.5f);
-    const CMatrix33 turned = {{{eighth, eighth, 0}, {-eighth, eighth, 0}, {0, 0, 1}}};
+    const float overlap = 0.01f, diagonal = std::sqrt(0.5f);
+    const CMatrix33 turned = {{{diagonal, diagonal, 0}, {-diagonal, diagonal, 0}, {0, 0, 1}}};
     const struct {
         const char* name;
         CVector3 lowerSize, upperSize, upperCentre;
@@ -102,10 +102,10 @@ TEST(Pairs, BoxesOfOneOrientationUpToRounding)
 
 TEST(Pairs, BoxEdgesCross)
 {
-    const float eighth = std::sqrt(0.5f);
-    CBox lower({}, {4, 1, 1}), upper({0.2f, 0, 2 * eighth - 0.05f}, {1, 4, 1});
-    lower.orientation = {{{1, 0, 0}, {0, eighth, eighth}, {0, -eighth, eighth}}};
-    upper.orientation = {{{eighth, 0, eighth}, {0, 1, 0}, {-eighth, 0, eighth}}};
+    const float diagonal = std::sqrt(0.5f);
+    CBox lower({}, {4, 1, 1}), upper({0.2f, 0, 2 * diagonal - 0.05f}, {1, 4, 1});
+    lower.orientation = {{{1, 0, 0}, {0, diagonal, diagonal}, {0, -diagonal, diagonal}}};
+    upper.orientation = {{{diagonal, 0, diagonal}, {0, 1, 0}, {-diagonal, 0, diagonal}}};
     const CONTACTS contacts(upper, lower);
     ASSERT_EQ(contacts.count, 1);
     expectNear(contacts.all[0].normal, {0, 0, 1});

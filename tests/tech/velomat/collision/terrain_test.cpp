@@ -152,6 +152,16 @@ TEST(Terrain, NothingPullsACrateDown)
     }
 }
 
+// Where a ridge comes down to the lowest place around, as elsewhere, the ground is below.
+TEST(Terrain, TheFootOfARidgeCarriesACrate)
+{
+    const GROUND foot(2, 1, [](float x, float y) { return x > 0 && y == 0 ? 0.8f : x == 0 && y == 0 ? 0 : 0.1f; });
+    const FOUND found(upright({0, 0, 0.49f}, {0.3f, 0.3f, 1}), foot);
+    ASSERT_GT(found.count, 0);
+    for (int32_t i = 0; i < found.count; ++i)
+        EXPECT_GT(found.all[i].normal.z, 0.5f);
+}
+
 TEST_F(TerrainTest, ThirtyTwoLooseTrianglesFitThePool)
 {
     GROUND loose(std::vector<CVector3>{});

@@ -1,0 +1,33 @@
+#include "Base/render.h"
+
+#include "Base/showcase.h"
+#include "base/debug/debug.h"
+#include "render/contexts/contexts.h"
+#include "render/device/device.h"
+#include "render/immediate/immediate.h"
+#include "render/library/library.h"
+
+bool MAIN_openRender()
+{
+    if (!VQLIB_open())
+        return false;
+    DEBUG_setTextOffset(8, 8);
+    VQ_D3D_setGamma(0.5f);
+    VQ_setBloomAllowed(false);
+    VQ_setScreenSurfaces(false);
+    VQ_setTextureDetail(0);
+    VQ_IMMEDIATE_open({.handles = 180, .temporaryBytes = 0xA0000, .persistentBytes = 0x40000},
+                      {.handles = 5000, .temporaryBytes = 614400, .persistentBytes = 0xA0000}, 128);
+    VQ_IMMEDIATE_newFrame();
+    VQ_CONTEXT_openChain();
+    SHOWCASE_open();
+    return true;
+}
+
+void MAIN_closeRender()
+{
+    SHOWCASE_close();
+    VQ_CONTEXT_closeAll();
+    VQ_IMMEDIATE_close();
+    VQLIB_close();
+}

@@ -1,0 +1,39 @@
+/// What the files of the input module share.
+#pragma once
+#include <dinput.h>
+
+#include "base/input/input.h"
+#include "base/input/keyboard.h"
+#include "base/input/mouse.h"
+#include "base/input/pads.h"
+
+uint32_t KEYBOARD_handleEvent(uint32_t type, KEYBOARD_EVENT* event);
+void KEYBOARD_config();
+void KEYBOARD_setHook(INPUT_HANDLER hook);
+void PLATFORM_keyboardPoll();
+void PLATFORM_keyboard_Close();
+
+uint32_t INPUT_mouseEvent(uint32_t type, MOUSE_EVENT* event);
+void MOUSE_config();
+void PLATFORM_mousePoll();
+void PLATFORM_mouseClose();
+
+uint32_t INPUT_padEvent(uint32_t type, PAD_EVENT* event);
+void INPUT_padConfig();
+void INPUT_padSetHook(INPUT_HANDLER hook);
+void INPUT_padPoll();
+void PLATFORM_padClose();
+
+/// What a pad's device tells, before dead zones.
+struct PAD_READING {
+    uint32_t buttons;
+    struct { float x, y; } sticks[INPUT_PAD_NUM_STICKS];
+};
+int32_t PLATFORM_padCount();  ///< Looks for pads in the first frame that has a window.
+PAD_READING PLATFORM_padRead(int32_t pad);
+bool PLATFORM_padHasRumble(int32_t pad);
+void PLATFORM_padStartEffect(int32_t pad, bool on);
+
+/// These give null where DirectInput refuses. The devices are the caller's.
+IDirectInput8A* INPUT_createDirectInput();
+IDirectInputDevice8A* INPUT_createDevice(const GUID& instance, const char* logFormat);
