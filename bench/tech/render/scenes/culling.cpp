@@ -132,8 +132,9 @@ void testAllBoxes(benchmark::State& state)
             bool isOutside = false;
             for (int plane = 0; plane < 6 && !isOutside; ++plane) {
                 const float x = frustum.x[plane], y = frustum.y[plane], z = frustum.z[plane];
-                isOutside = x * (x > 0 ? low.x : high.x) + y * (y > 0 ? low.y : high.y) +
-                                z * (z > 0 ? low.z : high.z) + frustum.w[plane] > 0;
+                isOutside = x * (x > 0 ? low.x : high.x) + y * (y > 0 ? low.y : high.y) + z * (z > 0 ? low.z : high.z) +
+                                frustum.w[plane] >
+                            0;
             }
             if (!isOutside)
                 visible.push_back(&town.objects[i]);
@@ -142,14 +143,18 @@ void testAllBoxes(benchmark::State& state)
     }
 }
 
-const COMPARISON s_culling("find what is in view among", {
-    {"octree", searchOctree},
-    {"loop over planes", testAllBoxes},
-}, {1'000, 10'000});
+const COMPARISON s_culling("find what is in view among",
+                           {
+                               {"octree", searchOctree},
+                               {"loop over planes", testAllBoxes},
+                           },
+                           {1'000, 10'000});
 
-const COMPARISON s_dynamic("find the dynamic objects in view among", {
-    {"spheres", testDynamicObjects},
-    {"loop over planes", testAllBoxes},
-}, {100, 1'000, 10'000});
+const COMPARISON s_dynamic("find the dynamic objects in view among",
+                           {
+                               {"spheres", testDynamicObjects},
+                               {"loop over planes", testAllBoxes},
+                           },
+                           {100, 1'000, 10'000});
 
 }  // namespace

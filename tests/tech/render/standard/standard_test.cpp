@@ -1,16 +1,11 @@
 #include "render/standard/standard.h"
 
-
 #include "render/cameras/cameras.h"
-#include "render/database/database.h"
-#include "render/models/models.h"
-#include "render/textures/textures.h"
-#include "tests/support/render_test.h"
-#include "tests/support/sample_model.h"
+#include "tests/support/model_test.h"
 #include "tools/builder/octree.h"
 
 /// The camera stands at the origin and looks along z.
-class StandardContextTest : public RenderTest
+class StandardContextTest : public ModelTest
 {
 protected:
     static constexpr uint32_t HALF_RED = 0x80FF0000, HALF_GREEN = 0x8000FF00;
@@ -56,8 +51,7 @@ protected:
         std::string octree;
         BUILD_octree(model.objects, octree);
         writeFile(name + ".smd", octree);
-        const std::string file = writeFile(name + ".vqd", BUILD_modelFile(model));
-        return file.substr(0, file.size() - 4);
+        return Write(name, BUILD_modelFile(model));
     }
     VQ_CONTEXT_STD_SCENE* LoadScene(const MODEL& model)
     {
