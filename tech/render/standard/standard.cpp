@@ -2,6 +2,7 @@
 
 #include "base/debug/debug.h"
 #include "render/awaited.h"
+#include "render/debugdraw/text.h"
 #include "render/models/models.h"
 #include "render/scenes/scenes.h"
 #include "render/standard/standard_local.h"
