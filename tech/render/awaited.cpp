@@ -1,11 +1,7 @@
-// Bodies for the library's own calls until their modules are written; each takes its line out of this file.
-#include "render/awaited.h"
+// Until the shader modifiers are written, there are none.
+#include "render/modifiers/modifiers.h"
 
-void VQ_DB_open() {}
-void VQ_DB_close() {}
-intptr_t VQ_CFG_debugRectangle(void*)
+VQ_MODIFIER* VQ_MODIFIER_find(uint32_t)
 {
-    return 1;
+    return nullptr;
 }
-void VQ_LIGHT_setDefaults(VQ_LIGHT*) {}
-void VQ_LIGHT_releaseProjectorMaps(VQ_LIGHT*) {}
