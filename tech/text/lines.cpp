@@ -1,0 +1,44 @@
+#include <algorithm>
+#include <string_view>
+
+#include "text/text_local.h"
+
+namespace {
+
+/// Where a line may end: how many glyphs are drawn, and how many it uses up.
+struct LINE_BREAK { size_t drawn, used; };
+
+LINE_BREAK findLineEnd(const FONT* font, GLYPHS glyphs, float width, float scale)
+{
+    constexpr std::u16string_view BREAKS_BEHIND = u"!,-.:;?";
+    LINE_BREAK last = {};
+    float x = 0;
+    for (size_t i = 0; i < glyphs.size(); ++i) {
+        const char16_t code = glyphs[i]->code;
+        if (code == LINE_FEED)
+            return {i, i + 1};
+        if (code == u' ')
+            last = {i, i + 1};
+        else if (BREAKS_BEHIND.find(code) != BREAKS_BEHIND.npos)
+            last = {i + 1, i + 1};
+        if (width <= 0)
+            continue;
+        x += TEXT_getAdvance(font, glyphs[i], scale);
+        if (x >= width)
+            return last.used ? last : LINE_BREAK{i, i};
+    }
+    return {glyphs.size(), glyphs.size()};
+}
+
+}  // namespace
+
+uint32_t TEXT_splitLines(const FONT* font, GLYPHS glyphs, float width, float scale, std::span<GLYPHS> lines)
+{
+    uint32_t count = 0;
+    while (count < lines.size() && !glyphs.empty()) {
+        const LINE_BREAK end = findLineEnd(font, glyphs, width, scale);
+        lines[count++] = glyphs.first(end.drawn);
+        glyphs = glyphs.subspan(end.used);
+    }
+    return count;
+}
