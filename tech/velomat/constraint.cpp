@@ -1,11 +1,19 @@
 #include "velomat/constraint.h"
 #include "velomat/handler.h"
 #include <cmath>
+#include <limits>
 
-FLOAT4 Limited(FLOAT4 v, float length)
+/// Scales vectors down to a length.
+static WIDE_VECTOR Limited(const WIDE_VECTOR& v, FLOAT4 most)
 {
-    const float square = dot(v, v);
-    return length >= 0 && square > length * length ? v * (length / std::sqrt(square)) : v;
+    const FLOAT4 length = _mm_sqrt_ps(dot(v, v));
+    return v * (length > most ? most / length : All(1));
+}
+
+/// A negative limit in the options is none.
+static float LimitFrom(float option)
+{
+    return option >= 0 ? option : std::numeric_limits<float>::infinity();
 }
 
 const CRigidBody& CConstraint::Frame(const CRigidBody* body)
@@ -30,6 +38,8 @@ void CConstraint::SetBodies(CRigidBody* a, CRigidBody* b, const CVector3& anchor
     m_anchorB = ToLocal(Frame(b).rotation, anchor - Frame(b).position);
 }
 
+constexpr FLOAT4 OF_ANCHORS = {1, 0, 1, 0}, OF_ANGLES = {0, 1, 0, 1};
+
 void CConstraint::PrepareAnchors(const SOLVER_BODY& a, const SOLVER_BODY& b, const SimInfo& options, float longestGap)
 {
     m_a = &a;
@@ -37,112 +47,112 @@ void CConstraint::PrepareAnchors(const SOLVER_BODY& a, const SOLVER_BODY& b, con
     m_options = &options;
     const float angleAsLength = options.penetration_tolerance / options.angular_tolerance;
     m_angleWeight = angleAsLength * angleAsLength;
+    m_angleCount = 0;
+    m_hasLimits = m_isReady = false;
 
     const CRigidBody &frameA = Frame(bodyA), &frameB = Frame(bodyB);
     const CVector3 offsetA = ToWorld(frameA.rotation, m_anchorA), offsetB = ToWorld(frameB.rotation, m_anchorB);
-    m_offsetA = Load(offsetA);
-    m_offsetB = Load(offsetB);
-    m_start[VELOCITY] = {ZERO, ZERO};
-    m_start[POSITION] = {Limited(Load(frameA.position + offsetA - (frameB.position + offsetB)), longestGap), ZERO};
-    m_axis[0] = m_axis[1] = m_axis[2] = m_direction = ZERO;
-    m_isReady = false;
-}
-
-void CConstraint::HoldAngle(int row, const CVector3& axis, float error, int32_t direction, float softness)
-{
-    m_axis[row] = Load(axis);
-    m_direction[row] = float(direction);
-    m_start[POSITION].second[row] = error;
-    if (softness > 0) {
-        const float rate = dot(m_axis[row], m_a->motion[VELOCITY].angular - m_b->motion[VELOCITY].angular);
-        m_start[VELOCITY].second[row] = error - std::exp(-1 / softness) * ((1 / softness + 1) * error + rate);
+    const CVector3 gap = frameA.position + offsetA - (frameB.position + offsetB);
+    m_offsetA = All(offsetA);
+    m_offsetB = All(offsetB);
+    m_direction = NOWHERE;
+    m_rows.start = Limited(All(gap), All(LimitFrom(longestGap))) * Halves(0, 1) * OF_ANCHORS;
+    for (int i = 0; i < 3; i++) {
+        m_rows.along[i] = All(kIdentityMatrix33.row[i]) * OF_ANCHORS;
+        m_rows.armA[i] = cross(m_offsetA, m_rows.along[i]);
+        m_rows.armB[i] = cross(m_offsetB, m_rows.along[i]);
     }
 }
 
 void CConstraint::ForeseeForces()
 {
-    const FLOAT4 pull =
-        Load(Frame(bodyA).stepForce) * m_a->inverseMass - Load(Frame(bodyB).stepForce) * m_b->inverseMass;
-    const FLOAT4 way = pull * (m_options->timestep * m_options->timestep);
-    if (m_options->implicit_force_to_constraint_velocity)
-        m_start[VELOCITY].first += way;
-    if (m_options->implicit_force_to_constraint_error)
-        m_start[POSITION].first += way;
+    const CVector3 pull = Frame(bodyA).stepForce * m_a->inverseMass[0] - Frame(bodyB).stepForce * m_b->inverseMass[0];
+    const FLOAT4 isForeseen = Halves(m_options->implicit_force_to_constraint_velocity ? 1 : 0,
+                                     m_options->implicit_force_to_constraint_error ? 1 : 0);
+    m_rows.start = m_rows.start + All(pull * (m_options->timestep * m_options->timestep)) * isForeseen * OF_ANCHORS;
 }
 
-ROWS CConstraint::Rows(PASS pass) const
+void CConstraint::HoldAngle(const CVector3& axis, float error, int32_t direction, float softness)
 {
-    const MOTION &a = m_a->motion[pass], &b = m_b->motion[pass];
-    const FLOAT4 turn = a.angular - b.angular;
-    return {m_start[pass].first + PointMotion(a, m_offsetA) - PointMotion(b, m_offsetB),
-            m_start[pass].second + FLOAT4{dot(m_axis[0], turn), dot(m_axis[1], turn), dot(m_axis[2], turn)}};
+    float rate = 0;
+    if (softness > 0) {
+        const float turning = dot(axis, First(m_a->motion.angular) - First(m_b->motion.angular));
+        rate = error - std::exp(-1 / softness) * ((1 / softness + 1) * error + turning);
+    }
+    const int row = m_angleCount++;
+    m_rows.start[row] += Halves(rate, error) * OF_ANGLES;
+    m_rows.armA[row] = m_rows.armA[row] + All(axis) * OF_ANGLES;
+    m_rows.armB[row] = m_rows.armB[row] + All(axis) * OF_ANGLES;
+    m_direction[row] = OF_ANGLES * float(direction);
+    m_hasLimits |= direction != 0;
 }
 
-ROWS CConstraint::ErrorRows() const
+void CConstraint::LimitAngles(WIDE_VECTOR& rows) const
 {
-    const ROWS errors = Rows(POSITION);
-    return {errors.first, Limited(errors.second, m_options->max_angular_error_to_compensate)};
+    if (m_angleCount == 0)
+        return;
+    constexpr float FREE = std::numeric_limits<float>::infinity();
+    rows = Limited(rows, FLOAT4{FREE, FREE, FREE, LimitFrom(m_options->max_angular_error_to_compensate)});
 }
 
-float CConstraint::ClosingRate() const
+WIDE_VECTOR CConstraint::Speeds() const
 {
-    return 1 / m_options->projection_timestep_multiplier;
+    return m_rows.Read(m_a->motion, m_b->motion) * Halves(1, 0);
 }
 
-FLOAT4 CConstraint::Deepening(FLOAT4 values, FLOAT4 rates) const
+WIDE_VECTOR CConstraint::Errors() const
 {
-    return (m_direction == 0) | (m_direction * rates > 0) ? values : ZERO;
+    WIDE_VECTOR rows = m_rows.Read(m_a->motion, m_b->motion);
+    LimitAngles(rows);
+    const FLOAT4 speedAndPlace = Halves(1 / m_options->projection_timestep_multiplier, 1);
+    const auto errors = [](FLOAT4 row) { return _mm_movehl_ps(row, row); };
+    return WIDE_VECTOR{errors(rows.x), errors(rows.y), errors(rows.z)} * speedAndPlace;
 }
 
-float CConstraint::VelocityError() const
+WIDE_VECTOR CConstraint::Deepening(const WIDE_VECTOR& rows) const
 {
-    const ROWS speeds = Rows(VELOCITY);
-    const FLOAT4 turns = Deepening(speeds.second, speeds.second);
-    return std::sqrt(dot(speeds.first, speeds.first) + m_angleWeight * dot(turns, turns));
+    if (!m_hasLimits)
+        return rows;
+    const auto counted = [](FLOAT4 row, FLOAT4 direction) {
+        const FLOAT4 speeds = _mm_movelh_ps(row, row);
+        return (direction == 0) | (direction * speeds > 0) ? row : ZERO;
+    };
+    return {counted(rows.x, m_direction.x), counted(rows.y, m_direction.y), counted(rows.z, m_direction.z)};
 }
 
-float CConstraint::PositionError() const
+FLOAT4 CConstraint::Violation() const
 {
-    const ROWS errors = Rows(POSITION);
-    const FLOAT4 turns = Deepening(Deepening(errors.second, errors.second), Rows(VELOCITY).second);
-    return std::sqrt(dot(errors.first, errors.first) + m_angleWeight * dot(turns, turns));
+    const WIDE_VECTOR rows = Deepening(m_rows.Read(m_a->motion, m_b->motion));
+    const FLOAT4 squares = dot(rows, rows);
+    return _mm_sqrt_ps((squares + Swapped(squares) * m_angleWeight) * OF_ANCHORS);
 }
 
-CHANGES CConstraint::Stop(const ROWS& speeds)
+CHANGES CConstraint::End(const WIDE_VECTOR& rows)
 {
     if (!m_isReady) {
-        ROW_AXES rows[6] = {};
-        for (int i = 0; i < 3; i++) {
-            const FLOAT4 direction = {i == 0 ? 1.0f : 0, i == 1 ? 1.0f : 0, i == 2 ? 1.0f : 0};
-            rows[i] = {direction, cross(m_offsetA, direction), cross(m_offsetB, direction)};
-            rows[3 + i] = {ZERO, m_axis[i], m_axis[i]};
-        }
-        m_response = Inverse(EffectiveMass(rows, *m_a, *m_b));
+        m_rows.Prepare(*m_a, *m_b, 1.00001f);
         m_isReady = true;
     }
-
-    const ROWS impulses = m_response * speeds;
-    const FLOAT4 &linear = impulses.first, &angular = impulses.second;
-    const FLOAT4 torque = m_axis[0] * angular[0] + m_axis[1] * angular[1] + m_axis[2] * angular[2];
-    return {-m_a->Response(linear, cross(m_offsetA, linear) + torque),
-            m_b->Response(linear, cross(m_offsetB, linear) + torque)};
+    return m_rows.Push(m_rows.Answer(rows), *m_a, *m_b);
 }
 
-CHANGES CConstraint::MoveAnchors(FLOAT4 distance) const
+CHANGES CConstraint::MoveAnchors(const WIDE_VECTOR& way) const
 {
-    const FLOAT4 share = distance / (m_a->inverseMass + m_b->inverseMass);
-    return {{share * m_a->inverseMass, ZERO}, {-share * m_b->inverseMass, ZERO}};
+    const FLOAT4 sum = m_a->inverseMass + m_b->inverseMass;
+    return {{way * (m_a->inverseMass / sum), NOWHERE}, {-way * (m_b->inverseMass / sum), NOWHERE}};
 }
 
 bool CConstraint::TurnsTooFar(const CHANGES& changes) const
 {
-    const float most = m_options->max_angular_error_to_compensate;
-    const FLOAT4 &a = changes.a.angular, &b = changes.b.angular;
-    return most >= 0 && (dot(a, a) > most * most || dot(b, b) > most * most);
+    const float most = LimitFrom(m_options->max_angular_error_to_compensate);
+    const WIDE_VECTOR &a = changes.a.angular, &b = changes.b.angular;
+    return std::max(dot(a, a)[0], dot(b, b)[0]) > most * most;
 }
 
 void CConstraint::CutTurns(CHANGES& changes) const
 {
-    changes.a.angular = Limited(changes.a.angular, m_options->max_angular_error_to_compensate);
-    changes.b.angular = Limited(changes.b.angular, m_options->max_angular_error_to_compensate);
+    const float most = LimitFrom(m_options->max_angular_error_to_compensate);
+    const FLOAT4 both = Halves(most, most * m_options->projection_timestep_multiplier);
+    changes.a.angular = Limited(changes.a.angular, both);
+    changes.b.angular = Limited(changes.b.angular, both);
 }

@@ -5,303 +5,248 @@
 #include <cmath>
 #include <utility>
 
-constexpr float NEVER = -1e30f;         // The measure of a place without a contact, and of a pass that is switched off.
+constexpr float NEVER = -1e30f;         // The measure of a missing contact, and of a pass that is switched off.
 constexpr float SMALL_OVERLAP = 1e-7f;  // In metres.
 
 void CONTACT_SOLVER::Add(const CContact& source, SOLVER_BODY& a, SOLVER_BODY& b)
 {
-    CVector3 axes[3] = {source.normal, {}, {}};
-    if (dot(axes[0], axes[0]) == 0)
-        axes[0] = {0, 0, 1};
-    const bool hasFriction = source.friction > 0;
-    if (hasFriction)
-        MakeTangentBasis(axes[0], &axes[1], &axes[2]);
+    CONTACT contact = {.axis = {source.normal},
+                       .offsetA = source.bodyA ? source.point - source.bodyA->position : CVector3{},
+                       .offsetB = source.bodyB ? source.point - source.bodyB->position : CVector3{},
+                       .a = &a,
+                       .b = &b,
+                       .friction = std::max(source.friction, 0.0f)};
+    if (dot(source.normal, source.normal) == 0)
+        contact.axis[0] = {0, 0, 1};
+    if (contact.friction > 0)
+        MakeTangentBasis(contact.axis[0], &contact.axis[1], &contact.axis[2]);
 
-    CONTACT& contact = m_contacts[m_contactCount];
-    for (int i = 0; i < 3; i++)
-        contact.axis[i] = Load(axes[i]);
-    contact.element[0] = FLOAT4{axes[0].x, axes[1].x, axes[2].x};
-    contact.element[1] = FLOAT4{axes[0].y, axes[1].y, axes[2].y};
-    contact.element[2] = FLOAT4{axes[0].z, axes[1].z, axes[2].z};
-    contact.offsetA = source.bodyA ? Load(source.point - source.bodyA->position) : ZERO;
-    contact.offsetB = source.bodyB ? Load(source.point - source.bodyB->position) : ZERO;
-    contact.a = &a;
-    contact.b = &b;
-    contact.friction = hasFriction ? source.friction : 0;
-    contact.pair = -1;
-
+    const auto speed = [](const SOLVER_BODY& body, const CVector3& offset) {
+        return First(body.motion.linear) + cross(First(body.motion.angular), offset);
+    };
+    const CVector3 fall = contact.friction > 0 ? a.halfFall - b.halfFall : CVector3{};
+    const float parting = dot(contact.axis[0], speed(a, contact.offsetA) - speed(b, contact.offsetB) + fall);
     const float gap = m_options.contact_buffer_width - source.depth;
-    contact.start[POSITION] = FLOAT4{gap};
-    contact.start[VELOCITY] = hasFriction ? InAxes(contact, a.halfFall - b.halfFall) : ZERO;
-    contact.start[VELOCITY][0] += ApproachFor(gap);
-    AddToBlock(contact);
-    m_contactCount++;
+    AddToBlock(contact, m_options.do_collision_resolution_for_contacts ? -parting - PartingFor(gap) : NEVER,
+               m_options.do_error_resolution_for_contacts ? -gap : NEVER);
 }
 
 /// An overlap counts as an approach, and a small gap as a parting.
-float CONTACT_SOLVER::ApproachFor(float gap) const
+float CONTACT_SOLVER::PartingFor(float gap) const
 {
-    const float deepest = m_options.max_linear_error_to_compensate,
-                steps = m_options.contacts_relaxation_timestep_multiplier;
+    const float deepest = m_options.max_linear_error_to_compensate;
+    const float steps = m_options.contacts_relaxation_timestep_multiplier;
     if (steps == 0 || gap > 0.5f * m_options.contact_buffer_width)
         return 0;
     return (deepest >= 0 ? std::max(gap, -deepest) : gap) / steps;
 }
 
-void CONTACT_SOLVER::AddToBlock(CONTACT& contact)
+void CONTACT_SOLVER::AddToBlock(const CONTACT& contact, float approach, float overlap)
 {
-    BLOCK* block = m_blockCount ? &m_blocks[m_blockCount - 1] : nullptr;
-    if (!block || block->count == 4 || block->a != contact.a || block->b != contact.b) {
-        block = &m_blocks[m_blockCount++];
-        *block = BLOCK{.a = contact.a, .b = contact.b};
+    const CONTACT* const last = m_blockCount ? m_contacts[m_blockCount - 1] : nullptr;
+    const bool isSecond = last && !last[1].a && last->a == contact.a && last->b == contact.b;
+    const int block = isSecond ? m_blockCount - 1 : m_blockCount++;
+    m_contacts[block][isSecond] = contact;
+    if (!isSecond) {
+        m_contacts[block][1].a = nullptr;
+        for (CONTACT_FOLLOWER& follower : m_followers[block])
+            follower = {NOWHERE, NOWHERE, nullptr, block};
+        m_violations.Add(FLOAT4{approach, NEVER, overlap, NEVER});
+    } else {
+        m_violations.Set(block, FLOAT4{m_violations[block][0], approach, m_violations[block][2], overlap});
     }
-    const FLOAT4 normal = contact.axis[0], armA = cross(contact.offsetA, normal), armB = cross(contact.offsetB, normal);
-    for (int i = 0; i < 3; i++) {
-        block->normal[i][block->count] = normal[i];
-        block->armA[i][block->count] = armA[i];
-        block->armB[i][block->count] = armB[i];
-    }
-    contact.place = int16_t((block - m_blocks) * 4 + block->count);
-    block->contact[block->count++] = int16_t(&contact - m_contacts);
+
+    // Violations grow when body A moves against the normal, and when body B moves along it.
+    const FLOAT4 place = isSecond ? FLOAT4{0, 1, 0, 1} : FLOAT4{1, 0, 1, 0};
+    const auto add = [place](CONTACT_FOLLOWER& follower, const CVector3& normal, const CVector3& arm) {
+        follower.linear = follower.linear + All(normal) * place;
+        follower.angular = follower.angular + All(arm) * place;
+    };
+    const CVector3& normal = contact.axis[0];
+    add(m_followers[block][0], -normal, cross(normal, contact.offsetA));
+    add(m_followers[block][1], normal, cross(contact.offsetB, normal));
 }
 
-int CONTACT_SOLVER::Measure(float* measures)
+int CONTACT_SOLVER::Link()
 {
     // From the last to the first, so that the bodies list them in order.
     for (int i = m_blockCount - 1; i >= 0; i--) {
-        BLOCK& block = m_blocks[i];
-        block.next[0] = std::exchange(block.a->contactBlock[0], int16_t(i));
-        block.next[1] = std::exchange(block.b->contactBlock[1], int16_t(i));
+        m_followers[i][0].next = std::exchange(m_contacts[i][0].a->followers, &m_followers[i][0]);
+        m_followers[i][1].next = std::exchange(m_contacts[i][0].b->followers, &m_followers[i][1]);
     }
-
-    const bool isOn[PASSES] = {m_options.do_collision_resolution_for_contacts != 0,
-                               m_options.do_error_resolution_for_contacts != 0};
-    for (const PASS pass : {VELOCITY, POSITION}) {
-        m_measures[pass] = measures + pass * Count();
-        std::fill_n(m_measures[pass], Count(), NEVER);
-        for (int i = 0; isOn[pass] && i < m_contactCount; i++)
-            m_measures[pass][m_contacts[i].place] = -Rows(m_contacts[i], pass)[0];
-    }
-    return PASSES * Count();
+    return m_blockCount;
 }
 
-/// How the speeds of four contacts along their normals follow a body.
-static FLOAT4 Follow(const FLOAT4 (&normal)[3], const FLOAT4 (&arm)[3], const MOTION& change)
+void CONTACT_SOLVER::Follow(const SOLVER_BODY& body, const MOTION& change)
 {
-    const FLOAT4 &linear = change.linear, &angular = change.angular;
-    return normal[0] * linear[0] + normal[1] * linear[1] + normal[2] * linear[2] +
-           (arm[0] * angular[0] + arm[1] * angular[1] + arm[2] * angular[2]);
+    const MOTION moved = change;  // A copy stays in registers, whatever the measures may overlap.
+    for (const CONTACT_FOLLOWER* i = body.followers; i; i = i->next)
+        m_violations.Set(i->block,
+                         m_violations[i->block] + (dot(i->linear, moved.linear) + dot(i->angular, moved.angular)));
 }
 
-void CONTACT_SOLVER::Spread(const SOLVER_BODY& body, const MOTION& change, PASS pass)
+CONTACT_SOLVER::PAIR& CONTACT_SOLVER::MakePair(int contact)
 {
-    FLOAT4* const measures = reinterpret_cast<FLOAT4*>(m_measures[pass]);
-    for (int i = body.contactBlock[0]; i >= 0; i = m_blocks[i].next[0])
-        measures[i] -= Follow(m_blocks[i].normal, m_blocks[i].armA, change);
-    for (int i = body.contactBlock[1]; i >= 0; i = m_blocks[i].next[1])
-        measures[i] += Follow(m_blocks[i].normal, m_blocks[i].armB, change);
-}
-
-FLOAT4 CONTACT_SOLVER::InAxes(const CONTACT& contact, FLOAT4 v)
-{
-    return contact.element[0] * v[0] + contact.element[1] * v[1] + contact.element[2] * v[2];
-}
-
-/// Speeds or gaps along the contact's axes.
-FLOAT4 CONTACT_SOLVER::Rows(const CONTACT& contact, PASS pass) const
-{
-    const FLOAT4 motion =
-        PointMotion(contact.a->motion[pass], contact.offsetA) - PointMotion(contact.b->motion[pass], contact.offsetB);
-    return contact.start[pass] + InAxes(contact, motion);
-}
-
-ROWS CONTACT_SOLVER::Rows(const PAIR& pair, PASS pass) const
-{
-    // Along the normals the measures decide: what they show must end when it is resolved.
-    const auto rows = [&](const CONTACT& contact) {
-        FLOAT4 speeds = Rows(contact, pass);
-        speeds[0] = -m_measures[pass][contact.place];
-        return speeds;
+    static constexpr CONTACT NONE = {};
+    const int partner = m_options.pair_contacts ? FindPartner(contact) : contact;
+    const bool isLone = partner == contact;
+    const CONTACT &first = At(contact), &second = isLone ? NONE : At(partner);
+    const auto both = [](const CVector3& a, const CVector3& b) {
+        return WIDE_VECTOR{{a.x, b.x, a.x, b.x}, {a.y, b.y, a.y, b.y}, {a.z, b.z, a.z, b.z}};
     };
-    return {rows(m_contacts[pair.contact[0]]), pair.contact[1] < 0 ? ZERO : rows(m_contacts[pair.contact[1]])};
-}
 
-CHANGES CONTACT_SOLVER::ResolveCollision(int place)
-{
-    const PAIR& pair = PairOf(place);
-    const ROWS speeds = Rows(pair, VELOCITY);
-    if (pair.contact[1] < 0)
-        return Push(pair, {StopAlone(pair, speeds.first), ZERO});
-    // Two contacts that each stopped all of it would overshoot.
-    const int lead = pair.contact[0] == ContactAt(place) ? 0 : 1;
-    return Push(pair, StopPair(pair, speeds * 0.9f, lead, m_options.timestep));
-}
-
-const CONTACT_SOLVER::PAIR& CONTACT_SOLVER::PairOf(int place)
-{
-    CONTACT& contact = m_contacts[ContactAt(place)];
-    if (contact.pair >= 0)
-        return m_pairs[contact.pair];
-
-    const int partner = m_options.pair_contacts ? FindPartner(contact) : -1;
-    PAIR& pair = m_pairs[m_pairCount];
-    pair.contact[0] = int16_t(&contact - m_contacts);
-    pair.contact[1] = int16_t(partner);
-
-    ROW_AXES rows[6];
-    std::fill_n(rows, 6, ROW_AXES{ZERO, ZERO, ZERO});
-    for (int i = 0; i < (partner < 0 ? 1 : 2); i++) {
-        CONTACT& member = m_contacts[pair.contact[i]];
-        member.pair = int16_t(m_pairCount);
-        for (int axis = 0; axis < 3; axis++)
-            rows[i * 3 + axis] = {member.axis[axis], cross(member.offsetA, member.axis[axis]),
-                                  cross(member.offsetB, member.axis[axis])};
+    PAIR& pair = m_pairs[m_pairCount++];
+    const WIDE_VECTOR offsetA = both(first.offsetA, second.offsetA), offsetB = both(first.offsetB, second.offsetB);
+    const WIDE_VECTOR fall = All(first.a->halfFall - first.b->halfFall) * Halves(1, 0);
+    for (int i = 0; i < 3; i++) {
+        pair.rows.along[i] = both(first.axis[i], second.axis[i]);
+        pair.rows.armA[i] = cross(offsetA, pair.rows.along[i]);
+        pair.rows.armB[i] = cross(offsetB, pair.rows.along[i]);
+        pair.rows.start[i] = dot(pair.rows.along[i], fall);
     }
-    pair.mass = EffectiveMass(rows, *contact.a, *contact.b);
-    for (int i = 0; partner >= 0 && i < 6; i++)
-        pair.mass.at(i, i) *= m_options.pair_diagonal_scale;
-    pair.response = Inverse(pair.mass);
-    m_pairCount++;
+    pair.mass = pair.rows.Prepare(*first.a, *first.b, isLone ? 1 : m_options.pair_diagonal_scale);
+    pair.friction = FLOAT4{first.friction, second.friction, first.friction, second.friction};
+    pair.contact[0] = contact;
+    pair.contact[1] = partner;
+    At(contact).pair = At(partner).pair = &pair;
     return pair;
 }
 
-/// The contact of the same bodies, this one included, that a push here brings together most: on a box, the opposite
-/// corner. None when that is this one, or when it faces another way.
-int CONTACT_SOLVER::FindPartner(const CONTACT& contact) const
+/// The contact of the same bodies that a push here brings together most: on a box, the opposite corner. The contact
+/// itself when that is this one, or when it faces another way.
+int CONTACT_SOLVER::FindPartner(int contact) const
 {
-    const FLOAT4 normal = contact.axis[0];
-    const MOTION a = contact.a->Response(normal, cross(contact.offsetA, normal));
-    const MOTION b = contact.b->Response(normal, cross(contact.offsetB, normal));
+    const CONTACT& pushed = At(contact);
+    const WIDE_VECTOR normal = All(pushed.axis[0]);
+    const MOTION a = pushed.a->Response(normal, cross(All(pushed.offsetA), normal));
+    const MOTION b = pushed.b->Response(-normal, cross(normal, All(pushed.offsetB)));
 
-    const int side = contact.a->inverseMass > 0 ? 0 : 1;
-    int partner = -1;
-    float least = 1e30f;
-    for (int i = (side ? contact.b : contact.a)->contactBlock[side]; i >= 0; i = m_blocks[i].next[side]) {
-        const BLOCK& block = m_blocks[i];
-        if (block.a != contact.a || block.b != contact.b)
+    int partner = contact;
+    float most = NEVER;
+    for (auto i = (pushed.a->IsFixed() ? pushed.b : pushed.a)->followers; i; i = i->next) {
+        const CONTACT(&candidates)[2] = m_contacts[i->block];
+        if (candidates[0].a != pushed.a || candidates[0].b != pushed.b)
             continue;
-        const FLOAT4 speeds = Follow(block.normal, block.armA, a) + Follow(block.normal, block.armB, b);
-        for (int j = 0; j < block.count; j++)
-            if (speeds[j] < least) {
-                least = speeds[j];
-                partner = block.contact[j];
+        const auto& [ofA, ofB] = m_followers[i->block];
+        const FLOAT4 approach = dot(ofA.linear, a.linear) + dot(ofA.angular, a.angular) + dot(ofB.linear, b.linear) +
+                                dot(ofB.angular, b.angular);
+        for (int j = 0; j < 2; j++) {
+            if (candidates[j].a && approach[j] > most) {
+                most = approach[j];
+                partner = 4 * i->block + j;
             }
+        }
     }
-    const bool isOther = partner >= 0 && &m_contacts[partner] != &contact;
-    return isOther && dot(normal, m_contacts[partner].axis[0]) > 0.8f ? partner : -1;
+    return dot(pushed.axis[0], At(partner).axis[0]) > 0.8f ? partner : contact;
 }
 
-FLOAT4 CONTACT_SOLVER::StopAlone(const PAIR& pair, FLOAT4 speeds) const
+/// A bit for each impulse that does not pull and has no more friction than it may.
+static int FindPossible(const WIDE_VECTOR& impulses, FLOAT4 friction)
 {
-    const float friction = m_contacts[pair.contact[0]].friction;
-    const MATRIX6& mass = pair.mass;
-    const FLOAT4 sticking = (pair.response * ROWS{speeds * -0.9f, ZERO}).first;
-    const float across = std::hypot(sticking[1], sticking[2]);
-    if (across > 0 && across <= friction * sticking[0])
+    const FLOAT4 most = friction * impulses.x, across = impulses.y * impulses.y + impulses.z * impulses.z;
+    return _mm_movemask_ps(FLOAT4((impulses.x >= 0) & (across <= most * most)));
+}
+
+CHANGES CONTACT_SOLVER::ResolveCollision(int contact)
+{
+    const CONTACT& resolved = At(contact);
+    const SOLVER_BODY &a = *resolved.a, &b = *resolved.b;
+    const PAIR& pair = resolved.pair ? *resolved.pair : MakePair(contact);
+    const auto& [first, second] = pair.contact;
+
+    // Along the normals the violations decide: what they show must end when it is resolved.
+    WIDE_VECTOR rows = pair.rows.Read(a.motion, b.motion);
+    rows.x = -FLOAT4{m_violations.At(first), m_violations.At(second), m_violations.At(first + 2),
+                     m_violations.At(second + 2)};
+    const bool overlaps = std::min(rows.x[2], rows.x[3]) < -SMALL_OVERLAP;
+    if (first == second) {
+        const CHANGES changes = pair.rows.Push(StopAlone(pair, rows), a, b);
+        return overlaps ? changes + ResolveError(contact) : changes;
+    }
+
+    // Two contacts that each stopped all of the speed would overshoot.
+    rows = rows * Halves(0.9f, overlaps ? 1 : 0);
+    WIDE_VECTOR impulses = pair.rows.Answer(rows);
+    const int possible = FindPossible(impulses, pair.friction);
+    if ((possible & 3) != 3)
+        StopPair(pair, rows, VELOCITY, contact == first ? 0 : 1, &impulses);
+    if ((possible & 12) != 12) {
+        // The deeper one leads, or else the partner.
+        const bool secondLeads = rows.x[3] < rows.x[2] || (rows.x[3] == rows.x[2] && contact == first);
+        StopPair(pair, rows, POSITION, secondLeads ? 1 : 0, &impulses);
+    }
+    return pair.rows.Push(impulses, a, b);
+}
+
+/// The impulse that stops a lone contact.
+WIDE_VECTOR CONTACT_SOLVER::StopAlone(const PAIR& pair, const WIDE_VECTOR& rows) const
+{
+    const FLOAT4 ofSpeed = {1, 0, 0, 0};
+    const float friction = pair.friction[0], speed = rows.x[0];
+    const WIDE_VECTOR sticking = pair.rows.Answer(rows * (ofSpeed * 0.9f));
+    const float across = std::hypot(sticking.y[0], sticking.z[0]);
+    if (across > 0 && across <= friction * sticking.x[0])
         return sticking;
 
+    const WIDE_VECTOR& mass = pair.mass.ownGroup[0];
     if (across > 0) {
-        const float x = sticking[1] / across, y = sticking[2] / across;
-        const float normal = -speeds[0] / (mass.at(0, 0) + friction * (mass.at(0, 1) * x + mass.at(0, 2) * y));
+        const float slide1 = friction * sticking.y[0] / across, slide2 = friction * sticking.z[0] / across;
+        const float normal = -speed / (mass.x[0] + mass.y[0] * slide1 + mass.z[0] * slide2);
         if (normal >= 0)
-            return FLOAT4{normal, friction * normal * x, friction * normal * y};
+            return All({normal, normal * slide1, normal * slide2}) * ofSpeed;
     }
-    return FLOAT4{-speeds[0] / mass.at(0, 0)};
+    return All({-speed / mass.x[0], 0, 0}) * ofSpeed;
 }
 
-/// Whether a contact can give an impulse: it does not pull, and friction is not larger than it may be.
-static bool IsPossible(FLOAT4 impulse, float friction)
+/// Impulses within their limits, for speeds or for overlaps. `lead` is the contact to satisfy first.
+void CONTACT_SOLVER::StopPair(const PAIR& pair, const WIDE_VECTOR& rows, PASS pass, int lead,
+                              WIDE_VECTOR* impulses) const
 {
-    const float most = friction * impulse[0];
-    return impulse[0] >= 0 && impulse[1] * impulse[1] + impulse[2] * impulse[2] <= most * most;
-}
-
-/// `lead` is the contact to satisfy first; the speeds are those of one `time`.
-ROWS CONTACT_SOLVER::StopPair(const PAIR& pair, const ROWS& speeds, int lead, float time) const
-{
-    const float frictions[2] = {m_contacts[pair.contact[lead]].friction, m_contacts[pair.contact[1 - lead]].friction};
-    ROWS impulses = pair.response * (speeds * -1);
-    if (IsPossible(impulses.first, frictions[lead]) && IsPossible(impulses.second, frictions[1 - lead]))
-        return impulses;
+    const int places[2] = {2 * pass + lead, 2 * pass + 1 - lead};
+    const float frictions[2] = {pair.friction[places[0]], pair.friction[places[1]]};
 
     // The solver has absolute limits, so it works on speeds a second and for a mass of about 1.
-    const float scale = 1 / pair.mass.at(lead * 3, lead * 3);
-    float matrix[6][6], left[6], found[6];
+    const float scale = 1 / pair.mass.ownGroup[0].x[lead];
+    const float time = m_options.timestep * (pass == POSITION ? m_options.projection_timestep_multiplier : 1);
+    float matrix[6][6], speeds[6], found[6];
     for (int i = 0; i < 6; i++) {
-        const int row = (i + lead * 3) % 6;
-        left[i] = (row < 3 ? speeds.first[row] : speeds.second[row - 3]) / time;
+        const int place = places[i / 3];
+        speeds[i] = rows[i % 3][place] / time;
         for (int j = 0; j < 6; j++)
-            matrix[i][j] = pair.mass.at(row, (j + lead * 3) % 6) * scale;
+            matrix[i][j] = scale * (i / 3 == j / 3 ? pair.mass.ownGroup : pair.mass.other)[i % 3][j % 3][place];
     }
-    ContactPairSolve(found, matrix, left, frictions);
-    const FLOAT4 first = FLOAT4{found[0], found[1], found[2]} * (scale * time);
-    const FLOAT4 second = FLOAT4{found[3], found[4], found[5]} * (scale * time);
-    return lead ? ROWS{second, first} : ROWS{first, second};
+    ContactPairSolve(found, matrix, speeds, frictions);
+    for (int i = 0; i < 6; i++)
+        (*impulses)[i % 3][places[i / 3]] = found[i] * scale * time;
 }
 
-CHANGES CONTACT_SOLVER::Push(const PAIR& pair, const ROWS& impulses) const
+CHANGES CONTACT_SOLVER::ResolveError(int index) const
 {
-    FLOAT4 linear = ZERO, torqueA = ZERO, torqueB = ZERO;
-    const auto add = [&](const CONTACT& contact, FLOAT4 impulse) {
-        const FLOAT4 push = contact.axis[0] * impulse[0] + contact.axis[1] * impulse[1] + contact.axis[2] * impulse[2];
-        linear += push;
-        torqueA += cross(contact.offsetA, push);
-        torqueB += cross(contact.offsetB, push);
-    };
-    const CONTACT& first = m_contacts[pair.contact[0]];
-    add(first, impulses.first);
-    if (pair.contact[1] >= 0)
-        add(m_contacts[pair.contact[1]], impulses.second);
-    return {first.a->Response(linear, torqueA), -first.b->Response(linear, torqueB)};
-}
-
-bool CONTACT_SOLVER::HasPairError(int place) const
-{
-    const PAIR& pair = m_pairs[m_contacts[ContactAt(place)].pair];
-    const auto overlap = [&](int contact) { return contact < 0 ? 0 : m_measures[POSITION][m_contacts[contact].place]; };
-    return std::max(overlap(pair.contact[0]), overlap(pair.contact[1])) > SMALL_OVERLAP;
-}
-
-CHANGES CONTACT_SOLVER::ResolvePairError(int place) const
-{
-    const int contact = ContactAt(place);
-    const PAIR& pair = m_pairs[m_contacts[contact].pair];
-    if (pair.contact[1] < 0)
-        return ResolveError(place);
-
-    const ROWS gaps = Rows(pair, POSITION);
-    const float difference = gaps.first[0] - gaps.second[0];
-    const int lead = difference == 0 ? (pair.contact[0] == contact ? 1 : 0) : difference > 0 ? 1 : 0;
-    return Push(pair, StopPair(pair, gaps, lead, m_options.projection_timestep_multiplier * m_options.timestep));
-}
-
-CHANGES CONTACT_SOLVER::ResolveError(int place) const
-{
-    const CONTACT& contact = m_contacts[ContactAt(place)];
-    const FLOAT4 normal = contact.axis[0];
+    const CONTACT& contact = At(index);
+    const CVector3& normal = contact.axis[0];
     struct SIDE {
-        const SOLVER_BODY& body;
-        FLOAT4 arm;
-        float square;   ///< Of the arm's length.
+        float inverseMass;
+        CVector3 arm;
         float turning;  ///< How easily the point gives way by turning; by moving it does so by the inverse mass.
     };
-    const auto side = [&](const SOLVER_BODY& body, FLOAT4 offset) {
-        const FLOAT4 arm = cross(offset, normal);
+    const auto side = [&](const SOLVER_BODY& body, const CVector3& offset) {
+        const CVector3 arm = cross(offset, normal);
+        const float resistance = body.IsFixed() ? 0 : dot(arm, ToLocal(body.body->inertia, arm));
         const float square = dot(arm, arm);
-        const float resistance = body.inverseMass > 0 ? dot(arm, Load(ToLocal(body.body->inertia, Store(arm)))) : 0;
-        return SIDE{body, arm, square, resistance > 0 ? square * square / resistance : 0};
+        return SIDE{body.inverseMass[0], arm, resistance > 0 ? square * square / resistance : 0};
     };
     const SIDE a = side(*contact.a, contact.offsetA), b = side(*contact.b, contact.offsetB);
-    const float overlap = m_measures[POSITION][place];
-    const float force = overlap / (a.body.inverseMass + a.turning + b.body.inverseMass + b.turning);
+    const float force = m_violations.At(index + 2) / (a.inverseMass + a.turning + b.inverseMass + b.turning);
 
     // What a body must not turn, it moves.
     const float mostTurn = m_options.max_angular_error_to_compensate;
-    const auto change = [&](const SIDE& side) {
-        const float wanted = side.turning * force, most = mostTurn * std::sqrt(side.square);
-        const float turn = mostTurn >= 0 ? std::min(wanted, most) : wanted;
-        return MOTION{normal * (side.body.inverseMass * force + wanted - turn),
-                      side.square > 0 ? side.arm * (turn / side.square) : ZERO};
+    const auto change = [&](const SIDE& side, float direction) {
+        const float length = VEC3_length(&side.arm), wanted = side.turning * force;
+        const float turn = mostTurn >= 0 ? std::min(wanted, mostTurn * length) : wanted;
+        const CVector3 way = normal * (side.inverseMass * force + wanted - turn);
+        const CVector3 angle = length > 0 ? side.arm * (turn / (length * length)) : CVector3{};
+        const FLOAT4 place = Halves(0, direction);
+        return MOTION{All(way) * place, All(angle) * place};
     };
-    return {change(a), -change(b)};
+    return {change(a, 1), change(b, -1)};
 }

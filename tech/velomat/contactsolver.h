@@ -1,79 +1,69 @@
 /// The contacts of one step. How fast they approach and how deep they are along their normals is searched in every
-/// iteration, so these measures are kept current, four contacts of the same bodies at a time. Everything else is worked
-/// out when a contact is resolved.
+/// iteration, so these violations are kept current, for a block of two contacts of the same bodies at a time. All else
+/// is worked out when a contact is resolved.
 #pragma once
 #include "velomat/contact.h"
-#include "velomat/handler.h"
 #include "velomat/solver.h"
+#include "velomat/violations.h"
 
+/// How the violations of a block change with one of its bodies. 0 for a missing second contact.
+struct CONTACT_FOLLOWER {
+    WIDE_VECTOR linear, angular;
+    CONTACT_FOLLOWER* next;  ///< Of the same body.
+    int block;
+};
+
+/// A contact is named by the place of its approach among the violations: 4 x its block + 0 or 1. Its overlap is 2 on.
 class CONTACT_SOLVER
 {
 public:
-    explicit CONTACT_SOLVER(const SimInfo& options) : m_options(options) {}
+    CONTACT_SOLVER(const SimInfo& options, VIOLATIONS& violations) : m_options(options), m_violations(violations) {}
 
     void Add(const CContact& contact, SOLVER_BODY& a, SOLVER_BODY& b);
-    /// After the last contact. Writes the measures, all for speeds and then all for overlaps; returns their count.
-    int Measure(float* measures);
-    void Spread(const SOLVER_BODY& body, const MOTION& change, PASS pass);  ///< The body's motion has changed.
+    int Link();  ///< After the last contact. Returns the number of blocks.
+    void Follow(const SOLVER_BODY& body, const MOTION& change);  ///< The body's motion has changed.
 
-    /// A contact is named by the place of its measures within a pass.
-    int Count() const { return m_blockCount * 4; }
-    SOLVER_BODY& BodyA(int place) const { return *m_blocks[place / 4].a; }
-    SOLVER_BODY& BodyB(int place) const { return *m_blocks[place / 4].b; }
+    SOLVER_BODY& BodyA(int contact) const { return *m_contacts[contact / 4][0].a; }
+    SOLVER_BODY& BodyB(int contact) const { return *m_contacts[contact / 4][0].b; }
 
-    /// Ends the approach, together with that of the best other contact of the same bodies.
-    CHANGES ResolveCollision(int place);
-    CHANGES ResolveError(int place) const;  ///< Ends the overlap of this contact alone.
-
-    /// The same for all that ResolveCollision has just worked on.
-    bool HasPairError(int place) const;
-    CHANGES ResolvePairError(int place) const;
+    /// Ends the approach, and the overlap if there is one, together with those of the best other contact of the bodies.
+    CHANGES ResolveCollision(int contact);
+    CHANGES ResolveError(int contact) const;  ///< Ends the overlap of this contact alone.
 
 private:
-    struct CONTACT {
-        FLOAT4 axis[3];     ///< The normal and two tangents, which are 0 without friction.
-        FLOAT4 element[3];  ///< The x, y and z of all three.
-        FLOAT4 offsetA, offsetB;
-        FLOAT4 start[PASSES];  ///< Along the axes: what adds to the speeds of the bodies, and the gap.
-        SOLVER_BODY *a, *b;
-        float friction;
-        int16_t place;
-        int16_t pair;  ///< -1 until the contact is resolved.
-    };
-
-    /// How the measures of up to four contacts follow the bodies; 0 in unused places.
-    struct BLOCK {
-        FLOAT4 normal[3], armA[3], armB[3];
-        SOLVER_BODY *a, *b;
-        int16_t next[2];  ///< The next block of the same body A, and of the same body B.
-        int16_t count;
-        int16_t contact[4];
-    };
-
-    /// Contacts that are resolved together; a lone one has no second.
+    /// Two contacts that are resolved together, each with a group of rows: the normal and the tangents. A lone one is
+    /// both, and has no second group.
     struct PAIR {
-        int16_t contact[2];
-        MATRIX6 mass, response;
+        ROW_SET rows;
+        ROW_SET::MASS mass;  ///< Seldom needed.
+        FLOAT4 friction;
+        int contact[2];
     };
 
-    void AddToBlock(CONTACT& contact);
-    float ApproachFor(float gap) const;
-    int ContactAt(int place) const { return m_blocks[place / 4].contact[place % 4]; }
+    struct CONTACT {
+        CVector3 axis[3];  ///< The normal and two tangents, which are 0 without friction.
+        CVector3 offsetA, offsetB;
+        SOLVER_BODY *a, *b;  ///< Null for a missing second contact.
+        float friction;
+        PAIR* pair;  ///< Null until the contact is resolved.
+    };
 
-    static FLOAT4 InAxes(const CONTACT& contact, FLOAT4 v);
-    FLOAT4 Rows(const CONTACT& contact, PASS pass) const;
-    ROWS Rows(const PAIR& pair, PASS pass) const;
+    CONTACT& At(int contact) { return m_contacts[contact / 4][contact % 4]; }
+    const CONTACT& At(int contact) const { return m_contacts[contact / 4][contact % 4]; }
+    float PartingFor(float gap) const;
+    void AddToBlock(const CONTACT& contact, float approach, float overlap);
 
-    const PAIR& PairOf(int place);
-    int FindPartner(const CONTACT& contact) const;
-    FLOAT4 StopAlone(const PAIR& pair, FLOAT4 speeds) const;
-    ROWS StopPair(const PAIR& pair, const ROWS& speeds, int lead, float time) const;
-    CHANGES Push(const PAIR& pair, const ROWS& impulses) const;
+    PAIR& MakePair(int contact);
+    int FindPartner(int contact) const;
+    WIDE_VECTOR StopAlone(const PAIR& pair, const WIDE_VECTOR& rows) const;
+    void StopPair(const PAIR& pair, const WIDE_VECTOR& rows, PASS pass, int lead, WIDE_VECTOR* impulses) const;
+
+    static constexpr int MOST = ConstraintHandler::MAX_CONTACTS;
 
     const SimInfo& m_options;
-    float* m_measures[PASSES];
-    int m_contactCount = 0, m_blockCount = 0, m_pairCount = 0;
-    CONTACT m_contacts[ConstraintHandler::MAX_CONTACTS];
-    BLOCK m_blocks[ConstraintHandler::MAX_CONTACTS];
-    PAIR m_pairs[ConstraintHandler::MAX_CONTACTS];
+    VIOLATIONS& m_violations;
+    int m_blockCount = 0, m_pairCount = 0;
+    CONTACT m_contacts[MOST][2];
+    CONTACT_FOLLOWER m_followers[MOST][2];  ///< Of body A and body B of each block.
+    PAIR m_pairs[MOST];
 };

@@ -4,36 +4,25 @@
 #include "velomat/hinge.h"
 #include "velomat/joint.h"
 #include "velomat/universal.h"
+#include "velomat/violations.h"
 #include <algorithm>
-#include <bit>
-#include <immintrin.h>
+#include <limits>
 
 using namespace ConstraintHandler;
 
 enum FAMILY { CONTACTS, JOINTS, HINGES, UNIVERSALS };
 
-/// How many constraints of each family a body takes as its body A, and as many as its body B.
+/// How many constraints of each family a body takes as their body A, and as many as their body B.
 constexpr int MOST_ON_A_BODY[] = {80, 1, 1, 4};
 
-constexpr float SMALL_VIOLATION = 1e-7f;  // In metres: rounding alone keeps some constraint above 0.
-
-static FLOAT4 Clamped(FLOAT4 v, float limit)
-{
-    const FLOAT4 most = ZERO + limit;
-    const FLOAT4 below = v > most ? most : v;
-    return below < -most ? -most : below;
-}
-
-/// One call of Solve. Violations are lengths in one array, in the order in which equal ones are resolved: the speeds
-/// and the overlaps of contacts, then the errors and the speeds of joints, of hinges and of universals.
+/// One call of Solve.
 class STEP
 {
 public:
     explicit STEP(const SimInfo& options);
 
     void AddContacts(std::span<const CContact> contacts);
-    template<class T>
-    void AddJoints(std::span<T> joints, FAMILY family, bool resolveErrors, bool resolveCollisions);
+    void AddJoint(FAMILY family, CConstraint& constraint, bool resolveErrors, bool resolveCollisions);
     bool Iterate(int budget);
     void MoveBodies();
 
@@ -41,32 +30,34 @@ private:
     struct JOINT {
         CConstraint* constraint;
         SOLVER_BODY *a, *b;
-        int measure[PASSES];  ///< -1 when the pass is switched off.
-    };
-    struct MEASURED {
-        int16_t joint;
-        int16_t pass;
+        FLOAT4 isOn;  ///< 0 in the half of a pass that is switched off.
     };
 
     SOLVER_BODY& Enter(CRigidBody* body);
     bool List(FAMILY family, SOLVER_BODY& a, SOLVER_BODY& b);
-    void Measure(const JOINT& joint);
-    int FindWorst() const;
-    void Resolve(int measure);
-    void Move(SOLVER_BODY& a, SOLVER_BODY& b, const CHANGES& changes, PASS pass);
+    void Resolve(int worst);
+    void Move(SOLVER_BODY& a, SOLVER_BODY& b, const CHANGES& changes);
+    void MoveBody(SOLVER_BODY& body, const MOTION& change);
+    void Measure(int joint);
 
     const SimInfo& m_options;
+    const FLOAT4 m_mostLinear, m_mostAngular;
+    VIOLATIONS m_violations;  ///< First of the blocks of contacts, then of each joint, hinge and universal.
     CONTACT_SOLVER m_contacts;
-    int m_contactMeasures = 0, m_measureCount = 0, m_bodyCount = 0, m_jointCount = 0;
-    SOLVER_BODY m_bodies[1 + 2 * (MAX_CONTACTS + MAX_JOINTS)];  ///< The first is the fixed world.
+    int m_contactBlocks = 0, m_jointCount = 0, m_bodyCount = 0;
     JOINT m_joints[MAX_JOINTS];
-    MEASURED m_measured[PASSES * MAX_JOINTS];
-    alignas(16) float m_measures[PASSES * (4 * MAX_CONTACTS + MAX_JOINTS) + 4];
+    SOLVER_BODY m_bodies[1 + 2 * (MAX_CONTACTS + MAX_JOINTS)];  ///< The first is the fixed world.
 };
 
-STEP::STEP(const SimInfo& options) : m_options(options), m_contacts(options)
+constexpr float NO_LIMIT = std::numeric_limits<float>::infinity();
+
+STEP::STEP(const SimInfo& options)
+    : m_options(options),
+      m_mostLinear(Halves(MAX_LINEAR_SPEED * options.timestep, NO_LIMIT)),
+      m_mostAngular(Halves(MAX_ANGULAR_SPEED * options.timestep, NO_LIMIT)),
+      m_contacts(options, m_violations)
 {
-    m_bodies[m_bodyCount++] = SOLVER_BODY{.contactBlock = {-1, -1}};
+    m_bodies[m_bodyCount++] = SOLVER_BODY();
 }
 
 SOLVER_BODY& STEP::Enter(CRigidBody* body)
@@ -77,15 +68,19 @@ SOLVER_BODY& STEP::Enter(CRigidBody* body)
     if (body->stale)
         body->Refresh();
     const float time = m_options.timestep;
-    const CMatrix33& inertia = body->inverseInertia;
+    const FLOAT4 speed = Halves(time, 0);
+    const auto& [x, y, z] = body->inverseInertia.row;
     SOLVER_BODY& entry = m_bodies[m_bodyCount];
-    entry =
-        SOLVER_BODY{.motion = {{Load(body->linearVelocity) * time, Load(body->angularVelocity) * time}, {ZERO, ZERO}},
-                    .inverseInertia = {Load(inertia.row[0]), Load(inertia.row[1]), Load(inertia.row[2])},
-                    .halfFall = body->mass > 0 ? Load(body->gravity) * (0.5f * time * time) : ZERO,
-                    .inverseMass = body->InverseMass(),
-                    .body = body,
-                    .contactBlock = {-1, -1}};
+    entry = SOLVER_BODY{.motion = {All(body->linearVelocity) * speed, All(body->angularVelocity) * speed},
+                        .inverseMass = All(body->InverseMass()),
+                        .xx = All(x.x),
+                        .yy = All(y.y),
+                        .zz = All(z.z),
+                        .xy = All(x.y),
+                        .yz = All(y.z),
+                        .zx = All(z.x),
+                        .halfFall = body->mass > 0 ? body->gravity * (0.5f * time * time) : CVector3{},
+                        .body = body};
     body->solverIndex = m_bodyCount++;
     return entry;
 }
@@ -93,13 +88,13 @@ SOLVER_BODY& STEP::Enter(CRigidBody* body)
 /// Counts a constraint on both bodies. False when neither can be moved, or when one has no room: then it takes no part.
 bool STEP::List(FAMILY family, SOLVER_BODY& a, SOLVER_BODY& b)
 {
-    if (a.inverseMass + b.inverseMass == 0)
+    if (a.IsFixed() && b.IsFixed())
         return false;
 
     SOLVER_BODY* const bodies[2] = {&a, &b};
     bool hasRoom = true;
     for (int side = 0; side < 2; side++) {
-        if (bodies[side]->inverseMass == 0 || bodies[side]->listed[family][side] < MOST_ON_A_BODY[family])
+        if (bodies[side]->IsFixed() || bodies[side]->listed[family][side] < MOST_ON_A_BODY[family])
             continue;
         hasRoom = false;
         if (family == JOINTS)
@@ -121,112 +116,86 @@ void STEP::AddContacts(std::span<const CContact> contacts)
         if (List(CONTACTS, a, b))
             m_contacts.Add(contact, a, b);
     }
-    m_contactMeasures = m_measureCount = m_contacts.Measure(m_measures);
+    m_contactBlocks = m_contacts.Link();
 }
 
-template<class T>
-void STEP::AddJoints(std::span<T> joints, FAMILY family, bool resolveErrors, bool resolveCollisions)
+void STEP::AddJoint(FAMILY family, CConstraint& constraint, bool resolveErrors, bool resolveCollisions)
 {
-    const int first = m_measureCount, count = int(joints.size());
-    std::fill_n(m_measures + first, 2 * count, 0.0f);
-    m_measureCount += 2 * count;
-
-    for (int i = 0; i < count; i++) {
-        SOLVER_BODY &a = Enter(joints[i].bodyA), &b = Enter(joints[i].bodyB);
-        if (!List(family, a, b))
-            continue;
-        const int error = first + i, speed = first + count + i;
-        m_measured[error - m_contactMeasures] = {int16_t(m_jointCount), POSITION};
-        m_measured[speed - m_contactMeasures] = {int16_t(m_jointCount), VELOCITY};
-        for (SOLVER_BODY* body : {&a, &b})
-            if (body->inverseMass > 0)
-                body->joints[body->jointCount++] = int16_t(m_jointCount);
-        JOINT& joint = m_joints[m_jointCount++];
-        joint = {&joints[i], &a, &b, {resolveCollisions ? speed : -1, resolveErrors ? error : -1}};
-        joints[i].Prepare(a, b, m_options);
-        Measure(joint);
-    }
+    SOLVER_BODY &a = Enter(constraint.bodyA), &b = Enter(constraint.bodyB);
+    if (!List(family, a, b))
+        return;
+    for (SOLVER_BODY* body : {&a, &b})
+        if (!body->IsFixed())
+            body->joints[body->jointCount++] = int16_t(m_jointCount);
+    m_joints[m_jointCount] = JOINT{&constraint, &a, &b, Halves(resolveCollisions ? 1 : 0, resolveErrors ? 1 : 0)};
+    constraint.Prepare(a, b, m_options);
+    m_violations.Add(ZERO);
+    Measure(m_jointCount++);
 }
 
-void STEP::Measure(const JOINT& joint)
+inline void STEP::Measure(int joint)
 {
-    if (joint.measure[VELOCITY] >= 0)
-        m_measures[joint.measure[VELOCITY]] = joint.constraint->VelocityError();
-    if (joint.measure[POSITION] >= 0)
-        m_measures[joint.measure[POSITION]] = joint.constraint->PositionError();
-}
-
-/// The first of the largest, or -1 when none matters.
-int STEP::FindWorst() const
-{
-    const int blocks = (m_measureCount + 3) / 4;
-    __m128 most = _mm_set1_ps(SMALL_VIOLATION);
-    for (int i = 0; i < blocks; i++)
-        most = _mm_max_ps(_mm_load_ps(m_measures + 4 * i), most);  // In this order a NaN is passed over.
-    most = _mm_max_ps(most, _mm_shuffle_ps(most, most, _MM_SHUFFLE(1, 0, 3, 2)));
-    most = _mm_max_ps(most, _mm_shuffle_ps(most, most, _MM_SHUFFLE(2, 3, 0, 1)));
-    if (_mm_cvtss_f32(most) <= SMALL_VIOLATION)
-        return -1;
-
-    for (int i = 0;; i++)
-        if (const int equal = _mm_movemask_ps(_mm_cmpeq_ps(_mm_load_ps(m_measures + 4 * i), most)))
-            return 4 * i + std::countr_zero(unsigned(equal));
+    m_violations.Set(m_contactBlocks + joint, m_joints[joint].constraint->Violation() * m_joints[joint].isOn);
 }
 
 bool STEP::Iterate(int budget)
 {
     const float coefficient = m_options.iterations_coefficient, error = m_options.max_linear_error_to_compensate;
     const float late = (coefficient - 1) / coefficient * float(budget);
-    std::fill_n(m_measures + m_measureCount, 4, 0.0f);
 
     bool isFarApart = false;
     for (int i = 1; i <= budget; i++) {
-        const int worst = FindWorst();
+        const int worst = m_violations.FindWorst();
         if (worst < 0)
             break;
-        isFarApart |= float(i) == late && error > 0 && m_measures[worst] >= 5 * error;
+        isFarApart |= float(i) == late && error > 0 && m_violations.At(worst) >= 5 * error;
         Resolve(worst);
     }
     return isFarApart;
 }
 
-void STEP::Resolve(int measure)
+void STEP::Resolve(int worst)
 {
-    if (measure >= m_contactMeasures) {
-        const MEASURED& measured = m_measured[measure - m_contactMeasures];
-        const JOINT& joint = m_joints[measured.joint];
-        const bool isError = measured.pass == POSITION;
-        const CHANGES changes = isError ? joint.constraint->ResolveError() : joint.constraint->ResolveCollision();
-        if (isError)
-            Move(*joint.a, *joint.b, changes * m_options.projection_timestep_multiplier, POSITION);
-        return Move(*joint.a, *joint.b, changes, VELOCITY);
-    }
+    const int element = worst / 4;
+    const bool isPlace = worst % 4 >= 2;
+    if (element < m_contactBlocks)
+        return Move(m_contacts.BodyA(worst), m_contacts.BodyB(worst),
+                    isPlace ? m_contacts.ResolveError(worst - 2) : m_contacts.ResolveCollision(worst));
 
-    const int place = measure % m_contacts.Count();
-    SOLVER_BODY &a = m_contacts.BodyA(place), &b = m_contacts.BodyB(place);
-    if (measure != place)
-        return Move(a, b, m_contacts.ResolveError(place), POSITION);
-    Move(a, b, m_contacts.ResolveCollision(place), VELOCITY);
-    if (m_contacts.HasPairError(place))
-        Move(a, b, m_contacts.ResolvePairError(place), POSITION);
+    // A body that has just been let go has fallen exactly as far as it will in the next step: the error comes first.
+    const JOINT& joint = m_joints[element - m_contactBlocks];
+    const bool isError = m_violations[element][2] >= m_violations[element][0];
+    Move(*joint.a, *joint.b, isError ? joint.constraint->ResolveError() : joint.constraint->ResolveCollision());
 }
 
-void STEP::Move(SOLVER_BODY& a, SOLVER_BODY& b, const CHANGES& changes, PASS pass)
+void STEP::Move(SOLVER_BODY& a, SOLVER_BODY& b, const CHANGES& changes)
 {
-    const auto move = [&](SOLVER_BODY& body, const MOTION& change) {
-        if (body.inverseMass == 0)
-            return;
-        body.motion[pass] = body.motion[pass] + change;
-        if (pass == VELOCITY)
-            body.motion[pass] = {Clamped(body.motion[pass].linear, MAX_LINEAR_SPEED * m_options.timestep),
-                                 Clamped(body.motion[pass].angular, MAX_ANGULAR_SPEED * m_options.timestep)};
-        m_contacts.Spread(body, change, pass);
-    };
-    move(a, changes.a);
-    move(b, changes.b);
-    for (const SOLVER_BODY* body : {&a, &b})
-        for (int i = 0; i < body->jointCount; i++)
-            Measure(m_joints[body->joints[i]]);
+    MoveBody(a, changes.a);
+    MoveBody(b, changes.b);
+    for (int i = 0; i < a.jointCount; i++)
+        Measure(a.joints[i]);
+    for (int i = 0; i < b.jointCount; i++) {
+        const JOINT& joint = m_joints[b.joints[i]];
+        const bool isDone = !a.IsFixed() && (joint.a == &a || joint.b == &a);
+        if (!isDone)
+            Measure(b.joints[i]);
+    }
+}
+
+static WIDE_VECTOR Within(FLOAT4 most, const WIDE_VECTOR& v)
+{
+    // In this order a NaN stays one, for the owner to see.
+    const auto within = [most](FLOAT4 x) { return _mm_max_ps(-most, _mm_min_ps(most, x)); };
+    return {within(v.x), within(v.y), within(v.z)};
+}
+
+inline void STEP::MoveBody(SOLVER_BODY& body, const MOTION& change)
+{
+    if (body.IsFixed())
+        return;
+    const MOTION moved = body.motion + change;
+    body.motion = {Within(m_mostLinear, moved.linear), Within(m_mostAngular, moved.angular)};
+    m_contacts.Follow(body, change);
 }
 
 void STEP::MoveBodies()
@@ -235,13 +204,16 @@ void STEP::MoveBodies()
         const SOLVER_BODY& entry = m_bodies[i];
         CRigidBody& body = *entry.body;
         body.solverIndex = 0;
-        if (entry.inverseMass == 0)
+        if (entry.IsFixed())
             continue;
-        const MOTION &speed = entry.motion[VELOCITY], &way = entry.motion[POSITION];
-        body.SetLinearVelocity(Store(speed.linear / m_options.timestep));
-        body.SetAngularVelocity(Store(speed.angular / m_options.timestep));
-        body.SetPosition(body.position + Store(way.linear));
-        body.Turn(Store(way.angular), 1);
+        const auto& [linear, angular] = entry.motion;
+        body.SetLinearVelocity(First(linear) * (1 / m_options.timestep));
+        body.SetAngularVelocity(First(angular) * (1 / m_options.timestep));
+        const CVector3 way = {linear.x[2], linear.y[2], linear.z[2]}, turn = {angular.x[2], angular.y[2], angular.z[2]};
+        if (dot(way, way) + dot(turn, turn) == 0)
+            continue;
+        body.SetPosition(body.position + way);
+        body.Turn(turn, 1);
     }
 }
 
@@ -252,17 +224,22 @@ bool ConstraintHandler::Solve(std::span<const CContact> contacts, std::span<CJoi
     const int budget = int(float(count) * options.iterations_coefficient);
     if (budget < 1 || !(options.timestep > 0))
         return false;
-    if (!DEBUG_require(contacts.size() <= MAX_CONTACTS && count - contacts.size() <= MAX_JOINTS, "count <= MAX"))
+    if (!DEBUG_require(contacts.size() <= MAX_CONTACTS, "contacts.size()<=MAX_CONTACTS") ||
+        !DEBUG_require(count - contacts.size() <= MAX_JOINTS, "joints<=MAX_JOINTS"))
         return false;
 
     for (CHinge& hinge : hinges)
         hinge.RepairFlip();
     STEP step(options);
     step.AddContacts(contacts);
-    step.AddJoints(joints, JOINTS, options.do_error_resolution_for_joints, options.do_collision_resolution_for_joints);
-    step.AddJoints(hinges, HINGES, options.do_error_resolution_for_hinges, options.do_collision_resolution_for_hinges);
-    step.AddJoints(universals, UNIVERSALS, options.do_error_resolution_for_universals,
-                   options.do_collision_resolution_for_universals);
+    const auto add = [&](FAMILY family, auto& members, bool resolveErrors, bool resolveCollisions) {
+        for (CConstraint& member : members)
+            step.AddJoint(family, member, resolveErrors, resolveCollisions);
+    };
+    add(JOINTS, joints, options.do_error_resolution_for_joints, options.do_collision_resolution_for_joints);
+    add(HINGES, hinges, options.do_error_resolution_for_hinges, options.do_collision_resolution_for_hinges);
+    add(UNIVERSALS, universals, options.do_error_resolution_for_universals,
+        options.do_collision_resolution_for_universals);
     const bool isFarApart = step.Iterate(budget);
     step.MoveBodies();
     return isFarApart;

@@ -6,7 +6,7 @@
 ///     for each body: body.Integrate(options.timestep);
 ///
 /// Each iteration resolves the worst violation of all, measured as a length. No memory is allocated; the working space
-/// of about 1 MB is on the caller's stack, so steps over different bodies may run on different threads.
+/// of 2 MB is on the caller's stack, so steps over different bodies may run on different threads.
 #pragma once
 #include <cstdint>
 #include <span>
@@ -19,8 +19,8 @@ class CUniversal;
 /// The solver's options, as the parameter files name them. The game has one record for furniture and one for rigs.
 struct SimInfo {
     float timestep = 0.1f;                                  ///< Seconds.
-    float projection_timestep_multiplier = 1.5f;            ///< Steps in which joints close a gap.
-    float contacts_relaxation_timestep_multiplier = 10.0f;  ///< Steps in which an overlap counts as an approach; 0: none.
+    float projection_timestep_multiplier = 1.5f;            ///< Joints go on for this many steps as they close a gap.
+    float contacts_relaxation_timestep_multiplier = 10.0f;  ///< Steps to end overlaps in, as an approach; 0: none.
     float penetration_tolerance = 0.01f;                    ///< A length that is as bad as ...
     float angular_tolerance = 0.1f;                         ///< ... this angle.
     float contact_buffer_width = 0.01f;                     ///< Resting shapes overlap by this much.

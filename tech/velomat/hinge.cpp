@@ -87,47 +87,51 @@ void CHinge::Prepare(const SOLVER_BODY& a, const SOLVER_BODY& b, const SimInfo& 
     const auto lean = [&](const CVector3& across) {
         return std::asin(std::clamp(dot(across, axes.ofB), -0.99999f, 0.99999f));
     };
-    HoldAngle(0, -axes.q, lean(axes.p));
-    HoldAngle(1, axes.p, lean(axes.q));
+    HoldAngle(-axes.q, lean(axes.p));
+    HoldAngle(axes.p, lean(axes.q));
     if (m_upper > m_lower) {
         const CVector3 zero = ToWorld(Frame(bodyB).rotation, m_zero);
         const LIMIT limit = CheckLimit(-std::atan2(dot(zero, axes.q), dot(zero, axes.p)), m_upper, m_lower);
         if (limit.violation > 0)
-            HoldAngle(2, axes.ofA, limit.state * limit.violation, limit.state, m_softness);
+            HoldAngle(axes.ofA, limit.state * limit.violation, limit.state, m_softness);
     }
-    m_start[POSITION].second = Limited(m_start[POSITION].second, options.max_angular_error_to_compensate);
+    LimitAngles(m_rows.start);
 }
 
 CHANGES CHinge::ResolveCollision()
 {
-    CHANGES changes = Stop(Rows(VELOCITY));
+    CHANGES changes = End(Speeds());
     CutTurns(changes);
     return changes;
 }
 
 CHANGES CHinge::ResolveError()
 {
-    const ROWS errors = ErrorRows();
-    const CHANGES changes = Stop(errors * ClosingRate());
+    const WIDE_VECTOR errors = Errors();
+    const CHANGES changes = End(errors);
     return TurnsTooFar(changes) ? LineUp(errors, changes) : changes;
 }
 
 /// Turns the bodies about the one axis that lines them up, the lighter one farther, and moves the anchors together.
-CHANGES CHinge::LineUp(const ROWS& errors, const CHANGES& otherwise) const
+CHANGES CHinge::LineUp(const WIDE_VECTOR& errors, const CHANGES& otherwise) const
 {
-    const float lean = std::hypot(errors.second[0], errors.second[1]);
-    const FLOAT4 axis = (m_axis[0] * errors.second[0] + m_axis[1] * errors.second[1]) / -lean;
-    const auto ease = [&](const SOLVER_BODY& body) {
-        return body.inverseMass > 0 ? 1 / dot(axis, Load(ToLocal(body.body->inertia, Store(axis)))) : 0;
+    const CVector3 gap = {errors.x[2], errors.y[2], errors.z[2]};
+    const float first = errors.x[3], second = errors.y[3], lean = std::hypot(first, second);
+    const AXES axes = WorldAxes();
+    const CVector3 axis = (axes.q * first - axes.p * second) * (1 / lean);
+    const auto ease = [&axis](const SOLVER_BODY& body) {
+        return body.IsFixed() ? 0 : 1 / dot(axis, ToLocal(body.body->inertia, axis));
     };
     const float easeA = ease(*m_a), easeB = ease(*m_b);
     if (!(lean > 0) || !std::isfinite(easeA + easeB))
         return otherwise;
 
-    const FLOAT4 turn = axis * (std::asin(std::min(lean, 0.99f)) * ClosingRate() / (easeA + easeB));
-    const FLOAT4 turnA = turn * easeA, turnB = turn * -easeB;
-    CHANGES changes = MoveAnchors(cross(m_offsetA, turnA) - cross(m_offsetB, turnB) - errors.first * ClosingRate());
-    changes.a.angular = turnA;
-    changes.b.angular = turnB;
+    const float angle = std::asin(std::min(lean, 0.99f)) / (easeA + easeB);
+    const CVector3 turnA = axis * (angle * easeA), turnB = axis * (-angle * easeB);
+    const CVector3 way = cross(First(m_offsetA), turnA) - cross(First(m_offsetB), turnB) - gap;
+    const FLOAT4 speedAndPlace = Halves(1 / m_options->projection_timestep_multiplier, 1);
+    CHANGES changes = MoveAnchors(All(way) * speedAndPlace);
+    changes.a.angular = All(turnA) * speedAndPlace;
+    changes.b.angular = All(turnB) * speedAndPlace;
     return changes;
 }

@@ -28,7 +28,7 @@ private:
         CVector3 p, q, ofA, ofB;  ///< p and q are across A's axis.
     };
     AXES WorldAxes() const;
-    CHANGES LineUp(const ROWS& errors, const CHANGES& otherwise) const;
+    CHANGES LineUp(const WIDE_VECTOR& errors, const CHANGES& otherwise) const;
 
     CVector3 m_p = {}, m_q = {};  ///< In body A.
     CVector3 m_axisB = {};        ///< In body B.

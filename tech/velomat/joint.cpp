@@ -9,25 +9,25 @@ void CJoint::Prepare(const SOLVER_BODY& a, const SOLVER_BODY& b, const SimInfo& 
 
 CHANGES CJoint::ResolveCollision()
 {
-    CHANGES changes = Stop(Rows(VELOCITY));
+    CHANGES changes = End(Speeds());
     LimitTurn(changes);
     return changes;
 }
 
 CHANGES CJoint::ResolveError()
 {
-    CHANGES changes = Stop(ErrorRows() * ClosingRate());
+    CHANGES changes = End(Errors());
     LimitTurn(changes);
     return changes;
 }
 
-/// The anchors still close the same gap: what a body must not turn, both bodies move.
+/// The anchors still come together: what a body must not turn, both bodies move.
 void CJoint::LimitTurn(CHANGES& changes) const
 {
-    const CHANGES whole = changes;
+    if (!TurnsTooFar(changes))
+        return;
+    const WIDE_VECTOR turnA = changes.a.angular, turnB = changes.b.angular;
     CutTurns(changes);
-    const CHANGES shift = MoveAnchors(cross(whole.a.angular - changes.a.angular, m_offsetA) -
-                                      cross(whole.b.angular - changes.b.angular, m_offsetB));
-    changes.a.linear += shift.a.linear;
-    changes.b.linear += shift.b.linear;
+    changes = changes +
+              MoveAnchors(cross(turnA - changes.a.angular, m_offsetA) - cross(turnB - changes.b.angular, m_offsetB));
 }

@@ -1,84 +1,94 @@
 /// What all constraints of a step share: the bodies as the solver moves them, and rows. A row is one number that a
-/// constraint holds at 0, such as the speed of two anchors against each other along one axis.
-/// Speeds inside a step are distances a step, so that they compare with gaps and overlaps.
+/// constraint holds at 0, such as the distance of two anchors along one axis.
+///
+/// Speeds and places are solved in the same way, so everything here does both at once: of every FLOAT4 the first half
+/// is about speeds, the second about gaps or about the ways that bodies have been moved in this step. Speeds are
+/// distances a step, so that they compare with gaps. Each half has two elements, one for each group of a ROW_SET; where
+/// there are no groups they are the same.
 #pragma once
-#include "velomat/float4.h"
+#include "velomat/wide.h"
 
 class CRigidBody;
 
+enum PASS { VELOCITY, POSITION };  ///< Which half.
+inline FLOAT4 Halves(float speed, float place) { return FLOAT4{speed, speed, place, place}; }
+
+/// The other group's values.
+inline FLOAT4 Swapped(FLOAT4 v) { return _mm_shuffle_ps(v, v, _MM_SHUFFLE(2, 3, 0, 1)); }
+inline WIDE_VECTOR Swapped(const WIDE_VECTOR& v) { return {Swapped(v.x), Swapped(v.y), Swapped(v.z)}; }
+
 struct MOTION {
-    FLOAT4 linear, angular;
+    WIDE_VECTOR linear, angular;
 };
 inline MOTION operator+(const MOTION& a, const MOTION& b) { return {a.linear + b.linear, a.angular + b.angular}; }
-inline MOTION operator-(const MOTION& a, const MOTION& b) { return {a.linear - b.linear, a.angular - b.angular}; }
-inline MOTION operator-(const MOTION& a) { return {-a.linear, -a.angular}; }
-inline MOTION operator*(const MOTION& a, float s) { return {a.linear * s, a.angular * s}; }
-
-/// How a point of the body moves. `offset` is from the body's centre, in world axes.
-inline FLOAT4 PointMotion(const MOTION& body, FLOAT4 offset) { return body.linear + cross(body.angular, offset); }
-
-/// A resolution works on speeds or on poses; both are found and changed in the same way.
-enum PASS { VELOCITY, POSITION, PASSES };
-
-struct SOLVER_BODY {
-    MOTION motion[PASSES];     ///< The speed, and the way that position passes have moved the body in this step.
-    FLOAT4 inverseInertia[3];  ///< 0, as the inverse mass, for what cannot be moved.
-    FLOAT4 halfFall;           ///< What gravity adds to the speed until the middle of the step.
-    float inverseMass;
-    CRigidBody* body;  ///< Null: the fixed world.
-
-    // What changes with a body that can be moved.
-    int16_t contactBlock[2];  ///< The first block in which this is body A, and that in which it is B; -1 for none.
-    int16_t joints[12];
-    int16_t jointCount;
-    uint8_t listed[4][2];  ///< Constraints of each family, as body A and as B.
-
-    MOTION Response(FLOAT4 impulse, FLOAT4 torque) const
-    {
-        return {impulse * inverseMass,
-                inverseInertia[0] * torque[0] + inverseInertia[1] * torque[1] + inverseInertia[2] * torque[2]};
-    }
-};
 
 /// The changes of a constraint's two bodies.
 struct CHANGES {
     MOTION a, b;
 };
+inline CHANGES operator+(const CHANGES& a, const CHANGES& b) { return {a.a + b.a, a.b + b.b}; }
 
-inline CHANGES operator*(const CHANGES& changes, float s) { return {changes.a * s, changes.b * s}; }
+struct SOLVER_BODY {
+    MOTION motion;
+    FLOAT4 inverseMass;             ///< 0, as the inverse inertia, for what cannot be moved.
+    FLOAT4 xx, yy, zz, xy, yz, zx;  ///< The inverse inertia.
+    CVector3 halfFall;              ///< What gravity adds to the speed until the middle of the step.
+    CRigidBody* body;               ///< Null: the fixed world.
 
-/// Six rows in two groups of three; the fourth element of each is 0.
-struct ROWS {
-    FLOAT4 first, second;
+    // What changes with a body that can be moved.
+    struct CONTACT_FOLLOWER* followers;  ///< Of its contacts; linked.
+    int16_t joints[12];
+    int16_t jointCount;
+    uint8_t listed[4][2];  ///< Constraints of each family, as body A and as B.
+
+    bool IsFixed() const { return inverseMass[0] == 0; }
+    MOTION Response(const WIDE_VECTOR& impulse, const WIDE_VECTOR& torque) const
+    {
+        return {impulse * inverseMass,
+                {xx * torque.x + xy * torque.y + zx * torque.z, xy * torque.x + yy * torque.y + yz * torque.z,
+                 zx * torque.x + yz * torque.y + zz * torque.z}};
+    }
 };
 
-inline ROWS operator*(const ROWS& rows, float s) { return {rows.first * s, rows.second * s}; }
+/// Up to six rows between two bodies, in two groups of three: those of two contacts, or those of the anchors and of up
+/// to three angles. The x, y and z of a vector of rows are the rows of a group, not directions of the world.
+struct ROW_SET {
+    /// Each row reads how the bodies move along a line, and how each turns about an arm. 0 when not in use.
+    WIDE_VECTOR along[3], armA[3], armB[3];
+    WIDE_VECTOR start;                  ///< What adds to the motion of the bodies.
+    WIDE_VECTOR ownGroup[3], other[3];  ///< How impulses answer the rows of their group, and those of the other one.
 
-/// A symmetric matrix over such rows.
-struct MATRIX6 {
-    FLOAT4 half[6][2];
+    WIDE_VECTOR Read(const MOTION& a, const MOTION& b) const
+    {
+        const WIDE_VECTOR way = a.linear - b.linear;
+        const auto row = [&](int i) {
+            return dot(along[i], way) + (dot(armA[i], a.angular) - dot(armB[i], b.angular));
+        };
+        return start + WIDE_VECTOR{row(0), row(1), row(2)};
+    }
 
-    float& at(int row, int column) { return reinterpret_cast<float*>(half[row])[column + column / 3]; }
-    float at(int row, int column) const { return reinterpret_cast<const float*>(half[row])[column + column / 3]; }
-    ROWS operator*(const ROWS& rows) const;
+    /// The impulses that end what the rows show.
+    WIDE_VECTOR Answer(const WIDE_VECTOR& rows) const
+    {
+        const WIDE_VECTOR swapped = Swapped(rows);
+        const auto impulse = [&](int i) { return -(dot(ownGroup[i], rows) + dot(other[i], swapped)); };
+        return {impulse(0), impulse(1), impulse(2)};
+    }
+
+    CHANGES Push(const WIDE_VECTOR& impulses, const SOLVER_BODY& a, const SOLVER_BODY& b) const
+    {
+        const auto sum = [&](const WIDE_VECTOR (&axes)[3]) {
+            const WIDE_VECTOR group = axes[0] * impulses.x + axes[1] * impulses.y + axes[2] * impulses.z;
+            return group + Swapped(group);
+        };
+        const WIDE_VECTOR push = sum(along);
+        return {a.Response(push, sum(armA)), b.Response(-push, -sum(armB))};
+    }
+
+    /// How the speeds of rows change for an impulse on each row, in the same layout as the answer.
+    struct MASS {
+        WIDE_VECTOR ownGroup[3], other[3];
+    };
+    /// Makes the answer for these bodies. A scale above 1 makes it cautious where rows depend on each other.
+    MASS Prepare(const SOLVER_BODY& a, const SOLVER_BODY& b, float scale);
 };
-
-inline ROWS MATRIX6::operator*(const ROWS& rows) const
-{
-    const FLOAT4 &x = rows.first, &y = rows.second;
-    return {half[0][0] * x[0] + half[1][0] * x[1] + half[2][0] * x[2] +
-                (half[3][0] * y[0] + half[4][0] * y[1] + half[5][0] * y[2]),
-            half[0][1] * x[0] + half[1][1] * x[1] + half[2][1] * x[2] +
-                (half[3][1] * y[0] + half[4][1] * y[1] + half[5][1] * y[2])};
-}
-
-/// How a row sees its bodies: along the direction, and about the arms. All 0 for a row that is not in use.
-struct ROW_AXES {
-    FLOAT4 direction, armA, armB;
-};
-
-/// How much each row changes for an impulse on each row.
-MATRIX6 EffectiveMass(const ROW_AXES (&rows)[6], const SOLVER_BODY& a, const SOLVER_BODY& b);
-
-/// Rows that no impulse can change, unused ones among them, get no impulse.
-MATRIX6 Inverse(const MATRIX6& matrix);

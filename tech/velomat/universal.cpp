@@ -45,18 +45,18 @@ void CUniversal::Prepare(const SOLVER_BODY& bodyA, const SOLVER_BODY& bodyB, con
                          std::atan2(-dot(a.main, b.first), -dot(a.main, b.second)),
                      (a.main + b.main) * (1 / (1 - 0.95f)));
     }
-    m_start[POSITION].second = Limited(m_start[POSITION].second, options.max_angular_error_to_compensate);
+    LimitAngles(m_rows.start);
 }
 
 void CUniversal::PrepareTwist(float angle, const CVector3& axis)
 {
     angle = std::remainder(angle, 2 * MATH_PI);
     if (m_lowerTwist > m_upperTwist)
-        HoldAngle(0, axis, angle);
+        HoldAngle(axis, angle);
     else if (m_lowerTwist < m_upperTwist && angle > m_upperTwist)
-        HoldAngle(0, axis, angle - m_upperTwist, 1);
+        HoldAngle(axis, angle - m_upperTwist, 1);
     else if (m_lowerTwist < m_upperTwist && angle < m_lowerTwist)
-        HoldAngle(0, axis, angle - m_lowerTwist, -1);
+        HoldAngle(axis, angle - m_lowerTwist, -1);
 }
 
 /// `direction` is the angle at which body B's main axis leans away from A's, from A's first axis towards the second.
@@ -81,18 +81,17 @@ void CUniversal::PrepareSwing(const AXES& a, const AXES& b, float direction)
     // Turning about the edge's own direction takes the main axis straight back over it.
     CVector3 axis = cross(lean, a.main) * std::sin(limit) - outward * widening;
     VEC3_normalise(&axis, &axis);
-    HoldAngle(1, axis, dot(b.main - edge, cross(edge, axis)), 1, m_softness);
+    HoldAngle(axis, dot(b.main - edge, cross(edge, axis)), 1, m_softness);
 }
 
 CHANGES CUniversal::ResolveCollision()
 {
-    const ROWS speeds = Rows(VELOCITY);
-    return Stop({speeds.first, Deepening(speeds.second, speeds.second)});
+    return End(Deepening(Speeds()));
 }
 
 CHANGES CUniversal::ResolveError()
 {
-    CHANGES changes = Stop(ErrorRows() * ClosingRate());
+    CHANGES changes = End(Errors());
     CutTurns(changes);
     return changes;
 }

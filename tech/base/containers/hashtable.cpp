@@ -14,7 +14,6 @@ struct HASH_TABLE {
     uint32_t mask;
     uint32_t flags;
     HASH_BUCKET* buckets;
-    HASH_RESULT error;  ///< Of the last operation.
     bool owned;
 };
 static_assert(sizeof(HASH_TABLE) <= HASH_HEADER_SIZE);
@@ -65,7 +64,6 @@ HASH_BUCKET* findBucket(HASH_TABLE* table, const KEY& key, HASH_BUCKET** free = 
         if (!bucket.str)
             return nullptr;
     }
-    table->error = HASH_REBUILD;
     return nullptr;
 }
 
@@ -114,28 +112,27 @@ HASH_RESULT HASH_insertPair(HASH_TABLE* table, const char* data, const char* str
 {
     if (!DEBUG_require(str, "str != NULL") || !DEBUG_require(str != HASH_INVALID_STR, "(str != HASH_INVALID_STR)",
                                                              "HASH_INVALID_STR - isn't as invalid as it should be"))
-        return table->error = HASH_NOT_FOUND;
+        return HASH_NOT_FOUND;
 
     if (table->num_entries > table->mask * 0.9 + 1)
-        return table->error = HASH_FULL;
+        return HASH_FULL;
     const KEY key = makeKey(table, data, str);
     HASH_BUCKET* free = nullptr;
     if (findBucket(table, key, &free))
-        return table->error = HASH_EXISTS;
+        return HASH_EXISTS;
     if (!free)
-        return table->error = HASH_FULL;
+        return HASH_FULL;
 
     table->deleted -= free->str == HASH_INVALID_STR;
     table->num_entries++;
     *free = {str, data, value, key.hash};
-    return table->error = HASH_OK;
+    return HASH_OK;
 }
 
 HASH_BUCKET* HASH_find(HASH_TABLE* table, const char* str)
 {
     if (!DEBUG_require(str, "str != NULL"))
         return nullptr;
-    table->error = HASH_OK;
     return findBucket(table, makeKey(table, nullptr, str));
 }
 
@@ -144,7 +141,7 @@ HASH_RESULT HASH_remove(const char* str, HASH_TABLE* table)
     if (HASH_BUCKET* bucket = HASH_find(table, str))
         return HASH_removeBucket(table, bucket);
     DEBUG_printf("HASH: tried to delete entry not in table\n");
-    return table->error = HASH_NOT_FOUND;
+    return HASH_NOT_FOUND;
 }
 
 HASH_RESULT HASH_removeBucket(HASH_TABLE* table, HASH_BUCKET* bucket)
@@ -152,11 +149,11 @@ HASH_RESULT HASH_removeBucket(HASH_TABLE* table, HASH_BUCKET* bucket)
     if (!DEBUG_require(bucket->str != HASH_INVALID_STR, "bkt->str != HASH_INVALID_STR") ||
         !DEBUG_require(bucket->str, "bkt->str != NULL") ||
         !DEBUG_require(table->num_entries > 0, "table->num_entries > 0"))
-        return table->error = HASH_NOT_FOUND;
+        return HASH_NOT_FOUND;
     *bucket = {.str = HASH_INVALID_STR};
     table->deleted++;
     table->num_entries--;
-    return table->error = table->mask - table->num_entries < 2 * table->deleted ? HASH_REBUILD : HASH_OK;
+    return table->mask - table->num_entries < 2 * table->deleted ? HASH_REBUILD : HASH_OK;
 }
 
 HASH_BUCKET* HASH_next(HASH_TABLE* table, HASH_BUCKET* bucket)

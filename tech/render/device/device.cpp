@@ -40,16 +40,20 @@ void checkVideoMode()
 bool VQ_DEVICE_open()
 {
     const bool is16Bit = VIDMODE_getBpp() == 16;
-    DEBUG_require(is16Bit || VIDMODE_getBpp() == 32, "VIDMODE_getBpp() == 32", "[VQ] Unknown colour depth");
+    DEBUG_require(is16Bit || VIDMODE_getBpp() == 32, "VIDMODE_getBpp() == 32");
     g_device = {.backBufferFormat = is16Bit ? D3DFMT_R5G6B5 : D3DFMT_A8R8G8B8,
                 .depthFormat = is16Bit ? D3DFMT_D16 : D3DFMT_D24S8};
     g_device.firstFormat = g_device.backBufferFormat;
     g_d3dApp = VQ_MEM_new<VQ_D3DApp>();
     s_mutex = MUTEX_alloc();
+    g_device.surfacesMutex = MUTEX_alloc();
     if (!g_d3dApp || !s_mutex)
         return false;
     checkVideoMode();
-    return SUCCEEDED(g_d3dApp->startUp(PLATFORM_getWindow())) && g_d3dApp->initAfterCreate();
+    if (FAILED(g_d3dApp->startUp(PLATFORM_getWindow())))
+        return false;
+    g_d3dApp->initAfterCreate();
+    return true;
 }
 
 void VQ_DEVICE_close()
@@ -59,6 +63,7 @@ void VQ_DEVICE_close()
     g_d3dApp->releaseAll();
     MEM_free(g_d3dApp);
     MUTEX_free(s_mutex);
+    MUTEX_free(g_device.surfacesMutex);
     g_d3dApp = nullptr;
     s_mutex = nullptr;
 }
@@ -120,7 +125,7 @@ void VQ_D3DApp::releaseAll()
     g_device.direct3d = nullptr;
 }
 
-bool VQ_D3DApp::initAfterCreate()
+void VQ_D3DApp::initAfterCreate()
 {
     const D3DCAPS9& caps = getDevice().caps;
     DEBUG_require(caps.MaxSimultaneousTextures >= VQ_RS_NUM_TEX_STAGES,
@@ -136,7 +141,6 @@ bool VQ_D3DApp::initAfterCreate()
     VQ_DEVICE_createDepthSurface();
     VQ_RENDER_initFrameBuffers();
     _D3D_VQ_RENDER_resync();
-    return true;
 }
 
 void VQ_D3DApp::checkBlendCaps()

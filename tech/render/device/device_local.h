@@ -53,7 +53,7 @@ public:
     HRESULT createD3DDevice(HWND window, bool windowed);
     HRESULT switchWindowMode(HWND window, bool windowed);
     HRESULT resetWithParams();
-    bool initAfterCreate();
+    void initAfterCreate();
     void checkBlendCaps();
     void releaseAll();
 

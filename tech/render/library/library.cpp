@@ -147,6 +147,7 @@ bool VQLIB_open()
     vq.framePresented = true;
     vqResources.init();
     VQ_TEXTURE_open();
+    VQ_SHADER_open();
     if (!VQ_DEVICE_open())
         return false;
     VQ_DB_open();
@@ -180,6 +181,7 @@ bool VQLIB_close()
         vqResources.cameras.freeResource(vq.defaultCamera);
     }
     VQ_DB_close();
+    VQ_SHADER_close();
     VQ_TEXTURE_close();
     vqResources.close();
     VQ_DEVICE_close();

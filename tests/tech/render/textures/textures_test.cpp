@@ -5,6 +5,8 @@
 
 #include "base/debug/debug.h"
 #include "base/startup/title.h"
+#include "base/threads/threads.h"
+#include "render/contexts/contexts.h"
 #include "render/memory/memory.h"
 #include "render/textures/textures.h"
 #include "tests/tech/render/textures/wimfile.h"
@@ -149,6 +151,33 @@ TEST_F(TextureTest, AnotherDetailKeepsRecordsAndReferences)
     EXPECT_EQ(texture->width, 64u);
     VQ_TEXTURE_release(texture);
     VQ_DB_deleteTexture(texture);
+}
+
+TEST_F(TextureTest, AnotherThreadLoadsWhileFramesAreDrawn)
+{
+    constexpr int TEXTURES = 24;
+    const auto nameOf = [](int i) { return "$(VQ)/loaded" + std::to_string(i); };
+    for (int i = 0; i < TEXTURES; ++i)
+        writeFile("loaded" + std::to_string(i) + ".wim", makeWim({{.width = 32, .height = 32, .levels = 6}}));
+    const auto load = [](void* argument) -> uint32_t {
+        VQ_DEVICE_lock();
+        for (int i = 0; i < TEXTURES; ++i)
+            VQ_DB_getTexture((*static_cast<decltype(nameOf)*>(argument))(i).c_str());
+        VQ_DEVICE_unlock();
+        return 0;
+    };
+    THREAD* loader = THREAD_create(load, 0, 0, const_cast<void*>(static_cast<const void*>(&nameOf)), "loader");
+    while (!THREAD_isFinished(loader)) {
+        VQ_DB_deleteTexture(VQ_DB_getTexture(nameOf(TEXTURES / 2).c_str()));
+        VQ_CONTEXT_flip();
+    }
+    THREAD_setDestroy(loader);
+    for (int i = 0; i < TEXTURES; ++i) {
+        VQ_Texture* texture = VQ_DB_findTexture(nameOf(i).c_str());
+        ASSERT_TRUE(texture);
+        EXPECT_EQ(texture->references, 1);
+        VQ_DB_deleteTexture(texture);
+    }
 }
 
 TEST_F(TextureTest, AnimationsFollowTheirClock)
