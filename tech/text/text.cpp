@@ -181,16 +181,21 @@ void drawImages(GLYPHS glyphs, float x, float y)
     }
 }
 
+/// How much of a size lies in front of the place: none, half or all of it.
+float getShare(uint32_t flags, uint32_t mask, uint32_t half, uint32_t all)
+{
+    return (flags & mask) == half ? 0.5f : (flags & mask) == all ? 1.0f : 0.0f;
+}
+
 void TEXT_drawGlyphs(GLYPHS glyphs, float x, float y)
 {
     const TEXT_STATE& state = text.state;
     if (glyphs.empty())
         return;
-    const float width = TEXT_sumAdvances(state.font, glyphs, state.scale);
-    if (state.flags & TEXT_RIGHT)
-        x -= width;
-    else if (state.flags & TEXT_CENTRE)
-        x -= width / 2;
+    float width = 0;
+    for (const FONT_GLYPH* glyph : glyphs)
+        width += TEXT_getAdvance(state.font, glyph, state.scale);
+    x -= width * getShare(state.flags, TEXT_HORIZONTAL, TEXT_CENTRE, TEXT_RIGHT);
     if (state.background)
         drawBackground(x, y, width);
     if (drawOwnGlyphs(glyphs, x, y))
@@ -216,20 +221,12 @@ GLYPHS TEXT_buildGlyphList(const char16_t* characters, std::span<const FONT_GLYP
 void drawBox(GLYPHS glyphs, float x, float y)
 {
     const TEXT_STATE& state = text.state;
-    if (state.flags & TEXT_CENTRE)
-        x += state.width / 2;
-    else if (state.flags & TEXT_RIGHT)
-        x += state.width;
-
     GLYPHS lines[MAX_LINES];
     const uint32_t count = TEXT_splitLines(state.font, glyphs, state.wrap ? state.width : 0, state.scale, lines);
     const float lineHeight = static_cast<float>(state.font->height) * state.scale;
-    const float spare = state.height - static_cast<float>(count) * lineHeight;
-    if (state.flags & TEXT_MIDDLE)
-        y += spare / 2;
-    else if (state.flags & TEXT_BOTTOM)
-        y += spare;
-
+    x += state.width * getShare(state.flags, TEXT_HORIZONTAL, TEXT_CENTRE, TEXT_RIGHT);
+    y += (state.height - static_cast<float>(count) * lineHeight) *
+         getShare(state.flags, TEXT_VERTICAL, TEXT_MIDDLE, TEXT_BOTTOM);
     for (const GLYPHS line : std::span(lines, count)) {
         TEXT_drawGlyphs(line, x, y);
         y += lineHeight;
@@ -242,14 +239,6 @@ bool canDraw(const FONT* font)
 }
 
 }  // namespace
-
-float TEXT_sumAdvances(const FONT* font, GLYPHS glyphs, float scale)
-{
-    float sum = 0;
-    for (const FONT_GLYPH* glyph : glyphs)
-        sum += TEXT_getAdvance(font, glyph, scale);
-    return sum;
-}
 
 void TEXT_print(float x, float y, const char16_t* format, ...)
 {

@@ -12,8 +12,9 @@
 
 struct FONT;
 
-constexpr uint32_t TEXT_LEFT = 1, TEXT_CENTRE = 2, TEXT_RIGHT = 4;
-constexpr uint32_t TEXT_MIDDLE = 16, TEXT_BOTTOM = 256;  ///< In a box; otherwise at its top.
+/// One of these, and in a box one of the others. Any other mixture is left, and top.
+constexpr uint32_t TEXT_LEFT = 1, TEXT_CENTRE = 2, TEXT_RIGHT = 4, TEXT_HORIZONTAL = 7;
+constexpr uint32_t TEXT_MIDDLE = 0x10, TEXT_BOTTOM = 0x100, TEXT_VERTICAL = 0x318;
 
 struct TEXT_COLOUR { float r, g, b, a; };
 

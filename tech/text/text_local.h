@@ -14,8 +14,6 @@ inline float TEXT_getAdvance(const FONT* font, const FONT_GLYPH* glyph, float sc
     return static_cast<float>(glyph->isExtension ? font->height : glyph->GetAdvance()) * scale + 1;
 }
 
-float TEXT_sumAdvances(const FONT* font, GLYPHS glyphs, float scale);
-
 /// Cuts a text into lines, without what is not drawn at their ends. The width is 0 when only line feeds count; returns
 /// how many lines there are.
 uint32_t TEXT_splitLines(const FONT* font, GLYPHS glyphs, float width, float scale, std::span<GLYPHS> lines);
