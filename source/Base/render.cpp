@@ -1,5 +1,6 @@
 #include "Base/render.h"
 
+#include "Base/interface.h"
 #include "Base/showcase.h"
 #include "base/debug/debug.h"
 #include "render/contexts/contexts.h"
@@ -21,11 +22,13 @@ bool MAIN_openRender()
     VQ_IMMEDIATE_newFrame();
     VQ_CONTEXT_openChain();
     SHOWCASE_open();
+    INTERFACE_open();
     return true;
 }
 
 void MAIN_closeRender()
 {
+    INTERFACE_close();
     SHOWCASE_close();
     VQ_CONTEXT_closeAll();
     VQ_IMMEDIATE_close();

@@ -7,8 +7,7 @@
 #include "base/files/bytereader.h"
 #include "base/files/files.h"
 #include "render/textures/textures.h"
-
-static_assert(sizeof(FONT_GLYPH) == 12);
+#include "text/fontfile.h"
 
 namespace {
 
@@ -31,26 +30,42 @@ FONT* findByName(HASHNAME name)
     return font;
 }
 
-void readGlyphs(FONT* font, ByteReader in)
+FONT_GLYPH makeGlyph(const FONT_GLYPH_RECORD& record, const VQ_Texture* texture)
 {
-    constexpr uint32_t COUNT_OFFSET = 4, HEIGHT_OFFSET = 8, HEADER_SIZE = 32;
-    in.seek(COUNT_OFFSET);
-    const auto count = in.read<uint16_t>();
-    in.seek(HEIGHT_OFFSET);
-    const auto above = in.read<uint8_t>(), below = in.read<uint8_t>();
-    font->height = above + below;
-    in.seek(HEADER_SIZE);
-    font->glyphCount = static_cast<uint32_t>(std::min<uint64_t>(count, in.left() / sizeof(FONT_GLYPH)));
-    font->glyphs = new FONT_GLYPH[font->glyphCount];
-    in.readArray(font->glyphs, font->glyphCount);
+    const float texelWidth = 1.0f / static_cast<float>(texture->width);
+    const float texelHeight = 1.0f / static_cast<float>(texture->height);
+    const float x = record.x, y = record.y, width = record.width, height = record.height;
+    const float left = -static_cast<float>(record.xOffset), top = -static_cast<float>(record.yOffset);
+    return {.code = record.code,
+            .advance = left + static_cast<float>(record.advanceEdge),
+            .left = left,
+            .top = top,
+            .right = left + width,
+            .bottom = top + height,
+            .uLeft = x * texelWidth,
+            .vTop = y * texelHeight,
+            .uRight = (x + width) * texelWidth,
+            .vBottom = (y + height) * texelHeight};
 }
 
-void indexGlyphs(FONT* font)
+void readGlyphs(FONT* font)
 {
+    const VQ_Texture* texture = font->texture;
+    ByteReader in(texture->fontData, texture->fontDataSize);
+    in.seek(FONT_COUNT_OFFSET);
+    const auto count = in.read<uint16_t>();
+    in.seek(FONT_HEIGHT_OFFSET);
+    const auto above = in.read<uint8_t>(), below = in.read<uint8_t>();
+    font->height = static_cast<float>(above + below);
+    in.seek(FONT_HEADER_SIZE);
+    font->glyphCount = static_cast<uint32_t>(std::min<uint64_t>(count, in.left() / sizeof(FONT_GLYPH_RECORD)));
+    font->glyphs = new FONT_GLYPH[font->glyphCount];
     const std::span glyphs(font->glyphs, font->glyphCount);
+    for (FONT_GLYPH& glyph : glyphs)
+        glyph = makeGlyph(in.read<FONT_GLYPH_RECORD>(), texture);
+
     std::ranges::sort(glyphs, {}, &FONT_GLYPH::code);
-    for (FONT_GLYPH& glyph : glyphs) {
-        glyph.isExtension = false;
+    for (const FONT_GLYPH& glyph : glyphs) {
         if (glyph.code < std::size(font->latin))
             font->latin[glyph.code] = &glyph;
     }
@@ -62,8 +77,7 @@ FONT* FONT_load(const char* name, HASHNAME hash)
     // A missing file gives us a texture without glyphs.
     VQ_Texture* texture = font->texture;
     if (texture && texture->fontData) {
-        readGlyphs(font, {texture->fontData, texture->fontDataSize});
-        indexGlyphs(font);
+        readGlyphs(font);
         MEM_free(std::exchange(texture->fontData, nullptr));
     }
     return s_fonts = font;
@@ -85,8 +99,8 @@ void FONT_unload(FONT* font)
 
 const FONT_GLYPH* findOwnGlyph(const FONT* font, char16_t character)
 {
-    if (character < std::size(font->latin)) [[likely]]
-        return font->latin[character];
+    if (const FONT_GLYPH* glyph = FONT_findLatin(font, character))
+        return glyph;
     const std::span<const FONT_GLYPH> glyphs(font->glyphs, font->glyphCount);
     const auto glyph = std::ranges::lower_bound(glyphs, character, {}, &FONT_GLYPH::code);
     return glyph != glyphs.end() && glyph->code == character ? &*glyph : nullptr;
@@ -144,7 +158,7 @@ void FONT_release(FONT* font)
         FONT_unload(font);
 }
 
-int32_t FONT_getHeight(const FONT* font)
+float FONT_getHeight(const FONT* font)
 {
     return font->height;
 }

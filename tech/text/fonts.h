@@ -8,22 +8,18 @@
 
 struct VQ_Texture;
 
-/// A character's place in the font's texture, as font files hold it.
 struct FONT_GLYPH {
     char16_t code;
-    uint16_t x, y;
-    uint8_t width, height;
-    uint8_t isExtension;      ///< It is a FONT_EXTENSION, of which only the code counts.
-    int8_t xOffset, yOffset;  ///< How far left of the pen and above the line's top it begins.
-    int8_t advanceEdge;       ///< The next pen, from the glyph's left edge.
-
-    int32_t GetAdvance() const { return advanceEdge - xOffset; }
+    bool isExtension;  ///< It is a FONT_EXTENSION, of which only the code counts.
+    float advance;  ///< How far the pen moves.
+    float left, top, right, bottom;  ///< Where it is drawn, from the pen.
+    float uLeft, vTop, uRight, vBottom;
 };
 
 struct FONT {
     HASHNAME name;  ///< Of the file's path.
     FONT* next;
-    int32_t height;  ///< Of a line.
+    float height;  ///< Of a line.
     VQ_Texture* texture;
     FONT_GLYPH* glyphs;  ///< By code; null when the file is missing.
     uint32_t glyphCount;
@@ -44,8 +40,13 @@ FONT* FONT_get(const char* name);         ///< Without extension. A missing file
 FONT* FONT_find(const char* name);        ///< Adds no reference; null when it is not loaded.
 FONT* FONT_findLoaded(const FONT* font);  ///< Null when it is no longer loaded.
 void FONT_release(FONT* font);
-int32_t FONT_getHeight(const FONT* font);
+float FONT_getHeight(const FONT* font);
 
+/// The quick way to most characters; null says nothing of the others.
+inline const FONT_GLYPH* FONT_findLatin(const FONT* font, char16_t character)
+{
+    return character < std::size(font->latin) ? font->latin[character] : nullptr;
+}
 const FONT_GLYPH* FONT_findGlyph(const FONT* font, char16_t character);
 /// What to draw for a character; returns how many. None for an unknown one.
 uint32_t FONT_findGlyphs(const FONT* font, char16_t character, std::span<const FONT_GLYPH*> out);

@@ -24,6 +24,7 @@ constinit struct {
     uint32_t flags;
     TEXT_DATABASE *current, *chain;
     HASHNAME_TABLE* strings;  ///< Of all databases.
+    bool isIncomplete;        ///< A database could not be loaded, and that was said then.
 } language{};
 
 struct ROW { uint32_t identifier, offset; };
@@ -132,8 +133,10 @@ TEXT_DATABASE* LANGUAGE_loadDatabase(const char* name, bool replace)
     if (!DEBUG_require(language.flags & LANGUAGE_FLAG_OPENED, "language.flags & LANGUAGE_FLAG_OPENED"))
         return nullptr;
     TEXT_DATABASE* database = LANGUAGE_openDatabase(name).release();
-    if (!database)
+    if (!database) {
+        language.isIncomplete = true;
         return nullptr;
+    }
     if (replace) {
         delete std::exchange(language.current, database);
     } else {
@@ -150,8 +153,10 @@ const char16_t* LANGUAGE_getString(int32_t identifier)
 {
     if (const char16_t* string = LANGUAGE_findString(identifier)) [[likely]]
         return string;
-    DEBUG_printf("Can't find string with ID(%d) in text database\n", identifier);
-    DEBUG_require(false, "string");
+    if (!language.isIncomplete) {
+        DEBUG_printf("Can't find string with ID(%d) in text database\n", identifier);
+        DEBUG_require(false, "string");
+    }
     return u"Error: String not Found";
 }
 

@@ -14,5 +14,5 @@ void LANGUAGE_close();
 /// damaged.
 TEXT_DATABASE* LANGUAGE_loadDatabase(const char* name, bool replace);
 
-const char16_t* LANGUAGE_getString(int32_t identifier);   ///< A missing one is reported; never null.
+const char16_t* LANGUAGE_getString(int32_t identifier);   ///< Never null. A text that no database has is reported.
 const char16_t* LANGUAGE_findString(int32_t identifier);  ///< Null when there is none.

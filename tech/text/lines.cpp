@@ -8,19 +8,22 @@ namespace {
 /// Where a line may end: how many glyphs are drawn, and how many it uses up.
 struct LINE_BREAK { size_t drawn, used; };
 
+bool mayBreakAt(char16_t code)
+{
+    constexpr std::u16string_view CHARACTERS = u" !,-.:;?";
+    return code <= u'?' && CHARACTERS.find(code) != CHARACTERS.npos;
+}
+
 LINE_BREAK findLineEnd(const FONT* font, GLYPHS glyphs, float width, float scale)
 {
-    constexpr std::u16string_view BREAKS_BEHIND = u"!,-.:;?";
     LINE_BREAK last = {};
     float x = 0;
     for (size_t i = 0; i < glyphs.size(); ++i) {
         const char16_t code = glyphs[i]->code;
         if (code == LINE_FEED)
             return {i, i + 1};
-        if (code == u' ')
-            last = {i, i + 1};
-        else if (BREAKS_BEHIND.find(code) != BREAKS_BEHIND.npos)
-            last = {i + 1, i + 1};
+        if (mayBreakAt(code))
+            last = {code == u' ' ? i : i + 1, i + 1};
         if (width <= 0)
             continue;
         x += TEXT_getAdvance(font, glyphs[i], scale);

@@ -84,23 +84,7 @@ void TEXT_setBox(float x, float y, float width, float height)
 
 namespace {
 
-struct AREA { float left, top, right, bottom; };
-constexpr AREA WHOLE_TEXTURE = {0, 0, 1, 1};
-
-void addRectangle(const AREA& place, const AREA& uv, D3DCOLOR colour)
-{
-    const auto add = [colour](float x, float y, float u, float v) {
-        VQ_IMMEDIATE_position(x, y, 0);
-        VQ_IMMEDIATE_colourPacked(colour);
-        VQ_IMMEDIATE_uv(0, u, v);
-    };
-    add(place.left, place.top, uv.left, uv.top);
-    add(place.right, place.top, uv.right, uv.top);
-    add(place.left, place.bottom, uv.left, uv.bottom);
-    add(place.left, place.bottom, uv.left, uv.bottom);
-    add(place.right, place.top, uv.right, uv.top);
-    add(place.right, place.bottom, uv.right, uv.bottom);
-}
+constexpr VQ_RECTANGLE WHOLE_TEXTURE = {0, 0, 1, 1};
 
 /// Without a texture the rectangles are plain.
 bool beginRectangles(size_t count, VQ_Texture* texture, int32_t layer)
@@ -128,39 +112,30 @@ void drawBackground(float x, float y, float width)
     const TEXT_STATE& state = text.state;
     if (!beginRectangles(1, nullptr, state.layer - 1))
         return;
-    const float height = static_cast<float>(state.font->height) * state.scale;
-    addRectangle({x, y, x + width + MARGIN, y + height}, WHOLE_TEXTURE, pack(state.backgroundColour));
+    const float height = state.font->height * state.scale;
+    VQ_IMMEDIATE_rectangle({x, y, x + width + MARGIN, y + height}, 0, WHOLE_TEXTURE, pack(state.backgroundColour));
     VQ_IMMEDIATE_end();
 }
 
-void TEXT_drawGlyph(const FONT_GLYPH& glyph, float x, float y, float texelWidth, float texelHeight, D3DCOLOR colour)
+void TEXT_drawGlyph(const FONT_GLYPH& glyph, float x, float y, float scale, D3DCOLOR colour)
 {
-    const float scale = text.state.scale;
-    const float left = x - static_cast<float>(glyph.xOffset) * scale, top = y - static_cast<float>(glyph.yOffset) * scale;
-    const AREA uv = {static_cast<float>(glyph.x) * texelWidth, static_cast<float>(glyph.y) * texelHeight,
-                     static_cast<float>(glyph.x + glyph.width) * texelWidth,
-                     static_cast<float>(glyph.y + glyph.height) * texelHeight};
-    addRectangle({left, top, left + static_cast<float>(glyph.width) * scale,
-                  top + static_cast<float>(glyph.height) * scale},
-                 uv, colour);
+    VQ_IMMEDIATE_rectangle({x + glyph.left * scale, y + glyph.top * scale, x + glyph.right * scale, y + glyph.bottom * scale},
+                           0, {glyph.uLeft, glyph.vTop, glyph.uRight, glyph.vBottom}, colour);
 }
 
 /// Returns how many extensions it left out.
 uint32_t drawOwnGlyphs(GLYPHS glyphs, float x, float y)
 {
-    const TEXT_STATE& state = text.state;
-    const VQ_Texture* texture = state.font->texture;
+    const TEXT_STATE state = text.state;  // The compiler keeps a copy at hand while vertices are written.
     if (!beginRectangles(glyphs.size(), state.font->texture, state.layer))
         return 0;
     const D3DCOLOR colour = pack(state.colour);
-    const float texelWidth = 1.0f / static_cast<float>(texture->width);
-    const float texelHeight = 1.0f / static_cast<float>(texture->height);
     uint32_t extensions = 0;
     for (const FONT_GLYPH* glyph : glyphs) {
         if (glyph->isExtension)
             ++extensions;
         else
-            TEXT_drawGlyph(*glyph, x, y, texelWidth, texelHeight, colour);
+            TEXT_drawGlyph(*glyph, x, y, state.scale, colour);
         x += TEXT_getAdvance(state.font, glyph, state.scale);
     }
     VQ_IMMEDIATE_end();
@@ -170,15 +145,23 @@ uint32_t drawOwnGlyphs(GLYPHS glyphs, float x, float y)
 void drawImages(GLYPHS glyphs, float x, float y)
 {
     const TEXT_STATE& state = text.state;
-    const float side = static_cast<float>(state.font->height) * state.scale;
+    const float side = state.font->height * state.scale;
     for (const FONT_GLYPH* glyph : glyphs) {
         VQ_Texture* texture = glyph->isExtension ? static_cast<const FONT_EXTENSION*>(glyph)->texture : nullptr;
         if (texture && beginRectangles(1, texture, state.layer)) {
-            addRectangle({x, y, x + side, y + side}, WHOLE_TEXTURE, pack(state.colour));
+            VQ_IMMEDIATE_rectangle({x, y, x + side, y + side}, 0, WHOLE_TEXTURE, pack(state.colour));
             VQ_IMMEDIATE_end();
         }
         x += TEXT_getAdvance(state.font, glyph, state.scale);
     }
+}
+
+float getWidth(GLYPHS glyphs)
+{
+    float width = 0;
+    for (const FONT_GLYPH* glyph : glyphs)
+        width += TEXT_getAdvance(text.state.font, glyph, text.state.scale);
+    return width;
 }
 
 /// How much of a size lies in front of the place: none, half or all of it.
@@ -192,10 +175,9 @@ void TEXT_drawGlyphs(GLYPHS glyphs, float x, float y)
     const TEXT_STATE& state = text.state;
     if (glyphs.empty())
         return;
-    float width = 0;
-    for (const FONT_GLYPH* glyph : glyphs)
-        width += TEXT_getAdvance(state.font, glyph, state.scale);
-    x -= width * getShare(state.flags, TEXT_HORIZONTAL, TEXT_CENTRE, TEXT_RIGHT);
+    const float share = getShare(state.flags, TEXT_HORIZONTAL, TEXT_CENTRE, TEXT_RIGHT);
+    const float width = share > 0 || state.background ? getWidth(glyphs) : 0;
+    x -= width * share;
     if (state.background)
         drawBackground(x, y, width);
     if (drawOwnGlyphs(glyphs, x, y))
@@ -206,14 +188,16 @@ void TEXT_drawGlyphs(GLYPHS glyphs, float x, float y)
 
 GLYPHS TEXT_buildGlyphList(const char16_t* characters, std::span<const FONT_GLYPH*> list)
 {
+    const FONT* font = text.state.font;
     size_t count = 0;
     for (; *characters; ++characters) {
         if (!DEBUG_require(count < list.size(), "index<(MAX_TEXT_LENGTH-1)"))
             break;
-        if (*characters == LINE_FEED)
-            list[count++] = &LINE_FEED_GLYPH;
+        const FONT_GLYPH* glyph = *characters == LINE_FEED ? &LINE_FEED_GLYPH : FONT_findLatin(font, *characters);
+        if (glyph)
+            list[count++] = glyph;
         else
-            count += FONT_findGlyphs(text.state.font, *characters, list.subspan(count));
+            count += FONT_findGlyphs(font, *characters, list.subspan(count));
     }
     return list.first(count);
 }
@@ -223,7 +207,7 @@ void drawBox(GLYPHS glyphs, float x, float y)
     const TEXT_STATE& state = text.state;
     GLYPHS lines[MAX_LINES];
     const uint32_t count = TEXT_splitLines(state.font, glyphs, state.wrap ? state.width : 0, state.scale, lines);
-    const float lineHeight = static_cast<float>(state.font->height) * state.scale;
+    const float lineHeight = state.font->height * state.scale;
     x += state.width * getShare(state.flags, TEXT_HORIZONTAL, TEXT_CENTRE, TEXT_RIGHT);
     y += (state.height - static_cast<float>(count) * lineHeight) *
          getShare(state.flags, TEXT_VERTICAL, TEXT_MIDDLE, TEXT_BOTTOM);

@@ -11,7 +11,7 @@ constexpr char16_t LINE_FEED = 10;
 /// How far the pen moves.
 inline float TEXT_getAdvance(const FONT* font, const FONT_GLYPH* glyph, float scale)
 {
-    return static_cast<float>(glyph->isExtension ? font->height : glyph->GetAdvance()) * scale + 1;
+    return (glyph->isExtension ? font->height : glyph->advance) * scale + 1;
 }
 
 /// Cuts a text into lines, without what is not drawn at their ends. The width is 0 when only line feeds count; returns

@@ -7,7 +7,7 @@
 #include <ft2build.h>
 #include FT_FREETYPE_H
 
-#include "text/fonts.h"
+#include "text/fontfile.h"
 #include "tools/builder/bytewriter.h"
 #include "tools/builder/report.h"
 #include "tools/builder/source.h"
@@ -27,7 +27,7 @@ public:
     std::string MakeFile(int height);
 
 private:
-    std::vector<FONT_GLYPH> m_glyphs;
+    std::vector<FONT_GLYPH_RECORD> m_glyphs;
     std::vector<uint8_t> m_coverage;  ///< Of each texel, row by row.
     int m_x = 0, m_y = 0, m_rowHeight = 0;
 };
@@ -67,7 +67,7 @@ std::string FONT_PICTURE::MakeFile(int height)
     out.fill(2);
     out.write<uint8_t>(height);
     out.fill(23);
-    out.write({reinterpret_cast<const char*>(m_glyphs.data()), m_glyphs.size() * sizeof(FONT_GLYPH)});
+    out.write({reinterpret_cast<const char*>(m_glyphs.data()), m_glyphs.size() * sizeof(FONT_GLYPH_RECORD)});
 
     BUILD_PICTURE picture = {WIDTH, std::bit_ceil(static_cast<uint32_t>(m_coverage.size() / WIDTH)), {}};
     m_coverage.resize(picture.width * picture.height);

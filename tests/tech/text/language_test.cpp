@@ -47,13 +47,16 @@ TEST_F(LanguageTest, SearchesTheCurrentDatabaseAndThenTheOthers)
     EXPECT_EQ(Get(1), "none");
     EXPECT_EQ(Get(7), "second");
     EXPECT_EQ(Get(9), "nine");
-    EXPECT_FALSE(LANGUAGE_loadDatabase("nowhere.tdb", true));
-    EXPECT_EQ(Get(9), "nine") << "a missing file changes nothing";
 
+    constexpr char16_t NOT_FOUND[] = u"Error: String not Found";
     expectAssert("string");
-    EXPECT_EQ(UNICODE_strcmp(LANGUAGE_getString(-5), u"Error: String not Found"), 0);
+    EXPECT_EQ(UNICODE_strcmp(LANGUAGE_getString(-5), NOT_FOUND), 0);
     EXPECT_THAT(log(), HasSubstr("Can't find string with ID(-5) in text database\n"));
+
+    EXPECT_FALSE(LANGUAGE_loadDatabase("nowhere.tdb", true));
     EXPECT_THAT(log(), HasSubstr("'nowhere.tdb' is missing"));
+    EXPECT_EQ(Get(9), "nine") << "a missing file changes nothing";
+    EXPECT_EQ(UNICODE_strcmp(LANGUAGE_getString(-5), NOT_FOUND), 0) << "its texts are no news any more";
 }
 
 TEST_F(LanguageTest, CallsOutOfOrderAreReported)

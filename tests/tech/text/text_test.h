@@ -6,6 +6,7 @@
 #include "render/immediate/immediate.h"
 #include "tests/support/render_test.h"
 #include "tests/tech/render/textures/wimfile.h"
+#include "text/fontfile.h"
 #include "text/fonts.h"
 #include "text/text.h"
 
@@ -52,11 +53,11 @@ protected:
         std::string texels(width * SIDE * 4, '\0'), glyphs;
         for (uint16_t i = 0; i < count; ++i) {
             const uint16_t x = i * CELL_WIDTH;
-            append<FONT_GLYPH>(glyphs, {.code = static_cast<char16_t>(GLYPHS[i].letter),
+            append<FONT_GLYPH_RECORD>(glyphs, {.code = static_cast<char16_t>(GLYPHS[i].letter),
                                         .x = x,
                                         .width = SIDE,
                                         .height = SIDE,
-                                        .isExtension = 7,  // files may hold anything there
+                                        .unused = 7,
                                         .yOffset = -1,
                                         .advanceEdge = SIDE});
             for (int texel = 0; texel < SIDE * SIDE; ++texel)
