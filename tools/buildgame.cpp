@@ -6,6 +6,8 @@
 #include <iterator>
 
 #include "tools/builder/font.h"
+#include "tools/builder/glyphs.h"
+#include "tools/builder/programs.h"
 #include "tools/builder/report.h"
 #include "tools/builder/source.h"
 #include "tools/builder/texts.h"
@@ -23,7 +25,10 @@ struct RULE {
 constexpr RULE RULES[] = {
     {".png", ".wim", BUILD_texture},
     {".font", ".wff", BUILD_font},
+    {".glyphs", ".tga", BUILD_glyphs},
     {".ini", ".ini", BUILD_readSource},
+    {".vsh", ".mfs", BUILD_vertexPrograms},
+    {".psh", ".pso", BUILD_program},
 };
 
 bool write(const fs::path& file, const std::string& image)

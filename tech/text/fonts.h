@@ -10,8 +10,8 @@ struct VQ_Texture;
 
 struct FONT_GLYPH {
     char16_t code;
-    bool isExtension;  ///< It is a FONT_EXTENSION, of which only the code counts.
-    float advance;  ///< How far the pen moves.
+    bool isExtension;                ///< It is a FONT_EXTENSION, of which only the code counts.
+    float advance;                   ///< How far the pen moves.
     float left, top, right, bottom;  ///< Where it is drawn, from the pen.
     float uLeft, vTop, uRight, vBottom;
 };

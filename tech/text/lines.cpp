@@ -6,7 +6,9 @@
 namespace {
 
 /// Where a line may end: how many glyphs are drawn, and how many it uses up.
-struct LINE_BREAK { size_t drawn, used; };
+struct LINE_BREAK {
+    size_t drawn, used;
+};
 
 bool mayBreakAt(char16_t code)
 {

@@ -119,8 +119,9 @@ void drawBackground(float x, float y, float width)
 
 void TEXT_drawGlyph(const FONT_GLYPH& glyph, float x, float y, float scale, D3DCOLOR colour)
 {
-    VQ_IMMEDIATE_rectangle({x + glyph.left * scale, y + glyph.top * scale, x + glyph.right * scale, y + glyph.bottom * scale},
-                           0, {glyph.uLeft, glyph.vTop, glyph.uRight, glyph.vBottom}, colour);
+    VQ_IMMEDIATE_rectangle(
+        {x + glyph.left * scale, y + glyph.top * scale, x + glyph.right * scale, y + glyph.bottom * scale}, 0,
+        {glyph.uLeft, glyph.vTop, glyph.uRight, glyph.vBottom}, colour);
 }
 
 /// Returns how many extensions it left out.

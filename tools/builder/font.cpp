@@ -4,26 +4,26 @@
 #include <bit>
 #include <sstream>
 
-#include <ft2build.h>
-#include FT_FREETYPE_H
-
 #include "text/fontfile.h"
 #include "tools/builder/bytewriter.h"
 #include "tools/builder/report.h"
 #include "tools/builder/source.h"
 #include "tools/builder/texture.h"
+#include "tools/builder/typeface.h"
 
 namespace {
 
 constexpr int WIDTH = 256, GAP = 2;
 constexpr int MAX_HEIGHT = 100;  // Glyph records count in signed bytes.
-constexpr struct { int first, last; } CHARACTERS[] = {{0x20, 0x7E}, {0xA1, 0xFF}};
+constexpr struct {
+    int first, last;
+} CHARACTERS[] = {{0x20, 0x7E}, {0xA1, 0xFF}};
 
 /// The glyphs side by side, in as many rows as they need.
 class FONT_PICTURE
 {
 public:
-    void Add(int code, const FT_GlyphSlot slot, int ascender);
+    void Add(int code, const FT_GlyphSlot glyph, int top);
     std::string MakeFile(int height);
 
 private:
@@ -32,10 +32,9 @@ private:
     int m_x = 0, m_y = 0, m_rowHeight = 0;
 };
 
-void FONT_PICTURE::Add(int code, const FT_GlyphSlot slot, int ascender)
+void FONT_PICTURE::Add(int code, const FT_GlyphSlot glyph, int top)
 {
-    const FT_Bitmap& bitmap = slot->bitmap;
-    const int width = static_cast<int>(bitmap.width), height = static_cast<int>(bitmap.rows);
+    const int width = static_cast<int>(glyph->bitmap.width), height = static_cast<int>(glyph->bitmap.rows);
     if (m_x + width > WIDTH) {
         m_x = 0;
         m_y += m_rowHeight + GAP;
@@ -43,19 +42,18 @@ void FONT_PICTURE::Add(int code, const FT_GlyphSlot slot, int ascender)
     }
     m_rowHeight = std::max(m_rowHeight, height);
     m_coverage.resize((m_y + m_rowHeight) * WIDTH);
-    for (int y = 0; y < height; ++y)
-        std::copy_n(bitmap.buffer + y * bitmap.pitch, width, &m_coverage[(m_y + y) * WIDTH + m_x]);
+    BUILD_copyGlyph(glyph, m_coverage.data() + m_y * WIDTH + m_x, WIDTH);
 
     constexpr int DRAWN_GAP = 1;  // Text drawing adds it to every glyph.
-    const int advance = static_cast<int>(slot->advance.x / 64) - DRAWN_GAP;
+    const int advance = static_cast<int>(glyph->advance.x / 64) - DRAWN_GAP;
     m_glyphs.push_back({.code = static_cast<char16_t>(code),
                         .x = static_cast<uint16_t>(m_x),
                         .y = static_cast<uint16_t>(m_y),
                         .width = static_cast<uint8_t>(width),
                         .height = static_cast<uint8_t>(height),
-                        .xOffset = static_cast<int8_t>(-slot->bitmap_left),
-                        .yOffset = static_cast<int8_t>(slot->bitmap_top - ascender),
-                        .advanceEdge = static_cast<int8_t>(advance - slot->bitmap_left)});
+                        .xOffset = static_cast<int8_t>(-glyph->bitmap_left),
+                        .yOffset = static_cast<int8_t>(-top),
+                        .advanceEdge = static_cast<int8_t>(advance - glyph->bitmap_left)});
     m_x += width + GAP;
 }
 
@@ -77,17 +75,14 @@ std::string FONT_PICTURE::MakeFile(int height)
     return out.image();
 }
 
-bool drawCharacters(FT_Face face, int height, FONT_PICTURE& picture)
+bool drawCharacters(BUILD_TYPEFACE& typeface, FONT_PICTURE& picture)
 {
-    FT_Size_RequestRec size = {FT_SIZE_REQUEST_TYPE_REAL_DIM, 0, height * 64, 0, 0};
-    if (FT_Request_Size(face, &size))
-        return false;
-    const int ascender = static_cast<int>(face->size->metrics.ascender / 64);
     for (const auto& [first, last] : CHARACTERS) {
         for (int code = first; code <= last; ++code) {
-            if (FT_Load_Char(face, code, FT_LOAD_RENDER))
+            const FT_GlyphSlot glyph = typeface.Draw(code);
+            if (!glyph)
                 return false;
-            picture.Add(code, face->glyph, ascender);
+            picture.Add(code, glyph, typeface.FindTop());
         }
     }
     return true;
@@ -105,13 +100,9 @@ bool BUILD_font(const std::filesystem::path& source, std::string& image)
     if (height < 1 || height > MAX_HEIGHT)
         return BUILD_fail("%s: a height from 1 to %d must stand behind the font file.", source.c_str(), MAX_HEIGHT);
 
-    FT_Library library = nullptr;
-    FT_Face face = nullptr;
+    BUILD_TYPEFACE typeface(file, height);
     FONT_PICTURE picture;
-    const bool isDrawn = !FT_Init_FreeType(&library) && !FT_New_Face(library, file.c_str(), 0, &face) &&
-                         drawCharacters(face, height, picture);
-    FT_Done_FreeType(library);
-    if (!isDrawn)
+    if (!typeface.IsOpen() || !drawCharacters(typeface, picture))
         return BUILD_fail("%s: %s is no font file of this machine.", source.c_str(), file.c_str());
     image = picture.MakeFile(height);
     return true;
