@@ -1,35 +1,55 @@
 #include "Awaited/showcase.h"
 
+#include "Util/Render/gamecontext.h"
 #include "base/maths/maths.h"
 #include "render/cameras/cameras.h"
-#include "render/contexts/contexts.h"
-#include "render/debugdraw/text.h"
-#include "render/drawing/drawing.h"
 #include "render/immediate/immediate.h"
 #include "render/library/library.h"
-#include "render/state/devicestate.h"
 #include "render/textures/textures.h"
+#include "text/fonts.h"
+#include "text/language.h"
+#include "text/text.h"
 
 namespace {
 
 struct SHOWCASE {
-    uint32_t context;
-    VQ_Camera* camera;
+    VQ_Camera *camera, *textCamera;
     VQ_Texture *tiles, *crate;
+    FONT* font;
 };
 constinit SHOWCASE s_showcase{};
 
-void drawWorld(VQ_CONTEXT* context)
+/// Places are those on the screen, from the top left corner.
+VQ_Camera* openTextCamera()
 {
-    VQ_Camera* camera = s_showcase.camera;
-    VQ_CAMERA_update(camera);
-    _D3D_VQ_RENDER_beginScene();
-    VQ_CONTEXT_clear();
-    VQ_IMMEDIATE_sort(context, camera);
-    VQ_IMMEDIATE_renderSorted(VQ_MATERIAL_PRIORITY_DRAWFIRST, VQ_MATERIAL_PRIORITY_DRAWLAST);
-    VQ_IMMEDIATE_checkRendered();
-    VQ_IMMEDIATE_render(context, nullptr, true, false);
-    _D3D_VQ_RENDER_endScene();
+    constexpr float FIELD_OF_VIEW = 0.7853982f, NEAR = 0, FAR = 5000, HALF_WIDTH = 320, HALF_HEIGHT = 240;
+    VQ_Camera* camera = VQ_CAMERA_init(vqResources.cameras.New<VQ_Camera>(), FIELD_OF_VIEW, 0, NEAR, FAR, true);
+    camera->mode |= VQ_CAMERA_ORTHO;
+    camera->matrix = {{{-1, 0, 0, 0}, {0, -1, 0, 0}, {0, 0, 1, 0}, {HALF_WIDTH, HALF_HEIGHT, -1, 1}}};
+    VQ_CAMERA_setOrthoSize(camera, HALF_WIDTH, HALF_HEIGHT);
+    return camera;
+}
+
+void closeCamera(GAMECONTEXT context, VQ_Camera* camera)
+{
+    GAMECONTEXT_removeCamera(context, camera);
+    VQ_CAMERA_destroy(camera);
+    vqResources.cameras.freeResource(camera);
+}
+
+void showTexts()
+{
+    constexpr int32_t TITLE = 1, HELP = 2;
+    TEXT_resetState();
+    TEXT_setFont(s_showcase.font);
+    TEXT_setColour(1, 0.8f, 0.4f, 1);
+    TEXT_print(20, 16, LANGUAGE_getString(TITLE));
+    TEXT_setColour(1, 1, 1, 1);
+    TEXT_setScale(0.7f);
+    TEXT_setBoxMode(true);
+    TEXT_setWrap(true);
+    TEXT_setBox(0, 0, 300, 400);
+    TEXT_print(20, 40, LANGUAGE_getString(HELP));
 }
 
 void walkAround()
@@ -99,30 +119,30 @@ void addCrate(const VEC3& corner, float side, D3DCOLOR colour, uint32_t blendMod
 void SHOWCASE_open()
 {
     constexpr float FIELD_OF_VIEW = 1.1f, NEAR = 0.1f, FAR = 50;
-    s_showcase = {.context = VQ_CONTEXT_create("World"),
-                  .camera = VQ_CAMERA_init(vqResources.cameras.New<VQ_Camera>(), FIELD_OF_VIEW, 0, NEAR, FAR, false),
+    s_showcase = {.camera = VQ_CAMERA_init(vqResources.cameras.New<VQ_Camera>(), FIELD_OF_VIEW, 0, NEAR, FAR, true),
+                  .textCamera = openTextCamera(),
                   .tiles = VQ_DB_getTexture("$(GLOBAL)/showcase/tiles"),
-                  .crate = VQ_DB_getTexture("$(GLOBAL)/showcase/crate")};
-    VQ_CONTEXT_select(s_showcase.context);
-    VQ_CONTEXT_setPreprocessFunc([](VQ_CONTEXT*) { VQ_TEXT_render(); });
-    VQ_CONTEXT_setRenderFunc(drawWorld);
-    VQ_CONTEXT_setClearTarget(1);
-    VQ_CONTEXT_setClearDepth(1);
-    VQ_CONTEXT_setClearColour(0.35f, 0.45f, 0.6f, 1);
+                  .crate = VQ_DB_getTexture("$(GLOBAL)/showcase/crate"),
+                  .font = FONT_get("UI\\FONTS\\impact")};
+    LANGUAGE_loadDatabase("$(TEXT)/SHOWCASE_English.tdb", true);
+    GAMECONTEXT_addCamera(GAMECONTEXT_WORLD, s_showcase.camera);
+    GAMECONTEXT_addCamera(GAMECONTEXT_INTERFACE, s_showcase.textCamera);
 }
 
-void SHOWCASE_update()
+void SHOWCASE_update(float)
 {
     walkAround();
     addFloor();
     addCrate({-1.5f, 0, -0.5f}, 1.4f, 0xFFFFFFFF, VQ_BLEND_OFF, 0);
     addCrate({0.2f, 0, -0.2f}, 1, 0x9080C0FF, VQ_BLEND_ALPHA, 1);
+    showTexts();
 }
 
 void SHOWCASE_close()
 {
+    closeCamera(GAMECONTEXT_INTERFACE, s_showcase.textCamera);
+    closeCamera(GAMECONTEXT_WORLD, s_showcase.camera);
+    FONT_release(s_showcase.font);
     VQ_DB_deleteTexture(s_showcase.crate);
     VQ_DB_deleteTexture(s_showcase.tiles);
-    VQ_CAMERA_destroy(s_showcase.camera);
-    vqResources.cameras.freeResource(s_showcase.camera);
 }

@@ -4,7 +4,7 @@
 
 #include "Base/dbg/dbg.h"
 #include "base/debug/debug.h"
-#include "console/console.h"
+#include "Awaited/console.h"
 
 namespace {
 
