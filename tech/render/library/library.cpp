@@ -12,6 +12,7 @@
 #include "base/startup/videomode.h"
 #include "render/awaited.h"
 #include "render/cameras/cameras.h"
+#include "render/debugdraw/text.h"
 #include "render/device/device.h"
 #include "render/drawing/drawing.h"
 #include "render/library/debugoutput.h"
