@@ -9,6 +9,7 @@
 #include "tools/builder/glyphs.h"
 #include "tools/builder/programs.h"
 #include "tools/builder/report.h"
+#include "tools/builder/scene.h"
 #include "tools/builder/soundbank.h"
 #include "tools/builder/source.h"
 #include "tools/builder/texts.h"
@@ -43,6 +44,13 @@ bool buildSounds(const fs::path& source, const fs::path& target)
            write(fs::path(target).replace_extension(".wwb"), waves);
 }
 
+bool buildScene(const fs::path& source, const fs::path& target)
+{
+    std::string model, octree;
+    return BUILD_scene(source, model, octree) && write(fs::path(target).replace_extension(".vqd"), model) &&
+           write(fs::path(target).replace_extension(".smd"), octree);
+}
+
 /// Another source names it.
 bool skipPart(const fs::path&, const fs::path&)
 {
@@ -60,6 +68,7 @@ constexpr struct {
     {".ini",    ".ini", BUILD_readSource},
     {".vsh",    ".mfs", BUILD_vertexPrograms},
     {".psh",    ".pso", BUILD_program},
+    {".model",  ".vqd", BUILD_model},
 };
 /// The same for several files, or none.
 constexpr struct {
@@ -68,6 +77,9 @@ constexpr struct {
 } GROUPS[] = {
     {".texts",  buildTexts},
     {".sounds", buildSounds},
+    {".scene",  buildScene},
+    {".rooms",  skipPart},
+    {".obj",    skipPart},
     {".wav",    skipPart},
 };
 
