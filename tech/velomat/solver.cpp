@@ -32,7 +32,7 @@ static void Invert(const MATRIX& m, const WIDE_VECTOR& diagonal, MATRIX& inverse
     inverse[2] = {xz, yz, third};
 }
 
-ROW_SET::MASS ROW_SET::Prepare(const SOLVER_BODY& a, const SOLVER_BODY& b, float scale)
+ROW_SET::MASS ROW_SET::Prepare(const SOLVER_BODY& a, const SOLVER_BODY& b, bool hasSecondGroup, float scale)
 {
     const auto read = [&](const WIDE_VECTOR& way, const WIDE_VECTOR& turnA, const WIDE_VECTOR& turnB) {
         const auto row = [&](int i) { return dot(along[i], way) + dot(armA[i], turnA) + dot(armB[i], turnB); };
@@ -49,13 +49,17 @@ ROW_SET::MASS ROW_SET::Prepare(const SOLVER_BODY& a, const SOLVER_BODY& b, float
     for (FLOAT4* own : {&mass.ownGroup[0].x, &mass.ownGroup[1].y, &mass.ownGroup[2].z})
         *own = *own == 0 ? All(1) : *own * scale;
 
-    // The inverse of the whole matrix, from that of the second group: built up, never by differences of large numbers,
-    // so that no impulse adds energy.
     const WIDE_VECTOR diagonal = {mass.ownGroup[0].x, mass.ownGroup[1].y, mass.ownGroup[2].z};
-    MATRIX alone, second, through, rest, first, reach;
-    Invert(mass.ownGroup, diagonal, alone);
+    Invert(mass.ownGroup, diagonal, ownGroup);
+    other[0] = other[1] = other[2] = NOWHERE;
+    if (!hasSecondGroup)
+        return mass;
+
+    // The inverse of the whole matrix is built up from that of the second group, not by differences of large numbers,
+    // so that no impulse adds energy.
+    MATRIX second, through, rest, first, reach;
     for (int i = 0; i < 3; i++)
-        second[i] = Swapped(alone[i]);
+        second[i] = Swapped(ownGroup[i]);
     for (int i = 0; i < 3; i++) {
         through[i] = Multiply(mass.other[i], second);
         rest[i] = mass.ownGroup[i] - WIDE_VECTOR{dot(through[i], mass.other[0]), dot(through[i], mass.other[1]),
@@ -66,7 +70,7 @@ ROW_SET::MASS ROW_SET::Prepare(const SOLVER_BODY& a, const SOLVER_BODY& b, float
         reach[i] = Multiply(first[i], through);
     for (int i = 0; i < 3; i++) {
         const WIDE_VECTOR added = reach[0] * through[0][i] + reach[1] * through[1][i] + reach[2] * through[2][i];
-        ownGroup[i] = ByGroup(first[i], alone[i] + Swapped(added));
+        ownGroup[i] = ByGroup(first[i], ownGroup[i] + Swapped(added));
         other[i] = -ByGroup(reach[i], Swapped(WIDE_VECTOR{reach[0][i], reach[1][i], reach[2][i]}));
     }
     return mass;
