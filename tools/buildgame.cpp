@@ -5,6 +5,8 @@
 #include <fstream>
 #include <iterator>
 
+#include "tools/builder/glyphs.h"
+#include "tools/builder/programs.h"
 #include "tools/builder/report.h"
 #include "tools/builder/source.h"
 #include "tools/builder/texture.h"
@@ -20,7 +22,10 @@ struct RULE {
 };
 constexpr RULE RULES[] = {
     {".png", ".wim", BUILD_texture},
+    {".glyphs", ".tga", BUILD_glyphs},
     {".ini", ".ini", BUILD_readSource},
+    {".vsh", ".mfs", BUILD_vertexPrograms},
+    {".psh", ".pso", BUILD_program},
 };
 
 bool write(const fs::path& file, const std::string& image)

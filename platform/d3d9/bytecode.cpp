@@ -177,13 +177,15 @@ static const DWORD* decodeOperation(PROGRAM_KIND kind, const DWORD* token, OPERA
     const DWORD code = *token & 0xFFFF;
     const auto row = std::ranges::find_if(INSTRUCTIONS,
                                           [&](const INSTRUCTION& row) { return row.kinds & kind && row.code == code; });
-    if (row == std::end(INSTRUCTIONS))
+    if (row == std::end(INSTRUCTIONS) || *token & REGISTER_MARK)
         return nullptr;
     operation->instruction = row;
     operation->isPaired = *token++ & PAIR_MARK;
     if (code == CODE_NOP)
         return token;
     if (code == CODE_DCL) {
+        if (!(*token & REGISTER_MARK))
+            return nullptr;
         operation->usage = *token & 0xF;
         operation->usageIndex = *token++ >> 16 & 0xF;
     }

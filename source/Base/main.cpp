@@ -10,6 +10,7 @@
 #include "base/startup/startup.h"
 #include "base/startup/title.h"
 #include "render/contexts/contexts.h"
+#include "render/debugdraw/plot.h"
 #include "render/immediate/immediate.h"
 #include "render/library/library.h"
 
@@ -69,6 +70,8 @@ int32_t MAIN_exec()
         return 0;
     MSG_send("WIN_REGMESS_HANDLER", watchKeys);
     while (!s_quit && !PLATFORM_isCloseRequested()) {
+        VQ_PLOT_depthTestOn();
+        VQ_PLOT_resetFrame();
         VQ_IMMEDIATE_newFrame();
         SYS_frameSync();
         SHOWCASE_update();

@@ -3,6 +3,8 @@
 #include "Base/showcase.h"
 #include "base/debug/debug.h"
 #include "render/contexts/contexts.h"
+#include "render/debugdraw/plot.h"
+#include "render/debugdraw/text.h"
 #include "render/device/device.h"
 #include "render/immediate/immediate.h"
 #include "render/library/library.h"
@@ -20,6 +22,8 @@ bool MAIN_openRender()
                       {.handles = 5000, .temporaryBytes = 614400, .persistentBytes = 0xA0000}, 128);
     VQ_IMMEDIATE_newFrame();
     VQ_CONTEXT_openChain();
+    VQ_PLOT_open(1000, 12000, 4000);
+    VQ_TEXT_open("$(VQ)/arial", {}, 2048, 16384);
     SHOWCASE_open();
     return true;
 }
@@ -28,6 +32,8 @@ void MAIN_closeRender()
 {
     SHOWCASE_close();
     VQ_CONTEXT_closeAll();
+    VQ_TEXT_close();
+    VQ_PLOT_close();
     VQ_IMMEDIATE_close();
     VQLIB_close();
 }

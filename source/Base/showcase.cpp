@@ -3,6 +3,7 @@
 #include "base/maths/maths.h"
 #include "render/cameras/cameras.h"
 #include "render/contexts/contexts.h"
+#include "render/debugdraw/text.h"
 #include "render/drawing/drawing.h"
 #include "render/immediate/immediate.h"
 #include "render/library/library.h"
@@ -27,6 +28,7 @@ void drawWorld(VQ_CONTEXT* context)
     VQ_IMMEDIATE_sort(context, camera);
     VQ_IMMEDIATE_renderSorted(VQ_MATERIAL_PRIORITY_DRAWFIRST, VQ_MATERIAL_PRIORITY_DRAWLAST);
     VQ_IMMEDIATE_checkRendered();
+    VQ_IMMEDIATE_render(context, nullptr, true, false);
     _D3D_VQ_RENDER_endScene();
 }
 
@@ -102,6 +104,7 @@ void SHOWCASE_open()
                   .tiles = VQ_DB_getTexture("$(GLOBAL)/showcase/tiles"),
                   .crate = VQ_DB_getTexture("$(GLOBAL)/showcase/crate")};
     VQ_CONTEXT_select(s_showcase.context);
+    VQ_CONTEXT_setPreprocessFunc([](VQ_CONTEXT*) { VQ_TEXT_render(); });
     VQ_CONTEXT_setRenderFunc(drawWorld);
     VQ_CONTEXT_setClearTarget(1);
     VQ_CONTEXT_setClearDepth(1);

@@ -9,7 +9,3 @@ intptr_t VQ_CFG_debugRectangle(void*)
 }
 void VQ_LIGHT_setDefaults(VQ_LIGHT*) {}
 void VQ_LIGHT_releaseProjectorMaps(VQ_LIGHT*) {}
-VQ_PShader* VQ_DB_getPixelShader(const char*)
-{
-    return nullptr;
-}

@@ -1,5 +1,5 @@
-/// What the library's modules need of those that are not written yet: lights on batches, shadow maps, bloom and debug
-/// text. Each takes its lines out of this file into a header of its own.
+/// What the library's modules need of those that are not written yet: lights on batches, shadow maps and bloom. Each
+/// takes its lines out of this file into a header of its own.
 #pragma once
 #include <cstdint>
 
@@ -11,7 +11,7 @@
 #include "render/shaders/shaders.h"
 #include "render/textures/textures.h"
 
-// ---- Lights on batches, shadow maps, bloom, debug text ----
+// ---- Lights on batches, shadow maps, bloom ----
 inline bool VQ_LIGHT_setupBatchLights(VQ_PBATCH*)
 {
     return false;
@@ -19,7 +19,3 @@ inline bool VQ_LIGHT_setupBatchLights(VQ_PBATCH*)
 inline void VQ_SHADOWMAP_open() {}
 inline void VQ_SHADOWMAP_close() {}
 inline void VQ_FSBLOOM_close() {}
-inline intptr_t VQ_CFG_debugText(void*)
-{
-    return 1;
-}

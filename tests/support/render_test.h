@@ -34,5 +34,19 @@ protected:
     /// The frame as it is now, row by row from the top.
     std::vector<uint32_t> ReadFrame() { return D3DTEST_readSurface(VQ_RENDER_getFrameColour()); }
 
+    /// What the calls draw from vertex buffers: the number of primitives each time.
+    template<class CALLS>
+    std::vector<uintptr_t> ListDrawn(CALLS draw)
+    {
+        D3DTEST_startRecording(g_device.d3d);
+        draw();
+        std::vector<uintptr_t> counts;
+        for (const D3D_CALL& call : D3DTEST_getCalls(g_device.d3d)) {
+            if (call.name == "DrawPrimitive")
+                counts.push_back(call.value);
+        }
+        return counts;
+    }
+
     bool m_isOpen;
 };

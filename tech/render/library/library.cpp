@@ -12,6 +12,7 @@
 #include "base/startup/videomode.h"
 #include "render/awaited.h"
 #include "render/cameras/cameras.h"
+#include "render/debugdraw/text.h"
 #include "render/device/device.h"
 #include "render/drawing/drawing.h"
 #include "render/memory/memory.h"
@@ -147,6 +148,7 @@ bool VQLIB_open()
     vq.framePresented = true;
     vqResources.init();
     VQ_TEXTURE_open();
+    VQ_SHADER_open();
     if (!VQ_DEVICE_open())
         return false;
     VQ_DB_open();
@@ -180,6 +182,7 @@ bool VQLIB_close()
         vqResources.cameras.freeResource(vq.defaultCamera);
     }
     VQ_DB_close();
+    VQ_SHADER_close();
     VQ_TEXTURE_close();
     vqResources.close();
     VQ_DEVICE_close();

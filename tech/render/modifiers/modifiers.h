@@ -1,7 +1,6 @@
 /// Shader modifiers take over how a render pass is prepared and drawn: skinning and projected receivers. A pass names
 /// its modifier in the model file; a skinned batch whose pass names none gets SKIN_D3D.
-/// Life cycle: VQ_MODIFIER_registerAll from VQ_DB_init, VQ_MODIFIER_shutdownAll from VQ_DB_close. Main thread, or a
-/// loading thread that holds the device.
+/// Main thread, or a loading thread that holds the device.
 #pragma once
 #include <cstdint>
 
@@ -26,10 +25,7 @@ struct VQ_MODIFIER {
     using MATERIAL_CALLBACK = void (*)(VQ_MODIFIER* modifier, VQ_MATERIAL* material, uint32_t pass);
     using BATCH_CALLBACK = void (*)(VQ_MODIFIER* modifier, VQ_PBATCH* batch, uint32_t pass);
 
-    uint32_t nameHash;
-    VQ_MODIFIER* next;  ///< The one registered before.
-    void (*init)(VQ_MODIFIER* modifier);
-    void (*shutdown)(VQ_MODIFIER* modifier);
+    HASHNAME nameHash;
     MATERIAL_CALLBACK loadPass;  ///< Makes the pass's `modifierData` and its vertex declaration.
     MATERIAL_CALLBACK freePass;
     BATCH_CALLBACK attachBatch, detachBatch;  ///< The batch got this modifier for the pass, or is being deleted.
@@ -38,6 +34,4 @@ struct VQ_MODIFIER {
     void (*message)(VQ_MODIFIER* modifier, VQ_PBATCH* batch, uint32_t message, VQ_BaseLight* light);
 };
 
-void VQ_MODIFIER_registerAll();
-VQ_MODIFIER* VQ_MODIFIER_find(uint32_t nameHash);  ///< Null for kinds that are not registered.
-void VQ_MODIFIER_shutdownAll();
+VQ_MODIFIER* VQ_MODIFIER_find(uint32_t nameHash);  ///< Null for kinds that do not exist.

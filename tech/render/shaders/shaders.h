@@ -1,5 +1,8 @@
 /// Vertex and pixel programs from files, and vertex declarations. Each is made once and shared: by name and
-/// declaration, or by the declaration alone. Main thread, or a loading thread that holds the device.
+/// declaration, or by the declaration alone. A file that is missing or damaged is reported once; what is drawn with it
+/// takes the fixed functions.
+/// Life cycle: VQ_SHADER_open and VQ_SHADER_close belong to the library. Any thread, if it holds the device while it
+/// loads.
 #pragma once
 #include <cstdint>
 #include <d3d9.h>
@@ -9,30 +12,25 @@
 /// A vertex declaration, with or without a program.
 struct VQ_VSHADER {
     char* name;  ///< The program's full path; null without one.
-    uint16_t references;
+    uint32_t nameHash;
+    uint32_t references;
     VQ_VSHADER* next;
-    VQ_VSHADER* codeOwner;  ///< The record whose program this one shares; null: its own, or none.
-    void* program;
     uint32_t elementCount;  ///< With the end mark.
     D3DVERTEXELEMENT9* elements;
     IDirect3DVertexDeclaration9* declaration;
-    IDirect3DVertexShader9* shader;  ///< Null: only a declaration.
+    IDirect3DVertexShader9* shader;  ///< Shared by all declarations for it; null without a program.
 };
 
 struct VQ_PShader : VQ_BaseResource {
     char* name;
-    uint16_t references;
     VQ_PShader* next;
     IDirect3DPixelShader9* shader;
 
     IDirect3DPixelShader9* _getD3DHandle() const { return shader; }
 };
 
-// ---- Each `get` adds a reference, each `delete` drops one; the last one frees the record ----
-VQ_VSHADER* VQ_DB_getVertexShader(const char* fileName, const D3DVERTEXELEMENT9* elements);  ///< The name may be null.
-void VQ_DB_deleteVertexShader(VQ_VSHADER* shader);
-VQ_PShader* VQ_DB_getPixelShader(const char* name);
-void VQ_DB_deletePixelShader(VQ_PShader* shader);
+void VQ_SHADER_open();
+void VQ_SHADER_close();
 
 // ---- Where programs lie ----
 void VQ_DB_setVertexShaderPath(const char* folder);
@@ -40,6 +38,9 @@ const char* VQ_DB_getVertexShaderPath();
 void VQ_DB_setPixelShaderPath(const char* folder);
 const char* VQ_DB_getPixelShaderPath();
 
-// ---- For the render database ----
-void VQ_DB_freeVertexShaders(bool print);  ///< Those that nobody refers to.
+// ---- Each `get` adds a reference, each `delete` drops one; the last one frees the record ----
+VQ_VSHADER* VQ_DB_getVertexShader(const char* fileName, const D3DVERTEXELEMENT9* elements);  ///< The name may be null.
+void VQ_DB_deleteVertexShader(VQ_VSHADER* shader);
+VQ_PShader* VQ_DB_getPixelShader(const char* name);  ///< Without folder and extension.
+void VQ_DB_deletePixelShader(VQ_PShader* shader);
 void VQ_DB_printVertexShaders();

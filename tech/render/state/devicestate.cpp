@@ -250,8 +250,6 @@ void _D3D_VQ_RENDER_setPixelShader(VQ_PShader* shader)
 {
     if (!VQ_RS_update(vq.rs.pixelShader, shader))
         return;
-    if (shader)
-        DEBUG_require(shader->_getD3DHandle(), "pshader->_getD3DHandle()", "[VQ] PShader hasn't been initialised!");
     g_device.d3d->SetPixelShader(shader ? shader->_getD3DHandle() : nullptr);
 }
 

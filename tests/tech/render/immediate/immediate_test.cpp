@@ -81,20 +81,6 @@ protected:
         }
     }
 
-    /// What the calls draw: the number of points of each batch.
-    template<class CALLS>
-    std::vector<uintptr_t> ListDrawn(CALLS draw)
-    {
-        D3DTEST_startRecording(g_device.d3d);
-        draw();
-        std::vector<uintptr_t> counts;
-        for (const D3D_CALL& call : D3DTEST_getCalls(g_device.d3d)) {
-            if (call.name == "DrawPrimitive")
-                counts.push_back(call.value);
-        }
-        return counts;
-    }
-
     const VQ_CONTEXT m_context{.id = 7};
     VQ_Camera* m_camera;
 };

@@ -1,0 +1,296 @@
+#include "render/shaders/shaders.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <span>
+#include <string>
+
+#include "base/containers/hashname.h"
+#include "base/debug/debug.h"
+#include "base/files/files.h"
+#include "base/strings/strings.h"
+#include "base/threads/threads.h"
+#include "render/device/device.h"
+#include "render/memory/memory.h"
+
+namespace {
+
+constexpr uint32_t VQ_MAX_FILEPATH_LENGTH = 255;
+
+struct SHADER_LISTS {
+    MUTEX* mutex;  ///< Held while a file is read, so that two threads cannot read it twice.
+    VQ_VSHADER* vertexShaders;
+    VQ_PShader* pixelShaders;
+    char vertexFolder[VQ_MAX_FILEPATH_LENGTH + 1], pixelFolder[VQ_MAX_FILEPATH_LENGTH + 1];
+};
+constinit SHADER_LISTS s_shaders{};
+
+void setFolder(char (&folder)[VQ_MAX_FILEPATH_LENGTH + 1], const char* name)
+{
+    if (DEBUG_require(std::strlen(name) < sizeof folder, "str_len >= 0", "The folder \"%s\" has too long a name.", name))
+        std::strcpy(folder, name);
+}
+
+/// The link that holds a record, or null: a record that was deleted before must not be read.
+template<class SHADER>
+SHADER** findLink(SHADER** list, const SHADER* shader)
+{
+    while (*list && *list != shader)
+        list = &(*list)->next;
+    return *list ? list : nullptr;
+}
+
+// ---- Files ----------------------------------------------------------------------------------------------------------
+
+/// The device reads byte code up to its end mark, wherever that is.
+bool hasEnd(std::span<const DWORD> program)
+{
+    constexpr DWORD END = 0xFFFF, COMMENT = 0xFFFE, DEFINITION = 81, OPERAND = 0x80000000;
+    for (size_t place = 1; place < program.size();) {
+        const DWORD token = program[place++], code = token & 0xFFFF;
+        if (token == END)
+            return true;
+        if (code == COMMENT)
+            place += token >> 16 & 0x7FFF;
+        else if (code == DEFINITION)
+            place += 5;  // The register and its four values.
+        while (place < program.size() && program[place] & OPERAND)
+            ++place;
+    }
+    return false;
+}
+
+/// Null when the file is missing, damaged or refused by the device.
+template<class SHADER>
+SHADER* loadProgram(const char* path, HRESULT (IDirect3DDevice9::*create)(const DWORD*, SHADER**))
+{
+    uint32_t size;
+    const MEM_PTR<void> file(FILE_loadEx2(path, MEM_TOPDOWN | FILEFLAG_IGNOREASSERTS, "VQ POOL", &size, 0));
+    const std::span program(static_cast<const DWORD*>(file.get()), file ? size / sizeof(DWORD) : 0);
+    SHADER* shader = nullptr;
+    return hasEnd(program) && SUCCEEDED((g_device.d3d->*create)(program.data(), &shader)) ? shader : nullptr;
+}
+
+}  // namespace
+
+void VQ_SHADER_open()
+{
+    s_shaders = {.mutex = MUTEX_alloc()};
+}
+
+/// What is still referred to has leaked, and would keep the device alive.
+void VQ_SHADER_close()
+{
+    while (VQ_VSHADER* shader = s_shaders.vertexShaders) {
+        shader->references = 1;
+        VQ_DB_deleteVertexShader(shader);
+    }
+    while (VQ_PShader* shader = s_shaders.pixelShaders)
+        VQ_DB_deletePixelShader(shader);
+    MUTEX_free(s_shaders.mutex);
+    s_shaders = {};
+}
+
+void VQ_DB_setVertexShaderPath(const char* folder)
+{
+    char expanded[FILE_MAX_FILENAME];
+    if (DEBUG_require(folder, "folder", "Error: NULL vertex shader file path passed!") &&
+        FILE_checkForEnvVars(folder, expanded) >= 0)
+        setFolder(s_shaders.vertexFolder, expanded);
+}
+
+const char* VQ_DB_getVertexShaderPath()
+{
+    return s_shaders.vertexFolder;
+}
+
+void VQ_DB_setPixelShaderPath(const char* folder)
+{
+    if (DEBUG_require(folder, "folder", "Error: NULL pixel shader file path passed!"))
+        setFolder(s_shaders.pixelFolder, folder);
+}
+
+const char* VQ_DB_getPixelShaderPath()
+{
+    return s_shaders.pixelFolder;
+}
+
+// ---- Vertex shaders -------------------------------------------------------------------------------------------------
+
+namespace {
+
+std::span<const D3DVERTEXELEMENT9> asSpan(const D3DVERTEXELEMENT9* elements)
+{
+    constexpr WORD END = 0xFF;
+    size_t count = 1;
+    while (elements[count - 1].Stream != END)
+        ++count;
+    return {elements, count};
+}
+
+bool hasName(const VQ_VSHADER& shader, const char* path, uint32_t hash)
+{
+    return shader.nameHash == hash && (!shader.name || !STRING_compareNoCase(shader.name, path));
+}
+
+bool VQ_VSHADER_sameDeclaration(const VQ_VSHADER& shader, std::span<const D3DVERTEXELEMENT9> elements)
+{
+    static_assert(std::has_unique_object_representations_v<D3DVERTEXELEMENT9>);
+    return shader.elementCount == elements.size() &&
+           !std::memcmp(shader.elements, elements.data(), elements.size_bytes());
+}
+
+IDirect3DVertexShader9* VQ_VSHADER_load(const char* path)
+{
+    if (!DEBUG_require(FILE_exists(path), "FILE_exists(filename)",
+                       "Cannot find vertex shader file %s. Need a valid vertex shader path before VQ_DB_init()", path))
+        return nullptr;
+    auto* shader = loadProgram(path, &IDirect3DDevice9::CreateVertexShader);
+    DEBUG_require(shader, "hRes==D3D_OK", "[VQ] Failed to create D3D Vertex Shader: \"%s\"", path);
+    return shader;
+}
+
+/// The record, its elements and its name are one block.
+VQ_VSHADER* VQ_VSHADER_create(const char* path, std::span<const D3DVERTEXELEMENT9> elements)
+{
+    const size_t nameSize = *path ? std::strlen(path) + 1 : 0;
+    void* memory = VQ_MEM_alloc(sizeof(VQ_VSHADER) + elements.size_bytes() + nameSize, MEM_ZEROFILL);
+    if (!memory)
+        return nullptr;
+    auto* shader = static_cast<VQ_VSHADER*>(memory);
+    shader->elementCount = static_cast<uint32_t>(elements.size());
+    shader->elements = reinterpret_cast<D3DVERTEXELEMENT9*>(shader + 1);
+    std::ranges::copy(elements, shader->elements);
+    if (nameSize) {
+        shader->name = reinterpret_cast<char*>(shader->elements + elements.size());
+        std::memcpy(shader->name, path, nameSize);
+        shader->nameHash = HASHNAME(path);
+    }
+    if (FAILED(g_device.d3d->CreateVertexDeclaration(shader->elements, &shader->declaration)))
+        DEBUG_abortPrintf(" Error creating Vertex Shader declaration");
+    return shader;
+}
+
+}  // namespace
+
+VQ_VSHADER* VQ_DB_getVertexShader(const char* fileName, const D3DVERTEXELEMENT9* elements)
+{
+    char path[FILE_MAX_FILENAME];
+    if (!fileName || !FILE_getFilename(fileName, path))
+        *path = 0;
+    const uint32_t hash = *path ? HASHNAME(path) : HASHNAME();
+    const auto wanted = asSpan(elements);
+
+    const MUTEX_LOCK lock(s_shaders.mutex);
+    const VQ_VSHADER* sameProgram = nullptr;
+    for (VQ_VSHADER* shader = s_shaders.vertexShaders; shader; shader = shader->next) {
+        if (!hasName(*shader, path, hash))
+            continue;
+        sameProgram = shader;
+        if (VQ_VSHADER_sameDeclaration(*shader, wanted)) {
+            shader->references++;
+            return shader;
+        }
+    }
+    VQ_VSHADER* shader = VQ_VSHADER_create(path, wanted);
+    if (!shader)
+        return nullptr;
+    if (!sameProgram && *path)
+        shader->shader = VQ_VSHADER_load(path);
+    else if (sameProgram && sameProgram->shader) {
+        shader->shader = sameProgram->shader;
+        shader->shader->AddRef();
+    }
+    shader->references = 1;
+    shader->next = s_shaders.vertexShaders;
+    return s_shaders.vertexShaders = shader;
+}
+
+void VQ_DB_deleteVertexShader(VQ_VSHADER* shader)
+{
+    if (!DEBUG_require(shader, "shader", "Trying to delete NULL vertex shader"))
+        return;
+    const MUTEX_LOCK lock(s_shaders.mutex);
+    VQ_VSHADER** link = findLink(&s_shaders.vertexShaders, shader);
+    if (!DEBUG_require(link, "shader", "Could not find vertex shader to delete!"))
+        return;
+    if (shader->references > 1) {
+        shader->references--;
+        return;
+    }
+    *link = shader->next;
+    if (shader->shader)
+        shader->shader->Release();
+    shader->declaration->Release();
+    MEM_free(shader);
+}
+
+void VQ_DB_printVertexShaders()
+{
+    const MUTEX_LOCK lock(s_shaders.mutex);
+    for (const VQ_VSHADER* shader = s_shaders.vertexShaders; shader; shader = shader->next)
+        DEBUG_printf("\tVShader: %s (%u)\n", shader->name ? shader->name : "a declaration", shader->references);
+}
+
+// ---- Pixel shaders --------------------------------------------------------------------------------------------------
+
+namespace {
+
+IDirect3DPixelShader9* VQ_PSHADER_load(const char* name)
+{
+    constexpr char VQ_D3D_PIXEL_SHADER_FILE_EXTENSION[] = "_pc.pso";
+    const std::string path = std::string(s_shaders.pixelFolder) + "/" + name + VQ_D3D_PIXEL_SHADER_FILE_EXTENSION;
+    if (!DEBUG_require(path.size() < VQ_MAX_FILEPATH_LENGTH, "length <= VQ_MAX_FILEPATH_LENGTH",
+                       "[VQ] D3D Pixel Shader filename \"%s\" too long for construction buffer!", name) ||
+        !DEBUG_require(FILE_exists(path.c_str()), "FILE_exists(filename)",
+                       "D3D Pixel Shader file \"%s\" does not exist!", path.c_str()))
+        return nullptr;
+    auto* shader = loadProgram(path.c_str(), &IDirect3DDevice9::CreatePixelShader);
+    DEBUG_require(shader, "hRes==D3D_OK", "[VQ] Failed to create D3D Pixel Shader: \"%s\"", path.c_str());
+    return shader;
+}
+
+}  // namespace
+
+VQ_PShader* VQ_DB_getPixelShader(const char* name)
+{
+    if (!DEBUG_require(name, "name", "VQDB ERROR: Someone is trying to get a PixelShader using a NULL name!"))
+        return nullptr;
+    const MUTEX_LOCK lock(s_shaders.mutex);
+    for (VQ_PShader* shader = s_shaders.pixelShaders; shader; shader = shader->next) {
+        if (!STRING_compareNoCase(shader->name, name)) {
+            shader->addRef();
+            return shader;
+        }
+    }
+    auto* shader = vqResources.pixelShaders.New<VQ_PShader>();
+    if (!shader)
+        return nullptr;
+    shader->name = VQ_MEM_strdup(name);
+    shader->shader = VQ_PSHADER_load(name);
+    shader->next = s_shaders.pixelShaders;
+    return s_shaders.pixelShaders = shader;
+}
+
+void VQ_DB_deletePixelShader(VQ_PShader* shader)
+{
+    if (!DEBUG_require(shader, "shader",
+                       "VQDB ERROR: Someone is trying to delete a PixelShader using a NULL pointer!"))
+        return;
+    const MUTEX_LOCK lock(s_shaders.mutex);
+    VQ_PShader** link = findLink(&s_shaders.pixelShaders, shader);
+    if (!DEBUG_require(link, "shader",
+                       "VQDB ERROR: Someone is trying to delete a PixelShader that isn't in the database!"))
+        return;
+    if (shader->getRef() > 1) {
+        shader->release();
+        return;
+    }
+    *link = shader->next;
+    if (shader->shader)
+        DEBUG_require(shader->shader->Release() == 0, "ref_count==0", "[VQ] Failed to delete pixel shader: \"%s\"",
+                      shader->name);
+    MEM_free(shader->name);
+    vqResources.pixelShaders.freeResource(shader);
+}
