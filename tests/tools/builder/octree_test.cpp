@@ -7,27 +7,15 @@
 #include "base/containers/hashname.h"
 #include "render/cameras/cameras.h"
 #include "render/contexts/contexts.h"
-#include "render/library/library.h"
 #include "render/materials/materials.h"
-#include "render/memory/memory.h"
 #include "render/scenes/scenes.h"
-#include "tests/support/platform_test.h"
+#include "tests/support/render_test.h"
 
-class OctreeWriterTest : public PlatformTest
+class OctreeWriterTest : public RenderTest
 {
 protected:
-    OctreeWriterTest()
-    {
-        vq.config.poolSize = 4 << 20;
-        VQ_MEM_open();
-        VQ_CONTEXT_openChain();
-    }
-    ~OctreeWriterTest() override
-    {
-        VQ_CONTEXT_closeAll();
-        VQ_MEM_close();
-        vq = {};
-    }
+    OctreeWriterTest() { VQ_CONTEXT_openChain(); }
+    ~OctreeWriterTest() override { VQ_CONTEXT_closeAll(); }
 };
 
 /// Small boxes in a large hall, each an object whose vertices are two corners.
