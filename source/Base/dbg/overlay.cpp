@@ -5,7 +5,7 @@
 #include "Base/main.h"
 #include "Game/Engine/gameconsole.h"
 #include "base/memory/pools.h"
-#include "Awaited/console.h"
+#include "console/console.h"
 #include "render/debugdraw/text.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "Base/dbg/dbg.h"
 #include "Game/Engine/gameconsole.h"
 #include "base/debug/profiler.h"
-#include "Awaited/console.h"
+#include "console/console.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "Game/Engine/gameconsole.h"
 #include "Game/Setup/levelini.h"
 #include "base/debug/debug.h"
-#include "Awaited/console.h"
+#include "console/console.h"
 
 constinit GAMECONSOLE_CONSTANTS g_constants{};
 

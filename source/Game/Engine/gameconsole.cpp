@@ -3,8 +3,9 @@
 #include <cstring>
 
 #include "Base/dbg/dbg.h"
+#include "Util/Render/gamecontext.h"
 #include "base/debug/debug.h"
-#include "Awaited/console.h"
+#include "console/console.h"
 
 namespace {
 
@@ -57,7 +58,7 @@ void removeLabel(INIFILE_LINE_DATA* line)
 void GAMECONSOLE_open()
 {
     s_console.line = new INIFILE_LINE_DATA(2048, 8192);
-    CONSOLE_config();
+    CONSOLE_config(GAMECONTEXT_getId(GAMECONTEXT_INTERFACE));
     CONSOLE_open();
     CONSOLE_setLineCallback(GAMECONSOLE_execute);
     DEBUG_setLogHook(nullptr);  // The console shows what commands print, not the whole log.
