@@ -45,7 +45,8 @@ endfunction()
 # The library whose code a folder of tests or benchmarks is about.
 function(corvath_subject folder result)
   set(subject base)
-  foreach(pair "source:game" "tech/base:base" "tech/audio:audio" "tech/render:render" "tech/text:text" "tech/console:console"
+  # The render library is tried with files that the builder writes.
+  foreach(pair "source:game" "tech/base:base" "tech/audio:audio" "tech/render:builder" "tech/text:text" "tech/console:console"
                "tech/movies:movies" "tech/velomat:velomat" "tools:builder" "install:Install" "platform:platform")
     string(REPLACE ":" ";" pair ${pair})
     list(GET pair 0 path)
@@ -132,11 +133,12 @@ function(corvath_benchmarks root)
   find_package(spdlog QUIET)
   pkg_check_modules(INIH QUIET IMPORTED_TARGET inih)
   pkg_check_modules(OPENAL QUIET IMPORTED_TARGET openal)
+  pkg_check_modules(IMGUI QUIET IMPORTED_TARGET imgui)
   pkg_check_modules(BULLET QUIET IMPORTED_TARGET bullet)
   find_library(SQUISH squish)
   find_library(ODE ode)
-  foreach(peer absl::flat_hash_map spdlog::spdlog PkgConfig::INIH PkgConfig::OPENAL PkgConfig::BULLET PkgConfig::LAYER ${SQUISH}
-               ${ODE})
+  foreach(peer absl::flat_hash_map spdlog::spdlog PkgConfig::INIH PkgConfig::OPENAL PkgConfig::BULLET PkgConfig::IMGUI PkgConfig::LAYER
+               ${SQUISH} ${ODE})
     if(TARGET ${peer} OR EXISTS "${peer}")
       target_link_libraries(bench_support INTERFACE ${peer})
     endif()

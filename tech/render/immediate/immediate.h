@@ -13,6 +13,7 @@
 /// Life cycle: VQ_IMMEDIATE_open; each frame VQ_IMMEDIATE_newFrame; VQ_IMMEDIATE_close. Main thread.
 #pragma once
 #include <cstdint>
+#include <cstring>
 #include <limits>
 
 #include "render/state/renderstate.h"
@@ -85,6 +86,9 @@ void VQ_IMMEDIATE_positionXY(float x, float y);
 void VQ_IMMEDIATE_colour(float r, float g, float b, float a);
 void VQ_IMMEDIATE_colourPacked(D3DCOLOR colour);
 void VQ_IMMEDIATE_uv(uint32_t set, float u, float v);
+/// Two triangles of a triangle list with one uv set.
+struct VQ_RECTANGLE { float left, top, right, bottom; };
+void VQ_IMMEDIATE_rectangle(const VQ_RECTANGLE& place, float z, const VQ_RECTANGLE& uv, D3DCOLOR colour);
 
 // ---- For render contexts ----
 void VQ_IMMEDIATE_sort(const VQ_CONTEXT* context, VQ_Camera* camera);  ///< The world's batches, by priority.
@@ -141,4 +145,39 @@ inline void VQ_IMMEDIATE_uv(uint32_t set, float u, float v)
     };
     if (set < 4)
         _VQ_IMMEDIATE_write(gCurrentBlock.uvs[set], UV{u, v});
+}
+
+/// All elements of a corner together, as such a batch holds them: single writes take several times as long.
+inline void VQ_IMMEDIATE_rectangle(const VQ_RECTANGLE& place, float z, const VQ_RECTANGLE& uv, D3DCOLOR colour)
+{
+    struct CORNER {
+        float x, y, z;
+        D3DCOLOR colour;
+        float u, v;
+    };
+    const CORNER leftTop = {place.left, place.top, z, colour, uv.left, uv.top};
+    const CORNER rightTop = {place.right, place.top, z, colour, uv.right, uv.top};
+    const CORNER leftBottom = {place.left, place.bottom, z, colour, uv.left, uv.bottom};
+    const CORNER rightBottom = {place.right, place.bottom, z, colour, uv.right, uv.bottom};
+
+    VQ_IMMEDIATE_CURSOR &position = gCurrentBlock.position, &texture = gCurrentBlock.uvs[0];
+    constexpr size_t SIZE = 6 * sizeof(CORNER);
+    if (position.end - position.next >= static_cast<ptrdiff_t>(SIZE) &&
+        gCurrentBlock.stride == sizeof(CORNER)) [[likely]] {
+        auto* corners = reinterpret_cast<CORNER*>(position.next);
+        corners[0] = leftTop;
+        corners[1] = rightTop;
+        corners[2] = leftBottom;
+        corners[3] = leftBottom;
+        corners[4] = rightTop;
+        corners[5] = rightBottom;
+        for (VQ_IMMEDIATE_CURSOR* cursor : {&position, &gCurrentBlock.colour, &texture})
+            cursor->next += SIZE;
+        return;
+    }
+    for (const CORNER& corner : {leftTop, rightTop, leftBottom, leftBottom, rightTop, rightBottom}) {
+        VQ_IMMEDIATE_position(corner.x, corner.y, corner.z);
+        VQ_IMMEDIATE_colourPacked(corner.colour);
+        VQ_IMMEDIATE_uv(0, corner.u, corner.v);
+    }
 }
