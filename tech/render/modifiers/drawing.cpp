@@ -1,6 +1,5 @@
 // Bones, and the draw itself.
 #include <algorithm>
-#include <span>
 
 #include "base/debug/debug.h"
 #include "render/drawing/drawing.h"
@@ -88,10 +87,12 @@ void VQ_MOD_beginProgram(const VQ_PBATCH& batch, uint32_t pass, VQ_VSHADER* shad
 void VQ_MOD_endProgram(const VQ_PBATCH& batch, uint32_t passId)
 {
     const VQ_MATERIAL_RPASS& pass = *batch.material->passes[passId];
-    uint8_t number = 0;
-    for (const VQ_MATERIAL_STAGE& stage : std::span(pass.stages, pass.stageCount)) {
+    for (uint8_t number = 0; number < pass.stageCount; ++number) {
+        const VQ_MATERIAL_STAGE& stage = pass.stages[number];
+        if (!vq.rs.tex[number].texture)
+            continue;
         if (stage.uvChannel < VQ_RS_NUM_TEX_STAGES)
             _D3D_VQ_RENDER_setTexUVChannel(number, static_cast<uint8_t>(stage.uvChannel));
-        _D3D_VQ_RENDER_setTexUVGen(number++, stage.uvGen, stage.uvGenParameter);
+        _D3D_VQ_RENDER_setTexUVGen(number, stage.uvGen, stage.uvGenParameter);
     }
 }

@@ -1,6 +1,6 @@
-// PROJRCVR_0_D3D to PROJRCVR_2_D3D: surfaces that projected lights and shadows fall on. Variant 2 joins the textures of the
-// surface in a pixel program, variant 1 in texture stages; variant 0 has no surface of its own and adds projections to
-// what other passes have drawn.
+// PROJRCVR_0_D3D to PROJRCVR_2_D3D: surfaces that projected lights and shadows fall on. Variant 2 joins the textures of
+// the surface in a pixel program, variant 1 in texture stages; variant 0 has no surface of its own and adds projections
+// to what other passes have drawn.
 #include <algorithm>
 #include <string>
 
@@ -147,8 +147,12 @@ VQ_PShader* loadPixelShader(const std::string& name)
 void loadPixelShaders(const VQ_MATERIAL_RPASS& pass, RECEIVER_SHADERS* shaders)
 {
     constexpr int32_t REPLACE = 0, ALPHA = 4;
-    constexpr struct { int32_t blend; const char* name; } NAMES[] = {
-        {REPLACE, "replace"}, {1, "mul"}, {2, "additive"}, {3, "subtract"}, {ALPHA, "alpha"}, {5, "muladd"}, {16, "mul2x"},
+    constexpr struct {
+        int32_t blend;
+        const char* name;
+    } NAMES[] = {
+        {REPLACE, "replace"}, {1, "mul"},    {2, "additive"}, {3, "subtract"},
+        {ALPHA, "alpha"},     {5, "muladd"}, {16, "mul2x"},
     };
     const int32_t blend = pass.stageCount > 1 ? pass.stages[1].blend : VQ_TEX_BLEND_OFF;
     shaders->light = loadPixelShader(blend == ALPHA ? "receive1_alpha_extra" : "receive1_extra");
@@ -195,9 +199,15 @@ struct RECEIVER_CONSTANTS {
     struct {
         MTX toMap[2];  ///< From the object's space.
         VEC4 colours[2];
-        struct { float offsetU, offsetV, perspective0, parallel0; } mapping;
-        struct { float near0, nearByFar0, perspective1, parallel1; } first;
-        struct { float near1, nearByFar1, unused[2]; } second;
+        struct {
+            float offsetU, offsetV, perspective0, parallel0;
+        } mapping;
+        struct {
+            float near0, nearByFar0, perspective1, parallel1;
+        } first;
+        struct {
+            float near1, nearByFar1, unused[2];
+        } second;
     } projectors;
     LIGHT_CONSTANTS lights;
     VEC4 zero;
@@ -230,7 +240,8 @@ VEC4 getPlace(const VQ_LIGHT& light, const MTX& world)
     MTX inverse = VQ_IDENTITY;
     MTX_invert(&world, &inverse);
     const auto column = [&](int i) {
-        return place.x * inverse.m[0][i] + place.y * inverse.m[1][i] + place.z * inverse.m[2][i] + place.w * inverse.m[3][i];
+        return place.x * inverse.m[0][i] + place.y * inverse.m[1][i] + place.z * inverse.m[2][i] +
+               place.w * inverse.m[3][i];
     };
     return {column(0), column(1), column(2), place.w};
 }
@@ -247,7 +258,8 @@ void sendProjectors(const VQ_LIGHT* a, const VQ_LIGHT* b, const VQ_PBATCH& batch
     const VQ_LIGHT* lights[] = {a, b ? b : a};
     for (int i = 0; i < 2; ++i) {
         constants.toMap[i] = getProjection(*lights[i], isDynamic, world);
-        constants.colours[i] = {lights[i]->diffuse[0], lights[i]->diffuse[1], lights[i]->diffuse[2], lights[i]->diffuse[3]};
+        constants.colours[i] = {lights[i]->diffuse[0], lights[i]->diffuse[1], lights[i]->diffuse[2],
+                                lights[i]->diffuse[3]};
         s_constants.places[i] = getPlace(*lights[i], world);
     }
     // The programs divide by the near distance, and by its difference from the far one.
