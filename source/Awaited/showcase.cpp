@@ -37,6 +37,7 @@ VQ_Camera* openTextCamera()
 {
     constexpr float FIELD_OF_VIEW = 0.7853982f, NEAR = 0, FAR = 5000, HALF_WIDTH = 320, HALF_HEIGHT = 240;
     VQ_Camera* camera = VQ_CAMERA_init(vqResources.cameras.New<VQ_Camera>(), FIELD_OF_VIEW, 0, NEAR, FAR, true);
+    camera->flags &= ~(VQ_CAMERA_CLEAR_COLOUR | VQ_CAMERA_CLEAR_DEPTH);  // the world is seen behind the texts
     camera->mode |= VQ_CAMERA_ORTHO;
     camera->matrix = {{{-1, 0, 0, 0}, {0, -1, 0, 0}, {0, 0, 1, 0}, {HALF_WIDTH, HALF_HEIGHT, -1, 1}}};
     VQ_CAMERA_setOrthoSize(camera, HALF_WIDTH, HALF_HEIGHT);
