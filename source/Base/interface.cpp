@@ -1,7 +1,9 @@
 #include "Base/interface.h"
 
+#include "console/console.h"
 #include "render/cameras/cameras.h"
 #include "render/contexts/contexts.h"
+#include "render/debugdraw/text.h"
 #include "render/immediate/immediate.h"
 #include "render/state/devicestate.h"
 #include "text/fonts.h"
@@ -32,6 +34,7 @@ uint32_t openContext()
     const uint32_t id = VQ_CONTEXT_create("UI+HUD");
     const VQ_CONTEXT_SCOPE scope(id);
     VQ_CONTEXT_setRenderFunc(draw);
+    VQ_TEXT_setContext(VQ_CONTEXT_getCurrent());
     return id;
 }
 
@@ -51,7 +54,10 @@ VQ_Camera* openCamera()
 
 void INTERFACE_open()
 {
-    TEXT_config(openContext());
+    const uint32_t context = openContext();
+    CONSOLE_config(context);
+    CONSOLE_open();
+    TEXT_config(context);
     TEXT_open();
     LANGUAGE_config();
     LANGUAGE_open();
@@ -79,6 +85,7 @@ void INTERFACE_close()
     FONT_release(s_interface.font);
     LANGUAGE_close();
     TEXT_close();
+    CONSOLE_close();
     VQ_CAMERA_destroy(s_interface.camera);
     vqResources.cameras.freeResource(s_interface.camera);
 }

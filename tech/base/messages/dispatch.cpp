@@ -94,6 +94,8 @@ uint32_t enqueue(MSG_MESSAGE* message, const MSG_SLOT* slots)
 MSG_SLOT convertWord(const MSG_SLOT& slot, MSG_KIND kind)
 {
     const char* word = reinterpret_cast<const char*>(slot.value);
+    if (kind == MSG_KIND::Memory)
+        return {};  // It would be freed.
     if (kind != MSG_KIND::Int && kind != MSG_KIND::Float)
         return MSG_SLOT(word);
     double number = 0;

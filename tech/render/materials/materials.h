@@ -75,7 +75,7 @@ struct VQ_MATERIAL : VQ_BaseResource {
     uint32_t n_passes;
     VQ_MATERIAL_RPASS* passes[VQ_RS_MAX_PASSES];
     uint32_t* data;  ///< What the stages' parameters point into; may be null.
-    void* bucket;    ///< Of the context that is drawing.
+    uint32_t bucket;  ///< While batches are gathered (buckets.h): its bucket's number + 1.
 };
 
 VQ_MATERIAL* VQ_MATERIAL_find(uint32_t nameHash, uint32_t owner);  ///< Adds a reference; null when there is none.

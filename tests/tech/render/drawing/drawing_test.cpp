@@ -249,6 +249,11 @@ TEST_F(DrawingTest, GlyphsAreMeasured)
     VQ_RENDER_measureGlyphs(&glyphs);
     EXPECT_FLOAT_EQ(glyphs.left[93] * SIDE, 3);
     EXPECT_FLOAT_EQ(glyphs.right[93] * SIDE, 7);
+
+    // The texture may be too small for any.
+    glyphs.perRow = glyphs.perColumn = SIDE;
+    VQ_RENDER_measureGlyphs(&glyphs);
+    EXPECT_EQ(glyphs.right[0], 0);
     VQ_DB_deleteTexture(glyphs.texture);
 
     // So do those of a texture that cannot be read: the default one, when there is no font.
