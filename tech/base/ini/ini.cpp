@@ -14,10 +14,7 @@ constinit const INIFILE_ENUM INIFILE_BOOL_WORDS[] = {
     {"1", 1}, {"0", 0}, {"on", 1}, {"off", 0}, {"yes", 1}, {"no", 0}, {"true", 1}, {"false", 0}, {nullptr, 0},
 };
 
-namespace {
-
-/// A decimal number, whatever the locale; 0 for anything else, also for "0x10", "inf" and "nan".
-double readNumber(const char* text)
+double INIFILE_readNumber(const char* text)
 {
     const double sign = *text == '-' ? -1 : 1;
     text += *text == '-';
@@ -29,6 +26,8 @@ double readNumber(const char* text)
         std::from_chars(text, text + strlen(text), number);
     return sign * number;
 }
+
+namespace {
 
 /// Every item, joined by blanks.
 void joinItems(const char* const* items, uint32_t count, char* text, size_t size)
@@ -112,13 +111,13 @@ const char* INIFILE_LINE_DATA::GetString(uint32_t item) const
 int32_t INIFILE_LINE_DATA::GetInt(uint32_t item) const
 {
     // Colours and masks use all 32 bits, so larger numbers keep their low ones.
-    const double number = readNumber(GetChecked(item, "int"));
+    const double number = INIFILE_readNumber(GetChecked(item, "int"));
     return number > -0x1p63 && number < 0x1p63 ? static_cast<int32_t>(static_cast<int64_t>(number)) : 0;
 }
 
 float INIFILE_LINE_DATA::GetFloat(uint32_t item) const
 {
-    return static_cast<float>(readNumber(GetChecked(item, "float")));
+    return static_cast<float>(INIFILE_readNumber(GetChecked(item, "float")));
 }
 
 int32_t INIFILE_LINE_DATA::GetEnum(uint32_t item, const INIFILE_ENUM* words) const
