@@ -6,6 +6,7 @@
 #include <iterator>
 
 #include "tools/builder/glyphs.h"
+#include "tools/builder/programs.h"
 #include "tools/builder/report.h"
 #include "tools/builder/source.h"
 #include "tools/builder/texture.h"
@@ -23,6 +24,8 @@ constexpr RULE RULES[] = {
     {".png", ".wim", BUILD_texture},
     {".glyphs", ".tga", BUILD_glyphs},
     {".ini", ".ini", BUILD_readSource},
+    {".vsh", ".mfs", BUILD_vertexPrograms},
+    {".psh", ".pso", BUILD_program},
 };
 
 bool write(const fs::path& file, const std::string& image)

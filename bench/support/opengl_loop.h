@@ -2,6 +2,8 @@
 /// are measured by. Each batch has its own place and one of 100 meshes; every third changes the texture, every tenth
 /// the blending.
 #pragma once
+#include <benchmark/benchmark.h>
+
 #include <algorithm>
 #include <array>
 #include <d3dx9.h>
@@ -128,3 +130,14 @@ private:
     std::array<GLuint, MESH_COUNT> m_meshes;
     std::array<GLuint, TEXTURE_COUNT> m_textures;
 };
+
+/// A contender. The stage opens the OpenGL context.
+template<class STAGE>
+void drawByHand(benchmark::State& state)
+{
+    const STAGE stage;
+    const OPENGL_LOOP loop;
+    loop.DrawFrame();  // Compiles and fills.
+    for (auto _ : state)
+        loop.DrawFrame();
+}

@@ -83,18 +83,9 @@ void throughTheDevice(benchmark::State& state)
         texture->Release();
 }
 
-void byHand(benchmark::State& state)
-{
-    STAGE stage;
-    const OPENGL_LOOP loop;
-    loop.DrawFrame();  // Compiles and fills.
-    for (auto _ : state)
-        loop.DrawFrame();
-}
-
 }  // namespace
 
 static const COMPARISON s_batches("draw 3,000 batches", {
                                                             {"the device", throughTheDevice},
-                                                            {"OpenGL by hand", byHand},
+                                                            {"OpenGL by hand", drawByHand<STAGE>},
                                                         });

@@ -32,16 +32,13 @@ void setFolder(char (&folder)[VQ_MAX_FILEPATH_LENGTH + 1], const char* name)
         std::strcpy(folder, name);
 }
 
-/// Takes a record out of its list; false when it is not there.
+/// The link that holds a record, or null: a record that was deleted before must not be read.
 template<class SHADER>
-bool unlink(SHADER** list, const SHADER* shader)
+SHADER** findLink(SHADER** list, const SHADER* shader)
 {
     while (*list && *list != shader)
         list = &(*list)->next;
-    if (!*list)
-        return false;
-    *list = shader->next;
-    return true;
+    return *list ? list : nullptr;
 }
 
 // ---- Files ----------------------------------------------------------------------------------------------------------
@@ -215,12 +212,14 @@ void VQ_DB_deleteVertexShader(VQ_VSHADER* shader)
     if (!DEBUG_require(shader, "shader", "Trying to delete NULL vertex shader"))
         return;
     const MUTEX_LOCK lock(s_shaders.mutex);
+    VQ_VSHADER** link = findLink(&s_shaders.vertexShaders, shader);
+    if (!DEBUG_require(link, "shader", "Could not find vertex shader to delete!"))
+        return;
     if (shader->references > 1) {
         shader->references--;
         return;
     }
-    if (!DEBUG_require(unlink(&s_shaders.vertexShaders, shader), "shader", "Could not find vertex shader to delete!"))
-        return;
+    *link = shader->next;
     if (shader->shader)
         shader->shader->Release();
     shader->declaration->Release();
@@ -280,13 +279,15 @@ void VQ_DB_deletePixelShader(VQ_PShader* shader)
                        "VQDB ERROR: Someone is trying to delete a PixelShader using a NULL pointer!"))
         return;
     const MUTEX_LOCK lock(s_shaders.mutex);
+    VQ_PShader** link = findLink(&s_shaders.pixelShaders, shader);
+    if (!DEBUG_require(link, "shader",
+                       "VQDB ERROR: Someone is trying to delete a PixelShader that isn't in the database!"))
+        return;
     if (shader->getRef() > 1) {
         shader->release();
         return;
     }
-    if (!DEBUG_require(unlink(&s_shaders.pixelShaders, shader), "shader",
-                       "VQDB ERROR: Someone is trying to delete a PixelShader that isn't in the database!"))
-        return;
+    *link = shader->next;
     if (shader->shader)
         DEBUG_require(shader->shader->Release() == 0, "ref_count==0", "[VQ] Failed to delete pixel shader: \"%s\"",
                       shader->name);

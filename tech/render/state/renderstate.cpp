@@ -54,13 +54,13 @@ void VQ_RS_setFog(uint32_t on)                    { setFlag(VQ_RS_FOG, on); }
 void VQ_RS_lightingOn()                           { setFlag(VQ_RS_LIGHTING, 1); }
 void VQ_RS_lightingOff()                          { setFlag(VQ_RS_LIGHTING, 0); }
 
-void VQ_RS_setTexAddressU(uint8_t stage, uint32_t mode)     { setStage(stage, &VQ_RS_TEXSTAGE::addressU, mode); }
-void VQ_RS_setTexAddressV(uint8_t stage, uint32_t mode)     { setStage(stage, &VQ_RS_TEXSTAGE::addressV, mode); }
-void VQ_RS_setTexMinFilter(uint8_t stage, uint32_t mode)    { setStage(stage, &VQ_RS_TEXSTAGE::minFilter, mode); }
-void VQ_RS_setTexMagFilter(uint8_t stage, uint32_t mode)    { setStage(stage, &VQ_RS_TEXSTAGE::magFilter, mode); }
-void VQ_RS_setTexBlend(uint8_t stage, int32_t mode)         { setStage(stage, &VQ_RS_TEXSTAGE::blend, mode); }
-void VQ_RS_setTexTransformFlags(uint8_t stage, uint32_t flags) { setStage(stage, &VQ_RS_TEXSTAGE::transformFlags, flags); }
-void VQ_RS_setTexResultArg(uint8_t stage, uint32_t argument) { setStage(stage, &VQ_RS_TEXSTAGE::resultArg, argument); }
+void VQ_RS_setTexAddressU(uint8_t stage, uint32_t mode)    { setStage(stage, &VQ_RS_TEXSTAGE::addressU, mode); }
+void VQ_RS_setTexAddressV(uint8_t stage, uint32_t mode)    { setStage(stage, &VQ_RS_TEXSTAGE::addressV, mode); }
+void VQ_RS_setTexMinFilter(uint8_t stage, uint32_t mode)   { setStage(stage, &VQ_RS_TEXSTAGE::minFilter, mode); }
+void VQ_RS_setTexMagFilter(uint8_t stage, uint32_t mode)   { setStage(stage, &VQ_RS_TEXSTAGE::magFilter, mode); }
+void VQ_RS_setTexBlend(uint8_t stage, int32_t mode)        { setStage(stage, &VQ_RS_TEXSTAGE::blend, mode); }
+void VQ_RS_setTexTransformFlags(uint8_t stage, uint32_t f) { setStage(stage, &VQ_RS_TEXSTAGE::transformFlags, f); }
+void VQ_RS_setTexResultArg(uint8_t stage, uint32_t arg)    { setStage(stage, &VQ_RS_TEXSTAGE::resultArg, arg); }
 // clang-format on
 
 void VQ_RS_setTexture(uint8_t stage, VQ_Texture* texture)

@@ -1,6 +1,6 @@
-/// The requested render state. Whoever prepares drawing calls VQ_RS_reset and the setters it needs, then begins and ends
-/// an immediate batch, which keeps a copy of `vq.rs`. No setter talks to the device: while a context draws, the record
-/// mirrors the device (devicestate.h), and nothing may call a setter.
+/// The requested render state. Whoever prepares drawing calls VQ_RS_reset and the setters it needs, then begins and
+/// ends an immediate batch, which keeps a copy of `vq.rs`. No setter talks to the device: while a context draws, the
+/// record mirrors the device (devicestate.h), and nothing may call a setter.
 #pragma once
 #include <cstdint>
 #include <d3d9.h>
@@ -114,7 +114,7 @@ void VQ_RS_setProjectionMatrix(const MTX* matrix);
 /// Channels from 0 to 1; others wrap around.
 constexpr D3DCOLOR VQ_packColour(float r, float g, float b, float a)
 {
-    const auto pack = [](float channel) { return static_cast<D3DCOLOR>(static_cast<int32_t>(channel * 255.0f) & 0xFF); };
+    const auto pack = [](float channel) { return static_cast<int32_t>(channel * 255.0f) & 0xFFu; };
     return pack(a) << 24 | pack(r) << 16 | pack(g) << 8 | pack(b);
 }
 

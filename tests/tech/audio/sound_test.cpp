@@ -134,7 +134,8 @@ TEST_F(SoundTest, FollowsAPosition)
 {
     m_image.track.isLooping = m_image.wave.loopLength = 1;
     SOUND_BANK* bank = loadBank("effects");
-    VEC3 position = {0, 5, 0};
+    static VEC3 position;  // The sound thread follows it until the platform closes.
+    position = {0, 5, 0};
     SOUND_Play3DSound(bank, 0, &position, true);
     const auto hear = [] {
         SOUND_DoTick();

@@ -72,18 +72,9 @@ void throughTheLibrary(benchmark::State& state)
         VQ_PBATCH_releaseBuffers(&batch);
 }
 
-void byHand(benchmark::State& state)
-{
-    const RENDER_STAGE stage;
-    const OPENGL_LOOP loop;
-    loop.DrawFrame();  // Compiles and fills.
-    for (auto _ : state)
-        loop.DrawFrame();
-}
-
 }  // namespace
 
 static const COMPARISON s_batches("draw 3,000 batches", {
                                                             {"the library", throughTheLibrary},
-                                                            {"OpenGL by hand", byHand},
+                                                            {"OpenGL by hand", drawByHand<RENDER_STAGE>},
                                                         });

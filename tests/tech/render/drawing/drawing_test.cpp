@@ -160,6 +160,38 @@ TEST_F(DrawingTest, MaterialsTakeTexturesOfTheDrawnModel)
     VQ_DB_deleteTexture(texture);
 }
 
+/// Seen through a camera, each pixel of the square shows the texel of its place on the screen.
+TEST_F(DrawingTest, TexturesLieOnTheScreen)
+{
+    VQ_Texture* picture = MakePicture();
+    VQ_Camera* camera = VQ_CAMERA_init(vqResources.cameras.New<VQ_Camera>(), 1, 0, 1, 100, false);
+    VQ_PBATCH batch = makeSquare(0, WHITE);
+    SAMPLE_MATERIAL material;
+    material.passes[0].stages[0].texture = reinterpret_cast<uintptr_t>(picture);
+    material.passes[0].stages[0].uvGen = VQ_RS_TEX_UVGEN_SCREEN_POSITION;
+    material.Bind(&batch);
+    constexpr MTX PLACE = {{{90, 0, 0, 0}, {0, 90, 0, 0}, {0, 0, 1, 0}, {0, 0, 10, 1}}};
+    ASSERT_TRUE(VQ_RENDER_beginCamera(camera));
+    _D3D_VQ_RENDER_setWorldMatrix(&PLACE);
+    VQ_RENDER_setupMaterialPass(&material.material, 0);
+    VQ_RENDER_drawPBatchPass(&batch, 0);
+    EXPECT_EQ(ReadFrame(), m_texels);
+
+    // An offset moves the bound projection alone.
+    const auto getDepthScale = [] {
+        D3DMATRIX projection;
+        g_device.d3d->GetTransform(D3DTS_PROJECTION, &projection);
+        return projection.m[2][2];
+    };
+    VQ_RENDER_setProjectionDepthOffset(2);
+    EXPECT_FLOAT_EQ(getDepthScale(), 110.0f / 109);
+    EXPECT_FLOAT_EQ(VQ_CAMERA_getProjectionMatrix(camera)->m[2][2], 100.0f / 99);
+    VQ_PBATCH_releaseBuffers(&batch);
+    VQ_CAMERA_destroy(camera);
+    vqResources.cameras.freeResource(camera);
+    VQ_DB_deleteTexture(picture);
+}
+
 TEST_F(DrawingTest, PassesThatDoNotFitTheirBatchAreNotDrawn)
 {
     constexpr uint32_t MISSING = 1;

@@ -1,0 +1,72 @@
+/// What the shader modifiers have in common: the constants of their vertex programs, and the steps that fill them.
+/// A matrix is stored transposed, so that a program turns a vector with one product a register.
+#pragma once
+#include <cstddef>
+
+#include "base/maths/maths.h"
+#include "render/batches/batches.h"
+#include "render/modifiers/modifiers.h"
+#include "render/state/devicestate.h"
+
+extern VQ_MODIFIER g_skinning;
+
+// ---- Lights ---------------------------------------------------------------------------------------------------------
+
+/// Combinations of lights that there are vertex programs for. Without any light, a black one shines.
+struct LIGHT_METHOD {
+    const char* name;  ///< In the names of the programs.
+    uint32_t directional, points;
+};
+constexpr LIGHT_METHOD LIGHT_METHODS[] = {
+    {"0", 0, 0},     {"1D", 1, 0},    {"2D", 2, 0},    {"3D", 3, 0},    {"4D", 4, 0},
+    {"1D_1P", 1, 1}, {"1D_2P", 1, 2}, {"2D_1P", 2, 1}, {"2D_2P", 2, 2}, {"3D_1P", 3, 1},
+};
+constexpr uint32_t LIGHT_METHOD_COUNT = 10, UNLIT_METHOD = 0;
+
+/// 21 registers. Directional lights come from the back, point lights from the front.
+struct LIGHT_CONSTANTS {
+    struct DIRECTIONAL {
+        VEC4 direction, colour;
+    };  ///< The direction towards the light, in object space.
+    struct POINT {
+        VEC4 position, colour;
+    };  ///< In the world.
+
+    VEC4 ambient;
+    MTX inverseWorld;  ///< As it is: normals need it so. As the next three, only with point lights.
+    MTX world;
+    VEC4 camera;
+    union {
+        DIRECTIONAL directional[5];  ///< The first light in [4], then [3], [2] and [0].
+        struct {
+            POINT point0;  ///< The one that makes highlights.
+            VEC4 specular, attenuation;
+            POINT point1;
+        };
+    };
+    VEC4 specularPower;
+};
+static_assert(sizeof(LIGHT_CONSTANTS) == 21 * sizeof(VEC4));
+
+struct BATCH_LIGHTING {
+    uint32_t method;
+    bool hasPointLight;
+};
+/// Of the model that the batch belongs to. Also switches the device's highlights.
+BATCH_LIGHTING VQ_MOD_setupLights(const VQ_PBATCH& batch, LIGHT_CONSTANTS* constants);
+
+// ---- Bones ----------------------------------------------------------------------------------------------------------
+
+constexpr uint32_t SKINNING_MATRICES = 40, MAX_PALETTE = 13;  ///< The register of the first; vs_1_1 ends with c95.
+constexpr VEC4 REGISTERS_PER_BONE = {4, 4, 4, 4};
+
+void VQ_MOD_setupBones(const VQ_PBATCH& batch, MTX (&palette)[MAX_PALETTE]);
+
+// ---- Drawing --------------------------------------------------------------------------------------------------------
+
+/// Makes the material's local textures those of the batch's model.
+void VQ_MOD_useLocalTextures(const VQ_PBATCH* batch, uint32_t pass);
+/// Sends the registers from c0 on; of the bones, those that the batch has.
+void VQ_MOD_sendConstants(const VEC4* registers, const VQ_PBATCH& batch);
+/// Draws with the program. Texture stages read what it writes for them, and afterwards again what the pass says.
+void VQ_MOD_draw(VQ_PBATCH* batch, uint32_t pass, VQ_VSHADER* shader);
