@@ -24,6 +24,7 @@ constexpr RULE RULES[] = {
     {".png", ".wim", BUILD_texture},
     {".glyphs", ".tga", BUILD_glyphs},
     {".ini", ".ini", BUILD_readSource},
+    {".pea", ".pea", BUILD_readSource},
     {".vsh", ".mfs", BUILD_vertexPrograms},
     {".psh", ".pso", BUILD_program},
 };

@@ -211,20 +211,12 @@ private:
         if (m_window.style.clip && (right > left + width || m_x < left || bottom < top - height || m_y > top))
             return;
         const float uRight = glyph.u + glyph.uWidth, vBottom = glyph.v + glyph.vHeight;
-        AddVertex(m_x, m_y, glyph.u, glyph.v);
-        AddVertex(right, m_y, uRight, glyph.v);
-        AddVertex(m_x, bottom, glyph.u, vBottom);
-        AddVertex(m_x, bottom, glyph.u, vBottom);
-        AddVertex(right, m_y, uRight, glyph.v);
-        AddVertex(right, bottom, uRight, vBottom);
+        const VQ_IMMEDIATE_VERTEX topLeft = {{m_x, m_y, 1}, m_colour, glyph.u, glyph.v};
+        const VQ_IMMEDIATE_VERTEX topRight = {{right, m_y, 1}, m_colour, uRight, glyph.v};
+        const VQ_IMMEDIATE_VERTEX bottomLeft = {{m_x, bottom, 1}, m_colour, glyph.u, vBottom};
+        const VQ_IMMEDIATE_VERTEX bottomRight = {{right, bottom, 1}, m_colour, uRight, vBottom};
+        VQ_IMMEDIATE_vertices({{topLeft, topRight, bottomLeft, bottomLeft, topRight, bottomRight}});
         m_x = right + m_window.style.characterGap;
-    }
-
-    void AddVertex(float x, float y, float u, float v) const
-    {
-        VQ_IMMEDIATE_positionXY(x, y);
-        VQ_IMMEDIATE_colourPacked(m_colour);
-        VQ_IMMEDIATE_uv(0, u, v);
     }
 
     const VQ_TEXT_WINDOW& m_window;

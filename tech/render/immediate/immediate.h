@@ -13,7 +13,9 @@
 /// Life cycle: VQ_IMMEDIATE_open; each frame VQ_IMMEDIATE_newFrame; VQ_IMMEDIATE_close. Main thread.
 #pragma once
 #include <cstdint>
+#include <cstring>
 #include <limits>
+#include <span>
 
 #include "render/state/renderstate.h"
 
@@ -86,6 +88,14 @@ void VQ_IMMEDIATE_colour(float r, float g, float b, float a);
 void VQ_IMMEDIATE_colourPacked(D3DCOLOR colour);
 void VQ_IMMEDIATE_uv(uint32_t set, float u, float v);
 
+/// All that a vertex has in a batch with one uv set.
+struct VQ_IMMEDIATE_VERTEX {
+    VEC3 position;
+    D3DCOLOR colour;
+    float u, v;
+};
+void VQ_IMMEDIATE_vertices(std::span<const VQ_IMMEDIATE_VERTEX> vertices);  ///< Faster than value by value.
+
 // ---- For render contexts ----
 void VQ_IMMEDIATE_sort(const VQ_CONTEXT* context, VQ_Camera* camera);  ///< The world's batches, by priority.
 void VQ_IMMEDIATE_renderSorted(int32_t minPriority, int32_t maxPriority);
@@ -141,4 +151,21 @@ inline void VQ_IMMEDIATE_uv(uint32_t set, float u, float v)
     };
     if (set < 4)
         _VQ_IMMEDIATE_write(gCurrentBlock.uvs[set], UV{u, v});
+}
+inline void VQ_IMMEDIATE_vertices(std::span<const VQ_IMMEDIATE_VERTEX> vertices)
+{
+    VQ_IMMEDIATE_CURSOR &position = gCurrentBlock.position, &colour = gCurrentBlock.colour, &uv = gCurrentBlock.uvs[0];
+    const size_t size = vertices.size_bytes();
+    if (gCurrentBlock.stride == sizeof(VQ_IMMEDIATE_VERTEX) && static_cast<size_t>(position.end - position.next) >= size) {
+        std::memcpy(position.next, vertices.data(), size);
+        position.next += size;
+        colour.next += size;
+        uv.next += size;
+        return;
+    }
+    for (const VQ_IMMEDIATE_VERTEX& vertex : vertices) {
+        VQ_IMMEDIATE_position(vertex.position.x, vertex.position.y, vertex.position.z);
+        VQ_IMMEDIATE_colourPacked(vertex.colour);
+        VQ_IMMEDIATE_uv(0, vertex.u, vertex.v);
+    }
 }

@@ -78,6 +78,7 @@ void readSelfDestruct(const INIFILE_LINE_DATA& items, READING& reading)
     reading.system->flags |= VQPE_SELF_DESTRUCT;
     reading.system->startTime = 0;
     VQPE_getFloat(items, "TIME:", &reading.system->startTime);
+    reading.system->timeLeft = reading.system->startTime;
 }
 
 void readDuplicate(const INIFILE_LINE_DATA& items, READING& reading)
@@ -110,17 +111,19 @@ constexpr struct {
     HASHNAME command;
     void (*read)(const INIFILE_LINE_DATA& items, READING& reading);
 } COMMANDS[] = {
-    {"group",           readGroup},
-    {"newsystem",       readNewSystem},
-    {"selfdestruct",    readSelfDestruct},
+    {"group", readGroup},
+    {"newsystem", readNewSystem},
+    {"selfdestruct", readSelfDestruct},
     {"duplicatesystem", readDuplicate},
-    {"addpop",          VQPE_parseOperator},
+    {"addpop", VQPE_parseOperator},
 };
 
 /// Letters in any case, and a comma separates as a colon does.
 char simplify(char character)
 {
-    return character == ',' ? ':' : character >= 'a' && character <= 'z' ? static_cast<char>(character - 'a' + 'A') : character;
+    return character == ','                       ? ':'
+           : character >= 'a' && character <= 'z' ? static_cast<char>(character - 'a' + 'A')
+                                                  : character;
 }
 
 }  // namespace
@@ -128,8 +131,7 @@ char simplify(char character)
 VQPE_GROUP* VQPE_loadFile(const char* fileName)
 {
     uint32_t size = 0;
-    const MEM_PTR<char> text(
-        static_cast<char*>(FILE_loadEx(fileName, MEM_TOPDOWN | FILEFLAG_IGNOREASSERTS, &size, 0)));
+    const MEM_PTR<char> text(static_cast<char*>(FILE_loadEx(fileName, MEM_TOPDOWN | FILEFLAG_IGNOREASSERTS, &size, 0)));
     char path[FILE_MAX_FILENAME];
     if (!text || !FILE_getFilename(fileName, path))
         return nullptr;

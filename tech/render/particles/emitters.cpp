@@ -14,8 +14,8 @@ float getRandom()
     return static_cast<float>(RAND_getInt()) * 0x1p-32f;
 }
 
-/// What all emitters have: COUNT:1 particles in a unit of time, each with a VELOCITY:(0,0,0) in the system's space and a
-/// LIFESPAN:50.
+/// What all emitters have: COUNT:1 particles in a unit of time, each with a VELOCITY:(0,0,0) in the system's space and
+/// a LIFESPAN:50.
 class EMITTER : public VQPE_OPERATOR
 {
 public:
@@ -218,7 +218,8 @@ public:
             return;
         const VQPE_SLOTS slots(system);
         const VEC3 a = VQPE_transform(m_ends[0], system.link.world), b = VQPE_transform(m_ends[1], system.link.world);
-        const VEC3 movedA = m_hasPrevious ? a - m_previous[0] : VEC3{}, movedB = m_hasPrevious ? b - m_previous[1] : VEC3{};
+        const VEC3 movedA = m_hasPrevious ? a - m_previous[0] : VEC3{},
+                   movedB = m_hasPrevious ? b - m_previous[1] : VEC3{};
         const VEC3 velocity = VQPE_rotate(m_velocity, system.link.world);
         m_previous[0] = a;
         m_previous[1] = b;
@@ -327,12 +328,9 @@ public:
 
 constexpr uint32_t NEEDS = VQPE_LIFESPAN | VQPE_POSITION | VQPE_VELOCITY;
 constexpr VQPE_OPTYPE TYPES[] = {
-    {"POINTEMITTERS",    NEEDS, VQPE_make<POINT_EMITTER>},
-    {"RINGEMITTER",      NEEDS, VQPE_make<RING_EMITTER>},
-    {"ARCEMITTER",       NEEDS, VQPE_make<ARC_EMITTER>},
-    {"LINEEMITTERS",     NEEDS, VQPE_make<LINE_EMITTER>},
-    {"PLANEEMITTERS",    NEEDS, VQPE_make<BOX_EMITTER>},
-    {"GRIDEMITTER",      NEEDS, VQPE_make<GRID_EMITTER>},
+    {"POINTEMITTERS", NEEDS, VQPE_make<POINT_EMITTER>}, {"RINGEMITTER", NEEDS, VQPE_make<RING_EMITTER>},
+    {"ARCEMITTER", NEEDS, VQPE_make<ARC_EMITTER>},      {"LINEEMITTERS", NEEDS, VQPE_make<LINE_EMITTER>},
+    {"PLANEEMITTERS", NEEDS, VQPE_make<BOX_EMITTER>},   {"GRIDEMITTER", NEEDS, VQPE_make<GRID_EMITTER>},
     {"INSERTDEGENERATE", NEEDS, VQPE_make<DUPLICATOR>},
 };
 

@@ -12,10 +12,9 @@ public:
     {
         const VQPE_SLOTS slots(system);
         for (int axis = 0; axis < 3; ++axis) {
-            slots.Update(slots.position[axis], [position = slots.position[axis], velocity = slots.velocity[axis],
-                                                time = GetTimeStep()](uint32_t slot) {
-                return position[slot] + velocity[slot] * time;
-            });
+            slots.Update(slots.position[axis],
+                         [position = slots.position[axis], velocity = slots.velocity[axis],
+                          time = GetTimeStep()](uint32_t slot) { return position[slot] + velocity[slot] * time; });
         }
     }
 };
@@ -334,18 +333,18 @@ private:
 
 constexpr uint32_t MOVING = VQPE_LIFESPAN | VQPE_POSITION | VQPE_VELOCITY;
 constexpr VQPE_OPTYPE TYPES[] = {
-    {"UPDATEPOS_VEL",  MOVING,                        VQPE_make<MOVER>},
-    {"WIND",           VQPE_LIFESPAN | VQPE_VELOCITY, VQPE_make<WIND>},
-    {"DRAG",           VQPE_LIFESPAN | VQPE_VELOCITY, VQPE_make<DRAG>},
-    {"STEP",           VQPE_LIFESPAN | VQPE_POSITION, VQPE_make<STEPPER>},
-    {"PULLALONG",      VQPE_LIFESPAN | VQPE_POSITION, VQPE_make<PULLER>},
-    {"PUSHALONG",      VQPE_LIFESPAN | VQPE_VELOCITY, VQPE_make<PUSHER>},
-    {"NOISE2DWIND",    VQPE_LIFESPAN | VQPE_VELOCITY, VQPE_make<NOISE_WIND>},
-    {"SINEWIND",       MOVING,                        VQPE_make<SINE_WIND>},
-    {"WINDENTITY",     MOVING,                        VQPE_make<WIND_SOURCE>},
-    {"VORTEX",         MOVING,                        VQPE_make<VORTEX>},
-    {"AXISCOLLIDER",   MOVING,                        VQPE_make<PLANE_COLLIDER>},
-    {"SPHERECOLLIDER", MOVING,                        VQPE_make<SPHERE_COLLIDER>},
+    {"UPDATEPOS_VEL", MOVING, VQPE_make<MOVER>},
+    {"WIND", VQPE_LIFESPAN | VQPE_VELOCITY, VQPE_make<WIND>},
+    {"DRAG", VQPE_LIFESPAN | VQPE_VELOCITY, VQPE_make<DRAG>},
+    {"STEP", VQPE_LIFESPAN | VQPE_POSITION, VQPE_make<STEPPER>},
+    {"PULLALONG", VQPE_LIFESPAN | VQPE_POSITION, VQPE_make<PULLER>},
+    {"PUSHALONG", VQPE_LIFESPAN | VQPE_VELOCITY, VQPE_make<PUSHER>},
+    {"NOISE2DWIND", VQPE_LIFESPAN | VQPE_VELOCITY, VQPE_make<NOISE_WIND>},
+    {"SINEWIND", MOVING, VQPE_make<SINE_WIND>},
+    {"WINDENTITY", MOVING, VQPE_make<WIND_SOURCE>},
+    {"VORTEX", MOVING, VQPE_make<VORTEX>},
+    {"AXISCOLLIDER", MOVING, VQPE_make<PLANE_COLLIDER>},
+    {"SPHERECOLLIDER", MOVING, VQPE_make<SPHERE_COLLIDER>},
 };
 
 }  // namespace

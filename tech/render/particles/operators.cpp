@@ -132,18 +132,11 @@ void VQPE_kill(VQPE_SYSTEM& system, const VQPE_SLOTS& slots, uint32_t slot)
     system.liveCount -= system.liveCount > 0;  // Grids fill slots without counting them.
 }
 
-int32_t VQPE_toInt(float value)
-{
-    constexpr float LIMIT = 0x1p31f;
-    if (std::isnan(value))
-        return 0;
-    return value >= LIMIT ? INT32_MAX : value <= -LIMIT ? INT32_MIN : static_cast<int32_t>(value);
-}
-
 // ---- Operators ------------------------------------------------------------------------------------------------------
 
 VQPE_PLACED_OPERATOR::VQPE_PLACED_OPERATOR(const VQPE_PLACED_OPERATOR& other)
-    : VQPE_OPERATOR(other), m_link{.flags = other.m_link.flags, .local = other.m_link.local, .world = other.m_link.world},
+    : VQPE_OPERATOR(other),
+      m_link{.flags = other.m_link.flags, .local = other.m_link.local, .world = other.m_link.world},
       m_isSystemLinked(other.m_isSystemLinked)
 {
 }

@@ -1,6 +1,6 @@
-/// Operators do all the work of a particle system: each frame they run in the order in which the effect file names them,
-/// those that draw last. An operator is a class derived from VQPE_OPERATOR and a row in the table at the end of its file;
-/// the comment above the class shows its parameters as an effect file gives them, with their defaults.
+/// Operators do all the work of a particle system: each frame they run in the order in which the effect file names
+/// them, those that draw last. An operator is a class derived from VQPE_OPERATOR and a row in the table at the end of
+/// its file; the comment above the class shows its parameters as an effect file gives them, with their defaults.
 #pragma once
 #include <array>
 #include <cstdint>
@@ -21,7 +21,14 @@ bool VQPE_getWord(const INIFILE_LINE_DATA& items, const char* keyword, const INI
 
 // ---- The particles --------------------------------------------------------------------------------------------------
 
-int32_t VQPE_toInt(float value);  ///< What is too large stops at the limits; NaN is 0.
+/// What is too large stops at the limits; NaN is 0.
+inline int32_t VQPE_toInt(float value)
+{
+    constexpr float LIMIT = 0x1p31f;
+    if (value > -LIMIT && value < LIMIT) [[likely]]
+        return static_cast<int32_t>(value);
+    return value >= LIMIT ? INT32_MAX : value <= -LIMIT ? INT32_MIN : 0;
+}
 
 inline VEC3 VQPE_getRow(const MTX& matrix, int row)
 {
@@ -65,8 +72,8 @@ struct VQPE_SLOTS {
         }
     }
 
-    /// Gives all live particles a new value. Without a branch, so that the compiler computes several at a time: prefer it
-    /// to ForEachLive for what every effect does.
+    /// Gives all live particles a new value. Without a branch, so that the compiler computes several at a time: prefer
+    /// it to ForEachLive for what every effect does.
     template<class COMPUTE>
     void Update(float* values, COMPUTE compute) const
     {
@@ -134,8 +141,8 @@ private:
 };
 
 struct VQPE_OPTYPE {
-    const char* name;  ///< In capitals.
-    uint32_t streams;  ///< What it needs of the particles: VQPE_NEEDS.
+    const char* name;                                     ///< In capitals.
+    uint32_t streams;                                     ///< What it needs of the particles: VQPE_NEEDS.
     VQPE_OPERATOR* (*make)(const VQPE_OPERATOR* source);  ///< A copy, or with null a new one.
     bool isOutput = false;
 };

@@ -14,12 +14,14 @@ namespace {
 
 // ---- How they are drawn ---------------------------------------------------------------------------------------------
 
-constexpr INIFILE_ENUM BLEND_WORDS[] = {
-    {"ALPHA",    VQ_BLEND_ALPHA},    {"SATURATION",  VQ_BLEND_SATURATION},  {"ADD",   VQ_BLEND_ADD},
-    {"SUBTRACT", VQ_BLEND_SUBTRACT}, {"MULTIPLY",    VQ_BLEND_MULTIPLY},    {"MULTIPLYADD", VQ_BLEND_MULTIPLYADD},
-    {nullptr, 0}};
-constexpr INIFILE_ENUM CULL_WORDS[] = {
-    {"NONE", VQ_CULL_NONE}, {"CW", VQ_CULL_CW}, {"CCW", VQ_CULL_CCW}, {nullptr, 0}};
+constexpr INIFILE_ENUM BLEND_WORDS[] = {{"ALPHA", VQ_BLEND_ALPHA},
+                                        {"SATURATION", VQ_BLEND_SATURATION},
+                                        {"ADD", VQ_BLEND_ADD},
+                                        {"SUBTRACT", VQ_BLEND_SUBTRACT},
+                                        {"MULTIPLY", VQ_BLEND_MULTIPLY},
+                                        {"MULTIPLYADD", VQ_BLEND_MULTIPLYADD},
+                                        {nullptr, 0}};
+constexpr INIFILE_ENUM CULL_WORDS[] = {{"NONE", VQ_CULL_NONE}, {"CW", VQ_CULL_CW}, {"CCW", VQ_CULL_CCW}, {nullptr, 0}};
 constexpr INIFILE_ENUM ADDRESS_WORDS[] = {{"WRAP", VQ_ADDRESS_WRAP}, {"CLAMP", VQ_ADDRESS_CLAMP}, {nullptr, 0}};
 
 /// A texture that copies of an operator share.
@@ -27,7 +29,10 @@ class TEXTURE_REFERENCE
 {
 public:
     TEXTURE_REFERENCE() = default;
-    TEXTURE_REFERENCE(const TEXTURE_REFERENCE& other) : m_texture(other.m_texture) { VQ_TEXTURE_addReference(m_texture); }
+    TEXTURE_REFERENCE(const TEXTURE_REFERENCE& other) : m_texture(other.m_texture)
+    {
+        VQ_TEXTURE_addReference(m_texture);
+    }
     TEXTURE_REFERENCE& operator=(const TEXTURE_REFERENCE&) = delete;
     ~TEXTURE_REFERENCE()
     {
@@ -58,8 +63,7 @@ public:
         m_alphaRef = static_cast<uint8_t>(alphaRef);
         // The ends are reserved.
         VQPE_getInt(items, "PRIORITY:", &m_priority);
-        m_priority =
-            std::clamp(m_priority, VQ_MATERIAL_PRIORITY_DRAWFIRST + 1, VQ_MATERIAL_PRIORITY_DRAWLAST - 1);
+        m_priority = std::clamp(m_priority, VQ_MATERIAL_PRIORITY_DRAWFIRST + 1, VQ_MATERIAL_PRIORITY_DRAWLAST - 1);
         ReadBit(items, "ZTEST:", m_zTest);
         ReadBit(items, "ZWRITE:", m_zWrite);
         ReadBit(items, "ALPHATEST:", m_alphaTest);
@@ -158,28 +162,23 @@ float getScale(const VQPE_SLOTS& slots, uint32_t slot)
     return slots.scale ? slots.scale[slot] : 1;
 }
 
-void addVertex(const VEC3& position, D3DCOLOR colour, const UV& uv)
+VQ_IMMEDIATE_VERTEX makeVertex(const VEC3& position, D3DCOLOR colour, const UV& uv)
 {
-    VQ_IMMEDIATE_position(position.x, position.y, position.z);
-    VQ_IMMEDIATE_colourPacked(colour);
-    VQ_IMMEDIATE_uv(0, uv.u, uv.v);
+    return {position, colour, uv.u, uv.v};
 }
 
-struct CORNER {
-    VEC3 position;
-    UV uv;
-};
-
-void addTriangle(const CORNER& a, const CORNER& b, const CORNER& c, D3DCOLOR colour)
+/// Two triangles, from corner to corner around the square.
+void addSquare(const VQ_IMMEDIATE_VERTEX& a, const VQ_IMMEDIATE_VERTEX& b, const VQ_IMMEDIATE_VERTEX& c,
+               const VQ_IMMEDIATE_VERTEX& d)
 {
-    for (const CORNER* corner : {&a, &b, &c})
-        addVertex(corner->position, colour, corner->uv);
+    VQ_IMMEDIATE_vertices({{a, b, c, c, d, a}});
 }
 
 bool beginBatch(uint32_t kind, uint64_t vertices, int32_t priority, VQ_Camera* camera)
 {
     return vertices <= std::numeric_limits<uint32_t>::max() &&
-           VQ_IMMEDIATE_beginTemporary(kind, false, static_cast<uint32_t>(vertices), 1, nullptr, priority, 0, camera, false);
+           VQ_IMMEDIATE_beginTemporary(kind, false, static_cast<uint32_t>(vertices), 1, nullptr, priority, 0, camera,
+                                       false);
 }
 
 /// Finds the texture coordinates with which particles show what is behind them.
@@ -248,16 +247,16 @@ public:
             float sine, cosine;
             MATH_sinCos(m_turnSpeed * slots.age[slot] + (m_isTurned ? static_cast<float>(slot) : 0), &sine, &cosine);
             const float size = m_size * getScale(slots, slot);
-            const VEC3 a = (right * sine + up * cosine) * size, b = (right * cosine - up * sine) * size;
+            sine *= size;
+            cosine *= size;
+            const VEC3 a = right * sine + up * cosine, b = right * cosine - up * sine;
             const VEC3 p = slots.GetPosition(slot);
-            const auto makeCorner = [&](const VEC3& point, const UV& uv) {
-                return CORNER{point, screen.Choose(point, uv)};
-            };
-            const CORNER corners[] = {makeCorner(p + a, {1, 0}), makeCorner(p + b, {1, 1}), makeCorner(p - a, {0, 1}),
-                                      makeCorner(p - b, {0, 0})};
             const D3DCOLOR colour = packColour(getColour(slots, slot));
-            addTriangle(corners[0], corners[1], corners[2], colour);
-            addTriangle(corners[2], corners[3], corners[0], colour);
+            const auto makeCorner = [&](const VEC3& point, const UV& uv) {
+                return makeVertex(point, colour, screen.Choose(point, uv));
+            };
+            addSquare(makeCorner(p + a, {1, 0}), makeCorner(p + b, {1, 1}), makeCorner(p - a, {0, 1}),
+                      makeCorner(p - b, {0, 0}));
         });
     }
 
@@ -286,11 +285,9 @@ public:
             const float size = m_size * getScale(slots, slot);
             const VEC3 across = VEC3{x.x * cosine - x.y * sine, x.x * sine + x.y * cosine, x.z} * size;
             const VEC3 down = cross(across, z), p = slots.GetPosition(slot);
-            const CORNER corners[] = {{p - across + down, {0, 0}}, {p + across + down, {1, 0}},
-                                      {p - across - down, {0, 1}}, {p + across - down, {1, 1}}};
             const D3DCOLOR colour = packColour(getColour(slots, slot));
-            addTriangle(corners[0], corners[1], corners[2], colour);
-            addTriangle(corners[2], corners[1], corners[3], colour);
+            addSquare(makeVertex(p + across + down, colour, {1, 0}), makeVertex(p + across - down, colour, {1, 1}),
+                      makeVertex(p - across - down, colour, {0, 1}), makeVertex(p - across + down, colour, {0, 0}));
         });
     }
 
@@ -336,13 +333,12 @@ public:
         const SCREEN screen(system);
         drawEach(system, 6, system.renderPriority, peEngine->camera, [&](const VQPE_SLOTS& slots, uint32_t slot) {
             const SHAPE shape = MakeShape(slots, slot);
-            const CORNER front = {shape.front, screen.Choose(shape.front, {1, 0})};
-            const CORNER left = {shape.sides[0], screen.Choose(shape.sides[0], {1, 1})};
-            const CORNER back = {shape.back, screen.Choose(shape.back, {0, 1})};
-            const CORNER right = {shape.sides[1], screen.Choose(shape.sides[1], {0, 0})};
             const D3DCOLOR colour = packColour(getColour(slots, slot));
-            addTriangle(front, left, right, colour);
-            addTriangle(left, back, right, colour);
+            const auto makeCorner = [&](const VEC3& point, const UV& uv) {
+                return makeVertex(point, colour, screen.Choose(point, uv));
+            };
+            addSquare(makeCorner(shape.sides[0], {1, 1}), makeCorner(shape.back, {0, 1}),
+                      makeCorner(shape.sides[1], {0, 0}), makeCorner(shape.front, {1, 0}));
         });
     }
 };
@@ -369,12 +365,9 @@ public:
             const UV middle = screen.Choose(shape.centre - slots.GetVelocity(slot), {0.5f, 0.5f});
             const VEC3 points[] = {shape.front, shape.sides[0], shape.back, shape.sides[1]};
             constexpr UV UVS[] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};
-            const auto addRim = [&](int i) { addVertex(points[i], outer, screen.Choose(points[i], UVS[i])); };
-            for (int i = 0; i < 4; ++i) {
-                addVertex(shape.centre, inner, middle);
-                addRim(i);
-                addRim((i + 1) % 4);
-            }
+            const auto makeRim = [&](int i) { return makeVertex(points[i], outer, screen.Choose(points[i], UVS[i])); };
+            for (int i = 0; i < 4; ++i)
+                VQ_IMMEDIATE_vertices({{makeVertex(shape.centre, inner, middle), makeRim(i), makeRim((i + 1) % 4)}});
         });
     }
 
@@ -425,13 +418,9 @@ public:
             const float number = static_cast<float>(slot);
             const UV a = {number * m_stride.u + m_offset.u, number * m_stride.v + m_offset.v};
             const UV b = {a.u + m_scale.u, a.v + m_scale.v};
-            const CORNER corners[] = {{p - across - along, a},
-                                      {p + across - along, {b.u, a.v}},
-                                      {p - across + along, {a.u, b.v}},
-                                      {p + across + along, b}};
             const D3DCOLOR colour = packColour(ChooseColour(std::sqrt(dot(away, away))));
-            addTriangle(corners[0], corners[1], corners[2], colour);
-            addTriangle(corners[2], corners[1], corners[3], colour);
+            addSquare(makeVertex(p - across - along, colour, a), makeVertex(p + across - along, colour, {b.u, a.v}),
+                      makeVertex(p + across + along, colour, b), makeVertex(p - across + along, colour, {a.u, b.v}));
         });
         m_offset.u += m_scroll.u;
         m_offset.v += m_scroll.v;
@@ -449,7 +438,9 @@ private:
     VEC4 ChooseColour(float distance) const
     {
         // How far it is between two distances; a band without width is left behind at once.
-        const auto getRatio = [&](float from, float to) { return to > from ? std::min((distance - from) / (to - from), 1.0f) : 1; };
+        const auto getRatio = [&](float from, float to) {
+            return to > from ? std::min((distance - from) / (to - from), 1.0f) : 1;
+        };
         if (m_fadeFar == -1)
             return m_colour;
         if (distance < m_fadeNear || distance > m_fadeFar)
@@ -477,7 +468,8 @@ public:
     void Process(VQPE_SYSTEM& system) override
     {
         constexpr uint32_t FEWEST = 4;
-        if (system.liveCount < FEWEST || !beginBatch(VQ_IMMEDIATE_TRIANGLE_STRIP, system.liveCount, system.renderPriority, nullptr))
+        if (system.liveCount < FEWEST ||
+            !beginBatch(VQ_IMMEDIATE_TRIANGLE_STRIP, system.liveCount, system.renderPriority, nullptr))
             return;
         const VQPE_SLOTS slots(system);
         const float step = m_tile / static_cast<float>(slots.count - 2) / 2;
@@ -485,7 +477,7 @@ public:
         for (uint32_t passed = 0; passed < slots.count && left; ++passed) {
             if (slots.IsLive(slot)) {
                 const UV uv = {static_cast<float>(slot & 1), static_cast<float>(slot / 2) * step};
-                addVertex(slots.GetPosition(slot), packColour(getColour(slots, slot)), uv);
+                VQ_IMMEDIATE_vertices({{makeVertex(slots.GetPosition(slot), packColour(getColour(slots, slot)), uv)}});
                 --left;
             }
             slot = (slot ? slot : slots.count) - 1;
@@ -539,7 +531,7 @@ private:
         const auto add = [&](uint32_t older, const UV& uv) {
             const uint32_t slot = youngest >= older ? youngest - older : youngest + slots.count - older;
             const UV stored = slots.uv[0] ? UV{slots.uv[0][slot], slots.uv[1][slot]} : uv;
-            addVertex(slots.GetPosition(slot), packColour(getColour(slots, slot)), stored);
+            VQ_IMMEDIATE_vertices({{makeVertex(slots.GetPosition(slot), packColour(getColour(slots, slot)), stored)}});
         };
         for (uint32_t i = 0; i <= last; ++i) {
             const float u = last ? static_cast<float>(i) * m_tile.u / static_cast<float>(last) : 0;
@@ -601,15 +593,15 @@ private:
 
 constexpr uint32_t LOOK = VQPE_LIFESPAN | VQPE_AGE | VQPE_POSITION | VQPE_COLOUR;
 constexpr VQPE_OPTYPE TYPES[] = {
-    {"SETRENDERSTATES",     0,                                       VQPE_make<STATE_SETTER>, true},
-    {"RENDERBILLBOARDS",    LOOK | VQPE_VELOCITY,                    VQPE_make<BILLBOARDS>,   true},
-    {"RENDERFLATQUAD",      LOOK | VQPE_VELOCITY,                    VQPE_make<FLAT_QUADS>,   true},
-    {"RENDERKITE",          LOOK | VQPE_VELOCITY,                    VQPE_make<PLAIN_KITES>,  true},
-    {"RENDERTOFFEE",        LOOK | VQPE_VELOCITY,                    VQPE_make<TOFFEES>,      true},
-    {"RENDERRAIN",          VQPE_LIFESPAN | VQPE_POSITION,           VQPE_make<RAIN>,         true},
-    {"RENDERSTRIP",         LOOK,                                    VQPE_make<STRIP>,        true},
-    {"RENDERSTRIPSEGMENTS", LOOK,                                    VQPE_make<TUBE>,         true},
-    {"UVPLANEPROJECT",      VQPE_LIFESPAN | VQPE_POSITION | VQPE_UV, VQPE_make<PROJECTOR>},
+    {"SETRENDERSTATES", 0, VQPE_make<STATE_SETTER>, true},
+    {"RENDERBILLBOARDS", LOOK | VQPE_VELOCITY, VQPE_make<BILLBOARDS>, true},
+    {"RENDERFLATQUAD", LOOK | VQPE_VELOCITY, VQPE_make<FLAT_QUADS>, true},
+    {"RENDERKITE", LOOK | VQPE_VELOCITY, VQPE_make<PLAIN_KITES>, true},
+    {"RENDERTOFFEE", LOOK | VQPE_VELOCITY, VQPE_make<TOFFEES>, true},
+    {"RENDERRAIN", VQPE_LIFESPAN | VQPE_POSITION, VQPE_make<RAIN>, true},
+    {"RENDERSTRIP", LOOK, VQPE_make<STRIP>, true},
+    {"RENDERSTRIPSEGMENTS", LOOK, VQPE_make<TUBE>, true},
+    {"UVPLANEPROJECT", VQPE_LIFESPAN | VQPE_POSITION | VQPE_UV, VQPE_make<PROJECTOR>},
 };
 
 }  // namespace

@@ -1,5 +1,5 @@
-/// The particle engine plays effects that files describe. An effect is a group of systems; a system is a fixed number of
-/// slots for particles, and a list of operators that emit, move, age and draw what lives in them (operators.h).
+/// The particle engine plays effects that files describe. An effect is a group of systems; a system is a fixed number
+/// of slots for particles, and a list of operators that emit, move, age and draw what lives in them (operators.h).
 ///
 ///     VQPE_GROUP* dust = VQPE_loadFile("effects/dust.pea");  // a template: it is not played itself
 ///     VQPE_groupDeactivate(dust);
@@ -96,7 +96,7 @@ struct VQPE_SYSTEM {
 void VQPE_init(uint32_t poolSize, MEM_POOL_BLIST* blockLists, uint32_t blockListCount);
 void VQPE_shutdown();
 
-VQPE_GROUP* VQPE_loadFile(const char* fileName);       ///< The last group in the file; null when there is none.
+VQPE_GROUP* VQPE_loadFile(const char* fileName);        ///< The last group in the file; null when there is none.
 VQPE_GROUP* VQPE_groupCreate(const VQPE_GROUP* group);  ///< An instance of a template, or null.
 void VQPE_groupActivate(VQPE_GROUP* group);
 void VQPE_groupDeactivate(VQPE_GROUP* group);

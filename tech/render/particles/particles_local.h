@@ -16,7 +16,7 @@ T* VQPE_new()
 VQPE_GROUP* VQPE_groupNew(uint32_t fileHash, uint32_t nameHash);
 VQPE_SYSTEM* VQPE_systemCreate(VQPE_GROUP* group, uint32_t particleCount);
 VQPE_SYSTEM* VQPE_systemDuplicate(const VQPE_SYSTEM* source, VQPE_GROUP* group);  ///< Null when the pool is full.
-void VQPE_systemSetName(VQPE_SYSTEM* system, const char* name);  ///< In capitals.
+void VQPE_systemSetName(VQPE_SYSTEM* system, const char* name);                   ///< In capitals.
 void VQPE_systemDelete(VQPE_SYSTEM* system);
 void VQPE_systemProcess(VQPE_SYSTEM* system);
 

@@ -107,7 +107,7 @@ VQPE_SYSTEM* VQPE_systemDuplicate(const VQPE_SYSTEM* source, VQPE_GROUP* group)
     copy->nameHash = source->nameHash;
     copy->flags |= VQPE_DUPLICATE | (source->flags & COPIED);
     copy->warmUp = source->warmUp;
-    copy->startTime = source->startTime;
+    copy->startTime = copy->timeLeft = source->startTime;
     copy->isVisible = source->isVisible;
     for (const VQPE_OPERATOR* node = source->operators; node; node = node->next) {
         VQPE_OPERATOR* copiedNode = VQPE_operatorAdd(copy, *node->type, node);
@@ -122,8 +122,10 @@ VQPE_SYSTEM* VQPE_systemDuplicate(const VQPE_SYSTEM* source, VQPE_GROUP* group)
 
 void VQPE_systemSetName(VQPE_SYSTEM* system, const char* name)
 {
-    constexpr struct { const char* prefix; uint32_t flag; } AXES[] = {
-        {"_DX", VQPE_ALIGN_X}, {"_DY", VQPE_ALIGN_Y}, {"_DZ", VQPE_ALIGN_Z}, {"_D_", VQPE_ALIGN_Z}};
+    constexpr struct {
+        const char* prefix;
+        uint32_t flag;
+    } AXES[] = {{"_DX", VQPE_ALIGN_X}, {"_DY", VQPE_ALIGN_Y}, {"_DZ", VQPE_ALIGN_Z}, {"_D_", VQPE_ALIGN_Z}};
     system->flags &= ~(VQPE_ALIGN_X | VQPE_ALIGN_Y | VQPE_ALIGN_Z);
     for (const auto& [prefix, flag] : AXES) {
         if (std::string_view(name).starts_with(prefix))

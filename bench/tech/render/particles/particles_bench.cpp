@@ -80,7 +80,9 @@ struct PLAIN_EFFECT {
             velocity[i] *= DRAG;
             position[i] += velocity[i];
             const float left = lifespan[i] - age[i];
-            colour[i].w = age[i] < FADE_UP ? ALPHA * age[i] / FADE_UP : left > FADE_DOWN ? ALPHA : ALPHA * left / FADE_DOWN;
+            colour[i].w = age[i] < FADE_UP   ? ALPHA * age[i] / FADE_UP
+                          : left > FADE_DOWN ? ALPHA
+                                             : ALPHA * left / FADE_DOWN;
             age[i] += 1;
             if (age[i] > lifespan[i])
                 lifespan[i] = age[i] = 0;
@@ -99,5 +101,49 @@ void updateArrays(benchmark::State& state)
 
 const COMPARISON s_updating("move particles", {{"an effect file", updateEffect}, {"a plain loop", updateArrays}},
                             {1000, 100'000});
+
+// ---- Drawing --------------------------------------------------------------------------------------------------------
+
+void drawBillboards(benchmark::State& state)
+{
+    const auto count = static_cast<int>(state.range());
+    const EFFECT_STAGE stage(count, "addpop type:renderbillboards\n");
+    VQ_IMMEDIATE_open({.handles = 2, .temporaryBytes = 4 << 20, .persistentBytes = 0}, {.handles = 1}, 2);
+    VQPE_setCamera(vq.defaultCamera);
+    for (auto _ : state) {
+        VQ_IMMEDIATE_newFrame();
+        VQPE_update(0);
+    }
+    VQ_IMMEDIATE_close();
+}
+
+void writeBillboards(benchmark::State& state)
+{
+    struct VERTEX {
+        VEC3 position;
+        D3DCOLOR colour;
+        float u, v;
+    };
+    const PLAIN_EFFECT effect(static_cast<size_t>(state.range()));
+    const VEC3 right = {1, 0, 0}, up = {0, 1, 0};
+    std::vector<VERTEX> vertices(effect.position.size() * 6);
+    for (auto _ : state) {
+        VERTEX* out = vertices.data();
+        for (size_t i = 0; i < effect.position.size(); ++i) {
+            const float angle = static_cast<float>(i), sine = std::sin(angle) * 0.1f, cosine = std::cos(angle) * 0.1f;
+            const VEC3 a = right * sine + up * cosine, b = right * cosine - up * sine, &p = effect.position[i];
+            const VEC4& c = effect.colour[i];
+            const D3DCOLOR colour = VQ_packColour(c.x / 255, c.y / 255, c.z / 255, c.w / 255);
+            const VERTEX corners[] = {
+                {p + a, colour, 1, 0}, {p + b, colour, 1, 1}, {p - a, colour, 0, 1}, {p - b, colour, 0, 0}};
+            for (const int corner : {0, 1, 2, 2, 3, 0})
+                *out++ = corners[corner];
+        }
+        benchmark::DoNotOptimize(vertices.data());
+    }
+}
+
+const COMPARISON s_drawing("draw particles", {{"RENDERBILLBOARDS", drawBillboards}, {"a plain loop", writeBillboards}},
+                           {10'000});
 
 }  // namespace
