@@ -5,10 +5,12 @@
 #include <fstream>
 #include <iterator>
 
+#include "tools/builder/font.h"
 #include "tools/builder/glyphs.h"
 #include "tools/builder/programs.h"
 #include "tools/builder/report.h"
 #include "tools/builder/source.h"
+#include "tools/builder/texts.h"
 #include "tools/builder/texture.h"
 
 namespace fs = std::filesystem;
@@ -22,6 +24,7 @@ struct RULE {
 };
 constexpr RULE RULES[] = {
     {".png", ".wim", BUILD_texture},
+    {".font", ".wff", BUILD_font},
     {".glyphs", ".tga", BUILD_glyphs},
     {".ini", ".ini", BUILD_readSource},
     {".pea", ".pea", BUILD_readSource},
@@ -38,8 +41,19 @@ bool write(const fs::path& file, const std::string& image)
     return out || BUILD_fail("%s cannot be written.", file.c_str());
 }
 
+bool buildTexts(const fs::path& source, const fs::path& folder)
+{
+    std::vector<BUILD_FILE> databases;
+    bool complete = BUILD_texts(source, databases);
+    for (const BUILD_FILE& database : databases)
+        complete &= write(folder / database.name, database.data);
+    return complete;
+}
+
 bool buildFile(const fs::path& source, fs::path target)
 {
+    if (source.extension() == ".texts")
+        return buildTexts(source, target.parent_path());
     for (const RULE& rule : RULES) {
         std::string image;
         if (source.extension() == rule.source)

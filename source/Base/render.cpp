@@ -1,5 +1,6 @@
 #include "Base/render.h"
 
+#include "Base/interface.h"
 #include "Base/showcase.h"
 #include "base/debug/debug.h"
 #include "render/contexts/contexts.h"
@@ -25,11 +26,13 @@ bool MAIN_openRender()
     VQ_PLOT_open(1000, 12000, 4000);
     VQ_TEXT_open("$(VQ)/arial", {}, 2048, 16384);
     SHOWCASE_open();
+    INTERFACE_open();
     return true;
 }
 
 void MAIN_closeRender()
 {
+    INTERFACE_close();
     SHOWCASE_close();
     VQ_CONTEXT_closeAll();
     VQ_TEXT_close();

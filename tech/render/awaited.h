@@ -1,4 +1,4 @@
-/// What the library's modules need of those that are not written yet: lights on batches, shadow maps and bloom. Each
+/// What the library's modules need of those that are not written yet: shadow maps and bloom. Each
 /// takes its lines out of this file into a header of its own.
 #pragma once
 #include <cstdint>
@@ -11,11 +11,7 @@
 #include "render/shaders/shaders.h"
 #include "render/textures/textures.h"
 
-// ---- Lights on batches, shadow maps, bloom ----
-inline bool VQ_LIGHT_setupBatchLights(VQ_PBATCH*)
-{
-    return false;
-}
+// ---- Shadow maps, bloom ----
 inline void VQ_SHADOWMAP_open() {}
 inline void VQ_SHADOWMAP_close() {}
 inline void VQ_FSBLOOM_close() {}

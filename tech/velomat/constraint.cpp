@@ -130,7 +130,7 @@ FLOAT4 CConstraint::Violation() const
 CHANGES CConstraint::End(const WIDE_VECTOR& rows)
 {
     if (!m_isReady) {
-        m_rows.Prepare(*m_a, *m_b, 1.00001f);
+        m_rows.Prepare(*m_a, *m_b, m_angleCount > 0);
         m_isReady = true;
     }
     return m_rows.Push(m_rows.Answer(rows), *m_a, *m_b);

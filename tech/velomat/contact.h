@@ -17,5 +17,4 @@ struct CContact : CONTACT_POINT {
     CRigidBody* bodyB;
     float friction;      ///< Product of both shapes' `coefficientB`; 0 slides freely.
     float coefficientA;  ///< Product of both shapes' `coefficientA`.
-    CVector3 impulse;    ///< Sum of the last solve, along the normal and across it.
 };

@@ -104,7 +104,7 @@ CONTACT_SOLVER::PAIR& CONTACT_SOLVER::MakePair(int contact)
         pair.rows.armB[i] = cross(offsetB, pair.rows.along[i]);
         pair.rows.start[i] = dot(pair.rows.along[i], fall);
     }
-    pair.mass = pair.rows.Prepare(*first.a, *first.b, isLone ? 1 : m_options.pair_diagonal_scale);
+    pair.mass = pair.rows.Prepare(*first.a, *first.b, !isLone, isLone ? 1 : m_options.pair_diagonal_scale);
     pair.friction = FLOAT4{first.friction, second.friction, first.friction, second.friction};
     pair.contact[0] = contact;
     pair.contact[1] = partner;

@@ -90,5 +90,5 @@ struct ROW_SET {
         WIDE_VECTOR ownGroup[3], other[3];
     };
     /// Makes the answer for these bodies. A scale above 1 makes it cautious where rows depend on each other.
-    MASS Prepare(const SOLVER_BODY& a, const SOLVER_BODY& b, float scale);
+    MASS Prepare(const SOLVER_BODY& a, const SOLVER_BODY& b, bool hasSecondGroup, float scale = 1);
 };

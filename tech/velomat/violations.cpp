@@ -27,6 +27,7 @@ int VIOLATIONS::FindWorst()
         if (m_hasChanged[group]) {
             const FLOAT4* const elements = m_elements + group * GROUP;
             FLOAT4 largest = ZERO;
+#pragma GCC unroll 8
             for (unsigned i = 0; i < GROUP; i++)
                 largest = _mm_max_ps(elements[i], largest);  // In this order a NaN is passed over.
             m_largest[group] = largest;

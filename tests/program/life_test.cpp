@@ -26,7 +26,8 @@ protected:
         fs::create_directories(m_folder);
         for (const char* file : {"corvath", "libplatform.so"})
             fs::create_hard_link(file, m_folder / file);
-        fs::create_directory_symlink(fs::absolute("global"), m_folder / "global");
+        for (const char* folder : {"global", "ui"})
+            fs::create_directory_symlink(fs::absolute(folder), m_folder / folder);
     }
 
     void write(const char* name, const std::string& text) { std::ofstream(m_folder / name) << text; }
@@ -73,6 +74,13 @@ TEST_F(ProgramTest, ShowsItsWorld)
     EXPECT_EQ(run("30 shot " + picture.string() + "\n31 key f12 tap", "windowed yes width 160 height 120"), 0);
     EXPECT_TRUE(showsSame(picture, "../../tests/program/showcase.png"));
     EXPECT_THAT(log(), Not(HasSubstr("never released")));
+}
+
+TEST_F(ProgramTest, PlaysOnWithoutFontsAndTexts)
+{
+    fs::remove(m_folder / "ui");
+    EXPECT_EQ(run("30 key f12 tap"), 0);
+    EXPECT_THAT(log(), HasSubstr("English.tdb' is missing"));
 }
 
 TEST_F(ProgramTest, TellsAndLogsWhyItCouldNotStart)

@@ -64,7 +64,8 @@ inline bool readSample(VQ_PBATCH* batch, const std::string& bytes, uint32_t sect
 }
 
 /// An object that owns its batches' buffers.
-inline VQ_OBJECT g_sampleObject = {.flags = VQ_OBJECT_FLAG_IS_REFERENCE};
+inline VQ_MODEL g_sampleModel = {};
+inline VQ_OBJECT g_sampleObject = {.flags = VQ_OBJECT_FLAG_IS_REFERENCE, .parentModel = &g_sampleModel};
 
 inline VQ_PBATCH makeSampleBatch(const SAMPLE_FILE& file)
 {

@@ -4,12 +4,10 @@
 #include <cstdint>
 #include <vector>
 
-#include <ft2build.h>
-#include FT_FREETYPE_H
-
 #include "tools/builder/bytewriter.h"
 #include "tools/builder/report.h"
 #include "tools/builder/source.h"
+#include "tools/builder/typeface.h"
 
 namespace {
 
@@ -26,28 +24,22 @@ struct COVERAGE {
 };
 
 /// False when the glyph does not fit into its cell.
-bool drawGlyph(const FT_GlyphSlot glyph, int cell, int ascender, COVERAGE& coverage)
+bool drawGlyph(const FT_GlyphSlot glyph, int cell, int top, COVERAGE& coverage)
 {
-    const FT_Bitmap& bitmap = glyph->bitmap;
-    const int width = static_cast<int>(bitmap.width), height = static_cast<int>(bitmap.rows);
-    const int left = (PITCH + 1 - width) / 2, top = ascender - glyph->bitmap_top;
+    const int width = static_cast<int>(glyph->bitmap.width), height = static_cast<int>(glyph->bitmap.rows);
+    const int left = (PITCH + 1 - width) / 2;
     if (left < MARGIN || top < 1 || top + height >= PITCH)
         return false;
     uint8_t* corner = &coverage.texels[(cell / PER_ROW * PITCH + top) * SIDE + cell % PER_ROW * PITCH + left];
-    for (int y = 0; y < height; ++y)
-        std::copy_n(bitmap.buffer + y * bitmap.pitch, width, corner + y * SIDE);
+    BUILD_copyGlyph(glyph, corner, SIDE);
     return true;
 }
 
-bool drawGlyphs(FT_Face face, COVERAGE& coverage)
+bool drawGlyphs(BUILD_TYPEFACE& typeface, COVERAGE& coverage)
 {
-    FT_Size_RequestRec size = {FT_SIZE_REQUEST_TYPE_REAL_DIM, 0, (PITCH - MARGIN) * 64, 0, 0};
-    if (FT_Request_Size(face, &size))
-        return false;
-    const int ascender = static_cast<int>(face->size->metrics.ascender / 64);
     for (int character = FIRST; character <= LAST; ++character) {
-        if (FT_Load_Char(face, character, FT_LOAD_RENDER) ||
-            !drawGlyph(face->glyph, character - FIRST, ascender, coverage))
+        const FT_GlyphSlot glyph = typeface.Draw(character);
+        if (!glyph || !drawGlyph(glyph, character - FIRST, typeface.FindTop(), coverage))
             return false;
     }
     return true;
@@ -90,15 +82,11 @@ bool BUILD_glyphs(const std::filesystem::path& source, std::string& image)
         return false;
     font.resize(font.find_last_not_of(" \r\n") + 1);
 
-    FT_Library library = nullptr;
-    FT_Face face = nullptr;
-    COVERAGE coverage;
-    const bool isOpen = !FT_Init_FreeType(&library) && !FT_New_Face(library, font.c_str(), 0, &face);
-    const bool isDrawn = isOpen && drawGlyphs(face, coverage);
-    FT_Done_FreeType(library);
-    if (!isOpen)
+    BUILD_TYPEFACE typeface(font, PITCH - MARGIN);
+    if (!typeface.IsOpen())
         return BUILD_fail("%s: %s is no font file of this machine.", source.c_str(), font.c_str());
-    if (!isDrawn)
+    COVERAGE coverage;
+    if (!drawGlyphs(typeface, coverage))
         return BUILD_fail("%s: the characters of %s do not fit into their cells.", source.c_str(), font.c_str());
     image = writeTga(coverage);
     return true;

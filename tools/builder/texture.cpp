@@ -17,12 +17,7 @@ constexpr uint32_t MAX_SIDE = 4096;
 constexpr uint8_t TRUE_COLOUR = 10;  // Blue, green, red and alpha, a byte each.
 constexpr size_t CHANNELS = 4;
 
-struct PICTURE {
-    uint32_t width, height;
-    std::vector<uint8_t> pixels;
-};
-
-bool readPng(const std::filesystem::path& source, PICTURE& picture)
+bool readPng(const std::filesystem::path& source, BUILD_PICTURE& picture)
 {
     std::string file;
     if (!BUILD_readSource(source, file))
@@ -41,9 +36,9 @@ bool readPng(const std::filesystem::path& source, PICTURE& picture)
 }
 
 /// Half as wide and high; each pixel is the mean of four.
-PICTURE shrink(const PICTURE& large)
+BUILD_PICTURE shrink(const BUILD_PICTURE& large)
 {
-    PICTURE small = {large.width / 2, large.height / 2, {}};
+    BUILD_PICTURE small = {large.width / 2, large.height / 2, {}};
     for (size_t y = 0; y < small.height; ++y)
         for (size_t x = 0; x < small.width * CHANNELS; ++x) {
             const size_t pitch = large.width * CHANNELS;
@@ -56,22 +51,9 @@ PICTURE shrink(const PICTURE& large)
 
 }  // namespace
 
-bool BUILD_texture(const std::filesystem::path& source, std::string& image)
+void BUILD_writeLevels(BUILD_PICTURE picture, ByteWriter& out)
 {
-    PICTURE picture;
-    if (!readPng(source, picture))
-        return false;
     const int levels = std::bit_width(std::min(picture.width, picture.height));
-
-    constexpr uint32_t FILE_HEADER = 16, TABLE_ROW = 8;
-    ByteWriter out;
-    out.write("WIMG");
-    out.fill(4);
-    out.write<uint32_t>(1);
-    out.fill(4);
-    out.write<uint32_t>(FILE_HEADER + TABLE_ROW);
-    out.fill(4);
-
     out.write<uint8_t>(TRUE_COLOUR);
     out.write<uint8_t>(0);
     out.write<uint16_t>(picture.width);
@@ -84,6 +66,22 @@ bool BUILD_texture(const std::filesystem::path& source, std::string& image)
         out.write({reinterpret_cast<const char*>(picture.pixels.data()), picture.pixels.size()});
         picture = shrink(picture);
     }
+}
+
+bool BUILD_texture(const std::filesystem::path& source, std::string& image)
+{
+    BUILD_PICTURE picture;
+    if (!readPng(source, picture))
+        return false;
+    constexpr uint32_t FILE_HEADER = 16, TABLE_ROW = 8;
+    ByteWriter out;
+    out.write("WIMG");
+    out.fill(4);
+    out.write<uint32_t>(1);
+    out.fill(4);
+    out.write<uint32_t>(FILE_HEADER + TABLE_ROW);
+    out.fill(4);
+    BUILD_writeLevels(std::move(picture), out);
     image = out.image();
     return true;
 }

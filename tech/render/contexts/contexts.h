@@ -61,6 +61,19 @@ VQ_CONTEXT* VQ_CONTEXT_getCurrent();
 void VQ_CONTEXT_setCurrent(VQ_CONTEXT* context);
 uint32_t VQ_CONTEXT_getCurrentId();  ///< VQ_CONTEXT_NO_ID without one.
 
+/// Makes a context current for a block of code.
+class VQ_CONTEXT_SCOPE
+{
+public:
+    explicit VQ_CONTEXT_SCOPE(uint32_t id) { VQ_CONTEXT_select(id); }
+    ~VQ_CONTEXT_SCOPE() { VQ_CONTEXT_setCurrent(m_former); }
+    VQ_CONTEXT_SCOPE(const VQ_CONTEXT_SCOPE&) = delete;
+    VQ_CONTEXT_SCOPE& operator=(const VQ_CONTEXT_SCOPE&) = delete;
+
+private:
+    VQ_CONTEXT* const m_former = VQ_CONTEXT_getCurrent();
+};
+
 // ---- Of the current context ----
 void VQ_CONTEXT_setInitFunc(VQ_CONTEXT_CALLBACK function);
 void VQ_CONTEXT_setPreprocessFunc(VQ_CONTEXT_CALLBACK function);

@@ -210,12 +210,8 @@ private:
         const float right = m_x + glyph.width, bottom = m_y - m_window.style.characterHeight;
         if (m_window.style.clip && (right > left + width || m_x < left || bottom < top - height || m_y > top))
             return;
-        const float uRight = glyph.u + glyph.uWidth, vBottom = glyph.v + glyph.vHeight;
-        const VQ_IMMEDIATE_VERTEX topLeft = {{m_x, m_y, 1}, m_colour, glyph.u, glyph.v};
-        const VQ_IMMEDIATE_VERTEX topRight = {{right, m_y, 1}, m_colour, uRight, glyph.v};
-        const VQ_IMMEDIATE_VERTEX bottomLeft = {{m_x, bottom, 1}, m_colour, glyph.u, vBottom};
-        const VQ_IMMEDIATE_VERTEX bottomRight = {{right, bottom, 1}, m_colour, uRight, vBottom};
-        VQ_IMMEDIATE_vertices({{topLeft, topRight, bottomLeft, bottomLeft, topRight, bottomRight}});
+        VQ_IMMEDIATE_rectangle({m_x, m_y, right, bottom}, 1,
+                               {glyph.u, glyph.v, glyph.u + glyph.uWidth, glyph.v + glyph.vHeight}, m_colour);
         m_x = right + m_window.style.characterGap;
     }
 

@@ -6,6 +6,7 @@
 #include "render/device/device.h"
 #include "render/drawing/drawing.h"
 #include "render/library/library.h"
+#include "render/shaders/shaders.h"
 #include "render/state/devicestate.h"
 #include "render/surfaces/surfaces.h"
 #include "render/textures/textures.h"
@@ -113,6 +114,8 @@ void VQ_RENDER_releaseFrameBuffers()
 {
     releaseBuffer(g_frame.frontBuffer);
     releaseBuffer(g_frame.backBuffer);
+    if (g_frame.receiverShader)
+        VQ_DB_deletePixelShader(g_frame.receiverShader);
     g_frame = {};
 }
 

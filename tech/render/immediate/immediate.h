@@ -94,7 +94,10 @@ struct VQ_IMMEDIATE_VERTEX {
     D3DCOLOR colour;
     float u, v;
 };
-void VQ_IMMEDIATE_vertices(std::span<const VQ_IMMEDIATE_VERTEX> vertices);  ///< Faster than value by value.
+void VQ_IMMEDIATE_vertices(std::span<const VQ_IMMEDIATE_VERTEX> vertices);  ///< Much faster than value by value.
+/// Two triangles of a triangle list with one uv set.
+struct VQ_RECTANGLE { float left, top, right, bottom; };
+void VQ_IMMEDIATE_rectangle(const VQ_RECTANGLE& place, float z, const VQ_RECTANGLE& uv, D3DCOLOR colour);
 
 // ---- For render contexts ----
 void VQ_IMMEDIATE_sort(const VQ_CONTEXT* context, VQ_Camera* camera);  ///< The world's batches, by priority.
@@ -168,4 +171,12 @@ inline void VQ_IMMEDIATE_vertices(std::span<const VQ_IMMEDIATE_VERTEX> vertices)
         VQ_IMMEDIATE_colourPacked(vertex.colour);
         VQ_IMMEDIATE_uv(0, vertex.u, vertex.v);
     }
+}
+inline void VQ_IMMEDIATE_rectangle(const VQ_RECTANGLE& place, float z, const VQ_RECTANGLE& uv, D3DCOLOR colour)
+{
+    const VQ_IMMEDIATE_VERTEX leftTop = {{place.left, place.top, z}, colour, uv.left, uv.top};
+    const VQ_IMMEDIATE_VERTEX rightTop = {{place.right, place.top, z}, colour, uv.right, uv.top};
+    const VQ_IMMEDIATE_VERTEX leftBottom = {{place.left, place.bottom, z}, colour, uv.left, uv.bottom};
+    const VQ_IMMEDIATE_VERTEX rightBottom = {{place.right, place.bottom, z}, colour, uv.right, uv.bottom};
+    VQ_IMMEDIATE_vertices({{leftTop, rightTop, leftBottom, leftBottom, rightTop, rightBottom}});
 }

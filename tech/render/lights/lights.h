@@ -7,6 +7,7 @@
 #include "render/resources/resources.h"
 
 struct VQ_MATERIAL;
+struct VQ_PBATCH;
 struct VQ_SURFACE;
 struct VQ_Texture;
 
@@ -69,6 +70,9 @@ struct VQ_LIGHT : VQ_BaseLight {
 
 VQ_LIGHT* VQ_LIGHT_init(VQ_LIGHT* light);
 void VQ_LIGHT_delete(VQ_LIGHT* light);  ///< The caller gives the record back.
+
+/// For a batch without shader modifier: makes its model's lights the device's. True when one of them is a point light.
+bool VQ_LIGHT_setupBatchLights(const VQ_PBATCH* batch);
 
 // ---- Projectors ----
 void VQ_LIGHT_setDefaults(VQ_LIGHT* light);

@@ -113,7 +113,7 @@ bool CPrimitive::Collide(const CPrimitive& other, CContact* contacts, int32_t* c
         // Two shapes with one centre have no direction to part in, but the solver needs one.
         if (dot(points[i].normal, points[i].normal) == 0)
             points[i].normal = {0, 0, 1};
-        contacts[i] = {points[i], a.body, b.body, a.coefficientB * b.coefficientB, a.coefficientA * b.coefficientA, {}};
+        contacts[i] = {points[i], a.body, b.body, a.coefficientB * b.coefficientB, a.coefficientA * b.coefficientA};
     }
     *count = found;
     return true;

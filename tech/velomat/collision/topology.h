@@ -91,7 +91,7 @@ public:
     {
         m_isCut |= IsFull();
         if (!IsFull())
-            m_contacts[m_count++] = {point, m_shape.body, nullptr, m_shape.coefficientB, m_shape.coefficientA, {}};
+            m_contacts[m_count++] = {point, m_shape.body, nullptr, m_shape.coefficientB, m_shape.coefficientA};
     }
     bool IsFull() const { return m_count >= m_capacity; }
     bool IsCut() const { return m_isCut; }

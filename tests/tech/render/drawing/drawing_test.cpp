@@ -1,5 +1,6 @@
 #include "tests/support/render_test.h"
 #include "tests/support/sample_batch.h"
+#include "tests/tech/render/shaders/shaders_test.h"
 
 #include "render/cameras/cameras.h"
 #include "render/state/devicestate.h"
@@ -158,6 +159,23 @@ TEST_F(DrawingTest, MaterialsTakeTexturesOfTheDrawnModel)
     _D3D_VQ_RENDER_setTextureSwapTable(nullptr);
     VQ_PBATCH_releaseBuffers(&batch);
     VQ_DB_deleteTexture(texture);
+}
+
+TEST_F(DrawingTest, SomeUnlitMaterialsBringAPixelShader)
+{
+    writeFile("projrcvr/projrcvr2_receive0_alpha_pc.pso", assemble("ps_1_1\ndef c0, 0, 1, 0, 1\nmov r0, c0"));
+    VQ_DB_setPixelShaderPath("$(VQ)");
+    VQ_PBATCH batch = makeSquare(0.5f, RED);
+    SAMPLE_MATERIAL material;
+    material.Bind(&batch);
+    material.passes[0].flags = VQ_RPASS_UNLIT;
+    for (const auto& [selector, colour] : {std::pair{4u, GREEN}, {3u, RED}, {4u, GREEN}}) {
+        material.passes[0].pixelShader = selector;
+        VQ_RENDER_setupMaterialPass(&material.material, 0);
+        VQ_RENDER_drawPBatch(&batch, 0);
+        EXPECT_EQ(ReadFrame()[0], colour) << selector;
+    }
+    VQ_PBATCH_releaseBuffers(&batch);
 }
 
 /// Seen through a camera, each pixel of the square shows the texel of its place on the screen.

@@ -1,0 +1,84 @@
+#include "Base/interface.h"
+
+#include "render/cameras/cameras.h"
+#include "render/contexts/contexts.h"
+#include "render/immediate/immediate.h"
+#include "render/state/devicestate.h"
+#include "text/fonts.h"
+#include "text/language.h"
+#include "text/text.h"
+
+namespace {
+
+struct INTERFACE {
+    VQ_Camera* camera;
+    FONT* font;
+};
+constinit INTERFACE s_interface{};
+
+void draw(VQ_CONTEXT* context)
+{
+    VQ_Camera* camera = s_interface.camera;
+    VQ_CAMERA_update(camera);
+    _D3D_VQ_RENDER_beginScene();
+    VQ_IMMEDIATE_sort(context, camera);
+    VQ_IMMEDIATE_renderSorted(VQ_MATERIAL_PRIORITY_DRAWFIRST, VQ_MATERIAL_PRIORITY_DRAWLAST);
+    VQ_IMMEDIATE_render(context, nullptr, true, false);
+    _D3D_VQ_RENDER_endScene();
+}
+
+uint32_t openContext()
+{
+    const uint32_t id = VQ_CONTEXT_create("UI+HUD");
+    const VQ_CONTEXT_SCOPE scope(id);
+    VQ_CONTEXT_setRenderFunc(draw);
+    return id;
+}
+
+/// Places are those on the screen, from the top left corner.
+VQ_Camera* openCamera()
+{
+    constexpr float FIELD_OF_VIEW = 0.7853982f, NEAR = 0, FAR = 5000, HALF_WIDTH = 320, HALF_HEIGHT = 240;
+    VQ_Camera* camera =
+        VQ_CAMERA_init(vqResources.cameras.New<VQ_Camera>(), FIELD_OF_VIEW, 0, NEAR, FAR, true);
+    camera->mode |= VQ_CAMERA_ORTHO;
+    camera->matrix = {{{-1, 0, 0, 0}, {0, -1, 0, 0}, {0, 0, 1, 0}, {HALF_WIDTH, HALF_HEIGHT, -1, 1}}};
+    VQ_CAMERA_setOrthoSize(camera, HALF_WIDTH, HALF_HEIGHT);
+    return camera;
+}
+
+}  // namespace
+
+void INTERFACE_open()
+{
+    TEXT_config(openContext());
+    TEXT_open();
+    LANGUAGE_config();
+    LANGUAGE_open();
+    LANGUAGE_loadDatabase("$(TEXT)/SHOWCASE_English.tdb", true);
+    s_interface = {.camera = openCamera(), .font = FONT_get("UI\\FONTS\\impact")};
+}
+
+void INTERFACE_update()
+{
+    constexpr int32_t TITLE = 1, HELP = 2;
+    TEXT_resetState();
+    TEXT_setFont(s_interface.font);
+    TEXT_setColour(1, 0.8f, 0.4f, 1);
+    TEXT_print(20, 16, LANGUAGE_getString(TITLE));
+    TEXT_setColour(1, 1, 1, 1);
+    TEXT_setScale(0.7f);
+    TEXT_setBoxMode(true);
+    TEXT_setWrap(true);
+    TEXT_setBox(0, 0, 300, 400);
+    TEXT_print(20, 40, LANGUAGE_getString(HELP));
+}
+
+void INTERFACE_close()
+{
+    FONT_release(s_interface.font);
+    LANGUAGE_close();
+    TEXT_close();
+    VQ_CAMERA_destroy(s_interface.camera);
+    vqResources.cameras.freeResource(s_interface.camera);
+}

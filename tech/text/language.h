@@ -1,0 +1,18 @@
+/// The game's texts, by number, from the ".tdb" files of a language. One database is current; those chained behind it
+/// are searched after it. Main thread.
+/// Life cycle: LANGUAGE_config, LANGUAGE_open, LANGUAGE_loadDatabase as often as needed, LANGUAGE_close.
+#pragma once
+#include <cstdint>
+
+struct TEXT_DATABASE;
+
+void LANGUAGE_config();
+void LANGUAGE_open();
+void LANGUAGE_close();
+
+/// Loads a database in place of the current one, or chains it. Null, and nothing changes, when the file is missing or
+/// damaged.
+TEXT_DATABASE* LANGUAGE_loadDatabase(const char* name, bool replace);
+
+const char16_t* LANGUAGE_getString(int32_t identifier);   ///< Never null. A text that no database has is reported.
+const char16_t* LANGUAGE_findString(int32_t identifier);  ///< Null when there is none.

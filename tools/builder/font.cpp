@@ -1,0 +1,109 @@
+#include "tools/builder/font.h"
+
+#include <algorithm>
+#include <bit>
+#include <sstream>
+
+#include "text/fontfile.h"
+#include "tools/builder/bytewriter.h"
+#include "tools/builder/report.h"
+#include "tools/builder/source.h"
+#include "tools/builder/texture.h"
+#include "tools/builder/typeface.h"
+
+namespace {
+
+constexpr int WIDTH = 256, GAP = 2;
+constexpr int MAX_HEIGHT = 100;  // Glyph records count in signed bytes.
+constexpr struct {
+    int first, last;
+} CHARACTERS[] = {{0x20, 0x7E}, {0xA1, 0xFF}};
+
+/// The glyphs side by side, in as many rows as they need.
+class FONT_PICTURE
+{
+public:
+    void Add(int code, const FT_GlyphSlot glyph, int top);
+    std::string MakeFile(int height);
+
+private:
+    std::vector<FONT_GLYPH_RECORD> m_glyphs;
+    std::vector<uint8_t> m_coverage;  ///< Of each texel, row by row.
+    int m_x = 0, m_y = 0, m_rowHeight = 0;
+};
+
+void FONT_PICTURE::Add(int code, const FT_GlyphSlot glyph, int top)
+{
+    const int width = static_cast<int>(glyph->bitmap.width), height = static_cast<int>(glyph->bitmap.rows);
+    if (m_x + width > WIDTH) {
+        m_x = 0;
+        m_y += m_rowHeight + GAP;
+        m_rowHeight = 0;
+    }
+    m_rowHeight = std::max(m_rowHeight, height);
+    m_coverage.resize((m_y + m_rowHeight) * WIDTH);
+    BUILD_copyGlyph(glyph, m_coverage.data() + m_y * WIDTH + m_x, WIDTH);
+
+    constexpr int DRAWN_GAP = 1;  // Text drawing adds it to every glyph.
+    const int advance = static_cast<int>(glyph->advance.x / 64) - DRAWN_GAP;
+    m_glyphs.push_back({.code = static_cast<char16_t>(code),
+                        .x = static_cast<uint16_t>(m_x),
+                        .y = static_cast<uint16_t>(m_y),
+                        .width = static_cast<uint8_t>(width),
+                        .height = static_cast<uint8_t>(height),
+                        .xOffset = static_cast<int8_t>(-glyph->bitmap_left),
+                        .yOffset = static_cast<int8_t>(-top),
+                        .advanceEdge = static_cast<int8_t>(advance - glyph->bitmap_left)});
+    m_x += width + GAP;
+}
+
+std::string FONT_PICTURE::MakeFile(int height)
+{
+    ByteWriter out;
+    out.write("WFFG");
+    out.write<uint16_t>(m_glyphs.size());
+    out.fill(2);
+    out.write<uint8_t>(height);
+    out.fill(23);
+    out.write({reinterpret_cast<const char*>(m_glyphs.data()), m_glyphs.size() * sizeof(FONT_GLYPH_RECORD)});
+
+    BUILD_PICTURE picture = {WIDTH, std::bit_ceil(static_cast<uint32_t>(m_coverage.size() / WIDTH)), {}};
+    m_coverage.resize(picture.width * picture.height);
+    for (const uint8_t coverage : m_coverage)
+        picture.pixels.insert(picture.pixels.end(), {0xFF, 0xFF, 0xFF, coverage});
+    BUILD_writeLevels(std::move(picture), out);
+    return out.image();
+}
+
+bool drawCharacters(BUILD_TYPEFACE& typeface, FONT_PICTURE& picture)
+{
+    for (const auto& [first, last] : CHARACTERS) {
+        for (int code = first; code <= last; ++code) {
+            const FT_GlyphSlot glyph = typeface.Draw(code);
+            if (!glyph)
+                return false;
+            picture.Add(code, glyph, typeface.FindTop());
+        }
+    }
+    return true;
+}
+
+}  // namespace
+
+bool BUILD_font(const std::filesystem::path& source, std::string& image)
+{
+    std::string words, file;
+    int height = 0;
+    if (!BUILD_readSource(source, words))
+        return false;
+    std::istringstream(words) >> file >> height;
+    if (height < 1 || height > MAX_HEIGHT)
+        return BUILD_fail("%s: a height from 1 to %d must stand behind the font file.", source.c_str(), MAX_HEIGHT);
+
+    BUILD_TYPEFACE typeface(file, height);
+    FONT_PICTURE picture;
+    if (!typeface.IsOpen() || !drawCharacters(typeface, picture))
+        return BUILD_fail("%s: %s is no font file of this machine.", source.c_str(), file.c_str());
+    image = picture.MakeFile(height);
+    return true;
+}

@@ -1,0 +1,7 @@
+/// Fonts with their glyph table. The source is one line: a font file of the system, and the height of a line on the
+/// interface's screen, which is 480 high.
+#pragma once
+#include <filesystem>
+#include <string>
+
+bool BUILD_font(const std::filesystem::path& source, std::string& image);

@@ -1,0 +1,99 @@
+#include "tools/builder/texts.h"
+
+#include <charconv>
+#include <set>
+#include <sstream>
+
+#include "tools/builder/bytewriter.h"
+#include "tools/builder/report.h"
+#include "tools/builder/source.h"
+
+namespace {
+
+struct TEXT { uint32_t identifier; std::u16string characters; };
+struct SECTION { std::string name; std::vector<TEXT> texts; };
+
+/// False when it is no UTF-8.
+bool widen(std::string text, std::u16string& characters)
+{
+    for (size_t place; (place = text.find("\\n")) != text.npos;)
+        text.replace(place, 2, "\n");
+    try {
+        characters = std::filesystem::path(text).u16string();  // Paths know every encoding.
+    } catch (const std::filesystem::filesystem_error&) {
+        return false;
+    }
+    return true;
+}
+
+std::string makeDatabase(const std::vector<TEXT>& texts)
+{
+    constexpr size_t UNREAD_BYTES = 28;
+    ByteWriter out, pool;
+    out.fill(UNREAD_BYTES);
+    out.write<uint32_t>(texts.size());
+    out.write<uint32_t>(0);
+    for (const TEXT& text : texts) {
+        out.write<uint32_t>(text.identifier);
+        out.write<uint32_t>(pool.size() / sizeof(char16_t));
+        for (const char16_t character : text.characters)
+            pool.write<char16_t>(character);
+        pool.write<char16_t>(0);
+    }
+    return out.image() + pool.image();
+}
+
+/// Reads the sections line by line, and says what is wrong with a line.
+class TEXTS_READER
+{
+public:
+    const char* ReadLine(std::string line);  ///< Null when the line is right.
+    const std::vector<SECTION>& GetSections() const { return m_sections; }
+
+private:
+    std::vector<SECTION> m_sections;
+    std::set<uint32_t> m_identifiers;
+};
+
+const char* TEXTS_READER::ReadLine(std::string line)
+{
+    line.resize(line.find_last_not_of(" \t\r") + 1);
+    if (line.empty() || line[0] == ';')
+        return nullptr;
+    if (line[0] == '[' && line.back() == ']') {
+        m_sections.push_back({line.substr(1, line.size() - 2), {}});
+        return nullptr;
+    }
+    if (m_sections.empty())
+        return "a [section] must come first";
+    TEXT text{};
+    const char* const end = line.data() + line.size();
+    const char* const behind = std::from_chars(line.data(), end, text.identifier).ptr;
+    if (behind == line.data() || (*behind != ' ' && *behind != '\t'))
+        return "a text begins with its number and a blank";
+    if (!m_identifiers.insert(text.identifier).second)
+        return "this number has a text already";
+    if (!widen(line.substr(line.find_first_not_of(" \t", behind - line.data())), text.characters))
+        return "this is no UTF-8 text";
+    m_sections.back().texts.push_back(std::move(text));
+    return nullptr;
+}
+
+}  // namespace
+
+bool BUILD_texts(const std::filesystem::path& source, std::vector<BUILD_FILE>& databases)
+{
+    std::string content;
+    if (!BUILD_readSource(source, content))
+        return false;
+    TEXTS_READER reader;
+    std::istringstream lines(content);
+    std::string line;
+    for (int number = 1; std::getline(lines, line); ++number) {
+        if (const char* fault = reader.ReadLine(line))
+            return BUILD_fail("%s, line %d: %s.", source.c_str(), number, fault);
+    }
+    for (const SECTION& section : reader.GetSections())
+        databases.push_back({section.name + "_" + source.stem().string() + ".tdb", makeDatabase(section.texts)});
+    return true;
+}
