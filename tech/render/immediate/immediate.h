@@ -12,10 +12,10 @@
 ///
 /// Life cycle: VQ_IMMEDIATE_open; each frame VQ_IMMEDIATE_newFrame; VQ_IMMEDIATE_close. Main thread.
 #pragma once
+#include <concepts>
+#include <cstddef>
 #include <cstdint>
-#include <cstring>
 #include <limits>
-#include <span>
 
 #include "render/state/renderstate.h"
 
@@ -94,7 +94,8 @@ struct VQ_IMMEDIATE_VERTEX {
     D3DCOLOR colour;
     float u, v;
 };
-void VQ_IMMEDIATE_vertices(std::span<const VQ_IMMEDIATE_VERTEX> vertices);  ///< Much faster than value by value.
+template<std::same_as<VQ_IMMEDIATE_VERTEX>... VERTICES>
+void VQ_IMMEDIATE_vertices(const VERTICES&... vertices);  ///< Several at a time are much faster than single values.
 /// Two triangles of a triangle list with one uv set.
 struct VQ_RECTANGLE { float left, top, right, bottom; };
 void VQ_IMMEDIATE_rectangle(const VQ_RECTANGLE& place, float z, const VQ_RECTANGLE& uv, D3DCOLOR colour);
@@ -155,18 +156,20 @@ inline void VQ_IMMEDIATE_uv(uint32_t set, float u, float v)
     if (set < 4)
         _VQ_IMMEDIATE_write(gCurrentBlock.uvs[set], UV{u, v});
 }
-inline void VQ_IMMEDIATE_vertices(std::span<const VQ_IMMEDIATE_VERTEX> vertices)
+/// Inlined, so that the vertices are made where they stay.
+template<std::same_as<VQ_IMMEDIATE_VERTEX>... VERTICES>
+[[gnu::always_inline]] inline void VQ_IMMEDIATE_vertices(const VERTICES&... vertices)
 {
     VQ_IMMEDIATE_CURSOR &position = gCurrentBlock.position, &colour = gCurrentBlock.colour, &uv = gCurrentBlock.uvs[0];
-    const size_t size = vertices.size_bytes();
-    if (gCurrentBlock.stride == sizeof(VQ_IMMEDIATE_VERTEX) && static_cast<size_t>(position.end - position.next) >= size) {
-        std::memcpy(position.next, vertices.data(), size);
-        position.next += size;
-        colour.next += size;
-        uv.next += size;
+    constexpr ptrdiff_t SIZE = sizeof...(vertices) * sizeof(VQ_IMMEDIATE_VERTEX);
+    if (position.end - position.next >= SIZE && gCurrentBlock.stride == sizeof(VQ_IMMEDIATE_VERTEX)) [[likely]] {
+        auto* place = reinterpret_cast<VQ_IMMEDIATE_VERTEX*>(position.next);
+        ((*place++ = vertices), ...);
+        for (VQ_IMMEDIATE_CURSOR* cursor : {&position, &colour, &uv})
+            cursor->next += SIZE;
         return;
     }
-    for (const VQ_IMMEDIATE_VERTEX& vertex : vertices) {
+    for (const VQ_IMMEDIATE_VERTEX& vertex : {vertices...}) {
         VQ_IMMEDIATE_position(vertex.position.x, vertex.position.y, vertex.position.z);
         VQ_IMMEDIATE_colourPacked(vertex.colour);
         VQ_IMMEDIATE_uv(0, vertex.u, vertex.v);
@@ -178,5 +181,5 @@ inline void VQ_IMMEDIATE_rectangle(const VQ_RECTANGLE& place, float z, const VQ_
     const VQ_IMMEDIATE_VERTEX rightTop = {{place.right, place.top, z}, colour, uv.right, uv.top};
     const VQ_IMMEDIATE_VERTEX leftBottom = {{place.left, place.bottom, z}, colour, uv.left, uv.bottom};
     const VQ_IMMEDIATE_VERTEX rightBottom = {{place.right, place.bottom, z}, colour, uv.right, uv.bottom};
-    VQ_IMMEDIATE_vertices({{leftTop, rightTop, leftBottom, leftBottom, rightTop, rightBottom}});
+    VQ_IMMEDIATE_vertices(leftTop, rightTop, leftBottom, leftBottom, rightTop, rightBottom);
 }

@@ -111,11 +111,11 @@ constexpr struct {
     HASHNAME command;
     void (*read)(const INIFILE_LINE_DATA& items, READING& reading);
 } COMMANDS[] = {
-    {"group", readGroup},
-    {"newsystem", readNewSystem},
-    {"selfdestruct", readSelfDestruct},
+    {"group",           readGroup},
+    {"newsystem",       readNewSystem},
+    {"selfdestruct",    readSelfDestruct},
     {"duplicatesystem", readDuplicate},
-    {"addpop", VQPE_parseOperator},
+    {"addpop",          VQPE_parseOperator},
 };
 
 /// Letters in any case, and a comma separates as a colon does.

@@ -15,10 +15,10 @@ namespace {
 // ---- How they are drawn ---------------------------------------------------------------------------------------------
 
 constexpr INIFILE_ENUM BLEND_WORDS[] = {{"ALPHA", VQ_BLEND_ALPHA},
-                                        {"SATURATION", VQ_BLEND_SATURATION},
-                                        {"ADD", VQ_BLEND_ADD},
-                                        {"SUBTRACT", VQ_BLEND_SUBTRACT},
-                                        {"MULTIPLY", VQ_BLEND_MULTIPLY},
+                                        {"SATURATION",  VQ_BLEND_SATURATION},
+                                        {"ADD",         VQ_BLEND_ADD},
+                                        {"SUBTRACT",    VQ_BLEND_SUBTRACT},
+                                        {"MULTIPLY",    VQ_BLEND_MULTIPLY},
                                         {"MULTIPLYADD", VQ_BLEND_MULTIPLYADD},
                                         {nullptr, 0}};
 constexpr INIFILE_ENUM CULL_WORDS[] = {{"NONE", VQ_CULL_NONE}, {"CW", VQ_CULL_CW}, {"CCW", VQ_CULL_CCW}, {nullptr, 0}};
@@ -171,7 +171,7 @@ VQ_IMMEDIATE_VERTEX makeVertex(const VEC3& position, D3DCOLOR colour, const UV& 
 void addSquare(const VQ_IMMEDIATE_VERTEX& a, const VQ_IMMEDIATE_VERTEX& b, const VQ_IMMEDIATE_VERTEX& c,
                const VQ_IMMEDIATE_VERTEX& d)
 {
-    VQ_IMMEDIATE_vertices({{a, b, c, c, d, a}});
+    VQ_IMMEDIATE_vertices(a, b, c, c, d, a);
 }
 
 bool beginBatch(uint32_t kind, uint64_t vertices, int32_t priority, VQ_Camera* camera)
@@ -367,7 +367,7 @@ public:
             constexpr UV UVS[] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};
             const auto makeRim = [&](int i) { return makeVertex(points[i], outer, screen.Choose(points[i], UVS[i])); };
             for (int i = 0; i < 4; ++i)
-                VQ_IMMEDIATE_vertices({{makeVertex(shape.centre, inner, middle), makeRim(i), makeRim((i + 1) % 4)}});
+                VQ_IMMEDIATE_vertices(makeVertex(shape.centre, inner, middle), makeRim(i), makeRim((i + 1) % 4));
         });
     }
 
@@ -477,7 +477,7 @@ public:
         for (uint32_t passed = 0; passed < slots.count && left; ++passed) {
             if (slots.IsLive(slot)) {
                 const UV uv = {static_cast<float>(slot & 1), static_cast<float>(slot / 2) * step};
-                VQ_IMMEDIATE_vertices({{makeVertex(slots.GetPosition(slot), packColour(getColour(slots, slot)), uv)}});
+                VQ_IMMEDIATE_vertices(makeVertex(slots.GetPosition(slot), packColour(getColour(slots, slot)), uv));
                 --left;
             }
             slot = (slot ? slot : slots.count) - 1;
@@ -531,7 +531,7 @@ private:
         const auto add = [&](uint32_t older, const UV& uv) {
             const uint32_t slot = youngest >= older ? youngest - older : youngest + slots.count - older;
             const UV stored = slots.uv[0] ? UV{slots.uv[0][slot], slots.uv[1][slot]} : uv;
-            VQ_IMMEDIATE_vertices({{makeVertex(slots.GetPosition(slot), packColour(getColour(slots, slot)), stored)}});
+            VQ_IMMEDIATE_vertices(makeVertex(slots.GetPosition(slot), packColour(getColour(slots, slot)), stored));
         };
         for (uint32_t i = 0; i <= last; ++i) {
             const float u = last ? static_cast<float>(i) * m_tile.u / static_cast<float>(last) : 0;
@@ -593,15 +593,15 @@ private:
 
 constexpr uint32_t LOOK = VQPE_LIFESPAN | VQPE_AGE | VQPE_POSITION | VQPE_COLOUR;
 constexpr VQPE_OPTYPE TYPES[] = {
-    {"SETRENDERSTATES", 0, VQPE_make<STATE_SETTER>, true},
-    {"RENDERBILLBOARDS", LOOK | VQPE_VELOCITY, VQPE_make<BILLBOARDS>, true},
-    {"RENDERFLATQUAD", LOOK | VQPE_VELOCITY, VQPE_make<FLAT_QUADS>, true},
-    {"RENDERKITE", LOOK | VQPE_VELOCITY, VQPE_make<PLAIN_KITES>, true},
-    {"RENDERTOFFEE", LOOK | VQPE_VELOCITY, VQPE_make<TOFFEES>, true},
-    {"RENDERRAIN", VQPE_LIFESPAN | VQPE_POSITION, VQPE_make<RAIN>, true},
-    {"RENDERSTRIP", LOOK, VQPE_make<STRIP>, true},
-    {"RENDERSTRIPSEGMENTS", LOOK, VQPE_make<TUBE>, true},
-    {"UVPLANEPROJECT", VQPE_LIFESPAN | VQPE_POSITION | VQPE_UV, VQPE_make<PROJECTOR>},
+    {"SETRENDERSTATES",     0,                                       VQPE_make<STATE_SETTER>, true},
+    {"RENDERBILLBOARDS",    LOOK | VQPE_VELOCITY,                    VQPE_make<BILLBOARDS>,   true},
+    {"RENDERFLATQUAD",      LOOK | VQPE_VELOCITY,                    VQPE_make<FLAT_QUADS>,   true},
+    {"RENDERKITE",          LOOK | VQPE_VELOCITY,                    VQPE_make<PLAIN_KITES>,  true},
+    {"RENDERTOFFEE",        LOOK | VQPE_VELOCITY,                    VQPE_make<TOFFEES>,      true},
+    {"RENDERRAIN",          VQPE_LIFESPAN | VQPE_POSITION,           VQPE_make<RAIN>,         true},
+    {"RENDERSTRIP",         LOOK,                                    VQPE_make<STRIP>,        true},
+    {"RENDERSTRIPSEGMENTS", LOOK,                                    VQPE_make<TUBE>,         true},
+    {"UVPLANEPROJECT",      VQPE_LIFESPAN | VQPE_POSITION | VQPE_UV, VQPE_make<PROJECTOR>},
 };
 
 }  // namespace

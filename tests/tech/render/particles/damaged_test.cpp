@@ -59,19 +59,22 @@ using DamagedEffectTest = ParticlesTest;
 TEST_F(DamagedEffectTest, AnyNumberAnywhere)
 {
     for (const char* line : OPERATORS) {
+        std::string effects;
         const size_t count = std::ranges::count(std::string_view(line), '#');
         for (size_t which = 0; which <= count; ++which) {
-            for (const char* number : NUMBERS) {
-                const std::string text = fill(line, which, number, which == count ? number : "1");
-                const VQPE_SYSTEM* system =
-                    MakeSystem("ringemitter segments:3 lifespan:4\n" + text +
-                                   "\nupdatepos_vel\ntickage\nkillbyage\nrenderbillboards\nrendertoffee\nrenderstrip\n"
-                                   "renderstripsegments count:3 closed:1",
-                               "count:20 warmup:2");
-                Update(3);
-                ASSERT_LE(system->liveCount, system->particleCount) << text;
-                VQPE_groupDelete(system->group);
-            }
+            for (const char* number : NUMBERS)
+                effects += DescribeSystem("ringemitter segments:3 lifespan:4\n" +
+                                              fill(line, which, number, which == count ? number : "1") +
+                                              "\nupdatepos_vel\ntickage\nkillbyage\nrenderbillboards\nrendertoffee\n"
+                                              "renderstrip\nrenderstripsegments count:3 closed:1",
+                                          "count:20 warmup:2");
+        }
+        Load(effects);
+        Update(3);
+        while (peEngine->groups) {
+            const VQPE_SYSTEM* system = peEngine->groups->systems;
+            EXPECT_LE(system->liveCount, system->particleCount) << line;
+            VQPE_groupDelete(peEngine->groups);
         }
     }
 }
@@ -82,11 +85,11 @@ TEST_F(DamagedEffectTest, GridsThatAreTooLarge)
         const char* line;
         int asserts;
     } cases[] = {
-        {"gridemitter", 0},
-        {"gridemitter collumns:0 rows:1e30", 0},
-        {"gridemitter collumns:-1 rows:-1", 0},
-        {"gridemitter collumns:21", 1},
-        {"gridemitter collumns:1e30 rows:1e30", 1},
+        {"gridemitter",                           0},
+        {"gridemitter collumns:0 rows:1e30",      0},
+        {"gridemitter collumns:-1 rows:-1",       0},
+        {"gridemitter collumns:21",               1},
+        {"gridemitter collumns:1e30 rows:1e30",   1},
         {"gridemitter collumns:65536 rows:65536", 1},
     };
     for (const auto& [line, asserts] : cases) {

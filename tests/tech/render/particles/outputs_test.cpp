@@ -36,17 +36,17 @@ TEST_F(OutputsTest, EachDrawsWhatLives)
         const char* operators;
         std::vector<uintptr_t> triangles;
     } cases[] = {
-        {"pointemitters count:5\nrenderbillboards", {10}},
-        {"renderflatquad\nrenderkite\npointemitters count:5", {10, 10}},
-        {"pointemitters count:5\nrendertoffee\nrenderrain", {20, 10}},
-        {"pointemitters count:3\nrenderstrip", {}},
-        {"pointemitters count:4\nrenderstrip", {2}},
-        {"ringemitter segments:4 count:3\nrenderstripsegments count:4", {2 * (2 * 4 + 2) - 2}},
+        {"pointemitters count:5\nrenderbillboards",                              {10}},
+        {"renderflatquad\nrenderkite\npointemitters count:5",                    {10, 10}},
+        {"pointemitters count:5\nrendertoffee\nrenderrain",                      {20, 10}},
+        {"pointemitters count:3\nrenderstrip",                                   {}},
+        {"pointemitters count:4\nrenderstrip",                                   {2}},
+        {"ringemitter segments:4 count:3\nrenderstripsegments count:4",          {2 * (2 * 4 + 2) - 2}},
         {"ringemitter segments:4 count:3\nrenderstripsegments count:4 closed:1", {2 * (2 * 5 + 2) - 2}},
-        {"ringemitter segments:4 count:3\nrenderstripsegments count:7", {}},
-        {"gridemitter\nrenderbillboards", {}},
-        {"pointemitters count:2\ngridemitter collumns:5\nrenderbillboards", {4}},
-        {"pointemitters count:5\nrenderbillboards enabled:0", {}},
+        {"ringemitter segments:4 count:3\nrenderstripsegments count:7",          {}},
+        {"gridemitter\nrenderbillboards",                                        {}},
+        {"pointemitters count:2\ngridemitter collumns:5\nrenderbillboards",      {4}},
+        {"pointemitters count:5\nrenderbillboards enabled:0",                    {}},
     };
     for (const auto& [operators, triangles] : cases) {
         const VQPE_SYSTEM* system = MakeSystem(operators);

@@ -37,27 +37,27 @@ TEST_F(ParticlesTest, EmittersPlaceWhatIsDue)
         uint32_t live;
         float timeStep = 1;
     } cases[] = {
-        {"pointemitters count:0.5", 4, 2},
-        {"pointemitters count:2.5", 3, 7},
-        {"pointemitters count:2,5", 3, 6},  // a comma separates
-        {"POINTEMITTERS COUNT:2", 3, 3, 0.5f},
-        {"pointemitters count:2 framecomp:0", 3, 6, 0.5f},
-        {"pointemitters count:2 framecomp:0.5", 4, 4, 0.5f},
-        {"pointemitters count:60", 3, 100},
-        {"pointemitters lifespan:0", 3, 0},
-        {"pointemitters enabled:2", 3, 0},
-        {"pointemitters enabled:3", 3, 3},
-        {"ringemitter segments:4", 2, 8},
-        {"ringemitter segments:4 degenerate:1", 2, 12},
-        {"ringemitter segments:4 closed:0.5", 2, 10},
-        {"ringemitter segments:0", 2, 0},
-        {"arcemitter count:3", 2, 6},
-        {"lineemitters count:3", 2, 6},
-        {"planeemitters count:3", 2, 6},
-        {"pointemitters count:1\ninsertdegenerate", 2, 4},
+        {"pointemitters count:0.5",                 4,  2},
+        {"pointemitters count:2.5",                 3,  7},
+        {"pointemitters count:2,5",                 3,  6},  // a comma separates
+        {"POINTEMITTERS COUNT:2",                   3,  3, 0.5f},
+        {"pointemitters count:2 framecomp:0",       3,  6, 0.5f},
+        {"pointemitters count:2 framecomp:0.5",     4,  4, 0.5f},
+        {"pointemitters count:60",                  3,  100},
+        {"pointemitters lifespan:0",                3,  0},
+        {"pointemitters enabled:2",                 3,  0},
+        {"pointemitters enabled:3",                 3,  3},
+        {"ringemitter segments:4",                  2,  8},
+        {"ringemitter segments:4 degenerate:1",     2,  12},
+        {"ringemitter segments:4 closed:0.5",       2,  10},
+        {"ringemitter segments:0",                  2,  0},
+        {"arcemitter count:3",                      2,  6},
+        {"lineemitters count:3",                    2,  6},
+        {"planeemitters count:3",                   2,  6},
+        {"pointemitters count:1\ninsertdegenerate", 2,  4},
         {"pointemitters count:1\ninsertdegenerate", 80, 100},
-        {"gridemitter collumns:5 rows:5", 2, 0},
-        {"no such operator count:5", 2, 0},
+        {"gridemitter collumns:5 rows:5",           2,  0},
+        {"no such operator count:5",                2,  0},
     };
     for (const auto& [line, passes, live, timeStep] : cases) {
         const VQPE_SYSTEM* system = MakeSystem(line);
@@ -181,10 +181,10 @@ TEST_F(ParticlesTest, KillersEndLives)
         const char* line;
         uint32_t live;
     } cases[] = {
-        {"killbydistance distance:1 position:(0,0,5)", 1},
-        {"killbydistance distance:1 position:(0,0,5) inside:0", 2},
-        {"killbydistance distance:1 position:(0,0,5) inside:1 comparator:greaterthan", 1},
-        {"killbydistance distance:9", 3},
+        {"killbydistance distance:1 position:(0,0,5)",                                  1},
+        {"killbydistance distance:1 position:(0,0,5) inside:0",                         2},
+        {"killbydistance distance:1 position:(0,0,5) inside:1 comparator:greaterthan",  1},
+        {"killbydistance distance:9",                                                   3},
         {"gridemitter collumns:3 rows:3 size:(100,100,100)\nkillbydistance distance:1", 0},
     };
     for (const auto& [line, live] : cases) {

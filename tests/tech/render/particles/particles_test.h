@@ -11,7 +11,7 @@ class ParticlesTest : public RenderTest
 protected:
     ParticlesTest()
     {
-        VQ_IMMEDIATE_open({.handles = 16, .temporaryBytes = 2 * 40000, .persistentBytes = 0}, {.handles = 1}, 16);
+        VQ_IMMEDIATE_open({.handles = 4000, .temporaryBytes = 2 * 8'000'000, .persistentBytes = 0}, {.handles = 1}, 16);
         VQ_CONTEXT_openChain();
         VQ_CONTEXT_create("World");
         VQPE_init(1 << 20, nullptr, 0);
@@ -30,8 +30,8 @@ protected:
 
     VQPE_GROUP* Load(const std::string& text) { return VQPE_loadFile(writeFile("effect.pea", text)); }
 
-    /// A running system with these operators; a line each, without "addpop type:".
-    VQPE_SYSTEM* MakeSystem(const std::string& operators, const std::string& parameters = "count:100")
+    /// Text for a running system with these operators; a line each, without "addpop type:".
+    static std::string DescribeSystem(const std::string& operators, const std::string& parameters = "count:100")
     {
         std::string text = "group name:g enabled:1\nnewsystem enabled:1 " + parameters + "\n";
         for (size_t begin = 0; begin < operators.size();) {
@@ -39,7 +39,11 @@ protected:
             text += "addpop type:" + operators.substr(begin, end - begin) + "\n";
             begin = end + 1;
         }
-        const VQPE_GROUP* group = Load(text);
+        return text;
+    }
+    VQPE_SYSTEM* MakeSystem(const std::string& operators, const std::string& parameters = "count:100")
+    {
+        const VQPE_GROUP* group = Load(DescribeSystem(operators, parameters));
         return group ? group->systems : nullptr;
     }
 
