@@ -14,6 +14,11 @@ if(CCACHE)
   set(CMAKE_CXX_COMPILER_LAUNCHER ${CCACHE})
 endif()
 
+find_program(MOLD mold)
+if(MOLD)
+  add_link_options(-fuse-ld=mold)
+endif()
+
 add_compile_options(
   -Wall -Wextra -Werror
   -Wno-format-zero-length              # an assertion may have no message

@@ -1,9 +1,10 @@
 #include "Base/interface.h"
 
+#include "console/console.h"
 #include "render/cameras/cameras.h"
 #include "render/contexts/contexts.h"
-#include "render/immediate/immediate.h"
-#include "render/state/devicestate.h"
+#include "render/debugdraw/text.h"
+#include "render/interface/interface.h"
 #include "text/fonts.h"
 #include "text/language.h"
 #include "text/text.h"
@@ -11,27 +12,24 @@
 namespace {
 
 struct INTERFACE {
+    uint32_t context;
     VQ_Camera* camera;
     FONT* font;
 };
 constinit INTERFACE s_interface{};
 
-void draw(VQ_CONTEXT* context)
-{
-    VQ_Camera* camera = s_interface.camera;
-    VQ_CAMERA_update(camera);
-    _D3D_VQ_RENDER_beginScene();
-    VQ_IMMEDIATE_sort(context, camera);
-    VQ_IMMEDIATE_renderSorted(VQ_MATERIAL_PRIORITY_DRAWFIRST, VQ_MATERIAL_PRIORITY_DRAWLAST);
-    VQ_IMMEDIATE_render(context, nullptr, true, false);
-    _D3D_VQ_RENDER_endScene();
-}
-
 uint32_t openContext()
 {
     const uint32_t id = VQ_CONTEXT_create("UI+HUD");
     const VQ_CONTEXT_SCOPE scope(id);
-    VQ_CONTEXT_setRenderFunc(draw);
+    VQ_CONTEXT_setInitFunc(VQ_CONTEXT_PAVISUI_init);
+    VQ_CONTEXT_setPreprocessFunc(VQ_CONTEXT_PAVISUI_preprocess);
+    VQ_CONTEXT_setRenderFunc(VQ_CONTEXT_PAVISUI_render);
+    VQ_CONTEXT_setPostprocessFunc(VQ_CONTEXT_PAVISUI_postprocess);
+    VQ_CONTEXT_setShutdownFunc(VQ_CONTEXT_PAVISUI_shutdown);
+    VQ_CONTEXT_setHintFunc(VQ_CONTEXT_PAVISUI_hint);
+    VQ_CONTEXT_initAll();
+    VQ_TEXT_setContext(VQ_CONTEXT_getCurrent());
     return id;
 }
 
@@ -39,8 +37,8 @@ uint32_t openContext()
 VQ_Camera* openCamera()
 {
     constexpr float FIELD_OF_VIEW = 0.7853982f, NEAR = 0, FAR = 5000, HALF_WIDTH = 320, HALF_HEIGHT = 240;
-    VQ_Camera* camera =
-        VQ_CAMERA_init(vqResources.cameras.New<VQ_Camera>(), FIELD_OF_VIEW, 0, NEAR, FAR, true);
+    VQ_Camera* camera = VQ_CAMERA_init(vqResources.cameras.New<VQ_Camera>(), FIELD_OF_VIEW, 0, NEAR, FAR, true);
+    camera->flags &= ~(VQ_CAMERA_CLEAR_COLOUR | VQ_CAMERA_CLEAR_DEPTH);  // The world is seen behind it.
     camera->mode |= VQ_CAMERA_ORTHO;
     camera->matrix = {{{-1, 0, 0, 0}, {0, -1, 0, 0}, {0, 0, 1, 0}, {HALF_WIDTH, HALF_HEIGHT, -1, 1}}};
     VQ_CAMERA_setOrthoSize(camera, HALF_WIDTH, HALF_HEIGHT);
@@ -51,12 +49,17 @@ VQ_Camera* openCamera()
 
 void INTERFACE_open()
 {
-    TEXT_config(openContext());
+    s_interface.context = openContext();
+    s_interface.camera = openCamera();
+    VQ_CONTEXT_addCamera(VQ_CONTEXT_find(s_interface.context), s_interface.camera);
+    CONSOLE_config(s_interface.context);
+    CONSOLE_open();
+    TEXT_config(s_interface.context);
     TEXT_open();
     LANGUAGE_config();
     LANGUAGE_open();
     LANGUAGE_loadDatabase("$(TEXT)/SHOWCASE_English.tdb", true);
-    s_interface = {.camera = openCamera(), .font = FONT_get("UI\\FONTS\\impact")};
+    s_interface.font = FONT_get("UI\\FONTS\\impact");
 }
 
 void INTERFACE_update()
@@ -79,6 +82,8 @@ void INTERFACE_close()
     FONT_release(s_interface.font);
     LANGUAGE_close();
     TEXT_close();
+    CONSOLE_close();
+    VQ_CONTEXT_removeCamera(VQ_CONTEXT_find(s_interface.context), s_interface.camera);
     VQ_CAMERA_destroy(s_interface.camera);
     vqResources.cameras.freeResource(s_interface.camera);
 }

@@ -1,5 +1,5 @@
-/// What the library's modules need of those that are not written yet: shadow maps and bloom. Each
-/// takes its lines out of this file into a header of its own.
+/// What the library's modules need of those that are not written yet: projected maps, shadow maps and bloom. Each takes
+/// its lines out of this file into a header of its own.
 #pragma once
 #include <cstdint>
 
@@ -15,3 +15,6 @@
 inline void VQ_SHADOWMAP_open() {}
 inline void VQ_SHADOWMAP_close() {}
 inline void VQ_FSBLOOM_close() {}
+inline void VQ_FSBLOOM_render() {}
+inline void VQ_PROJMAP_process(struct VQ_CONTEXT*) {}
+inline void VQ_SHADOWMAP_process(struct VQ_CONTEXT*) {}

@@ -35,6 +35,7 @@ void CRigidBody::SetMassProperties(const CVector3& newGravity, const CVector3& m
     const float mean = (moments.x + moments.y + moments.z) * 0.33333334f;
     principalInertia = isotropic ? CVector3{mean, mean, mean} : moments;
     Refresh();
+    UpdateInertia();
 }
 
 void CRigidBody::SetPosition(const CVector3& newPosition)
@@ -102,18 +103,18 @@ void CRigidBody::Refresh()
     q = length == 0 ? QUAT{0, 0, 0, 1}
                     : QUAT{float(q.x / length), float(q.y / length), float(q.z / length), float(q.w / length)};
     rotation = QuaternionToMatrix(q);
-    UpdateInertia();
+    if (!isotropic)
+        UpdateInertia();
     stale = false;
 }
 
 void CRigidBody::UpdateInertia()
 {
+    inertia = Tensor(rotation, principalInertia);
     const CVector3& moments = principalInertia;
-    const CMatrix33& frame = isotropic ? kIdentityMatrix33 : rotation;
-    inertia = Tensor(frame, moments);
     // What has no mass cannot be moved, so constraints must not turn it either.
     inverseInertia =
-        mass > 0 ? Tensor(frame, {Inverse(moments.x), Inverse(moments.y), Inverse(moments.z)}) : CMatrix33{};
+        mass > 0 ? Tensor(rotation, {Inverse(moments.x), Inverse(moments.y), Inverse(moments.z)}) : CMatrix33{};
 }
 
 void CRigidBody::Turn(const CVector3& velocity, float time)

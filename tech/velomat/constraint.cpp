@@ -111,8 +111,6 @@ WIDE_VECTOR CConstraint::Errors() const
 
 WIDE_VECTOR CConstraint::Deepening(const WIDE_VECTOR& rows) const
 {
-    if (!m_hasLimits)
-        return rows;
     const auto counted = [](FLOAT4 row, FLOAT4 direction) {
         const FLOAT4 speeds = _mm_movelh_ps(row, row);
         return (direction == 0) | (direction * speeds > 0) ? row : ZERO;
@@ -122,7 +120,9 @@ WIDE_VECTOR CConstraint::Deepening(const WIDE_VECTOR& rows) const
 
 FLOAT4 CConstraint::Violation() const
 {
-    const WIDE_VECTOR rows = Deepening(m_rows.Read(m_a->motion, m_b->motion));
+    WIDE_VECTOR rows = m_rows.Read(m_a->motion, m_b->motion);
+    if (m_hasLimits)
+        rows = Deepening(rows);
     const FLOAT4 squares = dot(rows, rows);
     return _mm_sqrt_ps((squares + Swapped(squares) * m_angleWeight) * OF_ANCHORS);
 }

@@ -50,8 +50,8 @@ bool isExpected(const DEBUG_ASSERT_INFO& info)
     for (int i = 0; i < s_expectedCount; ++i) {
         ExpectedAssert& expected = s_expected[i];
         const auto names = [&](std::string_view text) { return text.find(expected.text.view()) != text.npos; };
-        if (expected.left > 0 && (names(info.message) || names(info.expression))) {
-            --expected.left;
+        if (expected.left != 0 && (names(info.message) || names(info.expression))) {
+            expected.left -= expected.left > 0;
             return true;
         }
     }
@@ -92,7 +92,7 @@ PlatformTest::~PlatformTest()
     if (s_unexpected.length > 0)
         ADD_FAILURE() << "unexpected assertions:\n" << s_unexpected.view();
     for (int i = 0; i < s_expectedCount; ++i)
-        EXPECT_EQ(s_expected[i].left, 0) << "assertions that never came: " << s_expected[i].text.view();
+        EXPECT_LE(s_expected[i].left, 0) << "assertions that never came: " << s_expected[i].text.view();
     s_unexpected.length = 0;
     s_expectedCount = 0;
 }

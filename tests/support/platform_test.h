@@ -24,6 +24,7 @@ protected:
     PlatformTest();
     ~PlatformTest() override;
 
+    static constexpr int ANY_NUMBER = -1;
     /// The test raises this many assertions whose message or expression contains the text.
     void expectAssert(std::string_view text, int times = 1);
 

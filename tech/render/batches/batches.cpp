@@ -18,28 +18,6 @@ std::span<VQ_PBATCH_STREAM> streamsOf(VQ_PBATCH* batch)
     return {batch->streams, batch->streamCount};
 }
 
-void releaseBuffers(VQ_PBATCH* batch)
-{
-    for (const VQ_PBATCH_STREAM& stream : streamsOf(batch)) {
-        if (stream.buffer)
-            stream.buffer->Release();
-    }
-    if (batch->indices)
-        batch->indices->Release();
-    if (batch->streams)
-        MEM_free(batch->streams);
-    batch->indices = nullptr;
-    batch->streams = nullptr;
-    batch->streamCount = batch->vertexCount = batch->primitiveCount = 0;
-}
-
-/// Gives everything back that was read.
-bool refuse(VQ_PBATCH* batch, const VQD_FILE& file, const char* fault)
-{
-    releaseBuffers(batch);
-    return file.Refuse(fault);
-}
-
 template<class BUFFER>
 bool fillBuffer(BUFFER* buffer, const void* bytes, size_t size, const char* message)
 {
@@ -111,8 +89,8 @@ bool readVertexBuffer(VQ_PBATCH* batch, ByteReader& in, uint32_t number)
     if (!vertices || !size || stride > MAX_STRIDE)
         return false;
     IDirect3DVertexBuffer9* buffer = nullptr;
-    const HRESULT result = g_device.d3d->CreateVertexBuffer(static_cast<UINT>(size), 0, 0, D3DPOOL_MANAGED, &buffer,
-                                                            nullptr);
+    const HRESULT result =
+        g_device.d3d->CreateVertexBuffer(static_cast<UINT>(size), 0, 0, D3DPOOL_MANAGED, &buffer, nullptr);
     if (!DEBUG_require(SUCCEEDED(result), "!(hRes != D3D_OK)", "Failed to create vertex buffer!"))
         return false;
     const bool isFilled = fillBuffer(buffer, vertices, size, "Failed to lock vertex buffer!");
@@ -137,13 +115,13 @@ bool VQ_PBATCH_readVertexData(VQ_PBATCH* batch, VQD_FILE& file, uint32_t streamS
     batch->hasExtraStream = section.read<uint32_t>();
     const auto streamCount = section.read<uint32_t>(), bufferCount = section.read<uint32_t>();
     if (!readStreams(batch, section, streamCount))
-        return refuse(batch, file, "Didn't use correct amount of memory in vertex stream data!");
+        return file.Refuse("Didn't use correct amount of memory in vertex stream data!");
     const auto hasBuffer = [&](const VQ_PBATCH_STREAM& stream) { return stream.bufferNumber < bufferCount; };
     if (!std::ranges::all_of(streamsOf(batch), hasBuffer))
-        return refuse(batch, file, "A vertex stream has no buffer.");
+        return file.Refuse("A vertex stream has no buffer.");
     for (uint32_t number = 0; number < bufferCount; ++number) {
         if (!readVertexBuffer(batch, file.in, number))
-            return refuse(batch, file, "A vertex buffer is damaged.");
+            return file.Refuse("A vertex buffer is damaged.");
     }
     return true;
 }
@@ -157,36 +135,56 @@ bool VQ_PBATCH_readIndexData(VQ_PBATCH* batch, VQD_FILE& file)
     const uint64_t primitives = batch->primitiveCount;
     const uint64_t corners = batch->subtype == D3DPT_TRIANGLESTRIP ? primitives + 2 : 3 * primitives;
     if (batch->m_primitiveType == VQ_PRIMITIVETYPE_D3DPT)
-        return corners <= batch->vertexCount || refuse(batch, file, "A batch has too few vertices.");
+        return corners <= batch->vertexCount || file.Refuse("A batch has too few vertices.");
 
     const size_t size = corners * sizeof(WORD);
     const uint8_t* indices = file.in.take(size);
     if (!indices || !file.in.skip(size % 4))
-        return refuse(batch, file, "The indices are cut short.");
+        return file.Refuse("The indices are cut short.");
     const HRESULT result = g_device.d3d->CreateIndexBuffer(static_cast<UINT>(size), D3DUSAGE_WRITEONLY, D3DFMT_INDEX16,
                                                            D3DPOOL_MANAGED, &batch->indices, nullptr);
     if (!DEBUG_require(SUCCEEDED(result), "!(hRes != D3D_OK)", "Failed to create index buffer!") ||
         !fillBuffer(batch->indices, indices, size, "Failed to lock index buffer!"))
-        return refuse(batch, file, "The indices cannot be kept.");
-    return largestIndex(indices, corners) < batch->vertexCount ||
-           refuse(batch, file, "An index lies outside the vertices.");
+        return file.Refuse("The indices cannot be kept.");
+    return largestIndex(indices, corners) < batch->vertexCount || file.Refuse("An index lies outside the vertices.");
 }
 
 // ---- Loaded batches -------------------------------------------------------------------------------------------------
+
+namespace {
+
+uint32_t sizeOf(const VQ_VTX_ELEMENT& element)
+{
+    constexpr uint8_t SIZES[] = {4, 8, 12, 16, 1, 2, 3, 4, 2, 2, 4, 6, 8};  // Of the data types.
+    return element.dataType < std::size(SIZES) ? SIZES[element.dataType] : 0;
+}
+
+/// Whether the pass finds its streams in the batch, and its elements in their vertices.
+bool fits(const VQ_PBATCH& batch, const VQ_MATERIAL_RPASS& pass)
+{
+    for (uint32_t i = 0; i < pass.streamCount; ++i) {
+        if (pass.streamNumbers[i] >= batch.streamCount)
+            return false;
+        uint32_t size = 0;
+        for (const uint8_t index : std::span(pass.streamElements[i].elements, pass.streamElements[i].elementCount))
+            size += index < pass.vtxFormat->elementCount ? sizeOf(pass.vtxFormat->elements[index]) : 0;
+        if (size > batch.streams[pass.streamNumbers[i]].stride)
+            return false;
+    }
+    return pass.streamCount <= VQ_RS_NUM_STREAMS;
+}
+
+}  // namespace
 
 void VQ_PBATCH_checkPasses(VQ_PBATCH* batch)
 {
     const VQ_MATERIAL& material = *batch->material;
     batch->badPasses = 0;
     for (uint32_t i = 0; i < material.n_passes; ++i) {
-        const VQ_MATERIAL_RPASS& pass = *material.passes[i];
-        const bool fits = pass.streamCount <= VQ_RS_NUM_STREAMS &&
-                          std::ranges::all_of(std::span(pass.streamNumbers, pass.streamCount),
-                                              [&](uint32_t number) { return number < batch->streamCount; });
-        if (fits)
+        if (fits(*batch, *material.passes[i]))
             continue;
         batch->badPasses |= 1u << i;
-        DEBUG_printf("WARNING: Material '%s' needs vertex streams that its batch lacks; pass %u is not drawn\n",
+        DEBUG_printf("WARNING: Material '%s' needs vertices that its batch lacks; pass %u is not drawn\n",
                      material.name, i);
     }
 }
@@ -194,7 +192,6 @@ void VQ_PBATCH_checkPasses(VQ_PBATCH* batch)
 void VQ_PBATCH_setVertexColour(VQ_PBATCH* batch, uint8_t r, uint8_t g, uint8_t b, uint8_t a)
 {
     constexpr uint32_t KIND_COLOUR = 3;
-    constexpr uint32_t SIZES[] = {4, 8, 12, 16, 1, 2, 3, 4, 2, 2, 4, 6, 8};  // Of the data types.
     const VQ_PBATCH_STREAM* coloured = nullptr;
     uint64_t colourOffset = 0;
     for (const VQ_PBATCH_STREAM& stream : streamsOf(batch)) {
@@ -204,7 +201,7 @@ void VQ_PBATCH_setVertexColour(VQ_PBATCH* batch, uint8_t r, uint8_t g, uint8_t b
                 coloured = &stream;
                 colourOffset = offset;
             }
-            offset += element.dataType < std::size(SIZES) ? SIZES[element.dataType] : 0;
+            offset += sizeOf(element);
         }
     }
     const auto colour = static_cast<D3DCOLOR>(a << 24 | r << 16 | g << 8 | b);
@@ -222,12 +219,15 @@ void VQ_PBATCH_setVertexColour(VQ_PBATCH* batch, uint8_t r, uint8_t g, uint8_t b
 
 void VQ_PBATCH_releaseBuffers(VQ_PBATCH* batch)
 {
-    // Instances share the buffers of their reference object.
-    if (!(batch->m_parentObject->flags & VQ_OBJECT_FLAG_IS_REFERENCE))
-        return;
-    DEBUG_require(batch->m_primitiveType == VQ_PRIMITIVETYPE_D3DPT ||
-                      batch->m_primitiveType == VQ_PRIMITIVETYPE_D3DPT_INDEX16,
-                  "pbatch->m_primitiveType==VQ_PRIMITIVETYPE_D3DPT || "
-                  "pbatch->m_primitiveType==VQ_PRIMITIVETYPE_D3DPT_INDEX16");
-    releaseBuffers(batch);
+    for (const VQ_PBATCH_STREAM& stream : streamsOf(batch)) {
+        if (stream.buffer)
+            stream.buffer->Release();
+    }
+    if (batch->indices)
+        batch->indices->Release();
+    if (batch->streams)
+        MEM_free(batch->streams);
+    batch->indices = nullptr;
+    batch->streams = nullptr;
+    batch->streamCount = batch->vertexCount = batch->primitiveCount = 0;
 }

@@ -50,9 +50,17 @@ struct VQ_PBATCH {
     void* modifierData[VQ_MODIFIER_DATA_PASSES];  ///< Of the projected receivers, for one frame.
 };
 
-/// Both calls return false, with a report and without buffers, for damaged data. Primitives must be known already.
+// ---- For objects, which hold batches ----
+/// False, with a report and nothing left behind, for damaged data. The batch has no material when the file lacks it.
+bool VQ_PBATCH_read(VQ_PBATCH* batch, VQD_FILE& file);
+void VQ_PBATCH_createInstance(VQ_PBATCH* reference, VQ_PBATCH* batch);  ///< Shares the buffers. Set its object then.
+void VQ_PBATCH_setVertexColour(VQ_PBATCH* batch, uint8_t r, uint8_t g, uint8_t b, uint8_t a);
+void VQ_PBATCH_release(VQ_PBATCH* batch);
+
+// ---- Steps of these ----
+/// Both calls return false, with a report, for damaged data; release the buffers then. Set the primitives first.
 bool VQ_PBATCH_readVertexData(VQ_PBATCH* batch, VQD_FILE& file, uint32_t streamSectionSize);
 bool VQ_PBATCH_readIndexData(VQ_PBATCH* batch, VQD_FILE& file);
-void VQ_PBATCH_checkPasses(VQ_PBATCH* batch);  ///< Whoever gives the batch a material calls this.
-void VQ_PBATCH_setVertexColour(VQ_PBATCH* batch, uint8_t r, uint8_t g, uint8_t b, uint8_t a);
+void VQ_PBATCH_setMaterial(VQ_PBATCH* batch, VQ_MATERIAL* material);
+void VQ_PBATCH_checkPasses(VQ_PBATCH* batch);  ///< Finds out which passes of the material fit the batch.
 void VQ_PBATCH_releaseBuffers(VQ_PBATCH* batch);

@@ -232,6 +232,7 @@ void VQ_CONTEXT_delete()
         return;
     VQ_CONTEXT* context = g_contexts.current;
     LIST_remove(reinterpret_cast<void**>(&g_contexts.first), context);
+    VQ_CONTEXT_mergePending(context);
     if (context->Shutdown)
         context->Shutdown(context);
     // One by one, so that the scene managers hear of it.

@@ -118,8 +118,8 @@ void VQ_CONTEXT_addModel(VQ_CONTEXT* context, VQ_MODEL* model)
 {
     if (!DEBUG_require(model, "model", "Trying to add NULL model"))
         return;
-    for (uint32_t i = 0; i < model->objectCount; ++i)
-        VQ_CONTEXT_addObject(context, model->getObject(i));
+    for (VQ_OBJECT* object : model->getObjects())
+        VQ_CONTEXT_addObject(context, object);
 }
 
 void VQ_CONTEXT_removeSceneManager(VQ_CONTEXT* context, VQ_SM* sceneManager)
@@ -153,8 +153,8 @@ void VQ_CONTEXT_removeModel(VQ_CONTEXT* context, VQ_MODEL* model)
 {
     if (!DEBUG_require(model, "model", "Trying to remove NULL model"))
         return;
-    for (uint32_t i = 0; i < model->objectCount; ++i)
-        VQ_CONTEXT_removeObject(context, model->getObject(i));
+    for (VQ_OBJECT* object : model->getObjects())
+        VQ_CONTEXT_removeObject(context, object);
 }
 
 bool VQ_CONTEXT_isSceneManagerAdded(const VQ_CONTEXT* context, const VQ_SM* sceneManager)

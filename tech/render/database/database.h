@@ -1,35 +1,38 @@
-/// The render database: everything that is loaded from files, shared by name and counted by reference. Textures,
-/// shaders and materials keep their own lists; this module holds models, objects and projector lights, and frees what
-/// nobody refers to.
-/// Life cycle: VQ_DB_open and VQ_DB_close belong to the library; the game calls VQ_DB_init before it loads anything.
-/// Any thread may load; each call takes the device first, so that a clean-up never meets a half-read file.
+/// The render database: what was loaded from files, shared by name and counted by reference. Textures, materials and
+/// shaders keep lists of their own; this module holds the model files with their models, and the projector lights.
+/// Life cycle: the library calls VQ_DB_open and VQ_DB_close; the game calls VQ_DB_init before it loads a model.
+/// Any thread may load and delete. Loading a file, and freeing what nobody refers to, hold the device meanwhile, so
+/// that neither sees the other's half-done work; everything else takes a moment.
 #pragma once
 #include <cstdint>
 
 struct VQ_LIGHT;
 struct VQ_MODEL;
-struct VQ_OBJECT;
 
 constexpr uint32_t VQ_DB_MAX_VQD_FILES = 512;
 
-/// How a model file is loaded. Bit 1 makes the projector lights in it.
-enum VQ_LOAD : uint32_t { VQ_LOAD_MODEL = 12, VQ_LOAD_SCENE = 14 };
+/// How a model file is loaded.
+enum VQ_LOAD : uint32_t {
+    VQ_LOAD_PROJECTORS = 2,  ///< Makes the projector lights in it.
+    VQ_LOAD_MODEL = 12,
+    VQ_LOAD_SCENE = 14
+};
 
-/// A loaded model file; it lives as long as its reference model. Names are full paths without the extension.
+/// A loaded model file; it lives as long as its reference model.
 struct VQ_VQD_INFO {
-    uint32_t nameHash;
+    uint32_t nameHash;  ///< Of the full path without the extension.
     VQ_MODEL* model;
     uint16_t objectCount;
-    uint32_t loadFlags;
+    uint32_t loadFlags;  ///< VQ_LOAD
     VQ_VQD_INFO* next;
 };
 
 void VQ_DB_open();
-/// The archives of vertex programs, a list that ends with null, and the folders of both kinds of program.
+/// The archives of vertex programs, as a list that ends with null, and the folders of both kinds of program.
 void VQ_DB_init(const char* const* archives, const char* vertexShaderFolder, const char* pixelShaderFolder);
 void VQ_DB_close();
 
-// ---- Files and models ----
+// ---- Models; names have no extension ----
 namespace VQ_DB {
 VQ_VQD_INFO* loadVQD(const char* name, uint32_t loadFlags);  ///< Null, with a log line, when it cannot be read.
 }
@@ -38,20 +41,12 @@ VQ_MODEL* VQ_DB_getVQDByName(const char* name);               ///< The same; add
 VQ_MODEL* VQ_DB_createModelInstance(const char* name);        ///< Null when the file is not loaded.
 void VQ_DB_addModelReference(VQ_MODEL* model);
 void VQ_DB_deleteModel(VQ_MODEL* model);  ///< An instance, or one reference to a reference model.
+
+// ---- Projector lights ----
+VQ_LIGHT* VQ_DB_firstLight();  ///< The others follow by `next`.
 VQ_LIGHT* VQ_DB_findLight(uint32_t nameHash);
 void VQ_DB_deleteLight(VQ_LIGHT* light);
 
-// ---- All of it ----
+// ---- Everything ----
 void VQ_DB_cleanup(bool print);  ///< Frees what nobody refers to.
 void VQ_DB_print();
-
-// ---- For the readers of model files ----
-void VQ_DB_addModel(VQ_MODEL* model);
-void VQ_DB_removeModelInfo(VQ_VQD_INFO* info);
-void VQ_DB_addObject(VQ_OBJECT* object);
-VQ_OBJECT* VQ_DB_findObject(uint32_t nameHash, uint32_t fileHash);  ///< Adds a reference.
-void VQ_DB_deleteObject(VQ_OBJECT* object);
-bool VQ_DB_addLight(VQ_LIGHT* light);  ///< False when there is one of that name.
-
-// ---- Hook of the platform's debug output ----
-intptr_t VQ_CFG_debugRectangle(void* rectangle);  ///< RENDSYS_RECT_ARGUMENT

@@ -40,6 +40,13 @@ bool VQ_DEVICE_reset();
 /// Loading threads hold the device while they create resources, so that none is made during a reset. Re-entrant.
 void VQ_DEVICE_lock();
 void VQ_DEVICE_unlock();
+/// Holds it for a block of code.
+struct VQ_DEVICE_SCOPE {
+    VQ_DEVICE_SCOPE() { VQ_DEVICE_lock(); }
+    ~VQ_DEVICE_SCOPE() { VQ_DEVICE_unlock(); }
+    VQ_DEVICE_SCOPE(const VQ_DEVICE_SCOPE&) = delete;
+    VQ_DEVICE_SCOPE& operator=(const VQ_DEVICE_SCOPE&) = delete;
+};
 
 void VQ_D3D_setGamma(float gamma);  ///< 0.5 is neutral.
 float VQ_D3D_getGamma();

@@ -16,9 +16,9 @@ CELL findCell(const VQ_GLYPH_GRID& glyphs, uint32_t glyph)
     return {glyph % glyphs.perRow * (width - 1) + 1, glyph / glyphs.perRow * (height - 1) + 1, width - 1, height - 1};
 }
 
-bool isInside(const CELL& cell, const VQ_Texture& texture)
+bool hasTexels(const CELL& cell, const VQ_Texture& texture)
 {
-    return cell.left + cell.width <= texture.width && cell.top + cell.height <= texture.height;
+    return cell.width > 0 && cell.left + cell.width <= texture.width && cell.top + cell.height <= texture.height;
 }
 
 /// Reads texels of 32 bits.
@@ -71,7 +71,7 @@ void VQ_RENDER_measureGlyphs(VQ_GLYPH_GRID* glyphs)
         const CELL cell = findCell(*glyphs, i);
         const uint32_t end = cell.left + cell.width;
         uint32_t first = cell.left, last = end - 1;
-        if (texels.AreReadable() && isInside(cell, *texture)) {
+        if (texels.AreReadable() && hasTexels(cell, *texture)) {
             while (first < end && texels.IsColumnEmpty(first, cell))
                 ++first;
             while (last > cell.left && texels.IsColumnEmpty(last, cell))

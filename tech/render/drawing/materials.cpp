@@ -51,8 +51,8 @@ void switchStageOff(uint32_t stage)
 
 VQ_PShader* choosePixelShader(const VQ_MATERIAL_RPASS& pass)
 {
-    constexpr uint32_t RECEIVER = 4;
-    if (pass.modifier || !(pass.flags & VQ_RPASS_UNLIT) || pass.pixelShader != RECEIVER)
+    constexpr int32_t RECEIVER = 4;
+    if (pass.modifier || !(pass.flags & VQ_RPASS_UNLIT) || pass.stageCount < 2 || pass.stages[1].blend != RECEIVER)
         return nullptr;
     if (!g_frame.receiverShader)
         g_frame.receiverShader = VQ_DB_getPixelShader("projrcvr\\projrcvr2_receive0_alpha");
@@ -157,13 +157,27 @@ void VQ_RENDER_drawPBatchStreams(VQ_PBATCH* batch, uint32_t passId)
     drawPrimitives(*batch);
 }
 
+void VQ_RENDER_beginPass(VQ_MATERIAL* material, uint32_t passId)
+{
+    const VQ_MATERIAL_RPASS* pass = findPass(material, passId);
+    if (pass && pass->modifier && pass->modifier->beginPass)
+        pass->modifier->beginPass(pass->modifier, material, passId);
+    else if (pass)
+        VQ_RENDER_setupMaterialPass(material, passId);
+}
+
 void VQ_RENDER_drawPBatchPass(VQ_PBATCH* batch, uint32_t pass)
 {
     if (!DEBUG_require(pass < VQ_MODIFIER_CONTAINER_PASSES, "i<VQ_MODIFIER_CONTAINER_PASSES"))
         return;
-    if (!batch->containers[pass])
+    VQ_MODIFIER* modifier = batch->containers[pass];
+    if (!modifier)
         VQ_LIGHT_setupBatchLights(batch);
-    if (DEBUG_require(isKnownType(*batch), "pbatch->m_primitiveType==VQ_PRIMITIVETYPE_D3DPT || "
-                                           "pbatch->m_primitiveType==VQ_PRIMITIVETYPE_D3DPT_INDEX16"))
+    else if (modifier->beginBatch)
+        modifier->beginBatch(modifier, batch, pass);
+    if (modifier && modifier->drawBatch)
+        modifier->drawBatch(modifier, batch, pass);
+    else if (DEBUG_require(isKnownType(*batch), "pbatch->m_primitiveType==VQ_PRIMITIVETYPE_D3DPT || "
+                                                "pbatch->m_primitiveType==VQ_PRIMITIVETYPE_D3DPT_INDEX16"))
         VQ_RENDER_drawPBatch(batch, pass);
 }

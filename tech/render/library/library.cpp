@@ -15,6 +15,7 @@
 #include "render/debugdraw/text.h"
 #include "render/device/device.h"
 #include "render/drawing/drawing.h"
+#include "render/library/debugoutput.h"
 #include "render/memory/memory.h"
 #include "render/surfaces/surfaces.h"
 

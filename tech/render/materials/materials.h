@@ -44,8 +44,6 @@ struct VQ_MATERIAL_RPASS {
     uint32_t flags;
     VQ_MODIFIER* modifier;  ///< Null: drawn with the states below.
     void* modifierData;     ///< Of the modifier's loadPass.
-    const void* modifierParameters;
-    uint32_t modifierParameterSize;
     uint8_t alphaRef;
     uint32_t blendMode, cullMode;
     uint32_t stageCount;
@@ -54,8 +52,8 @@ struct VQ_MATERIAL_RPASS {
     const uint32_t* streamNumbers;  ///< Of the batch's streams. Read from files: check them against the batch.
     const VQ_PASS_STREAM* streamElements;
     const VQ_VTX_FORMAT* vtxFormat;
+    void* vertexData;          ///< Holds what the last three lead to.
     VQ_VSHADER* vertexShader;  ///< The vertex declaration.
-    uint32_t pixelShader;
 };
 
 enum VQ_MATERIAL_FLAG : uint32_t {
@@ -76,8 +74,8 @@ struct VQ_MATERIAL : VQ_BaseResource {
     uint32_t timer;        ///< The clock that moves its textures: VQ_TIMER_TYPE.
     uint32_t n_passes;
     VQ_MATERIAL_RPASS* passes[VQ_RS_MAX_PASSES];
-    uint32_t* data;  ///< What the stages' parameters point into.
-    void* bucket;    ///< Of the context that is drawing.
+    uint32_t* data;  ///< What the stages' parameters point into; may be null.
+    uint32_t bucket;  ///< While batches are gathered (buckets.h): its bucket's number + 1.
 };
 
 VQ_MATERIAL* VQ_MATERIAL_find(uint32_t nameHash, uint32_t owner);  ///< Adds a reference; null when there is none.
@@ -85,7 +83,8 @@ void VQ_MATERIAL_release(VQ_MATERIAL* material);                   ///< It stays
 
 // ---- For the render database ----
 void VQ_MATERIAL_createTable();
-void VQ_MATERIAL_destroyTable();        ///< With all materials.
-bool VQ_MATERIAL_read(VQD_FILE& file);  ///< False, with nothing left behind, for damaged data.
-void VQ_DB_freeMaterials(bool all);     ///< All, or those that nobody refers to.
+void VQ_MATERIAL_destroyTable();          ///< With all materials.
+bool VQ_MATERIAL_read(VQD_FILE& file);    ///< False, with nothing left behind, for damaged data.
+void VQ_DB_freeMaterials(bool all);       ///< All, or those that nobody refers to.
+void VQ_MATERIAL_freeOf(uint32_t owner);  ///< Those of one file that nobody refers to.
 void VQ_MATERIAL_print();

@@ -9,6 +9,7 @@
 /// Main thread, but for what loading threads do while they hold the device.
 #pragma once
 #include <cstdint>
+#include <span>
 
 #include "base/maths/maths.h"
 #include "render/batches/batches.h"
@@ -19,7 +20,6 @@ struct VQ_BaseLight;
 struct VQ_Camera;
 struct VQ_MODEL;
 struct VQ_Texture;
-struct VQD_FILE;
 
 struct VQ_SPHERE {
     VEC3 centre;
@@ -29,20 +29,16 @@ struct VQ_SPHERE {
 enum VQ_OBJECT_FLAG : uint32_t { VQ_OBJECT_FLAG_IS_REFERENCE = 1, VQ_OBJECT_FLAG_IS_DYNAMIC = 2 };
 
 struct VQ_OBJECT {
-    uint32_t nameHash;  ///< Of an object without a name, its index in the file.
+    uint32_t nameHash;  ///< Of an object without a name, its number in the file.
     uint32_t flags;
     uint64_t visibility;  ///< For each camera, the bits that its scene manager set.
     uint32_t batchCount;
     VQ_PBATCH* batches;
-    VQ_OBJECT* parent;      ///< The reference object; null for one.
-    VQ_MODEL* parentModel;  ///< Null: the database alone keeps the object.
-    VQ_MTXLINK link;        ///< Of a dynamic object, as the next field.
-    VQ_SPHERE sphere;       ///< In object space.
-
-    // Of a reference object:
-    VQ_OBJECT* next;    ///< In the database.
-    uint32_t fileHash;  ///< Names are unique in each file.
-    uint32_t references;
+    VQ_OBJECT* parent;  ///< The reference object; null for one.
+    VQ_MODEL* parentModel;
+    VQ_MTXLINK link;      ///< Of a dynamic object, as the next field.
+    VQ_SPHERE sphere;     ///< In object space.
+    uint32_t references;  ///< Of a reference object: its instances.
 };
 
 constexpr uint32_t VQ_MODEL_MAGIC_ID = 0x4D4F445F;  // 'MOD_'
@@ -65,11 +61,10 @@ struct VQ_LOCAL_TEXTURE {
 struct VQ_MODEL {
     uint32_t nameHash;  ///< Of the file.
     uint32_t magic;
-    uint32_t size;  ///< Bytes.
     uint32_t flags;
     uint64_t visibility;
     float colour[4];      ///< Red, green, blue, alpha.
-    uint32_t references;  ///< Of a reference model: instances and others.
+    uint32_t references;  ///< Of a reference model: instances and others. See VQ_MODEL_addReference.
     VQ_MODEL* next;       ///< In the database.
     VQ_MODEL* parent;     ///< The reference model; null for one.
     uint32_t lightCount;
@@ -78,17 +73,15 @@ struct VQ_MODEL {
     uint32_t localTextureCount;
     VQ_LOCAL_TEXTURE m_localTextures[MAX_LOCAL_TEXTURE_NAMES];
     VQ_MTXLINK link;  ///< Its place in the world.
-    VEC3 contextVector;
     uint32_t objectCount;
-    VQ_OBJECT* firstObject;
-    VQ_OBJECT** furtherObjects;  ///< All but the first.
+    VQ_OBJECT** objects;
     uint32_t boneCount;
     const MTX* bones;  ///< Inverse bind poses; instances share them.
     anm_Skeleton* skeleton;
     VEC3 boxMinimum, boxMaximum;
     VQ_SPHERE sphere;  ///< Radius 0: not known.
 
-    VQ_OBJECT* getObject(uint32_t index) const { return index ? furtherObjects[index - 1] : firstObject; }
+    std::span<VQ_OBJECT* const> getObjects() const { return {objects, objectCount}; }
 };
 
 void VQ_MODEL_enable(VQ_MODEL* model);
@@ -103,7 +96,6 @@ void VQ_MODEL_addLight(VQ_MODEL* model, VQ_BaseLight* light);  ///< The light's 
 void VQ_MODEL_removeLight(VQ_MODEL* model, VQ_BaseLight* light);
 void VQ_MODEL_setLocalTexture(VQ_MODEL* model, int32_t slot, VQ_Texture* texture);  ///< Null: no texture.
 int32_t VQ_MODEL_findLocalTexture(const VQ_MODEL* model, uint32_t nameHash);        ///< The slot, or -1.
-void VQ_MODEL_setContextVector(VQ_MODEL* model, float x, float y, float z);
 
 // ---- Skeletons ----
 void VQ_MODEL_initSkeleton(VQ_MODEL* model, uint32_t options);
@@ -115,10 +107,9 @@ void VQ_MODEL_updateLightDirections(const VQ_Camera* camera, VQ_MODEL* model);
 VQ_SPHERE VQ_MODEL_computeBoundingSphere(const VQ_MODEL* model);
 VQ_SPHERE VQ_mergeSpheres(const VQ_SPHERE& a, const VQ_SPHERE& b);
 
-// ---- For the render database, which makes and deletes models and objects ----
-VQ_OBJECT* VQ_OBJECT_read(VQD_FILE& file, uint32_t index);  ///< Null, with nothing left behind, for damaged data.
-VQ_OBJECT* VQ_OBJECT_createInstance(VQ_OBJECT* reference);
-void VQ_OBJECT_destroy(VQ_OBJECT* object);
+// ---- For the render database ----
 VQ_MODEL* VQ_MODEL_create(uint32_t nameHash);
-VQ_MODEL* VQ_MODEL_createInstance(VQ_MODEL* reference);
-void VQ_MODEL_destroy(VQ_MODEL* model);
+VQ_MODEL* VQ_MODEL_createInstance(VQ_MODEL* reference);  ///< Null for an instance, or without memory.
+void VQ_MODEL_destroy(VQ_MODEL* model);                  ///< Of a reference model, no instance is left.
+void VQ_MODEL_addReference(VQ_MODEL* model);             ///< Any thread.
+bool VQ_MODEL_dropReference(VQ_MODEL* model);            ///< False when there was none.

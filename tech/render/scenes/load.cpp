@@ -30,9 +30,8 @@ private:
 /// Gives the nodes their objects.
 void findObjects(VQ_OCTREE* tree, const std::vector<uint32_t>& names)
 {
-    std::vector<VQ_OBJECT*> objects;
-    for (uint32_t i = 0; i < tree->model->objectCount; ++i)
-        objects.push_back(tree->model->getObject(i));
+    const auto listed = tree->model->getObjects();
+    std::vector<VQ_OBJECT*> objects(listed.begin(), listed.end());
     std::ranges::stable_sort(objects, {}, &VQ_OBJECT::nameHash);  // of twins, the first counts
     for (uint32_t i = 0; i < tree->nodeCount; ++i) {
         if (names[i] == SMD_NO_OBJECT)

@@ -17,6 +17,7 @@ void forgetMarks(const VQ_OCTREE& tree, const VQ_Camera* camera, const VISIBILIT
 {
     const uint16_t bit = getCameraBit(camera);
     marker.Set(tree.model->visibility, 0);
+    tree.model->lightsCamera = nullptr;
     for (uint32_t i = 0; i < tree.nodeCount; ++i) {
         if (!(tree.markedFor[i] & bit))
             continue;

@@ -20,3 +20,46 @@ void VQ_SM_destroy(VQ_SM* manager)
     VQ_SM_OCTREE_unload(manager);
     MEM_free(manager);
 }
+
+namespace {
+
+void process(VQ_CONTEXT* context, VQ_CONTEXT_ELEMENT_LINK* cameraLink)
+{
+    const SET& managers = context->update_sceneManagers;
+    for (const SET_NODE* node = managers.head; node; node = LIST_getNext(&managers, node)) {
+        auto* manager = static_cast<VQ_SM*>(SET_getPointer(node));
+        if (!(manager->flags & VQ_SM_ENABLED) || !(manager->flags & VQ_SM_ACTIVE))
+            continue;
+        manager->flags |= VQ_SM_UPDATE_VISIBILITY;
+        manager->process(manager, context, cameraLink);
+    }
+}
+
+}  // namespace
+
+void VQ_SM_processAll(VQ_CONTEXT* context)
+{
+    DEBUG_require(!context->cameraList, "context->cameraList == NULL");
+    DEBUG_require(_VQ_CONTEXT_ELEMENT_LINK_isEmpty(), "_VQ_CONTEXT_ELEMENT_LINK_isEmpty() == TRUE",
+                  "Error in context element links");
+    context->cameraList = nullptr;
+    for (const SET_NODE* node = context->cameras.head; node; node = LIST_getNext(&context->cameras, node))
+        VQ_CONTEXT_pushLink(&context->cameraList, SET_getPointer(node));
+    for (auto* link = context->cameraList; link; link = link->next) {
+        auto* camera = static_cast<VQ_Camera*>(link->item);
+        if (camera->visibilityId == VQ_VISIBILITY_ID_VOID)
+            continue;  // it shows only immediate batches
+        VQ_CAMERA_update(camera);
+        process(context, link);
+    }
+}
+
+void VQ_SM_destroyAll(VQ_CONTEXT* context)
+{
+    SET* managers = &context->update_sceneManagers;
+    while (managers->head) {
+        auto* manager = static_cast<VQ_SM*>(SET_getPointer(managers->head));
+        SET_remove(manager, managers);
+        VQ_SM_destroy(manager);
+    }
+}

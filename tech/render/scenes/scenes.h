@@ -32,6 +32,11 @@ VQ_SM* VQ_SM_OCTREE_create();
 VQ_SM* VQ_SM_TFC_create();  ///< Enabled and active at once.
 void VQ_SM_destroy(VQ_SM* manager);
 
+// ---- All managers of a context ----
+/// Lists the context's cameras in `cameraList`, and below each what its managers see.
+void VQ_SM_processAll(VQ_CONTEXT* context);
+void VQ_SM_destroyAll(VQ_CONTEXT* context);
+
 /// Reads the octree of a scene's reference model. False, with a report, when the file is missing or damaged.
 bool VQ_SM_OCTREE_load(VQ_SM* manager, VQ_MODEL* model, const char* fileName);
 void VQ_SM_OCTREE_unload(VQ_SM* manager);

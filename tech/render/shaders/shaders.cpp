@@ -167,9 +167,11 @@ VQ_VSHADER* VQ_VSHADER_create(const char* path, std::span<const D3DVERTEXELEMENT
         std::memcpy(shader->name, path, nameSize);
         shader->nameHash = HASHNAME(path);
     }
-    if (FAILED(g_device.d3d->CreateVertexDeclaration(shader->elements, &shader->declaration)))
-        DEBUG_abortPrintf(" Error creating Vertex Shader declaration");
-    return shader;
+    if (SUCCEEDED(g_device.d3d->CreateVertexDeclaration(shader->elements, &shader->declaration)))
+        return shader;
+    DEBUG_printf(" Error creating Vertex Shader declaration\n");
+    MEM_free(shader);
+    return nullptr;
 }
 
 }  // namespace

@@ -39,7 +39,8 @@ void VQ_DB_setPixelShaderPath(const char* folder);
 const char* VQ_DB_getPixelShaderPath();
 
 // ---- Each `get` adds a reference, each `delete` drops one; the last one frees the record ----
-VQ_VSHADER* VQ_DB_getVertexShader(const char* fileName, const D3DVERTEXELEMENT9* elements);  ///< The name may be null.
+/// The name may be null. Null when the device refuses the elements, which come from files.
+VQ_VSHADER* VQ_DB_getVertexShader(const char* fileName, const D3DVERTEXELEMENT9* elements);
 void VQ_DB_deleteVertexShader(VQ_VSHADER* shader);
 VQ_PShader* VQ_DB_getPixelShader(const char* name);  ///< Without folder and extension.
 void VQ_DB_deletePixelShader(VQ_PShader* shader);

@@ -166,6 +166,7 @@ constexpr BLEND_MODE BLEND_MODES[] = {
     {16,                   D3DBLENDOP_REVSUBTRACT, D3DBLEND_DESTALPHA,   D3DBLEND_ONE,         FogColour::Black},
 };
 
+/// Stops the program when there is no such mode: files were checked before.
 const BLEND_MODE& findBlendMode(uint32_t mode)
 {
     const auto* row = std::ranges::find(BLEND_MODES, mode, &BLEND_MODE::mode);
@@ -201,6 +202,12 @@ D3DCOLOR getFogColour(FogColour colour, const VQ_Camera& camera)
 }
 
 }  // namespace
+
+bool VQ_RS_isBlendMode(uint32_t mode, bool hasFog)
+{
+    const auto* row = std::ranges::find(BLEND_MODES, mode, &BLEND_MODE::mode);
+    return row != std::end(BLEND_MODES) && (!hasFog || row->fog != FogColour::Unknown);
+}
 
 void _D3D_VQ_RENDER_setBlendMode(uint32_t mode)
 {

@@ -74,6 +74,7 @@ struct VQ_RENDER_STATE {
     uint32_t flags;  ///< VQ_RS_FLAG
 };
 
+bool VQ_RS_isBlendMode(uint32_t mode, bool hasFog);  ///< Whether it can be drawn.
 void VQ_RS_reset();
 void VQ_RS_setPixelShader(VQ_PShader* shader);
 void VQ_RS_setCullMode(uint32_t mode);

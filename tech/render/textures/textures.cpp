@@ -164,6 +164,36 @@ VQ_Texture* VQ_DB_firstTexture()
     return s_textures.first;
 }
 
+void VQ_DB_freeTextures(bool print)
+{
+    const MUTEX_LOCK lock(s_textures.mutex);
+    VQ_Texture* texture = s_textures.first;
+    while (texture) {
+        if (texture->references || texture->flags & VQ_TEXTURE_KEEP) {
+            texture = texture->next;
+            continue;
+        }
+        if (print)
+            DEBUG_printf("\tTexture: %s\n", texture->name);
+        VQ_DB_deleteTexture(texture);
+        texture = s_textures.first;  // the next one may have gone too: a frame of an animation
+    }
+}
+
+void VQ_DB_printTextures()
+{
+    const MUTEX_LOCK lock(s_textures.mutex);
+    uint32_t bytes = 0;
+    for (const VQ_Texture* texture = s_textures.first; texture; texture = texture->next) {
+        if (texture->references)
+            DEBUG_printf("\tTexture: %s (%d)\n", texture->name, texture->references);
+        else
+            DEBUG_printf("\tTexture: [unreferenced] %s\n", texture->name);
+        bytes += texture->width * texture->height;  // nearly all are compressed to a byte a texel
+    }
+    DEBUG_printf("\tTexture: Total bytes used %u\n", bytes);
+}
+
 void VQ_setTextureDetail(uint32_t levels)
 {
     g_device.textureDetail = levels;
@@ -177,6 +207,7 @@ void VQ_TEXTURE_addReference(VQ_Texture* texture)
 {
     if (!texture)
         return;
+    const MUTEX_LOCK lock(s_textures.mutex);
     texture->references++;
     for (const auto& frame : framesOf(texture))
         VQ_TEXTURE_addReference(frame.texture);
@@ -186,6 +217,7 @@ void VQ_TEXTURE_release(VQ_Texture* texture)
 {
     if (!texture)
         return;
+    const MUTEX_LOCK lock(s_textures.mutex);
     if (texture->references)
         texture->references--;
     for (const auto& frame : framesOf(texture))

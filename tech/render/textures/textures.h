@@ -73,5 +73,7 @@ void VQ_SURFACE_detachTexture(VQ_SURFACE* surface);
 void VQ_TEXTURE_delete(VQ_Texture* texture);
 
 // ---- For the library ----
+void VQ_DB_freeTextures(bool print);  ///< Those that nobody refers to.
+void VQ_DB_printTextures();
 void VQ_TEXTURE_open();
 void VQ_TEXTURE_close();

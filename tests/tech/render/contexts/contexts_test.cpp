@@ -143,10 +143,9 @@ TEST_F(ContextsTest, TellsSceneManagersOfRemovedObjects)
     VQ_SM active = {.flags = VQ_SM_ACTIVE, .objectRemoved = RecordRemoval};
     VQ_SM idle = {.flags = 0, .objectRemoved = RecordRemoval};
     VQ_MODEL model{};
-    VQ_OBJECT first = {.parentModel = &model}, second = first, *further = &second;
+    VQ_OBJECT first = {.parentModel = &model}, second = first, *objects[] = {&first, &second};
     model.objectCount = 2;
-    model.firstObject = &first;
-    model.furtherObjects = &further;
+    model.objects = objects;
 
     VQ_CONTEXT_setCurrent(m_world);
     VQ_CONTEXT_addSceneManager(m_world, &active);

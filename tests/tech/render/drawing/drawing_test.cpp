@@ -169,8 +169,9 @@ TEST_F(DrawingTest, SomeUnlitMaterialsBringAPixelShader)
     SAMPLE_MATERIAL material;
     material.Bind(&batch);
     material.passes[0].flags = VQ_RPASS_UNLIT;
-    for (const auto& [selector, colour] : {std::pair{4u, GREEN}, {3u, RED}, {4u, GREEN}}) {
-        material.passes[0].pixelShader = selector;
+    material.passes[0].stageCount = 2;
+    for (const auto& [selector, colour] : {std::pair{4, GREEN}, {VQ_TEX_BLEND_OFF, RED}, {4, GREEN}}) {
+        material.passes[0].stages[1].blend = selector;
         VQ_RENDER_setupMaterialPass(&material.material, 0);
         VQ_RENDER_drawPBatch(&batch, 0);
         EXPECT_EQ(ReadFrame()[0], colour) << selector;
@@ -248,6 +249,11 @@ TEST_F(DrawingTest, GlyphsAreMeasured)
     VQ_RENDER_measureGlyphs(&glyphs);
     EXPECT_FLOAT_EQ(glyphs.left[93] * SIDE, 3);
     EXPECT_FLOAT_EQ(glyphs.right[93] * SIDE, 7);
+
+    // The texture may be too small for any.
+    glyphs.perRow = glyphs.perColumn = SIDE;
+    VQ_RENDER_measureGlyphs(&glyphs);
+    EXPECT_EQ(glyphs.right[0], 0);
     VQ_DB_deleteTexture(glyphs.texture);
 
     // So do those of a texture that cannot be read: the default one, when there is no font.

@@ -51,13 +51,12 @@ protected:
 
         for (uint32_t i = 0; i < OBJECTS; ++i) {
             m_objects[i] = {.nameHash = i, .batchCount = 2, .batches = m_batches[i], .parentModel = &m_model};
-            m_further[i] = &m_objects[i];
+            m_pointers[i] = &m_objects[i];
             m_batches[i][0].material = m_batches[i][1].material = &m_material;
         }
         m_model.flags = VQ_MODEL_ENABLED;
         m_model.objectCount = OBJECTS;
-        m_model.firstObject = m_objects;
-        m_model.furtherObjects = m_further + 1;
+        m_model.objects = m_pointers;
     }
     ~ScenesTest() override
     {
@@ -100,7 +99,7 @@ protected:
     VQ_MATERIAL m_material{};
     VQ_MODEL m_model{};
     VQ_OBJECT m_objects[OBJECTS]{};
-    VQ_OBJECT* m_further[OBJECTS];
+    VQ_OBJECT* m_pointers[OBJECTS];
     VQ_PBATCH m_batches[OBJECTS][2]{};
 };
 

@@ -1,0 +1,16 @@
+/// Finds the cells that each camera sees, by walking from its cell through the portals, and shows what is in them.
+/// Each frame: BeginFrame, FindVisible for each camera, ApplyVisibility.
+#pragma once
+#include "base/maths/maths.h"
+
+class CELL;
+struct VQ_Camera;
+
+namespace CELL_SCENE {
+void BeginFrame();
+/// The second cell is that of what the camera looks at. Without a first one, the camera's place decides.
+void FindVisible(const VQ_Camera& camera, CELL* cell, CELL* secondCell);
+void ApplyVisibility();
+
+bool IsSphereVisible(const CELL& cell, const VEC3& centre, float radius);  ///< To the player's camera.
+}  // namespace CELL_SCENE

@@ -1,0 +1,66 @@
+/// Large levels have numbered sections, each naming the cells that must be loaded while the player is in it. The current
+/// one and the next are kept; after a change, Update takes cells out and brings others in, one a frame.
+///
+///     [section 2]                          ; in the level's ini file
+///     cell   = store, 12, 4, 0, 90         ; where the player starts: cell, position, heading in degrees
+///     load   = store                       ; a line for each cell
+///     load   = hall
+///
+/// A level without sections loads all its cells when it opens. Main thread; while a level loads, the loading thread.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "base/maths/maths.h"
+
+class CELL;
+class INIFILE_LINE_DATA;
+class OBJECTIVE;
+
+class CELL_SECTION
+{
+public:
+    static void LevelOpen();     ///< Reads the sections.
+    static void ResolveCells();  ///< Once there are cells.
+    static void LevelClose();
+
+    static int32_t GetCount();
+    static CELL_SECTION* GetCurrent();                 ///< Null: none.
+    static CELL_SECTION* FindSection(int32_t number);  ///< Null: there is none of that number.
+    /// Makes a section current, and says whether its own cells and those of the next one are needed. 0: none.
+    static void ChangeSection(int32_t number, bool loadCurrent, bool loadNext);
+    static bool Update();                      ///< Once a frame. True when nothing is left to do.
+    static void Settle(bool startObjectives);  ///< Updates until then.
+    static void WaitForLoader();               ///< The thread that loads cells has come to rest.
+
+    int32_t GetNumber() const { return m_number; }
+    int32_t GetAlert() const { return m_alert; }  ///< From 0 to 2: how watchful its people are.
+    const VEC3& GetStartPosition() const { return m_startPosition; }
+    float GetStartAngle() const { return m_startAngle; }  ///< Degrees.
+    bool IsCheckpoint() const { return m_isCheckpoint; }
+
+private:
+    struct LOAD {
+        std::string name;
+        CELL* cell = nullptr;  ///< Null: there is none of that name.
+    };
+
+    static void ReadHead(INIFILE_LINE_DATA* line);
+    static void ReadLine(INIFILE_LINE_DATA* line);
+    static void RunCommand(INIFILE_LINE_DATA* line);
+    static bool LoadNext();
+    static void DrawMetrics();
+    bool Store(INIFILE_LINE_DATA* line);
+    void SetNeeded(bool needed);
+    void Dump() const;
+
+    int32_t m_number = 0;
+    int32_t m_alert = 0;
+    std::string m_mainCell;
+    VEC3 m_startPosition = {};
+    float m_startAngle = 0;
+    bool m_isCheckpoint = true;
+    uint32_t m_sky = 0;  ///< 0: none.
+    std::vector<LOAD> m_loads;
+    std::vector<OBJECTIVE*> m_objectives;  ///< Null for an unknown one.
+};

@@ -1,0 +1,41 @@
+/// The current level: which one it is, and its change. A request closes the open level at the next step; then the
+/// loading thread opens the other one, while the main thread shows the loading screen.
+///
+///     LEVEL::SetLevel("places/test", 1, LEVEL_NORMAL);   // a folder with setup.ini, or another ini file of a folder
+#pragma once
+#include <cstdint>
+
+#include "base/debug/debug.h"
+#include "base/files/files.h"
+
+class CELLENTITY;
+class LEVELINI;
+
+enum LEVEL_MODE : uint32_t {
+    LEVEL_NORMAL,
+    LEVEL_QUIET = 1,    ///< Behind the front end's menus: the game stands still, and there is no video.
+    LEVEL_RESTART = 2,  ///< The player's weapons come back.
+};
+
+namespace LEVEL {
+void OpenCommands();
+bool SetLevel(const char* path, int32_t section, LEVEL_MODE mode);  ///< False, with a log line: there is no such level.
+void RequestChange(int32_t section, LEVEL_MODE mode);               ///< The same level anew.
+bool Update(float seconds);                                         ///< Once a step. True when a level is open.
+void Close();
+
+bool IsOpen();
+bool IsLoading();  ///< Console lines and the editor's orders wait meanwhile.
+const char* GetFolder();
+LEVELINI* GetIni();  ///< Null while no level is open.
+
+/// Global entities are updated wherever they are. There can be 30.
+void AddGlobalEntity(CELLENTITY* entity);
+void RemoveGlobalEntity(CELLENTITY* entity);  ///< Does nothing when it is not there.
+}  // namespace LEVEL
+
+/// The name of a file in the level's folder: LEVEL_FILE("cells/%s.wcd", name).path
+struct LEVEL_FILE {
+    explicit LEVEL_FILE(const char* format, ...) PRINTF_LIKE(2, 3);  ///< One that is too long leaves no path.
+    char path[FILE_MAX_FILENAME];
+};

@@ -1,0 +1,13 @@
+/// "entities.ini" in the level's folder places the level's entities. The editor hands over texts of the same form.
+///
+///     [furniture crate12]       ; the kind, and the entity's name
+///     refname = crate
+///     pos = 2, 5.5, 0
+#pragma once
+#include <cstdint>
+
+namespace LEVELFILES {
+void LevelOpen();
+void ReadFile(const char* fileName);
+void ProcessText(const char* text, uint32_t length);
+}  // namespace LEVELFILES

@@ -1,0 +1,74 @@
+/// CELLPORT.BIN: the cells of a level and the portals between them. The game reads it, the builder writes it.
+/// The records live as long as the reader.
+#pragma once
+#include <cstdint>
+#include <cstring>
+#include <span>
+#include <vector>
+
+#include "base/maths/maths.h"
+#include "base/memory/memory.h"
+
+constexpr uint32_t CELLPORT_FILE_ID = 0x43454C30;
+
+/// Where a block begins, from the first byte of the file.
+using CELLPORT_OFFSET = uint32_t;
+
+struct CELLPORT_VOLUME {
+    VEC3 position, size;  ///< Centre and half extents, as everywhere in these files.
+};
+using CELLPORT_NAME = char[24];
+
+struct CELLPORT_LIGHT {
+    CELLPORT_NAME name;
+    VEC3 position, direction, colour;
+    float intensity, directionFactor, radiusFactor, reflectionFactor;
+    int32_t isOverride;
+};
+
+struct CELLPORT_CELL {
+    CELLPORT_NAME name;
+    VEC3 size, position, rotation;  ///< Degrees.
+    int32_t colourMapWidth, colourMapHeight;
+    int32_t volumeCount, negativeVolumeCount, portalCount, lightCount;
+    CELLPORT_OFFSET volumes, negativeVolumes, diffuseMap, vertexMap, portalNames, lights;
+};
+
+struct CELLPORT_PORTAL {
+    CELLPORT_NAME name;
+    VEC3 size, position, rotation;
+    CELLPORT_NAME cells[2];
+    int32_t instanceCount;
+    CELLPORT_OFFSET instances;
+};
+
+/// A door. It begins like the records of instance files; its names are counted from its own first byte.
+struct CELLPORT_INSTANCE {
+    VEC3 position, scale, rotation;
+    uint32_t nameOffset, modelOffset;
+    char name[260], model[260];
+};
+
+static_assert(sizeof(CELLPORT_LIGHT) == 80 && sizeof(CELLPORT_CELL) == 108 && sizeof(CELLPORT_PORTAL) == 116 &&
+              sizeof(CELLPORT_INSTANCE) == 564);
+
+class CELLPORT_FILE
+{
+public:
+    bool Load(const char* fileName, uint32_t flags);  ///< False, and empty, when the file cannot be used.
+
+    std::span<const CELLPORT_CELL> GetCells() const;
+    std::span<const CELLPORT_PORTAL> GetPortals() const;
+    /// A copy of a record's block: GetBlock<CELLPORT_LIGHT>(cell.lights, cell.lightCount).
+    template<class RECORD>
+    std::vector<RECORD> GetBlock(CELLPORT_OFFSET offset, int32_t count) const
+    {
+        std::vector<RECORD> block(count);
+        std::memcpy(block.data(), m_file.get() + offset, block.size() * sizeof(RECORD));
+        return block;
+    }
+
+private:
+    MEM_PTR<char> m_file;
+    uint32_t m_cellCount = 0, m_portalCount = 0;
+};

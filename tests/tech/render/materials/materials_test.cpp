@@ -1,0 +1,117 @@
+#include "render/materials/materials.h"
+
+#include "base/containers/hashname.h"
+#include "render/state/renderstate.h"
+#include "render/texcoords/texcoords.h"
+#include "tests/support/model_test.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+class MaterialsTest : public ModelTest
+{
+protected:
+    /// The material as a model file that holds it makes it; null when the file is refused.
+    VQ_MATERIAL* Read(const std::string& fileName, const MODEL_MATERIAL& source)
+    {
+        MODEL model = makeSampleModel();
+        model.materials = {source};
+        model.objects[0].batches[0].material = source.name;
+        const VQ_MODEL* loaded = Load(fileName, model);
+        return loaded ? loaded->objects[0]->batches[0].material : nullptr;
+    }
+};
+
+}  // namespace
+
+TEST_F(MaterialsTest, ReadsStatesAndStages)
+{
+    MODEL_MATERIAL source = makeMaterial("paint", 0);
+    source.sortPriority = -2;
+    source.data = {VQ_TCMOD_CMD_END, VQ_TCMOD_CMD_SCALE, 0x40000000};
+    source.passes.push_back(source.passes[0]);
+    source.passes[1] = {.states = {.cullMode = VQ_CULL_CW,
+                                   .blendMode = VQ_BLEND_ADD,
+                                   .depthTest = 1,
+                                   .alphaTest = 7,
+                                   .alphaReference = 0.5f,
+                                   .fog = 1},
+                        .stages = {{.texture = 0x40000002, .uvChannel = 1, .addressV = 2, .dataOffset = 4},
+                                   {.texture = 0xFFFFFFFB, .blend = 3, .dataOffset = 12},
+                                   {.texture = VQD_DEFAULT_TEXTURE, .dataOffset = 1}}};
+    const VQ_MATERIAL* material = Read("states", source);
+    ASSERT_TRUE(material);
+    EXPECT_EQ(material->sortPriority, -10002);
+    EXPECT_EQ(material->flags, uint32_t{VQ_MATERIAL_CREATED}) << "the first pass does not blend";
+    ASSERT_EQ(material->n_passes, 2u);
+
+    const VQ_MATERIAL_RPASS& pass = *material->passes[1];
+    EXPECT_EQ(pass.flags, VQ_RPASS_ZTEST | VQ_RPASS_ALPHATEST | VQ_RPASS_FOG);
+    EXPECT_EQ(pass.cullMode, VQ_CULL_CW);
+    EXPECT_EQ(pass.blendMode, VQ_BLEND_ADD);
+    EXPECT_EQ(pass.alphaRef, 127);
+    ASSERT_EQ(pass.stageCount, 3u);
+    const auto defaultTexture = reinterpret_cast<uintptr_t>(VQ_DB_findTexture("$(VQ)/default"));
+    EXPECT_EQ(pass.stages[0].texture, 9u) << "the local texture 2";
+    EXPECT_EQ(pass.stages[0].uvGenParameter, material->data + 1);
+    EXPECT_EQ(pass.stages[0].addressV, 2u);
+    EXPECT_EQ(pass.stages[1].texture, defaultTexture);
+    EXPECT_EQ(pass.stages[1].uvGenParameter, nullptr) << "behind the data";
+    EXPECT_EQ(pass.stages[1].blend, 3);
+    EXPECT_EQ(pass.stages[2].texture, defaultTexture);
+    EXPECT_EQ(pass.stages[2].uvGenParameter, nullptr) << "between words";
+    EXPECT_EQ(pass.streamCount, 1u);
+    EXPECT_EQ(pass.vtxFormat->elementCount, 4u);
+}
+
+TEST_F(MaterialsTest, EqualOnesOfANameAreShared)
+{
+    MODEL_MATERIAL opaque = makeMaterial("shared", 0), glowing = opaque, clear = opaque, other = opaque;
+    opaque.passes[0].states.blendMode = VQ_BLEND_ALPHA;
+    glowing.passes[0].states.blendMode = VQ_BLEND_ADD;
+    other.passes[0].stages[0].uvChannel = 1;
+    VQ_MATERIAL* first = Read("first", opaque);
+    const uint32_t firstOwner = first->owner;
+    EXPECT_EQ(Read("second", glowing), first) << "blend modes do not count";
+    EXPECT_NE(first->owner, firstOwner);
+    EXPECT_EQ(first->references, 2u);
+    EXPECT_NE(Read("third", clear), first) << "unless one does not blend";
+    VQ_MATERIAL* fourth = Read("fourth", other);
+    EXPECT_NE(fourth, first);
+
+    // The first one heads the list of its name.
+    VQ_DB_cleanup(false);
+    EXPECT_EQ(VQ_MATERIAL_find(HASHNAME("shared"), firstOwner), nullptr);
+    EXPECT_EQ(vqResources.materials.first(), nullptr);
+}
+
+TEST_F(MaterialsTest, ABatchWithoutItsMaterialIsNotKept)
+{
+    MODEL model = makeSampleModel();
+    model.objects[0].batches.insert(model.objects[0].batches.begin(), makeTriangle("missing"));
+    const VQ_MODEL* loaded = Load("missing", model);
+    EXPECT_THAT(log(), HasSubstr("WARNING: Can't find material 'missing' for model"));
+    ASSERT_EQ(loaded->objects[0]->batchCount, 1u);
+    EXPECT_STREQ(loaded->objects[0]->batches[0].material->name, "paint");
+}
+
+TEST_F(MaterialsTest, RefusesWhatItHasNoRoomFor)
+{
+    MODEL_MATERIAL stages = makeMaterial("stages", 0), passes = stages, textures = stages, special = stages;
+    stages.passes[0].stages.resize(5);
+    passes.passes.resize(9);
+    textures.passes[0].stages[0].texture = 0x80000000;
+    special.passes[0].stages[0].texture = 0xC0000001;
+    const struct { const MODEL_MATERIAL& material; const char* message; } cases[] = {
+        {stages,   "vqd_m_rp.rstageCount > VQ_RS_MAX_STAGES"},
+        {passes,   "[VQ] vqd_material.rpassCount >= VQ_RS_MAX_PASSES"},
+        {textures, "unknown/unsupported texture type code(0x80000000)"},
+        {special,  "unknown/unsupported special texture value (0xc0000001)"},
+    };
+    for (const auto& [material, message] : cases) {
+        expectAssert(message);
+        EXPECT_EQ(Read("refused", material), nullptr) << message;
+        EXPECT_EQ(vqResources.materials.first(), nullptr);
+    }
+}

@@ -1,0 +1,44 @@
+/// Reads a text source line by line, as a keyword and values.
+#pragma once
+#include <filesystem>
+#include <sstream>
+#include <string>
+
+#include "tools/builder/report.h"
+#include "tools/builder/source.h"
+
+class LINE_READER
+{
+public:
+    LINE_READER(const std::filesystem::path& file, char commentSign) : m_file(file), m_commentSign(commentSign)
+    {
+        std::string content;
+        m_isFine = BUILD_readSource(file, content);
+        m_text.str(content);
+    }
+
+    /// The next line that says something; false at the end. `values` holds what follows the keyword.
+    bool Next(std::string& keyword, std::istringstream& values)
+    {
+        for (std::string line; std::getline(m_text, line);) {
+            ++m_number;
+            values = std::istringstream(line.substr(0, line.find(m_commentSign)));
+            if (values >> keyword)
+                return true;
+        }
+        return false;
+    }
+    bool Fail(const char* what)
+    {
+        m_isFine = false;
+        return BUILD_fail("%s, line %d: %s", m_file.c_str(), m_number, what);
+    }
+    bool IsFine() const { return m_isFine; }  ///< The file could be read and nothing was reported.
+
+private:
+    std::filesystem::path m_file;
+    std::istringstream m_text;
+    char m_commentSign;
+    int m_number = 0;
+    bool m_isFine;
+};
