@@ -27,6 +27,7 @@ constexpr RULE RULES[] = {
     {".font", ".wff", BUILD_font},
     {".glyphs", ".tga", BUILD_glyphs},
     {".ini", ".ini", BUILD_readSource},
+    {".pea", ".pea", BUILD_readSource},
     {".vsh", ".mfs", BUILD_vertexPrograms},
     {".psh", ".pso", BUILD_program},
     {".inc", "", nullptr},  // Other texts include it.
