@@ -172,8 +172,8 @@ bool MOVIE::CopyPicture(void* pixels, int pitch)
         return false;
     const auto& picture = *m_picture;
     // Movies have no holes: whatever the file says, each pixel gets an alpha of 255.
-    const auto format = picture.format == AV_PIX_FMT_YUVA420P ? AV_PIX_FMT_YUV420P
-                                                              : static_cast<AVPixelFormat>(picture.format);
+    const auto format =
+        picture.format == AV_PIX_FMT_YUVA420P ? AV_PIX_FMT_YUV420P : static_cast<AVPixelFormat>(picture.format);
     const int width = static_cast<int>(Width), height = static_cast<int>(Height);
     m_converter.reset(sws_getCachedContext(m_converter.release(), picture.width, picture.height, format, width, height,
                                            AV_PIX_FMT_BGRA, SWS_BILINEAR, nullptr, nullptr, nullptr));

@@ -18,7 +18,10 @@ extern "C" {
 template<auto FREE>
 struct LIBAV_DELETER {
     template<class T>
-    void operator()(T* object) const { FREE(&object); }
+    void operator()(T* object) const
+    {
+        FREE(&object);
+    }
 };
 using PACKET_PTR = std::unique_ptr<AVPacket, LIBAV_DELETER<av_packet_free>>;
 using FRAME_PTR = std::unique_ptr<AVFrame, LIBAV_DELETER<av_frame_free>>;
@@ -49,7 +52,7 @@ private:
 
     std::unique_ptr<AVFormatContext, LIBAV_DELETER<avformat_close_input>> m_file;
     STREAM m_video, m_audio;
-    double m_frameTime = 0;  ///< Seconds.
+    double m_frameTime = 0;             ///< Seconds.
     std::deque<PACKET_PTR> m_pictures;  ///< Read, because sound lay behind them, and not decoded yet.
     FRAME_PTR m_picture{av_frame_alloc()}, m_samples{av_frame_alloc()};
     std::unique_ptr<SwrContext, LIBAV_DELETER<swr_free>> m_resampler;

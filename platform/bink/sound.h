@@ -13,9 +13,9 @@ public:
 
     void Play();
     void Pause() { m_voice.Stop(); }
-    void Restart();        ///< Forgets what was written and not heard yet.
-    double GetTime();      ///< Seconds since the start.
-    double GetTimeLeft();  ///< Until all that was written has been heard.
+    void Restart();                                       ///< Forgets what was written and not heard yet.
+    double GetTime();                                     ///< Seconds since the start.
+    double GetTimeLeft();                                 ///< Until all that was written has been heard.
     void Write(const int16_t* samples, uint32_t frames);  ///< What comes too late is left out.
 
 private:

@@ -20,7 +20,10 @@ constexpr const char* FONT = "/usr/share/fonts/truetype/dejavu/DejaVuSans-Bold.t
 constexpr int WIDTH = 320, HEIGHT = 180, LINE_HEIGHT = 30;
 constexpr uint32_t FRAME_RATE = 25, SAMPLE_RATE = 22050, SAMPLES_PER_FRAME = SAMPLE_RATE / FRAME_RATE;
 
-struct CARD { float seconds; std::string text; };
+struct CARD {
+    float seconds;
+    std::string text;
+};
 using PICTURE = std::vector<uint8_t>;  // Shades of grey.
 
 bool readCards(const std::filesystem::path& source, std::vector<CARD>& cards)
@@ -33,7 +36,8 @@ bool readCards(const std::filesystem::path& source, std::vector<CARD>& cards)
         std::istringstream words(line);
         CARD card;
         if (!(words >> card.seconds >> std::ws) || card.seconds <= 0 || !std::getline(words, card.text))
-            return BUILD_fail("%s: a card is a number of seconds and a text, not \"%s\".", source.c_str(), line.c_str());
+            return BUILD_fail("%s: a card is a number of seconds and a text, not \"%s\".", source.c_str(),
+                              line.c_str());
         cards.push_back(card);
     }
     return !cards.empty() || BUILD_fail("%s: there are no cards.", source.c_str());
@@ -154,8 +158,8 @@ std::string makeAvi(const std::string& movie, uint32_t frames)
         header.write<uint32_t>(value);
     const std::string streams = makeStreamList("vids", FRAME_RATE, frames, 0, makePictureFormat()) +
                                 makeStreamList("auds", SAMPLE_RATE, frames * SAMPLES_PER_FRAME, 2, makeSoundFormat());
-    return makeChunk("RIFF", "AVI " + makeList("hdrl", makeChunk("avih", header.image()) + streams) +
-                                 makeList("movi", movie));
+    return makeChunk("RIFF",
+                     "AVI " + makeList("hdrl", makeChunk("avih", header.image()) + streams) + makeList("movi", movie));
 }
 
 }  // namespace
