@@ -24,6 +24,7 @@ endfunction()
 function(corvath_program name folder)
   file(GLOB_RECURSE files CONFIGURE_DEPENDS ${folder}/*.cpp)
   list(FILTER files EXCLUDE REGEX "/Base/config.cpp")  # tests of the game have their own
+  list(FILTER files EXCLUDE REGEX "/OlkExt/")          # a library, because the builder needs it too
   add_library(game OBJECT ${files})
   target_link_libraries(game PUBLIC ${ARGN})
   add_executable(${name} platform/start/main.cpp ${folder}/Base/config.cpp)
@@ -46,7 +47,7 @@ endfunction()
 function(corvath_subject folder result)
   set(subject base)
   # Models and movies are tried with files that the builder writes.
-  foreach(pair "source:game" "tech/base:base" "tech/audio:audio" "tech/render:builder" "tech/text:text" "tech/console:console"
+  foreach(pair "source/OlkExt:OlkExt" "source:game" "tech/base:base" "tech/audio:audio" "tech/render:builder" "tech/text:text" "tech/console:console"
                "tech/movies:builder" "tech/velomat:velomat" "tools:builder" "install:Install" "platform:platform")
     string(REPLACE ":" ";" pair ${pair})
     list(GET pair 0 path)
@@ -111,7 +112,8 @@ function(corvath_tests root)
       target_link_libraries(${target} PRIVATE test_support)
     endif()
     add_test(NAME ${target} COMMAND ${target} WORKING_DIRECTORY ${GAME_FOLDER})
-    set_tests_properties(${target} PROPERTIES TIMEOUT 180)
+    # The tests run side by side, so the software renderer needs no threads of its own.
+    set_tests_properties(${target} PROPERTIES TIMEOUT 180 ENVIRONMENT LP_NUM_THREADS=1)
     get_target_property(sources ${target} SOURCES)
     if(sources MATCHES "/damaged[^/]*\\.cpp")
       set_tests_properties(${target} PROPERTIES LABELS damaged)
@@ -137,8 +139,9 @@ function(corvath_benchmarks root)
   pkg_check_modules(BULLET QUIET IMPORTED_TARGET bullet)
   find_library(SQUISH squish)
   find_library(ODE ode)
+  find_library(TINYGLTF tinygltf)
   foreach(peer absl::flat_hash_map spdlog::spdlog PkgConfig::INIH PkgConfig::OPENAL PkgConfig::BULLET PkgConfig::IMGUI PkgConfig::LAYER
-               ${SQUISH} ${ODE})
+               ${SQUISH} ${ODE} ${TINYGLTF})
     if(TARGET ${peer} OR EXISTS "${peer}")
       target_link_libraries(bench_support INTERFACE ${peer})
     endif()

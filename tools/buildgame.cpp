@@ -29,8 +29,10 @@ constexpr RULE RULES[] = {
     {".glyphs", ".tga", BUILD_glyphs},
     {".ini", ".ini", BUILD_readSource},
     {".movie", ".bik", BUILD_movie},
+    {".pea", ".pea", BUILD_readSource},
     {".vsh", ".mfs", BUILD_vertexPrograms},
     {".psh", ".pso", BUILD_program},
+    {".inc", "", nullptr},  // Other texts include it.
 };
 
 bool write(const fs::path& file, const std::string& image)
@@ -58,7 +60,7 @@ bool buildFile(const fs::path& source, fs::path target)
     for (const RULE& rule : RULES) {
         std::string image;
         if (source.extension() == rule.source)
-            return rule.build(source, image) && write(target.replace_extension(rule.result), image);
+            return !rule.build || (rule.build(source, image) && write(target.replace_extension(rule.result), image));
     }
     return BUILD_fail("%s: nothing is made of such files.", source.c_str());
 }

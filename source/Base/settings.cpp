@@ -2,10 +2,10 @@
 
 #include <cstddef>
 #include <cstring>
-#include <strings.h>
 
 #include "base/files/files.h"
 #include "base/ini/ini.h"
+#include "base/strings/strings.h"
 
 constinit MAIN_SETTINGS g_settings{};
 
@@ -30,7 +30,7 @@ void selectSection(INIFILE_LINE_DATA* line)
 {
     s_keys = nullptr;
     for (const auto& section : SECTIONS)
-        if (strcasecmp(section.name, line->GetKeyword()) == 0)
+        if (STRING_compareNoCase(section.name, line->GetKeyword()) == 0)
             s_keys = section.keys;
 }
 

@@ -12,11 +12,12 @@
 #include "base/startup/videomode.h"
 #include "render/awaited.h"
 #include "render/cameras/cameras.h"
+#include "render/debugdraw/plot.h"
 #include "render/debugdraw/text.h"
 #include "render/device/device.h"
 #include "render/drawing/drawing.h"
-#include "render/library/debugoutput.h"
 #include "render/memory/memory.h"
+#include "render/shadows/shadows.h"
 #include "render/surfaces/surfaces.h"
 
 namespace {
