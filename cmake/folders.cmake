@@ -46,9 +46,9 @@ endfunction()
 # The library whose code a folder of tests or benchmarks is about.
 function(corvath_subject folder result)
   set(subject base)
-  # The render library is tried with files that the builder writes.
+  # Models and movies are tried with files that the builder writes.
   foreach(pair "source/OlkExt:OlkExt" "source:game" "tech/base:base" "tech/audio:audio" "tech/render:builder" "tech/text:text" "tech/console:console"
-               "tech/movies:movies" "tech/velomat:velomat" "tools:builder" "install:Install" "platform:platform")
+               "tech/movies:builder" "tech/velomat:velomat" "tools:builder" "install:Install" "platform:platform")
     string(REPLACE ":" ";" pair ${pair})
     list(GET pair 0 path)
     list(GET pair 1 library)

@@ -7,6 +7,7 @@
 
 #include "tools/builder/font.h"
 #include "tools/builder/glyphs.h"
+#include "tools/builder/movie.h"
 #include "tools/builder/programs.h"
 #include "tools/builder/report.h"
 #include "tools/builder/scene.h"
@@ -67,6 +68,7 @@ constexpr struct {
     {".glyphs", ".tga", BUILD_glyphs},
     {".ini",    ".ini", BUILD_readSource},
     {".pea",    ".pea", BUILD_readSource},
+    {".movie",  ".bik", BUILD_movie},
     {".vsh",    ".mfs", BUILD_vertexPrograms},
     {".psh",    ".pso", BUILD_program},
     {".model",  ".vqd", BUILD_model},
