@@ -103,7 +103,7 @@ size_t cut(TRIANGLES part)
 
 uint32_t TREE_BUILDER::AddPart(TRIANGLES part, uint32_t depth, BOX& around)
 {
-    if (part.size() <= LeafRange::MAX_COUNT) {
+    if (part.size() <= 8) {
         for (const TRIANGLE& triangle : part)
             around.Add(triangle.box);
         const auto first = static_cast<uint32_t>(part.data() - triangles.data());

@@ -91,8 +91,8 @@ struct VolumeCache {
 class VolumeCollider : public Collider
 {
 protected:
-    template<class VOLUME, class BOX_TEST>
-    bool FindTouched(VolumeCache& cache, const VOLUME& volume, const BOX_TEST& boxes);
+    template<class VOLUME>
+    bool FindTouched(VolumeCache& cache, const VOLUME& volume, const VEC3& centre, const VEC3& reach);
 };
 
 class HybridSphereCollider : public VolumeCollider

@@ -131,33 +131,67 @@ private:
     COORDINATES m_extents;
 };
 
-/// Half the size of the box along the world's axes that holds a turned one.
-VEC3 getWorldExtents(const CBox& box)
+/// The box along the world's axes that holds a volume.
+class BOX_AROUND
 {
-    const auto& [x, y, z] = box.orientation.row;
-    const VEC3& half = box.halfExtents;
-    const auto reach = [&](float a, float b, float c) {
+public:
+    BOX_AROUND(const VEC3& centre, const VEC3& extents)
+        : m_low(Widen(centre - extents)), m_high(Widen(centre + extents)), m_limits{}
+    {
+        for (const int axis : {0, 1, 2})
+            m_limits[axis] = FLOAT4{m_high[axis], m_high[axis], -m_low[axis], -m_low[axis]};
+    }
+
+    /// Bits 0 and 1 say which boxes it meets.
+    int operator()(const BOX_PAIR& pair) const
+    {
+        const auto isWithin = [&](int axis) { return _mm_load_ps(pair.bounds[axis]) <= m_limits[axis]; };
+        const int bits = _mm_movemask_ps(FLOAT4(isWithin(0) & isWithin(1) & isWithin(2)));
+        return bits & bits >> 2;
+    }
+    bool Meets(const CORNERS& triangle) const
+    {
+        const FLOAT4 a = Widen(triangle.a), b = Widen(triangle.b), c = Widen(triangle.c);
+        const FLOAT4 low = _mm_min_ps(_mm_min_ps(a, b), c), high = _mm_max_ps(_mm_max_ps(a, b), c);
+        return _mm_movemask_ps(FLOAT4((low > m_high) | (high < m_low))) == 0;
+    }
+
+private:
+    static FLOAT4 Widen(const VEC3& v) { return FLOAT4{v.x, v.y, v.z, 0}; }
+
+    FLOAT4 m_low, m_high;
+    FLOAT4 m_limits[3];  ///< As the bounds of a pair.
+};
+
+/// How far a box that is given by its axes and half extents reaches along each axis of the world.
+VEC3 getReach(const CMatrix33& axes, const VEC3& half)
+{
+    const auto& [x, y, z] = axes.row;
+    const auto add = [&](float a, float b, float c) {
         return half.x * std::fabs(a) + half.y * std::fabs(b) + half.z * std::fabs(c);
     };
-    return {reach(x.x, y.x, z.x), reach(x.y, y.y, z.y), reach(x.z, y.z, z.z)};
+    return {add(x.x, y.x, z.x), add(x.y, y.y, z.y), add(x.z, y.z, z.z)};
 }
 
 }  // namespace
 
-template<class VOLUME, class BOX_TEST>
-bool VolumeCollider::FindTouched(VolumeCache& cache, const VOLUME& volume, const BOX_TEST& boxes)
+template<class VOLUME>
+bool VolumeCollider::FindTouched(VolumeCache& cache, const VOLUME& volume, const VEC3& centre, const VEC3& reach)
 {
     cache.touchedTriangles.Reset();
+    const float rounding = GetRounding(centre);
+    const BOX_AROUND box(centre, reach + VEC3{rounding, rounding, rounding});
     const auto visit = [&](uint32_t triangle) {
         const auto& [a, b, c] = m_mesh->triangles[triangle].vertices;
-        if (!volume.Touches({m_mesh->vertices[a], m_mesh->vertices[b], m_mesh->vertices[c]}))
+        const CORNERS corners = {m_mesh->vertices[a], m_mesh->vertices[b], m_mesh->vertices[c]};
+        if (!box.Meets(corners) || !volume.Touches(corners))  // most in a leaf are beside the box, which is cheap to see
             return true;
         flags |= COLLIDER_CONTACT;
         cache.touchedTriangles.Add(triangle);
         return !(flags & COLLIDER_FIRST_CONTACT);
     };
     if (m_model->GetTree())
-        VisitLeaves(*m_model, boxes, [&](LeafRange leaf) { return VisitTriangles(*m_model, leaf, visit); });
+        VisitLeaves(*m_model, box, [&](LeafRange leaf) { return VisitTriangles(*m_model, leaf, visit); });
     else
         for (uint32_t triangle = 0; triangle < m_mesh->triangleCount; ++triangle)
             visit(triangle);
@@ -166,27 +200,21 @@ bool VolumeCollider::FindTouched(VolumeCache& cache, const VOLUME& volume, const
 
 bool HybridSphereCollider::Collide(VolumeCache& cache, const CSphere& sphere, const HybridModel* model)
 {
-    if (!Start(model))
-        return false;
-    const float reach = sphere.radius + GetRounding(sphere.position);
-    return FindTouched(cache, SPHERE(sphere), AXIS_BOX_TEST(sphere.position, {reach, reach, reach}));
+    const float radius = sphere.radius;
+    return Start(model) && FindTouched(cache, SPHERE(sphere), sphere.position, {radius, radius, radius});
 }
 
 bool HybridCapsuleCollider::Collide(VolumeCache& cache, const CCapsule& capsule, const HybridModel* model)
 {
-    if (!Start(model))
-        return false;
-    const float reach = capsule.radius + GetRounding(capsule.position);
-    return FindTouched(cache, CAPSULE(capsule), RAY_BOX_TEST({capsule.position, capsule.axis}, capsule.length, reach));
+    const VEC3 half = capsule.axis * (capsule.length / 2), centre = capsule.position + half;
+    const VEC3 reach = VEC3{std::fabs(half.x), std::fabs(half.y), std::fabs(half.z)} +
+                       VEC3{capsule.radius, capsule.radius, capsule.radius};
+    return Start(model) && FindTouched(cache, CAPSULE(capsule), centre, reach);
 }
 
 bool HybridBoxCollider::Collide(VolumeCache& cache, const CBox& box, const HybridModel* model)
 {
-    if (!Start(model))
-        return false;
-    const float rounding = GetRounding(box.position);
-    const VEC3 extents = getWorldExtents(box) + VEC3{rounding, rounding, rounding};
-    return FindTouched(cache, BOX(box), AXIS_BOX_TEST(box.position, extents));
+    return Start(model) && FindTouched(cache, BOX(box), box.position, getReach(box.orientation, box.halfExtents));
 }
 
 const char* HybridBoxCollider::ValidateSettings() const

@@ -46,27 +46,6 @@ private:
     float m_end;
 };
 
-/// A box along the axes, by its centre and half extents.
-class AXIS_BOX_TEST
-{
-public:
-    AXIS_BOX_TEST(const VEC3& centre, const VEC3& extents)
-    {
-        const COORDINATES high = ByAxis(extents + centre), low = ByAxis(extents - centre);
-        for (const int axis : {0, 1, 2})
-            m_limits[axis] = FLOAT4{high[axis], high[axis], low[axis], low[axis]};
-    }
-    int operator()(const BOX_PAIR& pair) const
-    {
-        const auto isWithin = [&](int axis) { return _mm_load_ps(pair.bounds[axis]) <= m_limits[axis]; };
-        const int bits = _mm_movemask_ps(FLOAT4(isWithin(0) & isWithin(1) & isWithin(2)));
-        return bits & bits >> 2;
-    }
-
-private:
-    FLOAT4 m_limits[3];
-};
-
 /// Calls `visit` for the leaves whose boxes pass the test, in the tree's order, until it returns false.
 template<class TEST, class VISIT>
 void VisitLeaves(const HybridModel& model, const TEST& passes, VISIT visit)

@@ -17,7 +17,7 @@ static std::vector<uint32_t> toWords(const std::string& image)
 
 TEST_F(HybridModelTest, SmallMeshesNeedNoTree)
 {
-    const SAMPLE_MESH mesh = scatterTriangles(16);
+    const SAMPLE_MESH mesh = scatterTriangles(8);
     HybridModel model;
     ASSERT_TRUE(model.Build(mesh));
     EXPECT_THAT(toWords(model.Save()), ElementsAre(TAG_OPC_HYBRIDMODEL, 0, 1, MODEL_SINGLE_NODE));
