@@ -47,8 +47,9 @@ endfunction()
 function(corvath_subject folder result)
   set(subject base)
   # The render library is tried with files that the builder writes.
-  foreach(pair "source/OlkExt:OlkExt" "source:game" "tech/base:base" "tech/audio:audio" "tech/render:builder" "tech/text:text" "tech/console:console"
-               "tech/movies:movies" "tech/velomat:velomat" "tools:builder" "install:Install" "platform:platform")
+  foreach(pair "source/OlkExt:OlkExt" "source:game" "tech/base:base" "tech/audio:audio" "tech/render:builder"
+               "tech/text:text" "tech/console:console" "tech/movies:movies" "tech/velomat:velomat" "tools:builder"
+               "install:Install" "platform:platform")
     string(REPLACE ":" ";" pair ${pair})
     list(GET pair 0 path)
     list(GET pair 1 library)

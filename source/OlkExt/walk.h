@@ -1,4 +1,4 @@
-/// How queries walk a model's tree. What a query is after answers for both boxes of a pair at once.
+/// How queries walk a model's tree. Their tests answer for both boxes of a pair at once, in bits 0 and 1.
 #pragma once
 #include <algorithm>
 
@@ -22,7 +22,7 @@ public:
         }
     }
 
-    /// Bits 0 and 1 say which boxes the ray meets before `end`. The first two numbers of `enter` say where.
+    /// Whether the ray meets the boxes before `end`; the first two numbers of `enter` say where.
     int Enter(const BOX_PAIR& pair, float end, FLOAT4& enter) const
     {
         enter = ZERO;
@@ -80,11 +80,4 @@ bool VisitTriangles(const HybridModel& model, LeafRange leaf, VISIT visit)
         if (!visit(list ? list[i] : i))
             return false;
     return true;
-}
-
-template<class VISIT>
-void VisitAllTriangles(const MeshInterface& mesh, VISIT visit)
-{
-    for (uint32_t triangle = 0; triangle < mesh.triangleCount && visit(triangle); ++triangle)
-        ;
 }

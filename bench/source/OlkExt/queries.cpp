@@ -255,7 +255,8 @@ void makeContacts(const CBox& box, const TERRAIN& ground, CContact* contacts, in
     BoxTerrainCD::Collide(box, ground, 0.01f, 0.2f, contacts, count);
 }
 
-template<class COLLIDER, class SHAPE, bool MAKES_CONTACTS>
+/// Finds the triangles and makes contacts with them, as ODE does.
+template<class COLLIDER, class SHAPE>
 void touchOurs(benchmark::State& state)
 {
     constexpr int32_t ROOM = 80;
@@ -269,15 +270,21 @@ void touchOurs(benchmark::State& state)
         const SHAPE& shape = all[i++ % QUERY_COUNT];
         collider.Collide(cache, shape, &model);
         int32_t count = ROOM;
-        if (MAKES_CONTACTS && collider.HasContact())
+        if (collider.HasContact())
             makeContacts(shape, GROUND(cache.touchedTriangles.GetEntries()).Get(), contacts, &count);
         benchmark::DoNotOptimize(count);
     }
 }
 
 #ifdef HAS_ODE
-dGeomID makeOde(const CSphere& sphere) { return dCreateSphere(nullptr, sphere.radius); }
-dGeomID makeOde(const CCapsule& capsule) { return dCreateCapsule(nullptr, capsule.radius, capsule.length); }
+dGeomID makeOde(const CSphere& sphere)
+{
+    return dCreateSphere(nullptr, sphere.radius);
+}
+dGeomID makeOde(const CCapsule& capsule)
+{
+    return dCreateCapsule(nullptr, capsule.radius, capsule.length);
+}
 dGeomID makeOde(const CBox& box)
 {
     return dCreateBox(nullptr, box.halfExtents.x * 2, box.halfExtents.y * 2, box.halfExtents.z * 2);
@@ -313,12 +320,11 @@ constexpr void (*touchOde)(benchmark::State&) = nullptr;
 
 const COMPARISON s_segments("segment through a hall",
                             {{"HybridRayCollider", castOurs}, {"ODE", castOde}, {"Embree", castEmbree}});
-const COMPARISON s_spheres("contacts of a sphere", {{"HybridSphereCollider", touchOurs<HybridSphereCollider, CSphere, true>}, {"alone", touchOurs<HybridSphereCollider, CSphere, false>},
-                                                     {"ODE", touchOde<CSphere>}});
-const COMPARISON s_boxes("contacts of a box", {{"HybridBoxCollider", touchOurs<HybridBoxCollider, CBox, true>},{"alone", touchOurs<HybridBoxCollider, CBox, false>},
-                                               {"ODE", touchOde<CBox>}});
-const COMPARISON s_capsules("contacts of a capsule",
-                            {{"HybridCapsuleCollider", touchOurs<HybridCapsuleCollider, CCapsule, true>},{"alone", touchOurs<HybridCapsuleCollider, CCapsule, false>},
-                             {"ODE", touchOde<CCapsule>}});
+const COMPARISON s_spheres("sphere in a hall",
+                           {{"HybridSphereCollider", touchOurs<HybridSphereCollider, CSphere>}, {"ODE", touchOde<CSphere>}});
+const COMPARISON s_boxes("box in a hall",
+                         {{"HybridBoxCollider", touchOurs<HybridBoxCollider, CBox>}, {"ODE", touchOde<CBox>}});
+const COMPARISON s_capsules("capsule in a hall",
+                            {{"HybridCapsuleCollider", touchOurs<HybridCapsuleCollider, CCapsule>}, {"ODE", touchOde<CCapsule>}});
 
 }  // namespace
