@@ -3,10 +3,10 @@
 #include <cmath>
 #include <span>
 
-#include "base/files/bytereader.h"
-#include "OlkExt/treebox.h"
 #include "OlkExt/hybridmodel.h"
 #include "OlkExt/savedmodel.h"
+#include "OlkExt/treebox.h"
+#include "base/files/bytereader.h"
 #include "velomat/collision/geometry.h"
 
 namespace {

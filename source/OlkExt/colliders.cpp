@@ -23,7 +23,7 @@ float Collider::GetRounding(const VEC3& point) const
 const char* VolumeCollider::CheckCoherence() const
 {
     const bool isFine = !(flags & COLLIDER_TEMPORAL_COHERENCE) || (flags & COLLIDER_FIRST_CONTACT);
-    return isFine ? nullptr : COHERENCE_NEEDS_FIRST_CONTACT;
+    return isFine ? nullptr : NEEDS_FIRST_CONTACT;
 }
 
 void HitFaceList::AddFace(const HitFace& face)

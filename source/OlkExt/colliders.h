@@ -12,15 +12,15 @@
 #pragma once
 #include <cfloat>
 
-#include "include/indexcontainer.h"
 #include "OlkExt/hybridmodel.h"
+#include "include/indexcontainer.h"
 #include "velomat/collision/primitives.h"
 
 enum COLLIDER_FLAG : uint32_t {
-    COLLIDER_FIRST_CONTACT = 1,       ///< Setting: any contact will do, so the query ends with the first.
-    COLLIDER_TEMPORAL_COHERENCE = 2,  ///< Setting: rays first try the triangle that they hit last. Volumes ignore it.
-    COLLIDER_CONTACT = 4,             ///< Result: something was touched.
-    COLLIDER_TEMPORAL_HIT = 8,        ///< Result: it was the triangle of the last query.
+    COLLIDER_FIRST_CONTACT = 1,        ///< Setting: any contact will do, so the query ends with the first.
+    COLLIDER_TEMPORAL_COHERENCE = 2,   ///< Setting: rays first try the triangle that they hit last. Volumes ignore it.
+    COLLIDER_CONTACT = 4,              ///< Result: something was touched.
+    COLLIDER_TEMPORAL_HIT = 8,         ///< Result: it was the triangle of the last query.
     COLLIDER_NO_PRIMITIVE_TESTS = 16,  ///< Rays set it in each query: validate their settings before the first.
 };
 
@@ -37,7 +37,7 @@ protected:
     bool Start(const HybridModel* model);        ///< False without a mesh.
     float GetRounding(const VEC3& point) const;  ///< How far off the test of a triangle may be, seen from a point.
 
-    static constexpr const char* COHERENCE_NEEDS_FIRST_CONTACT = "Temporal coherence only works with First contact mode!";
+    static constexpr const char* NEEDS_FIRST_CONTACT = "Temporal coherence only works with First contact mode!";
 
     const HybridModel* m_model = nullptr;
     const MeshInterface* m_mesh = nullptr;

@@ -1,8 +1,8 @@
 #include "OlkExt/hybridmodel.h"
 
-#include "base/debug/debug.h"
-#include "OlkExt/treebox.h"
 #include "OlkExt/savedmodel.h"
+#include "OlkExt/treebox.h"
+#include "base/debug/debug.h"
 #include "velomat/collision/geometry.h"
 
 /// Makes the tree that queries walk from a saved one. Of that it takes only the links: boxes are made anew from the

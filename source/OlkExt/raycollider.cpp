@@ -7,7 +7,7 @@ const char* HybridRayCollider::ValidateSettings() const
     if (maximumDistance < 0)
         return "Higher distance bound must be positive!";
     if (isCoherent && !isFirst)
-        return COHERENCE_NEEDS_FIRST_CONTACT;
+        return NEEDS_FIRST_CONTACT;
     if (closestHit && isFirst)
         return "Closest hit doesn't work with First contact mode!";
     if (isCoherent && closestHit)
@@ -55,8 +55,8 @@ static bool findNearer(const HybridModel& model, const TEST& test, const RAY_BOX
     bool isFound = false;
     const auto testTriangle = [&](uint32_t triangle) {
         HitFace hit;
-        if (test.Hits(triangle, hit) && (hit.distance < nearest.distance ||
-                                         (hit.distance == nearest.distance && child < nearestLeaf))) {
+        const bool isHit = test.Hits(triangle, hit);
+        if (isHit && (hit.distance < nearest.distance || (hit.distance == nearest.distance && child < nearestLeaf))) {
             nearest = hit;
             nearestLeaf = child;
             isFound = true;

@@ -44,7 +44,9 @@ int getBits(CONDITION condition)
 class SPHERE_VOLUME
 {
 public:
-    explicit SPHERE_VOLUME(const CSphere& sphere) : m_centre(sphere.position), m_square(sphere.radius * sphere.radius) {}
+    explicit SPHERE_VOLUME(const CSphere& sphere) : m_centre(sphere.position), m_square(sphere.radius * sphere.radius)
+    {
+    }
 
     bool Touches(const CORNERS& triangle) const
     {
@@ -113,7 +115,9 @@ private:
 class BOX_VOLUME
 {
 public:
-    explicit BOX_VOLUME(const CBox& box) : m_centre(box.position), m_axes(box.orientation), m_extents(box.halfExtents) {}
+    explicit BOX_VOLUME(const CBox& box) : m_centre(box.position), m_axes(box.orientation), m_extents(box.halfExtents)
+    {
+    }
 
     bool Touches(const CORNERS& triangle) const
     {
@@ -232,5 +236,6 @@ bool HybridCapsuleCollider::Collide(VolumeCache& cache, const CCapsule& capsule,
 
 bool HybridBoxCollider::Collide(VolumeCache& cache, const CBox& box, const HybridModel* model)
 {
-    return Start(model) && FindTouched(cache, BOX_VOLUME(box), box.position, getReach(box.orientation, box.halfExtents));
+    return Start(model) &&
+           FindTouched(cache, BOX_VOLUME(box), box.position, getReach(box.orientation, box.halfExtents));
 }

@@ -2,9 +2,9 @@
 #include <string>
 #include <vector>
 
+#include "OlkExt/hybridmodel.h"
 #include "base/files/bytereader.h"
 #include "bench/support/comparison.h"
-#include "OlkExt/hybridmodel.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <random>
 #include <vector>
 
-#include "bench/support/comparison.h"
 #include "OlkExt/colliders.h"
+#include "bench/support/comparison.h"
 #include "velomat/collision/terrain.h"
 #if __has_include(<ode/ode.h>)
 #include <ode/ode.h>
@@ -155,8 +155,9 @@ void castEmbree(benchmark::State& state)
         const RTCScene scene = rtcNewScene(device);
         const RTCGeometry mesh = rtcNewGeometry(device, RTC_GEOMETRY_TYPE_TRIANGLE);
         const auto copy = [&](RTCBufferType type, RTCFormat format, const auto* values, uint32_t count) {
-            std::copy_n(values, count, static_cast<std::remove_cvref_t<decltype(*values)>*>(
-                                           rtcSetNewGeometryBuffer(mesh, type, 0, format, sizeof *values, count)));
+            std::copy_n(values, count,
+                        static_cast<std::remove_cvref_t<decltype(*values)>*>(
+                            rtcSetNewGeometryBuffer(mesh, type, 0, format, sizeof *values, count)));
         };
         copy(RTC_BUFFER_TYPE_VERTEX, RTC_FORMAT_FLOAT3, hall().vertices, hall().vertexCount);
         copy(RTC_BUFFER_TYPE_INDEX, RTC_FORMAT_UINT3, hall().triangles, hall().triangleCount);
@@ -320,11 +321,11 @@ constexpr void (*touchOde)(benchmark::State&) = nullptr;
 
 const COMPARISON s_segments("segment through a hall",
                             {{"HybridRayCollider", castOurs}, {"ODE", castOde}, {"Embree", castEmbree}});
-const COMPARISON s_spheres("sphere in a hall",
-                           {{"HybridSphereCollider", touchOurs<HybridSphereCollider, CSphere>}, {"ODE", touchOde<CSphere>}});
+const COMPARISON s_spheres("sphere in a hall", {{"HybridSphereCollider", touchOurs<HybridSphereCollider, CSphere>},
+                                                {"ODE", touchOde<CSphere>}});
 const COMPARISON s_boxes("box in a hall",
                          {{"HybridBoxCollider", touchOurs<HybridBoxCollider, CBox>}, {"ODE", touchOde<CBox>}});
-const COMPARISON s_capsules("capsule in a hall",
-                            {{"HybridCapsuleCollider", touchOurs<HybridCapsuleCollider, CCapsule>}, {"ODE", touchOde<CCapsule>}});
+const COMPARISON s_capsules("capsule in a hall", {{"HybridCapsuleCollider", touchOurs<HybridCapsuleCollider, CCapsule>},
+                                                  {"ODE", touchOde<CCapsule>}});
 
 }  // namespace

@@ -9,7 +9,6 @@
 using ColliderTest = PlatformTest;
 using testing::ElementsAre;
 
-
 TEST(IndexContainerTest, GrowsByTwo)
 {
     IndexContainer list;
@@ -30,7 +29,8 @@ TEST(IndexContainerTest, GrowsByTwo)
 static SAMPLE_MESH makeFloors(uint32_t otherCount)
 {
     std::vector<IndexedTriangle> triangles = {{{0, 1, 2}}, {{0, 2, 3}}, {{4, 5, 6}}, {{4, 6, 7}}};
-    std::vector<VEC3> vertices = {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}, {0, 0, 2}, {4, 0, 2}, {4, 4, 2}, {0, 4, 2}};
+    std::vector<VEC3> vertices = {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0},
+                                  {0, 0, 2}, {4, 0, 2}, {4, 4, 2}, {0, 4, 2}};
     for (uint32_t i = 0; i < otherCount; ++i) {
         triangles.push_back({{i + 8, 4, 5}});
         vertices.push_back({float(i), 0, 90});
@@ -116,7 +116,8 @@ TEST_F(ColliderTest, WithoutAMeshThereIsNothingToAsk)
     HybridSphereCollider sphere;
     ray.destination = &hits;
     EXPECT_TRUE(ray.Collide({{3, 1, 5}, {0, 0, -1}}, &good) && sphere.Collide(cache, {{2, 2, 0}, 1, nullptr}, &good));
-    for (const HybridModel* model : {static_cast<const HybridModel*>(nullptr), static_cast<const HybridModel*>(&empty)}) {
+    for (const HybridModel* model : {static_cast<const HybridModel*>(nullptr), static_cast<const HybridModel*>(&empty)})
+    {
         EXPECT_FALSE(ray.Collide({{3, 1, 5}, {0, 0, -1}}, model));
         EXPECT_FALSE(sphere.Collide(cache, {{2, 2, 0}, 1, nullptr}, model));
     }
@@ -161,10 +162,10 @@ struct VOLUME_COLLIDERS {
     std::vector<uint32_t> Collide(const CPrimitive& shape, const HybridModel& model, uint32_t flags = 0)
     {
         sphere.flags = capsule.flags = box.flags = flags;
-        EXPECT_TRUE(shape.kind == PrimitiveKind::Sphere ? sphere.Collide(cache, static_cast<const CSphere&>(shape), &model)
-                    : shape.kind == PrimitiveKind::Box
-                        ? box.Collide(cache, static_cast<const CBox&>(shape), &model)
-                        : capsule.Collide(cache, static_cast<const CCapsule&>(shape), &model));
+        EXPECT_TRUE(
+            shape.kind == PrimitiveKind::Sphere ? sphere.Collide(cache, static_cast<const CSphere&>(shape), &model)
+            : shape.kind == PrimitiveKind::Box  ? box.Collide(cache, static_cast<const CBox&>(shape), &model)
+                                                : capsule.Collide(cache, static_cast<const CCapsule&>(shape), &model));
         const auto touched = cache.touchedTriangles.GetEntries();
         EXPECT_EQ(sphere.HasContact() || capsule.HasContact() || box.HasContact(), !touched.empty());
         return {touched.begin(), touched.end()};
@@ -196,11 +197,13 @@ TEST_F(ColliderTest, VolumesTouchWhatIsWithinTheirReach)
     ASSERT_TRUE(model.Build(mesh) && model.SetMesh(&mesh, "mesh"));
 
     CSphere onFace({1, 1, 1}, 1, nullptr), besideEdge({2, -1, 0}, 1, nullptr), atCorner({4.6f, -0.8f, 0}, 1, nullptr);
-    CCapsule standing = makeCapsule({1, 1, 0.5f}, 0.5f, 2, {0, 0, 1}), lying = makeCapsule({1, 1, 0.5f}, 0.5f, 1, {1, 0, 0});
+    CCapsule standing = makeCapsule({1, 1, 0.5f}, 0.5f, 2, {0, 0, 1}),
+             lying = makeCapsule({1, 1, 0.5f}, 0.5f, 1, {1, 0, 0});
     CCapsule across = makeCapsule({2 + R / 2, 2 + R / 2, -1}, 0.5f, 2, {0, 0, 1});
     CCapsule alongEdge = makeCapsule({1, -0.5f, 0}, 0.5f, 9, {1, 0, 0});
     CBox flat = makeBox({1, 1, 0.25f}, {0.5f, 0.5f, 0.25f}, kIdentityMatrix33);
-    CBox edgeOnFace = makeBox({1, 1, 2 * R}, {0.2f, 1, 1}, TILTED), edgeOnEdge = makeBox({-9, 0, 2 * R}, {1, 1, 1}, TILTED);
+    CBox edgeOnFace = makeBox({1, 1, 2 * R}, {0.2f, 1, 1}, TILTED),
+         edgeOnEdge = makeBox({-9, 0, 2 * R}, {1, 1, 1}, TILTED);
     const struct {
         const char* what;
         CPrimitive& shape;  ///< Just touching.

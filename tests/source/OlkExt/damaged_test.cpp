@@ -1,7 +1,7 @@
 #include <cstring>
 
-#include "base/files/bytereader.h"
 #include "OlkExt/colliders.h"
+#include "base/files/bytereader.h"
 #include "tests/source/OlkExt/samplemesh.h"
 #include "tests/support/platform_test.h"
 
@@ -30,7 +30,8 @@ protected:
         ByteReader in(words.data(), words.size() * sizeof(uint32_t));
         HybridModel model;
         QVNMeshInterface mesh;
-        const bool isLoaded = model.Load(in, "hall.wcd") && mesh.Load(in, "hall.wcd") && model.SetMesh(&mesh, "hall.wcd");
+        const bool isLoaded =
+            model.Load(in, "hall.wcd") && mesh.Load(in, "hall.wcd") && model.SetMesh(&mesh, "hall.wcd");
         HitFaceList hits;
         VolumeCache cache;
         HybridRayCollider ray;
@@ -69,11 +70,7 @@ TEST_F(DamagedModelTest, IsRefusedWithTheReason)
     expectAssert("TAG_OPC_HYBRIDMODEL==tag");
     expectAssert("mTriangles");
     expectAssert("mTree");
-    const struct {
-        uint32_t word, value;
-        RESULT result;
-        std::string reason;
-    } cases[] = {
+    const struct { uint32_t word, value; RESULT result; std::string reason; } cases[] = {
         {0, 0, REFUSED, "model is not used: it does not begin with its tag"},
         {LIST - 1, HUGE_COUNT, REFUSED, "model is not used: it ends too early"},
         {LEAVES - 1, HUGE_COUNT, REFUSED, "model is not used: it ends too early"},
