@@ -46,9 +46,9 @@ endfunction()
 # The library whose code a folder of tests or benchmarks is about.
 function(corvath_subject folder result)
   set(subject base)
-  # The render library is tried with files that the builder writes.
+  # Models and movies are tried with files that the builder writes.
   foreach(pair "source/OlkExt:OlkExt" "source:game" "tech/base:base" "tech/audio:audio" "tech/render:builder"
-               "tech/text:text" "tech/console:console" "tech/movies:movies" "tech/velomat:velomat" "tools:builder"
+               "tech/text:text" "tech/console:console" "tech/movies:builder" "tech/velomat:velomat" "tools:builder"
                "install:Install" "platform:platform")
     string(REPLACE ":" ";" pair ${pair})
     list(GET pair 0 path)
@@ -113,7 +113,8 @@ function(corvath_tests root)
       target_link_libraries(${target} PRIVATE test_support)
     endif()
     add_test(NAME ${target} COMMAND ${target} WORKING_DIRECTORY ${GAME_FOLDER})
-    set_tests_properties(${target} PROPERTIES TIMEOUT 180)
+    # The tests run side by side, so the software renderer needs no threads of its own.
+    set_tests_properties(${target} PROPERTIES TIMEOUT 180 ENVIRONMENT LP_NUM_THREADS=1)
     get_target_property(sources ${target} SOURCES)
     if(sources MATCHES "/damaged[^/]*\\.cpp")
       set_tests_properties(${target} PROPERTIES LABELS damaged)
@@ -140,8 +141,9 @@ function(corvath_benchmarks root)
   find_library(SQUISH squish)
   find_library(ODE ode)
   find_library(EMBREE embree3)
+  find_library(TINYGLTF tinygltf)
   foreach(peer absl::flat_hash_map spdlog::spdlog PkgConfig::INIH PkgConfig::OPENAL PkgConfig::BULLET PkgConfig::IMGUI PkgConfig::LAYER
-               ${SQUISH} ${ODE} ${EMBREE})
+               ${SQUISH} ${ODE} ${TINYGLTF} ${EMBREE})
     if(TARGET ${peer} OR EXISTS "${peer}")
       target_link_libraries(bench_support INTERFACE ${peer})
     endif()

@@ -7,6 +7,7 @@
 
 #include "tools/builder/font.h"
 #include "tools/builder/glyphs.h"
+#include "tools/builder/movie.h"
 #include "tools/builder/programs.h"
 #include "tools/builder/report.h"
 #include "tools/builder/source.h"
@@ -27,6 +28,8 @@ constexpr RULE RULES[] = {
     {".font", ".wff", BUILD_font},
     {".glyphs", ".tga", BUILD_glyphs},
     {".ini", ".ini", BUILD_readSource},
+    {".movie", ".bik", BUILD_movie},
+    {".pea", ".pea", BUILD_readSource},
     {".vsh", ".mfs", BUILD_vertexPrograms},
     {".psh", ".pso", BUILD_program},
     {".inc", "", nullptr},  // Other texts include it.

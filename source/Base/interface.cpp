@@ -1,6 +1,12 @@
 #include "Base/interface.h"
 
+#include <memory>
+#include <string>
+#include <utility>
+
+#include "base/messages/messages.h"
 #include "console/console.h"
+#include "movies/movies.h"
 #include "render/cameras/cameras.h"
 #include "render/contexts/contexts.h"
 #include "render/debugdraw/text.h"
@@ -15,6 +21,7 @@ struct INTERFACE {
     uint32_t context;
     VQ_Camera* camera;
     FONT* font;
+    VIDEO_PC* movie;  ///< Null while none plays.
 };
 constinit INTERFACE s_interface{};
 
@@ -45,6 +52,21 @@ VQ_Camera* openCamera()
     return camera;
 }
 
+/// "movie intro" on the console plays video/intro.BIK; without a name, the movie stops.
+uint32_t playMovie(const MSG_HANDLE*, const char* name)
+{
+    delete std::exchange(s_interface.movie, nullptr);
+    if (!name)
+        return 0;
+    auto movie = std::make_unique<VIDEO_PC>((std::string("video/") + name).c_str());
+    if (!movie->Open())
+        return 0;
+    movie->flags |= VIDEO_PLAYING;
+    VIDEO_MANAGER::Get()->AddMovie(movie.get());
+    s_interface.movie = movie.release();
+    return 0;
+}
+
 }  // namespace
 
 void INTERFACE_open()
@@ -54,6 +76,10 @@ void INTERFACE_open()
     VQ_CONTEXT_addCamera(VQ_CONTEXT_find(s_interface.context), s_interface.camera);
     CONSOLE_config(s_interface.context);
     CONSOLE_open();
+    VIDEO_MANAGER::Get()->Open();
+    VIDEO_MANAGER::Get()->contextId = s_interface.context;
+    MSG_register(MSG_IMMEDIATE, "movie", nullptr, {MSG_KIND::Pointer});
+    MSG_addHandler(playMovie, "movie");
     TEXT_config(s_interface.context);
     TEXT_open();
     LANGUAGE_config();
@@ -65,6 +91,8 @@ void INTERFACE_open()
 void INTERFACE_update()
 {
     constexpr int32_t TITLE = 1, HELP = 2;
+    if (s_interface.movie && s_interface.movie->IsFinished())
+        playMovie(nullptr, nullptr);
     TEXT_resetState();
     TEXT_setFont(s_interface.font);
     TEXT_setColour(1, 0.8f, 0.4f, 1);
@@ -79,6 +107,8 @@ void INTERFACE_update()
 
 void INTERFACE_close()
 {
+    playMovie(nullptr, nullptr);
+    VIDEO_MANAGER::Get()->Close();
     FONT_release(s_interface.font);
     LANGUAGE_close();
     TEXT_close();
