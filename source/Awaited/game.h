@@ -1,6 +1,6 @@
 /// The game step: not built yet. Until there is a front end it shows the furnished room, unless a level is wanted.
 #pragma once
-#include "Awaited/showcase.h"
+#include "Awaited/showcase/showcase.h"
 #include "Base/settings.h"
 #include "Util/General/screenshot.h"
 

@@ -8,6 +8,7 @@
 #include "tools/builder/lines.h"
 #include "tools/builder/mesh.h"
 #include "tools/builder/octree.h"
+#include "tools/builder/skin.h"
 
 namespace {
 
@@ -18,6 +19,7 @@ public:
     bool Read();
 
     std::vector<MODEL_OBJECT> objects;
+    std::vector<BUILD_BONE> bones;
     BUILD_LIGHTS lights;
 
     /// One pass with one texture for each material of the objects.
@@ -36,7 +38,7 @@ private:
     const std::filesystem::path m_folder;
     std::string m_textures;
     std::vector<BLEND> m_blends;
-    std::vector<std::string> m_brightMaterials;
+    std::vector<std::string> m_brightMaterials, m_receivers;
 };
 
 bool read(std::istringstream& values, VEC3& vector)
@@ -95,6 +97,8 @@ bool SCENE_READER::ReadLine(const std::string& keyword, std::istringstream& valu
         return static_cast<bool>(values >> m_textures);
     if (keyword == "blend")
         return ReadBlend(values);
+    if (keyword == "receives")
+        return static_cast<bool>(values >> m_receivers.emplace_back());
     if (keyword == "bright")
         return static_cast<bool>(values >> m_brightMaterials.emplace_back());
     if (keyword == "mesh")
@@ -102,6 +106,11 @@ bool SCENE_READER::ReadLine(const std::string& keyword, std::istringstream& valu
     if (keyword == "rooms") {
         std::string file;
         return values >> file && BUILD_readRooms(m_folder / file, objects);
+    }
+    if (keyword == "bone") {
+        BUILD_BONE& bone = bones.emplace_back();
+        return values >> bone.name && read(values, bone.joint) && read(values, bone.end) &&
+               bones.size() <= BUILD_MAX_BONES;
     }
     if (keyword == "ambient")
         return read(values, lights.ambient);
@@ -155,7 +164,11 @@ void SCENE_READER::AddMaterials(MODEL& model, bool isLit) const
                 .stages = {{.texture = texture, .minFilter = VQ_MIN_ANISOTROPIC, .magFilter = VQ_MAG_LINEAR,
                             .blend = isBright ? VQ_TEX_BLEND_REPLACE : VQ_TEX_BLEND_MODULATE, .dataOffset = -1}}};
             model.textures.push_back(m_textures + "/" + batch.material);
-            model.materials.push_back({.name = batch.material, .passes = {pass}});
+            MODEL_MATERIAL& material = model.materials.emplace_back(MODEL_MATERIAL{batch.material, {}, {pass}});
+            if (std::ranges::find(m_receivers, batch.material) == m_receivers.end())
+                continue;
+            material.passes.push_back(pass);
+            material.passes.back().modifier = "PROJRCVR_0_D3D";
         }
     }
 }
@@ -180,6 +193,8 @@ bool BUILD_model(const std::filesystem::path& source, std::string& modelImage)
     if (!reader.Read())
         return false;
     MODEL model = {.objectFlags = VQD_OBJECTS_NAMED | VQD_OBJECTS_DYNAMIC, .objects = std::move(reader.objects)};
+    if (!reader.bones.empty())
+        BUILD_skin(model, reader.bones);
     reader.AddMaterials(model, true);
     modelImage = BUILD_modelFile(model);
     return true;
