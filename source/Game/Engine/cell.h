@@ -10,11 +10,9 @@
 #include "Game/Engine/box.h"
 #include "Game/Engine/entity.h"
 #include "OlkExt/hybridmodel.h"
+#include "velomat/rigs/rig.h"
 
 class PORTAL;
-class CPrimitive;
-class CRig;
-class CRigidBody;
 struct CELLPORT_CELL;
 struct VQ_CONTEXT_STD_SCENE;
 

@@ -53,6 +53,8 @@ private:
     bool Store(INIFILE_LINE_DATA* line);
     void SetNeeded(bool needed);
     void Dump() const;
+    static void DumpAll();
+    static void Enter(int32_t number);
 
     int32_t m_number = 0;
     int32_t m_alert = 0;

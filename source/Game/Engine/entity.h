@@ -34,6 +34,8 @@ enum ENTITY_FLAG : uint32_t {
 class ENTITY_LOCATION
 {
 public:
+    ~ENTITY_LOCATION() { Clear(); }
+
     ENTITY* GetFirst() const { return m_entities.GetFirst(); }  ///< The others follow by ENTITY::GetNextInLocation.
     int32_t GetCount() const { return m_entities.GetCount(); }
     void Update(float seconds, int32_t stamp);
