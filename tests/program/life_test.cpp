@@ -91,6 +91,26 @@ TEST_F(ProgramTest, ShowsItsFrameRateWhenAsked)
     EXPECT_TRUE(text.IsInside({0, 0, 104, 20})) << text;
 }
 
+TEST_F(ProgramTest, ListensOnItsConsole)
+{
+    const std::string words = "windowed yes width 640 height 480";
+    const std::string shots = "10 shot " + (m_folder / "open.png").string() + "\n70 shot " +
+                              (m_folder / "closed.png").string() + "\n75 key f12 tap\n";
+    EXPECT_EQ(run("5 key ` tap\n12 type undef show_fps\n30 key return tap\n35 type health #\n50 key return tap\n"
+                  "60 key escape tap\n" + shots, words + " define SHOW_FPS"), 0);
+    EXPECT_THAT(log(), HasSubstr("[health]\nhealth_initial = 100.00\n"));
+    for (const char* name : {"open.png", "closed.png"})
+        fs::rename(m_folder / name, m_folder / ("typed " + std::string(name)));
+
+    EXPECT_EQ(run(shots, words), 0);
+    EXPECT_TRUE(findDifference(m_folder / "closed.png", m_folder / "typed closed.png").IsEmpty())
+        << "the label is gone and the console closed";
+    EXPECT_EQ(run(shots, words + " define SHOW_FPS"), 0);
+    const PICTURE_AREA console = findDifference(m_folder / "open.png", m_folder / "typed open.png");
+    EXPECT_FALSE(console.IsEmpty());
+    EXPECT_TRUE(console.IsInside({44, 247, 530, 386})) << console;
+}
+
 TEST_F(ProgramTest, TakesPicturesOfWhatItShows)
 {
     const std::string folder = m_folder.string();

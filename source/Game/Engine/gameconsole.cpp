@@ -15,23 +15,6 @@ struct GAMECONSOLE {
 };
 constinit GAMECONSOLE s_console{};
 
-HASHNAME_TABLE* makeOnce(HASHNAME_TABLE*& table, uint32_t size)
-{
-    if (!table)
-        table = new HASHNAME_TABLE(size);
-    return table;
-}
-
-HASHNAME_TABLE* getLabels()
-{
-    return makeOnce(s_console.labels, 256);
-}
-
-HASHNAME_TABLE* getCommands()
-{
-    return makeOnce(s_console.commands, 128);
-}
-
 void defineLabel(INIFILE_LINE_DATA* line)
 {
     const char* name = line->GetKeyword();
@@ -53,19 +36,42 @@ void removeLabel(INIFILE_LINE_DATA* line)
     }
 }
 
+// What is needed before GAMECONSOLE_open is made on first use.
+
+HASHNAME_TABLE* getLabels()
+{
+    if (!s_console.labels)
+        s_console.labels = new HASHNAME_TABLE(256);
+    return s_console.labels;
+}
+
+HASHNAME_TABLE* getCommands()
+{
+    if (!s_console.commands) {
+        s_console.commands = new HASHNAME_TABLE(128);
+        GAMECONSOLE_addCommand("define", defineLabel);
+        GAMECONSOLE_addCommand("undef", removeLabel);
+    }
+    return s_console.commands;
+}
+
+INIFILE_LINE_DATA* getLine()
+{
+    if (!s_console.line)
+        s_console.line = new INIFILE_LINE_DATA(2048, 8192);
+    return s_console.line;
+}
+
 }  // namespace
 
 void GAMECONSOLE_open()
 {
-    s_console.line = new INIFILE_LINE_DATA(2048, 8192);
     CONSOLE_config(GAMECONTEXT_getId(GAMECONTEXT_INTERFACE));
     CONSOLE_open();
     CONSOLE_setLineCallback(GAMECONSOLE_execute);
     DEBUG_setLogHook(nullptr);  // The console shows what commands print, not the whole log.
     CONSOLE_printf("  CmdLineOptions.txt\n");
     CONSOLE_printf("For available commands check in build.pc directory for:\n");
-    GAMECONSOLE_addCommand("define", defineLabel);
-    GAMECONSOLE_addCommand("undef", removeLabel);
 }
 
 void GAMECONSOLE_close()
@@ -108,7 +114,7 @@ bool GAMECONSOLE_isUsageWanted(const INIFILE_LINE_DATA* line)
 
 void GAMECONSOLE_execute(const char* text)
 {
-    INIFILE_LINE_DATA* line = s_console.line;
+    INIFILE_LINE_DATA* line = getLine();
     line->Read(text, text + std::strlen(text));
     if (line->IsEmpty())
         return;

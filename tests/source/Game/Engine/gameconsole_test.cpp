@@ -19,17 +19,7 @@ void keep(INIFILE_LINE_DATA* line)
         s_line.append(" ").append(item);
 }
 
-class GameConsoleTest : public PlatformTest
-{
-protected:
-    GameConsoleTest()
-    {
-        const DEBUG_LOG_HOOK hook = DEBUG_getLogHook();
-        GAMECONSOLE_open();
-        DEBUG_setLogHook(hook);
-    }
-    ~GameConsoleTest() override { GAMECONSOLE_close(); }
-};
+using GameConsoleTest = PlatformTest;
 
 TEST_F(GameConsoleTest, LabelsHaveValues)
 {
