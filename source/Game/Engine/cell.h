@@ -59,7 +59,7 @@ public:
     static void OpenCommands();
     static void LevelOpen();
     static void LevelClose();
-    static void Update();  ///< Once a frame: what is in the active cells.
+    static void Update(float seconds);  ///< Once a frame: what is in the active cells.
     static std::span<CELL> GetAll();
     static CELL* FindByNameHash(HASHNAME name);
     static CELL* FindByPosition(const VEC3& point);                  ///< Null: outside all.
