@@ -102,9 +102,10 @@ void DEBUG_printf(const char* format, ...)
 
 uint32_t DebugPrintf(const char* text)
 {
+    const bool isInHook = t_writing;  // It stops the program: asked again, it would do so for ever.
     const OUTPUT output;
     OutputDebugStringA(text);
-    if (debug.hook)
+    if (debug.hook && !isInHook)
         debug.hook(text);
 
     if (BFILE* file = DEBUG_getFile())

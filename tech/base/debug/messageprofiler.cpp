@@ -11,8 +11,14 @@ constexpr int64_t LONG_TIME = 16'000;  ///< Above it, the log names seconds and 
 constinit DEBUG_PROFILE* s_reported;
 constinit int64_t s_stamp;
 
-void start(DEBUG_PROFILE& profile)
+void start(DEBUG_PROFILE& profile, bool afresh)
 {
+    if (profile.running)
+        return;
+    if (afresh) {
+        profile.time = 0;
+        profile.calls = 0;
+    }
     profile.running = true;
     profile.startStamp = TIMER_getMicroseconds();
     if (profile.flags & DEBUG_PROFILE_COUNT)
@@ -21,6 +27,8 @@ void start(DEBUG_PROFILE& profile)
 
 void pause(DEBUG_PROFILE& profile)
 {
+    if (!profile.running)
+        return;
     profile.time += s_stamp - profile.startStamp;
     profile.running = false;
 }
@@ -92,16 +100,8 @@ uint32_t DEBUG_profileHandler(const MSG_HANDLE* message, int32_t type)
     auto* profile = static_cast<DEBUG_PROFILE*>(message->userData);
     if (!profile)
         return 0;
-    const bool begins = type == PROFILE_START || type == PROFILE_RESUME;
-    if (begins == profile->running)
-        return 0;
-
-    if (type == PROFILE_START) {
-        profile->time = 0;
-        profile->calls = 0;
-    }
-    if (begins)
-        start(*profile);
+    if (type == PROFILE_START || type == PROFILE_RESUME)
+        start(*profile, type == PROFILE_START);
     else
         pause(*profile);
     if (type == PROFILE_STOP)

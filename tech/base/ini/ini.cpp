@@ -32,13 +32,6 @@ bool parseNumber(const char* text, double* number)
     return isNumber;
 }
 
-double readNumber(const char* text)
-{
-    double number;
-    parseNumber(text, &number);
-    return number;
-}
-
 const INIFILE_ENUM* findWord(const INIFILE_ENUM* words, const char* text)
 {
     while (words->name && STRING_compareNoCase(words->name, text) != 0)
@@ -56,6 +49,13 @@ void joinItems(const char* const* items, uint32_t count, char* text, size_t size
 }
 
 }  // namespace
+
+double INIFILE_readNumber(const char* text)
+{
+    double number;
+    parseNumber(text, &number);
+    return number;
+}
 
 const INIFILE_KEYWORD* INIFILE_findRow(const INIFILE_KEYWORD* table, const char* keyword)
 {
@@ -128,13 +128,13 @@ const char* INIFILE_LINE_DATA::GetString(uint32_t item) const
 int32_t INIFILE_LINE_DATA::GetInt(uint32_t item) const
 {
     // Colours and masks use all 32 bits, so larger numbers keep their low ones.
-    const double number = readNumber(GetChecked(item, "int"));
+    const double number = INIFILE_readNumber(GetChecked(item, "int"));
     return number > -0x1p63 && number < 0x1p63 ? static_cast<int32_t>(static_cast<int64_t>(number)) : 0;
 }
 
 float INIFILE_LINE_DATA::GetFloat(uint32_t item) const
 {
-    return static_cast<float>(readNumber(GetChecked(item, "float")));
+    return static_cast<float>(INIFILE_readNumber(GetChecked(item, "float")));
 }
 
 int32_t INIFILE_LINE_DATA::GetEnum(uint32_t item, const INIFILE_ENUM* words) const

@@ -28,6 +28,9 @@ struct INIFILE_ENUM {
 };
 extern const INIFILE_ENUM INIFILE_BOOL_WORDS[];
 
+/// The decimal number that a text begins with, whatever the locale; 0 for anything else, also for "0x10", "inf" and "nan".
+double INIFILE_readNumber(const char* text);
+
 class INIFILE_LINE_DATA;
 
 enum class INI_TYPE : uint32_t { Int = 0, Float = 1, Bool = 2, Bits = 3, Text = 4, Enum = 5, Function = 6 };

@@ -1,8 +1,7 @@
 #include <algorithm>
-#include <charconv>
-#include <cstring>
 
 #include "base/debug/debug.h"
+#include "base/ini/ini.h"
 #include "base/memory/memory.h"
 #include "base/messages/messages_local.h"
 
@@ -98,10 +97,8 @@ MSG_SLOT convertWord(const MSG_SLOT& slot, MSG_KIND kind)
         return {};  // It would be freed.
     if (kind != MSG_KIND::Int && kind != MSG_KIND::Float)
         return MSG_SLOT(word);
-    double number = 0;
-    if (word)
-        std::from_chars(word + (*word == '+'), word + std::strlen(word), number);
-    return kind == MSG_KIND::Float ? MSG_SLOT(number) : MSG_SLOT(static_cast<int32_t>(std::clamp(number, -2e9, 2e9)));
+    const double number = word ? INIFILE_readNumber(word) : 0;
+    return kind == MSG_KIND::Float ? MSG_SLOT(number) : MSG_SLOT(static_cast<int64_t>(std::clamp(number, -1e18, 1e18)));
 }
 
 }  // namespace

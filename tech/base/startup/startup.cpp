@@ -184,11 +184,3 @@ int WinMain(HINSTANCE instance, HINSTANCE, const char*, int)
     close();
     return opened ? g_platform.exitCode : 1;
 }
-
-bool PLATFORM_changeVideoMode(VIDMODE* mode)
-{
-    if (!RENDSYS_call(RENDSYS_VIDEO_MODE, mode))
-        return false;
-    VIDMODE_setCurrent(mode);
-    return true;
-}

@@ -43,7 +43,6 @@ int32_t SYS_getFrameMilliseconds();
 int WinMain(HINSTANCE instance, HINSTANCE previous, const char* commandLine, int showCommand);
 void PLATFORM_openAll();  ///< A second call does nothing. The memory manager calls it when it is used early.
 bool PLATFORM_isOpen();   ///< Or opening.
-bool PLATFORM_changeVideoMode(struct VIDMODE* mode);  ///< Only if the renderer accepts it.
 
 /// What the messages of the "SYSMSG" family carry as their user value.
 enum SYSMSG_CODE : uint32_t {

@@ -43,6 +43,7 @@ LRESULT onActivate(HWND, UINT, WPARAM active, LPARAM)
     return 0;
 }
 
+/// The input module knows the cursor's place also when the mouse is read through DirectInput and we see no moves.
 LRESULT onFocus(HWND, UINT, WPARAM, LPARAM)
 {
     int32_t x, y;

@@ -90,6 +90,18 @@ TEST_F(DebugTest, AnAssertionInsideAnAssertionStopsTheProgram)
     EXPECT_EXIT(failTwice(), ExitedWithCode(DEBUG_EXIT_CODE), "ASSERT : the first\n(.|\n)*ASSERT : the second\n");
 }
 
+TEST_F(DebugTest, AnAbortInsideTheLogHookIsLoggedAndStopsTheProgram)
+{
+    const char* name = writeFile("log.txt", "");
+    const auto failInHook = [=] {
+        DEBUG_setFile(name);
+        DEBUG_setLogHook([](const char*) { DEBUG_abortPrintf("no room\n"); });
+        DEBUG_printf("line\n");
+    };
+    EXPECT_EXIT(failInHook(), ExitedWithCode(DEBUG_EXIT_CODE), "line\nno room\n$");
+    EXPECT_EQ(contentOf(name), "no room\n");
+}
+
 TEST(DebugClosedTest, FailuresBeforeThePlatformIsOpenStopTheProgram)
 {
     EXPECT_EXIT(DEBUG_require(false, "early"), ExitedWithCode(DEBUG_EXIT_CODE), "ASSERT : early\n");

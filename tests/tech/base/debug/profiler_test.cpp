@@ -121,6 +121,11 @@ TEST_F(ProfilerTest, AMessageDrivesATimer)
     EXPECT_EQ(log(), "PROFILE_AI: time = 1200us - 2 calls\n");
 
     clearLog();
+    runFor(PROFILE_START, 300, PROFILE_PAUSE);
+    MSG_send("PROFILE_AI", PROFILE_STOP);
+    EXPECT_EQ(log(), "PROFILE_AI: time = 300us - 1 calls\n") << "a paused timer reports too";
+
+    clearLog();
     profile.flags = DEBUG_PROFILE_LOG | DEBUG_PROFILE_TEXT;
     runFor(PROFILE_START, 20'000, PROFILE_STOP);
     EXPECT_EQ(log(), "PROFILE_AI: time = 20000us, 0.02 secs, 20.00 ms\n");

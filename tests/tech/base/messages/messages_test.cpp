@@ -75,6 +75,10 @@ TEST_F(MessagesTest, HandsOverArgumentsByKindAlsoWhenTheyWereTyped)
     MSG_sendSlots("ARGUMENTS", MSG_MODE_NOW, words, 3);
     EXPECT_EQ(s_calls, "ARGUMENTS -12 2.250000 3");
 
+    const MSG_SLOT largest[] = {MSG_SLOT::text("2147483647"), MSG_SLOT::text("nan")};
+    MSG_sendSlots("ARGUMENTS", MSG_MODE_NOW, largest, 2);
+    EXPECT_EQ(s_calls, "ARGUMENTS 2147483647 0.000000 none");
+
     const MSG_SLOT senseless[] = {MSG_SLOT::text("door"), MSG_SLOT::text(nullptr)};
     MSG_sendSlots("ARGUMENTS", MSG_MODE_NOW, senseless, 2);
     EXPECT_EQ(s_calls, "ARGUMENTS 0 0.000000 none");

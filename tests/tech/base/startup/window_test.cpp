@@ -87,6 +87,25 @@ TEST_F(WindowTest, LeavesMostOfTheMouseToDirectInput)
     EXPECT_EQ(s_events.size(), 1u) << "the window is not active";
 }
 
+TEST_F(WindowTest, LendsThePictureToAnEditor)
+{
+    PLATFORM_registerEditorMessages();
+    const UINT connect = RegisterWindowMessageA("UWM_CONNECT"), disconnect = RegisterWindowMessageA("UWM_DISCONNECT");
+    constexpr WPARAM EDITOR = 7;
+    const auto editor = reinterpret_cast<HWND>(EDITOR);
+
+    g_platform.running = false;
+    EXPECT_EQ(send(connect, EDITOR), connect);
+    EXPECT_EQ(PLATFORM_getWindow(), nullptr) << "too early";
+
+    g_platform.running = true;
+    EXPECT_EQ(send(connect, EDITOR), connect);
+    EXPECT_EQ(PLATFORM_getWindow(), editor);
+    EXPECT_TRUE(VIDMODE_getFlags() & VIDMODE_REAPPLY);
+    EXPECT_EQ(send(disconnect), disconnect);
+    EXPECT_EQ(PLATFORM_getWindow(), nullptr);
+}
+
 int s_hookCalls;
 void hook(HWND, uint32_t, WPARAM, LPARAM) { ++s_hookCalls; }
 
