@@ -1,5 +1,5 @@
-/// The game's cameras and viewports: not built yet. Until then one camera flies through the level: W, S, A and D move it,
-/// the mouse and the arrow keys turn it, and Shift makes it fast.
+/// The game's cameras and viewports: not built yet. Until then one camera flies through the level: W, S, A and D move
+/// it, the mouse and the arrow keys turn it, and Shift makes it fast.
 #pragma once
 #include "Game/Engine/entity.h"
 

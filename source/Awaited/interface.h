@@ -10,9 +10,12 @@ public:
     static int32_t GetScreen(const UI*) { return -1; }
 };
 void UI_SYSTEM_open(const char*);
-inline UI* UI_SYSTEM_getLayer(const char*, const char*) { return nullptr; }
+inline UI* UI_SYSTEM_getLayer(const char*, const char*)
+{
+    return nullptr;
+}
 inline void UI_SYSTEM_update(float) {}
 void UI_SYSTEM_close();
 namespace HUD {
 inline void SetFadeAlpha(float) {}
-}
+}  // namespace HUD

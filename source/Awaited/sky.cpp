@@ -21,7 +21,8 @@ constinit SKIES s_skies{};
 void enable(SKYBOX* sky)
 {
     s_skies.enabled = sky;
-    VQ_CONTEXT_STD_setSkyModel(GAMECONTEXT_get(GAMECONTEXT_WORLD), sky ? sky->model : nullptr, {1, 1, 1}, {}, {1, 1, 1});
+    VQ_CONTEXT_STD_setSkyModel(GAMECONTEXT_get(GAMECONTEXT_WORLD), sky ? sky->model : nullptr, {1, 1, 1}, {},
+                               {1, 1, 1});
 }
 
 void readLine(bool isHead, INIFILE_LINE_DATA* line)

@@ -17,6 +17,6 @@ struct SKYBOX {
     void Unload();
 };
 
-uint32_t SKYBOX_register(const char* path);  ///< Returns the sky's id. Without a path, that of the level's own sky.
+uint32_t SKYBOX_register(const char* path);   ///< Returns the sky's id. Without a path, that of the level's own sky.
 SKYBOX* SKYBOX_find(uint32_t id);             ///< Null: it is the world's sky already, or there is none of that id.
 SKYBOX* SKYBOX_getEnabledOther(uint32_t id);  ///< The world's sky, if it has another id.

@@ -70,7 +70,8 @@ void CELL_SECTION::ReadHead(INIFILE_LINE_DATA* line)
 void CELL_SECTION::ReadLine(INIFILE_LINE_DATA* line)
 {
     if (s_sections->isReading && !s_sections->list.back().Store(line))
-        DEBUG_printf("CELL_SECTION: section %d: '%s' is left out\n", s_sections->list.back().m_number, line->GetKeyword());
+        DEBUG_printf("CELL_SECTION: section %d: '%s' is left out\n", s_sections->list.back().m_number,
+                     line->GetKeyword());
 }
 
 /// False for a line that says too little or too much.

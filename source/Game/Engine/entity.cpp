@@ -45,7 +45,8 @@ ENTITY::ENTITY(ENTITY_MANAGER& manager, const char* name)
 {
     STRING_copyBounded(m_name, name ? name : "", sizeof m_name);
     if (!Enter())
-        DEBUG_printf("ENTITY:WARNING: Entity '%s' clashes with existing entity in table, name will be cleared\n", m_name);
+        DEBUG_printf("ENTITY:WARNING: Entity '%s' clashes with existing entity in table, name will be cleared\n",
+                     m_name);
 }
 
 ENTITY::ENTITY(ENTITY_MANAGER& manager, HASHNAME name)

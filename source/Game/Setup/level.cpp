@@ -109,13 +109,8 @@ constexpr void (*OPEN_STEPS[])() = {
     LEVELFILES::LevelOpen,
 };
 constexpr void (*CLOSE_STEPS[])() = {
-    CELL_SECTION::LevelClose,
-    CAMERA_levelClose,
-    FURNITURE::LevelClose,
-    CELL::LevelClose,
-    SKYBOX::LevelClose,
-    ENTITY_GROUP::FreeAll,
-    deleteIni,
+    CELL_SECTION::LevelClose, CAMERA_levelClose, FURNITURE::LevelClose, CELL::LevelClose, SKYBOX::LevelClose,
+    ENTITY_GROUP::FreeAll,    deleteIni,
 };
 
 void open()
@@ -301,7 +296,8 @@ bool LEVEL::Update(float seconds)
 void LEVEL::Close()
 {
     char video[FILE_MAX_FILENAME] = "";
-    const char* listed = s_level.ini && MAIN_isLevelExitRequested() ? s_level.ini->Lookup("video2", 0, LEVELINI_FILES) : nullptr;
+    const char* listed =
+        s_level.ini && MAIN_isLevelExitRequested() ? s_level.ini->Lookup("video2", 0, LEVELINI_FILES) : nullptr;
     if (listed)
         STRING_copyBounded(video, listed, sizeof video);
     if (IsOpen()) {

@@ -66,7 +66,16 @@ void LEVEL_LOADING_SCREEN::Draw(float seconds)
     if (m_offset < -LOGO_WIDTH)
         m_offset += SCREEN_WIDTH;
 
-    TEXT_setState({.font = m_font, .colour = {1, 1, 1, 1}, .flags = TEXT_CENTRE, .wrap = true, .boxMode = true,
-                   .x = 192, .y = 370, .width = 256, .height = 20, .scale = 1, .layer = LAYER_TEXT});
+    TEXT_setState({.font = m_font,
+                   .colour = {1, 1, 1, 1},
+                   .flags = TEXT_CENTRE,
+                   .wrap = true,
+                   .boxMode = true,
+                   .x = 192,
+                   .y = 370,
+                   .width = 256,
+                   .height = 20,
+                   .scale = 1,
+                   .layer = LAYER_TEXT});
     TEXT_print(192, 370, LANGUAGE_getString(LOADING));
 }
