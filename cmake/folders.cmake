@@ -24,6 +24,7 @@ endfunction()
 function(corvath_program name folder)
   file(GLOB_RECURSE files CONFIGURE_DEPENDS ${folder}/*.cpp)
   list(FILTER files EXCLUDE REGEX "/Base/config.cpp")  # tests of the game have their own
+  list(FILTER files EXCLUDE REGEX "/OlkExt/")          # a library, because the builder needs it too
   add_library(game OBJECT ${files})
   target_link_libraries(game PUBLIC ${ARGN})
   add_executable(${name} platform/start/main.cpp ${folder}/Base/config.cpp)
@@ -46,7 +47,7 @@ endfunction()
 function(corvath_subject folder result)
   set(subject base)
   # The render library is tried with files that the builder writes.
-  foreach(pair "source:game" "tech/base:base" "tech/audio:audio" "tech/render:builder" "tech/text:text" "tech/console:console"
+  foreach(pair "source/OlkExt:OlkExt" "source:game" "tech/base:base" "tech/audio:audio" "tech/render:builder" "tech/text:text" "tech/console:console"
                "tech/movies:movies" "tech/velomat:velomat" "tools:builder" "install:Install" "platform:platform")
     string(REPLACE ":" ";" pair ${pair})
     list(GET pair 0 path)

@@ -81,6 +81,7 @@ constexpr struct {
     {".rooms",  skipPart},
     {".obj",    skipPart},
     {".wav",    skipPart},
+    {".inc",    skipPart},
 };
 
 bool buildFile(const fs::path& source, fs::path target)

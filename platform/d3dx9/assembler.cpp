@@ -98,17 +98,19 @@ bool readSwizzle(std::string_view text, BYTE* swizzle)
     return true;
 }
 
-/// "c[a0.x + 4]", "c[4 + a0.x]" or "c[4]".
+/// "c[a0.x + 4]", "c[4 + a0.x]" or "c[1 + 3]".
 bool readAddress(std::string_view text, OPERAND* operand)
 {
     if (!takeEnd(&text, "]"))
         return false;
     while (!text.empty()) {
         const std::string_view term = takeUntil(&text, '+');
-        if (term == "a0.x" && !operand->isRelative)
-            operand->isRelative = true;
-        else if (operand->number || !readNumber(term, &operand->number))
+        const bool isAddress = term == "a0.x" && !operand->isRelative;
+        UINT number = 0;
+        if (!isAddress && !readNumber(term, &number))
             return false;
+        operand->isRelative |= isAddress;
+        operand->number += number;
     }
     return true;
 }

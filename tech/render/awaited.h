@@ -12,9 +12,5 @@
 #include "render/textures/textures.h"
 
 // ---- Shadow maps, bloom ----
-inline void VQ_SHADOWMAP_open() {}
-inline void VQ_SHADOWMAP_close() {}
 inline void VQ_FSBLOOM_close() {}
 inline void VQ_FSBLOOM_render() {}
-inline void VQ_PROJMAP_process(struct VQ_CONTEXT*) {}
-inline void VQ_SHADOWMAP_process(struct VQ_CONTEXT*) {}

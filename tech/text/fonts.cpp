@@ -6,6 +6,7 @@
 #include "base/debug/debug.h"
 #include "base/files/bytereader.h"
 #include "base/files/files.h"
+#include "render/materials/materials.h"
 #include "render/textures/textures.h"
 #include "text/fontfile.h"
 
@@ -93,6 +94,7 @@ void FONT_unload(FONT* font)
     *link = font->next;
     if (font->texture)
         VQ_DB_deleteTexture(font->texture);
+    VQ_DB_freeMaterials(false);
     delete[] font->glyphs;
     delete font;
 }

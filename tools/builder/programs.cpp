@@ -1,6 +1,7 @@
 #include "tools/builder/programs.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <string_view>
 #include <vector>
 
@@ -12,18 +13,18 @@
 
 namespace {
 
-bool assemble(const std::string& text, const char* name, std::string& code)
+/// Returns the faults: "(line): what is wrong", a line each.
+std::string assemble(const std::string& text, std::string& code)
 {
     ID3DXBuffer *program = nullptr, *errors = nullptr;
     D3DXAssembleShader(text.data(), static_cast<UINT>(text.size()), nullptr, nullptr, 0, &program, &errors);
-    if (program) {
-        code.assign(static_cast<const char*>(program->GetBufferPointer()), program->GetBufferSize());
-        program->Release();
-        return true;
-    }
-    BUILD_fail("%s%s", name, static_cast<const char*>(errors->GetBufferPointer()));
-    errors->Release();
-    return false;
+    const bool isGood = program;
+    ID3DXBuffer* result = isGood ? program : errors;
+    const std::string content(static_cast<const char*>(result->GetBufferPointer()), result->GetBufferSize());
+    result->Release();
+    if (isGood)
+        code = content;
+    return isGood ? "" : content;
 }
 
 std::vector<std::string_view> split(std::string_view text, char mark)
@@ -58,46 +59,92 @@ bool isFor(const std::vector<std::string_view>& nameParts, std::string_view& lin
     return std::ranges::find_first_of(words, nameParts) != words.end();
 }
 
-/// Lines keep their numbers, which the assembler reports.
-std::string writeProgram(const std::vector<std::string_view>& lines, const std::string& name)
+/// A text for many programs, with those that it includes.
+class PROGRAM_TEXT
+{
+public:
+    bool Read(const std::filesystem::path& file);
+    bool Assemble(const std::string& name, std::string& code) const;
+    const std::vector<std::string>& GetNames() const { return m_names; }
+
+private:
+    struct LINE {
+        std::string text;
+        std::filesystem::path file;
+        size_t number;
+    };
+    bool ReadLine(const std::filesystem::path& file, size_t number, std::string line);
+
+    std::vector<LINE> m_lines;
+    std::vector<std::string> m_names;
+    std::string m_word = "\n", m_value;  ///< What the last "let" replaces, and by what.
+};
+
+bool PROGRAM_TEXT::Read(const std::filesystem::path& file)
+{
+    std::string text;
+    if (!BUILD_readSource(file, text))
+        return false;
+    size_t number = 0;
+    return std::ranges::all_of(split(text, '\n'),
+                               [&](std::string_view line) { return ReadLine(file, ++number, std::string(line)); });
+}
+
+bool PROGRAM_TEXT::ReadLine(const std::filesystem::path& file, size_t number, std::string line)
+{
+    const auto words = split(line, ' ');
+    if (words[0] == "program" && words.size() == 2) {
+        expand(std::string(words[1]), m_names);
+        m_lines.push_back({"", file, number});
+    } else if (words[0] == "include" && words.size() == 2) {
+        return Read(file.parent_path() / words[1]);
+    } else if (words[0] == "let" && words.size() == 3) {
+        m_word = words[1];
+        m_value = words[2];
+    } else {
+        if (const size_t place = line.find(m_word); place != line.npos)
+            line.replace(place, m_word.size(), m_value);
+        m_lines.push_back({line, file, number});
+    }
+    return true;
+}
+
+bool PROGRAM_TEXT::Assemble(const std::string& name, std::string& code) const
 {
     const auto nameParts = split(name, '_');
     std::string text;
-    for (std::string_view line : lines) {
-        if (isFor(nameParts, line))
-            text += line;
+    for (const LINE& line : m_lines) {
+        std::string_view instruction = line.text;
+        if (isFor(nameParts, instruction))
+            text += instruction;
         text += '\n';
     }
-    return text;
+    const std::string faults = assemble(text, code);
+    if (faults.empty())
+        return true;
+    const LINE& line = m_lines[std::strtoul(&faults[1], nullptr, 10) - 1];
+    return BUILD_fail("%s(%zu), for %s%s", line.file.c_str(), line.number, name.c_str(), &faults[faults.find(':')]);
 }
 
 }  // namespace
 
 bool BUILD_vertexPrograms(const std::filesystem::path& source, std::string& image)
 {
-    constexpr std::string_view PROGRAM = "program ";
-    std::string text;
-    if (!BUILD_readSource(source, text))
+    PROGRAM_TEXT text;
+    if (!text.Read(source))
         return false;
-    std::vector<std::string_view> lines = split(text, '\n');
-    std::vector<std::string> names;
-    for (std::string_view& line : lines) {
-        if (!line.starts_with(PROGRAM))
-            continue;
-        expand(std::string(line.substr(PROGRAM.size())), names);
-        line = {};
-    }
     std::vector<BUILD_FILE> files;
-    for (const std::string& name : names) {
-        BUILD_FILE& file = files.emplace_back("vertex shaders/" + name + ".vso", "");
-        if (!assemble(writeProgram(lines, name), (source.string() + ", " + name).c_str(), file.data))
+    for (const std::string& name : text.GetNames())
+        if (!text.Assemble(name, files.emplace_back("vertex shaders/" + name + ".vso", "").data))
             return false;
-    }
     return BUILD_archive(files, image);
 }
 
 bool BUILD_program(const std::filesystem::path& source, std::string& image)
 {
     std::string text;
-    return BUILD_readSource(source, text) && assemble(text, source.c_str(), image);
+    if (!BUILD_readSource(source, text))
+        return false;
+    const std::string faults = assemble(text, image);
+    return faults.empty() || BUILD_fail("%s%s", source.c_str(), faults.c_str());
 }

@@ -5,7 +5,7 @@
 #include "render/cameras/cameras.h"
 #include "render/contexts/contexts.h"
 #include "render/debugdraw/text.h"
-#include "Awaited/pavisui.h"
+#include "render/interface/interface.h"
 #include "render/standard/standard.h"
 
 namespace {

@@ -8,6 +8,7 @@
 #include "base/memory/memory.h"
 #include "base/startup/boot.h"
 #include "base/startup/module.h"
+#include "base/strings/strings.h"
 
 namespace {
 
@@ -34,14 +35,6 @@ char* findFreeEntry()
         if (char* entry = s_env.strings + i * entrySize(); !*entry)
             return entry;
     return nullptr;
-}
-
-/// Only a to z: the other letters of a name keep their case.
-void copyUpper(char* destination, const char* name)
-{
-    do
-        *destination++ = *name >= 'a' && *name <= 'z' ? static_cast<char>(*name - 32) : *name;
-    while (*name++);
 }
 
 bool fits(const char* operation, const char* name)
@@ -164,7 +157,7 @@ ENV_STATUS ENV_addVar(const char* name, const char* value)
         DEBUG_printf("ENV_addVar(): Unable to find a free string entry\n");
         return ENV_FULL;
     }
-    copyUpper(entry, name);
+    STRING_toUpper(std::strcpy(entry, name));
     std::strcpy(entry + s_env.maximumName, value);
     return enter(entry);
 }
@@ -174,7 +167,7 @@ const char* ENV_getVar(const char* name)
     if (!MODULE_isOpened(ENV, s_env.flags, __func__) || !DEBUG_require(name, "name") || !fits(__func__, name))
         return nullptr;
     char upper[LONGEST_NAME];  // Threads that load expand names at the same time.
-    copyUpper(upper, name);
+    STRING_toUpper(std::strcpy(upper, name));
     if (const HASH_BUCKET* bucket = s_env.names ? HASH_find(s_env.names, upper) : nullptr)
         return static_cast<const char*>(bucket->value);
     DEBUG_printf("ENV_getVar(): Can't find the Environment variable '%s'\n", upper);

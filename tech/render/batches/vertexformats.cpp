@@ -1,6 +1,5 @@
 #include "render/batches/vertexformats.h"
 
-#include <algorithm>
 #include <iterator>
 
 #include "base/debug/debug.h"
@@ -94,29 +93,6 @@ DECLARATION buildFixed(const VQ_MATERIAL_RPASS& pass, D3DVERTEXELEMENT9* out)
     return declaration;
 }
 
-DECLARATION buildShader(const VQ_MATERIAL_RPASS& pass, std::span<const D3DVERTEXELEMENT9> table, D3DVERTEXELEMENT9* out)
-{
-    constexpr BYTE LEFT_OUT = 0xFF;
-    DECLARATION declaration(out);
-    for (WORD stream = 0; stream < pass.streamCount; ++stream) {
-        const std::span<const uint8_t> indices(pass.streamElements[stream].elements,
-                                               pass.streamElements[stream].elementCount);
-        const bool areKnown = std::ranges::all_of(indices, [&](uint8_t index) { return index < table.size(); });
-        if (!DEBUG_require(areKnown, "element < numElements") || indices.empty())
-            continue;
-        // The table's offsets run on through all streams.
-        const WORD base = stream ? table[indices[0]].Offset : 0;
-        for (const uint8_t index : indices) {
-            D3DVERTEXELEMENT9 element = table[index];
-            element.Stream = stream;
-            element.Offset = static_cast<WORD>(element.Offset - base);
-            if (element.Type != LEFT_OUT)
-                declaration.Add(element);
-        }
-    }
-    return declaration;
-}
-
 }  // namespace
 
 void VQ_VTXFORMAT_buildFixedDecl(const VQ_MATERIAL_RPASS* pass, D3DVERTEXELEMENT9* out)
@@ -127,16 +103,4 @@ void VQ_VTXFORMAT_buildFixedDecl(const VQ_MATERIAL_RPASS* pass, D3DVERTEXELEMENT
 void VQ_VTXFORMAT_buildFixedSkinDecl(const VQ_MATERIAL_RPASS* pass, int32_t weights, D3DVERTEXELEMENT9* out)
 {
     buildFixed(*pass, out).AddSkin(*pass, weights);
-}
-
-void VQ_VTXFORMAT_buildShaderDecl(const VQ_MATERIAL_RPASS* pass, std::span<const D3DVERTEXELEMENT9> table,
-                                  D3DVERTEXELEMENT9* out)
-{
-    buildShader(*pass, table, out);
-}
-
-void VQ_VTXFORMAT_buildShaderSkinDecl(const VQ_MATERIAL_RPASS* pass, std::span<const D3DVERTEXELEMENT9> table,
-                                      int32_t weights, D3DVERTEXELEMENT9* out)
-{
-    buildShader(*pass, table, out).AddSkin(*pass, weights);
 }

@@ -121,5 +121,6 @@ void VQ_CONTEXT_emptyHook();              ///< Called by the loading loop after 
 // ---- The links of this frame ----
 /// Puts an item at the head of a list. Null when all links are used up: nothing more can be listed in this frame.
 VQ_CONTEXT_ELEMENT_LINK* VQ_CONTEXT_pushLink(VQ_CONTEXT_ELEMENT_LINK** list, void* item);
+void VQ_CONTEXT_takeBackLinks(VQ_CONTEXT_ELEMENT_LINK* first);  ///< And all that were taken after it.
 void VQ_CONTEXT_emptyLinks();
 bool _VQ_CONTEXT_ELEMENT_LINK_isEmpty();

@@ -39,6 +39,11 @@ VQ_CONTEXT_ELEMENT_LINK* VQ_CONTEXT_pushLink(VQ_CONTEXT_ELEMENT_LINK** list, voi
     return link;
 }
 
+void VQ_CONTEXT_takeBackLinks(VQ_CONTEXT_ELEMENT_LINK* first)
+{
+    gpCurrentElement = first;
+}
+
 void VQ_CONTEXT_emptyLinks()
 {
     gpCurrentElement = gpStartElement;

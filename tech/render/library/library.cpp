@@ -17,6 +17,7 @@
 #include "render/drawing/drawing.h"
 #include "render/library/debugoutput.h"
 #include "render/memory/memory.h"
+#include "render/shadows/shadows.h"
 #include "render/surfaces/surfaces.h"
 
 namespace {

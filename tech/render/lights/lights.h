@@ -29,6 +29,7 @@ enum VQ_LIGHT_KIND : uint32_t {
     VQ_LIGHT_UNSET
 };
 constexpr uint32_t VQ_LIGHT_ENABLED = 1, VQ_LIGHT_LOCKED = 2;
+constexpr uint32_t VQ_LIGHT_IN_USE = 4;  ///< Of a projector: whoever wants it sets this.
 
 enum VQ_PROJECTOR_FLAG : uint32_t {
     VQ_LIGHT_PROJECTOR_ON = 1,

@@ -1,6 +1,7 @@
 // The maps that lights throw.
 #include <cmath>
 
+#include "base/debug/debug.h"
 #include "render/device/device.h"
 #include "render/lights/lights.h"
 #include "render/materials/materials.h"
@@ -17,10 +18,17 @@ MTX scale(const MTX& projection, float factor)
     return scaled;
 }
 
+/// A projector without any extent, whose scale would be infinite, throws nothing.
 void setProjection(VQ_LIGHT* light, VQ_LIGHT_KIND kind, const MTX& projection)
 {
+    const auto& m = projection.m;
+    const bool hasExtent = std::isfinite(m[0][0]) && std::isfinite(m[1][1]) && std::isfinite(m[2][2]);
+    if (!hasExtent && light->projectorFlags & VQ_LIGHT_PROJECTS) {
+        DEBUG_printf("[VQ] Projector %s has no extent: it is switched off\n", light->name);
+        light->projectorFlags &= ~VQ_LIGHT_PROJECTS;
+    }
     light->kind = kind;
-    light->projection = projection;
+    light->projection = hasExtent ? projection : MTX{};
     VQ_LIGHT_setProjectorScales(light, light->dynamicScale, light->staticScale);
 }
 

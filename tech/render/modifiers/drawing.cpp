@@ -1,6 +1,5 @@
 // Bones, and the draw itself.
 #include <algorithm>
-#include <span>
 
 #include "base/debug/debug.h"
 #include "render/drawing/drawing.h"
@@ -71,36 +70,29 @@ void bindSkin(const VQ_PBATCH& batch, const VQ_MATERIAL_RPASS& pass)
     _D3D_VQ_RENDER_setStreamSource(pass.streamCount, skin.buffer, skin.stride);
 }
 
-void takeCoordinatesFromShader()
+}  // namespace
+
+void VQ_MOD_beginProgram(const VQ_PBATCH& batch, uint32_t pass, VQ_VSHADER* shader)
 {
+    if (batch.hasExtraStream)
+        bindSkin(batch, *batch.material->passes[pass]);
+    _D3D_VQ_RENDER_setVertexDeclaration(shader->declaration);
+    _D3D_VQ_RENDER_setVertexShader(shader);
     for (uint8_t stage = 0; stage < VQ_RS_NUM_TEX_STAGES; ++stage) {
         _D3D_VQ_RENDER_setTexUVChannel(stage, stage);
         _D3D_VQ_RENDER_setTexUVGen(stage, VQ_RS_TEX_UVGEN_NONE, nullptr);
     }
 }
 
-void restoreCoordinates(const VQ_MATERIAL_RPASS& pass)
+void VQ_MOD_endProgram(const VQ_PBATCH& batch, uint32_t passId)
 {
-    uint8_t number = 0;
-    for (const VQ_MATERIAL_STAGE& stage : std::span(pass.stages, pass.stageCount)) {
+    const VQ_MATERIAL_RPASS& pass = *batch.material->passes[passId];
+    for (uint8_t number = 0; number < pass.stageCount; ++number) {
+        const VQ_MATERIAL_STAGE& stage = pass.stages[number];
+        if (!vq.rs.tex[number].texture)
+            continue;
         if (stage.uvChannel < VQ_RS_NUM_TEX_STAGES)
             _D3D_VQ_RENDER_setTexUVChannel(number, static_cast<uint8_t>(stage.uvChannel));
-        _D3D_VQ_RENDER_setTexUVGen(number++, stage.uvGen, stage.uvGenParameter);
+        _D3D_VQ_RENDER_setTexUVGen(number, stage.uvGen, stage.uvGenParameter);
     }
-}
-
-}  // namespace
-
-void VQ_MOD_draw(VQ_PBATCH* batch, uint32_t passId, VQ_VSHADER* shader)
-{
-    if (!shader)
-        return;  // There was no memory for it.
-    const VQ_MATERIAL_RPASS& pass = *batch->material->passes[passId];
-    if (batch->hasExtraStream)
-        bindSkin(*batch, pass);
-    _D3D_VQ_RENDER_setVertexDeclaration(shader->declaration);
-    _D3D_VQ_RENDER_setVertexShader(shader);
-    takeCoordinatesFromShader();
-    VQ_RENDER_drawPBatchStreams(batch, passId);
-    restoreCoordinates(pass);
 }

@@ -6,19 +6,12 @@
 
 #include "base/containers/hashname.h"
 
-struct VQ_BaseLight;
+struct VQ_LIGHT;
 struct VQ_MATERIAL;
 struct VQ_PBATCH;
 
 constexpr HASHNAME VQ_MOD_SKIN = "SKIN_D3D"_name, VQ_MOD_PROJRCVR_0 = "PROJRCVR_0_D3D"_name,
                    VQ_MOD_PROJRCVR_1 = "PROJRCVR_1_D3D"_name, VQ_MOD_PROJRCVR_2 = "PROJRCVR_2_D3D"_name;
-
-enum VQ_MODIFIER_MESSAGE : uint32_t {
-    VQ_MESSAGE_WHITE_AMBIENT_ON = 0,
-    VQ_MESSAGE_WHITE_AMBIENT_OFF = 1,
-    VQ_MESSAGE_FORGET_PROJECTORS = 2,
-    VQ_MESSAGE_ADD_PROJECTOR = 3,  ///< Also 4.
-};
 
 /// Any callback may be null.
 struct VQ_MODIFIER {
@@ -31,7 +24,12 @@ struct VQ_MODIFIER {
     BATCH_CALLBACK attachBatch, detachBatch;  ///< The batch got this modifier for the pass, or is being deleted.
     MATERIAL_CALLBACK beginPass;              ///< In place of VQ_RENDER_setupMaterialPass.
     BATCH_CALLBACK beginBatch, drawBatch;     ///< In place of VQ_RENDER_drawPBatch.
-    void (*message)(VQ_MODIFIER* modifier, VQ_PBATCH* batch, uint32_t message, VQ_BaseLight* light);
 };
 
 VQ_MODIFIER* VQ_MODIFIER_find(uint32_t nameHash);  ///< Null for kinds that do not exist.
+
+// ---- Projected receivers ----
+void VQ_MOD_PROJRCVR_forgetProjectors();  ///< At the start of each frame.
+/// The light or shadow falls on the batch in this frame, if one of its passes is a receiver.
+void VQ_MOD_PROJRCVR_addProjector(VQ_PBATCH* batch, const VQ_LIGHT* projector);
+void VQ_MOD_PROJRCVR_setFlat(bool on);  ///< Draw receivers without any light, as outlines of shadows need it.

@@ -8,7 +8,15 @@
 #include "render/modifiers/modifiers.h"
 #include "render/state/devicestate.h"
 
-extern VQ_MODIFIER g_skinning;
+extern VQ_MODIFIER g_skinning, g_receivers[3];
+
+struct VQ_MATERIAL_RPASS;
+
+// ---- Passes of materials --------------------------------------------------------------------------------------------
+
+void VQ_MOD_loadDeclaration(VQ_MATERIAL_RPASS* pass);  ///< For batches that are drawn without the modifier.
+void VQ_MOD_freeShaders(VQ_VSHADER** shaders, size_t count);
+void VQ_MOD_freePassData(VQ_MATERIAL_RPASS* pass);  ///< With the declaration.
 
 // ---- Lights ---------------------------------------------------------------------------------------------------------
 
@@ -68,5 +76,7 @@ void VQ_MOD_setupBones(const VQ_PBATCH& batch, MTX (&palette)[MAX_PALETTE]);
 void VQ_MOD_useLocalTextures(const VQ_PBATCH* batch, uint32_t pass);
 /// Sends the registers from c0 on; of the bones, those that the batch has.
 void VQ_MOD_sendConstants(const VEC4* registers, const VQ_PBATCH& batch);
-/// Draws with the program. Texture stages read what it writes for them, and afterwards again what the pass says.
-void VQ_MOD_draw(VQ_PBATCH* batch, uint32_t pass, VQ_VSHADER* shader);
+/// Binds the program and the bones. From now on texture stages read what the program writes for them,
+void VQ_MOD_beginProgram(const VQ_PBATCH& batch, uint32_t pass, VQ_VSHADER* shader);
+/// and from here on again what the pass says.
+void VQ_MOD_endProgram(const VQ_PBATCH& batch, uint32_t pass);

@@ -62,13 +62,12 @@ std::string makeProgramName(const VQ_MATERIAL_RPASS& pass, int32_t weights, cons
 void VQ_MOD_SKIN_loadPass(VQ_MODIFIER*, VQ_MATERIAL* material, uint32_t passId)
 {
     VQ_MATERIAL_RPASS* pass = material->passes[passId];
-    D3DVERTEXELEMENT9 elements[DECLARATION_SIZE];
-    VQ_VTXFORMAT_buildFixedDecl(pass, elements);
-    pass->vertexShader = VQ_DB_getVertexShader(nullptr, elements);
+    VQ_MOD_loadDeclaration(pass);
     auto* table = VQ_MEM_new<SKIN_SHADERS>();
     pass->modifierData = table;
     if (!DEBUG_require(table, "mem!=NULL", "Unable to allocate memory!"))
         return;
+    D3DVERTEXELEMENT9 elements[DECLARATION_SIZE];
     for (int32_t weights = 1; weights <= MAX_WEIGHTS; ++weights) {
         VQ_VTXFORMAT_buildFixedSkinDecl(pass, weights, elements);
         VQ_VSHADER** shader = table->shaders[weights - 1];
@@ -80,17 +79,9 @@ void VQ_MOD_SKIN_loadPass(VQ_MODIFIER*, VQ_MATERIAL* material, uint32_t passId)
 void VQ_MOD_SKIN_freePass(VQ_MODIFIER*, VQ_MATERIAL* material, uint32_t passId)
 {
     VQ_MATERIAL_RPASS* pass = material->passes[passId];
-    VQ_DB_deleteVertexShader(pass->vertexShader);
-    pass->vertexShader = nullptr;
-    SKIN_SHADERS* table = getShaders(*pass);
-    if (!table)
-        return;
-    for (const auto& shaders : table->shaders)
-        for (VQ_VSHADER* shader : shaders)
-            if (shader)
-                VQ_DB_deleteVertexShader(shader);
-    MEM_free(table);
-    pass->modifierData = nullptr;
+    if (SKIN_SHADERS* table = getShaders(*pass))
+        VQ_MOD_freeShaders(&table->shaders[0][0], sizeof table->shaders / sizeof(VQ_VSHADER*));
+    VQ_MOD_freePassData(pass);
 }
 
 /// A batch without bones is drawn the standard way, although its pass names this modifier.
@@ -140,11 +131,14 @@ void VQ_MOD_SKIN_drawBatch(VQ_MODIFIER*, VQ_PBATCH* batch, uint32_t passId)
 {
     const VQ_MATERIAL_RPASS& pass = *batch->material->passes[passId];
     const SKIN_SHADERS* table = getShaders(pass);
-    if (!table)
-        return;
     const uint32_t method = pass.flags & VQ_RPASS_UNLIT ? UNLIT_METHOD : s_lightMethod;
+    VQ_VSHADER* shader = table ? table->shaders[batch->hasExtraStream - 1][method] : nullptr;
+    if (!shader)
+        return;  // there was no memory for it
     VQ_MOD_sendConstants(&s_constants.registersPerBone, *batch);
-    VQ_MOD_draw(batch, passId, table->shaders[batch->hasExtraStream - 1][method]);
+    VQ_MOD_beginProgram(*batch, passId, shader);
+    VQ_RENDER_drawPBatchStreams(batch, passId);
+    VQ_MOD_endProgram(*batch, passId);
 }
 
 }  // namespace
@@ -158,5 +152,4 @@ constinit VQ_MODIFIER g_skinning = {
     .beginPass = VQ_MOD_SKIN_beginPass,
     .beginBatch = VQ_MOD_SKIN_beginBatch,
     .drawBatch = VQ_MOD_SKIN_drawBatch,
-    .message = nullptr,
 };

@@ -4,7 +4,9 @@
 #include "render/awaited.h"
 #include "render/debugdraw/text.h"
 #include "render/models/models.h"
+#include "render/projectors/projectors.h"
 #include "render/scenes/scenes.h"
+#include "render/shadows/shadows.h"
 #include "render/standard/standard_local.h"
 
 void VQ_CONTEXT_STD_init(VQ_CONTEXT* context)

@@ -161,9 +161,9 @@ constexpr BLEND_MODE BLEND_MODES[] = {
     {VQ_BLEND_SATURATION,  D3DBLENDOP_ADD,         D3DBLEND_SRCALPHA,    D3DBLEND_ONE,         FogColour::Black},
     {12,                   D3DBLENDOP_ADD,         D3DBLEND_SRCCOLOR,    D3DBLEND_INVSRCCOLOR, FogColour::Black},
     {13,                   D3DBLENDOP_ADD,         D3DBLEND_SRCCOLOR,    D3DBLEND_INVSRCALPHA, FogColour::Black},
-    {14,                   D3DBLENDOP_ADD,         D3DBLEND_DESTALPHA,   D3DBLEND_ONE,         FogColour::Black},
+    {VQ_BLEND_ADD_MASKED,  D3DBLENDOP_ADD,         D3DBLEND_DESTALPHA,   D3DBLEND_ONE,         FogColour::Black},
     {15,                   D3DBLENDOP_ADD,         D3DBLEND_SRCALPHA,    D3DBLEND_ZERO,        FogColour::White},
-    {16,                   D3DBLENDOP_REVSUBTRACT, D3DBLEND_DESTALPHA,   D3DBLEND_ONE,         FogColour::Black},
+    {VQ_BLEND_SUB_MASKED,  D3DBLENDOP_REVSUBTRACT, D3DBLEND_DESTALPHA,   D3DBLEND_ONE,         FogColour::Black},
 };
 
 /// Stops the program when there is no such mode: files were checked before.

@@ -15,7 +15,7 @@ struct VQ_Viewport;
 constexpr uint32_t VQ_RS_NUM_TEX_STAGES = 4;
 
 enum VQ_CULL : uint32_t { VQ_CULL_NONE, VQ_CULL_CCW, VQ_CULL_CW };
-/// How pixels join the picture. Others, of material files: 9 and 12 to 16.
+/// How pixels join the picture. Others, of material files: 9, 12, 13 and 15.
 enum VQ_BLEND : uint32_t {
     VQ_BLEND_OFF = 0,
     VQ_BLEND_MULTIPLY = 1,
@@ -24,6 +24,8 @@ enum VQ_BLEND : uint32_t {
     VQ_BLEND_ALPHA = 8,
     VQ_BLEND_MULTIPLYADD = 10,
     VQ_BLEND_SATURATION = 11,  ///< Adds colour x alpha.
+    VQ_BLEND_ADD_MASKED = 14,  ///< Adds colour x the picture's alpha.
+    VQ_BLEND_SUB_MASKED = 16,  ///< Takes as much away.
 };
 /// How a stage's texture joins the stage before it. More in the table of stages.cpp.
 enum VQ_TEX_BLEND : int32_t { VQ_TEX_BLEND_OFF = -1, VQ_TEX_BLEND_REPLACE = 0, VQ_TEX_BLEND_MODULATE = 1 };

@@ -40,7 +40,7 @@ TEST_F(ProgramWriterTest, NamesTheFaultyLine)
     std::string image;
     testing::internal::CaptureStderr();
     EXPECT_FALSE(BUILD_vertexPrograms(writeFile("bad.vsh", "program _N{1,2}\nvs_1_1\n[N2] mow oPos, v0\n"), image));
-    EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("bad.vsh, _N2(3): unknown instruction"));
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("bad.vsh(3), for _N2: unknown instruction"));
 }
 
 /// The program mounts an archive for each kind, even for one without programs.

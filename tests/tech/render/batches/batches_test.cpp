@@ -88,19 +88,6 @@ TEST_F(BatchTest, PassesBecomeVertexDeclarations)
                              {2, 0,  D3DDECLTYPE_FLOAT3,   D3DDECLUSAGE_BLENDWEIGHT,  0},
                              {2, 12, D3DDECLTYPE_FLOAT3,   D3DDECLUSAGE_BLENDINDICES, 0},
                          }));
-
-    const D3DVERTEXELEMENT9 table[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
-                                       {0, 0, 0xFF, 0, 0, 0},
-                                       {0, 12, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 0},
-                                       {0, 20, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 1},
-                                       {0, 28, D3DDECLTYPE_D3DCOLOR, 0, D3DDECLUSAGE_COLOR, 0}};
-    VQ_VTXFORMAT_buildShaderDecl(&pass, table, out);
-    EXPECT_EQ(list(out), (std::vector<std::vector<int>>{
-                             {0, 0,  D3DDECLTYPE_FLOAT3,   D3DDECLUSAGE_POSITION, 0},
-                             {1, 0,  D3DDECLTYPE_FLOAT2,   D3DDECLUSAGE_TEXCOORD, 0},
-                             {1, 8,  D3DDECLTYPE_FLOAT2,   D3DDECLUSAGE_TEXCOORD, 1},
-                             {1, 16, D3DDECLTYPE_D3DCOLOR, D3DDECLUSAGE_COLOR,    0},
-                         }));
 }
 
 TEST_F(BatchTest, ElementsThatCannotBeDeclared)

@@ -1,0 +1,29 @@
+/// The pavisUI context draws what lies over the world: menus, the HUD, text and movies. Of each camera that was added
+/// to it, the immediate batches and the models that it sees, in the order of their priorities; then the batches of the
+/// screen. Life cycle: install the callbacks with the setters of contexts.h; VQ_CONTEXT_initAll runs the first one.
+/// Main thread.
+#pragma once
+#include "render/contexts/contexts.h"
+
+struct VQ_SURFACE;
+
+void VQ_CONTEXT_PAVISUI_init(VQ_CONTEXT* context);
+void VQ_CONTEXT_PAVISUI_preprocess(VQ_CONTEXT* context);
+void VQ_CONTEXT_PAVISUI_render(VQ_CONTEXT* context);
+void VQ_CONTEXT_PAVISUI_postprocess(VQ_CONTEXT* context);
+void VQ_CONTEXT_PAVISUI_shutdown(VQ_CONTEXT* context);
+uintptr_t VQ_CONTEXT_PAVISUI_hint(VQ_CONTEXT* context, uintptr_t hint, uintptr_t record);
+
+/// What VQ_CONTEXT_hint takes.
+enum VQ_CONTEXT_PAVISUI_HINT : uintptr_t {
+    VQ_CONTEXT_PAVISUI_ADD_BINKUPDATE = 5,     ///< With a record as below; the next frame begins with it.
+    VQ_CONTEXT_PAVISUI_CLEAR_BINKUPDATES = 6,  ///< Their surfaces will be gone.
+};
+
+/// A movie's frame, drawn without a camera.
+struct VQ_CONTEXT_PAVISUI_BINKUPDATE {
+    VQ_SURFACE* target;           ///< Null: the frame.
+    int32_t x, y, width, height;  ///< Pixels of the target.
+    VQ_SURFACE* source;           ///< With a texture.
+};
+constexpr uint32_t BINK_MAXUPDATES = 8;

@@ -1,0 +1,174 @@
+#include <span>
+
+#include <d3dx9.h>
+
+#include "base/debug/debug.h"
+#include "render/device/device.h"
+#include "render/drawing/drawing.h"
+#include "render/lights/lights.h"
+#include "render/materials/materials.h"
+#include "render/models/models.h"
+#include "render/modifiers/modifiers.h"
+#include "render/shaders/shaders.h"
+#include "render/shadows/shadows_local.h"
+#include "render/state/devicestate.h"
+#include "render/surfaces/surfaces.h"
+#include "render/textures/textures.h"
+
+namespace {
+
+constexpr int16_t SIDE = 128;
+
+struct MAP_TARGET {
+    VQ_SURFACE* surface;
+    VQ_Texture* texture;
+};
+struct SHADOW_TARGETS {
+    MAP_TARGET maps[VQ_SHADOWMAP_SLOTS], blur;
+    VQ_PShader blurShader;
+};
+constinit SHADOW_TARGETS s_targets{};
+
+/// The average of four texels.
+constexpr char BLUR_PROGRAM[] = R"(
+ps_1_1
+def c0, 0.25, 0.25, 0.25, 0.00
+tex t0
+tex t1
+tex t2
+tex t3
+mul r0, t0, c0
+mad r0, t1, c0, r0
+mad r0, t2, c0, r0
+mad r0, t3, c0, r0
+)";
+
+MAP_TARGET makeTarget(const char* name)
+{
+    VQ_SURFACEDESC desc = {.flags = VQ_SURFACEDESC_HAS_COLOR | VQ_SURFACEDESC_IS_RENDER_TARGET,
+                           .width = SIDE,
+                           .height = SIDE,
+                           .colourFormat = D3DFMT_A8R8G8B8};
+    VQ_SURFACE* surface = VQ_SURFACE_create(&desc);
+    return {surface, surface ? VQ_TEXTURE_createFromSurface(surface, name) : nullptr};
+}
+
+void releaseTarget(const MAP_TARGET& target)
+{
+    VQ_TEXTURE_delete(target.texture);
+    if (target.surface)
+        VQ_SURFACE_delete(target.surface);
+}
+
+IDirect3DPixelShader9* makeBlurShader()
+{
+    ID3DXBuffer* program = nullptr;
+    if (FAILED(D3DXAssembleShader(BLUR_PROGRAM, sizeof BLUR_PROGRAM - 1, nullptr, nullptr, 0, &program, nullptr)))
+        DEBUG_abortPrintf("[VQ] Cannot assemble blur shader\n");
+    IDirect3DPixelShader9* shader = nullptr;
+    g_device.d3d->CreatePixelShader(static_cast<const DWORD*>(program->GetBufferPointer()), &shader);
+    program->Release();
+    return shader;
+}
+
+// ---- Models ---------------------------------------------------------------------------------------------------------
+
+/// The light's square fills the target; all depths are alike.
+void setView(const VQ_SHADOWMAP& map)
+{
+    static constinit MTX s_view, s_projection;
+    MTX_invertOrtho(&map.light->link.world, &s_view);
+    s_projection = {};
+    s_projection.m[0][0] = s_projection.m[1][1] = 1 / map.radius;
+    s_projection.m[3][2] = 0.5f;
+    s_projection.m[3][3] = 1;
+    _D3D_VQ_RENDER_forceViewMatrix(&s_view);
+    _D3D_VQ_RENDER_forceProjectionMatrix(&s_projection);
+}
+
+void drawBatch(VQ_PBATCH* batch, float darkness)
+{
+    VQ_RENDER_beginPass(batch->material, 0);
+    VQ_RENDER_setFlatColour(darkness, darkness, darkness);
+    _D3D_VQ_RENDER_setCullMode(VQ_CULL_NONE);
+    VQ_RENDER_drawPBatchPass(batch, 0);
+}
+
+void drawModel(const VQ_MODEL& model, float darkness)
+{
+    if (!(model.flags & VQ_MODEL_ENABLED))
+        return;
+    _D3D_VQ_RENDER_setTextureSwapTable(&model);
+    for (const VQ_OBJECT* object : model.getObjects()) {
+        if (!DEBUG_require(object && object->flags & VQ_OBJECT_FLAG_IS_DYNAMIC, "object",
+                           "Model is not dynamic or an object is set to NULL"))
+            return;
+        _D3D_VQ_RENDER_forceWorldMatrix(&object->link.world);
+        for (VQ_PBATCH& batch : std::span(object->batches, object->batchCount))
+            if (batch.material)
+                drawBatch(&batch, darkness);
+    }
+}
+
+// ---- Blur -----------------------------------------------------------------------------------------------------------
+
+void blur(const MAP_TARGET& map, uint32_t times)
+{
+    _D3D_VQ_RENDER_zTestOff();
+    _D3D_VQ_RENDER_zWriteOff();
+    _D3D_VQ_RENDER_setPixelShader(&s_targets.blurShader);
+    for (; times; --times) {
+        VQ_RENDER_drawFourTapQuad(s_targets.blur.surface, map.texture);
+        VQ_RENDER_drawFourTapQuad(map.surface, s_targets.blur.texture);
+    }
+    _D3D_VQ_RENDER_setPixelShader(nullptr);
+}
+
+}  // namespace
+
+void VQ_SHADOWMAP_open()
+{
+    for (MAP_TARGET& target : s_targets.maps)
+        target = makeTarget("Shadow map");
+    s_targets.blur = makeTarget("Blur Shader");
+    s_targets.blurShader.shader = makeBlurShader();
+}
+
+void VQ_SHADOWMAP_close()
+{
+    for (const MAP_TARGET& target : s_targets.maps)
+        releaseTarget(target);
+    releaseTarget(s_targets.blur);
+    if (s_targets.blurShader.shader)
+        s_targets.blurShader.shader->Release();
+    s_targets = {};
+}
+
+void VQ_SHADOWMAP_beginDrawing()
+{
+    _D3D_VQ_RENDER_resetState();
+    _D3D_VQ_RENDER_beginScene();
+    VQ_MOD_PROJRCVR_setFlat(true);
+}
+
+void VQ_SHADOWMAP_render(VQ_SHADOWMAP* map)
+{
+    const MAP_TARGET& target = s_targets.maps[map->slot];
+    _D3D_VQ_RENDER_setRenderTarget(target.surface);
+    VQ_RENDER_clear(0, 0, 0, 0, 1, 0);
+    setView(*map);
+    for (const VQ_MODEL* model : std::span(map->models, map->m_num_models))
+        drawModel(*model, map->strengthA * map->strengthB * map->fade);
+    _D3D_VQ_RENDER_setTextureSwapTable(nullptr);
+    if (map->blur)
+        blur(target, map->blur == 1 ? 1 : 2);
+    _D3D_VQ_RENDER_drawBorderSquare(SIDE);
+    map->light->map = target.texture;
+}
+
+void VQ_SHADOWMAP_endDrawing()
+{
+    VQ_MOD_PROJRCVR_setFlat(false);
+    _D3D_VQ_RENDER_endScene();
+    _D3D_VQ_RENDER_resetState();
+}

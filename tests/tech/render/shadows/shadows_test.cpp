@@ -1,0 +1,92 @@
+#include "render/shadows/shadows.h"
+
+#include "tests/support/wall_test.h"
+
+namespace {
+
+/// Before the wall floats a figure that the camera does not see, only its shadow.
+class ShadowTest : public WallTest
+{
+protected:
+    static constexpr uint32_t SLOTS = 16;
+
+    ShadowTest()
+    {
+        const std::string name = WriteModel("figure", MakeModel(VQD_OBJECTS_DYNAMIC, {{WHITE, 1}}));
+        VQ_DB::loadVQD(name.c_str(), VQ_LOAD_MODEL);
+        m_figure = VQ_DB_createModelInstance(name.c_str());
+        MTX_translation(&m_figure->link.local, 0, 0, 18);
+        VQ_MTXLINK_updateHierarchy(&m_figure->link);
+        VQ_MODEL_enable(m_figure);
+        for (VQ_SHADOWMAP& shadow : m_shadows) {
+            VQ_SHADOWMAP_init(&shadow);
+            shadow.direction = {0, 0, 1};
+            shadow.centre = {0, 0, 19};
+            shadow.distance = 1;
+        }
+        m_shadows[0].models[m_shadows[0].m_num_models++] = m_figure;
+    }
+    ~ShadowTest() override
+    {
+        for (VQ_SHADOWMAP& shadow : m_shadows)
+            VQ_SHADOWMAP_delete(&shadow);
+        VQ_DB_deleteModel(m_figure);
+    }
+
+    /// The channel of the wall's grey after a frame.
+    uint32_t DrawGrey() { return DrawPixel() & 0xFF; }
+
+    VQ_SHADOWMAP m_shadows[SLOTS + 1];
+    VQ_MODEL* m_figure;
+};
+
+}  // namespace
+
+TEST_F(ShadowTest, AShadowComesInSlowly)
+{
+    VQ_SHADOWMAP& shadow = m_shadows[0];
+    shadow.strengthA = 0.25f;
+    for (uint32_t frame = 0; frame < 14; ++frame) {
+        VQ_SHADOWMAP_add(&shadow);
+        EXPECT_NEAR(DrawGrey(), 128 - 6.4f * static_cast<float>(std::min(frame, 10u)), 2) << frame;
+    }
+    EXPECT_EQ(DrawGrey(), 128u);  // nobody asked for it
+    VQ_SHADOWMAP_add(&shadow);
+    EXPECT_EQ(DrawGrey(), 128u);  // it begins anew
+
+    shadow.radius = 0;
+    VQ_SHADOWMAP_add(&shadow);
+    EXPECT_EQ(DrawGrey(), 128u);
+    EXPECT_FALSE(shadow.flags & VQ_SHADOWMAP_ACTIVE);
+}
+
+TEST_F(ShadowTest, ThereAreSixteenAndAllTakeTurns)
+{
+    const auto addAll = [&] {
+        for (uint32_t i = 0; i <= SLOTS; ++i)
+            EXPECT_EQ(VQ_SHADOWMAP_add(&m_shadows[i]), i < SLOTS);
+    };
+    for (uint32_t i = 0; i < 2; ++i) {
+        addAll();
+        DrawPixel();
+    }
+    std::array<int, SLOTS> draws = {};
+    for (uint32_t frame = 0; frame < 4; ++frame) {
+        addAll();
+        DrawPixel();
+        for (uint32_t i = 0; i < SLOTS; ++i)
+            draws[i] += (m_shadows[i].flags & VQ_SHADOWMAP_DUE) != 0;
+    }
+    EXPECT_THAT(draws, testing::Each(1));
+    EXPECT_EQ(m_shadows[SLOTS].slot, -1);
+}
+
+TEST_F(ShadowTest, ADeletedOneIsForgotten)
+{
+    VQ_SHADOWMAP_add(&m_shadows[0]);
+    VQ_SHADOWMAP_add(&m_shadows[1]);
+    VQ_SHADOWMAP_delete(&m_shadows[0]);
+    DrawPixel();
+    EXPECT_EQ(m_shadows[0].slot, -1);
+    EXPECT_EQ(m_shadows[1].slot, 0);
+}

@@ -1,0 +1,91 @@
+#include "tools/builder/collision.h"
+
+#include <algorithm>
+#include <map>
+#include <tuple>
+
+#include "OlkExt/hybridmodel.h"
+#include "tools/builder/bytewriter.h"
+#include "tools/builder/report.h"
+
+namespace {
+
+class COLLISION_MESH
+{
+public:
+    void Add(const MODEL_BATCH& batch, uint16_t material);
+    std::string Save();
+
+    bool IsEmpty() const { return m_triangles.empty(); }
+
+private:
+    struct TRIANGLE {
+        IndexedTriangle corners;
+        uint16_t material;
+    };
+    uint32_t FindVertex(const VEC3& position);
+
+    std::vector<VEC3> m_vertices;
+    std::vector<TRIANGLE> m_triangles;
+    std::map<std::tuple<float, float, float>, uint32_t> m_vertexNumbers;
+};
+
+/// Neighbours must share their corners, or bodies would catch on the edge between them.
+uint32_t COLLISION_MESH::FindVertex(const VEC3& position)
+{
+    const auto [vertex, isNew] = m_vertexNumbers.try_emplace({position.x, position.y, position.z}, m_vertices.size());
+    if (isNew)
+        m_vertices.push_back(position);
+    return vertex->second;
+}
+
+void COLLISION_MESH::Add(const MODEL_BATCH& batch, uint16_t material)
+{
+    const auto getCorner = [&](size_t index) { return FindVertex(batch.vertices[batch.indices[index]].position); };
+    for (size_t i = 0; i < batch.indices.size(); i += 3) {
+        const IndexedTriangle corners = {getCorner(i), getCorner(i + 1), getCorner(i + 2)};
+        const VEC3 normal = corners.GetNormal(m_vertices.data());
+        if (dot(normal, normal) > 0)
+            m_triangles.push_back({corners, material});
+    }
+}
+
+std::string COLLISION_MESH::Save()
+{
+    std::vector<IndexedTriangle> triangles;
+    for (const TRIANGLE& triangle : m_triangles)
+        triangles.push_back(triangle.corners);
+    MeshInterface mesh = {static_cast<uint32_t>(triangles.size()), static_cast<uint32_t>(m_vertices.size())};
+    mesh.SetPointers(triangles.data(), m_vertices.data());
+    std::vector<uint32_t> order;
+    HybridModel model;
+    model.Build(mesh, {.order = &order});
+
+    ByteWriter out;
+    out.write(model.Save());
+    out.write<uint32_t>(mesh.vertexCount);
+    for (const VEC3& vertex : m_vertices)
+        out.write<VEC3>(vertex);
+    out.write<uint32_t>(mesh.triangleCount);
+    for (const uint32_t triangle : order)
+        out.write<IndexedTriangle>(m_triangles[triangle].corners);
+    for (const uint32_t triangle : order)
+        out.write<uint16_t>(m_triangles[triangle].material);
+    return out.image();
+}
+
+}  // namespace
+
+bool BUILD_collision(std::span<const MODEL_OBJECT> objects, std::span<const std::string> materials, std::string& image)
+{
+    COLLISION_MESH mesh;
+    for (const MODEL_OBJECT& object : objects)
+        for (const MODEL_BATCH& batch : object.batches) {
+            const auto material = std::ranges::find(materials, batch.material);
+            mesh.Add(batch, material == materials.end() ? UINT16_MAX : uint16_t(material - materials.begin()));
+        }
+    if (mesh.IsEmpty())
+        return BUILD_fail("A collision mesh needs a triangle.");
+    image = mesh.Save();
+    return true;
+}

@@ -1,0 +1,10 @@
+/// World collision files (.wcd): the triangles that bodies, shots and sight meet in a cell.
+#pragma once
+#include <span>
+#include <string>
+
+#include "tools/builder/model.h"
+
+/// `materials` are the names of the collision materials, in the order of collis.ini. Triangles of any other material
+/// collide as "DEFAULT".
+bool BUILD_collision(std::span<const MODEL_OBJECT> objects, std::span<const std::string> materials, std::string& image);
