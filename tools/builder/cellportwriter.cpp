@@ -14,7 +14,8 @@ class CELLPORT_WRITER
 public:
     explicit CELLPORT_WRITER(const LEVEL_LINES& level);
 
-    void AddCell(CELLPORT_CELL cell, const std::vector<CELLPORT_LIGHT>& lights, const std::vector<std::string>& portals);
+    void AddCell(CELLPORT_CELL cell, const std::vector<CELLPORT_LIGHT>& lights,
+                 const std::vector<std::string>& portals);
     void AddPortal(const CELLPORT_PORTAL& portal) { m_records.write<CELLPORT_PORTAL>(portal); }
     std::string GetImage() const { return m_records.image() + m_blocks.image(); }
 
@@ -35,7 +36,8 @@ CELLPORT_WRITER::CELLPORT_WRITER(const LEVEL_LINES& level)
     const auto cells = static_cast<uint32_t>(level.cells.size() + 1), doors = static_cast<uint32_t>(level.doors.size());
     for (const uint32_t word : {CELLPORT_FILE_ID, cells, doors})
         m_records.write<uint32_t>(word);
-    m_firstBlock = static_cast<uint32_t>(m_records.size() + cells * sizeof(CELLPORT_CELL) + doors * sizeof(CELLPORT_PORTAL));
+    m_firstBlock =
+        static_cast<uint32_t>(m_records.size() + cells * sizeof(CELLPORT_CELL) + doors * sizeof(CELLPORT_PORTAL));
 }
 
 void CELLPORT_WRITER::AddCell(CELLPORT_CELL cell, const std::vector<CELLPORT_LIGHT>& lights,
@@ -56,7 +58,12 @@ void CELLPORT_WRITER::AddCell(CELLPORT_CELL cell, const std::vector<CELLPORT_LIG
 
 CELLPORT_LIGHT makeLight(const char* name, const VEC3& colour, const VEC3& direction)
 {
-    CELLPORT_LIGHT light{.direction = direction, .colour = colour, .intensity = 1, .directionFactor = 1, .radiusFactor = 1, .reflectionFactor = 1};
+    CELLPORT_LIGHT light{.direction = direction,
+                         .colour = colour,
+                         .intensity = 1,
+                         .directionFactor = 1,
+                         .radiusFactor = 1,
+                         .reflectionFactor = 1};
     setName(light.name, name);
     return light;
 }
@@ -69,7 +76,8 @@ std::string BUILD_cellport(const LEVEL_LINES& level)
     CELLPORT_WRITER writer(level);
     CELLPORT_CELL setup{};
     setName(setup.name, "setup");  // holds the light of models
-    writer.AddCell(setup, {makeLight("ambient", lights.ambient, {}), makeLight("light1", lights.sun, lights.sunDirection)}, {});
+    writer.AddCell(
+        setup, {makeLight("ambient", lights.ambient, {}), makeLight("light1", lights.sun, lights.sunDirection)}, {});
     for (size_t i = 0; i < level.cells.size(); ++i) {
         const auto& [name, box, sides, pieces, firstObject] = level.cells[i];
         CELLPORT_CELL cell{.size = (box.maximum - box.minimum) * 0.5f, .position = box.GetCentre()};

@@ -88,7 +88,8 @@ void buildRoom(const LEVEL_LINES& level, size_t number, MODEL_OBJECT& room)
     const LEVEL_CELL& cell = level.cells[number];
     const VEC3 wall = {level.wall, level.wall, 0};
     const MODEL_BOX inside = {cell.box.minimum + wall, cell.box.maximum - wall};
-    const auto floor = std::ranges::find(cell.sides, std::string_view("bottom"), [](const LEVEL_SIDE& side) { return side.side->name; });
+    const auto floor = std::ranges::find(cell.sides, std::string_view("bottom"),
+                                         [](const LEVEL_SIDE& side) { return side.side->name; });
     for (const LEVEL_SIDE& side : cell.sides) {
         std::vector<MODEL_BOX> holes;
         for (const LEVEL_DOOR& door : level.doors) {
@@ -118,12 +119,14 @@ std::string makeInstances(const std::vector<LEVEL_PIECE>& pieces)
     out.write<uint32_t>(1);
     out.write<uint32_t>(static_cast<uint32_t>(pieces.size()));
     for (const LEVEL_PIECE& piece : pieces)
-        out.write<INSTANCE_RECORD>({piece.position, {1, 1, 1}, {0, 0, piece.degrees}, addName(piece.name), addName(piece.model)});
+        out.write<INSTANCE_RECORD>(
+            {piece.position, {1, 1, 1}, {0, 0, piece.degrees}, addName(piece.name), addName(piece.model)});
     out.write(names);
     return out.image();
 }
 
-bool buildCell(const LEVEL_LINES& level, const LEVEL_CELL& cell, std::vector<MODEL_OBJECT> objects, std::vector<BUILD_FILE>& files)
+bool buildCell(const LEVEL_LINES& level, const LEVEL_CELL& cell, std::vector<MODEL_OBJECT> objects,
+               std::vector<BUILD_FILE>& files)
 {
     const std::string path = "cells/" + cell.name;
     MODEL model = {.objectFlags = VQD_OBJECTS_NAMED, .objects = std::move(objects)};

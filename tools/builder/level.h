@@ -1,14 +1,14 @@
 /// A level from the text that describes its rooms. They touch each other; doors lead through the walls between them.
 ///
-///     let    front  12                         ; a number with a name: "front" or "front+2" then stands for it
+///     let    FRONT  12                         ; a number with a name: "FRONT" or "FRONT+2" then stands for it
 ///     wall   0.25                              ; how thick a wall is on each side of the line where rooms touch
-///     cell   yard   -9 0 0      9 front 6      ; low corner, high corner: z points up, y north
+///     cell   yard   -9 0 0      9 FRONT 6      ; low corner, high corner: z points up, y north
 ///     walls  brick  1.4 3.5                    ; sides as in mesh.h; walls may end at a height
 ///     bottom stones 2
-///     cell   hall   -6 front 0  6 front+10 4
+///     cell   hall   -6 FRONT 0  6 FRONT+10 4
 ///     walls  plaster
-///     block  bench  -5 front+1 0  -4 front+3 0.5 ; belongs to the cell above it, as everything that scenes can have
-///     piece  lamp1 lamp  0 front+5 0   90      ; furniture: its name, its model, where it stands and how it is turned
+///     block  bench  -5 FRONT+1 0  -4 FRONT+3 0.5 ; belongs to the cell above it, as everything that scenes can have
+///     piece  lamp1 lamp  0 FRONT+5 0   90      ; furniture: its name, its model, where it stands and how it is turned
 ///     door   gate   yard hall   0 2.4 2.8      ; through the middle of their wall at x (or y) = 0; width and height
 ///
 /// Scenes: see scene.h. One room gives its model, octree, collision mesh and record, so they always agree.

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "tools/builder/values.h"
 #include "Util/Pipelines/cell_file.h"
+#include "tools/builder/values.h"
 
 namespace {
 
@@ -23,6 +23,8 @@ bool isTooLong(const std::string& name)
 }
 
 constexpr char LONG_NAME[] = "a name has at most 23 characters.";
+constexpr char TAKEN_NAME[] = "this name is taken.";
+constexpr char MISSING[] = "this says nothing about a level, or lacks a value.";
 
 }  // namespace
 
@@ -40,7 +42,7 @@ bool LEVEL_LINES::Read()
     return m_in.IsFine();
 }
 
-/// "front+2" is the number "front" and 2 more.
+/// "FRONT+2" is the number "FRONT" and 2 more.
 void LEVEL_LINES::ReplaceNames(std::istringstream& values) const
 {
     std::string line;
@@ -56,17 +58,14 @@ void LEVEL_LINES::ReplaceNames(std::istringstream& values) const
 /// Returns what is wrong, or null.
 const char* LEVEL_LINES::ReadLine(const std::string& keyword, std::istringstream& values)
 {
-    constexpr char MISSING[] = "this says nothing about a level, or lacks a value.";
     if (keyword == "cell")
         return ReadCell(values);
     if (keyword == "door")
         return ReadDoor(values);
     if (keyword == "wall")
         return values >> wall ? nullptr : MISSING;
-    if (keyword == "let") {
-        std::string name;
-        return values >> name && values >> m_numbers[name] ? nullptr : MISSING;
-    }
+    if (keyword == "let")
+        return ReadNumber(values);
     if (keyword == "piece" && !cells.empty()) {
         auto& [name, model, position, degrees] = cells.back().pieces.emplace_back();
         return values >> name >> model && BUILD_read(values, position) && values >> degrees ? nullptr : MISSING;
@@ -78,6 +77,18 @@ const char* LEVEL_LINES::ReadLine(const std::string& keyword, std::istringstream
     return scene.Read(keyword, values) ? nullptr : MISSING;
 }
 
+const char* LEVEL_LINES::ReadNumber(std::istringstream& values)
+{
+    std::string name;
+    float number;
+    if (!(values >> name >> number))
+        return MISSING;
+    if (std::ranges::any_of(name, [](char letter) { return letter >= 'a' && letter <= 'z'; }))
+        return "write the names of numbers in capitals, so that they are not taken for others.";
+    m_numbers[name] = number;
+    return nullptr;
+}
+
 const char* LEVEL_LINES::ReadCell(std::istringstream& values)
 {
     LEVEL_CELL cell{.firstObject = scene.objects.size()};
@@ -87,7 +98,7 @@ const char* LEVEL_LINES::ReadCell(std::istringstream& values)
     if (isTooLong(cell.name))
         return LONG_NAME;
     if (FindCell(cell.name, other) || cell.name == "setup")
-        return "this name is taken.";
+        return TAKEN_NAME;
     align(cell.box);
     scene.objects.push_back({.name = cell.name});
     cells.push_back(cell);
@@ -124,6 +135,35 @@ bool LEVEL_LINES::FindCell(const std::string& name, size_t& number) const
     return number < cells.size();
 }
 
+namespace {
+
+using AXIS = float VEC3::*;
+
+/// Where two rooms touch: a line across an axis.
+struct SHARED_WALL {
+    AXIS across, along;
+    float place;
+};
+
+bool findWall(const MODEL_BOX& a, const MODEL_BOX& b, SHARED_WALL& wall)
+{
+    for (const auto& [across, along] : {std::pair{&VEC3::x, &VEC3::y}, std::pair{&VEC3::y, &VEC3::x}}) {
+        const bool isBehind = a.maximum.*across == b.minimum.*across;
+        wall = {across, along, isBehind ? a.maximum.*across : a.minimum.*across};
+        if (isBehind || a.minimum.*across == b.maximum.*across)
+            return true;
+    }
+    return false;
+}
+
+bool fits(const MODEL_BOX& opening, const MODEL_BOX& room, AXIS along, float wall)
+{
+    return opening.minimum.*along >= room.minimum.*along + wall &&
+           opening.maximum.*along <= room.maximum.*along - wall && opening.maximum.z <= room.maximum.z;
+}
+
+}  // namespace
+
 const char* LEVEL_LINES::ReadDoor(std::istringstream& values)
 {
     LEVEL_DOOR door;
@@ -131,30 +171,26 @@ const char* LEVEL_LINES::ReadDoor(std::istringstream& values)
     float middle, width, height;
     if (!(values >> door.name >> names[0] >> names[1] >> middle >> width >> height))
         return "a door needs a name, two cells, its place along their wall, its width and its height.";
-    if (!FindCell(names[0], door.cells[0]) || !FindCell(names[1], door.cells[1]))
-        return "the door's cells must come before it.";
     if (isTooLong(door.name))
         return LONG_NAME;
     if (std::ranges::find(doors, door.name, &LEVEL_DOOR::name) != doors.end())
-        return "this name is taken.";
+        return TAKEN_NAME;
+    if (!FindCell(names[0], door.cells[0]) || !FindCell(names[1], door.cells[1]))
+        return "the door's cells must come before it.";
+
     const MODEL_BOX &a = cells[door.cells[0]].box, &b = cells[door.cells[1]].box;
-    for (const auto axis : {&VEC3::x, &VEC3::y}) {
-        if (a.maximum.*axis != b.minimum.*axis && a.minimum.*axis != b.maximum.*axis)
-            continue;
-        const float plane = a.maximum.*axis == b.minimum.*axis ? a.maximum.*axis : a.minimum.*axis;
-        const auto along = axis == &VEC3::x ? &VEC3::y : &VEC3::x;
-        auto& [low, high] = door.opening;
-        low.*axis = plane - wall;
-        high.*axis = plane + wall;
-        low.*along = middle - width / 2;
-        high.*along = middle + width / 2;
-        low.z = std::max(a.minimum.z, b.minimum.z);
-        high.z = low.z + height;
-        for (const MODEL_BOX* box : {&a, &b})
-            if (low.*along < box->minimum.*along + wall || high.*along > box->maximum.*along - wall || high.z > box->maximum.z)
-                return "the door does not fit into the wall.";
-        doors.push_back(door);
-        return nullptr;
-    }
-    return "these cells do not touch.";
+    SHARED_WALL shared;
+    if (!findWall(a, b, shared))
+        return "these cells do not touch.";
+    auto& [low, high] = door.opening;
+    low.*shared.across = shared.place - wall;
+    high.*shared.across = shared.place + wall;
+    low.*shared.along = middle - width / 2;
+    high.*shared.along = middle + width / 2;
+    low.z = std::max(a.minimum.z, b.minimum.z);
+    high.z = low.z + height;
+    if (!fits(door.opening, a, shared.along, wall) || !fits(door.opening, b, shared.along, wall))
+        return "the door does not fit into the wall.";
+    doors.push_back(door);
+    return nullptr;
 }

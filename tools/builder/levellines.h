@@ -44,6 +44,7 @@ public:
 
 private:
     const char* ReadLine(const std::string& keyword, std::istringstream& values);
+    const char* ReadNumber(std::istringstream& values);
     const char* ReadCell(std::istringstream& values);
     const char* ReadSide(const std::string& keyword, std::istringstream& values);
     const char* ReadDoor(std::istringstream& values);

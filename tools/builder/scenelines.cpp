@@ -31,20 +31,26 @@ bool SCENE_LINES::ReadMesh(std::istringstream& values)
     if (!(values >> file))
         return false;
     BUILD_read(values, position) && values >> degrees;
-    const size_t first = objects.size();
-    if (!BUILD_readObj(m_folder / file, objects))
+    std::vector<MODEL_OBJECT> parts;
+    if (!BUILD_readObj(m_folder / m_meshes / file, parts))
         return false;
-    for (size_t i = first; i < objects.size(); ++i) {
-        objects[i].name += std::to_string(i);  // the same mesh may stand in several places
-        place(objects[i], position, degrees);
+    for (MODEL_OBJECT& part : parts) {
+        part.name += std::to_string(objects.size());  // the same mesh may stand in several places
+        place(part, position, degrees);
+        objects.push_back(std::move(part));
     }
     return true;
 }
 
 bool SCENE_LINES::ReadBlend(std::istringstream& values)
 {
-    constexpr struct { std::string_view word; uint32_t mode; } MODES[] = {
-        {"alpha", VQ_BLEND_ALPHA}, {"add", VQ_BLEND_ADD}, {"multiply", VQ_BLEND_MULTIPLY},
+    constexpr struct {
+        std::string_view word;
+        uint32_t mode;
+    } MODES[] = {
+        {"alpha", VQ_BLEND_ALPHA},
+        {"add", VQ_BLEND_ADD},
+        {"multiply", VQ_BLEND_MULTIPLY},
     };
     BLEND& blend = m_blends.emplace_back();
     std::string word;
@@ -60,6 +66,8 @@ bool SCENE_LINES::Read(const std::string& keyword, std::istringstream& values)
 {
     if (keyword == "textures")
         return static_cast<bool>(values >> m_textures);
+    if (keyword == "meshes")
+        return static_cast<bool>(values >> m_meshes);
     if (keyword == "blend")
         return ReadBlend(values);
     if (keyword == "bright")
@@ -106,11 +114,16 @@ void SCENE_LINES::AddMaterials(MODEL& model, bool isLit) const
             const uint32_t blendMode = GetBlendMode(batch.material);
             const bool isBright = IsBright(batch.material);
             const auto texture = static_cast<uint32_t>(model.textures.size());
-            const MODEL_PASS pass = {
-                .states = {.cullMode = VQ_CULL_CW, .blendMode = blendMode, .depthTest = 1,
-                           .depthWrite = blendMode == VQ_BLEND_OFF, .unlit = isBright || !isLit},
-                .stages = {{.texture = texture, .minFilter = VQ_MIN_ANISOTROPIC, .magFilter = VQ_MAG_LINEAR,
-                            .blend = isBright ? VQ_TEX_BLEND_REPLACE : VQ_TEX_BLEND_MODULATE, .dataOffset = -1}}};
+            const MODEL_PASS pass = {.states = {.cullMode = VQ_CULL_CW,
+                                                .blendMode = blendMode,
+                                                .depthTest = 1,
+                                                .depthWrite = blendMode == VQ_BLEND_OFF,
+                                                .unlit = isBright || !isLit},
+                                     .stages = {{.texture = texture,
+                                                 .minFilter = VQ_MIN_ANISOTROPIC,
+                                                 .magFilter = VQ_MAG_LINEAR,
+                                                 .blend = isBright ? VQ_TEX_BLEND_REPLACE : VQ_TEX_BLEND_MODULATE,
+                                                 .dataOffset = -1}}};
             model.textures.push_back(m_textures + "/" + batch.material);
             model.materials.push_back({.name = batch.material, .passes = {pass}});
         }

@@ -31,7 +31,7 @@ private:
 
     const std::filesystem::path m_folder;
     ROOM_LINES m_rooms;
-    std::string m_textures;
+    std::string m_textures, m_meshes;
     std::vector<BLEND> m_blends;
     std::vector<std::string> m_brightMaterials;
 };
