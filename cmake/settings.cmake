@@ -42,6 +42,10 @@ if(CORVATH_SANITIZE STREQUAL address)
   set_source_files_properties(${manager} PROPERTIES COMPILE_OPTIONS -fno-sanitize=address)
 endif()
 
+# Loops over particles compute several at a time. Nobody there looks at floating-point exceptions, which would forbid it.
+file(GLOB particles tech/render/particles/*.cpp)
+set_source_files_properties(${particles} PROPERTIES COMPILE_OPTIONS "-O3;-fno-trapping-math")
+
 include_directories(${CMAKE_SOURCE_DIR}/platform/include ${CMAKE_SOURCE_DIR}/tech ${CMAKE_SOURCE_DIR}/source ${CMAKE_SOURCE_DIR})
 
 set(GAME_FOLDER ${CMAKE_BINARY_DIR}/game)

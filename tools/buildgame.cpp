@@ -69,6 +69,7 @@ constexpr struct {
     {".font",   ".wff", BUILD_font},
     {".glyphs", ".tga", BUILD_glyphs},
     {".ini",    ".ini", BUILD_readSource},
+    {".pea",    ".pea", BUILD_readSource},
     {".vsh",    ".mfs", BUILD_vertexPrograms},
     {".psh",    ".pso", BUILD_program},
     {".model",  ".vqd", BUILD_model},

@@ -29,3 +29,19 @@ inline MODEL makeSampleModel()
             .objectFlags = VQD_OBJECTS_NAMED | VQD_OBJECTS_DYNAMIC,
             .objects = {{.name = "body", .batches = {makeTriangle("paint")}}}};
 }
+
+/// A square from (-1, 0, 0) to (1, 2, 0) whose upper edge follows the second bone, which sits in the middle.
+inline MODEL makeSkinnedModel()
+{
+    constexpr uint32_t BLACK = 0xFF000000;
+    MODEL model = makeSampleModel();
+    model.bones = {VQ_IDENTITY, VQ_IDENTITY};
+    model.bones[1].m[3][1] = -1;
+    MODEL_BATCH& batch = model.objects[0].batches[0];
+    batch.vertices = {{{-1, 0, 0}, {0, 0, -1}, BLACK, 0, 1}, {{-1, 2, 0}, {0, 0, -1}, BLACK, 0, 0},
+                      {{1, 0, 0}, {0, 0, -1}, BLACK, 1, 1},  {{1, 2, 0}, {0, 0, -1}, BLACK, 1, 0}};
+    batch.indices = {0, 1, 2, 2, 1, 3};
+    batch.vertexBones = {{{1, 0}, {0, 1}}, {{0, 1}, {0, 1}}, {{1, 0}, {0, 1}}, {{0, 1}, {0, 1}}};
+    batch.bones = {0, 1};
+    return model;
+}

@@ -1,6 +1,5 @@
 #include "render/database/database.h"
 
-#include <atomic>
 #include <utility>
 
 #include "base/containers/hashname.h"
@@ -126,7 +125,7 @@ void VQ_DB_close()
     while (g_database.lights)
         VQ_DB_deleteLight(g_database.lights);
     while (VQ_VQD_INFO* info = g_database.files) {
-        info->model->references = 0;
+        info->model->references = {};
         deleteReferenceModel(info->model);
     }
     anm_System::Close();
@@ -164,7 +163,7 @@ VQ_MODEL* VQ_DB_getVQD(const char* name, bool addReference)
     const MUTEX_LOCK lock(g_database.mutex);
     const VQ_VQD_INFO* info = findFile(HASHNAME(path));
     if (info && addReference)
-        VQ_MODEL_addReference(info->model);
+        info->model->references.Add();
     return info ? info->model : nullptr;
 }
 
@@ -181,13 +180,13 @@ VQ_MODEL* VQ_DB_createModelInstance(const char* name)
     if (!reference)
         return nullptr;
     VQ_MODEL* instance = VQ_MODEL_createInstance(reference);
-    VQ_MODEL_dropReference(reference);
+    reference->references.Drop();
     return instance;
 }
 
 void VQ_DB_addModelReference(VQ_MODEL* model)
 {
-    VQ_MODEL_addReference(model);
+    model->references.Add();
 }
 
 void VQ_DB_deleteModel(VQ_MODEL* model)
@@ -200,7 +199,7 @@ void VQ_DB_deleteModel(VQ_MODEL* model)
         VQ_MODEL_destroy(model);
         return;
     }
-    if (!VQ_MODEL_dropReference(model))
+    if (!model->references.Drop())
         deleteReferenceModel(model);
 }
 
@@ -230,7 +229,7 @@ void printModel(const VQ_MODEL* model)
 {
     const auto address = static_cast<uint32_t>(reinterpret_cast<uintptr_t>(model));
     if (model->references)
-        DEBUG_printf("\tModel: %08x (%u)\n", address, model->references);
+        DEBUG_printf("\tModel: %08x (%u)\n", address, uint32_t{model->references});
     else
         DEBUG_printf("\tModel: [unreferenced] %08x\n", address);
 }
@@ -259,7 +258,7 @@ void VQ_DB_print()
         printModel(info->model);
     for (const VQ_VQD_INFO* info = g_database.files; info; info = info->next)
         for (const VQ_OBJECT* object : info->model->getObjects())
-            DEBUG_printf("\tObject: %08x (%u)\n", object->nameHash, object->references);
+            DEBUG_printf("\tObject: %08x (%u)\n", object->nameHash, uint32_t{object->references});
     for (const VQ_LIGHT* light = g_database.lights; light; light = light->next)
         DEBUG_printf("\tLight: %08x \n", light->nameHash);
     VQ_DB_printTextures();

@@ -210,21 +210,9 @@ private:
         const float right = m_x + glyph.width, bottom = m_y - m_window.style.characterHeight;
         if (m_window.style.clip && (right > left + width || m_x < left || bottom < top - height || m_y > top))
             return;
-        const float uRight = glyph.u + glyph.uWidth, vBottom = glyph.v + glyph.vHeight;
-        AddVertex(m_x, m_y, glyph.u, glyph.v);
-        AddVertex(right, m_y, uRight, glyph.v);
-        AddVertex(m_x, bottom, glyph.u, vBottom);
-        AddVertex(m_x, bottom, glyph.u, vBottom);
-        AddVertex(right, m_y, uRight, glyph.v);
-        AddVertex(right, bottom, uRight, vBottom);
+        VQ_IMMEDIATE_rectangle({m_x, m_y, right, bottom}, 1,
+                               {glyph.u, glyph.v, glyph.u + glyph.uWidth, glyph.v + glyph.vHeight}, m_colour);
         m_x = right + m_window.style.characterGap;
-    }
-
-    void AddVertex(float x, float y, float u, float v) const
-    {
-        VQ_IMMEDIATE_positionXY(x, y);
-        VQ_IMMEDIATE_colourPacked(m_colour);
-        VQ_IMMEDIATE_uv(0, u, v);
     }
 
     const VQ_TEXT_WINDOW& m_window;

@@ -12,8 +12,9 @@
 ///
 /// Life cycle: VQ_IMMEDIATE_open; each frame VQ_IMMEDIATE_newFrame; VQ_IMMEDIATE_close. Main thread.
 #pragma once
+#include <concepts>
+#include <cstddef>
 #include <cstdint>
-#include <cstring>
 #include <limits>
 
 #include "render/state/renderstate.h"
@@ -86,6 +87,15 @@ void VQ_IMMEDIATE_positionXY(float x, float y);
 void VQ_IMMEDIATE_colour(float r, float g, float b, float a);
 void VQ_IMMEDIATE_colourPacked(D3DCOLOR colour);
 void VQ_IMMEDIATE_uv(uint32_t set, float u, float v);
+
+/// All that a vertex has in a batch with one uv set.
+struct VQ_IMMEDIATE_VERTEX {
+    VEC3 position;
+    D3DCOLOR colour;
+    float u, v;
+};
+template<std::same_as<VQ_IMMEDIATE_VERTEX>... VERTICES>
+void VQ_IMMEDIATE_vertices(const VERTICES&... vertices);  ///< Several at a time are much faster than single values.
 /// Two triangles of a triangle list with one uv set.
 struct VQ_RECTANGLE { float left, top, right, bottom; };
 void VQ_IMMEDIATE_rectangle(const VQ_RECTANGLE& place, float z, const VQ_RECTANGLE& uv, D3DCOLOR colour);
@@ -146,38 +156,30 @@ inline void VQ_IMMEDIATE_uv(uint32_t set, float u, float v)
     if (set < 4)
         _VQ_IMMEDIATE_write(gCurrentBlock.uvs[set], UV{u, v});
 }
-
-/// All elements of a corner together, as such a batch holds them: single writes take several times as long.
-inline void VQ_IMMEDIATE_rectangle(const VQ_RECTANGLE& place, float z, const VQ_RECTANGLE& uv, D3DCOLOR colour)
+/// Inlined, so that the vertices are made where they stay.
+template<std::same_as<VQ_IMMEDIATE_VERTEX>... VERTICES>
+[[gnu::always_inline]] inline void VQ_IMMEDIATE_vertices(const VERTICES&... vertices)
 {
-    struct CORNER {
-        float x, y, z;
-        D3DCOLOR colour;
-        float u, v;
-    };
-    const CORNER leftTop = {place.left, place.top, z, colour, uv.left, uv.top};
-    const CORNER rightTop = {place.right, place.top, z, colour, uv.right, uv.top};
-    const CORNER leftBottom = {place.left, place.bottom, z, colour, uv.left, uv.bottom};
-    const CORNER rightBottom = {place.right, place.bottom, z, colour, uv.right, uv.bottom};
-
-    VQ_IMMEDIATE_CURSOR &position = gCurrentBlock.position, &texture = gCurrentBlock.uvs[0];
-    constexpr size_t SIZE = 6 * sizeof(CORNER);
-    if (position.end - position.next >= static_cast<ptrdiff_t>(SIZE) &&
-        gCurrentBlock.stride == sizeof(CORNER)) [[likely]] {
-        auto* corners = reinterpret_cast<CORNER*>(position.next);
-        corners[0] = leftTop;
-        corners[1] = rightTop;
-        corners[2] = leftBottom;
-        corners[3] = leftBottom;
-        corners[4] = rightTop;
-        corners[5] = rightBottom;
-        for (VQ_IMMEDIATE_CURSOR* cursor : {&position, &gCurrentBlock.colour, &texture})
+    VQ_IMMEDIATE_CURSOR &position = gCurrentBlock.position, &colour = gCurrentBlock.colour, &uv = gCurrentBlock.uvs[0];
+    constexpr ptrdiff_t SIZE = sizeof...(vertices) * sizeof(VQ_IMMEDIATE_VERTEX);
+    if (position.end - position.next >= SIZE && gCurrentBlock.stride == sizeof(VQ_IMMEDIATE_VERTEX)) [[likely]] {
+        auto* place = reinterpret_cast<VQ_IMMEDIATE_VERTEX*>(position.next);
+        ((*place++ = vertices), ...);
+        for (VQ_IMMEDIATE_CURSOR* cursor : {&position, &colour, &uv})
             cursor->next += SIZE;
         return;
     }
-    for (const CORNER& corner : {leftTop, rightTop, leftBottom, leftBottom, rightTop, rightBottom}) {
-        VQ_IMMEDIATE_position(corner.x, corner.y, corner.z);
-        VQ_IMMEDIATE_colourPacked(corner.colour);
-        VQ_IMMEDIATE_uv(0, corner.u, corner.v);
+    for (const VQ_IMMEDIATE_VERTEX& vertex : {vertices...}) {
+        VQ_IMMEDIATE_position(vertex.position.x, vertex.position.y, vertex.position.z);
+        VQ_IMMEDIATE_colourPacked(vertex.colour);
+        VQ_IMMEDIATE_uv(0, vertex.u, vertex.v);
     }
+}
+inline void VQ_IMMEDIATE_rectangle(const VQ_RECTANGLE& place, float z, const VQ_RECTANGLE& uv, D3DCOLOR colour)
+{
+    const VQ_IMMEDIATE_VERTEX leftTop = {{place.left, place.top, z}, colour, uv.left, uv.top};
+    const VQ_IMMEDIATE_VERTEX rightTop = {{place.right, place.top, z}, colour, uv.right, uv.top};
+    const VQ_IMMEDIATE_VERTEX leftBottom = {{place.left, place.bottom, z}, colour, uv.left, uv.bottom};
+    const VQ_IMMEDIATE_VERTEX rightBottom = {{place.right, place.bottom, z}, colour, uv.right, uv.bottom};
+    VQ_IMMEDIATE_vertices(leftTop, rightTop, leftBottom, leftBottom, rightTop, rightBottom);
 }

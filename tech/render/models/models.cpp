@@ -1,7 +1,6 @@
 #include "render/models/models.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cmath>
 #include <span>
 #include <utility>
@@ -63,10 +62,9 @@ VQ_MODEL* VQ_MODEL_createInstance(VQ_MODEL* reference)
         return nullptr;
     *model = *reference;
     model->flags = (reference->flags & ~(VQ_MODEL_IS_REFERENCE | VQ_MODEL_ENABLED)) | VQ_MODEL_LIGHT_CHANGED;
-    model->references = 0;
     model->parent = reference;
     model->skeleton = nullptr;
-    VQ_MODEL_addReference(reference);
+    reference->references.Add();
     VQ_MTXLINK_init(&model->link);
     for (const VQ_LOCAL_TEXTURE& local : localTexturesOf(model))
         VQ_TEXTURE_addReference(local.texture);
@@ -105,23 +103,17 @@ void VQ_MODEL_destroy(VQ_MODEL* model)
     for (const VQ_LOCAL_TEXTURE& local : localTexturesOf(model))
         VQ_TEXTURE_release(local.texture);
     if (model->parent)
-        VQ_MODEL_dropReference(model->parent);
+        model->parent->references.Drop();
     else if (model->bones)
         MEM_free(const_cast<MTX*>(model->bones));
     model->magic = DESTROYED_MODEL;
     MEM_free(model);
 }
 
-void VQ_MODEL_addReference(VQ_MODEL* model)
+bool VQ_REFERENCES::Drop()
 {
-    ++std::atomic_ref(model->references);
-}
-
-bool VQ_MODEL_dropReference(VQ_MODEL* model)
-{
-    const std::atomic_ref references(model->references);
-    uint32_t count = references;
-    while (count && !references.compare_exchange_weak(count, count - 1)) {
+    uint32_t count = m_count;
+    while (count && !m_count.compare_exchange_weak(count, count - 1)) {
     }
     return count;
 }

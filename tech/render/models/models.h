@@ -8,6 +8,7 @@
 ///
 /// Main thread, but for what loading threads do while they hold the device.
 #pragma once
+#include <atomic>
 #include <cstdint>
 #include <span>
 
@@ -26,6 +27,25 @@ struct VQ_SPHERE {
     float radius;
 };
 
+/// How many refer to a record, from any thread. A copy of the record begins at 0.
+class VQ_REFERENCES
+{
+public:
+    VQ_REFERENCES() = default;
+    VQ_REFERENCES(const VQ_REFERENCES&) {}
+    VQ_REFERENCES& operator=(const VQ_REFERENCES&)
+    {
+        m_count = 0;
+        return *this;
+    }
+    void Add() { ++m_count; }
+    bool Drop();  ///< False when there was none.
+    operator uint32_t() const { return m_count; }
+
+private:
+    std::atomic<uint32_t> m_count = 0;
+};
+
 enum VQ_OBJECT_FLAG : uint32_t { VQ_OBJECT_FLAG_IS_REFERENCE = 1, VQ_OBJECT_FLAG_IS_DYNAMIC = 2 };
 
 struct VQ_OBJECT {
@@ -38,7 +58,7 @@ struct VQ_OBJECT {
     VQ_MODEL* parentModel;
     VQ_MTXLINK link;      ///< Of a dynamic object, as the next field.
     VQ_SPHERE sphere;     ///< In object space.
-    uint32_t references;  ///< Of a reference object: its instances.
+    VQ_REFERENCES references;  ///< Of a reference object: its instances.
 };
 
 constexpr uint32_t VQ_MODEL_MAGIC_ID = 0x4D4F445F;  // 'MOD_'
@@ -64,7 +84,7 @@ struct VQ_MODEL {
     uint32_t flags;
     uint64_t visibility;
     float colour[4];      ///< Red, green, blue, alpha.
-    uint32_t references;  ///< Of a reference model: instances and others. See VQ_MODEL_addReference.
+    VQ_REFERENCES references;  ///< Of a reference model: instances and others.
     VQ_MODEL* next;       ///< In the database.
     VQ_MODEL* parent;     ///< The reference model; null for one.
     uint32_t lightCount;
@@ -111,5 +131,3 @@ VQ_SPHERE VQ_mergeSpheres(const VQ_SPHERE& a, const VQ_SPHERE& b);
 VQ_MODEL* VQ_MODEL_create(uint32_t nameHash);
 VQ_MODEL* VQ_MODEL_createInstance(VQ_MODEL* reference);  ///< Null for an instance, or without memory.
 void VQ_MODEL_destroy(VQ_MODEL* model);                  ///< Of a reference model, no instance is left.
-void VQ_MODEL_addReference(VQ_MODEL* model);             ///< Any thread.
-bool VQ_MODEL_dropReference(VQ_MODEL* model);            ///< False when there was none.

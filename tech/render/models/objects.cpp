@@ -1,7 +1,6 @@
 #include "render/models/objects.h"
 
 #include <algorithm>
-#include <atomic>
 #include <span>
 
 #include "base/containers/hashname.h"
@@ -123,7 +122,7 @@ VQ_OBJECT* VQ_OBJECT_createInstance(VQ_MODEL* model, VQ_OBJECT* reference)
     MEM_PTR<VQ_PBATCH> batches(VQ_MEM_new<VQ_PBATCH>(std::max(reference->batchCount, 1u)));
     if (!object || !batches)
         return nullptr;
-    ++std::atomic_ref(reference->references);
+    reference->references.Add();
     object->nameHash = reference->nameHash;
     object->flags = reference->flags & ~VQ_OBJECT_FLAG_IS_REFERENCE;
     object->batchCount = reference->batchCount;
@@ -147,7 +146,7 @@ void VQ_OBJECT_destroy(VQ_OBJECT* object)
     if (object->batches)
         MEM_free(object->batches);
     if (object->parent)
-        --std::atomic_ref(object->parent->references);
+        object->parent->references.Drop();
     MEM_free(object);
 }
 

@@ -52,11 +52,11 @@ void VQ_CONTEXT_STD_setSkyModel(VQ_CONTEXT* context, VQ_MODEL* model, const VEC3
 {
     VQ_CONTEXT_STD_USER_DATA* data = VQ_CONTEXT_STD_getData(context);
     if (data->skyModel)
-        VQ_MODEL_dropReference(data->skyModel);
+        data->skyModel->references.Drop();
     data->skyModel = model;
     if (!model)
         return;
-    VQ_MODEL_addReference(model);
+    model->references.Add();
     data->skyFollow = follow;
     data->skyOffset = offset;
     data->skyScale = scale;

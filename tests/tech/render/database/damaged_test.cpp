@@ -14,9 +14,8 @@ namespace {
 /// A file with every kind of block.
 std::string makeFullFile()
 {
-    MODEL model = makeSampleModel();
+    MODEL model = makeSkinnedModel();
     model.localTextures = {"face"};
-    model.bones = {VQ_IDENTITY, VQ_IDENTITY};
     model.materials.push_back(makeMaterial("glass", VQD_LOCAL_TEXTURE));
     MODEL_MATERIAL& glass = model.materials.back();
     glass.data = {VQ_TCMOD_CMD_SCROLL, 0x3F800000, 0, VQ_TCMOD_CMD_ANIM_0, 2, 2, 0x3F800000};
@@ -39,6 +38,10 @@ protected:
         m_camera = VQ_CAMERA_init(vqResources.cameras.New<VQ_Camera>(), 1, 0, 0.1f, 100, true);
         m_camera->matrix.m[3][2] = -3;
         VQ_CAMERA_update(m_camera);
+        // While this model is kept, the vertex programs of its skin stay loaded.
+        const char* const archives[] = {"global/vertex shaders skinning.mfs", nullptr};
+        VQ_DB_init(archives, "vertex shaders", "$(GLOBAL)/pixel shaders");
+        Load("sound", makeSkinnedModel())->flags |= VQ_MODEL_KEEP;
     }
     ~DamagedModelTest() override
     {
@@ -65,7 +68,7 @@ protected:
         while (VQ_DB_firstLight())
             VQ_DB_deleteLight(VQ_DB_firstLight());
         VQ_DB_cleanup(false);
-        EXPECT_EQ(vqResources.materials.first(), nullptr);
+        EXPECT_EQ(vqResources.materials.first()->m_br_next, nullptr) << "only that of the kept model is left";
         return info;
     }
 

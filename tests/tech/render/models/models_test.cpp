@@ -145,27 +145,58 @@ TEST_F(ModelsTest, BoundsCoverAllObjects)
     VQ_DB_deleteModel(model);
 }
 
-TEST_F(ModelsTest, DrawsWhatTheCameraSees)
+/// Draws a model as it stands, seen along z.
+class DrawnModelsTest : public ModelsTest
 {
-    VQ_MODEL* model = VQ_MODEL_createInstance(LoadRow("drawn", 1));
-    VQ_Camera* camera = VQ_CAMERA_init(vqResources.cameras.New<VQ_Camera>(), 1, 0, 0.1f, 100, true);
-    const auto draw = [&](float z) {
+protected:
+    ~DrawnModelsTest() override
+    {
+        VQ_CAMERA_destroy(m_camera);
+        vqResources.cameras.freeResource(m_camera);
+    }
+    void Draw(VQ_MODEL* model, float z)
+    {
         VQ_MODEL_getMtxLink(model)->local.m[3][2] = z;
         VQ_MTXLINK_updateHierarchy(VQ_MODEL_getMtxLink(model));
-        VQ_CAMERA_update(camera);
+        VQ_CAMERA_update(m_camera);
         _D3D_VQ_RENDER_resetState();
-        _D3D_VQ_RENDER_beginScene();
-        VQ_RENDER_beginCamera(camera);
+        VQ_RENDER_beginCamera(m_camera);
         VQ_RENDER_clear(0, 0, 0, 1, 1, 1);
-        VQ_MODEL_draw(model, camera);
-        _D3D_VQ_RENDER_endScene();
-        return ReadFrame()[HEIGHT / 2 * WIDTH + WIDTH / 2];
-    };
-    EXPECT_EQ(draw(4), WHITE);
+        VQ_MODEL_draw(model, m_camera);
+    }
+    uint32_t GetPixel(int x, int y) { return ReadFrame()[y * WIDTH + x] | BLACK; }
+
+    VQ_Camera* m_camera = VQ_CAMERA_init(vqResources.cameras.New<VQ_Camera>(), 1, 0, 0.1f, 100, true);
+};
+
+TEST_F(DrawnModelsTest, OnlyWhatTheCameraSeesIsDrawn)
+{
+    VQ_MODEL* model = VQ_MODEL_createInstance(LoadRow("drawn", 1));
+    Draw(model, 4);
+    EXPECT_EQ(GetPixel(WIDTH / 2, HEIGHT / 2), WHITE);
     EXPECT_TRUE(model->visibility);
-    EXPECT_EQ(draw(-4), BLACK);
+    Draw(model, -4);
+    EXPECT_EQ(GetPixel(WIDTH / 2, HEIGHT / 2), BLACK);
     EXPECT_FALSE(model->visibility);
-    VQ_CAMERA_destroy(camera);
-    vqResources.cameras.freeResource(camera);
+    VQ_DB_deleteModel(model);
+}
+
+TEST_F(DrawnModelsTest, SkinFollowsTheBones)
+{
+    const char* const archives[] = {"global/vertex shaders skinning.mfs", nullptr};
+    VQ_DB_init(archives, "vertex shaders", "$(GLOBAL)/pixel shaders");
+    VQ_MODEL* reference = Load("skinned", makeSkinnedModel());
+    ASSERT_TRUE(reference);
+    VQ_MODEL* model = VQ_MODEL_createInstance(reference);
+    VQ_MODEL_initSkeleton(model, 0);
+    constexpr int LOW = HEIGHT / 2 - 5, HIGH = HEIGHT / 2 - 20;
+    float& height = model->skeleton->bones[0][model->objectCount + 1].m[3][1];
+    height = 1;
+    Draw(model, 4);
+    EXPECT_EQ(GetPixel(WIDTH / 2, HIGH), WHITE);
+    height = 0;
+    Draw(model, 4);
+    EXPECT_EQ(GetPixel(WIDTH / 2, HIGH), BLACK);
+    EXPECT_EQ(GetPixel(WIDTH / 2, LOW), WHITE);
     VQ_DB_deleteModel(model);
 }

@@ -1,0 +1,152 @@
+// Effect files: a command and KEYWORD:VALUE items on each line.
+//
+//     group name:dust
+//     newsystem name:cloud count:64
+//     addpop type:pointemitters count:2 lifespan:30 velocity:(0,0,0.05)
+//     addpop type:updatepos_vel
+#include <algorithm>
+
+#include "base/containers/hashname.h"
+#include "base/debug/debug.h"
+#include "base/files/files.h"
+#include "render/particles/operators.h"
+
+namespace {
+
+/// What the lines that follow are about; null until a line makes it.
+struct READING {
+    uint32_t fileHash;
+    VQPE_GROUP* group;
+    VQPE_SYSTEM* system;
+};
+
+/// NAME:, ENABLED: and POSITION: of new systems and copies.
+void readSystem(const INIFILE_LINE_DATA& items, VQPE_SYSTEM* system)
+{
+    const char* name;
+    if (VQPE_getString(items, "NAME:", &name))
+        VQPE_systemSetName(system, name);
+    bool isEnabled = false;
+    if (VQPE_getSwitch(items, "ENABLED:", &isEnabled) && isEnabled)
+        system->flags |= VQPE_RUNNING;
+    VEC3 position;
+    if (VQPE_getVector3(items, "POSITION:", &position)) {
+        system->link.local.m[3][0] = position.x;
+        system->link.local.m[3][1] = position.y;
+        system->link.local.m[3][2] = position.z;
+    }
+}
+
+void readGroup(const INIFILE_LINE_DATA& items, READING& reading)
+{
+    const char* name;
+    if (VQPE_getString(items, "NAME:", &name))
+        reading.group = VQPE_groupNew(reading.fileHash, HASHNAME(name));
+    bool isEnabled = false;
+    if (reading.group && VQPE_getSwitch(items, "ENABLED:", &isEnabled) && isEnabled)
+        VQPE_groupActivate(reading.group);
+}
+
+void readNewSystem(const INIFILE_LINE_DATA& items, READING& reading)
+{
+    if (!DEBUG_require(reading.group, "group"))
+        return;
+    reading.system = nullptr;
+    int32_t count = 0;
+    if (!VQPE_getInt(items, "COUNT:", &count) || count < 1) {
+        DEBUG_printf("[VQPE] A system needs a COUNT: of particles\n");
+        return;
+    }
+    VQPE_SYSTEM* system = VQPE_systemCreate(reading.group, static_cast<uint32_t>(count));
+    if (!system)
+        return;
+    reading.system = system;
+    readSystem(items, system);
+    VQPE_getFloat(items, "WARMUP:", &system->warmUp);
+    bool isSet = false;
+    if (VQPE_getSwitch(items, "MATRIX:", &isSet) && isSet)
+        system->flags |= VQPE_MATRIX_GIVEN;
+    isSet = false;
+    if (VQPE_getSwitch(items, "SINGLESHOT:", &isSet) && isSet)
+        system->flags |= VQPE_SINGLE_SHOT;
+}
+
+void readSelfDestruct(const INIFILE_LINE_DATA& items, READING& reading)
+{
+    if (!reading.system)
+        return;
+    reading.system->flags |= VQPE_SELF_DESTRUCT;
+    reading.system->startTime = 0;
+    VQPE_getFloat(items, "TIME:", &reading.system->startTime);
+    reading.system->timeLeft = reading.system->startTime;
+}
+
+void readDuplicate(const INIFILE_LINE_DATA& items, READING& reading)
+{
+    if (!reading.system)
+        return;
+    reading.system = VQPE_systemDuplicate(reading.system, reading.system->group);
+    if (reading.system)
+        readSystem(items, reading.system);
+}
+
+void VQPE_parseOperator(const INIFILE_LINE_DATA& items, READING& reading)
+{
+    const char* name;
+    const VQPE_OPTYPE* type = VQPE_getString(items, "TYPE:", &name) ? VQPE_findOperator(name) : nullptr;
+    VQPE_OPERATOR* node = type && reading.system ? VQPE_operatorAdd(reading.system, *type) : nullptr;
+    if (!node)
+        return;
+    node->Read(items);
+    node->Attach(*reading.system);
+    int32_t enabled;
+    if (VQPE_getInt(items, "ENABLED:", &enabled))
+        node->isEnabled = enabled & 1;
+    float compensation;
+    if (VQPE_getFloat(items, "FRAMECOMP:", &compensation))
+        node->isFrameCompensated = compensation != 0;
+}
+
+constexpr struct {
+    HASHNAME command;
+    void (*read)(const INIFILE_LINE_DATA& items, READING& reading);
+} COMMANDS[] = {
+    {"group",           readGroup},
+    {"newsystem",       readNewSystem},
+    {"selfdestruct",    readSelfDestruct},
+    {"duplicatesystem", readDuplicate},
+    {"addpop",          VQPE_parseOperator},
+};
+
+/// Letters in any case, and a comma separates as a colon does.
+char simplify(char character)
+{
+    return character == ','                       ? ':'
+           : character >= 'a' && character <= 'z' ? static_cast<char>(character - 'a' + 'A')
+                                                  : character;
+}
+
+}  // namespace
+
+VQPE_GROUP* VQPE_loadFile(const char* fileName)
+{
+    uint32_t size = 0;
+    const MEM_PTR<char> text(static_cast<char*>(FILE_loadEx(fileName, MEM_TOPDOWN | FILEFLAG_IGNOREASSERTS, &size, 0)));
+    char path[FILE_MAX_FILENAME];
+    if (!text || !FILE_getFilename(fileName, path))
+        return nullptr;
+    const char* const end = text.get() + size;
+    std::transform(text.get(), text.get() + size, text.get(), simplify);
+
+    READING reading = {.fileHash = HASHNAME(path)};
+    INIFILE_LINE_DATA items;
+    for (const char* position = text.get(); position < end;) {
+        position = items.Read(position, end);
+        const HASHNAME keyword = items.GetKeyword();
+        for (const auto& [command, read] : COMMANDS) {
+            if (command == keyword)
+                read(items, reading);
+        }
+    }
+    return reading.group;
+}
