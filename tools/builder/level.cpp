@@ -162,12 +162,13 @@ bool BUILD_level(const std::filesystem::path& source, std::vector<BUILD_FILE>& f
             return false;
     }
     // Light passes the doors, so it is that of all rooms together.
-    BUILD_light(objects, level.scene.lights);
+    std::vector<BUILD_LIGHT_PROBE> probes = BUILD_makeProbes(level);
+    BUILD_light(objects, level.scene.lights, probes);
     for (size_t i = 0; i < level.cells.size(); ++i) {
         const auto own = getObjects(i);
         if (!buildCell(level, level.cells[i], {own.begin(), own.end()}, files))
             return false;
     }
-    files.push_back({"cells/cellport.bin", BUILD_cellport(level)});
+    files.push_back({"cells/cellport.bin", BUILD_cellport(level, probes)});
     return true;
 }

@@ -166,7 +166,7 @@ bool fits(const MODEL_BOX& opening, const MODEL_BOX& room, AXIS along, float wal
 
 const char* LEVEL_LINES::ReadDoor(std::istringstream& values)
 {
-    LEVEL_DOOR door;
+    LEVEL_DOOR door{};
     std::string names[2];
     float middle, width, height;
     if (!(values >> door.name >> names[0] >> names[1] >> middle >> width >> height))
@@ -182,6 +182,7 @@ const char* LEVEL_LINES::ReadDoor(std::istringstream& values)
     SHARED_WALL shared;
     if (!findWall(a, b, shared))
         return "these cells do not touch.";
+    door.direction.*shared.across = 1;
     auto& [low, high] = door.opening;
     low.*shared.across = shared.place - wall;
     high.*shared.across = shared.place + wall;
@@ -189,6 +190,8 @@ const char* LEVEL_LINES::ReadDoor(std::istringstream& values)
     high.*shared.along = middle + width / 2;
     low.z = std::max(a.minimum.z, b.minimum.z);
     high.z = low.z + height;
+    if (std::min(width, height) <= 2 * (wall + LEVEL_DOOR::REACH))
+        return "the door must be larger than its wall is thick.";
     if (!fits(door.opening, a, shared.along, wall) || !fits(door.opening, b, shared.along, wall))
         return "the door does not fit into the wall.";
     doors.push_back(door);

@@ -26,9 +26,12 @@ struct LEVEL_CELL {
     size_t firstObject;  ///< The room itself; what is in it follows.
 };
 struct LEVEL_DOOR {
+    static constexpr float REACH = 0.25f;  ///< Who walks through is in the door that long before he leaves his room.
+
     std::string name;
     size_t cells[2];
     MODEL_BOX opening;  ///< From one room to the other, through both halves of the wall.
+    VEC3 direction;     ///< Of the way through: along x or y.
 };
 
 class LEVEL_LINES

@@ -65,10 +65,11 @@ TEST_F(LevelWriterTest, SaysWhatIsWrong)
 {
     const std::string rooms = "cell a 0 0 0 4 4 3\nwalls x\ncell b 4 0 0 8 4 3\nwalls x\ncell c 9 0 0 12 4 3\nwalls x\n";
     const struct { std::string text; const char* complaint; } cases[] = {
-        {"door d a b 2 1 2\ndoor d a b 2 1 2",    "line 8: this name is taken"},
+        {"door d a b 2 1.5 2\ndoor d a b 2 1.5 2",    "line 8: this name is taken"},
         {"door d a c 2 1 2",                      "do not touch"},
-        {"door d a b 3.5 1 2",                    "does not fit"},
-        {"door d a b 2 1 3.5",                    "does not fit"},
+        {"door d a b 3.5 1.5 2",                  "does not fit"},
+        {"door d a b 2 1.5 3.5",                  "does not fit"},
+        {"door d a b 2 1 2",                      "larger than its wall"},
         {"door d a e 2 1 2",                      "must come before it"},
         {"cell a 0 0 0 1 1 1",                    "this name is taken"},
         {"cell d 0 0 0 1 1",                      "low corner"},
