@@ -8,17 +8,23 @@ namespace {
 
 struct SIDE {
     std::string_view name;
+    bool isWall;
     VEC3 outward;
     VEC3 right, up;  ///< On the side, seen from outside.
 };
 constexpr SIDE SIDES[] = {
-    {"top",    {0, 1, 0},  {1, 0, 0},  {0, 0, -1}},
-    {"bottom", {0, -1, 0}, {1, 0, 0},  {0, 0, 1}},
-    {"walls",  {0, 0, 1},  {1, 0, 0},  {0, 1, 0}},
-    {"walls",  {0, 0, -1}, {-1, 0, 0}, {0, 1, 0}},
-    {"walls",  {1, 0, 0},  {0, 0, -1}, {0, 1, 0}},
-    {"walls",  {-1, 0, 0}, {0, 0, 1},  {0, 1, 0}},
+    {"top",    false, {0, 0, 1},  {1, 0, 0},  {0, 1, 0}},
+    {"bottom", false, {0, 0, -1}, {1, 0, 0},  {0, -1, 0}},
+    {"north",  true,  {0, 1, 0},  {-1, 0, 0}, {0, 0, 1}},
+    {"south",  true,  {0, -1, 0}, {1, 0, 0},  {0, 0, 1}},
+    {"east",   true,  {1, 0, 0},  {0, 1, 0},  {0, 0, 1}},
+    {"west",   true,  {-1, 0, 0}, {0, -1, 0}, {0, 0, 1}},
 };
+
+bool isMeant(const SIDE& side, std::string_view keyword)
+{
+    return side.name == keyword || (side.isWall && keyword == "walls");
+}
 
 struct BOX_SOURCE {
     MODEL_BOX box;
@@ -32,7 +38,7 @@ VEC3 findCorner(const MODEL_BOX& box, const VEC3& direction)
     return {direction.x > 0 ? high.x : low.x, direction.y > 0 ? high.y : low.y, direction.z > 0 ? high.z : low.z};
 }
 
-void addSide(const BOX_SOURCE& source, const SIDE& side, MODEL_BATCH& batch)
+void addSide(const BOX_SOURCE& source, const SIDE& side, float textureSize, MODEL_BATCH& batch)
 {
     constexpr struct { float right, up; } CORNERS[] = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}};
     const float direction = source.isRoom ? -1.0f : 1.0f;
@@ -43,8 +49,8 @@ void addSide(const BOX_SOURCE& source, const SIDE& side, MODEL_BATCH& batch)
         face.push_back({.position = corner,
                         .normal = side.outward * direction,
                         .colour = 0xFFFFFFFF,
-                        .u = dot(corner, right),
-                        .v = -dot(corner, side.up)});
+                        .u = dot(corner, right) / textureSize,
+                        .v = -dot(corner, side.up) / textureSize});
     }
     BUILD_addFace(batch, face);
 }
@@ -71,15 +77,17 @@ bool BUILD_readRooms(const std::filesystem::path& file, std::vector<MODEL_OBJECT
                 in.Fail("a box needs a name, its low corner and its high one.");
             continue;
         }
-        if (objects.empty() || std::ranges::find(SIDES, keyword, &SIDE::name) == std::end(SIDES)) {
+        const auto isKnown = [&](const SIDE& side) { return isMeant(side, keyword); };
+        if (objects.empty() || std::ranges::none_of(SIDES, isKnown)) {
             in.Fail("this is neither \"room\" nor \"block\" nor a side of one.");
             continue;
         }
         MODEL_BATCH& batch = objects.back().batches.emplace_back();
-        values >> batch.material;
+        float textureSize = 1;
+        values >> batch.material >> textureSize;
         for (const SIDE& side : SIDES)
-            if (side.name == keyword)
-                addSide(source, side, batch);
+            if (isMeant(side, keyword))
+                addSide(source, side, values ? textureSize : 1, batch);
     }
     return in.IsFine();
 }

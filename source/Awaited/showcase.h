@@ -2,5 +2,5 @@
 #pragma once
 
 void SHOWCASE_open();
-void SHOWCASE_update();  ///< Once a frame, before the contexts draw.
+void SHOWCASE_update(float seconds);  ///< Once a frame, before the contexts draw.
 void SHOWCASE_close();

@@ -1,0 +1,8 @@
+/// Cut scenes and movies: not built yet.
+#pragma once
+
+inline void CUTSCENE_MANAGER_open() {}
+inline void CUTSCENE_MANAGER_update(float) {}
+inline void CUTSCENE_MANAGER_close() {}
+inline void FMVPLAYER_open() {}
+inline bool FMVPLAYER_isFinished() { return true; }
