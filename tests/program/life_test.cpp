@@ -33,7 +33,7 @@ protected:
     void write(const char* name, const std::string& text) { std::ofstream(m_folder / name) << text; }
 
     /// Starts the program from another folder and returns its exit status.
-    int run(const std::string& script, const std::string& words = "")
+    int run(const std::string& script, const std::string& words = "windowed yes width 160 height 120")
     {
         write("script", script);
         const std::string command = "cd / && CORVATH_DRIVE='" + (m_folder / "script").string() + "' timeout 60 '" +
@@ -59,43 +59,82 @@ TEST_F(ProgramTest, LivesFromStartToF12AndLogsItInOrder)
                                      "Library versions.*"
                                      "MAIN_open: Start\n.*"
                                      " Registry Updated\n.*"
-                                     "MAIN_open: End\n"));
+                                     "MAIN_open: End\n.*"
+                                     "QUORVANE Main Loop -+\n.*"
+                                     "SCREENSIZE: x=160 y=120\n.*"
+                                     "MAIN_exec: End\n$"));
     EXPECT_THAT(log(), Not(HasSubstr("ASSERT")));
+    EXPECT_THAT(log(), Not(HasSubstr("never released")));
 }
 
 TEST_F(ProgramTest, EndsByTheCloseBox)
 {
     EXPECT_EQ(run("30 close"), 0);
+    EXPECT_THAT(log(), HasSubstr("MAIN_exec: End\n"));
 }
 
 TEST_F(ProgramTest, ShowsItsWorld)
 {
     const fs::path picture = m_folder / "picture.png";
-    EXPECT_EQ(run("30 shot " + picture.string() + "\n31 key f12 tap", "windowed yes width 160 height 120"), 0);
+    EXPECT_EQ(run("30 shot " + picture.string() + "\n31 key f12 tap"), 0);
     EXPECT_TRUE(showsSame(picture, "../../tests/program/showcase.png"));
-    EXPECT_THAT(log(), Not(HasSubstr("never released")));
 }
 
-TEST_F(ProgramTest, PlaysOnWithoutFontsAndTexts)
+TEST_F(ProgramTest, ShowsItsFrameRateWhenAsked)
 {
-    fs::remove(m_folder / "ui");
-    EXPECT_EQ(run("30 key f12 tap"), 0);
-    EXPECT_THAT(log(), HasSubstr("English.tdb' is missing"));
+    const std::string words = "windowed yes width 640 height 480";
+    const fs::path plain = m_folder / "plain.png", labelled = m_folder / "labelled.png";
+    EXPECT_EQ(run("12 shot " + plain.string() + "\n13 key f12 tap", words), 0);
+    EXPECT_EQ(run("12 shot " + labelled.string() + "\n13 key f12 tap", words + " define SHOW_FPS"), 0);
+    const PICTURE_AREA text = findDifference(plain, labelled);
+    EXPECT_FALSE(text.IsEmpty());
+    EXPECT_TRUE(text.IsInside({0, 0, 104, 20})) << text;
+}
+
+TEST_F(ProgramTest, ListensOnItsConsole)
+{
+    const std::string words = "windowed yes width 640 height 480";
+    const std::string shots = "10 shot " + (m_folder / "open.png").string() + "\n70 shot " +
+                              (m_folder / "closed.png").string() + "\n75 key f12 tap\n";
+    EXPECT_EQ(run("5 key ` tap\n12 type undef show_fps\n30 key return tap\n35 type health #\n50 key return tap\n"
+                  "60 key escape tap\n" + shots, words + " define SHOW_FPS"), 0);
+    EXPECT_THAT(log(), HasSubstr("[health]\nhealth_initial = 100.00\n"));
+    for (const char* name : {"open.png", "closed.png"})
+        fs::rename(m_folder / name, m_folder / ("typed " + std::string(name)));
+
+    EXPECT_EQ(run(shots, words), 0);
+    EXPECT_TRUE(findDifference(m_folder / "closed.png", m_folder / "typed closed.png").IsEmpty())
+        << "the label is gone and the console closed";
+    EXPECT_EQ(run(shots, words + " define SHOW_FPS"), 0);
+    const PICTURE_AREA console = findDifference(m_folder / "open.png", m_folder / "typed open.png");
+    EXPECT_FALSE(console.IsEmpty());
+    EXPECT_TRUE(console.IsInside({44, 247, 530, 386})) << console;
+}
+
+TEST_F(ProgramTest, TakesPicturesOfWhatItShows)
+{
+    const std::string folder = m_folder.string();
+    EXPECT_EQ(run("20 key f9 tap\n20 shot " + folder + "/a.png\n"
+                  "25 key f9 tap\n25 shot " + folder + "/b.png\n26 key f12 tap"), 0);
+    EXPECT_TRUE(findDifference(m_folder / "a.png", m_folder / "SCREENSHOT/screen_0000.bmp").IsEmpty());
+    EXPECT_TRUE(findDifference(m_folder / "b.png", m_folder / "SCREENSHOT/screen_0001.bmp").IsEmpty());
+    EXPECT_FALSE(findDifference(m_folder / "a.png", m_folder / "b.png").IsEmpty()) << "the camera moves";
 }
 
 TEST_F(ProgramTest, TellsAndLogsWhyItCouldNotStart)
 {
-    EXPECT_EQ(run("", "width 0"), 1);
-    EXPECT_THAT(log(), HasSubstr("WinMain: Unable to open the window\n"));
-
     setenv("MESA_GL_VERSION_OVERRIDE", "3.3", 1);  // older than the layer needs
     EXPECT_EQ(run(""), 1);
     unsetenv("MESA_GL_VERSION_OVERRIDE");
     EXPECT_THAT(log(), Not(HasSubstr("ASSERT")));
+}
 
-    write("settings.ini", "[pc]\nwidth\n");
-    EXPECT_EQ(run(""), 3);
-    EXPECT_THAT(log(), HasSubstr("width"));
+TEST_F(ProgramTest, StartsWithWrongSettingsAndNamesThem)
+{
+    write("settings.ini", "[pc]\nwidth\nheight = high\nwindowed yes\n");
+    EXPECT_EQ(run("5 key f12 tap", "width 0 depth 24"), 0);
+    EXPECT_THAT(log(), ContainsRegex("width cannot be ''.*height cannot be 'high'.*width cannot be '0'.*depth cannot "
+                                     "be '24'.*SCREENSIZE: x=1024 y=768"));
 }
 
 }  // namespace

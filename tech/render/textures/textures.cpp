@@ -63,12 +63,15 @@ void VQ_TEXTURE_open()
     s_textures = {.mutex = MUTEX_alloc()};
 }
 
-/// What is still loaded has leaked; its device objects would keep the device alive.
+/// What somebody still refers to has leaked; its device objects would keep the device alive.
 void VQ_TEXTURE_close()
 {
     while (VQ_Texture* texture = s_textures.first) {
         s_textures.first = texture->next;
-        VQ_TEXTURE_releaseData(texture);
+        if (texture->references)
+            VQ_TEXTURE_releaseData(texture);
+        else
+            VQ_TEXTURE_delete(texture);
     }
     MUTEX_free(s_textures.mutex);
     s_textures = {};
