@@ -2,6 +2,5 @@
 /// The console command "movie intro" shows a movie.
 #pragma once
 
-void SHOWCASE_open();
-void SHOWCASE_update(float seconds);  ///< Once a frame, before the contexts draw.
+void SHOWCASE_update(float seconds);  ///< Once a frame, before the contexts draw. The first one opens it.
 void SHOWCASE_close();
