@@ -7,6 +7,7 @@
 
 #include "tools/builder/font.h"
 #include "tools/builder/glyphs.h"
+#include "tools/builder/level.h"
 #include "tools/builder/movie.h"
 #include "tools/builder/programs.h"
 #include "tools/builder/report.h"
@@ -29,12 +30,14 @@ bool write(const fs::path& file, const std::string& image)
     return out || BUILD_fail("%s cannot be written.", file.c_str());
 }
 
-bool buildTexts(const fs::path& source, const fs::path& target)
+/// The sources of several files name these as they lie in the target's folder.
+template<bool (*BUILD)(const fs::path& source, std::vector<BUILD_FILE>& files)>
+bool buildFiles(const fs::path& source, const fs::path& target)
 {
-    std::vector<BUILD_FILE> databases;
-    bool complete = BUILD_texts(source, databases);
-    for (const BUILD_FILE& database : databases)
-        complete &= write(target.parent_path() / database.name, database.data);
+    std::vector<BUILD_FILE> files;
+    bool complete = BUILD(source, files);
+    for (const BUILD_FILE& file : files)
+        complete &= write(target.parent_path() / file.name, file.data);
     return complete;
 }
 
@@ -78,7 +81,8 @@ constexpr struct {
     const char* source;
     bool (*build)(const fs::path& source, const fs::path& target);
 } GROUPS[] = {
-    {".texts",  buildTexts},
+    {".texts",  buildFiles<BUILD_texts>},
+    {".level",  buildFiles<BUILD_level>},
     {".sounds", buildSounds},
     {".scene",  buildScene},
     {".rooms",  skipPart},
@@ -100,6 +104,13 @@ bool buildFile(const fs::path& source, fs::path target)
     return BUILD_fail("%s: nothing is made of such files.", source.c_str());
 }
 
+/// Levels are read from "places".
+fs::path findTarget(const fs::path& source)
+{
+    const auto folder = source.begin();
+    return *folder == "levels" ? "places" / source.lexically_relative(*folder) : source;
+}
+
 }  // namespace
 
 int main(int count, char** words)
@@ -111,6 +122,6 @@ int main(int count, char** words)
     bool complete = true;
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(words[1]))
         if (entry.is_regular_file())
-            complete &= buildFile(entry.path(), words[2] / fs::relative(entry.path(), words[1]));
+            complete &= buildFile(entry.path(), words[2] / findTarget(fs::relative(entry.path(), words[1])));
     return complete ? 0 : 1;
 }

@@ -2,7 +2,7 @@
 #pragma once
 #include <cstdint>
 
-#include "base/debug/debug.h"
+#include "Game/Setup/level.h"
 
 struct FE_LEVEL_DETAILS;
 
@@ -10,9 +10,9 @@ namespace FE {
 inline int32_t SetLevelStatus(const char*, int32_t) { return 0; }
 inline const FE_LEVEL_DETAILS* GetNextLevel() { return nullptr; }
 inline void StartLevelFromDetails(const FE_LEVEL_DETAILS*, int32_t) {}
-inline void StartLevel(const char* name)
+inline bool StartLevel(const char* name)  ///< False: there is no such level.
 {
-    DEBUG_printf("%s: WARNING: Level '%s' does not exist in FE::m_levelDetails table\n", "FE::StartLevel", name);
+    return LEVEL::SetLevel(name, 1, LEVEL_NORMAL);
 }
 inline bool IsLevelInBackground() { return false; }
 }  // namespace FE

@@ -1,30 +1,27 @@
-/// The game step: not built yet. Until there is a front end it shows the furnished room, unless a level is wanted.
+/// The game step: not built yet. While no level is wanted it shows the furnished room.
 #pragma once
+#include "Awaited/cameras.h"
 #include "Awaited/showcase.h"
-#include "Base/settings.h"
+#include "Game/Engine/cell.h"
+#include "Game/Setup/level.h"
 #include "Util/General/screenshot.h"
 
 class GAME
 {
 public:
-    GAME()
-    {
-        if (m_showsRoom)
-            SHOWCASE_open();
-    }
-    ~GAME()
-    {
-        if (m_showsRoom)
-            SHOWCASE_close();
-    }
+    ~GAME() { SHOWCASE_close(); }
     void ClearRequests() {}
     void Update(float seconds)
     {
-        SCREENSHOT_get()->Update();
-        if (m_showsRoom)
+        ENTITY_setStamp(ENTITY_getStamp() + 1);
+        if (LEVEL::IsWanted())
+            SHOWCASE_close();
+        if (LEVEL::Update(seconds)) {
+            CAMERAS::Update(seconds);
+            CELL::Update(seconds);
+        }
+        if (!LEVEL::IsWanted())
             SHOWCASE_update(seconds);
+        SCREENSHOT_get()->Update();
     }
-
-private:
-    const bool m_showsRoom = !*g_settings.level;
 };

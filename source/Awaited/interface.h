@@ -1,4 +1,4 @@
-/// Screens, menus and the HUD: not built yet, so there is no layer to show.
+/// Screens, menus and the HUD: not built yet, so there is no layer to show. Texts are seen through this camera.
 #pragma once
 #include <cstdint>
 
@@ -9,10 +9,13 @@ public:
     static void HideScreens(UI*) {}
     static int32_t GetScreen(const UI*) { return -1; }
 };
-inline void UI_SYSTEM_open(const char*) {}
-inline UI* UI_SYSTEM_getLayer(const char*, const char*) { return nullptr; }
+void UI_SYSTEM_open(const char*);
+inline UI* UI_SYSTEM_getLayer(const char*, const char*)
+{
+    return nullptr;
+}
 inline void UI_SYSTEM_update(float) {}
-inline void UI_SYSTEM_close() {}
+void UI_SYSTEM_close();
 namespace HUD {
 inline void SetFadeAlpha(float) {}
-}
+}  // namespace HUD

@@ -1,9 +1,14 @@
-/// The player and the game's characters: not built yet.
+/// The player and the game's characters: not built yet. Until then the camera stands where the player would.
 #pragma once
+
+class CELL_SECTION;
 
 class PLAYER
 {
 public:
+    static void LevelOpen();  ///< The section "player" of the level's ini file says where to start.
+    static void PlaceAtStart(const CELL_SECTION& section);
+
     static PLAYER* Find(const char*) { return nullptr; }
     void SetFade(float) {}
 };

@@ -17,7 +17,7 @@
 namespace {
 
 struct SHOWCASE {
-    VQ_Camera *camera, *textCamera;
+    VQ_Camera* camera;  ///< Null while nothing is shown.
     VQ_CONTEXT_STD_SCENE* hall;
     VQ_MODEL* sky;
     FONT* font;
@@ -34,26 +34,6 @@ VQ_Camera* openCamera()
     VQ_Camera* camera = VQ_CAMERA_init(vqResources.cameras.New<VQ_Camera>(), FIELD_OF_VIEW, 0, NEAR, FAR, true);
     GAMECONTEXT_addCamera(GAMECONTEXT_WORLD, camera);
     return camera;
-}
-
-/// Places are those on the screen, from the top left corner.
-VQ_Camera* openTextCamera()
-{
-    constexpr float FIELD_OF_VIEW = 0.7853982f, NEAR = 0, FAR = 5000, HALF_WIDTH = 320, HALF_HEIGHT = 240;
-    VQ_Camera* camera = VQ_CAMERA_init(vqResources.cameras.New<VQ_Camera>(), FIELD_OF_VIEW, 0, NEAR, FAR, true);
-    camera->flags &= ~(VQ_CAMERA_CLEAR_COLOUR | VQ_CAMERA_CLEAR_DEPTH);  // the world is seen behind the texts
-    camera->mode |= VQ_CAMERA_ORTHO;
-    camera->matrix = {{{-1, 0, 0, 0}, {0, -1, 0, 0}, {0, 0, 1, 0}, {HALF_WIDTH, HALF_HEIGHT, -1, 1}}};
-    VQ_CAMERA_setOrthoSize(camera, HALF_WIDTH, HALF_HEIGHT);
-    GAMECONTEXT_addCamera(GAMECONTEXT_INTERFACE, camera);
-    return camera;
-}
-
-void closeCamera(GAMECONTEXT context, VQ_Camera* camera)
-{
-    GAMECONTEXT_removeCamera(context, camera);
-    VQ_CAMERA_destroy(camera);
-    vqResources.cameras.freeResource(camera);
 }
 
 void lookAt(VQ_Camera* camera, const VEC3& position, const VEC3& target)
@@ -124,7 +104,7 @@ void stopMovie()
 void playMovie(INIFILE_LINE_DATA* line)
 {
     stopMovie();
-    if (GAMECONSOLE_isUsageWanted(line))
+    if (GAMECONSOLE_isUsageWanted(line) || !s_showcase.camera)
         return;
     char name[FILE_MAX_FILENAME];
     std::snprintf(name, sizeof name, "video/%s", line->GetKeyword());
@@ -135,24 +115,24 @@ void playMovie(INIFILE_LINE_DATA* line)
     VIDEO_MANAGER::Get()->AddMovie(s_showcase.movie);
 }
 
-}  // namespace
-
-void SHOWCASE_open()
+void open()
 {
     s_showcase = {.camera = openCamera(),
-                  .textCamera = openTextCamera(),
                   .hall = VQ_CONTEXT_STD_loadScene(GAMECONTEXT_get(GAMECONTEXT_WORLD), "$(GLOBAL)/quay/hall"),
                   .sky = openSky(),
                   .font = FONT_get("UI\\FONTS\\impact")};
-    LANGUAGE_loadDatabase("$(TEXT)/SHOWCASE_English.tdb", true);
     VQ_CONTEXT_STD_enableScene(s_showcase.hall);
     VIDEO_MANAGER::Get()->Open();
     VIDEO_MANAGER::Get()->contextId = GAMECONTEXT_getId(GAMECONTEXT_INTERFACE);
     GAMECONSOLE_addCommand("movie", playMovie);
 }
 
+}  // namespace
+
 void SHOWCASE_update(float seconds)
 {
+    if (!s_showcase.camera)
+        open();
     s_showcase.seconds += seconds;
     if (s_showcase.movie && s_showcase.movie->IsFinished())
         stopMovie();
@@ -162,12 +142,16 @@ void SHOWCASE_update(float seconds)
 
 void SHOWCASE_close()
 {
+    if (!s_showcase.camera)
+        return;
     stopMovie();
     VIDEO_MANAGER::Get()->Close();
     VQ_CONTEXT_STD_setSkyModel(GAMECONTEXT_get(GAMECONTEXT_WORLD), nullptr, {}, {}, {});
     VQ_DB_deleteModel(s_showcase.sky);
     VQ_CONTEXT_STD_unloadScene(GAMECONTEXT_get(GAMECONTEXT_WORLD), s_showcase.hall);
     FONT_release(s_showcase.font);
-    closeCamera(GAMECONTEXT_INTERFACE, s_showcase.textCamera);
-    closeCamera(GAMECONTEXT_WORLD, s_showcase.camera);
+    GAMECONTEXT_removeCamera(GAMECONTEXT_WORLD, s_showcase.camera);
+    VQ_CAMERA_destroy(s_showcase.camera);
+    vqResources.cameras.freeResource(s_showcase.camera);
+    s_showcase.camera = nullptr;
 }

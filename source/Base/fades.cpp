@@ -1,7 +1,7 @@
 #include "Base/fades.h"
 
 #include "Awaited/interface.h"
-#include "Awaited/level.h"
+#include "Game/Setup/level.h"
 #include "Awaited/player.h"
 #include "Base/main.h"
 #include "Util/Render/gamecontext.h"

@@ -11,7 +11,7 @@
 #include "Awaited/frontend.h"
 #include "Awaited/game.h"
 #include "Awaited/interface.h"
-#include "Awaited/level.h"
+#include "Game/Setup/level.h"
 #include "Base/dbg/dbg.h"
 #include "Base/fades.h"
 #include "Base/modules.h"
@@ -164,8 +164,8 @@ bool startLevel()
     if (*g_settings.level) {
         if (MAIN_isFirstPass())
             LanguageSelect::LoadDatabase();
-        FE::StartLevel(g_settings.level);
-        return true;
+        if (FE::StartLevel(g_settings.level))
+            return true;
     }
     const FE_LEVEL_DETAILS* next = isNextWanted ? FE::GetNextLevel() : nullptr;
     if (next)

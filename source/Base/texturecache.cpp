@@ -2,7 +2,7 @@
 
 #include <cstdio>
 
-#include "Awaited/level.h"
+#include "Game/Setup/level.h"
 #include "base/debug/debug.h"
 #include "base/files/bytereader.h"
 #include "base/files/files.h"

@@ -1,9 +1,11 @@
 #include "tools/builder/lighting.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <limits>
 #include <span>
+#include <thread>
 
 #include "tools/builder/mesh.h"
 
@@ -152,6 +154,14 @@ VEC3 gatherFromSun(const OBSTACLE& obstacles, const BUILD_LIGHTS& lights, const 
     return lights.sun * facing;
 }
 
+VEC3 gather(const OBSTACLE& obstacles, const BUILD_LIGHTS& lights, const RAY& surface)
+{
+    VEC3 light = gatherAround(obstacles, lights, surface) + gatherFromSun(obstacles, lights, surface);
+    for (const BUILD_LAMP& lamp : lights.lamps)
+        light += gatherFromLamp(obstacles, lamp, surface);
+    return light;
+}
+
 /// Where the light of each vertex is measured: a little off its edges, which may touch other surfaces.
 std::vector<VEC3> findPlaces(const MODEL_BATCH& batch)
 {
@@ -183,26 +193,37 @@ uint32_t packLight(const VEC3& light)
     return 0xFF000000 | pack(light.x) << 16 | pack(light.y) << 8 | pack(light.z);
 }
 
+/// Calls the function for each number below `count`, on all processors.
+template<class FUNCTION>
+void forEach(size_t count, const FUNCTION& function)
+{
+    std::atomic<size_t> next = 0;
+    const auto work = [&] {
+        for (size_t i; (i = next++) < count;)
+            function(i);
+    };
+    std::vector<std::jthread> helpers;
+    for (unsigned i = 1; i < std::thread::hardware_concurrency(); ++i)
+        helpers.emplace_back(work);
+    work();
+}
+
 }  // namespace
 
-void BUILD_light(std::vector<MODEL_OBJECT>& objects, const BUILD_LIGHTS& lights)
+void BUILD_light(std::vector<MODEL_OBJECT>& objects, const BUILD_LIGHTS& lights, std::span<BUILD_LIGHT_PROBE> probes)
 {
     constexpr float LONGEST_SIDE = 0.45f;
     std::vector<TRIANGLE> triangles = findTriangles(objects);
     if (triangles.empty())
         return;
     const OBSTACLE obstacles = makeObstacle(triangles);
+    const auto light = [&](const RAY& surface) { return packLight(gather(obstacles, lights, surface)); };
     for (MODEL_OBJECT& object : objects) {
         for (MODEL_BATCH& batch : object.batches) {
             BUILD_divide(batch, LONGEST_SIDE);
             const std::vector<VEC3> places = findPlaces(batch);
-            for (size_t i = 0; i < places.size(); ++i) {
-                const RAY surface = {places[i], batch.vertices[i].normal};
-                VEC3 light = gatherAround(obstacles, lights, surface) + gatherFromSun(obstacles, lights, surface);
-                for (const BUILD_LAMP& lamp : lights.lamps)
-                    light += gatherFromLamp(obstacles, lamp, surface);
-                batch.vertices[i].colour = packLight(light);
-            }
+            forEach(places.size(), [&](size_t i) { batch.vertices[i].colour = light({places[i], batch.vertices[i].normal}); });
         }
     }
+    forEach(probes.size(), [&](size_t i) { probes[i].colour = light({probes[i].place, {0, 0, 1}}); });
 }

@@ -1,5 +1,6 @@
 /// Light that does not move, for scenes: each vertex gets the colour of the light that reaches it.
 #pragma once
+#include <span>
 #include <vector>
 
 #include "tools/builder/model.h"
@@ -15,4 +16,11 @@ struct BUILD_LIGHTS {
     std::vector<BUILD_LAMP> lamps;
 };
 
-void BUILD_light(std::vector<MODEL_OBJECT>& objects, const BUILD_LIGHTS& lights);
+/// What lies level at a place gets this light.
+struct BUILD_LIGHT_PROBE {
+    VEC3 place;
+    uint32_t colour;  ///< 0xAARRGGBB
+};
+
+void BUILD_light(std::vector<MODEL_OBJECT>& objects, const BUILD_LIGHTS& lights,
+                 std::span<BUILD_LIGHT_PROBE> probes = {});

@@ -1,6 +1,7 @@
 /// Scenes and models from a text that says what they consist of:
 ///
 ///     textures $(GLOBAL)/room              ; each material is the texture of its name in this folder
+///     meshes   ../quay                     ; where the meshes lie, if not beside this text
 ///     blend    glass alpha                 ; a material that joins what is behind it: alpha, add or multiply
 ///     bright   lamp                        ; a material that shines by itself
 ///     rooms    hall.rooms                  ; boxes, and meshes: see mesh.h

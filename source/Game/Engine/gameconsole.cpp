@@ -1,8 +1,13 @@
 #include "Game/Engine/gameconsole.h"
 
 #include <cstring>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
 
 #include "Base/dbg/dbg.h"
+#include "Game/Setup/level.h"
 #include "Util/Render/gamecontext.h"
 #include "base/debug/debug.h"
 #include "console/console.h"
@@ -11,7 +16,8 @@ namespace {
 
 struct GAMECONSOLE {
     HASHNAME_TABLE *labels, *commands;
-    INIFILE_LINE_DATA* line;  ///< The one that is being executed.
+    INIFILE_LINE_DATA* line;         ///< The one that is being executed.
+    std::vector<std::string>* kept;  ///< Lines that wait until the level is loaded, or null.
 };
 constinit GAMECONSOLE s_console{};
 
@@ -79,6 +85,7 @@ void GAMECONSOLE_close()
     delete s_console.labels;
     delete s_console.commands;
     delete s_console.line;
+    delete s_console.kept;
     s_console = {};
     CONSOLE_close();
 }
@@ -114,6 +121,12 @@ bool GAMECONSOLE_isUsageWanted(const INIFILE_LINE_DATA* line)
 
 void GAMECONSOLE_execute(const char* text)
 {
+    if (LEVEL::IsLoading()) {
+        if (!s_console.kept)
+            s_console.kept = new std::vector<std::string>;
+        s_console.kept->push_back(text);
+        return;
+    }
     INIFILE_LINE_DATA* line = getLine();
     line->Read(text, text + std::strlen(text));
     if (line->IsEmpty())
@@ -125,4 +138,12 @@ void GAMECONSOLE_execute(const char* text)
         line->Shift(1);
         reinterpret_cast<GAMECONSOLE_COMMAND>(command)(line);
     }
+}
+
+void GAMECONSOLE_executeKept()
+{
+    const std::unique_ptr<std::vector<std::string>> lines(std::exchange(s_console.kept, nullptr));
+    if (lines)
+        for (const std::string& line : *lines)
+            GAMECONSOLE_execute(line.c_str());
 }

@@ -23,5 +23,6 @@ inline bool GAMECONSOLE_isNotDefined(const char* name) { return !GAMECONSOLE_isD
 /// newest line at the top.
 using GAMECONSOLE_COMMAND = void (*)(INIFILE_LINE_DATA* line);
 void GAMECONSOLE_addCommand(const char* name, GAMECONSOLE_COMMAND command);  ///< The first one of a name stays.
-void GAMECONSOLE_execute(const char* line);
+void GAMECONSOLE_execute(const char* line);  ///< While a level loads, the line waits:
+void GAMECONSOLE_executeKept();              ///< the loading thread uses what it may change.
 bool GAMECONSOLE_isUsageWanted(const INIFILE_LINE_DATA* line);  ///< "?" or nothing at all.
