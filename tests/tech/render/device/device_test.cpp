@@ -179,6 +179,7 @@ TEST_F(DeviceTest, FramesGoOnThroughEveryChange)
         {"another size",    [] { resize(100, 70); }},
         {"the size before", [] { resize(WIDTH, HEIGHT); }},
         {"a lost device",   [] { D3DTEST_loseDevice(g_device.d3d, 1); }},
+        {"another window",  [] { setMode(WIDTH, HEIGHT, VIDMODE_WINDOWED | VIDMODE_REAPPLY); }},
     };
     for (const auto& [name, change] : changes) {
         SCOPED_TRACE(name);
@@ -191,6 +192,7 @@ TEST_F(DeviceTest, FramesGoOnThroughEveryChange)
         ASSERT_EQ(pixels.size(), size_t{g_device.parameters.BackBufferWidth} * g_device.parameters.BackBufferHeight);
         EXPECT_THAT(pixels, testing::Each(GREEN));
     }
+    EXPECT_EQ(VIDMODE_getFlags(), VIDMODE_WINDOWED);
     ExpectWhole(WIDTH, HEIGHT);
     VQ_CONTEXT_closeAll();
     VQ_IMMEDIATE_close();
