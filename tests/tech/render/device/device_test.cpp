@@ -157,6 +157,8 @@ TEST_F(DeviceTest, ALostDeviceComesBackWithEverything)
     g_device.d3d->CreateTexture(4, 4, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT, &stranger, nullptr);
     D3DTEST_loseDevice(g_device.d3d, 0);
     EXPECT_FALSE(VQ_DEVICE_checkLost());
+    for (int frame = 0; frame < 3; ++frame)
+        VQ_CONTEXT_flip();
     EXPECT_FALSE(m_screen->colour);
     stranger->Release();
     EXPECT_TRUE(VQ_DEVICE_checkLost());
