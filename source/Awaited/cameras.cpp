@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Awaited/player.h"
 #include "Game/Engine/cell.h"
 #include "Util/Render/gamecontext.h"
 #include "base/input/keyboard.h"
@@ -69,8 +70,10 @@ void CAMERA::UpdateCells()
 {
     // Outside of all cells it still sees what it saw from the last one.
     CELL* found = m_cell && m_cell->ContainsPoint(m_position) ? m_cell : CELL::FindByPosition(m_position);
-    if (found)
+    if (found && found != m_cell) {
         m_cell = found;
+        PLAYER::EnterCell(*found);
+    }
     VQ_CAMERA_update(m_camera);
 }
 

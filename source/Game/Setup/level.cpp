@@ -44,8 +44,8 @@ struct LEVEL_PLACE {
 };
 
 struct LEVEL_STATE {
-    LEVEL_PLACE place;
-    int32_t section;  ///< Where it starts.
+    LEVEL_PLACE place, wanted;  ///< The open level keeps its folder until it is closed.
+    int32_t section;            ///< Where it starts.
     LEVELINI* ini;
     THREAD* thread;  ///< Opens levels; suspended in between.
     int32_t waitedFrames;
@@ -109,8 +109,13 @@ constexpr void (*OPEN_STEPS[])() = {
     LEVELFILES::LevelOpen,
 };
 constexpr void (*CLOSE_STEPS[])() = {
-    CELL_SECTION::LevelClose, CAMERA_levelClose, FURNITURE::LevelClose, CELL::LevelClose, SKYBOX::LevelClose,
-    ENTITY_GROUP::FreeAll,    deleteIni,
+    CELL_SECTION::LevelClose,
+    CAMERA_levelClose,
+    FURNITURE::LevelClose,
+    CELL::LevelClose,
+    SKYBOX::LevelClose,
+    ENTITY_GROUP::FreeAll,
+    deleteIni,
 };
 
 void open()
@@ -263,14 +268,14 @@ bool LEVEL::SetLevel(const char* path, int32_t section, LEVEL_MODE mode)
         DEBUG_printf("LEVEL: There is no level '%s'\n", path);
         return false;
     }
-    s_level.place = place;
+    s_level.wanted = place;
     request(section, mode);
     return true;
 }
 
 void LEVEL::RequestChange(int32_t section, LEVEL_MODE mode)
 {
-    if (*s_level.place.folder)
+    if (*s_level.wanted.folder)
         request(section, mode);
 }
 
@@ -278,6 +283,7 @@ bool LEVEL::Update(float seconds)
 {
     if (s_level.flags & LEVEL_CHANGE_REQUESTED) {
         Close();
+        s_level.place = s_level.wanted;
         s_level.waitedFrames = 0;
         s_level.flags = (s_level.flags & ~LEVEL_CHANGE_REQUESTED) | LEVEL_LOAD_PENDING;
     }
