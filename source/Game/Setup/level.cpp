@@ -193,8 +193,10 @@ void showUntilLoaded()
     if (!s_level.thread)
         s_level.thread = THREAD_create(LoadingProcess, THREAD_SUSPENDED, 0, nullptr, "LEVEL::LoadingProcess");
     THREAD_resume(s_level.thread);
-    while (s_level.isLoading)
+    while (s_level.isLoading) {
         runWaitFrame(screen.get());
+        THREAD_sleep(5);  // the loading thread needs the processor more
+    }
     if (screen)
         fadeThrough(screen.get());
     runWaitFrame();
