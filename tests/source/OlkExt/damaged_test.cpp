@@ -1,6 +1,7 @@
 #include <cstring>
 
 #include "OlkExt/colliders.h"
+#include "OlkExt/savedmodel.h"
 #include "base/files/bytereader.h"
 #include "tests/source/OlkExt/samplemesh.h"
 #include "tests/support/platform_test.h"
@@ -97,6 +98,12 @@ TEST_F(DamagedModelTest, IsRefusedWithTheReason)
         EXPECT_EQ(Load(words), result);
         EXPECT_THAT(log(), testing::HasSubstr(reason.empty() ? "" : "hall.wcd: its collision " + reason));
     }
+}
+
+TEST_F(DamagedModelTest, ACellMayHaveNothingToCollideWith)
+{
+    EXPECT_EQ(Load({TAG_OPC_HYBRIDMODEL, 0, 1, MODEL_SINGLE_NODE, 0, 0}), REFUSED);
+    EXPECT_EQ(log(), "");
 }
 
 TEST_F(DamagedModelTest, AnyFileIsSafe)
