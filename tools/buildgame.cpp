@@ -8,6 +8,7 @@
 #include "tools/builder/font.h"
 #include "tools/builder/glyphs.h"
 #include "tools/builder/level.h"
+#include "tools/builder/movie.h"
 #include "tools/builder/programs.h"
 #include "tools/builder/report.h"
 #include "tools/builder/scene.h"
@@ -70,6 +71,7 @@ constexpr struct {
     {".glyphs", ".tga", BUILD_glyphs},
     {".ini",    ".ini", BUILD_readSource},
     {".pea",    ".pea", BUILD_readSource},
+    {".movie",  ".bik", BUILD_movie},
     {".vsh",    ".mfs", BUILD_vertexPrograms},
     {".psh",    ".pso", BUILD_program},
     {".model",  ".vqd", BUILD_model},

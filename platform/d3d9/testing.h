@@ -20,7 +20,7 @@ const std::vector<D3D_CALL>& D3DTEST_getCalls(IDirect3DDevice9* device);
 /// TestCooperativeLevel answers that many times that the device is lost, then that it waits for a reset.
 void D3DTEST_loseDevice(IDirect3DDevice9* device, int calls);
 
-/// The pixels as 0xAARRGGBB, row by row from the top. Works for targets, too.
+/// The pixels as 0xAARRGGBB, row by row from the top, of a surface that can be drawn into.
 std::vector<uint32_t> D3DTEST_readSurface(IDirect3DSurface9* surface);
 
 /// What the window shows, in the same way; only where nobody watches it.

@@ -101,6 +101,11 @@ void PICTURE::Create()
     glTextureStorage2D(m_object.name, m_levels, m_format.storage, m_description.Width, m_description.Height);
     if (!m_format.hasAlpha && !m_format.isDepth)
         glTextureParameteri(m_object.name, GL_TEXTURE_SWIZZLE_A, GL_ONE);
+    if (m_memory && m_format.layout == GL_BGRA) {
+        // The system's copy goes to the card as it lies: putting its colours into order would take longer than all else.
+        glTextureParameteri(m_object.name, GL_TEXTURE_SWIZZLE_R, GL_BLUE);
+        glTextureParameteri(m_object.name, GL_TEXTURE_SWIZZLE_B, GL_RED);
+    }
     for (LEVEL& part : m_parts)
         part.isChanged = m_memory != nullptr;
     m_isChanged = m_memory != nullptr;
@@ -115,19 +120,19 @@ void PICTURE::Upload(UINT face, UINT level)
         return;
     part.isChanged = false;
     const uint8_t* pixels = m_memory.get() + part.offset;
+    const GLenum layout = m_format.layout == GL_BGRA ? GL_RGBA : m_format.layout;
     // A cube's faces are the layers of its texture.
     if (IsCube() && m_format.IsCompressed())
         glCompressedTextureSubImage3D(m_object.name, level, 0, 0, face, part.width, part.height, 1, m_format.storage,
                                       m_format.Size(part.width, part.height), pixels);
     else if (IsCube())
-        glTextureSubImage3D(m_object.name, level, 0, 0, face, part.width, part.height, 1, m_format.layout,
-                            m_format.type, pixels);
+        glTextureSubImage3D(m_object.name, level, 0, 0, face, part.width, part.height, 1, layout, m_format.type,
+                            pixels);
     else if (m_format.IsCompressed())
         glCompressedTextureSubImage2D(m_object.name, level, 0, 0, part.width, part.height, m_format.storage,
                                       m_format.Size(part.width, part.height), pixels);
     else
-        glTextureSubImage2D(m_object.name, level, 0, 0, part.width, part.height, m_format.layout, m_format.type,
-                            pixels);
+        glTextureSubImage2D(m_object.name, level, 0, 0, part.width, part.height, layout, m_format.type, pixels);
 }
 
 const PICTURE_FORMAT* checkPicture(const D3DSURFACE_DESC& description, UINT* levels)

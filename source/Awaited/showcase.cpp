@@ -1,9 +1,12 @@
 #include "Awaited/showcase.h"
 
 #include <cmath>
+#include <cstdio>
 
+#include "Game/Engine/gameconsole.h"
 #include "Util/Render/gamecontext.h"
 #include "base/maths/maths.h"
+#include "movies/movies.h"
 #include "render/cameras/cameras.h"
 #include "render/database/database.h"
 #include "render/standard/standard.h"
@@ -18,6 +21,7 @@ struct SHOWCASE {
     VQ_CONTEXT_STD_SCENE* hall;
     VQ_MODEL* sky;
     FONT* font;
+    VIDEO_PC* movie;  ///< Null while none plays.
     float seconds;
 };
 constinit SHOWCASE s_showcase{};
@@ -88,6 +92,29 @@ void showTexts()
     TEXT_print(20, 40, LANGUAGE_getString(HELP));
 }
 
+// ---- Movies ---------------------------------------------------------------------------------------------------------
+
+void stopMovie()
+{
+    delete s_showcase.movie;
+    s_showcase.movie = nullptr;
+}
+
+/// movie NAME: plays "video/NAME.BIK". Without a name it stops.
+void playMovie(INIFILE_LINE_DATA* line)
+{
+    stopMovie();
+    if (GAMECONSOLE_isUsageWanted(line) || !s_showcase.camera)
+        return;
+    char name[FILE_MAX_FILENAME];
+    std::snprintf(name, sizeof name, "video/%s", line->GetKeyword());
+    s_showcase.movie = new VIDEO_PC(name);
+    if (!s_showcase.movie->Open())
+        return stopMovie();
+    s_showcase.movie->flags |= VIDEO_PLAYING;
+    VIDEO_MANAGER::Get()->AddMovie(s_showcase.movie);
+}
+
 void open()
 {
     s_showcase = {.camera = openCamera(),
@@ -95,6 +122,9 @@ void open()
                   .sky = openSky(),
                   .font = FONT_get("UI\\FONTS\\impact")};
     VQ_CONTEXT_STD_enableScene(s_showcase.hall);
+    VIDEO_MANAGER::Get()->Open();
+    VIDEO_MANAGER::Get()->contextId = GAMECONTEXT_getId(GAMECONTEXT_INTERFACE);
+    GAMECONSOLE_addCommand("movie", playMovie);
 }
 
 }  // namespace
@@ -104,6 +134,8 @@ void SHOWCASE_update(float seconds)
     if (!s_showcase.camera)
         open();
     s_showcase.seconds += seconds;
+    if (s_showcase.movie && s_showcase.movie->IsFinished())
+        stopMovie();
     moveCamera();
     showTexts();
 }
@@ -112,6 +144,8 @@ void SHOWCASE_close()
 {
     if (!s_showcase.camera)
         return;
+    stopMovie();
+    VIDEO_MANAGER::Get()->Close();
     VQ_CONTEXT_STD_setSkyModel(GAMECONTEXT_get(GAMECONTEXT_WORLD), nullptr, {}, {}, {});
     VQ_DB_deleteModel(s_showcase.sky);
     VQ_CONTEXT_STD_unloadScene(GAMECONTEXT_get(GAMECONTEXT_WORLD), s_showcase.hall);

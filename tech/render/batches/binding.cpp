@@ -64,6 +64,15 @@ void addSkinning(VQ_MATERIAL* material, uint32_t index, VQ_MODIFIER* skinning)
     pass->modifier = skinning;
 }
 
+void attachModifiers(VQ_PBATCH* batch)
+{
+    for (uint32_t i = 0; i < batch->material->n_passes; ++i) {
+        VQ_MODIFIER* modifier = batch->containers[i];
+        if (modifier && modifier->attachBatch)
+            modifier->attachBatch(modifier, batch, i);
+    }
+}
+
 }  // namespace
 
 bool VQ_PBATCH_read(VQ_PBATCH* batch, VQD_FILE& file)
@@ -110,18 +119,15 @@ void VQ_PBATCH_setMaterial(VQ_PBATCH* batch, VQ_MATERIAL* material)
         batch->containers[i] = material->passes[i]->modifier;
     }
     VQ_PBATCH_checkPasses(batch);
-    for (uint32_t i = 0; i < material->n_passes; ++i) {
-        VQ_MODIFIER* modifier = batch->containers[i];
-        if (modifier && modifier->attachBatch)
-            modifier->attachBatch(modifier, batch, i);
-    }
+    attachModifiers(batch);
 }
 
 void VQ_PBATCH_createInstance(VQ_PBATCH* reference, VQ_PBATCH* batch)
 {
     *batch = *reference;
     batch->visibility = 0;
-    VQ_PBATCH_setMaterial(batch, reference->material);
+    std::memset(batch->modifierData, 0, sizeof batch->modifierData);
+    attachModifiers(batch);
 }
 
 void VQ_PBATCH_release(VQ_PBATCH* batch)

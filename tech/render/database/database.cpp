@@ -99,6 +99,7 @@ void deleteReferenceModel(VQ_MODEL* model)
     VQ_MODEL_destroy(model);
     MEM_free(info);
 }
+
 }  // namespace
 
 // ---- Open and close -------------------------------------------------------------------------------------------------

@@ -22,7 +22,6 @@ enum VQ_LOAD : uint32_t {
 struct VQ_VQD_INFO {
     uint32_t nameHash;  ///< Of the full path without the extension.
     VQ_MODEL* model;
-    uint16_t objectCount;
     uint32_t loadFlags;  ///< VQ_LOAD
     VQ_VQD_INFO* next;
 };

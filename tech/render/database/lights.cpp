@@ -37,6 +37,7 @@ void setRecord(VQ_LIGHT* light, const vqd_light& record)
     light->diffuse[2] = record.colour.z;
     light->nearDistance = std::max(record.nearDistance, 1.0f);
     light->farDistance = record.farDistance;
+    light->aspect = record.aspect;
 }
 
 void setProjection(VQ_LIGHT* light, const vqd_light& record)
@@ -72,6 +73,7 @@ void setMaps(VQ_LIGHT* light, const VQD_FILE& file, const vqd_light& record)
         light->map = getTexture(file, record.texture, "$(VQ)/default");
     light->attenuationMap = getTexture(file, record.attenuationTexture, "$(VQ)\\attenuation");
 }
+
 bool checkProjector(const VQD_FILE& file, const vqd_light& record)
 {
     constexpr uint32_t KNOWN_TYPES = 4;

@@ -137,7 +137,6 @@ bool readObjects(VQD_FILE& file)
     if (!model->objects)
         return false;
     file.objectFlags = header.flags;
-    file.info->objectCount = static_cast<uint16_t>(header.objectCount);
     while (model->objectCount < header.objectCount) {
         VQ_OBJECT* object = VQ_OBJECT_read(model, file, model->objectCount);
         if (!object)

@@ -38,3 +38,5 @@ void VQ_PLOT_rect2D(const VEC2& a, const VEC2& b);
 void VQ_PLOT_line(const VEC3& a, const VEC3& b);
 void VQ_PLOT_cross(const VEC3& centre, float halfLength);
 void VQ_PLOT_aabb(const VEC3& a, const VEC3& b);
+
+intptr_t VQ_CFG_debugRectangle(void* argument);  ///< Hook of the platform's debug output: RENDSYS_RECT_ARGUMENT.

@@ -216,7 +216,7 @@ bool readPass(VQD_FILE& file, const VQ_MATERIAL* material, uint32_t dataSize, VQ
         return file.Refuse("A render pass has an unknown blend mode.");
     setStates(record, pass);
     const uint8_t* modifierName = file.in.take(record.mod_nameSize);
-    file.in.skip(record.mod_parameterSize);  // no modifier has any
+    file.in.skip(record.mod_parameterSize);  // no modifier reads them
     if (!file.IsWhole())
         return false;
     pass->modifier = findModifier(modifierName, record.mod_nameSize);

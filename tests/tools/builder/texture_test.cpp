@@ -2,6 +2,8 @@
 
 #include "tests/support/render_test.h"
 
+#include <span>
+
 #include "render/textures/textures.h"
 
 namespace {
@@ -29,10 +31,11 @@ TEST_F(TextureWriterTest, TheProgramReadsBackWhatWasWritten)
     VQ_Texture* texture = VQ_DB_getTexture("$(VQ)/picture");
     ASSERT_EQ(texture->width, 3u);
     ASSERT_EQ(texture->height, 2u);
-    IDirect3DSurface9* surface = nullptr;
-    texture->get2D()->GetSurfaceLevel(0, &surface);
-    EXPECT_THAT(D3DTEST_readSurface(surface), testing::ElementsAre(RED, GREEN, BLUE, WHITE, BLACK, 0x80FFFF00));
-    surface->Release();
+    D3DLOCKED_RECT locked;
+    texture->get2D()->LockRect(0, &locked, nullptr, D3DLOCK_READONLY);
+    EXPECT_THAT(std::span(static_cast<uint32_t*>(locked.pBits), 6),
+                testing::ElementsAre(RED, GREEN, BLUE, WHITE, BLACK, 0x80FFFF00));
+    texture->get2D()->UnlockRect(0);
     VQ_DB_deleteTexture(texture);
 }
 

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "base/containers/hashname.h"
+#include "base/files/archives.h"
 #include "render/lights/lights.h"
 #include "render/materials/materials.h"
 
@@ -64,6 +65,19 @@ TEST_F(DatabaseTest, CleaningUpFreesAllThatAFileBrought)
     clearLog();
     VQ_DB_print();
     EXPECT_THAT(log(), Not(HasSubstr("Model:")));
+}
+
+TEST_F(DatabaseTest, MountsEightArchives)
+{
+    std::vector<const char*> names(9, "global/vertex shaders bumpmap.mfs");
+    names.push_back(nullptr);
+    expectAssert("[VQ] Tried to open too many MFS files!", 2);
+    VQ_DB_init(names.data(), "vertex shaders", "$(GLOBAL)/pixel shaders");
+    VQ_DB_init(names.data(), "vertex shaders", "$(GLOBAL)/pixel shaders");
+    EXPECT_TRUE(MFS_isActive());
+    const char* const none = nullptr;
+    VQ_DB_init(&none, "vertex shaders", "$(GLOBAL)/pixel shaders");
+    EXPECT_FALSE(MFS_isActive());
 }
 
 TEST_F(DatabaseTest, ReadsProjectors)

@@ -1,5 +1,6 @@
 #include "render/debugdraw/plot.h"
 
+#include "base/debug/debug.h"
 #include "render/cameras/cameras.h"
 #include "render/models/models.h"
 #include "tests/tech/render/debugdraw/debugdraw_test.h"
@@ -105,4 +106,12 @@ TEST_F(PlotTest, ShapesHaveTheirPlaces)
     const auto isGreen = [&](int x, int y) { return rectangle[y * WIDTH + x] == GREEN; };
     EXPECT_TRUE(isGreen(WIDTH / 2, HEIGHT / 4) && isGreen(WIDTH / 4, HEIGHT / 2));
     EXPECT_FALSE(isGreen(WIDTH / 2, HEIGHT / 2) || isGreen(WIDTH / 2, 2));
+}
+
+TEST_F(PlotTest, ThePlatformDrawsRectangles)
+{
+    RENDSYS_drawRect(320, 240, 160, 120, 0xFF0000FF);
+    const std::vector<uint32_t> pixels = ReadScreen();
+    EXPECT_EQ(std::ranges::count(pixels, RED), WIDTH / 4 * HEIGHT / 4);
+    EXPECT_EQ(pixels[(HEIGHT / 2 + 1) * WIDTH + WIDTH / 2 + 1], RED);
 }

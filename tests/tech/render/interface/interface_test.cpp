@@ -6,6 +6,7 @@
 #include "render/materials/materials.h"
 #include "render/state/devicestate.h"
 #include "render/surfaces/surfaces.h"
+#include "tests/support/interface_context.h"
 #include "tests/support/model_test.h"
 
 namespace {
@@ -17,15 +18,7 @@ protected:
     InterfaceContextTest()
     {
         VQ_IMMEDIATE_open({.handles = 10, .temporaryBytes = 2000, .persistentBytes = 0}, {}, 10);
-        VQ_CONTEXT_openChain();
-        m_context = VQ_CONTEXT_select(VQ_CONTEXT_create("Interface"));
-        VQ_CONTEXT_setInitFunc(VQ_CONTEXT_PAVISUI_init);
-        VQ_CONTEXT_setPreprocessFunc(VQ_CONTEXT_PAVISUI_preprocess);
-        VQ_CONTEXT_setRenderFunc(VQ_CONTEXT_PAVISUI_render);
-        VQ_CONTEXT_setPostprocessFunc(VQ_CONTEXT_PAVISUI_postprocess);
-        VQ_CONTEXT_setShutdownFunc(VQ_CONTEXT_PAVISUI_shutdown);
-        VQ_CONTEXT_setHintFunc(VQ_CONTEXT_PAVISUI_hint);
-        VQ_CONTEXT_initAll();
+        m_context = VQ_CONTEXT_find(openInterfaceContext());
         m_camera = VQ_CAMERA_init(vqResources.cameras.New<VQ_Camera>(), 1, 0, 0, 10, true);
         m_camera->flags &= ~(VQ_CAMERA_CLEAR_COLOUR | VQ_CAMERA_CLEAR_DEPTH);
         m_camera->mode |= VQ_CAMERA_ORTHO;

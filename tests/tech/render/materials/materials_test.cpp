@@ -65,6 +65,30 @@ TEST_F(MaterialsTest, ReadsStatesAndStages)
     EXPECT_EQ(pass.vtxFormat->elementCount, 4u);
 }
 
+/// Those of the material itself: nobody uses them, but they must be there.
+TEST_F(MaterialsTest, VertexStreamsEndInDifferentWays)
+{
+    const MODEL model = {.materials = {makeMaterial("streams", VQD_DEFAULT_TEXTURE)}};
+    const std::string image = BUILD_modelFile(model);
+    const size_t record = image.find("streams"), end = record + sizeof(vqd_material);
+    const auto load = [&](uint32_t trailing) {
+        constexpr uint32_t STREAMS = 2, ELEMENTS = 1;
+        std::string section(2 * sizeof(uint32_t), '\0');
+        section[0] = STREAMS;
+        for (uint32_t i = 0; i < STREAMS; ++i) {
+            section += static_cast<char>(ELEMENTS);
+            section.append(sizeof(uint32_t) - 1 + ELEMENTS * sizeof(VQ_VTX_ELEMENT) + trailing, '\0');
+        }
+        std::string file = image.substr(0, end) + section + image.substr(end);
+        file[record + offsetof(vqd_material, vertexStreamSize)] = static_cast<char>(section.size());
+        return VQ_DB::loadVQD(Write("streams" + std::to_string(trailing), file).c_str(), VQ_LOAD_MODEL);
+    };
+    for (const uint32_t trailing : {0, 4, 8})
+        EXPECT_TRUE(load(trailing)) << trailing;
+    expectAssert("Didn't use correct amount of memory in vertex stream data!");
+    EXPECT_FALSE(load(12));
+}
+
 TEST_F(MaterialsTest, EqualOnesOfANameAreShared)
 {
     MODEL_MATERIAL opaque = makeMaterial("shared", 0), glowing = opaque, clear = opaque, other = opaque;

@@ -1,0 +1,187 @@
+#include "movie.h"
+
+#include "../files/findpath.h"
+
+#include <string>
+#include <utility>
+
+namespace {
+
+constexpr int MAX_SIDE = 4096;
+
+}  // namespace
+
+bool MOVIE::Open(const char* fileName)
+{
+    av_log_set_level(AV_LOG_QUIET);
+    // The file may come from anywhere: it must not make us open others.
+    AVDictionary* options = nullptr;
+    av_dict_set(&options, "format_whitelist", "bink,avi,matroska", 0);
+    av_dict_set(&options, "protocol_whitelist", "file", 0);
+    AVFormatContext* file = nullptr;
+    const std::string url = "file:" + FILES_findPath(fileName);
+    const int result = avformat_open_input(&file, url.c_str(), nullptr, &options);
+    av_dict_free(&options);
+    m_file.reset(file);
+    if (result < 0 || avformat_find_stream_info(file, nullptr) < 0 || !OpenStream(AVMEDIA_TYPE_VIDEO, m_video))
+        return false;
+    OpenStream(AVMEDIA_TYPE_AUDIO, m_audio);
+
+    const AVCodecContext& video = *m_video.decoder;
+    const AVRational rate = av_guess_frame_rate(file, file->streams[m_video.index], nullptr);
+    if (video.width < 1 || video.height < 1 || video.width > MAX_SIDE || video.height > MAX_SIDE || rate.num <= 0)
+        return false;
+    m_frameTime = av_q2d(av_inv_q(rate));
+    Width = static_cast<uint32_t>(video.width);
+    Height = static_cast<uint32_t>(video.height);
+    CountFrames();
+    return Frames > 0;
+}
+
+bool MOVIE::OpenStream(AVMediaType type, STREAM& stream)
+{
+    const AVCodec* codec = nullptr;
+    const int index = av_find_best_stream(m_file.get(), type, -1, -1, &codec, 0);
+    if (index < 0)
+        return false;
+    DECODER_PTR decoder(avcodec_alloc_context3(codec));
+    decoder->thread_count = 0;  // As many as the machine has.
+    if (avcodec_parameters_to_context(decoder.get(), m_file->streams[index]->codecpar) < 0 ||
+        avcodec_open2(decoder.get(), codec, nullptr) < 0)
+        return false;
+    stream = {index, std::move(decoder)};
+    return true;
+}
+
+void MOVIE::CountFrames()
+{
+    Frames = static_cast<uint32_t>(m_file->streams[m_video.index]->nb_frames);
+    if (Frames)
+        return;
+    const PACKET_PTR packet(av_packet_alloc());
+    for (; av_read_frame(m_file.get(), packet.get()) >= 0; av_packet_unref(packet.get()))
+        Frames += packet->stream_index == m_video.index;
+    Restart();
+}
+
+void MOVIE::Restart()
+{
+    av_seek_frame(m_file.get(), -1, 0, AVSEEK_FLAG_BACKWARD);
+    for (const STREAM* stream : {&m_video, &m_audio}) {
+        if (stream->decoder)
+            avcodec_flush_buffers(stream->decoder.get());
+    }
+    m_pictures.clear();
+    m_sound.Restart();
+    FrameNum = 0;
+}
+
+void MOVIE::Pause(bool isPaused)
+{
+    if (isPaused)
+        m_sound.Pause();
+    else if (m_isStarted)
+        m_sound.Play();
+}
+
+// ---- Reading --------------------------------------------------------------------------------------------------------
+
+bool MOVIE::ReadPacket()
+{
+    PACKET_PTR packet(av_packet_alloc());
+    if (av_read_frame(m_file.get(), packet.get()) < 0)
+        return false;
+    if (packet->stream_index == m_video.index)
+        m_pictures.push_back(std::move(packet));
+    else if (packet->stream_index == m_audio.index)
+        DecodeSound(*packet);
+    return true;
+}
+
+void MOVIE::FeedSound()
+{
+    constexpr double AHEAD = 0.5;
+    constexpr size_t MAX_PICTURES = 100;  // The sound may end before them.
+    while (m_audio.decoder && m_sound.GetTimeLeft() < AHEAD && m_pictures.size() < MAX_PICTURES) {
+        if (!ReadPacket())
+            return;
+    }
+}
+
+void MOVIE::DecodeSound(const AVPacket& packet)
+{
+    avcodec_send_packet(m_audio.decoder.get(), &packet);
+    while (avcodec_receive_frame(m_audio.decoder.get(), m_samples.get()) >= 0) {
+        // The resampler wants to know where each channel belongs. Many files only tell their number.
+        if (m_samples->ch_layout.order == AV_CHANNEL_ORDER_UNSPEC)
+            av_channel_layout_default(&m_samples->ch_layout, m_samples->ch_layout.nb_channels);
+        const FRAME_PTR stereo(av_frame_alloc());
+        av_channel_layout_default(&stereo->ch_layout, MOVIE_SOUND::CHANNELS);
+        stereo->sample_rate = MIXER_RATE;
+        stereo->format = AV_SAMPLE_FMT_S16;
+        if (!m_resampler)
+            m_resampler.reset(swr_alloc());
+        if (swr_convert_frame(m_resampler.get(), stereo.get(), m_samples.get()) >= 0)
+            m_sound.Write(reinterpret_cast<int16_t*>(stereo->data[0]), static_cast<uint32_t>(stereo->nb_samples));
+    }
+}
+
+// ---- Pictures -------------------------------------------------------------------------------------------------------
+
+bool MOVIE::DecodePicture()
+{
+    AVCodecContext* decoder = m_video.decoder.get();
+    for (;;) {
+        const int result = avcodec_receive_frame(decoder, m_picture.get());
+        if (result != AVERROR(EAGAIN))
+            return result >= 0;
+        while (m_pictures.empty() && ReadPacket()) {
+        }
+        // No more packets: the decoder gives out what it still holds. It gets over damaged ones by itself.
+        avcodec_send_packet(decoder, m_pictures.empty() ? nullptr : m_pictures.front().get());
+        if (!m_pictures.empty())
+            m_pictures.pop_front();
+    }
+}
+
+bool MOVIE::IsDue()
+{
+    FeedSound();
+    return !m_isStarted || m_sound.GetTime() >= GetTimeOf(FrameNum);
+}
+
+void MOVIE::DecodeFrame()
+{
+    if (FrameNum >= Frames)
+        Restart();
+    bool isDecoded = DecodePicture();
+    while (isDecoded && FrameNum + 1 < Frames && m_sound.GetTime() >= GetTimeOf(FrameNum + 2)) {
+        isDecoded = DecodePicture();
+        ++FrameNum;
+    }
+    if (!isDecoded)
+        FrameNum = Frames - 1;  // The file is shorter than it says.
+    FeedSound();
+    if (!std::exchange(m_isStarted, true))
+        m_sound.Play();
+}
+
+bool MOVIE::CopyPicture(void* pixels, int pitch)
+{
+    if (!m_picture->data[0])
+        return false;
+    const auto& picture = *m_picture;
+    // Movies have no holes: whatever the file says, each pixel gets an alpha of 255.
+    const auto format =
+        picture.format == AV_PIX_FMT_YUVA420P ? AV_PIX_FMT_YUV420P : static_cast<AVPixelFormat>(picture.format);
+    const int width = static_cast<int>(Width), height = static_cast<int>(Height);
+    m_converter.reset(sws_getCachedContext(m_converter.release(), picture.width, picture.height, format, width, height,
+                                           AV_PIX_FMT_BGRA, SWS_BILINEAR, nullptr, nullptr, nullptr));
+    if (!m_converter)
+        return false;
+    const int* colours = sws_getCoefficients(picture.colorspace);
+    const bool isFullRange = picture.color_range == AVCOL_RANGE_JPEG;
+    sws_setColorspaceDetails(m_converter.get(), colours, isFullRange, colours, 1, 0, 1 << 16, 1 << 16);
+    uint8_t* const rows[] = {static_cast<uint8_t*>(pixels)};
+    return sws_scale(m_converter.get(), picture.data, picture.linesize, 0, picture.height, rows, &pitch) > 0;
+}

@@ -1,0 +1,8 @@
+/// Short movies of title cards. Each line of the source is a card: how many seconds it is shown, and its text. With each
+/// card a tone begins, so that one can see and hear whether picture and sound keep step. Any other Bink, AVI or Matroska
+/// file plays as well, under the name of a movie.
+#pragma once
+#include <filesystem>
+#include <string>
+
+bool BUILD_movie(const std::filesystem::path& source, std::string& image);
