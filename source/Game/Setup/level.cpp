@@ -9,6 +9,7 @@
 #include "Awaited/cutscenes.h"
 #include "Awaited/editor.h"
 #include "Awaited/furniture.h"
+#include "Awaited/lights.h"
 #include "Awaited/player.h"
 #include "Awaited/sky.h"
 #include "Base/fades.h"
@@ -102,6 +103,7 @@ constexpr void (*OPEN_STEPS[])() = {
     createIni,
     SKYBOX::LevelOpen,
     FURNITURE::LevelOpen,
+    MODEL_openPointLights,
     CELL::LevelOpen,
     CAMERA_levelOpen,
     PLAYER::LevelOpen,
@@ -112,6 +114,7 @@ constexpr void (*CLOSE_STEPS[])() = {
     CELL_SECTION::LevelClose,
     CAMERA_levelClose,
     FURNITURE::LevelClose,
+    MODEL_closePointLights,
     CELL::LevelClose,
     SKYBOX::LevelClose,
     ENTITY_GROUP::FreeAll,
