@@ -4,7 +4,9 @@
 #include <cmath>
 
 #include "Awaited/player.h"
+#include "Awaited/tour.h"
 #include "Game/Engine/cell.h"
+#include "Game/Engine/gameconsole.h"
 #include "Util/Render/gamecontext.h"
 #include "base/input/keyboard.h"
 #include "base/input/mouse.h"
@@ -41,7 +43,6 @@ void CAMERA::Place(const VEC3& position, float heading)
     m_position = position;
     m_heading = heading;
     m_pitch = 0;
-    m_cell = nullptr;
     Update(0);
 }
 
@@ -90,6 +91,8 @@ VQ_Camera* CAMERAS::GetPlayerRenderCamera()
 
 void CAMERAS::Update(float seconds)
 {
+    if (GAMECONSOLE_isDefinedHash("CAMERA_TOUR"_name))
+        TOUR_update(*GetPlayerCamera(), seconds);
     s_cameras->Update(seconds, ENTITY_getStamp());
 }
 
