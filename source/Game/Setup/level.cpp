@@ -4,6 +4,8 @@
 #include <cstdio>
 #include <memory>
 
+#include <drive.h>
+
 #include "Awaited/cameras.h"
 #include "Awaited/control.h"
 #include "Awaited/cutscenes.h"
@@ -183,6 +185,18 @@ void fadeThrough(LEVEL_LOADING_SCREEN* screen)
         runWaitFrame(screen);
 }
 
+/// A script that drives the program counts frames, so it sees the same number for each level.
+void waitForLoading(LEVEL_LOADING_SCREEN* screen)
+{
+    constexpr int FRAMES_OF_SCRIPTS = 30;
+    const bool isDriven = DRIVE_isOn();
+    for (int frame = 0; s_level.isLoading || (isDriven && frame < FRAMES_OF_SCRIPTS); ++frame) {
+        if (!isDriven || frame < FRAMES_OF_SCRIPTS)
+            runWaitFrame(screen);
+        THREAD_sleep(5);  // the loading thread needs the processor more
+    }
+}
+
 void showUntilLoaded()
 {
     // The first quiet load of the program happens behind its first pictures.
@@ -196,10 +210,7 @@ void showUntilLoaded()
     if (!s_level.thread)
         s_level.thread = THREAD_create(LoadingProcess, THREAD_SUSPENDED, 0, nullptr, "LEVEL::LoadingProcess");
     THREAD_resume(s_level.thread);
-    while (s_level.isLoading) {
-        runWaitFrame(screen.get());
-        THREAD_sleep(5);  // the loading thread needs the processor more
-    }
+    waitForLoading(screen.get());
     if (screen)
         fadeThrough(screen.get());
     runWaitFrame();
