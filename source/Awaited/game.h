@@ -1,7 +1,7 @@
 /// The game step: not built yet. While no level is wanted it shows the furnished room.
 #pragma once
 #include "Awaited/cameras.h"
-#include "Awaited/showcase.h"
+#include "Awaited/showcase/showcase.h"
 #include "Game/Engine/cell.h"
 #include "Game/Setup/level.h"
 #include "Util/General/screenshot.h"
@@ -20,8 +20,10 @@ public:
             CAMERAS::Update(seconds);
             CELL::Update(seconds);
         }
-        if (!LEVEL::IsWanted())
+        if (!LEVEL::IsWanted() && showsRoom)
             SHOWCASE_update(seconds);
         SCREENSHOT_get()->Update();
     }
+
+    bool showsRoom = true;  ///< Off, an idle frame can be measured.
 };
