@@ -1,7 +1,7 @@
 /// The game step: not built yet. While no level is wanted it shows the furnished room.
 #pragma once
 #include "Awaited/cameras.h"
-#include "Awaited/showcase.h"
+#include "Awaited/showcase/showcase.h"
 #include "Game/Engine/cell.h"
 #include "Game/Setup/level.h"
 #include "Util/General/screenshot.h"

@@ -93,22 +93,23 @@ TEST_F(ProgramTest, ShowsItsFrameRateWhenAsked)
 
 TEST_F(ProgramTest, ListensOnItsConsole)
 {
-    const std::string words = "windowed yes width 640 height 480";
-    const std::string shots = "10 shot " + (m_folder / "open.png").string() + "\n70 shot " +
-                              (m_folder / "closed.png").string() + "\n75 key f12 tap\n";
-    EXPECT_EQ(run("5 key ` tap\n12 type undef show_fps\n30 key return tap\n35 type health #\n50 key return tap\n"
-                  "60 key escape tap\n" + shots, words + " define SHOW_FPS"), 0);
+    const std::string words = "windowed yes width 320 height 240", label = " define SHOW_FPS";
+    const auto shot = [&](int frame, const char* name) {
+        return std::to_string(frame) + " shot " + (m_folder / name).string() + "\n";
+    };
+    EXPECT_EQ(run("5 key ` tap\n" + shot(9, "open.png") + "10 type undef show_fps\n27 key return tap\n"
+                  "30 type health #\n48 key return tap\n52 key escape tap\n" + shot(60, "used.png") + "61 key f12 tap",
+                  words + label), 0);
     EXPECT_THAT(log(), HasSubstr("[health]\nhealth_initial = 100.00\n"));
-    for (const char* name : {"open.png", "closed.png"})
-        fs::rename(m_folder / name, m_folder / ("typed " + std::string(name)));
 
-    EXPECT_EQ(run(shots, words), 0);
-    EXPECT_TRUE(findDifference(m_folder / "closed.png", m_folder / "typed closed.png").IsEmpty())
+    EXPECT_EQ(run(shot(60, "unused.png") + "61 key f12 tap", words), 0);
+    EXPECT_TRUE(findDifference(m_folder / "used.png", m_folder / "unused.png").IsEmpty())
         << "the label is gone and the console closed";
-    EXPECT_EQ(run(shots, words + " define SHOW_FPS"), 0);
-    const PICTURE_AREA console = findDifference(m_folder / "open.png", m_folder / "typed open.png");
+
+    EXPECT_EQ(run(shot(9, "closed.png") + "10 key f12 tap", words + label), 0);
+    const PICTURE_AREA console = findDifference(m_folder / "open.png", m_folder / "closed.png");
     EXPECT_FALSE(console.IsEmpty());
-    EXPECT_TRUE(console.IsInside({44, 247, 530, 386})) << console;
+    EXPECT_TRUE(console.IsInside({22, 123, 265, 193})) << console;
 }
 
 TEST_F(ProgramTest, TakesPicturesOfWhatItShows)

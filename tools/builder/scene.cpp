@@ -37,6 +37,8 @@ bool BUILD_model(const std::filesystem::path& source, std::string& modelImage)
     if (!read(source, scene))
         return false;
     MODEL model = {.objectFlags = VQD_OBJECTS_NAMED | VQD_OBJECTS_DYNAMIC, .objects = std::move(scene.objects)};
+    if (!scene.bones.empty())
+        BUILD_skin(model, scene.bones);
     scene.AddMaterials(model, true);
     modelImage = BUILD_modelFile(model);
     return true;

@@ -3,9 +3,11 @@
 ///     textures $(GLOBAL)/room              ; each material is the texture of its name in this folder
 ///     meshes   ../quay                     ; where the meshes lie, if not beside this text
 ///     blend    glass alpha                 ; a material that joins what is behind it: alpha, add or multiply
+///     receives floor                       ; a material that projected lights and shadows fall on
 ///     bright   lamp                        ; a material that shines by itself
 ///     rooms    hall.rooms                  ; boxes, and meshes: see mesh.h
 ///     mesh     barrel.obj  3 1 0  40       ; where it stands, and turned by how many degrees
+///     bone     head  0 0 1.56  0 0 1.8     ; a model's bone, from its joint to its end, in the pose of the mesh
 ///     ambient  0.1 0.1 0.2                 ; a scene's light, each colour from 0: between its surfaces,
 ///     sky      0.3 0.4 0.6                 ; through openings,
 ///     sun      -1 2 0.5  1 0.6 0.3         ; from far away in this direction,

@@ -70,6 +70,8 @@ bool SCENE_LINES::Read(const std::string& keyword, std::istringstream& values)
         return static_cast<bool>(values >> m_meshes);
     if (keyword == "blend")
         return ReadBlend(values);
+    if (keyword == "receives")
+        return static_cast<bool>(values >> m_receivers.emplace_back());
     if (keyword == "bright")
         return static_cast<bool>(values >> m_brightMaterials.emplace_back());
     if (keyword == "mesh")
@@ -77,6 +79,11 @@ bool SCENE_LINES::Read(const std::string& keyword, std::istringstream& values)
     if (keyword == "rooms") {
         std::string file;
         return values >> file && BUILD_readRooms(m_folder / file, objects);
+    }
+    if (keyword == "bone") {
+        BUILD_BONE& bone = bones.emplace_back();
+        return values >> bone.name && BUILD_read(values, bone.joint) && BUILD_read(values, bone.end) &&
+               bones.size() <= BUILD_MAX_BONES;
     }
     if (keyword == "ambient")
         return BUILD_read(values, lights.ambient);
@@ -125,7 +132,11 @@ void SCENE_LINES::AddMaterials(MODEL& model, bool isLit) const
                                                  .blend = isBright ? VQ_TEX_BLEND_REPLACE : VQ_TEX_BLEND_MODULATE,
                                                  .dataOffset = -1}}};
             model.textures.push_back(m_textures + "/" + batch.material);
-            model.materials.push_back({.name = batch.material, .passes = {pass}});
+            MODEL_MATERIAL& material = model.materials.emplace_back(MODEL_MATERIAL{batch.material, {}, {pass}});
+            if (std::ranges::find(m_receivers, batch.material) == m_receivers.end())
+                continue;
+            material.passes.push_back(pass);
+            material.passes.back().modifier = "PROJRCVR_0_D3D";
         }
     }
 }

@@ -7,6 +7,7 @@
 
 #include "tools/builder/lighting.h"
 #include "tools/builder/rooms.h"
+#include "tools/builder/skin.h"
 
 class SCENE_LINES
 {
@@ -19,6 +20,7 @@ public:
     void AddMaterials(MODEL& model, bool isLit) const;
 
     std::vector<MODEL_OBJECT> objects;
+    std::vector<BUILD_BONE> bones;
     BUILD_LIGHTS lights;
 
 private:
@@ -33,5 +35,5 @@ private:
     ROOM_LINES m_rooms;
     std::string m_textures, m_meshes;
     std::vector<BLEND> m_blends;
-    std::vector<std::string> m_brightMaterials;
+    std::vector<std::string> m_brightMaterials, m_receivers;
 };

@@ -1,8 +1,9 @@
-#include "Awaited/showcase.h"
+#include "Awaited/showcase/showcase.h"
 
 #include <cmath>
 #include <cstdio>
 
+#include "Awaited/showcase/showcase_local.h"
 #include "Game/Engine/gameconsole.h"
 #include "Util/Render/gamecontext.h"
 #include "base/maths/maths.h"
@@ -13,6 +14,12 @@
 #include "text/fonts.h"
 #include "text/language.h"
 #include "text/text.h"
+
+VQ_MODEL* SHOWCASE_loadModel(const char* name)
+{
+    VQ_DB::loadVQD(name, VQ_LOAD_MODEL);
+    return VQ_DB_createModelInstance(name);
+}
 
 namespace {
 
@@ -51,8 +58,8 @@ void lookAt(VQ_Camera* camera, const VEC3& position, const VEC3& target)
 /// Slowly from one side of the hall to the other and back, always towards the gate.
 void moveCamera()
 {
-    constexpr float SPEED = 0.07f, SWING = 0.62f;
-    const float time = s_showcase.seconds * SPEED, angle = SWING * std::cos(time);
+    constexpr float SPEED = 0.07f, SWING = 0.62f, START = 0.85f;
+    const float time = s_showcase.seconds * SPEED + START, angle = SWING * std::cos(time);
     const float distance = 6.2f + 0.5f * std::sin(time * 1.7f);
     const VEC3 target = {0, 3, 1.35f};
     lookAt(s_showcase.camera,
@@ -60,17 +67,9 @@ void moveCamera()
            target);
 }
 
-// ---- Models ---------------------------------------------------------------------------------------------------------
-
-VQ_MODEL* loadModel(const char* name)
-{
-    VQ_DB::loadVQD(name, VQ_LOAD_MODEL);
-    return VQ_DB_createModelInstance(name);
-}
-
 VQ_MODEL* openSky()
 {
-    VQ_MODEL* sky = loadModel("$(GLOBAL)/quay/sky");
+    VQ_MODEL* sky = SHOWCASE_loadModel("$(GLOBAL)/quay/sky");
     VQ_CONTEXT_STD_setSkyModel(GAMECONTEXT_get(GAMECONTEXT_WORLD), sky, {1, 1, 1}, {}, {1, 1, 1});
     return sky;
 }
@@ -88,7 +87,7 @@ void showTexts()
     TEXT_setScale(0.7f);
     TEXT_setBoxMode(true);
     TEXT_setWrap(true);
-    TEXT_setBox(0, 0, 300, 400);
+    TEXT_setBox(0, 0, 500, 400);
     TEXT_print(20, 40, LANGUAGE_getString(HELP));
 }
 
@@ -122,6 +121,8 @@ void open()
                   .sky = openSky(),
                   .font = FONT_get("UI\\FONTS\\impact")};
     VQ_CONTEXT_STD_enableScene(s_showcase.hall);
+    SAILOR_open();
+    HARBOUR_open();
     VIDEO_MANAGER::Get()->Open();
     VIDEO_MANAGER::Get()->contextId = GAMECONTEXT_getId(GAMECONTEXT_INTERFACE);
     GAMECONSOLE_addCommand("movie", playMovie);
@@ -137,6 +138,8 @@ void SHOWCASE_update(float seconds)
     if (s_showcase.movie && s_showcase.movie->IsFinished())
         stopMovie();
     moveCamera();
+    SAILOR_update(s_showcase.seconds);
+    HARBOUR_update(s_showcase.seconds, seconds, s_showcase.camera);
     showTexts();
 }
 
@@ -146,6 +149,8 @@ void SHOWCASE_close()
         return;
     stopMovie();
     VIDEO_MANAGER::Get()->Close();
+    HARBOUR_close();
+    SAILOR_close();
     VQ_CONTEXT_STD_setSkyModel(GAMECONTEXT_get(GAMECONTEXT_WORLD), nullptr, {}, {}, {});
     VQ_DB_deleteModel(s_showcase.sky);
     VQ_CONTEXT_STD_unloadScene(GAMECONTEXT_get(GAMECONTEXT_WORLD), s_showcase.hall);
