@@ -49,8 +49,9 @@ protected:
         VQ_IMMEDIATE_close();
     }
 
-    void Open(const std::vector<ROOM>& rooms, const std::vector<DOORWAY>& doorways)
+    void Open(const std::vector<ROOM>& rooms, const std::vector<DOORWAY>& doorways, const char* ini = "")
     {
+        writeFile("rooms/setup.ini", ini);
         for (const ROOM& room : rooms)
             writeFile("rooms/cells/" + room.name + ".wcd", MakeCollision(room));
         const std::string file = writeFile("rooms/cells/CELLPORT.BIN", MakeCells(rooms, doorways));
