@@ -1,6 +1,7 @@
 /// The opening between two cells, perhaps with doors. The view passes through while it is open or transparent.
 #pragma once
 #include <span>
+#include <string>
 
 #include "Game/Engine/box.h"
 #include "Game/Engine/entity.h"
@@ -51,6 +52,7 @@ public:
     void Update(float seconds, int32_t stamp);
     void UpdateDoorVisibility();
     VEC3 GetNormalFrom(const CELL* cell) const;
+    std::string GetSettings() const;  ///< What differs from the defaults, as lines for the level's ini file.
     CELL* GetOther(const CELL* cell) const { return cells[cells[0] == cell]; }
 
     std::span<FURNITURE* const> GetDoors() const { return {doors, static_cast<size_t>(doorCount)}; }
@@ -78,5 +80,4 @@ private:
     void SetFromLine(INIFILE_LINE_DATA* line, const char* source);
     static void ReadLine(bool isHead, INIFILE_LINE_DATA* line);
     static void RunCommand(INIFILE_LINE_DATA* line);
-    void Dump() const;
 };
