@@ -56,6 +56,7 @@ protected:
             writeFile("rooms/cells/" + room.name + ".wcd", MakeCollision(room));
         const std::string file = writeFile("rooms/cells/CELLPORT.BIN", MakeCells(rooms, doorways));
         ASSERT_TRUE(LEVEL::SetLevel(file.substr(0, file.find("/cells/")).c_str(), 1, LEVEL_NORMAL));
+        LEVEL::Update(0);  // enters the folder; the level itself would be loaded two steps later
         CELL::LevelOpen();
     }
 
