@@ -111,6 +111,7 @@ void PLATFORM_keyboardPoll()
 
 void PLATFORM_keyboard_Close()
 {
+    DEBUG_printf("PLATFORM_keyboard_Close called\n");
     if (s_device.device)
         s_device.device->Release();
     s_device.device = nullptr;
@@ -136,6 +137,8 @@ void PLATFORM_keyboardMessage(LPARAM lParam, UINT message, WPARAM wParam)
         return sendKey(KEYBOARD_UP, key, modifiers);
     case WM_CHAR:
         return sendKey(KEYBOARD_CHARACTER, static_cast<uint32_t>(wParam), modifiers);
+    case WM_DEADCHAR:
+        return;
     default:
         DEBUG_printf("Unknown WM_MESSAGE(%x)\n", message);
     }
