@@ -111,7 +111,6 @@ void PLATFORM_keyboardPoll()
 
 void PLATFORM_keyboard_Close()
 {
-    DEBUG_printf("PLATFORM_keyboard_Close called\n");
     if (s_device.device)
         s_device.device->Release();
     s_device.device = nullptr;
