@@ -31,8 +31,8 @@ enum DOOR_DIRECTION : int32_t { DOOR_IN = 1, DOOR_OUT = 2, DOOR_SLIDES = 3 };
 /// How all doors of a portal move and look.
 struct PORTAL_DOORS {
     enum : int32_t { ROTATE, SLIDE_X, SLIDE_Y, SLIDE } hinge = ROTATE;
-    float limit = 90;                      ///< How far they open; with 0 they do not move.
-    float openTime = 0.5f, closeTime = 5;  ///< Seconds to open, and until they close again.
+    float limit = 90;                       ///< How far they open; with 0 they do not move.
+    float openTime = 0.5f, closeTime = 5;   ///< Seconds to open, and until they close again.
     float diffuse[3] = {}, vertex[3] = {};  ///< Colours from 0 to 255.
 };
 

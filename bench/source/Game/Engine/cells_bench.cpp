@@ -93,8 +93,14 @@ void testEachBox(benchmark::State& state)
         int seen = 0;
         for (const CELL& cell : CELL::GetAll()) {
             const auto& [low, high] = std::tie(cell.box.minimum, cell.box.maximum);
-            const VEC3 corners[8] = {low, {high.x, low.y, low.z}, {high.x, high.y, low.z}, {low.x, high.y, low.z},
-                                     {low.x, low.y, high.z}, {high.x, low.y, high.z}, high, {low.x, high.y, high.z}};
+            const VEC3 corners[8] = {low,
+                                     {high.x, low.y, low.z},
+                                     {high.x, high.y, low.z},
+                                     {low.x, high.y, low.z},
+                                     {low.x, low.y, high.z},
+                                     {high.x, low.y, high.z},
+                                     high,
+                                     {low.x, high.y, high.z}};
             seen += VQ_FRUSTUM_testBox(&camera, corners);
         }
         benchmark::DoNotOptimize(seen);

@@ -25,7 +25,8 @@ TEST(CellBoxTest, FoldsRightAnglesIntoItsSize)
 
 TEST_F(CellTest, FindsCellsAndFloors)
 {
-    Open({{"yard", {0, 0, 0}, {10, 10, 4}}, {"tower", {5, 5, 0}, {15, 10, 9}, {0, 4}}, {"sky", {50, 0, 0}, {60, 9, 9}, {200000}}},
+    Open({{"yard", {0, 0, 0}, {10, 10, 4}},
+          {"tower", {5, 5, 0}, {15, 10, 9}, {0, 4}}},
          {});
     const struct { VEC3 point; const char* cell; } places[] = {
         {{5, 5, 1}, "yard"}, {{10, 10, 4}, "yard"}, {{10, 10, 4.1f}, "tower"}, {{16, 7, 1}, "-"},
@@ -51,6 +52,12 @@ TEST_F(CellTest, FindsCellsAndFloors)
         EXPECT_STREQ(cell ? cell->name : "-", name);
         EXPECT_EQ(normal.z, cell ? 1 : 0);
     }
+}
+
+TEST_F(CellTest, FindsFloorsSoHighThatACentimetreDoesNotCount)
+{
+    Open({{"sky", {0, 0, 0}, {9, 9, 300000}, {200000}}}, {});
+    EXPECT_EQ(CELL::GetFloorHeight({5, 5, 0}, 1), 200000);
 }
 
 class WALKER : public CELLENTITY
@@ -128,7 +135,8 @@ TEST(CellColourTest, MixesWhatIsKnown)
 TEST_F(CellTest, FollowsEntitiesThroughDoorways)
 {
     Open({{"yard", {0, 0, 0}, {10, 10, 4}}, {"hall", {0, 10, 0}, {10, 20, 4}}, {"loft", {0, 20, 0}, {10, 30, 4}}},
-         {{"gate", {"yard", "hall"}, {4, 9.5f, 0}, {6, 10.5f, 3}}, {"hatch", {"hall", "loft"}, {4, 19.5f, 0}, {6, 20.5f, 3}}});
+         {{"gate", {"yard", "hall"}, {4, 9.5f, 0}, {6, 10.5f, 3}},
+          {"hatch", {"hall", "loft"}, {4, 19.5f, 0}, {6, 20.5f, 3}}});
     ENTITY_MANAGER manager("walkers", sizeof(WALKER), 4, 4);
     auto* const walker = manager.CreateEntity<WALKER>("walker");
     walker->UpdateCell({5, 5, 0});
@@ -164,7 +172,8 @@ TEST_F(CellTest, VisitsEachNeighbourOnce)
     ENTITY_MANAGER manager("walkers", sizeof(WALKER), 9, 4);
     CELL *yard = CELL::FindByNameHash("yard"), *hall = CELL::FindByNameHash("hall");
     const struct { const char* name; CELL* cell; CELLENTITY_TYPE type; } entities[] = {
-        {"a", hall, CELLENTITY_NPC}, {"b", hall, CELLENTITY_PICKUP}, {"c", yard, CELLENTITY_CAR}, {"d", yard, CELLENTITY_NPC},
+        {"a", hall, CELLENTITY_NPC}, {"b", hall, CELLENTITY_PICKUP},
+        {"c", yard, CELLENTITY_CAR}, {"d", yard, CELLENTITY_NPC},
     };
     for (const auto& [name, cell, type] : entities) {
         auto* const walker = manager.CreateEntity<WALKER>(name);

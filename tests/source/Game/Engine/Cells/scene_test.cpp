@@ -104,13 +104,16 @@ TEST_F(CellSceneTest, GoesNoDeeperThanItsStack)
         const auto y = static_cast<float>(i);
         rooms.push_back({std::to_string(i), {0, y, 0}, {4, y + 1, 3}});
         if (i)
-            doorways.push_back({std::to_string(i), {std::to_string(i - 1), std::to_string(i)}, {0, y - 0.1f, 0}, {4, y + 0.1f, 3}});
+            doorways.push_back({std::to_string(i),
+                                {std::to_string(i - 1), std::to_string(i)},
+                                {0, y - 0.1f, 0}, {4, y + 0.1f, 3}});
     }
     Open(rooms, doorways);
     CELL::GetAll()[0].flags |= CELL_USES_PORTALS;
     for (int frame = 0; frame < 2; ++frame) {
         See(Look({2, 0.5f, 1.5f}, NORTH));
-        EXPECT_EQ(std::ranges::count_if(CELL::GetAll(), [](const CELL& cell) { return cell.flags & CELL_DRAWN; }), REACHED);
+        const auto isDrawn = [](const CELL& cell) { return cell.flags & CELL_DRAWN; };
+        EXPECT_EQ(std::ranges::count_if(CELL::GetAll(), isDrawn), REACHED);
     }
     const std::string lines = log();
     const size_t first = lines.find("More than 32 portals");
@@ -134,7 +137,9 @@ TEST_F(CellSceneTest, HidesWhatStandsInCellsOutOfSight)
     ENTITY_MANAGER manager("crates", sizeof(CRATE), 4, 4);
     auto* const crate = manager.CreateEntity<CRATE>("crate");
     crate->SetCell(CELL::FindByNameHash("hall"));
-    const struct { VEC3 forward; bool isSeen; int updates; } frames[] = {{SOUTH, false, 0}, {NORTH, true, 1}, {SOUTH, false, 1}};
+    const struct { VEC3 forward; bool isSeen; int updates; } frames[] = {
+        {SOUTH, false, 0}, {NORTH, true, 1}, {SOUTH, false, 1},
+    };
     for (const auto& [forward, isSeen, updates] : frames) {
         See(Look({5, 5, 1.5f}, forward));
         ENTITY_setStamp(ENTITY_getStamp() + 1);
