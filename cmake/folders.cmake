@@ -47,8 +47,9 @@ endfunction()
 function(corvath_subject folder result)
   set(subject base)
   # Models and movies are tried with files that the builder writes.
-  foreach(pair "source/OlkExt:OlkExt" "source:game" "tech/base:base" "tech/audio:audio" "tech/render:builder" "tech/text:text" "tech/console:console"
-               "tech/movies:builder" "tech/velomat:velomat" "tools:builder" "install:Install" "platform:platform")
+  foreach(pair "source/OlkExt:OlkExt" "source:game" "tech/base:base" "tech/audio:audio" "tech/render:builder"
+               "tech/text:text" "tech/console:console" "tech/movies:builder" "tech/velomat:velomat" "tools:builder"
+               "install:Install" "platform:platform")
     string(REPLACE ":" ";" pair ${pair})
     list(GET pair 0 path)
     list(GET pair 1 library)
@@ -139,9 +140,10 @@ function(corvath_benchmarks root)
   pkg_check_modules(BULLET QUIET IMPORTED_TARGET bullet)
   find_library(SQUISH squish)
   find_library(ODE ode)
+  find_library(EMBREE embree3)
   find_library(TINYGLTF tinygltf)
   foreach(peer absl::flat_hash_map spdlog::spdlog PkgConfig::INIH PkgConfig::OPENAL PkgConfig::BULLET PkgConfig::IMGUI PkgConfig::LAYER
-               ${SQUISH} ${ODE} ${TINYGLTF})
+               ${SQUISH} ${ODE} ${TINYGLTF} ${EMBREE})
     if(TARGET ${peer} OR EXISTS "${peer}")
       target_link_libraries(bench_support INTERFACE ${peer})
     endif()

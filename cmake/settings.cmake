@@ -31,8 +31,9 @@ add_compile_options(
 # "address" or "thread": a build tree of its own, in which the tests run over damaged files.
 set(CORVATH_SANITIZE "" CACHE STRING "sanitizer for the whole build tree")
 if(CORVATH_SANITIZE)
-  # A sanitizer's own code makes that warning see what is not there.
-  add_compile_options(-fsanitize=${CORVATH_SANITIZE} -fno-omit-frame-pointer -O1 -Wno-maybe-uninitialized)
+  # A sanitizer's own code makes these warnings see what is not there.
+  add_compile_options(-fsanitize=${CORVATH_SANITIZE} -fno-omit-frame-pointer -O1 -Wno-maybe-uninitialized
+                      -Wno-use-after-free)
   add_link_options(-fsanitize=${CORVATH_SANITIZE})
 endif()
 if(CORVATH_SANITIZE STREQUAL address)

@@ -7,9 +7,12 @@
 
 #include "tools/builder/font.h"
 #include "tools/builder/glyphs.h"
+#include "tools/builder/level.h"
 #include "tools/builder/movie.h"
 #include "tools/builder/programs.h"
 #include "tools/builder/report.h"
+#include "tools/builder/scene.h"
+#include "tools/builder/soundbank.h"
 #include "tools/builder/source.h"
 #include "tools/builder/texts.h"
 #include "tools/builder/texture.h"
@@ -17,23 +20,6 @@
 namespace fs = std::filesystem;
 
 namespace {
-
-struct RULE {
-    const char* source;  ///< The extension of the source, and of what is made of it.
-    const char* result;
-    bool (*build)(const fs::path& source, std::string& image);
-};
-constexpr RULE RULES[] = {
-    {".png", ".wim", BUILD_texture},
-    {".font", ".wff", BUILD_font},
-    {".glyphs", ".tga", BUILD_glyphs},
-    {".ini", ".ini", BUILD_readSource},
-    {".movie", ".bik", BUILD_movie},
-    {".pea", ".pea", BUILD_readSource},
-    {".vsh", ".mfs", BUILD_vertexPrograms},
-    {".psh", ".pso", BUILD_program},
-    {".inc", "", nullptr},  // Other texts include it.
-};
 
 bool write(const fs::path& file, const std::string& image)
 {
@@ -44,25 +30,85 @@ bool write(const fs::path& file, const std::string& image)
     return out || BUILD_fail("%s cannot be written.", file.c_str());
 }
 
-bool buildTexts(const fs::path& source, const fs::path& folder)
+/// The sources of several files name these as they lie in the target's folder.
+template<bool (*BUILD)(const fs::path& source, std::vector<BUILD_FILE>& files)>
+bool buildFiles(const fs::path& source, const fs::path& target)
 {
-    std::vector<BUILD_FILE> databases;
-    bool complete = BUILD_texts(source, databases);
-    for (const BUILD_FILE& database : databases)
-        complete &= write(folder / database.name, database.data);
+    std::vector<BUILD_FILE> files;
+    bool complete = BUILD(source, files);
+    for (const BUILD_FILE& file : files)
+        complete &= write(target.parent_path() / file.name, file.data);
     return complete;
 }
 
+bool buildSounds(const fs::path& source, const fs::path& target)
+{
+    std::string sounds, waves;
+    return BUILD_soundBank(source, sounds, waves) && write(fs::path(target).replace_extension(".wsb"), sounds) &&
+           write(fs::path(target).replace_extension(".wwb"), waves);
+}
+
+bool buildScene(const fs::path& source, const fs::path& target)
+{
+    std::string model, octree;
+    return BUILD_scene(source, model, octree) && write(fs::path(target).replace_extension(".vqd"), model) &&
+           write(fs::path(target).replace_extension(".smd"), octree);
+}
+
+/// Another source names it.
+bool skipPart(const fs::path&, const fs::path&)
+{
+    return true;
+}
+
+/// What becomes of a source, by its extension.
+constexpr struct {
+    const char *source, *result;
+    bool (*build)(const fs::path& source, std::string& image);
+} FILES[] = {
+    {".png",    ".wim", BUILD_texture},
+    {".font",   ".wff", BUILD_font},
+    {".glyphs", ".tga", BUILD_glyphs},
+    {".ini",    ".ini", BUILD_readSource},
+    {".pea",    ".pea", BUILD_readSource},
+    {".movie",  ".bik", BUILD_movie},
+    {".vsh",    ".mfs", BUILD_vertexPrograms},
+    {".psh",    ".pso", BUILD_program},
+    {".model",  ".vqd", BUILD_model},
+};
+/// The same for several files, or none.
+constexpr struct {
+    const char* source;
+    bool (*build)(const fs::path& source, const fs::path& target);
+} GROUPS[] = {
+    {".texts",  buildFiles<BUILD_texts>},
+    {".level",  buildFiles<BUILD_level>},
+    {".sounds", buildSounds},
+    {".scene",  buildScene},
+    {".rooms",  skipPart},
+    {".obj",    skipPart},
+    {".wav",    skipPart},
+    {".inc",    skipPart},
+};
+
 bool buildFile(const fs::path& source, fs::path target)
 {
-    if (source.extension() == ".texts")
-        return buildTexts(source, target.parent_path());
-    for (const RULE& rule : RULES) {
+    for (const auto& [extension, build] : GROUPS)
+        if (source.extension() == extension)
+            return build(source, target);
+    for (const auto& [extension, result, build] : FILES) {
         std::string image;
-        if (source.extension() == rule.source)
-            return !rule.build || (rule.build(source, image) && write(target.replace_extension(rule.result), image));
+        if (source.extension() == extension)
+            return build(source, image) && write(target.replace_extension(result), image);
     }
     return BUILD_fail("%s: nothing is made of such files.", source.c_str());
+}
+
+/// Levels are read from "places".
+fs::path findTarget(const fs::path& source)
+{
+    const auto folder = source.begin();
+    return *folder == "levels" ? "places" / source.lexically_relative(*folder) : source;
 }
 
 }  // namespace
@@ -76,6 +122,6 @@ int main(int count, char** words)
     bool complete = true;
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(words[1]))
         if (entry.is_regular_file())
-            complete &= buildFile(entry.path(), words[2] / fs::relative(entry.path(), words[1]));
+            complete &= buildFile(entry.path(), words[2] / findTarget(fs::relative(entry.path(), words[1])));
     return complete ? 0 : 1;
 }

@@ -130,6 +130,16 @@ HRESULT DEVICE::CreateDepthStencilSurface(UINT width, UINT height, D3DFORMAT for
     return result;
 }
 
+HRESULT DEVICE::CreateOffscreenPlainSurface(UINT width, UINT height, D3DFORMAT format, D3DPOOL pool,
+                                            IDirect3DSurface9** surface, HANDLE*)
+{
+    TEXTURE* created = nullptr;
+    const HRESULT result =
+        CreatePicture({format, D3DRTYPE_SURFACE, 0, pool, D3DMULTISAMPLE_NONE, 0, width, height}, 1, &created);
+    *surface = created ? &created->GetSurface(0) : nullptr;
+    return result;
+}
+
 HRESULT DEVICE::CreateVertexBuffer(UINT size, DWORD, DWORD, D3DPOOL pool, IDirect3DVertexBuffer9** buffer, HANDLE*)
 {
     *buffer = nullptr;

@@ -112,6 +112,8 @@ public:
     HRESULT CreateDepthStencilSurface(UINT width, UINT height, D3DFORMAT format, D3DMULTISAMPLE_TYPE samples,
                                       DWORD quality, BOOL discard, IDirect3DSurface9** surface,
                                       HANDLE* shared) override;
+    HRESULT CreateOffscreenPlainSurface(UINT width, UINT height, D3DFORMAT format, D3DPOOL pool,
+                                        IDirect3DSurface9** surface, HANDLE* shared) override;
     HRESULT CreateVertexBuffer(UINT size, DWORD usage, DWORD fvf, D3DPOOL pool, IDirect3DVertexBuffer9** buffer,
                                HANDLE* shared) override;
     HRESULT CreateIndexBuffer(UINT size, DWORD usage, D3DFORMAT format, D3DPOOL pool, IDirect3DIndexBuffer9** buffer,
@@ -122,6 +124,7 @@ public:
     HRESULT CreatePixelShader(const DWORD* program, IDirect3DPixelShader9** shader) override;
 
     HRESULT SetRenderTarget(DWORD index, IDirect3DSurface9* target) override;
+    HRESULT GetRenderTargetData(IDirect3DSurface9* target, IDirect3DSurface9* surface) override;
     HRESULT SetDepthStencilSurface(IDirect3DSurface9* surface) override;
     HRESULT GetDepthStencilSurface(IDirect3DSurface9** surface) override;
     HRESULT SetViewport(const D3DVIEWPORT9* viewport) override;

@@ -100,6 +100,11 @@ HRESULT DEVICE::SetRenderTarget(DWORD index, IDirect3DSurface9* target)
     return D3D_OK;
 }
 
+HRESULT DEVICE::GetRenderTargetData(IDirect3DSurface9* target, IDirect3DSurface9* surface)
+{
+    return static_cast<SURFACE*>(surface)->ReadBack(static_cast<SURFACE*>(target));
+}
+
 HRESULT DEVICE::SetDepthStencilSurface(IDirect3DSurface9* surface)
 {
     Record("SetDepthStencilSurface", 0, 0, reinterpret_cast<uintptr_t>(surface));

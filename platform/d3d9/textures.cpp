@@ -68,6 +68,18 @@ HRESULT PICTURE::Unlock(UINT face, UINT level)
     return D3D_OK;
 }
 
+HRESULT PICTURE::ReadBack(GLuint framebuffer, const D3DSURFACE_DESC& source)
+{
+    const PICTURE_FORMAT* format = findFormat(source.Format);
+    if (!m_memory || m_levels != 1 || m_parts[0].isLocked || m_format.storage != format->storage ||
+        source.Width != m_description.Width || source.Height != m_description.Height)
+        return D3DERR_INVALIDCALL;
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer);
+    glPixelStorei(GL_PACK_ALIGNMENT, 1);
+    glReadPixels(0, 0, source.Width, source.Height, m_format.layout, m_format.type, m_memory.get());
+    return D3D_OK;
+}
+
 GPU_OBJECT PICTURE::Prepare()
 {
     if (!m_object.name)
@@ -177,6 +189,13 @@ GLuint SURFACE::PrepareFramebuffer()
         glNamedFramebufferTexture(m_framebuffer, GL_COLOR_ATTACHMENT0, m_texture.GetPicture().Prepare().name, m_level);
     }
     return m_framebuffer;
+}
+
+HRESULT SURFACE::ReadBack(SURFACE* target)
+{
+    D3DSURFACE_DESC description;
+    target->GetDesc(&description);
+    return m_texture.GetPicture().ReadBack(target->PrepareFramebuffer(), description);
 }
 
 void SURFACE::AttachDepth(const SURFACE* depth)

@@ -26,6 +26,8 @@ public:
     HRESULT Unlock(UINT face, UINT level);
 
     GPU_OBJECT Prepare();  ///< The OpenGL texture, with all that was written.
+    /// Fills the system copy of the only level from a framebuffer of the same size.
+    HRESULT ReadBack(GLuint framebuffer, const D3DSURFACE_DESC& source);
 
 private:
     struct LEVEL {
@@ -62,6 +64,7 @@ public:
 
     GLuint PrepareFramebuffer();             ///< The framebuffer object that draws into this surface.
     void AttachDepth(const SURFACE* depth);  ///< May be null. After the framebuffer is prepared.
+    HRESULT ReadBack(SURFACE* target);
 
 private:
     TEXTURE& m_texture;

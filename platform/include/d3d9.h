@@ -320,6 +320,8 @@ struct IDirect3DDevice9 : IUnknown {
     virtual HRESULT CreateDepthStencilSurface(UINT width, UINT height, D3DFORMAT format, D3DMULTISAMPLE_TYPE samples,
                                               DWORD quality, BOOL discard, IDirect3DSurface9** surface,
                                               HANDLE* shared) = 0;
+    virtual HRESULT CreateOffscreenPlainSurface(UINT width, UINT height, D3DFORMAT format, D3DPOOL pool,
+                                                IDirect3DSurface9** surface, HANDLE* shared) = 0;
     virtual HRESULT CreateVertexBuffer(UINT size, DWORD usage, DWORD fvf, D3DPOOL pool, IDirect3DVertexBuffer9** buffer,
                                        HANDLE* shared) = 0;
     virtual HRESULT CreateIndexBuffer(UINT size, DWORD usage, D3DFORMAT format, D3DPOOL pool,
@@ -331,6 +333,8 @@ struct IDirect3DDevice9 : IUnknown {
 
     // State.
     virtual HRESULT SetRenderTarget(DWORD index, IDirect3DSurface9* target) = 0;  ///< The viewport becomes all of it.
+    /// Copies a target into a surface of system memory with the same size, which may leave the alpha out.
+    virtual HRESULT GetRenderTargetData(IDirect3DSurface9* target, IDirect3DSurface9* surface) = 0;
     virtual HRESULT SetDepthStencilSurface(IDirect3DSurface9* surface) = 0;
     virtual HRESULT GetDepthStencilSurface(IDirect3DSurface9** surface) = 0;
     virtual HRESULT SetViewport(const D3DVIEWPORT9* viewport) = 0;

@@ -29,4 +29,5 @@ public:
 
 private:
     VQ_MODEL* m_model;
+    bool m_isHidden = false;
 };

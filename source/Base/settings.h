@@ -1,13 +1,24 @@
 /// What the player can set before the game starts: read from settings.ini and then from the command line, where each key
-/// takes one word: "corvath windowed yes width 800".
+/// takes one word: "corvath windowed yes width 800". Wrong values are logged and change nothing.
 #pragma once
+#include "base/files/files.h"
+#include "base/startup/title.h"
 #include "base/startup/videomode.h"
 
 struct MAIN_SETTINGS {
+    uint32_t territory = 1, country = 5, language = 5, television = 0;  ///< As in REG_VALUES.
+    char name[FILE_MAX_FILENAME] = "QUORVANE";
+    char saveName[FILE_MAX_FILENAME] = "QUORVANE";
+    char level[FILE_MAX_FILENAME] = "";  ///< Empty: the front end chooses.
+    int32_t audio = 1;
+    int32_t musicVolume = 100, effectsVolume = 100;  ///< Percent.
     VIDMODE videoMode = {.width = 1024, .height = 768, .bpp = 32};
     int32_t windowed = 0;
+    int32_t editor = 1;
+    int32_t keyboard = 0;  ///< Keyboard and mouse, not the pad, control the game.
 
     void Load(const char* fileName);  ///< A missing file leaves the defaults.
     void ParseCommandLine(const char* words);
+    REG_VALUES GetTitle() const;  ///< Points at the names in here.
 };
 extern MAIN_SETTINGS g_settings;

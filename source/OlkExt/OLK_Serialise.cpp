@@ -1,8 +1,8 @@
 // The saved form of collision models, and what is wrong with damaged ones.
-#include "base/debug/debug.h"
-#include "base/files/bytereader.h"
 #include "OlkExt/hybridmodel.h"
 #include "OlkExt/savedmodel.h"
+#include "base/debug/debug.h"
+#include "base/files/bytereader.h"
 
 std::string HybridModel::Save() const
 {

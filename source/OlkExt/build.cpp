@@ -1,38 +1,22 @@
 // How the tools build collision models. The game itself links none of this.
 #include <algorithm>
-#include <cfloat>
 #include <cmath>
 #include <span>
 
-#include "base/files/bytereader.h"
 #include "OlkExt/hybridmodel.h"
 #include "OlkExt/savedmodel.h"
+#include "OlkExt/treebox.h"
+#include "base/files/bytereader.h"
 #include "velomat/collision/geometry.h"
 
 namespace {
 
-struct BOX {
-    VEC3 minimum = {FLT_MAX, FLT_MAX, FLT_MAX}, maximum = {-FLT_MAX, -FLT_MAX, -FLT_MAX};
-
-    void Add(const BOX& other)
-    {
-        minimum = {std::min(minimum.x, other.minimum.x), std::min(minimum.y, other.minimum.y),
-                   std::min(minimum.z, other.minimum.z)};
-        maximum = {std::max(maximum.x, other.maximum.x), std::max(maximum.y, other.maximum.y),
-                   std::max(maximum.z, other.maximum.z)};
-    }
-    VEC3 GetCentre() const { return (minimum + maximum) * 0.5f; }
-    VEC3 GetExtents() const { return (maximum - minimum) * 0.5f; }
-    float GetSurface() const
-    {
-        const auto [x, y, z] = maximum - minimum;
-        return x * y + y * z + z * x;
-    }
-};
+/// More than fit into a leaf make queries slower.
+constexpr size_t TRIANGLES_PER_LEAF = 8;
 
 struct TRIANGLE {
     uint32_t index;
-    BOX box;
+    TREE_BOX box;
 };
 using TRIANGLES = std::span<TRIANGLE>;
 
@@ -41,7 +25,7 @@ class TREE_BUILDER
 public:
     explicit TREE_BUILDER(const MeshInterface& mesh);
     /// Returns a link to the part, and adds its box.
-    uint32_t AddPart(TRIANGLES part, uint32_t depth, BOX& around);
+    uint32_t AddPart(TRIANGLES part, uint32_t depth, TREE_BOX& around);
 
     std::vector<TRIANGLE> triangles;  ///< In the order of the leaves, once all are added.
     std::vector<LeafRange> leaves;
@@ -51,24 +35,30 @@ public:
 TREE_BUILDER::TREE_BUILDER(const MeshInterface& mesh)
 {
     for (uint32_t i = 0; i < mesh.triangleCount; ++i) {
-        BOX& box = triangles.emplace_back(i).box;
+        TREE_BOX& box = triangles.emplace_back(i).box;
         for (const uint32_t vertex : mesh.triangles[i].vertices)
-            box.Add({mesh.vertices[vertex], mesh.vertices[vertex]});
+            box.Add(mesh.vertices[vertex]);
     }
 }
 
-/// What a query pays for two halves: each costs its triangles as often as its box is met, which goes by its surface.
+float getSurface(const TREE_BOX& box)
+{
+    const auto [x, y, z] = box.GetExtents();
+    return x * y + y * z + z * x;
+}
+
+/// What queries pay for two halves: the triangles of each, as often as its box is met, which goes by its surface.
 size_t findCheapestCut(TRIANGLES part, float& cost)
 {
     std::vector<float> costs(part.size());
-    BOX low, high;
+    TREE_BOX low, high;
     for (size_t i = 1; i < part.size(); ++i) {
         low.Add(part[i - 1].box);
-        costs[i] = low.GetSurface() * float(i);
+        costs[i] = getSurface(low) * float(i);
     }
     for (size_t i = part.size() - 1; i > 0; --i) {
         high.Add(part[i].box);
-        costs[i] += high.GetSurface() * float(part.size() - i);
+        costs[i] += getSurface(high) * float(part.size() - i);
     }
     const auto cheapest = std::min_element(costs.begin() + 1, costs.end());
     cost = *cheapest;
@@ -101,9 +91,9 @@ size_t cut(TRIANGLES part)
     return best;
 }
 
-uint32_t TREE_BUILDER::AddPart(TRIANGLES part, uint32_t depth, BOX& around)
+uint32_t TREE_BUILDER::AddPart(TRIANGLES part, uint32_t depth, TREE_BOX& around)
 {
-    if (part.size() <= LeafRange::MAX_COUNT) {
+    if (part.size() <= TRIANGLES_PER_LEAF) {
         for (const TRIANGLE& triangle : part)
             around.Add(triangle.box);
         const auto first = static_cast<uint32_t>(part.data() - triangles.data());
@@ -114,7 +104,7 @@ uint32_t TREE_BUILDER::AddPart(TRIANGLES part, uint32_t depth, BOX& around)
     nodes.emplace_back();
     // A strange mesh might have one triangle after the other cut off, down to a depth that readers refuse.
     const size_t middle = depth < HybridModel::MAX_DEPTH / 2 ? cut(part) : part.size() / 2;
-    BOX box;
+    TREE_BOX box;
     const uint32_t positive = AddPart(part.first(middle), depth + 1, box);
     const uint32_t negative = AddPart(part.subspan(middle), depth + 1, box);
     nodes[number] = {box.GetCentre(), box.GetExtents(), positive, negative};
@@ -206,7 +196,7 @@ bool HybridModel::Build(const MeshInterface& mesh, const MODEL_BUILD_OPTIONS& op
     if (!mesh.IsValid())
         return false;
     TREE_BUILDER tree(mesh);
-    BOX all;
+    TREE_BOX all;
     tree.AddPart(tree.triangles, 0, all);
     const bool isSingle = tree.nodes.empty();
 

@@ -9,21 +9,19 @@
 ///     ray.maximumDistance = length;
 ///     if (ray.Collide({start, direction}, &model) && ray.HasContact())
 ///         const uint32_t triangle = hits.GetFace(0).face;
-///
-/// Main thread only.
 #pragma once
 #include <cfloat>
 
-#include "include/indexcontainer.h"
 #include "OlkExt/hybridmodel.h"
+#include "include/indexcontainer.h"
 #include "velomat/collision/primitives.h"
 
 enum COLLIDER_FLAG : uint32_t {
-    COLLIDER_FIRST_CONTACT = 1,       ///< Setting: any contact will do, so the query ends with the first.
-    COLLIDER_TEMPORAL_COHERENCE = 2,  ///< Setting: rays first try the triangle that they hit last. Volumes ignore it.
-    COLLIDER_CONTACT = 4,             ///< Result: something was touched.
-    COLLIDER_TEMPORAL_HIT = 8,        ///< Result: it was the triangle of the last query.
-    COLLIDER_NO_PRIMITIVE_TESTS = 16,
+    COLLIDER_FIRST_CONTACT = 1,        ///< Setting: any contact will do, so the query ends with the first.
+    COLLIDER_TEMPORAL_COHERENCE = 2,   ///< Setting: rays first try the triangle that they hit last. Volumes ignore it.
+    COLLIDER_CONTACT = 4,              ///< Result: something was touched.
+    COLLIDER_TEMPORAL_HIT = 8,         ///< Result: it was the triangle of the last query.
+    COLLIDER_NO_PRIMITIVE_TESTS = 16,  ///< Rays set it in each query: validate their settings before the first.
 };
 
 class Collider
@@ -37,8 +35,9 @@ public:
 
 protected:
     bool Start(const HybridModel* model);        ///< False without a mesh.
-    const char* CheckCoherence() const;
-    float GetRounding(const VEC3& point) const;  ///< How far off a test of a triangle may be for a volume at a point.
+    float GetRounding(const VEC3& point) const;  ///< How far off the test of a triangle may be, seen from a point.
+
+    static constexpr const char* NEEDS_FIRST_CONTACT = "Temporal coherence only works with First contact mode!";
 
     const HybridModel* m_model = nullptr;
     const MeshInterface* m_mesh = nullptr;
@@ -78,8 +77,13 @@ public:
     HitFaceList* destination = nullptr;
 
 private:
+    struct TRIANGLE_TEST;
+
+    bool HitsAgain(const TRIANGLE_TEST& test, const uint32_t* cache);
+    void FindHits(const TRIANGLE_TEST& test);
+    bool Test(const TRIANGLE_TEST& test, uint32_t triangle);  ///< Returns whether more hits are wanted.
+    void AddHit(const HitFace& hit);
     bool IsAnyHitEnough() const { return !destination || (flags & COLLIDER_FIRST_CONTACT); }
-    bool AddHit(const HitFace& hit);
 };
 
 // ---- Volumes --------------------------------------------------------------------------------------------------------
@@ -91,8 +95,9 @@ struct VolumeCache {
 class VolumeCollider : public Collider
 {
 protected:
-    template<class VOLUME, class BOX_TEST>
-    bool FindTouched(VolumeCache& cache, const VOLUME& volume, const BOX_TEST& boxes);
+    template<class VOLUME>
+    bool FindTouched(VolumeCache& cache, const VOLUME& volume, const VEC3& centre, const VEC3& reach);
+    const char* CheckCoherence() const;
 };
 
 class HybridSphereCollider : public VolumeCollider
@@ -109,7 +114,7 @@ class HybridBoxCollider : public VolumeCollider
 {
 public:
     bool Collide(VolumeCache& cache, const CBox& box, const HybridModel* model);
-    const char* ValidateSettings() const override;
+    const char* ValidateSettings() const override { return CheckCoherence(); }
 };
 
 /// Nobody asks these; they only have settings.
@@ -119,5 +124,5 @@ class HybridAxisBoxCollider : public VolumeCollider
 class HybridPlanesCollider : public VolumeCollider
 {
 public:
-    const char* ValidateSettings() const override;
+    const char* ValidateSettings() const override { return CheckCoherence(); }
 };

@@ -1,38 +1,9 @@
 #include "OlkExt/hybridmodel.h"
 
-#include <algorithm>
-#include <cfloat>
-
-#include "base/debug/debug.h"
 #include "OlkExt/savedmodel.h"
-#include "velomat/wide.h"
-
-namespace {
-
-/// The maximum is negated, as in BOX_PAIR.
-struct BOX {
-    FLOAT4 minimum = All(FLT_MAX), maximum = All(FLT_MAX);
-
-    void Add(const BOX& other)
-    {
-        minimum = other.minimum < minimum ? other.minimum : minimum;
-        maximum = other.maximum < maximum ? other.maximum : maximum;
-    }
-    void Add(const VEC3& point)
-    {
-        const FLOAT4 wide = {point.x, point.y, point.z};
-        Add({wide, -wide});
-    }
-    float GetReach() const
-    {
-        float reach = 0;
-        for (const int axis : {0, 1, 2})
-            reach = std::max({reach, -minimum[axis], -maximum[axis]});
-        return reach;
-    }
-};
-
-}  // namespace
+#include "OlkExt/treebox.h"
+#include "base/debug/debug.h"
+#include "velomat/collision/geometry.h"
 
 /// Makes the tree that queries walk from a saved one. Of that it takes only the links: boxes are made anew from the
 /// triangles, because saved ones may be rounded, or damaged, and would then hide triangles.
@@ -45,11 +16,11 @@ public:
     }
 
     /// Whether the tree holds every triangle of the mesh, each once.
-    bool Read(BOX& box) { return ReadNode(0, 0, box) && m_triangleCount == m_mesh.triangleCount; }
+    bool Read(TREE_BOX& box) { return ReadNode(0, 0, box) && m_triangleCount == m_mesh.triangleCount; }
 
 private:
-    bool ReadNode(uint32_t offset, uint32_t depth, BOX& box);
-    bool ReadLeaf(uint32_t leaf, BOX& box);
+    bool ReadNode(uint32_t offset, uint32_t depth, TREE_BOX& box);
+    bool ReadLeaf(uint32_t leaf, TREE_BOX& box);
 
     const HybridModel& m_model;
     const MeshInterface& m_mesh;
@@ -59,7 +30,7 @@ private:
     std::vector<bool> m_isSeen;                                      ///< By triangle.
 };
 
-bool HybridModel::TREE_READER::ReadNode(uint32_t offset, uint32_t depth, BOX& box)
+bool HybridModel::TREE_READER::ReadNode(uint32_t offset, uint32_t depth, TREE_BOX& box)
 {
     const uint32_t size = m_model.GetNodeSize();
     if (offset % size || offset / size >= m_model.m_nodeCount || m_nodeCount == m_model.m_nodeCount ||
@@ -71,19 +42,19 @@ bool HybridModel::TREE_READER::ReadNode(uint32_t offset, uint32_t depth, BOX& bo
         const uint32_t link = links[side];
         const bool isLeaf = link & 1;
         pair.children[side] = isLeaf ? m_leafCount * 2 + 1 : m_nodeCount * 2;
-        BOX child;
+        TREE_BOX child;
         if (!(isLeaf ? ReadLeaf(link / 2, child) : ReadNode(link, depth + 1, child)))
             return false;
         box.Add(child);
         for (const int axis : {0, 1, 2}) {
-            pair.bounds[axis][side] = child.minimum[axis];
-            pair.bounds[axis][side + 2] = child.maximum[axis];
+            pair.bounds[axis][side] = ByAxis(child.minimum)[axis];
+            pair.bounds[axis][side + 2] = -ByAxis(child.maximum)[axis];
         }
     }
     return true;
 }
 
-bool HybridModel::TREE_READER::ReadLeaf(uint32_t leaf, BOX& box)
+bool HybridModel::TREE_READER::ReadLeaf(uint32_t leaf, TREE_BOX& box)
 {
     if (leaf >= m_model.m_leafCount)
         return false;
@@ -112,9 +83,10 @@ bool HybridModel::SetMesh(const MeshInterface* mesh, const char* name)
         return m_mesh;
     m_tree.reset(new BOX_PAIR[m_nodeCount]);
     m_leaves.reset(new LeafRange[m_leafCount]);
-    BOX all;
+    TREE_BOX all;
     if (m_tree && m_leaves && TREE_READER(*this, *mesh, m_tree.get(), m_leaves.get()).Read(all)) {
-        m_reach = all.GetReach();
+        const auto& [low, high] = all;
+        m_reach = std::max({-low.x, -low.y, -low.z, high.x, high.y, high.z});
         return true;
     }
     m_tree.reset();

@@ -21,8 +21,6 @@ enum MODEL_FLAG : uint32_t {
 
 /// Up to 16 triangles side by side: in the model's list of triangles, or in the mesh when there is no list.
 struct LeafRange {
-    static constexpr uint32_t MAX_COUNT = 16;
-
     uint32_t value;
     uint32_t GetFirst() const { return value >> 4; }
     uint32_t GetCount() const { return (value & 15) + 1; }
@@ -60,9 +58,9 @@ public:
     // ---- For the colliders ----
     static constexpr uint32_t MAX_DEPTH = 128;
     const BOX_PAIR* GetTree() const { return m_tree.get(); }             ///< Null: test every triangle.
-    float GetReach() const { return m_reach; }                           ///< The largest coordinate of any triangle.
     LeafRange GetLeaf(uint32_t place) const { return m_leaves[place]; }  ///< By its place in the tree.
     const uint32_t* GetTriangleList() const { return m_listCount ? m_saved.get() + 2 : nullptr; }
+    float GetReach() const { return m_reach; }  ///< The largest coordinate in the tree.
 
 private:
     class TREE_READER;
@@ -78,6 +76,6 @@ private:
 
     const MeshInterface* m_mesh = nullptr;
     std::unique_ptr<BOX_PAIR[]> m_tree;
-    float m_reach = 0;
     std::unique_ptr<LeafRange[]> m_leaves;  ///< In the order in which the tree names them.
+    float m_reach = 0;
 };

@@ -1,81 +1,29 @@
 // What a ray or a segment hits.
-#include <array>
-#include <bit>
-#include <cstring>
-
 #include "OlkExt/walk.h"
-
-bool Collider::Start(const HybridModel* model)
-{
-    m_model = model;
-    m_mesh = model ? model->GetMesh() : nullptr;
-    if (!m_mesh)
-        return false;
-    flags &= ~(COLLIDER_CONTACT | COLLIDER_TEMPORAL_HIT);
-    return true;
-}
-
-float Collider::GetRounding(const VEC3& point) const
-{
-    return 1e-6f * (m_model->GetReach() + std::fabs(point.x) + std::fabs(point.y) + std::fabs(point.z));
-}
-
-const char* Collider::CheckCoherence() const
-{
-    return (flags & COLLIDER_TEMPORAL_COHERENCE) && !(flags & COLLIDER_FIRST_CONTACT)
-               ? "Temporal coherence only works with First contact mode!"
-               : nullptr;
-}
-
-void HitFaceList::AddFace(const HitFace& face)
-{
-    for (const uint32_t number : std::bit_cast<std::array<uint32_t, 4>>(face))
-        Add(number);
-}
-
-void HitFaceList::SetFace(uint32_t index, const HitFace& face)
-{
-    std::memcpy(&GetEntries()[index * 4], &face, sizeof face);
-}
-
-HitFace HitFaceList::GetFace(uint32_t index) const
-{
-    HitFace face;
-    std::memcpy(&face, &GetEntries()[index * 4], sizeof face);
-    return face;
-}
 
 const char* HybridRayCollider::ValidateSettings() const
 {
     const bool isFirst = flags & COLLIDER_FIRST_CONTACT, isCoherent = flags & COLLIDER_TEMPORAL_COHERENCE;
-    const struct { bool isWrong; const char* message; } rules[] = {
-        {maximumDistance < 0, "Higher distance bound must be positive!"},
-        {isCoherent && !isFirst, "Temporal coherence only works with First contact mode!"},
-        {closestHit && isFirst, "Closest hit doesn't work with First contact mode!"},
-        {isCoherent && closestHit, "Temporal coherence can't guarantee to report closest hit!"},
-        {(flags & COLLIDER_NO_PRIMITIVE_TESTS) != 0,
-         "SkipPrimitiveTests not possible for RayCollider ! (not implemented)"},
-    };
-    const auto* rule = std::ranges::find(rules, true, [](const auto& r) { return r.isWrong; });
-    return rule == std::end(rules) ? nullptr : rule->message;
+    if (maximumDistance < 0)
+        return "Higher distance bound must be positive!";
+    if (isCoherent && !isFirst)
+        return NEEDS_FIRST_CONTACT;
+    if (closestHit && isFirst)
+        return "Closest hit doesn't work with First contact mode!";
+    if (isCoherent && closestHit)
+        return "Temporal coherence can't guarantee to report closest hit!";
+    if (flags & COLLIDER_NO_PRIMITIVE_TESTS)
+        return "SkipPrimitiveTests not possible for RayCollider ! (not implemented)";
+    return nullptr;
 }
 
-namespace {
-
-/// Into the place of a model that is turned and moved, never scaled.
-RAY toModel(const RAY& ray, const MTX& world)
-{
-    const auto row = [&](int i) { return VEC3{world.m[i][0], world.m[i][1], world.m[i][2]}; };
-    const CMatrix33 axes = {{row(0), row(1), row(2)}};
-    return {ToLocal(axes, ray.origin - row(3)), ToLocal(axes, ray.direction)};
-}
-
-struct TRIANGLE_TEST {
+/// Asks one triangle after the other.
+struct HybridRayCollider::TRIANGLE_TEST {
     const RAY ray;
     const MeshInterface mesh;
     const bool culling;
 
-    bool operator()(uint32_t triangle, HitFace& hit) const
+    bool Hits(uint32_t triangle, HitFace& hit) const
     {
         constexpr float SMALLEST = 1e-6f;  // of the determinant: nothing is hit on its edge
         const auto& [a, b, c] = mesh.triangles[triangle].vertices;
@@ -97,17 +45,18 @@ struct TRIANGLE_TEST {
     }
 };
 
-/// Replaces `nearest` by a nearer hit, if there is one. Each time the nearer box comes first, and what begins behind the
-/// best hit is left out. Of equal hits the first in the tree's order wins.
-bool findNearer(const HybridModel& model, const TRIANGLE_TEST& test, const RAY_BOX_TEST& boxes, HitFace& nearest)
+/// Replaces `nearest` by a nearer hit, if there is one. The nearer box comes first, and boxes behind the best hit are
+/// left out. Of equal hits the first in the tree's order wins.
+template<class TEST>
+static bool findNearer(const HybridModel& model, const TEST& test, const RAY_BOX_TEST& boxes, HitFace& nearest)
 {
     struct { uint32_t child; float distance; } later[HybridModel::MAX_DEPTH];
     uint32_t laterCount = 0, child = 0, nearestLeaf = 0;
     bool isFound = false;
     const auto testTriangle = [&](uint32_t triangle) {
         HitFace hit;
-        if (test(triangle, hit) && (hit.distance < nearest.distance ||
-                                    (hit.distance == nearest.distance && child < nearestLeaf))) {
+        const bool isHit = test.Hits(triangle, hit);
+        if (isHit && (hit.distance < nearest.distance || (hit.distance == nearest.distance && child < nearestLeaf))) {
             nearest = hit;
             nearestLeaf = child;
             isFound = true;
@@ -137,7 +86,13 @@ bool findNearer(const HybridModel& model, const TRIANGLE_TEST& test, const RAY_B
     }
 }
 
-}  // namespace
+/// Into the place of a model that is turned and moved, never scaled.
+static RAY toModel(const RAY& ray, const MTX& world)
+{
+    const auto row = [&](int i) { return VEC3{world.m[i][0], world.m[i][1], world.m[i][2]}; };
+    const CMatrix33 axes = {{row(0), row(1), row(2)}};
+    return {ToLocal(axes, ray.origin - row(3)), ToLocal(axes, ray.direction)};
+}
 
 bool HybridRayCollider::Collide(const RAY& ray, const HybridModel* model, const MTX* world, uint32_t* cache)
 {
@@ -147,39 +102,55 @@ bool HybridRayCollider::Collide(const RAY& ray, const HybridModel* model, const 
     if (destination)
         destination->Reset();
     const TRIANGLE_TEST test = {world ? toModel(ray, *world) : ray, *m_mesh, culling};
-    const auto visit = [&](uint32_t triangle) {
-        HitFace hit;
-        return !test(triangle, hit) || hit.distance >= maximumDistance || AddHit(hit);
-    };
-
-    constexpr uint32_t COHERENT = COLLIDER_FIRST_CONTACT | COLLIDER_TEMPORAL_COHERENCE;
-    if ((flags & COHERENT) == COHERENT && cache && *cache < m_mesh->triangleCount && !visit(*cache)) {
-        flags |= COLLIDER_TEMPORAL_HIT;
+    if (HitsAgain(test, cache))
         return true;
-    }
-    if (!model->GetTree())
-        VisitAllTriangles(*m_mesh, visit);
-    else {
-        const RAY_BOX_TEST boxes(test.ray, maximumDistance, GetRounding(test.ray.origin));
-        HitFace nearest = {.distance = maximumDistance};
-        if (IsAnyHitEnough() || !closestHit)
-            VisitLeaves(*model, boxes, [&](LeafRange leaf) { return VisitTriangles(*model, leaf, visit); });
-        else if (findNearer(*model, test, boxes, nearest))
-            AddHit(nearest);
-    }
+    FindHits(test);
     if (cache && HasContact() && destination)
         *cache = destination->GetFaceCount() ? destination->GetFace(0).face : UINT32_MAX;
     return true;
 }
 
-/// Returns whether more hits are wanted.
-bool HybridRayCollider::AddHit(const HitFace& hit)
+bool HybridRayCollider::HitsAgain(const TRIANGLE_TEST& test, const uint32_t* cache)
+{
+    constexpr uint32_t COHERENT = COLLIDER_FIRST_CONTACT | COLLIDER_TEMPORAL_COHERENCE;
+    if ((flags & COHERENT) != COHERENT || !cache || *cache >= m_mesh->triangleCount || Test(test, *cache))
+        return false;
+    flags |= COLLIDER_TEMPORAL_HIT;
+    return true;
+}
+
+void HybridRayCollider::FindHits(const TRIANGLE_TEST& test)
+{
+    const auto visit = [&](uint32_t triangle) { return Test(test, triangle); };
+    if (!m_model->GetTree()) {
+        for (uint32_t triangle = 0; triangle < m_mesh->triangleCount && visit(triangle); ++triangle)
+            ;
+        return;
+    }
+    const RAY_BOX_TEST boxes(test.ray, maximumDistance, GetRounding(test.ray.origin));
+    HitFace nearest = {.distance = maximumDistance};
+    if (!closestHit || IsAnyHitEnough())
+        VisitLeaves(*m_model, boxes, [&](LeafRange leaf) { return VisitTriangles(*m_model, leaf, visit); });
+    else if (findNearer(*m_model, test, boxes, nearest))
+        AddHit(nearest);
+}
+
+bool HybridRayCollider::Test(const TRIANGLE_TEST& test, uint32_t triangle)
+{
+    HitFace hit;
+    if (!test.Hits(triangle, hit) || hit.distance >= maximumDistance)
+        return true;
+    AddHit(hit);
+    return !IsAnyHitEnough();
+}
+
+void HybridRayCollider::AddHit(const HitFace& hit)
 {
     flags |= COLLIDER_CONTACT;
-    if (destination && closestHit && destination->GetFaceCount()) {
-        if (hit.distance < destination->GetFace(0).distance)
-            destination->SetFace(0, hit);
-    } else if (destination)
+    if (!destination)
+        return;
+    if (!closestHit || destination->GetFaceCount() == 0)
         destination->AddFace(hit);
-    return !IsAnyHitEnough();
+    else if (hit.distance < destination->GetFace(0).distance)
+        destination->SetFace(0, hit);
 }

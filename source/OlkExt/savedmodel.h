@@ -1,6 +1,6 @@
-/// The saved form of mesh collision models, in 32-bit words: the tag; a count and so many triangles; a count and, unless
-/// it is 1, so many leaves; the flags. With a tree, the number of its nodes follows, then for 16-bit boxes the scales of
-/// centres and extents, and the nodes. The first node is the root.
+/// The saved form of collision models, in 32-bit words: the tag; a count and so many triangles; a count and, unless it
+/// is 1, so many leaves; the flags. With a tree follow the number of its nodes, the scales of 16-bit boxes, and the
+/// nodes, with the root first.
 #pragma once
 #include <cstdint>
 
@@ -8,7 +8,8 @@
 
 constexpr uint32_t TAG_OPC_HYBRIDMODEL = 'B' | 'Y' << 8 | 'H' << 16 | 'O' << 24;
 
-/// The last words of a node are its links. An odd link names a leaf, number x 2 + 1. An even one names a node, by its distance from the first in bytes.
+/// The last words of a node are its links. An odd one names a leaf, number x 2 + 1; an even one a node, by its distance
+/// from the first in bytes.
 struct CollisionTreeNoLeaf {
     struct NODE {
         VEC3 centre, extents;
@@ -16,7 +17,7 @@ struct CollisionTreeNoLeaf {
     };
 };
 struct CollisionTreeQuantizedNoLeaf {
-    struct SCALES { VEC3 centre, extents; };
+    struct SCALES { VEC3 centre, extents; };  ///< A stored number times its scale is a coordinate.
     struct NODE {
         int16_t centre[3];
         uint16_t extents[3];

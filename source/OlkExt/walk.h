@@ -1,4 +1,4 @@
-/// How queries walk a model's tree. What a query is after answers for both boxes of a pair at once.
+/// How queries walk a model's tree. Their tests answer for both boxes of a pair at once, in bits 0 and 1.
 #pragma once
 #include <algorithm>
 
@@ -22,7 +22,7 @@ public:
         }
     }
 
-    /// Bits 0 and 1 say which boxes the ray meets before `end`. The first two numbers of `enter` say where.
+    /// Whether the ray meets the boxes before `end`; the first two numbers of `enter` say where.
     int Enter(const BOX_PAIR& pair, float end, FLOAT4& enter) const
     {
         enter = ZERO;
@@ -44,27 +44,6 @@ public:
 private:
     FLOAT4 m_origin[3], m_inverse[3];
     float m_end;
-};
-
-/// A box along the axes, by its centre and half extents.
-class AXIS_BOX_TEST
-{
-public:
-    AXIS_BOX_TEST(const VEC3& centre, const VEC3& extents)
-    {
-        const COORDINATES high = ByAxis(extents + centre), low = ByAxis(extents - centre);
-        for (const int axis : {0, 1, 2})
-            m_limits[axis] = FLOAT4{high[axis], high[axis], low[axis], low[axis]};
-    }
-    int operator()(const BOX_PAIR& pair) const
-    {
-        const auto isWithin = [&](int axis) { return _mm_load_ps(pair.bounds[axis]) <= m_limits[axis]; };
-        const int bits = _mm_movemask_ps(FLOAT4(isWithin(0) & isWithin(1) & isWithin(2)));
-        return bits & bits >> 2;
-    }
-
-private:
-    FLOAT4 m_limits[3];
 };
 
 /// Calls `visit` for the leaves whose boxes pass the test, in the tree's order, until it returns false.
@@ -101,11 +80,4 @@ bool VisitTriangles(const HybridModel& model, LeafRange leaf, VISIT visit)
         if (!visit(list ? list[i] : i))
             return false;
     return true;
-}
-
-template<class VISIT>
-void VisitAllTriangles(const MeshInterface& mesh, VISIT visit)
-{
-    for (uint32_t triangle = 0; triangle < mesh.triangleCount && visit(triangle); ++triangle)
-        ;
 }

@@ -40,7 +40,13 @@ public:
     class PASS
     {
     public:
-        explicit PASS(LINKEDLIST& list) : m_list(list), m_next(list.m_first), m_outer(list.m_passes) { list.m_passes = this; }
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wdangling-pointer"  // the destructor takes the pass off the list again
+        explicit PASS(LINKEDLIST& list) : m_list(list), m_next(list.m_first), m_outer(list.m_passes)
+        {
+            list.m_passes = this;
+        }
+#pragma GCC diagnostic pop
         ~PASS() { m_list.m_passes = m_outer; }
         PASS(const PASS&) = delete;
         PASS& operator=(const PASS&) = delete;

@@ -12,7 +12,7 @@ struct IndexedTriangle {
 
     /// (1 - u - v) x the first vertex + u x the second + v x the third. `nearest` receives the vertex closest to it.
     VEC3 GetPoint(const VEC3* meshVertices, float u, float v, uint32_t* nearest = nullptr) const;
-    VEC3 GetNormal(const VEC3* meshVertices) const;  ///< Towards the front, of length 1, or 0 for a triangle without area.
+    VEC3 GetNormal(const VEC3* meshVertices) const;  ///< Of length 1, towards the front; 0 if it has no area.
 };
 
 /// What a HybridModel refers to. It does not own its arrays.
@@ -21,7 +21,8 @@ struct MeshInterface {
     const IndexedTriangle* triangles = nullptr;
     const VEC3* vertices = nullptr;
 
-    bool SetPointers(const IndexedTriangle* itsTriangles, const VEC3* itsVertices);  ///< False, and no change, for a null.
+    /// False, and no change, when one is missing.
+    bool SetPointers(const IndexedTriangle* itsTriangles, const VEC3* itsVertices);
     bool IsValid() const { return triangleCount && vertexCount && triangles && vertices; }
     void GetTriangle(uint32_t index, const VEC3* (&corners)[3]) const
     {

@@ -33,7 +33,7 @@ protected:
     void write(const char* name, const std::string& text) { std::ofstream(m_folder / name) << text; }
 
     /// Starts the program from another folder and returns its exit status.
-    int run(const std::string& script, const std::string& words = "")
+    int run(const std::string& script, const std::string& words = "windowed yes width 160 height 120")
     {
         write("script", script);
         const std::string command = "cd / && CORVATH_DRIVE='" + (m_folder / "script").string() + "' timeout 60 '" +
@@ -59,43 +59,83 @@ TEST_F(ProgramTest, LivesFromStartToF12AndLogsItInOrder)
                                      "Library versions.*"
                                      "MAIN_open: Start\n.*"
                                      " Registry Updated\n.*"
-                                     "MAIN_open: End\n"));
+                                     "MAIN_open: End\n.*"
+                                     "QUORVANE Main Loop -+\n.*"
+                                     "SCREENSIZE: x=160 y=120\n.*"
+                                     "MAIN_exec: End\n$"));
     EXPECT_THAT(log(), Not(HasSubstr("ASSERT")));
+    EXPECT_THAT(log(), Not(HasSubstr("never released")));
 }
 
 TEST_F(ProgramTest, EndsByTheCloseBox)
 {
     EXPECT_EQ(run("30 close"), 0);
+    EXPECT_THAT(log(), HasSubstr("MAIN_exec: End\n"));
 }
 
 TEST_F(ProgramTest, ShowsItsWorld)
 {
     const fs::path picture = m_folder / "picture.png";
-    EXPECT_EQ(run("30 shot " + picture.string() + "\n31 key f12 tap", "windowed yes width 160 height 120"), 0);
+    EXPECT_EQ(run("30 shot " + picture.string() + "\n31 key f12 tap"), 0);
     EXPECT_TRUE(showsSame(picture, "../../tests/program/showcase.png"));
-    EXPECT_THAT(log(), Not(HasSubstr("never released")));
 }
 
-TEST_F(ProgramTest, PlaysOnWithoutFontsAndTexts)
+TEST_F(ProgramTest, ShowsItsFrameRateWhenAsked)
 {
-    fs::remove(m_folder / "ui");
-    EXPECT_EQ(run("30 key f12 tap"), 0);
-    EXPECT_THAT(log(), HasSubstr("English.tdb' is missing"));
+    const std::string words = "windowed yes width 640 height 480";
+    const fs::path plain = m_folder / "plain.png", labelled = m_folder / "labelled.png";
+    EXPECT_EQ(run("12 shot " + plain.string() + "\n13 key f12 tap", words), 0);
+    EXPECT_EQ(run("12 shot " + labelled.string() + "\n13 key f12 tap", words + " define SHOW_FPS"), 0);
+    const PICTURE_AREA text = findDifference(plain, labelled);
+    EXPECT_FALSE(text.IsEmpty());
+    EXPECT_TRUE(text.IsInside({0, 0, 104, 20})) << text;
+}
+
+TEST_F(ProgramTest, ListensOnItsConsole)
+{
+    const std::string words = "windowed yes width 320 height 240", label = " define SHOW_FPS";
+    const auto shot = [&](int frame, const char* name) {
+        return std::to_string(frame) + " shot " + (m_folder / name).string() + "\n";
+    };
+    EXPECT_EQ(run("5 key ` tap\n" + shot(9, "open.png") + "10 type undef show_fps\n27 key return tap\n"
+                  "30 type health #\n48 key return tap\n52 key escape tap\n" + shot(60, "used.png") + "61 key f12 tap",
+                  words + label), 0);
+    EXPECT_THAT(log(), HasSubstr("[health]\nhealth_initial = 100.00\n"));
+
+    EXPECT_EQ(run(shot(60, "unused.png") + "61 key f12 tap", words), 0);
+    EXPECT_TRUE(findDifference(m_folder / "used.png", m_folder / "unused.png").IsEmpty())
+        << "the label is gone and the console closed";
+
+    EXPECT_EQ(run(shot(9, "closed.png") + "10 key f12 tap", words + label), 0);
+    const PICTURE_AREA console = findDifference(m_folder / "open.png", m_folder / "closed.png");
+    EXPECT_FALSE(console.IsEmpty());
+    EXPECT_TRUE(console.IsInside({22, 123, 265, 193})) << console;
+}
+
+TEST_F(ProgramTest, TakesPicturesOfWhatItShows)
+{
+    const std::string folder = m_folder.string();
+    EXPECT_EQ(run("20 key f9 tap\n20 shot " + folder + "/a.png\n"
+                  "25 key f9 tap\n25 shot " + folder + "/b.png\n26 key f12 tap"), 0);
+    EXPECT_TRUE(findDifference(m_folder / "a.png", m_folder / "SCREENSHOT/screen_0000.bmp").IsEmpty());
+    EXPECT_TRUE(findDifference(m_folder / "b.png", m_folder / "SCREENSHOT/screen_0001.bmp").IsEmpty());
+    EXPECT_FALSE(findDifference(m_folder / "a.png", m_folder / "b.png").IsEmpty()) << "the camera moves";
 }
 
 TEST_F(ProgramTest, TellsAndLogsWhyItCouldNotStart)
 {
-    EXPECT_EQ(run("", "width 0"), 1);
-    EXPECT_THAT(log(), HasSubstr("WinMain: Unable to open the window\n"));
-
     setenv("MESA_GL_VERSION_OVERRIDE", "3.3", 1);  // older than the layer needs
     EXPECT_EQ(run(""), 1);
     unsetenv("MESA_GL_VERSION_OVERRIDE");
     EXPECT_THAT(log(), Not(HasSubstr("ASSERT")));
+}
 
-    write("settings.ini", "[pc]\nwidth\n");
-    EXPECT_EQ(run(""), 3);
-    EXPECT_THAT(log(), HasSubstr("width"));
+TEST_F(ProgramTest, StartsWithWrongSettingsAndNamesThem)
+{
+    write("settings.ini", "[pc]\nwidth\nheight = high\nwindowed yes\n");
+    EXPECT_EQ(run("5 key f12 tap", "width 0 depth 24"), 0);
+    EXPECT_THAT(log(), ContainsRegex("width cannot be ''.*height cannot be 'high'.*width cannot be '0'.*depth cannot "
+                                     "be '24'.*SCREENSIZE: x=1024 y=768"));
 }
 
 }  // namespace

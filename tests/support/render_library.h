@@ -22,7 +22,7 @@ inline std::string makeTga(uint16_t width, uint16_t height, const std::vector<ui
 inline bool openRenderLibrary(const std::string& folder, int32_t width, int32_t height)
 {
     const VQLIB_CONFIG config = {.poolSize = 16 << 20};
-    static const bool s_configured = VQLIB_config(&config);
+    static const bool s_configured = vq.config.poolSize || VQLIB_config(&config);  // the game has done it already
     ENV_addVar("VQ", folder.c_str());
     const VIDMODE mode = {.width = width, .height = height, .bpp = 32, .flags = VIDMODE_WINDOWED};
     VIDMODE_setCurrent(&mode);

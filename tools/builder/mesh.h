@@ -1,14 +1,14 @@
 /// Where the geometry of models comes from.
 ///
 /// Of an OBJ file, every "o" and "g" begins an object, "usemtl" names its material, and a "v" may end in a colour.
-/// Described rooms are boxes, one object each, with a texture for each metre:
+/// Described rooms are boxes, one object each. z points up and y north:
 ///
-///     room   hall    -6 0 -6  6 4 6    ; seen from inside: low corner, high corner
-///     walls  stone                     ; the materials of its sides
+///     room   hall    -6 -6 0  6 6 4    ; seen from inside: low corner, high corner
+///     walls  stone 1.5                 ; the materials of its sides, and how many metres the texture is long, or 1
 ///     top    plaster
 ///     bottom wood
-///     block  column  1 0 1  2 4 2      ; seen from outside
-///     walls  marble                    ; a side without a material is left out
+///     block  column  1 1 0  2 2 4      ; seen from outside
+///     north  marble                    ; a side without a material is left out
 #pragma once
 #include <filesystem>
 
@@ -16,6 +16,9 @@
 
 bool BUILD_readObj(const std::filesystem::path& source, std::vector<MODEL_OBJECT>& objects);
 bool BUILD_readRooms(const std::filesystem::path& source, std::vector<MODEL_OBJECT>& objects);
+
+/// Splits triangles until no side is longer. Neighbours stay closed.
+void BUILD_divide(MODEL_BATCH& batch, float longestSide);
 
 /// Appends a flat face; its corners run counter-clockwise, seen from its front.
 void BUILD_addFace(MODEL_BATCH& batch, const std::vector<MODEL_VERTEX>& corners);

@@ -1,28 +1,20 @@
+#include "tools/builder/rooms.h"
+
 #include <algorithm>
-#include <string_view>
 
 #include "tools/builder/lines.h"
 #include "tools/builder/mesh.h"
+#include "tools/builder/values.h"
 
 namespace {
 
-struct SIDE {
-    std::string_view name;
-    VEC3 outward;
-    VEC3 right, up;  ///< On the side, seen from outside.
-};
-constexpr SIDE SIDES[] = {
-    {"top",    {0, 1, 0},  {1, 0, 0},  {0, 0, -1}},
-    {"bottom", {0, -1, 0}, {1, 0, 0},  {0, 0, 1}},
-    {"walls",  {0, 0, 1},  {1, 0, 0},  {0, 1, 0}},
-    {"walls",  {0, 0, -1}, {-1, 0, 0}, {0, 1, 0}},
-    {"walls",  {1, 0, 0},  {0, 0, -1}, {0, 1, 0}},
-    {"walls",  {-1, 0, 0}, {0, 0, 1},  {0, 1, 0}},
-};
-
-struct BOX_SOURCE {
-    MODEL_BOX box;
-    bool isRoom;  ///< Seen from inside.
+constexpr BOX_SIDE SIDES[] = {
+    {"top",    false, {0, 0, 1},  {1, 0, 0},  {0, 1, 0}},
+    {"bottom", false, {0, 0, -1}, {1, 0, 0},  {0, -1, 0}},
+    {"north",  true,  {0, 1, 0},  {-1, 0, 0}, {0, 0, 1}},
+    {"south",  true,  {0, -1, 0}, {1, 0, 0},  {0, 0, 1}},
+    {"east",   true,  {1, 0, 0},  {0, 1, 0},  {0, 0, 1}},
+    {"west",   true,  {-1, 0, 0}, {0, -1, 0}, {0, 0, 1}},
 };
 
 /// The corner of the box that lies farthest in the direction.
@@ -32,54 +24,69 @@ VEC3 findCorner(const MODEL_BOX& box, const VEC3& direction)
     return {direction.x > 0 ? high.x : low.x, direction.y > 0 ? high.y : low.y, direction.z > 0 ? high.z : low.z};
 }
 
-void addSide(const BOX_SOURCE& source, const SIDE& side, MODEL_BATCH& batch)
+MODEL_BATCH& findBatch(MODEL_OBJECT& object, const std::string& material)
 {
-    constexpr struct { float right, up; } CORNERS[] = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}};
-    const float direction = source.isRoom ? -1.0f : 1.0f;
-    const VEC3 right = side.right * direction;  // from inside, right is left
-    std::vector<MODEL_VERTEX> face;
-    for (const auto& [x, y] : CORNERS) {
-        const VEC3 corner = findCorner(source.box, side.outward + right * x + side.up * y);
-        face.push_back({.position = corner,
-                        .normal = side.outward * direction,
-                        .colour = 0xFFFFFFFF,
-                        .u = dot(corner, right),
-                        .v = -dot(corner, side.up)});
-    }
-    BUILD_addFace(batch, face);
-}
-
-bool readBox(std::istringstream& values, std::string& name, MODEL_BOX& box)
-{
-    auto& [low, high] = box;
-    return values >> name >> low.x >> low.y >> low.z >> high.x >> high.y >> high.z && low.x < high.x &&
-           low.y < high.y && low.z < high.z;
+    const auto batch = std::ranges::find(object.batches, material, &MODEL_BATCH::material);
+    return batch == object.batches.end() ? object.batches.emplace_back(MODEL_BATCH{.material = material}) : *batch;
 }
 
 }  // namespace
 
+const std::span<const BOX_SIDE> BOX_SIDES = SIDES;
+
+bool BUILD_readMaterial(std::istringstream& values, BOX_MATERIAL& material)
+{
+    if (!(values >> material.name))
+        return false;
+    float size;
+    if (values >> size)
+        material.size = size;
+    return true;
+}
+
+void BUILD_addSide(MODEL_OBJECT& object, const MODEL_BOX& box, bool isRoom, const BOX_SIDE& side,
+                   const BOX_MATERIAL& material)
+{
+    constexpr struct { float right, up; } CORNERS[] = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}};
+    const float direction = isRoom ? -1.0f : 1.0f;
+    const VEC3 right = side.right * direction;  // from inside, right is left
+    std::vector<MODEL_VERTEX> face;
+    for (const auto& [x, y] : CORNERS) {
+        const VEC3 corner = findCorner(box, side.outward + right * x + side.up * y);
+        face.push_back({.position = corner,
+                        .normal = side.outward * direction,
+                        .colour = 0xFFFFFFFF,
+                        .u = dot(corner, right) / material.size,
+                        .v = -dot(corner, side.up) / material.size});
+    }
+    BUILD_addFace(findBatch(object, material.name), face);
+}
+
+bool ROOM_LINES::Read(const std::string& keyword, std::istringstream& values, std::vector<MODEL_OBJECT>& objects)
+{
+    if (keyword == "room" || keyword == "block") {
+        m_isRoom = keyword == "room";
+        m_object = objects.size() + 1;
+        return values >> objects.emplace_back().name && BUILD_read(values, m_box);
+    }
+    const auto isMeant = [&](const BOX_SIDE& side) { return side.IsMeant(keyword); };
+    BOX_MATERIAL material;
+    if (!m_object || std::ranges::none_of(BOX_SIDES, isMeant) || !BUILD_readMaterial(values, material))
+        return false;
+    for (const BOX_SIDE& side : BOX_SIDES)
+        if (isMeant(side))
+            BUILD_addSide(objects[m_object - 1], m_box, m_isRoom, side, material);
+    return true;
+}
+
 bool BUILD_readRooms(const std::filesystem::path& file, std::vector<MODEL_OBJECT>& objects)
 {
     LINE_READER in(file, ';');
-    BOX_SOURCE source{};
+    ROOM_LINES lines;
     std::string keyword;
     std::istringstream values;
-    while (in.Next(keyword, values)) {
-        if (keyword == "room" || keyword == "block") {
-            source.isRoom = keyword == "room";
-            if (!readBox(values, objects.emplace_back().name, source.box))
-                in.Fail("a box needs a name, its low corner and its high one.");
-            continue;
-        }
-        if (objects.empty() || std::ranges::find(SIDES, keyword, &SIDE::name) == std::end(SIDES)) {
-            in.Fail("this is neither \"room\" nor \"block\" nor a side of one.");
-            continue;
-        }
-        MODEL_BATCH& batch = objects.back().batches.emplace_back();
-        values >> batch.material;
-        for (const SIDE& side : SIDES)
-            if (side.name == keyword)
-                addSide(source, side, batch);
-    }
+    while (in.Next(keyword, values))
+        if (!lines.Read(keyword, values, objects))
+            in.Fail("this is neither \"room\" nor \"block\" nor a side of one, or it lacks a value.");
     return in.IsFine();
 }

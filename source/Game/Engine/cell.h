@@ -10,19 +10,17 @@
 #include "Game/Engine/box.h"
 #include "Game/Engine/entity.h"
 #include "OlkExt/hybridmodel.h"
+#include "velomat/rigs/rig.h"
 
 class PORTAL;
-class CPrimitive;
-class CRig;
-class CRigidBody;
 struct CELLPORT_CELL;
 struct VQ_CONTEXT_STD_SCENE;
 
 enum CELL_FLAG : uint32_t {
-    CELL_DRAWN = 1,     ///< In this frame, as the next one.
-    CELL_ACTIVE = 2,    ///< Its entities are updated and shown.
-    CELL_CAMERA = 8,    ///< A camera is in it.
-    CELL_NEEDED = 0x10, ///< By the current sections.
+    CELL_DRAWN = 1,      ///< In this frame, as the next one.
+    CELL_ACTIVE = 2,     ///< Its entities are updated and shown.
+    CELL_CAMERA = 8,     ///< A camera is in it.
+    CELL_NEEDED = 0x10,  ///< By the current sections.
     CELL_LOADING = 0x20,
     CELL_PRESENT = 0x80,   ///< Loaded, and its scene, if it has one, may be drawn.
     CELL_VISITED = 0x100,  ///< On the way of the coarse walk.
@@ -61,11 +59,11 @@ public:
     static void OpenCommands();
     static void LevelOpen();
     static void LevelClose();
-    static void Update();  ///< Once a frame: what is in the active cells.
+    static void Update(float seconds);  ///< Once a frame: what is in the active cells.
     static std::span<CELL> GetAll();
     static CELL* FindByNameHash(HASHNAME name);
-    static CELL* FindByPosition(const VEC3& point);                  ///< Null: outside all.
-    static CELL* FindNear(const VEC3& point, float radius);          ///< The same, or one that may touch the sphere.
+    static CELL* FindByPosition(const VEC3& point);          ///< Null: outside all.
+    static CELL* FindNear(const VEC3& point, float radius);  ///< The same, or one that may touch the sphere.
     static constexpr float NO_FLOOR = -1000;
     /// The highest floor that is less than `tolerance` from the point, or else the nearest.
     static float GetFloorHeight(const VEC3& point, float tolerance, VEC3* normal = nullptr, CELL** cell = nullptr);
@@ -81,7 +79,8 @@ public:
     bool SampleColourMap(const VEC3& point, CELL_COLOURS* colours) const;  ///< False: there is nothing to sample.
     const char* GetName() const { return name; }
 
-    /// One step of taking it out of the game: the first hides it, and it is no longer present; the second frees its model.
+    /// One step of taking it out of the game: the first hides it, and it is no longer present; the second frees its
+    /// model.
     void StreamOut();
 
     HASHNAME nameHash;

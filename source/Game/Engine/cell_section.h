@@ -1,5 +1,5 @@
-/// Large levels have numbered sections, each naming the cells that must be loaded while the player is in it. The current
-/// one and the next are kept; after a change, Update takes cells out and brings others in, one a frame.
+/// Large levels have numbered sections, each naming the cells that must be loaded while the player is in it. The
+/// current one and the next are kept; after a change, Update takes cells out and brings others in, one a frame.
 ///
 ///     [section 2]                          ; in the level's ini file
 ///     cell   = store, 12, 4, 0, 90         ; where the player starts: cell, position, heading in degrees
@@ -53,6 +53,8 @@ private:
     bool Store(INIFILE_LINE_DATA* line);
     void SetNeeded(bool needed);
     void Dump() const;
+    static void DumpAll();
+    static void Enter(int32_t number);
 
     int32_t m_number = 0;
     int32_t m_alert = 0;

@@ -1,5 +1,5 @@
-/// Every object of a level is an entity. Those of one kind come from the pool of the kind's manager, which finds them by
-/// name and updates them once a frame; those that stand in a cell are updated by the cell.
+/// Every object of a level is an entity. Those of one kind come from the pool of the kind's manager, which finds them
+/// by name and updates them once a frame; those that stand in a cell are updated by the cell.
 ///
 ///     TRIGGER* trigger = s_triggers->CreateEntity<TRIGGER>("alarm");
 ///     trigger->flags |= ENTITY_FLAG_DELETE;  // the next pass marks it, the one after deletes it
@@ -34,6 +34,8 @@ enum ENTITY_FLAG : uint32_t {
 class ENTITY_LOCATION
 {
 public:
+    ~ENTITY_LOCATION() { Clear(); }
+
     ENTITY* GetFirst() const { return m_entities.GetFirst(); }  ///< The others follow by ENTITY::GetNextInLocation.
     int32_t GetCount() const { return m_entities.GetCount(); }
     void Update(float seconds, int32_t stamp);
@@ -61,7 +63,7 @@ public:
 
     void Destroy();  ///< At once. Takes the place of `delete`.
 
-    const char* GetName() const { return m_name; }  ///< Cut to 23 characters.
+    const char* GetName() const { return m_name; }   ///< Cut to 23 characters.
     HASHNAME GetNameHash() const { return m_hash; }  ///< 0: it cannot be found by name.
     ENTITY_MANAGER& GetManager() const { return m_manager; }
     ENTITY_LOCATION* GetLocation() const { return m_location; }

@@ -25,9 +25,11 @@ bool Update(float seconds);                                         ///< Once a 
 void Close();
 
 bool IsOpen();
+bool IsWanted();   ///< One is open, or will be soon.
 bool IsLoading();  ///< Console lines and the editor's orders wait meanwhile.
 const char* GetFolder();
-LEVELINI* GetIni();  ///< Null while no level is open.
+const char* GetName();  ///< Of its ini file.
+LEVELINI* GetIni();     ///< Null while no level is open.
 
 /// Global entities are updated wherever they are. There can be 30.
 void AddGlobalEntity(CELLENTITY* entity);

@@ -4,10 +4,10 @@
 ///     refname = crate
 ///     pos = 2, 5.5, 0
 #pragma once
-#include <cstdint>
+#include <string_view>
 
 namespace LEVELFILES {
 void LevelOpen();
 void ReadFile(const char* fileName);
-void ProcessText(const char* text, uint32_t length);
+void ProcessText(std::string_view text);
 }  // namespace LEVELFILES

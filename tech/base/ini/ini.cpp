@@ -14,20 +14,30 @@ constinit const INIFILE_ENUM INIFILE_BOOL_WORDS[] = {
     {"1", 1}, {"0", 0}, {"on", 1}, {"off", 0}, {"yes", 1}, {"no", 0}, {"true", 1}, {"false", 0}, {nullptr, 0},
 };
 
-double INIFILE_readNumber(const char* text)
+namespace {
+
+/// A decimal number, whatever the locale. False, and 0, for anything else, also for "0x10", "inf" and "nan".
+bool parseNumber(const char* text, double* number)
 {
     const double sign = *text == '-' ? -1 : 1;
     text += *text == '-';
     text += strspn(text, " \t");
     text += *text == '+';
     const char first = text[*text == '-'];
-    double number = 0;
-    if ((first >= '0' && first <= '9') || first == '.')
-        std::from_chars(text, text + strlen(text), number);
-    return sign * number;
+    *number = 0;
+    if ((first < '0' || first > '9') && first != '.')
+        return false;
+    const bool isNumber = std::from_chars(text, text + strlen(text), *number).ec == std::errc();
+    *number *= sign;
+    return isNumber;
 }
 
-namespace {
+const INIFILE_ENUM* findWord(const INIFILE_ENUM* words, const char* text)
+{
+    while (words->name && STRING_compareNoCase(words->name, text) != 0)
+        ++words;
+    return words;
+}
 
 /// Every item, joined by blanks.
 void joinItems(const char* const* items, uint32_t count, char* text, size_t size)
@@ -38,17 +48,24 @@ void joinItems(const char* const* items, uint32_t count, char* text, size_t size
         length += static_cast<size_t>(snprintf(text + length, size - length, i ? " %s" : "%s", items[i]));
 }
 
-/// Keyword tables are long and searched for every line, so the first letters are compared before the words.
-const INIFILE_KEYWORD* findRow(const INIFILE_KEYWORD* table, const char* keyword)
+}  // namespace
+
+double INIFILE_readNumber(const char* text)
 {
+    double number;
+    parseNumber(text, &number);
+    return number;
+}
+
+const INIFILE_KEYWORD* INIFILE_findRow(const INIFILE_KEYWORD* table, const char* keyword)
+{
+    // Keyword tables are long and searched for every line, so the first letters are compared before the words.
     constexpr int CASE_BIT = 0x20;
     for (const INIFILE_KEYWORD* row = table; row->keyword; ++row)
         if (((row->keyword[0] ^ keyword[0]) & ~CASE_BIT) == 0 && STRING_compareNoCase(row->keyword, keyword) == 0)
             return row;
     return nullptr;
 }
-
-}  // namespace
 
 INIFILE_LINE_DATA::INIFILE_LINE_DATA(uint32_t maximumItems, uint32_t bufferSize)
     : m_max_sections(maximumItems),
@@ -122,10 +139,8 @@ float INIFILE_LINE_DATA::GetFloat(uint32_t item) const
 
 int32_t INIFILE_LINE_DATA::GetEnum(uint32_t item, const INIFILE_ENUM* words) const
 {
-    const char* text = GetString(item);
-    while (words->name && STRING_compareNoCase(words->name, text) != 0)
-        ++words;
-    return words->name ? words->value : 0;
+    const INIFILE_ENUM* word = findWord(words, GetString(item));
+    return word->name ? word->value : 0;
 }
 
 void INIFILE_LINE_DATA::Shift(uint32_t count)
@@ -138,7 +153,7 @@ void INIFILE_LINE_DATA::Shift(uint32_t count)
 
 void INIFILE_LINE_DATA::Process(void* record, const INIFILE_KEYWORD* table)
 {
-    const INIFILE_KEYWORD* row = findRow(table, GetKeyword());
+    const INIFILE_KEYWORD* row = INIFILE_findRow(table, GetKeyword());
     if (!row)
         return;
     void* const field = static_cast<char*>(record) + row->offset;
@@ -172,8 +187,42 @@ void INIFILE_LINE_DATA::Process(void* record, const INIFILE_KEYWORD* table)
     DEBUG_abortPrintf("INFILE_LINE_DATA: Unknown Process type\n");
 }
 
+/// What is wrong with the values for a row, or null.
+const char* INIFILE_LINE_DATA::FindFault(const INIFILE_KEYWORD* row) const
+{
+    const bool isNumber = row->type == INI_TYPE::Int || row->type == INI_TYPE::Float;
+    const bool isSwitch = row->type == INI_TYPE::Bool || row->type == INI_TYPE::Bits;
+    const uintptr_t count = row->type == INI_TYPE::Function ? 0 : isNumber ? row->parameter.value : 1;
+    if (GetCount() < count)
+        return "needs a value";
+    double number;
+    for (uint32_t i = 0; isNumber && i < count; ++i)
+        if (!parseNumber(GetArg(i), &number))
+            return "needs a number";
+    if (isSwitch && !findWord(INIFILE_BOOL_WORDS, GetArg(0))->name)
+        return "needs yes or no";
+    if (row->type == INI_TYPE::Enum && !findWord(row->parameter.words, GetArg(0))->name)
+        return "has no such value";
+    return nullptr;
+}
+
+void INIFILE_LINE_DATA::TryProcess(void* record, const INIFILE_KEYWORD* table, const char* source)
+{
+    const INIFILE_KEYWORD* row = INIFILE_findRow(table, GetKeyword());
+    const char* fault = row ? FindFault(row) : nullptr;
+    if (!fault)
+        return Process(record, table);
+    char line[256];
+    joinItems(m_sections.get(), m_num_sections, line, sizeof line);
+    DEBUG_printf("%s: %s %s: '%s'\n", source, row->keyword, fault, line);
+}
+
 INIFILE::INIFILE(const char* fileName, uint32_t loadFlags)
 {
+    if (FILE_exists(fileName) && FILE_size(fileName) == 0) {
+        m_text = "";
+        return;
+    }
     uint32_t size = 0;
     m_owned.reset(static_cast<char*>(FILE_loadEx2(fileName, loadFlags, nullptr, &size, 0)));
     if (DEBUG_require(m_owned, "m_text", "INIFILE -> File not loaded '%s'\n", fileName))

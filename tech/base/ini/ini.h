@@ -55,6 +55,8 @@ struct INIFILE_KEYWORD {
     size_t offset;
 };
 
+const INIFILE_KEYWORD* INIFILE_findRow(const INIFILE_KEYWORD* table, const char* keyword);  ///< Null: there is none.
+
 /// One line, split into items. Item numbers count from the first one after the keyword.
 class INIFILE_LINE_DATA
 {
@@ -76,9 +78,13 @@ public:
 
     void Shift(uint32_t count);                                ///< Drops leading items, the keyword first.
     void Process(void* record, const INIFILE_KEYWORD* table);  ///< Stores the line in a record.
+    /// The same for lines that a player writes: a missing or wrong value is logged, with where it came from, and stores
+    /// nothing.
+    void TryProcess(void* record, const INIFILE_KEYWORD* table, const char* source);
 
 private:
     const char* GetChecked(uint32_t item, const char* type) const;
+    const char* FindFault(const INIFILE_KEYWORD* row) const;
 
     uint32_t m_num_sections = 0;  ///< Items, the keyword among them.
     uint32_t m_max_sections;
@@ -92,7 +98,7 @@ using INIFILE_CALLBACK = void (*)(INIFILE_LINE_DATA* line);
 class INIFILE
 {
 public:
-    /// A missing file asserts and reads as an empty one.
+    /// An empty file has no sections. A missing one asserts and reads the same.
     explicit INIFILE(const char* fileName, uint32_t loadFlags = 0);
     explicit INIFILE(std::string_view text);  ///< The caller keeps the text.
     virtual ~INIFILE() = default;

@@ -44,6 +44,7 @@ bool VQ_DEVICE_open()
     g_device = {.backBufferFormat = is16Bit ? D3DFMT_R5G6B5 : D3DFMT_A8R8G8B8,
                 .depthFormat = is16Bit ? D3DFMT_D16 : D3DFMT_D24S8};
     g_device.firstFormat = g_device.backBufferFormat;
+    s_gamma = 0.5f;
     g_d3dApp = VQ_MEM_new<VQ_D3DApp>();
     s_mutex = MUTEX_alloc();
     g_device.surfacesMutex = MUTEX_alloc();

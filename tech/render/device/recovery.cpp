@@ -14,12 +14,7 @@ namespace {
 
 enum class CHANGE { None, Size, Mode, Window };
 
-/// Follows the window while the player drags its border.
-struct WINDOW_WATCH {
-    POINT size;  ///< Of the frame before.
-    bool resizing;
-};
-constinit WINDOW_WATCH s_watch{};
+constinit POINT s_windowSize{};  // in the frame before
 
 POINT getWindowSize()
 {
@@ -28,18 +23,17 @@ POINT getWindowSize()
     return {client.right, client.bottom};
 }
 
-/// True when the window has taken another size and keeps it, and the video mode knows.
+/// True when the window has taken another size than the picture and keeps it, and the video mode knows.
 bool isResized()
 {
-    const POINT size = getWindowSize(), before = std::exchange(s_watch.size, size);
-    const bool isMinimised = !size.x || !size.y;
-    if (!g_device.parameters.Windowed || isMinimised)
+    const POINT size = getWindowSize(), before = std::exchange(s_windowSize, size);
+    const D3DPRESENT_PARAMETERS& picture = g_device.parameters;
+    const bool isMinimised = !size.x || !size.y, isSettled = size.x == before.x && size.y == before.y;
+    if (!picture.Windowed || isMinimised || !isSettled)
         return false;
-    if (size.x != before.x || size.y != before.y) {
-        s_watch.resizing = true;
-        return false;
-    }
-    return s_watch.resizing && size.x == VIDMODE_getBWidth() && size.y == VIDMODE_getBHeight();
+    const bool fits =
+        static_cast<UINT>(size.x) == picture.BackBufferWidth && static_cast<UINT>(size.y) == picture.BackBufferHeight;
+    return !fits && size.x == VIDMODE_getBWidth() && size.y == VIDMODE_getBHeight();
 }
 
 CHANGE findChange()
@@ -90,8 +84,8 @@ HRESULT applyChange(CHANGE change)
     case CHANGE::Mode:
         return g_d3dApp->switchWindowMode(g_device.parameters.hDeviceWindow, VQ_DEVICE_wantsWindow());
     case CHANGE::Size:
-        g_device.parameters.BackBufferWidth = s_watch.size.x;
-        g_device.parameters.BackBufferHeight = s_watch.size.y;
+        g_device.parameters.BackBufferWidth = s_windowSize.x;
+        g_device.parameters.BackBufferHeight = s_windowSize.y;
         break;
     case CHANGE::None:
         if (g_device.parameters.Windowed && FAILED(VQ_DEVICE_takeDesktopFormat()))
@@ -109,7 +103,6 @@ bool rebuild(CHANGE change)
         return false;
     restoreResources();
     g_d3dApp->m_modePicked = false;
-    s_watch = {.size = getWindowSize()};
     return true;
 }
 

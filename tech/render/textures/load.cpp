@@ -162,7 +162,7 @@ bool loadWFF(VQ_Texture* texture, const char* path, void* file, uint32_t size)
         return false;
     in.seek(FONT_HEADER_SIZE + uint64_t{GLYPH_SIZE} * glyphCount);
     WIM_IMAGE image;
-    if (!image.Read(in, path))
+    if (!image.Read(in, "FONT", path))
         return false;
     const uint32_t longest = std::bit_width(std::max(image.width, image.height));
     texture->type = VQ_TEXTURE_TYPE_2D;
@@ -285,7 +285,7 @@ bool VQ_TEXTURE_createFromWIM(VQ_Texture* texture, const void* file, uint32_t si
         ByteReader image = in;
         image.seek(in.read<uint32_t>());
         in.skip(4);
-        if (!images[i].Read(image, texture->name))
+        if (!images[i].Read(image, "TEXTURE", texture->name))
             return false;
     }
 

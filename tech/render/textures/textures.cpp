@@ -63,12 +63,15 @@ void VQ_TEXTURE_open()
     s_textures = {.mutex = MUTEX_alloc()};
 }
 
-/// What is still loaded has leaked; its device objects would keep the device alive.
+/// What somebody still refers to has leaked; its device objects would keep the device alive.
 void VQ_TEXTURE_close()
 {
     while (VQ_Texture* texture = s_textures.first) {
         s_textures.first = texture->next;
-        VQ_TEXTURE_releaseData(texture);
+        if (texture->references)
+            VQ_TEXTURE_releaseData(texture);
+        else
+            VQ_TEXTURE_delete(texture);
     }
     MUTEX_free(s_textures.mutex);
     s_textures = {};
@@ -129,9 +132,11 @@ void VQ_DB_deleteTexture(VQ_Texture* texture)
     if (!place)
         DEBUG_abortPrintf("[VQ] Could not delete the texture \"%s\" as it does not exist in the database!",
                           nameOf(texture));
-    for (const auto& frame : framesOf(texture))
-        if (frame.texture)
-            VQ_DB_deleteTexture(frame.texture);
+    if (texture->references) {  // otherwise the frames have lost theirs already
+        for (const auto& frame : framesOf(texture))
+            if (frame.texture)
+                VQ_DB_deleteTexture(frame.texture);
+    }
     if (texture->references > 1) {
         texture->references--;
         return;
@@ -318,8 +323,8 @@ void VQ_TEXTURE_releaseData(VQ_Texture* texture)
     }
     if (texture->surface)
         VQ_TEXTURE_detachSurface(texture);
-    if (texture->d3d)
-        texture->d3d->Release();
+    const ULONG users = texture->d3d ? texture->d3d->Release() : 0;
+    DEBUG_require(!users, "m_d3dResource->Release() == 0", "The released D3DResource is still in use!");
     if (texture->fontData)
         MEM_free(texture->fontData);
     texture->animation = nullptr;

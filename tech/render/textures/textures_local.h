@@ -14,8 +14,8 @@ void VQ_TEXTURE_releaseData(VQ_Texture* texture);  ///< All but the record.
 class WIM_IMAGE
 {
 public:
-    /// False, with an assertion that names the texture, for an unknown format or for less data than the sizes promise.
-    bool Read(ByteReader in, const char* textureName);
+    /// False, with an assertion that names the file, for an unknown format or for less data than the sizes promise.
+    bool Read(ByteReader in, const char* fileKind, const char* fileName);
     /// Writes a level of the device texture. What the file does not cover comes from the next larger level.
     void CopyLevel(uint32_t level, const D3DLOCKED_RECT& destination) const;
 

@@ -32,7 +32,7 @@ uint32_t shrink(uint32_t side, uint32_t level)
 
 }  // namespace
 
-bool WIM_IMAGE::Read(ByteReader in, const char* textureName)
+bool WIM_IMAGE::Read(ByteReader in, const char* fileKind, const char* fileName)
 {
     const auto type = in.read<uint8_t>();
     const auto flags = in.read<uint8_t>();
@@ -47,7 +47,8 @@ bool WIM_IMAGE::Read(ByteReader in, const char* textureName)
 
     const auto row = std::ranges::find(FORMATS, code, &WIM_FORMAT::code);
     if (!DEBUG_require(!in.ok() || row != std::end(FORMATS), "format",
-                       "\nTEXTURE FILE ERROR: \"%s\"\n WIM image type 0x%02x is not supported yet!", textureName, type))
+                       "\n%s FILE ERROR: \"%s\"\n WIM image type 0x%02x is not supported yet!", fileKind, fileName,
+                       type))
         return false;
     const bool hasPalette = in.ok() && row->format == D3DFMT_P8;
     if (!DEBUG_require(!hasPalette, "format!=D3DFMT_P8", "Paletted textures are not supported\n"))
@@ -65,7 +66,7 @@ bool WIM_IMAGE::Read(ByteReader in, const char* textureName)
     }
     m_texels = in.take(size);
     return DEBUG_require(in.ok() && width && height, "size<=fileSize",
-                         "\nTEXTURE FILE ERROR: \"%s\"\n The file is shorter than its picture!", textureName);
+                         "\n%s FILE ERROR: \"%s\"\n The file is shorter than its picture!", fileKind, fileName);
 }
 
 WIM_IMAGE::GRID WIM_IMAGE::CountUnits(uint32_t level) const

@@ -168,6 +168,26 @@ TEST_F(DeviceTest, CoordinateTransforms)
     texture->Release();
 }
 
+TEST_F(DeviceTest, TargetsAreReadBack)
+{
+    DrawRectangle(0, 0, SIDE / 2, SIDE, RED);
+    IDirect3DSurface9 *target = nullptr, *copy = nullptr, *small = nullptr;
+    device->GetBackBuffer(0, 0, D3DBACKBUFFER_TYPE_MONO, &target);
+    device->CreateOffscreenPlainSurface(SIDE, SIDE, D3DFMT_X8R8G8B8, D3DPOOL_SYSTEMMEM, &copy, nullptr);
+    device->CreateOffscreenPlainSurface(SIDE, 1, D3DFMT_A8R8G8B8, D3DPOOL_SYSTEMMEM, &small, nullptr);
+    EXPECT_EQ(device->GetRenderTargetData(target, small), D3DERR_INVALIDCALL);
+    ASSERT_EQ(device->GetRenderTargetData(target, copy), D3D_OK);
+
+    D3DLOCKED_RECT locked;
+    ASSERT_EQ(copy->LockRect(&locked, nullptr, D3DLOCK_READONLY), D3D_OK);
+    const auto* row = reinterpret_cast<const D3DCOLOR*>(static_cast<char*>(locked.pBits) + locked.Pitch);
+    EXPECT_EQ(row[SIDE / 2 - 1], RED);
+    EXPECT_EQ(row[SIDE / 2], BLACK);
+    copy->UnlockRect();
+    for (IDirect3DSurface9* surface : {target, copy, small})
+        surface->Release();
+}
+
 TEST_F(DeviceTest, RefusedTextures)
 {
     const struct { const char* what; UINT width, levels; DWORD usage; D3DFORMAT format; D3DPOOL pool; } cases[] = {

@@ -9,7 +9,6 @@
 using ColliderTest = PlatformTest;
 using testing::ElementsAre;
 
-
 TEST(IndexContainerTest, GrowsByTwo)
 {
     IndexContainer list;
@@ -30,7 +29,8 @@ TEST(IndexContainerTest, GrowsByTwo)
 static SAMPLE_MESH makeFloors(uint32_t otherCount)
 {
     std::vector<IndexedTriangle> triangles = {{{0, 1, 2}}, {{0, 2, 3}}, {{4, 5, 6}}, {{4, 6, 7}}};
-    std::vector<VEC3> vertices = {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}, {0, 0, 2}, {4, 0, 2}, {4, 4, 2}, {0, 4, 2}};
+    std::vector<VEC3> vertices = {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0},
+                                  {0, 0, 2}, {4, 0, 2}, {4, 4, 2}, {0, 4, 2}};
     for (uint32_t i = 0; i < otherCount; ++i) {
         triangles.push_back({{i + 8, 4, 5}});
         vertices.push_back({float(i), 0, 90});
@@ -116,7 +116,8 @@ TEST_F(ColliderTest, WithoutAMeshThereIsNothingToAsk)
     HybridSphereCollider sphere;
     ray.destination = &hits;
     EXPECT_TRUE(ray.Collide({{3, 1, 5}, {0, 0, -1}}, &good) && sphere.Collide(cache, {{2, 2, 0}, 1, nullptr}, &good));
-    for (const HybridModel* model : {static_cast<const HybridModel*>(nullptr), static_cast<const HybridModel*>(&empty)}) {
+    for (const HybridModel* model : {static_cast<const HybridModel*>(nullptr), static_cast<const HybridModel*>(&empty)})
+    {
         EXPECT_FALSE(ray.Collide({{3, 1, 5}, {0, 0, -1}}, model));
         EXPECT_FALSE(sphere.Collide(cache, {{2, 2, 0}, 1, nullptr}, model));
     }
@@ -161,10 +162,10 @@ struct VOLUME_COLLIDERS {
     std::vector<uint32_t> Collide(const CPrimitive& shape, const HybridModel& model, uint32_t flags = 0)
     {
         sphere.flags = capsule.flags = box.flags = flags;
-        EXPECT_TRUE(shape.kind == PrimitiveKind::Sphere ? sphere.Collide(cache, static_cast<const CSphere&>(shape), &model)
-                    : shape.kind == PrimitiveKind::Box
-                        ? box.Collide(cache, static_cast<const CBox&>(shape), &model)
-                        : capsule.Collide(cache, static_cast<const CCapsule&>(shape), &model));
+        EXPECT_TRUE(
+            shape.kind == PrimitiveKind::Sphere ? sphere.Collide(cache, static_cast<const CSphere&>(shape), &model)
+            : shape.kind == PrimitiveKind::Box  ? box.Collide(cache, static_cast<const CBox&>(shape), &model)
+                                                : capsule.Collide(cache, static_cast<const CCapsule&>(shape), &model));
         const auto touched = cache.touchedTriangles.GetEntries();
         EXPECT_EQ(sphere.HasContact() || capsule.HasContact() || box.HasContact(), !touched.empty());
         return {touched.begin(), touched.end()};
@@ -196,11 +197,13 @@ TEST_F(ColliderTest, VolumesTouchWhatIsWithinTheirReach)
     ASSERT_TRUE(model.Build(mesh) && model.SetMesh(&mesh, "mesh"));
 
     CSphere onFace({1, 1, 1}, 1, nullptr), besideEdge({2, -1, 0}, 1, nullptr), atCorner({4.6f, -0.8f, 0}, 1, nullptr);
-    CCapsule standing = makeCapsule({1, 1, 0.5f}, 0.5f, 2, {0, 0, 1}), lying = makeCapsule({1, 1, 0.5f}, 0.5f, 1, {1, 0, 0});
+    CCapsule standing = makeCapsule({1, 1, 0.5f}, 0.5f, 2, {0, 0, 1}),
+             lying = makeCapsule({1, 1, 0.5f}, 0.5f, 1, {1, 0, 0});
     CCapsule across = makeCapsule({2 + R / 2, 2 + R / 2, -1}, 0.5f, 2, {0, 0, 1});
     CCapsule alongEdge = makeCapsule({1, -0.5f, 0}, 0.5f, 9, {1, 0, 0});
     CBox flat = makeBox({1, 1, 0.25f}, {0.5f, 0.5f, 0.25f}, kIdentityMatrix33);
-    CBox edgeOnFace = makeBox({1, 1, 2 * R}, {0.2f, 1, 1}, TILTED), edgeOnEdge = makeBox({-9, 0, 2 * R}, {1, 1, 1}, TILTED);
+    CBox edgeOnFace = makeBox({1, 1, 2 * R}, {0.2f, 1, 1}, TILTED),
+         edgeOnEdge = makeBox({-9, 0, 2 * R}, {1, 1, 1}, TILTED);
     const struct {
         const char* what;
         CPrimitive& shape;  ///< Just touching.
@@ -232,52 +235,107 @@ TEST_F(ColliderTest, VolumesTouchWhatIsWithinTheirReach)
 
 // ---- With and without a tree ----------------------------------------------------------------------------------------
 
+/// The same mesh, once with each kind of tree and once without.
+struct MODELS {
+    explicit MODELS(const SAMPLE_MESH& mesh)
+    {
+        constexpr uint32_t WITHOUT_TREE[] = {TAG_OPC_HYBRIDMODEL, 0, 1, MODEL_SINGLE_NODE};
+        ByteReader in(WITHOUT_TREE, sizeof WITHOUT_TREE);
+        EXPECT_TRUE(single.Load(in, "single") && single.SetMesh(&mesh, "single"));
+        for (const bool isQuantized : {false, true})
+            EXPECT_TRUE(trees[isQuantized].Build(mesh, {.isQuantized = isQuantized}) &&
+                        trees[isQuantized].SetMesh(&mesh, "tree") && trees[isQuantized].GetTree());
+    }
+    HybridModel single, trees[2];
+};
+
+struct RANDOM_PLACES {
+    std::minstd_rand random{2};
+
+    VEC3 operator()(float reach)
+    {
+        std::uniform_real_distribution<float> number(-reach, reach);
+        return VEC3{number(random), number(random), number(random)};
+    }
+};
+
+constexpr uint32_t NOTHING = UINT32_MAX;
+
+/// Asks for the nearest hit, or for all and picks the first of the nearest.
+static uint32_t findNearest(const RAY& ray, float length, const HybridModel& model, bool listsAll = false)
+{
+    HitFaceList hits;
+    HybridRayCollider collider;
+    collider.closestHit = !listsAll;
+    collider.destination = &hits;
+    collider.maximumDistance = length;
+    EXPECT_TRUE(collider.Collide(ray, &model));
+    HitFace nearest = {.face = NOTHING, .distance = length};
+    for (uint32_t i = 0; i < hits.GetFaceCount(); ++i)
+        if (hits.GetFace(i).distance < nearest.distance)
+            nearest = hits.GetFace(i);
+    return nearest.face;
+}
+
 TEST_F(ColliderTest, TreesLeaveNothingOut)
 {
     const SAMPLE_MESH mesh = scatterTriangles(2000);
-    HybridModel trees[2], all;
-    constexpr uint32_t WITHOUT_TREE[] = {TAG_OPC_HYBRIDMODEL, 0, 1, MODEL_SINGLE_NODE};
-    ByteReader in(WITHOUT_TREE, sizeof WITHOUT_TREE);
-    ASSERT_TRUE(all.Load(in, "all") && all.SetMesh(&mesh, "all"));
-    for (const bool isQuantized : {false, true})
-        ASSERT_TRUE(trees[isQuantized].Build(mesh, {.isQuantized = isQuantized}) &&
-                    trees[isQuantized].SetMesh(&mesh, "tree") && trees[isQuantized].GetTree());
-
-    std::minstd_rand random(2);
-    const auto place = [&](float reach) {
-        std::uniform_real_distribution<float> number(-reach, reach);
-        return VEC3{number(random), number(random), number(random)};
-    };
-    HitFaceList hits;
-    HybridRayCollider ray;
-    ray.closestHit = true;
-    ray.destination = &hits;
-    ray.maximumDistance = 10;
+    const MODELS models(mesh);
+    RANDOM_PLACES place;
     VOLUME_COLLIDERS colliders;
-    int hitCount = 0, touchedCount = 0;
+    int hitCount = 0;
+    size_t touchedCount = 0;
     for (int i = 0; i < 300; ++i) {
-        const VEC3 start = place(12), axis = Unit(place(1));
         CRigidBody body;
+        body.position = place(12);
         body.orientation = {place(1).x, place(1).y, place(1).z, 1};
         body.Refresh();
-        const CSphere sphere(start, 1.5f, nullptr);
-        const CCapsule capsule = makeCapsule(start, 0.5f, 3, axis);
-        const CBox box = makeBox(start, {0.3f, 1, 2}, body.rotation);
-        ASSERT_TRUE(ray.Collide({start, axis}, &all));
-        const uint32_t nearest = hits.GetFaceCount() ? hits.GetFace(0).face : UINT32_MAX;
-        hitCount += hits.GetFaceCount();
-        for (const HybridModel& tree : trees) {
-            ASSERT_TRUE(ray.Collide({start, axis}, &tree));
-            EXPECT_EQ(hits.GetFaceCount() ? hits.GetFace(0).face : UINT32_MAX, nearest);
-            for (const CPrimitive* shape : {static_cast<const CPrimitive*>(&sphere), static_cast<const CPrimitive*>(&capsule),
-                                            static_cast<const CPrimitive*>(&box)}) {
-                const std::vector<uint32_t> touched = colliders.Collide(*shape, all);
+        const VEC3& axis = body.rotation.row[2];
+        const CSphere sphere(body.position, 1.5f, nullptr);
+        const CCapsule capsule = makeCapsule(body.position, 0.5f, 3, axis);
+        const CBox box = makeBox(body.position, {0.3f, 1, 2}, body.rotation);
+        const uint32_t nearest = findNearest({body.position, axis}, 10, models.single);
+        hitCount += nearest != NOTHING;
+        for (const HybridModel& tree : models.trees) {
+            EXPECT_EQ(findNearest({body.position, axis}, 10, tree), nearest);
+            for (const CPrimitive* shape : std::initializer_list<const CPrimitive*>{&sphere, &capsule, &box}) {
+                const std::vector<uint32_t> touched = colliders.Collide(*shape, models.single);
                 EXPECT_THAT(colliders.Collide(*shape, tree), testing::UnorderedElementsAreArray(touched));
                 EXPECT_EQ(colliders.Collide(*shape, tree, COLLIDER_FIRST_CONTACT).size(), !touched.empty());
-                touchedCount += static_cast<int>(touched.size());
+                touchedCount += touched.size();
             }
         }
     }
     EXPECT_GT(hitCount, 50);
-    EXPECT_GT(touchedCount, 1000);
+    EXPECT_GT(touchedCount, 1000u);
+}
+
+/// Where the tiles of a floor meet, several are hit at one distance.
+TEST_F(ColliderTest, FloorsHaveNoGapsBetweenTheirTiles)
+{
+    constexpr uint32_t SIDE = 21;
+    std::vector<IndexedTriangle> triangles;
+    std::vector<VEC3> vertices;
+    for (uint32_t i = 0; i < SIDE * SIDE; ++i) {
+        vertices.push_back({1000.3f + float(i % SIDE) * 0.7f, float(i / SIDE) * 0.7f, 0.1f});
+        if (i % SIDE && i / SIDE) {
+            triangles.push_back({{i - SIDE - 1, i - SIDE, i}});
+            triangles.push_back({{i - SIDE - 1, i, i - 1}});
+        }
+    }
+    const SAMPLE_MESH mesh(std::move(triangles), std::move(vertices));
+    const MODELS models(mesh);
+    RANDOM_PLACES place;
+    for (const VEC3& corner : mesh.ownVertices)
+        for (int i = 0; i < 10; ++i) {
+            VEC3 way = place(1) - VEC3{0, 0, 1.5f};
+            VEC3_normalise(&way, &way);
+            const RAY ray = {corner - way * 5, way};
+            const bool isHit = findNearest(ray, 10, models.single) != NOTHING;
+            for (const HybridModel& tree : models.trees) {
+                const uint32_t nearest = findNearest(ray, 10, tree);
+                EXPECT_EQ(nearest != NOTHING, isHit);
+                EXPECT_EQ(nearest, findNearest(ray, 10, tree, true)) << "the first in the tree's order";
+            }
+        }
 }

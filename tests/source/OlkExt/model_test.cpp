@@ -1,7 +1,7 @@
 #include <cstring>
 
-#include "base/files/bytereader.h"
 #include "OlkExt/savedmodel.h"
+#include "base/files/bytereader.h"
 #include "tests/source/OlkExt/samplemesh.h"
 #include "tests/support/platform_test.h"
 
@@ -17,7 +17,7 @@ static std::vector<uint32_t> toWords(const std::string& image)
 
 TEST_F(HybridModelTest, SmallMeshesNeedNoTree)
 {
-    const SAMPLE_MESH mesh = scatterTriangles(16);
+    const SAMPLE_MESH mesh = scatterTriangles(8);
     HybridModel model;
     ASSERT_TRUE(model.Build(mesh));
     EXPECT_THAT(toWords(model.Save()), ElementsAre(TAG_OPC_HYBRIDMODEL, 0, 1, MODEL_SINGLE_NODE));
@@ -124,7 +124,8 @@ TEST(IndexedTriangleTest, HasPointsAndANormal)
     const VEC3 vertices[] = {{0, 0, 1}, {4, 0, 1}, {0, 2, 1}};
     const IndexedTriangle triangle = {{0, 1, 2}};
     const struct { float u, v; VEC3 point; uint32_t nearest; } cases[] = {
-        {0, 0, {0, 0, 1}, 0}, {1, 0, {4, 0, 1}, 1}, {0, 1, {0, 2, 1}, 2}, {0.5f, 0, {2, 0, 1}, 0}, {0.5f, 0.5f, {2, 1, 1}, 0},
+        {0, 0, {0, 0, 1}, 0},    {1, 0, {4, 0, 1}, 1},       {0, 1, {0, 2, 1}, 2},
+        {0.5f, 0, {2, 0, 1}, 0}, {0.5f, 0.5f, {2, 1, 1}, 0},
     };
     for (const auto& [u, v, point, nearest] : cases) {
         uint32_t found;

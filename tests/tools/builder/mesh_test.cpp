@@ -43,10 +43,10 @@ TEST_F(MeshTest, ReadsObj)
 TEST_F(MeshTest, BuildsRooms)
 {
     std::vector<MODEL_OBJECT> objects;
-    ASSERT_TRUE(BUILD_readRooms(writeFile("a.room", "room hall -6 0 -6 6 4 6 ; a hall\nwalls stone\ntop plaster\n"
-                                                    "block pillar 1 0 1 2 4 2\nwalls stone\nbottom wood\n"),
+    ASSERT_TRUE(BUILD_readRooms(writeFile("a.room", "room hall -6 -6 0 6 6 4 ; a hall\nwalls stone 2\ntop plaster\n"
+                                                    "block pillar 1 1 0 2 2 4\nnorth stone\nbottom wood\n"),
                                 objects));
-    EXPECT_EQ(describe(objects), "hall: stone 8 plaster 2; pillar: stone 8 wood 2; ");
+    EXPECT_EQ(describe(objects), "hall: stone 8 plaster 2; pillar: stone 2 wood 2; ");
 
     for (const MODEL_OBJECT& object : objects) {
         const VEC3 centre = BUILD_getBox(object).GetCentre();

@@ -86,6 +86,7 @@ TEST_F(IniTest, CountsAndStops)
     expectAssert("FILE_loadEx: Cannot open file");
     expectAssert("INIFILE -> File not loaded 'missing.ini'");
     EXPECT_EQ(INIFILE("missing.ini").Process(keep, keep), 0);
+    EXPECT_EQ(INIFILE(writeFile("empty.ini", "")).Process(keep, keep), 0);
 }
 
 TEST_F(IniTest, ReadsNumbersAndWords)
@@ -183,6 +184,30 @@ TEST_F(IniTest, AMissingItemStopsTheProgram)
         RECORD record;
         EXPECT_EXIT(fill(&record, line), testing::ExitedWithCode(DEBUG_EXIT_CODE), message);
     }
+}
+
+TEST_F(IniTest, ReportsWrongValuesOfPlayersAndStoresNothing)
+{
+    RECORD record{.integers = {5, 6}, .on = 1, .colour = 8};
+    INIFILE_LINE_DATA line;
+    const struct {
+        std::string_view line;
+        const char* report;
+    } cases[] = {
+        {"integers 1", "a.ini: integers needs a value: 'integers 1'"},
+        {"in wide", "a.ini: in needs a number: 'in wide'"},
+        {"on", "a.ini: on needs a value: 'on'"},
+        {"ON onn", "a.ini: on needs yes or no: 'ON onn'"},
+        {"colour green", "a.ini: colour has no such value: 'colour green'"},
+    };
+    for (const auto& [text, report] : cases) {
+        line.Read(text.data(), text.data() + text.size());
+        line.TryProcess(&record, KEYWORDS, "a.ini");
+        EXPECT_THAT(log(), testing::HasSubstr(report));
+    }
+    EXPECT_THAT(record.integers, testing::ElementsAre(5, 6));
+    EXPECT_EQ(record.on, 1);
+    EXPECT_EQ(record.colour, 8);
 }
 
 TEST_F(IniTest, ShiftDropsLeadingItems)

@@ -28,8 +28,9 @@ protected:
                 VQ_DB::loadVQD(name.c_str(), VQ_LOAD_MODEL);
                 if (VQ_MODEL* model = VQ_DB_createModelInstance(name.c_str()))
                     VQ_DB_deleteModel(model);
-                ++s_loads;
             }
+            if (++s_loads % 8 == 0)
+                VQ_DB_cleanup(false);
         }
         return 0;
     }

@@ -109,7 +109,14 @@ TEST_F(DeviceTest, FullScreenAndBackLosesNothing)
 
 TEST_F(DeviceTest, TheDeviceFollowsAWindowThatHasSettled)
 {
-    EXPECT_TRUE(VQ_DEVICE_checkLost());
+    // One that has its former size again needs nothing.
+    clearLog();
+    for (const auto& [width, height] : {std::pair(WIDTH, HEIGHT), {100, 50}, {WIDTH, HEIGHT}, {WIDTH, HEIGHT}}) {
+        resize(width, height);
+        EXPECT_TRUE(VQ_DEVICE_checkLost());
+    }
+    EXPECT_EQ(log(), "");
+
     resize(100, 50);
     EXPECT_TRUE(VQ_DEVICE_checkLost());
     resize(120, 60);

@@ -82,7 +82,7 @@ TEST_F(DamagedTextureTest, ValuesThatCannotBe)
     EXPECT_EQ(texture->d3d->GetLevelCount(), 3u);
     VQ_DB_deleteTexture(texture);
 
-    expectAssert("shorter than its picture!");
+    expectAssert("FONT FILE ERROR");
     ExpectDefault(makeFont(2, PLAIN).replace(4, 2, "\xFF\xFF"), "wff");
     expectAssert("Failed to create IDirect3DCubeTexture8 resource!");
     ExpectDefault(makeWim({BLOCKS, BLOCKS, BLOCKS, BLOCKS, BLOCKS, PLAIN}), "wim");

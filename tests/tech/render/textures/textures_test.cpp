@@ -213,5 +213,22 @@ TEST_F(TextureTest, AnimationsFollowTheirClock)
     }
     vq.rs.timer = 0;
     animated->animation->frameCount = 3;
-    VQ_DB_deleteTexture(animated);
+
+    // Its end takes no reference that others hold to its frames.
+    VQ_TEXTURE_addReference(pictures[0]);
+    VQ_TEXTURE_release(animated);
+    VQ_DB_freeTextures(false);
+    EXPECT_EQ(VQ_DB_findTexture("$(VQ)/default"), pictures[0]);
+    EXPECT_EQ(pictures[0]->references, 1);
+    VQ_DB_deleteTexture(pictures[0]);
+}
+
+TEST_F(TextureTest, ADevicePictureThatSomebodyKeepsIsReported)
+{
+    VQ_Texture* texture = VQ_DB_getTexture("$(VQ)/default");
+    IDirect3DBaseTexture9* d3d = texture->d3d;
+    d3d->AddRef();
+    expectAssert("The released D3DResource is still in use!");
+    VQ_DB_deleteTexture(texture);
+    d3d->Release();
 }

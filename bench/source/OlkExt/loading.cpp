@@ -1,0 +1,69 @@
+// A world collision file of 100,000 triangles, beside what it takes to copy it.
+#include <string>
+#include <vector>
+
+#include "OlkExt/hybridmodel.h"
+#include "base/files/bytereader.h"
+#include "bench/support/comparison.h"
+
+namespace {
+
+template<class T>
+void append(std::string& image, const std::vector<T>& values)
+{
+    image.append(reinterpret_cast<const char*>(values.data()), values.size() * sizeof(T));
+}
+
+std::string makeFile()
+{
+    constexpr uint32_t SIDE = 224;
+    std::vector<VEC3> vertices;
+    std::vector<IndexedTriangle> triangles;
+    for (uint32_t i = 0; i < SIDE * SIDE; ++i) {
+        const uint32_t x = i % SIDE, y = i / SIDE;
+        vertices.push_back({float(x), float(y), float(x * y % 7)});
+        if (x && y) {
+            triangles.push_back({{i - SIDE - 1, i - SIDE, i}});
+            triangles.push_back({{i - SIDE - 1, i, i - 1}});
+        }
+    }
+    MeshInterface mesh = {uint32_t(triangles.size()), uint32_t(vertices.size()), triangles.data(), vertices.data()};
+    HybridModel model;
+    model.Build(mesh);
+    std::string image = model.Save();
+    append(image, std::vector{mesh.vertexCount});
+    append(image, vertices);
+    append(image, std::vector{mesh.triangleCount});
+    append(image, triangles);
+    append(image, std::vector<uint16_t>(triangles.size()));
+    return image;
+}
+
+const std::string& file()
+{
+    static const std::string s_file = makeFile();
+    return s_file;
+}
+
+void load(benchmark::State& state)
+{
+    const std::string& image = file();
+    for (auto _ : state) {
+        ByteReader in(image.data(), image.size());
+        HybridModel model;
+        QVNMeshInterface mesh;
+        if (!model.Load(in, "file") || !mesh.Load(in, "file") || !model.SetMesh(&mesh, "file") || !model.GetTree())
+            state.SkipWithError("The file is damaged.");
+    }
+}
+
+void copy(benchmark::State& state)
+{
+    const std::string& image = file();
+    for (auto _ : state)
+        benchmark::DoNotOptimize(std::vector<char>(image.begin(), image.end()).data());
+}
+
+const COMPARISON s_loading("load 100,000 triangles", {{"HybridModel", load}, {"a copy", copy}});
+
+}  // namespace

@@ -1,0 +1,103 @@
+#include "Awaited/cameras.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Game/Engine/cell.h"
+#include "Util/Render/gamecontext.h"
+#include "base/input/keyboard.h"
+#include "base/input/mouse.h"
+#include "render/cameras/cameras.h"
+
+namespace {
+
+constinit ENTITY_MANAGER* s_cameras = nullptr;
+
+/// 1 for the first key, -1 for the second.
+float readKeys(uint32_t plus, uint32_t minus)
+{
+    return static_cast<float>(KEYBOARD_isKeyDown(plus)) - static_cast<float>(KEYBOARD_isKeyDown(minus));
+}
+
+}  // namespace
+
+CAMERA::CAMERA(ENTITY_MANAGER& manager)
+    : ENTITY(manager, "player1"),
+      m_camera(VQ_CAMERA_init(vqResources.cameras.New<VQ_Camera>(), 1.15f, 0, 0.1f, 400, true))
+{
+    GAMECONTEXT_addCamera(GAMECONTEXT_WORLD, m_camera);
+}
+
+CAMERA::~CAMERA()
+{
+    GAMECONTEXT_removeCamera(GAMECONTEXT_WORLD, m_camera);
+    VQ_CAMERA_destroy(m_camera);
+    vqResources.cameras.freeResource(m_camera);
+}
+
+void CAMERA::Place(const VEC3& position, float heading)
+{
+    m_position = position;
+    m_heading = heading;
+    m_pitch = 0;
+    m_cell = nullptr;
+    Update(0);
+}
+
+void CAMERA::Update(float seconds)
+{
+    constexpr float SPEED = 4, FAST = 4, TURN = 90, MOUSE = 0.2f, STEEPEST = 85, TO_RADIANS = MATH_PI / 180;
+    int32_t x = 0, y = 0;
+    PLATFORM_mouseGetMovement(&x, &y);
+    m_heading += readKeys(KEY_RIGHT, KEY_LEFT) * TURN * seconds + static_cast<float>(x) * MOUSE;
+    m_pitch += readKeys(KEY_UP, KEY_DOWN) * TURN * seconds - static_cast<float>(y) * MOUSE;
+    m_pitch = std::clamp(m_pitch, -STEEPEST, STEEPEST);
+
+    const float heading = m_heading * TO_RADIANS, pitch = m_pitch * TO_RADIANS;
+    const VEC3 left = {-std::cos(heading), std::sin(heading), 0};
+    const VEC3 forward = {std::sin(heading) * std::cos(pitch), std::cos(heading) * std::cos(pitch), std::sin(pitch)};
+    const VEC3 up = cross(forward, left);
+    const float way = SPEED * (KEYBOARD_isKeyDown(KEY_LEFT_SHIFT) ? FAST : 1) * seconds;
+    m_position += forward * (readKeys('w', 's') * way) + left * (readKeys('a', 'd') * way);
+    m_camera->matrix = {{{left.x, left.y, left.z, 0},
+                         {up.x, up.y, up.z, 0},
+                         {forward.x, forward.y, forward.z, 0},
+                         {m_position.x, m_position.y, m_position.z, 1}}};
+}
+
+void CAMERA::UpdateCells()
+{
+    // Outside of all cells it still sees what it saw from the last one.
+    CELL* found = m_cell && m_cell->ContainsPoint(m_position) ? m_cell : CELL::FindByPosition(m_position);
+    if (found)
+        m_cell = found;
+    VQ_CAMERA_update(m_camera);
+}
+
+CAMERA* CAMERAS::GetPlayerCamera()
+{
+    return s_cameras ? static_cast<CAMERA*>(s_cameras->FindEntity("player1")) : nullptr;
+}
+
+VQ_Camera* CAMERAS::GetPlayerRenderCamera()
+{
+    const CAMERA* camera = GetPlayerCamera();
+    return camera ? camera->GetRenderCamera() : nullptr;
+}
+
+void CAMERAS::Update(float seconds)
+{
+    s_cameras->Update(seconds, ENTITY_getStamp());
+}
+
+void CAMERA_levelOpen()
+{
+    s_cameras = new ENTITY_MANAGER("CAMERA", sizeof(CAMERA), 30, 20);
+    s_cameras->CreateEntity<CAMERA>();
+}
+
+void CAMERA_levelClose()
+{
+    delete s_cameras;
+    s_cameras = nullptr;
+}

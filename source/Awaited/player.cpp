@@ -1,0 +1,36 @@
+#include "Awaited/player.h"
+
+#include "Awaited/cameras.h"
+#include "Game/Engine/cell_section.h"
+#include "Game/Setup/level.h"
+#include "Game/Setup/levelini.h"
+#include "base/strings/strings.h"
+
+namespace {
+
+constexpr VEC3 EYES = {0, 0, 1.7f};  ///< Above the feet.
+
+void readLine(bool isHead, INIFILE_LINE_DATA* line)
+{
+    static VEC3 s_position;
+    static float s_angle;
+    if (isHead)
+        s_position = {}, s_angle = 0;
+    else if (STRING_compareNoCase(line->GetKeyword(), "position") == 0)
+        s_position = {line->GetFloat(0), line->GetFloat(1), line->GetFloat(2)};
+    else if (STRING_compareNoCase(line->GetKeyword(), "angle") == 0)
+        s_angle = line->GetFloat(0);
+    CAMERAS::GetPlayerCamera()->Place(s_position + EYES, s_angle);
+}
+
+}  // namespace
+
+void PLAYER::LevelOpen()
+{
+    LEVEL::GetIni()->AddSectionHandler("player", readLine, true);
+}
+
+void PLAYER::PlaceAtStart(const CELL_SECTION& section)
+{
+    CAMERAS::GetPlayerCamera()->Place(section.GetStartPosition() + EYES, section.GetStartAngle());
+}

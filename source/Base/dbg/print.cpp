@@ -1,0 +1,71 @@
+#include <algorithm>
+#include <cstdarg>
+#include <cstdio>
+#include <iterator>
+
+#include "Base/dbg/dbg.h"
+
+namespace {
+
+/// A formatted text. It may hold a "%" from a name, so it is never a format again.
+struct TEXT {
+    char characters[1024];
+
+    TEXT(const char* format, va_list arguments) { std::vsnprintf(characters, sizeof characters, format, arguments); }
+};
+
+#define FORMAT_TEXT(format)                                                                                            \
+    va_list arguments;                                                                                                 \
+    va_start(arguments, format);                                                                                       \
+    const TEXT text(format, arguments);                                                                                \
+    va_end(arguments)
+
+/// Channel 0 is nobody's.
+constexpr HASHNAME CHANNELS[] = {
+    {},           "FURN_LOG",  "FURN_MODEL_INFO", "FURN_INSTANCE_INFO", "CELL_LOG",        "CELL_MEM",        "WAYPOINT_DEBUG",
+    "PARTICLES",  "ANIM_DB",   "AI_SPEECH",       "AI_STATE_MENTAL",    "AI_STATE_ATTACK", "AI_STATE_DEFEND", "PREPROCESS",
+};
+constinit bool s_isChannelOn[std::size(CHANNELS)] = {};
+
+}  // namespace
+
+void DBG_printf(const char* format, ...)
+{
+    FORMAT_TEXT(format);
+    DEBUG_printf("%s", text.characters);
+}
+
+void DBG_channelPrintf(DBG_CHANNEL channel, const char* format, ...)
+{
+    if (!s_isChannelOn[static_cast<uint32_t>(channel)])
+        return;
+    FORMAT_TEXT(format);
+    DEBUG_printf("%s", text.characters);
+}
+
+void DBG_setChannelFromDefine(int32_t value, HASHNAME label)
+{
+    const HASHNAME* channel = std::ranges::find(CHANNELS, label);
+    if (label && channel != std::end(CHANNELS))
+        s_isChannelOn[channel - CHANNELS] = value != 0;
+}
+
+void DBG_verify(bool condition)
+{
+    if (!condition)
+        DEBUG_halt();
+}
+
+void DBG_assertf(bool condition, const char* format, ...)
+{
+    if (condition)
+        return;
+    FORMAT_TEXT(format);
+    DEBUG_fail("", __FILE__, __LINE__, "%s", text.characters);
+}
+
+void DBG_abortf(const char* format, ...)
+{
+    FORMAT_TEXT(format);
+    DEBUG_abortPrintf("%s", text.characters);
+}

@@ -1,6 +1,0 @@
-/// What there is to see while the game has no levels: two crates on a floor, and a camera that walks around them.
-#pragma once
-
-void SHOWCASE_open();
-void SHOWCASE_update();  ///< Once a frame, before the contexts draw.
-void SHOWCASE_close();

@@ -1,0 +1,79 @@
+#include "Base/texturecache.h"
+
+#include <cstdio>
+
+#include "Game/Setup/level.h"
+#include "base/debug/debug.h"
+#include "base/files/bytereader.h"
+#include "base/files/files.h"
+#include "base/strings/strings.h"
+#include "render/textures/textures.h"
+
+namespace {
+
+struct CACHED_TEXTURE {
+    uint32_t nameHash;
+    uint32_t imageSize;
+    char name[260];
+};
+
+bool isListed(uint32_t nameHash)
+{
+    const VQ_Texture* texture = VQ_DB_firstTexture();
+    while (texture && texture->nameHash != nameHash)
+        texture = texture->next;
+    return texture;
+}
+
+void addTexture(const CACHED_TEXTURE& header, const void* image)
+{
+    if (isListed(header.nameHash))
+        return;
+    auto* texture = vqResources.textures.New<VQ_Texture>();
+    texture->nameHash = header.nameHash;
+    STRING_copyBounded(texture->name, header.name, sizeof texture->name);
+    texture->flags = VQ_TEXTURE_KEEP;
+    if (VQ_TEXTURE_createFromWIM(texture, image, header.imageSize))
+        VQ_DB_addTexture(texture);
+    else
+        VQ_TEXTURE_delete(texture);
+}
+
+/// All headers, and then all images in the same order.
+bool readTextures(ByteReader in)
+{
+    const auto count = in.read<uint32_t>();
+    const uint8_t* headers = in.take(uint64_t{count} * sizeof(CACHED_TEXTURE));
+    if (!headers)
+        return false;
+    ByteReader list(headers, count * sizeof(CACHED_TEXTURE));
+    for (uint32_t i = 0; i < count; ++i) {
+        auto header = list.read<CACHED_TEXTURE>();
+        header.name[sizeof header.name - 1] = 0;
+        const uint8_t* image = in.take(header.imageSize);
+        if (!image)
+            return false;
+        addTexture(header, image);
+    }
+    return true;
+}
+
+}  // namespace
+
+bool MAIN_readTextureCache(const char* fileName)
+{
+    uint32_t size = 0;
+    const MEM_PTR<char> file(static_cast<char*>(FILE_loadEx(fileName, MEM_TOPDOWN, &size, 0)));
+    if (file && readTextures({file.get(), size}))
+        return true;
+    DEBUG_printf("Texture cache '%s' is damaged\n", fileName);
+    return false;
+}
+
+void MAIN_loadTextureCache(int32_t section)
+{
+    char name[FILE_MAX_FILENAME];
+    std::snprintf(name, sizeof name, "%s\\textures_%02d.cac", LEVEL::GetFolder(), section);
+    if (FILE_exists(name))
+        MAIN_readTextureCache(name);
+}

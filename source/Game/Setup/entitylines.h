@@ -1,0 +1,43 @@
+/// What the sections of "entities.ini" say, for those who make entities of them. Each begins with the entity's name.
+#pragma once
+#include "base/containers/hashname.h"
+#include "base/maths/maths.h"
+
+constexpr uint32_t ENTITY_TEXT_SIZE = 128;
+using ENTITY_TEXT = char[ENTITY_TEXT_SIZE];
+
+struct ENTITY_NAMES {
+    static constexpr uint32_t MAXIMUM = 8;
+    HASHNAME list[MAXIMUM];
+    uint32_t count;
+};
+
+struct FURNITURE_LINES {
+    ENTITY_TEXT name;
+    ENTITY_TEXT model, cell;
+    VEC3 position, rotation;  ///< Degrees.
+    VEC3 scale = {1, 1, 1};
+    int32_t isVisible = 1;
+};
+
+struct TRIGGER_LINES {
+    static constexpr uint32_t OUTCOMES = 10, OUTCOME_SIZE = 127;
+    ENTITY_TEXT name;
+    VEC3 position;
+    int32_t isBox;
+    VEC3 size;
+    float radius;
+    int32_t isEnabled;
+    char outcomes[OUTCOMES][OUTCOME_SIZE];  ///< "O,command,value"
+};
+
+struct WAYPOINT_LINES {
+    ENTITY_TEXT name;
+    ENTITY_TEXT group;
+    VEC3 position;
+    HASHNAME npcGroup;
+    float order, delay;
+    float velocity = 99999;
+    ENTITY_NAMES waitTriggers, tripTriggers;
+    int32_t isLooped;
+};

@@ -1,0 +1,70 @@
+#include "Util/General/screenshot.h"
+
+#include <cstring>
+#include <fstream>
+#include <iterator>
+
+#include "base/files/files.h"
+#include "tests/support/render_test.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+class ScreenshotTest : public RenderTest
+{
+protected:
+    std::string read(const std::string& name)
+    {
+        std::ifstream file(name, std::ios::binary);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+    /// What the file of a picture with whole words in each row should hold.
+    std::string makeBmp(const std::vector<uint32_t>& pixels)
+    {
+        std::string file("BM\0\0\0\0\0\0\0\0\x36\0\0\0\x28\0\0\0\x40\0\0\0\x30\0\0\0\x01\0\x18\0", 30);
+        file.append(24, '\0');
+        for (int row = HEIGHT; row-- > 0;)
+            for (int column = 0; column < WIDTH; ++column)
+                file.append(reinterpret_cast<const char*>(&pixels[row * WIDTH + column]), 3);
+        return file;
+    }
+};
+
+TEST_F(ScreenshotTest, TheFileHoldsTheLastFrame)
+{
+    SCREENSHOT screenshot("scratch/shots", "one");
+    VQ_RENDER_clear(1, 0.5f, 0.25f, 1, 1, 0);
+    for (int i = 0; i < 2; ++i) {
+        const char* name = writeFile("shot.bmp", std::string(20000, 'x'));
+        EXPECT_TRUE(screenshot.WriteBmp(name));
+        EXPECT_EQ(read(name), makeBmp(ReadFrame()));
+        VQ_RENDER_clear(0, 0, 1, 1, 1, 0);
+    }
+    EXPECT_FALSE(screenshot.WriteBmp("scratch/no such folder/a.bmp"));
+    EXPECT_THAT(log(), HasSubstr("SCREENSHOT: Cannot write 'scratch/no such folder/a.bmp'"));
+}
+
+TEST_F(ScreenshotTest, SequencesNeverReplaceFiles)
+{
+    for (const char* name : {"seq__0000_000000.bmp", "seq__0001_000000.bmp", "seq__0001_000001.bmp",
+                             "seq__0002_000002.bmp"})
+        FILE_delete((std::string("scratch/shots/") + name).c_str());
+    for (int run = 0; run < 2; ++run) {
+        SCREENSHOT screenshot("scratch/shots", "seq");
+        screenshot.SetSequence(true);
+        screenshot.Update();
+        if (run == 0)
+            continue;
+        screenshot.Update();
+        screenshot.SetSequence(false);
+        screenshot.Update();
+        screenshot.SetSequence(true);
+        screenshot.Update();
+    }
+    for (const char* name : {"seq__0000_000000.bmp", "seq__0001_000000.bmp", "seq__0001_000001.bmp",
+                             "seq__0002_000002.bmp"})
+        EXPECT_TRUE(FILE_exists((std::string("scratch/shots/") + name).c_str())) << name;
+}
+
+}  // namespace

@@ -1,0 +1,88 @@
+#include "tools/builder/level.h"
+
+#include "OlkExt/colliders.h"
+#include "base/files/bytereader.h"
+#include "tests/support/platform_test.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+class LevelWriterTest : public PlatformTest
+{
+protected:
+    const std::string& Find(const std::string& name) const
+    {
+        static const std::string s_nothing;
+        for (const BUILD_FILE& file : m_files)
+            if (file.name == name)
+                return file.data;
+        return s_nothing;
+    }
+    /// How far one gets from a place in a cell; 0 where nothing stops the way.
+    float Look(const char* cell, const RAY& ray)
+    {
+        const std::string& image = Find(std::string("cells/") + cell + ".wcd");
+        ByteReader in(image.data(), image.size());
+        HybridModel model;
+        QVNMeshInterface mesh;
+        EXPECT_TRUE(model.Load(in, cell) && mesh.Load(in, cell) && model.SetMesh(&mesh, cell));
+        HitFaceList hits;
+        HybridRayCollider collider;
+        collider.closestHit = true;
+        collider.destination = &hits;
+        collider.Collide(ray, &model);
+        return collider.HasContact() ? hits.GetFace(0).distance : 0;
+    }
+
+    std::vector<BUILD_FILE> m_files;
+};
+
+TEST_F(LevelWriterTest, LeadsDoorsThroughWallsWhereverTheyStand)
+{
+    for (const int front : {6, 9}) {
+        m_files.clear();
+        const std::string text = "let FRONT " + std::to_string(front) + "\nwall 0.25\n"
+                                 "cell yard 0 0 0 8 FRONT 5\nwalls brick 1 3\nbottom stone\n"
+                                 "cell hall 2 FRONT 0 7 FRONT+4 4\nwalls plaster\nbottom wood\ntop wood\n"
+                                 "block chest 3 FRONT+1 0 4 FRONT+2 1\nwalls wood\ntop wood\n"
+                                 "door gate yard hall 5 2 2.5\n";
+        ASSERT_TRUE(BUILD_level(writeFile("a.level", text), m_files));
+        const VEC3 north{0, 1, 0}, south{0, -1, 0}, down{0, 0, -1};
+        const auto wall = static_cast<float>(front);
+        EXPECT_FLOAT_EQ(Look("yard", {{2, 1, 1}, north}), wall - 1.25f) << "beside the door";
+        EXPECT_FLOAT_EQ(Look("yard", {{5, 1, 2.6f}, north}), wall - 1.25f) << "above it";
+        EXPECT_EQ(Look("yard", {{5, 1, 1}, north}), 0) << "through it";
+        EXPECT_EQ(Look("yard", {{2, 1, 3.1f}, north}), 0) << "over the wall";
+        EXPECT_FLOAT_EQ(Look("yard", {{5, wall - 0.1f, 1}, down}), 1) << "on the threshold";
+        EXPECT_FLOAT_EQ(Look("hall", {{5, wall + 0.1f, 1}, down}), 1);
+        EXPECT_EQ(Look("hall", {{5, wall + 1, 1}, south}), 0);
+        EXPECT_FLOAT_EQ(Look("hall", {{3.5f, wall + 1.5f, 3}, down}), 2) << "onto the chest";
+    }
+}
+
+TEST_F(LevelWriterTest, SaysWhatIsWrong)
+{
+    const std::string rooms = "cell a 0 0 0 4 4 3\nwalls x\ncell b 4 0 0 8 4 3\nwalls x\ncell c 9 0 0 12 4 3\nwalls x\n";
+    const struct { std::string text; const char* complaint; } cases[] = {
+        {"door d a b 2 1.5 2\ndoor d a b 2 1.5 2",    "line 8: this name is taken"},
+        {"door d a c 2 1 2",                      "do not touch"},
+        {"door d a b 3.5 1.5 2",                  "does not fit"},
+        {"door d a b 2 1.5 3.5",                  "does not fit"},
+        {"door d a b 2 1 2",                      "larger than its wall"},
+        {"door d a e 2 1 2",                      "must come before it"},
+        {"cell a 0 0 0 1 1 1",                    "this name is taken"},
+        {"cell d 0 0 0 1 1",                      "low corner"},
+        {"cell " + std::string(24, 'x') + " 0 0 0 1 1 1", "at most 23 characters"},
+        {"let front 2",                           "in capitals"},
+        {"walls",                                 "needs a material"},
+        {"roof x",                                "says nothing about a level"},
+    };
+    for (const auto& [text, complaint] : cases) {
+        testing::internal::CaptureStderr();
+        EXPECT_FALSE(BUILD_level(writeFile("bad.level", rooms + text + "\n"), m_files));
+        EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr(complaint));
+    }
+}
+
+}  // namespace

@@ -1,0 +1,67 @@
+#include "tools/builder/scene.h"
+
+#include "tests/support/platform_test.h"
+#include "tools/builder/lighting.h"
+#include "tools/builder/mesh.h"
+
+namespace {
+
+class SceneTest : public PlatformTest
+{
+protected:
+    /// The brightness, up to 255, in the middle of a floor of 2 x 2 metres below a shelf of the same size.
+    int LightBelowShelf(float shelfHeight, const BUILD_LIGHTS& lights)
+    {
+        std::vector<MODEL_OBJECT> objects;
+        const std::string height = std::to_string(shelfHeight), top = std::to_string(shelfHeight + 0.1f);
+        BUILD_readRooms(writeFile("light.rooms", "block floor -1 -1 -0.1 1 1 0\ntop wood\n"
+                                                 "block shelf -1 -1 " + height + " 1 1 " + top + "\ntop wood\nbottom wood\n"),
+                        objects);
+        BUILD_light(objects, lights);
+        for (const MODEL_VERTEX& vertex : objects[0].batches[0].vertices)
+            if (VEC3_lengthSq(&vertex.position) < 0.01f)
+                return vertex.colour >> 8 & 0xFF;
+        return -1;
+    }
+};
+
+TEST_F(SceneTest, LightStopsAtObstacles)
+{
+    const VEC3 dark{}, bright{1, 1, 1};
+    const BUILD_LIGHTS lamp = {.ambient = dark, .lamps = {{{0, 0, 1}, bright, 5}}};
+    const BUILD_LIGHTS sun = {.ambient = dark, .sunDirection = {0, 0, 1}, .sun = bright};
+    const BUILD_LIGHTS sky = {.ambient = dark, .sky = bright};
+    const struct { const char* name; const BUILD_LIGHTS& lights; } cases[] = {{"lamp", lamp}, {"sun", sun}, {"sky", sky}};
+    for (const auto& [name, lights] : cases) {
+        const int shaded = LightBelowShelf(0.5f, lights), open = LightBelowShelf(200, lights);
+        EXPECT_LT(shaded, 0.6 * open) << name;
+    }
+}
+
+TEST_F(SceneTest, LongSidesAreDividedWithoutGaps)
+{
+    std::vector<MODEL_OBJECT> objects;
+    BUILD_readRooms(writeFile("long.rooms", "block floor 0 0 -1 8 1 0\ntop wood\n"), objects);
+    MODEL_BATCH& batch = objects[0].batches[0];
+    BUILD_divide(batch, 1);
+    float area = 0;
+    for (size_t i = 0; i < batch.indices.size(); i += 3) {
+        const VEC3& corner = batch.vertices[batch.indices[i]].position;
+        const VEC3 a = batch.vertices[batch.indices[i + 1]].position - corner;
+        const VEC3 b = batch.vertices[batch.indices[i + 2]].position - corner;
+        EXPECT_LE(VEC3_length(&a), 1);
+        area += cross(a, b).z / 2;
+    }
+    EXPECT_FLOAT_EQ(area, 8);
+}
+
+TEST_F(SceneTest, TellsWhichLineIsWrong)
+{
+    writeFile("a.rooms", "block floor 0 0 -1 8 1 0\ntop wood\n");
+    std::string model, octree;
+    EXPECT_TRUE(BUILD_scene(writeFile("a.scene", "textures x\nblend wood add\nrooms a.rooms\n"), model, octree));
+    for (const char* line : {"rooms", "blend wood glue", "lamp 1 2 3", "walls brick", "mesh none.obj"})
+        EXPECT_FALSE(BUILD_model(writeFile("a.model", std::string("textures x\n") + line), model)) << line;
+}
+
+}  // namespace

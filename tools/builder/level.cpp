@@ -1,0 +1,174 @@
+#include "tools/builder/level.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <span>
+
+#include "Util/Pipelines/instance_file.h"
+#include "tools/builder/bytewriter.h"
+#include "tools/builder/cellportwriter.h"
+#include "tools/builder/collision.h"
+#include "tools/builder/levellines.h"
+#include "tools/builder/octree.h"
+
+namespace {
+
+// ---- Rooms ----------------------------------------------------------------------------------------------------------
+
+using AXIS = float VEC3::*;
+
+/// Of what a wall's normal has no part in.
+AXIS getAxisAlong(const BOX_SIDE& wall)
+{
+    return wall.outward.x != 0 ? &VEC3::y : &VEC3::x;
+}
+
+/// The places where the wall begins, ends, or a door does.
+std::vector<float> findCuts(const MODEL_BOX& wall, std::span<const MODEL_BOX> holes, AXIS axis)
+{
+    std::vector<float> cuts = {wall.minimum.*axis, wall.maximum.*axis};
+    for (const MODEL_BOX& hole : holes)
+        for (const float cut : {hole.minimum.*axis, hole.maximum.*axis})
+            if (cut > wall.minimum.*axis && cut < wall.maximum.*axis)
+                cuts.push_back(cut);
+    std::ranges::sort(cuts);
+    cuts.erase(std::ranges::unique(cuts).begin(), cuts.end());
+    return cuts;
+}
+
+/// A wall with holes consists of rectangles.
+void addWall(MODEL_OBJECT& room, MODEL_BOX wall, const LEVEL_SIDE& side, std::span<const MODEL_BOX> holes)
+{
+    const AXIS along = getAxisAlong(*side.side);
+    wall.maximum.z = std::min(wall.maximum.z, wall.minimum.z + side.height);
+    const std::vector<float> columns = findCuts(wall, holes, along), rows = findCuts(wall, holes, &VEC3::z);
+    for (size_t column = 1; column < columns.size(); ++column) {
+        for (size_t row = 1; row < rows.size(); ++row) {
+            MODEL_BOX part = wall;
+            part.minimum.*along = columns[column - 1];
+            part.maximum.*along = columns[column];
+            part.minimum.z = rows[row - 1];
+            part.maximum.z = rows[row];
+            const VEC3 middle = part.GetCentre();
+            const auto isOpen = [&](const MODEL_BOX& hole) {
+                return middle.*along > hole.minimum.*along && middle.*along < hole.maximum.*along &&
+                       middle.z > hole.minimum.z && middle.z < hole.maximum.z;
+            };
+            if (std::ranges::none_of(holes, isOpen))
+                BUILD_addSide(room, part, true, *side.side, side.material);
+        }
+    }
+}
+
+/// The door's way from the room to the middle of the wall.
+void addPassage(MODEL_OBJECT& room, const MODEL_BOX& passage, const LEVEL_SIDE& wall, const BOX_MATERIAL& floor)
+{
+    for (const BOX_SIDE& side : BOX_SIDES)
+        if (dot(side.outward, wall.side->outward) == 0)
+            BUILD_addSide(room, passage, true, side, side.outward.z < 0 ? floor : wall.material);
+}
+
+/// The part of the opening that lies on this side of the cell, in its box; none when it leads elsewhere.
+bool findPassage(const LEVEL_CELL& cell, const BOX_SIDE& side, const MODEL_BOX& opening, MODEL_BOX& passage)
+{
+    passage = opening;
+    for (const AXIS axis : {&VEC3::x, &VEC3::y}) {
+        passage.minimum.*axis = std::max(opening.minimum.*axis, cell.box.minimum.*axis);
+        passage.maximum.*axis = std::min(opening.maximum.*axis, cell.box.maximum.*axis);
+    }
+    const AXIS across = side.outward.x != 0 ? &VEC3::x : &VEC3::y;
+    const bool isHigh = side.outward.*across > 0;
+    const MODEL_BOX& box = cell.box;
+    return isHigh ? passage.maximum.*across == box.maximum.*across : passage.minimum.*across == box.minimum.*across;
+}
+
+void buildRoom(const LEVEL_LINES& level, size_t number, MODEL_OBJECT& room)
+{
+    const LEVEL_CELL& cell = level.cells[number];
+    const VEC3 wall = {level.wall, level.wall, 0};
+    const MODEL_BOX inside = {cell.box.minimum + wall, cell.box.maximum - wall};
+    const auto floor = std::ranges::find(cell.sides, std::string_view("bottom"),
+                                         [](const LEVEL_SIDE& side) { return side.side->name; });
+    for (const LEVEL_SIDE& side : cell.sides) {
+        std::vector<MODEL_BOX> holes;
+        for (const LEVEL_DOOR& door : level.doors) {
+            MODEL_BOX passage;
+            const bool isDoorOfCell = std::ranges::find(door.cells, number) != std::end(door.cells);
+            if (side.side->isWall && isDoorOfCell && findPassage(cell, *side.side, door.opening, passage)) {
+                holes.push_back(passage);
+                addPassage(room, passage, side, floor == cell.sides.end() ? side.material : floor->material);
+            }
+        }
+        addWall(room, inside, side, holes);
+    }
+}
+
+// ---- Files ----------------------------------------------------------------------------------------------------------
+
+std::string makeInstances(const std::vector<LEVEL_PIECE>& pieces)
+{
+    ByteWriter out;
+    std::string names;
+    const size_t firstName = 2 * sizeof(uint32_t) + pieces.size() * sizeof(INSTANCE_RECORD);
+    const auto addName = [&](const std::string& name) {
+        const auto offset = static_cast<uint32_t>(firstName + names.size());
+        names += name + '\0';
+        return offset;
+    };
+    out.write<uint32_t>(1);
+    out.write<uint32_t>(static_cast<uint32_t>(pieces.size()));
+    for (const LEVEL_PIECE& piece : pieces)
+        out.write<INSTANCE_RECORD>(
+            {piece.position, {1, 1, 1}, {0, 0, piece.degrees}, addName(piece.name), addName(piece.model)});
+    out.write(names);
+    return out.image();
+}
+
+bool buildCell(const LEVEL_LINES& level, const LEVEL_CELL& cell, std::vector<MODEL_OBJECT> objects,
+               std::vector<BUILD_FILE>& files)
+{
+    const std::string path = "cells/" + cell.name;
+    MODEL model = {.objectFlags = VQD_OBJECTS_NAMED, .objects = std::move(objects)};
+    std::string octree;
+    if (!BUILD_octree(model.objects, octree))
+        return false;
+    level.scene.AddMaterials(model, false);
+    files.push_back({path + ".vqd", BUILD_modelFile(model)});
+    files.push_back({path + ".smd", octree});
+    if (!cell.pieces.empty())
+        files.push_back({path + ".ins", makeInstances(cell.pieces)});
+    return true;
+}
+
+}  // namespace
+
+bool BUILD_level(const std::filesystem::path& source, std::vector<BUILD_FILE>& files)
+{
+    LEVEL_LINES level(source);
+    if (!level.Read())
+        return false;
+    std::vector<MODEL_OBJECT>& objects = level.scene.objects;
+    for (size_t i = 0; i < level.cells.size(); ++i)
+        buildRoom(level, i, objects[level.cells[i].firstObject]);
+
+    const auto getObjects = [&](size_t cell) {
+        const size_t end = cell + 1 < level.cells.size() ? level.cells[cell + 1].firstObject : objects.size();
+        return std::span(objects).subspan(level.cells[cell].firstObject, end - level.cells[cell].firstObject);
+    };
+    for (size_t i = 0; i < level.cells.size(); ++i) {
+        std::string& collision = files.emplace_back(BUILD_FILE{"cells/" + level.cells[i].name + ".wcd", {}}).data;
+        if (!BUILD_collision(getObjects(i), {}, collision))
+            return false;
+    }
+    // Light passes the doors, so it is that of all rooms together.
+    std::vector<BUILD_LIGHT_PROBE> probes = BUILD_makeProbes(level);
+    BUILD_light(objects, level.scene.lights, probes);
+    for (size_t i = 0; i < level.cells.size(); ++i) {
+        const auto own = getObjects(i);
+        if (!buildCell(level, level.cells[i], {own.begin(), own.end()}, files))
+            return false;
+    }
+    files.push_back({"cells/cellport.bin", BUILD_cellport(level, probes)});
+    return true;
+}

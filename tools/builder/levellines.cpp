@@ -1,0 +1,199 @@
+#include "tools/builder/levellines.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Util/Pipelines/cell_file.h"
+#include "tools/builder/values.h"
+
+namespace {
+
+/// Centres and half sizes are stored: rooms that touch must still do so when these have been rounded.
+void align(MODEL_BOX& box)
+{
+    constexpr float STEPS = 32;
+    for (VEC3* corner : {&box.minimum, &box.maximum})
+        for (const auto axis : {&VEC3::x, &VEC3::y, &VEC3::z})
+            corner->*axis = std::round(corner->*axis * STEPS) / STEPS;
+}
+
+bool isTooLong(const std::string& name)
+{
+    return name.size() >= sizeof(CELLPORT_NAME);
+}
+
+constexpr char LONG_NAME[] = "a name has at most 23 characters.";
+constexpr char TAKEN_NAME[] = "this name is taken.";
+constexpr char MISSING[] = "this says nothing about a level, or lacks a value.";
+
+}  // namespace
+
+bool LEVEL_LINES::Read()
+{
+    std::string keyword;
+    std::istringstream values;
+    while (m_in.Next(keyword, values)) {
+        ReplaceNames(values);
+        if (const char* fault = ReadLine(keyword, values))
+            m_in.Fail(fault);
+    }
+    if (m_in.IsFine() && cells.empty())
+        m_in.Fail("a level needs a cell.");
+    return m_in.IsFine();
+}
+
+/// "FRONT+2" is the number "FRONT" and 2 more.
+void LEVEL_LINES::ReplaceNames(std::istringstream& values) const
+{
+    std::string line;
+    for (std::string word; values >> word; line += word + ' ') {
+        const size_t end = std::min(word.find_first_of("+-", 1), word.size());
+        const auto number = m_numbers.find(word.substr(0, end));
+        if (number != m_numbers.end())
+            word = std::to_string(number->second + (end < word.size() ? std::strtof(word.c_str() + end, nullptr) : 0));
+    }
+    values = std::istringstream(line);
+}
+
+/// Returns what is wrong, or null.
+const char* LEVEL_LINES::ReadLine(const std::string& keyword, std::istringstream& values)
+{
+    if (keyword == "cell")
+        return ReadCell(values);
+    if (keyword == "door")
+        return ReadDoor(values);
+    if (keyword == "wall")
+        return values >> wall ? nullptr : MISSING;
+    if (keyword == "let")
+        return ReadNumber(values);
+    if (keyword == "piece" && !cells.empty()) {
+        auto& [name, model, position, degrees] = cells.back().pieces.emplace_back();
+        return values >> name >> model && BUILD_read(values, position) && values >> degrees ? nullptr : MISSING;
+    }
+    const bool isSide = std::ranges::any_of(BOX_SIDES, [&](const BOX_SIDE& side) { return side.IsMeant(keyword); });
+    if (isSide && m_isInCell)
+        return ReadSide(keyword, values);
+    m_isInCell &= keyword != "block";
+    return scene.Read(keyword, values) ? nullptr : MISSING;
+}
+
+const char* LEVEL_LINES::ReadNumber(std::istringstream& values)
+{
+    std::string name;
+    float number;
+    if (!(values >> name >> number))
+        return MISSING;
+    if (std::ranges::any_of(name, [](char letter) { return letter >= 'a' && letter <= 'z'; }))
+        return "write the names of numbers in capitals, so that they are not taken for others.";
+    m_numbers[name] = number;
+    return nullptr;
+}
+
+const char* LEVEL_LINES::ReadCell(std::istringstream& values)
+{
+    LEVEL_CELL cell{.firstObject = scene.objects.size()};
+    size_t other;
+    if (!(values >> cell.name) || !BUILD_read(values, cell.box))
+        return "a cell needs a name, its low corner and its high one.";
+    if (isTooLong(cell.name))
+        return LONG_NAME;
+    if (FindCell(cell.name, other) || cell.name == "setup")
+        return TAKEN_NAME;
+    align(cell.box);
+    scene.objects.push_back({.name = cell.name});
+    cells.push_back(cell);
+    m_isInCell = true;
+    return nullptr;
+}
+
+const char* LEVEL_LINES::ReadSide(const std::string& keyword, std::istringstream& values)
+{
+    LEVEL_SIDE read{};
+    if (!BUILD_readMaterial(values, read.material))
+        return "a side needs a material.";
+    float height;
+    if (values >> height)
+        read.height = height;
+    for (const BOX_SIDE& side : BOX_SIDES) {
+        if (!side.IsMeant(keyword))
+            continue;
+        // "walls" is for those that have no line of their own.
+        std::vector<LEVEL_SIDE>& sides = cells.back().sides;
+        const auto known = std::ranges::find(sides, &side, &LEVEL_SIDE::side);
+        read.side = &side;
+        if (known == sides.end())
+            sides.push_back(read);
+        else if (keyword != "walls")
+            *known = read;
+    }
+    return nullptr;
+}
+
+bool LEVEL_LINES::FindCell(const std::string& name, size_t& number) const
+{
+    number = std::ranges::find(cells, name, &LEVEL_CELL::name) - cells.begin();
+    return number < cells.size();
+}
+
+namespace {
+
+using AXIS = float VEC3::*;
+
+/// Where two rooms touch: a line across an axis.
+struct SHARED_WALL {
+    AXIS across, along;
+    float place;
+};
+
+bool findWall(const MODEL_BOX& a, const MODEL_BOX& b, SHARED_WALL& wall)
+{
+    for (const auto& [across, along] : {std::pair{&VEC3::x, &VEC3::y}, std::pair{&VEC3::y, &VEC3::x}}) {
+        const bool isBehind = a.maximum.*across == b.minimum.*across;
+        wall = {across, along, isBehind ? a.maximum.*across : a.minimum.*across};
+        if (isBehind || a.minimum.*across == b.maximum.*across)
+            return true;
+    }
+    return false;
+}
+
+bool fits(const MODEL_BOX& opening, const MODEL_BOX& room, AXIS along, float wall)
+{
+    return opening.minimum.*along >= room.minimum.*along + wall &&
+           opening.maximum.*along <= room.maximum.*along - wall && opening.maximum.z <= room.maximum.z;
+}
+
+}  // namespace
+
+const char* LEVEL_LINES::ReadDoor(std::istringstream& values)
+{
+    LEVEL_DOOR door{};
+    std::string names[2];
+    float middle, width, height;
+    if (!(values >> door.name >> names[0] >> names[1] >> middle >> width >> height))
+        return "a door needs a name, two cells, its place along their wall, its width and its height.";
+    if (isTooLong(door.name))
+        return LONG_NAME;
+    if (std::ranges::find(doors, door.name, &LEVEL_DOOR::name) != doors.end())
+        return TAKEN_NAME;
+    if (!FindCell(names[0], door.cells[0]) || !FindCell(names[1], door.cells[1]))
+        return "the door's cells must come before it.";
+
+    const MODEL_BOX &a = cells[door.cells[0]].box, &b = cells[door.cells[1]].box;
+    SHARED_WALL shared;
+    if (!findWall(a, b, shared))
+        return "these cells do not touch.";
+    door.direction.*shared.across = 1;
+    auto& [low, high] = door.opening;
+    low.*shared.across = shared.place - wall;
+    high.*shared.across = shared.place + wall;
+    low.*shared.along = middle - width / 2;
+    high.*shared.along = middle + width / 2;
+    low.z = std::max(a.minimum.z, b.minimum.z);
+    high.z = low.z + height;
+    if (std::min(width, height) <= 2 * (wall + LEVEL_DOOR::REACH))
+        return "the door must be larger than its wall is thick.";
+    if (!fits(door.opening, a, shared.along, wall) || !fits(door.opening, b, shared.along, wall))
+        return "the door does not fit into the wall.";
+    doors.push_back(door);
+    return nullptr;
+}

@@ -1,0 +1,45 @@
+#include "tools/builder/scene.h"
+
+#include "tools/builder/lines.h"
+#include "tools/builder/octree.h"
+#include "tools/builder/scenelines.h"
+
+namespace {
+
+bool read(const std::filesystem::path& source, SCENE_LINES& scene)
+{
+    LINE_READER in(source, ';');
+    std::string keyword;
+    std::istringstream values;
+    while (in.Next(keyword, values))
+        if (!scene.Read(keyword, values))
+            in.Fail("this says nothing about a scene, or lacks a value.");
+    return in.IsFine();
+}
+
+}  // namespace
+
+bool BUILD_scene(const std::filesystem::path& source, std::string& modelImage, std::string& octreeImage)
+{
+    SCENE_LINES scene(source);
+    if (!read(source, scene))
+        return false;
+    BUILD_light(scene.objects, scene.lights);
+    MODEL model = {.objectFlags = VQD_OBJECTS_NAMED, .objects = std::move(scene.objects)};
+    scene.AddMaterials(model, false);
+    modelImage = BUILD_modelFile(model);
+    return BUILD_octree(model.objects, octreeImage);
+}
+
+bool BUILD_model(const std::filesystem::path& source, std::string& modelImage)
+{
+    SCENE_LINES scene(source);
+    if (!read(source, scene))
+        return false;
+    MODEL model = {.objectFlags = VQD_OBJECTS_NAMED | VQD_OBJECTS_DYNAMIC, .objects = std::move(scene.objects)};
+    if (!scene.bones.empty())
+        BUILD_skin(model, scene.bones);
+    scene.AddMaterials(model, true);
+    modelImage = BUILD_modelFile(model);
+    return true;
+}

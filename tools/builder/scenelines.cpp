@@ -1,0 +1,142 @@
+#include "tools/builder/scenelines.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "render/state/renderstate.h"
+#include "tools/builder/mesh.h"
+#include "tools/builder/values.h"
+
+namespace {
+
+void place(MODEL_OBJECT& object, const VEC3& position, float degrees)
+{
+    const float angle = degrees * MATH_PI / 180, sine = std::sin(angle), cosine = std::cos(angle);
+    const auto turn = [&](const VEC3& v) { return VEC3{v.x * cosine - v.y * sine, v.x * sine + v.y * cosine, v.z}; };
+    for (MODEL_BATCH& batch : object.batches) {
+        for (MODEL_VERTEX& vertex : batch.vertices) {
+            vertex.position = turn(vertex.position) + position;
+            vertex.normal = turn(vertex.normal);
+        }
+    }
+}
+
+}  // namespace
+
+bool SCENE_LINES::ReadMesh(std::istringstream& values)
+{
+    std::string file;
+    VEC3 position{};
+    float degrees = 0;
+    if (!(values >> file))
+        return false;
+    BUILD_read(values, position) && values >> degrees;
+    std::vector<MODEL_OBJECT> parts;
+    if (!BUILD_readObj(m_folder / m_meshes / file, parts))
+        return false;
+    for (MODEL_OBJECT& part : parts) {
+        part.name += std::to_string(objects.size());  // the same mesh may stand in several places
+        place(part, position, degrees);
+        objects.push_back(std::move(part));
+    }
+    return true;
+}
+
+bool SCENE_LINES::ReadBlend(std::istringstream& values)
+{
+    constexpr struct {
+        std::string_view word;
+        uint32_t mode;
+    } MODES[] = {
+        {"alpha", VQ_BLEND_ALPHA},
+        {"add", VQ_BLEND_ADD},
+        {"multiply", VQ_BLEND_MULTIPLY},
+    };
+    BLEND& blend = m_blends.emplace_back();
+    std::string word;
+    values >> blend.material >> word;
+    const auto* row = std::ranges::find(MODES, word, [](const auto& mode) { return mode.word; });
+    if (row == std::end(MODES))
+        return false;
+    blend.mode = row->mode;
+    return true;
+}
+
+bool SCENE_LINES::Read(const std::string& keyword, std::istringstream& values)
+{
+    if (keyword == "textures")
+        return static_cast<bool>(values >> m_textures);
+    if (keyword == "meshes")
+        return static_cast<bool>(values >> m_meshes);
+    if (keyword == "blend")
+        return ReadBlend(values);
+    if (keyword == "receives")
+        return static_cast<bool>(values >> m_receivers.emplace_back());
+    if (keyword == "bright")
+        return static_cast<bool>(values >> m_brightMaterials.emplace_back());
+    if (keyword == "mesh")
+        return ReadMesh(values);
+    if (keyword == "rooms") {
+        std::string file;
+        return values >> file && BUILD_readRooms(m_folder / file, objects);
+    }
+    if (keyword == "bone") {
+        BUILD_BONE& bone = bones.emplace_back();
+        return values >> bone.name && BUILD_read(values, bone.joint) && BUILD_read(values, bone.end) &&
+               bones.size() <= BUILD_MAX_BONES;
+    }
+    if (keyword == "ambient")
+        return BUILD_read(values, lights.ambient);
+    if (keyword == "sky")
+        return BUILD_read(values, lights.sky);
+    if (keyword == "sun") {
+        const bool isRead = BUILD_read(values, lights.sunDirection) && BUILD_read(values, lights.sun);
+        VEC3_normalise(&lights.sunDirection, &lights.sunDirection);
+        return isRead;
+    }
+    if (keyword == "lamp") {
+        BUILD_LAMP& lamp = lights.lamps.emplace_back();
+        return BUILD_read(values, lamp.position) && BUILD_read(values, lamp.colour) && values >> lamp.reach;
+    }
+    return m_rooms.Read(keyword, values, objects);
+}
+
+bool SCENE_LINES::IsBright(const std::string& material) const
+{
+    return std::ranges::find(m_brightMaterials, material) != m_brightMaterials.end();
+}
+
+uint32_t SCENE_LINES::GetBlendMode(const std::string& material) const
+{
+    const auto blend = std::ranges::find(m_blends, material, &BLEND::material);
+    return blend == m_blends.end() ? uint32_t{VQ_BLEND_OFF} : blend->mode;
+}
+
+void SCENE_LINES::AddMaterials(MODEL& model, bool isLit) const
+{
+    for (const MODEL_OBJECT& object : model.objects) {
+        for (const MODEL_BATCH& batch : object.batches) {
+            if (std::ranges::find(model.materials, batch.material, &MODEL_MATERIAL::name) != model.materials.end())
+                continue;
+            const uint32_t blendMode = GetBlendMode(batch.material);
+            const bool isBright = IsBright(batch.material);
+            const auto texture = static_cast<uint32_t>(model.textures.size());
+            const MODEL_PASS pass = {.states = {.cullMode = VQ_CULL_CW,
+                                                .blendMode = blendMode,
+                                                .depthTest = 1,
+                                                .depthWrite = blendMode == VQ_BLEND_OFF,
+                                                .unlit = isBright || !isLit},
+                                     .stages = {{.texture = texture,
+                                                 .minFilter = VQ_MIN_ANISOTROPIC,
+                                                 .magFilter = VQ_MAG_LINEAR,
+                                                 .blend = isBright ? VQ_TEX_BLEND_REPLACE : VQ_TEX_BLEND_MODULATE,
+                                                 .dataOffset = -1}}};
+            model.textures.push_back(m_textures + "/" + batch.material);
+            MODEL_MATERIAL& material = model.materials.emplace_back(MODEL_MATERIAL{batch.material, {}, {pass}});
+            if (std::ranges::find(m_receivers, batch.material) == m_receivers.end())
+                continue;
+            material.passes.push_back(pass);
+            material.passes.back().modifier = "PROJRCVR_0_D3D";
+        }
+    }
+}

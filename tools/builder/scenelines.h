@@ -1,0 +1,39 @@
+/// The lines that texts of scenes and of levels have in common: see scene.h.
+#pragma once
+#include <filesystem>
+#include <sstream>
+#include <string>
+#include <vector>
+
+#include "tools/builder/lighting.h"
+#include "tools/builder/rooms.h"
+#include "tools/builder/skin.h"
+
+class SCENE_LINES
+{
+public:
+    explicit SCENE_LINES(const std::filesystem::path& source) : m_folder(source.parent_path()) {}
+
+    /// False for a line that says nothing about a scene, or lacks a value.
+    bool Read(const std::string& keyword, std::istringstream& values);
+    /// One pass with one texture for each material of the objects.
+    void AddMaterials(MODEL& model, bool isLit) const;
+
+    std::vector<MODEL_OBJECT> objects;
+    std::vector<BUILD_BONE> bones;
+    BUILD_LIGHTS lights;
+
+private:
+    struct BLEND { std::string material; uint32_t mode; };
+
+    bool ReadMesh(std::istringstream& values);
+    bool ReadBlend(std::istringstream& values);
+    uint32_t GetBlendMode(const std::string& material) const;
+    bool IsBright(const std::string& material) const;
+
+    const std::filesystem::path m_folder;
+    ROOM_LINES m_rooms;
+    std::string m_textures, m_meshes;
+    std::vector<BLEND> m_blends;
+    std::vector<std::string> m_brightMaterials, m_receivers;
+};

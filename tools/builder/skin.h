@@ -1,0 +1,16 @@
+/// Bones that move a model's vertices.
+#pragma once
+#include <span>
+#include <string>
+
+#include "tools/builder/model.h"
+
+/// In the pose of the mesh: it turns around its joint and reaches to its end.
+struct BUILD_BONE {
+    std::string name;
+    VEC3 joint, end;
+};
+constexpr size_t BUILD_MAX_BONES = 19;  ///< The program's skeletons have 20, and the first is the model itself.
+
+/// Each vertex follows the two bones that are nearest. Splits batches that would need too many.
+void BUILD_skin(MODEL& model, std::span<const BUILD_BONE> bones);
