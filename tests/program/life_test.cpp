@@ -82,13 +82,13 @@ TEST_F(ProgramTest, ShowsItsWorld)
 
 TEST_F(ProgramTest, ShowsItsFrameRateWhenAsked)
 {
-    const std::string words = "windowed yes width 640 height 480";
+    const std::string words = "windowed yes width 320 height 240";
     const fs::path plain = m_folder / "plain.png", labelled = m_folder / "labelled.png";
     EXPECT_EQ(run("12 shot " + plain.string() + "\n13 key f12 tap", words), 0);
     EXPECT_EQ(run("12 shot " + labelled.string() + "\n13 key f12 tap", words + " define SHOW_FPS"), 0);
     const PICTURE_AREA text = findDifference(plain, labelled);
     EXPECT_FALSE(text.IsEmpty());
-    EXPECT_TRUE(text.IsInside({0, 0, 104, 20})) << text;
+    EXPECT_TRUE(text.IsInside({0, 0, 52, 10})) << text;
 }
 
 TEST_F(ProgramTest, ListensOnItsConsole)
