@@ -7,12 +7,12 @@
 #include "tests/support/render_library.h"
 
 struct RENDER_STAGE {
-    RENDER_STAGE()
+    explicit RENDER_STAGE(int32_t width = 256, int32_t height = 256)
     {
         PLATFORM_openAll();
         for (const char* name : {"white.tga", "default.tga", "arial.tga"})
             std::ofstream(name, std::ios::binary) << makeTga(4, 4, std::vector(16, ~0u));
-        openRenderLibrary(".", 256, 256);
+        openRenderLibrary(".", width, height);
     }
     ~RENDER_STAGE() { VQLIB_close(); }
     RENDER_STAGE(const RENDER_STAGE&) = delete;
