@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Awaited/player.h"
+#include "Awaited/tour.h"
 #include "Game/Engine/cell.h"
+#include "Game/Engine/gameconsole.h"
 #include "Util/Render/gamecontext.h"
 #include "base/input/keyboard.h"
 #include "base/input/mouse.h"
@@ -40,7 +43,6 @@ void CAMERA::Place(const VEC3& position, float heading)
     m_position = position;
     m_heading = heading;
     m_pitch = 0;
-    m_cell = nullptr;
     Update(0);
 }
 
@@ -69,8 +71,10 @@ void CAMERA::UpdateCells()
 {
     // Outside of all cells it still sees what it saw from the last one.
     CELL* found = m_cell && m_cell->ContainsPoint(m_position) ? m_cell : CELL::FindByPosition(m_position);
-    if (found)
+    if (found && found != m_cell) {
         m_cell = found;
+        PLAYER::EnterCell(*found);
+    }
     VQ_CAMERA_update(m_camera);
 }
 
@@ -87,6 +91,8 @@ VQ_Camera* CAMERAS::GetPlayerRenderCamera()
 
 void CAMERAS::Update(float seconds)
 {
+    if (GAMECONSOLE_isDefinedHash("CAMERA_TOUR"_name))
+        TOUR_update(*GetPlayerCamera(), seconds);
     s_cameras->Update(seconds, ENTITY_getStamp());
 }
 

@@ -18,7 +18,8 @@ public:
     CELL* GetCell() const { return m_cell; }
     CELL* GetTargetCell() const { return m_cell; }
     VQ_Camera* GetRenderCamera() const { return m_camera; }
-    void Place(const VEC3& position, float heading);  ///< In degrees: 0 looks north, 90 east.
+    float GetHeading() const { return m_heading; }    ///< In degrees: 0 looks north, 90 east.
+    void Place(const VEC3& position, float heading);
 
 private:
     VQ_Camera* m_camera;

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "Game/Engine/cell.h"
+#include "Game/Engine/portal.h"
 #include "Game/Setup/level.h"
 #include "Game/Setup/levelini.h"
 #include "Util/Render/gamecontext.h"
@@ -101,4 +102,23 @@ void FURNITURE::SetHidden(bool hidden)
 {
     m_isHidden = hidden;
     SetVisible(!hidden);
+}
+
+void FURNITURE::OpenDoor(float direction, float /*speed*/)
+{
+    SetDoorAngle(direction * portal->settings.limit);
+}
+
+void FURNITURE::SetDoorAngle(float degrees)
+{
+    constexpr float TO_RADIANS = MATH_PI / 180;
+    constexpr uint32_t OPEN = PORTAL_OPEN | PORTAL_FULLY_OPEN;
+    MTX& place = VQ_MODEL_getMtxLink(m_model)->local;
+    const VEC3 position = GetPosition();
+    MTX_rotateZ(&place, &place, (degrees - m_doorAngle) * TO_RADIANS);
+    place.m[3][0] = position.x;
+    place.m[3][1] = position.y;
+    place.m[3][2] = position.z;
+    m_doorAngle = degrees;
+    portal->flags = degrees != 0 ? portal->flags | OPEN : portal->flags & ~OPEN;
 }

@@ -1,4 +1,5 @@
-/// Furniture: not built yet. Until then a piece only shows its model where it was placed, and doors stand still.
+/// Furniture: not built yet. Until then a piece only shows its model where it was placed, and doors jump
+/// open and shut.
 #pragma once
 #include "Game/Engine/entity.h"
 #include "Util/Pipelines/instance_file.h"
@@ -22,12 +23,14 @@ public:
     void SetVisible(bool visible) override;
     void SetHidden(bool hidden);
 
-    void MakeDoor(PORTAL*) {}
-    void OpenDoor(float /*direction*/, float /*speed*/) {}
-    void CloseDoor() {}
-    void SetDoorAngle(float) {}
+    void MakeDoor(PORTAL* itsPortal) { portal = itsPortal; }
+    void OpenDoor(float direction, float speed);
+    void CloseDoor() { SetDoorAngle(0); }
+    void SetDoorAngle(float degrees);
+    float GetDoorAngle() const { return m_doorAngle; }
 
 private:
     VQ_MODEL* m_model;
     bool m_isHidden = false;
+    float m_doorAngle = 0;  ///< Degrees.
 };

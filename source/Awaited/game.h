@@ -20,8 +20,10 @@ public:
             CAMERAS::Update(seconds);
             CELL::Update(seconds);
         }
-        if (!LEVEL::IsWanted())
+        if (!LEVEL::IsWanted() && showsRoom)
             SHOWCASE_update(seconds);
         SCREENSHOT_get()->Update();
     }
+
+    bool showsRoom = true;  ///< Off, an idle frame can be measured.
 };

@@ -1,6 +1,7 @@
 #include "Awaited/player.h"
 
 #include "Awaited/cameras.h"
+#include "Game/Engine/cell.h"
 #include "Game/Engine/cell_section.h"
 #include "Game/Setup/level.h"
 #include "Game/Setup/levelini.h"
@@ -33,4 +34,11 @@ void PLAYER::LevelOpen()
 void PLAYER::PlaceAtStart(const CELL_SECTION& section)
 {
     CAMERAS::GetPlayerCamera()->Place(section.GetStartPosition() + EYES, section.GetStartAngle());
+}
+
+void PLAYER::EnterCell(const CELL& cell)
+{
+    for (int32_t number = 1; const CELL_SECTION* section = CELL_SECTION::FindSection(number); ++number)
+        if (HASHNAME(section->GetMainCell()) == cell.nameHash)
+            CELL_SECTION::ChangeSection(number, true, true);
 }

@@ -4,28 +4,20 @@
 #include <cstring>
 #include <windows.h>
 
-#include "Awaited/control.h"
 #include "Awaited/cutscenes.h"
-#include "Awaited/editor.h"
-#include "Awaited/effects.h"
 #include "Awaited/frontend.h"
 #include "Awaited/game.h"
 #include "Awaited/interface.h"
-#include "Game/Setup/level.h"
 #include "Base/dbg/dbg.h"
-#include "Base/fades.h"
+#include "Base/frame.h"
 #include "Base/modules.h"
 #include "Base/settings.h"
 #include "Game/Engine/gameconsole.h"
-#include "Util/General/screenshot.h"
-#include "Util/Render/gamecontext.h"
+#include "Game/Setup/level.h"
 #include "base/debug/profiler.h"
-#include "base/input/keyboard.h"
 #include "base/startup/environment.h"
 #include "base/startup/startup.h"
-#include "render/debugdraw/plot.h"
 #include "render/device/device.h"
-#include "render/immediate/immediate.h"
 #include "render/library/library.h"
 
 // ---- Start ----------------------------------------------------------------------------------------------------------
@@ -76,85 +68,9 @@ void MAIN_open()
     DEBUG_printf("MAIN_open: End\n");
 }
 
-// ---- A frame --------------------------------------------------------------------------------------------------------
+// ---- Levels and the front end ---------------------------------------------------------------------------------------
 
 namespace {
-
-void beginFrame()
-{
-    VQ_PLOT_depthTestOn();
-    VQ_PLOT_resetFrame();
-    VQ_IMMEDIATE_newFrame();
-    SYS_frameSync();
-    PROFILER_frameEnd();
-    PROFILER_frameStart();
-}
-
-void measureFrame()
-{
-    if (SCREENSHOT_get()->IsSequence())
-        SYS_FRAMETIME = {.framesPerSecond = 15, .seconds = 0.06666667f, .seconds30 = 2, .seconds60 = 4};
-    MAIN_setFrameTimeMs(SYS_FRAMETIME.seconds * 1000);
-    MAIN_countFrameRate(SYS_FRAMETIME.framesPerSecond);
-}
-
-/// What changes the time changes it for the rest of the frame.
-void MAIN_debugKeys()
-{
-    if (KEYBOARD_isKeyDown(KEY_BACKSPACE) || KEYBOARD_isKeyDown('='))
-        SYS_FRAMETIME.seconds *= 10;
-    else if (KEYBOARD_isKeyDown('-'))
-        SYS_FRAMETIME.seconds *= 0.1f;
-    if (KEYBOARD_isKeyDown(KEY_F12) || PLATFORM_isCloseRequested())
-        MAIN_setExitState(MAIN_QUIT);
-}
-
-/// The HUD comes back by itself when nothing else is on the screen.
-void showHud()
-{
-    constexpr int32_t NO_SCREEN = -1, HUD_SCREEN = 14;
-    const bool isPlaying = LEVEL::IsOpen() && !FE::IsLevelInBackground() && !MAIN_isPaused() && FMVPLAYER_isFinished();
-    if (isPlaying && MAIN_isHudAllowed() && QVN_EDITOR::AllowsHud() && UI::GetScreen(MAIN_getGameUI()) == NO_SCREEN)
-        UI::GotoScreen(MAIN_getGameUI(), HUD_SCREEN);
-}
-
-void updateGame()
-{
-    QVN_EDITOR::Update();
-    const bool isHeld = QVN_EDITOR::IsActive() && GAMECONSOLE_isDefinedHash("EDITOR_PAUSE"_name);
-    MAIN_getGame()->Update(MAIN_isPaused() || isHeld ? 0 : SYS_FRAMETIME.seconds);
-}
-
-void renderFrame()
-{
-    PROFILER& section = DBG_getProfilerSection(DBG_SECTION::RENDER);
-    section.Start();
-    GAMECONTEXT_render();
-    section.Stop();
-}
-
-void runFrame()
-{
-    PROFILER& section = DBG_getProfilerSection(DBG_SECTION::MAIN);
-    beginFrame();
-    section.Start();
-    FEEDBACK_update(SYS_FRAMETIME.seconds);
-    MAIN_updateScreenFades(SYS_FRAMETIME.seconds);
-    MAIN_getBloom()->Update(SYS_FRAMETIME.seconds);
-    measureFrame();
-    CONTROL_update();
-    DBG_drawOverlay();
-    MAIN_debugKeys();
-    UI_SYSTEM_update(SYS_FRAMETIME.seconds);
-    updateGame();
-    showHud();
-    CUTSCENE_MANAGER_update(SYS_FRAMETIME.seconds);
-    renderFrame();
-    section.Stop();
-    MAIN_setFrameCount(MAIN_getFrameCount() + 1);
-}
-
-// ---- Levels and the front end ---------------------------------------------------------------------------------------
 
 /// The level that the settings name, or the next one of the story.
 bool startLevel()
@@ -193,8 +109,10 @@ void runGame()
         if (!startLevel())
             openFrontEnd();
         MAIN_setFirstPass(false);
-        while (MAIN_getExitState() == MAIN_RUN)
-            runFrame();
+        while (MAIN_getExitState() == MAIN_RUN) {
+            MAIN_updateFrame();
+            MAIN_renderFrame();
+        }
         UI::HideScreens(MAIN_getGameUI());
         LEVEL::Close();
     }
@@ -202,11 +120,11 @@ void runGame()
 
 }  // namespace
 
-int32_t MAIN_exec()
+bool MAIN_openGame()
 {
     SetWindowTextA(PLATFORM_getWindow(), "QUORVANE");
     if (!VQLIB_open())
-        return 0;
+        return false;
     DEBUG_printf("QUORVANE Main Loop --------------------------------------------\n");
     MAIN_openRender();
     MAIN_openModules();
@@ -218,13 +136,25 @@ int32_t MAIN_exec()
     MAIN_setGame(new GAME);
     MAIN_setHudAllowed(true);
     MAIN_setFirstPass(true);
+    if (g_settings.editor)
+        GAMECONSOLE_define("EDITOR", 1, false);
+    return true;
+}
 
-    runGame();
-
+void MAIN_closeGame()
+{
     delete MAIN_getGame();
     MAIN_setGame(nullptr);
     MAIN_closeModules();
     MAIN_closeRender();
+}
+
+int32_t MAIN_exec()
+{
+    if (!MAIN_openGame())
+        return 0;
+    runGame();
+    MAIN_closeGame();
     DEBUG_printf("MAIN_exec: End\n");
     return 1;
 }

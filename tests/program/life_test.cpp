@@ -1,55 +1,12 @@
 // The program itself, driven by a script and judged by its exit status and its log.
-#include <gmock/gmock.h>
-
-#include <cstdlib>
-#include <filesystem>
-#include <fstream>
-#include <iterator>
-#include <string>
-
 #include "tests/program/pictures.h"
+#include "tests/program/program_test.h"
 
 using testing::ContainsRegex;
 using testing::HasSubstr;
 using testing::Not;
-namespace fs = std::filesystem;
 
 namespace {
-
-/// A program folder of its own for each test, so that they can run side by side.
-class ProgramTest : public testing::Test
-{
-protected:
-    ProgramTest()
-    {
-        fs::remove_all(m_folder);
-        fs::create_directories(m_folder);
-        for (const char* file : {"corvath", "libplatform.so"})
-            fs::create_hard_link(file, m_folder / file);
-        for (const char* folder : {"global", "ui"})
-            fs::create_directory_symlink(fs::absolute(folder), m_folder / folder);
-    }
-
-    void write(const char* name, const std::string& text) { std::ofstream(m_folder / name) << text; }
-
-    /// Starts the program from another folder and returns its exit status.
-    int run(const std::string& script, const std::string& words = "windowed yes width 160 height 120")
-    {
-        write("script", script);
-        const std::string command = "cd / && CORVATH_DRIVE='" + (m_folder / "script").string() + "' timeout 60 '" +
-                                    (m_folder / "corvath").string() + "' " + words + " 2>/dev/null";
-        return WEXITSTATUS(std::system(command.c_str()));
-    }
-
-    std::string log() const
-    {
-        std::ifstream file(m_folder / "DebugLog.wri");
-        return {std::istreambuf_iterator<char>(file), {}};
-    }
-
-    const fs::path m_folder =
-        fs::absolute("scratch") / testing::UnitTest::GetInstance()->current_test_info()->name() / "Program Folder";
-};
 
 TEST_F(ProgramTest, LivesFromStartToF12AndLogsItInOrder)
 {
@@ -82,13 +39,13 @@ TEST_F(ProgramTest, ShowsItsWorld)
 
 TEST_F(ProgramTest, ShowsItsFrameRateWhenAsked)
 {
-    const std::string words = "windowed yes width 640 height 480";
+    const std::string words = "windowed yes width 320 height 240";
     const fs::path plain = m_folder / "plain.png", labelled = m_folder / "labelled.png";
     EXPECT_EQ(run("12 shot " + plain.string() + "\n13 key f12 tap", words), 0);
     EXPECT_EQ(run("12 shot " + labelled.string() + "\n13 key f12 tap", words + " define SHOW_FPS"), 0);
     const PICTURE_AREA text = findDifference(plain, labelled);
     EXPECT_FALSE(text.IsEmpty());
-    EXPECT_TRUE(text.IsInside({0, 0, 104, 20})) << text;
+    EXPECT_TRUE(text.IsInside({0, 0, 52, 10})) << text;
 }
 
 TEST_F(ProgramTest, ListensOnItsConsole)

@@ -7,11 +7,13 @@
 #include <span>
 #include <vector>
 
+#include "Awaited/lights.h"
 #include "Game/Engine/box.h"
 #include "Game/Engine/entity.h"
 #include "OlkExt/hybridmodel.h"
 #include "velomat/rigs/rig.h"
 
+class CELLPORT_FILE;
 class PORTAL;
 struct CELLPORT_CELL;
 struct VQ_CONTEXT_STD_SCENE;
@@ -28,12 +30,28 @@ enum CELL_FLAG : uint32_t {
     CELL_HAS_SKY = 0x400,  ///< if anything.
     CELL_CULLS_OBJECTS = 0x800,
     CELL_USES_PORTALS = 0x2000,  ///< Seen from here, each way through portals is clipped by all of them.
+    CELL_BARRED = 0x4000,        ///< Never seen from where the camera is.
 };
 
-struct CELL_VOLUME {
-    VEC3 centre, extents;
-    float squaredRadius;
-    VEC3 minimum, maximum;
+/// What the visible file says of another cell.
+struct CELL_VIEW {
+    static constexpr uint32_t DRAWN = 2;  ///< It is drawn whenever a camera is here. Without this bit it never is.
+    CELL* cell;
+    uint32_t bits;
+};
+
+struct CELL_BLOOM {
+    enum : int32_t { NONE, DIRECTION, POINT } mode = NONE;
+    float values[3] = {};
+    VEC4 source = {};  ///< A direction of length 1, or a point.
+};
+
+/// The colours of models, over the cell's box: for each place the vertex colour in the high half, the diffuse colour in
+/// the low one, both RGB 5-6-5.
+struct CELL_COLOUR_MAP {
+    static constexpr uint32_t NO_COLOUR = 0xF81FF81F;
+    int32_t width = 0, height = 0;
+    std::vector<uint32_t> points;
 };
 
 /// Follows the ground under an entity. Keep it from frame to frame.
@@ -55,6 +73,9 @@ struct CELL_COLOURS {
 class CELL
 {
 public:
+    CELL() = default;
+    ~CELL();
+
     // ---- All cells ----
     static void OpenCommands();
     static void LevelOpen();
@@ -75,6 +96,7 @@ public:
     // ---- One ----
     bool ContainsPoint(const VEC3& point) const;
     CELL* FindNeighbourContaining(const VEC3& point) const;
+    PORTAL* FindPortalContaining(const VEC3& point) const;
     bool ProbeFloorInCell(FLOOR_PROBE& probe, const VEC3& point) const;
     bool SampleColourMap(const VEC3& point, CELL_COLOURS* colours) const;  ///< False: there is nothing to sample.
     const char* GetName() const { return name; }
@@ -83,18 +105,42 @@ public:
     /// model.
     void StreamOut();
 
+    void CreateJointedSystem(size_t bodies, size_t joints, size_t hinges, size_t universals);  ///< With room for these.
+    void RemoveJointsOfBody(const CRigidBody* body);
+
+    // ---- For the loader (async.h) ----
+    void SetScene(VQ_CONTEXT_STD_SCENE* itsScene);  ///< Null: it has none. The cell is present then.
+    void LoadFurniture();
+
     HASHNAME nameHash;
-    uint32_t flags, previousFlags;  ///< CELL_FLAG, and those of the last frame.
-    VQ_CONTEXT_STD_SCENE* scene;    ///< Null while it is not loaded.
-    std::vector<PORTAL*> portals;   ///< Null for a name without portal.
+    uint32_t flags = CELL_DRAWN | CELL_ACTIVE, previousFlags = flags;  ///< CELL_FLAG, and those of the last frame.
+    VQ_CONTEXT_STD_SCENE* scene = nullptr;                             ///< Null while it is not loaded.
+    std::vector<PORTAL*> portals;                                      ///< Null for a name without portal.
     ENTITY_LOCATION contents, pointLights;
-    CELL_BOX box;
-    std::vector<CELL_VOLUME> volumes;  ///< With any, only they belong to the cell.
+    CELL_BOX box = {};
+    std::vector<CELL_BOX> volumes;  ///< With any, only they belong to the cell.
     HybridModel collision;
     QVNMeshInterface mesh;
     std::vector<std::unique_ptr<CPrimitive>> primitives;
     std::unique_ptr<CRig> jointedSystem;  ///< Ties furniture to the world.
-    int32_t furnitureCreated, furnitureAlive, furnitureChanged;
-    uint32_t memoryUsed;  ///< By all that was loaded for it.
-    char name[32];
+    int32_t furnitureCreated = 0, furnitureAlive = 0, furnitureChanged = 0;
+    uint32_t memoryUsed = 0;     ///< By all that was loaded for it,
+    uint32_t lastingMemory = 0;  ///< and by what stays when it is streamed out.
+    char name[32] = "";
+
+    static constexpr int32_t POINT_LIGHT = 4, LIGHTS = 9;
+    MODEL_LIGHT_DIR lights[LIGHTS] = {};  ///< "light1" to "light5", one that is never used, "light6" to "light8".
+    CELL_COLOUR_MAP colourMap;
+    std::vector<CELL_VIEW> views;
+    HASHNAME projectorsOn[2], projectorsOff[2];  ///< Lights that shine while it is drawn, or while a camera is in it do not.
+    float shadowIntensity = 1;
+    CELL_BLOOM bloom;
+
+private:
+    void Setup(const CELLPORT_FILE& file, const CELLPORT_CELL& record);
+    void SetVolumes(const CELLPORT_FILE& file, const CELLPORT_CELL& record);
+    void SetColourMap(const CELLPORT_FILE& file, const CELLPORT_CELL& record);
+    void SetLights(const CELLPORT_FILE& file, const CELLPORT_CELL& record);
+    void LoadCollision();
+    void LoadAll();
 };

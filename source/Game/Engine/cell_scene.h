@@ -12,5 +12,6 @@ void BeginFrame();
 void FindVisible(const VQ_Camera& camera, CELL* cell, CELL* secondCell);
 void ApplyVisibility();
 
+bool IsSphereInView(const VQ_Camera& camera, const VEC3& centre, float radius);
 bool IsSphereVisible(const CELL& cell, const VEC3& centre, float radius);  ///< To the player's camera.
 }  // namespace CELL_SCENE

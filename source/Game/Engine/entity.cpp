@@ -1,6 +1,7 @@
 #include "Game/Engine/entity.h"
 
 #include "Game/Engine/cell.h"
+#include "Game/Engine/portal.h"
 #include "Game/Setup/level.h"
 #include "base/containers/blocklist.h"
 #include "base/strings/strings.h"
@@ -110,6 +111,38 @@ CELLENTITY::~CELLENTITY()
 {
     SetLocation(nullptr);
     LEVEL::RemoveGlobalEntity(this);
+}
+
+/// Where someone who leaves an opening has come to, or null.
+static CELL* findExit(const PORTAL& portal, const VEC3& position)
+{
+    for (CELL* side : portal.cells)
+        if (side && side->ContainsPoint(position))
+            return side;
+    DEBUG_printf("[CELLENTY] WARNING: You have left portal %s without arriving at a cell\n", portal.name);
+    for (const CELL* side : portal.cells)
+        if (CELL* const cell = side ? side->FindNeighbourContaining(position) : nullptr)
+            return cell;
+    return nullptr;
+}
+
+void CELLENTITY::UpdateCell(const VEC3& position)
+{
+    if (!cell || (portal && portal->box.Contains(position)))
+        return;
+    if (!portal) {
+        portal = cell->FindPortalContaining(position);
+        if (portal || cell->ContainsPoint(position))
+            return;
+    }
+    CELL* const next = portal ? findExit(*portal, position) : cell->FindNeighbourContaining(position);
+    if (!next)
+        return;
+    if (next != cell) {
+        SetVisible(next->flags & CELL_DRAWN);
+        SetCell(next);
+    }
+    portal = nullptr;
 }
 
 void CELLENTITY::SetCell(CELL* itsCell)

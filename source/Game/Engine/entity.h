@@ -43,6 +43,7 @@ public:
     void Clear();                    ///< Lets them go; their managers still have them.
 
 private:
+    friend class CELLENTITY_ITERATE;
     friend class ENTITY;
     LINKEDLIST<ENTITY> m_entities;
 };

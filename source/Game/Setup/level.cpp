@@ -4,11 +4,14 @@
 #include <cstdio>
 #include <memory>
 
+#include <drive.h>
+
 #include "Awaited/cameras.h"
 #include "Awaited/control.h"
 #include "Awaited/cutscenes.h"
 #include "Awaited/editor.h"
 #include "Awaited/furniture.h"
+#include "Awaited/lights.h"
 #include "Awaited/player.h"
 #include "Awaited/sky.h"
 #include "Base/fades.h"
@@ -44,8 +47,8 @@ struct LEVEL_PLACE {
 };
 
 struct LEVEL_STATE {
-    LEVEL_PLACE place;
-    int32_t section;  ///< Where it starts.
+    LEVEL_PLACE place, wanted;  ///< The open level keeps its folder until it is closed.
+    int32_t section;            ///< Where it starts.
     LEVELINI* ini;
     THREAD* thread;  ///< Opens levels; suspended in between.
     int32_t waitedFrames;
@@ -102,6 +105,7 @@ constexpr void (*OPEN_STEPS[])() = {
     createIni,
     SKYBOX::LevelOpen,
     FURNITURE::LevelOpen,
+    MODEL_openPointLights,
     CELL::LevelOpen,
     CAMERA_levelOpen,
     PLAYER::LevelOpen,
@@ -109,8 +113,14 @@ constexpr void (*OPEN_STEPS[])() = {
     LEVELFILES::LevelOpen,
 };
 constexpr void (*CLOSE_STEPS[])() = {
-    CELL_SECTION::LevelClose, CAMERA_levelClose, FURNITURE::LevelClose, CELL::LevelClose, SKYBOX::LevelClose,
-    ENTITY_GROUP::FreeAll,    deleteIni,
+    CELL_SECTION::LevelClose,
+    CAMERA_levelClose,
+    FURNITURE::LevelClose,
+    MODEL_closePointLights,
+    CELL::LevelClose,
+    SKYBOX::LevelClose,
+    ENTITY_GROUP::FreeAll,
+    deleteIni,
 };
 
 void open()
@@ -175,6 +185,18 @@ void fadeThrough(LEVEL_LOADING_SCREEN* screen)
         runWaitFrame(screen);
 }
 
+/// A script that drives the program counts frames, so it sees the same number for each level.
+void waitForLoading(LEVEL_LOADING_SCREEN* screen)
+{
+    constexpr int FRAMES_OF_SCRIPTS = 30;
+    const bool isDriven = DRIVE_isOn();
+    for (int frame = 0; s_level.isLoading || (isDriven && frame < FRAMES_OF_SCRIPTS); ++frame) {
+        if (!isDriven || frame < FRAMES_OF_SCRIPTS)
+            runWaitFrame(screen);
+        THREAD_sleep(5);  // the loading thread needs the processor more
+    }
+}
+
 void showUntilLoaded()
 {
     // The first quiet load of the program happens behind its first pictures.
@@ -188,8 +210,7 @@ void showUntilLoaded()
     if (!s_level.thread)
         s_level.thread = THREAD_create(LoadingProcess, THREAD_SUSPENDED, 0, nullptr, "LEVEL::LoadingProcess");
     THREAD_resume(s_level.thread);
-    while (s_level.isLoading)
-        runWaitFrame(screen.get());
+    waitForLoading(screen.get());
     if (screen)
         fadeThrough(screen.get());
     runWaitFrame();
@@ -263,14 +284,14 @@ bool LEVEL::SetLevel(const char* path, int32_t section, LEVEL_MODE mode)
         DEBUG_printf("LEVEL: There is no level '%s'\n", path);
         return false;
     }
-    s_level.place = place;
+    s_level.wanted = place;
     request(section, mode);
     return true;
 }
 
 void LEVEL::RequestChange(int32_t section, LEVEL_MODE mode)
 {
-    if (*s_level.place.folder)
+    if (*s_level.wanted.folder)
         request(section, mode);
 }
 
@@ -278,6 +299,7 @@ bool LEVEL::Update(float seconds)
 {
     if (s_level.flags & LEVEL_CHANGE_REQUESTED) {
         Close();
+        s_level.place = s_level.wanted;
         s_level.waitedFrames = 0;
         s_level.flags = (s_level.flags & ~LEVEL_CHANGE_REQUESTED) | LEVEL_LOAD_PENDING;
     }

@@ -1,5 +1,4 @@
 /// CELLPORT.BIN: the cells of a level and the portals between them. The game reads it, the builder writes it.
-/// The records live as long as the reader.
 #pragma once
 #include <cstdint>
 #include <cstring>
@@ -55,20 +54,32 @@ static_assert(sizeof(CELLPORT_LIGHT) == 80 && sizeof(CELLPORT_CELL) == 108 && si
 class CELLPORT_FILE
 {
 public:
-    bool Load(const char* fileName, uint32_t flags);  ///< False, and empty, when the file cannot be used.
+    /// False, and empty, when the file cannot be used. A record whose block is damaged has none.
+    bool Load(const char* fileName, uint32_t flags);
 
-    std::span<const CELLPORT_CELL> GetCells() const;
-    std::span<const CELLPORT_PORTAL> GetPortals() const;
+    std::span<const CELLPORT_CELL> GetCells() const { return m_cells; }
+    std::span<const CELLPORT_PORTAL> GetPortals() const { return m_portals; }
     /// A copy of a record's block: GetBlock<CELLPORT_LIGHT>(cell.lights, cell.lightCount).
     template<class RECORD>
     std::vector<RECORD> GetBlock(CELLPORT_OFFSET offset, int32_t count) const
     {
         std::vector<RECORD> block(count);
-        std::memcpy(block.data(), m_file.get() + offset, block.size() * sizeof(RECORD));
+        if (count)
+            std::memcpy(block.data(), m_file.get() + offset, block.size() * sizeof(RECORD));
         return block;
     }
 
+    void DumpCell(const CELLPORT_CELL& cell, int32_t index) const;  ///< To the log. An index below 0 is not shown.
+    void DumpPortal(const CELLPORT_PORTAL& portal, int32_t index) const;
+
 private:
+    struct BLOCK;
+    void CheckBlock(const char* owner, const BLOCK& block);
+    void CheckCell(CELLPORT_CELL& cell);
+    void CheckPortal(CELLPORT_PORTAL& portal);
+
     MEM_PTR<char> m_file;
-    uint32_t m_cellCount = 0, m_portalCount = 0;
+    uint32_t m_size = 0;
+    std::vector<CELLPORT_CELL> m_cells;
+    std::vector<CELLPORT_PORTAL> m_portals;
 };

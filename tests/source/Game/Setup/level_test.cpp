@@ -17,6 +17,7 @@ TEST_F(LevelTest, FindsLevelsByFileAndByFolder)
     };
     for (const auto& [path, name] : cases) {
         EXPECT_TRUE(LEVEL::SetLevel(path.c_str(), 1, LEVEL_NORMAL)) << path;
+        EXPECT_FALSE(LEVEL::Update(0)) << "it will be loaded two steps later";
         EXPECT_EQ(LEVEL::GetFolder(), folder) << path;
         EXPECT_STREQ(LEVEL::GetName(), name) << path;
     }
@@ -25,6 +26,5 @@ TEST_F(LevelTest, FindsLevelsByFileAndByFolder)
         clearLog();
         EXPECT_FALSE(LEVEL::SetLevel(path.c_str(), 1, LEVEL_NORMAL));
         EXPECT_THAT(log(), HasSubstr("There is no level"));
-        EXPECT_EQ(LEVEL::GetFolder(), folder);
     }
 }

@@ -157,6 +157,8 @@ TEST_F(DeviceTest, ALostDeviceComesBackWithEverything)
     g_device.d3d->CreateTexture(4, 4, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT, &stranger, nullptr);
     D3DTEST_loseDevice(g_device.d3d, 0);
     EXPECT_FALSE(VQ_DEVICE_checkLost());
+    for (int frame = 0; frame < 3; ++frame)
+        VQ_CONTEXT_flip();
     EXPECT_FALSE(m_screen->colour);
     stranger->Release();
     EXPECT_TRUE(VQ_DEVICE_checkLost());
@@ -179,6 +181,7 @@ TEST_F(DeviceTest, FramesGoOnThroughEveryChange)
         {"another size",    [] { resize(100, 70); }},
         {"the size before", [] { resize(WIDTH, HEIGHT); }},
         {"a lost device",   [] { D3DTEST_loseDevice(g_device.d3d, 1); }},
+        {"another window",  [] { setMode(WIDTH, HEIGHT, VIDMODE_WINDOWED | VIDMODE_REAPPLY); }},
     };
     for (const auto& [name, change] : changes) {
         SCOPED_TRACE(name);
@@ -191,6 +194,7 @@ TEST_F(DeviceTest, FramesGoOnThroughEveryChange)
         ASSERT_EQ(pixels.size(), size_t{g_device.parameters.BackBufferWidth} * g_device.parameters.BackBufferHeight);
         EXPECT_THAT(pixels, testing::Each(GREEN));
     }
+    EXPECT_EQ(VIDMODE_getFlags(), VIDMODE_WINDOWED);
     ExpectWhole(WIDTH, HEIGHT);
     VQ_CONTEXT_closeAll();
     VQ_IMMEDIATE_close();

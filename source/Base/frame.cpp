@@ -1,0 +1,97 @@
+#include "Base/frame.h"
+
+#include "Awaited/control.h"
+#include "Awaited/cutscenes.h"
+#include "Awaited/editor.h"
+#include "Awaited/effects.h"
+#include "Awaited/frontend.h"
+#include "Awaited/game.h"
+#include "Awaited/interface.h"
+#include "Base/dbg/dbg.h"
+#include "Base/fades.h"
+#include "Base/main.h"
+#include "Game/Engine/gameconsole.h"
+#include "Game/Setup/level.h"
+#include "Util/General/screenshot.h"
+#include "Util/Render/gamecontext.h"
+#include "base/debug/profiler.h"
+#include "base/input/keyboard.h"
+#include "base/startup/startup.h"
+#include "render/debugdraw/plot.h"
+#include "render/immediate/immediate.h"
+
+namespace {
+
+void beginFrame()
+{
+    VQ_PLOT_depthTestOn();
+    VQ_PLOT_resetFrame();
+    VQ_IMMEDIATE_newFrame();
+    SYS_frameSync();
+    PROFILER_frameEnd();
+    PROFILER_frameStart();
+}
+
+void measureFrame()
+{
+    if (SCREENSHOT_get()->IsSequence())
+        SYS_FRAMETIME = {.framesPerSecond = 15, .seconds = 0.06666667f, .seconds30 = 2, .seconds60 = 4};
+    MAIN_setFrameTimeMs(SYS_FRAMETIME.seconds * 1000);
+    MAIN_countFrameRate(SYS_FRAMETIME.framesPerSecond);
+}
+
+/// What changes the time changes it for the rest of the frame.
+void MAIN_debugKeys()
+{
+    if (KEYBOARD_isKeyDown(KEY_BACKSPACE) || KEYBOARD_isKeyDown('='))
+        SYS_FRAMETIME.seconds *= 10;
+    else if (KEYBOARD_isKeyDown('-'))
+        SYS_FRAMETIME.seconds *= 0.1f;
+    if (KEYBOARD_isKeyDown(KEY_F12) || PLATFORM_isCloseRequested())
+        MAIN_setExitState(MAIN_QUIT);
+}
+
+/// The HUD comes back by itself when nothing else is on the screen.
+void showHud()
+{
+    constexpr int32_t NO_SCREEN = -1, HUD_SCREEN = 14;
+    const bool isPlaying = LEVEL::IsOpen() && !FE::IsLevelInBackground() && !MAIN_isPaused() && FMVPLAYER_isFinished();
+    if (isPlaying && MAIN_isHudAllowed() && QVN_EDITOR::AllowsHud() && UI::GetScreen(MAIN_getGameUI()) == NO_SCREEN)
+        UI::GotoScreen(MAIN_getGameUI(), HUD_SCREEN);
+}
+
+void updateGame()
+{
+    QVN_EDITOR::Update();
+    const bool isHeld = QVN_EDITOR::IsActive() && GAMECONSOLE_isDefinedHash("EDITOR_PAUSE"_name);
+    MAIN_getGame()->Update(MAIN_isPaused() || isHeld ? 0 : SYS_FRAMETIME.seconds);
+}
+
+}  // namespace
+
+void MAIN_updateFrame()
+{
+    beginFrame();
+    DBG_getProfilerSection(DBG_SECTION::MAIN).Start();
+    FEEDBACK_update(SYS_FRAMETIME.seconds);
+    MAIN_updateScreenFades(SYS_FRAMETIME.seconds);
+    MAIN_getBloom()->Update(SYS_FRAMETIME.seconds);
+    measureFrame();
+    CONTROL_update();
+    DBG_drawOverlay();
+    MAIN_debugKeys();
+    UI_SYSTEM_update(SYS_FRAMETIME.seconds);
+    updateGame();
+    showHud();
+    CUTSCENE_MANAGER_update(SYS_FRAMETIME.seconds);
+}
+
+void MAIN_renderFrame()
+{
+    PROFILER& section = DBG_getProfilerSection(DBG_SECTION::RENDER);
+    section.Start();
+    GAMECONTEXT_render();
+    section.Stop();
+    DBG_getProfilerSection(DBG_SECTION::MAIN).Stop();
+    MAIN_setFrameCount(MAIN_getFrameCount() + 1);
+}

@@ -1,0 +1,46 @@
+/// Tests of the program itself: a script drives it, and its exit status, its log and its pictures tell what it did.
+#pragma once
+#include <gmock/gmock.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <string>
+
+namespace fs = std::filesystem;
+
+/// A program folder of its own for each test, so that they can run side by side.
+class ProgramTest : public testing::Test
+{
+protected:
+    ProgramTest()
+    {
+        fs::remove_all(m_folder);
+        fs::create_directories(m_folder);
+        for (const char* file : {"corvath", "libplatform.so"})
+            fs::create_hard_link(file, m_folder / file);
+        for (const char* folder : {"global", "places", "ui"})
+            fs::create_directory_symlink(fs::absolute(folder), m_folder / folder);
+    }
+
+    void write(const char* name, const std::string& text) { std::ofstream(m_folder / name) << text; }
+
+    /// Starts the program from another folder and returns its exit status.
+    int run(const std::string& script, const std::string& words = "windowed yes width 160 height 120")
+    {
+        write("script", script);
+        const std::string command = "cd / && CORVATH_DRIVE='" + (m_folder / "script").string() + "' timeout 60 '" +
+                                    (m_folder / "corvath").string() + "' " + words + " 2>/dev/null";
+        return WEXITSTATUS(std::system(command.c_str()));
+    }
+
+    std::string log() const
+    {
+        std::ifstream file(m_folder / "DebugLog.wri");
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+
+    const fs::path m_folder =
+        fs::absolute("scratch") / testing::UnitTest::GetInstance()->current_test_info()->name() / "Program Folder";
+};
