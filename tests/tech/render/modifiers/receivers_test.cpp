@@ -69,6 +69,7 @@ TEST_F(ReceiverTest, LightIsAddedAndShadowsTakeTheirShare)
 {
     const VQ_LIGHT red = MakeProjector(0xFF800000, VQ_LIGHT_ADDITIVE),
                    green = MakeProjector(0xFF008000, VQ_LIGHT_ADDITIVE);
+    const VQ_LIGHT mask = MakeProjector(0x80000000, VQ_LIGHT_ADDITIVE | VQ_LIGHT_ALPHA_AS_COLOUR);
     const VQ_LIGHT shadow = MakeProjector(0xFF404040, 0), blueShadow = MakeProjector(0xFF000080, 0);
     const struct {
         std::vector<const VQ_LIGHT*> projectors;
@@ -77,6 +78,7 @@ TEST_F(ReceiverTest, LightIsAddedAndShadowsTakeTheirShare)
         {{}, GREY},
         {{&red}, 0xFFC04040},
         {{&red, &green}, 0xFFC0C040},
+        {{&mask}, 0xFFC0C0C0},
         {{&shadow}, 0xFF303030},
         {{&shadow, &blueShadow}, 0xFF303010},
         {{&shadow, &shadow, &shadow}, 0xFF181818},
