@@ -12,6 +12,7 @@
 #include "Base/frame.h"
 #include "Base/modules.h"
 #include "Base/settings.h"
+#include "Game/Engine/entity.h"
 #include "Game/Engine/gameconsole.h"
 #include "Game/Setup/level.h"
 #include "base/debug/profiler.h"
@@ -19,6 +20,8 @@
 #include "base/startup/startup.h"
 #include "render/device/device.h"
 #include "render/library/library.h"
+#include "render/shadows/shadows.h"
+#include "render/skeletons/skeletons.h"
 
 // ---- Start ----------------------------------------------------------------------------------------------------------
 
@@ -118,6 +121,18 @@ void runGame()
     }
 }
 
+void logRecordSizes()
+{
+    constexpr struct { const char* name; size_t size; } RECORDS[] = {
+        {"sizeof(ENTITY)",       sizeof(ENTITY)},
+        {"sizeof(CELLENTITY)",   sizeof(CELLENTITY)},
+        {"sizeof(VQ_SHADOWMAP)", sizeof(VQ_SHADOWMAP)},
+        {"sizeof(anm_Skeleton)", sizeof(anm_Skeleton)},
+    };
+    for (const auto& [name, size] : RECORDS)
+        DEBUG_printf("%-24s= %d\n", name, static_cast<int>(size));
+}
+
 }  // namespace
 
 bool MAIN_openGame()
@@ -126,6 +141,7 @@ bool MAIN_openGame()
     if (!VQLIB_open())
         return false;
     DEBUG_printf("QUORVANE Main Loop --------------------------------------------\n");
+    logRecordSizes();
     MAIN_openRender();
     MAIN_openModules();
     FMVPLAYER_open();

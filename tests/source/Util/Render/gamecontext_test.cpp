@@ -1,5 +1,6 @@
 #include "Util/Render/gamecontext.h"
 
+#include "Base/fades.h"
 #include "render/cameras/cameras.h"
 #include "render/contexts/contexts.h"
 #include "render/immediate/immediate.h"
@@ -56,6 +57,16 @@ TEST_F(GameContextTest, DrawTheWorldAndThenTheInterfaceOverIt)
     GAMECONTEXT_disable(GAMECONTEXT_INTERFACE);
     GAMECONTEXT_render();
     EXPECT_EQ(Right(), RED);
+
+    // Screen fades lie over everything.
+    GAMECONTEXT_enable(GAMECONTEXT_INTERFACE);
+    VQ_IMMEDIATE_newFrame();
+    GAMECONTEXT_select(GAMECONTEXT_WORLD);
+    DrawHalf(0, BLUE);
+    MAIN_screenFadeIn(FADE_LETTERBOX, 0, 1);
+    GAMECONTEXT_render();
+    EXPECT_EQ(Right(), BLACK);
+    EXPECT_EQ(ReadFrame()[WIDTH * (HEIGHT / 2) - 1], BLUE);
 
     // A second open does nothing.
     GAMECONTEXT_open();
