@@ -7,6 +7,7 @@
 #include "Game/Engine/cell_section.h"
 #include "Game/Setup/level.h"
 #include "Util/Render/gamecontext.h"
+#include "base/memory/pools.h"
 #include "render/contexts/contexts.h"
 #include "render/debugdraw/plot.h"
 #include "render/immediate/immediate.h"
@@ -63,6 +64,12 @@ protected:
         }
         return true;
     }
+    static uint32_t GetUsedMemory()
+    {
+        MEM_INFO info;
+        MEM_avail(&info);
+        return info.used;
+    }
     /// A letter for each room: present, or gone.
     static std::string Describe()
     {
@@ -80,6 +87,9 @@ TEST_F(OpenLevelTest, SectionsEndAsAFreshStartWhateverCameBefore)
 {
     ASSERT_TRUE(Open(2));
     EXPECT_EQ(Describe(), ".P...");
+    CELL_SECTION::ChangeSection(3, true, true);
+    CELL_SECTION::Settle(false);
+    const uint32_t memory = GetUsedMemory();
     // Changes come while cells are still on their way in and out.
     for (int32_t step = 0; step < 200; ++step) {
         CELL_SECTION::ChangeSection(1 + step * 7 % ROOMS, true, true);
@@ -89,6 +99,7 @@ TEST_F(OpenLevelTest, SectionsEndAsAFreshStartWhateverCameBefore)
     CELL_SECTION::ChangeSection(3, true, true);
     CELL_SECTION::Settle(false);
     EXPECT_EQ(Describe(), "..PP.");
+    EXPECT_EQ(GetUsedMemory(), memory);
     CELL_SECTION::ChangeSection(99, true, true);
     CELL_SECTION::Settle(true);
     EXPECT_EQ(Describe(), ".....");
