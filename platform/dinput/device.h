@@ -38,8 +38,8 @@ class SWITCHES
 public:
     void set(size_t index, bool isDown)
     {
+        m_pressed[index] |= isDown && !m_down[index];
         m_down[index] = isDown;
-        m_pressed[index] |= isDown;
     }
     void read(BYTE* state)
     {

@@ -33,28 +33,30 @@ SOUND_CHANNEL* findChannel(uint32_t handle)
     return isValid ? &sound_state.channels[index] : nullptr;
 }
 
+/// Null while sound is off, too.
 SOUND_CHANNEL* findPlayingChannel(uint32_t handle)
 {
     SOUND_CHANNEL* channel = findChannel(handle);
-    return channel && channel->cue ? channel : nullptr;
+    return sound_state.isEnabled && channel && channel->cue ? channel : nullptr;
 }
 
-/// Those that have a place come first.
-std::span<SOUND_CHANNEL> channels(bool isPlaced)
+/// Those for sounds with a place come first.
+SOUND_CHANNEL* findFreeChannel(bool isPlaced)
 {
     const std::span all(sound_state.channels);
-    return isPlaced ? all.first(SOUND_PLACED_CHANNELS) : all.subspan(SOUND_PLACED_CHANNELS);
+    const auto range = isPlaced ? all.first(SOUND_PLACED_CHANNELS) : all.subspan(SOUND_PLACED_CHANNELS);
+    const auto channel = std::ranges::find(range, nullptr, &SOUND_CHANNEL::cue);
+    return channel == range.end() ? nullptr : &*channel;
 }
 
 SOUND_CHANNEL* SOUND_AllocChannel(bool isPlaced)
 {
-    const auto range = channels(isPlaced);
-    const auto channel = std::ranges::find(range, nullptr, &SOUND_CHANNEL::cue);
-    if (channel == range.end())
+    SOUND_CHANNEL* channel = findFreeChannel(isPlaced);
+    if (!channel)
         return nullptr;
-    const auto index = static_cast<uint32_t>(&*channel - sound_state.channels);
+    const auto index = static_cast<uint32_t>(channel - sound_state.channels);
     *channel = {.handle = index | sound_state.sequence++ << 8};
-    return &*channel;
+    return channel;
 }
 
 uint32_t play(SOUND_BANK* bank, int32_t cueIndex, BUFFER_MODE mode, const VEC3& position, const VEC3* followed)
@@ -128,6 +130,9 @@ uint32_t SOUND_PlayStereoSound(SOUND_BANK* bank, int32_t cue)
                      cue == -1 ? "Sound Index is invalid." : "Sound Bank is NULL");
         return SOUND_NONE;
     }
+    // So many plain sounds at once are nothing to complain about.
+    if (!findFreeChannel(false))
+        return SOUND_NONE;
     return play(bank, cue, BUFFER_MODE::Stereo, {0, 0, 0}, nullptr);
 }
 
@@ -200,10 +205,10 @@ void SOUND_RandomizePitch(uint32_t handle)
 
 void SOUND_SetFrequencyScale(float scale)
 {
-    const SOUND_LOCK lock;
-    for (const SOUND_CHANNEL& channel : sound_state.channels)
-        if (channel.cue && channel.pause == SOUND_CHANNEL::Playing)
-            Cue_setFrequencyScale(channel.cue, scale);
+    if (const SOUND_LOCK lock; lock)
+        for (const SOUND_CHANNEL& channel : sound_state.channels)
+            if (channel.cue && channel.pause == SOUND_CHANNEL::Playing)
+                Cue_setFrequencyScale(channel.cue, scale);
 }
 
 uint32_t SOUND_GetCurrentSample(uint32_t handle)
@@ -227,7 +232,7 @@ uint32_t SOUND_GetCurrentSample(uint32_t handle)
 bool SOUND_IsCategoryPlaying(uint32_t category)
 {
     const SOUND_LOCK lock;
-    return std::ranges::any_of(sound_state.channels, [category](const SOUND_CHANNEL& channel) {
+    return lock && std::ranges::any_of(sound_state.channels, [category](const SOUND_CHANNEL& channel) {
         return channel.cue && channel.pause == SOUND_CHANNEL::Playing && channel.cue->sound->category == category;
     });
 }

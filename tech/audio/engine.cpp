@@ -97,8 +97,13 @@ HRESULT XACTEngineCreate(HWND window)
         XACTEngineClose();
         return E_FAIL;
     }
-    DSOUND_query(primary, IID_IDirectSound3DListener8, xact_engine.listener);
+    const HRESULT result = DSOUND_query(primary, IID_IDirectSound3DListener8, xact_engine.listener);
     primary->Release();
+    if (FAILED(result)) {
+        SOUND_WARN("QueryInterface IID_IDirectSound3DListener8 failed %x", result);
+        XACTEngineClose();
+        return E_FAIL;
+    }
     Category_setVolume(0, CATEGORY_ALL);
     return DS_OK;
 }

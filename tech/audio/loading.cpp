@@ -123,7 +123,7 @@ SOUND_BANK* SOUND_FindBank(const char* name)
 SOUND_BANK* SOUND_FindBankByName(const char* name)
 {
     SOUND_BANK* bank = SOUND_FindBank(name);
-    if (!bank)
+    if (!bank && sound_state.isEnabled)
         DEBUG_printf("SOUND_FindBankByName: WARNING : Cant find bank '%s'\n", name);
     return bank;
 }

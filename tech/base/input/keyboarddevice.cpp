@@ -136,6 +136,8 @@ void PLATFORM_keyboardMessage(LPARAM lParam, UINT message, WPARAM wParam)
         return sendKey(KEYBOARD_UP, key, modifiers);
     case WM_CHAR:
         return sendKey(KEYBOARD_CHARACTER, static_cast<uint32_t>(wParam), modifiers);
+    case WM_DEADCHAR:
+        return;
     default:
         DEBUG_printf("Unknown WM_MESSAGE(%x)\n", message);
     }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "base/debug/debug.h"
 #include "base/input/input_local.h"
 #include "base/messages/messages.h"
 #include "base/startup/startup.h"
@@ -135,6 +136,7 @@ void INPUT_mouseSetExclusive()
 
 void PLATFORM_mouseSetExclusive(bool exclusive)
 {
+    DEBUG_printf("PLATFORM_mouseSetExclusive called\n");
     s_mouse.exclusive = exclusive;
     if (s_mouse.device)
         claim();

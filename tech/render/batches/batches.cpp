@@ -159,9 +159,18 @@ uint32_t sizeOf(const VQ_VTX_ELEMENT& element)
     return element.dataType < std::size(SIZES) ? SIZES[element.dataType] : 0;
 }
 
+/// A skinned batch ends with the stream of its weights and bones, as many of each.
+bool hasSkin(const VQ_PBATCH& batch)
+{
+    return batch.streamCount && batch.streams[batch.streamCount - 1].stride >= 2 * sizeof(float) * batch.hasExtraStream;
+}
+
 /// Whether the pass finds its streams in the batch, and its elements in their vertices.
 bool fits(const VQ_PBATCH& batch, const VQ_MATERIAL_RPASS& pass)
 {
+    const uint32_t streamCount = pass.streamCount + (batch.hasExtraStream ? 1 : 0);
+    if (!pass.vertexShader || streamCount > VQ_RS_NUM_STREAMS || (batch.hasExtraStream && !hasSkin(batch)))
+        return false;
     for (uint32_t i = 0; i < pass.streamCount; ++i) {
         if (pass.streamNumbers[i] >= batch.streamCount)
             return false;
@@ -171,7 +180,7 @@ bool fits(const VQ_PBATCH& batch, const VQ_MATERIAL_RPASS& pass)
         if (size > batch.streams[pass.streamNumbers[i]].stride)
             return false;
     }
-    return pass.streamCount <= VQ_RS_NUM_STREAMS;
+    return true;
 }
 
 }  // namespace

@@ -168,7 +168,8 @@ void VQ_RENDER_beginPass(VQ_MATERIAL* material, uint32_t passId)
 
 void VQ_RENDER_drawPBatchPass(VQ_PBATCH* batch, uint32_t pass)
 {
-    if (!DEBUG_require(pass < VQ_MODIFIER_CONTAINER_PASSES, "i<VQ_MODIFIER_CONTAINER_PASSES"))
+    if (!DEBUG_require(pass < VQ_MODIFIER_CONTAINER_PASSES, "i<VQ_MODIFIER_CONTAINER_PASSES") ||
+        !findDrawnPass(*batch, pass))
         return;
     VQ_MODIFIER* modifier = batch->containers[pass];
     if (!modifier)

@@ -78,9 +78,10 @@ VQ_IMMEDIATE_LINK* sortLinks(VQ_IMMEDIATE_LINK* links, VQ_IMMEDIATE_LINK* spare,
     return links;
 }
 
-VQ_IMMEDIATE_LINK* allocateLinks(uint32_t count)
+void allocateLinks(uint32_t count)
 {
-    return count ? VQ_MEM_new<VQ_IMMEDIATE_LINK>(size_t{2} * count) : nullptr;
+    s_sorting.links = count ? VQ_MEM_new<VQ_IMMEDIATE_LINK>(size_t{2} * count) : nullptr;
+    s_sorting.capacity = s_sorting.links ? count : 0;
 }
 
 bool reserveLinks()
@@ -93,8 +94,7 @@ bool reserveLinks()
     }
     if (all > s_sorting.capacity) {
         VQ_IMMEDIATE_closeSorting();
-        s_sorting.links = allocateLinks(all);
-        s_sorting.capacity = s_sorting.links ? all : 0;
+        allocateLinks(all);
     }
     return all <= s_sorting.capacity;
 }
@@ -103,7 +103,8 @@ bool reserveLinks()
 
 void VQ_IMMEDIATE_openSorting(uint32_t links)
 {
-    s_sorting = {.links = allocateLinks(links), .capacity = links, .warned = links};
+    s_sorting = {.warned = links};
+    allocateLinks(links);
 }
 
 void VQ_IMMEDIATE_closeSorting()

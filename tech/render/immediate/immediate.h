@@ -162,7 +162,11 @@ template<std::same_as<VQ_IMMEDIATE_VERTEX>... VERTICES>
 {
     VQ_IMMEDIATE_CURSOR &position = gCurrentBlock.position, &colour = gCurrentBlock.colour, &uv = gCurrentBlock.uvs[0];
     constexpr ptrdiff_t SIZE = sizeof...(vertices) * sizeof(VQ_IMMEDIATE_VERTEX);
-    if (position.end - position.next >= SIZE && gCurrentBlock.stride == sizeof(VQ_IMMEDIATE_VERTEX)) [[likely]] {
+    // After single values, some elements may be further on than others.
+    const bool areWhole = gCurrentBlock.stride == sizeof(VQ_IMMEDIATE_VERTEX) &&
+                          colour.next == position.next + offsetof(VQ_IMMEDIATE_VERTEX, colour) &&
+                          uv.next == position.next + offsetof(VQ_IMMEDIATE_VERTEX, u);
+    if (areWhole && position.end - position.next >= SIZE) [[likely]] {
         auto* place = reinterpret_cast<VQ_IMMEDIATE_VERTEX*>(position.next);
         ((*place++ = vertices), ...);
         for (VQ_IMMEDIATE_CURSOR* cursor : {&position, &colour, &uv})

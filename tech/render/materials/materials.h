@@ -71,7 +71,7 @@ struct VQ_MATERIAL : VQ_BaseResource {
     uint32_t flags;
     int32_t priority;      ///< Drawn in ascending order.
     int32_t sortPriority;  ///< Of a depth-sorted material: takes the place of its depth, unless it is 0.
-    uint32_t timer;        ///< The clock that moves its textures: VQ_TIMER_TYPE.
+    uint32_t timer;        ///< Materials that differ in it are not shared. Textures move by the clock of `vq.rs`.
     uint32_t n_passes;
     VQ_MATERIAL_RPASS* passes[VQ_RS_MAX_PASSES];
     uint32_t* data;  ///< What the stages' parameters point into; may be null.

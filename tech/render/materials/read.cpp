@@ -180,6 +180,8 @@ void setStates(const vqd_m_rp& record, VQ_MATERIAL_RPASS* pass)
     pass->alphaRef = reference >= 0 && reference <= 1 ? static_cast<uint8_t>(reference * 255) : 0;
     for (const auto& [isOn, flag] : SWITCHES)
         pass->flags |= record.*isOn ? flag : 0;
+    if (!VQ_RS_isBlendMode(pass->blendMode, true))
+        pass->flags &= ~VQ_RPASS_FOG;  // there is no fog colour for this mode
 }
 
 VQ_MODIFIER* findModifier(const uint8_t* name, uint32_t size)
@@ -212,7 +214,7 @@ bool readPass(VQD_FILE& file, const VQ_MATERIAL* material, uint32_t dataSize, VQ
         return false;
     if (!areSizesValid(record))
         return file.Refuse("A render pass has sizes that cannot be.");
-    if (!VQ_RS_isBlendMode(record.blendMode, record.fog))
+    if (!VQ_RS_isBlendMode(record.blendMode, false))
         return file.Refuse("A render pass has an unknown blend mode.");
     setStates(record, pass);
     const uint8_t* modifierName = file.in.take(record.mod_nameSize);

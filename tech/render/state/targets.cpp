@@ -135,9 +135,7 @@ bool _D3D_VQ_RENDER_setTarget(VQ_SURFACE* surface, VQ_Viewport* viewport, VQ_Cam
     if (viewport && !bindViewport(*viewport, target)) {
         if (camera)
             camera->flags |= VQ_CAMERA_EMPTY;
-        // The device shows the whole target now.
-        vq.rs.viewport = nullptr;
-        g_draw.camera = nullptr;
+        _D3D_VQ_RENDER_setTarget(surface, nullptr, nullptr);
         return false;
     }
     // A camera keeps its matrix in one place and may have changed it there.

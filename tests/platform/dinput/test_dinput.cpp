@@ -102,7 +102,7 @@ TEST_F(DirectInput, AKeyThatIsTappedBetweenReadingsIsDownOnce)
     push({key(SDL_KEYDOWN, SDL_SCANCODE_W), key(SDL_KEYDOWN, SDL_SCANCODE_UP), key(SDL_KEYUP, SDL_SCANCODE_UP)});
     EXPECT_THAT(keysDown(), ElementsAre(0x11, 0xC8));
     EXPECT_THAT(keysDown(), ElementsAre(0x11));
-    push({key(SDL_KEYUP, SDL_SCANCODE_W)});
+    push({key(SDL_KEYDOWN, SDL_SCANCODE_W), key(SDL_KEYUP, SDL_SCANCODE_W)});  // the desktop repeats held keys
     EXPECT_THAT(keysDown(), ElementsAre());
 }
 

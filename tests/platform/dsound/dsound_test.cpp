@@ -246,6 +246,22 @@ TEST_F(PlacedSoundTest, DeferredSettingsWaitForTheCommit)
     expectHeard(1, 0.25f);
 }
 
+TEST_F(PlacedSoundTest, DamagedPlacesLeaveTheOtherSoundsAlone)
+{
+    const auto other = makeBuffer(std::vector<int16_t>(100, 10000));
+    const auto buffer = makeBuffer(std::vector<int16_t>(100, 10000), MIXER_RATE, 1, DSBCAPS_CTRL3D);
+    const auto place = getPlace(*buffer);
+    other->Play(0, 0, DSBPLAY_LOOPING);
+    buffer->Play(0, 0, DSBPLAY_LOOPING);
+    place->SetMinDistance(INFINITY, DS3D_IMMEDIATE);
+    expectHeard(1, 1);
+    place->SetMinDistance(1, DS3D_IMMEDIATE);
+    m_listener->SetPosition(NAN, 0, 0, DS3D_IMMEDIATE);
+    expectHeard(1, 1);
+    m_listener->SetPosition(0, -1, 0, DS3D_IMMEDIATE);
+    expectHeard(2, 2);
+}
+
 TEST_F(PlacedSoundTest, OfTwoChannelsHaveNoPlace)
 {
     const auto buffer = makeBuffer<int16_t>({1, 2}, MIXER_RATE, 2, DSBCAPS_CTRL3D);

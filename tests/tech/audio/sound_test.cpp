@@ -89,7 +89,9 @@ TEST_F(SoundTest, ChannelsRunOut)
     for (int i = 0; i < 32; ++i)
         handles.push_back(SOUND_PlayStereoSound(bank, 0));
     EXPECT_THAT(handles, testing::Each(testing::Ne(SOUND_NONE)));
+    clearLog();
     EXPECT_EQ(SOUND_PlayStereoSound(bank, 0), SOUND_NONE);
+    EXPECT_EQ(log(), "");  // for plain sounds this is nothing unusual
     SOUND_StopSoundImmediate(SOUND_ALL);
     EXPECT_TRUE(ends(handles.back()));
     EXPECT_NE(SOUND_PlayStereoSound(bank, 0), SOUND_NONE);
@@ -203,8 +205,12 @@ TEST_F(SoundTest, WithoutMemoryItIsSwitchedOff)
 TEST_F(SoundTest, SwitchedOffDoesNothing)
 {
     SOUND_BANK* bank = loadBank("effects");
+    const uint32_t handle = SOUND_PlayStereoSound(bank, 0);
     SOUND_SetEnabled(false);
     clearLog();
+    EXPECT_FALSE(lasts(handle));
+    EXPECT_FALSE(SOUND_IsCategoryPlaying(m_image.sound.category));
+    EXPECT_EQ(SOUND_FindBankByName("missing"), nullptr);
     EXPECT_EQ(SOUND_PlayStereoSound(bank, 0), SOUND_NONE);
     EXPECT_EQ(SOUND_Play3DSound(bank, 0, &HERE, false), SOUND_NONE);
     EXPECT_EQ(loadBank("other"), nullptr);

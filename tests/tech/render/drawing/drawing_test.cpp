@@ -3,6 +3,7 @@
 #include "tests/tech/render/shaders/shaders_test.h"
 
 #include "render/cameras/cameras.h"
+#include "render/modifiers/modifiers.h"
 #include "render/state/devicestate.h"
 #include "render/surfaces/surfaces.h"
 #include "render/textures/textures.h"
@@ -224,6 +225,15 @@ TEST_F(DrawingTest, PassesThatDoNotFitTheirBatchAreNotDrawn)
     EXPECT_EQ(ReadFrame()[0], BLACK);
     VQ_RENDER_drawPBatch(&batch, 1);
     EXPECT_EQ(ReadFrame()[0], RED);
+
+    // A vertex has no room for four weights and bones. The modifier is not even asked.
+    batch.hasExtraStream = 4;
+    batch.containers[1] = VQ_MODIFIER_find(VQ_MOD_SKIN);
+    material.Bind(&batch);
+    EXPECT_EQ(batch.badPasses, 3u);
+    D3DTEST_startRecording(g_device.d3d);
+    VQ_RENDER_drawPBatchPass(&batch, 1);
+    EXPECT_TRUE(D3DTEST_getCalls(g_device.d3d).empty());
     VQ_PBATCH_releaseBuffers(&batch);
 }
 

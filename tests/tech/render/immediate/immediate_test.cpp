@@ -206,6 +206,31 @@ TEST_F(ImmediateTest, WritesOutsideABatchAreDropped)
     VQ_IMMEDIATE_deletePersistent(neighbour);
 }
 
+/// A colour that runs ahead of the positions uses up the batch's room before them.
+TEST_F(ImmediateTest, WholeVerticesAfterSingleValues)
+{
+    const VQ_IMMEDIATE_VERTEX green = {{0, 0, 5}, GREEN, 0, 0};
+    const auto create = [](uint32_t count) {
+        return VQ_IMMEDIATE_createPersistent(VQ_IMMEDIATE_POINT_LIST, false, count, 1, nullptr, 0, false, 0);
+    };
+    VQ_IMMEDIATE_BATCH* batch = create(1);
+    VQ_IMMEDIATE_end();
+    VQ_IMMEDIATE_BATCH* neighbour = create(2);
+    VQ_IMMEDIATE_vertices(green, green);
+    VQ_IMMEDIATE_end();
+
+    VQ_IMMEDIATE_beginSwitch(batch, false);
+    VQ_IMMEDIATE_colourPacked(GREEN);
+    VQ_IMMEDIATE_vertices(green);
+    VQ_IMMEDIATE_colourPacked(RED);
+    expectAssert("Immediate mode error: added more vertices than allowed for this qvn batch");
+    VQ_IMMEDIATE_endSwitch();
+    VQ_IMMEDIATE_render(nullptr, m_camera, false, true);
+    EXPECT_EQ(std::ranges::count(ReadFrame(), GREEN), 1);
+    VQ_IMMEDIATE_deletePersistent(batch);
+    VQ_IMMEDIATE_deletePersistent(neighbour);
+}
+
 TEST_F(ImmediateTest, PersistentBatchesAreFilledAgain)
 {
     VQ_IMMEDIATE_BATCH* batch =

@@ -65,6 +65,19 @@ TEST_F(MaterialsTest, ReadsStatesAndStages)
     EXPECT_EQ(pass.vtxFormat->elementCount, 4u);
 }
 
+TEST_F(MaterialsTest, ABlendModeWithoutAFogColourGoesWithoutFog)
+{
+    MODEL_MATERIAL source = makeMaterial("misty", 0);
+    source.passes[0].states.fog = 1;
+    for (const auto& [mode, flag] : {std::pair{VQ_BLEND_ALPHA, uint32_t{VQ_RPASS_FOG}}, {VQ_BLEND{9}, 0u}}) {
+        source.passes[0].states.blendMode = mode;
+        source.name += "!";
+        const VQ_MATERIAL* material = Read(source.name, source);
+        ASSERT_TRUE(material);
+        EXPECT_EQ(material->passes[0]->flags & VQ_RPASS_FOG, flag) << mode;
+    }
+}
+
 /// Those of the material itself: nobody uses them, but they must be there.
 TEST_F(MaterialsTest, VertexStreamsEndInDifferentWays)
 {

@@ -158,11 +158,14 @@ TEST_F(StateTest, ViewportsAreCutToTheirTarget)
             ASSERT_EQ(pixels[i], isInside ? WHITE : BLACK) << column << ", " << row;
         }
     }
+    const MTX earlier = {};
     for (const float x : {1.0f, -1.0f}) {
         VQ_VIEWPORT_init(&viewport, VQ_VIEWPORT_TYPE_FULL, x, 0, 1, 1);
         VQ_Camera camera = {};
+        _D3D_VQ_RENDER_setProjectionMatrix(&earlier);
         EXPECT_FALSE(_D3D_VQ_RENDER_setTarget(nullptr, &viewport, &camera)) << "nothing to be seen";
         EXPECT_EQ(camera.flags, VQ_CAMERA_EMPTY);
+        EXPECT_EQ(g_draw.projection, &VQ_IDENTITY) << "as for the whole target";
     }
 }
 
