@@ -106,6 +106,7 @@ CONTACT_SOLVER::PAIR& CONTACT_SOLVER::MakePair(int contact)
     }
     pair.mass = pair.rows.Prepare(*first.a, *first.b, !isLone, isLone ? 1 : m_options.pair_diagonal_scale);
     pair.friction = FLOAT4{first.friction, second.friction, first.friction, second.friction};
+    pair.impulses = NOWHERE;
     pair.contact[0] = contact;
     pair.contact[1] = partner;
     At(contact).pair = At(partner).pair = &pair;
@@ -147,27 +148,37 @@ static int FindPossible(const WIDE_VECTOR& impulses, FLOAT4 friction)
     return _mm_movemask_ps(FLOAT4((impulses.x >= 0) & (across <= most * most)));
 }
 
-CHANGES CONTACT_SOLVER::ResolveCollision(int contact)
+CHANGES CONTACT_SOLVER::Resolve(int place)
 {
+    const int contact = place & ~2;
     const CONTACT& resolved = At(contact);
     const SOLVER_BODY &a = *resolved.a, &b = *resolved.b;
-    const PAIR& pair = resolved.pair ? *resolved.pair : MakePair(contact);
+    const bool isNew = !resolved.pair;
+    PAIR& pair = isNew ? MakePair(contact) : *resolved.pair;
     const auto& [first, second] = pair.contact;
+    if (first == second && place != contact)
+        return ResolveError(contact);
 
     // Along the normals the violations decide: what they show must end when it is resolved.
     WIDE_VECTOR rows = pair.rows.Read(a.motion, b.motion);
     rows.x = -FLOAT4{m_violations.At(first), m_violations.At(second), m_violations.At(first + 2),
                      m_violations.At(second + 2)};
-    const bool overlaps = std::min(rows.x[2], rows.x[3]) < -SMALL_OVERLAP;
     if (first == second) {
         const CHANGES changes = pair.rows.Push(StopAlone(pair, rows), a, b);
-        return overlaps ? changes + ResolveError(contact) : changes;
+        return rows.x[2] < -SMALL_OVERLAP ? changes + ResolveError(contact) : changes;
     }
 
-    // Two contacts that each stopped all of the speed would overshoot.
-    rows = rows * Halves(0.9f, overlaps ? 1 : 0);
-    WIDE_VECTOR impulses = pair.rows.Answer(rows);
+    // What the pair has pushed too far in this step it takes back; only the sum must not pull.
+    const FLOAT4 needed = (rows.x < -SMALL_OVERLAP) | (pair.impulses.x > 0) ? All(1) : ZERO;
+    // Bodies that rest on others pass a load on bit by bit: from the second time on, larger bits reach the ground
+    // sooner. Not for anything faster than a body falls in a step, which would bounce.
+    const float fall = std::fabs(dot(resolved.axis[0], a.halfFall + b.halfFall));
+    const bool passesLoad = !isNew && !a.IsFixed() && !b.IsFixed() && m_violations.At(place) <= fall;
+    rows = rows * ((passesLoad ? All(1.8f) : Halves(0.9f, 1)) * _mm_max_ps(needed, Swapped(needed)));
+    WIDE_VECTOR impulses = pair.impulses + pair.rows.Answer(rows);
     const int possible = FindPossible(impulses, pair.friction);
+    if (possible != 15)
+        rows = rows - pair.mass.Speeds(pair.impulses);
     if ((possible & 3) != 3)
         StopPair(pair, rows, VELOCITY, contact == first ? 0 : 1, &impulses);
     if ((possible & 12) != 12) {
@@ -175,7 +186,9 @@ CHANGES CONTACT_SOLVER::ResolveCollision(int contact)
         const bool secondLeads = rows.x[3] < rows.x[2] || (rows.x[3] == rows.x[2] && contact == first);
         StopPair(pair, rows, POSITION, secondLeads ? 1 : 0, &impulses);
     }
-    return pair.rows.Push(impulses, a, b);
+    const WIDE_VECTOR change = impulses - pair.impulses;
+    pair.impulses = impulses;
+    return pair.rows.Push(change, a, b);
 }
 
 /// The impulse that stops a lone contact.

@@ -26,9 +26,9 @@ public:
     SOLVER_BODY& BodyA(int contact) const { return *m_contacts[contact / 4][0].a; }
     SOLVER_BODY& BodyB(int contact) const { return *m_contacts[contact / 4][0].b; }
 
-    /// Ends the approach, and the overlap if there is one, together with those of the best other contact of the bodies.
-    CHANGES ResolveCollision(int contact);
-    CHANGES ResolveError(int contact) const;  ///< Ends the overlap of this contact alone.
+    /// Ends the approach and the overlap, together with those of the best other contact of the bodies. A lone contact
+    /// whose overlap is the worst keeps its speed.
+    CHANGES Resolve(int place);
 
 private:
     /// Two contacts that are resolved together, each with a group of rows: the normal and the tangents. A lone one is
@@ -37,6 +37,7 @@ private:
         ROW_SET rows;
         ROW_SET::MASS mass;  ///< Seldom needed.
         FLOAT4 friction;
+        WIDE_VECTOR impulses;  ///< Of this step so far.
         int contact[2];
     };
 
@@ -53,6 +54,7 @@ private:
     float PartingFor(float gap) const;
     void AddToBlock(const CONTACT& contact, float approach, float overlap);
 
+    CHANGES ResolveError(int contact) const;  ///< Ends the overlap of this contact alone.
     PAIR& MakePair(int contact);
     int FindPartner(int contact) const;
     WIDE_VECTOR StopAlone(const PAIR& pair, const WIDE_VECTOR& rows) const;

@@ -6,7 +6,9 @@
 #include "velomat/universal.h"
 #include "velomat/violations.h"
 #include <algorithm>
+#include <cstddef>
 #include <limits>
+#include <new>
 
 using namespace ConstraintHandler;
 
@@ -157,10 +159,8 @@ bool STEP::Iterate(int budget)
 void STEP::Resolve(int worst)
 {
     const int element = worst / 4;
-    const bool isPlace = worst % 4 >= 2;
     if (element < m_contactBlocks)
-        return Move(m_contacts.BodyA(worst), m_contacts.BodyB(worst),
-                    isPlace ? m_contacts.ResolveError(worst - 2) : m_contacts.ResolveCollision(worst));
+        return Move(m_contacts.BodyA(worst), m_contacts.BodyB(worst), m_contacts.Resolve(worst));
 
     // A body that has just been let go has fallen exactly as far as it will in the next step: the error comes first.
     const JOINT& joint = m_joints[element - m_contactBlocks];
@@ -230,7 +230,8 @@ bool ConstraintHandler::Solve(std::span<const CContact> contacts, std::span<CJoi
 
     for (CHinge& hinge : hinges)
         hinge.RepairFlip();
-    STEP step(options);
+    alignas(STEP) static std::byte memory[sizeof(STEP)];  // 2 MB, too much for a thread's stack.
+    STEP& step = *new (memory) STEP(options);
     step.AddContacts(contacts);
     const auto add = [&](FAMILY family, auto& members, bool resolveErrors, bool resolveCollisions) {
         for (CConstraint& member : members)

@@ -6,7 +6,7 @@
 ///     for each body: body.Integrate(options.timestep);
 ///
 /// Each iteration resolves the worst violation of all, measured as a length. No memory is allocated; the working space
-/// of 2 MB is on the caller's stack, so steps over different bodies may run on different threads.
+/// is the solver's own, so only one thread at a time may call it.
 #pragma once
 #include <cstdint>
 #include <span>

@@ -88,6 +88,13 @@ struct ROW_SET {
     /// How the speeds of rows change for an impulse on each row, in the same layout as the answer.
     struct MASS {
         WIDE_VECTOR ownGroup[3], other[3];
+
+        WIDE_VECTOR Speeds(const WIDE_VECTOR& impulses) const
+        {
+            const WIDE_VECTOR swapped = Swapped(impulses);
+            const auto speed = [&](int i) { return dot(ownGroup[i], impulses) + dot(other[i], swapped); };
+            return {speed(0), speed(1), speed(2)};
+        }
     };
     /// Makes the answer for these bodies. A scale above 1 makes it cautious where rows depend on each other.
     MASS Prepare(const SOLVER_BODY& a, const SOLVER_BODY& b, bool hasSecondGroup, float scale = 1);

@@ -7,7 +7,7 @@
 class VIOLATIONS
 {
 public:
-    static constexpr float SMALL = 1e-7f;  ///< In metres. Rounding alone keeps some constraint above 0.
+    static constexpr float SMALL = 1e-5f;  ///< In metres. Nobody sees less, and rounding keeps some constraint above 0.
 
     int Add(FLOAT4 value);  ///< Returns the element.
     void Set(int element, FLOAT4 value)

@@ -1,5 +1,6 @@
 #include "base/memory/pools.h"
 #include "tests/support/platform_test.h"
+#include "velomat/collision/primitives.h"
 #include "velomat/contact.h"
 #include "velomat/handler.h"
 #include "velomat/hinge.h"
@@ -100,6 +101,32 @@ TEST(Contacts, StopTwoBodiesWithoutGivingThemMomentum)
     ConstraintHandler::Solve(RestOn(high, &low), {}, {}, {}, s_options);
     EXPECT_NEAR(high.linearVelocity.z, -0.75f, 0.01f);
     EXPECT_NEAR(high.linearVelocity.z - low.linearVelocity.z, 0, 0.001f);
+}
+
+/// The middle of all that lies above each crate is over that crate, so nothing has a reason to fall.
+TEST(Contacts, HoldACarelesslyBuiltStack)
+{
+    const CVector3 size = {0.5f, 0.5f, 0.5f};
+    CBox ground({0, 0, -5}, {100, 100, 10});
+    ground.PlaceUpright(ground.position, 2);
+    CRigidBody crates[] = {MakeBody({-0.02f, 0.1f, 0.25f}), MakeBody({0.04f, 0.09f, 0.75f}),
+                           MakeBody({-0.1f, -0.07f, 1.25f}), MakeBody({-0.04f, 0.1f, 1.75f})};
+    CBox boxes[] = {{{}, size}, {{}, size}, {{}, size}, {{}, size}};
+    for (int step = 0; step < 1200; step++) {
+        CContact contacts[64];
+        int32_t total = 0;
+        for (int i = 0; i < 4; i++) {
+            boxes[i].body = &crates[i];
+            boxes[i].TakeBodyPosition(crates[i]);
+            int32_t count = 16;
+            boxes[i].Collide(i ? boxes[i - 1] : ground, contacts + total, &count);
+            total += count;
+        }
+        ConstraintHandler::Solve({contacts, size_t(total)}, {}, {}, {}, s_options);
+        for (CRigidBody& crate : crates)
+            crate.Integrate(STEP_TIME);
+    }
+    EXPECT_NEAR(crates[3].position.z, 1.67f, 0.03f);
 }
 
 TEST(Contacts, BeyondTheListOfABodyDoNotThrowIt)
