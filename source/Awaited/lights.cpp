@@ -36,8 +36,7 @@ const MODEL_LIGHT_DIR& MODEL_getLevelPointLight()
     return s_lights.point;
 }
 
-MODEL_LIGHT_PNT::MODEL_LIGHT_PNT(ENTITY_MANAGER& manager, const char* name, const VEC3& itsColour,
-                                 const VEC3& position)
+MODEL_LIGHT_PNT::MODEL_LIGHT_PNT(ENTITY_MANAGER& manager, const char* name, const VEC3& itsColour, const VEC3& position)
     : ENTITY(manager, name), colour(itsColour), m_position(position)
 {
     constexpr float USUAL_RADIUS = 5;

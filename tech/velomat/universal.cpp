@@ -65,11 +65,15 @@ void CUniversal::PrepareSwing(const AXES& a, const AXES& b, float direction)
     if (m_swing.positive1 <= m_swing.negative1)
         return;
 
-    // The cone is an ellipse with one half-angle on each side.
-    constexpr float LEAST = 0.001f;
+    // The cone is an ellipse with one half-angle on each side. Over the tip of a very thin one the edge would push only
+    // sideways.
+    const auto& [positive1, negative1, positive2, negative2] = m_swing;
+    const float widest =
+        std::max({std::fabs(positive1), std::fabs(negative1), std::fabs(positive2), std::fabs(negative2)});
+    const float least = std::max(widest / 6, 0.001f);
     const float sine = std::sin(direction), cosine = std::cos(direction);
-    const float half1 = std::max(std::fabs(cosine > 0 ? m_swing.positive1 : m_swing.negative1), LEAST);
-    const float half2 = std::max(std::fabs(sine > 0 ? m_swing.positive2 : m_swing.negative2), LEAST);
+    const float half1 = std::max(std::fabs(cosine > 0 ? positive1 : negative1), least);
+    const float half2 = std::max(std::fabs(sine > 0 ? positive2 : negative2), least);
     const float limit = 1 / std::hypot(cosine / half1, sine / half2);
     if (std::acos(std::clamp(dot(a.main, b.main), -1.0f, 1.0f)) <= limit)
         return;

@@ -132,7 +132,8 @@ public:
     MODEL_LIGHT_DIR lights[LIGHTS] = {};  ///< "light1" to "light5", one that is never used, "light6" to "light8".
     CELL_COLOUR_MAP colourMap;
     std::vector<CELL_VIEW> views;
-    HASHNAME projectorsOn[2], projectorsOff[2];  ///< Lights that shine while it is drawn, or while a camera is in it do not.
+    HASHNAME projectorsOn[2];   ///< Lights that shine while it is drawn.
+    HASHNAME projectorsOff[2];  ///< These do not, while a camera is in it.
     float shadowIntensity = 1;
     CELL_BLOOM bloom;
 

@@ -49,10 +49,12 @@ void drawColourMap(const CELL& cell, int32_t choice)
 {
     constexpr float STEP = 0.5f;
     const VEC3 &low = cell.box.minimum, &high = cell.box.maximum;
-    const auto columns = static_cast<int32_t>((high.x - low.x) / STEP), rows = static_cast<int32_t>((high.y - low.y) / STEP);
+    const auto columns = static_cast<int32_t>((high.x - low.x) / STEP),
+               rows = static_cast<int32_t>((high.y - low.y) / STEP);
     for (int32_t row = 0; row <= rows; ++row) {
         for (int32_t column = 0; column <= columns; ++column) {
-            const VEC3 foot = {low.x + static_cast<float>(column) * STEP, low.y + static_cast<float>(row) * STEP, low.z};
+            const VEC3 foot = {low.x + static_cast<float>(column) * STEP, low.y + static_cast<float>(row) * STEP,
+                               low.z};
             CELL_COLOURS colours;
             cell.SampleColourMap(foot, &colours);
             drawLine(foot, {foot.x, foot.y, high.z}, getShownColour(colours, choice));
@@ -128,8 +130,9 @@ void drawMap()
 {
     constexpr float SCALE = 0.01f;
     const CAMERA* const player = CAMERAS::GetPlayerCamera();
-    const MAP_VIEW view = GAMECONSOLE_isDefinedHash("SHOW_MAP_FIXED"_name) ? getFixedView()
-                          : MAP_VIEW{player ? player->GetPosition() : VEC3{}, SCALE};
+    const MAP_VIEW view = GAMECONSOLE_isDefinedHash("SHOW_MAP_FIXED"_name)
+                              ? getFixedView()
+                              : MAP_VIEW{player ? player->GetPosition() : VEC3{}, SCALE};
     for (const bool isDrawn : {false, true}) {  // the drawn ones over the others
         VQ_PLOT_setColour(isDrawn ? 1 : 0.6f, isDrawn ? 1 : 0.6f, isDrawn ? 1 : 0);
         for (const CELL& cell : CELL::GetAll())

@@ -38,7 +38,7 @@ private:
     uint32_t m_before;
 };
 
-void CELL_readVisibleFiles();
+void CELL_readVisibleFile(const char* fileName);
 void CELL_removeFlashLight();
 void CELL_updateFlashLight(float seconds);
 void CELL_drawDebugViews();

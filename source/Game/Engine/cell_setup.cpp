@@ -8,6 +8,7 @@
 #include "Game/Engine/gameconsole.h"
 #include "Game/Engine/portal.h"
 #include "Game/Setup/level.h"
+#include "Game/Setup/levelini.h"
 #include "Util/Pipelines/cell_file.h"
 #include "Util/Pipelines/instance_file.h"
 #include "Util/Render/gamecontext.h"
@@ -110,7 +111,9 @@ void CELL::LevelOpen()
     }
     CELL_SECTION::ResolveCells();
     logContents();
-    CELL_readVisibleFiles();
+    const LEVELINI* const ini = LEVEL::GetIni();
+    for (uint32_t i = 0; const char* name = ini ? ini->Lookup("visible", i, LEVELINI_FILES) : nullptr; ++i)
+        CELL_readVisibleFile(LEVEL_FILE("%s", name).path);
     MODEL_fillMissingLights();
 }
 

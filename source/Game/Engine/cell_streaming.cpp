@@ -16,7 +16,8 @@ void CELL::StreamOut()
     CELL_removeFlashLight();  // which may shine on its model
     const bool isLastStep = !(flags & CELL_PRESENT) || !scene;
     flags &= ~CELL_PRESENT;
-    for (CELLENTITY_ITERATE furniture(this, ITERATE_TYPE, CELLENTITY_FURNITURE); CELLENTITY* piece = furniture.Next();) {
+    CELLENTITY_ITERATE furniture(this, ITERATE_TYPE, CELLENTITY_FURNITURE);
+    while (CELLENTITY* piece = furniture.Next()) {
         if (isLastStep) {
             piece->Destroy();
         } else {
@@ -40,10 +41,11 @@ void CELL::StreamOut()
 void CELL::ReleaseUnusedLights(bool all)
 {
     const auto isUsed = [](const VQ_LIGHT* light) {
-        return std::ranges::any_of(GetAll(), [&](const CELL& cell) {
-            return cell.flags & CELL_PRESENT &&
-                   std::ranges::find(cell.projectorsOn, light->nameHash, &HASHNAME::value) != std::end(cell.projectorsOn);
-        });
+        const auto uses = [&](const CELL& cell) {
+            const auto& names = cell.projectorsOn;
+            return cell.flags & CELL_PRESENT && HASHNAME(light->nameHash).FindIn(names, std::ssize(names)) >= 0;
+        };
+        return std::ranges::any_of(GetAll(), uses);
     };
     for (VQ_LIGHT *light = VQ_DB_firstLight(), *next = nullptr; light; light = next) {
         next = light->next;

@@ -8,8 +8,8 @@
 #include <cstdlib>
 
 #include "Game/Engine/cell_local.h"
-#include "Game/Setup/level.h"
-#include "Game/Setup/levelini.h"
+#include "base/files/files.h"
+#include "base/ini/ini.h"
 #include "base/strings/strings.h"
 
 namespace {
@@ -137,13 +137,9 @@ void VisibleLine(INIFILE_LINE_DATA* line)
 
 }  // namespace
 
-void CELL_readVisibleFiles()
+void CELL_readVisibleFile(const char* fileName)
 {
-    const LEVELINI* const ini = LEVEL::GetIni();
-    for (uint32_t i = 0; const char* name = ini ? ini->Lookup("visible", i, LEVELINI_FILES) : nullptr; ++i) {
-        const LEVEL_FILE file("%s", name);
-        s_ini_cell = nullptr;
-        if (DEBUG_require(FILE_exists(file.path), "FILE_exists(filename)", "Visibility file (%s) not found\n", file.path))
-            INIFILE(file.path, MEM_TOPDOWN).Process(VisibleSection, VisibleLine);
-    }
+    s_ini_cell = nullptr;
+    if (DEBUG_require(FILE_exists(fileName), "FILE_exists(filename)", "Visibility file (%s) not found\n", fileName))
+        INIFILE(fileName, MEM_TOPDOWN).Process(VisibleSection, VisibleLine);
 }

@@ -74,10 +74,9 @@ void PORTAL_OPENING::SetEye(const VQ_Camera& camera)
 uint32_t PORTAL_OPENING::GetOutcode(const VEC3& point) const
 {
     const float distance = dot(m_normal, point) + m_offset;
-    uint32_t outcode = m_eye == Eye::Back ? distance < 0 : distance > 0;
-    for (int i = 0; i < 4; ++i)
-        outcode |= uint32_t{getDistance(m_sides[i], point) > 0} << (i + 1);
-    return outcode;
+    const uint32_t isBefore = m_eye == Eye::Back ? distance < 0 : distance > 0;
+    const auto isOutside = [&](int side) { return uint32_t{getDistance(m_sides[side], point) > 0}; };
+    return isBefore | isOutside(0) << 1 | isOutside(1) << 2 | isOutside(2) << 3 | isOutside(3) << 4;
 }
 
 bool PORTAL_OPENING::Overlaps(const PORTAL_OPENING& other) const
@@ -85,10 +84,10 @@ bool PORTAL_OPENING::Overlaps(const PORTAL_OPENING& other) const
     // An eye in the opening itself sees everything on either side.
     if (m_eye == Eye::Inside || other.m_eye == Eye::Inside)
         return true;
-    const auto isApart = [](const PORTAL_OPENING& opening, const PORTAL_OPENING& from, uint32_t bits) {
-        uint32_t common = bits;
-        for (const VEC3& corner : opening.m_corners)
-            common &= from.GetOutcode(corner);
+    // Apart: one side of the wedge, or the opening itself, has all corners beyond it.
+    const auto isApart = [](const PORTAL_OPENING& opening, const PORTAL_OPENING& from, uint32_t common) {
+        for (int i = 0; i < 4 && common; ++i)
+            common &= from.GetOutcode(opening.m_corners[i]);
         return common != 0;
     };
     constexpr uint32_t ALL = 0x1F, SIDES = 0x1E;

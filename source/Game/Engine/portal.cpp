@@ -255,7 +255,7 @@ void PORTAL::RunCommand(INIFILE_LINE_DATA* line)
         CONSOLE_printf("%s\n", stars.c_str());
         for (const PORTAL& portal : GetAll())
             if (portal.doorCount)
-                portal.Dump();
+                CONSOLE_printf("%s", portal.GetSettings().c_str());
         CONSOLE_printf("%s\n", stars.c_str());
         return;
     }
@@ -279,8 +279,7 @@ void PORTAL::OpenCommands()
     GAMECONSOLE_addCommand("portal", RunCommand);
 }
 
-/// What differs from the defaults, as lines for the level's ini file.
-void PORTAL::Dump() const
+std::string PORTAL::GetSettings() const
 {
     std::string text;
     const auto add = [&](const char* format, auto... values) {
@@ -314,6 +313,5 @@ void PORTAL::Dump() const
         add("open_time = %f\n", settings.openTime);
     if (settings.closeTime != DEFAULTS.closeTime)
         add("close_time = %f\n", settings.closeTime);
-    if (!text.empty())
-        CONSOLE_printf("[portal %s]\n%s", name, text.c_str());
+    return text.empty() ? text : std::string("[portal ") + name + "]\n" + text;
 }

@@ -1,6 +1,7 @@
 /// The opening between two cells, perhaps with doors. The view passes through while it is open or transparent.
 #pragma once
 #include <span>
+#include <string>
 
 #include "Game/Engine/box.h"
 #include "Game/Engine/entity.h"
@@ -30,8 +31,8 @@ enum DOOR_DIRECTION : int32_t { DOOR_IN = 1, DOOR_OUT = 2, DOOR_SLIDES = 3 };
 /// How all doors of a portal move and look.
 struct PORTAL_DOORS {
     enum : int32_t { ROTATE, SLIDE_X, SLIDE_Y, SLIDE } hinge = ROTATE;
-    float limit = 90;                      ///< How far they open; with 0 they do not move.
-    float openTime = 0.5f, closeTime = 5;  ///< Seconds to open, and until they close again.
+    float limit = 90;                       ///< How far they open; with 0 they do not move.
+    float openTime = 0.5f, closeTime = 5;   ///< Seconds to open, and until they close again.
     float diffuse[3] = {}, vertex[3] = {};  ///< Colours from 0 to 255.
 };
 
@@ -51,6 +52,7 @@ public:
     void Update(float seconds, int32_t stamp);
     void UpdateDoorVisibility();
     VEC3 GetNormalFrom(const CELL* cell) const;
+    std::string GetSettings() const;  ///< What differs from the defaults, as lines for the level's ini file.
     CELL* GetOther(const CELL* cell) const { return cells[cells[0] == cell]; }
 
     std::span<FURNITURE* const> GetDoors() const { return {doors, static_cast<size_t>(doorCount)}; }
@@ -78,5 +80,4 @@ private:
     void SetFromLine(INIFILE_LINE_DATA* line, const char* source);
     static void ReadLine(bool isHead, INIFILE_LINE_DATA* line);
     static void RunCommand(INIFILE_LINE_DATA* line);
-    void Dump() const;
 };

@@ -80,6 +80,7 @@ void GAMECONTEXT_close()
         VQ_CONTEXT_select(id);
         VQ_CONTEXT_delete();
     }
+    s_contexts.isOpened = false;
 }
 
 void GAMECONTEXT_render()

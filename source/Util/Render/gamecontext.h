@@ -16,7 +16,7 @@ enum GAMECONTEXT : int32_t {
     GAMECONTEXT_NONE = -1
 };
 
-void GAMECONTEXT_open();  ///< Once in the program's life.
+void GAMECONTEXT_open();  ///< Once, until the close.
 void GAMECONTEXT_close();
 void GAMECONTEXT_render();  ///< Shows the last frame and draws a new one.
 

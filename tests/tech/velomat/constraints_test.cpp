@@ -347,17 +347,20 @@ TEST(Universals, StopSwingAndTwistAtTheirLimits)
     }
 }
 
-TEST(Universals, WithoutWidthOnOneSideStayFinite)
+TEST(Universals, WithoutWidthOnOneSideKeepTheOtherLimits)
 {
-    CRigidBody arm = MakeBody({0, 0, -0.4f}, 4);
-    CUniversal universal;
-    universal.Setup(nullptr, &arm, {0, 0, 0}, X, Y, X, Y, {30 * DEGREE, 0, 0, 0}, 0, 0, 0);
-    arm.SetAngularVelocity({1, 4, 0});
-    for (int i = 0; i < 100; i++) {
-        ConstraintHandler::Solve({}, {}, {}, {&universal, 1}, s_options);
-        arm.Integrate(STEP_TIME);
+    for (const CVector3& spin : {CVector3{1, 4, 0}, CVector3{4, 0.3f, 0}, CVector3{-4, -1, 0}}) {
+        CRigidBody arm = MakeBody({0, 0, -0.4f}, 4, {0.1f, 0.1f, 0.1f});
+        CUniversal universal;
+        universal.Setup(nullptr, &arm, {0, 0, 0}, X, Y, X, Y, {30 * DEGREE, 0, 0, 0}, 0, 0, 0);
+        arm.SetAngularVelocity(spin);
+        arm.SetLinearVelocity(cross(spin, arm.position));
+        for (int i = 0; i < 300; i++) {
+            ConstraintHandler::Solve({}, {}, {}, {&universal, 1}, s_options);
+            arm.Integrate(STEP_TIME);
+            ASSERT_GT(arm.rotation.row[2].z, std::cos(36 * DEGREE)) << spin.x << " step " << i;
+        }
     }
-    EXPECT_TRUE(IsFinite(arm));
 }
 
 }  // namespace

@@ -128,3 +128,71 @@ TEST_F(RigTest, AMissingFileIsNoRig)
     expectAssert("File not loaded");
     EXPECT_FALSE(m_rig.Load("nowhere.ini"));
 }
+
+/// Where the bodies of the sample game's figure have come apart the most.
+static float findLargestGap(const CRig& rig)
+{
+    float largest = 0;
+    const auto measure = [&](const CRigJointDesc& joint) {
+        const auto anchor = [&](const CRigJointDesc::END& end) {
+            const CRigPartDesc& part = rig.parts[end.part];
+            const CRigidBody& body = rig.bodies[part.bodyIndex];
+            return body.position + ToWorld(body.rotation, joint.position - part.position);
+        };
+        const CVector3 gap = anchor(joint.a) - anchor(joint.b);
+        largest = std::max(largest, VEC3_length(&gap));
+    };
+    std::ranges::for_each(rig.hingeDescs, measure);
+    std::ranges::for_each(rig.universalDescs, measure);
+    return largest;
+}
+
+TEST_F(RigTest, TheSampleFigureFallsInOnePiece)
+{
+    ASSERT_TRUE(m_rig.LoadDefault());
+    ASSERT_EQ(m_rig.bodies.size(), 11u);
+    EXPECT_EQ(m_rig.hinges.size(), 4u);
+    EXPECT_EQ(m_rig.universals.size(), 6u);
+
+    MTX pose[RIG_BONES];
+    uint32_t named = 0;
+    for (const CRigPartDesc& part : m_rig.parts)
+        for (int i = 0; i < part.boneCount; ++i) {
+            const CVector3 place = part.position + part.bones[i].position;
+            named ^= 1u << part.bones[i].index;
+            MTX_identity(&pose[part.bones[i].index]);
+            std::copy_n(&place.x, 3, pose[part.bones[i].index].m[3]);
+        }
+    ASSERT_EQ(named, (1u << RIG_BONES) - 1) << "each bone belongs to one body";
+    m_rig.SetBodiesFromBones(pose);
+    EXPECT_LT(findLargestGap(m_rig), 0.001f);
+
+    CBox ground({0, 0, -5}, {100, 100, 10});
+    ground.PlaceUpright(ground.position, 2);
+    const SimInfo options = {.timestep = 0.01f,
+                             .projection_timestep_multiplier = 1.4f,
+                             .contacts_relaxation_timestep_multiplier = 5,
+                             .penetration_tolerance = 1e-6f,
+                             .angular_tolerance = 1e-5f,
+                             .max_linear_error_to_compensate = 0.45f,
+                             .iterations_coefficient = 8};
+    m_rig.bodies[0].SetLinearVelocity({0.5f, 2, 0});
+    for (int step = 0; step < 400; ++step) {
+        CContact contacts[11 * 8];
+        int32_t total = 0;
+        for (size_t i = 0; i < m_rig.bodies.size(); ++i) {
+            int32_t count = 8;
+            m_rig.primitives[i]->TakeBodyPosition(m_rig.bodies[i]);
+            m_rig.primitives[i]->Collide(ground, contacts + total, &count);
+            total += count;
+        }
+        ConstraintHandler::Solve({contacts, size_t(total)}, {}, m_rig.hinges, m_rig.universals, options);
+        for (CRigidBody& body : m_rig.bodies)
+            body.Integrate(options.timestep);
+        ASSERT_LT(findLargestGap(m_rig), 0.02f) << "step " << step;
+    }
+    for (const CRigidBody& body : m_rig.bodies) {
+        EXPECT_LT(body.position.z, 0.6f);
+        EXPECT_LT(VEC3_length(&body.linearVelocity), 0.3f);
+    }
+}
