@@ -168,7 +168,6 @@ void loadPixelShaders(const VQ_MATERIAL_RPASS& pass, RECEIVER_SHADERS* shaders)
 void VQ_MOD_PROJRCVR_loadPass(VQ_MODIFIER* modifier, VQ_MATERIAL* material, uint32_t passId)
 {
     VQ_MATERIAL_RPASS* pass = material->passes[passId];
-    VQ_MOD_loadDeclaration(pass);
     auto* shaders = VQ_MEM_new<RECEIVER_SHADERS>();
     pass->modifierData = shaders;
     if (!DEBUG_require(shaders, "mem!=NULL", "Unable to allocate memory!"))
@@ -182,14 +181,12 @@ void VQ_MOD_PROJRCVR_loadPass(VQ_MODIFIER* modifier, VQ_MATERIAL* material, uint
 
 void VQ_MOD_PROJRCVR_freePass(VQ_MODIFIER*, VQ_MATERIAL* material, uint32_t passId)
 {
-    VQ_MATERIAL_RPASS* pass = material->passes[passId];
-    if (RECEIVER_SHADERS* shaders = getShaders(*pass)) {
-        VQ_MOD_freeShaders(&shaders->programs[0][0], sizeof shaders->programs / sizeof(VQ_VSHADER*));
-        for (VQ_PShader* shader : {shaders->surface[0], shaders->surface[1], shaders->light})
-            if (shader)
-                VQ_DB_deletePixelShader(shader);
-    }
-    VQ_MOD_freePassData(pass);
+    RECEIVER_SHADERS* shaders = getShaders(*material->passes[passId]);
+    VQ_MOD_freeShaders(&shaders->programs[0][0], sizeof shaders->programs / sizeof(VQ_VSHADER*));
+    for (VQ_PShader* shader : {shaders->surface[0], shaders->surface[1], shaders->light})
+        if (shader)
+            VQ_DB_deletePixelShader(shader);
+    MEM_free(shaders);
 }
 
 // ---- Constants ------------------------------------------------------------------------------------------------------
