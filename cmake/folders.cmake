@@ -82,7 +82,7 @@ function(corvath_programs root prefix output result)
     if(subject STREQUAL "platform")
       target_link_libraries(${name} PRIVATE PkgConfig::LAYER)
     elseif(subject STREQUAL "game")
-      target_link_libraries(${name} PRIVATE config)
+      target_link_libraries(${name} PRIVATE config builder)  # which makes the levels that it is tried with
     else()
       target_link_libraries(${name} PRIVATE config hooks)
     endif()

@@ -59,10 +59,12 @@ private:
         auto result = std::ranges::find(m_results, title, &RESULT::title);
         if (result == m_results.end())
             result = m_results.insert(result, {title, {}});
+        // What works in other threads measures its time itself.
+        const double nanoseconds = run.run_name.time_type.empty() ? run.GetAdjustedCPUTime() : run.GetAdjustedRealTime();
         auto time = std::ranges::find(result->times, contender, &TIME::contender);
         if (time == result->times.end())
-            time = result->times.insert(time, {contender, run.GetAdjustedCPUTime()});
-        time->nanoseconds = std::min(time->nanoseconds, run.GetAdjustedCPUTime());
+            time = result->times.insert(time, {contender, nanoseconds});
+        time->nanoseconds = std::min(time->nanoseconds, nanoseconds);
     }
 
     std::vector<RESULT> m_results;

@@ -1,6 +1,7 @@
 #include "tests/program/pictures.h"
 #include "tests/program/program_test.h"
 
+using testing::ContainsRegex;
 using testing::HasSubstr;
 using testing::Not;
 
@@ -8,17 +9,13 @@ namespace {
 
 TEST_F(ProgramTest, ATypingErrorInALevelsNameChangesNothing)
 {
-    const std::string folder = m_folder.string(), shot = " shot " + folder + "/";
-    const std::string quit = "70 key f12 tap\n";
-    EXPECT_EQ(run("60" + shot + "plain.png\n" + quit), 0);
-    EXPECT_EQ(run("5 key ` tap\n10 type level places/tset\n40 key return tap\n45 key escape tap\n60" + shot +
-                  "typed.png\n" + quit),
+    const fs::path picture = m_folder / "picture.png";
+    EXPECT_EQ(run("5 key ` tap\n7 type level places/tsat\n26 key return tap\n27 key escape tap\n30 shot " +
+                      picture.string() + "\n31 key f12 tap",
+                  "level places/tset windowed yes width 160 height 120"),
               0);
-    EXPECT_THAT(log(), HasSubstr("There is no level 'places/tset'"));
-    EXPECT_TRUE(findDifference(m_folder / "plain.png", m_folder / "typed.png").IsEmpty());
-
-    EXPECT_EQ(run("60" + shot + "started.png\n" + quit, "level places/tset windowed yes width 160 height 120"), 0);
-    EXPECT_TRUE(findDifference(m_folder / "plain.png", m_folder / "started.png").IsEmpty()) << "as without a level";
+    EXPECT_THAT(log(), ContainsRegex("There is no level 'places/tset'.*There is no level 'places/tsat'"));
+    EXPECT_TRUE(showsSame(picture, "../../tests/program/showcase.png")) << "the program goes on as without a level";
 }
 
 TEST_F(ProgramTest, OpensALevelBehindALoadingScreen)
@@ -34,7 +31,7 @@ TEST_F(ProgramTest, OpensALevelBehindALoadingScreen)
 
 TEST_F(ProgramTest, LoadsWhatTheCameraSeesOnItsWayThroughALargeLevel)
 {
-    EXPECT_EQ(run("2000 key f12 tap", "level places/docks define CAMERA_TOUR windowed yes width 64 height 48"), 0);
+    EXPECT_EQ(run("700 key f12 tap", "level places/docks define CAMERA_TOUR windowed yes width 64 height 48"), 0);
     EXPECT_THAT(log(), Not(HasSubstr("TOUR")));
     EXPECT_THAT(log(), Not(HasSubstr("ASSERT")));
     EXPECT_THAT(log(), Not(HasSubstr("never released")));

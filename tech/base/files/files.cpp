@@ -96,6 +96,12 @@ void* loadFile(BFILE* file, uint32_t flags, const char* poolName, int32_t extraB
     return memory;
 }
 
+int32_t closeEntry(BLOCKLIST*, void* file, void*)
+{
+    FILE_close(static_cast<BFILE*>(file));
+    return 0;
+}
+
 }  // namespace
 
 void FILE_sysConfig()
@@ -125,6 +131,7 @@ void FILE_sysClose()
     if (!DEBUG_require(file_module.flags & FILESYSFLAG_OPENED, "file_module.flags & FILESYSFLAG_OPENED"))
         return;
     MFS_forget();
+    BLOCKLIST_apply(file_module.files, closeEntry, nullptr);
     BLOCKLIST_destroy(file_module.files);
     file_module = {};
 }

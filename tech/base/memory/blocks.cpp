@@ -140,10 +140,13 @@ constexpr FAULT DAMAGED = {};
 
 const FAULT* tryFree(void* address)
 {
+    // Among many blocks nothing of this one is in the cache. All that is needed shall arrive at once, not by turns.
+    __builtin_prefetch(static_cast<MEM_BLOCK*>(address) - 1);
     MUTEX_LOCK lock(mem.mutex);
     MEM_POOL* pool = MEM_findPoolAddrFromAddr(address);
     if (!pool)
         return &NO_POOL;
+    pool->freeBlocks.prefetch(static_cast<uint32_t>(static_cast<char*>(address) - MEM_at(pool, 0)));
 
     MEM_BLOCK* block = MEM_blockOfData(pool, address);
     if (!block || block->flags == 0) {

@@ -21,6 +21,7 @@ public:
     void open(void* zeroedTree, uint32_t firstPlace, size_t length);
     void add(uint32_t place, uint32_t size);  ///< Also gives a block another size.
     void remove(uint32_t place);
+    void prefetch(uint32_t place) const { __builtin_prefetch(&m_levels[0][(place - m_firstPlace) / SLOT]); }
     uint32_t sizeAt(uint32_t place) const;       ///< 0 when no free block begins there.
     FREE_BLOCK findLowest(uint32_t size) const;  ///< The first block that is long enough; size 0 when there is none.
     FREE_BLOCK findHighest(uint32_t size) const;

@@ -1,5 +1,9 @@
 #include "base/files/files.h"
 
+#include <filesystem>
+#include <windows.h>
+
+#include "base/debug/debug.h"
 #include "tests/support/platform_test.h"
 
 namespace {
@@ -151,6 +155,21 @@ TEST_F(FilesTest, ManyCanBeOpen)
     }
     expectAssert("FILE_close: Invalid file handle");
     FILE_close(files[0]);
+}
+
+TEST_F(FilesTest, AreClosedWithTheModule)
+{
+    const char* name = writeFile("left open", "x");
+    const auto closeModule = [name] {
+        const auto openFiles = [] { return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {}); };
+        DEBUG_setFile(nullptr);
+        const auto before = openFiles();
+        for (int i = 0; i < 40; ++i)
+            FILE_open(name, FILEFLAG_CACHED);
+        FILE_sysClose();
+        ExitProcess(openFiles() == before ? 0 : 1);
+    };
+    EXPECT_EXIT(closeModule(), testing::ExitedWithCode(0), "");
 }
 
 }  // namespace

@@ -37,7 +37,8 @@ TEST_F(DamagedBlocksTest, AreReportedWhenFreed)
 #ifdef CORVATH_SANITIZE_ADDRESS
 TEST_F(DamagedBlocksTest, AreNotReadUnseen)
 {
-    auto* block = static_cast<volatile char*>(MEM_doAlloc(100, 0));
+    // At the high end, where the test framework's own allocations do not take the place of the freed block.
+    auto* block = static_cast<volatile char*>(MEM_doAlloc(100, MEM_TOPDOWN));
     EXPECT_DEATH(static_cast<void>(block[100]), "use-after-poison");
     MEM_free(const_cast<char*>(block));
     EXPECT_DEATH(static_cast<void>(block[0]), "use-after-poison");

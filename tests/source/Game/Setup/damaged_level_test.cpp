@@ -1,0 +1,163 @@
+// Whole levels, in this process: built from a text, opened, streamed and closed.
+#include <filesystem>
+#include <fstream>
+
+#include "Game/Engine/async.h"
+#include "Game/Engine/cell.h"
+#include "Game/Engine/cell_section.h"
+#include "Game/Setup/level.h"
+#include "Util/Render/gamecontext.h"
+#include "base/memory/pools.h"
+#include "render/contexts/contexts.h"
+#include "render/debugdraw/plot.h"
+#include "render/immediate/immediate.h"
+#include "tests/support/render_test.h"
+#include "tools/builder/level.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+/// Five rooms in a row, and a section for each.
+class OpenLevelTest : public RenderTest
+{
+protected:
+    static constexpr int ROOMS = 5;
+
+    OpenLevelTest()
+    {
+        VQ_IMMEDIATE_open({64, 65536, 4096}, {64, 65536, 4096}, 64);
+        VQ_PLOT_open(64, 64, 64);
+        VQ_CONTEXT_openChain();
+        GAMECONTEXT_open();
+
+        std::string rooms = "textures $(VQ)\nambient 1 1 1\n", sections;
+        for (int i = 0; i < ROOMS; ++i) {
+            const std::string name = "room" + std::to_string(i), from = std::to_string(4 * i), to = std::to_string(4 * i + 4);
+            rooms += "cell " + name + " " + from + " 0 0 " + to + " 4 3\nwalls white\nbottom white\n";
+            if (i > 0)
+                rooms += "door door" + std::to_string(i) + " room" + std::to_string(i - 1) + " " + name + " 2 1.5 2\n";
+            sections += "[section " + std::to_string(i + 1) + "]\ncell " + name + "\nload " + name + "\n";
+        }
+        std::vector<BUILD_FILE> files;
+        EXPECT_TRUE(BUILD_level(writeFile("rooms.level", rooms), files));
+        for (const BUILD_FILE& file : files)
+            m_files.push_back(writeFile("rooms/" + file.name, file.data));
+        const std::string ini = writeFile("rooms/setup.ini", sections);
+        m_folder = ini.substr(0, ini.rfind('/'));
+    }
+    ~OpenLevelTest() override
+    {
+        LEVEL::Close();
+        ASync::Close();
+        GAMECONTEXT_close();
+        VQ_CONTEXT_closeAll();
+        VQ_PLOT_close();
+        VQ_IMMEDIATE_close();
+    }
+
+    bool Open(int32_t section)
+    {
+        if (!LEVEL::SetLevel(m_folder.c_str(), section, LEVEL_QUIET))
+            return false;
+        while (!LEVEL::Update(0)) {
+        }
+        return true;
+    }
+    static uint32_t GetUsedMemory()
+    {
+        MEM_INFO info;
+        MEM_avail(&info);
+        return info.used;
+    }
+    /// A letter for each room: present, or gone.
+    static std::string Describe()
+    {
+        std::string text;
+        for (const CELL& cell : CELL::GetAll())
+            text += cell.flags & CELL_PRESENT && cell.scene ? 'P' : cell.scene ? '?' : '.';
+        return text;
+    }
+
+    std::string m_folder;
+    std::vector<std::string> m_files;
+};
+
+TEST_F(OpenLevelTest, SectionsEndAsAFreshStartWhateverCameBefore)
+{
+    ASSERT_TRUE(Open(2));
+    EXPECT_EQ(Describe(), ".P...");
+    CELL_SECTION::ChangeSection(3, true, true);
+    CELL_SECTION::Settle(false);
+    const uint32_t memory = GetUsedMemory();
+    // Changes come while cells are still on their way in and out.
+    for (int32_t step = 0; step < 200; ++step) {
+        CELL_SECTION::ChangeSection(1 + step * 7 % ROOMS, true, true);
+        for (int32_t frame = 0; frame < step % 6; ++frame)
+            LEVEL::Update(0.01f);
+    }
+    CELL_SECTION::ChangeSection(3, true, true);
+    CELL_SECTION::Settle(false);
+    EXPECT_EQ(Describe(), "..PP.");
+    EXPECT_EQ(GetUsedMemory(), memory);
+    CELL_SECTION::ChangeSection(99, true, true);
+    CELL_SECTION::Settle(true);
+    EXPECT_EQ(Describe(), ".....");
+}
+
+std::string read(const std::string& name)
+{
+    std::ifstream file(name, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+void write(const std::string& name, const std::string& content)
+{
+    std::ofstream(name, std::ios::binary) << content;
+}
+
+TEST_F(OpenLevelTest, FilesThatWereCutAreNamed)
+{
+    expectAssert("", ANY_NUMBER);
+    for (const char* name : {"room0.vqd", "room0.smd", "room0.wcd", "CELLPORT.BIN"}) {
+        const std::string path = m_folder + "/cells/" + (*name == 'C' ? "cellport.bin" : name), whole = read(path);
+        ASSERT_FALSE(whole.empty()) << path;
+        for (const size_t size : {size_t{0}, size_t{5}, whole.size() / 2, whole.size() - 1}) {
+            write(path, whole.substr(0, size));
+            clearLog();
+            Open(1);
+            EXPECT_NE(log().find(std::string(name, 5)), std::string::npos) << name << " of " << size << " bytes";
+            LEVEL::Close();
+        }
+        write(path, whole);
+    }
+}
+
+/// All but CELLPORT.BIN: a changed name in it ends the program, which then tells what it looked for.
+TEST_F(OpenLevelTest, ChangedFilesAreSafe)
+{
+    expectAssert("", ANY_NUMBER);
+    std::erase_if(m_files, [](const std::string& name) { return name.ends_with(".bin"); });
+    std::vector<std::string> originals;
+    for (const std::string& name : m_files)
+        originals.push_back(read(name));
+    for (size_t round = 0; round < 20; ++round) {
+        for (size_t i = 0; i < m_files.size(); ++i) {
+            // The heads of files hold what readers rely on most.
+            std::string changed = originals[i];
+            const size_t place = round * (round < 10 ? 4 : changed.size() / 20) / 4 * 4;
+            if (place + 4 <= changed.size())
+                changed.replace(place, 4, round % 2 ? "\xFF\xFF\xFF\x7F" : "\x01\x00\x00\x80", 4);
+            write(m_files[i], changed);
+        }
+        Open(1);
+        for (int32_t section = 2; section <= ROOMS; ++section) {
+            CELL_SECTION::ChangeSection(section, true, true);
+            CELL_SECTION::Settle(false);
+            LEVEL::Update(0.01f);
+        }
+        LEVEL::Close();
+    }
+}
+
+}  // namespace
