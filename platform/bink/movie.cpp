@@ -166,22 +166,44 @@ void MOVIE::DecodeFrame()
         m_sound.Play();
 }
 
+namespace {
+
+/// The quick conversions write many pixels of two rows at a time, and so past the end of other pictures.
+int chooseConversion(int width, int height)
+{
+    return width % 32 == 0 && height % 2 == 0 ? SWS_BILINEAR : SWS_BILINEAR | SWS_ACCURATE_RND | SWS_FULL_CHR_H_INT;
+}
+
+void makeOpaque(uint8_t* row, int pitch, int width, int height)
+{
+    for (; height > 0; --height, row += pitch) {
+        for (int x = 0; x < width; ++x)
+            row[x * 4 + 3] = 255;
+    }
+}
+
+}  // namespace
+
 bool MOVIE::CopyPicture(void* pixels, int pitch)
 {
     if (!m_picture->data[0])
         return false;
     const auto& picture = *m_picture;
-    // Movies have no holes: whatever the file says, each pixel gets an alpha of 255.
-    const auto format =
-        picture.format == AV_PIX_FMT_YUVA420P ? AV_PIX_FMT_YUV420P : static_cast<AVPixelFormat>(picture.format);
+    const auto format = static_cast<AVPixelFormat>(picture.format);
     const int width = static_cast<int>(Width), height = static_cast<int>(Height);
     m_converter.reset(sws_getCachedContext(m_converter.release(), picture.width, picture.height, format, width, height,
-                                           AV_PIX_FMT_BGRA, SWS_BILINEAR, nullptr, nullptr, nullptr));
+                                           AV_PIX_FMT_BGRA, chooseConversion(width, height), nullptr, nullptr,
+                                           nullptr));
     if (!m_converter)
         return false;
     const int* colours = sws_getCoefficients(picture.colorspace);
     const bool isFullRange = picture.color_range == AVCOL_RANGE_JPEG;
     sws_setColorspaceDetails(m_converter.get(), colours, isFullRange, colours, 1, 0, 1 << 16, 1 << 16);
     uint8_t* const rows[] = {static_cast<uint8_t*>(pixels)};
-    return sws_scale(m_converter.get(), picture.data, picture.linesize, 0, picture.height, rows, &pitch) > 0;
+    if (sws_scale(m_converter.get(), picture.data, picture.linesize, 0, picture.height, rows, &pitch) <= 0)
+        return false;
+    // Movies have no holes, whatever the file says.
+    if (av_pix_fmt_desc_get(format)->flags & AV_PIX_FMT_FLAG_ALPHA)
+        makeOpaque(rows[0], pitch, width, height);
+    return true;
 }

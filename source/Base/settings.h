@@ -1,5 +1,5 @@
-/// What the player can set before the game starts: read from settings.ini and then from the command line, where each key
-/// takes one word: "corvath windowed yes width 800". Wrong values are logged and change nothing.
+/// What the player can set before the game starts: read from settings.ini and then from the command line, where each
+/// key takes one word: "corvath windowed yes width 800". Wrong values are logged and change nothing.
 #pragma once
 #include "base/files/files.h"
 #include "base/startup/title.h"

@@ -2,5 +2,5 @@
 #pragma once
 #include <cstdint>
 
-void MAIN_loadTextureCache(int32_t section);          ///< Of the level that is opening, from its start section on.
-bool MAIN_readTextureCache(const char* fileName);     ///< False, with a log line and no textures, for a damaged file.
+void MAIN_loadTextureCache(int32_t section);       ///< Of the level that is opening, from its start section on.
+bool MAIN_readTextureCache(const char* fileName);  ///< False, with a log line and no textures, for a damaged file.

@@ -258,7 +258,10 @@ MSG_HANDLE* CONSOLE_open()
 {
     if (!DEBUG_require(s_setup.isConfigured, "console.flags&CONSOLE_CONFIGURED", "CONSOLE_open: config not called"))
         return nullptr;
-    s_console = new CONSOLE{.window = createWindow()};
+    VQ_TEXT_WINDOW* window = createWindow();
+    if (!DEBUG_require(window, "console.mutex && mem_buffer", "Failed to allocate memory for console"))
+        return nullptr;
+    s_console = new CONSOLE{.window = window};
     INPUT_addDeviceHandler(INPUT_KEYBOARD, CONSOLE_keyHandler);
     MSG_addHandler(CONSOLE_frameSync, "SYSMSG_FRAMESYNC", MSG_MESSAGE_ONLY);
     DEBUG_setLogHook(printLogLine);

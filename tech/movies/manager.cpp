@@ -71,6 +71,9 @@ void VIDEO_MANAGER::RemoveMovie(VIDEO_PC* movie)
 
 void VIDEO_MANAGER::Update()
 {
+    if (!DEBUG_require(m_isOpen, "( Bmanagerabstract::GetFlags() & BMANAGERABSTRACT::tStatusINITIALISED )",
+                       "Cannot update a closed video manager!"))
+        return;
     constexpr uint32_t SHOWN = VIDEO_OPENED | VIDEO_PLAYING;
     for (VIDEO_PC* movie : m_movies) {
         if (!movie || (movie->flags & SHOWN) != SHOWN)

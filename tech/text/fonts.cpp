@@ -121,7 +121,7 @@ uint32_t expandString(const FONT* font, FONT_EXTENSION* extension, std::span<con
         return 0;
     extension->isBeingDrawn = true;
     uint32_t count = 0;
-    for (const char16_t* character = extension->text; *character; ++character)
+    for (const char16_t* character = extension->text; *character && count < out.size(); ++character)
         count += FONT_findGlyphs(font, *character, out.subspan(count));
     extension->isBeingDrawn = false;
     return count;
@@ -221,6 +221,8 @@ void FONT_registerExtension(const FONT_EXTENSION& content, FONT_EXTENSION* exten
     *extension = content;
     if (DEBUG_require(s_num_extensions < MAX_EXTENSIONS, "s_num_extensions<MAX_EXTENSIONS"))
         s_extensions[s_num_extensions++] = extension;
+    else
+        releaseTexture(extension);
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
-// An idle frame of the whole game without drawing: at most 50 microseconds. Start it in the program's folder, build/game.
+// An idle frame of the whole game without drawing: at most 50 microseconds. Start it in the program's folder,
+// build/game.
 #include "bench/support/comparison.h"
 
 #include "Awaited/game.h"

@@ -63,7 +63,8 @@ void moveCamera()
     const float distance = 6.2f + 0.5f * std::sin(time * 1.7f);
     const VEC3 target = {0, 3, 1.35f};
     lookAt(s_showcase.camera,
-           target + VEC3{distance * std::sin(angle), -distance * std::cos(angle), 0.45f + 0.25f * std::sin(time * 1.3f)},
+           target +
+               VEC3{distance * std::sin(angle), -distance * std::cos(angle), 0.45f + 0.25f * std::sin(time * 1.3f)},
            target);
 }
 

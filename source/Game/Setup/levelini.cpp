@@ -59,7 +59,8 @@ void LEVELINI::ReadEntry(INIFILE_LINE_DATA* line)
         return;
     const char* value = line->GetArg(0);
     if (!value || std::strlen(value) >= sizeof ENTRY::value)
-        DEBUG_printf("LEVELINI: '%s' in %s has no name, or one that is too long\n", line->GetKeyword(), LIST_NAMES[list]);
+        DEBUG_printf("LEVELINI: '%s' in %s has no name, or one that is too long\n", line->GetKeyword(),
+                     LIST_NAMES[list]);
     else
         s_reading->AddEntry(list, line->GetKeyword(), value);
 }

@@ -1,6 +1,6 @@
-/// A level's own ini file and "places\global\setup.ini", which all levels share. The lists of files and folders are read
-/// at once. Every other section goes to the handler that a module registered for it while the level opened; the shared
-/// file fills only sections that the level's file lacks.
+/// A level's own ini file and "places\global\setup.ini", which all levels share. The lists of files and folders are
+/// read at once. Every other section goes to the handler that a module registered for it while the level opened; the
+/// shared file fills only sections that the level's file lacks.
 ///
 ///     level->ini = new LEVELINI("places/test/setup.ini", 16, 20);
 ///     level->ini->AddSectionHandler("fog", FOG_readLine, true);

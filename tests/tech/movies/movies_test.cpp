@@ -95,3 +95,19 @@ TEST_F(MovieTest, TheListHasRoomForEight)
     VIDEO_MANAGER::Get()->RemoveMovie(&movies[3]);
     EXPECT_THAT(log(), HasSubstr("Movie not in the movie list\n"));
 }
+
+TEST_F(MovieTest, CallsOutOfOrderAreReported)
+{
+    VIDEO_MANAGER* manager = VIDEO_MANAGER::Get();
+    expectAssert("Manager already open!");
+    manager->Open();
+    manager->Close();
+    expectAssert("Mananger closed before being open!");
+    manager->Close();
+    expectAssert("Cannot update a closed video manager!");
+    manager->Update();
+    manager->Open();
+    expectAssert("NULL movie pointer!", 2);
+    EXPECT_FALSE(manager->AddMovie(nullptr));
+    manager->RemoveMovie(nullptr);
+}

@@ -108,7 +108,25 @@ TEST_F(TextTest, DrawsPicturesAndTextsInPlaceOfCharacters)
         FONT_addStringExtension(&extensions[i], 0xE100 + i, u"a");
     TEXT_print(0, 0, u"%c%c%c", 0xE100, 0xE120, 0xE11F);
     EXPECT_EQ(ReadScreen(), "aa");
+    expectAssert("s_num_extensions<MAX_EXTENSIONS");
+    FONT_addImageExtension(&extensions[MAX_EXTENSIONS], 0xE120, "$(VQ)/button");
+    EXPECT_EQ(VQ_DB_findTexture("$(VQ)/button"), nullptr) << "what has no room keeps no picture";
     for (uint32_t i = 0; i < MAX_EXTENSIONS; ++i)
         FONT_removeExtension(&extensions[i]);
     delete own;
+}
+
+TEST_F(TextTest, TextsWithinTextsEndWhereTheListIsFull)
+{
+    // Each text holds the next one twice: the first stands for a thousand million letters.
+    FONT_EXTENSION extensions[30];
+    char16_t texts[30][3] = {};
+    for (char16_t i = 0; i < 30; ++i) {
+        texts[i][0] = texts[i][1] = i == 29 ? u'a' : static_cast<char16_t>(0xE001 + i);
+        FONT_addStringExtension(&extensions[i], 0xE000 + i, texts[i]);
+    }
+    TEXT_print(0, 0, u"\uE000");
+    EXPECT_EQ(ReadScreen(), "aaaaaaaaaaaaaaaa");
+    for (FONT_EXTENSION& extension : extensions)
+        FONT_removeExtension(&extension);
 }
