@@ -4,6 +4,7 @@
 #include "tests/support/render_test.h"
 
 #include "base/files/archives.h"
+#include "render/batches/vertexformats.h"
 #include "render/cameras/cameras.h"
 #include "render/lights/lights.h"
 #include "render/materials/materials.h"
@@ -40,6 +41,9 @@ protected:
         std::ranges::fill(skeleton.bones[0], VQ_IDENTITY);
         TurnUpperBone(0);
         material.passes[0] = &pass;
+        D3DVERTEXELEMENT9 elements[DECLARATION_SIZE];
+        VQ_VTXFORMAT_buildFixedDecl(&pass, elements);
+        pass.vertexShader = VQ_DB_getVertexShader(nullptr, elements);
         modifier->loadPass(modifier, &material, 0);
         MakeStrip();
         VQ_RENDER_beginFrame();
@@ -56,6 +60,7 @@ protected:
         for (const VQ_PBATCH_STREAM& stream : streams)
             stream.buffer->Release();
         modifier->freePass(modifier, &material, 0);
+        VQ_DB_deleteVertexShader(pass.vertexShader);
         MFS_Close(m_archive);
     }
 

@@ -95,7 +95,7 @@ void openShadow()
     shadow.distance = 4;
     shadow.nearDistance = 4;
     shadow.farDistance = 13;
-    shadow.strengthA = 0.3f;
+    shadow.strengthA = 0.8f;
     shadow.strengthB = 1;
 }
 

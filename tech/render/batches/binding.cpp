@@ -11,7 +11,6 @@
 #include "render/memory/memory.h"
 #include "render/models/models.h"
 #include "render/modifiers/modifiers.h"
-#include "render/shaders/shaders.h"
 
 namespace {
 
@@ -51,17 +50,11 @@ void releaseData(VQ_PBATCH* batch)
     *batch = {};
 }
 
-/// Once a skinned batch is drawn with the pass, the modifier prepares it for all of them. It shares the declaration.
+/// Once a skinned batch is drawn with the pass, the modifier prepares it for all of them.
 void addSkinning(VQ_MATERIAL* material, uint32_t index, VQ_MODIFIER* skinning)
 {
-    VQ_MATERIAL_RPASS* pass = material->passes[index];
-    VQ_VSHADER* declaration = pass->vertexShader;
-    if (skinning->loadPass) {
-        skinning->loadPass(skinning, material, index);
-        if (declaration)
-            VQ_DB_deleteVertexShader(declaration);
-    }
-    pass->modifier = skinning;
+    skinning->loadPass(skinning, material, index);
+    material->passes[index]->modifier = skinning;
 }
 
 void attachModifiers(VQ_PBATCH* batch)

@@ -108,6 +108,16 @@ void addProjector(const VQD_FILE& file, const vqd_light& record)
     g_database.lights = light;
 }
 
+bool areSound(const VQD_FILE& file, ByteReader lights, uint32_t count)
+{
+    for (uint32_t i = 0; i < count; ++i) {
+        const auto record = lights.read<vqd_light>();
+        if (record.isProjector && !checkProjector(file, record))
+            return false;
+    }
+    return true;
+}
+
 }  // namespace
 
 bool VQ_DB_readLights(VQD_FILE& file)
@@ -117,15 +127,17 @@ bool VQ_DB_readLights(VQD_FILE& file)
     if (!file.ReadHead(VQ_VQD_BLOCK_ID_LIGHT_INFO))
         return false;
     const uint32_t count = file.in.read<vqd_h_light>().lightCount;
-    for (uint32_t i = 0; i < count && file.in.ok(); ++i) {
-        const auto record = file.in.read<vqd_light>();
-        if (!record.isProjector)
-            continue;
-        if (!checkProjector(file, record))
-            return false;
-        addProjector(file, record);
+    ByteReader lights = file.in;
+    file.in.skip(uint64_t{count} * sizeof(vqd_light));
+    // A file that is refused leaves no light behind.
+    if (!file.IsWhole() || !areSound(file, lights, count))
+        return false;
+    for (uint32_t i = 0; i < count; ++i) {
+        const auto record = lights.read<vqd_light>();
+        if (record.isProjector)
+            addProjector(file, record);
     }
-    return file.IsWhole();
+    return true;
 }
 
 VQ_LIGHT* VQ_DB_firstLight()

@@ -40,9 +40,11 @@ bool isSameStage(const VQ_MATERIAL_STAGE& a, const VQ_MATERIAL_STAGE& b)
     return a.texture == b.texture && a.uvChannel == b.uvChannel && a.uvGen == b.uvGen && a.blend == b.blend;
 }
 
+/// Passes that read vertices alike share their declaration. A batch cannot be drawn with one that reads others.
 bool isSamePass(const VQ_MATERIAL_RPASS* a, const VQ_MATERIAL_RPASS* b)
 {
-    return std::ranges::equal(std::span(a->stages, a->stageCount), std::span(b->stages, b->stageCount), isSameStage);
+    return a->vertexShader == b->vertexShader &&
+           std::ranges::equal(std::span(a->stages, a->stageCount), std::span(b->stages, b->stageCount), isSameStage);
 }
 
 /// Files rely on it that the other states do not count.
@@ -84,10 +86,9 @@ void releaseTexture(uintptr_t code)
 void freePass(VQ_MATERIAL* material, uint32_t index)
 {
     VQ_MATERIAL_RPASS* pass = material->passes[index];
-    // A pass that was not prepared has nothing of its modifier.
-    if (pass->vertexShader && pass->modifier && pass->modifier->freePass)
+    if (pass->modifierData)
         pass->modifier->freePass(pass->modifier, material, index);
-    else if (pass->vertexShader)
+    if (pass->vertexShader)
         VQ_DB_deleteVertexShader(pass->vertexShader);
     for (const VQ_MATERIAL_STAGE& stage : std::span(pass->stages, pass->stageCount))
         releaseTexture(stage.texture);

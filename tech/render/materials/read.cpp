@@ -198,8 +198,6 @@ bool areSizesValid(const vqd_m_rp& record)
 
 bool makeDeclaration(const VQD_FILE& file, VQ_MATERIAL_RPASS* pass)
 {
-    if (pass->modifier && pass->modifier->loadPass)
-        return true;
     D3DVERTEXELEMENT9 declaration[DECLARATION_SIZE];
     VQ_VTXFORMAT_buildFixedDecl(pass, declaration);
     pass->vertexShader = VQ_DB_getVertexShader(nullptr, declaration);

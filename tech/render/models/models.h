@@ -85,7 +85,6 @@ struct VQ_MODEL {
     uint64_t visibility;
     float colour[4];      ///< Red, green, blue, alpha.
     VQ_REFERENCES references;  ///< Of a reference model: instances and others.
-    VQ_MODEL* next;       ///< In the database.
     VQ_MODEL* parent;     ///< The reference model; null for one.
     uint32_t lightCount;
     VQ_BaseLight* lights[VQ_MODEL_LIGHTS];

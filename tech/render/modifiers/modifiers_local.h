@@ -14,9 +14,7 @@ struct VQ_MATERIAL_RPASS;
 
 // ---- Passes of materials --------------------------------------------------------------------------------------------
 
-void VQ_MOD_loadDeclaration(VQ_MATERIAL_RPASS* pass);  ///< For batches that are drawn without the modifier.
 void VQ_MOD_freeShaders(VQ_VSHADER** shaders, size_t count);
-void VQ_MOD_freePassData(VQ_MATERIAL_RPASS* pass);  ///< With the declaration.
 
 // ---- Lights ---------------------------------------------------------------------------------------------------------
 

@@ -168,7 +168,6 @@ void loadPixelShaders(const VQ_MATERIAL_RPASS& pass, RECEIVER_SHADERS* shaders)
 void VQ_MOD_PROJRCVR_loadPass(VQ_MODIFIER* modifier, VQ_MATERIAL* material, uint32_t passId)
 {
     VQ_MATERIAL_RPASS* pass = material->passes[passId];
-    VQ_MOD_loadDeclaration(pass);
     auto* shaders = VQ_MEM_new<RECEIVER_SHADERS>();
     pass->modifierData = shaders;
     if (!DEBUG_require(shaders, "mem!=NULL", "Unable to allocate memory!"))
@@ -182,14 +181,12 @@ void VQ_MOD_PROJRCVR_loadPass(VQ_MODIFIER* modifier, VQ_MATERIAL* material, uint
 
 void VQ_MOD_PROJRCVR_freePass(VQ_MODIFIER*, VQ_MATERIAL* material, uint32_t passId)
 {
-    VQ_MATERIAL_RPASS* pass = material->passes[passId];
-    if (RECEIVER_SHADERS* shaders = getShaders(*pass)) {
-        VQ_MOD_freeShaders(&shaders->programs[0][0], sizeof shaders->programs / sizeof(VQ_VSHADER*));
-        for (VQ_PShader* shader : {shaders->surface[0], shaders->surface[1], shaders->light})
-            if (shader)
-                VQ_DB_deletePixelShader(shader);
-    }
-    VQ_MOD_freePassData(pass);
+    RECEIVER_SHADERS* shaders = getShaders(*material->passes[passId]);
+    VQ_MOD_freeShaders(&shaders->programs[0][0], sizeof shaders->programs / sizeof(VQ_VSHADER*));
+    for (VQ_PShader* shader : {shaders->surface[0], shaders->surface[1], shaders->light})
+        if (shader)
+            VQ_DB_deletePixelShader(shader);
+    MEM_free(shaders);
 }
 
 // ---- Constants ------------------------------------------------------------------------------------------------------
@@ -322,13 +319,6 @@ void setMaps(uint32_t stage, const VQ_LIGHT& light, const VQ_PBATCH& batch)
     setSampler(stage + 1, light.attenuationMap, VQ_ADDRESS_CLAMP);
 }
 
-OPERATION withMap(OPERATION operation, const VQ_LIGHT& light)
-{
-    if (light.projectorFlags & VQ_LIGHT_ALPHA_AS_COLOUR)
-        operation.argument1 |= D3DTA_ALPHAREPLICATE;
-    return operation;
-}
-
 // ---- Drawing --------------------------------------------------------------------------------------------------------
 
 /// A batch while it is drawn in one pass.
@@ -353,6 +343,12 @@ struct RECEIVER_DRAW {
         _D3D_VQ_RENDER_setPixelShader(nullptr);
     }
 };
+
+/// Most lights are as dark on a dark surface as it is; some show as they are.
+bool showsSurface(const VQ_LIGHT& light)
+{
+    return !(light.projectorFlags & (VQ_LIGHT_ALPHA_AS_COLOUR | VQ_LIGHT_PLAIN_MODULATE));
+}
 
 void drawSurface(const RECEIVER_DRAW& draw)
 {
@@ -382,7 +378,7 @@ void drawSurfaceInLight(const RECEIVER_DRAW& draw, const VQ_LIGHT& light)
     _D3D_VQ_RENDER_setTexMagFilter(1, stage.magFilter);
     setStage(1, TIMES_SPECULAR);
     setMaps(2, light, *draw.batch);
-    setStage(2, withMap(TIMES_CURRENT, light));
+    setStage(2, TIMES_CURRENT);
     setStage(3, {D3DTOP_MULTIPLYADD, D3DTA_TEXTURE, D3DTA_CURRENT});
     _D3D_VQ_RENDER_setColourArg0(3, D3DTA_TEMP);
     _D3D_VQ_RENDER_setAlphaArg1(3, D3DTA_TEMP);
@@ -391,17 +387,18 @@ void drawSurfaceInLight(const RECEIVER_DRAW& draw, const VQ_LIGHT& light)
 
 void drawLight(const RECEIVER_DRAW& draw, const VQ_LIGHT& light)
 {
-    constexpr uint32_t WITHOUT_SURFACE = VQ_LIGHT_ALPHA_AS_COLOUR | VQ_LIGHT_PLAIN_MODULATE;
     if (!draw.Begin(PROJECTED_LIGHT))
         return;
     sendProjectors(&light, nullptr, *draw.batch);
-    const bool hasSurface = !(light.projectorFlags & WITHOUT_SURFACE);
+    const bool hasSurface = showsSurface(light);
     setStage(0, hasSurface ? TIMES_SPECULAR : OPERATION{D3DTOP_SELECTARG1, D3DTA_SPECULAR, D3DTA_SPECULAR});
     setStage(1, PASS_ON);
     if (!vq.rs.tex[1].texture)
         _D3D_VQ_RENDER_setTexture(1, vq.whiteTexture);
     setMaps(2, light, *draw.batch);
-    setStage(2, withMap(TIMES_CURRENT, light));
+    setStage(2, TIMES_CURRENT);
+    if (light.projectorFlags & VQ_LIGHT_ALPHA_AS_COLOUR)
+        _D3D_VQ_RENDER_setColourArg1(2, D3DTA_TEXTURE | D3DTA_ALPHAREPLICATE);
     setStage(3, TIMES_CURRENT);
     _D3D_VQ_RENDER_setBlendMode(VQ_BLEND_ADD_MASKED);
     draw.Finish(hasSurface ? draw.shaders.light : nullptr);
@@ -427,9 +424,7 @@ void drawShadows(const RECEIVER_DRAW& draw, const VQ_LIGHT& a, const VQ_LIGHT* b
         _D3D_VQ_RENDER_setColourOp(2, D3DTOP_DISABLE);
         _D3D_VQ_RENDER_setAlphaOp(2, D3DTOP_DISABLE);
     }
-    // Texture stages may have left any alpha in an opaque surface.
-    const bool isOpaque = draw.variant == 1 && draw.pass.blendMode == VQ_BLEND_OFF;
-    _D3D_VQ_RENDER_setBlendMode(isOpaque ? VQ_BLEND_SUBTRACT : VQ_BLEND_SUB_MASKED);
+    _D3D_VQ_RENDER_setBlendMode(VQ_BLEND_DARKEN);
     draw.Finish(nullptr);
 }
 
@@ -455,7 +450,7 @@ void drawAll(const RECEIVER_DRAW& draw, const PROJECTOR_LINK* links)
 {
     const PROJECTOR_LINK* light = findLink(links, false);
     // The first light costs no draw of its own where stages are left for it.
-    const bool isJoined = light && draw.variant == 1 && draw.pass.stageCount == 1;
+    const bool isJoined = light && draw.variant == 1 && draw.pass.stageCount == 1 && showsSurface(*light->light);
     if (isJoined) {
         drawSurfaceInLight(draw, *light->light);
         light = findLink(light->next, false);

@@ -62,7 +62,6 @@ std::string makeProgramName(const VQ_MATERIAL_RPASS& pass, int32_t weights, cons
 void VQ_MOD_SKIN_loadPass(VQ_MODIFIER*, VQ_MATERIAL* material, uint32_t passId)
 {
     VQ_MATERIAL_RPASS* pass = material->passes[passId];
-    VQ_MOD_loadDeclaration(pass);
     auto* table = VQ_MEM_new<SKIN_SHADERS>();
     pass->modifierData = table;
     if (!DEBUG_require(table, "mem!=NULL", "Unable to allocate memory!"))
@@ -78,10 +77,9 @@ void VQ_MOD_SKIN_loadPass(VQ_MODIFIER*, VQ_MATERIAL* material, uint32_t passId)
 
 void VQ_MOD_SKIN_freePass(VQ_MODIFIER*, VQ_MATERIAL* material, uint32_t passId)
 {
-    VQ_MATERIAL_RPASS* pass = material->passes[passId];
-    if (SKIN_SHADERS* table = getShaders(*pass))
-        VQ_MOD_freeShaders(&table->shaders[0][0], sizeof table->shaders / sizeof(VQ_VSHADER*));
-    VQ_MOD_freePassData(pass);
+    SKIN_SHADERS* table = getShaders(*material->passes[passId]);
+    VQ_MOD_freeShaders(&table->shaders[0][0], sizeof table->shaders / sizeof(VQ_VSHADER*));
+    MEM_free(table);
 }
 
 /// A batch without bones is drawn the standard way, although its pass names this modifier.

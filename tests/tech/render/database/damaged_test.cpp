@@ -25,7 +25,8 @@ std::string makeFullFile()
     model.objects[0].batches.push_back(makeTriangle("glass"));
     model.objects.push_back({.name = "lid", .batches = {makeTriangle("paint")}});
     model.lights = {
-        {.name = "lamp", .isProjector = 1, .type = VQD_LIGHT_SPOT, .angle = 1, .farDistance = 10, .aspect = 1}};
+        {.name = "lamp", .isProjector = 1, .type = VQD_LIGHT_SPOT, .angle = 1, .farDistance = 10, .aspect = 1},
+        {.name = "sun", .isProjector = 1, .type = VQD_LIGHT_DIRECTIONAL, .angle = 1, .farDistance = 10, .aspect = 1}};
     return BUILD_modelFile(model);
 }
 
@@ -64,6 +65,7 @@ protected:
             VQ_DB_deleteModel(instance);
         } else {
             EXPECT_THAT(log(), HasSubstr("Failed to load model"));
+            EXPECT_EQ(VQ_DB_firstLight(), nullptr);
         }
         while (VQ_DB_firstLight())
             VQ_DB_deleteLight(VQ_DB_firstLight());

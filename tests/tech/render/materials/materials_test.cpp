@@ -123,6 +123,22 @@ TEST_F(MaterialsTest, EqualOnesOfANameAreShared)
     EXPECT_EQ(vqResources.materials.first(), nullptr);
 }
 
+TEST_F(MaterialsTest, PassesThatReadOtherVerticesAreNotShared)
+{
+    const auto asBytes = [](const std::array<uint32_t, 4>& element) {
+        return std::string(reinterpret_cast<const char*>(element.data()), sizeof element);
+    };
+    const std::string image = BUILD_modelFile(makeSampleModel()), firstUv = asBytes({6, 1, 0, 0});
+    std::string other = image;
+    other.replace(image.find(firstUv), firstUv.size(), asBytes({7, 1, 0, 0}));
+    const auto load = [&](const char* name, const std::string& file) {
+        return VQ_DB::loadVQD(Write(name, file).c_str(), VQ_LOAD_MODEL)->model->objects[0]->batches[0].material;
+    };
+    const VQ_MATERIAL* first = load("uv", image);
+    EXPECT_NE(load("uv_other", other), first);
+    EXPECT_EQ(load("uv_again", image), first);
+}
+
 TEST_F(MaterialsTest, ABatchWithoutItsMaterialIsNotKept)
 {
     MODEL model = makeSampleModel();

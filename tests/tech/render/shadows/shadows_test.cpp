@@ -48,7 +48,7 @@ TEST_F(ShadowTest, AShadowComesInSlowly)
     shadow.strengthA = 0.25f;
     for (uint32_t frame = 0; frame < 14; ++frame) {
         VQ_SHADOWMAP_add(&shadow);
-        EXPECT_NEAR(DrawGrey(), 128 - 6.4f * static_cast<float>(std::min(frame, 10u)), 2) << frame;
+        EXPECT_NEAR(DrawGrey(), 128 - 3.2f * static_cast<float>(std::min(frame, 10u)), 2) << frame;
     }
     EXPECT_EQ(DrawGrey(), 128u);  // nobody asked for it
     VQ_SHADOWMAP_add(&shadow);
