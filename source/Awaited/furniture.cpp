@@ -66,7 +66,11 @@ FURNITURE* FURNITURE::CreateInstance(CELL* cell, const void* base, const INSTANC
     name[std::strcspn(name, ":")] = '\0';
     auto* const piece = s_furniture->CreateEntity<FURNITURE>(name, model);
     VQ_MODEL_getMtxLink(model)->local = makeMatrix(record);
+    VQ_MTXLINK_updateHierarchy(VQ_MODEL_getMtxLink(model));
     piece->SetCell(cell);
+    CELL_COLOURS colours;
+    if (cell && cell->SampleColourMap(record.position, &colours))
+        VQ_MODEL_setColour(model, colours.diffuse.x, colours.diffuse.y, colours.diffuse.z, 1);
     piece->SetVisible(cell && cell->flags & CELL_DRAWN);
     return piece;
 }
@@ -119,6 +123,7 @@ void FURNITURE::SetDoorAngle(float degrees)
     place.m[3][0] = position.x;
     place.m[3][1] = position.y;
     place.m[3][2] = position.z;
+    VQ_MTXLINK_updateHierarchy(VQ_MODEL_getMtxLink(m_model));
     m_doorAngle = degrees;
     portal->flags = degrees != 0 ? portal->flags | OPEN : portal->flags & ~OPEN;
 }

@@ -31,7 +31,7 @@ TEST_F(ProgramTest, OpensALevelBehindALoadingScreen)
 
 TEST_F(ProgramTest, LoadsWhatTheCameraSeesOnItsWayThroughALargeLevel)
 {
-    EXPECT_EQ(run("700 key f12 tap", "level places/docks define CAMERA_TOUR windowed yes width 64 height 48"), 0);
+    EXPECT_EQ(run("700 key f12 tap", "level places/docks windowed yes width 64 height 48 define CAMERA_TOUR"), 0);
     EXPECT_THAT(log(), Not(HasSubstr("TOUR")));
     EXPECT_THAT(log(), Not(HasSubstr("ASSERT")));
     EXPECT_THAT(log(), Not(HasSubstr("never released")));

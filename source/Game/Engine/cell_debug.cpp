@@ -134,7 +134,7 @@ void drawMap()
                               ? getFixedView()
                               : MAP_VIEW{player ? player->GetPosition() : VEC3{}, SCALE};
     for (const bool isDrawn : {false, true}) {  // the drawn ones over the others
-        VQ_PLOT_setColour(isDrawn ? 1 : 0.6f, isDrawn ? 1 : 0.6f, isDrawn ? 1 : 0);
+        VQ_PLOT_setColour(isDrawn ? 1 : 0.6f, isDrawn ? 1 : 0.6f, 0);
         for (const CELL& cell : CELL::GetAll())
             if (static_cast<bool>(cell.flags & CELL_DRAWN) == isDrawn)
                 VQ_PLOT_rect2D(view.GetPlace(cell.box.minimum), view.GetPlace(cell.box.maximum));

@@ -293,6 +293,8 @@ void CELL_SECTION::Dump() const
 /// "section set", perhaps with a number, puts the player into a section; "section dump" lists them all.
 void CELL_SECTION::RunCommand(INIFILE_LINE_DATA* line)
 {
+    if (!s_sections)
+        return;  // the command outlives the level
     if (isSame(line->GetKeyword(), "set"))
         Enter(line->GetCount() ? line->GetInt(0) : s_sections->current);
     else if (isSame(line->GetKeyword(), "dump"))

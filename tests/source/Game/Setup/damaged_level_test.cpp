@@ -5,6 +5,7 @@
 #include "Game/Engine/async.h"
 #include "Game/Engine/cell.h"
 #include "Game/Engine/cell_section.h"
+#include "Game/Engine/gameconsole.h"
 #include "Game/Setup/level.h"
 #include "Util/Render/gamecontext.h"
 #include "base/memory/pools.h"
@@ -103,6 +104,8 @@ TEST_F(OpenLevelTest, SectionsEndAsAFreshStartWhateverCameBefore)
     CELL_SECTION::ChangeSection(99, true, true);
     CELL_SECTION::Settle(true);
     EXPECT_EQ(Describe(), ".....");
+    LEVEL::Close();
+    GAMECONSOLE_execute("section set 1");
 }
 
 std::string read(const std::string& name)
