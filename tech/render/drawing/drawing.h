@@ -42,6 +42,7 @@ void VQ_RENDER_beginPass(VQ_MATERIAL* material, uint32_t pass);
 void VQ_RENDER_drawPBatchPass(VQ_PBATCH* batch, uint32_t pass);
 /// What these two do without a shader modifier. Modifiers call them too, and set the rest themselves.
 void VQ_RENDER_setupMaterialPass(VQ_MATERIAL* material, uint32_t pass);
+void VQ_RENDER_useLocalTextures(const VQ_PBATCH* batch, uint32_t pass);  ///< Those of its model, for this pass.
 void VQ_RENDER_drawPBatch(VQ_PBATCH* batch, uint32_t pass);
 void VQ_RENDER_drawPBatchStreams(VQ_PBATCH* batch, uint32_t pass);  ///< With the shaders that are set.
 void VQ_RENDER_setFlatColour(float r, float g, float b);

@@ -89,6 +89,15 @@ void VQ_RENDER_setupMaterialPass(VQ_MATERIAL* material, uint32_t passId)
     _D3D_VQ_RENDER_setPixelShader(choosePixelShader(*pass));
 }
 
+void VQ_RENDER_useLocalTextures(const VQ_PBATCH* batch, uint32_t pass)
+{
+    const VQ_MODEL* model = batch->m_parentObject ? batch->m_parentObject->parentModel : nullptr;
+    if (!model || !model->localTextureCount || model == g_draw.swapModel)
+        return;
+    _D3D_VQ_RENDER_setTextureSwapTable(model);
+    VQ_RENDER_setupMaterialPass(batch->material, pass);
+}
+
 // ---- Batches --------------------------------------------------------------------------------------------------------
 
 namespace {
@@ -172,10 +181,12 @@ void VQ_RENDER_drawPBatchPass(VQ_PBATCH* batch, uint32_t pass)
         !findDrawnPass(*batch, pass))
         return;
     VQ_MODIFIER* modifier = batch->containers[pass];
-    if (!modifier)
+    if (!modifier) {
+        VQ_RENDER_useLocalTextures(batch, pass);
         VQ_LIGHT_setupBatchLights(batch);
-    else if (modifier->beginBatch)
+    } else if (modifier->beginBatch) {
         modifier->beginBatch(modifier, batch, pass);
+    }
     if (modifier && modifier->drawBatch)
         modifier->drawBatch(modifier, batch, pass);
     else if (DEBUG_require(isKnownType(*batch), "pbatch->m_primitiveType==VQ_PRIMITIVETYPE_D3DPT || "

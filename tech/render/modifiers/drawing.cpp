@@ -46,15 +46,6 @@ void VQ_MOD_setupBones(const VQ_PBATCH& batch, MTX (&palette)[MAX_PALETTE])
 
 // ---- Drawing --------------------------------------------------------------------------------------------------------
 
-void VQ_MOD_useLocalTextures(const VQ_PBATCH* batch, uint32_t pass)
-{
-    const VQ_MODEL* model = batch->m_parentObject->parentModel;
-    if (!model->localTextureCount || model == g_draw.swapModel)
-        return;
-    _D3D_VQ_RENDER_setTextureSwapTable(model);
-    VQ_RENDER_setupMaterialPass(batch->material, pass);
-}
-
 void VQ_MOD_sendConstants(const VEC4* registers, const VQ_PBATCH& batch)
 {
     const uint32_t count = SKINNING_MATRICES + 4 * std::min(batch.boneCount, MAX_PALETTE);

@@ -70,8 +70,6 @@ void VQ_MOD_setupBones(const VQ_PBATCH& batch, MTX (&palette)[MAX_PALETTE]);
 
 // ---- Drawing --------------------------------------------------------------------------------------------------------
 
-/// Makes the material's local textures those of the batch's model.
-void VQ_MOD_useLocalTextures(const VQ_PBATCH* batch, uint32_t pass);
 /// Sends the registers from c0 on; of the bones, those that the batch has.
 void VQ_MOD_sendConstants(const VEC4* registers, const VQ_PBATCH& batch);
 /// Binds the program and the bones. From now on texture stages read what the program writes for them,

@@ -315,7 +315,7 @@ void VQ_MOD_PROJRCVR_beginPass(VQ_MODIFIER*, VQ_MATERIAL* material, uint32_t pas
 
 void VQ_MOD_PROJRCVR_beginBatch(VQ_MODIFIER*, VQ_PBATCH* batch, uint32_t pass)
 {
-    VQ_MOD_useLocalTextures(batch, pass);
+    VQ_RENDER_useLocalTextures(batch, pass);
     s_lighting = VQ_MOD_setupLights(*batch, &s_constants.lights);
     // The colour of a scene's model says nothing about its thickness.
     if (!(batch->m_parentObject->flags & VQ_OBJECT_FLAG_IS_DYNAMIC))

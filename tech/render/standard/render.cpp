@@ -66,16 +66,6 @@ void setPlace(VQ_OBJECT* object, const MTX& facing)
     _D3D_VQ_RENDER_setWorldMatrix(&object->link.world);
 }
 
-/// Shader modifiers see to local textures themselves.
-void useLocalTextures(const VQ_PBATCH* batch, uint32_t pass)
-{
-    const VQ_MODEL* model = batch->m_parentObject->parentModel;
-    if (!model->localTextureCount || model == g_draw.swapModel || batch->containers[pass])
-        return;
-    _D3D_VQ_RENDER_setTextureSwapTable(model);
-    VQ_RENDER_beginPass(batch->material, pass);
-}
-
 void beginPass(VQ_MATERIAL* material, uint32_t pass, VIEW& view)
 {
     if (view.depthOffset != pass)
@@ -95,7 +85,6 @@ void drawBucket(const VQ_BUCKET& bucket, VIEW& view)
         for (const auto& [batch, number, depth] : bucket.items) {
             showLights(batch->m_parentObject->parentModel, view.camera);
             setPlace(batch->m_parentObject, view.facing);
-            useLocalTextures(batch, pass);
             VQ_RENDER_drawPBatchPass(batch, pass);
         }
     }
