@@ -89,15 +89,6 @@ void VQ_RENDER_setupMaterialPass(VQ_MATERIAL* material, uint32_t passId)
     _D3D_VQ_RENDER_setPixelShader(choosePixelShader(*pass));
 }
 
-void VQ_RENDER_useLocalTextures(const VQ_PBATCH* batch, uint32_t pass)
-{
-    const VQ_MODEL* model = batch->m_parentObject ? batch->m_parentObject->parentModel : nullptr;
-    if (!model || !model->localTextureCount || model == g_draw.swapModel)
-        return;
-    _D3D_VQ_RENDER_setTextureSwapTable(model);
-    VQ_RENDER_setupMaterialPass(batch->material, pass);
-}
-
 // ---- Batches --------------------------------------------------------------------------------------------------------
 
 namespace {
@@ -166,8 +157,22 @@ void VQ_RENDER_drawPBatchStreams(VQ_PBATCH* batch, uint32_t passId)
     drawPrimitives(*batch);
 }
 
-void VQ_RENDER_beginPass(VQ_MATERIAL* material, uint32_t passId)
+namespace {
+
+/// From now on, the materials' slots stand for textures of the batch's model. False when they did already.
+bool takeLocalTextures(const VQ_PBATCH& batch)
 {
+    const VQ_MODEL* former = g_draw.swapModel;
+    _D3D_VQ_RENDER_setTextureSwapTable(batch.m_parentObject ? batch.m_parentObject->parentModel : nullptr);
+    return g_draw.swapModel != former;
+}
+
+}  // namespace
+
+void VQ_RENDER_beginPass(const VQ_PBATCH* batch, uint32_t passId)
+{
+    takeLocalTextures(*batch);
+    VQ_MATERIAL* material = batch->material;
     const VQ_MATERIAL_RPASS* pass = findPass(material, passId);
     if (pass && pass->modifier && pass->modifier->beginPass)
         pass->modifier->beginPass(pass->modifier, material, passId);
@@ -180,13 +185,13 @@ void VQ_RENDER_drawPBatchPass(VQ_PBATCH* batch, uint32_t pass)
     if (!DEBUG_require(pass < VQ_MODIFIER_CONTAINER_PASSES, "i<VQ_MODIFIER_CONTAINER_PASSES") ||
         !findDrawnPass(*batch, pass))
         return;
+    if (takeLocalTextures(*batch))
+        VQ_RENDER_beginPass(batch, pass);
     VQ_MODIFIER* modifier = batch->containers[pass];
-    if (!modifier) {
-        VQ_RENDER_useLocalTextures(batch, pass);
+    if (!modifier)
         VQ_LIGHT_setupBatchLights(batch);
-    } else if (modifier->beginBatch) {
+    else if (modifier->beginBatch)
         modifier->beginBatch(modifier, batch, pass);
-    }
     if (modifier && modifier->drawBatch)
         modifier->drawBatch(modifier, batch, pass);
     else if (DEBUG_require(isKnownType(*batch), "pbatch->m_primitiveType==VQ_PRIMITIVETYPE_D3DPT || "
