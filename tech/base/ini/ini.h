@@ -105,13 +105,9 @@ public:
 
     /// Calls back for each line; any callback may be null. Returns the number of sections.
     int32_t Process(INIFILE_CALLBACK section, INIFILE_CALLBACK line, void (*end)() = nullptr);
-    int32_t GetSectionCount() const { return m_section_count; }
-    int32_t GetLineCount() const { return m_line_count; }
 
 private:
     INIFILE_LINE_DATA m_line;
     MEM_PTR<char> m_owned;  ///< The text, when it was loaded here.
     std::string_view m_text;
-    int32_t m_section_count = 0;
-    int32_t m_line_count = 0;
 };

@@ -2,6 +2,7 @@
 #include <fstream>
 #include <sstream>
 #include <string>
+#include <thread>
 
 #include "base/debug/debug.h"
 #include "base/memory/memory_local.h"
@@ -31,6 +32,17 @@ std::string readFile(const std::string& name)
     std::ostringstream text;
     text << std::ifstream(name).rdbuf();
     return text.str();
+}
+
+bool isMemoryLocked()
+{
+    bool isLocked = false;
+    std::thread([&isLocked] {
+        isLocked = !MUTEX_tryLock(mem.mutex);
+        if (!isLocked)
+            MUTEX_unlock(mem.mutex);
+    }).join();
+    return isLocked;
 }
 
 }  // namespace
@@ -138,6 +150,26 @@ TEST_F(PoolsTest, ServeSmallSizesFromTheirBlockLists)
     EXPECT_TRUE(MEM_freePool("LISTS"));
     EXPECT_EQ(lists->info.freeBlocks, 1u);
     EXPECT_EQ(MEM_findPoolBlist(MEM_doAllocPool(20, 0, "LISTS"), lists), nullptr);
+}
+
+// Whoever writes to the log may be waiting for memory, so the pools must not be locked by a report.
+TEST_F(PoolsTest, AreNotLockedWhileTheyReport)
+{
+    const TestPool pool("LISTS");
+    MEM_POOL_BLIST table[] = {{"small", 1, 32, 1, 4000}};  // an expansion would be larger than the pool
+    ASSERT_TRUE(MEM_poolAddBlist(table, "LISTS", 1));
+    static bool s_wasLocked;
+    s_wasLocked = false;
+    DEBUG_setLogHook([](const char*) { s_wasLocked |= isMemoryLocked(); });
+
+    void* const entry = MEM_doAllocPool(20, 0, "LISTS");
+    void* const block = MEM_doAllocPool(20, 0, "LISTS");
+    EXPECT_EQ(MEM_findPoolBlist(block, MEM_findPoolByName("LISTS")), nullptr) << "the pool itself serves what the list cannot";
+    EXPECT_EQ(MEM_findPoolAddrFromAddr(block), MEM_findPoolByName("LISTS"));
+    MEM_free(entry);
+    expectAssert("has been previosuly freed");
+    MEM_free(entry);
+    EXPECT_FALSE(s_wasLocked);
 }
 
 TEST_F(PoolsTest, FallBackOnTheMainPoolWhenTheyMay)
