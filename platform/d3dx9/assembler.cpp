@@ -1,7 +1,7 @@
 // Shader texts to byte code. A line holds one instruction; "//" and ";" begin a comment.
 #include "platform/d3d9/bytecode.h"
+#include "platform/process/counted.h"
 #include <algorithm>
-#include <atomic>
 #include <charconv>
 #include <cstring>
 #include <d3dx9.h>
@@ -11,24 +11,15 @@ namespace {
 
 using namespace direct3d;
 
-class MEMORY_BUFFER final : public ID3DXBuffer
+class MEMORY_BUFFER final : public COUNTED<ID3DXBuffer>
 {
 public:
     MEMORY_BUFFER(const void* data, size_t size) : m_bytes(size) { std::memcpy(m_bytes.data(), data, size); }
-    ULONG AddRef() override { return ++m_references; }
-    ULONG Release() override
-    {
-        const ULONG left = --m_references;
-        if (!left)
-            delete this;
-        return left;
-    }
     void* GetBufferPointer() override { return m_bytes.data(); }
     DWORD GetBufferSize() override { return m_bytes.size(); }
 
 private:
     std::vector<uint8_t> m_bytes;
-    std::atomic<ULONG> m_references = 1;
 };
 
 // ---- Words ----------------------------------------------------------------------------------------------------------
