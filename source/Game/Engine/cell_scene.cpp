@@ -274,7 +274,7 @@ void CELL_SCENE::ApplyVisibility()
         printCells();
 }
 
-bool CELL_SCENE::IsSphereVisible(const CELL& cell, const VEC3& centre, float radius)
+bool CELL::IsSphereVisible(const VEC3& centre, float radius) const
 {
     const VQ_Camera* const camera = CAMERAS::GetPlayerRenderCamera();
     if (!DEBUG_require(camera, "m_playerCamera") || !IsSphereInView(*camera, centre, radius))
@@ -282,10 +282,10 @@ bool CELL_SCENE::IsSphereVisible(const CELL& cell, const VEC3& centre, float rad
     const auto shows = [&](const PORTAL* portal) {
         return portal && portal->eyeStamp == s_scene.stamp && portal->opening.Shows(centre, radius);
     };
-    return cell.flags & (CELL_CAMERA | CELL_SHOWS_OBJECTS) || std::ranges::any_of(cell.portals, shows);
+    return flags & (CELL_CAMERA | CELL_SHOWS_OBJECTS) || std::ranges::any_of(portals, shows);
 }
 
-bool CELL_SCENE::IsSphereInView(const VQ_Camera& camera, const VEC3& centre, float radius)
+bool CELL::IsSphereInView(const VQ_Camera& camera, const VEC3& centre, float radius)
 {
     return VQ_CAMERA_testSphere(&centre, &camera, radius) != VQ_OUTSIDE;
 }

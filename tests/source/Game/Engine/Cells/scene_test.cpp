@@ -110,15 +110,15 @@ TEST_F(CellSceneTest, PortalsAlsoHideObjects)
         {yard, {5, 8, 1.5f}, true}, {yard, {5, 2, 1.5f}, false}, {hall, throughGate, true}, {hall, besideGate, false},
     };
     for (const auto& [cell, centre, isVisible] : cases)
-        EXPECT_EQ(CELL_SCENE::IsSphereVisible(*cell, centre, 0.3f), isVisible) << centre.x << " " << centre.y;
+        EXPECT_EQ(cell->IsSphereVisible(centre, 0.3f), isVisible) << centre.x << " " << centre.y;
     hall->flags |= CELL_SHOWS_OBJECTS;
-    EXPECT_TRUE(CELL_SCENE::IsSphereVisible(*hall, besideGate, 0.3f));
+    EXPECT_TRUE(hall->IsSphereVisible(besideGate, 0.3f));
     hall->flags &= ~CELL_SHOWS_OBJECTS;
 
     player->matrix.m[3][1] = -9;  // out of all cells
     VQ_CAMERA_update(player);
     See(*player);
-    EXPECT_FALSE(CELL_SCENE::IsSphereVisible(*hall, throughGate, 0.3f));
+    EXPECT_FALSE(hall->IsSphereVisible(throughGate, 0.3f));
     CAMERA_levelClose();
 }
 
