@@ -1,5 +1,6 @@
 // SKIN_D3D: vertices that follow up to four bones, lit in the vertex program.
 #include <string>
+#include <vector>
 
 #include "base/debug/debug.h"
 #include "render/batches/vertexformats.h"
@@ -59,6 +60,32 @@ std::string makeProgramName(const VQ_MATERIAL_RPASS& pass, int32_t weights, cons
     return name + "_F1.vso";
 }
 
+/// Programs read the coordinates of each texture stage as the uv set of its number, whichever the pass takes for it.
+void addCoordinates(const VQ_MATERIAL_RPASS& pass, D3DVERTEXELEMENT9 uvSet, std::vector<D3DVERTEXELEMENT9>& elements)
+{
+    const BYTE channel = uvSet.UsageIndex;
+    for (BYTE stage = 0; stage < pass.stageCount; ++stage) {
+        uvSet.UsageIndex = stage;
+        if (pass.stages[stage].uvChannel == channel)
+            elements.push_back(uvSet);
+    }
+}
+
+std::vector<D3DVERTEXELEMENT9> makeDeclaration(const VQ_MATERIAL_RPASS& pass, int32_t weights)
+{
+    D3DVERTEXELEMENT9 format[DECLARATION_SIZE];
+    VQ_VTXFORMAT_buildFixedSkinDecl(&pass, weights, format);
+    std::vector<D3DVERTEXELEMENT9> elements;
+    for (const D3DVERTEXELEMENT9* element = format; element->Stream != D3DDECL_END().Stream; ++element) {
+        if (element->Usage == D3DDECLUSAGE_TEXCOORD)
+            addCoordinates(pass, *element, elements);
+        else
+            elements.push_back(*element);
+    }
+    elements.push_back(D3DDECL_END());
+    return elements;
+}
+
 void VQ_MOD_SKIN_loadPass(VQ_MODIFIER*, VQ_MATERIAL* material, uint32_t passId)
 {
     VQ_MATERIAL_RPASS* pass = material->passes[passId];
@@ -66,18 +93,19 @@ void VQ_MOD_SKIN_loadPass(VQ_MODIFIER*, VQ_MATERIAL* material, uint32_t passId)
     pass->modifierData = table;
     if (!DEBUG_require(table, "mem!=NULL", "Unable to allocate memory!"))
         return;
-    D3DVERTEXELEMENT9 elements[DECLARATION_SIZE];
     for (int32_t weights = 1; weights <= MAX_WEIGHTS; ++weights) {
-        VQ_VTXFORMAT_buildFixedSkinDecl(pass, weights, elements);
+        const std::vector<D3DVERTEXELEMENT9> elements = makeDeclaration(*pass, weights);
         VQ_VSHADER** shader = table->shaders[weights - 1];
         for (const LIGHT_METHOD& method : LIGHT_METHODS)
-            *shader++ = VQ_DB_getVertexShader(makeProgramName(*pass, weights, method).c_str(), elements);
+            *shader++ = VQ_DB_getVertexShader(makeProgramName(*pass, weights, method).c_str(), elements.data());
     }
 }
 
 void VQ_MOD_SKIN_freePass(VQ_MODIFIER*, VQ_MATERIAL* material, uint32_t passId)
 {
     SKIN_SHADERS* table = getShaders(*material->passes[passId]);
+    if (!table)
+        return;
     VQ_MOD_freeShaders(&table->shaders[0][0], sizeof table->shaders / sizeof(VQ_VSHADER*));
     MEM_free(table);
 }
@@ -114,9 +142,8 @@ void VQ_MOD_SKIN_beginPass(VQ_MODIFIER*, VQ_MATERIAL* material, uint32_t pass)
     setupCoordinates(*material->passes[pass]);
 }
 
-void VQ_MOD_SKIN_beginBatch(VQ_MODIFIER*, VQ_PBATCH* batch, uint32_t pass)
+void VQ_MOD_SKIN_beginBatch(VQ_MODIFIER*, VQ_PBATCH* batch, uint32_t)
 {
-    VQ_MOD_useLocalTextures(batch, pass);
     s_lightMethod = VQ_MOD_setupLights(*batch, &s_constants.lights).method;
     const MTX world = VQ_RS_getTransform(D3DTS_WORLD), view = VQ_RS_getTransform(D3DTS_VIEW);
     MTX_mul(&world, &view, &s_constants.worldView);
@@ -131,10 +158,9 @@ void VQ_MOD_SKIN_drawBatch(VQ_MODIFIER*, VQ_PBATCH* batch, uint32_t passId)
     const SKIN_SHADERS* table = getShaders(pass);
     const uint32_t method = pass.flags & VQ_RPASS_UNLIT ? UNLIT_METHOD : s_lightMethod;
     VQ_VSHADER* shader = table ? table->shaders[batch->hasExtraStream - 1][method] : nullptr;
-    if (!shader)
-        return;  // there was no memory for it
+    if (!VQ_MOD_beginProgram(*batch, passId, shader))
+        return VQ_MOD_drawWithoutProgram(batch, passId);
     VQ_MOD_sendConstants(&s_constants.registersPerBone, *batch);
-    VQ_MOD_beginProgram(*batch, passId, shader);
     VQ_RENDER_drawPBatchStreams(batch, passId);
     VQ_MOD_endProgram(*batch, passId);
 }
@@ -146,7 +172,6 @@ constinit VQ_MODIFIER g_skinning = {
     .loadPass = VQ_MOD_SKIN_loadPass,
     .freePass = VQ_MOD_SKIN_freePass,
     .attachBatch = VQ_MOD_SKIN_attachBatch,
-    .detachBatch = nullptr,
     .beginPass = VQ_MOD_SKIN_beginPass,
     .beginBatch = VQ_MOD_SKIN_beginBatch,
     .drawBatch = VQ_MOD_SKIN_drawBatch,
