@@ -58,7 +58,7 @@ void useGlobalLights(const char* levelFile)
                  "from '%s'\n",
                  "CELL::LevelOpen", levelFile, SETUP_NAME, GLOBAL_FILE);
     CELLPORT_FILE global;
-    if (!global.Load(GLOBAL_FILE, MEM_TOPDOWN))
+    if (!FILE_exists(GLOBAL_FILE) || !global.Load(GLOBAL_FILE, MEM_TOPDOWN))
         return;
     DEBUG_require(global.GetCells().size() == 1, "setup.GetNumCells()==1",
                   "CELL > Setup cell file contains more than one cell.\n");
