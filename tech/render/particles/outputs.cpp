@@ -109,8 +109,7 @@ private:
     void ReadContext(const INIFILE_LINE_DATA& items)
     {
         const char* name;
-        const VQ_CONTEXT* context =
-            VQPE_getString(items, "CONTEXT:", &name) ? VQ_CONTEXT_findByName(name) : nullptr;
+        const VQ_CONTEXT* context = VQPE_getString(items, "CONTEXT:", &name) ? VQ_CONTEXT_findByName(name) : nullptr;
         if (context)
             m_contextId = context->id;
     }
