@@ -72,10 +72,12 @@ public:
     // ---- For cell_scene.cpp ----
     PORTAL_OPENING opening;
     uint32_t eyeStamp, walkStamp;  ///< The last walk that saw it, and the last that went through.
+    uint32_t clearTime;            ///< When all portals on the walk's stack were found to show it.
 
 private:
     void Setup(const CELLPORT_FILE& file, const CELLPORT_PORTAL& record);
     void CreateDoors(const CELLPORT_FILE& file, const CELLPORT_PORTAL& record);
+    void FindDoorColours();
     void ColourDoors();
     void SetFromLine(INIFILE_LINE_DATA* line, const char* source);
     static void ReadLine(bool isHead, INIFILE_LINE_DATA* line);

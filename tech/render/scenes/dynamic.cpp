@@ -1,3 +1,5 @@
+#include <algorithm>
+#include <cmath>
 #include <span>
 
 #include "base/debug/debug.h"
@@ -11,6 +13,16 @@ namespace {
 VQ_OBJECT* getObject(const SET_NODE* node)
 {
     return static_cast<VQ_OBJECT*>(SET_getPointer(node));
+}
+
+/// The longest axis of a matrix.
+float getScale(const MTX& matrix)
+{
+    const auto getLengthSq = [&](int row) {
+        const auto& [x, y, z, w] = matrix.m[row];
+        return x * x + y * y + z * z;
+    };
+    return std::sqrt(std::max({getLengthSq(0), getLengthSq(1), getLengthSq(2)}));
 }
 
 /// A model's visibility is that of all its objects.
@@ -91,7 +103,8 @@ uint32_t VQ_SM_TFC_testObject(const VQ_OBJECT* object, const VQ_Camera* camera)
 VQ_SPHERE VQ_SM_TFC_worldSphere(const VQ_OBJECT* object)
 {
     DEBUG_require(object->flags & VQ_OBJECT_FLAG_IS_DYNAMIC, "object->flags & VQ_OBJECT_FLAG_IS_DYNAMIC");
-    VQ_SPHERE sphere = object->sphere;
-    VQ_transformPoint(&object->link.world, &object->sphere.centre, &sphere.centre);
+    const MTX& world = object->link.world;
+    VQ_SPHERE sphere = {.radius = object->sphere.radius * getScale(world)};
+    VQ_transformPoint(&world, &object->sphere.centre, &sphere.centre);
     return sphere;
 }

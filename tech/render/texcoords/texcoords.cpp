@@ -31,7 +31,7 @@ float countCycles(const VQ_CLOCK& clock, double perSecond)
     return static_cast<float>((std::fmod(clock.seconds, 1 / perSecond) + clock.fraction) * perSecond);
 }
 
-float evaluateWave(const VQ_CLOCK& clock, const VQ_TCMOD_WAVE& wave)
+float VQ_TCMOD_wave(const VQ_CLOCK& clock, const VQ_TCMOD_WAVE& wave)
 {
     if (!DEBUG_require(wave.type == 0, "wave->type==0", "Encountered illegal/unsupported tcMod waveform type!"))
         return wave.base;
@@ -94,13 +94,13 @@ void VQ_TCMOD_evaluate(const uint32_t* commands, VQ_UVMTX* out)
             VQ_UVMTX_rotate(out, 2 * MATH_PI * countCycles(clock, in.ReadFloat() / 360.0));
             break;
         case VQ_TCMOD_CMD_ROTATE_WAVE:
-            VQ_UVMTX_rotate(out, 2 * MATH_PI * evaluateWave(clock, in.ReadWave()));
+            VQ_UVMTX_rotate(out, 2 * MATH_PI * VQ_TCMOD_wave(clock, in.ReadWave()));
             break;
         case VQ_TCMOD_CMD_SCALE:
             VQ_UVMTX_scale(out, in.ReadFloat());
             break;
         case VQ_TCMOD_CMD_SCALE_WAVE:
-            VQ_UVMTX_scale(out, evaluateWave(clock, in.ReadWave()));
+            VQ_UVMTX_scale(out, VQ_TCMOD_wave(clock, in.ReadWave()));
             break;
         case VQ_TCMOD_CMD_TRANSLATE: {
             const float u = in.ReadFloat();
@@ -108,10 +108,10 @@ void VQ_TCMOD_evaluate(const uint32_t* commands, VQ_UVMTX* out)
             break;
         }
         case VQ_TCMOD_CMD_TRANSLATE_U_WAVE:
-            VQ_UVMTX_translate(out, evaluateWave(clock, in.ReadWave()), 0);
+            VQ_UVMTX_translate(out, VQ_TCMOD_wave(clock, in.ReadWave()), 0);
             break;
         case VQ_TCMOD_CMD_TRANSLATE_V_WAVE:
-            VQ_UVMTX_translate(out, 0, evaluateWave(clock, in.ReadWave()));
+            VQ_UVMTX_translate(out, 0, VQ_TCMOD_wave(clock, in.ReadWave()));
             break;
         case VQ_TCMOD_CMD_SCROLL: {
             const float u = countCycles(clock, in.ReadFloat());

@@ -19,11 +19,14 @@ protected:
     }
     ~DynamicObjectsTest() override { VQ_SM_destroy(m_manager); }
 
-    /// Its sphere lies half above the place.
-    static void Place(VQ_OBJECT& object, float x, float y, float z)
+    /// The place is that of its sphere, which has a radius of 1 before the object is stretched.
+    static void Place(VQ_OBJECT& object, float x, float y, float z, float scale = 1)
     {
         object.sphere = {{0, 0.5f, 0}, 1};
-        MTX_translation(&object.link.world, x, y - 0.5f, z);
+        MTX_scaling(&object.link.world, 1, scale, 1);
+        object.link.world.m[3][0] = x;
+        object.link.world.m[3][1] = y - 0.5f * scale;
+        object.link.world.m[3][2] = z;
     }
 
     VQ_SM* m_manager;
@@ -35,6 +38,7 @@ TEST_F(DynamicObjectsTest, TestsTheirSpheres)
         const char* what;
         VEC3 place;
         uint32_t seen;
+        float scale = 1;
     } cases[] = {
         {"in view", {0, 0, 20}, VQ_SEEN},
         {"across a side", {20, 0, 20}, VQ_SEEN | VQ_SEEN_CROSSING},
@@ -43,9 +47,11 @@ TEST_F(DynamicObjectsTest, TestsTheirSpheres)
         {"before the near plane", {0, 0, -0.1f}, 0},
         {"where the fog begins", {0, 0, 49.5f}, VQ_SEEN | VQ_SEEN_IN_FOG},
         {"beyond the far plane", {0, 0, 102}, 0},
+        {"beside the view", {0, 23, 20}, 0},
+        {"beside the view, but stretched into it", {0, 23, 20}, VQ_SEEN | VQ_SEEN_CROSSING, 3},
     };
-    for (const auto& [what, place, seen] : cases) {
-        Place(m_objects[0], place.x, place.y, place.z);
+    for (const auto& [what, place, seen, scale] : cases) {
+        Place(m_objects[0], place.x, place.y, place.z, scale);
         EXPECT_EQ(VQ_SM_TFC_testObject(m_objects, &m_camera), seen) << what;
     }
 }
