@@ -193,6 +193,7 @@ private:
     void ApplyWriteMask();
     void ApplyProgram();
     void ApplyTextures();
+    void ApplyReadTarget();
     void ApplyLayout();
     bool ApplyVertices();
     void ApplyValues();
