@@ -38,8 +38,8 @@ protected:
         return left;
     }
     template<class Sample>
-    COM_PTR<IDirectSoundBuffer> makeBuffer(const std::vector<Sample>& samples, DWORD rate = MIXER_RATE, WORD channels = 1,
-                                         DWORD flags = 0)
+    COM_PTR<IDirectSoundBuffer> makeBuffer(const std::vector<Sample>& samples, DWORD rate = MIXER_RATE,
+                                           WORD channels = 1, DWORD flags = 0)
     {
         const auto frameSize = static_cast<WORD>(channels * sizeof(Sample));
         const WAVEFORMATEX format = {WAVE_FORMAT_PCM, channels, rate, rate * frameSize, frameSize, 8 * sizeof(Sample)};

@@ -164,7 +164,8 @@ TEST_F(PoolsTest, AreNotLockedWhileTheyReport)
 
     void* const entry = MEM_doAllocPool(20, 0, "LISTS");
     void* const block = MEM_doAllocPool(20, 0, "LISTS");
-    EXPECT_EQ(MEM_findPoolBlist(block, MEM_findPoolByName("LISTS")), nullptr) << "the pool itself serves what the list cannot";
+    EXPECT_EQ(MEM_findPoolBlist(block, MEM_findPoolByName("LISTS")), nullptr)
+        << "the pool itself serves what the list cannot";
     EXPECT_EQ(MEM_findPoolAddrFromAddr(block), MEM_findPoolByName("LISTS"));
     MEM_free(entry);
     expectAssert("has been previosuly freed");
