@@ -9,6 +9,7 @@
 #include <fstream>
 
 #include "platform/dsound/mixer.h"
+#include "tests/support/read_file.h"
 
 namespace {
 
@@ -296,8 +297,7 @@ TEST(SoundFileTest, ADrivenProgramWritesTheSameSamplesEachTime)
     unsetenv("CORVATH_DRIVE");
     unsetenv("CORVATH_SOUND");
 
-    std::ifstream in(file, std::ios::binary);
-    const std::string image(std::istreambuf_iterator<char>(in), {});
+    const std::string image = readFile(file);
     // Ten frames of 16,666 microseconds, and the voice begins after five.
     constexpr size_t HEAD = 44, FRAMES = 7999, START = 3999;
     ASSERT_EQ(image.size(), HEAD + FRAMES * 4);

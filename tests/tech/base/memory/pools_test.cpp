@@ -1,12 +1,11 @@
 #include <cstring>
-#include <fstream>
-#include <sstream>
 #include <string>
 #include <thread>
 
 #include "base/debug/debug.h"
 #include "base/memory/memory_local.h"
 #include "tests/support/platform_test.h"
+#include "tests/support/read_file.h"
 
 namespace {
 
@@ -26,13 +25,6 @@ struct TestPool {
         MEM_free(memory);
     }
 };
-
-std::string readFile(const std::string& name)
-{
-    std::ostringstream text;
-    text << std::ifstream(name).rdbuf();
-    return text.str();
-}
 
 bool isMemoryLocked()
 {
