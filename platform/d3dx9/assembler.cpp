@@ -211,21 +211,42 @@ std::string quote(std::string_view what, std::string_view text)
     return std::string(what) + " \"" + std::string(text) + "\"";
 }
 
-/// Returns what is wrong with the line; nothing when it is good.
+// ---- What reads a whole line or a part of it returns what is wrong there; nothing when it is good ----
+
+std::string readSources(PROGRAM_KIND kind, std::string_view* operands, OPERATION* operation)
+{
+    for (UINT i = 0; i < operation->instruction->sources; ++i) {
+        const std::string_view source = takeUntil(operands, ',');
+        if (source.empty())
+            return "an operand is missing";
+        if (!readSource(kind, source, &operation->sources[i]))
+            return quote("unknown register", source);
+    }
+    return "";
+}
+
+std::string readValues(std::string_view* operands, OPERATION* operation)
+{
+    for (float& value : operation->values) {
+        std::string_view number = takeUntil(operands, ',');
+        takeEnd(&number, "f");
+        if (!readNumber(number, &value))
+            return quote("not a number:", number);
+    }
+    return "";
+}
+
 std::string readOperation(PROGRAM_KIND kind, std::string_view line, OPERATION* operation)
 {
     if (line.starts_with('+')) {
         operation->isPaired = true;
         line = trim(line.substr(1));
     }
-    std::string_view name = line.substr(0, line.find_first_of(" \t"));
-    std::string_view operands = trim(line.substr(name.size()));
-    const std::string_view fullName = name;
-    std::string_view modifiers = name;
-    name = takeUntil(&modifiers, '_');
-    operation->instruction = findInstruction(kind, name);
+    const std::string_view name = line.substr(0, line.find_first_of(" \t"));
+    std::string_view operands = trim(line.substr(name.size())), modifiers = name;
+    operation->instruction = findInstruction(kind, takeUntil(&modifiers, '_'));
     if (!operation->instruction)
-        return quote("unknown instruction", fullName);
+        return quote("unknown instruction", name);
 
     const WORD code = operation->instruction->code;
     if (code == CODE_NOP)
@@ -236,26 +257,15 @@ std::string readOperation(PROGRAM_KIND kind, std::string_view line, OPERATION* o
     const bool isGood =
         code == CODE_DCL ? readUsage(modifiers, operation) : readResultModifiers(modifiers, &operation->destination);
     if (!isGood)
-        return quote("unknown instruction", fullName);
-    for (UINT i = 0; i < operation->instruction->sources; ++i) {
-        const std::string_view source = takeUntil(&operands, ',');
-        if (source.empty())
-            return "an operand is missing";
-        if (!readSource(kind, source, &operation->sources[i]))
-            return quote("unknown register", source);
-    }
-    if (code == CODE_DEF) {
-        for (float& value : operation->values) {
-            std::string_view number = takeUntil(&operands, ',');
-            takeEnd(&number, "f");
-            if (!readNumber(number, &value))
-                return quote("not a number:", number);
-        }
-    }
+        return quote("unknown instruction", name);
+    const std::string fault =
+        code == CODE_DEF ? readValues(&operands, operation) : readSources(kind, &operands, operation);
+    if (!fault.empty())
+        return fault;
     if (!operands.empty())
         return quote("too much:", trim(operands));
-    const char* const fault = checkOperation(*operation);
-    return fault ? fault : "";
+    const char* const misuse = checkOperation(*operation);
+    return misuse ? misuse : "";
 }
 
 PROGRAM_KIND readVersion(std::string_view line)

@@ -22,7 +22,7 @@ public:
     const LPTHREAD_START_ROUTINE start;
     void* const argument;
     DWORD id = 0;
-    SIGNAL named{SIGNAL::Kind::Stays};               ///< The id is known.
+    SIGNAL named{SIGNAL::Kind::Stays};  ///< The id is known.
     std::atomic<bool> mayBegin = false;
     SIGNAL begun{SIGNAL::Kind::Stays};
     SIGNAL resumed{SIGNAL::Kind::TakenByOneWaiter};  ///< Ends one suspension, also one that has not begun yet.

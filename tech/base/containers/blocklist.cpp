@@ -240,8 +240,7 @@ void* BLOCKLIST_alloc(BLOCKLIST* list)
         return nullptr;
     // Reported without the list's lock, here and below: the log opens a file, and open files are such a list.
     void* entry = BLOCKLIST_tryAlloc(list);
-    DEBUG_require(entry || list->expansion == 0, "current_list",
-                  "BLOCKLIST_alloc: Unable to allocate new BLOCKLIST\n");
+    DEBUG_require(entry || list->expansion == 0, "current_list", "BLOCKLIST_alloc: Unable to allocate new BLOCKLIST\n");
     return entry;
 }
 

@@ -30,7 +30,7 @@ BLOCKLIST* BLOCKLIST_init(void* memory, int32_t entries, int32_t entrySize, uint
                           uint32_t flags, const char* name);
 BLOCKLIST* BLOCKLIST_initList(void* memory, int32_t entries, int32_t entrySize, uint32_t usedFlag, int32_t expansion,
                               uint32_t flags);
-void* BLOCKLIST_alloc(BLOCKLIST* list);  ///< Not cleared. Null when the list is full and may not grow.
+void* BLOCKLIST_alloc(BLOCKLIST* list);     ///< Not cleared. Null when the list is full and may not grow.
 void* BLOCKLIST_tryAlloc(BLOCKLIST* list);  ///< Reports nothing, for callers with a lock that the log may wait for.
 void BLOCKLIST_free(BLOCKLIST* list, void* entry);
 /// Calls the function for every used entry until it answers non-zero; returns that entry.

@@ -28,7 +28,7 @@ struct INIFILE_ENUM {
 };
 extern const INIFILE_ENUM INIFILE_BOOL_WORDS[];
 
-/// The decimal number that a text begins with, whatever the locale; 0 for anything else, also for "0x10", "inf" and "nan".
+/// The decimal number that a text begins with, whatever the locale; else 0, also for "0x10", "inf" and "nan".
 double INIFILE_readNumber(const char* text);
 
 class INIFILE_LINE_DATA;

@@ -126,7 +126,7 @@ TEST_F(DeviceTest, BuffersAreDrawnAsTheyWereLastWritten)
     indices->Release();
 }
 
-/// More than the device keeps for values and vertices that live for one draw only.
+/// Each draw keeps the transform and the vertices that it was given, although the next follow at once.
 TEST_F(DeviceTest, ManyDrawsInAFrame)
 {
     device->SetRenderState(D3DRS_ALPHABLENDENABLE, TRUE);

@@ -1,12 +1,11 @@
 #include <cstring>
-#include <fstream>
-#include <sstream>
 #include <string>
 #include <thread>
 
 #include "base/debug/debug.h"
 #include "base/memory/memory_local.h"
 #include "tests/support/platform_test.h"
+#include "tests/support/read_file.h"
 
 namespace {
 
@@ -26,13 +25,6 @@ struct TestPool {
         MEM_free(memory);
     }
 };
-
-std::string readFile(const std::string& name)
-{
-    std::ostringstream text;
-    text << std::ifstream(name).rdbuf();
-    return text.str();
-}
 
 bool isMemoryLocked()
 {
@@ -164,7 +156,8 @@ TEST_F(PoolsTest, AreNotLockedWhileTheyReport)
 
     void* const entry = MEM_doAllocPool(20, 0, "LISTS");
     void* const block = MEM_doAllocPool(20, 0, "LISTS");
-    EXPECT_EQ(MEM_findPoolBlist(block, MEM_findPoolByName("LISTS")), nullptr) << "the pool itself serves what the list cannot";
+    EXPECT_EQ(MEM_findPoolBlist(block, MEM_findPoolByName("LISTS")), nullptr)
+        << "the pool itself serves what the list cannot";
     EXPECT_EQ(MEM_findPoolAddrFromAddr(block), MEM_findPoolByName("LISTS"));
     MEM_free(entry);
     expectAssert("has been previosuly freed");
