@@ -67,7 +67,7 @@ class HybridRayCollider : public Collider
 {
 public:
     /// False when there is nothing to ask. `world` is where the model stands, if not in its own place. `cache` keeps
-    /// the first triangle of a hit for the next query.
+    /// the first triangle of a hit for the next query, if the model has a tree.
     bool Collide(const RAY& ray, const HybridModel* model, const MTX* world = nullptr, uint32_t* cache = nullptr);
     const char* ValidateSettings() const override;
 

@@ -105,7 +105,7 @@ bool HybridRayCollider::Collide(const RAY& ray, const HybridModel* model, const 
     if (HitsAgain(test, cache))
         return true;
     FindHits(test);
-    if (cache && HasContact() && destination)
+    if (cache && HasContact() && destination && m_model->GetTree())
         *cache = destination->GetFaceCount() ? destination->GetFace(0).face : UINT32_MAX;
     return true;
 }

@@ -28,7 +28,7 @@ enum CELL_FLAG : uint32_t {
     CELL_VISITED = 0x100,  ///< On the way of the coarse walk.
     CELL_SKY = 0x200,      ///< What the visible file says of its sky,
     CELL_HAS_SKY = 0x400,  ///< if anything.
-    CELL_CULLS_OBJECTS = 0x800,
+    CELL_SHOWS_OBJECTS = 0x800,  ///< Its portals hide none of them. Visible files call this "objectportalcull".
     CELL_USES_PORTALS = 0x2000,  ///< Seen from here, each way through portals is clipped by all of them.
     CELL_BARRED = 0x4000,        ///< Never seen from where the camera is.
 };

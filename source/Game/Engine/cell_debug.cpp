@@ -71,16 +71,15 @@ void drawOpening(const PORTAL& portal)
     constexpr VEC4 CORNER_COLOURS[] = {{1, 0, 0, 1}, {0, 1, 0, 1}, {0, 0, 1, 1}, {1, 1, 0, 1}};
     constexpr float NORMAL_LENGTH = 0.25f;
     drawBox(portal.box, portal.cells[1] ? GREEN : ORANGE);
-    const auto& corners = portal.opening.GetCorners();
+    const PORTAL_OPENING& opening = portal.opening;
     for (int i = 0; i < 4; ++i) {
-        const VEC3 &from = corners[i], &to = corners[(i + 1) % 4], middle = (from + to) * 0.5f;
-        const VEC4& side = portal.opening.GetSides()[i];
+        const VEC3 from = opening.GetCorner(i), to = opening.GetCorner((i + 1) % 4), middle = (from + to) * 0.5f;
         VQ_PLOT_line3D(from, CORNER_COLOURS[i], to, CORNER_COLOURS[(i + 1) % 4]);
-        drawLine(middle, middle + VEC3{side.x, side.y, side.z} * NORMAL_LENGTH, BLUE);
+        drawLine(middle, middle + opening.GetSideNormal(i) * NORMAL_LENGTH, BLUE);
     }
-    drawLine(corners[0], corners[2], BLUE);
-    drawLine(corners[1], corners[3], BLUE);
-    drawLine(portal.box.centre, portal.box.centre + portal.opening.GetNormal(), MAGENTA);
+    drawLine(opening.GetCorner(0), opening.GetCorner(2), BLUE);
+    drawLine(opening.GetCorner(1), opening.GetCorner(3), BLUE);
+    drawLine(portal.box.centre, portal.box.centre + opening.GetNormal(), MAGENTA);
 }
 
 void printNames(const PORTAL& portal, bool withCells)

@@ -39,12 +39,7 @@ void draw(CELL& cell)
 class WALK
 {
 public:
-    WALK(const VQ_Camera& camera, CELL& from) : m_camera(camera), m_from(from)
-    {
-        if (++s_scene.stamp == 0)
-            s_scene.stamp = 1;
-        SetBarred(true);
-    }
+    WALK(const VQ_Camera& camera, CELL& from) : m_camera(camera), m_from(from) { SetBarred(true); }
     ~WALK() { SetBarred(false); }
 
     void EnterPrecisely(CELL& cell);
@@ -56,11 +51,16 @@ private:
     void GoThrough(PORTAL& portal, const CELL& from);
     bool CanEnter(const CELL* cell) const { return cell && !(cell->flags & (CELL_VISITED | CELL_BARRED)); }
     bool IsInView(PORTAL& portal);
+    bool IsSeenThroughStack(PORTAL& portal) const;
 
     const VQ_Camera& m_camera;
     CELL& m_from;
-    const PORTAL* m_stack[MAXIMUM_DEPTH];
+    struct {
+        const PORTAL* portal;
+        uint32_t time;
+    } m_stack[MAXIMUM_DEPTH];
     int32_t m_depth = 0;
+    uint32_t m_time = 0;  ///< Portals that were put onto the stack so far.
 };
 
 /// Cells that are never seen from the camera's.
@@ -83,6 +83,7 @@ bool WALK::IsInView(PORTAL& portal)
     if (portal.eyeStamp != s_scene.stamp) {
         portal.eyeStamp = s_scene.stamp;
         portal.flags &= ~PORTAL_PASSED;
+        portal.clearTime = 0;
         portal.opening.SetEye(m_camera);
     }
     return portal.opening.IsInView();
@@ -97,13 +98,20 @@ void WALK::EnterPrecisely(CELL& cell)
             GoThrough(*portal, cell);
 }
 
+bool WALK::IsSeenThroughStack(PORTAL& portal) const
+{
+    // What was there at its last test, and still is, need not be asked again: the ways to a portal begin alike.
+    for (int32_t i = m_depth; i > 0 && m_stack[i - 1].time > portal.clearTime; --i)
+        if (!portal.opening.Overlaps(m_stack[i - 1].portal->opening))
+            return false;
+    portal.clearTime = m_time;
+    return true;
+}
+
 void WALK::GoThrough(PORTAL& portal, const CELL& from)
 {
     CELL* const cell = portal.GetOther(&from);
-    if (!CanEnter(cell) || !portal.IsPassable() || !IsInView(portal))
-        return;
-    const auto overlaps = [&](const PORTAL* outer) { return portal.opening.Overlaps(outer->opening); };
-    if (!std::all_of(std::reverse_iterator(m_stack + m_depth), std::reverse_iterator(m_stack), overlaps))
+    if (!CanEnter(cell) || !portal.IsPassable() || !IsInView(portal) || !IsSeenThroughStack(portal))
         return;
     draw(*cell);
     portal.flags |= PORTAL_PASSED;
@@ -114,7 +122,7 @@ void WALK::GoThrough(PORTAL& portal, const CELL& from)
         return;
     }
     portal.flags |= PORTAL_ON_STACK;
-    m_stack[m_depth++] = &portal;
+    m_stack[m_depth++] = {&portal, ++m_time};
     EnterPrecisely(*cell);
     --m_depth;
     portal.flags &= ~PORTAL_ON_STACK;
@@ -193,7 +201,10 @@ void printPlayersPlace()
     constexpr float X = 380, Y = 448;
     const CAMERA* const camera = CAMERAS::GetPlayerCamera();
     const CELL* const cell = camera ? camera->GetCell() : nullptr;
-    if (cell && cell->ContainsPoint(camera->GetPosition()))
+    const PORTAL* const portal = cell ? cell->FindPortalContaining(camera->GetPosition()) : nullptr;
+    if (portal)
+        DBG_printAt(X, Y, "* Player in portal %s", portal->name);
+    else if (cell && cell->ContainsPoint(camera->GetPosition()))
         DBG_printAt(X, Y, "* Player in cell %s", cell->name);
     else
         DBG_printAt(X, Y, "* Player not in cell");
@@ -226,6 +237,8 @@ void CELL_SCENE::BeginFrame()
 
 void CELL_SCENE::FindVisible(const VQ_Camera& camera, CELL* cell, CELL* secondCell)
 {
+    if (++s_scene.stamp == 0)
+        s_scene.stamp = 1;
     const auto& place = camera.matrix.m[3];
     if (!cell)
         cell = CELL::FindByPosition({place[0], place[1], place[2]});
@@ -269,7 +282,7 @@ bool CELL_SCENE::IsSphereVisible(const CELL& cell, const VEC3& centre, float rad
     const auto shows = [&](const PORTAL* portal) {
         return portal && portal->eyeStamp == s_scene.stamp && portal->opening.Shows(centre, radius);
     };
-    return cell.flags & (CELL_CAMERA | CELL_CULLS_OBJECTS) || std::ranges::any_of(cell.portals, shows);
+    return cell.flags & (CELL_CAMERA | CELL_SHOWS_OBJECTS) || std::ranges::any_of(cell.portals, shows);
 }
 
 bool CELL_SCENE::IsSphereInView(const VQ_Camera& camera, const VEC3& centre, float radius)

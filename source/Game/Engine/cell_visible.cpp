@@ -29,7 +29,7 @@ void readSky(CELL& cell, INIFILE_LINE_DATA* line)
 
 void readObjectCulling(CELL& cell, INIFILE_LINE_DATA* line)
 {
-    setFlag(cell, CELL_CULLS_OBJECTS, line->GetBool(0));
+    setFlag(cell, CELL_SHOWS_OBJECTS, line->GetBool(0));
 }
 
 void readSceneManagement(CELL& cell, INIFILE_LINE_DATA* line)

@@ -128,7 +128,7 @@ static CELL* findExit(const PORTAL& portal, const VEC3& position)
 
 void CELLENTITY::UpdateCell(const VEC3& position)
 {
-    if (!cell || (portal && portal->box.Contains(position)))
+    if (portal ? portal->box.Contains(position) : !cell)
         return;
     if (!portal) {
         portal = cell->FindPortalContaining(position);

@@ -250,6 +250,8 @@ void PORTAL::ReadLine(bool isHead, INIFILE_LINE_DATA* line)
 /// "portal dump", or a portal's name with a line as above. "open" and "close" move the doors then, "angle" sets them.
 void PORTAL::RunCommand(INIFILE_LINE_DATA* line)
 {
+    if (!s_portals)
+        return;
     if (isSame(line->GetKeyword(), "dump")) {
         const std::string stars(79, '*');
         CONSOLE_printf("%s\n", stars.c_str());

@@ -77,7 +77,7 @@ TEST_F(ColliderTest, RaysReportWhatTheirSettingsAskFor)
                 found.push_back(hits.GetFace(i).distance);
             EXPECT_EQ(found, distances);
             EXPECT_EQ(collider.HasContact(), !distances.empty());
-            EXPECT_EQ(cache, distances.empty() ? 99 : hits.GetFace(0).face);
+            EXPECT_EQ(cache, distances.empty() || !model.GetTree() ? 99 : hits.GetFace(0).face);
 
             collider.destination = nullptr;
             EXPECT_TRUE(collider.Collide(ray, &model));

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "Awaited/cameras.h"
 #include "tests/source/Game/Engine/Cells/samplelevel.h"
 
 using testing::HasSubstr;
@@ -93,6 +94,32 @@ TEST_F(CellSceneTest, ObeysVisibleFiles)
     EXPECT_THAT(log(), HasSubstr("too many projectors enabled in cell hall"));
     EXPECT_EQ(hall->bloom.mode, CELL_BLOOM::DIRECTION);
     EXPECT_EQ(hall->bloom.source.z, 1);
+}
+
+TEST_F(CellSceneTest, PortalsAlsoHideObjects)
+{
+    OpenRooms();
+    CAMERA_levelOpen();
+    VQ_Camera* const player = CAMERAS::GetPlayerRenderCamera();
+    player->matrix = Look({5, 5, 1.5f}, NORTH).matrix;
+    VQ_CAMERA_update(player);
+    See(*player);
+    CELL *yard = CELL::FindByNameHash("yard"), *hall = CELL::FindByNameHash("hall");
+    const VEC3 throughGate = {5, 15, 1.5f}, besideGate = {2.5f, 10.8f, 1.5f};
+    const struct { const CELL* cell; VEC3 centre; bool isVisible; } cases[] = {
+        {yard, {5, 8, 1.5f}, true}, {yard, {5, 2, 1.5f}, false}, {hall, throughGate, true}, {hall, besideGate, false},
+    };
+    for (const auto& [cell, centre, isVisible] : cases)
+        EXPECT_EQ(CELL_SCENE::IsSphereVisible(*cell, centre, 0.3f), isVisible) << centre.x << " " << centre.y;
+    hall->flags |= CELL_SHOWS_OBJECTS;
+    EXPECT_TRUE(CELL_SCENE::IsSphereVisible(*hall, besideGate, 0.3f));
+    hall->flags &= ~CELL_SHOWS_OBJECTS;
+
+    player->matrix.m[3][1] = -9;  // out of all cells
+    VQ_CAMERA_update(player);
+    See(*player);
+    EXPECT_FALSE(CELL_SCENE::IsSphereVisible(*hall, throughGate, 0.3f));
+    CAMERA_levelClose();
 }
 
 TEST_F(CellSceneTest, GoesNoDeeperThanItsStack)
