@@ -112,9 +112,15 @@ function(corvath_tests root)
     else()
       target_link_libraries(${target} PRIVATE test_support)
     endif()
-    add_test(NAME ${target} COMMAND ${target} WORKING_DIRECTORY ${GAME_FOLDER})
     # The tests run side by side, so the software renderer needs no threads of its own.
-    set_tests_properties(${target} PROPERTIES TIMEOUT 180 ENVIRONMENT LP_NUM_THREADS=1)
+    set(properties TIMEOUT 180 ENVIRONMENT LP_NUM_THREADS=1)
+    if(target STREQUAL test_program)  # it waits for whole runs of the program, so each of its tests runs by itself
+      gtest_discover_tests(${target} TEST_PREFIX test_program. WORKING_DIRECTORY ${GAME_FOLDER} DISCOVERY_MODE PRE_TEST
+                           DISCOVERY_TIMEOUT 60 PROPERTIES ${properties})
+    else()
+      add_test(NAME ${target} COMMAND ${target} WORKING_DIRECTORY ${GAME_FOLDER})
+      set_tests_properties(${target} PROPERTIES ${properties})
+    endif()
     get_target_property(sources ${target} SOURCES)
     if(sources MATCHES "/damaged[^/]*\\.cpp")
       set_tests_properties(${target} PROPERTIES LABELS damaged)

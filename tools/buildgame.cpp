@@ -70,6 +70,7 @@ constexpr struct {
     {".font",   ".wff", BUILD_font},
     {".glyphs", ".tga", BUILD_glyphs},
     {".ini",    ".ini", BUILD_readSource},
+    {".txt",    ".txt", BUILD_readSource},
     {".pea",    ".pea", BUILD_readSource},
     {".movie",  ".bik", BUILD_movie},
     {".vsh",    ".mfs", BUILD_vertexPrograms},

@@ -1,5 +1,6 @@
 #include "Awaited/furniture.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "Game/Engine/cell.h"
@@ -70,7 +71,7 @@ FURNITURE* FURNITURE::CreateInstance(CELL* cell, const void* base, const INSTANC
     piece->SetCell(cell);
     CELL_COLOURS colours;
     if (cell && cell->SampleColourMap(record.position, &colours))
-        VQ_MODEL_setColour(model, colours.diffuse.x, colours.diffuse.y, colours.diffuse.z, 1);
+        piece->SetColour(colours.diffuse);
     piece->SetVisible(cell && cell->flags & CELL_DRAWN);
     return piece;
 }
@@ -106,6 +107,12 @@ void FURNITURE::SetHidden(bool hidden)
 {
     m_isHidden = hidden;
     SetVisible(!hidden);
+}
+
+void FURNITURE::SetColour(const VEC3& colour)
+{
+    const auto limit = [](float share) { return std::clamp(share, 0.0f, 1.0f); };
+    VQ_MODEL_setColour(m_model, limit(colour.x), limit(colour.y), limit(colour.z), 1);
 }
 
 void FURNITURE::OpenDoor(float direction, float /*speed*/)

@@ -22,6 +22,7 @@ public:
     VEC3 GetPosition() const override;
     void SetVisible(bool visible) override;
     void SetHidden(bool hidden);
+    void SetColour(const VEC3& colour);  ///< That of the light around it.
     VQ_MODEL* GetModel() const { return m_model; }
 
     void MakeDoor(PORTAL* itsPortal) { portal = itsPortal; }

@@ -27,7 +27,8 @@ void readAllowed(void* field, INIFILE_LINE_DATA* line, bool (*isAllowed)(int32_t
 
 void readSide(void* field, INIFILE_LINE_DATA* line)
 {
-    readAllowed(field, line, [](int32_t pixels) { return pixels > 0; });
+    constexpr int32_t LARGEST = 16384;  // picture that every display driver can make
+    readAllowed(field, line, [](int32_t pixels) { return pixels > 0 && pixels <= LARGEST; });
 }
 
 void readDepth(void* field, INIFILE_LINE_DATA* line)

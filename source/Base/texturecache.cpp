@@ -1,6 +1,7 @@
 #include "Base/texturecache.h"
 
 #include <cstdio>
+#include <vector>
 
 #include "Game/Setup/level.h"
 #include "base/debug/debug.h"
@@ -43,17 +44,18 @@ void addTexture(const CACHED_TEXTURE& header, const void* image)
 bool readTextures(ByteReader in)
 {
     const auto count = in.read<uint32_t>();
-    const uint8_t* headers = in.take(uint64_t{count} * sizeof(CACHED_TEXTURE));
-    if (!headers)
+    if (!in.ok() || count > in.left() / sizeof(CACHED_TEXTURE))
         return false;
-    ByteReader list(headers, count * sizeof(CACHED_TEXTURE));
-    for (uint32_t i = 0; i < count; ++i) {
-        auto header = list.read<CACHED_TEXTURE>();
+    std::vector<CACHED_TEXTURE> headers(count);
+    in.readArray(headers.data(), count);
+    uint64_t size = 0;
+    for (const CACHED_TEXTURE& header : headers)
+        size += header.imageSize;
+    if (size > in.left())
+        return false;
+    for (CACHED_TEXTURE& header : headers) {
         header.name[sizeof header.name - 1] = 0;
-        const uint8_t* image = in.take(header.imageSize);
-        if (!image)
-            return false;
-        addTexture(header, image);
+        addTexture(header, in.take(header.imageSize));
     }
     return true;
 }

@@ -75,7 +75,6 @@ void GAMECONSOLE_open()
     CONSOLE_config(GAMECONTEXT_getId(GAMECONTEXT_INTERFACE));
     CONSOLE_open();
     CONSOLE_setLineCallback(GAMECONSOLE_execute);
-    DEBUG_setLogHook(nullptr);  // The console shows what commands print, not the whole log.
     CONSOLE_printf("  CmdLineOptions.txt\n");
     CONSOLE_printf("For available commands check in build.pc directory for:\n");
 }

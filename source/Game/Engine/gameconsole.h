@@ -3,8 +3,8 @@
 ///     if (GAMECONSOLE_isDefinedHash("SHOW_FPS"_name)) ...
 ///     GAMECONSOLE_addCommand("level", changeLevel);     // "level reset" calls changeLevel with the line "reset"
 ///
-/// Both can be made, and lines executed, before GAMECONSOLE_open; they stay until GAMECONSOLE_close. Labels change on the main thread only, and
-/// never while a level loads: other threads read them without a lock.
+/// Both can be made, and lines executed, before GAMECONSOLE_open; they stay until GAMECONSOLE_close. Labels change on
+/// the main thread only, and never while a level loads: other threads read them without a lock.
 #pragma once
 #include "base/containers/hashname.h"
 #include "base/ini/ini.h"

@@ -132,11 +132,12 @@ void PORTAL::CreateDoors(const CELLPORT_FILE& file, const CELLPORT_PORTAL& recor
     }
     if (doorCount == 0)
         flags |= PORTAL_OPEN | PORTAL_FULLY_OPEN;
+    FindDoorColours();
     ColourDoors();
 }
 
 /// Doors take on the colours of the rooms on both sides.
-void PORTAL::ColourDoors()
+void PORTAL::FindDoorColours()
 {
     CELL_COLOURS sum{{}, {}};
     int32_t sides = 0;
@@ -155,6 +156,13 @@ void PORTAL::ColourDoors()
     const VEC3 diffuse = sum.diffuse * scale, vertex = sum.vertex * scale;
     std::ranges::copy(std::initializer_list{diffuse.x, diffuse.y, diffuse.z}, settings.diffuse);
     std::ranges::copy(std::initializer_list{vertex.x, vertex.y, vertex.z}, settings.vertex);
+}
+
+void PORTAL::ColourDoors()
+{
+    const auto& [red, green, blue] = settings.diffuse;
+    for (FURNITURE* door : GetDoors())
+        door->SetColour(VEC3{red, green, blue} * (1 / 255.0f));
 }
 
 // ---- Doors ----------------------------------------------------------------------------------------------------------
@@ -226,6 +234,7 @@ void PORTAL::SetFromLine(INIFILE_LINE_DATA* line, const char* source)
         flags |= PORTAL_VERTEX_COLOUR;
     else if (isSame(key, "diffuse"))
         flags |= PORTAL_DIFFUSE_COLOUR;
+    ColourDoors();
 }
 
 /// In the level's ini file:

@@ -77,6 +77,7 @@ public:
 private:
     void Setup(const CELLPORT_FILE& file, const CELLPORT_PORTAL& record);
     void CreateDoors(const CELLPORT_FILE& file, const CELLPORT_PORTAL& record);
+    void FindDoorColours();
     void ColourDoors();
     void SetFromLine(INIFILE_LINE_DATA* line, const char* source);
     static void ReadLine(bool isHead, INIFILE_LINE_DATA* line);

@@ -28,17 +28,24 @@ LEVELINI::LEVELINI(const char* levelFile, uint32_t maximumHandlers, uint32_t max
     STRING_copyBounded(m_levelFile, levelFile, sizeof m_levelFile);
     if (!DEBUG_require(m_handlers, "m_sections", "LEVELINI: Cannot allocate memory for section definitions\n"))
         m_maximumHandlers = 0;
-    Process(GLOBAL_FILE, SelectList, ReadEntry);
-    Process(m_levelFile, SelectList, ReadEntry);
+    Process(true, SelectList, ReadEntry);
+    Process(false, SelectList, ReadEntry);
 }
 
-void LEVELINI::Process(const char* fileName, INIFILE_CALLBACK section, INIFILE_CALLBACK line)
+const char* LEVELINI::GetFileName() const
 {
-    if (!DEBUG_require(!s_reading, "!s_levelini", "LEVELINI: Cannot nest level ini processing\n") ||
-        !FILE_exists(fileName))
+    return m_isGlobalFile ? GLOBAL_FILE : m_levelFile;
+}
+
+void LEVELINI::Process(bool isGlobalFile, INIFILE_CALLBACK section, INIFILE_CALLBACK line)
+{
+    if (!DEBUG_require(!s_reading, "!s_levelini", "LEVELINI: Cannot nest level ini processing\n"))
+        return;
+    m_isGlobalFile = isGlobalFile;
+    if (!FILE_exists(GetFileName()))
         return;
     s_reading = this;
-    INIFILE(fileName, MEM_TOPDOWN).Process(section, line);
+    INIFILE(GetFileName(), MEM_TOPDOWN).Process(section, line);
     s_reading = nullptr;
 }
 
@@ -59,8 +66,7 @@ void LEVELINI::ReadEntry(INIFILE_LINE_DATA* line)
         return;
     const char* value = line->GetArg(0);
     if (!value || std::strlen(value) >= sizeof ENTRY::value)
-        DEBUG_printf("LEVELINI: '%s' in %s has no name, or one that is too long\n", line->GetKeyword(),
-                     LIST_NAMES[list]);
+        DEBUG_printf("%s: %s has no name, or one that is too long\n", s_reading->GetFileName(), line->GetKeyword());
     else
         s_reading->AddEntry(list, line->GetKeyword(), value);
 }
@@ -129,10 +135,8 @@ void LEVELINI::AddSectionHandler(const char* name, LEVELINI_HANDLER function, bo
 
 void LEVELINI::ReadSections()
 {
-    m_isGlobalFile = false;
-    Process(m_levelFile, SelectHandler, CallHandler);
-    m_isGlobalFile = true;
-    Process(GLOBAL_FILE, SelectHandler, CallHandler);
+    Process(false, SelectHandler, CallHandler);
+    Process(true, SelectHandler, CallHandler);
 }
 
 LEVELINI::HANDLER* LEVELINI::FindHandler(const char* name)

@@ -50,9 +50,9 @@ private:
         char value[FILE_MAX_FILENAME];
     };
 
-    void Process(const char* fileName, INIFILE_CALLBACK section, INIFILE_CALLBACK line);
+    void Process(bool isGlobalFile, INIFILE_CALLBACK section, INIFILE_CALLBACK line);
+    const char* GetFileName() const;  ///< Of the file that is being processed.
     void AddEntry(LEVELINI_LIST list, const char* key, const char* value);
-    const ENTRY* Find(const char* key, uint32_t n, LEVELINI_LIST list) const;
     HANDLER* FindHandler(const char* name);
     static void SelectList(INIFILE_LINE_DATA* line);
     static void ReadEntry(INIFILE_LINE_DATA* line);

@@ -37,8 +37,9 @@ bool VQ_RENDER_beginCamera(VQ_Camera* camera);
 void VQ_RENDER_clear(float r, float g, float b, float a, uint32_t colour, uint32_t depth);
 void VQ_RENDER_clearToPlaceholder();  ///< A colour that blinks: there is no frame to be shown in a texture.
 void VQ_RENDER_setProjectionDepthOffset(uint32_t steps);
-/// Draws a batch in one pass of its material. First, once for all batches of the material, VQ_RENDER_beginPass.
-void VQ_RENDER_beginPass(VQ_MATERIAL* material, uint32_t pass);
+/// Draws a batch in one pass of its material. First, once for all batches of the material, VQ_RENDER_beginPass with the
+/// first one.
+void VQ_RENDER_beginPass(const VQ_PBATCH* batch, uint32_t pass);
 void VQ_RENDER_drawPBatchPass(VQ_PBATCH* batch, uint32_t pass);
 /// What these two do without a shader modifier. Modifiers call them too, and set the rest themselves.
 void VQ_RENDER_setupMaterialPass(VQ_MATERIAL* material, uint32_t pass);

@@ -157,8 +157,22 @@ void VQ_RENDER_drawPBatchStreams(VQ_PBATCH* batch, uint32_t passId)
     drawPrimitives(*batch);
 }
 
-void VQ_RENDER_beginPass(VQ_MATERIAL* material, uint32_t passId)
+namespace {
+
+/// From now on, the materials' slots stand for textures of the batch's model. False when they did already.
+bool takeLocalTextures(const VQ_PBATCH& batch)
 {
+    const VQ_MODEL* former = g_draw.swapModel;
+    _D3D_VQ_RENDER_setTextureSwapTable(batch.m_parentObject ? batch.m_parentObject->parentModel : nullptr);
+    return g_draw.swapModel != former;
+}
+
+}  // namespace
+
+void VQ_RENDER_beginPass(const VQ_PBATCH* batch, uint32_t passId)
+{
+    takeLocalTextures(*batch);
+    VQ_MATERIAL* material = batch->material;
     const VQ_MATERIAL_RPASS* pass = findPass(material, passId);
     if (pass && pass->modifier && pass->modifier->beginPass)
         pass->modifier->beginPass(pass->modifier, material, passId);
@@ -171,6 +185,8 @@ void VQ_RENDER_drawPBatchPass(VQ_PBATCH* batch, uint32_t pass)
     if (!DEBUG_require(pass < VQ_MODIFIER_CONTAINER_PASSES, "i<VQ_MODIFIER_CONTAINER_PASSES") ||
         !findDrawnPass(*batch, pass))
         return;
+    if (takeLocalTextures(*batch))
+        VQ_RENDER_beginPass(batch, pass);
     VQ_MODIFIER* modifier = batch->containers[pass];
     if (!modifier)
         VQ_LIGHT_setupBatchLights(batch);

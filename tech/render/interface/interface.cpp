@@ -69,7 +69,7 @@ void drawBucket(const VQ_BUCKET& bucket)
     for (uint32_t pass = 0; pass < material->n_passes; ++pass) {
         if (material->passes[pass]->flags & VQ_RPASS_OFF)
             continue;
-        VQ_RENDER_beginPass(material, pass);
+        VQ_RENDER_beginPass(bucket.items.front().batch, pass);
         for (const VQ_BUCKET_ITEM& item : bucket.items) {
             const VQ_OBJECT* object = item.batch->m_parentObject;
             const bool isPlaced = object->flags & VQ_OBJECT_FLAG_IS_DYNAMIC;

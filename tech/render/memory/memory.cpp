@@ -18,7 +18,7 @@ void VQ_MEM_open()
 {
     // The configured size was cut for records with 32-bit pointers.
     const size_t size = size_t{vq.config.poolSize} * 2;
-    s_mem_block_addr = MEM_doAlloc(size, MEM_ZEROFILL);
+    s_mem_block_addr = MEM_doAlloc(size, 0);  // the pool clears it
     if (!DEBUG_require(s_mem_block_addr, "vq.mempool.mem_block_addr != NULL",
                        "Unable to allocate memory for the VQ mem pool!"))
         return;

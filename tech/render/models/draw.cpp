@@ -15,7 +15,7 @@ void drawBatch(VQ_PBATCH* batch)
     for (uint32_t pass = 0; pass < material->n_passes; ++pass) {
         if (material->passes[pass]->flags & VQ_RPASS_OFF)
             continue;
-        VQ_RENDER_beginPass(material, pass);
+        VQ_RENDER_beginPass(batch, pass);
         VQ_RENDER_drawPBatchPass(batch, pass);
     }
 }
@@ -28,7 +28,6 @@ void VQ_MODEL_draw(VQ_MODEL* model, VQ_Camera* camera)
     const bool isMarked = camera->visibilityId != VQ_VISIBILITY_ID_VOID;
     if (isMarked)
         model->visibility &= camera->keepMask;
-    _D3D_VQ_RENDER_setTextureSwapTable(model);
     for (VQ_OBJECT* object : model->getObjects()) {
         const uint32_t seen = VQ_SM_TFC_testObject(object, camera);
         if (!seen)
@@ -41,5 +40,4 @@ void VQ_MODEL_draw(VQ_MODEL* model, VQ_Camera* camera)
             drawBatch(&batch);
         }
     }
-    _D3D_VQ_RENDER_setTextureSwapTable(nullptr);
 }

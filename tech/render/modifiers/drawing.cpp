@@ -3,6 +3,7 @@
 
 #include "base/debug/debug.h"
 #include "render/drawing/drawing.h"
+#include "render/lights/lights.h"
 #include "render/materials/materials.h"
 #include "render/models/models.h"
 #include "render/modifiers/modifiers_local.h"
@@ -46,15 +47,6 @@ void VQ_MOD_setupBones(const VQ_PBATCH& batch, MTX (&palette)[MAX_PALETTE])
 
 // ---- Drawing --------------------------------------------------------------------------------------------------------
 
-void VQ_MOD_useLocalTextures(const VQ_PBATCH* batch, uint32_t pass)
-{
-    const VQ_MODEL* model = batch->m_parentObject->parentModel;
-    if (!model->localTextureCount || model == g_draw.swapModel)
-        return;
-    _D3D_VQ_RENDER_setTextureSwapTable(model);
-    VQ_RENDER_setupMaterialPass(batch->material, pass);
-}
-
 void VQ_MOD_sendConstants(const VEC4* registers, const VQ_PBATCH& batch)
 {
     const uint32_t count = SKINNING_MATRICES + 4 * std::min(batch.boneCount, MAX_PALETTE);
@@ -72,8 +64,10 @@ void bindSkin(const VQ_PBATCH& batch, const VQ_MATERIAL_RPASS& pass)
 
 }  // namespace
 
-void VQ_MOD_beginProgram(const VQ_PBATCH& batch, uint32_t pass, VQ_VSHADER* shader)
+bool VQ_MOD_beginProgram(const VQ_PBATCH& batch, uint32_t pass, VQ_VSHADER* shader)
 {
+    if (!shader || !shader->shader)
+        return false;
     if (batch.hasExtraStream)
         bindSkin(batch, *batch.material->passes[pass]);
     _D3D_VQ_RENDER_setVertexDeclaration(shader->declaration);
@@ -82,6 +76,7 @@ void VQ_MOD_beginProgram(const VQ_PBATCH& batch, uint32_t pass, VQ_VSHADER* shad
         _D3D_VQ_RENDER_setTexUVChannel(stage, stage);
         _D3D_VQ_RENDER_setTexUVGen(stage, VQ_RS_TEX_UVGEN_NONE, nullptr);
     }
+    return true;
 }
 
 void VQ_MOD_endProgram(const VQ_PBATCH& batch, uint32_t passId)
@@ -95,4 +90,10 @@ void VQ_MOD_endProgram(const VQ_PBATCH& batch, uint32_t passId)
             _D3D_VQ_RENDER_setTexUVChannel(number, static_cast<uint8_t>(stage.uvChannel));
         _D3D_VQ_RENDER_setTexUVGen(number, stage.uvGen, stage.uvGenParameter);
     }
+}
+
+void VQ_MOD_drawWithoutProgram(VQ_PBATCH* batch, uint32_t pass)
+{
+    VQ_LIGHT_setupBatchLights(batch);
+    VQ_RENDER_drawPBatch(batch, pass);
 }

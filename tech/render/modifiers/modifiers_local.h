@@ -70,11 +70,11 @@ void VQ_MOD_setupBones(const VQ_PBATCH& batch, MTX (&palette)[MAX_PALETTE]);
 
 // ---- Drawing --------------------------------------------------------------------------------------------------------
 
-/// Makes the material's local textures those of the batch's model.
-void VQ_MOD_useLocalTextures(const VQ_PBATCH* batch, uint32_t pass);
 /// Sends the registers from c0 on; of the bones, those that the batch has.
 void VQ_MOD_sendConstants(const VEC4* registers, const VQ_PBATCH& batch);
-/// Binds the program and the bones. From now on texture stages read what the program writes for them,
-void VQ_MOD_beginProgram(const VQ_PBATCH& batch, uint32_t pass, VQ_VSHADER* shader);
-/// and from here on again what the pass says.
+/// Binds the program and the bones. From now on texture stages read what the program writes for them. False when its
+/// file was missing.
+bool VQ_MOD_beginProgram(const VQ_PBATCH& batch, uint32_t pass, VQ_VSHADER* shader);
+/// Texture stages read again what the pass says.
 void VQ_MOD_endProgram(const VQ_PBATCH& batch, uint32_t pass);
+void VQ_MOD_drawWithoutProgram(VQ_PBATCH* batch, uint32_t pass);  ///< As if the pass had no modifier.

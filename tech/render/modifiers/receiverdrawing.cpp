@@ -156,10 +156,7 @@ struct RECEIVER_DRAW {
 
     bool Begin(uint32_t program) const
     {
-        VQ_VSHADER* shader = shaders.programs[batch->hasExtraStream][program];
-        if (shader)
-            VQ_MOD_beginProgram(*batch, passId, shader);
-        return shader;  // there may have been no memory for it
+        return VQ_MOD_beginProgram(*batch, passId, shaders.programs[batch->hasExtraStream][program]);
     }
     void Finish(VQ_PShader* pixelShader) const
     {
@@ -178,8 +175,9 @@ bool showsSurface(const VQ_LIGHT& light)
 void drawSurface(const RECEIVER_DRAW& draw)
 {
     const bool isLit = !s_isFlat && !(draw.pass.flags & VQ_RPASS_UNLIT);
-    if (draw.Begin(SURFACE + (isLit ? s_lighting.method : UNLIT_METHOD)))
-        draw.Finish(s_isFlat ? nullptr : draw.shaders.surface[isLit && s_lighting.hasPointLight]);
+    if (!draw.Begin(SURFACE + (isLit ? s_lighting.method : UNLIT_METHOD)))
+        return VQ_MOD_drawWithoutProgram(draw.batch, draw.passId);
+    draw.Finish(s_isFlat ? nullptr : draw.shaders.surface[isLit && s_lighting.hasPointLight]);
 }
 
 /// Surface x own light + surface x projected light.
@@ -187,7 +185,9 @@ void drawSurfaceInLight(const RECEIVER_DRAW& draw, const VQ_LIGHT& light)
 {
     const bool isLit = !(draw.pass.flags & VQ_RPASS_UNLIT);
     if (!draw.Begin(SURFACE_IN_LIGHT + (isLit ? s_lighting.method : UNLIT_METHOD)))
-        return;
+        return VQ_MOD_drawWithoutProgram(draw.batch, draw.passId);
+    // In place of the highlight comes the projected light's colour.
+    g_device.d3d->SetRenderState(D3DRS_SPECULARENABLE, FALSE);
     sendProjectors(&light, nullptr, *draw.batch);
     OPERATION surface = TIMES_DIFFUSE;
     surface.result = D3DTA_TEMP;
@@ -313,9 +313,8 @@ void VQ_MOD_PROJRCVR_beginPass(VQ_MODIFIER*, VQ_MATERIAL* material, uint32_t pas
     VQ_RENDER_setupMaterialPass(material, pass);
 }
 
-void VQ_MOD_PROJRCVR_beginBatch(VQ_MODIFIER*, VQ_PBATCH* batch, uint32_t pass)
+void VQ_MOD_PROJRCVR_beginBatch(VQ_MODIFIER*, VQ_PBATCH* batch, uint32_t)
 {
-    VQ_MOD_useLocalTextures(batch, pass);
     s_lighting = VQ_MOD_setupLights(*batch, &s_constants.lights);
     // The colour of a scene's model says nothing about its thickness.
     if (!(batch->m_parentObject->flags & VQ_OBJECT_FLAG_IS_DYNAMIC))

@@ -90,6 +90,8 @@ void VQ_MOD_PROJRCVR_loadPass(VQ_MODIFIER* modifier, VQ_MATERIAL* material, uint
 void VQ_MOD_PROJRCVR_freePass(VQ_MODIFIER*, VQ_MATERIAL* material, uint32_t passId)
 {
     auto* shaders = static_cast<RECEIVER_SHADERS*>(material->passes[passId]->modifierData);
+    if (!shaders)
+        return;
     VQ_MOD_freeShaders(&shaders->programs[0][0], sizeof shaders->programs / sizeof(VQ_VSHADER*));
     for (VQ_PShader* shader : {shaders->surface[0], shaders->surface[1], shaders->light})
         if (shader)

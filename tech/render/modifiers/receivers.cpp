@@ -54,8 +54,6 @@ constexpr VQ_MODIFIER makeReceiver(HASHNAME name)
         .nameHash = name,
         .loadPass = VQ_MOD_PROJRCVR_loadPass,
         .freePass = VQ_MOD_PROJRCVR_freePass,
-        .attachBatch = nullptr,
-        .detachBatch = nullptr,
         .beginPass = VQ_MOD_PROJRCVR_beginPass,
         .beginBatch = VQ_MOD_PROJRCVR_beginBatch,
         .drawBatch = VQ_MOD_PROJRCVR_drawBatch,

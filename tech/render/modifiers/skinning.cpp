@@ -78,6 +78,8 @@ void VQ_MOD_SKIN_loadPass(VQ_MODIFIER*, VQ_MATERIAL* material, uint32_t passId)
 void VQ_MOD_SKIN_freePass(VQ_MODIFIER*, VQ_MATERIAL* material, uint32_t passId)
 {
     SKIN_SHADERS* table = getShaders(*material->passes[passId]);
+    if (!table)
+        return;
     VQ_MOD_freeShaders(&table->shaders[0][0], sizeof table->shaders / sizeof(VQ_VSHADER*));
     MEM_free(table);
 }
@@ -114,9 +116,8 @@ void VQ_MOD_SKIN_beginPass(VQ_MODIFIER*, VQ_MATERIAL* material, uint32_t pass)
     setupCoordinates(*material->passes[pass]);
 }
 
-void VQ_MOD_SKIN_beginBatch(VQ_MODIFIER*, VQ_PBATCH* batch, uint32_t pass)
+void VQ_MOD_SKIN_beginBatch(VQ_MODIFIER*, VQ_PBATCH* batch, uint32_t)
 {
-    VQ_MOD_useLocalTextures(batch, pass);
     s_lightMethod = VQ_MOD_setupLights(*batch, &s_constants.lights).method;
     const MTX world = VQ_RS_getTransform(D3DTS_WORLD), view = VQ_RS_getTransform(D3DTS_VIEW);
     MTX_mul(&world, &view, &s_constants.worldView);
@@ -131,10 +132,9 @@ void VQ_MOD_SKIN_drawBatch(VQ_MODIFIER*, VQ_PBATCH* batch, uint32_t passId)
     const SKIN_SHADERS* table = getShaders(pass);
     const uint32_t method = pass.flags & VQ_RPASS_UNLIT ? UNLIT_METHOD : s_lightMethod;
     VQ_VSHADER* shader = table ? table->shaders[batch->hasExtraStream - 1][method] : nullptr;
-    if (!shader)
-        return;  // there was no memory for it
+    if (!VQ_MOD_beginProgram(*batch, passId, shader))
+        return VQ_MOD_drawWithoutProgram(batch, passId);
     VQ_MOD_sendConstants(&s_constants.registersPerBone, *batch);
-    VQ_MOD_beginProgram(*batch, passId, shader);
     VQ_RENDER_drawPBatchStreams(batch, passId);
     VQ_MOD_endProgram(*batch, passId);
 }
@@ -146,7 +146,6 @@ constinit VQ_MODIFIER g_skinning = {
     .loadPass = VQ_MOD_SKIN_loadPass,
     .freePass = VQ_MOD_SKIN_freePass,
     .attachBatch = VQ_MOD_SKIN_attachBatch,
-    .detachBatch = nullptr,
     .beginPass = VQ_MOD_SKIN_beginPass,
     .beginBatch = VQ_MOD_SKIN_beginBatch,
     .drawBatch = VQ_MOD_SKIN_drawBatch,

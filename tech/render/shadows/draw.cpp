@@ -88,7 +88,7 @@ void setView(const VQ_SHADOWMAP& map)
 
 void drawBatch(VQ_PBATCH* batch, float darkness)
 {
-    VQ_RENDER_beginPass(batch->material, 0);
+    VQ_RENDER_beginPass(batch, 0);
     VQ_RENDER_setFlatColour(darkness, darkness, darkness);
     _D3D_VQ_RENDER_setCullMode(VQ_CULL_NONE);
     VQ_RENDER_drawPBatchPass(batch, 0);
@@ -98,7 +98,6 @@ void drawModel(const VQ_MODEL& model, float darkness)
 {
     if (!(model.flags & VQ_MODEL_ENABLED))
         return;
-    _D3D_VQ_RENDER_setTextureSwapTable(&model);
     for (const VQ_OBJECT* object : model.getObjects()) {
         if (!DEBUG_require(object && object->flags & VQ_OBJECT_FLAG_IS_DYNAMIC, "object",
                            "Model is not dynamic or an object is set to NULL"))
@@ -159,7 +158,6 @@ void VQ_SHADOWMAP_render(VQ_SHADOWMAP* map)
     setView(*map);
     for (const VQ_MODEL* model : std::span(map->models, map->m_num_models))
         drawModel(*model, map->strengthA * map->strengthB * map->fade);
-    _D3D_VQ_RENDER_setTextureSwapTable(nullptr);
     if (map->blur)
         blur(target, map->blur == 1 ? 1 : 2);
     _D3D_VQ_RENDER_drawBorderSquare(SIDE);

@@ -66,36 +66,19 @@ void setPlace(VQ_OBJECT* object, const MTX& facing)
     _D3D_VQ_RENDER_setWorldMatrix(&object->link.world);
 }
 
-/// Shader modifiers see to local textures themselves.
-void useLocalTextures(const VQ_PBATCH* batch, uint32_t pass)
-{
-    const VQ_MODEL* model = batch->m_parentObject->parentModel;
-    if (!model->localTextureCount || model == g_draw.swapModel || batch->containers[pass])
-        return;
-    _D3D_VQ_RENDER_setTextureSwapTable(model);
-    VQ_RENDER_beginPass(batch->material, pass);
-}
-
-void beginPass(VQ_MATERIAL* material, uint32_t pass, VIEW& view)
-{
-    if (view.depthOffset != pass)
-        VQ_RENDER_setProjectionDepthOffset(pass);
-    view.depthOffset = pass;
-    _D3D_VQ_RENDER_setTextureSwapTable(nullptr);
-    VQ_RENDER_beginPass(material, pass);
-}
-
 void drawBucket(const VQ_BUCKET& bucket, VIEW& view)
 {
     VQ_MATERIAL* material = bucket.material;
     for (uint32_t pass = 0; pass < material->n_passes; ++pass) {
         if (material->passes[pass]->flags & VQ_RPASS_OFF)
             continue;
-        beginPass(material, pass, view);
+        if (view.depthOffset != pass)
+            VQ_RENDER_setProjectionDepthOffset(pass);
+        view.depthOffset = pass;
+        VQ_RENDER_beginPass(bucket.items.front().batch, pass);
         for (const auto& [batch, number, depth] : bucket.items) {
             showLights(batch->m_parentObject->parentModel, view.camera);
             setPlace(batch->m_parentObject, view.facing);
-            useLocalTextures(batch, pass);
             VQ_RENDER_drawPBatchPass(batch, pass);
         }
     }

@@ -7,6 +7,7 @@
 #include "base/startup/videomode.h"
 #include "render/cameras/cameras.h"
 #include "render/drawing/drawing.h"
+#include "render/models/models.h"
 #include "render/state/state_local.h"
 #include "render/surfaces/surfaces.h"
 
@@ -167,7 +168,7 @@ void _D3D_VQ_RENDER_endScene()
 
 void _D3D_VQ_RENDER_setTextureSwapTable(const VQ_MODEL* model)
 {
-    g_draw.swapModel = model;
+    g_draw.swapModel = model && model->localTextureCount ? model : nullptr;
 }
 
 void _D3D_VQ_RENDER_drawBorderSquare(float size)

@@ -60,6 +60,7 @@ void _D3D_VQ_RENDER_resetState()
     forgetRequests();
     _D3D_VQ_RENDER_setTarget(nullptr, nullptr, nullptr);
     _D3D_VQ_RENDER_setPixelShader(nullptr);
+    _D3D_VQ_RENDER_setTextureSwapTable(nullptr);
     resetGeometry();
     _D3D_VQ_RENDER_forceWorldMatrix(&VQ_IDENTITY);
     _D3D_VQ_RENDER_forceViewMatrix(&VQ_IDENTITY);

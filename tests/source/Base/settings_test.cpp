@@ -49,6 +49,7 @@ TEST_F(SettingsTest, NamesWrongValuesAndKeepsTheOldOnes)
     const struct { std::string section, line, report; } cases[] = {
         {"pc",      "width wide",               "width cannot be 'wide'"},
         {"pc",      "height 0",                 "height cannot be '0'"},
+        {"pc",      "width 99999",              "width cannot be '99999'"},
         {"pc",      "depth 24",                 "depth cannot be '24'"},
         {"pc",      "width",                    "width cannot be ''"},
         {"pc",      "editor",                   "editor needs a value"},

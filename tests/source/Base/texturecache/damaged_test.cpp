@@ -47,10 +47,10 @@ TEST_F(TextureCacheTest, ListsItsTexturesOnce)
     EXPECT_EQ(find(2)->name, longName.substr(0, 259));
 }
 
-TEST_F(TextureCacheTest, DamagedFilesAreLogged)
+TEST_F(TextureCacheTest, DamagedFilesAreLoggedAndSkipped)
 {
-    const std::string image = makeWim({{.width = 4, .height = 2}}), file = makeCache({{1, "one", image}});
-    for (size_t size = 1; size < file.size(); size += 13) {
+    const std::string image = makeWim({{.width = 4, .height = 2}}), file = makeCache({{1, "one", image}, {2, "two", image}});
+    for (size_t size = 0; size < file.size(); size += 13) {
         clearLog();
         EXPECT_FALSE(MAIN_readTextureCache(writeFile("a.cac", file.substr(0, size)))) << size;
         EXPECT_THAT(log(), HasSubstr("Texture cache"));

@@ -39,7 +39,7 @@ TEST_F(LevelIniTest, CollectsFilesAndFoldersOfBothFiles)
     EXPECT_STREQ(ini.Lookup("video", 0, LEVELINI_FILES), "shared");
     EXPECT_STREQ(ini.Lookup("video", 1, LEVELINI_FILES), "own");
     EXPECT_EQ(ini.Lookup("video", 2, LEVELINI_FILES), nullptr);
-    EXPECT_THAT(log(), HasSubstr("'video' in FILES has no name, or one that is too long"));
+    EXPECT_THAT(log(), HasSubstr("a.ini: video has no name, or one that is too long"));
 
     char path[FILE_MAX_FILENAME] = "";
     EXPECT_TRUE(ini.FindInFolders("furn", ".", "chair", ".vqd", path));

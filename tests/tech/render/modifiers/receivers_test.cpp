@@ -84,6 +84,11 @@ TEST_F(ReceiverTest, LightIsAddedAndShadowsTakeTheirShare)
         {{&shadow, &shadow, &shadow}, 0xFF181818},
         {{&blueShadow, &green, &shadow}, 0xFF309010},
     };
+    // A light that leaves the surface as it is needs other programs all the same.
+    VQ_LIGHT dark = {};
+    dark.typeId = VQ_ID_LIGHT;
+    dark.kind = VQ_LIGHT_POINT;
+    model.lights[0] = &dark;
     for (const HASHNAME name : {VQ_MOD_PROJRCVR_0, VQ_MOD_PROJRCVR_1, VQ_MOD_PROJRCVR_2})
         for (const uint32_t stages : {1, 2})
             for (const uint32_t bones : {0, 2}) {

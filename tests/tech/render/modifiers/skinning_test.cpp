@@ -138,6 +138,20 @@ TEST_F(SkinningTest, TextureCoordinates)
     VQ_DB_deleteTexture(texture);
 }
 
+/// The strip is stiff then, but it is there.
+TEST_F(SkinningTest, ProgramsThatAreMissing)
+{
+    modifier->freePass(modifier, &material, 0);
+    VQ_DB_setVertexShaderPath("nowhere");
+    expectAssert("Cannot find vertex shader file", 40);
+    modifier->loadPass(modifier, &material, 0);
+    light.colour[0] = 1;
+    model.lights[0] = &light;
+    TurnUpperBone(MATH_PI / 2);
+    Draw();
+    EXPECT_EQ(GetPixel(WIDTH / 2 + 6, UPPER), RED);
+}
+
 TEST_F(SkinningTest, BatchesWithoutBonesAreLeftAlone)
 {
     batch.containers[0] = modifier;
