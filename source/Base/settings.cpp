@@ -1,9 +1,8 @@
 #include "Base/settings.h"
 
-#include <algorithm>
+#include <cctype>
 #include <cstddef>
 #include <cstring>
-#include <iterator>
 
 #include "Awaited/frontend.h"
 #include "Game/Engine/gameconsole.h"
@@ -15,34 +14,52 @@ constinit MAIN_SETTINGS g_settings{};
 
 namespace {
 
-/// A number that the display cannot do keeps the one that is set.
-void readAllowed(void* field, INIFILE_LINE_DATA* line, bool (*isAllowed)(int32_t value))
+bool isNumber(const char* text)
 {
-    const int32_t value = line->GetCount() ? line->GetInt(0) : 0;
-    if (isAllowed(value))
-        *static_cast<int32_t*>(field) = value;
-    else
-        DEBUG_printf("MAIN_SETTINGS: %s cannot be '%s'\n", line->GetKeyword(), line->GetCount() ? line->GetArg(0) : "");
+    return text && std::isdigit(static_cast<unsigned char>(text[*text == '-']));
 }
 
-void readSide(void* field, INIFILE_LINE_DATA* line)
+void logRefusal(const char* what, const char* value)
+{
+    DEBUG_printf("MAIN_SETTINGS: %s cannot be '%s'\n", what, value ? value : "");
+}
+
+/// Other numbers keep the one that is set.
+template<bool (*IS_ALLOWED)(int32_t number)>
+void readNumber(void* field, INIFILE_LINE_DATA* line)
+{
+    if (isNumber(line->GetArg(0)) && IS_ALLOWED(line->GetInt(0)))
+        *static_cast<int32_t*>(field) = line->GetInt(0);
+    else
+        logRefusal(line->GetKeyword(), line->GetArg(0));
+}
+
+bool isPercentage(int32_t number)
+{
+    return number >= 0 && number <= 100;
+}
+
+bool isSide(int32_t pixels)
 {
     constexpr int32_t LARGEST = 16384;  // picture that every display driver can make
-    readAllowed(field, line, [](int32_t pixels) { return pixels > 0 && pixels <= LARGEST; });
+    return pixels > 0 && pixels <= LARGEST;
 }
 
-void readDepth(void* field, INIFILE_LINE_DATA* line)
+bool isDepth(int32_t bits)
 {
-    readAllowed(field, line, [](int32_t bits) { return bits == 16 || bits == 32; });
+    return bits == 16 || bits == 32;
 }
 
 /// define NAME [VALUE]
 void defineLabel(void*, INIFILE_LINE_DATA* line)
 {
-    if (line->GetCount() == 0)
+    const char *name = line->GetArg(0), *value = line->GetArg(1);
+    if (!name)
         DEBUG_printf("MAIN_SETTINGS: define needs a name\n");
+    else if (value && !isNumber(value))
+        logRefusal(name, value);
     else
-        GAMECONSOLE_define(line->GetString(0), line->GetCount() > 1 ? line->GetInt(1) : 1, false);
+        GAMECONSOLE_define(name, value ? line->GetInt(1) : 1, false);
 }
 
 /// set NAME VALUE
@@ -74,8 +91,8 @@ constexpr INIFILE_ENUM TELEVISIONS[] = {{"pal", 1}, {"ntsc", 0}, {"mpal", 2}, {"
 constexpr INIFILE_KEYWORD OPTIONS[] = {
     {"level",    INI_TYPE::Text,     sizeof(MAIN_SETTINGS::level), offsetof(MAIN_SETTINGS, level)},
     {"audio",    INI_TYPE::Bool,     {},                           offsetof(MAIN_SETTINGS, audio)},
-    {"musicvol", INI_TYPE::Int,      1,                            offsetof(MAIN_SETTINGS, musicVolume)},
-    {"sfxvol",   INI_TYPE::Int,      1,                            offsetof(MAIN_SETTINGS, effectsVolume)},
+    {"musicvol", INI_TYPE::Function, readNumber<isPercentage>,     offsetof(MAIN_SETTINGS, musicVolume)},
+    {"sfxvol",   INI_TYPE::Function, readNumber<isPercentage>,     offsetof(MAIN_SETTINGS, effectsVolume)},
     {"define",   INI_TYPE::Function, defineLabel,                  0},
     {},
 };
@@ -97,12 +114,12 @@ constexpr INIFILE_KEYWORD LEVEL_SELECT[] = {
     {},
 };
 constexpr INIFILE_KEYWORD PC[] = {
-    {"width",    INI_TYPE::Function, readSide,  offsetof(MAIN_SETTINGS, videoMode.width)},
-    {"height",   INI_TYPE::Function, readSide,  offsetof(MAIN_SETTINGS, videoMode.height)},
-    {"depth",    INI_TYPE::Function, readDepth, offsetof(MAIN_SETTINGS, videoMode.bpp)},
-    {"windowed", INI_TYPE::Bool,     {},        offsetof(MAIN_SETTINGS, windowed)},
-    {"keyboard", INI_TYPE::Bool,     {},        offsetof(MAIN_SETTINGS, keyboard)},
-    {"editor",   INI_TYPE::Bool,     {},        offsetof(MAIN_SETTINGS, editor)},
+    {"width",    INI_TYPE::Function, readNumber<isSide>,  offsetof(MAIN_SETTINGS, videoMode.width)},
+    {"height",   INI_TYPE::Function, readNumber<isSide>,  offsetof(MAIN_SETTINGS, videoMode.height)},
+    {"depth",    INI_TYPE::Function, readNumber<isDepth>, offsetof(MAIN_SETTINGS, videoMode.bpp)},
+    {"windowed", INI_TYPE::Bool,     {},                  offsetof(MAIN_SETTINGS, windowed)},
+    {"keyboard", INI_TYPE::Bool,     {},                  offsetof(MAIN_SETTINGS, keyboard)},
+    {"editor",   INI_TYPE::Bool,     {},                  offsetof(MAIN_SETTINGS, editor)},
     {},
 };
 constexpr LEVELINI_KEYWORDS MAIN_SETTINGS_SECTIONS[] = {

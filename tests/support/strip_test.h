@@ -22,16 +22,16 @@ protected:
     struct VERTEX {
         VEC3 position, normal;
         D3DCOLOR colour;
-        float u, v;
+        float u, v, u1, v1;
     };
     struct SKIN {
         float weights[2], bones[2];
     };
     static constexpr uint32_t ROWS = 9;
-    static constexpr VQ_VTX_ELEMENT ELEMENTS[] = {{0, 2, 0, 0}, {1, 2, 0, 0}, {4, 7, 3, 0}, {6, 1, 0, 0}};
-    static constexpr uint8_t INDICES[] = {0, 1, 2, 3};
-    static constexpr VQ_PASS_STREAM STREAM = {4, INDICES};
-    static constexpr VQ_VTX_FORMAT FORMAT = {1, 4, ELEMENTS};
+    static constexpr VQ_VTX_ELEMENT ELEMENTS[] = {{0, 2, 0, 0}, {1, 2, 0, 0}, {4, 7, 3, 0}, {6, 1, 0, 0}, {7, 1, 0, 0}};
+    static constexpr uint8_t INDICES[] = {0, 1, 2, 3, 4};
+    static constexpr VQ_PASS_STREAM STREAM = {5, INDICES};
+    static constexpr VQ_VTX_FORMAT FORMAT = {1, 5, ELEMENTS};
     static constexpr uint32_t STREAM_NUMBER = 0;
 
     StripTest()
@@ -84,7 +84,7 @@ protected:
             const float height = 2.0f * static_cast<float>(row) / (ROWS - 1);
             const float upper = std::clamp(2 * height - 1.5f, 0.0f, 1.0f);
             for (const float x : {-0.25f, 0.25f}) {
-                vertices.push_back({{x, height, 0}, {0, 0, -1}, BLACK, x + 0.5f, height / 2});
+                vertices.push_back({{x, height, 0}, {0, 0, -1}, BLACK, x + 0.5f, height / 2, 1 - height / 2, x + 0.5f});
                 skin.push_back({{1 - upper, upper}, {0, 1}});
             }
         }

@@ -1,6 +1,7 @@
 #include "render/interface/interface.h"
 
 #include <iterator>
+#include <utility>
 
 #include "base/debug/debug.h"
 #include "render/buckets/buckets.h"
@@ -17,6 +18,8 @@
 namespace {
 
 struct VQ_CONTEXT_PAVISUI_USER_DATA {
+    VQ_SURFACE* grabSurface = nullptr;  ///< Null: nobody wants the frame.
+    const VQ_Viewport* grabViewport = nullptr;
     uint32_t numbinkupdates = 0;
     VQ_CONTEXT_PAVISUI_BINKUPDATE updates[BINK_MAXUPDATES];
     VQ_BUCKETS buckets{
@@ -51,6 +54,12 @@ void VQ_CONTEXT_PAVISUI_drawBinkUpdate(const VQ_CONTEXT_PAVISUI_BINKUPDATE& upda
     };
     g_device.d3d->DrawPrimitiveUP(D3DPT_TRIANGLESTRIP, 2, corners, sizeof corners[0]);
     _D3D_VQ_RENDER_setRenderTarget(nullptr);
+}
+
+void grabFrame(VQ_CONTEXT_PAVISUI_USER_DATA* data)
+{
+    if (VQ_SURFACE* surface = std::exchange(data->grabSurface, nullptr))
+        VQ_SURFACE_grabFrame(surface, data->grabViewport);
 }
 
 void drawBinkUpdates(VQ_CONTEXT_PAVISUI_USER_DATA* data)
@@ -111,6 +120,7 @@ void VQ_CONTEXT_PAVISUI_preprocess(VQ_CONTEXT* context)
 
 void VQ_CONTEXT_PAVISUI_render(VQ_CONTEXT* context)
 {
+    grabFrame(getData(context));
     drawBinkUpdates(getData(context));
     _D3D_VQ_RENDER_resetState();
     _D3D_VQ_RENDER_beginScene();
@@ -150,4 +160,11 @@ uintptr_t VQ_CONTEXT_PAVISUI_hint(VQ_CONTEXT* context, uintptr_t hint, uintptr_t
         return 0;
     }
     DEBUG_abortPrintf("Unrecognized hint detected in pavisUI context");
+}
+
+void VQ_CONTEXT_PAVISUI_grabFrame(VQ_CONTEXT* context, VQ_SURFACE* surface, const VQ_Viewport* viewport)
+{
+    VQ_CONTEXT_PAVISUI_USER_DATA* data = getData(context);
+    data->grabSurface = surface;
+    data->grabViewport = viewport;
 }

@@ -6,6 +6,7 @@
 #include "render/contexts/contexts.h"
 
 struct VQ_SURFACE;
+struct VQ_Viewport;
 
 void VQ_CONTEXT_PAVISUI_init(VQ_CONTEXT* context);
 void VQ_CONTEXT_PAVISUI_preprocess(VQ_CONTEXT* context);
@@ -27,3 +28,6 @@ struct VQ_CONTEXT_PAVISUI_BINKUPDATE {
     VQ_SURFACE* source;           ///< With a texture.
 };
 constexpr uint32_t BINK_MAXUPDATES = 8;
+
+/// The next frame is copied into the surface, once, as it is before this context draws on it.
+void VQ_CONTEXT_PAVISUI_grabFrame(VQ_CONTEXT* context, VQ_SURFACE* surface, const VQ_Viewport* viewport);

@@ -1,5 +1,6 @@
 // SKIN_D3D: vertices that follow up to four bones, lit in the vertex program.
 #include <string>
+#include <vector>
 
 #include "base/debug/debug.h"
 #include "render/batches/vertexformats.h"
@@ -59,6 +60,32 @@ std::string makeProgramName(const VQ_MATERIAL_RPASS& pass, int32_t weights, cons
     return name + "_F1.vso";
 }
 
+/// Programs read the coordinates of each texture stage as the uv set of its number, whichever the pass takes for it.
+void addCoordinates(const VQ_MATERIAL_RPASS& pass, D3DVERTEXELEMENT9 uvSet, std::vector<D3DVERTEXELEMENT9>& elements)
+{
+    const BYTE channel = uvSet.UsageIndex;
+    for (BYTE stage = 0; stage < pass.stageCount; ++stage) {
+        uvSet.UsageIndex = stage;
+        if (pass.stages[stage].uvChannel == channel)
+            elements.push_back(uvSet);
+    }
+}
+
+std::vector<D3DVERTEXELEMENT9> makeDeclaration(const VQ_MATERIAL_RPASS& pass, int32_t weights)
+{
+    D3DVERTEXELEMENT9 format[DECLARATION_SIZE];
+    VQ_VTXFORMAT_buildFixedSkinDecl(&pass, weights, format);
+    std::vector<D3DVERTEXELEMENT9> elements;
+    for (const D3DVERTEXELEMENT9* element = format; element->Stream != D3DDECL_END().Stream; ++element) {
+        if (element->Usage == D3DDECLUSAGE_TEXCOORD)
+            addCoordinates(pass, *element, elements);
+        else
+            elements.push_back(*element);
+    }
+    elements.push_back(D3DDECL_END());
+    return elements;
+}
+
 void VQ_MOD_SKIN_loadPass(VQ_MODIFIER*, VQ_MATERIAL* material, uint32_t passId)
 {
     VQ_MATERIAL_RPASS* pass = material->passes[passId];
@@ -66,12 +93,11 @@ void VQ_MOD_SKIN_loadPass(VQ_MODIFIER*, VQ_MATERIAL* material, uint32_t passId)
     pass->modifierData = table;
     if (!DEBUG_require(table, "mem!=NULL", "Unable to allocate memory!"))
         return;
-    D3DVERTEXELEMENT9 elements[DECLARATION_SIZE];
     for (int32_t weights = 1; weights <= MAX_WEIGHTS; ++weights) {
-        VQ_VTXFORMAT_buildFixedSkinDecl(pass, weights, elements);
+        const std::vector<D3DVERTEXELEMENT9> elements = makeDeclaration(*pass, weights);
         VQ_VSHADER** shader = table->shaders[weights - 1];
         for (const LIGHT_METHOD& method : LIGHT_METHODS)
-            *shader++ = VQ_DB_getVertexShader(makeProgramName(*pass, weights, method).c_str(), elements);
+            *shader++ = VQ_DB_getVertexShader(makeProgramName(*pass, weights, method).c_str(), elements.data());
     }
 }
 

@@ -67,9 +67,8 @@ void VQ_SHADOWMAP_assignSlots()
     keepSlots(&taken);
     uint32_t due = giveSlots(&taken);
     // The others take turns.
-    const uint32_t first = s_list.frame * DRAWN_PER_FRAME;
     for (uint32_t i = 0; i < s_list.count && due < DRAWN_PER_FRAME; ++i) {
-        VQ_SHADOWMAP* map = s_list.maps[(first + i) % s_list.count];
+        VQ_SHADOWMAP* map = s_list.maps[(s_list.frame + i) % s_list.count];
         due += !(map->flags & VQ_SHADOWMAP_DUE);
         map->flags |= VQ_SHADOWMAP_DUE;
     }

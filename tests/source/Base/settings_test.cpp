@@ -54,8 +54,10 @@ TEST_F(SettingsTest, NamesWrongValuesAndKeepsTheOldOnes)
         {"pc",      "width",                    "width cannot be ''"},
         {"pc",      "editor",                   "editor needs a value"},
         {"options", "audio loud",               "audio needs yes or no: 'audio loud'"},
-        {"options", "sfxvol loud",              "sfxvol needs a number"},
+        {"options", "sfxvol loud",              "sfxvol cannot be 'loud'"},
+        {"options", "sfxvol 101",               "sfxvol cannot be '101'"},
         {"options", "define",                   "define needs a name"},
+        {"options", "define NIGHT dark",        "NIGHT cannot be 'dark'"},
         {"env",     "set ONE",                  "SYS:WARNING: Incorrect format for environmental variable"},
         {"env",     "set " + longName + " x",   "ENV"},
     };

@@ -15,6 +15,11 @@ namespace {
 class InterfaceContextTest : public ModelTest
 {
 protected:
+    static constexpr VQ_SURFACEDESC SMALL_TARGET = {.flags = VQ_SURFACEDESC_HAS_COLOR | VQ_SURFACEDESC_IS_RENDER_TARGET,
+                                                    .width = 4,
+                                                    .height = 4,
+                                                    .colourFormat = D3DFMT_A8R8G8B8};
+
     InterfaceContextTest()
     {
         VQ_IMMEDIATE_open({.handles = 10, .temporaryBytes = 2000, .persistentBytes = 0}, {}, 10);
@@ -33,13 +38,12 @@ protected:
         VQ_IMMEDIATE_close();
     }
 
-    /// A triangle around the middle.
+    /// A triangle around the middle. Its colour comes from the instance, not from the file.
     VQ_MODEL* AddModel(uint32_t colour, int32_t priority)
     {
         const std::string name = "model" + std::to_string(colour);
-        const std::string texture = writeFile(name + ".tga", makeTga(1, 1, {colour}));
-        const MODEL model = {.textures = {texture.substr(0, texture.size() - 4)},
-                             .materials = {makeMaterial(name, 0)},
+        const MODEL model = {.localTextures = {"colour"},
+                             .materials = {makeMaterial(name, VQD_LOCAL_TEXTURE)},
                              .objectFlags = VQD_OBJECTS_NAMED | VQD_OBJECTS_DYNAMIC,
                              .objects = {{.name = name, .batches = {makeTriangle(name)}}}};
         const std::string file = Write(name, BUILD_modelFile(model));
@@ -49,6 +53,10 @@ protected:
         VQ_MTXLINK_updateHierarchy(&instance->link);
         instance->objects[0]->batches[0].material->priority = priority;
         VQ_MODEL_enable(instance);
+        const std::string image = writeFile(name + ".tga", makeTga(1, 1, {colour}));
+        VQ_Texture* texture = VQ_DB_getTexture(image.substr(0, image.size() - 4).c_str());
+        VQ_MODEL_setLocalTexture(instance, 0, texture);
+        VQ_DB_deleteTexture(texture);
         VQ_CONTEXT_addModel(m_context, instance);
         return instance;
     }
@@ -84,12 +92,25 @@ TEST_F(InterfaceContextTest, DrawsByPriorityAndTheScreenLast)
     }
 }
 
+TEST_F(InterfaceContextTest, CopiesTheFrameThatIsBelowIt)
+{
+    VQ_SURFACEDESC description = SMALL_TARGET;
+    VQ_SURFACE* copy = VQ_SURFACE_create(&description);
+    VQ_CONTEXT_setClearTarget(1);
+    VQ_CONTEXT_setClearColour(0, 0, 1, 1);
+    DrawPixel();
+    DrawPixel();  // The two frame buffers are blue now.
+    VQ_CONTEXT_setClearColour(1, 0, 0, 1);
+    VQ_CONTEXT_PAVISUI_grabFrame(m_context, copy, nullptr);
+    for (int frame = 0; frame < 3; ++frame)
+        DrawPixel();
+    EXPECT_EQ(D3DTEST_readSurface(copy->colour)[0] | BLACK, BLUE) << "once, before anything is drawn";
+    VQ_SURFACE_delete(copy);
+}
+
 TEST_F(InterfaceContextTest, ShowsMovieFramesOnce)
 {
-    VQ_SURFACEDESC description = {.flags = VQ_SURFACEDESC_HAS_COLOR | VQ_SURFACEDESC_IS_RENDER_TARGET,
-                                  .width = 4,
-                                  .height = 4,
-                                  .colourFormat = D3DFMT_A8R8G8B8};
+    VQ_SURFACEDESC description = SMALL_TARGET;
     VQ_SURFACE* surfaces[2];
     VQ_Texture* textures[2];
     for (int i = 0; i < 2; ++i) {

@@ -103,26 +103,37 @@ TEST_F(SkinningTest, TextureCoordinates)
     writeFile("gradient.tga", makeTga(SIDE, SIDE, texels));
     VQ_Texture* texture = VQ_DB_getTexture("$(VQ)/gradient");
     std::ranges::fill(model.colour, 1.0f);
-    VQ_MATERIAL_STAGE& stage = pass.stages[0];
-    stage.texture = reinterpret_cast<uintptr_t>(texture);
+    for (uint32_t i = 0; i < VQ_RS_MAX_STAGES; ++i) {
+        pass.stages[i] = pass.stages[0];
+        pass.stages[i].texture = reinterpret_cast<uintptr_t>(texture);
+        pass.stages[i].uvChannel = i & 1;
+    }
 
     MTX world;
     MTX_fromEuler(&world, 0.1f, 0.4f, 0.2f);
     _D3D_VQ_RENDER_forceWorldMatrix(&world);
     const uint32_t move[] = {VQ_TCMOD_CMD_TRANSLATE, std::bit_cast<uint32_t>(0.3f), std::bit_cast<uint32_t>(0.1f), 0};
     const struct {
+        uint32_t stageCount, number;  ///< The other stages take the vertex's coordinates as they are.
         uint32_t mode;
         const uint32_t* parameter;
     } cases[] = {
-        {VQ_RS_TEX_UVGEN_NONE, nullptr},
-        {VQ_RS_TEX_UVGEN_NONE, move},
-        {VQ_RS_TEX_UVGEN_SPHERE_MAP, nullptr},
-        {VQ_RS_TEX_UVGEN_WORLD_NORMAL, nullptr},
-        {VQ_RS_TEX_UVGEN_SCREEN_POSITION, nullptr},
-        {VQ_RS_TEX_UVGEN_WORLD_SPHERE_MAP, nullptr},
+        {1, 0, VQ_RS_TEX_UVGEN_NONE, nullptr},
+        {1, 0, VQ_RS_TEX_UVGEN_NONE, move},
+        {1, 0, VQ_RS_TEX_UVGEN_SPHERE_MAP, nullptr},
+        {1, 0, VQ_RS_TEX_UVGEN_WORLD_NORMAL, nullptr},
+        {1, 0, VQ_RS_TEX_UVGEN_SCREEN_POSITION, nullptr},
+        {1, 0, VQ_RS_TEX_UVGEN_WORLD_SPHERE_MAP, nullptr},
+        {4, 0, VQ_RS_TEX_UVGEN_NONE, nullptr},
+        {2, 1, VQ_RS_TEX_UVGEN_NONE, move},
+        {4, 2, VQ_RS_TEX_UVGEN_SPHERE_MAP, nullptr},
+        {4, 3, VQ_RS_TEX_UVGEN_SCREEN_POSITION, nullptr},
     };
-    for (const auto& [mode, parameter] : cases) {
+    for (const auto& [stageCount, number, mode, parameter] : cases) {
+        VQ_MATERIAL_STAGE& stage = pass.stages[number];
+        const VQ_MATERIAL_STAGE plainStage = stage;
         modifier->freePass(modifier, &material, 0);
+        pass.stageCount = stageCount;
         stage.uvGen = mode;
         stage.uvGenParameter = parameter;
         modifier->loadPass(modifier, &material, 0);
@@ -133,7 +144,8 @@ TEST_F(SkinningTest, TextureCoordinates)
         VQ_RENDER_drawPBatch(&batch, 0);  // the pass is as it was
         const std::vector<uint32_t> plain = ReadFrame();
         EXPECT_NE(GetPixel(WIDTH / 2, LOWER), BLACK);
-        EXPECT_LE(CompareFrames(skinned, plain), 1) << mode << " " << (parameter != nullptr);
+        EXPECT_LE(CompareFrames(skinned, plain), 1) << stageCount << number << " " << mode;
+        stage = plainStage;
     }
     VQ_DB_deleteTexture(texture);
 }

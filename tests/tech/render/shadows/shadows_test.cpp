@@ -71,13 +71,13 @@ TEST_F(ShadowTest, ThereAreSixteenAndAllTakeTurns)
         DrawPixel();
     }
     std::array<int, SLOTS> draws = {};
-    for (uint32_t frame = 0; frame < 4; ++frame) {
+    for (uint32_t frame = 0; frame < SLOTS; ++frame) {
         addAll();
         DrawPixel();
         for (uint32_t i = 0; i < SLOTS; ++i)
             draws[i] += (m_shadows[i].flags & VQ_SHADOWMAP_DUE) != 0;
     }
-    EXPECT_THAT(draws, testing::Each(1));
+    EXPECT_THAT(draws, testing::Each(4)) << "a quarter of them in each frame";
     EXPECT_EQ(m_shadows[SLOTS].slot, -1);
 }
 
