@@ -17,6 +17,7 @@ class CELLPORT_FILE;
 class PORTAL;
 struct CELLPORT_CELL;
 struct VQ_CONTEXT_STD_SCENE;
+struct VQ_Camera;
 
 enum CELL_FLAG : uint32_t {
     CELL_DRAWN = 1,      ///< In this frame, as the next one.
@@ -61,7 +62,7 @@ struct FLOOR_PROBE {
     float height = UNKNOWN;
     CELL* cell = nullptr;
     bool isLost = false;  ///< No floor was found.
-    bool usesFurniture = false;
+    bool usesFurniture = false;  ///< Nothing yet: furniture has no shape to stand on.
     int32_t material = -1;
 };
 
@@ -89,12 +90,15 @@ public:
     /// The highest floor that is less than `tolerance` from the point, or else the nearest.
     static float GetFloorHeight(const VEC3& point, float tolerance, VEC3* normal = nullptr, CELL** cell = nullptr);
     static bool ProbeFloor(FLOOR_PROBE& probe, const CELLENTITY& entity, const VEC3* point = nullptr);
+    static bool IsSphereInView(const VQ_Camera& camera, const VEC3& centre, float radius);  ///< Whatever hides it.
     static void ReleaseUnusedLights(bool all);
     /// One at a time: a shot's light on the cell and its neighbours. Null: no cell, no light.
     static void AddFlashLight(CELL* cell, const VEC3& position, const VEC3& colour, float seconds, float radius);
 
     // ---- One ----
     bool ContainsPoint(const VEC3& point) const;
+    /// Whether the player's camera sees a sphere in the cell, which portals may hide.
+    bool IsSphereVisible(const VEC3& centre, float radius) const;
     CELL* FindNeighbourContaining(const VEC3& point) const;
     PORTAL* FindPortalContaining(const VEC3& point) const;
     bool ProbeFloorInCell(FLOOR_PROBE& probe, const VEC3& point) const;

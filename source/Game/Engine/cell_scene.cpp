@@ -51,16 +51,11 @@ private:
     void GoThrough(PORTAL& portal, const CELL& from);
     bool CanEnter(const CELL* cell) const { return cell && !(cell->flags & (CELL_VISITED | CELL_BARRED)); }
     bool IsInView(PORTAL& portal);
-    bool IsSeenThroughStack(PORTAL& portal) const;
 
     const VQ_Camera& m_camera;
     CELL& m_from;
-    struct {
-        const PORTAL* portal;
-        uint32_t time;
-    } m_stack[MAXIMUM_DEPTH];
+    const PORTAL* m_stack[MAXIMUM_DEPTH];
     int32_t m_depth = 0;
-    uint32_t m_time = 0;  ///< Portals that were put onto the stack so far.
 };
 
 /// Cells that are never seen from the camera's.
@@ -83,7 +78,6 @@ bool WALK::IsInView(PORTAL& portal)
     if (portal.eyeStamp != s_scene.stamp) {
         portal.eyeStamp = s_scene.stamp;
         portal.flags &= ~PORTAL_PASSED;
-        portal.clearTime = 0;
         portal.opening.SetEye(m_camera);
     }
     return portal.opening.IsInView();
@@ -98,20 +92,13 @@ void WALK::EnterPrecisely(CELL& cell)
             GoThrough(*portal, cell);
 }
 
-bool WALK::IsSeenThroughStack(PORTAL& portal) const
-{
-    // What was there at its last test, and still is, need not be asked again: the ways to a portal begin alike.
-    for (int32_t i = m_depth; i > 0 && m_stack[i - 1].time > portal.clearTime; --i)
-        if (!portal.opening.Overlaps(m_stack[i - 1].portal->opening))
-            return false;
-    portal.clearTime = m_time;
-    return true;
-}
-
 void WALK::GoThrough(PORTAL& portal, const CELL& from)
 {
     CELL* const cell = portal.GetOther(&from);
-    if (!CanEnter(cell) || !portal.IsPassable() || !IsInView(portal) || !IsSeenThroughStack(portal))
+    if (!CanEnter(cell) || !portal.IsPassable() || !IsInView(portal))
+        return;
+    const auto overlaps = [&](const PORTAL* outer) { return portal.opening.Overlaps(outer->opening); };
+    if (!std::all_of(std::reverse_iterator(m_stack + m_depth), std::reverse_iterator(m_stack), overlaps))
         return;
     draw(*cell);
     portal.flags |= PORTAL_PASSED;
@@ -122,7 +109,7 @@ void WALK::GoThrough(PORTAL& portal, const CELL& from)
         return;
     }
     portal.flags |= PORTAL_ON_STACK;
-    m_stack[m_depth++] = {&portal, ++m_time};
+    m_stack[m_depth++] = &portal;
     EnterPrecisely(*cell);
     --m_depth;
     portal.flags &= ~PORTAL_ON_STACK;
@@ -274,7 +261,7 @@ void CELL_SCENE::ApplyVisibility()
         printCells();
 }
 
-bool CELL_SCENE::IsSphereVisible(const CELL& cell, const VEC3& centre, float radius)
+bool CELL::IsSphereVisible(const VEC3& centre, float radius) const
 {
     const VQ_Camera* const camera = CAMERAS::GetPlayerRenderCamera();
     if (!DEBUG_require(camera, "m_playerCamera") || !IsSphereInView(*camera, centre, radius))
@@ -282,10 +269,10 @@ bool CELL_SCENE::IsSphereVisible(const CELL& cell, const VEC3& centre, float rad
     const auto shows = [&](const PORTAL* portal) {
         return portal && portal->eyeStamp == s_scene.stamp && portal->opening.Shows(centre, radius);
     };
-    return cell.flags & (CELL_CAMERA | CELL_SHOWS_OBJECTS) || std::ranges::any_of(cell.portals, shows);
+    return flags & (CELL_CAMERA | CELL_SHOWS_OBJECTS) || std::ranges::any_of(portals, shows);
 }
 
-bool CELL_SCENE::IsSphereInView(const VQ_Camera& camera, const VEC3& centre, float radius)
+bool CELL::IsSphereInView(const VQ_Camera& camera, const VEC3& centre, float radius)
 {
     return VQ_CAMERA_testSphere(&centre, &camera, radius) != VQ_OUTSIDE;
 }

@@ -11,7 +11,4 @@ void BeginFrame();
 /// The second cell is that of what the camera looks at. Without a first one, the camera's place decides.
 void FindVisible(const VQ_Camera& camera, CELL* cell, CELL* secondCell);
 void ApplyVisibility();
-
-bool IsSphereInView(const VQ_Camera& camera, const VEC3& centre, float radius);
-bool IsSphereVisible(const CELL& cell, const VEC3& centre, float radius);  ///< To the player's camera.
 }  // namespace CELL_SCENE

@@ -52,7 +52,7 @@ void PORTAL_OPENING::Setup(const CELL_BOX& box)
 
 void PORTAL_OPENING::SetEye(const VQ_Camera& camera)
 {
-    constexpr float THICKNESS = 0.001f, SMALLEST = 1e-20f;
+    constexpr float THICKNESS = 0.001f, HAIR = 0.0001f, SMALLEST = 1e-20f;
     const auto& place = camera.matrix.m[3];
     const VEC3 eye = {place[0], place[1], place[2]};
     const float distance = dot(m_normal, eye) + m_offset;
@@ -62,7 +62,9 @@ void PORTAL_OPENING::SetEye(const VQ_Camera& camera)
     const WIDE_VECTOR normals = cross(corners, next(corners)) * All(m_eyeSide);
     // An eye on an edge gives no normal, and the plane 0, which has nothing outside.
     m_sides = normals * (1 / _mm_sqrt_ps(_mm_max_ps(dot(normals, normals), All(SMALLEST))));
-    m_sideOffsets = -dot(m_sides, All(eye));
+    // Where cells meet at a corner, their openings touch without showing anything through both: the wedge is narrower
+    // by a hair, so that no walk follows such ways. In open yards there are thousands.
+    m_sideOffsets = -dot(m_sides, All(eye) - m_sides * All(HAIR));
 
     uint32_t common = VQ_SIDES_OF_VIEW;
     for (int i = 0; i < 4; ++i)

@@ -72,7 +72,6 @@ public:
     // ---- For cell_scene.cpp ----
     PORTAL_OPENING opening;
     uint32_t eyeStamp, walkStamp;  ///< The last walk that saw it, and the last that went through.
-    uint32_t clearTime;            ///< When all portals on the walk's stack were found to show it.
 
 private:
     void Setup(const CELLPORT_FILE& file, const CELLPORT_PORTAL& record);

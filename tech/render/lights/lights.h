@@ -56,7 +56,7 @@ struct VQ_LIGHT : VQ_BaseLight {
 
     float nearDistance, farDistance;  ///< Of a projector, as everything below.
     VQ_Texture *map, *attenuationMap;
-    VQ_MATERIAL* mapMaterial;  ///< Drawn into `mapSurface`, which the map shows; null for a map from a file.
+    VQ_MATERIAL* mapMaterial;  ///< For whoever draws on `mapSurface`, which the map shows. Null: it shows a file.
     VQ_SURFACE* mapSurface;
     int32_t mapWidth, mapHeight;
     float aspect;

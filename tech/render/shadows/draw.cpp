@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <span>
 
 #include <d3dx9.h>
@@ -156,8 +157,9 @@ void VQ_SHADOWMAP_render(VQ_SHADOWMAP* map)
     _D3D_VQ_RENDER_setRenderTarget(target.surface);
     VQ_RENDER_clear(0, 0, 0, 0, 1, 0);
     setView(*map);
+    const float darkness = std::clamp(map->strengthA * map->strengthB * map->fade, 0.0f, 1.0f);
     for (const VQ_MODEL* model : std::span(map->models, map->m_num_models))
-        drawModel(*model, map->strengthA * map->strengthB * map->fade);
+        drawModel(*model, darkness);
     if (map->blur)
         blur(target, map->blur == 1 ? 1 : 2);
     _D3D_VQ_RENDER_drawBorderSquare(SIDE);

@@ -150,6 +150,9 @@ void VQ_SHADOWMAP_delete(VQ_SHADOWMAP* map)
 
 bool VQ_SHADOWMAP_add(VQ_SHADOWMAP* map)
 {
+    // The game may go on for some frames without its world being drawn.
+    if (std::ranges::find(listed(), map) != listed().end())
+        return true;
     if (s_list.count == VQ_SHADOWMAP_SLOTS)
         return false;
     if (map->frame != s_list.frame)

@@ -1,8 +1,11 @@
 #include "render/lights/lights.h"
 
-#include "tests/support/render_test.h"
+#include "base/containers/hashname.h"
+#include "render/surfaces/surfaces.h"
+#include "tests/support/model_test.h"
 
 using ProjectorLightTest = PlatformTest;
+using ProjectorMapTest = ModelTest;
 
 TEST_F(ProjectorLightTest, ProjectionsFollowTheirScales)
 {
@@ -37,4 +40,28 @@ TEST_F(ProjectorLightTest, WithoutExtentTheyAreSwitchedOff)
         EXPECT_THAT(log(), testing::HasSubstr("no extent"));
         clearLog();
     }
+}
+
+TEST_F(ProjectorMapTest, ShowsASurfaceForItsMaterial)
+{
+    MODEL model = makeSampleModel();
+    model.lights = {{.name = "slide",
+                     .isProjector = 1,
+                     .type = VQD_LIGHT_SPOT,
+                     .angle = 1,
+                     .farDistance = 10,
+                     .texture = -1,
+                     .attenuationTexture = 0,
+                     .material = "paint",
+                     .mapWidth = 8,
+                     .mapHeight = 4,
+                     .aspect = 1}};
+    Load("projector", model, VQ_LOAD_SCENE);
+    VQ_LIGHT* light = VQ_DB_findLight(HASHNAME("slide"));
+    ASSERT_TRUE(light && light->map && light->mapSurface);
+    EXPECT_EQ(light->map->surface, light->mapSurface);
+    EXPECT_EQ(light->map->width, 8u);
+    EXPECT_EQ(light->map->height, 4u);
+    VQ_LIGHT_releaseProjectorMaps(light);
+    VQ_DB_deleteLight(light);  // releases what is left
 }

@@ -48,8 +48,12 @@ TEST_F(ShadowTest, AShadowComesInSlowly)
     shadow.strengthA = 0.25f;
     for (uint32_t frame = 0; frame < 14; ++frame) {
         VQ_SHADOWMAP_add(&shadow);
+        VQ_SHADOWMAP_add(&shadow);  // once more makes no difference
         EXPECT_NEAR(DrawGrey(), 128 - 3.2f * static_cast<float>(std::min(frame, 10u)), 2) << frame;
     }
+    shadow.strengthA = 1.1f;
+    VQ_SHADOWMAP_add(&shadow);
+    EXPECT_EQ(DrawGrey(), 0u);
     EXPECT_EQ(DrawGrey(), 128u);  // nobody asked for it
     VQ_SHADOWMAP_add(&shadow);
     EXPECT_EQ(DrawGrey(), 128u);  // it begins anew

@@ -2,6 +2,7 @@
 #include "Game/Engine/cell_scene.h"
 
 #include <algorithm>
+#include <random>
 
 #include "Awaited/cameras.h"
 #include "tests/source/Game/Engine/Cells/samplelevel.h"
@@ -62,6 +63,35 @@ TEST_F(CellSceneTest, SeesWhatThePortalsShow)
     EXPECT_EQ(See(Look({5, 5, 1.5f}, NORTH)), "yard hall");
 }
 
+TEST_F(CellSceneTest, TheCoarseWalkLeavesNothingOutInAnOpenYard)
+{
+    constexpr int SIDE = 4;
+    std::vector<ROOM> rooms;
+    std::vector<DOORWAY> doorways;
+    for (int i = 0; i < SIDE * SIDE; ++i) {
+        const float x = 10 * float(i % SIDE), y = 10 * float(i / SIDE);
+        const std::string name = std::to_string(i);
+        rooms.push_back({name, {x, y, 0}, {x + 10, y + 10, 5}});
+        if (x > 0)
+            doorways.push_back({"w" + name, {std::to_string(i - 1), name}, {x - 0.1f, y, 0}, {x + 0.1f, y + 10, 5}});
+        if (y > 0)
+            doorways.push_back({"s" + name, {std::to_string(i - SIDE), name}, {x, y - 0.1f, 0}, {x + 10, y + 0.1f, 5}});
+    }
+    Open(rooms, doorways);
+    std::minstd_rand random(1);
+    const auto number = [&](float from, float to) { return std::uniform_real_distribution(from, to)(random); };
+    for (int view = 0; view < 200; ++view) {
+        const VEC3 eye = {number(0, 40), number(0, 40), 1.7f}, forward = {number(-1, 1), number(-1, 1), 0};
+        std::string seen[2];
+        for (const bool isPrecise : {false, true}) {
+            for (CELL& cell : CELL::GetAll())
+                cell.flags = isPrecise ? cell.flags | CELL_USES_PORTALS : cell.flags & ~CELL_USES_PORTALS;
+            seen[isPrecise] = See(Look(eye, forward));
+        }
+        EXPECT_EQ(seen[0], seen[1]) << eye.x << " " << eye.y;
+    }
+}
+
 TEST_F(CellSceneTest, ObeysVisibleFiles)
 {
     OpenRooms();
@@ -110,15 +140,15 @@ TEST_F(CellSceneTest, PortalsAlsoHideObjects)
         {yard, {5, 8, 1.5f}, true}, {yard, {5, 2, 1.5f}, false}, {hall, throughGate, true}, {hall, besideGate, false},
     };
     for (const auto& [cell, centre, isVisible] : cases)
-        EXPECT_EQ(CELL_SCENE::IsSphereVisible(*cell, centre, 0.3f), isVisible) << centre.x << " " << centre.y;
+        EXPECT_EQ(cell->IsSphereVisible(centre, 0.3f), isVisible) << centre.x << " " << centre.y;
     hall->flags |= CELL_SHOWS_OBJECTS;
-    EXPECT_TRUE(CELL_SCENE::IsSphereVisible(*hall, besideGate, 0.3f));
+    EXPECT_TRUE(hall->IsSphereVisible(besideGate, 0.3f));
     hall->flags &= ~CELL_SHOWS_OBJECTS;
 
     player->matrix.m[3][1] = -9;  // out of all cells
     VQ_CAMERA_update(player);
     See(*player);
-    EXPECT_FALSE(CELL_SCENE::IsSphereVisible(*hall, throughGate, 0.3f));
+    EXPECT_FALSE(hall->IsSphereVisible(throughGate, 0.3f));
     CAMERA_levelClose();
 }
 
