@@ -61,15 +61,19 @@ bool hasEnd(std::span<const DWORD> program)
     return false;
 }
 
-/// Null when the file is missing, damaged or refused by the device.
+/// Null, with a report, when the file is missing, damaged or refused by the device.
 template<class SHADER>
-SHADER* loadProgram(const char* path, HRESULT (IDirect3DDevice9::*create)(const DWORD*, SHADER**))
+SHADER* loadProgram(const char* path, const char* kind, HRESULT (IDirect3DDevice9::*create)(const DWORD*, SHADER**))
 {
     uint32_t size;
     const MEM_PTR<void> file(FILE_loadEx2(path, MEM_TOPDOWN | FILEFLAG_IGNOREASSERTS, "VQ POOL", &size, 0));
-    const std::span program(static_cast<const DWORD*>(file.get()), file ? size / sizeof(DWORD) : 0);
+    if (!DEBUG_require(file, "mem!=NULL", "[VQ] Failed to load D3D %s Shader file: \"%s\"", kind, path))
+        return nullptr;
+    const std::span program(static_cast<const DWORD*>(file.get()), size / sizeof(DWORD));
     SHADER* shader = nullptr;
-    return hasEnd(program) && SUCCEEDED((g_device.d3d->*create)(program.data(), &shader)) ? shader : nullptr;
+    const bool isGood = hasEnd(program) && SUCCEEDED((g_device.d3d->*create)(program.data(), &shader));
+    DEBUG_require(isGood, "hRes==D3D_OK", "[VQ] Failed to create D3D %s Shader: \"%s\"", kind, path);
+    return shader;
 }
 
 }  // namespace
@@ -146,9 +150,7 @@ IDirect3DVertexShader9* VQ_VSHADER_load(const char* path)
     if (!DEBUG_require(FILE_exists(path), "FILE_exists(filename)",
                        "Cannot find vertex shader file %s. Need a valid vertex shader path before VQ_DB_init()", path))
         return nullptr;
-    auto* shader = loadProgram(path, &IDirect3DDevice9::CreateVertexShader);
-    DEBUG_require(shader, "hRes==D3D_OK", "[VQ] Failed to create D3D Vertex Shader: \"%s\"", path);
-    return shader;
+    return loadProgram(path, "Vertex", &IDirect3DDevice9::CreateVertexShader);
 }
 
 /// The record, its elements and its name are one block.
@@ -248,9 +250,7 @@ IDirect3DPixelShader9* VQ_PSHADER_load(const char* name)
         !DEBUG_require(FILE_exists(path.c_str()), "FILE_exists(filename)",
                        "D3D Pixel Shader file \"%s\" does not exist!", path.c_str()))
         return nullptr;
-    auto* shader = loadProgram(path.c_str(), &IDirect3DDevice9::CreatePixelShader);
-    DEBUG_require(shader, "hRes==D3D_OK", "[VQ] Failed to create D3D Pixel Shader: \"%s\"", path.c_str());
-    return shader;
+    return loadProgram(path.c_str(), "Pixel", &IDirect3DDevice9::CreatePixelShader);
 }
 
 }  // namespace

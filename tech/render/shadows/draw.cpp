@@ -92,6 +92,7 @@ void drawBatch(VQ_PBATCH* batch, float darkness)
     VQ_RENDER_beginPass(batch, 0);
     VQ_RENDER_setFlatColour(darkness, darkness, darkness);
     _D3D_VQ_RENDER_setCullMode(VQ_CULL_NONE);
+    _D3D_VQ_RENDER_lightingOff();  // a highlight would be a darker spot
     VQ_RENDER_drawPBatchPass(batch, 0);
 }
 
