@@ -6,6 +6,8 @@
 #include <span>
 #include <string>
 
+#include <d3dx9.h>
+
 #include "base/containers/hashname.h"
 #include "base/debug/debug.h"
 #include "base/files/files.h"
@@ -295,4 +297,16 @@ void VQ_DB_deletePixelShader(VQ_PShader* shader)
                       shader->name);
     MEM_free(shader->name);
     vqResources.pixelShaders.freeResource(shader);
+}
+
+IDirect3DPixelShader9* VQ_SHADER_assemble(const char* text, const char* error)
+{
+    ID3DXBuffer* program = nullptr;
+    const auto length = static_cast<UINT>(std::strlen(text));
+    if (FAILED(D3DXAssembleShader(text, length, nullptr, nullptr, 0, &program, nullptr)))
+        DEBUG_abortPrintf("%s", error);
+    IDirect3DPixelShader9* shader = nullptr;
+    g_device.d3d->CreatePixelShader(static_cast<const DWORD*>(program->GetBufferPointer()), &shader);
+    program->Release();
+    return shader;
 }
