@@ -53,6 +53,9 @@ TEST_F(SceneTest, LongSidesAreDividedWithoutGaps)
         area += cross(a, b).z / 2;
     }
     EXPECT_FLOAT_EQ(area, 8);
+
+    BUILD_readRooms(writeFile("vast.rooms", "block desert 0 0 -1 999 999 0\ntop sand\n"), objects);
+    EXPECT_FALSE(BUILD_light(objects, {})) << "its vertices could not be counted any more";
 }
 
 TEST_F(SceneTest, TellsWhichLineIsWrong)
@@ -60,7 +63,8 @@ TEST_F(SceneTest, TellsWhichLineIsWrong)
     writeFile("a.rooms", "block floor 0 0 -1 8 1 0\ntop wood\n");
     std::string model, octree;
     EXPECT_TRUE(BUILD_scene(writeFile("a.scene", "textures x\nblend wood add\nrooms a.rooms\n"), model, octree));
-    for (const char* line : {"rooms", "blend wood glue", "lamp 1 2 3", "walls brick", "mesh none.obj"})
+    for (const char* line : {"rooms", "blend wood glue", "lamp 1 2 3", "walls brick", "mesh none.obj",
+                             "block b 0 0 0 1 1 1\ntop a_texture_whose_name_is_far_too_long"})
         EXPECT_FALSE(BUILD_model(writeFile("a.model", std::string("textures x\n") + line), model)) << line;
 }
 
