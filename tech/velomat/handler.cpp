@@ -137,7 +137,7 @@ void STEP::AddJoint(FAMILY family, CConstraint& constraint, bool resolveErrors, 
 
 inline void STEP::Measure(int joint)
 {
-    m_violations.Set(m_contactBlocks + joint, m_joints[joint].constraint->Violation() * m_joints[joint].isOn);
+    m_violations.Set(m_contactBlocks + joint, m_joints[joint].constraint->Measure() * m_joints[joint].isOn);
 }
 
 bool STEP::Iterate(int budget)
