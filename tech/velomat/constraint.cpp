@@ -123,7 +123,7 @@ FLOAT4 CConstraint::Measure()
     m_measured = m_rows.Read(m_a->motion, m_b->motion);
     const WIDE_VECTOR rows = m_hasLimits ? Deepening(m_measured) : m_measured;
     const FLOAT4 squares = dot(rows, rows);
-    return _mm_sqrt_ps((squares + Swapped(squares) * m_angleWeight) * OF_ANCHORS);
+    return _mm_sqrt_ps(squares + Swapped(squares) * m_angleWeight);
 }
 
 CHANGES CConstraint::End(const WIDE_VECTOR& rows)
