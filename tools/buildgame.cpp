@@ -1,5 +1,6 @@
 /// buildgame SOURCES PROGRAM_FOLDER
 /// Turns the sources of the sample game into the files that the program reads, each at the same path.
+/// The platform stays closed: its memory has no room for large pictures and levels.
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
@@ -105,13 +106,6 @@ bool buildFile(const fs::path& source, fs::path target)
     return BUILD_fail("%s: nothing is made of such files.", source.c_str());
 }
 
-/// Levels are read from "places".
-fs::path findTarget(const fs::path& source)
-{
-    const auto folder = source.begin();
-    return *folder == "levels" ? "places" / source.lexically_relative(*folder) : source;
-}
-
 }  // namespace
 
 int main(int count, char** words)
@@ -123,6 +117,6 @@ int main(int count, char** words)
     bool complete = true;
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(words[1]))
         if (entry.is_regular_file())
-            complete &= buildFile(entry.path(), words[2] / findTarget(fs::relative(entry.path(), words[1])));
+            complete &= buildFile(entry.path(), words[2] / fs::relative(entry.path(), words[1]));
     return complete ? 0 : 1;
 }

@@ -193,6 +193,7 @@ private:
     void ApplyWriteMask();
     void ApplyProgram();
     void ApplyTextures();
+    void ApplyReadTarget();
     bool ApplyVertices();
     void ApplyValues();
     VERTEX_KEY DescribeVertices(uint32_t coordinates) const;

@@ -232,6 +232,19 @@ void DEVICE::ApplyTextures()
     }
 }
 
+/// OpenGL cannot read the picture that it draws into, so the program reads how it was before this draw.
+void DEVICE::ApplyReadTarget()
+{
+    PICTURE& target = m_state.target->GetPicture();
+    for (UINT stage = 0; stage < STAGE_COUNT; ++stage) {
+        if (m_state.textures[stage] != &target || m_programKey.pixel.samples[stage].texture == TEXTURE_NONE)
+            continue;
+        glBindTextureUnit(stage, target.Copy().name);
+        m_card.textures[stage] = CARD_STATE::UNKNOWN;
+        m_changes |= CHANGE_TEXTURES;
+    }
+}
+
 /// False when a stream is missing.
 bool DEVICE::ApplyVertices()
 {
@@ -272,6 +285,7 @@ void DEVICE::Prepare()
             m_changes &= ~change;
         }
     }
+    ApplyReadTarget();
     ApplyValues();
 }
 

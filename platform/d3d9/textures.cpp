@@ -94,6 +94,16 @@ GPU_OBJECT PICTURE::Prepare()
     return m_object;
 }
 
+GPU_OBJECT PICTURE::Copy()
+{
+    if (!m_copy)
+        m_copy = std::make_unique<PICTURE>(m_format, m_description, 1, 1);
+    const GPU_OBJECT copy = m_copy->Prepare();
+    glCopyImageSubData(Prepare().name, GL_TEXTURE_2D, 0, 0, 0, 0, copy.name, GL_TEXTURE_2D, 0, 0, 0, 0,
+                       m_description.Width, m_description.Height, 1);
+    return copy;
+}
+
 void PICTURE::Create()
 {
     glCreateTextures(IsCube() ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D, 1, &m_object.name);
@@ -180,6 +190,11 @@ HRESULT SURFACE::UnlockRect()
 HRESULT SURFACE::LockRect(D3DLOCKED_RECT* locked, const RECT* whole, DWORD flags)
 {
     return m_texture.LockRect(m_level, locked, whole, flags);
+}
+
+PICTURE& SURFACE::GetPicture() const
+{
+    return m_texture.GetPicture();
 }
 
 GLuint SURFACE::PrepareFramebuffer()

@@ -26,6 +26,7 @@ public:
     HRESULT Unlock(UINT face, UINT level);
 
     GPU_OBJECT Prepare();  ///< The OpenGL texture, with all that was written.
+    GPU_OBJECT Copy();     ///< Another one, with what the first level shows now.
     /// Fills the system copy of the only level from a framebuffer of the same size.
     HRESULT ReadBack(GLuint framebuffer, const D3DSURFACE_DESC& source);
 
@@ -45,6 +46,7 @@ private:
     std::vector<LEVEL> m_parts;  ///< Face by face.
     std::unique_ptr<uint8_t[]> m_memory;
     GPU_OBJECT m_object;
+    std::unique_ptr<PICTURE> m_copy;
     bool m_isChanged = false;
 };
 
@@ -62,6 +64,7 @@ public:
     HRESULT LockRect(D3DLOCKED_RECT* locked, const RECT* whole, DWORD flags) override;
     HRESULT UnlockRect() override;
 
+    PICTURE& GetPicture() const;
     GLuint PrepareFramebuffer();             ///< The framebuffer object that draws into this surface.
     void AttachDepth(const SURFACE* depth);  ///< May be null. After the framebuffer is prepared.
     HRESULT ReadBack(SURFACE* target);

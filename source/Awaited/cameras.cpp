@@ -43,24 +43,33 @@ void CAMERA::Place(const VEC3& position, float heading)
     m_position = position;
     m_heading = heading;
     m_pitch = 0;
-    Update(0);
+    Aim();
 }
 
 void CAMERA::Update(float seconds)
 {
-    constexpr float SPEED = 4, FAST = 4, TURN = 90, MOUSE = 0.2f, STEEPEST = 85, TO_RADIANS = MATH_PI / 180;
+    constexpr float SPEED = 4, FAST = 4, TURN = 90, MOUSE = 0.2f, STEEPEST = 85;
     int32_t x = 0, y = 0;
     PLATFORM_mouseGetMovement(&x, &y);
     m_heading += readKeys(KEY_RIGHT, KEY_LEFT) * TURN * seconds + static_cast<float>(x) * MOUSE;
     m_pitch += readKeys(KEY_UP, KEY_DOWN) * TURN * seconds - static_cast<float>(y) * MOUSE;
     m_pitch = std::clamp(m_pitch, -STEEPEST, STEEPEST);
+    const auto getAxis = [&](int row) {
+        const float* axis = m_camera->matrix.m[row];
+        return VEC3{axis[0], axis[1], axis[2]};
+    };
+    const float way = SPEED * (KEYBOARD_isKeyDown(KEY_LEFT_SHIFT) ? FAST : 1) * seconds;
+    m_position += getAxis(2) * (readKeys('w', 's') * way) + getAxis(0) * (readKeys('a', 'd') * way);
+    Aim();
+}
 
+void CAMERA::Aim()
+{
+    constexpr float TO_RADIANS = MATH_PI / 180;
     const float heading = m_heading * TO_RADIANS, pitch = m_pitch * TO_RADIANS;
     const VEC3 left = {-std::cos(heading), std::sin(heading), 0};
     const VEC3 forward = {std::sin(heading) * std::cos(pitch), std::cos(heading) * std::cos(pitch), std::sin(pitch)};
     const VEC3 up = cross(forward, left);
-    const float way = SPEED * (KEYBOARD_isKeyDown(KEY_LEFT_SHIFT) ? FAST : 1) * seconds;
-    m_position += forward * (readKeys('w', 's') * way) + left * (readKeys('a', 'd') * way);
     m_camera->matrix = {{{left.x, left.y, left.z, 0},
                          {up.x, up.y, up.z, 0},
                          {forward.x, forward.y, forward.z, 0},

@@ -22,6 +22,8 @@ public:
     void Place(const VEC3& position, float heading);
 
 private:
+    void Aim();  ///< The render camera where this one is.
+
     VQ_Camera* m_camera;
     CELL* m_cell = nullptr;
     VEC3 m_position = {};

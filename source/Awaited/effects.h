@@ -1,9 +1,11 @@
 /// Bloom, particle systems and the flash when the player is hit: not built yet.
 #pragma once
+#include "render/bloom/bloom.h"
 
 class BLOOM
 {
 public:
+    BLOOM() { VQ_FSBLOOM_open(); }
     void Update(float) {}
 };
 inline void PARTICLESYS_open(const char*) {}

@@ -1,7 +1,7 @@
 /// Tests that draw the world derive from WorldTest.
 #pragma once
 #include "render/cameras/cameras.h"
-#include "render/standard/standard.h"
+#include "tests/support/contexts.h"
 #include "tests/support/model_test.h"
 #include "tools/builder/octree.h"
 
@@ -13,14 +13,7 @@ protected:
 
     WorldTest()
     {
-        VQ_CONTEXT_openChain();
-        m_context = VQ_CONTEXT_select(VQ_CONTEXT_create("World"));
-        VQ_CONTEXT_setInitFunc(VQ_CONTEXT_STD_init);
-        VQ_CONTEXT_setPreprocessFunc(VQ_CONTEXT_STD_preprocess);
-        VQ_CONTEXT_setRenderFunc(VQ_CONTEXT_STD_render);
-        VQ_CONTEXT_setPostprocessFunc(VQ_CONTEXT_STD_postprocess);
-        VQ_CONTEXT_setShutdownFunc(VQ_CONTEXT_STD_shutdown);
-        VQ_CONTEXT_initAll();
+        m_context = openWorldContext();
         m_camera = VQ_CAMERA_init(vqResources.cameras.New<VQ_Camera>(), 1, 0, 0.1f, 200, true);
         VQ_CONTEXT_addCamera(m_context, m_camera);
     }

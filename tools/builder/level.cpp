@@ -16,8 +16,6 @@ namespace {
 
 // ---- Rooms ----------------------------------------------------------------------------------------------------------
 
-using AXIS = float VEC3::*;
-
 /// Of what a wall's normal has no part in.
 AXIS getAxisAlong(const BOX_SIDE& wall)
 {
@@ -131,9 +129,8 @@ bool buildCell(const LEVEL_LINES& level, const LEVEL_CELL& cell, std::vector<MOD
     const std::string path = "cells/" + cell.name;
     MODEL model = {.objectFlags = VQD_OBJECTS_NAMED, .objects = std::move(objects)};
     std::string octree;
-    if (!BUILD_octree(model.objects, octree))
+    if (!level.scene.AddMaterials(model, false) || !BUILD_octree(model.objects, octree))
         return false;
-    level.scene.AddMaterials(model, false);
     files.push_back({path + ".vqd", BUILD_modelFile(model)});
     files.push_back({path + ".smd", octree});
     if (!cell.pieces.empty())
@@ -163,7 +160,8 @@ bool BUILD_level(const std::filesystem::path& source, std::vector<BUILD_FILE>& f
     }
     // Light passes the doors, so it is that of all rooms together.
     std::vector<BUILD_LIGHT_PROBE> probes = BUILD_makeProbes(level);
-    BUILD_light(objects, level.scene.lights, probes);
+    if (!BUILD_light(objects, level.scene.lights, probes))
+        return false;
     for (size_t i = 0; i < level.cells.size(); ++i) {
         const auto own = getObjects(i);
         if (!buildCell(level, level.cells[i], {own.begin(), own.end()}, files))

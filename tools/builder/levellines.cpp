@@ -137,8 +137,6 @@ bool LEVEL_LINES::FindCell(const std::string& name, size_t& number) const
 
 namespace {
 
-using AXIS = float VEC3::*;
-
 /// Where two rooms touch: a line across an axis.
 struct SHARED_WALL {
     AXIS across, along;

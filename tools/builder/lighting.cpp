@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "tools/builder/mesh.h"
+#include "tools/builder/report.h"
 
 namespace {
 
@@ -49,8 +50,7 @@ OBSTACLE makeObstacle(std::span<TRIANGLE> triangles)
             obstacle.box.Add({point, point});
     if (triangles.size() <= FEW)
         return obstacle;
-    const VEC3 size = obstacle.box.maximum - obstacle.box.minimum;
-    const auto axis = size.x >= size.y && size.x >= size.z ? &VEC3::x : size.y >= size.z ? &VEC3::y : &VEC3::z;
+    const AXIS axis = obstacle.box.FindLongestSide();
     const size_t half = triangles.size() / 2;
     std::ranges::nth_element(triangles, triangles.begin() + half, {},
                              [=](const TRIANGLE& triangle) { return triangle.GetCentre().*axis; });
@@ -210,20 +210,23 @@ void forEach(size_t count, const FUNCTION& function)
 
 }  // namespace
 
-void BUILD_light(std::vector<MODEL_OBJECT>& objects, const BUILD_LIGHTS& lights, std::span<BUILD_LIGHT_PROBE> probes)
+bool BUILD_light(std::vector<MODEL_OBJECT>& objects, const BUILD_LIGHTS& lights, std::span<BUILD_LIGHT_PROBE> probes)
 {
     constexpr float LONGEST_SIDE = 0.45f;
     std::vector<TRIANGLE> triangles = findTriangles(objects);
     if (triangles.empty())
-        return;
+        return true;
     const OBSTACLE obstacles = makeObstacle(triangles);
     const auto light = [&](const RAY& surface) { return packLight(gather(obstacles, lights, surface)); };
     for (MODEL_OBJECT& object : objects) {
         for (MODEL_BATCH& batch : object.batches) {
-            BUILD_divide(batch, LONGEST_SIDE);
+            if (!BUILD_divide(batch, LONGEST_SIDE))
+                return BUILD_fail("\"%s\" is too large for its light: make several objects of it.",
+                                  object.name.c_str());
             const std::vector<VEC3> places = findPlaces(batch);
             forEach(places.size(), [&](size_t i) { batch.vertices[i].colour = light({places[i], batch.vertices[i].normal}); });
         }
     }
     forEach(probes.size(), [&](size_t i) { probes[i].colour = light({probes[i].place, {0, 0, 1}}); });
+    return true;
 }

@@ -22,5 +22,6 @@ struct BUILD_LIGHT_PROBE {
     uint32_t colour;  ///< 0xAARRGGBB
 };
 
-void BUILD_light(std::vector<MODEL_OBJECT>& objects, const BUILD_LIGHTS& lights,
+/// Divides large faces, which would show no shadows. False when one is too large for that.
+bool BUILD_light(std::vector<MODEL_OBJECT>& objects, const BUILD_LIGHTS& lights,
                  std::span<BUILD_LIGHT_PROBE> probes = {});

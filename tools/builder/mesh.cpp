@@ -27,7 +27,7 @@ MODEL_VERTEX findMiddle(const MODEL_VERTEX& a, const MODEL_VERTEX& b)
 
 }  // namespace
 
-void BUILD_divide(MODEL_BATCH& batch, float longestSide)
+bool BUILD_divide(MODEL_BATCH& batch, float longestSide)
 {
     std::map<std::pair<uint16_t, uint16_t>, uint16_t> middles;  // by the ends of the side
     std::vector<TRIANGLE> left;
@@ -48,11 +48,14 @@ void BUILD_divide(MODEL_BATCH& batch, float longestSide)
         const uint16_t a = triangle[side], b = triangle[(side + 1) % 3], c = triangle[(side + 2) % 3];
         const auto [middle, isNew] =
             middles.try_emplace(std::minmax(a, b), static_cast<uint16_t>(batch.vertices.size()));
+        if (isNew && batch.vertices.size() > UINT16_MAX)
+            return false;
         if (isNew)
             batch.vertices.push_back(findMiddle(batch.vertices[a], batch.vertices[b]));
         left.push_back({a, middle->second, c});
         left.push_back({middle->second, b, c});
     }
+    return true;
 }
 
 void BUILD_addFace(MODEL_BATCH& batch, const std::vector<MODEL_VERTEX>& corners)

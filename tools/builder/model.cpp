@@ -220,6 +220,12 @@ void MODEL_BOX::GetCorners(VEC3 (&corners)[8]) const
         corners[i] = {i & 4 ? maximum.x : minimum.x, i & 2 ? maximum.y : minimum.y, i & 1 ? maximum.z : minimum.z};
 }
 
+AXIS MODEL_BOX::FindLongestSide() const
+{
+    const VEC3 size = maximum - minimum;
+    return size.x >= size.y && size.x >= size.z ? &VEC3::x : size.y >= size.z ? &VEC3::y : &VEC3::z;
+}
+
 MODEL_BOX BUILD_getBox(const MODEL_BATCH& batch)
 {
     MODEL_BOX box = {batch.vertices.front().position, batch.vertices.front().position};

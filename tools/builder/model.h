@@ -50,12 +50,15 @@ struct MODEL {
     std::vector<vqd_light> lights;
 };
 
+using AXIS = float VEC3::*;
+
 struct MODEL_BOX {
     VEC3 minimum, maximum;
 
     void Add(const MODEL_BOX& other);
     VEC3 GetCentre() const { return (minimum + maximum) * 0.5f; }
     void GetCorners(VEC3 (&corners)[8]) const;
+    AXIS FindLongestSide() const;
 };
 MODEL_BOX BUILD_getBox(const MODEL_BATCH& batch);
 MODEL_BOX BUILD_getBox(const MODEL_OBJECT& object);

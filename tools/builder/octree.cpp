@@ -32,9 +32,7 @@ std::array<ENTRIES, 2> halve(ENTRIES entries)
 {
     const size_t half = (entries.size() + 1) / 2;
     if (half < entries.size()) {
-        const MODEL_BOX box = findBox(entries);
-        const VEC3 size = box.maximum - box.minimum;
-        const auto axis = size.x >= size.y && size.x >= size.z ? &VEC3::x : size.y >= size.z ? &VEC3::y : &VEC3::z;
+        const AXIS axis = findBox(entries).FindLongestSide();
         std::ranges::nth_element(entries, entries.begin() + half, {},
                                  [=](const ENTRY& entry) { return entry.box.GetCentre().*axis; });
     }
@@ -63,6 +61,8 @@ bool BUILD_octree(std::span<const MODEL_OBJECT> objects, std::string& image)
 {
     std::vector<ENTRY> entries;
     for (const MODEL_OBJECT& object : objects) {
+        if (object.name.size() >= sizeof(vqd_object::name))
+            return BUILD_fail("The object \"%s\" needs a name of at most 63 characters.", object.name.c_str());
         const uint32_t name = HASHNAME(object.name.c_str());
         if (std::ranges::find(entries, name, &ENTRY::name) != entries.end())
             return BUILD_fail("Two objects have the name \"%s\".", object.name.c_str());

@@ -22,11 +22,11 @@ bool read(const std::filesystem::path& source, SCENE_LINES& scene)
 bool BUILD_scene(const std::filesystem::path& source, std::string& modelImage, std::string& octreeImage)
 {
     SCENE_LINES scene(source);
-    if (!read(source, scene))
+    if (!read(source, scene) || !BUILD_light(scene.objects, scene.lights))
         return false;
-    BUILD_light(scene.objects, scene.lights);
     MODEL model = {.objectFlags = VQD_OBJECTS_NAMED, .objects = std::move(scene.objects)};
-    scene.AddMaterials(model, false);
+    if (!scene.AddMaterials(model, false))
+        return false;
     modelImage = BUILD_modelFile(model);
     return BUILD_octree(model.objects, octreeImage);
 }
@@ -39,7 +39,8 @@ bool BUILD_model(const std::filesystem::path& source, std::string& modelImage)
     MODEL model = {.objectFlags = VQD_OBJECTS_NAMED | VQD_OBJECTS_DYNAMIC, .objects = std::move(scene.objects)};
     if (!scene.bones.empty())
         BUILD_skin(model, scene.bones);
-    scene.AddMaterials(model, true);
+    if (!scene.AddMaterials(model, true))
+        return false;
     modelImage = BUILD_modelFile(model);
     return true;
 }

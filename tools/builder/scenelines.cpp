@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "render/state/renderstate.h"
 #include "tools/builder/mesh.h"
+#include "tools/builder/report.h"
 #include "tools/builder/values.h"
 
 namespace {
@@ -19,6 +21,11 @@ void place(MODEL_OBJECT& object, const VEC3& position, float degrees)
             vertex.normal = turn(vertex.normal);
         }
     }
+}
+
+bool contains(const std::vector<std::string>& names, const std::string& name)
+{
+    return std::ranges::find(names, name) != names.end();
 }
 
 }  // namespace
@@ -101,42 +108,55 @@ bool SCENE_LINES::Read(const std::string& keyword, std::istringstream& values)
     return m_rooms.Read(keyword, values, objects);
 }
 
-bool SCENE_LINES::IsBright(const std::string& material) const
-{
-    return std::ranges::find(m_brightMaterials, material) != m_brightMaterials.end();
-}
-
 uint32_t SCENE_LINES::GetBlendMode(const std::string& material) const
 {
     const auto blend = std::ranges::find(m_blends, material, &BLEND::material);
     return blend == m_blends.end() ? uint32_t{VQ_BLEND_OFF} : blend->mode;
 }
 
-void SCENE_LINES::AddMaterials(MODEL& model, bool isLit) const
+/// To the program, materials of one name and texture are the same even where light or blending differ.
+std::string SCENE_LINES::MakeMaterialName(const std::string& texture, bool isLit) const
 {
-    for (const MODEL_OBJECT& object : model.objects) {
-        for (const MODEL_BATCH& batch : object.batches) {
+    const uint32_t blendMode = GetBlendMode(texture);
+    return texture + (isLit ? " lit" : "") + (blendMode == VQ_BLEND_OFF ? "" : " " + std::to_string(blendMode));
+}
+
+MODEL_MATERIAL SCENE_LINES::MakeMaterial(const std::string& texture, uint32_t textureNumber, bool isLit) const
+{
+    const uint32_t blendMode = GetBlendMode(texture);
+    const bool isBright = contains(m_brightMaterials, texture);
+    const MODEL_PASS pass = {.states = {.cullMode = VQ_CULL_CW,
+                                        .blendMode = blendMode,
+                                        .depthTest = 1,
+                                        .depthWrite = blendMode == VQ_BLEND_OFF,
+                                        .unlit = isBright || !isLit},
+                             .stages = {{.texture = textureNumber,
+                                         .minFilter = VQ_MIN_ANISOTROPIC,
+                                         .magFilter = VQ_MAG_LINEAR,
+                                         .blend = isBright ? VQ_TEX_BLEND_REPLACE : VQ_TEX_BLEND_MODULATE,
+                                         .dataOffset = -1}}};
+    MODEL_MATERIAL material = {.name = MakeMaterialName(texture, isLit), .passes = {pass}};
+    if (contains(m_receivers, texture)) {
+        material.passes.push_back(pass);
+        material.passes.back().modifier = "PROJRCVR_0_D3D";
+    }
+    return material;
+}
+
+bool SCENE_LINES::AddMaterials(MODEL& model, bool isLit) const
+{
+    constexpr size_t LONGEST = 24;  // leaves room for what is added
+    for (MODEL_OBJECT& object : model.objects) {
+        for (MODEL_BATCH& batch : object.batches) {
+            const std::string texture = std::exchange(batch.material, MakeMaterialName(batch.material, isLit));
             if (std::ranges::find(model.materials, batch.material, &MODEL_MATERIAL::name) != model.materials.end())
                 continue;
-            const uint32_t blendMode = GetBlendMode(batch.material);
-            const bool isBright = IsBright(batch.material);
-            const auto texture = static_cast<uint32_t>(model.textures.size());
-            const MODEL_PASS pass = {.states = {.cullMode = VQ_CULL_CW,
-                                                .blendMode = blendMode,
-                                                .depthTest = 1,
-                                                .depthWrite = blendMode == VQ_BLEND_OFF,
-                                                .unlit = isBright || !isLit},
-                                     .stages = {{.texture = texture,
-                                                 .minFilter = VQ_MIN_ANISOTROPIC,
-                                                 .magFilter = VQ_MAG_LINEAR,
-                                                 .blend = isBright ? VQ_TEX_BLEND_REPLACE : VQ_TEX_BLEND_MODULATE,
-                                                 .dataOffset = -1}}};
-            model.textures.push_back(m_textures + "/" + batch.material);
-            MODEL_MATERIAL& material = model.materials.emplace_back(MODEL_MATERIAL{batch.material, {}, {pass}});
-            if (std::ranges::find(m_receivers, batch.material) == m_receivers.end())
-                continue;
-            material.passes.push_back(pass);
-            material.passes.back().modifier = "PROJRCVR_0_D3D";
+            if (texture.size() > LONGEST)
+                return BUILD_fail("The material \"%s\" needs a name of at most %zu characters.", texture.c_str(),
+                                  LONGEST);
+            model.materials.push_back(MakeMaterial(texture, static_cast<uint32_t>(model.textures.size()), isLit));
+            model.textures.push_back(m_textures + "/" + texture);
         }
     }
+    return true;
 }

@@ -16,8 +16,8 @@ public:
 
     /// False for a line that says nothing about a scene, or lacks a value.
     bool Read(const std::string& keyword, std::istringstream& values);
-    /// One pass with one texture for each material of the objects.
-    void AddMaterials(MODEL& model, bool isLit) const;
+    /// Gives the model each material of its objects, with a texture of the same name.
+    bool AddMaterials(MODEL& model, bool isLit) const;
 
     std::vector<MODEL_OBJECT> objects;
     std::vector<BUILD_BONE> bones;
@@ -29,7 +29,8 @@ private:
     bool ReadMesh(std::istringstream& values);
     bool ReadBlend(std::istringstream& values);
     uint32_t GetBlendMode(const std::string& material) const;
-    bool IsBright(const std::string& material) const;
+    std::string MakeMaterialName(const std::string& texture, bool isLit) const;
+    MODEL_MATERIAL MakeMaterial(const std::string& texture, uint32_t textureNumber, bool isLit) const;
 
     const std::filesystem::path m_folder;
     ROOM_LINES m_rooms;

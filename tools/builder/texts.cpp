@@ -67,9 +67,8 @@ const char* TEXTS_READER::ReadLine(std::string line)
     if (m_sections.empty())
         return "a [section] must come first";
     TEXT text{};
-    const char* const end = line.data() + line.size();
-    const char* const behind = std::from_chars(line.data(), end, text.identifier).ptr;
-    if (behind == line.data() || (*behind != ' ' && *behind != '\t'))
+    const auto [behind, fault] = std::from_chars(line.data(), line.data() + line.size(), text.identifier);
+    if (fault != std::errc() || (*behind != ' ' && *behind != '\t'))
         return "a text begins with its number and a blank";
     if (!m_identifiers.insert(text.identifier).second)
         return "this number has a text already";

@@ -13,7 +13,7 @@ extern "C" {
 #include "movies/movies.h"
 #include "platform/dsound/mixer.h"
 #include "render/immediate/immediate.h"
-#include "tests/support/interface_context.h"
+#include "tests/support/contexts.h"
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include "Awaited/showcase/showcase_local.h"
 #include "Util/Render/gamecontext.h"
 #include "audio/sound.h"
+#include "render/bloom/bloom.h"
 #include "render/cameras/cameras.h"
 #include "render/lights/lights.h"
 #include "render/particles/particles.h"
@@ -92,6 +93,8 @@ void HARBOUR_open()
     }
     for (VQ_LIGHT*& light : s_harbour.waves)
         light = openWaveLight();
+    VQ_FSBLOOM_setColour(0.34f, 0.18f, 0.14f);
+    VQ_FSBLOOM_enable(true);
     startSounds();
 }
 
@@ -109,6 +112,7 @@ void HARBOUR_update(float seconds, float step, VQ_Camera* camera)
 void HARBOUR_close()
 {
     SOUND_StopSound(SOUND_ALL);
+    VQ_FSBLOOM_enable(false);
     for (VQ_LIGHT* light : s_harbour.waves) {
         GAMECONTEXT_removeLight(GAMECONTEXT_WORLD, light);
         VQ_LIGHT_delete(light);

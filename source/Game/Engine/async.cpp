@@ -14,6 +14,7 @@
 #include "Util/Render/gamecontext.h"
 #include "base/threads/threads.h"
 #include "render/database/database.h"
+#include "render/device/device.h"
 #include "render/standard/standard.h"
 
 namespace {
@@ -36,6 +37,7 @@ constinit LOADER s_loader{};
 
 void readModel(REQUEST& request, const char* path)
 {
+    const VQ_DEVICE_SCOPE device;  // nobody frees the model before it is held
     if (VQ_DB::loadVQD(path, VQ_LOAD_MODEL))
         if (VQ_MODEL* const model = VQ_DB_getVQD(path, true))
             request.models.push_back(model);

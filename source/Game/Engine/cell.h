@@ -92,8 +92,9 @@ public:
     static bool ProbeFloor(FLOOR_PROBE& probe, const CELLENTITY& entity, const VEC3* point = nullptr);
     static bool IsSphereInView(const VQ_Camera& camera, const VEC3& centre, float radius);  ///< Whatever hides it.
     static void ReleaseUnusedLights(bool all);
-    /// One at a time: a shot's light on the cell and its neighbours. Null: no cell, no light.
-    static void AddFlashLight(CELL* cell, const VEC3& position, const VEC3& colour, float seconds, float radius);
+    /// One at a time: a shot's light on the cell and its neighbours. At a distance it is the colour through `falloff`
+    /// times the distance's square; shots use 0.12. Null: no cell, no light.
+    static void AddFlashLight(CELL* cell, const VEC3& position, const VEC3& colour, float seconds, float falloff);
 
     // ---- One ----
     bool ContainsPoint(const VEC3& point) const;

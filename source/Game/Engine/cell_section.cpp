@@ -114,6 +114,13 @@ void CELL_SECTION::ResolveCells()
     }
 }
 
+const char* CELL_SECTION::GetMainCell() const
+{
+    const auto isMain = [&](const LOAD& load) { return isSame(load.name.c_str(), m_mainCell.c_str()); };
+    const auto main = std::ranges::find_if(m_loads, isMain);
+    return main != m_loads.end() ? main->name.c_str() : m_loads.empty() ? "" : m_loads.front().name.c_str();
+}
+
 void CELL_SECTION::LevelClose()
 {
     delete s_sections;
@@ -216,7 +223,7 @@ bool CELL_SECTION::Update()
 {
     uint32_t& phases = s_sections->phases;
     if (!phases) {
-        if (GAMECONSOLE_isDefinedHash("SECTION_METRICS"_name))
+        if (GetCurrent() && GAMECONSOLE_isDefinedHash("SECTION_METRICS"_name))
             DrawMetrics();
         return true;
     }
@@ -284,7 +291,7 @@ void CELL_SECTION::DrawMetrics()
 void CELL_SECTION::Dump() const
 {
     CONSOLE_printf("[SECTION %d]\n", m_number);
-    CONSOLE_printf("cell=%s, %f, %f, %f, %f\n", m_mainCell.c_str(), m_startPosition.x, m_startPosition.y,
+    CONSOLE_printf("cell=%s, %f, %f, %f, %f\n", GetMainCell(), m_startPosition.x, m_startPosition.y,
                    m_startPosition.z, m_startAngle);
     for (const LOAD& load : m_loads)
         CONSOLE_printf("load %s\n", load.name.c_str());

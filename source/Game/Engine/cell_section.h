@@ -34,7 +34,7 @@ public:
     static void WaitForLoader();               ///< The thread that loads cells has come to rest.
 
     int32_t GetNumber() const { return m_number; }
-    const char* GetMainCell() const { return m_mainCell.c_str(); }
+    const char* GetMainCell() const;              ///< Of those that it loads: the first, unless it names another.
     int32_t GetAlert() const { return m_alert; }  ///< From 0 to 2: how watchful its people are.
     const VEC3& GetStartPosition() const { return m_startPosition; }
     float GetStartAngle() const { return m_startAngle; }  ///< Degrees.

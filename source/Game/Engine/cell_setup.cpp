@@ -58,12 +58,19 @@ void useGlobalLights(const char* levelFile)
                  "from '%s'\n",
                  "CELL::LevelOpen", levelFile, SETUP_NAME, GLOBAL_FILE);
     CELLPORT_FILE global;
-    if (!global.Load(GLOBAL_FILE, MEM_TOPDOWN))
+    if (!FILE_exists(GLOBAL_FILE) || !global.Load(GLOBAL_FILE, MEM_TOPDOWN))
         return;
     DEBUG_require(global.GetCells().size() == 1, "setup.GetNumCells()==1",
                   "CELL > Setup cell file contains more than one cell.\n");
     if (!global.GetCells().empty())
         setLevelLights(global, global.GetCells().front());
+}
+
+struct PORTAL_NAME { CELLPORT_NAME text; };
+
+std::vector<PORTAL_NAME> getPortalNames(const CELLPORT_FILE& file, const CELLPORT_CELL& cell)
+{
+    return file.GetBlock<PORTAL_NAME>(cell.portalNames, cell.portalCount);
 }
 
 void createFlashLight()
@@ -104,11 +111,9 @@ void CELL::LevelOpen()
     for (size_t i = 0; i < records.size(); ++i)
         g_cells->list[i].Setup(file, records[i]);
     PORTAL::LevelOpen(file);
-    for (size_t i = 0; i < records.size(); ++i) {
-        struct PORTAL_NAME { CELLPORT_NAME text; };
-        for (const auto& name : file.GetBlock<PORTAL_NAME>(records[i].portalNames, records[i].portalCount))
-            g_cells->list[i].portals.push_back(PORTAL::FindByName(name.text));
-    }
+    for (size_t i = 0; i < records.size(); ++i)
+        for (const PORTAL_NAME& portal : getPortalNames(file, records[i]))
+            g_cells->list[i].portals.push_back(PORTAL::FindByName(portal.text));
     CELL_SECTION::ResolveCells();
     logContents();
     const LEVELINI* const ini = LEVEL::GetIni();
@@ -154,7 +159,10 @@ void CELL::Setup(const CELLPORT_FILE& file, const CELLPORT_CELL& record)
     DBG_channelPrintf(DBG_CHANNEL::CELL_LOG, "[CELL_LOG] Cellinfo pos=%f,%f,%f size=%f,%f,%f rot=%f,%f,%f\n",
                       box.centre.x, box.centre.y, box.centre.z, box.extents.x, box.extents.y, box.extents.z,
                       box.rotation.x, box.rotation.y, box.rotation.z);
-    DBG_channelPrintf(DBG_CHANNEL::CELL_LOG, "[CELL_LOG] Portals=%d\n", record.portalCount);
+    DBG_channelPrintf(DBG_CHANNEL::CELL_LOG, "[CELL_LOG] Portals=%d (", record.portalCount);
+    for (const PORTAL_NAME& portal : getPortalNames(file, record))
+        DBG_channelPrintf(DBG_CHANNEL::CELL_LOG, "%s ", portal.text);
+    DBG_channelPrintf(DBG_CHANNEL::CELL_LOG, ")\n");
     DBG_channelPrintf(DBG_CHANNEL::CELL_LOG, "[CELL_LOG] Box count=%d\n", static_cast<int32_t>(volumes.size()));
     DBG_channelPrintf(DBG_CHANNEL::CELL_LOG, "[CELL_LOG] Total mem used=%dk\n",
                       static_cast<int32_t>(memoryUsed / 1024));

@@ -72,7 +72,7 @@ static void forLitModels(void (*call)(VQ_MODEL* model, VQ_BaseLight* light))
         light(portal ? portal->GetOther(g_cells->flashCell) : nullptr);
 }
 
-void CELL::AddFlashLight(CELL* cell, const VEC3& position, const VEC3& colour, float seconds, float radius)
+void CELL::AddFlashLight(CELL* cell, const VEC3& position, const VEC3& colour, float seconds, float falloff)
 {
     if (!cell)
         return;
@@ -84,7 +84,7 @@ void CELL::AddFlashLight(CELL* cell, const VEC3& position, const VEC3& colour, f
     light.link.world = light.link.local;
     const float shares[] = {colour.x, colour.y, colour.z, 1};
     std::ranges::copy(shares, light.diffuse);
-    const float attenuation[] = {1, 0, 1 / std::max(radius * radius, 0.01f)};  // half as bright at the radius
+    const float attenuation[] = {0, 0, std::max(falloff, 0.001f)};
     std::ranges::copy(attenuation, light.attenuation);
     forLitModels(VQ_MODEL_addLight);
 }

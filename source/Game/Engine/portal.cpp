@@ -226,9 +226,8 @@ void PORTAL::SetFromLine(INIFILE_LINE_DATA* line, const char* source)
 {
     constexpr float SHORTEST_TIME = 0.001f;
     const char* const key = line->GetKeyword();
-    if (!INIFILE_findRow(KEYS, key))
+    if (!line->TryProcess(this, KEYS, source))
         return;
-    line->TryProcess(this, KEYS, source);
     settings.openTime = std::max(settings.openTime, SHORTEST_TIME);
     if (isSame(key, "vertex"))
         flags |= PORTAL_VERTEX_COLOUR;

@@ -26,9 +26,11 @@
 #include "Game/Setup/levelini.h"
 #include "Game/Setup/loadingscreen.h"
 #include "Util/Render/gamecontext.h"
+#include "audio/sound.h"
 #include "base/startup/startup.h"
 #include "base/strings/strings.h"
 #include "base/threads/threads.h"
+#include "render/cameras/cameras.h"
 #include "render/contexts/contexts.h"
 #include "render/database/database.h"
 #include "render/debugdraw/plot.h"
@@ -64,13 +66,14 @@ void request(int32_t section, LEVEL_MODE mode)
     s_level.flags = (s_level.flags & ~LEVEL_MODES) | mode | LEVEL_CHANGE_REQUESTED;
 }
 
-/// The path is that of an ini file, with any extension or none, or of a folder with "setup.ini".
+/// The path is that of an ini file, with any extension or none, or of a folder with "setup.ini". The folder has cells:
+/// other ini files and folders are no levels.
 bool findLevel(const char* path, LEVEL_PLACE& place)
 {
-    constexpr size_t LONGEST = FILE_MAX_FILENAME - sizeof "\\setup.ini";
-    char stem[FILE_MAX_FILENAME], file[FILE_MAX_FILENAME + 4];
+    constexpr char CELLS[] = "\\cells\\CELLPORT.BIN";
+    char stem[FILE_MAX_FILENAME], file[FILE_MAX_FILENAME];
     const size_t length = std::strlen(path);
-    if (length == 0 || length > LONGEST)
+    if (length == 0 || length > FILE_MAX_FILENAME - sizeof CELLS)
         return false;
     STRING_copyBounded(stem, path, sizeof stem);
     FILE_stripExtension(stem);
@@ -78,12 +81,13 @@ bool findLevel(const char* path, LEVEL_PLACE& place)
     if (FILE_exists(file)) {
         FILE_stripFilename(stem, place.folder);
         FILE_stripPath(stem, place.name);
-        return true;
+    } else {
+        const bool hasSlash = path[length - 1] == '/' || path[length - 1] == '\\';
+        STRING_copyBounded(place.folder, path, length + !hasSlash);
+        STRING_copyBounded(place.name, "setup", sizeof place.name);
     }
-    const bool hasSlash = path[length - 1] == '/' || path[length - 1] == '\\';
-    STRING_copyBounded(place.folder, path, length + !hasSlash);
-    STRING_copyBounded(place.name, "setup", sizeof place.name);
-    return DIR_exists(place.folder);
+    std::snprintf(file, sizeof file, "%s%s", place.folder, CELLS);
+    return FILE_exists(file);
 }
 
 // ---- On the loading thread ------------------------------------------------------------------------------------------
@@ -116,8 +120,8 @@ constexpr void (*CLOSE_STEPS[])() = {
     CELL_SECTION::LevelClose,
     CAMERA_levelClose,
     FURNITURE::LevelClose,
-    MODEL_closePointLights,
     CELL::LevelClose,
+    MODEL_closePointLights,
     SKYBOX::LevelClose,
     ENTITY_GROUP::FreeAll,
     deleteIni,
@@ -137,8 +141,8 @@ void start()
     if (const CELL_SECTION* section = CELL_SECTION::FindSection(s_level.section)) {
         CELL_SECTION::ChangeSection(s_level.section, true, !(s_level.flags & LEVEL_QUIET));
         PLAYER::PlaceAtStart(*section);
-        CELL_SECTION::Settle(s_level.flags & LEVEL_RESTART);
     }
+    CELL_SECTION::Settle(s_level.flags & LEVEL_RESTART);
 }
 
 uint32_t LoadingProcess(void*)
@@ -259,6 +263,7 @@ void findVisibleCells()
             continue;
         camera->UpdateCells();
         CELL_SCENE::FindVisible(*camera->GetRenderCamera(), camera->GetCell(), camera->GetTargetCell());
+        SOUND_SetListenerFromCamera(&camera->GetRenderCamera()->matrix);  // the last one hears
     }
     CELL_SCENE::ApplyVisibility();
 }

@@ -206,15 +206,18 @@ const char* INIFILE_LINE_DATA::FindFault(const INIFILE_KEYWORD* row) const
     return nullptr;
 }
 
-void INIFILE_LINE_DATA::TryProcess(void* record, const INIFILE_KEYWORD* table, const char* source)
+bool INIFILE_LINE_DATA::TryProcess(void* record, const INIFILE_KEYWORD* table, const char* source)
 {
     const INIFILE_KEYWORD* row = INIFILE_findRow(table, GetKeyword());
     const char* fault = row ? FindFault(row) : nullptr;
-    if (!fault)
-        return Process(record, table);
+    if (!fault) {
+        Process(record, table);
+        return true;
+    }
     char line[256];
     joinItems(m_sections.get(), m_num_sections, line, sizeof line);
     DEBUG_printf("%s: %s %s: '%s'\n", source, row->keyword, fault, line);
+    return false;
 }
 
 INIFILE::INIFILE(const char* fileName, uint32_t loadFlags)

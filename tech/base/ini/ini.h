@@ -79,8 +79,8 @@ public:
     void Shift(uint32_t count);                                ///< Drops leading items, the keyword first.
     void Process(void* record, const INIFILE_KEYWORD* table);  ///< Stores the line in a record.
     /// The same for lines that a player writes: a missing or wrong value is logged, with where it came from, and stores
-    /// nothing.
-    void TryProcess(void* record, const INIFILE_KEYWORD* table, const char* source);
+    /// nothing. Returns whether the values are fine.
+    bool TryProcess(void* record, const INIFILE_KEYWORD* table, const char* source);
 
 private:
     const char* GetChecked(uint32_t item, const char* type) const;

@@ -3,7 +3,7 @@
 #include <iterator>
 
 #include "base/debug/debug.h"
-#include "render/awaited.h"
+#include "render/materials/materials.h"
 
 namespace {
 

@@ -87,6 +87,16 @@ VQ_CONTEXT* VQ_CONTEXT_find(uint32_t id)
     return context;
 }
 
+VQ_CONTEXT* VQ_CONTEXT_findByName(const char* name)
+{
+    if (!DEBUG_require(name, "contextName", "Null context names are illegal"))
+        return nullptr;
+    VQ_CONTEXT* context = g_contexts.first;
+    while (context && STRING_compareNoCase(context->name, name) != 0)
+        context = context->next;
+    return context;
+}
+
 VQ_CONTEXT* VQ_CONTEXT_select(uint32_t id)
 {
     return g_contexts.current = VQ_CONTEXT_find(id);
@@ -94,12 +104,7 @@ VQ_CONTEXT* VQ_CONTEXT_select(uint32_t id)
 
 VQ_CONTEXT* VQ_CONTEXT_selectByName(const char* name)
 {
-    if (!DEBUG_require(name, "contextName", "Null context names are illegal"))
-        return g_contexts.current = nullptr;
-    VQ_CONTEXT* context = g_contexts.first;
-    while (context && STRING_compareNoCase(context->name, name) != 0)
-        context = context->next;
-    return g_contexts.current = context;
+    return g_contexts.current = VQ_CONTEXT_findByName(name);
 }
 
 VQ_CONTEXT* VQ_CONTEXT_getCurrent()

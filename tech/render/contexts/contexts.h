@@ -55,6 +55,7 @@ void VQ_CONTEXT_closeAll();
 
 uint32_t VQ_CONTEXT_create(const char* name);  ///< Returns the id; selects nothing.
 VQ_CONTEXT* VQ_CONTEXT_find(uint32_t id);
+VQ_CONTEXT* VQ_CONTEXT_findByName(const char* name);  ///< In any case.
 VQ_CONTEXT* VQ_CONTEXT_select(uint32_t id);  ///< Makes it current, or none when there is no such context.
 VQ_CONTEXT* VQ_CONTEXT_selectByName(const char* name);
 VQ_CONTEXT* VQ_CONTEXT_getCurrent();

@@ -1,8 +1,7 @@
 #include "render/drawing/drawing.h"
 
-#include <array>
-
 #include "base/debug/debug.h"
+#include "base/startup/videomode.h"
 #include "render/cameras/cameras.h"
 #include "render/device/device.h"
 #include "render/library/library.h"
@@ -85,15 +84,24 @@ void VQ_RENDER_setFlatColour(float r, float g, float b)
     _D3D_VQ_RENDER_setBlendMode(VQ_BLEND_OFF);
 }
 
+void VQ_RENDER_drawFrameQuad(D3DCOLOR colour)
+{
+    // Pixel centres lie on whole numbers, those of texels half a texel further.
+    const float right = static_cast<float>(VIDMODE_getWidth()) - 0.5f;
+    const float bottom = static_cast<float>(VIDMODE_getHeight()) - 0.5f;
+    const struct { float x, y, z, rhw; D3DCOLOR colour; float u, v; } quad[] = {
+        {-0.5f, -0.5f,  1, 1, colour, 0, 0},
+        {right, -0.5f,  1, 1, colour, 1, 0},
+        {-0.5f, bottom, 1, 1, colour, 0, 1},
+        {right, bottom, 1, 1, colour, 1, 1},
+    };
+    _D3D_VQ_RENDER_setFVF(D3DFVF_XYZRHW | D3DFVF_DIFFUSE | D3DFVF_TEX1);
+    g_device.d3d->DrawPrimitiveUP(D3DPT_TRIANGLESTRIP, 2, quad, sizeof *quad);
+}
+
 namespace {
 
-/// The four neighbours of a texel are read by a stage each.
-struct FOUR_TAP_VERTEX {
-    float x, y, z, rhw;
-    float uv[4][2];
-};
-
-FOUR_TAP_VERTEX makeFourTapCorner(bool isRight, bool isBottom, const VQ_Texture& source)
+VQ_FOUR_TAP_VERTEX makeFourTapCorner(bool isRight, bool isBottom, const VQ_Texture& source)
 {
     const auto width = static_cast<float>(source.width), height = static_cast<float>(source.height);
     const float texelWidth = 1 / width, texelHeight = 1 / height;
@@ -107,8 +115,14 @@ FOUR_TAP_VERTEX makeFourTapCorner(bool isRight, bool isBottom, const VQ_Texture&
 void VQ_RENDER_drawFourTapQuad(VQ_SURFACE* target, VQ_Texture* source)
 {
     // All maps that are blurred have the size of the first.
-    static const std::array s_quad = {makeFourTapCorner(false, false, *source), makeFourTapCorner(true, false, *source),
-                                      makeFourTapCorner(false, true, *source), makeFourTapCorner(true, true, *source)};
+    static const VQ_FOUR_TAP_VERTEX s_corners[] = {
+        makeFourTapCorner(false, false, *source), makeFourTapCorner(true, false, *source),
+        makeFourTapCorner(false, true, *source), makeFourTapCorner(true, true, *source)};
+    VQ_RENDER_drawFourTaps(target, source, s_corners);
+}
+
+void VQ_RENDER_drawFourTaps(VQ_SURFACE* target, VQ_Texture* source, const VQ_FOUR_TAP_VERTEX (&corners)[4])
+{
     _D3D_VQ_RENDER_setRenderTarget(target);
     for (uint32_t stage = 0; stage < VQ_RS_NUM_TEX_STAGES; ++stage) {
         _D3D_VQ_RENDER_setTexture(stage, source);
@@ -122,6 +136,6 @@ void VQ_RENDER_drawFourTapQuad(VQ_SURFACE* target, VQ_Texture* source)
     _D3D_VQ_RENDER_setBlendMode(VQ_BLEND_OFF);
     _D3D_VQ_RENDER_setVertexShader(nullptr);
     _D3D_VQ_RENDER_setFVF(D3DFVF_XYZRHW | D3DFVF_TEX4);
-    const HRESULT result = g_device.d3d->DrawPrimitiveUP(D3DPT_TRIANGLESTRIP, 2, s_quad.data(), sizeof s_quad[0]);
+    const HRESULT result = g_device.d3d->DrawPrimitiveUP(D3DPT_TRIANGLESTRIP, 2, corners, sizeof *corners);
     DEBUG_require(SUCCEEDED(result), "hRes==D3D_OK");
 }

@@ -46,7 +46,15 @@ void VQ_RENDER_setupMaterialPass(VQ_MATERIAL* material, uint32_t pass);
 void VQ_RENDER_drawPBatch(VQ_PBATCH* batch, uint32_t pass);
 void VQ_RENDER_drawPBatchStreams(VQ_PBATCH* batch, uint32_t pass);  ///< With the shaders that are set.
 void VQ_RENDER_setFlatColour(float r, float g, float b);
-void VQ_RENDER_drawFourTapQuad(VQ_SURFACE* target, VQ_Texture* source);
+void VQ_RENDER_drawFrameQuad(D3DCOLOR colour);  ///< Covers the frame with the texture of stage 0.
+
+/// A corner on the target. Each texture stage reads the source at coordinates of its own.
+struct VQ_FOUR_TAP_VERTEX {
+    float x, y, z, rhw;
+    float uv[4][2];
+};
+void VQ_RENDER_drawFourTaps(VQ_SURFACE* target, VQ_Texture* source, const VQ_FOUR_TAP_VERTEX (&corners)[4]);
+void VQ_RENDER_drawFourTapQuad(VQ_SURFACE* target, VQ_Texture* source);  ///< The taps are each texel's neighbours.
 
 constexpr uint32_t VQ_GLYPHS = 94;
 /// A font texture: a grid of glyphs, whose edges are measured in its alpha.

@@ -27,28 +27,16 @@ IDirect3DSurface9* getBackBuffer()
 
 VQ_Texture* createBuffer(const char* name)
 {
-    VQ_SURFACEDESC desc = {
-        .flags = VQ_SURFACEDESC_HAS_COLOR | VQ_SURFACEDESC_KEEP_WORD | VQ_SURFACEDESC_IS_RENDER_TARGET,
-        .word = VIDMODE_getBpp(),
-        .width = VQ_SURFACE_SCREEN,
-        .height = VQ_SURFACE_SCREEN,
-        .colourFormat = g_device.backBufferFormat,
-        .depthFormat = g_device.depthFormat};
-    VQ_SURFACE* surface = VQ_SURFACE_create(&desc);
-    if (!surface)
-        return nullptr;
-    _D3D_VQ_RENDER_setTarget(surface, nullptr, nullptr);
+    VQ_Texture* buffer = VQ_TEXTURE_createTarget({.flags = VQ_SURFACEDESC_KEEP_WORD,
+                                                  .word = VIDMODE_getBpp(),
+                                                  .width = VQ_SURFACE_SCREEN,
+                                                  .height = VQ_SURFACE_SCREEN,
+                                                  .colourFormat = g_device.backBufferFormat,
+                                                  .depthFormat = g_device.depthFormat},
+                                                 name);
+    _D3D_VQ_RENDER_setTarget(buffer->surface, nullptr, nullptr);
     VQ_RENDER_clear(0, 0, 0, 0, 1, 0);
-    return VQ_TEXTURE_createFromSurface(surface, name);
-}
-
-void releaseBuffer(VQ_Texture* texture)
-{
-    if (!texture)
-        return;
-    VQ_SURFACE* surface = texture->surface;
-    VQ_TEXTURE_delete(texture);
-    VQ_SURFACE_delete(surface);
+    return buffer;
 }
 
 /// "backBuffer" always shows the frame that is being drawn, and "frontBuffer" the one before.
@@ -67,15 +55,6 @@ void VQ_RENDER_swapFrameBuffers()
 
 void VQ_RENDER_copyToBackBuffer()
 {
-    // Pixel centres lie on whole numbers, those of texels half a texel further.
-    const float right = static_cast<float>(VIDMODE_getWidth()) - 0.5f;
-    const float bottom = static_cast<float>(VIDMODE_getHeight()) - 0.5f;
-    const struct { float x, y, z, rhw, u, v; } quad[] = {
-        {-0.5f, -0.5f,  1, 1, 0, 0},
-        {right, -0.5f,  1, 1, 1, 0},
-        {-0.5f, bottom, 1, 1, 0, 1},
-        {right, bottom, 1, 1, 1, 1},
-    };
     _D3D_VQ_RENDER_beginScene();
     _D3D_VQ_RENDER_resetState();
     _D3D_VQ_RENDER_zTestOff();
@@ -86,13 +65,12 @@ void VQ_RENDER_copyToBackBuffer()
     _D3D_VQ_RENDER_setTexMagFilter(0, VQ_MAG_POINT);
     _D3D_VQ_RENDER_setTexAddressU(0, VQ_ADDRESS_CLAMP);
     _D3D_VQ_RENDER_setTexAddressV(0, VQ_ADDRESS_CLAMP);
-    _D3D_VQ_RENDER_setFVF(D3DFVF_XYZRHW | D3DFVF_TEX1);
     g_device.d3d->SetRenderTarget(0, getBackBuffer());
     g_device.d3d->SetDepthStencilSurface(nullptr);
 
     const bool isWireframe = vq.rs.flags & VQ_RS_WIREFRAME;
     _D3D_VQ_RENDER_wireframeOff();
-    g_device.d3d->DrawPrimitiveUP(D3DPT_TRIANGLESTRIP, 2, quad, sizeof *quad);
+    VQ_RENDER_drawFrameQuad(0);
     _D3D_VQ_RENDER_setWireframe(isWireframe);
     _D3D_VQ_RENDER_endScene();
 }
@@ -103,8 +81,6 @@ void VQ_RENDER_initFrameBuffers()
 {
     g_frame.frontBuffer = createBuffer("frontBuffer");
     g_frame.backBuffer = createBuffer("backBuffer");
-    if (!g_frame.frontBuffer || !g_frame.backBuffer)
-        DEBUG_abortPrintf("[VQ] No memory for the frame's buffers!");
     g_frame.surface = g_frame.backBuffer->surface;
     g_frame.previousSurface = g_frame.frontBuffer->surface;
     _D3D_VQ_RENDER_setTarget(nullptr, nullptr, nullptr);
@@ -112,8 +88,8 @@ void VQ_RENDER_initFrameBuffers()
 
 void VQ_RENDER_releaseFrameBuffers()
 {
-    releaseBuffer(g_frame.frontBuffer);
-    releaseBuffer(g_frame.backBuffer);
+    VQ_TEXTURE_deleteTarget(g_frame.frontBuffer);
+    VQ_TEXTURE_deleteTarget(g_frame.backBuffer);
     if (g_frame.receiverShader)
         VQ_DB_deletePixelShader(g_frame.receiverShader);
     g_frame = {};

@@ -2,9 +2,14 @@
 #include <algorithm>
 
 #include "base/debug/debug.h"
-#include "render/awaited.h"
 #include "render/drawing/drawing.h"
+#include "render/lights/lights.h"
+#include "render/materials/materials.h"
+#include "render/models/models.h"
+#include "render/modifiers/modifiers.h"
+#include "render/shaders/shaders.h"
 #include "render/state/state_local.h"
+#include "render/textures/textures.h"
 
 namespace {
 

@@ -10,15 +10,21 @@
 #include "base/startup/rendersystem.h"
 #include "base/startup/startup.h"
 #include "base/startup/videomode.h"
-#include "render/awaited.h"
+#include "render/bloom/bloom.h"
 #include "render/cameras/cameras.h"
+#include "render/database/database.h"
 #include "render/debugdraw/plot.h"
 #include "render/debugdraw/text.h"
 #include "render/device/device.h"
 #include "render/drawing/drawing.h"
+#include "render/lights/lights.h"
+#include "render/materials/materials.h"
 #include "render/memory/memory.h"
+#include "render/models/models.h"
+#include "render/shaders/shaders.h"
 #include "render/shadows/shadows.h"
 #include "render/surfaces/surfaces.h"
+#include "render/textures/textures.h"
 
 namespace {
 

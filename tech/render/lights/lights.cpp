@@ -1,7 +1,6 @@
 #include "render/lights/lights.h"
 
 #include "base/debug/debug.h"
-#include "render/awaited.h"
 
 VQ_LIGHT* VQ_LIGHT_init(VQ_LIGHT* light)
 {

@@ -123,13 +123,13 @@ void setStage(uint32_t stage, const OPERATION& operation)
     _D3D_VQ_RENDER_setResultArg(stage, operation.result);
 }
 
-void setSampler(uint32_t stage, VQ_Texture* texture, uint32_t address)
+void setSampler(uint32_t stage, VQ_Texture* texture, uint32_t address, uint32_t magFilter)
 {
     _D3D_VQ_RENDER_setTexture(stage, texture ? texture : vq.whiteTexture);
     _D3D_VQ_RENDER_setTexAddressU(stage, address);
     _D3D_VQ_RENDER_setTexAddressV(stage, address);
     _D3D_VQ_RENDER_setTexMinFilter(stage, VQ_MIN_POINT);
-    _D3D_VQ_RENDER_setTexMagFilter(stage, VQ_MAG_LINEAR);
+    _D3D_VQ_RENDER_setTexMagFilter(stage, magFilter);
 }
 
 /// The map in this stage, and the fading in the next.
@@ -138,10 +138,11 @@ void setMaps(uint32_t stage, const VQ_LIGHT& light, const VQ_PBATCH& batch)
     const bool isDynamic = batch.m_parentObject->flags & VQ_OBJECT_FLAG_IS_DYNAMIC;
     const bool repeats = (isDynamic ? light.dynamicScale : light.staticScale) > 1;
     const bool hasBorder = light.projectorFlags & VQ_LIGHT_BORDER && g_device.hasBorderAddressing;
-    setSampler(stage, light.map, repeats ? VQ_ADDRESS_WRAP : hasBorder ? VQ_ADDRESS_BORDER : VQ_ADDRESS_CLAMP);
+    const uint32_t address = repeats ? VQ_ADDRESS_WRAP : hasBorder ? VQ_ADDRESS_BORDER : VQ_ADDRESS_CLAMP;
+    setSampler(stage, light.map, address, VQ_MAG_LINEAR);
     if (light.kind == VQ_LIGHT_PERSPECTIVE_PROJECTOR)
         _D3D_VQ_RENDER_setTexTransformFlags(stage, D3DTTFF_COUNT4 | D3DTTFF_PROJECTED);
-    setSampler(stage + 1, light.attenuationMap, VQ_ADDRESS_CLAMP);
+    setSampler(stage + 1, light.attenuationMap, VQ_ADDRESS_CLAMP, VQ_MAG_POINT);
 }
 
 // ---- Drawing --------------------------------------------------------------------------------------------------------

@@ -153,7 +153,10 @@ public:
     void Process(VQPE_SYSTEM& system) override
     {
         const VQPE_SLOTS slots(system);
-        forEachNew(slots, [&](uint32_t slot) { slots.scale[slot] = Draw(); });
+        for (uint32_t slot = 0; slot < slots.count; ++slot) {
+            if (slots.age[slot] == 0)  // Free slots too, for effects that name it before the emitter.
+                slots.scale[slot] = Draw();
+        }
     }
 };
 
@@ -162,12 +165,21 @@ public:
 /// A value that rises at the beginning of each life and falls at its end.
 struct RAMP {
     float up = 1, down = 1;  ///< How long that takes.
+    float min = 0, max = 1;
 
-    void Apply(const VQPE_SLOTS& slots, float* values, float min, float max, float lowest) const
+    void Read(const INIFILE_LINE_DATA& items, const std::array<const char*, 4>& keywords)
+    {
+        VQPE_getFloat(items, keywords[0], &up);
+        VQPE_getFloat(items, keywords[1], &down);
+        VQPE_getFloat(items, keywords[2], &min);
+        VQPE_getFloat(items, keywords[3], &max);
+    }
+
+    void Apply(const VQPE_SLOTS& slots, float* values, float lowest) const
     {
         const float range = max - min, rise = range / up, fall = range / down;
         const float fallTime = down > 0 ? down : -INFINITY;  // Nothing to fall in: stays up.
-        slots.Update(values, [=, up = up, age = slots.age, lifespan = slots.lifespan](uint32_t slot) {
+        slots.Update(values, [=, *this, age = slots.age, lifespan = slots.lifespan](uint32_t slot) {
             const float left = lifespan[slot] - age[slot];
             const float rising = min + rise * age[slot], falling = std::max(min + fall * left, lowest);
             const float high = left > fallTime ? max : falling;
@@ -182,8 +194,8 @@ class COLOUR_FADER : public VQPE_OPERATOR
 public:
     void Read(const INIFILE_LINE_DATA& items) override
     {
-        VQPE_getFloat(items, "FADEUP:", &m_ramp.up);
-        VQPE_getFloat(items, "FADEDOWN:", &m_ramp.down);
+        VQPE_getFloat(items, "FADEUP:", &m_up);
+        VQPE_getFloat(items, "FADEDOWN:", &m_down);
         VQPE_getVector4(items, "MINCOLOR:", &m_min);
         VQPE_getVector4(items, "MAXCOLOR:", &m_max);
     }
@@ -193,11 +205,11 @@ public:
         const VQPE_SLOTS slots(system);
         const float min[] = {m_min.x, m_min.y, m_min.z, m_min.w}, max[] = {m_max.x, m_max.y, m_max.z, m_max.w};
         for (int channel = 0; channel < 4; ++channel)
-            m_ramp.Apply(slots, slots.colour[channel], min[channel], max[channel], 0);
+            RAMP{m_up, m_down, min[channel], max[channel]}.Apply(slots, slots.colour[channel], 0);
     }
 
 private:
-    RAMP m_ramp;
+    float m_up = 1, m_down = 1;
     VEC4 m_min = {}, m_max = {255, 255, 255, 255};
 };
 
@@ -207,21 +219,16 @@ class ALPHA_FADER : public VQPE_OPERATOR
 public:
     void Read(const INIFILE_LINE_DATA& items) override
     {
-        VQPE_getFloat(items, "FADEUP:", &m_ramp.up);
-        VQPE_getFloat(items, "FADEDOWN:", &m_ramp.down);
-        VQPE_getFloat(items, "MINALPHA:", &m_min);
-        VQPE_getFloat(items, "MAXALPHA:", &m_max);
+        m_ramp.Read(items, {"FADEUP:", "FADEDOWN:", "MINALPHA:", "MAXALPHA:"});
     }
-
     void Process(VQPE_SYSTEM& system) override
     {
         const VQPE_SLOTS slots(system);
-        m_ramp.Apply(slots, slots.colour[3], m_min, m_max, 0);
+        m_ramp.Apply(slots, slots.colour[3], 0);
     }
 
 private:
-    RAMP m_ramp;
-    float m_min = 0, m_max = 255;
+    RAMP m_ramp = {.max = 255};
 };
 
 /// SCALEUPDOWN scaleup:1 scaledown:1 minscale:0 maxscale:1
@@ -230,21 +237,16 @@ class SIZE_FADER : public VQPE_OPERATOR
 public:
     void Read(const INIFILE_LINE_DATA& items) override
     {
-        VQPE_getFloat(items, "SCALEUP:", &m_ramp.up);
-        VQPE_getFloat(items, "SCALEDOWN:", &m_ramp.down);
-        VQPE_getFloat(items, "MINSCALE:", &m_min);
-        VQPE_getFloat(items, "MAXSCALE:", &m_max);
+        m_ramp.Read(items, {"SCALEUP:", "SCALEDOWN:", "MINSCALE:", "MAXSCALE:"});
     }
-
     void Process(VQPE_SYSTEM& system) override
     {
         const VQPE_SLOTS slots(system);
-        m_ramp.Apply(slots, slots.scale, m_min, m_max, -INFINITY);
+        m_ramp.Apply(slots, slots.scale, -INFINITY);
     }
 
 private:
     RAMP m_ramp;
-    float m_min = 0, m_max = 1;
 };
 
 constexpr uint32_t LIFE = VQPE_LIFESPAN | VQPE_AGE;

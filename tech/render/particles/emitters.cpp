@@ -284,7 +284,7 @@ public:
 
     void Process(VQPE_SYSTEM& system) override
     {
-        if (system.flags & VQPE_STOP_REQUESTED || m_columns < 1 || m_rows < 1)
+        if (system.flags & VQPE_STOP_REQUESTED || m_lifespan == 0 || m_columns < 1 || m_rows < 1)
             return;
         const VQPE_SLOTS slots(system);
         const uint64_t cells = uint64_t{static_cast<uint32_t>(m_columns)} * static_cast<uint32_t>(m_rows);

@@ -4,6 +4,8 @@
 #include <cfloat>
 #include <cstring>
 
+#include "base/debug/debug.h"
+
 // ---- Parameters -----------------------------------------------------------------------------------------------------
 
 namespace {
@@ -33,6 +35,8 @@ bool getComponents(const INIFILE_LINE_DATA& items, const char* keyword, std::spa
 bool VQPE_getString(const INIFILE_LINE_DATA& items, const char* keyword, const char** out)
 {
     const size_t length = std::strlen(keyword);
+    if (!DEBUG_require(length && keyword[length - 1] == ':', "token[token_len-1]==':'"))
+        return false;
     for (uint32_t i = 0; i < items.GetCount(); ++i) {
         if (std::strncmp(items.GetArg(i), keyword, length) == 0) {
             *out = items.GetArg(i) + length;

@@ -109,12 +109,9 @@ private:
     void ReadContext(const INIFILE_LINE_DATA& items)
     {
         const char* name;
-        if (!VQPE_getString(items, "CONTEXT:", &name))
-            return;
-        VQ_CONTEXT* current = VQ_CONTEXT_getCurrent();
-        if (const VQ_CONTEXT* context = VQ_CONTEXT_selectByName(name))
+        const VQ_CONTEXT* context = VQPE_getString(items, "CONTEXT:", &name) ? VQ_CONTEXT_findByName(name) : nullptr;
+        if (context)
             m_contextId = context->id;
-        VQ_CONTEXT_setCurrent(current);
     }
 
     static void ReadBit(const INIFILE_LINE_DATA& items, const char* keyword, bool& state)

@@ -15,7 +15,8 @@
 ///     VQPE_setCamera(camera);  // each frame, for each camera
 ///     VQPE_update(seconds * 30);  // 0 for all cameras but the first
 ///
-/// Life cycle: VQPE_init behind VQLIB_open; VQPE_shutdown. One thread at a time.
+/// Life cycle: VQPE_init behind VQLIB_open; VQPE_shutdown. One thread at a time: the loading thread may load effects,
+/// because the main thread plays none before the level is open.
 #pragma once
 #include <cstdint>
 

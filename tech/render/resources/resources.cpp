@@ -7,10 +7,11 @@
 #include "base/debug/debug.h"
 #include "base/memory/pools.h"
 #include "base/threads/threads.h"
-#include "render/awaited.h"
 #include "render/cameras/cameras.h"
 #include "render/lights/lights.h"
+#include "render/materials/materials.h"
 #include "render/memory/memory.h"
+#include "render/shaders/shaders.h"
 #include "render/textures/textures.h"
 
 constinit VQ_ResourceDB vqResources{};

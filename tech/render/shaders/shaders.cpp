@@ -6,6 +6,8 @@
 #include <span>
 #include <string>
 
+#include <d3dx9.h>
+
 #include "base/containers/hashname.h"
 #include "base/debug/debug.h"
 #include "base/files/files.h"
@@ -61,15 +63,19 @@ bool hasEnd(std::span<const DWORD> program)
     return false;
 }
 
-/// Null when the file is missing, damaged or refused by the device.
+/// Null, with a report, when the file is missing, damaged or refused by the device.
 template<class SHADER>
-SHADER* loadProgram(const char* path, HRESULT (IDirect3DDevice9::*create)(const DWORD*, SHADER**))
+SHADER* loadProgram(const char* path, const char* kind, HRESULT (IDirect3DDevice9::*create)(const DWORD*, SHADER**))
 {
     uint32_t size;
     const MEM_PTR<void> file(FILE_loadEx2(path, MEM_TOPDOWN | FILEFLAG_IGNOREASSERTS, "VQ POOL", &size, 0));
-    const std::span program(static_cast<const DWORD*>(file.get()), file ? size / sizeof(DWORD) : 0);
+    if (!DEBUG_require(file, "mem!=NULL", "[VQ] Failed to load D3D %s Shader file: \"%s\"", kind, path))
+        return nullptr;
+    const std::span program(static_cast<const DWORD*>(file.get()), size / sizeof(DWORD));
     SHADER* shader = nullptr;
-    return hasEnd(program) && SUCCEEDED((g_device.d3d->*create)(program.data(), &shader)) ? shader : nullptr;
+    const bool isGood = hasEnd(program) && SUCCEEDED((g_device.d3d->*create)(program.data(), &shader));
+    DEBUG_require(isGood, "hRes==D3D_OK", "[VQ] Failed to create D3D %s Shader: \"%s\"", kind, path);
+    return shader;
 }
 
 }  // namespace
@@ -146,9 +152,7 @@ IDirect3DVertexShader9* VQ_VSHADER_load(const char* path)
     if (!DEBUG_require(FILE_exists(path), "FILE_exists(filename)",
                        "Cannot find vertex shader file %s. Need a valid vertex shader path before VQ_DB_init()", path))
         return nullptr;
-    auto* shader = loadProgram(path, &IDirect3DDevice9::CreateVertexShader);
-    DEBUG_require(shader, "hRes==D3D_OK", "[VQ] Failed to create D3D Vertex Shader: \"%s\"", path);
-    return shader;
+    return loadProgram(path, "Vertex", &IDirect3DDevice9::CreateVertexShader);
 }
 
 /// The record, its elements and its name are one block.
@@ -248,9 +252,7 @@ IDirect3DPixelShader9* VQ_PSHADER_load(const char* name)
         !DEBUG_require(FILE_exists(path.c_str()), "FILE_exists(filename)",
                        "D3D Pixel Shader file \"%s\" does not exist!", path.c_str()))
         return nullptr;
-    auto* shader = loadProgram(path.c_str(), &IDirect3DDevice9::CreatePixelShader);
-    DEBUG_require(shader, "hRes==D3D_OK", "[VQ] Failed to create D3D Pixel Shader: \"%s\"", path.c_str());
-    return shader;
+    return loadProgram(path.c_str(), "Pixel", &IDirect3DDevice9::CreatePixelShader);
 }
 
 }  // namespace
@@ -295,4 +297,16 @@ void VQ_DB_deletePixelShader(VQ_PShader* shader)
                       shader->name);
     MEM_free(shader->name);
     vqResources.pixelShaders.freeResource(shader);
+}
+
+IDirect3DPixelShader9* VQ_SHADER_assemble(const char* text, const char* error)
+{
+    ID3DXBuffer* program = nullptr;
+    const auto length = static_cast<UINT>(std::strlen(text));
+    if (FAILED(D3DXAssembleShader(text, length, nullptr, nullptr, 0, &program, nullptr)))
+        DEBUG_abortPrintf("%s", error);
+    IDirect3DPixelShader9* shader = nullptr;
+    g_device.d3d->CreatePixelShader(static_cast<const DWORD*>(program->GetBufferPointer()), &shader);
+    program->Release();
+    return shader;
 }

@@ -45,3 +45,6 @@ void VQ_DB_deleteVertexShader(VQ_VSHADER* shader);
 VQ_PShader* VQ_DB_getPixelShader(const char* name);  ///< Without folder and extension.
 void VQ_DB_deletePixelShader(VQ_PShader* shader);
 void VQ_DB_printVertexShaders();
+
+/// A pixel program of the library's own, from its text; it is the caller's. A wrong one stops the program.
+IDirect3DPixelShader9* VQ_SHADER_assemble(const char* text, const char* error);

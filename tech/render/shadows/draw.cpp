@@ -1,8 +1,6 @@
 #include <algorithm>
 #include <span>
 
-#include <d3dx9.h>
-
 #include "base/debug/debug.h"
 #include "render/device/device.h"
 #include "render/drawing/drawing.h"
@@ -20,12 +18,8 @@ namespace {
 
 constexpr int16_t SIDE = 128;
 
-struct MAP_TARGET {
-    VQ_SURFACE* surface;
-    VQ_Texture* texture;
-};
 struct SHADOW_TARGETS {
-    MAP_TARGET maps[VQ_SHADOWMAP_SLOTS], blur;
+    VQ_Texture *maps[VQ_SHADOWMAP_SLOTS], *blur;
     VQ_PShader blurShader;
 };
 constinit SHADOW_TARGETS s_targets{};
@@ -44,32 +38,9 @@ mad r0, t2, c0, r0
 mad r0, t3, c0, r0
 )";
 
-MAP_TARGET makeTarget(const char* name)
+VQ_Texture* makeTarget(const char* name)
 {
-    VQ_SURFACEDESC desc = {.flags = VQ_SURFACEDESC_HAS_COLOR | VQ_SURFACEDESC_IS_RENDER_TARGET,
-                           .width = SIDE,
-                           .height = SIDE,
-                           .colourFormat = D3DFMT_A8R8G8B8};
-    VQ_SURFACE* surface = VQ_SURFACE_create(&desc);
-    return {surface, surface ? VQ_TEXTURE_createFromSurface(surface, name) : nullptr};
-}
-
-void releaseTarget(const MAP_TARGET& target)
-{
-    VQ_TEXTURE_delete(target.texture);
-    if (target.surface)
-        VQ_SURFACE_delete(target.surface);
-}
-
-IDirect3DPixelShader9* makeBlurShader()
-{
-    ID3DXBuffer* program = nullptr;
-    if (FAILED(D3DXAssembleShader(BLUR_PROGRAM, sizeof BLUR_PROGRAM - 1, nullptr, nullptr, 0, &program, nullptr)))
-        DEBUG_abortPrintf("[VQ] Cannot assemble blur shader\n");
-    IDirect3DPixelShader9* shader = nullptr;
-    g_device.d3d->CreatePixelShader(static_cast<const DWORD*>(program->GetBufferPointer()), &shader);
-    program->Release();
-    return shader;
+    return VQ_TEXTURE_createTarget({.width = SIDE, .height = SIDE, .colourFormat = D3DFMT_A8R8G8B8}, name);
 }
 
 // ---- Models ---------------------------------------------------------------------------------------------------------
@@ -92,6 +63,7 @@ void drawBatch(VQ_PBATCH* batch, float darkness)
     VQ_RENDER_beginPass(batch, 0);
     VQ_RENDER_setFlatColour(darkness, darkness, darkness);
     _D3D_VQ_RENDER_setCullMode(VQ_CULL_NONE);
+    _D3D_VQ_RENDER_lightingOff();  // a highlight would be a darker spot
     VQ_RENDER_drawPBatchPass(batch, 0);
 }
 
@@ -112,14 +84,14 @@ void drawModel(const VQ_MODEL& model, float darkness)
 
 // ---- Blur -----------------------------------------------------------------------------------------------------------
 
-void blur(const MAP_TARGET& map, uint32_t times)
+void blur(VQ_Texture* map, uint32_t times)
 {
     _D3D_VQ_RENDER_zTestOff();
     _D3D_VQ_RENDER_zWriteOff();
     _D3D_VQ_RENDER_setPixelShader(&s_targets.blurShader);
     for (; times; --times) {
-        VQ_RENDER_drawFourTapQuad(s_targets.blur.surface, map.texture);
-        VQ_RENDER_drawFourTapQuad(map.surface, s_targets.blur.texture);
+        VQ_RENDER_drawFourTapQuad(s_targets.blur->surface, map);
+        VQ_RENDER_drawFourTapQuad(map->surface, s_targets.blur);
     }
     _D3D_VQ_RENDER_setPixelShader(nullptr);
 }
@@ -128,17 +100,17 @@ void blur(const MAP_TARGET& map, uint32_t times)
 
 void VQ_SHADOWMAP_open()
 {
-    for (MAP_TARGET& target : s_targets.maps)
-        target = makeTarget("Shadow map");
+    for (VQ_Texture*& map : s_targets.maps)
+        map = makeTarget("Shadow map");
     s_targets.blur = makeTarget("Blur Shader");
-    s_targets.blurShader.shader = makeBlurShader();
+    s_targets.blurShader.shader = VQ_SHADER_assemble(BLUR_PROGRAM, "[VQ] Cannot assemble blur shader\n");
 }
 
 void VQ_SHADOWMAP_close()
 {
-    for (const MAP_TARGET& target : s_targets.maps)
-        releaseTarget(target);
-    releaseTarget(s_targets.blur);
+    for (VQ_Texture* map : s_targets.maps)
+        VQ_TEXTURE_deleteTarget(map);
+    VQ_TEXTURE_deleteTarget(s_targets.blur);
     if (s_targets.blurShader.shader)
         s_targets.blurShader.shader->Release();
     s_targets = {};
@@ -153,8 +125,8 @@ void VQ_SHADOWMAP_beginDrawing()
 
 void VQ_SHADOWMAP_render(VQ_SHADOWMAP* map)
 {
-    const MAP_TARGET& target = s_targets.maps[map->slot];
-    _D3D_VQ_RENDER_setRenderTarget(target.surface);
+    VQ_Texture* target = s_targets.maps[map->slot];
+    _D3D_VQ_RENDER_setRenderTarget(target->surface);
     VQ_RENDER_clear(0, 0, 0, 0, 1, 0);
     setView(*map);
     const float darkness = std::clamp(map->strengthA * map->strengthB * map->fade, 0.0f, 1.0f);
@@ -163,7 +135,7 @@ void VQ_SHADOWMAP_render(VQ_SHADOWMAP* map)
     if (map->blur)
         blur(target, map->blur == 1 ? 1 : 2);
     _D3D_VQ_RENDER_drawBorderSquare(SIDE);
-    map->light->map = target.texture;
+    map->light->map = target;
 }
 
 void VQ_SHADOWMAP_endDrawing()

@@ -2,7 +2,7 @@
 #include <cstring>
 
 #include "base/debug/debug.h"
-#include "render/awaited.h"
+#include "render/bloom/bloom.h"
 #include "render/cameras/cameras.h"
 #include "render/device/device.h"
 #include "render/drawing/drawing.h"

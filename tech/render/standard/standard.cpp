@@ -1,7 +1,6 @@
 #include "render/standard/standard.h"
 
 #include "base/debug/debug.h"
-#include "render/awaited.h"
 #include "render/debugdraw/text.h"
 #include "render/models/models.h"
 #include "render/projectors/projectors.h"

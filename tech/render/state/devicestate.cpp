@@ -5,8 +5,8 @@
 #include <bit>
 
 #include "base/debug/debug.h"
-#include "render/awaited.h"
 #include "render/cameras/cameras.h"
+#include "render/shaders/shaders.h"
 #include "render/state/state_local.h"
 
 constinit VQ_DRAW_STATE g_draw = {.world = &VQ_IDENTITY, .view = &VQ_IDENTITY, .projection = &VQ_IDENTITY};

@@ -2,9 +2,10 @@
 #include <iterator>
 
 #include "base/debug/debug.h"
-#include "render/awaited.h"
+#include "render/materials/materials.h"
 #include "render/state/state_local.h"
 #include "render/texcoords/texcoords.h"
+#include "render/textures/textures.h"
 
 VQ_RS_TEXSTAGE* VQ_RS_findStage(uint32_t stage)
 {

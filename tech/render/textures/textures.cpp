@@ -339,3 +339,24 @@ void VQ_TEXTURE_delete(VQ_Texture* texture)
     VQ_TEXTURE_releaseData(texture);
     vqResources.textures.freeResource(texture);
 }
+
+// ---- Targets --------------------------------------------------------------------------------------------------------
+
+VQ_Texture* VQ_TEXTURE_createTarget(VQ_SURFACEDESC desc, const char* name)
+{
+    desc.flags |= VQ_SURFACEDESC_HAS_COLOR | VQ_SURFACEDESC_IS_RENDER_TARGET;
+    VQ_SURFACE* surface = VQ_SURFACE_create(&desc);
+    VQ_Texture* texture = surface ? VQ_TEXTURE_createFromSurface(surface, name) : nullptr;
+    if (!texture)
+        DEBUG_abortPrintf("[VQ] No memory for \"%s\"!", name);
+    return texture;
+}
+
+void VQ_TEXTURE_deleteTarget(VQ_Texture* texture)
+{
+    if (!texture)
+        return;
+    VQ_SURFACE* surface = texture->surface;
+    VQ_TEXTURE_delete(texture);
+    VQ_SURFACE_delete(surface);
+}

@@ -8,6 +8,7 @@
 #include "render/resources/resources.h"
 
 struct VQ_SURFACE;
+struct VQ_SURFACEDESC;
 struct VQ_TEXTURE_ANIMATION;
 
 enum VQ_TEXTURE_ORIGIN : uint8_t { VQ_TEXTURE_ORIGIN_FILE = 1, VQ_TEXTURE_ORIGIN_SURFACE = 2 };
@@ -71,6 +72,9 @@ void VQ_TEXTURE_attachSurface(VQ_Texture* texture, VQ_SURFACE* surface);
 void VQ_TEXTURE_detachSurface(VQ_Texture* texture);
 void VQ_SURFACE_detachTexture(VQ_SURFACE* surface);
 void VQ_TEXTURE_delete(VQ_Texture* texture);
+/// With a surface of its own, to be drawn into. No memory stops the program.
+VQ_Texture* VQ_TEXTURE_createTarget(VQ_SURFACEDESC desc, const char* name);
+void VQ_TEXTURE_deleteTarget(VQ_Texture* texture);
 
 // ---- For the library ----
 void VQ_DB_freeTextures(bool print);  ///< Those that nobody refers to.

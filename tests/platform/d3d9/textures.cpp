@@ -188,6 +188,28 @@ TEST_F(DeviceTest, TargetsAreReadBack)
         surface->Release();
 }
 
+TEST_F(DeviceTest, ATargetIsReadAsItWasBeforeTheDraw)
+{
+    IDirect3DTexture9* texture = nullptr;
+    IDirect3DSurface9* target = nullptr;
+    device->CreateTexture(SIDE, SIDE, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT, &texture, nullptr);
+    texture->GetSurfaceLevel(0, &target);
+    device->SetRenderTarget(0, target);
+    device->SetDepthStencilSurface(nullptr);
+    DrawRectangle(0, 0, SIDE / 2, SIDE, RED);
+    DrawRectangle(SIDE / 2, 0, SIDE, SIDE, GREEN);
+    SetStage(0, D3DTOP_SELECTARG1, D3DTA_TEXTURE, D3DTA_CURRENT);
+    device->SetTexture(0, texture);
+    for (const auto& [left, right] : {std::pair{GREEN, RED}, {RED, GREEN}}) {
+        DrawRectangle(SIDE - 0.5f, -0.5f, -0.5f, SIDE - 0.5f);  // exchanges the halves
+        const PICTURE_OF_TEST picture = Read(target);
+        for (int x = 0; x < SIDE; ++x)
+            EXPECT_EQ(picture.at(x, 1), x < SIDE / 2 ? left : right) << x;
+    }
+    target->Release();
+    texture->Release();
+}
+
 TEST_F(DeviceTest, RefusedTextures)
 {
     const struct { const char* what; UINT width, levels; DWORD usage; D3DFORMAT format; D3DPOOL pool; } cases[] = {

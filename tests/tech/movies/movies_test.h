@@ -5,7 +5,7 @@
 #include "movies/movies.h"
 #include "platform/dsound/mixer.h"
 #include "render/immediate/immediate.h"
-#include "tests/support/interface_context.h"
+#include "tests/support/contexts.h"
 #include "tests/support/render_test.h"
 #include "tools/builder/movie.h"
 

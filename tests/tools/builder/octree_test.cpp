@@ -79,6 +79,8 @@ TEST_F(OctreeWriterTest, RefusesScenesThatItCannotSort)
     std::string image;
     EXPECT_FALSE(BUILD_octree({}, image));
     std::vector<MODEL_OBJECT> twins = makeCrowd(2);
-    twins[1].name = "BOX0";
-    EXPECT_FALSE(BUILD_octree(twins, image));
+    for (const std::string& name : {std::string("BOX0"), std::string(64, 'x')}) {
+        twins[1].name = name;
+        EXPECT_FALSE(BUILD_octree(twins, image)) << name;
+    }
 }

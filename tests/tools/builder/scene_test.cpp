@@ -1,10 +1,13 @@
 #include "tools/builder/scene.h"
 
-#include "tests/support/platform_test.h"
+#include "render/materials/materials.h"
+#include "tests/support/model_test.h"
 #include "tools/builder/lighting.h"
 #include "tools/builder/mesh.h"
 
 namespace {
+
+using SceneMaterialTest = ModelTest;
 
 class SceneTest : public PlatformTest
 {
@@ -53,6 +56,22 @@ TEST_F(SceneTest, LongSidesAreDividedWithoutGaps)
         area += cross(a, b).z / 2;
     }
     EXPECT_FLOAT_EQ(area, 8);
+
+    BUILD_readRooms(writeFile("vast.rooms", "block desert 0 0 -1 999 999 0\ntop sand\n"), objects);
+    EXPECT_FALSE(BUILD_light(objects, {})) << "its vertices could not be counted any more";
+}
+
+TEST_F(SceneMaterialTest, ScenesAndModelsMayUseTheSameTexture)
+{
+    const char* source = writeFile("box.scene", "textures $(VQ)\nblock box 0 0 0 1 1 1\ntop white\n");
+    std::string scene, model, octree;
+    ASSERT_TRUE(BUILD_scene(source, scene, octree) && BUILD_model(source, model));
+    const auto findMaterial = [&](const char* name, const std::string& image) {
+        const VQ_VQD_INFO* info = VQ_DB::loadVQD(Write(name, image).c_str(), VQ_LOAD_MODEL);
+        return info->model->objects[0]->batches[0].material;
+    };
+    EXPECT_TRUE(findMaterial("scene", scene)->passes[0]->flags & VQ_RPASS_UNLIT);
+    EXPECT_FALSE(findMaterial("model", model)->passes[0]->flags & VQ_RPASS_UNLIT);
 }
 
 TEST_F(SceneTest, TellsWhichLineIsWrong)
@@ -60,7 +79,8 @@ TEST_F(SceneTest, TellsWhichLineIsWrong)
     writeFile("a.rooms", "block floor 0 0 -1 8 1 0\ntop wood\n");
     std::string model, octree;
     EXPECT_TRUE(BUILD_scene(writeFile("a.scene", "textures x\nblend wood add\nrooms a.rooms\n"), model, octree));
-    for (const char* line : {"rooms", "blend wood glue", "lamp 1 2 3", "walls brick", "mesh none.obj"})
+    for (const char* line : {"rooms", "blend wood glue", "lamp 1 2 3", "walls brick", "mesh none.obj",
+                             "block b 0 0 0 1 1 1\ntop a_texture_whose_name_is_far_too_long"})
         EXPECT_FALSE(BUILD_model(writeFile("a.model", std::string("textures x\n") + line), model)) << line;
 }
 

@@ -66,6 +66,7 @@ TEST_F(TextWriterTest, SaysWhatIsWrongWithALine)
         {"1 text",              "line 1: a .section. must come first"},
         {"[a]\ntext",           "line 2: a text begins with its number and a blank"},
         {"[a]\n1",              "line 2: a text begins with its number and a blank"},
+        {"[a]\n4294967297 x",   "line 2: a text begins with its number and a blank"},
         {"[a]\n1 x\n[b]\n1 y",  "line 4: this number has a text already"},
         {"[a]\n1 \xFF\xFF",     "line 2: this is no UTF-8 text"},
     };

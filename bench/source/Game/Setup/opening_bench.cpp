@@ -51,8 +51,8 @@ std::string describeRooms()
 /// With the builder, which needs much memory.
 bool buildLevel()
 {
-    fs::create_directories("scratch/hundred/sources/levels/rooms");
-    std::ofstream("scratch/hundred/sources/levels/rooms/rooms.level") << describeRooms();
+    fs::create_directories("scratch/hundred/sources/places/rooms");
+    std::ofstream("scratch/hundred/sources/places/rooms/rooms.level") << describeRooms();
     return std::system("../bin/buildgame scratch/hundred/sources scratch/hundred >/dev/null") == 0;
 }
 

@@ -3,11 +3,10 @@
 #include "bench/support/comparison.h"
 #include "bench/support/render_stage.h"
 #include "render/cameras/cameras.h"
-#include "render/contexts/contexts.h"
 #include "render/database/database.h"
 #include "render/models/models.h"
 #include "render/shadows/shadows.h"
-#include "render/standard/standard.h"
+#include "tests/support/contexts.h"
 #include "tests/support/sample_model.h"
 #include "tools/builder/mesh.h"
 #include "tools/builder/octree.h"
@@ -66,14 +65,7 @@ COURTYARD::COURTYARD(int64_t tiles)
 {
     const char* archives[] = {"global/vertex shaders projrcvr.mfs", nullptr};
     VQ_DB_init(archives, "vertex shaders", "global/pixel shaders");
-    VQ_CONTEXT_openChain();
-    m_context = VQ_CONTEXT_select(VQ_CONTEXT_create("World"));
-    VQ_CONTEXT_setInitFunc(VQ_CONTEXT_STD_init);
-    VQ_CONTEXT_setPreprocessFunc(VQ_CONTEXT_STD_preprocess);
-    VQ_CONTEXT_setRenderFunc(VQ_CONTEXT_STD_render);
-    VQ_CONTEXT_setPostprocessFunc(VQ_CONTEXT_STD_postprocess);
-    VQ_CONTEXT_setShutdownFunc(VQ_CONTEXT_STD_shutdown);
-    VQ_CONTEXT_initAll();
+    m_context = openWorldContext();
     m_camera = VQ_CAMERA_init(vqResources.cameras.New<VQ_Camera>(), 1, 0, 0.1f, 20, true);
     m_camera->matrix = {{{1, 0, 0, 0}, {0, 0.6f, 0.8f, 0}, {0, 0.8f, -0.6f, 0}, {0, -8, 7, 1}}};
     VQ_CONTEXT_addCamera(m_context, m_camera);

@@ -6,7 +6,7 @@
 #include "render/materials/materials.h"
 #include "render/state/devicestate.h"
 #include "render/surfaces/surfaces.h"
-#include "tests/support/interface_context.h"
+#include "tests/support/contexts.h"
 #include "tests/support/model_test.h"
 
 namespace {

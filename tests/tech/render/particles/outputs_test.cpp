@@ -7,9 +7,9 @@ namespace {
 class OutputsTest : public ParticlesTest
 {
 protected:
-    std::vector<uintptr_t> CountDrawn()
+    std::vector<uintptr_t> CountDrawn(const VQ_CONTEXT* context = nullptr)
     {
-        return ListDrawn([this] { VQ_IMMEDIATE_render(nullptr, m_camera, false, true); });
+        return ListDrawn([&] { VQ_IMMEDIATE_render(context, m_camera, false, true); });
     }
 
     /// What an effect shows on a black screen, after a pass.
@@ -45,6 +45,7 @@ TEST_F(OutputsTest, EachDrawsWhatLives)
         {"ringemitter segments:4 count:3\nrenderstripsegments count:4 closed:1", {2 * (2 * 5 + 2) - 2}},
         {"ringemitter segments:4 count:3\nrenderstripsegments count:7",          {}},
         {"gridemitter\nrenderbillboards",                                        {}},
+        {"pointemitters\ngridemitter lifespan:0\nrenderbillboards",              {2}},
         {"pointemitters count:2\ngridemitter collumns:5\nrenderbillboards",      {4}},
         {"pointemitters count:5\nrenderbillboards enabled:0",                    {}},
     };
@@ -65,6 +66,18 @@ TEST_F(OutputsTest, ACulledSystemOnlyMoves)
     system->isVisible = [](const VQPE_SYSTEM*) { return true; };
     Update(1, 0);
     EXPECT_EQ(CountDrawn(), std::vector<uintptr_t>{4}) << "a second camera, to which time stands still";
+}
+
+TEST_F(OutputsTest, DrawsInTheContextThatTheFileNames)
+{
+    const uint32_t overlay = VQ_CONTEXT_create("Overlay"), world = VQ_CONTEXT_find(0)->id;
+    VQ_CONTEXT_select(world);
+    MakeSystem("pointemitters count:3\nsetrenderstates context:overlay\nrenderbillboards");
+    MakeSystem("pointemitters\nsetrenderstates context:nowhere\nrenderbillboards");
+    Update(1);
+    EXPECT_EQ(VQ_CONTEXT_getCurrentId(), world);
+    EXPECT_EQ(CountDrawn(VQ_CONTEXT_find(overlay)), std::vector<uintptr_t>{6});
+    EXPECT_EQ(CountDrawn(VQ_CONTEXT_find(world)), std::vector<uintptr_t>{2});
 }
 
 TEST_F(OutputsTest, ShowsItsColoursAndTextures)

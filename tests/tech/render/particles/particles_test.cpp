@@ -170,6 +170,9 @@ TEST_F(ParticlesTest, NewParticlesDiffer)
         EXPECT_LE(values.back(), high);
         EXPECT_GT(values.back() - values.front(), (high - low) / 2);
     }
+    system = MakeSystem("initscalescale min:5 max:6\npointemitters\ntickage");
+    Update(1);
+    EXPECT_GE(getValues(system, VQPE_STREAM_SCALE).at(0), 5) << "named before the emitter";
     system = MakeSystem("pointemitters\ninitlifespanscale min:0 max:0");
     Update(5);
     EXPECT_EQ(system->liveCount, 0u) << "without a lifespan there is no life";

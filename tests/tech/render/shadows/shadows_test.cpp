@@ -12,7 +12,9 @@ protected:
 
     ShadowTest()
     {
-        const std::string name = WriteModel("figure", MakeModel(VQD_OBJECTS_DYNAMIC, {{WHITE, 1}}));
+        MODEL figure = MakeModel(VQD_OBJECTS_DYNAMIC, {{WHITE, 1}});
+        figure.materials[0].passes[0].states.unlit = 0;
+        const std::string name = WriteModel("figure", figure);
         VQ_DB::loadVQD(name.c_str(), VQ_LOAD_MODEL);
         m_figure = VQ_DB_createModelInstance(name.c_str());
         MTX_translation(&m_figure->link.local, 0, 0, 18);
@@ -51,6 +53,16 @@ TEST_F(ShadowTest, AShadowComesInSlowly)
         VQ_SHADOWMAP_add(&shadow);  // once more makes no difference
         EXPECT_NEAR(DrawGrey(), 128 - 3.2f * static_cast<float>(std::min(frame, 10u)), 2) << frame;
     }
+    VQ_LIGHT lamp = {};  // its highlight covers the figure
+    lamp.typeId = VQ_ID_LIGHT;
+    lamp.kind = VQ_LIGHT_POINT;
+    lamp.link.world.m[3][2] = -100;
+    lamp.attenuation[0] = lamp.specularPower = 1;
+    std::ranges::fill(lamp.specular, 1.0f);
+    VQ_MODEL_addLight(m_figure, &lamp);
+    VQ_SHADOWMAP_add(&shadow);
+    EXPECT_NEAR(DrawGrey(), 96, 2);
+    VQ_MODEL_removeLight(m_figure, &lamp);
     shadow.strengthA = 1.1f;
     VQ_SHADOWMAP_add(&shadow);
     EXPECT_EQ(DrawGrey(), 0u);

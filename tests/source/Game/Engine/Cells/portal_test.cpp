@@ -89,7 +89,8 @@ TEST_F(PortalTest, IsSetOnTheConsole)
     EXPECT_EQ(m_gate->GetSettings(), "[portal gate]\nclose_time = 2.000000\n");
     execute({"portal gate hinge slidey", "portal gate doordir out", "portal gate locked yes", "portal gate enclosed off",
              "portal gate vertex 1 2 3", "portal gate open_time 0", "portal gate limit 45", "portal gate close_time 5",
-             "portal gate limit", "portal gate", "portal cellar limit 4", "portal gate colour 5", "portal dump"});
+             "portal gate limit", "portal gate", "portal cellar limit 4", "portal gate colour 5", "portal gate diffuse 9",
+             "portal dump"});
     EXPECT_EQ(m_gate->GetSettings(), "[portal gate]\nhinge = SLIDEY\ndoordir = out\nlocked = true\nenclosed = false\n"
                                      "vertex = 1,2,3\nlimit = 45.000000\nopen_time = 0.001000\n");
     EXPECT_THAT(log(), HasSubstr("portal: limit needs a value"));

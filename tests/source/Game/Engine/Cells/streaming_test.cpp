@@ -35,10 +35,10 @@ TEST_F(CellTest, KeepsTheCellsOfTheCurrentSection)
 TEST_F(CellTest, PutsOneFlashIntoALevel)
 {
     Open({{"a", {0, 0, 0}, {9, 9, 4}}}, {});
-    CELL::AddFlashLight(nullptr, {1, 1, 1}, {1, 1, 1}, 1, 5);
+    CELL::AddFlashLight(nullptr, {1, 1, 1}, {1, 1, 1}, 1, 0.12f);
     EXPECT_EQ(g_cells->flashCell, nullptr);
     CELL* const cell = CELL::FindByNameHash("a");
-    CELL::AddFlashLight(cell, {1, 1, 1}, {1, 1, 1}, 0.2f, 5);
+    CELL::AddFlashLight(cell, {1, 1, 1}, {1, 1, 1}, 0.2f, 0.12f);
     CELL::Update(0.15f);
     EXPECT_EQ(g_cells->flashCell, cell);
     CELL::Update(0.15f);
