@@ -44,7 +44,7 @@ void MAIN_setGameUI(UI* layer);
 BLOOM* MAIN_getBloom();
 void MAIN_setBloom(BLOOM* bloom);
 PLAYER* MAIN_getPlayer();  ///< "player1", looked up once.
-void MAIN_forgetPlayer();  ///< For whoever makes or deletes the player.
+void MAIN_forgetPlayer();  ///< The player goes with its level.
 
 void MAIN_clearState();
 int32_t MAIN_setLanguageFromSystem();  ///< 1, and nothing changes, when the game does not speak the system's language.

@@ -72,11 +72,14 @@ TEST_F(ProgramTest, ListensOnItsConsole)
 TEST_F(ProgramTest, TakesPicturesOfWhatItShows)
 {
     const std::string folder = m_folder.string();
+    fs::create_directory(m_folder / "SCREENSHOT");
+    write("SCREENSHOT/screen_0001.bmp", "of an earlier run");
     EXPECT_EQ(run("20 key f9 tap\n20 shot " + folder + "/a.png\n"
                   "25 key f9 tap\n25 shot " + folder + "/b.png\n26 key f12 tap"), 0);
     EXPECT_TRUE(findDifference(m_folder / "a.png", m_folder / "SCREENSHOT/screen_0000.bmp").IsEmpty());
-    EXPECT_TRUE(findDifference(m_folder / "b.png", m_folder / "SCREENSHOT/screen_0001.bmp").IsEmpty());
+    EXPECT_TRUE(findDifference(m_folder / "b.png", m_folder / "SCREENSHOT/screen_0002.bmp").IsEmpty());
     EXPECT_FALSE(findDifference(m_folder / "a.png", m_folder / "b.png").IsEmpty()) << "the camera moves";
+    EXPECT_EQ(fs::file_size(m_folder / "SCREENSHOT/screen_0001.bmp"), 17u) << "the earlier picture stays";
 }
 
 TEST_F(ProgramTest, TellsAndLogsWhyItCouldNotStart)

@@ -117,6 +117,7 @@ constexpr void (*OPEN_STEPS[])() = {
     LEVELFILES::LevelOpen,
 };
 constexpr void (*CLOSE_STEPS[])() = {
+    MAIN_forgetPlayer,
     CELL_SECTION::LevelClose,
     CAMERA_levelClose,
     FURNITURE::LevelClose,

@@ -38,7 +38,7 @@ std::string describeRooms()
         const int x = i % 10 * 8, y = i / 10 * 8;
         text += "cell room" + number(i) + number(x) + number(y) + "0 " + number(x + 8) + number(y + 8) + "4\n" +
                 "walls brick 1.4\nbottom planks 1.4\ntop planks 1.4\n" + "mesh barrel.obj " + number(x + 2) +
-                number(y + 2) + "0\n";
+                number(y + 2) + "0 0\n";
         const std::string size = "1.6 2.2\n", name = "room" + number(i);
         if (x > 0)
             doors += "door west" + number(i) + "room" + number(i - 1) + name + number(y + 4) + size;

@@ -1,6 +1,7 @@
 // Whole levels, in this process: built from a text, opened, streamed and closed.
 #include <filesystem>
 #include <fstream>
+#include <optional>
 
 #include "Game/Engine/async.h"
 #include "Game/Engine/cell.h"
@@ -9,6 +10,7 @@
 #include "Game/Setup/level.h"
 #include "Util/Render/gamecontext.h"
 #include "base/memory/pools.h"
+#include "base/messages/messages.h"
 #include "render/contexts/contexts.h"
 #include "render/debugdraw/plot.h"
 #include "render/immediate/immediate.h"
@@ -104,8 +106,32 @@ TEST_F(OpenLevelTest, SectionsEndAsAFreshStartWhateverCameBefore)
     CELL_SECTION::ChangeSection(99, true, true);
     CELL_SECTION::Settle(true);
     EXPECT_EQ(Describe(), ".....");
-    LEVEL::Close();
+    CELL_SECTION::ChangeSection(2, true, true);
+    for (int frame = 0; frame < 100 && ASync::IsIdle(); ++frame)
+        CELL_SECTION::Update();
+    LEVEL::Close();  // while the loader is at work
     GAMECONSOLE_execute("section set 1");
+}
+
+TEST_F(OpenLevelTest, TheConsoleWaitsWhileALevelLoads)
+{
+    static std::optional<VQ_DEVICE_SCOPE> s_device;  // The loading cannot end before the line was typed.
+    static bool s_wasDefined;
+    const auto typeLine = [](const MSG_HANDLE*) -> uint32_t {
+        if (s_device && LEVEL::IsLoading()) {
+            GAMECONSOLE_execute("define TYPED");
+            s_wasDefined = GAMECONSOLE_isDefined("TYPED");
+            s_device.reset();
+        }
+        return 0;
+    };
+    expectAssert("string", ANY_NUMBER);  // the loading screen has no texts here
+    s_device.emplace();
+    MSG_addHandler(+typeLine, "SYSMSG_FRAMESYNC");
+    ASSERT_TRUE(Open(1));
+    MSG_removeHandlerFn(+typeLine, "SYSMSG_FRAMESYNC");
+    EXPECT_FALSE(s_device || s_wasDefined);
+    EXPECT_TRUE(GAMECONSOLE_isDefined("TYPED"));
 }
 
 std::string read(const std::string& name)

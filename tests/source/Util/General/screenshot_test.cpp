@@ -5,6 +5,8 @@
 #include <iterator>
 
 #include "base/files/files.h"
+#include "base/messages/messages.h"
+#include "platform/window/window.h"
 #include "tests/support/render_test.h"
 
 using testing::HasSubstr;
@@ -19,14 +21,24 @@ protected:
         std::ifstream file(name, std::ios::binary);
         return {std::istreambuf_iterator<char>(file), {}};
     }
-    /// What the file of a picture with whole words in each row should hold.
-    std::string makeBmp(const std::vector<uint32_t>& pixels)
+    static void Resize(int32_t width, int32_t height)
     {
-        std::string file("BM\0\0\0\0\0\0\0\0\x36\0\0\0\x28\0\0\0\x40\0\0\0\x30\0\0\0\x01\0\x18\0", 30);
+        WINDOW_setPicture(width, height, false);
+        const int32_t area[] = {0, 0, width, height};
+        MSG_send("SYSMSG_VIDEO_RESIZE", area);
+        for (int frame = 0; frame < 4; ++frame)
+            EXPECT_TRUE(VQ_DEVICE_checkLost());  // The device waits until the window has settled.
+    }
+    /// What the file of a picture with whole words in each row should hold.
+    std::string makeBmp(const std::vector<uint32_t>& pixels, char width, char height)
+    {
+        std::string file("BM\0\0\0\0\0\0\0\0\x36\0\0\0\x28\0\0\0w\0\0\0h\0\0\0\x01\0\x18\0", 30);
+        file[18] = width;
+        file[22] = height;
         file.append(24, '\0');
-        for (int row = HEIGHT; row-- > 0;)
-            for (int column = 0; column < WIDTH; ++column)
-                file.append(reinterpret_cast<const char*>(&pixels[row * WIDTH + column]), 3);
+        for (int row = height; row-- > 0;)
+            for (int column = 0; column < width; ++column)
+                file.append(reinterpret_cast<const char*>(&pixels[row * width + column]), 3);
         return file;
     }
 };
@@ -35,10 +47,11 @@ TEST_F(ScreenshotTest, TheFileHoldsTheLastFrame)
 {
     SCREENSHOT screenshot("scratch/shots", "one");
     VQ_RENDER_clear(1, 0.5f, 0.25f, 1, 1, 0);
-    for (int i = 0; i < 2; ++i) {
+    for (const auto& [width, height] : {std::pair<char, char>(WIDTH, HEIGHT), {WIDTH, HEIGHT}, {100, 60}, {40, 20}}) {
+        Resize(width, height);
         const char* name = writeFile("shot.bmp", std::string(20000, 'x'));
         EXPECT_TRUE(screenshot.WriteBmp(name));
-        EXPECT_EQ(read(name), makeBmp(ReadFrame()));
+        EXPECT_EQ(read(name), makeBmp(ReadFrame(), width, height));
         VQ_RENDER_clear(0, 0, 1, 1, 1, 0);
     }
     EXPECT_FALSE(screenshot.WriteBmp("scratch/no such folder/a.bmp"));
