@@ -11,7 +11,7 @@ struct VQ_SURFACE;
 struct VQ_DEVICE {
     IDirect3DDevice9* d3d;
     IDirect3D9* direct3d;
-    D3DPRESENT_PARAMETERS parameters;
+    D3DPRESENT_PARAMETERS parameters;  ///< With the picture's size; a window that is being dragged has another one.
     D3DFORMAT backBufferFormat;  ///< The format that new screen-size targets get.
     D3DFORMAT firstFormat;       ///< The format at the open.
     D3DFORMAT depthFormat;

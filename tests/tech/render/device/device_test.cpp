@@ -6,9 +6,11 @@
 #include "base/messages/messages.h"
 #include "base/threads/threads.h"
 #include "platform/window/window.h"
+#include "render/cameras/cameras.h"
 #include "render/contexts/contexts.h"
 #include "render/drawing/drawing.h"
 #include "render/immediate/immediate.h"
+#include "render/state/devicestate.h"
 #include "render/surfaces/surfaces.h"
 #include "render/textures/textures.h"
 
@@ -198,6 +200,25 @@ TEST_F(DeviceTest, FramesGoOnThroughEveryChange)
     ExpectWhole(WIDTH, HEIGHT);
     VQ_CONTEXT_closeAll();
     VQ_IMMEDIATE_close();
+}
+
+/// The device keeps its size meanwhile, and its picture is scaled to the window.
+TEST_F(DeviceTest, TheWholePictureShowsWhileAWindowIsDragged)
+{
+    VQ_Viewport right;
+    VQ_VIEWPORT_init(&right, VQ_VIEWPORT_TYPE_FULL, 0.5f, 0, 0.5f, 1);
+    for (const int width : {WIDTH / 2, WIDTH - 8}) {
+        resize(width, HEIGHT);
+        VQ_CONTEXT_flip();
+        VQ_RENDER_clear(1, 0, 0, 1, 1, 0);
+        _D3D_VQ_RENDER_setTarget(nullptr, &right, nullptr);
+        VQ_RENDER_clear(0, 1, 0, 1, 1, 0);
+        VQ_RENDER_present();
+        const std::vector<uint32_t> shown = D3DTEST_readWindow(width, HEIGHT);
+        for (const int x : {0, width / 2 - 2, width / 2 + 1, width - 1})
+            EXPECT_EQ(shown[x] | BLACK, x < width / 2 ? RED : GREEN) << x << " of " << width;
+    }
+    resize(WIDTH, HEIGHT);
 }
 
 TEST_F(DeviceTest, ModesForAFrontEnd)
