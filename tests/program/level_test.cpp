@@ -29,6 +29,14 @@ TEST_F(ProgramTest, OpensALevelBehindALoadingScreen)
     EXPECT_THAT(log(), Not(HasSubstr("never released")));
 }
 
+TEST_F(ProgramTest, EndsAfterLoadingWhenItWasToldToMeanwhile)
+{
+    for (const char* script : {"20 key f12 tap", "20 close"}) {
+        EXPECT_EQ(run(script, "level places/test windowed yes width 64 height 48"), 0) << script;
+        EXPECT_THAT(log(), HasSubstr("MAIN_exec: End\n")) << script;
+    }
+}
+
 TEST_F(ProgramTest, LoadsWhatTheCameraSeesOnItsWayThroughALargeLevel)
 {
     EXPECT_EQ(run("700 key f12 tap", "level places/docks windowed yes width 64 height 48 define CAMERA_TOUR"), 0);

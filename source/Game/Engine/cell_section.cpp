@@ -10,6 +10,7 @@
 #include "Game/Engine/cell.h"
 #include "Game/Engine/gameconsole.h"
 #include "Game/Setup/level.h"
+#include "Game/Setup/levelini.h"
 #include "base/strings/strings.h"
 #include "base/threads/threads.h"
 #include "console/console.h"
@@ -50,6 +51,9 @@ void CELL_SECTION::LevelOpen()
     s_sections = new SECTIONS;
     if (const LEVEL_FILE file("%s.ini", LEVEL::GetName()); FILE_exists(file.path))
         INIFILE(file.path, MEM_TOPDOWN).Process(ReadHead, ReadLine);
+    // Cells need the sections before others are handed theirs, which would log these as unknown.
+    if (LEVEL::GetIni())
+        LEVEL::GetIni()->AddSectionHandler("section", [](bool, INIFILE_LINE_DATA*) {}, false);
     GAMECONSOLE_addCommand("section", RunCommand);
 }
 

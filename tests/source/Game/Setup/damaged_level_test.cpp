@@ -2,11 +2,14 @@
 #include <filesystem>
 #include <fstream>
 
+#include "Awaited/furniture.h"
 #include "Game/Engine/async.h"
 #include "Game/Engine/cell.h"
 #include "Game/Engine/cell_section.h"
 #include "Game/Engine/gameconsole.h"
+#include "Game/Engine/portal.h"
 #include "Game/Setup/level.h"
+#include "Game/Setup/levelini.h"
 #include "Util/Render/gamecontext.h"
 #include "base/memory/pools.h"
 #include "render/contexts/contexts.h"
@@ -44,7 +47,8 @@ protected:
         EXPECT_TRUE(BUILD_level(writeFile("rooms.level", rooms), files));
         for (const BUILD_FILE& file : files)
             m_files.push_back(writeFile("rooms/" + file.name, file.data));
-        const std::string ini = writeFile("rooms/setup.ini", sections);
+        const std::string ini = writeFile("rooms/setup.ini", sections + "[folders]\nfurn cells\n[portal DOOR1]\n"
+                                                             "doordir out\nopen 270\n[portal cellar]\nopen 9\n");
         m_folder = ini.substr(0, ini.rfind('/'));
     }
     ~OpenLevelTest() override
@@ -106,6 +110,23 @@ TEST_F(OpenLevelTest, SectionsEndAsAFreshStartWhateverCameBefore)
     EXPECT_EQ(Describe(), ".....");
     LEVEL::Close();
     GAMECONSOLE_execute("section set 1");
+}
+
+TEST_F(OpenLevelTest, ItsIniFileSetsPortals)
+{
+    ASSERT_TRUE(Open(1));
+    EXPECT_THAT(log(), testing::Not(testing::HasSubstr("Unknown section found 'section'")));
+    PORTAL* const portal = PORTAL::FindByName("door1");
+    EXPECT_EQ(portal->GetSettings(), "[portal door1]\ndoordir = out\n");
+
+    INSTANCE_FILE leaf;
+    leaf.Make({}, {}, {1, 1, 1}, "leaf", "room0");  // any model will do
+    FURNITURE* const door = FURNITURE::CreateInstance(nullptr, leaf.GetBase(), leaf.GetRecord(0));
+    ASSERT_TRUE(door);
+    door->MakeDoor(portal);
+    portal->doors[portal->doorCount++] = door;
+    LEVEL::GetIni()->ReadSections();
+    EXPECT_EQ(door->GetDoorAngle(), -90);
 }
 
 std::string read(const std::string& name)
