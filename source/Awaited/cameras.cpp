@@ -54,12 +54,9 @@ void CAMERA::Update(float seconds)
     m_heading += readKeys(KEY_RIGHT, KEY_LEFT) * TURN * seconds + static_cast<float>(x) * MOUSE;
     m_pitch += readKeys(KEY_UP, KEY_DOWN) * TURN * seconds - static_cast<float>(y) * MOUSE;
     m_pitch = std::clamp(m_pitch, -STEEPEST, STEEPEST);
-    const auto getAxis = [&](int row) {
-        const float* axis = m_camera->matrix.m[row];
-        return VEC3{axis[0], axis[1], axis[2]};
-    };
     const float way = SPEED * (KEYBOARD_isKeyDown(KEY_LEFT_SHIFT) ? FAST : 1) * seconds;
-    m_position += getAxis(2) * (readKeys('w', 's') * way) + getAxis(0) * (readKeys('a', 'd') * way);
+    const VEC3 left = MTX_getRow(m_camera->matrix, 0), forward = MTX_getRow(m_camera->matrix, 2);
+    m_position += forward * (readKeys('w', 's') * way) + left * (readKeys('a', 'd') * way);
     Aim();
 }
 

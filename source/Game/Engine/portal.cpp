@@ -49,11 +49,6 @@ constexpr INIFILE_KEYWORD KEYS[] = {
     {},
 };
 
-bool isSame(const char* a, const char* b)
-{
-    return STRING_compareNoCase(a, b) == 0;
-}
-
 float readAngle(const INIFILE_LINE_DATA* line)
 {
     const char* const text = line->GetArg(0);
@@ -229,9 +224,9 @@ void PORTAL::SetFromLine(INIFILE_LINE_DATA* line, const char* source)
     if (!line->TryProcess(this, KEYS, source))
         return;
     settings.openTime = std::max(settings.openTime, SHORTEST_TIME);
-    if (isSame(key, "vertex"))
+    if (STRING_isSame(key, "vertex"))
         flags |= PORTAL_VERTEX_COLOUR;
-    else if (isSame(key, "diffuse"))
+    else if (STRING_isSame(key, "diffuse"))
         flags |= PORTAL_DIFFUSE_COLOUR;
     ColourDoors();
 }
@@ -246,7 +241,7 @@ void PORTAL::ReadLine(bool isHead, INIFILE_LINE_DATA* line)
     if (isHead) {
         s_portals->ini = FindByHash(line->GetArg(0));
     } else if (PORTAL* const portal = s_portals->ini) {
-        if (isSame(line->GetKeyword(), "open")) {
+        if (STRING_isSame(line->GetKeyword(), "open")) {
             const float angle = readAngle(line);
             portal->SetDoorAngle(angle > 180 ? angle - 360 : angle);
         } else {
@@ -260,7 +255,7 @@ void PORTAL::RunCommand(INIFILE_LINE_DATA* line)
 {
     if (!s_portals)
         return;
-    if (isSame(line->GetKeyword(), "dump")) {
+    if (STRING_isSame(line->GetKeyword(), "dump")) {
         const std::string stars(79, '*');
         CONSOLE_printf("%s\n", stars.c_str());
         for (const PORTAL& portal : GetAll())
@@ -274,11 +269,11 @@ void PORTAL::RunCommand(INIFILE_LINE_DATA* line)
         return;
     line->Shift(1);
     const char* const key = line->GetKeyword();
-    if (isSame(key, "open"))
+    if (STRING_isSame(key, "open"))
         portal->Open(nullptr, true, 1);
-    else if (isSame(key, "close"))
+    else if (STRING_isSame(key, "close"))
         portal->CloseDoors(true);
-    else if (isSame(key, "angle"))
+    else if (STRING_isSame(key, "angle"))
         portal->SetDoorAngle(readAngle(line));
     else
         portal->SetFromLine(line, "portal");

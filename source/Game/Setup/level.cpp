@@ -270,7 +270,7 @@ void runCommand(INIFILE_LINE_DATA* line)
     if (GAMECONSOLE_isUsageWanted(line))
         return;
     const char* word = line->GetKeyword();
-    const bool isReset = STRING_compareNoCase(word, "reset") == 0 || STRING_compareNoCase(word, "restart") == 0;
+    const bool isReset = STRING_isSame(word, "reset") || STRING_isSame(word, "restart");
     if (isReset)
         LEVEL::RequestChange(1, LEVEL_RESTART);
     else

@@ -33,7 +33,7 @@ void readTriggerNames(void* field, INIFILE_LINE_DATA* line)
 void readShape(void* field, INIFILE_LINE_DATA* line)
 {
     const char* word = line->GetArg(0);
-    *static_cast<int32_t*>(field) = !word || STRING_compareNoCase(word, "sphere") != 0;
+    *static_cast<int32_t*>(field) = !word || !STRING_isSame(word, "sphere");
 }
 
 /// "outcome1 = npc, guard, alert" becomes the text "O,npc,guard,alert". Keys end in 1 to 9 or A.

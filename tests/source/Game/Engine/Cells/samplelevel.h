@@ -9,11 +9,8 @@
 #include "Game/Engine/portal.h"
 #include "Game/Setup/level.h"
 #include "Util/Pipelines/cell_file.h"
-#include "Util/Render/gamecontext.h"
 #include "render/cameras/cameras.h"
-#include "render/contexts/contexts.h"
-#include "render/immediate/immediate.h"
-#include "tests/support/render_test.h"
+#include "tests/support/game_test.h"
 #include "tools/builder/bytewriter.h"
 
 struct ROOM {
@@ -26,14 +23,11 @@ struct DOORWAY {
     VEC3 low, high;
 };
 
-class CellTest : public RenderTest
+class CellTest : public GameTest
 {
 protected:
     CellTest()
     {
-        VQ_IMMEDIATE_open({8, 4096, 4096}, {8, 4096, 4096}, 16);
-        VQ_CONTEXT_openChain();
-        GAMECONTEXT_open();
         MODEL_openPointLights();
         m_camera = VQ_CAMERA_init(vqResources.cameras.New<VQ_Camera>(), 1.5f, 0, 0.1f, 400, false);
     }
@@ -44,9 +38,6 @@ protected:
         CELL::LevelClose();
         VQ_CAMERA_destroy(m_camera);
         vqResources.cameras.freeResource(m_camera);
-        GAMECONTEXT_close();
-        VQ_CONTEXT_closeAll();
-        VQ_IMMEDIATE_close();
     }
 
     void Open(const std::vector<ROOM>& rooms, const std::vector<DOORWAY>& doorways, const char* ini = "")
@@ -60,7 +51,7 @@ protected:
         CELL::LevelOpen();
     }
 
-    /// Looks along the ground, unless from a place to another.
+    /// The camera that stands at the eye and looks that way, which is not straight up or down.
     const VQ_Camera& Look(const VEC3& eye, VEC3 forward)
     {
         VEC3_normalise(&forward, &forward);
