@@ -45,19 +45,19 @@ endfunction()
 
 # The library whose code a folder of tests or benchmarks is about.
 function(corvath_subject folder result)
-  set(subject base)
-  # Models and movies are tried with files that the builder writes.
-  foreach(pair "source/OlkExt:OlkExt" "source:game" "tech/base:base" "tech/audio:audio" "tech/render:builder"
-               "tech/text:text" "tech/console:console" "tech/movies:builder" "tech/velomat:velomat" "tools:builder"
-               "install:Install" "platform:platform")
-    string(REPLACE ":" ";" pair ${pair})
-    list(GET pair 0 path)
-    list(GET pair 1 library)
-    if(folder MATCHES "^${path}(/|$)")
-      set(subject ${library})
-      break()
-    endif()
-  endforeach()
+  if(folder MATCHES "^source/OlkExt")
+    set(subject OlkExt)
+  elseif(folder MATCHES "^source")
+    set(subject game)
+  elseif(folder MATCHES "^(tools|tech/render|tech/movies)")  # the last two are tried with files that the builder writes
+    set(subject builder)
+  elseif(folder MATCHES "^tech/([a-z]+)")
+    set(subject ${CMAKE_MATCH_1})
+  elseif(folder MATCHES "^platform")
+    set(subject platform)
+  else()
+    set(subject base)
+  endif()
   set(${result} ${subject} PARENT_SCOPE)
 endfunction()
 

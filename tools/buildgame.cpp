@@ -1,5 +1,6 @@
 /// buildgame SOURCES PROGRAM_FOLDER
 /// Turns the sources of the sample game into the files that the program reads, each at the same path.
+/// The platform stays closed: its memory has no room for large pictures and levels.
 #include <cstdio>
 #include <filesystem>
 #include <fstream>

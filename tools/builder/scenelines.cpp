@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "render/state/renderstate.h"
 #include "tools/builder/mesh.h"
@@ -113,22 +114,29 @@ uint32_t SCENE_LINES::GetBlendMode(const std::string& material) const
     return blend == m_blends.end() ? uint32_t{VQ_BLEND_OFF} : blend->mode;
 }
 
-MODEL_MATERIAL SCENE_LINES::MakeMaterial(const std::string& name, uint32_t texture, bool isLit) const
+/// To the program, materials of one name and texture are the same even where light or blending differ.
+std::string SCENE_LINES::MakeMaterialName(const std::string& texture, bool isLit) const
 {
-    const uint32_t blendMode = GetBlendMode(name);
-    const bool isBright = contains(m_brightMaterials, name);
+    const uint32_t blendMode = GetBlendMode(texture);
+    return texture + (isLit ? " lit" : "") + (blendMode == VQ_BLEND_OFF ? "" : " " + std::to_string(blendMode));
+}
+
+MODEL_MATERIAL SCENE_LINES::MakeMaterial(const std::string& texture, uint32_t textureNumber, bool isLit) const
+{
+    const uint32_t blendMode = GetBlendMode(texture);
+    const bool isBright = contains(m_brightMaterials, texture);
     const MODEL_PASS pass = {.states = {.cullMode = VQ_CULL_CW,
                                         .blendMode = blendMode,
                                         .depthTest = 1,
                                         .depthWrite = blendMode == VQ_BLEND_OFF,
                                         .unlit = isBright || !isLit},
-                             .stages = {{.texture = texture,
+                             .stages = {{.texture = textureNumber,
                                          .minFilter = VQ_MIN_ANISOTROPIC,
                                          .magFilter = VQ_MAG_LINEAR,
                                          .blend = isBright ? VQ_TEX_BLEND_REPLACE : VQ_TEX_BLEND_MODULATE,
                                          .dataOffset = -1}}};
-    MODEL_MATERIAL material = {.name = name, .passes = {pass}};
-    if (contains(m_receivers, name)) {
+    MODEL_MATERIAL material = {.name = MakeMaterialName(texture, isLit), .passes = {pass}};
+    if (contains(m_receivers, texture)) {
         material.passes.push_back(pass);
         material.passes.back().modifier = "PROJRCVR_0_D3D";
     }
@@ -137,15 +145,17 @@ MODEL_MATERIAL SCENE_LINES::MakeMaterial(const std::string& name, uint32_t textu
 
 bool SCENE_LINES::AddMaterials(MODEL& model, bool isLit) const
 {
-    for (const MODEL_OBJECT& object : model.objects) {
-        for (const MODEL_BATCH& batch : object.batches) {
-            const std::string& name = batch.material;
-            if (std::ranges::find(model.materials, name, &MODEL_MATERIAL::name) != model.materials.end())
+    constexpr size_t LONGEST = 24;  // leaves room for what is added
+    for (MODEL_OBJECT& object : model.objects) {
+        for (MODEL_BATCH& batch : object.batches) {
+            const std::string texture = std::exchange(batch.material, MakeMaterialName(batch.material, isLit));
+            if (std::ranges::find(model.materials, batch.material, &MODEL_MATERIAL::name) != model.materials.end())
                 continue;
-            if (name.size() >= sizeof(vqd_material::name))
-                return BUILD_fail("The material \"%s\" needs a name of at most 31 characters.", name.c_str());
-            model.materials.push_back(MakeMaterial(name, static_cast<uint32_t>(model.textures.size()), isLit));
-            model.textures.push_back(m_textures + "/" + name);
+            if (texture.size() > LONGEST)
+                return BUILD_fail("The material \"%s\" needs a name of at most %zu characters.", texture.c_str(),
+                                  LONGEST);
+            model.materials.push_back(MakeMaterial(texture, static_cast<uint32_t>(model.textures.size()), isLit));
+            model.textures.push_back(m_textures + "/" + texture);
         }
     }
     return true;

@@ -29,7 +29,8 @@ private:
     bool ReadMesh(std::istringstream& values);
     bool ReadBlend(std::istringstream& values);
     uint32_t GetBlendMode(const std::string& material) const;
-    MODEL_MATERIAL MakeMaterial(const std::string& name, uint32_t texture, bool isLit) const;
+    std::string MakeMaterialName(const std::string& texture, bool isLit) const;
+    MODEL_MATERIAL MakeMaterial(const std::string& texture, uint32_t textureNumber, bool isLit) const;
 
     const std::filesystem::path m_folder;
     ROOM_LINES m_rooms;

@@ -6,27 +6,21 @@
 
 #include "audio/formats.h"
 #include "base/containers/hashname.h"
-#include "base/ini/ini.h"
 #include "tools/builder/bytewriter.h"
-#include "tools/builder/report.h"
-#include "tools/builder/source.h"
+#include "tools/builder/lines.h"
 #include "tools/builder/wave.h"
 
 namespace {
 
-struct SETTINGS {
-    int32_t category;
-    float volume;
-    float distance[2];
-    int32_t pitch[2], fade[2];
-    int32_t isLooping;
-};
-
 struct SOUND_SOURCE {
     std::string name;
-    SETTINGS settings{};
     std::vector<std::string> files;
-    std::string unknownSetting;
+    uint32_t category = 0;
+    float volume = 0;
+    struct { float minimum, maximum; } distance = {};
+    struct { int32_t down, up; } pitch = {};
+    struct { uint32_t in, out; } fade = {};
+    bool isLooping = false;
 };
 
 /// A file that both a looping sound and another use is there twice.
@@ -36,61 +30,66 @@ struct WAVE_SOURCE {
     BUILD_WAVE wave;
 };
 
-constexpr INIFILE_KEYWORD KEYWORDS[] = {
-    {"category", INI_TYPE::Int, 1, offsetof(SETTINGS, category)},
-    {"volume", INI_TYPE::Float, 1, offsetof(SETTINGS, volume)},
-    {"distance", INI_TYPE::Float, 2, offsetof(SETTINGS, distance)},
-    {"pitch", INI_TYPE::Int, 2, offsetof(SETTINGS, pitch)},
-    {"fade", INI_TYPE::Int, 2, offsetof(SETTINGS, fade)},
-    {"loop", INI_TYPE::Bool, {}, offsetof(SETTINGS, isLooping)},
-    {},
-};
-
-/// Filled by the callbacks below.
-std::vector<SOUND_SOURCE>* s_sounds;
-
-void beginSound(INIFILE_LINE_DATA* line)
+/// False when there is no such setting, or it lacks a value.
+bool readSetting(const std::string& keyword, std::istringstream& values, SOUND_SOURCE& sound)
 {
-    s_sounds->push_back({.name = line->GetKeyword()});
-}
-
-void readSetting(INIFILE_LINE_DATA* line)
-{
-    SOUND_SOURCE& sound = s_sounds->back();
-    const std::string_view keyword = line->GetKeyword();
     if (keyword == "wave") {
-        for (uint32_t i = 0; const char* file = line->GetArg(i); ++i)
+        for (std::string file; values >> file;)
             sound.files.push_back(file);
-    } else if (std::ranges::any_of(KEYWORDS,
-                                   [&](const INIFILE_KEYWORD& row) { return row.keyword && keyword == row.keyword; }))
-    {
-        line->Process(&sound.settings, KEYWORDS);
-    } else {
-        sound.unknownSetting = keyword;
+        return !sound.files.empty();
     }
+    if (keyword == "category")
+        return static_cast<bool>(values >> sound.category);
+    if (keyword == "volume")
+        return static_cast<bool>(values >> sound.volume);
+    if (keyword == "distance")
+        return static_cast<bool>(values >> sound.distance.minimum >> sound.distance.maximum);
+    if (keyword == "pitch")
+        return static_cast<bool>(values >> sound.pitch.down >> sound.pitch.up);
+    if (keyword == "fade")
+        return static_cast<bool>(values >> sound.fade.in >> sound.fade.out);
+    std::string word;
+    sound.isLooping = keyword == "loop" && values >> word && word == "yes";
+    return sound.isLooping || word == "no";
 }
 
-SOUND_RECORD makeRecord(const SETTINGS& settings, uint32_t rate)
+bool readSounds(const std::filesystem::path& source, std::vector<SOUND_SOURCE>& sounds)
 {
-    return {.category = static_cast<uint32_t>(settings.category),
-            .isPlaced = settings.distance[1] > 0,
+    LINE_READER in(source, ';');
+    std::string keyword;
+    std::istringstream values;
+    while (in.Next(keyword, values)) {
+        if (keyword.front() == '[' && keyword.back() == ']')
+            sounds.push_back({.name = keyword.substr(1, keyword.size() - 2)});
+        else if (sounds.empty())
+            in.Fail("a [sound] must come first.");
+        else if (!readSetting(keyword, values, sounds.back()))
+            in.Fail("there is no such setting, or it lacks a value.");
+    }
+    return in.IsFine();
+}
+
+SOUND_RECORD makeRecord(const SOUND_SOURCE& sound, uint32_t rate)
+{
+    return {.category = sound.category,
+            .isPlaced = sound.distance.maximum > 0,
             .isFullVolume = 1,
-            .volume = static_cast<int32_t>(std::lround(settings.volume * 100)),
+            .volume = static_cast<int32_t>(std::lround(sound.volume * 100)),
             .frequency = rate,
             .trackCount = 1,
-            .minimumDistance = settings.distance[0],
-            .maximumDistance = settings.distance[1],
+            .minimumDistance = sound.distance.minimum,
+            .maximumDistance = sound.distance.maximum,
             .distanceScale = 1};
 }
 
-TRACK_RECORD makeTrack(const SETTINGS& settings, size_t waveCount)
+TRACK_RECORD makeTrack(const SOUND_SOURCE& sound)
 {
-    return {.waveCount = static_cast<uint32_t>(waveCount),
-            .pitchDown = settings.pitch[0],
-            .pitchUp = settings.pitch[1],
-            .fadeInTime = static_cast<uint32_t>(settings.fade[0]),
-            .fadeOutTime = static_cast<uint32_t>(settings.fade[1]),
-            .isLooping = static_cast<uint32_t>(settings.isLooping)};
+    return {.waveCount = static_cast<uint32_t>(sound.files.size()),
+            .pitchDown = sound.pitch.down,
+            .pitchUp = sound.pitch.up,
+            .fadeInTime = sound.fade.in,
+            .fadeOutTime = sound.fade.out,
+            .isLooping = sound.isLooping};
 }
 
 /// Both files as they grow, sound by sound.
@@ -119,14 +118,13 @@ private:
 /// The numbers of the sound's files in the wave bank, which takes those that are new.
 bool BANK_WRITER::FindWaves(const SOUND_SOURCE& sound, std::vector<uint32_t>& numbers)
 {
-    const bool isLooping = sound.settings.isLooping;
     for (const std::string& file : sound.files) {
         const auto found = std::ranges::find_if(
-            m_waves, [&](const WAVE_SOURCE& wave) { return wave.file == file && wave.isLooping == isLooping; });
+            m_waves, [&](const WAVE_SOURCE& wave) { return wave.file == file && wave.isLooping == sound.isLooping; });
         numbers.push_back(static_cast<uint32_t>(found - m_waves.begin()));
         if (found != m_waves.end())
             continue;
-        m_waves.push_back({file, isLooping, {}});
+        m_waves.push_back({file, sound.isLooping, {}});
         if (!BUILD_readWave(m_source.parent_path() / file, m_waves.back().wave))
             return false;
     }
@@ -135,26 +133,22 @@ bool BANK_WRITER::FindWaves(const SOUND_SOURCE& sound, std::vector<uint32_t>& nu
 
 bool BANK_WRITER::AddSound(const SOUND_SOURCE& sound)
 {
-    const char *const file = m_source.c_str(), *const name = sound.name.c_str();
-    if (!sound.unknownSetting.empty())
-        return BUILD_fail("%s: the sound \"%s\" has a setting that does not exist: \"%s\".", file, name,
-                          sound.unknownSetting.c_str());
     if (sound.files.empty())
-        return BUILD_fail("%s: the sound \"%s\" names no wave.", file, name);
+        return BUILD_fail("%s: the sound \"%s\" names no wave.", m_source.c_str(), sound.name.c_str());
     std::vector<uint32_t> waves;
     if (!FindWaves(sound, waves))
         return false;
 
     const auto number = static_cast<uint32_t>(m_soundOffsets.size() / sizeof(uint32_t));
     m_soundOffsets.write<uint32_t>(GetPosition());
-    m_records.write<SOUND_RECORD>(makeRecord(sound.settings, m_waves[waves[0]].wave.rate));
+    m_records.write<SOUND_RECORD>(makeRecord(sound, m_waves[waves[0]].wave.rate));
     m_records.write<uint32_t>(GetPosition() + sizeof(uint32_t));
-    m_records.write<TRACK_RECORD>(makeTrack(sound.settings, waves.size()));
+    m_records.write<TRACK_RECORD>(makeTrack(sound));
     for (const uint32_t wave : waves)
         m_records.write<WAVE_REFERENCE>({HASH_hashString(m_name.c_str()), wave});
 
     m_cueOffsets.write<uint32_t>(GetPosition());
-    m_records.write<CUE_RECORD>({HASH_hashString(name), 1});
+    m_records.write<CUE_RECORD>({HASH_hashString(sound.name.c_str()), 1});
     m_records.write<uint32_t>(number);
     return true;
 }
@@ -194,13 +188,9 @@ bool BUILD_soundBank(const std::filesystem::path& source, std::string& soundImag
 {
     if (source.stem().string().size() >= sizeof(WAVE_BANK_HEADER::name))
         return BUILD_fail("%s: the name of a sound bank has at most 31 letters.", source.c_str());
-    std::string text;
-    if (!BUILD_readSource(source, text))
-        return false;
     std::vector<SOUND_SOURCE> sounds;
-    s_sounds = &sounds;
-    INIFILE(std::string_view(text)).Process(beginSound, readSetting);
-
+    if (!readSounds(source, sounds))
+        return false;
     BANK_WRITER writer(source, sounds.size());
     for (const SOUND_SOURCE& sound : sounds)
         if (!writer.AddSound(sound))

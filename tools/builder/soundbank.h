@@ -14,5 +14,5 @@
 #include <filesystem>
 #include <string>
 
-/// The images of NAME.wsb and NAME.wwb, from NAME.sounds. The platform must be open.
+/// The images of NAME.wsb and NAME.wwb, from NAME.sounds.
 bool BUILD_soundBank(const std::filesystem::path& source, std::string& sounds, std::string& waves);

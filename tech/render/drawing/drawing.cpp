@@ -58,15 +58,6 @@ void VQ_RENDER_setProjectionDepthOffset(uint32_t steps)
     VQ_CAMERA_setFarClip(camera, farClip);
 }
 
-void VQ_transformPoint(const MTX* matrix, const VEC3* point, VEC3* out)
-{
-    const auto& m = matrix->m;
-    const VEC3 p = *point;
-    *out = {p.x * m[0][0] + p.y * m[1][0] + p.z * m[2][0] + m[3][0],
-            p.x * m[0][1] + p.y * m[1][1] + p.z * m[2][1] + m[3][1],
-            p.x * m[0][2] + p.y * m[1][2] + p.z * m[2][2] + m[3][2]};
-}
-
 // ---- Fixed shapes ---------------------------------------------------------------------------------------------------
 
 void VQ_RENDER_setFlatColour(float r, float g, float b)

@@ -66,4 +66,11 @@ struct VQ_GLYPH_GRID {
 };
 void VQ_RENDER_measureGlyphs(VQ_GLYPH_GRID* glyphs);
 
-void VQ_transformPoint(const MTX* matrix, const VEC3* point, VEC3* out);
+inline void VQ_transformPoint(const MTX* matrix, const VEC3* point, VEC3* out)
+{
+    const auto& m = matrix->m;
+    const VEC3 p = *point;
+    *out = {p.x * m[0][0] + p.y * m[1][0] + p.z * m[2][0] + m[3][0],
+            p.x * m[0][1] + p.y * m[1][1] + p.z * m[2][1] + m[3][1],
+            p.x * m[0][2] + p.y * m[1][2] + p.z * m[2][2] + m[3][2]};
+}

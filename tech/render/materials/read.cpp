@@ -41,7 +41,7 @@ bool readData(VQD_FILE& file, const vqd_material& record, VQ_MATERIAL* material)
         return file.Refuse("Didn't use correct amount of memory in vertex stream data!");
     if (!record.dataSize)
         return true;
-    constexpr size_t PADDING = VQ_TCMOD_PADDING_WORDS * sizeof(uint32_t);
+    constexpr size_t PADDING = (VQ_TCMOD_PADDING_WORDS + 1) * sizeof(uint32_t);  // data may end within a word
     material->data = static_cast<uint32_t*>(VQ_MEM_alloc(record.dataSize + PADDING, MEM_ZEROFILL));
     if (!material->data)
         return false;

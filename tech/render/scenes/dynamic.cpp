@@ -18,11 +18,11 @@ VQ_OBJECT* getObject(const SET_NODE* node)
 /// The longest axis of a matrix.
 float getScale(const MTX& matrix)
 {
-    const auto getLengthSq = [&](int row) {
-        const auto& [x, y, z, w] = matrix.m[row];
-        return x * x + y * y + z * z;
-    };
-    return std::sqrt(std::max({getLengthSq(0), getLengthSq(1), getLengthSq(2)}));
+    const auto& m = matrix.m;
+    const float x = m[0][0] * m[0][0] + m[0][1] * m[0][1] + m[0][2] * m[0][2];
+    const float y = m[1][0] * m[1][0] + m[1][1] * m[1][1] + m[1][2] * m[1][2];
+    const float z = m[2][0] * m[2][0] + m[2][1] * m[2][1] + m[2][2] * m[2][2];
+    return std::sqrt(std::max({x, y, z}));
 }
 
 /// A model's visibility is that of all its objects.
@@ -86,7 +86,8 @@ VQ_SM* VQ_SM_TFC_create()
     return manager;
 }
 
-uint32_t VQ_SM_TFC_testObject(const VQ_OBJECT* object, const VQ_Camera* camera)
+/// Flattened, it keeps the sphere in registers.
+[[gnu::flatten]] uint32_t VQ_SM_TFC_testObject(const VQ_OBJECT* object, const VQ_Camera* camera)
 {
     const VQ_SPHERE sphere = VQ_SM_TFC_worldSphere(object);
     const VQ_VISIBLE visible = VQ_CAMERA_testSphere(&sphere.centre, camera, sphere.radius);
@@ -104,7 +105,7 @@ VQ_SPHERE VQ_SM_TFC_worldSphere(const VQ_OBJECT* object)
 {
     DEBUG_require(object->flags & VQ_OBJECT_FLAG_IS_DYNAMIC, "object->flags & VQ_OBJECT_FLAG_IS_DYNAMIC");
     const MTX& world = object->link.world;
-    VQ_SPHERE sphere = {.radius = object->sphere.radius * getScale(world)};
-    VQ_transformPoint(&world, &object->sphere.centre, &sphere.centre);
-    return sphere;
+    VEC3 centre;
+    VQ_transformPoint(&world, &object->sphere.centre, &centre);
+    return {centre, object->sphere.radius * getScale(world)};
 }

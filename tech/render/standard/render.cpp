@@ -94,16 +94,13 @@ void drawCamera(const VQ_CONTEXT* context, const VQ_CONTEXT_ELEMENT_LINK* camera
     drawSky(*data, camera);
     VIEW view = makeView(camera);
     VQ_IMMEDIATE_sort(context, camera);
-    int32_t priority = VQ_MATERIAL_PRIORITY_DRAWFIRST;
     for (const VQ_BUCKET& bucket : data->buckets.Gather(cameraLink, true)) {
         for (uint32_t stage = 0; stage < VQ_RS_NUM_TEX_STAGES; ++stage)
             _D3D_VQ_RENDER_setTexBlend(stage, VQ_TEX_BLEND_OFF);
-        if (bucket.material->priority != priority)
-            VQ_IMMEDIATE_renderSorted(priority, bucket.material->priority);
-        priority = bucket.material->priority;
+        VQ_IMMEDIATE_renderSorted(VQ_MATERIAL_PRIORITY_DRAWFIRST, bucket.material->priority);
         drawBucket(bucket, view);
     }
-    VQ_IMMEDIATE_renderSorted(priority, VQ_MATERIAL_PRIORITY_DRAWLAST);
+    VQ_IMMEDIATE_renderSorted(VQ_MATERIAL_PRIORITY_DRAWFIRST, VQ_MATERIAL_PRIORITY_DRAWLAST);
     VQ_IMMEDIATE_checkRendered();
 }
 

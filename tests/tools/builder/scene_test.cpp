@@ -1,10 +1,13 @@
 #include "tools/builder/scene.h"
 
-#include "tests/support/platform_test.h"
+#include "render/materials/materials.h"
+#include "tests/support/model_test.h"
 #include "tools/builder/lighting.h"
 #include "tools/builder/mesh.h"
 
 namespace {
+
+using SceneMaterialTest = ModelTest;
 
 class SceneTest : public PlatformTest
 {
@@ -56,6 +59,19 @@ TEST_F(SceneTest, LongSidesAreDividedWithoutGaps)
 
     BUILD_readRooms(writeFile("vast.rooms", "block desert 0 0 -1 999 999 0\ntop sand\n"), objects);
     EXPECT_FALSE(BUILD_light(objects, {})) << "its vertices could not be counted any more";
+}
+
+TEST_F(SceneMaterialTest, ScenesAndModelsMayUseTheSameTexture)
+{
+    const char* source = writeFile("box.scene", "textures $(VQ)\nblock box 0 0 0 1 1 1\ntop white\n");
+    std::string scene, model, octree;
+    ASSERT_TRUE(BUILD_scene(source, scene, octree) && BUILD_model(source, model));
+    const auto findMaterial = [&](const char* name, const std::string& image) {
+        const VQ_VQD_INFO* info = VQ_DB::loadVQD(Write(name, image).c_str(), VQ_LOAD_MODEL);
+        return info->model->objects[0]->batches[0].material;
+    };
+    EXPECT_TRUE(findMaterial("scene", scene)->passes[0]->flags & VQ_RPASS_UNLIT);
+    EXPECT_FALSE(findMaterial("model", model)->passes[0]->flags & VQ_RPASS_UNLIT);
 }
 
 TEST_F(SceneTest, TellsWhichLineIsWrong)

@@ -26,7 +26,7 @@ protected:
         out.write(samples);
         return out.image();
     }
-    bool build(std::string_view text) { return BUILD_soundBank(writeFile("effects.ini", text), m_sounds, m_waves); }
+    bool build(std::string_view text) { return BUILD_soundBank(writeFile("effects.sounds", text), m_sounds, m_waves); }
 
     std::string m_sounds, m_waves;
 };
@@ -84,9 +84,11 @@ TEST_F(SoundBankWriterTest, SaysWhatIsWrong)
     } cases[] = {
         {"[shot]\nvolume 0", "\"shot\" names no wave"},
         {"[shot]\nwave missing.wav", "missing.wav cannot be read"},
-        {"[shot]\nwave effects.ini", "effects.ini is no WAV file"},
+        {"[shot]\nwave effects.sounds", "effects.sounds is no WAV file"},
         {"[shot]\nwave deep.wav", "Save it as 16-bit PCM"},
-        {"[shot]\nvolum 0", "does not exist: \"volum\""},
+        {"[shot]\nvolum 0", "line 2: there is no such setting"},
+        {"[shot]\nfade 500", "line 2: there is no such setting, or it lacks a value"},
+        {"volume 0", "line 1: a [sound] must come first"},
     };
     for (const auto& [text, problem] : cases) {
         testing::internal::CaptureStderr();

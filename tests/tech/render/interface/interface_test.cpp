@@ -38,16 +38,6 @@ protected:
         VQ_IMMEDIATE_close();
     }
 
-    static void AddImmediate(bool isOfScreen, int32_t priority, D3DCOLOR colour)
-    {
-        VQ_RS_reset();
-        VQ_RS_setTexBlend(0, VQ_TEX_BLEND_OFF);
-        VQ_RS_zTestOff();
-        ASSERT_TRUE(VQ_IMMEDIATE_beginTemporary(VQ_IMMEDIATE_TRIANGLE_LIST, isOfScreen, 6, 1, nullptr, priority, 0,
-                                                nullptr, false));
-        VQ_IMMEDIATE_rectangle({-1, 1, 1, -1}, 1, {}, colour);
-        VQ_IMMEDIATE_end();
-    }
     /// A triangle around the middle. Its colour comes from the instance, not from the file.
     VQ_MODEL* AddModel(uint32_t colour, int32_t priority)
     {

@@ -1,3 +1,4 @@
+#include "render/materials/materials.h"
 #include "tests/support/world_test.h"
 
 using StandardContextTest = WorldTest;
@@ -31,6 +32,24 @@ TEST_F(StandardContextTest, ShowsTheSkyScenesAndModels)
     VQ_DB_deleteModel(sky);
     VQ_CONTEXT_STD_unloadScene(m_context, scene);
     VQ_CONTEXT_renderAll();
+}
+
+TEST_F(StandardContextTest, DrawsImmediateBatchesBetweenMaterials)
+{
+    VQ_IMMEDIATE_open({.handles = 10, .temporaryBytes = 2000, .persistentBytes = 0}, {}, 10);
+    VQ_MODEL* wall = AddInstance(WriteModel("wall", MakeModel(VQD_OBJECTS_DYNAMIC, {{RED, 5}})));
+    wall->objects[0]->batches[0].material->priority = 3;
+    const struct {
+        int32_t priority;
+        uint32_t colour;
+    } cases[] = {{-1, RED}, {2, RED}, {3, BLUE}, {4, BLUE}};
+    for (const auto& [priority, colour] : cases) {
+        AddImmediate(false, priority, BLUE);
+        EXPECT_EQ(DrawPixel(), colour) << priority;
+        VQ_IMMEDIATE_newFrame();
+    }
+    Remove(wall);
+    VQ_IMMEDIATE_close();
 }
 
 TEST_F(StandardContextTest, BlendsFromFarToNear)
