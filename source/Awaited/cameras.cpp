@@ -64,13 +64,8 @@ void CAMERA::Aim()
 {
     constexpr float TO_RADIANS = MATH_PI / 180;
     const float heading = m_heading * TO_RADIANS, pitch = m_pitch * TO_RADIANS;
-    const VEC3 left = {-std::cos(heading), std::sin(heading), 0};
     const VEC3 forward = {std::sin(heading) * std::cos(pitch), std::cos(heading) * std::cos(pitch), std::sin(pitch)};
-    const VEC3 up = cross(forward, left);
-    m_camera->matrix = {{{left.x, left.y, left.z, 0},
-                         {up.x, up.y, up.z, 0},
-                         {forward.x, forward.y, forward.z, 0},
-                         {m_position.x, m_position.y, m_position.z, 1}}};
+    MTX_lookAlong(&m_camera->matrix, m_position, forward);
 }
 
 void CAMERA::UpdateCells()

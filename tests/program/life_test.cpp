@@ -76,6 +76,7 @@ TEST_F(ProgramTest, TellsAndLogsWhyItCouldNotStart)
     setenv("MESA_GL_VERSION_OVERRIDE", "3.3", 1);  // older than the layer needs
     EXPECT_EQ(run(""), 1);
     unsetenv("MESA_GL_VERSION_OVERRIDE");
+    EXPECT_THAT(log(), HasSubstr("D3DERR_NOTAVAILABLE"));
     EXPECT_THAT(log(), Not(HasSubstr("ASSERT")));
 }
 

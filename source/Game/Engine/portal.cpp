@@ -238,16 +238,27 @@ void PORTAL::SetFromLine(INIFILE_LINE_DATA* line, const char* source)
 ///     open    = 30            ; degrees
 void PORTAL::ReadLine(bool isHead, INIFILE_LINE_DATA* line)
 {
-    if (isHead) {
+    if (isHead)
         s_portals->ini = FindByHash(line->GetArg(0));
-    } else if (PORTAL* const portal = s_portals->ini) {
-        if (STRING_isSame(line->GetKeyword(), "open")) {
-            const float angle = readAngle(line);
-            portal->SetDoorAngle(angle > 180 ? angle - 360 : angle);
-        } else {
-            portal->SetFromLine(line, "[portal]");
-        }
+    PORTAL* const portal = s_portals->ini;
+    if (isHead || !portal)
+        return;
+    if (STRING_isSame(line->GetKeyword(), "open")) {
+        const float angle = readAngle(line);
+        portal->SetDoorAngle(angle > 180 ? angle - 360 : angle);
+    } else {
+        portal->SetFromLine(line, "[portal]");
     }
+}
+
+static void dumpPortals()
+{
+    const std::string stars(79, '*');
+    CONSOLE_printf("%s\n", stars.c_str());
+    for (const PORTAL& portal : PORTAL::GetAll())
+        if (portal.doorCount)
+            CONSOLE_printf("%s", portal.GetSettings().c_str());
+    CONSOLE_printf("%s\n", stars.c_str());
 }
 
 /// "portal dump", or a portal's name with a line as above. "open" and "close" move the doors then, "angle" sets them.
@@ -255,15 +266,8 @@ void PORTAL::RunCommand(INIFILE_LINE_DATA* line)
 {
     if (!s_portals)
         return;
-    if (STRING_isSame(line->GetKeyword(), "dump")) {
-        const std::string stars(79, '*');
-        CONSOLE_printf("%s\n", stars.c_str());
-        for (const PORTAL& portal : GetAll())
-            if (portal.doorCount)
-                CONSOLE_printf("%s", portal.GetSettings().c_str());
-        CONSOLE_printf("%s\n", stars.c_str());
-        return;
-    }
+    if (STRING_isSame(line->GetKeyword(), "dump"))
+        return dumpPortals();
     PORTAL* const portal = FindByName(line->GetKeyword());
     if (!portal || line->GetCount() == 0)
         return;

@@ -24,7 +24,8 @@ void readTriggerNames(void* field, INIFILE_LINE_DATA* line)
 {
     auto& names = *static_cast<ENTITY_NAMES*>(field);
     for (uint32_t i = 0; const char* name = line->GetArg(i); ++i) {
-        if (!DEBUG_require(names.count < ENTITY_NAMES::MAXIMUM, "count<WAYPOINT_MAX_TRIGGERS", "Too many wait triggers\n"))
+        if (!DEBUG_require(names.count < ENTITY_NAMES::MAXIMUM, "count<WAYPOINT_MAX_TRIGGERS",
+                           "Too many wait triggers\n"))
             return;
         names.list[names.count++] = HASHNAME(name);
     }
@@ -95,6 +96,8 @@ void createFurniture(const SECTION_LINES& lines)
     const FURNITURE_LINES& from = lines.furniture;
     INSTANCE_FILE image;
     image.Make(from.position, from.rotation, from.scale, from.name, from.model);
+    if (image.GetCount() == 0)
+        return;
     CELL* cell = CELL::FindByPosition(from.position);
     if (!cell)
         cell = CELL::FindByNameHash(from.cell);

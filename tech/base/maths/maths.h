@@ -65,6 +65,8 @@ inline void MTX_setPosition(MTX* m, const VEC3& position)
     m->m[3][1] = position.y;
     m->m[3][2] = position.z;
 }
+/// The place of a camera: the axes point to its left, up and forward. Forward is not straight along z, which is up.
+void MTX_lookAlong(MTX* out, const VEC3& position, const VEC3& forward);
 void MTX_identity(MTX* m);
 void MTX_translation(MTX* m, float x, float y, float z);
 void MTX_scaling(MTX* m, float x, float y, float z);

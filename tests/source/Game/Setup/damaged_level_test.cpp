@@ -26,7 +26,8 @@ std::string describeRooms()
     std::string text = "textures $(VQ)\nambient 1 1 1\n";
     for (int i = 0; i < ROOMS; ++i) {
         const auto number = [](int value) { return std::to_string(value) + " "; };
-        text += "cell room" + number(i) + number(4 * i) + "0 0 " + number(4 * i + 4) + "4 3\nwalls white\nbottom white\n";
+        text += "cell room" + number(i) + number(4 * i) + "0 0 " + number(4 * i + 4) + "4 3\n";
+        text += "walls white\nbottom white\n";
         if (i > 0)
             text += "door door" + number(i) + "room" + number(i - 1) + "room" + number(i) + "2 1.5 2\n";
     }

@@ -51,17 +51,9 @@ protected:
         CELL::LevelOpen();
     }
 
-    /// The camera that stands at the eye and looks that way, which is not straight up or down.
-    const VQ_Camera& Look(const VEC3& eye, VEC3 forward)
+    const VQ_Camera& Look(const VEC3& eye, const VEC3& forward)
     {
-        VEC3_normalise(&forward, &forward);
-        VEC3 left = cross(VEC3{0, 0, 1}, forward);
-        VEC3_normalise(&left, &left);
-        const VEC3 up = cross(forward, left);
-        m_camera->matrix = {{{left.x, left.y, left.z, 0},
-                             {up.x, up.y, up.z, 0},
-                             {forward.x, forward.y, forward.z, 0},
-                             {eye.x, eye.y, eye.z, 1}}};
+        MTX_lookAlong(&m_camera->matrix, eye, forward);
         VQ_CAMERA_update(m_camera);
         return *m_camera;
     }
@@ -122,17 +114,7 @@ private:
         mesh.SetPointers(triangles.data(), vertices.data());
         HybridModel model;
         EXPECT_TRUE(model.Build(mesh));
-        ByteWriter out;
-        out.write(model.Save());
-        out.write<uint32_t>(mesh.vertexCount);
-        for (const VEC3& vertex : vertices)
-            out.write<VEC3>(vertex);
-        out.write<uint32_t>(mesh.triangleCount);
-        for (const IndexedTriangle& triangle : triangles)
-            out.write<IndexedTriangle>(triangle);
-        for (size_t i = 0; i < triangles.size(); ++i)
-            out.write<uint16_t>(7);
-        return out.image();
+        return model.Save() + mesh.Save(std::vector<uint16_t>(triangles.size(), 7));
     }
 
     VQ_Camera* m_camera;
