@@ -148,8 +148,8 @@ function(corvath_benchmarks root)
   find_library(ODE ode)
   find_library(EMBREE embree3)
   find_library(TINYGLTF tinygltf)
-  foreach(peer absl::flat_hash_map spdlog::spdlog PkgConfig::INIH PkgConfig::OPENAL PkgConfig::BULLET PkgConfig::IMGUI PkgConfig::LAYER
-               ${SQUISH} ${ODE} ${TINYGLTF} ${EMBREE})
+  foreach(peer absl::flat_hash_map spdlog::spdlog PkgConfig::INIH PkgConfig::OPENAL PkgConfig::IMGUI PkgConfig::BULLET
+               PkgConfig::LAYER ${SQUISH} ${ODE} ${EMBREE} ${TINYGLTF})
     if(TARGET ${peer} OR EXISTS "${peer}")
       target_link_libraries(bench_support INTERFACE ${peer})
     endif()

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdarg>
 #include <cstdio>
-#include <memory>
+#include <span>
 #include <utility>
 
 #include "base/input/input.h"

@@ -3,6 +3,7 @@
 #include <cstdarg>
 
 #include "base/debug/debug.h"
+#include "base/maths/maths.h"
 #include "base/strings/strings.h"
 #include "render/contexts/contexts.h"
 #include "render/immediate/immediate.h"
@@ -227,8 +228,7 @@ bool canDraw(const FONT* font)
 
 void TEXT_print(float x, float y, const char16_t* format, ...)
 {
-    constexpr float INVISIBLE = 1.1920929e-7f;
-    if (text.state.colour.a < INVISIBLE || !canDraw(text.state.font))
+    if (text.state.colour.a < MATH_TOLERANCE || !canDraw(text.state.font))
         return;
     char16_t characters[MAX_TEXT_LENGTH];
     va_list arguments;

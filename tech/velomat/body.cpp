@@ -4,7 +4,9 @@
 
 static CVector3 Clamp(const CVector3& v, float limit)
 {
-    return {std::clamp(v.x, -limit, limit), std::clamp(v.y, -limit, limit), std::clamp(v.z, -limit, limit)};
+    // Without std::clamp's branches. A NaN stays one.
+    const auto within = [limit](float x) { return std::min(std::max(x, -limit), limit); };
+    return {within(v.x), within(v.y), within(v.z)};
 }
 
 static float Inverse(float amount)

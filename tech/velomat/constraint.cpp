@@ -97,12 +97,12 @@ void CConstraint::LimitAngles(WIDE_VECTOR& rows) const
 
 WIDE_VECTOR CConstraint::Speeds() const
 {
-    return m_rows.Read(m_a->motion, m_b->motion) * Halves(1, 0);
+    return m_measured * Halves(1, 0);
 }
 
 WIDE_VECTOR CConstraint::Errors() const
 {
-    WIDE_VECTOR rows = m_rows.Read(m_a->motion, m_b->motion);
+    WIDE_VECTOR rows = m_measured;
     LimitAngles(rows);
     const FLOAT4 speedAndPlace = Halves(1 / m_options->projection_timestep_multiplier, 1);
     const auto errors = [](FLOAT4 row) { return _mm_movehl_ps(row, row); };
@@ -118,13 +118,12 @@ WIDE_VECTOR CConstraint::Deepening(const WIDE_VECTOR& rows) const
     return {counted(rows.x, m_direction.x), counted(rows.y, m_direction.y), counted(rows.z, m_direction.z)};
 }
 
-FLOAT4 CConstraint::Violation() const
+FLOAT4 CConstraint::Measure()
 {
-    WIDE_VECTOR rows = m_rows.Read(m_a->motion, m_b->motion);
-    if (m_hasLimits)
-        rows = Deepening(rows);
+    m_measured = m_rows.Read(m_a->motion, m_b->motion);
+    const WIDE_VECTOR rows = m_hasLimits ? Deepening(m_measured) : m_measured;
     const FLOAT4 squares = dot(rows, rows);
-    return _mm_sqrt_ps((squares + Swapped(squares) * m_angleWeight) * OF_ANCHORS);
+    return _mm_sqrt_ps(squares + Swapped(squares) * m_angleWeight);
 }
 
 CHANGES CConstraint::End(const WIDE_VECTOR& rows)

@@ -15,7 +15,9 @@ public:
     /// Once a step: measures the constraint and decides which limits take part.
     virtual void Prepare(const SOLVER_BODY& a, const SOLVER_BODY& b, const SimInfo& options) = 0;
 
-    FLOAT4 Violation() const;  ///< In metres, by the speeds over a step and by the places.
+    /// After Prepare and whenever a body has been changed: reads the rows again. Returns the violation in metres, by the
+    /// speeds over a step and by the places.
+    FLOAT4 Measure();
 
     /// The changes that end a violation. Those of ResolveError close the gap, and leave the bodies with a part of the
     /// speed that would do so.
@@ -52,6 +54,7 @@ protected:
     const SOLVER_BODY* m_b = nullptr;
     WIDE_VECTOR m_offsetA = {}, m_offsetB = {};  ///< From the body's centre to the anchor, in world axes.
     ROW_SET m_rows = {};
+    WIDE_VECTOR m_measured = {};   ///< What the rows show.
     WIDE_VECTOR m_direction = {};  ///< Of limits, in their rows.
     int32_t m_angleCount = 0;
     float m_angleWeight = 0;  ///< Square metres that a square radian counts as.

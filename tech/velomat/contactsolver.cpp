@@ -170,10 +170,10 @@ CHANGES CONTACT_SOLVER::Resolve(int place)
 
     // What the pair has pushed too far in this step it takes back; only the sum must not pull.
     const FLOAT4 needed = (rows.x < -SMALL_OVERLAP) | (pair.impulses.x > 0) ? All(1) : ZERO;
-    // Bodies that rest on others pass a load on bit by bit: from the second time on, larger bits reach the ground
-    // sooner. Not for anything faster than a body falls in a step, which would bounce.
+    // The load of a stack reaches the ground bit by bit: from the second time on, larger bits do so sooner. Not for
+    // anything faster than a body falls in a step, which would bounce.
     const float fall = std::fabs(dot(resolved.axis[0], a.halfFall + b.halfFall));
-    const bool passesLoad = !isNew && !a.IsFixed() && !b.IsFixed() && m_violations.At(place) <= fall;
+    const bool passesLoad = !isNew && m_violations.At(place) <= fall;
     rows = rows * ((passesLoad ? All(1.8f) : Halves(0.9f, 1)) * _mm_max_ps(needed, Swapped(needed)));
     WIDE_VECTOR impulses = pair.impulses + pair.rows.Answer(rows);
     const int possible = FindPossible(impulses, pair.friction);

@@ -129,7 +129,7 @@ void STEP::AddJoint(FAMILY family, CConstraint& constraint, bool resolveErrors, 
     for (SOLVER_BODY* body : {&a, &b})
         if (!body->IsFixed())
             body->joints[body->jointCount++] = int16_t(m_jointCount);
-    m_joints[m_jointCount] = JOINT{&constraint, &a, &b, Halves(resolveCollisions ? 1 : 0, resolveErrors ? 1 : 0)};
+    m_joints[m_jointCount] = JOINT{&constraint, &a, &b, FLOAT4{resolveCollisions ? 1.0f : 0, 0, resolveErrors ? 1.0f : 0, 0}};
     constraint.Prepare(a, b, m_options);
     m_violations.Add(ZERO);
     Measure(m_jointCount++);
@@ -137,7 +137,7 @@ void STEP::AddJoint(FAMILY family, CConstraint& constraint, bool resolveErrors, 
 
 inline void STEP::Measure(int joint)
 {
-    m_violations.Set(m_contactBlocks + joint, m_joints[joint].constraint->Violation() * m_joints[joint].isOn);
+    m_violations.Set(m_contactBlocks + joint, m_joints[joint].constraint->Measure() * m_joints[joint].isOn);
 }
 
 bool STEP::Iterate(int budget)

@@ -32,8 +32,9 @@ static void Invert(const MATRIX& m, const WIDE_VECTOR& diagonal, MATRIX& inverse
     inverse[2] = {xz, yz, third};
 }
 
-ROW_SET::MASS ROW_SET::Prepare(const SOLVER_BODY& a, const SOLVER_BODY& b, bool hasSecondGroup, float scale)
+ROW_SET::MASS ROW_SET::Prepare(const SOLVER_BODY& a, const SOLVER_BODY& b, bool isTwo, float scale)
 {
+    hasSecondGroup = isTwo;
     const auto read = [&](const WIDE_VECTOR& way, const WIDE_VECTOR& turnA, const WIDE_VECTOR& turnB) {
         const auto row = [&](int i) { return dot(along[i], way) + dot(armA[i], turnA) + dot(armB[i], turnB); };
         return WIDE_VECTOR{row(0), row(1), row(2)};
@@ -51,7 +52,6 @@ ROW_SET::MASS ROW_SET::Prepare(const SOLVER_BODY& a, const SOLVER_BODY& b, bool 
 
     const WIDE_VECTOR diagonal = {mass.ownGroup[0].x, mass.ownGroup[1].y, mass.ownGroup[2].z};
     Invert(mass.ownGroup, diagonal, ownGroup);
-    other[0] = other[1] = other[2] = NOWHERE;
     if (!hasSecondGroup)
         return mass;
 

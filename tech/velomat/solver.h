@@ -57,6 +57,7 @@ struct ROW_SET {
     WIDE_VECTOR along[3], armA[3], armB[3];
     WIDE_VECTOR start;                  ///< What adds to the motion of the bodies.
     WIDE_VECTOR ownGroup[3], other[3];  ///< How impulses answer the rows of their group, and those of the other one.
+    bool hasSecondGroup;
 
     WIDE_VECTOR Read(const MOTION& a, const MOTION& b) const
     {
@@ -70,9 +71,11 @@ struct ROW_SET {
     /// The impulses that end what the rows show.
     WIDE_VECTOR Answer(const WIDE_VECTOR& rows) const
     {
+        const WIDE_VECTOR own = {dot(ownGroup[0], rows), dot(ownGroup[1], rows), dot(ownGroup[2], rows)};
+        if (!hasSecondGroup)
+            return -own;
         const WIDE_VECTOR swapped = Swapped(rows);
-        const auto impulse = [&](int i) { return -(dot(ownGroup[i], rows) + dot(other[i], swapped)); };
-        return {impulse(0), impulse(1), impulse(2)};
+        return -(own + WIDE_VECTOR{dot(other[0], swapped), dot(other[1], swapped), dot(other[2], swapped)});
     }
 
     CHANGES Push(const WIDE_VECTOR& impulses, const SOLVER_BODY& a, const SOLVER_BODY& b) const
@@ -97,5 +100,5 @@ struct ROW_SET {
         }
     };
     /// Makes the answer for these bodies. A scale above 1 makes it cautious where rows depend on each other.
-    MASS Prepare(const SOLVER_BODY& a, const SOLVER_BODY& b, bool hasSecondGroup, float scale = 1);
+    MASS Prepare(const SOLVER_BODY& a, const SOLVER_BODY& b, bool isTwo, float scale = 1);
 };

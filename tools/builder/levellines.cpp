@@ -68,7 +68,7 @@ const char* LEVEL_LINES::ReadLine(const std::string& keyword, std::istringstream
         return ReadNumber(values);
     if (keyword == "piece" && !cells.empty()) {
         auto& [name, model, position, degrees] = cells.back().pieces.emplace_back();
-        return values >> name >> model && BUILD_read(values, position) && values >> degrees ? nullptr : MISSING;
+        return BUILD_read(values, name, model, position, degrees) ? nullptr : MISSING;
     }
     const bool isSide = std::ranges::any_of(BOX_SIDES, [&](const BOX_SIDE& side) { return side.IsMeant(keyword); });
     if (isSide && m_isInCell)
@@ -81,7 +81,7 @@ const char* LEVEL_LINES::ReadNumber(std::istringstream& values)
 {
     std::string name;
     float number;
-    if (!(values >> name >> number))
+    if (!BUILD_read(values, name, number))
         return MISSING;
     if (std::ranges::any_of(name, [](char letter) { return letter >= 'a' && letter <= 'z'; }))
         return "write the names of numbers in capitals, so that they are not taken for others.";
@@ -93,7 +93,7 @@ const char* LEVEL_LINES::ReadCell(std::istringstream& values)
 {
     LEVEL_CELL cell{.firstObject = scene.objects.size()};
     size_t other;
-    if (!(values >> cell.name) || !BUILD_read(values, cell.box))
+    if (!BUILD_read(values, cell.name, cell.box))
         return "a cell needs a name, its low corner and its high one.";
     if (isTooLong(cell.name))
         return LONG_NAME;
@@ -167,7 +167,7 @@ const char* LEVEL_LINES::ReadDoor(std::istringstream& values)
     LEVEL_DOOR door{};
     std::string names[2];
     float middle, width, height;
-    if (!(values >> door.name >> names[0] >> names[1] >> middle >> width >> height))
+    if (!BUILD_read(values, door.name, names[0], names[1], middle, width, height))
         return "a door needs a name, two cells, its place along their wall, its width and its height.";
     if (isTooLong(door.name))
         return LONG_NAME;

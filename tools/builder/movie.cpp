@@ -51,6 +51,8 @@ PICTURE drawCard(BUILD_TYPEFACE& typeface, const std::string& text)
     int x = 0;
     for (const char character : text) {
         const FT_GlyphSlot glyph = typeface.Draw(static_cast<unsigned char>(character));
+        if (!glyph)
+            continue;
         const int top = std::max(typeface.FindTop(), 0), left = x + std::max(glyph->bitmap_left, 0);
         if (left + static_cast<int>(glyph->bitmap.width) > pitch)
             break;

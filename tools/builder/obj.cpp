@@ -3,6 +3,7 @@
 
 #include "tools/builder/lines.h"
 #include "tools/builder/mesh.h"
+#include "tools/builder/values.h"
 
 namespace {
 
@@ -49,9 +50,9 @@ uint32_t packColour(const VEC3& colour)
 void OBJ_READER::ReadPoint(std::istringstream& values)
 {
     VEC3 position{}, colour{};
-    if (!(values >> position.x >> position.y >> position.z))
+    if (!BUILD_read(values, position))
         m_in.Fail("a point needs three numbers.");
-    const bool hasColour = static_cast<bool>(values >> colour.x >> colour.y >> colour.z);
+    const bool hasColour = BUILD_read(values, colour);
     m_points.push_back({position, hasColour ? packColour(colour) : WHITE});
 }
 
@@ -120,11 +121,11 @@ void OBJ_READER::ReadLine(const std::string& keyword, std::istringstream& values
         ReadPoint(values);
     } else if (keyword == "vt") {
         UV& uv = m_uvs.emplace_back();
-        if (!(values >> uv.u >> uv.v))
+        if (!BUILD_read(values, uv.u, uv.v))
             m_in.Fail("a texture coordinate needs two numbers.");
     } else if (keyword == "vn") {
         VEC3& normal = m_normals.emplace_back();
-        if (!(values >> normal.x >> normal.y >> normal.z))
+        if (!BUILD_read(values, normal))
             m_in.Fail("a normal needs three numbers.");
     } else if (keyword == "f") {
         ReadFace(values);

@@ -67,7 +67,7 @@ bool ROOM_LINES::Read(const std::string& keyword, std::istringstream& values, st
     if (keyword == "room" || keyword == "block") {
         m_isRoom = keyword == "room";
         m_object = objects.size() + 1;
-        return values >> objects.emplace_back().name && BUILD_read(values, m_box);
+        return BUILD_read(values, objects.emplace_back().name, m_box);
     }
     const auto isMeant = [&](const BOX_SIDE& side) { return side.IsMeant(keyword); };
     BOX_MATERIAL material;

@@ -35,9 +35,8 @@ bool SCENE_LINES::ReadMesh(std::istringstream& values)
     std::string file;
     VEC3 position{};
     float degrees = 0;
-    if (!(values >> file))
+    if (!(values >> file) || (!(values >> std::ws).eof() && !BUILD_read(values, position, degrees)))
         return false;
-    BUILD_read(values, position) && values >> degrees;
     std::vector<MODEL_OBJECT> parts;
     if (!BUILD_readObj(m_folder / m_meshes / file, parts))
         return false;
@@ -72,15 +71,15 @@ bool SCENE_LINES::ReadBlend(std::istringstream& values)
 bool SCENE_LINES::Read(const std::string& keyword, std::istringstream& values)
 {
     if (keyword == "textures")
-        return static_cast<bool>(values >> m_textures);
+        return BUILD_read(values, m_textures);
     if (keyword == "meshes")
-        return static_cast<bool>(values >> m_meshes);
+        return BUILD_read(values, m_meshes);
     if (keyword == "blend")
         return ReadBlend(values);
     if (keyword == "receives")
-        return static_cast<bool>(values >> m_receivers.emplace_back());
+        return BUILD_read(values, m_receivers.emplace_back());
     if (keyword == "bright")
-        return static_cast<bool>(values >> m_brightMaterials.emplace_back());
+        return BUILD_read(values, m_brightMaterials.emplace_back());
     if (keyword == "mesh")
         return ReadMesh(values);
     if (keyword == "rooms") {
@@ -89,21 +88,20 @@ bool SCENE_LINES::Read(const std::string& keyword, std::istringstream& values)
     }
     if (keyword == "bone") {
         BUILD_BONE& bone = bones.emplace_back();
-        return values >> bone.name && BUILD_read(values, bone.joint) && BUILD_read(values, bone.end) &&
-               bones.size() <= BUILD_MAX_BONES;
+        return BUILD_read(values, bone.name, bone.joint, bone.end) && bones.size() <= BUILD_MAX_BONES;
     }
     if (keyword == "ambient")
         return BUILD_read(values, lights.ambient);
     if (keyword == "sky")
         return BUILD_read(values, lights.sky);
     if (keyword == "sun") {
-        const bool isRead = BUILD_read(values, lights.sunDirection) && BUILD_read(values, lights.sun);
+        const bool isRead = BUILD_read(values, lights.sunDirection, lights.sun);
         VEC3_normalise(&lights.sunDirection, &lights.sunDirection);
         return isRead;
     }
     if (keyword == "lamp") {
         BUILD_LAMP& lamp = lights.lamps.emplace_back();
-        return BUILD_read(values, lamp.position) && BUILD_read(values, lamp.colour) && values >> lamp.reach;
+        return BUILD_read(values, lamp.position, lamp.colour, lamp.reach);
     }
     return m_rooms.Read(keyword, values, objects);
 }

@@ -8,6 +8,7 @@
 #include "base/containers/hashname.h"
 #include "tools/builder/bytewriter.h"
 #include "tools/builder/lines.h"
+#include "tools/builder/values.h"
 #include "tools/builder/wave.h"
 
 namespace {
@@ -39,15 +40,15 @@ bool readSetting(const std::string& keyword, std::istringstream& values, SOUND_S
         return !sound.files.empty();
     }
     if (keyword == "category")
-        return static_cast<bool>(values >> sound.category);
+        return BUILD_read(values, sound.category);
     if (keyword == "volume")
-        return static_cast<bool>(values >> sound.volume);
+        return BUILD_read(values, sound.volume);
     if (keyword == "distance")
-        return static_cast<bool>(values >> sound.distance.minimum >> sound.distance.maximum);
+        return BUILD_read(values, sound.distance.minimum, sound.distance.maximum);
     if (keyword == "pitch")
-        return static_cast<bool>(values >> sound.pitch.down >> sound.pitch.up);
+        return BUILD_read(values, sound.pitch.down, sound.pitch.up);
     if (keyword == "fade")
-        return static_cast<bool>(values >> sound.fade.in >> sound.fade.out);
+        return BUILD_read(values, sound.fade.in, sound.fade.out);
     std::string word;
     sound.isLooping = keyword == "loop" && values >> word && word == "yes";
     return sound.isLooping || word == "no";

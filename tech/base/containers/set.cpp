@@ -4,11 +4,6 @@
 #include "base/debug/debug.h"
 #include "base/memory/memory.h"
 
-struct SET_NODE {
-    void* pointer;
-    SET_NODE *next, *previous;
-};
-
 namespace {
 
 constexpr int32_t FIRST_NODES = 660, MORE_NODES = 64;
@@ -83,16 +78,6 @@ void SET_destroy(SET* set)
         BLOCKLIST_destroy(s_nodes);
         s_nodes = nullptr;
     }
-}
-
-SET_NODE* LIST_getNext(const SET* set, const SET_NODE* node)
-{
-    return node ? node->next : set->head;
-}
-
-void* SET_getPointer(const SET_NODE* node)
-{
-    return node->pointer;
 }
 
 void LIST_append(void** head, void* node)

@@ -151,6 +151,13 @@ void VQ_CAMERA_update(VQ_Camera* camera)
     VQ_FRUSTUM_build(&camera->matrix, camera, &camera->projection, &camera->frustum);
 }
 
+void VQ_CAMERA_updateView(VQ_Camera* camera)
+{
+    MTX_invertOrtho(&camera->matrix, &camera->view);
+    for (auto& row : camera->view.m)
+        row[0] = -row[0];
+}
+
 const MTX* VQ_CAMERA_getProjectionMatrix(VQ_Camera* camera)
 {
     VQ_CAMERA_updateProjection(camera);

@@ -74,7 +74,7 @@ struct VQ_MATERIAL : VQ_BaseResource {
     uint32_t timer;        ///< Materials that differ in it are not shared. Textures move by the clock of `vq.rs`.
     uint32_t n_passes;
     VQ_MATERIAL_RPASS* passes[VQ_RS_MAX_PASSES];
-    uint32_t* data;  ///< What the stages' parameters point into; may be null.
+    uint32_t* data;   ///< What the stages' parameters point into; may be null.
     uint32_t bucket;  ///< While batches are gathered (buckets.h): its bucket's number + 1.
 };
 

@@ -36,6 +36,22 @@ void freeSkeleton(VQ_MODEL* model)
     model->skeleton = nullptr;
 }
 
+/// False without memory; what was made by then is the model's.
+bool makeObjects(VQ_MODEL* model, const VQ_MODEL& reference)
+{
+    model->objects = VQ_MEM_new<VQ_OBJECT*>(std::max(reference.objectCount, 1u));
+    model->objectCount = 0;
+    for (VQ_OBJECT* source : reference.getObjects()) {
+        VQ_OBJECT* object = model->objects ? VQ_OBJECT_createInstance(model, source) : nullptr;
+        if (!object)
+            return false;
+        model->objects[model->objectCount++] = object;
+        if (object->flags & VQ_OBJECT_FLAG_IS_DYNAMIC)
+            VQ_MTXLINK_setParent(&object->link, &model->link);
+    }
+    return true;
+}
+
 }  // namespace
 
 // ---- Making and destroying ------------------------------------------------------------------------------------------
@@ -69,19 +85,10 @@ VQ_MODEL* VQ_MODEL_createInstance(VQ_MODEL* reference)
     for (const VQ_LOCAL_TEXTURE& local : localTexturesOf(model))
         VQ_TEXTURE_addReference(local.texture);
 
-    model->objects = VQ_MEM_new<VQ_OBJECT*>(std::max(reference->objectCount, 1u));
-    model->objectCount = 0;
-    for (VQ_OBJECT* source : reference->getObjects()) {
-        VQ_OBJECT* object = model->objects ? VQ_OBJECT_createInstance(model, source) : nullptr;
-        if (!object) {
-            VQ_MODEL_destroy(model);
-            return nullptr;
-        }
-        model->objects[model->objectCount++] = object;
-        if (object->flags & VQ_OBJECT_FLAG_IS_DYNAMIC)
-            VQ_MTXLINK_setParent(&object->link, &model->link);
-    }
-    return model;
+    if (makeObjects(model, *reference))
+        return model;
+    VQ_MODEL_destroy(model);
+    return nullptr;
 }
 
 void VQ_MODEL_destroy(VQ_MODEL* model)

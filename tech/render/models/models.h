@@ -56,8 +56,8 @@ struct VQ_OBJECT {
     VQ_PBATCH* batches;
     VQ_OBJECT* parent;  ///< The reference object; null for one.
     VQ_MODEL* parentModel;
-    VQ_MTXLINK link;      ///< Of a dynamic object, as the next field.
-    VQ_SPHERE sphere;     ///< In object space: it grows with the matrix.
+    VQ_MTXLINK link;           ///< Of a dynamic object, as the next field.
+    VQ_SPHERE sphere;          ///< In object space: it grows with the matrix.
     VQ_REFERENCES references;  ///< Of a reference object: its instances.
 };
 
@@ -83,9 +83,9 @@ struct VQ_MODEL {
     uint32_t magic;
     uint32_t flags;
     uint64_t visibility;
-    float colour[4];      ///< Red, green, blue, alpha.
+    float colour[4];           ///< Red, green, blue, alpha.
     VQ_REFERENCES references;  ///< Of a reference model: instances and others.
-    VQ_MODEL* parent;     ///< The reference model; null for one.
+    VQ_MODEL* parent;          ///< The reference model; null for one.
     uint32_t lightCount;
     VQ_BaseLight* lights[VQ_MODEL_LIGHTS];
     const VQ_Camera* lightsCamera;  ///< Whose view the lights' directions were made for.

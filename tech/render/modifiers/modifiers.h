@@ -19,8 +19,8 @@ struct VQ_MODIFIER {
     using BATCH_CALLBACK = void (*)(VQ_MODIFIER* modifier, VQ_PBATCH* batch, uint32_t pass);
 
     HASHNAME nameHash;
-    MATERIAL_CALLBACK loadPass;  ///< Makes the pass's `modifierData`,
-    MATERIAL_CALLBACK freePass;  ///< and this frees it.
+    MATERIAL_CALLBACK loadPass;               ///< Makes the pass's `modifierData`,
+    MATERIAL_CALLBACK freePass;               ///< and this frees it.
     BATCH_CALLBACK attachBatch, detachBatch;  ///< The batch got this modifier for the pass, or is being deleted.
     MATERIAL_CALLBACK beginPass;              ///< In place of VQ_RENDER_setupMaterialPass.
     BATCH_CALLBACK beginBatch, drawBatch;     ///< In place of VQ_RENDER_drawPBatch.

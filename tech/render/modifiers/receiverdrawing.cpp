@@ -16,20 +16,19 @@ constinit bool s_isFlat = false;  ///< Surfaces are drawn without light and proj
 
 // ---- Constants ------------------------------------------------------------------------------------------------------
 
+struct PROJECTOR_SHAPE {
+    float perspective, parallel;  ///< One of them is 1, the other 0.
+    float near, nearByFar;
+};
+
 struct RECEIVER_CONSTANTS {
     VEC4 registersPerBone;
     struct {
         MTX toMap[2];  ///< From the object's space.
         VEC4 colours[2];
-        struct {
-            float offsetU, offsetV, perspective0, parallel0;
-        } mapping;
-        struct {
-            float near0, nearByFar0, perspective1, parallel1;
-        } first;
-        struct {
-            float near1, nearByFar1, unused[2];
-        } second;
+        float offsetU, offsetV;
+        PROJECTOR_SHAPE shapes[2];
+        float unused[2];
     } projectors;
     LIGHT_CONSTANTS lights;
     VEC4 zero;
@@ -40,7 +39,7 @@ struct RECEIVER_CONSTANTS {
 };
 static_assert(offsetof(RECEIVER_CONSTANTS, palette) == SKINNING_MATRICES * sizeof(VEC4));
 constinit RECEIVER_CONSTANTS s_constants = {.registersPerBone = REGISTERS_PER_BONE,
-                                            .projectors = {.mapping = {.offsetU = 0.5f, .offsetV = 0.5f}}};
+                                            .projectors = {.offsetU = 0.5f, .offsetV = 0.5f}};
 constinit BATCH_LIGHTING s_lighting = {};  ///< Of the batch that was begun last.
 
 MTX getProjection(const VQ_LIGHT& light, bool isDynamic, const MTX& world)
@@ -68,6 +67,14 @@ VEC4 getPlace(const VQ_LIGHT& light, const MTX& world)
     return {column(0), column(1), column(2), place.w};
 }
 
+/// The programs divide by the near distance, and by its difference from the far one.
+PROJECTOR_SHAPE getShape(const VQ_LIGHT& light)
+{
+    const float perspective = light.kind == VQ_LIGHT_PERSPECTIVE_PROJECTOR ? 1 : 0;
+    const float near = std::max(light.nearDistance, 0.001f);
+    return {perspective, 1 - perspective, near, light.farDistance > 0 ? std::min(near / light.farDistance, 0.999f) : 0};
+}
+
 /// One or two projectors; the second may be null.
 void sendProjectors(const VQ_LIGHT* a, const VQ_LIGHT* b, const VQ_PBATCH& batch)
 {
@@ -77,25 +84,13 @@ void sendProjectors(const VQ_LIGHT* a, const VQ_LIGHT* b, const VQ_PBATCH& batch
     auto& constants = s_constants.projectors;
     const MTX world = VQ_RS_getTransform(D3DTS_WORLD);
     const bool isDynamic = batch.m_parentObject->flags & VQ_OBJECT_FLAG_IS_DYNAMIC;
-    const VQ_LIGHT* lights[] = {a, b ? b : a};
     for (int i = 0; i < 2; ++i) {
-        constants.toMap[i] = getProjection(*lights[i], isDynamic, world);
-        constants.colours[i] = {lights[i]->diffuse[0], lights[i]->diffuse[1], lights[i]->diffuse[2],
-                                lights[i]->diffuse[3]};
-        s_constants.places[i] = getPlace(*lights[i], world);
+        const VQ_LIGHT& light = i && b ? *b : *a;
+        constants.toMap[i] = getProjection(light, isDynamic, world);
+        constants.colours[i] = {light.diffuse[0], light.diffuse[1], light.diffuse[2], light.diffuse[3]};
+        constants.shapes[i] = getShape(light);
+        s_constants.places[i] = getPlace(light, world);
     }
-    // The programs divide by the near distance, and by its difference from the far one.
-    const auto getNear = [](const VQ_LIGHT* light) { return std::max(light->nearDistance, 0.001f); };
-    const auto getNearByFar = [&](const VQ_LIGHT* light) {
-        return light->farDistance > 0 ? std::min(getNear(light) / light->farDistance, 0.999f) : 0.0f;
-    };
-    const auto isPerspective = [](const VQ_LIGHT* light) {
-        return light->kind == VQ_LIGHT_PERSPECTIVE_PROJECTOR ? 1.0f : 0.0f;
-    };
-    const float perspective0 = isPerspective(lights[0]), perspective1 = isPerspective(lights[1]);
-    constants.mapping = {0.5f, 0.5f, perspective0, 1 - perspective0};
-    constants.first = {getNear(lights[0]), getNearByFar(lights[0]), perspective1, 1 - perspective1};
-    constants.second = {getNear(lights[1]), getNearByFar(lights[1]), {}};
     g_device.d3d->SetVertexShaderConstantF(FIRST, &constants.toMap[0].m[0][0], sizeof constants / sizeof(VEC4));
     g_device.d3d->SetVertexShaderConstantF(PLACES, &s_constants.places[0].x, 2);
 }

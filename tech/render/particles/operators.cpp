@@ -167,7 +167,7 @@ void VQPE_PLACED_OPERATOR::ReadPosition(const INIFILE_LINE_DATA& items)
 
 const VQPE_OPTYPE* VQPE_findOperator(const char* name)
 {
-    for (const auto& types : {VQPE_EMITTERS, VQPE_AGEING, VQPE_MOTION, VQPE_OUTPUTS}) {
+    for (const auto& types : {VQPE_EMITTERS, VQPE_AGEING, VQPE_MOTION, VQPE_STATES, VQPE_SPRITES, VQPE_SURFACES}) {
         for (const VQPE_OPTYPE& type : types) {
             if (std::strcmp(type.name, name) == 0)
                 return &type;

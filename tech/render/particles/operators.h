@@ -60,6 +60,7 @@ struct VQPE_SLOTS {
     bool IsLive(uint32_t slot) const { return lifespan[slot] != 0; }
     VEC3 GetPosition(uint32_t slot) const { return {position[0][slot], position[1][slot], position[2][slot]}; }
     VEC3 GetVelocity(uint32_t slot) const { return {velocity[0][slot], velocity[1][slot], velocity[2][slot]}; }
+    VEC4 GetColour(uint32_t slot) const { return {colour[0][slot], colour[1][slot], colour[2][slot], colour[3][slot]}; }
     void SetPosition(uint32_t slot, const VEC3& value) const { Set(position, slot, value); }
     void SetVelocity(uint32_t slot, const VEC3& value) const { Set(velocity, slot, value); }
 
@@ -165,5 +166,6 @@ VQPE_OPERATOR* VQPE_make(const VQPE_OPERATOR* source)
 
 inline constexpr INIFILE_ENUM VQPE_COMPARATORS[] = {{"GREATERTHAN", false}, {"LESSTHAN", true}, {nullptr, 0}};
 
-extern const std::span<const VQPE_OPTYPE> VQPE_EMITTERS, VQPE_AGEING, VQPE_MOTION, VQPE_OUTPUTS;
+extern const std::span<const VQPE_OPTYPE> VQPE_EMITTERS, VQPE_AGEING, VQPE_MOTION, VQPE_STATES, VQPE_SPRITES,
+    VQPE_SURFACES;
 const VQPE_OPTYPE* VQPE_findOperator(const char* name);  ///< Null when there is none.

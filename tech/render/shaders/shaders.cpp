@@ -155,6 +155,14 @@ IDirect3DVertexShader9* VQ_VSHADER_load(const char* path)
     return loadProgram(path, "Vertex", &IDirect3DDevice9::CreateVertexShader);
 }
 
+/// Null when the file had none, which was reported then.
+IDirect3DVertexShader9* shareProgram(const VQ_VSHADER& other)
+{
+    if (other.shader)
+        other.shader->AddRef();
+    return other.shader;
+}
+
 /// The record, its elements and its name are one block.
 VQ_VSHADER* VQ_VSHADER_create(const char* path, std::span<const D3DVERTEXELEMENT9> elements)
 {
@@ -189,11 +197,11 @@ VQ_VSHADER* VQ_DB_getVertexShader(const char* fileName, const D3DVERTEXELEMENT9*
     const auto wanted = asSpan(elements);
 
     const MUTEX_LOCK lock(s_shaders.mutex);
-    const VQ_VSHADER* sameProgram = nullptr;
+    const VQ_VSHADER* sameFile = nullptr;
     for (VQ_VSHADER* shader = s_shaders.vertexShaders; shader; shader = shader->next) {
         if (!hasName(*shader, path, hash))
             continue;
-        sameProgram = shader;
+        sameFile = shader;
         if (VQ_VSHADER_sameDeclaration(*shader, wanted)) {
             shader->references++;
             return shader;
@@ -202,12 +210,8 @@ VQ_VSHADER* VQ_DB_getVertexShader(const char* fileName, const D3DVERTEXELEMENT9*
     VQ_VSHADER* shader = VQ_VSHADER_create(path, wanted);
     if (!shader)
         return nullptr;
-    if (!sameProgram && *path)
-        shader->shader = VQ_VSHADER_load(path);
-    else if (sameProgram && sameProgram->shader) {
-        shader->shader = sameProgram->shader;
-        shader->shader->AddRef();
-    }
+    if (*path)
+        shader->shader = sameFile ? shareProgram(*sameFile) : VQ_VSHADER_load(path);
     shader->references = 1;
     shader->next = s_shaders.vertexShaders;
     return s_shaders.vertexShaders = shader;
@@ -272,6 +276,10 @@ VQ_PShader* VQ_DB_getPixelShader(const char* name)
     if (!shader)
         return nullptr;
     shader->name = VQ_MEM_strdup(name);
+    if (!shader->name) {
+        vqResources.pixelShaders.freeResource(shader);
+        return nullptr;
+    }
     shader->shader = VQ_PSHADER_load(name);
     shader->next = s_shaders.pixelShaders;
     return s_shaders.pixelShaders = shader;

@@ -1,11 +1,21 @@
 /// Bank files of one cue, one sound, one track and one wave, made of the program's own records.
 #pragma once
+#include <cstring>
 #include <string_view>
 #include <vector>
 
 #include "audio/formats.h"
 #include "base/containers/hashname.h"
+#include "base/memory/memory.h"
 #include "tools/builder/bytewriter.h"
+
+/// In the program's memory, where a bank keeps it.
+inline MEM_PTR<uint8_t> copyImage(const std::string& image)
+{
+    MEM_PTR<uint8_t> memory(static_cast<uint8_t*>(MEM_doAlloc(image.size(), 0)));
+    std::memcpy(memory.get(), image.data(), image.size());
+    return memory;
+}
 
 struct BANK_IMAGE {
     SOUND_RECORD sound = {

@@ -44,17 +44,17 @@ TEST_F(DamagedBankTest, CutFilesAreRefused)
     const std::string sounds = BANK_IMAGE().Sounds(), waves = BANK_IMAGE().Waves("");
     for (uint32_t size = 1; size < sounds.size(); ++size) {
         SoundBankData bank{};
-        EXPECT_FALSE(SoundBankData_create(copy(sounds.substr(0, size)), size, &bank)) << size;
+        EXPECT_FALSE(SoundBankData_create(copyImage(sounds.substr(0, size)), size, &bank)) << size;
     }
     for (uint32_t size = 1; size < waves.size(); ++size)
-        EXPECT_FALSE(WaveBank_createInMemory(copy(waves.substr(0, size)), size)) << size;
+        EXPECT_FALSE(WaveBank_createInMemory(copyImage(waves.substr(0, size)), size)) << size;
 
     std::string other = waves;
     other[36] = 1;  // a kind that is never in memory
-    EXPECT_FALSE(WaveBank_createInMemory(copy(other), static_cast<uint32_t>(other.size())));
+    EXPECT_FALSE(WaveBank_createInMemory(copyImage(other), static_cast<uint32_t>(other.size())));
     other = waves;
     std::ranges::fill_n(other.begin(), 32, 'n');
-    EXPECT_FALSE(WaveBank_createInMemory(copy(other), static_cast<uint32_t>(other.size())));
+    EXPECT_FALSE(WaveBank_createInMemory(copyImage(other), static_cast<uint32_t>(other.size())));
 }
 
 TEST_F(DamagedBankTest, AnyBytesAreSafe)
@@ -66,7 +66,7 @@ TEST_F(DamagedBankTest, AnyBytesAreSafe)
         std::string image = original;
         for (int j = 0; j < 3; ++j)
             image[random() % image.size()] = static_cast<char>(random() % 4 ? random() % 3 : random());
-        if (!SoundBankData_create(copy(image), static_cast<uint32_t>(image.size()), &m_sounds))
+        if (!SoundBankData_create(copyImage(image), static_cast<uint32_t>(image.size()), &m_sounds))
             continue;
         for (uint32_t number = 0; number < m_sounds.cueCount; ++number) {
             SoundCue* cue;

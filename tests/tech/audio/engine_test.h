@@ -29,10 +29,10 @@ protected:
             WaveBank_release(m_waves.get());
         const std::string waves = image.Waves(samples);
         m_waves = isStreamed ? WaveBank_createStreamed(FILE_PTR(FILE_open(writeFile("waves.wwb", waves), 0)))
-                             : WaveBank_createInMemory(copy(waves), static_cast<uint32_t>(waves.size()));
+                             : WaveBank_createInMemory(copyImage(waves), static_cast<uint32_t>(waves.size()));
         EXPECT_TRUE(m_waves);
         WaveBank_register(m_waves.get());
-        EXPECT_TRUE(SoundBankData_create(copy(sounds), static_cast<uint32_t>(sounds.size()), &m_sounds));
+        EXPECT_TRUE(SoundBankData_create(copyImage(sounds), static_cast<uint32_t>(sounds.size()), &m_sounds));
         SoundCue* cue;
         IXACTSoundBank_Prepare(&m_sounds, 0, mode, &cue);
         return cue;
@@ -43,12 +43,6 @@ protected:
         if (cue)
             IXACTSoundBank_Play(cue, {0, 0, 0});
         return cue;
-    }
-    static MEM_PTR<uint8_t> copy(const std::string& image)
-    {
-        MEM_PTR<uint8_t> memory(static_cast<uint8_t*>(MEM_doAlloc(image.size(), 0)));
-        memcpy(memory.get(), image.data(), image.size());
-        return memory;
     }
     /// What is heard during so many ticks, as 16-bit numbers.
     static std::vector<int> hear(uint32_t ticks)

@@ -28,6 +28,7 @@ TEST_F(MovieTest, ADamagedMovieEnds)
             movie.DecodeFrame();
             Wait(0.02);
         }
+        EXPECT_TRUE(movie.IsFinished()) << damage;
     }
 }
 

@@ -1,7 +1,5 @@
 /// A movie of two cards, a second each, and a clock that moves by hand.
 #pragma once
-#include <fstream>
-
 #include "movies/movies.h"
 #include "platform/dsound/mixer.h"
 #include "render/immediate/immediate.h"
@@ -28,14 +26,12 @@ protected:
         VQ_IMMEDIATE_close();
     }
 
-    static const std::string& GetFile()
+    const std::string& GetFile()
     {
-        static const std::string s_file = [] {
-            std::string file;
-            std::ofstream("cards.movie") << "1 one\n1 two\n";
-            EXPECT_TRUE(BUILD_movie("cards.movie", file));
-            return file;
-        }();
+        static std::string s_file;
+        if (s_file.empty()) {
+            EXPECT_TRUE(BUILD_movie(writeFile("cards.movie", "1 one\n1 two\n"), s_file));
+        }
         return s_file;
     }
     std::string Write(const std::string& name, const std::string& file)

@@ -104,29 +104,41 @@ TEST(Contacts, StopTwoBodiesWithoutGivingThemMomentum)
 }
 
 /// The middle of all that lies above each crate is over that crate, so nothing has a reason to fall.
-TEST(Contacts, HoldACarelesslyBuiltStack)
+TEST(Contacts, HoldCarelesslyBuiltStacks)
 {
-    const CVector3 size = {0.5f, 0.5f, 0.5f};
-    CBox ground({0, 0, -5}, {100, 100, 10});
-    ground.PlaceUpright(ground.position, 2);
-    CRigidBody crates[] = {MakeBody({-0.02f, 0.1f, 0.25f}), MakeBody({0.04f, 0.09f, 0.75f}),
-                           MakeBody({-0.1f, -0.07f, 1.25f}), MakeBody({-0.04f, 0.1f, 1.75f})};
-    CBox boxes[] = {{{}, size}, {{}, size}, {{}, size}, {{}, size}};
-    for (int step = 0; step < 1200; step++) {
-        CContact contacts[64];
-        int32_t total = 0;
-        for (int i = 0; i < 4; i++) {
-            boxes[i].body = &crates[i];
-            boxes[i].TakeBodyPosition(crates[i]);
-            int32_t count = 16;
-            boxes[i].Collide(i ? boxes[i - 1] : ground, contacts + total, &count);
-            total += count;
+    const std::vector<CVector3> stacks[] = {
+        {{-0.02f, 0.1f, 0.25f}, {0.04f, 0.09f, 0.75f}, {-0.1f, -0.07f, 1.25f}, {-0.04f, 0.1f, 1.75f}},
+        {{-0.01f, 0.09f, 0.25f},
+         {-0.1f, -0.1f, 0.75f},
+         {-0.08f, 0.07f, 1.25f},
+         {-0.01f, 0.02f, 1.75f},
+         {0.07f, 0.06f, 2.25f}}};
+    for (const std::vector<CVector3>& places : stacks) {
+        CBox ground({0, 0, -5}, {100, 100, 10});
+        ground.PlaceUpright(ground.position, 2);
+        std::vector<CRigidBody> crates;
+        for (const CVector3& place : places)
+            crates.push_back(MakeBody(place));
+        std::vector<CBox> boxes(crates.size(), CBox({}, {0.5f, 0.5f, 0.5f}));
+        for (int step = 0; step < 1200; step++) {
+            CContact contacts[80];
+            int32_t total = 0;
+            for (size_t i = 0; i < crates.size(); i++) {
+                boxes[i].body = &crates[i];
+                boxes[i].TakeBodyPosition(crates[i]);
+                int32_t count = 16;
+                boxes[i].Collide(i ? boxes[i - 1] : ground, contacts + total, &count);
+                total += count;
+            }
+            ConstraintHandler::Solve({contacts, size_t(total)}, {}, {}, {}, s_options);
+            for (CRigidBody& crate : crates)
+                crate.Integrate(STEP_TIME);
         }
-        ConstraintHandler::Solve({contacts, size_t(total)}, {}, {}, {}, s_options);
-        for (CRigidBody& crate : crates)
-            crate.Integrate(STEP_TIME);
+        // Each crate sinks into the one below by the buffer's width.
+        const CVector3 moved = crates.back().position - places.back();
+        EXPECT_NEAR(moved.z, -0.02f * float(crates.size()), 0.03f);
+        EXPECT_LT(std::hypot(moved.x, moved.y), 0.2f);
     }
-    EXPECT_NEAR(crates[3].position.z, 1.67f, 0.03f);
 }
 
 TEST(Contacts, BeyondTheListOfABodyDoNotThrowIt)

@@ -77,9 +77,10 @@ TEST_F(SceneMaterialTest, ScenesAndModelsMayUseTheSameTexture)
 TEST_F(SceneTest, TellsWhichLineIsWrong)
 {
     writeFile("a.rooms", "block floor 0 0 -1 8 1 0\ntop wood\n");
+    writeFile("a.obj", "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n");
     std::string model, octree;
-    EXPECT_TRUE(BUILD_scene(writeFile("a.scene", "textures x\nblend wood add\nrooms a.rooms\n"), model, octree));
-    for (const char* line : {"rooms", "blend wood glue", "lamp 1 2 3", "walls brick", "mesh none.obj",
+    EXPECT_TRUE(BUILD_scene(writeFile("a.scene", "textures x\nblend wood add\nrooms a.rooms\nmesh a.obj\n"), model, octree));
+    for (const char* line : {"rooms", "blend wood glue", "lamp 1 2 3", "walls brick", "mesh none.obj", "mesh a.obj 1 O 2 0",
                              "block b 0 0 0 1 1 1\ntop a_texture_whose_name_is_far_too_long"})
         EXPECT_FALSE(BUILD_model(writeFile("a.model", std::string("textures x\n") + line), model)) << line;
 }

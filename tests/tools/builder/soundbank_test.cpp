@@ -3,7 +3,7 @@
 #include "audio/engine.h"
 #include "base/containers/hashname.h"
 #include "tests/support/platform_test.h"
-#include "tools/builder/bytewriter.h"
+#include "tests/tech/audio/bank_image.h"
 
 using namespace std::string_literals;
 
@@ -37,14 +37,9 @@ TEST_F(SoundBankWriterTest, TheProgramReadsBackWhatWasWritten)
     ASSERT_TRUE(build("[shot]\nwave one.wav two.wav\nvolume -6\ndistance 2 40\npitch -60 61\nfade 7 8\n"
                       "[hum]\nwave two.wav\nloop yes\ncategory 3"));
 
-    const auto copy = [](const std::string& image) {
-        MEM_PTR<uint8_t> memory(static_cast<uint8_t*>(MEM_doAlloc(image.size(), 0)));
-        memcpy(memory.get(), image.data(), image.size());
-        return memory;
-    };
     SoundBankData bank{};
-    ASSERT_TRUE(SoundBankData_create(copy(m_sounds), static_cast<uint32_t>(m_sounds.size()), &bank));
-    const auto waves = WaveBank_createInMemory(copy(m_waves), static_cast<uint32_t>(m_waves.size()));
+    ASSERT_TRUE(SoundBankData_create(copyImage(m_sounds), static_cast<uint32_t>(m_sounds.size()), &bank));
+    const auto waves = WaveBank_createInMemory(copyImage(m_waves), static_cast<uint32_t>(m_waves.size()));
     ASSERT_TRUE(waves);
     EXPECT_EQ(waves->nameHash, HASH_hashString("effects"));
     ASSERT_EQ(waves->waveCount, 3u);
