@@ -119,25 +119,25 @@ HRESULT DEVICE::CreateCubeTexture(UINT edge, UINT levels, DWORD usage, D3DFORMAT
     return handOut(created, created->GetPicture().IsComplete(), texture);
 }
 
+HRESULT DEVICE::CreateSurface(const D3DSURFACE_DESC& description, IDirect3DSurface9** surface)
+{
+    TEXTURE* created = nullptr;
+    const HRESULT result = CreatePicture(description, 1, &created);
+    *surface = created ? &created->GetSurface(0) : nullptr;
+    return result;
+}
+
 HRESULT DEVICE::CreateDepthStencilSurface(UINT width, UINT height, D3DFORMAT format, D3DMULTISAMPLE_TYPE samples,
                                           DWORD quality, BOOL, IDirect3DSurface9** surface, HANDLE*)
 {
-    TEXTURE* created = nullptr;
-    const HRESULT result = CreatePicture(
-        {format, D3DRTYPE_SURFACE, D3DUSAGE_DEPTHSTENCIL, D3DPOOL_DEFAULT, samples, quality, width, height}, 1,
-        &created);
-    *surface = created ? &created->GetSurface(0) : nullptr;
-    return result;
+    return CreateSurface(
+        {format, D3DRTYPE_SURFACE, D3DUSAGE_DEPTHSTENCIL, D3DPOOL_DEFAULT, samples, quality, width, height}, surface);
 }
 
 HRESULT DEVICE::CreateOffscreenPlainSurface(UINT width, UINT height, D3DFORMAT format, D3DPOOL pool,
                                             IDirect3DSurface9** surface, HANDLE*)
 {
-    TEXTURE* created = nullptr;
-    const HRESULT result =
-        CreatePicture({format, D3DRTYPE_SURFACE, 0, pool, D3DMULTISAMPLE_NONE, 0, width, height}, 1, &created);
-    *surface = created ? &created->GetSurface(0) : nullptr;
-    return result;
+    return CreateSurface({format, D3DRTYPE_SURFACE, 0, pool, D3DMULTISAMPLE_NONE, 0, width, height}, surface);
 }
 
 HRESULT DEVICE::CreateVertexBuffer(UINT size, DWORD, DWORD, D3DPOOL pool, IDirect3DVertexBuffer9** buffer, HANDLE*)

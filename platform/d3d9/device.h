@@ -131,7 +131,6 @@ public:
     HRESULT SetTransform(D3DTRANSFORMSTATETYPE type, const D3DMATRIX* matrix) override;
     HRESULT GetTransform(D3DTRANSFORMSTATETYPE type, D3DMATRIX* matrix) override;
     HRESULT SetRenderState(D3DRENDERSTATETYPE state, DWORD value) override;
-    HRESULT GetRenderState(D3DRENDERSTATETYPE state, DWORD* value) override;
     HRESULT SetTextureStageState(DWORD stage, D3DTEXTURESTAGESTATETYPE type, DWORD value) override;
     HRESULT SetSamplerState(DWORD sampler, D3DSAMPLERSTATETYPE type, DWORD value) override;
     HRESULT SetTexture(DWORD stage, IDirect3DBaseTexture9* texture) override;
@@ -175,6 +174,7 @@ private:
     void CreateOwnSurfaces(const D3DPRESENT_PARAMETERS& parameters);
     void ReleaseOwnSurfaces();
     HRESULT CreatePicture(const D3DSURFACE_DESC& description, UINT levels, TEXTURE** texture);
+    HRESULT CreateSurface(const D3DSURFACE_DESC& description, IDirect3DSurface9** surface);
     void DestroyRetired();
     void DeleteWhenUnused();
     void SetDefaults();
@@ -194,6 +194,7 @@ private:
     void ApplyProgram();
     void ApplyTextures();
     void ApplyReadTarget();
+    void ApplyLayout();
     bool ApplyVertices();
     void ApplyValues();
     VERTEX_KEY DescribeVertices(uint32_t coordinates) const;

@@ -1,6 +1,7 @@
 // The one adapter: the desktop. A picture of any size is scaled to it, so every usual size is offered that fits.
 #include "direct3d.h"
 #include "device.h"
+#include "platform/process/counted.h"
 
 namespace direct3d {
 
@@ -20,7 +21,6 @@ D3DCAPS9 describeCaps()
     return {
         .Caps2 = D3DCAPS2_FULLSCREENGAMMA,
         .DevCaps = D3DDEVCAPS_HWTRANSFORMANDLIGHT,
-        .RasterCaps = D3DPRASTERCAPS_DEPTHBIAS | D3DPRASTERCAPS_SLOPESCALEDEPTHBIAS,
         .SrcBlendCaps = 0x3FF,  // Every D3DBLEND.
         .TextureCaps = 0x804,   // Alpha and cubes; any size.
         .TextureAddressCaps = 0x1F,
@@ -33,11 +33,9 @@ D3DCAPS9 describeCaps()
     };
 }
 
-class DIRECT3D final : public IDirect3D9
+class DIRECT3D final : public COUNTED<IDirect3D9>
 {
 public:
-    ULONG AddRef() override { return ++m_references; }
-    ULONG Release() override;
     UINT GetAdapterCount() override { return 1; }
     HRESULT GetAdapterIdentifier(UINT adapter, DWORD flags, D3DADAPTER_IDENTIFIER9* identifier) override;
     UINT GetAdapterModeCount(UINT adapter, D3DFORMAT format) override;
@@ -52,18 +50,7 @@ public:
     HRESULT GetDeviceCaps(UINT adapter, D3DDEVTYPE type, D3DCAPS9* caps) override;
     HRESULT CreateDevice(UINT adapter, D3DDEVTYPE type, HWND focus, DWORD behaviour, D3DPRESENT_PARAMETERS* parameters,
                          IDirect3DDevice9** device) override;
-
-private:
-    ULONG m_references = 1;
 };
-
-ULONG DIRECT3D::Release()
-{
-    const ULONG left = --m_references;
-    if (!left)
-        delete this;
-    return left;
-}
 
 HRESULT DIRECT3D::GetAdapterIdentifier(UINT adapter, DWORD, D3DADAPTER_IDENTIFIER9* identifier)
 {

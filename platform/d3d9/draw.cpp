@@ -245,13 +245,18 @@ void DEVICE::ApplyReadTarget()
     }
 }
 
+void DEVICE::ApplyLayout()
+{
+    if (m_card.layout != m_state.layout)
+        m_state.layout->Bind();
+    m_card.layout = m_state.layout;
+}
+
 /// False when a stream is missing.
 bool DEVICE::ApplyVertices()
 {
+    ApplyLayout();
     VERTEX_LAYOUT& layout = *m_state.layout;
-    if (m_card.layout != &layout)
-        layout.Bind();
-    m_card.layout = &layout;
     for (UINT stream = 0; stream < STREAM_COUNT; ++stream) {
         if (!(layout.GetStreams() & 1u << stream))
             continue;
@@ -347,13 +352,10 @@ HRESULT DEVICE::DrawPrimitiveUP(D3DPRIMITIVETYPE type, UINT count, const void* v
     if (!primitive || !count || !m_state.layout || m_state.layout->GetStreams() != 1)
         return D3DERR_INVALIDCALL;
     Prepare();
-    VERTEX_LAYOUT& layout = *m_state.layout;
-    if (m_card.layout != &layout)
-        layout.Bind();
-    m_card.layout = &layout;
+    ApplyLayout();
     const GLsizei vertexCount = count * primitive->perPrimitive + primitive->more;
     glNamedBufferData(m_passingVertices.name, GLsizeiptr{vertexCount} * stride, vertices, GL_STREAM_DRAW);
-    layout.BindStream(0, {m_passingVertices, 0, stride});
+    m_state.layout->BindStream(0, {m_passingVertices, 0, stride});
     glDrawArrays(primitive->mode, 0, vertexCount);
     // The stream that was set stays set: the next draw binds it again.
     m_changes |= CHANGE_VERTICES;

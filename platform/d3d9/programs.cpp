@@ -74,7 +74,7 @@ static void report(const char* what, const char* log, const std::string& text)
     OutputDebugStringA(("Direct3D: " + std::string(what) + ":\n" + log + "\n" + text + "\n").c_str());
 }
 
-static GLuint compile(GLenum type, const std::string& text)
+uint32_t compileShader(uint32_t type, const std::string& text)
 {
     const GLuint shader = glCreateShader(type);
     const char* source = text.c_str();
@@ -90,6 +90,22 @@ static GLuint compile(GLenum type, const std::string& text)
     return shader;
 }
 
+uint32_t linkProgram(uint32_t vertexShader, uint32_t pixelShader)
+{
+    const GLuint program = glCreateProgram();
+    glAttachShader(program, vertexShader);
+    glAttachShader(program, pixelShader);
+    glLinkProgram(program);
+    GLint isLinked = GL_FALSE;
+    glGetProgramiv(program, GL_LINK_STATUS, &isLinked);
+    if (!isLinked) {
+        char log[1024] = "";
+        glGetProgramInfoLog(program, sizeof log, nullptr, log);
+        report("The driver refuses a program", log, "");
+    }
+    return program;
+}
+
 PROGRAM PROGRAMS::Link(const PROGRAM_KEY& key)
 {
     const TRANSLATION* vertexProgram = GetTranslation(key.vertex.program);
@@ -97,21 +113,11 @@ PROGRAM PROGRAMS::Link(const PROGRAM_KEY& key)
     uint32_t& vertexShader = m_vertexShaders[key.vertex];
     uint32_t& pixelShader = m_pixelShaders[key.pixel];
     if (!vertexShader)
-        vertexShader = compile(GL_VERTEX_SHADER, writeVertexShader(key.vertex, vertexProgram));
+        vertexShader = compileShader(GL_VERTEX_SHADER, writeVertexShader(key.vertex, vertexProgram));
     if (!pixelShader)
-        pixelShader = compile(GL_FRAGMENT_SHADER, writePixelShader(key.pixel, pixelProgram));
+        pixelShader = compileShader(GL_FRAGMENT_SHADER, writePixelShader(key.pixel, pixelProgram));
 
-    PROGRAM program = {.name = glCreateProgram()};
-    glAttachShader(program.name, vertexShader);
-    glAttachShader(program.name, pixelShader);
-    glLinkProgram(program.name);
-    GLint isLinked = GL_FALSE;
-    glGetProgramiv(program.name, GL_LINK_STATUS, &isLinked);
-    if (!isLinked) {
-        char log[1024] = "";
-        glGetProgramInfoLog(program.name, sizeof log, nullptr, log);
-        report("The driver refuses a program", log, "");
-    }
+    PROGRAM program = {.name = linkProgram(vertexShader, pixelShader)};
     for (uint32_t group = 0; group < GROUP_COUNT; ++group) {
         program.locations[group] = glGetUniformLocation(program.name, UNIFORM_ARRAYS[group].name);
         program.groups |= (program.locations[group] >= 0 ? 1u : 0u) << group;

@@ -80,6 +80,10 @@ std::string declareUniforms(std::string_view text);
 std::string writeVertexShader(const VERTEX_KEY& key, const TRANSLATION* program);
 std::string writePixelShader(const PIXEL_KEY& key, const TRANSLATION* program);
 
+/// A failure is told on the debugger output; what was made of it draws nothing.
+uint32_t compileShader(uint32_t type, const std::string& text);
+uint32_t linkProgram(uint32_t vertexShader, uint32_t pixelShader);
+
 // ---- The collection -------------------------------------------------------------------------------------------------
 
 struct PROGRAM_KEY {

@@ -1,5 +1,6 @@
 #include "screen.h"
 #include "platform/window/window.h"
+#include "programs.h"
 #include <SDL.h>
 #include <algorithm>
 #include <drive.h>
@@ -44,20 +45,13 @@ void main()
 }
 )";
 
-static void attach(GLuint program, GLenum type, const char* text)
+SCREEN::GAMMA::GAMMA(const D3DGAMMARAMP& newRamp) : ramp(newRamp)
 {
-    const GLuint shader = glCreateShader(type);
-    glShaderSource(shader, 1, &text, nullptr);
-    glCompileShader(shader);
-    glAttachShader(program, shader);
-    glDeleteShader(shader);
-}
-
-SCREEN::GAMMA::GAMMA(const D3DGAMMARAMP& newRamp) : ramp(newRamp), program(glCreateProgram())
-{
-    attach(program, GL_VERTEX_SHADER, GAMMA_VERTICES);
-    attach(program, GL_FRAGMENT_SHADER, GAMMA_PIXELS);
-    glLinkProgram(program);
+    const GLuint vertexShader = compileShader(GL_VERTEX_SHADER, GAMMA_VERTICES);
+    const GLuint pixelShader = compileShader(GL_FRAGMENT_SHADER, GAMMA_PIXELS);
+    program = linkProgram(vertexShader, pixelShader);
+    glDeleteShader(vertexShader);
+    glDeleteShader(pixelShader);
     glCreateVertexArrays(1, &vertices);
 
     WORD texels[256][3];

@@ -184,14 +184,6 @@ HRESULT DEVICE::SetRenderState(D3DRENDERSTATETYPE state, DWORD value)
     return D3D_OK;
 }
 
-HRESULT DEVICE::GetRenderState(D3DRENDERSTATETYPE state, DWORD* value)
-{
-    if (state >= CHANGES_OF_STATES.size() || CHANGES_OF_STATES[state] == NOT_SUPPORTED)
-        return D3DERR_INVALIDCALL;
-    *value = m_state.render[state];
-    return D3D_OK;
-}
-
 HRESULT DEVICE::SetTextureStageState(DWORD stage, D3DTEXTURESTAGESTATETYPE type, DWORD value)
 {
     Record("SetTextureStageState", stage, type, value);

@@ -12,7 +12,7 @@ namespace direct3d {
 PICTURE::PICTURE(const PICTURE_FORMAT& format, const D3DSURFACE_DESC& description, UINT levels, UINT faces)
     : m_format(format), m_description(description), m_levels(levels), m_faces(faces)
 {
-    UINT size = 0;
+    size_t size = 0;  // The largest cubes take more than 4 GB.
     for (UINT face = 0; face < faces; ++face) {
         for (UINT level = 0; level < levels; ++level) {
             const UINT width = std::max(description.Width >> level, 1u),

@@ -32,7 +32,8 @@ public:
 
 private:
     struct LEVEL {
-        UINT width, height, offset;
+        UINT width, height;
+        size_t offset;
         bool isLocked, isChanged;
     };
 

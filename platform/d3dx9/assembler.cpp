@@ -1,7 +1,7 @@
 // Shader texts to byte code. A line holds one instruction; "//" and ";" begin a comment.
 #include "platform/d3d9/bytecode.h"
+#include "platform/process/counted.h"
 #include <algorithm>
-#include <atomic>
 #include <charconv>
 #include <cstring>
 #include <d3dx9.h>
@@ -11,24 +11,15 @@ namespace {
 
 using namespace direct3d;
 
-class MEMORY_BUFFER final : public ID3DXBuffer
+class MEMORY_BUFFER final : public COUNTED<ID3DXBuffer>
 {
 public:
     MEMORY_BUFFER(const void* data, size_t size) : m_bytes(size) { std::memcpy(m_bytes.data(), data, size); }
-    ULONG AddRef() override { return ++m_references; }
-    ULONG Release() override
-    {
-        const ULONG left = --m_references;
-        if (!left)
-            delete this;
-        return left;
-    }
     void* GetBufferPointer() override { return m_bytes.data(); }
     DWORD GetBufferSize() override { return m_bytes.size(); }
 
 private:
     std::vector<uint8_t> m_bytes;
-    std::atomic<ULONG> m_references = 1;
 };
 
 // ---- Words ----------------------------------------------------------------------------------------------------------
@@ -220,21 +211,42 @@ std::string quote(std::string_view what, std::string_view text)
     return std::string(what) + " \"" + std::string(text) + "\"";
 }
 
-/// Returns what is wrong with the line; nothing when it is good.
+// ---- What reads a whole line or a part of it returns what is wrong there; nothing when it is good ----
+
+std::string readSources(PROGRAM_KIND kind, std::string_view* operands, OPERATION* operation)
+{
+    for (UINT i = 0; i < operation->instruction->sources; ++i) {
+        const std::string_view source = takeUntil(operands, ',');
+        if (source.empty())
+            return "an operand is missing";
+        if (!readSource(kind, source, &operation->sources[i]))
+            return quote("unknown register", source);
+    }
+    return "";
+}
+
+std::string readValues(std::string_view* operands, OPERATION* operation)
+{
+    for (float& value : operation->values) {
+        std::string_view number = takeUntil(operands, ',');
+        takeEnd(&number, "f");
+        if (!readNumber(number, &value))
+            return quote("not a number:", number);
+    }
+    return "";
+}
+
 std::string readOperation(PROGRAM_KIND kind, std::string_view line, OPERATION* operation)
 {
     if (line.starts_with('+')) {
         operation->isPaired = true;
         line = trim(line.substr(1));
     }
-    std::string_view name = line.substr(0, line.find_first_of(" \t"));
-    std::string_view operands = trim(line.substr(name.size()));
-    const std::string_view fullName = name;
-    std::string_view modifiers = name;
-    name = takeUntil(&modifiers, '_');
-    operation->instruction = findInstruction(kind, name);
+    const std::string_view name = line.substr(0, line.find_first_of(" \t"));
+    std::string_view operands = trim(line.substr(name.size())), modifiers = name;
+    operation->instruction = findInstruction(kind, takeUntil(&modifiers, '_'));
     if (!operation->instruction)
-        return quote("unknown instruction", fullName);
+        return quote("unknown instruction", name);
 
     const WORD code = operation->instruction->code;
     if (code == CODE_NOP)
@@ -245,26 +257,15 @@ std::string readOperation(PROGRAM_KIND kind, std::string_view line, OPERATION* o
     const bool isGood =
         code == CODE_DCL ? readUsage(modifiers, operation) : readResultModifiers(modifiers, &operation->destination);
     if (!isGood)
-        return quote("unknown instruction", fullName);
-    for (UINT i = 0; i < operation->instruction->sources; ++i) {
-        const std::string_view source = takeUntil(&operands, ',');
-        if (source.empty())
-            return "an operand is missing";
-        if (!readSource(kind, source, &operation->sources[i]))
-            return quote("unknown register", source);
-    }
-    if (code == CODE_DEF) {
-        for (float& value : operation->values) {
-            std::string_view number = takeUntil(&operands, ',');
-            takeEnd(&number, "f");
-            if (!readNumber(number, &value))
-                return quote("not a number:", number);
-        }
-    }
+        return quote("unknown instruction", name);
+    const std::string fault =
+        code == CODE_DEF ? readValues(&operands, operation) : readSources(kind, &operands, operation);
+    if (!fault.empty())
+        return fault;
     if (!operands.empty())
         return quote("too much:", trim(operands));
-    const char* const fault = checkOperation(*operation);
-    return fault ? fault : "";
+    const char* const misuse = checkOperation(*operation);
+    return misuse ? misuse : "";
 }
 
 PROGRAM_KIND readVersion(std::string_view line)

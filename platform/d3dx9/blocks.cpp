@@ -289,7 +289,7 @@ void readColours(const uint8_t block[8], bool mayBeTransparent, BLOCK_PIXELS pix
     std::memcpy(&codes, block + 4, 4);
     D3DCOLOR colours[4];
     for (int i = 0; i < 2; ++i)
-        colours[i] = 0xFF000000 | widen5(ends[i] >> 11) << 16 | widen6(ends[i] >> 5 & 63) << 8 | widen5(ends[i] & 31);
+        colours[i] = widen(ends[i]);
     const bool isTransparent = mayBeTransparent && ends[0] <= ends[1];
     colours[2] = isTransparent ? mix(colours[0], colours[1], 1, 1) : mix(colours[0], colours[1], 2, 1);
     colours[3] = isTransparent ? 0 : mix(colours[0], colours[1], 1, 2);
@@ -319,6 +319,11 @@ void readPlainAlphas(const uint8_t block[8], BLOCK_PIXELS pixels)
 }
 
 }  // namespace
+
+D3DCOLOR widen(WORD colour)
+{
+    return 0xFF000000 | widen5(colour >> 11) << 16 | widen6(colour >> 5 & 63) << 8 | widen5(colour & 31);
+}
 
 void compressDxt5(std::span<const D3DCOLOR, 16> pixels, uint8_t block[16])
 {

@@ -7,6 +7,7 @@ namespace direct3d {
 
 using BLOCK_PIXELS = std::span<D3DCOLOR, 16>;  ///< Row by row.
 
+D3DCOLOR widen(WORD colour);  ///< R5G6B5 to A8R8G8B8.
 void compressDxt5(std::span<const D3DCOLOR, 16> pixels, uint8_t block[16]);
 /// `block` has 8 bytes for DXT1, else 16.
 void decompressBlock(D3DFORMAT format, const uint8_t* block, BLOCK_PIXELS pixels);

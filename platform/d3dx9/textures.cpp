@@ -16,12 +16,6 @@ bool isCompressed(D3DFORMAT format)
     return format == D3DFMT_DXT1 || format == D3DFMT_DXT3 || format == D3DFMT_DXT5;
 }
 
-D3DCOLOR widen(WORD colour)
-{
-    const D3DCOLOR red = colour >> 11, green = colour >> 5 & 63, blue = colour & 31;
-    return 0xFF000000 | (red << 3 | red >> 2) << 16 | (green << 2 | green >> 4) << 8 | (blue << 3 | blue >> 2);
-}
-
 void readRow(D3DFORMAT format, const void* row, std::span<D3DCOLOR> pixels)
 {
     if (format == D3DFMT_R5G6B5) {

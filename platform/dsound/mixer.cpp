@@ -131,8 +131,8 @@ void VOICE::MixPlaying(std::vector<VOICE*>& voices, float* samples, uint32_t fra
 
 void VOICE::Mix(float* samples, uint32_t frames)
 {
-    const auto count = static_cast<float>(frames);
-    m_run.change = {(m_wantedGain.left - m_run.gain.left) / count, (m_wantedGain.right - m_run.gain.right) / count};
+    const auto length = static_cast<float>(frames);
+    m_run.change = {(m_wantedGain.left - m_run.gain.left) / length, (m_wantedGain.right - m_run.gain.right) / length};
     const uint64_t end = m_frames * ONE_FRAME;
     while (frames > 0 && m_isPlaying) {
         const uint64_t left = (end - m_run.position + m_run.step - 1) / m_run.step;

@@ -5,15 +5,10 @@
 // ---- Maths: an output may be one of the inputs ----------------------------------------------------------------------
 
 using D3DXMATRIX = D3DMATRIX;
-using D3DXVECTOR3 = D3DVECTOR;
 
 D3DXMATRIX* D3DXMatrixMultiply(D3DXMATRIX* out, const D3DXMATRIX* a, const D3DXMATRIX* b);  ///< First a, then b.
 D3DXMATRIX* D3DXMatrixTranspose(D3DXMATRIX* out, const D3DXMATRIX* matrix);
-/// Null, and `out` untouched, when the matrix has no inverse. The determinant may be null.
-D3DXMATRIX* D3DXMatrixInverse(D3DXMATRIX* out, float* determinant, const D3DXMATRIX* matrix);
 D3DXMATRIX* D3DXMatrixOrthoLH(D3DXMATRIX* out, float width, float height, float nearZ, float farZ);
-D3DXVECTOR3* D3DXVec3Normalize(D3DXVECTOR3* out, const D3DXVECTOR3* v);
-D3DXVECTOR3* D3DXVec3TransformNormal(D3DXVECTOR3* out, const D3DXVECTOR3* v, const D3DXMATRIX* matrix);
 
 // ---- Shader assembly ------------------------------------------------------------------------------------------------
 

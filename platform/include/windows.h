@@ -105,20 +105,17 @@ BOOL UpdateWindow(HWND window);
 BOOL SetWindowTextA(HWND window, const char* caption);
 BOOL DestroyWindow(HWND window);
 LRESULT DefWindowProcA(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
-HICON LoadIconA(HINSTANCE instance, const char* name);
 HCURSOR LoadCursorA(HINSTANCE instance, const char* name);
 HBRUSH GetStockObject(int object);
 int GetSystemMetrics(int metric);
 BOOL SystemParametersInfoA(UINT action, UINT parameter, void* result, UINT flags);
 void DragAcceptFiles(HWND window, BOOL accept);
 
-struct WINDOWPLACEMENT { UINT length, flags, showCmd; };
 BOOL GetWindowRect(HWND window, RECT* rectangle);
 BOOL GetClientRect(HWND window, RECT* rectangle);
 BOOL ScreenToClient(HWND window, POINT* point);
 LONG GetWindowLongA(HWND window, int index);  ///< The styles, which are only kept.
 LONG SetWindowLongA(HWND window, int index, LONG value);
-BOOL GetWindowPlacement(HWND window, WINDOWPLACEMENT* placement);
 /// Changes nothing: the window takes the size of its device's picture by itself.
 BOOL SetWindowPos(HWND window, HWND after, int x, int y, int width, int height, UINT flags);
 

@@ -22,7 +22,7 @@ public:
     const LPTHREAD_START_ROUTINE start;
     void* const argument;
     DWORD id = 0;
-    SIGNAL named{SIGNAL::Kind::Stays};               ///< The id is known.
+    SIGNAL named{SIGNAL::Kind::Stays};  ///< The id is known.
     std::atomic<bool> mayBegin = false;
     SIGNAL begun{SIGNAL::Kind::Stays};
     SIGNAL resumed{SIGNAL::Kind::TakenByOneWaiter};  ///< Ends one suspension, also one that has not begun yet.
@@ -30,6 +30,7 @@ public:
 };
 
 thread_local THREAD_OBJECT* t_self;
+constexpr DWORD REFUSED = 0xFFFFFFFF;
 
 void* run(void* object)
 {
@@ -67,7 +68,6 @@ HANDLE CreateThread(void*, size_t, LPTHREAD_START_ROUTINE start, void* argument,
 
 DWORD SuspendThread(HANDLE thread)
 {
-    constexpr DWORD REFUSED = 0xFFFFFFFF;
     const auto object = fromHandle<THREAD_OBJECT>(thread);
     if (!object || object != t_self)
         return REFUSED;
@@ -77,7 +77,6 @@ DWORD SuspendThread(HANDLE thread)
 
 DWORD ResumeThread(HANDLE thread)
 {
-    constexpr DWORD REFUSED = 0xFFFFFFFF;
     const auto object = fromHandle<THREAD_OBJECT>(thread);
     if (!object)
         return REFUSED;

@@ -16,11 +16,6 @@ int displayOfWindow()
     return WINDOW_get() ? std::max(SDL_GetWindowDisplayIndex(WINDOW_getSdl()), 0) : 0;
 }
 
-HICON anyHandle()
-{
-    return reinterpret_cast<HICON>(uintptr_t{1});
-}
-
 }  // namespace
 
 bool WINDOW_startVideo()
@@ -65,14 +60,9 @@ BOOL SystemParametersInfoA(UINT action, UINT, void* result, UINT)
     return TRUE;
 }
 
-HICON LoadIconA(HINSTANCE, const char*)
-{
-    return anyHandle();
-}
-
 HCURSOR LoadCursorA(HINSTANCE, const char*)
 {
-    return anyHandle();
+    return reinterpret_cast<HCURSOR>(uintptr_t{1});
 }
 
 HBRUSH GetStockObject(int)

@@ -13,7 +13,7 @@ const HWND MAIN_WINDOW = reinterpret_cast<HWND>(uintptr_t{1});
 struct WINDOW_STATE {
     SDL_Window* sdl;
     POINT picture = {1, 1};
-    int showCommand;  ///< 0 until the window is shown.
+    bool isShown;
     LONG style, extendedStyle;
 };
 constinit WINDOW_STATE s_window = {};
@@ -157,9 +157,7 @@ BOOL ShowWindow(HWND window, int command)
 {
     if (!window || window != WINDOW_get())
         return FALSE;
-    const bool wasShown = s_window.showCommand != 0;
-    s_window.showCommand = command;
-    if (wasShown)
+    if (std::exchange(s_window.isShown, true))
         return TRUE;
 
     const auto [width, height] = askForLargestSize();
@@ -233,12 +231,6 @@ LONG SetWindowLongA(HWND, int index, LONG value)
 {
     LONG* const word = styleWord(index);
     return word ? std::exchange(*word, value) : 0;
-}
-
-BOOL GetWindowPlacement(HWND, WINDOWPLACEMENT* placement)
-{
-    placement->showCmd = static_cast<UINT>(s_window.showCommand);
-    return TRUE;
 }
 
 BOOL SetWindowPos(HWND, HWND, int, int, int, int, UINT)

@@ -8,7 +8,7 @@
 #include "Game/Engine/gameconsole.h"
 #include "Game/Engine/portal.h"
 #include "Util/Render/gamecontext.h"
-#include "render/cameras/cameras.h"
+#include "render/cameras/distances.h"
 #include "render/database/database.h"
 #include "render/lights/lights.h"
 #include "render/standard/standard.h"

@@ -93,7 +93,7 @@ BLOCK* makeExpansion(BLOCKLIST* list)
     const uint32_t alignment = list->flags & MEM_ALIGN_MASK;
     void* memory = list->pool ? MEM_allocMemory(list->name, size, alignment, list->pool)
                               : MEM_doAllocPool(size, alignment, nullptr);
-    if (!DEBUG_require(memory, "current_list", "BLOCKLIST_alloc: Unable to allocate new BLOCKLIST\n"))
+    if (!memory)
         return nullptr;
     auto* block = static_cast<BLOCK*>(memory);
     openBlock(list, *block, memory, list->expansion, entriesOffset(list->flags));
@@ -154,6 +154,27 @@ void releaseEmptyExpansions(BLOCKLIST* list)
         *link = block->next;
         MEM_free(block);
     }
+}
+
+enum class RELEASE { Done, NotInList, FreeAlready };
+
+RELEASE releaseEntry(BLOCKLIST* list, void* entry)
+{
+    MUTEX_LOCK lock(list->mutex);
+    const auto [block, index] = findEntry(list, entry);
+    if (!block)
+        return RELEASE::NotInList;
+    if (!isUsed(*block, index))
+        return RELEASE::FreeAlready;
+
+    if (list->usedFlag)
+        std::memset(entry, 0, sizeof(uint32_t));
+    poisonEntry(list, static_cast<char*>(entry));
+    flipUsed(*block, index);
+    block->lastFreed = index;
+    if (--block->used == 0 && block != &list->first)
+        releaseEmptyExpansions(list);
+    return RELEASE::Done;
 }
 
 /// Calls `visit` for the used entries in order until it answers true; returns that entry.
@@ -217,6 +238,14 @@ void* BLOCKLIST_alloc(BLOCKLIST* list)
 {
     if (!DEBUG_require(list, "(list != NULL)", "BLOCKLIST_alloc() list ptr is NULL\n"))
         return nullptr;
+    // Reported without the list's lock, here and below: the log opens a file, and open files are such a list.
+    void* entry = BLOCKLIST_tryAlloc(list);
+    DEBUG_require(entry || list->expansion == 0, "current_list", "BLOCKLIST_alloc: Unable to allocate new BLOCKLIST\n");
+    return entry;
+}
+
+void* BLOCKLIST_tryAlloc(BLOCKLIST* list)
+{
     MUTEX_LOCK lock(list->mutex);
     BLOCK* block = &list->first;
     while (block->used == block->capacity) {
@@ -233,22 +262,10 @@ void BLOCKLIST_free(BLOCKLIST* list, void* entry)
 {
     if (!DEBUG_require(list, "(list != NULL)", "BLOCKLIST_free() list ptr is NULL\n"))
         return;
-    MUTEX_LOCK lock(list->mutex);
-    const auto [block, index] = findEntry(list, entry);
-    if (!block) {
+    const RELEASE result = releaseEntry(list, entry);
+    if (result == RELEASE::NotInList)
         DEBUG_printf("BLOCKLIST_free: Could not find object in lists\n");
-        return;
-    }
-    if (!DEBUG_require(isUsed(*block, index), "*usedFlagPtr != 0", "BLOCKLIST entry is already free!\n"))
-        return;
-
-    if (list->usedFlag)
-        std::memset(entry, 0, sizeof(uint32_t));
-    poisonEntry(list, static_cast<char*>(entry));
-    flipUsed(*block, index);
-    block->lastFreed = index;
-    if (--block->used == 0 && block != &list->first)
-        releaseEmptyExpansions(list);
+    DEBUG_require(result != RELEASE::FreeAlready, "*usedFlagPtr != 0", "BLOCKLIST entry is already free!\n");
 }
 
 void* BLOCKLIST_apply(BLOCKLIST* list, BLOCKLIST_FUNCTION function, void* userData)
@@ -274,10 +291,11 @@ bool BLOCKLIST_isInList(BLOCKLIST* list, const void* address)
     return block;
 }
 
-bool BLOCKLIST_isEntry(BLOCKLIST* list, const void* address)
+bool BLOCKLIST_isUsed(BLOCKLIST* list, const void* address)
 {
     MUTEX_LOCK lock(list->mutex);
-    return findEntry(list, address).block;
+    const auto [block, index] = findEntry(list, address);
+    return block && isUsed(*block, index);
 }
 
 void* BLOCKLIST_getAddrFromIndex(BLOCKLIST* list, int32_t index)

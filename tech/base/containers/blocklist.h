@@ -30,12 +30,13 @@ BLOCKLIST* BLOCKLIST_init(void* memory, int32_t entries, int32_t entrySize, uint
                           uint32_t flags, const char* name);
 BLOCKLIST* BLOCKLIST_initList(void* memory, int32_t entries, int32_t entrySize, uint32_t usedFlag, int32_t expansion,
                               uint32_t flags);
-void* BLOCKLIST_alloc(BLOCKLIST* list);  ///< Not cleared. Null when the list is full and may not grow.
+void* BLOCKLIST_alloc(BLOCKLIST* list);     ///< Not cleared. Null when the list is full and may not grow.
+void* BLOCKLIST_tryAlloc(BLOCKLIST* list);  ///< Reports nothing, for callers with a lock that the log may wait for.
 void BLOCKLIST_free(BLOCKLIST* list, void* entry);
 /// Calls the function for every used entry until it answers non-zero; returns that entry.
 void* BLOCKLIST_apply(BLOCKLIST* list, BLOCKLIST_FUNCTION function, void* userData);
 bool BLOCKLIST_isInList(BLOCKLIST* list, const void* address);  ///< Anywhere in the list's memory.
-bool BLOCKLIST_isEntry(BLOCKLIST* list, const void* address);   ///< Exactly at the beginning of an entry.
+bool BLOCKLIST_isUsed(BLOCKLIST* list, const void* address);    ///< Exactly at the beginning of a used entry.
 void* BLOCKLIST_getAddrFromIndex(BLOCKLIST* list, int32_t index);
 uint32_t BLOCKLIST_count(BLOCKLIST* list);  ///< Used entries.
 void* BLOCKLIST_destroy(BLOCKLIST* list);   ///< Returns the caller's memory, if the list began in it.

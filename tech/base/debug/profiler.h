@@ -15,7 +15,8 @@ public:
     PROFILER(const PROFILER&) = delete;
     PROFILER& operator=(const PROFILER&) = delete;
 
-    void Init(int32_t x, int32_t y, int32_t barWidth, int32_t barHeight, float targetSeconds);  ///< Joins the frame's list.
+    /// Joins the frame's list.
+    void Init(int32_t x, int32_t y, int32_t barWidth, int32_t barHeight, float targetSeconds);
     void SetTarget(float seconds);
     int32_t Start();
     int64_t Stop();  ///< Only the outermost of nested pairs counts. Returns the time.

@@ -19,7 +19,7 @@ struct SEARCH {
     MFS_ENTRY* found;
 };
 
-/// Reads the table of an archive whose header has been read. Null when the file cannot hold it.
+/// Reads the table of an archive whose header has been read. False when the file cannot hold it.
 bool readTable(BFILE* file, const char* name, const MFS_HEADER& header, MEM_PTR<MFS_ENTRY>& table)
 {
     const uint64_t size = uint64_t{header.entryCount} * sizeof(MFS_ENTRY);
@@ -67,8 +67,7 @@ int32_t MFS_searchVolume(BLOCKLIST*, void* entry, void* userData)
 int32_t MFS_reportVolume(BLOCKLIST*, void* entry, void*)
 {
     const auto* volume = static_cast<MFS_VOLUME*>(entry);
-    DEBUG_printf("volume %s contains %d files", volume->name, static_cast<int>(volume->header.entryCount));
-    DEBUG_printf("\n");
+    DEBUG_printf("volume %s contains %d files\n", volume->name, static_cast<int>(volume->header.entryCount));
     return 0;
 }
 

@@ -25,8 +25,9 @@ public:
     {
         if (count > left() / sizeof(T))
             return fail();
-        if (count)
-            std::memcpy(values, take(count * sizeof(T)), count * sizeof(T));
+        const void* bytes = take(count * sizeof(T));
+        if (bytes && count)
+            std::memcpy(values, bytes, count * sizeof(T));
         return m_ok;
     }
     /// The next bytes as they lie in the image, or null.

@@ -38,7 +38,8 @@ __attribute__((no_sanitize_address)) uint32_t readTag(const BFILE* file)
 bool checkHandle(const BFILE* file, const char* caller)
 {
     return checkOpen() && DEBUG_require(file, "file != NULL", "%s: NULL handle passed\n", caller) &&
-           DEBUG_require(readTag(file) == FILE_VALID_TAG, "file->tag==FILE_VALID_TAG", "%s: Invalid file handle\n", caller);
+           DEBUG_require(readTag(file) == FILE_VALID_TAG, "file->tag==FILE_VALID_TAG", "%s: Invalid file handle\n",
+                         caller);
 }
 
 /// The platform's path of a name that a caller passed.

@@ -23,7 +23,7 @@ struct FILE_CACHE {
     uint8_t* Buffer() { return reinterpret_cast<uint8_t*>(this + 1); }
 };
 
-constexpr uint32_t FILE_VALID_TAG = 0x46694C65, FILE_IS_USED = 0x80000000, FILE_IS_MEMORY = 0x80;
+constexpr uint32_t FILE_VALID_TAG = 0x46694C65, FILE_IS_USED = 0x80000000;
 struct alignas(64) BFILE {
     uint32_t flags = FILE_IS_USED;
     uint32_t tag = 0;  ///< FILE_VALID_TAG while the file is open.

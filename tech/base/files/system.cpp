@@ -1,5 +1,4 @@
 // The system's file calls. Archives are looked through here, so that nothing above knows of them.
-#include <cstdio>
 #include <cstring>
 
 #include "base/debug/debug.h"
@@ -186,8 +185,6 @@ bool PLATFORM_dirCreate(const char* path)
 {
     if (CreateDirectoryA(path, nullptr))
         return true;
-    char reason[32];
-    snprintf(reason, sizeof reason, "code %d", static_cast<int>(GetLastError()));
-    DEBUG_printf("PLATFORM_dirCreate(): Error creating directory '%s' - %s\n", path, reason);
+    DEBUG_printf("PLATFORM_dirCreate(): Error creating directory '%s' - code %u\n", path, GetLastError());
     return false;
 }

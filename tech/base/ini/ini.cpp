@@ -238,7 +238,7 @@ int32_t INIFILE::Process(INIFILE_CALLBACK section, INIFILE_CALLBACK line, void (
 {
     if (!m_text.data())
         return 0;
-    m_section_count = m_line_count = 0;
+    int32_t sections = 0;
     bool inSection = false;
     const char* const textEnd = m_text.data() + m_text.size();
     for (const char* position = m_text.data(); position < textEnd;) {
@@ -252,11 +252,11 @@ int32_t INIFILE::Process(INIFILE_CALLBACK section, INIFILE_CALLBACK line, void (
         position = m_line.Read(position, textEnd);
         if (m_line.IsEmpty())
             continue;
-        ++(isSection ? m_section_count : m_line_count);
+        sections += isSection;
         if (const INIFILE_CALLBACK callback = isSection ? section : line)
             callback(&m_line);
     }
     if (end)
         end();
-    return m_section_count;
+    return sections;
 }

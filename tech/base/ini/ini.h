@@ -28,7 +28,7 @@ struct INIFILE_ENUM {
 };
 extern const INIFILE_ENUM INIFILE_BOOL_WORDS[];
 
-/// The decimal number that a text begins with, whatever the locale; 0 for anything else, also for "0x10", "inf" and "nan".
+/// The decimal number that a text begins with, whatever the locale; else 0, also for "0x10", "inf" and "nan".
 double INIFILE_readNumber(const char* text);
 
 class INIFILE_LINE_DATA;
@@ -105,13 +105,9 @@ public:
 
     /// Calls back for each line; any callback may be null. Returns the number of sections.
     int32_t Process(INIFILE_CALLBACK section, INIFILE_CALLBACK line, void (*end)() = nullptr);
-    int32_t GetSectionCount() const { return m_section_count; }
-    int32_t GetLineCount() const { return m_line_count; }
 
 private:
     INIFILE_LINE_DATA m_line;
     MEM_PTR<char> m_owned;  ///< The text, when it was loaded here.
     std::string_view m_text;
-    int32_t m_section_count = 0;
-    int32_t m_line_count = 0;
 };

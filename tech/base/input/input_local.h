@@ -29,8 +29,8 @@ struct PAD_READING {
     uint32_t buttons;
     struct { float x, y; } sticks[INPUT_PAD_NUM_STICKS];
 };
-int32_t PLATFORM_padCount();  ///< Looks for pads in the first frame that has a window.
-PAD_READING PLATFORM_padRead(int32_t pad);
+void PLATFORM_padOpen();                    ///< Looks for pads in the first frame that has a window.
+PAD_READING PLATFORM_padRead(int32_t pad);  ///< At rest when there is no such pad.
 bool PLATFORM_padHasRumble(int32_t pad);
 void PLATFORM_padStartEffect(int32_t pad, bool on);
 

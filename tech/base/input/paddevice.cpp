@@ -63,17 +63,17 @@ float axisValue(LONG axis)
 
 }  // namespace
 
-int32_t PLATFORM_padCount()
+void PLATFORM_padOpen()
 {
     if (!s_state.enumerated && PLATFORM_getWindow())
         PLATFORM_padEnumerate();
-    return s_state.count;
 }
 
 PAD_READING PLATFORM_padRead(int32_t pad)
 {
     DIJOYSTATE2 state;
-    if (s_state.pads[pad].device->GetDeviceState(sizeof state, &state) != DI_OK)
+    IDirectInputDevice8A* device = s_state.pads[pad].device;
+    if (!device || device->GetDeviceState(sizeof state, &state) != DI_OK)
         return {};
     PAD_READING reading = {
         .buttons = hatButtons(state.rgdwPOV[0]),

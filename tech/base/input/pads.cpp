@@ -82,8 +82,8 @@ void updateButtons(int32_t pad, uint32_t buttons)
     const uint32_t changed = state.held ^ buttons;
     state.held = buttons;
     state.pressed = changed & buttons;
-    if (const uint32_t pressed = changed & buttons)
-        send(PAD_PRESSED, pad, pressed);
+    if (state.pressed)
+        send(PAD_PRESSED, pad, state.pressed);
     if (const uint32_t released = changed & ~buttons)
         send(PAD_RELEASED, pad, released);
 }
@@ -107,9 +107,9 @@ void INPUT_padPoll()
     if (s_pads.polling)
         return;
     s_pads.polling = true;
-    const int32_t count = PLATFORM_padCount();
+    PLATFORM_padOpen();
     for (int32_t pad = 0; pad < INPUT_PAD_MAX_PADS; ++pad) {
-        const PAD_READING reading = pad < count ? PLATFORM_padRead(pad) : PAD_READING{};
+        const PAD_READING reading = PLATFORM_padRead(pad);
         for (int32_t stick = 0; stick < INPUT_PAD_NUM_STICKS; ++stick)
             updateStick(pad, stick, reading.sticks[stick].x, reading.sticks[stick].y);
         updateButtons(pad, reading.buttons);

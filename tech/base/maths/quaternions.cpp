@@ -94,7 +94,7 @@ void QUAT_fromMatrix(QUAT* q, const MTX* matrix)
 void QUAT_slerp(const QUAT* p, const QUAT* q, QUAT* out, float t)
 {
     float cosine = dot4(*p, *q);
-    const float side = cosine < 0 ? -1.0f : 1.0f; // the shorter arc
+    const float side = cosine < 0 ? -1.0f : 1.0f;  // the shorter arc
     cosine *= side;
 
     float weightP = t, weightQ = 1 - t;

@@ -6,8 +6,7 @@
 
 namespace {
 /// George Marsaglia's KISS generator of 1999. The last two words are seeded but never drawn from.
-struct RANDOM_STATE
-{
+struct RANDOM_STATE {
     uint32_t z, w, jsr, jcong, a, b;
 };
 
@@ -38,7 +37,7 @@ uint32_t shift(uint32_t x)
     x ^= x >> 13;
     return x ^ (x << 5);
 }
-} // namespace
+}  // namespace
 
 uint32_t RAND_getInt()
 {

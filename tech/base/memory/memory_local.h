@@ -61,7 +61,6 @@ constexpr size_t MEM_MAX_POOL = 0x7FFF0000;  ///< Sizes within a pool are signed
 enum MEM_VALID : int32_t {
     MEM_VALID_PASS = 0,
     MEM_VALID_NULL = 1,
-    MEM_VALID_POOL = 2,
     MEM_VALID_BLOCK = 3,
     MEM_VALID_HEAD = 4,
     MEM_VALID_TAIL = 5,

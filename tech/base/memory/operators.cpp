@@ -35,91 +35,29 @@ void release(void* address)
 
 }  // namespace
 
-constexpr std::align_val_t DEFAULT{alignof(max_align_t)};
-#define NEW(alignment) allocate(size, alignment, __builtin_return_address(0))
-
 // clang-format off: a table of all forms
-// None of these may call another or be inlined: the return address tells who wants the memory.
+// No form may call another or be inlined: the return address tells who wants the memory.
+constexpr std::align_val_t DEFAULT{alignof(max_align_t)};
 #define NOINLINE [[gnu::noinline]]
-NOINLINE void* operator new(size_t size)
-{
-    return NEW(DEFAULT);
-}
-NOINLINE void* operator new[](size_t size)
-{
-    return NEW(DEFAULT);
-}
-NOINLINE void* operator new(size_t size, const std::nothrow_t&) noexcept
-{
-    return NEW(DEFAULT);
-}
-NOINLINE void* operator new[](size_t size, const std::nothrow_t&) noexcept
-{
-    return NEW(DEFAULT);
-}
-NOINLINE void* operator new(size_t size, std::align_val_t alignment)
-{
-    return NEW(alignment);
-}
-NOINLINE void* operator new[](size_t size, std::align_val_t alignment)
-{
-    return NEW(alignment);
-}
-NOINLINE void* operator new(size_t size, std::align_val_t alignment, const std::nothrow_t&) noexcept
-{
-    return NEW(alignment);
-}
-NOINLINE void* operator new[](size_t size, std::align_val_t alignment, const std::nothrow_t&) noexcept
-{
-    return NEW(alignment);
-}
+#define NEW(alignment) allocate(size, alignment, __builtin_return_address(0))
+NOINLINE void* operator new(size_t size) { return NEW(DEFAULT); }
+NOINLINE void* operator new[](size_t size) { return NEW(DEFAULT); }
+NOINLINE void* operator new(size_t size, const std::nothrow_t&) noexcept { return NEW(DEFAULT); }
+NOINLINE void* operator new[](size_t size, const std::nothrow_t&) noexcept { return NEW(DEFAULT); }
+NOINLINE void* operator new(size_t size, std::align_val_t alignment) { return NEW(alignment); }
+NOINLINE void* operator new[](size_t size, std::align_val_t alignment) { return NEW(alignment); }
+NOINLINE void* operator new(size_t size, std::align_val_t alignment, const std::nothrow_t&) noexcept { return NEW(alignment); }
+NOINLINE void* operator new[](size_t size, std::align_val_t alignment, const std::nothrow_t&) noexcept { return NEW(alignment); }
 
-void operator delete(void* address) noexcept
-{
-    release(address);
-}
-void operator delete[](void* address) noexcept
-{
-    release(address);
-}
-void operator delete(void* address, size_t) noexcept
-{
-    release(address);
-}
-void operator delete[](void* address, size_t) noexcept
-{
-    release(address);
-}
-void operator delete(void* address, const std::nothrow_t&) noexcept
-{
-    release(address);
-}
-void operator delete[](void* address, const std::nothrow_t&) noexcept
-{
-    release(address);
-}
-void operator delete(void* address, std::align_val_t) noexcept
-{
-    release(address);
-}
-void operator delete[](void* address, std::align_val_t) noexcept
-{
-    release(address);
-}
-void operator delete(void* address, size_t, std::align_val_t) noexcept
-{
-    release(address);
-}
-void operator delete[](void* address, size_t, std::align_val_t) noexcept
-{
-    release(address);
-}
-void operator delete(void* address, std::align_val_t, const std::nothrow_t&) noexcept
-{
-    release(address);
-}
-void operator delete[](void* address, std::align_val_t, const std::nothrow_t&) noexcept
-{
-    release(address);
-}
-// clang-format on
+void operator delete(void* address) noexcept { release(address); }
+void operator delete[](void* address) noexcept { release(address); }
+void operator delete(void* address, size_t) noexcept { release(address); }
+void operator delete[](void* address, size_t) noexcept { release(address); }
+void operator delete(void* address, const std::nothrow_t&) noexcept { release(address); }
+void operator delete[](void* address, const std::nothrow_t&) noexcept { release(address); }
+void operator delete(void* address, std::align_val_t) noexcept { release(address); }
+void operator delete[](void* address, std::align_val_t) noexcept { release(address); }
+void operator delete(void* address, size_t, std::align_val_t) noexcept { release(address); }
+void operator delete[](void* address, size_t, std::align_val_t) noexcept { release(address); }
+void operator delete(void* address, std::align_val_t, const std::nothrow_t&) noexcept { release(address); }
+void operator delete[](void* address, std::align_val_t, const std::nothrow_t&) noexcept { release(address); }

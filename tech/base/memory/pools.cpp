@@ -235,7 +235,7 @@ void* MEM_allocPoolBlist(MEM_POOL* pool, size_t size, uint32_t flags)
         return nullptr;
     for (const MEM_POOL_BLIST& entry : std::span(pool->blockLists, pool->blockListCount)) {
         if (size >= entry.smallest && size <= entry.largest)
-            return entry.list ? BLOCKLIST_alloc(entry.list) : nullptr;
+            return entry.list ? BLOCKLIST_tryAlloc(entry.list) : nullptr;
     }
     return nullptr;
 }
@@ -245,7 +245,7 @@ MEM_POOL_BLIST* MEM_findPoolBlist(const void* address, MEM_POOL* pool)
     if (!pool->blockLists)
         return nullptr;
     for (MEM_POOL_BLIST& entry : std::span(pool->blockLists, pool->blockListCount)) {
-        if (entry.list && BLOCKLIST_isEntry(entry.list, address))
+        if (entry.list && BLOCKLIST_isUsed(entry.list, address))
             return &entry;
     }
     return nullptr;

@@ -1,3 +1,4 @@
+/// What the files of the message module share: its records and its state.
 #pragma once
 #include <atomic>
 

@@ -162,11 +162,6 @@ void PLATFORM_openAll()
         step();
 }
 
-bool PLATFORM_isOpen()
-{
-    return s_opened;
-}
-
 int WinMain(HINSTANCE instance, HINSTANCE, const char*, int)
 {
     g_platform = {.instance = instance};

@@ -27,7 +27,6 @@ bool PLATFORM_isCloseRequested();  ///< The close box was pressed: the main loop
 bool PLATFORM_openWindow();  ///< Hidden at first. Does nothing when there is one.
 HWND PLATFORM_getWindow();
 HINSTANCE PLATFORM_getInstance();
-bool PLATFORM_isActive();
 void PLATFORM_showCursor(bool show);
 void PLATFORM_setCursorPos(int32_t x, int32_t y);  ///< In the window's picture.
 /// Sent as the argument of "WIN_REGMESS_HANDLER", a hook sees every window message first.
@@ -42,7 +41,6 @@ int32_t SYS_getFrameMilliseconds();
 // ---- Start and end ----
 int WinMain(HINSTANCE instance, HINSTANCE previous, const char* commandLine, int showCommand);
 void PLATFORM_openAll();  ///< A second call does nothing. The memory manager calls it when it is used early.
-bool PLATFORM_isOpen();   ///< Or opening.
 
 /// What the messages of the "SYSMSG" family carry as their user value.
 enum SYSMSG_CODE : uint32_t {

@@ -1,3 +1,4 @@
+/// What the files around the window share.
 #pragma once
 #include "base/startup/startup.h"
 

@@ -65,11 +65,6 @@ HINSTANCE PLATFORM_getInstance()
     return g_platform.instance ? g_platform.instance : GetModuleHandleA(nullptr);
 }
 
-bool PLATFORM_isActive()
-{
-    return g_platform.active;
-}
-
 bool PLATFORM_isCloseRequested()
 {
     return g_platform.closeRequested;
@@ -100,8 +95,7 @@ uint32_t PLATFORM_pumpMessages(const MSG_HANDLE*)
 {
     while (GetQueueStatus(0xFF)) {
         MSG message;
-        const BOOL taken = PeekMessageA(&message, nullptr, 0, 0, PM_REMOVE);
-        if (taken == 0 || taken == -1)
+        if (!PeekMessageA(&message, nullptr, 0, 0, PM_REMOVE))
             continue;
         if (message.message == WM_QUIT) {
             g_platform.exitCode = static_cast<int>(message.wParam);

@@ -6,30 +6,27 @@
 #include <string_view>
 
 namespace {
-constexpr int32_t MAX_DIGITS = 16;  ///< In front of the point, and as many behind it.
-constexpr int32_t MAX_WIDTH = 9999; ///< Formats come from language files.
-constexpr double MAX_FIXED = 1e16;  ///< Larger values take exponent notation whatever the letter.
+constexpr int32_t MAX_DIGITS = 16;   ///< In front of the point, and as many behind it.
+constexpr int32_t MAX_WIDTH = 9999;  ///< Formats come from language files.
+constexpr double MAX_FIXED = 1e16;   ///< Larger values take exponent notation whatever the letter.
 
 constexpr char LOWER_DIGITS[] = "0123456789abcdef";
 constexpr char UPPER_DIGITS[] = "0123456789ABCDEF";
 
-struct ARGUMENTS
-{
+struct ARGUMENTS {
     va_list list;
 };
 
 /// What stands between the percent sign and the letter.
-struct OPTIONS
-{
+struct OPTIONS {
     bool blank, alternate, plus, left, zero;
-    int32_t width, precision; ///< A precision below 0 was not given.
+    int32_t width, precision;  ///< A precision below 0 was not given.
 };
 
 /// Counts every character and stores those that fit.
-struct OUTPUT
-{
+struct OUTPUT {
     char16_t* text;
-    size_t room; ///< Without the terminator.
+    size_t room;  ///< Without the terminator.
     int32_t count;
 
     void put(char16_t c)
@@ -51,8 +48,7 @@ struct OUTPUT
 };
 
 /// A number without its sign.
-struct DIGITS
-{
+struct DIGITS {
     char16_t text[2 * MAX_DIGITS + 8];
     int32_t length = 0;
 
@@ -189,7 +185,8 @@ void writeFloat(OUTPUT& out, const OPTIONS& options, char16_t letter, double val
     const auto fraction = static_cast<uint64_t>((magnitude - static_cast<double>(whole)) * static_cast<double>(unit));
 
     const bool isGeneral = letter == 'g' || letter == 'G';
-    const bool isTiny = whole == 0 && fraction > 0 && fraction < unit / 100000; // more than four zeros behind the point
+    const bool isTiny =
+        whole == 0 && fraction > 0 && fraction < unit / 100000;  // more than four zeros behind the point
     if (letter == 'e' || letter == 'E' || scale > 0 || (isGeneral && isTiny))
         putExponentForm(digits, whole, fraction, places, scale, letter == 'E' || letter == 'G' ? 'E' : 'e');
     else
@@ -237,7 +234,7 @@ void writeConversion(OUTPUT& out, OPTIONS options, char16_t letter, ARGUMENTS& a
         out.put(letter);
     }
 }
-} // namespace
+}  // namespace
 
 int32_t UNICODE_vsnprintf(char16_t* destination, size_t size, const char16_t* format, va_list values)
 {

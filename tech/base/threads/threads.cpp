@@ -257,6 +257,9 @@ void THREAD_sleep(uint32_t milliseconds)
 
 void THREAD_log(THREAD* thread)
 {
+    thread = THREAD_getRecord(thread);
+    if (!thread)
+        return;
     const auto word = [](bool value) { return value ? "TRUE" : "FALSE"; };
     DEBUG_printf("[THREAD] Thread ID %d: Name: %s; Pri %d; Finished '%s', Destory Request '%s'\n", thread->id,
                  thread->name, thread->flags & PRIORITY_MASK, word(THREAD_isFinished(thread)),

@@ -14,7 +14,9 @@ using THREAD_FUNCTION = uint32_t (*)(void* argument);
 constexpr uint32_t THREAD_SUSPENDED = 0x100, THREAD_DESTROY = 0x800;  ///< Thread flags; the low byte is the priority.
 constexpr uint32_t THREAD_POST_WAIT = 0x200;  ///< Post flag: return only when the receiver has taken everything.
 
-struct THREAD_MESSAGE { uintptr_t value, value2; };
+struct THREAD_MESSAGE {
+    uintptr_t value, value2;
+};
 
 /// First frees the records of threads that have finished and that nobody has asked to end.
 THREAD* THREAD_create(THREAD_FUNCTION function, uint32_t flags, uint32_t stackSize, void* argument, const char* name);
@@ -49,11 +51,13 @@ void MUTEX_unlock(MUTEX* mutex);
 class MUTEX_LOCK
 {
 public:
-    explicit MUTEX_LOCK(MUTEX* mutex) : m_mutex(mutex) {
+    explicit MUTEX_LOCK(MUTEX* mutex) : m_mutex(mutex)
+    {
         if (m_mutex)
             MUTEX_lock(m_mutex);
     }
-    ~MUTEX_LOCK() {
+    ~MUTEX_LOCK()
+    {
         if (m_mutex)
             MUTEX_unlock(m_mutex);
     }
@@ -71,7 +75,10 @@ void EVENT_wait(EVENT* event);
 
 int64_t TIMER_getMicroseconds();
 uint32_t TIMER_getMilliseconds();
-constexpr float TIMER_toSeconds(int64_t microseconds) { return static_cast<float>(microseconds) * 0.000001f; }
+constexpr float TIMER_toSeconds(int64_t microseconds)
+{
+    return static_cast<float>(microseconds) * 0.000001f;
+}
 
 /// Called every `period` milliseconds, on the timer's own thread, while `active` is set. Change a slot only while the
 /// chain is stopped or from a slot's callback.

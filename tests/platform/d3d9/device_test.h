@@ -1,6 +1,7 @@
 /// A device whose picture is small enough to check every pixel.
 #pragma once
 #include "platform/d3d9/testing.h"
+#include "tests/support/layer_window.h"
 
 #include <algorithm>
 #include <bit>
@@ -56,9 +57,7 @@ protected:
 
     void SetUp() override
     {
-        const WNDCLASSEXA windowClass = {.lpfnWndProc = DefWindowProcA, .lpszClassName = "test"};
-        RegisterClassExA(&windowClass);
-        window = CreateWindowExA(0, "test", "test", 0, 0, 0, SIDE, SIDE, nullptr, nullptr, nullptr, nullptr);
+        window = makeLayerWindow(DefWindowProcA, SIDE, SIDE);
         ASSERT_TRUE(window);
         direct3d = Direct3DCreate9(D3D_SDK_VERSION);
         parameters = {.BackBufferWidth = SIDE,

@@ -25,9 +25,9 @@ TEST_F(DeviceTest, ResetIsRefusedWhileTheDefaultPoolIsInUse)
     ASSERT_EQ(device->Reset(&parameters), D3D_OK);
     EXPECT_EQ(device->TestCooperativeLevel(), D3D_OK);
 
-    DWORD lighting = FALSE;
-    device->GetRenderState(D3DRS_LIGHTING, &lighting);
-    EXPECT_EQ(lighting, DWORD{TRUE}) << "states are the first ones again";
+    device->Clear(0, nullptr, D3DCLEAR_TARGET | D3DCLEAR_ZBUFFER, WHITE, 1, 0);
+    DrawSolid(-1, -1, 1, 1, RED);
+    EXPECT_EQ(ReadBackBuffer().at(8, 8), BLACK) << "states are the first ones again: lighting is on";
     SetPlainStates();
     device->SetTexture(0, managed);
     DrawRectangle(0, 0, 24, SIDE);
@@ -126,7 +126,7 @@ TEST_F(DeviceTest, BuffersAreDrawnAsTheyWereLastWritten)
     indices->Release();
 }
 
-/// More than the device keeps for values and vertices that live for one draw only.
+/// Each draw keeps the transform and the vertices that it was given, although the next follow at once.
 TEST_F(DeviceTest, ManyDrawsInAFrame)
 {
     device->SetRenderState(D3DRS_ALPHABLENDENABLE, TRUE);

@@ -1,5 +1,6 @@
+#include "tests/support/layer_window.h"
+
 #include <SDL.h>
-#include <cstdlib>
 #include <dinput.h>
 #include <gmock/gmock.h>
 
@@ -8,17 +9,13 @@ namespace {
 using testing::ElementsAre;
 using testing::FieldsAre;
 
-/// A window of 640 x 480 without a display, and what is asked of the device under test.
+/// What is asked of the device under test.
 class DirectInput : public testing::Test
 {
 protected:
     DirectInput()
     {
-        setenv("SDL_VIDEODRIVER", "offscreen", 1);
-        const WNDCLASSEXA windowClass = {
-            .cbSize = sizeof windowClass, .lpfnWndProc = DefWindowProcA, .lpszClassName = "Test"};
-        RegisterClassExA(&windowClass);
-        window = CreateWindowExA(0, "Test", "Test", WS_CAPTION, 0, 0, 640, 480, nullptr, nullptr, nullptr, nullptr);
+        window = makeLayerWindow(DefWindowProcA, 640, 480);
         ShowWindow(window, SW_SHOWMAXIMIZED);
         EXPECT_EQ(DirectInput8Create(nullptr, DIRECTINPUT_VERSION, &input), DI_OK);
     }

@@ -1,4 +1,5 @@
 #include "platform/window/window.h"
+#include "tests/support/layer_window.h"
 
 #include <SDL.h>
 #include <cstdlib>
@@ -101,10 +102,7 @@ TEST(Driven, ProgramEndsOnAScriptThatMakesNoSense)
 // The program that the tests above start.
 TEST(Driven, DISABLED_ReceivesEvents)
 {
-    const WNDCLASSEXA windowClass = {.cbSize = sizeof windowClass, .lpfnWndProc = procedure, .lpszClassName = "Test"};
-    RegisterClassExA(&windowClass);
-    const HWND window = CreateWindowExA(0, "Test", "Test", 0, 0, 0, 64, 48, nullptr, nullptr, nullptr, nullptr);
-    ShowWindow(window, SW_SHOWMAXIMIZED);
+    ShowWindow(makeLayerWindow(procedure, 64, 48), SW_SHOWMAXIMIZED);
 
     const std::vector<uint8_t> picture(4 * 32 * 16, 200);
     const DWORD start = timeGetTime();

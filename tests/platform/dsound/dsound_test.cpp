@@ -9,6 +9,7 @@
 #include <fstream>
 
 #include "platform/dsound/mixer.h"
+#include "tests/support/read_file.h"
 
 namespace {
 
@@ -38,8 +39,8 @@ protected:
         return left;
     }
     template<class Sample>
-    COM_PTR<IDirectSoundBuffer> makeBuffer(const std::vector<Sample>& samples, DWORD rate = MIXER_RATE, WORD channels = 1,
-                                         DWORD flags = 0)
+    COM_PTR<IDirectSoundBuffer> makeBuffer(const std::vector<Sample>& samples, DWORD rate = MIXER_RATE,
+                                           WORD channels = 1, DWORD flags = 0)
     {
         const auto frameSize = static_cast<WORD>(channels * sizeof(Sample));
         const WAVEFORMATEX format = {WAVE_FORMAT_PCM, channels, rate, rate * frameSize, frameSize, 8 * sizeof(Sample)};
@@ -296,8 +297,7 @@ TEST(SoundFileTest, ADrivenProgramWritesTheSameSamplesEachTime)
     unsetenv("CORVATH_DRIVE");
     unsetenv("CORVATH_SOUND");
 
-    std::ifstream in(file, std::ios::binary);
-    const std::string image(std::istreambuf_iterator<char>(in), {});
+    const std::string image = readFile(file);
     // Ten frames of 16,666 microseconds, and the voice begins after five.
     constexpr size_t HEAD = 44, FRAMES = 7999, START = 3999;
     ASSERT_EQ(image.size(), HEAD + FRAMES * 4);

@@ -1,7 +1,7 @@
 #include "platform/window/window.h"
+#include "tests/support/layer_window.h"
 
 #include <SDL.h>
-#include <cstdlib>
 #include <gmock/gmock.h>
 
 namespace {
@@ -27,17 +27,12 @@ LRESULT procedure(HWND, UINT message, WPARAM wParam, LPARAM lParam)
     return 0;
 }
 
-/// A shown window of 640 x 480 without a display.
 class Window : public testing::Test
 {
 protected:
     Window()
     {
-        setenv("SDL_VIDEODRIVER", "offscreen", 1);
-        const WNDCLASSEXA windowClass = {
-            .cbSize = sizeof windowClass, .lpfnWndProc = procedure, .lpszClassName = "Test"};
-        RegisterClassExA(&windowClass);
-        window = CreateWindowExA(0, "Test", "Test", WS_CAPTION, 0, 0, 640, 480, nullptr, nullptr, nullptr, nullptr);
+        window = makeLayerWindow(procedure, 640, 480);
         ShowWindow(window, SW_SHOWMAXIMIZED);
         pump();
         atStart = std::exchange(s_seen, {});

@@ -1,9 +1,11 @@
 #include <cstring>
 #include <iterator>
+#include <thread>
 #include <vector>
 
 #include "base/containers/blocklist.h"
 #include "base/containers/set.h"
+#include "base/debug/debug.h"
 #include "base/memory/pools.h"
 #include "tests/support/platform_test.h"
 
@@ -145,6 +147,20 @@ TEST_F(PlainBlocklistTest, RefusesWhatCannotWork)
     EXPECT_NE(BLOCKLIST_alloc(full), nullptr);
     EXPECT_EQ(BLOCKLIST_alloc(full), nullptr);
     BLOCKLIST_destroy(full);
+}
+
+// The log's file is an entry of such a list.
+TEST_F(PlainBlocklistTest, IsNotLockedWhileItReports)
+{
+    static BLOCKLIST* s_list;
+    s_list = BLOCKLIST_init(nullptr, 1, 16, 0, 0, BLOCKLIST_THREADSAFE, nullptr);
+    DEBUG_setLogHook([](const char*) { std::thread([] { BLOCKLIST_count(s_list); }).join(); });
+    BLOCKLIST_free(s_list, &s_list);
+    void* entry = BLOCKLIST_alloc(s_list);
+    BLOCKLIST_free(s_list, entry);
+    expectAssert("is already free");
+    BLOCKLIST_free(s_list, entry);
+    BLOCKLIST_destroy(s_list);
 }
 
 TEST_F(PlainBlocklistTest, GrowsInThePoolItWasMadeIn)

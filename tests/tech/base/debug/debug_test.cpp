@@ -1,11 +1,10 @@
 #include "base/debug/debug.h"
 
-#include <fstream>
-#include <sstream>
 #include <thread>
 
 #include "base/messages/messages.h"
 #include "tests/support/platform_test.h"
+#include "tests/support/read_file.h"
 
 using testing::ExitedWithCode;
 using testing::HasSubstr;
@@ -16,13 +15,6 @@ class DebugTest : public PlatformTest
 {
 protected:
     ~DebugTest() override { DEBUG_setFile(nullptr); }
-
-    static std::string contentOf(const char* name)
-    {
-        std::stringstream content;
-        content << std::ifstream(name).rdbuf();
-        return content.str();
-    }
 };
 
 size_t countOf(std::string_view text, std::string_view word)
@@ -46,16 +38,16 @@ TEST_F(DebugTest, ANewFileTakesTheLinesAndLongOnesAreCut)
     const char* name = writeFile("log.txt", "an old log");
     DEBUG_setFile(name);
     DEBUG_printf("line %d\n", 1);
-    EXPECT_EQ(contentOf(name), "line 1\n");
+    EXPECT_EQ(readFile(name), "line 1\n");
     EXPECT_EQ(log(), "line 1\n");
 
     DEBUG_printf("%s", std::string(5000, 'x').c_str());
-    EXPECT_EQ(contentOf(name).size(), 7u + 1023);
+    EXPECT_EQ(readFile(name).size(), 7u + 1023);
 
     DEBUG_setFile(nullptr);
     DEBUG_printf("too late\n");
     EXPECT_THAT(log(), HasSubstr("too late"));
-    EXPECT_EQ(contentOf(name).size(), 7u + 1023);
+    EXPECT_EQ(readFile(name).size(), 7u + 1023);
 }
 
 TEST_F(DebugTest, NoThreadLosesALine)
@@ -69,7 +61,7 @@ TEST_F(DebugTest, NoThreadLosesALine)
     std::thread other(write);
     write();
     other.join();
-    EXPECT_EQ(countOf(contentOf(name), "one whole line\n"), 1000u);
+    EXPECT_EQ(countOf(readFile(name), "one whole line\n"), 1000u);
 }
 
 TEST_F(DebugTest, AnIgnoredAssertionGoesOn)
@@ -99,7 +91,7 @@ TEST_F(DebugTest, AnAbortInsideTheLogHookIsLoggedAndStopsTheProgram)
         DEBUG_printf("line\n");
     };
     EXPECT_EXIT(failInHook(), ExitedWithCode(DEBUG_EXIT_CODE), "line\nno room\n$");
-    EXPECT_EQ(contentOf(name), "no room\n");
+    EXPECT_EQ(readFile(name), "no room\n");
 }
 
 TEST(DebugClosedTest, FailuresBeforeThePlatformIsOpenStopTheProgram)

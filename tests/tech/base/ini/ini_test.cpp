@@ -74,9 +74,10 @@ TEST_F(IniTest, SplitsLines)
 
 TEST_F(IniTest, CountsAndStops)
 {
+    s_lines.clear();
     INIFILE file(writeFile("a.ini", "x\n[a]\nb\nc\n[d]\n;\n[]\ne"));
-    EXPECT_EQ(file.Process(nullptr, nullptr), 2);
-    EXPECT_EQ(file.GetLineCount(), 3);
+    EXPECT_EQ(file.Process(nullptr, keep), 2);
+    EXPECT_EQ(s_lines, (std::vector<Items>{{"b"}, {"c"}, {"e"}}));
 
     const std::string_view text = "[a]\nb\n[stop]\nc\n[d]";
     s_lines.clear();

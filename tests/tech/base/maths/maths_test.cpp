@@ -124,7 +124,9 @@ TEST(Quaternions, AgreeWithMatrices)
     expectMatrix(m, {ROW{cosine, -sine, 0, 0}, {sine, cosine, 0, 0}, Z_AXIS, ORIGIN});
 
     // One for each branch of the way back: a positive trace, and each axis with the largest diagonal element.
-    for (const QUAT& expected : {QUAT{0.1f, -0.5f, 0.1f, 0.7f}, {0.9f, 0.1f, 0.2f, 0.1f}, {0.1f, 0.9f, 0.2f, 0.1f}, {0.1f, 0.2f, 0.9f, 0.1f}}) {
+    for (const QUAT& expected :
+         {QUAT{0.1f, -0.5f, 0.1f, 0.7f}, {0.9f, 0.1f, 0.2f, 0.1f}, {0.1f, 0.9f, 0.2f, 0.1f}, {0.1f, 0.2f, 0.9f, 0.1f}})
+    {
         QUAT unit = expected;
         QUAT_normalise(&unit);
         QUAT_toMatrix(&unit, &m);

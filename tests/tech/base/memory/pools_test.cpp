@@ -1,11 +1,11 @@
 #include <cstring>
-#include <fstream>
-#include <sstream>
 #include <string>
+#include <thread>
 
 #include "base/debug/debug.h"
 #include "base/memory/memory_local.h"
 #include "tests/support/platform_test.h"
+#include "tests/support/read_file.h"
 
 namespace {
 
@@ -26,11 +26,15 @@ struct TestPool {
     }
 };
 
-std::string readFile(const std::string& name)
+bool isMemoryLocked()
 {
-    std::ostringstream text;
-    text << std::ifstream(name).rdbuf();
-    return text.str();
+    bool isLocked = false;
+    std::thread([&isLocked] {
+        isLocked = !MUTEX_tryLock(mem.mutex);
+        if (!isLocked)
+            MUTEX_unlock(mem.mutex);
+    }).join();
+    return isLocked;
 }
 
 }  // namespace
@@ -138,6 +142,27 @@ TEST_F(PoolsTest, ServeSmallSizesFromTheirBlockLists)
     EXPECT_TRUE(MEM_freePool("LISTS"));
     EXPECT_EQ(lists->info.freeBlocks, 1u);
     EXPECT_EQ(MEM_findPoolBlist(MEM_doAllocPool(20, 0, "LISTS"), lists), nullptr);
+}
+
+// Whoever writes to the log may be waiting for memory, so the pools must not be locked by a report.
+TEST_F(PoolsTest, AreNotLockedWhileTheyReport)
+{
+    const TestPool pool("LISTS");
+    MEM_POOL_BLIST table[] = {{"small", 1, 32, 1, 4000}};  // an expansion would be larger than the pool
+    ASSERT_TRUE(MEM_poolAddBlist(table, "LISTS", 1));
+    static bool s_wasLocked;
+    s_wasLocked = false;
+    DEBUG_setLogHook([](const char*) { s_wasLocked |= isMemoryLocked(); });
+
+    void* const entry = MEM_doAllocPool(20, 0, "LISTS");
+    void* const block = MEM_doAllocPool(20, 0, "LISTS");
+    EXPECT_EQ(MEM_findPoolBlist(block, MEM_findPoolByName("LISTS")), nullptr)
+        << "the pool itself serves what the list cannot";
+    EXPECT_EQ(MEM_findPoolAddrFromAddr(block), MEM_findPoolByName("LISTS"));
+    MEM_free(entry);
+    expectAssert("has been previosuly freed");
+    MEM_free(entry);
+    EXPECT_FALSE(s_wasLocked);
 }
 
 TEST_F(PoolsTest, FallBackOnTheMainPoolWhenTheyMay)

@@ -174,6 +174,15 @@ TEST_F(ThreadTest, CreatingAThreadFreesOnlyFinishedRecordsThatNobodyPolls)
     EVENT_free(mayReturn);
 }
 
+TEST_F(ThreadTest, LogsTheCallingThreadForNull)
+{
+    THREAD_log(nullptr);
+    EXPECT_THAT(log(), HasSubstr("Name: Main Thread; Pri 0; Finished 'FALSE', Destory Request 'FALSE'\n"));
+    clearLog();
+    std::thread([] { THREAD_log(nullptr); }).join();  // It has no record.
+    EXPECT_EQ(log(), "");
+}
+
 TEST_F(ThreadTest, TheTableGrows)
 {
     std::vector<THREAD*> threads;
