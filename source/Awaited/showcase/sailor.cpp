@@ -61,8 +61,7 @@ constinit SAILOR s_sailor{};
 /// Where a bone turns, in the pose of the mesh.
 VEC3 getJoint(const VQ_MODEL& model, int32_t bone)
 {
-    const auto& inverse = model.bones[bone].m[3];
-    return {-inverse[0], -inverse[1], -inverse[2]};
+    return -MTX_getRow(model.bones[bone], 3);
 }
 
 MTX findPose(const VQ_MODEL& model, int32_t number, float seconds)
@@ -72,9 +71,7 @@ MTX findPose(const VQ_MODEL& model, int32_t number, float seconds)
     MTX pose;
     MTX_fromEuler(&pose, bone.turn.x * sway, bone.turn.y * sway, bone.turn.z * sway);
     const VEC3 joint = getJoint(model, number), base = bone.parent < 0 ? VEC3{} : getJoint(model, bone.parent);
-    pose.m[3][0] = joint.x - base.x;
-    pose.m[3][1] = joint.y - base.y;
-    pose.m[3][2] = joint.z - base.z;
+    MTX_setPosition(&pose, joint - base);
     if (bone.parent >= 0) {
         const MTX parent = findPose(model, bone.parent, seconds);
         MTX_mul(&pose, &parent, &pose);
@@ -113,8 +110,7 @@ void SAILOR_open()
     VQ_MODEL* model = SHOWCASE_loadModel("$(GLOBAL)/quay/sailor");
     s_sailor.model = model;
     MTX_fromEuler(&model->link.local, 0, 0, HEADING);
-    model->link.local.m[3][0] = PLACE.x;
-    model->link.local.m[3][1] = PLACE.y;
+    MTX_setPosition(&model->link.local, PLACE);
     VQ_MTXLINK_updateHierarchy(&model->link);
     VQ_MODEL_initSkeleton(model, 0);
     VQ_MODEL_setColour(model, 0.16f, 0.13f, 0.15f, 1);

@@ -67,6 +67,7 @@ void VQ_DEVICE_close()
     MUTEX_free(g_device.surfacesMutex);
     g_d3dApp = nullptr;
     s_mutex = nullptr;
+    g_device = {};
 }
 
 void VQ_DEVICE_lock()
@@ -211,5 +212,6 @@ void VQ_D3D_errorBox(const char* text, HRESULT result)
     const bool failed = FAILED(result);
     std::snprintf(message, sizeof message, "%s%s%s", text, failed ? "\n\n" : "",
                   failed ? DXGetErrorString9A(result) : "");
+    DEBUG_printf("%s\n", message);  // for players who send the log
     MessageBoxA(nullptr, message, "VQ ERROR", MB_ICONERROR);
 }
