@@ -21,7 +21,6 @@ D3DCAPS9 describeCaps()
     return {
         .Caps2 = D3DCAPS2_FULLSCREENGAMMA,
         .DevCaps = D3DDEVCAPS_HWTRANSFORMANDLIGHT,
-        .RasterCaps = D3DPRASTERCAPS_DEPTHBIAS | D3DPRASTERCAPS_SLOPESCALEDEPTHBIAS,
         .SrcBlendCaps = 0x3FF,  // Every D3DBLEND.
         .TextureCaps = 0x804,   // Alpha and cubes; any size.
         .TextureAddressCaps = 0x1F,

@@ -281,7 +281,6 @@ struct D3DGAMMARAMP { WORD red[256], green[256], blue[256]; };
 
 constexpr DWORD D3DCAPS2_FULLSCREENGAMMA = 0x20000, D3DCAPS2_CANCALIBRATEGAMMA = 0x100000;
 constexpr DWORD D3DDEVCAPS_HWTRANSFORMANDLIGHT = 0x10000, D3DDEVCAPS_PUREDEVICE = 0x100000;
-constexpr DWORD D3DPRASTERCAPS_SLOPESCALEDEPTHBIAS = 0x2000000, D3DPRASTERCAPS_DEPTHBIAS = 0x4000000;
 constexpr DWORD D3DPBLENDCAPS_SRCALPHA = 0x10;
 constexpr DWORD D3DPTEXTURECAPS_POW2 = 0x2, D3DPTEXTURECAPS_NONPOW2CONDITIONAL = 0x100;
 constexpr DWORD D3DPTADDRESSCAPS_BORDER = 0x8;
@@ -289,7 +288,7 @@ constexpr DWORD D3DVS_VERSION(DWORD major, DWORD minor) { return 0xFFFE0000 | ma
 constexpr DWORD D3DPS_VERSION(DWORD major, DWORD minor) { return 0xFFFF0000 | major << 8 | minor; }
 
 struct D3DCAPS9 {
-    DWORD Caps2, DevCaps, RasterCaps, SrcBlendCaps, TextureCaps, TextureAddressCaps, TextureOpCaps;
+    DWORD Caps2, DevCaps, SrcBlendCaps, TextureCaps, TextureAddressCaps, TextureOpCaps;
     DWORD MaxTextureBlendStages, MaxSimultaneousTextures, MaxStreams;
     DWORD VertexShaderVersion, PixelShaderVersion;
 };

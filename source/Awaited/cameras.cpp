@@ -54,12 +54,9 @@ void CAMERA::Update(float seconds)
     m_heading += readKeys(KEY_RIGHT, KEY_LEFT) * TURN * seconds + static_cast<float>(x) * MOUSE;
     m_pitch += readKeys(KEY_UP, KEY_DOWN) * TURN * seconds - static_cast<float>(y) * MOUSE;
     m_pitch = std::clamp(m_pitch, -STEEPEST, STEEPEST);
-    const auto getAxis = [&](int row) {
-        const float* axis = m_camera->matrix.m[row];
-        return VEC3{axis[0], axis[1], axis[2]};
-    };
     const float way = SPEED * (KEYBOARD_isKeyDown(KEY_LEFT_SHIFT) ? FAST : 1) * seconds;
-    m_position += getAxis(2) * (readKeys('w', 's') * way) + getAxis(0) * (readKeys('a', 'd') * way);
+    const VEC3 left = MTX_getRow(m_camera->matrix, 0), forward = MTX_getRow(m_camera->matrix, 2);
+    m_position += forward * (readKeys('w', 's') * way) + left * (readKeys('a', 'd') * way);
     Aim();
 }
 
@@ -67,13 +64,8 @@ void CAMERA::Aim()
 {
     constexpr float TO_RADIANS = MATH_PI / 180;
     const float heading = m_heading * TO_RADIANS, pitch = m_pitch * TO_RADIANS;
-    const VEC3 left = {-std::cos(heading), std::sin(heading), 0};
     const VEC3 forward = {std::sin(heading) * std::cos(pitch), std::cos(heading) * std::cos(pitch), std::sin(pitch)};
-    const VEC3 up = cross(forward, left);
-    m_camera->matrix = {{{left.x, left.y, left.z, 0},
-                         {up.x, up.y, up.z, 0},
-                         {forward.x, forward.y, forward.z, 0},
-                         {m_position.x, m_position.y, m_position.z, 1}}};
+    MTX_lookAlong(&m_camera->matrix, m_position, forward);
 }
 
 void CAMERA::UpdateCells()

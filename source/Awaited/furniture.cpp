@@ -14,19 +14,18 @@
 
 namespace {
 
+constexpr float TO_RADIANS = MATH_PI / 180;
+
 constinit ENTITY_MANAGER* s_furniture = nullptr;
 
 MTX makeMatrix(const INSTANCE_RECORD& record)
 {
-    constexpr float TO_RADIANS = MATH_PI / 180;
     const VEC3 turn = INSTANCE_FILE::GetRotation(record) * TO_RADIANS;
     MTX rotation, scaling, matrix;
     MTX_fromEuler(&rotation, turn.x, turn.y, turn.z);
     MTX_scaling(&scaling, record.scale.x, record.scale.y, record.scale.z);
     MTX_mul(&scaling, &rotation, &matrix);
-    matrix.m[3][0] = record.position.x;
-    matrix.m[3][1] = record.position.y;
-    matrix.m[3][2] = record.position.z;
+    MTX_setPosition(&matrix, record.position);
     return matrix;
 }
 
@@ -91,8 +90,7 @@ FURNITURE::~FURNITURE()
 
 VEC3 FURNITURE::GetPosition() const
 {
-    const auto& place = VQ_MODEL_getMtxLink(m_model)->local.m[3];
-    return {place[0], place[1], place[2]};
+    return MTX_getRow(VQ_MODEL_getMtxLink(m_model)->local, 3);
 }
 
 void FURNITURE::SetVisible(bool visible)
@@ -122,14 +120,11 @@ void FURNITURE::OpenDoor(float direction, float /*speed*/)
 
 void FURNITURE::SetDoorAngle(float degrees)
 {
-    constexpr float TO_RADIANS = MATH_PI / 180;
     constexpr uint32_t OPEN = PORTAL_OPEN | PORTAL_FULLY_OPEN;
     MTX& place = VQ_MODEL_getMtxLink(m_model)->local;
     const VEC3 position = GetPosition();
     MTX_rotateZ(&place, &place, (degrees - m_doorAngle) * TO_RADIANS);
-    place.m[3][0] = position.x;
-    place.m[3][1] = position.y;
-    place.m[3][2] = position.z;
+    MTX_setPosition(&place, position);
     VQ_MTXLINK_updateHierarchy(VQ_MODEL_getMtxLink(m_model));
     m_doorAngle = degrees;
     portal->flags = degrees != 0 ? portal->flags | OPEN : portal->flags & ~OPEN;

@@ -17,7 +17,7 @@ int32_t LIGHTS_parseLightName(const char* name, bool* isLocked)
         if (name[5] < '1' || name[5] > '8')
             return LIGHT_AMBIENT;
         const char* suffix = std::strrchr(name, ':');
-        *isLocked = suffix && STRING_compareNoCase(suffix, ":lock") == 0;
+        *isLocked = suffix && STRING_isSame(suffix, ":lock");
         return name[5] - '1';
     }
     if (begins("point") && (name[5] == '\0' || name[5] == ' '))

@@ -17,9 +17,9 @@ void readLine(bool isHead, INIFILE_LINE_DATA* line)
     static float s_angle;
     if (isHead)
         s_position = {}, s_angle = 0;
-    else if (STRING_compareNoCase(line->GetKeyword(), "position") == 0)
+    else if (STRING_isSame(line->GetKeyword(), "position"))
         s_position = {line->GetFloat(0), line->GetFloat(1), line->GetFloat(2)};
-    else if (STRING_compareNoCase(line->GetKeyword(), "angle") == 0)
+    else if (STRING_isSame(line->GetKeyword(), "angle"))
         s_angle = line->GetFloat(0);
     CAMERAS::GetPlayerCamera()->Place(s_position + EYES, s_angle);
 }

@@ -27,7 +27,7 @@ void enable(SKYBOX* sky)
 
 void readLine(bool isHead, INIFILE_LINE_DATA* line)
 {
-    if (isHead || STRING_compareNoCase(line->GetKeyword(), "model") != 0)
+    if (isHead || !STRING_isSame(line->GetKeyword(), "model"))
         return;
     s_skies.own = SKYBOX_register(line->GetString(0));
     SKYBOX* const sky = CELL_SECTION::GetCount() ? nullptr : SKYBOX_find(s_skies.own);

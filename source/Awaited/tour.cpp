@@ -33,6 +33,15 @@ VEC3 getPoint(int32_t step)
     return place + VEC3{0, 0, 1.7f};
 }
 
+/// Sections are numbered from 1; what follows a gap is left out.
+int32_t countSections()
+{
+    int32_t count = 0;
+    while (CELL_SECTION::FindSection(count + 1))
+        ++count;
+    return count;
+}
+
 void reportHoles()
 {
     for (const CELL& cell : CELL::GetAll())
@@ -45,7 +54,7 @@ void reportHoles()
 void TOUR_update(CAMERA& camera, float seconds)
 {
     constexpr float SPEED = 4, TURN = 120, TO_DEGREES = 180 / MATH_PI;
-    const int32_t steps = 2 * CELL_SECTION::GetCount();
+    const int32_t steps = 2 * countSections();
     if (!steps)
         return;
     if (camera.GetCell())  // else the view has not been looked for yet

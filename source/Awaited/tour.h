@@ -1,5 +1,5 @@
-/// "define CAMERA_TOUR" on the console: the camera flies from section to section, without end, through the doors between
-/// their main cells. The log tells when it sees a cell that is not loaded. Goes with the flying camera.
+/// "define CAMERA_TOUR" on the console: the camera flies from section to section, without end, through the doors
+/// between their main cells. The log tells when it sees a cell that is not loaded. Goes with the flying camera.
 #pragma once
 #include "base/maths/maths.h"
 

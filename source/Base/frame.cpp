@@ -47,8 +47,7 @@ void MAIN_debugKeys()
         SYS_FRAMETIME.seconds *= 10;
     else if (KEYBOARD_isKeyDown('-'))
         SYS_FRAMETIME.seconds *= 0.1f;
-    if (KEYBOARD_isKeyDown(KEY_F12) || PLATFORM_isCloseRequested())
-        MAIN_setExitState(MAIN_QUIT);
+    MAIN_quitIfAsked();
 }
 
 /// The HUD comes back by itself when nothing else is on the screen.
@@ -68,6 +67,12 @@ void updateGame()
 }
 
 }  // namespace
+
+void MAIN_quitIfAsked()
+{
+    if (KEYBOARD_isKeyDown(KEY_F12) || PLATFORM_isCloseRequested())
+        MAIN_setExitState(MAIN_QUIT);
+}
 
 void MAIN_updateFrame()
 {

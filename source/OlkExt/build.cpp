@@ -1,4 +1,4 @@
-// How the tools build collision models. The game itself links none of this.
+// How the tools build world collision files. The game itself links none of this.
 #include <algorithm>
 #include <cmath>
 #include <span>
@@ -221,4 +221,22 @@ bool HybridModel::Build(const MeshInterface& mesh, const MODEL_BUILD_OPTIONS& op
     }
     ByteReader in(words.data(), words.size() * sizeof(uint32_t));
     return Load(in, "a new model");
+}
+
+// ---- The mesh behind it ---------------------------------------------------------------------------------------------
+
+/// A count, and so many records.
+template<class T>
+static void appendList(std::string& image, const T* records, uint32_t count)
+{
+    image.append(reinterpret_cast<const char*>(&count), sizeof count);
+    image.append(reinterpret_cast<const char*>(records), count * sizeof(T));
+}
+
+std::string MeshInterface::Save(std::span<const uint16_t> collisionMaterials) const
+{
+    std::string image;
+    appendList(image, vertices, vertexCount);
+    appendList(image, triangles, triangleCount);
+    return image.append(reinterpret_cast<const char*>(collisionMaterials.data()), collisionMaterials.size_bytes());
 }

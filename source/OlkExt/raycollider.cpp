@@ -89,9 +89,8 @@ static bool findNearer(const HybridModel& model, const TEST& test, const RAY_BOX
 /// Into the place of a model that is turned and moved, never scaled.
 static RAY toModel(const RAY& ray, const MTX& world)
 {
-    const auto row = [&](int i) { return VEC3{world.m[i][0], world.m[i][1], world.m[i][2]}; };
-    const CMatrix33 axes = {{row(0), row(1), row(2)}};
-    return {ToLocal(axes, ray.origin - row(3)), ToLocal(axes, ray.direction)};
+    const CMatrix33 axes = {{MTX_getRow(world, 0), MTX_getRow(world, 1), MTX_getRow(world, 2)}};
+    return {ToLocal(axes, ray.origin - MTX_getRow(world, 3)), ToLocal(axes, ray.direction)};
 }
 
 bool HybridRayCollider::Collide(const RAY& ray, const HybridModel* model, const MTX* world, uint32_t* cache)

@@ -25,17 +25,11 @@ public:
     LINKEDLIST& operator=(const LINKEDLIST&) = delete;
 
     OBJECT* GetFirst() const { return m_first ? m_first->object : nullptr; }
-    OBJECT* GetLast() const { return m_last ? m_last->object : nullptr; }
     int32_t GetCount() const { return m_count; }
 
     void Append(LINK& link, OBJECT* object) { Insert(link, object, m_last, nullptr); }
     void Prepend(LINK& link, OBJECT* object) { Insert(link, object, nullptr, m_first); }
     bool Remove(LINK& link);
-    void Clear()
-    {
-        while (m_first)
-            Remove(*m_first);
-    }
 
     class PASS
     {

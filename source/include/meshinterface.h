@@ -2,6 +2,8 @@
 #pragma once
 #include <cstdint>
 #include <memory>
+#include <span>
+#include <string>
 
 #include "base/maths/maths.h"
 
@@ -23,6 +25,8 @@ struct MeshInterface {
 
     /// False, and no change, when one is missing.
     bool SetPointers(const IndexedTriangle* itsTriangles, const VEC3* itsVertices);
+    /// As QVNMeshInterface reads it, behind the model in a world collision file. For the tools.
+    std::string Save(std::span<const uint16_t> collisionMaterials) const;
     bool IsValid() const { return triangleCount && vertexCount && triangles && vertices; }
     void GetTriangle(uint32_t index, const VEC3* (&corners)[3]) const
     {

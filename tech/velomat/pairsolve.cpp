@@ -238,6 +238,18 @@ struct PAIR_SOLVER {
 
 bool ContactPairSolve(float impulses[6], const float matrix[6][6], float speeds[6], const float friction[2])
 {
+    float before[6], energy = 0;
+    std::copy_n(speeds, 6, before);
     std::fill_n(impulses, 6, 0.0f);
-    return PAIR_SOLVER{matrix, speeds, impulses, friction}.Run();
+    const bool isFound = PAIR_SOLVER{matrix, speeds, impulses, friction}.Run();
+    for (int i = 0; i < 6; i++)
+        energy += impulses[i] * (before[i] + speeds[i]);
+    if (energy <= 0)
+        return isFound;
+
+    // Along the limits of much friction the way may lead to impulses that throw the bodies away.
+    constexpr float NONE[2] = {};
+    std::copy_n(before, 6, speeds);
+    std::fill_n(impulses, 6, 0.0f);
+    return PAIR_SOLVER{matrix, speeds, impulses, NONE}.Run();
 }

@@ -20,8 +20,7 @@ TEST_F(ProgramTest, LivesFromStartToF12AndLogsItInOrder)
                                      "QUORVANE Main Loop -+\n.*"
                                      "SCREENSIZE: x=160 y=120\n.*"
                                      "MAIN_exec: End\n$"));
-    EXPECT_THAT(log(), Not(HasSubstr("ASSERT")));
-    EXPECT_THAT(log(), Not(HasSubstr("never released")));
+    expectCleanLog();
 }
 
 TEST_F(ProgramTest, EndsByTheCloseBox)
@@ -32,18 +31,16 @@ TEST_F(ProgramTest, EndsByTheCloseBox)
 
 TEST_F(ProgramTest, ShowsItsWorld)
 {
-    const fs::path picture = m_folder / "picture.png";
-    EXPECT_EQ(run("30 shot " + picture.string() + "\n31 key f12 tap"), 0);
-    EXPECT_TRUE(showsSame(picture, "../../tests/program/showcase.png"));
+    EXPECT_EQ(run(shot(30, "room") + "31 key f12 tap"), 0);
+    EXPECT_TRUE(showsSame(getPicture("room"), "../../tests/program/showcase.png"));
 }
 
 TEST_F(ProgramTest, ShowsItsFrameRateWhenAsked)
 {
     const std::string words = "windowed yes width 320 height 240";
-    const fs::path plain = m_folder / "plain.png", labelled = m_folder / "labelled.png";
-    EXPECT_EQ(run("12 shot " + plain.string() + "\n13 key f12 tap", words), 0);
-    EXPECT_EQ(run("12 shot " + labelled.string() + "\n13 key f12 tap", words + " define SHOW_FPS"), 0);
-    const PICTURE_AREA text = findDifference(plain, labelled);
+    EXPECT_EQ(run(shot(12, "plain") + "13 key f12 tap", words), 0);
+    EXPECT_EQ(run(shot(12, "labelled") + "13 key f12 tap", words + " define SHOW_FPS"), 0);
+    const PICTURE_AREA text = findDifference(getPicture("plain"), getPicture("labelled"));
     EXPECT_FALSE(text.IsEmpty());
     EXPECT_TRUE(text.IsInside({0, 0, 52, 10})) << text;
 }
@@ -51,34 +48,29 @@ TEST_F(ProgramTest, ShowsItsFrameRateWhenAsked)
 TEST_F(ProgramTest, ListensOnItsConsole)
 {
     const std::string words = "windowed yes width 320 height 240", label = " define SHOW_FPS";
-    const auto shot = [&](int frame, const char* name) {
-        return std::to_string(frame) + " shot " + (m_folder / name).string() + "\n";
-    };
-    EXPECT_EQ(run("5 key ` tap\n" + shot(9, "open.png") + "10 type undef show_fps\n27 key return tap\n"
-                  "30 type health #\n48 key return tap\n52 key escape tap\n" + shot(60, "used.png") + "61 key f12 tap",
+    EXPECT_EQ(run("5 key ` tap\n" + shot(9, "open") + "10 type undef show_fps\n27 key return tap\n"
+                  "30 type health #\n48 key return tap\n52 key escape tap\n" + shot(60, "used") + "61 key f12 tap",
                   words + label), 0);
     EXPECT_THAT(log(), HasSubstr("[health]\nhealth_initial = 100.00\n"));
 
-    EXPECT_EQ(run(shot(60, "unused.png") + "61 key f12 tap", words), 0);
-    EXPECT_TRUE(findDifference(m_folder / "used.png", m_folder / "unused.png").IsEmpty())
+    EXPECT_EQ(run(shot(60, "unused") + "61 key f12 tap", words), 0);
+    EXPECT_TRUE(findDifference(getPicture("used"), getPicture("unused")).IsEmpty())
         << "the label is gone and the console closed";
 
-    EXPECT_EQ(run(shot(9, "closed.png") + "10 key f12 tap", words + label), 0);
-    const PICTURE_AREA console = findDifference(m_folder / "open.png", m_folder / "closed.png");
+    EXPECT_EQ(run(shot(9, "closed") + "10 key f12 tap", words + label), 0);
+    const PICTURE_AREA console = findDifference(getPicture("open"), getPicture("closed"));
     EXPECT_FALSE(console.IsEmpty());
     EXPECT_TRUE(console.IsInside({22, 123, 265, 193})) << console;
 }
 
 TEST_F(ProgramTest, TakesPicturesOfWhatItShows)
 {
-    const std::string folder = m_folder.string();
     fs::create_directory(m_folder / "SCREENSHOT");
     write("SCREENSHOT/screen_0001.bmp", "of an earlier run");
-    EXPECT_EQ(run("20 key f9 tap\n20 shot " + folder + "/a.png\n"
-                  "25 key f9 tap\n25 shot " + folder + "/b.png\n26 key f12 tap"), 0);
-    EXPECT_TRUE(findDifference(m_folder / "a.png", m_folder / "SCREENSHOT/screen_0000.bmp").IsEmpty());
-    EXPECT_TRUE(findDifference(m_folder / "b.png", m_folder / "SCREENSHOT/screen_0002.bmp").IsEmpty());
-    EXPECT_FALSE(findDifference(m_folder / "a.png", m_folder / "b.png").IsEmpty()) << "the camera moves";
+    EXPECT_EQ(run("20 key f9 tap\n" + shot(20, "a") + "25 key f9 tap\n" + shot(25, "b") + "26 key f12 tap"), 0);
+    EXPECT_TRUE(findDifference(getPicture("a"), m_folder / "SCREENSHOT/screen_0000.bmp").IsEmpty());
+    EXPECT_TRUE(findDifference(getPicture("b"), m_folder / "SCREENSHOT/screen_0002.bmp").IsEmpty());
+    EXPECT_FALSE(findDifference(getPicture("a"), getPicture("b")).IsEmpty()) << "the camera moves";
     EXPECT_EQ(fs::file_size(m_folder / "SCREENSHOT/screen_0001.bmp"), 17u) << "the earlier picture stays";
 }
 
@@ -87,6 +79,7 @@ TEST_F(ProgramTest, TellsAndLogsWhyItCouldNotStart)
     setenv("MESA_GL_VERSION_OVERRIDE", "3.3", 1);  // older than the layer needs
     EXPECT_EQ(run(""), 1);
     unsetenv("MESA_GL_VERSION_OVERRIDE");
+    EXPECT_THAT(log(), HasSubstr("D3DERR_NOTAVAILABLE"));
     EXPECT_THAT(log(), Not(HasSubstr("ASSERT")));
 }
 

@@ -1,12 +1,12 @@
 /// Tests of the program itself: a script drives it, and its exit status, its log and its pictures tell what it did.
 #pragma once
-#include <gmock/gmock.h>
-
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <string>
+
+#include <gmock/gmock.h>
 
 namespace fs = std::filesystem;
 
@@ -20,11 +20,18 @@ protected:
         fs::create_directories(m_folder);
         for (const char* file : {"corvath", "libplatform.so"})
             fs::create_hard_link(file, m_folder / file);
-        for (const char* folder : {"global", "places", "ui"})
+        for (const char* folder : {"effects", "global", "places", "ui"})
             fs::create_directory_symlink(fs::absolute(folder), m_folder / folder);
     }
 
     void write(const char* name, const std::string& text) { std::ofstream(m_folder / name) << text; }
+
+    /// A script's line that keeps the picture of a frame as NAME.png in the program's folder.
+    std::string shot(int frame, const std::string& name) const
+    {
+        return std::to_string(frame) + " shot " + getPicture(name).string() + "\n";
+    }
+    fs::path getPicture(const std::string& name) const { return m_folder / (name + ".png"); }
 
     /// Starts the program from another folder and returns its exit status.
     int run(const std::string& script, const std::string& words = "windowed yes width 160 height 120")
@@ -39,6 +46,13 @@ protected:
     {
         std::ifstream file(m_folder / "DebugLog.wri");
         return {std::istreambuf_iterator<char>(file), {}};
+    }
+
+    /// The program ran without an assertion and released all that it had.
+    void expectCleanLog() const
+    {
+        EXPECT_THAT(log(), testing::Not(testing::HasSubstr("ASSERT")));
+        EXPECT_THAT(log(), testing::Not(testing::HasSubstr("never released")));
     }
 
     const fs::path m_folder =

@@ -5,7 +5,6 @@
 #include <tuple>
 
 #include "OlkExt/hybridmodel.h"
-#include "tools/builder/bytewriter.h"
 #include "tools/builder/report.h"
 
 namespace {
@@ -61,17 +60,12 @@ std::string COLLISION_MESH::Save()
     HybridModel model;
     model.Build(mesh, {.order = &order});
 
-    ByteWriter out;
-    out.write(model.Save());
-    out.write<uint32_t>(mesh.vertexCount);
-    for (const VEC3& vertex : m_vertices)
-        out.write<VEC3>(vertex);
-    out.write<uint32_t>(mesh.triangleCount);
-    for (const uint32_t triangle : order)
-        out.write<IndexedTriangle>(m_triangles[triangle].corners);
-    for (const uint32_t triangle : order)
-        out.write<uint16_t>(m_triangles[triangle].material);
-    return out.image();
+    std::vector<uint16_t> materials;
+    for (size_t i = 0; i < order.size(); ++i) {
+        triangles[i] = m_triangles[order[i]].corners;
+        materials.push_back(m_triangles[order[i]].material);
+    }
+    return model.Save() + mesh.Save(materials);
 }
 
 }  // namespace

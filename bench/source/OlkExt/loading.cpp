@@ -8,12 +8,6 @@
 
 namespace {
 
-template<class T>
-void append(std::string& image, const std::vector<T>& values)
-{
-    image.append(reinterpret_cast<const char*>(values.data()), values.size() * sizeof(T));
-}
-
 std::string makeFile()
 {
     constexpr uint32_t SIDE = 224;
@@ -30,13 +24,7 @@ std::string makeFile()
     MeshInterface mesh = {uint32_t(triangles.size()), uint32_t(vertices.size()), triangles.data(), vertices.data()};
     HybridModel model;
     model.Build(mesh);
-    std::string image = model.Save();
-    append(image, std::vector{mesh.vertexCount});
-    append(image, vertices);
-    append(image, std::vector{mesh.triangleCount});
-    append(image, triangles);
-    append(image, std::vector<uint16_t>(triangles.size()));
-    return image;
+    return model.Save() + mesh.Save(std::vector<uint16_t>(triangles.size()));
 }
 
 const std::string& file()

@@ -43,18 +43,6 @@ VQ_Camera* openCamera()
     return camera;
 }
 
-void lookAt(VQ_Camera* camera, const VEC3& position, const VEC3& target)
-{
-    VEC3 forward = target - position, left = cross(VEC3{0, 0, 1}, forward);
-    VEC3_normalise(&forward, &forward);
-    VEC3_normalise(&left, &left);
-    const VEC3 up = cross(forward, left);
-    camera->matrix = {{{left.x, left.y, left.z, 0},
-                       {up.x, up.y, up.z, 0},
-                       {forward.x, forward.y, forward.z, 0},
-                       {position.x, position.y, position.z, 1}}};
-}
-
 /// Slowly from one side of the hall to the other and back, always towards the gate.
 void moveCamera()
 {
@@ -62,10 +50,8 @@ void moveCamera()
     const float time = s_showcase.seconds * SPEED + START, angle = SWING * std::cos(time);
     const float distance = 6.2f + 0.5f * std::sin(time * 1.7f);
     const VEC3 target = {0, 3, 1.35f};
-    lookAt(s_showcase.camera,
-           target +
-               VEC3{distance * std::sin(angle), -distance * std::cos(angle), 0.45f + 0.25f * std::sin(time * 1.3f)},
-           target);
+    const VEC3 way = {distance * std::sin(angle), -distance * std::cos(angle), 0.45f + 0.25f * std::sin(time * 1.3f)};
+    MTX_lookAlong(&s_showcase.camera->matrix, target + way, -way);
 }
 
 VQ_MODEL* openSky()

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <atomic>
 #include <cstdarg>
 #include <cstdio>
 #include <iterator>
@@ -22,10 +23,11 @@ struct TEXT {
 
 /// Channel 0 is nobody's.
 constexpr HASHNAME CHANNELS[] = {
-    {},           "FURN_LOG",  "FURN_MODEL_INFO", "FURN_INSTANCE_INFO", "CELL_LOG",        "CELL_MEM",        "WAYPOINT_DEBUG",
-    "PARTICLES",  "ANIM_DB",   "AI_SPEECH",       "AI_STATE_MENTAL",    "AI_STATE_ATTACK", "AI_STATE_DEFEND", "PREPROCESS",
+    {},                "FURN_LOG",        "FURN_MODEL_INFO", "FURN_INSTANCE_INFO", "CELL_LOG",
+    "CELL_MEM",        "WAYPOINT_DEBUG",  "PARTICLES",       "ANIM_DB",            "AI_SPEECH",
+    "AI_STATE_MENTAL", "AI_STATE_ATTACK", "AI_STATE_DEFEND", "PREPROCESS",
 };
-constinit bool s_isChannelOn[std::size(CHANNELS)] = {};
+constinit std::atomic<bool> s_isChannelOn[std::size(CHANNELS)] = {};
 
 }  // namespace
 

@@ -44,7 +44,7 @@ void CELL::Update(float seconds)
     CELL_drawDebugViews();
     const int32_t stamp = ENTITY_getStamp();
     for (CELL& cell : GetAll()) {
-        if (!(cell.flags & CELL_ACTIVE) || !(cell.flags & CELL_PRESENT))
+        if (!cell.IsUpdated())
             continue;
         cell.contents.Update(seconds, stamp);
         for (PORTAL* portal : cell.portals)

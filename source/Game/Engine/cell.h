@@ -98,6 +98,7 @@ public:
 
     // ---- One ----
     bool ContainsPoint(const VEC3& point) const;
+    bool IsUpdated() const { return flags & CELL_ACTIVE && flags & CELL_PRESENT; }  ///< With all that is in it.
     /// Whether the player's camera sees a sphere in the cell, which portals may hide.
     bool IsSphereVisible(const VEC3& centre, float radius) const;
     CELL* FindNeighbourContaining(const VEC3& point) const;

@@ -156,7 +156,7 @@ void CELL_drawDebugViews()
     if (!showsCells && !showsPortals && !showsNames && !showsBothCells && !colourMap)
         return;
     for (const CELL& cell : CELL::GetAll()) {
-        if (!(cell.flags & CELL_ACTIVE) || !(cell.flags & CELL_PRESENT))
+        if (!cell.IsUpdated())
             continue;
         if (showsCells)
             drawVolumes(cell);

@@ -14,6 +14,8 @@ struct FLOOR {
 
 bool castDown(const CELL& cell, const VEC3& from, float length, FLOOR& floor)
 {
+    if (!cell.collision.GetMesh())
+        return false;
     HybridRayCollider& ray = g_cells->ray;
     ray.maximumDistance = length;
     if (!DEBUG_require(ray.Collide({from, {0, 0, -1}}, &cell.collision), "IsOk") || !ray.HasContact())
@@ -23,34 +25,41 @@ bool castDown(const CELL& cell, const VEC3& from, float length, FLOOR& floor)
     return true;
 }
 
+/// Calls for all floors above and below a point, from the highest down.
+template<class VISIT>
+void visitFloors(const CELL& cell, const VEC3& point, VISIT visit)
+{
+    constexpr float STEP = 0.01f;
+    const float bottom = cell.box.minimum.z;
+    VEC3 from = {point.x, point.y, cell.box.maximum.z - STEP};
+    for (FLOOR floor; castDown(cell, from, std::abs(from.z - bottom) + 2 * STEP, floor);) {
+        visit(floor);
+        const float next = floor.height - STEP;
+        if (next <= bottom || !(next < from.z))  // so far up, the step is too small to count
+            return;
+        from.z = next;
+    }
+}
+
 }  // namespace
 
 float CELL::GetFloorHeight(const VEC3& point, float tolerance, VEC3* normal, CELL** cell)
 {
-    constexpr float STEP = 0.01f;
     float best = NO_FLOOR, bestDifference = std::abs(NO_FLOOR - point.z);
     for (CELL& candidate : GetAll()) {
-        if (!candidate.collision.GetMesh())
-            continue;
-        const float bottom = candidate.box.minimum.z;
-        VEC3 from = {point.x, point.y, candidate.box.maximum.z - STEP};
-        FLOOR floor;
-        while (castDown(candidate, from, std::abs(from.z - bottom) + 2 * STEP, floor)) {
+        visitFloors(candidate, point, [&](const FLOOR& floor) {
             const float difference = std::abs(floor.height - point.z);
-            if (best == NO_FLOOR || (difference < tolerance && floor.height > best) ||
-                (bestDifference > tolerance && difference < bestDifference)) {
-                best = floor.height;
-                bestDifference = difference;
-                if (normal)
-                    *normal = candidate.mesh.triangles[floor.triangle].GetNormal(candidate.mesh.vertices);
-                if (cell)
-                    *cell = &candidate;
-            }
-            const float next = floor.height - STEP;
-            if (next <= bottom || !(next < from.z))  // so far up, the step is too small to count
-                break;
-            from.z = next;
-        }
+            const bool isHigher = difference < tolerance && floor.height > best,
+                       isNearer = bestDifference > tolerance && difference < bestDifference;
+            if (best != NO_FLOOR && !isHigher && !isNearer)
+                return;
+            best = floor.height;
+            bestDifference = difference;
+            if (normal)
+                *normal = candidate.mesh.triangles[floor.triangle].GetNormal(candidate.mesh.vertices);
+            if (cell)
+                *cell = &candidate;
+        });
     }
     return best;
 }
@@ -59,8 +68,7 @@ bool CELL::ProbeFloorInCell(FLOOR_PROBE& probe, const VEC3& point) const
 {
     const float top = probe.height + probe.range, bottom = probe.height - probe.range;
     FLOOR floor;
-    if (!collision.GetMesh() || !castDown(*this, {point.x, point.y, top}, top - bottom, floor) ||
-        floor.height <= bottom)
+    if (!castDown(*this, {point.x, point.y, top}, top - bottom, floor) || floor.height <= bottom)
         return false;
     probe.height = floor.height;
     probe.cell = const_cast<CELL*>(this);
@@ -68,35 +76,37 @@ bool CELL::ProbeFloorInCell(FLOOR_PROBE& probe, const VEC3& point) const
     return true;
 }
 
+/// In a doorway both sides may have a floor: the higher one carries.
+static bool followFloor(FLOOR_PROBE& probe, const CELLENTITY& entity, const VEC3& place)
+{
+    probe.material = -1;
+    const FLOOR_PROBE before = probe;
+    const CELL* const sides[] = {entity.cell, entity.portal ? entity.portal->GetOther(entity.cell) : nullptr};
+    bool isFound = false;
+    for (const CELL* side : sides) {
+        FLOOR_PROBE own = before;
+        if (!side || !side->ProbeFloorInCell(own, place) || (isFound && own.height <= probe.height))
+            continue;
+        probe = own;
+        isFound = true;
+    }
+    return isFound;
+}
+
 bool CELL::ProbeFloor(FLOOR_PROBE& probe, const CELLENTITY& entity, const VEC3* point)
 {
     if (!entity.cell)
         return false;
     const VEC3 place = point ? *point : entity.GetPosition();
-    probe.isLost = true;
-    if (probe.height == FLOOR_PROBE::UNKNOWN) {
-        const float height = GetFloorHeight(place, probe.range);
-        if (height == NO_FLOOR)
-            return false;
-        probe.height = height;
+    if (probe.height != FLOOR_PROBE::UNKNOWN) {
+        probe.isLost = !followFloor(probe, entity, place);
     } else {
-        // In a doorway both sides may have a floor: the higher one carries.
-        probe.material = -1;
-        const FLOOR_PROBE before = probe;
-        const CELL* const sides[] = {entity.cell, entity.portal ? entity.portal->GetOther(entity.cell) : nullptr};
-        bool isFound = false;
-        for (const CELL* side : sides) {
-            FLOOR_PROBE own = before;
-            if (!side || !side->ProbeFloorInCell(own, place) || (isFound && own.height <= probe.height))
-                continue;
-            probe = own;
-            isFound = true;
-        }
-        if (!isFound)
-            return false;
+        const float height = GetFloorHeight(place, probe.range);
+        probe.isLost = height == NO_FLOOR;
+        if (!probe.isLost)
+            probe.height = height;
     }
-    probe.isLost = false;
-    return true;
+    return !probe.isLost;
 }
 
 // ---- Colours --------------------------------------------------------------------------------------------------------

@@ -7,7 +7,11 @@ struct VQ_LIGHT;
 
 /// While a level is open.
 struct CELLS {
-    explicit CELLS(size_t cellCount) : count(cellCount), list(new CELL[cellCount]) {}
+    explicit CELLS(size_t cellCount) : count(cellCount), list(new CELL[cellCount])
+    {
+        ray.closestHit = true;
+        ray.destination = &hits;
+    }
 
     HASHNAME_TABLE names{256};
     size_t count;

@@ -8,7 +8,7 @@
 #include "Game/Engine/gameconsole.h"
 #include "Game/Engine/portal.h"
 #include "Util/Render/gamecontext.h"
-#include "render/cameras/cameras.h"
+#include "render/cameras/distances.h"
 #include "render/database/database.h"
 #include "render/lights/lights.h"
 #include "render/standard/standard.h"
@@ -226,9 +226,8 @@ void CELL_SCENE::FindVisible(const VQ_Camera& camera, CELL* cell, CELL* secondCe
 {
     if (++s_scene.stamp == 0)
         s_scene.stamp = 1;
-    const auto& place = camera.matrix.m[3];
     if (!cell)
-        cell = CELL::FindByPosition({place[0], place[1], place[2]});
+        cell = CELL::FindByPosition(MTX_getRow(camera.matrix, 3));
     if (!cell)
         return;
     if (!secondCell)

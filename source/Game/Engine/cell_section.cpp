@@ -10,6 +10,7 @@
 #include "Game/Engine/cell.h"
 #include "Game/Engine/gameconsole.h"
 #include "Game/Setup/level.h"
+#include "Game/Setup/levelini.h"
 #include "base/strings/strings.h"
 #include "base/threads/threads.h"
 #include "console/console.h"
@@ -31,11 +32,6 @@ struct SECTIONS {
 };
 constinit SECTIONS* s_sections = nullptr;  ///< While a level is open.
 
-bool isSame(const char* a, const char* b)
-{
-    return STRING_compareNoCase(a, b) == 0;
-}
-
 bool isInGame(const CELL& cell)
 {
     return cell.scene || cell.flags & CELL_PRESENT;
@@ -50,13 +46,16 @@ void CELL_SECTION::LevelOpen()
     s_sections = new SECTIONS;
     if (const LEVEL_FILE file("%s.ini", LEVEL::GetName()); FILE_exists(file.path))
         INIFILE(file.path, MEM_TOPDOWN).Process(ReadHead, ReadLine);
+    // Cells need the sections before others are handed theirs, which would log these as unknown.
+    if (LEVEL::GetIni())
+        LEVEL::GetIni()->AddSectionHandler("section", [](bool, INIFILE_LINE_DATA*) {}, false);
     GAMECONSOLE_addCommand("section", RunCommand);
 }
 
 void CELL_SECTION::ReadHead(INIFILE_LINE_DATA* line)
 {
     std::vector<CELL_SECTION>& list = s_sections->list;
-    s_sections->isReading = isSame(line->GetKeyword(), "section") && line->GetCount() > 0;
+    s_sections->isReading = STRING_isSame(line->GetKeyword(), "section") && line->GetCount() > 0;
     if (!s_sections->isReading)
         return;
     if (list.size() == MAXIMUM_SECTIONS) {
@@ -80,24 +79,24 @@ bool CELL_SECTION::Store(INIFILE_LINE_DATA* line)
     const char *key = line->GetKeyword(), *value = line->GetArg(0);
     if (!value)
         return false;
-    if (isSame(key, "cell")) {
+    if (STRING_isSame(key, "cell")) {
         float* const numbers[] = {&m_startPosition.x, &m_startPosition.y, &m_startPosition.z, &m_startAngle};
         for (uint32_t i = 0; i < 4 && line->GetArg(i + 1); ++i)
             *numbers[i] = line->GetFloat(i + 1);
         m_mainCell = value;
-    } else if (isSame(key, "load")) {
+    } else if (STRING_isSame(key, "load")) {
         if (std::strlen(value) > LONGEST_NAME)
             return false;
         m_loads.push_back({value});
-    } else if (isSame(key, "objective")) {
+    } else if (STRING_isSame(key, "objective")) {
         if (m_objectives.size() == MAXIMUM_OBJECTIVES)
             return false;
         m_objectives.push_back(OBJECTIVE::FindByName(value));
-    } else if (isSame(key, "alert")) {
+    } else if (STRING_isSame(key, "alert")) {
         m_alert = std::min(line->GetInt(0), 2);
-    } else if (isSame(key, "checkpoint")) {
-        m_isCheckpoint = isSame(value, "true");  // no other word for "yes" counts here
-    } else if (isSame(key, "skybox")) {
+    } else if (STRING_isSame(key, "checkpoint")) {
+        m_isCheckpoint = STRING_isSame(value, "true");  // no other word for "yes" counts here
+    } else if (STRING_isSame(key, "skybox")) {
         m_sky = SKYBOX_register(value);
     }
     return true;
@@ -116,7 +115,7 @@ void CELL_SECTION::ResolveCells()
 
 const char* CELL_SECTION::GetMainCell() const
 {
-    const auto isMain = [&](const LOAD& load) { return isSame(load.name.c_str(), m_mainCell.c_str()); };
+    const auto isMain = [&](const LOAD& load) { return STRING_isSame(load.name.c_str(), m_mainCell.c_str()); };
     const auto main = std::ranges::find_if(m_loads, isMain);
     return main != m_loads.end() ? main->name.c_str() : m_loads.empty() ? "" : m_loads.front().name.c_str();
 }
@@ -302,9 +301,9 @@ void CELL_SECTION::RunCommand(INIFILE_LINE_DATA* line)
 {
     if (!s_sections)
         return;  // the command outlives the level
-    if (isSame(line->GetKeyword(), "set"))
+    if (STRING_isSame(line->GetKeyword(), "set"))
         Enter(line->GetCount() ? line->GetInt(0) : s_sections->current);
-    else if (isSame(line->GetKeyword(), "dump"))
+    else if (STRING_isSame(line->GetKeyword(), "dump"))
         DumpAll();
 }
 

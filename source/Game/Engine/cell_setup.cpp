@@ -79,6 +79,28 @@ void createFlashLight()
     g_cells->flashLight->kind = VQ_LIGHT_POINT;
 }
 
+void readVisibleFiles()
+{
+    const LEVELINI* const ini = LEVEL::GetIni();
+    for (uint32_t i = 0; const char* name = ini ? ini->Lookup("visible", i, LEVELINI_FILES) : nullptr; ++i)
+        CELL_readVisibleFile(LEVEL_FILE("%s", name).path);
+}
+
+void logCell(const CELL& cell, const std::vector<PORTAL_NAME>& portals)
+{
+    constexpr DBG_CHANNEL LOG = DBG_CHANNEL::CELL_LOG;
+    const auto& [x, y, z] = cell.box.centre;
+    const VEC3 &size = cell.box.extents, &turn = cell.box.rotation;
+    DBG_channelPrintf(LOG, "[CELL_LOG] Cellinfo pos=%f,%f,%f size=%f,%f,%f rot=%f,%f,%f\n", x, y, z, size.x, size.y,
+                      size.z, turn.x, turn.y, turn.z);
+    DBG_channelPrintf(LOG, "[CELL_LOG] Portals=%d (", static_cast<int32_t>(portals.size()));
+    for (const PORTAL_NAME& portal : portals)
+        DBG_channelPrintf(LOG, "%s ", portal.text);
+    DBG_channelPrintf(LOG, ")\n");
+    DBG_channelPrintf(LOG, "[CELL_LOG] Box count=%d\n", static_cast<int32_t>(cell.volumes.size()));
+    DBG_channelPrintf(LOG, "[CELL_LOG] Total mem used=%dk\n", static_cast<int32_t>(cell.memoryUsed / 1024));
+}
+
 void logContents()
 {
     constexpr const char LINE[] = "-------------------------------------------------------------------\n";
@@ -97,7 +119,7 @@ void CELL::LevelOpen()
     CELLPORT_FILE file;
     file.Load(path.path, MEM_TOPDOWN);
     std::span<const CELLPORT_CELL> records = file.GetCells();
-    if (!records.empty() && STRING_compareNoCase(records.front().name, SETUP_NAME) == 0) {
+    if (!records.empty() && STRING_isSame(records.front().name, SETUP_NAME)) {
         setLevelLights(file, records.front());
         records = records.subspan(1);
     } else {
@@ -105,8 +127,6 @@ void CELL::LevelOpen()
     }
 
     g_cells = new CELLS(records.size());
-    g_cells->ray.closestHit = true;
-    g_cells->ray.destination = &g_cells->hits;
     createFlashLight();
     for (size_t i = 0; i < records.size(); ++i)
         g_cells->list[i].Setup(file, records[i]);
@@ -116,9 +136,7 @@ void CELL::LevelOpen()
             g_cells->list[i].portals.push_back(PORTAL::FindByName(portal.text));
     CELL_SECTION::ResolveCells();
     logContents();
-    const LEVELINI* const ini = LEVEL::GetIni();
-    for (uint32_t i = 0; const char* name = ini ? ini->Lookup("visible", i, LEVELINI_FILES) : nullptr; ++i)
-        CELL_readVisibleFile(LEVEL_FILE("%s", name).path);
+    readVisibleFiles();
     MODEL_fillMissingLights();
 }
 
@@ -156,16 +174,7 @@ void CELL::Setup(const CELLPORT_FILE& file, const CELLPORT_CELL& record)
     lastingMemory = memoryUsed;
     if (CELL_SECTION::GetCount() == 0)
         LoadAll();
-    DBG_channelPrintf(DBG_CHANNEL::CELL_LOG, "[CELL_LOG] Cellinfo pos=%f,%f,%f size=%f,%f,%f rot=%f,%f,%f\n",
-                      box.centre.x, box.centre.y, box.centre.z, box.extents.x, box.extents.y, box.extents.z,
-                      box.rotation.x, box.rotation.y, box.rotation.z);
-    DBG_channelPrintf(DBG_CHANNEL::CELL_LOG, "[CELL_LOG] Portals=%d (", record.portalCount);
-    for (const PORTAL_NAME& portal : getPortalNames(file, record))
-        DBG_channelPrintf(DBG_CHANNEL::CELL_LOG, "%s ", portal.text);
-    DBG_channelPrintf(DBG_CHANNEL::CELL_LOG, ")\n");
-    DBG_channelPrintf(DBG_CHANNEL::CELL_LOG, "[CELL_LOG] Box count=%d\n", static_cast<int32_t>(volumes.size()));
-    DBG_channelPrintf(DBG_CHANNEL::CELL_LOG, "[CELL_LOG] Total mem used=%dk\n",
-                      static_cast<int32_t>(memoryUsed / 1024));
+    logCell(*this, getPortalNames(file, record));
 }
 
 /// With sections, the loader does this later.

@@ -34,7 +34,7 @@ void readObjectCulling(CELL& cell, INIFILE_LINE_DATA* line)
 
 void readSceneManagement(CELL& cell, INIFILE_LINE_DATA* line)
 {
-    setFlag(cell, CELL_USES_PORTALS, STRING_compareNoCase(line->GetString(0), "portals") == 0);
+    setFlag(cell, CELL_USES_PORTALS, STRING_isSame(line->GetString(0), "portals"));
 }
 
 void readCollision(CELL& cell, INIFILE_LINE_DATA* line)
@@ -79,9 +79,9 @@ void readBloom(CELL& cell, INIFILE_LINE_DATA* line)
     cell.bloom = {.values = {line->GetFloat(0), line->GetFloat(1), line->GetFloat(2)}};
     const char* const word = line->GetArg(WORD);
     const uint32_t numbers = line->GetCount() > FIRST ? line->GetCount() - FIRST : 0;
-    if (numbers == 3 && STRING_compareNoCase(word, "dir") == 0)
+    if (numbers == 3 && STRING_isSame(word, "dir"))
         cell.bloom.mode = CELL_BLOOM::DIRECTION;
-    else if (numbers == 4 && STRING_compareNoCase(word, "point") == 0)
+    else if (numbers == 4 && STRING_isSame(word, "point"))
         cell.bloom.mode = CELL_BLOOM::POINT;
     else
         return;
@@ -128,7 +128,7 @@ void VisibleLine(INIFILE_LINE_DATA* line)
 {
     if (!s_ini_cell)
         return;
-    const auto isKey = [&](const auto& row) { return STRING_compareNoCase(line->GetKeyword(), row.key) == 0; };
+    const auto isKey = [&](const auto& row) { return STRING_isSame(line->GetKeyword(), row.key); };
     if (const auto setting = std::ranges::find_if(SETTINGS, isKey); setting != std::end(SETTINGS))
         setting->read(*s_ini_cell, line);
     else if (const auto list = std::ranges::find_if(LISTS, isKey); list != std::end(LISTS))

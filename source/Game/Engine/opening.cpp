@@ -53,8 +53,7 @@ void PORTAL_OPENING::Setup(const CELL_BOX& box)
 void PORTAL_OPENING::SetEye(const VQ_Camera& camera)
 {
     constexpr float THICKNESS = 0.001f, HAIR = 0.0001f, SMALLEST = 1e-20f;
-    const auto& place = camera.matrix.m[3];
-    const VEC3 eye = {place[0], place[1], place[2]};
+    const VEC3 eye = MTX_getRow(camera.matrix, 3);
     const float distance = dot(m_normal, eye) + m_offset;
     m_eyeSide = std::abs(distance) < THICKNESS ? 0 : std::copysign(1.0f, distance);
 

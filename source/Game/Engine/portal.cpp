@@ -49,11 +49,6 @@ constexpr INIFILE_KEYWORD KEYS[] = {
     {},
 };
 
-bool isSame(const char* a, const char* b)
-{
-    return STRING_compareNoCase(a, b) == 0;
-}
-
 float readAngle(const INIFILE_LINE_DATA* line)
 {
     const char* const text = line->GetArg(0);
@@ -229,9 +224,9 @@ void PORTAL::SetFromLine(INIFILE_LINE_DATA* line, const char* source)
     if (!line->TryProcess(this, KEYS, source))
         return;
     settings.openTime = std::max(settings.openTime, SHORTEST_TIME);
-    if (isSame(key, "vertex"))
+    if (STRING_isSame(key, "vertex"))
         flags |= PORTAL_VERTEX_COLOUR;
-    else if (isSame(key, "diffuse"))
+    else if (STRING_isSame(key, "diffuse"))
         flags |= PORTAL_DIFFUSE_COLOUR;
     ColourDoors();
 }
@@ -243,16 +238,27 @@ void PORTAL::SetFromLine(INIFILE_LINE_DATA* line, const char* source)
 ///     open    = 30            ; degrees
 void PORTAL::ReadLine(bool isHead, INIFILE_LINE_DATA* line)
 {
-    if (isHead) {
+    if (isHead)
         s_portals->ini = FindByHash(line->GetArg(0));
-    } else if (PORTAL* const portal = s_portals->ini) {
-        if (isSame(line->GetKeyword(), "open")) {
-            const float angle = readAngle(line);
-            portal->SetDoorAngle(angle > 180 ? angle - 360 : angle);
-        } else {
-            portal->SetFromLine(line, "[portal]");
-        }
+    PORTAL* const portal = s_portals->ini;
+    if (isHead || !portal)
+        return;
+    if (STRING_isSame(line->GetKeyword(), "open")) {
+        const float angle = readAngle(line);
+        portal->SetDoorAngle(angle > 180 ? angle - 360 : angle);
+    } else {
+        portal->SetFromLine(line, "[portal]");
     }
+}
+
+static void dumpPortals()
+{
+    const std::string stars(79, '*');
+    CONSOLE_printf("%s\n", stars.c_str());
+    for (const PORTAL& portal : PORTAL::GetAll())
+        if (portal.doorCount)
+            CONSOLE_printf("%s", portal.GetSettings().c_str());
+    CONSOLE_printf("%s\n", stars.c_str());
 }
 
 /// "portal dump", or a portal's name with a line as above. "open" and "close" move the doors then, "angle" sets them.
@@ -260,25 +266,18 @@ void PORTAL::RunCommand(INIFILE_LINE_DATA* line)
 {
     if (!s_portals)
         return;
-    if (isSame(line->GetKeyword(), "dump")) {
-        const std::string stars(79, '*');
-        CONSOLE_printf("%s\n", stars.c_str());
-        for (const PORTAL& portal : GetAll())
-            if (portal.doorCount)
-                CONSOLE_printf("%s", portal.GetSettings().c_str());
-        CONSOLE_printf("%s\n", stars.c_str());
-        return;
-    }
+    if (STRING_isSame(line->GetKeyword(), "dump"))
+        return dumpPortals();
     PORTAL* const portal = FindByName(line->GetKeyword());
     if (!portal || line->GetCount() == 0)
         return;
     line->Shift(1);
     const char* const key = line->GetKeyword();
-    if (isSame(key, "open"))
+    if (STRING_isSame(key, "open"))
         portal->Open(nullptr, true, 1);
-    else if (isSame(key, "close"))
+    else if (STRING_isSame(key, "close"))
         portal->CloseDoors(true);
-    else if (isSame(key, "angle"))
+    else if (STRING_isSame(key, "angle"))
         portal->SetDoorAngle(readAngle(line));
     else
         portal->SetFromLine(line, "portal");

@@ -14,13 +14,6 @@ struct GLOBAL_ENTITIES {
 };
 constinit GLOBAL_ENTITIES s_global{};
 
-/// The pass of its cell comes later in the frame.
-bool isUpdatedByCell(const CELLENTITY* entity)
-{
-    constexpr uint32_t UPDATED = CELL_ACTIVE | CELL_PRESENT;
-    return entity->cell && (entity->cell->flags & UPDATED) == UPDATED;
-}
-
 }  // namespace
 
 void LEVEL::AddGlobalEntity(CELLENTITY* entity)
@@ -55,8 +48,9 @@ void LEVEL_updateGlobalEntities(float seconds)
 {
     for (s_global.next = 0; s_global.next < s_global.count;) {
         CELLENTITY* const entity = s_global.list[s_global.next++];
+        // The pass of its cell comes later in the frame, and would delete what this one marks.
         const bool isMarked = (entity->flags & ENTITY_FLAG_DYING) == ENTITY_FLAG_DELETE;
-        if (!isMarked || !isUpdatedByCell(entity))
+        if (!isMarked || !entity->cell || !entity->cell->IsUpdated())
             entity->Pass(seconds, ENTITY_getStamp());
     }
 }

@@ -15,6 +15,7 @@
 #include "Awaited/player.h"
 #include "Awaited/sky.h"
 #include "Base/fades.h"
+#include "Base/frame.h"
 #include "Base/main.h"
 #include "Base/texturecache.h"
 #include "Game/Engine/cell.h"
@@ -161,7 +162,7 @@ uint32_t LoadingProcess(void*)
 // ---- Meanwhile on the main thread -----------------------------------------------------------------------------------
 
 /// Shows what was drawn for the interface in the last frame, and begins a new one.
-void runWaitFrame()
+void runWaitFrame(LEVEL_LOADING_SCREEN* screen = nullptr)
 {
     GAMECONTEXT_select(GAMECONTEXT_INTERFACE);
     VQ_CONTEXT_flip();
@@ -171,12 +172,8 @@ void runWaitFrame()
     SYS_frameSync();
     MAIN_setFrameTimeMs(SYS_FRAMETIME.seconds * 1000);
     CONTROL_update();
+    MAIN_quitIfAsked();
     MAIN_updateScreenFades(SYS_FRAMETIME.seconds);
-}
-
-void runWaitFrame(LEVEL_LOADING_SCREEN* screen)
-{
-    runWaitFrame();
     if (screen)
         screen->Draw(SYS_FRAMETIME.seconds);
 }
@@ -274,7 +271,7 @@ void runCommand(INIFILE_LINE_DATA* line)
     if (GAMECONSOLE_isUsageWanted(line))
         return;
     const char* word = line->GetKeyword();
-    const bool isReset = STRING_compareNoCase(word, "reset") == 0 || STRING_compareNoCase(word, "restart") == 0;
+    const bool isReset = STRING_isSame(word, "reset") || STRING_isSame(word, "restart");
     if (isReset)
         LEVEL::RequestChange(1, LEVEL_RESTART);
     else

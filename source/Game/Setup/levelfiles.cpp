@@ -24,7 +24,8 @@ void readTriggerNames(void* field, INIFILE_LINE_DATA* line)
 {
     auto& names = *static_cast<ENTITY_NAMES*>(field);
     for (uint32_t i = 0; const char* name = line->GetArg(i); ++i) {
-        if (!DEBUG_require(names.count < ENTITY_NAMES::MAXIMUM, "count<WAYPOINT_MAX_TRIGGERS", "Too many wait triggers\n"))
+        if (!DEBUG_require(names.count < ENTITY_NAMES::MAXIMUM, "count<WAYPOINT_MAX_TRIGGERS",
+                           "Too many wait triggers\n"))
             return;
         names.list[names.count++] = HASHNAME(name);
     }
@@ -33,7 +34,7 @@ void readTriggerNames(void* field, INIFILE_LINE_DATA* line)
 void readShape(void* field, INIFILE_LINE_DATA* line)
 {
     const char* word = line->GetArg(0);
-    *static_cast<int32_t*>(field) = !word || STRING_compareNoCase(word, "sphere") != 0;
+    *static_cast<int32_t*>(field) = !word || !STRING_isSame(word, "sphere");
 }
 
 /// "outcome1 = npc, guard, alert" becomes the text "O,npc,guard,alert". Keys end in 1 to 9 or A.
@@ -95,6 +96,8 @@ void createFurniture(const SECTION_LINES& lines)
     const FURNITURE_LINES& from = lines.furniture;
     INSTANCE_FILE image;
     image.Make(from.position, from.rotation, from.scale, from.name, from.model);
+    if (image.GetCount() == 0)
+        return;
     CELL* cell = CELL::FindByPosition(from.position);
     if (!cell)
         cell = CELL::FindByNameHash(from.cell);

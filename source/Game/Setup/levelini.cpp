@@ -13,11 +13,6 @@ constexpr const char* LIST_NAMES[LEVELINI_LISTS] = {"FILES", "FOLDERS"};
 
 constinit LEVELINI* s_reading = nullptr;  ///< Whose file is being processed.
 
-bool isSame(const char* a, const char* b)
-{
-    return STRING_compareNoCase(a, b) == 0;
-}
-
 }  // namespace
 
 LEVELINI::LEVELINI(const char* levelFile, uint32_t maximumHandlers, uint32_t maximumEntries)
@@ -55,7 +50,7 @@ void LEVELINI::SelectList(INIFILE_LINE_DATA* line)
 {
     s_reading->m_list = LEVELINI_NO_LIST;
     for (const LEVELINI_LIST list : {LEVELINI_FILES, LEVELINI_FOLDERS})
-        if (isSame(line->GetKeyword(), LIST_NAMES[list]))
+        if (STRING_isSame(line->GetKeyword(), LIST_NAMES[list]))
             s_reading->m_list = list;
 }
 
@@ -75,7 +70,7 @@ void LEVELINI::AddEntry(LEVELINI_LIST list, const char* key, const char* value)
 {
     // Both files may name the same one.
     for (uint32_t n = 0; const char* listed = Lookup(key, n, list); ++n)
-        if (isSame(listed, value))
+        if (STRING_isSame(listed, value))
             return;
     MEM_PTR<ENTRY[]>& entries = m_lists[list];
     uint32_t& count = m_entryCounts[list];
@@ -91,7 +86,7 @@ void LEVELINI::AddEntry(LEVELINI_LIST list, const char* key, const char* value)
 const char* LEVELINI::Lookup(const char* key, uint32_t n, LEVELINI_LIST list) const
 {
     for (uint32_t i = 0; i < m_entryCounts[list]; ++i)
-        if (isSame(m_lists[list][i].key, key) && n-- == 0)
+        if (STRING_isSame(m_lists[list][i].key, key) && n-- == 0)
             return m_lists[list][i].value;
     return nullptr;
 }
@@ -142,7 +137,7 @@ void LEVELINI::ReadSections()
 LEVELINI::HANDLER* LEVELINI::FindHandler(const char* name)
 {
     for (uint32_t i = 0; i < m_handlerCount; ++i)
-        if (isSame(m_handlers[i].name, name))
+        if (STRING_isSame(m_handlers[i].name, name))
             return &m_handlers[i];
     return nullptr;
 }
@@ -187,7 +182,7 @@ void selectRows(INIFILE_LINE_DATA* line)
 {
     s_reader.rows = nullptr;
     for (const LEVELINI_KEYWORDS* row = s_reader.sections; row->section && !s_reader.rows; ++row)
-        if (isSame(row->section, line->GetKeyword()))
+        if (STRING_isSame(row->section, line->GetKeyword()))
             s_reader.rows = row->rows;
 }
 

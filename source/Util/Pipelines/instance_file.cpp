@@ -49,8 +49,10 @@ void INSTANCE_FILE::Make(const VEC3& position, const VEC3& rotation, const VEC3&
 {
     constexpr uint32_t NAME_OFFSET = HEADER_SIZE + sizeof(INSTANCE_RECORD);
     const size_t nameSize = std::strlen(name) + 1, modelSize = std::strlen(model) + 1;
-    m_count = 1;
     m_image.reset(static_cast<char*>(MEM_doAlloc(NAME_OFFSET + nameSize + modelSize, 0)));
+    m_count = m_image ? 1 : 0;
+    if (!m_image)
+        return;
     const uint32_t header[] = {VERSION, m_count};
     const INSTANCE_RECORD record = {position, scale, rotation, NAME_OFFSET,
                                     static_cast<uint32_t>(NAME_OFFSET + nameSize)};

@@ -15,6 +15,7 @@ class INSTANCE_FILE
 {
 public:
     void Load(const char* fileName, uint32_t flags);  ///< A missing file has no records.
+    /// Without memory there is no record.
     void Make(const VEC3& position, const VEC3& rotation, const VEC3& scale, const char* name, const char* model);
 
     uint32_t GetCount() const { return m_count; }

@@ -58,6 +58,15 @@ void QUAT_toMatrix(const QUAT* q, MTX* out);
 void QUAT_fromMatrix(QUAT* q, const MTX* m);
 void QUAT_slerp(const QUAT* p, const QUAT* q, QUAT* out, float t);  ///< q at 0, p at 1.
 
+inline VEC3 MTX_getRow(const MTX& m, int row) { return {m.m[row][0], m.m[row][1], m.m[row][2]}; }
+inline void MTX_setPosition(MTX* m, const VEC3& position)
+{
+    m->m[3][0] = position.x;
+    m->m[3][1] = position.y;
+    m->m[3][2] = position.z;
+}
+/// The place of a camera: the axes point to its left, up and forward. Forward is not straight along z, which is up.
+void MTX_lookAlong(MTX* out, const VEC3& position, const VEC3& forward);
 void MTX_identity(MTX* m);
 void MTX_translation(MTX* m, float x, float y, float z);
 void MTX_scaling(MTX* m, float x, float y, float z);

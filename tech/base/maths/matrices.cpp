@@ -158,12 +158,19 @@ void MTX_lerp(MTX* out, const MTX* a, const MTX* b, float t)
     QUAT_fromMatrix(&from, a);
     QUAT_fromMatrix(&to, b);
     QUAT_slerp(&to, &from, &from, t);
-    const float* start = a->m[3];
-    const float* end = b->m[3];
-    const VEC3 position =
-        VEC3{start[0], start[1], start[2]} + t * (VEC3{end[0], end[1], end[2]} - VEC3{start[0], start[1], start[2]});
+    const VEC3 start = MTX_getRow(*a, 3), end = MTX_getRow(*b, 3);
     QUAT_toMatrix(&from, out);
-    out->m[3][0] = position.x;
-    out->m[3][1] = position.y;
-    out->m[3][2] = position.z;
+    MTX_setPosition(out, start + t * (end - start));
+}
+
+void MTX_lookAlong(MTX* out, const VEC3& position, const VEC3& forward)
+{
+    VEC3 ahead, left = cross(VEC3{0, 0, 1}, forward);
+    VEC3_normalise(&forward, &ahead);
+    VEC3_normalise(&left, &left);
+    const VEC3 up = cross(ahead, left);
+    *out = {{{left.x, left.y, left.z, 0},
+             {up.x, up.y, up.z, 0},
+             {ahead.x, ahead.y, ahead.z, 0},
+             {position.x, position.y, position.z, 1}}};
 }

@@ -12,6 +12,7 @@ void STRING_copyBounded(char* destination, const char* source, size_t size);  //
 char* STRING_toUpper(char* text);
 int32_t STRING_compareNoCase(const char* a, const char* b);  ///< ASCII letters; the locale has no say.
 int32_t STRING_compareNoCase(const char* a, const char* b, size_t maximum);
+inline bool STRING_isSame(const char* a, const char* b) { return STRING_compareNoCase(a, b) == 0; }  ///< In any case.
 
 /// Return the characters produced; with a null destination they only count. The sized ones cut the text to fit.
 int32_t UNICODE_vsprintf(char16_t* destination, const char16_t* format, va_list arguments);

@@ -1,9 +1,9 @@
 #include "render/cameras/frustum.h"
 
-#include <immintrin.h>
 #include <initializer_list>
 
 #include "render/cameras/cameras.h"
+#include "render/cameras/distances.h"
 
 namespace {
 
@@ -64,40 +64,6 @@ void buildOrthographicSides(const PLACEMENT& place, const WINDOW& window, VQ_FRU
     out->SetPlane(VQ_PLANE_BOTTOM, place.position + window.top * place.up, -place.up);
 }
 
-/// Of a point to all planes.
-class DISTANCES
-{
-public:
-    DISTANCES(const VQ_FRUSTUM& planes, const VEC3& point)
-        : m_first(measure(planes, point, 0)), m_last(measure(planes, point, 4))
-    {
-    }
-
-    uint32_t Above(float limit) const
-    {
-        return toBits(_mm_cmpgt_ps(m_first, _mm_set1_ps(limit)), _mm_cmpgt_ps(m_last, _mm_set1_ps(limit)));
-    }
-    uint32_t AtLeast(float limit) const
-    {
-        return toBits(_mm_cmpge_ps(m_first, _mm_set1_ps(limit)), _mm_cmpge_ps(m_last, _mm_set1_ps(limit)));
-    }
-
-private:
-    static __m128 measure(const VQ_FRUSTUM& planes, const VEC3& point, int first)
-    {
-        __m128 sum = _mm_mul_ps(_mm_loadu_ps(planes.x + first), _mm_set1_ps(point.x));
-        sum = _mm_add_ps(sum, _mm_mul_ps(_mm_loadu_ps(planes.y + first), _mm_set1_ps(point.y)));
-        sum = _mm_add_ps(sum, _mm_mul_ps(_mm_loadu_ps(planes.z + first), _mm_set1_ps(point.z)));
-        return _mm_add_ps(sum, _mm_loadu_ps(planes.w + first));
-    }
-    static uint32_t toBits(__m128 first, __m128 last)
-    {
-        return (_mm_movemask_ps(first) | _mm_movemask_ps(last) << 4) & VQ_SIDES_OF_VIEW;
-    }
-
-    __m128 m_first, m_last;
-};
-
 }  // namespace
 
 void VQ_FRUSTUM::SetPlane(VQ_FRUSTUM_PLANE index, const VEC3& point, const VEC3& normal)
@@ -125,7 +91,7 @@ void VQ_FRUSTUM_build(const MTX* cameraMatrix, const VQ_Camera* camera, const MT
 
 uint32_t VQ_FRUSTUM_outcode(const VQ_Camera* camera, const VEC3* point)
 {
-    return DISTANCES(camera->frustum, *point).Above(0);
+    return VQ_DISTANCES(camera->frustum, *point).Above(0);
 }
 
 bool VQ_FRUSTUM_testBox(const VQ_Camera* camera, const VEC3 corners[8])
@@ -142,14 +108,6 @@ VQ_VISIBLE VQ_SM_testBox(const VEC3 corners[8], const VQ_Camera* camera)
         any |= code;
     }
     return all ? VQ_OUTSIDE : any ? VQ_CROSSING : VQ_INSIDE;
-}
-
-VQ_VISIBLE VQ_CAMERA_testSphere(const VEC3* centre, const VQ_Camera* camera, float radius)
-{
-    const DISTANCES distances(camera->frustum, *centre);
-    if (distances.Above(radius))
-        return VQ_OUTSIDE;
-    return distances.AtLeast(-radius) ? VQ_CROSSING : VQ_INSIDE;
 }
 
 bool VQ_CAMERA_testExtraPlane(const VQ_Camera* camera, const VEC3* centre, float radius)

@@ -37,5 +37,4 @@ bool VQ_CAMERA_testCamera(const VQ_Camera* a, const VQ_Camera* b);        ///< W
 
 // ---- For scene managers ----
 VQ_VISIBLE VQ_SM_testBox(const VEC3 corners[8], const VQ_Camera* camera);
-VQ_VISIBLE VQ_CAMERA_testSphere(const VEC3* centre, const VQ_Camera* camera, float radius);
 bool VQ_CAMERA_testExtraPlane(const VQ_Camera* camera, const VEC3* centre, float radius);  ///< Whether fog touches it.

@@ -13,27 +13,17 @@ struct ELEMENT_KIND {
     SET VQ_CONTEXT::*added;
     SET VQ_CONTEXT::*pending;  ///< Null: not for the loading thread.
 };
-constexpr ELEMENT_KIND SCENE_MANAGERS = {"scene manager",
-                                         "sm",
-                                         "isSceneManagerAdded(sm) == FALSE",
-                                         "isSceneManagerAdded(sm) == TRUE",
-                                         &VQ_CONTEXT::update_sceneManagers,
-                                         &VQ_CONTEXT::pendingSceneManagers};
-constexpr ELEMENT_KIND LIGHTS = {"light",
-                                 "light",
-                                 "isLightAdded(light) == FALSE",
-                                 "isLightAdded(light) == TRUE",
-                                 &VQ_CONTEXT::lights,
-                                 &VQ_CONTEXT::pendingLights};
-constexpr ELEMENT_KIND OBJECTS = {"object",
-                                  "object",
-                                  "isObjectAdded(object) == FALSE",
-                                  "isObjectAdded(object) == TRUE",
-                                  &VQ_CONTEXT::objects,
-                                  &VQ_CONTEXT::pendingObjects};
-constexpr ELEMENT_KIND CAMERAS = {
-    "camera", "camera", "isCameraAdded(camera) == FALSE", "isCameraAdded(camera) == TRUE", &VQ_CONTEXT::cameras,
-    nullptr};
+// clang-format off
+constexpr ELEMENT_KIND
+    SCENE_MANAGERS = {"scene manager", "sm", "isSceneManagerAdded(sm) == FALSE", "isSceneManagerAdded(sm) == TRUE",
+                      &VQ_CONTEXT::update_sceneManagers, &VQ_CONTEXT::pendingSceneManagers},
+    LIGHTS = {"light", "light", "isLightAdded(light) == FALSE", "isLightAdded(light) == TRUE",
+              &VQ_CONTEXT::lights, &VQ_CONTEXT::pendingLights},
+    OBJECTS = {"object", "object", "isObjectAdded(object) == FALSE", "isObjectAdded(object) == TRUE",
+               &VQ_CONTEXT::objects, &VQ_CONTEXT::pendingObjects},
+    CAMERAS = {"camera", "camera", "isCameraAdded(camera) == FALSE", "isCameraAdded(camera) == TRUE",
+               &VQ_CONTEXT::cameras, nullptr};
+// clang-format on
 
 bool isLoading(const VQ_CONTEXT* context)
 {

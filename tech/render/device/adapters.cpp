@@ -1,6 +1,7 @@
 // Finding adapters, devices and display modes.
 #include <algorithm>
 #include <iterator>
+#include <span>
 
 #include "base/debug/debug.h"
 #include "base/startup/videomode.h"
@@ -28,13 +29,20 @@ constexpr struct { DWORD vendor; int64_t version; } DRIVERS[] = {
     {0x1002, 0x0006000E'000A18D8},
 };
 
+constexpr bool VQ_D3D_is32Bit(D3DFORMAT format)
+{
+    return format >= D3DFMT_R8G8B8 && format <= D3DFMT_X8R8G8B8;
+}
+
+constexpr bool VQ_D3D_is16Bit(D3DFORMAT format)
+{
+    return format >= D3DFMT_R5G6B5 && format <= D3DFMT_A1R5G5B5;
+}
+
 void showError(const char* text)
 {
     MessageBoxA(nullptr, text, VQ_D3D_CAPTION, MB_ICONERROR);
 }
-
-/// A display format that the device can draw in.
-struct USABLE_FORMAT { D3DFORMAT format; DWORD behaviour; D3DFORMAT depthFormat; };
 
 /// Every size once, whatever its refresh rates; large formats and small sizes first.
 struct MODE_LIST {
@@ -113,12 +121,15 @@ HRESULT VQ_D3DApp::findAdaptersAndDisplayModes(uint32_t* modeCount, const VQ_D3D
     HRESULT result = createDirect3D();
     if (SUCCEEDED(result))
         result = enumerate();
-    if (FAILED(result) || !DEBUG_require(adapterNumber < m_adapterCount, "adapterNumber<m_dwNumAdapters",
-                                         "findAdaptersAndDisplayModes() : Num adapters = %d , looking for adapter %d",
-                                         m_adapterCount, adapterNumber))
-        return FAILED(result) ? result : E_FAIL;
-    *modeCount = m_adapters[adapterNumber].devices[0].modeCount;
-    *modes = m_adapters[adapterNumber].devices[0].modes;
+    if (FAILED(result))
+        return result;
+    if (!DEBUG_require(adapterNumber < m_adapterCount, "adapterNumber<m_dwNumAdapters",
+                       "findAdaptersAndDisplayModes() : Num adapters = %d , looking for adapter %d", m_adapterCount,
+                       adapterNumber))
+        return E_FAIL;
+    const VQ_D3D_DEVICE& device = m_adapters[adapterNumber].devices[0];
+    *modeCount = device.modeCount;
+    *modes = device.modes;
     return D3D_OK;
 }
 
@@ -154,40 +165,28 @@ bool VQ_D3DApp::describeDevice(VQ_D3D_ADAPTER& adapter, D3DDEVTYPE type, FINDING
 {
     VQ_D3D_DEVICE& device = adapter.devices[adapter.deviceCount];
     device.type = type;
-    device.canRenderWindowed = false;
     device.modeCount = 0;
     if (FAILED(g_device.direct3d->GetDeviceCaps(adapter.ordinal, type, &device.caps)))
         return false;
 
+    const auto canDrawInWindow = [&](D3DFORMAT format) {
+        return SUCCEEDED(g_device.direct3d->CheckDeviceType(adapter.ordinal, type, format, format, TRUE));
+    };
     const bool isHardware = type == D3DDEVTYPE_HAL;
     const D3DFORMAT desktop = adapter.desktopMode.Format;
-    USABLE_FORMAT usable[1 + std::size(FORMATS)];
-    uint32_t usableCount = 0;
-    const auto checkFormat = [&](D3DFORMAT format) {
-        const bool windowed =
-            SUCCEEDED(g_device.direct3d->CheckDeviceType(adapter.ordinal, type, format, format, TRUE));
-        findings->device |= isHardware;
-        findings->windowed |= isHardware && windowed;
-        findings->windowedOnDesktop |= isHardware && windowed && format == m_adapters[0].desktopMode.Format;
-        const DWORD behaviour = chooseBehaviour(device);
-        const D3DFORMAT depthFormat = behaviour ? chooseDepthFormat(adapter.ordinal, type, format) : D3DFMT_UNKNOWN;
-        if (!depthFormat)
-            return;
-        device.canRenderWindowed |= windowed && format == desktop;
-        usable[usableCount++] = {format, behaviour, depthFormat};
-    };
-    checkFormat(desktop);
-    for (const D3DFORMAT format : FORMATS)
-        if (format != desktop)
-            checkFormat(format);
+    findings->device |= isHardware;
+    findings->windowed |= isHardware && (canDrawInWindow(desktop) || std::ranges::any_of(FORMATS, canDrawInWindow));
+    findings->windowedOnDesktop |= isHardware && canDrawInWindow(m_adapters[0].desktopMode.Format);
 
+    const DWORD behaviour = chooseBehaviour(device);
+    if (!behaviour)
+        return false;
+    device.canRenderWindowed = canDrawInWindow(desktop) && chooseDepthFormat(adapter.ordinal, type, desktop);
     const MODE_LIST list(adapter.ordinal);
-    for (uint32_t i = 0; i < list.count && device.modeCount < VQ_D3D_DEVICE::MAX_MODES; ++i) {
-        const D3DDISPLAYMODE& mode = list.modes[i];
-        const auto row = std::find_if(usable, usable + usableCount,
-                                      [&](const USABLE_FORMAT& format) { return format.format == mode.Format; });
-        if (row != usable + usableCount)
-            device.modes[device.modeCount++] = {mode.Width, mode.Height, mode.Format, row->behaviour, row->depthFormat};
+    for (const D3DDISPLAYMODE& mode : std::span(list.modes, list.count)) {
+        const D3DFORMAT depthFormat = chooseDepthFormat(adapter.ordinal, type, mode.Format);
+        if (depthFormat && device.modeCount < VQ_D3D_DEVICE::MAX_MODES)
+            device.modes[device.modeCount++] = {mode.Width, mode.Height, mode.Format, behaviour, depthFormat};
     }
     findings->mode |= isHardware && device.modeCount;
     device.currentMode = chooseMode(device);

@@ -15,14 +15,7 @@ void moveBack(HWND window, const RECT& place)
     SetWindowPos(window, HWND_NOTOPMOST, place.left, place.top, place.right - place.left, place.bottom - place.top, 0);
 }
 
-}  // namespace
-
-bool VQ_DEVICE_wantsWindow()
-{
-    return !(VIDMODE_getFlags() & VIDMODE_FULLSCREEN);
-}
-
-void VQ_DEVICE_setVideoSize(int32_t width, int32_t height)
+void tellVideoMode(int32_t width, int32_t height)
 {
     VIDMODE_STATE state;
     VIDMODE_getState(&state);
@@ -32,11 +25,26 @@ void VQ_DEVICE_setVideoSize(int32_t width, int32_t height)
 }
 
 /// A desktop without alpha gets a picture with alpha, if the library began with that.
-void VQ_DEVICE_takeFormat(D3DFORMAT format)
+void takeFormat(D3DFORMAT format)
 {
     const bool is32Bit = format == D3DFMT_A8R8G8B8 || format == D3DFMT_X8R8G8B8;
     g_device.backBufferFormat = is32Bit && g_device.firstFormat == D3DFMT_A8R8G8B8 ? D3DFMT_A8R8G8B8 : format;
     g_device.parameters.BackBufferFormat = g_device.backBufferFormat;
+}
+
+void clearScreen()
+{
+    for (int buffer = 0; buffer < 2; ++buffer) {
+        g_device.d3d->Clear(0, nullptr, D3DCLEAR_TARGET, 0, 1.0f, 0);
+        g_device.d3d->Present(nullptr, nullptr, nullptr, nullptr);
+    }
+}
+
+}  // namespace
+
+bool VQ_DEVICE_wantsWindow()
+{
+    return !(VIDMODE_getFlags() & VIDMODE_FULLSCREEN);
 }
 
 HRESULT VQ_DEVICE_takeDesktopFormat()
@@ -44,16 +52,8 @@ HRESULT VQ_DEVICE_takeDesktopFormat()
     D3DDISPLAYMODE desktop;
     const HRESULT result = g_device.direct3d->GetAdapterDisplayMode(0, &desktop);
     if (SUCCEEDED(result))
-        VQ_DEVICE_takeFormat(desktop.Format);
+        takeFormat(desktop.Format);
     return result;
-}
-
-void VQ_DEVICE_clearScreen()
-{
-    for (int buffer = 0; buffer < 2; ++buffer) {
-        g_device.d3d->Clear(0, nullptr, D3DCLEAR_TARGET, 0, 1.0f, 0);
-        g_device.d3d->Present(nullptr, nullptr, nullptr, nullptr);
-    }
 }
 
 void VQ_D3DApp::saveWindow(HWND window)
@@ -72,8 +72,8 @@ void VQ_D3DApp::setParameters(HWND window, bool windowed, UINT width, UINT heigh
                            .hDeviceWindow = window,
                            .Windowed = windowed,
                            .AutoDepthStencilFormat = getDevice().modes[getDevice().currentMode].depthFormat};
-    VQ_DEVICE_takeFormat(format);
-    VQ_DEVICE_setVideoSize(width, height);
+    takeFormat(format);
+    tellVideoMode(width, height);
 }
 
 HRESULT VQ_D3DApp::startUp(HWND window)
@@ -122,7 +122,7 @@ HRESULT VQ_D3DApp::createD3DDevice(HWND window, bool windowed)
         return E_FAIL;
     }
     moveBack(window, m_window.place);
-    VQ_DEVICE_clearScreen();
+    clearScreen();
     return D3D_OK;
 }
 
@@ -160,6 +160,6 @@ HRESULT VQ_D3DApp::switchWindowMode(HWND window, bool windowed)
     const VQ_SURFACE* frame = g_frame.surface;
     DEBUG_printf("screen/render wid/hgt = %d %d (%d %d)\n", VIDMODE_getWidth(), VIDMODE_getHeight(),
                  frame ? frame->desc.width : 0, frame ? frame->desc.height : 0);
-    VQ_DEVICE_clearScreen();
+    clearScreen();
     return D3D_OK;
 }

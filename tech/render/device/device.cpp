@@ -48,7 +48,7 @@ bool VQ_DEVICE_open()
     g_d3dApp = VQ_MEM_new<VQ_D3DApp>();
     s_mutex = MUTEX_alloc();
     g_device.surfacesMutex = MUTEX_alloc();
-    if (!g_d3dApp || !s_mutex)
+    if (!g_d3dApp || !s_mutex || !g_device.surfacesMutex)
         return false;
     checkVideoMode();
     if (FAILED(g_d3dApp->startUp(PLATFORM_getWindow())))
@@ -67,6 +67,7 @@ void VQ_DEVICE_close()
     MUTEX_free(g_device.surfacesMutex);
     g_d3dApp = nullptr;
     s_mutex = nullptr;
+    g_device = {};
 }
 
 void VQ_DEVICE_lock()
@@ -136,7 +137,6 @@ void VQ_D3DApp::initAfterCreate()
     g_device.powersOfTwoOnly =
         (caps.TextureCaps & (D3DPTEXTURECAPS_POW2 | D3DPTEXTURECAPS_NONPOW2CONDITIONAL)) == D3DPTEXTURECAPS_POW2;
     g_device.hasBorderAddressing = caps.TextureAddressCaps & D3DPTADDRESSCAPS_BORDER;
-    g_device.hasDepthBias = caps.RasterCaps & (D3DPRASTERCAPS_DEPTHBIAS | D3DPRASTERCAPS_SLOPESCALEDEPTHBIAS);
     checkBlendCaps();
     VQ_DEVICE_report(g_device.hasBorderAddressing ? "can do 'D3DTADDRESS_BORDER'\n" : "");
     VQ_DEVICE_createDepthSurface();
@@ -212,5 +212,6 @@ void VQ_D3D_errorBox(const char* text, HRESULT result)
     const bool failed = FAILED(result);
     std::snprintf(message, sizeof message, "%s%s%s", text, failed ? "\n\n" : "",
                   failed ? DXGetErrorString9A(result) : "");
+    DEBUG_printf("%s\n", message);  // for players who send the log
     MessageBoxA(nullptr, message, "VQ ERROR", MB_ICONERROR);
 }

@@ -11,6 +11,7 @@ struct VQ_SURFACE;
 struct VQ_DEVICE {
     IDirect3DDevice9* d3d;
     IDirect3D9* direct3d;
+    /// With the picture's size. The window and the video mode have another one while its border is dragged.
     D3DPRESENT_PARAMETERS parameters;
     D3DFORMAT backBufferFormat;  ///< The format that new screen-size targets get.
     D3DFORMAT firstFormat;       ///< The format at the open.
@@ -24,7 +25,6 @@ struct VQ_DEVICE {
     bool screenSurfaces;  ///< Surfaces of the screen's size are allowed.
     bool copyPass;        ///< A frame is drawn into a texture and copied to the back buffer.
     bool hasBorderAddressing;
-    bool hasDepthBias;
     uint32_t textureDetail;  ///< How many of their largest levels textures leave out.
 
     /// Set while device objects are released for a reset: their owners' records then stay, to be filled again.

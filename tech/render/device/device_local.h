@@ -94,14 +94,9 @@ private:
 extern VQ_D3DApp* g_d3dApp;
 
 constexpr char VQ_D3D_CAPTION[] = "VQ ENGINE";
-constexpr bool VQ_D3D_is32Bit(D3DFORMAT format) { return format >= D3DFMT_R8G8B8 && format <= D3DFMT_X8R8G8B8; }
-constexpr bool VQ_D3D_is16Bit(D3DFORMAT format) { return format >= D3DFMT_R5G6B5 && format <= D3DFMT_A1R5G5B5; }
 
-bool VQ_DEVICE_wantsWindow();                                ///< What the video mode asks for.
-void VQ_DEVICE_setVideoSize(int32_t width, int32_t height);  ///< Tells the video mode.
-void VQ_DEVICE_takeFormat(D3DFORMAT format);                 ///< The back buffer's from now on, as this device has it.
-HRESULT VQ_DEVICE_takeDesktopFormat();
-void VQ_DEVICE_clearScreen();
+bool VQ_DEVICE_wantsWindow();           ///< What the video mode asks for.
+HRESULT VQ_DEVICE_takeDesktopFormat();  ///< For the back buffer.
 void VQ_DEVICE_createDepthSurface();
 void VQ_DEVICE_releaseDepthSurface();
 void VQ_DEVICE_report(const char* findings);

@@ -110,10 +110,8 @@ bool rebuild(CHANGE change)
 
 bool VQ_DEVICE_reset()
 {
-    VQ_DEVICE_lock();
-    const bool done = rebuild(CHANGE::None);
-    VQ_DEVICE_unlock();
-    return done;
+    const VQ_DEVICE_SCOPE device;
+    return rebuild(CHANGE::None);
 }
 
 bool VQ_DEVICE_checkLost()

@@ -1,7 +1,6 @@
 #include "render/drawing/drawing.h"
 
 #include "base/debug/debug.h"
-#include "base/startup/videomode.h"
 #include "render/cameras/cameras.h"
 #include "render/device/device.h"
 #include "render/library/library.h"
@@ -78,8 +77,8 @@ void VQ_RENDER_setFlatColour(float r, float g, float b)
 void VQ_RENDER_drawFrameQuad(D3DCOLOR colour)
 {
     // Pixel centres lie on whole numbers, those of texels half a texel further.
-    const float right = static_cast<float>(VIDMODE_getWidth()) - 0.5f;
-    const float bottom = static_cast<float>(VIDMODE_getHeight()) - 0.5f;
+    const float right = static_cast<float>(g_device.parameters.BackBufferWidth) - 0.5f;
+    const float bottom = static_cast<float>(g_device.parameters.BackBufferHeight) - 0.5f;
     const struct { float x, y, z, rhw; D3DCOLOR colour; float u, v; } quad[] = {
         {-0.5f, -0.5f,  1, 1, colour, 0, 0},
         {right, -0.5f,  1, 1, colour, 1, 0},

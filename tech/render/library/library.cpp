@@ -26,6 +26,8 @@
 #include "render/surfaces/surfaces.h"
 #include "render/textures/textures.h"
 
+constinit VQ_STATE vq{};
+
 namespace {
 
 const BLib s_version("VQLib", "2.1.3.2 - 23rd July 2004", 0x02010302, "Last OLK Release");
@@ -138,6 +140,11 @@ uint32_t VQLIB_onFrameSync(const MSG_HANDLE*)
 }
 
 }  // namespace
+
+const VQ_CLOCK& VQ_getClock(uint32_t timer)
+{
+    return vq.clocks[timer < VQ_TIMER_TYPES ? timer : VQ_TIMER_TYPE_RUNNING];
+}
 
 bool VQLIB_config(const VQLIB_CONFIG* config)
 {

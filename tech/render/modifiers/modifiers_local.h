@@ -63,6 +63,7 @@ BATCH_LIGHTING VQ_MOD_setupLights(const VQ_PBATCH& batch, LIGHT_CONSTANTS* const
 
 // ---- Bones ----------------------------------------------------------------------------------------------------------
 
+constexpr int32_t MAX_WEIGHTS = 4;                            ///< Bones that a vertex follows.
 constexpr uint32_t SKINNING_MATRICES = 40, MAX_PALETTE = 13;  ///< The register of the first; vs_1_1 ends with c95.
 constexpr VEC4 REGISTERS_PER_BONE = {4, 4, 4, 4};
 

@@ -176,6 +176,23 @@ void drawSurface(const RECEIVER_DRAW& draw)
     draw.Finish(s_isFlat ? nullptr : draw.shaders.surface[isLit && s_lighting.hasPointLight]);
 }
 
+/// Keeps the surface in its own light aside, and begins anew with the projected light's colour.
+void setSurfaceTwice(const VQ_MATERIAL_STAGE& texture)
+{
+    OPERATION surface = TIMES_DIFFUSE;
+    surface.result = D3DTA_TEMP;
+    setStage(0, surface);
+    _D3D_VQ_RENDER_setAlphaOp(0, D3DTOP_MODULATE);
+    _D3D_VQ_RENDER_setAlphaArg1(0, D3DTA_TEXTURE);
+    _D3D_VQ_RENDER_setAlphaArg2(0, D3DTA_DIFFUSE);
+    _D3D_VQ_RENDER_setTexture(1, vq.rs.tex[0].texture);
+    _D3D_VQ_RENDER_setTexAddressU(1, texture.addressU);
+    _D3D_VQ_RENDER_setTexAddressV(1, texture.addressV);
+    _D3D_VQ_RENDER_setTexMinFilter(1, texture.minFilter);
+    _D3D_VQ_RENDER_setTexMagFilter(1, texture.magFilter);
+    setStage(1, TIMES_SPECULAR);
+}
+
 /// Surface x own light + surface x projected light.
 void drawSurfaceInLight(const RECEIVER_DRAW& draw, const VQ_LIGHT& light)
 {
@@ -185,19 +202,7 @@ void drawSurfaceInLight(const RECEIVER_DRAW& draw, const VQ_LIGHT& light)
     // In place of the highlight comes the projected light's colour.
     g_device.d3d->SetRenderState(D3DRS_SPECULARENABLE, FALSE);
     sendProjectors(&light, nullptr, *draw.batch);
-    OPERATION surface = TIMES_DIFFUSE;
-    surface.result = D3DTA_TEMP;
-    setStage(0, surface);
-    _D3D_VQ_RENDER_setAlphaOp(0, D3DTOP_MODULATE);
-    _D3D_VQ_RENDER_setAlphaArg1(0, D3DTA_TEXTURE);
-    _D3D_VQ_RENDER_setAlphaArg2(0, D3DTA_DIFFUSE);
-    const VQ_MATERIAL_STAGE& stage = draw.pass.stages[0];
-    _D3D_VQ_RENDER_setTexture(1, vq.rs.tex[0].texture);
-    _D3D_VQ_RENDER_setTexAddressU(1, stage.addressU);
-    _D3D_VQ_RENDER_setTexAddressV(1, stage.addressV);
-    _D3D_VQ_RENDER_setTexMinFilter(1, stage.minFilter);
-    _D3D_VQ_RENDER_setTexMagFilter(1, stage.magFilter);
-    setStage(1, TIMES_SPECULAR);
+    setSurfaceTwice(draw.pass.stages[0]);
     setMaps(2, light, *draw.batch);
     setStage(2, TIMES_CURRENT);
     setStage(3, {D3DTOP_MULTIPLYADD, D3DTA_TEXTURE, D3DTA_CURRENT});

@@ -16,7 +16,6 @@ const PROJECTOR_LINK* VQ_MOD_PROJRCVR_getLinks(const VQ_MODIFIER* modifier, cons
 
 // ---- Programs of a pass ---------------------------------------------------------------------------------------------
 
-constexpr int32_t MAX_WEIGHTS = 4;
 /// Which program of a pass; the first two begin a row, one for each method of lighting.
 enum PROGRAM : uint32_t {
     SURFACE,

@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr int32_t MAX_WEIGHTS = 4;
-
 /// The programs of a pass, by the bones of a vertex and by the lights.
 struct SKIN_SHADERS {
     VQ_VSHADER* shaders[MAX_WEIGHTS][LIGHT_METHOD_COUNT];

@@ -30,11 +30,8 @@ void readSystem(const INIFILE_LINE_DATA& items, VQPE_SYSTEM* system)
     if (VQPE_getSwitch(items, "ENABLED:", &isEnabled) && isEnabled)
         system->flags |= VQPE_RUNNING;
     VEC3 position;
-    if (VQPE_getVector3(items, "POSITION:", &position)) {
-        system->link.local.m[3][0] = position.x;
-        system->link.local.m[3][1] = position.y;
-        system->link.local.m[3][2] = position.z;
-    }
+    if (VQPE_getVector3(items, "POSITION:", &position))
+        MTX_setPosition(&system->link.local, position);
 }
 
 void readGroup(const INIFILE_LINE_DATA& items, READING& reading)

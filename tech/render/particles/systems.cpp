@@ -189,8 +189,7 @@ void VQPE_systemSetMatrix(VQPE_SYSTEM* system, const MTX* matrix)
 {
     if (!DEBUG_require(system, "system", "VQPE_systemSetMatrix(): system is NULL"))
         return;
-    const auto& place = system->link.local.m[3];
-    system->previousPosition = {place[0], place[1], place[2]};
+    system->previousPosition = MTX_getRow(system->link.local, 3);
     system->movement = {};
     system->link.local = *matrix;
     system->flags |= VQPE_MATRIX_GIVEN;

@@ -3,7 +3,7 @@
 #include <span>
 
 #include "base/debug/debug.h"
-#include "render/cameras/cameras.h"
+#include "render/cameras/distances.h"
 #include "render/drawing/drawing.h"
 #include "render/memory/memory.h"
 #include "render/scenes/scenes_local.h"

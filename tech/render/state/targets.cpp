@@ -4,7 +4,6 @@
 #include <d3dx9.h>
 
 #include "base/debug/debug.h"
-#include "base/startup/videomode.h"
 #include "render/cameras/cameras.h"
 #include "render/drawing/drawing.h"
 #include "render/models/models.h"
@@ -83,7 +82,9 @@ TARGET describeTarget(const VQ_SURFACE* surface)
 {
     if (surface)
         return {surface->colour, surface->depth, surface->desc.width, surface->desc.height};
-    return {VQ_RENDER_getFrameColour(), g_device.depthSurface, VIDMODE_getWidth(), VIDMODE_getHeight()};
+    const D3DPRESENT_PARAMETERS& picture = g_device.parameters;
+    return {VQ_RENDER_getFrameColour(), g_device.depthSurface, static_cast<int32_t>(picture.BackBufferWidth),
+            static_cast<int32_t>(picture.BackBufferHeight)};
 }
 
 void bindTarget(const TARGET& target)

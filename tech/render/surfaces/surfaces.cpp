@@ -4,7 +4,6 @@
 #include <bit>
 
 #include "base/debug/debug.h"
-#include "base/startup/videomode.h"
 #include "base/threads/threads.h"
 #include "render/cameras/cameras.h"
 #include "render/device/device.h"
@@ -16,7 +15,7 @@
 
 namespace {
 
-int16_t resolveSide(int16_t side, int32_t screenSide)
+int16_t resolveSide(int16_t side, uint32_t screenSide)
 {
     if (side >= 0)
         return side;
@@ -112,8 +111,8 @@ VQ_SURFACE* VQ_SURFACE_createLevels(VQ_SURFACEDESC* desc, uint32_t levels)
 
 void VQ_SURFACE_resolveSize(VQ_SURFACEDESC* desc)
 {
-    desc->width = resolveSide(desc->width, VIDMODE_getWidth());
-    desc->height = resolveSide(desc->height, VIDMODE_getHeight());
+    desc->width = resolveSide(desc->width, g_device.parameters.BackBufferWidth);
+    desc->height = resolveSide(desc->height, g_device.parameters.BackBufferHeight);
 }
 
 void VQ_SURFACE_delete(VQ_SURFACE* surface)
@@ -179,7 +178,8 @@ bool clipArea(const VQ_Viewport* viewport, AREA* area)
 void copyFrame(VQ_SURFACE* surface, const AREA& area)
 {
     // Pixel centres lie on whole numbers, those of texels half a texel further.
-    const float du = 0.5f / static_cast<float>(VIDMODE_getWidth()), dv = 0.5f / static_cast<float>(VIDMODE_getHeight());
+    const float du = 0.5f / static_cast<float>(g_device.parameters.BackBufferWidth);
+    const float dv = 0.5f / static_cast<float>(g_device.parameters.BackBufferHeight);
     const float width = surface->desc.width, height = surface->desc.height;
     const struct { float x, y, z, rhw, u, v; } quad[] = {
         {0,     0,      1, 1, area.left + du,  area.top + dv},

@@ -41,8 +41,8 @@ struct VQ_Texture : VQ_BaseResource, VQ_PICTURE {
 struct VQ_TEXTURE_ANIMATION {
     struct FRAME {
         VQ_Texture* texture;
-        float start;
-    };  ///< Seconds.
+        float start;  ///< Seconds.
+    };
 
     uint32_t lastFrame;  ///< The library's frame for which `current` was chosen.
     VQ_Texture* current;

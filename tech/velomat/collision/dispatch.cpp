@@ -3,84 +3,75 @@
 #include "velomat/collision/pairs.h"
 
 namespace {
-using CONTACTS = bool (*)(const CPrimitive& a, const CPrimitive& b, CONTACT_POINT* contacts, int32_t* count);
-using TOUCH = bool (*)(const CPrimitive& a, const CPrimitive& b);
-
 /// Two boxes give the most: one deepest point, four corners of each face, and where their sixteen pairs of edges cross.
 constexpr int32_t MOST_CONTACTS = 1 + 4 + 4 + 16;
 
-template<class A, class B, bool (*FIND)(const A&, const B&, CONTACT_POINT*, int32_t*)>
-bool Several(const CPrimitive& a, const CPrimitive& b, CONTACT_POINT* contacts, int32_t* count)
+// The pair routines come in three kinds.
+template<class A, class B>
+bool Call(bool (*find)(const A&, const B&, CONTACT_POINT*, int32_t*), const CPrimitive& a, const CPrimitive& b,
+          CONTACT_POINT* contacts, int32_t* count)
 {
-    return FIND(static_cast<const A&>(a), static_cast<const B&>(b), contacts, count);
+    return find(static_cast<const A&>(a), static_cast<const B&>(b), contacts, count);
 }
 
-template<class A, class B, bool (*FIND)(const A&, const B&, CONTACT_POINT*)>
-bool One(const CPrimitive& a, const CPrimitive& b, CONTACT_POINT* contacts, int32_t* count)
+template<class A, class B>
+bool Call(bool (*find)(const A&, const B&, CONTACT_POINT*), const CPrimitive& a, const CPrimitive& b,
+          CONTACT_POINT* contacts, int32_t* count)
 {
     *count = 1;
-    return FIND(static_cast<const A&>(a), static_cast<const B&>(b), contacts);
+    return find(static_cast<const A&>(a), static_cast<const B&>(b), contacts);
 }
 
-template<class A, class B, bool (*OVERLAP)(const A&, const B&)>
-bool Ask(const CPrimitive& a, const CPrimitive& b)
+template<class A, class B>
+bool Call(bool (*overlap)(const A&, const B&), const CPrimitive& a, const CPrimitive& b, CONTACT_POINT*, int32_t*)
 {
-    return OVERLAP(static_cast<const A&>(a), static_cast<const B&>(b));
+    return overlap(static_cast<const A&>(a), static_cast<const B&>(b));
 }
 
-template<CONTACTS FIND>
-bool Find(const CPrimitive& a, const CPrimitive& b)
+template<auto ROUTINE>
+bool Find(const CPrimitive& a, const CPrimitive& b, CONTACT_POINT* contacts, int32_t* count)
+{
+    return Call(ROUTINE, a, b, contacts, count);
+}
+
+template<auto ROUTINE>
+bool Touch(const CPrimitive& a, const CPrimitive& b)
 {
     CONTACT_POINT contacts[MOST_CONTACTS];
     int32_t count = MOST_CONTACTS;
-    return FIND(a, b, contacts, &count);
+    return Call(ROUTINE, a, b, contacts, &count);
 }
 
-constexpr CONTACTS BoxBoxCD = Several<CBox, CBox, BoxBoxContacts>;
-constexpr CONTACTS CapsuleBoxCD = Several<CBox, CCapsule, BoxCapsuleContacts>;
-constexpr CONTACTS BoxSphereCD = One<CBox, CSphere, BoxSphereContact>;
-constexpr CONTACTS SphereSphereCD = One<CSphere, CSphere, SphereSphereContact>;
-constexpr CONTACTS CapsuleSphereCD = One<CCapsule, CSphere, CapsuleSphereContact>;
-constexpr CONTACTS CapsuleCapsuleCD = One<CCapsule, CCapsule, CapsuleCapsuleContact>;
-constexpr CONTACTS BoxSegmentCD = One<CBox, CLineSegment, BoxSegmentContact>;
-constexpr CONTACTS SphereSegmentCD = One<CSphere, CLineSegment, SphereSegmentContact>;
-constexpr CONTACTS CapsuleSegmentCD = One<CCapsule, CLineSegment, CapsuleSegmentContact>;
-
-constexpr TOUCH BOX_SEGMENT = Ask<CBox, CLineSegment, BoxSegmentOverlap>;
-constexpr TOUCH SPHERE_SEGMENT = Ask<CSphere, CLineSegment, SphereSegmentOverlap>;
-constexpr TOUCH CAPSULE_SEGMENT = Ask<CCapsule, CLineSegment, CapsuleSegmentOverlap>;
-constexpr TOUCH CAPSULE_CAPSULE = Ask<CCapsule, CCapsule, CapsuleCapsuleOverlap>;
-
 struct PAIR {
-    CONTACTS find;
-    TOUCH touch;   ///< Null: never.
-    bool swapped;  ///< The shape that was asked is body B.
+    bool (*find)(const CPrimitive& a, const CPrimitive& b, CONTACT_POINT* contacts, int32_t* count);
+    bool (*touch)(const CPrimitive& a, const CPrimitive& b);  ///< Null: never.
+    bool swapped;                                             ///< The shape that was asked is body B.
 };
 
 /// By the kind of the shape that is asked, then of the other. Callers rely on boxes that see no solids.
 constexpr PAIR PAIRS[4][4] = {
     {
-        {BoxBoxCD, nullptr, false},
-        {BoxSphereCD, nullptr, false},
-        {CapsuleBoxCD, nullptr, false},
-        {BoxSegmentCD, BOX_SEGMENT, false},
+        {Find<BoxBoxContacts>, nullptr, false},
+        {Find<BoxSphereContact>, nullptr, false},
+        {Find<BoxCapsuleContacts>, nullptr, false},
+        {Find<BoxSegmentContact>, Touch<BoxSegmentOverlap>, false},
     },
     {
-        {BoxSphereCD, Find<BoxSphereCD>, true},
-        {SphereSphereCD, Find<SphereSphereCD>, false},
-        {CapsuleSphereCD, Find<CapsuleSphereCD>, true},
-        {SphereSegmentCD, SPHERE_SEGMENT, false},
+        {Find<BoxSphereContact>, Touch<BoxSphereContact>, true},
+        {Find<SphereSphereContact>, Touch<SphereSphereContact>, false},
+        {Find<CapsuleSphereContact>, Touch<CapsuleSphereContact>, true},
+        {Find<SphereSegmentContact>, Touch<SphereSegmentOverlap>, false},
     },
     {
-        {CapsuleBoxCD, Find<CapsuleBoxCD>, true},
-        {CapsuleSphereCD, Find<CapsuleSphereCD>, false},
-        {CapsuleCapsuleCD, CAPSULE_CAPSULE, true},
-        {CapsuleSegmentCD, CAPSULE_SEGMENT, false},
+        {Find<BoxCapsuleContacts>, Touch<BoxCapsuleContacts>, true},
+        {Find<CapsuleSphereContact>, Touch<CapsuleSphereContact>, false},
+        {Find<CapsuleCapsuleContact>, Touch<CapsuleCapsuleOverlap>, true},
+        {Find<CapsuleSegmentContact>, Touch<CapsuleSegmentOverlap>, false},
     },
     {
-        {BoxSegmentCD, BOX_SEGMENT, true},
-        {SphereSegmentCD, SPHERE_SEGMENT, true},
-        {CapsuleSegmentCD, CAPSULE_SEGMENT, true},
+        {Find<BoxSegmentContact>, Touch<BoxSegmentOverlap>, true},
+        {Find<SphereSegmentContact>, Touch<SphereSegmentOverlap>, true},
+        {Find<CapsuleSegmentContact>, Touch<CapsuleSegmentOverlap>, true},
         {},
     },
 };

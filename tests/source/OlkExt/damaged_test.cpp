@@ -1,5 +1,3 @@
-#include <cstring>
-
 #include "OlkExt/colliders.h"
 #include "OlkExt/savedmodel.h"
 #include "base/files/bytereader.h"
@@ -14,12 +12,7 @@ protected:
         const SAMPLE_MESH mesh = scatterTriangles(TRIANGLES);
         HybridModel model;
         EXPECT_TRUE(model.Build(mesh));
-        Append(model.Save().data(), model.Save().size());
-        Append(&mesh.vertexCount, sizeof mesh.vertexCount);
-        Append(mesh.vertices, mesh.vertexCount * sizeof(VEC3));
-        Append(&mesh.triangleCount, sizeof mesh.triangleCount);
-        Append(mesh.triangles, mesh.triangleCount * sizeof(IndexedTriangle));
-        Append(std::vector<uint16_t>(TRIANGLES).data(), TRIANGLES * sizeof(uint16_t));
+        m_good = toWords(model.Save() + mesh.Save(std::vector<uint16_t>(TRIANGLES)));
     }
 
     enum RESULT { REFUSED, WITHOUT_TREE, FINE };
@@ -56,13 +49,6 @@ protected:
     uint32_t GetTriangles() const { return GetVertices() + TRIANGLES * 9 + 1; }
 
     std::vector<uint32_t> m_good;
-
-private:
-    void Append(const void* data, size_t size)
-    {
-        m_good.resize(m_good.size() + size / sizeof(uint32_t));
-        std::memcpy(m_good.data() + m_good.size() - size / sizeof(uint32_t), data, size);
-    }
 };
 
 TEST_F(DamagedModelTest, IsRefusedWithTheReason)

@@ -1,5 +1,3 @@
-#include <cstring>
-
 #include "OlkExt/savedmodel.h"
 #include "base/files/bytereader.h"
 #include "tests/source/OlkExt/samplemesh.h"
@@ -7,13 +5,6 @@
 
 using HybridModelTest = PlatformTest;
 using testing::ElementsAre;
-
-static std::vector<uint32_t> toWords(const std::string& image)
-{
-    std::vector<uint32_t> words(image.size() / sizeof(uint32_t));
-    std::memcpy(words.data(), image.data(), image.size());
-    return words;
-}
 
 TEST_F(HybridModelTest, SmallMeshesNeedNoTree)
 {

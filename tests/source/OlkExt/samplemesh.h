@@ -1,6 +1,8 @@
 /// Meshes for tests.
 #pragma once
+#include <cstring>
 #include <random>
+#include <string>
 #include <vector>
 
 #include "OlkExt/hybridmodel.h"
@@ -38,4 +40,11 @@ inline SAMPLE_MESH scatterTriangles(uint32_t count)
             vertices.push_back(centre + place(1.5f));
     }
     return {std::move(triangles), std::move(vertices)};
+}
+
+inline std::vector<uint32_t> toWords(const std::string& image)
+{
+    std::vector<uint32_t> words(image.size() / sizeof(uint32_t));
+    std::memcpy(words.data(), image.data(), image.size());
+    return words;
 }

@@ -141,6 +141,23 @@ TEST(Contacts, HoldCarelesslyBuiltStacks)
     }
 }
 
+TEST(Contacts, WithMuchFrictionDoNotThrowAPlank)
+{
+    CRigidBody plank = MakeBody({0, 0, 0}, 10, {0.0167f, 0.842f, 0.842f});
+    plank.gravity = {};
+    plank.SetOrientationQuaternion(-0.5f, -0.5f, 0.8f, 0.5f);
+    plank.SetLinearVelocity({2.9f, 1.8f, -0.5f});
+    plank.SetAngularVelocity({-3.9f, 1.5f, 1.3f});
+    plank.Refresh();
+    std::array<CContact, 4> contacts;
+    for (int i = 0; i < 4; i++) {
+        const CVector3 corner = {i & 2 ? -0.5f : 0.5f, i & 1 ? 0.05f : -0.05f, 0.05f};
+        contacts[i] = MakeContact(&plank, nullptr, ToWorld(plank.rotation, corner), 0, 4);
+    }
+    ConstraintHandler::Solve(contacts, {}, {}, {}, s_options);
+    EXPECT_LT(VEC3_length(&plank.linearVelocity), 3.5f);  // as fast as it came
+}
+
 TEST(Contacts, BeyondTheListOfABodyDoNotThrowIt)
 {
     CRigidBody body = MakeBody({0, 0, 0});

@@ -9,11 +9,8 @@
 #include <thread>
 #include <vector>
 
-#include "Base/frame.h"
-#include "Base/main.h"
 #include "Game/Setup/level.h"
-#include "base/startup/startup.h"
-#include "base/startup/videomode.h"
+#include "bench/support/game.h"
 
 namespace fs = std::filesystem;
 
@@ -56,18 +53,9 @@ bool buildLevel()
     return std::system("../bin/buildgame scratch/hundred/sources scratch/hundred >/dev/null") == 0;
 }
 
-/// Once: the game cannot open again in the same process.
-bool prepare()
-{
-    PLATFORM_openAll();
-    const VIDMODE mode = {.width = 64, .height = 48, .bpp = 32, .flags = VIDMODE_WINDOWED};
-    VIDMODE_setCurrent(&mode);
-    return fs::exists("global/vq/white.wim") && MAIN_openGame() && buildLevel();
-}
-
 void openLevel(benchmark::State& state)
 {
-    static const bool s_isReady = prepare();
+    static const bool s_isReady = openGame() && buildLevel();
     if (!s_isReady)
         return state.SkipWithError("the game's files are not in this folder");
     for (auto _ : state) {

@@ -3,60 +3,68 @@
 #include <fstream>
 #include <optional>
 
+#include "Awaited/furniture.h"
 #include "Game/Engine/async.h"
 #include "Game/Engine/cell.h"
 #include "Game/Engine/cell_section.h"
 #include "Game/Engine/gameconsole.h"
+#include "Game/Engine/portal.h"
 #include "Game/Setup/level.h"
-#include "Util/Render/gamecontext.h"
+#include "Game/Setup/levelini.h"
 #include "base/memory/pools.h"
 #include "base/messages/messages.h"
-#include "render/contexts/contexts.h"
-#include "render/debugdraw/plot.h"
-#include "render/immediate/immediate.h"
-#include "tests/support/render_test.h"
+#include "tests/support/game_test.h"
 #include "tools/builder/level.h"
 
 namespace fs = std::filesystem;
 
 namespace {
 
-/// Five rooms in a row, and a section for each.
-class OpenLevelTest : public RenderTest
+constexpr int ROOMS = 5;
+
+/// In a row, with a doorway between each and the next.
+std::string describeRooms()
+{
+    std::string text = "textures $(VQ)\nambient 1 1 1\n";
+    for (int i = 0; i < ROOMS; ++i) {
+        const auto number = [](int value) { return std::to_string(value) + " "; };
+        text += "cell room" + number(i) + number(4 * i) + "0 0 " + number(4 * i + 4) + "4 3\n";
+        text += "walls white\nbottom white\n";
+        if (i > 0)
+            text += "door door" + number(i) + "room" + number(i - 1) + "room" + number(i) + "2 1.5 2\n";
+    }
+    return text;
+}
+
+/// A section for each room.
+std::string describeSections()
+{
+    std::string text;
+    for (int i = 0; i < ROOMS; ++i) {
+        const std::string room = "room" + std::to_string(i);
+        text += "[section " + std::to_string(i + 1) + "]\ncell " + room + "\nload " + room + "\n";
+    }
+    return text;
+}
+
+class OpenLevelTest : public GameTest
 {
 protected:
-    static constexpr int ROOMS = 5;
-
     OpenLevelTest()
     {
-        VQ_IMMEDIATE_open({64, 65536, 4096}, {64, 65536, 4096}, 64);
-        VQ_PLOT_open(64, 64, 64);
-        VQ_CONTEXT_openChain();
-        GAMECONTEXT_open();
-
-        std::string rooms = "textures $(VQ)\nambient 1 1 1\n", sections;
-        for (int i = 0; i < ROOMS; ++i) {
-            const std::string name = "room" + std::to_string(i), from = std::to_string(4 * i), to = std::to_string(4 * i + 4);
-            rooms += "cell " + name + " " + from + " 0 0 " + to + " 4 3\nwalls white\nbottom white\n";
-            if (i > 0)
-                rooms += "door door" + std::to_string(i) + " room" + std::to_string(i - 1) + " " + name + " 2 1.5 2\n";
-            sections += "[section " + std::to_string(i + 1) + "]\ncell " + name + "\nload " + name + "\n";
-        }
         std::vector<BUILD_FILE> files;
-        EXPECT_TRUE(BUILD_level(writeFile("rooms.level", rooms), files));
+        EXPECT_TRUE(BUILD_level(writeFile("rooms.level", describeRooms()), files));
         for (const BUILD_FILE& file : files)
             m_files.push_back(writeFile("rooms/" + file.name, file.data));
-        const std::string ini = writeFile("rooms/setup.ini", sections);
+        const std::string ini = writeFile("rooms/setup.ini", describeSections());
         m_folder = ini.substr(0, ini.rfind('/'));
+        // All levels but a program's first load behind a screen, whose text is not there.
+        expectAssert("string", ANY_NUMBER);
     }
     ~OpenLevelTest() override
     {
         LEVEL::Close();
         ASync::Close();
-        GAMECONTEXT_close();
-        VQ_CONTEXT_closeAll();
-        VQ_PLOT_close();
-        VQ_IMMEDIATE_close();
     }
 
     bool Open(int32_t section)
@@ -132,6 +140,25 @@ TEST_F(OpenLevelTest, TheConsoleWaitsWhileALevelLoads)
     MSG_removeHandlerFn(+typeLine, "SYSMSG_FRAMESYNC");
     EXPECT_FALSE(s_device || s_wasDefined);
     EXPECT_TRUE(GAMECONSOLE_isDefined("TYPED"));
+}
+
+TEST_F(OpenLevelTest, ItsIniFileSetsPortals)
+{
+    writeFile("rooms/setup.ini", describeSections() + "[folders]\nfurn cells\n[portal DOOR1]\ndoordir out\nopen 270\n"
+                                                      "[portal cellar]\nopen 9\n");
+    ASSERT_TRUE(Open(1));
+    EXPECT_THAT(log(), testing::Not(testing::HasSubstr("Unknown section found 'section'")));
+    PORTAL* const portal = PORTAL::FindByName("door1");
+    EXPECT_EQ(portal->GetSettings(), "[portal door1]\ndoordir = out\n");
+
+    INSTANCE_FILE leaf;
+    leaf.Make({}, {}, {1, 1, 1}, "leaf", "room0");  // any model will do
+    FURNITURE* const door = FURNITURE::CreateInstance(nullptr, leaf.GetBase(), leaf.GetRecord(0));
+    ASSERT_TRUE(door);
+    door->MakeDoor(portal);
+    portal->doors[portal->doorCount++] = door;
+    LEVEL::GetIni()->ReadSections();
+    EXPECT_EQ(door->GetDoorAngle(), -90);
 }
 
 std::string read(const std::string& name)

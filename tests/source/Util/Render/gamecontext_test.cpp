@@ -1,29 +1,12 @@
-#include "Util/Render/gamecontext.h"
-
 #include "Base/fades.h"
 #include "render/cameras/cameras.h"
-#include "render/contexts/contexts.h"
-#include "render/immediate/immediate.h"
-#include "tests/support/render_test.h"
+#include "tests/support/game_test.h"
 
 namespace {
 
-class GameContextTest : public RenderTest
+class GameContextTest : public GameTest
 {
 protected:
-    GameContextTest()
-    {
-        VQ_IMMEDIATE_open({8, 4096, 4096}, {8, 4096, 4096}, 16);
-        VQ_CONTEXT_openChain();
-        GAMECONTEXT_open();
-    }
-    ~GameContextTest() override
-    {
-        GAMECONTEXT_close();
-        VQ_CONTEXT_closeAll();
-        VQ_IMMEDIATE_close();
-    }
-
     /// Fills the left or the right half of the screen in the selected context.
     void DrawHalf(float left, uint32_t colour)
     {

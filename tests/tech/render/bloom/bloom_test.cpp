@@ -1,19 +1,8 @@
 #include "render/bloom/bloom.h"
 
-#include "base/messages/messages.h"
-#include "platform/window/window.h"
 #include "tests/support/world_test.h"
 
 namespace {
-
-void resizeWindow(int32_t width, int32_t height)
-{
-    WINDOW_setPicture(width, height, false);
-    const int32_t area[] = {0, 0, width, height};
-    MSG_send("SYSMSG_VIDEO_RESIZE", area);
-    for (int frame = 0; frame < 4; ++frame)
-        VQ_CONTEXT_renderAll();  // The device waits until the window has settled.
-}
 
 /// On a black screen lies a rectangle in one colour.
 class BloomTest : public WorldTest
@@ -50,7 +39,9 @@ TEST_F(BloomTest, ABrightSpotSpreadsAlikeToAllSides)
     m_rectangle.width = m_rectangle.height = 0.125f;
     const struct { int width, height; } modes[] = {{WIDTH, HEIGHT}, {160, 96}, {WIDTH, HEIGHT}};
     for (const auto& [width, height] : modes) {
-        resizeWindow(width, height);
+        ResizeWindow(width, height);
+        for (int frame = 0; frame < 4; ++frame)
+            VQ_CONTEXT_renderAll();  // The device waits until the window has settled.
         const std::vector<uint32_t> pixels = Draw(1);
         ASSERT_EQ(pixels.size(), static_cast<size_t>(width * height));
         const auto getBlue = [&](int x, int y) { return static_cast<int>(pixels[y * width + x] & 0xFF); };

@@ -7,8 +7,6 @@
 
 namespace {
 
-using COUNTS = std::vector<uintptr_t>;
-
 class PlotTest : public DebugDrawTest
 {
 protected:

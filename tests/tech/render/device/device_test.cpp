@@ -3,14 +3,12 @@
 #include <semaphore>
 #include <thread>
 
-#include "base/messages/messages.h"
 #include "base/threads/threads.h"
-#include "platform/window/window.h"
+#include "render/cameras/cameras.h"
 #include "render/contexts/contexts.h"
-#include "render/drawing/drawing.h"
 #include "render/immediate/immediate.h"
+#include "render/state/devicestate.h"
 #include "render/surfaces/surfaces.h"
-#include "render/textures/textures.h"
 
 namespace {
 
@@ -18,14 +16,6 @@ void setMode(int32_t width, int32_t height, uint32_t flags)
 {
     VIDMODE mode = {.width = width, .height = height, .bpp = 32, .flags = flags};
     VIDMODE_change(&mode);
-}
-
-/// What a window does whose border was dragged.
-void resize(int32_t width, int32_t height)
-{
-    WINDOW_setPicture(width, height, false);
-    const int32_t area[] = {0, 0, width, height};
-    MSG_send("SYSMSG_VIDEO_RESIZE", area);
 }
 
 void drawSquare(VQ_CONTEXT* context)
@@ -112,14 +102,14 @@ TEST_F(DeviceTest, TheDeviceFollowsAWindowThatHasSettled)
     // One that has its former size again needs nothing.
     clearLog();
     for (const auto& [width, height] : {std::pair(WIDTH, HEIGHT), {100, 50}, {WIDTH, HEIGHT}, {WIDTH, HEIGHT}}) {
-        resize(width, height);
+        ResizeWindow(width, height);
         EXPECT_TRUE(VQ_DEVICE_checkLost());
     }
     EXPECT_EQ(log(), "");
 
-    resize(100, 50);
+    ResizeWindow(100, 50);
     EXPECT_TRUE(VQ_DEVICE_checkLost());
-    resize(120, 60);
+    ResizeWindow(120, 60);
     EXPECT_TRUE(VQ_DEVICE_checkLost());
     EXPECT_EQ(g_device.parameters.BackBufferWidth, static_cast<UINT>(WIDTH));
     EXPECT_TRUE(VQ_DEVICE_checkLost());
@@ -134,7 +124,7 @@ TEST_F(DeviceTest, TheDeviceFollowsAWindowThatHasSettled)
         VQ_DEVICE_unlock();
     });
     begun.acquire();
-    resize(WIDTH, HEIGHT);
+    ResizeWindow(WIDTH, HEIGHT);
     EXPECT_TRUE(VQ_DEVICE_checkLost());
     EXPECT_TRUE(VQ_DEVICE_checkLost());
     ExpectWhole(120, 60);
@@ -178,8 +168,8 @@ TEST_F(DeviceTest, FramesGoOnThroughEveryChange)
         {"nothing",         [] {}},
         {"full screen",     [] { setMode(WIDTH, HEIGHT, 0); }},
         {"a window again",  [] { setMode(WIDTH, HEIGHT, VIDMODE_WINDOWED); }},
-        {"another size",    [] { resize(100, 70); }},
-        {"the size before", [] { resize(WIDTH, HEIGHT); }},
+        {"another size",    [] { ResizeWindow(100, 70); }},
+        {"the size before", [] { ResizeWindow(WIDTH, HEIGHT); }},
         {"a lost device",   [] { D3DTEST_loseDevice(g_device.d3d, 1); }},
         {"another window",  [] { setMode(WIDTH, HEIGHT, VIDMODE_WINDOWED | VIDMODE_REAPPLY); }},
     };
@@ -198,6 +188,25 @@ TEST_F(DeviceTest, FramesGoOnThroughEveryChange)
     ExpectWhole(WIDTH, HEIGHT);
     VQ_CONTEXT_closeAll();
     VQ_IMMEDIATE_close();
+}
+
+/// The device keeps its size meanwhile, and its picture is scaled to the window.
+TEST_F(DeviceTest, TheWholePictureShowsWhileAWindowIsDragged)
+{
+    VQ_Viewport right;
+    VQ_VIEWPORT_init(&right, VQ_VIEWPORT_TYPE_FULL, 0.5f, 0, 0.5f, 1);
+    for (const int width : {WIDTH / 2, WIDTH - 8}) {
+        ResizeWindow(width, HEIGHT);
+        VQ_CONTEXT_flip();
+        VQ_RENDER_clear(1, 0, 0, 1, 1, 0);
+        _D3D_VQ_RENDER_setTarget(nullptr, &right, nullptr);
+        VQ_RENDER_clear(0, 1, 0, 1, 1, 0);
+        VQ_RENDER_present();
+        const std::vector<uint32_t> shown = D3DTEST_readWindow(width, HEIGHT);
+        for (const int x : {0, width / 2 - 2, width / 2 + 1, width - 1})
+            EXPECT_EQ(shown[x] | BLACK, x < width / 2 ? RED : GREEN) << x << " of " << width;
+    }
+    ResizeWindow(WIDTH, HEIGHT);
 }
 
 TEST_F(DeviceTest, ModesForAFrontEnd)
@@ -221,12 +230,22 @@ TEST_F(DeviceTest, ModesForAFrontEnd)
     ExpectWhole(WIDTH, HEIGHT);
 }
 
-TEST_F(DeviceTest, GammaAndNames)
+TEST_F(DeviceTest, GammaMakesTheWindowBrighterOrDarker)
 {
     EXPECT_TRUE(VQ_D3D_hasGamma());
-    VQ_D3D_setGamma(0.75f);
-    EXPECT_EQ(VQ_D3D_getGamma(), 0.75f);
+    const struct { float gamma; uint32_t shown; } cases[] = {
+        {0.75f, 0x4080FF}, {0.25f, 0x000088}, {0.5f, 0x0040C8}};
+    for (const auto& [gamma, shown] : cases) {
+        VQ_D3D_setGamma(gamma);
+        VQ_CONTEXT_flip();
+        VQ_RENDER_clear(0, 64.5f / 255, 200.5f / 255, 1, 1, 0);
+        VQ_RENDER_present();
+        EXPECT_EQ(D3DTEST_readWindow(WIDTH, HEIGHT)[0] & 0xFFFFFF, shown) << gamma;
+    }
+}
+
+TEST_F(DeviceTest, FormatsHaveNames)
+{
     EXPECT_STREQ(VQ_D3D_formatName(D3DFMT_D24S8), "D3DFMT_D24S8");
     EXPECT_STREQ(VQ_D3D_formatName(static_cast<D3DFORMAT>(5)), "D3DFMT_UNKNOWN");
-    VQ_D3D_setGamma(0.5f);
 }

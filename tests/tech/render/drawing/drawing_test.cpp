@@ -6,7 +6,6 @@
 #include "render/modifiers/modifiers.h"
 #include "render/state/devicestate.h"
 #include "render/surfaces/surfaces.h"
-#include "render/textures/textures.h"
 
 namespace {
 
@@ -35,20 +34,15 @@ protected:
         g_device.d3d->DrawPrimitiveUP(D3DPT_TRIANGLESTRIP, 2, QUAD, sizeof QUAD[0]);
     }
 
-    /// A font's texture: others lose colours when they are loaded.
-    VQ_Texture* LoadExactly(uint16_t width, uint16_t height, const std::vector<uint32_t>& texels)
-    {
-        writeFile("arial.tga", makeTga(width, height, texels));
-        return VQ_DB_getTexture("$(VQ)/arial");
-    }
     /// A texture of the screen's size, with another colour in every texel.
     VQ_Texture* MakePicture()
     {
         for (uint32_t i = 0; i < WIDTH * HEIGHT; ++i)
             m_texels.push_back(BLACK | (i * 0x3779F1u + 0x1357u));
-        return LoadExactly(WIDTH, HEIGHT, m_texels);
+        return LoadTexture(FONT, WIDTH, HEIGHT, m_texels);
     }
 
+    static constexpr char FONT[] = "arial";  ///< Other textures lose colours when they are loaded.
     std::vector<uint32_t> m_texels;
 };
 
@@ -246,7 +240,7 @@ TEST_F(DrawingTest, GlyphsAreMeasured)
     setAlpha(2, 1);  // the first cell: x 1 to 3
     setAlpha(3, 3);
     setAlpha(4, 28);  // the last line of the last row of glyphs
-    VQ_GLYPH_GRID glyphs = {.texture = LoadExactly(SIDE, SIDE, texels), .perRow = 10, .perColumn = 10};
+    VQ_GLYPH_GRID glyphs = {.texture = LoadTexture(FONT, SIDE, SIDE, texels), .perRow = 10, .perColumn = 10};
     VQ_RENDER_measureGlyphs(&glyphs);
     const struct { int glyph; float left, right; } cases[] = {{0, 1, 4}, {1, 6, 5}, {91, 3, 5}};
     for (const auto& [glyph, left, right] : cases) {
@@ -267,8 +261,7 @@ TEST_F(DrawingTest, GlyphsAreMeasured)
     VQ_DB_deleteTexture(glyphs.texture);
 
     // So do those of a texture that cannot be read: the default one, when there is no font.
-    writeFile("blocks.tga", makeTga(SIDE, SIDE, texels));
-    glyphs = {.texture = VQ_DB_getTexture("$(VQ)/blocks"), .perRow = 10, .perColumn = 10};
+    glyphs = {.texture = LoadTexture("blocks", SIDE, SIDE, texels), .perRow = 10, .perColumn = 10};
     VQ_RENDER_measureGlyphs(&glyphs);
     EXPECT_FLOAT_EQ(glyphs.left[0] * SIDE, 0);
     EXPECT_FLOAT_EQ(glyphs.right[0] * SIDE, 4);

@@ -4,7 +4,6 @@
 #include "render/contexts/contexts.h"
 #include "render/immediate/immediate.h"
 #include "render/state/devicestate.h"
-#include "render/textures/textures.h"
 
 namespace {
 
@@ -85,8 +84,6 @@ protected:
     VQ_Camera* m_camera;
 };
 
-using COUNTS = std::vector<uintptr_t>;
-
 }  // namespace
 
 TEST_F(ImmediateTest, ARectangleFillsExactlyItsPixels)
@@ -105,8 +102,7 @@ TEST_F(ImmediateTest, ARectangleFillsExactlyItsPixels)
 
 TEST_F(ImmediateTest, TexturedAndBlendedOnTheScreen)
 {
-    writeFile("two.tga", makeTga(2, 1, {0x80FF0000, 0xFF00FF00}));
-    VQ_Texture* texture = VQ_DB_getTexture("$(VQ)/two");
+    VQ_Texture* texture = LoadTexture("two", 2, 1, {0x80FF0000, 0xFF00FF00});
     AddRectangle(0, 0, WIDTH, HEIGHT, BLUE);
     VQ_RS_setTexture(0, texture);
     VQ_RS_setTexMagFilter(0, VQ_MAG_POINT);

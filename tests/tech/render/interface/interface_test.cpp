@@ -53,8 +53,7 @@ protected:
         VQ_MTXLINK_updateHierarchy(&instance->link);
         instance->objects[0]->batches[0].material->priority = priority;
         VQ_MODEL_enable(instance);
-        const std::string image = writeFile(name + ".tga", makeTga(1, 1, {colour}));
-        VQ_Texture* texture = VQ_DB_getTexture(image.substr(0, image.size() - 4).c_str());
+        VQ_Texture* texture = LoadTexture(name, 1, 1, {colour});
         VQ_MODEL_setLocalTexture(instance, 0, texture);
         VQ_DB_deleteTexture(texture);
         VQ_CONTEXT_addModel(m_context, instance);

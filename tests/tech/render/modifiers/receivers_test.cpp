@@ -44,8 +44,7 @@ protected:
         projector.farDistance = 4;
         std::ranges::fill(projector.diffuse, 1.0f);
         VQ_LIGHT_setOrthoProjector(&projector, 4, 4);
-        const std::string file = writeFile(std::to_string(colour) + ".tga", makeTga(1, 1, {colour}));
-        projector.map = m_maps.emplace_back(VQ_DB_getTexture(file.substr(0, file.size() - 4).c_str()));
+        projector.map = m_maps.emplace_back(LoadTexture(std::to_string(colour), 1, 1, {colour}));
         projector.attenuationMap = vq.whiteTexture;
         return projector;
     }

@@ -100,8 +100,7 @@ TEST_F(SkinningTest, TextureCoordinates)
     std::vector<uint32_t> texels(SIDE * SIDE);
     for (uint32_t i = 0; i < texels.size(); ++i)
         texels[i] = BLACK | i % SIDE * 4 << 16 | i / SIDE * 4;
-    writeFile("gradient.tga", makeTga(SIDE, SIDE, texels));
-    VQ_Texture* texture = VQ_DB_getTexture("$(VQ)/gradient");
+    VQ_Texture* texture = LoadTexture("gradient", SIDE, SIDE, texels);
     std::ranges::fill(model.colour, 1.0f);
     for (uint32_t i = 0; i < VQ_RS_MAX_STAGES; ++i) {
         pass.stages[i] = pass.stages[0];

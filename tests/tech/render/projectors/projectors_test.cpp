@@ -6,7 +6,6 @@ using ProjectorTest = WallTest;
 
 TEST_F(ProjectorTest, OnlySomeLightsReachTheWall)
 {
-    const std::string map = writeFile("map.tga", makeTga(1, 1, {RED}));
     VQ_LIGHT light = {};
     VQ_LIGHT_init(&light);
     light.flags |= VQ_LIGHT_IN_USE;
@@ -14,7 +13,7 @@ TEST_F(ProjectorTest, OnlySomeLightsReachTheWall)
     light.nearDistance = 1;
     light.farDistance = 50;
     std::ranges::fill(light.diffuse, 1.0f);
-    light.map = VQ_DB_getTexture(map.substr(0, map.size() - 4).c_str());
+    light.map = LoadTexture("map", 1, 1, {RED});
     light.link.world = {{{-1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, -1, 0}, {0, 0, 0, 1}}};  // as the camera
     VQ_LIGHT_setPerspectiveProjector(&light, 1, 1);
     VQ_CONTEXT_addLight(m_context, &light);

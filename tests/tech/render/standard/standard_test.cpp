@@ -77,8 +77,7 @@ TEST_F(StandardContextTest, InstancesHaveTexturesOfTheirOwn)
     const uint32_t colours[] = {GREEN, BLUE};
     VQ_Texture* textures[2];
     for (int i = 0; i < 2; ++i) {
-        const std::string file = writeFile("label" + std::to_string(i) + ".tga", makeTga(1, 1, {colours[i]}));
-        textures[i] = VQ_DB_getTexture(file.substr(0, file.size() - 4).c_str());
+        textures[i] = LoadTexture("label" + std::to_string(i), 1, 1, {colours[i]});
         VQ_MODEL_setLocalTexture(signs[i], 0, textures[i]);
     }
     EXPECT_EQ(DrawPixel(WIDTH * 3 / 4), GREEN) << "the world's left is on the right";

@@ -18,9 +18,8 @@ VQ_SURFACEDESC describe(int16_t width, int16_t height, uint32_t flags = 9)
 
 TEST_F(SurfaceTest, SizesThatFollowTheScreen)
 {
-    VIDMODE_STATE before;
-    VIDMODE_getState(&before);
-    const struct { int16_t screenWidth, screenHeight; bool powersOfTwo; int16_t width, height, gotWidth, gotHeight; } cases[] = {
+    const D3DPRESENT_PARAMETERS before = g_device.parameters;
+    const struct { UINT screenWidth, screenHeight; bool powersOfTwo; int16_t width, height, gotWidth, gotHeight; } cases[] = {
         {640, 480, false, -2,  -2,  320, 240},
         {640, 480, true,  -2,  -2,  256, 128},
         {800, 600, true,  -1,  -1,  512, 512},
@@ -28,8 +27,8 @@ TEST_F(SurfaceTest, SizesThatFollowTheScreen)
         {800, 600, false, 0,   -3,  0,   150},
     };
     for (const auto& row : cases) {
-        const VIDMODE mode = {.width = row.screenWidth, .height = row.screenHeight, .bpp = 32};
-        VIDMODE_setCurrent(&mode);
+        g_device.parameters.BackBufferWidth = row.screenWidth;
+        g_device.parameters.BackBufferHeight = row.screenHeight;
         g_device.powersOfTwoOnly = row.powersOfTwo;
         VQ_SURFACEDESC desc = describe(row.width, row.height);
         VQ_SURFACE_resolveSize(&desc);
@@ -37,7 +36,7 @@ TEST_F(SurfaceTest, SizesThatFollowTheScreen)
         EXPECT_EQ(desc.height, row.gotHeight);
     }
     g_device.powersOfTwoOnly = false;
-    VIDMODE_setState(&before);
+    g_device.parameters = before;
 }
 
 TEST_F(SurfaceTest, WhatASurfaceHas)

@@ -135,7 +135,7 @@ TEST_F(TextureTest, CubesAndFonts)
     EXPECT_EQ(std::memcmp(font->fontData, "WFFG\3", 5), 0);
     VQ_DB_deleteTexture(font);
 
-    VQ_Texture* arial = VQ_DB_getTexture((writeFile("arial.tga", makeTga(4, 4, std::vector(16, RED))), "$(VQ)/arial"));
+    VQ_Texture* arial = LoadTexture("arial", 4, 4, std::vector(16, RED));
     EXPECT_EQ(FormatOf(arial), D3DFMT_A8R8G8B8);
     VQ_DB_deleteTexture(arial);
 }

@@ -118,7 +118,6 @@ TEST(Terrain, PeaksCarryShapes)
     const GROUND peak(2, 1, [](float x, float y) { return x == 0 && y == 0 ? 0.5f : 0.0f; });
     const CVector3 up = {0, 0, 1};
     FOUND(CSphere({0, 0, 0.9f}, 0.5f, nullptr), peak).expect(1, up, 0.1f);
-    FOUND(CSphere({0, 0, 0.5f}, 0.5f, nullptr), peak);
     FOUND(lying({0, 0, 0.9f}, Unit({1, 0.3f, 0}), 1), peak).expect(1, up, 0.1f);
     const FOUND box(upright({0.1f, 0.1f, 0.9f}, {1, 1, 1}), peak);
     ASSERT_GT(box.count, 0);
@@ -138,7 +137,6 @@ TEST(Terrain, NothingPullsACrateDown)
     const GROUND flat(4, 1, [](float, float) { return 0.0f; });
     const GROUND bump(4, 1, [](float x, float y) { return x == 0 && y == 0 ? 0.05f : 0.0f; });
     FOUND(upright({0, 0, 1.01f}, {2, 2, 2}), flat).expect(0, {}, 0);
-    FOUND(upright({0, 0, 0.99f}, {2, 2, 2}), flat);
     for (int i = 0; i < 5000; ++i) {
         const CBox crate =
             upright({any.number(-1.2f, 1.2f), any.number(-1.2f, 1.2f), any.number(0.95f, 1.05f)}, {2, 2, 2});

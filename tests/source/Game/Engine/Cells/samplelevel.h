@@ -9,11 +9,8 @@
 #include "Game/Engine/portal.h"
 #include "Game/Setup/level.h"
 #include "Util/Pipelines/cell_file.h"
-#include "Util/Render/gamecontext.h"
 #include "render/cameras/cameras.h"
-#include "render/contexts/contexts.h"
-#include "render/immediate/immediate.h"
-#include "tests/support/render_test.h"
+#include "tests/support/game_test.h"
 #include "tools/builder/bytewriter.h"
 
 struct ROOM {
@@ -26,14 +23,11 @@ struct DOORWAY {
     VEC3 low, high;
 };
 
-class CellTest : public RenderTest
+class CellTest : public GameTest
 {
 protected:
     CellTest()
     {
-        VQ_IMMEDIATE_open({8, 4096, 4096}, {8, 4096, 4096}, 16);
-        VQ_CONTEXT_openChain();
-        GAMECONTEXT_open();
         MODEL_openPointLights();
         m_camera = VQ_CAMERA_init(vqResources.cameras.New<VQ_Camera>(), 1.5f, 0, 0.1f, 400, false);
     }
@@ -44,9 +38,6 @@ protected:
         CELL::LevelClose();
         VQ_CAMERA_destroy(m_camera);
         vqResources.cameras.freeResource(m_camera);
-        GAMECONTEXT_close();
-        VQ_CONTEXT_closeAll();
-        VQ_IMMEDIATE_close();
     }
 
     void Open(const std::vector<ROOM>& rooms, const std::vector<DOORWAY>& doorways, const char* ini = "")
@@ -60,17 +51,9 @@ protected:
         CELL::LevelOpen();
     }
 
-    /// Looks along the ground, unless from a place to another.
-    const VQ_Camera& Look(const VEC3& eye, VEC3 forward)
+    const VQ_Camera& Look(const VEC3& eye, const VEC3& forward)
     {
-        VEC3_normalise(&forward, &forward);
-        VEC3 left = cross(VEC3{0, 0, 1}, forward);
-        VEC3_normalise(&left, &left);
-        const VEC3 up = cross(forward, left);
-        m_camera->matrix = {{{left.x, left.y, left.z, 0},
-                             {up.x, up.y, up.z, 0},
-                             {forward.x, forward.y, forward.z, 0},
-                             {eye.x, eye.y, eye.z, 1}}};
+        MTX_lookAlong(&m_camera->matrix, eye, forward);
         VQ_CAMERA_update(m_camera);
         return *m_camera;
     }
@@ -131,17 +114,7 @@ private:
         mesh.SetPointers(triangles.data(), vertices.data());
         HybridModel model;
         EXPECT_TRUE(model.Build(mesh));
-        ByteWriter out;
-        out.write(model.Save());
-        out.write<uint32_t>(mesh.vertexCount);
-        for (const VEC3& vertex : vertices)
-            out.write<VEC3>(vertex);
-        out.write<uint32_t>(mesh.triangleCount);
-        for (const IndexedTriangle& triangle : triangles)
-            out.write<IndexedTriangle>(triangle);
-        for (size_t i = 0; i < triangles.size(); ++i)
-            out.write<uint16_t>(7);
-        return out.image();
+        return model.Save() + mesh.Save(std::vector<uint16_t>(triangles.size(), 7));
     }
 
     VQ_Camera* m_camera;

@@ -1,0 +1,15 @@
+/// The whole game, for benchmarks that are started in the program's folder, build/game.
+#pragma once
+#include "Base/frame.h"
+#include "base/files/files.h"
+#include "base/startup/startup.h"
+#include "base/startup/videomode.h"
+
+/// Once: the game cannot open again in the same process. False when its files are not in this folder.
+inline bool openGame()
+{
+    PLATFORM_openAll();
+    const VIDMODE mode = {.width = 64, .height = 48, .bpp = 32, .flags = VIDMODE_WINDOWED};
+    VIDMODE_setCurrent(&mode);
+    return FILE_exists("global/vq/white.wim") && MAIN_openGame();
+}
