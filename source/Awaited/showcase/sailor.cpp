@@ -12,15 +12,15 @@
 
 namespace {
 
-constexpr VEC3 PLACE = {0.55f, 3.2f, 0};
+constexpr VEC3 PLACE = {-0.95f, 2.65f, 0}, CENTRE = PLACE + VEC3{0, 0, 0.92f};
 constexpr float HEADING = 0.3f;
-constexpr VEC3 SUNLIGHT = {0.4f, -0.9f, -0.18f};
+constexpr VEC3 SUNLIGHT = {0.4f, -0.9f, -0.18f}, FIRELIGHT = {-0.79f, 0.61f, 0.02f};
 
 /// The light of the hall around him, as it falls on him.
 constexpr struct { VEC3 direction; float colour[4]; } LIGHTS[] = {
     {SUNLIGHT,             {1.0f, 0.62f, 0.34f, 1}},   // the sun
     {{0.7f, 0.6f, -0.25f}, {0.34f, 0.24f, 0.14f, 1}},  // the lamp
-    {{-0.5f, 0.8f, 0.1f},  {0.32f, 0.15f, 0.05f, 1}},  // the fire
+    {FIRELIGHT,            {0.32f, 0.15f, 0.05f, 1}},  // the fire
 };
 
 /// The bones in the model's order: what each is joined to, and how far it turns to and fro.
@@ -54,7 +54,7 @@ constexpr BONE BONES[] = {
 struct SAILOR {
     VQ_MODEL* model;
     VQ_DirectionalLight* lights[std::size(LIGHTS)];
-    VQ_SHADOWMAP shadow;
+    VQ_SHADOWMAP sunShadow, fireShadow;
 };
 constinit SAILOR s_sailor{};
 
@@ -79,21 +79,28 @@ MTX findPose(const VQ_MODEL& model, int32_t number, float seconds)
     return pose;
 }
 
-void openShadow()
+void openShadow(VQ_SHADOWMAP& shadow, const VEC3& direction, float strength)
 {
-    VQ_SHADOWMAP& shadow = s_sailor.shadow;
     VQ_SHADOWMAP_init(&shadow);
     shadow.models[shadow.m_num_models++] = s_sailor.model;
     shadow.blur = 1;
     shadow.flags |= VQ_SHADOWMAP_ALWAYS;
-    shadow.direction = SUNLIGHT;
-    shadow.centre = PLACE + VEC3{0, 0, 0.92f};
+    shadow.direction = direction;
+    shadow.centre = CENTRE;
     shadow.radius = 1.05f;
     shadow.distance = 4;
     shadow.nearDistance = 4;
     shadow.farDistance = 13;
-    shadow.strengthA = 0.8f;
+    shadow.strengthA = strength;
     shadow.strengthB = 1;
+}
+
+/// It dances on the wall beside the gate.
+void moveFireShadow(float seconds)
+{
+    VQ_SHADOWMAP& shadow = s_sailor.fireShadow;
+    shadow.direction = FIRELIGHT + VEC3{0, 0.03f * std::sin(seconds * 7), 0.02f * std::sin(seconds * 11)};
+    shadow.strengthA = 0.6f + 0.08f * std::sin(seconds * 9);
 }
 
 }  // namespace
@@ -116,7 +123,8 @@ void SAILOR_open()
     }
     VQ_MODEL_enable(model);
     GAMECONTEXT_addModel(GAMECONTEXT_WORLD, model);
-    openShadow();
+    openShadow(s_sailor.sunShadow, SUNLIGHT, 0.8f);
+    openShadow(s_sailor.fireShadow, FIRELIGHT, 0.6f);
 }
 
 void SAILOR_update(float seconds)
@@ -124,12 +132,15 @@ void SAILOR_update(float seconds)
     anm_Skeleton* skeleton = s_sailor.model->skeleton;
     for (int32_t bone = 0; bone < static_cast<int32_t>(std::size(BONES)); ++bone)
         skeleton->bones[skeleton->current][bone + 1] = findPose(*s_sailor.model, bone, seconds);
-    VQ_SHADOWMAP_add(&s_sailor.shadow);
+    moveFireShadow(seconds);
+    VQ_SHADOWMAP_add(&s_sailor.sunShadow);
+    VQ_SHADOWMAP_add(&s_sailor.fireShadow);
 }
 
 void SAILOR_close()
 {
-    VQ_SHADOWMAP_delete(&s_sailor.shadow);
+    VQ_SHADOWMAP_delete(&s_sailor.sunShadow);
+    VQ_SHADOWMAP_delete(&s_sailor.fireShadow);
     GAMECONTEXT_removeModel(GAMECONTEXT_WORLD, s_sailor.model);
     for (VQ_DirectionalLight* light : s_sailor.lights) {
         VQ_MODEL_removeLight(s_sailor.model, light);

@@ -107,6 +107,12 @@ bool addLoose(VQ_TEXT_WINDOW* window, float x, float y, const PRINTED& printed)
     return true;
 }
 
+void addMainLoose(float x, float y, const PRINTED& printed)
+{
+    DEBUG_require(addLoose(gpMainWindow, x, y, printed), "gLooseBufferIndex < gMaxLooseBytes",
+                  "Out of loose text memory!");
+}
+
 // ---- Drawing --------------------------------------------------------------------------------------------------------
 
 constexpr bool isGlyph(char character)
@@ -428,16 +434,14 @@ void VQ_TEXT_printLoose(float r, float g, float b, float a, float x, float y, co
     PRINTED printed;
     printed.AddColour(r, g, b, a);
     FORMAT_INTO(printed, format);
-    DEBUG_require(addLoose(gpMainWindow, x, y, printed), "gLooseBufferIndex < gMaxLooseBytes",
-                  "Out of loose text memory!");
+    addMainLoose(x, y, printed);
 }
 
 void VQ_TEXT_printLoosePlain(float x, float y, const char* format, ...)
 {
     PRINTED printed;
     FORMAT_INTO(printed, format);
-    DEBUG_require(addLoose(gpMainWindow, x, y, printed), "gLooseBufferIndex < gMaxLooseBytes",
-                  "Out of loose text memory!");
+    addMainLoose(x, y, printed);
 }
 
 void VQ_TEXT_printLooseWindow(float r, float g, float b, float a, float x, float y, VQ_TEXT_WINDOW* window,

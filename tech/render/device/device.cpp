@@ -67,6 +67,7 @@ void VQ_DEVICE_close()
     MUTEX_free(g_device.surfacesMutex);
     g_d3dApp = nullptr;
     s_mutex = nullptr;
+    g_device = {};
 }
 
 void VQ_DEVICE_lock()

@@ -56,6 +56,24 @@ std::span<VQ_TEXTURE_ANIMATION::FRAME> framesOf(const VQ_Texture* texture)
     return animation ? std::span(animation->frames, animation->frameCount) : std::span<VQ_TEXTURE_ANIMATION::FRAME>();
 }
 
+/// All but the record.
+void releaseData(VQ_Texture* texture)
+{
+    if (texture->animation) {
+        MEM_free(texture->animation->frames);
+        MEM_free(texture->animation);
+    }
+    if (texture->surface)
+        VQ_TEXTURE_detachSurface(texture);
+    const ULONG users = texture->d3d ? texture->d3d->Release() : 0;
+    DEBUG_require(!users, "m_d3dResource->Release() == 0", "The released D3DResource is still in use!");
+    if (texture->fontData)
+        MEM_free(texture->fontData);
+    texture->animation = nullptr;
+    texture->d3d = nullptr;
+    texture->fontData = nullptr;
+}
+
 }  // namespace
 
 void VQ_TEXTURE_open()
@@ -69,7 +87,7 @@ void VQ_TEXTURE_close()
     while (VQ_Texture* texture = s_textures.first) {
         s_textures.first = texture->next;
         if (texture->references)
-            VQ_TEXTURE_releaseData(texture);
+            releaseData(texture);
         else
             VQ_TEXTURE_delete(texture);
     }
@@ -315,28 +333,11 @@ void VQ_SURFACE_detachTexture(VQ_SURFACE* surface)
 
 // ---- Deletion -------------------------------------------------------------------------------------------------------
 
-void VQ_TEXTURE_releaseData(VQ_Texture* texture)
-{
-    if (texture->animation) {
-        MEM_free(texture->animation->frames);
-        MEM_free(texture->animation);
-    }
-    if (texture->surface)
-        VQ_TEXTURE_detachSurface(texture);
-    const ULONG users = texture->d3d ? texture->d3d->Release() : 0;
-    DEBUG_require(!users, "m_d3dResource->Release() == 0", "The released D3DResource is still in use!");
-    if (texture->fontData)
-        MEM_free(texture->fontData);
-    texture->animation = nullptr;
-    texture->d3d = nullptr;
-    texture->fontData = nullptr;
-}
-
 void VQ_TEXTURE_delete(VQ_Texture* texture)
 {
     if (!texture)
         return;
-    VQ_TEXTURE_releaseData(texture);
+    releaseData(texture);
     vqResources.textures.freeResource(texture);
 }
 

@@ -7,7 +7,6 @@
 /// A record of its own for the file of that name, with one of the known extensions; null when there is none, or when it
 /// is damaged. The name is a tidied one.
 VQ_Texture* VQ_TEXTURE_load(const char* tidyName);
-void VQ_TEXTURE_releaseData(VQ_Texture* texture);  ///< All but the record.
 
 /// A picture of a WIM or font file. Its levels lie one behind the other, the largest first, without padding: the smallest
 /// may have no bytes at all, or less than a compressed block.

@@ -73,7 +73,7 @@ TEST_F(BucketsTest, DrawsOpaqueMaterialsByPriorityAndBlendedOnesFromFarToNear)
     smoke.sortPriority = -1;  // in place of its depth: behind what is nearer than one metre
     EXPECT_EQ(Gather(), "wood 20; stone 10 70; glass 90 60 30; smoke 40; ");
     m_object.flags = VQ_OBJECT_FLAG_IS_DYNAMIC;
-    MTX_scaling(&m_object.link.world, 1, 1, -1);
+    MTX_scaling(&m_object.link.world, 1, 1, -0.01f);  // less than a metre apart
     EXPECT_EQ(Gather(), "wood 20; stone 10 70; smoke 40; glass 30 60 90; ");
 }
 

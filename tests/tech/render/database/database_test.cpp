@@ -4,6 +4,7 @@
 
 #include "base/containers/hashname.h"
 #include "base/files/archives.h"
+#include "base/files/files.h"
 #include "render/lights/lights.h"
 #include "render/materials/materials.h"
 
@@ -22,6 +23,15 @@ TEST_F(DatabaseTest, LoadsAFileOnceWhateverItsNameLooksLike)
     EXPECT_EQ(VQ_DB::loadVQD(name.c_str(), VQ_LOAD_MODEL), info);
     EXPECT_EQ(VQ_DB_getVQD(name.c_str(), false), info->model);
     EXPECT_EQ(info->model->references, 0u);
+}
+
+TEST_F(DatabaseTest, ReadsFilesWithTheLongestNames)
+{
+    const std::string image = BUILD_modelFile(makeSampleModel());
+    char path[FILE_MAX_FILENAME];
+    ASSERT_TRUE(FILE_getFilename(Write("a", image).c_str(), path));
+    const std::string name(FILE_MAX_FILENAME - std::strlen(path) - std::strlen(".vqd"), 'a');
+    EXPECT_TRUE(VQ_DB::loadVQD(Write(name, image).c_str(), VQ_LOAD_MODEL));
 }
 
 TEST_F(DatabaseTest, AModelStaysWhileSomebodyRefersToIt)
@@ -52,6 +62,7 @@ TEST_F(DatabaseTest, CleaningUpFreesAllThatAFileBrought)
     const std::string texture = writeFile("brought.tga", makeTga(1, 1, {GREEN}));
     const std::string textureName = texture.substr(0, texture.size() - 4);
     model.textures = {textureName};
+    model.objects.push_back(model.objects[0]);  // a twin, with the same name
     VQ_MODEL* reference = Load("brought", model);
     const uint32_t owner = reference->nameHash, paint = HASHNAME("paint");
     EXPECT_EQ(VQ_DB_findTexture(textureName.c_str())->references, 1) << "by the material's stage";

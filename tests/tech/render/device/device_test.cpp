@@ -230,12 +230,22 @@ TEST_F(DeviceTest, ModesForAFrontEnd)
     ExpectWhole(WIDTH, HEIGHT);
 }
 
-TEST_F(DeviceTest, GammaAndNames)
+TEST_F(DeviceTest, GammaMakesTheWindowBrighterOrDarker)
 {
     EXPECT_TRUE(VQ_D3D_hasGamma());
-    VQ_D3D_setGamma(0.75f);
-    EXPECT_EQ(VQ_D3D_getGamma(), 0.75f);
+    const struct { float gamma; uint32_t shown; } cases[] = {
+        {0.75f, 0x4080FF}, {0.25f, 0x000088}, {0.5f, 0x0040C8}};
+    for (const auto& [gamma, shown] : cases) {
+        VQ_D3D_setGamma(gamma);
+        VQ_CONTEXT_flip();
+        VQ_RENDER_clear(0, 64.5f / 255, 200.5f / 255, 1, 1, 0);
+        VQ_RENDER_present();
+        EXPECT_EQ(D3DTEST_readWindow(WIDTH, HEIGHT)[0] & 0xFFFFFF, shown) << gamma;
+    }
+}
+
+TEST_F(DeviceTest, FormatsHaveNames)
+{
     EXPECT_STREQ(VQ_D3D_formatName(D3DFMT_D24S8), "D3DFMT_D24S8");
     EXPECT_STREQ(VQ_D3D_formatName(static_cast<D3DFORMAT>(5)), "D3DFMT_UNKNOWN");
-    VQ_D3D_setGamma(0.5f);
 }

@@ -79,6 +79,16 @@ TEST_F(DamagedEffectTest, AnyNumberAnywhere)
     }
 }
 
+TEST_F(DamagedEffectTest, WarmUpsWithoutEnd)
+{
+    for (const char* passes : {"1e30", "1e999", "nan", "-1"}) {
+        const VQPE_SYSTEM* system = MakeSystem("pointemitters count:1", std::string("count:9 warmup:") + passes);
+        Update(1);
+        EXPECT_GT(system->liveCount, 0u) << passes;
+        VQPE_groupDelete(system->group);
+    }
+}
+
 TEST_F(DamagedEffectTest, GridsThatAreTooLarge)
 {
     const struct {

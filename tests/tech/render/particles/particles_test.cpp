@@ -92,6 +92,7 @@ TEST_F(ParticlesTest, OperatorsMoveParticles)
     } cases[] = {
         {"updatepos_vel", {3, 2, 3}, speed},
         {"step direction:(1,0,-1)", {2, 2, 2}, speed},
+        {"step direction:(1", {2, 2, 3}, speed},
         {"wind direction:(0,2,0)", start, {4, 1, 0}},
         {"drag power:0.5", start, {3, 0, 0}},
         {"windentity power:-2 perparticle:1", start, {4 - 0.2673f, -0.5345f, -0.8018f}},
@@ -176,6 +177,9 @@ TEST_F(ParticlesTest, NewParticlesDiffer)
     system = MakeSystem("pointemitters\ninitlifespanscale min:0 max:0");
     Update(5);
     EXPECT_EQ(system->liveCount, 0u) << "without a lifespan there is no life";
+    system = MakeSystem("pointemitters lifespan:9\ninsertdegenerate");
+    Update(1);
+    EXPECT_THAT(getValues(system, VQPE_STREAM_LIFESPAN), testing::ElementsAre(9, 9)) << "copies end too";
 }
 
 TEST_F(ParticlesTest, KillersEndLives)
