@@ -1,10 +1,7 @@
 #include "Util/General/screenshot.h"
 
-#include <cstring>
-#include <fstream>
-#include <iterator>
-
 #include "base/files/files.h"
+#include "tests/support/read_file.h"
 #include "tests/support/render_test.h"
 
 using testing::HasSubstr;
@@ -14,11 +11,6 @@ namespace {
 class ScreenshotTest : public RenderTest
 {
 protected:
-    std::string read(const std::string& name)
-    {
-        std::ifstream file(name, std::ios::binary);
-        return {std::istreambuf_iterator<char>(file), {}};
-    }
     /// What the file of a picture with whole words in each row should hold.
     std::string makeBmp(const std::vector<uint32_t>& pixels)
     {
@@ -38,7 +30,7 @@ TEST_F(ScreenshotTest, TheFileHoldsTheLastFrame)
     for (int i = 0; i < 2; ++i) {
         const char* name = writeFile("shot.bmp", std::string(20000, 'x'));
         EXPECT_TRUE(screenshot.WriteBmp(name));
-        EXPECT_EQ(read(name), makeBmp(ReadFrame()));
+        EXPECT_EQ(readFile(name), makeBmp(ReadFrame()));
         VQ_RENDER_clear(0, 0, 1, 1, 1, 0);
     }
     EXPECT_FALSE(screenshot.WriteBmp("scratch/no such folder/a.bmp"));
