@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
-#include <fstream>
-#include <iterator>
 #include <vector>
 
 #include <png.h>
+
+#include "tests/support/read_file.h"
 
 namespace {
 
@@ -38,8 +38,7 @@ struct PICTURE {
     void ReadBmp(const std::filesystem::path& file)
     {
         constexpr size_t HEADER = 54, SIZES = 18;
-        std::ifstream in(file, std::ios::binary);
-        const std::vector<char> image{std::istreambuf_iterator<char>(in), {}};
+        const std::string image = readFile(file);
         if (image.size() < HEADER)
             return;
         std::memcpy(&width, &image[SIZES], sizeof width);

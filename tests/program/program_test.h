@@ -2,11 +2,11 @@
 #pragma once
 #include <cstdlib>
 #include <filesystem>
-#include <fstream>
-#include <iterator>
 #include <string>
 
 #include <gmock/gmock.h>
+
+#include "tests/support/read_file.h"
 
 namespace fs = std::filesystem;
 
@@ -42,11 +42,7 @@ protected:
         return WEXITSTATUS(std::system(command.c_str()));
     }
 
-    std::string log() const
-    {
-        std::ifstream file(m_folder / "DebugLog.wri");
-        return {std::istreambuf_iterator<char>(file), {}};
-    }
+    std::string log() const { return readFile(m_folder / "DebugLog.wri"); }
 
     /// The program ran without an assertion and released all that it had.
     void expectCleanLog() const

@@ -1,10 +1,12 @@
 #include "tools/builder/scenelines.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <utility>
 
 #include "render/state/renderstate.h"
+#include "render/texcoords/texcoords.h"
 #include "tools/builder/mesh.h"
 #include "tools/builder/report.h"
 #include "tools/builder/values.h"
@@ -76,6 +78,10 @@ bool SCENE_LINES::Read(const std::string& keyword, std::istringstream& values)
         return BUILD_read(values, m_meshes);
     if (keyword == "blend")
         return ReadBlend(values);
+    if (keyword == "scroll") {
+        SCROLL& scroll = m_scrolls.emplace_back();
+        return BUILD_read(values, scroll.material, scroll.u, scroll.v);
+    }
     if (keyword == "receives")
         return BUILD_read(values, m_receivers.emplace_back());
     if (keyword == "bright")
@@ -112,17 +118,29 @@ uint32_t SCENE_LINES::GetBlendMode(const std::string& material) const
     return blend == m_blends.end() ? uint32_t{VQ_BLEND_OFF} : blend->mode;
 }
 
-/// To the program, materials of one name and texture are the same even where light or blending differ.
+/// The commands that move a material's texture; none for most.
+std::vector<uint32_t> SCENE_LINES::MakeMovement(const std::string& material) const
+{
+    const auto scroll = std::ranges::find(m_scrolls, material, &SCROLL::material);
+    if (scroll == m_scrolls.end())
+        return {};
+    return {VQ_TCMOD_CMD_SCROLL, std::bit_cast<uint32_t>(scroll->u), std::bit_cast<uint32_t>(scroll->v),
+            VQ_TCMOD_CMD_END};
+}
+
+/// To the program, materials of one name and texture are the same even where light, blending or movement differ.
 std::string SCENE_LINES::MakeMaterialName(const std::string& texture, bool isLit) const
 {
     const uint32_t blendMode = GetBlendMode(texture);
-    return texture + (isLit ? " lit" : "") + (blendMode == VQ_BLEND_OFF ? "" : " " + std::to_string(blendMode));
+    return texture + (isLit ? " lit" : "") + (blendMode == VQ_BLEND_OFF ? "" : " " + std::to_string(blendMode)) +
+           (MakeMovement(texture).empty() ? "" : "~");
 }
 
 MODEL_MATERIAL SCENE_LINES::MakeMaterial(const std::string& texture, uint32_t textureNumber, bool isLit) const
 {
     const uint32_t blendMode = GetBlendMode(texture);
     const bool isBright = contains(m_brightMaterials, texture);
+    const std::vector<uint32_t> movement = MakeMovement(texture);
     const MODEL_PASS pass = {.states = {.cullMode = VQ_CULL_CW,
                                         .blendMode = blendMode,
                                         .depthTest = 1,
@@ -132,8 +150,8 @@ MODEL_MATERIAL SCENE_LINES::MakeMaterial(const std::string& texture, uint32_t te
                                          .minFilter = VQ_MIN_ANISOTROPIC,
                                          .magFilter = VQ_MAG_LINEAR,
                                          .blend = isBright ? VQ_TEX_BLEND_REPLACE : VQ_TEX_BLEND_MODULATE,
-                                         .dataOffset = -1}}};
-    MODEL_MATERIAL material = {.name = MakeMaterialName(texture, isLit), .passes = {pass}};
+                                         .dataOffset = movement.empty() ? -1 : 0}}};
+    MODEL_MATERIAL material = {.name = MakeMaterialName(texture, isLit), .data = movement, .passes = {pass}};
     if (contains(m_receivers, texture)) {
         material.passes.push_back(pass);
         material.passes.back().modifier = "PROJRCVR_0_D3D";

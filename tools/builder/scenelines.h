@@ -25,10 +25,12 @@ public:
 
 private:
     struct BLEND { std::string material; uint32_t mode; };
+    struct SCROLL { std::string material; float u, v; };
 
     bool ReadMesh(std::istringstream& values);
     bool ReadBlend(std::istringstream& values);
     uint32_t GetBlendMode(const std::string& material) const;
+    std::vector<uint32_t> MakeMovement(const std::string& material) const;
     std::string MakeMaterialName(const std::string& texture, bool isLit) const;
     MODEL_MATERIAL MakeMaterial(const std::string& texture, uint32_t textureNumber, bool isLit) const;
 
@@ -36,5 +38,6 @@ private:
     ROOM_LINES m_rooms;
     std::string m_textures, m_meshes;
     std::vector<BLEND> m_blends;
+    std::vector<SCROLL> m_scrolls;
     std::vector<std::string> m_brightMaterials, m_receivers;
 };

@@ -1,6 +1,8 @@
 #include "tools/builder/scene.h"
 
+#include "render/library/library.h"
 #include "render/materials/materials.h"
+#include "render/texcoords/texcoords.h"
 #include "tests/support/model_test.h"
 #include "tools/builder/lighting.h"
 #include "tools/builder/mesh.h"
@@ -74,13 +76,27 @@ TEST_F(SceneMaterialTest, ScenesAndModelsMayUseTheSameTexture)
     EXPECT_FALSE(findMaterial("model", model)->passes[0]->flags & VQ_RPASS_UNLIT);
 }
 
+TEST_F(SceneMaterialTest, TexturesMayMove)
+{
+    std::string image;
+    ASSERT_TRUE(BUILD_model(writeFile("sea.model", "textures $(VQ)\nscroll white 0.5 0.25\nblock sea 0 0 0 1 1 1\n"
+                                                   "top white\n"), image));
+    const VQ_VQD_INFO* info = VQ_DB::loadVQD(Write("sea", image).c_str(), VQ_LOAD_MODEL);
+    vq.clocks[VQ_TIMER_TYPE_RUNNING] = {0, 1, 0};
+    VQ_UVMTX matrix;
+    const VQ_MATERIAL* material = info->model->objects[0]->batches[0].material;
+    VQ_TCMOD_evaluate(material->passes[0]->stages[0].uvGenParameter, &matrix);
+    EXPECT_FLOAT_EQ(matrix.m[3][0], 0.5f);
+    EXPECT_FLOAT_EQ(matrix.m[3][1], 0.25f);
+}
+
 TEST_F(SceneTest, TellsWhichLineIsWrong)
 {
     writeFile("a.rooms", "block floor 0 0 -1 8 1 0\ntop wood\n");
     writeFile("a.obj", "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n");
     std::string model, octree;
     EXPECT_TRUE(BUILD_scene(writeFile("a.scene", "textures x\nblend wood add\nrooms a.rooms\nmesh a.obj\n"), model, octree));
-    for (const char* line : {"rooms", "blend wood glue", "lamp 1 2 3", "walls brick", "mesh none.obj", "mesh a.obj 1 O 2 0",
+    for (const char* line : {"rooms", "blend wood glue", "scroll wood 1", "lamp 1 2 3", "walls brick", "mesh none.obj", "mesh a.obj 1 O 2 0",
                              "block b 0 0 0 1 1 1\ntop a_texture_whose_name_is_far_too_long"})
         EXPECT_FALSE(BUILD_model(writeFile("a.model", std::string("textures x\n") + line), model)) << line;
 }

@@ -14,6 +14,7 @@
 #include "base/memory/pools.h"
 #include "base/messages/messages.h"
 #include "tests/support/game_test.h"
+#include "tests/support/read_file.h"
 #include "tools/builder/level.h"
 
 namespace fs = std::filesystem;
@@ -161,12 +162,6 @@ TEST_F(OpenLevelTest, ItsIniFileSetsPortals)
     EXPECT_EQ(door->GetDoorAngle(), -90);
 }
 
-std::string read(const std::string& name)
-{
-    std::ifstream file(name, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
-
 void write(const std::string& name, const std::string& content)
 {
     std::ofstream(name, std::ios::binary) << content;
@@ -176,7 +171,7 @@ TEST_F(OpenLevelTest, FilesThatWereCutAreNamed)
 {
     expectAssert("", ANY_NUMBER);
     for (const char* name : {"room0.vqd", "room0.smd", "room0.wcd", "CELLPORT.BIN"}) {
-        const std::string path = m_folder + "/cells/" + (*name == 'C' ? "cellport.bin" : name), whole = read(path);
+        const std::string path = m_folder + "/cells/" + (*name == 'C' ? "cellport.bin" : name), whole = readFile(path);
         ASSERT_FALSE(whole.empty()) << path;
         for (const size_t size : {size_t{0}, size_t{5}, whole.size() / 2, whole.size() - 1}) {
             write(path, whole.substr(0, size));
@@ -196,7 +191,7 @@ TEST_F(OpenLevelTest, ChangedFilesAreSafe)
     std::erase_if(m_files, [](const std::string& name) { return name.ends_with(".bin"); });
     std::vector<std::string> originals;
     for (const std::string& name : m_files)
-        originals.push_back(read(name));
+        originals.push_back(readFile(name));
     for (size_t round = 0; round < 20; ++round) {
         for (size_t i = 0; i < m_files.size(); ++i) {
             // The heads of files hold what readers rely on most.

@@ -1,12 +1,7 @@
 #include "Util/General/screenshot.h"
 
-#include <cstring>
-#include <fstream>
-#include <iterator>
-
 #include "base/files/files.h"
-#include "base/messages/messages.h"
-#include "platform/window/window.h"
+#include "tests/support/read_file.h"
 #include "tests/support/render_test.h"
 
 using testing::HasSubstr;
@@ -16,19 +11,6 @@ namespace {
 class ScreenshotTest : public RenderTest
 {
 protected:
-    std::string read(const std::string& name)
-    {
-        std::ifstream file(name, std::ios::binary);
-        return {std::istreambuf_iterator<char>(file), {}};
-    }
-    static void Resize(int32_t width, int32_t height)
-    {
-        WINDOW_setPicture(width, height, false);
-        const int32_t area[] = {0, 0, width, height};
-        MSG_send("SYSMSG_VIDEO_RESIZE", area);
-        for (int frame = 0; frame < 4; ++frame)
-            EXPECT_TRUE(VQ_DEVICE_checkLost());  // The device waits until the window has settled.
-    }
     /// What the file of a picture with whole words in each row should hold.
     std::string makeBmp(const std::vector<uint32_t>& pixels, char width, char height)
     {
@@ -48,10 +30,12 @@ TEST_F(ScreenshotTest, TheFileHoldsTheLastFrame)
     SCREENSHOT screenshot("scratch/shots", "one");
     VQ_RENDER_clear(1, 0.5f, 0.25f, 1, 1, 0);
     for (const auto& [width, height] : {std::pair<char, char>(WIDTH, HEIGHT), {WIDTH, HEIGHT}, {100, 60}, {40, 20}}) {
-        Resize(width, height);
+        ResizeWindow(width, height);
+        for (int frame = 0; frame < 4; ++frame)
+            EXPECT_TRUE(VQ_DEVICE_checkLost());  // The device waits until the window has settled.
         const char* name = writeFile("shot.bmp", std::string(20000, 'x'));
         EXPECT_TRUE(screenshot.WriteBmp(name));
-        EXPECT_EQ(read(name), makeBmp(ReadFrame(), width, height));
+        EXPECT_EQ(readFile(name), makeBmp(ReadFrame(), width, height));
         VQ_RENDER_clear(0, 0, 1, 1, 1, 0);
     }
     EXPECT_FALSE(screenshot.WriteBmp("scratch/no such folder/a.bmp"));
