@@ -175,6 +175,7 @@ int32_t MAIN_exec()
     return 1;
 }
 
+/// Without a movie player (Awaited/cutscenes.h) there is nothing to close.
 int32_t FMVPlayer::Close()
 {
     return 1;

@@ -18,17 +18,9 @@ struct CACHED_TEXTURE {
     char name[260];
 };
 
-bool isListed(uint32_t nameHash)
-{
-    const VQ_Texture* texture = VQ_DB_firstTexture();
-    while (texture && texture->nameHash != nameHash)
-        texture = texture->next;
-    return texture;
-}
-
 void addTexture(const CACHED_TEXTURE& header, const void* image)
 {
-    if (isListed(header.nameHash))
+    if (VQ_DB_findTextureHash(header.nameHash))
         return;
     auto* texture = vqResources.textures.New<VQ_Texture>();
     texture->nameHash = header.nameHash;

@@ -1,8 +1,8 @@
-#include <cstdarg>
-#include <cstdio>
+#include <cmath>
 
 #include "Awaited/cameras.h"
 #include "Base/dbg/dbg.h"
+#include "Base/dbg/dbg_local.h"
 #include "render/cameras/cameras.h"
 #include "render/debugdraw/plot.h"
 #include "render/debugdraw/text.h"
@@ -19,11 +19,9 @@ bool findOnScreen(const VQ_Camera* camera, const VEC3& point, VEC3* place)
     return std::abs(place->x) <= EDGE && std::abs(place->y) <= EDGE && place->z >= NEAREST && place->z <= FARTHEST;
 }
 
-void print(float x, float y, const char* format, va_list arguments)
+void print(float x, float y, const DBG_TEXT& text)
 {
-    char text[1024];
-    std::vsnprintf(text, sizeof text, format, arguments);
-    VQ_TEXT_printLoose(1, 1, 1, 1, x, y, "%s", text);
+    VQ_TEXT_printLoose(1, 1, 1, 1, x, y, "%s", text.characters);
 }
 
 void setColour(DBG_COLOUR colour)
@@ -35,10 +33,8 @@ void setColour(DBG_COLOUR colour)
 
 void DBG_printAt(float x, float y, const char* format, ...)
 {
-    va_list arguments;
-    va_start(arguments, format);
-    print(x / 640 * 2 - 1, -(y / 480 * 2 - 1), format, arguments);
-    va_end(arguments);
+    FORMAT_TEXT(format);
+    print(x / 640 * 2 - 1, -(y / 480 * 2 - 1), text);
 }
 
 void DBG_printAtWorld(const VEC3& point, int32_t line, const char* format, ...)
@@ -47,10 +43,8 @@ void DBG_printAtWorld(const VEC3& point, int32_t line, const char* format, ...)
     VEC3 place;
     if (!findOnScreen(CAMERAS::GetPlayerRenderCamera(), point, &place))
         return;
-    va_list arguments;
-    va_start(arguments, format);
-    print(place.x, place.y - static_cast<float>(line) * LINE_HEIGHT, format, arguments);
-    va_end(arguments);
+    FORMAT_TEXT(format);
+    print(place.x, place.y - static_cast<float>(line) * LINE_HEIGHT, text);
 }
 
 void DBG_printAtWorldInCamera(const VQ_Camera* camera, const VEC3& point, int32_t line, const char* format, ...)
@@ -59,13 +53,9 @@ void DBG_printAtWorldInCamera(const VQ_Camera* camera, const VEC3& point, int32_
     VEC3 place;
     if (!findOnScreen(camera, point, &place))
         return;
-    char text[1024];
-    va_list arguments;
-    va_start(arguments, format);
-    std::vsnprintf(text, sizeof text, format, arguments);
-    va_end(arguments);
+    FORMAT_TEXT(format);
     RENDSYS_printf(static_cast<int32_t>((place.x + 1) * 320),
-                   static_cast<int32_t>((1 - place.y) * 240) + line * LINE_HEIGHT, "%s", text);
+                   static_cast<int32_t>((1 - place.y) * 240) + line * LINE_HEIGHT, "%s", text.characters);
 }
 
 void DBG_drawLine(DBG_COLOUR colour, const VEC3& from, const VEC3& to)

@@ -1,25 +1,11 @@
 #include <algorithm>
 #include <atomic>
-#include <cstdarg>
-#include <cstdio>
 #include <iterator>
 
 #include "Base/dbg/dbg.h"
+#include "Base/dbg/dbg_local.h"
 
 namespace {
-
-/// A formatted text. It may hold a "%" from a name, so it is never a format again.
-struct TEXT {
-    char characters[1024];
-
-    TEXT(const char* format, va_list arguments) { std::vsnprintf(characters, sizeof characters, format, arguments); }
-};
-
-#define FORMAT_TEXT(format)                                                                                            \
-    va_list arguments;                                                                                                 \
-    va_start(arguments, format);                                                                                       \
-    const TEXT text(format, arguments);                                                                                \
-    va_end(arguments)
 
 /// Channel 0 is nobody's.
 constexpr HASHNAME CHANNELS[] = {

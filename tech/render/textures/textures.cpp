@@ -168,8 +168,13 @@ VQ_Texture* VQ_DB_findTexture(const char* name)
 {
     char tidy[FILE_MAX_FILENAME];
     FILE_tidyFilename(name, tidy);
+    return VQ_DB_findTextureHash(HASHNAME(tidy));
+}
+
+VQ_Texture* VQ_DB_findTextureHash(uint32_t nameHash)
+{
     const MUTEX_LOCK lock(s_textures.mutex);
-    return findHash(HASHNAME(tidy));
+    return findHash(nameHash);
 }
 
 VQ_Texture* VQ_DB_addTexture(VQ_Texture* texture)
@@ -180,11 +185,6 @@ VQ_Texture* VQ_DB_addTexture(VQ_Texture* texture)
     texture->references = 0;
     texture->next = s_textures.first;
     return s_textures.first = texture;
-}
-
-VQ_Texture* VQ_DB_firstTexture()
-{
-    return s_textures.first;
 }
 
 void VQ_DB_freeTextures(bool print)

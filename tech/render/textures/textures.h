@@ -55,9 +55,9 @@ struct VQ_TEXTURE_ANIMATION {
 VQ_Texture* VQ_DB_getTexture(const char* name);     ///< Adds a reference.
 void VQ_DB_deleteTexture(VQ_Texture* texture);      ///< Drops it; the last one frees the texture.
 VQ_Texture* VQ_DB_findTexture(const char* name);    ///< Adds no reference; null when it is not loaded.
+VQ_Texture* VQ_DB_findTextureHash(uint32_t nameHash);
 VQ_Texture* VQ_DB_addTexture(VQ_Texture* texture);  ///< Lists it, or returns the one of that name that is there.
 void VQ_DB_reloadTexture(VQ_Texture* texture);      ///< Into the same record. Keeps the picture when that fails.
-VQ_Texture* VQ_DB_firstTexture();                   ///< The others follow by `next`.
 void VQ_TEXTURE_addReference(VQ_Texture* texture);  ///< Null does nothing, here and below.
 void VQ_TEXTURE_release(VQ_Texture* texture);       ///< Leaves a texture without references loaded.
 void FILE_tidyFilename(const char* name, char* destination);  ///< The spelling that names are compared in.

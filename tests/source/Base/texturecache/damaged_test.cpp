@@ -25,14 +25,6 @@ std::string makeCache(const std::vector<CACHED>& textures)
     return out.image() + images.image();
 }
 
-VQ_Texture* find(uint32_t nameHash)
-{
-    VQ_Texture* texture = VQ_DB_firstTexture();
-    while (texture && texture->nameHash != nameHash)
-        texture = texture->next;
-    return texture;
-}
-
 using TextureCacheTest = RenderTest;
 
 TEST_F(TextureCacheTest, ListsItsTexturesOnce)
@@ -41,10 +33,10 @@ TEST_F(TextureCacheTest, ListsItsTexturesOnce)
     const std::string file = makeCache({{1, "one", image}, {2, longName, image}, {1, "again", image}});
     for (int i = 0; i < 2; ++i)
         EXPECT_TRUE(MAIN_readTextureCache(writeFile("a.cac", file)));
-    ASSERT_TRUE(find(1) && find(2));
-    EXPECT_STREQ(find(1)->name, "one");
-    EXPECT_EQ(find(1)->width, 4u);
-    EXPECT_EQ(find(2)->name, longName.substr(0, 259));
+    ASSERT_TRUE(VQ_DB_findTextureHash(1) && VQ_DB_findTextureHash(2));
+    EXPECT_STREQ(VQ_DB_findTextureHash(1)->name, "one");
+    EXPECT_EQ(VQ_DB_findTextureHash(1)->width, 4u);
+    EXPECT_EQ(VQ_DB_findTextureHash(2)->name, longName.substr(0, 259));
 }
 
 TEST_F(TextureCacheTest, DamagedFilesAreLoggedAndSkipped)
@@ -56,7 +48,7 @@ TEST_F(TextureCacheTest, DamagedFilesAreLoggedAndSkipped)
         EXPECT_THAT(log(), HasSubstr("Texture cache"));
     }
     EXPECT_FALSE(MAIN_readTextureCache(writeFile("a.cac", "\xFF\xFF\xFF\xFF" + file.substr(4))));
-    EXPECT_FALSE(find(1));
+    EXPECT_FALSE(VQ_DB_findTextureHash(1));
 }
 
 }  // namespace
