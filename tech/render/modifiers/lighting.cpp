@@ -111,11 +111,10 @@ VEC4 mixAmbient(const float (&colour)[4], const VEC3& ambient)
 void loadDirectional(const FOUND_LIGHTS& lights, const MTX& inverseWorld, LIGHT_CONSTANTS* constants)
 {
     constexpr uint32_t PLACES[VQ_MODEL_LIGHTS] = {4, 3, 2, 0};
-    const auto& m = inverseWorld.m;
+    const VEC3 x = MTX_getRow(inverseWorld, 0), y = MTX_getRow(inverseWorld, 1), z = MTX_getRow(inverseWorld, 2);
     for (uint32_t i = 0; i < lights.directionalCount; ++i) {
         const auto& [direction, colour] = lights.directional[i];
-        VEC3 towards = -direction.x * VEC3{m[0][0], m[0][1], m[0][2]} - direction.y * VEC3{m[1][0], m[1][1], m[1][2]} -
-                       direction.z * VEC3{m[2][0], m[2][1], m[2][2]};
+        VEC3 towards = -direction.x * x - direction.y * y - direction.z * z;
         VEC3_normalise(&towards, &towards);
         constants->directional[PLACES[i]] = {{towards.x, towards.y, towards.z, 1},
                                              {colour[0], colour[1], colour[2], colour[3]}};

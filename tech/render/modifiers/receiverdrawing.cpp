@@ -53,18 +53,14 @@ MTX getProjection(const VQ_LIGHT& light, bool isDynamic, const MTX& world)
     return matrix;
 }
 
-VEC4 getPlace(const VQ_LIGHT& light, const MTX& world)
+VEC4 getPlace(const VQ_LIGHT& light, const MTX& toObject)
 {
     const bool isPlace = light.kind == VQ_LIGHT_PERSPECTIVE_PROJECTOR;
-    const auto& row = light.link.world.m[isPlace ? 3 : 2];
-    const VEC4 place = {row[0], row[1], row[2], isPlace ? 1.0f : 0.0f};
-    MTX inverse = VQ_IDENTITY;
-    MTX_invert(&world, &inverse);
-    const auto column = [&](int i) {
-        return place.x * inverse.m[0][i] + place.y * inverse.m[1][i] + place.z * inverse.m[2][i] +
-               place.w * inverse.m[3][i];
-    };
-    return {column(0), column(1), column(2), place.w};
+    const VEC3 row = MTX_getRow(light.link.world, isPlace ? 3 : 2);
+    const float w = isPlace ? 1 : 0;
+    const VEC3 place = row.x * MTX_getRow(toObject, 0) + row.y * MTX_getRow(toObject, 1) +
+                       row.z * MTX_getRow(toObject, 2) + w * MTX_getRow(toObject, 3);
+    return {place.x, place.y, place.z, w};
 }
 
 /// The programs divide by the near distance, and by its difference from the far one.
@@ -83,13 +79,15 @@ void sendProjectors(const VQ_LIGHT* a, const VQ_LIGHT* b, const VQ_PBATCH& batch
                   offsetof(RECEIVER_CONSTANTS, places) == PLACES * sizeof(VEC4));
     auto& constants = s_constants.projectors;
     const MTX world = VQ_RS_getTransform(D3DTS_WORLD);
+    MTX toObject = VQ_IDENTITY;
+    MTX_invert(&world, &toObject);
     const bool isDynamic = batch.m_parentObject->flags & VQ_OBJECT_FLAG_IS_DYNAMIC;
     for (int i = 0; i < 2; ++i) {
         const VQ_LIGHT& light = i && b ? *b : *a;
         constants.toMap[i] = getProjection(light, isDynamic, world);
         constants.colours[i] = {light.diffuse[0], light.diffuse[1], light.diffuse[2], light.diffuse[3]};
         constants.shapes[i] = getShape(light);
-        s_constants.places[i] = getPlace(light, world);
+        s_constants.places[i] = getPlace(light, toObject);
     }
     g_device.d3d->SetVertexShaderConstantF(FIRST, &constants.toMap[0].m[0][0], sizeof constants / sizeof(VEC4));
     g_device.d3d->SetVertexShaderConstantF(PLACES, &s_constants.places[0].x, 2);

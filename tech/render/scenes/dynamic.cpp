@@ -18,11 +18,8 @@ VQ_OBJECT* getObject(const SET_NODE* node)
 /// The longest axis of a matrix.
 float getScale(const MTX& matrix)
 {
-    const auto& m = matrix.m;
-    const float x = m[0][0] * m[0][0] + m[0][1] * m[0][1] + m[0][2] * m[0][2];
-    const float y = m[1][0] * m[1][0] + m[1][1] * m[1][1] + m[1][2] * m[1][2];
-    const float z = m[2][0] * m[2][0] + m[2][1] * m[2][1] + m[2][2] * m[2][2];
-    return std::sqrt(std::max({x, y, z}));
+    const VEC3 x = MTX_getRow(matrix, 0), y = MTX_getRow(matrix, 1), z = MTX_getRow(matrix, 2);
+    return std::sqrt(std::max({dot(x, x), dot(y, y), dot(z, z)}));
 }
 
 /// A model's visibility is that of all its objects.
