@@ -7,6 +7,7 @@
 #include <span>
 #include <thread>
 
+#include "render/state/renderstate.h"
 #include "tools/builder/mesh.h"
 #include "tools/builder/report.h"
 
@@ -189,8 +190,8 @@ std::vector<VEC3> findPlaces(const MODEL_BATCH& batch)
 /// Bright light keeps its colour and never becomes flat white.
 uint32_t packLight(const VEC3& light)
 {
-    const auto pack = [](float value) { return static_cast<uint32_t>(255 * (1 - std::exp(-value))); };
-    return 0xFF000000 | pack(light.x) << 16 | pack(light.y) << 8 | pack(light.z);
+    const auto soften = [](float value) { return 1 - std::exp(-value); };
+    return VQ_packColour(soften(light.x), soften(light.y), soften(light.z), 1);
 }
 
 /// Calls the function for each number below `count`, on all processors.

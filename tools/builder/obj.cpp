@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <array>
 
+#include "render/state/renderstate.h"
 #include "tools/builder/lines.h"
 #include "tools/builder/mesh.h"
 #include "tools/builder/values.h"
@@ -43,8 +44,8 @@ private:
 
 uint32_t packColour(const VEC3& colour)
 {
-    const auto toByte = [](float value) { return static_cast<uint32_t>(std::clamp(value, 0.0f, 1.0f) * 255); };
-    return 0xFF000000 | toByte(colour.x) << 16 | toByte(colour.y) << 8 | toByte(colour.z);
+    const auto limit = [](float value) { return std::clamp(value, 0.0f, 1.0f); };
+    return VQ_packColour(limit(colour.x), limit(colour.y), limit(colour.z), 1);
 }
 
 void OBJ_READER::ReadPoint(std::istringstream& values)

@@ -55,6 +55,7 @@ void CELL::Update(float seconds)
 
 void CELL::OpenCommands()
 {
+    // The word is taken, and does nothing.
     GAMECONSOLE_addCommand("cell", [](INIFILE_LINE_DATA*) {});
 }
 

@@ -103,7 +103,7 @@ public:
     bool IsSphereVisible(const VEC3& centre, float radius) const;
     CELL* FindNeighbourContaining(const VEC3& point) const;
     PORTAL* FindPortalContaining(const VEC3& point) const;
-    bool ProbeFloorInCell(FLOOR_PROBE& probe, const VEC3& point) const;
+    bool ProbeFloorInCell(FLOOR_PROBE& probe, const VEC3& point);
     bool SampleColourMap(const VEC3& point, CELL_COLOURS* colours) const;  ///< False: there is nothing to sample.
     const char* GetName() const { return name; }
 

@@ -64,14 +64,14 @@ float CELL::GetFloorHeight(const VEC3& point, float tolerance, VEC3* normal, CEL
     return best;
 }
 
-bool CELL::ProbeFloorInCell(FLOOR_PROBE& probe, const VEC3& point) const
+bool CELL::ProbeFloorInCell(FLOOR_PROBE& probe, const VEC3& point)
 {
     const float top = probe.height + probe.range, bottom = probe.height - probe.range;
     FLOOR floor;
     if (!castDown(*this, {point.x, point.y, top}, top - bottom, floor) || floor.height <= bottom)
         return false;
     probe.height = floor.height;
-    probe.cell = const_cast<CELL*>(this);
+    probe.cell = this;
     probe.material = mesh.GetMaterial(floor.triangle);
     return true;
 }
@@ -81,9 +81,9 @@ static bool followFloor(FLOOR_PROBE& probe, const CELLENTITY& entity, const VEC3
 {
     probe.material = -1;
     const FLOOR_PROBE before = probe;
-    const CELL* const sides[] = {entity.cell, entity.portal ? entity.portal->GetOther(entity.cell) : nullptr};
+    CELL* const sides[] = {entity.cell, entity.portal ? entity.portal->GetOther(entity.cell) : nullptr};
     bool isFound = false;
-    for (const CELL* side : sides) {
+    for (CELL* side : sides) {
         FLOOR_PROBE own = before;
         if (!side || !side->ProbeFloorInCell(own, place) || (isFound && own.height <= probe.height))
             continue;

@@ -1,6 +1,4 @@
 // How the cells of a level are made when it opens.
-#include <algorithm>
-
 #include "Awaited/furniture.h"
 #include "Base/dbg/dbg.h"
 #include "Game/Engine/cell_local.h"
@@ -9,6 +7,7 @@
 #include "Game/Engine/portal.h"
 #include "Game/Setup/level.h"
 #include "Game/Setup/levelini.h"
+#include "OlkExt/treebox.h"
 #include "Util/Pipelines/cell_file.h"
 #include "Util/Pipelines/instance_file.h"
 #include "Util/Render/gamecontext.h"
@@ -224,18 +223,15 @@ void CELL::LoadCollision()
 
 void CELL::SetVolumes(const CELLPORT_FILE& file, const CELLPORT_CELL& record)
 {
-    VEC3 low = box.minimum, high = box.maximum;
+    TREE_BOX whole = {box.minimum, box.maximum};
     for (const CELLPORT_VOLUME& part : file.GetBlock<CELLPORT_VOLUME>(record.volumes, record.volumeCount)) {
         CELL_BOX& volume =
             volumes.emplace_back(CELL_BOX{.centre = part.position, .rotation = record.rotation, .extents = part.size});
         volume.Setup();
-        for (float VEC3::*axis : {&VEC3::x, &VEC3::y, &VEC3::z}) {
-            low.*axis = std::min(low.*axis, volume.minimum.*axis);
-            high.*axis = std::max(high.*axis, volume.maximum.*axis);
-        }
+        whole.Add({volume.minimum, volume.maximum});
     }
     const auto isSame = [](const VEC3& a, const VEC3& b) { return a.x == b.x && a.y == b.y && a.z == b.z; };
-    if (isSame(low, box.minimum) && isSame(high, box.maximum))
+    if (isSame(whole.minimum, box.minimum) && isSame(whole.maximum, box.maximum))
         return;
     const auto logBox = [&](const char* kind) {
         DBG_channelPrintf(DBG_CHANNEL::CELL_LOG, "[CELL_LOG] %s volume=%f, %f, %f -> %f, %f, %f\n", kind,
@@ -244,8 +240,8 @@ void CELL::SetVolumes(const CELLPORT_FILE& file, const CELLPORT_CELL& record)
     DBG_channelPrintf(DBG_CHANNEL::CELL_LOG,
                       "[CELL_LOG] Cell bounding volume doesn't, updating it to bound volumes in the cell\n");
     logBox("Old");
-    box.minimum = low;
-    box.maximum = high;
+    box.minimum = whole.minimum;
+    box.maximum = whole.maximum;
     box.SetFromCorners();
     logBox("New");
 }

@@ -50,7 +50,7 @@ public:
     void Process(VQPE_SYSTEM& system) override
     {
         const VQPE_SLOTS slots(system);
-        const VEC3 centre = VQPE_getRow(GetFrame(), 3);
+        const VEC3 centre = MTX_getRow(GetFrame(), 3);
         const float limit = m_distance * m_distance;
         slots.ForEachLive([&](uint32_t slot) {
             const VEC3 away = slots.GetPosition(slot) - centre;

@@ -109,7 +109,7 @@ protected:
         float sine, cosine;
         MATH_sinCos(angle, &sine, &cosine);
         const VEC3 outwards = VQPE_rotate({sine, cosine, 0}, world), along = VQPE_rotate({cosine, -sine, 0}, world);
-        const VEC3 velocity = outwards * m_velocity.y + VQPE_getRow(world, 2) * m_velocity.z + along * m_velocity.x;
+        const VEC3 velocity = outwards * m_velocity.y + MTX_getRow(world, 2) * m_velocity.z + along * m_velocity.x;
         return Emit(system, slots, VQPE_transform(m_position, world) + outwards * m_radius, velocity + addedVelocity);
     }
 

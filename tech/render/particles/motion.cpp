@@ -197,10 +197,10 @@ public:
     void Process(VQPE_SYSTEM& system) override
     {
         const VQPE_SLOTS slots(system);
-        const VEC3 source = VQPE_getRow(m_link.world, 3);
+        const VEC3 source = MTX_getRow(m_link.world, 3);
         const float power = m_power * GetTimeStep();
         if (!m_isPerParticle) {
-            slots.Add(slots.velocity, normalise(VQPE_getRow(system.link.world, 3) - source) * power);
+            slots.Add(slots.velocity, normalise(MTX_getRow(system.link.world, 3) - source) * power);
             return;
         }
         slots.ForEachLive([&](uint32_t slot) {
@@ -233,7 +233,7 @@ public:
     void Process(VQPE_SYSTEM& system) override
     {
         MTX turn = GetFrame(), inverse;
-        const VEC3 centre = VQPE_getRow(turn, 3), axis = VQPE_getRow(turn, 2);
+        const VEC3 centre = MTX_getRow(turn, 3), axis = MTX_getRow(turn, 2);
         turn.m[3][0] = turn.m[3][1] = turn.m[3][2] = 0;
         if (!system.liveCount || !MTX_invert(&turn, &inverse))
             return;

@@ -30,18 +30,14 @@ inline int32_t VQPE_toInt(float value)
     return value >= LIMIT ? INT32_MAX : value <= -LIMIT ? INT32_MIN : 0;
 }
 
-inline VEC3 VQPE_getRow(const MTX& matrix, int row)
-{
-    return {matrix.m[row][0], matrix.m[row][1], matrix.m[row][2]};
-}
 inline VEC3 VQPE_rotate(const VEC3& direction, const MTX& matrix)
 {
-    return VQPE_getRow(matrix, 0) * direction.x + VQPE_getRow(matrix, 1) * direction.y +
-           VQPE_getRow(matrix, 2) * direction.z;
+    return MTX_getRow(matrix, 0) * direction.x + MTX_getRow(matrix, 1) * direction.y +
+           MTX_getRow(matrix, 2) * direction.z;
 }
 inline VEC3 VQPE_transform(const VEC3& point, const MTX& matrix)
 {
-    return VQPE_rotate(point, matrix) + VQPE_getRow(matrix, 3);
+    return VQPE_rotate(point, matrix) + MTX_getRow(matrix, 3);
 }
 
 using VQPE_VECTORS = std::array<float*, 3>;

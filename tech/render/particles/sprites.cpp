@@ -80,7 +80,7 @@ public:
     void Process(VQPE_SYSTEM& system) override
     {
         const SCREEN screen(system);
-        const VEC3 right = VQPE_getRow(peEngine->camera->matrix, 0), up = VQPE_getRow(peEngine->camera->matrix, 1);
+        const VEC3 right = MTX_getRow(peEngine->camera->matrix, 0), up = MTX_getRow(peEngine->camera->matrix, 1);
         drawEach(system, 6, system.renderPriority, peEngine->camera, [&](const VQPE_SLOTS& slots, uint32_t slot) {
             float sine, cosine;
             MATH_sinCos(m_turnSpeed * slots.age[slot] + (m_isTurned ? static_cast<float>(slot) : 0), &sine, &cosine);
@@ -112,7 +112,7 @@ public:
 
     void Process(VQPE_SYSTEM& system) override
     {
-        const VEC3 x = VQPE_getRow(system.link.world, 0), z = VQPE_getRow(system.link.world, 2);
+        const VEC3 x = MTX_getRow(system.link.world, 0), z = MTX_getRow(system.link.world, 2);
         drawEach(system, 6, system.renderPriority, nullptr, [&](const VQPE_SLOTS& slots, uint32_t slot) {
             float sine, cosine;
             MATH_sinCos(m_turnSpeed * slots.age[slot] + static_cast<float>(slot), &sine, &cosine);
@@ -147,7 +147,7 @@ protected:
 
     SHAPE MakeShape(const VQPE_SLOTS& slots, uint32_t slot) const
     {
-        const VEC3 forward = VQPE_getRow(peEngine->camera->matrix, 2), velocity = slots.GetVelocity(slot);
+        const VEC3 forward = MTX_getRow(peEngine->camera->matrix, 2), velocity = slots.GetVelocity(slot);
         const float scale = getScale(slots, slot), size = m_size * scale, power = m_power * scale;
         VEC3 direction;
         VEC3_normalise(&velocity, &direction);
@@ -247,7 +247,7 @@ public:
 
     void Process(VQPE_SYSTEM& system) override
     {
-        const VEC3 source = VQPE_getRow(GetFrame(), 3), forward = VQPE_getRow(peEngine->camera->matrix, 2);
+        const VEC3 source = MTX_getRow(GetFrame(), 3), forward = MTX_getRow(peEngine->camera->matrix, 2);
         const VEC3 across = cross(forward, m_direction) * (m_width / 2), along = m_direction * (m_height / 2);
         drawEach(system, 6, PRIORITY, peEngine->camera, [&](const VQPE_SLOTS& slots, uint32_t slot) {
             const VEC3 p = slots.GetPosition(slot), away = p - source;

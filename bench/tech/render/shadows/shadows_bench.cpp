@@ -8,8 +8,8 @@
 #include "render/shadows/shadows.h"
 #include "tests/support/contexts.h"
 #include "tests/support/sample_model.h"
-#include "tools/builder/mesh.h"
 #include "tools/builder/octree.h"
+#include "tools/builder/rooms.h"
 
 namespace {
 
@@ -20,18 +20,13 @@ void write(const std::string& name, const std::string& image)
     std::ofstream(name, std::ios::binary) << image;
 }
 
+/// Its top and its front.
 MODEL_OBJECT makeBox(const std::string& name, const MODEL_BOX& box)
 {
-    MODEL_OBJECT object = {.name = name, .batches = {{.material = "stone"}}};
-    const auto& [low, high] = box;
-    BUILD_addFace(object.batches[0], {{{low.x, low.y, high.z}, {0, 0, 1}, ~0u, 0, 0},
-                                      {{high.x, low.y, high.z}, {0, 0, 1}, ~0u, 1, 0},
-                                      {{high.x, high.y, high.z}, {0, 0, 1}, ~0u, 1, 1},
-                                      {{low.x, high.y, high.z}, {0, 0, 1}, ~0u, 0, 1}});
-    BUILD_addFace(object.batches[0], {{{low.x, low.y, low.z}, {0, -1, 0}, ~0u, 0, 0},
-                                      {{high.x, low.y, low.z}, {0, -1, 0}, ~0u, 1, 0},
-                                      {{high.x, low.y, high.z}, {0, -1, 0}, ~0u, 1, 1},
-                                      {{low.x, low.y, high.z}, {0, -1, 0}, ~0u, 0, 1}});
+    MODEL_OBJECT object = {.name = name};
+    for (const BOX_SIDE& side : BOX_SIDES)
+        if (side.name == "top" || side.name == "south")
+            BUILD_addSide(object, box, false, side, {"stone"});
     return object;
 }
 

@@ -5,13 +5,12 @@
 
 #include "Awaited/furniture.h"
 #include "Game/Engine/async.h"
-#include "Game/Engine/cell.h"
+#include "Game/Engine/cell_local.h"
 #include "Game/Engine/cell_section.h"
 #include "Game/Engine/gameconsole.h"
 #include "Game/Engine/portal.h"
 #include "Game/Setup/level.h"
 #include "Game/Setup/levelini.h"
-#include "base/memory/pools.h"
 #include "base/messages/messages.h"
 #include "tests/support/game_test.h"
 #include "tests/support/read_file.h"
@@ -76,12 +75,6 @@ protected:
         }
         return true;
     }
-    static uint32_t GetUsedMemory()
-    {
-        MEM_INFO info;
-        MEM_avail(&info);
-        return info.used;
-    }
     /// A letter for each room: present, or gone.
     static std::string Describe()
     {
@@ -101,7 +94,7 @@ TEST_F(OpenLevelTest, SectionsEndAsAFreshStartWhateverCameBefore)
     EXPECT_EQ(Describe(), ".P...");
     CELL_SECTION::ChangeSection(3, true, true);
     CELL_SECTION::Settle(false);
-    const uint32_t memory = GetUsedMemory();
+    const uint32_t memory = CELL_getUsedMemory();
     // Changes come while cells are still on their way in and out.
     for (int32_t step = 0; step < 200; ++step) {
         CELL_SECTION::ChangeSection(1 + step * 7 % ROOMS, true, true);
@@ -111,7 +104,7 @@ TEST_F(OpenLevelTest, SectionsEndAsAFreshStartWhateverCameBefore)
     CELL_SECTION::ChangeSection(3, true, true);
     CELL_SECTION::Settle(false);
     EXPECT_EQ(Describe(), "..PP.");
-    EXPECT_EQ(GetUsedMemory(), memory);
+    EXPECT_EQ(CELL_getUsedMemory(), memory);
     CELL_SECTION::ChangeSection(99, true, true);
     CELL_SECTION::Settle(true);
     EXPECT_EQ(Describe(), ".....");
@@ -134,7 +127,6 @@ TEST_F(OpenLevelTest, TheConsoleWaitsWhileALevelLoads)
         }
         return 0;
     };
-    expectAssert("string", ANY_NUMBER);  // the loading screen has no texts here
     s_device.emplace();
     MSG_addHandler(+typeLine, "SYSMSG_FRAMESYNC");
     ASSERT_TRUE(Open(1));
