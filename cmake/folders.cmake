@@ -23,11 +23,10 @@ endfunction()
 # The game's own code is linked as objects, because the libraries below it call its hooks.
 function(corvath_program name folder)
   file(GLOB_RECURSE files CONFIGURE_DEPENDS ${folder}/*.cpp)
-  list(FILTER files EXCLUDE REGEX "/Base/config.cpp")  # tests of the game have their own
-  list(FILTER files EXCLUDE REGEX "/OlkExt/")          # a library, because the builder needs it too
+  list(FILTER files EXCLUDE REGEX "/program/config.cpp")  # tests of the game have their own
   add_library(game OBJECT ${files})
   target_link_libraries(game PUBLIC ${ARGN})
-  add_executable(${name} platform/start/main.cpp ${folder}/Base/config.cpp)
+  add_executable(${name} platform/start/main.cpp ${folder}/program/config.cpp)
   target_link_libraries(${name} PRIVATE game)
   set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${GAME_FOLDER})
 endfunction()
@@ -45,9 +44,7 @@ endfunction()
 
 # The library whose code a folder of tests or benchmarks is about.
 function(corvath_subject folder result)
-  if(folder MATCHES "^source/OlkExt")
-    set(subject OlkExt)
-  elseif(folder MATCHES "^source")
+  if(folder MATCHES "^source")
     set(subject game)
   elseif(folder MATCHES "^(tools|tech/render|tech/movies)")  # the last two are tried with files that the builder writes
     set(subject builder)

@@ -1,9 +1,9 @@
 /// The whole game, for benchmarks that are started in the program's folder, build/game.
 #pragma once
-#include "Base/frame.h"
 #include "base/files/files.h"
 #include "base/startup/startup.h"
 #include "base/startup/videomode.h"
+#include "program/main.h"
 
 /// Once: the game cannot open again in the same process. False when its files are not in this folder.
 inline bool openGame()

@@ -37,7 +37,7 @@ TEST_F(ProgramTest, EndsAfterLoadingWhenItWasToldToMeanwhile)
 
 TEST_F(ProgramTest, LoadsWhatTheCameraSeesOnItsWayThroughALargeLevel)
 {
-    EXPECT_EQ(run("700 key f12 tap", "level places/docks windowed yes width 64 height 48 define CAMERA_TOUR"), 0);
+    EXPECT_EQ(run("700 key f12 tap", "level places/docks/m02 windowed yes width 64 height 48 define CAMERA_TOUR"), 0);
     EXPECT_THAT(log(), Not(HasSubstr("TOUR")));
     expectCleanLog();
 }

@@ -16,7 +16,7 @@ protected:
         const std::string file = writeFile(name + ".vqd", image);
         return file.substr(0, file.size() - 4);
     }
-    VQ_MODEL* Load(const std::string& name, const MODEL& model, uint32_t loadFlags = VQ_LOAD_MODEL)
+    VQ_MODEL* Load(const std::string& name, const BUILD_MODEL& model, uint32_t loadFlags = VQ_LOAD_MODEL)
     {
         const VQ_VQD_INFO* info = VQ_DB::loadVQD(Write(name, BUILD_modelFile(model)).c_str(), loadFlags);
         return info ? info->model : nullptr;

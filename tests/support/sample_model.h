@@ -22,7 +22,7 @@ inline MODEL_MATERIAL makeMaterial(const std::string& name, uint32_t texture)
 }
 
 /// One dynamic object.
-inline MODEL makeSampleModel()
+inline BUILD_MODEL makeSampleModel()
 {
     return {.textures = {"$(VQ)/white"},
             .materials = {makeMaterial("paint", 0)},
@@ -31,10 +31,10 @@ inline MODEL makeSampleModel()
 }
 
 /// A square from (-1, 0, 0) to (1, 2, 0) whose upper edge follows the second bone, which sits in the middle.
-inline MODEL makeSkinnedModel()
+inline BUILD_MODEL makeSkinnedModel()
 {
     constexpr uint32_t BLACK = 0xFF000000;
-    MODEL model = makeSampleModel();
+    BUILD_MODEL model = makeSampleModel();
     model.bones = {VQ_IDENTITY, VQ_IDENTITY};
     model.bones[1].m[3][1] = -1;
     MODEL_BATCH& batch = model.objects[0].batches[0];

@@ -13,7 +13,7 @@ protected:
         const char* archives[] = {"global/vertex shaders projrcvr.mfs", nullptr};
         VQ_DB_init(archives, "vertex shaders", "global/pixel shaders");
         writeFile("attenuation.tga", makeTga(1, 1, {WHITE}));
-        MODEL wall = MakeModel(0, {{WHITE, 20}});
+        BUILD_MODEL wall = MakeModel(0, {{WHITE, 20}});
         MODEL_PASS& pass = wall.materials[0].passes[0];
         pass.modifier = "PROJRCVR_1_D3D";
         pass.states.unlit = 0;

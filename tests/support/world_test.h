@@ -25,9 +25,9 @@ protected:
     }
 
     /// A model with a triangle in each colour, at each of the distances.
-    MODEL MakeModel(uint32_t objectFlags, std::initializer_list<std::pair<uint32_t, float>> triangles)
+    BUILD_MODEL MakeModel(uint32_t objectFlags, std::initializer_list<std::pair<uint32_t, float>> triangles)
     {
-        MODEL model = {.objectFlags = objectFlags | VQD_OBJECTS_NAMED};
+        BUILD_MODEL model = {.objectFlags = objectFlags | VQD_OBJECTS_NAMED};
         for (const auto& [colour, distance] : triangles) {
             const std::string name = "triangle" + std::to_string(model.objects.size());
             const std::string file = writeFile(std::to_string(colour) + ".tga", makeTga(1, 1, {colour}));
@@ -40,14 +40,14 @@ protected:
         }
         return model;
     }
-    std::string WriteModel(const std::string& name, const MODEL& model)
+    std::string WriteModel(const std::string& name, const BUILD_MODEL& model)
     {
         std::string octree;
         BUILD_octree(model.objects, octree);
         writeFile(name + ".smd", octree);
         return Write(name, BUILD_modelFile(model));
     }
-    VQ_CONTEXT_STD_SCENE* LoadScene(const MODEL& model)
+    VQ_CONTEXT_STD_SCENE* LoadScene(const BUILD_MODEL& model)
     {
         VQ_CONTEXT_STD_SCENE* scene = VQ_CONTEXT_STD_loadScene(m_context, WriteModel("scene", model).c_str());
         EXPECT_TRUE(VQ_CONTEXT_STD_enableScene(scene));

@@ -3,9 +3,9 @@
 #include <cmath>
 #include <cstring>
 
-#include "Util/Pipelines/cell_file.h"
 #include "tools/builder/bytewriter.h"
 #include "tools/builder/levellines.h"
+#include "world/cell_file.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <map>
 #include <tuple>
 
-#include "OlkExt/hybridmodel.h"
+#include "meshtrees/hybridmodel.h"
 #include "tools/builder/report.h"
 
 namespace {

@@ -5,12 +5,12 @@
 #include <cstring>
 #include <span>
 
-#include "Util/Pipelines/instance_file.h"
 #include "tools/builder/bytewriter.h"
 #include "tools/builder/cellportwriter.h"
 #include "tools/builder/collision.h"
 #include "tools/builder/levellines.h"
 #include "tools/builder/octree.h"
+#include "world/instance_file.h"
 
 namespace {
 
@@ -127,7 +127,7 @@ bool buildCell(const LEVEL_LINES& level, const LEVEL_CELL& cell, std::vector<MOD
                std::vector<BUILD_FILE>& files)
 {
     const std::string path = "cells/" + cell.name;
-    MODEL model = {.objectFlags = VQD_OBJECTS_NAMED, .objects = std::move(objects)};
+    BUILD_MODEL model = {.objectFlags = VQD_OBJECTS_NAMED, .objects = std::move(objects)};
     std::string octree;
     if (!level.scene.AddMaterials(model, false) || !BUILD_octree(model.objects, octree))
         return false;

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "Util/Pipelines/cell_file.h"
 #include "tools/builder/values.h"
+#include "world/cell_file.h"
 
 namespace {
 

@@ -90,7 +90,7 @@ void writeMaterial(ByteWriter& out, const MODEL_MATERIAL& material)
         writePass(out, pass);
 }
 
-void writeMaterials(ByteWriter& out, const MODEL& model)
+void writeMaterials(ByteWriter& out, const BUILD_MODEL& model)
 {
     const std::string textures = joinNames(model.textures), localTextures = joinNames(model.localTextures);
     writeHead(out, VQ_VQD_BLOCK_ID_MATERIAL_INFO);
@@ -172,7 +172,7 @@ void writeObject(ByteWriter& out, const MODEL_OBJECT& object)
         writeBatch(out, batch);
 }
 
-void writeObjects(ByteWriter& out, const MODEL& model)
+void writeObjects(ByteWriter& out, const BUILD_MODEL& model)
 {
     MODEL_BOX box = BUILD_getBox(model.objects.front());
     for (const MODEL_OBJECT& object : model.objects)
@@ -188,14 +188,14 @@ void writeObjects(ByteWriter& out, const MODEL& model)
         writeObject(out, object);
 }
 
-void writeBones(ByteWriter& out, const MODEL& model)
+void writeBones(ByteWriter& out, const BUILD_MODEL& model)
 {
     writeHead(out, VQ_VQD_BLOCK_ID_BONE_INFO);
     out.write<vqd_h_bone>({.boneCount = static_cast<uint32_t>(model.bones.size())});
     writeArray(out, model.bones);
 }
 
-void writeLights(ByteWriter& out, const MODEL& model)
+void writeLights(ByteWriter& out, const BUILD_MODEL& model)
 {
     writeHead(out, VQ_VQD_BLOCK_ID_LIGHT_INFO);
     out.write<vqd_h_light>({.lightCount = static_cast<uint32_t>(model.lights.size())});
@@ -244,9 +244,9 @@ MODEL_BOX BUILD_getBox(const MODEL_OBJECT& object)
 
 // ---- The file -------------------------------------------------------------------------------------------------------
 
-std::string BUILD_modelFile(const MODEL& model)
+std::string BUILD_modelFile(const BUILD_MODEL& model)
 {
-    const struct { uint32_t flag; bool exists; void (*write)(ByteWriter& out, const MODEL& model); } parts[] = {
+    const struct { uint32_t flag; bool exists; void (*write)(ByteWriter& out, const BUILD_MODEL& model); } parts[] = {
         {VQ_VQD_FLAG_CONTENT_MATERIALS, !model.materials.empty(), writeMaterials},
         {VQ_VQD_FLAG_CONTENT_BONES,     !model.bones.empty(),     writeBones},
         {VQ_VQD_FLAG_CONTENT_OBJECTS,   !model.objects.empty(),   writeObjects},

@@ -41,7 +41,7 @@ struct MODEL_OBJECT {
     MTX matrix = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
     std::vector<MODEL_BATCH> batches;
 };
-struct MODEL {
+struct BUILD_MODEL {
     std::vector<std::string> textures, localTextures;  ///< Names as the program knows them.
     std::vector<MODEL_MATERIAL> materials;
     std::vector<MTX> bones;  ///< Inverse bind poses.
@@ -63,4 +63,4 @@ struct MODEL_BOX {
 MODEL_BOX BUILD_getBox(const MODEL_BATCH& batch);
 MODEL_BOX BUILD_getBox(const MODEL_OBJECT& object);
 
-std::string BUILD_modelFile(const MODEL& model);
+std::string BUILD_modelFile(const BUILD_MODEL& model);

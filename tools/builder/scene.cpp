@@ -24,7 +24,7 @@ bool BUILD_scene(const std::filesystem::path& source, std::string& modelImage, s
     SCENE_LINES scene(source);
     if (!read(source, scene) || !BUILD_light(scene.objects, scene.lights))
         return false;
-    MODEL model = {.objectFlags = VQD_OBJECTS_NAMED, .objects = std::move(scene.objects)};
+    BUILD_MODEL model = {.objectFlags = VQD_OBJECTS_NAMED, .objects = std::move(scene.objects)};
     if (!scene.AddMaterials(model, false))
         return false;
     modelImage = BUILD_modelFile(model);
@@ -36,7 +36,7 @@ bool BUILD_model(const std::filesystem::path& source, std::string& modelImage)
     SCENE_LINES scene(source);
     if (!read(source, scene))
         return false;
-    MODEL model = {.objectFlags = VQD_OBJECTS_NAMED | VQD_OBJECTS_DYNAMIC, .objects = std::move(scene.objects)};
+    BUILD_MODEL model = {.objectFlags = VQD_OBJECTS_NAMED | VQD_OBJECTS_DYNAMIC, .objects = std::move(scene.objects)};
     if (!scene.bones.empty())
         BUILD_skin(model, scene.bones);
     if (!scene.AddMaterials(model, true))

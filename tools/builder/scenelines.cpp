@@ -159,7 +159,7 @@ MODEL_MATERIAL SCENE_LINES::MakeMaterial(const std::string& texture, uint32_t te
     return material;
 }
 
-bool SCENE_LINES::AddMaterials(MODEL& model, bool isLit) const
+bool SCENE_LINES::AddMaterials(BUILD_MODEL& model, bool isLit) const
 {
     constexpr size_t LONGEST = 24;  // leaves room for what is added
     for (MODEL_OBJECT& object : model.objects) {

@@ -17,7 +17,7 @@ public:
     /// False for a line that says nothing about a scene, or lacks a value.
     bool Read(const std::string& keyword, std::istringstream& values);
     /// Gives the model each material of its objects, with a texture of the same name.
-    bool AddMaterials(MODEL& model, bool isLit) const;
+    bool AddMaterials(BUILD_MODEL& model, bool isLit) const;
 
     std::vector<MODEL_OBJECT> objects;
     std::vector<BUILD_BONE> bones;

@@ -79,7 +79,7 @@ bool addTriangle(MODEL_BATCH& batch, std::span<const BUILD_BONE> bones, const MO
 
 }  // namespace
 
-void BUILD_skin(MODEL& model, std::span<const BUILD_BONE> bones)
+void BUILD_skin(BUILD_MODEL& model, std::span<const BUILD_BONE> bones)
 {
     for (const BUILD_BONE& bone : bones) {
         const auto& [x, y, z] = bone.joint;

@@ -13,4 +13,4 @@ struct BUILD_BONE {
 constexpr size_t BUILD_MAX_BONES = 19;  ///< The program's skeletons have 20, and the first is the model itself.
 
 /// Each vertex follows the two bones that are nearest. Splits batches that would need too many.
-void BUILD_skin(MODEL& model, std::span<const BUILD_BONE> bones);
+void BUILD_skin(BUILD_MODEL& model, std::span<const BUILD_BONE> bones);

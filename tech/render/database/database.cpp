@@ -14,8 +14,8 @@
 #include "render/memory/memory.h"
 #include "render/models/models.h"
 #include "render/shaders/shaders.h"
-#include "render/skeletons/skeletons.h"
 #include "render/textures/textures.h"
+#include "skeletons/skeletons.h"
 
 constinit VQ_DATABASE g_database{};
 

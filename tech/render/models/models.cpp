@@ -11,8 +11,8 @@
 #include "render/memory/memory.h"
 #include "render/models/objects.h"
 #include "render/scenes/scenes.h"
-#include "render/skeletons/skeletons.h"
 #include "render/textures/textures.h"
+#include "skeletons/skeletons.h"
 
 namespace {
 

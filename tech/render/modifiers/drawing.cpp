@@ -8,8 +8,8 @@
 #include "render/models/models.h"
 #include "render/modifiers/modifiers_local.h"
 #include "render/shaders/shaders.h"
-#include "render/skeletons/skeletons.h"
 #include "render/state/state_local.h"
+#include "skeletons/skeletons.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "tools/builder/collision.h"
 
-#include "OlkExt/colliders.h"
 #include "base/files/bytereader.h"
+#include "meshtrees/colliders.h"
 #include "tests/support/platform_test.h"
 #include "tools/builder/mesh.h"
 

@@ -1,7 +1,7 @@
 #include "tools/builder/level.h"
 
-#include "OlkExt/colliders.h"
 #include "base/files/bytereader.h"
+#include "meshtrees/colliders.h"
 #include "tests/support/platform_test.h"
 
 using testing::HasSubstr;

@@ -34,9 +34,9 @@ MODEL_OBJECT makeSheet(uint32_t number)
     return {.name = "sheet" + std::to_string(number), .batches = {batch}};
 }
 
-MODEL makeScene()
+BUILD_MODEL makeScene()
 {
-    MODEL scene = makeSampleModel();
+    BUILD_MODEL scene = makeSampleModel();
     scene.objectFlags = VQD_OBJECTS_NAMED;
     scene.objects.clear();
     for (uint32_t i = 0; i < OBJECTS; ++i)
@@ -85,7 +85,7 @@ int addAccessor(tinygltf::Model& model, int view, size_t count, size_t offset, i
 }
 
 /// Vertices and indices as they lie in our file.
-tinygltf::Model makeGltf(const MODEL& scene)
+tinygltf::Model makeGltf(const BUILD_MODEL& scene)
 {
     constexpr int FLOAT = TINYGLTF_COMPONENT_TYPE_FLOAT;
     tinygltf::Model model;

@@ -30,9 +30,9 @@ MODEL_OBJECT makeBox(const std::string& name, const MODEL_BOX& box)
     return object;
 }
 
-MODEL makeModel(uint32_t flags, const char* modifier)
+BUILD_MODEL makeModel(uint32_t flags, const char* modifier)
 {
-    MODEL model = {
+    BUILD_MODEL model = {
         .textures = {"$(VQ)/white"}, .materials = {makeMaterial("stone", 0)}, .objectFlags = flags | VQD_OBJECTS_NAMED};
     model.materials[0].passes[0].modifier = modifier;
     return model;
@@ -66,7 +66,7 @@ COURTYARD::COURTYARD(int64_t tiles)
     VQ_CONTEXT_addCamera(m_context, m_camera);
     AddFloor(tiles);
     write("figure.vqd", [] {
-        MODEL figure = makeModel(VQD_OBJECTS_DYNAMIC, "");
+        BUILD_MODEL figure = makeModel(VQD_OBJECTS_DYNAMIC, "");
         figure.objects = {makeBox("body", {{-0.3f, -0.3f, 0}, {0.3f, 0.3f, 1.8f}})};
         return BUILD_modelFile(figure);
     }());
@@ -77,7 +77,7 @@ COURTYARD::COURTYARD(int64_t tiles)
 
 void COURTYARD::AddFloor(int64_t tiles)
 {
-    MODEL floor = makeModel(0, "PROJRCVR_1_D3D");
+    BUILD_MODEL floor = makeModel(0, "PROJRCVR_1_D3D");
     const auto side = static_cast<int64_t>(std::sqrt(static_cast<double>(tiles)));
     for (int64_t i = 0; i < side * side; ++i) {
         const VEC3 corner = {static_cast<float>(i % side - side / 2), static_cast<float>(i / side - side / 2), 0};

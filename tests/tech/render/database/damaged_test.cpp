@@ -14,7 +14,7 @@ namespace {
 /// A file with every kind of block.
 std::string makeFullFile()
 {
-    MODEL model = makeSkinnedModel();
+    BUILD_MODEL model = makeSkinnedModel();
     model.localTextures = {"face"};
     model.materials.push_back(makeMaterial("glass", VQD_LOCAL_TEXTURE));
     MODEL_MATERIAL& glass = model.materials.back();

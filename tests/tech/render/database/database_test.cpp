@@ -58,7 +58,7 @@ TEST_F(DatabaseTest, AModelStaysWhileSomebodyRefersToIt)
 
 TEST_F(DatabaseTest, CleaningUpFreesAllThatAFileBrought)
 {
-    MODEL model = makeSampleModel();
+    BUILD_MODEL model = makeSampleModel();
     const std::string texture = writeFile("brought.tga", makeTga(1, 1, {GREEN}));
     const std::string textureName = texture.substr(0, texture.size() - 4);
     model.textures = {textureName};
@@ -114,7 +114,7 @@ TEST_F(DatabaseTest, ReadsProjectors)
     strcpy(flat.name, "flat");
     lamp.isProjector = 0;
     strcpy(lamp.name, "bulb");
-    MODEL model = makeSampleModel();
+    BUILD_MODEL model = makeSampleModel();
     model.lights = {flat, lamp, projector};
 
     Load("lights_model", model, VQ_LOAD_MODEL);

@@ -15,7 +15,7 @@ protected:
     LoadingThreadTest()
     {
         const std::string texture = writeFile("shared.tga", makeTga(4, 4, std::vector<uint32_t>(16, GREEN)));
-        MODEL model = makeSampleModel();
+        BUILD_MODEL model = makeSampleModel();
         model.textures = {texture.substr(0, texture.size() - 4)};
         for (std::string& name : s_names)
             name = Write("loaded" + std::to_string(&name - s_names), BUILD_modelFile(model));

@@ -42,10 +42,10 @@ protected:
     VQ_MODEL* AddModel(uint32_t colour, int32_t priority)
     {
         const std::string name = "model" + std::to_string(colour);
-        const MODEL model = {.localTextures = {"colour"},
-                             .materials = {makeMaterial(name, VQD_LOCAL_TEXTURE)},
-                             .objectFlags = VQD_OBJECTS_NAMED | VQD_OBJECTS_DYNAMIC,
-                             .objects = {{.name = name, .batches = {makeTriangle(name)}}}};
+        const BUILD_MODEL model = {.localTextures = {"colour"},
+                                   .materials = {makeMaterial(name, VQD_LOCAL_TEXTURE)},
+                                   .objectFlags = VQD_OBJECTS_NAMED | VQD_OBJECTS_DYNAMIC,
+                                   .objects = {{.name = name, .batches = {makeTriangle(name)}}}};
         const std::string file = Write(name, BUILD_modelFile(model));
         VQ_DB::loadVQD(file.c_str(), VQ_LOAD_MODEL);
         VQ_MODEL* instance = VQ_DB_createModelInstance(file.c_str());

@@ -44,7 +44,7 @@ TEST_F(ProjectorLightTest, WithoutExtentTheyAreSwitchedOff)
 
 TEST_F(ProjectorMapTest, ShowsASurfaceForItsMaterial)
 {
-    MODEL model = makeSampleModel();
+    BUILD_MODEL model = makeSampleModel();
     model.lights = {{.name = "slide",
                      .isProjector = 1,
                      .type = VQD_LIGHT_SPOT,

@@ -15,7 +15,7 @@ protected:
     /// The material as a model file that holds it makes it; null when the file is refused.
     VQ_MATERIAL* Read(const std::string& fileName, const MODEL_MATERIAL& source)
     {
-        MODEL model = makeSampleModel();
+        BUILD_MODEL model = makeSampleModel();
         model.materials = {source};
         model.objects[0].batches[0].material = source.name;
         const VQ_MODEL* loaded = Load(fileName, model);
@@ -81,7 +81,7 @@ TEST_F(MaterialsTest, ABlendModeWithoutAFogColourGoesWithoutFog)
 /// Those of the material itself: nobody uses them, but they must be there.
 TEST_F(MaterialsTest, VertexStreamsEndInDifferentWays)
 {
-    const MODEL model = {.materials = {makeMaterial("streams", VQD_DEFAULT_TEXTURE)}};
+    const BUILD_MODEL model = {.materials = {makeMaterial("streams", VQD_DEFAULT_TEXTURE)}};
     const std::string image = BUILD_modelFile(model);
     const size_t record = image.find("streams"), end = record + sizeof(vqd_material);
     const auto load = [&](uint32_t trailing) {
@@ -141,7 +141,7 @@ TEST_F(MaterialsTest, PassesThatReadOtherVerticesAreNotShared)
 
 TEST_F(MaterialsTest, ABatchWithoutItsMaterialIsNotKept)
 {
-    MODEL model = makeSampleModel();
+    BUILD_MODEL model = makeSampleModel();
     model.objects[0].batches.insert(model.objects[0].batches.begin(), makeTriangle("missing"));
     const VQ_MODEL* loaded = Load("missing", model);
     EXPECT_THAT(log(), HasSubstr("WARNING: Can't find material 'missing' for model"));

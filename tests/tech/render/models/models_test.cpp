@@ -5,8 +5,8 @@
 #include "base/containers/hashname.h"
 #include "render/cameras/cameras.h"
 #include "render/lights/lights.h"
-#include "render/skeletons/skeletons.h"
 #include "render/state/devicestate.h"
+#include "skeletons/skeletons.h"
 #include "tests/support/model_test.h"
 
 namespace {
@@ -17,7 +17,7 @@ protected:
     /// Objects of one unit's distance, along x.
     VQ_MODEL* LoadRow(const std::string& name, uint32_t count)
     {
-        MODEL model = makeSampleModel();
+        BUILD_MODEL model = makeSampleModel();
         model.localTextures = {"face", "shirt"};
         model.bones = {VQ_IDENTITY, VQ_IDENTITY};
         const MODEL_OBJECT object = model.objects[0];

@@ -12,7 +12,7 @@ protected:
 
     ShadowTest()
     {
-        MODEL figure = MakeModel(VQD_OBJECTS_DYNAMIC, {{WHITE, 1}});
+        BUILD_MODEL figure = MakeModel(VQD_OBJECTS_DYNAMIC, {{WHITE, 1}});
         figure.materials[0].passes[0].states.unlit = 0;
         const std::string name = WriteModel("figure", figure);
         VQ_DB::loadVQD(name.c_str(), VQ_LOAD_MODEL);

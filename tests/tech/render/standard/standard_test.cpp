@@ -55,7 +55,7 @@ TEST_F(StandardContextTest, DrawsImmediateBatchesBetweenMaterials)
 TEST_F(StandardContextTest, BlendsFromFarToNear)
 {
     for (const bool isRedNear : {false, true}) {
-        MODEL model = MakeModel(0, {{HALF_RED, isRedNear ? 10.0f : 20.0f}, {HALF_GREEN, isRedNear ? 20.0f : 10.0f}});
+        auto model = MakeModel(0, {{HALF_RED, isRedNear ? 10.0f : 20.0f}, {HALF_GREEN, isRedNear ? 20.0f : 10.0f}});
         for (MODEL_MATERIAL& material : model.materials)
             material.passes[0].states.blendMode = VQ_BLEND_ALPHA;
         VQ_CONTEXT_STD_SCENE* scene = LoadScene(model);
@@ -69,7 +69,7 @@ TEST_F(StandardContextTest, BlendsFromFarToNear)
 
 TEST_F(StandardContextTest, InstancesHaveTexturesOfTheirOwn)
 {
-    MODEL model = MakeModel(VQD_OBJECTS_DYNAMIC, {{RED, 4}});
+    BUILD_MODEL model = MakeModel(VQD_OBJECTS_DYNAMIC, {{RED, 4}});
     model.localTextures = {"label"};
     model.materials[0].passes[0].stages[0].texture = VQD_LOCAL_TEXTURE;
     const std::string name = WriteModel("sign", model);
@@ -90,7 +90,7 @@ TEST_F(StandardContextTest, InstancesHaveTexturesOfTheirOwn)
 
 TEST_F(StandardContextTest, SomeModelsFaceTheCamera)
 {
-    MODEL model = MakeModel(VQD_OBJECTS_DYNAMIC, {{GREEN, 1}});
+    BUILD_MODEL model = MakeModel(VQD_OBJECTS_DYNAMIC, {{GREEN, 1}});
     for (MODEL_VERTEX& vertex : model.objects[0].batches[0].vertices)
         vertex.position = {vertex.position.x, 0, vertex.position.y};  // lies flat on the ground
     VQ_MODEL* sprite = AddInstance(WriteModel("sprite", model), 0, 3);

@@ -1,8 +1,0 @@
-/// The editor in the game: not built yet.
-#pragma once
-
-namespace QVN_EDITOR {
-inline void Update() {}  ///< Makes the editor in the first frame.
-inline bool IsActive() { return false; }
-inline bool AllowsHud() { return true; }
-}  // namespace QVN_EDITOR

@@ -1,4 +1,0 @@
-#pragma once
-#include "Game/Setup/level.h"
-
-void LEVEL_updateGlobalEntities(float seconds);

@@ -1,0 +1,4 @@
+/// Stands in for the table of animations.
+#pragma once
+
+inline void ANIM_setGlobalFolder(const char*) {}

@@ -1,0 +1,386 @@
+#include "levels/level.h"
+
+#include <atomic>
+#include <cstdio>
+#include <memory>
+
+#include <drive.h>
+
+#include "audio/sound.h"
+#include "base/startup/startup.h"
+#include "base/strings/strings.h"
+#include "base/threads/threads.h"
+#include "cameras/camera.h"
+#include "controls/control.h"
+#include "cutscenes/movieplayer.h"
+#include "developer/editor.h"
+#include "developer/gameconsole.h"
+#include "furniture/furniture.h"
+#include "levels/level_local.h"
+#include "levels/levelfiles.h"
+#include "levels/levelini.h"
+#include "levels/loadingscreen.h"
+#include "levels/texturecache.h"
+#include "player/player.h"
+#include "program/frame.h"
+#include "program/state.h"
+#include "render/cameras/cameras.h"
+#include "render/contexts/contexts.h"
+#include "render/database/database.h"
+#include "render/debugdraw/plot.h"
+#include "render/device/device.h"
+#include "render/immediate/immediate.h"
+#include "scenery/fades.h"
+#include "scenery/gamecontext.h"
+#include "scenery/lights.h"
+#include "scenery/skies.h"
+#include "world/cell.h"
+#include "world/cell_scene.h"
+#include "world/cell_section.h"
+
+namespace {
+
+/// Beside the bits of LEVEL_MODE.
+enum LEVEL_FLAG : uint32_t { LEVEL_CHANGE_REQUESTED = 4, LEVEL_LOAD_PENDING = 8, LEVEL_IS_OPEN = 16 };
+constexpr uint32_t LEVEL_MODES = LEVEL_QUIET | LEVEL_RESTART;
+
+/// "FOLDER/NAME.ini" describes the level.
+struct LEVEL_PLACE {
+    char folder[FILE_MAX_FILENAME], name[FILE_MAX_FILENAME];
+};
+
+struct LEVEL_STATE {
+    LEVEL_PLACE place, wanted;  ///< The open level keeps its folder until it is closed.
+    int32_t section;            ///< Where it starts.
+    LEVELINI* ini;
+    THREAD* thread;  ///< Opens levels; suspended in between.
+    int32_t waitedFrames;
+    bool hasLoadedQuietly;
+    std::atomic<bool> isLoading;
+    std::atomic<uint32_t> flags;  ///< The loading thread changes them, too.
+};
+constinit LEVEL_STATE s_level{};
+
+void request(int32_t section, LEVEL_MODE mode)
+{
+    s_level.section = section;
+    s_level.flags = (s_level.flags & ~LEVEL_MODES) | mode | LEVEL_CHANGE_REQUESTED;
+}
+
+/// The path is that of an ini file, with any extension or none, or of a folder with "setup.ini". The folder has cells:
+/// other ini files and folders are no levels.
+bool findLevel(const char* path, LEVEL_PLACE& place)
+{
+    constexpr char CELLS[] = "\\cells\\CELLPORT.BIN";
+    char stem[FILE_MAX_FILENAME], file[FILE_MAX_FILENAME];
+    const size_t length = std::strlen(path);
+    if (length == 0 || length > FILE_MAX_FILENAME - sizeof CELLS)
+        return false;
+    STRING_copyBounded(stem, path, sizeof stem);
+    FILE_stripExtension(stem);
+    std::snprintf(file, sizeof file, "%s.ini", stem);
+    if (FILE_exists(file)) {
+        FILE_stripFilename(stem, place.folder);
+        FILE_stripPath(stem, place.name);
+    } else {
+        const bool hasSlash = path[length - 1] == '/' || path[length - 1] == '\\';
+        STRING_copyBounded(place.folder, path, length + !hasSlash);
+        STRING_copyBounded(place.name, "setup", sizeof place.name);
+    }
+    std::snprintf(file, sizeof file, "%s%s", place.folder, CELLS);
+    return FILE_exists(file);
+}
+
+// ---- On the loading thread ------------------------------------------------------------------------------------------
+
+void createIni()
+{
+    constexpr uint32_t SECTIONS = 16, FILES = 20;
+    s_level.ini = new LEVELINI(LEVEL_FILE("%s.ini", s_level.place.name).path, SECTIONS, FILES);
+}
+
+void deleteIni()
+{
+    delete s_level.ini;
+    s_level.ini = nullptr;
+}
+
+/// In this order: who opens later may use what is there.
+constexpr void (*OPEN_STEPS[])() = {
+    createIni,
+    SKYBOX::LevelOpen,
+    FURNITURE::LevelOpen,
+    MODEL_openPointLights,
+    CELL::LevelOpen,
+    CAMERA_levelOpen,
+    PLAYER::LevelOpen,
+    [] { s_level.ini->ReadSections(); },
+    LEVELFILES::LevelOpen,
+};
+constexpr void (*CLOSE_STEPS[])() = {
+    MAIN_forgetPlayer,
+    CELL_SECTION::LevelClose,
+    CAMERA_levelClose,
+    FURNITURE::LevelClose,
+    CELL::LevelClose,
+    MODEL_closePointLights,
+    SKYBOX::LevelClose,
+    ENTITY_GROUP::FreeAll,
+    deleteIni,
+};
+
+void open()
+{
+    const VQ_DEVICE_SCOPE device;
+    MAIN_loadTextureCache(s_level.section);
+    for (const auto step : OPEN_STEPS)
+        step();
+}
+
+/// Without the device: the thread that loads cells needs it.
+void start()
+{
+    if (const CELL_SECTION* section = CELL_SECTION::FindSection(s_level.section)) {
+        CELL_SECTION::ChangeSection(s_level.section, true, !(s_level.flags & LEVEL_QUIET));
+        PLAYER::PlaceAtStart(*section);
+    }
+    CELL_SECTION::Settle(s_level.flags & LEVEL_RESTART);
+}
+
+uint32_t LoadingProcess(void*)
+{
+    while (!THREAD_isDestroyRequested(nullptr)) {
+        open();
+        start();
+        s_level.flags = (s_level.flags & ~LEVEL_LOAD_PENDING) | LEVEL_IS_OPEN;
+        s_level.isLoading = false;
+        THREAD_suspend(nullptr);
+    }
+    return 0;
+}
+
+// ---- Meanwhile on the main thread -----------------------------------------------------------------------------------
+
+/// Shows what was drawn for the interface in the last frame, and begins a new one.
+void runWaitFrame(LEVEL_LOADING_SCREEN* screen = nullptr)
+{
+    GAMECONTEXT_select(GAMECONTEXT_INTERFACE);
+    VQ_CONTEXT_flip();
+    VQ_CONTEXT_renderById(GAMECONTEXT_getId(GAMECONTEXT_INTERFACE));
+    VQ_PLOT_resetFrame();
+    VQ_IMMEDIATE_newFrame();
+    SYS_frameSync();
+    MAIN_setFrameTimeMs(SYS_FRAMETIME.seconds * 1000);
+    CONTROL_update();
+    MAIN_quitIfAsked();
+    MAIN_updateScreenFades(SYS_FRAMETIME.seconds);
+    if (screen)
+        screen->Draw(SYS_FRAMETIME.seconds);
+}
+
+/// The picture goes and comes back slowly, while the level has not begun.
+void fadeThrough(LEVEL_LOADING_SCREEN* screen)
+{
+    constexpr float SECONDS = 0.25f;
+    MAIN_screenFadeOut(FADE_BLACK_2, 0, SECONDS);
+    for (float time = 0; time < SECONDS; time += SYS_FRAMETIME.seconds)
+        runWaitFrame(screen);
+}
+
+/// A script that drives the program counts frames, so it sees the same number for each level.
+void waitForLoading(LEVEL_LOADING_SCREEN* screen)
+{
+    constexpr int FRAMES_OF_SCRIPTS = 30;
+    const bool isDriven = DRIVE_isOn();
+    for (int frame = 0; s_level.isLoading || (isDriven && frame < FRAMES_OF_SCRIPTS); ++frame) {
+        if (!isDriven || frame < FRAMES_OF_SCRIPTS)
+            runWaitFrame(screen);
+        THREAD_sleep(5);  // the loading thread needs the processor more
+    }
+}
+
+void showUntilLoaded()
+{
+    // The first quiet load of the program happens behind its first pictures.
+    const bool isHidden = s_level.flags & LEVEL_QUIET && !std::exchange(s_level.hasLoadedQuietly, true);
+    std::unique_ptr<LEVEL_LOADING_SCREEN> screen;
+    if (!isHidden) {
+        MAIN_screenFadeIn(FADE_BLACK_2, 0, 1);
+        screen = std::make_unique<LEVEL_LOADING_SCREEN>();
+    }
+    s_level.isLoading = true;
+    if (!s_level.thread)
+        s_level.thread = THREAD_create(LoadingProcess, THREAD_SUSPENDED, 0, nullptr, "LEVEL::LoadingProcess");
+    THREAD_resume(s_level.thread);
+    waitForLoading(screen.get());
+    if (screen)
+        fadeThrough(screen.get());
+    runWaitFrame();
+    runWaitFrame();
+}
+
+void playVideo(const char* name)
+{
+    char path[FILE_MAX_FILENAME];
+    std::snprintf(path, sizeof path, "video\\%s", name);
+    FMVPLAYER_play(path);
+    FMVPLAYER_stop();
+    fadeThrough(nullptr);
+    MAIN_screenFadeIn(FADE_BLACK_2, 0, 1);
+}
+
+/// True when the level is open.
+bool load()
+{
+    constexpr int32_t FRAMES_TO_WAIT = 3;
+    for (const int32_t slot : {FADE_LETTERBOX, FADE_RED, FADE_BLACK})
+        MAIN_clearScreenFade(slot);
+    if (++s_level.waitedFrames < FRAMES_TO_WAIT)
+        return false;
+    showUntilLoaded();
+    MAIN_screenFadeIn(FADE_BLACK_2, 0, 1);
+    MAIN_setPauseLocked(false);
+    if (!(s_level.flags & LEVEL_QUIET)) {
+        const char* video = s_level.ini->Lookup("video", 0, LEVELINI_FILES);
+        if (video && !(s_level.flags & LEVEL_RESTART))
+            playVideo(video);
+        MAIN_screenFadeOut(FADE_HUD, 15, 1);
+    }
+    GAMECONSOLE_executeKept();
+    return true;
+}
+
+// ---- The level's step -----------------------------------------------------------------------------------------------
+
+void findVisibleCells()
+{
+    CELL_SCENE::BeginFrame();
+    ENTITY_MANAGER* const cameras = ENTITY_MANAGER::FindManager("CAMERA"_name);
+    for (LINKEDLIST<ENTITY>::PASS pass(cameras->GetEntities()); auto* camera = static_cast<CAMERA*>(pass.Next());) {
+        if (!camera->IsActive())
+            continue;
+        camera->UpdateCells();
+        CELL_SCENE::FindVisible(*camera->GetRenderCamera(), camera->GetCell(), camera->GetTargetCell());
+        SOUND_SetListenerFromCamera(&camera->GetRenderCamera()->matrix);  // the last one hears
+    }
+    CELL_SCENE::ApplyVisibility();
+}
+
+void runCommand(INIFILE_LINE_DATA* line)
+{
+    if (GAMECONSOLE_isUsageWanted(line))
+        return;
+    const char* word = line->GetKeyword();
+    const bool isReset = STRING_isSame(word, "reset") || STRING_isSame(word, "restart");
+    if (isReset)
+        LEVEL::RequestChange(1, LEVEL_RESTART);
+    else
+        LEVEL::SetLevel(word, 1, LEVEL_NORMAL);
+}
+
+}  // namespace
+
+bool LEVEL::SetLevel(const char* path, int32_t section, LEVEL_MODE mode)
+{
+    LEVEL_PLACE place;
+    if (!findLevel(path, place)) {
+        DEBUG_printf("LEVEL: There is no level '%s'\n", path);
+        return false;
+    }
+    s_level.wanted = place;
+    request(section, mode);
+    return true;
+}
+
+void LEVEL::RequestChange(int32_t section, LEVEL_MODE mode)
+{
+    if (*s_level.wanted.folder)
+        request(section, mode);
+}
+
+bool LEVEL::Update(float seconds)
+{
+    if (s_level.flags & LEVEL_CHANGE_REQUESTED) {
+        Close();
+        s_level.place = s_level.wanted;
+        s_level.waitedFrames = 0;
+        s_level.flags = (s_level.flags & ~LEVEL_CHANGE_REQUESTED) | LEVEL_LOAD_PENDING;
+    }
+    if (s_level.flags & LEVEL_LOAD_PENDING)
+        return load();
+    if (!IsOpen())
+        return false;
+    CELL_SECTION::Update();
+    if (seconds > 0 || QVN_EDITOR::IsActive()) {
+        findVisibleCells();
+        LEVEL_updateGlobalEntities(seconds);
+    }
+    return true;
+}
+
+void LEVEL::Close()
+{
+    char video[FILE_MAX_FILENAME] = "";
+    const char* listed =
+        s_level.ini && MAIN_isLevelExitRequested() ? s_level.ini->Lookup("video2", 0, LEVELINI_FILES) : nullptr;
+    if (listed)
+        STRING_copyBounded(video, listed, sizeof video);
+    if (IsOpen()) {
+        CELL_SECTION::WaitForLoader();  // which may need the device to come to an end
+        const VQ_DEVICE_SCOPE device;
+        for (const auto step : CLOSE_STEPS)
+            step();
+        s_level.flags &= ~LEVEL_IS_OPEN;
+        VQ_DB_cleanup(true);
+        CELL::ReleaseUnusedLights(true);
+    }
+    if (*video)
+        playVideo(video);
+}
+
+bool LEVEL::IsOpen()
+{
+    return s_level.flags & LEVEL_IS_OPEN;
+}
+
+bool LEVEL::IsWanted()
+{
+    return s_level.flags & ~LEVEL_MODES;
+}
+
+bool LEVEL::IsLoading()
+{
+    return s_level.isLoading;
+}
+
+const char* LEVEL::GetFolder()
+{
+    return s_level.place.folder;
+}
+
+const char* LEVEL::GetName()
+{
+    return s_level.place.name;
+}
+
+LEVELINI* LEVEL::GetIni()
+{
+    return s_level.ini;
+}
+
+void LEVEL::OpenCommands()
+{
+    GAMECONSOLE_addCommand("level", runCommand);
+    s_level.flags = 0;
+}
+
+LEVEL_FILE::LEVEL_FILE(const char* format, ...)
+{
+    char name[FILE_MAX_FILENAME];
+    va_list arguments;
+    va_start(arguments, format);
+    STRING_vsnprintfList(name, sizeof name, format, arguments);
+    va_end(arguments);
+    if (std::snprintf(path, sizeof path, "%s\\%s", s_level.place.folder, name) >= static_cast<int>(sizeof path))
+        *path = '\0';
+}

@@ -1,0 +1,4 @@
+#pragma once
+#include "levels/level.h"
+
+void LEVEL_updateGlobalEntities(float seconds);

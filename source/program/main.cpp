@@ -1,0 +1,183 @@
+// The game's side of the program's life: its start, its loops and its end.
+#include "program/main.h"
+
+#include <cstring>
+#include <windows.h>
+
+#include "base/debug/profiler.h"
+#include "base/startup/environment.h"
+#include "base/startup/startup.h"
+#include "cutscenes/movieplayer.h"
+#include "developer/dbg.h"
+#include "developer/gameconsole.h"
+#include "frontend/leveltable.h"
+#include "interface/screens.h"
+#include "levels/level.h"
+#include "program/frame.h"
+#include "program/game.h"
+#include "program/modules.h"
+#include "program/settings.h"
+#include "program/state.h"
+#include "render/device/device.h"
+#include "render/library/library.h"
+#include "render/shadows/shadows.h"
+#include "skeletons/skeletons.h"
+#include "world/entity.h"
+
+// ---- Start ----------------------------------------------------------------------------------------------------------
+
+namespace {
+
+/// The words behind the program's name, which may be quoted.
+const char* findArguments(const char* commandLine)
+{
+    const bool quoted = *commandLine == '"';
+    const char* end = std::strchr(commandLine + quoted, quoted ? '"' : ' ');
+    return end ? end + 1 : "";
+}
+
+void addPathVariables()
+{
+    constexpr struct { const char *name, *value; } VARIABLES[] = {
+        {"ROOT",   "."},
+        {"GLOBAL", "global"},
+        {"RENDER", "."},
+        {"VQ",     "$(GLOBAL)/VQ"},
+        {"FX",     "$(GLOBAL)/FX"},
+        {"AUDIO",  "audio"},
+        {"INIS",   "$(GLOBAL)/inis"},
+        {"TEXT",   "UI/TEXT"},
+    };
+    for (const auto& [name, value] : VARIABLES)
+        ENV_addVar(name, value);
+}
+
+}  // namespace
+
+void MAIN_open()
+{
+    DBG_openProfiler();
+    DBG_openOverlay();
+    DEBUG_printf("MAIN_open: Start\n");
+    g_settings.Load("settings.ini");
+    g_settings.ParseCommandLine(findArguments(GetCommandLineA()));
+    if (g_settings.windowed)
+        g_settings.videoMode.flags |= VIDMODE_WINDOWED;
+    VIDMODE_setCurrent(&g_settings.videoMode);
+    const REG_VALUES title = g_settings.GetTitle();
+    REG_update(&title);
+    const VQLIB_CONFIG renderConfig = {.poolSize = 16 << 20};
+    VQLIB_config(&renderConfig);
+    addPathVariables();
+    DEBUG_printf("MAIN_open: End\n");
+}
+
+// ---- Levels and the front end ---------------------------------------------------------------------------------------
+
+namespace {
+
+/// The level that the settings name, or the next one of the story.
+bool startLevel()
+{
+    const bool isNextWanted = MAIN_isLevelExitRequested();
+    MAIN_clearLevelExit();
+    if (*g_settings.level) {
+        if (MAIN_isFirstPass())
+            LanguageSelect::LoadDatabase();
+        if (FE::StartLevel(g_settings.level))
+            return true;
+    }
+    const FE_LEVEL_DETAILS* next = isNextWanted ? FE::GetNextLevel() : nullptr;
+    if (next)
+        FE::StartLevelFromDetails(next, -1);
+    return next;
+}
+
+void openFrontEnd()
+{
+    constexpr int32_t START_SCREEN = 0, MAIN_SCREEN = 2, LEVEL_SELECT_SCREEN = 13;
+    UI* layer = UI_SYSTEM_getLayer("UI\\ui.INI", "FEUI");
+    UI::GotoScreen(layer, MAIN_isFirstPass() ? START_SCREEN : MAIN_SCREEN);
+    if (!GAMECONSOLE_isDefined("LEVEL_SELECT"))
+        return;
+    if (MAIN_isFirstPass())
+        LanguageSelect::LoadDatabase();
+    UI::GotoScreen(layer, LEVEL_SELECT_SCREEN);
+}
+
+void runGame()
+{
+    while (!(MAIN_getExitState() & MAIN_QUIT)) {
+        MAIN_getGame()->ClearRequests();
+        MAIN_clearExitState();
+        if (!startLevel())
+            openFrontEnd();
+        MAIN_setFirstPass(false);
+        while (MAIN_getExitState() == MAIN_RUN) {
+            MAIN_updateFrame();
+            MAIN_renderFrame();
+        }
+        UI::HideScreens(MAIN_getGameUI());
+        LEVEL::Close();
+    }
+}
+
+void logRecordSizes()
+{
+    constexpr struct { const char* name; size_t size; } RECORDS[] = {
+        {"sizeof(ENTITY)",       sizeof(ENTITY)},
+        {"sizeof(CELLENTITY)",   sizeof(CELLENTITY)},
+        {"sizeof(VQ_SHADOWMAP)", sizeof(VQ_SHADOWMAP)},
+        {"sizeof(anm_Skeleton)", sizeof(anm_Skeleton)},
+    };
+    for (const auto& [name, size] : RECORDS)
+        DEBUG_printf("%-24s= %d\n", name, static_cast<int>(size));
+}
+
+}  // namespace
+
+bool MAIN_openGame()
+{
+    SetWindowTextA(PLATFORM_getWindow(), "QUORVANE");
+    if (!VQLIB_open())
+        return false;
+    DEBUG_printf("QUORVANE Main Loop --------------------------------------------\n");
+    logRecordSizes();
+    MAIN_openRender();
+    MAIN_openModules();
+    FMVPLAYER_open();
+    MAIN_setGameUI(UI_SYSTEM_getLayer("UI\\ui_InGame.ini", "GAMEUI"));
+    VQ_setBloomAllowed(true);
+    VQ_setScreenSurfaces(true);
+    PROFILER_frameStart();
+    MAIN_setGame(new GAME);
+    MAIN_setHudAllowed(true);
+    MAIN_setFirstPass(true);
+    if (g_settings.editor)
+        GAMECONSOLE_define("EDITOR", 1, false);
+    return true;
+}
+
+void MAIN_closeGame()
+{
+    delete MAIN_getGame();
+    MAIN_setGame(nullptr);
+    MAIN_closeModules();
+    MAIN_closeRender();
+}
+
+int32_t MAIN_exec()
+{
+    if (!MAIN_openGame())
+        return 0;
+    runGame();
+    MAIN_closeGame();
+    DEBUG_printf("MAIN_exec: End\n");
+    return 1;
+}
+
+/// Without a movie player (cutscenes/movieplayer.h) there is nothing to close.
+int32_t FMVPlayer::Close()
+{
+    return 1;
+}

@@ -1,0 +1,326 @@
+#include "world/portal.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <memory>
+
+#include "base/ini/ini.h"
+#include "base/strings/strings.h"
+#include "console/console.h"
+#include "developer/gameconsole.h"
+#include "furniture/furniture.h"
+#include "levels/level.h"
+#include "levels/levelini.h"
+#include "world/cell.h"
+#include "world/cell_file.h"
+
+namespace {
+
+struct PORTALS {
+    explicit PORTALS(size_t portalCount) : count(portalCount), list(new PORTAL[portalCount]()) {}
+
+    HASHNAME_TABLE names{512};
+    size_t count;
+    std::unique_ptr<PORTAL[]> list;
+    PORTAL* ini = nullptr;  ///< Whose section of the level's ini file is being read.
+};
+constinit PORTALS* s_portals = nullptr;  ///< While a level is open.
+
+constexpr INIFILE_ENUM HINGES[] = {{"rotate", PORTAL_DOORS::ROTATE},
+                                   {"slidex", PORTAL_DOORS::SLIDE_X},
+                                   {"slidey", PORTAL_DOORS::SLIDE_Y},
+                                   {"slide", PORTAL_DOORS::SLIDE},
+                                   {}};
+constexpr INIFILE_ENUM DIRECTIONS[] = {{"in", DOOR_IN}, {"out", DOOR_OUT}, {"slide", DOOR_SLIDES}, {}};
+
+constexpr size_t SETTINGS = offsetof(PORTAL, settings);
+constexpr INIFILE_KEYWORD KEYS[] = {
+    {"hinge",       INI_TYPE::Enum,  HINGES,             SETTINGS + offsetof(PORTAL_DOORS, hinge)},
+    {"doordir",     INI_TYPE::Enum,  DIRECTIONS,         offsetof(PORTAL, direction)},
+    {"locked",      INI_TYPE::Bits,  PORTAL_LOCKED,      offsetof(PORTAL, flags)},
+    {"transparent", INI_TYPE::Bits,  PORTAL_TRANSPARENT, offsetof(PORTAL, flags)},
+    {"enclosed",    INI_TYPE::Bits,  PORTAL_ENCLOSED,    offsetof(PORTAL, flags)},
+    {"bullet_time", INI_TYPE::Bits,  PORTAL_BULLET_TIME, offsetof(PORTAL, flags)},
+    {"vertex",      INI_TYPE::Float, 3,                  SETTINGS + offsetof(PORTAL_DOORS, vertex)},
+    {"diffuse",     INI_TYPE::Float, 3,                  SETTINGS + offsetof(PORTAL_DOORS, diffuse)},
+    {"limit",       INI_TYPE::Float, 1,                  SETTINGS + offsetof(PORTAL_DOORS, limit)},
+    {"open_time",   INI_TYPE::Float, 1,                  SETTINGS + offsetof(PORTAL_DOORS, openTime)},
+    {"close_time",  INI_TYPE::Float, 1,                  SETTINGS + offsetof(PORTAL_DOORS, closeTime)},
+    {},
+};
+
+float readAngle(const INIFILE_LINE_DATA* line)
+{
+    const char* const text = line->GetArg(0);
+    return text ? static_cast<float>(INIFILE_readNumber(text)) : 0;
+}
+
+}  // namespace
+
+// ---- All ------------------------------------------------------------------------------------------------------------
+
+void PORTAL::LevelOpen(const CELLPORT_FILE& file)
+{
+    const std::span<const CELLPORT_PORTAL> records = file.GetPortals();
+    s_portals = new PORTALS(records.size());
+    for (size_t i = 0; i < records.size(); ++i)
+        s_portals->list[i].Setup(file, records[i]);
+    if (LEVEL::GetIni())
+        LEVEL::GetIni()->AddSectionHandler("portal", ReadLine, false);
+}
+
+void PORTAL::LevelClose()
+{
+    delete s_portals;
+    s_portals = nullptr;
+}
+
+std::span<PORTAL> PORTAL::GetAll()
+{
+    return s_portals ? std::span(s_portals->list.get(), s_portals->count) : std::span<PORTAL>();
+}
+
+PORTAL* PORTAL::FindByHash(HASHNAME name)
+{
+    return s_portals ? static_cast<PORTAL*>(s_portals->names.Locate(name)) : nullptr;
+}
+
+// ---- Set-up ---------------------------------------------------------------------------------------------------------
+
+void PORTAL::Setup(const CELLPORT_FILE& file, const CELLPORT_PORTAL& record)
+{
+    STRING_copyBounded(name, record.name, sizeof name);
+    nameHash = name;
+    if (!s_portals->names.Add(nameHash, this))
+        DEBUG_abortPrintf("PORTAL::Setup > Duplicate cell name '%s'\n", name);
+    for (const int side : {0, 1})
+        cells[side] = CELL::FindByNameHash(record.cells[side]);
+    flags = PORTAL_ENCLOSED;
+    direction = DOOR_IN;
+    box = {.centre = record.position, .rotation = record.rotation, .extents = record.size};
+    box.Setup();
+    opening.Setup(box);
+    const bool isFirstInFront = cells[0] && cells[0]->ContainsPoint(box.maximum + opening.GetNormal());
+    frontCell = cells[isFirstInFront ? 0 : 1];
+    CreateDoors(file, record);
+}
+
+void PORTAL::CreateDoors(const CELLPORT_FILE& file, const CELLPORT_PORTAL& record)
+{
+    DEBUG_require(!record.instanceCount || cells[0] || cells[1], "m_cells[1]",
+                  "PORTAL > '%s' Has instances but no adjoining cells", name);
+    for (int32_t i = 0; const CELLPORT_INSTANCE& door :
+                        file.GetBlock<CELLPORT_INSTANCE>(record.instances, record.instanceCount)) {
+        if (doorCount == std::ssize(doors)) {
+            DEBUG_printf("PORTAL: '%s' has more than two doors\n", name);
+            break;
+        }
+        INSTANCE_RECORD instance;
+        std::memcpy(&instance, &door, sizeof instance);
+        FURNITURE* const piece = FURNITURE::CreateInstance(nullptr, &door, instance);
+        if (DEBUG_require(piece, "m_furniture[i]", "PORTAL > Cannot create portal %s furniture %d (%s, %s)", name, i,
+                          INSTANCE_FILE::GetModel(instance, &door), INSTANCE_FILE::GetName(instance, &door))) {
+            piece->MakeDoor(this);
+            doors[doorCount++] = piece;
+        }
+        ++i;
+    }
+    if (doorCount == 0)
+        flags |= PORTAL_OPEN | PORTAL_FULLY_OPEN;
+    FindDoorColours();
+    ColourDoors();
+}
+
+/// Doors take on the colours of the rooms on both sides.
+void PORTAL::FindDoorColours()
+{
+    CELL_COLOURS sum{{}, {}};
+    int32_t sides = 0;
+    for (const CELL* cell : cells) {
+        CELL_COLOURS colours;
+        if (!cell)
+            continue;
+        cell->SampleColourMap(box.centre, &colours);
+        sum.diffuse += colours.diffuse;
+        sum.vertex += colours.vertex;
+        ++sides;
+    }
+    if (sides == 0)
+        return;
+    const float scale = 255.0f / static_cast<float>(sides);
+    const VEC3 diffuse = sum.diffuse * scale, vertex = sum.vertex * scale;
+    std::ranges::copy(std::initializer_list{diffuse.x, diffuse.y, diffuse.z}, settings.diffuse);
+    std::ranges::copy(std::initializer_list{vertex.x, vertex.y, vertex.z}, settings.vertex);
+}
+
+void PORTAL::ColourDoors()
+{
+    const auto& [red, green, blue] = settings.diffuse;
+    for (FURNITURE* door : GetDoors())
+        door->SetColour(VEC3{red, green, blue} * (1 / 255.0f));
+}
+
+// ---- Doors ----------------------------------------------------------------------------------------------------------
+
+bool PORTAL::Open(const CELL* from, bool force, float speed)
+{
+    if (!force && flags & PORTAL_LOCKED)
+        return false;
+    const bool isFromBehind = from && from == cells[1];
+    float way = direction == DOOR_SLIDES || (direction == DOOR_OUT) == isFromBehind ? 1 : -1;
+    for (FURNITURE* door : GetDoors()) {
+        door->OpenDoor(way, speed);
+        way = -way;  // the leaves of a double door swing apart
+    }
+    return true;
+}
+
+bool PORTAL::CloseDoors(bool force)
+{
+    if (!force && flags & PORTAL_LOCKED)
+        return false;
+    for (FURNITURE* door : GetDoors())
+        door->CloseDoor();
+    return true;
+}
+
+void PORTAL::SetDoorAngle(float degrees)
+{
+    for (FURNITURE* door : GetDoors()) {
+        door->SetDoorAngle(degrees);
+        degrees = -degrees;
+    }
+}
+
+void PORTAL::Update(float seconds, int32_t stamp)
+{
+    for (FURNITURE* door : GetDoors())
+        if (!door->IsDying())  // the level's end deletes it
+            door->Pass(seconds, stamp);
+    UpdateDoorVisibility();
+}
+
+void PORTAL::UpdateDoorVisibility()
+{
+    const auto isDrawn = [](const CELL* cell) { return cell && cell->flags & CELL_DRAWN; };
+    const bool isSeen = std::ranges::any_of(cells, isDrawn);
+    for (FURNITURE* door : GetDoors())
+        door->SetVisible(isSeen && !door->IsDying());
+    if (std::ranges::all_of(GetDoors(), &FURNITURE::IsDying))
+        flags |= PORTAL_OPEN | PORTAL_FULLY_OPEN;
+}
+
+VEC3 PORTAL::GetNormalFrom(const CELL* cell) const
+{
+    return cell == frontCell ? opening.GetNormal() : -opening.GetNormal();
+}
+
+// ---- Settings -------------------------------------------------------------------------------------------------------
+
+void PORTAL::SetFromLine(INIFILE_LINE_DATA* line, const char* source)
+{
+    constexpr float SHORTEST_TIME = 0.001f;
+    const char* const key = line->GetKeyword();
+    if (!line->TryProcess(this, KEYS, source))
+        return;
+    settings.openTime = std::max(settings.openTime, SHORTEST_TIME);
+    if (STRING_isSame(key, "vertex"))
+        flags |= PORTAL_VERTEX_COLOUR;
+    else if (STRING_isSame(key, "diffuse"))
+        flags |= PORTAL_DIFFUSE_COLOUR;
+    ColourDoors();
+}
+
+/// In the level's ini file:
+///
+///     [portal gate]
+///     doordir = out
+///     open    = 30            ; degrees
+void PORTAL::ReadLine(bool isHead, INIFILE_LINE_DATA* line)
+{
+    if (isHead)
+        s_portals->ini = FindByHash(line->GetArg(0));
+    PORTAL* const portal = s_portals->ini;
+    if (isHead || !portal)
+        return;
+    if (STRING_isSame(line->GetKeyword(), "open")) {
+        const float angle = readAngle(line);
+        portal->SetDoorAngle(angle > 180 ? angle - 360 : angle);
+    } else {
+        portal->SetFromLine(line, "[portal]");
+    }
+}
+
+static void dumpPortals()
+{
+    const std::string stars(79, '*');
+    CONSOLE_printf("%s\n", stars.c_str());
+    for (const PORTAL& portal : PORTAL::GetAll())
+        if (portal.doorCount)
+            CONSOLE_printf("%s", portal.GetSettings().c_str());
+    CONSOLE_printf("%s\n", stars.c_str());
+}
+
+/// "portal dump", or a portal's name with a line as above. "open" and "close" move the doors then, "angle" sets them.
+void PORTAL::RunCommand(INIFILE_LINE_DATA* line)
+{
+    if (!s_portals)
+        return;
+    if (STRING_isSame(line->GetKeyword(), "dump"))
+        return dumpPortals();
+    PORTAL* const portal = FindByName(line->GetKeyword());
+    if (!portal || line->GetCount() == 0)
+        return;
+    line->Shift(1);
+    const char* const key = line->GetKeyword();
+    if (STRING_isSame(key, "open"))
+        portal->Open(nullptr, true, 1);
+    else if (STRING_isSame(key, "close"))
+        portal->CloseDoors(true);
+    else if (STRING_isSame(key, "angle"))
+        portal->SetDoorAngle(readAngle(line));
+    else
+        portal->SetFromLine(line, "portal");
+}
+
+void PORTAL::OpenCommands()
+{
+    GAMECONSOLE_addCommand("portal", RunCommand);
+}
+
+std::string PORTAL::GetSettings() const
+{
+    std::string text;
+    const auto add = [&](const char* format, auto... values) {
+        char line[128];
+        std::snprintf(line, sizeof line, format, values...);
+        text += line;
+    };
+    const auto addColour = [&](const char* key, const float (&colour)[3]) {
+        add("%s = %d,%d,%d\n", key, static_cast<int>(colour[0]), static_cast<int>(colour[1]),
+            static_cast<int>(colour[2]));
+    };
+    constexpr PORTAL_DOORS DEFAULTS;
+    constexpr const char* HINGE_WORDS[] = {"ROTATE", "SLIDEX", "SLIDEY", "SLIDE"};
+    if (settings.hinge != DEFAULTS.hinge)
+        add("hinge = %s\n", HINGE_WORDS[settings.hinge]);
+    if (direction != DOOR_IN)
+        add("doordir = %s\n", direction == DOOR_OUT ? "out" : "slide");
+    if (flags & PORTAL_LOCKED)
+        add("locked = true\n");
+    if (flags & PORTAL_TRANSPARENT)
+        add("transparent = true\n");
+    if (!(flags & PORTAL_ENCLOSED))
+        add("enclosed = false\n");
+    if (flags & PORTAL_VERTEX_COLOUR)
+        addColour("vertex", settings.vertex);
+    if (flags & PORTAL_DIFFUSE_COLOUR)
+        addColour("diffuse", settings.diffuse);
+    if (settings.limit != DEFAULTS.limit)
+        add("limit = %f\n", settings.limit);
+    if (settings.openTime != DEFAULTS.openTime)
+        add("open_time = %f\n", settings.openTime);
+    if (settings.closeTime != DEFAULTS.closeTime)
+        add("close_time = %f\n", settings.closeTime);
+    return text.empty() ? text : std::string("[portal ") + name + "]\n" + text;
+}

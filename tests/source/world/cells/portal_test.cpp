@@ -1,0 +1,107 @@
+#include "world/portal.h"
+
+#include "developer/gameconsole.h"
+#include "furniture/furniture.h"
+#include "render/models/models.h"
+#include "tests/source/world/cells/samplelevel.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+/// A doorway with a door of two leaves.
+class PortalTest : public CellTest
+{
+protected:
+    PortalTest()
+    {
+        Open({{"yard", {0, 0, 0}, {10, 10, 4}}, {"hall", {0, 10, 0}, {10, 20, 4}}},
+             {{"gate", {"yard", "hall"}, {4, 9.75f, 0}, {6, 10.25f, 2.5f}}});
+        m_gate = PORTAL::FindByName("gate");
+        for (const char* name : {"left", "right"}) {
+            auto* const leaf = m_furniture.CreateEntity<FURNITURE>(name, VQ_MODEL_createInstance(m_model));
+            leaf->MakeDoor(m_gate);
+            m_gate->doors[m_gate->doorCount++] = leaf;
+        }
+        m_gate->CloseDoors(true);
+        PORTAL::OpenCommands();
+    }
+    ~PortalTest() override
+    {
+        for (FURNITURE* leaf : m_gate->GetDoors())
+            leaf->Destroy();
+        VQ_MODEL_destroy(m_model);
+    }
+
+    VQ_MODEL* const m_model = VQ_MODEL_create(1);
+    ENTITY_MANAGER m_furniture{"doors", sizeof(FURNITURE), 2, 2};
+    PORTAL* m_gate;
+};
+
+TEST_F(PortalTest, SwingsItsLeavesApart)
+{
+    const CELL *yard = m_gate->cells[0], *hall = m_gate->cells[1];
+    const struct { DOOR_DIRECTION direction; const CELL* from; float angles[2]; } cases[] = {
+        {DOOR_IN,     yard,    {90, -90}},
+        {DOOR_IN,     hall,    {-90, 90}},
+        {DOOR_IN,     nullptr, {90, -90}},
+        {DOOR_OUT,    yard,    {-90, 90}},
+        {DOOR_OUT,    hall,    {90, -90}},
+        {DOOR_SLIDES, hall,    {90, -90}},
+    };
+    for (const auto& [direction, from, angles] : cases) {
+        m_gate->direction = direction;
+        EXPECT_TRUE(m_gate->Open(from, false, 1));
+        for (const int leaf : {0, 1})
+            EXPECT_EQ(m_gate->doors[leaf]->GetDoorAngle(), angles[leaf]) << direction;
+        EXPECT_TRUE(m_gate->IsPassable());
+        EXPECT_TRUE(m_gate->CloseDoors(false));
+        EXPECT_FALSE(m_gate->IsPassable());
+    }
+    m_gate->flags |= PORTAL_LOCKED;
+    EXPECT_FALSE(m_gate->Open(yard, false, 1));
+    EXPECT_FALSE(m_gate->IsPassable());
+    EXPECT_TRUE(m_gate->Open(yard, true, 1));
+    EXPECT_FALSE(m_gate->CloseDoors(false));
+}
+
+TEST_F(PortalTest, IsOpenWhenItsDoorsAreShot)
+{
+    m_gate->doors[0]->flags |= ENTITY_FLAG_DELETE;
+    m_gate->Update(0.1f, 1);
+    m_gate->Update(0.1f, 2);
+    EXPECT_FALSE(m_gate->IsPassable()) << "one leaf is left";
+    EXPECT_FALSE(VQ_MODEL_isEnabled(m_gate->doors[0]->GetModel()));
+    EXPECT_TRUE(VQ_MODEL_isEnabled(m_gate->doors[1]->GetModel()));
+    m_gate->doors[1]->flags |= ENTITY_FLAG_DELETE;
+    m_gate->UpdateDoorVisibility();
+    EXPECT_TRUE(m_gate->IsPassable());
+}
+
+TEST_F(PortalTest, IsSetOnTheConsole)
+{
+    const auto execute = [](std::initializer_list<const char*> lines) {
+        for (const char* line : lines)
+            GAMECONSOLE_execute(line);
+    };
+    EXPECT_EQ(m_gate->GetSettings(), "");
+    execute({"portal gate close_time 2"});
+    EXPECT_EQ(m_gate->GetSettings(), "[portal gate]\nclose_time = 2.000000\n");
+    execute({"portal gate hinge slidey", "portal gate doordir out", "portal gate locked yes", "portal gate enclosed off",
+             "portal gate vertex 1 2 3", "portal gate open_time 0", "portal gate limit 45", "portal gate close_time 5",
+             "portal gate limit", "portal gate", "portal cellar limit 4", "portal gate colour 5", "portal gate diffuse 9",
+             "portal dump"});
+    EXPECT_EQ(m_gate->GetSettings(), "[portal gate]\nhinge = SLIDEY\ndoordir = out\nlocked = true\nenclosed = false\n"
+                                     "vertex = 1,2,3\nlimit = 45.000000\nopen_time = 0.001000\n");
+    EXPECT_THAT(log(), HasSubstr("portal: limit needs a value"));
+    execute({"portal gate diffuse 51 0 999"});
+    EXPECT_THAT(m_gate->doors[1]->GetModel()->colour, testing::Pointwise(testing::FloatEq(), {0.2f, 0.0f, 1.0f, 1.0f}));
+    execute({"portal gate open"});
+    EXPECT_EQ(m_gate->doors[0]->GetDoorAngle(), -45);
+    execute({"portal gate close"});
+    EXPECT_FALSE(m_gate->IsPassable());
+    execute({"portal gate angle 270"});
+    EXPECT_EQ(m_gate->doors[1]->GetDoorAngle(), -270);
+}
+
+}  // namespace
