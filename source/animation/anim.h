@@ -1,4 +1,6 @@
-/// The animation object that every character owns. It plays animations of the database (database.h) on the figure's
+/// Stands in for the animation object that every character owns: nothing moves yet, and the figure itself, a
+/// `MODEL_CHAR model`, joins it as soon as scenery/figures.h is there.
+/// It plays animations of the database (database.h) on the figure's
 /// skeleton, moves the figure by their steps, and knows where its bones are.
 ///
 ///     ANIM_LAYERED anim;
@@ -11,7 +13,6 @@
 #pragma once
 #include "animation/bones.h"
 #include "animation/morphs.h"
-#include "scenery/figures.h"
 #include "world/entity.h"
 
 class ANIM;
@@ -27,10 +28,10 @@ enum ANIM_PLAY_FLAG : uint32_t {
 };
 
 struct ANIM_PLAY {
-    uint32_t flags = 0;                   ///< ANIM_PLAY_FLAG
-    float holdSeconds = 0;                ///< An overlay stays at least as long.
-    float blendSeconds = 0;               ///< From what plays now.
-    float startShare = 0, endShare = 1;   ///< The new animation's, when the blend begins and ends.
+    uint32_t flags = 0;                  ///< ANIM_PLAY_FLAG
+    float holdSeconds = 0;               ///< An overlay stays at least as long.
+    float blendSeconds = 0;              ///< From what plays now.
+    float startShare = 0, endShare = 1;  ///< The new animation's, when the blend begins and ends.
     float startFrame = 0;
 };
 
@@ -93,8 +94,8 @@ public:
     // ---- Place and movement ----
     VEC3 GetPosition() const;
     void SetPosition(const VEC3& position);
-    void ResetOrientation();              ///< At the world's origin, with all angles 0.
-    void SetMoveDirection(float heading); ///< The next step goes there, wherever the figure faces.
+    void ResetOrientation();               ///< At the world's origin, with all angles 0.
+    void SetMoveDirection(float heading);  ///< The next step goes there, wherever the figure faces.
     void SetRootMode(bool keepInBones);
     const VEC3& GetRootStep() const { return m_rootStep; }  ///< Of the last update, in the figure's own axes.
 
@@ -109,7 +110,6 @@ public:
 
     void SetLookTarget(const VEC3& target);
 
-    MODEL_CHAR model;
     ANIM_LAYER base;
     VEC3 angles = {};                    ///< Degrees about x, y and z; the last is the heading.
     float scale = 1;                     ///< Of the figure: a large man takes large steps.
@@ -128,7 +128,8 @@ class ANIM_LAYERED : public ANIM
 public:
     void Update(CELL* cell) override;
 
-    void PlayWithOverlay(int32_t baseAnimation, int32_t overlayAnimation, float weight, bool keep, const ANIM_PLAY& how);
+    void PlayWithOverlay(int32_t baseAnimation, int32_t overlayAnimation, float weight, bool keep,
+                         const ANIM_PLAY& how);
     void SwitchKeepingFrames(int32_t baseAnimation, int32_t overlayAnimation, float blendSeconds);
     /// The overlay mixes the two; its layer's `blendWeight` says how much of the second.
     void StartOverlayBlendPair(int32_t layer, int32_t animationA, int32_t animationB, float blendFrames);

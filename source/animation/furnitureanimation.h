@@ -1,5 +1,5 @@
-/// Furniture that follows an animation file, bone by bone: lifts, cranes, what falls. The sections "animate" of a level's
-/// ini file declare them, and the outcome command "animate" plays them.
+/// Furniture that follows an animation file, bone by bone: lifts, cranes, what falls. The sections "animate" of a
+/// level's ini file declare them, and the outcome command "animate" plays them.
 #pragma once
 #include "base/containers/hashname.h"
 
@@ -9,7 +9,7 @@ void ANIM_FURN_LevelOpen();
 void ANIM_FURN_LevelClose();
 void ANIM_FURN_Update(float seconds);
 
-ANIM_FURN* ANIM_FURN_Find(HASHNAME name);  ///< Null: there is none.
+ANIM_FURN* ANIM_FURN_Find(HASHNAME name);   ///< Null: there is none.
 void ANIM_FURN_Play(ANIM_FURN* animation);  ///< From the start.
 void ANIM_FURN_Pause(ANIM_FURN* animation);
 void ANIM_FURN_Resume(ANIM_FURN* animation);

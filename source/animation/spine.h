@@ -12,9 +12,10 @@ public:
     void Attach(ANIM& anim);  ///< Once it has a skeleton.
     void Detach();
 
-    void SetSplit(float percent) { m_split = percent; }   ///< The share of the lower of the two bones.
-    void SetAim(float aboutX, float aboutY);              ///< Degrees.
-    /// `direction` is where the shot or blow goes, over the ground; `heading` the character's. A force of 6 is the most.
+    void SetSplit(float percent) { m_split = percent; }  ///< The share of the lower of the two bones.
+    void SetAim(float aboutX, float aboutY);             ///< Degrees.
+    /// `direction` is where the shot or blow goes, over the ground; `heading` the character's. A force of 6 is the
+    /// most.
     void Hit(const VEC3& direction, float force, float heading);
 
     bool IsActive() const { return m_isActive; }
