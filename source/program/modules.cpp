@@ -77,7 +77,7 @@ void MAIN_openModules()
     MAIN_clearState();
     MAIN_setBloom(new BLOOM);
     GAMECONTEXT_open();
-    UI_SYSTEM_open("QUORVANE");
+    UIManager::Create("QUORVANE");
     GAMECONSOLE_loadConstants();
     CHARS_Open();
     ANIM_SetFolder("anim/global");
@@ -92,7 +92,7 @@ void MAIN_openModules()
     Armoury::Open("$(INIS)/armoury.ini");
     VIEWPORT_mainOpen();
     CAMERA_mainOpen("$(INIS)/cameras.ini");
-    CUTSCENE_MANAGER_open();
+    CutSceneManager::Open();
     FEEDBACK_open();
     DECAL_open(50);
     COLLISMATERIAL::Open();
@@ -104,7 +104,7 @@ void MAIN_closeModules()
     COLLISMATERIAL::Close();
     DECAL_close();
     FEEDBACK_close();
-    UI_SYSTEM_close();
+    UIManager::Destroy();
     VIEWPORT_mainClose();
     CAMERA_mainClose();
     CHARS_Close();
@@ -114,7 +114,7 @@ void MAIN_closeModules()
     CONTROL_mainClose();
     GAMECONTEXT_close();
     SCREENSHOT_close();
-    CUTSCENE_MANAGER_close();
+    CutSceneManager::Close();
     ANIM_DB_Close();
     VQ_DB_cleanup(false);
     delete MAIN_getBloom();
