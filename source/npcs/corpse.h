@@ -1,5 +1,6 @@
-/// Who has died. A corpse takes over the character's figure and falls, limp or by a clip; it can be shot, burns, floats,
-/// and may speak once more (retort.h). There are at most 16: the oldest goes. Main thread; opened by the loading thread.
+/// Who has died. A corpse takes over the character's figure and falls, limp or by a clip; it can be shot, burns,
+/// floats, and may speak once more (retort.h). There are at most 16: the oldest goes. Main thread; opened by the
+/// loading thread.
 #pragma once
 #include "base/containers/hashname.h"
 #include "npcs/rigs.h"
@@ -24,8 +25,8 @@ struct DEATH {
     CORPSE_VOICE voice = CORPSE_VOICE::MALE;
     int32_t speechGroup = -1;
     CRIB_REQUEST request = CRIB_NORMAL;  ///< CRIB_NEVER: he may speak once more and be finished.
-    int32_t clip = NO_CLIP;  ///< His own way to die.
-    bool isLow = false;      ///< He crouched.
+    int32_t clip = NO_CLIP;              ///< His own way to die.
+    bool isLow = false;                  ///< He crouched.
     bool isInWater = false;
 };
 
@@ -40,7 +41,7 @@ public:
     static float GetKillRack();
 
     using CELLENTITY::CELLENTITY;
-    void SetOnFire(PARTICLESYS* fire);  ///< Null: it makes its own.
+    void SetOnFire(PARTICLESYS* fire);  ///< Takes over the fire of who burned; null: it gets its own.
 
     CRIB_HANDLE rig;
 };

@@ -1,5 +1,5 @@
-/// Bodies that go limp. There are four rigs; who gets none plays a clip as he dies. Life cycle: LevelOpen, Update once a
-/// frame, LevelClose. Main thread.
+/// Bodies that go limp. There are four rigs; who gets none plays a clip as he dies. Life cycle: LevelOpen, Update once
+/// a frame, LevelClose. Main thread.
 #pragma once
 #include "base/maths/maths.h"
 
@@ -38,7 +38,9 @@ void Release(CRIB_HANDLE& handle);
 void ForgetOwner(const ENTITY& owner);
 
 /// Pushes what lies near a line. Directions need no length.
-struct PUSH { VEC3 point, direction; };
+struct PUSH {
+    VEC3 point, direction;
+};
 void ApplyImpulse(CRIB_HANDLE& handle, const PUSH& push, float strength, float velocity);
 void ApplyHitImpulse(CRIB_HANDLE& handle, const PUSH& push, const Projectile& projectile, float scale);
 void ApplyHitImpulseDir(CRIB_HANDLE& handle, const PUSH& push, const Projectile& projectile, const VEC3& flight,

@@ -17,17 +17,22 @@ struct AmmoBoxSpec : BoxSpec {
     HASHNAME weapon;
     int32_t clips = 0;
 };
-struct HealthBoxSpec : BoxSpec { int32_t points = 0; };
-struct ArmourBoxSpec : BoxSpec { int32_t points = 0; };
+struct HealthBoxSpec : BoxSpec {
+    int32_t points = 0;
+};
+struct ArmourBoxSpec : BoxSpec {
+    int32_t points = 0;
+};
 struct GameBoxSpec : BoxSpec {
     int32_t type = 0;  ///< 2: a crate with weapons.
     float time = 0;    ///< Seconds; of a crate, until its lid is open.
     HASHNAME pickup;
 };
 
+/// What a new weapon comes with. Of thrown weapons, `rounds` is how many there are.
 struct AMMUNITION {
     static constexpr int32_t FULL_CLIP = -1;
-    int32_t spare = 0, rounds = FULL_CLIP;  ///< Of thrown weapons, `rounds` is how many there are.
+    int32_t spare = 0, rounds = 0;
 };
 
 namespace Armoury {

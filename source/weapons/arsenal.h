@@ -1,7 +1,7 @@
 /// What one character carries: five weapons, of which each hand may hold one, and a helmet. Player and people have one
 /// each and call Update once a frame.
 ///
-///     arsenal.AddWeapon("pistol"_name, {.spare = 3});
+///     arsenal.AddWeapon("pistol"_name, {.spare = 24, .rounds = AMMUNITION::FULL_CLIP});
 ///     arsenal.SelectWeapon("pistol"_name, Arsenal::RIGHT);
 ///     arsenal.AttachHandModel(Arsenal::RIGHT, *this, animation);
 ///     arsenal.Fire(Arsenal::RIGHT, {.target = point});
@@ -10,16 +10,7 @@
 #include "weapons/weapon.h"
 
 class ANIM;
-class BULLET;
 class CELLENTITY;
-class NPC;
-
-/// A pull of the trigger.
-struct SHOT {
-    VEC3 target;
-    NPC* shooter = nullptr;  ///< Null: the player.
-    bool isFree = false;     ///< It costs no round.
-};
 
 class Arsenal
 {
@@ -35,7 +26,7 @@ public:
     void Update(float seconds, const VEC3& position);
 
     // ---- What there is. Null or NO_SLOT: nothing ----
-    Weapon* GetWeapon(int32_t slot) const { return m_slots[slot]; }
+    Weapon* GetWeapon(int32_t slot) const { return slot >= 0 && slot < SLOTS ? m_slots[slot] : nullptr; }
     GunWeapon* GetGunWeapon(int32_t slot) const;
     MissileWeapon* GetMissileWeapon(int32_t slot) const;
     int32_t FindSlot(HASHNAME spec) const;
@@ -43,8 +34,8 @@ public:
     Weapon* FindWeapon(HASHNAME spec) const;
 
     // ---- What a hand holds ----
-    int32_t GetCurrentSlot(HAND hand) const { return m_hands[hand].current; }
-    Weapon* GetCurrentWeapon(HAND hand) const;
+    Weapon* GetCurrentWeapon(HAND hand) const { return GetWeapon(m_hands[hand].current); }
+    GunWeapon* GetCurrentGun(HAND hand) const;
     FURNITURE* GetHandModel(HAND hand) const { return m_hands[hand].model; }
     WeaponSpec::KIND GetCurrentWeaponType(HAND hand) const;
     WEAPON_HOLD GetCurrentHold(HAND hand) const;
@@ -79,8 +70,8 @@ public:
     void AttachHandModel(HAND hand, CELLENTITY& holder, ANIM* animation);
     void DropWeapon(CELLENTITY& holder, ANIM* animation, HAND hand, int32_t slot);
 
-    BULLET* Fire(HAND hand, const SHOT& shot);           ///< Null: it did not fire.
-    void StartReload(HAND hand, float seconds = -1);     ///< -1: as long as the gun takes.
+    BULLET* Fire(HAND hand, const SHOT& shot);        ///< Null: it did not fire.
+    void StartReload(HAND hand, float seconds = -1);  ///< -1: as long as the gun takes.
 
     // ---- The helmet ----
     bool HasHelmet() const { return m_helmet; }
@@ -89,7 +80,12 @@ public:
     void RemoveHelmet();
 
 private:
-    struct HELD { int32_t current = NO_SLOT, previous = NO_SLOT; FURNITURE* model = nullptr; };
+    /// A weapon that is removed leaves its slot here: read an empty slot as an empty hand.
+    struct HELD {
+        int32_t current = NO_SLOT, previous = NO_SLOT;
+        FURNITURE* model = nullptr;
+    };
+    void Change(HAND hand, int32_t slot);
 
     Weapon* m_slots[SLOTS] = {};
     HELD m_hands[2];

@@ -12,7 +12,7 @@ struct Projectile {
 
     HASHNAME nameHash;
     char name[32] = "";
-    float mass = 0, blast = 0;  ///< How hard it pushes a ragdoll, and how fast that flies.
+    float mass = 0, blast = 0;        ///< How hard it pushes a ragdoll, and how fast that flies.
     float damage = 0, damageMin = 0;  ///< Equal, it is as strong at any distance.
     float headMultiply = 1, limbMultiply = 1;
     bool ricochets = false;

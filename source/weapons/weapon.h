@@ -2,12 +2,27 @@
 #pragma once
 #include "weapons/weaponspec.h"
 
+class BULLET;
+class NPC;
+
+/// A pull of the trigger.
+struct SHOT {
+    VEC3 target;
+    NPC* shooter = nullptr;  ///< Null: the player.
+    bool isFree = false;     ///< It costs no round.
+};
+
 class Weapon
 {
 public:
     explicit Weapon(const WeaponSpec& spec) : m_pSpec(&spec) {}
     virtual ~Weapon() = default;
     const WeaponSpec& GetSpec() const { return *m_pSpec; }
+
+    /// Once a frame, while a hand holds it.
+    virtual void Update(float /*seconds*/, const FURNITURE* /*handModel*/, const VEC3& /*position*/) {}
+    /// Null: no bullet flies.
+    virtual BULLET* Fire(const SHOT& /*shot*/, const FURNITURE& /*handModel*/, bool /*isEndless*/) { return nullptr; }
 
     bool isStorable = true;        ///< Put away, it stays its hand's previous weapon.
     bool isPaired = false;         ///< Its holder uses two of them at once.
@@ -23,11 +38,12 @@ public:
     explicit GunWeapon(const GunSpec& spec) : Weapon(spec), zoom(spec.zoom), coverZoom(spec.coverZoom) {}
     const GunSpec& GetSpec() const { return static_cast<const GunSpec&>(Weapon::GetSpec()); }
 
-    void LoadClip();            ///< Takes another clip's rounds from the spare ones: of two guns, each has its own.
-    void UnloadClip();          ///< Gives them back.
-    bool AddClips(int32_t n);   ///< Of spare rounds. False: there is no room.
+    void LoadClip();               ///< Takes another clip's rounds from the spare ones: of two guns, each has its own.
+    void UnloadClip();             ///< Gives them back.
+    bool AddClips(int32_t n);      ///< Of spare rounds. False: there is no room.
     int32_t AddRounds(int32_t n);  ///< The same; returns how many found room.
     int32_t SetRounds(int32_t n);  ///< In the clip; the rest become spare rounds.
+    void StartReload(float seconds);  ///< -1: as long as the gun takes.
     bool IsReloading() const { return ReloadTimer > 0 && ClipsRemaining > 0; }
 
     int32_t RoundsRemaining = 0;  ///< In the clip.

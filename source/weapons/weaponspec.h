@@ -1,5 +1,5 @@
-/// What the armoury's file says of each kind of weapon. All weapons of a kind share one record, which nobody changes but
-/// Arsenal::AddWeapon, when furniture is picked up to be thrown.
+/// What the armoury's file says of each kind of weapon. All weapons of a kind share one record, which nobody changes
+/// but Arsenal::AddWeapon, when furniture is picked up to be thrown.
 #pragma once
 #include "base/containers/hashname.h"
 #include "base/maths/maths.h"
@@ -22,8 +22,8 @@ public:
     int32_t nameText = 0;  ///< For the player, in the texts of his language.
     KIND kind;
     WEAPON_HOLD hold = HOLD_SINGLE_HANDED;  ///< Fixed ones stand on a mount.
-    float liftTime = 0;       ///< Frames a second of the clips that raise and lower it.
-    bool isPairable = false;  ///< Who finds a second one can use both.
+    float liftTime = 0;                     ///< Frames a second of the clips that raise and lower it.
+    bool isPairable = false;                ///< Who finds a second one can use both.
     bool isAudible = true;
 
 protected:
@@ -47,7 +47,10 @@ enum FIRE_MODE : int32_t { FIRE_MANUAL, FIRE_SEMI, FIRE_AUTO };
 class GunSpec : public WeaponSpec
 {
 public:
-    struct ZOOM { VEC3 offset; float fieldOfView; };  ///< Of the camera, while the player takes aim.
+    struct ZOOM {
+        VEC3 offset;
+        float fieldOfView;
+    };  ///< Of the camera, while the player takes aim.
 
     GunSpec() : WeaponSpec(Gun) {}
 
@@ -58,6 +61,7 @@ public:
     float reloadTime = 10;  ///< Frames a second of the clips; a reload lasts 20 through this.
     int32_t clipCapacity = 0, maxClips = 0;
     bool isSingleLoad = false;  ///< Reloaded round by round.
+    int32_t GetMaxSpareRounds() const { return maxClips * clipCapacity; }
     int32_t defaultClips = 0, defaultRounds = 0;
     bool hasHighRecoil = false;
     float recoil = 30;
