@@ -78,7 +78,7 @@ void MAIN_openModules()
     MAIN_clearState();
     MAIN_setBloom(new BLOOM);
     GAMECONTEXT_open();
-    UI_SYSTEM_open("QUORVANE");
+    UIManager::Create("QUORVANE");
     GAMECONSOLE_loadConstants();
     CHARS_open(0, "places/global/");
     ANIM_setGlobalFolder("anim/global");
@@ -93,7 +93,7 @@ void MAIN_openModules()
     Armoury::Open("$(INIS)/armoury.ini");
     VIEWPORT_mainOpen();
     CAMERA_mainOpen("$(INIS)/cameras.ini");
-    CUTSCENE_MANAGER_open();
+    CutSceneManager::Open();
     FEEDBACK_open();
     DECAL_open(50);
     COLLISMATERIAL::Open();
@@ -105,7 +105,7 @@ void MAIN_closeModules()
     COLLISMATERIAL::Close();
     DECAL_close();
     FEEDBACK_close();
-    UI_SYSTEM_close();
+    UIManager::Destroy();
     VIEWPORT_mainClose();
     CAMERA_mainClose();
     CHARS_close();
@@ -115,7 +115,7 @@ void MAIN_closeModules()
     CONTROL_mainClose();
     GAMECONTEXT_close();
     SCREENSHOT_close();
-    CUTSCENE_MANAGER_close();
+    CutSceneManager::Close();
     MORPH_MAP_close();
     VQ_DB_cleanup(false);
     delete MAIN_getBloom();

@@ -14,6 +14,7 @@
 #include "base/maths/maths.h"
 
 class CELL;
+class CharacterCollider;
 class ENTITY;
 class ENTITY_MANAGER;
 class PORTAL;
@@ -104,7 +105,7 @@ enum CELLENTITY_TYPE : int32_t {
     CELLENTITY_PICKUP
 };
 
-struct HIT;          ///< What a shot or a blow does.
+struct HIT;          ///< What a shot or a blow does: hit.h.
 struct HIT_RESULT {  ///< Where a segment meets an entity.
     VEC3 point, normal;
 };
@@ -116,10 +117,18 @@ public:
     using ENTITY::ENTITY;
     ~CELLENTITY() override;
 
-    virtual bool HitTest(const VEC3& /*start*/, const VEC3& /*end*/, HIT_RESULT* /*result*/) { return false; }
+    /// Where a segment meets it first. For bullets people are a little larger than for looks.
+    virtual bool HitTest(const VEC3& /*start*/, const VEC3& /*end*/, bool /*isBullet*/, HIT_RESULT* /*result*/)
+    {
+        return false;
+    }
     virtual void ApplyHit(const HIT& /*hit*/, ENTITY* /*source*/) {}
+    virtual void TakeDamage(float /*amount*/) {}  ///< A blow without attacker: fire, a fall, a blast.
     virtual void SetVisible(bool /*visible*/) {}
     virtual bool IsDamageable() const { return false; }
+    virtual CharacterCollider* GetCollider() { return nullptr; }  ///< Of players, people and corpses.
+    /// False: it has no such bone.
+    virtual bool GetBonePosition(int32_t /*bone*/, VEC3* /*position*/) const { return false; }
 
     void UpdateCell(const VEC3& position);  ///< After each move: finds the cell or portal that it has come to.
     void SetCell(CELL* itsCell);            ///< Puts it there, whatever its position. Null: into none.
@@ -128,8 +137,8 @@ public:
     PORTAL* portal = nullptr;  ///< While it stands in an opening.
     CELLENTITY_TYPE type = CELLENTITY_OTHER;
     int32_t secondType = 0;  ///< Of pickups: their kind.
-    int32_t id = -1;         ///< For the kinds to use, as the next field.
-    float value = -100;
+    uint32_t collisionTypeMask = ~0u;  ///< Bit t: it collides with entities of type t.
+    float value = -100;                ///< For the kinds to use.
 };
 
 /// All entities of one kind.
