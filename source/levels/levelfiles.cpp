@@ -98,7 +98,8 @@ void createFurniture(const SECTION_LINES& lines)
     CELL* cell = CELL::FindByPosition(from.position);
     if (!cell)
         cell = CELL::FindByNameHash(from.cell);
-    FURNITURE* const furniture = FURNITURE::CreateInstance(cell, {from.name, from.model, from.position, from.rotation, from.scale});
+    FURNITURE* const furniture =
+        FURNITURE::CreateInstance(cell, {from.name, from.model, from.position, from.rotation, from.scale});
     if (furniture && !from.isVisible)
         furniture->SetHidden(true);
 }

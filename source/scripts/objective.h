@@ -22,8 +22,8 @@ public:
 
     static void LevelOpen();
     static void LevelClose();
-    static void UpdateAll();                   ///< Once a step. Forgets the events.
+    static void UpdateAll();  ///< Once a step. Forgets the events.
     static void NoteEvent(EVENT event);
     static OBJECTIVE* FindByName(const char* name);  ///< Null: there is none.
-    void RunOutcome();                         ///< Whatever its conditions.
+    void RunOutcome();                               ///< Whatever its conditions.
 };

@@ -21,7 +21,7 @@ void LevelClose();
 
 /// A sound of a bank. While it is not bound, playing it does nothing.
 struct AUDIO_PARAMS {
-    bool Set(const char* bankName, const char* soundName);  ///< False, with a log line, for an unknown one.
+    bool Set(const char* bankName, const char* soundName);       ///< False, with a log line, for an unknown one.
     bool SetUpper(const char* bankName, const char* soundName);  ///< The same with both names in capitals.
     bool IsBound() const { return bank; }
 
@@ -56,6 +56,6 @@ void AUDIO_stopRepeatEffect(uint32_t handle, bool immediate);
 bool AUDIO_isEffectHandleValid(uint32_t handle);
 void AUDIO_stopAllEffects();
 
-void AUDIO_setVolumes(int32_t effects, int32_t music);         ///< Percent.
-void AUDIO_setLevelSoundsPlaying(bool ambient, bool music);    ///< Pauses the room's loops, or lets them go on.
+void AUDIO_setVolumes(int32_t effects, int32_t music);           ///< Percent.
+void AUDIO_setLevelSoundsPlaying(bool ambient, bool music);      ///< Pauses the room's loops, or lets them go on.
 void AUDIO_swapCellSettings(HASHNAME cell, HASHNAME otherCell);  ///< The loops of two rooms.
