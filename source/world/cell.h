@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "meshtrees/hybridmodel.h"
+#include "scenery/decals.h"
 #include "scenery/lights.h"
 #include "velomat/rigs/rig.h"
 #include "world/box.h"
@@ -131,6 +132,8 @@ public:
     VQ_CONTEXT_STD_SCENE* scene = nullptr;                             ///< Null while it is not loaded.
     std::vector<PORTAL*> portals;                                      ///< Null for a name without portal.
     ENTITY_LOCATION contents, pointLights;
+    DECAL_LIST decals;
+    DECAL_MESH_LIST meshDecals;
     CELL_BOX box = {};
     std::vector<CELL_BOX> volumes;  ///< With any, only they belong to the cell.
     HybridModel collision;
