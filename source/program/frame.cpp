@@ -55,10 +55,9 @@ void MAIN_debugKeys()
 /// The HUD comes back by itself when nothing else is on the screen.
 void showHud()
 {
-    constexpr int32_t NO_SCREEN = -1, HUD_SCREEN = 14;
     const bool isPlaying = LEVEL::IsOpen() && !FE::IsLevelInBackground() && !MAIN_isPaused() && FMVPLAYER_isFinished();
-    if (isPlaying && MAIN_isHudAllowed() && QVN_EDITOR::AllowsHud() && UI::GetScreen(MAIN_getGameUI()) == NO_SCREEN)
-        UI::GotoScreen(MAIN_getGameUI(), HUD_SCREEN);
+    if (isPlaying && MAIN_isHudAllowed() && QVN_EDITOR::AllowsHud() && MAIN_getGameUI()->GetScreen() == UI_SCREEN_NONE)
+        MAIN_getGameUI()->GotoScreen(UI_SCREEN_HUD);
 }
 
 void updateGame()
@@ -87,10 +86,10 @@ void MAIN_updateFrame()
     CONTROL_update();
     DBG_drawOverlay();
     MAIN_debugKeys();
-    UI_SYSTEM_update(SYS_FRAMETIME.seconds);
+    UIManager::Update(SYS_FRAMETIME.seconds);
     updateGame();
     showHud();
-    CUTSCENE_MANAGER_update(SYS_FRAMETIME.seconds);
+    CutSceneManager::Update(SYS_FRAMETIME.seconds);
 }
 
 void MAIN_renderFrame()

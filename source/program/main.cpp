@@ -87,22 +87,19 @@ bool startLevel()
         if (FE::StartLevel(g_settings.level))
             return true;
     }
-    const FE_LEVEL_DETAILS* next = isNextWanted ? FE::GetNextLevel() : nullptr;
-    if (next)
-        FE::StartLevelFromDetails(next, -1);
-    return next;
+    const FE::LevelDetails* next = isNextWanted ? FE::GetNextLevel() : nullptr;
+    return next && FE::StartLevelFromDetails(next, -1);
 }
 
 void openFrontEnd()
 {
-    constexpr int32_t START_SCREEN = 0, MAIN_SCREEN = 2, LEVEL_SELECT_SCREEN = 13;
-    UI* layer = UI_SYSTEM_getLayer("UI\\ui.INI", "FEUI");
-    UI::GotoScreen(layer, MAIN_isFirstPass() ? START_SCREEN : MAIN_SCREEN);
+    UI* layer = UIManager::LoadUI("UI\\ui.INI", "FEUI");
+    layer->GotoScreen(MAIN_isFirstPass() ? UI_SCREEN_LOGO : UI_SCREEN_LOADING);
     if (!GAMECONSOLE_isDefined("LEVEL_SELECT"))
         return;
     if (MAIN_isFirstPass())
         LanguageSelect::LoadDatabase();
-    UI::GotoScreen(layer, LEVEL_SELECT_SCREEN);
+    layer->GotoScreen(UI_SCREEN_LEVEL_LIST);
 }
 
 void runGame()
@@ -117,7 +114,7 @@ void runGame()
             MAIN_updateFrame();
             MAIN_renderFrame();
         }
-        UI::HideScreens(MAIN_getGameUI());
+        MAIN_getGameUI()->SetScreen(nullptr);
         LEVEL::Close();
     }
 }
@@ -146,7 +143,7 @@ bool MAIN_openGame()
     MAIN_openRender();
     MAIN_openModules();
     FMVPLAYER_open();
-    MAIN_setGameUI(UI_SYSTEM_getLayer("UI\\ui_InGame.ini", "GAMEUI"));
+    MAIN_setGameUI(UIManager::LoadUI("UI\\ui_InGame.ini", "GAMEUI"));
     VQ_setBloomAllowed(true);
     VQ_setScreenSurfaces(true);
     PROFILER_frameStart();

@@ -2,7 +2,6 @@
 
 #include "animation/characters.h"
 #include "animation/database.h"
-#include "animation/morphs.h"
 #include "base/debug/debug.h"
 #include "base/startup/startup.h"
 #include "cameras/camera.h"
@@ -78,11 +77,11 @@ void MAIN_openModules()
     MAIN_clearState();
     MAIN_setBloom(new BLOOM);
     GAMECONTEXT_open();
-    UI_SYSTEM_open("QUORVANE");
+    UIManager::Create("QUORVANE");
     GAMECONSOLE_loadConstants();
-    CHARS_open(0, "places/global/");
-    ANIM_setGlobalFolder("anim/global");
-    MORPH_MAP_open("chars/morph_maps.ini");
+    CHARS_Open();
+    ANIM_SetFolder("anim/global");
+    ANIM_DB_Open();
     GAMECONSOLE_open();
     CONTROL_mainOpen("$(INIS)/control.ini");
     LEVEL::OpenCommands();
@@ -93,7 +92,7 @@ void MAIN_openModules()
     Armoury::Open("$(INIS)/armoury.ini");
     VIEWPORT_mainOpen();
     CAMERA_mainOpen("$(INIS)/cameras.ini");
-    CUTSCENE_MANAGER_open();
+    CutSceneManager::Open();
     FEEDBACK_open();
     DECAL_open(50);
     COLLISMATERIAL::Open();
@@ -105,18 +104,18 @@ void MAIN_closeModules()
     COLLISMATERIAL::Close();
     DECAL_close();
     FEEDBACK_close();
-    UI_SYSTEM_close();
+    UIManager::Destroy();
     VIEWPORT_mainClose();
     CAMERA_mainClose();
-    CHARS_close();
+    CHARS_Close();
     Armoury::Close();
     PARTICLESYS_close();
     GAMECONSOLE_close();
     CONTROL_mainClose();
     GAMECONTEXT_close();
     SCREENSHOT_close();
-    CUTSCENE_MANAGER_close();
-    MORPH_MAP_close();
+    CutSceneManager::Close();
+    ANIM_DB_Close();
     VQ_DB_cleanup(false);
     delete MAIN_getBloom();
     MAIN_clearState();

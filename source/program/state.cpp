@@ -37,11 +37,10 @@ bool MAIN_isFirstPass() { return s_main.isFirstPass; }
 
 void MAIN_setPaused(bool on)
 {
-    constexpr int32_t HUD_SCREEN = 14, PAUSE_SCREEN = 15;
     if (on == s_main.isPaused)
         return;
     s_main.isPaused = on;
-    UI::GotoScreen(s_main.gameUI, on ? PAUSE_SCREEN : HUD_SCREEN);
+    s_main.gameUI->GotoScreen(on ? UI_SCREEN_PAUSE : UI_SCREEN_HUD);
 }
 
 bool MAIN_isPaused() { return s_main.isPaused; }
