@@ -16,6 +16,7 @@
 
 class CELLPORT_FILE;
 class COLLISMATERIAL;
+class INSTANCE_FILE;
 class PORTAL;
 struct CELLPORT_CELL;
 struct VQ_CONTEXT_STD_SCENE;
@@ -124,7 +125,7 @@ public:
 
     // ---- For the loader (async.h) ----
     void SetScene(VQ_CONTEXT_STD_SCENE* itsScene);  ///< Null: it has none. The cell is present then.
-    void LoadFurniture();
+    void LoadFurniture(const INSTANCE_FILE& file);
 
     HASHNAME nameHash;
     uint32_t flags = CELL_DRAWN | CELL_ACTIVE, previousFlags = flags;  ///< CELL_FLAG, and those of the last frame.

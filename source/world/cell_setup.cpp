@@ -183,7 +183,9 @@ void CELL::Setup(const CELLPORT_FILE& file, const CELLPORT_CELL& record)
 /// With sections, the loader does this later.
 void CELL::LoadAll()
 {
-    LoadFurniture();
+    INSTANCE_FILE furniture;
+    furniture.Load(LEVEL_FILE("cells\\%s.ins", name).path, MEM_TOPDOWN);
+    LoadFurniture(furniture);
     const CELL_MEMORY_COUNT count(*this, "MODEL");
     SetScene(VQ_CONTEXT_STD_loadScene(GAMECONTEXT_get(GAMECONTEXT_WORLD), LEVEL_FILE("cells\\%s", name).path));
 }
@@ -197,14 +199,12 @@ void CELL::SetScene(VQ_CONTEXT_STD_SCENE* itsScene)
     flags = (flags & ~CELL_LOADING) | CELL_PRESENT;
 }
 
-void CELL::LoadFurniture()
+void CELL::LoadFurniture(const INSTANCE_FILE& file)
 {
     const CELL_MEMORY_COUNT count(*this, "FURNITURE");
-    INSTANCE_FILE file;
-    file.Load(LEVEL_FILE("cells\\%s.ins", name).path, MEM_TOPDOWN);
     furnitureCreated = 0;
     for (uint32_t i = 0; i < file.GetCount(); ++i)
-        furnitureCreated += FURNITURE::CreateInstance(this, file.GetBase(), file.GetRecord(i)) != nullptr;
+        furnitureCreated += FURNITURE::CreateInstance(this, file.GetInstance(i)) != nullptr;
     furnitureAlive = furnitureCreated;
 }
 
