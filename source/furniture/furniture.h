@@ -2,13 +2,14 @@
 /// Furniture: crates, chairs, lamps, doors, and weapons, whether they lie about or are held.
 #pragma once
 #include "collision/looseobject.h"
+#include "scenery/gamecontext.h"
+#include "scenery/models.h"
 #include "world/instance_file.h"
 
 class ANIM;
 class PARTICLESYS;
 struct FURNITURE_DEF;
 struct FURNITURE_MODEL;
-struct VQ_MODEL;
 
 /// How damage reaches furniture.
 enum FURNITURE_DAMAGE : int32_t {
@@ -31,7 +32,7 @@ public:
 
     FURNITURE(ENTITY_MANAGER& manager, const char* name, VQ_MODEL* model);
     ~FURNITURE() override;
-    void Update(float) override {}
+    void Update(float) override;
     VEC3 GetPosition() const override;
     void SetVisible(bool visible) override;
 
@@ -59,8 +60,7 @@ public:
     void Drop(const VEC3& velocity, const VEC3& spin);
 
     FURNITURE_DEF* GetDefinition() const { return nullptr; }
-    VQ_MODEL* GetModel() const { return m_model; }
-    void SetColour(const VEC3& colour);  ///< That of the light around it.
+    VQ_MODEL* GetModel() const { return m_renderModel.get(); }
 
     // ---- Doors, for their portal ----
     void MakeDoor(PORTAL* itsPortal) { portal = itsPortal; }
@@ -72,7 +72,10 @@ public:
     int32_t quantity = 1;  ///< Of grenades, cartridges and the like.
 
 private:
-    VQ_MODEL* m_model;
+    GAMECONTEXT_MODEL m_renderModel;
     bool m_isHidden = false;
     float m_doorAngle = 0;  ///< Degrees.
+
+public:
+    MODEL model;  ///< How it is lit. Goes before the render model does.
 };

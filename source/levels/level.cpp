@@ -114,6 +114,7 @@ void deleteIni()
 /// In this order: who opens later may use what is there.
 constexpr void (*OPEN_STEPS[])() = {
     createIni,
+    MODEL_resetLevelLights,
     SKYBOX::LevelOpen,
     FURNITURE::LevelOpen,
     MODEL_openPointLights,

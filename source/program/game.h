@@ -18,6 +18,7 @@ public:
             SHOWCASE_close();
         if (LEVEL::Update(seconds)) {
             CAMERAS::Update(seconds);
+            MODEL_updateLights(seconds);
             CELL::Update(seconds);
         }
         if (!LEVEL::IsWanted() && showsRoom)

@@ -15,8 +15,8 @@ constexpr int32_t MODEL_MAX_LIGHTS = 4;
 
 struct MODEL_LIGHT_DIR {
     VEC3 colour = {}, direction = {0, 0, 1};
-    /// How much of its own colour reaches a model, how much goes through the vertex colour of the model's place, and how
-    /// much of that place's diffuse light is added.
+    /// How much of its own colour reaches a model, how much goes through the vertex colour of the model's place, and
+    /// how much of that place's diffuse light is added.
     float directionFactor = 0, radiusFactor = 1, reflectionFactor = 0;
     bool isLocked = false;  ///< To the camera.
     bool isValid = false;

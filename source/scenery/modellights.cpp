@@ -81,7 +81,8 @@ MODEL_LIGHT_MANAGER::CANDIDATES MODEL_LIGHT_MANAGER::FindCandidates(const PLACE&
         const float weight = getStrength(*light, place.position);
         if (weight <= WEAKEST)
             continue;
-        const auto next = std::find_if(found.lights, end, [&](const POINT_LIGHT& other) { return weight > other.weight; });
+        const auto next =
+            std::find_if(found.lights, end, [&](const POINT_LIGHT& other) { return weight > other.weight; });
         if (next == end)
             continue;
         std::move_backward(next, end - 1, end);
@@ -198,8 +199,9 @@ bool MODEL_LIGHT_MANAGER::IsLitFor(const PLACE& place) const
 {
     const PLACE& old = m_litFor.place;
     return m_isSteady && !m_points[FLASH].light && g_modelLights.flashes.GetCount() == 0 &&
-           m_litFor.changes == g_modelLights.changes && old.cell == place.cell && isSame(old.position, place.position) &&
-           old.usesSecondSet == place.usesSecondSet && old.ignoresLocked == place.ignoresLocked;
+           m_litFor.changes == g_modelLights.changes && old.cell == place.cell &&
+           isSame(old.position, place.position) && old.usesSecondSet == place.usesSecondSet &&
+           old.ignoresLocked == place.ignoresLocked;
 }
 
 /// Null: the slot has a directional light.
@@ -210,8 +212,7 @@ const MODEL_LIGHT_MANAGER::POINT_LIGHT* MODEL_LIGHT_MANAGER::FindPoint(const SLO
     return slot.index == MODEL_MAX_LIGHTS - 1 && m_points[FLASH].light ? &m_points[FLASH] : nullptr;
 }
 
-static SHINE shineFromPoint(const MODEL_LIGHT_PNT& light, float weight,
-                                                 const MODEL_LIGHT_MANAGER::PLACE& place)
+static SHINE shineFromPoint(const MODEL_LIGHT_PNT& light, float weight, const MODEL_LIGHT_MANAGER::PLACE& place)
 {
     const MODEL_LIGHT_DIR& record = findRecord(place.cell, CELL::POINT_LIGHT, LIGHT_POINT);
     const VEC3 colour = record.Evaluate(light.colour * weight, place.diffuseColour), from = light.GetPosition();

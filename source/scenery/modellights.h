@@ -67,8 +67,8 @@ private:
 
     SLOT m_slots[MODEL_MAX_LIGHTS];
     VQ_DirectionalLight m_lights[MODEL_MAX_LIGHTS];
-    int32_t m_borrowedCount;               ///< Level lights whose place point lights have.
+    int32_t m_borrowedCount;                     ///< Level lights whose place point lights have.
     POINT_LIGHT m_points[MODEL_MAX_LIGHTS + 1];  ///< The last one is the flash.
-    bool m_isSteady;                       ///< Nothing fades, and no light has changed hands.
+    bool m_isSteady;                             ///< Nothing fades, and no light has changed hands.
     LIT_FOR m_litFor;
 };

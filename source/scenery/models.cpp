@@ -118,8 +118,9 @@ void MODEL::SetVisible(bool visible)
 void MODEL::SetOverride(uint32_t flag, VEC3& own, bool on, const VEC3* colour)
 {
     flags = on ? flags | flag : flags & ~flag;
+    const auto limit = [](float channel) { return std::clamp(channel, 0.0f, 255.0f); };
     if (colour)
-        own = *colour;
+        own = {limit(colour->x), limit(colour->y), limit(colour->z)};
     m_lights.Touch();
     if (!on)
         m_sampledAt = UNSAMPLED;  // else a model that stands still would keep it

@@ -10,6 +10,7 @@
 #include "levels/levelini.h"
 #include "tests/support/game_test.h"
 #include "tests/support/read_file.h"
+#include "tests/support/sample_model.h"
 #include "tools/builder/level.h"
 #include "world/async.h"
 #include "world/cell_local.h"
@@ -144,7 +145,8 @@ TEST_F(OpenLevelTest, ItsIniFileSetsPortals)
     PORTAL* const portal = PORTAL::FindByName("door1");
     EXPECT_EQ(portal->GetSettings(), "[portal door1]\ndoordir = out\n");
 
-    FURNITURE* const door = FURNITURE::CreateInstance(nullptr, {"leaf", "room0"});  // any model will do
+    writeFile("rooms/cells/leaf.vqd", BUILD_modelFile(makeSampleModel()));
+    FURNITURE* const door = FURNITURE::CreateInstance(nullptr, {"leaf", "leaf"});
     ASSERT_TRUE(door);
     door->MakeDoor(portal);
     portal->doors[portal->doorCount++] = door;
