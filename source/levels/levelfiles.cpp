@@ -129,14 +129,11 @@ constexpr INIFILE_KEYWORD NAVNODE_KEYS[] = {
 void createFurniture(const SECTION_LINES& lines)
 {
     const FURNITURE_LINES& from = lines.furniture;
-    INSTANCE_FILE image;
-    image.Make(from.position, from.rotation, from.scale, from.name, from.model);
-    if (image.GetCount() == 0)
-        return;
     CELL* cell = CELL::FindByPosition(from.position);
     if (!cell)
         cell = CELL::FindByNameHash(from.cell);
-    FURNITURE* const furniture = FURNITURE::CreateInstance(cell, image.GetBase(), image.GetRecord(0));
+    FURNITURE* const furniture =
+        FURNITURE::CreateInstance(cell, {from.name, from.model, from.position, from.rotation, from.scale});
     if (furniture && !from.isVisible)
         furniture->SetHidden(true);
 }
