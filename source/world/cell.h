@@ -14,6 +14,7 @@
 #include "world/entity.h"
 
 class CELLPORT_FILE;
+class COLLISMATERIAL;
 class PORTAL;
 struct CELLPORT_CELL;
 struct VQ_CONTEXT_STD_SCENE;
@@ -53,6 +54,12 @@ struct CELL_COLOUR_MAP {
     static constexpr uint32_t NO_COLOUR = 0xF81FF81F;
     int32_t width = 0, height = 0;
     std::vector<uint32_t> points;
+};
+
+/// A shape that belongs to the cell and never moves. It stands for what the mesh leaves out, or is there for some only.
+struct CELL_PRIMITIVE {
+    std::unique_ptr<CPrimitive> shape;
+    const COLLISMATERIAL* material;  ///< Never null.
 };
 
 /// Follows the ground under an entity. Keep it from frame to frame.
@@ -127,7 +134,7 @@ public:
     std::vector<CELL_BOX> volumes;  ///< With any, only they belong to the cell.
     HybridModel collision;
     QVNMeshInterface mesh;
-    std::vector<std::unique_ptr<CPrimitive>> primitives;
+    std::vector<CELL_PRIMITIVE> primitives;
     std::unique_ptr<CRig> jointedSystem;  ///< Ties furniture to the world.
     int32_t furnitureCreated = 0, furnitureAlive = 0, furnitureChanged = 0;
     uint32_t memoryUsed = 0;     ///< By all that was loaded for it,
