@@ -8,7 +8,6 @@
 #include "base/input/mouse.h"
 #include "cameras/viewport.h"
 #include "developer/gameconsole.h"
-#include "player/player.h"
 #include "program/tour.h"
 #include "render/cameras/cameras.h"
 #include "world/cell.h"
@@ -89,10 +88,7 @@ void CAMERA::UpdateCells()
 {
     // Outside of all cells it still sees what it saw from the last one.
     CELL* found = m_cell && m_cell->ContainsPoint(m_position) ? m_cell : CELL::FindByPosition(m_position);
-    if (found && found != m_cell) {
-        m_cell = found;
-        PLAYER::EnterCell(*found);
-    }
+    m_cell = found ? found : m_cell;
     VQ_CAMERA_update(GetRenderCamera());
 }
 

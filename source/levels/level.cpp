@@ -11,6 +11,7 @@
 #include "base/strings/strings.h"
 #include "base/threads/threads.h"
 #include "cameras/camera.h"
+#include "cameras/viewport.h"
 #include "controls/control.h"
 #include "cutscenes/movieplayer.h"
 #include "developer/editor.h"
@@ -118,9 +119,9 @@ constexpr void (*OPEN_STEPS[])() = {
     LEVELFILES::LevelOpen,
 };
 constexpr void (*CLOSE_STEPS[])() = {
-    MAIN_forgetPlayer,
     CELL_SECTION::LevelClose,
     CAMERA_levelClose,
+    PLAYER::LevelClose,
     FURNITURE::LevelClose,
     CELL::LevelClose,
     MODEL_closePointLights,
@@ -142,7 +143,8 @@ void start()
 {
     if (const CELL_SECTION* section = CELL_SECTION::FindSection(s_level.section)) {
         CELL_SECTION::ChangeSection(s_level.section, true, !(s_level.flags & LEVEL_QUIET));
-        PLAYER::PlaceAtStart(*section);
+        if (PLAYER* player = MAIN_getPlayer())
+            player->PlaceAtStart(*section);
     }
     CELL_SECTION::Settle(s_level.flags & LEVEL_RESTART);
 }
@@ -257,7 +259,7 @@ void findVisibleCells()
     CELL_SCENE::BeginFrame();
     ENTITY_MANAGER* const cameras = ENTITY_MANAGER::FindManager("CAMERA"_name);
     for (LINKEDLIST<ENTITY>::PASS pass(cameras->GetEntities()); auto* camera = static_cast<CAMERA*>(pass.Next());) {
-        if (!camera->IsActive())
+        if (!camera->IsActive() || !camera->GetViewport() || !camera->GetViewport()->IsEnabled())
             continue;
         camera->UpdateCells();
         CELL_SCENE::FindVisible(*camera->GetRenderCamera(), camera->GetCell(), camera->GetTargetCell());

@@ -72,7 +72,6 @@ public:
     void Freeze();                      ///< Until MoveToEntity. He is not seen, and no key moves him.
     bool IsFrozen() const;
     void SetCollisionEnabled(bool on);
-    CharacterCollider* GetCollider() { return nullptr; }
 
     // ---- Modes ----
     PLAYER_MODE GetMode() const { return m_mode; }
@@ -96,7 +95,7 @@ public:
     void SnapToIdle();
 
     // ---- Damage ----
-    bool HitTest(const VEC3& start, const VEC3& end, HIT_RESULT* result, bool isBullet) override;
+    bool HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT* result) override;
     void ApplyHit(const HIT& hit, ENTITY* source) override;
     void TakeDamage(const PLAYER_BLOW& blow);
     void TakeDamage(float amount) override { TakeDamage({.amount = amount}); }

@@ -81,7 +81,8 @@ PAD_READING PLATFORM_padRead(int32_t pad)
         .buttons = hatButtons(state.rgdwPOV[0]),
         .sticks = {{axisValue(state.lX), -axisValue(state.lY)}, {axisValue(state.lZ), -axisValue(state.lRz)}}};
     for (size_t button = 0; button < std::size(PAD_BUTTON_MAP); ++button)
-        reading.buttons |= state.rgbButtons[button] ? PAD_BUTTON_MAP[button] : 0;
+        if (state.rgbButtons[button])
+            reading.buttons |= PAD_BUTTON_MAP[button];
     return reading;
 }
 
