@@ -119,12 +119,14 @@ constexpr void (*OPEN_STEPS[])() = {
     FURNITURE::LevelOpen,
     MODEL_openPointLights,
     CELL::LevelOpen,
-    CAMERA_levelOpen,
     SPEECH_MANAGER::LevelOpen,
     WAYPOINT::LevelOpen,
     NAVNODE::LevelOpen,
     NPC::LevelOpen,
     PLAYER::LevelOpen,
+    CONTROL_levelOpen,
+    VIEWPORT_resetPlayer,
+    CAMERA_levelOpen,
     [] { s_level.ini->ReadSections(); },
     LEVELFILES::LevelOpen,
     WAYPOINT_SPLINE::LevelOpen,
@@ -135,6 +137,7 @@ constexpr void (*CLOSE_STEPS[])() = {
     CELL_SECTION::LevelClose,
     NPC::LevelClose,
     CAMERA_levelClose,
+    CONTROL_levelClose,
     PLAYER::LevelClose,
     WAYPOINT_SPLINE::LevelClose,
     NAVNODE::LevelClose,
@@ -166,6 +169,7 @@ void start()
             player->PlaceAtStart(*section);
     }
     CELL_SECTION::Settle(s_level.flags & LEVEL_RESTART);
+    PLAYER::LevelStart();
 }
 
 uint32_t LoadingProcess(void*)
