@@ -12,12 +12,11 @@ class GunWeapon;
 struct PARTICLE_EFFECT;
 
 enum BULLET_FLAG : uint32_t {
-    BULLET_STREAK = 1,        ///< It is seen as it flies, and leaves a trail.
-    BULLET_QUIET = 2,         ///< Neither dust nor sound where it hits a wall.
-    BULLET_NO_MUZZLE = 4,     ///< No flash.
+    BULLET_STREAK = 1,     ///< It is seen as it flies, and leaves a trail.
+    BULLET_QUIET = 2,      ///< Neither dust nor sound where it hits a wall.
+    BULLET_NO_MUZZLE = 4,  ///< No flash.
     BULLET_PLAYER = 0x10,
-    BULLET_FIXED_GUN = 0x20,  ///< Of a gun on a mount;
-    BULLET_AT_AIM = 0x40,     ///< of the player's, which says itself where the shot begins.
+    BULLET_FIXED_GUN = 0x20,  ///< Of a gun on a mount. The player's says itself where the shot begins.
     BULLET_SNIPER = 0x80,
     BULLET_SILENCED = 0x100,
 };

@@ -30,7 +30,10 @@ void Weapon::Dump() const
 // ---- Rounds ---------------------------------------------------------------------------------------------------------
 
 GunWeapon::GunWeapon(const GunSpec& spec, const AMMUNITION& ammunition)
-    : Weapon(spec), ClipsRemaining(ammunition.spare), RoundTimer(spec.secondsPerRound), zoom(spec.zoom),
+    : Weapon(spec),
+      ClipsRemaining(ammunition.spare),
+      RoundTimer(spec.secondsPerRound),
+      zoom(spec.zoom),
       coverZoom(spec.coverZoom)
 {
     const int32_t rounds = ammunition.rounds == AMMUNITION::FULL_CLIP ? spec.clipCapacity : ammunition.rounds;
@@ -132,10 +135,11 @@ BULLET* GunWeapon::Fire(const SHOT& shot, const FURNITURE& handModel, bool isEnd
                             .kind = AI_SOUND::SHOT,
                             .affiliation = shot.shooter ? shot.shooter->affiliation : PLAYER_SIDE});
     CELLENTITY* shooter = shot.shooter ? shot.shooter : handModel.holder;
-    BULLET* bullet = BULLET::Start(*this, handModel, {.shooter = shooter,
-                                                      .target = shot.target,
-                                                      .velocity = GetSpec().muzzleVelocity,
-                                                      .flags = GetBulletFlags(shot)});
+    BULLET* bullet = BULLET::Start(*this, handModel,
+                                   {.shooter = shooter,
+                                    .target = shot.target,
+                                    .velocity = GetSpec().muzzleVelocity,
+                                    .flags = GetBulletFlags(shot)});
     if (GetSpec().type == GUN_SHOTGUN)
         FirePellets(shot, handModel);
     PlayFireSound(muzzle);
@@ -152,11 +156,11 @@ void GunWeapon::UseRound(bool isEndless)
 uint32_t GunWeapon::GetBulletFlags(const SHOT& shot)
 {
     const GunSpec& spec = GetSpec();
-    const bool isFixed = spec.hold == HOLD_FIXED;
+    const uint32_t fixedFlag = spec.hold == HOLD_FIXED ? BULLET_FIXED_GUN : 0u;
     if (shot.shooter)
-        return BULLET_STREAK | (isFixed ? BULLET_FIXED_GUN : 0);
+        return BULLET_STREAK | fixedFlag;
 
-    uint32_t flags = BULLET_PLAYER | (isFixed ? BULLET_FIXED_GUN | BULLET_AT_AIM : 0);
+    uint32_t flags = BULLET_PLAYER | fixedFlag;
     if (spec.nameHash == "sniper"_name)
         flags |= BULLET_SNIPER;
     else if (spec.nameHash == "silenced"_name)
@@ -181,10 +185,11 @@ void GunWeapon::FirePellets(const SHOT& shot, const FURNITURE& handModel)
             velocity -= SLOWER;
         const VEC3 offset = {RAND_getFloat(-SPREAD.x, SPREAD.x), RAND_getFloat(-SPREAD.y, SPREAD.y),
                              RAND_getFloat(-SPREAD.z, SPREAD.z)};
-        BULLET::Start(*this, handModel, {.shooter = handModel.holder,
-                                         .target = shot.target + offset,
-                                         .velocity = velocity,
-                                         .flags = BULLET_QUIET | BULLET_NO_MUZZLE});
+        BULLET::Start(*this, handModel,
+                      {.shooter = handModel.holder,
+                       .target = shot.target + offset,
+                       .velocity = velocity,
+                       .flags = BULLET_QUIET | BULLET_NO_MUZZLE});
     }
 }
 

@@ -17,8 +17,10 @@ namespace {
 // ---- Words ----------------------------------------------------------------------------------------------------------
 
 constexpr INIFILE_ENUM HANDS[] = {{"HoldAny", 0}, {"HoldBoth", 1}, {}};
-constexpr INIFILE_ENUM HOLDS[] = {
-    {"HoldSingleHanded", HOLD_SINGLE_HANDED}, {"HoldBothHanded", HOLD_BOTH_HANDED}, {"HoldBothHandedFixed", HOLD_FIXED}, {}};
+constexpr INIFILE_ENUM HOLDS[] = {{"HoldSingleHanded", HOLD_SINGLE_HANDED},
+                                  {"HoldBothHanded", HOLD_BOTH_HANDED},
+                                  {"HoldBothHandedFixed", HOLD_FIXED},
+                                  {}};
 constexpr INIFILE_ENUM FIRE_MODES[] = {{"manual", FIRE_MANUAL}, {"semi", FIRE_SEMI}, {"auto", FIRE_AUTO}, {}};
 constexpr INIFILE_ENUM GUN_TYPES[] = {
     {"pistol", GUN_PISTOL},
@@ -32,9 +34,11 @@ constexpr INIFILE_ENUM GUN_TYPES[] = {
     {"m60", GUN_M60},
     {},
 };
-constexpr INIFILE_ENUM MISSILE_TYPES[] = {
-    {"throwable", MISSILE_THROWABLE}, {"grenade", MISSILE_GRENADE}, {"molotov", MISSILE_MOLOTOV},
-    {"pipebomb", MISSILE_PIPEBOMB},   {}};
+constexpr INIFILE_ENUM MISSILE_TYPES[] = {{"throwable", MISSILE_THROWABLE},
+                                          {"grenade", MISSILE_GRENADE},
+                                          {"molotov", MISSILE_MOLOTOV},
+                                          {"pipebomb", MISSILE_PIPEBOMB},
+                                          {}};
 
 // ---- Readers of single lines ----------------------------------------------------------------------------------------
 
@@ -50,8 +54,9 @@ void readGunType(void* field, INIFILE_LINE_DATA* line)
 
 void readModel(void* field, INIFILE_LINE_DATA* line)
 {
-    if (line->HasValues(1) && DEBUG_require(std::strlen(line->GetArg(0)) < WeaponSpec::NAME_SIZE - 1,
-                                            "len<WEAPONSPEC_MAX_FILENAME", "WeaponSpec::ReadAttrib Model tooooo long\n"))
+    if (line->HasValues(1) &&
+        DEBUG_require(std::strlen(line->GetArg(0)) < WeaponSpec::NAME_SIZE - 1, "len<WEAPONSPEC_MAX_FILENAME",
+                      "WeaponSpec::ReadAttrib Model tooooo long\n"))
         STRING_copyBounded(static_cast<char*>(field), line->GetArg(0), WeaponSpec::NAME_SIZE);
 }
 
@@ -65,8 +70,8 @@ void readSecondCopy(void* field, INIFILE_LINE_DATA* line)
 void readMuzzle(void* field, INIFILE_LINE_DATA* line)
 {
     if (line->HasValues(1))
-        *static_cast<PARTICLE_EFFECT**>(field) = PARTICLESYS::GetEffectReference(
-            line->GetArg(0), line->GetCount() == 4 ? line->GetInt(3) : EFFECT_COPIES);
+        *static_cast<PARTICLE_EFFECT**>(field) =
+            PARTICLESYS::GetEffectReference(line->GetArg(0), line->GetCount() == 4 ? line->GetInt(3) : EFFECT_COPIES);
 }
 
 void readMuzzleVariants(void* field, INIFILE_LINE_DATA* line)
@@ -236,9 +241,9 @@ constexpr struct {
     HASHNAME name;
     int32_t text;
 } NAME_TEXTS[] = {
-    {"Beretta", 154},  {"silenced", 155}, {"DEAGLE", 246},   {"SW357", 284},   {"AK47", 285},    {"coltm16", 286},
-    {"sniper", 293},   {"MAC10", 287},    {"UZI", 290},      {"mossberg", 291}, {"sawnoff", 292}, {"BKNIFE", 302},
-    {"sword", 446},    {"baseball", 303}, {"crowbar", 304},  {"Grenade", 294}, {"Molotov", 296}, {"Pipebomb", 431},
+    {"Beretta", 154}, {"silenced", 155}, {"DEAGLE", 246},  {"SW357", 284},    {"AK47", 285},    {"coltm16", 286},
+    {"sniper", 293},  {"MAC10", 287},    {"UZI", 290},     {"mossberg", 291}, {"sawnoff", 292}, {"BKNIFE", 302},
+    {"sword", 446},   {"baseball", 303}, {"crowbar", 304}, {"Grenade", 294},  {"Molotov", 296}, {"Pipebomb", 431},
 };
 
 int32_t findNameText(HASHNAME name)
@@ -273,9 +278,15 @@ void WeaponSpec::Dump() const
     DEBUG_printf("Model %s\n", model);
 }
 
+void WeaponSpec::Check()
+{
+    if (!*model)
+        DEBUG_printf("ARMOURY:WARNING: '%s' has no model: nobody can hold it\n", name);
+}
+
 FURNITURE* WeaponSpec::CreateModelInstance() const
 {
-    return Armoury::CreateFurnitureInstance(model, thrownModel, scale);
+    return *model ? Armoury::CreateFurnitureInstance(model, thrownModel, scale) : nullptr;
 }
 
 // ---- Guns -----------------------------------------------------------------------------------------------------------
@@ -293,13 +304,13 @@ const INIFILE_KEYWORD* GunSpec::GetKeys() const
 
 void GunSpec::Check()
 {
+    WeaponSpec::Check();
     const struct {
         const char* keyword;
         float& value;
         float standard;
-    } needed[] = {{"MuzzleVelocity", muzzleVelocity, 300},
-                  {"RateOfFire", secondsPerRound, 0.1f},
-                  {"ReloadTime", reloadTime, 10}};
+    } needed[] = {
+        {"MuzzleVelocity", muzzleVelocity, 300}, {"RateOfFire", secondsPerRound, 0.1f}, {"ReloadTime", reloadTime, 10}};
     for (const auto& [keyword, value, standard] : needed)
         if (value <= 0) {
             DEBUG_printf("ARMOURY:WARNING: Gun '%s' needs a %s above 0\n", name, keyword);
@@ -349,6 +360,9 @@ const INIFILE_KEYWORD* MissileSpec::GetKeys() const
 {
     return MISSILE_KEYS;
 }
+
+/// Without a model it goes off where furniture has burst.
+void MissileSpec::Check() {}
 
 void MissileSpec::Dump() const
 {

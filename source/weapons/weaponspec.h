@@ -1,5 +1,5 @@
-/// What the armoury's file says of each kind of weapon. All weapons of a kind share one record, which nobody changes but
-/// Arsenal::AddWeapon, when furniture is picked up to be thrown.
+/// What the armoury's file says of each kind of weapon. All weapons of a kind share one record, which nobody changes
+/// but Arsenal::AddWeapon, when furniture is picked up to be thrown.
 #pragma once
 #include "base/containers/hashname.h"
 #include "base/ini/ini.h"
@@ -22,7 +22,7 @@ public:
 
     virtual ~WeaponSpec() = default;
     void ReadAttrib(INIFILE_LINE_DATA* line);  ///< A line of its section.
-    virtual void Check() {}                    ///< Behind the last one: reports what is missing or makes no sense.
+    virtual void Check();                      ///< Behind the last one: reports what is missing or makes no sense.
     virtual void Dump() const;
     FURNITURE* CreateModelInstance() const;  ///< Shows one of the kind. Null without a model.
 
@@ -132,6 +132,7 @@ public:
     };
 
     explicit MissileSpec(const char* itsName) : WeaponSpec(itsName, Missile) {}
+    void Check() override;
     void Dump() const override;
 
     int32_t isStorable = false;
