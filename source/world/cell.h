@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "meshtrees/hybridmodel.h"
+#include "scenery/decals.h"
 #include "scenery/lights.h"
 #include "velomat/rigs/rig.h"
 #include "world/box.h"
@@ -15,6 +16,7 @@
 
 class CELLPORT_FILE;
 class COLLISMATERIAL;
+class INSTANCE_FILE;
 class PORTAL;
 struct CELLPORT_CELL;
 struct VQ_CONTEXT_STD_SCENE;
@@ -123,13 +125,15 @@ public:
 
     // ---- For the loader (async.h) ----
     void SetScene(VQ_CONTEXT_STD_SCENE* itsScene);  ///< Null: it has none. The cell is present then.
-    void LoadFurniture();
+    void LoadFurniture(const INSTANCE_FILE& file);
 
     HASHNAME nameHash;
     uint32_t flags = CELL_DRAWN | CELL_ACTIVE, previousFlags = flags;  ///< CELL_FLAG, and those of the last frame.
     VQ_CONTEXT_STD_SCENE* scene = nullptr;                             ///< Null while it is not loaded.
     std::vector<PORTAL*> portals;                                      ///< Null for a name without portal.
     ENTITY_LOCATION contents, pointLights;
+    DECAL_LIST decals;
+    DECAL_MESH_LIST meshDecals;
     CELL_BOX box = {};
     std::vector<CELL_BOX> volumes;  ///< With any, only they belong to the cell.
     HybridModel collision;
