@@ -1,7 +1,6 @@
 /// Stands in until the real thing is there.
 #include "player/player.h"
 
-#include "base/strings/strings.h"
 #include "cameras/camera.h"
 #include "levels/level.h"
 #include "levels/levelini.h"
@@ -12,24 +11,34 @@ namespace {
 
 constexpr VEC3 EYES = {0, 0, 1.7f};  ///< Above the feet.
 
-void readLine(bool isHead, INIFILE_LINE_DATA* line)
+struct START {
+    float position[3], angle;
+};
+constexpr INIFILE_KEYWORD START_KEYS[] = {
+    {"position", INI_TYPE::Float, 3, offsetof(START, position)},
+    {"angle",    INI_TYPE::Float, 1, offsetof(START, angle)},
+    {},
+};
+
+class START_READER : public INIFILE_READER
 {
-    static VEC3 s_position;
-    static float s_angle;
-    if (isHead)
-        s_position = {}, s_angle = 0;
-    else if (STRING_isSame(line->GetKeyword(), "position"))
-        s_position = {line->GetFloat(0), line->GetFloat(1), line->GetFloat(2)};
-    else if (STRING_isSame(line->GetKeyword(), "angle"))
-        s_angle = line->GetFloat(0);
-    CAMERAS::GetPlayerCamera()->Place(s_position + EYES, s_angle);
-}
+public:
+    void OnLine(INIFILE_LINE_DATA* line) override
+    {
+        line->TryProcess(&m_start, START_KEYS);
+        const auto& [x, y, z] = m_start.position;
+        CAMERAS::GetPlayerCamera()->Place(VEC3{x, y, z} + EYES, m_start.angle);
+    }
+
+private:
+    START m_start = {};
+};
 
 }  // namespace
 
 void PLAYER::LevelOpen()
 {
-    LEVEL::GetIni()->AddSectionHandler("player", readLine, true);
+    LEVEL::GetIni()->AddSectionHandler("player", std::make_unique<START_READER>(), true);
 }
 
 void PLAYER::PlaceAtStart(const CELL_SECTION& section)
