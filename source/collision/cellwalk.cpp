@@ -59,7 +59,7 @@ const CELL_WALK::WAY* CELL_WALK::FindNearest(float nearestHit, bool isBeyondLimi
 {
     const WAY* nearest = nullptr;
     for (const WAY& way : std::span(m_ways, static_cast<size_t>(m_wayCount)))
-        if (way.enter <= nearestHit && way.step > m_limit == isBeyondLimit && !WasVisited(way.cell) &&
+        if (way.enter <= nearestHit && (way.step > m_limit) == isBeyondLimit && !WasVisited(way.cell) &&
             (!nearest || way.enter < nearest->enter))
             nearest = &way;
     return nearest;

@@ -35,7 +35,8 @@ struct CANDIDATE {
     bool wasTouched;
 };
 
-/// One step of the way out of a candidate: from its nearest point to the capsule's core, and how far they must be apart.
+/// One step of the way out of a candidate: from its nearest point to the capsule's core, and how far they must be
+/// apart.
 struct GAP {
     VEC3 way;
     float reach;
@@ -53,8 +54,8 @@ GAP measureGap(const LINE_PART& core, float radius, const CPrimitive& other)
     return {DISTANCE_toSegment(core, getCore(capsule)).GetWay(), radius + capsule.radius};
 }
 
-/// The push that frees a capsule, which is level. Pushes of the full distance come first. Where the shapes overlap little
-/// in height these hardly move it, so the next ones aim at the clearance itself.
+/// The push that frees a capsule, which is level. Pushes of the full distance come first. Where the shapes overlap
+/// little in height these hardly move it, so the next ones aim at the clearance itself.
 VEC3 findPush(const CCapsule& capsule, const CPrimitive& other)
 {
     constexpr int FULL_PUSHES = 4, PUSHES = 12;
@@ -165,8 +166,9 @@ void CHARACTER_MOVE::AddEntity(CELLENTITY& entity)
 
 void CHARACTER_MOVE::Gather()
 {
-    const uint32_t ignored = MATERIAL_ONLY_CAMERAS | MATERIAL_ONLY_COVER | MATERIAL_ONLY_BULLETS |
-                             (m_owner.type == CELLENTITY_PLAYER ? 0 : MATERIAL_ONLY_PLAYER);
+    uint32_t ignored = MATERIAL_ONLY_CAMERAS | MATERIAL_ONLY_COVER | MATERIAL_ONLY_BULLETS;
+    if (m_owner.type != CELLENTITY_PLAYER)
+        ignored |= MATERIAL_ONLY_PLAYER;
     for (CELL* cell : m_cells) {
         if (!cell)
             continue;

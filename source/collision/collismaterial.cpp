@@ -28,7 +28,9 @@ const AUDIO_PARAMS* COLLISMATERIAL::PickEntry(int32_t) const
 
 bool COLLISMATERIAL::IsSeenBy(uint32_t seenBy, uint32_t ignoredFlags) const
 {
-    constexpr struct { uint32_t asked, only, never; } PAIRS[] = {
+    constexpr struct {
+        uint32_t asked, only, never;
+    } PAIRS[] = {
         {SEEN_BY_CAMERAS, MATERIAL_ONLY_CAMERAS, MATERIAL_NO_CAMERAS},
         {SEEN_BY_COVER, MATERIAL_ONLY_COVER, MATERIAL_NO_COVER},
         {SEEN_BY_BULLETS, MATERIAL_ONLY_BULLETS, MATERIAL_NO_BULLETS},

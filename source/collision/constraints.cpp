@@ -45,7 +45,8 @@ CONSTRAINTS::CONSTRAINTS() : m_pOptions(&LOOSE_OPTIONS)
 {
     DEBUG_printf("CONSTRAINTS: Sizeof(CONSTRAINTS_WORKSPACE) = %d\n", 3456);
     m_ray.closestHit = true;
-    for (const Collider* collider : std::initializer_list<const Collider*>{&m_ray, &m_axisBox, &m_sphere, &m_capsule, &m_box})
+    for (const Collider* collider :
+         std::initializer_list<const Collider*>{&m_ray, &m_axisBox, &m_sphere, &m_capsule, &m_box})
         if (const char* fault = collider->ValidateSettings())
             DEBUG_printf("%s", fault);
 }

@@ -24,7 +24,14 @@ class LOOSE_OBJECT;
 /// Triangles that get no contacts: those that one can stand on, or all others.
 enum MESH_EXCLUSION : uint32_t { MESH_ALL = 0, MESH_WITHOUT_FLOORS = 1, MESH_WITHOUT_WALLS = 2 };
 enum DRAW_COLOUR : uint32_t {
-    DRAW_BLACK, DRAW_BLUE, DRAW_RED, DRAW_MAGENTA, DRAW_GREEN, DRAW_CYAN, DRAW_YELLOW, DRAW_WHITE
+    DRAW_BLACK,
+    DRAW_BLUE,
+    DRAW_RED,
+    DRAW_MAGENTA,
+    DRAW_GREEN,
+    DRAW_CYAN,
+    DRAW_YELLOW,
+    DRAW_WHITE
 };
 constexpr float FLOOR_NORMAL = 0.7071f;  ///< Triangles whose normal points up further than this are floors.
 

@@ -22,7 +22,8 @@ void drawSphere(const VEC3& centre, float radius, uint32_t segments, DRAW_COLOUR
 void drawBox(const CBox& box, DRAW_COLOUR colour)
 {
     constexpr float MARKER = 0.3f;
-    constexpr int EDGES[12][2] = {{0, 1}, {1, 2}, {2, 3}, {3, 0}, {4, 5}, {5, 6}, {6, 7}, {7, 4}, {0, 4}, {1, 5}, {2, 6}, {3, 7}};
+    constexpr int EDGES[12][2] = {{0, 1}, {1, 2}, {2, 3}, {3, 0}, {4, 5}, {5, 6},
+                                  {6, 7}, {7, 4}, {0, 4}, {1, 5}, {2, 6}, {3, 7}};
     VEC3 corners[8];
     box.GetCorners(corners);
     for (const auto& [from, to] : EDGES)

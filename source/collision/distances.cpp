@@ -1,5 +1,7 @@
 #include "collision/distances.h"
 
+#include <cfloat>
+
 #include "developer/dbg.h"
 #include "developer/gameconsole.h"
 

@@ -20,10 +20,7 @@ public:
     {
     }
     void Add(uint32_t face);
-    TERRAIN Get() const
-    {
-        return {{m_vertices, m_vertexCount}, {m_triangles, m_faceCount}, {m_normals, m_faceCount}};
-    }
+    TERRAIN Get() const { return {{m_vertices, m_vertexCount}, {m_triangles, m_faceCount}, {m_normals, m_faceCount}}; }
 
 private:
     static bool HasLength(const VEC3* v)
@@ -113,19 +110,22 @@ int32_t pruneBoxContacts(const CBox& box, std::span<CContact> contacts)
 
 bool CONSTRAINTS::Ask(const CPrimitive& primitive, const CELL& cell, bool isAnyEnough)
 {
-    const uint32_t settings = isAnyEnough ? COLLIDER_FIRST_CONTACT : 0;
     const auto ask = [&](auto& collider, const auto& shape) {
-        collider.flags = settings;
+        collider.flags = isAnyEnough ? uint32_t{COLLIDER_FIRST_CONTACT} : 0;
         return DEBUG_require(collider.Collide(m_touched, shape, &cell.collision), "queryOk") && collider.HasContact();
     };
     m_touched.touchedTriangles.Reset();
     if (!cell.collision.GetMesh())
         return false;
     switch (primitive.kind) {
-    case PrimitiveKind::Box: return ask(m_box, static_cast<const CBox&>(primitive));
-    case PrimitiveKind::Sphere: return ask(m_sphere, static_cast<const CSphere&>(primitive));
-    case PrimitiveKind::Capsule: return ask(m_capsule, static_cast<const CCapsule&>(primitive));
-    default: DEBUG_abortPrintf("This really should never happen!");
+    case PrimitiveKind::Box:
+        return ask(m_box, static_cast<const CBox&>(primitive));
+    case PrimitiveKind::Sphere:
+        return ask(m_sphere, static_cast<const CSphere&>(primitive));
+    case PrimitiveKind::Capsule:
+        return ask(m_capsule, static_cast<const CCapsule&>(primitive));
+    default:
+        DEBUG_abortPrintf("This really should never happen!");
     }
 }
 

@@ -12,6 +12,7 @@
 #include "base/strings/strings.h"
 #include "base/threads/threads.h"
 #include "cameras/camera.h"
+#include "collision/constraints.h"
 #include "controls/control.h"
 #include "cutscenes/movieplayer.h"
 #include "developer/editor.h"
@@ -114,6 +115,7 @@ void deleteIni()
 /// In this order: who opens later may use what is there.
 constexpr void (*OPEN_STEPS[])() = {
     createIni,
+    CONSTRAINTS::Create,
     SKYBOX::LevelOpen,
     FURNITURE::LevelOpen,
     MODEL_openPointLights,
@@ -141,6 +143,7 @@ constexpr void (*CLOSE_STEPS[])() = {
     SPEECH_MANAGER::LevelClose,
     FURNITURE::LevelClose,
     CELL::LevelClose,
+    CONSTRAINTS::Destroy,
     MODEL_closePointLights,
     SKYBOX::LevelClose,
     ENTITY_GROUP::FreeAll,
