@@ -59,11 +59,7 @@ bool NAVCOVER::IsInRange(float heading) const
 bool NAVCOVER::AllowsHeading(float heading) const
 {
     constexpr float SIDE = 90;
-    if (angle < 180 && heading >= 180)
-        heading -= 360;
-    else if (angle >= 180 && heading < 180)
-        heading += 360;
-    const float offset = heading - angle;
+    const float offset = ANGLE_wrap(heading - angle + 180) - 180;
     if (offset < 0 && offset > -SIDE)
         return HasLeft();
     return !(offset > 0 && offset < SIDE) || HasRight();
@@ -76,9 +72,11 @@ template<class FUNCTION>
 static NAVNODE* findBest(HASHNAME set, FUNCTION rate)
 {
     const NAVSET* const known = NAVSET_find(set);
+    if (!known)
+        return nullptr;
     NAVNODE* best = nullptr;
     float bestRate = 99999;
-    for (NAVNODE* node : known ? std::span(known->covers) : std::span<NAVNODE* const>()) {
+    for (NAVNODE* node : known->covers) {
         const float its = node->cover->IsClaimed() ? bestRate : rate(*node);
         if (its < bestRate) {
             bestRate = its;
