@@ -12,6 +12,7 @@
 #include "developer/screenshot.h"
 #include "frontend/leveltable.h"
 #include "levels/level.h"
+#include "navigation/spline.h"
 #include "npcs/rigs.h"
 #include "program/showcase/showcase.h"
 #include "program/state.h"
@@ -56,24 +57,24 @@ void updateSounds(float seconds)
 }
 
 constexpr UPDATE UPDATES[] = {
-    {DBG_SECTION::CAMERA,        CAMERAS::Update,        &TIMES::real},
-    {DBG_SECTION::TARGET,        nullptr,                &TIMES::real},
-    {DBG_SECTION::MODEL,         MODEL_updateLights,     &TIMES::world},
-    {DBG_SECTION::FOG,           FOG::Update,            &TIMES::world},
-    {DBG_SECTION::PROJECTORS,    PROJECTOR_updateAll,    &TIMES::world},
-    {DBG_SECTION::ANIM_FURN,     ANIM_FURN_Update,       &TIMES::world},
-    {DBG_SECTION::WATCHER,       nullptr,                &TIMES::real},
-    {DBG_SECTION::SPEECH,        SPEECH_MANAGER::Update, &TIMES::world},
-    {DBG_SECTION::CELL,          CELL::Update,           &TIMES::world},
-    {DBG_SECTION::BULLET,        BULLET::Update,         &TIMES::world},
-    {DBG_SECTION::OBJECTIVES,    updateObjectives,       &TIMES::world},
-    {DBG_SECTION::TIMERS,        ENTITYTIMER::UpdateAll, &TIMES::world},
-    {DBG_SECTION::PARTICLES,     PARTICLESYS_update,     &TIMES::particles},
-    {DBG_SECTION::SPLINE,        nullptr,                &TIMES::world},
-    {DBG_SECTION::CRIBS,         Cribs::Update,          &TIMES::world},
-    {DBG_SECTION::CONSTRAINTS,   updateConstraints,      &TIMES::world},
-    {DBG_SECTION::PLAYER_TARGET, nullptr,                &TIMES::real},
-    {DBG_SECTION::AUDIO,         updateSounds,           &TIMES::real},
+    {DBG_SECTION::CAMERA,        CAMERAS::Update,         &TIMES::real},
+    {DBG_SECTION::TARGET,        nullptr,                 &TIMES::real},
+    {DBG_SECTION::MODEL,         MODEL_updateLights,      &TIMES::world},
+    {DBG_SECTION::FOG,           FOG::Update,             &TIMES::world},
+    {DBG_SECTION::PROJECTORS,    PROJECTOR_updateAll,     &TIMES::world},
+    {DBG_SECTION::ANIM_FURN,     ANIM_FURN_Update,        &TIMES::world},
+    {DBG_SECTION::WATCHER,       nullptr,                 &TIMES::real},
+    {DBG_SECTION::SPEECH,        SPEECH_MANAGER::Update,  &TIMES::world},
+    {DBG_SECTION::CELL,          CELL::Update,            &TIMES::world},
+    {DBG_SECTION::BULLET,        BULLET::Update,          &TIMES::world},
+    {DBG_SECTION::OBJECTIVES,    updateObjectives,        &TIMES::world},
+    {DBG_SECTION::TIMERS,        ENTITYTIMER::UpdateAll,  &TIMES::world},
+    {DBG_SECTION::PARTICLES,     PARTICLESYS_update,      &TIMES::particles},
+    {DBG_SECTION::SPLINE,        WAYPOINT_SPLINE::Update, &TIMES::world},
+    {DBG_SECTION::CRIBS,         Cribs::Update,           &TIMES::world},
+    {DBG_SECTION::CONSTRAINTS,   updateConstraints,       &TIMES::world},
+    {DBG_SECTION::PLAYER_TARGET, nullptr,                 &TIMES::real},
+    {DBG_SECTION::AUDIO,         updateSounds,            &TIMES::real},
 };
 
 class PROFILED
