@@ -52,13 +52,13 @@ void formatAssertText(const char* format, va_list arguments)
         std::vsnprintf(t_assertText, sizeof t_assertText, format, arguments);
 }
 
-bool isIgnored(const char* expression, const char* file, int32_t line)
+bool isIgnored(const char* expression, const char* file, int32_t line, bool ignore)
 {
     // A handler that fails itself is not asked again.
     if (t_asserting)
-        return false;
+        return ignore;
     t_asserting = true;
-    DEBUG_ASSERT_INFO info = {t_assertText, expression, file, line, 0};
+    DEBUG_ASSERT_INFO info = {t_assertText, expression, file, line, ignore};
     MSG_send("SYSMSG_ASSERT", &info);
     t_asserting = false;
     return info.ignore != 0;
@@ -172,15 +172,20 @@ void DEBUG_assertPrintf(const char* format, ...)
     va_end(arguments);
 }
 
-void DEBUG_assert(const char* expression, const char* file, int32_t line)
+static void reportAssert(const char* expression, const char* file, int32_t line, bool ignore)
 {
     if (t_writing)
         return;
     DebugPrintf(t_assertText);
     DEBUG_printf("\n%s (%d) : ASSERT : %s\n", file, line, expression);
-    if (!isIgnored(expression, file, line))
+    if (!isIgnored(expression, file, line, ignore))
         DEBUG_halt();
     DEBUG_printf("\nASSERT - Processed by user code\n");
+}
+
+void DEBUG_assert(const char* expression, const char* file, int32_t line)
+{
+    reportAssert(expression, file, line, false);
 }
 
 bool DEBUG_fail(const char* expression, const char* file, int32_t line, const char* format, ...)
@@ -193,9 +198,19 @@ bool DEBUG_fail(const char* expression, const char* file, int32_t line, const ch
     return false;
 }
 
+bool DEBUG_failRoom(const char* expression, const char* file, int32_t line, const char* format, ...)
+{
+    va_list arguments;
+    va_start(arguments, format);
+    formatAssertText(format, arguments);
+    va_end(arguments);
+    reportAssert(expression, file, line, true);
+    return false;
+}
+
 uint32_t DEBUG_assertHandler(const MSG_HANDLE*, DEBUG_ASSERT_INFO* info)
 {
-    if (!VIDMODE_isWindowed())
+    if (info->ignore || !VIDMODE_isWindowed())
         return 0;
     char text[TEXT_SIZE];
     std::snprintf(text, sizeof text, "%s%sASSERT in file %s at line %d\n-> DEBUG_assert(%s)\n", info->message,

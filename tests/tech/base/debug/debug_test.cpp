@@ -99,3 +99,8 @@ TEST(DebugClosedTest, FailuresBeforeThePlatformIsOpenStopTheProgram)
     EXPECT_EXIT(DEBUG_require(false, "early"), ExitedWithCode(DEBUG_EXIT_CODE), "ASSERT : early\n");
     EXPECT_EXIT(DEBUG_abortPrintf("no disk %d\n", 7), ExitedWithCode(DEBUG_EXIT_CODE), "no disk 7\n");
 }
+
+TEST(DebugClosedTest, AFullListIsReportedAndTheProgramGoesOnWhenNobodyAnswers)
+{
+    EXPECT_FALSE(DEBUG_requireRoom(false, "count<8", "No room for %d\n", 9));
+}
