@@ -40,6 +40,7 @@
 #include "scenery/gamecontext.h"
 #include "scenery/lights.h"
 #include "scenery/skies.h"
+#include "sounds/gameaudio.h"
 #include "world/cell.h"
 #include "world/cell_scene.h"
 #include "world/cell_section.h"
@@ -114,6 +115,7 @@ void deleteIni()
 /// In this order: who opens later may use what is there.
 constexpr void (*OPEN_STEPS[])() = {
     createIni,
+    AUDIO::LevelOpen,
     SKYBOX::LevelOpen,
     FURNITURE::LevelOpen,
     MODEL_openPointLights,
@@ -143,6 +145,7 @@ constexpr void (*CLOSE_STEPS[])() = {
     CELL::LevelClose,
     MODEL_closePointLights,
     SKYBOX::LevelClose,
+    AUDIO::LevelClose,
     ENTITY_GROUP::FreeAll,
     NPC_INIT::LevelClose,
     deleteIni,

@@ -4,6 +4,7 @@
 #include "developer/screenshot.h"
 #include "levels/level.h"
 #include "program/showcase/showcase.h"
+#include "sounds/gameaudio.h"
 #include "world/cell.h"
 
 class GAME
@@ -19,6 +20,7 @@ public:
         if (LEVEL::Update(seconds)) {
             CAMERAS::Update(seconds);
             CELL::Update(seconds);
+            AUDIO_update(seconds);
         }
         if (!LEVEL::IsWanted() && showsRoom)
             SHOWCASE_update(seconds);

@@ -59,7 +59,6 @@ private:
 struct ROOMS {
     std::vector<ROOM> list{1};  ///< The first one is for all cells that are not named.
     HASHNAME_TABLE cells{128};  ///< Places in the list; never 0.
-    int32_t section = -1;       ///< Of the file, while it is read.
 };
 
 struct ROOM_STATE {
@@ -75,40 +74,48 @@ ROOM& findRoom(HASHNAME cell)
 
 // ---- Reading --------------------------------------------------------------------------------------------------------
 
-void readSection(INIFILE_LINE_DATA* line)
+class READER : public INIFILE_READER
 {
-    ROOMS& rooms = *s_state.rooms;
+public:
+    void OnSection(INIFILE_LINE_DATA* line) override;
+    void OnLine(INIFILE_LINE_DATA* line) override;
+
+private:
+    int32_t m_section = -1;
+};
+
+void READER::OnSection(INIFILE_LINE_DATA* line)
+{
     const char* const kind = line->GetKeyword();
-    ++rooms.section;
+    ++m_section;
     if (STRING_isSame(kind, "default")) {
-        if (DEBUG_require(rooms.section == 0, "!s_parse_index",
-                          "AUDIO > .INI file 'default' section must be first\n"))
+        if (DEBUG_require(m_section == 0, "!s_parse_index", "AUDIO > .INI file 'default' section must be first\n"))
             return;
     } else if (!STRING_isSame(kind, "cell") && !STRING_isSame(kind, "tag")) {
         DEBUG_abortPrintf("AUDIO > .INI file unknown section '%s'\n", kind);
     }
+    ROOMS& rooms = *s_state.rooms;
+    const uintptr_t place = rooms.list.size();
     rooms.list.push_back(rooms.list.front());
-    const uintptr_t place = rooms.list.size() - 1;
     for (uint32_t i = 0; const char* cell = line->GetArg(i); ++i)
         rooms.cells.Add(HASHNAME(cell), reinterpret_cast<void*>(place));
 }
 
-void readLine(INIFILE_LINE_DATA* line)
+void READER::OnLine(INIFILE_LINE_DATA* line)
 {
+    if (!line->HasValues(1))
+        return;
     const char *const key = line->GetKeyword(), *const value = line->GetArg(0);
-    if (!value)
-        return DEBUG_printf("audio.ini: '%s' has no value\n", key);
     ROOM& room = s_state.rooms->list.back();
-    const bool isFirst = s_state.rooms->section == 0;
     if (STRING_isSame(key, "ambient"))
         room.ambient = SOUND_GetIndexFromName(AUDIO_getBank(AUDIO_STREAMS), value);
     else if (STRING_isSame(key, "music"))
         room.music = SOUND_GetIndexFromName(AUDIO_getBank(AUDIO_MUSIC), value);
     else if (STRING_isSame(key, "reverb"))
         room.reverb = SOUND_GetReverbIndexFromName(value);
-    else if (isFirst && STRING_isSame(key, "misc"))
+    else if (m_section == 0 && STRING_isSame(key, "misc"))
         AUDIO_loadBank(AUDIO_LEVEL_EFFECTS, value);
-    else if (isFirst && STRING_isSame(key, "speech"))
+    else if (m_section == 0 && STRING_isSame(key, "speech"))
         AUDIO_loadBank(AUDIO_LEVEL_SPEECH, value);
 }
 
@@ -120,7 +127,8 @@ void AUDIO::LevelOpen()
     if (!FILE_exists(file.path))
         return;
     s_state.rooms = new ROOMS;
-    INIFILE(file.path, MEM_TOPDOWN).Process(readSection, readLine);
+    READER reader;
+    INIFILE(file.path, MEM_TOPDOWN).Process(reader);
 }
 
 void AUDIO::LevelClose()
