@@ -41,7 +41,7 @@ EFFECT* findEffect(uint32_t handle)
 uint32_t AUDIO_startRepeatEffect(const AUDIO_PARAMS& sound, const VEC3& position)
 {
     EFFECT* const effect = std::ranges::find(s_effects.slots, 0u, &EFFECT::handle);
-    if (!DEBUG_requireRoom(effect != std::end(s_effects.slots), "fx", "Out of AUDIO_EFFECT_REPEATs\n"))
+    if (!DEBUG_expect(effect != std::end(s_effects.slots), "fx", "Out of AUDIO_EFFECT_REPEATs\n"))
         return 0;
     s_effects.lastSerial = s_effects.lastSerial % SERIALS + 1;
     const uint32_t voice = sound.Play3D(position);

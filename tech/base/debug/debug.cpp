@@ -198,7 +198,7 @@ bool DEBUG_fail(const char* expression, const char* file, int32_t line, const ch
     return false;
 }
 
-bool DEBUG_failRoom(const char* expression, const char* file, int32_t line, const char* format, ...)
+bool DEBUG_failExpected(const char* expression, const char* file, int32_t line, const char* format, ...)
 {
     va_list arguments;
     va_start(arguments, format);

@@ -13,8 +13,8 @@
     (static_cast<bool>(condition) || DEBUG_fail(expression, __FILE__, __LINE__, "" __VA_ARGS__))
 
 /// The same for limits that are reached by playing, not by bad data: the program goes on when nobody answers.
-#define DEBUG_requireRoom(condition, expression, ...)                                                                  \
-    (static_cast<bool>(condition) || DEBUG_failRoom(expression, __FILE__, __LINE__, "" __VA_ARGS__))
+#define DEBUG_expect(condition, expression, ...)                                                                  \
+    (static_cast<bool>(condition) || DEBUG_failExpected(expression, __FILE__, __LINE__, "" __VA_ARGS__))
 
 /// Stops the program with a message; the place is reported too.
 #define DEBUG_abortPrintf(...) DEBUG_abort(__FILE__, __LINE__, __VA_ARGS__)
@@ -39,7 +39,7 @@ uint32_t DebugPrintf(const char* text);  ///< Returns the bytes written to the d
 void DEBUG_assertPrintf(const char* format, ...) PRINTF_LIKE(1, 2);
 void DEBUG_assert(const char* expression, const char* file, int32_t line);
 bool DEBUG_fail(const char* expression, const char* file, int32_t line, const char* format, ...) PRINTF_LIKE(4, 5);
-bool DEBUG_failRoom(const char* expression, const char* file, int32_t line, const char* format, ...) PRINTF_LIKE(4, 5);
+bool DEBUG_failExpected(const char* expression, const char* file, int32_t line, const char* format, ...) PRINTF_LIKE(4, 5);
 [[noreturn]] void DEBUG_abort(const char* file, int32_t line, const char* format, ...) PRINTF_LIKE(3, 4);
 [[noreturn]] void DEBUG_halt();
 

@@ -102,5 +102,5 @@ TEST(DebugClosedTest, FailuresBeforeThePlatformIsOpenStopTheProgram)
 
 TEST(DebugClosedTest, AFullListIsReportedAndTheProgramGoesOnWhenNobodyAnswers)
 {
-    EXPECT_FALSE(DEBUG_requireRoom(false, "count<8", "No room for %d\n", 9));
+    EXPECT_FALSE(DEBUG_expect(false, "count<8", "No room for %d\n", 9));
 }
