@@ -15,9 +15,10 @@
 #include "base/files/files.h"
 #include "base/ini/ini.h"
 #include "base/strings/strings.h"
-#include "cameras/camera.h"
 #include "cutscenes/movieplayer.h"
 #include "levels/level.h"
+#include "player/player.h"
+#include "program/state.h"
 #include "sounds/gameaudio_local.h"
 #include "world/cell.h"
 
@@ -151,10 +152,10 @@ void AUDIO_updateRoom()
         s_state.music.Stop();
         return;
     }
-    const CAMERA* const camera = s_state.rooms ? CAMERAS::GetPlayerCamera() : nullptr;
-    if (!camera || !camera->GetCell())
+    const PLAYER* const player = s_state.rooms ? MAIN_getPlayer() : nullptr;
+    if (!player || !player->cell)
         return;
-    const ROOM& room = findRoom(camera->GetCell()->nameHash);
+    const ROOM& room = findRoom(player->cell->nameHash);
     SOUND_SetReverb(room.reverb);
     if (!AUDIO_getBank(AUDIO_STREAMS) || !AUDIO_getBank(AUDIO_MUSIC))
         return;

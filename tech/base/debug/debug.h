@@ -13,7 +13,7 @@
     (static_cast<bool>(condition) || DEBUG_fail(expression, __FILE__, __LINE__, "" __VA_ARGS__))
 
 /// The same for limits that are reached by playing, not by bad data: the program goes on when nobody answers.
-#define DEBUG_expect(condition, expression, ...)                                                                  \
+#define DEBUG_expect(condition, expression, ...)                                                                       \
     (static_cast<bool>(condition) || DEBUG_failExpected(expression, __FILE__, __LINE__, "" __VA_ARGS__))
 
 /// Stops the program with a message; the place is reported too.
