@@ -25,6 +25,14 @@ size_t countOf(std::string_view text, std::string_view word)
     return count;
 }
 
+int32_t s_proposal;  ///< What becomes of an assertion that nobody answers.
+
+uint32_t noteProposal(const MSG_HANDLE*, DEBUG_ASSERT_INFO* info)
+{
+    s_proposal = info->ignore;
+    return 0;
+}
+
 uint32_t failToo(const MSG_HANDLE*, DEBUG_ASSERT_INFO*)
 {
     DEBUG_require(false, "the second");
@@ -73,6 +81,16 @@ TEST_F(DebugTest, AnIgnoredAssertionGoesOn)
                                              "ASSERT - Processed by user code\n"));
 }
 
+TEST_F(DebugTest, AnExpectationGoesOnUnlessSomebodyForbidsIt)
+{
+    MSG_addHandler(noteProposal, "SYSMSG_ASSERT", MSG_FIRST);
+    expectAssert("no such weapon", 2);
+    EXPECT_FALSE(DEBUG_expect(false, "pSpec", "no such weapon\n"));
+    EXPECT_EQ(s_proposal, 1);
+    EXPECT_FALSE(DEBUG_require(false, "pSpec", "no such weapon\n"));
+    EXPECT_EQ(s_proposal, 0);
+}
+
 TEST_F(DebugTest, AnAssertionInsideAnAssertionStopsTheProgram)
 {
     const auto failTwice = [] {
@@ -98,9 +116,4 @@ TEST(DebugClosedTest, FailuresBeforeThePlatformIsOpenStopTheProgram)
 {
     EXPECT_EXIT(DEBUG_require(false, "early"), ExitedWithCode(DEBUG_EXIT_CODE), "ASSERT : early\n");
     EXPECT_EXIT(DEBUG_abortPrintf("no disk %d\n", 7), ExitedWithCode(DEBUG_EXIT_CODE), "no disk 7\n");
-}
-
-TEST(DebugClosedTest, AFullListIsReportedAndTheProgramGoesOnWhenNobodyAnswers)
-{
-    EXPECT_FALSE(DEBUG_expect(false, "count<8", "No room for %d\n", 9));
 }
