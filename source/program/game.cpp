@@ -1,5 +1,6 @@
 #include "program/game.h"
 
+#include "ai/brain.h"
 #include "ai/speech.h"
 #include "animation/furnitureanimation.h"
 #include "base/debug/profiler.h"
@@ -21,6 +22,7 @@
 #include "scenery/lights.h"
 #include "scenery/projectors.h"
 #include "scripts/objective.h"
+#include "scripts/outcome.h"
 #include "scripts/timers.h"
 #include "sounds/gameaudio.h"
 #include "sounds/soundentity.h"
@@ -149,6 +151,8 @@ void GAME::Update(float seconds)
     m_frameTime = m_step = seconds;
     ENTITY_setStamp(ENTITY_getStamp() + 1);
     updateShowcase(showsRoom, seconds);
+    AI::UpdateFrame(m_step);
+    OUTCOME::UpdateRunning(m_step);
     if (updateLevel(seconds)) {
         updateWorld({.real = seconds, .world = m_step, .particles = m_step});
         readPause();
