@@ -8,9 +8,10 @@
 #include "furniture/furniture.h"
 #include "levels/level.h"
 #include "levels/levelini.h"
-#include "tests/support/game_test.h"
+#include "render/device/device.h"
 #include "tests/support/read_file.h"
 #include "tests/support/sample_model.h"
+#include "tests/support/whole_game_test.h"
 #include "tools/builder/level.h"
 #include "world/async.h"
 #include "world/cell_local.h"
@@ -48,7 +49,7 @@ std::string describeSections()
     return text;
 }
 
-class OpenLevelTest : public GameTest
+class OpenLevelTest : public WholeGameTest
 {
 protected:
     OpenLevelTest()
@@ -59,23 +60,9 @@ protected:
             m_files.push_back(writeFile("rooms/" + file.name, file.data));
         const std::string ini = writeFile("rooms/setup.ini", describeSections());
         m_folder = ini.substr(0, ini.rfind('/'));
-        // All levels but a program's first load behind a screen, whose text is not there.
-        expectAssert("string", ANY_NUMBER);
-    }
-    ~OpenLevelTest() override
-    {
-        LEVEL::Close();
-        ASync::Close();
     }
 
-    bool Open(int32_t section)
-    {
-        if (!LEVEL::SetLevel(m_folder.c_str(), section, LEVEL_QUIET))
-            return false;
-        while (!LEVEL::Update(0)) {
-        }
-        return true;
-    }
+    bool Open(int32_t section) { return OpenLevel(m_folder.c_str(), section); }
     /// A letter for each room: present, or gone.
     static std::string Describe()
     {
