@@ -111,7 +111,7 @@ void GunWeapon::Reload(const FURNITURE* handModel, const VEC3& position)
 
 // ---- Firing ---------------------------------------------------------------------------------------------------------
 
-BULLET* GunWeapon::Fire(const SHOT& shot, const FURNITURE& handModel, bool isEndless)
+bool GunWeapon::Fire(const SHOT& shot, const FURNITURE& handModel, bool isEndless)
 {
     const VEC3 muzzle = handModel.GetFirePoint();
     if (RoundsRemaining <= 0 && !shot.isFree) {
@@ -120,10 +120,10 @@ BULLET* GunWeapon::Fire(const SHOT& shot, const FURNITURE& handModel, bool isEnd
             isEmpty = true;
             ReloadTimer = 0;
         }
-        return nullptr;
+        return false;
     }
     if (shot.shooter && RoundTimer > 0)
-        return nullptr;
+        return false;
     RoundTimer = GetSpec().secondsPerRound;
     if (!shot.isFree && GAMECONSOLE_isNotDefinedHash("INFINITE_AMMO"_name))
         UseRound(isEndless);
@@ -135,7 +135,7 @@ BULLET* GunWeapon::Fire(const SHOT& shot, const FURNITURE& handModel, bool isEnd
                             .kind = AI_SOUND::SHOT,
                             .affiliation = shot.shooter ? shot.shooter->affiliation : PLAYER_SIDE});
     CELLENTITY* shooter = shot.shooter ? shot.shooter : handModel.holder;
-    BULLET* bullet = BULLET::Start(*this, handModel,
+    const bool isFired = BULLET::Start(*this, handModel,
                                    {.shooter = shooter,
                                     .target = shot.target,
                                     .velocity = GetSpec().muzzleVelocity,
@@ -143,7 +143,7 @@ BULLET* GunWeapon::Fire(const SHOT& shot, const FURNITURE& handModel, bool isEnd
     if (GetSpec().type == GUN_SHOTGUN)
         FirePellets(shot, handModel);
     PlayFireSound(muzzle);
-    return bullet;
+    return isFired;
 }
 
 /// The last round of an endless gun brings a spare one, so that there is something to reload.
