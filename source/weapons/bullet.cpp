@@ -20,7 +20,7 @@
 #include "weapons/projectile.h"
 #include "weapons/shoteffects.h"
 #include "weapons/trails.h"
-#include "weapons/weapon.h"
+#include "weapons/weaponspec.h"
 #include "world/cell.h"
 #include "world/portal.h"
 
@@ -143,7 +143,7 @@ VEC3 stepBack(CELL& cell, const VEC3& muzzle, const VEC3& target)
 VEC3 bounce(const VEC3& way, const VEC3& normal, bool isFurniture)
 {
     const VEC3 turned = way + VEC3{way.x * normal.x, way.y * normal.y, way.z * normal.z};
-    if (isFurniture && dot(turned, normal) > 0)
+    if (isFurniture && dot(turned, normal) > -MATH_TOLERANCE && VEC3_lengthSq(&turned) > MATH_TOLERANCE)
         return turned;
     const VEC3 pushed = way + normal;
     return VEC3_lengthSq(&pushed) > MATH_TOLERANCE ? pushed : normal;
@@ -329,10 +329,9 @@ void FLYING_BULLET::HitEntity(const TARGET_HIT& target)
         player->BulletNearMiss(m_hit.point);
 
     entity.ApplyHit(m_hit, nullptr);
-    const bool isMarked = isFurniture && !entity.IsDying();
     SHOTS_showImpact({.point = m_hit.point,
                       .normal = m_hit.normal,
-                      .marks = isMarked ? &static_cast<FURNITURE&>(entity).decals : nullptr,
+                      .marks = nullptr,
                       .entity = &entity,
                       .material = target.material,
                       .isQuiet = false});
@@ -450,30 +449,29 @@ void BULLET::Update(float seconds)
     BULLET_TRAIL::UpdateAll(seconds);
 }
 
-bool BULLET::Start(const GunWeapon& gun, const FURNITURE& handModel, const BULLET_START& start)
+bool BULLET::Start(const GunSpec& gun, const BULLET_START& start)
 {
-    const GunSpec& spec = gun.GetSpec();
     CELL* cell = start.shooter ? start.shooter->cell : nullptr;
     FLYING_BULLET* bullet = cell ? take() : nullptr;
     if (!bullet)
         return false;
     const bool isPlayer = start.flags & BULLET_PLAYER, isFixed = start.flags & BULLET_FIXED_GUN;
-    const VEC3 muzzle = handModel.GetFirePoint();
-    VEC3 origin = muzzle, effect = muzzle;
+    const SHOOTER_CLASS shooter = ShooterClass(*start.shooter);
+    VEC3 origin = start.muzzle, effect = start.muzzle;
     if (isPlayer && isFixed) {
         origin = s_bullets->fixedGunOrigin;
         effect = s_bullets->fixedGunEjection;
-    } else if (ShooterClass(*start.shooter) == SHOOTER_CLASS::PLAYER) {
-        origin = effect = stepBack(*cell, muzzle, start.target);
+    } else if (shooter == SHOOTER_CLASS::PLAYER) {
+        origin = effect = stepBack(*cell, start.muzzle, start.target);
     }
-    const HIT hit = {.shooter = ShooterClass(*start.shooter),
-                     .weapon = &spec,
-                     .projectile = spec.projectile ? spec.projectile : &NO_PROJECTILE,
+    const HIT hit = {.shooter = shooter,
+                     .weapon = &gun,
+                     .projectile = gun.projectile ? gun.projectile : &NO_PROJECTILE,
                      .isSniper = (start.flags & BULLET_SNIPER) != 0,
                      .isSilenced = (start.flags & BULLET_SILENCED) != 0};
-    bullet->Begin(hit, {cell, origin, start.target - origin, start.velocity, spec.effectiveRange}, start.flags);
+    bullet->Begin(hit, {cell, origin, start.target - origin, start.velocity, gun.effectiveRange}, start.flags);
     if (!(start.flags & BULLET_NO_MUZZLE))
-        SHOTS_showMuzzle({cell, muzzle, effect, origin, bullet->GetDirection(), &spec, isFixed});
+        SHOTS_showMuzzle({cell, start.muzzle, effect, origin, bullet->GetDirection(), &gun, isFixed});
     if (isPlayer)
         SHOTS_ejectCase(effect);
     return true;

@@ -5,8 +5,7 @@
 #include "world/entity.h"
 #include "world/hit.h"
 
-class FURNITURE;
-class GunWeapon;
+class GunSpec;
 struct PARTICLE_EFFECT;
 
 enum BULLET_FLAG : uint32_t {
@@ -20,8 +19,8 @@ enum BULLET_FLAG : uint32_t {
 };
 
 struct BULLET_START {
-    CELLENTITY* shooter;
-    VEC3 target;
+    const CELLENTITY* shooter;
+    VEC3 muzzle, target;
     float velocity;
     uint32_t flags;  ///< BULLET_FLAG
 };
@@ -32,7 +31,7 @@ void LevelClose();
 void Update(float seconds);
 
 /// False: the shooter is in no cell, or, with a log line, too many fly already.
-bool Start(const GunWeapon& gun, const FURNITURE& handModel, const BULLET_START& start);
+bool Start(const GunSpec& gun, const BULLET_START& start);
 /// Where the shots of the gun begin that the player stands behind, and where their cases leave it. In each frame.
 void SetFixedGun(const VEC3& origin, const VEC3& ejection);
 

@@ -163,12 +163,11 @@ void SHOTS_showImpact(const SHOT_IMPACT& impact)
         return;
     if (!impact.isQuiet)
         play(material->hitEffect, impact.point, impact.normal);
-    if (impact.marks && material->hitDecal) {
-        if (impact.entity && impact.entity->type == CELLENTITY_FURNITURE && impact.entity->IsDamageable())
-            markFurniture(static_cast<FURNITURE&>(*impact.entity), material->hitDecal, impact.point, impact.normal);
-        else
-            leaveMark(*impact.marks, material->hitDecal, impact.point, impact.normal);
-    }
+    const bool isFurniture = impact.entity && impact.entity->type == CELLENTITY_FURNITURE;
+    if (material->hitDecal && impact.marks)
+        leaveMark(*impact.marks, material->hitDecal, impact.point, impact.normal);
+    else if (material->hitDecal && isFurniture && !impact.entity->IsDying() && impact.entity->IsDamageable())
+        markFurniture(static_cast<FURNITURE&>(*impact.entity), material->hitDecal, impact.point, impact.normal);
     if (!impact.isQuiet)
         material->PickEntry().Play3D(impact.point);
 }

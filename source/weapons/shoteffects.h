@@ -29,7 +29,7 @@ void SHOTS_ejectCase(const VEC3& place);
 
 struct SHOT_IMPACT {
     VEC3 point, normal;
-    DECAL_LIST* marks;               ///< Null: it leaves none.
+    DECAL_LIST* marks;               ///< Of the wall's cell. Null: of an entity.
     CELLENTITY* entity;              ///< Null: a wall.
     const COLLISMATERIAL* material;  ///< Null: nothing is seen.
     bool isQuiet;                    ///< Only its mark.

@@ -16,19 +16,17 @@ namespace {
 constexpr uint32_t VERTICES = 30;
 
 struct TRAILS {
-    explicit TRAILS(int32_t count) : records(new BULLET_TRAIL[count]) {}
+    explicit TRAILS(int32_t count)
+        : records(new BULLET_TRAIL[count]), texture(VQ_DB_getTexture("effects/textures/trail4"))
+    {
+    }
+    ~TRAILS() { VQ_DB_deleteTexture(texture); }
 
     LINKEDLIST<BULLET_TRAIL> free, active;
     std::unique_ptr<BULLET_TRAIL[]> records;
+    VQ_Texture* texture;
 };
 constinit TRAILS* s_trails = nullptr;
-
-VQ_Texture* getTexture()
-{
-    constexpr char NAME[] = "effects/textures/trail4";
-    VQ_Texture* texture = VQ_DB_findTexture(NAME);
-    return texture ? texture : VQ_DB_getTexture(NAME);
-}
 
 }  // namespace
 
@@ -40,7 +38,6 @@ void BULLET_TRAIL::CreatePool(int32_t count)
         return;
     for (int32_t i = 0; i < count; ++i)
         s_trails->free.Append(s_trails->records[i].m_link, &s_trails->records[i]);
-    getTexture();
 }
 
 void BULLET_TRAIL::FreePool()
@@ -103,7 +100,7 @@ void BULLET_TRAIL::UpdateAll(float seconds)
     const CAMERA* camera = s_trails->active.GetCount() ? CAMERAS::GetPlayerCamera() : nullptr;
     if (!camera)
         return;
-    if (!SHOTS_beginTriangles(getTexture(), s_trails->active.GetCount() * VERTICES))
+    if (!SHOTS_beginTriangles(s_trails->texture, s_trails->active.GetCount() * VERTICES))
         return;
     for (LINKEDLIST<BULLET_TRAIL>::PASS pass(s_trails->active); const BULLET_TRAIL* trail = pass.Next();)
         trail->Draw(MTX_getRow(camera->GetMatrix(), 0));

@@ -135,8 +135,8 @@ bool GunWeapon::Fire(const SHOT& shot, const FURNITURE& handModel, bool isEndles
                             .kind = AI_SOUND::SHOT,
                             .affiliation = shot.shooter ? shot.shooter->affiliation : PLAYER_SIDE});
     CELLENTITY* shooter = shot.shooter ? shot.shooter : handModel.holder;
-    const bool isFired = BULLET::Start(*this, handModel,
-                                   {.shooter = shooter,
+    const bool isFired = BULLET::Start(GetSpec(), {.shooter = shooter,
+                                    .muzzle = muzzle,
                                     .target = shot.target,
                                     .velocity = GetSpec().muzzleVelocity,
                                     .flags = GetBulletFlags(shot)});
@@ -185,8 +185,8 @@ void GunWeapon::FirePellets(const SHOT& shot, const FURNITURE& handModel)
             velocity -= SLOWER;
         const VEC3 offset = {RAND_getFloat(-SPREAD.x, SPREAD.x), RAND_getFloat(-SPREAD.y, SPREAD.y),
                              RAND_getFloat(-SPREAD.z, SPREAD.z)};
-        BULLET::Start(*this, handModel,
-                      {.shooter = handModel.holder,
+        BULLET::Start(GetSpec(), {.shooter = handModel.holder,
+                       .muzzle = handModel.GetFirePoint(),
                        .target = shot.target + offset,
                        .velocity = velocity,
                        .flags = BULLET_QUIET | BULLET_NO_MUZZLE});
