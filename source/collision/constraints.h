@@ -39,7 +39,7 @@ class CONSTRAINTS
 public:
     static void Create();
     static void Destroy();
-    void Update(float seconds);
+    static void Update(float seconds);    ///< Nothing in a frame of 0, or while no level is open.
     static float GetStep(float seconds);  ///< How long a step of loose objects lasts in such a frame.
 
     // ---- Contacts: all return how many they added ----
@@ -85,6 +85,7 @@ private:
     CONSTRAINTS();
 
     // ---- The step: gathering.cpp ----
+    void Step(float seconds);
     struct LOOSE_ENTRY {
         LOOSE_OBJECT* object;
         BALL ball;

@@ -18,8 +18,12 @@ float CONSTRAINTS::GetStep(float seconds)
 
 void CONSTRAINTS::Update(float seconds)
 {
-    if (seconds == 0)
-        return;
+    if (seconds != 0 && g_pConstraints)
+        g_pConstraints->Step(seconds);
+}
+
+void CONSTRAINTS::Step(float seconds)
+{
     ResetContactGroups();
     for (CELL& cell : CELL::GetAll()) {
         if (!cell.IsUpdated())
@@ -48,18 +52,6 @@ static bool collidesWith(const CELLENTITY& object, const CELLENTITY& other)
     return object.collisionTypeMask >> other.type & 1;
 }
 
-void CONSTRAINTS::ListObjects(const CELL& cell)
-{
-    m_objects.clear();
-    for (ENTITY* entity = cell.contents.GetFirst(); entity; entity = entity->GetNextInLocation()) {
-        if (!isLoose(static_cast<CELLENTITY&>(*entity)))
-            continue;
-        auto* const object = static_cast<LOOSE_OBJECT*>(entity);
-        if (!object->holder)
-            m_objects.push_back({object, object->GetBoundingSphere(), object->IsAwake()});
-    }
-}
-
 /// A place that is no number would spread to all that touch the object.
 static bool isPositionValid(LOOSE_OBJECT& object)
 {
@@ -72,6 +64,18 @@ static bool isPositionValid(LOOSE_OBJECT& object)
     return false;
 }
 
+void CONSTRAINTS::ListObjects(const CELL& cell)
+{
+    m_objects.clear();
+    for (ENTITY* entity = cell.contents.GetFirst(); entity; entity = entity->GetNextInLocation()) {
+        if (!isLoose(static_cast<CELLENTITY&>(*entity)))
+            continue;
+        auto* const object = static_cast<LOOSE_OBJECT*>(entity);
+        if (!object->holder && isPositionValid(*object))
+            m_objects.push_back({object, object->GetBoundingSphere(), object->IsAwake()});
+    }
+}
+
 void CONSTRAINTS::GatherCell(CELL& cell)
 {
     ListObjects(cell);
@@ -81,8 +85,6 @@ void CONSTRAINTS::GatherCell(CELL& cell)
             continue;
         if (cell.collision.GetMesh()) {
             AddContactGroup(object);
-            if (!isPositionValid(object))
-                continue;
             AddWorldContacts(object, cell);
         }
         // Floors end in the middle of a doorway, so there both rooms count.

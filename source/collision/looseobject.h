@@ -69,7 +69,7 @@ public:
     /// Whether it and the sleepers that it touches may all move. They get or lose CONTACT_WAKES.
     bool CheckActivateBudget();
 
-    void SyncFromBody(float seconds);  ///< Moves the body as its speeds say, and the shapes with it.
+    void SyncFromBody(float seconds);        ///< Moves the body as its speeds say, and the shapes with it.
     void PlaceShapes(const CRigidBody& on);  ///< Its own body, or one that only says where they are.
     BALL GetBoundingSphere() const;
 

@@ -44,7 +44,7 @@ constexpr UPDATE UPDATES[] = {
     {DBG_SECTION::PARTICLES,     nullptr,             &TIMES::particles},
     {DBG_SECTION::SPLINE,        WAYPOINT_SPLINE::Update, &TIMES::world},
     {DBG_SECTION::CRIBS,         nullptr,             &TIMES::world},
-    {DBG_SECTION::CONSTRAINTS,   nullptr,             &TIMES::world},
+    {DBG_SECTION::CONSTRAINTS,   CONSTRAINTS::Update, &TIMES::world},
     {DBG_SECTION::PLAYER_TARGET, nullptr,             &TIMES::real},
     {DBG_SECTION::AUDIO,         nullptr,             &TIMES::real},
 };
