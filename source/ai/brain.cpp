@@ -5,6 +5,7 @@
 #include "ai/states/patrol.h"
 #include "animation/anim.h"
 #include "base/startup/title.h"
+#include "developer/dbg.h"
 #include "furniture/furniture.h"
 #include "levels/level.h"
 #include "levels/levelini.h"
@@ -80,7 +81,7 @@ void AI::UpdateFrame(float seconds)
     SOUNDEVENTS_swap();
     if (s_minds.throwPause > 0)
         s_minds.throwPause -= seconds;
-    NPC::UpdateLost(seconds);
+    NPC::UpdateAll(seconds);
 }
 
 const AI_LEVEL_SETTINGS& AI::GetSettings()

@@ -91,9 +91,10 @@ MTX ANIM::GetBoneLocalMatrix(int32_t bone) const
     return GetBoneWorldMatrix(bone);
 }
 
-ANIM_BODY_PART ANIM::HitTestBones(const CLineSegment&, HIT_RESULT*) const
+ANIM_BODY_PART ANIM::HitTestBones(const CLineSegment&, HIT_RESULT* result) const
 {
-    return ANIM_PART_NONE;
+    *result = {m_position, {0, 0, 1}};
+    return ANIM_PART_TRUNK;
 }
 
 void ANIM::DrawBones() const {}

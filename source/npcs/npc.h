@@ -8,8 +8,8 @@
 #pragma once
 #include <memory>
 
-#include "ai/aifile.h"
 #include "ai/brain.h"
+#include "animation/bones.h"
 #include "collision/charactercollider.h"
 #include "npcs/corpse.h"
 #include "sounds/gameaudio.h"
@@ -24,6 +24,7 @@ class NAVCOVER;
 class PARTICLESYS;
 class PLAYER;
 struct NPC_INIT_RECORD;
+struct PARTICLE_EFFECT;
 
 /// What the code asks of his body. Which clip that is depends on his weapon and stance.
 enum class NPC_ACTION : int32_t {
@@ -62,8 +63,9 @@ public:
     static void LevelOpen();
     static void LevelClose();
     static NPC* Find(HASHNAME name);  ///< Null: there is none, or he is being deleted.
-    static void UpdateLost(float seconds);  ///< Those who are outside all cells, which nobody else updates.
+    static void UpdateAll(float seconds);  ///< Once a frame, before they are updated in their cells.
     static void ForgetNode(const NAVNODE& node);  ///< It is being deleted.
+    static void Create(const NPC_INIT_RECORD& record);
     /// A copy of somebody who stands in the level, for generators. With a group of 0 it joins none.
     static NPC* CreateFromGenerator(const char* name, HASHNAME group, const NPC& pattern);
     static NPC* CreatePlayerDouble(PLAYER& player);  ///< "PLAYER", who acts in his place, in his own body.
@@ -112,7 +114,7 @@ public:
     bool IsPlaying(NPC_ACTION action) const;
     /// One step of a way; true when he has arrived. The first turns to the point, the second keeps looking elsewhere,
     /// and gives up, as if he had arrived, when he would have to turn back, unless `mayTurn`.
-    bool FaceAndPlay(const VEC3& point, NPC_ACTION action);
+    bool FaceAndPlay(const VEC3& point, NPC_ACTION action);  ///< Without an action he only turns.
     bool MoveTowards(const VEC3& point, const VEC3& lookAt, bool mayTurn);
     bool Sidle(const VEC3& point, NPC_ACTION action, bool mayTurn);  ///< Along a wide cover.
     void Face(const VEC3& point);
@@ -125,17 +127,21 @@ public:
     bool IsPlayerDouble() const { return m_isPlayerDouble; }
     ANIM_LAYERED* GetAnim() const { return m_anim; }  ///< Null: he has left his body to his corpse.
     ANIM_SPINE* GetSpine() const { return m_spine; }
+    MODEL_CHAR* GetModel() const;
+    float GetHipHeight() const;  ///< Over the floor.
+    float GetHealthShare() const;
     Arsenal& GetArsenal();
     ENTITY_GROUP* GetGroup() const { return m_groupLink.group; }
 
     AI_FILE_INIT traits;  ///< His health is the most that he can have.
     float health;
     float accuracy, memoryTimeout, helmetSeparation;
+    float reactionTime = 0;
     HASHNAME navNodes;  ///< The set of nodes that he uses.
     HASHNAME speechGroup, model;
     CRITTER critter = CRITTER::NONE;
-    bool isInvestigator, prefersRunning, isFemale, isFloater, seesEnemyAlways;
-    bool takesDamage, isMuted;  ///< Scripts change these, as the next two.
+    bool isInvestigator = false, prefersRunning = false, isFemale = false, isFloater = false, seesEnemyAlways = false;
+    bool takesDamage, isMuted = false;  ///< Scripts change these, as the next two.
     bool isHeld = false, ignoresFlinches = false;
 
     struct STANCE {
@@ -165,7 +171,7 @@ public:
         int32_t clip = DEATH::NO_CLIP;  ///< His own.
         VEC3 push = {};                 ///< Of length 1, or 0: as the shot pushes.
         float strength = 0;
-        enum { VULNERABLE, NEVER, WITHOUT_HELMET } head = VULNERABLE;
+        enum HEAD { VULNERABLE, NEVER, WITHOUT_HELMET } head = VULNERABLE;
         bool alwaysFallsLimp = false, speaksOnce = false;
         bool leavesNothing = false;
         bool killsPlayer = false;
@@ -179,37 +185,46 @@ public:
     FLOOR_PROBE floor;
 
 private:
-    struct BODY;
-    NPC(ENTITY_MANAGER& manager, const char* name);
-    void SetupModel(const VEC3& position, float heading, bool castsShadow);
-    void EnterFirstCell();
-    void SetupAlligator();
-    void JoinGroup(HASHNAME group);
+    // ---- npc.cpp ----
+    void SetupBody(const VEC3& place, float heading, bool castsShadow);
+    void EnterFirstCell(const VEC3& place);
     void TakeUpWeapon(HASHNAME weapon, Arsenal::HAND hand);
-    void CopyWeapons(const NPC& pattern);
+    void CopyWeapons(const Arsenal& pattern);
+    void ClassifyWeapon();
+    void Scream();
 
-    void FindFloorForEditor();
+    // ---- frame.cpp ----
     bool IsLost();
     void UpdateBody(float seconds);
     void UpdateMovement(float seconds);
+    void UpdateSpine(float seconds);
     bool FollowFloor(VEC3& position);
-    void Fall(float seconds);
+    void Fall(const VEC3& position, float seconds);
     void Float(VEC3& position) const;
     void OpenDoors() const;
-    void UpdateSpine(float seconds);
-    void Scream();
     void DrawDebug();
-    friend class AI_STATE_DIE;
 
+    // ---- damage.cpp ----
     bool IsHeadVulnerable() const;
-    float ApplyBullet(const HIT& hit);
-    void ShowBlood(const HIT& hit, float strength, float closeness) const;
+    void ApplyBullet(const HIT& hit);
+    void ShowBlood(const HIT& hit, bool isHead, float strength, float closeness) const;
+    void ReactToShot();
     void RaiseInjuryEvent();
     int32_t GetHitReaction(float attackerHeading) const;
+    void AttachEffect(PARTICLE_EFFECT* effect);
+    PARTICLESYS* TakeEffect();  ///< It is no longer his.
+    void RemoveEffect();
+    void TellOfDeath() const;
     void LeaveCorpse(const HIT* hit);
-    void AttachEffect(PARTICLESYS* effect);
-    int32_t CountLivingFriends() const;
-    void LetFriendShout(SPEECH_LOGIC logic, int32_t living) const;
+
+    // ---- actions.cpp ----
+    int32_t GetStandClip() const;
+    int32_t GetWalkClip() const;
+    int32_t GetReloadClip() const;
+    int32_t GetBlowClip() const;
+    void PlayMove(NPC_ACTION action);
+    float GetHeadingTo(const VEC3& point) const;
+    bool HasReached(const VEC3& point, float radius) const;
 
     ENTITY_GROUP::LINK m_groupLink;
     std::unique_ptr<ANIM_LAYERED> m_ownAnim;
@@ -219,7 +234,8 @@ private:
     Arsenal m_arsenal;
     AUDIO_VOICED_PARAMS m_voice;
     PARTICLESYS* m_effect = nullptr;  ///< The fire on him.
-    VEC3 m_lastPosition = {};
+    VEC3 m_lastPosition = {};         ///< Before his clip moved him in this frame.
+    float m_moveHeading = 0;          ///< Where he goes, wherever he looks.
     float m_spineAim = 0, m_spineHold = 0;
     ANIM_BODY_PART m_hitPart = ANIM_PART_NONE;
     bool m_isActive = false, m_isDead = false, m_isBurning = false;

@@ -1,5 +1,6 @@
 #include "program/game.h"
 
+#include "ai/brain.h"
 #include "ai/speech.h"
 #include "base/debug/profiler.h"
 #include "base/maths/random.h"
@@ -69,6 +70,7 @@ bool updateLevel(float seconds)
 
 void updateWorld(const TIMES& times)
 {
+    AI::UpdateFrame(times.world);
     for (const UPDATE& update : UPDATES) {
         if (!update.function)
             continue;

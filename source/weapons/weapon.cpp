@@ -133,7 +133,7 @@ BULLET* GunWeapon::Fire(const SHOT& shot, const FURNITURE& handModel, bool isEnd
         AI::PostSoundEvent({.position = muzzle,
                             .source = muzzle,
                             .kind = AI_SOUND::SHOT,
-                            .affiliation = shot.shooter ? shot.shooter->affiliation : PLAYER_SIDE});
+                            .affiliation = shot.shooter ? shot.shooter->traits.affiliation : PLAYER_SIDE});
     CELLENTITY* shooter = shot.shooter ? shot.shooter : handModel.holder;
     BULLET* bullet = BULLET::Start(*this, handModel,
                                    {.shooter = shooter,
