@@ -63,7 +63,7 @@ public:
     void RefreshTarget();
 
     // ---- For states: shooting.cpp and blows.cpp ----
-    BULLET* FireAt(const VEC3& point) { return shooting.Fire(m_npc, point, nullptr); }
+    bool FireAt(const VEC3& point) { return shooting.Fire(m_npc, point, nullptr); }
     void Reload();
     void StartReload();     ///< With the clip that shows it.
     void AimSpine() const;  ///< At who stands lower.

@@ -131,13 +131,13 @@ VEC3 AI_SHOOTING::Miss(const NPC& npc, const VEC3& target, bool isMounted) const
     return target + (right * sine + up * cosine) * RAND_getFloat(low, high);
 }
 
-BULLET* AI_SHOOTING::Fire(NPC& npc, const VEC3& target, const FURNITURE* fixedGun)
+bool AI_SHOOTING::Fire(NPC& npc, const VEC3& target, const FURNITURE* fixedGun)
 {
-    BULLET* bullet = nullptr;
+    bool hasFired = false;
     if (GAMECONSOLE_isNotDefinedHash("DONT_SHOOT"_name)) {
         const SHOT shot = {.target = Miss(npc, target, fixedGun), .shooter = &npc};
         Weapon* const mounted = fixedGun ? npc.GetArsenal().GetCurrentWeapon(Arsenal::RIGHT) : nullptr;
-        bullet = mounted ? mounted->Fire(shot, *fixedGun, true) : npc.GetArsenal().Fire(Arsenal::RIGHT, shot);
+        hasFired = mounted ? mounted->Fire(shot, *fixedGun, true) : npc.GetArsenal().Fire(Arsenal::RIGHT, shot);
     }
     if (m_accuracy < AI::GetSettings().accuracyRamp)
         ++m_accuracy;
@@ -147,5 +147,5 @@ BULLET* AI_SHOOTING::Fire(NPC& npc, const VEC3& target, const FURNITURE* fixedGu
     ++m_longBurst;
     m_lastShot = MAIN_getGame()->GetTime() + RAND_getFloat(-0.15f, 0.15f);
     m_reaction = -1;
-    return bullet;
+    return hasFired;
 }

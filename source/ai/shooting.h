@@ -2,7 +2,6 @@
 #pragma once
 #include "ai/senses.h"
 
-class BULLET;
 class FURNITURE;
 class GunWeapon;
 class NPC;
@@ -17,7 +16,7 @@ public:
     void SetLimitPercent(float percent, bool force);  ///< 100: he hits from the first shot on.
     void Update(const NPC& npc, float seconds);
     DECISION Decide(NPC& npc);  ///< Uses up his turn: ask once a frame.
-    BULLET* Fire(NPC& npc, const VEC3& target, const FURNITURE* fixedGun);  ///< Null: the gun refused.
+    bool Fire(NPC& npc, const VEC3& target, const FURNITURE* fixedGun);  ///< False: the gun refused.
     bool IsReacting() const { return m_reaction > 0; }
 
 private:

@@ -5,8 +5,6 @@
 ///     Step(2);  // seconds
 #pragma once
 #include "ai/states/patrol.h"
-#include "base/startup/videomode.h"
-#include "levels/level.h"
 #include "levels/levelfiles.h"
 #include "navigation/node.h"
 #include "navigation/spline.h"
@@ -14,31 +12,18 @@
 #include "npcs/npcinit.h"
 #include "player/player.h"
 #include "program/game.h"
-#include "program/main.h"
 #include "program/state.h"
-#include "tests/support/platform_test.h"
+#include "tests/support/whole_game_test.h"
 
-class PeopleTest : public PlatformTest
+class PeopleTest : public WholeGameTest
 {
 protected:
     static constexpr float FRAME = 1 / 60.0f;
 
     explicit PeopleTest(const char* level = "places/test")
     {
-        const VIDMODE mode = {.width = 64, .height = 48, .bpp = 32, .flags = VIDMODE_WINDOWED};
-        VIDMODE_setCurrent(&mode);
-        EXPECT_TRUE(MAIN_openGame());
         MAIN_getGame()->showsRoom = false;
-        EXPECT_TRUE(LEVEL::SetLevel(level, 1, LEVEL_NORMAL));
-        MAIN_setFrameTimeMs(FRAME * 1000);
-        for (int i = 0; i < 100 && !LEVEL::IsOpen(); ++i)
-            MAIN_getGame()->Update(FRAME);
-        EXPECT_TRUE(LEVEL::IsOpen());
-    }
-    ~PeopleTest() override
-    {
-        LEVEL::Close();
-        MAIN_closeGame();
+        EXPECT_TRUE(OpenLevel(level, 1));
     }
 
     /// With the lines of a level file; he is there, and can be hurt.
