@@ -149,7 +149,8 @@ void CONSTRAINTS::AddWorldContacts(LOOSE_OBJECT& object, const CELL& cell)
         }
 }
 
-/// Each pair once: awake objects before this one, and those of cells before this one, have seen to it.
+/// Awake objects before this one have seen to the pair. Those of two cells meet in each, because the ground that carries
+/// them takes part in one only.
 void CONSTRAINTS::AddObjectContacts(size_t index)
 {
     const LOOSE_ENTRY& own = m_objects[index];
@@ -157,8 +158,7 @@ void CONSTRAINTS::AddObjectContacts(size_t index)
         const auto& [other, ball, isAwake] = m_objects[i];
         const VEC3 way = ball.centre - own.ball.centre;
         const float reach = ball.radius + own.ball.radius;
-        const bool isBefore = other->cell == own.object->cell ? i <= index : other->cell < own.object->cell;
-        if (dot(way, way) > reach * reach || (isAwake && isBefore) || other->IsDying())
+        if (dot(way, way) > reach * reach || (isAwake && i <= index) || other->IsDying())
             continue;
         const bool isRestingWeapon = other->type == CELLENTITY_WEAPON && !isAwake;
         if (!isRestingWeapon && collidesWith(*own.object, *other) && collidesWith(*other, *own.object))

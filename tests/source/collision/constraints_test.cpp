@@ -60,12 +60,12 @@ TEST_F(WorldTest, CratesSlideThroughDoorwaysIntoTheNextRoom)
     // One that stands in a doorway stops others, from whichever side they come.
     CRATE &standing = *AddCrate({20.25f, 4, 0.3f}, {0.6f, 0.6f, 0.6f}),
           &coming = *AddCrate({19.2f, 4, 0.3f}, {0.6f, 0.6f, 0.6f});
-    for (int i = 0; i < 60; ++i) {
-        coming.AddForce({8, 0, 0});
+    for (int i = 0; i < 56; ++i) {
+        coming.AddForce({5, 0, 0});
         Run(FRAME);
-        ASSERT_GT(standing.body->position.x - coming.body->position.x, 0.5f);
+        ASSERT_GT(standing.body->position.x - coming.body->position.x, 0.57f);
     }
-    EXPECT_GT(standing.body->position.x, 20.5f);
+    EXPECT_GT(standing.body->position.x, 20.55f);
 }
 
 TEST_F(WorldTest, FastMeetingsBreakThingsAfterTheStep)
