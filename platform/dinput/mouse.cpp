@@ -57,6 +57,8 @@ private:
     /// Movement counts in pixels of the picture. What is less than one waits for the next movement.
     void move(const SDL_MouseMotionEvent& motion)
     {
+        if (!WINDOW_hasFocus())
+            return;
         const POINT picture = WINDOW_getPictureSize();
         const RECT area = WINDOW_getPictureAreaForEvents();
         moveAxis(DIMOFS_X, m_restX, motion.xrel, picture.x, area.right - area.left);
