@@ -1,10 +1,10 @@
 /// Stands in until the real thing is there.
 #include "furniture/furniture.h"
 
-#include <algorithm>
 #include <cstring>
 
 #include "base/strings/strings.h"
+#include "collision/constraints.h"
 #include "levels/level.h"
 #include "levels/levelini.h"
 #include "render/database/database.h"
@@ -78,25 +78,20 @@ FURNITURE* FURNITURE::CreateInstance(CELL* cell, const INSTANCE& instance, FURNI
     auto* const piece = s_furniture->CreateEntity<FURNITURE>(name, model);
     piece->SetMatrix(makeMatrix(instance));
     piece->SetCell(cell);
-    CELL_COLOURS colours;
-    if (cell && cell->SampleColourMap(instance.position, &colours))
-        piece->SetColour(colours.diffuse);
+    piece->MakeBox(instance);
     piece->SetVisible(cell && cell->flags & CELL_DRAWN);
     return piece;
 }
 
-FURNITURE::FURNITURE(ENTITY_MANAGER& manager, const char* name, VQ_MODEL* model)
-    : LOOSE_OBJECT(manager, name), m_model(model)
+FURNITURE::FURNITURE(ENTITY_MANAGER& manager, const char* name, VQ_MODEL* renderModel)
+    : LOOSE_OBJECT(manager, name), m_renderModel(renderModel)
 {
     type = CELLENTITY_FURNITURE;
-    GAMECONTEXT_addModel(GAMECONTEXT_WORLD, model);
+    model.SetRenderModel(renderModel, 1);
+    GAMECONTEXT_addModel(GAMECONTEXT_WORLD, renderModel);
 }
 
-FURNITURE::~FURNITURE()
-{
-    GAMECONTEXT_removeModel(GAMECONTEXT_WORLD, m_model);
-    VQ_DB_deleteModel(m_model);
-}
+FURNITURE::~FURNITURE() = default;
 
 VEC3 FURNITURE::GetPosition() const
 {
@@ -105,13 +100,13 @@ VEC3 FURNITURE::GetPosition() const
 
 const MTX& FURNITURE::GetMatrix() const
 {
-    return VQ_MODEL_getMtxLink(m_model)->local;
+    return m_renderModel->link.local;
 }
 
 void FURNITURE::SetMatrix(const MTX& matrix)
 {
-    VQ_MODEL_getMtxLink(m_model)->local = matrix;
-    VQ_MTXLINK_updateHierarchy(VQ_MODEL_getMtxLink(m_model));
+    m_renderModel->link.local = matrix;
+    VQ_MTXLINK_updateHierarchy(&m_renderModel->link);
 }
 
 void FURNITURE::MoveTo(CELL* itsCell, const VEC3& position)
@@ -119,6 +114,8 @@ void FURNITURE::MoveTo(CELL* itsCell, const VEC3& position)
     MTX matrix = GetMatrix();
     MTX_setPosition(&matrix, position);
     SetMatrix(matrix);
+    Deactivate();
+    UpdateCollision();
     SetCell(itsCell);
 }
 
@@ -134,9 +131,65 @@ void FURNITURE::RotateBy(const VEC3& degrees, const MTX* base)
         MTX_mul(&matrix, base, &matrix);
     MTX_setPosition(&matrix, GetPosition());
     SetMatrix(matrix);
+    UpdateCollision();
 }
 
-void FURNITURE::UpdateCollision() {}
+/// One box round the model, and a body of 20 kg, until shapes and masses come from files. Doors have no body.
+void FURNITURE::MakeBox(const INSTANCE& instance)
+{
+    constexpr float MASS = 20, FRICTION = 0.7f;
+    const VEC3 low = m_renderModel->boxMinimum, size = m_renderModel->boxMaximum - low;
+    if (const COLLISMATERIAL* known = COLLISMATERIAL::Find(instance.model))
+        material = known;
+    auto box = std::make_unique<CBox>(VEC3{}, size);
+    g_pConstraints->CheckPrimitiveSize(*box, true);
+    box->coefficientB = FRICTION;
+    if (cell) {
+        const VEC3 square = {size.x * size.x, size.y * size.y, size.z * size.z};
+        const VEC3 inertia = {square.y + square.z, square.x + square.z, square.x + square.y};
+        body = std::make_unique<CRigidBody>();
+        body->SetMassProperties({0, 0, -9.81f}, inertia * (MASS / 12), MASS, false);
+        box->body = body.get();
+        flags |= LOOSE_PHYSICAL;
+        isPushable = true;
+    }
+    m_centre = low + size * 0.5f;
+    shapes.push_back({std::move(box), {}, kIdentityMatrix33});
+    UpdateCollision();
+}
+
+void FURNITURE::Update(float seconds)
+{
+    FollowBody(seconds);
+    model.Update(cell, nullptr, true);
+}
+
+void FURNITURE::FollowBody(float seconds)
+{
+    if (seconds == 0 || !IsDynamic())
+        return;
+    contacts = 0;
+    SyncFromBody(seconds);
+    if (!IsAwake())
+        return;
+    MTX place = body->GetTransform();
+    MTX_setPosition(&place, body->position - ToWorld(body->rotation, m_centre));
+    SetMatrix(place);
+    if (cell)
+        UpdateCell(body->position);
+}
+
+void FURNITURE::UpdateCollision()
+{
+    const MTX& place = GetMatrix();
+    CMatrix33 axes = {{MTX_getRow(place, 0), MTX_getRow(place, 1), MTX_getRow(place, 2)}};
+    CRigidBody pose;
+    CRigidBody& on = body ? *body : pose;
+    on.SetPosition(GetPosition() + ToWorld(axes, m_centre));
+    on.SetOrientation(axes);
+    on.Refresh();
+    PlaceShapes(on);
+}
 
 void FURNITURE::PickUp(CELLENTITY* itsHolder, ANIM*)
 {
@@ -156,22 +209,13 @@ void FURNITURE::Drop(const VEC3&, const VEC3&)
 
 void FURNITURE::SetVisible(bool visible)
 {
-    if (visible && !m_isHidden)
-        VQ_MODEL_enable(m_model);
-    else
-        VQ_MODEL_disable(m_model);
+    model.SetVisible(visible && !m_isHidden);
 }
 
 void FURNITURE::SetHidden(bool hidden)
 {
     m_isHidden = hidden;
     SetVisible(!hidden);
-}
-
-void FURNITURE::SetColour(const VEC3& colour)
-{
-    const auto limit = [](float share) { return std::clamp(share, 0.0f, 1.0f); };
-    VQ_MODEL_setColour(m_model, limit(colour.x), limit(colour.y), limit(colour.z), 1);
 }
 
 void FURNITURE::OpenDoor(float direction, float /*speed*/)
@@ -186,6 +230,7 @@ void FURNITURE::SetDoorAngle(float degrees)
     MTX_rotateZ(&place, &place, (degrees - m_doorAngle) * TO_RADIANS);
     MTX_setPosition(&place, GetPosition());
     SetMatrix(place);
+    UpdateCollision();
     m_doorAngle = degrees;
     portal->flags = degrees != 0 ? portal->flags | OPEN : portal->flags & ~OPEN;
 }

@@ -2,13 +2,15 @@
 /// Furniture: crates, chairs, lamps, doors, and weapons, whether they lie about or are held.
 #pragma once
 #include "collision/looseobject.h"
+#include "scenery/decals.h"
+#include "scenery/gamecontext.h"
+#include "scenery/models.h"
 #include "world/instance_file.h"
 
 class ANIM;
 class PARTICLESYS;
 struct FURNITURE_DEF;
 struct FURNITURE_MODEL;
-struct VQ_MODEL;
 
 /// How damage reaches furniture.
 enum FURNITURE_DAMAGE : int32_t {
@@ -31,7 +33,7 @@ public:
 
     FURNITURE(ENTITY_MANAGER& manager, const char* name, VQ_MODEL* model);
     ~FURNITURE() override;
-    void Update(float) override {}
+    void Update(float seconds) override;
     VEC3 GetPosition() const override;
     void SetVisible(bool visible) override;
 
@@ -64,8 +66,7 @@ public:
 
     FURNITURE_DEF* GetDefinition() const { return nullptr; }
     FURNITURE_MODEL* GetFurnitureModel() const { return nullptr; }  ///< That of its damage now.
-    VQ_MODEL* GetModel() const { return m_model; }
-    void SetColour(const VEC3& colour);  ///< That of the light around it.
+    VQ_MODEL* GetModel() const { return m_renderModel.get(); }
 
     // ---- Doors, for their portal ----
     void MakeDoor(PORTAL* itsPortal) { portal = itsPortal; }
@@ -74,10 +75,19 @@ public:
     void SetDoorAngle(float degrees);
     float GetDoorAngle() const { return m_doorAngle; }
 
+    DECAL_LIST decals;     ///< Marks, in its own axes.
     int32_t quantity = 1;  ///< Of grenades, cartridges and the like.
 
 private:
-    VQ_MODEL* m_model;
+    void MakeBox(const INSTANCE& instance);
+
+    void FollowBody(float seconds);
+
+    GAMECONTEXT_MODEL m_renderModel;
+    VEC3 m_centre = {};  ///< Of gravity, in the model.
     bool m_isHidden = false;
     float m_doorAngle = 0;  ///< Degrees.
+
+public:
+    MODEL model;  ///< How it is lit. Goes before the render model does.
 };
