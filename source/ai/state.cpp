@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "ai/states/anim.h"
+#include "ai/states/cower.h"
+#include "ai/states/patrol.h"
 #include "base/ini/ini.h"
 #include "base/strings/strings.h"
 #include "developer/dbg.h"
@@ -25,10 +28,10 @@ constexpr struct {
     std::unique_ptr<AI_STATE> (*make)(NPC& npc);
     AI_STATE_CONFIG (*readConfig)(INIFILE_LINE_DATA* line);
 } STATES[] = {
-    {"state_anim",      make<AI_STATE>, readNothing},
-    {"state_patrol",    make<AI_STATE>, readNothing},
+    {"state_anim",      make<AI_STATE_ANIM>, AI_STATE_ANIM::ReadConfig},
+    {"state_patrol",    make<AI_STATE_PATROL>, AI_STATE_PATROL::ReadConfig},
     {"state_flee",      make<AI_STATE>, readNothing},
-    {"state_cower",     make<AI_STATE>, readNothing},
+    {"state_cower",     make<AI_STATE_COWER>, AI_STATE_COWER::ReadConfig},
     {"state_die",       make<AI_STATE>, readNothing},
     {"state_driver",    make<AI_STATE>, readNothing},
     {"state_passenger", make<AI_STATE>, readNothing},
