@@ -174,7 +174,7 @@ public:
         float strength = 0;
         enum HEAD { VULNERABLE, NEVER, WITHOUT_HELMET } head = VULNERABLE;
         bool alwaysFallsLimp = false, speaksOnce = false;
-        bool leavesNothing = false;
+        bool leavesNothing = false, burns = false;
         bool killsPlayer = false;
         KILL kill = KILL::BULLET;
         bool isByPlayer = false;
