@@ -24,6 +24,7 @@ constinit struct {
     uint32_t flags;
     TEXT_DATABASE *current, *chain;
     HASHNAME_TABLE* strings;  ///< Of all databases.
+    uint32_t loadCount;
     bool isIncomplete;        ///< A database could not be loaded, and that was said then.
 } language{};
 
@@ -146,7 +147,13 @@ TEXT_DATABASE* LANGUAGE_loadDatabase(const char* name, bool replace)
         *end = database;
     }
     indexStrings();
+    ++language.loadCount;
     return database;
+}
+
+uint32_t LANGUAGE_getLoadCount()
+{
+    return language.loadCount;
 }
 
 const char16_t* LANGUAGE_getString(int32_t identifier)
