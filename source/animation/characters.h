@@ -1,5 +1,32 @@
-/// Stands in for the table of the game's characters.
+/// What the characters look like: "chars.ini" lists their models and textures, that of the level before that of the
+/// game.
 #pragma once
+#include "base/containers/hashname.h"
+#include "base/files/files.h"
 
-inline void CHARS_open(int, const char*) {}
-inline void CHARS_close() {}
+class ANIM;
+class Arsenal;
+class CELLENTITY;
+
+struct CHARS_ENTRY {
+    HASHNAME name;
+    char skinTexture[FILE_MAX_FILENAME], bodyTexture[FILE_MAX_FILENAME];
+    char body[FILE_MAX_FILENAME], head[FILE_MAX_FILENAME], skinnedHead[FILE_MAX_FILENAME];
+    char faces[4][FILE_MAX_FILENAME];  ///< Mouth closed, open, wide open; eyes closed.
+    char leftHand[FILE_MAX_FILENAME], rightHand[FILE_MAX_FILENAME], helmet[FILE_MAX_FILENAME];
+    char bindPose[FILE_MAX_FILENAME];
+    float scale;
+};
+
+void CHARS_Open();
+void CHARS_Close();
+void CHARS_LevelOpen();
+void CHARS_LevelClose();
+
+const CHARS_ENTRY* CHARS_Find(HASHNAME name);  ///< Null: there is none.
+/// The animation of the database that shows the character's bones at rest.
+int32_t CHARS_GetBindPoseIndex(HASHNAME name);
+
+/// Gives the animation object its models, and the arsenal its helmet. `owner` is the character.
+void CHARS_BuildModel(CELLENTITY* owner, ANIM& anim, Arsenal* arsenal, const CHARS_ENTRY& entry);
+void CHARS_LoadModel(CELLENTITY* owner, ANIM& anim, Arsenal* arsenal, HASHNAME name);  ///< Ends the program: no such.

@@ -1,5 +1,34 @@
-/// Stands in for the faces that heads can make.
+/// Morph maps, from "chars/morph_maps.ini", say how much of each bone comes from an overlay (anim.h): the arms from
+/// the weapon's animation, the legs from the walk.
 #pragma once
+#include <cstdint>
 
-inline void MORPH_MAP_open(const char*) {}
-inline void MORPH_MAP_close() {}
+#include "animation/bones.h"
+#include "base/containers/hashname.h"
+
+struct MORPH_MAP {
+    HASHNAME name;
+    float weights[ANIM_BONE_SKEL_TOTAL];
+};
+
+namespace MORPH_MAP_TABLE {
+void Load(const char* fileName);  ///< Once; without the file there are none.
+const MORPH_MAP* Get(int32_t index);
+const MORPH_MAP* Find(const char* name);
+int32_t IndexOf(const MORPH_MAP* map);  ///< -1: not one of the table's.
+}  // namespace MORPH_MAP_TABLE
+
+/// Goes over from one map to another by and by.
+class MORPH_STATE
+{
+public:
+    void Start(const MORPH_MAP* map, float blendSeconds);
+    void Update(float seconds);
+
+    const MORPH_MAP* GetTarget() const { return m_target; }  ///< Null until the first start.
+    const float* GetWeights() const { return m_weights; }    ///< Those of now, a bone each.
+
+private:
+    const MORPH_MAP* m_target = nullptr;
+    float m_weights[ANIM_BONE_SKEL_TOTAL] = {};
+};

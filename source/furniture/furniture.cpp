@@ -19,14 +19,21 @@ constexpr float TO_RADIANS = MATH_PI / 180;
 
 constinit ENTITY_MANAGER* s_furniture = nullptr;
 
-MTX makeMatrix(const INSTANCE_RECORD& record)
+MTX makeRotation(const VEC3& degrees)
 {
-    const VEC3 turn = INSTANCE_FILE::GetRotation(record) * TO_RADIANS;
-    MTX rotation, scaling, matrix;
+    const VEC3 turn = degrees * TO_RADIANS;
+    MTX rotation;
     MTX_fromEuler(&rotation, turn.x, turn.y, turn.z);
-    MTX_scaling(&scaling, record.scale.x, record.scale.y, record.scale.z);
+    return rotation;
+}
+
+MTX makeMatrix(const INSTANCE& instance)
+{
+    const MTX rotation = makeRotation(instance.rotation);
+    MTX scaling, matrix;
+    MTX_scaling(&scaling, instance.scale.x, instance.scale.y, instance.scale.z);
     MTX_mul(&scaling, &rotation, &matrix);
-    MTX_setPosition(&matrix, record.position);
+    MTX_setPosition(&matrix, instance.position);
     return matrix;
 }
 
@@ -43,41 +50,43 @@ void FURNITURE::LevelClose()
     s_furniture = nullptr;
 }
 
-bool FURNITURE::FindModel(const INSTANCE_RECORD& record, const void* base, char* path)
+FURNITURE* FURNITURE::Find(HASHNAME name)
 {
-    const char* name = INSTANCE_FILE::GetModel(record, base);
-    if (!LEVEL::GetIni()->FindInFolders("furn", LEVEL::GetFolder(), name, ".vqd", path))
+    return s_furniture ? static_cast<FURNITURE*>(s_furniture->FindEntityByHash(name)) : nullptr;
+}
+
+bool FURNITURE::FindModel(const char* model, char* path)
+{
+    if (!LEVEL::GetIni()->FindInFolders("furn", LEVEL::GetFolder(), model, ".vqd", path))
         return false;
-    std::strcat(path, name);  // FindInFolders has seen that it fits
+    std::strcat(path, model);  // FindInFolders has seen that it fits
     return true;
 }
 
-FURNITURE* FURNITURE::CreateInstance(CELL* cell, const void* base, const INSTANCE_RECORD& record)
+FURNITURE* FURNITURE::CreateInstance(CELL* cell, const INSTANCE& instance, FURNITURE_MODEL*)
 {
     char path[FILE_MAX_FILENAME], name[ENTITY::NAME_SIZE];
-    const bool isLoaded = FindModel(record, base, path) && VQ_DB::loadVQD(path, VQ_LOAD_MODEL);
+    const bool isLoaded = FindModel(instance.model, path) && VQ_DB::loadVQD(path, VQ_LOAD_MODEL);
     VQ_MODEL* const model = isLoaded ? VQ_DB_createModelInstance(path) : nullptr;
     if (!model) {
-        DEBUG_printf("FURNITURE > Could not load furniture model %s (%s) from %s\n",
-                     INSTANCE_FILE::GetModel(record, base), INSTANCE_FILE::GetName(record, base),
+        DEBUG_printf("FURNITURE > Could not load furniture model %s (%s) from %s\n", instance.model, instance.name,
                      cell ? cell->name : "a PORTAL");
         return nullptr;
     }
-    STRING_copyBounded(name, INSTANCE_FILE::GetName(record, base), sizeof name);
+    STRING_copyBounded(name, instance.name, sizeof name);
     name[std::strcspn(name, ":")] = '\0';
     auto* const piece = s_furniture->CreateEntity<FURNITURE>(name, model);
-    VQ_MODEL_getMtxLink(model)->local = makeMatrix(record);
-    VQ_MTXLINK_updateHierarchy(VQ_MODEL_getMtxLink(model));
+    piece->SetMatrix(makeMatrix(instance));
     piece->SetCell(cell);
     CELL_COLOURS colours;
-    if (cell && cell->SampleColourMap(record.position, &colours))
+    if (cell && cell->SampleColourMap(instance.position, &colours))
         piece->SetColour(colours.diffuse);
     piece->SetVisible(cell && cell->flags & CELL_DRAWN);
     return piece;
 }
 
 FURNITURE::FURNITURE(ENTITY_MANAGER& manager, const char* name, VQ_MODEL* model)
-    : CELLENTITY(manager, name), m_model(model)
+    : LOOSE_OBJECT(manager, name), m_model(model)
 {
     type = CELLENTITY_FURNITURE;
     GAMECONTEXT_addModel(GAMECONTEXT_WORLD, model);
@@ -91,7 +100,58 @@ FURNITURE::~FURNITURE()
 
 VEC3 FURNITURE::GetPosition() const
 {
-    return MTX_getRow(VQ_MODEL_getMtxLink(m_model)->local, 3);
+    return MTX_getRow(GetMatrix(), 3);
+}
+
+const MTX& FURNITURE::GetMatrix() const
+{
+    return VQ_MODEL_getMtxLink(m_model)->local;
+}
+
+void FURNITURE::SetMatrix(const MTX& matrix)
+{
+    VQ_MODEL_getMtxLink(m_model)->local = matrix;
+    VQ_MTXLINK_updateHierarchy(VQ_MODEL_getMtxLink(m_model));
+}
+
+void FURNITURE::MoveTo(CELL* itsCell, const VEC3& position)
+{
+    MTX matrix = GetMatrix();
+    MTX_setPosition(&matrix, position);
+    SetMatrix(matrix);
+    SetCell(itsCell);
+}
+
+void FURNITURE::MoveBy(const VEC3& way)
+{
+    MoveTo(cell, GetPosition() + way);
+}
+
+void FURNITURE::RotateBy(const VEC3& degrees, const MTX* base)
+{
+    MTX matrix = makeRotation(degrees);
+    if (base)
+        MTX_mul(&matrix, base, &matrix);
+    MTX_setPosition(&matrix, GetPosition());
+    SetMatrix(matrix);
+}
+
+void FURNITURE::UpdateCollision() {}
+
+void FURNITURE::PickUp(CELLENTITY* itsHolder, ANIM*)
+{
+    holder = itsHolder;
+}
+
+void FURNITURE::AttachToMount(float, int32_t)
+{
+    if (holder)
+        MoveTo(holder->cell, holder->GetPosition());
+}
+
+void FURNITURE::Drop(const VEC3&, const VEC3&)
+{
+    holder = nullptr;
 }
 
 void FURNITURE::SetVisible(bool visible)
@@ -122,11 +182,10 @@ void FURNITURE::OpenDoor(float direction, float /*speed*/)
 void FURNITURE::SetDoorAngle(float degrees)
 {
     constexpr uint32_t OPEN = PORTAL_OPEN | PORTAL_FULLY_OPEN;
-    MTX& place = VQ_MODEL_getMtxLink(m_model)->local;
-    const VEC3 position = GetPosition();
+    MTX place = GetMatrix();
     MTX_rotateZ(&place, &place, (degrees - m_doorAngle) * TO_RADIANS);
-    MTX_setPosition(&place, position);
-    VQ_MTXLINK_updateHierarchy(VQ_MODEL_getMtxLink(m_model));
+    MTX_setPosition(&place, GetPosition());
+    SetMatrix(place);
     m_doorAngle = degrees;
     portal->flags = degrees != 0 ? portal->flags | OPEN : portal->flags & ~OPEN;
 }

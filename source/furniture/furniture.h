@@ -1,34 +1,75 @@
-/// Stands in for furniture: a piece only shows its model where it was placed, and doors jump open and shut.
+/// Stands in until the real thing is there: a piece only shows its model where it was placed, and doors jump.
+/// Furniture: crates, chairs, lamps, doors, and weapons, whether they lie about or are held.
 #pragma once
-#include "world/entity.h"
+#include "collision/looseobject.h"
 #include "world/instance_file.h"
 
+class ANIM;
+class PARTICLESYS;
+struct FURNITURE_DEF;
+struct FURNITURE_MODEL;
 struct VQ_MODEL;
 
-class FURNITURE : public CELLENTITY
+/// How damage reaches furniture.
+enum FURNITURE_DAMAGE : int32_t {
+    FURNITURE_DAMAGE_HIT = 1,     ///< Shots and blows: most furniture takes only a little of them.
+    FURNITURE_DAMAGE_IMPACT = 2,  ///< When it falls, and what scripts do.
+    FURNITURE_DAMAGE_BLAST = 3,
+    FURNITURE_DAMAGE_SILENT = 4,
+};
+
+class FURNITURE : public LOOSE_OBJECT
 {
 public:
     static void LevelOpen();
     static void LevelClose();
-    /// Null, with a log line, when its model cannot be loaded. `base` is that of the record's names.
-    static FURNITURE* CreateInstance(CELL* cell, const void* base, const INSTANCE_RECORD& record);
-    /// The path of the model that a record names, without extension, and whether the level has it.
-    static bool FindModel(const INSTANCE_RECORD& record, const void* base, char* path);
+    static FURNITURE* Find(HASHNAME name);  ///< Null: there is none.
+    /// Null, with a log line, when its model cannot be loaded. `model` takes the place of the one that is named.
+    static FURNITURE* CreateInstance(CELL* cell, const INSTANCE& instance, FURNITURE_MODEL* model = nullptr);
+    /// The path of a model's files, without extension. False: the level does not have it. For any thread.
+    static bool FindModel(const char* model, char* path);
 
     FURNITURE(ENTITY_MANAGER& manager, const char* name, VQ_MODEL* model);
     ~FURNITURE() override;
     void Update(float) override {}
     VEC3 GetPosition() const override;
     void SetVisible(bool visible) override;
-    void SetHidden(bool hidden);
-    void SetColour(const VEC3& colour);  ///< That of the light around it.
-    VQ_MODEL* GetModel() const { return m_model; }
 
+    // ---- Its place ----
+    const MTX& GetMatrix() const;  ///< In the world.
+    void SetMatrix(const MTX& matrix);
+    void MoveTo(CELL* cell, const VEC3& position);
+    void MoveBy(const VEC3& way);
+    /// About the world's axes, in degrees. A piece without a body of its own gets this rotation, times the base's.
+    void RotateBy(const VEC3& degrees, const MTX* base = nullptr);
+    void UpdateCollision();       ///< After its model was moved.
+    void SetHidden(bool hidden);  ///< Out of the game, until it is shown again.
+
+    // ---- Damage, from 0 to 100 ----
+    bool ApplyDamage(float amount, int32_t damageType) override
+    {
+        return LOOSE_OBJECT::ApplyDamage(amount, damageType);
+    }
+    float GetDamage() const { return 0; }
+    void AttachEffect(PARTICLESYS*) {}  ///< It moves with the piece, if the definition says so.
+
+    // ---- In somebody's hand ----
+    void PickUp(CELLENTITY* itsHolder, ANIM* animation);
+    void AttachToMount(float seconds, int32_t bone);  ///< By the holder, in each frame.
+    void Drop(const VEC3& velocity, const VEC3& spin);
+
+    FURNITURE_DEF* GetDefinition() const { return nullptr; }
+    VQ_MODEL* GetModel() const { return m_model; }
+    void SetColour(const VEC3& colour);  ///< That of the light around it.
+
+    // ---- Doors, for their portal ----
     void MakeDoor(PORTAL* itsPortal) { portal = itsPortal; }
     void OpenDoor(float direction, float speed);
     void CloseDoor() { SetDoorAngle(0); }
     void SetDoorAngle(float degrees);
     float GetDoorAngle() const { return m_doorAngle; }
+
+    int32_t quantity = 1;  ///< Of grenades, cartridges and the like.
 
 private:
     VQ_MODEL* m_model;

@@ -6,6 +6,7 @@
 
 #include <drive.h>
 
+#include "ai/speech.h"
 #include "audio/sound.h"
 #include "base/startup/startup.h"
 #include "base/strings/strings.h"
@@ -21,6 +22,11 @@
 #include "levels/levelini.h"
 #include "levels/loadingscreen.h"
 #include "levels/texturecache.h"
+#include "navigation/node.h"
+#include "navigation/spline.h"
+#include "navigation/waypoint.h"
+#include "npcs/npc.h"
+#include "npcs/npcinit.h"
 #include "player/player.h"
 #include "program/frame.h"
 #include "program/state.h"
@@ -113,19 +119,32 @@ constexpr void (*OPEN_STEPS[])() = {
     MODEL_openPointLights,
     CELL::LevelOpen,
     CAMERA_levelOpen,
+    SPEECH_MANAGER::LevelOpen,
+    WAYPOINT::LevelOpen,
+    NAVNODE::LevelOpen,
+    NPC::LevelOpen,
     PLAYER::LevelOpen,
     [] { s_level.ini->ReadSections(); },
     LEVELFILES::LevelOpen,
+    WAYPOINT_SPLINE::LevelOpen,
+    NAVNODE::BuildGraph,
+    NPC_INIT::LevelOpen,
 };
 constexpr void (*CLOSE_STEPS[])() = {
     MAIN_forgetPlayer,
     CELL_SECTION::LevelClose,
+    NPC::LevelClose,
     CAMERA_levelClose,
+    WAYPOINT_SPLINE::LevelClose,
+    NAVNODE::LevelClose,
+    WAYPOINT::LevelClose,
+    SPEECH_MANAGER::LevelClose,
     FURNITURE::LevelClose,
     CELL::LevelClose,
     MODEL_closePointLights,
     SKYBOX::LevelClose,
     ENTITY_GROUP::FreeAll,
+    NPC_INIT::LevelClose,
     deleteIni,
 };
 

@@ -8,7 +8,9 @@
 #include "base/strings/strings.h"
 #include "furniture/furniture.h"
 #include "levels/level.h"
+#include "navigation/node.h"
 #include "navigation/waypoint.h"
+#include "npcs/npcinit.h"
 #include "scripts/trigger.h"
 #include "world/cell.h"
 
@@ -38,6 +40,14 @@ void readShape(void* field, INIFILE_LINE_DATA* line)
     *static_cast<int32_t*>(field) = !word || !STRING_isSame(word, "sphere");
 }
 
+/// A link takes the next free place, whatever its number.
+void readLink(void* field, INIFILE_LINE_DATA* line)
+{
+    auto& node = *static_cast<NAVNODE_LINES*>(field);
+    if (node.linkCount < NAVNODE_LINES::LINKS)
+        node.links[node.linkCount++] = HASHNAME(line->GetArg(0));
+}
+
 /// "outcome1 = npc, guard, alert" becomes the text "O,npc,guard,alert". Keys end in 1 to 9 or A.
 void readOutcome(TRIGGER_LINES& trigger, const INIFILE_LINE_DATA* line)
 {
@@ -59,6 +69,7 @@ struct SECTION_LINES {
     FURNITURE_LINES furniture;
     TRIGGER_LINES trigger;
     WAYPOINT_LINES waypoint;
+    NAVNODE_LINES node;
 };
 
 constexpr INIFILE_KEYWORD FURNITURE_KEYS[] = {
@@ -92,17 +103,37 @@ constexpr INIFILE_KEYWORD WAYPOINT_KEYS[] = {
     {},
 };
 
+constexpr INIFILE_KEYWORD NAVNODE_KEYS[] = {
+    {"set",               INI_TYPE::Text,     ENTITY_TEXT_SIZE, offsetof(NAVNODE_LINES, set)},
+    {"pos",               INI_TYPE::Float,    3,                offsetof(NAVNODE_LINES, position)},
+    {"link1",             INI_TYPE::Function, readLink,         0},
+    {"link2",             INI_TYPE::Function, readLink,         0},
+    {"link3",             INI_TYPE::Function, readLink,         0},
+    {"link4",             INI_TYPE::Function, readLink,         0},
+    {"cover_stand",       INI_TYPE::Bool,     1,                offsetof(NAVNODE_LINES, cover.standing)},
+    {"cover_over",        INI_TYPE::Bool,     1,                offsetof(NAVNODE_LINES, cover.over)},
+    {"cover_kneel_left",  INI_TYPE::Bool,     1,                offsetof(NAVNODE_LINES, cover.kneelLeft)},
+    {"cover_kneel_right", INI_TYPE::Bool,     1,                offsetof(NAVNODE_LINES, cover.kneelRight)},
+    {"cover_stand_left",  INI_TYPE::Bool,     1,                offsetof(NAVNODE_LINES, cover.standLeft)},
+    {"cover_stand_right", INI_TYPE::Bool,     1,                offsetof(NAVNODE_LINES, cover.standRight)},
+    {"fixed_gun",         INI_TYPE::Bool,     1,                offsetof(NAVNODE_LINES, cover.hasFixedGun)},
+    {"cover_angle",       INI_TYPE::Float,    1,                offsetof(NAVNODE_LINES, cover.angle)},
+    {"cover_range_minus", INI_TYPE::Float,    1,                offsetof(NAVNODE_LINES, cover.rangeMinus)},
+    {"cover_range_plus",  INI_TYPE::Float,    1,                offsetof(NAVNODE_LINES, cover.rangePlus)},
+    {"cover_width",       INI_TYPE::Float,    1,                offsetof(NAVNODE_LINES, cover.width)},
+    {"furn_object",       INI_TYPE::Text,     ENTITY_TEXT_SIZE, offsetof(NAVNODE_LINES, cover.gun)},
+    {"furn_frames",       INI_TYPE::Int,      1,                offsetof(NAVNODE_LINES, cover.gunFrames)},
+    {},
+};
+
 void createFurniture(const SECTION_LINES& lines)
 {
     const FURNITURE_LINES& from = lines.furniture;
-    INSTANCE_FILE image;
-    image.Make(from.position, from.rotation, from.scale, from.name, from.model);
-    if (image.GetCount() == 0)
-        return;
     CELL* cell = CELL::FindByPosition(from.position);
     if (!cell)
         cell = CELL::FindByNameHash(from.cell);
-    FURNITURE* const furniture = FURNITURE::CreateInstance(cell, image.GetBase(), image.GetRecord(0));
+    FURNITURE* const furniture =
+        FURNITURE::CreateInstance(cell, {from.name, from.model, from.position, from.rotation, from.scale});
     if (furniture && !from.isVisible)
         furniture->SetHidden(true);
 }
@@ -120,6 +151,8 @@ constexpr ENTITY_KIND KINDS[] = {
      [](const SECTION_LINES& lines) { TRIGGER::Create(lines.trigger); }},
     {"waypoint"_name,  WAYPOINT_KEYS,  offsetof(SECTION_LINES, waypoint),
      [](const SECTION_LINES& lines) { WAYPOINT::Create(lines.waypoint); }},
+    {"navnode"_name,   NAVNODE_KEYS,   offsetof(SECTION_LINES, node),
+     [](const SECTION_LINES& lines) { NAVNODE::Create(lines.node); }},
 };
 
 // ---- Reading --------------------------------------------------------------------------------------------------------
@@ -184,4 +217,5 @@ void LEVELFILES::ReadFile(const char* fileName)
 void LEVELFILES::ProcessText(std::string_view text)
 {
     process(INIFILE(text));
+    NPC_INIT::CreateFromIni(text);
 }

@@ -2,7 +2,6 @@
 
 #include "animation/characters.h"
 #include "animation/database.h"
-#include "animation/morphs.h"
 #include "base/debug/debug.h"
 #include "base/startup/startup.h"
 #include "cameras/camera.h"
@@ -80,9 +79,9 @@ void MAIN_openModules()
     GAMECONTEXT_open();
     UIManager::Create("QUORVANE");
     GAMECONSOLE_loadConstants();
-    CHARS_open(0, "places/global/");
-    ANIM_setGlobalFolder("anim/global");
-    MORPH_MAP_open("chars/morph_maps.ini");
+    CHARS_Open();
+    ANIM_SetFolder("anim/global");
+    ANIM_DB_Open();
     GAMECONSOLE_open();
     CONTROL_mainOpen("$(INIS)/control.ini");
     LEVEL::OpenCommands();
@@ -108,7 +107,7 @@ void MAIN_closeModules()
     UIManager::Destroy();
     VIEWPORT_mainClose();
     CAMERA_mainClose();
-    CHARS_close();
+    CHARS_Close();
     Armoury::Close();
     PARTICLESYS_close();
     GAMECONSOLE_close();
@@ -116,7 +115,7 @@ void MAIN_closeModules()
     GAMECONTEXT_close();
     SCREENSHOT_close();
     CutSceneManager::Close();
-    MORPH_MAP_close();
+    ANIM_DB_Close();
     VQ_DB_cleanup(false);
     delete MAIN_getBloom();
     MAIN_clearState();

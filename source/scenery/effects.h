@@ -1,5 +1,57 @@
-/// Stands in for particle systems: levels have none.
+/// Stands in for particle effects: none is shown yet.
+/// Fire, smoke, sparks and the like, from ".pea" files. Each file is read once, while the program or a level opens, and
+/// held as a few copies that are ready to play. An effect that is playing is an entity; it deletes itself when the last
+/// particle is gone.
+///
+///     m_smoke = PARTICLESYS::GetEffectReference("effects/smoke.pea", 3);   // at the level's opening
+///     PARTICLESYS::Create(m_smoke, {.position = muzzle, .direction = aim});
+///
+/// When all copies play, the next start takes the oldest one, unless somebody has a callback on it. So whoever keeps a
+/// pointer to an effect sets the callback.
 #pragma once
+#include "world/entity.h"
 
-inline void PARTICLESYS_open(const char*) {}
-inline void PARTICLESYS_close() {}
+struct PARTICLE_EFFECT;  ///< A loaded file.
+struct VQ_MTXLINK;
+
+struct PARTICLE_PLACE {
+    VEC3 position;
+    VEC3 direction = {};           ///< For effects that have one.
+    VQ_MTXLINK* parent = nullptr;  ///< It moves along with this one; the position is relative to it then.
+};
+
+class PARTICLESYS : public ENTITY
+{
+public:
+    /// Loads the file when it is not there yet: only while the program or a level opens. The path is also the effect's
+    /// name, so write it alike everywhere. Null, with a log line, when there is no such effect.
+    static PARTICLE_EFFECT* GetEffectReference(const char* path, int32_t copies = 5);
+    /// Never null; an effect that cannot start ends at once.
+    static PARTICLESYS* Create(PARTICLE_EFFECT* effect, const PARTICLE_PLACE& place);
+    static PARTICLESYS* Create(const char* path, const PARTICLE_PLACE& place);
+
+    using ENTITY::ENTITY;
+    void Update(float seconds) override;
+    VEC3 GetPosition() const override { return {}; }
+    void SetPosition(const VEC3& position);
+    void SetParentLink(VQ_MTXLINK* parent);  ///< Null: none any more.
+    void Stop();                             ///< The particles that live end their lives.
+    bool IsPlaying() const { return false; }
+    void SetDestroyCallback(void (*function)(void* data), void* data);  ///< Null: none.
+};
+
+void PARTICLESYS_open(const char* iniFile);
+void PARTICLESYS_close();
+void PARTICLESYS_levelOpen();
+void PARTICLESYS_levelClose();
+void PARTICLESYS_update(float seconds);  ///< Once a frame, behind the cameras.
+
+/// Effects that are asked for in its scope stay until the program ends.
+class PARTICLESYS_GLOBAL_LOAD
+{
+public:
+    PARTICLESYS_GLOBAL_LOAD() {}
+    ~PARTICLESYS_GLOBAL_LOAD() {}
+    PARTICLESYS_GLOBAL_LOAD(const PARTICLESYS_GLOBAL_LOAD&) = delete;
+    PARTICLESYS_GLOBAL_LOAD& operator=(const PARTICLESYS_GLOBAL_LOAD&) = delete;
+};

@@ -1,6 +1,29 @@
-/// Stands in for the flash when the player is hit.
+/// Stands in for flashes: none is shown yet.
+/// Flashes of the whole picture, when the player is hit or a script asks. The newest one shows; older ones wait for its
+/// end. There are four: a fifth one takes the place of the oldest.
+///
+///     m_flash = FEEDBACK::Alloc({.intensity = 0.3f, .fadeIn = 0.1f, .hold = 0, .fadeOut = 1});
+///     FEEDBACK::Free(m_flash);   // earlier than by itself; does nothing when it is over
 #pragma once
+#include <cstdint>
+
+struct FEEDBACK_FLASH {
+    float intensity;              ///< From 0 to 1.
+    float fadeIn, hold, fadeOut;  ///< Seconds.
+};
+struct FEEDBACK_HANDLE {
+    uint32_t serial = 0;  ///< 0: none.
+};
+
+namespace FEEDBACK {
+inline FEEDBACK_HANDLE Alloc(const FEEDBACK_FLASH& /*flash*/)
+{
+    return {};
+}
+inline void Free(FEEDBACK_HANDLE /*flash*/) {}
+inline void FreeAll() {}
+}  // namespace FEEDBACK
 
 inline void FEEDBACK_open() {}
-inline void FEEDBACK_update(float) {}
+inline void FEEDBACK_update(float /*seconds*/) {}
 inline void FEEDBACK_close() {}

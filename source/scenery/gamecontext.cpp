@@ -4,8 +4,10 @@
 #include "base/startup/videomode.h"
 #include "render/cameras/cameras.h"
 #include "render/contexts/contexts.h"
+#include "render/database/database.h"
 #include "render/debugdraw/text.h"
 #include "render/interface/interface.h"
+#include "render/lights/lights.h"
 #include "render/standard/standard.h"
 
 namespace {
@@ -171,4 +173,38 @@ void GAMECONTEXT_addCameraMask(uint32_t mask, VQ_Camera* camera)
 void GAMECONTEXT_removeCameraMask(uint32_t mask, VQ_Camera* camera)
 {
     forEach(mask, [&](GAMECONTEXT context) { GAMECONTEXT_removeCamera(context, camera); });
+}
+
+// ---- Owners ---------------------------------------------------------------------------------------------------------
+
+/// After the close there are no contexts to leave.
+template<class ITEM>
+static void leaveContexts(ITEM* item, bool (*isAdded)(const VQ_CONTEXT*, const ITEM*),
+                          void (*remove)(VQ_CONTEXT*, ITEM*))
+{
+    for (const uint32_t id : s_contexts.ids) {
+        VQ_CONTEXT* const context = VQ_CONTEXT_find(id);
+        if (context && isAdded(context, item))
+            remove(context, item);
+    }
+}
+
+void GAMECONTEXT_DELETER::operator()(VQ_Camera* camera) const
+{
+    leaveContexts(camera, VQ_CONTEXT_isCameraAdded, VQ_CONTEXT_removeCamera);
+    VQ_CAMERA_destroy(camera);
+    vqResources.cameras.freeResource(camera);
+}
+
+void GAMECONTEXT_DELETER::operator()(VQ_LIGHT* light) const
+{
+    leaveContexts(light, VQ_CONTEXT_isLightAdded, VQ_CONTEXT_removeLight);
+    VQ_LIGHT_delete(light);
+    vqResources.lights.freeResource(light);
+}
+
+void GAMECONTEXT_DELETER::operator()(VQ_MODEL* model) const
+{
+    leaveContexts(model, VQ_CONTEXT_isModelAdded, VQ_CONTEXT_removeModel);
+    VQ_DB_deleteModel(model);
 }

@@ -3,6 +3,7 @@
 /// world is selected.
 #pragma once
 #include <cstdint>
+#include <memory>
 
 struct VQ_Camera;
 struct VQ_CONTEXT;
@@ -38,3 +39,13 @@ void GAMECONTEXT_removeCamera(GAMECONTEXT context, VQ_Camera* camera);
 void GAMECONTEXT_enableMask(uint32_t mask);
 void GAMECONTEXT_addCameraMask(uint32_t mask, VQ_Camera* camera);  ///< Also clears what a suspended viewport has set.
 void GAMECONTEXT_removeCameraMask(uint32_t mask, VQ_Camera* camera);
+
+// ---- Owners: what they hold leaves the contexts and is deleted with them ----
+struct GAMECONTEXT_DELETER {
+    void operator()(VQ_Camera* camera) const;
+    void operator()(VQ_LIGHT* light) const;
+    void operator()(VQ_MODEL* model) const;
+};
+using GAMECONTEXT_CAMERA = std::unique_ptr<VQ_Camera, GAMECONTEXT_DELETER>;  ///< From vqResources, as lights.
+using GAMECONTEXT_LIGHT = std::unique_ptr<VQ_LIGHT, GAMECONTEXT_DELETER>;
+using GAMECONTEXT_MODEL = std::unique_ptr<VQ_MODEL, GAMECONTEXT_DELETER>;  ///< An instance.

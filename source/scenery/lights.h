@@ -16,16 +16,15 @@ void MODEL_setLevelLight(int32_t index, const MODEL_LIGHT_DIR& light);
 const MODEL_LIGHT_DIR& MODEL_getLevelPointLight();
 inline void MODEL_claimOverrideSlot(int32_t /*index*/) {}
 inline void MODEL_fillMissingLights() {}
-inline VEC3 COLOUR_gradeCellLight(const VEC3& colour)
-{
-    return colour;
-}
+inline void MODEL_resetLevelLights() {}
+inline void MODEL_updateLights(float /*seconds*/) {}  ///< Once a frame.
 
 class MODEL_LIGHT_PNT : public ENTITY
 {
 public:
     /// A number behind the name's last ":" is the radius.
     MODEL_LIGHT_PNT(ENTITY_MANAGER& manager, const char* name, const VEC3& itsColour, const VEC3& position);
+    void SetFlash(float /*growTime*/, float /*fadeTime*/) {}  ///< It ends by itself.
     void Update(float) override {}
     VEC3 GetPosition() const override { return m_position; }
 
@@ -38,5 +37,3 @@ private:
 void MODEL_openPointLights();
 MODEL_LIGHT_PNT* MODEL_createPointLight(const char* name, const VEC3& colour, const VEC3& position);
 void MODEL_closePointLights();
-
-inline void PROJECTOR_linkFurniture() {}

@@ -1,7 +1,18 @@
-/// Stands in for triggers: what the level's entity file says of them is dropped.
+/// A box or a ball that nobody sees. When the player enters it, it runs the outcome list that bears its name, once.
 #pragma once
 #include "levels/entitylines.h"
+#include "world/entity.h"
 
-namespace TRIGGER {
-inline void Create(const TRIGGER_LINES&) {}
-}
+class TRIGGER : public CELLENTITY
+{
+public:
+    static void LevelOpen();
+    static void LevelClose();
+    static void Create(const TRIGGER_LINES& lines);
+    static TRIGGER* Find(HASHNAME name);  ///< Null: there is none.
+
+    void Fire();
+    void ClearFired();
+    bool HasFired() const;
+    void SetEnabled(bool on);
+};

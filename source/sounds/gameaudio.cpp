@@ -16,7 +16,9 @@ constexpr struct { const char* name; bool isStreamed; } BANKS[] = {
 };
 constinit SOUND_BANK* s_banks[std::size(BANKS)] = {};
 
-void setVolumes(int32_t effects, int32_t music)
+}  // namespace
+
+void AUDIO_setVolumes(int32_t effects, int32_t music)
 {
     constexpr struct { uint32_t category; bool isMusic; } CATEGORIES[] = {
         {0, false}, {1, true}, {2, false}, {3, true}, {4, false}, {5, false},
@@ -25,13 +27,11 @@ void setVolumes(int32_t effects, int32_t music)
         SOUND_SetCategoryVolume(category, isMusic ? music : effects);
 }
 
-}  // namespace
-
 void AUDIO_open()
 {
     SOUND_SetEnabled(g_settings.audio);
     SOUND_Initialise(POOL_SIZE);
-    setVolumes(g_settings.effectsVolume, g_settings.musicVolume);
+    AUDIO_setVolumes(g_settings.effectsVolume, g_settings.musicVolume);
     for (size_t i = 0; g_settings.audio && i < std::size(BANKS); ++i) {
         char path[FILE_MAX_FILENAME];
         std::snprintf(path, sizeof path, "AUDIO/%s", BANKS[i].name);
@@ -48,3 +48,17 @@ void AUDIO_close()
     }
     SOUND_ShutDown();
 }
+
+// ---- Effects, rooms: stand in until the real thing is there ---------------------------------------------------------
+
+void AUDIO_update(float) {}
+void AUDIO::LevelOpen() {}
+void AUDIO::LevelClose() {}
+uint32_t AUDIO_startRepeatEffect(const AUDIO_PARAMS&, const VEC3&) { return 0; }
+void AUDIO_extendRepeatEffect(uint32_t, bool, float) {}
+void AUDIO_setRepeatEffectPosition(uint32_t, const VEC3&) {}
+void AUDIO_stopRepeatEffect(uint32_t, bool) {}
+bool AUDIO_isEffectHandleValid(uint32_t) { return false; }
+void AUDIO_stopAllEffects() {}
+void AUDIO_setLevelSoundsPlaying(bool, bool) {}
+void AUDIO_swapCellSettings(HASHNAME, HASHNAME) {}

@@ -25,6 +25,7 @@ struct REQUEST {
     SKYBOX* sky = nullptr;
     VQ_CONTEXT_STD_SCENE* scene = nullptr;
     uint32_t memory = 0;
+    INSTANCE_FILE furniture;
     std::vector<VQ_MODEL*> models;  ///< Held until the game refers to them.
 };
 
@@ -48,11 +49,10 @@ void readCell(REQUEST& request)
     const char* const name = request.cell->name;
     const uint32_t before = CELL_getUsedMemory();
     DBG_channelPrintf(DBG_CHANNEL::CELL_LOG, "[CELL_LOG] Cell '%s' has started loading\n", name);
-    INSTANCE_FILE furniture;
-    furniture.Load(LEVEL_FILE("cells\\%s.ins", name).path, MEM_TOPDOWN);
-    for (uint32_t i = 0; i < furniture.GetCount(); ++i) {
+    request.furniture.Load(LEVEL_FILE("cells\\%s.ins", name).path, MEM_TOPDOWN);
+    for (uint32_t i = 0; i < request.furniture.GetCount(); ++i) {
         char path[FILE_MAX_FILENAME];
-        if (FURNITURE::FindModel(furniture.GetRecord(i), furniture.GetBase(), path))
+        if (FURNITURE::FindModel(request.furniture.GetInstance(i).model, path))
             readModel(request, path);
     }
     request.scene = VQ_CONTEXT_STD_loadScene(GAMECONTEXT_get(GAMECONTEXT_WORLD), LEVEL_FILE("cells\\%s", name).path);
@@ -122,7 +122,7 @@ void ASync::TakeOver()
         request->sky->Load();
     if (CELL* const cell = request->cell) {
         VQ_CONTEXT_mergePending(GAMECONTEXT_get(GAMECONTEXT_WORLD));
-        cell->LoadFurniture();
+        cell->LoadFurniture(request->furniture);
         cell->SetScene(request->scene);
         cell->memoryUsed += request->memory;
     }

@@ -8,12 +8,15 @@
 #include <vector>
 
 #include "meshtrees/hybridmodel.h"
+#include "scenery/decals.h"
 #include "scenery/lights.h"
 #include "velomat/rigs/rig.h"
 #include "world/box.h"
 #include "world/entity.h"
 
 class CELLPORT_FILE;
+class COLLISMATERIAL;
+class INSTANCE_FILE;
 class PORTAL;
 struct CELLPORT_CELL;
 struct VQ_CONTEXT_STD_SCENE;
@@ -53,6 +56,12 @@ struct CELL_COLOUR_MAP {
     static constexpr uint32_t NO_COLOUR = 0xF81FF81F;
     int32_t width = 0, height = 0;
     std::vector<uint32_t> points;
+};
+
+/// A shape that belongs to the cell and never moves. It stands for what the mesh leaves out, or is there for some only.
+struct CELL_PRIMITIVE {
+    std::unique_ptr<CPrimitive> shape;
+    const COLLISMATERIAL* material;  ///< Never null.
 };
 
 /// Follows the ground under an entity. Keep it from frame to frame.
@@ -116,18 +125,20 @@ public:
 
     // ---- For the loader (async.h) ----
     void SetScene(VQ_CONTEXT_STD_SCENE* itsScene);  ///< Null: it has none. The cell is present then.
-    void LoadFurniture();
+    void LoadFurniture(const INSTANCE_FILE& file);
 
     HASHNAME nameHash;
     uint32_t flags = CELL_DRAWN | CELL_ACTIVE, previousFlags = flags;  ///< CELL_FLAG, and those of the last frame.
     VQ_CONTEXT_STD_SCENE* scene = nullptr;                             ///< Null while it is not loaded.
     std::vector<PORTAL*> portals;                                      ///< Null for a name without portal.
     ENTITY_LOCATION contents, pointLights;
+    DECAL_LIST decals;
+    DECAL_MESH_LIST meshDecals;
     CELL_BOX box = {};
     std::vector<CELL_BOX> volumes;  ///< With any, only they belong to the cell.
     HybridModel collision;
     QVNMeshInterface mesh;
-    std::vector<std::unique_ptr<CPrimitive>> primitives;
+    std::vector<CELL_PRIMITIVE> primitives;
     std::unique_ptr<CRig> jointedSystem;  ///< Ties furniture to the world.
     int32_t furnitureCreated = 0, furnitureAlive = 0, furnitureChanged = 0;
     uint32_t memoryUsed = 0;     ///< By all that was loaded for it,

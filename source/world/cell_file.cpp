@@ -93,7 +93,7 @@ void CELLPORT_FILE::CheckPortal(CELLPORT_PORTAL& portal)
                        SIZE = sizeof(CELLPORT_INSTANCE);
     CheckBlock(portal.name, {"doors", portal.instanceCount, portal.instances, SIZE, {MODEL - 1, SIZE - 1}});
     for (const CELLPORT_INSTANCE& door : GetBlock<CELLPORT_INSTANCE>(portal.instances, portal.instanceCount)) {
-        const auto [first, last] = std::minmax(door.nameOffset, door.modelOffset);
+        const auto [first, last] = std::minmax(door.record.nameOffset, door.record.modelOffset);
         if (first >= NAME && last < SIZE)
             continue;
         DEBUG_printf("CELLPORT_FILE: '%s' has a door without a name\n", portal.name);
@@ -159,8 +159,8 @@ void CELLPORT_FILE::DumpPortal(const CELLPORT_PORTAL& portal, int32_t index) con
     DEBUG_printf("    Instances=%d\n", portal.instanceCount);
     for (int32_t i = 0;
          const CELLPORT_INSTANCE& door : GetBlock<CELLPORT_INSTANCE>(portal.instances, portal.instanceCount)) {
-        const auto& [position, scale, rotation, nameOffset, modelOffset, name, model] = door;
-        DEBUG_printf("      %d : name=%s (model=%s)\n", i++, name, model);
+        const auto& [position, scale, rotation, nameOffset, modelOffset] = door.record;
+        DEBUG_printf("      %d : name=%s (model=%s)\n", i++, door.name, door.model);
         DEBUG_printf("           pos=%f,%f,%f scale=%f,%f,%f rot=%f,%f,%f\n", position.x, position.y, position.z,
                      scale.x, scale.y, scale.z, rotation.x, rotation.y, rotation.z);
     }

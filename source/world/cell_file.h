@@ -7,6 +7,7 @@
 
 #include "base/maths/maths.h"
 #include "base/memory/memory.h"
+#include "world/instance_file.h"
 
 constexpr uint32_t CELLPORT_FILE_ID = 0x43454C30;
 
@@ -41,10 +42,9 @@ struct CELLPORT_PORTAL {
     CELLPORT_OFFSET instances;
 };
 
-/// A door. It begins like the records of instance files; its names are counted from its own first byte.
+/// A door. Its texts are counted from its own first byte.
 struct CELLPORT_INSTANCE {
-    VEC3 position, scale, rotation;
-    uint32_t nameOffset, modelOffset;
+    INSTANCE_RECORD record;
     char name[260], model[260];
 };
 

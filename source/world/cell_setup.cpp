@@ -10,7 +10,9 @@
 #include "render/lights/lights.h"
 #include "render/models/models.h"
 #include "render/standard/standard.h"
+#include "scenery/colours.h"
 #include "scenery/gamecontext.h"
+#include "scenery/projectors.h"
 #include "world/cell_file.h"
 #include "world/cell_local.h"
 #include "world/cell_section.h"
@@ -179,7 +181,9 @@ void CELL::Setup(const CELLPORT_FILE& file, const CELLPORT_CELL& record)
 /// With sections, the loader does this later.
 void CELL::LoadAll()
 {
-    LoadFurniture();
+    INSTANCE_FILE furniture;
+    furniture.Load(LEVEL_FILE("cells\\%s.ins", name).path, MEM_TOPDOWN);
+    LoadFurniture(furniture);
     const CELL_MEMORY_COUNT count(*this, "MODEL");
     SetScene(VQ_CONTEXT_STD_loadScene(GAMECONTEXT_get(GAMECONTEXT_WORLD), LEVEL_FILE("cells\\%s", name).path));
 }
@@ -193,14 +197,12 @@ void CELL::SetScene(VQ_CONTEXT_STD_SCENE* itsScene)
     flags = (flags & ~CELL_LOADING) | CELL_PRESENT;
 }
 
-void CELL::LoadFurniture()
+void CELL::LoadFurniture(const INSTANCE_FILE& file)
 {
     const CELL_MEMORY_COUNT count(*this, "FURNITURE");
-    INSTANCE_FILE file;
-    file.Load(LEVEL_FILE("cells\\%s.ins", name).path, MEM_TOPDOWN);
     furnitureCreated = 0;
     for (uint32_t i = 0; i < file.GetCount(); ++i)
-        furnitureCreated += FURNITURE::CreateInstance(this, file.GetBase(), file.GetRecord(i)) != nullptr;
+        furnitureCreated += FURNITURE::CreateInstance(this, file.GetInstance(i)) != nullptr;
     furnitureAlive = furnitureCreated;
 }
 

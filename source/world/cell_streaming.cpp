@@ -7,6 +7,7 @@
 #include "render/models/models.h"
 #include "render/standard/standard.h"
 #include "scenery/gamecontext.h"
+#include "scenery/projectors.h"
 #include "world/cell_local.h"
 #include "world/iterate.h"
 #include "world/portal.h"

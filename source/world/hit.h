@@ -2,7 +2,7 @@
 #pragma once
 #include "base/maths/maths.h"
 
-struct PROJECTILE_SPEC;
+struct Projectile;
 class WeaponSpec;
 
 /// Who fired, as the tables of damage tell people apart.
@@ -23,8 +23,8 @@ struct HIT {
     float distance;          ///< From the origin to the point.
     float range;             ///< How far the shot could have flown.
     SHOOTER_CLASS shooter;
-    const WeaponSpec* weapon;           ///< Null for a ricochet.
-    const PROJECTILE_SPEC* projectile;  ///< Never null.
-    bool isHarmless;                    ///< It is felt, but costs no health.
+    const WeaponSpec* weapon;      ///< Null for a ricochet.
+    const Projectile* projectile;  ///< Never null.
+    bool isHarmless;               ///< It is felt, but costs no health.
     bool isSniper, isSilenced;
 };

@@ -62,25 +62,20 @@ void INSTANCE_FILE::Make(const VEC3& position, const VEC3& rotation, const VEC3&
     std::memcpy(m_image.get() + record.modelOffset, model, modelSize);
 }
 
-INSTANCE_RECORD INSTANCE_FILE::GetRecord(uint32_t index) const
+INSTANCE INSTANCE_FILE::GetInstance(uint32_t index) const
 {
     INSTANCE_RECORD record;
     std::memcpy(&record, getPlace(m_image.get(), index), sizeof record);
-    return record;
+    return record.Unpack(m_image.get());
 }
 
-const char* INSTANCE_FILE::GetName(const INSTANCE_RECORD& record, const void* base)
+INSTANCE INSTANCE_RECORD::Unpack(const void* base) const
 {
-    return static_cast<const char*>(base) + record.nameOffset;
-}
-
-const char* INSTANCE_FILE::GetModel(const INSTANCE_RECORD& record, const void* base)
-{
-    return static_cast<const char*>(base) + record.modelOffset;
-}
-
-VEC3 INSTANCE_FILE::GetRotation(const INSTANCE_RECORD& record)
-{
-    const VEC3& turn = record.rotation;
-    return {std::fmod(turn.x, 360.0f), std::fmod(turn.y, 360.0f), std::fmod(turn.z, 360.0f)};
+    const auto* const texts = static_cast<const char*>(base);
+    const auto wrap = [](float angle) { return std::fmod(angle, 360.0f); };
+    return {.name = texts + nameOffset,
+            .model = texts + modelOffset,
+            .position = position,
+            .rotation = {wrap(rotation.x), wrap(rotation.y), wrap(rotation.z)},
+            .scale = scale};
 }

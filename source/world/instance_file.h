@@ -1,31 +1,35 @@
-/// Instance files (.ins) list the furniture of a cell. An image with one record is also made in memory, to create a
-/// single piece.
+/// Instance files (.ins) list the furniture of a cell.
 #pragma once
 #include <cstdint>
 
 #include "base/maths/maths.h"
 #include "base/memory/memory.h"
 
+/// A piece of furniture as it is placed. Whoever creates one fills this: files, lines of text, doors, crates.
+struct INSTANCE {
+    const char *name, *model;
+    VEC3 position = {}, rotation = {};  ///< Degrees.
+    VEC3 scale = {1, 1, 1};
+    const char* box = nullptr;  ///< Of a pickup: which box of the armoury it is.
+};
+
+/// The same as files hold it.
 struct INSTANCE_RECORD {
-    VEC3 position, scale, rotation;    ///< Degrees.
+    VEC3 position, scale, rotation;
     uint32_t nameOffset, modelOffset;  ///< From the base of its texts.
+
+    INSTANCE Unpack(const void* base) const;
 };
 
 class INSTANCE_FILE
 {
 public:
     void Load(const char* fileName, uint32_t flags);  ///< A missing file has no records.
-    /// Without memory there is no record.
+    /// One record in memory, as a file holds it. Without memory there is none.
     void Make(const VEC3& position, const VEC3& rotation, const VEC3& scale, const char* name, const char* model);
 
     uint32_t GetCount() const { return m_count; }
-    INSTANCE_RECORD GetRecord(uint32_t index) const;
-    const char* GetBase() const { return m_image.get(); }
-
-    /// The base is that of the file's first byte, or the record itself for a door (cell_file.h).
-    static const char* GetName(const INSTANCE_RECORD& record, const void* base);
-    static const char* GetModel(const INSTANCE_RECORD& record, const void* base);
-    static VEC3 GetRotation(const INSTANCE_RECORD& record);  ///< Each angle modulo 360.
+    INSTANCE GetInstance(uint32_t index) const;  ///< Its texts are the file's.
 
 private:
     MEM_PTR<char> m_image;

@@ -115,11 +115,10 @@ void PORTAL::CreateDoors(const CELLPORT_FILE& file, const CELLPORT_PORTAL& recor
             DEBUG_printf("PORTAL: '%s' has more than two doors\n", name);
             break;
         }
-        INSTANCE_RECORD instance;
-        std::memcpy(&instance, &door, sizeof instance);
-        FURNITURE* const piece = FURNITURE::CreateInstance(nullptr, &door, instance);
+        const INSTANCE instance = door.record.Unpack(&door);
+        FURNITURE* const piece = FURNITURE::CreateInstance(nullptr, instance);
         if (DEBUG_require(piece, "m_furniture[i]", "PORTAL > Cannot create portal %s furniture %d (%s, %s)", name, i,
-                          INSTANCE_FILE::GetModel(instance, &door), INSTANCE_FILE::GetName(instance, &door))) {
+                          instance.model, instance.name)) {
             piece->MakeDoor(this);
             doors[doorCount++] = piece;
         }

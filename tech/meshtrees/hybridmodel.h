@@ -13,7 +13,7 @@
 
 #include "meshtrees/meshinterface.h"
 
-enum MODEL_FLAG : uint32_t {
+enum HYBRIDMODEL_FLAG : uint32_t {
     MODEL_QUANTIZED = 1,    ///< Saved boxes consist of 16-bit numbers.
     MODEL_NO_LEAF = 2,      ///< The nodes themselves name the leaves, which have none of their own.
     MODEL_SINGLE_NODE = 4,  ///< There is no tree: each query tests every triangle.

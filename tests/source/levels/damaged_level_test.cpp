@@ -144,9 +144,7 @@ TEST_F(OpenLevelTest, ItsIniFileSetsPortals)
     PORTAL* const portal = PORTAL::FindByName("door1");
     EXPECT_EQ(portal->GetSettings(), "[portal door1]\ndoordir = out\n");
 
-    INSTANCE_FILE leaf;
-    leaf.Make({}, {}, {1, 1, 1}, "leaf", "room0");  // any model will do
-    FURNITURE* const door = FURNITURE::CreateInstance(nullptr, leaf.GetBase(), leaf.GetRecord(0));
+    FURNITURE* const door = FURNITURE::CreateInstance(nullptr, {"leaf", "room0"});  // any model will do
     ASSERT_TRUE(door);
     door->MakeDoor(portal);
     portal->doors[portal->doorCount++] = door;

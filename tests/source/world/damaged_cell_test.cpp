@@ -20,7 +20,7 @@ struct SAMPLE {
     CELLPORT_CELL cell{.colourMapWidth = 2, .colourMapHeight = 1, .portalCount = 1, .lightCount = 1,
                        .diffuseMap = BLOCKS, .vertexMap = BLOCKS + 4, .portalNames = BLOCKS + 8, .lights = BLOCKS + 32};
     CELLPORT_PORTAL portal{.instanceCount = 1, .instances = BLOCKS + 112};
-    CELLPORT_INSTANCE door{.nameOffset = 44, .modelOffset = 304};
+    CELLPORT_INSTANCE door{.record = {.nameOffset = 44, .modelOffset = 304}};
     uint32_t id = CELLPORT_FILE_ID, cellCount = 1, portalCount = 1;
 
     std::string GetImage() const
@@ -72,7 +72,7 @@ TEST_F(CellFileTest, LeavesOutWhatIsDamaged)
         {"damaged colours",   [](SAMPLE& sample) { sample.cell.colourMapWidth = 0x7FFFFFFF; }},
         {"damaged colours",   [](SAMPLE& sample) { sample.cell.colourMapHeight = -2; }},
         {"damaged doors",     [](SAMPLE& sample) { sample.portal.instanceCount = 2; }},
-        {"door without a name", [](SAMPLE& sample) { sample.door.modelOffset = 564; }},
+        {"door without a name", [](SAMPLE& sample) { sample.door.record.modelOffset = 564; }},
     };
     for (const auto& [complaint, damage] : cases) {
         SAMPLE sample;

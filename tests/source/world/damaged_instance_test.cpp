@@ -12,15 +12,14 @@ TEST_F(InstanceFileTest, MakesOneRecordAsFilesHoldThem)
     INSTANCE_FILE file;
     file.Make({1, 2, 3}, {-90, 450, 360}, {1, 1, 2}, "crate", "box");
     ASSERT_EQ(file.GetCount(), 1u);
-    const INSTANCE_RECORD record = file.GetRecord(0);
-    EXPECT_EQ(record.nameOffset, 52u);
-    EXPECT_EQ(record.modelOffset, 58u);
-    EXPECT_STREQ(INSTANCE_FILE::GetName(record, file.GetBase()), "crate");
-    EXPECT_STREQ(INSTANCE_FILE::GetModel(record, file.GetBase()), "box");
-    const VEC3 turn = INSTANCE_FILE::GetRotation(record);
-    EXPECT_EQ(turn.x, -90);
-    EXPECT_EQ(turn.y, 90);
-    EXPECT_EQ(turn.z, 0);
+    const INSTANCE box = file.GetInstance(0);
+    EXPECT_STREQ(box.name, "crate");
+    EXPECT_STREQ(box.model, "box");
+    EXPECT_EQ(box.position.y, 2);
+    EXPECT_EQ(box.scale.z, 2);
+    EXPECT_EQ(box.rotation.x, -90);
+    EXPECT_EQ(box.rotation.y, 90);
+    EXPECT_EQ(box.rotation.z, 0);
 }
 
 TEST_F(InstanceFileTest, ReadsNothingBeyondTheFile)
@@ -52,7 +51,7 @@ TEST_F(InstanceFileTest, ReadsNothingBeyondTheFile)
         ASSERT_EQ(file.GetCount(), count) << complaint;
         EXPECT_THAT(log(), HasSubstr(complaint));
         for (uint32_t i = 0; i < count; ++i)
-            EXPECT_STREQ(INSTANCE_FILE::GetName(file.GetRecord(i), file.GetBase()), "name");
+            EXPECT_STREQ(file.GetInstance(i).name, "name");
     }
     INSTANCE_FILE missing;
     missing.Load("nothing.ins", 0);

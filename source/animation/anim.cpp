@@ -1,0 +1,111 @@
+/// Stands in until the real thing is there.
+#include "animation/anim.h"
+
+bool ANIM_LAYER::Play(int32_t animation, const ANIM_PLAY&)
+{
+    m_current = animation;
+    return true;
+}
+
+bool ANIM_LAYER::PlayLayered(int32_t animation, const ANIM_PLAY& how)
+{
+    return Play(animation, how);
+}
+
+void ANIM_LAYER::FinishBlend() {}
+void ANIM_LAYER::FinishAndClearWait() {}
+
+ANIM::ANIM() = default;
+ANIM::~ANIM() = default;
+void ANIM::Update(CELL*) {}
+
+bool ANIM::IsPlayingAnim(int32_t animation) const
+{
+    return animation == base.GetCurrent() || animation == base.GetNext();
+}
+
+bool ANIM::IsFinished() const
+{
+    return true;
+}
+
+void ANIM::SetSpeed(float) {}
+
+float ANIM::GetRate() const
+{
+    return 0;
+}
+
+void ANIM::SetFrame(float) {}
+
+float ANIM::GetFrame() const
+{
+    return 0;
+}
+
+void ANIM::StopOverlay(int32_t) {}
+
+VEC3 ANIM::GetPosition() const
+{
+    return {};
+}
+
+void ANIM::SetPosition(const VEC3&) {}
+void ANIM::ResetOrientation() {}
+void ANIM::SetMoveDirection(float) {}
+void ANIM::SetRootMode(bool) {}
+
+MTX ANIM::GetBoneWorldMatrix(int32_t) const
+{
+    MTX matrix;
+    MTX_identity(&matrix);
+    return matrix;
+}
+
+MTX ANIM::GetBoneWorldRotation(int32_t bone) const
+{
+    return GetBoneWorldMatrix(bone);
+}
+
+VEC3 ANIM::GetBoneWorldPosition(int32_t) const
+{
+    return GetPosition();
+}
+
+bool ANIM::GetBonePosition(int32_t, VEC3*) const
+{
+    return false;
+}
+
+MTX ANIM::GetBoneLocalMatrix(int32_t bone) const
+{
+    return GetBoneWorldMatrix(bone);
+}
+
+ANIM_BODY_PART ANIM::HitTestBones(const CLineSegment&, HIT_RESULT*) const
+{
+    return ANIM_PART_NONE;
+}
+
+void ANIM::DrawBones() const {}
+void ANIM::SetLookTarget(const VEC3&) {}
+
+void ANIM_LAYERED::Update(CELL*) {}
+void ANIM_LAYERED::PlayWithOverlay(int32_t, int32_t, float, bool, const ANIM_PLAY&) {}
+void ANIM_LAYERED::SwitchKeepingFrames(int32_t, int32_t, float) {}
+void ANIM_LAYERED::StartOverlayBlendPair(int32_t, int32_t, int32_t, float) {}
+void ANIM_LAYERED::StopOverlayLayer(int32_t) {}
+void ANIM_LAYERED::ReleaseOverlayHold() {}
+void ANIM_LAYERED::SetOverlaySpeed(int32_t, float) {}
+
+float ANIM_LAYERED::GetOverlayRate(int32_t) const
+{
+    return 0;
+}
+
+void ANIM_LAYERED::SetOverlayFrame(int32_t, float) {}
+
+float ANIM_LAYERED::GetOverlayFrame(int32_t) const
+{
+    return 0;
+}

@@ -1,0 +1,43 @@
+/// Casts a segment through the level: what does it hit first, or is there anything at all on it?
+///
+///     SEGMENTCOLLIDER cast;
+///     if (cast.CollideSegment({.start = eyes, .end = aim, .cell = cell, .seenBy = SEEN_BY_ALL})) use(cast.hitPoint);
+///
+/// Main thread. Make one where you need it.
+#pragma once
+#include "collision/collismaterial.h"
+#include "world/entity.h"
+
+class CPrimitive;
+
+struct CAST {
+    VEC3 start, end;
+    CELL* cell;           ///< Of the start, or beside it. Null: nothing is hit.
+    uint32_t kinds = 0;   ///< Bit t for entities of type t. Only furniture, people (3) and cars can be hit.
+    uint32_t seenBy = 0;  ///< COLLIS_SEEN_BY.
+};
+
+class SEGMENTCOLLIDER
+{
+public:
+    bool CollideSegment(const CAST& cast);    ///< Finds the nearest hit, which stands below.
+    bool IntersectSegment(const CAST& cast);  ///< Only whether there is any.
+
+    void GetResult(VEC3* point, VEC3* normal, float* squaredDistance) const;  ///< After CollideSegment.
+
+    int32_t cellLimit = 5;  ///< How many cells it may cross. Bullets need 20.
+
+    VEC3 hitPoint = {}, hitNormal = {};
+    float hitSquaredDistance = 0;
+    const COLLISMATERIAL* hitMaterial = nullptr;  ///< Null: of a person.
+    CELLENTITY* hitEntity = nullptr;              ///< Null: a part of the cell.
+    const CPrimitive* hitPrimitive = nullptr;     ///< A shape of the cell; null for its mesh.
+    CELL* hitCell = nullptr;
+
+private:
+    bool m_valid = false;
+};
+
+/// Whether the segment touches the box, and where: at its start if that is in the box, else at its end if that is, else
+/// where it enters.
+bool COLLIS_ClipToBox(const VEC3& minimum, const VEC3& maximum, const VEC3& start, const VEC3& end, VEC3* point);

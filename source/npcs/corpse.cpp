@@ -1,0 +1,22 @@
+/// Stands in until the real thing is there: who dies vanishes.
+#include "npcs/corpse.h"
+
+void CORPSE::LevelOpen() {}
+void CORPSE::LevelClose() {}
+void CORPSE::DeleteAll() {}
+void CORPSE::SetOnFire(PARTICLESYS*) {}
+
+CORPSE* CORPSE::Create(const DEATH&)
+{
+    return nullptr;
+}
+
+int32_t CORPSE::GetCount()
+{
+    return 0;
+}
+
+float CORPSE::GetKillRack()
+{
+    return 0;
+}

@@ -1,0 +1,68 @@
+/// What the game shows of a thing or a person: a render model, lit as the place where it stands. Whoever is shown owns
+/// one.
+///
+///     m_model.SetRenderModel(instance, 1);             // before it is placed
+///     GAMECONTEXT_addModel(GAMECONTEXT_WORLD, instance);
+///     VQ_MTXLINK_updateHierarchy(&instance->link);     // after each move
+///     m_model.Update(cell, nullptr, true);             // once a frame
+///
+/// Main thread; before the level runs, also the thread that loads it.
+#pragma once
+#include <cstdint>
+
+#include "base/maths/maths.h"
+
+class Arsenal;
+class CELL;
+struct VQ_MODEL;
+
+enum MODEL_FLAG : uint32_t {
+    MODEL_OWNS_RENDER_MODEL = 1,
+    MODEL_COLOUR_A_GIVEN = 2,  ///< The colours are not those of the place.
+    MODEL_COLOUR_B_GIVEN = 4,
+    MODEL_COLOUR_C_GIVEN = 8,
+    MODEL_HIDDEN = 0x10,
+    MODEL_CULLED = 0x20,  ///< Out of the picture in the last update.
+    MODEL_CASTS_SHADOW = 0x40,
+    MODEL_SHADOW_ALWAYS = 0x80,      ///< The shadow is drawn anew in each frame.
+    MODEL_NO_LOCKED_LIGHTS = 0x100,  ///< Lights that are locked to the camera stay dark: no rim of light.
+    MODEL_RESTS = 0x200,             ///< It has not moved since the last update.
+    MODEL_SECOND_LIGHTS = 0x400,     ///< "light5" to "light8" and "ambient2" shine on it.
+    MODEL_NO_BLINKING = 0x800,
+    MODEL_IS_UPDATED = 0x1000,  ///< At least once: from then on its light changes slowly.
+    MODEL_HIDE_ONCE = 0x2000,   ///< In the next update only, as the next one.
+    MODEL_SHOW_ONCE = 0x4000,   ///< Whether it is in view or not.
+};
+
+class MODEL
+{
+public:
+    MODEL() = default;
+    virtual ~MODEL();
+    MODEL(const MODEL&) = delete;
+    MODEL& operator=(const MODEL&) = delete;
+
+    void SetRenderModel(VQ_MODEL* model, float scale);         ///< The caller keeps it. Null does nothing.
+    bool LoadModel(const char* name, float scale);             ///< Makes an instance that goes with this object.
+    void SetBoundingSphere(const VEC3& centre, float radius);  ///< For skinned models, which have none.
+    VQ_MODEL* GetRenderModel() const { return m_model; }
+
+    virtual void SetVisible(bool visible);
+    void SetShadowFlags(bool casts, bool always);
+    /// Channels from 0 to 255. Colour A is that of the light on the place, B that of its surfaces, C the ambient light.
+    /// Without a colour the last one counts.
+    void OverrideColourA(bool on, const VEC3* colour = nullptr);
+    void OverrideColourB(bool on, const VEC3* colour = nullptr);
+    void OverrideColourC(bool on, const VEC3* colour = nullptr);
+    const VEC3& GetColourA() const { return m_colourA; }
+    const VEC3& GetColourB() const { return m_colourB; }
+
+    /// The weapons in `hands`, which may be null, share the shadow. `refresh` takes over what has moved in the model.
+    void Update(const CELL* cell, const Arsenal* hands, bool refresh);
+
+    uint32_t flags = 0;  ///< MODEL_FLAG
+
+private:
+    VQ_MODEL* m_model = nullptr;
+    VEC3 m_colourA = {255, 255, 255}, m_colourB = {128, 128, 128}, m_colourC = {};
+};

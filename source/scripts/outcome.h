@@ -1,0 +1,40 @@
+/// Levels are scripted with one-line commands, such as "portal gate close". Each is read once, while the level opens,
+/// and stands in a named list. Triggers, objectives, timers, animations and layouts run their lists when something
+/// happens. Lists of one name are one list; it runs the line that was added last first.
+///
+///     OUTCOME_LIST* list = OUTCOME_LIST::FindOrCreate("alarm");
+///     if (list)
+///         list->AddLine(line);        // the first item is not looked at, the command follows
+///     OUTCOME::RunNamedList("alarm"_name);
+///
+/// The loading thread makes lists; the main thread runs them.
+#pragma once
+#include "base/containers/hashname.h"
+
+class INIFILE_LINE_DATA;
+class OUTCOME_LIST;
+
+/// A command.
+class OUTCOME
+{
+public:
+    static void LevelOpen();
+    static void LevelClose();
+    static void UpdateRunning(float seconds);  ///< Once a step: commands that take their time.
+
+    static OUTCOME_LIST* FindNamedList(HASHNAME name);  ///< Null: there is none.
+    static void RunNamedList(HASHNAME name);            ///< Does nothing without one.
+    /// Zeroed memory that lasts as long as the level, or null when the 256 KiB for scripts are used up.
+    static void* Alloc(size_t size);
+};
+
+class OUTCOME_LIST
+{
+public:
+    static OUTCOME_LIST* Create(HASHNAME name);  ///< Always a new one, or null without memory. The first can be found.
+    static OUTCOME_LIST* FindOrCreate(HASHNAME name);
+
+    void AddLine(INIFILE_LINE_DATA* line);  ///< A line that cannot be read is logged and left out.
+    void Run();
+    void Free();  ///< Destroys its commands; the list stays.
+};

@@ -1,0 +1,296 @@
+/// Stands in for the part that shows weapons in hands: nobody has one yet.
+#include "weapons/arsenal.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "base/debug/debug.h"
+
+namespace {
+
+GunWeapon* asGun(Weapon* weapon)
+{
+    return weapon && weapon->GetSpec().kind == WeaponSpec::Gun ? static_cast<GunWeapon*>(weapon) : nullptr;
+}
+
+}  // namespace
+
+// ---- What there is --------------------------------------------------------------------------------------------------
+
+GunWeapon* Arsenal::GetGunWeapon(int32_t slot) const
+{
+    return asGun(GetWeapon(slot));
+}
+
+MissileWeapon* Arsenal::GetMissileWeapon(int32_t slot) const
+{
+    Weapon* weapon = GetWeapon(slot);
+    return weapon && weapon->GetSpec().kind == WeaponSpec::Missile ? static_cast<MissileWeapon*>(weapon) : nullptr;
+}
+
+int32_t Arsenal::FindSlot(HASHNAME spec) const
+{
+    for (int32_t slot = 0; slot < SLOTS; ++slot)
+        if (m_slots[slot] && m_slots[slot]->GetSpec().nameHash == spec)
+            return slot;
+    return NO_SLOT;
+}
+
+int32_t Arsenal::FindSlotOfWeapon(const Weapon* weapon, int32_t slots) const
+{
+    const auto end = m_slots + std::clamp(slots, 0, SLOTS);
+    const auto found = std::find(m_slots, end, weapon);
+    return weapon && found != end ? static_cast<int32_t>(found - m_slots) : NO_SLOT;
+}
+
+Weapon* Arsenal::FindWeapon(HASHNAME spec) const
+{
+    return GetWeapon(FindSlot(spec));
+}
+
+// ---- What a hand holds ----------------------------------------------------------------------------------------------
+
+WeaponSpec::KIND Arsenal::GetCurrentWeaponType(HAND hand) const
+{
+    const Weapon* weapon = GetCurrentWeapon(hand);
+    return weapon ? weapon->GetSpec().kind : WeaponSpec::Nothing;
+}
+
+WEAPON_HOLD Arsenal::GetCurrentHold(HAND hand) const
+{
+    const Weapon* weapon = GetCurrentWeapon(hand);
+    return weapon ? weapon->GetSpec().hold : HOLD_NOTHING;
+}
+
+float Arsenal::GetCurrentLiftTime(HAND hand) const
+{
+    const Weapon* weapon = GetCurrentWeapon(hand);
+    return weapon ? weapon->GetSpec().liftTime : 0;
+}
+
+GunWeapon* Arsenal::GetCurrentGun(HAND hand) const
+{
+    return asGun(GetCurrentWeapon(hand));
+}
+
+GUN_TYPE Arsenal::GetCurrentGunType(HAND hand) const
+{
+    const GunWeapon* gun = GetCurrentGun(hand);
+    return gun ? gun->GetSpec().type : GUN_OTHER;
+}
+
+bool Arsenal::IsCurrentManualFire(HAND hand) const
+{
+    const GunWeapon* gun = GetCurrentGun(hand);
+    return !gun || gun->GetSpec().fireMode == FIRE_MANUAL;
+}
+
+int32_t Arsenal::GetCurrentRounds(HAND hand) const
+{
+    const GunWeapon* gun = GetCurrentGun(hand);
+    return gun ? gun->RoundsRemaining : 0;
+}
+
+bool Arsenal::IsCurrentReloading(HAND hand) const
+{
+    const GunWeapon* gun = GetCurrentGun(hand);
+    return gun && gun->IsReloading();
+}
+
+float Arsenal::GetCurrentReloadTime(HAND hand) const
+{
+    const GunWeapon* gun = GetCurrentGun(hand);
+    return gun ? gun->GetSpec().reloadTime : 0;
+}
+
+bool Arsenal::HasCurrentHighRecoil(HAND hand) const
+{
+    const GunWeapon* gun = GetCurrentGun(hand);
+    return gun && gun->GetSpec().hasHighRecoil;
+}
+
+float Arsenal::GetCurrentRecoil(HAND hand) const
+{
+    const GunWeapon* gun = GetCurrentGun(hand);
+    return gun ? gun->GetSpec().recoil : 0;
+}
+
+// ---- Changing what there is -----------------------------------------------------------------------------------------
+
+void Arsenal::AddWeapon(HASHNAME spec, const AMMUNITION& ammunition, int32_t slot, const FURNITURE* /*thrown*/)
+{
+    if (Weapon* held = FindWeapon(spec)) {
+        if (GunWeapon* gun = asGun(held))
+            gun->AddClips(ammunition.spare);
+        return;
+    }
+    if (slot == NO_SLOT)
+        slot = static_cast<int32_t>(std::find(m_slots, m_slots + SLOTS, nullptr) - m_slots);
+    if (slot < 0 || slot >= SLOTS) {
+        DEBUG_printf("Arsenal::Cannot add weapon to arsenal no free slots available\n");
+        return;
+    }
+    const bool isFilled = ammunition.spare && !ammunition.rounds;
+    m_slots[slot] =
+        Armoury::CreateWeapon(spec, isFilled ? AMMUNITION{ammunition.spare - 1, AMMUNITION::FULL_CLIP} : ammunition);
+}
+
+void Arsenal::Remove(HASHNAME spec)
+{
+    const int32_t slot = FindSlot(spec);
+    if (slot == NO_SLOT) {
+        DEBUG_printf("Arsenal::Remove Weapon not in Inventory\n");
+        return;
+    }
+    Armoury::DestroyWeapon(std::exchange(m_slots[slot], nullptr));
+}
+
+void Arsenal::RemoveAll()
+{
+    for (Weapon*& weapon : m_slots)
+        if (weapon)
+            Armoury::DestroyWeapon(std::exchange(weapon, nullptr));
+    for (HELD& hand : m_hands)
+        hand = {};
+    RemoveHelmet();
+}
+
+bool Arsenal::PickUpAmmoBox(const AmmoBoxSpec* box)
+{
+    if (!DEBUG_require(box, "pBox", "ARSENAL: Picking up NULL ammo box (is this box in ARMOURY.INI)\n"))
+        return false;
+    return std::ranges::any_of(m_slots, [box](Weapon* weapon) {
+        GunWeapon* gun = asGun(weapon);
+        return gun && gun->GetSpec().nameHash == box->weapon && gun->AddClips(box->clips);
+    });
+}
+
+void Arsenal::SetInfiniteAmmo(bool isOn)
+{
+    m_hasInfiniteAmmo = isOn;
+    if (!isOn)
+        return;
+    for (Weapon* weapon : m_slots)
+        if (GunWeapon* gun = asGun(weapon)) {
+            gun->ClipsRemaining = gun->GetSpec().GetMaxSpareRounds();
+            if (gun->ReloadTimer > 0 || gun->RoundsRemaining == 0)
+                gun->RoundsRemaining = gun->GetSpec().clipCapacity;
+        }
+}
+
+// ---- Changing what a hand holds -------------------------------------------------------------------------------------
+
+void Arsenal::Change(HAND hand, int32_t slot)
+{
+    HELD& held = m_hands[hand];
+    const Weapon* weapon = GetCurrentWeapon(hand);
+    if (weapon && weapon->isStorable)
+        held.previous = held.current;
+    held.current = slot;
+}
+
+void Arsenal::SelectWeapon(HASHNAME spec, HAND hand)
+{
+    const int32_t slot = FindSlot(spec);
+    if (slot != m_hands[hand].current)
+        Change(hand, slot);
+}
+
+bool Arsenal::SelectSlot(HAND hand, int32_t slot)
+{
+    if (!GetWeapon(slot))
+        return false;
+    Change(hand, slot);
+    return true;
+}
+
+bool Arsenal::SelectNext(HAND hand, int32_t lastSlot)
+{
+    constexpr int32_t REACH = 3;
+    const int32_t current = GetCurrentWeapon(hand) ? m_hands[hand].current : NO_SLOT;
+    const int32_t last = std::min({current + REACH, lastSlot, SLOTS - 1});
+    for (int32_t slot = current + 1; slot <= last; ++slot)
+        if (SelectSlot(hand, slot))
+            return true;
+    return false;
+}
+
+bool Arsenal::SelectPrevious(HAND hand, int32_t lastSlot)
+{
+    constexpr int32_t REACH = 3;
+    const int32_t first = GetCurrentWeapon(hand) ? m_hands[hand].current - 1 : std::min(lastSlot, SLOTS - 1);
+    for (int32_t slot = first; slot >= std::max(first - REACH + 1, 0); --slot)
+        if (SelectSlot(hand, slot))
+            return true;
+    return false;
+}
+
+bool Arsenal::SelectBestGun(HAND hand)
+{
+    constexpr int32_t GUN_SLOTS = 3;
+    int32_t best = NO_SLOT, mostRounds = 0;
+    for (int32_t slot = 0; slot < GUN_SLOTS; ++slot) {
+        const GunWeapon* gun = GetGunWeapon(slot);
+        const int32_t rounds = gun ? gun->RoundsRemaining + gun->ClipsRemaining : 0;
+        if (rounds > mostRounds)
+            best = slot, mostRounds = rounds;
+    }
+    return SelectSlot(hand, best);
+}
+
+void Arsenal::SetCurrentSlot(HAND hand, int32_t slot)
+{
+    m_hands[hand].current = slot;
+}
+
+void Arsenal::RestorePrevious(HAND hand)
+{
+    if (GetCurrentWeapon(hand))
+        return;
+    if (GetWeapon(m_hands[hand].previous))
+        SetCurrentSlot(hand, m_hands[hand].previous);
+    else
+        SelectNext(hand, SLOTS);
+}
+
+void Arsenal::Holster(HAND hand)
+{
+    if (GetCurrentWeapon(hand))
+        Change(hand, NO_SLOT);
+}
+
+FURNITURE* Arsenal::TakeHandModel(HAND hand)
+{
+    FURNITURE* model = std::exchange(m_hands[hand].model, nullptr);
+    Holster(hand);
+    return model;
+}
+
+void Arsenal::AttachHandModel(HAND, CELLENTITY&, ANIM*) {}
+void Arsenal::DropWeapon(CELLENTITY&, ANIM*, HAND, int32_t) {}
+
+// ---- Using them -----------------------------------------------------------------------------------------------------
+
+void Arsenal::Update(float seconds, const VEC3& position)
+{
+    for (const HAND hand : {LEFT, RIGHT})
+        if (Weapon* weapon = GetCurrentWeapon(hand))
+            weapon->Update(seconds, m_hands[hand].model, position);
+}
+
+BULLET* Arsenal::Fire(HAND hand, const SHOT& shot)
+{
+    Weapon* weapon = GetCurrentWeapon(hand);
+    const FURNITURE* model = m_hands[hand].model;
+    return weapon && model ? weapon->Fire(shot, *model, m_hasInfiniteAmmo) : nullptr;
+}
+
+void Arsenal::StartReload(HAND hand, float seconds)
+{
+    if (GunWeapon* gun = GetCurrentGun(hand))
+        gun->StartReload(seconds);
+}
+
+void Arsenal::LoadHelmet(CELLENTITY&, ANIM*, const char*) {}
+void Arsenal::KnockOffHelmet(float, float) {}
+void Arsenal::RemoveHelmet() {}

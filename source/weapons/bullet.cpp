@@ -1,0 +1,26 @@
+/// Stands in until the real thing is there.
+#include "weapons/bullet.h"
+
+void BULLET::LevelOpen(int32_t) {}
+void BULLET::LevelClose() {}
+void BULLET::Update(float) {}
+
+float BULLET::GetClock()
+{
+    return 0;
+}
+
+const PARTICLE_EFFECT* BULLET::GetBloodEffect(int32_t)
+{
+    return nullptr;
+}
+
+const PARTICLE_EFFECT* BULLET::GetHeadBloodEffect(int32_t)
+{
+    return nullptr;
+}
+
+const PARTICLE_EFFECT* BULLET::GetLimbBloodEffect(int32_t)
+{
+    return nullptr;
+}

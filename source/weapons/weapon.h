@@ -1,0 +1,71 @@
+/// One weapon that somebody holds, with what is loaded. The armoury makes and deletes weapons, for an Arsenal.
+#pragma once
+#include "weapons/weaponspec.h"
+
+class BULLET;
+class NPC;
+
+/// A pull of the trigger.
+struct SHOT {
+    VEC3 target;
+    NPC* shooter = nullptr;  ///< Null: the player.
+    bool isFree = false;     ///< It costs no round.
+};
+
+class Weapon
+{
+public:
+    explicit Weapon(const WeaponSpec& spec) : m_pSpec(&spec) {}
+    virtual ~Weapon() = default;
+    const WeaponSpec& GetSpec() const { return *m_pSpec; }
+
+    /// Once a frame, while a hand holds it.
+    virtual void Update(float /*seconds*/, const FURNITURE* /*handModel*/, const VEC3& /*position*/) {}
+    /// Null: no bullet flies.
+    virtual BULLET* Fire(const SHOT& /*shot*/, const FURNITURE& /*handModel*/, bool /*isEndless*/) { return nullptr; }
+
+    bool isStorable = true;        ///< Put away, it stays its hand's previous weapon.
+    bool isPaired = false;         ///< Its holder uses two of them at once.
+    bool isPairAvailable = false;  ///< He has a second one.
+
+private:
+    const WeaponSpec* m_pSpec;
+};
+
+class GunWeapon : public Weapon
+{
+public:
+    explicit GunWeapon(const GunSpec& spec) : Weapon(spec), zoom(spec.zoom), coverZoom(spec.coverZoom) {}
+    const GunSpec& GetSpec() const { return static_cast<const GunSpec&>(Weapon::GetSpec()); }
+
+    void LoadClip();               ///< Takes another clip's rounds from the spare ones: of two guns, each has its own.
+    void UnloadClip();             ///< Gives them back.
+    bool AddClips(int32_t n);      ///< Of spare rounds. False: there is no room.
+    int32_t AddRounds(int32_t n);  ///< The same; returns how many found room.
+    int32_t SetRounds(int32_t n);  ///< In the clip; the rest become spare rounds.
+    void StartReload(float seconds);  ///< -1: as long as the gun takes.
+    bool IsReloading() const { return ReloadTimer > 0 && ClipsRemaining > 0; }
+
+    int32_t RoundsRemaining = 0;  ///< In the clip.
+    int32_t ClipsRemaining = 0;   ///< Spare rounds, though the name says clips.
+    float RoundTimer = 0;         ///< Seconds until people may fire again.
+    float ReloadTimer = 0;        ///< 0: not reloading.
+    bool isEmpty = false;         ///< Neither rounds nor spare ones.
+    GunSpec::ZOOM zoom, coverZoom;
+};
+
+class MeleeWeapon : public Weapon
+{
+public:
+    explicit MeleeWeapon(const MeleeSpec& spec) : Weapon(spec) {}
+    const MeleeSpec& GetSpec() const { return static_cast<const MeleeSpec&>(Weapon::GetSpec()); }
+};
+
+class MissileWeapon : public Weapon
+{
+public:
+    explicit MissileWeapon(const MissileSpec& spec) : Weapon(spec) {}
+    const MissileSpec& GetSpec() const { return static_cast<const MissileSpec&>(Weapon::GetSpec()); }
+
+    int32_t count = 0;  ///< How many are held.
+};

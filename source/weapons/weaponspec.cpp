@@ -1,0 +1,7 @@
+/// Stands in until the real thing is there.
+#include "weapons/weaponspec.h"
+
+FURNITURE* WeaponSpec::CreateModelInstance() const
+{
+    return nullptr;
+}
