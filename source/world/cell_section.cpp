@@ -10,6 +10,7 @@
 #include "levels/level.h"
 #include "levels/levelini.h"
 #include "player/player.h"
+#include "program/state.h"
 #include "render/database/database.h"
 #include "scenery/skies.h"
 #include "scripts/objective.h"
@@ -315,7 +316,8 @@ void CELL_SECTION::Enter(int32_t number)
         return;
     }
     ChangeSection(number, true, true);
-    PLAYER::PlaceAtStart(*section);
+    if (PLAYER* player = MAIN_getPlayer())
+        player->PlaceAtStart(*section);
     Settle(true);
 }
 

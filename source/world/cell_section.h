@@ -2,7 +2,7 @@
 /// current one and the next are kept; after a change, Update takes cells out and brings others in, one a frame.
 ///
 ///     [section 2]                          ; in the level's ini file
-///     cell   = store, 12, 4, 0, 90         ; where the player starts: cell, position, heading in degrees
+///     cell   = store, 12, 4, 1, 90         ; where the player starts: cell, place of his hips, heading in degrees
 ///     load   = store                       ; a line for each cell
 ///     load   = hall
 ///
