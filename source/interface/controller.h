@@ -1,5 +1,6 @@
 /// What makes a screen of a layout: it is told when the layout comes and goes, and runs while it is shown.
 #pragma once
+#include <cstdint>
 #include <memory>
 
 class UI;

@@ -12,6 +12,7 @@
 ///     framenum = 8
 #pragma once
 #include <memory>
+#include <span>
 
 #include "interface/objects.h"
 

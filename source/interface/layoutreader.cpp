@@ -4,6 +4,7 @@
 #include <cstddef>
 
 #include "base/strings/strings.h"
+#include "interface/drawing.h"
 #include "interface/pip.h"
 
 // ---- Keys -----------------------------------------------------------------------------------------------------------
@@ -58,7 +59,10 @@ void readWrap(UI_DESCRIPTION& description, const INIFILE_LINE_DATA& line)
 void readPlayback(UI_DESCRIPTION& description, const INIFILE_LINE_DATA& line)
 {
     const HASHNAME word(line.GetString(0));
-    description.flags |= word == "pause"_name ? UI_PAUSES : word == "close"_name ? UI_CLOSES : 0;
+    if (word == "pause"_name)
+        description.flags |= UI_PAUSES;
+    if (word == "close"_name)
+        description.flags |= UI_CLOSES;
 }
 
 void readColour(UI_DESCRIPTION& description, const INIFILE_LINE_DATA& line)

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/debug/debug.h"
 #include "controls/control.h"
 #include "interface/layout.h"
 

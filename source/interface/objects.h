@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <memory>
 
+#include "base/containers/hashname.h"
 #include "base/files/files.h"
 #include "interface/view.h"
 #include "text/text.h"
