@@ -2,7 +2,6 @@
 #include "player/player.h"
 
 #include "base/debug/debug.h"
-#include "base/strings/strings.h"
 #include "cameras/camera.h"
 #include "levels/level.h"
 #include "levels/levelini.h"
@@ -16,16 +15,33 @@ namespace {
 constexpr VEC3 EYES = {0, 0, 0.7f};  ///< Above the hips.
 constinit ENTITY_MANAGER* s_players = nullptr;
 
-void readLine(bool isHead, INIFILE_LINE_DATA* line)
+struct START {
+    float position[3], angle;
+};
+constexpr INIFILE_KEYWORD START_KEYS[] = {
+    {"position", INI_TYPE::Float, 3, offsetof(START, position)},
+    {"angle",    INI_TYPE::Float, 1, offsetof(START, angle)},
+    {},
+};
+
+class START_READER : public INIFILE_READER
 {
-    if (isHead && !MAIN_getPlayer())
-        LEVEL::AddGlobalEntity(s_players->CreateEntity<PLAYER>("player1", 0));
-    PLAYER& player = *MAIN_getPlayer();
-    if (STRING_isSame(line->GetKeyword(), "position"))
-        player.SetPosition({line->GetFloat(0), line->GetFloat(1), line->GetFloat(2)});
-    else if (STRING_isSame(line->GetKeyword(), "angle"))
-        player.SetPosition(player.GetPosition(), line->GetFloat(0));
-}
+public:
+    void OnSection(INIFILE_LINE_DATA*) override
+    {
+        if (!MAIN_getPlayer())
+            LEVEL::AddGlobalEntity(s_players->CreateEntity<PLAYER>("player1", 0));
+    }
+    void OnLine(INIFILE_LINE_DATA* line) override
+    {
+        line->TryProcess(&m_start, START_KEYS);
+        const auto& [x, y, z] = m_start.position;
+        MAIN_getPlayer()->SetPosition({x, y, z}, m_start.angle);
+    }
+
+private:
+    START m_start = {};
+};
 
 /// Without triggers, a section begins at its main cell.
 void enterCell(const CELL& cell)
@@ -50,7 +66,7 @@ PLAYER::~PLAYER()
 void PLAYER::LevelOpen()
 {
     s_players = new ENTITY_MANAGER("Players", sizeof(PLAYER), 1, 32);
-    LEVEL::GetIni()->AddSectionHandler("player", readLine, true);
+    LEVEL::GetIni()->AddSectionHandler("player", std::make_unique<START_READER>(), true);
 }
 
 void PLAYER::LevelClose()

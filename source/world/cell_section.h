@@ -46,8 +46,7 @@ private:
         CELL* cell = nullptr;  ///< Null: there is none of that name.
     };
 
-    static void ReadHead(INIFILE_LINE_DATA* line);
-    static void ReadLine(INIFILE_LINE_DATA* line);
+    class READER;
     static void RunCommand(INIFILE_LINE_DATA* line);
     static bool LoadNext();
     static void DrawMetrics();
