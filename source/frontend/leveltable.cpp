@@ -13,29 +13,28 @@
 namespace {
 
 constexpr FE::LevelDetails m_levelDetails[FE::LEVELS] = {
-    {"m02"_name,      "places/docks/m02",      22, 3,   23,  1},
-    {"m19"_name,      "places/breakwater/m19", 27, 39,  31,  2},
-    {"m26"_name,      "places/docks/m26",      31, 383, 32,  3},
-    {"m27"_name,      "places/market/m27",     32, 384, 34,  4},
-    {"m01"_name,      "places/quay/m01",       21, 2,   36,  5},
-    {"m05"_name,      "places/market/m05",     23, 7,   38,  6},
-    {"m07"_name,      "places/station/m07",    24, 24,  43,  7},
-    {"m28"_name,      "places/tower/m28",      33, 157, 48,  8},
-    {"m08"_name,      "places/mill/m08",       25, 27,  49,  9},
-    {"m11"_name,      "places/station/m11",    26, 30,  52,  10},
-    {"m29"_name,      "places/tower/m29",      34, 379, 81,  11},
-    {"m23"_name,      "places/breakwater/m23", 29, 44,  89,  12},
-    {"m20"_name,      "places/tunnel/m20",     28, 41,  90,  13},
-    {"m30"_name,      "places/castle/m30",     35, 380, 91,  14},
-    {"m24"_name,      "places/quay/m24",       30, 45,  92,  15},
-    {"m31"_name,      "places/tower/m06",      36, 8,   93,  16},
-    {"m25"_name,      "places/castle/m25",     37, 46,  94,  17},
-    {"test"_name,     "places/test",           19, 137, 137, -1},
-    {"research"_name, "places/research",       20, 136, 136, -1},
+    {"m02",      "places/docks/m02",      22, 3,   23,  1},
+    {"m19",      "places/breakwater/m19", 27, 39,  31,  2},
+    {"m26",      "places/docks/m26",      31, 383, 32,  3},
+    {"m27",      "places/market/m27",     32, 384, 34,  4},
+    {"m01",      "places/quay/m01",       21, 2,   36,  5},
+    {"m05",      "places/market/m05",     23, 7,   38,  6},
+    {"m07",      "places/station/m07",    24, 24,  43,  7},
+    {"m28",      "places/tower/m28",      33, 157, 48,  8},
+    {"m08",      "places/mill/m08",       25, 27,  49,  9},
+    {"m11",      "places/station/m11",    26, 30,  52,  10},
+    {"m29",      "places/tower/m29",      34, 379, 81,  11},
+    {"m23",      "places/breakwater/m23", 29, 44,  89,  12},
+    {"m20",      "places/tunnel/m20",     28, 41,  90,  13},
+    {"m30",      "places/castle/m30",     35, 380, 91,  14},
+    {"m24",      "places/quay/m24",       30, 45,  92,  15},
+    {"m31",      "places/tower/m06",      36, 8,   93,  16},
+    {"m25",      "places/castle/m25",     37, 46,  94,  17},
+    {"test",     "places/test",           19, 137, 137, -1},
+    {"research", "places/research",       20, 136, 136, -1},
 };
 
 struct FE_STATE {
-    HASHNAME openLevel;                ///< Asked for, and not closed yet.
     const FE::LevelDetails* current;   ///< Stays when its level closes: the story goes on from there.
     bool isInBackground;
     FE::LevelDetails unlisted;         ///< A level that is not in the table,
@@ -56,23 +55,26 @@ bool request(const FE::LevelDetails& level, int32_t section, LEVEL_MODE mode)
     if (!LEVEL::SetLevel(level.folder, section, mode))
         return false;
     s_frontEnd.isInBackground = mode & LEVEL_QUIET;
-    s_frontEnd.openLevel = level.name;
     s_frontEnd.current = &level;
     return true;
 }
 
 /// Only the level behind the menus listens.
-void readIniLine(bool isHead, INIFILE_LINE_DATA* line)
+class SECTION_READER : public INIFILE_READER
 {
-    if (isHead || !s_frontEnd.isInBackground || !STRING_isSame(line->GetKeyword(), "section") || !line->GetCount())
-        return;
-    const int32_t section = line->GetInt(0);
-    if (CELL_SECTION::FindSection(section))
-        CELL_SECTION::ChangeSection(section, true, true);
-    else
-        DEBUG_printf("%s(%d): FE::_LevelIniSection: Can't find frontend section index(%d)\n", __FILE__, __LINE__,
-                     section);
-}
+public:
+    void OnLine(INIFILE_LINE_DATA* line) override
+    {
+        if (!s_frontEnd.isInBackground || !STRING_isSame(line->GetKeyword(), "section") || !line->HasValues(1))
+            return;
+        const int32_t section = line->GetInt(0);
+        if (CELL_SECTION::FindSection(section))
+            CELL_SECTION::ChangeSection(section, true, true);
+        else
+            DEBUG_printf("%s(%d): FE::_LevelIniSection: Can't find frontend section index(%d)\n", __FILE__, __LINE__,
+                         section);
+    }
+};
 
 }  // namespace
 
@@ -108,7 +110,7 @@ bool FE::StartLevel(const char* path)
         return StartLevelFromDetails(level, 1);
     DEBUG_printf("%s: WARNING: Level '%s' does not exist in FE::m_levelDetails table\n", "FE::StartLevel", path);
     STRING_copyBounded(s_frontEnd.unlistedFolder, path, sizeof s_frontEnd.unlistedFolder);
-    s_frontEnd.unlisted = {HASHNAME(name), s_frontEnd.unlistedFolder, 0, SOMEWHERE, SOMEWHERE, -1};
+    s_frontEnd.unlisted = {"", s_frontEnd.unlistedFolder, 0, SOMEWHERE, SOMEWHERE, -1, HASHNAME(name)};
     return StartLevelFromDetails(&s_frontEnd.unlisted, 1);
 }
 
@@ -133,10 +135,27 @@ bool FE::IsLevelInBackground()
 
 void FE::LevelOpen()
 {
-    LEVEL::GetIni()->AddSectionHandler("frontend", readIniLine, true);
+    LEVEL::GetIni()->AddSectionHandler("frontend", std::make_unique<SECTION_READER>(), true);
 }
 
+/// One that was asked for meanwhile takes its place.
 void FE::ClearCurrentLevel()
 {
-    if (LEVEL::IsOpen ...
+    if (!LEVEL::IsChangeRequested())
+        s_frontEnd.isInBackground = false;
+}
+
+int32_t FE::SetLevelStatus(const char* name, int32_t status)
+{
+    const auto row = std::ranges::find(s_statuses, HASHNAME(name), [](const auto& other) { return other.name; });
+    if (row == std::end(s_statuses))
+        return 0;
+    row->status = status;
+    return 1;
+}
+
+int32_t FE::GetLevelStatus(HASHNAME name)
+{
+    const auto row = std::ranges::find(s_statuses, name, [](const auto& other) { return other.name; });
+    return row == std::end(s_statuses) ? STATUS_NONE : row->status;
 }

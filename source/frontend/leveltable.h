@@ -11,11 +11,11 @@
 namespace FE {
 
 struct LevelDetails {
-    HASHNAME name;       ///< Of its last folder: "m02".
-    const char* folder;
-    int32_t button;      ///< In the list of levels.
+    const char *code, *folder;
+    int32_t button;  ///< In the list of levels.
     int32_t nameText, timeText;
-    int32_t mission;     ///< 1 is the first of the story; -1: no part of it.
+    int32_t mission;  ///< 1 is the first of the story; -1: no part of it.
+    HASHNAME name = HASHNAME(code);
 };
 constexpr int32_t LEVELS = 19;
 

@@ -13,7 +13,7 @@ UI_LAYFILE::UI_LAYFILE(const char* file, HASHNAME hash, const char* folder) : na
 {
     STRING_copyBounded(m_path, file, sizeof m_path);
     STRING_copyBounded(m_folder, folder, sizeof m_folder);
-    UI_LAYFILE_READER(*this, file).Read();
+    UI_LAYFILE_READER(*this, file);
     HideOthersButtons();
 }
 

@@ -130,22 +130,24 @@ constexpr struct { HASHNAME name; KEY_READER read; uint32_t values; } KEYS[] = {
 
 }  // namespace
 
-void UI_LAYFILE_READER::ReadLine(INIFILE_LINE_DATA* line)
+void UI_LAYFILE_READER::OnLine(INIFILE_LINE_DATA* line)
 {
     if (!m_isObjectSection)
         return;
     const auto key = std::ranges::find(KEYS, HASHNAME(line->GetKeyword()), [](const auto& row) { return row.name; });
-    if (key == std::end(KEYS))
-        return;
-    if (line->GetCount() < key->values)
-        Warn(line->GetKeyword());
-    else
+    if (key != std::end(KEYS) && line->HasValues(key->values))
         key->read(m_description, *line);
+}
+
+UI_LAYFILE_READER::UI_LAYFILE_READER(UI_LAYFILE& layout, const char* file) : m_layout(layout), m_file(file)
+{
+    INIFILE(file).Process(*this);
+    FinishPending();
 }
 
 // ---- Sections -------------------------------------------------------------------------------------------------------
 
-void UI_LAYFILE_READER::ReadSection(INIFILE_LINE_DATA* line)
+void UI_LAYFILE_READER::OnSection(INIFILE_LINE_DATA* line)
 {
     FinishPending();
     const char* word = line->GetKeyword();
@@ -161,8 +163,8 @@ void UI_LAYFILE_READER::ReadObjectSection(INIFILE_LINE_DATA* line)
     constexpr uint32_t WHOLE_KEY = 3, WITH_MORE = 4;
     m_isObjectSection = true;
     const char* what = line->GetArg(1);
-    if (line->GetCount() == 0)
-        return Warn("object");
+    if (!line->HasValues(1))
+        return;
     if (!what)
         return Begin(nullptr);
     if (STRING_isSame(what, "timeline") && line->GetCount() >= WITH_MORE) {
@@ -170,8 +172,8 @@ void UI_LAYFILE_READER::ReadObjectSection(INIFILE_LINE_DATA* line)
         return ReadObjectSection(line);
     }
     if (STRING_isSame(what, "keyframe")) {
-        if (line->GetCount() < WHOLE_KEY)
-            return Warn("keyframe");
+        if (!line->HasValues(WHOLE_KEY))
+            return;
         if (line->GetCount() >= WITH_MORE && line->GetInt(2) == 1)
             return BeginRestatement();
         return Begin("KEYFRAME");
@@ -223,6 +225,15 @@ void UI_LAYFILE_READER::FinishPending()
 }
 
 // ---- Objects --------------------------------------------------------------------------------------------------------
+
+namespace {
+
+void warnOfKey(const char* file)
+{
+    DEBUG_printf("%s: WARNING: there is no object that this key could belong to\n", file);
+}
+
+}  // namespace
 
 template<class OBJECT>
 void UI_LAYFILE_READER::Add()
@@ -277,7 +288,7 @@ void UI_LAYFILE_READER::BuildPart()
 void UI_LAYFILE_READER::Rebuild()
 {
     if (!m_last)
-        return Warn("keyframe");
+        return warnOfKey(m_file);
     m_last = nullptr;
     m_layout.m_objects[--m_layout.m_count].reset();
     STRING_copyBounded(m_description.type, m_restatedType, sizeof m_description.type);
@@ -288,19 +299,5 @@ void UI_LAYFILE_READER::Rebuild()
 void UI_LAYFILE_READER::AddKey()
 {
     if (!m_last || !m_last->AddKey(m_description))
-        Warn("keyframe");
-}
-
-void UI_LAYFILE_READER::Warn(const char* what) const
-{
-    DEBUG_printf("%s: WARNING: '%s' is left out: it lacks something that it needs\n", m_file, what);
-}
-
-void UI_LAYFILE_READER::Read()
-{
-    static constinit UI_LAYFILE_READER* s_reader = nullptr;  // files are read one at a time
-    s_reader = this;
-    INIFILE(m_file).Process([](INIFILE_LINE_DATA* line) { s_reader->ReadSection(line); },
-                            [](INIFILE_LINE_DATA* line) { s_reader->ReadLine(line); });
-    FinishPending();
+        warnOfKey(m_file);
 }

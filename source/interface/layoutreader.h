@@ -4,16 +4,15 @@
 #include "base/ini/ini.h"
 #include "interface/layout.h"
 
-class UI_LAYFILE_READER
+class UI_LAYFILE_READER : public INIFILE_READER
 {
 public:
-    UI_LAYFILE_READER(UI_LAYFILE& layout, const char* file) : m_layout(layout), m_file(file) {}
-    void Read();
+    UI_LAYFILE_READER(UI_LAYFILE& layout, const char* file);  ///< Reads the whole file.
+    void OnSection(INIFILE_LINE_DATA* line) override;
+    void OnLine(INIFILE_LINE_DATA* line) override;
 
 private:
-    void ReadSection(INIFILE_LINE_DATA* line);
     void ReadObjectSection(INIFILE_LINE_DATA* line);
-    void ReadLine(INIFILE_LINE_DATA* line);
     void Begin(const char* type);
     void BeginRestatement();
     void FinishPending();
@@ -23,7 +22,6 @@ private:
     void AddKey();
     template<class OBJECT>
     void Add();
-    void Warn(const char* what) const;
 
     UI_LAYFILE& m_layout;
     const char* m_file;

@@ -183,6 +183,12 @@ void UI_TEXT::Draw()
     }
     char16_t formatted[1024];
     UI_formatText(formatted, std::size(formatted), m_text, arguments);
+    SetTextState();
+    TEXT_printPlain(x, y, formatted);
+}
+
+void UI_TEXT::SetTextState() const
+{
     TEXT_setState({.font = m_font,
                    .colour = {colour.r, colour.g, colour.b, colour.a * GetAlpha()},
                    .flags = m_alignment,
@@ -194,7 +200,6 @@ void UI_TEXT::Draw()
                    .height = static_cast<float>(height),
                    .scale = scale,
                    .layer = UI_PRIORITY});
-    TEXT_printPlain(x, y, formatted);
 }
 
 namespace {

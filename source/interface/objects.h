@@ -118,6 +118,7 @@ public:
     void Draw() override;
 
     void SetTextId(int32_t identifier);
+    void SetTextState() const;  ///< What is printed next looks like this text.
     int32_t GetTextId() const { return m_identifier; }
 
     int32_t arguments[2] = {};

@@ -30,10 +30,12 @@ constexpr HASHNAME KINDS[] = {
 };
 
 /// What an ini file of screens says.
-class UI_INI
+class UI_INI : public INIFILE_READER
 {
 public:
-    explicit UI_INI(const char* file);
+    explicit UI_INI(const char* file) { INIFILE(file).Process(*this); }
+    void OnSection(INIFILE_LINE_DATA* line) override;
+    void OnLine(INIFILE_LINE_DATA* line) override;
 
     struct { HASHNAME name; char layout[64]; } screens[MAX_SCREENS] = {};
     int32_t count = 0;  ///< Of the screens that are wanted, whatever the file describes.
@@ -42,59 +44,34 @@ public:
 private:
     enum class SECTION { None, FrontEnd, Screen };
 
-    void ReadSection(const INIFILE_LINE_DATA& line);
-    void ReadLine(const INIFILE_LINE_DATA& line);
-    void ReadWidget(const INIFILE_LINE_DATA& line) const;
+    void ReadCount(const INIFILE_LINE_DATA& line);
 
-    const char* m_file;
     SECTION m_section = SECTION::None;
     int32_t m_described = 0;
 };
 
-UI_INI::UI_INI(const char* file) : m_file(file)
+void UI_INI::OnSection(INIFILE_LINE_DATA* line)
 {
-    static constinit UI_INI* s_ini = nullptr;  // files are read one at a time
-    s_ini = this;
-    INIFILE(file).Process([](INIFILE_LINE_DATA* line) { s_ini->ReadSection(*line); },
-                          [](INIFILE_LINE_DATA* line) { s_ini->ReadLine(*line); });
-}
-
-void UI_INI::ReadSection(const INIFILE_LINE_DATA& line)
-{
-    if (STRING_isSame(line.GetKeyword(), "frontend"))
+    if (STRING_isSame(line->GetKeyword(), "frontend"))
         m_section = SECTION::FrontEnd;
-    if (!STRING_isSame(line.GetKeyword(), "screen"))
+    if (!STRING_isSame(line->GetKeyword(), "screen"))
         return;
     m_section = m_described < MAX_SCREENS ? SECTION::Screen : SECTION::None;
     if (m_section == SECTION::Screen)
-        screens[m_described++].name = HASHNAME(line.GetArg(0));
+        screens[m_described++].name = HASHNAME(line->GetArg(0));
     else
-        DEBUG_printf("%s: WARNING: only %d screens are read\n", m_file, MAX_SCREENS);
+        line->Report("only 64 screens are read");
 }
 
-void UI_INI::ReadLine(const INIFILE_LINE_DATA& line)
+void UI_INI::ReadCount(const INIFILE_LINE_DATA& line)
 {
-    const char *word = line.GetKeyword(), *value = line.GetArg(0);
-    if (m_section == SECTION::None)
-        return;
-    if (!value) {
-        DEBUG_printf("%s: WARNING: '%s' has no value\n", m_file, word);
-    } else if (m_section == SECTION::FrontEnd) {
-        if (STRING_isSame(word, "start"))
-            start = HASHNAME(value);
-        if (STRING_isSame(word, "numlayfiles"))
-            count = std::clamp(line.GetInt(0), 0, MAX_SCREENS);
-        if (STRING_isSame(word, "numlayfiles") && count != line.GetInt(0))
-            DEBUG_printf("%s: WARNING: there can be up to %d screens, not %s\n", m_file, MAX_SCREENS, value);
-    } else if (STRING_isSame(word, "layfilename")) {
-        STRING_copyBounded(screens[m_described - 1].layout, value, sizeof screens->layout);
-    } else if (STRING_isSame(word, "widget")) {
-        ReadWidget(line);
-    }
+    count = std::clamp(line.GetInt(0), 0, MAX_SCREENS);
+    if (count != line.GetInt(0))
+        line.Report("there can be 0 to 64 screens");
 }
 
 /// widget menu NAME KIND ...: the controllers' tables have taken their place, and only a wrong kind is still reported.
-void UI_INI::ReadWidget(const INIFILE_LINE_DATA& line) const
+void checkWidget(const INIFILE_LINE_DATA& line)
 {
     constexpr const char* UNKNOWN[] = {"back", "accept", "cancel"};
     const char* kind = line.GetArg(2);
@@ -102,6 +79,21 @@ void UI_INI::ReadWidget(const INIFILE_LINE_DATA& line) const
         std::ranges::any_of(UNKNOWN, [kind](const char* word) { return STRING_isSame(word, kind); }))
         DEBUG_printf("%s(%d): %s: WARNING : Unknown widget data type '%s'\n", __FILE__, __LINE__, "UI_WIDGET::Parse",
                      line.GetKeyword());
+}
+
+void UI_INI::OnLine(INIFILE_LINE_DATA* line)
+{
+    const char* word = line->GetKeyword();
+    if (m_section == SECTION::None || !line->HasValues(1))
+        return;
+    if (m_section == SECTION::FrontEnd && STRING_isSame(word, "start"))
+        start = HASHNAME(line->GetString(0));
+    if (m_section == SECTION::FrontEnd && STRING_isSame(word, "numlayfiles"))
+        ReadCount(*line);
+    if (m_section == SECTION::Screen && STRING_isSame(word, "layfilename"))
+        STRING_copyBounded(screens[m_described - 1].layout, line->GetString(0), sizeof screens->layout);
+    if (m_section == SECTION::Screen && STRING_isSame(word, "widget"))
+        checkWidget(*line);
 }
 
 }  // namespace

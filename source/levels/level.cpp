@@ -17,7 +17,9 @@
 #include "cutscenes/movieplayer.h"
 #include "developer/editor.h"
 #include "developer/gameconsole.h"
+#include "frontend/leveltable.h"
 #include "furniture/furniture.h"
+#include "interface/screens.h"
 #include "levels/level_local.h"
 #include "levels/levelfiles.h"
 #include "levels/levelini.h"
@@ -127,6 +129,7 @@ constexpr void (*OPEN_STEPS[])() = {
     CONTROL_levelOpen,
     VIEWPORT_resetPlayer,
     CAMERA_levelOpen,
+    FE::LevelOpen,
     [] { s_level.ini->ReadSections(); },
     LEVELFILES::LevelOpen,
     WAYPOINT_SPLINE::LevelOpen,
@@ -136,6 +139,8 @@ constexpr void (*OPEN_STEPS[])() = {
 constexpr void (*CLOSE_STEPS[])() = {
     CELL_SECTION::LevelClose,
     NPC::LevelClose,
+    FE::ClearCurrentLevel,
+    UIManager::LevelClose,
     CAMERA_levelClose,
     CONTROL_levelClose,
     PLAYER::LevelClose,
@@ -371,6 +376,11 @@ bool LEVEL::IsOpen()
 bool LEVEL::IsWanted()
 {
     return s_level.flags & ~LEVEL_MODES;
+}
+
+bool LEVEL::IsChangeRequested()
+{
+    return s_level.flags & LEVEL_CHANGE_REQUESTED;
 }
 
 bool LEVEL::IsLoading()

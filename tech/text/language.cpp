@@ -95,6 +95,13 @@ void indexStrings()
         addStrings(database);
 }
 
+void freeDatabases()
+{
+    delete std::exchange(language.current, nullptr);
+    while (language.chain)
+        delete std::exchange(language.chain, language.chain->next);
+}
+
 }  // namespace
 
 void LANGUAGE_config()
@@ -122,9 +129,7 @@ void LANGUAGE_close()
                   "LANGUAGE_close() called when module hasn't been configured\n");
     DEBUG_require(language.flags & LANGUAGE_FLAG_OPENED, "language.flags & LANGUAGE_FLAG_OPENED",
                   "LANGUAGE_close() called when module hasn't been opened\n");
-    delete language.current;
-    while (language.chain)
-        delete std::exchange(language.chain, language.chain->next);
+    freeDatabases();
     delete language.strings;
     language = {};
 }
@@ -139,7 +144,9 @@ TEXT_DATABASE* LANGUAGE_loadDatabase(const char* name, bool replace)
         return nullptr;
     }
     if (replace) {
-        delete std::exchange(language.current, database);
+        freeDatabases();
+        language.current = database;
+        language.isIncomplete = false;
     } else {
         TEXT_DATABASE** end = &language.chain;
         while (*end)

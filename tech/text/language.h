@@ -10,7 +10,7 @@ void LANGUAGE_config();
 void LANGUAGE_open();
 void LANGUAGE_close();
 
-/// Loads a database in place of the current one, or chains it. Null, and nothing changes, when the file is missing or
+/// Loads a database in place of the current one and all behind it, or chains it. Null, and nothing changes, when the file is missing or
 /// damaged.
 TEXT_DATABASE* LANGUAGE_loadDatabase(const char* name, bool replace);
 
