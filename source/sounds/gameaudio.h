@@ -23,6 +23,7 @@ void LevelClose();
 struct AUDIO_PARAMS {
     bool Set(const char* bankName, const char* soundName);       ///< False, with a log line, for an unknown one.
     bool SetUpper(const char* bankName, const char* soundName);  ///< The same with both names in capitals.
+    bool SetFromString(const char* text);  ///< "BANK::SOUND", in any letter case.
     bool IsBound() const { return bank; }
 
     uint32_t PlayStereo() const;
