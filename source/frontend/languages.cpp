@@ -15,8 +15,8 @@
 namespace {
 
 constexpr const char* WORDS[] = {"English", "French", "German", "Italian", "Spanish"};
-constexpr const char* CATEGORIES[] = {"GLOBAL", "MENUS", "OPTIONS", "CONTROLS", "SAVEGAME", "LEVEL", "HUD",
-                                      "WEAPONS", "HINTS", "PC", "XBOX", "PS2", "WARN", "DEBUG"};
+constexpr const char* CATEGORIES[] = {"GLOBAL",  "MENUS", "OPTIONS", "CONTROLS", "SAVEGAME", "LEVEL", "HUD",
+                                      "WEAPONS", "HINTS", "PC",      "XBOX",     "PS2",      "WARN",  "DEBUG"};
 
 /// Languages of the title record that have no texts here, such as American, are English.
 const char* getWord(uint32_t language)

@@ -35,9 +35,9 @@ constexpr FE::LevelDetails m_levelDetails[FE::LEVELS] = {
 };
 
 struct FE_STATE {
-    const FE::LevelDetails* current;   ///< Stays when its level closes: the story goes on from there.
+    const FE::LevelDetails* current;  ///< Stays when its level closes: the story goes on from there.
     bool isInBackground;
-    FE::LevelDetails unlisted;         ///< A level that is not in the table,
+    FE::LevelDetails unlisted;  ///< A level that is not in the table,
     char unlistedFolder[FILE_MAX_FILENAME];
 };
 constinit FE_STATE s_frontEnd{};

@@ -91,8 +91,7 @@ float UI_LAYFILE::GetAppearance() const
 void UI_LAYFILE::MakePath(const UI_DESCRIPTION& description, char* path) const
 {
     *path = '\0';
-    if (*description.file &&
-        std::snprintf(path, FILE_MAX_FILENAME, "%s%s%s", m_folder, description.folder, description.file) >=
-            static_cast<int>(FILE_MAX_FILENAME))
+    if (*description.file && std::snprintf(path, FILE_MAX_FILENAME, "%s%s%s", m_folder, description.folder,
+                                           description.file) >= static_cast<int>(FILE_MAX_FILENAME))
         *path = '\0';
 }

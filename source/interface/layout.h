@@ -19,8 +19,8 @@
 class UI_SCREEN_CONTROLLER;
 
 enum UI_LAYFILE_FLAG : uint32_t {
-    UI_LAYFILE_PAUSED = 0x1,  ///< The clock stands.
-    UI_LAYFILE_FROZEN = 0x2,  ///< Nothing is updated or drawn.
+    UI_LAYFILE_PAUSED = 0x1,     ///< The clock stands.
+    UI_LAYFILE_FROZEN = 0x2,     ///< Nothing is updated or drawn.
     UI_LAYFILE_FINISHED = 0x20,  ///< The next update takes it off the screen.
 };
 

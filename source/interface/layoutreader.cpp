@@ -87,8 +87,8 @@ void readSubtype(UI_DESCRIPTION& description, const INIFILE_LINE_DATA& line)
 void readViewportMode(UI_DESCRIPTION& description, const INIFILE_LINE_DATA& line)
 {
     constexpr HASHNAME WORDS[] = {"void"_name, "crop"_name, "clip"_name, "squash"_name};
-    description.viewportMode = static_cast<uint32_t>(
-        std::max(0, HASHNAME(line.GetString(0)).FindIn(WORDS, std::size(WORDS))));
+    description.viewportMode =
+        static_cast<uint32_t>(std::max(0, HASHNAME(line.GetString(0)).FindIn(WORDS, std::size(WORDS))));
 }
 
 constexpr HASHNAME RECTANGLE_KIND(0x1D9E141A);  ///< Its word is not known.

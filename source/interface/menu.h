@@ -1,5 +1,5 @@
-/// A menu: objects of a layout as rows that can be chosen with keys, pad or mouse. A controller steps it every frame and
-/// asks what was accepted.
+/// A menu: objects of a layout as rows that can be chosen with keys, pad or mouse. A controller steps it every frame
+/// and asks what was accepted.
 ///
 ///     constinit UI_MENU::DESC s_rows[] = {
 ///         {.object = "resumegame"_name, .value = RESUME, .isHighlighted = true},
@@ -36,8 +36,8 @@ public:
     UI_MENU(std::span<DESC> table, UI_LAYFILE& layout, DIRECTION direction);
 
     void Update(float seconds);
-    bool IsAccepted() const;                           ///< The highlighted row, now. A click counts only on a row.
-    DESC* GetCurrent() const;                          ///< The highlighted row; null when there is nothing to choose.
+    bool IsAccepted() const;   ///< The highlighted row, now. A click counts only on a row.
+    DESC* GetCurrent() const;  ///< The highlighted row; null when there is nothing to choose.
     void SetCurrent(const DESC& row);
     void ResetCurrent() { Highlight(0); }
 
@@ -46,7 +46,10 @@ public:
 
 private:
     static constexpr int32_t MAX_ROWS = 32;
-    struct CHOICE { DESC* row; UI_OBJECT* object; };
+    struct CHOICE {
+        DESC* row;
+        UI_OBJECT* object;
+    };
 
     void BuildMenuVisual(DESC& row, UI_OBJECT* object);
     void Highlight(int32_t choice);

@@ -16,7 +16,10 @@
 // ---- Every object ---------------------------------------------------------------------------------------------------
 
 UI_OBJECT::UI_OBJECT(UI_LAYFILE& layout, const UI_DESCRIPTION& description)
-    : UI_POSE(description.pose), name(description.name), flags(description.flags), m_layout(layout),
+    : UI_POSE(description.pose),
+      name(description.name),
+      flags(description.flags),
+      m_layout(layout),
       m_priority(UI_PRIORITY + description.layer)
 {
     if (description.keyCount)
@@ -152,8 +155,11 @@ FONT* getFont(char* path)
 }  // namespace
 
 UI_TEXT::UI_TEXT(UI_LAYFILE& layout, const UI_DESCRIPTION& description)
-    : UI_OBJECT(layout, description), scale(description.scaleX * description.scaleY), m_identifier(description.text),
-      m_alignment(description.alignment), m_font(nullptr)
+    : UI_OBJECT(layout, description),
+      scale(description.scaleX * description.scaleY),
+      m_identifier(description.text),
+      m_alignment(description.alignment),
+      m_font(nullptr)
 {
     colour = UI_WHITE;
     char path[FILE_MAX_FILENAME];
@@ -225,7 +231,8 @@ void UI_formatText(char16_t* destination, size_t size, const char16_t* text, con
             *destination++ = u'%';
             i = letter;
         } else if (letter != characters.npos && letter - i < LONGEST && used < std::size(arguments) &&
-                   NUMBERS.find(characters[letter]) != NUMBERS.npos) {
+                   NUMBERS.find(characters[letter]) != NUMBERS.npos)
+        {
             char16_t format[LONGEST + 1] = {};
             characters.copy(format, letter + 1 - i, i);
             const int32_t room = static_cast<int32_t>(end - destination) + 1;

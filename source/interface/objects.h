@@ -1,5 +1,5 @@
-/// What a layout consists of: pictures, plain rectangles and texts. Each can follow a track of keys (track.h). Menus, the
-/// HUD and the other controllers of screens find objects by their names and change them.
+/// What a layout consists of: pictures, plain rectangles and texts. Each can follow a track of keys (track.h). Menus,
+/// the HUD and the other controllers of screens find objects by their names and change them.
 #pragma once
 #include <cstdint>
 #include <memory>
@@ -67,7 +67,7 @@ public:
 
     virtual void Update(int32_t index);  ///< Goes on along its track.
     virtual void Draw() {}
-    void Rewind();  ///< To the first key.
+    void Rewind();                                   ///< To the first key.
     bool AddKey(const UI_DESCRIPTION& description);  ///< False: it has no track.
 
     void Show(bool on) { flags = on ? flags & ~UI_HIDDEN : flags | UI_HIDDEN; }
@@ -94,7 +94,7 @@ public:
     void Draw() override;
 
     VQ_Texture* GetTexture() const { return m_texture; }
-    void SetTexture(VQ_Texture* texture);  ///< Adds a reference.
+    void SetTexture(VQ_Texture* texture);     ///< Adds a reference.
     void SetTextureByName(const char* name);  ///< From the folder of its first picture.
     bool HasPicture(const char* name) const;
 

@@ -35,8 +35,11 @@ float measure(char16_t character)
 
 void drawFrame(const VQ_RECTANGLE& place, float brightness)
 {
-    const float corners[][2] = {{place.left, place.top},     {place.right, place.top}, {place.right, place.bottom},
-                                {place.left, place.bottom}, {place.left, place.top}};
+    const float corners[][2] = {{place.left, place.top},
+                                {place.right, place.top},
+                                {place.right, place.bottom},
+                                {place.left, place.bottom},
+                                {place.left, place.top}};
     VQ_RS_reset();
     VQ_RS_zTestOff();
     VQ_RS_zWriteOff();

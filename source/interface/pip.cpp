@@ -49,7 +49,8 @@ uint32_t getViewportType(uint32_t mode)
 }  // namespace
 
 UI_PIP::UI_PIP(UI_LAYFILE& layout, const UI_DESCRIPTION& description)
-    : UI_OBJECT(layout, description), m_camera(description.camera),
+    : UI_OBJECT(layout, description),
+      m_camera(description.camera),
       m_viewportMode(getViewportType(description.viewportMode))
 {
     zoom = 0;
@@ -90,7 +91,8 @@ bool UI_PIP::OpenViewport()
     m_viewport = camera->GetViewport();
     if (m_viewport && !DEBUG_require(m_viewport == players, "viewport == player1",
                                      "Camera already has a viewport attached, this should only ever happen with "
-                                     "'player1' camera.\n")) {
+                                     "'player1' camera.\n"))
+    {
         m_viewport = nullptr;
         return false;
     }
@@ -126,7 +128,8 @@ void UI_PIP::FollowCamera()
         return;
     m_camera = wanted;
     CAMERA* camera = findCamera(wanted);
-    if (DEBUG_require(camera, "camera", "KEYFRAME(%d): Can't find PIP camera", static_cast<int>(m_track->GetNext()) - 1))
+    if (DEBUG_require(camera, "camera", "KEYFRAME(%d): Can't find PIP camera",
+                      static_cast<int>(m_track->GetNext()) - 1))
         m_viewport->SetCamera(camera);
 }
 
@@ -138,8 +141,7 @@ void UI_PIP::PlaceViewport()
         return;
     if (zoom > SMALLEST)
         VQ_CAMERA_setFovX(m_viewport->GetRenderCamera(), zoom * m_fieldOfView);
-    const VQ_RECTANGLE area =
-        UI_toWindow({x, y, x + static_cast<float>(width), y + static_cast<float>(height)});
+    const VQ_RECTANGLE area = UI_toWindow({x, y, x + static_cast<float>(width), y + static_cast<float>(height)});
     m_viewport->SetRect({area.left, area.top, area.right - area.left, area.bottom - area.top});
     camera->SetActive(true);
     m_viewport->Enable();
@@ -155,7 +157,8 @@ void UI_PIP::Draw()
     constexpr D3DCOLOR OPAQUE_WHITE = 0xFFFFFFFF;
     const D3DCOLOR packed = VQ_packColour(colour.r, colour.g, colour.b, colour.a);
     if (packed != 0 && packed != OPAQUE_WHITE)
-        UI_drawRectangle({x, y, x + static_cast<float>(width), y + static_cast<float>(height)}, packed, UI_PRIORITY - 1);
+        UI_drawRectangle({x, y, x + static_cast<float>(width), y + static_cast<float>(height)}, packed,
+                         UI_PRIORITY - 1);
 }
 
 // ---- Its screen -----------------------------------------------------------------------------------------------------

@@ -22,7 +22,7 @@ private:
     void FollowCamera();
     void PlaceViewport();
 
-    VIEWPORT* m_viewport = nullptr;        ///< Of the player's camera it is the player's own.
+    VIEWPORT* m_viewport = nullptr;  ///< Of the player's camera it is the player's own.
     std::unique_ptr<VIEWPORT> m_ownViewport;
     HASHNAME m_camera;
     uint32_t m_viewportMode;

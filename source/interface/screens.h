@@ -40,7 +40,8 @@ public:
     UI(const UI&) = delete;
     UI& operator=(const UI&) = delete;
 
-    /// Shows a layout in place of the current one; null shows none. Null, and nothing happens, when it is shown already.
+    /// Shows a layout in place of the current one; null shows none. Null, and nothing happens, when it is shown
+    /// already.
     UI_LAYFILE* SetScreen(UI_LAYFILE* layout);
     void GotoScreen(UI_SCREEN screen);
     void GotoScreenByName(HASHNAME layoutName);

@@ -37,7 +37,10 @@ public:
     void OnSection(INIFILE_LINE_DATA* line) override;
     void OnLine(INIFILE_LINE_DATA* line) override;
 
-    struct { HASHNAME name; char layout[64]; } screens[MAX_SCREENS] = {};
+    struct {
+        HASHNAME name;
+        char layout[64];
+    } screens[MAX_SCREENS] = {};
     int32_t count = 0;  ///< Of the screens that are wanted, whatever the file describes.
     HASHNAME start;
 

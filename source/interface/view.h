@@ -6,11 +6,13 @@
 
 constexpr float UI_WIDTH = 640, UI_HEIGHT = 480;
 
-struct UI_POINT { float x, y; };
+struct UI_POINT {
+    float x, y;
+};
 
-VQ_RECTANGLE UI_getView();                              ///< In units: (0, 0) to (640, 480), or more.
-VQ_RECTANGLE UI_toWindow(const VQ_RECTANGLE& place);    ///< As shares of the window, from 0 to 1.
-UI_POINT UI_getPointer();                               ///< Where the mouse points, in units.
+VQ_RECTANGLE UI_getView();                            ///< In units: (0, 0) to (640, 480), or more.
+VQ_RECTANGLE UI_toWindow(const VQ_RECTANGLE& place);  ///< As shares of the window, from 0 to 1.
+UI_POINT UI_getPointer();                             ///< Where the mouse points, in units.
 
 void UI_openCamera();    ///< Through it the interface's context sees the plane.
 void UI_updateCamera();  ///< Before each frame: the window may have another shape.

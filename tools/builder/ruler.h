@@ -9,8 +9,10 @@ class BUILD_RULER
 public:
     explicit BUILD_RULER(const std::filesystem::path& font);  ///< Its source.
 
-    struct SIZE { float width, height; };
-    SIZE Measure(const std::u16string& text, float scale) const;                    ///< Of the longest line, and of all.
+    struct SIZE {
+        float width, height;
+    };
+    SIZE Measure(const std::u16string& text, float scale) const;  ///< Of the longest line, and of all.
     SIZE MeasureWrapped(const std::u16string& text, float scale, float width) const;  ///< In a box of that width.
 
 private:

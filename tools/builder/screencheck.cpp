@@ -49,7 +49,8 @@ fs::path findSource(const fs::path& folder, const SCREEN_OBJECT& object, const c
 {
     std::string name = object.Get(isText(object) ? "fontpath" : "vpath") + object.Get("fname");
     std::ranges::replace(name, '\\', '/');
-    std::ranges::transform(name, name.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; });
+    std::ranges::transform(name, name.begin(),
+                           [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; });
     return folder / fs::path(name.substr(name.find_first_not_of('/'))).replace_extension(extension);
 }
 
@@ -92,8 +93,8 @@ bool checkText(SURROUNDINGS& around, const fs::path& folder, const SCREEN_OBJECT
 bool checkPlace(const SCREEN_OBJECT& object)
 {
     const float left = object.GetNumber("xposition"), top = object.GetNumber("yposition");
-    const bool isInside = left >= 0 && top >= 0 && left + object.GetNumber("width") <= 640 &&
-                          top + object.GetNumber("height") <= 480;
+    const bool isInside =
+        left >= 0 && top >= 0 && left + object.GetNumber("width") <= 640 && top + object.GetNumber("height") <= 480;
     return !isText(object) || isInside ||
            BUILD_fail("%s: '%s' lies outside of the 640 x 480.", object.place.c_str(), object.name.c_str());
 }
@@ -111,22 +112,23 @@ bool checkRows(const std::vector<SCREEN_OBJECT>& objects)
         for (const SCREEN_OBJECT& b : objects)
             if (&a < &b && a.style.starts_with("row") && b.style.starts_with("row") &&
                 doOverlap(a, b, "xposition", "width") && doOverlap(a, b, "yposition", "height"))
-                isFine = BUILD_fail("%s: the row '%s' lies over '%s'.", b.place.c_str(), b.name.c_str(), a.name.c_str());
+                isFine =
+                    BUILD_fail("%s: the row '%s' lies over '%s'.", b.place.c_str(), b.name.c_str(), a.name.c_str());
     return isFine;
 }
 
 /// What code looks for.
 bool checkNames(const fs::path& source, const std::vector<SCREEN_OBJECT>& objects)
 {
-    const auto layout = std::ranges::find_if(UI_LAYOUTS, [&](const UI_LAYOUT_NAMES& row) {
-        return STRING_isSame(row.layout, source.stem().c_str());
-    });
+    const auto layout = std::ranges::find_if(
+        UI_LAYOUTS, [&](const UI_LAYOUT_NAMES& row) { return STRING_isSame(row.layout, source.stem().c_str()); });
     if (layout == std::end(UI_LAYOUTS))
         return true;
     bool isFine = true;
     std::istringstream names{std::string(layout->objects)};
     for (std::string name; names >> name;)
-        if (std::ranges::none_of(objects, [&](const auto& object) { return STRING_isSame(object.name.c_str(), name.c_str()); }))
+        if (std::ranges::none_of(objects,
+                                 [&](const auto& object) { return STRING_isSame(object.name.c_str(), name.c_str()); }))
             isFine = BUILD_fail("%s: the program looks for an object '%s'.", source.c_str(), name.c_str());
     return isFine;
 }

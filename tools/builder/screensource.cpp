@@ -10,9 +10,10 @@ namespace {
 
 /// What an object can have. Anything else is a mistake in writing.
 constexpr const char* KNOWN[] = {
-    "objecttype", "xposition", "yposition", "width",      "height",        "rectcolour", "tween",     "hideafter",
-    "text",       "align",     "textscalex", "textscaley", "textwrap",     "vpath",      "fontpath",  "fname",
-    "overlay",    "flipx",     "flipy",      "playbackstate", "camera",    "cameraframe", "camerafov", "fade", "fits",
+    "objecttype",  "xposition", "yposition", "width",      "height",     "rectcolour",    "tween",
+    "hideafter",   "text",      "align",     "textscalex", "textscaley", "textwrap",      "vpath",
+    "fontpath",    "fname",     "overlay",   "flipx",      "flipy",      "playbackstate", "camera",
+    "cameraframe", "camerafov", "fade",      "fits",
 };
 /// These hold for one key only.
 constexpr const char* MOMENTARY[] = {"hideafter", "playbackstate"};

@@ -10,8 +10,14 @@
 
 namespace {
 
-struct TEXT { uint32_t identifier; std::u16string characters; };
-struct SECTION { std::string name; std::vector<TEXT> texts; };
+struct TEXT {
+    uint32_t identifier;
+    std::u16string characters;
+};
+struct SECTION {
+    std::string name;
+    std::vector<TEXT> texts;
+};
 
 /// "{E101}" is the character of that number.
 void replaceNumbers(std::u16string& characters)

@@ -45,9 +45,22 @@ TEST_F(DamagedLayoutTest, HoldsNoMoreObjectsThanItCan)
 TEST_F(DamagedLayoutTest, SurvivesMixedUpLines)
 {
     const std::string lines[] = {
-        "[object 1]", "[object 1 KEYFRAME 1]", "[object 1 KEYFRAME 1 1]", "[object 2 SHAPE 1]", "[object 1 TIMELINE 2 3]",
-        "[screen]", "objecttype = RECTANGLE", "objecttype = MULT_SHAPES", "objecttype = KEYFRAME_OBJECT", "uvs = 1 2",
-        "numkeyframes = 2", "framenum = 3", "width = 7", "playbackstate = CLOSE", "tween = 1", "objectname = a",
+        "[object 1]",
+        "[object 1 KEYFRAME 1]",
+        "[object 1 KEYFRAME 1 1]",
+        "[object 2 SHAPE 1]",
+        "[object 1 TIMELINE 2 3]",
+        "[screen]",
+        "objecttype = RECTANGLE",
+        "objecttype = MULT_SHAPES",
+        "objecttype = KEYFRAME_OBJECT",
+        "uvs = 1 2",
+        "numkeyframes = 2",
+        "framenum = 3",
+        "width = 7",
+        "playbackstate = CLOSE",
+        "tween = 1",
+        "objectname = a",
     };
     std::mt19937 random(5);
     for (int i = 0; i < 300; ++i) {

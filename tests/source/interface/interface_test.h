@@ -1,5 +1,5 @@
-/// Tests of the interface derive from InterfaceTest: its contexts, texts and sets of screens are open, in a window whose
-/// pixels are 10 units wide and high.
+/// Tests of the interface derive from InterfaceTest: its contexts, texts and sets of screens are open, in a window
+/// whose pixels are 10 units wide and high.
 #pragma once
 #include "controls/control.h"
 #include "interface/layout.h"

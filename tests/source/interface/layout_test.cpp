@@ -60,7 +60,8 @@ TEST_F(LayoutTest, SectionsGoOnFromTheOneBefore)
     for (const auto& [name, x, y, width, height] : objects) {
         const UI_OBJECT* object = layout->FindObject(name);
         ASSERT_TRUE(object) << name;
-        EXPECT_EQ(std::tuple(object->x, object->y, object->width, object->height), std::tuple(x, y, width, height)) << name;
+        EXPECT_EQ(std::tuple(object->x, object->y, object->width, object->height), std::tuple(x, y, width, height))
+            << name;
     }
     EXPECT_TRUE(layout->Find<UI_SHAPE>("same"));
     EXPECT_FALSE(layout->Find<UI_SHAPE>("whole"));
@@ -68,11 +69,12 @@ TEST_F(LayoutTest, SectionsGoOnFromTheOneBefore)
 
 TEST_F(LayoutTest, ObjectsFollowTheirKeys)
 {
-    const auto layout = Load(std::string(BOX) + "tween = 1\nnumkeyframes = 4\n"
-                                                "[object 1 KEYFRAME 1]\nframenum = 0\nrectcolour = 0 0 255 255\ntween = 1\n"
-                                                "[object 1 KEYFRAME 2]\nframenum = 10\nxposition = 200\nwidth = 50\n"
-                                                "[object 1 KEYFRAME 3]\nframenum = 20\nxposition = 500\nhideafter = 1\n"
-                                                "[object 1 KEYFRAME 4]\nframenum = 30\nplaybackstate = CLOSE\n");
+    const auto layout =
+        Load(std::string(BOX) + "tween = 1\nnumkeyframes = 4\n"
+                                "[object 1 KEYFRAME 1]\nframenum = 0\nrectcolour = 0 0 255 255\ntween = 1\n"
+                                "[object 1 KEYFRAME 2]\nframenum = 10\nxposition = 200\nwidth = 50\n"
+                                "[object 1 KEYFRAME 3]\nframenum = 20\nxposition = 500\nhideafter = 1\n"
+                                "[object 1 KEYFRAME 4]\nframenum = 30\nplaybackstate = CLOSE\n");
     const UI_OBJECT& box = *layout->FindObject("box");
     layout->Restart();
     EXPECT_EQ(box.colour.b, 1) << "a key at frame 0 belongs to the first picture";
@@ -110,8 +112,9 @@ TEST_F(LayoutTest, NoKeyIsLostAtLowFrameRates)
 
 TEST_F(LayoutTest, APausedClockWaits)
 {
-    const auto layout = Load(std::string(BOX) + "numkeyframes = 2\n[object 1 KEYFRAME 1]\nframenum = 3\n"
-                                                "playbackstate = PAUSE\n[object 1 KEYFRAME 2]\nframenum = 4\nwidth = 9\n");
+    const auto layout =
+        Load(std::string(BOX) + "numkeyframes = 2\n[object 1 KEYFRAME 1]\nframenum = 3\n"
+                                "playbackstate = PAUSE\n[object 1 KEYFRAME 2]\nframenum = 4\nwidth = 9\n");
     layout->Restart();
     for (int i = 0; i < 5; ++i)
         Step(*layout, 2);
@@ -128,7 +131,8 @@ TEST_F(LayoutTest, DrawsPicturesAndRectangles)
     layout->Restart();
     Step(*layout, 30);
     std::vector<uint32_t> frame = Draw();
-    for (const auto& [x, y, colour] : {std::tuple(9, 15, BLACK), {10, 10, RED}, {29, 19, RED}, {30, 15, BLACK}, {15, 20, BLACK}})
+    for (const auto& [x, y, colour] :
+         {std::tuple(9, 15, BLACK), {10, 10, RED}, {29, 19, RED}, {30, 15, BLACK}, {15, 20, BLACK}})
         EXPECT_EQ(GetPixel(frame, x, y), colour) << x << " " << y;
 
     VQ_Texture* halves = LoadTexture("halves", 2, 1, {GREEN, BLUE});
@@ -143,7 +147,8 @@ TEST_F(LayoutTest, DrawsPicturesAndRectangles)
     box->scale = {0.5f, 0.5f};
     Step(*layout, 1);
     frame = Draw();
-    for (const auto& [x, y, colour] : {std::tuple(14, 15, BLACK), {16, 15, GREEN}, {23, 15, BLUE}, {26, 15, BLACK}, {20, 11, BLACK}})
+    for (const auto& [x, y, colour] :
+         {std::tuple(14, 15, BLACK), {16, 15, GREEN}, {23, 15, BLUE}, {26, 15, BLACK}, {20, 11, BLACK}})
         EXPECT_EQ(GetPixel(frame, x, y), colour) << x << " " << y;
     VQ_DB_deleteTexture(halves);
 }
