@@ -65,5 +65,7 @@ void LEVEL_LOADING_SCREEN::Draw(float seconds)
                    .height = 20,
                    .scale = 1,
                    .layer = LAYER_TEXT});
-    TEXT_print(192, 370, LANGUAGE_getString(LOADING));
+    // The console can ask for a level before the language is known.
+    if (const char16_t* text = LANGUAGE_findString(LOADING))
+        TEXT_printPlain(192, 370, text);
 }
