@@ -9,7 +9,7 @@
 #include "render/lights/lights.h"
 #include "render/shadows/shadows.h"
 #include "scenery/gamecontext.h"
-#include "skeletons/skeletons.h"
+#include "skeletons/skeleton.h"
 
 namespace {
 
