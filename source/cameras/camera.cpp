@@ -6,11 +6,10 @@
 
 #include "base/input/keyboard.h"
 #include "base/input/mouse.h"
+#include "cameras/viewport.h"
 #include "developer/gameconsole.h"
-#include "player/player.h"
 #include "program/tour.h"
 #include "render/cameras/cameras.h"
-#include "scenery/gamecontext.h"
 #include "world/cell.h"
 
 namespace {
@@ -25,18 +24,32 @@ float readKeys(uint32_t plus, uint32_t minus)
 
 }  // namespace
 
-CAMERA::CAMERA(ENTITY_MANAGER& manager)
-    : ENTITY(manager, "player1"),
-      m_camera(VQ_CAMERA_init(vqResources.cameras.New<VQ_Camera>(), 1.15f, 0, 0.1f, 400, true))
+CAMERA::CAMERA(ENTITY_MANAGER& manager) : ENTITY(manager, "player1")
 {
-    GAMECONTEXT_addCamera(GAMECONTEXT_WORLD, m_camera);
+    Aim();
 }
 
 CAMERA::~CAMERA()
 {
-    GAMECONTEXT_removeCamera(GAMECONTEXT_WORLD, m_camera);
-    VQ_CAMERA_destroy(m_camera);
-    vqResources.cameras.freeResource(m_camera);
+    if (m_viewport)
+        m_viewport->SetCamera(nullptr);
+}
+
+void CAMERA::SetViewport(VIEWPORT* viewport)
+{
+    constexpr float FIELD_OF_VIEW = 1.15f, NEAR = 0.1f, FAR = 400;
+    m_viewport = viewport;
+    VQ_Camera* const camera = GetRenderCamera();
+    if (!camera)
+        return;
+    VQ_CAMERA_setFovX(camera, FIELD_OF_VIEW);
+    VQ_CAMERA_setNearClip(camera, NEAR);
+    VQ_CAMERA_setFarClip(camera, FAR);
+}
+
+VQ_Camera* CAMERA::GetRenderCamera() const
+{
+    return m_viewport ? m_viewport->GetRenderCamera() : nullptr;
 }
 
 void CAMERA::Place(const VEC3& position, float heading)
@@ -56,7 +69,7 @@ void CAMERA::Update(float seconds)
     m_pitch += readKeys(KEY_UP, KEY_DOWN) * TURN * seconds - static_cast<float>(y) * MOUSE;
     m_pitch = std::clamp(m_pitch, -STEEPEST, STEEPEST);
     const float way = SPEED * (KEYBOARD_isKeyDown(KEY_LEFT_SHIFT) ? FAST : 1) * seconds;
-    const VEC3 left = MTX_getRow(m_camera->matrix, 0), forward = MTX_getRow(m_camera->matrix, 2);
+    const VEC3 left = MTX_getRow(m_matrix, 0), forward = MTX_getRow(m_matrix, 2);
     m_position += forward * (readKeys('w', 's') * way) + left * (readKeys('a', 'd') * way);
     Aim();
 }
@@ -66,18 +79,30 @@ void CAMERA::Aim()
     constexpr float TO_RADIANS = MATH_PI / 180;
     const float heading = m_heading * TO_RADIANS, pitch = m_pitch * TO_RADIANS;
     const VEC3 forward = {std::sin(heading) * std::cos(pitch), std::cos(heading) * std::cos(pitch), std::sin(pitch)};
-    MTX_lookAlong(&m_camera->matrix, m_position, forward);
+    MTX_lookAlong(&m_matrix, m_position, forward);
+    if (VQ_Camera* camera = GetRenderCamera())
+        camera->matrix = m_matrix;
 }
 
 void CAMERA::UpdateCells()
 {
     // Outside of all cells it still sees what it saw from the last one.
     CELL* found = m_cell && m_cell->ContainsPoint(m_position) ? m_cell : CELL::FindByPosition(m_position);
-    if (found && found != m_cell) {
-        m_cell = found;
-        PLAYER::EnterCell(*found);
-    }
-    VQ_CAMERA_update(m_camera);
+    m_cell = found ? found : m_cell;
+    VQ_CAMERA_update(GetRenderCamera());
+}
+
+void CAMERA::SetFogAll(const CAMERA_FOG* fog)
+{
+    VQ_Camera* const camera = CAMERAS::GetPlayerRenderCamera();
+    if (!camera)
+        return;
+    if (!fog)
+        return VQ_CAMERA_fogOff(camera);
+    VQ_CAMERA_setFogColour(camera, fog->red, fog->green, fog->blue, fog->alpha);
+    VQ_CAMERA_setFogStart(camera, fog->near);
+    VQ_CAMERA_setFogEnd(camera, fog->far);
+    VQ_CAMERA_fogOn(camera);
 }
 
 CAMERA* CAMERAS::GetPlayerCamera()
@@ -98,14 +123,18 @@ void CAMERAS::Update(float seconds)
     s_cameras->Update(seconds, ENTITY_getStamp());
 }
 
-void CAMERA_levelOpen()
+void CAMERA_mainOpen(const char*)
 {
     s_cameras = new ENTITY_MANAGER("CAMERA", sizeof(CAMERA), 30, 20);
-    s_cameras->CreateEntity<CAMERA>();
+    VIEWPORT_find("player1")->SetCamera(s_cameras->CreateEntity<CAMERA>());
 }
 
-void CAMERA_levelClose()
+void CAMERA_mainClose()
 {
     delete s_cameras;
     s_cameras = nullptr;
 }
+
+void CAMERA_levelOpen() {}
+void CAMERA_levelClose() {}
+void CAMERA_adjustCallback(bool, INIFILE_LINE_DATA*) {}

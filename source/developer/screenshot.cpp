@@ -84,7 +84,7 @@ void SCREENSHOT_close()
 
 void SCREENSHOT::Update()
 {
-    if (CONTROL_isScreenshotPressed())
+    if (CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::SCREENSHOT, CONTROL_PRESSED))
         TakeShot();
     if (m_isSequence)
         TakeSequenceFrame();

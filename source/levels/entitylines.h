@@ -32,6 +32,7 @@ struct TRIGGER_LINES {
 };
 
 struct WAYPOINT_LINES {
+    static constexpr int32_t ANIM_SLOTS = 5, SLOT_ANIMS = 8;
     ENTITY_TEXT name;
     ENTITY_TEXT group;
     VEC3 position;
@@ -40,6 +41,7 @@ struct WAYPOINT_LINES {
     float velocity = 99999;
     ENTITY_NAMES waitTriggers, tripTriggers;
     int32_t isLooped;
+    int32_t animations[ANIM_SLOTS][SLOT_ANIMS];  ///< 0: none.
 };
 
 /// How people use a place behind a wall.

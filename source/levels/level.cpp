@@ -12,6 +12,8 @@
 #include "base/strings/strings.h"
 #include "base/threads/threads.h"
 #include "cameras/camera.h"
+#include "cameras/viewport.h"
+#include "collision/constraints.h"
 #include "controls/control.h"
 #include "cutscenes/movieplayer.h"
 #include "developer/editor.h"
@@ -114,16 +116,19 @@ void deleteIni()
 /// In this order: who opens later may use what is there.
 constexpr void (*OPEN_STEPS[])() = {
     createIni,
+    CONSTRAINTS::Create,
     SKYBOX::LevelOpen,
     FURNITURE::LevelOpen,
     MODEL_openPointLights,
     CELL::LevelOpen,
-    CAMERA_levelOpen,
     SPEECH_MANAGER::LevelOpen,
     WAYPOINT::LevelOpen,
     NAVNODE::LevelOpen,
     NPC::LevelOpen,
     PLAYER::LevelOpen,
+    CONTROL_levelOpen,
+    VIEWPORT_resetPlayer,
+    CAMERA_levelOpen,
     [] { s_level.ini->ReadSections(); },
     LEVELFILES::LevelOpen,
     WAYPOINT_SPLINE::LevelOpen,
@@ -131,16 +136,18 @@ constexpr void (*OPEN_STEPS[])() = {
     NPC_INIT::LevelOpen,
 };
 constexpr void (*CLOSE_STEPS[])() = {
-    MAIN_forgetPlayer,
     CELL_SECTION::LevelClose,
     NPC::LevelClose,
     CAMERA_levelClose,
+    CONTROL_levelClose,
+    PLAYER::LevelClose,
     WAYPOINT_SPLINE::LevelClose,
     NAVNODE::LevelClose,
     WAYPOINT::LevelClose,
     SPEECH_MANAGER::LevelClose,
     FURNITURE::LevelClose,
     CELL::LevelClose,
+    CONSTRAINTS::Destroy,
     MODEL_closePointLights,
     SKYBOX::LevelClose,
     ENTITY_GROUP::FreeAll,
@@ -161,9 +168,11 @@ void start()
 {
     if (const CELL_SECTION* section = CELL_SECTION::FindSection(s_level.section)) {
         CELL_SECTION::ChangeSection(s_level.section, true, !(s_level.flags & LEVEL_QUIET));
-        PLAYER::PlaceAtStart(*section);
+        if (PLAYER* player = MAIN_getPlayer())
+            player->PlaceAtStart(*section);
     }
     CELL_SECTION::Settle(s_level.flags & LEVEL_RESTART);
+    PLAYER::LevelStart();
 }
 
 uint32_t LoadingProcess(void*)
@@ -276,7 +285,7 @@ void findVisibleCells()
     CELL_SCENE::BeginFrame();
     ENTITY_MANAGER* const cameras = ENTITY_MANAGER::FindManager("CAMERA"_name);
     for (LINKEDLIST<ENTITY>::PASS pass(cameras->GetEntities()); auto* camera = static_cast<CAMERA*>(pass.Next());) {
-        if (!camera->IsActive())
+        if (!camera->IsActive() || !camera->GetViewport() || !camera->GetViewport()->IsEnabled())
             continue;
         camera->UpdateCells();
         CELL_SCENE::FindVisible(*camera->GetRenderCamera(), camera->GetCell(), camera->GetTargetCell());

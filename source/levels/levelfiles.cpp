@@ -157,46 +157,55 @@ constexpr ENTITY_KIND KINDS[] = {
 
 // ---- Reading --------------------------------------------------------------------------------------------------------
 
-struct READER {
-    const ENTITY_KIND* kind;  ///< Of the section that is being read; null for one that others read, or nobody.
-    SECTION_LINES lines;
-};
-constinit READER s_reader{};
-
-void CreatePending()
+class READER : public INIFILE_READER
 {
-    if (s_reader.kind)
-        s_reader.kind->create(s_reader.lines);
-    s_reader.kind = nullptr;
+public:
+    void OnSection(INIFILE_LINE_DATA* line) override;
+    void OnLine(INIFILE_LINE_DATA* line) override;
+    void CreatePending();
+
+private:
+    void* GetLines() { return reinterpret_cast<char*>(&m_lines) + m_kind->lines; }
+
+    const ENTITY_KIND* m_kind = nullptr;  ///< Of the section; null for one that others read, or nobody.
+    SECTION_LINES m_lines = {};
+};
+
+void READER::CreatePending()
+{
+    if (m_kind)
+        m_kind->create(m_lines);
+    m_kind = nullptr;
 }
 
-void OnSection(INIFILE_LINE_DATA* line)
+void READER::OnSection(INIFILE_LINE_DATA* line)
 {
     CreatePending();
     const auto* kind = std::ranges::find(KINDS, HASHNAME(line->GetKeyword()), &ENTITY_KIND::name);
     if (kind == std::end(KINDS))
         return;
-    s_reader = {kind, {}};
+    m_kind = kind;
+    m_lines = {};
     const char* name = line->GetArg(0);
-    STRING_copyBounded(reinterpret_cast<char*>(&s_reader.lines) + kind->lines, name ? name : "", ENTITY_TEXT_SIZE);
+    STRING_copyBounded(static_cast<char*>(GetLines()), name ? name : "", ENTITY_TEXT_SIZE);
 }
 
-void OnLine(INIFILE_LINE_DATA* line)
+void READER::OnLine(INIFILE_LINE_DATA* line)
 {
-    if (!s_reader.kind)
+    if (!m_kind)
         return;
     const char* key = line->GetKeyword();
-    if (s_reader.kind->keys == TRIGGER_KEYS && std::strlen(key) == 8 && STRING_compareNoCase(key, "outcome", 7) == 0)
-        readOutcome(s_reader.lines.trigger, line);
+    if (m_kind->keys == TRIGGER_KEYS && std::strlen(key) == 8 && STRING_compareNoCase(key, "outcome", 7) == 0)
+        readOutcome(m_lines.trigger, line);
     else
-        line->TryProcess(reinterpret_cast<char*>(&s_reader.lines) + s_reader.kind->lines, s_reader.kind->keys,
-                         "entities.ini");
+        line->TryProcess(GetLines(), m_kind->keys);
 }
 
 void process(INIFILE&& file)
 {
-    s_reader.kind = nullptr;
-    file.Process(OnSection, OnLine, CreatePending);
+    READER reader;
+    file.Process(reader);
+    reader.CreatePending();
 }
 
 }  // namespace
@@ -216,6 +225,6 @@ void LEVELFILES::ReadFile(const char* fileName)
 
 void LEVELFILES::ProcessText(std::string_view text)
 {
-    process(INIFILE(text));
+    process(INIFILE(text, "entities"));
     NPC_INIT::CreateFromIni(text);
 }

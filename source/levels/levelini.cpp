@@ -1,5 +1,6 @@
 #include "levels/levelini.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 
@@ -11,59 +12,53 @@ namespace {
 constexpr char GLOBAL_FILE[] = "places\\global\\setup.ini";
 constexpr const char* LIST_NAMES[LEVELINI_LISTS] = {"FILES", "FOLDERS"};
 
-constinit LEVELINI* s_reading = nullptr;  ///< Whose file is being processed.
+void process(const char* fileName, INIFILE_READER& reader)
+{
+    if (FILE_exists(fileName))
+        INIFILE(fileName, MEM_TOPDOWN).Process(reader);
+}
 
 }  // namespace
 
-LEVELINI::LEVELINI(const char* levelFile, uint32_t maximumHandlers, uint32_t maximumEntries)
-    : m_maximumHandlers(maximumHandlers),
-      m_maximumEntries(maximumEntries),
-      m_handlers(static_cast<HANDLER*>(MEM_doAlloc(maximumHandlers * sizeof(HANDLER), 0)))
-{
-    STRING_copyBounded(m_levelFile, levelFile, sizeof m_levelFile);
-    if (!DEBUG_require(m_handlers, "m_sections", "LEVELINI: Cannot allocate memory for section definitions\n"))
-        m_maximumHandlers = 0;
-    Process(true, SelectList, ReadEntry);
-    Process(false, SelectList, ReadEntry);
-}
-
-const char* LEVELINI::GetFileName() const
-{
-    return m_isGlobalFile ? GLOBAL_FILE : m_levelFile;
-}
-
-void LEVELINI::Process(bool isGlobalFile, INIFILE_CALLBACK section, INIFILE_CALLBACK line)
-{
-    if (!DEBUG_require(!s_reading, "!s_levelini", "LEVELINI: Cannot nest level ini processing\n"))
-        return;
-    m_isGlobalFile = isGlobalFile;
-    if (!FILE_exists(GetFileName()))
-        return;
-    s_reading = this;
-    INIFILE(GetFileName(), MEM_TOPDOWN).Process(section, line);
-    s_reading = nullptr;
-}
-
 // ---- The lists ------------------------------------------------------------------------------------------------------
 
-void LEVELINI::SelectList(INIFILE_LINE_DATA* line)
+class LEVELINI::LIST_READER : public INIFILE_READER
 {
-    s_reading->m_list = LEVELINI_NO_LIST;
+public:
+    explicit LIST_READER(LEVELINI& ini) : m_ini(ini) {}
+    void OnSection(INIFILE_LINE_DATA* line) override;
+    void OnLine(INIFILE_LINE_DATA* line) override;
+
+private:
+    LEVELINI& m_ini;
+    LEVELINI_LIST m_list = LEVELINI_NO_LIST;
+};
+
+void LEVELINI::LIST_READER::OnSection(INIFILE_LINE_DATA* line)
+{
+    m_list = LEVELINI_NO_LIST;
     for (const LEVELINI_LIST list : {LEVELINI_FILES, LEVELINI_FOLDERS})
         if (STRING_isSame(line->GetKeyword(), LIST_NAMES[list]))
-            s_reading->m_list = list;
+            m_list = list;
 }
 
-void LEVELINI::ReadEntry(INIFILE_LINE_DATA* line)
+void LEVELINI::LIST_READER::OnLine(INIFILE_LINE_DATA* line)
 {
-    const LEVELINI_LIST list = s_reading->m_list;
-    if (list == LEVELINI_NO_LIST)
+    if (m_list == LEVELINI_NO_LIST || !line->HasValues(1))
         return;
-    const char* value = line->GetArg(0);
-    if (!value || std::strlen(value) >= sizeof ENTRY::value)
-        DEBUG_printf("%s: %s has no name, or one that is too long\n", s_reading->GetFileName(), line->GetKeyword());
+    if (std::strlen(line->GetArg(0)) < sizeof ENTRY::value)
+        m_ini.AddEntry(m_list, line->GetKeyword(), line->GetArg(0));
     else
-        s_reading->AddEntry(list, line->GetKeyword(), value);
+        line->Report("The name is too long");
+}
+
+LEVELINI::LEVELINI(const char* levelFile, uint32_t maximumHandlers, uint32_t maximumEntries)
+    : m_maximumHandlers(maximumHandlers), m_maximumEntries(maximumEntries)
+{
+    STRING_copyBounded(m_levelFile, levelFile, sizeof m_levelFile);
+    LIST_READER reader(*this);
+    process(GLOBAL_FILE, reader);
+    process(m_levelFile, reader);
 }
 
 void LEVELINI::AddEntry(LEVELINI_LIST list, const char* key, const char* value)
@@ -115,94 +110,84 @@ bool LEVELINI::FindInFolders(const char* kind, const char* base, const char* nam
 
 // ---- The other sections ---------------------------------------------------------------------------------------------
 
-void LEVELINI::AddSectionHandler(const char* name, LEVELINI_HANDLER function, bool useGlobal)
+void LEVELINI::AddSectionHandler(const char* name, std::unique_ptr<INIFILE_READER> reader, bool useGlobal)
 {
     constexpr size_t MAXIMUM_LENGTH = 18;
-    if (!DEBUG_require(std::strlen(name) <= MAXIMUM_LENGTH, "strlen(name)<=18",
-                       "LEVELINI: Section name is too long '%s'.\n", name) ||
-        !DEBUG_require(m_handlerCount < m_maximumHandlers, "m_count<m_max_sections", "LEVELINI: Too many handlers!\n"))
+    if (DEBUG_require(std::strlen(name) <= MAXIMUM_LENGTH, "strlen(name)<=18",
+                      "LEVELINI: Section name is too long '%s'.\n", name) &&
+        DEBUG_require(m_handlers.size() < m_maximumHandlers, "m_count<m_max_sections", "LEVELINI: Too many handlers!\n"))
+        m_handlers.push_back({name, std::move(reader), useGlobal});
+}
+
+class LEVELINI::SECTION_READER : public INIFILE_READER
+{
+public:
+    explicit SECTION_READER(LEVELINI& ini) : m_ini(ini) {}
+    void OnSection(INIFILE_LINE_DATA* line) override;
+    void OnLine(INIFILE_LINE_DATA* line) override
+    {
+        if (m_reader)
+            m_reader->OnLine(line);
+    }
+
+    bool isGlobalFile = false;
+
+private:
+    LEVELINI& m_ini;
+    INIFILE_READER* m_reader = nullptr;  ///< Of the section that is being read; null when nobody wants it.
+};
+
+void LEVELINI::SECTION_READER::OnSection(INIFILE_LINE_DATA* line)
+{
+    m_reader = nullptr;
+    const auto handler = std::ranges::find_if(
+        m_ini.m_handlers, [&](const HANDLER& row) { return STRING_isSame(row.name, line->GetKeyword()); });
+    if (handler == m_ini.m_handlers.end()) {
+        DEBUG_printf("LEVELINI: Unknown section found '%s'\n", line->GetKeyword());
         return;
-    HANDLER& handler = m_handlers[m_handlerCount++];
-    STRING_copyBounded(handler.name, name, sizeof handler.name);
-    handler.function = function;
-    handler.useGlobal = useGlobal;
+    }
+    if (!isGlobalFile)
+        handler->useGlobal = false;
+    else if (!handler->useGlobal)
+        return;
+    m_reader = handler->reader.get();
+    m_reader->OnSection(line);
 }
 
 void LEVELINI::ReadSections()
 {
-    Process(false, SelectHandler, CallHandler);
-    Process(true, SelectHandler, CallHandler);
-}
-
-LEVELINI::HANDLER* LEVELINI::FindHandler(const char* name)
-{
-    for (uint32_t i = 0; i < m_handlerCount; ++i)
-        if (STRING_isSame(m_handlers[i].name, name))
-            return &m_handlers[i];
-    return nullptr;
-}
-
-void LEVELINI::SelectHandler(INIFILE_LINE_DATA* line)
-{
-    LEVELINI& ini = *s_reading;
-    HANDLER* const handler = ini.FindHandler(line->GetKeyword());
-    ini.m_handler = nullptr;
-    if (!handler) {
-        DEBUG_printf("LEVELINI: Unknown section found '%s'\n", line->GetKeyword());
-        return;
-    }
-    if (!ini.m_isGlobalFile)
-        handler->useGlobal = false;
-    else if (!handler->useGlobal)
-        return;
-    ini.m_handler = handler;
-    handler->function(true, line);
-}
-
-void LEVELINI::CallHandler(INIFILE_LINE_DATA* line)
-{
-    if (const HANDLER* handler = s_reading->m_handler)
-        handler->function(false, line);
+    SECTION_READER reader(*this);
+    process(m_levelFile, reader);
+    reader.isGlobalFile = true;
+    process(GLOBAL_FILE, reader);
 }
 
 // ---- Records --------------------------------------------------------------------------------------------------------
 
-namespace {
-
-/// What LEVELINI::ProcessIni is reading; without a file name, nothing.
-struct RECORD_READER {
-    const char* fileName;
-    const LEVELINI_KEYWORDS* sections;
-    void* record;
-    const INIFILE_KEYWORD* rows;  ///< Of the section that is being read, or null.
-};
-constinit RECORD_READER s_reader{};
-
-void selectRows(INIFILE_LINE_DATA* line)
-{
-    s_reader.rows = nullptr;
-    for (const LEVELINI_KEYWORDS* row = s_reader.sections; row->section && !s_reader.rows; ++row)
-        if (STRING_isSame(row->section, line->GetKeyword()))
-            s_reader.rows = row->rows;
-}
-
-void storeLine(INIFILE_LINE_DATA* line)
-{
-    if (s_reader.rows)
-        line->TryProcess(s_reader.record, s_reader.rows, s_reader.fileName);
-}
-
-}  // namespace
-
 void LEVELINI::ProcessIni(const char* fileName, const LEVELINI_KEYWORDS* sections, void* record)
 {
-    if (!FILE_exists(fileName)) {
+    struct RECORD_READER : INIFILE_READER {
+        const LEVELINI_KEYWORDS* sections;
+        void* record;
+        const INIFILE_KEYWORD* rows = nullptr;  ///< Of the section that is being read, or null.
+
+        void OnSection(INIFILE_LINE_DATA* line) override
+        {
+            rows = nullptr;
+            for (const LEVELINI_KEYWORDS* row = sections; row->section && !rows; ++row)
+                if (STRING_isSame(row->section, line->GetKeyword()))
+                    rows = row->rows;
+        }
+        void OnLine(INIFILE_LINE_DATA* line) override
+        {
+            if (rows)
+                line->TryProcess(record, rows);
+        }
+    } reader;
+    reader.sections = sections;
+    reader.record = record;
+    if (FILE_exists(fileName))
+        process(fileName, reader);
+    else
         DEBUG_printf("LEVELINI::ProcessIni -> Warning .INI file not found %s\n", fileName);
-        return;
-    }
-    if (!DEBUG_require(!s_reader.fileName, "!s_sections", "ProcessIni -> Being called recursively\n"))
-        return;
-    s_reader = {fileName, sections, record, nullptr};
-    INIFILE(fileName, MEM_TOPDOWN).Process(selectRows, storeLine);
-    s_reader = {};
 }

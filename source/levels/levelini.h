@@ -3,16 +3,17 @@
 /// shared file fills only sections that the level's file lacks.
 ///
 ///     level->ini = new LEVELINI("places/test/setup.ini", 16, 20);
-///     level->ini->AddSectionHandler("fog", FOG_readLine, true);
+///     level->ini->AddSectionHandler("fog", std::make_unique<FOG_READER>(), true);
 ///     level->ini->ReadSections();
 ///
 /// The loading thread reads; then the lists stay as they are until the level closes.
 #pragma once
+#include <memory>
+#include <vector>
+
 #include "base/files/files.h"
 #include "base/ini/ini.h"
 
-/// Called with the line of the section's head first, and then with each of its lines.
-using LEVELINI_HANDLER = void (*)(bool isHead, INIFILE_LINE_DATA* line);
 enum LEVELINI_LIST : int32_t { LEVELINI_FILES, LEVELINI_FOLDERS, LEVELINI_LISTS, LEVELINI_NO_LIST = -1 };
 
 /// A section of an ini file whose lines are stored in a record. A null name ends a table.
@@ -26,7 +27,8 @@ class LEVELINI
 public:
     LEVELINI(const char* levelFile, uint32_t maximumHandlers, uint32_t maximumEntries);
 
-    void AddSectionHandler(const char* name, LEVELINI_HANDLER handler, bool useGlobal);
+    /// The handler gets the sections of that name, the line of each section's head first.
+    void AddSectionHandler(const char* name, std::unique_ptr<INIFILE_READER> handler, bool useGlobal);
     void ReadSections();
 
     /// The value of the n-th entry with that key, or null. The shared file's entries come first.
@@ -41,8 +43,8 @@ public:
 
 private:
     struct HANDLER {
-        char name[20];
-        LEVELINI_HANDLER function;
+        const char* name;
+        std::unique_ptr<INIFILE_READER> reader;
         bool useGlobal;
     };
     struct ENTRY {
@@ -50,21 +52,13 @@ private:
         char value[FILE_MAX_FILENAME];
     };
 
-    void Process(bool isGlobalFile, INIFILE_CALLBACK section, INIFILE_CALLBACK line);
-    const char* GetFileName() const;  ///< Of the file that is being processed.
+    class LIST_READER;
+    class SECTION_READER;
     void AddEntry(LEVELINI_LIST list, const char* key, const char* value);
-    HANDLER* FindHandler(const char* name);
-    static void SelectList(INIFILE_LINE_DATA* line);
-    static void ReadEntry(INIFILE_LINE_DATA* line);
-    static void SelectHandler(INIFILE_LINE_DATA* line);
-    static void CallHandler(INIFILE_LINE_DATA* line);
 
     char m_levelFile[FILE_MAX_FILENAME];
     uint32_t m_maximumHandlers, m_maximumEntries;
-    uint32_t m_handlerCount = 0, m_entryCounts[LEVELINI_LISTS] = {};
-    MEM_PTR<HANDLER[]> m_handlers;
+    uint32_t m_entryCounts[LEVELINI_LISTS] = {};
+    std::vector<HANDLER> m_handlers;
     MEM_PTR<ENTRY[]> m_lists[LEVELINI_LISTS];
-    bool m_isGlobalFile = false;
-    LEVELINI_LIST m_list = LEVELINI_NO_LIST;
-    HANDLER* m_handler = nullptr;
 };

@@ -1,25 +1,55 @@
-/// Stands in for the curves through routes of waypoints: there are none. Cars, cameras and people on their rounds
-/// follow them.
+/// Curves through the waypoints of a group, one for each group of the level. People on their rounds, cars and cameras
+/// follow them; whoever does may keep the spline until the level closes.
+///
+///     const WAYPOINT_SPLINE* route = WAYPOINT_SPLINE::Find("round_a"_name);
+///     VEC3 halfway;
+///     if (route && route->GetPosition(0.5f, &halfway)) ...
 #pragma once
+#include <vector>
+
 #include "base/containers/hashname.h"
 #include "base/maths/maths.h"
 
-/// Sampled 20 times between two waypoints. Queries answer false, or 0, when a route has lost its waypoints.
+class WAYPOINT;
+
+/// A route that has fewer than two waypoints left has no curve: its queries answer false, and 0.
 class WAYPOINT_SPLINE
 {
 public:
-    static constexpr int32_t SAMPLES_PER_SEGMENT = 20;
+    static constexpr int32_t SAMPLES_PER_SEGMENT = 20;  ///< From one waypoint to the next.
 
-    static void LevelOpen() {}  ///< Once there are waypoints.
-    static void LevelClose() {}
-    static void RebuildAll() {}  ///< After the editor moved waypoints or took some away.
-    static void Update() {}      ///< Draws them for the editor.
-    static const WAYPOINT_SPLINE* Find(HASHNAME /*group*/) { return nullptr; }  ///< By the name of its waypoints' group.
+    static void LevelOpen();  ///< Once there are waypoints.
+    static void LevelClose();
+    static void RebuildAll();                       ///< After the editor made, moved or renamed waypoints.
+    static void Forget(const WAYPOINT& waypoint);   ///< It is being deleted.
+    static void Update(float seconds);              ///< Draws them for the editor.
+    static const WAYPOINT_SPLINE* Find(HASHNAME group);
 
-    int32_t GetSampleCount() const { return 0; }
-    bool GetPosition(float /*t*/, VEC3* /*position*/) const { return false; }  ///< From 0 to 1 over the whole curve.
-    bool GetPositionOnSegment(int32_t /*segment*/, float /*t*/, VEC3* /*position*/) const { return false; }
-    bool GetSegmentStart(int32_t /*segment*/, VEC3* /*position*/) const { return false; }
-    bool GetPoint(int32_t /*sample*/, VEC3* /*position*/) const { return false; }
-    float GetSpeedAtPoint(int32_t /*sample*/) const { return 0; }  ///< Miles per hour.
+    bool GetPosition(float t, VEC3* posOut) const;  ///< From 0 to 1 over the whole curve.
+    bool GetPositionOnSegment(int32_t segment, float t, VEC3* posOut) const;
+    bool GetSegmentStart(int32_t segment, VEC3* posOut) const;
+    bool GetPoint(int32_t sample, VEC3* posOut) const;  ///< False outside the curve.
+    float GetSpeedAtPoint(int32_t sample) const;        ///< Between those of the waypoints.
+    int32_t GetSampleCount() const { return static_cast<int32_t>(m_samples.size()); }
+
+    /// In their order; of a looped route the first one comes again at the end.
+    int32_t GetWaypointCount() const { return static_cast<int32_t>(m_waypoints.size()); }
+    const WAYPOINT& GetWaypoint(int32_t i) const { return *m_waypoints[i]; }
+    bool IsLooped() const { return m_isLooped; }
+
+private:
+    explicit WAYPOINT_SPLINE(HASHNAME group) : m_group(group) {}
+    void Add(const WAYPOINT& waypoint);
+    void Build();
+    void Draw() const;
+    bool Blend(float sample, VEC3* posOut) const;
+
+    HASHNAME m_group;
+    std::vector<const WAYPOINT*> m_waypoints;
+    std::vector<VEC3> m_samples;
+    bool m_isLooped = false;
+    friend struct WAYPOINT_ROUTES;
 };
+
+/// The uniform Catmull-Rom curve, which goes from b at 0 to c at 1.
+VEC3 SPLINE_getPoint(const VEC3& a, const VEC3& b, const VEC3& c, const VEC3& d, float t);

@@ -25,39 +25,45 @@ constexpr INIFILE_KEYWORD KEYS[] = {
     {},
 };
 
-struct READER {
-    bool isOpen;  ///< A section of a man is being read.
-    bool isSingle;
-    int32_t count;
-    NPC_INIT_RECORD record;
+class READER : public INIFILE_READER
+{
+public:
+    explicit READER(bool isSingle) : m_isSingle(isSingle) {}
+    void OnSection(INIFILE_LINE_DATA* line) override;
+    void OnLine(INIFILE_LINE_DATA* line) override
+    {
+        if (m_isOpen)
+            line->TryProcess(&m_record, KEYS);
+    }
+    void CreatePending();
+
+private:
+    const bool m_isSingle;
+    bool m_isOpen = false;  ///< A section of a man is being read.
+    int32_t m_count = 0;
+    NPC_INIT_RECORD m_record = {};
 };
-constinit READER s_reader{};
 
-void createPending()
+void READER::CreatePending()
 {
-    if (std::exchange(s_reader.isOpen, false) && !(s_reader.isSingle && s_reader.count++ > 0))
-        ENTITY_MANAGER::FindManager("NPCS"_name)->CreateEntity<NPC>(s_reader.record);
+    if (std::exchange(m_isOpen, false) && !(m_isSingle && m_count++ > 0))
+        ENTITY_MANAGER::FindManager("NPCS"_name)->CreateEntity<NPC>(m_record);
 }
 
-void onSection(INIFILE_LINE_DATA* line)
+void READER::OnSection(INIFILE_LINE_DATA* line)
 {
-    createPending();
-    s_reader.isOpen = STRING_isSame(line->GetKeyword(), "npc");
-    s_reader.record = {};
+    CreatePending();
+    m_isOpen = STRING_isSame(line->GetKeyword(), "npc");
+    m_record = {};
     if (const char* name = line->GetArg(0))
-        STRING_copyBounded(s_reader.record.name, name, sizeof s_reader.record.name);
-}
-
-void onLine(INIFILE_LINE_DATA* line)
-{
-    if (s_reader.isOpen)
-        line->TryProcess(&s_reader.record, KEYS, "entities.ini");
+        STRING_copyBounded(m_record.name, name, sizeof m_record.name);
 }
 
 void process(INIFILE&& file, bool isSingle)
 {
-    s_reader = {.isOpen = false, .isSingle = isSingle, .count = 0, .record = {}};
-    file.Process(onSection, onLine, createPending);
+    READER reader(isSingle);
+    file.Process(reader);
+    reader.CreatePending();
 }
 
 }  // namespace
@@ -73,5 +79,5 @@ void NPC_INIT::LevelClose() {}
 
 void NPC_INIT::CreateFromIni(std::string_view text)
 {
-    process(INIFILE(text), true);
+    process(INIFILE(text, "entities"), true);
 }

@@ -1,29 +1,34 @@
-/// Stands in for the game step. While no level is wanted it shows the furnished room.
+/// The running game: its clock, what the player keeps from level to level, and the step that moves the whole world on
+/// once a frame. There is one for the whole run.
 #pragma once
-#include "cameras/camera.h"
-#include "developer/screenshot.h"
-#include "levels/level.h"
-#include "program/showcase/showcase.h"
-#include "world/cell.h"
+#include "player/playersave.h"
 
 class GAME
 {
 public:
-    ~GAME() { SHOWCASE_close(); }
-    void ClearRequests() {}
-    void Update(float seconds)
-    {
-        ENTITY_setStamp(ENTITY_getStamp() + 1);
-        if (LEVEL::IsWanted())
-            SHOWCASE_close();
-        if (LEVEL::Update(seconds)) {
-            CAMERAS::Update(seconds);
-            CELL::Update(seconds);
-        }
-        if (!LEVEL::IsWanted() && showsRoom)
-            SHOWCASE_update(seconds);
-        SCREENSHOT_get()->Update();
-    }
+    GAME();
+    ~GAME();
+    GAME(const GAME&) = delete;
+    GAME& operator=(const GAME&) = delete;
 
-    bool showsRoom = true;  ///< Off, an idle frame can be measured.
+    void Update(float seconds);  ///< 0 while the game is paused.
+
+    float GetTime() const { return static_cast<float>(m_time); }  ///< Seconds played, in all levels. Pauses don't count.
+    /// In slow motion the world's step is shorter than the frame.
+    float GetStep() const { return m_step; }
+    float GetFrameTime() const { return m_frameTime; }
+
+    PLAYER_SAVE& GetPlayerSave() { return m_playerSave; }
+    void ResetPlayerSave() { m_playerSave = {}; }
+
+    void RequestLeave() { m_isLeaving = true; }  ///< For the front end, at the next step.
+    void ClearRequests() { m_isLeaving = false; }
+
+    bool showsRoom = true;  ///< While no level is wanted. Off, an idle frame can be measured.
+
+private:
+    double m_time = 0;  ///< A sum of floats would drift after some hours.
+    float m_step = 0, m_frameTime = 0;
+    PLAYER_SAVE m_playerSave;
+    bool m_isLeaving = false;
 };

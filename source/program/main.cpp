@@ -147,7 +147,7 @@ bool MAIN_openGame()
     VQ_setBloomAllowed(true);
     VQ_setScreenSurfaces(true);
     PROFILER_frameStart();
-    MAIN_setGame(new GAME);
+    new GAME;  // registers itself
     MAIN_setHudAllowed(true);
     MAIN_setFirstPass(true);
     if (g_settings.editor)

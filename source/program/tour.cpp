@@ -28,10 +28,9 @@ VEC3 getPoint(int32_t step)
     const CELL_SECTION *section = CELL_SECTION::FindSection(step / 2 + 1),
                        *next = CELL_SECTION::FindSection(step / 2 + 2);
     const PORTAL* door = step % 2 ? findDoor(*section, next ? *next : *CELL_SECTION::FindSection(1)) : nullptr;
-    VEC3 place = section->GetStartPosition();
     if (door)
-        place = {door->box.centre.x, door->box.centre.y, door->box.minimum.z};
-    return place + VEC3{0, 0, 1.7f};
+        return {door->box.centre.x, door->box.centre.y, door->box.minimum.z + 1.7f};
+    return section->GetStartPosition() + VEC3{0, 0, 0.7f};
 }
 
 /// Sections are numbered from 1; what follows a gap is left out.

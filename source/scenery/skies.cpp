@@ -26,22 +26,26 @@ void enable(SKYBOX* sky)
                                {1, 1, 1});
 }
 
-void readLine(bool isHead, INIFILE_LINE_DATA* line)
+class READER : public INIFILE_READER
 {
-    if (isHead || !STRING_isSame(line->GetKeyword(), "model"))
-        return;
-    s_skies.own = SKYBOX_register(line->GetString(0));
-    SKYBOX* const sky = CELL_SECTION::GetCount() ? nullptr : SKYBOX_find(s_skies.own);
-    if (sky)
-        sky->Load();
-}
+public:
+    void OnLine(INIFILE_LINE_DATA* line) override
+    {
+        if (!STRING_isSame(line->GetKeyword(), "model") || !line->HasValues(1))
+            return;
+        s_skies.own = SKYBOX_register(line->GetString(0));
+        SKYBOX* const sky = CELL_SECTION::GetCount() ? nullptr : SKYBOX_find(s_skies.own);
+        if (sky)
+            sky->Load();
+    }
+};
 
 }  // namespace
 
 void SKYBOX::LevelOpen()
 {
     s_skies = {};
-    LEVEL::GetIni()->AddSectionHandler("skybox", readLine, true);
+    LEVEL::GetIni()->AddSectionHandler("skybox", std::make_unique<READER>(), true);
 }
 
 void SKYBOX::LevelClose()

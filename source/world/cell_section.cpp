@@ -10,6 +10,7 @@
 #include "levels/level.h"
 #include "levels/levelini.h"
 #include "player/player.h"
+#include "program/state.h"
 #include "render/database/database.h"
 #include "scenery/skies.h"
 #include "scripts/objective.h"
@@ -25,7 +26,6 @@ enum PHASE : uint32_t { PHASE_CLEAN_UP = 1, PHASE_UNLOAD = 2, PHASE_LOAD = 4 };
 
 struct SECTIONS {
     std::vector<CELL_SECTION> list;
-    bool isReading = false;  ///< The last one's lines.
     int32_t current = 0;
     uint32_t phases = 0;
     uint32_t requestedSky = 0;  ///< Asked for since the change: a missing one is not asked for again.
@@ -41,36 +41,43 @@ bool isInGame(const CELL& cell)
 
 // ---- The level's file -----------------------------------------------------------------------------------------------
 
+class CELL_SECTION::READER : public INIFILE_READER
+{
+public:
+    explicit READER(std::vector<CELL_SECTION>& list) : m_list(list) {}
+    void OnSection(INIFILE_LINE_DATA* line) override;
+    void OnLine(INIFILE_LINE_DATA* line) override
+    {
+        if (m_isReading && !m_list.back().Store(line))
+            line->Report("CELL_SECTION: The line is left out");
+    }
+
+private:
+    std::vector<CELL_SECTION>& m_list;
+    bool m_isReading = false;  ///< The last one's lines.
+};
+
+void CELL_SECTION::READER::OnSection(INIFILE_LINE_DATA* line)
+{
+    m_isReading = STRING_isSame(line->GetKeyword(), "section") && line->HasValues(1);
+    if (m_isReading && m_list.size() == MAXIMUM_SECTIONS) {
+        line->Report("CELL_SECTION: Too many sections");
+        m_isReading = false;
+    }
+    if (m_isReading)
+        m_list.emplace_back().m_number = line->GetInt(0);
+}
+
 void CELL_SECTION::LevelOpen()
 {
     s_sections = new SECTIONS;
+    READER reader(s_sections->list);
     if (const LEVEL_FILE file("%s.ini", LEVEL::GetName()); FILE_exists(file.path))
-        INIFILE(file.path, MEM_TOPDOWN).Process(ReadHead, ReadLine);
+        INIFILE(file.path, MEM_TOPDOWN).Process(reader);
     // Cells need the sections before others are handed theirs, which would log these as unknown.
     if (LEVEL::GetIni())
-        LEVEL::GetIni()->AddSectionHandler("section", [](bool, INIFILE_LINE_DATA*) {}, false);
+        LEVEL::GetIni()->AddSectionHandler("section", std::make_unique<INIFILE_READER>(), false);
     GAMECONSOLE_addCommand("section", RunCommand);
-}
-
-void CELL_SECTION::ReadHead(INIFILE_LINE_DATA* line)
-{
-    std::vector<CELL_SECTION>& list = s_sections->list;
-    s_sections->isReading = STRING_isSame(line->GetKeyword(), "section") && line->GetCount() > 0;
-    if (!s_sections->isReading)
-        return;
-    if (list.size() == MAXIMUM_SECTIONS) {
-        DEBUG_printf("CELL_SECTION: Too many sections\n");
-        s_sections->isReading = false;
-        return;
-    }
-    list.emplace_back().m_number = line->GetInt(0);
-}
-
-void CELL_SECTION::ReadLine(INIFILE_LINE_DATA* line)
-{
-    if (s_sections->isReading && !s_sections->list.back().Store(line))
-        DEBUG_printf("CELL_SECTION: section %d: '%s' is left out\n", s_sections->list.back().m_number,
-                     line->GetKeyword());
 }
 
 /// False for a line that says too little or too much.
@@ -315,7 +322,8 @@ void CELL_SECTION::Enter(int32_t number)
         return;
     }
     ChangeSection(number, true, true);
-    PLAYER::PlaceAtStart(*section);
+    if (PLAYER* player = MAIN_getPlayer())
+        player->PlaceAtStart(*section);
     Settle(true);
 }
 

@@ -2,7 +2,7 @@
 /// current one and the next are kept; after a change, Update takes cells out and brings others in, one a frame.
 ///
 ///     [section 2]                          ; in the level's ini file
-///     cell   = store, 12, 4, 0, 90         ; where the player starts: cell, position, heading in degrees
+///     cell   = store, 12, 4, 1, 90         ; where the player starts: cell, place of his hips, heading in degrees
 ///     load   = store                       ; a line for each cell
 ///     load   = hall
 ///
@@ -46,8 +46,7 @@ private:
         CELL* cell = nullptr;  ///< Null: there is none of that name.
     };
 
-    static void ReadHead(INIFILE_LINE_DATA* line);
-    static void ReadLine(INIFILE_LINE_DATA* line);
+    class READER;
     static void RunCommand(INIFILE_LINE_DATA* line);
     static bool LoadNext();
     static void DrawMetrics();

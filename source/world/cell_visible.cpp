@@ -14,8 +14,6 @@
 
 namespace {
 
-constinit CELL* s_ini_cell = nullptr;  ///< Whose section is being read.
-
 void setFlag(CELL& cell, uint32_t flag, bool on)
 {
     cell.flags = on ? cell.flags | flag : cell.flags & ~flag;
@@ -91,16 +89,21 @@ void readBloom(CELL& cell, INIFILE_LINE_DATA* line)
         VEC4_normalise3(&cell.bloom.source);
 }
 
-constexpr struct { const char* key; void (*read)(CELL& cell, INIFILE_LINE_DATA* line); } SETTINGS[] = {
-    {"skybox",           readSky},
-    {"objectportalcull", readObjectCulling},
-    {"collision",        readCollision},
-    {"scenemanagement",  readSceneManagement},
-    {"shadowintensity",  readShadowIntensity},
-    {"projectors",       readProjectorsOn},
-    {"projectors_pc",    readProjectorsOn},
-    {"projectors_off",   readProjectorsOff},
-    {"bloom",            readBloom},
+struct SETTING {
+    const char* key;
+    uint32_t values;  ///< It needs at least so many.
+    void (*read)(CELL& cell, INIFILE_LINE_DATA* line);
+};
+constexpr SETTING SETTINGS[] = {
+    {"skybox",           1, readSky},
+    {"objectportalcull", 1, readObjectCulling},
+    {"collision",        1, readCollision},
+    {"scenemanagement",  1, readSceneManagement},
+    {"shadowintensity",  1, readShadowIntensity},
+    {"projectors",       0, readProjectorsOn},
+    {"projectors_pc",    0, readProjectorsOn},
+    {"projectors_off",   0, readProjectorsOff},
+    {"bloom",            3, readBloom},
 };
 constexpr struct { const char* key; uint32_t bits; } LISTS[] = {
     {"on", 7}, {"off", 1}, {"update_cell", 3}, {"update_contents", 5},
@@ -118,28 +121,38 @@ void listCells(CELL& cell, INIFILE_LINE_DATA* line, uint32_t bits)
     }
 }
 
-void VisibleSection(INIFILE_LINE_DATA* line)
+class READER : public INIFILE_READER
 {
-    s_ini_cell = CELL::FindByNameHash(line->GetKeyword());
-    DEBUG_require(s_ini_cell, "s_ini_cell", "%s:Cannot find cell %s\n", "CELL::VisibleSection", line->GetKeyword());
-}
+public:
+    void OnSection(INIFILE_LINE_DATA* line) override
+    {
+        m_cell = CELL::FindByNameHash(line->GetKeyword());
+        DEBUG_require(m_cell, "s_ini_cell", "%s:Cannot find cell %s\n", "CELL::VisibleSection", line->GetKeyword());
+    }
+    void OnLine(INIFILE_LINE_DATA* line) override;
 
-void VisibleLine(INIFILE_LINE_DATA* line)
+private:
+    CELL* m_cell = nullptr;
+};
+
+void READER::OnLine(INIFILE_LINE_DATA* line)
 {
-    if (!s_ini_cell)
+    if (!m_cell)
         return;
     const auto isKey = [&](const auto& row) { return STRING_isSame(line->GetKeyword(), row.key); };
-    if (const auto setting = std::ranges::find_if(SETTINGS, isKey); setting != std::end(SETTINGS))
-        setting->read(*s_ini_cell, line);
-    else if (const auto list = std::ranges::find_if(LISTS, isKey); list != std::end(LISTS))
-        listCells(*s_ini_cell, line, list->bits);
+    const auto setting = std::ranges::find_if(SETTINGS, isKey);
+    const auto list = std::ranges::find_if(LISTS, isKey);
+    if (setting != std::end(SETTINGS) && line->HasValues(setting->values))
+        setting->read(*m_cell, line);
+    else if (list != std::end(LISTS))
+        listCells(*m_cell, line, list->bits);
 }
 
 }  // namespace
 
 void CELL_readVisibleFile(const char* fileName)
 {
-    s_ini_cell = nullptr;
+    READER reader;
     if (DEBUG_require(FILE_exists(fileName), "FILE_exists(filename)", "Visibility file (%s) not found\n", fileName))
-        INIFILE(fileName, MEM_TOPDOWN).Process(VisibleSection, VisibleLine);
+        INIFILE(fileName, MEM_TOPDOWN).Process(reader);
 }

@@ -22,7 +22,6 @@ struct PORTALS {
     HASHNAME_TABLE names{512};
     size_t count;
     std::unique_ptr<PORTAL[]> list;
-    PORTAL* ini = nullptr;  ///< Whose section of the level's ini file is being read.
 };
 constinit PORTALS* s_portals = nullptr;  ///< While a level is open.
 
@@ -49,6 +48,25 @@ constexpr INIFILE_KEYWORD KEYS[] = {
     {},
 };
 
+/// In the level's ini file:
+///
+///     [portal gate]
+///     doordir = out
+///     open    = 30            ; degrees
+class PORTAL_READER : public INIFILE_READER
+{
+public:
+    void OnSection(INIFILE_LINE_DATA* line) override { m_portal = PORTAL::FindByHash(line->GetArg(0)); }
+    void OnLine(INIFILE_LINE_DATA* line) override
+    {
+        if (m_portal)
+            m_portal->ReadLine(line);
+    }
+
+private:
+    PORTAL* m_portal = nullptr;
+};
+
 float readAngle(const INIFILE_LINE_DATA* line)
 {
     const char* const text = line->GetArg(0);
@@ -66,7 +84,7 @@ void PORTAL::LevelOpen(const CELLPORT_FILE& file)
     for (size_t i = 0; i < records.size(); ++i)
         s_portals->list[i].Setup(file, records[i]);
     if (LEVEL::GetIni())
-        LEVEL::GetIni()->AddSectionHandler("portal", ReadLine, false);
+        LEVEL::GetIni()->AddSectionHandler("portal", std::make_unique<PORTAL_READER>(), false);
 }
 
 void PORTAL::LevelClose()
@@ -216,11 +234,11 @@ VEC3 PORTAL::GetNormalFrom(const CELL* cell) const
 
 // ---- Settings -------------------------------------------------------------------------------------------------------
 
-void PORTAL::SetFromLine(INIFILE_LINE_DATA* line, const char* source)
+void PORTAL::SetFromLine(INIFILE_LINE_DATA* line)
 {
     constexpr float SHORTEST_TIME = 0.001f;
     const char* const key = line->GetKeyword();
-    if (!line->TryProcess(this, KEYS, source))
+    if (!line->TryProcess(this, KEYS))
         return;
     settings.openTime = std::max(settings.openTime, SHORTEST_TIME);
     if (STRING_isSame(key, "vertex"))
@@ -230,23 +248,13 @@ void PORTAL::SetFromLine(INIFILE_LINE_DATA* line, const char* source)
     ColourDoors();
 }
 
-/// In the level's ini file:
-///
-///     [portal gate]
-///     doordir = out
-///     open    = 30            ; degrees
-void PORTAL::ReadLine(bool isHead, INIFILE_LINE_DATA* line)
+void PORTAL::ReadLine(INIFILE_LINE_DATA* line)
 {
-    if (isHead)
-        s_portals->ini = FindByHash(line->GetArg(0));
-    PORTAL* const portal = s_portals->ini;
-    if (isHead || !portal)
-        return;
     if (STRING_isSame(line->GetKeyword(), "open")) {
         const float angle = readAngle(line);
-        portal->SetDoorAngle(angle > 180 ? angle - 360 : angle);
+        SetDoorAngle(angle > 180 ? angle - 360 : angle);
     } else {
-        portal->SetFromLine(line, "[portal]");
+        SetFromLine(line);
     }
 }
 
@@ -279,7 +287,7 @@ void PORTAL::RunCommand(INIFILE_LINE_DATA* line)
     else if (STRING_isSame(key, "angle"))
         portal->SetDoorAngle(readAngle(line));
     else
-        portal->SetFromLine(line, "portal");
+        portal->SetFromLine(line);
 }
 
 void PORTAL::OpenCommands()

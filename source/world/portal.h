@@ -52,6 +52,7 @@ public:
     void Update(float seconds, int32_t stamp);
     void UpdateDoorVisibility();
     VEC3 GetNormalFrom(const CELL* cell) const;
+    void ReadLine(INIFILE_LINE_DATA* line);  ///< Of its section in the level's ini file.
     std::string GetSettings() const;  ///< What differs from the defaults, as lines for the level's ini file.
     CELL* GetOther(const CELL* cell) const { return cells[cells[0] == cell]; }
 
@@ -78,7 +79,6 @@ private:
     void CreateDoors(const CELLPORT_FILE& file, const CELLPORT_PORTAL& record);
     void FindDoorColours();
     void ColourDoors();
-    void SetFromLine(INIFILE_LINE_DATA* line, const char* source);
-    static void ReadLine(bool isHead, INIFILE_LINE_DATA* line);
+    void SetFromLine(INIFILE_LINE_DATA* line);
     static void RunCommand(INIFILE_LINE_DATA* line);
 };

@@ -5,6 +5,7 @@
 #include <cstdio>
 
 #include "base/maths/maths.h"
+#include "cameras/camera.h"
 #include "developer/gameconsole.h"
 #include "movies/movies.h"
 #include "program/showcase/showcase_local.h"
@@ -35,14 +36,6 @@ struct SHOWCASE {
 constinit SHOWCASE s_showcase{};
 
 // ---- Cameras --------------------------------------------------------------------------------------------------------
-
-VQ_Camera* openCamera()
-{
-    constexpr float FIELD_OF_VIEW = 1.15f, NEAR = 0.1f, FAR = 400;
-    VQ_Camera* camera = VQ_CAMERA_init(vqResources.cameras.New<VQ_Camera>(), FIELD_OF_VIEW, 0, NEAR, FAR, true);
-    GAMECONTEXT_addCamera(GAMECONTEXT_WORLD, camera);
-    return camera;
-}
 
 /// Slowly from one side of the hall to the other and back, always towards the gate.
 void moveCamera()
@@ -104,7 +97,7 @@ void playMovie(INIFILE_LINE_DATA* line)
 
 void open()
 {
-    s_showcase = {.camera = openCamera(),
+    s_showcase = {.camera = CAMERAS::GetPlayerRenderCamera(),
                   .hall = VQ_CONTEXT_STD_loadScene(GAMECONTEXT_get(GAMECONTEXT_WORLD), "$(GLOBAL)/quay/hall"),
                   .sky = openSky(),
                   .font = FONT_get("UI\\FONTS\\impact")};
@@ -143,8 +136,5 @@ void SHOWCASE_close()
     VQ_DB_deleteModel(s_showcase.sky);
     VQ_CONTEXT_STD_unloadScene(GAMECONTEXT_get(GAMECONTEXT_WORLD), s_showcase.hall);
     FONT_release(s_showcase.font);
-    GAMECONTEXT_removeCamera(GAMECONTEXT_WORLD, s_showcase.camera);
-    VQ_CAMERA_destroy(s_showcase.camera);
-    vqResources.cameras.freeResource(s_showcase.camera);
     s_showcase.camera = nullptr;
 }

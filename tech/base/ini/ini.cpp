@@ -1,6 +1,7 @@
 // The ini class and its lines.
 #include "base/ini/ini.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cstdio>
 #include <cstring>
@@ -214,13 +215,34 @@ bool INIFILE_LINE_DATA::TryProcess(void* record, const INIFILE_KEYWORD* table, c
         Process(record, table);
         return true;
     }
-    char line[256];
-    joinItems(m_sections.get(), m_num_sections, line, sizeof line);
-    DEBUG_printf("%s: %s %s: '%s'\n", source, row->keyword, fault, line);
+    char text[128];
+    std::snprintf(text, sizeof text, "%s %s", row->keyword, fault);
+    Report(text, source);
     return false;
 }
 
-INIFILE::INIFILE(const char* fileName, uint32_t loadFlags)
+bool INIFILE_LINE_DATA::HasValues(uint32_t count) const
+{
+    if (GetCount() >= count)
+        return true;
+    char text[128];
+    std::snprintf(text, sizeof text, "%.100s needs %u value%s", GetKeyword(), count, count == 1 ? "" : "s");
+    Report(text);
+    return false;
+}
+
+void INIFILE_LINE_DATA::Report(const char* fault, const char* source) const
+{
+    char line[256];
+    joinItems(m_sections.get(), m_num_sections, line, sizeof line);
+    if (source || !m_fileName)
+        DEBUG_printf("%s: %s: '%s'\n", source ? source : "Console", fault, line);
+    else
+        DEBUG_printf("%s (%d): %s: '%s'\n", m_fileName,
+                     static_cast<int>(std::ranges::count(m_textBefore, '\n')) + 1, fault, line);
+}
+
+INIFILE::INIFILE(const char* fileName, uint32_t loadFlags) : m_name(fileName)
 {
     if (FILE_exists(fileName) && FILE_size(fileName) == 0) {
         m_text = "";
@@ -232,16 +254,17 @@ INIFILE::INIFILE(const char* fileName, uint32_t loadFlags)
         m_text = {m_owned.get(), size};
 }
 
-INIFILE::INIFILE(std::string_view text) : m_text(text) {}
+INIFILE::INIFILE(std::string_view text, const char* name) : m_name(name), m_text(text) {}
 
-int32_t INIFILE::Process(INIFILE_CALLBACK section, INIFILE_CALLBACK line, void (*end)())
+int32_t INIFILE::Process(INIFILE_READER& reader)
 {
     if (!m_text.data())
         return 0;
+    m_line.m_fileName = m_name;
     int32_t sections = 0;
     bool inSection = false;
     const char* const textEnd = m_text.data() + m_text.size();
-    for (const char* position = m_text.data(); position < textEnd;) {
+    for (const char* position = INI_skipByteOrderMark(m_text.data(), textEnd); position < textEnd;) {
         position = INI_skipBlanks(position, textEnd);
         const bool isSection = position < textEnd && *position == '[';
         inSection |= isSection;
@@ -249,14 +272,12 @@ int32_t INIFILE::Process(INIFILE_CALLBACK section, INIFILE_CALLBACK line, void (
             position = INI_skipLine(position, textEnd);
             continue;
         }
+        m_line.m_textBefore = {m_text.data(), position};
         position = m_line.Read(position, textEnd);
         if (m_line.IsEmpty())
             continue;
         sections += isSection;
-        if (const INIFILE_CALLBACK callback = isSection ? section : line)
-            callback(&m_line);
+        isSection ? reader.OnSection(&m_line) : reader.OnLine(&m_line);
     }
-    if (end)
-        end();
     return sections;
 }

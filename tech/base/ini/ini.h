@@ -4,8 +4,14 @@
 ///     speed = 2.5, 4              ; items are separated by blanks, "=" and ","
 ///     title "Night watch"         ; quotes keep blanks
 ///
-/// INIFILE with INIFILE_LINE_DATA is the reader to use; INIFILE_read is the older one, which skips empty items and
-/// hands over at most 128 items of 127 characters.
+///     struct PLAYER_READER : INIFILE_READER {   // holds what it is reading
+///         PLAYER* player = nullptr;
+///         void OnSection(INIFILE_LINE_DATA* line) override { player = PLAYER::Find(line->GetArg(0)); }
+///         void OnLine(INIFILE_LINE_DATA* line) override { if (player) line->TryProcess(player, PLAYER_KEYS); }
+///     } reader;
+///     INIFILE("player.ini").Process(reader);
+///
+/// INIFILE_read is the older reader, which skips empty items and hands over at most 128 items of 127 characters.
 #pragma once
 #include <cstddef>
 #include <cstdint>
@@ -78,11 +84,15 @@ public:
 
     void Shift(uint32_t count);                                ///< Drops leading items, the keyword first.
     void Process(void* record, const INIFILE_KEYWORD* table);  ///< Stores the line in a record.
-    /// The same for lines that a player writes: a missing or wrong value is logged, with where it came from, and stores
-    /// nothing. Returns whether the values are fine.
-    bool TryProcess(void* record, const INIFILE_KEYWORD* table, const char* source);
+    /// The same for lines that people write: a missing or wrong value is reported and stores nothing. Returns whether the
+    /// values are fine.
+    bool TryProcess(void* record, const INIFILE_KEYWORD* table, const char* source = nullptr);
+    bool HasValues(uint32_t count) const;  ///< False, with a report, when fewer items follow the keyword.
+    /// Logs what is wrong with the line, and where it stands: `source`, or its file and number.
+    void Report(const char* fault, const char* source = nullptr) const;
 
 private:
+    friend class INIFILE;
     const char* GetChecked(uint32_t item, const char* type) const;
     const char* FindFault(const INIFILE_KEYWORD* row) const;
 
@@ -91,22 +101,31 @@ private:
     uint32_t m_line_size;
     MEM_PTR<const char*> m_sections;  ///< One block holds the items' pointers and then their text.
     char* m_buffer = nullptr;
+    const char* m_fileName = nullptr;    ///< Null for a line that comes from no file.
+    std::string_view m_textBefore = {};  ///< In that file.
 };
 
-using INIFILE_CALLBACK = void (*)(INIFILE_LINE_DATA* line);
+/// Receives the lines of a file.
+class INIFILE_READER
+{
+public:
+    virtual ~INIFILE_READER() = default;
+    virtual void OnSection(INIFILE_LINE_DATA* /*line*/) {}
+    virtual void OnLine(INIFILE_LINE_DATA* /*line*/) {}
+};
 
 class INIFILE
 {
 public:
     /// An empty file has no sections. A missing one asserts and reads the same.
-    explicit INIFILE(const char* fileName, uint32_t loadFlags = 0);
-    explicit INIFILE(std::string_view text);  ///< The caller keeps the text.
-    virtual ~INIFILE() = default;
+    explicit INIFILE(const char* fileName, uint32_t loadFlags = 0);  ///< The caller keeps the name.
+    /// The caller keeps the text, and the name by which reports call it.
+    explicit INIFILE(std::string_view text, const char* name = "text");
 
-    /// Calls back for each line; any callback may be null. Returns the number of sections.
-    int32_t Process(INIFILE_CALLBACK section, INIFILE_CALLBACK line, void (*end)() = nullptr);
+    int32_t Process(INIFILE_READER& reader);  ///< Returns the number of sections.
 
 private:
+    const char* m_name;
     INIFILE_LINE_DATA m_line;
     MEM_PTR<char> m_owned;  ///< The text, when it was loaded here.
     std::string_view m_text;

@@ -2,6 +2,7 @@
 #pragma once
 #include <array>
 #include <cstdint>
+#include <string_view>
 
 enum INI_KIND : uint8_t {
     INI_PLAIN = 0,
@@ -38,6 +39,12 @@ inline const char* INI_skipBlanks(const char* position, const char* end)
     while (position < end && INI_KINDS[static_cast<uint8_t>(*position)] == INI_BLANK)
         ++position;
     return position;
+}
+
+/// Some editors begin a text with an invisible mark, which is no part of its first line.
+inline const char* INI_skipByteOrderMark(const char* text, const char* end)
+{
+    return std::string_view(text, end).starts_with("\xEF\xBB\xBF") ? text + 3 : text;
 }
 
 /// What may stand between two items: blanks and one separator.

@@ -41,6 +41,7 @@ int32_t INIFILE_read(const char* text, uint32_t length, INIFILE_READ_CALLBACK se
         return 0;
     int32_t sections = 0;
     const char* const end = text + length;
+    text = INI_skipByteOrderMark(text, end);
     for (const char* position = INI_skipBlanks(text, end); position < end; position = INI_skipBlanks(position, end)) {
         const bool isSection = *position == '[';
         if ((sections == 0 && !isSection) || INI_isLineOver(position, end)) {

@@ -19,8 +19,10 @@ struct PCPAD_STATE {
 };
 constinit PCPAD_STATE s_state{};
 
-/// The bit that each of the device's buttons sets.
-constexpr uint8_t PAD_BUTTON_MAP[] = {11, 8, 9, 10, 12, 13, 6, 7, 5, 4, 14, 15, 2, 1, 3, 0};
+/// What each of the device's buttons stands for.
+constexpr PAD_BUTTON PAD_BUTTON_MAP[] = {PAD_T,  PAD_O,      PAD_X,     PAD_S,      PAD_L2,     PAD_R2,
+                                         PAD_L1, PAD_R1,     PAD_SELECT, PAD_START, PAD_LTHUMB, PAD_RTHUMB,
+                                         PAD_UP, PAD_RIGHT,  PAD_DOWN,  PAD_LEFT};
 
 BOOL PCPAD_enumerateDevices(const DIDEVICEINSTANCEA* info, void* context)
 {
@@ -79,7 +81,8 @@ PAD_READING PLATFORM_padRead(int32_t pad)
         .buttons = hatButtons(state.rgdwPOV[0]),
         .sticks = {{axisValue(state.lX), -axisValue(state.lY)}, {axisValue(state.lZ), -axisValue(state.lRz)}}};
     for (size_t button = 0; button < std::size(PAD_BUTTON_MAP); ++button)
-        reading.buttons |= state.rgbButtons[button] ? 1u << PAD_BUTTON_MAP[button] : 0;
+        if (state.rgbButtons[button])
+            reading.buttons |= PAD_BUTTON_MAP[button];
     return reading;
 }
 

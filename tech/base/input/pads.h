@@ -5,7 +5,14 @@
 constexpr int32_t INPUT_PAD_MAX_PADS = 4, INPUT_PAD_NUM_STICKS = 2;
 constexpr int32_t INPUT_PAD_ALL = -1;  ///< For a pad, and for a stick where both can be meant.
 
-constexpr uint32_t PAD_LEFT = 1, PAD_RIGHT = 2, PAD_UP = 4, PAD_DOWN = 8;  ///< The direction pad.
+enum PAD_BUTTON : uint32_t {
+    PAD_LEFT = 1, PAD_RIGHT = 2, PAD_UP = 4, PAD_DOWN = 8,  ///< The direction pad.
+    PAD_START = 0x10, PAD_SELECT = 0x20,
+    PAD_L1 = 0x40, PAD_R1 = 0x80,  ///< The shoulder buttons, and behind them L2 and R2.
+    PAD_O = 0x100, PAD_X = 0x200, PAD_S = 0x400, PAD_T = 0x800,  ///< Right, down, left and up of the four.
+    PAD_L2 = 0x1000, PAD_R2 = 0x2000,
+    PAD_LTHUMB = 0x4000, PAD_RTHUMB = 0x8000  ///< The sticks, pressed down.
+};
 
 struct PAD_EVENT {
     int32_t pad;

@@ -38,7 +38,7 @@ struct CRigPartDesc : CRigElementDesc {
     CVector3 size = {};  ///< Of a box; a sphere has its radius in x, a capsule also its length in z.
     float density = 0;
     float contactCoefficient = 0;
-    int32_t boneCount = 0;
+    int32_t boneCount = 0, listedBones = 0;  ///< The file says how many bones it lists.
     BONE bones[5];                               ///< The first one drives the body.
     int32_t orientationBones[3] = {-1, -1, -1};  ///< With a first one, the body is oriented by these three.
     float orientationSign = 1;

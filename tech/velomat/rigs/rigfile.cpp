@@ -11,16 +11,6 @@
 namespace {
 constexpr size_t MAX_ELEMENTS = 256;  ///< Of each kind. Only a damaged file has more.
 
-/// One file at a time: its callbacks carry no data.
-struct READER {
-    CRig* rig;
-    HASHNAME section;
-    size_t line;
-    int32_t boneCount;  ///< As the part's section announces it.
-    bool isTooLong;
-};
-READER s_reader;
-
 bool isWorld(const INIFILE_LINE_DATA& line)
 {
     return strstr(line.GetString(0), "World") != nullptr;
@@ -29,6 +19,10 @@ bool isWorld(const INIFILE_LINE_DATA& line)
 void get(const INIFILE_LINE_DATA& line, float& value)
 {
     value = line.GetFloat(0);
+}
+void get(const INIFILE_LINE_DATA& line, int32_t& value)
+{
+    value = line.GetInt(0);
 }
 void get(const INIFILE_LINE_DATA& line, bool& value)
 {
@@ -86,14 +80,10 @@ constexpr LINE_READER<CRigElementDesc> ELEMENT_LINES[] = {
     set<&CRigElementDesc::parentAttachment>,
 };
 
-void readBoneCount(CRigPartDesc&, const INIFILE_LINE_DATA& line)
-{
-    s_reader.boneCount = line.GetInt(0);
-}
 
 void readBone(CRigPartDesc& part, const INIFILE_LINE_DATA& line)
 {
-    if (part.boneCount < std::min<int32_t>(s_reader.boneCount, std::size(part.bones)))
+    if (part.boneCount < std::min<int32_t>(part.listedBones, std::size(part.bones)))
         part.bones[part.boneCount++].index = line.GetInt(0);
 }
 
@@ -122,7 +112,7 @@ constexpr LINE_READER<CRigPartDesc> PART_LINES[] = {
     set<&CRigPartDesc::density>,
     skip,
     set<&CRigPartDesc::contactCoefficient>,
-    readBoneCount,
+    set<&CRigPartDesc::listedBones>,
     readBone,
     readBonePosition,
     readBoneRotation<0>,
@@ -155,60 +145,78 @@ constexpr LINE_READER<CRigUniversalDesc> UNIVERSAL_LINES[] = {
     set<&CRigUniversalDesc::softness>,
 };
 
+class READER : public INIFILE_READER
+{
+public:
+    explicit READER(CRig& rig) : m_rig(rig) {}
+    void OnSection(INIFILE_LINE_DATA* line) override;
+    void OnLine(INIFILE_LINE_DATA* line) override;
+
+private:
+    template<class DESC>
+    void Begin(std::vector<DESC>& descs);
+    template<class DESC>
+    void Read(std::vector<DESC>& descs, std::span<const LINE_READER<DESC>> lines, LINE_READER<DESC> further,
+              const INIFILE_LINE_DATA& line);
+
+    CRig& m_rig;
+    HASHNAME m_section;
+    size_t m_line = 0;
+    bool m_isTooLong = false;
+};
+
 /// A new record for a section of this kind.
 template<class DESC>
-void begin(std::vector<DESC>& descs)
+void READER::Begin(std::vector<DESC>& descs)
 {
-    s_reader.isTooLong = !DEBUG_require(descs.size() < MAX_ELEMENTS, "descs.size() < MAX_ELEMENTS",
-                                        "Too many sections of a kind in a rig file, the rest is ignored\n");
-    if (!s_reader.isTooLong)
+    m_isTooLong = !DEBUG_require(descs.size() < MAX_ELEMENTS, "descs.size() < MAX_ELEMENTS",
+                                 "Too many sections of a kind in a rig file, the rest is ignored\n");
+    if (!m_isTooLong)
         descs.emplace_back();
 }
 
-void onSection(INIFILE_LINE_DATA* line)
+void READER::OnSection(INIFILE_LINE_DATA* line)
 {
-    if (s_reader.isTooLong)
+    if (m_isTooLong)
         return;
-    s_reader.section = line->GetKeyword();
-    s_reader.line = 0;
-    s_reader.boneCount = 0;
-    if (s_reader.section == "body"_name)
-        begin(s_reader.rig->parts);
-    else if (s_reader.section == "hinge"_name)
-        begin(s_reader.rig->hingeDescs);
-    else if (s_reader.section == "universal"_name)
-        begin(s_reader.rig->universalDescs);
+    m_section = line->GetKeyword();
+    m_line = 0;
+    if (m_section == "body"_name)
+        Begin(m_rig.parts);
+    else if (m_section == "hinge"_name)
+        Begin(m_rig.hingeDescs);
+    else if (m_section == "universal"_name)
+        Begin(m_rig.universalDescs);
 }
 
 template<class DESC>
-void read(std::vector<DESC>& descs, std::span<const LINE_READER<DESC>> lines, LINE_READER<DESC> further,
-          const INIFILE_LINE_DATA& line)
+void READER::Read(std::vector<DESC>& descs, std::span<const LINE_READER<DESC>> lines, LINE_READER<DESC> further,
+                  const INIFILE_LINE_DATA& line)
 {
-    const size_t number = s_reader.line++, head = std::size(ELEMENT_LINES);
+    const size_t number = m_line++, head = std::size(ELEMENT_LINES);
     if (number < head)
         ELEMENT_LINES[number](descs.back(), line);
     else
         (number - head < lines.size() ? lines[number - head] : further)(descs.back(), line);
 }
 
-void onLine(INIFILE_LINE_DATA* line)
+void READER::OnLine(INIFILE_LINE_DATA* line)
 {
-    if (s_reader.isTooLong)
+    if (m_isTooLong)
         return;
-    CRig& rig = *s_reader.rig;
-    if (s_reader.section == "main"_name && s_reader.line++ == 0)
-        get(*line, rig.gravity);
-    else if (s_reader.section == "body"_name)
-        read<CRigPartDesc>(rig.parts, PART_LINES, readBone, *line);
-    else if (s_reader.section == "hinge"_name)
-        read<CRigHingeDesc>(rig.hingeDescs, HINGE_LINES, skip, *line);
-    else if (s_reader.section == "universal"_name)
-        read<CRigUniversalDesc>(rig.universalDescs, UNIVERSAL_LINES, skip, *line);
+    if (m_section == "main"_name && m_line++ == 0)
+        get(*line, m_rig.gravity);
+    else if (m_section == "body"_name)
+        Read<CRigPartDesc>(m_rig.parts, PART_LINES, readBone, *line);
+    else if (m_section == "hinge"_name)
+        Read<CRigHingeDesc>(m_rig.hingeDescs, HINGE_LINES, skip, *line);
+    else if (m_section == "universal"_name)
+        Read<CRigUniversalDesc>(m_rig.universalDescs, UNIVERSAL_LINES, skip, *line);
 }
 }  // namespace
 
 void RIGFILE_read(const char* fileName, CRig* rig)
 {
-    s_reader = {.rig = rig};
-    INIFILE(fileName).Process(onSection, onLine);
+    READER reader(*rig);
+    INIFILE(fileName).Process(reader);
 }

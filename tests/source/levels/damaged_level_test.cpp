@@ -4,6 +4,8 @@
 #include <optional>
 
 #include "base/messages/messages.h"
+#include "cameras/camera.h"
+#include "cameras/viewport.h"
 #include "developer/gameconsole.h"
 #include "furniture/furniture.h"
 #include "levels/level.h"
@@ -52,6 +54,8 @@ class OpenLevelTest : public GameTest
 protected:
     OpenLevelTest()
     {
+        VIEWPORT_mainOpen();
+        CAMERA_mainOpen("");
         std::vector<BUILD_FILE> files;
         EXPECT_TRUE(BUILD_level(writeFile("rooms.level", describeRooms()), files));
         for (const BUILD_FILE& file : files)
@@ -65,6 +69,8 @@ protected:
     {
         LEVEL::Close();
         ASync::Close();
+        VIEWPORT_mainClose();
+        CAMERA_mainClose();
     }
 
     bool Open(int32_t section)

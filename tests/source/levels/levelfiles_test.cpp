@@ -1,10 +1,16 @@
 #include "levels/levelfiles.h"
 
+#include "navigation/waypoint.h"
 #include "tests/support/platform_test.h"
 
 using testing::HasSubstr;
 
-using LevelFilesTest = PlatformTest;
+class LevelFilesTest : public PlatformTest
+{
+protected:
+    LevelFilesTest() { WAYPOINT::LevelOpen(); }
+    ~LevelFilesTest() override { WAYPOINT::LevelClose(); }
+};
 
 TEST_F(LevelFilesTest, StoresNothingBeyondItsRecords)
 {

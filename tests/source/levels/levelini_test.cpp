@@ -11,10 +11,14 @@ namespace {
 
 std::vector<std::string> s_lines;  ///< What the handlers were given.
 
-void keep(bool isHead, INIFILE_LINE_DATA* line)
-{
-    s_lines.push_back((isHead ? "[" : "") + std::string(line->GetKeyword()) + (line->GetCount() ? line->GetArg(0) : ""));
-}
+struct KEEPER : INIFILE_READER {
+    void OnSection(INIFILE_LINE_DATA* line) override { Keep("[", line); }
+    void OnLine(INIFILE_LINE_DATA* line) override { Keep("", line); }
+    static void Keep(const std::string& before, INIFILE_LINE_DATA* line)
+    {
+        s_lines.push_back(before + line->GetKeyword() + (line->GetCount() ? line->GetArg(0) : ""));
+    }
+};
 
 /// Names without a folder lie in a folder of this test, so that it can bring its own "places\global\setup.ini".
 class LevelIniTest : public PlatformTest
@@ -39,7 +43,7 @@ TEST_F(LevelIniTest, CollectsFilesAndFoldersOfBothFiles)
     EXPECT_STREQ(ini.Lookup("video", 0, LEVELINI_FILES), "shared");
     EXPECT_STREQ(ini.Lookup("video", 1, LEVELINI_FILES), "own");
     EXPECT_EQ(ini.Lookup("video", 2, LEVELINI_FILES), nullptr);
-    EXPECT_THAT(log(), HasSubstr("a.ini: video has no name, or one that is too long"));
+    EXPECT_THAT(log(), HasSubstr("a.ini (4): video needs 1 value"));
 
     char path[FILE_MAX_FILENAME] = "";
     EXPECT_TRUE(ini.FindInFolders("furn", ".", "chair", ".vqd", path));
@@ -52,9 +56,9 @@ TEST_F(LevelIniTest, HandsSectionsToTheirHandlers)
     writeFile("places/global/setup.ini", "[fog]\nshared 1\n[sky]\nshared 2\n[portal]\nshared 3\n");
     writeFile("a.ini", "[FOG day]\nown 1\n[strange]\nown 2\n[fog]\nown 3\n");
     LEVELINI ini("a.ini", 3, 20);
-    ini.AddSectionHandler("fog", keep, true);
-    ini.AddSectionHandler("sky", keep, true);
-    ini.AddSectionHandler("portal", keep, false);
+    ini.AddSectionHandler("fog", std::make_unique<KEEPER>(), true);
+    ini.AddSectionHandler("sky", std::make_unique<KEEPER>(), true);
+    ini.AddSectionHandler("portal", std::make_unique<KEEPER>(), false);
     s_lines.clear();
     ini.ReadSections();
     EXPECT_THAT(s_lines, ElementsAre("[FOGday", "own1", "[fog", "own3", "[sky", "shared2"));
@@ -62,8 +66,8 @@ TEST_F(LevelIniTest, HandsSectionsToTheirHandlers)
 
     expectAssert("LEVELINI: Section name is too long 'a name of 19 letter'");
     expectAssert("LEVELINI: Too many handlers!");
-    ini.AddSectionHandler("a name of 19 letter", keep, true);
-    ini.AddSectionHandler("fourth", keep, true);
+    ini.AddSectionHandler("a name of 19 letter", std::make_unique<KEEPER>(), true);
+    ini.AddSectionHandler("fourth", std::make_unique<KEEPER>(), true);
 }
 
 TEST_F(LevelIniTest, KeepsAsManyEntriesAsThereIsRoomFor)

@@ -27,9 +27,12 @@ void readWithClass(benchmark::State& state)
 {
     PLATFORM_openAll();
     const std::string text = makeText();
-    const auto countLine = [](INIFILE_LINE_DATA* line) { s_lines += line->GetCount() == 3; };
+    struct : INIFILE_READER {
+        void OnSection(INIFILE_LINE_DATA* line) override { OnLine(line); }
+        void OnLine(INIFILE_LINE_DATA* line) override { s_lines += line->GetCount() == 3; }
+    } counter;
     for (auto _ : state)
-        INIFILE(std::string_view(text)).Process(countLine, countLine);
+        INIFILE(std::string_view(text)).Process(counter);
 }
 
 void readWithOlder(benchmark::State& state)

@@ -93,7 +93,7 @@ TEST_F(PortalTest, IsSetOnTheConsole)
              "portal dump"});
     EXPECT_EQ(m_gate->GetSettings(), "[portal gate]\nhinge = SLIDEY\ndoordir = out\nlocked = true\nenclosed = false\n"
                                      "vertex = 1,2,3\nlimit = 45.000000\nopen_time = 0.001000\n");
-    EXPECT_THAT(log(), HasSubstr("portal: limit needs a value"));
+    EXPECT_THAT(log(), HasSubstr("limit needs a value"));
     execute({"portal gate diffuse 51 0 999"});
     EXPECT_THAT(m_gate->doors[1]->GetModel()->colour, testing::Pointwise(testing::FloatEq(), {0.2f, 0.0f, 1.0f, 1.0f}));
     execute({"portal gate open"});

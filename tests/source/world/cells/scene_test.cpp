@@ -5,6 +5,7 @@
 #include <random>
 
 #include "cameras/camera.h"
+#include "cameras/viewport.h"
 #include "tests/source/world/cells/samplelevel.h"
 
 using testing::HasSubstr;
@@ -129,7 +130,8 @@ TEST_F(CellSceneTest, ObeysVisibleFiles)
 TEST_F(CellSceneTest, PortalsAlsoHideObjects)
 {
     OpenRooms();
-    CAMERA_levelOpen();
+    VIEWPORT_mainOpen();
+    CAMERA_mainOpen("");
     VQ_Camera* const player = CAMERAS::GetPlayerRenderCamera();
     player->matrix = Look({5, 5, 1.5f}, NORTH).matrix;
     VQ_CAMERA_update(player);
@@ -149,7 +151,8 @@ TEST_F(CellSceneTest, PortalsAlsoHideObjects)
     VQ_CAMERA_update(player);
     See(*player);
     EXPECT_FALSE(hall->IsSphereVisible(throughGate, 0.3f));
-    CAMERA_levelClose();
+    VIEWPORT_mainClose();
+    CAMERA_mainClose();
 }
 
 TEST_F(CellSceneTest, GoesNoDeeperThanItsStack)

@@ -8,11 +8,14 @@ namespace {
 
 int s_items;
 
-void countItems(INIFILE_LINE_DATA* line)
-{
-    for (uint32_t i = 0; const char* item = line->GetArg(i); ++i)
-        s_items += strlen(item) > 0;
-}
+struct COUNTER : INIFILE_READER {
+    void OnSection(INIFILE_LINE_DATA* line) override { OnLine(line); }
+    void OnLine(INIFILE_LINE_DATA* line) override
+    {
+        for (uint32_t i = 0; const char* item = line->GetArg(i); ++i)
+            s_items += strlen(item) > 0;
+    }
+};
 
 int32_t countOlderItems(INIFILE_LINE* line)
 {
@@ -24,7 +27,8 @@ int32_t countOlderItems(INIFILE_LINE* line)
 void readBoth(const std::string& text)
 {
     const std::vector<char> exact(text.begin(), text.end());
-    INIFILE(std::string_view(exact.data(), exact.size())).Process(countItems, countItems);
+    COUNTER counter;
+    INIFILE(std::string_view(exact.data(), exact.size())).Process(counter);
     INIFILE_read(exact.data(), static_cast<uint32_t>(exact.size()), countOlderItems, countOlderItems);
 }
 

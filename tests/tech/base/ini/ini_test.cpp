@@ -18,10 +18,11 @@ Items items(const INIFILE_LINE_DATA& line)
     return items;
 }
 
-void keep(INIFILE_LINE_DATA* line)
-{
-    s_lines.push_back(items(*line));
-}
+struct KEEPER : INIFILE_READER {
+    std::vector<Items> lines;
+    void OnSection(INIFILE_LINE_DATA* line) override { lines.push_back(items(*line)); }
+    void OnLine(INIFILE_LINE_DATA* line) override { lines.push_back(items(*line)); }
+};
 
 int32_t keepOlder(INIFILE_LINE* line)
 {
@@ -33,9 +34,9 @@ int32_t keepOlder(INIFILE_LINE* line)
 
 std::vector<Items> readWithClass(std::string_view text)
 {
-    s_lines.clear();
-    INIFILE(text).Process(keep, keep);
-    return std::exchange(s_lines, {});
+    KEEPER keeper;
+    INIFILE(text).Process(keeper);
+    return keeper.lines;
 }
 
 std::vector<Items> readWithOlder(std::string_view text)
@@ -74,10 +75,10 @@ TEST_F(IniTest, SplitsLines)
 
 TEST_F(IniTest, CountsAndStops)
 {
-    s_lines.clear();
+    KEEPER keeper;
     INIFILE file(writeFile("a.ini", "x\n[a]\nb\nc\n[d]\n;\n[]\ne"));
-    EXPECT_EQ(file.Process(nullptr, keep), 2);
-    EXPECT_EQ(s_lines, (std::vector<Items>{{"b"}, {"c"}, {"e"}}));
+    EXPECT_EQ(file.Process(keeper), 2);
+    EXPECT_EQ(keeper.lines, (std::vector<Items>{{"a"}, {"b"}, {"c"}, {"d"}, {"e"}}));
 
     const std::string_view text = "[a]\nb\n[stop]\nc\n[d]";
     s_lines.clear();
@@ -86,8 +87,25 @@ TEST_F(IniTest, CountsAndStops)
 
     expectAssert("FILE_loadEx: Cannot open file");
     expectAssert("INIFILE -> File not loaded 'missing.ini'");
-    EXPECT_EQ(INIFILE("missing.ini").Process(keep, keep), 0);
-    EXPECT_EQ(INIFILE(writeFile("empty.ini", "")).Process(keep, keep), 0);
+    EXPECT_EQ(INIFILE("missing.ini").Process(keeper), 0);
+    EXPECT_EQ(INIFILE(writeFile("empty.ini", "")).Process(keeper), 0);
+}
+
+TEST_F(IniTest, AByteOrderMarkHidesNothing)
+{
+    constexpr std::string_view text = "\xEF\xBB\xBF[s]\na";
+    EXPECT_EQ(readWithClass(text), (std::vector<Items>{{"s"}, {"a"}}));
+    EXPECT_EQ(readWithOlder(text), (std::vector<Items>{{"s"}, {"a"}}));
+}
+
+TEST_F(IniTest, ReportsNameFileAndLine)
+{
+    struct : INIFILE_READER {
+        void OnLine(INIFILE_LINE_DATA* line) override { line->HasValues(2); }
+    } reader;
+    INIFILE(writeFile("b.ini", "; a note\r\n[s]\r\n\r\n  size 1 2\r\n  size 5\r\n")).Process(reader);
+    EXPECT_THAT(log(), testing::HasSubstr("b.ini (5): size needs 2 values: 'size 5'"));
+    EXPECT_THAT(log(), testing::Not(testing::HasSubstr("size 1 2")));
 }
 
 TEST_F(IniTest, ReadsNumbersAndWords)

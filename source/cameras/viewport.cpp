@@ -1,0 +1,137 @@
+#include "cameras/viewport.h"
+
+#include "cameras/camera.h"
+#include "scenery/gamecontext.h"
+
+namespace {
+
+struct VIEWPORT_STATE {
+    VIEWPORT* first;  ///< The newest.
+    VIEWPORT* player;
+    int32_t layout;
+};
+constinit VIEWPORT_STATE s_viewports{};
+
+}  // namespace
+
+VIEWPORT::VIEWPORT(HASHNAME name, const VIEWPORT_AREA& area, uint32_t renderType)
+    : m_name(name),
+      m_next(s_viewports.first),
+      m_renderViewport(vqResources.viewports.New<VQ_Viewport>()),
+      m_renderCamera(vqResources.cameras.New<VQ_Camera>()),
+      m_area(area)
+{
+    constexpr float FIELD_OF_VIEW = 1.134464f, NEAR = 0.5f, FAR = 380;
+    VQ_VIEWPORT_init(m_renderViewport, renderType, area.x, area.y, area.width, area.height);
+    VQ_CAMERA_init(m_renderCamera, FIELD_OF_VIEW, 0, NEAR, FAR, true);
+    VQ_CAMERA_setViewport(m_renderCamera, m_renderViewport);
+    MTX_identity(&m_renderCamera->matrix);
+    m_renderCamera->flags &= ~(VQ_CAMERA_CLEAR_COLOUR | VQ_CAMERA_CLEAR_DEPTH);
+    s_viewports.first = this;
+}
+
+VIEWPORT::~VIEWPORT()
+{
+    if (m_camera)
+        m_camera->SetViewport(nullptr);
+    Disable();
+    VQ_CAMERA_destroy(m_renderCamera);
+    vqResources.cameras.freeResource(m_renderCamera);
+    vqResources.viewports.freeResource(m_renderViewport);
+    VIEWPORT** link = &s_viewports.first;
+    while (*link != this)
+        link = &(*link)->m_next;
+    *link = m_next;
+}
+
+CAMERA* VIEWPORT::SetCamera(CAMERA* camera)
+{
+    CAMERA* const previous = m_camera;
+    if (previous)
+        previous->SetActive(false);
+    m_camera = camera;
+    if (camera) {
+        camera->SetViewport(this);
+        camera->SetActive(true);
+    }
+    return previous;
+}
+
+void VIEWPORT::SetRect(const VIEWPORT_AREA& area)
+{
+    m_area = area;
+    ShowAt(area);
+}
+
+void VIEWPORT::ShowAt(const VIEWPORT_AREA& area)
+{
+    m_renderViewport->x = area.x;
+    m_renderViewport->y = area.y;
+    m_renderViewport->width = area.width;
+    m_renderViewport->height = area.height;
+    m_renderCamera->flags |= VQ_CAMERA_DIRTY;
+}
+
+void VIEWPORT::SetRenderFlags(uint32_t renderType)
+{
+    m_renderViewport->type = renderType;
+    m_renderCamera->flags |= VQ_CAMERA_DIRTY;
+}
+
+void VIEWPORT::Enable()
+{
+    if (!m_isEnabled)
+        GAMECONTEXT_addCamera(GAMECONTEXT_WORLD, m_renderCamera);
+    m_isEnabled = true;
+}
+
+void VIEWPORT::Disable()
+{
+    if (m_isEnabled)
+        GAMECONTEXT_removeCamera(GAMECONTEXT_WORLD, m_renderCamera);
+    m_isEnabled = false;
+}
+
+void VIEWPORT::SetRenderCameraFlag(uint32_t flag, bool on)
+{
+    VQ_Camera* const camera = GetRenderCamera();
+    camera->flags = on ? camera->flags | flag : camera->flags & ~flag;
+}
+
+void VIEWPORT_mainOpen()
+{
+    constexpr VIEWPORT_AREA QUARTER = {0, 0, 0.5f, 0.5f};
+    s_viewports = {};
+    s_viewports.player = new VIEWPORT("player1", QUARTER, VQ_VIEWPORT_TYPE_FULL);
+    VIEWPORT_setLayout(1);
+}
+
+void VIEWPORT_mainClose()
+{
+    while (s_viewports.first)
+        delete s_viewports.first;
+    s_viewports = {};
+}
+
+VIEWPORT* VIEWPORT_find(HASHNAME name)
+{
+    VIEWPORT* viewport = s_viewports.first;
+    while (viewport && viewport->m_name != name)
+        viewport = viewport->m_next;
+    return viewport;
+}
+
+void VIEWPORT_setLayout(int32_t layout)
+{
+    if (layout == s_viewports.layout)
+        return;
+    s_viewports.layout = layout;
+    VIEWPORT_resetPlayer();
+    s_viewports.player->Enable();
+}
+
+void VIEWPORT_resetPlayer()
+{
+    if (s_viewports.player)
+        s_viewports.player->SetRect({});
+}

@@ -1,0 +1,129 @@
+#include "program/game.h"
+
+#include "ai/speech.h"
+#include "base/debug/profiler.h"
+#include "base/maths/random.h"
+#include "base/messages/messages.h"
+#include "cameras/camera.h"
+#include "collision/constraints.h"
+#include "controls/control.h"
+#include "developer/dbg.h"
+#include "developer/screenshot.h"
+#include "frontend/leveltable.h"
+#include "levels/level.h"
+#include "navigation/spline.h"
+#include "program/showcase/showcase.h"
+#include "program/state.h"
+#include "world/cell.h"
+
+namespace {
+
+/// The times of one step: cameras and sounds go on in real time while the world is slow.
+struct TIMES {
+    float real, world, particles;
+};
+
+struct UPDATE {
+    DBG_SECTION section;
+    void (*function)(float seconds);  ///< Null: the module is not built yet.
+    float TIMES::*time;
+};
+constexpr UPDATE UPDATES[] = {
+    {DBG_SECTION::CAMERA,        CAMERAS::Update,     &TIMES::real},
+    {DBG_SECTION::TARGET,        nullptr,             &TIMES::real},
+    {DBG_SECTION::MODEL,         nullptr,             &TIMES::world},
+    {DBG_SECTION::FOG,           nullptr,             &TIMES::world},
+    {DBG_SECTION::PROJECTORS,    nullptr,             &TIMES::world},
+    {DBG_SECTION::ANIM_FURN,     nullptr,             &TIMES::world},
+    {DBG_SECTION::WATCHER,       nullptr,             &TIMES::real},
+    {DBG_SECTION::SPEECH,        SPEECH_MANAGER::Update, &TIMES::world},
+    {DBG_SECTION::CELL,          CELL::Update,        &TIMES::world},
+    {DBG_SECTION::BULLET,        nullptr,             &TIMES::world},
+    {DBG_SECTION::OBJECTIVES,    nullptr,             &TIMES::world},
+    {DBG_SECTION::TIMERS,        nullptr,             &TIMES::world},
+    {DBG_SECTION::PARTICLES,     nullptr,             &TIMES::particles},
+    {DBG_SECTION::SPLINE,        WAYPOINT_SPLINE::Update, &TIMES::world},
+    {DBG_SECTION::CRIBS,         nullptr,             &TIMES::world},
+    {DBG_SECTION::CONSTRAINTS,   nullptr,             &TIMES::world},
+    {DBG_SECTION::PLAYER_TARGET, nullptr,             &TIMES::real},
+    {DBG_SECTION::AUDIO,         nullptr,             &TIMES::real},
+};
+
+class PROFILED
+{
+public:
+    explicit PROFILED(DBG_SECTION section) : m_profiler(DBG_getProfilerSection(section)) { m_profiler.Start(); }
+    ~PROFILED() { m_profiler.Stop(); }
+    PROFILED(const PROFILED&) = delete;
+    PROFILED& operator=(const PROFILED&) = delete;
+
+private:
+    PROFILER& m_profiler;
+};
+
+bool updateLevel(float seconds)
+{
+    const PROFILED section(DBG_SECTION::LEVEL);
+    return LEVEL::Update(seconds);
+}
+
+void updateWorld(const TIMES& times)
+{
+    for (const UPDATE& update : UPDATES) {
+        if (!update.function)
+            continue;
+        const PROFILED section(update.section);
+        update.function(times.*update.time);
+    }
+}
+
+/// While no level is wanted there is a room to look at.
+void updateShowcase(bool showsRoom, float seconds)
+{
+    if (LEVEL::IsWanted())
+        SHOWCASE_close();
+    else if (showsRoom)
+        SHOWCASE_update(seconds);
+}
+
+void readPause()
+{
+    if (!MAIN_isPauseLocked() && !FE::IsLevelInBackground() &&
+        CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::PAUSE, CONTROL_PRESSED))
+        MAIN_setPaused(true);
+}
+
+}  // namespace
+
+GAME::GAME()
+{
+    if (!MAIN_getGame())
+        MAIN_setGame(this);
+    RAND_seed(static_cast<uint32_t>(MAIN_getFrameTimeMs()));
+}
+
+GAME::~GAME()
+{
+    SHOWCASE_close();
+    MSG_removeUserMessages();
+}
+
+void GAME::Update(float seconds)
+{
+    if (m_isLeaving) {
+        m_isLeaving = false;
+        return MAIN_setExitState(MAIN_TO_FRONT_END);
+    }
+    const PROFILED section(DBG_SECTION::ALL);
+    if (SCREENSHOT_get()->IsSequence())
+        seconds = 1.0f / 30;
+    m_time += seconds;
+    m_frameTime = m_step = seconds;
+    ENTITY_setStamp(ENTITY_getStamp() + 1);
+    updateShowcase(showsRoom, seconds);
+    if (updateLevel(seconds)) {
+        updateWorld({.real = seconds, .world = m_step, .particles = m_step});
+        readPause();
+    }
+    SCREENSHOT_get()->Update();
+}
