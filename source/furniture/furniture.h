@@ -2,6 +2,7 @@
 /// Furniture: crates, chairs, lamps, doors, and weapons, whether they lie about or are held.
 #pragma once
 #include "collision/looseobject.h"
+#include "scenery/decals.h"
 #include "world/instance_file.h"
 
 class ANIM;
@@ -74,6 +75,7 @@ public:
     void SetDoorAngle(float degrees);
     float GetDoorAngle() const { return m_doorAngle; }
 
+    DECAL_LIST decals;     ///< Marks, in its own axes.
     int32_t quantity = 1;  ///< Of grenades, cartridges and the like.
 
 private:
