@@ -46,6 +46,7 @@ public:
     /// The same, with a log line. For all who load files: one without maps is as good as none.
     bool CheckBoneMaps(const char* name) const;
 
+    bool IsPacked() const { return m_packedKeySize; }
     float GetLength() const { return m_length; }
     bool HasTrack(anm_TRACK track) const { return m_tracks & track; }
     int32_t GetBoneCount() const { return m_fileBoneCount; }

@@ -95,6 +95,8 @@ bool PERSON_BONES::Read(const std::filesystem::path& file)
     for (int32_t i = 1; i < ANIM_BONE_SKEL_TOTAL; ++i)
         if (found[i].name.empty())
             return BUILD_fail("%s: the bone \"%s\" is missing.", file.c_str(), BONES[i].name);
+    for (int32_t i = 1; i < ANIM_BONE_SKEL_TOTAL; ++i)
+        found[i].parent = BONES[i].parent - 1;
     meshBones.assign(found + 1, std::end(found));
     LevelArms();
     return in.IsFine();
@@ -142,13 +144,20 @@ std::vector<MTX> PERSON_BONES::GetInverseMatrices() const
 
 // ---- Animations -----------------------------------------------------------------------------------------------------
 
+MTX PERSON_getMatrix(const PERSON_STANCE& stance, int32_t bone)
+{
+    MTX matrix = getAxes(bone);
+    MTX_mul(&matrix, &stance.turns[bone], &matrix);
+    MTX_setPosition(&matrix, stance.joints[bone]);
+    return matrix;
+}
+
 QUAT PERSON_getTurn(const PERSON_STANCE& stance, int32_t bone)
 {
-    MTX turn = getAxes(bone);
-    MTX_mul(&turn, &stance.turns[bone], &turn);
+    MTX turn = PERSON_getMatrix(stance, bone);
     if (const int32_t parent = BONES[bone].parent; parent >= 0) {
-        MTX base = getAxes(parent), inverse;
-        MTX_mul(&base, &stance.turns[parent], &base);
+        const MTX base = PERSON_getMatrix(stance, parent);
+        MTX inverse;
         MTX_invertOrtho(&base, &inverse);
         MTX_mul(&turn, &inverse, &turn);
     }
@@ -162,7 +171,7 @@ bool BUILD_bindPose(const std::filesystem::path& source, std::string& image)
     PERSON_BONES bones;
     if (!bones.Read(source))
         return false;
-    PERSON_STANCE rest;
+    PERSON_STANCE rest = {};
     std::ranges::fill(rest.turns, MTX{{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}});
     BUILD_ANIMATION pose = {.length = 2};
     for (const int32_t bone : PERSON_ORDER) {

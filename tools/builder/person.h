@@ -38,7 +38,8 @@ extern const int32_t PERSON_ORDER[PERSON_BONE_COUNT];
 const char* PERSON_getName(int32_t bone);
 int32_t PERSON_getParent(int32_t bone);  ///< -1: none.
 
-QUAT PERSON_getTurn(const PERSON_STANCE& stance, int32_t bone);  ///< As animation files have it: against the parent.
+MTX PERSON_getMatrix(const PERSON_STANCE& stance, int32_t bone);  ///< As the program's skeleton has it.
+QUAT PERSON_getTurn(const PERSON_STANCE& stance, int32_t bone);   ///< As animation files have it: against the parent.
 
 /// The animation that shows the bones at rest, from their text.
 bool BUILD_bindPose(const std::filesystem::path& source, std::string& image);

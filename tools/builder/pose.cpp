@@ -6,7 +6,6 @@
 namespace {
 
 constexpr float TO_RADIANS = MATH_PI / 180;
-constexpr VEC3 AHEAD = {0, -1, 0};
 
 // ---- Rotations ------------------------------------------------------------------------------------------------------
 
@@ -97,7 +96,7 @@ size_t getSide(size_t side)
 
 PERSON_POSE::PERSON_POSE(const PERSON_BONES& bones)
 {
-    constexpr float BENT_KNEES = 0.012f;
+    constexpr float BENT_KNEES = 0.004f;
     SetVector(POSE_HIPS_PLACE, bones.joints[ANIM_BONE_SKEL_HIPS] - VEC3{0, 0, BENT_KNEES});
     constexpr int32_t LIMBS[][4] = {
         {ANIM_BONE_SKEL_LEFT_FOOT, ANIM_BONE_SKEL_LEFT_ARM, ANIM_BONE_SKEL_LEFT_FOREARM, ANIM_BONE_SKEL_LEFT_HAND},
@@ -233,14 +232,16 @@ public:
         const MTX sole =
             PERSON_turnFoot(m_pose.values[first + POSE_FOOT_TURN], m_pose.values[first + POSE_FOOT_TURN + 1]);
         const VEC3 ankle = m_pose.GetVector(first + POSE_HEEL) + VEC3{0, -0.05f, m_bones.joints[foot].z} * sole;
+        // Knees bend about an axis across the hips, which turns half way with the foot.
+        const float left = m_pose.values[first + POSE_FOOT_TURN + 1] - m_pose.values[POSE_HIPS_TURN + 2];
         const float outwards = m_pose.values[first + POSE_KNEE] * (side ? -1.0f : 1.0f);
-        const VEC3 ahead = normalise(AHEAD * hips + AHEAD * sole) * makeTurn({0, 0, outwards});
+        const VEC3 across = MTX_getRow(makeTurn({0, 0, left / 2 + outwards}) * hips, 0);
 
         Place(thigh);
-        const JOINT joint = Bend(thigh, shin, foot, ankle, ahead);
+        const JOINT joint = Bend(thigh, shin, foot, ankle, cross(ankle - m_stance.joints[thigh], across));
         const auto turn = [&](const VEC3& from, const VEC3& to) {
-            const VEC3 z = normalise(from - to), y = -getSquare(ahead, z);
-            return makeTurn(cross(y, z), y, z);
+            const VEC3 z = normalise(from - to), x = getSquare(across, z);
+            return makeTurn(x, cross(z, x), z);
         };
         m_stance.turns[thigh] = turn(m_stance.joints[thigh], joint.middle);
         Set(shin, turn(joint.middle, joint.end));
@@ -317,7 +318,7 @@ private:
     {
         // Elbows hang down, backwards and a little away from the body.
         const VEC3 start = m_stance.joints[arm.upper], way = normalise(wrist - start);
-        const VEC3 rest = getSquare(VEC3{0.4f * arm.side, 0.6f, -0.7f} * GetChest(), way),
+        const VEC3 rest = getSquare(VEC3{0.15f * arm.side, 0.6f, -0.7f} * GetChest(), way),
                    out = cross(way, rest) * -arm.side;
         const float angle = elbow * TO_RADIANS;
         const VEC3 pole = rest * std::cos(angle) + out * std::sin(angle);
