@@ -32,7 +32,7 @@ public:
 
     FURNITURE(ENTITY_MANAGER& manager, const char* name, VQ_MODEL* model);
     ~FURNITURE() override;
-    void Update(float) override {}
+    void Update(float seconds) override;
     VEC3 GetPosition() const override;
     void SetVisible(bool visible) override;
 
@@ -79,7 +79,10 @@ public:
     int32_t quantity = 1;  ///< Of grenades, cartridges and the like.
 
 private:
+    void MakeBox(const INSTANCE& instance);
+
     VQ_MODEL* m_model;
+    VEC3 m_centre = {};  ///< Of gravity, in the model.
     bool m_isHidden = false;
     float m_doorAngle = 0;  ///< Degrees.
 };
