@@ -20,3 +20,5 @@ float CORPSE::GetKillRack()
 {
     return 0;
 }
+
+void CORPSE::SetKillRack(float) {}
