@@ -123,6 +123,7 @@ public:
     void SetInfiniteAmmo(bool on);
     bool IsWeaponStowed() const { return true; }
     bool IsCrouched() const { return false; }
+    bool IsBehindCover() const { return m_mode == PLAYER_MODE::COVER; }
     bool IsScopeShown() const { return false; }
     float GetSecondsSinceHit() const { return m_secondsSinceHit; }
 

@@ -121,7 +121,7 @@ public:
     }
     void Execute() override
     {
-        if (WARBUBBLE* const bubble = WARBUBBLE::Find(m_name))
+        if (WarBubble* const bubble = WarBubble::Find(m_name))
             bubble->SetActive(m_toggles ? !bubble->IsActive() : m_isOn);
     }
 
