@@ -2,6 +2,8 @@
 #include "scripts/outcome.h"
 
 #include <algorithm>
+#include <string>
+#include <utility>
 
 #include "base/debug/debug.h"
 #include "console/console.h"

@@ -242,8 +242,9 @@ public:
     explicit OUTCOME_NPC_STATE(OUTCOME_LINE& line) : OUTCOME_NPC(line), m_state(AI_STATE::GetStateId(line.GetText(3)))
     {
         if (m_state == AI_STATE_ID::NONE)
-            return line.Refuse(OUTCOME_LINE::UNKNOWN_NAME, "there is no such state");
-        m_config = AI_STATE::CreateConfig(m_state, line.GetRest(4));
+            line.Refuse(OUTCOME_LINE::UNKNOWN_NAME, "there is no such state");
+        else
+            m_config = AI_STATE::CreateConfig(m_state, line.GetRest(4));
     }
     void Apply(NPC& npc) override
     {

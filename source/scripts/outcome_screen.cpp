@@ -230,12 +230,12 @@ public:
     explicit OUTCOME_CUTSCENE(OUTCOME_LINE& line)
     {
         const char* const name = line.GetText(1);
+        char path[FILE_MAX_FILENAME];
+        STRING_copyBounded(m_name, name, sizeof m_name);
         if (!DEBUG_require(std::strlen(name) < sizeof m_name, "strlen(line->GetString(1))<16",
                            "OUTCOME : Cutscene name too long\n"))
-            return line.Refuse(OUTCOME_LINE::UNKNOWN_NAME, "the name is too long");
-        STRING_copyBounded(m_name, name, sizeof m_name);
-        char path[FILE_MAX_FILENAME];
-        if (findFile("cutscene", name, ".ini", path))
+            line.Refuse(OUTCOME_LINE::UNKNOWN_NAME, "the name is too long");
+        else if (findFile("cutscene", name, ".ini", path))
             m_isLoaded = CutSceneManager::Load(path);
     }
     ~OUTCOME_CUTSCENE() override

@@ -90,8 +90,8 @@ public:
         m_count = m_disables ? line.GetCount() - 1 : 1;
         m_names = static_cast<HASHNAME*>(Alloc(m_count * sizeof(HASHNAME)));
         if (!m_names)
-            return line.Refuse(OUTCOME_LINE::UNKNOWN_NAME, "no memory is left");
-        for (uint32_t i = 0; i < m_count; ++i)
+            line.Refuse(OUTCOME_LINE::UNKNOWN_NAME, "no memory is left");
+        for (uint32_t i = 0; m_names && i < m_count; ++i)
             m_names[i] = ENTITYTIMER::MakeName(line.GetText(m_disables ? i + 2 : 1));
     }
     void Execute() override
@@ -264,7 +264,8 @@ public:
             return;
         CELLENTITY* const target =
             m_target == "player"_name ? static_cast<CELLENTITY*>(MAIN_getPlayer()) : NPC::Find(m_target);
-        car->SetTarget(target, m_side, m_range);
+        if (target || !m_target)
+            car->SetTarget(target, m_side, m_range);
     }
 
 private:
@@ -525,9 +526,9 @@ public:
         if (line.Has(6))
             colour.alpha = line.GetInt(6);
         COLOUR_gradeRecord(colour);
+        const auto share = [](int32_t channel) { return static_cast<float>(channel) / 255; };
         const auto& [red, green, blue] = colour.channels;
-        m_colour = VEC4{static_cast<float>(red), static_cast<float>(green), static_cast<float>(blue),
-                        static_cast<float>(colour.alpha)} * (1 / 255.0f);
+        m_colour = {share(red), share(green), share(blue), share(colour.alpha)};
     }
     void Execute() override
     {
