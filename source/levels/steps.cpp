@@ -41,6 +41,7 @@
 #include "sounds/gameaudio.h"
 #include "sounds/soundentity.h"
 #include "vehicles/car.h"
+#include "weapons/armoury.h"
 #include "weapons/bullet.h"
 #include "world/cell.h"
 #include "world/cell_section.h"
@@ -114,6 +115,7 @@ constexpr void (*CLOSE_STEPS[])() = {
     MONSTERGEN::LevelClose,
     SPEECH_MANAGER::LevelClose,
     CCar::LevelClose,
+    Armoury::LevelClose,
     FURNITURE::LevelClose,
     CELL::LevelClose,
     CHARS_LevelClose,

@@ -42,11 +42,6 @@ struct UPDATE {
     float TIMES::*time;
 };
 
-void updateConstraints(float seconds)
-{
-    g_pConstraints->Update(seconds);
-}
-
 void updateSounds(float seconds)
 {
     AUDIO_update(seconds);
@@ -69,7 +64,7 @@ constexpr UPDATE UPDATES[] = {
     {DBG_SECTION::PARTICLES,     PARTICLESYS_update,      &TIMES::particles},
     {DBG_SECTION::SPLINE,        WAYPOINT_SPLINE::Update, &TIMES::world},
     {DBG_SECTION::CRIBS,         Cribs::Update,           &TIMES::world},
-    {DBG_SECTION::CONSTRAINTS,   updateConstraints,       &TIMES::world},
+    {DBG_SECTION::CONSTRAINTS,   CONSTRAINTS::Update,     &TIMES::world},
     {DBG_SECTION::PLAYER_TARGET, nullptr,                 &TIMES::real},
     {DBG_SECTION::AUDIO,         updateSounds,            &TIMES::real},
 };
