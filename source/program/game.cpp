@@ -59,7 +59,7 @@ constexpr UPDATE UPDATES[] = {
     {DBG_SECTION::SPEECH,        SPEECH_MANAGER::Update,  &TIMES::world},
     {DBG_SECTION::CELL,          CELL::Update,            &TIMES::world},
     {DBG_SECTION::BULLET,        BULLET::Update,          &TIMES::world},
-    {DBG_SECTION::OBJECTIVES,    OBJECTIVE::UpdateAll,   &TIMES::world},
+    {DBG_SECTION::OBJECTIVES,    OBJECTIVE::UpdateAll,    &TIMES::world},
     {DBG_SECTION::TIMERS,        ENTITYTIMER::UpdateAll,  &TIMES::world},
     {DBG_SECTION::PARTICLES,     PARTICLESYS_update,      &TIMES::particles},
     {DBG_SECTION::SPLINE,        WAYPOINT_SPLINE::Update, &TIMES::world},
