@@ -32,7 +32,8 @@ void MONSTERGEN::LevelClose()
 
 void MONSTERGEN::Create(const MONSTERGEN_LINES& lines)
 {
-    s_generators.manager->CreateEntity<MONSTERGEN>(lines);
+    if (s_generators.manager)
+        s_generators.manager->CreateEntity<MONSTERGEN>(lines);
 }
 
 MONSTERGEN* MONSTERGEN::Find(HASHNAME name)

@@ -41,7 +41,8 @@ TRIGGER* TRIGGER::Find(HASHNAME name)
 
 void TRIGGER::Create(const TRIGGER_LINES& lines)
 {
-    s_triggers->CreateEntity<TRIGGER>(lines);
+    if (s_triggers)
+        s_triggers->CreateEntity<TRIGGER>(lines);
 }
 
 // ---- One ------------------------------------------------------------------------------------------------------------

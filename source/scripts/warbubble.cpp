@@ -90,7 +90,8 @@ void WarBubble::LevelClose()
 
 void WarBubble::Create(const WarBubbleSettings& settings)
 {
-    s_bubbles->CreateEntity<WarBubble>(settings);
+    if (s_bubbles)
+        s_bubbles->CreateEntity<WarBubble>(settings);
 }
 
 WarBubble* WarBubble::Find(HASHNAME name)

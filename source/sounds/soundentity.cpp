@@ -37,7 +37,8 @@ void SOUND_ENTITY::UpdateAll(float seconds)
 
 void SOUND_ENTITY::Create(const SOUND_LINES& lines)
 {
-    s_sounds->CreateEntity<SOUND_ENTITY>(lines);
+    if (s_sounds)
+        s_sounds->CreateEntity<SOUND_ENTITY>(lines);
 }
 
 void SOUND_ENTITY::SetOnByName(HASHNAME name, bool on)
