@@ -47,18 +47,26 @@ void ANIM::StopOverlay(int32_t) {}
 
 VEC3 ANIM::GetPosition() const
 {
-    return {};
+    return m_position;
 }
 
-void ANIM::SetPosition(const VEC3&) {}
+void ANIM::SetPosition(const VEC3& position)
+{
+    m_position = position;
+}
+
 void ANIM::ResetOrientation() {}
 void ANIM::SetMoveDirection(float) {}
 void ANIM::SetRootMode(bool) {}
 
-MTX ANIM::GetBoneWorldMatrix(int32_t) const
+/// He stands upright: head, chest, and all else at the hips.
+MTX ANIM::GetBoneWorldMatrix(int32_t bone) const
 {
+    const float height = bone == ANIM_BONE_SKEL_HEAD ? 0.65f : bone == ANIM_BONE_SKEL_RIGHT_ARM ? 0.45f : 0;
     MTX matrix;
     MTX_identity(&matrix);
+    MTX_rotateZ(&matrix, &matrix, angles.z / 57.295776f);
+    MTX_setPosition(&matrix, m_position + VEC3{0, 0, height});
     return matrix;
 }
 
@@ -67,14 +75,15 @@ MTX ANIM::GetBoneWorldRotation(int32_t bone) const
     return GetBoneWorldMatrix(bone);
 }
 
-VEC3 ANIM::GetBoneWorldPosition(int32_t) const
+VEC3 ANIM::GetBoneWorldPosition(int32_t bone) const
 {
-    return GetPosition();
+    return MTX_getRow(GetBoneWorldMatrix(bone), 3);
 }
 
-bool ANIM::GetBonePosition(int32_t, VEC3*) const
+bool ANIM::GetBonePosition(int32_t bone, VEC3* position) const
 {
-    return false;
+    *position = GetBoneWorldPosition(bone);
+    return true;
 }
 
 MTX ANIM::GetBoneLocalMatrix(int32_t bone) const
@@ -82,9 +91,10 @@ MTX ANIM::GetBoneLocalMatrix(int32_t bone) const
     return GetBoneWorldMatrix(bone);
 }
 
-ANIM_BODY_PART ANIM::HitTestBones(const CLineSegment&, HIT_RESULT*) const
+ANIM_BODY_PART ANIM::HitTestBones(const CLineSegment&, HIT_RESULT* result) const
 {
-    return ANIM_PART_NONE;
+    *result = {m_position, {0, 0, 1}};
+    return ANIM_PART_TRUNK;
 }
 
 void ANIM::DrawBones() const {}

@@ -124,6 +124,7 @@ public:
     bool IsWeaponStowed() const { return true; }
     bool IsCrouched() const { return false; }
     bool IsBehindCover() const { return m_mode == PLAYER_MODE::COVER; }
+    bool IsAiming() const { return false; }
     bool IsScopeShown() const { return false; }
     float GetSecondsSinceHit() const { return m_secondsSinceHit; }
 
