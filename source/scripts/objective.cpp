@@ -76,7 +76,7 @@ bool isDamaged(OBJECTIVE_CONDITION& condition)
 bool isWeak(OBJECTIVE_CONDITION& condition)
 {
     const NPC* const npc = NPC::Find(condition.name);
-    return !npc || !npc->IsActive() || npc->health * 100 < condition.value * npc->maximumHealth;
+    return !npc || !npc->IsActive() || npc->health * 100 < condition.value * npc->traits.health;
 }
 
 bool hasTriggerFired(OBJECTIVE_CONDITION& condition)

@@ -276,7 +276,7 @@ public:
         : OUTCOME_NPC(line), m_affiliation(AI::AffiliationFromHash(line.GetName(3)))
     {
     }
-    void Apply(NPC& npc) override { npc.affiliation = m_affiliation; }
+    void Apply(NPC& npc) override { npc.traits.affiliation = m_affiliation; }
 
 private:
     int32_t m_affiliation;

@@ -197,7 +197,6 @@ public:
 
     LINKEDLIST<ENTITY>& GetMembers() { return m_members; }
     ENTITY* GetFirst() const { return m_members.GetFirst(); }
-    LINKEDLIST<ENTITY>& GetMembers() { return m_members; }  ///< For passes.
     int32_t GetMemberCount() const { return m_members.GetCount(); }
     int32_t GetJoinCount() const { return m_joinCount; }  ///< All that ever joined.
 
