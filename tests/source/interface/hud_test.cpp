@@ -15,8 +15,8 @@ protected:
         for (const UI_LAYOUT_NAMES& names : UI_LAYOUTS) {
             std::istringstream words{std::string(names.objects)};
             for (std::string name; std::string_view(names.layout) == "HUD" && words >> name;)
-                text += "[object 1]\nobjectname = " + name + "\nwidth = 100\nheight = 20\nobjecttype = " +
-                        (IsText(name) ? "TEXT_EX" : "RECTANGLE") + "\n";
+                text += "[object 1]\nobjectname = " + name +
+                        "\nwidth = 100\nheight = 20\nobjecttype = " + (IsText(name) ? "TEXT_EX" : "RECTANGLE") + "\n";
         }
         layout = Load(text);
         hud = std::make_unique<HUD_SCREEN>(*MAIN_getGameUI(), *layout);
@@ -26,8 +26,9 @@ protected:
 
     static bool IsText(const std::string& name)
     {
-        constexpr std::string_view TEXTS = " count0 count1 count2 rounds weaponname thrownname throwncount prompt0 prompt1 "
-                                           "promptmain promptline0 promptline1 hint largehint trackerlabel ";
+        constexpr std::string_view TEXTS =
+            " count0 count1 count2 rounds weaponname thrownname throwncount prompt0 prompt1 "
+            "promptmain promptline0 promptline1 hint largehint trackerlabel ";
         return TEXTS.find(" " + name + " ") != TEXTS.npos;
     }
 
