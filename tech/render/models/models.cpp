@@ -12,7 +12,7 @@
 #include "render/models/objects.h"
 #include "render/scenes/scenes.h"
 #include "render/textures/textures.h"
-#include "skeletons/skeletons.h"
+#include "skeletons/skeleton.h"
 
 namespace {
 
