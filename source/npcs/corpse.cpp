@@ -5,7 +5,9 @@
 #include <iterator>
 #include <utility>
 
+#include "animation/database.h"
 #include "base/maths/random.h"
+#include "cameras/camera.h"
 #include "collision/segmentcollider.h"
 #include "developer/constants.h"
 #include "npcs/retort.h"

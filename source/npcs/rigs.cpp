@@ -9,6 +9,7 @@
 #include "base/startup/title.h"
 #include "collision/constraints.h"
 #include "developer/gameconsole.h"
+#include "furniture/furniture.h"
 #include "levels/level.h"
 #include "levels/levelini.h"
 #include "render/models/models.h"
@@ -393,7 +394,7 @@ void Cribs::LevelOpen()
     LevelClose();
     LEVEL::GetIni()->AddSectionHandler("cribs", std::make_unique<INIFILE_READER>(), true);
     s_cribs = new CRIBS;
-    s_cribs->limit = LIMITS[std::clamp(REG_getDetailLevel(), 0, 2)];
+    s_cribs->limit = LIMITS[std::min(REG_getDetailLevel(), 2u)];
     s_cribs->fallSound.Set("GLOBAL_EFFECTS", "BODYFALL");
     CRIB* const slots = s_cribs->slots;
     constexpr char FILE_NAME[] = "chars/global/cribs.ini";
