@@ -142,7 +142,9 @@ void CORPSE::SetKillRack(float value)
 // ---- From death to the ground ---------------------------------------------------------------------------------------
 
 CORPSE::CORPSE(ENTITY_MANAGER& manager, const DEATH& death)
-    : CELLENTITY(manager, death.name), m_animation(death.animation), m_voice(death.voice),
+    : CELLENTITY(manager, death.name),
+      m_animation(death.animation),
+      m_voice(death.voice),
       m_speechGroup(death.speechGroup)
 {
     type = CELLENTITY_CORPSE;

@@ -1,6 +1,6 @@
-/// Who has died. A corpse takes over the character's figure and falls, limp or by a clip; it can be shot, burns, floats,
-/// and may speak once more (retort.h). There are at most 16: the oldest goes.
-/// Life cycle: LevelOpen on the loading thread, LevelClose; main thread otherwise. Whoever dies calls Create.
+/// Who has died. A corpse takes over the character's figure and falls, limp or by a clip; it can be shot, burns,
+/// floats, and may speak once more (retort.h). There are at most 16: the oldest goes. Life cycle: LevelOpen on the
+/// loading thread, LevelClose; main thread otherwise. Whoever dies calls Create.
 #pragma once
 #include <memory>
 
@@ -43,7 +43,7 @@ public:
     static void LevelClose();
     static CORPSE* Create(const DEATH& death);
     static void DeleteAll();
-    static int32_t GetCount();  ///< Of all that died in the level.
+    static int32_t GetCount();   ///< Of all that died in the level.
     static float GetKillRack();  ///< What the player has earned by killing: `full_count` at most.
     static void SetKillRack(float value);
 

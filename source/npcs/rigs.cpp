@@ -22,13 +22,13 @@ namespace {
 
 /// In the order of the rig's file: how much of a push each body takes.
 constexpr float PUSH_FACTORS[] = {
-    100,     // chest
-    90,      // pelvis
-    80,      // head
-    30, 30,  // upper arms, the right one first, as below
-    10, 10,  // forearms
-    30, 30,  // upper legs
-    10, 10,  // lower legs
+    100,      // chest
+    90,       // pelvis
+    80,       // head
+    30,  30,  // upper arms, the right one first, as below
+    10,  10,  // forearms
+    30,  30,  // upper legs
+    10,  10,  // lower legs
 };
 constexpr int32_t PARTS = std::size(PUSH_FACTORS), MAX_POSSIBLE_CRIBS = 4, NO_PART = -1;
 
@@ -136,6 +136,7 @@ void CRIB::StartFromPose(const VEC3& velocity)
     for (int32_t bone = 0; bone < RIG_BONES; ++bone)
         m_pose[bone] = character.GetBoneWorldMatrix(bone);
     rig.SetBodiesFromBones(m_pose);
+    rig.AnchorAtBones(m_pose);
     character.Update(nullptr);
     const float seconds = anm_System::Instance()->frameTime;
     for (const CRigPartDesc& part : rig.parts) {
@@ -231,7 +232,8 @@ BALL CRIB::GetBoundingSphere() const
 
 void CRIB::AddCollider(const COLLIDER& collider, const BALL& ball)
 {
-    if (m_colliderCount < MAX_COLLIDERS && areTouching(ball, {collider.shape->position, collider.shape->GetBoundingRadius()}))
+    if (m_colliderCount < MAX_COLLIDERS &&
+        areTouching(ball, {collider.shape->position, collider.shape->GetBoundingRadius()}))
         m_colliders[m_colliderCount++] = collider;
 }
 
