@@ -452,6 +452,13 @@ void Cribs::Release(CRIB_HANDLE& handle)
     handle.state = CRIB_IDLE;
 }
 
+void Cribs::ForgetOwner(const CELLENTITY& owner)
+{
+    for (int32_t slot = 0; s_cribs && slot < MAX_POSSIBLE_CRIBS; ++slot)
+        if (s_cribs->slots[slot].GetOwner() == &owner)
+            s_cribs->slots[slot].End();
+}
+
 /// In few steps of a fixed length, so that a slow frame shows less of the fall.
 void Cribs::Update(float seconds)
 {

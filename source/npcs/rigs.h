@@ -43,6 +43,7 @@ struct FALL {
 void Activate(CRIB_HANDLE& handle, CELLENTITY& owner, ANIM& character, const FALL& fall);
 void StartDeathAnimation(CRIB_HANDLE& handle, ANIM& character, int32_t clip);
 void Release(CRIB_HANDLE& handle);
+void ForgetOwner(const CELLENTITY& owner);  ///< Who goes without a release.
 
 /// Pushes the limb that is nearest to a line, if one is near. Directions need no length.
 struct PUSH {

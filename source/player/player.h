@@ -120,6 +120,7 @@ public:
     void SetInfiniteAmmo(bool on);
     bool IsWeaponStowed() const { return true; }
     bool IsCrouched() const { return false; }
+    bool IsAiming() const { return false; }
     bool IsScopeShown() const { return false; }
     float GetSecondsSinceHit() const { return m_secondsSinceHit; }
 

@@ -94,6 +94,7 @@ bool updateLevel(float seconds)
 
 void updateWorld(const TIMES& times)
 {
+    AI::UpdateFrame(times.world);
     for (const UPDATE& update : UPDATES) {
         if (!update.function)
             continue;
