@@ -55,7 +55,7 @@ struct TARGET_HIT {
 class FLYING_BULLET
 {
 public:
-    void Begin(const HIT& hit, const COURSE& course, uint32_t flags);
+    void Begin(const HIT& hit, const COURSE& course, uint32_t flags, const CELLENTITY* ignored);
     /// Off a surface: with the rest of its parent, and not into what it comes from.
     void BeginRicochet(const FLYING_BULLET& parent, const COURSE& course, const CELLENTITY* from,
                        const CPrimitive* fromShape);
@@ -154,12 +154,12 @@ VEC3 bounce(const VEC3& way, const VEC3& normal, bool isFurniture)
 
 // ---- The start ------------------------------------------------------------------------------------------------------
 
-void FLYING_BULLET::Begin(const HIT& hit, const COURSE& course, uint32_t flags)
+void FLYING_BULLET::Begin(const HIT& hit, const COURSE& course, uint32_t flags, const CELLENTITY* ignored)
 {
     m_hit = hit;
     m_flags = flags;
     m_isRicochet = false;
-    m_ignored = nullptr;
+    m_ignored = ignored;
     SetCourse(course, nullptr);
 }
 
@@ -476,7 +476,8 @@ bool BULLET::Start(const GunSpec& gun, const BULLET_START& start)
                      .projectile = gun.projectile ? gun.projectile : &NO_PROJECTILE,
                      .isSniper = (start.flags & BULLET_SNIPER) != 0,
                      .isSilenced = (start.flags & BULLET_SILENCED) != 0};
-    bullet->Begin(hit, {cell, origin, start.target - origin, start.velocity, gun.effectiveRange}, start.flags);
+    bullet->Begin(hit, {cell, origin, start.target - origin, start.velocity, gun.effectiveRange}, start.flags,
+                  start.ignored);
     if (!(start.flags & BULLET_NO_MUZZLE))
         SHOTS_showMuzzle({cell, start.muzzle, effect, origin, bullet->GetDirection(), &gun, isFixed});
     if (isPlayer)
