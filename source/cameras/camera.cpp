@@ -84,6 +84,11 @@ void CAMERA::Aim()
         camera->matrix = m_matrix;
 }
 
+bool CAMERA::IsDrawn() const
+{
+    return m_isActive && m_viewport && m_viewport->IsEnabled();
+}
+
 void CAMERA::UpdateCells()
 {
     // Outside of all cells it still sees what it saw from the last one.

@@ -32,6 +32,8 @@ public:
     void SetViewport(VIEWPORT* viewport);                 ///< For VIEWPORT::SetCamera, which also makes it active.
     VQ_Camera* GetRenderCamera() const;                   ///< Its viewport's. Null without one.
 
+    bool IsDrawn() const;  ///< It is active, in a viewport that is enabled.
+
     void UpdateCells();                             ///< Finds the cells of source and destination.
     CELL* GetCell() const { return m_cell; }        ///< Of the source: the last one, when it is outside of all.
     CELL* GetTargetCell() const { return m_cell; }  ///< Of the destination.

@@ -123,6 +123,7 @@ public:
 
     bool IsActive() const { return m_isActive; }
     bool IsDead() const { return m_isDead; }
+    bool IsBurning() const { return m_isBurning; }
     bool IsHostile() const { return traits.affiliation >= 2; }  ///< To the player.
     bool IsPlayerDouble() const { return m_isPlayerDouble; }
     ANIM_LAYERED* GetAnim() const { return m_anim; }  ///< Null: he has left his body to his corpse.
