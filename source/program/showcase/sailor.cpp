@@ -82,7 +82,7 @@ void SAILOR_open()
     GAMECONTEXT_addModel(GAMECONTEXT_WORLD, model);
     openShadow(s_sailor.sunShadow, SUNLIGHT, 0.8f);
     openShadow(s_sailor.fireShadow, FIRELIGHT, 0.6f);
-    anim.PlayLooped(ANIM_DB_findLabel("WALK"));
+    anim.PlayLooped(ANIM_DB_findLabel("STAND"));
     anim.SetPosition(PLACE);
     anim.angles.z = HEADING;
 }
@@ -96,6 +96,7 @@ void SAILOR_update(float seconds)
     place.z = anim.GetHipHeight();
     anim.SetPosition(place);
     VQ_MODEL_setObjectsFromSkeleton(anim.model.GetRenderModel());
+    anim.model.Update(anim, true);
     moveFireShadow(seconds);
     VQ_SHADOWMAP_add(&s_sailor.sunShadow);
     VQ_SHADOWMAP_add(&s_sailor.fireShadow);
