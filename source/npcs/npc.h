@@ -85,6 +85,7 @@ public:
     bool SetActive(bool on);  ///< Off, he is neither seen nor does he do anything.
     void Delete();
     void MoveTo(const VEC3& position);
+    void PlaceAt(const VEC3& place);  ///< A step on: only x and y, unless he keeps his height over the place.
     void SetHeading(float degrees);
     float GetHeading() const;
     void SetSight(float distance, float degrees);
@@ -174,7 +175,7 @@ public:
         float strength = 0;
         enum HEAD { VULNERABLE, NEVER, WITHOUT_HELMET } head = VULNERABLE;
         bool alwaysFallsLimp = false, speaksOnce = false;
-        bool leavesNothing = false;
+        bool leavesNothing = false, burns = false;
         bool killsPlayer = false;
         KILL kill = KILL::BULLET;
         bool isByPlayer = false;
