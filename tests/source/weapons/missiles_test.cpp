@@ -62,10 +62,10 @@ TEST_F(MissileTest, GoesOffOnContactButNotInTheHand)
 TEST_F(MissileTest, RefusesWhatCannotExplode)
 {
     FURNITURE& barrel = Put("barrel", {-22, 4, 0});
-    for (const HASHNAME name : {HASHNAME("pistol"), HASHNAME("unheard of")})
+    for (const HASHNAME name : {HASHNAME("Beretta"), HASHNAME("unheard of")})
         Projectile::Attach(barrel, name, false);
     EXPECT_FALSE(barrel.mover);
-    EXPECT_THAT(log(), HasSubstr("'pistol' is no missile: 'barrel' does not explode"));
+    EXPECT_THAT(log(), HasSubstr("'Beretta' is no missile: 'barrel' does not explode"));
 }
 
 TEST_F(MissileTest, IsGoneOnceItLeavesTheWorld)
