@@ -93,8 +93,10 @@ void CORPSE::LevelClose()
 
 CORPSE* CORPSE::Create(const DEATH& death)
 {
-    if (!s_corpses || !death.animation)
+    if (!s_corpses || !death.animation) {
+        delete death.animation;
         return nullptr;
+    }
     CORPSE* corpse = s_corpses->manager.CreateEntity<CORPSE>(death);
     CORPSE*& place = s_corpses->ring[s_corpses->next];
     if (place) {
