@@ -11,6 +11,7 @@
 #include "furniture/furniture.h"
 #include "furniture/furniture_def.h"
 #include "interface/hud.h"
+#include "levels/level.h"
 #include "npcs/corpse.h"
 #include "npcs/npc.h"
 #include "player/player.h"
@@ -80,10 +81,6 @@ bool MISSILE::Update(FURNITURE& piece, float seconds)
 {
     if (!PLAYER::IsControllable())
         return true;
-    if (!piece.cell) {  // thrown out of the world
-        piece.flags |= ENTITY_FLAG_DELETE;
-        return false;
-    }
     if (m_state != FUSE && m_hidesModel)
         piece.SetVisible(false);
     if (m_state == FUSE) {
@@ -338,6 +335,11 @@ void Projectile::Attach(FURNITURE& furniture, HASHNAME missile, bool hidesModel)
         return;
     if (spec->kind != WeaponSpec::Missile) {
         DEBUG_printf("ARMOURY:WARNING: '%s' is no missile: '%s' does not explode\n", spec->name, furniture.GetName());
+        return;
+    }
+    if (!furniture.cell) {  // thrown out of the world, where only the level's own list reaches it
+        furniture.flags |= ENTITY_FLAG_DELETE;
+        LEVEL::AddGlobalEntity(&furniture);
         return;
     }
     furniture.mover = std::make_unique<MISSILE>(static_cast<const MissileSpec&>(*spec), hidesModel);

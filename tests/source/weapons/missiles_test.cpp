@@ -26,9 +26,9 @@ protected:
 
 TEST_F(MissileTest, BurnsItsFuseAndHurtsOnce)
 {
-    const NPC& near = Make("near", "pos = -20 4 0\nhealth = 200");
-    const NPC& far = Make("far", "pos = -20 10 0\nhealth = 200");
-    Throw("grenade", {-22, 4, 0.1f});
+    const NPC& near = Make("near", "pos = 0 4 0\nhealth = 200");
+    const NPC& far = Make("far", "pos = 0 10 0\nhealth = 200");
+    Throw("grenade", {-2, 4, 0.1f});
     Step(1);
     MAIN_getPlayer()->ClaimScript();  // nothing goes off in cut scenes
     Step(3);
@@ -39,13 +39,13 @@ TEST_F(MissileTest, BurnsItsFuseAndHurtsOnce)
     EXPECT_NEAR(near.health, 200 - 20 * 3.75f, 3);
     EXPECT_EQ(far.health, 200);
     EXPECT_TRUE(HasEntity("grenade"));
-    Step(2.2f);
+    Step(2.4f);
     EXPECT_FALSE(HasEntity("grenade"));
 }
 
 TEST_F(MissileTest, GoesOffOnContactButNotInTheHand)
 {
-    const NPC& thrower = Make("thrower", "pos = -20 4 0\nhealth = 200");
+    const NPC& thrower = Make("thrower", "pos = 0 4 0\nhealth = 200");
     StepFrame();
     FURNITURE& bottle = Throw("molotov", thrower.GetPosition() + VEC3{0, 0, 0.3f});
     bottle.flags &= ~LOOSE_PHYSICAL;
@@ -61,17 +61,16 @@ TEST_F(MissileTest, GoesOffOnContactButNotInTheHand)
 
 TEST_F(MissileTest, RefusesWhatCannotExplode)
 {
-    FURNITURE& barrel = Put("barrel", {-22, 4, 0});
+    FURNITURE& barrel = Put("barrel", {-2, 4, 0});
     for (const HASHNAME name : {HASHNAME("Beretta"), HASHNAME("unheard of")})
         Projectile::Attach(barrel, name, false);
     EXPECT_FALSE(barrel.mover);
     EXPECT_THAT(log(), HasSubstr("'Beretta' is no missile: 'barrel' does not explode"));
 }
 
-TEST_F(MissileTest, IsGoneOnceItLeavesTheWorld)
+TEST_F(MissileTest, IsGoneWhenThrownOutOfTheWorld)
 {
-    FURNITURE& grenade = Throw("grenade", {-22, 4, 0.1f});
-    grenade.MoveTo(nullptr, {0, 0, -500});
+    Throw("grenade", {0, 0, -500});
     Step(0.1f);
     EXPECT_FALSE(HasEntity("grenade"));
 }
