@@ -81,8 +81,10 @@ bool MISSILE::Update(FURNITURE& piece, float seconds)
 {
     if (!PLAYER::IsControllable())
         return true;
-    if (m_state != FUSE && m_hidesModel)
+    if (m_state != FUSE && m_hidesModel) {
         piece.SetVisible(false);
+        piece.flags |= FURNITURE_EXPLODED;
+    }
     if (m_state == FUSE) {
         Burn(piece, seconds);
     } else if (m_state == WAVES) {
