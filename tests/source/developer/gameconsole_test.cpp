@@ -24,12 +24,9 @@ using GameConsoleTest = PlatformTest;
 TEST_F(GameConsoleTest, LabelsHaveValues)
 {
     EXPECT_TRUE(GAMECONSOLE_isNotDefined("NIGHT"));
-    const struct {
-        const char* line;
-        int32_t value;
-    } cases[] = {
-        {"define night", 1},   {"define NIGHT=-1", -1}, {"define night 5", 5}, {"define #", 5},
-        {"define night 0", 0}, {"define night 2", 2},   {"undef Night", 0},    {"undef", 0},
+    const struct { const char* line; int32_t value; } cases[] = {
+        {"define night", 1}, {"define NIGHT=-1", -1}, {"define night 5", 5}, {"define #", 5},
+        {"define night 0", 0}, {"define night 2", 2}, {"undef Night", 0}, {"undef", 0},
     };
     for (const auto& [line, value] : cases) {
         GAMECONSOLE_execute(line);
@@ -44,9 +41,7 @@ TEST_F(GameConsoleTest, CommandsReceiveTheirWords)
 {
     GAMECONSOLE_addCommand("Open", keep);
     GAMECONSOLE_addCommand("open", [](INIFILE_LINE_DATA*) { FAIL() << "the first one stays"; });
-    const struct {
-        const char *line, *words;
-    } cases[] = {
+    const struct { const char *line, *words; } cases[] = {
         {"open door 3", "door 3"}, {"OPEN", ""}, {"?", "?"}, {"close door", "-"}, {"", "-"},
     };
     for (const auto& [line, words] : cases) {
