@@ -94,8 +94,8 @@ TEST_F(LevelWriterTest, SectionsLoadAllThatIsSeen)
 {
     // From "a" one sees "b" and, straight through it, "c"; "d" lies round a corner.
     const char* rooms = writeFile("seen/rooms.level", "cell a 0 0 0 4 4 3\nwalls x\ncell b 4 0 0 8 4 3\nwalls x\n"
-                                                      "cell c 8 0 0 12 4 3\nwalls x\ncell d 4 4 0 8 8 3\nwalls x\n"
-                                                      "door ab a b 2 1.5 2\ndoor bc b c 2 1.5 2\ndoor bd b d 7 1.2 2\n");
+                                                      "cell c 8 0 0 12 4 3\nwalls x\ncell d 8 4 0 12 8 3\nwalls x\n"
+                                                      "door ab a b 2 1.5 2\ndoor bc b c 2 1.5 2\ndoor cd c d 8.9 1.2 2\n");
     writeFile("seen/setup.ini", "[section 1]\ncell = A, 1, 1, 0\nload = a\nload = b\n");
     testing::internal::CaptureStderr();
     EXPECT_FALSE(BUILD_level(rooms, m_files));
