@@ -94,7 +94,6 @@ bool updateLevel(float seconds)
 
 void updateWorld(const TIMES& times)
 {
-    AI::UpdateFrame(times.world);
     for (const UPDATE& update : UPDATES) {
         if (!update.function)
             continue;
