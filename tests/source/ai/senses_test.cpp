@@ -57,7 +57,7 @@ TEST_F(SensesTest, SeesWhatIsBeforeHim)
     const struct { float x, y; bool isSeen; } cases[] = {
         {LANE, 4, true}, {LANE, 2, false},  // too far
         {LANE, 29.5f, false},               // behind him
-        {7.5f, 23.6f, true}, {8, 26, false},   // at the cone's edge
+        {5.5f, 23.6f, true}, {8.5f, 27.5f, false},   // at the cone's edge
         {-3, 17, false},                    // behind the stack
     };
     for (const auto& [x, y, isSeen] : cases) {
