@@ -23,3 +23,5 @@ float CORPSE::GetKillRack()
 {
     return 0;
 }
+
+void CORPSE::SetKillRack(float) {}

@@ -17,6 +17,7 @@ class CELL_SECTION;
 class CharacterCollider;
 class INIFILE_LINE_DATA;
 class NPC;
+struct NPC_LOOK;
 
 enum class PLAYER_MODE : int32_t {
     STANDARD = 0,
@@ -93,6 +94,8 @@ public:
     bool IsScriptDone() const;
     void DisableCombat();  ///< The user may walk, and nothing else.
     void SnapToIdle();
+    void SetLookTarget(const NPC_LOOK& /*look*/) {}  ///< His head turns there.
+    void SetSpeech(uint32_t /*voice*/) {}            ///< Of a sound that plays; his mouth moves with it.
 
     // ---- Damage ----
     bool HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT* result) override;
@@ -120,6 +123,7 @@ public:
     void SetInfiniteAmmo(bool on);
     bool IsWeaponStowed() const { return true; }
     bool IsCrouched() const { return false; }
+    bool IsBehindCover() const { return m_mode == PLAYER_MODE::COVER; }
     bool IsAiming() const { return false; }
     bool IsScopeShown() const { return false; }
     float GetSecondsSinceHit() const { return m_secondsSinceHit; }
