@@ -101,8 +101,10 @@ void NPC::UpdateMovement(float seconds)
 {
     UpdateSpine(seconds);
     movement.isInWater = movement.touchesPerson = false;
+    if (isHeld)
+        m_anim->SetPosition(m_lastPosition);  // whatever his clip does
     if (movement.isAttached || isHeld)
-        return;
+        return UpdateCell(GetPosition());
     VEC3 position = GetPosition();
     position.z += collider.ownerVerticalSpeed * seconds;
     UpdateCell(position);

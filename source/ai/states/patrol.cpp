@@ -71,7 +71,7 @@ void AI_STATE_PATROL::Enter(const AI_STATE_CONFIG& config)
     m_route = words ? WAYPOINT_SPLINE::Find(words->route) : nullptr;
     m_isFinished = m_isTurning = m_isMoving = m_isWalkingThere = false;
     if (!m_route)
-        m_npc.Play(NPC_ACTION::STAND);
+        m_npc.StopWalking();
     if (!words)
         return;
     m_flags = words->flags;
