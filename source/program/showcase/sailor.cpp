@@ -70,6 +70,8 @@ void SAILOR_open()
     ANIM_LAYERED& anim = *s_sailor.anim;
     CHARS_LoadModel(nullptr, anim, nullptr, "DACE");
     VQ_MODEL* const model = anim.model.GetRenderModel();
+    for (VQ_BaseLight* light : model->lights)
+        VQ_MODEL_removeLight(model, light);  // the hall has its own
     VQ_MODEL_setColour(model, 0.16f, 0.13f, 0.15f, 1);
     for (size_t i = 0; i < std::size(LIGHTS); ++i) {
         auto* light = vqResources.directionalLights.New<VQ_DirectionalLight>();
