@@ -18,7 +18,7 @@ void makePeople()
     constexpr const char* SIDES[] = {"enemy", "rival", "wild", "rogue"};
     for (int i = 0; i < PEOPLE; ++i) {
         const std::string x = std::to_string(i % 2 == 0 ? 2.4 + 0.03 * i : -2.4 - 0.03 * i);
-        NPC_INIT::CreateFromIni("[npc man" + std::to_string(i) + "]\nmodel = DACE\nvisible = on\npos = " + x + " " +
+        NPC_INIT::CreateFromIni("[npc man" + std::to_string(i) + "]\nmodel = guard\nvisible = on\npos = " + x + " " +
                                 std::to_string(1 + 0.7 * i) + " 0\nsight = 25 360\nhearing = 15\nnavnodes = wharf\n" +
                                 "secs_per_bullet = 0.4\nbullets_per_burst = 3\nsecs_between_bursts = 1.5\n" +
                                 "weapon = mossberg\naffiliation = " + SIDES[i % 4] + "\nstate = state_attack\n");
