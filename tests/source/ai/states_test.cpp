@@ -140,7 +140,7 @@ TEST_F(StatesTest, AttackersTakeCover)
         {{0, 4, 1}, "-4.4 7.4"}, {{0, 4, 1}, "3 12"}, {{0, 30, 1}, "2.7 17"}, {{2.7f, 29, 1}, "-2.7 12"}};
     NAVNODE::Find("gun")->Destroy();  // or everybody would run for it
     for (const auto& [place, start] : cases) {
-        NPC& npc = Make("man", std::string("affiliation = enemy\nsight = 40 360\nhearing = 40\nweapon = pistol\nprefer_run = on\n"
+        NPC& npc = Make("man", std::string("affiliation = enemy\nsight = 40 360\nhearing = 40\nweapon = Beretta\nprefer_run = on\n"
                                "navnodes = wharf\nmemory_timeout = 0\npos = ") + start + " 0");
         MAIN_getPlayer()->SetPosition(place, 0);
         npc.brain.target.SetPoint(place, 100, true);
