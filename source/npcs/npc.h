@@ -85,6 +85,7 @@ public:
     bool SetActive(bool on);  ///< Off, he is neither seen nor does he do anything.
     void Delete();
     void MoveTo(const VEC3& position);
+    void PlaceAt(const VEC3& place);  ///< A step on: only x and y, unless he keeps his height over the place.
     void SetHeading(float degrees);
     float GetHeading() const;
     void SetSight(float distance, float degrees);
@@ -112,6 +113,7 @@ public:
     void PlayAnimation(int32_t animation, const ANIM_PLAY& how);
     void PlaySmoothly(NPC_ACTION action);   ///< After what plays now.
     bool IsPlaying(NPC_ACTION action) const;
+    void StopWalking();  ///< A clip that carries him goes on until another one is played.
     /// One step of a way; true when he has arrived. The first turns to the point, the second keeps looking elsewhere,
     /// and gives up, as if he had arrived, when he would have to turn back, unless `mayTurn`.
     bool FaceAndPlay(const VEC3& point, NPC_ACTION action);  ///< Without an action he only turns.
@@ -174,7 +176,7 @@ public:
         float strength = 0;
         enum HEAD { VULNERABLE, NEVER, WITHOUT_HELMET } head = VULNERABLE;
         bool alwaysFallsLimp = false, speaksOnce = false;
-        bool leavesNothing = false;
+        bool leavesNothing = false, burns = false;
         bool killsPlayer = false;
         KILL kill = KILL::BULLET;
         bool isByPlayer = false;

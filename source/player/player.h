@@ -1,5 +1,5 @@
-/// Stands in for the player: an entity at the feet of the flying camera, with health and a mode. He has no arsenal and no
-/// animation yet.
+/// Stands in for the player: an entity at the feet of the flying camera, with health and a mode. He has no arsenal and
+/// no animation yet.
 ///
 /// The one character whom the user controls, "player1" of the manager "Players". MAIN_getPlayer finds him; a level may
 /// have none. His position is that of his hips, 1 above the floor.
@@ -17,6 +17,7 @@ class CELL_SECTION;
 class CharacterCollider;
 class INIFILE_LINE_DATA;
 class NPC;
+struct NPC_LOOK;
 
 enum class PLAYER_MODE : int32_t {
     STANDARD = 0,
@@ -37,12 +38,13 @@ struct PLAYER_BLOW {
 /// What the HUD tells him, and which of it the HUD clears when it has.
 struct PLAYER_PROMPTS {
     bool isDoorLocked, isDoorOpenable, canHeadbutt, canMount;
-    bool isCheckpointReached;  ///< The HUD clears it.
-    HASHNAME weaponInReach;    ///< 0: none lies there.
-    bool areSlotsFull;         ///< So he can only exchange it.
+    bool isCheckpointReached;                ///< The HUD clears it.
+    HASHNAME weaponInReach;                  ///< 0: none lies there.
+    bool areSlotsFull;                       ///< So he can only exchange it.
     bool tookRounds, tookWeapon, isGunFull;  ///< The HUD clears the first two.
     int32_t pickupKind;                      ///< 0 none, 4 health, 5 armour, 6 ammunition, 7 slow motion.
     bool hasPickedUp;
+    bool isAmmunitionLow;              ///< In the gun that he holds.
     float ammunitionTime, thrownTime;  ///< From 1 down to 0 after he took some.
 };
 
@@ -59,7 +61,10 @@ public:
     static void LevelStart();               ///< Everything is loaded and he stands at his place.
     void PlaceAtStart(const CELL_SECTION& section);
     void ResetArsenal();  ///< As it was at the last checkpoint.
-    struct TINT { float seconds, strength; uint8_t red, green, blue; };
+    struct TINT {
+        float seconds, strength;
+        uint8_t red, green, blue;
+    };
     void StartTint(const TINT& tint);  ///< He glows in a colour and fades again, strength / 2 times.
 
     // ---- Where he is ----
@@ -93,6 +98,8 @@ public:
     bool IsScriptDone() const;
     void DisableCombat();  ///< The user may walk, and nothing else.
     void SnapToIdle();
+    void SetLookTarget(const NPC_LOOK& /*look*/) {}  ///< His head turns there.
+    void SetSpeech(uint32_t /*voice*/) {}            ///< Of a sound that plays; his mouth moves with it.
 
     // ---- Damage ----
     bool HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT* result) override;
@@ -120,6 +127,7 @@ public:
     void SetInfiniteAmmo(bool on);
     bool IsWeaponStowed() const { return true; }
     bool IsCrouched() const { return false; }
+    bool IsBehindCover() const { return m_mode == PLAYER_MODE::COVER; }
     bool IsAiming() const { return false; }
     bool IsScopeShown() const { return false; }
     float GetSecondsSinceHit() const { return m_secondsSinceHit; }

@@ -21,9 +21,9 @@
 #include "scenery/fog.h"
 #include "scenery/lights.h"
 #include "scenery/projectors.h"
+#include "scripts/entitytimer.h"
 #include "scripts/objective.h"
 #include "scripts/outcome.h"
-#include "scripts/timers.h"
 #include "sounds/gameaudio.h"
 #include "sounds/soundentity.h"
 #include "weapons/bullet.h"
@@ -42,11 +42,6 @@ struct UPDATE {
     float TIMES::*time;
 };
 
-void updateObjectives(float)
-{
-    OBJECTIVE::UpdateAll();
-}
-
 void updateSounds(float seconds)
 {
     AUDIO_update(seconds);
@@ -64,7 +59,7 @@ constexpr UPDATE UPDATES[] = {
     {DBG_SECTION::SPEECH,        SPEECH_MANAGER::Update,  &TIMES::world},
     {DBG_SECTION::CELL,          CELL::Update,            &TIMES::world},
     {DBG_SECTION::BULLET,        BULLET::Update,          &TIMES::world},
-    {DBG_SECTION::OBJECTIVES,    updateObjectives,        &TIMES::world},
+    {DBG_SECTION::OBJECTIVES,    OBJECTIVE::UpdateAll,    &TIMES::world},
     {DBG_SECTION::TIMERS,        ENTITYTIMER::UpdateAll,  &TIMES::world},
     {DBG_SECTION::PARTICLES,     PARTICLESYS_update,      &TIMES::particles},
     {DBG_SECTION::SPLINE,        WAYPOINT_SPLINE::Update, &TIMES::world},
@@ -94,7 +89,6 @@ bool updateLevel(float seconds)
 
 void updateWorld(const TIMES& times)
 {
-    AI::UpdateFrame(times.world);
     for (const UPDATE& update : UPDATES) {
         if (!update.function)
             continue;

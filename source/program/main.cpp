@@ -10,6 +10,7 @@
 #include "cutscenes/movieplayer.h"
 #include "developer/dbg.h"
 #include "developer/gameconsole.h"
+#include "frontend/languages.h"
 #include "frontend/leveltable.h"
 #include "interface/screens.h"
 #include "levels/level.h"
@@ -21,7 +22,7 @@
 #include "render/device/device.h"
 #include "render/library/library.h"
 #include "render/shadows/shadows.h"
-#include "skeletons/skeletons.h"
+#include "skeletons/skeleton.h"
 #include "world/entity.h"
 
 // ---- Start ----------------------------------------------------------------------------------------------------------

@@ -29,8 +29,14 @@ protected:
     /// With the lines of a level file; he is there, and can be hurt.
     static NPC& Make(const std::string& name, const std::string& lines)
     {
-        NPC_INIT::CreateFromIni("[npc " + name + "]\nvisible = on\ntake_damage = on\nhealth = 100\n" + lines + "\n");
+        NPC_INIT::CreateFromIni("[npc " + name + "]\nmodel = guard\nvisible = on\ntake_damage = on\nhealth = 100\n" + lines + "\n");
         return *NPC::Find(HASHNAME(name.c_str()));
+    }
+    static void RemovePeople()
+    {
+        ENTITY_MANAGER* const people = ENTITY_MANAGER::FindManager("NPCS"_name);
+        while (ENTITY* const npc = people->GetEntities().GetFirst())
+            npc->Destroy();
     }
     /// Waypoints and nodes.
     static void AddEntities(const std::string& text)
