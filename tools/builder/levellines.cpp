@@ -24,6 +24,7 @@ bool isTooLong(const std::string& name)
 
 constexpr char LONG_NAME[] = "a name has at most 23 characters.";
 constexpr char TAKEN_NAME[] = "this name is taken.";
+constexpr char THIN_WALL[] = "people would pass: a wall is at least 0.05 thick on each side.";
 constexpr char MISSING[] = "this says nothing about a level, or lacks a value.";
 
 }  // namespace
@@ -63,7 +64,7 @@ const char* LEVEL_LINES::ReadLine(const std::string& keyword, std::istringstream
     if (keyword == "door")
         return ReadDoor(values);
     if (keyword == "wall")
-        return values >> wall ? nullptr : MISSING;
+        return !(values >> wall) ? MISSING : wall < 0.05f ? THIN_WALL : nullptr;
     if (keyword == "let")
         return ReadNumber(values);
     if (keyword == "piece" && !cells.empty()) {
