@@ -72,7 +72,7 @@ bool BUILD_collision(std::span<const MODEL_OBJECT> objects, std::span<const std:
     for (const SURFACE_TRIANGLE& triangle : BUILD_makeSurface(objects, materials))
         mesh.Add(triangle);
     if (mesh.IsEmpty())
-        return BUILD_fail("A collision mesh needs a triangle.");
+        return false;
     image = mesh.Save();
     return true;
 }
