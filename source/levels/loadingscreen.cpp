@@ -4,6 +4,7 @@
 
 #include "render/immediate/immediate.h"
 #include "render/textures/textures.h"
+#include "scenery/screenquads.h"
 #include "text/fonts.h"
 #include "text/language.h"
 #include "text/text.h"
@@ -21,18 +22,7 @@ enum LAYER : int32_t { LAYER_BLACK, LAYER_LOGO, LAYER_BACKGROUNDS, LAYER_TEXT };
 void draw(LAYER layer, const VQ_RECTANGLE& place, VQ_Texture* texture)
 {
     constexpr D3DCOLOR BLACK = 0xFF000000, WHITE = 0xFFFFFFFF;
-    VQ_RS_reset();
-    VQ_RS_zTestOff();
-    VQ_RS_zWriteOff();
-    VQ_RS_setBlendMode(VQ_BLEND_ALPHA);
-    VQ_RS_setTexture(0, texture);
-    VQ_RS_setTexBlend(0, texture ? VQ_TEX_BLEND_MODULATE : VQ_TEX_BLEND_OFF);
-    VQ_RS_setTexAddressU(0, VQ_ADDRESS_CLAMP);
-    VQ_RS_setTexAddressV(0, VQ_ADDRESS_CLAMP);
-    if (!VQ_IMMEDIATE_beginTemporary(VQ_IMMEDIATE_TRIANGLE_LIST, false, 6, 1, nullptr, layer, 0, nullptr, false))
-        return;
-    VQ_IMMEDIATE_rectangle(place, 0, {0, 0, 1, 1}, texture ? WHITE : BLACK);
-    VQ_IMMEDIATE_end();
+    SCREEN_drawQuad(place, texture, texture ? WHITE : BLACK, layer);
 }
 
 }  // namespace
