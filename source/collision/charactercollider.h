@@ -66,7 +66,12 @@ public:
     static void CarContact(CELLENTITY* owner, LOOSE_OBJECT* car);              ///< A moving car hurts who is before it.
 
 private:
+    friend class CHARACTER_MOVE;
+    void Place(const VEC3& middle);
+
     static constexpr int32_t MAX_TOUCHED = 8;
     CELLENTITY* m_touched[MAX_TOUCHED] = {};
     int32_t m_touchedCount = 0;
+    VEC3 m_lastPosition;  ///< Of the shape's middle.
+    MTX m_orientation;
 };

@@ -50,6 +50,12 @@ public:
     static const COLLISMATERIAL* Find(HASHNAME name);         ///< Null: the file has none.
     static const COLLISMATERIAL* GetByIndex(uint32_t index);  ///< "DEFAULT" for all numbers that the file lacks.
 
+    // Whether a question notices it: on things, and on the shapes of cells.
+    bool IsSeenBy(uint32_t seenBy, uint32_t ignoredFlags = 0) const;
+    bool IsSeenInCell(uint32_t seenBy, uint32_t ignoredFlags = 0) const
+    {
+        return (seenBy & SEEN_BY_PLAYER || !(flags & MATERIAL_ONLY_PLAYER)) && IsSeenBy(seenBy, ignoredFlags);
+    }
     bool RollChance() const;                                  ///< Whether it stops this shot.
     const AUDIO_PARAMS* PickEntry(int32_t index = -1) const;  ///< Of a hit; -1: any. Null: it has no sound.
 

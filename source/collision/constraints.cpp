@@ -1,13 +1,38 @@
-/// Stands in for the physics of loose things: nothing touches anything, and nothing moves.
 #include "collision/constraints.h"
 
+#include <algorithm>
+
+#include "base/debug/debug.h"
+#include "collision/looseobject.h"
+#include "developer/dbg.h"
+#include "developer/gameconsole.h"
+#include "velomat/collision/pairs.h"
+#include "velomat/rigs/rig.h"
+#include "world/cell.h"
+
 constinit CONSTRAINTS* g_pConstraints = nullptr;
-static constexpr SimInfo OPTIONS;
+
+/// Loose objects rest with an overlap of 2 cm, and end deeper ones slowly.
+static constexpr SimInfo LOOSE_OPTIONS = {
+    .timestep = 0.01f,
+    .projection_timestep_multiplier = 1.4f,
+    .contacts_relaxation_timestep_multiplier = 0,
+    .penetration_tolerance = 1e-6f,
+    .angular_tolerance = 1e-5f,
+    .contact_buffer_width = 0.02f,
+    .max_linear_error_to_compensate = 0.45f,
+    .max_angular_error_to_compensate = 0.3f,
+    .implicit_force_to_constraint_error = 1,
+    .implicit_force_to_constraint_velocity = 1,
+    .iterations_coefficient = 8,
+    .do_shock_propogation = 0,
+    .pair_diagonal_scale = 1.1f,
+};
 
 void CONSTRAINTS::Create()
 {
-    g_pConstraints = new CONSTRAINTS;
-    g_pConstraints->m_pOptions = &OPTIONS;
+    if (DEBUG_require(!g_pConstraints, "g_pConstraints==NULL", "Constraints object still allocated"))
+        g_pConstraints = new CONSTRAINTS;
 }
 
 void CONSTRAINTS::Destroy()
@@ -16,28 +41,65 @@ void CONSTRAINTS::Destroy()
     g_pConstraints = nullptr;
 }
 
-void CONSTRAINTS::Update(float) {}
-
-int32_t CONSTRAINTS::AddPrimitiveContacts(const CPrimitive&, const CPrimitive&)
+CONSTRAINTS::CONSTRAINTS() : m_pOptions(&LOOSE_OPTIONS)
 {
-    return 0;
+    DEBUG_printf("CONSTRAINTS: Sizeof(CONSTRAINTS_WORKSPACE) = %d\n", 3456);
+    m_ray.closestHit = true;
+    for (const Collider* collider :
+         std::initializer_list<const Collider*>{&m_ray, &m_axisBox, &m_sphere, &m_capsule, &m_box})
+        if (const char* fault = collider->ValidateSettings())
+            DEBUG_printf("%s", fault);
 }
 
-int32_t CONSTRAINTS::CollidePrimitiveMesh(const CPrimitive&, const CELL&, const VEC3*)
+// ---- Contacts -------------------------------------------------------------------------------------------------------
+
+int32_t CONSTRAINTS::GetRoom() const
 {
-    return 0;
+    constexpr int32_t MOST_IN_A_CALL = 80;
+    return std::min(MAX_CONTACT_POINTS - m_cp_n, MOST_IN_A_CALL);
 }
 
-void CONSTRAINTS::SolveContacts(float, CRig*) {}
-
-bool CONSTRAINTS::PrimitiveTouchesMesh(const CPrimitive&, const CELL&)
+int32_t CONSTRAINTS::CountNew(int32_t added)
 {
-    return false;
+    m_cp_n += added;
+    if (added && m_cp_n == MAX_CONTACT_POINTS)
+        DEBUG_printf(" *** Warning: Out of Contacts! **\n");
+    return added;
 }
 
-bool CONSTRAINTS::PrimitivesTouch(const CPrimitive&, const CPrimitive&)
+int32_t CONSTRAINTS::AddPrimitiveContacts(const CPrimitive& a, const CPrimitive& b)
 {
-    return false;
+    int32_t count = GetRoom();
+    if (&a == &b || count <= 0)
+        return 0;
+    a.Collide(b, m_contacts + m_cp_n, &count);
+    return CountNew(count);
+}
+
+void CONSTRAINTS::SolveContacts(float seconds, CRig* joints)
+{
+    if (m_cp_n == 0 && !joints)
+        return;
+    SimInfo options = *m_pOptions;
+    if (seconds > 0)
+        options.timestep = seconds;
+    const std::span<CContact> contacts = GetContacts();
+    if (joints)
+        ConstraintHandler::Solve(contacts, joints->joints, joints->hinges, joints->universals, options);
+    else
+        ConstraintHandler::Solve(contacts, {}, {}, {}, options);
+}
+
+// ---- Questions ------------------------------------------------------------------------------------------------------
+
+bool CONSTRAINTS::PrimitivesTouch(const CPrimitive& a, const CPrimitive& b)
+{
+    if (&a == &b)
+        return false;
+    if (a.kind != PrimitiveKind::Box)
+        return a.Overlaps(b);
+    return b.kind == PrimitiveKind::Box ? BoxBoxOverlap(static_cast<const CBox&>(a), static_cast<const CBox&>(b))
+                                        : b.Overlaps(a);
 }
 
 bool CONSTRAINTS::SphereOverlapsBox(const CSphere& sphere, const CBox& box)
@@ -45,14 +107,50 @@ bool CONSTRAINTS::SphereOverlapsBox(const CSphere& sphere, const CBox& box)
     return sphere.Overlaps(box);
 }
 
-bool CONSTRAINTS::CheckPrimitiveSize(CPrimitive&, bool)
+bool CONSTRAINTS::CheckPrimitiveSize(CPrimitive& primitive, bool raise) const
 {
-    return true;
+    const float least = 2 * m_pOptions->contact_buffer_width;
+    bool isThick = true;
+    const auto check = [&](float& size) {
+        if (size > least)
+            return;
+        isThick = false;
+        if (raise)
+            size = least;
+    };
+    if (primitive.kind == PrimitiveKind::Box) {
+        auto& box = static_cast<CBox&>(primitive);
+        for (float* size : {&box.halfExtents.x, &box.halfExtents.y, &box.halfExtents.z})
+            check(*size);
+        box.halfDiagonal = VEC3_length(&box.halfExtents);
+    } else if (primitive.kind == PrimitiveKind::Sphere) {
+        check(static_cast<CSphere&>(primitive).radius);
+    } else if (primitive.kind == PrimitiveKind::Capsule) {
+        auto& capsule = static_cast<CCapsule&>(primitive);
+        check(capsule.radius);
+        check(capsule.length);
+        capsule.boundingRadius = capsule.length / 2 + capsule.radius;
+    } else {
+        DEBUG_abortPrintf("ERROR:Unsupported primitive type");
+    }
+    return isThick;
 }
 
-float CONSTRAINTS::GetPrimitiveVolume(const CPrimitive&, const VEC3&)
+float CONSTRAINTS::GetPrimitiveVolume(const CPrimitive& primitive, const VEC3& scale)
 {
-    return 1;
+    constexpr float BALL = 4.18878f;
+    if (primitive.kind == PrimitiveKind::Box) {
+        const VEC3& half = static_cast<const CBox&>(primitive).halfExtents;
+        return 2 * half.x * half.y * half.z * scale.x * scale.y * scale.z;
+    }
+    if (primitive.kind == PrimitiveKind::Sphere)
+        return BALL * std::pow(static_cast<const CSphere&>(primitive).radius * scale.x, 3.0f);
+    if (primitive.kind != PrimitiveKind::Capsule)
+        return 0;
+    const auto& capsule = static_cast<const CCapsule&>(primitive);
+    const float radius = capsule.radius * scale.x, length = capsule.length * scale.x;
+    return MATH_PI * radius * radius * length + BALL * radius * radius * radius;
 }
 
 void CONSTRAINTS::PushObjectsInRadius(const CELL*, const VEC3&, float, float) {}
+void CONSTRAINTS::Update(float) {}

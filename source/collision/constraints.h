@@ -8,16 +8,32 @@
 ///     g_pConstraints->CollidePrimitiveMesh(limb, *cell);
 ///     g_pConstraints->SolveContacts(seconds, &rig);
 ///
+/// It also holds what everybody asks a cell's mesh with.
 /// Life cycle: Create as a level opens, Update once a frame, Destroy. Main thread otherwise.
 #pragma once
 #include <memory>
 #include <span>
 
-#include "velomat/collision/primitives.h"
+#include "meshtrees/colliders.h"
 #include "velomat/handler.h"
 
 class CELL;
 class CRig;
+class LOOSE_OBJECT;
+
+/// Triangles that get no contacts: those that one can stand on, or all others.
+enum MESH_EXCLUSION : uint32_t { MESH_ALL = 0, MESH_WITHOUT_FLOORS = 1, MESH_WITHOUT_WALLS = 2 };
+enum DRAW_COLOUR : uint32_t {
+    DRAW_BLACK,
+    DRAW_BLUE,
+    DRAW_RED,
+    DRAW_MAGENTA,
+    DRAW_GREEN,
+    DRAW_CYAN,
+    DRAW_YELLOW,
+    DRAW_WHITE
+};
+constexpr float FLOOR_NORMAL = 0.7071f;  ///< Triangles whose normal points up further than this are floors.
 
 class CONSTRAINTS
 {
@@ -28,27 +44,60 @@ public:
 
     // ---- Contacts: all return how many they added ----
     int32_t AddPrimitiveContacts(const CPrimitive& a, const CPrimitive& b);
-    /// With a direction, only triangles that face it count.
+    /// With a direction, triangles that it leaves from behind do not count.
     int32_t CollidePrimitiveMesh(const CPrimitive& primitive, const CELL& cell, const VEC3* direction = nullptr);
     std::span<CContact> GetContacts() { return {m_contacts, static_cast<size_t>(m_cp_n)}; }
-    void SolveContacts(float seconds, CRig* joints);  ///< Null: no joints.
+    void SolveContacts(float seconds, CRig* joints);  ///< Null: there are none.
+
+    const SimInfo* m_pOptions;  ///< For the next solve; never null.
+    int32_t m_cp_n = 0;         ///< Contacts in use.
+    MESH_EXCLUSION meshExclusion = MESH_ALL;
 
     // ---- Questions ----
     bool PrimitiveTouchesMesh(const CPrimitive& primitive, const CELL& cell);
+    /// The triangles that it touches. Good until the next question.
+    std::span<const uint32_t> FindTriangles(const CPrimitive& primitive, const CELL& cell);
+    /// The first triangle before `distance`, from its front. False: there is none.
+    bool FindTriangle(const RAY& ray, float distance, const CELL& cell, HitFace* hit);
+    bool IsMeshBetween(const RAY& ray, float distance, const CELL& cell);
+
     static bool PrimitivesTouch(const CPrimitive& a, const CPrimitive& b);
     static bool SphereOverlapsBox(const CSphere& sphere, const CBox& box);
-    /// Whether it is thick enough for the solver; `raise` makes it so.
-    static bool CheckPrimitiveSize(CPrimitive& primitive, bool raise);
+    /// Whether it is thick enough for the solver. `raise` makes it so.
+    bool CheckPrimitiveSize(CPrimitive& primitive, bool raise) const;
     /// Of boxes a quarter: the masses of things are tuned to it.
     static float GetPrimitiveVolume(const CPrimitive& primitive, const VEC3& scale);
 
+    /// Of everything loose in the cell. Null: nothing.
     static void PushObjectsInRadius(const CELL* cell, const VEC3& centre, float radius, float strength);
 
-    const SimInfo* m_pOptions = nullptr;  ///< For the next solve; never null.
-    int32_t m_cp_n = 0;                   ///< Contacts in use.
+    // ---- Drawing in this frame, for debug labels ----
+    /// Spheres and capsules once more, `inflate` times as thick, if that is not 0.
+    static void DrawPrimitive(const CPrimitive& primitive, DRAW_COLOUR colour, float inflate = 0,
+                              DRAW_COLOUR inflated = DRAW_RED);
+    static void DrawSegment(const CLineSegment& segment, DRAW_COLOUR colour);
+    static void DrawContact(const VEC3& point, const VEC3& normal, float depth, DRAW_COLOUR colour);
+    /// Lifted along its normal.
+    static void DrawTriangle(const MeshInterface& mesh, uint32_t triangle, float lift, DRAW_COLOUR colour);
+    static void DrawMeshInterface(const MeshInterface& mesh);
 
 private:
-    CContact m_contacts[ConstraintHandler::MAX_CONTACTS] = {};
+    CONSTRAINTS();
+    bool Ask(const CPrimitive& primitive, const CELL& cell, bool isAnyEnough);
+    int32_t GetRoom() const;  ///< For the contacts of one call.
+    int32_t CountNew(int32_t added);
+
+    HitFaceList m_faces;
+    HybridRayCollider m_ray;
+    HybridSphereCollider m_sphere;
+    HybridAxisBoxCollider m_axisBox;
+    HybridBoxCollider m_box;
+    HybridCapsuleCollider m_capsule;
+    HybridPlanesCollider m_planes;
+    VolumeCache m_touched;
+
+    static constexpr int32_t MAX_CONTACT_POINTS = ConstraintHandler::MAX_CONTACTS;
+    CContact m_contacts[MAX_CONTACT_POINTS] = {};
 };
 
 extern CONSTRAINTS* g_pConstraints;  ///< Null while no level is open.

@@ -4,11 +4,9 @@
 #include <memory>
 #include <vector>
 
+#include "collision/collismaterial.h"
 #include "velomat/collision/primitives.h"
-#include "velomat/body.h"
 #include "world/entity.h"
-
-struct COLLISMATERIAL;
 
 class LOOSE_OBJECT : public CELLENTITY
 {
@@ -22,14 +20,17 @@ public:
     using CELLENTITY::CELLENTITY;
 
     void AddForce(const VEC3& /*impulse*/) {}  ///< Wakes it.
-    virtual bool ApplyDamage(float /*amount*/, int32_t /*damageType*/) { return false; }  ///< True: the caller deletes it.
+    virtual bool ApplyDamage(float /*amount*/, int32_t /*damageType*/)
+    {
+        return false;
+    }                                              ///< True: the caller deletes it.
     virtual VEC3 GetTravel() const { return {}; }  ///< Of cars: direction times speed.
 
     std::unique_ptr<CRigidBody> body;  ///< Null: it never moves.
     SHAPE bounds{};                    ///< Round all shapes; may be empty.
     std::vector<SHAPE> shapes;
-    const COLLISMATERIAL* material = nullptr;
-    CELLENTITY* holder = nullptr;  ///< While held, it collides with nobody.
+    const COLLISMATERIAL* material = COLLISMATERIAL::GetByIndex(UINT32_MAX);  ///< Never null.
+    CELLENTITY* holder = nullptr;                                             ///< While held, it collides with nobody.
     float restSpeed = 1, breakSpeed = 0;
     bool isPushable = false, hangs = false;
 };

@@ -9,6 +9,7 @@
 #include "world/entity.h"
 
 class CPrimitive;
+struct CELL_BOX;
 
 struct CAST {
     VEC3 start, end;
@@ -23,21 +24,22 @@ public:
     bool CollideSegment(const CAST& cast);    ///< Finds the nearest hit, which stands below.
     bool IntersectSegment(const CAST& cast);  ///< Only whether there is any.
 
+    /// Whether the segment touches the box, and where: at its start if that is in the box, else at its end if that is,
+    /// else where it enters.
+    static bool ClipToBox(const CELL_BOX& box, const VEC3& start, const VEC3& end, VEC3* point);
     void GetResult(VEC3* point, VEC3* normal, float* squaredDistance) const;  ///< After CollideSegment.
 
-    int32_t cellLimit = 5;  ///< How many cells it may cross. Bullets need 20.
+    int32_t cellLimit = 5;  ///< How many cells it may cross, one behind the other. Bullets need 20.
 
     VEC3 hitPoint = {}, hitNormal = {};
-    float hitSquaredDistance = 0;
-    const COLLISMATERIAL* hitMaterial = nullptr;  ///< Null: of a person.
+    float hitSquaredDistance = NO_HIT;            ///< From the start.
+    const COLLISMATERIAL* hitMaterial = nullptr;  ///< Null: of a person. DEFAULT without a hit.
     CELLENTITY* hitEntity = nullptr;              ///< Null: a part of the cell.
     const CPrimitive* hitPrimitive = nullptr;     ///< A shape of the cell; null for its mesh.
-    CELL* hitCell = nullptr;
+    CELL* hitCell = nullptr;                      ///< Where it was found.
+
+    static constexpr float NO_HIT = 1e38f;
 
 private:
     bool m_valid = false;
 };
-
-/// Whether the segment touches the box, and where: at its start if that is in the box, else at its end if that is, else
-/// where it enters.
-bool COLLIS_ClipToBox(const VEC3& minimum, const VEC3& maximum, const VEC3& start, const VEC3& end, VEC3* point);

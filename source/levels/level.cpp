@@ -13,6 +13,7 @@
 #include "base/threads/threads.h"
 #include "cameras/camera.h"
 #include "cameras/viewport.h"
+#include "collision/constraints.h"
 #include "controls/control.h"
 #include "cutscenes/movieplayer.h"
 #include "developer/editor.h"
@@ -115,6 +116,7 @@ void deleteIni()
 /// In this order: who opens later may use what is there.
 constexpr void (*OPEN_STEPS[])() = {
     createIni,
+    CONSTRAINTS::Create,
     SKYBOX::LevelOpen,
     FURNITURE::LevelOpen,
     MODEL_openPointLights,
@@ -145,6 +147,7 @@ constexpr void (*CLOSE_STEPS[])() = {
     SPEECH_MANAGER::LevelClose,
     FURNITURE::LevelClose,
     CELL::LevelClose,
+    CONSTRAINTS::Destroy,
     MODEL_closePointLights,
     SKYBOX::LevelClose,
     ENTITY_GROUP::FreeAll,

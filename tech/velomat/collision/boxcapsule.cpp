@@ -41,8 +41,7 @@ private:
     bool TestNearestPoint();
 
     COORDINATES OnCore(float t) const { return m_start + m_half * (2 * t); }
-    COORDINATES ToBox(const COORDINATES& point) const;
-    float FindNearest() const;
+    COORDINATES FindNearest() const { return OnCore(FindNearestToBox(m_start, m_half * 2, m_size)); }
     float SideOf(int axis) const { return m_middle[axis] < 0 ? -1.0f : 1.0f; }
     bool IsFlatOn(int axis) const { return std::fabs(m_half[axis]) < CONTACT_TOLERANCE; }
     bool IsOver(int face, const COORDINATES& point) const;
@@ -89,7 +88,7 @@ bool BOX_CAPSULE::TestEdges()
 /// Only this finds a corner, or an edge beside an end or parallel to the core.
 bool BOX_CAPSULE::TestNearestPoint()
 {
-    const COORDINATES core = OnCore(FindNearest()), offset = ToBox(core);
+    const COORDINATES core = FindNearest(), offset = WayToBox(core, m_size);
     const float square = dot(offset, offset);
     if (square == 0)
         return true;  // the core itself reaches the box
@@ -99,37 +98,6 @@ bool BOX_CAPSULE::TestNearestPoint()
     if (depth + ROUNDING < m_least.depth)
         m_least = {SEPARATION::NEAREST_POINT, 0, depth};
     return depth >= 0;
-}
-
-/// From a point to the nearest one of the box.
-COORDINATES BOX_CAPSULE::ToBox(const COORDINATES& point) const
-{
-    COORDINATES offset;
-    for (int i = 0; i < 3; ++i)
-        offset[i] = std::min(std::max(point[i], -m_size[i]), m_size[i]) - point[i];
-    return offset;
-}
-
-/// The part of the core before its point nearest to the box. How fast the distance grows is a line between the places
-/// where the core passes the planes of the faces, so the range narrows to one piece of it.
-float BOX_CAPSULE::FindNearest() const
-{
-    const auto growth = [&](float t) { return -dot(ToBox(OnCore(t)), m_half); };
-    float low = 0, high = 1, before = growth(low), after = growth(high);
-    if (before >= 0)
-        return low;
-    if (after <= 0)
-        return high;
-    for (int i = 0; i < 3; ++i)
-        for (const float side : {-m_size[i], m_size[i]}) {
-            const float t = (side - m_start[i]) / (2 * m_half[i]);
-            if (!(t > low && t < high))
-                continue;
-            const float here = growth(t);
-            (here > 0 ? high : low) = t;
-            (here > 0 ? after : before) = here;
-        }
-    return low + (high - low) * before / (before - after);
 }
 
 bool BOX_CAPSULE::IsOver(int face, const COORDINATES& point) const
@@ -146,7 +114,7 @@ void BOX_CAPSULE::Write(const COORDINATES& point, const COORDINATES& normal, flo
 
 void BOX_CAPSULE::WriteNearest()
 {
-    const COORDINATES core = OnCore(FindNearest()), offset = ToBox(core);
+    const COORDINATES core = FindNearest(), offset = WayToBox(core, m_size);
     Write(core + offset, offset, m_least.depth);
 }
 

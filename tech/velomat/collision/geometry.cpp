@@ -38,6 +38,36 @@ bool ClosestPointsOnLines(const CVector3& p, const CVector3& u, const CVector3& 
     return true;
 }
 
+COORDINATES WayToBox(const COORDINATES& point, const COORDINATES& halfExtents)
+{
+    COORDINATES way;
+    for (int i = 0; i < 3; ++i)
+        way[i] = std::min(std::max(point[i], -halfExtents[i]), halfExtents[i]) - point[i];
+    return way;
+}
+
+/// How fast the distance grows is a line between the places where the way passes the planes of the faces, so the range
+/// narrows to one piece of it.
+float FindNearestToBox(const COORDINATES& start, const COORDINATES& way, const COORDINATES& halfExtents)
+{
+    const auto growth = [&](float t) { return -dot(WayToBox(start + way * t, halfExtents), way); };
+    float low = 0, high = 1, before = growth(low), after = growth(high);
+    if (before >= 0)
+        return low;
+    if (after <= 0)
+        return high;
+    for (int i = 0; i < 3; ++i)
+        for (const float side : {-halfExtents[i], halfExtents[i]}) {
+            const float t = (side - start[i]) / way[i];
+            if (!(t > low && t < high))
+                continue;
+            const float here = growth(t);
+            (here > 0 ? high : low) = t;
+            (here > 0 ? after : before) = here;
+        }
+    return low + (high - low) * before / (before - after);
+}
+
 bool CrossesEdge(const COORDINATES& from, const COORDINATES& to, int axis, float value, int other, float half, float* t)
 {
     const float way = to[axis] - from[axis];

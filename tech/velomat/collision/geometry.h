@@ -43,6 +43,11 @@ void ClosestPoints(const LINE_PART& first, const LINE_PART& second, float* s, fl
 bool ClosestPointsOnLines(const CVector3& p, const CVector3& u, const CVector3& q, const CVector3& v, float* s,
                           float* t);
 
+/// From a point to the nearest one of a box around the origin.
+COORDINATES WayToBox(const COORDINATES& point, const COORDINATES& halfExtents);
+/// The part of the way from the start before its point that is nearest to such a box.
+float FindNearestToBox(const COORDINATES& start, const COORDINATES& way, const COORDINATES& halfExtents);
+
 /// Whether the way between two points crosses, seen along the third axis, the edge of a rectangle: at `value` on one
 /// axis, within +-half on the other. t is the part of the way before it.
 bool CrossesEdge(const COORDINATES& from, const COORDINATES& to, int axis, float value, int other, float half,
