@@ -1,37 +1,71 @@
-/// Stands in for the points between which people walk: there are none.
+/// The points between which people walk, joined by links that go one way. A node belongs to a set, and each man uses one
+/// set. Some nodes are covers (cover.h). Who walks to a node claims it in each frame, and others go round it.
+///
+///     [navnode w_01]
+///     set   = wharf
+///     pos   = 4 2 0
+///     link1 = w_02                ; back again only if w_02 says so, too
+///
+/// Made with the level, on the loading thread; main thread afterwards. The game's clock is the time of all claims.
 #pragma once
+#include <memory>
+
 #include "levels/entitylines.h"
 #include "world/entity.h"
 
-class NAVNODE_ENTITY;
+class INIFILE_LINE_DATA;
+class NAVCOVER;
 
-class NAVNODE
+class NAVNODE : public CELLENTITY
 {
 public:
-    static void LevelOpen() {}
-    static void LevelClose() {}
-    static void BuildGraph() {}  ///< Once all nodes are there.
-    static NAVNODE_ENTITY* Create(const NAVNODE_LINES&) { return nullptr; }
+    struct LINK {
+        HASHNAME name;
+        float cost = 0;
+        NAVNODE* target = nullptr;  ///< Null: no link, or there is no such node.
+    };
 
-    // ---- For the editor; links and paths follow with ResolveLinks ----
-    static void ResolveLinks() {}
+    static void LevelOpen();
+    static void LevelClose();
+    static void Create(const NAVNODE_LINES& lines);
+    static void BuildGraph();  ///< Once all nodes are there.
+
+    static NAVNODE* Find(HASHNAME name);
+    static bool SetExists(HASHNAME set);
+    static NAVNODE* FindInSet(HASHNAME set, HASHNAME name);
+    static NAVNODE* FindNearestFree(HASHNAME set, const VEC3& point);
+
+    NAVNODE(ENTITY_MANAGER& manager, const NAVNODE_LINES& lines);
+    ~NAVNODE() override;  ///< Paths and people forget it.
+    void Update(float seconds) override;
+    VEC3 GetPosition() const override { return position; }
+
+    void Claim();
+    void Release();
+    bool IsFree() const;  ///< Nobody is coming, and nobody has taken its cover.
+
+    // ---- For the editor; links and costs follow with ResolveLinks ----
+    static void ResolveLinks();
     void SetPosition(const VEC3& itsPosition) { position = itsPosition; }
-    bool SetPositionAndCover(const VEC3&, const NAVCOVER_LINES&) { return false; }  ///< False: it is no cover.
-    bool AddLink(const NAVNODE&) { return false; }  ///< One way. False: its four links are used.
+    bool SetPositionAndCover(const VEC3& itsPosition, const NAVCOVER_LINES& lines);  ///< False: it is no cover.
+    bool AddLink(const NAVNODE& target);  ///< False: its four links are used.
     static void LinkBoth(NAVNODE& a, NAVNODE& b) { a.AddLink(b), b.AddLink(a); }
 
-    VEC3 position = {};
-    NAVNODE_ENTITY* entity = nullptr;
-};
+    HASHNAME set;
+    VEC3 position;
+    std::unique_ptr<NAVCOVER> cover;  ///< Null: it is none.
+    LINK links[NAVNODE_LINES::LINKS];
 
-class NAVNODE_ENTITY : public CELLENTITY
-{
-public:
-    static NAVNODE_ENTITY* Find(HASHNAME /*name*/) { return nullptr; }
+private:
+    void JoinSet();
+    static void RunCommand(INIFILE_LINE_DATA* line);
 
-    using CELLENTITY::CELLENTITY;
-    void Update(float) override {}
-    VEC3 GetPosition() const override { return node.position; }
+    friend class NAVPATH;
+    float m_claimTime;
+    // Of the last search that came here.
+    uint32_t m_search = 0;
+    float m_cost, m_total;  ///< From the start; and on to the goal, if the way were straight.
+    NAVNODE *m_parent, *m_nextOpen;
 
-    NAVNODE node;
+    float m_spin = 0;
 };

@@ -182,7 +182,7 @@ float WAYPOINT_SPLINE::GetSpeedAtPoint(int32_t sample) const
 
 // ---- Drawing --------------------------------------------------------------------------------------------------------
 
-void WAYPOINT_SPLINE::Update()
+void WAYPOINT_SPLINE::Update(float)
 {
     if (!s_routes || !(QVN_EDITOR::Shows(QVN_EDITOR::SHOW_WAYPOINTS) ||
                        GAMECONSOLE_isDefinedHash("WAYPOINT_SPLINE_DISPLAY"_name)))

@@ -22,7 +22,7 @@ public:
     static void LevelClose();
     static void RebuildAll();                       ///< After the editor made, moved or renamed waypoints.
     static void Forget(const WAYPOINT& waypoint);   ///< It is being deleted.
-    static void Update();                           ///< Draws them for the editor.
+    static void Update(float seconds);              ///< Draws them for the editor.
     static const WAYPOINT_SPLINE* Find(HASHNAME group);
 
     bool GetPosition(float t, VEC3* posOut) const;  ///< From 0 to 1 over the whole curve.

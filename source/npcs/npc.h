@@ -8,6 +8,7 @@
 class ANIM;
 class Arsenal;
 class MODEL_CHAR;
+class NAVNODE;
 class PARTICLESYS;
 class PLAYER;
 struct NPC_INIT_RECORD;
@@ -33,6 +34,7 @@ public:
     static void LevelOpen();
     static void LevelClose();
     static NPC* Find(HASHNAME name);
+    static void ForgetNode(const NAVNODE& /*node*/) {}  ///< It is being deleted.
     /// A copy of somebody who stands in the level, for generators. With a group of 0 it joins none.
     static NPC* CreateFromGenerator(const char* name, HASHNAME group, const NPC& pattern);
     static NPC* CreatePlayerDouble(PLAYER& player);  ///< "PLAYER", who acts in his place.

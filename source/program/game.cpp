@@ -1,5 +1,6 @@
 #include "program/game.h"
 
+#include "ai/speech.h"
 #include "base/debug/profiler.h"
 #include "base/maths/random.h"
 #include "base/messages/messages.h"
@@ -10,6 +11,7 @@
 #include "developer/screenshot.h"
 #include "frontend/leveltable.h"
 #include "levels/level.h"
+#include "navigation/spline.h"
 #include "program/showcase/showcase.h"
 #include "program/state.h"
 #include "world/cell.h"
@@ -34,13 +36,13 @@ constexpr UPDATE UPDATES[] = {
     {DBG_SECTION::PROJECTORS,    nullptr,             &TIMES::world},
     {DBG_SECTION::ANIM_FURN,     nullptr,             &TIMES::world},
     {DBG_SECTION::WATCHER,       nullptr,             &TIMES::real},
-    {DBG_SECTION::SPEECH,        nullptr,             &TIMES::world},
+    {DBG_SECTION::SPEECH,        SPEECH_MANAGER::Update, &TIMES::world},
     {DBG_SECTION::CELL,          CELL::Update,        &TIMES::world},
     {DBG_SECTION::BULLET,        nullptr,             &TIMES::world},
     {DBG_SECTION::OBJECTIVES,    nullptr,             &TIMES::world},
     {DBG_SECTION::TIMERS,        nullptr,             &TIMES::world},
     {DBG_SECTION::PARTICLES,     nullptr,             &TIMES::particles},
-    {DBG_SECTION::SPLINE,        nullptr,             &TIMES::world},
+    {DBG_SECTION::SPLINE,        WAYPOINT_SPLINE::Update, &TIMES::world},
     {DBG_SECTION::CRIBS,         nullptr,             &TIMES::world},
     {DBG_SECTION::CONSTRAINTS,   nullptr,             &TIMES::world},
     {DBG_SECTION::PLAYER_TARGET, nullptr,             &TIMES::real},

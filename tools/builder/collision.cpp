@@ -4,7 +4,9 @@
 #include <map>
 #include <tuple>
 
+#include "base/containers/hashname.h"
 #include "meshtrees/hybridmodel.h"
+#include "tools/builder/lines.h"
 #include "tools/builder/report.h"
 
 namespace {
@@ -75,11 +77,32 @@ bool BUILD_collision(std::span<const MODEL_OBJECT> objects, std::span<const std:
     COLLISION_MESH mesh;
     for (const MODEL_OBJECT& object : objects)
         for (const MODEL_BATCH& batch : object.batches) {
-            const auto material = std::ranges::find(materials, batch.material);
+            const auto isMeant = [&](const std::string& name) {
+                return HASHNAME(name.c_str()) == HASHNAME(batch.material.c_str());
+            };
+            const auto material = std::ranges::find_if(materials, isMeant);
             mesh.Add(batch, material == materials.end() ? UINT16_MAX : uint16_t(material - materials.begin()));
         }
     if (mesh.IsEmpty())
         return BUILD_fail("A collision mesh needs a triangle.");
     image = mesh.Save();
     return true;
+}
+
+std::vector<std::string> BUILD_findCollisionMaterials(const std::filesystem::path& source)
+{
+    std::vector<std::string> names;
+    std::filesystem::path folder = std::filesystem::absolute(source).parent_path(), file;
+    do {
+        folder = folder.parent_path();
+        file = folder / "global/inis/collis.ini";
+    } while (!std::filesystem::exists(file) && folder.has_relative_path());
+    if (!std::filesystem::exists(file))
+        return names;
+    LINE_READER in(file, ';');
+    std::string keyword;
+    for (std::istringstream values; in.Next(keyword, values);)
+        if (keyword.front() == '[')
+            names.push_back(keyword.substr(1, keyword.find(']') - 1));
+    return names;
 }

@@ -153,9 +153,10 @@ bool BUILD_level(const std::filesystem::path& source, std::vector<BUILD_FILE>& f
         const size_t end = cell + 1 < level.cells.size() ? level.cells[cell + 1].firstObject : objects.size();
         return std::span(objects).subspan(level.cells[cell].firstObject, end - level.cells[cell].firstObject);
     };
+    const std::vector<std::string> materials = BUILD_findCollisionMaterials(source);
     for (size_t i = 0; i < level.cells.size(); ++i) {
         std::string& collision = files.emplace_back(BUILD_FILE{"cells/" + level.cells[i].name + ".wcd", {}}).data;
-        if (!BUILD_collision(getObjects(i), {}, collision))
+        if (!BUILD_collision(getObjects(i), materials, collision))
             return false;
     }
     // Light passes the doors, so it is that of all rooms together.

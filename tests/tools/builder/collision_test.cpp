@@ -59,3 +59,11 @@ TEST_F(CollisionFileTest, IsReadByTheGame)
     }
     EXPECT_FALSE(BUILD_collision({}, {}, image)) << "nothing to collide with";
 }
+
+TEST_F(CollisionFileTest, KnowsTheMaterialsOfItsGame)
+{
+    writeFile("game/global/inis/collis.ini", "; of the game\n[planks]\ntype = solid\n[WATER] ; known\n");
+    const std::string source = writeFile("game/places/docks/m02/rooms.level", "");
+    EXPECT_THAT(BUILD_findCollisionMaterials(source), testing::ElementsAre("planks", "WATER"));
+    EXPECT_THAT(BUILD_findCollisionMaterials("/nowhere/rooms.level"), testing::IsEmpty());
+}

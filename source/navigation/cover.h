@@ -1,0 +1,52 @@
+/// What makes a node a cover: a wall before it, from which people lean out or over which they rise. Who uses one claims
+/// it in each frame.
+///
+///     cover_kneel_left  = on      ; in the node's section
+///     cover_angle       = 0       ; the heading of a man who looks at the wall
+///     cover_range_minus = -60     ; it protects against what comes from there
+///     cover_range_plus  = 60
+#pragma once
+#include <optional>
+#include <vector>
+
+#include "levels/entitylines.h"
+
+class FURNITURE;
+class NAVNODE;
+
+class NAVCOVER
+{
+public:
+    /// Free ones of a set. Null: there is none.
+    static NAVNODE* FindAgainstThreat(HASHNAME set, const VEC3& asker, const VEC3& threat);
+    static NAVNODE* FindFartherFromThreat(HASHNAME set, const VEC3& asker, const VEC3& threat);
+    static bool AnyFree(HASHNAME set);
+    /// Moves it to the middle of its wall, and takes range and width from there. For the console.
+    static void FixToWall(NAVNODE& node);
+
+    explicit NAVCOVER(const NAVCOVER_LINES& lines);
+    void SetAngles(const NAVCOVER_LINES& lines);  ///< Angle, range and width.
+
+    void Claim();
+    void Release();
+    bool IsClaimed() const;
+
+    /// Of a man who faces the threat.
+    bool IsInRange(float heading) const;
+    bool AllowsHeading(float heading) const;  ///< He can lean out to that side.
+    bool HasLeft() const { return kneelLeft || standLeft; }
+    bool HasRight() const { return kneelRight || standRight; }
+    FURNITURE* GetFixedGun();  ///< Null: there is none, or it is gone.
+    const MTX& GetGunMatrix() const { return *m_gunMatrix; }  ///< Its first place, once there was a gun.
+
+    bool standing, over;  ///< He stands openly there; he rises to shoot over the top.
+    bool kneelLeft, kneelRight, standLeft, standRight;
+    bool hasFixedGun;
+    float angle, low, high;  ///< Headings. The range goes from low to high, perhaps through 0.
+    float width;
+
+private:
+    float m_claimTime;
+    HASHNAME m_gun;
+    std::optional<MTX> m_gunMatrix;
+};
