@@ -1,6 +1,12 @@
 /// Stands in until the real thing is there.
 #include "animation/anim.h"
 
+#include <iterator>
+
+#include "developer/dbg.h"
+#include "program/state.h"
+#include "world/heading.h"
+
 bool ANIM_LAYER::Play(int32_t animation, const ANIM_PLAY&)
 {
     m_current = animation;
@@ -17,7 +23,22 @@ void ANIM_LAYER::FinishAndClearWait() {}
 
 ANIM::ANIM() = default;
 ANIM::~ANIM() = default;
-void ANIM::Update(CELL*) {}
+
+/// A capsule that slides at the pace of what should play.
+void ANIM::Update(CELL* cell)
+{
+    struct PACE { int32_t first, last; float speed, turn; };
+    constexpr PACE PACES[] = {{173, 176, 1.5f, 0},  {177, 184, 4.5f, 0},  {189, 189, 1.3f, -90}, {190, 190, 1.3f, 90},
+                              {191, 193, 1, 180},   {194, 194, 1.3f, -90}, {195, 195, 1.3f, 90},  {196, 196, 1, 180},
+                              {197, 197, 1.3f, -90}, {198, 198, 1.3f, 90}, {199, 199, 1, 180},    {209, 210, 1, 0}};
+    for (const auto& [first, last, speed, turn] : PACES)
+        if (base.GetCurrent() >= first && base.GetCurrent() <= last)
+            m_position += ANGLE_getFacing(ANGLE_wrap(angles.z + turn)) * (speed * MAIN_getFrameTimeMs() * 0.001f);
+    if (cell) {
+        DBG_drawCapsule({255, 210, 122}, m_position - VEC3{0, 0, 0.75f}, {0, 0, 1}, 1.3f, 0.25f);
+        DBG_drawLine({255, 60, 40}, m_position + VEC3{0, 0, 0.6f}, m_position + VEC3{0, 0, 0.6f} + ANGLE_getFacing(angles.z) * 0.5f);
+    }
+}
 
 bool ANIM::IsPlayingAnim(int32_t animation) const
 {
@@ -47,10 +68,13 @@ void ANIM::StopOverlay(int32_t) {}
 
 VEC3 ANIM::GetPosition() const
 {
-    return {};
+    return m_position;
 }
 
-void ANIM::SetPosition(const VEC3&) {}
+void ANIM::SetPosition(const VEC3& position)
+{
+    m_position = position;
+}
 void ANIM::ResetOrientation() {}
 void ANIM::SetMoveDirection(float) {}
 void ANIM::SetRootMode(bool) {}
@@ -90,7 +114,10 @@ ANIM_BODY_PART ANIM::HitTestBones(const CLineSegment&, HIT_RESULT*) const
 void ANIM::DrawBones() const {}
 void ANIM::SetLookTarget(const VEC3&) {}
 
-void ANIM_LAYERED::Update(CELL*) {}
+void ANIM_LAYERED::Update(CELL* cell)
+{
+    ANIM::Update(cell);
+}
 void ANIM_LAYERED::PlayWithOverlay(int32_t, int32_t, float, bool, const ANIM_PLAY&) {}
 void ANIM_LAYERED::SwitchKeepingFrames(int32_t, int32_t, float) {}
 void ANIM_LAYERED::StartOverlayBlendPair(int32_t, int32_t, int32_t, float) {}

@@ -117,7 +117,7 @@ public:
     const FLOOR_PROBE* floor = nullptr;  ///< The owner's: what he walks on.
 
 private:
-    VEC3 m_rootStep = {};
+    VEC3 m_rootStep = {}, m_position = {};
 };
 
 constexpr int32_t ANIM_TOTAL_LAYERS = 2;  ///< Overlays.

@@ -9,6 +9,7 @@ constexpr int32_t CONTROL_RECORDS = 4;  ///< One a pad; the first also has keybo
 
 /// The places of the bindings in a record. Key screens count them from FORWARD on.
 enum class CONTROL_ACTION : int32_t {
+    SWITCH_CAM,  ///< For level builders.
     FREE_LOOK_CAM = 6,
     PAUSE = 8,
     SCREENSHOT = 22,
