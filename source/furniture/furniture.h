@@ -58,7 +58,12 @@ public:
     void AttachToMount(float seconds, int32_t bone);  ///< By the holder, in each frame.
     void Drop(const VEC3& velocity, const VEC3& spin);
 
+    /// In the world; only of what can be held.
+    VEC3 GetFirePoint() const { return GetPosition(); }
+    VEC3 GetEjectPoint() const { return GetPosition(); }
+
     FURNITURE_DEF* GetDefinition() const { return nullptr; }
+    FURNITURE_MODEL* GetFurnitureModel() const { return nullptr; }  ///< That of its damage now.
     VQ_MODEL* GetModel() const { return m_model; }
     void SetColour(const VEC3& colour);  ///< That of the light around it.
 

@@ -42,6 +42,10 @@
 #include "scenery/gamecontext.h"
 #include "scenery/lights.h"
 #include "scenery/skies.h"
+#include "scripts/objective.h"
+#include "scripts/outcome.h"
+#include "scripts/trigger.h"
+#include "sounds/gameaudio.h"
 #include "world/cell.h"
 #include "world/cell_scene.h"
 #include "world/cell_section.h"
@@ -116,8 +120,11 @@ void deleteIni()
 /// In this order: who opens later may use what is there.
 constexpr void (*OPEN_STEPS[])() = {
     createIni,
+    AUDIO::LevelOpen,
     CONSTRAINTS::Create,
     SKYBOX::LevelOpen,
+    OUTCOME::LevelOpen,
+    OBJECTIVE::LevelOpen,
     FURNITURE::LevelOpen,
     MODEL_openPointLights,
     CELL::LevelOpen,
@@ -126,6 +133,7 @@ constexpr void (*OPEN_STEPS[])() = {
     NAVNODE::LevelOpen,
     NPC::LevelOpen,
     PLAYER::LevelOpen,
+    TRIGGER::LevelOpen,
     CONTROL_levelOpen,
     VIEWPORT_resetPlayer,
     CAMERA_levelOpen,
@@ -140,6 +148,7 @@ constexpr void (*CLOSE_STEPS[])() = {
     NPC::LevelClose,
     CAMERA_levelClose,
     CONTROL_levelClose,
+    TRIGGER::LevelClose,
     PLAYER::LevelClose,
     WAYPOINT_SPLINE::LevelClose,
     NAVNODE::LevelClose,
@@ -149,7 +158,10 @@ constexpr void (*CLOSE_STEPS[])() = {
     CELL::LevelClose,
     CONSTRAINTS::Destroy,
     MODEL_closePointLights,
+    OBJECTIVE::LevelClose,
+    OUTCOME::LevelClose,
     SKYBOX::LevelClose,
+    AUDIO::LevelClose,
     ENTITY_GROUP::FreeAll,
     NPC_INIT::LevelClose,
     deleteIni,

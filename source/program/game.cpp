@@ -14,6 +14,7 @@
 #include "navigation/spline.h"
 #include "program/showcase/showcase.h"
 #include "program/state.h"
+#include "sounds/gameaudio.h"
 #include "world/cell.h"
 
 namespace {
@@ -46,7 +47,7 @@ constexpr UPDATE UPDATES[] = {
     {DBG_SECTION::CRIBS,         nullptr,             &TIMES::world},
     {DBG_SECTION::CONSTRAINTS,   nullptr,             &TIMES::world},
     {DBG_SECTION::PLAYER_TARGET, nullptr,             &TIMES::real},
-    {DBG_SECTION::AUDIO,         nullptr,             &TIMES::real},
+    {DBG_SECTION::AUDIO,         AUDIO_update,        &TIMES::real},
 };
 
 class PROFILED

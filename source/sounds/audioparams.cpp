@@ -1,4 +1,6 @@
 // Sounds by their names.
+#include <cstring>
+
 #include "base/debug/debug.h"
 #include "base/strings/strings.h"
 #include "sounds/gameaudio.h"
@@ -29,6 +31,19 @@ bool AUDIO_PARAMS::SetUpper(const char* bankName, const char* soundName)
     for (char* name : names)
         STRING_toUpper(name);
     return Set(names[0], names[1]);
+}
+
+bool AUDIO_PARAMS::SetFromString(const char* text)
+{
+    char bankName[128];
+    const char* colons = std::strstr(text, "::");
+    if (!colons || colons - text >= static_cast<ptrdiff_t>(sizeof bankName)) {
+        DEBUG_printf("AUDIO_PARAMS::SetFromString: A sound is written BANK::SOUND, not '%s'\n", text);
+        *this = {};
+        return false;
+    }
+    STRING_copyBounded(bankName, text, colons - text + 1);
+    return SetUpper(bankName, colons + 2);
 }
 
 uint32_t AUDIO_PARAMS::PlayStereo() const

@@ -1,64 +1,103 @@
 #include "sounds/gameaudio.h"
 
 #include <cstdio>
-#include <iterator>
+#include <utility>
 
-#include "audio/sound.h"
 #include "base/files/files.h"
 #include "program/settings.h"
+#include "sounds/gameaudio_local.h"
 
 namespace {
 
-constexpr uint32_t POOL_SIZE = 15 << 20;
-
-constexpr struct { const char* name; bool isStreamed; } BANKS[] = {
+struct BANK_KIND { const char* name; bool isStreamed; };
+constexpr BANK_KIND BANKS[AUDIO_BANKS] = {
     {"GLOBAL_EFFECTS", false}, {"STREAMS", true}, {"MUSICBANK", true}, {"CUTSCENES", true}, {"VEHICLE", true},
+    {"", false}, {"", true},  // those of the level
 };
-constinit SOUND_BANK* s_banks[std::size(BANKS)] = {};
+
+/// Percent.
+struct VOLUMES {
+    int32_t effects = -1, music = -1, speech = -1;
+};
+
+struct AUDIO_STATE {
+    SOUND_BANK* banks[AUDIO_BANKS];
+    VOLUMES wanted, applied;
+};
+constinit AUDIO_STATE s_audio{};
+
+void setVolume(int32_t& applied, int32_t volume, std::initializer_list<uint32_t> categories)
+{
+    if (applied == volume)
+        return;
+    applied = volume;
+    for (const uint32_t category : categories)
+        SOUND_SetCategoryVolume(category, volume);
+}
+
+/// While somebody speaks, all else is quieter.
+void updateVolumes()
+{
+    constexpr uint32_t SPEECH = 4;
+    auto [effects, music, speech] = s_audio.wanted;
+    if (SOUND_IsCategoryPlaying(SPEECH)) {
+        setVolume(s_audio.applied.speech, effects, {SPEECH});
+        if (effects != 0)
+            music = music * 35 / 100;
+        effects = effects * 50 / 100;
+    }
+    setVolume(s_audio.applied.effects, effects, {5, 0, 2});
+    setVolume(s_audio.applied.music, music, {1, 3});
+}
 
 }  // namespace
 
-void AUDIO_setVolumes(int32_t effects, int32_t music)
+SOUND_BANK* AUDIO_getBank(AUDIO_BANK bank)
 {
-    constexpr struct { uint32_t category; bool isMusic; } CATEGORIES[] = {
-        {0, false}, {1, true}, {2, false}, {3, true}, {4, false}, {5, false},
-    };
-    for (const auto& [category, isMusic] : CATEGORIES)
-        SOUND_SetCategoryVolume(category, isMusic ? music : effects);
+    return s_audio.banks[bank];
+}
+
+void AUDIO_loadBank(AUDIO_BANK slot, const char* name)
+{
+    SOUND_BANK* bank = nullptr;
+    if (*name) {
+        char path[FILE_MAX_FILENAME];
+        std::snprintf(path, sizeof path, "AUDIO/%s", name);
+        bank = BANKS[slot].isStreamed ? SOUND_LoadStreamedBank(path) : SOUND_LoadBank(path);
+    }
+    SOUND_BANK* const old = std::exchange(s_audio.banks[slot], bank);
+    if (old && old != bank)
+        SOUND_UnloadBank(old);
 }
 
 void AUDIO_open()
 {
+    constexpr uint32_t POOL_SIZE = 15 << 20;
     SOUND_SetEnabled(g_settings.audio);
     SOUND_Initialise(POOL_SIZE);
+    s_audio.applied = {};
     AUDIO_setVolumes(g_settings.effectsVolume, g_settings.musicVolume);
-    for (size_t i = 0; g_settings.audio && i < std::size(BANKS); ++i) {
-        char path[FILE_MAX_FILENAME];
-        std::snprintf(path, sizeof path, "AUDIO/%s", BANKS[i].name);
-        s_banks[i] = BANKS[i].isStreamed ? SOUND_LoadStreamedBank(path) : SOUND_LoadBank(path);
-    }
+    for (int32_t i = 0; g_settings.audio && i < AUDIO_BANKS; ++i)
+        AUDIO_loadBank(static_cast<AUDIO_BANK>(i), BANKS[i].name);
 }
 
 void AUDIO_close()
 {
-    for (SOUND_BANK*& bank : s_banks) {
-        if (bank)
-            SOUND_UnloadBank(bank);
-        bank = nullptr;
-    }
+    AUDIO_stopAllEffects();
+    for (int32_t i = 0; i < AUDIO_BANKS; ++i)
+        AUDIO_loadBank(static_cast<AUDIO_BANK>(i), "");
     SOUND_ShutDown();
 }
 
-// ---- Effects, rooms: stand in until the real thing is there ---------------------------------------------------------
+void AUDIO_setVolumes(int32_t effects, int32_t music)
+{
+    s_audio.wanted = {.effects = effects, .music = music};
+    updateVolumes();
+}
 
-void AUDIO_update(float) {}
-void AUDIO::LevelOpen() {}
-void AUDIO::LevelClose() {}
-uint32_t AUDIO_startRepeatEffect(const AUDIO_PARAMS&, const VEC3&) { return 0; }
-void AUDIO_extendRepeatEffect(uint32_t, bool, float) {}
-void AUDIO_setRepeatEffectPosition(uint32_t, const VEC3&) {}
-void AUDIO_stopRepeatEffect(uint32_t, bool) {}
-bool AUDIO_isEffectHandleValid(uint32_t) { return false; }
-void AUDIO_stopAllEffects() {}
-void AUDIO_setLevelSoundsPlaying(bool, bool) {}
-void AUDIO_swapCellSettings(HASHNAME, HASHNAME) {}
+void AUDIO_update(float seconds)
+{
+    updateVolumes();
+    AUDIO_expireEffects(seconds);
+    AUDIO_updateRoom();
+}

@@ -20,9 +20,12 @@ void LevelClose();
 }  // namespace AUDIO
 
 /// A sound of a bank. While it is not bound, playing it does nothing.
-struct AUDIO_PARAMS {
+class AUDIO_PARAMS
+{
+public:
     bool Set(const char* bankName, const char* soundName);       ///< False, with a log line, for an unknown one.
     bool SetUpper(const char* bankName, const char* soundName);  ///< The same with both names in capitals.
+    bool SetFromString(const char* text);  ///< "BANK::SOUND", in any letter case.
     bool IsBound() const { return bank; }
 
     uint32_t PlayStereo() const;
@@ -34,7 +37,9 @@ struct AUDIO_PARAMS {
 };
 
 /// One that remembers its last voice.
-struct AUDIO_VOICED_PARAMS : AUDIO_PARAMS {
+class AUDIO_VOICED_PARAMS : public AUDIO_PARAMS
+{
+public:
     void Play3DKeep(const VEC3& position);
     void PlayAtEntityKeep(const ENTITY* entity);
     bool IsPlaying() const { return voice != SOUND_NONE && SOUND_GetCurrentSample(voice); }

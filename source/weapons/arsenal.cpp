@@ -1,12 +1,23 @@
-/// Stands in for the part that shows weapons in hands: nobody has one yet.
 #include "weapons/arsenal.h"
 
 #include <algorithm>
 #include <utility>
 
+#include "animation/bones.h"
 #include "base/debug/debug.h"
+#include "base/files/files.h"
+#include "base/strings/strings.h"
+#include "furniture/furniture.h"
 
 namespace {
+
+constexpr int32_t HAND_BONES[] = {ANIM_BONE_SKEL_LEFT_HAND, ANIM_BONE_SKEL_RIGHT_HAND};
+
+void destroyModel(FURNITURE*& model)
+{
+    if (model)
+        std::exchange(model, nullptr)->Destroy();
+}
 
 GunWeapon* asGun(Weapon* weapon)
 {
@@ -117,7 +128,7 @@ float Arsenal::GetCurrentRecoil(HAND hand) const
 
 // ---- Changing what there is -----------------------------------------------------------------------------------------
 
-void Arsenal::AddWeapon(HASHNAME spec, const AMMUNITION& ammunition, int32_t slot, const FURNITURE* /*thrown*/)
+void Arsenal::AddWeapon(HASHNAME spec, const AMMUNITION& ammunition, int32_t slot, const FURNITURE* thrown)
 {
     if (Weapon* held = FindWeapon(spec)) {
         if (GunWeapon* gun = asGun(held))
@@ -129,6 +140,11 @@ void Arsenal::AddWeapon(HASHNAME spec, const AMMUNITION& ammunition, int32_t slo
     if (slot < 0 || slot >= SLOTS) {
         DEBUG_printf("Arsenal::Cannot add weapon to arsenal no free slots available\n");
         return;
+    }
+    WeaponSpec* thrownSpec = thrown ? Armoury::FindWeaponSpec(spec) : nullptr;
+    if (thrownSpec) {
+        thrownSpec->thrownModel = thrown->GetFurnitureModel();
+        STRING_copyBounded(thrownSpec->model, "Throwable", sizeof thrownSpec->model);
     }
     const bool isFilled = ammunition.spare && !ammunition.rounds;
     m_slots[slot] =
@@ -150,8 +166,10 @@ void Arsenal::RemoveAll()
     for (Weapon*& weapon : m_slots)
         if (weapon)
             Armoury::DestroyWeapon(std::exchange(weapon, nullptr));
-    for (HELD& hand : m_hands)
+    for (HELD& hand : m_hands) {
+        destroyModel(hand.model);
         hand = {};
+    }
     RemoveHelmet();
 }
 
@@ -186,7 +204,7 @@ void Arsenal::Change(HAND hand, int32_t slot)
     const Weapon* weapon = GetCurrentWeapon(hand);
     if (weapon && weapon->isStorable)
         held.previous = held.current;
-    held.current = slot;
+    SetCurrentSlot(hand, slot);
 }
 
 void Arsenal::SelectWeapon(HASHNAME spec, HAND hand)
@@ -240,7 +258,11 @@ bool Arsenal::SelectBestGun(HAND hand)
 
 void Arsenal::SetCurrentSlot(HAND hand, int32_t slot)
 {
-    m_hands[hand].current = slot;
+    HELD& held = m_hands[hand];
+    destroyModel(held.model);
+    held.current = slot;
+    if (const Weapon* weapon = GetWeapon(slot))
+        held.model = weapon->GetSpec().CreateModelInstance();
 }
 
 void Arsenal::RestorePrevious(HAND hand)
@@ -266,16 +288,41 @@ FURNITURE* Arsenal::TakeHandModel(HAND hand)
     return model;
 }
 
-void Arsenal::AttachHandModel(HAND, CELLENTITY&, ANIM*) {}
-void Arsenal::DropWeapon(CELLENTITY&, ANIM*, HAND, int32_t) {}
+void Arsenal::AttachHandModel(HAND hand, CELLENTITY& holder, ANIM* animation)
+{
+    if (m_hands[hand].model)
+        m_hands[hand].model->PickUp(&holder, animation);
+}
+
+void Arsenal::DropWeapon(CELLENTITY& holder, ANIM* animation, HAND hand, int32_t slot)
+{
+    constexpr float STEP = 0.016f;
+    constexpr VEC3 SPIN = {2, 3, 1};
+    const Weapon* weapon = GetWeapon(slot);
+    FURNITURE* model = weapon ? weapon->GetSpec().CreateModelInstance() : nullptr;
+    if (!model)
+        return;
+    const MissileWeapon* missile = GetMissileWeapon(slot);
+    model->quantity = missile ? missile->count : 0;
+    model->PickUp(&holder, animation);
+    model->AttachToMount(STEP, HAND_BONES[hand]);
+    model->Drop({}, SPIN);
+    Remove(model->GetNameHash());  // which is that of the model: some weapons can't be lost
+}
 
 // ---- Using them -----------------------------------------------------------------------------------------------------
 
 void Arsenal::Update(float seconds, const VEC3& position)
 {
-    for (const HAND hand : {LEFT, RIGHT})
+    for (const HAND hand : {LEFT, RIGHT}) {
+        FURNITURE* model = m_hands[hand].model;
+        if (model)
+            model->AttachToMount(seconds, HAND_BONES[hand]);
         if (Weapon* weapon = GetCurrentWeapon(hand))
-            weapon->Update(seconds, m_hands[hand].model, position);
+            weapon->Update(seconds, model, position);
+    }
+    if (m_helmet)
+        m_helmet->AttachToMount(seconds, ANIM_BONE_SKEL_HEAD);
 }
 
 BULLET* Arsenal::Fire(HAND hand, const SHOT& shot)
@@ -291,6 +338,28 @@ void Arsenal::StartReload(HAND hand, float seconds)
         gun->StartReload(seconds);
 }
 
-void Arsenal::LoadHelmet(CELLENTITY&, ANIM*, const char*) {}
-void Arsenal::KnockOffHelmet(float, float) {}
-void Arsenal::RemoveHelmet() {}
+// ---- The helmet -----------------------------------------------------------------------------------------------------
+
+void Arsenal::LoadHelmet(CELLENTITY& holder, ANIM* animation, const char* path)
+{
+    if (m_helmet)
+        return;
+    char name[FILE_MAX_FILENAME];
+    FILE_stripPath(path, name);
+    m_helmet = Armoury::CreateFurnitureInstance(name, nullptr, {1, 1, 1});
+    if (m_helmet)
+        m_helmet->PickUp(&holder, animation);
+}
+
+void Arsenal::KnockOffHelmet(float x, float y)
+{
+    constexpr float UPWARDS = 3.2f;
+    constexpr VEC3 SPIN = {8, 4.3f, 2};
+    if (m_helmet)
+        std::exchange(m_helmet, nullptr)->Drop({x, y, UPWARDS}, SPIN);
+}
+
+void Arsenal::RemoveHelmet()
+{
+    destroyModel(m_helmet);
+}

@@ -5,22 +5,27 @@ void BULLET::LevelOpen(int32_t) {}
 void BULLET::LevelClose() {}
 void BULLET::Update(float) {}
 
+BULLET* BULLET::Start(const GunWeapon&, const FURNITURE&, const BULLET_START&)
+{
+    return nullptr;
+}
+
 float BULLET::GetClock()
 {
     return 0;
 }
 
-const PARTICLE_EFFECT* BULLET::GetBloodEffect(int32_t)
+PARTICLE_EFFECT* BULLET::GetBloodEffect(int32_t)
 {
     return nullptr;
 }
 
-const PARTICLE_EFFECT* BULLET::GetHeadBloodEffect(int32_t)
+PARTICLE_EFFECT* BULLET::GetHeadBloodEffect(int32_t)
 {
     return nullptr;
 }
 
-const PARTICLE_EFFECT* BULLET::GetLimbBloodEffect(int32_t)
+PARTICLE_EFFECT* BULLET::GetLimbBloodEffect(int32_t)
 {
     return nullptr;
 }

@@ -1,5 +1,6 @@
 /// One weapon that somebody holds, with what is loaded. The armoury makes and deletes weapons, for an Arsenal.
 #pragma once
+#include "weapons/armoury.h"
 #include "weapons/weaponspec.h"
 
 class BULLET;
@@ -15,28 +16,35 @@ struct SHOT {
 class Weapon
 {
 public:
-    explicit Weapon(const WeaponSpec& spec) : m_pSpec(&spec) {}
+    static std::unique_ptr<Weapon> Create(const WeaponSpec& spec, const AMMUNITION& ammunition);
     virtual ~Weapon() = default;
-    const WeaponSpec& GetSpec() const { return *m_pSpec; }
+    const WeaponSpec& GetSpec() const { return m_pSpec; }
 
     /// Once a frame, while a hand holds it.
     virtual void Update(float /*seconds*/, const FURNITURE* /*handModel*/, const VEC3& /*position*/) {}
     /// Null: no bullet flies.
     virtual BULLET* Fire(const SHOT& /*shot*/, const FURNITURE& /*handModel*/, bool /*isEndless*/) { return nullptr; }
+    virtual void Dump() const;
 
     bool isStorable = true;        ///< Put away, it stays its hand's previous weapon.
     bool isPaired = false;         ///< Its holder uses two of them at once.
     bool isPairAvailable = false;  ///< He has a second one.
 
+protected:
+    explicit Weapon(const WeaponSpec& spec) : m_pSpec(spec) {}
+
 private:
-    const WeaponSpec* m_pSpec;
+    const WeaponSpec& m_pSpec;
 };
 
 class GunWeapon : public Weapon
 {
 public:
-    explicit GunWeapon(const GunSpec& spec) : Weapon(spec), zoom(spec.zoom), coverZoom(spec.coverZoom) {}
+    GunWeapon(const GunSpec& spec, const AMMUNITION& ammunition);
     const GunSpec& GetSpec() const { return static_cast<const GunSpec&>(Weapon::GetSpec()); }
+    void Update(float seconds, const FURNITURE* handModel, const VEC3& position) override;
+    BULLET* Fire(const SHOT& shot, const FURNITURE& handModel, bool isEndless) override;
+    void Dump() const override;
 
     void LoadClip();               ///< Takes another clip's rounds from the spare ones: of two guns, each has its own.
     void UnloadClip();             ///< Gives them back.
@@ -48,24 +56,36 @@ public:
 
     int32_t RoundsRemaining = 0;  ///< In the clip.
     int32_t ClipsRemaining = 0;   ///< Spare rounds, though the name says clips.
-    float RoundTimer = 0;         ///< Seconds until people may fire again.
+    float RoundTimer;             ///< Seconds until people may fire again.
     float ReloadTimer = 0;        ///< 0: not reloading.
     bool isEmpty = false;         ///< Neither rounds nor spare ones.
     GunSpec::ZOOM zoom, coverZoom;
+
+private:
+    void Reload(const FURNITURE* handModel, const VEC3& position);
+    void UseRound(bool isEndless);
+    uint32_t GetBulletFlags(const SHOT& shot);
+    void FirePellets(const SHOT& shot, const FURNITURE& handModel);
+    void PlayFireSound(const VEC3& muzzle);
+
+    int32_t m_quietShots = 1000;  ///< Of an automatic gun, only one in three is seen and heard where it hits.
+    uint32_t m_fireSound = 0;     ///< The repeated effect, while it goes on.
 };
 
 class MeleeWeapon : public Weapon
 {
 public:
-    explicit MeleeWeapon(const MeleeSpec& spec) : Weapon(spec) {}
+    explicit MeleeWeapon(const MeleeSpec& spec);
     const MeleeSpec& GetSpec() const { return static_cast<const MeleeSpec&>(Weapon::GetSpec()); }
+    void Dump() const override;
 };
 
 class MissileWeapon : public Weapon
 {
 public:
-    explicit MissileWeapon(const MissileSpec& spec) : Weapon(spec) {}
+    MissileWeapon(const MissileSpec& spec, int32_t itsCount);
     const MissileSpec& GetSpec() const { return static_cast<const MissileSpec&>(Weapon::GetSpec()); }
+    void Dump() const override;
 
-    int32_t count = 0;  ///< How many are held.
+    int32_t count;  ///< How many are held.
 };

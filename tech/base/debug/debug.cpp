@@ -52,16 +52,27 @@ void formatAssertText(const char* format, va_list arguments)
         std::vsnprintf(t_assertText, sizeof t_assertText, format, arguments);
 }
 
-bool isIgnored(const char* expression, const char* file, int32_t line)
+bool isIgnored(const char* expression, const char* file, int32_t line, bool unlessForbidden)
 {
     // A handler that fails itself is not asked again.
     if (t_asserting)
         return false;
     t_asserting = true;
-    DEBUG_ASSERT_INFO info = {t_assertText, expression, file, line, 0};
+    DEBUG_ASSERT_INFO info = {t_assertText, expression, file, line, unlessForbidden};
     MSG_send("SYSMSG_ASSERT", &info);
     t_asserting = false;
     return info.ignore != 0;
+}
+
+void reportAssert(const char* expression, const char* file, int32_t line, bool unlessForbidden)
+{
+    if (t_writing)
+        return;
+    DebugPrintf(t_assertText);
+    DEBUG_printf("\n%s (%d) : ASSERT : %s\n", file, line, expression);
+    if (!isIgnored(expression, file, line, unlessForbidden))
+        DEBUG_halt();
+    DEBUG_printf("\nASSERT - Processed by user code\n");
 }
 }  // namespace
 
@@ -174,13 +185,7 @@ void DEBUG_assertPrintf(const char* format, ...)
 
 void DEBUG_assert(const char* expression, const char* file, int32_t line)
 {
-    if (t_writing)
-        return;
-    DebugPrintf(t_assertText);
-    DEBUG_printf("\n%s (%d) : ASSERT : %s\n", file, line, expression);
-    if (!isIgnored(expression, file, line))
-        DEBUG_halt();
-    DEBUG_printf("\nASSERT - Processed by user code\n");
+    reportAssert(expression, file, line, false);
 }
 
 bool DEBUG_fail(const char* expression, const char* file, int32_t line, const char* format, ...)
@@ -189,7 +194,17 @@ bool DEBUG_fail(const char* expression, const char* file, int32_t line, const ch
     va_start(arguments, format);
     formatAssertText(format, arguments);
     va_end(arguments);
-    DEBUG_assert(expression, file, line);
+    reportAssert(expression, file, line, false);
+    return false;
+}
+
+bool DEBUG_warn(const char* expression, const char* file, int32_t line, const char* format, ...)
+{
+    va_list arguments;
+    va_start(arguments, format);
+    formatAssertText(format, arguments);
+    va_end(arguments);
+    reportAssert(expression, file, line, true);
     return false;
 }
 
@@ -201,10 +216,10 @@ uint32_t DEBUG_assertHandler(const MSG_HANDLE*, DEBUG_ASSERT_INFO* info)
     std::snprintf(text, sizeof text, "%s%sASSERT in file %s at line %d\n-> DEBUG_assert(%s)\n", info->message,
                   *info->message ? "\n" : "", info->file, info->line, info->expression);
     ShowCursor(TRUE);
+    const UINT proposal = info->ignore ? 0 : MB_DEFBUTTON2;
     const int answer = MessageBoxA(nullptr, text, "DEBUG_assert() failed. IGNORE IT?",
-                                   MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2 | MB_SYSTEMMODAL | MB_TOPMOST);
-    if (answer == IDYES)
-        info->ignore = 1;
+                                   MB_YESNO | MB_ICONWARNING | proposal | MB_SYSTEMMODAL | MB_TOPMOST);
+    info->ignore = answer == IDYES;
     return 0;
 }
 

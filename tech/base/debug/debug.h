@@ -12,12 +12,16 @@
 #define DEBUG_require(condition, expression, ...)                                                                      \
     (static_cast<bool>(condition) || DEBUG_fail(expression, __FILE__, __LINE__, "" __VA_ARGS__))
 
+/// The same for what may happen in play: when nobody answers, the program goes on.
+#define DEBUG_expect(condition, expression, ...)                                                                       \
+    (static_cast<bool>(condition) || DEBUG_warn(expression, __FILE__, __LINE__, "" __VA_ARGS__))
+
 /// Stops the program with a message; the place is reported too.
 #define DEBUG_abortPrintf(...) DEBUG_abort(__FILE__, __LINE__, __VA_ARGS__)
 
 constexpr int DEBUG_EXIT_CODE = 3;  ///< How the program ends after an assertion, an abort or a halt.
 
-/// Argument of "SYSMSG_ASSERT". A handler sets `ignore` to 1 to let the program go on.
+/// Argument of "SYSMSG_ASSERT". A handler sets `ignore` to 1 to let the program go on, or to 0 to end it.
 struct DEBUG_ASSERT_INFO {
     const char* message;
     const char* expression;
@@ -34,6 +38,7 @@ uint32_t DebugPrintf(const char* text);  ///< Returns the bytes written to the d
 void DEBUG_assertPrintf(const char* format, ...) PRINTF_LIKE(1, 2);
 void DEBUG_assert(const char* expression, const char* file, int32_t line);
 bool DEBUG_fail(const char* expression, const char* file, int32_t line, const char* format, ...) PRINTF_LIKE(4, 5);
+bool DEBUG_warn(const char* expression, const char* file, int32_t line, const char* format, ...) PRINTF_LIKE(4, 5);
 [[noreturn]] void DEBUG_abort(const char* file, int32_t line, const char* format, ...) PRINTF_LIKE(3, 4);
 [[noreturn]] void DEBUG_halt();
 

@@ -117,5 +117,5 @@ TEST(Driven, DISABLED_ReceivesEvents)
     EXPECT_EQ(timeGetTime() - start, 9 * 16'666 / 1000u);
     EXPECT_EQ(lastPixel("black.png", 64, 48), (std::array<uint8_t, 3>{0, 0, 0}));
     EXPECT_EQ(lastPixel("shown.png", 32, 16), (std::array<uint8_t, 3>{200, 200, 200}));
-    EXPECT_EQ(MessageBoxA(nullptr, "Ignore it?", "Assertion", MB_YESNO), IDNO);
+    EXPECT_EQ(MessageBoxA(nullptr, "Ignore it?", "Assertion", MB_YESNO | MB_DEFBUTTON2), IDNO);
 }

@@ -197,9 +197,10 @@ TEST_F(Window, HasOneNumberForEachRegisteredMessage)
     EXPECT_EQ(RegisterWindowMessageA("UWM_CONNECT"), first);
 }
 
-TEST_F(Window, LeavesQuestionsThatNobodySeesAtNo)
+TEST_F(Window, AnswersQuestionsThatNobodySeesAsTheyPropose)
 {
-    EXPECT_EQ(MessageBoxA(nullptr, "Ignore it?", "Assertion", MB_YESNO | MB_ICONWARNING), IDNO);
+    EXPECT_EQ(MessageBoxA(nullptr, "Ignore it?", "Assertion", MB_YESNO | MB_DEFBUTTON2), IDNO);
+    EXPECT_EQ(MessageBoxA(nullptr, "Ignore it?", "Assertion", MB_YESNO), IDYES);
     EXPECT_EQ(MessageBoxA(nullptr, "Too bad.", "Error", MB_OK), IDOK);
 }
 

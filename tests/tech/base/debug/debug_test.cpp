@@ -25,6 +25,14 @@ size_t countOf(std::string_view text, std::string_view word)
     return count;
 }
 
+int32_t s_proposal;  ///< What becomes of an assertion that nobody answers.
+
+uint32_t noteProposal(const MSG_HANDLE*, DEBUG_ASSERT_INFO* info)
+{
+    s_proposal = info->ignore;
+    return 0;
+}
+
 uint32_t failToo(const MSG_HANDLE*, DEBUG_ASSERT_INFO*)
 {
     DEBUG_require(false, "the second");
@@ -71,6 +79,16 @@ TEST_F(DebugTest, AnIgnoredAssertionGoesOn)
     EXPECT_FALSE(DEBUG_require(false, "size<=free", "too big: %d\n", 7));
     EXPECT_THAT(log(), testing::MatchesRegex("too big: 7\n\n[^ ]*debug_test.cpp \\([0-9]+\\) : ASSERT : size<=free\n\n"
                                              "ASSERT - Processed by user code\n"));
+}
+
+TEST_F(DebugTest, AnExpectationGoesOnUnlessSomebodyForbidsIt)
+{
+    MSG_addHandler(noteProposal, "SYSMSG_ASSERT", MSG_FIRST);
+    expectAssert("no such weapon", 2);
+    EXPECT_FALSE(DEBUG_expect(false, "pSpec", "no such weapon\n"));
+    EXPECT_EQ(s_proposal, 1);
+    EXPECT_FALSE(DEBUG_require(false, "pSpec", "no such weapon\n"));
+    EXPECT_EQ(s_proposal, 0);
 }
 
 TEST_F(DebugTest, AnAssertionInsideAnAssertionStopsTheProgram)
