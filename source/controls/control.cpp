@@ -191,6 +191,11 @@ void CONTROL_setInvertY(bool on) { CONTROL_getCurrent().invertsLook = on; }
 bool CONTROL_getInvertY() { return CONTROL_getCurrent().invertsLook; }
 void CONTROL_toggleInvertY() { CONTROL_setInvertY(!CONTROL_getInvertY()); }
 
+VQ_Texture* CONTROL_getCrosshairTexture()
+{
+    return s_control.hudTextures[0];
+}
+
 void CONTROL_enableCursor(bool on)
 {
     s_control.isCursorShown = on;

@@ -5,6 +5,8 @@
 #pragma once
 #include <cstdint>
 
+struct VQ_Texture;
+
 constexpr int32_t CONTROL_RECORDS = 4;  ///< One a pad; the first also has keyboard and mouse.
 
 /// The places of the bindings in a record. Key screens count them from FORWARD on.
@@ -85,5 +87,6 @@ void CONTROL_toggleInvertY();
 
 const char16_t* CONTROL_bindingToText(const CONTROL_BINDING& binding);  ///< Until the next call.
 
+VQ_Texture* CONTROL_getCrosshairTexture();  ///< While a level is open.
 void CONTROL_enableCursor(bool on);  ///< The menus' pointer.
 void CONTROL_drawCursor();           ///< In a frame that shows it.

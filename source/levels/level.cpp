@@ -388,6 +388,11 @@ bool LEVEL::IsWanted()
     return s_level.flags & ~LEVEL_MODES;
 }
 
+bool LEVEL::IsQuiet()
+{
+    return s_level.flags & LEVEL_QUIET;
+}
+
 bool LEVEL::IsLoading()
 {
     return s_level.isLoading;

@@ -26,6 +26,8 @@ void PLAYER::UpdateFloor(float seconds)
     m_fall.isAirborne = false;
     if (!m_ground.isLost) {
         m_fall.lastStand = place;
+    } else if (m_ground.height == FLOOR_PROBE::UNKNOWN) {
+        m_fall.verticalSpeed = 0;  // nothing was ever below him: he stays where he was put
     } else if (std::hypot(place.x - m_fall.lastStand.x, place.y - m_fall.lastStand.y) >= EDGE) {
         m_fall.verticalSpeed = std::max(m_fall.verticalSpeed - GRAVITY * seconds, FASTEST_FALL);
         m_ground.height = place.z - m_footOffset;

@@ -26,6 +26,7 @@ void PLAYER::Update(float seconds)
     m_secondsSinceHit += m_frameTime;
     health.Update(m_frameTime, m_secondsSincePlaced);
     UpdateStandard(m_frameTime);
+    EnterCell();
     UpdateCameraTarget();
     m_arsenal->Update(m_frameTime, GetPosition());
 }

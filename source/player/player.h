@@ -8,6 +8,7 @@
 
 #include "animation/anim.h"
 #include "animation/spine.h"
+#include "cameras/crosshair.h"
 #include "player/health.h"
 #include "player/records.h"
 #include "player/slowmotion.h"
@@ -142,6 +143,9 @@ private:
     void SmoothCameraOffsets();
     void SetHeading(float degrees) { m_anim.angles.z = ANGLE_wrap(degrees); }
 
+    void EnterCell();  ///< Goes when levels have triggers for sections.
+    const CELL* m_lastCell = nullptr;
+
     // ---- setup.cpp ----
     friend class PLAYER_READER;
     void BuildModel(const char* name);
@@ -203,6 +207,10 @@ private:
     bool AreArmsFree() const { return m_action.kind == ACTION_NONE || m_action.kind == ACTION_LOWER; }
     bool IsMovementLocked() const { return m_headbutt.isActive; }
 
+    // ---- look.cpp ----
+    friend void PLAYER_updateLook(float seconds);
+    void UpdateLookStep(float seconds);
+
     // ---- modes/cover.cpp ----
     void SetCoverAnimSet(int32_t set);
 
@@ -238,5 +246,9 @@ private:
     PLAYER_ACTION m_action;
     PLAYER_THROW m_throw;
     WEAPON_CLIPS m_clips;
+    PLAYER_LOOK m_look;
+    CROSSHAIR m_crosshair;
     PLAYER_MORPH_STATE m_morph;
 };
+
+void PLAYER_updateLook(float seconds);  ///< Once a step, behind the cameras.

@@ -114,6 +114,10 @@ struct PLAYER_MORPH_STATE {
     int32_t state = 0, type = 0, map = 0;
 };
 
+struct PLAYER_LOOK {
+    bool isEnabled = true;  ///< Not while he is down.
+};
+
 /// What the camera turns about, and how it is lifted.
 struct PLAYER_VIEW {
     VEC3 target = {};

@@ -10,6 +10,7 @@
 #include "animation/characters.h"
 #include "base/debug/debug.h"
 #include "cameras/camera.h"
+#include "controls/control.h"
 #include "developer/gameconsole.h"
 #include "levels/level.h"
 #include "levels/levelini.h"
@@ -136,6 +137,8 @@ void PLAYER::LevelStart()
     player->health.SetArmour(player->health.GetArmour() * player->m_armourStart);
     if (CAMERA* camera = CAMERAS::GetPlayerCamera())
         camera->SetOrbitFromHeading(player->GetHeading());
+    player->m_crosshair.LoadResponse(CONTROL_getCurrent());
+    player->m_crosshair.isVisible = true;
     player->SelectAnimations();
     if (player->m_startsCrouched && CELL_SECTION::GetCurrent() == CELL_SECTION::FindSection(1))
         player->ToggleCrouch();

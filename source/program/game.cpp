@@ -12,6 +12,7 @@
 #include "frontend/leveltable.h"
 #include "levels/level.h"
 #include "navigation/spline.h"
+#include "player/player.h"
 #include "program/showcase/showcase.h"
 #include "program/state.h"
 #include "sounds/gameaudio.h"
@@ -31,12 +32,10 @@ struct UPDATE {
 };
 constexpr UPDATE UPDATES[] = {
     {DBG_SECTION::CAMERA,        CAMERAS::Update,     &TIMES::real},
-    {DBG_SECTION::TARGET,        nullptr,             &TIMES::real},
     {DBG_SECTION::MODEL,         nullptr,             &TIMES::world},
     {DBG_SECTION::FOG,           nullptr,             &TIMES::world},
     {DBG_SECTION::PROJECTORS,    nullptr,             &TIMES::world},
     {DBG_SECTION::ANIM_FURN,     nullptr,             &TIMES::world},
-    {DBG_SECTION::WATCHER,       nullptr,             &TIMES::real},
     {DBG_SECTION::SPEECH,        SPEECH_MANAGER::Update, &TIMES::world},
     {DBG_SECTION::CELL,          CELL::Update,        &TIMES::world},
     {DBG_SECTION::BULLET,        nullptr,             &TIMES::world},
@@ -46,7 +45,7 @@ constexpr UPDATE UPDATES[] = {
     {DBG_SECTION::SPLINE,        WAYPOINT_SPLINE::Update, &TIMES::world},
     {DBG_SECTION::CRIBS,         nullptr,             &TIMES::world},
     {DBG_SECTION::CONSTRAINTS,   nullptr,             &TIMES::world},
-    {DBG_SECTION::PLAYER_TARGET, nullptr,             &TIMES::real},
+    {DBG_SECTION::PLAYER_TARGET, PLAYER_updateLook,   &TIMES::real},
     {DBG_SECTION::AUDIO,         AUDIO_update,        &TIMES::real},
 };
 
