@@ -92,13 +92,18 @@ void PLAYER::SmoothCameraOffsets()
 
 void PLAYER::SetPosition(const VEC3& position, float heading)
 {
-    m_anim.SetPosition(position);
     if (heading != ANGLE_NO_HEADING)
         SetHeading(heading);
+    Place(position);
+    DEBUG_require(cell, "m_cell", "ERROR: Positioning player outside all cells!\n");
+}
+
+void PLAYER::Place(const VEC3& position)
+{
+    m_anim.SetPosition(position);
     m_previousPosition = m_start = position;
     m_idle.isFidgeting = false;
     SetCell(CELL::FindByPosition(position));
-    DEBUG_require(cell, "m_cell", "ERROR: Positioning player outside all cells!\n");
     m_ground = {.usesFurniture = true};
     m_fall = {.lastStand = position};
     m_collider.Reset();

@@ -141,6 +141,7 @@ private:
     void UpdateFigure();  ///< Plays his animations on, which move him.
     void UpdateVelocity(float seconds);
     void SmoothCameraOffsets();
+    void Place(const VEC3& position);
     void SetHeading(float degrees) { m_anim.angles.z = ANGLE_wrap(degrees); }
 
     void EnterCell();  ///< Goes when levels have triggers for sections.

@@ -48,7 +48,7 @@ void PLAYER_READER::OnLine(INIFILE_LINE_DATA* line)
     };
     constexpr ROW ROWS[] = {
         {"position",     3, [](PLAYER& player, LINE* from) {
-             player.SetPosition({from->GetFloat(0), from->GetFloat(1), from->GetFloat(2)}); }},
+             player.Place({from->GetFloat(0), from->GetFloat(1), from->GetFloat(2)}); }},
         {"angle",        1, [](PLAYER& player, LINE* from) { player.SetHeading(from->GetFloat(0)); }},
         {"model",        1, [](PLAYER& player, LINE* from) { player.BuildModel(from->GetString(0)); }},
         {"health_start", 1, [](PLAYER& player, LINE* from) { player.m_healthStart = from->GetFloat(0); }},
@@ -121,7 +121,8 @@ void PLAYER::BuildModel(const char* name)
 
 void PLAYER::PlaceAtStart(const CELL_SECTION& section)
 {
-    SetPosition(section.GetStartPosition(), section.GetStartAngle());
+    SetHeading(section.GetStartAngle());
+    Place(section.GetStartPosition());
 }
 
 void PLAYER::LevelStart()

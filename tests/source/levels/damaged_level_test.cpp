@@ -55,7 +55,7 @@ protected:
     OpenLevelTest()
     {
         VIEWPORT_mainOpen();
-        CAMERA_mainOpen("");
+        CAMERA_mainOpen("global/inis/cameras.ini");
         std::vector<BUILD_FILE> files;
         EXPECT_TRUE(BUILD_level(writeFile("rooms.level", describeRooms()), files));
         for (const BUILD_FILE& file : files)
