@@ -41,8 +41,14 @@ void CONSTRAINTS::Destroy()
     g_pConstraints = nullptr;
 }
 
-CONSTRAINTS::CONSTRAINTS() : m_pOptions(&LOOSE_OPTIONS)
+void CONSTRAINTS::SetSimOptions()
 {
+    m_pOptions = &LOOSE_OPTIONS;
+}
+
+CONSTRAINTS::CONSTRAINTS()
+{
+    SetSimOptions();
     DEBUG_printf("CONSTRAINTS: Sizeof(CONSTRAINTS_WORKSPACE) = %d\n", 3456);
     m_ray.closestHit = true;
     for (const Collider* collider :
@@ -152,5 +158,16 @@ float CONSTRAINTS::GetPrimitiveVolume(const CPrimitive& primitive, const VEC3& s
     return MATH_PI * radius * radius * length + BALL * radius * radius * radius;
 }
 
-void CONSTRAINTS::PushObjectsInRadius(const CELL*, const VEC3&, float, float) {}
-void CONSTRAINTS::Update(float) {}
+void CONSTRAINTS::PushObjectsInRadius(const CELL* cell, const VEC3& centre, float radius, float strength)
+{
+    if (!cell || !cell->IsUpdated())
+        return;
+    for (ENTITY* entity = cell->contents.GetFirst(); entity; entity = entity->GetNextInLocation()) {
+        if (entity->IsDying() || static_cast<CELLENTITY*>(entity)->type != CELLENTITY_FURNITURE)
+            continue;
+        auto* const object = static_cast<LOOSE_OBJECT*>(entity);
+        VEC3 way = object->GetPosition() - centre;
+        if (object->flags & LOOSE_PHYSICAL && !object->hangs && VEC3_normalise(&way, &way) < radius)
+            object->AddForce(way * strength);
+    }
+}

@@ -14,12 +14,11 @@
 #include <memory>
 #include <span>
 
+#include "collision/looseobject.h"
 #include "meshtrees/colliders.h"
 #include "velomat/handler.h"
 
-class CELL;
 class CRig;
-class LOOSE_OBJECT;
 
 /// Triangles that get no contacts: those that one can stand on, or all others.
 enum MESH_EXCLUSION : uint32_t { MESH_ALL = 0, MESH_WITHOUT_FLOORS = 1, MESH_WITHOUT_WALLS = 2 };
@@ -40,7 +39,8 @@ class CONSTRAINTS
 public:
     static void Create();
     static void Destroy();
-    void Update(float seconds);
+    static void Update(float seconds);    ///< Nothing in a frame of 0, or while no level is open.
+    static float GetStep(float seconds);  ///< How long a step of loose objects lasts in such a frame.
 
     // ---- Contacts: all return how many they added ----
     int32_t AddPrimitiveContacts(const CPrimitive& a, const CPrimitive& b);
@@ -83,6 +83,43 @@ public:
 
 private:
     CONSTRAINTS();
+
+    // ---- The step: gathering.cpp ----
+    void Step(float seconds);
+    struct LOOSE_ENTRY {
+        LOOSE_OBJECT* object;
+        BALL ball;
+        bool isAwake;
+    };
+    struct PAIR_CONTACTS {
+        LOOSE_OBJECT &object, &other;
+        int32_t first;  ///< The rest of the array is theirs.
+    };
+    void SetSimOptions();
+    void ListObjects(const CELL& cell);
+    void GatherCell(CELL& cell);
+    void AddWorldContacts(LOOSE_OBJECT& object, const CELL& cell);
+    void AddPairContacts(LOOSE_OBJECT& object, LOOSE_OBJECT& other, bool isDoor);
+    void AddObjectContacts(size_t index);
+    void AddPortalDoorContacts(LOOSE_OBJECT& object, const CELL& cell);
+    void OnPairContacts(const PAIR_CONTACTS& pair, bool isDoor);
+    void BreakObjects();
+    void DrawContacts() const;
+
+    // ---- Who sleeps: activity.cpp ----
+    static constexpr int32_t MAX_CONTACT_GROUPS = 256;
+    void ResetContactGroups();
+    void AddContactGroup(LOOSE_OBJECT& object);  ///< Of its own, if it has none.
+    void MergeContactGroups(LOOSE_OBJECT& object, LOOSE_OBJECT& other);
+    void UpdateActivity(float seconds);
+    void UpdateContactGroup(LOOSE_OBJECT& first, float seconds);
+    void PrintAwake() const;
+
+    LOOSE_OBJECT* m_groups[MAX_CONTACT_GROUPS];  ///< A member of each; null for those that joined another.
+    int32_t m_groupCount = 0;
+    std::vector<LOOSE_ENTRY> m_objects;  ///< Of the cell that is being solved.
+
+    // ---- Meshes: meshcontacts.cpp ----
     bool Ask(const CPrimitive& primitive, const CELL& cell, bool isAnyEnough);
     int32_t GetRoom() const;  ///< For the contacts of one call.
     int32_t CountNew(int32_t added);

@@ -1,5 +1,13 @@
-/// Stands in for what lies about and can be pushed: nothing moves yet. Furniture, pickups and cars derive from it; the
-/// physics world, casts, queries and the mover of characters know only this class.
+/// What lies about and can be pushed: the base of furniture, pickups and cars. The physics world, casts, queries and
+/// the mover of characters know only this class.
+///
+/// A body makes it movable; the shapes sit on it, or where their owner puts them. It sleeps until something wakes it,
+/// and falls asleep together with all that it leans on. At most 256 move at a time.
+///
+///     shapes.push_back({std::make_unique<CBox>(...), offset, kIdentityMatrix33});
+///     PlaceShapes(*body);           // whenever the body was moved by hand
+///     ...
+///     SyncFromBody(seconds);        // once a frame, if it IsDynamic
 #pragma once
 #include <memory>
 #include <vector>
@@ -8,29 +16,81 @@
 #include "velomat/collision/primitives.h"
 #include "world/entity.h"
 
+/// Bits of ENTITY::flags.
+enum LOOSE_OBJECT_FLAG : uint32_t {
+    LOOSE_PHYSICAL = 0x10000,    ///< It has a body that may move,
+    LOOSE_ACTIVE = 0x20000,      ///< and does.
+    LOOSE_HIBERNATES = 0x80000,  ///< Physics leave it alone.
+};
+
+/// What a frame brings. The object clears them as it begins the next one.
+enum LOOSE_CONTACT : uint32_t {
+    CONTACT_WITH_MESH = 1,
+    CONTACT_WITH_RESTING = 2,  ///< Something that does not move, or a door.
+    CONTACT_WAKES = 4,         ///< It will be awake after this frame.
+    CONTACT_BREAKS = 8,        ///< It was too fast.
+};
+
+struct BALL {
+    VEC3 centre;
+    float radius;
+};
+
 class LOOSE_OBJECT : public CELLENTITY
 {
 public:
-    struct SHAPE {  ///< In its body.
+    struct SHAPE {
         std::unique_ptr<CPrimitive> primitive;
-        CVector3 offset;
+        CVector3 offset;  ///< In its body.
         CMatrix33 rotation;
     };
+    static constexpr int32_t MAX_ACTIVE = 256;
+    static int32_t GetActiveCount();
 
     using CELLENTITY::CELLENTITY;
+    ~LOOSE_OBJECT() override;
 
-    void AddForce(const VEC3& /*impulse*/) {}  ///< Wakes it.
+    bool HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT* result) override;
     virtual bool ApplyDamage(float /*amount*/, int32_t /*damageType*/)
     {
         return false;
-    }                                              ///< True: the caller deletes it.
-    virtual VEC3 GetTravel() const { return {}; }  ///< Of cars: direction times speed.
+    }                                                  ///< True: the caller deletes it.
+    virtual VEC3 GetTravel() const { return {}; }      ///< Of cars: direction times speed.
+    virtual bool IsFastened() const { return false; }  ///< Only damage will make it loose.
+    /// Once a frame while it moves: whether it has been slow for so long that it may sleep.
+    virtual bool IsAtRest(float seconds);
+
+    bool IsDynamic() const { return body && (flags & (LOOSE_PHYSICAL | LOOSE_HIBERNATES)) == LOOSE_PHYSICAL; }
+    bool IsAwake() const { return (flags & (LOOSE_PHYSICAL | LOOSE_ACTIVE)) == (LOOSE_PHYSICAL | LOOSE_ACTIVE); }
+    void AddForce(const VEC3& impulse);  ///< Wakes it.
+    void RequestWake();                  ///< With all that it touches, if so many may move.
+    void Activate();
+    void Deactivate();
+    /// Whether it and the sleepers that it touches may all move. They get or lose CONTACT_WAKES.
+    bool CheckActivateBudget();
+
+    void SyncFromBody(float seconds);        ///< Moves the body as its speeds say, and the shapes with it.
+    void PlaceShapes(const CRigidBody& on);  ///< Its own body, or one that only says where they are.
+    BALL GetBoundingSphere() const;
 
     std::unique_ptr<CRigidBody> body;  ///< Null: it never moves.
     SHAPE bounds{};                    ///< Round all shapes; may be empty.
     std::vector<SHAPE> shapes;
     const COLLISMATERIAL* material = COLLISMATERIAL::GetByIndex(UINT32_MAX);  ///< Never null.
     CELLENTITY* holder = nullptr;                                             ///< While held, it collides with nobody.
-    float restSpeed = 1, breakSpeed = 0;
+    float restSpeed = 1, breakSpeed = 0;  ///< With a break speed of 0 no impact breaks it.
     bool isPushable = false, hangs = false;
+    uint32_t contacts = 0;  ///< LOOSE_CONTACT.
+
+private:
+    friend class CONSTRAINTS;
+
+    static constexpr int32_t NO_GROUP = -1;
+
+    float m_restTime = 0;
+    int32_t m_group = NO_GROUP;          ///< Of objects that touch, in this frame.
+    LOOSE_OBJECT* m_nextInGroup = this;  ///< They form a ring.
 };
+
+/// Whether any shapes of two objects touch. Their bounds are asked first.
+bool COLLIS_objectsTouch(const LOOSE_OBJECT& a, const LOOSE_OBJECT& b);

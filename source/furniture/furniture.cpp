@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "base/strings/strings.h"
+#include "collision/constraints.h"
 #include "levels/level.h"
 #include "levels/levelini.h"
 #include "render/database/database.h"
@@ -78,6 +79,7 @@ FURNITURE* FURNITURE::CreateInstance(CELL* cell, const INSTANCE& instance, FURNI
     auto* const piece = s_furniture->CreateEntity<FURNITURE>(name, model);
     piece->SetMatrix(makeMatrix(instance));
     piece->SetCell(cell);
+    piece->MakeBox(instance);
     CELL_COLOURS colours;
     if (cell && cell->SampleColourMap(instance.position, &colours))
         piece->SetColour(colours.diffuse);
@@ -119,6 +121,8 @@ void FURNITURE::MoveTo(CELL* itsCell, const VEC3& position)
     MTX matrix = GetMatrix();
     MTX_setPosition(&matrix, position);
     SetMatrix(matrix);
+    Deactivate();
+    UpdateCollision();
     SetCell(itsCell);
 }
 
@@ -134,9 +138,59 @@ void FURNITURE::RotateBy(const VEC3& degrees, const MTX* base)
         MTX_mul(&matrix, base, &matrix);
     MTX_setPosition(&matrix, GetPosition());
     SetMatrix(matrix);
+    UpdateCollision();
 }
 
-void FURNITURE::UpdateCollision() {}
+/// One box round the model, and a body of 20 kg, until shapes and masses come from files. Doors have no body.
+void FURNITURE::MakeBox(const INSTANCE& instance)
+{
+    constexpr float MASS = 20, FRICTION = 0.7f;
+    const VEC3 low = m_model->boxMinimum, size = m_model->boxMaximum - low;
+    if (const COLLISMATERIAL* known = COLLISMATERIAL::Find(instance.model))
+        material = known;
+    auto box = std::make_unique<CBox>(VEC3{}, size);
+    g_pConstraints->CheckPrimitiveSize(*box, true);
+    box->coefficientB = FRICTION;
+    if (cell) {
+        const VEC3 square = {size.x * size.x, size.y * size.y, size.z * size.z};
+        const VEC3 inertia = {square.y + square.z, square.x + square.z, square.x + square.y};
+        body = std::make_unique<CRigidBody>();
+        body->SetMassProperties({0, 0, -9.81f}, inertia * (MASS / 12), MASS, false);
+        box->body = body.get();
+        flags |= LOOSE_PHYSICAL;
+        isPushable = true;
+    }
+    m_centre = low + size * 0.5f;
+    shapes.push_back({std::move(box), {}, kIdentityMatrix33});
+    UpdateCollision();
+}
+
+void FURNITURE::Update(float seconds)
+{
+    if (seconds == 0 || !IsDynamic())
+        return;
+    contacts = 0;
+    SyncFromBody(seconds);
+    if (!IsAwake())
+        return;
+    MTX place = body->GetTransform();
+    MTX_setPosition(&place, body->position - ToWorld(body->rotation, m_centre));
+    SetMatrix(place);
+    if (cell)
+        UpdateCell(body->position);
+}
+
+void FURNITURE::UpdateCollision()
+{
+    const MTX& place = GetMatrix();
+    CMatrix33 axes = {{MTX_getRow(place, 0), MTX_getRow(place, 1), MTX_getRow(place, 2)}};
+    CRigidBody pose;
+    CRigidBody& on = body ? *body : pose;
+    on.SetPosition(GetPosition() + ToWorld(axes, m_centre));
+    on.SetOrientation(axes);
+    on.Refresh();
+    PlaceShapes(on);
+}
 
 void FURNITURE::PickUp(CELLENTITY* itsHolder, ANIM*)
 {
@@ -186,6 +240,7 @@ void FURNITURE::SetDoorAngle(float degrees)
     MTX_rotateZ(&place, &place, (degrees - m_doorAngle) * TO_RADIANS);
     MTX_setPosition(&place, GetPosition());
     SetMatrix(place);
+    UpdateCollision();
     m_doorAngle = degrees;
     portal->flags = degrees != 0 ? portal->flags | OPEN : portal->flags & ~OPEN;
 }

@@ -2,6 +2,7 @@
 /// Furniture: crates, chairs, lamps, doors, and weapons, whether they lie about or are held.
 #pragma once
 #include "collision/looseobject.h"
+#include "scenery/decals.h"
 #include "world/instance_file.h"
 
 class ANIM;
@@ -31,7 +32,7 @@ public:
 
     FURNITURE(ENTITY_MANAGER& manager, const char* name, VQ_MODEL* model);
     ~FURNITURE() override;
-    void Update(float) override {}
+    void Update(float seconds) override;
     VEC3 GetPosition() const override;
     void SetVisible(bool visible) override;
 
@@ -74,10 +75,14 @@ public:
     void SetDoorAngle(float degrees);
     float GetDoorAngle() const { return m_doorAngle; }
 
+    DECAL_LIST decals;     ///< Marks, in its own axes.
     int32_t quantity = 1;  ///< Of grenades, cartridges and the like.
 
 private:
+    void MakeBox(const INSTANCE& instance);
+
     VQ_MODEL* m_model;
+    VEC3 m_centre = {};  ///< Of gravity, in the model.
     bool m_isHidden = false;
     float m_doorAngle = 0;  ///< Degrees.
 };

@@ -6,33 +6,20 @@
 
 #include <drive.h>
 
-#include "ai/speech.h"
-#include "audio/sound.h"
 #include "base/startup/startup.h"
 #include "base/strings/strings.h"
 #include "base/threads/threads.h"
-#include "cameras/camera.h"
-#include "cameras/viewport.h"
-#include "collision/constraints.h"
 #include "controls/control.h"
 #include "cutscenes/movieplayer.h"
 #include "developer/editor.h"
 #include "developer/gameconsole.h"
-#include "furniture/furniture.h"
 #include "levels/level_local.h"
-#include "levels/levelfiles.h"
 #include "levels/levelini.h"
 #include "levels/loadingscreen.h"
 #include "levels/texturecache.h"
-#include "navigation/node.h"
-#include "navigation/spline.h"
-#include "navigation/waypoint.h"
-#include "npcs/npc.h"
-#include "npcs/npcinit.h"
 #include "player/player.h"
 #include "program/frame.h"
 #include "program/state.h"
-#include "render/cameras/cameras.h"
 #include "render/contexts/contexts.h"
 #include "render/database/database.h"
 #include "render/debugdraw/plot.h"
@@ -40,12 +27,6 @@
 #include "render/immediate/immediate.h"
 #include "scenery/fades.h"
 #include "scenery/gamecontext.h"
-#include "scenery/lights.h"
-#include "scenery/skies.h"
-#include "scripts/objective.h"
-#include "scripts/outcome.h"
-#include "scripts/trigger.h"
-#include "sounds/gameaudio.h"
 #include "world/cell.h"
 #include "world/cell_scene.h"
 #include "world/cell_section.h"
@@ -105,74 +86,13 @@ bool findLevel(const char* path, LEVEL_PLACE& place)
 
 // ---- On the loading thread ------------------------------------------------------------------------------------------
 
-void createIni()
-{
-    constexpr uint32_t SECTIONS = 16, FILES = 20;
-    s_level.ini = new LEVELINI(LEVEL_FILE("%s.ini", s_level.place.name).path, SECTIONS, FILES);
-}
-
-void deleteIni()
-{
-    delete s_level.ini;
-    s_level.ini = nullptr;
-}
-
-/// In this order: who opens later may use what is there.
-constexpr void (*OPEN_STEPS[])() = {
-    createIni,
-    AUDIO::LevelOpen,
-    CONSTRAINTS::Create,
-    SKYBOX::LevelOpen,
-    OUTCOME::LevelOpen,
-    OBJECTIVE::LevelOpen,
-    FURNITURE::LevelOpen,
-    MODEL_openPointLights,
-    CELL::LevelOpen,
-    SPEECH_MANAGER::LevelOpen,
-    WAYPOINT::LevelOpen,
-    NAVNODE::LevelOpen,
-    NPC::LevelOpen,
-    PLAYER::LevelOpen,
-    TRIGGER::LevelOpen,
-    CONTROL_levelOpen,
-    VIEWPORT_resetPlayer,
-    CAMERA_levelOpen,
-    [] { s_level.ini->ReadSections(); },
-    LEVELFILES::LevelOpen,
-    WAYPOINT_SPLINE::LevelOpen,
-    NAVNODE::BuildGraph,
-    NPC_INIT::LevelOpen,
-};
-constexpr void (*CLOSE_STEPS[])() = {
-    CELL_SECTION::LevelClose,
-    NPC::LevelClose,
-    CAMERA_levelClose,
-    CONTROL_levelClose,
-    TRIGGER::LevelClose,
-    PLAYER::LevelClose,
-    WAYPOINT_SPLINE::LevelClose,
-    NAVNODE::LevelClose,
-    WAYPOINT::LevelClose,
-    SPEECH_MANAGER::LevelClose,
-    FURNITURE::LevelClose,
-    CELL::LevelClose,
-    CONSTRAINTS::Destroy,
-    MODEL_closePointLights,
-    OBJECTIVE::LevelClose,
-    OUTCOME::LevelClose,
-    SKYBOX::LevelClose,
-    AUDIO::LevelClose,
-    ENTITY_GROUP::FreeAll,
-    NPC_INIT::LevelClose,
-    deleteIni,
-};
-
 void open()
 {
+    constexpr uint32_t SECTIONS = 16, FILES = 20;
     const VQ_DEVICE_SCOPE device;
     MAIN_loadTextureCache(s_level.section);
-    for (const auto step : OPEN_STEPS)
-        step();
+    s_level.ini = new LEVELINI(LEVEL_FILE("%s.ini", s_level.place.name).path, SECTIONS, FILES);
+    LEVEL_runOpenSteps();
 }
 
 /// Without the device: the thread that loads cells needs it.
@@ -292,20 +212,6 @@ bool load()
 
 // ---- The level's step -----------------------------------------------------------------------------------------------
 
-void findVisibleCells()
-{
-    CELL_SCENE::BeginFrame();
-    ENTITY_MANAGER* const cameras = ENTITY_MANAGER::FindManager("CAMERA"_name);
-    for (LINKEDLIST<ENTITY>::PASS pass(cameras->GetEntities()); auto* camera = static_cast<CAMERA*>(pass.Next());) {
-        if (!camera->IsActive() || !camera->GetViewport() || !camera->GetViewport()->IsEnabled())
-            continue;
-        camera->UpdateCells();
-        CELL_SCENE::FindVisible(*camera->GetRenderCamera(), camera->GetCell(), camera->GetTargetCell());
-        SOUND_SetListenerFromCamera(&camera->GetRenderCamera()->matrix);  // the last one hears
-    }
-    CELL_SCENE::ApplyVisibility();
-}
-
 void runCommand(INIFILE_LINE_DATA* line)
 {
     if (GAMECONSOLE_isUsageWanted(line))
@@ -352,7 +258,7 @@ bool LEVEL::Update(float seconds)
         return false;
     CELL_SECTION::Update();
     if (seconds > 0 || QVN_EDITOR::IsActive()) {
-        findVisibleCells();
+        CELL_SCENE::Update();
         LEVEL_updateGlobalEntities(seconds);
     }
     return true;
@@ -368,8 +274,9 @@ void LEVEL::Close()
     if (IsOpen()) {
         CELL_SECTION::WaitForLoader();  // which may need the device to come to an end
         const VQ_DEVICE_SCOPE device;
-        for (const auto step : CLOSE_STEPS)
-            step();
+        LEVEL_runCloseSteps();
+        delete s_level.ini;
+        s_level.ini = nullptr;
         s_level.flags &= ~LEVEL_IS_OPEN;
         VQ_DB_cleanup(true);
         CELL::ReleaseUnusedLights(true);

@@ -1,6 +1,8 @@
 #include "program/game.h"
 
+#include "ai/brain.h"
 #include "ai/speech.h"
+#include "animation/furnitureanimation.h"
 #include "base/debug/profiler.h"
 #include "base/maths/random.h"
 #include "base/messages/messages.h"
@@ -12,10 +14,20 @@
 #include "frontend/leveltable.h"
 #include "levels/level.h"
 #include "navigation/spline.h"
+#include "npcs/rigs.h"
 #include "player/player.h"
 #include "program/showcase/showcase.h"
 #include "program/state.h"
+#include "scenery/effects.h"
+#include "scenery/fog.h"
+#include "scenery/lights.h"
+#include "scenery/projectors.h"
+#include "scripts/objective.h"
+#include "scripts/outcome.h"
+#include "scripts/timers.h"
 #include "sounds/gameaudio.h"
+#include "sounds/soundentity.h"
+#include "weapons/bullet.h"
 #include "world/cell.h"
 
 namespace {
@@ -27,26 +39,38 @@ struct TIMES {
 
 struct UPDATE {
     DBG_SECTION section;
-    void (*function)(float seconds);  ///< Null: the module is not built yet.
+    void (*function)(float seconds);
     float TIMES::*time;
 };
+
+void updateObjectives(float)
+{
+    OBJECTIVE::UpdateAll();
+}
+
+void updateSounds(float seconds)
+{
+    AUDIO_update(seconds);
+    SOUND_ENTITY::UpdateAll(seconds);
+}
+
 constexpr UPDATE UPDATES[] = {
-    {DBG_SECTION::CAMERA,        CAMERAS::Update,     &TIMES::real},
-    {DBG_SECTION::MODEL,         nullptr,             &TIMES::world},
-    {DBG_SECTION::FOG,           nullptr,             &TIMES::world},
-    {DBG_SECTION::PROJECTORS,    nullptr,             &TIMES::world},
-    {DBG_SECTION::ANIM_FURN,     nullptr,             &TIMES::world},
-    {DBG_SECTION::SPEECH,        SPEECH_MANAGER::Update, &TIMES::world},
-    {DBG_SECTION::CELL,          CELL::Update,        &TIMES::world},
-    {DBG_SECTION::BULLET,        nullptr,             &TIMES::world},
-    {DBG_SECTION::OBJECTIVES,    nullptr,             &TIMES::world},
-    {DBG_SECTION::TIMERS,        nullptr,             &TIMES::world},
-    {DBG_SECTION::PARTICLES,     nullptr,             &TIMES::particles},
+    {DBG_SECTION::CAMERA,        CAMERAS::Update,         &TIMES::real},
+    {DBG_SECTION::MODEL,         MODEL_updateLights,      &TIMES::world},
+    {DBG_SECTION::FOG,           FOG::Update,             &TIMES::world},
+    {DBG_SECTION::PROJECTORS,    PROJECTOR_updateAll,     &TIMES::world},
+    {DBG_SECTION::ANIM_FURN,     ANIM_FURN_Update,        &TIMES::world},
+    {DBG_SECTION::SPEECH,        SPEECH_MANAGER::Update,  &TIMES::world},
+    {DBG_SECTION::CELL,          CELL::Update,            &TIMES::world},
+    {DBG_SECTION::BULLET,        BULLET::Update,          &TIMES::world},
+    {DBG_SECTION::OBJECTIVES,    updateObjectives,        &TIMES::world},
+    {DBG_SECTION::TIMERS,        ENTITYTIMER::UpdateAll,  &TIMES::world},
+    {DBG_SECTION::PARTICLES,     PARTICLESYS_update,      &TIMES::particles},
     {DBG_SECTION::SPLINE,        WAYPOINT_SPLINE::Update, &TIMES::world},
-    {DBG_SECTION::CRIBS,         nullptr,             &TIMES::world},
-    {DBG_SECTION::CONSTRAINTS,   nullptr,             &TIMES::world},
-    {DBG_SECTION::PLAYER_TARGET, PLAYER_updateLook,   &TIMES::real},
-    {DBG_SECTION::AUDIO,         AUDIO_update,        &TIMES::real},
+    {DBG_SECTION::CRIBS,         Cribs::Update,           &TIMES::world},
+    {DBG_SECTION::CONSTRAINTS,   CONSTRAINTS::Update,     &TIMES::world},
+    {DBG_SECTION::PLAYER_TARGET, PLAYER_updateLook,       &TIMES::real},
+    {DBG_SECTION::AUDIO,         updateSounds,            &TIMES::real},
 };
 
 class PROFILED
@@ -70,8 +94,6 @@ bool updateLevel(float seconds)
 void updateWorld(const TIMES& times)
 {
     for (const UPDATE& update : UPDATES) {
-        if (!update.function)
-            continue;
         const PROFILED section(update.section);
         update.function(times.*update.time);
     }
@@ -121,6 +143,8 @@ void GAME::Update(float seconds)
     m_frameTime = m_step = seconds;
     ENTITY_setStamp(ENTITY_getStamp() + 1);
     updateShowcase(showsRoom, seconds);
+    AI::UpdateFrame(m_step);
+    OUTCOME::UpdateRunning(m_step);
     if (updateLevel(seconds)) {
         updateWorld({.real = seconds, .world = m_step, .particles = m_step});
         readPause();

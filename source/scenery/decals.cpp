@@ -33,3 +33,4 @@ void DECAL_MESH::PlaceOnModel(CELL&, DECAL_KIND, const DECAL_PLACE&) {}
 void DECAL_MESH::PlaceAtHit(const CELLENTITY&, DECAL_KIND, float) {}
 void DECAL_MESH::RenderList(DECAL_MESH_LIST&) {}
 void DECAL_MESH::FreeList(DECAL_MESH_LIST&) {}
+VEC3 DECAL::GetPosition() const { return {}; }

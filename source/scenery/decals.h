@@ -46,6 +46,7 @@ public:
 
     /// Also for records that are no part of the pool, which need no list.
     void Init(DECAL_LIST* list, VQ_Texture* texture, const DECAL_PLACE& place);
+    VEC3 GetPosition() const;
     void Move(const VEC3& position, float size, int32_t flip);  ///< 0 to 3: how the picture is mirrored.
     void Draw(const MTX* matrix, const VEC4& colour) const;     ///< Red, green, blue and alpha from 0 to 1.
     void Free();                                                ///< One from the pool.

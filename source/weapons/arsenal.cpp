@@ -325,11 +325,11 @@ void Arsenal::Update(float seconds, const VEC3& position)
         m_helmet->AttachToMount(seconds, ANIM_BONE_SKEL_HEAD);
 }
 
-BULLET* Arsenal::Fire(HAND hand, const SHOT& shot)
+bool Arsenal::Fire(HAND hand, const SHOT& shot)
 {
     Weapon* weapon = GetCurrentWeapon(hand);
     const FURNITURE* model = m_hands[hand].model;
-    return weapon && model ? weapon->Fire(shot, *model, m_hasInfiniteAmmo) : nullptr;
+    return weapon && model && weapon->Fire(shot, *model, m_hasInfiniteAmmo);
 }
 
 void Arsenal::StartReload(HAND hand, float seconds)

@@ -70,7 +70,7 @@ public:
     void AttachHandModel(HAND hand, CELLENTITY& holder, ANIM* animation);
     void DropWeapon(CELLENTITY& holder, ANIM* animation, HAND hand, int32_t slot);
 
-    BULLET* Fire(HAND hand, const SHOT& shot);        ///< Null: it did not fire.
+    bool Fire(HAND hand, const SHOT& shot);           ///< False: no bullet flies.
     void StartReload(HAND hand, float seconds = -1);  ///< -1: as long as the gun takes.
 
     // ---- The helmet ----

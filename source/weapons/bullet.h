@@ -1,14 +1,11 @@
 /// Shots in flight. Guns start them; each frame they move on through the cells, until they hit somebody or the first
-/// wall. All are of one pool, so nothing is allocated while a level runs. Life cycle: LevelOpen, Update once a frame,
-/// LevelClose. Main thread.
+/// wall, from which they may fly off again. All are of one pool, so nothing is allocated while a level runs.
+/// Life cycle: LevelOpen, Update once a frame, LevelClose. Main thread.
 #pragma once
-#include <cstdint>
+#include "world/entity.h"
+#include "world/hit.h"
 
-#include "base/maths/maths.h"
-
-class CELLENTITY;
-class FURNITURE;
-class GunWeapon;
+class GunSpec;
 struct PARTICLE_EFFECT;
 
 enum BULLET_FLAG : uint32_t {
@@ -22,25 +19,26 @@ enum BULLET_FLAG : uint32_t {
 };
 
 struct BULLET_START {
-    CELLENTITY* shooter;
-    VEC3 target;
+    const CELLENTITY* shooter;
+    VEC3 muzzle, target;
     float velocity;
     uint32_t flags;  ///< BULLET_FLAG
 };
 
-class BULLET
-{
-public:
-    static void LevelOpen(int32_t count);
-    static void LevelClose();
-    static void Update(float seconds);
+namespace BULLET {
+void LevelOpen(int32_t count);
+void LevelClose();
+void Update(float seconds);
 
-    /// Null: the shooter is in no cell, or, with a log line, too many fly already.
-    static BULLET* Start(const GunWeapon& gun, const FURNITURE& handModel, const BULLET_START& start);
+/// False: the shooter is in no cell, or, with a log line, too many fly already.
+bool Start(const GunSpec& gun, const BULLET_START& start);
+/// Where the shots of the gun begin that the player stands behind, and where their cases leave it. In each frame.
+void SetFixedGun(const VEC3& origin, const VEC3& ejection);
 
-    static float GetClock();  ///< Seconds since the last shot.
-    /// Of three sizes, 0 to 2.
-    static PARTICLE_EFFECT* GetBloodEffect(int32_t size);
-    static PARTICLE_EFFECT* GetHeadBloodEffect(int32_t size);
-    static PARTICLE_EFFECT* GetLimbBloodEffect(int32_t size);
-};
+float GetClock();  ///< Seconds since the last shot.
+SHOOTER_CLASS ShooterClass(const CELLENTITY& entity);
+/// Of three sizes, 0 to 2.
+PARTICLE_EFFECT* GetBloodEffect(int32_t size);
+PARTICLE_EFFECT* GetHeadBloodEffect(int32_t size);
+PARTICLE_EFFECT* GetLimbBloodEffect(int32_t size);
+}  // namespace BULLET

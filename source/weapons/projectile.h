@@ -10,10 +10,11 @@ struct Projectile {
     static void Attach(FURNITURE& furniture);
     static void Attach(FURNITURE& furniture, HASHNAME missile, bool hidesModel);
 
+    constexpr Projectile() = default;
     explicit Projectile(const char* itsName);
 
     HASHNAME nameHash;
-    char name[32];
+    char name[32] = "";
     float mass = 0, blast = 0;        ///< How hard it pushes a ragdoll, and how fast that flies.
     float damage = 0, damageMin = 0;  ///< Equal, it is as strong at any distance.
     float headMultiply = 1, limbMultiply = 1;

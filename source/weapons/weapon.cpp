@@ -111,7 +111,7 @@ void GunWeapon::Reload(const FURNITURE* handModel, const VEC3& position)
 
 // ---- Firing ---------------------------------------------------------------------------------------------------------
 
-BULLET* GunWeapon::Fire(const SHOT& shot, const FURNITURE& handModel, bool isEndless)
+bool GunWeapon::Fire(const SHOT& shot, const FURNITURE& handModel, bool isEndless)
 {
     const VEC3 muzzle = handModel.GetFirePoint();
     if (RoundsRemaining <= 0 && !shot.isFree) {
@@ -120,10 +120,10 @@ BULLET* GunWeapon::Fire(const SHOT& shot, const FURNITURE& handModel, bool isEnd
             isEmpty = true;
             ReloadTimer = 0;
         }
-        return nullptr;
+        return false;
     }
     if (shot.shooter && RoundTimer > 0)
-        return nullptr;
+        return false;
     RoundTimer = GetSpec().secondsPerRound;
     if (!shot.isFree && GAMECONSOLE_isNotDefinedHash("INFINITE_AMMO"_name))
         UseRound(isEndless);
@@ -135,15 +135,15 @@ BULLET* GunWeapon::Fire(const SHOT& shot, const FURNITURE& handModel, bool isEnd
                             .kind = AI_SOUND::SHOT,
                             .affiliation = shot.shooter ? shot.shooter->affiliation : PLAYER_SIDE});
     CELLENTITY* shooter = shot.shooter ? shot.shooter : handModel.holder;
-    BULLET* bullet = BULLET::Start(*this, handModel,
-                                   {.shooter = shooter,
+    const bool isFired = BULLET::Start(GetSpec(), {.shooter = shooter,
+                                    .muzzle = muzzle,
                                     .target = shot.target,
                                     .velocity = GetSpec().muzzleVelocity,
                                     .flags = GetBulletFlags(shot)});
     if (GetSpec().type == GUN_SHOTGUN)
         FirePellets(shot, handModel);
     PlayFireSound(muzzle);
-    return bullet;
+    return isFired;
 }
 
 /// The last round of an endless gun brings a spare one, so that there is something to reload.
@@ -185,8 +185,8 @@ void GunWeapon::FirePellets(const SHOT& shot, const FURNITURE& handModel)
             velocity -= SLOWER;
         const VEC3 offset = {RAND_getFloat(-SPREAD.x, SPREAD.x), RAND_getFloat(-SPREAD.y, SPREAD.y),
                              RAND_getFloat(-SPREAD.z, SPREAD.z)};
-        BULLET::Start(*this, handModel,
-                      {.shooter = handModel.holder,
+        BULLET::Start(GetSpec(), {.shooter = handModel.holder,
+                       .muzzle = handModel.GetFirePoint(),
                        .target = shot.target + offset,
                        .velocity = velocity,
                        .flags = BULLET_QUIET | BULLET_NO_MUZZLE});

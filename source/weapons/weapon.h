@@ -3,7 +3,7 @@
 #include "weapons/armoury.h"
 #include "weapons/weaponspec.h"
 
-class BULLET;
+
 class NPC;
 
 /// A pull of the trigger.
@@ -22,8 +22,8 @@ public:
 
     /// Once a frame, while a hand holds it.
     virtual void Update(float /*seconds*/, const FURNITURE* /*handModel*/, const VEC3& /*position*/) {}
-    /// Null: no bullet flies.
-    virtual BULLET* Fire(const SHOT& /*shot*/, const FURNITURE& /*handModel*/, bool /*isEndless*/) { return nullptr; }
+    /// False: no bullet flies.
+    virtual bool Fire(const SHOT& /*shot*/, const FURNITURE& /*handModel*/, bool /*isEndless*/) { return false; }
     virtual void Dump() const;
 
     bool isStorable = true;        ///< Put away, it stays its hand's previous weapon.
@@ -43,7 +43,7 @@ public:
     GunWeapon(const GunSpec& spec, const AMMUNITION& ammunition);
     const GunSpec& GetSpec() const { return static_cast<const GunSpec&>(Weapon::GetSpec()); }
     void Update(float seconds, const FURNITURE* handModel, const VEC3& position) override;
-    BULLET* Fire(const SHOT& shot, const FURNITURE& handModel, bool isEndless) override;
+    bool Fire(const SHOT& shot, const FURNITURE& handModel, bool isEndless) override;
     void Dump() const override;
 
     void LoadClip();               ///< Takes another clip's rounds from the spare ones: of two guns, each has its own.

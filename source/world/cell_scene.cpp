@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "audio/sound.h"
 #include "cameras/camera.h"
+#include "cameras/viewport.h"
 #include "developer/dbg.h"
 #include "developer/gameconsole.h"
 #include "render/cameras/distances.h"
@@ -258,6 +260,20 @@ void CELL_SCENE::ApplyVisibility()
     }
     if (GAMECONSOLE_isDefinedHash("SHOW_SCENE_CELLS"_name))
         printCells();
+}
+
+void CELL_SCENE::Update()
+{
+    BeginFrame();
+    ENTITY_MANAGER* const cameras = ENTITY_MANAGER::FindManager("CAMERA"_name);
+    for (LINKEDLIST<ENTITY>::PASS pass(cameras->GetEntities()); auto* camera = static_cast<CAMERA*>(pass.Next());) {
+        if (!camera->IsActive() || !camera->GetViewport() || !camera->GetViewport()->IsEnabled())
+            continue;
+        camera->UpdateCells();
+        FindVisible(*camera->GetRenderCamera(), camera->GetCell(), camera->GetTargetCell());
+        SOUND_SetListenerFromCamera(&camera->GetRenderCamera()->matrix);
+    }
+    ApplyVisibility();
 }
 
 bool CELL::IsSphereVisible(const VEC3& centre, float radius) const

@@ -82,8 +82,13 @@ PlatformTest::PlatformTest()
 {
     static std::once_flag s_opened;
     std::call_once(s_opened, openPlatform);
-    DEBUG_setLogHook(keepLine);
+    watchLog();
     clearLog();
+}
+
+void PlatformTest::watchLog()
+{
+    DEBUG_setLogHook(keepLine);
 }
 
 PlatformTest::~PlatformTest()

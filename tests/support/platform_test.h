@@ -30,6 +30,7 @@ protected:
 
     std::string log() const;  ///< Every line logged since the test began, or since clearLog.
     void clearLog();
+    static void watchLog();  ///< Again, after the console has taken the log.
 
     /// Writes a file that only this test program sees, and returns the name to open it by.
     const char* writeFile(std::string_view name, std::string_view content);

@@ -14,7 +14,8 @@ constexpr VQ_Viewport WHOLE_TARGET = {{}, 0, 1, VQ_VIEWPORT_TYPE_FULL, 0, 0, 1, 
 /// What the camera draws on.
 struct TARGET {
     float width, height;
-    float aspect;  ///< Width over height of the picture; 0: its texels are square.
+    float aspect;   ///< Width over height of the picture; 0: its texels are square.
+    float breadth;  ///< Of the screen: how many times it is as broad as one of 4:3.
 };
 
 /// How a view is enlarged and moved when only a part of it is drawn.
@@ -48,8 +49,18 @@ struct SIDE {
 TARGET getTarget(const VQ_Camera* camera)
 {
     if (const VQ_SURFACE* surface = camera->surface)
-        return {static_cast<float>(surface->desc.width), static_cast<float>(surface->desc.height), 0};
-    return {static_cast<float>(VIDMODE_getBWidth()), static_cast<float>(VIDMODE_getBHeight()), SCREEN_ASPECT};
+        return {static_cast<float>(surface->desc.width), static_cast<float>(surface->desc.height), 0, 1};
+    const auto width = static_cast<float>(VIDMODE_getBWidth()), height = static_cast<float>(VIDMODE_getBHeight());
+    return {width, height, SCREEN_ASPECT, width / height / SCREEN_ASPECT};
+}
+
+/// Cameras are set up for a picture of 4:3. A broader screen shows more at the sides, a narrower one above and below.
+void fitToScreen(float breadth, MTX* projection)
+{
+    if (breadth > 1)
+        projection->m[0][0] /= breadth;
+    else
+        projection->m[1][1] *= breadth;
 }
 
 /// Both return false when the camera allows no projection.
@@ -114,6 +125,8 @@ void VQ_CAMERA_updateProjection(VQ_Camera* camera)
     }
     camera->flags &= ~VQ_CAMERA_EMPTY;
     if (makeProjection(camera, viewport.type, target.aspect, x, y, &camera->projection)) {
+        if (!(camera->mode & VQ_CAMERA_ORTHO))
+            fitToScreen(target.breadth, &camera->projection);
         camera->flags &= ~(VQ_CAMERA_DIRTY | VQ_CAMERA_UNUSABLE);
     } else if (!(camera->flags & VQ_CAMERA_UNUSABLE)) {
         DEBUG_printf("[VQ] Camera has no depth or no field of view, so its last projection stays\n");

@@ -7,27 +7,53 @@
 #include "tests/source/world/cells/samplelevel.h"
 #include "tools/builder/level.h"
 
-/// A box that others can push.
+/// A box of 20 kg, asleep at first.
 class CRATE : public LOOSE_OBJECT
 {
 public:
-    CRATE(ENTITY_MANAGER& manager, const VEC3& place, const VEC3& size) : LOOSE_OBJECT(manager, "crate")
+    CRATE(ENTITY_MANAGER& manager, const VEC3& place, const VEC3& size) : LOOSE_OBJECT(manager, HASHNAME())
     {
+        constexpr float MASS = 20;
+        const VEC3 square = {size.x * size.x, size.y * size.y, size.z * size.z};
         type = CELLENTITY_FURNITURE;
+        flags |= LOOSE_PHYSICAL;
+        isPushable = true;
+        body = std::make_unique<CRigidBody>();
+        body->SetMassProperties({0, 0, -9.81f},
+                                VEC3{square.y + square.z, square.x + square.z, square.x + square.y} * (MASS / 12), MASS,
+                                false);
+        body->SetPosition(place);
+        body->Refresh();
         auto box = std::make_unique<CBox>(place, size);
-        box->orientation = kIdentityMatrix33;
+        box->body = body.get();
+        box->coefficientB = 0.7f;
         shapes.push_back({std::move(box), {}, kIdentityMatrix33});
+        PlaceShapes(*body);
         SetCell(CELL::FindByPosition(place));
     }
-    void Update(float) override {}
-    VEC3 GetPosition() const override { return shapes[0].primitive->position; }
+    void Update(float seconds) override
+    {
+        contacts = 0;
+        SyncFromBody(seconds);
+        if (IsAwake())
+            UpdateCell(body->position);
+    }
+    VEC3 GetPosition() const override { return body->position; }
+    bool ApplyDamage(float amount, int32_t) override
+    {
+        damage += amount;
+        return breaks;
+    }
+
+    float damage = 0;
+    bool breaks = false;
 };
 
 /// Stands where its shape is.
 class PERSON : public CELLENTITY
 {
 public:
-    PERSON(ENTITY_MANAGER& manager, const VEC3& feet) : CELLENTITY(manager, "person"), position(feet)
+    PERSON(ENTITY_MANAGER& manager, const VEC3& feet) : CELLENTITY(manager, HASHNAME()), position(feet)
     {
         type = CELLENTITY_NPC;
         collider.capsule.radius = 0.4f;
@@ -86,6 +112,15 @@ protected:
         LEVEL::Update(0);
         CONSTRAINTS::Create();
         CELL::LevelOpen();
+    }
+    static constexpr float FRAME = 1.0f / 60;
+    static void Run(float seconds)
+    {
+        for (float time = 0; time < seconds; time += FRAME) {
+            ENTITY_setStamp(ENTITY_getStamp() + 1);
+            CELL::Update(FRAME);
+            CONSTRAINTS::Update(FRAME);
+        }
     }
     CRATE* AddCrate(const VEC3& place, const VEC3& size = {1, 1, 1})
     {

@@ -4,14 +4,13 @@
 #include <optional>
 
 #include "base/messages/messages.h"
-#include "cameras/camera.h"
-#include "cameras/viewport.h"
 #include "developer/gameconsole.h"
 #include "furniture/furniture.h"
 #include "levels/level.h"
 #include "levels/levelini.h"
-#include "tests/support/game_test.h"
+#include "render/device/device.h"
 #include "tests/support/read_file.h"
+#include "tests/support/whole_game_test.h"
 #include "tools/builder/level.h"
 #include "world/async.h"
 #include "world/cell_local.h"
@@ -49,38 +48,20 @@ std::string describeSections()
     return text;
 }
 
-class OpenLevelTest : public GameTest
+class OpenLevelTest : public WholeGameTest
 {
 protected:
     OpenLevelTest()
     {
-        VIEWPORT_mainOpen();
-        CAMERA_mainOpen("global/inis/cameras.ini");
         std::vector<BUILD_FILE> files;
         EXPECT_TRUE(BUILD_level(writeFile("rooms.level", describeRooms()), files));
         for (const BUILD_FILE& file : files)
             m_files.push_back(writeFile("rooms/" + file.name, file.data));
         const std::string ini = writeFile("rooms/setup.ini", describeSections());
         m_folder = ini.substr(0, ini.rfind('/'));
-        // All levels but a program's first load behind a screen, whose text is not there.
-        expectAssert("string", ANY_NUMBER);
-    }
-    ~OpenLevelTest() override
-    {
-        LEVEL::Close();
-        ASync::Close();
-        VIEWPORT_mainClose();
-        CAMERA_mainClose();
     }
 
-    bool Open(int32_t section)
-    {
-        if (!LEVEL::SetLevel(m_folder.c_str(), section, LEVEL_QUIET))
-            return false;
-        while (!LEVEL::Update(0)) {
-        }
-        return true;
-    }
+    bool Open(int32_t section) { return OpenLevel(m_folder.c_str(), section); }
     /// A letter for each room: present, or gone.
     static std::string Describe()
     {

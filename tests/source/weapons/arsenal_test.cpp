@@ -96,7 +96,7 @@ TEST_F(ArsenalTest, AHandWhoseWeaponIsGoneIsEmpty)
     m_arsenal.SelectWeapon("a"_name, HAND);
     m_arsenal.Remove("a"_name);
     EXPECT_EQ(m_arsenal.GetCurrentWeapon(HAND), nullptr);
-    EXPECT_EQ(m_arsenal.Fire(HAND, {}), nullptr);
+    EXPECT_FALSE(m_arsenal.Fire(HAND, {}));
     m_arsenal.Holster(HAND);
     m_arsenal.RestorePrevious(HAND);
     EXPECT_EQ(Held(), 1) << "the next one";

@@ -76,6 +76,21 @@ TEST_F(CamerasTest, ShowsTheViewportsPartOfTheView)
     }
 }
 
+TEST_F(CamerasTest, BroadScreensShowMoreAtTheSidesAndNarrowOnesAboveAndBelow)
+{
+    const struct { int32_t width, height; float xScale, yScale; } cases[] = {
+        {1920, 1080, 0.75f, 4 / 3.0f}, {1280, 1024, 1, 1.25f}, {1024, 768, 1, 4 / 3.0f},
+    };
+    for (const auto& [width, height, xScale, yScale] : cases) {
+        const VIDMODE mode = {.width = width, .height = height, .bpp = 32, .flags = VIDMODE_WINDOWED};
+        VIDMODE_setCurrent(&mode);
+        SetViewport(VQ_VIEWPORT_TYPE_FULL, 0, 0, 1, 1);
+        const auto& m = VQ_CAMERA_getProjectionMatrix(&m_camera)->m;
+        EXPECT_NEAR(m[0][0], xScale, 1e-5f) << width;
+        EXPECT_NEAR(m[1][1], yScale, 1e-5f) << width;
+    }
+}
+
 // The frustum must hold exactly what the projection puts on the target, also when a part of the view is cut off.
 TEST_F(CamerasTest, FrustumHoldsWhatIsDrawn)
 {

@@ -1,0 +1,203 @@
+// The step of loose objects: what touches what, cell by cell.
+#include <algorithm>
+
+#include "base/debug/debug.h"
+#include "collision/constraints.h"
+#include "developer/dbg.h"
+#include "developer/gameconsole.h"
+#include "furniture/furniture.h"
+#include "velomat/rigs/rig.h"
+#include "world/cell.h"
+#include "world/portal.h"
+
+float CONSTRAINTS::GetStep(float seconds)
+{
+    constexpr float SHORTEST = 0.01f, LONGEST = 1.0f / 60;
+    return std::clamp(seconds, SHORTEST, LONGEST);
+}
+
+void CONSTRAINTS::Update(float seconds)
+{
+    if (seconds != 0 && g_pConstraints)
+        g_pConstraints->Step(seconds);
+}
+
+void CONSTRAINTS::Step(float seconds)
+{
+    ResetContactGroups();
+    for (CELL& cell : CELL::GetAll()) {
+        if (!cell.IsUpdated())
+            continue;
+        SetSimOptions();
+        m_cp_n = 0;
+        GatherCell(cell);
+        const auto hangs = [](const LOOSE_ENTRY& entry) { return entry.isAwake && entry.object->hangs; };
+        SolveContacts(GetStep(seconds), std::ranges::any_of(m_objects, hangs) ? cell.jointedSystem.get() : nullptr);
+        DrawContacts();
+        BreakObjects();
+    }
+    UpdateActivity(seconds);
+    if (GAMECONSOLE_isDefinedHash("COUNT_AWAKE"_name))
+        PrintAwake();
+}
+
+static bool isLoose(const CELLENTITY& entity)
+{
+    return !entity.IsDying() &&
+           (entity.type == CELLENTITY_FURNITURE || entity.type == CELLENTITY_CAR || entity.type == CELLENTITY_WEAPON);
+}
+
+static bool collidesWith(const CELLENTITY& object, const CELLENTITY& other)
+{
+    return object.collisionTypeMask >> other.type & 1;
+}
+
+/// A place that is no number would spread to all that touch the object.
+static bool isPositionValid(LOOSE_OBJECT& object)
+{
+    const VEC3 position = object.GetPosition();
+    if (std::isfinite(position.x) && std::isfinite(position.y) && std::isfinite(position.z))
+        return true;
+    DEBUG_printf("%s(%d) : WARNING :%s: %s in cell '%s' has NaN coords. Deleting...\n", __FILE__, __LINE__,
+                 "_CheckPositionValid", object.GetName(), object.cell ? object.cell->name : "UNKNOWN");
+    object.flags |= ENTITY_FLAG_DELETE;
+    return false;
+}
+
+void CONSTRAINTS::ListObjects(const CELL& cell)
+{
+    m_objects.clear();
+    for (ENTITY* entity = cell.contents.GetFirst(); entity; entity = entity->GetNextInLocation()) {
+        if (!isLoose(static_cast<CELLENTITY&>(*entity)))
+            continue;
+        auto* const object = static_cast<LOOSE_OBJECT*>(entity);
+        if (!object->holder && isPositionValid(*object))
+            m_objects.push_back({object, object->GetBoundingSphere(), object->IsAwake()});
+    }
+}
+
+void CONSTRAINTS::GatherCell(CELL& cell)
+{
+    ListObjects(cell);
+    for (size_t i = 0; i < m_objects.size(); ++i) {
+        LOOSE_OBJECT& object = *m_objects[i].object;
+        if (!m_objects[i].isAwake || !collidesWith(object, object))
+            continue;
+        if (cell.collision.GetMesh()) {
+            AddContactGroup(object);
+            AddWorldContacts(object, cell);
+        }
+        // Floors end in the middle of a doorway, so there both rooms count.
+        const CELL* const behind = object.portal ? object.portal->GetOther(&cell) : nullptr;
+        if (behind)
+            AddWorldContacts(object, *behind);
+        AddObjectContacts(i);
+        if (object.type != CELLENTITY_CAR && object.collisionTypeMask >> CELLENTITY_FURNITURE & 1)
+            AddPortalDoorContacts(object, cell);
+    }
+}
+
+/// Too fast a meeting breaks it, after the step: others still need its body.
+static void checkImpact(LOOSE_OBJECT& object)
+{
+    if (object.body && object.breakSpeed != 0 && VEC3_length(&object.body->linearVelocity) > object.breakSpeed)
+        object.contacts |= CONTACT_BREAKS;
+}
+
+void CONSTRAINTS::AddWorldContacts(LOOSE_OBJECT& object, const CELL& cell)
+{
+    constexpr uint32_t FOR_SOME =
+        MATERIAL_ONLY_CAMERAS | MATERIAL_ONLY_COVER | MATERIAL_ONLY_BULLETS | MATERIAL_ONLY_PLAYER;
+    const CPrimitive* const bounds = object.bounds.primitive.get();
+    for (const CELL_PRIMITIVE& fixed : cell.primitives)
+        if (!(fixed.material->flags & FOR_SOME) && (!bounds || PrimitivesTouch(*bounds, *fixed.shape)))
+            for (const LOOSE_OBJECT::SHAPE& shape : object.shapes)
+                AddPrimitiveContacts(*shape.primitive, *fixed.shape);
+
+    if (bounds && !PrimitiveTouchesMesh(*bounds, cell))
+        return;
+    for (const LOOSE_OBJECT::SHAPE& shape : object.shapes)
+        if (CollidePrimitiveMesh(*shape.primitive, cell)) {
+            object.contacts |= CONTACT_WITH_MESH;
+            checkImpact(object);
+        }
+}
+
+/// Each pair once: awake objects before this one have seen to it.
+void CONSTRAINTS::AddObjectContacts(size_t index)
+{
+    const LOOSE_ENTRY& own = m_objects[index];
+    for (size_t i = 0; i < m_objects.size(); ++i) {
+        const auto& [other, ball, isAwake] = m_objects[i];
+        const VEC3 way = ball.centre - own.ball.centre;
+        const float reach = ball.radius + own.ball.radius;
+        if (dot(way, way) > reach * reach || (isAwake && i <= index) || other->IsDying())
+            continue;
+        const bool isRestingWeapon = other->type == CELLENTITY_WEAPON && !isAwake;
+        if (!isRestingWeapon && collidesWith(*own.object, *other) && collidesWith(*other, *own.object))
+            AddPairContacts(*own.object, *other, false);
+    }
+}
+
+void CONSTRAINTS::AddPortalDoorContacts(LOOSE_OBJECT& object, const CELL& cell)
+{
+    for (const PORTAL* portal : cell.portals)
+        if (portal)
+            for (FURNITURE* door : portal->GetDoors())
+                if (!door->IsDying())
+                    AddPairContacts(object, *door, true);
+}
+
+void CONSTRAINTS::AddPairContacts(LOOSE_OBJECT& object, LOOSE_OBJECT& other, bool isDoor)
+{
+    const CPrimitive *const bounds = object.bounds.primitive.get(), *const otherBounds = other.bounds.primitive.get();
+    if (bounds && otherBounds && !PrimitivesTouch(*bounds, *otherBounds))
+        return;
+    for (const LOOSE_OBJECT::SHAPE& shape : object.shapes)
+        for (const LOOSE_OBJECT::SHAPE& otherShape : other.shapes) {
+            const int32_t first = m_cp_n;
+            if (AddPrimitiveContacts(*shape.primitive, *otherShape.primitive))
+                OnPairContacts({object, other, first}, isDoor);
+        }
+}
+
+void CONSTRAINTS::OnPairContacts(const PAIR_CONTACTS& pair, bool isDoor)
+{
+    auto& [object, other, first] = pair;
+    if (!isDoor)
+        MergeContactGroups(object, other);
+    if (!other.IsAwake()) {
+        if (!isDoor && other.IsDynamic() && !(other.contacts & CONTACT_WAKES))
+            other.RequestWake();
+        // What rests is as firm as the ground, in this step.
+        for (CContact& contact : GetContacts().subspan(static_cast<size_t>(first)))
+            (contact.bodyA == other.body.get() ? contact.bodyA : contact.bodyB) = nullptr;
+    }
+    if (isDoor || !other.IsAwake())
+        object.contacts |= CONTACT_WITH_RESTING;
+    checkImpact(object);
+    if (!isDoor)
+        checkImpact(other);
+}
+
+void CONSTRAINTS::DrawContacts() const
+{
+    if (!GAMECONSOLE_isDefinedHash("SHOW_CONTACTS"_name))
+        return;
+    for (const CContact& contact : std::span(m_contacts, static_cast<size_t>(m_cp_n)))
+        DrawContact(contact.point, contact.normal, contact.depth, DRAW_CYAN);
+    DBG_printAt(400, 48, "Num Contacts: %d", m_cp_n);
+}
+
+void CONSTRAINTS::BreakObjects()
+{
+    constexpr float DAMAGE = 100;
+    constexpr int32_t BY_IMPACT = FURNITURE_DAMAGE_IMPACT;
+    for (const LOOSE_ENTRY& entry : m_objects) {
+        if (!(entry.object->contacts & CONTACT_BREAKS))
+            continue;
+        entry.object->contacts &= ~CONTACT_BREAKS;
+        if (entry.object->ApplyDamage(DAMAGE, BY_IMPACT))
+            entry.object->flags |= ENTITY_FLAG_DELETE;
+    }
+}

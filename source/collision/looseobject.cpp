@@ -1,0 +1,216 @@
+#include "collision/looseobject.h"
+
+#include <algorithm>
+#include <span>
+
+#include "collision/constraints.h"
+#include "world/cell.h"
+#include "world/portal.h"
+
+static constinit int32_t s_activeCount = 0;
+
+int32_t LOOSE_OBJECT::GetActiveCount()
+{
+    return s_activeCount;
+}
+
+LOOSE_OBJECT::~LOOSE_OBJECT()
+{
+    Deactivate();
+}
+
+// ---- Shapes ---------------------------------------------------------------------------------------------------------
+
+void LOOSE_OBJECT::SyncFromBody(float seconds)
+{
+    if (IsAwake())
+        body->Integrate(CONSTRAINTS::GetStep(seconds));
+    if (IsAwake() || !cell)
+        PlaceShapes(*body);
+}
+
+void LOOSE_OBJECT::PlaceShapes(const CRigidBody& on)
+{
+    if (bounds.primitive)
+        bounds.primitive->PlaceOnBody(on, bounds.offset, bounds.rotation);
+    for (const SHAPE& shape : shapes)
+        shape.primitive->PlaceOnBody(on, shape.offset, shape.rotation);
+}
+
+static BALL getBall(const CPrimitive& shape)
+{
+    if (shape.kind == PrimitiveKind::Box)  // a box around others keeps the diagonal of the largest
+        return {shape.position, VEC3_length(&static_cast<const CBox&>(shape).halfExtents)};
+    if (shape.kind != PrimitiveKind::Capsule)
+        return {shape.position, shape.GetBoundingRadius()};
+    const auto& capsule = static_cast<const CCapsule&>(shape);
+    return {capsule.position + capsule.axis * (capsule.length / 2), capsule.length / 2 + capsule.radius};
+}
+
+BALL LOOSE_OBJECT::GetBoundingSphere() const
+{
+    if (bounds.primitive)
+        return getBall(*bounds.primitive);
+    if (shapes.empty())
+        return {GetPosition(), 0};
+    BALL ball = getBall(*shapes[0].primitive);
+    for (size_t i = 1; i < shapes.size(); ++i) {
+        const auto [centre, radius] = getBall(*shapes[i].primitive);
+        const VEC3 way = centre - ball.centre;
+        ball = {ball.centre + way * 0.5f, VEC3_length(&way) / 2 + std::max(ball.radius, radius)};
+    }
+    return ball;
+}
+
+bool LOOSE_OBJECT::HitTest(const VEC3& start, const VEC3& end, bool, HIT_RESULT* result)
+{
+    const CLineSegment segment(start, end - start, 1);
+    if (IsDying() || (cell && !(cell->flags & CELL_PRESENT)) ||
+        (bounds.primitive && !bounds.primitive->Overlaps(segment)))
+        return false;
+    for (const SHAPE& shape : shapes) {
+        CContact contact;
+        int32_t count = 1;
+        if (shape.primitive->Overlaps(segment) && shape.primitive->Collide(segment, &contact, &count) && count > 0) {
+            *result = {contact.point, contact.normal};
+            return true;
+        }
+    }
+    return false;
+}
+
+bool COLLIS_objectsTouch(const LOOSE_OBJECT& a, const LOOSE_OBJECT& b)
+{
+    if (a.bounds.primitive && b.bounds.primitive &&
+        !CONSTRAINTS::PrimitivesTouch(*a.bounds.primitive, *b.bounds.primitive))
+        return false;
+    const auto touchesB = [&](const LOOSE_OBJECT::SHAPE& shape) {
+        return std::ranges::any_of(b.shapes, [&](const LOOSE_OBJECT::SHAPE& other) {
+            return CONSTRAINTS::PrimitivesTouch(*shape.primitive, *other.primitive);
+        });
+    };
+    return std::ranges::any_of(a.shapes, touchesB);
+}
+
+// ---- Awake and asleep -----------------------------------------------------------------------------------------------
+
+void LOOSE_OBJECT::Activate()
+{
+    if (s_activeCount >= MAX_ACTIVE || holder || !body)
+        return;
+    if (IsFastened()) {
+        body->ClearForce();
+        body->ClearTorque();
+        body->ClearContinuousForce();
+    } else if (!(flags & LOOSE_ACTIVE)) {
+        flags |= LOOSE_ACTIVE;
+        ++s_activeCount;
+    }
+}
+
+void LOOSE_OBJECT::Deactivate()
+{
+    if (flags & LOOSE_ACTIVE)
+        --s_activeCount;
+    flags &= ~LOOSE_ACTIVE;
+    m_restTime = 0;
+}
+
+bool LOOSE_OBJECT::IsAtRest(float seconds)
+{
+    constexpr float SECONDS = 1.5f;
+    const VEC3 &speed = body->linearVelocity, &spin = body->angularVelocity;
+    const bool isSlow = std::max(dot(speed, speed), dot(spin, spin)) <= restSpeed * restSpeed;
+    m_restTime = isSlow ? m_restTime + seconds : 0;
+    return m_restTime >= SECONDS;
+}
+
+void LOOSE_OBJECT::AddForce(const VEC3& impulse)
+{
+    if (!body)
+        return;
+    if (!IsAwake()) {
+        if (s_activeCount >= MAX_ACTIVE)
+            return;
+        Activate();
+    }
+    body->AddForce(impulse);
+}
+
+void LOOSE_OBJECT::RequestWake()
+{
+    if (s_activeCount < MAX_ACTIVE)
+        contacts |= CONTACT_WAKES;
+    if (!CheckActivateBudget())
+        contacts &= ~CONTACT_WAKES;
+}
+
+namespace {
+
+/// The sleepers around an object that touch it or anything awake, or one another. All will wake.
+class TOUCHING_SLEEPERS
+{
+public:
+    explicit TOUCHING_SLEEPERS(const LOOSE_OBJECT& first)
+    {
+        Add(first.cell);
+        if (first.portal)
+            Add(first.portal->GetOther(first.cell));
+        const auto isAwake = [&](const ENTRY& entry) {
+            return entry.object == &first || entry.object->IsAwake() || entry.object->contacts & CONTACT_WAKES;
+        };
+        ENTRY* const end = m_entries + m_count;
+        m_first = m_end = static_cast<size_t>(std::partition(m_entries, end, isAwake) - m_entries);
+        for (size_t i = 0; i < m_end; ++i)  // the end moves on with those that join
+            for (size_t j = m_end; j < m_count; ++j)
+                if (DoTouch(m_entries[i], m_entries[j]))
+                    std::swap(m_entries[j], m_entries[m_end++]);
+    }
+    size_t GetCount() const { return m_end - m_first; }
+    void Wake(bool wakes)
+    {
+        for (const ENTRY& entry : std::span(m_entries + m_first, GetCount())) {
+            entry.object->contacts &= ~CONTACT_WAKES;
+            if (wakes)
+                entry.object->contacts |= CONTACT_WAKES;
+        }
+    }
+
+private:
+    static constexpr size_t MOST = 512;
+    struct ENTRY {
+        LOOSE_OBJECT* object;
+        BALL ball;
+    };
+
+    static bool DoTouch(const ENTRY& a, const ENTRY& b)
+    {
+        const VEC3 way = a.ball.centre - b.ball.centre;
+        const float reach = a.ball.radius + b.ball.radius;
+        return dot(way, way) <= reach * reach && COLLIS_objectsTouch(*a.object, *b.object);
+    }
+    void Add(const CELL* cell)
+    {
+        for (ENTITY* entity = cell ? cell->contents.GetFirst() : nullptr; entity; entity = entity->GetNextInLocation())
+        {
+            if (static_cast<CELLENTITY*>(entity)->type != CELLENTITY_FURNITURE || m_count == MOST)
+                continue;
+            auto* const object = static_cast<LOOSE_OBJECT*>(entity);
+            if (object->IsDynamic())
+                m_entries[m_count++] = {object, object->GetBoundingSphere()};
+        }
+    }
+
+    size_t m_count = 0, m_first, m_end;
+    ENTRY m_entries[MOST];
+};
+
+}  // namespace
+
+bool LOOSE_OBJECT::CheckActivateBudget()
+{
+    TOUCHING_SLEEPERS sleepers(*this);
+    const bool isWithin = sleepers.GetCount() == 0 || sleepers.GetCount() + s_activeCount < MAX_ACTIVE;
+    sleepers.Wake(isWithin && s_activeCount < MAX_ACTIVE);
+    return isWithin;
+}

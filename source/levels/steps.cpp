@@ -1,0 +1,151 @@
+// What opens and closes a level, in order. Each row calls a function in the header of its module: a new module gets its
+// place here. Who opens later may use what is there, also in the sections of the level's ini file.
+#include "ai/speech.h"
+#include "animation/characters.h"
+#include "animation/database.h"
+#include "animation/furnitureanimation.h"
+#include "cameras/camera.h"
+#include "cameras/viewport.h"
+#include "collision/constraints.h"
+#include "controls/control.h"
+#include "cutscenes/cutscene.h"
+#include "frontend/leveltable.h"
+#include "furniture/furniture.h"
+#include "interface/screens.h"
+#include "levels/level_local.h"
+#include "levels/levelfiles.h"
+#include "levels/levelini.h"
+#include "navigation/node.h"
+#include "navigation/spline.h"
+#include "navigation/waypoint.h"
+#include "npcs/corpse.h"
+#include "npcs/npc.h"
+#include "npcs/npcinit.h"
+#include "npcs/rigs.h"
+#include "player/player.h"
+#include "program/state.h"
+#include "scenery/bloom.h"
+#include "scenery/decals.h"
+#include "scenery/effects.h"
+#include "scenery/feedback.h"
+#include "scenery/fog.h"
+#include "scenery/lights.h"
+#include "scenery/projectors.h"
+#include "scenery/skies.h"
+#include "scripts/generators.h"
+#include "scripts/objective.h"
+#include "scripts/outcome.h"
+#include "scripts/timers.h"
+#include "scripts/trigger.h"
+#include "scripts/warbubble.h"
+#include "sounds/gameaudio.h"
+#include "sounds/soundentity.h"
+#include "vehicles/car.h"
+#include "weapons/armoury.h"
+#include "weapons/bullet.h"
+#include "world/cell.h"
+#include "world/cell_section.h"
+
+namespace {
+
+constexpr int32_t BULLETS = 100;
+
+constexpr void (*OPEN_STEPS[])() = {
+    BLOOM_levelOpen,
+    FEEDBACK::FreeAll,
+    ANIM_DB_LevelOpen,
+    AUDIO::LevelOpen,
+    CONSTRAINTS::Create,
+    [] { BULLET::LevelOpen(BULLETS); },
+    MODEL_resetLevelLights,
+    FOG::LevelOpen,
+    SKYBOX::LevelOpen,
+    Cribs::LevelOpen,
+    CCar::LevelOpen,
+    OUTCOME::LevelOpen,
+    OBJECTIVE::LevelOpen,
+    ENTITYTIMER::LevelOpen,
+    FURNITURE::LevelOpen,
+    MODEL_openPointLights,
+    CHARS_LevelOpen,
+    CELL::LevelOpen,
+    SPEECH_MANAGER::LevelOpen,
+    MONSTERGEN::LevelOpen,
+    WAYPOINT::LevelOpen,
+    NAVNODE::LevelOpen,
+    NPC::LevelOpen,
+    CORPSE::LevelOpen,
+    PLAYER::LevelOpen,
+    TRIGGER::LevelOpen,
+    WarBubble::LevelOpen,
+    ANIM_FURN_LevelOpen,
+    CONTROL_levelOpen,
+    VIEWPORT_resetPlayer,
+    CAMERA_levelOpen,
+    PARTICLESYS_levelOpen,
+    SOUND_ENTITY::LevelOpen,
+    PROJECTOR_levelOpen,
+    FE::LevelOpen,
+    [] { LEVEL::GetIni()->ReadSections(); },
+    LEVELFILES::LevelOpen,
+    WAYPOINT_SPLINE::LevelOpen,
+    NAVNODE::BuildGraph,
+    NPC_INIT::LevelOpen,
+};
+
+constexpr void (*CLOSE_STEPS[])() = {
+    DECAL_freeAll,
+    CELL_SECTION::LevelClose,
+    NPC::LevelClose,
+    FE::ClearCurrentLevel,
+    PROJECTOR_levelClose,
+    SOUND_ENTITY::LevelClose,
+    UIManager::LevelClose,
+    CAMERA_levelClose,
+    CONTROL_levelClose,
+    ANIM_FURN_LevelClose,
+    WarBubble::LevelClose,
+    TRIGGER::LevelClose,
+    PLAYER::LevelClose,
+    MAIN_forgetPlayer,
+    CORPSE::LevelClose,
+    WAYPOINT_SPLINE::LevelClose,
+    NAVNODE::LevelClose,
+    WAYPOINT::LevelClose,
+    MONSTERGEN::LevelClose,
+    SPEECH_MANAGER::LevelClose,
+    CCar::LevelClose,
+    Armoury::LevelClose,
+    FURNITURE::LevelClose,
+    CELL::LevelClose,
+    CHARS_LevelClose,
+    MODEL_closePointLights,
+    PARTICLESYS_levelClose,
+    OBJECTIVE::LevelClose,
+    OUTCOME::LevelClose,
+    CutSceneManager::LevelClose,  // outcomes start them
+    ENTITYTIMER::LevelClose,
+    Cribs::LevelClose,
+    SKYBOX::LevelClose,
+    FOG::LevelClose,
+    BULLET::LevelClose,
+    CONSTRAINTS::Destroy,
+    AUDIO::LevelClose,
+    ANIM_DB_LevelClose,
+    ENTITY_GROUP::FreeAll,
+    NPC_INIT::LevelClose,
+};
+
+}  // namespace
+
+void LEVEL_runOpenSteps()
+{
+    for (const auto step : OPEN_STEPS)
+        step();
+}
+
+void LEVEL_runCloseSteps()
+{
+    for (const auto step : CLOSE_STEPS)
+        step();
+}

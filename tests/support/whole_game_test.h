@@ -1,0 +1,34 @@
+/// Tests of what needs many parts of the game derive from WholeGameTest: all modules are open, as in the running program,
+/// with the sample game's files.
+#pragma once
+#include "base/startup/videomode.h"
+#include "levels/level.h"
+#include "program/main.h"
+#include "tests/support/platform_test.h"
+
+class WholeGameTest : public PlatformTest
+{
+protected:
+    WholeGameTest()
+    {
+        const VIDMODE mode = {.width = 64, .height = 48, .bpp = 32, .flags = VIDMODE_WINDOWED};
+        VIDMODE_setCurrent(&mode);
+        EXPECT_TRUE(MAIN_openGame());
+        watchLog();
+    }
+    ~WholeGameTest() override
+    {
+        LEVEL::Close();
+        MAIN_closeGame();
+    }
+
+    /// As a restart does, without video and loading screen.
+    static bool OpenLevel(const char* path, int32_t section)
+    {
+        if (!LEVEL::SetLevel(path, section, LEVEL_QUIET))
+            return false;
+        while (!LEVEL::Update(0)) {
+        }
+        return true;
+    }
+};
