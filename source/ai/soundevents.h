@@ -1,8 +1,11 @@
 /// What people can hear. They hear it in the frame after, within the reach of their ears.
 ///
 ///     AI::PostSoundEvent({.position = muzzle, .source = muzzle, .kind = AI_SOUND::SHOT, .affiliation = 1});
+///
+/// At most 8 are kept in a frame; the loud ones take the place of the quiet ones.
 #pragma once
 #include <cstdint>
+#include <span>
 
 #include "base/maths/maths.h"
 
@@ -14,3 +17,9 @@ struct AI_SOUND_EVENT {
     AI_SOUND kind;
     int32_t affiliation;  ///< Only those hear it who are hostile to this side. The player's is 1.
 };
+
+// ---- For the brain ----
+void SOUNDEVENTS_clear();
+void SOUNDEVENTS_post(const AI_SOUND_EVENT& event);
+void SOUNDEVENTS_swap();  ///< Once a frame: what was posted can be heard now.
+std::span<const AI_SOUND_EVENT> SOUNDEVENTS_get();

@@ -11,6 +11,7 @@
 #include <type_traits>
 
 class INIFILE_LINE_DATA;
+class NAVNODE;
 class NPC;
 
 enum class AI_STATE_ID : int16_t {
@@ -65,6 +66,7 @@ public:
     virtual void Enter(const AI_STATE_CONFIG& /*config*/) {}
     virtual void Update(float /*seconds*/, const AI_STATE_CONFIG& /*config*/) {}
     virtual void Exit() {}  ///< Also when the same state begins anew.
+    virtual void ForgetNode(const NAVNODE& /*node*/) {}  ///< It is being deleted.
 
 protected:
     NPC& m_npc;

@@ -92,7 +92,8 @@ public:
     void StopOverlay(int32_t layer);
 
     // ---- Place and movement ----
-    VEC3 GetPosition() const;
+    VEC3 GetPosition() const;  ///< Of the hips.
+    float GetHipHeight() const { return 1; }  ///< Over the floor, as the animation has it.
     void SetPosition(const VEC3& position);
     void ResetOrientation();               ///< At the world's origin, with all angles 0.
     void SetMoveDirection(float heading);  ///< The next step goes there, wherever the figure faces.
@@ -117,7 +118,8 @@ public:
     const FLOOR_PROBE* floor = nullptr;  ///< The owner's: what he walks on.
 
 private:
-    VEC3 m_rootStep = {}, m_position = {};
+    VEC3 m_position = {};
+    VEC3 m_rootStep = {};
 };
 
 constexpr int32_t ANIM_TOTAL_LAYERS = 2;  ///< Overlays.

@@ -1,7 +1,6 @@
 /// Stands in until the real thing is there.
 #include "furniture/furniture.h"
 
-#include <algorithm>
 #include <cstring>
 
 #include "base/strings/strings.h"
@@ -80,25 +79,19 @@ FURNITURE* FURNITURE::CreateInstance(CELL* cell, const INSTANCE& instance, FURNI
     piece->SetMatrix(makeMatrix(instance));
     piece->SetCell(cell);
     piece->MakeBox(instance);
-    CELL_COLOURS colours;
-    if (cell && cell->SampleColourMap(instance.position, &colours))
-        piece->SetColour(colours.diffuse);
     piece->SetVisible(cell && cell->flags & CELL_DRAWN);
     return piece;
 }
 
-FURNITURE::FURNITURE(ENTITY_MANAGER& manager, const char* name, VQ_MODEL* model)
-    : LOOSE_OBJECT(manager, name), m_model(model)
+FURNITURE::FURNITURE(ENTITY_MANAGER& manager, const char* name, VQ_MODEL* renderModel)
+    : LOOSE_OBJECT(manager, name), m_renderModel(renderModel)
 {
     type = CELLENTITY_FURNITURE;
-    GAMECONTEXT_addModel(GAMECONTEXT_WORLD, model);
+    model.SetRenderModel(renderModel, 1);
+    GAMECONTEXT_addModel(GAMECONTEXT_WORLD, renderModel);
 }
 
-FURNITURE::~FURNITURE()
-{
-    GAMECONTEXT_removeModel(GAMECONTEXT_WORLD, m_model);
-    VQ_DB_deleteModel(m_model);
-}
+FURNITURE::~FURNITURE() = default;
 
 VEC3 FURNITURE::GetPosition() const
 {
@@ -107,13 +100,13 @@ VEC3 FURNITURE::GetPosition() const
 
 const MTX& FURNITURE::GetMatrix() const
 {
-    return VQ_MODEL_getMtxLink(m_model)->local;
+    return m_renderModel->link.local;
 }
 
 void FURNITURE::SetMatrix(const MTX& matrix)
 {
-    VQ_MODEL_getMtxLink(m_model)->local = matrix;
-    VQ_MTXLINK_updateHierarchy(VQ_MODEL_getMtxLink(m_model));
+    m_renderModel->link.local = matrix;
+    VQ_MTXLINK_updateHierarchy(&m_renderModel->link);
 }
 
 void FURNITURE::MoveTo(CELL* itsCell, const VEC3& position)
@@ -145,7 +138,7 @@ void FURNITURE::RotateBy(const VEC3& degrees, const MTX* base)
 void FURNITURE::MakeBox(const INSTANCE& instance)
 {
     constexpr float MASS = 20, FRICTION = 0.7f;
-    const VEC3 low = m_model->boxMinimum, size = m_model->boxMaximum - low;
+    const VEC3 low = m_renderModel->boxMinimum, size = m_renderModel->boxMaximum - low;
     if (const COLLISMATERIAL* known = COLLISMATERIAL::Find(instance.model))
         material = known;
     auto box = std::make_unique<CBox>(VEC3{}, size);
@@ -166,6 +159,12 @@ void FURNITURE::MakeBox(const INSTANCE& instance)
 }
 
 void FURNITURE::Update(float seconds)
+{
+    FollowBody(seconds);
+    model.Update(cell, nullptr, true);
+}
+
+void FURNITURE::FollowBody(float seconds)
 {
     if (seconds == 0 || !IsDynamic())
         return;
@@ -210,22 +209,13 @@ void FURNITURE::Drop(const VEC3&, const VEC3&)
 
 void FURNITURE::SetVisible(bool visible)
 {
-    if (visible && !m_isHidden)
-        VQ_MODEL_enable(m_model);
-    else
-        VQ_MODEL_disable(m_model);
+    model.SetVisible(visible && !m_isHidden);
 }
 
 void FURNITURE::SetHidden(bool hidden)
 {
     m_isHidden = hidden;
     SetVisible(!hidden);
-}
-
-void FURNITURE::SetColour(const VEC3& colour)
-{
-    const auto limit = [](float share) { return std::clamp(share, 0.0f, 1.0f); };
-    VQ_MODEL_setColour(m_model, limit(colour.x), limit(colour.y), limit(colour.z), 1);
 }
 
 void FURNITURE::OpenDoor(float direction, float /*speed*/)

@@ -3,13 +3,14 @@
 #pragma once
 #include "collision/looseobject.h"
 #include "scenery/decals.h"
+#include "scenery/gamecontext.h"
+#include "scenery/models.h"
 #include "world/instance_file.h"
 
 class ANIM;
 class PARTICLESYS;
 struct FURNITURE_DEF;
 struct FURNITURE_MODEL;
-struct VQ_MODEL;
 
 /// How damage reaches furniture.
 enum FURNITURE_DAMAGE : int32_t {
@@ -65,8 +66,7 @@ public:
 
     FURNITURE_DEF* GetDefinition() const { return nullptr; }
     FURNITURE_MODEL* GetFurnitureModel() const { return nullptr; }  ///< That of its damage now.
-    VQ_MODEL* GetModel() const { return m_model; }
-    void SetColour(const VEC3& colour);  ///< That of the light around it.
+    VQ_MODEL* GetModel() const { return m_renderModel.get(); }
 
     // ---- Doors, for their portal ----
     void MakeDoor(PORTAL* itsPortal) { portal = itsPortal; }
@@ -81,8 +81,13 @@ public:
 private:
     void MakeBox(const INSTANCE& instance);
 
-    VQ_MODEL* m_model;
+    void FollowBody(float seconds);
+
+    GAMECONTEXT_MODEL m_renderModel;
     VEC3 m_centre = {};  ///< Of gravity, in the model.
     bool m_isHidden = false;
     float m_doorAngle = 0;  ///< Degrees.
+
+public:
+    MODEL model;  ///< How it is lit. Goes before the render model does.
 };

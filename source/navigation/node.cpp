@@ -202,6 +202,18 @@ void NAVNODE::Release()
     m_claimTime = MAIN_getGame()->GetTime() - 1;
 }
 
+void NAVNODE::ClaimCover()
+{
+    if (cover)
+        cover->Claim();
+}
+
+void NAVNODE::ReleaseCover()
+{
+    if (cover)
+        cover->Release();
+}
+
 bool NAVNODE::IsFree() const
 {
     constexpr float CLAIM_SECONDS = 0.075f;  // a little more than the longest frame

@@ -43,6 +43,8 @@ public:
     void Claim();
     void Release();
     bool IsFree() const;  ///< Nobody is coming, and nobody has taken its cover.
+    void ClaimCover();    ///< If it is one, as with the next.
+    void ReleaseCover();
 
     // ---- For the editor; links and costs follow with ResolveLinks ----
     static void ResolveLinks();

@@ -23,7 +23,7 @@ struct DEATH {
     KILL kill = KILL::BULLET;
     bool countsForKillRack = false;  ///< The player did it.
     CORPSE_VOICE voice = CORPSE_VOICE::MALE;
-    int32_t speechGroup = -1;
+    HASHNAME speechGroup;
     CRIB_REQUEST request = CRIB_NORMAL;  ///< CRIB_NEVER: he may speak once more and be finished.
     int32_t clip = NO_CLIP;              ///< His own way to die.
     bool isLow = false;                  ///< He crouched.

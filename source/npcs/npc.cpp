@@ -1,134 +1,537 @@
-/// Stands in for people: bodies without a figure.
 #include "npcs/npc.h"
 
 #include <algorithm>
+#include <cmath>
 
+#include "ai/thrownweapons.h"
+#include "animation/anim.h"
+#include "animation/characters.h"
+#include "animation/spine.h"
+#include "base/maths/random.h"
+#include "base/startup/title.h"
+#include "developer/dbg.h"
+#include "developer/editor.h"
+#include "developer/gameconsole.h"
+#include "furniture/furniture.h"
+#include "interface/hud.h"
 #include "levels/level.h"
+#include "npcs/npc_local.h"
 #include "npcs/npcinit.h"
-#include "world/hit.h"
-#include "world/cell.h"
+#include "player/player.h"
+#include "program/state.h"
+#include "scenery/effects.h"
+#include "scenery/figures.h"
+#include "world/heading.h"
 
-static constinit ENTITY_MANAGER* s_manager = nullptr;
+// ---- All people -----------------------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr int32_t SOUNDS = 8;
+
+struct PEOPLE {
+    ENTITY_MANAGER manager{"NPCS", sizeof(NPC), 50, 10};
+    AUDIO_PARAMS sounds[static_cast<size_t>(NPC_SOUND::COUNT)][SOUNDS];
+    PARTICLE_EFFECT* fire = nullptr;
+    NPC_LABELS labels{};
+};
+constinit PEOPLE* s_people = nullptr;
+
+void bindSounds()
+{
+    constexpr const char* NAMES[][SOUNDS] = {
+        {"QUICK_DEATH1", "QUICK_DEATH2", "QUICK_DEATH3", "QUICK_DEATH4", "QUICK_DEATH2", "QUICK_DEATH1", "QUICK_DEATH4",
+         "QUICK_DEATH2"},
+        {"FEM_DEATH", "FEM_DEATH", "FEM_DEATH", "FEM_DEATH", "FEM_DEATH", "FEM_DEATH", "FEM_DEATH", "FEM_DEATH"},
+        {"BULLETHITFLESH", "BULLETHITFLESH2", "BULLETHITFLESH3", "BULLETHITFLESH", "BULLETHITFLESH2", "BULLETHITFLESH3",
+         "BULLETHITFLESH", "BULLETHITFLESH2"},
+    };
+    for (size_t kind = 0; kind < std::size(NAMES); ++kind)
+        for (int32_t i = 0; i < SOUNDS; ++i)
+            s_people->sounds[kind][i].Set("GLOBAL_EFFECTS", NAMES[kind][i]);
+}
+
+}  // namespace
 
 void NPC::LevelOpen()
 {
-    s_manager = new ENTITY_MANAGER("NPCS", sizeof(NPC), 50, 10);
+    s_people = new PEOPLE;
+    bindSounds();
+    s_people->fire = PARTICLESYS::GetEffectReference("effects\\jfireperson.pea");
+    AI::LevelOpen();
 }
 
 void NPC::LevelClose()
 {
-    delete s_manager;
-    s_manager = nullptr;
+    delete s_people;
+    s_people = nullptr;
+}
+
+const AUDIO_PARAMS& NPC_pickSound(NPC_SOUND kind)
+{
+    return s_people->sounds[static_cast<size_t>(kind)][RAND_getInt() % SOUNDS];
+}
+
+PARTICLE_EFFECT* NPC_getFire()
+{
+    return s_people->fire;
+}
+
+const NPC_LABELS& NPC_getLabels()
+{
+    return s_people->labels;
 }
 
 NPC* NPC::Find(HASHNAME name)
 {
-    return s_manager ? static_cast<NPC*>(s_manager->FindEntityByHash(name)) : nullptr;
+    auto* const npc = s_people ? static_cast<NPC*>(s_people->manager.FindEntityByHash(name)) : nullptr;
+    return npc && !npc->IsDying() ? npc : nullptr;
+}
+
+/// Those who are in no cell and not global are in nobody else's list.
+void NPC::UpdateAll(float seconds)
+{
+    if (!s_people)
+        return;
+    s_people->labels = {
+        .isPaused = GAMECONSOLE_isDefinedHash("AI_PAUSE"_name) || QVN_EDITOR::IsPaused(),
+        .showsState = GAMECONSOLE_isDefinedHash("SHOW_NPC_STATE"_name) != 0,
+        .showsHealth = GAMECONSOLE_isDefinedHash("SHOW_NPC_HEALTH"_name) != 0,
+        .showsCollision = GAMECONSOLE_isDefinedHash("SHOW_NPC_COLLISION"_name) != 0,
+        .showsBones = GAMECONSOLE_isDefinedHash("SHOW_NPC_BONES"_name) != 0,
+        .killsEnemies = GAMECONSOLE_isDefinedHash("ENEMY_SUICIDE"_name) != 0,
+    };
+    for (LINKEDLIST<ENTITY>::PASS pass(s_people->manager.GetEntities()); ENTITY* npc = pass.Next();)
+        if (!npc->GetLocation() && !(npc->flags & ENTITY_FLAG_GLOBAL))
+            npc->Pass(seconds, ENTITY_getStamp());
+}
+
+void NPC::ForgetNode(const NAVNODE& node)
+{
+    if (!s_people)
+        return;
+    for (LINKEDLIST<ENTITY>::PASS pass(s_people->manager.GetEntities()); ENTITY* npc = pass.Next();)
+        static_cast<NPC*>(npc)->brain.ForgetNode(node);
+}
+
+// ---- Making one -----------------------------------------------------------------------------------------------------
+
+void NPC::Create(const NPC_INIT_RECORD& record)
+{
+    s_people->manager.CreateEntity<NPC>(record);
 }
 
 NPC* NPC::CreateFromGenerator(const char* name, HASHNAME group, const NPC& pattern)
 {
-    return s_manager->CreateEntity<NPC>(name, group, pattern);
+    return s_people->manager.CreateEntity<NPC>(name, group, pattern);
 }
 
-NPC* NPC::CreatePlayerDouble(PLAYER&)
+NPC* NPC::CreatePlayerDouble(PLAYER& player)
 {
-    return s_manager->CreateEntity<NPC>(NPC_INIT_RECORD{.name = "PLAYER", .isVisible = true});
+    return s_people->manager.CreateEntity<NPC>(player);
+}
+
+/// Easy people wait longer between bursts, hard ones fire more and faster.
+static void applyDifficulty(AI_FILE_INIT& traits)
+{
+    constexpr uint32_t EASY = 0, HARD = 2;
+    if (REG_getDifficulty() == EASY)
+        traits.secsBetweenBursts *= 1.2f;
+    if (REG_getDifficulty() != HARD)
+        return;
+    traits.bulletsPerBurst += 2;
+    traits.secsBetweenBursts *= 0.5f;
+    traits.secsPerBullet *= 0.5f;
 }
 
 NPC::NPC(ENTITY_MANAGER& manager, const NPC_INIT_RECORD& record)
     : CELLENTITY(manager, record.name),
-      affiliation(record.affiliation ? AI::AffiliationFromHash(record.affiliation) : 0),
-      health(record.health),
-      maximumHealth(record.health),
+      traits(record.traits),
+      health(record.traits.health),
+      accuracy(record.accuracy),
+      memoryTimeout(record.memoryTimeout),
+      helmetSeparation(record.helmetSeparation),
+      reactionTime(record.reactionTime),
       navNodes(record.navNodes),
+      speechGroup(record.speech),
+      model(record.model),
+      critter(static_cast<CRITTER>(record.critter)),
+      isInvestigator(record.isInvestigator),
+      prefersRunning(record.prefersRunning),
+      isFemale(record.isFemale),
+      isFloater(record.isFloater),
+      seesEnemyAlways(record.seesEnemyAlways),
       takesDamage(record.takesDamage),
-      m_heading(record.heading),
-      m_isActive(record.isVisible)
+      isMuted(record.isMuted),
+      brain(*this)
 {
-    type = CELLENTITY_NPC;
-    MoveTo(record.position);
-    JoinGroup(record.group);
+    applyDifficulty(traits);
+    weaponry.droppedRounds = record.droppedRounds;
+    movement.cannotFall = record.cannotFall;
+    floor.usesFurniture = record.standsOnFurniture;
+    m_isGlobal = record.isAlwaysOn;
+    death.clip = record.deathClip;
+    death.strength = record.deathStrength;
+    VEC3_normalise(&record.deathPush, &death.push);
+    death.head = static_cast<DEATH_WAY::HEAD>(record.head);
+    death.alwaysFallsLimp = record.alwaysFallsLimp;
+    death.speaksOnce = record.speaksOnce;
+
+    SetupBody(record.position, record.heading, record.castsShadow);
+    TakeUpWeapon(record.weapon, Arsenal::RIGHT);
+    TakeUpWeapon(record.item, Arsenal::LEFT);
+    if (record.grenades > 0)
+        GiveWeapon(record.grenadeKind, record.grenades);
+    if (record.group)
+        ENTITY_GROUP::Join(m_groupLink, this, record.group);
+    if (record.looksAtPlayer)
+        brain.look.at = AI::LOOK::PLAYER;
+    SetActive(record.isVisible);
+    // His first state may already move him, and everybody whom its triggers touch.
+    brain.shooting.SetReactionTime(reactionTime);
+    brain.Init(record.file, record.state, record.stateConfig);
+    stance.isCrouched |= record.isCrouched != 0;
 }
 
+/// The pattern may be dying, or burn: its copy is well.
 NPC::NPC(ENTITY_MANAGER& manager, const char* name, HASHNAME group, const NPC& pattern)
     : CELLENTITY(manager, name),
-      affiliation(pattern.affiliation),
-      health(pattern.maximumHealth),
-      maximumHealth(pattern.maximumHealth),
+      traits(pattern.traits),
+      health(pattern.traits.health),
+      accuracy(pattern.accuracy),
+      memoryTimeout(pattern.memoryTimeout),
+      helmetSeparation(pattern.helmetSeparation),
+      reactionTime(pattern.reactionTime),
       navNodes(pattern.navNodes),
+      speechGroup(pattern.speechGroup),
+      model(pattern.model),
+      critter(pattern.critter),
+      isInvestigator(pattern.isInvestigator),
+      prefersRunning(pattern.prefersRunning),
+      isFemale(pattern.isFemale),
+      isFloater(pattern.isFloater),
+      seesEnemyAlways(pattern.seesEnemyAlways),
       takesDamage(pattern.takesDamage),
-      m_heading(pattern.m_heading),
-      m_isActive(pattern.m_isActive)
+      isMuted(pattern.isMuted),
+      isHeld(pattern.isHeld),
+      ignoresFlinches(pattern.ignoresFlinches),
+      death(pattern.death),
+      brain(*this)
 {
+    death.leavesNothing = false;
+    weaponry.droppedRounds = pattern.weaponry.droppedRounds;
+    floor.usesFurniture = pattern.floor.usesFurniture;
+    m_isGlobal = pattern.m_isGlobal;
+    SetupBody(pattern.GetPosition() - VEC3{0, 0, pattern.GetHipHeight()}, pattern.GetHeading(), true);
+    CopyWeapons(pattern.m_arsenal);
+    if (group)
+        ENTITY_GROUP::Join(m_groupLink, this, group);
+    SetActive(pattern.m_isActive);
+    brain.shooting.SetReactionTime(reactionTime);
+    brain.InitFromTemplate(pattern.brain);
+}
+
+NPC::NPC(ENTITY_MANAGER& manager, PLAYER& player)
+    : CELLENTITY(manager, "PLAYER"),
+      traits{100, AI::PLAYER_SIDE, 30, 90, 30, 0.1f, 4, 0.2f},
+      health(traits.health),
+      accuracy(100),
+      memoryTimeout(4),
+      navNodes("PLAYER"_name),
+      speechGroup("PLAYER"_name),
+      model("PLAYER"_name),
+      takesDamage(false),
+      brain(*this)
+{
+    m_isPlayerDouble = m_isGlobal = true;
+    m_anim = player.GetAnimation();
+    m_spine = player.GetSpine();
     type = CELLENTITY_NPC;
-    MoveTo(pattern.m_position);
-    JoinGroup(group);
+    SetCell(player.cell);
+    collider.ignoredEntity = &player;
+    if (player.GetCollider())
+        collider.CopyState(*player.GetCollider());
+    ClassifyWeapon();
+    brain.shooting.SetReactionTime(0);
+    brain.Init(nullptr, AI_STATE_ID::NONE, AI_FILE::NO_CONFIG);
+    SetActive(true);
 }
 
 NPC::~NPC()
 {
+    QVN_EDITOR::ForgetEntity(this);
+    Cribs::ForgetOwner(*this);
+    RemoveEffect();
+    brain.StopSpeech();
+    if (m_spine && !m_isPlayerDouble)
+        m_spine->Detach();
     ENTITY_GROUP::Leave(m_groupLink);
 }
 
-void NPC::JoinGroup(HASHNAME group)
+// ---- His body -------------------------------------------------------------------------------------------------------
+
+/// `place` is on the floor.
+void NPC::SetupBody(const VEC3& place, float heading, bool castsShadow)
 {
-    if (group)
-        ENTITY_GROUP::Join(m_groupLink, this, group);
+    constexpr VEC3 SHAPE_OFFSET = {0, 0, 0.2f};
+    type = CELLENTITY_NPC;
+    m_ownAnim = std::make_unique<ANIM_LAYERED>();
+    m_ownSpine = std::make_unique<ANIM_SPINE>();
+    m_anim = m_ownAnim.get();
+    m_spine = m_ownSpine.get();
+    CHARS_LoadModel(this, *m_anim, &m_arsenal, model);
+    m_anim->PlayLooped(GetAnimation(NPC_ACTION::STAND));
+    m_anim->Update(nullptr);
+    m_anim->base.FinishBlend();
+    m_anim->floor = &floor;
+    m_spine->Attach(*m_anim);
+    static_cast<void>(castsShadow);
+
+    collider.shapeOffset = SHAPE_OFFSET;
+    collider.sphere.radius = collider.capsule.radius = 0.35f;
+    collider.capsule.length = 0.7f;
+    if (critter == CRITTER::ALLIGATOR) {
+        collider.shapeOffset = {0, 0.5f, 0.2f};
+        collider.capsule.length = 1.5f;
+    }
+    if (critter != CRITTER::NONE)
+        death.clip = GetAnimation(NPC_ACTION::CRITTER_DEATH);
+    SetHeading(heading);
+    EnterFirstCell(place);
 }
 
-void NPC::Update(float) {}
-
-/// A ball as large as a man's chest.
-bool NPC::HitTest(const VEC3& start, const VEC3& end, bool, HIT_RESULT* result)
+void NPC::EnterFirstCell(const VEC3& place)
 {
-    constexpr float RADIUS = 0.35f;
-    const VEC3 way = end - start;
-    const float length = dot(way, way);
-    if (!m_isActive || m_isDead || length == 0)
-        return false;
-    const VEC3 nearest = start + way * std::clamp(dot(m_position - start, way) / length, 0.0f, 1.0f);
-    const VEC3 outward = nearest - m_position;
-    if (dot(outward, outward) > RADIUS * RADIUS)
-        return false;
-    *result = {nearest, {}};
-    VEC3_normalise(&outward, &result->normal);
-    return true;
+    constexpr float FLOOR_TOLERANCE = 0.5f;
+    CELL* itsCell = nullptr;
+    float height = place.z;
+    if (movement.cannotFall)
+        itsCell = CELL::FindByPosition(place);
+    else
+        height = CELL::GetFloorHeight(place, FLOOR_TOLERANCE, nullptr, &itsCell);
+    if (!itsCell) {
+        DEBUG_printf("[NPC] : ERROR '%s' is not in a CELL and will be deleted next update!\n", GetName());
+        height = place.z;
+        flags |= ENTITY_FLAG_DELETE;
+    }
+    m_anim->SetPosition({place.x, place.y, height + GetHipHeight()});
+    floor.height = height;
+    m_lastPosition = m_anim->GetPosition();
+    SetCell(itsCell);
 }
 
-void NPC::ApplyHit(const HIT& hit, ENTITY*)
+MODEL_CHAR* NPC::GetModel() const
 {
-    if (!hit.isHarmless)
-        ApplyDamage(maximumHealth / 3);
+    return nullptr;
 }
 
-bool NPC::ApplyDamage(float amount)
+float NPC::GetHipHeight() const
 {
-    if (!takesDamage || m_isDead)
-        return false;
-    health -= amount;
-    if (health >= 0)
-        return true;
-    m_isDead = true;
-    Delete();
-    return false;
+    return m_anim ? m_anim->GetHipHeight() : 1;
 }
+
+static WEAPON_CLASS getWeaponClass(const WeaponSpec& spec)
+{
+    if (spec.kind == WeaponSpec::Melee)
+        return spec.nameHash == "bknife"_name ? WEAPON_CLASS::KNIFE : WEAPON_CLASS::CLUB;
+    if (spec.kind != WeaponSpec::Gun)
+        return WEAPON_CLASS::UNARMED;
+    switch (static_cast<const GunSpec&>(spec).type) {
+    case GUN_PISTOL:
+    case GUN_TWO_PISTOLS: return WEAPON_CLASS::PISTOL;
+    case GUN_MACHINE_GUN:
+    case GUN_TWO_MACHINE_GUNS:
+    case GUN_GRENADE_LAUNCHER:
+        return spec.hold == HOLD_BOTH_HANDED ? WEAPON_CLASS::MACHINE_GUN : WEAPON_CLASS::PISTOL;
+    case GUN_SHOTGUN: return WEAPON_CLASS::SHOTGUN;
+    case GUN_RIFLE: return WEAPON_CLASS::RIFLE;
+    default: return WEAPON_CLASS::UNARMED;
+    }
+}
+
+/// Without one that people can use the level cannot go on.
+void NPC::ClassifyWeapon()
+{
+    const Weapon* const weapon = GetArsenal().GetCurrentWeapon(Arsenal::RIGHT);
+    weaponry.kind = weapon ? getWeaponClass(weapon->GetSpec()) : WEAPON_CLASS::UNARMED;
+    if (!weapon || weaponry.kind != WEAPON_CLASS::UNARMED || m_isPlayerDouble)
+        return;
+    DEBUG_printf("[NPC] : '%s' cannot use a '%s'\n", GetName(), weapon->GetSpec().name);
+    DEBUG_abortPrintf("ERROR: NPC has unknown weapon type\n");
+}
+
+void NPC::TakeUpWeapon(HASHNAME weapon, Arsenal::HAND hand)
+{
+    if (!weapon)
+        return;
+    m_arsenal.AddWeapon(weapon);
+    m_arsenal.SelectWeapon(weapon, hand);
+    m_arsenal.AttachHandModel(hand, *this, m_anim);
+    if (hand == Arsenal::RIGHT) {
+        m_arsenal.SetInfiniteAmmo(true);
+        ClassifyWeapon();
+    }
+}
+
+void NPC::CopyWeapons(const Arsenal& pattern)
+{
+    for (const Arsenal::HAND hand : {Arsenal::RIGHT, Arsenal::LEFT})
+        if (const Weapon* const weapon = pattern.GetCurrentWeapon(hand))
+            TakeUpWeapon(weapon->GetSpec().nameHash, hand);
+    for (const HASHNAME name : AI_THROWN_WEAPONS) {
+        const MissileWeapon* const thrown = pattern.GetMissileWeapon(pattern.FindSlot(name));
+        if (thrown && thrown->count > 0) {
+            m_arsenal.AddWeapon(name, {.rounds = thrown->count});
+            weaponry.hasThrown = true;
+        }
+    }
+}
+
+Arsenal& NPC::GetArsenal()
+{
+    Arsenal* const player = m_isPlayerDouble && MAIN_getPlayer() ? MAIN_getPlayer()->GetArsenal() : nullptr;
+    return player ? *player : m_arsenal;
+}
+
+// ---- What scripts do with him ---------------------------------------------------------------------------------------
 
 bool NPC::SetActive(bool on)
 {
+    if (on == m_isActive || IsDying())
+        return m_isActive;
     m_isActive = on;
+    if (on && m_isGlobal)
+        LEVEL::AddGlobalEntity(this);
+    if (!on)
+        LEVEL::RemoveGlobalEntity(this);
+    for (const Arsenal::HAND hand : {Arsenal::LEFT, Arsenal::RIGHT})
+        if (FURNITURE* const weapon = m_arsenal.GetHandModel(hand))
+            weapon->SetVisible(on);
     return on;
 }
 
 void NPC::Delete()
 {
+    SetVisible(false);
     flags |= ENTITY_FLAG_DELETE;
 }
 
+/// Also for who has fallen out of the world: here he begins anew.
 void NPC::MoveTo(const VEC3& position)
 {
-    m_position = position;
+    if (!m_anim)
+        return;
+    m_anim->SetPosition(position);
+    m_lastPosition = position;
+    portal = nullptr;
     SetCell(CELL::FindByPosition(position));
     DEBUG_require(cell, "cell", "ERROR: Moving NPC %s to position not in a cell %f,%f,%f\n", GetName(),
                   static_cast<double>(position.x), static_cast<double>(position.y), static_cast<double>(position.z));
+    const bool isFixed = movement.cannotFall || movement.keepsHeight;
+    floor = {.height = isFixed ? position.z - GetHipHeight() : FLOOR_PROBE::UNKNOWN,
+             .usesFurniture = floor.usesFurniture};
+    collider.Reset();
+    collider.ownerVerticalSpeed = 0;
+    movement.fallSeconds = 0;
+    death.leavesNothing = m_isLossLogged = false;
+    brain.path.Clear();
+}
+
+void NPC::SetVisible(bool visible)
+{
+    if (MODEL_CHAR* const figure = GetModel())
+        figure->SetVisible(visible);
+}
+
+VEC3 NPC::GetPosition() const
+{
+    return m_anim ? m_anim->GetPosition() : m_lastPosition;
+}
+
+bool NPC::GetBonePosition(int32_t bone, VEC3* position) const
+{
+    return m_anim && m_anim->GetBonePosition(bone, position);
+}
+
+void NPC::SetHeading(float degrees)
+{
+    if (m_anim)
+        m_anim->angles.z = ANGLE_wrap(degrees);
+}
+
+float NPC::GetHeading() const
+{
+    return m_anim ? m_anim->angles.z : 0;
+}
+
+void NPC::SetSight(float distance, float degrees)
+{
+    traits.sightDistance = distance;
+    traits.sightAngle = degrees;
+}
+
+void NPC::SetAccuracy(float percent)
+{
+    accuracy = percent;
+    brain.shooting.SetLimitPercent(percent, true);
+}
+
+/// He carries one kind at a time.
+void NPC::GiveWeapon(int32_t kind, int32_t count)
+{
+    if (!DEBUG_require(kind >= 0 && kind < static_cast<int32_t>(std::size(AI_THROWN_WEAPONS)), "kind"))
+        return;
+    const HASHNAME old = THROWNWEAPONS_findFirst(m_arsenal), name = AI_THROWN_WEAPONS[kind];
+    if (old && old != name)
+        m_arsenal.Remove(old);
+    weaponry.hasThrown = true;
+    m_arsenal.AddWeapon(name, {.rounds = count});
+}
+
+void NPC::SetLookTarget(const NPC_LOOK& look)
+{
+    AI::LOOK& its = brain.look;
+    switch (look.kind) {
+    case NPC_LOOK::CLEAR:
+        its = {};
+        if (m_anim)
+            m_anim->flags &= ~ANIM_HAS_LOOK_TARGET;
+        break;
+    case NPC_LOOK::AT_PLAYER: its.at = AI::LOOK::PLAYER; break;
+    case NPC_LOOK::AT_NPC: its.at = AI::LOOK::NPC; break;
+    case NPC_LOOK::AT_FURNITURE: its.at = AI::LOOK::FURNITURE; break;
+    case NPC_LOOK::AT_POINT: its.at = AI::LOOK::POINT; break;
+    case NPC_LOOK::TARGET_ON: its.followsTarget = true; return;
+    case NPC_LOOK::TARGET_OFF: its.followsTarget = false; return;
+    }
+    its.entity = look.entity;
+    its.point = look.point;
+}
+
+void NPC::SetHudDisplay(bool show, bool killsPlayer, const char16_t*)
+{
+    m_isTracked = show;
+    death.killsPlayer = killsPlayer;
+    if (show)
+        HUD::ShowTracker(0);
+    else
+        HUD::HideTracker();
+}
+
+void NPC::PlayVoice(const AUDIO_PARAMS& sound)
+{
+    m_voice.Stop();
+    static_cast<AUDIO_PARAMS&>(m_voice) = sound;
+    m_voice.PlayAtEntityKeep(this);
+}
+
+void NPC::Scream()
+{
+    PlayVoice(NPC_pickSound(isFemale ? NPC_SOUND::FEMALE_SCREAM : NPC_SOUND::SCREAM));
+}
+
+void NPC::SetSpineAim(float degrees, float holdSeconds)
+{
+    m_spineAim = degrees;
+    m_spineHold = holdSeconds;
 }

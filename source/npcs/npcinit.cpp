@@ -1,6 +1,9 @@
-/// Stands in for the reader of the level's people: it knows where they stand and how much they bear.
 #include "npcs/npcinit.h"
 
+#include <algorithm>
+#include <cstring>
+
+#include "animation/database.h"
 #include "base/ini/ini.h"
 #include "base/strings/strings.h"
 #include "levels/level.h"
@@ -8,60 +11,173 @@
 
 namespace {
 
+constexpr int32_t NPC_INIT_NUM_NPCS = 175;
+
+// ---- Lines that hold more than values -------------------------------------------------------------------------------
+
+/// "none" is no name.
 void readName(void* field, INIFILE_LINE_DATA* line)
 {
-    *static_cast<HASHNAME*>(field) = HASHNAME(line->GetArg(0));
+    const char* const name = line->GetArg(0);
+    *static_cast<HASHNAME*>(field) = name && !STRING_isSame(name, "none") ? HASHNAME(name) : HASHNAME();
 }
 
+void readAffiliation(void* field, INIFILE_LINE_DATA* line)
+{
+    const char* const word = line->GetArg(0);
+    if (word && !STRING_isSame(word, "-1"))
+        *static_cast<int32_t*>(field) = AI::AffiliationFromHash(HASHNAME(word));
+}
+
+/// COUNT [grenade | molotov | pipebomb]
+void readGrenades(void* record, INIFILE_LINE_DATA* line)
+{
+    auto& npc = *static_cast<NPC_INIT_RECORD*>(record);
+    const char *const count = line->GetArg(0), *const kind = line->GetArg(1);
+    npc.grenades = count ? static_cast<int32_t>(INIFILE_readNumber(count)) : 0;
+    npc.grenadeKind = kind && (*kind | 0x20) == 'm' ? 1 : kind && (*kind | 0x20) == 'p' ? 2 : 0;
+}
+
+void readClip(void* field, INIFILE_LINE_DATA* line)
+{
+    *static_cast<int32_t*>(field) = ANIM_DB_findLabel(line->GetArg(0));
+}
+
+/// STATE [words]
+void readState(void* record, INIFILE_LINE_DATA* line)
+{
+    auto& npc = *static_cast<NPC_INIT_RECORD*>(record);
+    if (!line->HasValues(1))
+        return;
+    npc.state = AI_STATE::GetStateId(line->GetArg(0));
+    if (npc.state == AI_STATE_ID::NONE)
+        return line->Report("there is no such state");
+    line->Shift(2);
+    npc.stateConfig = AI_FILE::PoolConfig(AI_STATE::CreateConfig(npc.state, line));
+}
+
+void readPlatform(void* field, INIFILE_LINE_DATA* line)
+{
+    const char* const word = line->GetArg(0);
+    *static_cast<bool*>(field) = word && !STRING_isSame(word, "all") && !STRING_isSame(word, "pc");
+}
+
+constexpr INIFILE_ENUM CRITTERS[] = {
+    {"dog", static_cast<int32_t>(CRITTER::DOG)}, {"alligator", static_cast<int32_t>(CRITTER::ALLIGATOR)}, {}};
+constexpr INIFILE_ENUM HEADS[] = {
+    {"never", NPC::DEATH_WAY::NEVER}, {"no_helmet", NPC::DEATH_WAY::WITHOUT_HELMET}, {"always", 0}, {}};
+
+#define FIELD(name) offsetof(NPC_INIT_RECORD, name)
 constexpr INIFILE_KEYWORD KEYS[] = {
-    {"group",       INI_TYPE::Function, readName, offsetof(NPC_INIT_RECORD, group)},
-    {"affiliation", INI_TYPE::Function, readName, offsetof(NPC_INIT_RECORD, affiliation)},
-    {"navnodes",    INI_TYPE::Function, readName, offsetof(NPC_INIT_RECORD, navNodes)},
-    {"pos",         INI_TYPE::Float,    3,        offsetof(NPC_INIT_RECORD, position)},
-    {"rot",         INI_TYPE::Float,    1,        offsetof(NPC_INIT_RECORD, heading)},
-    {"health",      INI_TYPE::Float,    1,        offsetof(NPC_INIT_RECORD, health)},
-    {"visible",     INI_TYPE::Bool,     1,        offsetof(NPC_INIT_RECORD, isVisible)},
-    {"take_damage", INI_TYPE::Bool,     1,        offsetof(NPC_INIT_RECORD, takesDamage)},
+    {"group",               INI_TYPE::Function, readName,         FIELD(group)},
+    {"speech",              INI_TYPE::Function, readName,         FIELD(speech)},
+    {"model",               INI_TYPE::Function, readName,         FIELD(model)},
+    {"navnodes",            INI_TYPE::Function, readName,         FIELD(navNodes)},
+    {"weapon",              INI_TYPE::Function, readName,         FIELD(weapon)},
+    {"item",                INI_TYPE::Function, readName,         FIELD(item)},
+    {"pos",                 INI_TYPE::Float,    3,                FIELD(position)},
+    {"rot",                 INI_TYPE::Float,    1,                FIELD(heading)},
+    {"state",               INI_TYPE::Function, readState,        0},
+    {"settings",            INI_TYPE::Text,     ENTITY_TEXT_SIZE, FIELD(settings)},
+    {"logic",               INI_TYPE::Text,     ENTITY_TEXT_SIZE, FIELD(logic)},
+    {"logic_ovr",           INI_TYPE::Text,     ENTITY_TEXT_SIZE, FIELD(logicOverride)},
+    {"visible",             INI_TYPE::Bool,     1,                FIELD(isVisible)},
+    {"grenades",            INI_TYPE::Function, readGrenades,     0},
+    {"ammo",                INI_TYPE::Int,      1,                FIELD(droppedRounds)},
+    {"always_on",           INI_TYPE::Bool,     1,                FIELD(isAlwaysOn)},
+    {"halt_speech_com",     INI_TYPE::Bool,     1,                FIELD(isMuted)},
+    {"look_at_dace",        INI_TYPE::Bool,     1,                FIELD(looksAtPlayer)},
+    {"take_damage",         INI_TYPE::Bool,     1,                FIELD(takesDamage)},
+    {"crouched",            INI_TYPE::Bool,     1,                FIELD(isCrouched)},
+    {"health",              INI_TYPE::Float,    1,                FIELD(traits.health)},
+    {"affiliation",         INI_TYPE::Function, readAffiliation,  FIELD(traits.affiliation)},
+    {"reaction_time",       INI_TYPE::Float,    1,                FIELD(reactionTime)},
+    {"sight",               INI_TYPE::Float,    2,                FIELD(traits.sightDistance)},
+    {"hearing",             INI_TYPE::Float,    1,                FIELD(traits.hearing)},
+    {"secs_per_bullet",     INI_TYPE::Float,    1,                FIELD(traits.secsPerBullet)},
+    {"bullets_per_burst",   INI_TYPE::Float,    1,                FIELD(traits.bulletsPerBurst)},
+    {"secs_between_bursts", INI_TYPE::Float,    1,                FIELD(traits.secsBetweenBursts)},
+    {"always_cribs",        INI_TYPE::Bool,     1,                FIELD(alwaysFallsLimp)},
+    {"doubletap",           INI_TYPE::Bool,     1,                FIELD(speaksOnce)},
+    {"deathanim",           INI_TYPE::Function, readClip,         FIELD(deathClip)},
+    {"deathcribsdir",       INI_TYPE::Float,    3,                FIELD(deathPush)},
+    {"deathcribsstrength",  INI_TYPE::Float,    1,                FIELD(deathStrength)},
+    {"critter",             INI_TYPE::Enum,     CRITTERS,         FIELD(critter)},
+    {"floater",             INI_TYPE::Bool,     1,                FIELD(isFloater)},
+    {"stand_on_furn",       INI_TYPE::Bool,     1,                FIELD(standsOnFurniture)},
+    {"cannot_fall",         INI_TYPE::Bool,     1,                FIELD(cannotFall)},
+    {"prefer_run",          INI_TYPE::Bool,     1,                FIELD(prefersRunning)},
+    {"investigator",        INI_TYPE::Bool,     1,                FIELD(isInvestigator)},
+    {"female",              INI_TYPE::Bool,     1,                FIELD(isFemale)},
+    {"shadow",              INI_TYPE::Bool,     1,                FIELD(castsShadow)},
+    {"memory_timeout",      INI_TYPE::Float,    1,                FIELD(memoryTimeout)},
+    {"helmet_separation",   INI_TYPE::Float,    1,                FIELD(helmetSeparation)},
+    {"accuracy",            INI_TYPE::Float,    1,                FIELD(accuracy)},
+    {"headshot",            INI_TYPE::Enum,     HEADS,            FIELD(head)},
+    {"force_see_enemy",     INI_TYPE::Bool,     1,                FIELD(seesEnemyAlways)},
+    {"platform",            INI_TYPE::Function, readPlatform,     FIELD(isForOtherPlatform)},
     {},
 };
+#undef FIELD
 
-class READER : public INIFILE_READER
+// ---- Sections -------------------------------------------------------------------------------------------------------
+
+/// What the section does not say comes from the AI file. Both values of the sight go together.
+void completeTraits(AI_FILE_INIT& its, const AI_FILE_INIT& file)
 {
-public:
-    explicit READER(bool isSingle) : m_isSingle(isSingle) {}
-    void OnSection(INIFILE_LINE_DATA* line) override;
+    const auto complete = [](auto& value, auto fromFile) { value = value < 0 ? fromFile : value; };
+    if (its.sightDistance < 0)
+        its.sightAngle = file.sightAngle;
+    complete(its.sightDistance, file.sightDistance);
+    complete(its.health, file.health);
+    complete(its.affiliation, file.affiliation);
+    complete(its.hearing, file.hearing);
+    complete(its.secsPerBullet, file.secsPerBullet);
+    complete(its.bulletsPerBurst, file.bulletsPerBurst);
+    complete(its.secsBetweenBursts, file.secsBetweenBursts);
+}
+
+struct NPC_READER : INIFILE_READER {
+    explicit NPC_READER(int32_t itsMaximum) : maximum(itsMaximum) {}
+    void OnSection(INIFILE_LINE_DATA* line) override
+    {
+        CreatePending();
+        isOpen = STRING_isSame(line->GetKeyword(), "npc");
+        record = {};
+        if (const char* const name = line->GetArg(0))
+            STRING_copyBounded(record.name, name, sizeof record.name);
+    }
     void OnLine(INIFILE_LINE_DATA* line) override
     {
-        if (m_isOpen)
-            line->TryProcess(&m_record, KEYS);
+        if (isOpen)
+            line->TryProcess(&record, KEYS);
     }
-    void CreatePending();
 
-private:
-    const bool m_isSingle;
-    bool m_isOpen = false;  ///< A section of a man is being read.
-    int32_t m_count = 0;
-    NPC_INIT_RECORD m_record = {};
+    void CreatePending()
+    {
+        if (!std::exchange(isOpen, false) || record.isForOtherPlatform)
+            return;
+        if (count == maximum) {
+            DEBUG_require(maximum < NPC_INIT_NUM_NPCS, "s_ascii.m_num_npcs<NPC_INIT_NUM_NPCS",
+                          "ERROR: NPC initialising too many");
+            return;
+        }
+        ++count;
+        const auto orNull = [](const char* name) { return *name ? name : nullptr; };
+        record.file = AI_FILE::FindOrLoad(orNull(record.settings), orNull(record.logic), orNull(record.logicOverride));
+        completeTraits(record.traits, record.file->init);
+        NPC::Create(record);
+    }
+
+    const int32_t maximum;
+    int32_t count = 0;
+    bool isOpen = false;  ///< A section of a man is being read.
+    NPC_INIT_RECORD record;
 };
 
-void READER::CreatePending()
+void process(INIFILE&& file, int32_t maximum)
 {
-    if (std::exchange(m_isOpen, false) && !(m_isSingle && m_count++ > 0))
-        ENTITY_MANAGER::FindManager("NPCS"_name)->CreateEntity<NPC>(m_record);
-}
-
-void READER::OnSection(INIFILE_LINE_DATA* line)
-{
-    CreatePending();
-    m_isOpen = STRING_isSame(line->GetKeyword(), "npc");
-    m_record = {};
-    if (const char* name = line->GetArg(0))
-        STRING_copyBounded(m_record.name, name, sizeof m_record.name);
-}
-
-void process(INIFILE&& file, bool isSingle)
-{
-    READER reader(isSingle);
+    NPC_READER reader(maximum);
     file.Process(reader);
     reader.CreatePending();
 }
@@ -70,14 +186,18 @@ void process(INIFILE&& file, bool isSingle)
 
 void NPC_INIT::LevelOpen()
 {
+    AI_FILE::LevelOpen();
     const LEVEL_FILE file("entities.ini");
     if (FILE_exists(file.path))
-        process(INIFILE(file.path), false);
+        process(INIFILE(file.path), NPC_INIT_NUM_NPCS);
 }
 
-void NPC_INIT::LevelClose() {}
+void NPC_INIT::LevelClose()
+{
+    AI_FILE::LevelClose();
+}
 
 void NPC_INIT::CreateFromIni(std::string_view text)
 {
-    process(INIFILE(text, "entities"), true);
+    process(INIFILE(text), 1);
 }

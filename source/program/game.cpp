@@ -93,6 +93,7 @@ bool updateLevel(float seconds)
 
 void updateWorld(const TIMES& times)
 {
+    AI::UpdateFrame(times.world);
     for (const UPDATE& update : UPDATES) {
         const PROFILED section(update.section);
         update.function(times.*update.time);

@@ -25,13 +25,13 @@ struct SCREEN_FADE {
 constinit SCREEN_FADE s_fades[FADE_SLOTS] = {};
 
 /// Of the screen's 480 lines.
-struct SCREEN_FADE_QUAD {
-    int32_t slot;
-    float top, bottom, red;
-};
+struct SCREEN_FADE_QUAD { int32_t slot; float top, bottom, red; };
 constexpr SCREEN_FADE_QUAD QUADS[] = {
-    {FADE_LETTERBOX, 0, 60, 0}, {FADE_LETTERBOX, 420, 480, 0}, {FADE_RED, 0, 480, 1},
-    {FADE_BLACK, 0, 480, 0},    {FADE_BLACK_2, 0, 480, 0},
+    {FADE_LETTERBOX, 0,   60,  0},
+    {FADE_LETTERBOX, 420, 480, 0},
+    {FADE_RED,       0,   480, 1},
+    {FADE_BLACK,     0,   480, 0},
+    {FADE_BLACK_2,   0,   480, 0},
 };
 
 void drawQuad(const SCREEN_FADE_QUAD& quad, float amount)

@@ -497,7 +497,7 @@ SHOOTER_CLASS BULLET::ShooterClass(const CELLENTITY& entity)
         return SHOOTER_CLASS::PLAYER;
     if (entity.type != CELLENTITY_NPC)
         return SHOOTER_CLASS::OTHER;
-    const int32_t side = static_cast<const NPC&>(entity).affiliation;
+    const int32_t side = static_cast<const NPC&>(entity).traits.affiliation;
     return side >= 0 && side < SIDES ? SHOOTER_CLASS{side + static_cast<int32_t>(SHOOTER_CLASS::NEUTRAL)}
                                      : SHOOTER_CLASS::FRIEND;
 }

@@ -133,7 +133,7 @@ bool GunWeapon::Fire(const SHOT& shot, const FURNITURE& handModel, bool isEndles
         AI::PostSoundEvent({.position = muzzle,
                             .source = muzzle,
                             .kind = AI_SOUND::SHOT,
-                            .affiliation = shot.shooter ? shot.shooter->affiliation : PLAYER_SIDE});
+                            .affiliation = shot.shooter ? shot.shooter->traits.affiliation : PLAYER_SIDE});
     CELLENTITY* shooter = shot.shooter ? shot.shooter : handModel.holder;
     const bool isFired = BULLET::Start(GetSpec(), {.shooter = shooter,
                                     .muzzle = muzzle,

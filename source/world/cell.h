@@ -145,7 +145,7 @@ public:
     uint32_t lastingMemory = 0;  ///< and by what stays when it is streamed out.
     char name[32] = "";
 
-    static constexpr int32_t POINT_LIGHT = 4, LIGHTS = 9;
+    static constexpr int32_t POINT_LIGHT = 4, SECOND_LIGHTS = 5, LIGHTS = 9;
     MODEL_LIGHT_DIR lights[LIGHTS] = {};  ///< "light1" to "light5", one that is never used, "light6" to "light8".
     CELL_COLOUR_MAP colourMap;
     std::vector<CELL_VIEW> views;

@@ -22,6 +22,7 @@ constexpr int32_t MAXIMUM_DEPTH = 32, SHOWN_NAMES = 18;
 struct SCENE {
     uint32_t stamp;  ///< Of the last walk; never 0.
     bool hasLoggedDepth;
+    int32_t cameraCount;  ///< Of this frame.
     int32_t cellCount;  ///< Seen in this frame, with the names of the first ones.
     const char* names[SHOWN_NAMES];
 };
@@ -221,11 +222,12 @@ void CELL_SCENE::BeginFrame()
         cell.previousFlags = cell.flags;
         cell.flags &= ~(CELL_DRAWN | CELL_ACTIVE | CELL_CAMERA);
     }
-    s_scene.cellCount = 0;
+    s_scene.cellCount = s_scene.cameraCount = 0;
 }
 
 void CELL_SCENE::FindVisible(const VQ_Camera& camera, CELL* cell, CELL* secondCell)
 {
+    ++s_scene.cameraCount;
     if (++s_scene.stamp == 0)
         s_scene.stamp = 1;
     if (!cell)
@@ -260,6 +262,11 @@ void CELL_SCENE::ApplyVisibility()
     }
     if (GAMECONSOLE_isDefinedHash("SHOW_SCENE_CELLS"_name))
         printCells();
+}
+
+int32_t CELL_SCENE::GetCameraCount()
+{
+    return s_scene.cameraCount;
 }
 
 void CELL_SCENE::Update()

@@ -29,8 +29,10 @@ MODEL_LIGHT_DIR readLight(const CELLPORT_LIGHT& light, int32_t* index)
 {
     bool isLocked = false;
     *index = LIGHTS_parseLightName(light.name, &isLocked);
+    VEC3 direction = isLocked ? -light.direction : light.direction;
+    VEC3_normalise(&direction, &direction);
     return {.colour = COLOUR_gradeCellLight(light.colour),
-            .direction = isLocked ? -light.direction : light.direction,
+            .direction = direction,
             .directionFactor = light.directionFactor,
             .radiusFactor = light.radiusFactor,
             .reflectionFactor = light.reflectionFactor,
@@ -276,7 +278,7 @@ void CELL::SetLights(const CELLPORT_FILE& file, const CELLPORT_CELL& record)
             DEBUG_abortPrintf("Invalid lights contained in the cell");
         lights[slot] = directional;
     }
-    const VEC3 scale = (lights[POINT_LIGHT].isValid ? lights[POINT_LIGHT] : MODEL_getLevelPointLight()).colour;
+    const VEC3 scale = (lights[POINT_LIGHT].isValid ? lights[POINT_LIGHT] : MODEL_getLevelLight(LIGHT_POINT)).colour;
     for (ENTITY* entity = pointLights.GetFirst(); entity; entity = entity->GetNextInLocation()) {
         VEC3& colour = static_cast<MODEL_LIGHT_PNT*>(entity)->colour;
         VEC3_mulElements(&colour, &scale, &colour);

@@ -195,9 +195,14 @@ public:
     static void Leave(LINK& link);
     static void FreeAll();
 
+    LINKEDLIST<ENTITY>& GetMembers() { return m_members; }
     ENTITY* GetFirst() const { return m_members.GetFirst(); }
     int32_t GetMemberCount() const { return m_members.GetCount(); }
     int32_t GetJoinCount() const { return m_joinCount; }  ///< All that ever joined.
+
+    // ---- For gangs (ai/states/gang.h) ----
+    int32_t order = 0;  ///< What the boss wants them to do.
+    bool isBossDead = false;
 
 private:
     ENTITY_GROUP(HASHNAME name, ENTITY_GROUP* next) : m_name(name), m_next(next) {}

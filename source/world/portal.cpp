@@ -172,9 +172,12 @@ void PORTAL::FindDoorColours()
 
 void PORTAL::ColourDoors()
 {
-    const auto& [red, green, blue] = settings.diffuse;
-    for (FURNITURE* door : GetDoors())
-        door->SetColour(VEC3{red, green, blue} * (1 / 255.0f));
+    const auto toColour = [](const float (&channels)[3]) { return VEC3{channels[0], channels[1], channels[2]}; };
+    const VEC3 diffuse = toColour(settings.diffuse), vertex = toColour(settings.vertex);
+    for (FURNITURE* door : GetDoors()) {
+        door->model.OverrideColourA(true, &diffuse);
+        door->model.OverrideColourB(true, &vertex);
+    }
 }
 
 // ---- Doors ----------------------------------------------------------------------------------------------------------

@@ -1,6 +1,7 @@
 /// A small model with everything that a model file can hold, for tests and benchmarks to change and to write.
 #pragma once
 #include "render/lights/lights.h"
+#include "render/state/renderstate.h"
 #include "tools/builder/model.h"
 
 /// A triangle in the plane z = 0, across the middle.

@@ -1,6 +1,8 @@
 #include "tools/builder/cellportwriter.h"
 
+#include <algorithm>
 #include <cmath>
+#include <cstdio>
 #include <cstring>
 
 #include "tools/builder/bytewriter.h"
@@ -23,18 +25,16 @@ MAP_SIZE getMapSize(const MODEL_BOX& room)
 }
 
 /// 5 bits red, 6 green, 5 blue.
-uint16_t packColour(uint32_t colour, float share)
+uint16_t packColour(uint32_t colour)
 {
-    const auto pack = [&](int shift, int bits) {
-        return static_cast<uint32_t>(static_cast<float>(colour >> shift & 0xFF) * share) >> (8 - bits);
-    };
+    const auto pack = [&](int shift, int bits) { return (colour >> shift & 0xFF) >> (8 - bits); };
     return static_cast<uint16_t>(pack(16, 5) << 11 | pack(8, 6) << 5 | pack(0, 5));
 }
 
-void writeMap(ByteWriter& out, std::span<const BUILD_LIGHT_PROBE> probes, float share)
+void writeMap(ByteWriter& out, std::span<const BUILD_LIGHT_PROBE> probes)
 {
     for (const BUILD_LIGHT_PROBE& probe : probes)
-        out.write<uint16_t>(packColour(probe.colour, share));
+        out.write<uint16_t>(packColour(probe.colour));
     out.align(sizeof(uint32_t));
 }
 
@@ -45,13 +45,54 @@ void setName(CELLPORT_NAME& field, const std::string& name)
     std::memcpy(field, name.c_str(), name.size() + 1);
 }
 
-CELLPORT_LIGHT makeLight(const char* name, const VEC3& colour, const VEC3& direction)
+// ---- The lights of what moves ---------------------------------------------------------------------------------------
+
+/// The program takes a colour for a share of what it finds on the way, so the largest channel is 1.
+VEC3 getHue(const VEC3& colour)
 {
-    CELLPORT_LIGHT light{.direction = direction, .colour = colour, .intensity = 1};
-    light.directionFactor = light.radiusFactor = light.reflectionFactor = 1;
+    const float largest = std::max({colour.x, colour.y, colour.z});
+    return largest > 0 ? colour * (1 / largest) : colour;
+}
+
+CELLPORT_LIGHT makeLight(const std::string& name, const VEC3& colour)
+{
+    CELLPORT_LIGHT light{.colour = colour, .intensity = 1};
     setName(light.name, name);
     return light;
 }
+
+/// White, because the maps have the colour of the light at each place. Their shares make a model as bright as the walls
+/// around it. Lamps take the place of the black ones.
+std::vector<CELLPORT_LIGHT> makeLevelLights(const BUILD_LIGHTS& lights)
+{
+    constexpr VEC3 WHITE = {1, 1, 1}, BLACK = {};
+    CELLPORT_LIGHT ambient = makeLight("ambient", WHITE), sun = makeLight("light1", WHITE),
+                   lamp = makeLight("point", WHITE);
+    ambient.radiusFactor = 1.2f;
+    sun.radiusFactor = 0.7f;
+    sun.direction = -lights.sunDirection;
+    lamp.reflectionFactor = 0.8f;
+    std::vector<CELLPORT_LIGHT> list = {ambient, sun, makeLight("light2", BLACK), makeLight("light3", BLACK), lamp};
+    list[2].isOverride = list[3].isOverride = true;
+    return list;
+}
+
+std::vector<CELLPORT_LIGHT> makeLamps(const BUILD_LIGHTS& lights, const MODEL_BOX& room)
+{
+    constexpr float SHARE_OF_REACH = 0.7f;  // on models it gets weaker only near the end
+    std::vector<CELLPORT_LIGHT> list;
+    for (const BUILD_LAMP& lamp : lights.lamps) {
+        if (!room.Contains(lamp.position))
+            continue;
+        char name[sizeof(CELLPORT_NAME)];
+        std::snprintf(name, sizeof name, "lamp:%.2f", lamp.reach * SHARE_OF_REACH);
+        list.push_back(makeLight(name, getHue(lamp.colour)));
+        list.back().position = lamp.position;
+    }
+    return list;
+}
+
+// ---- Cells and portals ----------------------------------------------------------------------------------------------
 
 CELLPORT_CELL makeCell(const LEVEL_CELL& from)
 {
@@ -103,22 +144,26 @@ std::string BUILD_cellport(const LEVEL_LINES& level, std::span<const BUILD_LIGHT
         records.size() + cellCount * sizeof(CELLPORT_CELL) + level.doors.size() * sizeof(CELLPORT_PORTAL);
     const auto getOffset = [&] { return static_cast<uint32_t>(firstBlock + blocks.size()); };
 
-    // The first cell holds the light of what moves.
+    const auto addLights = [&](CELLPORT_CELL& cell, const std::vector<CELLPORT_LIGHT>& lights) {
+        cell.lightCount = static_cast<int32_t>(lights.size());
+        cell.lights = getOffset();
+        for (const CELLPORT_LIGHT& light : lights)
+            blocks.write<CELLPORT_LIGHT>(light);
+    };
+
     const BUILD_LIGHTS& lights = level.scene.lights;
-    CELLPORT_CELL setup{.lightCount = 2, .lights = getOffset()};
+    CELLPORT_CELL setup{};  // holds the lights of all cells
     setName(setup.name, "setup");
-    blocks.write<CELLPORT_LIGHT>(makeLight("ambient", lights.ambient, {}));
-    blocks.write<CELLPORT_LIGHT>(makeLight("light1", lights.sun, lights.sunDirection));
+    addLights(setup, makeLevelLights(lights));
     records.write<CELLPORT_CELL>(setup);
 
     for (size_t i = 0; i < level.cells.size(); ++i) {
         CELLPORT_CELL cell = makeCell(level.cells[i]);
         const auto map = probes.first(getMapSize(level.cells[i].box).GetCount());
         probes = probes.subspan(map.size());
-        cell.diffuseMap = getOffset();
-        writeMap(blocks, map, 1);
-        cell.vertexMap = getOffset();
-        writeMap(blocks, map, 0.5f);  // the middle, which leaves a model's own colours as they are
+        cell.diffuseMap = cell.vertexMap = getOffset();
+        writeMap(blocks, map);
+        addLights(cell, makeLamps(lights, level.cells[i].box));
         cell.portalNames = getOffset();
         for (const LEVEL_DOOR& door : level.doors) {
             if (door.cells[0] != i && door.cells[1] != i)

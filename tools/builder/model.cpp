@@ -214,6 +214,12 @@ void MODEL_BOX::Add(const MODEL_BOX& other)
                std::max(maximum.z, other.maximum.z)};
 }
 
+bool MODEL_BOX::Contains(const VEC3& point) const
+{
+    const auto isWithin = [&](AXIS axis) { return point.*axis >= minimum.*axis && point.*axis <= maximum.*axis; };
+    return isWithin(&VEC3::x) && isWithin(&VEC3::y) && isWithin(&VEC3::z);
+}
+
 void MODEL_BOX::GetCorners(VEC3 (&corners)[8]) const
 {
     for (int i = 0; i < 8; ++i)

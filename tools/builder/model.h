@@ -56,6 +56,7 @@ struct MODEL_BOX {
     VEC3 minimum, maximum;
 
     void Add(const MODEL_BOX& other);
+    bool Contains(const VEC3& point) const;
     VEC3 GetCentre() const { return (minimum + maximum) * 0.5f; }
     void GetCorners(VEC3 (&corners)[8]) const;
     AXIS FindLongestSide() const;

@@ -5,6 +5,7 @@
 #include <d3d9.h>
 
 struct MUTEX;
+struct THREAD;
 struct VQ_SURFACE;
 
 /// What the library's other modules read of the device.
@@ -19,6 +20,7 @@ struct VQ_DEVICE {
     IDirect3DSurface9* depthSurface;
     VQ_SURFACE* surfaces;  ///< All of them; they are made anew after a reset.
     MUTEX* surfacesMutex;
+    const THREAD* thread;  ///< Draws.
 
     bool powersOfTwoOnly;  ///< Textures must have such sides.
     bool bloomAllowed;

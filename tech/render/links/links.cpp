@@ -82,8 +82,10 @@ void VQ_MTXLINK_cleanup(VQ_MTXLINK* link)
     if (!DEBUG_require(link, "mtxLink != NULL"))
         return;
     leaveParent(link);
-    while (link->children)
-        leaveParent(link->children);
+    while (VQ_MTXLINK* const child = link->children) {
+        child->local = child->world;  // it stays where it is
+        leaveParent(child);
+    }
     DEBUG_require(!link->nextSibling && !link->prevSibling,
                   "(mtxLink->nextSibling == NULL) && (mtxLink->prevSibling == NULL)", "VQ_MTXLINK_cleanup failed");
 }

@@ -21,4 +21,4 @@ void VQ_MTXLINK_unlink(VQ_MTXLINK* link);                         ///< For links
 void VQ_MTXLINK_relink(VQ_MTXLINK* link, VQ_MTXLINK* parent);
 void VQ_MTXLINK_updateHierarchy(VQ_MTXLINK* root);
 void VQ_MTXLINK_updateBranch(VQ_MTXLINK* link);
-void VQ_MTXLINK_cleanup(VQ_MTXLINK* link);  ///< Before its owner frees it: the children become roots.
+void VQ_MTXLINK_cleanup(VQ_MTXLINK* link);  ///< Before its owner frees it: the children become roots, where they are.

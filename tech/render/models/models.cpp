@@ -11,6 +11,7 @@
 #include "render/memory/memory.h"
 #include "render/models/objects.h"
 #include "render/scenes/scenes.h"
+#include "render/shadows/shadows.h"
 #include "render/textures/textures.h"
 #include "skeletons/skeletons.h"
 
@@ -95,6 +96,8 @@ void VQ_MODEL_destroy(VQ_MODEL* model)
 {
     if (!isModel(model))
         return;
+    if (model->parent)
+        VQ_SHADOWMAP_forgetModel(model);
     for (VQ_BaseLight* light : model->lights)
         if (light)
             VQ_MODEL_removeLight(model, light);

@@ -63,6 +63,7 @@ void VQPE_noiseFill()
 {
     constexpr int OCTAVES = 5;
     LATTICE lattice;
+    fillLattice(lattice);  // only later random numbers depend on it, and looks have been tuned with those
     for (int octave = 1; octave <= OCTAVES; ++octave) {
         fillLattice(lattice);
         const float weight = 1 / static_cast<float>(1 << (OCTAVES + 1 - octave));

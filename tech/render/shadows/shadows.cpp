@@ -161,6 +161,14 @@ bool VQ_SHADOWMAP_add(VQ_SHADOWMAP* map)
     return true;
 }
 
+void VQ_SHADOWMAP_forgetModel(const VQ_MODEL* model)
+{
+    for (VQ_SHADOWMAP* map : listed()) {
+        const auto rest = std::ranges::remove(std::span(map->models, map->m_num_models), model);
+        map->m_num_models -= static_cast<uint32_t>(rest.size());
+    }
+}
+
 // ---- Every frame ----------------------------------------------------------------------------------------------------
 
 void VQ_SHADOWMAP_process(VQ_CONTEXT* context)

@@ -48,5 +48,6 @@ void VQ_SHADOWMAP_close();
 VQ_SHADOWMAP* VQ_SHADOWMAP_init(VQ_SHADOWMAP* map);
 void VQ_SHADOWMAP_delete(VQ_SHADOWMAP* map);  ///< The caller gives the record back.
 bool VQ_SHADOWMAP_add(VQ_SHADOWMAP* map);     ///< For the next frame. False when there are too many.
+void VQ_SHADOWMAP_forgetModel(const VQ_MODEL* model);  ///< Which is being deleted.
 
 void VQ_SHADOWMAP_process(VQ_CONTEXT* context);  ///< After VQ_PROJMAP_process.

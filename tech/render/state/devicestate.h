@@ -34,6 +34,10 @@ extern VQ_DRAW_STATE g_draw;
 void _D3D_VQ_RENDER_resync();      ///< After the device was made or reset: makes mirror and device agree.
 void _D3D_VQ_RENDER_resetState();  ///< The library's defaults.
 void _D3D_VQ_RENDER_applyState(const VQ_RENDER_STATE* state);
+/// Before their memory is freed: the next ones may get the same address, and would count as bound. On other threads it
+/// does nothing, because they delete what nobody draws with.
+void _D3D_VQ_RENDER_forgetSurface(const VQ_SURFACE* surface);
+void _D3D_VQ_RENDER_forgetTexture(const VQ_Texture* texture);
 /// False when the viewport lies outside the target: there is nothing to draw.
 bool _D3D_VQ_RENDER_setTarget(VQ_SURFACE* surface, VQ_Viewport* viewport, VQ_Camera* camera);
 void _D3D_VQ_RENDER_setViewport(VQ_Viewport* viewport);

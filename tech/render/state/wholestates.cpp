@@ -1,5 +1,6 @@
 #include <cstring>
 
+#include "base/threads/threads.h"
 #include "render/state/state_local.h"
 
 namespace {
@@ -51,6 +52,7 @@ void _D3D_VQ_RENDER_resync()
     std::memset(g_draw.stages, 0xFF, sizeof g_draw.stages);
     g_draw.textureFactor = 0xFFFFFFFF;
     g_draw.depthBias = -1;
+    g_device.thread = THREAD_getCurrent();
     vq.rs.flags &= ~VQ_RS_WIREFRAME;
     _D3D_VQ_RENDER_resetState();
 }
@@ -80,6 +82,26 @@ void _D3D_VQ_RENDER_resetState()
     _D3D_VQ_RENDER_setDepthBias(0);
     for (uint32_t stage = 0; stage < VQ_RS_NUM_TEX_STAGES; ++stage)
         resetStage(stage);
+}
+
+static bool isDrawingThread()
+{
+    return g_device.d3d && THREAD_getCurrent() == g_device.thread;
+}
+
+void _D3D_VQ_RENDER_forgetSurface(const VQ_SURFACE* surface)
+{
+    if (isDrawingThread() && vq.rs.renderTarget == surface)
+        _D3D_VQ_RENDER_setTarget(nullptr, nullptr, nullptr);
+}
+
+void _D3D_VQ_RENDER_forgetTexture(const VQ_Texture* texture)
+{
+    if (!isDrawingThread())
+        return;
+    for (uint32_t stage = 0; stage < VQ_RS_NUM_TEX_STAGES; ++stage)
+        if (vq.rs.tex[stage].texture == texture)
+            _D3D_VQ_RENDER_setTexture(stage, nullptr);
 }
 
 void _D3D_VQ_RENDER_applyState(const VQ_RENDER_STATE* state)

@@ -120,6 +120,7 @@ void VQ_SURFACE_delete(VQ_SURFACE* surface)
     if (!DEBUG_require(!surface->texture, "surface->texture==NULL",
                        "Cannot delete surface that is still attached to a texture!"))
         VQ_SURFACE_detachTexture(surface);
+    _D3D_VQ_RENDER_forgetSurface(surface);
     VQ_SURFACE_releaseObjects(surface);
 
     const MUTEX_LOCK lock(g_device.surfacesMutex);

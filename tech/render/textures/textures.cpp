@@ -12,6 +12,7 @@
 #include "base/threads/threads.h"
 #include "render/device/device.h"
 #include "render/library/library.h"
+#include "render/state/devicestate.h"
 #include "render/surfaces/surfaces.h"
 #include "render/textures/textures_local.h"
 
@@ -59,6 +60,7 @@ std::span<VQ_TEXTURE_ANIMATION::FRAME> framesOf(const VQ_Texture* texture)
 /// All but the record.
 void releaseData(VQ_Texture* texture)
 {
+    _D3D_VQ_RENDER_forgetTexture(texture);
     if (texture->animation) {
         MEM_free(texture->animation->frames);
         MEM_free(texture->animation);

@@ -10,6 +10,7 @@
 #include "levels/levelini.h"
 #include "render/device/device.h"
 #include "tests/support/read_file.h"
+#include "tests/support/sample_model.h"
 #include "tests/support/whole_game_test.h"
 #include "tools/builder/level.h"
 #include "world/async.h"
@@ -131,7 +132,8 @@ TEST_F(OpenLevelTest, ItsIniFileSetsPortals)
     PORTAL* const portal = PORTAL::FindByName("door1");
     EXPECT_EQ(portal->GetSettings(), "[portal door1]\ndoordir = out\n");
 
-    FURNITURE* const door = FURNITURE::CreateInstance(nullptr, {"leaf", "room0"});  // any model will do
+    writeFile("rooms/cells/leaf.vqd", BUILD_modelFile(makeSampleModel()));
+    FURNITURE* const door = FURNITURE::CreateInstance(nullptr, {"leaf", "leaf"});
     ASSERT_TRUE(door);
     door->MakeDoor(portal);
     portal->doors[portal->doorCount++] = door;

@@ -95,7 +95,8 @@ TEST_F(PortalTest, IsSetOnTheConsole)
                                      "vertex = 1,2,3\nlimit = 45.000000\nopen_time = 0.001000\n");
     EXPECT_THAT(log(), HasSubstr("limit needs a value"));
     execute({"portal gate diffuse 51 0 999"});
-    EXPECT_THAT(m_gate->doors[1]->GetModel()->colour, testing::Pointwise(testing::FloatEq(), {0.2f, 0.0f, 1.0f, 1.0f}));
+    const VEC3& colour = m_gate->doors[1]->model.GetColourA();
+    EXPECT_THAT((std::array{colour.x, colour.y, colour.z}), testing::ElementsAre(51, 0, 255));
     execute({"portal gate open"});
     EXPECT_EQ(m_gate->doors[0]->GetDoorAngle(), -45);
     execute({"portal gate close"});

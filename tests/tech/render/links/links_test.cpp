@@ -78,7 +78,11 @@ TEST_F(LinksTest, LeavesTheHierarchyBeforeItsOwnerFreesIt)
     EXPECT_EQ(childrenOf(m_second), Links{&m_grandchild});
 
     VQ_MTXLINK_setParent(&m_second, &m_root);
+    MTX_translation(&m_second.local, 7, 0, 0);
+    VQ_MTXLINK_updateHierarchy(&m_root);
     VQ_MTXLINK_cleanup(&m_second);
+    VQ_MTXLINK_updateHierarchy(&m_grandchild);
+    EXPECT_NEAR(m_grandchild.world.m[3][0], 7, 1e-5f) << "it stays in its place";
     VQ_MTXLINK_cleanup(&m_root);
     for (const VQ_MTXLINK* link : {&m_root, &m_first, &m_second, &m_third, &m_grandchild})
         EXPECT_TRUE(!link->parent && !link->children && !link->prevSibling && !link->nextSibling);

@@ -14,9 +14,9 @@ protected:
     {
         BUILD_MODEL figure = MakeModel(VQD_OBJECTS_DYNAMIC, {{WHITE, 1}});
         figure.materials[0].passes[0].states.unlit = 0;
-        const std::string name = WriteModel("figure", figure);
-        VQ_DB::loadVQD(name.c_str(), VQ_LOAD_MODEL);
-        m_figure = VQ_DB_createModelInstance(name.c_str());
+        m_name = WriteModel("figure", figure);
+        VQ_DB::loadVQD(m_name.c_str(), VQ_LOAD_MODEL);
+        m_figure = VQ_DB_createModelInstance(m_name.c_str());
         MTX_translation(&m_figure->link.local, 0, 0, 18);
         VQ_MTXLINK_updateHierarchy(&m_figure->link);
         VQ_MODEL_enable(m_figure);
@@ -39,10 +39,22 @@ protected:
     uint32_t DrawGrey() { return DrawPixel() & 0xFF; }
 
     VQ_SHADOWMAP m_shadows[SLOTS + 1];
+    std::string m_name;
     VQ_MODEL* m_figure;
 };
 
 }  // namespace
+
+TEST_F(ShadowTest, ADeletedModelLeavesTheFramesShadows)
+{
+    VQ_SHADOWMAP& shadow = m_shadows[0];
+    VQ_MODEL* const other = VQ_DB_createModelInstance(m_name.c_str());
+    shadow.models[shadow.m_num_models++] = other;
+    VQ_SHADOWMAP_add(&shadow);
+    VQ_DB_deleteModel(other);
+    EXPECT_EQ(shadow.m_num_models, 1u);
+    EXPECT_EQ(shadow.models[0], m_figure);
+}
 
 TEST_F(ShadowTest, AShadowComesInSlowly)
 {

@@ -57,6 +57,17 @@ TEST_F(StateTest, WhatTheDeviceHasIsNotSetAgain)
     EXPECT_LE(TakeCalls().size(), 2u) << "fog and specular light alone are always set";
 }
 
+/// What is made next may get the address of what was deleted.
+TEST_F(StateTest, WhatIsDeletedIsNoLongerBound)
+{
+    VQ_Texture* const texture = VQ_TEXTURE_createTarget({.width = 8, .height = 8, .colourFormat = D3DFMT_A8R8G8B8}, "");
+    _D3D_VQ_RENDER_setTexture(1, texture);
+    _D3D_VQ_RENDER_setRenderTarget(texture->surface);
+    VQ_TEXTURE_deleteTarget(texture);
+    EXPECT_EQ(vq.rs.tex[1].texture, nullptr);
+    EXPECT_EQ(vq.rs.renderTarget, nullptr);
+}
+
 /// After any requests, a reset makes record and device agree again.
 TEST_F(StateTest, ResettingReachesTheDeviceWhateverWasRequested)
 {

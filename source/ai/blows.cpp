@@ -1,0 +1,154 @@
+/// What people do with their hands: reload, throw, and strike.
+#include <algorithm>
+#include <cmath>
+
+#include "ai/brain.h"
+#include "ai/thrownweapons.h"
+#include "animation/anim.h"
+#include "developer/gameconsole.h"
+#include "furniture/furniture.h"
+#include "npcs/npc.h"
+#include "player/player.h"
+#include "program/state.h"
+#include "weapons/projectile.h"
+#include "world/heading.h"
+
+void AI::Reload()
+{
+    Arsenal& arsenal = m_npc.GetArsenal();
+    if (GunWeapon* const gun = arsenal.GetCurrentGun(Arsenal::RIGHT))
+        gun->ClipsRemaining = gun->GetSpec().GetMaxSpareRounds();  // his pockets never get empty
+    arsenal.StartReload(Arsenal::RIGHT);
+}
+
+void AI::StartReload()
+{
+    SetBusy();
+    Reload();
+    m_npc.Play(NPC_ACTION::RELOAD);
+}
+
+void AI::AimSpine() const
+{
+    constexpr float LEAST = 10, MOST = 45, NEAREST = 0.001f, HOLD_SECONDS = 0.5f;
+    const VEC3 way = m_npc.GetPosition() - target.position;
+    const float distance = VEC3_length(&way);
+    if (distance < NEAREST)
+        return;
+    const float pitch = std::asin(std::clamp(way.z / distance, -1.0f, 1.0f)) * 57.295776f;
+    if (pitch >= LEAST)
+        m_npc.SetSpineAim(std::min(pitch, MOST), HOLD_SECONDS);
+}
+
+// ---- Throwing -------------------------------------------------------------------------------------------------------
+
+bool AI::CanThrow() const
+{
+    return target.IsKnown() && !(vision.current & SEES_NPC) && !shooting.IsReacting() && m_npc.weaponry.hasThrown &&
+           IsThrowingAllowed();
+}
+
+void AI::StartThrow()
+{
+    m_npc.PlayAnimation(m_npc.GetAnimation(NPC_ACTION::THROW), {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.1333f});
+    isBusy = isThrowing = true;
+}
+
+void AI::CheckThrowRelease()
+{
+    constexpr float RELEASE_FRAME = 18;
+    if (m_npc.GetAnim()->GetFrame() <= RELEASE_FRAME)
+        return;
+    isThrowing = false;
+    Throw(target.position);
+}
+
+/// On level ground it comes down at the point.
+static VEC3 getThrow(const VEC3& from, const VEC3& to)
+{
+    constexpr float NEAREST = 0.01f, GRAVITY = 9.81f;
+    const VEC3 way = {to.x - from.x, to.y - from.y, 0};
+    const float distance = std::max(VEC3_length(&way), NEAREST), speed = 2 * std::sqrt(GRAVITY * distance);
+    const VEC3 velocity = way * (speed * 0.5f / distance);
+    return {velocity.x, velocity.y, speed * 0.25f};
+}
+
+void AI::Throw(const VEC3& point)
+{
+    constexpr int32_t THROWN = 8;
+    constexpr VEC3 SPIN = {11, 14, 18};
+    Arsenal& arsenal = m_npc.GetArsenal();
+    const HASHNAME name = THROWNWEAPONS_findFirst(arsenal);
+    if (!name)
+        return;
+    arsenal.SelectWeapon(name, Arsenal::LEFT);
+    if (!arsenal.GetCurrentWeapon(Arsenal::LEFT))
+        return;
+    ForbidThrowing();
+    arsenal.AttachHandModel(Arsenal::LEFT, m_npc, m_npc.GetAnim());
+    FURNITURE* const missile = arsenal.TakeHandModel(Arsenal::LEFT);
+    if (!missile)
+        return;
+    missile->AttachToMount(0, ANIM_BONE_SKEL_LEFT_HAND);
+    missile->Drop(getThrow(m_npc.GetPosition(), point), SPIN);
+    missile->secondType = THROWN;
+    Projectile::Attach(*missile);
+    auto* const weapon = static_cast<MissileWeapon*>(arsenal.FindWeapon(name));
+    if (weapon && --weapon->count < 1) {
+        arsenal.Remove(name);
+        m_npc.weaponry.hasThrown = false;
+    }
+}
+
+// ---- Blows ----------------------------------------------------------------------------------------------------------
+
+/// A fist or a club hits while its clip shows one of these frames, or the two after.
+static bool isHitting(int32_t animation, float frame)
+{
+    constexpr struct { int32_t animation; float frames[2]; } CLIPS[] = {
+        {158, {9, 26}}, {160, {7, 7}}, {161, {7, 7}}, {162, {7, 23}}, {163, {6, 17}}};
+    const auto isIn = [frame](float start) { return frame >= start && frame <= start + 2; };
+    for (const auto& clip : CLIPS)
+        if (clip.animation == animation)
+            return isIn(clip.frames[0]) || isIn(clip.frames[1]);
+    return isIn(0);
+}
+
+void AI::Strike(NPC* enemy)
+{
+    const float damage =
+        m_npc.weaponry.IsForBlows() ? GetSettings().armedMeleeDamage : GetSettings().unarmedMeleeDamage;
+    if (target.isPlayer) {
+        PLAYER* const player = MAIN_getPlayer();
+        if (player && m_npc.IsHostile())
+            player->TakeDamage({.attacker = m_npc.GetAnim(), .push = -0.7f, .amount = damage});
+    } else if (enemy && AreHostile(m_npc.traits.affiliation, enemy->traits.affiliation)) {
+        enemy->ApplyMeleeHit({.damage = damage,
+                              .heading = m_npc.GetHeading(),
+                              .point = target.position,
+                              .attacker = m_npc.GetPosition(),
+                              .isArmed = m_npc.weaponry.IsForBlows(),
+                              .isByPlayer = false});
+    }
+}
+
+bool AI::MeleeAttack()
+{
+    constexpr float REACH = 1.44f;  // squared
+    if (!target.IsSeen() || target.squaredDistance > REACH)
+        return false;
+    NPC* const enemy = target.isPlayer ? nullptr : NPC::Find(vision.nearestNpc);
+    if (!target.isPlayer && (!enemy || enemy->IsDead() || !enemy->takesDamage))
+        return false;
+    m_npc.Face(target.position);
+    const int32_t blow = m_npc.GetAnimation(NPC_ACTION::BLOW);
+    ANIM_LAYERED& anim = *m_npc.GetAnim();
+    if (!anim.IsPlayingAnim(blow) || anim.IsFinished())
+        anim.Play(blow, {.blendSeconds = 0.1333f});
+    // Each time the fist goes forward it hits once.
+    const bool isHit = isHitting(anim.base.GetCurrent(), anim.GetFrame());
+    if (isHit && !m_hasStruck && GAMECONSOLE_isNotDefinedHash("DONT_SHOOT"_name))
+        Strike(enemy);
+    m_hasStruck = isHit;
+    return true;
+}

@@ -1,0 +1,92 @@
+/// How dogs and alligators hunt: they come near, under water if they can, and bite.
+#include <algorithm>
+#include <cmath>
+
+#include "ai/brain.h"
+#include "animation/anim.h"
+#include "developer/gameconsole.h"
+#include "npcs/npc.h"
+#include "player/player.h"
+#include "program/state.h"
+#include "world/heading.h"
+
+namespace {
+
+constexpr float CLOSE = 20, VERY_CLOSE = 5, SURFACE = 4, BITE = 1.7f;
+
+/// While his clips would carry him on he stays where he is held.
+void hold(ANIM& anim, const VEC3& held)
+{
+    anim.SetPosition({held.x, held.y, anim.GetPosition().z});
+}
+
+}  // namespace
+
+void AI::Bite()
+{
+    constexpr float REACH = 1.75f, CONE = 45;
+    PLAYER* const player = MAIN_getPlayer();
+    if (!player || !m_npc.IsHostile() || GAMECONSOLE_isDefinedHash("DONT_SHOOT"_name))
+        return;
+    const VEC3 way = m_npc.GetPosition() - player->GetPosition();
+    const float heading = ANGLE_headingFromVector(way.x, way.y);
+    if (std::hypot(way.x, way.y) < REACH && ANGLE_difference(heading, m_npc.GetHeading()) < CONE)
+        player->TakeDamage({.attacker = m_npc.GetAnim(), .push = -1.35f, .amount = 5});
+}
+
+/// In an ambush he waits until somebody is near, and stays in his place.
+bool AI::Stalk(HASHNAME nodes, float seconds, bool isAmbush)
+{
+    constexpr float DIVE = 0.2f, SIGHT = 529;  // metres a second; squared
+    CLOSE_COMBAT& state = closeCombat;
+    ANIM& anim = *m_npc.GetAnim();
+    const auto play = [&](NPC_ACTION action) {
+        anim.Play(m_npc.GetAnimation(action), {.blendSeconds = 0.1333f});
+    };
+    RefreshTarget();
+    const VEC3 position = m_npc.GetPosition();
+    if (!std::exchange(state.isHolding, true))
+        state.held = position;
+    if (!target.IsKnown() && isAmbush)
+        return false;
+    const float distance = target.squaredDistance >= SIGHT
+                               ? std::sqrt(target.squaredDistance)
+                               : std::hypot(position.x - target.position.x, position.y - target.position.y);
+    const auto approach = [&] {
+        const bool isStuck = isAmbush || MoveTo(nodes, target.position, false);
+        play(NPC_ACTION::CRITTER_WALK);
+        if (isStuck)
+            hold(anim, state.held);
+        else
+            state.held = m_npc.GetPosition();
+    };
+    if (!target.IsKnown()) {
+        m_npc.Play(NPC_ACTION::CRITTER_STAND);
+        state.isClose = false;
+    } else if (!state.isClose) {
+        state.depth = std::min(state.depth + DIVE * seconds, 1.0f);
+        if (distance >= CLOSE && isAmbush)
+            return false;
+        state.isClose = distance < CLOSE;
+        if (!state.isClose)
+            approach();
+        else if (isAmbush || nodes)
+            state.held = position;
+    } else {
+        state.depth = std::max(state.depth - DIVE * seconds, 0.0f) * (distance < SURFACE ? 0.5f : 1);
+        if (distance > CLOSE) {
+            state.isClose = false;
+        } else if (distance < BITE) {
+            play(NPC_ACTION::CRITTER_BITE);
+            hold(anim, state.held);
+            Bite();
+        } else {
+            approach();
+        }
+    }
+    if (!state.isHeadingLocked) {
+        const float rate = distance < VERY_CLOSE ? 30 : 20;
+        m_npc.SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, m_npc.GetHeading(), GetTargetHeading(), rate));
+    }
+    return true;
+}

@@ -1,0 +1,62 @@
+/// Tests of people derive from PeopleTest: the game runs the test level, without drawing, and each test puts its own
+/// people there.
+///
+///     NPC& guard = Make("guard", "pos = 4 6 0\nstate = state_attack");
+///     Step(2);  // seconds
+#pragma once
+#include "ai/states/patrol.h"
+#include "levels/levelfiles.h"
+#include "navigation/node.h"
+#include "navigation/spline.h"
+#include "npcs/npc.h"
+#include "npcs/npcinit.h"
+#include "player/player.h"
+#include "program/game.h"
+#include "program/state.h"
+#include "tests/support/whole_game_test.h"
+
+class PeopleTest : public WholeGameTest
+{
+protected:
+    static constexpr float FRAME = 1 / 60.0f;
+
+    explicit PeopleTest(const char* level = "places/test")
+    {
+        MAIN_getGame()->showsRoom = false;
+        EXPECT_TRUE(OpenLevel(level, 1));
+    }
+
+    /// With the lines of a level file; he is there, and can be hurt.
+    static NPC& Make(const std::string& name, const std::string& lines)
+    {
+        NPC_INIT::CreateFromIni("[npc " + name + "]\nvisible = on\ntake_damage = on\nhealth = 100\n" + lines + "\n");
+        return *NPC::Find(HASHNAME(name.c_str()));
+    }
+    /// Waypoints and nodes.
+    static void AddEntities(const std::string& text)
+    {
+        LEVELFILES::ProcessText(text);
+        NAVNODE::BuildGraph();
+        WAYPOINT_SPLINE::RebuildAll();
+    }
+
+    static void Step(float seconds)
+    {
+        for (const float end = MAIN_getGame()->GetTime() + seconds - FRAME / 2; MAIN_getGame()->GetTime() < end;)
+            StepFrame();
+    }
+    static void StepFrame()
+    {
+        MAIN_setFrameTimeMs(FRAME * 1000);
+        MAIN_getGame()->Update(FRAME);
+    }
+    /// Whether it comes true within the time.
+    template<class CONDITION>
+    static bool StepUntil(float seconds, CONDITION condition)
+    {
+        for (const float end = MAIN_getGame()->GetTime() + seconds; MAIN_getGame()->GetTime() < end; StepFrame())
+            if (condition())
+                return true;
+        return condition();
+    }
+};
