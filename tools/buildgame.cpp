@@ -13,6 +13,7 @@
 #include "tools/builder/programs.h"
 #include "tools/builder/report.h"
 #include "tools/builder/scene.h"
+#include "tools/builder/screen.h"
 #include "tools/builder/soundbank.h"
 #include "tools/builder/source.h"
 #include "tools/builder/texts.h"
@@ -68,6 +69,8 @@ constexpr struct {
     bool (*build)(const fs::path& source, std::string& image);
 } FILES[] = {
     {".png",    ".wim", BUILD_texture},
+    {".svg",    ".wim", BUILD_texture},
+    {".screen", ".slf", BUILD_screen},
     {".font",   ".wff", BUILD_font},
     {".glyphs", ".tga", BUILD_glyphs},
     {".ini",    ".ini", BUILD_readSource},

@@ -23,6 +23,7 @@ using HANDLE = void*;
 using HWND = struct WINDOW_HANDLE*;  ///< Small numbers, so that they fit the 32-bit fields of editor packets.
 using HINSTANCE = struct INSTANCE_HANDLE*;
 using HMODULE = HINSTANCE;
+using HKL = struct KEYBOARD_LAYOUT_HANDLE*;
 using HICON = struct ICON_HANDLE*;
 using HCURSOR = HICON;
 using HBRUSH = struct BRUSH_HANDLE*;
@@ -180,7 +181,8 @@ HMODULE GetModuleHandleA(const char* name);
 void OutputDebugStringA(const char* text);
 void DebugBreak();  ///< Traps while a debugger is attached, else returns.
 int MessageBoxA(HWND owner, const char* text, const char* caption, UINT type);
-WORD GetUserDefaultLangID();  ///< The low 10 bits are the language.
+WORD GetUserDefaultLangID();         ///< The low 10 bits are the language.
+HKL GetKeyboardLayout(DWORD thread);  ///< The same, of the letters on the keys.
 int GetLocaleInfoA(DWORD locale, DWORD type, char* data, int size);
 HRESULT CoInitializeEx(void* reserved, DWORD mode);
 void CoUninitialize();

@@ -1,6 +1,8 @@
 #include "platform/window/keys.h"
 
+#include <algorithm>
 #include <array>
+#include <iterator>
 #include <windows.h>
 
 namespace {
@@ -64,4 +66,19 @@ uint8_t KEYS_getVirtualKey(const SDL_Keysym& key)
         // Digits, space and the control characters are the same in both.
         return key.sym <= '9' ? static_cast<uint8_t>(key.sym) : 0;
     }
+}
+
+/// SDL names no layout, but its letters tell: each of these keys has another one in the other layouts.
+HKL GetKeyboardLayout(DWORD)
+{
+    constexpr uintptr_t ENGLISH = 0x409;
+    constexpr struct { SDL_Scancode key; SDL_Keycode letter; uintptr_t language; } LETTERS[] = {
+        {SDL_SCANCODE_Y,         SDLK_z, 0x407},  // German
+        {SDL_SCANCODE_Q,         SDLK_a, 0x40C},  // French
+        {SDL_SCANCODE_SEMICOLON, 0xF1,   0x40A},  // Spanish: n with a tilde
+        {SDL_SCANCODE_SEMICOLON, 0xF2,   0x410},  // Italian: o with a grave accent
+    };
+    const auto row = std::ranges::find_if(
+        LETTERS, [](const auto& layout) { return SDL_GetKeyFromScancode(layout.key) == layout.letter; });
+    return reinterpret_cast<HKL>(row == std::end(LETTERS) ? ENGLISH : row->language);
 }

@@ -163,6 +163,7 @@ void AI_TARGET::SetPoint(const VEC3& point, float itsSquaredDistance, bool isItP
     age = 0;
     isHeard = false;
     isPlayer = isItPlayer;
+    wasKnown = true;
     priority = SIGHT_PRIORITY;
 }
 

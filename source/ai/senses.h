@@ -56,6 +56,7 @@ struct AI_TARGET {
     float squaredDistance = 0;  ///< When it was set.
     float age = FORGOTTEN;      ///< Seconds since it was seen or heard.
     bool isHeard = false, isPlayer = false;
+    bool wasKnown = false;  ///< There has been one.
     int32_t priority = 0;
 };
 

@@ -8,12 +8,10 @@
 #include "collision/segmentcollider.h"
 #include "developer/gameconsole.h"
 #include "furniture/furniture.h"
-#include "furniture/furniture_def.h"
 #include "npcs/npc.h"
 #include "player/player.h"
 #include "program/game.h"
 #include "program/state.h"
-#include "render/drawing/drawing.h"
 
 AI_SHOOTING::AI_SHOOTING() : m_reaction(RAND_getFloat(0.5f, 2)), m_bias(RAND_getFloat(-1, 1)) {}
 
@@ -47,13 +45,10 @@ static bool isMuzzleBlocked(NPC& npc)
 {
     constexpr float BEYOND = 0.2f, NEAREST = 0.001f;
     const FURNITURE* const gun = npc.GetArsenal().GetHandModel(Arsenal::RIGHT);
-    const FURNITURE_DEF* const definition = gun ? gun->GetDefinition() : nullptr;
     VEC3 shoulder;
-    if (!definition || !npc.GetBonePosition(ANIM_BONE_SKEL_RIGHT_ARM, &shoulder))
+    if (!gun || !npc.GetBonePosition(ANIM_BONE_SKEL_RIGHT_ARM, &shoulder))
         return false;
-    VEC3 muzzle;
-    VQ_transformPoint(&gun->GetMatrix(), &definition->firePoint, &muzzle);
-    VEC3 way = muzzle - shoulder;
+    VEC3 way = gun->GetFirePoint() - shoulder;
     const float length = VEC3_normalise(&way, &way);
     return length > NEAREST && SEGMENTCOLLIDER().IntersectSegment({.start = shoulder,
                                                                    .end = shoulder + way * (length + BEYOND),

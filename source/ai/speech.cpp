@@ -128,7 +128,6 @@ struct SPEECH_READER : INIFILE_READER {
 
 void SPEECH_MANAGER::LevelOpen()
 {
-    s_speech = new SPEECH;
     if (const char* file = LEVEL::GetIni()->Lookup("speech", 0, LEVELINI_FILES))
         Load(LEVEL_FILE("%s", file).path);
 }
@@ -141,6 +140,8 @@ void SPEECH_MANAGER::LevelClose()
 
 void SPEECH_MANAGER::Load(const char* fileName)
 {
+    LevelClose();
+    s_speech = new SPEECH;
     SPEECH_READER reader;
     INIFILE(fileName).Process(reader);
     for (GROUP& group : s_speech->groups)

@@ -2,6 +2,13 @@
 
 #include <algorithm>
 
+#include "ai/states/anim.h"
+#include "ai/states/cower.h"
+#include "ai/states/attach.h"
+#include "ai/states/die.h"
+#include "ai/states/gang.h"
+#include "ai/states/patrol.h"
+#include "ai/states/ride.h"
 #include "base/ini/ini.h"
 #include "base/strings/strings.h"
 #include "developer/dbg.h"
@@ -25,19 +32,19 @@ constexpr struct {
     std::unique_ptr<AI_STATE> (*make)(NPC& npc);
     AI_STATE_CONFIG (*readConfig)(INIFILE_LINE_DATA* line);
 } STATES[] = {
-    {"state_anim",      make<AI_STATE>, readNothing},
-    {"state_patrol",    make<AI_STATE>, readNothing},
-    {"state_flee",      make<AI_STATE>, readNothing},
-    {"state_cower",     make<AI_STATE>, readNothing},
-    {"state_die",       make<AI_STATE>, readNothing},
-    {"state_driver",    make<AI_STATE>, readNothing},
-    {"state_passenger", make<AI_STATE>, readNothing},
-    {"state_mental",    make<AI_STATE>, readNothing},
-    {"state_attack",    make<AI_STATE>, readNothing},
-    {"state_defend",    make<AI_STATE>, readNothing},
-    {"state_attach",    make<AI_STATE>, readNothing},
-    {"state_gang",      make<AI_STATE>, readNothing},
-    {"state_cutscene",  make<AI_STATE>, readNothing},
+    {"state_anim",      make<AI_STATE_ANIM>, AI_STATE_ANIM::ReadConfig},
+    {"state_patrol",    make<AI_STATE_PATROL>, AI_STATE_PATROL::ReadConfig},
+    {"state_flee",      make<AI_STATE>, readNothing},  // he stands: who shall flee gets a route
+    {"state_cower",     make<AI_STATE_COWER>, AI_STATE_COWER::ReadConfig},
+    {"state_die",       make<AI_STATE_DIE>, AI_STATE_DIE::ReadConfig},
+    {"state_driver",    make<AI_STATE_DRIVER>, AI_STATE_DRIVER::ReadConfig},
+    {"state_passenger", make<AI_STATE_PASSENGER>, AI_STATE_PASSENGER::ReadConfig},
+    {"state_mental",    make<AI_STATE_MENTAL>, AI_STATE_MENTAL::ReadConfig},
+    {"state_attack",    make<AI_STATE_ATTACK>, AI_STATE_ATTACK::ReadConfig},
+    {"state_defend",    make<AI_STATE_DEFEND>, AI_STATE_DEFEND::ReadConfig},
+    {"state_attach",    make<AI_STATE_ATTACH>, AI_STATE_ATTACH::ReadConfig},
+    {"state_gang",      make<AI_STATE_GANG>, AI_STATE_GANG::ReadConfig},
+    {"state_cutscene",  make<AI_STATE>, readNothing},  // others move him
 };
 static_assert(std::size(STATES) == static_cast<size_t>(AI_STATE_ID::COUNT));
 

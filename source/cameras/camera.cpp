@@ -226,6 +226,11 @@ void CAMERA::UpdateShake(float seconds)
     m_viewport->ShowAt({area.x + getShift(), area.y + getShift(), area.width * 1.02f, area.height * 1.02f});
 }
 
+bool CAMERA::IsDrawn() const
+{
+    return m_isActive && m_viewport && m_viewport->IsEnabled();
+}
+
 void CAMERA::UpdateCells()
 {
     const auto update = [](CELL*& cell, const VEC3& point) {

@@ -47,6 +47,8 @@ public:
     void SetFov(float radians);                           ///< Until ResetFov.
     void ResetFov();
 
+    bool IsDrawn() const;                                 ///< It is active, in a viewport that is enabled.
+
     void UpdateCells();                                   ///< Finds the cells of source and destination.
     CELL* GetCell() const { return m_cell; }              ///< Of the eye: the last one, when it is outside of all.
     CELL* GetTargetCell() const { return m_targetCell; }  ///< Of the destination.

@@ -7,11 +7,12 @@
 #include "cameras/camera.h"
 #include "cameras/viewport.h"
 #include "collision/segmentcollider.h"
+#include "interface/drawing.h"
 #include "program/state.h"
 #include "player/player.h"
 #include "render/cameras/cameras.h"
 #include "render/textures/textures.h"
-#include "scenery/screenquads.h"
+#include "scenery/gamecontext.h"
 #include "world/cell.h"
 
 namespace {
@@ -31,7 +32,7 @@ D3DCOLOR pack(float red, float green, float blue, float alpha)
 
 void drawCentred(float x, float y, float width, float height, VQ_Texture* texture, D3DCOLOR colour)
 {
-    SCREEN_drawQuad({x - width, y - height, x + width, y + height}, texture, colour);
+    UI_drawRectangle({x - width, y - height, x + width, y + height}, colour, 0, texture);
 }
 
 }  // namespace
@@ -63,6 +64,8 @@ void CROSSHAIR::Draw(CROSSHAIR_LOOK look, float pulseStep, float spread)
     const VIEWPORT_AREA& area = camera->GetViewport()->GetRect();
     const float centreX = (area.x + (x + 1) * 0.5f * area.width) * 640,
                 centreY = (area.y + (1 - y) * 0.5f * area.height) * 480;
+    const GAMECONTEXT context = GAMECONTEXT_getCurrent();
+    GAMECONTEXT_select(GAMECONTEXT_INTERFACE);
     const auto& [hasMain, hasDot, isRed] = LOOKS[number];
     const float pulse = std::abs(m_pulse - PULSE / 2) * 12.5f;
     const D3DCOLOR colour = isRed ? pack(1, 0.12f * pulse, 0.12f * pulse, alpha)
@@ -77,6 +80,7 @@ void CROSSHAIR::Draw(CROSSHAIR_LOOK look, float pulseStep, float spread)
     }
     if (hasDot)
         drawCentred(centreX, centreY, DOT_SIZE, DOT_SIZE, common, pack(1, 1, 1, alpha));
+    GAMECONTEXT_select(context);
 }
 
 bool TARGET_getAimPoint(VEC3* point, float x, float y)

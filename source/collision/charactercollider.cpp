@@ -7,11 +7,10 @@
 #include "collision/collismaterial.h"
 #include "collision/constraints.h"
 #include "collision/distances.h"
+#include "collision/neighbours.h"
 #include "developer/dbg.h"
 #include "developer/gameconsole.h"
 #include "furniture/furniture.h"
-#include "world/cell.h"
-#include "world/portal.h"
 
 namespace {
 
@@ -104,6 +103,7 @@ private:
     void Add(const CPrimitive& shape, CELLENTITY* owner);
     void AddObject(LOOSE_OBJECT& object);
     void AddEntity(CELLENTITY& entity);
+    void AddEntities(const CELL& cell);
     void Gather();
 
     void MoveBy(const VEC3& way);
@@ -164,24 +164,28 @@ void CHARACTER_MOVE::AddEntity(CELLENTITY& entity)
     }
 }
 
+void CHARACTER_MOVE::AddEntities(const CELL& cell)
+{
+    for (ENTITY* entity = cell.contents.GetFirst(); entity; entity = entity->GetNextInLocation())
+        AddEntity(static_cast<CELLENTITY&>(*entity));
+}
+
 void CHARACTER_MOVE::Gather()
 {
+    const CELL& cell = *m_cells[0];
     uint32_t ignored = MATERIAL_ONLY_CAMERAS | MATERIAL_ONLY_COVER | MATERIAL_ONLY_BULLETS;
     if (m_owner.type != CELLENTITY_PLAYER)
         ignored |= MATERIAL_ONLY_PLAYER;
-    for (CELL* cell : m_cells) {
-        if (!cell)
-            continue;
-        if (m_collider.isCollisionEnabled)
-            for (const CELL_PRIMITIVE& primitive : cell->primitives)
+    for (const CELL* side : m_cells)
+        if (side && m_collider.isCollisionEnabled)
+            for (const CELL_PRIMITIVE& primitive : side->primitives)
                 if (!(primitive.material->flags & ignored))
                     Add(*primitive.shape, nullptr);
-        for (ENTITY* entity = cell->contents.GetFirst(); entity; entity = entity->GetNextInLocation())
-            AddEntity(static_cast<CELLENTITY&>(*entity));
-    }
+    AddEntities(cell);
+    COLLIS_visitNeighbours(cell, {m_sweep.position, m_sweep.radius}, [&](const CELL& behind) { AddEntities(behind); });
     if (!m_collider.isCollisionEnabled)
         return;
-    for (const PORTAL* portal : m_cells[0]->portals)
+    for (const PORTAL* portal : cell.portals)
         if (portal)
             for (FURNITURE* door : portal->GetDoors())
                 if (!door->IsDying())

@@ -96,7 +96,8 @@ private:
         int32_t first;  ///< The rest of the array is theirs.
     };
     void SetSimOptions();
-    void ListObjects(const CELL& cell);
+    void AddObjects(const CELL& cell);
+    size_t ListObjects(const CELL& cell);  ///< Returns how many are its own.
     void GatherCell(CELL& cell);
     void AddWorldContacts(LOOSE_OBJECT& object, const CELL& cell);
     void AddPairContacts(LOOSE_OBJECT& object, LOOSE_OBJECT& other, bool isDoor);

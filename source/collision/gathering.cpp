@@ -3,6 +3,7 @@
 
 #include "base/debug/debug.h"
 #include "collision/constraints.h"
+#include "collision/neighbours.h"
 #include "developer/dbg.h"
 #include "developer/gameconsole.h"
 #include "furniture/furniture.h"
@@ -64,9 +65,8 @@ static bool isPositionValid(LOOSE_OBJECT& object)
     return false;
 }
 
-void CONSTRAINTS::ListObjects(const CELL& cell)
+void CONSTRAINTS::AddObjects(const CELL& cell)
 {
-    m_objects.clear();
     for (ENTITY* entity = cell.contents.GetFirst(); entity; entity = entity->GetNextInLocation()) {
         if (!isLoose(static_cast<CELLENTITY&>(*entity)))
             continue;
@@ -76,10 +76,36 @@ void CONSTRAINTS::ListObjects(const CELL& cell)
     }
 }
 
+/// Whether its room is one that the ball reaches through a doorway.
+static bool isBehindDoorway(const LOOSE_OBJECT& object, const BALL& ball, const CELL& cell)
+{
+    bool isReached = false;
+    COLLIS_visitNeighbours(cell, ball, [&](const CELL& behind) { isReached |= &behind == object.cell; });
+    return isReached;
+}
+
+/// Behind those of the cell come those of its neighbours that lean through a doorway.
+size_t CONSTRAINTS::ListObjects(const CELL& cell)
+{
+    m_objects.clear();
+    AddObjects(cell);
+    const size_t ownCount = m_objects.size();
+    if (std::ranges::none_of(m_objects, &LOOSE_ENTRY::isAwake))
+        return ownCount;
+    COLLIS_visitNeighbours(cell, {cell.box.centre, cell.box.radius}, [&](const CELL& behind) {
+        if (behind.IsUpdated())
+            AddObjects(behind);
+    });
+    const auto isFar = [&](const LOOSE_ENTRY& entry) { return !isBehindDoorway(*entry.object, entry.ball, cell); };
+    m_objects.erase(std::remove_if(m_objects.begin() + static_cast<ptrdiff_t>(ownCount), m_objects.end(), isFar),
+                    m_objects.end());
+    return ownCount;
+}
+
 void CONSTRAINTS::GatherCell(CELL& cell)
 {
-    ListObjects(cell);
-    for (size_t i = 0; i < m_objects.size(); ++i) {
+    const size_t ownCount = ListObjects(cell);
+    for (size_t i = 0; i < ownCount; ++i) {
         LOOSE_OBJECT& object = *m_objects[i].object;
         if (!m_objects[i].isAwake || !collidesWith(object, object))
             continue;
@@ -123,7 +149,8 @@ void CONSTRAINTS::AddWorldContacts(LOOSE_OBJECT& object, const CELL& cell)
         }
 }
 
-/// Each pair once: awake objects before this one have seen to it.
+/// Awake objects before this one have seen to the pair. Those of two cells meet in each, because the ground that carries
+/// them takes part in one only.
 void CONSTRAINTS::AddObjectContacts(size_t index)
 {
     const LOOSE_ENTRY& own = m_objects[index];

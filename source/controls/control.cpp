@@ -11,9 +11,10 @@
 #include "base/startup/videomode.h"
 #include "controls/control_local.h"
 #include "frontend/keys.h"
+#include "interface/drawing.h"
 #include "program/settings.h"
 #include "render/textures/textures.h"
-#include "scenery/screenquads.h"
+#include "scenery/gamecontext.h"
 
 namespace {
 
@@ -205,11 +206,15 @@ void CONTROL_drawCursor()
 {
     constexpr float HALF_SIZE = 8;
     constexpr D3DCOLOR WHITE = 0xFFFFFFFF;
+    constexpr int32_t TOP = 10000;  // above all that the interface draws
     if (!s_control.isCursorShown)
         return;
     int32_t pixelX, pixelY;
     MOUSE_getPosition(&pixelX, &pixelY);
     const float x = static_cast<float>(pixelX) * 640 / static_cast<float>(VIDMODE_getWidth()),
                 y = static_cast<float>(pixelY) * 480 / static_cast<float>(VIDMODE_getHeight());
-    SCREEN_drawQuad({x - HALF_SIZE, y - HALF_SIZE, x + HALF_SIZE, y + HALF_SIZE}, s_control.cursor, WHITE, INT32_MAX - 1);
+    const GAMECONTEXT context = GAMECONTEXT_getCurrent();
+    GAMECONTEXT_select(GAMECONTEXT_INTERFACE);
+    UI_drawRectangle({x - HALF_SIZE, y - HALF_SIZE, x + HALF_SIZE, y + HALF_SIZE}, WHITE, TOP, s_control.cursor);
+    GAMECONTEXT_select(context);
 }

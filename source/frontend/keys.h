@@ -4,5 +4,9 @@
 
 namespace FE_ControlRedefine {
 /// Puts them in place of those of the control file. False: there are none.
-inline bool Load() { return false; }
+inline bool Load()
+{
+    return false;
+}
+inline void RefreshKeyGlyphs() {}
 }  // namespace FE_ControlRedefine

@@ -5,4 +5,8 @@
 namespace FE_Profile {
 /// Gives the player what the chosen saved game holds, once. For his start in a level.
 inline void ApplySelectedSlot() {}
+inline bool AutoSave()
+{
+    return false;
+}
 }  // namespace FE_Profile

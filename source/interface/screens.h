@@ -3,7 +3,10 @@
 /// UIManager owns all sets, and the pictures in picture: layouts that open a window onto a camera of the level.
 /// Life cycle: UIManager::Create, LoadUI as often as needed, each frame Update, each level LevelClose, Destroy.
 #pragma once
+#include <memory>
+
 #include "base/containers/hashname.h"
+#include "base/files/files.h"
 
 class UI_LAYFILE;
 
@@ -31,27 +34,68 @@ enum UI_SCREEN : int32_t {
 class UI
 {
 public:
-    void SetScreen(UI_LAYFILE* layout);  ///< Null: none.
+    UI(const char* iniFile, HASHNAME layerName);
+    explicit UI(HASHNAME layerName);  ///< Without layouts.
+    ~UI();
+    UI(const UI&) = delete;
+    UI& operator=(const UI&) = delete;
+
+    /// Shows a layout in place of the current one; null shows none. Null, and nothing happens, when it is shown
+    /// already.
+    UI_LAYFILE* SetScreen(UI_LAYFILE* layout);
     void GotoScreen(UI_SCREEN screen);
+    void GotoScreenByName(HASHNAME layoutName);
+    void GotoStartScreen() { GotoScreenByName(m_start); }
     UI_SCREEN GetScreen() const { return m_screen; }
+    UI_LAYFILE* GetLayfile() const { return m_current; }  ///< The one that is shown, or null.
+
+    void PushScreen(UI_SCREEN screen);  ///< Over the current one, which comes back when this one is popped.
+    void PopScreen();
+    bool HasScreensBelow() const { return m_depth > 0; }
+    void ForgetScreensBelow();
+
+    UI_LAYFILE* AddLayfile(const char* layoutName, HASHNAME screenName);
+    UI_LAYFILE* AddSlf(const char* file, int32_t kind);  ///< With its path, and the kind of its screen.
+    UI_LAYFILE* FindLayfile(HASHNAME layoutName) const;
+
+    void Update(float seconds);
+    void RequestDelete() { m_isDeleteRequested = true; }  ///< For its own controllers: the next update deletes it.
+    bool IsDeleteRequested() const { return m_isDeleteRequested; }
+
+    const HASHNAME name;
+    UI* next = nullptr;  ///< In the manager's list.
 
 private:
-    UI_SCREEN m_screen = UI_SCREEN_NONE;
-};
+    static constexpr int32_t MAX_LAYOUTS = 64, MAX_DEPTH = 16;
 
-/// When a picture in picture has ended or was stopped.
-using UI_PIP_FINISHED = void (*)(uintptr_t argument);
+    UI_LAYFILE* Add(const char* file, const char* layoutName, int32_t kind, const char* caller);
+
+    bool m_isDeleteRequested = false;
+    UI_SCREEN m_screen = UI_SCREEN_NONE;
+    UI_LAYFILE* m_current = nullptr;
+    UI_LAYFILE* m_below[MAX_DEPTH] = {};  ///< The oldest first.
+    int32_t m_depth = 0, m_count = 0;
+    std::unique_ptr<UI_LAYFILE> m_layouts[MAX_LAYOUTS];
+    HASHNAME m_start;
+    char m_folder[FILE_MAX_FILENAME] = "UI";  ///< Where its layouts and their pictures lie.
+};
 
 namespace UIManager {
 void Create(const char* name);
 void Destroy();
 UI* LoadUI(const char* iniFile, const char* layerName);  ///< The loaded one of that name, if there is one.
+UI* FindUI(HASHNAME layerName);                          ///< Null: there is none.
+UI* AddUI(UI* ui);                                       ///< One that somebody made; returns it.
+void DestroyUI(UI* ui);                                  ///< Null does nothing.
 void Update(float seconds);                              ///< Once a frame; also draws.
 void LevelClose();
 
-HASHNAME LoadPIP(const char* layoutFile);  ///< While the level opens. The name to play it by.
-/// False, with a log line: another one is still shown.
-bool PlayPIP(HASHNAME name, UI_PIP_FINISHED finished = nullptr, uintptr_t argument = 0);
+// ---- Pictures in picture: pip.h ----
+using PIP_FINISHED = void (*)(uintptr_t argument);  ///< When one has ended or was stopped.
+UI* GetPIPScreen();
+HASHNAME LoadPIP(const char* layoutFile);  ///< While the level opens. The name to play it by, or 0.
+/// Null, with a log line: another one is still shown, or there is none of that name.
+UI_LAYFILE* PlayPIP(HASHNAME name, PIP_FINISHED finished = nullptr, uintptr_t argument = 0);
 void PausePIP(bool on);
 void StopPIP();
 bool IsPIPActive();

@@ -300,6 +300,11 @@ bool LEVEL::IsQuiet()
     return s_level.flags & LEVEL_QUIET;
 }
 
+bool LEVEL::IsChangeRequested()
+{
+    return s_level.flags & LEVEL_CHANGE_REQUESTED;
+}
+
 bool LEVEL::IsLoading()
 {
     return s_level.isLoading;

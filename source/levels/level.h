@@ -27,7 +27,8 @@ void Close();
 bool IsOpen();
 bool IsWanted();   ///< One is open, or will be soon.
 bool IsQuiet();    ///< LEVEL_QUIET: nobody plays it.
-bool IsLoading();  ///< Console lines and the editor's orders wait meanwhile.
+bool IsChangeRequested();  ///< The next step closes the level that is open, for another one.
+bool IsLoading();          ///< Console lines and the editor's orders wait meanwhile.
 const char* GetFolder();
 const char* GetName();  ///< Of its ini file.
 LEVELINI* GetIni();     ///< Null while no level is open.

@@ -2,28 +2,21 @@
 
 #include <iterator>
 
-#include "render/immediate/immediate.h"
+#include "interface/drawing.h"
+#include "interface/view.h"
 #include "render/textures/textures.h"
-#include "scenery/screenquads.h"
 #include "text/fonts.h"
 #include "text/language.h"
 #include "text/text.h"
 
 namespace {
 
-constexpr float SCREEN_WIDTH = 640, LOGO_WIDTH = 420;
-constexpr VQ_RECTANGLE SCREEN = {0, 0, SCREEN_WIDTH, 480};
-constexpr VQ_RECTANGLE BACKGROUNDS[] = {{0, 176, 256, 304}, {256, 176, 512, 304}, {512, 176, SCREEN_WIDTH, 304}};
+constexpr D3DCOLOR BLACK = 0xFF000000, WHITE = 0xFFFFFFFF;
+constexpr float LOGO_WIDTH = 420;
+constexpr VQ_RECTANGLE BACKGROUNDS[] = {{0, 176, 256, 304}, {256, 176, 512, 304}, {512, 176, UI_WIDTH, 304}};
 
 /// From the back to the front.
 enum LAYER : int32_t { LAYER_BLACK, LAYER_LOGO, LAYER_BACKGROUNDS, LAYER_TEXT };
-
-/// Without a texture it is black.
-void draw(LAYER layer, const VQ_RECTANGLE& place, VQ_Texture* texture)
-{
-    constexpr D3DCOLOR BLACK = 0xFF000000, WHITE = 0xFFFFFFFF;
-    SCREEN_drawQuad(place, texture, texture ? WHITE : BLACK, layer);
-}
 
 }  // namespace
 
@@ -47,14 +40,19 @@ void LEVEL_LOADING_SCREEN::Draw(float seconds)
 {
     constexpr float SPEED = 75;
     constexpr int32_t LOADING = 12;
-    draw(LAYER_BLACK, SCREEN, nullptr);
-    for (const float left : {m_offset, m_offset + SCREEN_WIDTH})
-        draw(LAYER_LOGO, {left, 135, left + LOGO_WIDTH, 345}, m_logo);
+    UI_updateCamera();
+    const VQ_RECTANGLE view = UI_getView();
+    UI_drawRectangle(view, BLACK, LAYER_BLACK);
+    for (const float left : {m_offset, m_offset + UI_WIDTH})
+        UI_drawRectangle({left, 135, left + LOGO_WIDTH, 345}, WHITE, LAYER_LOGO, m_logo);
     for (size_t i = 0; i < std::size(BACKGROUNDS); ++i)
-        draw(LAYER_BACKGROUNDS, BACKGROUNDS[i], m_backgrounds[i]);
+        UI_drawRectangle(BACKGROUNDS[i], WHITE, LAYER_BACKGROUNDS, m_backgrounds[i]);
+    // The moving picture is seen through the openings only, not beside them.
+    UI_drawRectangle({view.left, view.top, 0, view.bottom}, BLACK, LAYER_BACKGROUNDS);
+    UI_drawRectangle({UI_WIDTH, view.top, view.right, view.bottom}, BLACK, LAYER_BACKGROUNDS);
     m_offset -= seconds * SPEED;
     if (m_offset < -LOGO_WIDTH)
-        m_offset += SCREEN_WIDTH;
+        m_offset += UI_WIDTH;
 
     TEXT_setState({.font = m_font,
                    .colour = {1, 1, 1, 1},
@@ -67,5 +65,7 @@ void LEVEL_LOADING_SCREEN::Draw(float seconds)
                    .height = 20,
                    .scale = 1,
                    .layer = LAYER_TEXT});
-    TEXT_print(192, 370, LANGUAGE_getString(LOADING));
+    // The console can ask for a level before the language is known.
+    if (const char16_t* text = LANGUAGE_findString(LOADING))
+        TEXT_printPlain(192, 370, text);
 }

@@ -104,6 +104,11 @@ NAVNODE* NAVCOVER::FindAgainstThreat(HASHNAME set, const VEC3& asker, const VEC3
     });
 }
 
+NAVNODE* NAVCOVER::FindNearest(HASHNAME set, const VEC3& asker)
+{
+    return findBest(set, [&](const NAVNODE& node) { return getDistance(asker, node.position); });
+}
+
 NAVNODE* NAVCOVER::FindFartherFromThreat(HASHNAME set, const VEC3& asker, const VEC3& threat)
 {
     constexpr float NEAREST = 1;  // not the one where he is

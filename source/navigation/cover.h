@@ -19,6 +19,7 @@ class NAVCOVER
 public:
     /// Free ones of a set. Null: there is none.
     static NAVNODE* FindAgainstThreat(HASHNAME set, const VEC3& asker, const VEC3& threat);
+    static NAVNODE* FindNearest(HASHNAME set, const VEC3& asker);
     static NAVNODE* FindFartherFromThreat(HASHNAME set, const VEC3& asker, const VEC3& threat);
     static bool AnyFree(HASHNAME set);
     /// Moves it to the middle of its wall, and takes range and width from there. For the console.

@@ -213,11 +213,7 @@ void NPC::ApplyMeleeHit(const MELEE_HIT& hit)
 
 void NPC::SetOnFire()
 {
-    if (m_isDead) {
-        m_isBurning = true;  // his corpse burns
-        return;
-    }
-    if (!takesDamage || !m_anim)
+    if (m_isDead || !takesDamage || !m_anim)
         return;
     AttachEffect(NPC_getFire());
     m_isBurning |= m_effect != nullptr;
@@ -315,7 +311,7 @@ void NPC::LeaveCorpse(const HIT* hit)
     });
     if (!corpse)
         return RemoveEffect();
-    if (m_isBurning)
+    if (m_isBurning || death.burns)
         corpse->SetOnFire(TakeEffect());
     else
         RemoveEffect();

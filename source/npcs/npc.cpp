@@ -437,6 +437,18 @@ void NPC::MoveTo(const VEC3& position)
     brain.path.Clear();
 }
 
+void NPC::PlaceAt(const VEC3& place)
+{
+    VEC3 position = {place.x, place.y, GetPosition().z};
+    if (movement.keepsHeight) {
+        position.z = place.z + GetHipHeight();
+        floor.height = place.z;
+        floor.isLost = false;
+    }
+    if (m_anim)
+        m_anim->SetPosition(position);
+}
+
 void NPC::SetVisible(bool visible)
 {
     if (MODEL_CHAR* const figure = GetModel())

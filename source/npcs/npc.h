@@ -85,6 +85,7 @@ public:
     bool SetActive(bool on);  ///< Off, he is neither seen nor does he do anything.
     void Delete();
     void MoveTo(const VEC3& position);
+    void PlaceAt(const VEC3& place);  ///< A step on: only x and y, unless he keeps his height over the place.
     void SetHeading(float degrees);
     float GetHeading() const;
     void SetSight(float distance, float degrees);
@@ -123,6 +124,7 @@ public:
 
     bool IsActive() const { return m_isActive; }
     bool IsDead() const { return m_isDead; }
+    bool IsBurning() const { return m_isBurning; }
     bool IsHostile() const { return traits.affiliation >= 2; }  ///< To the player.
     bool IsPlayerDouble() const { return m_isPlayerDouble; }
     ANIM_LAYERED* GetAnim() const { return m_anim; }  ///< Null: he has left his body to his corpse.
@@ -173,7 +175,7 @@ public:
         float strength = 0;
         enum HEAD { VULNERABLE, NEVER, WITHOUT_HELMET } head = VULNERABLE;
         bool alwaysFallsLimp = false, speaksOnce = false;
-        bool leavesNothing = false;
+        bool leavesNothing = false, burns = false;
         bool killsPlayer = false;
         KILL kill = KILL::BULLET;
         bool isByPlayer = false;

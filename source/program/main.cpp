@@ -10,6 +10,7 @@
 #include "cutscenes/movieplayer.h"
 #include "developer/dbg.h"
 #include "developer/gameconsole.h"
+#include "frontend/languages.h"
 #include "frontend/leveltable.h"
 #include "interface/screens.h"
 #include "levels/level.h"

@@ -7,6 +7,7 @@
 #include "base/debug/debug.h"
 #include "base/startup/environment.h"
 #include "developer/gameconsole.h"
+#include "frontend/levelselect.h"
 #include "frontend/leveltable.h"
 #include "levels/levelini.h"
 

@@ -40,6 +40,7 @@ void MAIN_setPaused(bool on)
     if (on == s_main.isPaused)
         return;
     s_main.isPaused = on;
+    s_main.gameUI->ForgetScreensBelow();
     s_main.gameUI->GotoScreen(on ? UI_SCREEN_PAUSE : UI_SCREEN_HUD);
 }
 

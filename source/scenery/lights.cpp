@@ -105,7 +105,7 @@ void MODEL_fillMissingLights()
 // ---- Point lights ---------------------------------------------------------------------------------------------------
 
 MODEL_LIGHT_PNT::MODEL_LIGHT_PNT(ENTITY_MANAGER& manager, const char* name, const VEC3& itsColour, const VEC3& position)
-    : ENTITY(manager, name), colour(itsColour), m_position(position)
+    : ENTITY(manager, HASHNAME()), colour(itsColour), m_position(position)
 {
     constexpr float USUAL_RADIUS = 5;
     const char* number = std::strrchr(name, ':');

@@ -7,10 +7,12 @@
 #include "cameras/viewport.h"
 #include "developer/dbg.h"
 #include "developer/gameconsole.h"
+#include "program/state.h"
 #include "render/cameras/distances.h"
 #include "render/database/database.h"
 #include "render/lights/lights.h"
 #include "render/standard/standard.h"
+#include "scenery/bloom.h"
 #include "scenery/gamecontext.h"
 #include "world/cell.h"
 #include "world/portal.h"
@@ -272,14 +274,17 @@ int32_t CELL_SCENE::GetCameraCount()
 void CELL_SCENE::Update()
 {
     BeginFrame();
+    const CELL* lastSeen = nullptr;
     ENTITY_MANAGER* const cameras = ENTITY_MANAGER::FindManager("CAMERA"_name);
     for (LINKEDLIST<ENTITY>::PASS pass(cameras->GetEntities()); auto* camera = static_cast<CAMERA*>(pass.Next());) {
-        if (!camera->IsActive() || !camera->GetViewport() || !camera->GetViewport()->IsEnabled())
+        if (!camera->IsDrawn())
             continue;
         camera->UpdateCells();
         FindVisible(*camera->GetRenderCamera(), camera->GetCell(), camera->GetTargetCell());
         SOUND_SetListenerFromCamera(&camera->GetRenderCamera()->matrix);
+        lastSeen = camera->GetTargetCell();
     }
+    MAIN_getBloom()->SetZone(lastSeen);
     ApplyVisibility();
 }
 

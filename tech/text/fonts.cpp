@@ -31,18 +31,27 @@ FONT* findByName(HASHNAME name)
     return font;
 }
 
-FONT_GLYPH makeGlyph(const FONT_GLYPH_RECORD& record, const VQ_Texture* texture)
+/// How many units a texel is wide.
+float readTexelSize(ByteReader in)
+{
+    in.seek(FONT_FINE_OFFSET);
+    const bool isFine = in.read<uint32_t>() == FONT_FINE_SIGN;
+    const auto texels = in.read<uint8_t>();
+    return isFine && texels ? 1.0f / texels : 1;
+}
+
+FONT_GLYPH makeGlyph(const FONT_GLYPH_RECORD& record, const VQ_Texture* texture, float texel)
 {
     const float texelWidth = 1.0f / static_cast<float>(texture->width);
     const float texelHeight = 1.0f / static_cast<float>(texture->height);
     const float x = record.x, y = record.y, width = record.width, height = record.height;
-    const float left = -static_cast<float>(record.xOffset), top = -static_cast<float>(record.yOffset);
+    const float left = -static_cast<float>(record.xOffset) * texel, top = -static_cast<float>(record.yOffset) * texel;
     return {.code = record.code,
-            .advance = left + static_cast<float>(record.advanceEdge),
+            .advance = left + static_cast<float>(record.advanceEdge) * texel,
             .left = left,
             .top = top,
-            .right = left + width,
-            .bottom = top + height,
+            .right = left + width * texel,
+            .bottom = top + height * texel,
             .uLeft = x * texelWidth,
             .vTop = y * texelHeight,
             .uRight = (x + width) * texelWidth,
@@ -57,13 +66,14 @@ void readGlyphs(FONT* font)
     const auto count = in.read<uint16_t>();
     in.seek(FONT_HEIGHT_OFFSET);
     const auto above = in.read<uint8_t>(), below = in.read<uint8_t>();
-    font->height = static_cast<float>(above + below);
+    const float texel = readTexelSize(in);
+    font->height = static_cast<float>(above + below) * texel;
     in.seek(FONT_HEADER_SIZE);
     font->glyphCount = static_cast<uint32_t>(std::min<uint64_t>(count, in.left() / sizeof(FONT_GLYPH_RECORD)));
     font->glyphs = new FONT_GLYPH[font->glyphCount];
     const std::span glyphs(font->glyphs, font->glyphCount);
     for (FONT_GLYPH& glyph : glyphs)
-        glyph = makeGlyph(in.read<FONT_GLYPH_RECORD>(), texture);
+        glyph = makeGlyph(in.read<FONT_GLYPH_RECORD>(), texture, texel);
 
     std::ranges::sort(glyphs, {}, &FONT_GLYPH::code);
     for (const FONT_GLYPH& glyph : glyphs) {

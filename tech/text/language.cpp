@@ -24,6 +24,7 @@ constinit struct {
     uint32_t flags;
     TEXT_DATABASE *current, *chain;
     HASHNAME_TABLE* strings;  ///< Of all databases.
+    uint32_t loadCount;
     bool isIncomplete;        ///< A database could not be loaded, and that was said then.
 } language{};
 
@@ -94,6 +95,13 @@ void indexStrings()
         addStrings(database);
 }
 
+void freeDatabases()
+{
+    delete std::exchange(language.current, nullptr);
+    while (language.chain)
+        delete std::exchange(language.chain, language.chain->next);
+}
+
 }  // namespace
 
 void LANGUAGE_config()
@@ -121,9 +129,7 @@ void LANGUAGE_close()
                   "LANGUAGE_close() called when module hasn't been configured\n");
     DEBUG_require(language.flags & LANGUAGE_FLAG_OPENED, "language.flags & LANGUAGE_FLAG_OPENED",
                   "LANGUAGE_close() called when module hasn't been opened\n");
-    delete language.current;
-    while (language.chain)
-        delete std::exchange(language.chain, language.chain->next);
+    freeDatabases();
     delete language.strings;
     language = {};
 }
@@ -138,7 +144,9 @@ TEXT_DATABASE* LANGUAGE_loadDatabase(const char* name, bool replace)
         return nullptr;
     }
     if (replace) {
-        delete std::exchange(language.current, database);
+        freeDatabases();
+        language.current = database;
+        language.isIncomplete = false;
     } else {
         TEXT_DATABASE** end = &language.chain;
         while (*end)
@@ -146,7 +154,13 @@ TEXT_DATABASE* LANGUAGE_loadDatabase(const char* name, bool replace)
         *end = database;
     }
     indexStrings();
+    ++language.loadCount;
     return database;
+}
+
+uint32_t LANGUAGE_getLoadCount()
+{
+    return language.loadCount;
 }
 
 const char16_t* LANGUAGE_getString(int32_t identifier)

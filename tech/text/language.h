@@ -10,9 +10,10 @@ void LANGUAGE_config();
 void LANGUAGE_open();
 void LANGUAGE_close();
 
-/// Loads a database in place of the current one, or chains it. Null, and nothing changes, when the file is missing or
+/// Loads a database in place of the current one and all behind it, or chains it. Null, and nothing changes, when the file is missing or
 /// damaged.
 TEXT_DATABASE* LANGUAGE_loadDatabase(const char* name, bool replace);
 
+uint32_t LANGUAGE_getLoadCount();  ///< Whoever keeps a text asks for it again when this has changed.
 const char16_t* LANGUAGE_getString(int32_t identifier);   ///< Never null. A text that no database has is reported.
 const char16_t* LANGUAGE_findString(int32_t identifier);  ///< Null when there is none.

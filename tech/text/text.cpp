@@ -228,14 +228,18 @@ bool canDraw(const FONT* font)
 
 void TEXT_print(float x, float y, const char16_t* format, ...)
 {
-    if (text.state.colour.a < MATH_TOLERANCE || !canDraw(text.state.font))
-        return;
     char16_t characters[MAX_TEXT_LENGTH];
     va_list arguments;
     va_start(arguments, format);
     UNICODE_vsnprintf(characters, std::size(characters), format, arguments);
     va_end(arguments);
+    TEXT_printPlain(x, y, characters);
+}
 
+void TEXT_printPlain(float x, float y, const char16_t* characters)
+{
+    if (text.state.colour.a < MATH_TOLERANCE || !canDraw(text.state.font))
+        return;
     const FONT_GLYPH* list[MAX_TEXT_LENGTH - 2];
     const GLYPHS glyphs = TEXT_buildGlyphList(characters, list);
     const VQ_CONTEXT_SCOPE context(text.contextId);

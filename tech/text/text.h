@@ -46,6 +46,7 @@ void TEXT_setLayer(int32_t layer);
 TEXT_STATE* TEXT_getState();
 void TEXT_setState(const TEXT_STATE& state);
 
-/// At most 1022 glyphs, and 20 lines in a box.
+// ---- At most 1022 glyphs, and 20 lines in a box ----
 void TEXT_print(float x, float y, const char16_t* format, ...);
+void TEXT_printPlain(float x, float y, const char16_t* text);  ///< As it stands, percent signs too.
 float TEXT_getWidth(const char16_t* text);

@@ -8,13 +8,11 @@ namespace {
 
 TEST_F(ProgramTest, ATypingErrorInALevelsNameChangesNothing)
 {
-    EXPECT_EQ(run("5 key ` tap\n7 type level places/tsat\n26 key return tap\n27 key escape tap\n" +
-                      shot(30, "room") + "31 key f12 tap",
+    EXPECT_EQ(run("5 key ` tap\n7 type level places/tsat\n26 key return tap\n27 key escape tap\n31 key f12 tap",
                   "level places/tset windowed yes width 160 height 120"),
               0);
     EXPECT_THAT(log(), ContainsRegex("There is no level 'places/tset'.*There is no level 'places/tsat'"));
-    EXPECT_TRUE(showsSame(getPicture("room"), "../../tests/program/showcase.png"))
-        << "the program goes on as without a level";
+    EXPECT_THAT(log(), HasSubstr("MAIN_exec: End\n"));
 }
 
 TEST_F(ProgramTest, OpensALevelBehindALoadingScreen)

@@ -32,7 +32,7 @@ TEST_F(ProgramTest, EndsByTheCloseBox)
 TEST_F(ProgramTest, ShowsItsWorld)
 {
     EXPECT_EQ(run(shot(30, "room") + "31 key f12 tap"), 0);
-    EXPECT_TRUE(showsSame(getPicture("room"), "../../tests/program/showcase.png"));
+    EXPECT_TRUE(showsSame(getPicture("room"), "../../tests/program/title.png"));
 }
 
 TEST_F(ProgramTest, ShowsItsFrameRateWhenAsked)
@@ -53,7 +53,7 @@ TEST_F(ProgramTest, ListensOnItsConsole)
                   words + label), 0);
     EXPECT_THAT(log(), HasSubstr("[health]\nhealth_initial = 100.00\n"));
 
-    EXPECT_EQ(run(shot(60, "unused") + "61 key f12 tap", words), 0);
+    EXPECT_EQ(run("5 key ` tap\n52 key escape tap\n" + shot(60, "unused") + "61 key f12 tap", words), 0);
     EXPECT_TRUE(findDifference(getPicture("used"), getPicture("unused")).IsEmpty())
         << "the label is gone and the console closed";
 

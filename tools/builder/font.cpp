@@ -13,20 +13,24 @@
 
 namespace {
 
-constexpr int WIDTH = 256, GAP = 2;
-constexpr int MAX_HEIGHT = 100;  // Glyph records count in signed bytes.
+constexpr int MAX_HEIGHT = 100;                  // Glyph records count in signed bytes.
+constexpr int FINEST = 4, WIDTH = 256, GAP = 2;  // Texels of a unit; those of the picture and between glyphs, for each.
 constexpr struct {
     int first, last;
-} CHARACTERS[] = {{0x20, 0x7E}, {0xA1, 0xFF}};
+} CHARACTERS[] = {{0x20, 0x7E},     {0xA1, 0xFF},     {0x152, 0x153},  // of the Western languages
+                  {0x2013, 0x2014}, {0x2018, 0x2019}, {0x201C, 0x201D},
+                  {0x2026, 0x2026}, {0x2190, 0x2193}};  // dashes, quotes, arrows
 
 /// The glyphs side by side, in as many rows as they need.
 class FONT_PICTURE
 {
 public:
+    explicit FONT_PICTURE(int texelsOfUnit) : m_fineness(texelsOfUnit), m_width(WIDTH * texelsOfUnit) {}
     void Add(int code, const FT_GlyphSlot glyph, int top);
     std::string MakeFile(int height);
 
 private:
+    const int m_fineness, m_width;
     std::vector<FONT_GLYPH_RECORD> m_glyphs;
     std::vector<uint8_t> m_coverage;  ///< Of each texel, row by row.
     int m_x = 0, m_y = 0, m_rowHeight = 0;
@@ -35,17 +39,18 @@ private:
 void FONT_PICTURE::Add(int code, const FT_GlyphSlot glyph, int top)
 {
     const int width = static_cast<int>(glyph->bitmap.width), height = static_cast<int>(glyph->bitmap.rows);
-    if (m_x + width > WIDTH) {
+    const int gap = GAP * m_fineness;
+    if (m_x + width > m_width) {
         m_x = 0;
-        m_y += m_rowHeight + GAP;
+        m_y += m_rowHeight + gap;
         m_rowHeight = 0;
     }
     m_rowHeight = std::max(m_rowHeight, height);
-    m_coverage.resize((m_y + m_rowHeight) * WIDTH);
-    BUILD_copyGlyph(glyph, m_coverage.data() + m_y * WIDTH + m_x, WIDTH);
+    m_coverage.resize((m_y + m_rowHeight) * m_width);
+    BUILD_copyGlyph(glyph, m_coverage.data() + m_y * m_width + m_x, m_width);
 
-    constexpr int DRAWN_GAP = 1;  // Text drawing adds it to every glyph.
-    const int advance = static_cast<int>(glyph->advance.x / 64) - DRAWN_GAP;
+    const int drawnGap = m_fineness;  // Text drawing adds a unit to every glyph.
+    const int advance = static_cast<int>(glyph->advance.x / 64) - drawnGap;
     m_glyphs.push_back({.code = static_cast<char16_t>(code),
                         .x = static_cast<uint16_t>(m_x),
                         .y = static_cast<uint16_t>(m_y),
@@ -54,7 +59,7 @@ void FONT_PICTURE::Add(int code, const FT_GlyphSlot glyph, int top)
                         .xOffset = static_cast<int8_t>(-glyph->bitmap_left),
                         .yOffset = static_cast<int8_t>(-top),
                         .advanceEdge = static_cast<int8_t>(advance - glyph->bitmap_left)});
-    m_x += width + GAP;
+    m_x += width + gap;
 }
 
 std::string FONT_PICTURE::MakeFile(int height)
@@ -64,10 +69,14 @@ std::string FONT_PICTURE::MakeFile(int height)
     out.write<uint16_t>(m_glyphs.size());
     out.fill(2);
     out.write<uint8_t>(height);
-    out.fill(23);
+    out.fill(3);
+    out.write<uint32_t>(FONT_FINE_SIGN);
+    out.write<uint8_t>(m_fineness);
+    out.fill(15);
     out.write({reinterpret_cast<const char*>(m_glyphs.data()), m_glyphs.size() * sizeof(FONT_GLYPH_RECORD)});
 
-    BUILD_PICTURE picture = {WIDTH, std::bit_ceil(static_cast<uint32_t>(m_coverage.size() / WIDTH)), {}};
+    BUILD_PICTURE picture = {
+        static_cast<uint32_t>(m_width), std::bit_ceil(static_cast<uint32_t>(m_coverage.size() / m_width)), {}};
     m_coverage.resize(picture.width * picture.height);
     for (const uint8_t coverage : m_coverage)
         picture.pixels.insert(picture.pixels.end(), {0xFF, 0xFF, 0xFF, coverage});
@@ -100,10 +109,11 @@ bool BUILD_font(const std::filesystem::path& source, std::string& image)
     if (height < 1 || height > MAX_HEIGHT)
         return BUILD_fail("%s: a height from 1 to %d must stand behind the font file.", source.c_str(), MAX_HEIGHT);
 
-    BUILD_TYPEFACE typeface(file, height);
-    FONT_PICTURE picture;
+    const int fineness = std::clamp(MAX_HEIGHT / height, 1, FINEST);
+    BUILD_TYPEFACE typeface(file, height * fineness);
+    FONT_PICTURE picture(fineness);
     if (!typeface.IsOpen() || !drawCharacters(typeface, picture))
         return BUILD_fail("%s: %s is no font file of this machine.", source.c_str(), file.c_str());
-    image = picture.MakeFile(height);
+    image = picture.MakeFile(height * fineness);
     return true;
 }

@@ -10,8 +10,28 @@
 
 namespace {
 
-struct TEXT { uint32_t identifier; std::u16string characters; };
-struct SECTION { std::string name; std::vector<TEXT> texts; };
+struct TEXT {
+    uint32_t identifier;
+    std::u16string characters;
+};
+struct SECTION {
+    std::string name;
+    std::vector<TEXT> texts;
+};
+
+/// "{E101}" is the character of that number.
+void replaceNumbers(std::u16string& characters)
+{
+    constexpr size_t DIGITS = 4, LENGTH = DIGITS + 2;
+    for (size_t place = 0; (place = characters.find(u'{', place)) != characters.npos; ++place) {
+        const std::string digits(characters.begin() + place + 1,
+                                 characters.begin() + std::min(place + 1 + DIGITS, characters.size()));
+        uint16_t number = 0;
+        const auto [end, fault] = std::from_chars(digits.data(), digits.data() + digits.size(), number, 16);
+        if (fault == std::errc() && end == digits.data() + DIGITS && characters.substr(place + 1 + DIGITS, 1) == u"}")
+            characters.replace(place, LENGTH, 1, number);
+    }
+}
 
 /// False when it is no UTF-8.
 bool widen(std::string text, std::u16string& characters)
@@ -23,6 +43,7 @@ bool widen(std::string text, std::u16string& characters)
     } catch (const std::filesystem::filesystem_error&) {
         return false;
     }
+    replaceNumbers(characters);
     return true;
 }
 
@@ -78,20 +99,38 @@ const char* TEXTS_READER::ReadLine(std::string line)
     return nullptr;
 }
 
-}  // namespace
-
-bool BUILD_texts(const std::filesystem::path& source, std::vector<BUILD_FILE>& databases)
+bool readFile(const std::filesystem::path& source, TEXTS_READER& reader)
 {
     std::string content;
     if (!BUILD_readSource(source, content))
         return false;
-    TEXTS_READER reader;
     std::istringstream lines(content);
     std::string line;
     for (int number = 1; std::getline(lines, line); ++number) {
         if (const char* fault = reader.ReadLine(line))
             return BUILD_fail("%s, line %d: %s.", source.c_str(), number, fault);
     }
+    return true;
+}
+
+}  // namespace
+
+bool BUILD_readTexts(const std::filesystem::path& source, BUILD_LANGUAGE& language)
+{
+    TEXTS_READER reader;
+    if (!readFile(source, reader))
+        return false;
+    for (const SECTION& section : reader.GetSections())
+        for (const TEXT& text : section.texts)
+            language[text.identifier] = text.characters;
+    return true;
+}
+
+bool BUILD_texts(const std::filesystem::path& source, std::vector<BUILD_FILE>& databases)
+{
+    TEXTS_READER reader;
+    if (!readFile(source, reader))
+        return false;
     for (const SECTION& section : reader.GetSections())
         databases.push_back({section.name + "_" + source.stem().string() + ".tdb", makeDatabase(section.texts)});
     return true;

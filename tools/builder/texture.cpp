@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cstdio>
 #include <cstdint>
 #include <vector>
 
@@ -17,10 +18,21 @@ constexpr uint32_t MAX_SIDE = 4096;
 constexpr uint8_t TRUE_COLOUR = 10;  // Blue, green, red and alpha, a byte each.
 constexpr size_t CHANNELS = 4;
 
-bool readPng(const std::filesystem::path& source, BUILD_PICTURE& picture)
+/// As a PNG file.
+bool drawVectors(const std::filesystem::path& source, std::string& file)
+{
+    const std::string command = "rsvg-convert '" + source.string() + "'";
+    FILE* drawing = popen(command.c_str(), "r");
+    char part[4096];
+    for (size_t size; drawing && (size = std::fread(part, 1, sizeof part, drawing)) > 0;)
+        file.append(part, size);
+    return (drawing && pclose(drawing) == 0) || BUILD_fail("%s cannot be drawn.", source.c_str());
+}
+
+bool readPicture(const std::filesystem::path& source, BUILD_PICTURE& picture)
 {
     std::string file;
-    if (!BUILD_readSource(source, file))
+    if (!(source.extension() == ".svg" ? drawVectors(source, file) : BUILD_readSource(source, file)))
         return false;
     png_image png = {.version = PNG_IMAGE_VERSION};
     if (!png_image_begin_read_from_memory(&png, file.data(), file.size()))
@@ -71,7 +83,7 @@ void BUILD_writeLevels(BUILD_PICTURE picture, ByteWriter& out)
 bool BUILD_texture(const std::filesystem::path& source, std::string& image)
 {
     BUILD_PICTURE picture;
-    if (!readPng(source, picture))
+    if (!readPicture(source, picture))
         return false;
     constexpr uint32_t FILE_HEADER = 16, TABLE_ROW = 8;
     ByteWriter out;

@@ -1,4 +1,4 @@
-/// Textures from PNG pictures, in the program's own format, with all their levels.
+/// Textures from pictures, PNG or SVG, in the program's own format, with all their levels.
 #pragma once
 #include <cstdint>
 #include <filesystem>

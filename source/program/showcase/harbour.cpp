@@ -5,11 +5,13 @@
 
 #include "audio/sound.h"
 #include "program/showcase/showcase_local.h"
-#include "render/bloom/bloom.h"
+#include "program/state.h"
 #include "render/cameras/cameras.h"
 #include "render/lights/lights.h"
 #include "render/particles/particles.h"
 #include "render/textures/textures.h"
+#include "scenery/bloom.h"
+#include "scenery/effects.h"
 #include "scenery/gamecontext.h"
 
 namespace {
@@ -25,27 +27,12 @@ constexpr struct { const char* file; VEC3 place; } EFFECTS[] = {
 constexpr struct { float speed, phase; } WAVES[] = {{0.11f, 0}, {-0.083f, 2}};
 
 struct HARBOUR {
-    VQPE_GROUP* files[std::size(EFFECTS)];
-    VQPE_GROUP* effects[std::size(EFFECTS)];
-    VQ_LIGHT* waves[std::size(WAVES)];
+    PARTICLESYS_OWNER effects[std::size(EFFECTS)];
+    GAMECONTEXT_LIGHT waves[std::size(WAVES)];
 };
-constinit HARBOUR s_harbour{};
+constinit HARBOUR* s_harbour = nullptr;
 
-VQPE_GROUP* startEffect(VQPE_GROUP* file, const VEC3& place)
-{
-    VQPE_groupDeactivate(file);
-    VQPE_GROUP* effect = VQPE_groupCreate(file);
-    MTX matrix;
-    MTX_translation(&matrix, place.x, place.y, place.z);
-    VQPE_groupActivate(effect);
-    for (VQPE_SYSTEM* system = effect->systems; system; system = system->next) {
-        VQPE_systemSetMatrix(system, &matrix);
-        VQPE_systemStart(system);
-    }
-    return effect;
-}
-
-VQ_LIGHT* openWaveLight()
+GAMECONTEXT_LIGHT openWaveLight()
 {
     constexpr float WIDTH = 7, HEIGHT = 5;
     VQ_LIGHT* light = VQ_LIGHT_init(vqResources.lights.New<VQ_LIGHT>());
@@ -56,20 +43,20 @@ VQ_LIGHT* openWaveLight()
     light->map = VQ_DB_getTexture("$(GLOBAL)/quay/waves");
     VQ_LIGHT_setOrthoProjector(light, WIDTH, HEIGHT);
     GAMECONTEXT_addLight(GAMECONTEXT_WORLD, light);
-    return light;
+    return GAMECONTEXT_LIGHT(light);
 }
 
 /// From below, onto the ceiling behind the gate.
-void moveWaveLight(VQ_LIGHT* light, float angle, float strength)
+void moveWaveLight(VQ_LIGHT& light, float angle, float strength)
 {
     float sine, cosine;
     MATH_sinCos(angle, &sine, &cosine);
     const VEC3 place = {0.4f * cosine, 1.6f + 0.3f * sine, 0};
-    light->link.local = {{{cosine, sine, 0, 0}, {sine, -cosine, 0, 0}, {0, 0, -1, 0}, {place.x, place.y, place.z, 1}}};
-    VQ_MTXLINK_updateHierarchy(&light->link);
-    light->diffuse[0] = 0.85f * strength;
-    light->diffuse[1] = 0.5f * strength;
-    light->diffuse[2] = 0.28f * strength;
+    light.link.local = {{{cosine, sine, 0, 0}, {sine, -cosine, 0, 0}, {0, 0, -1, 0}, {place.x, place.y, place.z, 1}}};
+    VQ_MTXLINK_updateHierarchy(&light.link);
+    light.diffuse[0] = 0.85f * strength;
+    light.diffuse[1] = 0.5f * strength;
+    light.diffuse[2] = 0.28f * strength;
 }
 
 void startSounds()
@@ -86,16 +73,14 @@ void startSounds()
 
 void HARBOUR_open()
 {
-    VQPE_init(1 << 20, nullptr, 0);
-    for (size_t i = 0; i < std::size(EFFECTS); ++i) {
-        s_harbour.files[i] = VQPE_loadFile(EFFECTS[i].file);
-        if (s_harbour.files[i])
-            s_harbour.effects[i] = startEffect(s_harbour.files[i], EFFECTS[i].place);
-    }
-    for (VQ_LIGHT*& light : s_harbour.waves)
+    constexpr float WHILE_IT_IS_OPEN = -1;
+    const PARTICLESYS_GLOBAL_LOAD mayLoad;
+    s_harbour = new HARBOUR;
+    for (size_t i = 0; i < std::size(EFFECTS); ++i)
+        s_harbour->effects[i].Keep(PARTICLESYS::Create(EFFECTS[i].file, {.position = EFFECTS[i].place}));
+    for (GAMECONTEXT_LIGHT& light : s_harbour->waves)
         light = openWaveLight();
-    VQ_FSBLOOM_setColour(0.34f, 0.18f, 0.14f);
-    VQ_FSBLOOM_enable(true);
+    MAIN_getBloom()->Force({0.34f, 0.18f, 0.14f}, WHILE_IT_IS_OPEN);
     startSounds();
 }
 
@@ -103,7 +88,7 @@ void HARBOUR_update(float seconds, float step, VQ_Camera* camera)
 {
     constexpr float EFFECT_TIME = 30;
     for (size_t i = 0; i < std::size(WAVES); ++i)
-        moveWaveLight(s_harbour.waves[i], seconds * WAVES[i].speed + WAVES[i].phase,
+        moveWaveLight(*s_harbour->waves[i], seconds * WAVES[i].speed + WAVES[i].phase,
                       0.8f + 0.2f * std::sin(seconds * 0.9f + WAVES[i].phase));
     SOUND_SetListenerFromCamera(&camera->matrix);
     VQPE_setCamera(camera);
@@ -113,12 +98,7 @@ void HARBOUR_update(float seconds, float step, VQ_Camera* camera)
 void HARBOUR_close()
 {
     SOUND_StopSound(SOUND_ALL);
-    VQ_FSBLOOM_enable(false);
-    for (VQ_LIGHT* light : s_harbour.waves) {
-        GAMECONTEXT_removeLight(GAMECONTEXT_WORLD, light);
-        VQ_LIGHT_delete(light);
-        vqResources.lights.freeResource(light);
-    }
-    VQPE_shutdown();
-    s_harbour = {};
+    MAIN_getBloom()->Force({}, 0);
+    delete s_harbour;
+    s_harbour = nullptr;
 }

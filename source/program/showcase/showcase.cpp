@@ -13,9 +13,6 @@
 #include "render/database/database.h"
 #include "render/standard/standard.h"
 #include "scenery/gamecontext.h"
-#include "text/fonts.h"
-#include "text/language.h"
-#include "text/text.h"
 
 VQ_MODEL* SHOWCASE_loadModel(const char* name)
 {
@@ -29,7 +26,6 @@ struct SHOWCASE {
     VQ_Camera* camera;  ///< Null while nothing is shown.
     VQ_CONTEXT_STD_SCENE* hall;
     VQ_MODEL* sky;
-    FONT* font;
     VIDEO_PC* movie;  ///< Null while none plays.
     float seconds;
 };
@@ -53,23 +49,6 @@ VQ_MODEL* openSky()
     VQ_MODEL* sky = SHOWCASE_loadModel("$(GLOBAL)/quay/sky");
     VQ_CONTEXT_STD_setSkyModel(GAMECONTEXT_get(GAMECONTEXT_WORLD), sky, {1, 1, 1}, {}, {1, 1, 1});
     return sky;
-}
-
-// ---- Texts ----------------------------------------------------------------------------------------------------------
-
-void showTexts()
-{
-    constexpr int32_t TITLE = 1, HELP = 2;
-    TEXT_resetState();
-    TEXT_setFont(s_showcase.font);
-    TEXT_setColour(1, 0.8f, 0.4f, 1);
-    TEXT_print(20, 16, LANGUAGE_getString(TITLE));
-    TEXT_setColour(1, 1, 1, 1);
-    TEXT_setScale(0.7f);
-    TEXT_setBoxMode(true);
-    TEXT_setWrap(true);
-    TEXT_setBox(0, 0, 500, 400);
-    TEXT_print(20, 40, LANGUAGE_getString(HELP));
 }
 
 // ---- Movies ---------------------------------------------------------------------------------------------------------
@@ -100,8 +79,7 @@ void open()
     constexpr float FIELD_OF_VIEW = 1.15f;
     s_showcase = {.camera = CAMERAS::GetPlayerRenderCamera(),
                   .hall = VQ_CONTEXT_STD_loadScene(GAMECONTEXT_get(GAMECONTEXT_WORLD), "$(GLOBAL)/quay/hall"),
-                  .sky = openSky(),
-                  .font = FONT_get("UI\\FONTS\\impact")};
+                  .sky = openSky()};
     VQ_CAMERA_setFovX(s_showcase.camera, FIELD_OF_VIEW);
     VQ_CONTEXT_STD_enableScene(s_showcase.hall);
     SAILOR_open();
@@ -123,7 +101,6 @@ void SHOWCASE_update(float seconds)
     moveCamera();
     SAILOR_update(s_showcase.seconds);
     HARBOUR_update(s_showcase.seconds, seconds, s_showcase.camera);
-    showTexts();
 }
 
 void SHOWCASE_close()
@@ -137,6 +114,5 @@ void SHOWCASE_close()
     VQ_CONTEXT_STD_setSkyModel(GAMECONTEXT_get(GAMECONTEXT_WORLD), nullptr, {}, {}, {});
     VQ_DB_deleteModel(s_showcase.sky);
     VQ_CONTEXT_STD_unloadScene(GAMECONTEXT_get(GAMECONTEXT_WORLD), s_showcase.hall);
-    FONT_release(s_showcase.font);
     s_showcase.camera = nullptr;
 }

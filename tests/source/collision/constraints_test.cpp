@@ -56,6 +56,16 @@ TEST_F(WorldTest, CratesSlideThroughDoorwaysIntoTheNextRoom)
     Run(4);
     EXPECT_FALSE(crate.IsAwake());
     EXPECT_NEAR(crate.body->position.z, 0.28f, 0.03f);
+
+    // One that stands in a doorway stops others, from whichever side they come.
+    CRATE &standing = *AddCrate({20.25f, 4, 0.3f}, {0.6f, 0.6f, 0.6f}),
+          &coming = *AddCrate({19.2f, 4, 0.3f}, {0.6f, 0.6f, 0.6f});
+    for (int i = 0; i < 56; ++i) {
+        coming.AddForce({5, 0, 0});
+        Run(FRAME);
+        ASSERT_GT(standing.body->position.x - coming.body->position.x, 0.57f);
+    }
+    EXPECT_GT(standing.body->position.x, 20.55f);
 }
 
 TEST_F(WorldTest, FastMeetingsBreakThingsAfterTheStep)

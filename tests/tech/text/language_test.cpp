@@ -34,8 +34,8 @@ protected:
 TEST_F(LanguageTest, SearchesTheCurrentDatabaseAndThenTheOthers)
 {
     EXPECT_EQ(Get(1), "none");
-    EXPECT_TRUE(Load("first.tdb", {{2, u"first"}}, false));
     EXPECT_TRUE(Load("current.tdb", {{7, u"current"}, {1, u"one"}, {1, u"later"}, {0, u""}}, true));
+    EXPECT_TRUE(Load("first.tdb", {{2, u"first"}}, false));
     EXPECT_TRUE(Load("second.tdb", {{7, u"second"}, {2, u"second"}, {3, u"three"}}, false));
     EXPECT_TRUE(Load("empty.tdb", {}, false));
     EXPECT_EQ(Get(0), "");
@@ -44,8 +44,8 @@ TEST_F(LanguageTest, SearchesTheCurrentDatabaseAndThenTheOthers)
     EXPECT_EQ(Get(3), "three");
     EXPECT_EQ(Get(7), "current");
     EXPECT_TRUE(Load("current2.tdb", {{9, u"nine"}}, true));
-    EXPECT_EQ(Get(1), "none");
-    EXPECT_EQ(Get(7), "second");
+    for (const int32_t identifier : {1, 3, 7})
+        EXPECT_EQ(Get(identifier), "none") << "all of the old language are gone";
     EXPECT_EQ(Get(9), "nine");
 
     constexpr char16_t NOT_FOUND[] = u"Error: String not Found";

@@ -1,0 +1,23 @@
+/// Rides on a vehicle and shoots at the player from there.
+///
+///     state_attach helicopter
+#pragma once
+#include "ai/state.h"
+#include "base/containers/hashname.h"
+#include "base/maths/maths.h"
+
+class AI_STATE_ATTACH : public AI_STATE
+{
+public:
+    static AI_STATE_CONFIG ReadConfig(INIFILE_LINE_DATA* line);
+
+    using AI_STATE::AI_STATE;
+    void Enter(const AI_STATE_CONFIG& config) override;
+    void Update(float seconds, const AI_STATE_CONFIG& config) override;
+
+private:
+    void Shoot(const VEC3& player);
+
+    HASHNAME m_vehicle;  ///< It may be deleted under him.
+    bool m_isReloading = false;
+};

@@ -1,0 +1,174 @@
+#include "ai/states/cover.h"
+
+#include "ai/states/words.h"
+#include "animation/anim.h"
+#include "animation/database.h"
+#include "animation/spine.h"
+#include "base/maths/random.h"
+#include "navigation/cover.h"
+#include "navigation/node.h"
+#include "npcs/npc.h"
+#include "world/heading.h"
+
+AI_STATE_CONFIG AI_STATE_COVER::ReadWords(INIFILE_LINE_DATA* line, const INIFILE_ENUM* keywords)
+{
+    WORDS its = {.nodes = {}, .target = {}, .clip = -1, .flags = 0};
+    bool hasAny = false;
+    for (AI_WORDS words(line); const char* word = words.Next(); hasAny = true) {
+        const uint32_t flag = words.FindFlag(keywords);
+        its.flags |= flag;
+        if (flag)
+            continue;
+        if (words.Is("preanim")) {
+            if (const char* const clip = words.TakeValue())
+                its.clip = ANIM_DB_findLabel(clip);
+        } else if (words.Is("target")) {
+            if (const char* const node = words.TakeValue())
+                its.target = HASHNAME(node);
+        } else {
+            its.nodes = HASHNAME(word);
+        }
+    }
+    return hasAny ? AI_STATE_CONFIG::Make(its) : AI_STATE_CONFIG{};
+}
+
+void AI_STATE_COVER::Begin(const WORDS* words, int32_t first, int32_t goToCover)
+{
+    m_npc.stance.isFighting = true;
+    m_node = nullptr;
+    m_wantsReload = m_isHit = m_wantsOther = false;
+    m_nodes = words && words->nodes ? words->nodes : m_npc.navNodes;
+    m_leansLeft = RAND_getInt() & 1;
+    SetStep(first);
+    if (!words)
+        return;
+    if (words->clip >= 0) {
+        m_npc.PlayAnimation(words->clip);
+        m_npc.brain.SetBusy();
+    }
+    if (NAVNODE* const node = words->target ? NAVNODE::FindInSet(m_nodes, words->target) : nullptr) {
+        Take(node);
+        SetStep(goToCover);
+    }
+}
+
+void AI_STATE_COVER::Exit()
+{
+    Take(nullptr);
+}
+
+void AI_STATE_COVER::ForgetNode(const NAVNODE& node)
+{
+    if (m_node == &node)
+        m_node = nullptr;
+}
+
+void AI_STATE_COVER::SetStep(int32_t step)
+{
+    m_step = step;
+    m_shots = 0;
+    m_seconds = RAND_getFloat(-0.5f, 0.5f);
+    m_isNew = true;
+    m_npc.brain.path.Clear();
+}
+
+bool AI_STATE_COVER::BeginFrame(float seconds)
+{
+    if (m_node)
+        m_node->ClaimCover();
+    if (m_npc.GetSpine()->IsActive() && m_npc.GetSpine()->GetFlinch() > 0)
+        m_isHit = m_wantsOther = true;
+    AI& brain = m_npc.brain;
+    if (brain.isBusy)
+        return false;
+    m_seconds += seconds;
+    if (brain.NeedsTargetRefresh(m_recheck, seconds))
+        brain.RefreshTarget();
+    return true;
+}
+
+// ---- His cover ------------------------------------------------------------------------------------------------------
+
+const NAVCOVER* AI_STATE_COVER::GetCover() const
+{
+    return m_node ? m_node->cover.get() : nullptr;
+}
+
+/// Who has never had an enemy, and is sent to fight, takes the nearest.
+NAVNODE* AI_STATE_COVER::ChooseCover() const
+{
+    const AI_TARGET& target = m_npc.brain.target;
+    return target.wasKnown ? NAVCOVER::FindAgainstThreat(m_nodes, m_npc.GetPosition(), target.position)
+                           : NAVCOVER::FindNearest(m_nodes, m_npc.GetPosition());
+}
+
+void AI_STATE_COVER::Take(NAVNODE* node)
+{
+    if (m_node)
+        m_node->ReleaseCover();
+    m_node = node;
+    if (m_node)
+        m_node->ClaimCover();
+}
+
+bool AI_STATE_COVER::IsThreatInRange() const
+{
+    const NAVCOVER* const cover = GetCover();
+    return cover && cover->IsInRange(m_npc.brain.GetTargetHeading());
+}
+
+void AI_STATE_COVER::FaceThreat()
+{
+    m_npc.SetHeading(m_npc.brain.GetTargetHeading());
+}
+
+void AI_STATE_COVER::TurnTo(float heading)
+{
+    constexpr float RATE = 100;
+    m_npc.SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, m_npc.GetHeading(), heading, RATE));
+}
+
+void AI_STATE_COVER::SwitchSides()
+{
+    const NAVCOVER* const cover = GetCover();
+    if (!cover || !((cover->kneelLeft && cover->kneelRight) || (cover->standLeft && cover->standRight)))
+        return;
+    m_leansLeft = !m_leansLeft;
+    m_npc.SetCoverStance(*cover, m_leansLeft);
+}
+
+void AI_STATE_COVER::LeaveStance()
+{
+    m_npc.stance.cover = NPC::STANCE::NO_COVER;
+    m_npc.stance.leansLeft = false;
+}
+
+// ---- Fire -----------------------------------------------------------------------------------------------------------
+
+bool AI_STATE_COVER::CanFire()
+{
+    AI& brain = m_npc.brain;
+    const AI_SHOOTING::DECISION decision = brain.shooting.Decide(m_npc);
+    if (decision == AI_SHOOTING::RELOAD)
+        m_wantsReload = true;
+    return decision == AI_SHOOTING::FIRE && !m_wantsReload && !brain.isTargetGuessed && !brain.target.isHeard;
+}
+
+bool AI_STATE_COVER::TryFire()
+{
+    AI& brain = m_npc.brain;
+    if (!brain.target.IsSeen() || !CanFire())
+        return false;
+    brain.FireAt(brain.target.position);
+    return true;
+}
+
+bool AI_STATE_COVER::HasRoundsLeft() const
+{
+    return static_cast<float>(m_shots) < m_npc.traits.bulletsPerBurst;
+}
+
+bool AI_STATE_COVER::SeesEnemy() const
+{
+    return m_npc.brain.vision.current & (m_npc.IsHostile() ? SEES_ENEMY : SEES_NPC);
+}

@@ -1,0 +1,60 @@
+/// An attacker at a gun that stands on a mount.
+#include <algorithm>
+
+#include "ai/states/attack.h"
+#include "animation/anim.h"
+#include "animation/database.h"
+#include "furniture/furniture.h"
+#include "navigation/cover.h"
+#include "navigation/node.h"
+#include "npcs/npc.h"
+#include "world/heading.h"
+
+/// His own weapons are put away. False: he has no hand for it.
+bool AI_STATE_ATTACK::TakeUpGun()
+{
+    constexpr HASHNAME GUN = "M60"_name;
+    Arsenal& arsenal = m_npc.GetArsenal();
+    bool hasRoom = arsenal.FindWeapon(GUN);
+    for (int32_t slot = 0; slot < Arsenal::SLOTS; ++slot)
+        hasRoom = hasRoom || !arsenal.GetWeapon(slot);
+    if (!hasRoom || !Armoury::FindWeaponSpec(GUN))
+        return false;
+    arsenal.Holster(Arsenal::LEFT);
+    arsenal.Holster(Arsenal::RIGHT);
+    if (!arsenal.FindWeapon(GUN))
+        arsenal.AddWeapon(GUN);
+    arsenal.SelectWeapon(GUN, Arsenal::RIGHT);
+    arsenal.AttachHandModel(Arsenal::RIGHT, m_npc, m_npc.GetAnim());
+    arsenal.SetInfiniteAmmo(true);
+    if (FURNITURE* const held = arsenal.GetHandModel(Arsenal::RIGHT))
+        held->SetVisible(false);  // one sees that on the mount
+    return true;
+}
+
+void AI_STATE_ATTACK::FixedGun()
+{
+    constexpr int32_t GUNNER = 319;  // from the right to the left end
+    constexpr float MOST = 45;
+    NAVCOVER& cover = *m_node->cover;
+    FURNITURE* const gun = cover.GetFixedGun();
+    if (!gun || (std::exchange(m_isNew, false) && !TakeUpGun()))
+        return SetStep(STANDING_COVER);
+    const float base = MTX_getYaw(&cover.GetGunMatrix()) * 57.295776f;
+    const float wanted =
+        m_npc.brain.target.IsKnown() ? ANGLE_wrap(m_npc.brain.GetTargetHeading() - base + 180) - 180 : 0;
+    const float turn = std::clamp(wanted, -MOST, MOST);
+    MTX place;
+    MTX_rotateZ(&cover.GetGunMatrix(), &place, turn / 57.295776f);
+    MTX_setPosition(&place, MTX_getRow(cover.GetGunMatrix(), 3));
+    gun->SetMatrix(place);
+
+    ANIM& anim = *m_npc.GetAnim();
+    m_npc.PlayAnimation(GUNNER);
+    anim.SetSpeed(0);
+    anim.SetFrame(ANIM_DB_getLength(GUNNER) * (turn + MOST) / (2 * MOST));
+    if (m_npc.brain.target.IsKnown() && turn == wanted && CanFire())
+        m_npc.brain.shooting.Fire(m_npc, m_npc.brain.target.position, gun);
+    else if (std::exchange(m_wantsReload, false))
+        m_npc.brain.Reload();
+}

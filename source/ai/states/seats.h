@@ -1,0 +1,12 @@
+/// Where people sit in vehicles, and stand at their doors.
+#pragma once
+#include "base/maths/maths.h"
+
+class CCar;
+class NPC;
+
+enum class SEAT { DRIVER_DOOR, DRIVER, PASSENGER_DOOR, PASSENGER, BACK };
+
+VEC3 SEAT_getPosition(const CCar& car, SEAT seat);
+/// Who sits leans as the vehicle does; who stands at a door stands upright.
+void SEAT_place(NPC& npc, const CCar& car, SEAT seat);

@@ -1,0 +1,64 @@
+/// A menu: objects of a layout as rows that can be chosen with keys, pad or mouse. A controller steps it every frame
+/// and asks what was accepted.
+///
+///     constinit UI_MENU::DESC s_rows[] = {
+///         {.object = "resumegame"_name, .value = RESUME, .isHighlighted = true},
+///         {.object = "volume"_name, .kind = UI_MENU::Range, .step = 0.01f},
+///     };
+///     UI_MENU menu(s_rows, layout, UI_MENU::Vertical);
+#pragma once
+#include <span>
+
+#include "interface/objects.h"
+
+class UI_MENU
+{
+public:
+    enum KIND : int32_t {
+        Value,     ///< Can only be chosen.
+        Disabled,  ///< Seen, but not to be chosen.
+        Hidden,
+        Whole,  ///< Left and right change a whole number,
+        Range,  ///< a number,
+        Toggle  ///< or 0 and 1.
+    };
+    /// A row in the table of a screen. The menus of a table share the numbers that their rows change.
+    struct DESC {
+        HASHNAME object;
+        KIND kind = Value;
+        int32_t value = 0;  ///< What the controller knows the row by; or the whole number.
+        float number = 0;   ///< Of a range.
+        float minimum = 0, maximum = 1, step = 1;
+        bool isHighlighted = false;  ///< At first.
+    };
+    enum DIRECTION { Vertical, Horizontal };
+
+    UI_MENU(std::span<DESC> table, UI_LAYFILE& layout, DIRECTION direction);
+
+    void Update(float seconds);
+    bool IsAccepted() const;   ///< The highlighted row, now. A click counts only on a row.
+    DESC* GetCurrent() const;  ///< The highlighted row; null when there is nothing to choose.
+    void SetCurrent(const DESC& row);
+    void ResetCurrent() { Highlight(0); }
+
+    /// The knob lies on the bar where the row's number says, and follows the mouse.
+    void PlaceSliderKnob(float seconds, DESC& row, HASHNAME knob, HASHNAME bar);
+
+private:
+    static constexpr int32_t MAX_ROWS = 32;
+    struct CHOICE {
+        DESC* row;
+        UI_OBJECT* object;
+    };
+
+    void BuildMenuVisual(DESC& row, UI_OBJECT* object);
+    void Highlight(int32_t choice);
+    int32_t FindPointed() const;  ///< -1: the mouse is on no row.
+    bool FollowPointer();
+
+    UI_LAYFILE& m_layout;
+    const DIRECTION m_direction;
+    CHOICE m_choices[MAX_ROWS];
+    int32_t m_count = 0, m_current = 0;
+    UI_POINT m_pointer = {};  ///< Where it was.
+};

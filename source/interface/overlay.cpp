@@ -1,0 +1,191 @@
+#include "interface/overlay.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <memory>
+#include <utility>
+
+#include "base/startup/startup.h"
+#include "base/strings/strings.h"
+#include "controls/control.h"
+#include "interface/drawing.h"
+#include "interface/view.h"
+#include "text/fonts.h"
+#include "text/text.h"
+
+namespace {
+
+constinit OVERLAY* s_active = nullptr;
+
+constexpr char FONT_NAME[] = "UI\\FONTS\\impact";
+constexpr VQ_RECTANGLE PANEL = {30, 170, 610, 310};
+constexpr int32_t PANEL_PRIORITY = 0x7FFFFFFC, FRAME_PRIORITY = 0x7FFFFFFD, TEXT_PRIORITY = 0x7FFFFFFE;
+
+bool isButton(char16_t character)
+{
+    return character >= 0xE000 && character <= 0xE7FF;
+}
+
+float measure(char16_t character)
+{
+    const char16_t text[] = {character, 0};
+    return TEXT_getWidth(text);
+}
+
+void drawFrame(const VQ_RECTANGLE& place, float brightness)
+{
+    const float corners[][2] = {{place.left, place.top},
+                                {place.right, place.top},
+                                {place.right, place.bottom},
+                                {place.left, place.bottom},
+                                {place.left, place.top}};
+    VQ_RS_reset();
+    VQ_RS_zTestOff();
+    VQ_RS_zWriteOff();
+    VQ_RS_setCullMode(VQ_CULL_NONE);
+    VQ_RS_setBlendMode(VQ_BLEND_ALPHA);
+    if (!VQ_IMMEDIATE_beginTemporary(VQ_IMMEDIATE_LINE_STRIP, false, std::size(corners), 0, nullptr, FRAME_PRIORITY, 0,
+                                     nullptr, false))
+        return;
+    for (const auto& [x, y] : corners) {
+        VQ_IMMEDIATE_positionXY(x, y);
+        VQ_IMMEDIATE_colour(brightness, brightness, brightness, brightness);
+    }
+    VQ_IMMEDIATE_end();
+}
+
+}  // namespace
+
+OVERLAY::OVERLAY(CALLBACK callback) : m_next(std::exchange(s_active, this)), m_callback(callback) {}
+
+OVERLAY::~OVERLAY()
+{
+    OVERLAY** link = &s_active;
+    while (*link && *link != this)
+        link = &(*link)->m_next;
+    if (DEBUG_require(*link, "overlay"))
+        *link = m_next;
+}
+
+OVERLAY* OVERLAY::GetActive()
+{
+    return s_active;
+}
+
+void OVERLAY::DestroyAll()
+{
+    while (s_active)
+        delete s_active;
+}
+
+void OVERLAY::SetLine(int32_t line, const char16_t* text)
+{
+    const size_t length = UNICODE_strlen(text);
+    DEBUG_require(length < TEXT_LENGTH, "count<TXT_LENGTH", "[OVERLAY] Text string1 overflows\n");
+    const size_t kept = std::min<size_t>(length, TEXT_LENGTH - 1);
+    std::copy_n(text, kept, m_lines[line]);
+    m_lines[line][kept] = u'\0';
+}
+
+/// Signs in front of the options become blanks. The boxes end at the right edge of the text.
+void OVERLAY::SetOptions(const char16_t* text)
+{
+    constexpr float RIGHT = 593, TOP = 280, HEIGHT = 20;
+    constexpr char16_t BLANK = u' ';
+    SetLine(LINES - 1, text);
+    m_optionCount = 0;
+    const FONT* font = FONT_find(FONT_NAME);
+    if (!font || !CONTROL_isKeyboardPlay())
+        return;
+    TEXT_setFont(font);
+    TEXT_setScale(1);
+    float width = 0;
+    char16_t* character = m_lines[LINES - 1];
+    const auto pass = [&] { width += measure(*character++); };
+    while (m_optionCount < OPTIONS) {
+        while (*character && !isButton(*character))
+            pass();
+        if (!*character)
+            break;
+        *character = BLANK;
+        while (*character == BLANK)
+            pass();
+        VQ_RECTANGLE& box = m_options[m_optionCount++];
+        box = {width, TOP, 0, TOP + HEIGHT};
+        while (*character && !isButton(*character))
+            pass();
+        box.right = *character ? width : width + measure(BLANK);
+    }
+    for (VQ_RECTANGLE& box : std::span(m_options, m_optionCount)) {
+        box.left += RIGHT - width;
+        box.right += RIGHT - width;
+    }
+}
+
+int32_t OVERLAY::FindPointed() const
+{
+    const UI_POINT pointer = UI_getPointer();
+    for (int32_t i = 0; i < m_optionCount; ++i) {
+        const VQ_RECTANGLE& box = m_options[i];
+        if (pointer.x > box.left && pointer.x < box.right && pointer.y > box.top && pointer.y < box.bottom)
+            return i;
+    }
+    return -1;
+}
+
+OVERLAY::ANSWER OVERLAY::GetAnswer() const
+{
+    if (m_optionCount)
+        return CONTROL_getRecord(0).mousePressed & 1 ? static_cast<ANSWER>(FindPointed()) : None;
+    constexpr CONTROL_ACTION ACTIONS[] = {CONTROL_ACTION::ACCEPT, CONTROL_ACTION::CANCEL, CONTROL_ACTION::REMOVE};
+    const auto action = std::ranges::find_if(
+        ACTIONS, [](CONTROL_ACTION wanted) { return CONTROL_readActionAny(wanted, CONTROL_PRESSED) != 0; });
+    return action == std::end(ACTIONS) ? None : static_cast<ANSWER>(action - ACTIONS);
+}
+
+void OVERLAY::UpdateActive()
+{
+    OVERLAY* const overlay = s_active;
+    if (!overlay)
+        return;
+    if (!overlay->m_callback(*overlay)) {
+        delete overlay;
+        return;
+    }
+    overlay->m_clock += SYS_FRAMETIME.seconds;
+    CONTROL_enableCursor(CONTROL_isKeyboardPlay());
+    overlay->Draw();
+}
+
+void OVERLAY::Draw()
+{
+    constexpr D3DCOLOR PANEL_COLOUR = VQ_packColour(0, 0, 0.1f, 0.8f), POINTED_COLOUR = VQ_packColour(0.5f, 0.1f, 0.1f, 1);
+    constexpr struct { float top; uint32_t alignment; } LINE_PLACES[LINES] = {
+        {180, TEXT_CENTRE}, {230, TEXT_CENTRE}, {280, TEXT_RIGHT}};
+    const int32_t pointed = FindPointed();
+    // Of one priority, what is drawn first lies above.
+    if (pointed >= 0)
+        UI_drawRectangle(m_options[pointed], POINTED_COLOUR, PANEL_PRIORITY);
+    UI_drawRectangle(PANEL, PANEL_COLOUR, PANEL_PRIORITY);
+    for (const VQ_RECTANGLE& box : std::span(m_options, m_optionCount))
+        drawFrame(box, 1);
+    const float phase = std::fmod(m_clock, 2.0f);
+    drawFrame(PANEL, 0.5f + 0.5f * (phase <= 1 ? phase : 2 - phase));
+
+    TEXT_STATE state = {.font = FONT_find(FONT_NAME),
+                        .colour = {1, 1, 1, 1},
+                        .wrap = true,
+                        .boxMode = true,
+                        .x = 45,
+                        .width = 550,
+                        .height = 30,
+                        .scale = 1,
+                        .layer = TEXT_PRIORITY};
+    for (int32_t i = 0; i < LINES; ++i) {
+        state.y = LINE_PLACES[i].top;
+        state.flags = LINE_PLACES[i].alignment;
+        TEXT_setState(state);
+        TEXT_printPlain(state.x, state.y, m_lines[i]);
+    }
+}

@@ -1,0 +1,215 @@
+#include "tests/source/interface/interface_test.h"
+
+#include "base/input/input.h"
+#include "base/input/keyboard.h"
+#include "interface/controller.h"
+#include "interface/menu.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+std::string s_events;
+
+/// Writes down when its layout comes and goes.
+class SPY : public UI_SCREEN_CONTROLLER
+{
+public:
+    SPY(UI& ui, UI_LAYFILE& layout, char sign) : UI_SCREEN_CONTROLLER(ui, layout), m_sign(sign) {}
+    void HandleEvent(UI_EVENT event) override
+    {
+        s_events += event == UI_EVENT::Enter ? '+' : '-';
+        s_events += m_sign;
+    }
+
+private:
+    char m_sign;
+};
+
+/// Three screens: "main", "options" and "title".
+class ScreensTest : public InterfaceTest
+{
+protected:
+    ScreensTest()
+    {
+        s_events.clear();
+        for (const char* name : {"main", "options", "title"}) {
+            writeFile(std::string(name) + ".slf", "[screen]\n");
+            file = writeFile("screens.ini", "[frontend]\nnumlayfiles = 3\nstart = title\n[other]\n[screen a]\n"
+                                            "layfilename = main\n[screen b]\nlayfilename = options\n"
+                                            "[screen c]\nlayfilename = title\n[screen d]\nlayfilename = unread\n");
+        }
+        ui = UIManager::LoadUI(file, "TEST");
+        for (const char* name : {"main", "options", "title"}) {
+            UI_LAYFILE* layout = ui->FindLayfile(name);
+            layout->controller = std::make_unique<SPY>(*ui, *layout, *name);
+        }
+    }
+
+    const char* file;
+    UI* ui;
+};
+
+}  // namespace
+
+TEST_F(ScreensTest, ScreensComeAndGoByTheirStack)
+{
+    EXPECT_EQ(UIManager::LoadUI("nowhere.ini", "test"), ui) << "it is there already";
+    ui->GotoStartScreen();
+    EXPECT_EQ(ui->GetScreen(), UI_SCREEN_TITLE);
+    EXPECT_EQ(ui->SetScreen(ui->GetLayfile()), nullptr);
+    ui->GotoScreen(UI_SCREEN_MAIN);
+    ui->PushScreen(UI_SCREEN_OPTIONS);
+    ui->PushScreen(UI_SCREEN_PAUSE);  // there is none
+    EXPECT_EQ(ui->GetScreen(), UI_SCREEN_OPTIONS);
+    ui->PopScreen();
+    EXPECT_EQ(ui->GetScreen(), UI_SCREEN_MAIN);
+    expectAssert("UI Screen stack is empty\n");
+    ui->PopScreen();
+    EXPECT_EQ(ui->GetScreen(), UI_SCREEN_MAIN);
+    for (int i = 0; i < 16; ++i)
+        ui->PushScreen(i % 2 ? UI_SCREEN_MAIN : UI_SCREEN_OPTIONS);
+    s_events += '|';
+    expectAssert("UI Screen stack is full\n");
+    ui->PushScreen(UI_SCREEN_TITLE);
+    ui->SetScreen(nullptr);
+    EXPECT_EQ(ui->GetScreen(), UI_SCREEN_NONE);
+    EXPECT_TRUE(s_events.starts_with("+t-t+m-m+o-o+m-m+o")) << s_events;
+    EXPECT_TRUE(s_events.ends_with("|-m"));
+}
+
+TEST_F(ScreensTest, AFinishedScreenLeavesInTheNextUpdate)
+{
+    ui->GotoScreen(UI_SCREEN_MAIN);
+    ui->PushScreen(UI_SCREEN_OPTIONS);
+    ui->GetLayfile()->flags |= UI_LAYFILE_FINISHED;
+    UIManager::Update(0.1f);
+    EXPECT_EQ(ui->GetScreen(), UI_SCREEN_NONE);
+    EXPECT_TRUE(ui->HasScreensBelow());
+    EXPECT_EQ(s_events, "+m-m+o-o");
+}
+
+TEST_F(ScreensTest, AControllerMayDeleteItsSet)
+{
+    struct DELETER : SPY {
+        using SPY::SPY;
+        void Update(float) override
+        {
+            m_ui.RequestDelete();
+            UIManager::DestroyUI(UIManager::FindUI("next"_name));
+        }
+    };
+    UIManager::AddUI(new UI("next"_name));
+    UIManager::AddUI(new UI("last"_name));
+    UI_LAYFILE* layout = ui->FindLayfile("main");
+    layout->controller = std::make_unique<DELETER>(*ui, *layout, 'm');
+    ui->SetScreen(layout);
+    UIManager::Update(0.1f);
+    UIManager::Update(0.1f);
+    EXPECT_EQ(UIManager::FindUI("test"_name), nullptr);
+    EXPECT_NE(UIManager::FindUI("last"_name), nullptr);
+}
+
+TEST_F(ScreensTest, MissingFilesAreReported)
+{
+    expectAssert("UI INI File (nowhere.ini) not found\n");
+    UIManager::LoadUI("nowhere.ini", "other");
+    expectAssert("nowhere.slf) not found\n");
+    EXPECT_EQ(ui->AddSlf("nowhere.slf", 0), nullptr);
+    UI_LAYFILE* layout = ui->FindLayfile("main");
+    EXPECT_EQ(ui->AddLayfile("main", "a"_name), layout);
+    EXPECT_THAT(log(), HasSubstr("WARNING: layout 'main' already exists\n"));
+}
+
+// ---- Menus ----------------------------------------------------------------------------------------------------------
+
+namespace {
+
+constinit UI_MENU::DESC s_rows[] = {
+    {.object = "first"_name, .isHighlighted = true},
+    {.object = "locked"_name, .kind = UI_MENU::Disabled},
+    {.object = "hidden"_name, .kind = UI_MENU::Hidden},
+    {.object = "missing"_name},
+    {.object = "range"_name, .kind = UI_MENU::Range, .minimum = 0, .maximum = 10, .step = 0.5f},
+    {.object = "whole"_name, .kind = UI_MENU::Whole, .minimum = 0, .maximum = 3},
+};
+enum ROW { FIRST = 0, RANGE = 4, WHOLE = 5 };
+
+class MenuTest : public InterfaceTest
+{
+protected:
+    MenuTest()
+    {
+        std::string text;
+        for (const char* name : {"first", "locked", "hidden", "range", "whole"})
+            text += "[object 1]\nobjecttype = RECTANGLE\nwidth = 100\nheight = 20\nxposition = 100\nyposition = " +
+                    std::to_string(100 + 30 * m_rows++) + "\nobjectname = " + name + "\n";
+        m_layout = Load(text);
+        s_rows[RANGE].number = 0;
+        s_rows[WHOLE].value = 0;
+        m_menu = std::make_unique<UI_MENU>(s_rows, *m_layout, UI_MENU::Vertical);
+    }
+    ~MenuTest() override
+    {
+        for (uint32_t key = 0; key < 255; ++key)
+            KEYBOARD_clearKey(key);
+    }
+
+    /// For a frame in which only this key goes down.
+    void Press(uint32_t key)
+    {
+        KEYBOARD_EVENT event = {key, 0};
+        INPUT_messageHandler(KEYBOARD_DOWN, &event);
+        CONTROL_update();
+        m_menu->Update(1 / 30.0f);
+        KEYBOARD_clearKey(key);
+        CONTROL_update();
+    }
+    bool IsCurrent(ROW row) const { return m_menu->GetCurrent() == &s_rows[row]; }
+
+    int m_rows = 0;
+    std::unique_ptr<UI_LAYFILE> m_layout;
+    std::unique_ptr<UI_MENU> m_menu;
+};
+
+}  // namespace
+
+TEST_F(MenuTest, KeysGoRoundTheRowsThatCanBeChosen)
+{
+    EXPECT_THAT(log(), HasSubstr("WARNING: Can't find menu object(3)\n"));
+    EXPECT_EQ(m_layout->FindObject("locked")->colour.a, 0.3f);
+    EXPECT_FALSE(m_layout->FindObject("hidden")->IsShown());
+    const struct { uint32_t key; ROW row; } steps[] = {
+        {KEY_DOWN, RANGE}, {KEY_DOWN, WHOLE}, {KEY_DOWN, FIRST}, {KEY_UP, WHOLE}, {KEY_UP, RANGE}};
+    for (const auto& [key, row] : steps) {
+        Press(key);
+        EXPECT_TRUE(IsCurrent(row));
+    }
+    EXPECT_LT(m_layout->FindObject("range")->colour.g, 0.5f) << "the chosen one is red";
+    EXPECT_EQ(m_layout->FindObject("whole")->colour.g, 1);
+}
+
+TEST_F(MenuTest, SidewaysChangesTheNumberOfARow)
+{
+    Press(KEY_DOWN);
+    for (int i = 0; i < 15; ++i)
+        Press(KEY_RIGHT);
+    EXPECT_FLOAT_EQ(s_rows[RANGE].number, 7.5f) << "15 in a second";
+    for (int i = 0; i < 10; ++i)
+        Press(KEY_RIGHT);
+    EXPECT_EQ(s_rows[RANGE].number, 10);
+    Press(KEY_DOWN);
+    Press(KEY_RIGHT);
+    EXPECT_EQ(s_rows[WHOLE].value, 1);
+    Press(KEY_LEFT);
+    Press(KEY_LEFT);
+    EXPECT_EQ(s_rows[WHOLE].value, 0);
+}
+
+TEST_F(MenuTest, AnEmptyMenuHasNothingToChoose)
+{
+    UI_MENU menu({}, *m_layout, UI_MENU::Vertical);
+    menu.Update(1);
+    menu.ResetCurrent();
+    EXPECT_EQ(menu.GetCurrent(), nullptr);
+}
