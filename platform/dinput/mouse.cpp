@@ -47,9 +47,13 @@ private:
             press(event.button.button, event.type == SDL_MOUSEBUTTONDOWN);
             break;
         case SDL_WINDOWEVENT:
-            if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST)
+            if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED)
+                m_isElsewhere = false;
+            if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) {
+                m_isElsewhere = true;
                 for (const Uint8 button : {SDL_BUTTON_LEFT, SDL_BUTTON_MIDDLE, SDL_BUTTON_RIGHT})
                     press(button, false);
+            }
             break;
         }
     }
@@ -57,6 +61,8 @@ private:
     /// Movement counts in pixels of the picture. What is less than one waits for the next movement.
     void move(const SDL_MouseMotionEvent& motion)
     {
+        if (m_isElsewhere)
+            return;
         const POINT picture = WINDOW_getPictureSize();
         const RECT area = WINDOW_getPictureAreaForEvents();
         moveAxis(DIMOFS_X, m_restX, motion.xrel, picture.x, area.right - area.left);
@@ -98,6 +104,7 @@ private:
     std::vector<DIDEVICEOBJECTDATA> m_changes;
     int64_t m_restX = 0, m_restY = 0;
     bool m_isDown[SDL_BUTTON_RIGHT + 1] = {};
+    bool m_isElsewhere = false;  ///< Another program is used: its pointer may cross our window.
 };
 
 }  // namespace

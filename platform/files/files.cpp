@@ -177,6 +177,9 @@ DWORD GetCurrentDirectoryA(DWORD size, char* name)
     char path[4096];
     if (!report(getcwd(path, sizeof path)))
         return 0;
+    // The program would take a backslash for a slash, and "$(" for the start of a variable.
+    if (std::strchr(path, '\\') || std::strstr(path, "$("))
+        std::strcpy(path, "/proc/self/cwd");
     const auto length = static_cast<DWORD>(std::strlen(path));
     if (length >= size)
         return length + 1;
@@ -186,7 +189,7 @@ DWORD GetCurrentDirectoryA(DWORD size, char* name)
 
 BOOL SetCurrentDirectoryA(const char* name)
 {
-    return report(chdir(FILES_findPath(name).c_str()) == 0);
+    return report(chdir(name) == 0 || chdir(FILES_findPath(name).c_str()) == 0);
 }
 
 DWORD GetLastError()

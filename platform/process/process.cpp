@@ -1,10 +1,14 @@
 #include <windows.h>
 
+#include <algorithm>
+#include <cctype>
+#include <climits>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <fstream>
+#include <poll.h>
 #include <string>
 #include <string_view>
 #include <unistd.h>
@@ -14,6 +18,22 @@ namespace {
 // Small, because editor packets carry it in 32 bits.
 const HINSTANCE PROGRAM = reinterpret_cast<HINSTANCE>(uintptr_t{1});
 
+/// The program takes the line apart again: at blanks, and at marks that only quotes protect.
+std::string quote(const std::string& word)
+{
+    return word.empty() || word.find_first_of(" \t;,=") != word.npos ? '"' + word + '"' : word;
+}
+
+/// "key=value" stays two words.
+std::string quoteWord(const std::string& word)
+{
+    const auto isLetter = [](unsigned char character) { return std::isalnum(character) || character == '_'; };
+    const size_t end = std::ranges::find_if_not(word, isLetter) - word.begin();
+    if (end == 0 || end == word.size() || word[end] != '=')
+        return quote(word);
+    return word.substr(0, end + 1) + quote(word.substr(end + 1));
+}
+
 std::string readCommandLine()
 {
     std::ifstream file("/proc/self/cmdline", std::ios::binary);
@@ -21,8 +41,7 @@ std::string readCommandLine()
     while (std::getline(file, word, '\0')) {
         if (!line.empty())
             line += ' ';
-        const bool quoted = word.empty() || word.find_first_of(" \t") != word.npos;
-        line += quoted ? '"' + word + '"' : word;
+        line += quoteWord(word);
     }
     return line;
 }
@@ -63,9 +82,22 @@ DWORD GetModuleFileNameA(HMODULE, char* name, DWORD size)
     return static_cast<DWORD>(length);
 }
 
+/// What nobody reads is dropped: neither a stopped terminal nor a closed pipe may hold or end the program.
 void OutputDebugStringA(const char* text)
 {
-    std::fputs(text, stderr);
+    static const auto s_oldHandler = std::signal(SIGPIPE, SIG_IGN);
+    static_cast<void>(s_oldHandler);
+    const char* const end = text + std::strlen(text);
+    while (text < end) {
+        pollfd output = {.fd = STDERR_FILENO, .events = POLLOUT, .revents = 0};
+        if (poll(&output, 1, 0) <= 0 || !(output.revents & POLLOUT))
+            return;
+        // A pipe that takes anything takes this much at once.
+        const ssize_t written = write(STDERR_FILENO, text, std::min<size_t>(end - text, PIPE_BUF));
+        if (written <= 0)
+            return;
+        text += written;
+    }
 }
 
 void DebugBreak()

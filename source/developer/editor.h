@@ -7,7 +7,7 @@ class ENTITY;
 
 namespace QVN_EDITOR {
 /// What the editor asks to be drawn.
-enum VIEW : uint32_t { SHOW_WAYPOINTS = 8, SHOW_NAVNODES = 0x10, SHOW_PARTICLE_BOUNDS = 0x20 };
+enum VIEW : uint32_t { SHOW_WAYPOINTS = 8, SHOW_NAVNODES = 0x10, SHOW_PARTICLE_BOUNDS = 0x20, SHOW_TRIGGERS = 0x40 };
 
 inline void Update() {}  ///< Makes the editor in the first frame.
 inline bool IsActive()

@@ -120,7 +120,7 @@ bool GAMECONSOLE_isUsageWanted(const INIFILE_LINE_DATA* line)
 
 void GAMECONSOLE_execute(const char* text)
 {
-    if (LEVEL::IsLoading()) {
+    if (LEVEL::IsLoading() || s_console.kept) {  // behind those that wait already
         if (!s_console.kept)
             s_console.kept = new std::vector<std::string>;
         s_console.kept->push_back(text);

@@ -55,6 +55,11 @@ FURNITURE* FURNITURE::Find(HASHNAME name)
     return s_furniture ? static_cast<FURNITURE*>(s_furniture->FindEntityByHash(name)) : nullptr;
 }
 
+FURNITURE* FURNITURE::FindAny(HASHNAME name)
+{
+    return Find(name);
+}
+
 bool FURNITURE::FindModel(const char* model, char* path)
 {
     if (!LEVEL::GetIni()->FindInFolders("furn", LEVEL::GetFolder(), model, ".vqd", path))

@@ -20,12 +20,24 @@ enum FURNITURE_DAMAGE : int32_t {
     FURNITURE_DAMAGE_SILENT = 4,
 };
 
+/// Bits of ENTITY::flags.
+enum FURNITURE_FLAG : uint32_t {
+    FURNITURE_EXPLODED = 0x4000000,  ///< It has gone off, and is no longer seen.
+};
+
+/// A way at an even speed. What is left of it stays with whoever asked for it.
+struct FURNITURE_MOVE {
+    float secondsLeft;
+    VEC3 velocity;
+};
+
 class FURNITURE : public LOOSE_OBJECT
 {
 public:
     static void LevelOpen();
     static void LevelClose();
-    static FURNITURE* Find(HASHNAME name);  ///< Null: there is none.
+    static FURNITURE* Find(HASHNAME name);     ///< Null: there is none.
+    static FURNITURE* FindAny(HASHNAME name);  ///< Also a car or a pickup.
     /// Null, with a log line, when its model cannot be loaded. `model` takes the place of the one that is named.
     static FURNITURE* CreateInstance(CELL* cell, const INSTANCE& instance, FURNITURE_MODEL* model = nullptr);
     /// The path of a model's files, without extension. False: the level does not have it. For any thread.
@@ -44,6 +56,7 @@ public:
     void MoveBy(const VEC3& way);
     /// About the world's axes, in degrees. A piece without a body of its own gets this rotation, times the base's.
     void RotateBy(const VEC3& degrees, const MTX* base = nullptr);
+    void StartMove(FURNITURE_MOVE* /*move*/) {}
     void UpdateCollision();       ///< After its model was moved.
     void SetHidden(bool hidden);  ///< Out of the game, until it is shown again.
 

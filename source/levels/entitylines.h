@@ -12,12 +12,18 @@ struct ENTITY_NAMES {
     uint32_t count;
 };
 
+/// Also of pickups and cars.
 struct FURNITURE_LINES {
     ENTITY_TEXT name;
     ENTITY_TEXT model, cell;
     VEC3 position, rotation;  ///< Degrees.
     VEC3 scale = {1, 1, 1};
+    VEC3 velocity;
     int32_t isVisible = 1;
+    int32_t isGlobal;       ///< Of cars: updated wherever it is.
+    int32_t quantity = -1;  ///< Of ammunition.
+    ENTITY_TEXT box;
+    float respawnTime, respawnLimit;
 };
 
 struct TRIGGER_LINES {
@@ -64,4 +70,28 @@ struct NAVNODE_LINES {
     HASHNAME links[LINKS];
     uint32_t linkCount;
     NAVCOVER_LINES cover;
+};
+
+struct MONSTERGEN_LINES {
+    ENTITY_TEXT name;
+    VEC3 position;
+    int32_t isActive, isRandom;
+    int32_t waves, countPerWave;
+    float delay;
+    ENTITY_NAMES templates;
+};
+
+struct SOUND_LINES {
+    static constexpr uint32_t GROUPS = 4, PORTALS = 4, NAME_SIZE = 32;
+    enum TYPE : int32_t { CELL, CELL_PLUS, CELL_MINUS, WORLD };
+    struct GROUP {
+        HASHNAME cell;
+        HASHNAME portals[PORTALS];
+    };
+    ENTITY_TEXT name;
+    char bank[NAME_SIZE], sound[NAME_SIZE];
+    VEC3 position;
+    int32_t type, isActive;
+    float distance;
+    GROUP groups[GROUPS];
 };

@@ -39,6 +39,7 @@ public:
     static void DeleteAll();
     static int32_t GetCount();  ///< Of all that died in the level.
     static float GetKillRack();
+    static void SetKillRack(float value);
 
     using CELLENTITY::CELLENTITY;
     void SetOnFire(PARTICLESYS* fire);  ///< Takes over the fire of who burned; null: it gets its own.

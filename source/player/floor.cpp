@@ -16,11 +16,11 @@ void PLAYER::UpdateFloor(float seconds)
         UpdateCell(place);
         if (!CELL::ProbeFloor(m_ground, *this, &place))
             return;
-        place.z = m_ground.height + m_footOffset;
+        place.z = m_ground.height + m_anim.GetHipHeight();
         m_fall.verticalSpeed = 0;
     };
     probe();
-    if (MoveCollider(&place, place.z - m_footOffset + LEG))
+    if (MoveCollider(&place, place.z - m_anim.GetHipHeight() + LEG))
         probe();
 
     m_fall.isAirborne = false;
@@ -30,10 +30,10 @@ void PLAYER::UpdateFloor(float seconds)
         m_fall.verticalSpeed = 0;  // nothing was ever below him: he stays where he was put
     } else if (std::hypot(place.x - m_fall.lastStand.x, place.y - m_fall.lastStand.y) >= EDGE) {
         m_fall.verticalSpeed = std::max(m_fall.verticalSpeed - GRAVITY * seconds, FASTEST_FALL);
-        m_ground.height = place.z - m_footOffset;
+        m_ground.height = place.z - m_anim.GetHipHeight();
         m_fall.isAirborne = true;
     } else {
-        place.z = m_ground.height + m_footOffset;
+        place.z = m_ground.height + m_anim.GetHipHeight();
         m_fall.verticalSpeed = 0;
     }
     if (!CELL::FindByPosition(place) && !cell)
@@ -78,7 +78,7 @@ bool PLAYER::UpdateFall()
     if (m_movement.isCrouched)
         ToggleCrouch();
     m_fall.isFalling = true;
-    const VEC3 feet = GetPosition() - VEC3{0, 0, m_footOffset};
+    const VEC3 feet = GetPosition() - VEC3{0, 0, m_anim.GetHipHeight()};
     SEGMENTCOLLIDER cast;
     const bool isNear = cast.CollideSegment({.start = feet,
                                              .end = feet - VEC3{0, 0, LOOK_DOWN},

@@ -8,6 +8,7 @@
 #include "levels/level.h"
 #include "program/game.h"
 #include "program/state.h"
+#include "skeletons/skeleton.h"
 #include "weapons/arsenal.h"
 #include "world/cell_section.h"
 
@@ -46,8 +47,9 @@ void PLAYER::UpdateVelocity(float seconds)
     m_previousPosition = position;
 }
 
-void PLAYER::UpdateFigure()
+void PLAYER::UpdateFigure(float seconds)
 {
+    const ANM_TIME_SCOPE time(seconds);
     m_movement.phase = m_anim.GetFrame();
     m_anim.Update(cell);
 }
@@ -68,7 +70,7 @@ void PLAYER::UpdateCameraHeight()
 void PLAYER::UpdateCameraTarget()
 {
     m_view.target = m_view.hasOverride ? m_view.overridePoint : GetPosition();
-    m_view.target.z += 1 - m_footOffset;
+    m_view.target.z += 1 - m_anim.GetHipHeight();
 }
 
 /// It follows him down when he crouches.

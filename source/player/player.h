@@ -20,6 +20,7 @@ class CELL_SECTION;
 class INIFILE_LINE_DATA;
 class NPC;
 struct CHARS_ENTRY;
+struct NPC_LOOK;
 
 enum class PLAYER_MODE : int32_t {
     STANDARD = 0,
@@ -100,6 +101,8 @@ public:
     bool IsScriptDone() const;
     void DisableCombat();  ///< The user may walk, and nothing else.
     void SnapToIdle();
+    void SetLookTarget(const NPC_LOOK& /*look*/) {}  ///< His head turns there.
+    void SetSpeech(uint32_t /*voice*/) {}            ///< Of a sound that plays; his mouth moves with it.
 
     // ---- Damage ----
     bool HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT* result) override;
@@ -128,6 +131,7 @@ public:
     bool IsWeaponStowed() const { return m_action.isStowed; }
     bool IsCrouched() const { return m_movement.isCrouched; }
     bool IsAiming() const { return m_action.isReady; }
+    bool IsBehindCover() const { return m_mode == PLAYER_MODE::COVER; }
     bool IsScopeShown() const { return false; }
     float GetSecondsSinceHit() const { return m_secondsSinceHit; }
     bool GetBonePosition(int32_t bone, VEC3* position) const override { return m_anim.GetBonePosition(bone, position); }
@@ -139,7 +143,7 @@ private:
     float FindFrameTime(float seconds) const;
     void UpdateCameraHeight();
     void UpdateCameraTarget();
-    void UpdateFigure();  ///< Plays his animations on, which move him.
+    void UpdateFigure(float seconds);  ///< Plays his animations on, which move him.
     void UpdateVelocity(float seconds);
     void SmoothCameraOffsets();
     void Place(const VEC3& position);
@@ -227,7 +231,6 @@ private:
     std::unique_ptr<Arsenal> m_arsenal;
     CharacterCollider m_collider;
     float m_radius = 0.4f;  ///< Of the collider, outside of cover.
-    float m_footOffset = 1;
     bool m_isCollisionEnabled = true, m_acceptsHits = true;
     CRIB_HANDLE m_rig;
     const CHARS_ENTRY* m_character = nullptr;

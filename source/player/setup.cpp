@@ -17,6 +17,7 @@
 #include "player/player.h"
 #include "program/game.h"
 #include "program/state.h"
+#include "scenery/gamecontext.h"
 #include "weapons/arsenal.h"
 #include "world/cell_section.h"
 
@@ -112,7 +113,13 @@ void PLAYER::BuildModel(const char* name)
         return;
     }
     CHARS_BuildModel(this, m_anim, m_arsenal.get(), *m_character);
-    m_anim.PlayLooped(CHARS_GetBindPoseIndex(name));
+    VQ_MODEL* const figure = m_anim.model.GetRenderModel();
+    if (!figure)
+        return;
+    m_anim.model.SetShadowFlags(true, true);
+    GAMECONTEXT_addModel(GAMECONTEXT_WORLD, figure);
+    m_anim.SetPosition(m_start);
+    PlayIdle(0);
     m_anim.Update(nullptr);
     m_spine.Attach(m_anim);
     m_spine.SetSplit(60);
@@ -130,14 +137,17 @@ void PLAYER::LevelStart()
     PLAYER* const player = MAIN_getPlayer();
     if (!player)
         return;
-    const VEC3 position = player->GetPosition();
+    const VEC3 position = player->m_start;
     player->SetCell(CELL::FindByPosition(position));
     if (position.x != 0 || position.y != 0 || position.z != 0)
         DEBUG_require(player->cell, "pPlayer->GetCell()", "PLAYER -> Initial player position is not in a cell.\n");
     player->health.SetHealth(player->health.GetHealth() * player->m_healthStart);
     player->health.SetArmour(player->health.GetArmour() * player->m_armourStart);
-    if (CAMERA* camera = CAMERAS::GetPlayerCamera())
+    if (CAMERA* camera = CAMERAS::GetPlayerCamera()) {
+        constexpr VEC3 TO_THE_RIGHT = {-0.27f, 0, 0};  // so he stands left of the crosshair
         camera->SetOrbitFromHeading(player->GetHeading());
+        camera->source.sideOffset = camera->destination.sideOffset = TO_THE_RIGHT;
+    }
     player->m_crosshair.LoadResponse(CONTROL_getCurrent());
     player->m_crosshair.isVisible = true;
     player->SelectAnimations();

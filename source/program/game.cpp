@@ -22,9 +22,9 @@
 #include "scenery/fog.h"
 #include "scenery/lights.h"
 #include "scenery/projectors.h"
+#include "scripts/entitytimer.h"
 #include "scripts/objective.h"
 #include "scripts/outcome.h"
-#include "scripts/timers.h"
 #include "sounds/gameaudio.h"
 #include "sounds/soundentity.h"
 #include "weapons/bullet.h"
@@ -43,11 +43,6 @@ struct UPDATE {
     float TIMES::*time;
 };
 
-void updateObjectives(float)
-{
-    OBJECTIVE::UpdateAll();
-}
-
 void updateSounds(float seconds)
 {
     AUDIO_update(seconds);
@@ -63,7 +58,7 @@ constexpr UPDATE UPDATES[] = {
     {DBG_SECTION::SPEECH,        SPEECH_MANAGER::Update,  &TIMES::world},
     {DBG_SECTION::CELL,          CELL::Update,            &TIMES::world},
     {DBG_SECTION::BULLET,        BULLET::Update,          &TIMES::world},
-    {DBG_SECTION::OBJECTIVES,    updateObjectives,        &TIMES::world},
+    {DBG_SECTION::OBJECTIVES,    OBJECTIVE::UpdateAll,    &TIMES::world},
     {DBG_SECTION::TIMERS,        ENTITYTIMER::UpdateAll,  &TIMES::world},
     {DBG_SECTION::PARTICLES,     PARTICLESYS_update,      &TIMES::particles},
     {DBG_SECTION::SPLINE,        WAYPOINT_SPLINE::Update, &TIMES::world},

@@ -1,14 +1,30 @@
 /// Conditions on what happens in the level: so many killed, a door open, a pickup taken. When they hold, the objective
-/// runs the outcome list that bears its name, and the story goes on.
+/// runs the outcome list that bears its name, and the story goes on. The files that the level's ini file names as
+/// "objectives" have a section for each:
+///
+///     [objective way_out]
+///     active   = on
+///     section  = 2                       ; only there. Without it: everywhere
+///     type     = trigger t_store kills_3 guards      ; pairs of a condition and a name; all must hold,
+///     any_type = on                                  ; or any of them
+///     outcome  = section complete
 #pragma once
 #include <cstdint>
 
 #include "base/containers/hashname.h"
 
+struct OBJECTIVE_CONDITION {
+    bool (*isMet)(OBJECTIVE_CONDITION& condition);
+    HASHNAME name;  ///< What it is about,
+    float value;    ///< and how much of it.
+    bool wasMet;
+    bool wasSeen;  ///< What can be destroyed was there.
+};
+
 class OBJECTIVE
 {
 public:
-    /// What the player did in this step. See NoteEvent.
+    /// What the player did in this step.
     enum EVENT : uint32_t {
         FIRED = 1,
         TOOK_HEALTH = 2,
@@ -22,8 +38,24 @@ public:
 
     static void LevelOpen();
     static void LevelClose();
-    static void UpdateAll();  ///< Once a step. Forgets the events.
+    static void UpdateAll(float seconds);  ///< Once a step. Forgets the events.
     static void NoteEvent(EVENT event);
-    static OBJECTIVE* FindByName(const char* name);  ///< Null: there is none.
-    void RunOutcome();                               ///< Whatever its conditions.
+
+    static HASHNAME MakeName(const char* name);  ///< That of its list, too.
+    static OBJECTIVE* Find(HASHNAME madeName);   ///< Null: there is none.
+    static OBJECTIVE* FindByName(const char* name) { return Find(MakeName(name)); }
+
+    void SetActive(bool on) { m_isActive = on; }
+    void RunOutcome() const;  ///< Whatever its conditions.
+    bool Test();              ///< Whether they hold. What has been met stays so.
+
+private:
+    class READER;
+    static constexpr int32_t CONDITIONS = 8;
+
+    HASHNAME m_name;
+    int32_t m_section = 0;  ///< 0: any.
+    bool m_isActive = false, m_isAnyEnough = false;
+    int32_t m_conditionCount = 0;
+    OBJECTIVE_CONDITION m_conditions[CONDITIONS] = {};
 };

@@ -2,13 +2,15 @@
 /// and stands in a named list. Triggers, objectives, timers, animations and layouts run their lists when something
 /// happens. Lists of one name are one list; it runs the line that was added last first.
 ///
-///     OUTCOME_LIST* list = OUTCOME_LIST::FindOrCreate("alarm");
+///     OUTCOME_LIST* list = OUTCOME_LIST::FindOrCreate("alarm"_name);
 ///     if (list)
 ///         list->AddLine(line);        // the first item is not looked at, the command follows
 ///     OUTCOME::RunNamedList("alarm"_name);
 ///
 /// The loading thread makes lists; the main thread runs them.
 #pragma once
+#include <cstddef>
+
 #include "base/containers/hashname.h"
 
 class INIFILE_LINE_DATA;
@@ -18,14 +20,22 @@ class OUTCOME_LIST;
 class OUTCOME
 {
 public:
+    virtual ~OUTCOME() = default;
+    virtual void Execute() = 0;
+    virtual void Update(float /*seconds*/) {}  ///< Once a step, while it runs.
+
     static void LevelOpen();
     static void LevelClose();
-    static void UpdateRunning(float seconds);  ///< Once a step: commands that take their time.
+    static void UpdateRunning(float seconds);  ///< Commands that take their time.
 
     static OUTCOME_LIST* FindNamedList(HASHNAME name);  ///< Null: there is none.
     static void RunNamedList(HASHNAME name);            ///< Does nothing without one.
     /// Zeroed memory that lasts as long as the level, or null when the 256 KiB for scripts are used up.
     static void* Alloc(size_t size);
+
+private:
+    friend class OUTCOME_LIST;
+    OUTCOME* m_next = nullptr;
 };
 
 class OUTCOME_LIST
@@ -34,7 +44,12 @@ public:
     static OUTCOME_LIST* Create(HASHNAME name);  ///< Always a new one, or null without memory. The first can be found.
     static OUTCOME_LIST* FindOrCreate(HASHNAME name);
 
-    void AddLine(INIFILE_LINE_DATA* line);  ///< A line that cannot be read is logged and left out.
+    /// A line that cannot be read is logged and left out. Lines that come from no file name their source.
+    void AddLine(INIFILE_LINE_DATA* line, const char* source = nullptr);
     void Run();
     void Free();  ///< Destroys its commands; the list stays.
+
+private:
+    HASHNAME m_name;
+    OUTCOME* m_first;
 };

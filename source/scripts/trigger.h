@@ -1,7 +1,20 @@
 /// A box or a ball that nobody sees. When the player enters it, it runs the outcome list that bears its name, once.
+///
+///     [trigger alarm]                    ; in entities.ini
+///     pos      = 0, 15, 1
+///     size     = 2, 2, 1                 ; half sizes. Or: primitive = sphere, radius = 2
+///     enabled  = on
+///     outcome1 = portal gate close       ; up to outcome9 and outcomeA; the last one runs first
+///
+/// The console command "trigger" shows, switches and fires them.
 #pragma once
+#include <memory>
+
 #include "levels/entitylines.h"
+#include "velomat/collision/primitives.h"
 #include "world/entity.h"
+
+class INIFILE_LINE_DATA;
 
 class TRIGGER : public CELLENTITY
 {
@@ -11,8 +24,23 @@ public:
     static void Create(const TRIGGER_LINES& lines);
     static TRIGGER* Find(HASHNAME name);  ///< Null: there is none.
 
+    TRIGGER(ENTITY_MANAGER& manager, const TRIGGER_LINES& lines);
+    ~TRIGGER() override;
+    void Update(float seconds) override;
+    VEC3 GetPosition() const override { return m_shape->position; }
+
     void Fire();
-    void ClearFired();
-    bool HasFired() const;
-    void SetEnabled(bool on);
+    void ClearFired() { m_isOccupied = false; }  ///< The player counts as outside. It does not fire again.
+    bool HasFired() const { return m_hasFired; }
+    void SetEnabled(bool on) { m_isEnabled = on; }
+
+private:
+    static void RunCommand(INIFILE_LINE_DATA* line);
+    void RunCommandHere(const char* verb);
+    bool Touches(const VEC3& player) const;
+    void Draw(bool isInside) const;
+
+    HASHNAME m_list;
+    std::unique_ptr<CPrimitive> m_shape;
+    bool m_isEnabled, m_isOccupied = false, m_hasFired = false;
 };

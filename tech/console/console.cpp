@@ -142,7 +142,7 @@ void CONSOLE_postLine(char* line)
     const MSG_HANDLE* message = MSG_find(words[0]);
     if (!message)
         MSG_sendSlots("console", 0, slots, 4);
-    else if (message->flags & MSG_SYSTEM)
+    else if (message->flags & MSG_SYSTEM || std::ranges::count(message->kinds, MSG_KIND::Handle))
         CONSOLE_printf("%s is for the system alone\n", message->name);  // It takes addresses.
     else
         MSG_sendSlots(message->name, MSG_MODE_NOW, slots + 1, 4);
@@ -226,7 +226,8 @@ VQ_TEXT_WINDOW* createWindow()
     constexpr VQ_TEXT_RECTANGLE PLACE = {-0.86f, -0.03f, 1.51f, 0.57f};
     const auto width = static_cast<float>(VIDMODE_getWidth()), height = static_cast<float>(VIDMODE_getHeight());
     const VQ_TEXT_STYLE style = {
-        .characterWidth = 32 / width, .characterHeight = 38.4f / height, .characterGap = 0, .wrap = true};
+        .characterWidth = 32 / width, .characterHeight = 38.4f / height, .characterGap = 0, .spaceWidth = 16 / width,
+        .wrap = true};
     return VQ_TEXT_createWindow("$(VQ)/arial", style, BUFFER_SIZE, PLACE, true);
 }
 

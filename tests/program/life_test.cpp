@@ -86,9 +86,9 @@ TEST_F(ProgramTest, TellsAndLogsWhyItCouldNotStart)
 TEST_F(ProgramTest, StartsWithWrongSettingsAndNamesThem)
 {
     write("settings.ini", "[pc]\nwidth\nheight = high\nwindowed yes\n");
-    EXPECT_EQ(run("5 key f12 tap", "width 0 depth 24"), 0);
+    EXPECT_EQ(run("5 key f12 tap", "width 0 depth 24 level 'a;b,c'"), 0);
     EXPECT_THAT(log(), ContainsRegex("width cannot be ''.*height cannot be 'high'.*width cannot be '0'.*depth cannot "
-                                     "be '24'.*SCREENSIZE: x=1024 y=768"));
+                                     "be '24'.*SCREENSIZE: x=1024 y=768.*There is no level 'a;b,c'"));
 }
 
 }  // namespace

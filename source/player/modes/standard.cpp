@@ -39,7 +39,7 @@ void PLAYER::UpdateStandard(float seconds)
     UpdateVelocity(seconds);
     UpdateStandardControls();
     SelectPosture();
-    UpdateFigure();
+    UpdateFigure(seconds);
     UpdateFloor(seconds);
     UpdateDoors(seconds);
     m_movement.stateTimes[m_movement.state] += seconds;

@@ -89,7 +89,12 @@ void HASHNAME_TABLE::Grow(uint32_t size)
 
 void HASHNAME_TABLE::GrowDefault()
 {
-    Grow(m_slots ? (m_mask + 1) * 2 : FIRST_SIZE);
+    if (!m_slots)
+        return Grow(FIRST_SIZE);
+    // Where most slots only bear the mark of a removed entry, the same size will do.
+    const uint32_t size = m_mask + 1;
+    const auto used = std::count_if(m_slots, m_slots + size, [](const SLOT& slot) { return isUsed(slot.userData); });
+    Grow(used > m_threshold / 2 ? size * 2 : size);
 }
 
 bool HASHNAME_TABLE::Add(HASHNAME identifier, void* userData)

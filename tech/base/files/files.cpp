@@ -87,8 +87,11 @@ void* loadFile(BFILE* file, uint32_t flags, const char* poolName, int32_t extraB
         return nullptr;
     const size_t needed = size_t{size} + static_cast<uint32_t>(extraBytes);
     void* memory = poolName ? MEM_doAllocPool(needed, flags, poolName) : MEM_doAlloc(needed, flags);
-    if (!DEBUG_require(memory, "memory != NULL", "FILE_loadEx: NULL memory pointer\n"))
+    if (!memory) {
+        DEBUG_printf("FILE_loadEx: There is no memory for a file of %d bytes\n", size);
+        DEBUG_require(flags & FILEFLAG_IGNOREASSERTS, "memory != NULL", "FILE_loadEx: NULL memory pointer\n");
         return nullptr;
+    }
     if (PLATFORM_fileRead(&file->system, memory, size) != size) {
         MEM_free(memory);
         return nullptr;

@@ -75,7 +75,7 @@ void INPUT_open()
         return;
     s_input.flags |= MODULE_OPENED;
     registerMessages();
-    MSG_register(MSG_IMMEDIATE, "DINPUT_CHANGE_OWNER", nullptr, {MSG_KIND::Pointer, MSG_KIND::Pointer});
+    MSG_register(MSG_IMMEDIATE, "DINPUT_CHANGE_OWNER", nullptr, {MSG_KIND::Handle, MSG_KIND::Handle});
     MSG_addHandler(changeOwner, "DINPUT_CHANGE_OWNER");
     s_input.frameHandler = MSG_addHandler(INPUT_frameSync, "SYSMSG_FRAMESYNC", MSG_MESSAGE_ONLY);
 }

@@ -141,7 +141,10 @@ BFILE* makeFile(const char* fileName, const char* poolName)
         return nullptr;
     if (FILE_exists(fullName))
         FILE_delete(fullName);
-    return FILE_open(fullName, FILEFLAG_WRITE);
+    BFILE* const file = FILE_open(fullName, FILEFLAG_WRITE | FILEFLAG_IGNOREASSERTS);
+    if (!file)
+        DEBUG_printf("The memory report '%s' cannot be written\n", fullName);
+    return file;
 }
 
 }  // namespace

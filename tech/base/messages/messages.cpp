@@ -71,7 +71,7 @@ bool hasNoGap(const MSG_KIND (&kinds)[4])
 {
     bool ended = false;
     for (const MSG_KIND kind : kinds) {
-        if (kind > MSG_KIND::Memory || (ended && kind != MSG_KIND::None))
+        if (kind > MSG_KIND::Handle || (ended && kind != MSG_KIND::None))
             return false;
         ended = kind == MSG_KIND::None;
     }

@@ -18,6 +18,7 @@ enum class MSG_KIND : uint8_t {
     Float,
     Pointer,  ///< Or any other value.
     Memory,   ///< A block of MEM_doAlloc that is freed after the dispatch.
+    Handle,   ///< Of the system, or a function: nobody can type one.
 };
 
 constexpr uint32_t MSG_IMMEDIATE = 1, MSG_URGENT = 2, MSG_APPEND = 4, MSG_PLACEHOLDER = 8, MSG_SYSTEM = 0x40;

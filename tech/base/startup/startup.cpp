@@ -117,7 +117,7 @@ void SYS_open()
 void registerWindowMessages()
 {
     PLATFORM_registerEditorMessages();
-    MSG_register(MSG_IMMEDIATE, "WIN_REGMESS_HANDLER", nullptr, {MSG_KIND::Pointer});
+    MSG_register(MSG_IMMEDIATE, "WIN_REGMESS_HANDLER", nullptr, {MSG_KIND::Handle});
     MSG_addHandler(PLATFORM_addWindowHook, "WIN_REGMESS_HANDLER");
     MSG_addHandler(PLATFORM_pumpMessages, "SYSMSG_FRAMESYNC", MSG_MESSAGE_ONLY);
 }

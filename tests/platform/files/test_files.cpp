@@ -144,6 +144,12 @@ TEST_F(Files, FollowTheWorkingFolder)
     EXPECT_FALSE(SetCurrentDirectoryA("three"));
 
     char name[64];
+    std::filesystem::create_directory(m_folder / "a\\$(B)");
+    EXPECT_TRUE(SetCurrentDirectoryA((m_folder / "a\\$(B)").c_str()));
+    write("./y", "3");
+    GetCurrentDirectoryA(sizeof name, name);
+    EXPECT_EQ(read(std::string(name) + "/y"), "3") << "its name stands for other things in paths";
+    EXPECT_TRUE(SetCurrentDirectoryA((m_folder / "Two").c_str()));
     const std::string expected = m_folder / "Two";
     EXPECT_EQ(GetCurrentDirectoryA(sizeof name, name), expected.size());
     EXPECT_EQ(name, expected);

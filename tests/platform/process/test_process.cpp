@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <gtest/gtest.h>
 #include <string>
+#include <unistd.h>
 
 TEST(Language, FollowsTheUsualVariables)
 {
@@ -55,4 +56,20 @@ TEST(Process, KnowsItsFileAndCommandLine)
     char cut[4];
     EXPECT_EQ(GetModuleFileNameA(nullptr, cut, sizeof cut), sizeof cut);
     EXPECT_EQ(std::string(cut), std::string(name, 3));
+}
+
+TEST(Process, OutputThatNobodyReadsIsDropped)
+{
+    const int terminal = dup(STDERR_FILENO);
+    int ends[2];
+    ASSERT_EQ(pipe(ends), 0);
+    dup2(ends[1], STDERR_FILENO);
+    const std::string line(1000, 'x');
+    for (int i = 0; i < 200; ++i)  // more than a pipe holds
+        OutputDebugStringA(line.c_str());
+    close(ends[0]);
+    OutputDebugStringA("A closed pipe ends nothing.\n");
+    dup2(terminal, STDERR_FILENO);
+    close(terminal);
+    close(ends[1]);
 }

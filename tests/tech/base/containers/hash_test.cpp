@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "base/containers/hashname.h"
+#include "base/memory/pools.h"
 #include "base/containers/hashtable.h"
 #include "tests/support/platform_test.h"
 
@@ -70,6 +71,24 @@ TEST_F(HashnameTableTest, AgreesWithAMap)
     while (void* value = entries.Next())
         found.push_back(value);
     EXPECT_THAT(found, testing::UnorderedElementsAreArray(expected));
+}
+
+TEST_F(HashnameTableTest, DoesNotGrowWhileEntriesOnlyComeAndGo)
+{
+    HASHNAME_TABLE table;
+    char data;
+    for (uint32_t name = 1; name <= 30; ++name)
+        table.Add(HASHNAME(name), &data);
+    MEM_INFO before, after;
+    MEM_avail(&before);
+    std::mt19937 random(1);
+    for (int i = 0; i < 10'000; ++i) {
+        const HASHNAME name(100 + random());
+        table.Add(name, &data);
+        table.Remove(name);
+    }
+    MEM_avail(&after);
+    EXPECT_EQ(after.used, before.used);
 }
 
 TEST_F(HashnameTableTest, WithoutSlotsHoldsNothing)

@@ -119,6 +119,10 @@ TEST_F(FilesTest, ReportsAMissingFileUnlessToldNotTo)
         EXPECT_EQ(FILE_open(name, FILEFLAG_IGNOREASSERTS), nullptr);
         EXPECT_EQ(FILE_load(name, FILEFLAG_IGNOREASSERTS), nullptr);
     }
+    uint32_t size;
+    EXPECT_EQ(FILE_loadEx2(writeFile("a", "0123456789"), FILEFLAG_IGNOREASSERTS, nullptr, &size, INT32_MAX), nullptr);
+    EXPECT_THAT(log(), testing::HasSubstr("There is no memory for a file of 10 bytes"));
+
     expectAssert("FILE_open: Cannot open file '");
     EXPECT_EQ(FILE_open("missing.txt", 0), nullptr);
     expectAssert("FILE_loadEx: Cannot open file '");

@@ -1,0 +1,109 @@
+/// What the files of commands share. A new command is a class, and a row in the table of its file.
+#pragma once
+#include <new>
+#include <span>
+
+#include "base/ini/ini.h"
+#include "base/maths/maths.h"
+#include "scripts/outcome.h"
+#include "sounds/gameaudio.h"
+
+struct NPC_LOOK;
+
+/// The arguments of a command. They count from 1, behind the command's word; one that is missing reads as nothing.
+class OUTCOME_LINE
+{
+public:
+    explicit OUTCOME_LINE(INIFILE_LINE_DATA& line, const char* source = nullptr) : m_line(line), m_source(source) {}
+
+    uint32_t GetCount() const { return m_line.GetCount() > 0 ? m_line.GetCount() - 1 : 0; }
+    bool Has(uint32_t argument) const { return m_line.GetArg(argument); }
+    const char* GetText(uint32_t argument) const { return Has(argument) ? m_line.GetArg(argument) : ""; }
+    HASHNAME GetName(uint32_t argument) const { return HASHNAME(m_line.GetArg(argument)); }
+    bool IsOn(uint32_t argument) const { return Has(argument) && m_line.GetBool(argument); }
+    int32_t GetInt(uint32_t argument) const { return Has(argument) ? m_line.GetInt(argument) : 0; }
+    float GetFloat(uint32_t argument, float missing = 0) const
+    {
+        return Has(argument) ? m_line.GetFloat(argument) : missing;
+    }
+    VEC3 GetVector(uint32_t argument) const
+    {
+        return {GetFloat(argument), GetFloat(argument + 1), GetFloat(argument + 2)};
+    }
+    float GetSeconds(uint32_t argument, float missing) const  ///< Files count frames, 30 a second.
+    {
+        return Has(argument) ? m_line.GetFloat(argument) / 30 : missing;
+    }
+    AUDIO_PARAMS GetSound(uint32_t bank) const;  ///< The sound's name follows the bank's.
+    HASHNAME GetTimer(uint32_t argument) const;  ///< 0: none is named.
+    INIFILE_LINE_DATA* GetRest(uint32_t argument);  ///< The line from there on; the arguments before are gone then.
+
+    // ---- The line makes no command after all ----
+    enum FAULT { NONE, WRONG_FORM, UNKNOWN_NAME };
+    void Refuse(FAULT fault, const char* text = "wrong number of values")
+    {
+        m_fault = fault;
+        m_line.Report(text, m_source);
+    }
+    FAULT GetFault() const { return m_fault; }
+
+private:
+    INIFILE_LINE_DATA& m_line;
+    const char* m_source;
+    FAULT m_fault = NONE;
+};
+
+/// Which class a line makes. Of the rows of its word, the first one counts that has its verb and its number of
+/// arguments.
+struct OUTCOME_RULE {
+    static constexpr uint32_t MANY = ~0u;
+    HASHNAME word;
+    uint32_t verbAt;  ///< The argument that is the verb; 0: any will do.
+    HASHNAME verb;
+    uint32_t least, most;
+    OUTCOME* (*make)(OUTCOME_LINE& line);
+};
+std::span<const OUTCOME_RULE> OUTCOME_getWorldRules();
+std::span<const OUTCOME_RULE> OUTCOME_getPeopleRules();
+std::span<const OUTCOME_RULE> OUTCOME_getPlayerRules();
+std::span<const OUTCOME_RULE> OUTCOME_getScreenRules();
+
+template<class COMMAND>
+OUTCOME* OUTCOME_make(OUTCOME_LINE& line)
+{
+    void* const memory = OUTCOME::Alloc(sizeof(COMMAND));
+    if (!memory)
+        return nullptr;
+    OUTCOME* const command = new (memory) COMMAND(line);
+    if (line.GetFault() == OUTCOME_LINE::NONE)
+        return command;
+    command->~OUTCOME();
+    return nullptr;
+}
+
+/// "WORD NAME on/off"
+template<void (*SET)(HASHNAME name, bool on)>
+class OUTCOME_SWITCH : public OUTCOME
+{
+public:
+    explicit OUTCOME_SWITCH(const OUTCOME_LINE& line) : m_name(line.GetName(1)), m_isOn(line.IsOn(2)) {}
+    void Execute() override { SET(m_name, m_isOn); }
+
+private:
+    HASHNAME m_name;
+    bool m_isOn;
+};
+
+// ---- Commands that take their time ----
+/// At most 8 run at once. False, after an assertion, when there is no room; one that runs already stays where it is.
+bool OUTCOME_addUpdate(OUTCOME& command);
+void OUTCOME_removeUpdate(OUTCOME& command);
+
+/// Whether "player pause on" holds him. Returns whether it did before.
+bool OUTCOME_setPlayerPaused(bool on);
+
+/// What somebody shall look at: the words from that argument on.
+NPC_LOOK OUTCOME_readLook(OUTCOME_LINE& line, uint32_t argument);
+
+/// A timer that waits for a sound waits for this one.
+void OUTCOME_tellTimer(HASHNAME timer, uint32_t voice);

@@ -1,0 +1,137 @@
+#include "sounds/soundentity.h"
+
+#include <algorithm>
+
+#include "cameras/camera.h"
+#include "developer/dbg.h"
+#include "developer/editor.h"
+#include "world/cell.h"
+#include "world/portal.h"
+
+namespace {
+
+constinit ENTITY_MANAGER* s_sounds = nullptr;  ///< While a level is open.
+
+bool isClosed(const PORTAL* portal)
+{
+    return portal->doorCount > 0 && !(portal->flags & PORTAL_OPEN);
+}
+
+}  // namespace
+
+void SOUND_ENTITY::LevelOpen()
+{
+    s_sounds = new ENTITY_MANAGER("Sound Entity", sizeof(SOUND_ENTITY), 32, 32);
+}
+
+void SOUND_ENTITY::LevelClose()
+{
+    delete s_sounds;
+    s_sounds = nullptr;
+}
+
+void SOUND_ENTITY::UpdateAll(float seconds)
+{
+    s_sounds->Update(seconds, ENTITY_getStamp());
+}
+
+void SOUND_ENTITY::Create(const SOUND_LINES& lines)
+{
+    if (s_sounds)
+        s_sounds->CreateEntity<SOUND_ENTITY>(lines);
+}
+
+void SOUND_ENTITY::SetOnByName(HASHNAME name, bool on)
+{
+    if (ENTITY* const sound = s_sounds ? s_sounds->FindEntityByHash(name) : nullptr)
+        static_cast<SOUND_ENTITY*>(sound)->SetOn(on);
+}
+
+SOUND_ENTITY::SOUND_ENTITY(ENTITY_MANAGER& manager, const SOUND_LINES& lines)
+    : ENTITY(manager, lines.name),
+      m_cell(CELL::FindByPosition(lines.position)),
+      m_position(lines.position),
+      m_type(static_cast<SOUND_LINES::TYPE>(lines.type))
+{
+    constexpr float USUAL_RANGE = 5;
+    const float range = lines.distance > 0 ? lines.distance : USUAL_RANGE;
+    m_squaredRange = range * range;
+    m_sound.SetUpper(lines.bank, lines.sound);
+    for (uint32_t i = 0; i < SOUND_LINES::GROUPS; ++i) {
+        m_groups[i].cell = CELL::FindByNameHash(lines.groups[i].cell);
+        std::ranges::transform(lines.groups[i].portals, m_groups[i].portals, PORTAL::FindByHash);
+    }
+    SetOn(lines.isActive);
+}
+
+SOUND_ENTITY::~SOUND_ENTITY()
+{
+    SetOn(false);
+}
+
+void SOUND_ENTITY::SetOn(bool on)
+{
+    flags = on ? flags & ~ENTITY_FLAG_STILL : flags | ENTITY_FLAG_STILL;
+    Apply();
+}
+
+/// The portals up to the first one that is missing.
+bool SOUND_ENTITY::GROUP::IsOpen() const
+{
+    return std::none_of(portals, std::ranges::find(portals, nullptr), isClosed);
+}
+
+bool SOUND_ENTITY::GROUP::IsShut() const
+{
+    return std::all_of(portals, std::ranges::find(portals, nullptr), isClosed);
+}
+
+bool SOUND_ENTITY::IsHeardFrom(const CELL* listener) const
+{
+    const auto isThere = [=](const GROUP& group) { return group.cell && group.cell == listener; };
+    switch (m_type) {
+    case SOUND_LINES::CELL_PLUS:
+        if (std::ranges::any_of(m_groups, [&](const GROUP& group) { return isThere(group) && group.IsOpen(); }))
+            return true;
+        [[fallthrough]];
+    case SOUND_LINES::CELL:
+        return listener == m_cell;
+    case SOUND_LINES::CELL_MINUS:
+        return std::ranges::none_of(m_groups, [&](const GROUP& group) { return isThere(group) && group.IsShut(); });
+    case SOUND_LINES::WORLD:
+        break;
+    }
+    return true;
+}
+
+void SOUND_ENTITY::Update(float seconds)
+{
+    const CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    if (!camera)
+        return;
+    constexpr float PATIENCE = 1;  // he may turn back
+    const VEC3 ears = camera->GetPosition();
+    if (VEC3_distanceSq(&ears, &m_position) > m_squaredRange) {
+        m_secondsAway += seconds;
+        m_isAudible = m_isAudible && m_secondsAway <= PATIENCE;
+    } else {
+        m_secondsAway = 0;
+        m_isAudible = IsHeardFrom(camera->GetCell());
+    }
+    Apply();
+    if (QVN_EDITOR::IsActive())
+        DBG_drawSphere(m_isAudible ? DBG_COLOUR{0, 255, 0} : DBG_COLOUR{255, 0, 0}, m_position, 0.25f);
+}
+
+/// A sound that has ended starts again only after it could not be heard, or was switched off and on.
+void SOUND_ENTITY::Apply()
+{
+    const bool isWanted = m_isAudible && !(flags & ENTITY_FLAG_STILL);
+    if (isWanted == m_isPlaying)
+        return;
+    m_isPlaying = isWanted;
+    if (isWanted)
+        m_sound.Play3DKeep(m_position);
+    else
+        m_sound.Stop();
+}
