@@ -33,10 +33,12 @@ public:
     void OnSection(INIFILE_LINE_DATA* line) override
     {
         const char* name = line->GetArg(0);
-        if (!MAIN_getPlayer())
-            s_players->CreateEntity<PLAYER>(name ? name : "player1", 0);
+        m_player = MAIN_getPlayer() ? nullptr : s_players->CreateEntity<PLAYER>(name ? name : "player1", 0);
     }
     void OnLine(INIFILE_LINE_DATA* line) override;
+
+private:
+    PLAYER* m_player = nullptr;  ///< Null: there was a player before this section.
 };
 
 void PLAYER_READER::OnLine(INIFILE_LINE_DATA* line)
@@ -57,11 +59,10 @@ void PLAYER_READER::OnLine(INIFILE_LINE_DATA* line)
         {"crouch_start", 1, [](PLAYER& player, LINE* from) { player.m_startsCrouched = from->GetInt(0) != 0; }},
         {"kill_rack_multiplier", 1, [](PLAYER& player, LINE* from) { player.killRackMultiplier = from->GetFloat(0); }},
     };
-    PLAYER* const player = MAIN_getPlayer();
     const HASHNAME key = line->GetKeyword();
     for (const ROW& row : ROWS)
-        if (player && row.key == key && line->HasValues(row.values))
-            row.read(*player, line);
+        if (m_player && row.key == key && line->HasValues(row.values))
+            row.read(*m_player, line);
 }
 
 void PLAYER::LevelOpen()
