@@ -33,9 +33,14 @@ void CConstraint::SetBodies(CRigidBody* a, CRigidBody* b, const CVector3& anchor
 {
     bodyA = a;
     bodyB = b;
+    SetAnchor(anchor);
+}
+
+void CConstraint::SetAnchor(const CVector3& point)
+{
     RefreshBodies();
-    m_anchorA = ToLocal(Frame(a).rotation, anchor - Frame(a).position);
-    m_anchorB = ToLocal(Frame(b).rotation, anchor - Frame(b).position);
+    m_anchorA = ToLocal(Frame(bodyA).rotation, point - Frame(bodyA).position);
+    m_anchorB = ToLocal(Frame(bodyB).rotation, point - Frame(bodyB).position);
 }
 
 constexpr FLOAT4 OF_ANCHORS = {1, 0, 1, 0}, OF_ANGLES = {0, 1, 0, 1};

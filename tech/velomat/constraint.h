@@ -15,6 +15,8 @@ public:
     CRigidBody* bodyA = nullptr;  ///< Null: the fixed world.
     CRigidBody* bodyB = nullptr;
 
+    void SetAnchor(const CVector3& point);  ///< Of the world, as the bodies are placed now.
+
     /// Once a step: measures the constraint and decides which limits take part.
     virtual void Prepare(const SOLVER_BODY& a, const SOLVER_BODY& b, const SimInfo& options) = 0;
 
