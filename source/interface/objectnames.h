@@ -16,6 +16,8 @@ constexpr UI_LAYOUT_NAMES UI_LAYOUTS[] = {
     {"Options", "AudioOptions ControlOptions DifficultyOptions PerformanceOptions pc_button1"},
     {"DifficultyOptions", "easy medium hard easycheckbox mediumcheckbox hardcheckbox check pc_button1"},
     {"PerformanceOptions", "low medium high lowcheckbox mediumcheckbox highcheckbox check pc_button1"},
+    {"Profile", "title slot0 slot1 slot2 slotname0 slotname1 slotname2 picture0 picture1 picture2 pc_button1 "
+                "playedname playedtime playednumber savedname savedtime savednumber"},
     {"HUD", "health healthframe armour armourframe slowmotion slowmotionoff slowmotionon "
             "damage0 damage1 damage2 damage3 "
             "scope0 scope1 scope2 scope3 scope4 scope5 scope6 scope7 scope8 scope9 scope10 scope11 "
