@@ -165,6 +165,8 @@ void FURNITURE::MakeBox(const INSTANCE& instance)
 
 void FURNITURE::Update(float seconds)
 {
+    if (mover && !mover->Update(*this, seconds))
+        mover.reset();
     FollowBody(seconds);
     model.Update(cell, nullptr, true);
 }

@@ -20,6 +20,16 @@ enum FURNITURE_DAMAGE : int32_t {
     FURNITURE_DAMAGE_SILENT = 4,
 };
 
+class FURNITURE;
+
+/// What happens to a piece in each frame, before its body moves: a missile's fuse, a timed move.
+class FURNITURE_MOVER
+{
+public:
+    virtual ~FURNITURE_MOVER() = default;
+    virtual bool Update(FURNITURE& piece, float seconds) = 0;  ///< False: it is over, and deleted.
+};
+
 /// Bits of ENTITY::flags.
 enum FURNITURE_FLAG : uint32_t {
     FURNITURE_EXPLODED = 0x4000000,  ///< It has gone off, and is no longer seen.
@@ -88,6 +98,7 @@ public:
     void SetDoorAngle(float degrees);
     float GetDoorAngle() const { return m_doorAngle; }
 
+    std::unique_ptr<FURNITURE_MOVER> mover;
     DECAL_LIST decals;     ///< Marks, in its own axes.
     int32_t quantity = 1;  ///< Of grenades, cartridges and the like.
 
