@@ -88,7 +88,6 @@ bool updateLevel(float seconds)
 
 void updateWorld(const TIMES& times)
 {
-    AI::UpdateFrame(times.world);
     for (const UPDATE& update : UPDATES) {
         const PROFILED section(update.section);
         update.function(times.*update.time);
