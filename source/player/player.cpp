@@ -8,6 +8,7 @@
 #include "levels/level.h"
 #include "program/game.h"
 #include "program/state.h"
+#include "scenery/gamecontext.h"
 #include "skeletons/skeleton.h"
 #include "weapons/arsenal.h"
 #include "world/cell_section.h"
@@ -18,6 +19,8 @@ void PLAYER::Update(float seconds)
 {
     m_realTime = MAIN_getFrameTimeMs() * 0.001f;
     m_frameTime = FindFrameTime(seconds);
+    if (LEVEL::IsQuiet())
+        return Hold();
     UpdateCameraHeight();
     RefreshMorphMap();
     if (m_frameTime == 0)
@@ -30,6 +33,17 @@ void PLAYER::Update(float seconds)
     EnterCell();
     UpdateCameraTarget();
     m_arsenal->Update(m_frameTime, GetPosition());
+}
+
+/// Behind the menus he is only a place.
+void PLAYER::Hold()
+{
+    constexpr float FOR_EVER = 999.9f;
+    if (VQ_MODEL* figure = m_anim.model.GetRenderModel())
+        GAMECONTEXT_removeModel(GAMECONTEXT_WORLD, figure);
+    UpdateCameraTarget();
+    m_acceptsHits = false;
+    m_idle.timer = FOR_EVER;
 }
 
 /// He counts in real time, and in slow motion in half of it, whatever the rest of the world does.

@@ -144,6 +144,7 @@ private:
     static constexpr uint32_t FROZEN = 0x40000;
 
     // ---- player.cpp ----
+    void Hold();
     float FindFrameTime(float seconds) const;
     void UpdateCameraHeight();
     void UpdateCameraTarget();

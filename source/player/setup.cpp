@@ -3,7 +3,7 @@
 //     [player]
 //     position   = -7, 1.5, 1      ; of his hips, 1 above the floor
 //     angle      = 212             ; 0 looks south, 90 west
-//     model      = DACE
+//     model      = DACE            ; as without this line
 //     weapon_add = Beretta, 24     ; with rounds
 #include <cstddef>
 
@@ -138,6 +138,8 @@ void PLAYER::LevelStart()
     PLAYER* const player = MAIN_getPlayer();
     if (!player)
         return;
+    if (!player->m_character)
+        player->BuildModel("DACE");
     const VEC3 position = player->m_start;
     player->SetCell(CELL::FindByPosition(position));
     if (position.x != 0 || position.y != 0 || position.z != 0)
