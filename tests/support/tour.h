@@ -1,7 +1,9 @@
-/// Carries the player through all sections of the level that is open, through the doors between their main cells, and
+/// Carries the player through all sections of the level that is open, on the shortest way through rooms and doors, and
 /// again from the start. Call Step once a frame. The log tells what is seen before it is loaded ("TOUR: ...").
 #pragma once
 #include <algorithm>
+#include <map>
+#include <vector>
 
 #include "base/debug/debug.h"
 #include "player/player.h"
@@ -18,37 +20,44 @@ public:
         constexpr float SPEED = 4;
         PLAYER& player = *MAIN_getPlayer();
         ReportHoles();
-        VEC3 way = GetPoint() - player.GetPosition();
+        if (m_way.empty())
+            FindWay();
+        VEC3 way = m_way.back() - player.GetPosition();
         const float distance = VEC3_normalise(&way, &way), moved = std::min(distance, SPEED * seconds);
         player.SetPosition(player.GetPosition() + way * moved, ANGLE_headingFromVector(-way.x, -way.y));
         if (moved == distance)
-            m_step = (m_step + 1) % (2 * CELL_SECTION::GetCount());
+            m_way.pop_back();
     }
-    int GetStep() const { return m_step; }
+    /// The one whose start was reached last.
+    int GetSection() const { return m_way.empty() ? m_next : m_section; }
 
 private:
-    /// At even steps that is a section's start, at odd ones the door to the next section.
-    VEC3 GetPoint() const
+    /// The start of the next section, and before it the doors on the way there.
+    void FindWay()
     {
-        const CELL_SECTION *section = CELL_SECTION::FindSection(m_step / 2 + 1),
-                           *next = CELL_SECTION::FindSection(m_step / 2 + 2);
-        const PORTAL* door = m_step % 2 ? FindDoor(*section, next ? *next : *CELL_SECTION::FindSection(1)) : nullptr;
-        return door ? VEC3{door->box.centre.x, door->box.centre.y, door->box.minimum.z + 1} : section->GetStartPosition();
-    }
-    static const PORTAL* FindDoor(const CELL_SECTION& from, const CELL_SECTION& to)
-    {
-        const CELL *a = CELL::FindByNameHash(from.GetMainCell()), *b = CELL::FindByNameHash(to.GetMainCell());
-        for (const PORTAL& portal : PORTAL::GetAll())
-            if ((portal.cells[0] == a && portal.cells[1] == b) || (portal.cells[0] == b && portal.cells[1] == a))
-                return &portal;
-        return nullptr;
+        m_section = m_next;
+        m_next = m_section % CELL_SECTION::GetCount() + 1;
+        const CELL_SECTION& next = *CELL_SECTION::FindSection(m_next);
+        m_way = {next.GetStartPosition()};
+        const CELL *start = CELL::FindByPosition(MAIN_getPlayer()->GetPosition()),
+                   *end = CELL::FindByNameHash(next.GetMainCell());
+        std::map<const CELL*, const PORTAL*> doors = {{end, nullptr}};  // from each cell towards the end
+        std::vector<const CELL*> cells = {end};
+        for (size_t i = 0; i < cells.size(); ++i)
+            for (const PORTAL* portal : cells[i]->portals)
+                if (const CELL* other = portal ? portal->GetOther(cells[i]) : nullptr;
+                    other && doors.emplace(other, portal).second)
+                    cells.push_back(other);
+        for (const CELL* cell = start; const PORTAL* door = doors[cell]; cell = door->GetOther(cell))
+            m_way.insert(m_way.begin() + 1, {door->box.centre.x, door->box.centre.y, door->box.minimum.z + 1});
     }
     void ReportHoles() const
     {
         for (const CELL& cell : CELL::GetAll())
             if (cell.flags & CELL_DRAWN && !(cell.flags & CELL_PRESENT))
-                DEBUG_printf("TOUR: '%s' is seen from section %d, but not loaded\n", cell.name, m_step / 2 + 1);
+                DEBUG_printf("TOUR: '%s' is seen from section %d, but not loaded\n", cell.name, m_section);
     }
 
-    int m_step = 0;
+    int m_section = 1, m_next = 1;
+    std::vector<VEC3> m_way;  ///< The nearest point last.
 };

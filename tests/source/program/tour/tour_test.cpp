@@ -14,12 +14,12 @@ TEST_F(TourTest, WhatThePlayerSeesOnHisWayIsLoaded)
     while (!LEVEL::IsOpen())
         MAIN_getGame()->Update(FRAME);
     TOUR tour;
-    for (int frame = 0; frame < 3000 && tour.GetStep() < 13; ++frame) {
+    for (int frame = 0; frame < 3000 && tour.GetSection() < CELL_SECTION::GetCount(); ++frame) {
         MAIN_getGame()->Update(FRAME);
         tour.Step(FRAME);
         THREAD_sleep(1);  // the thread that loads gets as much of the time as it needs
     }
-    EXPECT_EQ(tour.GetStep(), 13);
+    EXPECT_EQ(tour.GetSection(), CELL_SECTION::GetCount());
     EXPECT_THAT(log(), testing::Not(testing::HasSubstr("TOUR")));
 }
 
