@@ -28,6 +28,11 @@ public:
     HRESULT Lock(UINT face, UINT level, D3DLOCKED_RECT* locked, const RECT* whole, DWORD flags);
     HRESULT Unlock(UINT face, UINT level);
 
+    /// What matters to a driver: a number that is not 0.
+    uint32_t GetTraits() const;
+    /// A small one with the same traits.
+    static PICTURE& AddSample(std::deque<PICTURE>& pictures, uint32_t traits, bool unpacksBlocks);
+
     GPU_OBJECT Prepare();  ///< The OpenGL texture, with all that was written.
     GPU_OBJECT Copy();     ///< Another one, with what the first level shows now.
     /// Fills the system copy of the only level from a framebuffer of the same size.

@@ -9,6 +9,7 @@
 
 class ANIM;
 class PARTICLESYS;
+class PROC_MOTION;
 struct FURNITURE_DEF;
 struct FURNITURE_MODEL;
 
@@ -90,6 +91,7 @@ public:
     FURNITURE_DEF* GetDefinition() const { return nullptr; }
     FURNITURE_MODEL* GetFurnitureModel() const { return nullptr; }  ///< That of its damage now.
     VQ_MODEL* GetModel() const { return m_renderModel.get(); }
+    const PROC_MOTION* GetMotion() const { return nullptr; }  ///< Null: it does not move by itself.
 
     // ---- Doors, for their portal ----
     void MakeDoor(PORTAL* itsPortal) { portal = itsPortal; }

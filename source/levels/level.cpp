@@ -24,6 +24,7 @@
 #include "render/database/database.h"
 #include "render/debugdraw/plot.h"
 #include "render/device/device.h"
+#include "render/drawing/drawing.h"
 #include "render/immediate/immediate.h"
 #include "scenery/fades.h"
 #include "scenery/gamecontext.h"
@@ -159,6 +160,14 @@ void waitForLoading(LEVEL_LOADING_SCREEN* screen)
     }
 }
 
+/// The driver meets what the level draws now, and not in play, where it would stop the picture.
+void prepareDraws(LEVEL_LOADING_SCREEN* screen)
+{
+    while (VQ_RENDER_makeNextDraw())
+        if (screen && !DRIVE_isOn())
+            runWaitFrame(screen);
+}
+
 void showUntilLoaded()
 {
     // The first quiet load of the program happens behind its first pictures.
@@ -173,6 +182,7 @@ void showUntilLoaded()
         s_level.thread = THREAD_create(LoadingProcess, THREAD_SUSPENDED, 0, nullptr, "LEVEL::LoadingProcess");
     THREAD_resume(s_level.thread);
     waitForLoading(screen.get());
+    prepareDraws(screen.get());
     if (screen)
         fadeThrough(screen.get());
     runWaitFrame();
