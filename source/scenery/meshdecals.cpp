@@ -95,7 +95,7 @@ private:
     void AddPolygon(const POLYGON& polygon);
 
     static constexpr float DEPTH = 0.2f;  ///< Of the box, up and down.
-    static constexpr uint32_t MAXIMUM = 255;
+    static constexpr uint32_t MAXIMUM = 1000;  ///< Our floors are cut fine, where shadows fall.
 
     VEC3 m_centre = {}, m_across = {}, m_along = {}, m_normal = {};  ///< Its own axes run along the box.
     float m_size = 0;
@@ -105,7 +105,7 @@ private:
     float m_age = 0;
     uint32_t m_brightness = 0, m_samples = 0;  ///< Sums over the vertices below it.
     VERTEX m_vertices[MAXIMUM];
-    uint8_t m_corners[3 * MAXIMUM];  ///< Of its triangles: vertices.
+    uint16_t m_corners[3 * MAXIMUM];  ///< Of its triangles: vertices.
 };
 
 void MESH_MARK::Place(const DECAL_PLACE& place)
@@ -183,7 +183,7 @@ void MESH_MARK::AddPolygon(const POLYGON& polygon)
     constexpr float ABOVE = 0.01f;
     for (uint32_t i = 2; i < polygon.count; ++i)
         for (const uint32_t corner : {0u, i - 1, i})
-            m_corners[cornerCount++] = static_cast<uint8_t>(vertexCount + corner);
+            m_corners[cornerCount++] = static_cast<uint16_t>(vertexCount + corner);
     for (const VEC3& p : std::span(polygon.corners, polygon.count))
         m_vertices[vertexCount++] = {m_centre + m_across * p.x + m_along * p.y + m_normal * (p.z + ABOVE),
                                      p.x / m_size + 0.5f, p.y / m_size + 0.5f};

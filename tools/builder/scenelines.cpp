@@ -116,7 +116,7 @@ bool SCENE_LINES::ReadProjector(std::istringstream& values)
                                           .staticScale = 1,
                                           .dynamicScale = 1};
     name.copy(light.name, LONGEST_NAME);
-    MTX_lookAlong(&light.matrix, place, direction);
+    MTX_lookAlong(&light.matrix, place, -direction);  // lights look against their third axis
     projector.objectCount = std::max(objects.size(), size_t{1});
     const auto isSame = [&](const PROJECTOR& other) { return name == other.light.name; };
     return degrees > 0 && degrees < 180 && reach > 1 && std::ranges::count_if(m_projectors, isSame) == 1;

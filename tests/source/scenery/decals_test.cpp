@@ -1,9 +1,13 @@
 #include "scenery/decals.h"
 
+#include "base/startup/startup.h"
 #include "platform/d3d9/testing.h"
+#include "render/cameras/cameras.h"
 #include "render/database/database.h"
 #include "render/device/device.h"
+#include "render/immediate/immediate.h"
 #include "render/models/models.h"
+#include "render/resources/resources.h"
 #include "render/standard/standard.h"
 #include "scenery/decals_local.h"
 #include "scenery/gamecontext.h"
@@ -52,7 +56,8 @@ protected:
     void Show(int frames)
     {
         for (; frames; --frames) {
-            GAMECONTEXT_render();
+            SYS_frameSync();
+            VQ_IMMEDIATE_newFrame();
             DECAL_MESH::RenderList(m_cell.meshDecals, 0.01f);
         }
     }
@@ -116,6 +121,9 @@ TEST_F(DecalTest, LargeOnesAreCutFromTheModelBelow)
     DECAL_MESH::PlaceOnModel(m_cell, DECAL_SCORCH, {.position = {1, 1, 0}, .normal = {0, 0, 1}, .size = 2});
     Show(2);
     EXPECT_EQ(m_cell.meshDecals.GetCount(), 1);
+
+    const GAMECONTEXT_CAMERA camera(VQ_CAMERA_init(vqResources.cameras.New<VQ_Camera>(), 1, 0, 0.1f, 200, true));
+    GAMECONTEXT_addCamera(GAMECONTEXT_WORLD, camera.get());
     D3DTEST_startRecording(g_device.d3d);
     GAMECONTEXT_render();
     uintptr_t triangles = 0;

@@ -13,6 +13,7 @@ protected:
     /// How many flashes the next frame shows.
     int Update(float seconds)
     {
+        VQ_IMMEDIATE_newFrame();
         FEEDBACK_update(seconds);
         D3DTEST_startRecording(g_device.d3d);
         GAMECONTEXT_render();
