@@ -16,6 +16,7 @@
 #include "world/cell_file.h"
 #include "world/cell_local.h"
 #include "world/cell_section.h"
+#include "world/collisprim_file.h"
 #include "world/instance_file.h"
 #include "world/portal.h"
 
@@ -217,6 +218,12 @@ void CELL::LoadCollision()
     ByteReader in(file.get(), file ? size : 0);
     if (collision.Load(in, path.path) && mesh.Load(in, path.path))
         collision.SetMesh(&mesh, path.path);
+    COLLISPRIM_FILE shapes;
+    shapes.Load(LEVEL_FILE("cells\\%s", name).path);
+    VEC3 centre;
+    primitives = shapes.Build(COLLISPRIM_FILE::FOR_CELL, &centre);
+    if (GAMECONSOLE_isDefinedHash("CELL_LOG"_name))
+        shapes.Dump();
     if (GAMECONSOLE_isNotDefinedHash("SHOW_COLLISION_STATS"_name))
         return;
     DEBUG_printf("\n**CELL:%s**\n", name);
