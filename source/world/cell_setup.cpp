@@ -203,10 +203,15 @@ void CELL::SetScene(VQ_CONTEXT_STD_SCENE* itsScene)
 void CELL::LoadFurniture(const INSTANCE_FILE& file)
 {
     const CELL_MEMORY_COUNT count(*this, "FURNITURE");
-    furnitureCreated = 0;
-    for (uint32_t i = 0; i < file.GetCount(); ++i)
-        furnitureCreated += FURNITURE::CreateInstance(this, file.GetInstance(i)) != nullptr;
-    furnitureAlive = furnitureCreated;
+    furnitureCreated = furnitureAlive = 0;
+    for (uint32_t i = 0; i < file.GetCount(); ++i) {
+        FURNITURE* const piece = FURNITURE::CreateInstance(this, file.GetInstance(i));
+        if (!piece)
+            continue;
+        piece->home = this;
+        ++furnitureCreated;
+        ++furnitureAlive;
+    }
 }
 
 void CELL::LoadCollision()
