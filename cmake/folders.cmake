@@ -46,7 +46,7 @@ endfunction()
 function(corvath_subject folder result)
   if(folder MATCHES "^source")
     set(subject game)
-  elseif(folder MATCHES "^(tools|tech/render|tech/movies)")  # the last two are tried with files that the builder writes
+  elseif(folder MATCHES "^(tools|tech/render|tech/movies|tech/skeletons)")  # the last three are tried with files that the builder writes
     set(subject builder)
   elseif(folder MATCHES "^tech/([a-z]+)")
     set(subject ${CMAKE_MATCH_1})

@@ -6,10 +6,12 @@
 #include <fstream>
 #include <iterator>
 
+#include "tools/builder/animationlist.h"
 #include "tools/builder/font.h"
 #include "tools/builder/glyphs.h"
 #include "tools/builder/level.h"
 #include "tools/builder/movie.h"
+#include "tools/builder/person.h"
 #include "tools/builder/programs.h"
 #include "tools/builder/report.h"
 #include "tools/builder/scene.h"
@@ -80,6 +82,7 @@ constexpr struct {
     {".vsh",    ".mfs", BUILD_vertexPrograms},
     {".psh",    ".pso", BUILD_program},
     {".model",  ".vqd", BUILD_model},
+    {".bones",  ".ani", BUILD_bindPose},
 };
 /// The same for several files, or none.
 constexpr struct {
@@ -87,10 +90,12 @@ constexpr struct {
     bool (*build)(const fs::path& source, const fs::path& target);
 } GROUPS[] = {
     {".texts",  buildFiles<BUILD_texts>},
+    {".animations", buildFiles<BUILD_animationList>},
     {".level",  buildFiles<BUILD_level>},
     {".sounds", buildSounds},
     {".scene",  buildScene},
     {".rooms",  skipPart},
+    {".clips",  skipPart},
     {".obj",    skipPart},
     {".wav",    skipPart},
     {".inc",    skipPart},

@@ -1,121 +1,209 @@
-/// Stands in until the real thing is there.
 #include "animation/anim.h"
 
-bool ANIM_LAYER::Play(int32_t animation, const ANIM_PLAY&)
+#include <cmath>
+
+#include "collision/collismaterial.h"
+#include "render/models/models.h"
+#include "scenery/effects.h"
+#include "scenery/gamecontext.h"
+#include "world/cell.h"
+#include "world/heading.h"
+
+namespace {
+
+constexpr float TO_RADIANS = MATH_PI / 180;
+constexpr uint32_t ROOT_FLAGS = ANM_ROOT_SCALE | ANM_ROOT_TRANSLATION;
+
+VQ_MTXLINK* getLink(const MODEL& model)
 {
-    m_current = animation;
+    VQ_MODEL* const render = model.GetRenderModel();
+    return render ? VQ_MODEL_getMtxLink(render) : nullptr;
+}
+
+bool isSame(const VEC3& a, const VEC3& b)
+{
+    return a.x == b.x && a.y == b.y && a.z == b.z;
+}
+
+}  // namespace
+
+ANIM::~ANIM()
+{
+    if (VQ_MODEL* render = model.GetRenderModel())
+        GAMECONTEXT_removeModel(GAMECONTEXT_WORLD, render);
+}
+
+// ---- The step -------------------------------------------------------------------------------------------------------
+
+void ANIM::Update(CELL* cell)
+{
+    if (!model.GetRenderModel() || (!GetSkeleton() && !OpenSkeleton()))
+        return;
+    const float seconds = anm_System::Instance()->frameTime;
+    base.Update(seconds);
+    for (ANIM_LAYER& overlay : GetOverlays())
+        overlay.Update(seconds);
+    anm_Skeleton& skeleton = *GetSkeleton();
+    skeleton.root = MakeTree(seconds);
+    skeleton.AdvanceRoot();
+    skeleton.Update();
+    if (flags & ANIM_ROOT_IN_BONES)
+        KeepRootInBones();
+    base.EndBlend();
+    for (ANIM_LAYER& overlay : GetOverlays())
+        overlay.EndBlend();
+    Turn();
+    Move();
+    VQ_MTXLINK_updateHierarchy(getLink(model));
+    if (cell) {
+        model.Update(cell, hands, true);
+        model.Update(*this, true);
+    }
+    HandleEvents();
+}
+
+/// Once there is something to play.
+bool ANIM::OpenSkeleton()
+{
+    if (!base.IsWaiting())
+        return false;
+    VQ_MODEL_initSkeleton(model.GetRenderModel(), 0);
+    if (!GetSkeleton())
+        return false;
+    GetSkeleton()->bindPose = bindPose;
+    GetSkeleton()->SetBoneCallback(ANIM_BONE_SKEL_HEAD, LookAtCallback, this);
+    SetRootMode(flags & ANIM_ROOT_IN_BONES);
     return true;
 }
 
-bool ANIM_LAYER::PlayLayered(int32_t animation, const ANIM_PLAY& how)
+void ANIM::KeepRootInBones()
 {
-    return Play(animation, how);
+    anm_Skeleton& skeleton = *GetSkeleton();
+    const VEC3 way = {skeleton.rootMotion.translation.x, skeleton.rootMotion.translation.y, 0};
+    for (int32_t bone = 0; bone < skeleton.m_num_bones; ++bone) {
+        MTX* const matrix = skeleton.GetBoneMatrixPtr(bone);
+        MTX_setPosition(matrix, MTX_getRow(*matrix, 3) + way);
+    }
 }
 
-void ANIM_LAYER::FinishBlend() {}
-void ANIM_LAYER::FinishAndClearWait() {}
+/// Only after a change: others may turn the model, too.
+void ANIM::Turn()
+{
+    if (isSame(angles, m_appliedAngles) && scale == m_appliedScale)
+        return;
+    MTX& place = getLink(model)->local;
+    const VEC3 position = MTX_getRow(place, 3);
+    MTX_identity(&place);
+    MTX_rotateX(&place, &place, angles.x * TO_RADIANS);
+    MTX_rotateY(&place, &place, angles.y * TO_RADIANS);
+    MTX_rotateZ(&place, &place, -angles.z * TO_RADIANS);
+    for (int row = 0; row < 3; ++row)
+        for (float& value : place.m[row])
+            value *= scale;
+    MTX_setPosition(&place, position);
+    m_appliedAngles = angles;
+    m_appliedScale = scale;
+}
 
-ANIM::ANIM() = default;
-ANIM::~ANIM() = default;
-void ANIM::Update(CELL*) {}
+void ANIM::Move()
+{
+    const anm_RootMotion* const motion = GetSkeleton()->GetRootMotion(ANIM_BONE_SKEL_HIPS);
+    m_rootStep = {};
+    if (!motion)
+        return;
+    if (motion->hasPrevious)
+        m_height = motion->previousTranslation.z * scale;
+    if (flags & ANIM_ROOT_IN_BONES || (base.IsAbsolute() && !(flags & ANIM_MOVES_ALWAYS)))
+        return;
+    m_rootStep = {motion->translation.x, motion->translation.y, 0};
+    MTX& place = getLink(model)->local;
+    VEC3 way = MTX_getRow(place, 0) * m_rootStep.x + MTX_getRow(place, 1) * m_rootStep.y;
+    if (flags & ANIM_HAS_DIRECTION) {
+        const float length = std::hypot(m_rootStep.x, m_rootStep.y) * scale;
+        way = ANGLE_getFacing(m_direction) * length;
+        flags &= ~ANIM_HAS_DIRECTION;
+    }
+    MTX_setPosition(&place, MTX_getRow(place, 3) + way);
+}
+
+void ANIM::SetRootMode(bool keepInBones)
+{
+    SetFlag(ANIM_ROOT_IN_BONES, keepInBones);
+    if (anm_Skeleton* skeleton = GetSkeleton())
+        skeleton->SetRootMotionBone(ANIM_BONE_SKEL_HIPS, keepInBones ? ROOT_FLAGS : ROOT_FLAGS | ANM_ROOT_CHANGES);
+}
+
+void ANIM::SetMoveDirection(float heading)
+{
+    m_direction = heading;
+    flags |= ANIM_HAS_DIRECTION;
+}
+
+// ---- Events ---------------------------------------------------------------------------------------------------------
+
+void ANIM::HandleEvents()
+{
+    enum EVENT : uint32_t { LEFT_STEP = 1, RIGHT_STEP = 2, STRIKE = 0x20, STRIKE_END = 0x40, HEADBUTT = 0x200 };
+    const uint32_t events = GetSkeleton()->events;
+    if (events & LEFT_STEP)
+        PlayFootstep(ANIM_BONE_SKEL_LEFT_FOOT);
+    if (events & RIGHT_STEP)
+        PlayFootstep(ANIM_BONE_SKEL_RIGHT_FOOT);
+    if (events & STRIKE)
+        flags |= ANIM_IS_STRIKING;
+    if (events & STRIKE_END)
+        flags &= ~ANIM_IS_STRIKING;
+}
+
+void ANIM::PlayFootstep(int32_t bone) const
+{
+    if (!floor || !(flags & (ANIM_FOOT_EFFECTS | ANIM_FOOT_SOUNDS)))
+        return;
+    const COLLISMATERIAL& material = *COLLISMATERIAL::GetByIndex(static_cast<uint32_t>(floor->material));
+    const VEC3 place = GetBoneWorldPosition(bone);
+    if (flags & ANIM_FOOT_EFFECTS && material.stepEffect)
+        PARTICLESYS::Create(material.stepEffect, {.position = place});
+    if (flags & ANIM_FOOT_SOUNDS)
+        material.stepSound.Play3D(place);
+}
+
+// ---- The base layer and the figure's place --------------------------------------------------------------------------
+
+void ANIM::PlayLooped(int32_t animation)
+{
+    base.Play(animation, {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.1333f});
+}
 
 bool ANIM::IsPlayingAnim(int32_t animation) const
 {
     return animation == base.GetCurrent() || animation == base.GetNext();
 }
 
-bool ANIM::IsFinished() const
-{
-    return true;
-}
-
-void ANIM::SetSpeed(float) {}
-
-float ANIM::GetRate() const
-{
-    return 0;
-}
-
-void ANIM::SetFrame(float) {}
-
-float ANIM::GetFrame() const
-{
-    return 0;
-}
-
-void ANIM::StopOverlay(int32_t) {}
-
 VEC3 ANIM::GetPosition() const
 {
-    return m_position;
+    const VQ_MTXLINK* const link = getLink(model);
+    return link ? MTX_getRow(link->local, 3) : VEC3{};
 }
 
 void ANIM::SetPosition(const VEC3& position)
 {
-    m_position = position;
+    VQ_MTXLINK* const link = getLink(model);
+    if (!link)
+        return;
+    MTX_setPosition(&link->local, position);
+    VQ_MTXLINK_updateHierarchy(link);
 }
 
-void ANIM::ResetOrientation() {}
-void ANIM::SetMoveDirection(float) {}
-void ANIM::SetRootMode(bool) {}
-
-/// He stands upright: head, chest, and all else at the hips.
-MTX ANIM::GetBoneWorldMatrix(int32_t bone) const
+void ANIM::ResetOrientation()
 {
-    const float height = bone == ANIM_BONE_SKEL_HEAD ? 0.65f : bone == ANIM_BONE_SKEL_RIGHT_ARM ? 0.45f : 0;
-    MTX matrix;
-    MTX_identity(&matrix);
-    MTX_rotateZ(&matrix, &matrix, angles.z / 57.295776f);
-    MTX_setPosition(&matrix, m_position + VEC3{0, 0, height});
-    return matrix;
+    angles = m_appliedAngles = {};
+    m_appliedScale = 1;
+    if (VQ_MTXLINK* link = getLink(model))
+        MTX_identity(&link->local);
 }
 
-MTX ANIM::GetBoneWorldRotation(int32_t bone) const
+anm_Skeleton* ANIM::GetSkeleton() const
 {
-    return GetBoneWorldMatrix(bone);
-}
-
-VEC3 ANIM::GetBoneWorldPosition(int32_t bone) const
-{
-    return MTX_getRow(GetBoneWorldMatrix(bone), 3);
-}
-
-bool ANIM::GetBonePosition(int32_t bone, VEC3* position) const
-{
-    *position = GetBoneWorldPosition(bone);
-    return true;
-}
-
-MTX ANIM::GetBoneLocalMatrix(int32_t bone) const
-{
-    return GetBoneWorldMatrix(bone);
-}
-
-ANIM_BODY_PART ANIM::HitTestBones(const CLineSegment&, HIT_RESULT* result) const
-{
-    *result = {m_position, {0, 0, 1}};
-    return ANIM_PART_TRUNK;
-}
-
-void ANIM::DrawBones() const {}
-void ANIM::SetLookTarget(const VEC3&) {}
-
-void ANIM_LAYERED::Update(CELL*) {}
-void ANIM_LAYERED::PlayWithOverlay(int32_t, int32_t, float, bool, const ANIM_PLAY&) {}
-void ANIM_LAYERED::SwitchKeepingFrames(int32_t, int32_t, float) {}
-void ANIM_LAYERED::StartOverlayBlendPair(int32_t, int32_t, int32_t, float) {}
-void ANIM_LAYERED::StopOverlayLayer(int32_t) {}
-void ANIM_LAYERED::ReleaseOverlayHold() {}
-void ANIM_LAYERED::SetOverlaySpeed(int32_t, float) {}
-
-float ANIM_LAYERED::GetOverlayRate(int32_t) const
-{
-    return 0;
-}
-
-void ANIM_LAYERED::SetOverlayFrame(int32_t, float) {}
-
-float ANIM_LAYERED::GetOverlayFrame(int32_t) const
-{
-    return 0;
+    VQ_MODEL* const render = model.GetRenderModel();
+    return render ? render->skeleton : nullptr;
 }

@@ -1,6 +1,4 @@
-/// Stands in for the animation object that every character owns: nothing moves yet, and the figure itself, a
-/// `MODEL_CHAR model`, joins it as soon as scenery/figures.h is there.
-/// It plays animations of the database (database.h) on the figure's
+/// The animation object that every character owns. It plays animations of the database (database.h) on the figure's
 /// skeleton, moves the figure by their steps, and knows where its bones are.
 ///
 ///     ANIM_LAYERED anim;
@@ -9,53 +7,19 @@
 ///     anim.angles.z = heading;
 ///     anim.Update(cell);  // once a frame, by the time of the animation library (ANM_TIME_SCOPE)
 ///
-/// Main thread; while a level opens, the thread that loads it.
+/// The figure's origin is its hips: it stands GetHipHeight above the floor. Main thread; while a level opens, the
+/// thread that loads it.
 #pragma once
+#include <span>
+
 #include "animation/bones.h"
+#include "animation/layer.h"
 #include "animation/morphs.h"
+#include "scenery/figures.h"
 #include "world/entity.h"
 
-class ANIM;
 class CLineSegment;
 struct FLOOR_PROBE;
-
-enum ANIM_PLAY_FLAG : uint32_t {
-    ANIM_PLAY_RESTART = 1,           ///< Now: without what waits, and without the rest of a running blend.
-    ANIM_PLAY_HOLD = 8,              ///< On overlay 0: its weight is set by hand (ANIM_LAYERED::overlayWeight).
-    ANIM_PLAY_CLEAR_QUEUE = 0x10,    ///< Instead of what waits.
-    ANIM_PLAY_FORCE = 0x20,          ///< Even if it plays or waits already.
-    ANIM_PLAY_UNLESS_PLAYING = 0x40  ///< With RESTART: not if it plays already.
-};
-
-struct ANIM_PLAY {
-    uint32_t flags = 0;                  ///< ANIM_PLAY_FLAG
-    float holdSeconds = 0;               ///< An overlay stays at least as long.
-    float blendSeconds = 0;              ///< From what plays now.
-    float startShare = 0, endShare = 1;  ///< The new animation's, when the blend begins and ends.
-    float startFrame = 0;
-};
-
-/// Plays one animation, or goes over from one to the next. Two more requests may wait.
-class ANIM_LAYER
-{
-public:
-    /// On the base layer. False when the request was refused, because it plays or waits already.
-    bool Play(int32_t animation, const ANIM_PLAY& how = {});
-    bool PlayLayered(int32_t animation, const ANIM_PLAY& how = {});  ///< On an overlay.
-    void FinishBlend();                                              ///< The next animation is there at once.
-    void FinishAndClearWait();
-
-    int32_t GetCurrent() const { return m_current; }  ///< Animations of the database; -1: none.
-    int32_t GetNext() const { return m_next; }
-
-    /// For animations that don't run by themselves (FRAME_HALT, ANGLE_HALT): the frame to show, and whether to get
-    /// there by and by.
-    float targetFrame = 0;
-    bool followsFrame = false;
-
-private:
-    int32_t m_current = -1, m_next = -1;
-};
 
 enum ANIM_FLAG : uint32_t {
     ANIM_HOLDS_OVERLAY = 1,       ///< Overlay 0 keeps its animation, and its weight is set by hand.
@@ -73,53 +37,72 @@ enum ANIM_FLAG : uint32_t {
 class ANIM
 {
 public:
-    ANIM();
-    virtual ~ANIM();
+    ANIM() = default;
+    virtual ~ANIM();  ///< The figure leaves the world.
     ANIM(const ANIM&) = delete;
     ANIM& operator=(const ANIM&) = delete;
 
-    virtual void Update(CELL* cell);  ///< The figure's step. Null: only the bones, not how it is lit and drawn.
+    void Update(CELL* cell);  ///< The figure's step. Null: only the bones, not how it is lit and drawn.
 
     // ---- What plays on the base layer ----
     bool Play(int32_t animation, const ANIM_PLAY& how = {}) { return base.Play(animation, how); }
-    void PlayLooped(int32_t animation) { base.Play(animation, {.flags = 3, .blendSeconds = 0.1333f}); }
+    void PlayLooped(int32_t animation);
     bool IsPlayingAnim(int32_t animation) const;  ///< Or about to.
-    bool IsFinished() const;
-    void SetSpeed(float speed);  ///< 1: as it was made.
-    float GetRate() const;       ///< Frames a second.
-    void SetFrame(float frame);
-    float GetFrame() const;
-    void StopOverlay(int32_t layer);
+    bool IsFinished() const { return base.IsFinished(); }
+    void SetSpeed(float speed) { base.SetSpeed(speed); }  ///< 1: as it was made.
+    float GetRate() const { return base.GetRate(); }      ///< Frames a second.
+    void SetFrame(float frame) { base.SetFrame(frame); }
+    float GetFrame() const { return base.GetFrame(); }
 
     // ---- Place and movement ----
-    VEC3 GetPosition() const;  ///< Of the hips.
-    float GetHipHeight() const { return 1; }  ///< Over the floor, as the animation has it.
+    VEC3 GetPosition() const;
     void SetPosition(const VEC3& position);
-    void ResetOrientation();               ///< At the world's origin, with all angles 0.
-    void SetMoveDirection(float heading);  ///< The next step goes there, wherever the figure faces.
+    float GetHipHeight() const { return m_height; }  ///< Of the hips over the floor, as the animation has them.
+    void ResetOrientation();                         ///< At the world's origin, with all angles 0.
+    void SetMoveDirection(float heading);            ///< The next step goes there, wherever the figure faces.
     void SetRootMode(bool keepInBones);
     const VEC3& GetRootStep() const { return m_rootStep; }  ///< Of the last update, in the figure's own axes.
 
-    // ---- Bones: ANIM_BONE ----
+    // ---- Bones: ANIM_BONE. Before the first update they are where the figure is ----
     MTX GetBoneWorldMatrix(int32_t bone) const;
     MTX GetBoneWorldRotation(int32_t bone) const;
-    VEC3 GetBoneWorldPosition(int32_t bone) const;
+    VEC3 GetBoneWorldPosition(int32_t bone) const { return MTX_getRow(GetBoneWorldMatrix(bone), 3); }
     bool GetBonePosition(int32_t bone, VEC3* position) const;  ///< False without a skeleton.
     MTX GetBoneLocalMatrix(int32_t bone) const;                ///< Relative to the bone that it hangs on.
     ANIM_BODY_PART HitTestBones(const CLineSegment& segment, HIT_RESULT* result) const;
     void DrawBones() const;
+    anm_Skeleton* GetSkeleton() const;  ///< Null until something plays.
 
     void SetLookTarget(const VEC3& target);
+    void SetFlag(ANIM_FLAG flag, bool on) { flags = on ? flags | flag : flags & ~flag; }
 
-    ANIM_LAYER base;
+    MODEL_CHAR model;
+    ANIM_LAYER base{*this};
     VEC3 angles = {};                    ///< Degrees about x, y and z; the last is the heading.
     float scale = 1;                     ///< Of the figure: a large man takes large steps.
     uint32_t flags = 0;                  ///< ANIM_FLAG
     const FLOOR_PROBE* floor = nullptr;  ///< The owner's: what he walks on.
+    const Arsenal* hands = nullptr;      ///< What he holds shares his shadow.
+    const MTX* bindPose = nullptr;       ///< Of his bones, each relative to its parent.
+
+protected:
+    virtual std::span<ANIM_LAYER> GetOverlays() { return {}; }
+    /// What moves the skeleton in this step.
+    virtual anm_Node* MakeTree(float /*seconds*/) { return base.GetNode(); }
 
 private:
-    VEC3 m_position = {};
-    VEC3 m_rootStep = {};
+    bool OpenSkeleton();
+    void KeepRootInBones();
+    void Turn();
+    void Move();
+    void HandleEvents();
+    void PlayFootstep(int32_t bone) const;
+    static void LookAtCallback(anm_Skeleton& skeleton, int32_t bone, void* object);
+    bool FollowLookTarget(const VEC3& head, float seconds);
+
+    VEC3 m_appliedAngles = {}, m_rootStep = {}, m_lookTarget = {};
+    float m_appliedScale = 1, m_height = 1, m_direction = 0;
+    float m_lookWeight = 0, m_lookPitch = 0, m_lookYaw = 0;  ///< How much of it is seen; radians.
 };
 
 constexpr int32_t ANIM_TOTAL_LAYERS = 2;  ///< Overlays.
@@ -128,21 +111,27 @@ constexpr int32_t ANIM_TOTAL_LAYERS = 2;  ///< Overlays.
 class ANIM_LAYERED : public ANIM
 {
 public:
-    void Update(CELL* cell) override;
-
-    void PlayWithOverlay(int32_t baseAnimation, int32_t overlayAnimation, float weight, bool keep,
-                         const ANIM_PLAY& how);
+    /// `weight` is the base layer's share.
+    void PlayWithOverlay(int32_t baseAnimation, int32_t overlayAnimation, float weight, bool keep, ANIM_PLAY how);
     void SwitchKeepingFrames(int32_t baseAnimation, int32_t overlayAnimation, float blendSeconds);
-    /// The overlay mixes the two; its layer's `blendWeight` says how much of the second.
-    void StartOverlayBlendPair(int32_t layer, int32_t animationA, int32_t animationB, float blendFrames);
+    /// The overlay mixes the two, and its layer's `firstShare` says how much of the first. It runs by SetOverlayFrame.
+    void StartOverlayBlendPair(int32_t layer, int32_t first, int32_t second, float blendFrames);
+    void StopOverlay(int32_t layer);
     void StopOverlayLayer(int32_t layer);  ///< Ends its blend.
-    void ReleaseOverlayHold();
-    void SetOverlaySpeed(int32_t layer, float speed);
-    float GetOverlayRate(int32_t layer) const;
+    void ReleaseOverlayHold();             ///< Both overlays show wholly from now on.
+    void SetOverlaySpeed(int32_t layer, float speed) { overlays[layer].SetSpeed(speed); }
+    float GetOverlayRate(int32_t layer) const { return overlays[layer].GetRate(); }
     void SetOverlayFrame(int32_t layer, float frame);
     float GetOverlayFrame(int32_t layer) const;
 
-    ANIM_LAYER overlays[ANIM_TOTAL_LAYERS];
+    ANIM_LAYER overlays[ANIM_TOTAL_LAYERS] = {ANIM_LAYER(*this, 0), ANIM_LAYER(*this, 1)};
     MORPH_STATE morphs[ANIM_TOTAL_LAYERS];  ///< Without a map, the overlay does not show.
     float overlayWeight = 0;                ///< With ANIM_HOLDS_OVERLAY: 1 shows the base layer alone.
+
+private:
+    std::span<ANIM_LAYER> GetOverlays() override { return overlays; }
+    anm_Node* MakeTree(float seconds) override;
+
+    anm_MappedOverlay m_nodes[ANIM_TOTAL_LAYERS];
+    bool m_isShown[ANIM_TOTAL_LAYERS] = {};
 };

@@ -15,7 +15,7 @@ struct CHARS_ENTRY {
     char faces[4][FILE_MAX_FILENAME];  ///< Mouth closed, open, wide open; eyes closed.
     char leftHand[FILE_MAX_FILENAME], rightHand[FILE_MAX_FILENAME], helmet[FILE_MAX_FILENAME];
     char bindPose[FILE_MAX_FILENAME];
-    float scale;
+    float scale = 1;
 };
 
 void CHARS_Open();
@@ -26,7 +26,9 @@ void CHARS_LevelClose();
 const CHARS_ENTRY* CHARS_Find(HASHNAME name);  ///< Null: there is none.
 /// The animation of the database that shows the character's bones at rest.
 int32_t CHARS_GetBindPoseIndex(HASHNAME name);
+const char* CHARS_GetBindPoseFile(int32_t index);  ///< Without extension. Null: there are fewer.
 
-/// Gives the animation object its models, and the arsenal its helmet. `owner` is the character.
+/// Gives the animation object its models, and the arsenal its helmet. `owner` is the character, who adds the body to
+/// the world's render context.
 void CHARS_BuildModel(CELLENTITY* owner, ANIM& anim, Arsenal* arsenal, const CHARS_ENTRY& entry);
 void CHARS_LoadModel(CELLENTITY* owner, ANIM& anim, Arsenal* arsenal, HASHNAME name);  ///< Ends the program: no such.

@@ -38,6 +38,7 @@ struct ANIM_DB_ENTRY {
 void ANIM_DB_Open();
 void ANIM_DB_Close();
 void ANIM_DB_LevelOpen();
+void ANIM_DB_Load();  ///< What everybody needs; LevelOpen does it, too.
 void ANIM_DB_LevelClose();
 int32_t ANIM_DB_LoadClass(const char* name);  ///< Returns the number behind the class's last animation.
 

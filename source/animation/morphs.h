@@ -12,7 +12,8 @@ struct MORPH_MAP {
 };
 
 namespace MORPH_MAP_TABLE {
-void Load(const char* fileName);  ///< Once; without the file there are none.
+void Load(const char* fileName);  ///< Without the file there are none.
+void Close();
 const MORPH_MAP* Get(int32_t index);
 const MORPH_MAP* Find(const char* name);
 int32_t IndexOf(const MORPH_MAP* map);  ///< -1: not one of the table's.
@@ -22,7 +23,7 @@ int32_t IndexOf(const MORPH_MAP* map);  ///< -1: not one of the table's.
 class MORPH_STATE
 {
 public:
-    void Start(const MORPH_MAP* map, float blendSeconds);
+    void Start(const MORPH_MAP* map, float blendSeconds);  ///< Null does nothing. The first one is there at once.
     void Update(float seconds);
 
     const MORPH_MAP* GetTarget() const { return m_target; }  ///< Null until the first start.
@@ -30,5 +31,6 @@ public:
 
 private:
     const MORPH_MAP* m_target = nullptr;
-    float m_weights[ANIM_BONE_SKEL_TOTAL] = {};
+    float m_time = 0, m_duration = 0;
+    float m_start[ANIM_BONE_SKEL_TOTAL] = {}, m_weights[ANIM_BONE_SKEL_TOTAL] = {};
 };

@@ -22,7 +22,7 @@
 #include "render/device/device.h"
 #include "render/library/library.h"
 #include "render/shadows/shadows.h"
-#include "skeletons/skeletons.h"
+#include "skeletons/skeleton.h"
 #include "world/entity.h"
 
 // ---- Start ----------------------------------------------------------------------------------------------------------

@@ -7,6 +7,8 @@
 ///     m_figure.Update(cell, &arsenal, true);   // once a frame: first as every model,
 ///     m_figure.Update(anim, true);             // then the parts and the face
 #pragma once
+#include <vector>
+
 #include "scenery/models.h"
 
 class ANIM;
@@ -14,6 +16,8 @@ class ANIM;
 class MODEL_CHAR : public MODEL
 {
 public:
+    MODEL_CHAR() = default;
+    ~MODEL_CHAR() override;
     using MODEL::Update;
 
     /// Adds a part that follows a bone. Bones -1 to -4 are other heads instead: closed, two open mouths, closed eyes.
@@ -26,13 +30,17 @@ public:
     void ForceBlink() {}
     void SetFaceScale(float) {}  ///< In thousandths, two of which count as one more. Only of head rigs.
 
-    int32_t GetPartCount() const { return 0; }
-    VQ_MODEL* GetPart(int32_t) const { return nullptr; }
-    int32_t GetPartBone(int32_t) const { return -1; }
-    MTX* GetSubModelMatrix(int32_t)
-    {
-        return nullptr;
-    }  ///< The part's place in the world. Null: there is no such part.
+    int32_t GetPartCount() const { return static_cast<int32_t>(m_parts.size()); }
+    VQ_MODEL* GetPart(int32_t part) const { return m_parts[part].model; }
+    int32_t GetPartBone(int32_t part) const { return m_parts[part].bone; }
+    MTX* GetSubModelMatrix(int32_t) { return nullptr; }  ///< The part's place. Null: there is no such part.
 
     int32_t speechSample = 0;  ///< Of the voice that speaks now, plus 1; 0 when it is silent. It moves the mouth.
+
+private:
+    struct PART {
+        VQ_MODEL* model;
+        int32_t bone;
+    };
+    std::vector<PART> m_parts;
 };

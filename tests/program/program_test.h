@@ -20,7 +20,7 @@ protected:
         fs::create_directories(m_folder);
         for (const char* file : {"corvath", "libplatform.so"})
             fs::create_hard_link(file, m_folder / file);
-        for (const char* folder : {"effects", "global", "places", "ui"})
+        for (const char* folder : {"chars", "effects", "global", "places", "ui"})
             fs::create_directory_symlink(fs::absolute(folder), m_folder / folder);
     }
 

@@ -29,7 +29,7 @@ protected:
     /// With the lines of a level file; he is there, and can be hurt.
     static NPC& Make(const std::string& name, const std::string& lines)
     {
-        NPC_INIT::CreateFromIni("[npc " + name + "]\nvisible = on\ntake_damage = on\nhealth = 100\n" + lines + "\n");
+        NPC_INIT::CreateFromIni("[npc " + name + "]\nmodel = guard\nvisible = on\ntake_damage = on\nhealth = 100\n" + lines + "\n");
         return *NPC::Find(HASHNAME(name.c_str()));
     }
     /// Waypoints and nodes.

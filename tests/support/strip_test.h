@@ -12,7 +12,7 @@
 #include "render/modifiers/modifiers.h"
 #include "render/shaders/shaders.h"
 #include "render/state/devicestate.h"
-#include "skeletons/skeletons.h"
+#include "skeletons/skeleton.h"
 
 /// A strip from (-0.25, 0, 0) to (0.25, 2, 0) that faces the viewer, which bends at half its height: the second bone
 /// moves the upper half.

@@ -1,5 +1,6 @@
 #include "tools/builder/scene.h"
 
+#include "skeletons/skeleton.h"
 #include "tools/builder/lines.h"
 #include "tools/builder/octree.h"
 #include "tools/builder/scenelines.h"
@@ -36,9 +37,14 @@ bool BUILD_model(const std::filesystem::path& source, std::string& modelImage)
     SCENE_LINES scene(source);
     if (!read(source, scene))
         return false;
-    BUILD_MODEL model = {.objectFlags = VQD_OBJECTS_NAMED | VQD_OBJECTS_DYNAMIC, .objects = std::move(scene.objects)};
-    if (!scene.bones.empty())
+    BUILD_MODEL model = {.bones = scene.boneMatrices,
+                         .objectFlags = VQD_OBJECTS_NAMED | VQD_OBJECTS_DYNAMIC | VQD_OBJECTS_LOCAL_SPHERES,
+                         .objects = std::move(scene.objects)};
+    if (!scene.bones.empty()) {
+        if (model.objects.size() + scene.bones.size() > ANIM_MAX_BONES)
+            return BUILD_fail("%s: bones and meshes together may be %d.", source.c_str(), ANIM_MAX_BONES);
         BUILD_skin(model, scene.bones);
+    }
     if (!scene.AddMaterials(model, true))
         return false;
     modelImage = BUILD_modelFile(model);

@@ -9,6 +9,8 @@
 ///     rooms    hall.rooms                  ; boxes, and meshes: see mesh.h
 ///     mesh     barrel.obj  3 1 0  40       ; where it stands, and turned by how many degrees
 ///     bone     head  0 0 1.56  0 0 1.8     ; a model's bone, from its joint to its end, in the pose of the mesh
+///     person   ../person.bones             ; or all the bones of a person: see person.h
+///     slot     SKIN                        ; a material whose texture each person or thing chooses for itself
 ///     ambient  0.1 0.1 0.2                 ; a scene's light, each colour from 0: between its surfaces,
 ///     sky      0.3 0.4 0.6                 ; through openings,
 ///     sun      -1 2 0.5  1 0.6 0.3         ; from far away in this direction,

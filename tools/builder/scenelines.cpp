@@ -8,6 +8,7 @@
 #include "render/state/renderstate.h"
 #include "render/texcoords/texcoords.h"
 #include "tools/builder/mesh.h"
+#include "tools/builder/person.h"
 #include "tools/builder/report.h"
 #include "tools/builder/values.h"
 
@@ -47,6 +48,26 @@ bool SCENE_LINES::ReadMesh(std::istringstream& values)
         place(part, position, degrees);
         objects.push_back(std::move(part));
     }
+    return true;
+}
+
+bool SCENE_LINES::ReadBone(std::istringstream& values)
+{
+    BUILD_BONE& bone = bones.emplace_back();
+    if (!BUILD_read(values, bone.name, bone.joint, bone.end))
+        return false;
+    MTX_translation(&boneMatrices.emplace_back(), -bone.joint.x, -bone.joint.y, -bone.joint.z);
+    return bones.size() <= BUILD_MAX_BONES;
+}
+
+bool SCENE_LINES::ReadPersonBones(std::istringstream& values)
+{
+    std::string file;
+    PERSON_BONES person;
+    if (!(values >> file) || !person.Read(m_folder / file))
+        return false;
+    bones = person.meshBones;
+    boneMatrices = person.GetInverseMatrices();
     return true;
 }
 
@@ -92,10 +113,12 @@ bool SCENE_LINES::Read(const std::string& keyword, std::istringstream& values)
         std::string file;
         return values >> file && BUILD_readRooms(m_folder / file, objects);
     }
-    if (keyword == "bone") {
-        BUILD_BONE& bone = bones.emplace_back();
-        return BUILD_read(values, bone.name, bone.joint, bone.end) && bones.size() <= BUILD_MAX_BONES;
-    }
+    if (keyword == "slot")
+        return BUILD_read(values, m_slots.emplace_back());
+    if (keyword == "bone")
+        return ReadBone(values);
+    if (keyword == "person")
+        return ReadPersonBones(values);
     if (keyword == "ambient")
         return BUILD_read(values, lights.ambient);
     if (keyword == "sky")
@@ -170,8 +193,11 @@ bool SCENE_LINES::AddMaterials(BUILD_MODEL& model, bool isLit) const
             if (texture.size() > LONGEST)
                 return BUILD_fail("The material \"%s\" needs a name of at most %zu characters.", texture.c_str(),
                                   LONGEST);
-            model.materials.push_back(MakeMaterial(texture, static_cast<uint32_t>(model.textures.size()), isLit));
-            model.textures.push_back(m_textures + "/" + texture);
+            const bool isSlot = contains(m_slots, texture);
+            std::vector<std::string>& textures = isSlot ? model.localTextures : model.textures;
+            const auto number = static_cast<uint32_t>(textures.size()) | (isSlot ? VQD_LOCAL_TEXTURE : 0);
+            model.materials.push_back(MakeMaterial(texture, number, isLit));
+            textures.push_back(isSlot ? texture : m_textures + "/" + texture);
         }
     }
     return true;

@@ -21,13 +21,22 @@ public:
 
     std::vector<MODEL_OBJECT> objects;
     std::vector<BUILD_BONE> bones;
+    std::vector<MTX> boneMatrices;  ///< From the mesh to each bone.
     BUILD_LIGHTS lights;
 
 private:
-    struct BLEND { std::string material; uint32_t mode; };
-    struct SCROLL { std::string material; float u, v; };
+    struct BLEND {
+        std::string material;
+        uint32_t mode;
+    };
+    struct SCROLL {
+        std::string material;
+        float u, v;
+    };
 
     bool ReadMesh(std::istringstream& values);
+    bool ReadBone(std::istringstream& values);
+    bool ReadPersonBones(std::istringstream& values);
     bool ReadBlend(std::istringstream& values);
     uint32_t GetBlendMode(const std::string& material) const;
     std::vector<uint32_t> MakeMovement(const std::string& material) const;
@@ -39,5 +48,5 @@ private:
     std::string m_textures, m_meshes;
     std::vector<BLEND> m_blends;
     std::vector<SCROLL> m_scrolls;
-    std::vector<std::string> m_brightMaterials, m_receivers;
+    std::vector<std::string> m_brightMaterials, m_receivers, m_slots;
 };

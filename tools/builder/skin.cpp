@@ -16,29 +16,34 @@ float getDistance(const BUILD_BONE& bone, const VEC3& point)
     return VEC3_length(&rest);
 }
 
-struct INFLUENCE { int32_t bones[2]; float weights[2]; };
+struct INFLUENCE {
+    int32_t bones[2];
+    float weights[2];
+};
+
+bool areJoined(std::span<const BUILD_BONE> bones, int32_t a, int32_t b)
+{
+    const bool hasParents = std::ranges::any_of(bones, [](const BUILD_BONE& bone) { return bone.parent >= 0; });
+    return !hasParents || bones[a].parent == b || bones[b].parent == a;
+}
 
 INFLUENCE findInfluence(std::span<const BUILD_BONE> bones, const VEC3& point)
 {
-    INFLUENCE nearest = {{0, 0}, {}};
-    float distances[2] = {1e9f, 1e9f};
-    for (size_t i = 0; i < bones.size(); ++i) {
-        const float distance = getDistance(bones[i], point);
-        const int place = distance < distances[0] ? 0 : 1;
-        if (distance >= distances[place])
-            continue;
-        if (place == 0) {
-            distances[1] = distances[0];
-            nearest.bones[1] = nearest.bones[0];
-        }
-        distances[place] = distance;
-        nearest.bones[place] = static_cast<int32_t>(i);
-    }
+    const auto findNearest = [&](auto isAllowed) {
+        int32_t nearest = -1;
+        for (int32_t i = 0; i < static_cast<int32_t>(bones.size()); ++i)
+            if (isAllowed(i) && (nearest < 0 || getDistance(bones[i], point) < getDistance(bones[nearest], point)))
+                nearest = i;
+        return nearest;
+    };
+    const int32_t first = findNearest([](int32_t) { return true; });
+    const int32_t second = findNearest([&](int32_t i) { return i != first && areJoined(bones, first, i); });
+    if (second < 0)
+        return {{first, first}, {1, 0}};
     // Only near a joint do both count.
-    const float a = std::pow(distances[0] + 0.01f, -4.0f), b = std::pow(distances[1] + 0.01f, -4.0f);
-    nearest.weights[0] = a / (a + b);
-    nearest.weights[1] = b / (a + b);
-    return nearest;
+    const float a = std::pow(getDistance(bones[first], point) + 0.01f, -4.0f);
+    const float b = std::pow(getDistance(bones[second], point) + 0.01f, -4.0f);
+    return {{first, second}, {a / (a + b), b / (a + b)}};
 }
 
 /// The bone's number in the batch, or -1 when the batch is full.
@@ -53,52 +58,75 @@ int32_t findPlace(MODEL_BATCH& batch, int32_t bone)
     return place;
 }
 
-bool addTriangle(MODEL_BATCH& batch, std::span<const BUILD_BONE> bones, const MODEL_VERTEX* const (&corners)[3])
+/// Batches of one material. Corners that several triangles share stay shared.
+class SKINNED_BATCHES
 {
-    const std::vector<int32_t> before = batch.bones;
-    MODEL_VERTEX_BONES vertexBones[3];
-    for (int corner = 0; corner < 3; ++corner) {
-        const INFLUENCE influence = findInfluence(bones, corners[corner]->position);
-        for (int i = 0; i < 2; ++i) {
-            const int32_t place = findPlace(batch, influence.bones[i]);
-            if (place < 0) {
-                batch.bones = before;
-                return false;
+public:
+    SKINNED_BATCHES(std::span<const BUILD_BONE> bones, const MODEL_BATCH& source) : m_bones(bones), m_source(source)
+    {
+        Begin();
+        for (size_t i = 0; i + 2 < source.indices.size(); i += 3) {
+            const std::span<const uint16_t, 3> corners(&source.indices[i], 3);
+            if (!AddTriangle(corners)) {
+                Begin();
+                AddTriangle(corners);
             }
-            vertexBones[corner].indices[i] = static_cast<float>(place);
-            vertexBones[corner].weights[i] = influence.weights[i];
         }
     }
-    for (int corner = 0; corner < 3; ++corner) {
-        batch.indices.push_back(static_cast<uint16_t>(batch.vertices.size()));
-        batch.vertices.push_back(*corners[corner]);
-        batch.vertexBones.push_back(vertexBones[corner]);
+    std::vector<MODEL_BATCH> batches;
+
+private:
+    void Begin()
+    {
+        batches.push_back({.material = m_source.material});
+        m_places.assign(m_source.vertices.size(), -1);
     }
-    return true;
-}
+    bool AddTriangle(std::span<const uint16_t, 3> corners)
+    {
+        MODEL_BATCH& batch = batches.back();
+        const std::vector<int32_t> before = batch.bones;
+        for (const uint16_t corner : corners) {
+            for (const int32_t bone : findInfluence(m_bones, m_source.vertices[corner].position).bones) {
+                if (findPlace(batch, bone) < 0) {
+                    batch.bones = before;
+                    return false;
+                }
+            }
+        }
+        for (const uint16_t corner : corners)
+            batch.indices.push_back(AddVertex(batch, corner));
+        return true;
+    }
+    uint16_t AddVertex(MODEL_BATCH& batch, uint16_t corner)
+    {
+        int32_t& place = m_places[corner];
+        if (place < 0) {
+            place = static_cast<int32_t>(batch.vertices.size());
+            const MODEL_VERTEX& vertex = m_source.vertices[corner];
+            const INFLUENCE influence = findInfluence(m_bones, vertex.position);
+            MODEL_VERTEX_BONES& own = batch.vertexBones.emplace_back();
+            for (int i = 0; i < 2; ++i) {
+                own.indices[i] = static_cast<float>(findPlace(batch, influence.bones[i]));
+                own.weights[i] = influence.weights[i];
+            }
+            batch.vertices.push_back(vertex);
+        }
+        return static_cast<uint16_t>(place);
+    }
+
+    std::span<const BUILD_BONE> m_bones;
+    const MODEL_BATCH& m_source;
+    std::vector<int32_t> m_places;  ///< Of the source's vertices in the last batch; -1: not there.
+};
 
 }  // namespace
 
 void BUILD_skin(BUILD_MODEL& model, std::span<const BUILD_BONE> bones)
 {
-    for (const BUILD_BONE& bone : bones) {
-        const auto& [x, y, z] = bone.joint;
-        model.bones.push_back({{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {-x, -y, -z, 1}}});
-    }
     for (MODEL_OBJECT& object : model.objects) {
         std::vector<MODEL_BATCH> skinned;
-        for (const MODEL_BATCH& batch : object.batches) {
-            skinned.push_back({.material = batch.material});
-            for (size_t i = 0; i < batch.indices.size(); i += 3) {
-                const MODEL_VERTEX* const corners[] = {&batch.vertices[batch.indices[i]],
-                                                       &batch.vertices[batch.indices[i + 1]],
-                                                       &batch.vertices[batch.indices[i + 2]]};
-                if (!addTriangle(skinned.back(), bones, corners)) {
-                    skinned.push_back({.material = batch.material});
-                    addTriangle(skinned.back(), bones, corners);
-                }
-            }
-        }
+        for (const MODEL_BATCH& batch : object.batches)
+            std::ranges::move(SKINNED_BATCHES(bones, batch).batches, std::back_inserter(skinned));
         object.batches = std::move(skinned);
     }
 }

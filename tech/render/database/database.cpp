@@ -15,7 +15,7 @@
 #include "render/models/models.h"
 #include "render/shaders/shaders.h"
 #include "render/textures/textures.h"
-#include "skeletons/skeletons.h"
+#include "skeletons/skeleton.h"
 
 constinit VQ_DATABASE g_database{};
 

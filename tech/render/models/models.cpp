@@ -13,7 +13,7 @@
 #include "render/scenes/scenes.h"
 #include "render/shadows/shadows.h"
 #include "render/textures/textures.h"
-#include "skeletons/skeletons.h"
+#include "skeletons/skeleton.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include "render/modifiers/modifiers_local.h"
 #include "render/shaders/shaders.h"
 #include "render/state/state_local.h"
-#include "skeletons/skeletons.h"
+#include "skeletons/skeleton.h"
 
 namespace {
 

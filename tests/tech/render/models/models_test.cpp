@@ -6,7 +6,7 @@
 #include "render/cameras/cameras.h"
 #include "render/lights/lights.h"
 #include "render/state/devicestate.h"
-#include "skeletons/skeletons.h"
+#include "skeletons/skeleton.h"
 #include "tests/support/model_test.h"
 
 namespace {

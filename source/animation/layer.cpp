@@ -1,0 +1,237 @@
+#include "animation/layer.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "animation/anim.h"
+#include "base/debug/debug.h"
+
+// ---- Requests -------------------------------------------------------------------------------------------------------
+
+bool ANIM_LAYER::Play(int32_t animation, const ANIM_PLAY& how)
+{
+    // Any request, even a refused one, ends what the old animation's flags do.
+    if (m_overlay < 0)
+        m_current.flags = m_next.flags = ANIM_DB_STANCE_BENT;
+    if (m_overlay == 0)
+        m_owner.SetFlag(ANIM_HOLDS_OVERLAY, how.flags & ANIM_PLAY_HOLD);
+    if (how.flags & ANIM_PLAY_RESTART)
+        return Restart(animation, how);
+    if (how.flags & ANIM_PLAY_CLEAR_QUEUE)
+        m_waiting = 0;
+    const bool isThere = m_waiting
+                             ? animation == m_queue[m_waiting - 1].animation
+                             : animation == m_next.animation || (animation == m_current.animation && !IsFinished());
+    if (isThere && !(how.flags & ANIM_PLAY_FORCE))
+        return false;
+    return Push(animation, how);
+}
+
+bool ANIM_LAYER::Restart(int32_t animation, const ANIM_PLAY& how)
+{
+    m_waiting = 0;
+    if (how.flags & ANIM_PLAY_UNLESS_PLAYING && m_overlay < 0) {
+        FinishBlend();
+        if (animation == m_current.animation && !IsFinished())
+            return false;
+    }
+    FinishAndClearWait();
+    return Push(animation, how);
+}
+
+/// When too many wait, the oldest is dropped.
+bool ANIM_LAYER::Push(int32_t animation, const ANIM_PLAY& how)
+{
+    constexpr float LONGEST_FRAME = 1 / 30.0f;
+    if (m_waiting == QUEUE_SIZE)
+        m_queue[0] = m_queue[--m_waiting];
+    m_queue[m_waiting++] = {animation, how,
+                            how.blendSeconds / std::max(anm_System::Instance()->frameTime, LONGEST_FRAME)};
+    return true;
+}
+
+void ANIM_LAYER::FinishBlend()
+{
+    if (!m_next.player)
+        return;
+    // Of a pair, the one that is seen more stays.
+    if (!m_isPair || m_blend.control.weight < 0.5f)
+        m_current = m_next;
+    m_next = {};
+    m_holdTimer = -1;
+    m_isPair = false;
+}
+
+void ANIM_LAYER::FinishAndClearWait()
+{
+    FinishBlend();
+    m_current.flags &= ~ANIM_DB_WAIT;
+}
+
+void ANIM_LAYER::Stop()
+{
+    FinishBlend();
+    m_current = {};
+}
+
+// ---- What plays -----------------------------------------------------------------------------------------------------
+
+anm_Node* ANIM_LAYER::GetNode()
+{
+    return m_next.player ? static_cast<anm_Node*>(&m_blend) : m_current.player;
+}
+
+void ANIM_LAYER::SetSpeed(float speed)
+{
+    if (anm_Node* node = GetNode())
+        node->SetRate(speed * anm_Player::RATE);
+}
+
+float ANIM_LAYER::GetRate() const
+{
+    const PART& part = m_next.player ? m_next : m_current;
+    return part.player ? part.player->rate : 0;
+}
+
+/// A running blend goes on meanwhile.
+void ANIM_LAYER::SetFrame(float frame)
+{
+    for (const PART* part : {&m_current, &m_next})
+        if (part->player)
+            part->player->SetTime(frame);
+}
+
+float ANIM_LAYER::GetFrame() const
+{
+    const PART& part = m_next.player ? m_next : m_current;
+    return part.player ? part.player->GetTime() : 0;
+}
+
+// ---- The step -------------------------------------------------------------------------------------------------------
+
+void ANIM_LAYER::Update(float seconds)
+{
+    if (m_holdTimer >= 0)
+        m_holdTimer -= seconds;
+    FollowFrame();
+    if (m_isPair) {
+        m_blend.control.weight = firstShare;
+        return;
+    }
+    const bool isAwaited = m_current.flags & ANIM_DB_WAIT && m_current.player && !m_current.player->IsEnding();
+    if (m_waiting && !m_next.player && !isAwaited) {
+        const REQUEST request = m_queue[0];
+        m_queue[0] = m_queue[1];
+        --m_waiting;
+        Start(request);
+    }
+    EndOverlay();
+}
+
+void ANIM_LAYER::EndBlend()
+{
+    if (m_next.player && !m_isPair && m_blend.control.isFinished)
+        FinishBlend();
+}
+
+void ANIM_LAYER::Start(const REQUEST& request)
+{
+    constexpr int32_t FIRST_ANIMATION = 11;  // bind poses lie before it
+    if (request.animation < FIRST_ANIMATION)
+        return;
+    const ANIM_DB_ENTRY* entry = ANIM_DB_getEntry(request.animation);
+    if (!entry || !entry->file) {
+        DEBUG_printf("ANIM:WARNING: Animation %d being ignored\n", request.animation);
+        return;
+    }
+    m_blendFrames = request.blendFrames;
+    m_holdTimer = request.how.holdSeconds;
+    const PART started = Prepare(request.animation, request.how.startFrame);
+    if (!m_current.player || entry->flags & ANIM_DB_CRIBS || !(m_blendFrames > 0)) {
+        m_current = started;
+        return;
+    }
+    m_next = started;
+    m_blend.Init(*m_current.player, *m_next.player,
+                 {1 - request.how.startShare, 1 - request.how.endShare, m_blendFrames});
+}
+
+/// On the player that is free.
+ANIM_LAYER::PART ANIM_LAYER::Prepare(int32_t animation, float startFrame)
+{
+    const ANIM_DB_ENTRY& entry = *ANIM_DB_getEntry(animation);
+    anm_Player& player = m_players[m_current.player == &m_players[0] ? 1 : 0];
+    player.Init(entry.file, m_owner.GetSkeleton());
+    if (entry.flags & ANIM_DB_LOOP)
+        player.SetFlags(ANM_LOOPS);
+    player.rate = entry.speed * anm_Player::RATE;
+    if (entry.flags & (ANIM_DB_ANGLE_HALT | ANIM_DB_FRAME_HALT)) {
+        startFrame = m_shownFrame = targetFrame;
+        player.Pause();
+    }
+    player.SetTime(startFrame);
+    return {animation, entry.flags, &player};
+}
+
+void ANIM_LAYER::SetBlendPair(int32_t first, int32_t second, float blendFrames)
+{
+    const auto isThere = [](int32_t animation) {
+        const ANIM_DB_ENTRY* entry = ANIM_DB_getEntry(animation);
+        return entry && entry->file;
+    };
+    if (!isThere(first) || !isThere(second)) {
+        DEBUG_printf("ANIM:WARNING: Animation %d being ignored\n", isThere(first) ? second : first);
+        return;
+    }
+    if (!m_isPair) {
+        Stop();
+        m_current = Prepare(first, 0);
+        m_next = Prepare(second, 0);
+    }
+    if (m_current.animation == second || m_next.animation == first)
+        std::swap(m_current, m_next);
+    // Who is there already goes on at his frame.
+    const float frame = GetFrame();
+    if (m_current.animation != first) {
+        std::swap(m_current, m_next);
+        m_next = Prepare(first, frame);
+        std::swap(m_current, m_next);
+    }
+    if (m_next.animation != second)
+        m_next = Prepare(second, frame);
+    m_isPair = true;
+    m_blendFrames = blendFrames;
+    m_blend.Init(*m_current.player, *m_next.player, {firstShare, firstShare, 0});
+    m_blend.Pause();
+}
+
+/// Shows the target frame, on the shorter way round.
+void ANIM_LAYER::FollowFrame()
+{
+    if (!m_current.player || m_shownFrame == targetFrame)
+        return;
+    const float length = m_current.player->file->GetLength();
+    const auto wrap = [&](float frame) {
+        const float rest = std::fmod(frame, length);
+        return rest < 0 ? rest + length : rest;
+    };
+    targetFrame = wrap(targetFrame);
+    if (followsFrame) {
+        const float ahead = wrap(targetFrame - m_shownFrame);
+        m_shownFrame = wrap(m_shownFrame + (ahead > length / 2 ? ahead - length : ahead) * 0.5f);
+    } else {
+        m_shownFrame = targetFrame;
+    }
+    for (const PART* part : {&m_current, &m_next})
+        if (part->player && part->player->flags & ANM_PAUSED)
+            part->player->SetTime(m_shownFrame);
+}
+
+/// The base layer keeps its last animation, an overlay lets it go.
+void ANIM_LAYER::EndOverlay()
+{
+    const bool isHeld = m_overlay < 0 || (m_overlay == 0 && m_owner.flags & ANIM_HOLDS_OVERLAY);
+    if (!isHeld && !m_next.player && m_holdTimer < 0 && m_current.player && m_current.player->IsEnding())
+        m_current = {};
+}

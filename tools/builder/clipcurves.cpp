@@ -1,0 +1,287 @@
+// Smooth curves through the keys of a clip, feet that stay where they stand, and the checks of what comes out.
+#include <algorithm>
+#include <cmath>
+
+#include "tools/builder/clips.h"
+
+namespace {
+
+constexpr float TO_DEGREES = 180 / MATH_PI;
+
+// ---- Curves ---------------------------------------------------------------------------------------------------------
+
+struct POINT {
+    float frame, value;
+};
+
+/// Flat at its highest and lowest points, and never beyond them: a movement begins and ends softly.
+class CURVE
+{
+public:
+    /// With a cycle, the curve goes on in both directions, by so much more each time.
+    CURVE(std::vector<POINT> points, float cycle, float rise) : m_points(std::move(points))
+    {
+        if (cycle > 0) {
+            const std::vector<POINT> once = m_points;
+            for (const int round : {-1, 1}) {
+                std::vector<POINT> other = once;
+                for (POINT& point : other)
+                    point = {point.frame + round * cycle, point.value + round * rise};
+                m_points.insert(round < 0 ? m_points.begin() : m_points.end(), other.begin(), other.end());
+            }
+        }
+        // The first of two points of one frame counts.
+        m_points.erase(std::ranges::unique(m_points, {}, &POINT::frame).begin(), m_points.end());
+    }
+
+    float Get(float frame) const
+    {
+        const auto next = std::ranges::upper_bound(m_points, frame, {}, &POINT::frame);
+        if (next == m_points.begin())
+            return next->value;
+        if (next == m_points.end())
+            return m_points.back().value;
+        const size_t to = next - m_points.begin(), from = to - 1;
+        const float length = m_points[to].frame - m_points[from].frame, t = (frame - m_points[from].frame) / length;
+        const float rest = 1 - t;
+        return m_points[from].value * rest * rest * (1 + 2 * t) + m_points[to].value * t * t * (3 - 2 * t) +
+               length * t * rest * (GetSlope(from) * rest - GetSlope(to) * t);
+    }
+
+private:
+    float GetSlope(size_t point) const
+    {
+        if (point == 0 || point + 1 == m_points.size())
+            return 0;
+        const POINT &a = m_points[point - 1], &b = m_points[point], &c = m_points[point + 1];
+        const float before = (b.value - a.value) / (b.frame - a.frame),
+                    after = (c.value - b.value) / (c.frame - b.frame);
+        if (before * after <= 0)
+            return 0;
+        const float h = b.frame - a.frame, k = c.frame - b.frame, weight = (h + 2 * k) / (3 * (h + k));
+        return before * after / (weight * after + (1 - weight) * before);
+    }
+
+    std::vector<POINT> m_points;
+};
+
+// ---- Poses in the world ---------------------------------------------------------------------------------------------
+
+class MOTION
+{
+public:
+    explicit MOTION(const BUILD_CLIP& clip) : m_clip(clip), m_cycle(clip.loops ? clip.frames : 0)
+    {
+        for (size_t channel = 0; channel < POSE_CHANNELS; ++channel) {
+            std::vector<POINT> points;
+            for (const BUILD_CLIP::KEY& key : clip.keys)
+                points.push_back({key.frame, key.pose.values[channel]});
+            m_curves.emplace_back(std::move(points), m_cycle, 0.0f);
+        }
+        for (size_t side = 0; side < 2; ++side)
+            LayFeet(side);
+    }
+
+    PERSON_POSE GetPose(float frame) const
+    {
+        PERSON_POSE pose = m_clip.keys.front().pose;
+        for (size_t channel = 0; channel < POSE_CHANNELS; ++channel)
+            pose.values[channel] = m_curves[channel].Get(frame);
+        pose.SetVector(POSE_HIPS_PLACE, pose.GetVector(POSE_HIPS_PLACE) + GetWay(frame));
+        for (size_t side = 0; side < 2; ++side)
+            for (size_t axis = 0; axis < 3; ++axis)
+                pose.values[GetHeel(side) + axis] = m_feet[side][axis].Get(frame);
+        Breathe(pose, frame);
+        return pose;
+    }
+
+private:
+    static size_t GetHeel(size_t side) { return POSE_LEFT + side * POSE_SIDE_CHANNELS + POSE_HEEL; }
+    VEC3 GetWay(float frame) const { return m_clip.travel * (frame / m_clip.frames); }
+    VEC3 GetHeelKey(size_t side, float frame) const
+    {
+        const size_t heel = GetHeel(side);
+        return VEC3{m_curves[heel].Get(frame), m_curves[heel + 1].Get(frame), m_curves[heel + 2].Get(frame)} +
+               GetWay(frame);
+    }
+    /// From the heel to the ball of a foot that stands. Raised toes leave the heel where it is.
+    VEC3 GetBall(size_t side, float frame, float stands) const
+    {
+        const size_t turn = POSE_LEFT + side * POSE_SIDE_CHANNELS + POSE_FOOT_TURN;
+        const float toesDown = std::max(m_curves[turn].Get(frame), 0.0f);
+        return MTX_getRow(PERSON_turnFoot(toesDown, m_curves[turn + 1].Get(stands)), 1) * PERSON_BALL.y;
+    }
+
+    /// While it stands, a foot turns about its heel, or about its ball once the heel is lifted. In between it goes
+    /// smoothly from one place to the next.
+    void LayFeet(size_t side)
+    {
+        std::vector<POINT> points[3];
+        const auto add = [&](float frame, const VEC3& place) {
+            const float values[] = {place.x, place.y, place.z};
+            for (size_t axis = 0; axis < 3; ++axis)
+                points[axis].push_back({frame, values[axis]});
+        };
+        for (const BUILD_CLIP::STAND& stand : m_clip.stands) {
+            if (stand.side != side)
+                continue;
+            VEC3 ball = GetHeelKey(side, stand.from) + GetBall(side, stand.from, stand.from);
+            ball.z = 0;
+            for (float frame = stand.from; frame <= stand.to; ++frame)
+                add(frame, ball - GetBall(side, frame, stand.from));
+        }
+        for (const BUILD_CLIP::KEY& key : m_clip.keys)
+            if (!IsStanding(side, key.frame))
+                add(key.frame, GetHeelKey(side, key.frame));
+        const float rises[] = {m_clip.travel.x, m_clip.travel.y, m_clip.travel.z};
+        for (size_t axis = 0; axis < 3; ++axis) {
+            // What lies behind the end of a loop belongs to its start.
+            for (POINT& point : points[axis])
+                if (m_cycle > 0 && point.frame >= m_cycle)
+                    point = {point.frame - m_cycle, point.value - rises[axis]};
+            std::ranges::stable_sort(points[axis], {}, &POINT::frame);
+            m_feet[side].emplace_back(std::move(points[axis]), m_cycle, rises[axis]);
+        }
+    }
+    bool IsStanding(size_t side, float frame) const
+    {
+        return std::ranges::any_of(m_clip.stands, [&](const BUILD_CLIP::STAND& stand) {
+            const auto covers = [&](float moment) { return moment >= stand.from && moment <= stand.to; };
+            return stand.side == side && (covers(frame) || (m_cycle > 0 && covers(frame + m_cycle)));
+        });
+    }
+
+    /// The chest rises, and the shoulders with it.
+    void Breathe(PERSON_POSE& pose, float frame) const
+    {
+        if (m_clip.breaths <= 0)
+            return;
+        const float phase = std::fmod(frame / m_clip.frames * m_clip.breaths, 1.0f);
+        constexpr float IN = 0.4f;  // the way out is longer
+        const float breath = 0.5f - 0.5f * std::cos(MATH_PI * (phase < IN ? phase / IN : 1 + (phase - IN) / (1 - IN)));
+        pose.values[POSE_CHEST] -= 1.2f * breath;
+        for (size_t side = 0; side < 2; ++side)
+            pose.values[POSE_LEFT + side * POSE_SIDE_CHANNELS + POSE_SHOULDER] += 0.5f * breath;
+    }
+
+    const BUILD_CLIP& m_clip;
+    const float m_cycle;  ///< 0: it doesn't loop.
+    std::vector<CURVE> m_curves;
+    std::vector<CURVE> m_feet[2];
+};
+
+// ---- Hands ----------------------------------------------------------------------------------------------------------
+
+/// A free hand trails its arm.
+void trailHand(const BUILD_CLIP& clip, std::vector<CLIP_MOMENT>& moments, size_t side)
+{
+    constexpr size_t DELAY = 2;
+    constexpr float SHARE = 0.7f;
+    const int32_t hand = side ? ANIM_BONE_SKEL_RIGHT_HAND : ANIM_BONE_SKEL_LEFT_HAND;
+    const int32_t forearm = side ? ANIM_BONE_SKEL_RIGHT_FOREARM : ANIM_BONE_SKEL_LEFT_FOREARM;
+    const size_t count = moments.size();
+    for (size_t i = 0; i < count; ++i) {
+        const float* const own = moments[i].pose.values.data() + POSE_LEFT + side * POSE_SIDE_CHANNELS;
+        const size_t earlier = i >= DELAY ? i - DELAY : clip.loops ? (i + count - 1 - DELAY) % count : 0;
+        QUAT now, before;
+        QUAT_fromMatrix(&now, &moments[i].stance.turns[hand]);
+        QUAT_fromMatrix(&before, &moments[earlier].stance.turns[forearm]);
+        QUAT_slerp(&before, &now, &now, SHARE * std::max(1 - own[POSE_HAND_POINTS] - own[POSE_HOLDS], 0.0f));
+        QUAT_normalise(&now);
+        QUAT_toMatrix(&now, &moments[i].stance.turns[hand]);
+    }
+}
+
+// ---- Checks ---------------------------------------------------------------------------------------------------------
+
+/// How far a turn goes, in degrees.
+float getAngle(const QUAT& a, const QUAT& b)
+{
+    const float cosine = std::fabs(a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w);
+    return 2 * std::acos(std::min(cosine, 1.0f)) * TO_DEGREES;
+}
+
+bool checkReach(const BUILD_CLIP& clip, size_t frame, const POSE_MISS& miss)
+{
+    constexpr float TOLERANCE = 0.01f;
+    return miss.distance <= TOLERANCE || BUILD_fail("The clip \"%s\", frame %zu: %s misses its place by %.0f cm.",
+                                                    clip.name.c_str(), frame, miss.part, miss.distance * 100);
+}
+
+bool checkFloor(const BUILD_CLIP& clip, size_t frame, const CLIP_MOMENT& moment)
+{
+    constexpr float TOLERANCE = 0.02f;
+    for (size_t side = 0; side < 2; ++side) {
+        const size_t first = POSE_LEFT + side * POSE_SIDE_CHANNELS;
+        const MTX& sole = moment.stance.turns[side ? ANIM_BONE_SKEL_RIGHT_FOOT : ANIM_BONE_SKEL_LEFT_FOOT];
+        const float heel = moment.pose.values[first + POSE_HEEL + 2], ball = heel + sole.m[1][2] * PERSON_BALL.y;
+        if (std::min(heel, ball) < -TOLERANCE)
+            return BUILD_fail("The clip \"%s\", frame %zu: the %s foot is %.0f cm under the floor.", clip.name.c_str(),
+                              frame, side ? "right" : "left", -std::min(heel, ball) * 100);
+    }
+    return true;
+}
+
+bool checkTurns(const BUILD_CLIP& clip, const BUILD_ANIMATION& animation)
+{
+    constexpr float LARGEST = 40;
+    for (const ANIMATION_BONE& bone : animation.bones) {
+        for (size_t i = 1; i < bone.turns.size() && !clip.isFast; ++i) {
+            const float angle = getAngle(bone.turns[i - 1].rotation, bone.turns[i].rotation);
+            if (angle > LARGEST)
+                return BUILD_fail("The clip \"%s\", frame %zu: %s turns by %.0f degrees at once.", clip.name.c_str(), i,
+                                  PERSON_getName(bone.bone), angle);
+        }
+    }
+    return true;
+}
+
+}  // namespace
+
+std::vector<CLIP_MOMENT> CLIP_getMoments(const PERSON_BONES& bones, const BUILD_CLIP& clip)
+{
+    const MOTION motion(clip);
+    std::vector<CLIP_MOMENT> moments;
+    const float last = clip.frames - (clip.loops ? 0 : 1);
+    for (float frame = 0; frame <= last; ++frame) {
+        CLIP_MOMENT& moment = moments.emplace_back(CLIP_MOMENT{motion.GetPose(frame), {}, {}});
+        moment.miss = PERSON_solve(bones, moment.pose, moment.stance);
+    }
+    for (size_t side = 0; side < 2; ++side)
+        trailHand(clip, moments, side);
+    return moments;
+}
+
+/// A foot is heard when it comes down.
+static void addSteps(const BUILD_CLIP& clip, std::vector<ANIMATION_EVENT>& events)
+{
+    for (const BUILD_CLIP::STAND& stand : clip.stands)
+        if (clip.loops ? stand.to - stand.from < clip.frames : stand.from > 0)
+            events.push_back({std::fmod(stand.from, clip.frames), stand.side ? 2u : 1u});
+    std::ranges::stable_sort(events, {}, &ANIMATION_EVENT::frame);
+}
+
+bool CLIP_build(const PERSON_BONES& bones, const BUILD_CLIP& clip, BUILD_ANIMATION& animation)
+{
+    if (clip.keys.empty())
+        return BUILD_fail("The clip \"%s\" has no pose.", clip.name.c_str());
+    const std::vector<CLIP_MOMENT> moments = CLIP_getMoments(bones, clip);
+    animation = {.length = clip.frames, .events = clip.events, .reference = clip.travel};
+    for (const int32_t bone : PERSON_ORDER) {
+        const auto parent = std::ranges::find(PERSON_ORDER, PERSON_getParent(bone)) - PERSON_ORDER;
+        animation.bones.push_back(
+            {.bone = bone, .parent = parent == PERSON_BONE_COUNT ? -1 : static_cast<int32_t>(parent)});
+    }
+    for (size_t frame = 0; frame < moments.size(); ++frame) {
+        const CLIP_MOMENT& moment = moments[frame];
+        if (!checkReach(clip, frame, moment.miss) || !checkFloor(clip, frame, moment))
+            return false;
+        const auto time = static_cast<float>(frame);
+        animation.bones.front().moves.push_back({time, moment.stance.joints[ANIM_BONE_SKEL_HIPS]});
+        for (ANIMATION_BONE& bone : animation.bones)
+            if (time < clip.frames)
+                bone.turns.push_back({time, PERSON_getTurn(moment.stance, bone.bone)});
+    }
+    addSteps(clip, animation.events);
+    return checkTurns(clip, animation);
+}
