@@ -212,6 +212,7 @@ FURNITURE::FURNITURE(ENTITY_MANAGER& manager, const char* name, FURNITURE_MODEL&
         flags |= LOOSE_PHYSICAL;
     if (definition.Is(DEF_HIBERNATE))
         flags |= LOOSE_HIBERNATES;
+    ShowModel();
 }
 
 FURNITURE::~FURNITURE()
@@ -239,7 +240,7 @@ void FURNITURE::Setup(CELL* itsCell, const INSTANCE& instance, int32_t frame)
             m_scale.*axis = 1;
     if (frame != 0)
         m_damage = GetDefinition().frameDamage[frame];
-    ShowModel();
+    model.SetRenderModel(m_renderModel.get(), std::max({m_scale.x, m_scale.y, m_scale.z}));
     Place(instance);
     SetCell(itsCell);
     CreateBody();

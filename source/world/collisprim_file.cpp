@@ -14,23 +14,23 @@
 
 namespace {
 
-constexpr uint32_t OLD_VERSION = 1, VERSION = 2;  // the old one has no materials
+constexpr uint32_t OLD_VERSION = 1;
+constexpr size_t OLD_SIZE = sizeof(COLLISPRIM_RECORD) - sizeof COLLISPRIM_RECORD::material;
+static_assert(sizeof(COLLISPRIM_RECORD) == 64);
 
-bool readRecord(ByteReader& in, bool hasMaterial, std::span<const char> texts, COLLISPRIM& record)
+bool unpack(const COLLISPRIM_RECORD& from, std::span<const char> texts, COLLISPRIM& record)
 {
-    const auto readVector = [&] { return in.read<VEC3>(); };
-    record.type = in.read<COLLISPRIM::TYPE>();
-    const auto name = in.read<uint32_t>();
-    record.position = readVector();
-    record.scale = readVector();
-    const VEC3 turn = readVector(), size = readVector();
-    record.rotation = {std::fmod(turn.x, 360.0f), std::fmod(turn.y, 360.0f), std::fmod(turn.z, 360.0f)};
-    record.size = {std::abs(size.x), std::abs(size.z), std::abs(size.y)};  // in the order x, z, y
-    record.radius = std::abs(in.read<float>());
-    record.material = hasMaterial ? in.read<int32_t>() : -1;
-    if (record.type > COLLISPRIM::POINT || name >= texts.size())
+    const VEC3& turn = from.rotation;
+    if (from.type > COLLISPRIM::POINT || from.name >= texts.size())
         return false;
-    record.name = texts.data() + name;
+    record = {.type = from.type,
+              .name = texts.data() + from.name,
+              .position = from.position,
+              .scale = from.scale,
+              .rotation = {std::fmod(turn.x, 360.0f), std::fmod(turn.y, 360.0f), std::fmod(turn.z, 360.0f)},
+              .size = {std::abs(from.sizeX), std::abs(from.sizeY), std::abs(from.sizeZ)},
+              .radius = std::abs(from.radius),
+              .material = from.material};
     return true;
 }
 
@@ -54,10 +54,14 @@ void COLLISPRIM_FILE::Load(const char* path)
         size = 0;
     ByteReader in(m_image.get(), size);
     const auto version = in.read<uint32_t>(), count = in.read<uint32_t>();
-    bool isFine = in.ok() && (version == OLD_VERSION || version == VERSION) && count <= in.left();
+    const size_t recordSize = version == OLD_VERSION ? OLD_SIZE : sizeof(COLLISPRIM_RECORD);
+    bool isFine = in.ok() && (version == OLD_VERSION || version == VERSION) && count <= in.left() / recordSize;
     m_records.resize(isFine ? count : 0);
-    for (COLLISPRIM& record : m_records)
-        isFine = isFine && readRecord(in, version == VERSION, {m_image.get(), size}, record) && in.ok();
+    for (COLLISPRIM& record : m_records) {
+        COLLISPRIM_RECORD packed = {.material = -1};
+        std::memcpy(&packed, in.take(recordSize), recordSize);
+        isFine = isFine && unpack(packed, {m_image.get(), size}, record);
+    }
     if (isFine)
         return;
     DEBUG_printf("COLLISPRIM_FILE: '%s' is damaged\n", file);

@@ -27,9 +27,20 @@ struct COLLISPRIM {
     int32_t material;  ///< -1: none.
 };
 
+/// The same as files hold it. Files of version 1 have no material.
+struct COLLISPRIM_RECORD {
+    COLLISPRIM::TYPE type;
+    uint32_t name;  ///< Where it begins in the file.
+    VEC3 position, scale, rotation;
+    float sizeX, sizeZ, sizeY, radius;
+    int32_t material;
+};
+
 class COLLISPRIM_FILE
 {
 public:
+    static constexpr uint32_t VERSION = 2;
+
     /// Capsules of a cell lie where they begin; those of a model are placed by their middle.
     enum USE { FOR_CELL, FOR_MODEL, FOR_CAR };
 

@@ -169,6 +169,10 @@ const char* LEVEL_LINES::ReadDoor(std::istringstream& values)
     float middle, width, height;
     if (!BUILD_read(values, door.name, names[0], names[1], middle, width, height))
         return "a door needs a name, two cells, its place along their wall, its width and its height.";
+    for (std::string leaf; values >> leaf;)
+        door.leaves.push_back(leaf);
+    if (door.leaves.size() > 2)
+        return "a door has one leaf or two.";
     if (isTooLong(door.name))
         return LONG_NAME;
     if (std::ranges::find(doors, door.name, &LEVEL_DOOR::name) != doors.end())
