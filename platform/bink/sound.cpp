@@ -35,6 +35,7 @@ void MOVIE_SOUND::Update()
     const int64_t position = m_voice.GetPosition() / FORMAT.nBlockAlign;
     for (; m_heard % FRAMES != position; ++m_heard)
         std::fill_n(GetFrame(m_heard), CHANNELS, int16_t{0});
+    m_voice.SetLimit(FRAMES / 10 * 9);  // Should the program stall, the ring must not come round unseen.
 }
 
 void MOVIE_SOUND::Play()

@@ -18,6 +18,7 @@ constexpr uint64_t ONE_FRAME = uint64_t{1} << 32;
 struct MIXER {
     std::recursive_mutex lock;
     std::vector<VOICE*> playing;
+    float tails[2 * BLOCK] = {};  ///< Of voices that were stopped: cut off at once, they would click.
     int users = 0;
     bool isManual = false;
 } s_mixer;
@@ -34,12 +35,23 @@ private:
     LOCK m_lock;
 };
 
+/// Moves the beginning of the tails into the samples.
+void takeTails(float* samples, uint32_t frames)
+{
+    std::copy_n(s_mixer.tails, 2 * frames, samples);
+    float* const rest = std::copy(s_mixer.tails + 2 * frames, std::end(s_mixer.tails), s_mixer.tails);
+    std::fill(rest, std::end(s_mixer.tails), 0.f);
+}
+
 void mix(float* samples, uint32_t frames)
 {
     const LOCK lock(s_mixer.lock);
-    std::fill_n(samples, size_t{2} * frames, 0.f);
-    for (uint32_t done = 0; done < frames; done += BLOCK)
-        VOICE::MixPlaying(s_mixer.playing, samples + size_t{2} * done, std::min(BLOCK, frames - done));
+    for (uint32_t done = 0; done < frames; done += BLOCK) {
+        float* const block = samples + size_t{2} * done;
+        const uint32_t length = std::min(BLOCK, frames - done);
+        takeTails(block, length);
+        VOICE::MixPlaying(s_mixer.playing, block, length);
+    }
     std::transform(samples, samples + size_t{2} * frames, samples,
                    [](float sample) { return std::clamp(sample, -1.f, 1.f); });
 }
@@ -48,7 +60,10 @@ void mix(float* samples, uint32_t frames)
 
 void MIXER_open()
 {
-    if (s_mixer.users++ == 0 && !s_mixer.isManual)
+    if (s_mixer.users++ > 0)
+        return;
+    std::ranges::fill(s_mixer.tails, 0.f);
+    if (!s_mixer.isManual)
         OUTPUT_open(mix);
 }
 
@@ -83,15 +98,22 @@ void VOICE::Play(bool isLooping)
     m_isLooping = isLooping;
     if (std::exchange(m_isPlaying, true))
         return;
-    m_run.gain = m_wantedGain;
+    m_run.gain = m_run.position > 0 ? GAIN{0, 0} : m_wantedGain;  // What goes on slides in; what begins has its own way.
     s_mixer.playing.push_back(this);
 }
 
 void VOICE::Stop()
 {
     const PRESENT present;
-    if (std::exchange(m_isPlaying, false))
-        std::erase(s_mixer.playing, this);
+    if (!m_isPlaying)
+        return;
+    const uint64_t position = m_run.position;
+    const GAIN gain = std::exchange(m_wantedGain, GAIN{0, 0});
+    Mix(s_mixer.tails, BLOCK);
+    m_run.position = position;
+    m_run.gain = m_wantedGain = gain;
+    m_isPlaying = false;
+    std::erase(s_mixer.playing, this);
 }
 
 bool VOICE::IsPlaying() const
@@ -122,6 +144,12 @@ void VOICE::SetGain(const GAIN& gain)
         m_run.gain = m_wantedGain;
 }
 
+void VOICE::SetLimit(uint32_t frames)
+{
+    const PRESENT present;
+    m_framesLeft = frames;
+}
+
 void VOICE::MixPlaying(std::vector<VOICE*>& voices, float* samples, uint32_t frames)
 {
     for (VOICE* voice : voices)
@@ -134,12 +162,13 @@ void VOICE::Mix(float* samples, uint32_t frames)
     const auto length = static_cast<float>(frames);
     m_run.change = {(m_wantedGain.left - m_run.gain.left) / length, (m_wantedGain.right - m_run.gain.right) / length};
     const uint64_t end = m_frames * ONE_FRAME;
-    while (frames > 0 && m_isPlaying) {
+    while (frames > 0 && m_isPlaying && m_framesLeft > 0) {
         const uint64_t left = (end - m_run.position + m_run.step - 1) / m_run.step;
-        const auto count = static_cast<uint32_t>(std::min<uint64_t>(frames, left));
+        const auto count = static_cast<uint32_t>(std::min<uint64_t>(std::min(frames, m_framesLeft), left));
         if (m_run.position + count * m_run.step > end - ONE_FRAME)
             SetFrameAfterLast();
         m_mixRun(m_run, samples, count);
+        m_framesLeft -= m_framesLeft == ~0u ? 0 : count;
         samples += 2 * count;
         frames -= count;
         if (m_run.position >= end) {

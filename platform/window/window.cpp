@@ -50,6 +50,37 @@ POINT askForLargestSize()
     return sizes.ptMaxSize;
 }
 
+/// What the desktop leaves for the picture, inside the window's frame.
+SDL_Rect getFreeArea()
+{
+    SDL_Rect area = {};
+    int top = 0, left = 0, bottom = 0, right = 0;
+    SDL_GetDisplayUsableBounds(std::max(SDL_GetWindowDisplayIndex(s_window.sdl), 0), &area);
+    SDL_GetWindowBordersSize(s_window.sdl, &top, &left, &bottom, &right);
+    return {area.x + left, area.y + top, area.w - left - right, area.h - top - bottom};
+}
+
+void placeWindow()
+{
+    const SDL_Rect area = getFreeArea();
+    SDL_SetWindowPosition(s_window.sdl, area.x + std::max((area.w - s_window.picture.x) / 2, 0),
+                          area.y + std::max((area.h - s_window.picture.y) / 2, 0));
+}
+
+/// The desktop puts a frame round the window, and tells a moment later how large it is.
+void fitIntoFrame()
+{
+    constexpr int LONGEST = 100, STEP = 5;  // Milliseconds. Some desktops have no frames.
+    int top = 0;
+    for (int time = 0; top == 0 && time < LONGEST; time += STEP) {
+        SDL_Delay(STEP);
+        SDL_PumpEvents();
+        SDL_GetWindowBordersSize(s_window.sdl, &top, nullptr, nullptr, nullptr);
+    }
+    const SDL_Rect area = getFreeArea();
+    WINDOW_setPicture(std::min(s_window.picture.x, area.w), std::min(s_window.picture.y, area.h), false);
+}
+
 }  // namespace
 
 bool WINDOW_hasFocus()
@@ -81,10 +112,8 @@ void WINDOW_setPicture(int width, int height, bool fullScreen)
     SDL_GetWindowSize(s_window.sdl, &size.x, &size.y);
     if (size.x == width && size.y == height)
         return;
-    const int display = std::max(SDL_GetWindowDisplayIndex(s_window.sdl), 0);
-    const int centre = SDL_WINDOWPOS_CENTERED_DISPLAY(display);
     SDL_SetWindowSize(s_window.sdl, s_window.picture.x, s_window.picture.y);
-    SDL_SetWindowPosition(s_window.sdl, centre, centre);
+    placeWindow();
 }
 
 POINT WINDOW_getPictureSize()
@@ -160,9 +189,12 @@ BOOL ShowWindow(HWND window, int command)
     if (std::exchange(s_window.isShown, true))
         return TRUE;
 
-    const auto [width, height] = askForLargestSize();
-    WINDOW_setPicture(width, height, false);
+    const POINT largest = askForLargestSize();
+    WINDOW_setPicture(largest.x, largest.y, false);
     SDL_ShowWindow(s_window.sdl);
+    if (WINDOW_isWatched())
+        fitIntoFrame();
+    const auto [width, height] = s_window.picture;
     const WPARAM sizeKind = command == SW_SHOWMAXIMIZED ? SIZE_MAXIMIZED : 0;
     SendMessageA(window, WM_SIZE, sizeKind, height << 16 | width);
     SendMessageA(window, WM_ACTIVATE, 1, 0);

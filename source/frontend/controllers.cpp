@@ -18,7 +18,7 @@ std::unique_ptr<UI_SCREEN_CONTROLLER> makePip(UI& ui, UI_LAYFILE& layout)
 constexpr UI_CONTROLLER_MAKER* MAKERS[] = {
     FE_makeStartUp, FE_makeLanguage,  FE_makeLoading, FE_makePressStart, FE_makeMainMenu,   nullptr,
     nullptr,        FE_makeOptions,   nullptr,        nullptr,           FE_makeDifficulty, FE_makePerformance,
-    nullptr,        FE_makeLevelList, nullptr,        FE_makePause,      FE_makeClosable,   makePip,
+    nullptr,        FE_makeLevelList, FE_makeHud,     FE_makePause,      FE_makeClosable,   makePip,
 };
 
 }  // namespace

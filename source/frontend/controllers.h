@@ -15,6 +15,7 @@ UI_CONTROLLER_MAKER FE_makeOptions;
 UI_CONTROLLER_MAKER FE_makeDifficulty;
 UI_CONTROLLER_MAKER FE_makePerformance;
 UI_CONTROLLER_MAKER FE_makePause;
+UI_CONTROLLER_MAKER FE_makeHud;
 UI_CONTROLLER_MAKER FE_makeLevelList;
 
 /// What most of them are.

@@ -16,6 +16,13 @@ constexpr UI_LAYOUT_NAMES UI_LAYOUTS[] = {
     {"Options", "AudioOptions ControlOptions DifficultyOptions PerformanceOptions pc_button1"},
     {"DifficultyOptions", "easy medium hard easycheckbox mediumcheckbox hardcheckbox check pc_button1"},
     {"PerformanceOptions", "low medium high lowcheckbox mediumcheckbox highcheckbox check pc_button1"},
+    {"HUD", "health healthframe armour armourframe slowmotion slowmotionoff slowmotionon "
+            "damage0 damage1 damage2 damage3 "
+            "scope0 scope1 scope2 scope3 scope4 scope5 scope6 scope7 scope8 scope9 scope10 scope11 "
+            "icon0 icon1 icon2 count0 count1 count2 clip0 clip1 clip2 secondgun pairhint weaponframe rounds weaponname "
+            "thrownicon thrownname throwncount "
+            "prompt0 prompt1 promptmain promptline0 promptline1 promptwide prompthigh "
+            "hint hintground largehint largehintground largehintframe tracker trackerframe trackerlabel"},
     {"PAUSE", "resumegame SaveGame restartgame Options quit levelname leveldate levelnum"},
 };
 

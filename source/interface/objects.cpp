@@ -156,7 +156,7 @@ FONT* getFont(char* path)
 
 UI_TEXT::UI_TEXT(UI_LAYFILE& layout, const UI_DESCRIPTION& description)
     : UI_OBJECT(layout, description),
-      scale(description.scaleX * description.scaleY),
+      m_scale(description.scaleX * description.scaleY),
       m_identifier(description.text),
       m_alignment(description.alignment),
       m_font(nullptr)
@@ -176,14 +176,23 @@ UI_TEXT::~UI_TEXT()
 
 void UI_TEXT::SetTextId(int32_t identifier)
 {
-    if (identifier != m_identifier)
+    if (identifier != m_identifier || m_isForeign)
         m_text = nullptr;
     m_identifier = identifier;
+    m_isForeign = false;
+}
+
+void UI_TEXT::SetText(const char16_t* text)
+{
+    m_text = text;
+    m_isForeign = true;
 }
 
 void UI_TEXT::Draw()
 {
-    if (!m_text || m_language != LANGUAGE_getLoadCount()) {
+    if (m_isForeign ? !m_text : m_identifier == 0)
+        return;
+    if (!m_isForeign && (!m_text || m_language != LANGUAGE_getLoadCount())) {
         m_text = LANGUAGE_getString(m_identifier);
         m_language = LANGUAGE_getLoadCount();
     }
@@ -204,7 +213,7 @@ void UI_TEXT::SetTextState() const
                    .y = y,
                    .width = static_cast<float>(width),
                    .height = static_cast<float>(height),
-                   .scale = scale,
+                   .scale = m_scale * size,
                    .layer = UI_PRIORITY});
 }
 

@@ -118,15 +118,18 @@ public:
     void Draw() override;
 
     void SetTextId(int32_t identifier);
-    void SetTextState() const;  ///< What is printed next looks like this text.
+    void SetText(const char16_t* text);  ///< In place of one of the database. The caller keeps it.
+    void SetTextState() const;           ///< What is printed next looks like this text.
     int32_t GetTextId() const { return m_identifier; }
 
     int32_t arguments[2] = {};
-    float scale;
+    float size = 1;  ///< Of the letters, beside what the layout says.
 
 private:
+    const float m_scale;
     int32_t m_identifier;
     const char16_t* m_text = nullptr;  ///< Null: not fetched yet.
+    bool m_isForeign = false;          ///< Not from the database.
     uint32_t m_language = 0;           ///< Counts the loaded databases; other texts have other addresses.
     uint32_t m_alignment;
     FONT* m_font;

@@ -1,5 +1,5 @@
-/// Stands in for the player: an entity at the feet of the flying camera, with health and a mode. He has no arsenal and no
-/// animation yet.
+/// Stands in for the player: an entity at the feet of the flying camera, with health and a mode. He has no arsenal and
+/// no animation yet.
 ///
 /// The one character whom the user controls, "player1" of the manager "Players". MAIN_getPlayer finds him; a level may
 /// have none. His position is that of his hips, 1 above the floor.
@@ -38,12 +38,13 @@ struct PLAYER_BLOW {
 /// What the HUD tells him, and which of it the HUD clears when it has.
 struct PLAYER_PROMPTS {
     bool isDoorLocked, isDoorOpenable, canHeadbutt, canMount;
-    bool isCheckpointReached;  ///< The HUD clears it.
-    HASHNAME weaponInReach;    ///< 0: none lies there.
-    bool areSlotsFull;         ///< So he can only exchange it.
+    bool isCheckpointReached;                ///< The HUD clears it.
+    HASHNAME weaponInReach;                  ///< 0: none lies there.
+    bool areSlotsFull;                       ///< So he can only exchange it.
     bool tookRounds, tookWeapon, isGunFull;  ///< The HUD clears the first two.
     int32_t pickupKind;                      ///< 0 none, 4 health, 5 armour, 6 ammunition, 7 slow motion.
     bool hasPickedUp;
+    bool isAmmunitionLow;              ///< In the gun that he holds.
     float ammunitionTime, thrownTime;  ///< From 1 down to 0 after he took some.
 };
 
@@ -60,7 +61,10 @@ public:
     static void LevelStart();               ///< Everything is loaded and he stands at his place.
     void PlaceAtStart(const CELL_SECTION& section);
     void ResetArsenal();  ///< As it was at the last checkpoint.
-    struct TINT { float seconds, strength; uint8_t red, green, blue; };
+    struct TINT {
+        float seconds, strength;
+        uint8_t red, green, blue;
+    };
     void StartTint(const TINT& tint);  ///< He glows in a colour and fades again, strength / 2 times.
 
     // ---- Where he is ----

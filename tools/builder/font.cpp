@@ -14,7 +14,8 @@
 namespace {
 
 constexpr int MAX_HEIGHT = 100;                  // Glyph records count in signed bytes.
-constexpr int FINEST = 4, WIDTH = 256, GAP = 2;  // Texels of a unit; those of the picture and between glyphs, for each.
+constexpr int FINEST = 4;                        // Texels of a unit.
+constexpr int WIDTH = 256, GAP = 2, SHADOW = 2;  // In units: of the picture, between glyphs, round them.
 constexpr struct {
     int first, last;
 } CHARACTERS[] = {{0x20, 0x7E},     {0xA1, 0xFF},     {0x152, 0x153},  // of the Western languages
@@ -30,6 +31,8 @@ public:
     std::string MakeFile(int height);
 
 private:
+    void AddShadows(BUILD_PICTURE& picture) const;
+
     const int m_fineness, m_width;
     std::vector<FONT_GLYPH_RECORD> m_glyphs;
     std::vector<uint8_t> m_coverage;  ///< Of each texel, row by row.
@@ -38,8 +41,10 @@ private:
 
 void FONT_PICTURE::Add(int code, const FT_GlyphSlot glyph, int top)
 {
-    const int width = static_cast<int>(glyph->bitmap.width), height = static_cast<int>(glyph->bitmap.rows);
-    const int gap = GAP * m_fineness;
+    // The shadow needs a margin.
+    const int margin = glyph->bitmap.width ? SHADOW * m_fineness : 0, gap = GAP * m_fineness;
+    const int width = static_cast<int>(glyph->bitmap.width) + 2 * margin;
+    const int height = static_cast<int>(glyph->bitmap.rows) + 2 * margin;
     if (m_x + width > m_width) {
         m_x = 0;
         m_y += m_rowHeight + gap;
@@ -47,7 +52,7 @@ void FONT_PICTURE::Add(int code, const FT_GlyphSlot glyph, int top)
     }
     m_rowHeight = std::max(m_rowHeight, height);
     m_coverage.resize((m_y + m_rowHeight) * m_width);
-    BUILD_copyGlyph(glyph, m_coverage.data() + m_y * m_width + m_x, m_width);
+    BUILD_copyGlyph(glyph, m_coverage.data() + (m_y + margin) * m_width + m_x + margin, m_width);
 
     const int drawnGap = m_fineness;  // Text drawing adds a unit to every glyph.
     const int advance = static_cast<int>(glyph->advance.x / 64) - drawnGap;
@@ -56,9 +61,9 @@ void FONT_PICTURE::Add(int code, const FT_GlyphSlot glyph, int top)
                         .y = static_cast<uint16_t>(m_y),
                         .width = static_cast<uint8_t>(width),
                         .height = static_cast<uint8_t>(height),
-                        .xOffset = static_cast<int8_t>(-glyph->bitmap_left),
-                        .yOffset = static_cast<int8_t>(-top),
-                        .advanceEdge = static_cast<int8_t>(advance - glyph->bitmap_left)});
+                        .xOffset = static_cast<int8_t>(margin - glyph->bitmap_left),
+                        .yOffset = static_cast<int8_t>(margin - top),
+                        .advanceEdge = static_cast<int8_t>(advance + margin - glyph->bitmap_left)});
     m_x += width + gap;
 }
 
@@ -78,10 +83,39 @@ std::string FONT_PICTURE::MakeFile(int height)
     BUILD_PICTURE picture = {
         static_cast<uint32_t>(m_width), std::bit_ceil(static_cast<uint32_t>(m_coverage.size() / m_width)), {}};
     m_coverage.resize(picture.width * picture.height);
-    for (const uint8_t coverage : m_coverage)
-        picture.pixels.insert(picture.pixels.end(), {0xFF, 0xFF, 0xFF, coverage});
+    AddShadows(picture);
     BUILD_writeLevels(std::move(picture), out);
     return out.image();
+}
+
+/// Every texel becomes the mean of its row's or column's neighbours.
+std::vector<uint8_t> blur(const std::vector<uint8_t>& values, int step, int reach)
+{
+    std::vector<uint8_t> result(values.size());
+    const int size = static_cast<int>(values.size());
+    for (int i = reach * step; i < size - reach * step; ++i) {
+        int sum = 0;
+        for (int neighbour = -reach; neighbour <= reach; ++neighbour)
+            sum += values[i + neighbour * step];
+        result[i] = static_cast<uint8_t>(sum / (2 * reach + 1));
+    }
+    return result;
+}
+
+/// Letters stay readable over a bright sky, because a little darkness surrounds them.
+void FONT_PICTURE::AddShadows(BUILD_PICTURE& picture) const
+{
+    constexpr int STRENGTH = 2, DARKEST = 170;
+    const int reach = std::max(1, SHADOW * m_fineness / 2);
+    std::vector<uint8_t> shadow = m_coverage;
+    for (const int step : {1, m_width, 1, m_width})
+        shadow = blur(shadow, step, reach);
+    for (size_t i = 0; i < m_coverage.size(); ++i) {
+        const int letter = m_coverage[i], dark = std::min(shadow[i] * STRENGTH, DARKEST) * (255 - letter) / 255;
+        const int alpha = letter + dark;
+        const auto brightness = static_cast<uint8_t>(alpha ? letter * 255 / alpha : 0);
+        picture.pixels.insert(picture.pixels.end(), {brightness, brightness, brightness, static_cast<uint8_t>(alpha)});
+    }
 }
 
 bool drawCharacters(BUILD_TYPEFACE& typeface, FONT_PICTURE& picture)

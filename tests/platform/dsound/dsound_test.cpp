@@ -75,17 +75,26 @@ protected:
 
 TEST_F(DirectSoundTest, PlaysEverySampleOnce)
 {
-    const auto buffer = makeBuffer<int16_t>({100, -200, 300, -32768, 32767});
+    std::vector<int16_t> samples(2000);
+    for (int i = 0; i < 2000; ++i)
+        samples[i] = static_cast<int16_t>(20000 - i);
+    const auto buffer = makeBuffer(samples);
     EXPECT_THAT(render(2), ElementsAre(0, 0));
     buffer->Play(0, 0, 0);
-    EXPECT_THAT(render(3), ElementsAre(100, -200, 300));
-    EXPECT_EQ(m_right[1], -200);
+    EXPECT_THAT(render(3), ElementsAre(20000, 19999, 19998));
+    EXPECT_EQ(m_right[1], 19999);
     EXPECT_EQ(position(*buffer), 6u);
     buffer->Stop();
-    EXPECT_THAT(render(1), ElementsAre(0));
+    std::vector<float> heard = render(1000);
     EXPECT_EQ(position(*buffer), 6u);
+    EXPECT_EQ(heard.back(), 0);
     buffer->Play(0, 0, 0);
-    EXPECT_THAT(render(3), ElementsAre(-32768, 32767, 0));
+    const std::vector<float> rest = render(1998);
+    EXPECT_EQ(rest[1996], 18001);
+    EXPECT_EQ(rest[1997], 0);
+    heard.insert(heard.end(), rest.begin(), rest.begin() + 1000);
+    for (size_t i = 1; i < heard.size(); ++i)
+        EXPECT_LT(std::abs(heard[i] - heard[i - 1]), 200) << i << ": a jump is heard as a click";
     EXPECT_FALSE(isPlaying(*buffer));
     EXPECT_EQ(position(*buffer), 0u);
 }
@@ -102,6 +111,7 @@ TEST_F(DirectSoundTest, LoopsWithoutAGap)
         samples[i] = static_cast<int16_t>(i * 7);
     const auto longer = makeBuffer(samples);
     buffer->Stop();
+    render(1000);
     longer->Play(0, 0, DSBPLAY_LOOPING);
     const std::vector<float> heard = render(5000);
     for (int i = 0; i < 5000; ++i)

@@ -39,6 +39,7 @@ TEST_F(EngineTest, LoopsOfAnyLengthHaveNoGap)
             ASSERT_EQ(heard[i], samples[i % frames]) << frames << " " << i;
         IXACTSoundBank_Stop(cue, true);
         XACTEngineDoWork();
+        hear(1);  // It slides out.
         EXPECT_EQ(cue->state, SoundCue::Free);
     }
 }
@@ -115,9 +116,10 @@ TEST_F(EngineTest, APausedSoundGoesOnWhereItWas)
     SoundCue* cue = play({}, BANK_IMAGE::Bytes(samples));
     hear(10);
     IXACTSoundBank_PauseSoundCue(cue, true);
+    hear(1);
     EXPECT_THAT(hear(100), testing::Each(0));
     IXACTSoundBank_PauseSoundCue(cue, false);
-    EXPECT_EQ(hear(1)[0], samples[10 * TICK]);
+    EXPECT_EQ(hear(1).back(), samples[11 * TICK - 1]);
 }
 
 TEST_F(EngineTest, PausedSoundsGiveTheirRecordsBack)

@@ -41,9 +41,12 @@ TEST_F(MovieTest, PictureAndSoundKeepStep)
     BinkNextFrame(movie);
     EXPECT_NEAR(movie->FrameNum, 0.6 * FRAME_RATE, 1) << "a slow game leaves frames out";
     BinkPause(movie, true);
+    Wait(0.02);
     EXPECT_EQ(Wait(0.5), 0);
     BinkPause(movie, false);
     EXPECT_GT(Wait(0.1), 0);
+    Wait(1.9);
+    EXPECT_EQ(Wait(2), 0) << "while the game stalls nothing is heard twice";
     BinkClose(movie);
 }
 

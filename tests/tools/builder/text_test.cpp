@@ -26,8 +26,9 @@ TEST_F(FontWriterTest, TheProgramReadsBackWhatWasWritten)
     const FONT_GLYPH *i = FONT_findGlyph(font, 'i'), *m = FONT_findGlyph(font, 'M'), *g = FONT_findGlyph(font, 'g');
     EXPECT_LT(i->advance, m->advance);
     EXPECT_LT(m->bottom, g->bottom);
-    EXPECT_LE(g->bottom, 16);
-    EXPECT_GE(FONT_findGlyph(font, u'Ä')->top, 0);
+    constexpr float SHADOW = 2;
+    EXPECT_LE(g->bottom, 16 + SHADOW);
+    EXPECT_GE(FONT_findGlyph(font, u'Ä')->top, -SHADOW);
     EXPECT_EQ(FONT_findGlyph(font, ' ')->right, 0);
     FONT_release(font);
 }

@@ -1,0 +1,129 @@
+#include <cstdlib>
+
+#include "interface/hud_local.h"
+#include "program/settings.h"
+#include "render/textures/textures.h"
+
+namespace {
+
+consteval HASHNAME name(std::string_view object)
+{
+    return UI_findName("HUD", object);
+}
+
+/// A text that names a key, and the one that names the pad's button.
+int32_t choose(int32_t withKeyboard, int32_t withPad)
+{
+    return g_settings.keyboard ? withKeyboard : withPad;
+}
+
+constexpr int32_t PRESS_KEY = 153, PRESS_BUTTON = 451, TAKEN = 445, NOTHING_MORE = 645;
+
+}  // namespace
+
+HUD_PROMPTS::HUD_PROMPTS(HUD_OBJECTS& objects)
+    : m_objects(objects),
+      m_plain{objects.FindText(name("prompt0")), objects.FindText(name("prompt1"))},
+      m_main(objects.FindText(name("promptmain"))),
+      m_lines{objects.FindText(name("promptline0")), objects.FindText(name("promptline1"))},
+      m_pictures{objects.FindShape(name("promptwide")), objects.FindShape(name("prompthigh"))}
+{
+}
+
+void HUD_PROMPTS::HideAll()
+{
+    for (UI_TEXT* text : {m_plain[0], m_plain[1], m_main, m_lines[0], m_lines[1]})
+        text->Show(false);
+    for (UI_SHAPE* picture : m_pictures)
+        picture->Show(false);
+}
+
+void HUD_PROMPTS::Show(const HUD_PROMPT& prompt)
+{
+    const auto show = [](UI_TEXT* text, int32_t identifier) {
+        if (identifier)
+            text->SetTextId(identifier);
+        text->Show(identifier != 0);
+    };
+    HideAll();
+    ShowPicture(prompt.icon);
+    UI_TEXT** lines = prompt.main ? m_lines : m_plain;
+    show(m_main, prompt.main);
+    show(lines[0], prompt.first);
+    show(lines[1], prompt.second);
+    m_time = prompt.time;
+}
+
+/// In the place whose own picture differs least in size.
+void HUD_PROMPTS::ShowPicture(HASHNAME icon)
+{
+    VQ_Texture* picture = icon ? m_objects.FindPicture(icon) : nullptr;
+    if (!picture)
+        return;
+    const auto getDifference = [picture](const UI_SHAPE* place) {
+        return std::abs(place->width - static_cast<int32_t>(picture->imageWidth)) +
+               std::abs(place->height - static_cast<int32_t>(picture->imageHeight));
+    };
+    UI_SHAPE* place = m_pictures[getDifference(m_pictures[1]) < getDifference(m_pictures[0])];
+    place->SetTexture(picture);
+    place->Show(true);
+}
+
+void HUD_PROMPTS::Update(HUD_VIEW& view, float seconds)
+{
+    constexpr float SETTLED = 1;  // A message is not pushed away at once.
+    if (m_time < SETTLED) {
+        if (view.weaponInReach.name)
+            ShowWeaponInReach(view);
+        ShowFirst(view);
+    }
+    if (m_time <= 0)
+        HideAll();
+    else
+        m_time -= seconds;
+}
+
+void HUD_PROMPTS::ShowWeaponInReach(HUD_VIEW& view)
+{
+    constexpr int32_t INSTEAD = 643, ROUNDS = 434, FULL = 503;
+    const HUD_WEAPON& weapon = view.weaponInReach;
+    HUD_PROMPT prompt = {.time = HUD_PROMPT::MESSAGE, .main = weapon.nameText, .icon = weapon.name};
+    if (view.areSlotsFull) {
+        prompt.time = HUD_PROMPT::RENEWED;
+        prompt.first = choose(152, 449);
+        prompt.second = INSTEAD;
+    } else {
+        prompt.first = view.tookRounds ? ROUNDS : view.tookWeapon ? TAKEN : view.isGunFull ? FULL : 0;
+        view.tookRounds = view.tookWeapon = false;
+    }
+    Show(prompt);
+}
+
+/// The first one that applies takes the place of the weapon.
+void HUD_PROMPTS::ShowFirst(HUD_VIEW& view)
+{
+    constexpr int32_t CHECKPOINT = 84, LOCKED = 386, ROUNDS = 434;
+    constexpr int32_t PICKUP_TEXTS[] = {0, 0, 0, 0, 440, 443, 0, 426};  ///< By their kinds.
+    constexpr int32_t AMMUNITION = 6, SLOW_MOTION = 7;
+    if (view.isCheckpointReached) {
+        view.isCheckpointReached = false;
+        return Show({.time = HUD_PROMPT::MESSAGE, .main = CHECKPOINT});
+    }
+    if (view.isDoorLocked)
+        return Show({.time = HUD_PROMPT::RENEWED, .main = LOCKED});
+    if (view.canHeadbutt)
+        return Show({HUD_PROMPT::RENEWED, 387, NOTHING_MORE, 439});
+    if (view.canMount)
+        return Show({HUD_PROMPT::RENEWED, 452, 652, 427});
+    if (view.isDoorOpenable)
+        return Show({HUD_PROMPT::RENEWED, choose(PRESS_KEY, 457), NOTHING_MORE, 289});
+    if (view.pickupKind == AMMUNITION)
+        return Show({HUD_PROMPT::MESSAGE, ROUNDS, 0, view.weaponInReach.nameText, view.weaponInReach.name});
+    if (view.pickupKind <= 0 || view.pickupKind > SLOW_MOTION)
+        return;
+    const int32_t text = PICKUP_TEXTS[view.pickupKind];
+    if (view.hasPickedUp)
+        return Show({HUD_PROMPT::MESSAGE, TAKEN, 0, text});
+    const int32_t press = view.pickupKind == SLOW_MOTION ? 450 : choose(PRESS_KEY, PRESS_BUTTON);
+    Show({HUD_PROMPT::RENEWED, press, NOTHING_MORE, text});
+}

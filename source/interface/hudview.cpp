@@ -1,0 +1,87 @@
+#include "interface/hudview.h"
+
+#include "developer/constants.h"
+#include "player/player.h"
+#include "program/state.h"
+#include "weapons/arsenal.h"
+
+namespace {
+
+HUD_WEAPON describe(const WeaponSpec& spec)
+{
+    return {.name = spec.nameHash, .nameText = spec.nameText, .isMelee = spec.kind == WeaponSpec::Melee};
+}
+
+HUD_WEAPON describe(const Arsenal& arsenal, int32_t slot)
+{
+    const Weapon* weapon = arsenal.GetWeapon(slot);
+    if (!weapon)
+        return {};
+    HUD_WEAPON result = describe(weapon->GetSpec());
+    result.hasPair = weapon->isPairAvailable;
+    result.isPaired = weapon->isPaired;
+    if (const GunWeapon* gun = arsenal.GetGunWeapon(slot)) {
+        result.rounds = gun->RoundsRemaining;
+        result.spare = gun->ClipsRemaining;
+    }
+    if (const MissileWeapon* missile = arsenal.GetMissileWeapon(slot))
+        result.rounds = missile->count;
+    return result;
+}
+
+void readArsenal(const Arsenal& arsenal, HUD_VIEW& view)
+{
+    for (int32_t slot = 0; slot < HUD_VIEW::WEAPONS; ++slot)
+        view.weapons[slot] = describe(arsenal, slot);
+    if (const Weapon* weapon = arsenal.GetCurrentWeapon(Arsenal::RIGHT))
+        view.current = arsenal.FindSlotOfWeapon(weapon, HUD_VIEW::WEAPONS);
+    view.isGunMounted = arsenal.GetCurrentHold(Arsenal::RIGHT) == HOLD_FIXED;
+}
+
+void readPrompts(const PLAYER_PROMPTS& prompts, HUD_VIEW& view)
+{
+    view.isCheckpointReached = prompts.isCheckpointReached;
+    view.tookRounds = prompts.tookRounds;
+    view.tookWeapon = prompts.tookWeapon;
+    view.isGunFull = prompts.isGunFull;
+    view.areSlotsFull = prompts.areSlotsFull;
+    view.isDoorLocked = prompts.isDoorLocked;
+    view.isDoorOpenable = prompts.isDoorOpenable;
+    view.canHeadbutt = prompts.canHeadbutt;
+    view.canMount = prompts.canMount;
+    view.pickupKind = prompts.pickupKind;
+    view.hasPickedUp = prompts.hasPickedUp;
+    view.ammunitionTime = prompts.ammunitionTime;
+    view.thrownTime = prompts.thrownTime;
+    if (const WeaponSpec* weapon = prompts.weaponInReach ? Armoury::FindWeaponSpec(prompts.weaponInReach) : nullptr)
+        view.weaponInReach = describe(*weapon);
+}
+
+}  // namespace
+
+bool HUD_readPlayer(HUD_VIEW& view)
+{
+    PLAYER* player = MAIN_getPlayer();
+    if (!player)
+        return false;
+    view.health = {player->health.GetHealth(), g_constants.health.healthInitial};
+    view.armour = {player->health.GetArmour(), g_constants.health.armourInitial};
+    view.slowMotion = {player->slowMotion.GetMeter(), player->slowMotion.GetMeterMaximum()};
+    view.isProtected = player->health.IsProtected();
+    view.isSlowMotion = player->slowMotion.IsActive();
+    view.isControllable = PLAYER::IsControllable();
+    view.isScopeShown = player->IsScopeShown();
+    view.isAmmunitionLow = player->prompts.isAmmunitionLow;
+    if (const Arsenal* arsenal = player->GetArsenal())
+        readArsenal(*arsenal, view);
+    readPrompts(player->prompts, view);
+    return true;
+}
+
+void HUD_clearPlayersNews(const HUD_VIEW& view)
+{
+    PLAYER_PROMPTS& prompts = MAIN_getPlayer()->prompts;
+    prompts.isCheckpointReached = view.isCheckpointReached;
+    prompts.tookRounds = view.tookRounds;
+    prompts.tookWeapon = view.tookWeapon;
+}
