@@ -1,9 +1,15 @@
 /// Who has died. A corpse takes over the character's figure and falls, limp or by a clip; it can be shot, burns,
-/// floats, and may speak once more (retort.h). There are at most 16: the oldest goes. Main thread; opened by the
-/// loading thread.
+/// floats, and may speak once more (retort.h). There are at most 16: the oldest goes. Life cycle: LevelOpen on the
+/// loading thread, LevelClose; main thread otherwise. Whoever dies calls Create.
 #pragma once
+#include <memory>
+
+#include "animation/anim.h"
 #include "base/containers/hashname.h"
+#include "collision/charactercollider.h"
 #include "npcs/rigs.h"
+#include "sounds/gameaudio.h"
+#include "world/cell.h"
 #include "world/entity.h"
 
 class PARTICLESYS;
@@ -35,14 +41,74 @@ class CORPSE : public CELLENTITY
 public:
     static void LevelOpen();
     static void LevelClose();
-    static CORPSE* Create(const DEATH& death);  ///< Null: nothing is left of him.
+    static CORPSE* Create(const DEATH& death);
     static void DeleteAll();
-    static int32_t GetCount();  ///< Of all that died in the level.
-    static float GetKillRack();
+    static int32_t GetCount();   ///< Of all that died in the level.
+    static float GetKillRack();  ///< What the player has earned by killing: `full_count` at most.
     static void SetKillRack(float value);
 
-    using CELLENTITY::CELLENTITY;
+    CORPSE(ENTITY_MANAGER& manager, const DEATH& death);
+    ~CORPSE() override;
+
+    void Update(float seconds) override;
+    VEC3 GetPosition() const override { return m_animation->GetPosition(); }
+    bool HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT* result) override;
+    void ApplyHit(const HIT& hit, ENTITY* source) override;
+    void SetVisible(bool visible) override;
+    CharacterCollider* GetCollider() override { return &m_collider; }
+    bool GetBonePosition(int32_t bone, VEC3* position) const override
+    {
+        return m_animation->GetBonePosition(bone, position);
+    }
+
     void SetOnFire(PARTICLESYS* fire);  ///< Takes over the fire of who burned; null: it gets its own.
+    void EndRetort();
 
     CRIB_HANDLE rig;
+
+private:
+    enum FLAG : uint32_t {
+        HAS_LANDED = 2,  ///< He was heard to fall.
+        FLOATS = 4,
+        HAS_SURFACED = 8,
+        BURNS = 0x10,
+        SMOKES = 0x20,
+        FIRE_IS_OUT = 0x40,
+        IS_BURNT = 0x80,
+        HAS_POOL = 0x100,  ///< Of blood.
+    };
+    enum class RETORT { NONE, WAITING, LISTENING, SPEAKING, ENDING };
+
+    void Fall(const DEATH& death);
+    bool HasRoomBehind(float distance) const;
+    void MoveTo(const VEC3& position);
+
+    // ---- The frame ----
+    void UpdateFall(float seconds);
+    void UpdateDeathAnimation();
+    void Float();
+    void Burn(float seconds);
+    void StopFire();
+
+    // ---- Being shot ----
+    void PlayHitSound();
+    void Finish();
+
+    // ---- retort.cpp ----
+    void UpdateRetort(float seconds);
+    void ListenForPlayer();
+    void Speak();
+    void LieDown(float blendSeconds);
+    bool IsPlayerNear(float distance) const;
+
+    std::unique_ptr<ANIM> m_animation;
+    CharacterCollider m_collider;
+    FLOOR_PROBE m_floor;
+    uint32_t m_state = 0;  ///< FLAG
+    float m_age = 0, m_sinkSpeed = 0;
+    CORPSE_VOICE m_voice;
+    HASHNAME m_speechGroup;
+    RETORT m_retort = RETORT::NONE;
+    PARTICLESYS *m_fire = nullptr, *m_smoke = nullptr;
+    AUDIO_VOICED_PARAMS m_sound, m_hitSound;
 };

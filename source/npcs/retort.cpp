@@ -1,8 +1,103 @@
-/// Stands in until the real thing is there: nobody speaks.
 #include "npcs/retort.h"
+
+#include <utility>
+
+#include "ai/speech.h"
+#include "base/debug/debug.h"
+#include "collision/queries.h"
+#include "npcs/corpse.h"
+#include "player/player.h"
+#include "program/state.h"
+#include "weapons/bullet.h"
+
+namespace {
+
+constexpr int32_t CLIP_RISE = 22, CLIP_SINK = 23;
+constinit CORPSE_RETORT s_retort{};
+
+}  // namespace
 
 CORPSE_RETORT& CORPSE_getRetort()
 {
-    static constinit CORPSE_RETORT s_retort{};
     return s_retort;
+}
+
+bool CORPSE::IsPlayerNear(float distance) const
+{
+    constexpr float HIGHEST = 1.5f;
+    const PLAYER* player = MAIN_getPlayer();
+    if (!player)
+        return false;
+    const VEC3 way = player->GetPosition() - GetPosition();
+    return way.z < HIGHEST && way.x * way.x + way.y * way.y < distance * distance;
+}
+
+void CORPSE::UpdateRetort(float seconds)
+{
+    if (m_retort == RETORT::WAITING) {
+        ListenForPlayer();
+    } else if (m_retort == RETORT::LISTENING) {
+        m_animation->GetBonePosition(ANIM_BONE_SKEL_HIPS, &s_retort.points[0]);
+        m_animation->GetBonePosition(ANIM_BONE_SKEL_NECK, &s_retort.points[1]);
+        s_retort.timer -= seconds;
+        if (s_retort.timer <= 0) {
+            m_retort = RETORT::NONE;
+            m_collider.hitScale = 1;
+            s_retort.isActive = false;
+        } else if (IsPlayerNear(4)) {
+            Speak();
+        }
+    } else if (m_retort == RETORT::SPEAKING) {
+        s_retort.points[0] = GetPosition();
+        s_retort.timer -= seconds;
+        if (s_retort.timer <= 0)
+            EndRetort();
+    }
+    if (m_retort == RETORT::ENDING || (m_retort == RETORT::SPEAKING && s_retort.isStruck)) {
+        m_sound.Stop();
+        AUDIO_playStereoSound("GLOBAL_EFFECTS", "M2_VOCAL_GUTS");
+        EndRetort();
+    }
+}
+
+/// He lifts himself when the player comes, unless something lies on him.
+void CORPSE::ListenForPlayer()
+{
+    constexpr float QUIET_SECONDS = 2, EARSHOT = 8, SPACE = 0.1f, PATIENCE = 25;
+    constexpr uint32_t KINDS = 1u << CELLENTITY_FURNITURE | 1u << CELLENTITY_NPC | 1u << CELLENTITY_CORPSE;
+    if (s_retort.isActive || m_state & BURNS || BULLET::GetClock() < QUIET_SECONDS || !IsPlayerNear(EARSHOT))
+        return;
+    COLLIS_QUERY query = {.cell = cell, .kinds = KINDS, .entity = this};
+    if (COLLIS_SphereQuery(GetPosition(), SPACE, query))
+        return;
+    m_animation->base.Play(CLIP_RISE, {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.2f});
+    m_collider.hitScale = 2;
+    s_retort = {.isActive = true, .timer = PATIENCE};
+    m_retort = RETORT::LISTENING;
+}
+
+void CORPSE::Speak()
+{
+    constexpr float SECONDS = 12;
+    SPEECH_MANAGER::CopyCursor(m_speechGroup, SPEECH_LOGIC::DOUBLETAP, SPEECH_LOGIC::PLAYER_DOUBLETAP);
+    if (const AUDIO_PARAMS* line = SPEECH_MANAGER::GetLine(m_speechGroup, SPEECH_LOGIC::DOUBLETAP, true)) {
+        static_cast<AUDIO_PARAMS&>(m_sound) = *line;
+        m_sound.PlayAtEntityKeep(this);
+    } else {
+        DEBUG_printf("[CORPSE] Warning speech group has no retort speech (no more default!)\n");
+    }
+    s_retort.answer = SPEECH_MANAGER::GetLine(m_speechGroup, SPEECH_LOGIC::PLAYER_DOUBLETAP, true);
+    s_retort.isNear = true;
+    s_retort.timer = SECONDS;
+    m_retort = RETORT::SPEAKING;
+}
+
+void CORPSE::EndRetort()
+{
+    const RETORT before = std::exchange(m_retort, RETORT::NONE);
+    if (before == RETORT::NONE || before == RETORT::WAITING)
+        return;
+    m_animation->base.Play(CLIP_SINK, {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.25f});
+    m_collider.hitScale = 1;
+    s_retort = {};
 }

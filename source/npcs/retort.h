@@ -1,13 +1,16 @@
 /// A wounded man who lifts himself when the player comes near, and speaks. There is one at a time; the player may
-/// finish him.
+/// finish him with a blow.
 #pragma once
 #include "base/maths/maths.h"
 
+struct AUDIO_PARAMS;
+
 struct CORPSE_RETORT {
-    bool isActive = false;       ///< Somebody has lifted himself.
-    bool isNear = false;         ///< The player has come so near that he speaks: now he can be finished.
-    bool isInterrupted = false;  ///< The player has struck him.
-    float timer = 0;             ///< Seconds left to finish him.
-    VEC3 points[2] = {};         ///< Where to strike: his head, his chest.
+    bool isActive = false;                 ///< Somebody has lifted himself.
+    bool isNear = false;                   ///< The player has come so near that he speaks: now he can be finished.
+    bool isStruck = false;                 ///< The player's blow has landed.
+    float timer = 0;                       ///< Seconds left for that.
+    const AUDIO_PARAMS* answer = nullptr;  ///< What the player says to it. Null: nothing.
+    VEC3 points[2] = {};                   ///< Where to strike: his hips, his neck.
 };
 CORPSE_RETORT& CORPSE_getRetort();

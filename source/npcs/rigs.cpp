@@ -1,19 +1,533 @@
-/// Stands in until the real thing is there.
 #include "npcs/rigs.h"
 
-void Cribs::LevelOpen() {}
-void Cribs::LevelClose() {}
-void Cribs::Update(float) {}
-void Cribs::Activate(CRIB_HANDLE&, CELLENTITY&, ANIM*, const FALL&) {}
-void Cribs::StartDeathAnimation(CRIB_HANDLE&, ANIM*, int32_t) {}
+#include <algorithm>
+#include <iterator>
+#include <memory>
+#include <utility>
+
+#include "animation/anim.h"
+#include "base/startup/title.h"
+#include "collision/constraints.h"
+#include "developer/gameconsole.h"
+#include "furniture/furniture.h"
+#include "levels/level.h"
+#include "levels/levelini.h"
+#include "render/models/models.h"
+#include "velomat/rigs/rig.h"
+#include "weapons/projectile.h"
+#include "world/cell.h"
+#include "world/portal.h"
+
+namespace {
+
+/// In the order of the rig's file: how much of a push each body takes.
+constexpr float PUSH_FACTORS[] = {
+    100,      // chest
+    90,       // pelvis
+    80,       // head
+    30,  30,  // upper arms, the right one first, as below
+    10,  10,  // forearms
+    30,  30,  // upper legs
+    10,  10,  // lower legs
+};
+constexpr int32_t PARTS = std::size(PUSH_FACTORS), MAX_POSSIBLE_CRIBS = 4, NO_PART = -1;
+
+constexpr SimInfo OPTIONS = {
+    .timestep = 0.01f,
+    .projection_timestep_multiplier = 1.4f,
+    .contacts_relaxation_timestep_multiplier = 5,
+    .penetration_tolerance = 1e-6f,
+    .angular_tolerance = 1e-5f,
+    .contact_buffer_width = 0.01f,
+    .max_linear_error_to_compensate = 0.45f,
+    .max_angular_error_to_compensate = 0.3f,
+    .implicit_force_to_constraint_error = 1,
+    .implicit_force_to_constraint_velocity = 1,
+    .iterations_coefficient = 8,
+    .do_shock_propogation = 0,
+    .pair_diagonal_scale = 1.1f,
+};
+
+struct COLLIDER {
+    const CPrimitive* shape;
+    LOOSE_OBJECT* object = nullptr;  ///< Null: a part of the cell.
+    const PORTAL* portal = nullptr;  ///< Of a door.
+};
+
+class CRIB
+{
+public:
+    bool IsFree() const { return !m_owner; }
+    const CELLENTITY* GetOwner() const { return m_owner; }
+    CRIB_HANDLE& GetHandle() const { return *m_handle; }
+
+    void Begin(CRIB_HANDLE& handle, CELLENTITY& owner, const Cribs::FALL& fall);
+    void Step(float seconds);
+    void End() { m_owner = nullptr; }
+
+    int32_t FindPartNearLine(const VEC3& point, const VEC3& direction) const;
+    void Push(const VEC3& push, const VEC3& flight, int32_t part, float strength, float velocity);
+    void PushFromPoint(const VEC3& centre, float radius, float strength);
+    BALL GetBoundingSphere() const;
+
+    CRig rig;
+
+private:
+    static constexpr size_t MAX_COLLIDERS = 256;
+
+    void StartFromPose(const VEC3& velocity);
+    void Integrate(float seconds);
+    void GatherColliders(CELL* other);
+    void AddCellColliders(const CELL& cell, const BALL& ball);
+    void AddObjects(CELL& cell, const BALL& ball);
+    void AddObject(LOOSE_OBJECT& object, const BALL& ball, const PORTAL* portal);
+    void AddCollider(const COLLIDER& collider, const BALL& ball);
+    void Collide(CRigidBody& body, const CPrimitive& shape, CELL* other);
+    void CollideWith(CRigidBody& body, const CPrimitive& shape, const COLLIDER& collider);
+    void WriteBack();
+    void CheckLanding();
+
+    CELLENTITY* m_owner = nullptr;
+    CRIB_HANDLE* m_handle = nullptr;
+    float m_floorHeight = 0;
+    bool m_hasLanded = false;
+    bool m_ignoresDoors = false;  ///< Once one has moved against him.
+    MTX m_pose[RIG_BONES];        ///< In the world. The rig writes only the bones that its parts name.
+    size_t m_colliderCount = 0;
+    COLLIDER m_colliders[MAX_COLLIDERS];
+};
+
+struct CRIBS {
+    CRIB slots[MAX_POSSIBLE_CRIBS];
+    int32_t limit = 0;
+    int32_t m_NumActive = 0;  ///< Those in reserve don't count.
+    AUDIO_PARAMS fallSound;
+};
+constinit CRIBS* s_cribs = nullptr;
+
+bool areTouching(const BALL& a, const BALL& b)
+{
+    const float reach = a.radius + b.radius;
+    return VEC3_distanceSq(&a.centre, &b.centre) <= reach * reach;
+}
+
+/// Null, also when the rig's file is not complete: who falls plays a clip.
+CRIB* getCrib(const CRIB_HANDLE& handle)
+{
+    return s_cribs && handle.state == CRIB_RAGDOLL ? &s_cribs->slots[handle.slot] : nullptr;
+}
+
+// ---- The fall -------------------------------------------------------------------------------------------------------
+
+void CRIB::Begin(CRIB_HANDLE& handle, CELLENTITY& owner, const Cribs::FALL& fall)
+{
+    m_owner = &owner;
+    m_handle = &handle;
+    m_floorHeight = fall.floorHeight;
+    m_hasLanded = m_ignoresDoors = false;
+    StartFromPose(fall.velocity);
+}
+
+/// Each limb goes on as it moved in the animation.
+void CRIB::StartFromPose(const VEC3& velocity)
+{
+    constexpr float LINEAR_DAMPING = 10, ANGULAR_DAMPING = 0.1f;
+    ANIM& character = *m_handle->character;
+    for (int32_t bone = 0; bone < RIG_BONES; ++bone)
+        m_pose[bone] = character.GetBoneWorldMatrix(bone);
+    rig.SetBodiesFromBones(m_pose);
+    rig.AnchorAtBones(m_pose);
+    character.Update(nullptr);
+    const float seconds = anm_System::Instance()->frameTime;
+    for (const CRigPartDesc& part : rig.parts) {
+        if (!part.isActive)
+            continue;
+        const int32_t bone = part.bones[0].index;
+        const VEC3 way = character.GetBoneWorldPosition(bone) - MTX_getRow(m_pose[bone], 3);
+        CRigidBody& body = rig.bodies[part.bodyIndex];
+        body.SetLinearVelocity(seconds > 0 ? way * (1 / seconds) + velocity : velocity);
+        body.SetAngularVelocity({});
+        body.linearDampingTime = LINEAR_DAMPING;
+        body.angularDampingTime = ANGULAR_DAMPING;
+    }
+}
+
+void CRIB::Step(float seconds)
+{
+    Integrate(seconds);
+    CELL* const cell = m_owner->cell;
+    CELL* const other = cell && m_owner->portal ? m_owner->portal->GetOther(cell) : nullptr;
+    g_pConstraints->m_pOptions = &OPTIONS;
+    g_pConstraints->m_cp_n = 0;
+    GatherColliders(other);
+    for (size_t i = 0; i < rig.bodies.size(); ++i)
+        Collide(rig.bodies[i], *rig.primitives[i], other);
+    g_pConstraints->SolveContacts(seconds, &rig);
+    WriteBack();
+    CheckLanding();
+    VEC3 sum = {};
+    for (const auto& primitive : rig.primitives)
+        sum += primitive->position;
+    m_handle->centre = sum * (1.0f / static_cast<float>(rig.primitives.size()));
+    m_owner->UpdateCell(m_handle->centre);
+}
+
+void CRIB::Integrate(float seconds)
+{
+    for (size_t i = 0; i < rig.bodies.size(); ++i) {
+        rig.bodies[i].Integrate(seconds);
+        rig.primitives[i]->TakeBodyPosition(rig.bodies[i]);
+    }
+}
+
+/// Takes over the figure: its root goes to the hips.
+void CRIB::WriteBack()
+{
+    ANIM& character = *m_handle->character;
+    VQ_MODEL* const model = character.model.GetRenderModel();
+    anm_Skeleton* const skeleton = character.GetSkeleton();
+    if (!model || !skeleton)
+        return;
+    rig.WriteBoneMatrices(m_pose);
+    for (int32_t part = 0; part < character.model.GetPartCount(); ++part) {
+        const int32_t bone = character.model.GetPartBone(part);
+        MTX* const place = character.model.GetSubModelMatrix(part);
+        if (place && bone >= 0)
+            *place = m_pose[bone];
+    }
+    VQ_MTXLINK* const link = VQ_MODEL_getMtxLink(model);
+    link->local = m_pose[ANIM_BONE_SKEL_HIPS];
+    MTX inverse;
+    MTX_invertOrtho(&link->local, &inverse);
+    for (int32_t bone = 1; bone < RIG_BONES; ++bone)
+        MTX_mul(&m_pose[bone], &inverse, skeleton->GetBoneMatrixPtr(bone));
+    VQ_MTXLINK_updateHierarchy(link);
+    character.model.Update(character, false);
+    character.model.Update(m_owner->cell, nullptr, true);
+}
+
+void CRIB::CheckLanding()
+{
+    constexpr float NEAR = 0.4f;
+    if (m_hasLanded || std::fabs(m_owner->GetPosition().z - m_floorHeight) > NEAR)
+        return;
+    m_hasLanded = true;
+    s_cribs->fallSound.PlayAtEntity(m_owner);
+}
+
+// ---- What he falls on -----------------------------------------------------------------------------------------------
+
+BALL CRIB::GetBoundingSphere() const
+{
+    constexpr float MARGIN = 0.25f;
+    VEC3 low = rig.primitives[0]->position, high = low;
+    for (const auto& primitive : rig.primitives)
+        for (const auto axis : {&VEC3::x, &VEC3::y, &VEC3::z}) {
+            low.*axis = std::min(low.*axis, primitive->position.*axis);
+            high.*axis = std::max(high.*axis, primitive->position.*axis);
+        }
+    const VEC3 diagonal = high - low;
+    return {(low + high) * 0.5f, VEC3_length(&diagonal) + MARGIN};
+}
+
+void CRIB::AddCollider(const COLLIDER& collider, const BALL& ball)
+{
+    if (m_colliderCount < MAX_COLLIDERS &&
+        areTouching(ball, {collider.shape->position, collider.shape->GetBoundingRadius()}))
+        m_colliders[m_colliderCount++] = collider;
+}
+
+void CRIB::AddObject(LOOSE_OBJECT& object, const BALL& ball, const PORTAL* portal)
+{
+    if (object.IsDying() || object.holder || !areTouching(ball, object.GetBoundingSphere()))
+        return;
+    for (const LOOSE_OBJECT::SHAPE& shape : object.shapes)
+        AddCollider({shape.primitive.get(), &object, portal}, ball);
+}
+
+void CRIB::AddObjects(CELL& cell, const BALL& ball)
+{
+    for (ENTITY* at = cell.contents.GetFirst(); at; at = at->GetNextInLocation()) {
+        auto& entity = static_cast<CELLENTITY&>(*at);
+        const bool isSolid = entity.type == CELLENTITY_FURNITURE || entity.type == CELLENTITY_CAR;
+        if (isSolid && m_owner->collisionTypeMask >> entity.type & 1)
+            AddObject(static_cast<LOOSE_OBJECT&>(entity), ball, nullptr);
+    }
+}
+
+/// Once for all of him: few things are so near.
+void CRIB::GatherColliders(CELL* other)
+{
+    m_colliderCount = 0;
+    CELL* const cell = m_owner->cell;
+    if (!cell)
+        return;
+    const BALL ball = GetBoundingSphere();
+    for (CELL* at : {cell, other})
+        for (size_t i = 0; at && i < at->primitives.size(); ++i)
+            AddCollider({at->primitives[i].shape.get()}, ball);
+    for (CELL* at : {cell, other})
+        if (at)
+            AddObjects(*at, ball);
+    for (const PORTAL* portal : cell->portals)
+        if (portal && !m_ignoresDoors)
+            for (FURNITURE* door : portal->GetDoors())
+                AddObject(*door, ball, portal);
+}
+
+void CRIB::Collide(CRigidBody& body, const CPrimitive& shape, CELL* other)
+{
+    const VEC3 direction = Unit(body.linearVelocity);
+    for (const CELL* cell : {m_owner->cell, other})
+        if (cell)
+            g_pConstraints->CollidePrimitiveMesh(shape, *cell, &direction);
+    for (const COLLIDER& collider : std::span(m_colliders, m_colliderCount))
+        CollideWith(body, shape, collider);
+}
+
+/// What he touches is as firm as the ground to him; loose things get a push.
+void CRIB::CollideWith(CRigidBody& body, const CPrimitive& shape, const COLLIDER& collider)
+{
+    const int32_t first = g_pConstraints->m_cp_n;
+    if (!g_pConstraints->AddPrimitiveContacts(shape, *collider.shape))
+        return;
+    VEC3 push = {};
+    for (CContact& contact : g_pConstraints->GetContacts().subspan(static_cast<size_t>(first))) {
+        const bool isFirst = contact.bodyA == &body;
+        push += isFirst ? -contact.normal : contact.normal;
+        (isFirst ? contact.bodyB : contact.bodyA) = nullptr;
+    }
+    if (collider.portal)
+        m_ignoresDoors |= (collider.portal->flags & (PORTAL_OPEN | PORTAL_FULLY_OPEN)) == PORTAL_OPEN;
+    else if (collider.object && collider.object->type == CELLENTITY_FURNITURE && collider.object->IsDynamic())
+        collider.object->AddForce(Unit(push));
+}
+
+// ---- Pushes ---------------------------------------------------------------------------------------------------------
+
+int32_t CRIB::FindPartNearLine(const VEC3& point, const VEC3& direction) const
+{
+    float nearest = 0.5f;
+    int32_t found = NO_PART;
+    const float length = VEC3_lengthSq(&direction);
+    for (int32_t part = 0; part < PARTS; ++part) {
+        const VEC3 way = point - rig.bodies[part].position;
+        const VEC3 across = length > 0 ? way - direction * (dot(way, direction) / length) : way;
+        if (VEC3_lengthSq(&across) < nearest) {
+            nearest = VEC3_lengthSq(&across);
+            found = part;
+        }
+    }
+    return found;
+}
+
+void CRIB::Push(const VEC3& push, const VEC3& flight, int32_t part, float strength, float velocity)
+{
+    const VEC3 along = Unit(flight);
+    rig.bodies[part].AddForce(Unit(push) * strength);
+    for (CRigidBody& body : rig.bodies) {
+        body.SetLinearVelocity(body.linearVelocity + along * velocity);
+        body.SetAngularVelocity(along * strength);
+    }
+}
+
+void CRIB::PushFromPoint(const VEC3& centre, float radius, float strength)
+{
+    const auto first = std::ranges::find_if(rig.bodies, [&](const CRigidBody& body) {
+        return VEC3_distanceSq(&body.position, &centre) <= radius * radius;
+    });
+    if (first == rig.bodies.end())
+        return;
+    const VEC3 push = Unit(first->position - centre) * strength;
+    for (CRigidBody& body : rig.bodies)
+        body.AddForce(push);
+}
+
+void pushPart(const CRIB_HANDLE& handle, const Cribs::PUSH& push, const VEC3& flight, float strength, float velocity)
+{
+    CRIB* const crib = getCrib(handle);
+    const int32_t part = crib ? crib->FindPartNearLine(push.point, push.direction) : NO_PART;
+    if (part != NO_PART)
+        crib->Push(push.direction, flight, part, PUSH_FACTORS[part] * strength, velocity);
+}
+
+// ---- Who gets a rig -------------------------------------------------------------------------------------------------
+
+void readLimit()
+{
+    const int32_t limit = GAMECONSOLE_isDefinedHash("MAX_CRIBS"_name);
+    if (!limit)
+        return;
+    DEBUG_expect(limit >= 0 && limit <= MAX_POSSIBLE_CRIBS, "NewMax >= 0 && NewMax <= MAX_POSSIBLE_CRIBS");
+    s_cribs->limit = std::clamp(limit, 0, MAX_POSSIBLE_CRIBS);
+}
+
+/// The number of a free slot, or -1.
+int32_t findSlot(CRIB_REQUEST request)
+{
+    const auto isFree = [](int32_t slot) { return s_cribs->slots[slot].IsFree(); };
+    if (request == CRIB_NEVER)
+        return -1;
+    if (s_cribs->m_NumActive < s_cribs->limit) {
+        for (int32_t slot = 0; slot < MAX_POSSIBLE_CRIBS; ++slot)
+            if (isFree(slot))
+                return slot;
+        DEBUG_require(false, "i < MAX_POSSIBLE_CRIBS");
+    } else if (request == CRIB_PRIORITY) {
+        for (int32_t slot = MAX_POSSIBLE_CRIBS - 1; slot >= s_cribs->limit; --slot)
+            if (isFree(slot))
+                return slot;
+    }
+    return -1;
+}
+
+void playDeath(CRIB_HANDLE& handle, ANIM& character, int32_t clip)
+{
+    handle.state = handle.fall = CRIB_ANIMATION;
+    handle.character = &character;
+    character.base.Play(clip, {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.1f});
+}
+
+}  // namespace
+
+void Cribs::LevelOpen()
+{
+    constexpr int32_t LIMITS[] = {1, 2, 2};  ///< By the machine's detail level.
+    LevelClose();
+    LEVEL::GetIni()->AddSectionHandler("cribs", std::make_unique<INIFILE_READER>(), true);
+    s_cribs = new CRIBS;
+    s_cribs->limit = LIMITS[std::min(REG_getDetailLevel(), 2u)];
+    s_cribs->fallSound.Set("GLOBAL_EFFECTS", "BODYFALL");
+    CRIB* const slots = s_cribs->slots;
+    constexpr char FILE_NAME[] = "chars/global/cribs.ini";
+    if (!slots[0].rig.Load(FILE_NAME)) {
+        DEBUG_printf("CRIBS > Cannot load file %s\n", FILE_NAME);
+        DEBUG_require(false, "res");
+    }
+    for (int32_t slot = 1; slot < MAX_POSSIBLE_CRIBS; ++slot)
+        slots[slot].rig.Copy(slots[slot - 1].rig);
+    if (slots[0].rig.bodies.size() != PARTS) {
+        DEBUG_printf("CRIBS > %s has %d bodies instead of %d: who dies plays a clip\n", FILE_NAME,
+                     static_cast<int32_t>(slots[0].rig.bodies.size()), PARTS);
+        delete std::exchange(s_cribs, nullptr);
+    }
+}
+
+void Cribs::LevelClose()
+{
+    delete std::exchange(s_cribs, nullptr);
+}
+
+void Cribs::Activate(CRIB_HANDLE& handle, CELLENTITY& owner, ANIM& character, const FALL& fall)
+{
+    constexpr float PLAYER_SECONDS = 25, SECONDS = 5;
+    if (s_cribs)
+        readLimit();
+    handle.centre = owner.GetPosition();
+    handle.character = &character;
+    handle.timer = owner.type == CELLENTITY_PLAYER ? PLAYER_SECONDS : SECONDS;
+    const int32_t slot = s_cribs ? findSlot(fall.request) : -1;
+    if (slot < 0)
+        return playDeath(handle, character, fall.clip);
+    s_cribs->m_NumActive += s_cribs->m_NumActive < s_cribs->limit;
+    handle.slot = slot;
+    handle.state = handle.fall = CRIB_RAGDOLL;
+    s_cribs->slots[slot].Begin(handle, owner, fall);
+}
+
+void Cribs::StartDeathAnimation(CRIB_HANDLE& handle, ANIM& character, int32_t clip)
+{
+    handle.timer = 5;
+    playDeath(handle, character, clip);
+}
 
 void Cribs::Release(CRIB_HANDLE& handle)
 {
+    if (CRIB* crib = getCrib(handle)) {
+        if (handle.slot < s_cribs->m_NumActive)
+            --s_cribs->m_NumActive;
+        crib->End();
+        handle.slot = -1;
+    }
     handle.state = CRIB_IDLE;
 }
 
-void Cribs::ForgetOwner(const ENTITY&) {}
-void Cribs::ApplyImpulse(CRIB_HANDLE&, const PUSH&, float, float) {}
-void Cribs::ApplyHitImpulse(CRIB_HANDLE&, const PUSH&, const Projectile&, float) {}
-void Cribs::ApplyHitImpulseDir(CRIB_HANDLE&, const PUSH&, const Projectile&, const VEC3&, float, float) {}
-void Cribs::ApplyExplosion(const VEC3&, float, float) {}
+void Cribs::ForgetOwner(const CELLENTITY& owner)
+{
+    for (int32_t slot = 0; s_cribs && slot < MAX_POSSIBLE_CRIBS; ++slot)
+        if (s_cribs->slots[slot].GetOwner() == &owner)
+            s_cribs->slots[slot].End();
+}
+
+/// In few steps of a fixed length, so that a slow frame shows less of the fall.
+void Cribs::Update(float seconds)
+{
+    constexpr int32_t MOST_STEPS = 3;
+    constexpr float SHORTEST = 0.01f, LONGEST = 1.0f / 90, LEAST_LEFT = 0.0055555f;
+    if (!s_cribs || seconds == 0)
+        return;
+    float left = seconds;
+    for (int32_t count = 0; count < MOST_STEPS && (count == 0 || left > LEAST_LEFT); ++count) {
+        const float step = std::clamp(left, SHORTEST, LONGEST);
+        for (CRIB& crib : s_cribs->slots) {
+            if (crib.IsFree() || crib.GetOwner()->IsDying())
+                continue;
+            crib.Step(step);
+            CRIB_HANDLE& handle = crib.GetHandle();
+            handle.timer -= step;
+            if (handle.timer <= 0)
+                Release(handle);
+        }
+        left -= step;
+    }
+}
+
+// ---- Pushes ---------------------------------------------------------------------------------------------------------
+
+void Cribs::ApplyImpulse(const CRIB_HANDLE& handle, const PUSH& push, float strength, float velocity)
+{
+    pushPart(handle, push, push.direction, strength, velocity);
+}
+
+constexpr float HIT_STRENGTH = 0.15f, HIT_VELOCITY = 0.5f;
+
+void Cribs::ApplyHitImpulse(const CRIB_HANDLE& handle, const PUSH& push, const Projectile& projectile, float scale)
+{
+    pushPart(handle, push, push.direction, projectile.mass * HIT_STRENGTH, projectile.blast * scale * HIT_VELOCITY);
+}
+
+void Cribs::ApplyHitImpulseDir(const CRIB_HANDLE& handle, const PUSH& push, const Projectile& projectile,
+                               const VEC3& flight, float velocity, float scale)
+{
+    pushPart(handle, push, flight, projectile.mass * HIT_STRENGTH, velocity * scale * HIT_VELOCITY);
+}
+
+void Cribs::ApplyExplosion(const VEC3& centre, float radius, float strength)
+{
+    for (int32_t slot = 0; s_cribs && slot < MAX_POSSIBLE_CRIBS; ++slot)
+        if (CRIB& crib = s_cribs->slots[slot]; !crib.IsFree() && !crib.GetOwner()->IsDying())
+            crib.PushFromPoint(centre, radius, strength);
+}
+
+bool Cribs::HitTest(CRIB_HANDLE& handle, const VEC3& start, const VEC3& end, bool isBullet, VEC3* point)
+{
+    constexpr float SHORT_TIME = 2;
+    CRIB* const crib = getCrib(handle);
+    if (!crib)
+        return false;
+    const VEC3 way = end - start;
+    const BALL ball = crib->GetBoundingSphere();
+    const int32_t part = CSphere(ball.centre, ball.radius, nullptr).Overlaps(CLineSegment(start, way, 1))
+                             ? crib->FindPartNearLine(start, way)
+                             : NO_PART;
+    if (part == NO_PART)
+        return false;
+    CRigidBody& body = crib->rig.bodies[part];
+    *point = body.position;
+    if (!isBullet)
+        return true;
+    body.AddForce(Unit(way) * (PUSH_FACTORS[part] * HIT_STRENGTH));
+    if (handle.timer < SHORT_TIME)
+        handle.timer += SHORT_TIME;
+    return true;
+}

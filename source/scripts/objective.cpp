@@ -116,7 +116,6 @@ bool isFurnitureChanged(OBJECTIVE_CONDITION& condition)
 
 bool isPlayerEvent(OBJECTIVE_CONDITION& condition)
 {
-    constexpr uint32_t NEVER_SET = 0x100;
     constexpr struct { HASHNAME word; uint32_t event; } EVENTS[] = {
         {"fires"_name, OBJECTIVE::FIRED},
         {"pickuphealth"_name, OBJECTIVE::TOOK_HEALTH},
@@ -125,9 +124,8 @@ bool isPlayerEvent(OBJECTIVE_CONDITION& condition)
         {"pickupweapon"_name, OBJECTIVE::TOOK_WEAPON},
         {"pickupfurn"_name, OBJECTIVE::TOOK_FURNITURE},
         {"pickupgame"_name, OBJECTIVE::TOOK_GAME_BOX},
-        {"npcdies"_name, OBJECTIVE::NPC_DIED},
-        {HASHNAME(0x1928A75Du), OBJECTIVE::NPC_DIED},  // levels know it by this number only, as the next one
-        {HASHNAME(0x15CE55C1u), NEVER_SET},
+        {HASHNAME(0x1928A75Du), OBJECTIVE::KILL_RACK_FULL},  // levels know these two by their numbers only
+        {HASHNAME(0x15CE55C1u), OBJECTIVE::KILL_RACK_SECOND},
     };
     for (const auto& [word, event] : EVENTS)
         if (word == condition.name)

@@ -55,7 +55,7 @@ struct TARGET_HIT {
 class FLYING_BULLET
 {
 public:
-    void Begin(const HIT& hit, const COURSE& course, uint32_t flags);
+    void Begin(const HIT& hit, const COURSE& course, uint32_t flags, const CELLENTITY* ignored);
     /// Off a surface: with the rest of its parent, and not into what it comes from.
     void BeginRicochet(const FLYING_BULLET& parent, const COURSE& course, const CELLENTITY* from,
                        const CPrimitive* fromShape);
@@ -100,7 +100,10 @@ private:
 };
 
 struct BULLETS {
-    explicit BULLETS(int32_t count) : records(new FLYING_BULLET[count]) { streaks.reserve(count * SHOT_STREAK_VERTICES); }
+    explicit BULLETS(int32_t count) : records(new FLYING_BULLET[count])
+    {
+        streaks.reserve(count * SHOT_STREAK_VERTICES);
+    }
 
     LINKEDLIST<FLYING_BULLET> free, active;
     std::unique_ptr<FLYING_BULLET[]> records;
@@ -151,12 +154,12 @@ VEC3 bounce(const VEC3& way, const VEC3& normal, bool isFurniture)
 
 // ---- The start ------------------------------------------------------------------------------------------------------
 
-void FLYING_BULLET::Begin(const HIT& hit, const COURSE& course, uint32_t flags)
+void FLYING_BULLET::Begin(const HIT& hit, const COURSE& course, uint32_t flags, const CELLENTITY* ignored)
 {
     m_hit = hit;
     m_flags = flags;
     m_isRicochet = false;
-    m_ignored = nullptr;
+    m_ignored = ignored;
     SetCourse(course, nullptr);
 }
 
@@ -318,8 +321,8 @@ void FLYING_BULLET::HitEntity(const TARGET_HIT& target)
     const SHOOTER_CLASS victim = BULLET::ShooterClass(entity);
     m_hit.point = target.place.point;
     m_hit.normal = target.place.normal;
-    m_hit.isHarmless = (victim == SHOOTER_CLASS::PLAYER || victim == SHOOTER_CLASS::FRIEND) &&
-                       m_hit.shooter <= SHOOTER_CLASS::FRIEND;
+    m_hit.isHarmless =
+        (victim == SHOOTER_CLASS::PLAYER || victim == SHOOTER_CLASS::FRIEND) && m_hit.shooter <= SHOOTER_CLASS::FRIEND;
     if (entity.type == CELLENTITY_NPC && !m_hit.isHarmless)
         BleedOnWall();
 
@@ -336,8 +339,8 @@ void FLYING_BULLET::HitEntity(const TARGET_HIT& target)
                       .material = target.material,
                       .isQuiet = false});
     if (m_hit.shooter == SHOOTER_CLASS::PLAYER)
-        std::snprintf(s_bullets->lastHit, sizeof s_bullets->lastHit, target.material ? "%s, %s" : "%s", entity.GetName(),
-                      target.material ? target.material->text : "");
+        std::snprintf(s_bullets->lastHit, sizeof s_bullets->lastHit, target.material ? "%s, %s" : "%s",
+                      entity.GetName(), target.material ? target.material->text : "");
     if (isFurniture)
         Ricochet(*target.material, &entity);
 }
@@ -379,10 +382,14 @@ void FLYING_BULLET::Ricochet(const COLLISMATERIAL& material, const CELLENTITY* f
     const uint32_t roll = RAND_getInt() % 100;
     const bool isThrough = material.ricochet == COLLISMATERIAL::RICOCHET_THROUGH;
     if (m_isRicochet || material.ricochet == COLLISMATERIAL::RICOCHET_NONE ||
-        !(isThrough || m_hit.projectile->ricochets || m_hit.projectile == &NO_PROJECTILE) || material.ricochetChance < static_cast<int32_t>(roll))
+        !(isThrough || m_hit.projectile->ricochets || m_hit.projectile == &NO_PROJECTILE) ||
+        material.ricochetChance < static_cast<int32_t>(roll))
         return;
     const VEC3 &way = m_hit.direction, &normal = m_hit.normal;
-    COURSE course = {.cell = nullptr, .start = m_hit.point + normal * CLEARANCE, .way = way, .velocity = m_velocity,
+    COURSE course = {.cell = nullptr,
+                     .start = m_hit.point + normal * CLEARANCE,
+                     .way = way,
+                     .velocity = m_velocity,
                      .range = m_hit.range};
     if (isThrough) {
         course.start = m_hit.point + way * CLEARANCE;
@@ -469,7 +476,8 @@ bool BULLET::Start(const GunSpec& gun, const BULLET_START& start)
                      .projectile = gun.projectile ? gun.projectile : &NO_PROJECTILE,
                      .isSniper = (start.flags & BULLET_SNIPER) != 0,
                      .isSilenced = (start.flags & BULLET_SILENCED) != 0};
-    bullet->Begin(hit, {cell, origin, start.target - origin, start.velocity, gun.effectiveRange}, start.flags);
+    bullet->Begin(hit, {cell, origin, start.target - origin, start.velocity, gun.effectiveRange}, start.flags,
+                  start.ignored);
     if (!(start.flags & BULLET_NO_MUZZLE))
         SHOTS_showMuzzle({cell, start.muzzle, effect, origin, bullet->GetDirection(), &gun, isFixed});
     if (isPlayer)

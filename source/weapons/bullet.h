@@ -22,7 +22,8 @@ struct BULLET_START {
     const CELLENTITY* shooter;
     VEC3 muzzle, target;
     float velocity;
-    uint32_t flags;  ///< BULLET_FLAG
+    uint32_t flags;                       ///< BULLET_FLAG
+    const CELLENTITY* ignored = nullptr;  ///< It flies through this.
 };
 
 namespace BULLET {

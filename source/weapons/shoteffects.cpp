@@ -19,9 +19,9 @@ constexpr struct {
     const char* path;
     int32_t copies;
 } EFFECTS[] = {
-    {"effects\\bodyblood.pea", 5}, {"effects\\bodyblood2.pea", 5}, {"effects\\bodyblood3.pea", 5},
-    {"effects\\headblood.pea", 5}, {"effects\\headblood2.pea", 5}, {"effects\\headblood3.pea", 5},
-    {"effects\\limbblood.pea", 5}, {"effects\\limbblood2.pea", 5}, {"effects\\limbblood3.pea", 5},
+    {"effects\\bodyblood.pea", 5},           {"effects\\bodyblood2.pea", 5}, {"effects\\bodyblood3.pea", 5},
+    {"effects\\headblood.pea", 5},           {"effects\\headblood2.pea", 5}, {"effects\\headblood3.pea", 5},
+    {"effects\\limbblood.pea", 5},           {"effects\\limbblood2.pea", 5}, {"effects\\limbblood3.pea", 5},
     {"effects\\weapons\\cartridge.pea", 24},
 };
 constexpr size_t CARTRIDGE = std::size(EFFECTS) - 1;
@@ -38,8 +38,8 @@ void showFixedGunFlash(const SHOT_MUZZLE& place)
 {
     constexpr uint32_t CHOICES = 5;
     static constinit bool s_isEvery = false;
-    const VEC3 near = place.muzzle + VEC3{RAND_getFloat(-0.05f, 0.05f), RAND_getFloat(-0.05f, 0.05f),
-                                          -RAND_getFloat(0, 0.35f)};
+    const VEC3 near =
+        place.muzzle + VEC3{RAND_getFloat(-0.05f, 0.05f), RAND_getFloat(-0.05f, 0.05f), -RAND_getFloat(0, 0.35f)};
     const uint32_t choice = RAND_getInt() % CHOICES;
     if (choice < WeaponSpec::MUZZLE_VARIANTS)
         play(place.gun->muzzleVariants[choice], near, place.direction);
@@ -146,7 +146,9 @@ void SHOTS_makeStreak(const VEC3& head, const VEC3& direction, float distance, V
     const float strength = width[2] * alpha, fading = length > 0 ? flown / length * alpha : 0;
     const D3DCOLOR white = VQ_packColour(1, 1, 1, strength), last = VQ_packColour(1, 1, 1, fading);
 
-    const VQ_IMMEDIATE_VERTEX at[] = {{middle + side, white, 0, width[0]}, {head, white, 0.5f, 0}, {tail, white, 0.5f, 1},
+    const VQ_IMMEDIATE_VERTEX at[] = {{middle + side, white, 0, width[0]},
+                                      {head, white, 0.5f, 0},
+                                      {tail, white, 0.5f, 1},
                                       {middle - side, last, 1, width[0]}};
     constexpr int32_t ORDER[SHOT_STREAK_VERTICES] = {0, 1, 2, 1, 2, 3};
     std::ranges::transform(ORDER, vertices, [&at](int32_t corner) { return at[corner]; });

@@ -18,8 +18,8 @@ PARTICLE_EFFECT* SHOTS_getBlood(SHOT_BLOOD kind, int32_t size);
 
 struct SHOT_MUZZLE {
     CELL* cell;
-    VEC3 muzzle;  ///< Of the gun.
-    VEC3 effect;  ///< Where the light is, and the case leaves.
+    VEC3 muzzle;             ///< Of the gun.
+    VEC3 effect;             ///< Where the light is, and the case leaves.
     VEC3 origin, direction;  ///< Of the flight.
     const WeaponSpec* gun;
     bool isFixed;

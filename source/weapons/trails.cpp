@@ -120,10 +120,9 @@ void BULLET_TRAIL::Draw(const VEC3& sideways) const
     };
     const float left = 0.5f - diff[0], right = 0.5f + diff[0];
     // Both go round from the start's left side.
-    const VQ_IMMEDIATE_VERTEX inner[] = {at(innerStart, -diff[0], solid, left, 1 - diff[1]),
-                                         at(innerStart, diff[0], solid, right, 1 - diff[1]),
-                                         at(innerEnd, diff[0], solid, right, diff[1]),
-                                         at(innerEnd, -diff[0], solid, left, diff[1])};
+    const VQ_IMMEDIATE_VERTEX inner[] = {
+        at(innerStart, -diff[0], solid, left, 1 - diff[1]), at(innerStart, diff[0], solid, right, 1 - diff[1]),
+        at(innerEnd, diff[0], solid, right, diff[1]), at(innerEnd, -diff[0], solid, left, diff[1])};
     const VQ_IMMEDIATE_VERTEX outer[] = {at(0, -1, clear, 0, 1), at(0, 1, clear, 1, 1), at(m_length, 1, clear, 1, 0),
                                          at(m_length, -1, clear, 0, 0)};
     VQ_IMMEDIATE_vertices(inner[0], inner[1], inner[2], inner[2], inner[3], inner[0]);

@@ -136,10 +136,11 @@ bool GunWeapon::Fire(const SHOT& shot, const FURNITURE& handModel, bool isEndles
                             .affiliation = shot.shooter ? shot.shooter->traits.affiliation : PLAYER_SIDE});
     CELLENTITY* shooter = shot.shooter ? shot.shooter : handModel.holder;
     const bool isFired = BULLET::Start(GetSpec(), {.shooter = shooter,
-                                    .muzzle = muzzle,
-                                    .target = shot.target,
-                                    .velocity = GetSpec().muzzleVelocity,
-                                    .flags = GetBulletFlags(shot)});
+                                                   .muzzle = muzzle,
+                                                   .target = shot.target,
+                                                   .velocity = GetSpec().muzzleVelocity,
+                                                   .flags = GetBulletFlags(shot),
+                                                   .ignored = shot.ignored});
     if (GetSpec().type == GUN_SHOTGUN)
         FirePellets(shot, handModel);
     PlayFireSound(muzzle);
@@ -186,10 +187,11 @@ void GunWeapon::FirePellets(const SHOT& shot, const FURNITURE& handModel)
         const VEC3 offset = {RAND_getFloat(-SPREAD.x, SPREAD.x), RAND_getFloat(-SPREAD.y, SPREAD.y),
                              RAND_getFloat(-SPREAD.z, SPREAD.z)};
         BULLET::Start(GetSpec(), {.shooter = handModel.holder,
-                       .muzzle = handModel.GetFirePoint(),
-                       .target = shot.target + offset,
-                       .velocity = velocity,
-                       .flags = BULLET_QUIET | BULLET_NO_MUZZLE});
+                                  .muzzle = handModel.GetFirePoint(),
+                                  .target = shot.target + offset,
+                                  .velocity = velocity,
+                                  .flags = BULLET_QUIET | BULLET_NO_MUZZLE,
+                                  .ignored = shot.ignored});
     }
 }
 

@@ -3,14 +3,15 @@
 #include "weapons/armoury.h"
 #include "weapons/weaponspec.h"
 
-
+class CELLENTITY;
 class NPC;
 
 /// A pull of the trigger.
 struct SHOT {
     VEC3 target;
-    NPC* shooter = nullptr;  ///< Null: the player.
-    bool isFree = false;     ///< It costs no round.
+    NPC* shooter = nullptr;               ///< Null: the player.
+    bool isFree = false;                  ///< It costs no round.
+    const CELLENTITY* ignored = nullptr;  ///< The car in which the shooter sits: he can't hit it.
 };
 
 class Weapon

@@ -33,9 +33,14 @@ void CConstraint::SetBodies(CRigidBody* a, CRigidBody* b, const CVector3& anchor
 {
     bodyA = a;
     bodyB = b;
+    SetAnchor(anchor);
+}
+
+void CConstraint::SetAnchor(const CVector3& point)
+{
     RefreshBodies();
-    m_anchorA = ToLocal(Frame(a).rotation, anchor - Frame(a).position);
-    m_anchorB = ToLocal(Frame(b).rotation, anchor - Frame(b).position);
+    m_anchorA = ToLocal(Frame(bodyA).rotation, point - Frame(bodyA).position);
+    m_anchorB = ToLocal(Frame(bodyB).rotation, point - Frame(bodyB).position);
 }
 
 constexpr FLOAT4 OF_ANCHORS = {1, 0, 1, 0}, OF_ANGLES = {0, 1, 0, 1};
@@ -74,8 +79,10 @@ void CConstraint::ForeseeForces()
 
 void CConstraint::HoldAngle(const CVector3& axis, float error, int32_t direction, float softness)
 {
-    float rate = 0;
-    if (softness > 0) {
+    // Before a limit the bodies may turn as far as that in this step.
+    const bool isBeforeLimit = direction != 0 && error * static_cast<float>(direction) < 0;
+    float rate = isBeforeLimit ? error : 0;
+    if (softness > 0 && !isBeforeLimit) {
         const float turning = dot(axis, First(m_a->motion.angular) - First(m_b->motion.angular));
         rate = error - std::exp(-1 / softness) * ((1 / softness + 1) * error + turning);
     }
@@ -105,15 +112,19 @@ WIDE_VECTOR CConstraint::Errors() const
     WIDE_VECTOR rows = m_measured;
     LimitAngles(rows);
     const FLOAT4 speedAndPlace = Halves(1 / m_options->projection_timestep_multiplier, 1);
-    const auto errors = [](FLOAT4 row) { return _mm_movehl_ps(row, row); };
-    return WIDE_VECTOR{errors(rows.x), errors(rows.y), errors(rows.z)} * speedAndPlace;
+    const auto errors = [&](FLOAT4 row, FLOAT4 direction) {
+        const FLOAT4 both = _mm_movehl_ps(row, row) * speedAndPlace;
+        // A limit ends the speed towards it, and gives none back.
+        return (direction != 0) & (Halves(1, 0) != 0) ? row : both;
+    };
+    return {errors(rows.x, m_direction.x), errors(rows.y, m_direction.y), errors(rows.z, m_direction.z)};
 }
 
 WIDE_VECTOR CConstraint::Deepening(const WIDE_VECTOR& rows) const
 {
     const auto counted = [](FLOAT4 row, FLOAT4 direction) {
         const FLOAT4 speeds = _mm_movelh_ps(row, row);
-        return (direction == 0) | (direction * speeds > 0) ? row : ZERO;
+        return (direction == 0) | ((direction * speeds > 0) & (direction * row > 0)) ? row : ZERO;
     };
     return {counted(rows.x, m_direction.x), counted(rows.y, m_direction.y), counted(rows.z, m_direction.z)};
 }
@@ -132,7 +143,43 @@ CHANGES CConstraint::End(const WIDE_VECTOR& rows)
         m_rows.Prepare(*m_a, *m_b, m_angleCount > 0);
         m_isReady = true;
     }
-    return m_rows.Push(m_rows.Answer(rows), *m_a, *m_b);
+    return m_rows.Push(m_rows.Answer(m_hasLimits ? Released(rows) : rows), *m_a, *m_b);
+}
+
+/// Changes rows of limits so that none gets an impulse that pulls: they end where the other rows leave them.
+WIDE_VECTOR CConstraint::Released(const WIDE_VECTOR& rows) const
+{
+    WIDE_VECTOR released = rows;
+    const WIDE_VECTOR impulses = m_rows.Answer(rows);
+    for (const int place : {1, 3}) {  // of the angles, among speeds and among errors
+        const auto answer = [&](int row, int to) { return m_rows.ownGroup[row][to][place]; };
+        int limits[2], count = 0;
+        for (int i = 0; i < m_angleCount; ++i)
+            if (m_direction[i][place] != 0 && count < 2)
+                limits[count++] = i;
+        const auto pulls = [&](int row, float impulse) { return m_direction[row][place] * impulse > 0; };
+        const auto release = [&](int row, int other) {
+            const float impulse = impulses[row][place], change = impulse / answer(row, row);
+            released[row][place] += change;
+            return other < 0 ? 0 : impulses[other][place] - answer(other, row) * change;
+        };
+        if (count == 0)
+            continue;
+        const int first = limits[0], second = count > 1 ? limits[1] : -1;
+        const bool firstPulls = pulls(first, impulses[first][place]),
+                   secondPulls = second >= 0 && pulls(second, impulses[second][place]);
+        if (!firstPulls && !secondPulls)
+            continue;
+        const int row = firstPulls ? first : second, other = firstPulls ? second : first;
+        const float left = release(row, other);
+        if (other < 0 || !pulls(other, left))
+            continue;
+        const float a = answer(first, first), b = answer(first, second), c = answer(second, second);
+        const float scale = 1 / (a * c - b * b), x = impulses[first][place], y = impulses[second][place];
+        released[first][place] = rows[first][place] + (c * x - b * y) * scale;
+        released[second][place] = rows[second][place] + (a * y - b * x) * scale;
+    }
+    return released;
 }
 
 CHANGES CConstraint::MoveAnchors(const WIDE_VECTOR& way) const

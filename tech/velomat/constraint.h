@@ -6,11 +6,16 @@
 
 struct SimInfo;
 
+/// Limits of angles take part a little before they are reached, so that what rests on one stays there.
+constexpr float LIMIT_MARGIN = 0.05f;
+
 class CConstraint
 {
 public:
     CRigidBody* bodyA = nullptr;  ///< Null: the fixed world.
     CRigidBody* bodyB = nullptr;
+
+    void SetAnchor(const CVector3& point);  ///< Of the world, as the bodies are placed now.
 
     /// Once a step: measures the constraint and decides which limits take part.
     virtual void Prepare(const SOLVER_BODY& a, const SOLVER_BODY& b, const SimInfo& options) = 0;
@@ -40,6 +45,7 @@ protected:
     WIDE_VECTOR Speeds() const;
     WIDE_VECTOR Errors() const;
     CHANGES End(const WIDE_VECTOR& rows);                        ///< What Speeds or Errors returned.
+    WIDE_VECTOR Released(const WIDE_VECTOR& rows) const;
     WIDE_VECTOR Deepening(const WIDE_VECTOR& rows) const;        ///< 0 for limits that the bodies are leaving.
     CHANGES MoveAnchors(const WIDE_VECTOR& way) const;           ///< Against each other, without turning the bodies.
     bool TurnsTooFar(const CHANGES& changes) const;

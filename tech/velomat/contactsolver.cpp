@@ -28,7 +28,18 @@ void CONTACT_SOLVER::Add(const CContact& source, SOLVER_BODY& a, SOLVER_BODY& b)
     const float parting = dot(contact.axis[0], speed(a, contact.offsetA) - speed(b, contact.offsetB) + fall);
     const float gap = m_options.contact_buffer_width - source.depth;
     AddToBlock(contact, m_options.do_collision_resolution_for_contacts ? -parting - PartingFor(gap) : NEVER,
-               m_options.do_error_resolution_for_contacts ? -gap : NEVER);
+               m_options.do_error_resolution_for_contacts ? -gap - GetAllowance(a, b) : NEVER);
+}
+
+/// Resting bodies sink a little in each step. Those with joints are not lifted for that, which would tug at the joints:
+/// the relaxation holds them before they are twice as deep.
+float CONTACT_SOLVER::GetAllowance(const SOLVER_BODY& a, const SOLVER_BODY& b) const
+{
+    if (!a.isJointed && !b.isJointed)
+        return 0;
+    const CVector3 fall = a.halfFall - b.halfFall;
+    return std::min(2 * m_options.contacts_relaxation_timestep_multiplier * VEC3_length(&fall),
+                    m_options.contact_buffer_width);
 }
 
 /// An overlap counts as an approach, and a small gap as a parting.

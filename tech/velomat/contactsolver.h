@@ -52,6 +52,7 @@ private:
     CONTACT& At(int contact) { return m_contacts[contact / 4][contact % 4]; }
     const CONTACT& At(int contact) const { return m_contacts[contact / 4][contact % 4]; }
     float PartingFor(float gap) const;
+    float GetAllowance(const SOLVER_BODY& a, const SOLVER_BODY& b) const;
     void AddToBlock(const CONTACT& contact, float approach, float overlap);
 
     CHANGES ResolveError(int contact) const;  ///< Ends the overlap of this contact alone.

@@ -23,6 +23,7 @@ class STEP
 public:
     explicit STEP(const SimInfo& options);
 
+    void EnterJointed(const CConstraint& constraint);
     void AddContacts(std::span<const CContact> contacts);
     void AddJoint(FAMILY family, CConstraint& constraint, bool resolveErrors, bool resolveCollisions);
     bool Iterate(int budget);
@@ -111,6 +112,13 @@ bool STEP::List(FAMILY family, SOLVER_BODY& a, SOLVER_BODY& b)
     return hasRoom;
 }
 
+void STEP::EnterJointed(const CConstraint& constraint)
+{
+    for (CRigidBody* body : {constraint.bodyA, constraint.bodyB})
+        if (body)
+            Enter(body).isJointed = true;
+}
+
 void STEP::AddContacts(std::span<const CContact> contacts)
 {
     for (const CContact& contact : contacts) {
@@ -129,7 +137,8 @@ void STEP::AddJoint(FAMILY family, CConstraint& constraint, bool resolveErrors, 
     for (SOLVER_BODY* body : {&a, &b})
         if (!body->IsFixed())
             body->joints[body->jointCount++] = int16_t(m_jointCount);
-    m_joints[m_jointCount] = JOINT{&constraint, &a, &b, FLOAT4{resolveCollisions ? 1.0f : 0, 0, resolveErrors ? 1.0f : 0, 0}};
+    m_joints[m_jointCount] =
+        JOINT{&constraint, &a, &b, FLOAT4{resolveCollisions ? 1.0f : 0, 0, resolveErrors ? 1.0f : 0, 0}};
     constraint.Prepare(a, b, m_options);
     m_violations.Add(ZERO);
     Measure(m_jointCount++);
@@ -189,13 +198,23 @@ static WIDE_VECTOR Within(FLOAT4 most, const WIDE_VECTOR& v)
     return {within(v.x), within(v.y), within(v.z)};
 }
 
+/// Keeps the axis, unlike limits for each component, which would turn a long body's spin and give it energy.
+static WIDE_VECTOR Shortened(FLOAT4 most, const WIDE_VECTOR& v)
+{
+    const FLOAT4 square = dot(v, v);
+    return v * (square > most * most ? most / _mm_sqrt_ps(square) : All(1));
+}
+
 inline void STEP::MoveBody(SOLVER_BODY& body, const MOTION& change)
 {
     if (body.IsFixed())
         return;
     const MOTION moved = body.motion + change;
-    body.motion = {Within(m_mostLinear, moved.linear), Within(m_mostAngular, moved.angular)};
-    m_contacts.Follow(body, change);
+    const MOTION kept = {Within(m_mostLinear, moved.linear), Shortened(m_mostAngular, moved.angular)};
+    // Contacts would go on pushing against what the limits take.
+    const MOTION lost = {moved.linear - kept.linear, moved.angular - kept.angular};
+    body.motion = kept;
+    m_contacts.Follow(body, {change.linear - lost.linear, change.angular - lost.angular});
 }
 
 void STEP::MoveBodies()
@@ -232,6 +251,9 @@ bool ConstraintHandler::Solve(std::span<const CContact> contacts, std::span<CJoi
         hinge.RepairFlip();
     alignas(STEP) static std::byte memory[sizeof(STEP)];  // 2 MB, too much for a thread's stack.
     STEP& step = *new (memory) STEP(options);
+    std::ranges::for_each(joints, [&](const CJoint& joint) { step.EnterJointed(joint); });
+    std::ranges::for_each(hinges, [&](const CHinge& hinge) { step.EnterJointed(hinge); });
+    std::ranges::for_each(universals, [&](const CUniversal& universal) { step.EnterJointed(universal); });
     step.AddContacts(contacts);
     const auto add = [&](FAMILY family, auto& members, bool resolveErrors, bool resolveCollisions) {
         for (CConstraint& member : members)

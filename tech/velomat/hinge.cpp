@@ -91,9 +91,11 @@ void CHinge::Prepare(const SOLVER_BODY& a, const SOLVER_BODY& b, const SimInfo& 
     HoldAngle(axes.p, lean(axes.q));
     if (m_upper > m_lower) {
         const CVector3 zero = ToWorld(Frame(bodyB).rotation, m_zero);
-        const LIMIT limit = CheckLimit(-std::atan2(dot(zero, axes.q), dot(zero, axes.p)), m_upper, m_lower);
+        const float margin = std::min(LIMIT_MARGIN, (m_upper - m_lower) / 4);
+        const LIMIT limit =
+            CheckLimit(-std::atan2(dot(zero, axes.q), dot(zero, axes.p)), m_upper - margin, m_lower + margin);
         if (limit.violation > 0)
-            HoldAngle(axes.ofA, limit.state * limit.violation, limit.state, m_softness);
+            HoldAngle(axes.ofA, limit.state * (limit.violation - margin), limit.state, m_softness);
     }
     LimitAngles(m_rows.start);
 }

@@ -34,6 +34,7 @@ struct SOLVER_BODY {
     FLOAT4 xx, yy, zz, xy, yz, zx;  ///< The inverse inertia.
     CVector3 halfFall;              ///< What gravity adds to the speed until the middle of the step.
     CRigidBody* body;               ///< Null: the fixed world.
+    bool isJointed;                 ///< Known before its contacts.
 
     // What changes with a body that can be moved.
     struct CONTACT_FOLLOWER* followers;  ///< Of its contacts; linked.

@@ -53,9 +53,10 @@ void CUniversal::PrepareTwist(float angle, const CVector3& axis)
     angle = std::remainder(angle, 2 * MATH_PI);
     if (m_lowerTwist > m_upperTwist)
         HoldAngle(axis, angle);
-    else if (m_lowerTwist < m_upperTwist && angle > m_upperTwist)
+    const float margin = std::min(LIMIT_MARGIN, (m_upperTwist - m_lowerTwist) / 4);
+    if (margin > 0 && angle > m_upperTwist - margin)
         HoldAngle(axis, angle - m_upperTwist, 1);
-    else if (m_lowerTwist < m_upperTwist && angle < m_lowerTwist)
+    else if (margin > 0 && angle < m_lowerTwist + margin)
         HoldAngle(axis, angle - m_lowerTwist, -1);
 }
 
@@ -75,7 +76,7 @@ void CUniversal::PrepareSwing(const AXES& a, const AXES& b, float direction)
     const float half1 = std::max(std::fabs(cosine > 0 ? positive1 : negative1), least);
     const float half2 = std::max(std::fabs(sine > 0 ? positive2 : negative2), least);
     const float limit = 1 / std::hypot(cosine / half1, sine / half2);
-    if (std::acos(std::clamp(dot(a.main, b.main), -1.0f, 1.0f)) <= limit)
+    if (std::acos(std::clamp(dot(a.main, b.main), -1.0f, 1.0f)) <= limit - std::min(LIMIT_MARGIN, limit / 4))
         return;
 
     const float widening = limit * limit * limit * sine * cosine * (1 / (half1 * half1) - 1 / (half2 * half2));
@@ -90,7 +91,7 @@ void CUniversal::PrepareSwing(const AXES& a, const AXES& b, float direction)
 
 CHANGES CUniversal::ResolveCollision()
 {
-    return End(Deepening(Speeds()));
+    return End(Speeds());
 }
 
 CHANGES CUniversal::ResolveError()

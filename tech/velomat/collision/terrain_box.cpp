@@ -6,6 +6,9 @@
 #include "velomat/collision/topology.h"
 
 namespace {
+/// Sine of the angle below which a side or an edge of the box lies on the ground.
+constexpr float LYING = 0.03f;
+
 /// The ground in the box's coordinates, where the box spans -size to +size.
 class BOX_ON_GROUND
 {
@@ -13,6 +16,7 @@ public:
     BOX_ON_GROUND(const CBox& box, TERRAIN_CONTACTS* contacts)
         : m_box(box), m_size(ByAxis(box.halfExtents)), m_contacts(*contacts)
     {
+        std::ranges::fill(m_held, FLT_MAX);
         for (int i = 0; i < 8; ++i)
             m_corners[i] = {i & 1 ? m_size[0] : -m_size[0], i & 2 ? m_size[1] : -m_size[1],
                             i & 4 ? m_size[2] : -m_size[2]};
@@ -41,12 +45,27 @@ private:
             corners |= uint32_t{dot(triangle.normal, m_corners[i]) < plane} << i;
         return corners;
     }
+    float DepthBehind(const TERRAIN_EDGE::SIDE& side) const
+    {
+        const CVector3& normal = ground.NormalOf(side);
+        const COORDINATES n = ByAxis(normal);
+        return dot(normal, ground.points[side.opposite]) + m_size[0] * std::fabs(n[0]) + m_size[1] * std::fabs(n[1]) +
+               m_size[2] * std::fabs(n[2]);
+    }
+    bool LeavesBefore(const TERRAIN_TRIANGLE& triangle, const CVector3& corner, float depth) const;
     /// Turns it away from the ground on both sides of the edge; false when the edge hides it.
     bool OrientNormal(const TERRAIN_EDGE& edge, float flatTolerance, CVector3* normal) const;
+
+    void HoldCorner(int corner, const CVector3& out)
+    {
+        m_held[corner] = std::min(m_held[corner], VEC3_length(&out));
+        Add(m_corners[corner], VEC3_length(&out), Unit(out));
+    }
 
     const CBox& m_box;
     COORDINATES m_size;
     CVector3 m_corners[8];
+    float m_held[8];  ///< How deep each corner is in a pit or a valley.
     TERRAIN_CONTACTS& m_contacts;
 };
 
@@ -124,17 +143,21 @@ bool BOX_ON_GROUND::OrientNormal(const TERRAIN_EDGE& edge, float flatTolerance, 
             return false;
         isReversed = a < 0;
     } else {
-        const float beyondFirst = b - a * bend, beyondLast = a - b * bend;
-        if (beyondFirst * beyondLast < 0)
+        // An edge of the box that lies on one of the faces lies on the ridge as well.
+        const float beyondFirst = b - a * bend, beyondLast = a - b * bend, sum = beyondFirst + beyondLast;
+        const float hidden =
+            -std::min(std::copysign(beyondFirst, beyondFirst * sum), std::copysign(beyondLast, beyondLast * sum));
+        if (hidden > LYING)
             return false;
-        isReversed = beyondFirst < 0 && beyondLast < 0;
+        isReversed = sum < 0;
     }
     if (isReversed)
         *normal = -*normal;
     return true;
 }
 
-/// A convex edge across an edge of the box.
+/// A convex edge across edges of the box: the one that is least deep, and others that are pushed out the same way.
+/// Those that face elsewhere are free then.
 void BOX_ON_GROUND::TouchRidge(const TERRAIN_EDGE& edge, float endTolerance, float flatTolerance)
 {
     const auto [a, b] = edge.vertices;
@@ -144,37 +167,69 @@ void BOX_ON_GROUND::TouchRidge(const TERRAIN_EDGE& edge, float endTolerance, flo
         const TERRAIN_VERTEX& end = ground.vertices[vertex];
         return end.isSomeFlat && !end.isAllFlat ? endTolerance : 0;
     };
+    CONTACT_POINT crossings[6];
+    int count = 0;
+    float least = FLT_MAX;
     for (int k = 0; k < 3; ++k) {
-        CVector3 normal = cross(along, kIdentityMatrix33.row[k]);  // of any length until it is needed
-        if (!OrientNormal(edge, flatTolerance, &normal))
+        CVector3 normal = cross(along, kIdentityMatrix33.row[k]);
+        // Edges along this one never cross it.
+        if (VEC3_normalise(&normal, &normal) < LYING || !OrientNormal(edge, flatTolerance, &normal))
             continue;
+        // The deepest of the four edges of the box along this axis; the next one too, when a side lies on the ridge.
         const COORDINATES direction = ByAxis(normal);
-        const float depth = m_size[0] * std::fabs(direction[0]) + m_size[1] * std::fabs(direction[1]) +
-                            m_size[2] * std::fabs(direction[2]) + dot(start, normal);
-        if (depth <= 0)
-            continue;
-
-        COORDINATES middle;
-        for (int i = 0; i < 3; ++i)
-            middle[i] = i == k ? 0 : direction[i] <= 0 ? m_size[i] : -m_size[i];
-        float s, t;
-        ClosestPointsOnLines(start, along, ToVector(middle), kIdentityMatrix33.row[k], &s, &t);
-        middle[k] = t;
-        if (std::fabs(t) < m_size[k] && s > -allowance(a) && s < length + allowance(b))
-            Add(ToVector(middle), depth / VEC3_length(&normal), Unit(normal));
+        const int u = Next(k), v = Next(u), flat = std::fabs(direction[u]) < std::fabs(direction[v]) ? u : v;
+        COORDINATES middle = {};
+        for (const int i : {u, v})
+            middle[i] = direction[i] <= 0 ? m_size[i] : -m_size[i];
+        for (int side = 0; side < (std::fabs(direction[flat]) < LYING ? 2 : 1); ++side, middle[flat] = -middle[flat]) {
+            const float depth = dot(start, normal) - dot(ToVector(middle), normal);
+            float s, t;
+            ClosestPointsOnLines(start, along, ToVector(middle), kIdentityMatrix33.row[k], &s, &t);
+            if (depth <= 0 || std::fabs(t) >= m_size[k] || s <= -allowance(a) || s >= length + allowance(b))
+                continue;
+            crossings[count++] = {ToVector(middle) + kIdentityMatrix33.row[k] * t, depth, normal};
+            least = std::min(least, depth);
+        }
     }
+    // Where a face is nearer than the ridge, its own contacts push the box out.
+    constexpr float ROUNDING = 1e-4f;
+    if (least > std::min(DepthBehind(edge.first), DepthBehind(edge.last)) + ROUNDING)
+        return;
+    const std::span<const CONTACT_POINT> all(crossings, static_cast<size_t>(count));
+    const auto nearest = std::ranges::find(all, least, &CONTACT_POINT::depth);
+    for (const CONTACT_POINT& crossing : all)
+        if (dot(crossing.normal, nearest->normal) > 0.9f)
+            Add(crossing.point, crossing.depth, crossing.normal);
 }
 
-/// The corners that look at a triangle: four of a side that lies on it, two of an edge, or one.
+/// Whether a corner that is deeper behind a triangle leaves the ground by another one, which bounds the same solid. A
+/// box that stands over an outward edge would be thrown off sideways else.
+bool BOX_ON_GROUND::LeavesBefore(const TERRAIN_TRIANGLE& triangle, const CVector3& corner, float depth) const
+{
+    constexpr float ROUNDING = 1e-4f;
+    const float plane = dot(triangle.normal, ground.points[triangle.vertices[0]]) + ROUNDING;
+    return std::ranges::any_of(ground.triangles, [&](const TERRAIN_TRIANGLE& other) {
+        const auto isBehind = [&](int32_t vertex) { return dot(triangle.normal, ground.points[vertex]) <= plane; };
+        float otherDepth;
+        return &other != &triangle && ground.IsCovered(other, corner, &otherDepth) && otherDepth > 0 &&
+               otherDepth < depth && std::ranges::all_of(other.vertices, isBehind) &&
+               dot(triangle.normal, other.normal) < 1 - ROUNDING;
+    });
+}
+
+/// The corners that look at a triangle: four of a side that lies on it, two of an edge, or one. Comes behind the pits
+/// and valleys, because a corner that these hold is free of all farther triangles.
 void BOX_ON_GROUND::TouchFace(const TERRAIN_TRIANGLE& triangle, float flatTolerance)
 {
     const COORDINATES normal = ByAxis(triangle.normal);
     for (uint32_t left = triangle.cornersBehind; left; left &= left - 1) {
-        const CVector3& corner = m_corners[std::countr_zero(left)];
+        const int number = std::countr_zero(left);
+        const CVector3& corner = m_corners[number];
         const COORDINATES place = ByAxis(corner);
         const auto looksAway = [&](int i) { return std::fabs(normal[i]) >= flatTolerance && normal[i] * place[i] > 0; };
         float depth;
-        if (!looksAway(0) && !looksAway(1) && !looksAway(2) && ground.IsCovered(triangle, corner, &depth) && depth > 0)
+        if (!looksAway(0) && !looksAway(1) && !looksAway(2) && ground.IsCovered(triangle, corner, &depth) &&
+            depth > 0 && depth <= m_held[number] && !LeavesBefore(triangle, corner, depth))
             Add(corner, depth, triangle.normal);
     }
 }
@@ -189,12 +244,13 @@ void BOX_ON_GROUND::TouchPit(int32_t vertex)
     for (const int32_t triangle : ground.trianglesAt[vertex])
         left |= ground.triangles[triangle].cornersBehind;
     for (; left; left &= left - 1) {
-        const CVector3 &corner = m_corners[std::countr_zero(left)], out = pit - corner;
+        const int corner = std::countr_zero(left);
+        const CVector3 out = pit - m_corners[corner];
         const auto leadsTo = [&](int32_t edge) {
             return dot(out, ground.points[ground.edges[edge].OtherEnd(vertex)] - pit) < 0;
         };
         if (dot(out, out) > 0 && std::ranges::none_of(ground.edgesAt[vertex], leadsTo))
-            Add(corner, VEC3_length(&out), Unit(out));
+            HoldCorner(corner, out);
     }
 }
 
@@ -209,11 +265,11 @@ void BOX_ON_GROUND::TouchValley(const TERRAIN_EDGE& edge)
     const CVector3 toFirst = ground.points[edge.first.opposite] - start,
                    toLast = ground.points[edge.last.opposite] - start;
     for (; left; left &= left - 1) {
-        const CVector3& corner = m_corners[std::countr_zero(left)];
-        const float part = dot(way, corner - start) / dot(way, way);
-        const CVector3 out = start + way * part - corner;
+        const int corner = std::countr_zero(left);
+        const float part = dot(way, m_corners[corner] - start) / dot(way, way);
+        const CVector3 out = start + way * part - m_corners[corner];
         if (part > 0 && part < 1 && dot(toFirst, out) > 0 && dot(toLast, out) > 0)
-            Add(corner, VEC3_length(&out), Unit(out));
+            HoldCorner(corner, out);
     }
 }
 }  // namespace
@@ -233,12 +289,12 @@ bool BoxTerrainCD::Collide(const CBox& box, const TERRAIN& terrain, float endTol
     for (const TERRAIN_EDGE& edge : ground.edges)
         if (edge.IsConvex())
             pair.TouchRidge(edge, endTolerance, flatTolerance);
-    for (const TERRAIN_TRIANGLE& triangle : ground.triangles)
-        pair.TouchFace(triangle, flatTolerance);
     for (int32_t vertex = 0; vertex < vertexCount; ++vertex)
         pair.TouchPit(vertex);
     for (const TERRAIN_EDGE& edge : ground.edges)
         if (edge.isFlat)
             pair.TouchValley(edge);
+    for (const TERRAIN_TRIANGLE& triangle : ground.triangles)
+        pair.TouchFace(triangle, flatTolerance);
     return !found.IsFull();
 }

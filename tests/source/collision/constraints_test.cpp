@@ -1,4 +1,6 @@
 // The world of loose objects.
+#include <random>
+
 #include "tests/source/collision/collisiontest.h"
 
 namespace {
@@ -66,6 +68,26 @@ TEST_F(WorldTest, CratesSlideThroughDoorwaysIntoTheNextRoom)
         ASSERT_GT(standing.body->position.x - coming.body->position.x, 0.57f);
     }
     EXPECT_GT(standing.body->position.x, 20.55f);
+}
+
+// Their centre is 5 to 25 cm inside the edge, so they stay, however far they stand over it.
+TEST_F(WorldTest, CratesStayOnAPlatform)
+{
+    OpenLevel("wall 0.2\ncell yard 0 0 0 8 8 5\nwalls brick\nbottom stone\n"
+              "block table 2 2 0 6 6 1\nwalls stone\ntop stone\n");
+    std::mt19937 random(3);
+    const auto roll = [&](float low, float high) { return std::uniform_real_distribution(low, high)(random); };
+    int fallen = 0;
+    for (int i = 0; i < 300; ++i) {
+        CRATE& crate = *AddCrate({6 - roll(0.05f, 0.25f), roll(2.5f, 5.5f), 1.25f + roll(0, 0.1f)}, {0.5f, 0.5f, 0.5f});
+        if (i % 2)
+            crate.body->SetRotationAboutAxis(roll(-1, 1), 2);
+        crate.Activate();
+        Run(2.5f);
+        fallen += crate.body->position.z < 1.2f;
+        crate.Destroy();
+    }
+    EXPECT_EQ(fallen, 0);
 }
 
 TEST_F(WorldTest, FastMeetingsBreakThingsAfterTheStep)

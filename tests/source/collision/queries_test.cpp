@@ -29,7 +29,7 @@ TEST_F(QueryTest, TellsWhatAShapeTouches)
         {"himself", {5.5f, 4, 1}, {.cell = west, .kinds = PEOPLE, .entity = man}, false, man},
         {"only things", {5.5f, 4, 1}, {west, 1u << CELLENTITY_FURNITURE}, false, nullptr},
         {"a crate", {2.6f, 2, 0.5f}, {west, EVERYBODY}, true, crate},
-        {"a crate to leave out", {2.6f, 2, 0.5f}, {.cell = west, .kinds = EVERYBODY, .entity = crate}, true, crate},
+        {"a crate to leave out", {2.6f, 2, 0.5f}, {.cell = west, .kinds = EVERYBODY, .entity = crate}, false, crate},
         {"a wall", {0.3f, 4, 1}, {.cell = west, .asksMesh = true}, true, nullptr},
         {"a wall, not asked for", {0.3f, 4, 1}, {west, EVERYBODY}, false, nullptr},
         {"glass, whoever looks",

@@ -158,6 +158,31 @@ TEST(Contacts, WithMuchFrictionDoNotThrowAPlank)
     EXPECT_LT(VEC3_length(&plank.linearVelocity), 3.5f);  // as fast as it came
 }
 
+// Limits of its spin for each component would turn the axis, and lift it again and again.
+TEST(Contacts, DoNotLiftALongPlank)
+{
+    const CVector3 size = {2, 0.12f, 0.04f};
+    CBox ground({0, 0, -5}, {100, 100, 10}), shape({}, size);
+    ground.orientation = kIdentityMatrix33;
+    for (int i = 0; i < 40; i++) {
+        const auto number = static_cast<float>(i);
+        CRigidBody plank = MakeBody({0, 0, 3}, 5, {0.0067f, 1.67f, 1.67f});
+        plank.SetOrientationQuaternion(std::sin(number), std::cos(2 * number), std::sin(3 * number), 0.7f);
+        plank.SetAngularVelocity({3 * std::cos(5 * number), 2, -1});
+        plank.Refresh();
+        shape.body = &plank;
+        for (int step = 0; step < 400; step++) {
+            CContact contacts[25];
+            int32_t count = 25;
+            shape.TakeBodyPosition(plank);
+            shape.Collide(ground, contacts, &count);
+            ConstraintHandler::Solve({contacts, static_cast<size_t>(count)}, {}, {}, {}, s_options);
+            plank.Integrate(STEP_TIME);
+            ASSERT_LT(plank.position.z, 3.01f) << i << " step " << step;
+        }
+    }
+}
+
 TEST(Contacts, BeyondTheListOfABodyDoNotThrowIt)
 {
     CRigidBody body = MakeBody({0, 0, 0});
@@ -374,6 +399,46 @@ TEST(Universals, StopSwingAndTwistAtTheirLimits)
         EXPECT_THAT(largestSwing, testing::AllOf(testing::Ge(leastSwing), testing::Le(mostSwing))) << what;
         EXPECT_THAT(largestTwist, testing::AllOf(testing::Ge(leastTwist), testing::Le(mostTwist))) << what;
     }
+}
+
+/// Leans over by an angle about y from an upright start, on a joint that holds it at 30 degrees.
+struct LEANING_ARM {
+    explicit LEANING_ARM(float degrees)
+    {
+        universal.Setup(nullptr, &arm, {0, 0, 0}, X, Y, X, Y, {30 * DEGREE, -30 * DEGREE, 30 * DEGREE, -30 * DEGREE}, 0,
+                        0, 0);
+        arm.SetRotationAboutAxis(degrees * DEGREE, 1);
+        arm.SetPosition(arm.rotation.row[2] * 0.4f);
+        arm.Refresh();
+    }
+    float GetLean() const { return std::acos(std::clamp(arm.rotation.row[2].z, -1.0f, 1.0f)) / DEGREE; }
+
+    CRigidBody arm = MakeBody({0, 0, 0.4f}, 4, {0.1f, 0.1f, 0.02f});
+    CUniversal universal;
+};
+
+TEST(Universals, LimitsPushAndNeverPull)
+{
+    LEANING_ARM leaving(32);
+    leaving.arm.gravity = -GRAVITY;  // takes it back as if it were free
+    for (int i = 0; i < 10; i++) {
+        leaving.arm.Integrate(STEP_TIME);
+        ConstraintHandler::Solve({}, {}, {}, {&leaving.universal, 1}, s_options);
+    }
+    EXPECT_NEAR(leaving.arm.angularVelocity.y, -1.1f, 0.1f);
+
+    LEANING_ARM resting(25);
+    float least = 180, most = 0;
+    for (int i = 0; i < 400; i++) {
+        ConstraintHandler::Solve({}, {}, {}, {&resting.universal, 1}, s_options);
+        resting.arm.Integrate(STEP_TIME);
+        if (i < 300)
+            continue;
+        least = std::min(least, resting.GetLean());
+        most = std::max(most, resting.GetLean());
+    }
+    EXPECT_NEAR(most, 30, 0.5f);
+    EXPECT_LT(most - least, 0.08f) << "it lies still";
 }
 
 TEST(Universals, WithoutWidthOnOneSideKeepTheOtherLimits)

@@ -1,0 +1,120 @@
+// People fall like people: their joints hold, nothing sinks in, and they come to rest.
+#include "animation/characters.h"
+#include "animation/database.h"
+#include "npcs/corpse.h"
+#include "scenery/gamecontext.h"
+#include "tests/support/whole_game_test.h"
+#include "world/cell.h"
+
+namespace {
+
+constexpr float FRAME = 1.0f / 60;
+
+struct FALL {
+    const char* name;
+    VEC3 feet;
+    float heading;
+    const char* clip;  ///< What he does as he dies.
+};
+struct WORST {
+    float gap, depth, shaking;
+};
+
+/// How far any joint is open.
+float findGap(const ANIM& figure)
+{
+    float worst = 0;
+    for (int32_t bone = ANIM_BONE_SKEL_HIPS + 1; bone < ANIM_BONE_SKEL_TOTAL; ++bone) {
+        const VEC3 gap = MTX_getRow(figure.GetBoneLocalMatrix(bone), 3) - MTX_getRow(figure.bindPose[bone], 3);
+        worst = std::max(worst, VEC3_length(&gap));
+    }
+    return worst;
+}
+
+/// The floor is at 0, and the joints of the thinnest limbs lie 4 cm over it.
+float findDepth(const ANIM& figure)
+{
+    constexpr float LYING = 0.04f;
+    float lowest = LYING;
+    for (int32_t bone = 1; bone < ANIM_BONE_SKEL_TOTAL; ++bone)
+        lowest = std::min(lowest, figure.GetBoneWorldPosition(bone).z);
+    return LYING - lowest;
+}
+
+float findMovement(const ANIM& figure, const std::vector<VEC3>& before)
+{
+    float worst = 0;
+    for (int32_t bone = 0; bone < ANIM_BONE_SKEL_TOTAL; ++bone) {
+        const VEC3 way = figure.GetBoneWorldPosition(bone) - before[bone];
+        worst = std::max(worst, VEC3_length(&way));
+    }
+    return worst;
+}
+
+class FallTest : public WholeGameTest
+{
+protected:
+    FallTest() { EXPECT_TRUE(OpenLevel("places/test", 1)); }
+
+    static ANIM* MakeFigure(const FALL& fall, CELL* cell, int32_t frames)
+    {
+        auto* figure = new ANIM_LAYERED;
+        CHARS_LoadModel(nullptr, *figure, nullptr, "DACE"_name);
+        GAMECONTEXT_addModel(GAMECONTEXT_WORLD, figure->model.GetRenderModel());
+        figure->PlayLooped(ANIM_DB_findLabel(fall.clip));
+        figure->angles.z = fall.heading;
+        figure->SetPosition(fall.feet);
+        for (; frames > 0; --frames) {
+            figure->Update(cell);
+            const VEC3 place = figure->GetPosition();
+            figure->SetPosition({place.x, place.y, fall.feet.z + figure->GetHipHeight()});
+        }
+        return figure;
+    }
+
+    static WORST Drop(const FALL& fall, int32_t frames)
+    {
+        constexpr float CALM_SECONDS = 1;
+        const ANM_TIME_SCOPE time(FRAME);
+        CELL* cell = CELL::FindByPosition(fall.feet + VEC3{0, 0, 0.5f});
+        ANIM* figure = MakeFigure(fall, cell, frames);
+        CORPSE* corpse =
+            CORPSE::Create({.name = "faller", .animation = figure, .cell = cell, .floorHeight = fall.feet.z});
+        EXPECT_EQ(corpse->rig.state, CRIB_RAGDOLL) << fall.name;
+        WORST worst = {};
+        std::vector<VEC3> before(ANIM_BONE_SKEL_TOTAL);
+        while (corpse->rig.state == CRIB_RAGDOLL) {
+            Cribs::Update(FRAME);
+            worst.gap = std::max(worst.gap, findGap(*figure));
+            worst.depth = std::max(worst.depth, findDepth(*figure));
+            if (corpse->rig.timer > CALM_SECONDS)
+                for (int32_t bone = 0; bone < ANIM_BONE_SKEL_TOTAL; ++bone)
+                    before[bone] = figure->GetBoneWorldPosition(bone);
+        }
+        worst.shaking = findMovement(*figure, before);
+        corpse->Destroy();
+        return worst;
+    }
+};
+
+TEST_F(FallTest, PeopleFallLikePeople)
+{
+    const FALL falls[] = {
+        {"stands", {-17, 5, 0}, 0, "STAND"},
+        {"walks", {-17, 5, 0}, 90, "WALK"},
+        {"runs", {-17, 5, 0}, 180, "RUN"},
+        {"by a wall", {-9.7f, 9.5f, 0}, 90, "STAND"},
+        {"over a crate", {-15.3f, 1.2f, 0}, 0, "RUN"},
+        {"in a doorway", {-9, 5, 0}, 90, "WALK"},
+        {"on a ledge", {-17.8f, 8, 1.2f}, 90, "STAND"},
+    };
+    for (FALL fall : falls)
+        for (int32_t i = 0; i < 7; ++i, fall.heading += 51) {
+            const WORST worst = Drop(fall, 8 + 5 * i);
+            EXPECT_LT(worst.gap, 0.25f) << fall.name << i;
+            EXPECT_LT(worst.depth, 0.06f) << fall.name << i;
+            EXPECT_LT(worst.shaking, 0.4f) << fall.name << i;
+        }
+}
+
+}  // namespace

@@ -1,0 +1,78 @@
+// What is thrown or explodes by itself.
+#include "furniture/furniture.h"
+#include "tests/support/people_test.h"
+#include "weapons/projectile.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+class MissileTest : public PeopleTest
+{
+protected:
+    static FURNITURE& Put(const char* model, const VEC3& position)
+    {
+        return *FURNITURE::CreateInstance(CELL::FindByPosition(position),
+                                          {.name = model, .model = model, .position = position});
+    }
+    static FURNITURE& Throw(const char* model, const VEC3& position)
+    {
+        FURNITURE& thrown = Put(model, position);
+        Projectile::Attach(thrown, HASHNAME(model), true);
+        return thrown;
+    }
+    static bool HasEntity(const char* name) { return FURNITURE::Find(HASHNAME(name)); }
+};
+
+TEST_F(MissileTest, BurnsItsFuseAndHurtsOnce)
+{
+    const NPC& near = Make("near", "pos = 0 4 0\nhealth = 200");
+    const NPC& far = Make("far", "pos = 0 10 0\nhealth = 200");
+    Throw("grenade", {-2, 4, 0.1f});
+    Step(1);
+    MAIN_getPlayer()->ClaimScript();  // nothing goes off in cut scenes
+    Step(3);
+    MAIN_getPlayer()->ReleaseScript();
+    Step(1.9f);
+    EXPECT_EQ(near.health, 200);
+    Step(0.3f);
+    EXPECT_NEAR(near.health, 200 - 20 * 3.75f, 3);
+    EXPECT_EQ(far.health, 200);
+    EXPECT_TRUE(HasEntity("grenade"));
+    Step(2.4f);
+    EXPECT_FALSE(HasEntity("grenade"));
+}
+
+TEST_F(MissileTest, GoesOffOnContactButNotInTheHand)
+{
+    const NPC& thrower = Make("thrower", "pos = 0 4 0\nhealth = 200");
+    StepFrame();
+    FURNITURE& bottle = Throw("molotov", thrower.GetPosition() + VEC3{0, 0, 0.3f});
+    bottle.flags &= ~LOOSE_PHYSICAL;
+    Step(0.5f);
+    EXPECT_EQ(thrower.health, 200);
+    bottle.MoveTo(bottle.cell, thrower.GetPosition() + VEC3{2, 0, 0.5f});
+    Step(0.1f);
+    EXPECT_EQ(thrower.health, 200);
+    bottle.MoveTo(bottle.cell, thrower.GetPosition() + VEC3{0, 0.3f, 0.3f});
+    Step(0.1f);
+    EXPECT_LT(thrower.health, 200);
+}
+
+TEST_F(MissileTest, RefusesWhatCannotExplode)
+{
+    FURNITURE& barrel = Put("barrel", {-2, 4, 0});
+    for (const HASHNAME name : {HASHNAME("Beretta"), HASHNAME("unheard of")})
+        Projectile::Attach(barrel, name, false);
+    EXPECT_FALSE(barrel.mover);
+    EXPECT_THAT(log(), HasSubstr("'Beretta' is no missile: 'barrel' does not explode"));
+}
+
+TEST_F(MissileTest, IsGoneWhenThrownOutOfTheWorld)
+{
+    Throw("grenade", {0, 0, -500});
+    Step(0.1f);
+    EXPECT_FALSE(HasEntity("grenade"));
+}
+
+}  // namespace
