@@ -80,12 +80,8 @@ bool BUILD_collision(std::span<const MODEL_OBJECT> objects, std::span<const std:
 std::vector<std::string> BUILD_findCollisionMaterials(const std::filesystem::path& source)
 {
     std::vector<std::string> names;
-    std::filesystem::path folder = std::filesystem::absolute(source).parent_path(), file;
-    do {
-        folder = folder.parent_path();
-        file = folder / "global/inis/collis.ini";
-    } while (!std::filesystem::exists(file) && folder.has_relative_path());
-    if (!std::filesystem::exists(file))
+    const std::filesystem::path file = BUILD_findInGame(source, "global/inis/collis.ini");
+    if (file.empty())
         return names;
     LINE_READER in(file, ';');
     std::string keyword;
