@@ -18,6 +18,8 @@
 ///     projector fan  0 0 3  0 1 -1  60 8  fan ; throws a texture on what "receives": its place and direction, how many
 ///                                          ; degrees wide and metres far. Scenes only; visible files switch it on
 ///
+/// The text of a model also says where it is solid: see shapes.h.
+///
 /// A scene never moves: it keeps its light in its vertices and gets an octree. A model is lit where it is drawn.
 #pragma once
 #include <filesystem>
