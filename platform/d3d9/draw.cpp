@@ -368,8 +368,8 @@ DRAW_KIND DEVICE::DescribeDraw(GLenum primitive) const
                       .blending = m_card.blending,
                       .surfaces = m_card.surfaces,
                       .writeMask = m_card.writeMask,
-                      .target = m_state.target->GetPicture().GetTraits(),
-                      .depthTarget = m_state.depth ? m_state.depth->GetPicture().GetTraits() : 0};
+                      .target = m_state.target->GetPicture().GetTraits() & TRAIT_FORMAT,
+                      .depthTarget = m_state.depth ? m_state.depth->GetPicture().GetTraits() & TRAIT_FORMAT : 0};
     for (UINT stage = 0; stage < STAGE_COUNT; ++stage) {
         if (m_programKey.pixel.samples[stage].texture == TEXTURE_NONE)
             continue;

@@ -42,16 +42,6 @@ bool PICTURE::HasCopy() const
     return m_description.Pool != D3DPOOL_DEFAULT || m_description.Usage & D3DUSAGE_DYNAMIC;
 }
 
-/// The format's number from 1 on, with these.
-enum PICTURE_TRAIT : uint32_t {
-    TRAIT_FORMAT = 0xF,
-    TRAIT_CUBE = 0x10,
-    TRAIT_COPY = 0x20,
-    TRAIT_LEVELS = 0x40,
-    TRAIT_ODD_WIDTH = 0x80,
-    TRAIT_ODD_HEIGHT = 0x100,
-};
-
 uint32_t PICTURE::GetTraits() const
 {
     return getFormatNumber(m_format) | IsCube() * TRAIT_CUBE | HasCopy() * TRAIT_COPY | (m_levels > 1) * TRAIT_LEVELS |
