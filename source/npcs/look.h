@@ -6,3 +6,5 @@
 struct NPC_LOOK {
     enum KIND { CLEAR, AT_PLAYER, AT_NPC, AT_FURNITURE, AT_POINT, TARGET_ON, TARGET_OFF } kind;
     HASHNAME entity = {};
+    VEC3 point = {};
+};

@@ -52,9 +52,6 @@ struct MELEE_HIT {
     bool isByPlayer = true;
 };
 
-    VEC3 point = {};
-};
-
 class NPC : public CELLENTITY
 {
 public:

@@ -105,6 +105,11 @@ void PLAYER::RaiseAlert()
     m_alert.level = std::min(m_alert.level + 1, 2);
 }
 
+void PLAYER::SetAlert()
+{
+    m_alert = {.level = 1, .timer = 10};
+}
+
 void PLAYER::RaiseAlertForShot()
 {
     constexpr float SECONDS = 3.5f;

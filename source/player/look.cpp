@@ -7,6 +7,8 @@
 #include "levels/level.h"
 #include "player/player.h"
 #include "program/state.h"
+#include "interface/screens.h"
+#include <cstdlib>
 #include "render/cameras/cameras.h"
 
 void PLAYER_updateLook(float seconds)
@@ -23,7 +25,7 @@ void PLAYER::UpdateLookStep(float seconds)
     if (!camera || camera->GetControl() != CAMERA_CONTROL::NORMAL || !m_look.isEnabled)
         return;
     const bool isMounted = m_mode == PLAYER_MODE::MOUNTED;
-    VEC2 look = ReadLook(seconds);
+    LOOK_STEP look = ReadLook(seconds);
     const float kick = GetKick();
     look.y -= kick - std::exchange(m_look.kick, kick);
     CAMERA_TURN turn = {.heading = GetHeading(), .azimuth = look.x, .polar = look.y,
@@ -34,17 +36,24 @@ void PLAYER::UpdateLookStep(float seconds)
     camera->SetPlayerOrbit(turn, seconds);
     TARGET_getAimPoint(&m_aim.point, m_crosshair.x, m_crosshair.y);
     m_crosshair.Draw(ChooseCrosshair(), seconds, m_action.recoil);
+#if 1  // SIDE-DEBUG
+    if (const char* side = getenv("SIDE")) {
+        CAMERA* pic = static_cast<CAMERA*>(CAMERAS::GetManager().FindEntity("WUMO"));
+        const VEC3 at = GetPosition() + VEC3{0, 0, getenv("SIDEZ") ? (float)atof(getenv("SIDEZ")) : 0.1f};
+        if (pic) pic->LookFromTo(at - ANGLE_getFacing(GetHeading() + (float)atof(side)) * (getenv("SIDER") ? (float)atof(getenv("SIDER")) : 2.4f) + VEC3{0, 0, 0.3f}, at);
+        if (!UIManager::IsPIPActive()) UIManager::PlayPIP(m_retortPicture);
+    }
+#endif
 }
 
-/// Degrees to the right and down.
-VEC2 PLAYER::ReadLook(float seconds)
+PLAYER::LOOK_STEP PLAYER::ReadLook(float seconds)
 {
     constexpr float SLOWER = 0.65f;
     const CONTROL_RECORD& record = CONTROL_getCurrent();
     const auto read = [&](CONTROL_ACTION plus, CONTROL_ACTION minus) {
         return CONTROL_readAction(record, plus, CONTROL_HELD) - CONTROL_readAction(record, minus, CONTROL_HELD);
     };
-    VEC2 look = {read(CONTROL_ACTION::LOOK_RIGHT, CONTROL_ACTION::LOOK_LEFT),
+    LOOK_STEP look = {read(CONTROL_ACTION::LOOK_RIGHT, CONTROL_ACTION::LOOK_LEFT),
                  read(CONTROL_ACTION::LOOK_DOWN, CONTROL_ACTION::LOOK_UP)};
     if (m_mode == PLAYER_MODE::MOUNTED) {
         look.x = (look.x + read(CONTROL_ACTION::RIGHT, CONTROL_ACTION::LEFT)) * SLOWER;

@@ -4,6 +4,7 @@
 #include "controls/control.h"
 #include "developer/constants.h"
 #include "npcs/npc.h"
+#include "furniture/furniture.h"
 #include "player/player.h"
 #include "weapons/arsenal.h"
 

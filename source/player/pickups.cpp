@@ -6,6 +6,7 @@
 #include "base/debug/debug.h"
 #include "collision/segmentcollider.h"
 #include "controls/control.h"
+#include "furniture/furniture_model.h"
 #include "furniture/pickup.h"
 #include "player/player.h"
 #include "scripts/objective.h"
@@ -171,7 +172,7 @@ void PLAYER::UseGameBox(PICKUP& pickup, const GameBoxSpec& box)
 
 void PLAYER::PickUpWeapon(FURNITURE& item)
 {
-    const WeaponSpec* const spec = Armoury::FindWeaponSpec(item.GetFurnitureName());
+    const WeaponSpec* const spec = Armoury::FindWeaponSpec(item.GetFurnitureModel()->nameHash);
     if (!spec)
         return;
     if (spec->kind == WeaponSpec::Gun && static_cast<const GunSpec*>(spec)->type == GUN_M60) {
@@ -221,7 +222,7 @@ bool PLAYER::TakeNewWeapon(FURNITURE& item, const WeaponSpec& spec)
             return false;
         StopAction();
         m_arsenal->SetCurrentSlot(Arsenal::RIGHT, slot);
-        DropWeaponInHand();
+        DropWeapon();
     }
     const bool takesInHand = prompts.areSlotsFull || m_action.isStowed;
     m_arsenal->AddWeapon(spec.nameHash, {}, slot);

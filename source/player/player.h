@@ -66,9 +66,9 @@ public:
     static void LevelOpen();  ///< The sections "player" and "player_var" of the level's ini file make him.
     static void LevelClose();
     static PLAYER* Find(const char* name);  ///< For MAIN_getPlayer, which remembers him.
-    static void LevelStart();               ///< Everything is loaded and he stands at his place.
+    static void LevelStart(bool comesBack);  ///< Everything is loaded. With what he had at the last checkpoint.
     void PlaceAtStart(const CELL_SECTION& section);
-    void ResetArsenal();  ///< As it was at the last checkpoint.
+    bool ResetArsenal();  ///< As it was at the last checkpoint. False: there was none.
     struct TINT {
         float seconds, strength;
         uint8_t red, green, blue;
@@ -256,7 +256,7 @@ private:
     void EquipWeapon();
     void StowWeapons();
     void DrawWeapon();
-    void DropWeapon(Arsenal::HAND hand);
+    void DropWeapon();
     void ToggleSecondGun();
     void UpdateWeaponSwitch();
 
@@ -368,7 +368,8 @@ private:
     // ---- look.cpp, headlook.cpp ----
     friend void PLAYER_updateLook(float seconds);
     void UpdateLookStep(float seconds);
-    VEC2 ReadLook(float seconds);
+    struct LOOK_STEP { float x, y; };  ///< Degrees to the right and down.
+    LOOK_STEP ReadLook(float seconds);
     CROSSHAIR_LOOK ChooseCrosshair() const;
     void UpdateHeadLook(float seconds);
     bool FindLookPoint(float seconds, VEC3* point);
@@ -425,50 +426,6 @@ private:
     uint32_t m_speech = SOUND_NONE;
     HASHNAME m_retortPicture;
     float m_rumble = 0;
-};
-
-void PLAYER_updateLook(float seconds);
-    void UpdateLookStep(float seconds);
-    VEC2 ReadLook(float seconds);
-    CROSSHAIR_LOOK ChooseCrosshair() const;
-
-    // ---- modes/cover.cpp ----
-    void SetCoverAnimSet(int32_t set);
-
-    PLAYER_MODE m_mode = PLAYER_MODE::STANDARD, m_modeBeforeScript = PLAYER_MODE::STANDARD;
-    int32_t m_scriptClaims = 0;
-    const int32_t m_controlIndex;
-    float m_frameTime = 0, m_realTime = 0;  ///< Seconds; the first is half the second in slow motion.
-    float m_secondsSincePlaced = 0, m_secondsSinceHit = 1000;
-
-    ANIM_LAYERED m_anim;
-    ANIM_SPINE m_spine;
-    std::unique_ptr<Arsenal> m_arsenal;
-    CharacterCollider m_collider;
-    float m_radius = 0.4f;  ///< Of the collider, outside of cover.
-    bool m_isCollisionEnabled = true, m_acceptsHits = true;
-    CRIB_HANDLE m_rig;
-    const CHARS_ENTRY* m_character = nullptr;
-    FLOOR_PROBE m_ground;
-    VEC3 m_start = {}, m_previousPosition = {}, m_velocity = {};
-    float m_healthStart = 1, m_armourStart = 1;
-    bool m_startsCrouched = false, m_forbidsShooting = false;
-
-    PLAYER_MOVEMENT m_movement;
-    PLAYER_ANIMS_IN_USE m_anims;
-    PLAYER_IDLE m_idle;
-    PLAYER_FALL m_fall;
-    PLAYER_DOORS m_doors;
-    PLAYER_ALERT m_alert;
-    PLAYER_WATER m_water;
-    PLAYER_HEADBUTT m_headbutt;
-    PLAYER_VIEW m_view;
-    PLAYER_ACTION m_action;
-    PLAYER_THROW m_throw;
-    WEAPON_CLIPS m_clips;
-    PLAYER_LOOK m_look;
-    CROSSHAIR m_crosshair;
-    PLAYER_MORPH_STATE m_morph;
 };
 
 void PLAYER_updateLook(float seconds);  ///< Once a step, behind the cameras.

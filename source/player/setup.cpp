@@ -259,7 +259,7 @@ void PLAYER::PlaceAtStart(const CELL_SECTION& section)
     Place(section.GetStartPosition());
 }
 
-void PLAYER::LevelStart()
+void PLAYER::LevelStart(bool comesBack)
 {
     PLAYER* const player = MAIN_getPlayer();
     if (!player)
@@ -272,6 +272,9 @@ void PLAYER::LevelStart()
         DEBUG_require(player->cell, "pPlayer->GetCell()", "PLAYER -> Initial player position is not in a cell.\n");
     player->health.SetHealth(player->health.GetHealth() * player->m_healthStart);
     player->health.SetArmour(player->health.GetArmour() * player->m_armourStart);
+    constexpr TINT COMES_BACK = {.seconds = 5, .strength = 20, .red = 128, .green = 128, .blue = 64};
+    if (comesBack && player->ResetArsenal())
+        player->StartTint(COMES_BACK);
     if (CAMERA* camera = CAMERAS::GetPlayerCamera()) {
         constexpr VEC3 TO_THE_RIGHT = {-0.27f, 0, 0};  // so he stands left of the crosshair
         camera->SetOrbitFromHeading(player->GetHeading());

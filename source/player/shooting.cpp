@@ -4,6 +4,7 @@
 #include "base/maths/random.h"
 #include "cameras/camera.h"
 #include "controls/control.h"
+#include "furniture/furniture.h"
 #include "player/player.h"
 #include "scenery/feedback.h"
 #include "scripts/objective.h"

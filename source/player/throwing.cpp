@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "controls/control.h"
+#include "furniture/furniture.h"
 #include "player/player.h"
 #include "weapons/arsenal.h"
 #include "weapons/projectile.h"

@@ -1,5 +1,6 @@
 // What he holds: taking a weapon in hand, putting it away, changing it.
 #include "controls/control.h"
+#include "furniture/furniture.h"
 #include "player/player.h"
 #include "weapons/arsenal.h"
 
@@ -67,17 +68,23 @@ void PLAYER::DrawWeapon()
     EquipWeapon();
 }
 
-void PLAYER::DropWeapons()
+/// It lies there with its rounds.
+void PLAYER::DropWeapon()
 {
     constexpr VEC3 SPIN = {2, 3, 1};
-    for (const Arsenal::HAND hand : {Arsenal::LEFT, Arsenal::RIGHT}) {
-        const GunWeapon* const gun = m_arsenal->GetCurrentGun(hand);
-        const int32_t rounds = gun ? gun->RoundsRemaining + gun->ClipsRemaining : 1;
-        if (FURNITURE* model = m_arsenal->TakeHandModel(hand)) {
-            model->quantity = hand == Arsenal::RIGHT ? rounds : 0;
-            model->Drop({}, SPIN);
-        }
+    const Weapon* const weapon = m_arsenal->GetCurrentWeapon(Arsenal::RIGHT);
+    if (!weapon)
+        return;
+    const HASHNAME name = weapon->GetSpec().nameHash;
+    const int32_t rounds = GetGun() ? GetGun()->RoundsRemaining + GetGun()->ClipsRemaining : 1;
+    m_arsenal->Holster(Arsenal::LEFT);
+    TakeInHand(Arsenal::RIGHT);
+    if (FURNITURE* model = m_arsenal->TakeHandModel(Arsenal::RIGHT)) {
+        model->quantity = rounds;
+        model->AttachToMount(0, ANIM_BONE_SKEL_RIGHT_HAND);
+        model->Drop({}, SPIN);
     }
+    m_arsenal->Remove(name);
     m_action.isStowed = true;
 }
 

@@ -3,6 +3,7 @@
 
 #include "cameras/camera.h"
 #include "controls/control.h"
+#include "furniture/furniture.h"
 #include "player/player.h"
 #include "scenery/gamecontext.h"
 #include "weapons/arsenal.h"

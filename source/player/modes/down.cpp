@@ -1,5 +1,6 @@
 // Dead or knocked down: after a while the level begins again at the last checkpoint.
 #include "ai/brain.h"
+#include "animation/characters.h"
 #include "cameras/camera.h"
 #include "interface/screens.h"
 #include "levels/level.h"
@@ -55,7 +56,7 @@ void PLAYER::Die(bool fatal)
         return;
     m_voice.Set("GLOBAL_EFFECTS", "FATAL");
     m_voice.PlayAtEntityKeep(this);
-    DropWeapons();
+    DropWeapon();
     m_arsenal->KnockOffHelmet(0, 0);
 }
 
@@ -93,12 +94,15 @@ void PLAYER::UpdateDown(float seconds)
 }
 
 /// With the weapons that he had at the last checkpoint, and in its place.
-void PLAYER::ResetArsenal()
+bool PLAYER::ResetArsenal()
 {
     PLAYER_SAVE& save = MAIN_getGame()->GetPlayerSave();
     if (save.IsEmpty())
-        return;
+        return false;
     m_arsenal->RemoveAll();
+    if (m_character && *m_character->helmet)
+        m_arsenal->LoadHelmet(*this, &m_anim, m_character->helmet);
     save.Restore();
     EquipWeapon();
+    return true;
 }
