@@ -65,7 +65,7 @@ void PLAYER::BendTorso(float pitch)
     const float target = hasBlade ? std::clamp(pitch, -WITH_BLADE, 0.0f) : std::clamp(pitch, -STEEPEST, STEEPEST);
     m_aim.bend = approach(m_aim.bend, target, (target == 0 ? FALL : RISE) * m_frameTime);
     const float twist = m_aim.torso * TO_RADIANS;
-    m_spine.SetAim(-m_aim.bend * std::cos(twist), -m_aim.bend * std::sin(twist));
+    m_spine.SetAim(-m_aim.bend * std::cos(twist), m_aim.bend * std::sin(twist));
 }
 
 // ---- Legs -----------------------------------------------------------------------------------------------------------

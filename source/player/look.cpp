@@ -7,8 +7,6 @@
 #include "levels/level.h"
 #include "player/player.h"
 #include "program/state.h"
-#include "interface/screens.h"
-#include <cstdlib>
 #include "render/cameras/cameras.h"
 
 void PLAYER_updateLook(float seconds)
@@ -36,14 +34,6 @@ void PLAYER::UpdateLookStep(float seconds)
     camera->SetPlayerOrbit(turn, seconds);
     TARGET_getAimPoint(&m_aim.point, m_crosshair.x, m_crosshair.y);
     m_crosshair.Draw(ChooseCrosshair(), seconds, m_action.recoil);
-#if 1  // SIDE-DEBUG
-    if (const char* side = getenv("SIDE")) {
-        CAMERA* pic = static_cast<CAMERA*>(CAMERAS::GetManager().FindEntity("WUMO"));
-        const VEC3 at = GetPosition() + VEC3{0, 0, getenv("SIDEZ") ? (float)atof(getenv("SIDEZ")) : 0.1f};
-        if (pic) pic->LookFromTo(at - ANGLE_getFacing(GetHeading() + (float)atof(side)) * (getenv("SIDER") ? (float)atof(getenv("SIDER")) : 2.4f) + VEC3{0, 0, 0.3f}, at);
-        if (!UIManager::IsPIPActive()) UIManager::PlayPIP(m_retortPicture);
-    }
-#endif
 }
 
 PLAYER::LOOK_STEP PLAYER::ReadLook(float seconds)
