@@ -200,7 +200,7 @@ struct PLAYER_SCRIPT {
     VEC3 target = {};
     float heading = 0;    ///< To it.
     bool isGoing = false;
-    float nearest = 0, secondsWithoutProgress = 0;  ///< Squared, the nearest that he came.
+    float nearest = 0, secondsWithoutProgress = 0;  ///< How near he has come, and how long ago.
 };
 
 /// With his back to a wall.

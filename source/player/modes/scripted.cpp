@@ -129,11 +129,11 @@ bool PLAYER::TurnForScript(float rate)
 /// First he turns, then his clip carries him. When something keeps him from coming nearer, that counts as arrived.
 void PLAYER::GoForScript(float seconds)
 {
-    constexpr float AT_ONCE = 99500, BLEND = 0.15f, NEAR = 1, PATIENCE = 2;
+    constexpr float AT_ONCE = 99500, BLEND = 0.15f, NEAR = 1, PATIENCE = 2, PROGRESS = 0.1f;
     constexpr int32_t WALK = 173, RUN = 177;
     const bool runs = m_script.action == PLAYER_SCRIPT::RUN;
-    const VEC3 position = GetPosition();
-    const float distance = VEC3_distanceSq(&position, &m_script.target);
+    const VEC3 way = m_script.target - GetPosition();
+    const float distance = VEC3_length(&way);
     if (!m_script.isGoing) {
         if (TurnForScript(runs ? AT_ONCE : SLOW_TURN))
             return;
@@ -143,7 +143,7 @@ void PLAYER::GoForScript(float seconds)
         return;
     }
     m_script.secondsWithoutProgress += seconds;
-    if (distance < m_script.nearest) {
+    if (distance < m_script.nearest - PROGRESS) {
         m_script.nearest = distance;
         m_script.secondsWithoutProgress = 0;
     }
