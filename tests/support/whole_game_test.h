@@ -2,7 +2,7 @@
 /// with the sample game's files.
 #pragma once
 #include "base/startup/videomode.h"
-#include "frontend/leveltable.h"
+#include "frontend/languages.h"
 #include "levels/level.h"
 #include "program/main.h"
 #include "tests/support/platform_test.h"
