@@ -43,6 +43,7 @@ private:
     };
 
     bool ReadMesh(std::istringstream& values);
+    bool ReadHinge(std::istringstream& values);
     bool ReadBone(std::istringstream& values);
     bool ReadPersonBones(std::istringstream& values);
     bool ReadBlend(std::istringstream& values);
