@@ -158,13 +158,9 @@ void waitForLoading(LEVEL_LOADING_SCREEN* screen)
             runWaitFrame(screen);
         THREAD_sleep(5);  // the loading thread needs the processor more
     }
-}
-
-/// The driver meets what the level draws now, and not in play, where it would stop the picture.
-void prepareDraws(LEVEL_LOADING_SCREEN* screen)
-{
+    // The driver meets what the level draws now, and not in play, where it would stop the picture.
     while (VQ_RENDER_makeNextDraw())
-        if (screen && !DRIVE_isOn())
+        if (screen && !isDriven)
             runWaitFrame(screen);
 }
 
@@ -182,7 +178,6 @@ void showUntilLoaded()
         s_level.thread = THREAD_create(LoadingProcess, THREAD_SUSPENDED, 0, nullptr, "LEVEL::LoadingProcess");
     THREAD_resume(s_level.thread);
     waitForLoading(screen.get());
-    prepareDraws(screen.get());
     if (screen)
         fadeThrough(screen.get());
     runWaitFrame();

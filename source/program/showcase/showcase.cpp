@@ -11,7 +11,6 @@
 #include "program/showcase/showcase_local.h"
 #include "render/cameras/cameras.h"
 #include "render/database/database.h"
-#include "render/drawing/drawing.h"
 #include "render/standard/standard.h"
 #include "scenery/gamecontext.h"
 
@@ -91,8 +90,6 @@ void open()
     VIDEO_MANAGER::Get()->Open();
     VIDEO_MANAGER::Get()->contextId = GAMECONTEXT_getId(GAMECONTEXT_INTERFACE);
     GAMECONSOLE_addCommand("movie", playMovie);
-    while (VQ_RENDER_makeNextDraw()) {
-    }
 }
 
 }  // namespace
