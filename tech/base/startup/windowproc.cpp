@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <iterator>
 #include <cstring>
+#include <utility>
 
 #include "base/input/input.h"
 #include "base/input/keyboard.h"
@@ -173,8 +174,9 @@ void sendAppInfo(HWND editor)
 
 void connectEditor(HWND editor)
 {
-    if (!g_platform.running)
-        return;
+    RECT picture;
+    if (!g_platform.running || !GetClientRect(editor, &picture))
+        return;  // it shows none, so ours stays where it is
     MSG_send("DINPUT_CHANGE_OWNER", PLATFORM_getInstance(), g_platform.window);
     g_platform.window = editor;
     MSG_send("SYSMSG_VIDEO_HWNDCHANGED");
@@ -182,8 +184,7 @@ void connectEditor(HWND editor)
 
 void disconnectEditor(HWND window)
 {
-    g_platform.window = window;
-    if (!g_platform.running)
+    if (std::exchange(g_platform.window, window) == window || !g_platform.running)
         return;
     MSG_send("SYSMSG_VIDEO_HWNDCHANGED");
     MSG_send("DINPUT_CHANGE_OWNER", PLATFORM_getInstance(), g_platform.window);
