@@ -259,6 +259,10 @@ BOOL GetWindowRect(HWND window, RECT* rectangle)
 
 BOOL GetClientRect(HWND window, RECT* rectangle)
 {
+    if (window == MESSAGE_WINDOW) {
+        *rectangle = {};
+        return s_messageProcedure != nullptr;
+    }
     *rectangle = {0, 0, s_window.picture.x, s_window.picture.y};
     return window && window == WINDOW_get();
 }

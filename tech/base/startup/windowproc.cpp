@@ -174,9 +174,10 @@ void sendAppInfo(HWND editor)
 
 void connectEditor(HWND editor)
 {
-    RECT picture;
-    if (!g_platform.running || !GetClientRect(editor, &picture))
-        return;  // it shows none, so ours stays where it is
+    RECT area;
+    const bool isUnseen = GetClientRect(editor, &area) && area.right == 0;
+    if (!g_platform.running || isUnseen)  // then our picture stays where it is
+        return;
     MSG_send("DINPUT_CHANGE_OWNER", PLATFORM_getInstance(), g_platform.window);
     g_platform.window = editor;
     MSG_send("SYSMSG_VIDEO_HWNDCHANGED");
