@@ -9,6 +9,7 @@
 #pragma once
 #include <vector>
 
+#include "render/models/models.h"
 #include "scenery/models.h"
 
 class ANIM;
@@ -33,7 +34,8 @@ public:
     int32_t GetPartCount() const { return static_cast<int32_t>(m_parts.size()); }
     VQ_MODEL* GetPart(int32_t part) const { return m_parts[part].model; }
     int32_t GetPartBone(int32_t part) const { return m_parts[part].bone; }
-    MTX* GetSubModelMatrix(int32_t) { return nullptr; }  ///< The part's place. Null: there is no such part.
+    /// The part's place. Null: there is no such part.
+    MTX* GetSubModelMatrix(int32_t part) { return part < GetPartCount() ? &m_parts[part].model->link.local : nullptr; }
 
     int32_t speechSample = 0;  ///< Of the voice that speaks now, plus 1; 0 when it is silent. It moves the mouth.
 
