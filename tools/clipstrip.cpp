@@ -1,6 +1,7 @@
 /// clipstrip CHARS_FOLDER SHEET.png CLIP...
 /// Draws clips of people as strips of ten pictures, from the front and from the left, with a line on the floor wherever
 /// a foot stands and a stick in each hand that points somewhere. Left limbs are red, right ones blue.
+/// "CLIP@FRAME" draws one frame larger, and from behind, too.
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
@@ -17,8 +18,14 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr int PICTURES = 10, WIDTH = 150, HEIGHT = 210;
-constexpr float PIXELS = 100;  ///< In a metre.
+constexpr int PICTURES = 10;
+/// Of one picture. The scale is that of a metre.
+struct SIZE {
+    int width, height;
+    float scale;
+};
+constexpr SIZE SMALL = {150, 210, 100}, LARGE = {300, 430, 215};
+enum SIDE { FRONT, LEFT, BACK };
 
 struct SHEET {
     int width, height;
@@ -53,15 +60,17 @@ struct SHEET {
 /// One picture: points come in metres, across, up and away.
 struct VIEW {
     SHEET& sheet;
+    SIZE size;
     int left, top;
-    bool isSide;
+    SIDE side;
     VEC3 centre;
 
     VEC3 Project(const VEC3& point) const
     {
         const VEC3 p = point - centre;
-        const float across = isSide ? p.y : p.x, away = isSide ? -p.x : p.y;
-        return {WIDTH / 2 + across * PIXELS, HEIGHT - 18 - (p.z + away * 0.12f) * PIXELS, away};
+        const float across = side == LEFT ? p.y : side == BACK ? -p.x : p.x;
+        const float away = side == LEFT ? -p.x : side == BACK ? -p.y : p.y;
+        return {size.width / 2 + across * size.scale, size.height * 0.91f - (p.z + away * 0.12f) * size.scale, away};
     }
     void DrawTriangle(const VEC3 (&points)[3], const VEC3& colour) const
     {
@@ -70,9 +79,9 @@ struct VIEW {
         if (area == 0)
             return;
         const int low = std::max(0, int(std::min({a.x, b.x, c.x}))),
-                  high = std::min(WIDTH - 1, int(std::max({a.x, b.x, c.x})) + 1);
+                  high = std::min(size.width - 1, int(std::max({a.x, b.x, c.x})) + 1);
         const int first = std::max(0, int(std::min({a.y, b.y, c.y}))),
-                  last = std::min(HEIGHT - 1, int(std::max({a.y, b.y, c.y})) + 1);
+                  last = std::min(size.height - 1, int(std::max({a.y, b.y, c.y})) + 1);
         for (int y = first; y <= last; ++y) {
             for (int x = low; x <= high; ++x) {
                 const float u = ((b.x - x) * (c.y - y) - (b.y - y) * (c.x - x)) / area;
@@ -86,12 +95,13 @@ struct VIEW {
     {
         const VEC3 a = Project(from), b = Project(to);
         const int steps = 1 + int(std::max(std::fabs(b.x - a.x), std::fabs(b.y - a.y)));
-        const int half = int(thickness * PIXELS / 2);
+        const int half = int(thickness * size.scale / 2);
         for (int i = 0; i <= steps; ++i) {
             const VEC3 p = a + (b - a) * (float(i) / steps);
             for (int dy = -half; dy <= half; ++dy)
                 for (int dx = -half; dx <= half; ++dx)
-                    if (const int x = int(p.x) + dx, y = int(p.y) + dy; x >= 0 && x < WIDTH && y >= 0 && y < HEIGHT)
+                    if (const int x = int(p.x) + dx, y = int(p.y) + dy;
+                        x >= 0 && x < size.width && y >= 0 && y < size.height)
                         sheet.Set(left + x, top + y, p.z, colour);
         }
     }
@@ -207,6 +217,26 @@ void drawStands(const VIEW& view, const BUILD_CLIP& clip, const std::vector<CLIP
     }
 }
 
+/// Everything about a clip that its pictures need.
+struct SCENE {
+    SHEET& sheet;
+    const FIGURE& figure;
+    const BUILD_CLIP& clip;
+    std::vector<CLIP_MOMENT> moments;
+
+    void Draw(size_t frame, const SIZE& size, int left, int top, SIDE side) const
+    {
+        const CLIP_MOMENT& moment = moments[std::min(frame, moments.size() - 1)];
+        VEC3 centre = moment.stance.joints[ANIM_BONE_SKEL_HIPS];
+        centre.z = 0;
+        const VIEW view = {sheet, size, left, top, side, centre};
+        figure.Draw(view, moment.stance);
+        drawStands(view, clip, moments);
+        for (const size_t hand : {0, 1})
+            drawStick(view, moment, hand);
+    }
+};
+
 }  // namespace
 
 int main(int count, char** words)
@@ -221,42 +251,30 @@ int main(int count, char** words)
     if (!library.ReadBones(folder / "global/person.bones") || !library.ReadClips(folder / "people.clips") ||
         !figure.Load(library.bones, folder / "global/dace"))
         return 1;
-    SHEET sheet(PICTURES * WIDTH, (count - 3) * 2 * HEIGHT);
-    for (int i = 3; i < count; ++i) {
-        const BUILD_CLIP* clip = library.Find(words[i]);
+    const bool isLarge = std::strchr(words[3], '@');
+    const SIZE& size = isLarge ? LARGE : SMALL;
+    const int clips = count - 3;
+    SHEET sheet(isLarge ? clips * size.width : PICTURES * size.width,
+                isLarge ? 3 * size.height : 2 * clips * size.height);
+    for (int i = 0; i < clips; ++i) {
+        const std::string word = words[i + 3], name = word.substr(0, word.find('@'));
+        const BUILD_CLIP* clip = library.Find(name);
+        BUILD_ANIMATION animation;
         if (!clip) {
-            std::fprintf(stderr, "There is no clip \"%s\".\n", words[i]);
+            std::fprintf(stderr, "There is no clip \"%s\".\n", name.c_str());
             return 1;
         }
-        BUILD_ANIMATION animation;
         CLIP_build(library.bones, *clip, animation);  // says what is wrong
-        const std::vector<CLIP_MOMENT> moments = CLIP_getMoments(library.bones, *clip);
-        if (std::getenv("FEET"))
-            for (size_t f = 0; f < moments.size(); ++f) {
-                std::printf("%3zu hips %.3f", f, moments[f].stance.joints[ANIM_BONE_SKEL_HIPS].z);
-                for (size_t side : {0, 1}) {
-                    const size_t first = POSE_LEFT + side * POSE_SIDE_CHANNELS;
-                    const VEC3 heel = moments[f].pose.GetVector(first + POSE_HEEL);
-                    const MTX& sole =
-                        moments[f].stance.turns[side ? ANIM_BONE_SKEL_RIGHT_FOOT : ANIM_BONE_SKEL_LEFT_FOOT];
-                    const VEC3 ball = heel + MTX_getRow(sole, 1) * PERSON_BALL.y;
-                    std::printf("   | heel %.3f %.3f ball %.3f %.3f pitch %.0f", heel.y, heel.z, ball.y, ball.z,
-                                moments[f].pose.values[first + POSE_FOOT_TURN]);
-                }
-                std::printf("\n");
-            }
-        for (int picture = 0; picture < PICTURES; ++picture) {
-            const CLIP_MOMENT& moment = moments[picture * (moments.size() - 1) / (PICTURES - (clip->loops ? 0 : 1))];
-            for (const bool isSide : {false, true}) {
-                VEC3 centre = moment.stance.joints[ANIM_BONE_SKEL_HIPS];
-                centre.z = 0;
-                const VIEW view = {sheet, picture * WIDTH, ((i - 3) * 2 + isSide) * HEIGHT, isSide, centre};
-                figure.Draw(view, moment.stance);
-                drawStands(view, *clip, moments);
-                for (const size_t side : {0, 1})
-                    drawStick(view, moment, side);
-            }
+        const SCENE scene = {sheet, figure, *clip, CLIP_getMoments(library.bones, *clip)};
+        if (isLarge) {
+            for (const SIDE side : {FRONT, LEFT, BACK})
+                scene.Draw(std::atoi(word.c_str() + name.size() + 1), size, i * size.width, side * size.height, side);
+            continue;
         }
+        for (int picture = 0; picture < PICTURES; ++picture)
+            for (const SIDE side : {FRONT, LEFT})
+                scene.Draw(picture * (scene.moments.size() - 1) / (PICTURES - (clip->loops ? 0 : 1)), size,
+                           picture * size.width, (2 * i + side) * size.height, side);
     }
     return sheet.Write(words[2]) ? 0 : 1;
 }

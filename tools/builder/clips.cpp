@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <iterator>
 
 #include "tools/builder/values.h"
 
@@ -55,6 +56,64 @@ void stretch(BUILD_CLIP& clip, float frames)
     for (ANIMATION_EVENT& event : clip.events)
         event.frame = std::round(event.frame * factor);
     clip.frames = frames;
+}
+
+void scaleStride(BUILD_CLIP& clip, float factor)
+{
+    constexpr float RISE = 0.04f;  // short steps need less bent knees
+    for (BUILD_CLIP::KEY& key : clip.keys) {
+        for (size_t side = 0; side < 2; ++side)
+            key.pose.values[POSE_LEFT + side * POSE_SIDE_CHANNELS + POSE_HEEL + 1] *= factor;
+        key.pose.values[POSE_HIPS_PLACE + 2] += (1 - factor) * RISE;
+    }
+    clip.travel = clip.travel * factor;
+}
+
+VEC3 turnAbout(const VEC3& v, float left)
+{
+    float sine, cosine;
+    MATH_sinCos(left * MATH_PI / 180, &sine, &cosine);
+    return {v.x * cosine - v.y * sine, v.x * sine + v.y * cosine, v.z};
+}
+
+/// Turns the way and the legs, but neither the chest nor the head.
+void turnLegs(BUILD_CLIP& clip, float way, float hips)
+{
+    clip.travel = turnAbout(clip.travel, way);
+    for (BUILD_CLIP::KEY& key : clip.keys) {
+        PERSON_POSE& pose = key.pose;
+        pose.values[POSE_HIPS_TURN + 2] += hips;
+        pose.values[POSE_CHEST + 2] -= hips;
+        for (size_t side = 0; side < 2; ++side) {
+            const size_t first = POSE_LEFT + side * POSE_SIDE_CHANNELS;
+            pose.SetVector(first + POSE_HEEL, turnAbout(pose.GetVector(first + POSE_HEEL), way));
+            pose.values[first + POSE_FOOT_TURN + 1] += hips;
+        }
+    }
+}
+
+/// Turns what the right hand aims at, and the chest with it. In the game the lower half of the spine follows only half.
+void turnAim(BUILD_CLIP& clip, float left)
+{
+    constexpr float LOWEST = 60, CHEST = 0.7f, LOST = 0.25f;
+    for (BUILD_CLIP::KEY& key : clip.keys) {
+        PERSON_POSE& pose = key.pose;
+        const size_t leftSide = POSE_LEFT, rightSide = leftSide + POSE_SIDE_CHANNELS;
+        const float level = std::max(1 - std::fabs(pose.values[rightSide + POSE_HAND]) / LOWEST, 0.0f);
+        const float chest = left * CHEST * level, arms = left * level - chest * (1 - LOST);
+        pose.values[POSE_CHEST + 2] += chest;
+        pose.values[POSE_HEAD + 2] += left * level * 0.8f;
+        MTX turn;
+        MTX_fromEuler(&turn, 0, 0, arms * MATH_PI / 180);
+        for (const size_t side : {leftSide, rightSide}) {
+            const VEC3 wrist = pose.GetVector(side + POSE_WRIST);
+            pose.SetVector(side + POSE_WRIST,
+                           MTX_getRow(turn, 0) * wrist.x + MTX_getRow(turn, 1) * wrist.y + VEC3{0, 0, wrist.z});
+            pose.values[side + POSE_HAND + 1] += chest + arms;
+        }
+        if (left < 0)
+            pose.values[leftSide + POSE_HOLDS] *= 1 - level;  // it doesn't reach so far
+    }
 }
 
 }  // namespace
@@ -113,24 +172,60 @@ const char* CLIP_LIBRARY::ReadLine(const std::string& keyword, std::istringstrea
         m_clip->isFast = true;
         return nullptr;
     }
-    if (keyword == "frames") {
-        float frames = 0;
-        if (!BUILD_read(values, frames) || frames < 2)
-            return "a clip has at least 2 frames.";
-        stretch(*m_clip, frames);
+    return ReadChange(keyword, values);
+}
+
+const char* CLIP_LIBRARY::ReadChange(const std::string& keyword, std::istringstream& values)
+{
+    float number = 0;
+    std::string name;
+    if (keyword == "add") {
+        values >> name;
+        const std::string numbers(std::istreambuf_iterator<char>(values), {});
+        for (BUILD_CLIP::KEY& key : m_clip->keys) {
+            std::istringstream in(numbers);
+            if (!key.pose.Add(name, in))
+                return "a pose says nothing like this.";
+        }
         return nullptr;
     }
-    if (keyword == "arms") {
-        std::string name;
+    if (keyword == "keep_chest") {
+        VEC3 wanted;
+        if (!BUILD_read(values, wanted))
+            return "it has three angles.";
+        for (BUILD_CLIP::KEY& key : m_clip->keys)
+            key.pose.SetVector(POSE_CHEST, wanted - key.pose.GetVector(POSE_HIPS_TURN));
+        return nullptr;
+    }
+    if (keyword == "arms" || keyword == "left_arm" || keyword == "right_arm") {
         values >> name;
         const auto pose = m_poses.find(name);
         if (pose == m_poses.end())
             return "there is no such pose.";
         for (BUILD_CLIP::KEY& key : m_clip->keys)
-            key.pose.TakeArms(pose->second);
+            key.pose.TakeArms(pose->second, keyword != "right_arm", keyword != "left_arm");
         return nullptr;
     }
-    return "a clip says nothing like this.";
+    if (!BUILD_read(values, number))
+        return "a clip says nothing like this, or a number is missing.";
+    if (keyword == "frames" && number >= 2) {
+        stretch(*m_clip, number);
+    } else if (keyword == "stride") {
+        scaleStride(*m_clip, number);
+    } else if (keyword == "turned") {
+        for (BUILD_CLIP::KEY& key : m_clip->keys)
+            key.pose.Face(number);
+        m_clip->travel = turnAbout(m_clip->travel, number);
+    } else if (keyword == "aims") {
+        turnAim(*m_clip, number);
+    } else if (keyword == "heads") {
+        float hips = number;
+        values >> hips;
+        turnLegs(*m_clip, number, hips);
+    } else {
+        return "a clip says nothing like this.";
+    }
+    return nullptr;
 }
 
 const char* CLIP_LIBRARY::ReadPose(std::istringstream& values)

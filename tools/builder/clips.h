@@ -1,15 +1,24 @@
 /// Clips: motions of people that run through key poses (pose.h), at 30 frames a second.
 ///
-///     clip walk 30 frames loops travels 1.5   ; metres in the whole clip; straight ahead, or so many degrees to the
-///     left 0  contact                              ; a pose at a frame 8  passing 15 mirrored ; from here on all
-///     again, with left and right exchanged stands left_foot 0 17                   ; it stays where it stepped,
-///     whatever the hips do; "stands both": all the time breathes 2                              ; so often in the clip
+///     clip walk 30 frames loops travels 1.5   ; metres in the whole clip; straight ahead, or "1.5 90": to the left
+///     0  contact                              ; a pose at a frame
+///     8  passing
+///     15 mirrored                             ; from here on all again, with left and right exchanged
+///     stands left_foot 0 17                   ; it stays where it stepped, whatever the hips do
+///     stands both                             ; all the time
+///     breathes 2                              ; so often in the clip
 ///     event 9 hits                            ; steps make their own: left_step, right_step, hits, hits_end, headbutt
 ///     fast                                    ; joints may turn by more than 40 degrees in a frame
 ///
 ///     clip walk_pistol from walk              ; the same, and what the lines below change
-///     arms pistol_low                         ; of this pose, all the time
+///     arms pistol_low                         ; of this pose, all the time; "left_arm" and "right_arm" take one
+///     add hips 0 0 -0.03  5                   ; these numbers, on top of all its poses
+///     keep_chest 3 0 -30                      ; against the ground, however the hips swing
 ///     frames 40                               ; slower
+///     stride 0.7                              ; shorter steps
+///     aims -90                                ; what the right hand holds level is aimed to the right
+///     turned 180                              ; all of it, and the way, too
+///     heads 90 60                             ; goes to the left, with the hips turned 60 degrees, and looks ahead
 ///     clip back_from_left from look_left backwards
 ///     clip look_right from look_left exchanged
 ///
@@ -61,6 +70,7 @@ private:
     const char* ReadKey(float frame, std::istringstream& values);
     const char* ReadStand(std::istringstream& values);
     const char* ReadEvent(std::istringstream& values);
+    const char* ReadChange(const std::string& keyword, std::istringstream& values);
     void FinishPose();
 
     std::map<std::string, PERSON_POSE> m_poses;

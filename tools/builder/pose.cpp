@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
 constexpr float TO_RADIANS = MATH_PI / 180;
+constexpr float HAND_TOLERANCE = 0.03f;  ///< Nobody sees it, as with a foot on the floor.
 
 // ---- Rotations ------------------------------------------------------------------------------------------------------
 
@@ -126,6 +128,8 @@ bool PERSON_POSE::Read(const std::string& keyword, std::istringstream& line)
             values[first + known.channel + count] = value;
         return count >= known.needed && (line.clear(), line >> std::ws).eof();
     };
+    if (keyword == "faces")
+        return static_cast<bool>(line >> m_faces);
     for (const LINE& known : TRUNK_LINES)
         if (keyword == known.word)
             return read(known, 0);
@@ -149,6 +153,17 @@ bool PERSON_POSE::Read(const std::string& keyword, std::istringstream& line)
     return false;
 }
 
+bool PERSON_POSE::Add(const std::string& keyword, std::istringstream& line)
+{
+    PERSON_POSE added = *this;
+    added.values = {};
+    if (!added.Read(keyword, line))
+        return false;
+    for (size_t channel = 0; channel < POSE_CHANNELS; ++channel)
+        values[channel] += added.values[channel];
+    return true;
+}
+
 PERSON_POSE PERSON_POSE::GetMirrored() const
 {
     PERSON_POSE mirrored = *this;
@@ -161,18 +176,20 @@ PERSON_POSE PERSON_POSE::GetMirrored() const
     };
     for (const LINE& line : TRUNK_LINES)
         change(line, 0);
+    mirrored.values[POSE_FACES] *= -1;
     for (size_t side = 0; side < 2; ++side)
         for (const LINE& line : SIDE_LINES)
             change(line, getSide(side));
     return mirrored;
 }
 
-void PERSON_POSE::TakeArms(const PERSON_POSE& other)
+void PERSON_POSE::TakeArms(const PERSON_POSE& other, bool left, bool right)
 {
-    for (size_t side = 0; side < 2; ++side)
-        std::copy(other.values.begin() + getSide(side) + POSE_WRIST,
-                  other.values.begin() + getSide(side) + POSE_SIDE_CHANNELS,
-                  values.begin() + getSide(side) + POSE_WRIST);
+    for (size_t side = 0; side < 2; ++side) {
+        const auto from = other.values.begin() + getSide(side);
+        if (side ? right : left)
+            std::copy(from + POSE_WRIST, from + POSE_SIDE_CHANNELS, values.begin() + getSide(side) + POSE_WRIST);
+    }
 }
 
 // ---- The bones ------------------------------------------------------------------------------------------------------
@@ -197,7 +214,7 @@ public:
         m_stance.turns[ANIM_BONE_SKEL_HIPS] = hips;
         Set(ANIM_BONE_SKEL_SPINE, half * hips);
         Set(ANIM_BONE_SKEL_UPPER_SPINE, half * half * hips);
-        const MTX head = makeTurn(m_pose.GetVector(POSE_HEAD));
+        const MTX head = makeTurn(m_pose.GetVector(POSE_HEAD)) * GetFacing();
         Set(ANIM_BONE_SKEL_NECK, mix(GetChest(), head, 0.4f));
         Set(ANIM_BONE_SKEL_HEAD, head);
     }
@@ -211,7 +228,7 @@ public:
         const size_t first = getSide(side);
         const float points = m_pose.values[first + POSE_HAND_POINTS], holds = m_pose.values[first + POSE_HOLDS];
         VEC3 wrist = m_pose.GetVector(first + POSE_WRIST) * GetChest() + m_stance.joints[ANIM_BONE_SKEL_UPPER_SPINE];
-        MTX turn = makeHandTurn(m_pose.GetVector(first + POSE_HAND), arm.side);
+        MTX turn = makeHandTurn(m_pose.GetVector(first + POSE_HAND), arm.side) * GetFacing();
         if (holds > 0) {
             const GRIP grip = FindGrip(first, arm.side);
             wrist += (grip.wrist - wrist) * holds;
@@ -265,6 +282,7 @@ private:
         MTX turn;
     };
 
+    MTX GetFacing() const { return makeTurn({0, 0, m_pose.values[POSE_FACES]}); }
     const MTX& GetChest() const { return m_stance.turns[ANIM_BONE_SKEL_UPPER_SPINE]; }
 
     /// Where its parent carries it.
@@ -330,7 +348,7 @@ private:
         m_stance.turns[arm.upper] = turn(start, joint.middle);
         Set(arm.lower, turn(joint.middle, joint.end));
         Set(arm.hand, m_stance.turns[arm.lower]);
-        Report(arm.side > 0 ? "The left hand" : "The right hand", joint.missed);
+        Report(arm.side > 0 ? "The left hand" : "The right hand", joint.missed - HAND_TOLERANCE);
     }
 
     /// The forearm takes half of what the hand turns about it.
@@ -401,5 +419,19 @@ void PERSON_POSE::Finish(const PERSON_BONES& bones)
         if (m_isWristRead[side])
             SetVector(wrist, (GetVector(wrist) - stance.joints[ANIM_BONE_SKEL_UPPER_SPINE]) * inverse);
         m_isWristRead[side] = false;
+    }
+    Face(std::exchange(m_faces, 0.0f));
+}
+
+void PERSON_POSE::Face(float left)
+{
+    const MTX turn = makeTurn({0, 0, left});
+    SetVector(POSE_HIPS_PLACE, GetVector(POSE_HIPS_PLACE) * turn);
+    values[POSE_HIPS_TURN + 2] += left;
+    values[POSE_FACES] += left;
+    for (size_t side = 0; side < 2; ++side) {
+        const size_t heel = getSide(side) + POSE_HEEL;
+        SetVector(heel, GetVector(heel) * turn);
+        values[getSide(side) + POSE_FOOT_TURN + 1] += left;
     }
 }
