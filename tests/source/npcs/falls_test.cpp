@@ -102,7 +102,7 @@ TEST_F(FallTest, PeopleFallLikePeople)
     const FALL falls[] = {
         {"stands", {-17, 5, 0}, 0, "STAND"},
         {"walks", {-17, 5, 0}, 90, "WALK"},
-        {"runs", {-17, 5, 0}, 180, "RUN"},
+        {"runs", {-13, 5, 0}, 180, "RUN"},
         {"by a wall", {-9.7f, 9.5f, 0}, 90, "STAND"},
         {"over a crate", {-15.3f, 1.2f, 0}, 0, "RUN"},
         {"in a doorway", {-9, 5, 0}, 90, "WALK"},
@@ -112,8 +112,8 @@ TEST_F(FallTest, PeopleFallLikePeople)
         for (int32_t i = 0; i < 7; ++i, fall.heading += 51) {
             const WORST worst = Drop(fall, 8 + 5 * i);
             EXPECT_LT(worst.gap, 0.25f) << fall.name << i;
-            EXPECT_LT(worst.depth, 0.06f) << fall.name << i;
-            EXPECT_LT(worst.shaking, 0.4f) << fall.name << i;
+            EXPECT_LT(worst.depth, 0.05f) << fall.name << i;
+            EXPECT_LT(worst.shaking, 0.25f) << fall.name << i;
         }
 }
 
