@@ -12,6 +12,7 @@
 #include "base/ini/ini.h"
 #include "base/strings/strings.h"
 #include "developer/dbg.h"
+#include "npcs/npc.h"
 
 namespace {
 
@@ -80,6 +81,11 @@ AI_STATE_ID AI_STATE::GetStateId(const char* name)
 const char* AI_STATE::GetStateName(AI_STATE_ID id)
 {
     return exists(id) ? STATES[static_cast<size_t>(id)].name : "UNKNOWN";
+}
+
+void AI_STATE::Enter(const AI_STATE_CONFIG&)
+{
+    m_npc.StopWalking();
 }
 
 std::unique_ptr<AI_STATE> AI_STATE::Create(AI_STATE_ID id, NPC& npc)

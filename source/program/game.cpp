@@ -89,7 +89,6 @@ bool updateLevel(float seconds)
 
 void updateWorld(const TIMES& times)
 {
-    AI::UpdateFrame(times.world);
     for (const UPDATE& update : UPDATES) {
         if (!update.function)
             continue;

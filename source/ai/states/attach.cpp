@@ -23,7 +23,7 @@ void AI_STATE_ATTACH::Enter(const AI_STATE_CONFIG& config)
     m_vehicle = car ? *name : HASHNAME();
     m_isReloading = false;
     if (!car)
-        return;
+        return m_npc.StopWalking();
     m_npc.collisionTypeMask &= ~(1u << CELLENTITY_CAR);
     SEAT_place(m_npc, *car, SEAT::BACK);
     m_npc.PlayAnimation(SIT);
