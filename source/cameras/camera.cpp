@@ -141,5 +141,10 @@ void CAMERA_mainClose()
 }
 
 void CAMERA_levelOpen() {}
-void CAMERA_levelClose() {}
+void CAMERA_levelClose()
+{
+    LINKEDLIST<ENTITY>& cameras = ENTITY_MANAGER::FindManager("CAMERA"_name)->GetEntities();
+    for (LINKEDLIST<ENTITY>::PASS pass(cameras); auto* camera = static_cast<CAMERA*>(pass.Next());)
+        camera->ForgetCell();
+}
 void CAMERA_adjustCallback(bool, INIFILE_LINE_DATA*) {}

@@ -34,6 +34,7 @@ public:
 
     bool IsDrawn() const;  ///< It is active, in a viewport that is enabled.
 
+    void ForgetCell() { m_cell = nullptr; }  ///< When the level closes.
     void UpdateCells();                             ///< Finds the cells of source and destination.
     CELL* GetCell() const { return m_cell; }        ///< Of the source: the last one, when it is outside of all.
     CELL* GetTargetCell() const { return m_cell; }  ///< Of the destination.

@@ -84,7 +84,7 @@ bool BUILD_collision(std::span<const MODEL_OBJECT> objects, std::span<const std:
             mesh.Add(batch, material == materials.end() ? UINT16_MAX : uint16_t(material - materials.begin()));
         }
     if (mesh.IsEmpty())
-        return BUILD_fail("A collision mesh needs a triangle.");
+        return false;
     image = mesh.Save();
     return true;
 }
