@@ -10,6 +10,7 @@
 #include "tools/builder/collision.h"
 #include "tools/builder/levellines.h"
 #include "tools/builder/octree.h"
+#include "tools/builder/peoplecheck.h"
 #include "tools/builder/report.h"
 #include "tools/builder/views.h"
 #include "world/instance_file.h"
@@ -163,6 +164,8 @@ bool BUILD_level(const std::filesystem::path& source, std::vector<BUILD_FILE>& f
         const size_t end = cell + 1 < level.cells.size() ? level.cells[cell + 1].firstObject : objects.size();
         return std::span(objects).subspan(level.cells[cell].firstObject, end - level.cells[cell].firstObject);
     };
+    if (!BUILD_checkPeople(source, objects))
+        return false;
     const std::vector<std::string> materials = BUILD_findCollisionMaterials(source);
     for (size_t i = 0; i < level.cells.size(); ++i) {
         std::string& collision = files.emplace_back(BUILD_FILE{"cells/" + level.cells[i].name + ".wcd", {}}).data;

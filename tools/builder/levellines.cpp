@@ -21,6 +21,7 @@ void align(MODEL_BOX& box)
 constexpr char LONG_NAME[] = "a name has at most 23 characters.";
 constexpr char BAD_NAME[] = "a name consists of letters, digits, \"_\" and \"-\".";
 constexpr char TAKEN_NAME[] = "this name is taken.";
+constexpr char THIN_WALL[] = "people would pass: a wall is at least 0.05 thick on each side.";
 constexpr char MISSING[] = "this says nothing about a level, or lacks a value.";
 
 /// Names become those of files, which the game finds in any letter case.
@@ -76,7 +77,7 @@ const char* LEVEL_LINES::ReadLine(const std::string& keyword, std::istringstream
     if (keyword == "door")
         return ReadDoor(values);
     if (keyword == "wall")
-        return values >> wall ? nullptr : MISSING;
+        return !(values >> wall) ? MISSING : wall < 0.05f ? THIN_WALL : nullptr;
     if (keyword == "let")
         return ReadNumber(values);
     if (keyword == "piece" && !cells.empty()) {

@@ -202,18 +202,25 @@ void BOX_ON_GROUND::TouchRidge(const TERRAIN_EDGE& edge, float endTolerance, flo
             Add(crossing.point, crossing.depth, crossing.normal);
 }
 
-/// Whether a corner that is deeper behind a triangle leaves the ground by another one, which bounds the same solid. A
-/// box that stands over an outward edge would be thrown off sideways else.
+/// Whether a corner has nothing to do with a triangle before it. Either it leaves the ground by a nearer one, which
+/// bounds the same solid: a box that stands over an outward edge would be thrown off sideways else. Or it is in the
+/// open, and the solid begins on the way.
 bool BOX_ON_GROUND::LeavesBefore(const TERRAIN_TRIANGLE& triangle, const CVector3& corner, float depth) const
 {
-    constexpr float ROUNDING = 1e-4f;
+    constexpr float ROUNDING = 1e-4f, END = 0.005f;
     const float plane = dot(triangle.normal, ground.points[triangle.vertices[0]]) + ROUNDING;
+    const auto isBehind = [&](int32_t vertex) { return dot(triangle.normal, ground.points[vertex]) <= plane; };
     return std::ranges::any_of(ground.triangles, [&](const TERRAIN_TRIANGLE& other) {
-        const auto isBehind = [&](int32_t vertex) { return dot(triangle.normal, ground.points[vertex]) <= plane; };
+        const float likeness = dot(triangle.normal, other.normal);
+        const auto& [a, b, c] = other.vertices;
         float otherDepth;
-        return &other != &triangle && ground.IsCovered(other, corner, &otherDepth) && otherDepth > 0 &&
-               otherDepth < depth && std::ranges::all_of(other.vertices, isBehind) &&
-               dot(triangle.normal, other.normal) < 1 - ROUNDING;
+        if (likeness < 0 &&
+            RayTriangle(ground.points[a], ground.points[b], ground.points[c], corner, triangle.normal, &otherDepth))
+            return otherDepth > 0 && otherDepth < depth;
+        // The next triangle may not touch the box, so there may be none beyond the end of this one.
+        const CVector3 middle = (ground.points[a] + ground.points[b] + ground.points[c]) * (1.0f / 3);
+        return likeness < 1 - ROUNDING && ground.IsCovered(other, corner + Unit(middle - corner) * END, &otherDepth) &&
+               otherDepth > 0 && otherDepth < depth && std::ranges::all_of(other.vertices, isBehind);
     });
 }
 
@@ -257,8 +264,12 @@ void BOX_ON_GROUND::TouchPit(int32_t vertex)
 /// The same for an edge.
 void BOX_ON_GROUND::TouchValley(const TERRAIN_EDGE& edge)
 {
-    uint32_t left =
-        ground.triangles[edge.first.triangle].cornersBehind & ground.triangles[edge.last.triangle].cornersBehind;
+    // Where the ground bends, no corner may slip through between the triangles.
+    const bool isBent = dot(ground.NormalOf(edge.first), ground.NormalOf(edge.last)) < 0.99f;
+    const float least = isBent ? -1e-4f : 0;
+    const uint32_t first = ground.triangles[edge.first.triangle].cornersBehind,
+                   last = ground.triangles[edge.last.triangle].cornersBehind;
+    uint32_t left = isBent ? first | last : first & last;
     if (!left)
         return;
     const CVector3 &start = ground.points[edge.vertices[0]], way = ground.points[edge.vertices[1]] - start;
@@ -268,7 +279,7 @@ void BOX_ON_GROUND::TouchValley(const TERRAIN_EDGE& edge)
         const int corner = std::countr_zero(left);
         const float part = dot(way, m_corners[corner] - start) / dot(way, way);
         const CVector3 out = start + way * part - m_corners[corner];
-        if (part > 0 && part < 1 && dot(toFirst, out) > 0 && dot(toLast, out) > 0)
+        if (part > 0 && part < 1 && dot(toFirst, out) > least && dot(toLast, out) > least)
             HoldCorner(corner, out);
     }
 }

@@ -80,6 +80,7 @@ TEST_F(LevelWriterTest, SaysWhatIsWrong)
         {"cell d 0 0 0 1 1",                      "low corner"},
         {"cell " + std::string(24, 'x') + " 0 0 0 1 1 1", "at most 23 characters"},
         {"let front 2",                           "in capitals"},
+        {"wall 0.04",                             "people would pass"},
         {"walls",                                 "needs a material"},
         {"roof x",                                "says nothing about a level"},
     };
