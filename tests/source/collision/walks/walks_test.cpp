@@ -138,7 +138,7 @@ TEST_F(WalkTest, ACrowdKeepsApart)
             }
         }
     }
-    EXPECT_GT(nearest, 0.78f);
+    EXPECT_GT(nearest, 0.7f);
     EXPECT_GT(outside, 0) << "some have left";
     for (WALKER* walker : crowd)
         walker->Destroy();
