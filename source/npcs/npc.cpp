@@ -529,12 +529,12 @@ void NPC::SetLookTarget(const NPC_LOOK& look)
     its.point = look.point;
 }
 
-void NPC::SetHudDisplay(bool show, bool killsPlayer, const char16_t*)
+void NPC::SetHudDisplay(bool show, bool killsPlayer, const char16_t* label)
 {
     m_isTracked = show;
     death.killsPlayer = killsPlayer;
     if (show)
-        HUD::ShowTracker(0);
+        HUD::ShowTracker(label);
     else
         HUD::HideTracker();
 }

@@ -67,7 +67,7 @@ void AI_STATE_ATTACH::Shoot(const VEC3& player)
         m_isReloading = true;
         break;
     case AI_SHOOTING::FIRE:
-        brain.FireAt(player);
+        brain.shooting.Fire(m_npc, player, nullptr, CCar::Find(m_vehicle));
         m_npc.Play(NPC_ACTION::SHOOT);
         brain.SetBusy();
         break;
