@@ -45,12 +45,12 @@ private:
             corners |= uint32_t{dot(triangle.normal, m_corners[i]) < plane} << i;
         return corners;
     }
-    float DepthBehind(const TERRAIN_EDGE::SIDE& side) const
+    /// Of the whole box.
+    float DepthBehind(const TERRAIN_TRIANGLE& triangle) const
     {
-        const CVector3& normal = ground.NormalOf(side);
-        const COORDINATES n = ByAxis(normal);
-        return dot(normal, ground.points[side.opposite]) + m_size[0] * std::fabs(n[0]) + m_size[1] * std::fabs(n[1]) +
-               m_size[2] * std::fabs(n[2]);
+        const COORDINATES n = ByAxis(triangle.normal);
+        return dot(triangle.normal, ground.points[triangle.vertices[0]]) + m_size[0] * std::fabs(n[0]) +
+               m_size[1] * std::fabs(n[1]) + m_size[2] * std::fabs(n[2]);
     }
     bool LeavesBefore(const TERRAIN_TRIANGLE& triangle, const CVector3& corner, float depth) const;
     /// Turns it away from the ground on both sides of the edge; false when the edge hides it.
@@ -193,7 +193,8 @@ void BOX_ON_GROUND::TouchRidge(const TERRAIN_EDGE& edge, float endTolerance, flo
     }
     // Where a face is nearer than the ridge, its own contacts push the box out.
     constexpr float ROUNDING = 1e-4f;
-    if (least > std::min(DepthBehind(edge.first), DepthBehind(edge.last)) + ROUNDING)
+    const TERRAIN_TRIANGLE &first = ground.triangles[edge.first.triangle], &last = ground.triangles[edge.last.triangle];
+    if (least > std::min(DepthBehind(first), DepthBehind(last)) + ROUNDING)
         return;
     const std::span<const CONTACT_POINT> all(crossings, static_cast<size_t>(count));
     const auto nearest = std::ranges::find(all, least, &CONTACT_POINT::depth);
@@ -203,12 +204,13 @@ void BOX_ON_GROUND::TouchRidge(const TERRAIN_EDGE& edge, float endTolerance, flo
 }
 
 /// Whether a corner has nothing to do with a triangle before it. Either it leaves the ground by a nearer one, which
-/// bounds the same solid: a box that stands over an outward edge would be thrown off sideways else. Or it is in the
-/// open, and the solid begins on the way.
+/// bounds the same solid and is nearer for the whole box, too: one that stands over an outward edge would be thrown off
+/// sideways else. Or it is in the open, and the solid begins on the way.
 bool BOX_ON_GROUND::LeavesBefore(const TERRAIN_TRIANGLE& triangle, const CVector3& corner, float depth) const
 {
     constexpr float ROUNDING = 1e-4f, END = 0.005f;
     const float plane = dot(triangle.normal, ground.points[triangle.vertices[0]]) + ROUNDING;
+    const float boxDepth = DepthBehind(triangle);
     const auto isBehind = [&](int32_t vertex) { return dot(triangle.normal, ground.points[vertex]) <= plane; };
     return std::ranges::any_of(ground.triangles, [&](const TERRAIN_TRIANGLE& other) {
         const float likeness = dot(triangle.normal, other.normal);
@@ -220,7 +222,8 @@ bool BOX_ON_GROUND::LeavesBefore(const TERRAIN_TRIANGLE& triangle, const CVector
         // The next triangle may not touch the box, so there may be none beyond the end of this one.
         const CVector3 middle = (ground.points[a] + ground.points[b] + ground.points[c]) * (1.0f / 3);
         return likeness < 1 - ROUNDING && ground.IsCovered(other, corner + Unit(middle - corner) * END, &otherDepth) &&
-               otherDepth > 0 && otherDepth < depth && std::ranges::all_of(other.vertices, isBehind);
+               otherDepth > 0 && otherDepth < depth && DepthBehind(other) < boxDepth &&
+               std::ranges::all_of(other.vertices, isBehind);
     });
 }
 
