@@ -479,10 +479,11 @@ bool BULLET::Start(const GunSpec& gun, const BULLET_START& start)
                      .isSilenced = (start.flags & BULLET_SILENCED) != 0};
     bullet->Begin(hit, {cell, origin, start.target - origin, start.velocity, gun.effectiveRange}, start.flags,
                   start.ignored);
-    if (!(start.flags & BULLET_NO_MUZZLE))
-        SHOTS_showMuzzle({cell, start.muzzle, effect, origin, bullet->GetDirection(), &gun, isFixed});
+    if (start.flags & BULLET_NO_MUZZLE)
+        return true;
+    SHOTS_showMuzzle({cell, start.muzzle, effect, origin, bullet->GetDirection(), &gun, isFixed});
     if (isPlayer)
-        SHOTS_ejectCase(effect);
+        SHOTS_ejectCase(effect, bullet->GetDirection());
     return true;
 }
 
