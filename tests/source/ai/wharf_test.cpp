@@ -63,3 +63,32 @@ TEST_F(WharfTest, ShotsBringTwoMore)
     Step(3);
     EXPECT_EQ(ENTITY_GROUP::FindByHash("MG00000001"_name, true)->GetMemberCount(), 2);
 }
+
+/// Behind each cover one can shoot at what it protects against.
+TEST_F(WharfTest, CoversLetPeopleFire)
+{
+    Place(-14, 7);
+    ENTITY_MANAGER* const nodes = ENTITY_MANAGER::FindManager("NAVNODE"_name);
+    for (LINKEDLIST<ENTITY>::PASS pass(nodes->GetEntities()); ENTITY* entity = pass.Next();) {
+        const auto& node = static_cast<const NAVNODE&>(*entity);
+        if (!node.cover || node.cover->hasFixedGun)
+            continue;
+        RemovePeople();
+        // Past a high one he sees only to the sides.
+        const float ahead = node.cover->angle == 0 ? -1 : 1, side = node.cover->over ? 0 : node.position.x < -3 ? -1 : 1;
+        const auto place = [&](float distance) {
+            return "pos = " + std::to_string(node.position.x + side * distance) + " " +
+                   std::to_string(node.position.y + ahead * distance) + " 0\n";
+        };
+        Make("victim", place(4.5f) + "affiliation = rival").takesDamage = false;
+        NPC& guard = Make("guard", place(0) + "weapon = Beretta\nnavnodes = wharf\nsettings = c_watch.ini\nsight = 30 360\n"
+                                              "state = state_attack wharf lock target " + node.GetName());
+        int32_t shots = 0, rounds = 0;
+        StepUntil(20, [&] {
+            const int32_t left = guard.GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining;
+            shots += std::exchange(rounds, left) > left;
+            return shots >= 6;
+        });
+        EXPECT_GE(shots, 6) << node.GetName();
+    }
+}
