@@ -13,6 +13,7 @@ protected:
     WharfTest() : PeopleTest("places/breakwater/m19") { RAND_seed(3); }
 
     static void Place(float x, float y) { MAIN_getPlayer()->SetPosition({x, y, 1}, 0); }
+    static void CheckCovers(const std::string& state, bool alsoHigh);
     static AI_STATE_ID GetState(const char* name) { return NPC::Find(HASHNAME(name))->brain.GetStateId(); }
 };
 
@@ -64,14 +65,12 @@ TEST_F(WharfTest, ShotsBringTwoMore)
     EXPECT_EQ(ENTITY_GROUP::FindByHash("MG00000001"_name, true)->GetMemberCount(), 2);
 }
 
-/// Behind each cover one can shoot at what it protects against.
-TEST_F(WharfTest, CoversLetPeopleFire)
+void WharfTest::CheckCovers(const std::string& state, bool alsoHigh)
 {
-    Place(-14, 7);
     ENTITY_MANAGER* const nodes = ENTITY_MANAGER::FindManager("NAVNODE"_name);
     for (LINKEDLIST<ENTITY>::PASS pass(nodes->GetEntities()); ENTITY* entity = pass.Next();) {
         const auto& node = static_cast<const NAVNODE&>(*entity);
-        if (!node.cover || node.cover->hasFixedGun)
+        if (!node.cover || node.cover->hasFixedGun || !(node.cover->over || alsoHigh))
             continue;
         RemovePeople();
         // Past a high one he sees only to the sides.
@@ -82,13 +81,21 @@ TEST_F(WharfTest, CoversLetPeopleFire)
         };
         Make("victim", place(4.5f) + "affiliation = rival").takesDamage = false;
         NPC& guard = Make("guard", place(0) + "weapon = Beretta\nnavnodes = wharf\nsettings = c_watch.ini\nsight = 30 360\n"
-                                              "state = state_attack wharf lock target " + node.GetName());
+                                              "state = " + state + node.GetName());
         int32_t shots = 0, rounds = 0;
         StepUntil(20, [&] {
             const int32_t left = guard.GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining;
             shots += std::exchange(rounds, left) > left;
             return shots >= 6;
         });
-        EXPECT_GE(shots, 6) << node.GetName();
+        EXPECT_GE(shots, 6) << state << node.GetName();
     }
+}
+
+/// Behind each cover one can shoot at what it protects against.
+TEST_F(WharfTest, CoversLetPeopleFire)
+{
+    Place(-14, 7);
+    CheckCovers("state_attack wharf lock target ", true);
+    CheckCovers("state_defend wharf target ", false);  // behind a high one he looks out on one side only
 }
