@@ -65,6 +65,22 @@ TEST_F(WharfTest, ShotsBringTwoMore)
     EXPECT_EQ(ENTITY_GROUP::FindByHash("MG00000001"_name, true)->GetMemberCount(), 2);
 }
 
+TEST_F(WharfTest, TheLastOfTheCrewFlees)
+{
+    MAIN_getPlayer()->SetImmortal(true);
+    Place(2.7f, 16);
+    ASSERT_TRUE(StepUntil(20, [] { return GetState("crew_1") == AI_STATE_ID::GANG && GetState("tench") == AI_STATE_ID::GANG; }));
+    NPC::Find("tench"_name)->ApplyDamage(1000);
+    NPC::Find("crew_2"_name)->ApplyDamage(1000);
+    Step(0.1f);
+    NPC& last = *NPC::Find("crew_1"_name);
+    EXPECT_EQ(last.brain.GetStateId(), AI_STATE_ID::PATROL);
+    const int32_t rounds = last.GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining;
+    EXPECT_TRUE(StepUntil(25, [&] { return last.brain.GetStateId() == AI_STATE_ID::COWER; }));
+    EXPECT_NEAR(last.GetPosition().y, 30, 1) << "at the boats";
+    EXPECT_EQ(last.GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining, rounds) << "he fires no more";
+}
+
 void WharfTest::CheckCovers(const std::string& state, bool alsoHigh)
 {
     ENTITY_MANAGER* const nodes = ENTITY_MANAGER::FindManager("NAVNODE"_name);
