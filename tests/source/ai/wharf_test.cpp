@@ -81,6 +81,24 @@ TEST_F(WharfTest, TheLastOfTheCrewFlees)
     EXPECT_EQ(last.GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining, rounds) << "he fires no more";
 }
 
+TEST_F(WharfTest, WhoIsHitLeavesHisCover)
+{
+    RemovePeople();
+    MAIN_getPlayer()->SetImmortal(true);
+    Place(4.7f, 2);
+    NPC& guard = Make("guard", "pos = 4.7 11 0\nweapon = Beretta\nnavnodes = wharf\nsettings = c_watch.ini\nstate = state_attack");
+    const VEC3 cover = NAVNODE::FindInSet("wharf"_name, "c1n"_name)->position;
+    const auto isThere = [&] {
+        const VEC3 way = guard.GetPosition() - cover;
+        return way.x * way.x + way.y * way.y < 0.4f * 0.4f;
+    };
+    ASSERT_TRUE(StepUntil(6, isThere));
+    Step(3);
+    EXPECT_TRUE(isThere());
+    guard.GetSpine()->Hit({1, 0, 0}, 60, guard.GetHeading());
+    EXPECT_TRUE(StepUntil(2, [&] { return !isThere(); }));
+}
+
 void WharfTest::CheckCovers(const std::string& state, bool alsoHigh)
 {
     ENTITY_MANAGER* const nodes = ENTITY_MANAGER::FindManager("NAVNODE"_name);
