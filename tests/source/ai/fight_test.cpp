@@ -15,6 +15,7 @@ class FightTest : public PeopleTest
 protected:
     FightTest() : PeopleTest("places/breakwater/m19")
     {
+        RAND_seed(1);
         RemovePeople();
         MAIN_getPlayer()->SetPosition({-9, 1, 1}, 0);
     }
