@@ -325,6 +325,14 @@ LEVELINI* LEVEL::GetIni()
     return s_level.ini;
 }
 
+bool LEVEL::FindFile(const char* kind, const char* name, const char* extension, char (&path)[FILE_MAX_FILENAME])
+{
+    if (!GetIni() || !GetIni()->FindInFolders(kind, GetFolder(), name, extension, path))
+        return false;
+    std::strcat(std::strcat(path, name), extension);  // FindInFolders has seen that it fits
+    return true;
+}
+
 void LEVEL::OpenCommands()
 {
     GAMECONSOLE_addCommand("level", runCommand);

@@ -6,6 +6,7 @@
 
 #include "base/ini/ini.h"
 #include "base/strings/strings.h"
+#include "cameras/camerasettings.h"
 #include "furniture/furniture.h"
 #include "levels/level.h"
 #include "navigation/node.h"
@@ -257,6 +258,7 @@ private:
     void* GetLines() { return reinterpret_cast<char*>(&m_lines) + m_kind->lines; }
 
     const ENTITY_KIND* m_kind = nullptr;  ///< Of the section; null for one that others read, or nobody.
+    CAMERA_READER m_cameras;              ///< Their lines are those of cameras.ini.
     SECTION_LINES m_lines = {};
 };
 
@@ -270,6 +272,7 @@ void READER::CreatePending()
 void READER::OnSection(INIFILE_LINE_DATA* line)
 {
     CreatePending();
+    m_cameras.OnSection(line);
     const auto* kind = std::ranges::find(KINDS, HASHNAME(line->GetKeyword()), &ENTITY_KIND::name);
     if (kind == std::end(KINDS))
         return;
@@ -281,6 +284,7 @@ void READER::OnSection(INIFILE_LINE_DATA* line)
 
 void READER::OnLine(INIFILE_LINE_DATA* line)
 {
+    m_cameras.OnLine(line);
     if (!m_kind)
         return;
     if (m_kind->read && !INIFILE_findRow(m_kind->keys, line->GetKeyword()))

@@ -38,6 +38,14 @@ void PLAYER::ReleaseScript()
         SetMode(m_modeBeforeScript);
 }
 
+void PLAYER::ResumeControl()
+{
+    if (m_mode == PLAYER_MODE::DOWN)
+        return;
+    m_modeBeforeScript = PLAYER_MODE::STANDARD;
+    SetMode(PLAYER_MODE::STANDARD);
+}
+
 void PLAYER::ClearScript() {}
 void PLAYER::ScriptWalkTo(const VEC3& target) { SetPosition(target); }
 void PLAYER::ScriptRunTo(const VEC3& target) { SetPosition(target); }
