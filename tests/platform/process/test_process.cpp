@@ -73,3 +73,10 @@ TEST(Process, OutputThatNobodyReadsIsDropped)
     close(terminal);
     close(ends[1]);
 }
+
+TEST(Process, ThereAreNeitherServicesNorARegistry)
+{
+    HKEY key = nullptr;
+    EXPECT_EQ(OpenSCManagerA(nullptr, nullptr, SC_MANAGER_ALL_ACCESS), nullptr);
+    EXPECT_EQ(RegOpenKeyExA(HKEY_LOCAL_MACHINE, "SOFTWARE", 0, KEY_ALL_ACCESS, &key), ERROR_FILE_NOT_FOUND);
+}
