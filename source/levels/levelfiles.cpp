@@ -258,7 +258,6 @@ private:
     void* GetLines() { return reinterpret_cast<char*>(&m_lines) + m_kind->lines; }
 
     const ENTITY_KIND* m_kind = nullptr;  ///< Of the section; null for one that others read, or nobody.
-    CAMERA_READER m_cameras;              ///< Their lines are those of cameras.ini.
     SECTION_LINES m_lines = {};
     CAMERA_READER m_cameras;  ///< Reads the sections "camera".
 };
