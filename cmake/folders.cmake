@@ -52,6 +52,8 @@ function(corvath_subject folder result)
     set(subject ${CMAKE_MATCH_1})
   elseif(folder MATCHES "^platform")
     set(subject platform)
+  elseif(folder MATCHES "^install")
+    set(subject installer)
   else()
     set(subject base)
   endif()
@@ -167,4 +169,22 @@ function(corvath_sample_game folder)
                      COMMAND buildgame ${CMAKE_SOURCE_DIR}/${folder} ${GAME_FOLDER}
                      COMMAND ${CMAKE_COMMAND} -E touch ${stamp})
   add_custom_target(sample_game ALL DEPENDS ${stamp})
+endfunction()
+
+# A library for another system. The tests link its source; here the library itself is built, and its exports are compared.
+function(corvath_foreign_library name folder)
+  find_program(WINDOWS_COMPILER i686-w64-mingw32-g++)
+  if(NOT WINDOWS_COMPILER)
+    message(STATUS "${name}.dll is left out: its compiler, g++-mingw-w64-i686, is not installed")
+    return()
+  endif()
+  file(GLOB files CONFIGURE_DEPENDS ${folder}/*.cpp ${folder}/*.def)
+  set(library ${BIN_FOLDER}/${name}.dll)
+  add_custom_command(OUTPUT ${library} DEPENDS ${files} VERBATIM
+                     COMMAND ${WINDOWS_COMPILER} -std=c++20 -O2 -Wall -Wextra -Werror -shared -static -s ${files}
+                             -ladvapi32 -o ${library})
+  add_custom_target(${name} ALL DEPENDS ${library})
+  add_test(NAME ${name}_exports COMMAND i686-w64-mingw32-objdump -p ${library})
+  set_tests_properties(${name}_exports PROPERTIES PASS_REGULAR_EXPRESSION
+    "Name[ \t]+[0-9a-f]+ ${name}.dll\nOrdinal Base[ \t]+1\n.*Ordinal\\] Table[ \t]+0*1\n.*\\[   0\\] SetZeroConfigAutoStartAndUncheck\n")
 endfunction()

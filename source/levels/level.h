@@ -32,6 +32,8 @@ bool IsLoading();          ///< Console lines and the editor's orders wait meanw
 const char* GetFolder();
 const char* GetName();  ///< Of its ini file.
 LEVELINI* GetIni();     ///< Null while no level is open.
+/// Looks in the level's folders of a kind. The path is the file's whole one.
+bool FindFile(const char* kind, const char* name, const char* extension, char (&path)[FILE_MAX_FILENAME]);
 
 /// Global entities are updated wherever they are. There can be 30.
 void AddGlobalEntity(CELLENTITY* entity);

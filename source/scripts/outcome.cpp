@@ -122,13 +122,6 @@ void OUTCOME_LIST::Free()
 
 // ---- Lines ----------------------------------------------------------------------------------------------------------
 
-AUDIO_PARAMS OUTCOME_LINE::GetSound(uint32_t bank) const
-{
-    AUDIO_PARAMS sound;
-    sound.SetUpper(GetText(bank), GetText(bank + 1));
-    return sound;
-}
-
 HASHNAME OUTCOME_LINE::GetTimer(uint32_t argument) const
 {
     return Has(argument) ? ENTITYTIMER::MakeName(GetText(argument)) : HASHNAME();
