@@ -26,6 +26,7 @@
 #include "render/database/database.h"
 #include "render/debugdraw/plot.h"
 #include "render/device/device.h"
+#include "render/drawing/drawing.h"
 #include "render/immediate/immediate.h"
 #include "scenery/fades.h"
 #include "scenery/gamecontext.h"
@@ -172,6 +173,10 @@ void waitForLoading(LEVEL_LOADING_SCREEN* screen)
             runWaitFrame(screen);
         THREAD_sleep(5);  // the loading thread needs the processor more
     }
+    // The driver meets what the level draws now, and not in play, where it would stop the picture.
+    while (VQ_RENDER_makeNextDraw())
+        if (screen && !isDriven)
+            runWaitFrame(screen);
 }
 
 void showUntilLoaded()

@@ -16,6 +16,8 @@
 ///     sky      0.3 0.4 0.6                 ; through openings,
 ///     sun      -1 2 0.5  1 0.6 0.3         ; from far away in this direction,
 ///     lamp     0 0 3  1 0.8 0.5  6         ; and from a place, as many metres far
+///     projector fan  0 0 3  0 1 -1  60 8  fan ; throws a texture on what "receives": its place and direction, how many
+///                                          ; degrees wide and metres far. Scenes only; visible files switch it on
 ///
 /// The text of a model also says where it is solid: see shapes.h.
 ///
