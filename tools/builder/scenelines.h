@@ -46,6 +46,7 @@ private:
     const std::filesystem::path m_folder;
     ROOM_LINES m_rooms;
     std::string m_textures, m_meshes;
+    float m_picture[2] = {};  ///< Where it begins in the textures of the next meshes.
     std::vector<BLEND> m_blends;
     std::vector<SCROLL> m_scrolls;
     std::vector<std::string> m_brightMaterials, m_receivers, m_slots;

@@ -11,9 +11,10 @@ constexpr size_t BONES_IN_A_BATCH = 13;
 float getDistance(const BUILD_BONE& bone, const VEC3& point)
 {
     const VEC3 along = bone.end - bone.joint, way = point - bone.joint;
-    const float share = std::clamp(dot(way, along) / std::max(VEC3_lengthSq(&along), 1e-6f), 0.0f, 1.0f);
-    const VEC3 rest = way - along * share;
-    return VEC3_length(&rest);
+    const float length = std::max(VEC3_length(&along), 0.001f), place = dot(way, along) / length;
+    const VEC3 rest = way - along * (std::clamp(place, 0.0f, length) / length);
+    // What lies behind its joint moves with the bone that it hangs on.
+    return std::max(VEC3_length(&rest) - bone.thickness, 0.0f) + std::max(-place, 0.0f);
 }
 
 struct INFLUENCE {
