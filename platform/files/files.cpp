@@ -147,6 +147,28 @@ DWORD GetFileSize(HANDLE handle, DWORD* sizeHigh)
     return split(status.st_size, sizeHigh);
 }
 
+BOOL FlushFileBuffers(HANDLE handle)
+{
+    const auto file = fromHandle<FILE_OBJECT>(handle);
+    return file ? report(fsync(file->descriptor) == 0) : fail(ERROR_INVALID_HANDLE);
+}
+
+/// The folder, too, is flushed: it says which of the files has the name.
+BOOL MoveFileExA(const char* name, const char* newName, DWORD)
+{
+    const std::string path = FILES_findPath(newName);
+    if (!report(rename(FILES_findPath(name).c_str(), path.c_str()) == 0))
+        return FALSE;
+    const size_t slash = path.find_last_of('/');
+    const std::string folder = slash == path.npos ? "." : path.substr(0, slash + 1);
+    const int descriptor = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (descriptor >= 0) {
+        fsync(descriptor);
+        close(descriptor);
+    }
+    return TRUE;
+}
+
 BOOL DeleteFileA(const char* name)
 {
     return report(unlink(FILES_findPath(name).c_str()) == 0);

@@ -34,10 +34,22 @@ constexpr BOOL TRUE = 1;
 constexpr DWORD INFINITE = 0xFFFFFFFF;
 inline const HANDLE INVALID_HANDLE_VALUE = reinterpret_cast<HANDLE>(intptr_t{-1});
 
-constexpr bool SUCCEEDED(HRESULT result) { return result >= 0; }
-constexpr bool FAILED(HRESULT result) { return result < 0; }
-constexpr WORD LOWORD(uintptr_t value) { return static_cast<WORD>(value); }
-constexpr WORD HIWORD(uintptr_t value) { return static_cast<WORD>(value >> 16); }
+constexpr bool SUCCEEDED(HRESULT result)
+{
+    return result >= 0;
+}
+constexpr bool FAILED(HRESULT result)
+{
+    return result < 0;
+}
+constexpr WORD LOWORD(uintptr_t value)
+{
+    return static_cast<WORD>(value);
+}
+constexpr WORD HIWORD(uintptr_t value)
+{
+    return static_cast<WORD>(value >> 16);
+}
 
 constexpr HRESULT E_FAIL = static_cast<HRESULT>(0x80004005), E_OUTOFMEMORY = static_cast<HRESULT>(0x8007000E);
 
@@ -63,8 +75,12 @@ struct GUID {
     bool operator==(const GUID&) const = default;
 };
 
-struct POINT { LONG x, y; };
-struct RECT { LONG left, top, right, bottom; };
+struct POINT {
+    LONG x, y;
+};
+struct RECT {
+    LONG left, top, right, bottom;
+};
 
 // ---- Window class, window, desktop ----------------------------------------------------------------------------------
 // There is one window. Its client area has the size of the picture and lies at (0, 0) of the screen, whatever the
@@ -120,7 +136,7 @@ LONG SetWindowLongA(HWND window, int index, LONG value);
 /// Changes nothing: the window takes the size of its device's picture by itself.
 BOOL SetWindowPos(HWND window, HWND after, int x, int y, int width, int height, UINT flags);
 
-int ShowCursor(BOOL show);  ///< A counter: the cursor is visible while it is 0 or more.
+int ShowCursor(BOOL show);          ///< A counter: the cursor is visible while it is 0 or more.
 HCURSOR SetCursor(HCURSOR cursor);  ///< Null hides it.
 BOOL GetCursorPos(POINT* point);
 BOOL SetCursorPos(int x, int y);
@@ -137,7 +153,9 @@ struct MSG {
     DWORD time;
     POINT pt;
 };
-struct MINMAXINFO { POINT ptReserved, ptMaxSize, ptMaxPosition, ptMinTrackSize, ptMaxTrackSize; };
+struct MINMAXINFO {
+    POINT ptReserved, ptMaxSize, ptMaxPosition, ptMinTrackSize, ptMaxTrackSize;
+};
 struct COPYDATASTRUCT {
     uintptr_t dwData;
     DWORD cbData;
@@ -181,7 +199,7 @@ HMODULE GetModuleHandleA(const char* name);
 void OutputDebugStringA(const char* text);
 void DebugBreak();  ///< Traps while a debugger is attached, else returns.
 int MessageBoxA(HWND owner, const char* text, const char* caption, UINT type);
-WORD GetUserDefaultLangID();         ///< The low 10 bits are the language.
+WORD GetUserDefaultLangID();          ///< The low 10 bits are the language.
 HKL GetKeyboardLayout(DWORD thread);  ///< The same, of the letters on the keys.
 int GetLocaleInfoA(DWORD locale, DWORD type, char* data, int size);
 HRESULT CoInitializeEx(void* reserved, DWORD mode);
@@ -192,8 +210,12 @@ void CoUninitialize();
 // ---- Virtual memory -------------------------------------------------------------------------------------------------
 
 constexpr DWORD MEM_COMMIT = 0x1000, PAGE_READONLY = 2, PAGE_READWRITE = 4;
-struct MEMORY_BASIC_INFORMATION { void* BaseAddress; };
-struct SYSTEM_INFO { DWORD dwPageSize; };
+struct MEMORY_BASIC_INFORMATION {
+    void* BaseAddress;
+};
+struct SYSTEM_INFO {
+    DWORD dwPageSize;
+};
 
 void* VirtualAlloc(void* address, size_t size, DWORD type, DWORD protection);  ///< Zeroed pages.
 size_t VirtualQuery(const void* address, MEMORY_BASIC_INFORMATION* info, size_t size);
@@ -206,8 +228,11 @@ constexpr DWORD GENERIC_READ = 0x80000000, GENERIC_WRITE = 0x40000000, FILE_SHAR
 constexpr DWORD OPEN_EXISTING = 3, OPEN_ALWAYS = 4;
 constexpr DWORD FILE_BEGIN = 0, FILE_CURRENT = 1, FILE_END = 2;
 constexpr DWORD INVALID_FILE_SIZE = 0xFFFFFFFF, INVALID_SET_FILE_POINTER = 0xFFFFFFFF;
+constexpr DWORD MOVEFILE_REPLACE_EXISTING = 1, MOVEFILE_WRITE_THROUGH = 8;
 constexpr DWORD FILE_ATTRIBUTE_DIRECTORY = 0x10, FILE_ATTRIBUTE_NORMAL = 0x80;
-struct WIN32_FIND_DATAA { DWORD dwFileAttributes; };
+struct WIN32_FIND_DATAA {
+    DWORD dwFileAttributes;
+};
 
 HANDLE CreateFileA(const char* name, DWORD access, DWORD share, void* security, DWORD creation, DWORD flags,
                    HANDLE pattern);  ///< Regular files only.
@@ -215,8 +240,10 @@ BOOL ReadFile(HANDLE file, void* data, DWORD size, DWORD* read, void* overlapped
 BOOL WriteFile(HANDLE file, const void* data, DWORD size, DWORD* written, void* overlapped);
 DWORD SetFilePointer(HANDLE file, LONG distance, LONG* distanceHigh, DWORD method);
 DWORD GetFileSize(HANDLE file, DWORD* sizeHigh);
+BOOL FlushFileBuffers(HANDLE file);  ///< Returns when everything is on the disk.
 BOOL CloseHandle(HANDLE handle);
 BOOL DeleteFileA(const char* name);
+BOOL MoveFileExA(const char* name, const char* newName, DWORD flags);  ///< With both flags; at once, or not at all.
 BOOL CreateDirectoryA(const char* name, void* security);
 HANDLE FindFirstFileA(const char* name, WIN32_FIND_DATAA* data);  ///< A file or folder by its name, not a pattern.
 BOOL FindClose(HANDLE find);
@@ -227,7 +254,9 @@ DWORD GetLastError();
 // ---- Threads --------------------------------------------------------------------------------------------------------
 
 using LPTHREAD_START_ROUTINE = DWORD (*)(void* argument);
-struct CRITICAL_SECTION { alignas(16) unsigned char storage[48]; };
+struct CRITICAL_SECTION {
+    alignas(16) unsigned char storage[48];
+};
 
 constexpr DWORD CREATE_SUSPENDED = 4, WAIT_OBJECT_0 = 0, WAIT_TIMEOUT = 258, WAIT_FAILED = 0xFFFFFFFF;
 constexpr int THREAD_PRIORITY_LOWEST = -2, THREAD_PRIORITY_BELOW_NORMAL = -1, THREAD_PRIORITY_NORMAL = 0,
@@ -252,6 +281,8 @@ DWORD WaitForSingleObject(HANDLE handle, DWORD milliseconds);  ///< Events and t
 
 // ---- Clock ----------------------------------------------------------------------------------------------------------
 
-union LARGE_INTEGER { int64_t QuadPart; };
+union LARGE_INTEGER {
+    int64_t QuadPart;
+};
 BOOL QueryPerformanceCounter(LARGE_INTEGER* count);
 BOOL QueryPerformanceFrequency(LARGE_INTEGER* frequency);  ///< 10 MHz: products with 1000 stay far from overflowing.

@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "ai/brain.h"
+#include "ai/names.h"
 #include "base/containers/hashname.h"
 #include "base/files/files.h"
 #include "base/ini/ini.h"
@@ -98,13 +99,8 @@ struct STATE_READER : INIFILE_READER {
 struct AI_PATH {
     explicit AI_PATH(const char* name)
     {
-        const char* folder = "";
-        switch (name ? *name : '\0') {
-        case 'c': case 'C': folder = "ai\\common\\"; break;
-        case 'd': case 'D': folder = "ai\\default\\"; break;
-        case 'm': case 'M': folder = "ai\\custom\\"; break;
-        }
-        std::snprintf(path, sizeof path, "%s%s", folder, name ? name : "");
+        const char* const folder = name ? AI_getFolder(*name) : nullptr;
+        std::snprintf(path, sizeof path, folder ? "ai\\%s\\%s" : "%s%s", folder ? folder : "", name ? name : "");
     }
     bool Exists() const { return *path && FILE_exists(path); }
 

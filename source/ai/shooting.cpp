@@ -126,11 +126,11 @@ VEC3 AI_SHOOTING::Miss(const NPC& npc, const VEC3& target, bool isMounted) const
     return target + (right * sine + up * cosine) * RAND_getFloat(low, high);
 }
 
-bool AI_SHOOTING::Fire(NPC& npc, const VEC3& target, const FURNITURE* fixedGun)
+bool AI_SHOOTING::Fire(NPC& npc, const VEC3& target, const FURNITURE* fixedGun, const CELLENTITY* ignored)
 {
     bool hasFired = false;
     if (GAMECONSOLE_isNotDefinedHash("DONT_SHOOT"_name)) {
-        const SHOT shot = {.target = Miss(npc, target, fixedGun), .shooter = &npc};
+        const SHOT shot = {.target = Miss(npc, target, fixedGun), .shooter = &npc, .ignored = ignored};
         Weapon* const mounted = fixedGun ? npc.GetArsenal().GetCurrentWeapon(Arsenal::RIGHT) : nullptr;
         hasFired = mounted ? mounted->Fire(shot, *fixedGun, true) : npc.GetArsenal().Fire(Arsenal::RIGHT, shot);
     }

@@ -2,6 +2,7 @@
 #pragma once
 #include "ai/senses.h"
 
+class CELLENTITY;
 class FURNITURE;
 class GunWeapon;
 class NPC;
@@ -16,7 +17,8 @@ public:
     void SetLimitPercent(float percent, bool force);  ///< 100: he hits from the first shot on.
     void Update(const NPC& npc, float seconds);
     DECISION Decide(NPC& npc);  ///< Uses up his turn: ask once a frame.
-    bool Fire(NPC& npc, const VEC3& target, const FURNITURE* fixedGun);  ///< False: the gun refused.
+    /// Through what is ignored: the car that he sits in. False: the gun refused.
+    bool Fire(NPC& npc, const VEC3& target, const FURNITURE* fixedGun, const CELLENTITY* ignored = nullptr);
     bool IsReacting() const { return m_reaction > 0; }
 
 private:

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ai/names.h"
 #include "ai/states/anim.h"
 #include "ai/states/cower.h"
 #include "ai/states/attach.h"
@@ -12,6 +13,7 @@
 #include "base/ini/ini.h"
 #include "base/strings/strings.h"
 #include "developer/dbg.h"
+#include "npcs/npc.h"
 
 namespace {
 
@@ -26,37 +28,28 @@ AI_STATE_CONFIG readNothing(INIFILE_LINE_DATA*)
     return {};
 }
 
-/// A row's place is the state's number.
+/// In the order of AI_STATE_NAMES.
 constexpr struct {
-    const char* name;
     std::unique_ptr<AI_STATE> (*make)(NPC& npc);
     AI_STATE_CONFIG (*readConfig)(INIFILE_LINE_DATA* line);
 } STATES[] = {
-    {"state_anim",      make<AI_STATE_ANIM>, AI_STATE_ANIM::ReadConfig},
-    {"state_patrol",    make<AI_STATE_PATROL>, AI_STATE_PATROL::ReadConfig},
-    {"state_flee",      make<AI_STATE>, readNothing},  // he stands: who shall flee gets a route
-    {"state_cower",     make<AI_STATE_COWER>, AI_STATE_COWER::ReadConfig},
-    {"state_die",       make<AI_STATE_DIE>, AI_STATE_DIE::ReadConfig},
-    {"state_driver",    make<AI_STATE_DRIVER>, AI_STATE_DRIVER::ReadConfig},
-    {"state_passenger", make<AI_STATE_PASSENGER>, AI_STATE_PASSENGER::ReadConfig},
-    {"state_mental",    make<AI_STATE_MENTAL>, AI_STATE_MENTAL::ReadConfig},
-    {"state_attack",    make<AI_STATE_ATTACK>, AI_STATE_ATTACK::ReadConfig},
-    {"state_defend",    make<AI_STATE_DEFEND>, AI_STATE_DEFEND::ReadConfig},
-    {"state_attach",    make<AI_STATE_ATTACH>, AI_STATE_ATTACH::ReadConfig},
-    {"state_gang",      make<AI_STATE_GANG>, AI_STATE_GANG::ReadConfig},
-    {"state_cutscene",  make<AI_STATE>, readNothing},  // others move him
+    {make<AI_STATE_ANIM>, AI_STATE_ANIM::ReadConfig},
+    {make<AI_STATE_PATROL>, AI_STATE_PATROL::ReadConfig},
+    {make<AI_STATE>, readNothing},  // flee: he stands, and who shall run gets a route
+    {make<AI_STATE_COWER>, AI_STATE_COWER::ReadConfig},
+    {make<AI_STATE_DIE>, AI_STATE_DIE::ReadConfig},
+    {make<AI_STATE_DRIVER>, AI_STATE_DRIVER::ReadConfig},
+    {make<AI_STATE_PASSENGER>, AI_STATE_PASSENGER::ReadConfig},
+    {make<AI_STATE_MENTAL>, AI_STATE_MENTAL::ReadConfig},
+    {make<AI_STATE_ATTACK>, AI_STATE_ATTACK::ReadConfig},
+    {make<AI_STATE_DEFEND>, AI_STATE_DEFEND::ReadConfig},
+    {make<AI_STATE_ATTACH>, AI_STATE_ATTACH::ReadConfig},
+    {make<AI_STATE_GANG>, AI_STATE_GANG::ReadConfig},
+    {make<AI_STATE>, readNothing},  // cutscene: others move him
 };
 static_assert(std::size(STATES) == static_cast<size_t>(AI_STATE_ID::COUNT));
-
-constexpr const char* EVENTS[] = {
-    "event_startup",           "event_force",             "event_arrived",           "event_standown",
-    "event_onscreen",          "event_timer_complete",    "event_see_armed",         "event_see_enemy",
-    "event_see_corpse",        "event_hear_warning",      "event_hear_noise",        "event_health_injured",
-    "event_health_low",        "event_group_1_remaining", "event_group_2_remaining", "event_group_3_remaining",
-    "event_group_4_remaining", "event_group_5_remaining", "event_group_6_remaining", "event_group_7_remaining",
-    "event_group_8_remaining", "event_group_9_remaining", "event_group_10_remaining", "event_group_boss_dead",
-};
-static_assert(std::size(EVENTS) == static_cast<size_t>(AI_EVENT_ID::COUNT));
+static_assert(std::size(AI_STATE_NAMES) == std::size(STATES));
+static_assert(std::size(AI_EVENT_NAMES) == static_cast<size_t>(AI_EVENT_ID::COUNT));
 
 bool exists(AI_STATE_ID id)
 {
@@ -67,19 +60,26 @@ bool exists(AI_STATE_ID id)
 
 AI_EVENT_ID AI_getEventId(const char* name)
 {
-    const auto place = std::ranges::find_if(EVENTS, [name](const char* event) { return STRING_isSame(name, event); });
-    return place == std::end(EVENTS) ? AI_EVENT_ID::UNKNOWN : static_cast<AI_EVENT_ID>(place - EVENTS);
+    const auto place =
+        std::ranges::find_if(AI_EVENT_NAMES, [name](const char* event) { return STRING_isSame(name, event); });
+    return place == std::end(AI_EVENT_NAMES) ? AI_EVENT_ID::UNKNOWN : static_cast<AI_EVENT_ID>(place - AI_EVENT_NAMES);
 }
 
 AI_STATE_ID AI_STATE::GetStateId(const char* name)
 {
-    const auto place = std::ranges::find_if(STATES, [name](const auto& row) { return STRING_isSame(name, row.name); });
-    return place == std::end(STATES) ? AI_STATE_ID::NONE : static_cast<AI_STATE_ID>(place - STATES);
+    const auto place =
+        std::ranges::find_if(AI_STATE_NAMES, [name](const auto& row) { return STRING_isSame(name, row.name); });
+    return place == std::end(AI_STATE_NAMES) ? AI_STATE_ID::NONE : static_cast<AI_STATE_ID>(place - AI_STATE_NAMES);
 }
 
 const char* AI_STATE::GetStateName(AI_STATE_ID id)
 {
-    return exists(id) ? STATES[static_cast<size_t>(id)].name : "UNKNOWN";
+    return exists(id) ? AI_STATE_NAMES[static_cast<size_t>(id)].name : "UNKNOWN";
+}
+
+void AI_STATE::Enter(const AI_STATE_CONFIG&)
+{
+    m_npc.StopWalking();
 }
 
 std::unique_ptr<AI_STATE> AI_STATE::Create(AI_STATE_ID id, NPC& npc)

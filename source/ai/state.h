@@ -63,7 +63,7 @@ public:
     AI_STATE(const AI_STATE&) = delete;
     AI_STATE& operator=(const AI_STATE&) = delete;
 
-    virtual void Enter(const AI_STATE_CONFIG& /*config*/) {}
+    virtual void Enter(const AI_STATE_CONFIG& config);  ///< This one only stops him.
     virtual void Update(float /*seconds*/, const AI_STATE_CONFIG& /*config*/) {}
     virtual void Exit() {}  ///< Also when the same state begins anew.
     virtual void ForgetNode(const NAVNODE& /*node*/) {}  ///< It is being deleted.

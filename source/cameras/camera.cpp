@@ -1,50 +1,92 @@
-/// Stands in until the real thing is there.
 #include "cameras/camera.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 
-#include "base/input/keyboard.h"
-#include "base/input/mouse.h"
+#include "base/debug/debug.h"
+#include "base/maths/random.h"
 #include "cameras/viewport.h"
-#include "developer/gameconsole.h"
-#include "program/tour.h"
+#include "collision/segmentcollider.h"
+#include "developer/editor.h"
+#include "program/state.h"
 #include "render/cameras/cameras.h"
+#include "render/debugdraw/plot.h"
 #include "world/cell.h"
 
 namespace {
 
-constinit ENTITY_MANAGER* s_cameras = nullptr;
+constexpr float TO_RADIANS = MATH_PI / 180;
 
-/// 1 for the first key, -1 for the second.
-float readKeys(uint32_t plus, uint32_t minus)
+CAMERA_OFFSET getOffset(const CAMERA_POINT_SETTINGS& settings)
 {
-    return static_cast<float>(KEYBOARD_isKeyDown(plus)) - static_cast<float>(KEYBOARD_isKeyDown(minus));
+    const auto& [x, y, z] = settings.offset;
+    if (!settings.isOffsetSpherical)
+        return CAMERA_vectorToSpherical({x, y, z});
+    return {std::remainder(x * TO_RADIANS, 2 * MATH_PI), y * TO_RADIANS, z};
+}
+
+void setUp(CameraPositionMode& point, const CAMERA_POINT_SETTINGS& settings, bool usesDefaultSprings)
+{
+    point = {};
+    point.SetKind(settings.kind);
+    point.SetFixed({settings.position[0], settings.position[1], settings.position[2]});
+    point.SetSpline(settings.spline);
+    point.SetOffset(getOffset(settings));
+    if (settings.kind & CAMERA_ENTITY)
+        point.SetTargetEntity(settings.type, settings.object);
+    if (!usesDefaultSprings)
+        point.SetSprings({settings.positionSpring, settings.positionDamper},
+                         {settings.offsetSpring, settings.offsetDamper});
+}
+
+/// Between a point and the cell that it was in, most often nothing has changed.
+CELL* findCell(CELL* last, const VEC3& point)
+{
+    return last && last->ContainsPoint(point) ? last : CELL::FindByPosition(point);
 }
 
 }  // namespace
 
-CAMERA::CAMERA(ENTITY_MANAGER& manager) : ENTITY(manager, "player1")
+// ---- Its life -------------------------------------------------------------------------------------------------------
+
+CAMERA::CAMERA(ENTITY_MANAGER& manager, const CAMERA_SETTINGS& settings)
+    : ENTITY(manager, settings.name), m_isPersistent(CAMERAS::IsMakingPersistent())
 {
-    Aim();
+    Initialise(settings);
 }
 
 CAMERA::~CAMERA()
 {
-    if (m_viewport)
-        m_viewport->SetCamera(nullptr);
+    VIEWPORT_forgetCamera(this);
+}
+
+void CAMERA::Initialise(CAMERA_SETTINGS settings)
+{
+    m_settings = settings;
+    MTX_identity(&m_view);
+    setUp(source, settings.source, settings.usesDefaultSprings);
+    setUp(destination, settings.destination, settings.usesDefaultSprings);
+    m_obstruction = CAMERA_OBSTRUCTION(settings.strategy);
+    m_special.SetControl(static_cast<CAMERA_CONTROL>(std::clamp(settings.controlMode, 1, 3)));
+    m_cell = m_targetCell = nullptr;
+    m_shake = {};
+    m_sniper = {};
+    m_zoom = m_zoomTarget = 1;
+    m_isCoverDriven = false;
+    floorHeight = -10000;
+
+    VIEWPORT* const viewport = *settings.viewport ? VIEWPORT_find(settings.viewport) : nullptr;
+    if (*settings.viewport && !viewport)
+        DEBUG_printf("Can't find viewport named '%s'\n", settings.viewport);
+    SetViewport(viewport);
+    m_isActive = viewport && settings.isEnabled;
 }
 
 void CAMERA::SetViewport(VIEWPORT* viewport)
 {
-    constexpr float FIELD_OF_VIEW = 1.15f, NEAR = 0.1f, FAR = 400;
     m_viewport = viewport;
-    VQ_Camera* const camera = GetRenderCamera();
-    if (!camera)
-        return;
-    VQ_CAMERA_setFovX(camera, FIELD_OF_VIEW);
-    VQ_CAMERA_setNearClip(camera, NEAR);
-    VQ_CAMERA_setFarClip(camera, FAR);
+    ResetFov();
 }
 
 VQ_Camera* CAMERA::GetRenderCamera() const
@@ -52,36 +94,136 @@ VQ_Camera* CAMERA::GetRenderCamera() const
     return m_viewport ? m_viewport->GetRenderCamera() : nullptr;
 }
 
-void CAMERA::Place(const VEC3& position, float heading)
+void CAMERA::SetFov(float radians)
 {
-    m_position = position;
-    m_heading = heading;
-    m_pitch = 0;
-    Aim();
+    if (VQ_Camera* camera = GetRenderCamera())
+        VQ_CAMERA_setFovX(camera, radians);
 }
+
+void CAMERA::ResetFov()
+{
+    VQ_Camera* const camera = GetRenderCamera();
+    if (!camera || !g_cameraGlobals.IsUsable())
+        return;
+    VQ_CAMERA_setFovX(camera, CAMERA_getFovRadians());
+    VQ_CAMERA_setNearClip(camera, g_cameraGlobals.nearClip);
+    VQ_CAMERA_setFarClip(camera, g_cameraGlobals.farClip);
+}
+
+// ---- Each frame -----------------------------------------------------------------------------------------------------
 
 void CAMERA::Update(float seconds)
 {
-    constexpr float SPEED = 4, FAST = 4, TURN = 90, MOUSE = 0.2f, STEEPEST = 85;
-    int32_t x = 0, y = 0;
-    PLATFORM_mouseGetMovement(&x, &y);
-    m_heading += readKeys(KEY_RIGHT, KEY_LEFT) * TURN * seconds + static_cast<float>(x) * MOUSE;
-    m_pitch += readKeys(KEY_UP, KEY_DOWN) * TURN * seconds - static_cast<float>(y) * MOUSE;
-    m_pitch = std::clamp(m_pitch, -STEEPEST, STEEPEST);
-    const float way = SPEED * (KEYBOARD_isKeyDown(KEY_LEFT_SHIFT) ? FAST : 1) * seconds;
-    const VEC3 left = MTX_getRow(m_matrix, 0), forward = MTX_getRow(m_matrix, 2);
-    m_position += forward * (readKeys('w', 's') * way) + left * (readKeys('a', 'd') * way);
-    Aim();
+    if (!m_isActive)
+        return;
+    destination.Update(m_view, m_zoom, seconds);
+    source.Update(m_view, m_zoom, seconds);
+    m_destinationPoint = destination.GetPoint();
+    m_sourcePoint = source.GetPoint();
+    if (this == CAMERAS::GetPlayerCamera() && MAIN_getPlayer())
+        m_special.Update(*this, seconds);
+    if (m_settings.isSniperCamera)
+        EaseSniperView(seconds);
+    m_sourcePoint.z = std::max(m_sourcePoint.z, floorHeight);
+    if (GetControl() == CAMERA_CONTROL::FREE) {
+        m_special.Fly(m_view, seconds);
+    } else {
+        LookAlong(m_sourcePoint, m_destinationPoint - m_sourcePoint);
+        if (GetControl() != CAMERA_CONTROL::DROPPED && m_obstruction.IsUsed())
+            KeepClear(seconds);
+    }
+    VQ_Camera* const camera = GetRenderCamera();
+    if (camera && !(isHeldByEditor && QVN_EDITOR::IsActive()))
+        camera->matrix = m_view;
+    UpdateShake(seconds);
 }
 
-void CAMERA::Aim()
+void CAMERA::LookAlong(const VEC3& eye, VEC3 way)
 {
-    constexpr float TO_RADIANS = MATH_PI / 180;
-    const float heading = m_heading * TO_RADIANS, pitch = m_pitch * TO_RADIANS;
-    const VEC3 forward = {std::sin(heading) * std::cos(pitch), std::cos(heading) * std::cos(pitch), std::sin(pitch)};
-    MTX_lookAlong(&m_matrix, m_position, forward);
-    if (VQ_Camera* camera = GetRenderCamera())
-        camera->matrix = m_matrix;
+    constexpr float STEEP = 1e-6f;
+    MTX_setPosition(&m_view, eye);
+    const float view_distance = VEC3_normalise(&way, &way);
+    if (!DEBUG_require(view_distance >= FLT_EPSILON, "(view_distance >= FLT_EPSILON)"))
+        return;
+    if (way.x * way.x + way.y * way.y > STEEP)
+        return MTX_lookAlong(&m_view, eye, way);
+    // Straight up or down, "left" is what it was before.
+    VEC3 left = MTX_getRow(m_view, 0);
+    left -= way * dot(left, way);
+    VEC3_normalise(&left, &left);
+    const VEC3 rows[] = {left, cross(way, left), way};
+    for (int row = 0; row < 3; ++row)
+        std::copy_n(&rows[row].x, 3, m_view.m[row]);
+}
+
+/// Marksmen's views come to their target slowly, from two steps before it.
+void CAMERA::EaseSniperView(float seconds)
+{
+    constexpr float SPEED = 3, STEP = 2;
+    constexpr VEC3 LIFT = {0, 0, 0.2f};
+    const bool isFirst = !m_sniper.hasStarted;
+    VEC3 way = m_destinationPoint - m_sniper.point;
+    const float distance = VEC3_normalise(&way, &way);
+    m_sniper.point = isFirst ? m_destinationPoint : m_sniper.point + way * std::min(distance, SPEED * seconds);
+    m_sniper.hasStarted = true;
+    m_destinationPoint = m_sniper.point + LIFT;
+
+    VEC3 sight = m_destinationPoint - m_sourcePoint;
+    const float rest = VEC3_normalise(&sight, &sight);
+    const VEC3 moved = m_sourcePoint + sight * std::min(STEP, rest);
+    SEGMENTCOLLIDER cast;
+    const bool isBlocked = cast.IntersectSegment({.start = moved,
+                                                  .end = m_destinationPoint,
+                                                  .cell = findCell(m_cell, moved),
+                                                  .kinds = 1 << CELLENTITY_FURNITURE | 1 << CELLENTITY_CAR,
+                                                  .seenBy = SEEN_BY_BULLETS});
+    m_sourcePoint = isFirst || isBlocked ? moved : m_sourcePoint + sight * std::max(rest - STEP, 0.0f);
+}
+
+void CAMERA::KeepClear(float seconds)
+{
+    constexpr float FAR = 10;
+    const VEC3 forward = MTX_getRow(m_view, 2);
+    m_targetCell = findCell(m_targetCell, m_destinationPoint);
+    const VEC3 eye = m_obstruction.Update(m_sourcePoint, m_destinationPoint, m_targetCell, seconds);
+    LowerPulledView();
+    source.Reset();
+    destination.Reset();
+    LookAlong(eye, m_destinationPoint + forward * FAR - eye);
+}
+
+/// A view that was lifted comes down again while it is pulled in.
+void CAMERA::LowerPulledView()
+{
+    if (m_obstruction.IsFloor())
+        return;
+    if (m_obstruction.IsObstructed() && !m_isCoverDriven) {
+        destination.viewOffset.z = source.viewOffset.z - (heightLift + m_polarLift) * m_obstruction.GetPullRatio();
+        return;
+    }
+    destination.viewOffset.z *= 0.99f;
+    source.viewOffset.z = 0;
+}
+
+void CAMERA::Shake(float amount, float seconds)
+{
+    if (m_shake.duration == 0 && m_viewport)
+        m_shake = {.amount = amount, .elapsed = 0, .duration = seconds};
+}
+
+void CAMERA::UpdateShake(float seconds)
+{
+    if (m_shake.duration == 0 || !m_viewport)
+        return;
+    VIEWPORT_AREA area = m_viewport->GetRect();
+    m_shake.elapsed += seconds;
+    if (m_shake.elapsed >= m_shake.duration) {
+        m_shake = {};
+        return m_viewport->ShowAt(area);
+    }
+    const float strength = (m_shake.duration - m_shake.elapsed) * 1.33f * m_shake.amount;
+    const auto getShift = [&] { return strength * (static_cast<float>(RAND_getInt() % 1000) * 0.001f * 0.02f - 0.02f); };
+    m_viewport->ShowAt({area.x + getShift(), area.y + getShift(), area.width * 1.02f, area.height * 1.02f});
 }
 
 bool CAMERA::IsDrawn() const
@@ -91,55 +233,110 @@ bool CAMERA::IsDrawn() const
 
 void CAMERA::UpdateCells()
 {
-    // Outside of all cells it still sees what it saw from the last one.
-    CELL* found = m_cell && m_cell->ContainsPoint(m_position) ? m_cell : CELL::FindByPosition(m_position);
-    m_cell = found ? found : m_cell;
-    VQ_CAMERA_update(GetRenderCamera());
+    const auto update = [](CELL*& cell, const VEC3& point) {
+        CELL* const found = findCell(cell, point);
+        cell = found ? found : cell;  // outside of all it still sees what it saw from the last one
+    };
+    update(m_cell, GetPosition());
+    if (GetControl() == CAMERA_CONTROL::FREE)
+        m_targetCell = m_cell;
+    else
+        update(m_targetCell, m_destinationPoint);
+    if (VQ_Camera* camera = GetRenderCamera())
+        VQ_CAMERA_update(camera);
 }
 
-void CAMERA::SetFogAll(const CAMERA_FOG* fog)
+void CAMERA::LookFromTo(const VEC3& from, const VEC3& to)
 {
-    VQ_Camera* const camera = CAMERAS::GetPlayerRenderCamera();
-    if (!camera)
+    for (CameraPositionMode* point : {&source, &destination})
+        point->SetKind(CAMERA_FIXED | CAMERA_NO_OFFSET | CAMERA_NO_SPRINGS);
+    source.SetFixed(from);
+    destination.SetFixed(to);
+}
+
+void CAMERA::DebugDraw()
+{
+    constexpr float SIZE = 0.1f;
+    if (!m_isActive) {
+        m_isActive = isHeldByEditor = true;
+        Update(1);
+        m_isActive = isHeldByEditor = false;
+    }
+    VQ_PLOT_setColour(1, 1, 1);
+    VQ_PLOT_line(m_destinationPoint, GetPosition());
+    const struct { VEC3 place, colour; } boxes[] = {{GetPosition(), {0, 1, 0}}, {m_destinationPoint, {1, 0, 0}}};
+    for (const auto& [place, colour] : boxes) {
+        VQ_PLOT_setColour(colour.x, colour.y, colour.z);
+        VQ_PLOT_aabb(place - VEC3{SIZE, SIZE, SIZE} * 0.5f, place + VEC3{SIZE, SIZE, SIZE} * 0.5f);
+    }
+}
+
+// ---- The player's view ----------------------------------------------------------------------------------------------
+
+void CAMERA::SetPlayerOrbit(const CAMERA_TURN& turn, float seconds)
+{
+    CAMERA_OFFSET orbit = source.defaultOffset;
+    if (turn.isAbsolute) {
+        orbit.azimuth = turn.azimuth * TO_RADIANS;
+        orbit.polar = turn.polar * TO_RADIANS;
+    } else {
+        orbit.azimuth += turn.azimuth * TO_RADIANS;
+        orbit.polar += turn.polar * TO_RADIANS;
+        if (turn.azimuthMinimum != 0 && turn.azimuthMaximum != 0) {
+            const float behind = (turn.heading + 180) * TO_RADIANS;
+            orbit.azimuth = behind + std::clamp(std::remainder(orbit.azimuth - behind, 2 * MATH_PI),
+                                                turn.azimuthMinimum * TO_RADIANS, turn.azimuthMaximum * TO_RADIANS);
+        }
+        if (turn.polarMinimum != 0 && turn.polarMaximum != 0)
+            orbit.polar = std::clamp(orbit.polar, turn.polarMinimum * TO_RADIANS, turn.polarMaximum * TO_RADIANS);
+    }
+    orbit.azimuth = std::remainder(orbit.azimuth, 2 * MATH_PI);
+    m_zoomTarget = m_isCoverDriven ? m_zoomTarget : 1;
+    m_zoom = CAMERA_spring(m_zoom, m_zoomTarget, m_zoomTarget, 6, 6, seconds);
+
+    const float below = std::max(-orbit.polar, 0.0f);  // the eye is lower than he is
+    CAMERA_OFFSET view = destination.defaultOffset;
+    view.radius = getOffset(m_settings.destination).radius - (1 - m_zoom) * 0.5f + below * 0.25f;
+    destination.SetOffset(view);
+    m_polarLift = below * 0.1f;
+    const float radius = getOffset(m_settings.source).radius - std::max(orbit.polar, 0.0f) * 0.75f;
+    orbit.radius = m_isCoverDriven ? m_coverRadius : radius;
+    source.SetOffset(orbit);
+}
+
+void CAMERA::SetOrbitFromHeading(float heading)
+{
+    CAMERA_OFFSET orbit = source.defaultOffset;
+    orbit.azimuth = std::remainder((heading + 180) * TO_RADIANS, 2 * MATH_PI);
+    source.SetOffset(orbit);
+}
+
+void CAMERA::SetCoverOrbit(int32_t state, float seconds)
+{
+    constexpr float RADIUS = 2.2f, POLAR = 10, ZOOM = 0.8f;
+    constexpr int32_t LEAVE = 22;
+    constexpr uint32_t MOVING_STATES = 1 << 0 | 1 << 2 | 1 << 3 | 1 << 4 | 1 << 8 | 1 << 11 | 1 << 12 | 0xFu << 14 |
+                                       0xFu << 25;
+    if (state == LEAVE) {
+        m_isCoverDriven = false;
         return;
-    if (!fog)
-        return VQ_CAMERA_fogOff(camera);
-    VQ_CAMERA_setFogColour(camera, fog->red, fog->green, fog->blue, fog->alpha);
-    VQ_CAMERA_setFogStart(camera, fog->near);
-    VQ_CAMERA_setFogEnd(camera, fog->far);
-    VQ_CAMERA_fogOn(camera);
+    }
+    if (!m_isCoverDriven)
+        m_coverRadius = source.defaultOffset.radius;
+    m_isCoverDriven = true;
+    m_zoomTarget = 1 - (1 - ZOOM) * 0.6f;
+    if (!(MOVING_STATES >> state & 1))
+        return;
+    m_coverRadius = CAMERA_spring(m_coverRadius, RADIUS, RADIUS, 6, 6, seconds);
+    CAMERA_OFFSET orbit = source.defaultOffset;
+    const float way = POLAR * TO_RADIANS - orbit.polar, step = seconds * 0.5f;
+    orbit.polar += std::clamp(way, -step, step);
+    source.SetOffset(orbit);
 }
 
-CAMERA* CAMERAS::GetPlayerCamera()
+void CAMERA::ResetOrbitOffsets()
 {
-    return s_cameras ? static_cast<CAMERA*>(s_cameras->FindEntity("player1")) : nullptr;
+    for (CameraPositionMode* point : {&source, &destination})
+        point->viewOffset = point->sideOffset = {};
+    ResetFov();
 }
-
-VQ_Camera* CAMERAS::GetPlayerRenderCamera()
-{
-    const CAMERA* camera = GetPlayerCamera();
-    return camera ? camera->GetRenderCamera() : nullptr;
-}
-
-void CAMERAS::Update(float seconds)
-{
-    if (GAMECONSOLE_isDefinedHash("CAMERA_TOUR"_name))
-        TOUR_update(*GetPlayerCamera(), seconds);
-    s_cameras->Update(seconds, ENTITY_getStamp());
-}
-
-void CAMERA_mainOpen(const char*)
-{
-    s_cameras = new ENTITY_MANAGER("CAMERA", sizeof(CAMERA), 30, 20);
-    VIEWPORT_find("player1")->SetCamera(s_cameras->CreateEntity<CAMERA>());
-}
-
-void CAMERA_mainClose()
-{
-    delete s_cameras;
-    s_cameras = nullptr;
-}
-
-void CAMERA_levelOpen() {}
-void CAMERA_levelClose() {}
-void CAMERA_adjustCallback(bool, INIFILE_LINE_DATA*) {}

@@ -1,13 +1,14 @@
-/// Stands in for the game's cameras: "player1" flies through the level. W, S, A and D move it, the mouse and the arrow
-/// keys turn it, and Shift makes it fast.
-///
 /// A camera looks from its source, the eye, to its destination, and steers the render camera of the viewport that it is
-/// bound to. `cameras.ini` has the cameras that stay for the whole run, `entities.ini` those of a level.
+/// bound to. "cameras.ini" has the cameras that stay for the whole run, "entities.ini" those of a level. The one named
+/// "player1" is the player's: his look step turns it about him.
 #pragma once
+#include "cameras/cameraposition.h"
+#include "cameras/camerasettings.h"
+#include "cameras/obstruction.h"
+#include "cameras/specialcamera.h"
 #include "world/entity.h"
 
 class CELL;
-class INIFILE_LINE_DATA;
 class VIEWPORT;
 struct VQ_Camera;
 
@@ -16,54 +17,102 @@ struct CAMERA_FOG {
     float near, far;
 };
 
+/// How the view turns about the player in one frame. Degrees.
+struct CAMERA_TURN {
+    float heading;                         ///< Of the player.
+    float azimuth, polar;                  ///< Steps, or the angles themselves where `isAbsolute`.
+    float azimuthMinimum, azimuthMaximum;  ///< About the direction behind the player. Both 0: no limits,
+    float polarMinimum, polarMaximum;      ///< as here.
+    bool isAbsolute = false;
+};
+
 class CAMERA : public ENTITY
 {
 public:
-    explicit CAMERA(ENTITY_MANAGER& manager);
+    CAMERA(ENTITY_MANAGER& manager, const CAMERA_SETTINGS& settings);
     ~CAMERA() override;
+    void Initialise(CAMERA_SETTINGS settings);  ///< As if it was new.
     void Update(float seconds) override;
-    VEC3 GetPosition() const override { return m_position; }  ///< The source.
-    VEC3 GetDestination() const { return m_position + MTX_getRow(m_matrix, 2); }
-    const MTX& GetMatrix() const { return m_matrix; }  ///< Its axes point left, up and forward.
+
+    VEC3 GetPosition() const override { return MTX_getRow(m_view, 3); }  ///< Of the eye.
+    const VEC3& GetDestination() const { return m_destinationPoint; }
+    const MTX& GetMatrix() const { return m_view; }  ///< Its axes point left, up and forward.
+    const CAMERA_SETTINGS& GetSettings() const { return m_settings; }
 
     bool IsActive() const { return m_isActive; }  ///< It is updated, and drawn where it has an enabled viewport.
     void SetActive(bool on) { m_isActive = on; }
     VIEWPORT* GetViewport() const { return m_viewport; }  ///< Null: it is bound to none.
     void SetViewport(VIEWPORT* viewport);                 ///< For VIEWPORT::SetCamera, which also makes it active.
     VQ_Camera* GetRenderCamera() const;                   ///< Its viewport's. Null without one.
+    void SetFov(float radians);                           ///< Until ResetFov.
+    void ResetFov();
 
-    bool IsDrawn() const;  ///< It is active, in a viewport that is enabled.
+    bool IsDrawn() const;                                 ///< It is active, in a viewport that is enabled.
 
-    void UpdateCells();                             ///< Finds the cells of source and destination.
-    CELL* GetCell() const { return m_cell; }        ///< Of the source: the last one, when it is outside of all.
-    CELL* GetTargetCell() const { return m_cell; }  ///< Of the destination.
+    void UpdateCells();                                   ///< Finds the cells of source and destination.
+    CELL* GetCell() const { return m_cell; }              ///< Of the eye: the last one, when it is outside of all.
+    CELL* GetTargetCell() const { return m_targetCell; }  ///< Of the destination.
 
-    void Shake(float /*amount*/, float /*seconds*/) {}  ///< Does nothing while one is going on.
-    static void SetFogAll(const CAMERA_FOG* fog);       ///< On all active cameras. Null: no fog.
-    void DebugDraw() {}
+    void Shake(float amount, float seconds);       ///< Does nothing while one is going on.
+    void LookFromTo(const VEC3& from, const VEC3& to);  ///< Two fixed points, from the next update on.
+    static void SetFogAll(const CAMERA_FOG* fog);  ///< On all active cameras. Null: no fog.
+    void DebugDraw();
 
-    void Place(const VEC3& position, float heading);  ///< Goes with the flying camera.
-    float GetHeading() const { return m_heading; }    ///< In degrees: 0 looks north, 90 east.
+    // ---- The player's ----
+    void SetPlayerOrbit(const CAMERA_TURN& turn, float seconds);
+    void SetOrbitFromHeading(float heading);  ///< Behind him.
+    /// `state` is the cover mode's, or 25 and 26 at an edge.
+    void SetCoverOrbit(int32_t state, float seconds);
+    void ResetOrbitOffsets();
+    void StartNormalCamera() { m_special.StartNormal(*this); }
+    void StartDeathCamera() { m_special.StartDeath(*this); }
+    CAMERA_CONTROL GetControl() const { return m_special.GetControl(); }
+    const CAMERA_OFFSET& GetOrbit() const { return source.defaultOffset; }
+
+    CameraPositionMode source, destination;
+    float floorHeight = -10000;  ///< The eye is never lower: water.
+    float heightLift = 0;        ///< Of the player's view.
+    bool isHeldByEditor = false;
 
 private:
-    void Aim();
+    friend void CAMERA_levelOpen();
+    friend void CAMERA_levelClose();
 
-    MTX m_matrix;
+    void EaseSniperView(float seconds);
+    void LookAlong(const VEC3& eye, VEC3 way);
+    void KeepClear(float seconds);
+    void LowerPulledView();
+    void UpdateShake(float seconds);
+
+    CAMERA_SETTINGS m_settings;
+    MTX m_view;
+    VEC3 m_sourcePoint = {}, m_destinationPoint = {};
+    CAMERA_OBSTRUCTION m_obstruction;
+    SPECIAL_CAMERA m_special;
     VIEWPORT* m_viewport = nullptr;
-    CELL* m_cell = nullptr;
-    VEC3 m_position = {};
-    float m_heading = 0, m_pitch = 0;  ///< Degrees.
+    CELL *m_cell = nullptr, *m_targetCell = nullptr;
     bool m_isActive = false;
+    const bool m_isPersistent;
+    struct { float amount, elapsed, duration; } m_shake = {};  ///< Duration 0: none.
+    struct { VEC3 point; bool hasStarted; } m_sniper = {};
+
+    // Of the player's view.
+    float m_zoom = 1, m_zoomTarget = 1, m_polarLift = 0;
+    float m_coverRadius = 0;
+    bool m_isCoverDriven = false;
 };
 
 namespace CAMERAS {
+ENTITY_MANAGER& GetManager();
+bool IsMakingPersistent();           ///< Cameras that are made now stay for the whole run.
 CAMERA* GetPlayerCamera();           ///< "player1". Asserts that it is there, and is null when it is not.
 VQ_Camera* GetPlayerRenderCamera();  ///< Null without it.
 void Update(float seconds);
+void ForgetViewport(const VIEWPORT* viewport);  ///< It is being deleted.
+void ApplyGlobals();  ///< Field of view and clip distances, after they changed.
 }  // namespace CAMERAS
 
 void CAMERA_mainOpen(const char* file);  ///< After the viewports.
 void CAMERA_mainClose();
 void CAMERA_levelOpen();  ///< Cameras that stay begin anew, those of the last level are gone.
 void CAMERA_levelClose();
-void CAMERA_adjustCallback(bool isHead, INIFILE_LINE_DATA* line);  ///< The sections "camera" of entities.ini.

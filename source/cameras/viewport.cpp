@@ -32,8 +32,7 @@ VIEWPORT::VIEWPORT(HASHNAME name, const VIEWPORT_AREA& area, uint32_t renderType
 
 VIEWPORT::~VIEWPORT()
 {
-    if (m_camera)
-        m_camera->SetViewport(nullptr);
+    CAMERAS::ForgetViewport(this);
     Disable();
     VQ_CAMERA_destroy(m_renderCamera);
     vqResources.cameras.freeResource(m_renderCamera);
@@ -42,6 +41,9 @@ VIEWPORT::~VIEWPORT()
     while (*link != this)
         link = &(*link)->m_next;
     *link = m_next;
+    for (VIEWPORT* viewport = s_viewports.first; viewport; viewport = viewport->m_next)
+        if (viewport->replacement == this)
+            viewport->replacement = nullptr;
 }
 
 CAMERA* VIEWPORT::SetCamera(CAMERA* camera)
@@ -119,6 +121,13 @@ VIEWPORT* VIEWPORT_find(HASHNAME name)
     while (viewport && viewport->m_name != name)
         viewport = viewport->m_next;
     return viewport;
+}
+
+void VIEWPORT_forgetCamera(const CAMERA* camera)
+{
+    for (VIEWPORT* viewport = s_viewports.first; viewport; viewport = viewport->m_next)
+        if (viewport->m_camera == camera)
+            viewport->m_camera = nullptr;
 }
 
 void VIEWPORT_setLayout(int32_t layout)

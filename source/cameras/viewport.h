@@ -46,6 +46,7 @@ public:
 
 private:
     friend VIEWPORT* VIEWPORT_find(HASHNAME name);
+    friend void VIEWPORT_forgetCamera(const CAMERA* camera);
 
     void SetRenderCameraFlag(uint32_t flag, bool on);
 
@@ -61,5 +62,6 @@ private:
 void VIEWPORT_mainOpen();
 void VIEWPORT_mainClose();  ///< Also deletes those that nobody has deleted.
 VIEWPORT* VIEWPORT_find(HASHNAME name);  ///< Null: there is none.
+void VIEWPORT_forgetCamera(const CAMERA* camera);  ///< It is being deleted.
 void VIEWPORT_setLayout(int32_t layout);  ///< All are the same: the player has the whole screen.
 void VIEWPORT_resetPlayer();              ///< For a new level.

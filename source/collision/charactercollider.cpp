@@ -283,7 +283,8 @@ bool CHARACTER_MOVE::CollideMesh(const CELL& cell)
     return true;
 }
 
-/// Moves the core along the triangle's normal until it lies on the capsule's surface. The core may have passed it.
+/// Moves the core along the triangle's normal until it lies on the capsule's surface. The core may have passed it. Its
+/// height stays, or the underside of a beam would let him pass below the front. Returns whether it has moved.
 static bool leaveTriangle(LINE_PART& core, float radius, const FLAT_TRIANGLE& triangle)
 {
     const float square = DISTANCE_toTriangleSquared(core, triangle);
@@ -296,8 +297,9 @@ static bool leaveTriangle(LINE_PART& core, float radius, const FLAT_TRIANGLE& tr
     const auto getError = [&](const LINE_PART& moved) {
         return std::fabs(DISTANCE_toTriangleSquared(moved, triangle) - radius * radius);
     };
-    core = getError(back) < getError(front) ? back : front;
-    return true;
+    const VEC3 before = core.start, &moved = (getError(back) < getError(front) ? back : front).start;
+    core.start = {moved.x, moved.y, before.z};
+    return moved.x != before.x || moved.y != before.y;
 }
 
 /// First the walls that he walks towards, then those that he leaves.

@@ -149,8 +149,8 @@ void CONSTRAINTS::AddWorldContacts(LOOSE_OBJECT& object, const CELL& cell)
         }
 }
 
-/// Awake objects before this one have seen to the pair. Those of two cells meet in each, because the ground that carries
-/// them takes part in one only.
+/// Awake objects before this one have seen to the pair. Those of two cells meet in each, because the ground that
+/// carries them takes part in one only.
 void CONSTRAINTS::AddObjectContacts(size_t index)
 {
     const LOOSE_ENTRY& own = m_objects[index];

@@ -29,14 +29,6 @@ void LOOSE_OBJECT::SyncFromBody(float seconds)
         PlaceShapes(*body);
 }
 
-void LOOSE_OBJECT::PlaceShapes(const CRigidBody& on)
-{
-    if (bounds.primitive)
-        bounds.primitive->PlaceOnBody(on, bounds.offset, bounds.rotation);
-    for (const SHAPE& shape : shapes)
-        shape.primitive->PlaceOnBody(on, shape.offset, shape.rotation);
-}
-
 static BALL getBall(const CPrimitive& shape)
 {
     if (shape.kind == PrimitiveKind::Box)  // a box around others keeps the diagonal of the largest
@@ -47,19 +39,27 @@ static BALL getBall(const CPrimitive& shape)
     return {capsule.position + capsule.axis * (capsule.length / 2), capsule.length / 2 + capsule.radius};
 }
 
-BALL LOOSE_OBJECT::GetBoundingSphere() const
+/// A little too large for several shapes without bounds.
+static BALL getBall(const LOOSE_OBJECT::SHAPE& bounds, std::span<const LOOSE_OBJECT::SHAPE> shapes)
 {
-    if (bounds.primitive)
-        return getBall(*bounds.primitive);
-    if (shapes.empty())
-        return {GetPosition(), 0};
+    if (bounds.primitive || shapes.empty())
+        return bounds.primitive ? getBall(*bounds.primitive) : BALL{};
     BALL ball = getBall(*shapes[0].primitive);
-    for (size_t i = 1; i < shapes.size(); ++i) {
-        const auto [centre, radius] = getBall(*shapes[i].primitive);
+    for (const LOOSE_OBJECT::SHAPE& shape : shapes.subspan(1)) {
+        const auto [centre, radius] = getBall(*shape.primitive);
         const VEC3 way = centre - ball.centre;
         ball = {ball.centre + way * 0.5f, VEC3_length(&way) / 2 + std::max(ball.radius, radius)};
     }
     return ball;
+}
+
+void LOOSE_OBJECT::PlaceShapes(const CRigidBody& on)
+{
+    if (bounds.primitive)
+        bounds.primitive->PlaceOnBody(on, bounds.offset, bounds.rotation);
+    for (const SHAPE& shape : shapes)
+        shape.primitive->PlaceOnBody(on, shape.offset, shape.rotation);
+    m_ball = getBall(bounds, shapes);
 }
 
 bool LOOSE_OBJECT::HitTest(const VEC3& start, const VEC3& end, bool, HIT_RESULT* result)

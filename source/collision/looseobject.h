@@ -71,7 +71,8 @@ public:
 
     void SyncFromBody(float seconds);        ///< Moves the body as its speeds say, and the shapes with it.
     void PlaceShapes(const CRigidBody& on);  ///< Its own body, or one that only says where they are.
-    BALL GetBoundingSphere() const;
+    /// Round all shapes, as they were placed last.
+    BALL GetBoundingSphere() const { return shapes.empty() ? BALL{GetPosition(), 0} : m_ball; }
 
     std::unique_ptr<CRigidBody> body;  ///< Null: it never moves.
     SHAPE bounds{};                    ///< Round all shapes; may be empty.
@@ -87,6 +88,7 @@ private:
 
     static constexpr int32_t NO_GROUP = -1;
 
+    BALL m_ball{};
     float m_restTime = 0;
     int32_t m_group = NO_GROUP;          ///< Of objects that touch, in this frame.
     LOOSE_OBJECT* m_nextInGroup = this;  ///< They form a ring.

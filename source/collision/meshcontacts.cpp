@@ -15,30 +15,15 @@ class TRIANGLE_BUFFER
 public:
     static constexpr size_t MAX_FACES = 32;
 
-    TRIANGLE_BUFFER(const QVNMeshInterface& mesh, const VEC3* direction, MESH_EXCLUSION exclusion)
-        : m_mesh(mesh), m_direction(HasLength(direction) ? direction : nullptr), m_exclusion(exclusion)
-    {
-    }
+    TRIANGLE_BUFFER(const QVNMeshInterface& mesh, MESH_EXCLUSION exclusion) : m_mesh(mesh), m_exclusion(exclusion) {}
     void Add(uint32_t face);
     TERRAIN Get() const { return {{m_vertices, m_vertexCount}, {m_triangles, m_faceCount}, {m_normals, m_faceCount}}; }
 
 private:
-    static bool HasLength(const VEC3* v)
-    {
-        constexpr float LEAST = 0.00001f;
-        return v && (std::fabs(v->x) > LEAST || std::fabs(v->y) > LEAST || std::fabs(v->z) > LEAST);
-    }
-    bool IsWanted(const VEC3& normal) const
-    {
-        const MESH_EXCLUSION kind = normal.z > FLOOR_NORMAL ? MESH_WITHOUT_FLOORS : MESH_WITHOUT_WALLS;
-        return m_exclusion != kind && !(m_direction && dot(normal, *m_direction) > 0);
-    }
     int32_t FindVertex(uint32_t number);
 
     const QVNMeshInterface& m_mesh;
-    const VEC3* m_direction;
     MESH_EXCLUSION m_exclusion;
-    bool m_isDrawn = GAMECONSOLE_isDefinedHash("SHOW_MESH_COLLISION"_name);
     size_t m_faceCount = 0, m_vertexCount = 0;
     std::array<int32_t, 3> m_triangles[MAX_FACES];
     VEC3 m_normals[MAX_FACES];
@@ -61,13 +46,17 @@ void TRIANGLE_BUFFER::Add(uint32_t face)
 {
     const IndexedTriangle& triangle = m_mesh.triangles[face];
     const VEC3 normal = triangle.GetNormal(m_mesh.vertices);
-    if (!IsWanted(normal))
+    if (m_exclusion == (normal.z > FLOOR_NORMAL ? MESH_WITHOUT_FLOORS : MESH_WITHOUT_WALLS))
         return;
     const auto& [a, b, c] = triangle.vertices;
     m_triangles[m_faceCount] = {FindVertex(a), FindVertex(c), FindVertex(b)};
     m_normals[m_faceCount++] = normal;
-    if (m_isDrawn)
-        CONSTRAINTS::DrawTriangle(m_mesh, face, 0, DRAW_WHITE);
+}
+
+bool hasLength(const VEC3* v)
+{
+    constexpr float LEAST = 0.00001f;
+    return v && (std::fabs(v->x) > LEAST || std::fabs(v->y) > LEAST || std::fabs(v->z) > LEAST);
 }
 
 int32_t collideWithTerrain(const CPrimitive& shape, const TERRAIN& terrain, CContact* contacts, int32_t room)
@@ -172,14 +161,21 @@ int32_t CONSTRAINTS::CollidePrimitiveMesh(const CPrimitive& primitive, const CEL
                      static_cast<int>(faces.size()), static_cast<int>(TRIANGLE_BUFFER::MAX_FACES));
         faces = faces.first(isSphere ? TRIANGLE_BUFFER::MAX_FACES : 0);
     }
-    TRIANGLE_BUFFER buffer(cell.mesh, direction, meshExclusion);
-    for (const uint32_t face : faces)
-        buffer.Add(face);
-    const TERRAIN terrain = buffer.Get();
-    if (terrain.triangles.empty())
+    if (faces.empty())
         return 0;
+    const bool isDrawn = GAMECONSOLE_isDefinedHash("SHOW_MESH_COLLISION"_name);
+    TRIANGLE_BUFFER buffer(cell.mesh, meshExclusion);
+    for (const uint32_t face : faces) {
+        buffer.Add(face);
+        if (isDrawn)
+            DrawTriangle(cell.mesh, face, 0, DRAW_WHITE);
+    }
     CContact* const contacts = m_contacts + m_cp_n;
-    int32_t count = collideWithTerrain(primitive, terrain, contacts, room);
+    int32_t count = collideWithTerrain(primitive, buffer.Get(), contacts, room);
+    // All triangles have had their say: without the nearest one, the shape would seem deep behind the next.
+    const auto isLeft = [&](const CContact& contact) { return dot(contact.normal, *direction) > 0; };
+    if (hasLength(direction))
+        count = static_cast<int32_t>(std::remove_if(contacts, contacts + count, isLeft) - contacts);
     if (primitive.kind == PrimitiveKind::Box)
         count = pruneBoxContacts(static_cast<const CBox&>(primitive), {contacts, static_cast<size_t>(count)});
     return CountNew(count);

@@ -1,5 +1,7 @@
 #include "collision/segmentcollider.h"
 
+#include <algorithm>
+
 #include "base/debug/debug.h"
 #include "collision/cellwalk.h"
 #include "collision/charactercollider.h"
@@ -41,6 +43,7 @@ protected:
 private:
     bool TestCell(const CELL_WALK& walk);
     bool TestEntity(CELLENTITY& entity);
+    bool Reaches(const BALL& ball) const;
     bool TestObject(LOOSE_OBJECT& object);
     bool TestDoors(const PORTAL& portal);
 };
@@ -88,7 +91,17 @@ bool SEGMENT_SEARCH::TestEntity(CELLENTITY& entity)
     if (entity.type != CELLENTITY_FURNITURE && entity.type != CELLENTITY_CAR)
         return false;
     auto& object = static_cast<LOOSE_OBJECT&>(entity);
-    return !object.holder && object.material->IsSeenBy(m_cast.seenBy) && TestObject(object);
+    return !object.holder && Reaches(object.GetBoundingSphere()) && object.material->IsSeenBy(m_cast.seenBy) &&
+           TestObject(object);
+}
+
+/// Most things are far from the segment, or behind what it hit already.
+bool SEGMENT_SEARCH::Reaches(const BALL& ball) const
+{
+    const VEC3 way = ball.centre - m_ray.origin;
+    const float along = std::clamp(dot(way, m_ray.direction), 0.0f, m_length * m_nearest);
+    const VEC3 beside = way - m_ray.direction * along;
+    return dot(beside, beside) <= ball.radius * ball.radius;
 }
 
 bool SEGMENT_SEARCH::TestObject(LOOSE_OBJECT& object)

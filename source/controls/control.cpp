@@ -1,76 +1,220 @@
-/// Stands in until the real thing is there.
 #include "controls/control.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "base/debug/debug.h"
+#include "base/input/input.h"
 #include "base/input/keyboard.h"
 #include "base/input/mouse.h"
 #include "base/input/pads.h"
+#include "base/startup/videomode.h"
+#include "controls/control_local.h"
+#include "frontend/keys.h"
+#include "interface/drawing.h"
 #include "program/settings.h"
+#include "render/textures/textures.h"
+#include "scenery/gamecontext.h"
 
 namespace {
 
-struct INPUTS { CONTROL_ACTION action; uint32_t key, button; };
-constexpr INPUTS INPUTS_OF_ACTIONS[] = {
-    {CONTROL_ACTION::PAUSE,        KEY_ESCAPE, PAD_START}, {CONTROL_ACTION::SCREENSHOT,  KEY_F9,    0},
-    {CONTROL_ACTION::CURSOR_UP,    KEY_UP,     PAD_UP},    {CONTROL_ACTION::CURSOR_DOWN, KEY_DOWN,  PAD_DOWN},
-    {CONTROL_ACTION::CURSOR_LEFT,  KEY_LEFT,   PAD_LEFT},  {CONTROL_ACTION::CURSOR_RIGHT, KEY_RIGHT, PAD_RIGHT},
-    {CONTROL_ACTION::ACCEPT,       KEY_ENTER,  PAD_X},     {CONTROL_ACTION::CANCEL,      KEY_ESCAPE, PAD_O},
-    {CONTROL_ACTION::REMOVE,       KEY_DELETE, PAD_S},
+constexpr const char* HUD_TEXTURES[] = {"ui/textures/HUD_tga1", "ui/textures/HUD_tgxx", "ui/textures/HUD_tgyy"};
+
+/// What the mouse has done since the last frame.
+struct MOUSE {
+    int32_t x, y, wheel;
+    uint32_t down;       ///< Buttons that went down; some may be up again.
+    uint32_t held;       ///< Bit 0 the left one, 1 the right one, 2 the middle one.
 };
 
 struct CONTROL_STATE {
-    CONTROL_RECORD record;
+    CONTROL_RECORD records[CONTROL_RECORDS];
+    int32_t current;
+    bool isPadActive[CONTROL_RECORDS];
+    MOUSE mouse;
     float sensitivity;
-    bool invertsY;
+    bool isCursorShown;
+    VQ_Texture* cursor;
+    VQ_Texture* hudTextures[std::size(HUD_TEXTURES)];
 };
 constinit CONTROL_STATE s_control{};
 
+void pressMouse(uint32_t button, bool isDown)
+{
+    MOUSE& mouse = s_control.mouse;
+    mouse.held = isDown ? mouse.held | button : mouse.held & ~button;
+    mouse.down |= isDown ? button : 0;
+}
+
+uint32_t onMouse(const MSG_HANDLE*, uint32_t type, void* record)
+{
+    constexpr uint32_t LEFT = 1, RIGHT = 2, MIDDLE = 4;
+    const auto* event = static_cast<const MOUSE_EVENT*>(record);
+    switch (type) {
+    case MOUSE_LEFT_DOWN:
+    case MOUSE_LEFT_UP: pressMouse(LEFT, type == MOUSE_LEFT_DOWN); break;
+    case MOUSE_RIGHT_DOWN:
+    case MOUSE_RIGHT_UP: pressMouse(RIGHT, type == MOUSE_RIGHT_DOWN); break;
+    case MOUSE_MIDDLE_DOWN:
+    case MOUSE_MIDDLE_UP: pressMouse(MIDDLE, type == MOUSE_MIDDLE_DOWN); break;
+    case MOUSE_MOVE:
+    case MOUSE_WHEEL:
+        s_control.mouse.x += event->dx;
+        s_control.mouse.y += event->dy;
+        s_control.mouse.wheel += event->wheel;
+        break;
+    }
+    return 0;
+}
+
+void updateMouse(CONTROL_RECORD& record)
+{
+    const float scale = s_control.sensitivity * 0.34f + 0.06f;
+    MOUSE& mouse = s_control.mouse;
+    record.mouseX = static_cast<float>(mouse.x) * scale;
+    record.mouseY = static_cast<float>(mouse.y) * scale;
+    record.wheel = mouse.wheel;
+    record.mousePressed = mouse.down;
+    record.mouseHeld = mouse.held | mouse.down;  // a click that ended already counts for this frame
+    mouse = {.x = 0, .y = 0, .wheel = 0, .down = 0, .held = mouse.held};
+}
+
+void updatePad(CONTROL_RECORD& record, int32_t pad)
+{
+    record.padPressed = INPUT_padGetButtons(pad);
+    record.padHeld = INPUT_padGetButtonChanges(pad);
+    for (int32_t stick = 0; stick < INPUT_PAD_NUM_STICKS; ++stick)
+        INPUT_padGetStickXY(pad, stick, &record.sticks[stick].x, &record.sticks[stick].y);
+}
+
+bool isRecord(int32_t index)
+{
+    return DEBUG_require(index >= 0 && index < CONTROL_RECORDS, "index >= 0 && index < CONTROL_RECORDS");
+}
+
 }  // namespace
 
-void CONTROL_mainOpen(const char*) { s_control = {.record = {}, .sensitivity = 0.39f, .invertsY = false}; }
-void CONTROL_mainClose() {}
-void CONTROL_levelOpen() {}
-void CONTROL_levelClose() {}
+void CONTROL_mainOpen(const char* file)
+{
+    s_control = {};
+    s_control.sensitivity = 0.39f;
+    INPUT_addDeviceHandler(INPUT_MOUSE, onMouse);
+    s_control.cursor = VQ_DB_getTexture("ui/textures/HUD_tg00");
+    if (CONTROL_isKeyboardPlay())
+        INPUT_mouseSetExclusive();
+    CONTROL_readFile(file, s_control.records[0]);
+    if (CONTROL_isKeyboardPlay())
+        FE_ControlRedefine::Load();
+    std::fill(s_control.records + 1, std::end(s_control.records), s_control.records[0]);
+    std::ranges::fill(s_control.isPadActive, true);
+}
+
+void CONTROL_mainClose()
+{
+    VQ_DB_deleteTexture(s_control.cursor);
+    INPUT_removeDeviceHandler(INPUT_MOUSE, onMouse);
+}
+
+void CONTROL_levelOpen()
+{
+    for (size_t i = 0; i < std::size(HUD_TEXTURES); ++i)
+        if (!s_control.hudTextures[i])
+            s_control.hudTextures[i] = VQ_DB_getTexture(HUD_TEXTURES[i]);
+}
+
+void CONTROL_levelClose()
+{
+    for (VQ_Texture*& texture : s_control.hudTextures)
+        if (texture)
+            VQ_DB_deleteTexture(std::exchange(texture, nullptr));
+}
 
 void CONTROL_update()
 {
-    const uint32_t held = PLATFORM_mouseGetButton(0);
-    s_control.record.mousePressed = held & ~s_control.record.mouseHeld;
-    s_control.record.mouseHeld = held;
+    CONTROL_RECORD& first = s_control.records[0];
+    first.typedCharacter = KEYBOARD_getKey();
+    updateMouse(first);
+    for (int32_t pad = 0; pad < CONTROL_RECORDS; ++pad)
+        if (s_control.isPadActive[pad])
+            updatePad(s_control.records[pad], pad);
 }
 
-CONTROL_RECORD& CONTROL_getCurrent() { return s_control.record; }
-void CONTROL_setCurrent(int32_t) {}
-CONTROL_RECORD& CONTROL_getRecord(int32_t) { return s_control.record; }
-
-float CONTROL_readAction(const CONTROL_RECORD& record, CONTROL_ACTION action, CONTROL_MODE mode)
+CONTROL_RECORD& CONTROL_getCurrent()
 {
-    const bool isPressed = mode == CONTROL_PRESSED;
-    const uint32_t buttons = isPressed ? INPUT_padGetButtons(INPUT_PAD_ALL) : INPUT_padGetButtonChanges(INPUT_PAD_ALL);
-    if (action == CONTROL_ACTION::ACCEPT && (isPressed ? record.mousePressed : record.mouseHeld) & 1)
-        return 1;
-    for (const INPUTS& inputs : INPUTS_OF_ACTIONS)
-        if (inputs.action == action)
-            return buttons & inputs.button ||
-                   (isPressed ? KEYBOARD_isKeyPressed(inputs.key) : KEYBOARD_isKeyDown(inputs.key));
-    return 0;
+    return s_control.records[s_control.current];
+}
+
+void CONTROL_setCurrent(int32_t index)
+{
+    if (isRecord(index))
+        s_control.current = index;
+}
+
+CONTROL_RECORD& CONTROL_getRecord(int32_t index)
+{
+    return s_control.records[isRecord(index) ? index : 0];
 }
 
 float CONTROL_readActionAny(CONTROL_ACTION action, CONTROL_MODE mode)
 {
-    return CONTROL_readAction(s_control.record, action, mode);
+    float value = 0;
+    for (int32_t pad = 0; pad < CONTROL_RECORDS && value == 0; ++pad)
+        if (s_control.isPadActive[pad])
+            value = CONTROL_readAction(s_control.records[pad], action, mode);
+    return value;
 }
 
-float CONTROL_readInput(const CONTROL_RECORD&, int32_t, CONTROL_KIND, CONTROL_MODE) { return 0; }
-void CONTROL_clearPads() {}
-void CONTROL_enablePad(int32_t) {}
-void CONTROL_disablePad(int32_t) {}
+void CONTROL_clearPads()
+{
+    for (int32_t pad = 0; pad < CONTROL_RECORDS; ++pad)
+        if (s_control.isPadActive[pad]) {
+            CONTROL_RECORD& record = s_control.records[pad];
+            record.mousePressed = record.mouseHeld = record.padPressed = record.padHeld = 0;
+        }
+}
+
+void CONTROL_enablePad(int32_t index)
+{
+    if (isRecord(index))
+        s_control.isPadActive[index] = true;
+}
+
+void CONTROL_disablePad(int32_t index)
+{
+    if (isRecord(index))
+        s_control.isPadActive[index] = false;
+}
+
 bool CONTROL_isKeyboardPlay() { return g_settings.keyboard; }
 void CONTROL_setMouseSensitivity(float sensitivity) { s_control.sensitivity = sensitivity; }
 float CONTROL_getMouseSensitivity() { return s_control.sensitivity; }
-void CONTROL_setInvertY(bool on) { s_control.invertsY = on; }
-bool CONTROL_getInvertY() { return s_control.invertsY; }
-void CONTROL_toggleInvertY() { s_control.invertsY = !s_control.invertsY; }
-const char16_t* CONTROL_bindingToText(const CONTROL_BINDING&) { return u""; }
-void CONTROL_enableCursor(bool) {}
-void CONTROL_drawCursor() {}
+void CONTROL_setInvertY(bool on) { CONTROL_getCurrent().invertsLook = on; }
+bool CONTROL_getInvertY() { return CONTROL_getCurrent().invertsLook; }
+void CONTROL_toggleInvertY() { CONTROL_setInvertY(!CONTROL_getInvertY()); }
+
+VQ_Texture* CONTROL_getCrosshairTexture()
+{
+    return s_control.hudTextures[0];
+}
+
+void CONTROL_enableCursor(bool on)
+{
+    s_control.isCursorShown = on;
+}
+
+void CONTROL_drawCursor()
+{
+    constexpr float HALF_SIZE = 8;
+    constexpr D3DCOLOR WHITE = 0xFFFFFFFF;
+    constexpr int32_t TOP = 10000;  // above all that the interface draws
+    if (!s_control.isCursorShown)
+        return;
+    int32_t pixelX, pixelY;
+    MOUSE_getPosition(&pixelX, &pixelY);
+    const float x = static_cast<float>(pixelX) * 640 / static_cast<float>(VIDMODE_getWidth()),
+                y = static_cast<float>(pixelY) * 480 / static_cast<float>(VIDMODE_getHeight());
+    const GAMECONTEXT context = GAMECONTEXT_getCurrent();
+    GAMECONTEXT_select(GAMECONTEXT_INTERFACE);
+    UI_drawRectangle({x - HALF_SIZE, y - HALF_SIZE, x + HALF_SIZE, y + HALF_SIZE}, WHITE, TOP, s_control.cursor);
+    GAMECONTEXT_select(context);
+}

@@ -1,5 +1,3 @@
-/// Stands in for the bindings: the menus' actions, pause and the screenshot have fixed keys and buttons.
-///
 /// Actions such as "forward" or "ACCEPT" in place of keys and buttons: "control.ini" says which inputs stand for each.
 /// Life cycle: CONTROL_mainOpen; CONTROL_update once a frame, before anybody reads; CONTROL_mainClose. Main thread.
 ///
@@ -7,10 +5,13 @@
 #pragma once
 #include <cstdint>
 
+struct VQ_Texture;
+
 constexpr int32_t CONTROL_RECORDS = 4;  ///< One a pad; the first also has keyboard and mouse.
 
 /// The places of the bindings in a record. Key screens count them from FORWARD on.
 enum class CONTROL_ACTION : int32_t {
+    SWITCH_CAM,  ///< For level builders.
     FREE_LOOK_CAM = 6,
     PAUSE = 8,
     SCREENSHOT = 22,
@@ -35,11 +36,27 @@ struct CONTROL_BINDING {
     char name[NAME_SIZE];  ///< For the player, in place of the inputs' own names. May be empty.
 };
 
+/// How the look controls answer to a stick: aimresponse.h.
+struct CONTROL_RESPONSE {
+    float breakpoints[4], slopes[5];
+    float speed, time, acceleration, verticalScale;
+};
+
 /// What the devices of one player do in this frame, and what it means.
 struct CONTROL_RECORD {
+    CONTROL_RESPONSE response;
+    float deadZone, saturation;
+    int32_t invertsLeftStick, invertsLook;  ///< The second one also holds for the mouse.
+    int32_t buttonCount;                    ///< Of the pad. 0 until the control file says anything of sticks.
     CONTROL_BINDING bindings[static_cast<int32_t>(CONTROL_ACTION::COUNT)];
-    uint32_t mousePressed, mouseHeld;  ///< Bit 0 the left button, 1 the right one, 2 the middle one.
+
+    uint32_t padPressed, padHeld;      ///< PAD_BUTTON
+    struct { float x, y; } sticks[2];  ///< Left, right; y upwards.
+    // Keyboard and mouse belong to the first record.
     uint32_t typedCharacter;           ///< 0: none.
+    uint32_t mousePressed, mouseHeld;  ///< Bit 0 the left button, 1 the right one, 2 the middle one.
+    float mouseX, mouseY;              ///< Movement, y downwards.
+    int32_t wheel;
 };
 
 void CONTROL_mainOpen(const char* file);
@@ -70,5 +87,6 @@ void CONTROL_toggleInvertY();
 
 const char16_t* CONTROL_bindingToText(const CONTROL_BINDING& binding);  ///< Until the next call.
 
+VQ_Texture* CONTROL_getCrosshairTexture();  ///< While a level is open.
 void CONTROL_enableCursor(bool on);  ///< The menus' pointer.
 void CONTROL_drawCursor();           ///< In a frame that shows it.

@@ -16,9 +16,9 @@ std::unique_ptr<UI_SCREEN_CONTROLLER> makePip(UI& ui, UI_LAYFILE& layout)
 
 /// By kind: the names of the kinds are in ui.cpp.
 constexpr UI_CONTROLLER_MAKER* MAKERS[] = {
-    FE_makeStartUp, FE_makeLanguage,  FE_makeLoading, FE_makePressStart, FE_makeMainMenu,   nullptr,
-    nullptr,        FE_makeOptions,   nullptr,        nullptr,           FE_makeDifficulty, FE_makePerformance,
-    nullptr,        FE_makeLevelList, FE_makeHud,     FE_makePause,      FE_makeClosable,   makePip,
+    FE_makeStartUp, FE_makeLanguage,  FE_makeLoading,      FE_makePressStart,     FE_makeMainMenu,   nullptr,
+    FE_makeProfile, FE_makeOptions,   FE_makeAudioOptions, FE_makeControlOptions, FE_makeDifficulty, FE_makePerformance,
+    FE_makeKeys,    FE_makeLevelList, FE_makeHud,          FE_makePause,          FE_makeClosable,   makePip,
 };
 
 }  // namespace

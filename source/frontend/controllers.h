@@ -16,6 +16,10 @@ UI_CONTROLLER_MAKER FE_makeDifficulty;
 UI_CONTROLLER_MAKER FE_makePerformance;
 UI_CONTROLLER_MAKER FE_makePause;
 UI_CONTROLLER_MAKER FE_makeHud;
+UI_CONTROLLER_MAKER FE_makeProfile;
+UI_CONTROLLER_MAKER FE_makeAudioOptions;
+UI_CONTROLLER_MAKER FE_makeControlOptions;
+UI_CONTROLLER_MAKER FE_makeKeys;
 UI_CONTROLLER_MAKER FE_makeLevelList;
 
 /// What most of them are.

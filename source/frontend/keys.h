@@ -1,12 +1,9 @@
-/// Stands in until the real thing is there: nobody has any.
-/// The player's own keys, which he chooses in the options.
+/// The player's own keys. He chooses them on a screen of the options, and "ui\redefine.bin" keeps them: pairs of a
+/// row's name and an input. Texts show them in place of the characters U+E100 to U+E111.
 #pragma once
 
 namespace FE_ControlRedefine {
-/// Puts them in place of those of the control file. False: there are none.
-inline bool Load()
-{
-    return false;
-}
-inline void RefreshKeyGlyphs() {}
+bool Load();              ///< Puts them in place of those of the control file. False: there are none.
+void Save();              ///< Only those of keyboard and mouse.
+void RefreshKeyGlyphs();  ///< After other keys or other texts.
 }  // namespace FE_ControlRedefine

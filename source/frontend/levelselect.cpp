@@ -7,6 +7,7 @@
 #include "base/debug/debug.h"
 #include "frontend/controllers.h"
 #include "frontend/leveltable.h"
+#include "frontend/savegames.h"
 #include "interface/layout.h"
 #include "interface/screens.h"
 #include "world/async.h"
@@ -42,10 +43,12 @@ public:
             return;
         const UI_MENU::DESC* row = m_menu.IsAccepted() ? m_menu.GetCurrent() : nullptr;
         // Cells that still come would come into the next level.
-        if (row && ASync::IsIdle() && FE::StartLevelFromDetails(FE::FindLevelDetails(row->object), 1))
+        if (row && ASync::IsIdle() && FE::StartLevelFromDetails(FE::FindLevelDetails(row->object), 1)) {
+            FE_SaveGame::StartNewGame();
             m_ui.RequestDelete();
-        else if (!row && IsBackPressed())
+        } else if (!row && IsBackPressed()) {
             GoBack();
+        }
     }
 
 private:

@@ -63,6 +63,7 @@ private:
     {
         if (!FE::StartLevelFromDetails(FE::GetLevelDetails(0), 1))
             return;
+        FE_SaveGame::StartNewGame();
         MAIN_screenFadeIn(FADE_BLACK_2, 0, 1);
         m_ui.RequestDelete();
     }

@@ -1,12 +1,40 @@
-/// Stands in until the real thing is there: nothing is saved.
-/// Saved games: three slots, a file each.
+/// Saved games: three slots, a file each, "SaveGame\GAME 1.dat". A file holds a record, its CRC and a version; what is
+/// damaged does not load. Whatever happens while one is written, it stays whole.
 #pragma once
+#include "player/playersave.h"
+
+/// As it lies in the file.
+struct SAVE_RECORD {
+    int32_t spare = 0;
+    uint32_t level = 0;  ///< The name's hash; 0: the slot is empty.
+    PLAYER_SAVE player;
+    int32_t musicVolume = 0, effectsVolume = 0;  ///< Percent.
+    int32_t invertsY = 0, rumbles = 0;
+    int16_t difficulty = 0, detail = 0;
+    float mouseSensitivity = 0;
+};
+static_assert(sizeof(SAVE_RECORD) == 164);
+
+struct SAVE_SLOT {
+    int32_t nameText;  ///< The same in every language: the file is called so.
+    SAVE_RECORD record;
+};
+
+namespace FE_SaveGame {
+constexpr int32_t SLOTS = 3;
+SAVE_SLOT& GetSlot(int32_t index);
+void ReadSlots();  ///< From the files. A slot without a good one is empty.
+
+bool Write(SAVE_SLOT& slot, const SAVE_RECORD& record);  ///< False: slot and file keep what they had.
+void DeletePrompt(SAVE_SLOT& slot);                      ///< Asks first. Does nothing for an empty slot.
+bool HaveSlotsChanged();                                 ///< Since the last call.
+
+/// The slot that a new game of the player goes on from: the next start of a level gives him what it holds.
+void Select(SAVE_SLOT* slot);
+void StartNewGame();  ///< Nothing is saved by itself until he has chosen a slot.
+}  // namespace FE_SaveGame
 
 namespace FE_Profile {
-/// Gives the player what the chosen saved game holds, once. For his start in a level.
-inline void ApplySelectedSlot() {}
-inline bool AutoSave()
-{
-    return false;
-}
+bool AutoSave();           ///< Into the slot that was used last. False: there is none, or nothing was written.
+void ApplySelectedSlot();  ///< Gives the player what it holds, once. For his start in a level.
 }  // namespace FE_Profile

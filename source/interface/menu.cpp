@@ -45,9 +45,9 @@ UI_MENU::UI_MENU(std::span<DESC> table, UI_LAYFILE& layout, DIRECTION direction)
     : m_layout(layout), m_direction(direction)
 {
     for (DESC& row : table) {
-        if (UI_OBJECT* object = m_layout.FindObject(row.object, true))
+        if (UI_OBJECT* object = m_layout.FindObject(row.object, row.kind != Hidden))
             BuildMenuVisual(row, object);
-        else
+        else if (row.kind != Hidden)
             DEBUG_printf("%s(%d): %s: WARNING: Can't find menu object(%d)\n", __FILE__, __LINE__,
                          "UI_MENU::DESC::BuildMenuVisual", static_cast<int>(&row - table.data()));
     }

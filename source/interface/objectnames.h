@@ -16,6 +16,18 @@ constexpr UI_LAYOUT_NAMES UI_LAYOUTS[] = {
     {"Options", "AudioOptions ControlOptions DifficultyOptions PerformanceOptions pc_button1"},
     {"DifficultyOptions", "easy medium hard easycheckbox mediumcheckbox hardcheckbox check pc_button1"},
     {"PerformanceOptions", "low medium high lowcheckbox mediumcheckbox highcheckbox check pc_button1"},
+    {"AudioOptions", "music musicknob musicbar effects effectsknob effectsbar pc_button1"},
+    {"ControlOptions", "inverty invertytext redefine sensitivity sensitivityknob sensitivitybar pc_button1"},
+    {"ControlRedefine", "row_forward key_forward row_backward key_backward row_left key_left row_right "
+                        "key_right row_walk key_walk row_crouch key_crouch row_cover key_cover row_zoom "
+                        "key_zoom row_action key_action row_pickup key_pickup row_throw_item key_throw_item "
+                        "row_attack key_attack row_reload key_reload row_next_weapon key_next_weapon "
+                        "row_previous_weapon key_previous_weapon row_weapon_1 key_weapon_1 row_weapon_2 "
+                        "key_weapon_2 row_weapon_3 key_weapon_3 row_dual_weapon key_dual_weapon "
+                        "row_holster_weapon key_holster_weapon row_bullet_time key_bullet_time row_melee "
+                        "key_melee row_retort_kill key_retort_kill restore pc_button1"},
+    {"Profile", "title slot0 slot1 slot2 slotname0 slotname1 slotname2 picture0 picture1 picture2 pc_button1 "
+                "playedname playedtime playednumber savedname savedtime savednumber"},
     {"HUD", "health healthframe armour armourframe slowmotion slowmotionoff slowmotionon "
             "damage0 damage1 damage2 damage3 "
             "scope0 scope1 scope2 scope3 scope4 scope5 scope6 scope7 scope8 scope9 scope10 scope11 "

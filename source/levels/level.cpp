@@ -295,6 +295,11 @@ bool LEVEL::IsWanted()
     return s_level.flags & ~LEVEL_MODES;
 }
 
+bool LEVEL::IsQuiet()
+{
+    return s_level.flags & LEVEL_QUIET;
+}
+
 bool LEVEL::IsChangeRequested()
 {
     return s_level.flags & LEVEL_CHANGE_REQUESTED;

@@ -26,6 +26,7 @@ void Close();
 
 bool IsOpen();
 bool IsWanted();   ///< One is open, or will be soon.
+bool IsQuiet();    ///< LEVEL_QUIET: nobody plays it.
 bool IsChangeRequested();  ///< The next step closes the level that is open, for another one.
 bool IsLoading();          ///< Console lines and the editor's orders wait meanwhile.
 const char* GetFolder();

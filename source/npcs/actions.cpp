@@ -182,6 +182,13 @@ void NPC::PlaySmoothly(NPC_ACTION action)
     PlayAnimation(GetAnimation(action), {.blendSeconds = SMOOTH_BLEND});
 }
 
+void NPC::StopWalking()
+{
+    const VEC3& step = m_anim->GetRootStep();
+    if (std::hypot(step.x, step.y) > 0)
+        Play(NPC_ACTION::STAND);
+}
+
 bool NPC::IsPlaying(NPC_ACTION action) const
 {
     return m_anim->IsPlayingAnim(GetAnimation(action));

@@ -13,6 +13,7 @@
 #include "npcs/npc_local.h"
 #include "player/player.h"
 #include "program/state.h"
+#include "skeletons/skeleton.h"
 #include "weapons/armoury.h"
 #include "world/portal.h"
 
@@ -66,8 +67,8 @@ bool NPC::IsLost()
 
 void NPC::UpdateBody(float seconds)
 {
-    static_cast<void>(seconds);
     m_lastPosition = m_anim->GetPosition();
+    const ANM_TIME_SCOPE time(seconds);
     m_anim->Update(cell);
     if (m_isPlayerDouble && MAIN_getPlayer())
         MAIN_getPlayer()->SetCell(cell);
@@ -100,8 +101,10 @@ void NPC::UpdateMovement(float seconds)
 {
     UpdateSpine(seconds);
     movement.isInWater = movement.touchesPerson = false;
+    if (isHeld)
+        m_anim->SetPosition(m_lastPosition);  // whatever his clip does
     if (movement.isAttached || isHeld)
-        return;
+        return UpdateCell(GetPosition());
     VEC3 position = GetPosition();
     position.z += collider.ownerVerticalSpeed * seconds;
     UpdateCell(position);

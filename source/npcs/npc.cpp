@@ -21,6 +21,8 @@
 #include "program/state.h"
 #include "scenery/effects.h"
 #include "scenery/figures.h"
+#include "scenery/gamecontext.h"
+#include "skeletons/skeleton.h"
 #include "world/heading.h"
 
 // ---- All people -----------------------------------------------------------------------------------------------------
@@ -279,13 +281,20 @@ void NPC::SetupBody(const VEC3& place, float heading, bool castsShadow)
     m_ownSpine = std::make_unique<ANIM_SPINE>();
     m_anim = m_ownAnim.get();
     m_spine = m_ownSpine.get();
-    CHARS_LoadModel(this, *m_anim, &m_arsenal, model);
-    m_anim->PlayLooped(GetAnimation(NPC_ACTION::STAND));
-    m_anim->Update(nullptr);
-    m_anim->base.FinishBlend();
+    m_anim->flags |= ANIM_MOVES_ALWAYS;
     m_anim->floor = &floor;
+    m_anim->hands = &m_arsenal;
+    CHARS_LoadModel(this, *m_anim, &m_arsenal, model);
+    if (VQ_MODEL* const figure = m_anim->model.GetRenderModel())
+        GAMECONTEXT_addModel(GAMECONTEXT_WORLD, figure);
+    m_anim->model.SetShadowFlags(castsShadow && REG_getDetailLevel() > 0, false);
+    m_anim->PlayLooped(GetAnimation(NPC_ACTION::STAND));
+    {
+        const ANM_TIME_SCOPE atOnce(1);
+        m_anim->Update(nullptr);
+    }
+    m_anim->base.FinishBlend();
     m_spine->Attach(*m_anim);
-    static_cast<void>(castsShadow);
 
     collider.shapeOffset = SHAPE_OFFSET;
     collider.sphere.radius = collider.capsule.radius = 0.35f;
@@ -322,7 +331,7 @@ void NPC::EnterFirstCell(const VEC3& place)
 
 MODEL_CHAR* NPC::GetModel() const
 {
-    return nullptr;
+    return m_anim ? &m_anim->model : nullptr;
 }
 
 float NPC::GetHipHeight() const
@@ -520,12 +529,12 @@ void NPC::SetLookTarget(const NPC_LOOK& look)
     its.point = look.point;
 }
 
-void NPC::SetHudDisplay(bool show, bool killsPlayer, const char16_t*)
+void NPC::SetHudDisplay(bool show, bool killsPlayer, const char16_t* label)
 {
     m_isTracked = show;
     death.killsPlayer = killsPlayer;
     if (show)
-        HUD::ShowTracker(0);
+        HUD::ShowTracker(label);
     else
         HUD::HideTracker();
 }

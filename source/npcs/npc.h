@@ -113,6 +113,7 @@ public:
     void PlayAnimation(int32_t animation, const ANIM_PLAY& how);
     void PlaySmoothly(NPC_ACTION action);   ///< After what plays now.
     bool IsPlaying(NPC_ACTION action) const;
+    void StopWalking();  ///< A clip that carries him goes on until another one is played.
     /// One step of a way; true when he has arrived. The first turns to the point, the second keeps looking elsewhere,
     /// and gives up, as if he had arrived, when he would have to turn back, unless `mayTurn`.
     bool FaceAndPlay(const VEC3& point, NPC_ACTION action);  ///< Without an action he only turns.

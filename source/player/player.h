@@ -1,22 +1,25 @@
-/// Stands in for the player: an entity at the feet of the flying camera, with health and a mode. He has no arsenal and
-/// no animation yet.
-///
-/// The one character whom the user controls, "player1" of the manager "Players". MAIN_getPlayer finds him; a level may
+/// The one character whom the user controls: "player1" of the manager "Players". MAIN_getPlayer finds him; a level may
 /// have none. His position is that of his hips, 1 above the floor.
+///
+/// Each frame he runs the step of his mode (modes/). What others may call comes first; behind it stand his own steps, by
+/// the files that hold them. Main thread; while a level opens, the thread that loads it.
 #pragma once
-#include "player/health.h"
-#include "player/slowmotion.h"
-#include "world/entity.h"
-#include "world/heading.h"
+#include <memory>
 
-class ANIM;
-class ANIM_LAYERED;
-class ANIM_SPINE;
+#include "animation/anim.h"
+#include "animation/spine.h"
+#include "cameras/crosshair.h"
+#include "player/health.h"
+#include "player/records.h"
+#include "player/slowmotion.h"
+#include "player/weaponclips.h"
+#include "world/entity.h"
+
 class Arsenal;
 class CELL_SECTION;
-class CharacterCollider;
 class INIFILE_LINE_DATA;
 class NPC;
+struct CHARS_ENTRY;
 struct NPC_LOOK;
 
 enum class PLAYER_MODE : int32_t {
@@ -25,7 +28,8 @@ enum class PLAYER_MODE : int32_t {
     DOWN = 2,      ///< Dead or knocked down.
     COVER = 4,
     SCRIPTED = 6,
-    MOUNTED = 8  ///< Behind a mounted gun.
+    MOUNTED = 8,  ///< Behind a mounted gun.
+    COUNT
 };
 
 /// Damage that is no shot. Without an attacker it has no direction.
@@ -69,20 +73,23 @@ public:
 
     // ---- Where he is ----
     void Update(float seconds) override;
-    VEC3 GetPosition() const override { return m_position; }
-    float GetHeading() const { return m_heading; }
+    VEC3 GetPosition() const override { return m_anim.GetPosition(); }
+    float GetHeading() const { return m_anim.angles.z; }
     const VEC3& GetVelocity() const { return m_velocity; }
     void SetPosition(const VEC3& position, float heading = ANGLE_NO_HEADING);  ///< Without a heading it stays.
     void MoveToEntity(const NPC& npc);  ///< Into the place of the double that stood in for him.
     void Freeze();                      ///< Until MoveToEntity. He is not seen, and no key moves him.
-    bool IsFrozen() const;
-    void SetCollisionEnabled(bool on);
+    bool IsFrozen() const { return flags & FROZEN; }
+    void SetCollisionEnabled(bool on) { m_isCollisionEnabled = on; }
+    CharacterCollider* GetCollider() override { return &m_collider; }
+    VEC3 GetCameraTarget() const { return m_view.target; }  ///< What his camera turns about.
+    bool IsAnchorHeld() const { return m_idle.timer >= 2; }  ///< He stands: small movements leave the view alone.
 
     // ---- Modes ----
     PLAYER_MODE GetMode() const { return m_mode; }
     void SetMode(PLAYER_MODE mode);
     static bool IsControllable();  ///< Alive, not frozen, and no script moves him.
-    void StopMoving();
+    void StopMoving() { StopMoving({}); }
     void ClearActionState();  ///< After a menu or a mounted gun.
     void EnterCover();        ///< If there is a wall before him.
     void LeaveCover();
@@ -120,22 +127,138 @@ public:
     float waterLevel = 0;          ///< Height of the water in this level.
     float killRackMultiplier = 1;  ///< How fast those he kills fill the meter of slow motion.
     int32_t hitsLanded = 0;        ///< On people; they count them.
-    Arsenal* GetArsenal() { return nullptr; }
-    ANIM_LAYERED* GetAnimation() { return nullptr; }
-    ANIM_SPINE* GetSpine() { return nullptr; }
+    Arsenal* GetArsenal() { return m_arsenal.get(); }
+    ANIM_LAYERED* GetAnimation() { return &m_anim; }
+    ANIM_SPINE* GetSpine() { return &m_spine; }
     void SetImmortal(bool on) { health.SetImmortal(on); }
     void SetInfiniteAmmo(bool on);
-    bool IsWeaponStowed() const { return true; }
-    bool IsCrouched() const { return false; }
+    bool IsWeaponStowed() const { return m_action.isStowed; }
+    bool IsCrouched() const { return m_movement.isCrouched; }
+    bool IsAiming() const { return m_action.isReady; }
     bool IsBehindCover() const { return m_mode == PLAYER_MODE::COVER; }
-    bool IsAiming() const { return false; }
     bool IsScopeShown() const { return false; }
     float GetSecondsSinceHit() const { return m_secondsSinceHit; }
+    bool GetBonePosition(int32_t bone, VEC3* position) const override { return m_anim.GetBonePosition(bone, position); }
 
 private:
-    VEC3 m_position = {}, m_velocity = {};
-    float m_heading = 0;
+    static constexpr uint32_t FROZEN = 0x40000;
+
+    // ---- player.cpp ----
+    void Hold();
+    float FindFrameTime(float seconds) const;
+    void UpdateCameraHeight();
+    void UpdateCameraTarget();
+    void UpdateFigure(float seconds);  ///< Plays his animations on, which move him.
+    void UpdateVelocity(float seconds);
+    void SmoothCameraOffsets();
+    void Place(const VEC3& position);
+    void SetHeading(float degrees) { m_anim.angles.z = ANGLE_wrap(degrees); }
+
+    void EnterCell();  ///< Goes when levels have triggers for sections.
+    const CELL* m_lastCell = nullptr;
+
+    // ---- setup.cpp ----
+    friend class PLAYER_READER;
+    void BuildModel(const char* name);
+    void AddWeapon(INIFILE_LINE_DATA* line);
+    void SetRadius(float radius);
+    static void RunCommand(INIFILE_LINE_DATA* line);
+
+    // ---- modes/standard.cpp ----
+    struct SIDESTEP { float blendSeconds, speed, wadingSpeed, turn = 0; };
+    void UpdateStandard(float seconds);
+    void UpdateStandardControls();
+    void UpdateMovementControls();
+    PLAYER_STICK ReadStick() const;
+    void UpdateCrouching();
+    void ToggleCrouch();
+    void SetMoveState(int32_t state);
+    float GetMoveStateTime() const { return m_movement.stateTimes[m_movement.state]; }
+    void UpdateMovement(float x, float y);
+    float CarryPhase(float cycleLength) const;
+    bool Run();
+    bool Strafe();
+    bool Walk();
+    void Sidestep(PLAYER_ANIM step, const SIDESTEP& how);
+    void StopMoving(const PLAYER_STICK& stick);
+    void UpdateHeading(float x, float y);
+    void PlayIdle(float blendSeconds);
+    void UpdateIdle(float deflection);
+    void Fidget();
+
+    // ---- floor.cpp, doors.cpp ----
+    void UpdateFloor(float seconds);
+    bool MoveCollider(VEC3* place, float height);
+    bool UpdateFall();
+    void Land();
+    void UpdateDoors(float seconds);
+    void PushDoor();
+    void KickDoor();
+    void BurstDoor(PORTAL& door);
+
+    // ---- animations.cpp ----
+    bool IsArmed() const;
+    void SetAnimation(PLAYER_ANIM slot, uint16_t animation);
+    void TakeLocomotion(int32_t kind);
+    void SelectLocomotion();
+    void SelectCrouchLocomotion();
+    void ResetLocomotion();
+    void SelectStandingAnims();
+    void SelectAnimations();
+    void SetQuadrant(int32_t degrees);
+    void SelectPosture();
+    void SelectWeaponAnims(int32_t posture);
+    void StartMorphMap(int32_t state, int32_t type, float blend_time);
+    void RefreshMorphMap();
+
+    // ---- aiming.cpp ----
+    void UpdateLean(float scale);
+    void CommitTurn();
+    bool IsTurningInPlace() const { return false; }
+    bool AreArmsFree() const { return m_action.kind == ACTION_NONE || m_action.kind == ACTION_LOWER; }
+    bool IsMovementLocked() const { return m_headbutt.isActive; }
+
+    // ---- look.cpp ----
+    friend void PLAYER_updateLook(float seconds);
+    void UpdateLookStep(float seconds);
+
+    // ---- modes/cover.cpp ----
+    void SetCoverAnimSet(int32_t set);
+
     PLAYER_MODE m_mode = PLAYER_MODE::STANDARD, m_modeBeforeScript = PLAYER_MODE::STANDARD;
     int32_t m_scriptClaims = 0;
-    float m_secondsSinceHit = 1000;
+    const int32_t m_controlIndex;
+    float m_frameTime = 0, m_realTime = 0;  ///< Seconds; the first is half the second in slow motion.
+    float m_secondsSincePlaced = 0, m_secondsSinceHit = 1000;
+
+    ANIM_LAYERED m_anim;
+    ANIM_SPINE m_spine;
+    std::unique_ptr<Arsenal> m_arsenal;
+    CharacterCollider m_collider;
+    float m_radius = 0.4f;  ///< Of the collider, outside of cover.
+    bool m_isCollisionEnabled = true, m_acceptsHits = true;
+    CRIB_HANDLE m_rig;
+    const CHARS_ENTRY* m_character = nullptr;
+    FLOOR_PROBE m_ground;
+    VEC3 m_start = {}, m_previousPosition = {}, m_velocity = {};
+    float m_healthStart = 1, m_armourStart = 1;
+    bool m_startsCrouched = false;
+
+    PLAYER_MOVEMENT m_movement;
+    PLAYER_ANIMS_IN_USE m_anims;
+    PLAYER_IDLE m_idle;
+    PLAYER_FALL m_fall;
+    PLAYER_DOORS m_doors;
+    PLAYER_ALERT m_alert;
+    PLAYER_WATER m_water;
+    PLAYER_HEADBUTT m_headbutt;
+    PLAYER_VIEW m_view;
+    PLAYER_ACTION m_action;
+    PLAYER_THROW m_throw;
+    WEAPON_CLIPS m_clips;
+    PLAYER_LOOK m_look;
+    CROSSHAIR m_crosshair;
+    PLAYER_MORPH_STATE m_morph;
 };
+
+void PLAYER_updateLook(float seconds);  ///< Once a step, behind the cameras.

@@ -15,6 +15,7 @@
 #include "levels/level.h"
 #include "navigation/spline.h"
 #include "npcs/rigs.h"
+#include "player/player.h"
 #include "program/showcase/showcase.h"
 #include "program/state.h"
 #include "scenery/effects.h"
@@ -38,7 +39,7 @@ struct TIMES {
 
 struct UPDATE {
     DBG_SECTION section;
-    void (*function)(float seconds);  ///< Null: the module is not built yet.
+    void (*function)(float seconds);
     float TIMES::*time;
 };
 
@@ -50,12 +51,10 @@ void updateSounds(float seconds)
 
 constexpr UPDATE UPDATES[] = {
     {DBG_SECTION::CAMERA,        CAMERAS::Update,         &TIMES::real},
-    {DBG_SECTION::TARGET,        nullptr,                 &TIMES::real},
     {DBG_SECTION::MODEL,         MODEL_updateLights,      &TIMES::world},
     {DBG_SECTION::FOG,           FOG::Update,             &TIMES::world},
     {DBG_SECTION::PROJECTORS,    PROJECTOR_updateAll,     &TIMES::world},
     {DBG_SECTION::ANIM_FURN,     ANIM_FURN_Update,        &TIMES::world},
-    {DBG_SECTION::WATCHER,       nullptr,                 &TIMES::real},
     {DBG_SECTION::SPEECH,        SPEECH_MANAGER::Update,  &TIMES::world},
     {DBG_SECTION::CELL,          CELL::Update,            &TIMES::world},
     {DBG_SECTION::BULLET,        BULLET::Update,          &TIMES::world},
@@ -65,7 +64,7 @@ constexpr UPDATE UPDATES[] = {
     {DBG_SECTION::SPLINE,        WAYPOINT_SPLINE::Update, &TIMES::world},
     {DBG_SECTION::CRIBS,         Cribs::Update,           &TIMES::world},
     {DBG_SECTION::CONSTRAINTS,   CONSTRAINTS::Update,     &TIMES::world},
-    {DBG_SECTION::PLAYER_TARGET, nullptr,                 &TIMES::real},
+    {DBG_SECTION::PLAYER_TARGET, PLAYER_updateLook,       &TIMES::real},
     {DBG_SECTION::AUDIO,         updateSounds,            &TIMES::real},
 };
 
@@ -89,10 +88,7 @@ bool updateLevel(float seconds)
 
 void updateWorld(const TIMES& times)
 {
-    AI::UpdateFrame(times.world);
     for (const UPDATE& update : UPDATES) {
-        if (!update.function)
-            continue;
         const PROFILED section(update.section);
         update.function(times.*update.time);
     }

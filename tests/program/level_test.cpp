@@ -3,7 +3,6 @@
 
 using testing::ContainsRegex;
 using testing::HasSubstr;
-using testing::Not;
 
 namespace {
 
@@ -31,13 +30,6 @@ TEST_F(ProgramTest, EndsAfterLoadingWhenItWasToldToMeanwhile)
         EXPECT_EQ(run(script, "level places/test windowed yes width 64 height 48"), 0) << script;
         EXPECT_THAT(log(), HasSubstr("MAIN_exec: End\n")) << script;
     }
-}
-
-TEST_F(ProgramTest, LoadsWhatTheCameraSeesOnItsWayThroughALargeLevel)
-{
-    EXPECT_EQ(run("700 key f12 tap", "level places/docks/m02 windowed yes width 64 height 48 define CAMERA_TOUR"), 0);
-    EXPECT_THAT(log(), Not(HasSubstr("TOUR")));
-    expectCleanLog();
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "tools/builder/animationlist.h"
 
+#include <algorithm>
+#include <cctype>
 #include <cstdlib>
 #include <set>
 
@@ -9,6 +11,20 @@
 namespace {
 
 constexpr char FOLDER[] = "people";  ///< Of the clips, beside the list.
+
+/// "35-37", and the labels that its lines have.
+struct NUMBERS {
+    int first, last;
+
+    explicit NUMBERS(const std::string& text)
+        : first(std::atoi(text.c_str())), last(std::atoi(text.c_str() + (text.find('-') + 1)))
+    {
+    }
+    std::string MakeLabel(const std::string& label, int number) const
+    {
+        return first == last ? label : label + "_" + std::to_string(number);
+    }
+};
 
 class LIST_READER
 {
@@ -51,14 +67,12 @@ private:
         std::string clip, options;
         values >> clip;
         std::getline(values, options);
-        const size_t dash = numbers.find('-');
-        const int first = std::atoi(numbers.c_str());
-        const int last = dash == std::string::npos ? first : std::atoi(numbers.c_str() + dash + 1);
-        if (first != m_count || last < first)
+        const NUMBERS its(numbers);
+        if (its.first != m_count || its.last < its.first)
             return "the numbers follow each other without a gap, from 0 on.";
         bool isFine = clip == "-" || Build(clip);
-        for (; m_count <= last; ++m_count) {
-            const std::string name = first == last ? label : label + "_" + std::to_string(m_count);
+        for (; m_count <= its.last; ++m_count) {
+            const std::string name = its.MakeLabel(label, m_count);
             isFine &= m_labels.insert(name).second;
             m_list += name + " " + clip + options + "\n";
         }
@@ -92,4 +106,19 @@ private:
 bool BUILD_animationList(const std::filesystem::path& source, std::vector<BUILD_FILE>& files)
 {
     return LIST_READER(source, files).Read();
+}
+
+std::set<std::string> BUILD_readLabels(const std::filesystem::path& source)
+{
+    std::set<std::string> labels;
+    LINE_READER in(source, ';');
+    std::string keyword, label;
+    for (std::istringstream values; in.Next(keyword, values);) {
+        values >> label;
+        std::ranges::transform(label, label.begin(), [](unsigned char c) { return static_cast<char>(std::tolower(c)); });
+        const NUMBERS its(keyword);
+        for (int number = its.first; std::isdigit(keyword[0]) && number <= its.last; ++number)
+            labels.insert(its.MakeLabel(label, number));
+    }
+    return labels;
 }

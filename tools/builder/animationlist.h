@@ -9,6 +9,7 @@
 ///     425-438 ANIMAL -
 #pragma once
 #include <filesystem>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -16,3 +17,6 @@
 
 /// The list as "anim_db.ini", and a file for each clip that it names.
 bool BUILD_animationList(const std::filesystem::path& source, std::vector<BUILD_FILE>& files);
+
+/// The labels of such a list, in lower case.
+std::set<std::string> BUILD_readLabels(const std::filesystem::path& source);

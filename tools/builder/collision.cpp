@@ -4,17 +4,16 @@
 #include <map>
 #include <tuple>
 
-#include "base/containers/hashname.h"
 #include "meshtrees/hybridmodel.h"
 #include "tools/builder/lines.h"
-#include "tools/builder/report.h"
+#include "tools/builder/surface.h"
 
 namespace {
 
 class COLLISION_MESH
 {
 public:
-    void Add(const MODEL_BATCH& batch, uint16_t material);
+    void Add(const SURFACE_TRIANGLE& triangle);
     std::string Save();
 
     bool IsEmpty() const { return m_triangles.empty(); }
@@ -40,15 +39,10 @@ uint32_t COLLISION_MESH::FindVertex(const VEC3& position)
     return vertex->second;
 }
 
-void COLLISION_MESH::Add(const MODEL_BATCH& batch, uint16_t material)
+void COLLISION_MESH::Add(const SURFACE_TRIANGLE& triangle)
 {
-    const auto getCorner = [&](size_t index) { return FindVertex(batch.vertices[batch.indices[index]].position); };
-    for (size_t i = 0; i < batch.indices.size(); i += 3) {
-        const IndexedTriangle corners = {getCorner(i), getCorner(i + 1), getCorner(i + 2)};
-        const VEC3 normal = corners.GetNormal(m_vertices.data());
-        if (dot(normal, normal) > 0)
-            m_triangles.push_back({corners, material});
-    }
+    const auto& [a, b, c] = triangle.corners;
+    m_triangles.push_back({{FindVertex(a), FindVertex(b), FindVertex(c)}, triangle.material});
 }
 
 std::string COLLISION_MESH::Save()
@@ -75,16 +69,10 @@ std::string COLLISION_MESH::Save()
 bool BUILD_collision(std::span<const MODEL_OBJECT> objects, std::span<const std::string> materials, std::string& image)
 {
     COLLISION_MESH mesh;
-    for (const MODEL_OBJECT& object : objects)
-        for (const MODEL_BATCH& batch : object.batches) {
-            const auto isMeant = [&](const std::string& name) {
-                return HASHNAME(name.c_str()) == HASHNAME(batch.material.c_str());
-            };
-            const auto material = std::ranges::find_if(materials, isMeant);
-            mesh.Add(batch, material == materials.end() ? UINT16_MAX : uint16_t(material - materials.begin()));
-        }
+    for (const SURFACE_TRIANGLE& triangle : BUILD_makeSurface(objects, materials))
+        mesh.Add(triangle);
     if (mesh.IsEmpty())
-        return BUILD_fail("A collision mesh needs a triangle.");
+        return false;
     image = mesh.Save();
     return true;
 }
@@ -92,12 +80,8 @@ bool BUILD_collision(std::span<const MODEL_OBJECT> objects, std::span<const std:
 std::vector<std::string> BUILD_findCollisionMaterials(const std::filesystem::path& source)
 {
     std::vector<std::string> names;
-    std::filesystem::path folder = std::filesystem::absolute(source).parent_path(), file;
-    do {
-        folder = folder.parent_path();
-        file = folder / "global/inis/collis.ini";
-    } while (!std::filesystem::exists(file) && folder.has_relative_path());
-    if (!std::filesystem::exists(file))
+    const std::filesystem::path file = BUILD_findInGame(source, "global/inis/collis.ini");
+    if (file.empty())
         return names;
     LINE_READER in(file, ';');
     std::string keyword;

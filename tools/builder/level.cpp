@@ -10,9 +10,14 @@
 #include "tools/builder/collision.h"
 #include "tools/builder/levellines.h"
 #include "tools/builder/octree.h"
+#include "tools/builder/peoplecheck.h"
+#include "tools/builder/report.h"
+#include "tools/builder/views.h"
 #include "world/instance_file.h"
 
 namespace {
+
+constexpr std::string_view BARRIER = "barrier";  ///< A surface that holds people, and that nobody sees.
 
 // ---- Rooms ----------------------------------------------------------------------------------------------------------
 
@@ -123,10 +128,13 @@ std::string makeInstances(const std::vector<LEVEL_PIECE>& pieces)
     return out.image();
 }
 
-bool buildCell(const LEVEL_LINES& level, const LEVEL_CELL& cell, std::vector<MODEL_OBJECT> objects,
-               std::vector<BUILD_FILE>& files)
+bool buildCell(const std::filesystem::path& source, const LEVEL_LINES& level, const LEVEL_CELL& cell,
+               std::vector<MODEL_OBJECT> objects, std::vector<BUILD_FILE>& files)
 {
     const std::string path = "cells/" + cell.name;
+    std::erase_if(objects, [](const MODEL_OBJECT& object) { return object.batches.empty(); });
+    if (objects.empty())
+        return BUILD_fail("%s: there is nothing to see in the cell '%s'.", source.c_str(), cell.name.c_str());
     BUILD_MODEL model = {.objectFlags = VQD_OBJECTS_NAMED, .objects = std::move(objects)};
     std::string octree;
     if (!level.scene.AddMaterials(model, false) || !BUILD_octree(model.objects, octree))
@@ -143,9 +151,12 @@ bool buildCell(const LEVEL_LINES& level, const LEVEL_CELL& cell, std::vector<MOD
 bool BUILD_level(const std::filesystem::path& source, std::vector<BUILD_FILE>& files)
 {
     LEVEL_LINES level(source);
-    if (!level.Read())
+    if (!level.Read() || !BUILD_checkSections(source, level))
         return false;
     std::vector<MODEL_OBJECT>& objects = level.scene.objects;
+    for (size_t i = 0; i < objects.size(); ++i)
+        if (objects[i].batches.empty() && !std::ranges::count(level.cells, i, &LEVEL_CELL::firstObject))
+            return BUILD_fail("%s: the block '%s' has no sides.", source.c_str(), objects[i].name.c_str());
     for (size_t i = 0; i < level.cells.size(); ++i)
         buildRoom(level, i, objects[level.cells[i].firstObject]);
 
@@ -153,19 +164,23 @@ bool BUILD_level(const std::filesystem::path& source, std::vector<BUILD_FILE>& f
         const size_t end = cell + 1 < level.cells.size() ? level.cells[cell + 1].firstObject : objects.size();
         return std::span(objects).subspan(level.cells[cell].firstObject, end - level.cells[cell].firstObject);
     };
+    if (!BUILD_checkPeople(source, objects))
+        return false;
     const std::vector<std::string> materials = BUILD_findCollisionMaterials(source);
     for (size_t i = 0; i < level.cells.size(); ++i) {
         std::string& collision = files.emplace_back(BUILD_FILE{"cells/" + level.cells[i].name + ".wcd", {}}).data;
         if (!BUILD_collision(getObjects(i), materials, collision))
-            return false;
+            return BUILD_fail("%s: the cell '%s' is empty.", source.c_str(), level.cells[i].name.c_str());
     }
+    for (MODEL_OBJECT& object : objects)
+        std::erase_if(object.batches, [](const MODEL_BATCH& batch) { return batch.material == BARRIER; });
     // Light passes the doors, so it is that of all rooms together.
     std::vector<BUILD_LIGHT_PROBE> probes = BUILD_makeProbes(level);
     if (!BUILD_light(objects, level.scene.lights, probes))
         return false;
     for (size_t i = 0; i < level.cells.size(); ++i) {
         const auto own = getObjects(i);
-        if (!buildCell(level, level.cells[i], {own.begin(), own.end()}, files))
+        if (!buildCell(source, level, level.cells[i], {own.begin(), own.end()}, files))
             return false;
     }
     files.push_back({"cells/cellport.bin", BUILD_cellport(level, probes)});

@@ -8,9 +8,11 @@
 ///     cell   hall   -6 FRONT 0  6 FRONT+10 4
 ///     walls  plaster
 ///     block  bench  -5 FRONT+1 0  -4 FRONT+3 0.5 ; belongs to the cell above it, as everything that scenes can have
+///     walls  planks
 ///     piece  lamp1 lamp  0 FRONT+5 0   90      ; furniture: its name, its model, where it stands and how it is turned
 ///     door   gate   yard hall   0 2.4 2.8      ; through the middle of their wall at x (or y) = 0; width and height
 ///
+/// A side of the material "barrier" holds people without being seen, as at the water's edge.
 /// Scenes: see scene.h. One room gives its model, octree, collision mesh and record, so they always agree.
 #pragma once
 #include <filesystem>

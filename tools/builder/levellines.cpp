@@ -1,6 +1,7 @@
 #include "tools/builder/levellines.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 
 #include "tools/builder/values.h"
@@ -17,14 +18,27 @@ void align(MODEL_BOX& box)
             corner->*axis = std::round(corner->*axis * STEPS) / STEPS;
 }
 
-bool isTooLong(const std::string& name)
+constexpr char LONG_NAME[] = "a name has at most 23 characters.";
+constexpr char BAD_NAME[] = "a name consists of letters, digits, \"_\" and \"-\".";
+constexpr char TAKEN_NAME[] = "this name is taken.";
+constexpr char THIN_WALL[] = "people would pass: a wall is at least 0.05 thick on each side.";
+constexpr char MISSING[] = "this says nothing about a level, or lacks a value.";
+
+/// Names become those of files, which the game finds in any letter case.
+const char* checkName(std::string& name)
 {
-    return name.size() >= sizeof(CELLPORT_NAME);
+    const auto isAllowed = [](unsigned char letter) { return std::isalnum(letter) || letter == '_' || letter == '-'; };
+    std::ranges::transform(name, name.begin(), [](unsigned char letter) { return std::tolower(letter); });
+    return name.size() >= sizeof(CELLPORT_NAME) ? LONG_NAME : std::ranges::all_of(name, isAllowed) ? nullptr : BAD_NAME;
 }
 
-constexpr char LONG_NAME[] = "a name has at most 23 characters.";
-constexpr char TAKEN_NAME[] = "this name is taken.";
-constexpr char MISSING[] = "this says nothing about a level, or lacks a value.";
+bool overlap(const MODEL_BOX& a, const MODEL_BOX& b)
+{
+    const auto overlapAlong = [&](AXIS axis) {
+        return a.minimum.*axis < b.maximum.*axis && b.minimum.*axis < a.maximum.*axis;
+    };
+    return overlapAlong(&VEC3::x) && overlapAlong(&VEC3::y) && overlapAlong(&VEC3::z);
+}
 
 }  // namespace
 
@@ -63,7 +77,7 @@ const char* LEVEL_LINES::ReadLine(const std::string& keyword, std::istringstream
     if (keyword == "door")
         return ReadDoor(values);
     if (keyword == "wall")
-        return values >> wall ? nullptr : MISSING;
+        return !(values >> wall) ? MISSING : wall < 0.05f ? THIN_WALL : nullptr;
     if (keyword == "let")
         return ReadNumber(values);
     if (keyword == "piece" && !cells.empty()) {
@@ -95,11 +109,13 @@ const char* LEVEL_LINES::ReadCell(std::istringstream& values)
     size_t other;
     if (!BUILD_read(values, cell.name, cell.box))
         return "a cell needs a name, its low corner and its high one.";
-    if (isTooLong(cell.name))
-        return LONG_NAME;
+    if (const char* fault = checkName(cell.name))
+        return fault;
     if (FindCell(cell.name, other) || cell.name == "setup")
         return TAKEN_NAME;
     align(cell.box);
+    if (std::ranges::any_of(cells, [&](const LEVEL_CELL& known) { return overlap(known.box, cell.box); }))
+        return "this cell reaches into another one.";
     scene.objects.push_back({.name = cell.name});
     cells.push_back(cell);
     m_isInCell = true;
@@ -169,8 +185,9 @@ const char* LEVEL_LINES::ReadDoor(std::istringstream& values)
     float middle, width, height;
     if (!BUILD_read(values, door.name, names[0], names[1], middle, width, height))
         return "a door needs a name, two cells, its place along their wall, its width and its height.";
-    if (isTooLong(door.name))
-        return LONG_NAME;
+    for (std::string* name : {&door.name, &names[0], &names[1]})
+        if (const char* fault = checkName(*name))
+            return fault;
     if (std::ranges::find(doors, door.name, &LEVEL_DOOR::name) != doors.end())
         return TAKEN_NAME;
     if (!FindCell(names[0], door.cells[0]) || !FindCell(names[1], door.cells[1]))

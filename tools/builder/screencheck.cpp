@@ -25,9 +25,11 @@ struct SURROUNDINGS {
 
     explicit SURROUNDINGS(const fs::path& folder)
     {
-        for (const fs::directory_entry& entry : fs::directory_iterator(folder / "text"))
-            if (entry.path().extension() == ".texts")
-                BUILD_readTexts(entry.path(), languages[entry.path().stem()]);
+        for (const fs::directory_entry& entry : fs::directory_iterator(folder / "text")) {
+            BUILD_LANGUAGE texts;
+            if (entry.path().extension() == ".texts" && BUILD_readTexts(entry.path(), texts))
+                languages[entry.path().stem()] = std::move(texts);
+        }
     }
     const BUILD_RULER& GetRuler(const fs::path& font)
     {

@@ -23,7 +23,7 @@ void AI_STATE_ATTACH::Enter(const AI_STATE_CONFIG& config)
     m_vehicle = car ? *name : HASHNAME();
     m_isReloading = false;
     if (!car)
-        return;
+        return m_npc.StopWalking();
     m_npc.collisionTypeMask &= ~(1u << CELLENTITY_CAR);
     SEAT_place(m_npc, *car, SEAT::BACK);
     m_npc.PlayAnimation(SIT);
@@ -67,7 +67,7 @@ void AI_STATE_ATTACH::Shoot(const VEC3& player)
         m_isReloading = true;
         break;
     case AI_SHOOTING::FIRE:
-        brain.FireAt(player);
+        brain.shooting.Fire(m_npc, player, nullptr, CCar::Find(m_vehicle));
         m_npc.Play(NPC_ACTION::SHOOT);
         brain.SetBusy();
         break;

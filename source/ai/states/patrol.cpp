@@ -70,6 +70,8 @@ void AI_STATE_PATROL::Enter(const AI_STATE_CONFIG& config)
     const WORDS* const words = config.Get<WORDS>();
     m_route = words ? WAYPOINT_SPLINE::Find(words->route) : nullptr;
     m_isFinished = m_isTurning = m_isMoving = m_isWalkingThere = false;
+    if (!m_route)
+        m_npc.StopWalking();
     if (!words)
         return;
     m_flags = words->flags;

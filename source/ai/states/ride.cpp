@@ -75,6 +75,7 @@ void AI_STATE_RIDE::Enter(const AI_STATE_CONFIG& config)
     m_nodes = words.nodes ? words.nodes : m_npc.navNodes;
     CCar* const car = CCar::Find(m_vehicle);
     m_step = !car ? NOWHERE : words.flags & ENTERS ? WALKING : RIDING;
+    m_npc.StopWalking();
     if (m_step != RIDING)
         return;
     Collide(false);

@@ -76,9 +76,11 @@ void playMovie(INIFILE_LINE_DATA* line)
 
 void open()
 {
+    constexpr float FIELD_OF_VIEW = 1.15f;
     s_showcase = {.camera = CAMERAS::GetPlayerRenderCamera(),
                   .hall = VQ_CONTEXT_STD_loadScene(GAMECONTEXT_get(GAMECONTEXT_WORLD), "$(GLOBAL)/quay/hall"),
                   .sky = openSky()};
+    VQ_CAMERA_setFovX(s_showcase.camera, FIELD_OF_VIEW);
     VQ_CONTEXT_STD_enableScene(s_showcase.hall);
     SAILOR_open();
     HARBOUR_open();

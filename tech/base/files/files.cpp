@@ -317,6 +317,17 @@ uint32_t FILE_loadAt(const char* name, void* destination, uint32_t size)
     return read;
 }
 
+bool FILE_replace(const char* name, std::span<const std::byte> content)
+{
+    char path[FILE_MAX_FILENAME];
+    if (!checkName(name, "FILE_replace", path))
+        return false;
+    const bool isReplaced = PLATFORM_fileReplace(path, content);
+    if (!isReplaced)
+        DEBUG_printf("FILE_replace: '%s' could not be written, and stays as it was\n", name);
+    return isReplaced;
+}
+
 bool FILE_exists(const char* name)
 {
     char path[FILE_MAX_FILENAME];

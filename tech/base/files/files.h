@@ -3,7 +3,9 @@
 /// A file inside a mounted archive is found before a loose one. No name leads out of its device's folder.
 /// Life cycle: FILE_sysConfig, FILE_sysOpen, FILE_sysClose.
 #pragma once
+#include <cstddef>
 #include <cstdint>
+#include <span>
 
 #include "base/memory/memory.h"
 
@@ -45,6 +47,8 @@ struct FILE_CLOSER {
 };
 using FILE_PTR = std::unique_ptr<BFILE, FILE_CLOSER>;
 
+/// For what may not be lost: the file holds its old or its new content, whatever happens meanwhile. False: the old one.
+bool FILE_replace(const char* name, std::span<const std::byte> content);
 bool FILE_exists(const char* name);
 uint32_t FILE_size(const char* name);
 bool FILE_delete(const char* name);

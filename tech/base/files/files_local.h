@@ -46,6 +46,8 @@ uint32_t PLATFORM_fileWrite(PLATFORM_FILE* file, const void* source, uint32_t si
 void PLATFORM_fileSeek(PLATFORM_FILE* file, uint32_t position);
 void PLATFORM_fileClose(PLATFORM_FILE* file);
 bool PLATFORM_fileDelete(const char* path);
+/// The content lies in a file beside it until all of it is on the disk.
+bool PLATFORM_fileReplace(const char* path, std::span<const std::byte> content);
 uint32_t PLATFORM_fileSize(const char* path);
 bool PLATFORM_fileExists(const char* path);
 /// The folder of a device, ending in a slash.

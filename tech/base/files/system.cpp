@@ -1,4 +1,5 @@
 // The system's file calls. Archives are looked through here, so that nothing above knows of them.
+#include <cstdio>
 #include <cstring>
 
 #include "base/debug/debug.h"
@@ -103,6 +104,25 @@ void PLATFORM_fileClose(PLATFORM_FILE* file)
 bool PLATFORM_fileDelete(const char* path)
 {
     return DeleteFileA(path);
+}
+
+bool PLATFORM_fileReplace(const char* path, std::span<const std::byte> content)
+{
+    char draft[FILE_MAX_FILENAME + 4];
+    std::snprintf(draft, sizeof draft, "%s.new", path);
+    DeleteFileA(draft);
+    const HANDLE handle = CreateFileA(draft, GENERIC_WRITE, 0, nullptr, OPEN_ALWAYS, 0, nullptr);
+    if (handle == INVALID_HANDLE_VALUE)
+        return false;
+    const auto size = static_cast<DWORD>(content.size());
+    DWORD written = 0;
+    const bool isWhole =
+        WriteFile(handle, content.data(), size, &written, nullptr) && written == size && FlushFileBuffers(handle);
+    const bool isClosed = CloseHandle(handle);
+    if (isWhole && isClosed && MoveFileExA(draft, path, MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH))
+        return true;
+    DeleteFileA(draft);
+    return false;
 }
 
 uint32_t PLATFORM_fileSize(const char* path)

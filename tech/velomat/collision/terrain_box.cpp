@@ -45,12 +45,12 @@ private:
             corners |= uint32_t{dot(triangle.normal, m_corners[i]) < plane} << i;
         return corners;
     }
-    float DepthBehind(const TERRAIN_EDGE::SIDE& side) const
+    /// Of the whole box.
+    float DepthBehind(const TERRAIN_TRIANGLE& triangle) const
     {
-        const CVector3& normal = ground.NormalOf(side);
-        const COORDINATES n = ByAxis(normal);
-        return dot(normal, ground.points[side.opposite]) + m_size[0] * std::fabs(n[0]) + m_size[1] * std::fabs(n[1]) +
-               m_size[2] * std::fabs(n[2]);
+        const COORDINATES n = ByAxis(triangle.normal);
+        return dot(triangle.normal, ground.points[triangle.vertices[0]]) + m_size[0] * std::fabs(n[0]) +
+               m_size[1] * std::fabs(n[1]) + m_size[2] * std::fabs(n[2]);
     }
     bool LeavesBefore(const TERRAIN_TRIANGLE& triangle, const CVector3& corner, float depth) const;
     /// Turns it away from the ground on both sides of the edge; false when the edge hides it.
@@ -193,7 +193,8 @@ void BOX_ON_GROUND::TouchRidge(const TERRAIN_EDGE& edge, float endTolerance, flo
     }
     // Where a face is nearer than the ridge, its own contacts push the box out.
     constexpr float ROUNDING = 1e-4f;
-    if (least > std::min(DepthBehind(edge.first), DepthBehind(edge.last)) + ROUNDING)
+    const TERRAIN_TRIANGLE &first = ground.triangles[edge.first.triangle], &last = ground.triangles[edge.last.triangle];
+    if (least > std::min(DepthBehind(first), DepthBehind(last)) + ROUNDING)
         return;
     const std::span<const CONTACT_POINT> all(crossings, static_cast<size_t>(count));
     const auto nearest = std::ranges::find(all, least, &CONTACT_POINT::depth);
@@ -202,18 +203,27 @@ void BOX_ON_GROUND::TouchRidge(const TERRAIN_EDGE& edge, float endTolerance, flo
             Add(crossing.point, crossing.depth, crossing.normal);
 }
 
-/// Whether a corner that is deeper behind a triangle leaves the ground by another one, which bounds the same solid. A
-/// box that stands over an outward edge would be thrown off sideways else.
+/// Whether a corner has nothing to do with a triangle before it. Either it leaves the ground by a nearer one, which
+/// bounds the same solid and is nearer for the whole box, too: one that stands over an outward edge would be thrown off
+/// sideways else. Or it is in the open, and the solid begins on the way.
 bool BOX_ON_GROUND::LeavesBefore(const TERRAIN_TRIANGLE& triangle, const CVector3& corner, float depth) const
 {
-    constexpr float ROUNDING = 1e-4f;
+    constexpr float ROUNDING = 1e-4f, END = 0.005f;
     const float plane = dot(triangle.normal, ground.points[triangle.vertices[0]]) + ROUNDING;
+    const float boxDepth = DepthBehind(triangle);
+    const auto isBehind = [&](int32_t vertex) { return dot(triangle.normal, ground.points[vertex]) <= plane; };
     return std::ranges::any_of(ground.triangles, [&](const TERRAIN_TRIANGLE& other) {
-        const auto isBehind = [&](int32_t vertex) { return dot(triangle.normal, ground.points[vertex]) <= plane; };
+        const float likeness = dot(triangle.normal, other.normal);
+        const auto& [a, b, c] = other.vertices;
         float otherDepth;
-        return &other != &triangle && ground.IsCovered(other, corner, &otherDepth) && otherDepth > 0 &&
-               otherDepth < depth && std::ranges::all_of(other.vertices, isBehind) &&
-               dot(triangle.normal, other.normal) < 1 - ROUNDING;
+        if (likeness < 0 &&
+            RayTriangle(ground.points[a], ground.points[b], ground.points[c], corner, triangle.normal, &otherDepth))
+            return otherDepth > 0 && otherDepth < depth;
+        // The next triangle may not touch the box, so there may be none beyond the end of this one.
+        const CVector3 middle = (ground.points[a] + ground.points[b] + ground.points[c]) * (1.0f / 3);
+        return likeness < 1 - ROUNDING && ground.IsCovered(other, corner + Unit(middle - corner) * END, &otherDepth) &&
+               otherDepth > 0 && otherDepth < depth && DepthBehind(other) < boxDepth &&
+               std::ranges::all_of(other.vertices, isBehind);
     });
 }
 
@@ -257,8 +267,12 @@ void BOX_ON_GROUND::TouchPit(int32_t vertex)
 /// The same for an edge.
 void BOX_ON_GROUND::TouchValley(const TERRAIN_EDGE& edge)
 {
-    uint32_t left =
-        ground.triangles[edge.first.triangle].cornersBehind & ground.triangles[edge.last.triangle].cornersBehind;
+    // Where the ground bends, no corner may slip through between the triangles.
+    const bool isBent = dot(ground.NormalOf(edge.first), ground.NormalOf(edge.last)) < 0.99f;
+    const float least = isBent ? -1e-4f : 0;
+    const uint32_t first = ground.triangles[edge.first.triangle].cornersBehind,
+                   last = ground.triangles[edge.last.triangle].cornersBehind;
+    uint32_t left = isBent ? first | last : first & last;
     if (!left)
         return;
     const CVector3 &start = ground.points[edge.vertices[0]], way = ground.points[edge.vertices[1]] - start;
@@ -268,7 +282,7 @@ void BOX_ON_GROUND::TouchValley(const TERRAIN_EDGE& edge)
         const int corner = std::countr_zero(left);
         const float part = dot(way, m_corners[corner] - start) / dot(way, way);
         const CVector3 out = start + way * part - m_corners[corner];
-        if (part > 0 && part < 1 && dot(toFirst, out) > 0 && dot(toLast, out) > 0)
+        if (part > 0 && part < 1 && dot(toFirst, out) > least && dot(toLast, out) > least)
             HoldCorner(corner, out);
     }
 }

@@ -1,6 +1,8 @@
 // The world of loose objects.
 #include <random>
 
+#include "base/memory/pools.h"
+#include "collision/segmentcollider.h"
 #include "tests/source/collision/collisiontest.h"
 
 namespace {
@@ -146,6 +148,40 @@ TEST_F(WorldTest, KeepsItsBudgets)
         crates.push_back(AddCrate({1 + 0.2f * static_cast<float>(i), 2, 0.1f}, {0.21f, 0.2f, 0.2f}));
     crates[0]->RequestWake();
     EXPECT_TRUE(crates[29]->contacts & CONTACT_WAKES);
+}
+
+TEST_F(WorldTest, AllocatesNothing)
+{
+    OpenLevel(THREE_ROOMS);
+    CRATE* crates[12];
+    for (CRATE*& crate : crates)
+        crate = AddCrate({4, 3, 0.5f});
+    PERSON& person = *AddPerson({2, 3, 0});
+    const auto fallAndWalk = [&] {
+        for (int i = 0; i < std::ssize(crates); ++i) {
+            crates[i]->body->SetOrientationQuaternion(0, 0, 0, 1);
+            crates[i]->body->SetPosition({4.0f + 0.2f * static_cast<float>(i % 3), 3, 0.7f + static_cast<float>(i)});
+            crates[i]->Activate();
+        }
+        for (int i = 0; i < 300; ++i) {
+            Run(FRAME);
+            person.WalkTo(person.position + VEC3{i < 150 ? 0.05f : -0.05f, 0.02f, 0});
+            SEGMENTCOLLIDER().CollideSegment({{1, 1, 1}, {25, 5, 1}, person.cell, UINT32_MAX, SEEN_BY_ALL});
+        }
+    };
+    fallAndWalk();  // the lists find their size
+
+    constexpr uint32_t SIZE = 0x10000;
+    constexpr char NAME[MEM_NAME_SIZE] = "watched";
+    ASSERT_TRUE(MEM_poolCreate(MEM_doAlloc(SIZE, 0), SIZE, 0, NAME));
+    {
+        const MEM_POOL_SCOPE scope(NAME);
+        fallAndWalk();
+    }
+    MEM_POOL_INFO info;
+    EXPECT_TRUE(MEM_availPool(NAME, &info));
+    EXPECT_EQ(info.peak, 0u);
+    MEM_freePool(NAME);
 }
 
 TEST_F(WorldTest, AnswersWhetherShapesTouch)

@@ -140,6 +140,7 @@ class MenuTest : public InterfaceTest
 protected:
     MenuTest()
     {
+        CONTROL_mainOpen("global/inis/control.ini");
         std::string text;
         for (const char* name : {"first", "locked", "hidden", "range", "whole"})
             text += "[object 1]\nobjecttype = RECTANGLE\nwidth = 100\nheight = 20\nxposition = 100\nyposition = " +
@@ -153,6 +154,7 @@ protected:
     {
         for (uint32_t key = 0; key < 255; ++key)
             KEYBOARD_clearKey(key);
+        CONTROL_mainClose();
     }
 
     /// For a frame in which only this key goes down.

@@ -80,17 +80,19 @@ TEST_F(OpenLevelTest, SectionsEndAsAFreshStartWhateverCameBefore)
 {
     ASSERT_TRUE(Open(2));
     EXPECT_EQ(Describe(), ".P...");
-    CELL_SECTION::ChangeSection(3, true, true);
-    CELL_SECTION::Settle(false);
-    const uint32_t memory = CELL_getUsedMemory();
     // Changes come while cells are still on their way in and out.
-    for (int32_t step = 0; step < 200; ++step) {
-        CELL_SECTION::ChangeSection(1 + step * 7 % ROOMS, true, true);
-        for (int32_t frame = 0; frame < step % 6; ++frame)
-            LEVEL::Update(0.01f);
-    }
-    CELL_SECTION::ChangeSection(3, true, true);
-    CELL_SECTION::Settle(false);
+    const auto changeSections = [](int32_t times) {
+        for (int32_t step = 0; step < times; ++step) {
+            CELL_SECTION::ChangeSection(1 + step * 7 % ROOMS, true, true);
+            for (int32_t frame = 0; frame < step % 6; ++frame)
+                LEVEL::Update(0.01f);
+        }
+        CELL_SECTION::ChangeSection(3, true, true);
+        CELL_SECTION::Settle(false);
+    };
+    changeSections(30);  // now everybody has what he needs
+    const uint32_t memory = CELL_getUsedMemory();
+    changeSections(200);
     EXPECT_EQ(Describe(), "..PP.");
     EXPECT_EQ(CELL_getUsedMemory(), memory);
     CELL_SECTION::ChangeSection(99, true, true);

@@ -15,6 +15,7 @@ struct FALL {
     VEC3 feet;
     float heading;
     const char* clip;  ///< What he does as he dies.
+    float mostShaking = 0.4f;
 };
 struct WORST {
     float gap, depth, shaking;
@@ -106,14 +107,14 @@ TEST_F(FallTest, PeopleFallLikePeople)
         {"by a wall", {-9.7f, 9.5f, 0}, 90, "STAND"},
         {"over a crate", {-15.3f, 1.2f, 0}, 0, "RUN"},
         {"in a doorway", {-9, 5, 0}, 90, "WALK"},
-        {"on a ledge", {-17.8f, 8, 1.2f}, 90, "STAND"},
+        {"on a ledge", {-17.8f, 8, 1.2f}, 90, "STAND", 1},  // an arm may hang over it and swing
     };
     for (FALL fall : falls)
         for (int32_t i = 0; i < 7; ++i, fall.heading += 51) {
             const WORST worst = Drop(fall, 8 + 5 * i);
-            EXPECT_LT(worst.gap, 0.25f) << fall.name << i;
+            EXPECT_LT(worst.gap, 0.1f) << fall.name << i;
             EXPECT_LT(worst.depth, 0.06f) << fall.name << i;
-            EXPECT_LT(worst.shaking, 0.4f) << fall.name << i;
+            EXPECT_LT(worst.shaking, fall.mostShaking) << fall.name << i;
         }
 }
 

@@ -1,5 +1,8 @@
 #include "tests/support/people_test.h"
 
+#include "animation/anim.h"
+#include "base/memory/pools.h"
+#include "base/startup/title.h"
 #include "weapons/projectile.h"
 #include "world/hit.h"
 
@@ -7,7 +10,39 @@ using testing::HasSubstr;
 
 namespace {
 
-class NpcTest : public PeopleTest {};
+class NpcTest : public PeopleTest
+{
+protected:
+    static constexpr char PLACE[] = "pos = -4 6 0\n";
+
+    /// A shot from two metres before him, at the height of his hips.
+    static void Shoot(NPC& npc, HIT hit = {})
+    {
+        static const Projectile BULLET = [] {
+            Projectile bullet("test");
+            bullet.damage = 60;
+            bullet.damageMin = 20;
+            return bullet;
+        }();
+        const VEC3 hips = npc.GetPosition() + VEC3{0, 0, 0.1f}, start = hips + VEC3{0, -2, 0};
+        HIT_RESULT result;
+        ASSERT_TRUE(npc.HitTest(start, hips + VEC3{0, 2, 0}, true, &result));
+        hit.point = result.point;
+        hit.origin = start;
+        hit.direction = {0, 1, 0};
+        hit.projectile = &BULLET;
+        npc.ApplyHit(hit, nullptr);
+    }
+    /// Their AI files say what happens to them: the state tells it.
+    NPC& MakeMember(const std::string& name)
+    {
+        const char* const logic = writeFile("member.ini", "[state_cower]\nstate event_group_1_remaining state_flee\n"
+                                                          "state event_group_2_remaining state_cutscene\n"
+                                                          "state event_health_low state_anim\n"
+                                                          "state event_health_injured state_anim\n");
+        return Make(name, std::string(PLACE) + "group = gang\nstate = state_cower\nlogic = " + logic);
+    }
+};
 
 TEST_F(NpcTest, StandsWhereTheLevelPutsHim)
 {
@@ -20,36 +55,40 @@ TEST_F(NpcTest, StandsWhereTheLevelPutsHim)
     EXPECT_TRUE(npc.cell);
 }
 
-/// A shot that begins two metres before him, at the height of his hips.
-HIT Shoot(NPC& npc, const Projectile& projectile, HIT hit = {})
+TEST_F(NpcTest, LinesOverrideTheAiFile)
 {
-    const VEC3 chest = npc.GetPosition(), start = chest + VEC3{0, -2, 0};
-    HIT_RESULT result;
-    EXPECT_TRUE(npc.HitTest(start, chest + VEC3{0, 2, 0}, true, &result));
-    hit.point = result.point;
-    hit.origin = start;
-    hit.direction = {0, 1, 0};
-    hit.projectile = &projectile;
-    npc.ApplyHit(hit, nullptr);
-    return hit;
+    const std::string files = "settings = " + std::string(writeFile("settings.ini", "[init]\nhealth 70\nsight 25 120\nhearing 9\n"
+                                                                                    "bullets_per_burst 3\n")) + "\n";
+    const struct { const char* lines; float health, distance, angle; } cases[] = {
+        {"health = -1\n", 70, 25, 120}, {"health = 0\nsight = 10 -1", 0, 10, -1}, {"health = 5\nsight = -1 10", 5, 25, 120}};
+    for (const auto& [lines, health, distance, angle] : cases) {
+        NPC& npc = Make("guard", files + PLACE + lines);
+        EXPECT_EQ(npc.health, health) << lines;
+        EXPECT_EQ(npc.traits.sightDistance, distance) << lines;
+        EXPECT_EQ(npc.traits.sightAngle, angle) << lines;
+        npc.Destroy();
+    }
+    REG_setDifficulty(2);
+    EXPECT_EQ(Make("guard", files + PLACE).traits.bulletsPerBurst, 5);
+    REG_setDifficulty(1);
+    NPC_INIT::CreateFromIni("[npc other]\nmodel = DACE\nplatform = console\n");
+    EXPECT_EQ(NPC::Find("other"), nullptr);
 }
 
 TEST_F(NpcTest, ShotsHurtAndKill)
 {
-    Projectile bullet("test");
-    bullet.damage = 60;
-    bullet.damageMin = 20;
-    NPC& npc = Make("guard", "pos = -4 6 0");
+    NPC& npc = Make("guard", PLACE);
     StepFrame();
-    Shoot(npc, bullet, {.distance = 5, .range = 10});
+    Shoot(npc, {.distance = 5, .range = 10});
     EXPECT_FLOAT_EQ(npc.health, 70);
+    Shoot(npc, {.distance = 5, .range = 10, .isHarmless = true});
     npc.takesDamage = false;
-    Shoot(npc, bullet, {.distance = 5, .range = 10});
+    Shoot(npc, {.distance = 5, .range = 10});
     EXPECT_FLOAT_EQ(npc.health, 70);
     npc.takesDamage = true;
-    Shoot(npc, bullet, {.distance = 0, .range = 10});
+    Shoot(npc, {.distance = 0, .range = 10});
     EXPECT_FALSE(npc.IsDead());
-    Shoot(npc, bullet, {.distance = 0, .range = 10});
+    Shoot(npc, {.distance = 0, .range = 10});
     EXPECT_TRUE(npc.IsDead());
     EXPECT_EQ(NPC::Find("guard"), nullptr);
     // Whoever still has a hold of him can do no harm.
@@ -59,6 +98,102 @@ TEST_F(NpcTest, ShotsHurtAndKill)
     EXPECT_NEAR(npc.GetPosition().y, 6, 0.01f);
     Step(0.1f);
     EXPECT_EQ(ENTITY_MANAGER::FindManager("NPCS"_name)->GetEntities().GetCount(), 0);
+}
+
+TEST_F(NpcTest, ASilentShotKillsWhoExpectsNothing)
+{
+    NPC &calm = Make("calm", PLACE), &alert = Make("alert", PLACE);
+    alert.stance.isFighting = true;
+    StepFrame();
+    for (NPC* npc : {&calm, &alert})
+        Shoot(*npc, {.distance = 0, .range = 10, .isSilenced = true});
+    EXPECT_TRUE(calm.IsDead());
+    EXPECT_FALSE(alert.IsDead());
+}
+
+TEST_F(NpcTest, AGroupNoticesItsLosses)
+{
+    NPC *members[] = {&MakeMember("a"), &MakeMember("b"), &MakeMember("c")};
+    members[0]->ApplyDamage(100);  // exactly all that he has
+    EXPECT_FALSE(members[0]->IsDead());
+    members[0]->ApplyDamage(1);
+    StepFrame();
+    EXPECT_EQ(members[1]->brain.GetStateId(), AI_STATE_ID::CUTSCENE);
+    EXPECT_EQ(members[2]->brain.GetStateId(), AI_STATE_ID::CUTSCENE);
+    Step(0.1f);
+    members[2]->brain.ForceState(AI_STATE_ID::COWER, nullptr);
+    members[1]->ApplyDamage(200);
+    StepFrame();
+    EXPECT_EQ(members[2]->brain.GetStateId(), AI_STATE_ID::FLEE);
+}
+
+TEST_F(NpcTest, GeneratorsCopyPeople)
+{
+    NPC& pattern = Make("pattern", std::string(PLACE) + "weapon = mossberg\ngrenades = 2 molotov\nstate = state_cower\nrot = 40");
+    pattern.SetActive(false);
+    pattern.death.leavesNothing = true;
+    pattern.health = 1;
+    NPC& copy = *NPC::CreateFromGenerator("copy", "wave"_name, pattern);
+    EXPECT_EQ(copy.health, 100);
+    EXPECT_EQ(copy.weaponry.kind, WEAPON_CLASS::SHOTGUN);
+    EXPECT_TRUE(copy.weaponry.hasThrown);
+    EXPECT_FALSE(copy.death.leavesNothing);
+    EXPECT_EQ(copy.brain.GetStateId(), AI_STATE_ID::COWER);
+    EXPECT_EQ(copy.GetHeading(), 40);
+    EXPECT_EQ(copy.GetGroup()->GetMemberCount(), 1);
+    const VEC3 place = pattern.GetPosition(), its = copy.GetPosition();
+    EXPECT_LT(VEC3_distanceSq(&place, &its), 0.01f);
+}
+
+TEST_F(NpcTest, WhoLeavesTheWorldIsGone)
+{
+    NPC &lost = Make("lost", PLACE), &needed = Make("needed", std::string(PLACE) + "take_damage = off");
+    expectAssert("Moving NPC", 2);
+    for (NPC* npc : {&lost, &needed})
+        npc->MoveTo({500, 0, 0});
+    Step(0.2f);
+    EXPECT_EQ(NPC::Find("lost"), nullptr);
+    EXPECT_EQ(NPC::Find("needed"), &needed);
+    needed.MoveTo({-4, 6, 1});
+    Step(0.2f);
+    EXPECT_TRUE(needed.cell);
+    NPC_INIT::CreateFromIni("[npc nowhere]\nmodel = DACE\nvisible = on\npos = 500 0 0\n");
+    EXPECT_THAT(log(), HasSubstr("'nowhere' is not in a CELL"));
+    Step(0.1f);
+    EXPECT_EQ(ENTITY_MANAGER::FindManager("NPCS"_name)->GetEntities().GetCount(), 1);
+}
+
+TEST_F(NpcTest, ClipsDependOnWeaponAndStance)
+{
+    NPC& npc = Make("guard", PLACE);
+    using STANCE = NPC::STANCE;
+    const struct { WEAPON_CLASS weapon; STANCE stance; NPC_ACTION action; int32_t clip; } cases[] = {
+        {WEAPON_CLASS::UNARMED,     {},                                                  NPC_ACTION::STAND, 244},
+        {WEAPON_CLASS::RIFLE,       {.isFighting = true},                                NPC_ACTION::STAND, 315},
+        {WEAPON_CLASS::RIFLE,       {.isCrouched = true},                                NPC_ACTION::STAND, 325},
+        {WEAPON_CLASS::UNARMED,     {.isFighting = true, .isCrouched = true},            NPC_ACTION::STAND, 323},
+        {WEAPON_CLASS::UNARMED,     {.isFighting = true, .isCrouched = true},            NPC_ACTION::READY, 336},
+        {WEAPON_CLASS::RIFLE,       {.cover = STANCE::KNEELING, .leansLeft = true},      NPC_ACTION::LOOK_OUT, 342},
+        {WEAPON_CLASS::RIFLE,       {.cover = STANCE::KNEELING, .leansLeft = true},      NPC_ACTION::LEAN_OUT, 354},
+        {WEAPON_CLASS::SHOTGUN,     {.cover = STANCE::KNEELING, .leansLeft = true},      NPC_ACTION::LEAN_BACK, 357},
+        {WEAPON_CLASS::PISTOL,      {.cover = STANCE::OVER},                             NPC_ACTION::LEAN_OUT, 370},
+        {WEAPON_CLASS::MACHINE_GUN, {.cover = STANCE::STANDING},                         NPC_ACTION::RELOAD, 385},
+        {WEAPON_CLASS::KNIFE,       {.isFighting = true},                                NPC_ACTION::WALK, 251},
+        {WEAPON_CLASS::KNIFE,       {},                                                  NPC_ACTION::BLOW, 163},
+        {WEAPON_CLASS::SHOTGUN,     {},                                                  NPC_ACTION{10}, 291},
+        {WEAPON_CLASS::SHOTGUN,     {},                                                  NPC_ACTION{9}, 266},
+        {WEAPON_CLASS::PISTOL,      {},                                                  NPC_ACTION{9}, 282},
+        {WEAPON_CLASS::PISTOL,      {},                                                  NPC_ACTION{23}, -1},
+    };
+    npc.movement.isRunning = true;
+    for (const auto& [weapon, stance, action, clip] : cases) {
+        npc.weaponry.kind = weapon;
+        npc.stance = stance;
+        EXPECT_EQ(npc.GetAnimation(action), clip) << static_cast<int>(action) << " " << clip;
+    }
+    npc.critter = CRITTER::DOG;
+    EXPECT_EQ(npc.GetAnimation(NPC_ACTION::CRITTER_DEATH), 431);
+    EXPECT_EQ(npc.GetAnimation(NPC_ACTION::RELOAD), -1);
 }
 
 }  // namespace

@@ -72,9 +72,15 @@ TEST_F(LevelWriterTest, SaysWhatIsWrong)
         {"door d a b 2 1 2",                      "larger than its wall"},
         {"door d a e 2 1 2",                      "must come before it"},
         {"cell a 0 0 0 1 1 1",                    "this name is taken"},
+        {"cell A 0 0 9 1 1 10",                   "this name is taken"},
+        {"cell d 3 3 0 5 5 3",                    "reaches into another one"},
+        {"cell ../d 0 0 9 1 1 10",                "consists of letters"},
+        {"cell d 0 0 9 4 4 12",                   "the cell 'd' is empty"},
+        {"block bench 1 1 0 2 2 1",               "the block 'bench' has no sides"},
         {"cell d 0 0 0 1 1",                      "low corner"},
         {"cell " + std::string(24, 'x') + " 0 0 0 1 1 1", "at most 23 characters"},
         {"let front 2",                           "in capitals"},
+        {"wall 0.04",                             "people would pass"},
         {"walls",                                 "needs a material"},
         {"roof x",                                "says nothing about a level"},
     };
@@ -83,6 +89,22 @@ TEST_F(LevelWriterTest, SaysWhatIsWrong)
         EXPECT_FALSE(BUILD_level(writeFile("bad.level", rooms + text + "\n"), m_files));
         EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr(complaint));
     }
+}
+
+TEST_F(LevelWriterTest, SectionsLoadAllThatIsSeen)
+{
+    // From "a" one sees "b" and, straight through it, "c"; "d" lies round a corner.
+    const char* rooms = writeFile("seen/rooms.level", "cell a 0 0 0 4 4 3\nwalls x\ncell b 4 0 0 8 4 3\nwalls x\n"
+                                                      "cell c 8 0 0 12 4 3\nwalls x\ncell d 8 4 0 12 8 3\nwalls x\n"
+                                                      "door ab a b 2 1.5 2\ndoor bc b c 2 1.5 2\ndoor cd c d 8.9 1.2 2\n");
+    writeFile("seen/setup.ini", "[section 1]\ncell = A, 1, 1, 0\nload = a\nload = b\n");
+    testing::internal::CaptureStderr();
+    EXPECT_FALSE(BUILD_level(rooms, m_files));
+    const std::string complaint = testing::internal::GetCapturedStderr();
+    EXPECT_THAT(complaint, HasSubstr("section 1 must load 'c', which is seen from 'A'"));
+    EXPECT_THAT(complaint, testing::Not(HasSubstr("'d'")));
+    writeFile("seen/setup.ini", "[section 1]\ncell = a\nload = a\nload = b\nload = c\n");
+    EXPECT_TRUE(BUILD_level(rooms, m_files));
 }
 
 }  // namespace

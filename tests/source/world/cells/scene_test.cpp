@@ -131,7 +131,7 @@ TEST_F(CellSceneTest, PortalsAlsoHideObjects)
 {
     OpenRooms();
     VIEWPORT_mainOpen();
-    CAMERA_mainOpen("");
+    CAMERA_mainOpen("global/inis/cameras.ini");
     VQ_Camera* const player = CAMERAS::GetPlayerRenderCamera();
     player->matrix = Look({5, 5, 1.5f}, NORTH).matrix;
     VQ_CAMERA_update(player);

@@ -150,6 +150,32 @@ TEST(Terrain, NothingPullsACrateDown)
     }
 }
 
+// A shin that slides down over the edge of a low wall. For the corner that is deepest under the top, a side of the wall
+// is nearer; but not for the others.
+TEST(Terrain, AWallCarriesALimbThatEntersBesideItsEdge)
+{
+    const std::vector<CVector3> foot = {{0, 0, 0}, {0.4f, 0, 0}, {0.4f, 3, 0}, {0, 3, 0}};
+    GROUND wall(foot);
+    for (const CVector3& corner : foot)
+        wall.vertices.push_back(corner + CVector3{0, 0, 1.2f});
+    for (int i = 0; i < 4; ++i) {
+        const int next = (i + 1) % 4;
+        wall.add(i, next, next + 4);
+        wall.add(i, next + 4, i + 4);
+    }
+    wall.add(4, 5, 6);
+    wall.add(4, 6, 7);
+    CBox shin({0.392f, 1.53f, 1.338f}, {0.11f, 0.12f, 0.47f});
+    const CVector3 along = Unit({0.317f, -0.192f, 0.929f}), across = Unit(cross({-0.905f, 0.233f, 0.357f}, along));
+    shin.orientation = {{across, cross(along, across), along}};
+    const FOUND found(shin, wall);
+    ASSERT_EQ(found.count, 2);
+    for (int32_t i = 0; i < 2; ++i) {
+        expectNear(found.all[i].normal, {0, 0, 1});
+        EXPECT_NEAR(found.all[i].depth, 0.1f, 0.01f);
+    }
+}
+
 // Where a ridge comes down to the lowest place around, as elsewhere, the ground is below.
 TEST(Terrain, TheFootOfARidgeCarriesACrate)
 {

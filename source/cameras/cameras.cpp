@@ -1,0 +1,123 @@
+// All cameras: those of the whole run and those of a level.
+#include "base/debug/debug.h"
+#include "cameras/camera.h"
+#include "cameras/viewport.h"
+#include "developer/dbg.h"
+#include "developer/gameconsole.h"
+#include "render/cameras/cameras.h"
+
+namespace {
+
+struct CAMERA_STATE {
+    ENTITY_MANAGER* manager;
+    CAMERA* player;
+    bool isMakingPersistent;  ///< Those that are made now stay for the whole run.
+};
+constinit CAMERA_STATE s_cameras{};
+
+template<class FUNCTION>
+void forEach(FUNCTION&& function)
+{
+    if (!s_cameras.manager)
+        return;
+    for (LINKEDLIST<ENTITY>::PASS pass(s_cameras.manager->GetEntities()); auto* camera = static_cast<CAMERA*>(pass.Next());)
+        function(*camera);
+}
+
+}  // namespace
+
+ENTITY_MANAGER& CAMERAS::GetManager()
+{
+    return *s_cameras.manager;
+}
+
+bool CAMERAS::IsMakingPersistent()
+{
+    return s_cameras.isMakingPersistent;
+}
+
+CAMERA* CAMERAS::GetPlayerCamera()
+{
+    DEBUG_require(s_cameras.player, "m_playerCamera");
+    return s_cameras.player;
+}
+
+VQ_Camera* CAMERAS::GetPlayerRenderCamera()
+{
+    return s_cameras.player ? s_cameras.player->GetRenderCamera() : nullptr;
+}
+
+void CAMERAS::Update(float seconds)
+{
+    s_cameras.manager->Update(seconds, ENTITY_getStamp());
+    if (GAMECONSOLE_isDefinedHash("SHOW_CAMERA_VERSION"_name))
+        DBG_printAt(384, 448, "camera build: %s, %s", __DATE__, __TIME__);
+}
+
+void CAMERAS::ApplyGlobals()
+{
+    if (!g_cameraGlobals.IsUsable())
+        DEBUG_printf("CAMERA:WARNING: fov must lie between 0 and 180, and nearClip between 0 and farClip\n");
+    forEach([](CAMERA& camera) { camera.ResetFov(); });
+}
+
+void CAMERAS::ForgetViewport(const VIEWPORT* viewport)
+{
+    forEach([&](CAMERA& camera) {
+        if (camera.GetViewport() != viewport)
+            return;
+        camera.SetViewport(nullptr);
+        camera.SetActive(false);
+    });
+}
+
+void CAMERA::SetFogAll(const CAMERA_FOG* fog)
+{
+    forEach([&](const CAMERA& camera) {
+        VQ_Camera* const view = camera.IsActive() ? camera.GetRenderCamera() : nullptr;
+        if (!view)
+            return;
+        if (!fog)
+            return VQ_CAMERA_fogOff(view);
+        VQ_CAMERA_setFogColour(view, fog->red, fog->green, fog->blue, fog->alpha);
+        VQ_CAMERA_setFogStart(view, fog->near);
+        VQ_CAMERA_setFogEnd(view, fog->far);
+        VQ_CAMERA_fogOn(view);
+    });
+}
+
+void CAMERA_mainOpen(const char* file)
+{
+    delete s_cameras.manager;
+    s_cameras = {.manager = new ENTITY_MANAGER("CAMERA", sizeof(CAMERA), 30, 20), .isMakingPersistent = true};
+    CAMERA_READER reader;
+    INIFILE(file).Process(reader);
+    s_cameras.player = static_cast<CAMERA*>(s_cameras.manager->FindEntity("player1"));
+    CAMERAS::ApplyGlobals();
+    GAMECONSOLE_addCommand("camera", CAMERA_runCommand);
+    CAMERA_levelOpen();
+}
+
+void CAMERA_mainClose()
+{
+    delete s_cameras.manager;
+    s_cameras = {};
+}
+
+void CAMERA_levelOpen()
+{
+    s_cameras.isMakingPersistent = false;
+    forEach([](CAMERA& camera) { camera.Initialise(camera.m_settings); });
+    if (CAMERA* player = CAMERAS::GetPlayerCamera())
+        VIEWPORT_find("player1")->SetCamera(player);
+}
+
+void CAMERA_levelClose()
+{
+    forEach([](CAMERA& camera) {
+        if (camera.m_isPersistent)
+            camera.m_cell = camera.m_targetCell = nullptr;
+        else
+            camera.Destroy();
+    });
+}

@@ -1,0 +1,172 @@
+#include "frontend/savegames.h"
+
+#include <cstdio>
+#include <cstring>
+#include <utility>
+
+#include "base/files/bytereader.h"
+#include "base/files/files.h"
+#include "base/strings/strings.h"
+#include "controls/control.h"
+#include "frontend/leveltable.h"
+#include "interface/overlay.h"
+#include "program/game.h"
+#include "program/state.h"
+#include "text/language.h"
+
+namespace {
+
+constexpr uint32_t VERSION = 1;
+
+/// What a file consists of.
+struct PLAYER_SAVE_FILE {
+    SAVE_RECORD record;
+    uint32_t crc, version;
+};
+static_assert(sizeof(PLAYER_SAVE_FILE) == 172);
+
+struct SAVE_STATE {
+    SAVE_SLOT slots[FE_SaveGame::SLOTS];
+    SAVE_SLOT* selected;  ///< The next start of a level restores it.
+    SAVE_SLOT* used;      ///< Last loaded or saved.
+    SAVE_SLOT* doomed;    ///< The player is asked about it.
+    bool haveChanged;
+};
+constinit SAVE_STATE s_save = {.slots = {{453, {}}, {454, {}}, {455, {}}}};
+
+void makePath(const SAVE_SLOT& slot, char (&path)[FILE_MAX_FILENAME])
+{
+    char name[128];
+    UNICODE_unicode2ascii(LANGUAGE_getString(slot.nameText), name, sizeof name);
+    std::snprintf(path, sizeof path, "SaveGame\\%s.dat", name);
+}
+
+bool load(const char* path, SAVE_RECORD& record)
+{
+    PLAYER_SAVE_FILE file;
+    if (FILE_loadAt(path, &file, sizeof file) != sizeof file || file.version != VERSION ||
+        file.crc != CRC_calc(&file.record, sizeof file.record))
+        return false;
+    record = file.record;
+    return true;
+}
+
+}  // namespace
+
+SAVE_SLOT& FE_SaveGame::GetSlot(int32_t index)
+{
+    return s_save.slots[index];
+}
+
+void FE_SaveGame::ReadSlots()
+{
+    for (SAVE_SLOT& slot : s_save.slots) {
+        char path[FILE_MAX_FILENAME];
+        makePath(slot, path);
+        slot.record = {};
+        if (FILE_exists(path) && !load(path, slot.record))
+            DEBUG_printf("SAVE: '%s' is damaged\n", path);
+    }
+}
+
+bool FE_SaveGame::Write(SAVE_SLOT& slot, const SAVE_RECORD& record)
+{
+    const PLAYER_SAVE_FILE file = {record, CRC_calc(&record, sizeof record), VERSION};
+    char path[FILE_MAX_FILENAME];
+    makePath(slot, path);
+    if ((!DIR_exists("SaveGame") && !DIR_create("SaveGame")) || !FILE_replace(path, std::as_bytes(std::span(&file, 1))))
+        return false;
+    slot.record = record;
+    s_save.used = &slot;
+    s_save.haveChanged = true;
+    return true;
+}
+
+bool FE_SaveGame::HaveSlotsChanged()
+{
+    return std::exchange(s_save.haveChanged, false);
+}
+
+void FE_SaveGame::Select(SAVE_SLOT* slot)
+{
+    s_save.selected = slot;
+    if (slot)
+        s_save.used = slot;
+}
+
+void FE_SaveGame::StartNewGame()
+{
+    s_save.selected = s_save.used = nullptr;
+}
+
+// ---- The game that is played ----------------------------------------------------------------------------------------
+
+bool FE_Profile::AutoSave()
+{
+    const FE::LevelDetails* level = FE::GetCurrentLevel();
+    if (!s_save.used || !level)
+        return false;
+    SAVE_RECORD record = s_save.used->record;
+    record.player = MAIN_getGame()->GetPlayerSave();
+    record.level = level->name;
+    return FE_SaveGame::Write(*s_save.used, record);
+}
+
+void FE_Profile::ApplySelectedSlot()
+{
+    SAVE_SLOT* slot = std::exchange(s_save.selected, nullptr);
+    if (slot && slot->record.level)
+        slot->record.player.Restore();
+}
+
+// ---- Deleting -------------------------------------------------------------------------------------------------------
+
+namespace {
+
+void deleteSlot(SAVE_SLOT& slot)
+{
+    char path[FILE_MAX_FILENAME];
+    makePath(slot, path);
+    if (!FILE_delete(path))
+        return;
+    slot.record = {};
+    if (s_save.used == &slot)
+        s_save.used = nullptr;
+}
+
+bool answerDelete(OVERLAY& overlay)
+{
+    const OVERLAY::ANSWER answer = overlay.GetAnswer();
+    if (answer != OVERLAY::First && answer != OVERLAY::Second)
+        return true;
+    if (answer == OVERLAY::First)
+        deleteSlot(*s_save.doomed);
+    s_save.doomed = nullptr;
+    s_save.haveChanged = true;
+    return false;
+}
+
+}  // namespace
+
+void FE_SaveGame::DeletePrompt(SAVE_SLOT& slot)
+{
+    constexpr int32_t WARNING = 63;
+    const FE::LevelDetails* level = FE::FindLevelDetails(HASHNAME(slot.record.level));
+    if (!level || s_save.doomed)
+        return;
+    s_save.doomed = &slot;
+    auto* prompt = new OVERLAY(answerDelete);
+    char16_t line[256], key[64];
+    UNICODE_snprintf(line, std::size(line), u"Delete previous save file. %s", LANGUAGE_getString(WARNING));
+    prompt->SetLine(0, line);
+    UNICODE_snprintf(line, std::size(line), u"%s \"%s\"", LANGUAGE_getString(slot.nameText),
+                     LANGUAGE_getString(level->nameText));
+    prompt->SetLine(1, line);
+    const auto& bindings = CONTROL_getRecord(0).bindings;
+    const auto getKeys = [&](CONTROL_ACTION action) {
+        return CONTROL_bindingToText(bindings[static_cast<int32_t>(action)]);
+    };
+    UNICODE_snprintf(key, std::size(key), u"%s", getKeys(CONTROL_ACTION::ACCEPT));  // the next text takes its place
+    UNICODE_snprintf(line, std::size(line), u"%s DELETE %s CANCEL", key, getKeys(CONTROL_ACTION::CANCEL));
+    prompt->SetLine(2, line);
+}

@@ -1,0 +1,271 @@
+// Which animations fit what he holds, how he stands and where.
+#include <algorithm>
+
+#include "animation/anim.h"
+#include "animation/database.h"
+#include "animation/morphs.h"
+#include "base/debug/debug.h"
+#include "player/player.h"
+#include "weapons/arsenal.h"
+
+namespace {
+
+/// In the order of PLAYER_ANIM.
+struct LOCOMOTION { uint16_t slots[PLAYER_ANIMS]; };
+enum LOCOMOTION_KIND : int32_t { STANDING, CROUCHED, WADING };
+constexpr LOCOMOTION LOCOMOTIONS[][2] = {  // unarmed, armed
+    {{{33, 173, 175, 177, 179, 181, 192, 183, 189, 190, 191, 194, 195, 196, 170, 168}},
+     {{34, 174, 176, 178, 180, 182, 193, 184, 197, 198, 199, 200, 201, 202, 171, 169}}},
+    {{{207, 209, 209, 209, 209, 209, 211, 0, 212, 213, 211, 212, 213, 211, 170, 168}},
+     {{208, 210, 210, 177, 210, 210, 211, 0, 215, 216, 214, 215, 216, 214, 171, 169}}},
+    {{{187, 185, 185, 185, 185, 185, 191, 185, 189, 190, 191, 189, 190, 191, 170, 168}},
+     {{188, 186, 186, 186, 186, 186, 199, 186, 197, 198, 199, 197, 198, 199, 171, 169}}},
+};
+
+/// While he moves, the body can face another way than the legs go.
+constexpr PLAYER_ANIM QUADRANT_SLOTS[] = {PLAYER_ANIM_IDLE, PLAYER_ANIM_WALK, PLAYER_ANIM_RUN, PLAYER_ANIM_OTHER_WALK,
+                                          PLAYER_ANIM_ARMED_RUN, PLAYER_ANIM_LEFT, PLAYER_ANIM_RIGHT, PLAYER_ANIM_BACK,
+                                          PLAYER_ANIM_FALL, PLAYER_ANIM_LAND};
+struct QUADRANT { uint16_t animations[std::size(QUADRANT_SLOTS)]; };
+constexpr QUADRANT QUADRANTS[] = {
+    {{34, 174, 174, 174, 0, 197, 198, 199, 171, 169}},  // 0, armed
+    {{33, 189, 189, 189, 0, 189, 190, 191, 170, 168}},  // 90
+    {{33, 221, 221, 221, 0, 189, 190, 191, 170, 168}},  // 180
+    {{33, 190, 190, 190, 0, 189, 190, 191, 170, 168}},  // 270
+    {{33, 173, 173, 173, 0, 189, 190, 191, 170, 168}},  // 0, unarmed
+};
+
+// ---- Weapons --------------------------------------------------------------------------------------------------------
+
+enum CLIP_KIND : int32_t {
+    CLIP_TWO_PISTOLS, CLIP_PISTOL, CLIP_LONG_GUN, CLIP_TWO_LONG_GUNS, CLIP_TWO_LONG_GUNS_CROUCHED, CLIP_SHOTGUN,
+    CLIP_TWO_SHOTGUNS, CLIP_BLADE, CLIP_NOTHING
+};
+constexpr WEAPON_FRAMES PISTOL_FRAMES = {
+    0, {0, 9}, {120, 135}, 0, {10, 18}, {136, 145}, {{19, 26}, {27, 34}, {35, 39}, {40, 44}, {45, 49}}, 0, {0, 0}, {50, 61},
+    {146, 161}, {190, 198}, {162, 170}, {62, 72}, {171, 189}, {199, 210}, {101, 119}, {73, 100}, {85, 96}, 82};
+constexpr WEAPON_FRAMES TWO_PISTOLS_FRAMES = {
+    0, {0, 9}, {120, 135}, 0, {10, 18}, {136, 145}, {{19, 26}, {27, 34}, {35, 39}, {40, 44}, {45, 49}}, 0, {0, 0}, {50, 61},
+    {146, 161}, {199, 205}, {162, 176}, {62, 72}, {177, 198}, {206, 219}, {107, 119}, {73, 106}, {94, 104}, 98};
+constexpr WEAPON_FRAMES LONG_GUN_FRAMES = {
+    0, {0, 9}, {99, 116}, 0, {10, 18}, {117, 127}, {{19, 22}, {24, 28}, {29, 33}, {19, 22}, {24, 28}}, 0, {0, 0}, {34, 43},
+    {128, 144}, {173, 184}, {145, 157}, {44, 52}, {158, 172}, {185, 198}, {86, 98}, {53, 85}, {67, 75}, 68};
+constexpr WEAPON_FRAMES TWO_LONG_GUNS_FRAMES = {
+    0, {0, 9}, {104, 119}, 0, {10, 18}, {120, 129}, {{19, 23}, {24, 28}, {29, 33}, {19, 23}, {24, 28}}, 0, {0, 0}, {34, 45},
+    {130, 145}, {183, 189}, {146, 160}, {46, 56}, {161, 182}, {190, 203}, {91, 103}, {57, 90}, {79, 88}, 68};
+constexpr WEAPON_FRAMES TWO_LONG_GUNS_CROUCHED_FRAMES = {
+    3, {3, 9}, {104, 111}, 3, {10, 18}, {123, 129}, {{19, 23}, {24, 28}, {29, 33}, {19, 23}, {24, 28}}, 0, {0, 0}, {34, 45},
+    {130, 135}, {183, 189}, {146, 160}, {46, 56}, {161, 182}, {190, 203}, {91, 103}, {79, 88}, {79, 88}, 68};
+constexpr WEAPON_FRAMES SHOTGUN_FRAMES = {
+    0, {0, 9}, {110, 128}, 0, {10, 18}, {129, 142}, {{19, 41}, {19, 41}, {19, 41}, {19, 41}, {19, 41}}, 0, {33, 0}, {42, 51},
+    {143, 158}, {185, 192}, {159, 168}, {52, 57}, {169, 184}, {193, 206}, {96, 109}, {58, 95}, {80, 89}, 68};
+constexpr WEAPON_FRAMES TWO_SHOTGUNS_FRAMES = {
+    0, {0, 9}, {117, 132}, 0, {10, 18}, {133, 145}, {{19, 54}, {19, 54}, {19, 54}, {19, 54}, {19, 54}}, 22, {33, 39}, {55, 66},
+    {146, 161}, {199, 205}, {162, 176}, {67, 72}, {177, 198}, {206, 219}, {104, 116}, {73, 103}, {92, 101}, 68};
+
+struct CLIP_ROW {
+    float turnRates[2];
+    int32_t morphMaps[5];
+    uint16_t firstGesture;
+    const WEAPON_FRAMES* frames;
+};
+constexpr CLIP_ROW CLIPS[] = {
+    {{1800, 1000}, {7, 24, 8, 9, 25},    226, &TWO_PISTOLS_FRAMES},
+    {{1800, 1000}, {0, 24, 1, 2, 26},    223, &PISTOL_FRAMES},
+    {{900, 1000},  {15, 24, 16, 35, 25}, 235, &LONG_GUN_FRAMES},
+    {{900, 1000},  {15, 24, 20, 18, 25}, 238, &TWO_LONG_GUNS_FRAMES},
+    {{900, 1000},  {15, 24, 20, 18, 25}, 238, &TWO_LONG_GUNS_CROUCHED_FRAMES},
+    {{1400, 1000}, {11, 31, 12, 35, 25}, 229, &SHOTGUN_FRAMES},
+    {{1400, 1000}, {11, 31, 23, 21, 25}, 232, &TWO_SHOTGUNS_FRAMES},
+    {{1800, 1000}, {0, 24, 1, 2, 26},    241, nullptr},
+    {{1600, 520},  {35, 35, 35, 35, 25}, 223, nullptr},
+};
+
+/// Which kind of clip shows a gun, how far the camera keeps from it, and how he leans on a wall with it.
+struct GUN_CHOICE { CLIP_KIND clip; int32_t coverSet; };
+
+GUN_CHOICE chooseClip(const Arsenal& arsenal, bool isCrouched)
+{
+    const Weapon* weapon = arsenal.GetCurrentWeapon(Arsenal::RIGHT);
+    const bool isPaired = weapon && weapon->isPaired;
+    const WEAPON_HOLD hold = arsenal.GetCurrentHold(Arsenal::RIGHT);
+    const GUN_CHOICE handgun = {isPaired ? CLIP_TWO_PISTOLS : CLIP_PISTOL, 1};
+    switch (arsenal.GetCurrentGunType(Arsenal::RIGHT)) {
+    case GUN_PISTOL: return handgun;
+    case GUN_MACHINE_GUN:
+    case GUN_RIFLE:
+    case GUN_M60:
+        if (hold == HOLD_SINGLE_HANDED)
+            return handgun;
+        if (!isPaired || hold == HOLD_FIXED)
+            return {CLIP_LONG_GUN, 2};
+        return {isCrouched ? CLIP_TWO_LONG_GUNS_CROUCHED : CLIP_TWO_LONG_GUNS, 2};
+    case GUN_SHOTGUN:
+        if (hold == HOLD_SINGLE_HANDED)
+            return handgun;
+        return {isPaired ? CLIP_TWO_SHOTGUNS : CLIP_SHOTGUN, 2};
+    case GUN_GRENADE_LAUNCHER: return {CLIP_LONG_GUN, 2};
+    default: return {CLIP_PISTOL, 1};
+    }
+}
+
+}  // namespace
+
+bool PLAYER::IsArmed() const
+{
+    return !IsWeaponStowed() && m_arsenal->GetCurrentWeapon(Arsenal::RIGHT);
+}
+
+// ---- Legs -----------------------------------------------------------------------------------------------------------
+
+void PLAYER::SetAnimation(PLAYER_ANIM slot, uint16_t animation)
+{
+    uint16_t& current = m_anims.slots[slot];
+    if (current == animation)
+        return;
+    current = animation;
+    if (slot == PLAYER_ANIM_WALK)
+        m_anims.walkLength = std::max(ANIM_DB_getLength(animation) - 1, 1.0f);
+    if (slot == PLAYER_ANIM_RUN)
+        m_anims.runLength = std::max(ANIM_DB_getLength(animation) - 1, 1.0f);
+}
+
+void PLAYER::TakeLocomotion(int32_t kind)
+{
+    const LOCOMOTION& locomotion = LOCOMOTIONS[kind][IsArmed()];
+    for (int32_t slot = 0; slot < PLAYER_ANIMS; ++slot)
+        SetAnimation(static_cast<PLAYER_ANIM>(slot), locomotion.slots[slot]);
+}
+
+void PLAYER::SelectLocomotion()
+{
+    TakeLocomotion(m_water.isWading ? WADING : STANDING);
+}
+
+void PLAYER::SelectCrouchLocomotion()
+{
+    TakeLocomotion(CROUCHED);
+}
+
+void PLAYER::ResetLocomotion()
+{
+    SelectLocomotion();
+    m_anims.previousQuadrant = m_anims.quadrant;
+    m_anims.hasQuadrant = false;
+    m_anims.quadrant = 0;
+    SelectPosture();
+}
+
+/// How he stands, and what he does between times. Now and then it is another way of standing.
+void PLAYER::SelectStandingAnims()
+{
+    constexpr uint32_t WAYS = 5;
+    struct STAND { uint16_t idle, fidgets[3]; };
+    constexpr STAND STANDS[][3] = {{{35, {35, 36, 37}}, {38, {38, 38, 38}}, {39, {39, 39, 39}}},
+                                   {{40, {40, 41, 42}}, {43, {43, 43, 43}}, {44, {44, 44, 44}}}};
+    constexpr STAND CROUCHED_STANDS[] = {{207, {207, 207, 207}}, {208, {208, 208, 208}}};
+    const bool isArmed = IsArmed();
+    if (!m_movement.isCrouched)
+        m_idle.way = (m_idle.way + 1) % WAYS;
+    const STAND& stand = m_movement.isCrouched ? CROUCHED_STANDS[isArmed]
+                                               : STANDS[isArmed][m_idle.way < std::size(STANDS[0]) ? m_idle.way : 0];
+    SetAnimation(PLAYER_ANIM_IDLE, stand.idle);
+    std::ranges::copy(stand.fidgets, m_anims.fidgets);
+}
+
+/// After he stood up or crouched, went into water or took another weapon.
+void PLAYER::SelectAnimations()
+{
+    if (m_movement.isCrouched)
+        SelectCrouchLocomotion();
+    else
+        SelectLocomotion();
+    if (!m_water.isWading)
+        SelectStandingAnims();
+    SelectPosture();
+}
+
+void PLAYER::SetQuadrant(int32_t degrees)
+{
+    const bool isArmed = IsArmed();
+    if (m_anims.quadrant != degrees)
+        m_anims.previousQuadrant = m_anims.quadrant;
+    m_anims.quadrant = degrees;
+    const QUADRANT& quadrant = QUADRANTS[degrees == 0 && !isArmed ? std::size(QUADRANTS) - 1 : degrees / 90];
+    if (isArmed || degrees != 90)
+        for (size_t i = 0; i < std::size(QUADRANT_SLOTS); ++i)
+            SetAnimation(QUADRANT_SLOTS[i], quadrant.animations[i]);
+    m_anims.hasQuadrant = degrees != 0;
+    SelectPosture();
+    const bool isMoving = m_movement.state != STATE_MOVE_STOP;
+    const float rate = isMoving ? 0.000001f : 90 / m_clips.turnRates[1];
+    std::ranges::fill(m_anims.quadrantRates, rate);
+    if (isMoving)
+        m_anim.Play(m_anims.slots[PLAYER_ANIM_WALK], {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.000001f});
+}
+
+// ---- Arms -----------------------------------------------------------------------------------------------------------
+
+void PLAYER::SelectPosture()
+{
+    constexpr int32_t POSTURES[] = {0, 0, 1, 3, 3, 0};
+    SelectWeaponAnims(POSTURES[m_movement.state]);
+}
+
+void PLAYER::SelectWeaponAnims(int32_t posture)
+{
+    constexpr int32_t NOTHING_MORPH = 35;
+    m_clips.posture = posture;
+    const WeaponSpec::KIND kind = m_arsenal->GetCurrentWeaponType(Arsenal::RIGHT);
+    if (kind == WeaponSpec::Missile)
+        return;
+    GUN_CHOICE choice = {CLIP_NOTHING, 0};
+    if (kind == WeaponSpec::Melee)
+        choice = {m_throw.state != 0 ? CLIP_PISTOL : CLIP_BLADE, 1};
+    else if (kind == WeaponSpec::Gun)
+        choice = chooseClip(*m_arsenal, m_movement.isCrouched);
+    if (choice.coverSet)
+        SetCoverAnimSet(choice.coverSet);
+
+    const CLIP_ROW& row = CLIPS[choice.clip];
+    std::ranges::copy(row.turnRates, m_clips.turnRates);
+    std::ranges::copy(row.morphMaps, m_clips.morphMaps);
+    for (uint16_t i = 0; i < std::size(m_clips.gestures); ++i)
+        m_clips.gestures[i] = row.firstGesture + i;
+    m_clips.frames = row.frames ? *row.frames : WEAPON_FRAMES{};
+
+    // At rest some things look different behind a wall, and in water.
+    int32_t& rest = m_clips.morphMaps[MORPH_REST - 1];
+    const bool isInCover = m_mode == PLAYER_MODE::COVER;
+    if (choice.clip == CLIP_TWO_PISTOLS)
+        rest = isInCover ? 10 : 9;
+    else if (choice.clip == CLIP_PISTOL)
+        rest = m_water.isWading ? 3 : isInCover ? 4 : 2;
+    else if (choice.clip == CLIP_TWO_SHOTGUNS)
+        rest = m_water.isWading ? 22 : 21;
+    else if (choice.clip == CLIP_LONG_GUN && isInCover)
+        m_clips.morphMaps[MORPH_LOWERED - 1] = rest = NOTHING_MORPH;
+}
+
+void PLAYER::StartMorphMap(int32_t state, int32_t type, float blend_time)
+{
+    constexpr int32_t FIXED_MAPS[] = {27, 28, 29};
+    DEBUG_require(blend_time > 0, "blend_time>0.0f", "PLAYER::StartMorphMap() blend is 0.0!\n");
+    m_morph = {.state = state, .type = type, .map = 35};
+    if (type >= MORPH_RAISED && type <= MORPH_THROW)
+        m_morph.map = m_clips.morphMaps[type - 1];
+    else if (type > MORPH_THROW && type < MORPH_TYPES)
+        m_morph.map = FIXED_MAPS[type - MORPH_THROW - 1];
+    else if (type != MORPH_NOTHING)
+        return;
+    m_anim.morphs[state].Start(MORPH_MAP_TABLE::Get(m_morph.map), blend_time);
+}
+
+/// What he holds may have changed the map that he is in.
+void PLAYER::RefreshMorphMap()
+{
+    constexpr float BLEND = 0.1f;
+    const int32_t type = m_morph.type;
+    if (type >= MORPH_RAISED && type <= MORPH_THROW && m_clips.morphMaps[type - 1] != m_morph.map)
+        StartMorphMap(m_morph.state, type, BLEND);
+}

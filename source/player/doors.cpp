@@ -1,0 +1,56 @@
+// Doors beside him: a short press of the action pushes one open, a long one kicks it in.
+#include "player/player.h"
+
+#include "controls/control.h"
+#include "world/portal.h"
+
+namespace {
+
+PORTAL* findDoor(const CELL* cell, const VEC3& place)
+{
+    constexpr float REACH = 2;
+    float nearest = REACH * REACH;
+    PORTAL* found = nullptr;
+    for (PORTAL* portal : cell->portals) {
+        const float distance = portal && portal->doorCount ? VEC3_distanceSq(&portal->box.centre, &place) : nearest;
+        if (distance < nearest)
+            nearest = distance, found = portal;
+    }
+    return found;
+}
+
+}  // namespace
+
+void PLAYER::UpdateDoors(float seconds)
+{
+    constexpr float KICK = 0.5f;
+    prompts.isDoorLocked = prompts.isDoorOpenable = false;
+    UpdateCell(GetPosition());
+    PORTAL* const door = cell ? findDoor(cell, GetPosition()) : nullptr;
+    if (!door) {
+        m_doors = {};
+        return;
+    }
+    if (door->flags & PORTAL_OPEN) {
+        door->Open(cell, false, 1);  // so it stays open
+        m_doors.holdTime = 0;
+    } else if (door->flags & PORTAL_LOCKED) {
+        prompts.isDoorLocked = true;
+    } else {
+        prompts.isDoorOpenable = true;
+        const CONTROL_RECORD& record = CONTROL_getCurrent();
+        if (m_doors.holdTime == 0) {
+            if (CONTROL_readAction(record, CONTROL_ACTION::ACTION, CONTROL_PRESSED))
+                m_doors.holdTime = seconds;
+        } else if (!CONTROL_readAction(record, CONTROL_ACTION::ACTION, CONTROL_HELD)) {
+            PushDoor();
+            door->Open(cell, false, 1);
+            m_doors.holdTime = 0;
+        } else if ((m_doors.holdTime += seconds) > KICK) {
+            KickDoor();
+            m_doors.holdTime = 0;
+        }
+    }
+    if (m_doors.isStruck)
+        BurstDoor(*door);
+}

@@ -1,0 +1,340 @@
+// On foot, under the user's control.
+#include <algorithm>
+#include <cmath>
+
+#include "ai/brain.h"
+#include "base/debug/debug.h"
+#include "base/maths/random.h"
+#include "cameras/camera.h"
+#include "collision/queries.h"
+#include "controls/control.h"
+#include "player/player.h"
+
+namespace {
+
+/// One constant for the clamp and for the tests that compare with it.
+constexpr float HIGHEST_BACKWARDS = 0.91f;
+constexpr float RUN_START = 0.99f, RUN_END = 0.92f, MOVES = 0.05f;
+
+constexpr uint32_t REPLACE = ANIM_PLAY_CLEAR_QUEUE | ANIM_PLAY_FORCE;
+
+float readPair(CONTROL_ACTION first, CONTROL_ACTION second)
+{
+    const CONTROL_RECORD& record = CONTROL_getCurrent();
+    const float value = CONTROL_readAction(record, first, CONTROL_HELD);
+    return value != 0 ? -value : CONTROL_readAction(record, second, CONTROL_HELD);
+}
+
+bool isBetween(float value, float from, float to)
+{
+    return value > from && value < to;
+}
+
+}  // namespace
+
+// ---- The mode -------------------------------------------------------------------------------------------------------
+
+void PLAYER::UpdateStandard(float seconds)
+{
+    UpdateVelocity(seconds);
+    UpdateStandardControls();
+    SelectPosture();
+    UpdateFigure(seconds);
+    UpdateFloor(seconds);
+    UpdateDoors(seconds);
+    m_movement.stateTimes[m_movement.state] += seconds;
+}
+
+void PLAYER::UpdateStandardControls()
+{
+    UpdateMovementControls();
+}
+
+PLAYER_STICK PLAYER::ReadStick() const
+{
+    return {.x = readPair(CONTROL_ACTION::LEFT, CONTROL_ACTION::RIGHT),
+            .y = readPair(CONTROL_ACTION::FORWARD, CONTROL_ACTION::BACKWARD)};
+}
+
+void PLAYER::UpdateMovementControls()
+{
+    const CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    if (!camera)
+        return;
+    PLAYER_STICK stick;
+    if (!m_fall.isAirborne && camera->GetControl() != CAMERA_CONTROL::FREE) {
+        stick = ReadStick();
+        SmoothCameraOffsets();
+        UpdateCrouching();
+    }
+    UpdateMovement(stick.x, stick.y);
+}
+
+void PLAYER::UpdateCrouching()
+{
+    const CONTROL_RECORD& record = CONTROL_getCurrent();
+    const bool isToggled = CONTROL_isKeyboardPlay()
+                               ? (CONTROL_readAction(record, CONTROL_ACTION::CROUCH, CONTROL_HELD) != 0) !=
+                                     m_movement.isCrouched
+                               : CONTROL_readAction(record, CONTROL_ACTION::CROUCH, CONTROL_PRESSED) != 0;
+    if (isToggled && !IsMovementLocked())
+        ToggleCrouch();
+}
+
+void PLAYER::ToggleCrouch()
+{
+    m_movement.isCrouched = !m_movement.isCrouched;
+    SelectAnimations();
+    PlayIdle(0.05f);
+    m_idle.timer = 0;
+}
+
+// ---- Moving ---------------------------------------------------------------------------------------------------------
+
+void PLAYER::SetMoveState(int32_t id)
+{
+    if (!DEBUG_require(id >= STATE_MOVE_STOP && id < STATE_MOVE_MAX, "id>=STATE_MOVE_STOP && id<STATE_MOVE_MAX",
+                       "PLAYER -> Move state is invalid\n") ||
+        id == m_movement.state)
+        return;
+    m_movement.previousState = m_movement.state;
+    m_movement.state = static_cast<int16_t>(id);
+    m_movement.stateTimes[id] = 0;
+}
+
+void PLAYER::UpdateMovement(float x, float y)
+{
+    constexpr float WALKING = 0.5f, WADING = 0.98f;
+    if (CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::WALK, CONTROL_HELD) != 0) {
+        x = std::clamp(x, -WALKING, WALKING);
+        y = std::clamp(y, -WALKING, WALKING);
+    }
+    PLAYER_STICK& stick = m_movement.stick;
+    stick = {.x = x, .y = y, .deflection = x * x + y * y, .heading = ANGLE_headingFromVector(x, -y)};
+    if (m_water.isWading)
+        stick.deflection = std::min(stick.deflection, WADING);
+    if (UpdateFall())
+        return;
+    if (IsMovementLocked())
+        return StopMoving();
+    if (Run() || Strafe() || Walk())
+        return;
+    StopMoving(stick);
+}
+
+/// Frames into the other gait's cycle, at the same point of the step.
+float PLAYER::CarryPhase(float cycleLength) const
+{
+    const bool wasRunning = m_movement.state == STATE_MOVE_RUN;
+    return std::fmod(m_movement.phase / (wasRunning ? m_anims.runLength : m_anims.walkLength), 1.0f) * cycleLength;
+}
+
+bool PLAYER::Run()
+{
+    constexpr float TURN_RATE = 1800, QUICK = 0.0666667f, SLOW = 0.1333333f;
+    const bool isRunning = m_movement.state == STATE_MOVE_RUN, isWalking = m_movement.state == STATE_MOVE_WALK;
+    if (m_movement.isCrouched || m_movement.stick.deflection < (isRunning ? RUN_END : RUN_START) ||
+        (!isRunning && m_headbutt.isActive))
+        return false;
+    const bool isArmedRun = m_anims.slots[PLAYER_ANIM_ARMED_RUN] && !AreArmsFree();
+    const int32_t gait = m_anims.slots[isArmedRun           ? PLAYER_ANIM_ARMED_RUN
+                                       : m_alert.level > 0 ? PLAYER_ANIM_ALERT_RUN
+                                                           : PLAYER_ANIM_RUN];
+    const bool isEnding = m_anim.base.GetCurrent() == gait && m_anim.base.GetNext() >= 0;
+    if (isEnding)
+        m_anim.base.FinishBlend();
+    if (m_anim.IsPlayingAnim(gait)) {
+        m_movement.ramp = isArmedRun ? 1 : std::min(m_movement.ramp + 2 * m_frameTime, 1.0f);
+        m_anim.SetSpeed(m_movement.ramp * 0.5f + 0.5f);
+    } else {
+        const bool wasStrafing = m_movement.state == STATE_MOVE_STRAFE && GetMoveStateTime() >= 0.1f;
+        m_movement.ramp = isRunning ? m_movement.ramp : 0;
+        m_anim.Play(gait, {.flags = REPLACE,
+                           .blendSeconds = wasStrafing || (isRunning && !isEnding) ? SLOW : QUICK,
+                           .startFrame = isRunning || isWalking ? CarryPhase(m_anims.runLength) : 0});
+    }
+    m_idle.timer = 0;
+    m_idle.isFidgeting = false;
+    m_movement.turnRate = TURN_RATE;
+    if (m_movement.state == STATE_MOVE_STOP)
+        CommitTurn();
+    if (!isRunning)
+        AI::PostSoundEvent({.position = GetPosition(), .source = GetPosition(), .kind = AI_SOUND::MOVEMENT, .affiliation = 1});
+    SetMoveState(STATE_MOVE_RUN);
+    UpdateLean(1);
+    UpdateHeading(m_movement.stick.x, m_movement.stick.y);
+    return true;
+}
+
+/// Sideways or backwards, while he goes on looking ahead.
+void PLAYER::Sidestep(PLAYER_ANIM step, const SIDESTEP& how)
+{
+    SetMoveState(STATE_MOVE_STRAFE);
+    if (!m_anim.IsPlayingAnim(m_anims.slots[step]))
+        m_anim.Play(m_anims.slots[step], {.flags = REPLACE, .blendSeconds = how.blendSeconds});
+    if (m_water.isWading) {
+        m_movement.ramp = std::min(m_movement.ramp + m_frameTime, 1.0f);
+        m_anim.SetSpeed((m_movement.ramp * 0.5f + 0.5f) * how.wadingSpeed);
+    } else {
+        m_anim.SetSpeed(how.speed);
+    }
+    UpdateHeading(how.turn, -1);
+}
+
+bool PLAYER::Strafe()
+{
+    constexpr float SLOWEST_TURN = 0.35f;
+    const auto& [x, y, deflection, heading] = m_movement.stick;
+    UpdateLean(0);
+    if (deflection <= MOVES)
+        return false;
+    const bool isAlert = m_alert.level > 0, isWalking = m_movement.state == STATE_MOVE_WALK;
+    const bool isSideways = !isWalking && (deflection < RUN_START || (m_movement.isCrouched && m_action.kind != ACTION_NONE));
+    const float speed = deflection * 0.5050505f + 0.5f;
+    if (isSideways && isBetween(heading, 70, 100)) {
+        Sidestep(isAlert ? PLAYER_ANIM_ALERT_RIGHT : PLAYER_ANIM_RIGHT,
+                 {.blendSeconds = 0.1f, .speed = speed, .wadingSpeed = 0.5f});
+        return true;
+    }
+    if (isSideways && isBetween(heading, 260, 290)) {
+        Sidestep(isAlert ? PLAYER_ANIM_ALERT_LEFT : PLAYER_ANIM_LEFT,
+                 {.blendSeconds = 0.1333333f, .speed = speed, .wadingSpeed = 0.6f});
+        return true;
+    }
+    if (heading < 70 || heading > 290)
+        return false;
+    const PLAYER_ANIM back = !AreArmsFree() && deflection >= HIGHEST_BACKWARDS ? PLAYER_ANIM_ARMED_BACK
+                             : isAlert                                        ? PLAYER_ANIM_ALERT_BACK
+                                                                              : PLAYER_ANIM_BACK;
+    const float direction = ANGLE_wrap(heading - m_movement.relativeHeading);
+    if (!isWalking && direction >= 90 && direction <= 270 && deflection < RUN_START) {
+        Sidestep(back, {.blendSeconds = 0.1333333f, .speed = 1, .wadingSpeed = 0.6f,
+                        .turn = -std::clamp(x, -SLOWEST_TURN, SLOWEST_TURN)});
+        return true;
+    }
+    if (m_action.kind == ACTION_NONE || m_action.IsReloading())
+        return false;
+    Sidestep(back, {.blendSeconds = 0.1f, .speed = speed, .wadingSpeed = 0.6f});
+    return true;
+}
+
+bool PLAYER::Walk()
+{
+    constexpr float TURN_RATE = 360, BLEND = 0.1333333f;
+    if (m_movement.stick.deflection <= MOVES || m_headbutt.isActive)
+        return false;
+    const int32_t gait = m_anims.slots[m_alert.level > 0 ? PLAYER_ANIM_ALERT_WALK : PLAYER_ANIM_WALK];
+    const bool isWalking = m_movement.state == STATE_MOVE_WALK && m_anim.IsPlayingAnim(gait);
+    if (isWalking) {
+        const float growth = m_water.isWading ? 0.55f : 2;
+        m_movement.ramp = std::min(m_movement.ramp + m_frameTime * growth, 1.0f);
+        m_anim.SetSpeed(m_water.isWading ? (m_movement.ramp * 0.5f + 0.5f) * (m_movement.isCrouched ? 0.6f : 1.15f)
+                                         : (m_movement.ramp * 0.75f + 0.25f) * 1.1f);
+    } else {
+        const bool keepsPhase = m_movement.state == STATE_MOVE_RUN || m_movement.state == STATE_MOVE_WALK;
+        m_anim.Play(gait, {.flags = REPLACE,
+                           .blendSeconds = BLEND,
+                           .startFrame = keepsPhase ? CarryPhase(m_anims.walkLength) : 0});
+        if (m_movement.state == STATE_MOVE_STOP)
+            CommitTurn();
+        SetMoveState(STATE_MOVE_WALK);
+    }
+    m_movement.turnRate = TURN_RATE;
+    m_idle.timer = 0;
+    UpdateHeading(m_movement.stick.x, m_movement.stick.y);
+    UpdateLean(1);
+    return true;
+}
+
+void PLAYER::StopMoving(const PLAYER_STICK& stick)
+{
+    m_movement.turnRate = m_movement.ramp = 0;
+    UpdateLean(0);
+    switch (m_movement.state) {
+    case STATE_MOVE_STOP: UpdateIdle(stick.deflection); break;
+    case STATE_MOVE_RUN: PlayIdle(0.3333333f); break;
+    case STATE_MOVE_STRAFE: PlayIdle(0.1333333f); break;
+    case STATE_MOVE_WALK:
+        if (m_action.isReady && !IsTurningInPlace())
+            CommitTurn();
+        PlayIdle(0.1f);
+        break;
+    default: PlayIdle(0.1f); break;
+    }
+    SetMoveState(STATE_MOVE_STOP);
+}
+
+/// He turns towards where the stick points, seen from the camera.
+void PLAYER::UpdateHeading(float x, float y)
+{
+    constexpr float FASTEST = 3600;
+    const CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    if (!camera)
+        return;
+    if (x != 0 || y != 0) {
+        const VEC3 view = camera->GetDestination() - camera->GetPosition();
+        m_movement.viewHeading = ANGLE_headingFromVector(view.x, view.y);
+        const float wanted = ANGLE_wrap(ANGLE_headingFromVector(-x, y) + m_movement.viewHeading);
+        if (m_movement.state != STATE_MOVE_STOP) {
+            const float share = ANGLE_difference(wanted, GetHeading()) / 180;
+            SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, GetHeading(), wanted, share * share * FASTEST));
+        }
+    }
+    m_movement.relativeHeading = ANGLE_wrap(GetHeading() - m_movement.viewHeading + 180);
+}
+
+// ---- Standing -------------------------------------------------------------------------------------------------------
+
+void PLAYER::PlayIdle(float blendSeconds)
+{
+    m_anim.Play(m_anims.slots[PLAYER_ANIM_IDLE], {.flags = REPLACE, .blendSeconds = blendSeconds});
+}
+
+void PLAYER::UpdateIdle(float deflection)
+{
+    constexpr float BLEND = 0.15f, RELAXING = 0.6f, UNTIL_FIDGET = 2;
+    if (m_headbutt.isActive)
+        return;
+    if (IsTurningInPlace() || m_water.isWading) {
+        m_idle.isFidgeting = false;
+        return;
+    }
+    if (deflection > MOVES || m_action.isReady) {
+        m_idle.isFidgeting = false;
+        m_idle.timer = 0;
+    } else if (m_idle.timer < 0) {
+        m_idle.isFidgeting = false;
+        m_idle.timer = 0;
+        return PlayIdle(BLEND);
+    } else {
+        m_idle.timer += m_realTime;
+    }
+    if (m_idle.timer > UNTIL_FIDGET)
+        return Fidget();
+    const bool hasRelaxed = m_alert.level < std::exchange(m_idle.alertLevel, m_alert.level);
+    m_idle.isFidgeting = false;
+    if (!m_anim.IsPlayingAnim(m_anims.slots[PLAYER_ANIM_IDLE]))
+        PlayIdle(hasRelaxed ? RELAXING : BLEND);
+}
+
+/// What he does with his hands while nothing happens. Wide movements need room.
+void PLAYER::Fidget()
+{
+    constexpr float BLEND = 0.15f, AT_ONCE = 0.000001f, ROOM = 0.5f;
+    const bool isPlaying = std::ranges::any_of(m_anims.fidgets, [&](int32_t fidget) { return m_anim.IsPlayingAnim(fidget); });
+    if (isPlaying && !m_anim.IsFinished())
+        return;
+    if (m_idle.isFidgeting)
+        m_anim.SetPosition(m_idle.fidgetStart);
+    m_idle.isFidgeting = isPlaying;
+    m_idle.fidgetStart = GetPosition();
+
+    const uint32_t number = RAND_getInt() % 6;
+    int32_t choice = m_idle.lastChoice > 1 && number < 2 ? static_cast<int32_t>(number) : 2;
+    COLLIS_QUERY query{.cell = cell, .kinds = 0xFFFF};
+    if (choice < 2 && COLLIS_SphereQuery(m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_SPINE), ROOM, query))
+        choice = 2;
+    m_idle.lastChoice = choice;
+    const int32_t fidget = m_anims.fidgets[choice < 2 ? choice + 1 : 0];
+    m_anim.Play(fidget, {.blendSeconds = isPlaying ? AT_ONCE : BLEND});
+}

@@ -1,0 +1,43 @@
+/// What his arms do with a weapon is one long clip for each kind of weapon. These are its frames.
+#pragma once
+#include <cstdint>
+
+struct FRAMES {
+    float from, to;
+    float GetLength() const { return from < to ? to - from : from - to; }
+};
+
+struct WEAPON_FRAMES {
+    float lowered;
+    FRAMES raise;
+    FRAMES coverRaise;
+    float coverLowered;
+    FRAMES aim, coverAim;
+    FRAMES shots[5];  ///< Each with its kick: two that take their time, and three short ones.
+    float secondShot; ///< Within a shot of two guns.
+    float shells[2];  ///< Where the shell is heard, for the right hand and the left one.
+    FRAMES lower, coverLower;
+    FRAMES coverReloadEnd, coverReloadStart, reloadStart, coverReload;
+    FRAMES strike;
+    FRAMES reloadEnd, reload, reloadSound;
+    float load;  ///< Where a single cartridge goes in.
+};
+
+/// How much of the arms comes from that clip: places in WEAPON_CLIPS::morphMaps, from 1 on.
+enum PLAYER_MORPH : int32_t {
+    MORPH_NOTHING,
+    MORPH_RAISED,
+    MORPH_RELOAD,
+    MORPH_LOWERED,
+    MORPH_REST,
+    MORPH_THROW,
+    MORPH_TYPES = 9
+};
+
+struct WEAPON_CLIPS {
+    int32_t posture = 0;
+    float turnRates[2] = {1600, 520};  ///< Degrees a second: of the torso, and of the legs on the spot.
+    int32_t morphMaps[5] = {35, 35, 35, 35, 25};
+    uint16_t gestures[3] = {223, 224, 225};  ///< Aimed ahead, to his right and to his left.
+    WEAPON_FRAMES frames = {};
+};

@@ -1,0 +1,100 @@
+/// People of four sides fight on the wharf while new ones keep coming and scripts interfere. MINUTES=60 in the
+/// environment makes it an hour.
+#include "tests/support/people_test.h"
+
+#include <cstdlib>
+
+#include "base/ini/ini.h"
+#include "base/maths/random.h"
+#include "base/memory/memory.h"
+#include "scripts/outcome.h"
+
+namespace {
+
+constexpr int PEOPLE = 30, SCRIPTS = 300;
+
+class BattleTest : public PeopleTest
+{
+protected:
+    BattleTest() : PeopleTest("places/breakwater/m19") { RAND_seed(7); }
+
+    static const char* Pick(std::initializer_list<const char*> words)
+    {
+        return words.begin()[RAND_getInt() % words.size()];
+    }
+    static std::string PickMan() { return "man" + std::to_string(RAND_getInt() % PEOPLE); }
+
+    static void AddMissing()
+    {
+        for (int i = 0; i < PEOPLE; ++i) {
+            const std::string name = "man" + std::to_string(i);
+            if (NPC::Find(HASHNAME(name.c_str())))
+                continue;
+            const std::string place = Pick({"2 2 ", "-3 5 ", "6 28 ", "-9 27 ", "-13 9 ", "-1 27 ", "-9.5 14 "});
+            const auto shift = [] { return static_cast<float>(RAND_getInt() % 300) / 100; };
+            Make(name, "pos = " + std::to_string(std::atof(place.c_str()) + 0.4 * shift()) + " " +
+                           std::to_string(std::atof(place.c_str() + place.find(' ')) + shift()) + " 0\nnavnodes = wharf\nsight = 25 120\nhearing = 15\n" +
+                           "secs_per_bullet = 0.4\nbullets_per_burst = 3\nsecs_between_bursts = 1\nprefer_run = on\n" +
+                           "weapon = " + Pick({"mossberg", "sniper", "none"}) + "\ngrenades = 1\ngroup = " +
+                           Pick({"one", "two", "three"}) + "\naffiliation = " + Pick({"enemy", "rival", "wild", "rogue"}) +
+                           "\nstate = " + Pick({"state_attack", "state_gang boss", "state_gang", "state_defend", "state_mental"}));
+        }
+    }
+
+    /// What scripts may say at any moment.
+    static void WriteScripts()
+    {
+        for (int i = 0; i < SCRIPTS; ++i) {
+            const std::string line =
+                "x npc " + PickMan() + " " +
+                Pick({"state state_patrol round_a delay anim 1 navigate wharf", "state state_attack",
+                      "state state_defend wharf stay", "state state_anim HIT_LEFT HIT_RIGHT", "state state_cower",
+                      "state state_gang boss", "state state_mental", "state state_die", "state state_die onfire delete",
+                      "state state_driver van nospline enter", "state state_attach van", "state state_cutscene", "damage 60",
+                      "move 2.7 12 1", "move -12 16 1 90", "patrol 2", "patrol a3", "grenades 2 molotov", "lookat player",
+                      "lookat npc man3", "lookat clear", "navnodes wharf", "navnodes none", "alignment rival",
+                      "alignment player", "fov 10 360", "hearing 0", "accuracy 100", "collision off", "collision on",
+                      "Immortal on", "Immortal off", "unspawn", "spawn", "delete"});
+            INIFILE_LINE_DATA data;
+            data.Read(line.data(), line.data() + line.size());
+            OUTCOME_LIST::FindOrCreate(HASHNAME(1 + i))->AddLine(&data);
+        }
+    }
+
+    /// Everybody is in a room, and stands on its floor or falls to it.
+    static void CheckPlaces()
+    {
+        ENTITY_MANAGER* const people = ENTITY_MANAGER::FindManager("NPCS"_name);
+        for (LINKEDLIST<ENTITY>::PASS pass(people->GetEntities()); ENTITY* entity = pass.Next();) {
+            const auto& npc = static_cast<const NPC&>(*entity);
+            const VEC3 place = npc.GetPosition();
+            const bool isInside = npc.cell && place.z > -0.5f && place.z < 4 && place.x > -15.1f && place.x < 10.1f &&
+                                  place.y > -0.1f && place.y < 32.1f;
+            EXPECT_TRUE(isInside || npc.IsDying())
+                << npc.GetName() << " " << AI_STATE::GetStateName(npc.brain.GetStateId()) << " " << place.x << " " << place.y
+                << " " << place.z;
+        }
+    }
+};
+
+TEST_F(BattleTest, GoesOnAndOn)
+{
+    const char* const minutes = std::getenv("MINUTES");
+    const int frames = static_cast<int>(60 * 60 * (minutes ? std::atof(minutes) : 0.5));
+    int dead = 0;
+    WriteScripts();
+    for (int frame = 0; frame < frames && !HasFailure(); ++frame) {
+        const int32_t before = ENTITY_MANAGER::FindManager("NPCS"_name)->GetEntities().GetCount();
+        if (frame % 30 == 0)
+            AddMissing();
+        dead += ENTITY_MANAGER::FindManager("NPCS"_name)->GetEntities().GetCount() - before;
+        if (frame % 7 == 0)
+            OUTCOME::RunNamedList(HASHNAME(1 + RAND_getInt() % SCRIPTS));
+        MAIN_getPlayer()->health.SetHealth(100);
+        StepFrame();
+        CheckPlaces();
+    }
+    EXPECT_GT(dead, PEOPLE + 10);
+}
+
+}  // namespace

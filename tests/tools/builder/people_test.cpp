@@ -1,0 +1,89 @@
+// What the builder says of people, their texts and their ways.
+#include <filesystem>
+#include <fstream>
+
+#include "tests/support/platform_test.h"
+#include "tools/builder/level.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+class PeopleCheckTest : public PlatformTest
+{
+protected:
+    ~PeopleCheckTest() override { fs::remove_all(m_folder); }
+
+    /// What is said about a level that is fine but for one word. Low and high walls stand before two covers.
+    std::string Build(const std::string& word, const std::string& other)
+    {
+        const struct { const char* name; std::string text; } files[] = {
+            {"chars/anim_db.animations", "class global\n0 STAND stand LOOP\n1-2 LOOK look\n"},
+            {"ai/common/c_watch.ini", "[init]\nhealth 100\n"},
+            {"ai/default/d_watch.ini", "[state_patrol]\nstate event_see_enemy state_attack yard lock\n"
+                                       "state event_hear_noise state_anim LOOK_1 look_2 ; twice\n"
+                                       "[state_anim]\nstate event_force state_patrol round run navigate yard\n"},
+            {"places/a/speech.ini", "[event shot]\nguards BANK SOUND\n"},
+            {"places/a/entities.ini",
+             "[npc watch]\npos = 1 1 0\nnavnodes = yard\nspeech = guards\nsettings = c_watch.ini\nlogic = d_watch.ini\n"
+             "state = state_patrol round delay\n"
+             "[waypoint r1]\ngroup = round\npos = 2 2 0\n[waypoint film1]\ngroup = film\npos = 2 2 2.5\n"
+             "[navnode west]\nset = yard\npos = 2 5.2 0\nlink1 = east\ncover_kneel_left = on\ncover_angle = 180\n"
+             "cover_range_minus = -60\ncover_range_plus = 60\n"
+             "[navnode east]\nset = yard\npos = 8 5.2 0\nlink1 = west\ncover_stand_left = on\ncover_angle = 180\n"
+             "cover_range_minus = -60\ncover_range_plus = 60\n"},
+            {"places/a/rooms.level", "cell yard 0 0 0  10 10 5\nbottom stone\nwalls brick\n"
+                                     "block low 1 6 0  3 7 1.1\nwalls wood\ntop wood\n"
+                                     "block high 7 6 0  9 7 2\nwalls wood\ntop wood\n"},
+        };
+        for (auto [name, text] : files) {
+            if (const size_t place = text.find(word); place != text.npos)
+                text.replace(place, word.size(), other);
+            fs::create_directories((m_folder / name).parent_path());
+            std::ofstream(m_folder / name) << text;
+        }
+        std::vector<BUILD_FILE> built;
+        testing::internal::CaptureStderr();
+        const bool isBuilt = BUILD_level(m_folder / "places/a/rooms.level", built);
+        const std::string said = testing::internal::GetCapturedStderr();
+        EXPECT_EQ(said.empty(), isBuilt);
+        return said;
+    }
+
+    const fs::path m_folder = fs::absolute("scratch/people");
+};
+
+}  // namespace
+
+TEST_F(PeopleCheckTest, SaysWhatTheProgramWouldTakeWithoutAWord)
+{
+    const struct { const char *word, *other, *fault; } cases[] = {
+        {"",                       "",                           "^$"},
+        {"= c_watch.ini",          "= c_wtach.ini",              "entities.ini, line 5: there is no file 'c_wtach.ini' below ai/"},
+        {"= c_watch.ini",          "= watch.ini",                "there is no file 'watch.ini'"},
+        {"[state_patrol]",         "[state_petrol]",             "d_watch.ini, line 1: there is no state 'state_petrol'"},
+        {"state_attack",           "state_atack",                "line 2: there is no state 'state_atack'"},
+        {"event_see_enemy",        "event_sees_enemy",           "line 2: there is no event 'event_sees_enemy'"},
+        {"yard lock",              "yard lokc",                  "state_attack knows no 'lokc'"},
+        {"yard lock",              "yrad",                       "state_attack knows no 'yrad'"},
+        {"look_2",                 "look_3",                     "state_anim knows no 'look_3'"},
+        {"look_2",                 "",                           "line 3: one clip alone ends at once"},
+        {"navigate yard",          "navigate round",             "'round' is no set"},
+        {"navigate yard",          "navigate",                   "'' is no set"},
+        {"round delay",            "ruond delay",                "state_patrol knows no 'ruond'"},
+        {"speech = guards",        "speech = geese",             "nothing has speech 'geese'"},
+        {"navnodes = yard",        "navnodes = ship",            "nothing has navnodes 'ship'"},
+        {"pos = 1 1 0",            "pos = 1 1 0.3",              "line 1: it does not stand on a floor"},
+        {"pos = 2 2 0",            "pos = 12 2 0",               "line 8: it does not stand on a floor"},
+        {"link1 = west",           "link1 = wets",               "there is no node 'wets'"},
+        {"link1 = west",           "",                           "no link leads back from 'east'"},
+        {"block low 1 6",          "block low 1 5.4",            "passes a wall too closely"},
+        {"block low 1 6 0  3 7",   "block low 4 4 0  5 7",       "the way to 'east' goes through a wall"},
+        {"block low 1 6 0",        "block low 1 6.5 0",          "there is no wall before this cover"},
+        {"3 7 1.1",                "3 7 1.6",                    "who kneels behind a wall needs one of 0.9 to 1.4 m"},
+        {"9 7 2",                  "9 7 1.7",                    "who stands behind a wall needs one of 1.9 m"},
+        {"minus = -60",            "minus = 60",                 "the range of this cover protects against nothing"},
+    };
+    for (const auto& [word, other, fault] : cases)
+        EXPECT_THAT(Build(word, other), testing::ContainsRegex(fault)) << word << " -> " << other;
+}
