@@ -7,14 +7,14 @@ class MovingTest : public AnimTest
 {
 protected:
     /// How far a foot slides in a frame while it stands.
-    void Walk(int frames)
+    void Walk(int frames, float speed = 1)
     {
         slide = 0;
         lowest = 1;
         for (int i = 0; i < frames; ++i) {
             VEC3 before[2][2], after[2][2];
             GetSoles(before);
-            Step();
+            Step(FRAME / speed);
             GetSoles(after);
             for (int foot = 0; foot < 2; ++foot)
                 for (int end = 0; end < 2; ++end) {
@@ -68,7 +68,7 @@ TEST_F(MovingTest, WhatStandsOnTheFloorStaysThere)
             continue;
         hero->base.Play(animation, {.flags = ANIM_PLAY_RESTART});
         Step();
-        Walk(90);
+        Walk(90, entry->speed);
         EXPECT_LT(slide, 0.006f) << animation;
         EXPECT_GT(lowest, -0.02f) << animation;
     }
