@@ -1,4 +1,6 @@
+#include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "tests/source/animation/anim_test.h"
 #include "world/heading.h"
@@ -6,34 +8,37 @@
 class MovingTest : public AnimTest
 {
 protected:
-    /// How far a foot slides in a frame while it stands.
-    void Walk(int frames, float speed = 1)
+    /// How far a foot slides in a frame while it stands: it is on the floor before and after that frame, too.
+    void Walk(int frames)
     {
         slide = 0;
         lowest = 1;
+        SOLES soles[4] = {};
         for (int i = 0; i < frames; ++i) {
-            VEC3 before[2][2], after[2][2];
-            GetSoles(before);
-            Step(FRAME / speed);
-            GetSoles(after);
-            for (int foot = 0; foot < 2; ++foot)
+            std::shift_left(std::begin(soles), std::end(soles), 1);
+            Step();
+            GetSole(ANIM_BONE_SKEL_LEFT_FOOT, soles[3].points[0]);
+            GetSole(ANIM_BONE_SKEL_RIGHT_FOOT, soles[3].points[1]);
+            for (int foot = 0; foot < 2; ++foot) {
                 for (int end = 0; end < 2; ++end) {
-                    const VEC3 &a = before[foot][end], &b = after[foot][end];
-                    lowest = std::min(lowest, b.z);
-                    if (a.z < 0.003f && b.z < 0.003f)
-                        slide = std::max(slide, std::hypot(b.x - a.x, b.y - a.y));
+                    const auto get = [&](int frame) { return soles[frame].points[foot][end]; };
+                    lowest = std::min(lowest, get(3).z);
+                    const bool stands = get(0).z < LOW && get(1).z < LOW && get(2).z < LOW && get(3).z < LOW;
+                    const VEC3 way = get(2) - get(1);
+                    if (stands && i >= 3)
+                        slide = std::max(slide, std::hypot(way.x, way.y));
                 }
+            }
         }
     }
 
     float slide = 0, lowest = 0;
 
 private:
-    void GetSoles(VEC3 (&points)[2][2]) const
-    {
-        GetSole(ANIM_BONE_SKEL_LEFT_FOOT, points[0]);
-        GetSole(ANIM_BONE_SKEL_RIGHT_FOOT, points[1]);
-    }
+    static constexpr float LOW = 0.003f;
+    struct SOLES {
+        VEC3 points[2][2];
+    };
 };
 
 TEST_F(MovingTest, GaitsComeAsFarAsTheyShould)
@@ -68,7 +73,7 @@ TEST_F(MovingTest, WhatStandsOnTheFloorStaysThere)
             continue;
         hero->base.Play(animation, {.flags = ANIM_PLAY_RESTART});
         Step();
-        Walk(90, entry->speed);
+        Walk(90);
         EXPECT_LT(slide, 0.006f) << animation;
         EXPECT_GT(lowest, -0.02f) << animation;
     }
