@@ -208,7 +208,7 @@ std::span<const DWORD> decodeProgram(PROGRAM_KIND kind, const DWORD* tokens, std
     if (!token || *token++ != (kind == VERTEX_PROGRAM ? VERTEX_VERSION : PIXEL_VERSION))
         return {};
     while (*token != END_TOKEN) {
-        if ((*token & 0xFFFF) == COMMENT_CODE) {
+        if ((*token & (REGISTER_MARK | 0xFFFF)) == COMMENT_CODE) {
             token += 1 + (*token >> 16 & 0x7FFF);
             continue;
         }

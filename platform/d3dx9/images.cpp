@@ -137,8 +137,26 @@ bool readTga(std::span<const uint8_t> file, IMAGE* image)
 
 // ---- BMP ------------------------------------------------------------------------------------------------------------
 
+/// Whether the file can hold as many pixels as it claims, before memory is taken for them.
+bool isBmpLargeEnough(std::span<const uint8_t> file)
+{
+    constexpr size_t HEADER_SIZE = 14, WIDTH = 18, HEIGHT = 22, BITS = 28, PACKING = 30, END = 34;
+    constexpr uint64_t PIXELS_OF_A_BYTE = 128;  // when it is packed
+    if (file.size() < END)
+        return false;
+    if (file[HEADER_SIZE] == 12)  // the first version, with numbers of 16 bits
+        return uint64_t{read16(&file[WIDTH])} * read16(&file[WIDTH + 2]) * read16(&file[WIDTH + 6]) / 8 <= file.size();
+    int32_t width, height;
+    std::memcpy(&width, &file[WIDTH], sizeof width);
+    std::memcpy(&height, &file[HEIGHT], sizeof height);
+    const uint64_t pixels = static_cast<uint64_t>(std::abs(int64_t{width}) * std::abs(int64_t{height}));
+    return pixels / 8 * read16(&file[BITS]) <= file.size() * (file[PACKING] ? PIXELS_OF_A_BYTE : 1);
+}
+
 bool readBmp(std::span<const uint8_t> file, IMAGE* image)
 {
+    if (!isBmpLargeEnough(file))
+        return false;
     SDL_Surface* const read = SDL_LoadBMP_RW(SDL_RWFromConstMem(file.data(), static_cast<int>(file.size())), 1);
     SDL_Surface* const surface = read ? SDL_ConvertSurfaceFormat(read, SDL_PIXELFORMAT_ARGB8888, 0) : nullptr;
     SDL_FreeSurface(read);

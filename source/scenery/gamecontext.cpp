@@ -146,7 +146,8 @@ void GAMECONTEXT_addLight(GAMECONTEXT context, VQ_LIGHT* light)
 
 void GAMECONTEXT_removeLight(GAMECONTEXT context, VQ_LIGHT* light)
 {
-    VQ_CONTEXT_removeLight(GAMECONTEXT_get(context), light);
+    if (VQ_CONTEXT_isLightAdded(GAMECONTEXT_get(context), light))
+        VQ_CONTEXT_removeLight(GAMECONTEXT_get(context), light);
 }
 
 void GAMECONTEXT_addCamera(GAMECONTEXT context, VQ_Camera* camera)

@@ -31,7 +31,7 @@ void GAMECONTEXT_disable(GAMECONTEXT context);
 void GAMECONTEXT_addModel(GAMECONTEXT context, VQ_MODEL* model);
 void GAMECONTEXT_removeModel(GAMECONTEXT context, VQ_MODEL* model);  ///< Does nothing when it was not added.
 void GAMECONTEXT_addLight(GAMECONTEXT context, VQ_LIGHT* light);
-void GAMECONTEXT_removeLight(GAMECONTEXT context, VQ_LIGHT* light);
+void GAMECONTEXT_removeLight(GAMECONTEXT context, VQ_LIGHT* light);  ///< As the last one: files bring unused lights.
 void GAMECONTEXT_addCamera(GAMECONTEXT context, VQ_Camera* camera);
 void GAMECONTEXT_removeCamera(GAMECONTEXT context, VQ_Camera* camera);
 

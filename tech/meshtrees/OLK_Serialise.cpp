@@ -14,7 +14,7 @@ std::string HybridModel::Save() const
 bool HybridModel::Load(ByteReader& in, const char* name)
 {
     *this = {};
-    const char* fault = Read(in);
+    const char* fault = Read(in, name);
     if (!fault)
         return true;
     DEBUG_printf("%s: its collision model is not used: %s\n", name, fault);
@@ -22,10 +22,10 @@ bool HybridModel::Load(ByteReader& in, const char* name)
     return false;
 }
 
-const char* HybridModel::Read(ByteReader& in)
+const char* HybridModel::Read(ByteReader& in, const char* name)
 {
     ByteReader image = in;
-    if (!DEBUG_require(in.read<uint32_t>() == TAG_OPC_HYBRIDMODEL, "TAG_OPC_HYBRIDMODEL==tag"))
+    if (!DEBUG_require(in.read<uint32_t>() == TAG_OPC_HYBRIDMODEL, "TAG_OPC_HYBRIDMODEL==tag", "%s\n", name))
         return "it does not begin with its tag";
     m_listCount = in.read<uint32_t>();
     in.skip(uint64_t{m_listCount} * sizeof(uint32_t));
@@ -35,10 +35,10 @@ const char* HybridModel::Read(ByteReader& in)
     m_flags = in.read<uint32_t>();
     if (!in.ok())
         return "it ends too early";
-    if (!DEBUG_require(m_leafCount, "mTriangles"))
+    if (!DEBUG_require(m_leafCount, "mTriangles", "%s\n", name))
         return "it has no leaves";
     if (!(m_flags & MODEL_SINGLE_NODE))
-        if (const char* fault = ReadTree(in))
+        if (const char* fault = ReadTree(in, name))
             return fault;
 
     m_wordCount = static_cast<uint32_t>((in.position() - image.position()) / sizeof(uint32_t));
@@ -49,9 +49,9 @@ const char* HybridModel::Read(ByteReader& in)
     return nullptr;
 }
 
-const char* HybridModel::ReadTree(ByteReader& in)
+const char* HybridModel::ReadTree(ByteReader& in, const char* name)
 {
-    if (!DEBUG_require(m_flags & MODEL_NO_LEAF, "mTree"))
+    if (!DEBUG_require(m_flags & MODEL_NO_LEAF, "mTree", "%s\n", name))
         return "trees whose leaves are nodes have no saved form";
     m_nodeCount = in.read<uint32_t>();
     in.skip(m_flags & MODEL_QUANTIZED ? sizeof(CollisionTreeQuantizedNoLeaf::SCALES) : 0);

@@ -65,8 +65,8 @@ public:
 private:
     class TREE_READER;
 
-    const char* Read(ByteReader& in);  ///< What is wrong, or null.
-    const char* ReadTree(ByteReader& in);
+    const char* Read(ByteReader& in, const char* name);  ///< What is wrong, or null.
+    const char* ReadTree(ByteReader& in, const char* name);
     LeafRange GetSavedLeaf(uint32_t leaf) const { return {m_saved[3 + m_listCount + leaf]}; }
     const uint32_t* GetSavedNodes() const { return m_saved.get() + m_wordCount - m_nodeCount * GetNodeSize() / 4; }
     uint32_t GetNodeSize() const;

@@ -38,6 +38,7 @@ Text<1 << 20> s_log;
 Text<1 << 12> s_unexpected;
 ExpectedAssert s_expected[32];
 int s_expectedCount;
+Text<256> s_logged;  ///< Without a text, nothing is expected behind it.
 
 void keepLine(const char* text)
 {
@@ -47,6 +48,8 @@ void keepLine(const char* text)
 
 bool isExpected(const DEBUG_ASSERT_INFO& info)
 {
+    if (s_logged.length > 0 && s_log.view().find(s_logged.view()) != std::string_view::npos)
+        return true;
     for (int i = 0; i < s_expectedCount; ++i) {
         ExpectedAssert& expected = s_expected[i];
         const auto names = [&](std::string_view text) { return text.find(expected.text.view()) != text.npos; };
@@ -98,7 +101,7 @@ PlatformTest::~PlatformTest()
         ADD_FAILURE() << "unexpected assertions:\n" << s_unexpected.view();
     for (int i = 0; i < s_expectedCount; ++i)
         EXPECT_LE(s_expected[i].left, 0) << "assertions that never came: " << s_expected[i].text.view();
-    s_unexpected.length = 0;
+    s_unexpected.length = s_logged.length = 0;
     s_expectedCount = 0;
 }
 
@@ -109,6 +112,13 @@ void PlatformTest::expectAssert(std::string_view text, int times)
     ExpectedAssert& expected = s_expected[s_expectedCount++];
     expected = {.text = {}, .left = times};
     expected.text.append(text);
+}
+
+void PlatformTest::expectAssertsBehind(std::string_view logged)
+{
+    const std::scoped_lock lock(s_lock);
+    s_logged.length = 0;
+    s_logged.append(logged);
 }
 
 std::string PlatformTest::log() const

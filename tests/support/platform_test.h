@@ -28,6 +28,10 @@ protected:
     /// The test raises this many assertions whose message or expression contains the text.
     void expectAssert(std::string_view text, int times = 1);
 
+    /// From now on any assertion is fine, as long as the log holds the text before it: whoever must give up because of a
+    /// damaged file has to name it first.
+    void expectAssertsBehind(std::string_view logged);
+
     std::string log() const;  ///< Every line logged since the test began, or since clearLog.
     void clearLog();
     static void watchLog();  ///< Again, after the console has taken the log.

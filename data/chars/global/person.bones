@@ -1,6 +1,6 @@
 ; The bones of all people, in the pose of their meshes: arms half lowered, facing -y; left is +x.
 bone head            0 0 1.515              0 0 1.75               0.06
-bone hips            0 0 0.96               0 0 0.88               0.13
+bone hips            0 0 0.96               0 0 0.88               0.1
 bone left_arm        0.17 0 1.385          0.373 0 1.207          0.05
 bone left_foot       0.09 0.015 0.085       0.096 -0.15 0.03       0.03
 bone left_forearm    0.373 0 1.207          0.55 0 1.03            0.04

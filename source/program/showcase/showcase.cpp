@@ -47,6 +47,8 @@ void moveCamera()
 VQ_MODEL* openSky()
 {
     VQ_MODEL* sky = SHOWCASE_loadModel("$(GLOBAL)/quay/sky");
+    if (!sky)
+        return nullptr;
     VQ_CONTEXT_STD_setSkyModel(GAMECONTEXT_get(GAMECONTEXT_WORLD), sky, {1, 1, 1}, {}, {1, 1, 1});
     return sky;
 }
@@ -81,7 +83,8 @@ void open()
                   .hall = VQ_CONTEXT_STD_loadScene(GAMECONTEXT_get(GAMECONTEXT_WORLD), "$(GLOBAL)/quay/hall"),
                   .sky = openSky()};
     VQ_CAMERA_setFovX(s_showcase.camera, FIELD_OF_VIEW);
-    VQ_CONTEXT_STD_enableScene(s_showcase.hall);
+    if (s_showcase.hall)
+        VQ_CONTEXT_STD_enableScene(s_showcase.hall);
     SAILOR_open();
     HARBOUR_open();
     VIDEO_MANAGER::Get()->Open();
@@ -112,7 +115,9 @@ void SHOWCASE_close()
     HARBOUR_close();
     SAILOR_close();
     VQ_CONTEXT_STD_setSkyModel(GAMECONTEXT_get(GAMECONTEXT_WORLD), nullptr, {}, {}, {});
-    VQ_DB_deleteModel(s_showcase.sky);
-    VQ_CONTEXT_STD_unloadScene(GAMECONTEXT_get(GAMECONTEXT_WORLD), s_showcase.hall);
+    if (s_showcase.sky)
+        VQ_DB_deleteModel(s_showcase.sky);
+    if (s_showcase.hall)
+        VQ_CONTEXT_STD_unloadScene(GAMECONTEXT_get(GAMECONTEXT_WORLD), s_showcase.hall);
     s_showcase.camera = nullptr;
 }

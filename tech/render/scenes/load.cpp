@@ -17,12 +17,13 @@ constexpr uint32_t MAX_DEPTH = 64;
 class OCTREE_READER
 {
 public:
-    explicit OCTREE_READER(ByteReader in) : m_in(in) {}
+    OCTREE_READER(const char* fileName, ByteReader in) : m_fileName(fileName), m_in(in) {}
     const char* Read(VQ_OCTREE* tree);  ///< What is wrong with the file, or null.
 
 private:
     bool ReadNode(VQ_OCTREE* tree, uint32_t depth);
 
+    const char* m_fileName;
     ByteReader m_in;
     std::vector<uint32_t> m_objectNames;  ///< Of the nodes read so far, as hashes.
 };
@@ -46,7 +47,10 @@ void findObjects(VQ_OCTREE* tree, const std::vector<uint32_t>& names)
 const char* OCTREE_READER::Read(VQ_OCTREE* tree)
 {
     const auto header = m_in.read<SMD_HEADER>();
-    if (!DEBUG_require(STRING_compareNoCase(header.id, SMD_ID, sizeof header.id) == 0, "SCMD", "Not a SMD file!!"))
+    const bool isOctree = STRING_compareNoCase(header.id, SMD_ID, sizeof header.id) == 0;
+    if (!isOctree)
+        DEBUG_printf("%s: ", m_fileName);
+    if (!DEBUG_require(isOctree, "SCMD", "Not a SMD file!!"))
         return "it is no octree";
     if (header.tag != SMD_OCTREE_TAG)
         DEBUG_printf("octree tag incorrect!!\n");
@@ -84,7 +88,7 @@ const char* readTree(const char* fileName, VQ_OCTREE* tree)
 {
     uint32_t size;
     const MEM_PTR<void> image(FILE_loadEx(fileName, FILEFLAG_IGNOREASSERTS, &size, 0));
-    return image ? OCTREE_READER(ByteReader(image.get(), size)).Read(tree) : "it is missing or empty";
+    return image ? OCTREE_READER(fileName, ByteReader(image.get(), size)).Read(tree) : "it is missing or empty";
 }
 
 }  // namespace

@@ -60,6 +60,9 @@ TEST(Images, EveryKindOfFile)
     huge[13] = huge[15] = 0x3F;
     IMAGE image;
     EXPECT_FALSE(readImage(huge, &image));
+    BYTES hugeBmp = join({bmpHeader, BYTES(10)});
+    hugeBmp[19] = hugeBmp[23] = 0x4E;
+    EXPECT_FALSE(readImage(hugeBmp, &image));
 }
 
 TEST(Images, SmallerLevelsAreMeans)

@@ -150,8 +150,8 @@ void write(const std::string& name, const std::string& content)
 
 TEST_F(OpenLevelTest, FilesThatWereCutAreNamed)
 {
-    expectAssert("", ANY_NUMBER);
     for (const char* name : {"room0.vqd", "room0.smd", "room0.wcd", "CELLPORT.BIN"}) {
+        expectAssertsBehind(std::string_view(name, 5));
         const std::string path = m_folder + "/cells/" + (*name == 'C' ? "cellport.bin" : name), whole = readFile(path);
         ASSERT_FALSE(whole.empty()) << path;
         for (const size_t size : {size_t{0}, size_t{5}, whole.size() / 2, whole.size() - 1}) {
