@@ -74,6 +74,10 @@ public:
     /// Round all shapes, as they were placed last.
     BALL GetBoundingSphere() const { return shapes.empty() ? BALL{GetPosition(), 0} : m_ball; }
 
+private:
+    BALL m_ball{};  // beside what casts read with it
+
+public:
     std::unique_ptr<CRigidBody> body;  ///< Null: it never moves.
     SHAPE bounds{};                    ///< Round all shapes; may be empty.
     std::vector<SHAPE> shapes;
@@ -88,7 +92,6 @@ private:
 
     static constexpr int32_t NO_GROUP = -1;
 
-    BALL m_ball{};
     float m_restTime = 0;
     int32_t m_group = NO_GROUP;          ///< Of objects that touch, in this frame.
     LOOSE_OBJECT* m_nextInGroup = this;  ///< They form a ring.

@@ -6,6 +6,7 @@
 
 #include "base/ini/ini.h"
 #include "base/strings/strings.h"
+#include "cameras/camerasettings.h"
 #include "furniture/furniture.h"
 #include "levels/level.h"
 #include "navigation/node.h"
@@ -258,6 +259,7 @@ private:
 
     const ENTITY_KIND* m_kind = nullptr;  ///< Of the section; null for one that others read, or nobody.
     SECTION_LINES m_lines = {};
+    CAMERA_READER m_cameras;  ///< Reads the sections "camera".
 };
 
 void READER::CreatePending()
@@ -270,6 +272,7 @@ void READER::CreatePending()
 void READER::OnSection(INIFILE_LINE_DATA* line)
 {
     CreatePending();
+    m_cameras.OnSection(line);
     const auto* kind = std::ranges::find(KINDS, HASHNAME(line->GetKeyword()), &ENTITY_KIND::name);
     if (kind == std::end(KINDS))
         return;
@@ -281,6 +284,7 @@ void READER::OnSection(INIFILE_LINE_DATA* line)
 
 void READER::OnLine(INIFILE_LINE_DATA* line)
 {
+    m_cameras.OnLine(line);
     if (!m_kind)
         return;
     if (m_kind->read && !INIFILE_findRow(m_kind->keys, line->GetKeyword()))

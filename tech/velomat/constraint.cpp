@@ -2,6 +2,7 @@
 #include "velomat/handler.h"
 #include <cmath>
 #include <limits>
+#include <utility>
 
 /// Scales vectors down to a length.
 static WIDE_VECTOR Limited(const WIDE_VECTOR& v, FLOAT4 most)
@@ -149,35 +150,37 @@ CHANGES CConstraint::End(const WIDE_VECTOR& rows)
 /// Changes rows of limits so that none gets an impulse that pulls: they end where the other rows leave them.
 WIDE_VECTOR CConstraint::Released(const WIDE_VECTOR& rows) const
 {
+    struct LIMIT {
+        int row;
+        float impulse;
+    };
     WIDE_VECTOR released = rows;
     const WIDE_VECTOR impulses = m_rows.Answer(rows);
     for (const int place : {1, 3}) {  // of the angles, among speeds and among errors
-        const auto answer = [&](int row, int to) { return m_rows.ownGroup[row][to][place]; };
-        int limits[2], count = 0;
+        const auto pulls = [&](const LIMIT& limit) { return m_direction[limit.row][place] * limit.impulse > 0; };
+        LIMIT limits[2];
+        int count = 0;
         for (int i = 0; i < m_angleCount; ++i)
             if (m_direction[i][place] != 0 && count < 2)
-                limits[count++] = i;
-        const auto pulls = [&](int row, float impulse) { return m_direction[row][place] * impulse > 0; };
-        const auto release = [&](int row, int other) {
-            const float impulse = impulses[row][place], change = impulse / answer(row, row);
-            released[row][place] += change;
-            return other < 0 ? 0 : impulses[other][place] - answer(other, row) * change;
-        };
-        if (count == 0)
+                limits[count++] = {i, impulses[i][place]};
+        if (count == 2 && !pulls(limits[0]))
+            std::swap(limits[0], limits[1]);
+        if (count == 0 || !pulls(limits[0]))
             continue;
-        const int first = limits[0], second = count > 1 ? limits[1] : -1;
-        const bool firstPulls = pulls(first, impulses[first][place]),
-                   secondPulls = second >= 0 && pulls(second, impulses[second][place]);
-        if (!firstPulls && !secondPulls)
+
+        const auto [first, pull] = limits[0];
+        const float own = m_rows.ownGroup[first][first][place];
+        released[first][place] += pull / own;
+        if (count < 2)
             continue;
-        const int row = firstPulls ? first : second, other = firstPulls ? second : first;
-        const float left = release(row, other);
-        if (other < 0 || !pulls(other, left))
+        const auto [second, push] = limits[1];
+        const float mixed = m_rows.ownGroup[first][second][place], other = m_rows.ownGroup[second][second][place];
+        if (!pulls({second, push - mixed * pull / own}))
             continue;
-        const float a = answer(first, first), b = answer(first, second), c = answer(second, second);
-        const float scale = 1 / (a * c - b * b), x = impulses[first][place], y = impulses[second][place];
-        released[first][place] = rows[first][place] + (c * x - b * y) * scale;
-        released[second][place] = rows[second][place] + (a * y - b * x) * scale;
+        // Without the first, the second pulls: both let go.
+        const float scale = 1 / (own * other - mixed * mixed);
+        released[first][place] = rows[first][place] + (other * pull - mixed * push) * scale;
+        released[second][place] = rows[second][place] + (own * push - mixed * pull) * scale;
     }
     return released;
 }

@@ -77,13 +77,15 @@ protected:
 TEST_F(WalkTest, StayInRoomsAndOutOfWalls)
 {
     constexpr int MINUTES = 2;
-    for (const char* level : {"places/test", "places/docks/m02"}) {
+    static constexpr struct {
+        const char* level;
+        VEC3 start;
+    } WALKS[] = {{"places/test", {0, 6, 0}}, {"places/docks/m02", {0, 0, 0}}, {"places/breakwater/m19", {0, 3, 0}}};
+    for (const auto& [level, start] : WALKS) {
         ASSERT_TRUE(OpenLevel(level, 1));
         for (CELL& cell : CELL::GetAll())
             cell.flags |= CELL_ACTIVE | CELL_PRESENT;
-        CELL& first = CELL::GetAll()[0];
-        WALKER& walker = *m_walkers.CreateEntity<WALKER>(
-            first.box.centre + VEC3{0, 0, first.box.minimum.z - first.box.centre.z}, 7u);
+        WALKER& walker = *m_walkers.CreateEntity<WALKER>(start, 7u);
         std::set<const CELL*> visited;
         VEC3 corner = walker.feet;
         float farthest = 0;
@@ -103,7 +105,7 @@ TEST_F(WalkTest, StayInRoomsAndOutOfWalls)
             }
             farthest = std::max(farthest, std::hypot(walker.feet.x - corner.x, walker.feet.y - corner.y));
         }
-        EXPECT_GT(visited.size(), 1u);
+        EXPECT_GT(visited.size(), 1u) << level;
         walker.Destroy();
     }
 }
