@@ -7,7 +7,7 @@
 #include "base/ini/ini.h"
 #include "base/strings/strings.h"
 #include "cameras/camerasettings.h"
-#include "furniture/furniture.h"
+#include "furniture/pickup.h"
 #include "levels/level.h"
 #include "navigation/node.h"
 #include "navigation/waypoint.h"
@@ -214,6 +214,16 @@ void createFurniture(const FURNITURE_LINES& from)
         piece->body->SetLinearVelocity(from.velocity);
 }
 
+void createPickup(const FURNITURE_LINES& from)
+{
+    FURNITURE* const piece = createPiece(from, CELL::FindByPosition(from.position));
+    if (!piece || piece->type != CELLENTITY_PICKUP)
+        return;
+    auto& pickup = static_cast<PICKUP&>(*piece);
+    pickup.respawnTime = from.respawnTime;
+    pickup.respawnLimit = from.respawnLimit;
+}
+
 /// A section's head names the kind and the entity: [furniture crate1].
 struct ENTITY_KIND {
     HASHNAME name;
@@ -227,7 +237,7 @@ constexpr ENTITY_KIND KINDS[] = {
     {"furniture"_name, FURNITURE_KEYS, offsetof(SECTION_LINES, furniture),
      [](const SECTION_LINES& lines) { createFurniture(lines.furniture); }},
     {"pickup"_name, FURNITURE_KEYS, offsetof(SECTION_LINES, furniture),
-     [](const SECTION_LINES& lines) { createPiece(lines.furniture, CELL::FindByPosition(lines.furniture.position)); }},
+     [](const SECTION_LINES& lines) { createPickup(lines.furniture); }},
     {"trigger"_name, TRIGGER_KEYS, offsetof(SECTION_LINES, trigger),
      [](const SECTION_LINES& lines) { TRIGGER::Create(lines.trigger); },
      [](SECTION_LINES& lines, INIFILE_LINE_DATA* line) { readOutcome(lines.trigger, line); }},
