@@ -62,7 +62,7 @@ bool SCENE_LINES::ReadHinge(std::istringstream& values)
     const auto part = std::ranges::find(objects, name, &MODEL_OBJECT::name);
     if (part == objects.end())
         return BUILD_fail("There is no part \"%s\" before its hinge.", name.c_str());
-    place(*part, -point, 0);
+    place(*part, -point, 0, {});
     MTX_setPosition(&part->matrix, point);
     return true;
 }
