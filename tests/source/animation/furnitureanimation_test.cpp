@@ -3,8 +3,6 @@
 #include <filesystem>
 
 #include "furniture/furniture.h"
-#include "program/game.h"
-#include "program/state.h"
 #include "tests/support/whole_game_test.h"
 #include "tools/builder/level.h"
 #include "tools/builder/piecemotion.h"
@@ -41,7 +39,6 @@ protected:
             writeFile("rooms/setup.ini", "[folders]\nfurn = " + furniture + "\n[animate go]\nfile = \"" + m_clips[0] +
                                              "\"\nbone = 0 sledge\n" + sections + "\n[animate note]\nfile = \"" +
                                              m_clips[1] + "\"\nbone = 0 marker\n");
-        MAIN_getGame()->showsRoom = false;
         ASSERT_TRUE(OpenLevel(ini.substr(0, ini.rfind('/')).c_str(), 1));
         go = ANIM_FURN_Find("go"_name);
         note = ANIM_FURN_Find("note"_name);
