@@ -35,7 +35,7 @@ protected:
     float slide = 0, lowest = 0;
 
 private:
-    static constexpr float LOW = 0.003f;
+    static constexpr float LOW = 0.0015f;
     struct SOLES {
         VEC3 points[2][2];
     };

@@ -38,7 +38,7 @@ TEST_F(ClipsTest, StepsTravelAndStandingFeetStay)
     const VEC3 start = moments[0].stance.joints[ANIM_BONE_SKEL_LEFT_FOOT];
     for (int frame = 1; frame <= 15; ++frame) {
         const VEC3 way = moments[frame].stance.joints[ANIM_BONE_SKEL_LEFT_FOOT] - start;
-        EXPECT_LT(VEC3_length(&way), 0.01f) << frame;
+        EXPECT_LT(VEC3_length(&way), 0.001f) << frame;
     }
 }
 
