@@ -3,9 +3,7 @@
 
 #include "cameras/camera.h"
 #include "controls/control.h"
-#include "furniture/furniture.h"
 #include "player/player.h"
-#include "scenery/gamecontext.h"
 #include "weapons/arsenal.h"
 
 void PLAYER::UpdateZoom()
@@ -48,16 +46,8 @@ void PLAYER::ShowScope(bool on)
     ShowFigure(!on);
 }
 
+/// With head, hands and what he holds.
 void PLAYER::ShowFigure(bool on)
 {
-    VQ_MODEL* const figure = m_anim.model.GetRenderModel();
-    if (!figure)
-        return;
-    if (on)
-        GAMECONTEXT_addModel(GAMECONTEXT_WORLD, figure);
-    else
-        GAMECONTEXT_removeModel(GAMECONTEXT_WORLD, figure);
-    for (const Arsenal::HAND hand : {Arsenal::LEFT, Arsenal::RIGHT})
-        if (FURNITURE* model = m_arsenal->GetHandModel(hand))
-            model->SetVisible(on);
+    m_anim.model.SetVisible(on);
 }
