@@ -49,7 +49,6 @@ void PLAYER::MountGun(FURNITURE& gun)
     StowWeapons();
     if (!m_movement.isCrouched)
         ToggleCrouch();
-    ShowFigure(false);
     SetMode(PLAYER_MODE::MOUNTED);
 
     if (m_gun.aside.isPresent)
@@ -104,7 +103,6 @@ void PLAYER::DismountGun()
     m_view.hasOverride = false;
     if (CAMERA* camera = CAMERAS::GetPlayerCamera())
         camera->ResetFov();
-    ShowFigure(true);
     StowWeapons();
     m_arsenal->Remove(gun.weapon);
     if (gun.aside.isPresent)
