@@ -108,6 +108,7 @@ public:
     void ScriptPlayAnim(int32_t animation);
     bool IsScriptDone() const;
     void DisableCombat();  ///< The user may walk, and nothing else.
+    void ResumeControl();  ///< The user has him again, also when the last script releases him. Not while he is down.
     void SnapToIdle();
     void SetLookTarget(const NPC_LOOK& look);  ///< His head turns there.
     void SetSpeech(uint32_t voice);            ///< Of a sound that plays; his mouth moves with it.
@@ -304,8 +305,7 @@ private:
     void EndThrow();
     void UpdateZoom();
     void ResetView();
-    void ShowScope(bool on);
-    void ShowFigure(bool on);
+    void ShowFigure(const VEC3& eye);
 
     // ---- melee.cpp ----
     const MeleeSpec* GetBlade() const;

@@ -175,9 +175,3 @@ int32_t MAIN_exec()
     DEBUG_printf("MAIN_exec: End\n");
     return 1;
 }
-
-/// Without a movie player (cutscenes/movieplayer.h) there is nothing to close.
-int32_t FMVPlayer::Close()
-{
-    return 1;
-}

@@ -14,7 +14,7 @@
 
 namespace {
 
-void place(MODEL_OBJECT& object, const VEC3& position, float degrees)
+void place(MODEL_OBJECT& object, const VEC3& position, float degrees, const float (&picture)[2])
 {
     const float angle = degrees * MATH_PI / 180, sine = std::sin(angle), cosine = std::cos(angle);
     const auto turn = [&](const VEC3& v) { return VEC3{v.x * cosine - v.y * sine, v.x * sine + v.y * cosine, v.z}; };
@@ -22,6 +22,8 @@ void place(MODEL_OBJECT& object, const VEC3& position, float degrees)
         for (MODEL_VERTEX& vertex : batch.vertices) {
             vertex.position = turn(vertex.position) + position;
             vertex.normal = turn(vertex.normal);
+            vertex.u += picture[0];
+            vertex.v += picture[1];
         }
     }
 }
@@ -47,7 +49,7 @@ bool SCENE_LINES::ReadMesh(std::istringstream& values)
         return false;
     for (MODEL_OBJECT& part : parts) {
         part.name += std::to_string(objects.size());  // the same mesh may stand in several places
-        place(part, position, degrees);
+        place(part, position, degrees, m_picture);
         objects.push_back(std::move(part));
     }
     return true;
@@ -62,7 +64,7 @@ bool SCENE_LINES::ReadHinge(std::istringstream& values)
     const auto part = std::ranges::find(objects, name, &MODEL_OBJECT::name);
     if (part == objects.end())
         return BUILD_fail("There is no part \"%s\" before its hinge.", name.c_str());
-    place(*part, -point, 0);
+    place(*part, -point, 0, {});
     MTX_setPosition(&part->matrix, point);
     return true;
 }
@@ -156,6 +158,8 @@ bool SCENE_LINES::Read(const std::string& keyword, std::istringstream& values)
         return ReadProjector(values);
     if (keyword == "mesh")
         return ReadMesh(values);
+    if (keyword == "picture")
+        return BUILD_read(values, m_picture[0], m_picture[1]);
     if (keyword == "rooms") {
         std::string file;
         return values >> file && BUILD_readRooms(m_folder / file, objects);

@@ -56,6 +56,7 @@ private:
     const std::filesystem::path m_folder;
     ROOM_LINES m_rooms;
     std::string m_textures, m_meshes;
+    float m_picture[2] = {};  ///< Where it begins in the textures of the next meshes.
     std::vector<BLEND> m_blends;
     std::vector<SCROLL> m_scrolls;
     std::vector<PROJECTOR> m_projectors;

@@ -81,3 +81,10 @@ TEST(Process, OutputThatNobodyReadsIsDropped)
     ASSERT_GE(terminal, 0);
     EXPECT_EXIT(writeLines(terminal), testing::ExitedWithCode(0), "");
 }
+
+TEST(Process, ThereAreNeitherServicesNorARegistry)
+{
+    HKEY key = nullptr;
+    EXPECT_EQ(OpenSCManagerA(nullptr, nullptr, SC_MANAGER_ALL_ACCESS), nullptr);
+    EXPECT_EQ(RegOpenKeyExA(HKEY_LOCAL_MACHINE, "SOFTWARE", 0, KEY_ALL_ACCESS, &key), ERROR_FILE_NOT_FOUND);
+}
