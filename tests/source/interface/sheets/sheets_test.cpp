@@ -33,7 +33,9 @@ class SHEET
 {
 public:
     SHEET(int width, int height, int pictures)
-        : m_scale(std::max(width / 640, 1)), m_width(width / m_scale), m_height(height / m_scale),
+        : m_scale(std::max(width / 640, 1)),
+          m_width(width / m_scale),
+          m_height(height / m_scale),
           m_columns(static_cast<int>(std::ceil(std::sqrt(pictures)))),
           m_rows((pictures + m_columns - 1) / m_columns),
           m_rgb(size_t{3} * m_columns * m_width * m_rows * m_height)
@@ -65,7 +67,8 @@ private:
     {
         uint32_t sum = 0;
         for (int i = 0; i < m_scale * m_scale; ++i)
-            sum += frame[size_t(y * m_scale + i / m_scale) * m_width * m_scale + x * m_scale + i % m_scale] >> shift & 255;
+            sum +=
+                frame[size_t(y * m_scale + i / m_scale) * m_width * m_scale + x * m_scale + i % m_scale] >> shift & 255;
         return static_cast<uint8_t>(sum / (m_scale * m_scale));
     }
 
@@ -106,9 +109,10 @@ constexpr HUD_STATE HUD_STATES[] = {
     {"failure", [](HUD_VIEW&) {}, 841 | HUD_HINT_FAILURE},
 };
 
-constexpr const char* MENUS[] = {"Title",        "Main",         "Language",          "Level_Select",       "Profile",
-                                 "Options",      "AudioOptions", "DifficultyOptions", "PerformanceOptions", "ControlOptions",
-                                 "ControlRedefine"};
+constexpr const char* MENUS[] = {
+    "Title",          "Main",         "Language",          "Level_Select",       "Profile",
+    "Options",        "AudioOptions", "DifficultyOptions", "PerformanceOptions", "ControlOptions",
+    "ControlRedefine"};
 
 class SheetTest : public PlatformTest
 {
