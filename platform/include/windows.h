@@ -108,6 +108,7 @@ constexpr int SW_SHOWNORMAL = 1, SW_SHOWMAXIMIZED = 3;
 constexpr int GWL_STYLE = -16, GWL_EXSTYLE = -20;
 constexpr UINT SWP_NOSIZE = 0x1, SWP_NOMOVE = 0x2, SWP_NOZORDER = 0x4, SWP_FRAMECHANGED = 0x20;
 inline const HWND HWND_NOTOPMOST = reinterpret_cast<HWND>(intptr_t{-2});
+inline const HWND HWND_MESSAGE = reinterpret_cast<HWND>(intptr_t{-3});  ///< Parent of windows that only get messages.
 constexpr int SM_CXSCREEN = 0, SM_CYSCREEN = 1, SM_CYCAPTION = 4;
 constexpr UINT SPI_GETWORKAREA = 0x30;
 constexpr int BLACK_BRUSH = 4;

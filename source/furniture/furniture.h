@@ -77,6 +77,7 @@ public:
     ~FURNITURE() override;
     void Update(float seconds) override;
     VEC3 GetPosition() const override;
+    void PlaceByEditor(const VEC3& position) override { MoveTo(cell, position); }
     void SetVisible(bool visible) override;
 
     // ---- Its place ----

@@ -90,7 +90,7 @@ bool findLevel(const char* path, LEVEL_PLACE& place)
 
 void open()
 {
-    constexpr uint32_t SECTIONS = 16, FILES = 20;
+    constexpr uint32_t SECTIONS = 32, FILES = 20;
     const VQ_DEVICE_SCOPE device;
     MAIN_loadTextureCache(s_level.section);
     s_level.ini = new LEVELINI(LEVEL_FILE("%s.ini", s_level.place.name).path, SECTIONS, FILES);

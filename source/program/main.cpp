@@ -9,6 +9,7 @@
 #include "base/startup/startup.h"
 #include "cutscenes/movieplayer.h"
 #include "developer/dbg.h"
+#include "developer/editor.h"
 #include "developer/gameconsole.h"
 #include "frontend/languages.h"
 #include "frontend/leveltable.h"
@@ -158,6 +159,7 @@ bool MAIN_openGame()
 
 void MAIN_closeGame()
 {
+    QVN_EDITOR::Close();
     delete MAIN_getGame();
     MAIN_setGame(nullptr);
     MAIN_closeModules();

@@ -30,7 +30,7 @@ bool BUILD_scene(const std::filesystem::path& source, std::string& modelImage, s
     if (!scene.AddMaterials(model, false))
         return false;
     modelImage = BUILD_modelFile(model);
-    return BUILD_octree(model.objects, octreeImage);
+    return BUILD_octree(model.objects, octreeImage) || BUILD_fail("%s cannot be built.", source.c_str());
 }
 
 bool BUILD_model(const std::filesystem::path& source, std::string& modelImage)

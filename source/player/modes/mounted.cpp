@@ -4,6 +4,7 @@
 #include "cameras/camera.h"
 #include "controls/control.h"
 #include "furniture/furniture.h"
+#include "furniture/furniture_model.h"
 #include "player/player.h"
 #include "program/game.h"
 #include "program/state.h"
@@ -18,7 +19,7 @@ constexpr int32_t SLOT = 4;
 void PLAYER::MountGun(FURNITURE& gun)
 {
     constexpr float BEHIND = 1.25f, HIPS = 1;
-    const WeaponSpec* const spec = Armoury::FindWeaponSpec(gun.GetNameHash());
+    const WeaponSpec* const spec = Armoury::FindWeaponSpec(gun.GetFurnitureModel()->nameHash);
     if (m_gun.piece || !spec)
         return;
     StopAction();
