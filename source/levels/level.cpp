@@ -26,6 +26,7 @@
 #include "render/database/database.h"
 #include "render/debugdraw/plot.h"
 #include "render/device/device.h"
+#include "render/drawing/drawing.h"
 #include "render/immediate/immediate.h"
 #include "scenery/fades.h"
 #include "scenery/gamecontext.h"
@@ -36,7 +37,7 @@
 namespace {
 
 /// Beside the bits of LEVEL_MODE.
-enum LEVEL_FLAG : uint32_t { LEVEL_CHANGE_REQUESTED = 4, LEVEL_LOAD_PENDING = 8, LEVEL_IS_OPEN = 16 };
+enum LEVEL_FLAG : uint32_t { LEVEL_CHANGE_REQUESTED = 4, LEVEL_LOAD_PENDING = 8, LEVEL_IS_OPEN = 16, LEVEL_IS_CLOSING = 32 };
 constexpr uint32_t LEVEL_MODES = LEVEL_QUIET | LEVEL_RESTART;
 
 /// "FOLDER/NAME.ini" describes the level.
@@ -172,6 +173,10 @@ void waitForLoading(LEVEL_LOADING_SCREEN* screen)
             runWaitFrame(screen);
         THREAD_sleep(5);  // the loading thread needs the processor more
     }
+    // The driver meets what the level draws now, and not in play, where it would stop the picture.
+    while (VQ_RENDER_makeNextDraw())
+        if (screen && !isDriven)
+            runWaitFrame(screen);
 }
 
 void showUntilLoaded()
@@ -288,15 +293,21 @@ void LEVEL::Close()
     if (IsOpen()) {
         CELL_SECTION::WaitForLoader();  // which may need the device to come to an end
         const VQ_DEVICE_SCOPE device;
+        s_level.flags |= LEVEL_IS_CLOSING;
         LEVEL_runCloseSteps();
         delete s_level.ini;
         s_level.ini = nullptr;
-        s_level.flags &= ~LEVEL_IS_OPEN;
+        s_level.flags &= ~(LEVEL_IS_OPEN | LEVEL_IS_CLOSING);
         VQ_DB_cleanup(true);
         CELL::ReleaseUnusedLights(true);
     }
     if (*video)
         playVideo(video);
+}
+
+bool LEVEL::IsClosing()
+{
+    return s_level.flags & LEVEL_IS_CLOSING;
 }
 
 bool LEVEL::IsOpen()

@@ -36,6 +36,7 @@ void PLAYER::UpdateLookStep(float seconds)
                 .polarMinimum = -STEEPEST, .polarMaximum = STEEPEST};
     camera->SetPlayerOrbit(turn, seconds);
     TARGET_getAimPoint(&m_aim.point, m_crosshair.x, m_crosshair.y);
+    ShowFigure(camera->GetPosition());
     m_crosshair.Draw(ChooseCrosshair(), seconds, m_action.recoil);
 }
 

@@ -305,8 +305,7 @@ private:
     void EndThrow();
     void UpdateZoom();
     void ResetView();
-    void ShowScope(bool on);
-    void ShowFigure(bool on);
+    void ShowFigure(const VEC3& eye);
 
     // ---- melee.cpp ----
     const MeleeSpec* GetBlade() const;

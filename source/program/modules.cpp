@@ -20,6 +20,7 @@
 #include "render/debugdraw/plot.h"
 #include "render/debugdraw/text.h"
 #include "render/device/device.h"
+#include "render/drawing/drawing.h"
 #include "render/immediate/immediate.h"
 #include "render/library/library.h"
 #include "scenery/bloom.h"
@@ -50,6 +51,7 @@ void MAIN_openRender()
     VQ_CONTEXT_openChain();
     VQ_PLOT_open(1000, 12000, 4000);
     VQ_TEXT_open("$(VQ)/arial", {}, 2048, 16384);
+    VQ_RENDER_loadDrawList("$(GLOBAL)/draws.txt");
     VQ_DB_init(SHADER_ARCHIVES, "vertex shaders", "$(GLOBAL)\\pixel shaders");
     AUDIO_open();
     PLATFORM_showCursor(false);

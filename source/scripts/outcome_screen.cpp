@@ -205,7 +205,7 @@ private:
     static void OnFinished(uintptr_t objective)
     {
         const HASHNAME name(static_cast<uint32_t>(objective));
-        if (LEVEL::IsOpen() && name)
+        if (LEVEL::IsOpen() && !LEVEL::IsClosing() && name)
             if (OBJECTIVE* const found = OBJECTIVE::Find(name))
                 found->RunOutcome();
     }
