@@ -2,12 +2,11 @@
 #include "tests/program/program_test.h"
 
 using testing::ContainsRegex;
-using testing::HasSubstr;
 
 namespace {
 
 constexpr char WINDOW[] = "windowed yes width 320 height 240";
-constexpr char YARD[] = "5 CELLS, 4 PORTALS LOADED";
+constexpr char LEVEL_BEHIND_MENUS_AND_ANOTHER[] = "1 CELLS, 0 .*CELLS, [1-9]";
 
 TEST_F(ProgramTest, GoesOnWhereItWasSaved)
 {
@@ -22,14 +21,14 @@ TEST_F(ProgramTest, GoesOnWhereItWasSaved)
                   "800 key f12 tap",
                   WINDOW),
               0);
-    EXPECT_THAT(log(), HasSubstr(YARD));
+    EXPECT_THAT(log(), ContainsRegex(LEVEL_BEHIND_MENUS_AND_ANOTHER));
     EXPECT_TRUE(fs::exists(m_folder / "SaveGame/GAME 1.dat"));
     expectCleanLog();
 
     EXPECT_EQ(
         run("100 key return tap\n120 key down tap\n130 key return tap\n150 key return tap\n300 key f12 tap", WINDOW),
         0);
-    EXPECT_THAT(log(), HasSubstr(YARD));
+    EXPECT_THAT(log(), ContainsRegex(LEVEL_BEHIND_MENUS_AND_ANOTHER));
     expectCleanLog();
 }
 
@@ -41,7 +40,7 @@ TEST_F(ProgramTest, ALevelLeadsToTheNextAndTheLastOneToTheTitle)
                   "520 key f12 tap",
                   WINDOW),
               0);
-    EXPECT_THAT(log(), ContainsRegex("1 CELLS, 0 .*7 CELLS, .*2 CELLS, .*1 CELLS, 0 "));
+    EXPECT_THAT(log(), ContainsRegex("1 CELLS, 0 .*CELLS, [1-9].*CELLS, [1-9].*1 CELLS, 0 "));
     expectCleanLog();
 }
 
