@@ -36,6 +36,7 @@ void PLAYER::Update(float seconds)
     UpdateLight();
     if (m_frameTime == 0)
         return;
+    const ANM_TIME_SCOPE time(m_frameTime);
     CONTROL_setCurrent(m_controlIndex);
     m_secondsSincePlaced = std::min(m_secondsSincePlaced + m_frameTime, 5.0f);
     m_secondsSinceHit += m_frameTime;
@@ -105,9 +106,8 @@ void PLAYER::UpdateVelocity(float seconds)
     m_previousPosition = position;
 }
 
-void PLAYER::UpdateFigure(float seconds)
+void PLAYER::UpdateFigure()
 {
-    const ANM_TIME_SCOPE time(seconds);
     m_movement.phase = m_anim.GetFrame();
     m_anim.Update(cell);
 }

@@ -156,7 +156,7 @@ private:
     void TrackCheckpoints();
     void UpdateCameraHeight();
     void UpdateCameraTarget();
-    void UpdateFigure(float seconds);  ///< Plays his animations on, which move him.
+    void UpdateFigure();  ///< Plays his animations on, which move him.
     void UpdateVelocity(float seconds);
     void SmoothCameraOffsets();
     void Place(const VEC3& position);

@@ -119,7 +119,7 @@ void PLAYER::UpdateCover(float seconds)
         UpdateReadyPose();
         CombatStep();
     }
-    UpdateFigure(seconds);
+    UpdateFigure();
     UpdateFloor(seconds);
     UpdateDoors(seconds);
 }

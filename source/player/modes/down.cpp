@@ -86,7 +86,7 @@ void PLAYER::UpdateDown(float seconds)
     UpdateVelocity(seconds);
     UpdateFloor(seconds);
     UpdateDoors(seconds);
-    UpdateFigure(seconds);
+    UpdateFigure();
     m_down.secondsLeft -= seconds;
     if (m_down.secondsLeft > 0 || std::exchange(m_down.hasAskedForRestart, true))
         return;

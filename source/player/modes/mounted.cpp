@@ -79,7 +79,7 @@ void PLAYER::UpdateMounted(float seconds)
         return DismountGun();
     UpdateVelocity(seconds);
     UpdateFloor(seconds);
-    UpdateFigure(seconds);
+    UpdateFigure();
     FindAim();
     // The way from the muzzle, and not from his shoulder.
     const VEC3 way = m_aim.point - gun->GetPosition();

@@ -117,7 +117,7 @@ void PLAYER::UpdateScripted(float seconds)
     case PLAYER_SCRIPT::NONE: break;
     }
     UpdateReadyPose();
-    UpdateFigure(seconds);
+    UpdateFigure();
     if (m_isCollisionEnabled)
         UpdateFloor(seconds);
     else

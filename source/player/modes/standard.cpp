@@ -46,7 +46,7 @@ void PLAYER::UpdateStandard(float seconds)
     UpdateCoverSpot();
     UpdateMeleeTrigger();
     SelectPosture();
-    UpdateFigure(seconds);
+    UpdateFigure();
     UpdateFloor(seconds);
     UpdateDoors(seconds);
     m_movement.stateTimes[m_movement.state] += seconds;

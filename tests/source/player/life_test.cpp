@@ -55,6 +55,7 @@ TEST_F(LifeTest, ScriptsGiveHimBack)
         {"turn", [](PLAYER& his, const VEC3& to) { his.ScriptTurnTo(to, false); }, 4},
         {"turn at once", [](PLAYER& his, const VEC3& to) { his.ScriptTurnTo(to, true); }, 0.1f},
         {"play", [](PLAYER& his, const VEC3&) { his.ScriptPlayAnim(166); }, 3},
+        {"play a loop", [](PLAYER& his, const VEC3&) { his.ScriptPlayAnim(35); }, 10},
         {"against a wall", [](PLAYER& his, const VEC3& to) { his.ScriptWalkTo(to + VEC3{0, 30, 0}); }, 20},
     };
     for (const auto& [name, run, seconds] : scripts) {
