@@ -150,6 +150,7 @@ void readImpact(void* field, INIFILE_LINE_DATA* line)
     auto& impact = *static_cast<MissileSpec::IMPACT*>(field);
     if (!line->HasValues(VALUES))
         return;
+    impact.isGiven = true;
     impact.effect = PARTICLESYS::GetEffectReference(line->GetArg(0), line->GetInt(2));
     impact.blastSound.SetUpper(line->GetArg(3), line->GetArg(4));
     if (line->GetCount() == VALUES_WITH_BOUNCE)
