@@ -1,6 +1,7 @@
 #include "weapons/weaponspec.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstddef>
 #include <cstring>
 
@@ -313,7 +314,7 @@ void GunSpec::Check()
     } needed[] = {
         {"MuzzleVelocity", muzzleVelocity, 300}, {"RateOfFire", secondsPerRound, 0.1f}, {"ReloadTime", reloadTime, 10}};
     for (const auto& [keyword, value, standard] : needed)
-        if (value <= 0) {
+        if (!(value > 0) || std::isinf(value)) {
             DEBUG_printf("ARMOURY:WARNING: Gun '%s' needs a %s above 0\n", name, keyword);
             value = standard;
         }
