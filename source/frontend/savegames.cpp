@@ -112,11 +112,13 @@ bool FE_Profile::AutoSave()
     return FE_SaveGame::Write(*s_save.used, record);
 }
 
-void FE_Profile::ApplySelectedSlot()
+bool FE_Profile::ApplySelectedSlot()
 {
-    SAVE_SLOT* slot = std::exchange(s_save.selected, nullptr);
-    if (slot && slot->record.level)
-        slot->record.player.Restore();
+    const SAVE_SLOT* slot = std::exchange(s_save.selected, nullptr);
+    if (!slot || !slot->record.level)
+        return false;
+    MAIN_getGame()->GetPlayerSave() = slot->record.player;
+    return true;
 }
 
 // ---- Deleting -------------------------------------------------------------------------------------------------------
@@ -141,7 +143,6 @@ bool answerDelete(OVERLAY& overlay)
         return true;
     if (answer == OVERLAY::First)
         deleteSlot(*s_save.doomed);
-    s_save.doomed = nullptr;
     s_save.haveChanged = true;
     return false;
 }
@@ -152,7 +153,7 @@ void FE_SaveGame::DeletePrompt(SAVE_SLOT& slot)
 {
     constexpr int32_t WARNING = 63;
     const FE::LevelDetails* level = FE::FindLevelDetails(HASHNAME(slot.record.level));
-    if (!level || s_save.doomed)
+    if (!level || OVERLAY::GetActive())
         return;
     s_save.doomed = &slot;
     auto* prompt = new OVERLAY(answerDelete);

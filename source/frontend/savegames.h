@@ -36,5 +36,5 @@ void StartNewGame();  ///< Nothing is saved by itself until he has chosen a slot
 
 namespace FE_Profile {
 bool AutoSave();           ///< Into the slot that was used last. False: there is none, or nothing was written.
-void ApplySelectedSlot();  ///< Gives the player what it holds, once. For his start in a level.
+bool ApplySelectedSlot();  ///< Makes it the game's last checkpoint, once. False: no slot is selected.
 }  // namespace FE_Profile
