@@ -64,7 +64,8 @@ void FE_SaveGame::ReadSlots()
         char path[FILE_MAX_FILENAME];
         makePath(slot, path);
         slot.record = {};
-        if (FILE_exists(path) && !load(path, slot.record))
+        slot.isDamaged = FILE_exists(path) && !load(path, slot.record);
+        if (slot.isDamaged)
             DEBUG_printf("SAVE: '%s' is damaged\n", path);
     }
 }

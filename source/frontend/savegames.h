@@ -18,6 +18,7 @@ static_assert(sizeof(SAVE_RECORD) == 164);
 struct SAVE_SLOT {
     int32_t nameText;  ///< The same in every language: the file is called so.
     SAVE_RECORD record;
+    bool isDamaged = false;  ///< There is a file, but it did not load.
 };
 
 namespace FE_SaveGame {
