@@ -149,7 +149,12 @@ void PLAYER::AddWeapon(INIFILE_LINE_DATA* line)
 
 void PLAYER::StartWithWeapon(int32_t slot)
 {
-    if (slot == Arsenal::NO_SLOT || !DEBUG_require(m_arsenal->GetWeapon(slot), "weapon"))
+    if (slot < 0 || slot >= Arsenal::SLOTS) {
+        if (slot != Arsenal::NO_SLOT)
+            DEBUG_printf("PLAYER -> weapon_start: there is no slot %d\n", slot);
+        return;
+    }
+    if (!DEBUG_require(m_arsenal->GetWeapon(slot), "weapon"))
         return;
     m_arsenal->SetCurrentSlot(Arsenal::RIGHT, slot);
     EquipWeapon();
