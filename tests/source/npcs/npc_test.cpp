@@ -188,6 +188,15 @@ TEST_F(NpcTest, ABlowThatHeSurvivesIsNoKill)
     }
 }
 
+TEST_F(NpcTest, WhoLooksForNobodyKeepsLookingThere)
+{
+    NPC& npc = Make("guard", PLACE);
+    npc.SetLookTarget({.kind = NPC_LOOK::AT_POINT, .point = {1, 2, 3}});
+    npc.SetLookTarget({.kind = NPC_LOOK::AT_NPC, .entity = "nobody"_name});
+    StepFrame();
+    EXPECT_EQ(npc.brain.look.point.y, 2);
+}
+
 TEST_F(NpcTest, WhoLeavesTheWorldIsGone)
 {
     NPC &lost = Make("lost", PLACE), &needed = Make("needed", std::string(PLACE) + "take_damage = off");
