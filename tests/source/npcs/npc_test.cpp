@@ -133,11 +133,13 @@ TEST_F(NpcTest, GeneratorsCopyPeople)
     pattern.SetActive(false);
     pattern.death.leavesNothing = true;
     pattern.health = 1;
+    pattern.movement.cannotFall = true;
     NPC& copy = *NPC::CreateFromGenerator("copy", "wave"_name, pattern);
     EXPECT_EQ(copy.health, 100);
     EXPECT_EQ(copy.weaponry.kind, WEAPON_CLASS::SHOTGUN);
     EXPECT_TRUE(copy.weaponry.hasThrown);
     EXPECT_FALSE(copy.death.leavesNothing);
+    EXPECT_TRUE(copy.movement.cannotFall);
     EXPECT_EQ(copy.brain.GetStateId(), AI_STATE_ID::COWER);
     EXPECT_EQ(copy.GetHeading(), 40);
     EXPECT_EQ(copy.GetGroup()->GetMemberCount(), 1);
