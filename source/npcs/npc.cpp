@@ -59,7 +59,8 @@ void NPC::LevelOpen()
 {
     s_people = new PEOPLE;
     bindSounds();
-    s_people->fire = PARTICLESYS::GetEffectReference("effects\\jfireperson.pea");
+    constexpr int32_t MOST_FIRES = 16;  // also those of the corpses, which ask for the effect later
+    s_people->fire = PARTICLESYS::GetEffectReference("effects\\jfireperson.pea", MOST_FIRES);
     AI::LevelOpen();
 }
 
