@@ -532,12 +532,14 @@ void NPC::SetLookTarget(const NPC_LOOK& look)
     case NPC_LOOK::AT_PLAYER: its.at = AI::LOOK::PLAYER; break;
     case NPC_LOOK::AT_NPC: its.at = AI::LOOK::NPC; break;
     case NPC_LOOK::AT_FURNITURE: its.at = AI::LOOK::FURNITURE; break;
-    case NPC_LOOK::AT_POINT: its.at = AI::LOOK::POINT; break;
+    case NPC_LOOK::AT_POINT:
+        its.at = AI::LOOK::POINT;
+        its.point = look.point;
+        break;
     case NPC_LOOK::TARGET_ON: its.followsTarget = true; return;
     case NPC_LOOK::TARGET_OFF: its.followsTarget = false; return;
     }
     its.entity = look.entity;
-    its.point = look.point;
 }
 
 void NPC::SetHudDisplay(bool show, bool killsPlayer, const char16_t* label)

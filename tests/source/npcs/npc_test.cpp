@@ -133,11 +133,13 @@ TEST_F(NpcTest, GeneratorsCopyPeople)
     pattern.SetActive(false);
     pattern.death.leavesNothing = true;
     pattern.health = 1;
+    pattern.movement.cannotFall = true;
     NPC& copy = *NPC::CreateFromGenerator("copy", "wave"_name, pattern);
     EXPECT_EQ(copy.health, 100);
     EXPECT_EQ(copy.weaponry.kind, WEAPON_CLASS::SHOTGUN);
     EXPECT_TRUE(copy.weaponry.hasThrown);
     EXPECT_FALSE(copy.death.leavesNothing);
+    EXPECT_TRUE(copy.movement.cannotFall);
     EXPECT_EQ(copy.brain.GetStateId(), AI_STATE_ID::COWER);
     EXPECT_EQ(copy.GetHeading(), 40);
     EXPECT_EQ(copy.GetGroup()->GetMemberCount(), 1);
@@ -186,6 +188,15 @@ TEST_F(NpcTest, ABlowThatHeSurvivesIsNoKill)
         EXPECT_EQ(CORPSE::GetKillRack() > score, isDeadly);
         Step(0.1f);
     }
+}
+
+TEST_F(NpcTest, WhoLooksForNobodyKeepsLookingThere)
+{
+    NPC& npc = Make("guard", PLACE);
+    npc.SetLookTarget({.kind = NPC_LOOK::AT_POINT, .point = {1, 2, 3}});
+    npc.SetLookTarget({.kind = NPC_LOOK::AT_NPC, .entity = "nobody"_name});
+    StepFrame();
+    EXPECT_EQ(npc.brain.look.point.y, 2);
 }
 
 TEST_F(NpcTest, WhoLeavesTheWorldIsGone)
