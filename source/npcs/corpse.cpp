@@ -106,6 +106,7 @@ CORPSE* CORPSE::Create(const DEATH& death)
     place = corpse;
     s_corpses->next = (s_corpses->next + 1) % CORPSES::MAXIMUM;
     ++s_corpses->count;
+    OBJECTIVE::NoteEvent(OBJECTIVE::SOMEBODY_DIED);
     const PLAYER* player = MAIN_getPlayer();
     if (death.countsForKillRack && player && !player->slowMotion.IsActive()) {
         constexpr int32_t FIRST_ENEMY = 2;
