@@ -364,13 +364,13 @@ void CORPSE::StopFire()
 
 // ---- Being shot -----------------------------------------------------------------------------------------------------
 
-bool CORPSE::HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT* result)
+bool CORPSE::HitTest(const VEC3& start, const VEC3& end, bool, HIT_RESULT* result)
 {
     if (IsDying())
         return false;
     if (rig.state == CRIB_RAGDOLL) {
         result->normal = Unit(start - end);
-        return Cribs::HitTest(rig, start, end, isBullet, &result->point);
+        return Cribs::HitTest(rig, start, end, &result->point);
     }
     const CLineSegment segment(start, end - start, 1);
     return m_collider.HitTest(segment, this) && m_animation->HitTestBones(segment, result) != ANIM_PART_NONE;

@@ -511,10 +511,9 @@ void Cribs::ApplyExplosion(const VEC3& centre, float radius, float strength)
             crib.PushFromPoint(centre, radius, strength);
 }
 
-bool Cribs::HitTest(CRIB_HANDLE& handle, const VEC3& start, const VEC3& end, bool isBullet, VEC3* point)
+bool Cribs::HitTest(const CRIB_HANDLE& handle, const VEC3& start, const VEC3& end, VEC3* point)
 {
-    constexpr float SHORT_TIME = 2;
-    CRIB* const crib = getCrib(handle);
+    const CRIB* const crib = getCrib(handle);
     if (!crib)
         return false;
     const VEC3 way = end - start;
@@ -524,12 +523,18 @@ bool Cribs::HitTest(CRIB_HANDLE& handle, const VEC3& start, const VEC3& end, boo
                              : NO_PART;
     if (part == NO_PART)
         return false;
-    CRigidBody& body = crib->rig.bodies[part];
-    *point = body.position;
-    if (!isBullet)
-        return true;
-    body.AddForce(Unit(way) * (PUSH_FACTORS[part] * HIT_STRENGTH));
+    *point = crib->rig.bodies[part].position;
+    return true;
+}
+
+void Cribs::ApplyShot(CRIB_HANDLE& handle, const PUSH& shot, const Projectile& projectile)
+{
+    constexpr float SHORT_TIME = 2;
+    CRIB* const crib = getCrib(handle);
+    const int32_t part = crib ? crib->FindPartNearLine(shot.point, shot.direction) : NO_PART;
+    if (part == NO_PART)
+        return;
+    crib->rig.bodies[part].AddForce(Unit(shot.direction) * (PUSH_FACTORS[part] * HIT_STRENGTH * projectile.mass));
     if (handle.timer < SHORT_TIME)
         handle.timer += SHORT_TIME;
-    return true;
 }

@@ -46,6 +46,19 @@ TEST_F(MissileTest, BurnsItsFuseAndHurtsOnce)
     EXPECT_FALSE(HasEntity("grenade"));
 }
 
+TEST_F(MissileTest, IsSeenOverWaterToo)
+{
+    const auto& effects = ENTITY_MANAGER::FindManager("PARTICLESYS"_name)->GetEntities();
+    MAIN_getPlayer()->SetPosition({-25, 8, 0});
+    Step(0.5f);
+    for (const char* name : {"grenade", "molotov"}) {
+        Throw(name, {-14.8f, 3.3f, 0.1f});  // a puddle
+        const auto before = effects.GetCount();
+        EXPECT_TRUE(StepUntil(4, [&] { return effects.GetCount() > before; })) << name;
+        Step(3);
+    }
+}
+
 TEST_F(MissileTest, GoesOffOnContactButNotInTheHand)
 {
     const NPC& thrower = Make("thrower", "pos = 0 4 0\nhealth = 200");
