@@ -140,8 +140,9 @@ public:
     bool IsWeaponStowed() const { return m_action.isStowed; }
     bool IsCrouched() const { return m_movement.isCrouched; }
     bool IsAiming() const { return m_action.isReady; }
+    bool IsBehindCover() const { return m_mode == PLAYER_MODE::COVER; }
     /// He has come to the wall, and leans against it.
-    bool SettlesInCover() const { return m_mode == PLAYER_MODE::COVER && m_cover.state == COVER_SETTLE; }
+    bool SettlesInCover() const { return IsBehindCover() && m_cover.state == COVER_SETTLE; }
     bool IsScopeShown() const { return m_zoom.isScopeShown; }
     float GetSecondsSinceHit() const { return m_secondsSinceHit; }
     bool GetBonePosition(int32_t bone, VEC3* position) const override { return m_anim.GetBonePosition(bone, position); }
