@@ -214,6 +214,7 @@ private:
     bool MoveCollider(VEC3* place, float height);
     bool UpdateFall();
     void Land();
+    bool CanOpenDoors() const;
     void UpdateDoors(float seconds);
     void PushDoor();
     void BurstDoor(PORTAL& door);
@@ -244,6 +245,8 @@ private:
     void TurnLegs();
     void StartTurn(int32_t degrees);
     void UpdateTurn();
+    void UpdateBodyTurn();
+    bool IsBodyTurned() const { return m_anims.quadrant != 0 || m_anims.bodyTurn != 0; }
     bool IsTurningInPlace() const;
     void CommitTurn();
     void UpdateLean(float scale);
@@ -304,6 +307,7 @@ private:
     void StartThrow();
     void UpdateThrownWeapon();
     void ReleaseThrown();
+    void CancelThrow();
     void EndThrow();
     void UpdateZoom();
     void ResetView();

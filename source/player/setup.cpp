@@ -294,6 +294,8 @@ void PLAYER::LevelClose()
     PLAYER* const player = MAIN_getPlayer();
     if (player && player->slowMotion.IsActive())
         player->slowMotion.Abort();
+    if (player && player->m_headbutt.isActive)
+        MAIN_setHudAllowed(true);
     if (player && player->m_forbidsShooting)
         GAMECONSOLE_define("DONT_SHOOT", 0, true);
     delete s_players;

@@ -28,13 +28,13 @@ float readStick()
 void PLAYER::EnterCover()
 {
     constexpr int32_t WHOLE_BODY = 34;
-    if (m_mode == PLAYER_MODE::COVER || m_melee.state != PLAYER_MELEE::NONE)
+    if (m_mode == PLAYER_MODE::COVER || m_melee.state != PLAYER_MELEE::NONE || IsMovementLocked())
         return;
     UpdateCoverSpot();
     if (!m_cover.isSpotVisible)
         return;
     ResetView();
-    m_anims.quadrant = 0;
+    CancelThrow();
     m_action.kind = ACTION_NONE;
     m_action.holdSeconds = 0;
     m_action.wantsShot = m_action.hasShot = false;

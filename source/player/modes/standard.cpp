@@ -200,6 +200,8 @@ bool PLAYER::Run()
 void PLAYER::Sidestep(PLAYER_ANIM step, const SIDESTEP& how)
 {
     SetMoveState(STATE_MOVE_STRAFE);
+    if (IsBodyTurned())
+        CommitTurn();
     if (!m_anim.IsPlayingAnim(m_anims.slots[step]))
         m_anim.Play(m_anims.slots[step], {.flags = REPLACE, .blendSeconds = how.blendSeconds});
     if (m_water.isWading) {
@@ -280,6 +282,8 @@ void PLAYER::StopMoving(const PLAYER_STICK& stick)
 {
     m_movement.turnRate = m_movement.ramp = 0;
     UpdateLean(0);
+    if (IsBodyTurned())
+        CommitTurn();
     switch (m_movement.state) {
     case STATE_MOVE_STOP: UpdateIdle(stick.deflection); break;
     case STATE_MOVE_RUN: PlayIdle(0.3333333f); break;
@@ -322,7 +326,7 @@ void PLAYER::StopAction()
     m_idle.timer = 0;
     m_action.kind = ACTION_NONE;
     m_action.wantsShot = m_action.hasShot = false;
-    m_throw.state = PLAYER_THROW::IDLE;
+    CancelThrow();
 }
 
 // ---- Standing -------------------------------------------------------------------------------------------------------

@@ -69,4 +69,23 @@ TEST_F(CoverTest, RisesToFireAndSlidesToTheEnd)
     EXPECT_LT(GetPlayer().GetPosition().x, -3.4f) << "the wall ends at -3.6";
 }
 
+/// Who goes to the wall in the middle of a throw keeps the grenade, and can shoot.
+TEST_F(CoverTest, EndsAThrow)
+{
+    Begin(2);
+    const Arsenal& arsenal = *GetPlayer().GetArsenal();
+    const int32_t rounds = arsenal.GetCurrentRounds(Arsenal::RIGHT);
+    Hold(THROW_ITEM);
+    Step(0.3f);
+    Tap(COVER);
+    Release(THROW_ITEM);
+    EXPECT_TRUE(GetPlayer().IsBehindCover());
+    EXPECT_EQ(arsenal.GetCurrentRounds(Arsenal::RIGHT), rounds) << "his gun is in his hand again";
+    Step(2);
+    Hold(ATTACK);
+    EXPECT_TRUE(StepUntil(0.7f, [&] { return arsenal.GetCurrentRounds(Arsenal::RIGHT) < rounds; }));
+    Release(ATTACK);
+    EXPECT_EQ(arsenal.GetMissileWeapon(Arsenal::THROWN_SLOT)->count, 3);
+}
+
 }  // namespace
