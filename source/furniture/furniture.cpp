@@ -341,6 +341,12 @@ void FURNITURE::StartMove(FURNITURE_MOVE* move)
     m_move = move;
 }
 
+void FURNITURE::RequestWake()
+{
+    m_move = nullptr;
+    LOOSE_OBJECT::RequestWake();
+}
+
 void FURNITURE::DrawDebug()
 {
     const VIEWS& views = getViews();

@@ -53,22 +53,21 @@ bool FURNITURE::ApplyDamage(float amount, int32_t damageType)
 
     const int32_t frame = m_furnitureModel->GetDamageFrame(m_damage);
     const bool isChanged = frame != oldFrame;
-    if (isChanged)
-        ShowFrameChange(frame, damageType);
+    const bool hasShown = isChanged && ShowFrameChange(frame, damageType);
     if (m_damage >= DESTROYED) {
         if (definition.effects[FURNITURE_DEF::EXPLODE].effect)
             return Explode(damageType);
         if (definition.hasExplosion)
             GoOff(false);
     }
-    const bool hasShown = isChanged && definition.effects[FURNITURE_DEF::DEGRADE].effect;
     const bool isHeard = damageType != FURNITURE_DAMAGE_SILENT && (damageType != FURNITURE_DAMAGE_HIT || isOneInEight());
     if (!hasShown && isHeard)
         material->PickEntry().Play3D(GetPosition());
     return false;
 }
 
-void FURNITURE::ShowFrameChange(int32_t frame, int32_t damageType)
+/// False: there is no effect for it.
+bool FURNITURE::ShowFrameChange(int32_t frame, int32_t damageType)
 {
     const FURNITURE_DEF& definition = GetDefinition();
     const bool isLast = frame == m_furnitureModel->base->frameCount - 1;
@@ -83,6 +82,7 @@ void FURNITURE::ShowFrameChange(int32_t frame, int32_t damageType)
     if (cell)
         ++cell->furnitureChanged;
     m_hasChangedFrame = true;
+    return slot->effect;
 }
 
 /// True when nothing is left of it.

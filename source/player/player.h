@@ -142,6 +142,8 @@ public:
     bool IsCrouched() const { return m_movement.isCrouched; }
     bool IsAiming() const { return m_action.isReady; }
     bool IsBehindCover() const { return m_mode == PLAYER_MODE::COVER; }
+    /// He has come to the wall, and leans against it.
+    bool SettlesInCover() const { return IsBehindCover() && m_cover.state == COVER_SETTLE; }
     bool IsScopeShown() const { return m_zoom.isScopeShown; }
     float GetSecondsSinceHit() const { return m_secondsSinceHit; }
     bool GetBonePosition(int32_t bone, VEC3* position) const override { return m_anim.GetBonePosition(bone, position); }

@@ -133,7 +133,7 @@ bool isPlayerEvent(OBJECTIVE_CONDITION& condition)
             return s_objectives->events & event;
     const PLAYER* const player = MAIN_getPlayer();
     if (condition.name == "cover"_name)
-        return player && player->IsBehindCover();
+        return player && player->SettlesInCover();
     if (condition.name == "unarmed"_name)
         return player && !player->IsDead() && player->IsWeaponStowed();
     if (condition.name == "armed"_name)

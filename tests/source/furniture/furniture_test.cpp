@@ -123,6 +123,20 @@ TEST_F(FurnitureTest, HiddenThingsWaitWhereTheyAre)
     EXPECT_EQ(crate.GetPosition().z, 1.5f);
 }
 
+TEST_F(FurnitureTest, RoomsAreFurnishedOnce)
+{
+    CELL& yard = *CELL::FindByPosition({0, 4, 1});
+    INSTANCE_FILE file;
+    file.Load(LEVEL_FILE("cells\\%s.ins", yard.name).path, MEM_TOPDOWN);
+    ASSERT_GT(file.GetCount(), 1u);
+    const uint32_t before = ENTITY_getCount();
+    const int32_t alive = yard.furnitureAlive;
+    FURNITURE::FindAny(HASHNAME(file.GetInstance(0).name))->Destroy();
+    yard.LoadFurniture(file);
+    EXPECT_EQ(ENTITY_getCount(), before) << "only what was gone comes back";
+    EXPECT_EQ(yard.furnitureAlive, alive);
+}
+
 TEST_F(FurnitureTest, MovesOnAWay)
 {
     FURNITURE& crate = Put("c", "crate", {0, 4, 1}, {1, 1, 2});
@@ -131,6 +145,14 @@ TEST_F(FurnitureTest, MovesOnAWay)
     Step(1.5f);
     EXPECT_NEAR(crate.GetPosition().x, 1, 0.02f);
     EXPECT_NEAR(crate.GetPosition().z, 1.5f, 0.01f) << "a tall one does not sink";
+
+    move.secondsLeft = 1;
+    crate.StartMove(&move);
+    Step(0.2f);
+    crate.RequestWake();
+    const VEC3 place = crate.GetPosition();
+    Step(0.2f);
+    EXPECT_EQ(crate.GetPosition().x, place.x) << "a push ends its way";
 }
 
 TEST_F(FurnitureTest, DoorsExplodeAndLeaveTheWayOpen)
