@@ -150,6 +150,7 @@ private:
     // ---- furniture_damage.cpp ----
     void ShowFrameChange(int32_t frame, int32_t damageType);
     bool Explode(int32_t damageType);
+    void GoOff(bool hidesModel);
     void PlayEffect(const FURNITURE_DEF::EFFECT_SLOT& slot, bool isHeard);
     void ShowFixedEffect(bool on);
     void DrawDecals();

@@ -12,6 +12,7 @@
 #include "weapons/projectile.h"
 #include "world/cell.h"
 #include "world/hit.h"
+#include "world/portal.h"
 
 namespace {
 
@@ -58,7 +59,7 @@ bool FURNITURE::ApplyDamage(float amount, int32_t damageType)
         if (definition.effects[FURNITURE_DEF::EXPLODE].effect)
             return Explode(damageType);
         if (definition.hasExplosion)
-            Projectile::Attach(*this, definition.explosion, false);
+            GoOff(false);
     }
     const bool hasShown = isChanged && definition.effects[FURNITURE_DEF::DEGRADE].effect;
     const bool isHeard = damageType != FURNITURE_DAMAGE_SILENT && (damageType != FURNITURE_DAMAGE_HIT || isOneInEight());
@@ -93,8 +94,16 @@ bool FURNITURE::Explode(int32_t damageType)
         ++cell->furnitureChanged;
     if (!definition.hasExplosion)
         return true;
-    Projectile::Attach(*this, definition.explosion, true);
+    GoOff(true);
     return false;
+}
+
+/// A door, which belongs to no cell, does so in one beside it.
+void FURNITURE::GoOff(bool hidesModel)
+{
+    if (m_door && !cell)
+        cell = m_door->portal->cells[m_door->portal->cells[0] ? 0 : 1];
+    Projectile::Attach(*this, GetDefinition().explosion, hidesModel);
 }
 
 bool FURNITURE::SetFrame(int32_t frame)

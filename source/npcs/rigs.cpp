@@ -131,21 +131,23 @@ void CRIB::Begin(CRIB_HANDLE& handle, CELLENTITY& owner, const Cribs::FALL& fall
 /// Each limb goes on as it moved in the animation.
 void CRIB::StartFromPose(const VEC3& velocity)
 {
-    constexpr float LINEAR_DAMPING = 10, ANGULAR_DAMPING = 0.1f;
+    constexpr float LINEAR_DAMPING = 10, ANGULAR_DAMPING = 0.1f, MOMENT = 1.0f / 60;
     ANIM& character = *m_handle->character;
     for (int32_t bone = 0; bone < RIG_BONES; ++bone)
         m_pose[bone] = character.GetBoneWorldMatrix(bone);
     rig.SetBodiesFromBones(m_pose);
     rig.AnchorAtBones(m_pose);
-    character.Update(nullptr);
-    const float seconds = anm_System::Instance()->frameTime;
+    {
+        const ANM_TIME_SCOPE time(MOMENT);  // most die while no animation's time runs
+        character.Update(nullptr);
+    }
     for (const CRigPartDesc& part : rig.parts) {
         if (!part.isActive)
             continue;
         const int32_t bone = part.bones[0].index;
         const VEC3 way = character.GetBoneWorldPosition(bone) - MTX_getRow(m_pose[bone], 3);
         CRigidBody& body = rig.bodies[part.bodyIndex];
-        body.SetLinearVelocity(seconds > 0 ? way * (1 / seconds) + velocity : velocity);
+        body.SetLinearVelocity(way * (1 / MOMENT) + velocity);
         body.SetAngularVelocity({});
         body.linearDampingTime = LINEAR_DAMPING;
         body.angularDampingTime = ANGULAR_DAMPING;

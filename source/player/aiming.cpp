@@ -45,7 +45,9 @@ void PLAYER::UpdateAim()
     FindAim();
     UpdateTurn();
     UpdateBodyTurn();
-    if (isAiming && m_mode != PLAYER_MODE::COVER)
+    // Once the gun is down he may run where he likes.
+    const bool isStanding = m_movement.state == STATE_MOVE_STOP || m_movement.state == STATE_MOVE_RESET;
+    if (isAiming && m_mode != PLAYER_MODE::COVER && (isStanding || !AreArmsFree() || IsHeldUp()))
         TurnLegs();
     else if (m_anims.quadrant)
         SetQuadrant(0);

@@ -135,6 +135,7 @@ public:
     Arsenal* GetArsenal() { return m_arsenal.get(); }
     ANIM_LAYERED* GetAnimation() { return &m_anim; }
     ANIM_SPINE* GetSpine() { return &m_spine; }
+    void StowWeapons();
     void SetImmortal(bool on) { health.SetImmortal(on); }
     void SetInfiniteAmmo(bool on) { m_arsenal->SetInfiniteAmmo(on); }
     bool IsWeaponStowed() const { return m_action.isStowed; }
@@ -258,7 +259,6 @@ private:
     bool HasAmmunition() const;
     void TakeInHand(Arsenal::HAND hand);
     void EquipWeapon();
-    void StowWeapons();
     void DrawWeapon();
     void DropWeapon();
     void ToggleSecondGun();
@@ -391,6 +391,7 @@ private:
 
     // ---- modes/intocover.cpp ----
     void StartApproach();
+    void TurnOnTheWay(float heading, float seconds);
     void UpdateApproach(float seconds);
     void ArriveInCover();
 

@@ -284,7 +284,7 @@ void FLYING_BULLET::TestDoors(const CELL& cell, const CELL_WALK& walk, STEP& ste
     for (const PORTAL* portal : cell.portals)
         if (portal && walk.HasNewDoors(*portal))
             for (FURNITURE* door : portal->GetDoors())
-                if (door->material->RollChance())
+                if (door != m_ignored && door->material->RollChance())
                     Test(*door, door->material, step);
 }
 
@@ -295,7 +295,10 @@ void FLYING_BULLET::TestEntities(const CELL& cell, STEP& step) const
         if (entity == m_ignored || (isPerson && BULLET::ShooterClass(*entity) == m_hit.shooter))
             continue;
         const bool isThing = entity->type == CELLENTITY_FURNITURE || entity->type == CELLENTITY_CAR;
-        const COLLISMATERIAL* material = isThing ? static_cast<LOOSE_OBJECT&>(*entity).material : nullptr;
+        const auto* thing = isThing ? static_cast<const LOOSE_OBJECT*>(entity) : nullptr;
+        if (thing && thing->holder)
+            continue;
+        const COLLISMATERIAL* material = thing ? thing->material : nullptr;
         if (entity->type != CELLENTITY_FURNITURE || material->RollChance())
             Test(*entity, material, step);
     }

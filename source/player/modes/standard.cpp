@@ -84,13 +84,14 @@ void PLAYER::UpdateMovementControls()
     if (!camera)
         return;
     PLAYER_STICK stick;
-    if (!m_fall.isAirborne && camera->GetControl() != CAMERA_CONTROL::FREE) {
+    const bool hasControl = !m_fall.isAirborne && camera->GetControl() != CAMERA_CONTROL::FREE;
+    if (hasControl) {
         stick = ReadStick();
         UpdateZoom();
         SmoothCameraOffsets();
         UpdateCrouching();
     }
-    if (CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::COVER, CONTROL_PRESSED) != 0 && !m_fall.isAirborne)
+    if (hasControl && CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::COVER, CONTROL_PRESSED) != 0)
         EnterCover();
     if (m_mode == PLAYER_MODE::STANDARD)
         UpdateMovement(stick.x, stick.y);
@@ -167,9 +168,9 @@ bool PLAYER::Run()
         (!isRunning && m_headbutt.isActive))
         return false;
     const bool isArmedRun = m_anims.slots[PLAYER_ANIM_ARMED_RUN] && !AreArmsFree();
-    const int32_t gait = m_anims.slots[isArmedRun           ? PLAYER_ANIM_ARMED_RUN
-                                       : m_alert.level > 0 ? PLAYER_ANIM_ALERT_RUN
-                                                           : PLAYER_ANIM_RUN];
+    const int32_t gait = m_anims.slots[m_alert.level > 0 ? PLAYER_ANIM_ALERT_RUN
+                                       : isArmedRun      ? PLAYER_ANIM_ARMED_RUN
+                                                         : PLAYER_ANIM_RUN];
     const bool isEnding = m_anim.base.GetCurrent() == gait && m_anim.base.GetNext() >= 0;
     if (isEnding)
         m_anim.base.FinishBlend();

@@ -5,6 +5,7 @@
 #include "tests/support/people_test.h"
 #include "velomat/rigs/rig.h"
 #include "world/cell.h"
+#include "world/portal.h"
 
 using testing::HasSubstr;
 
@@ -130,6 +131,21 @@ TEST_F(FurnitureTest, MovesOnAWay)
     Step(1.5f);
     EXPECT_NEAR(crate.GetPosition().x, 1, 0.02f);
     EXPECT_NEAR(crate.GetPosition().z, 1.5f, 0.01f) << "a tall one does not sink";
+}
+
+TEST_F(FurnitureTest, DoorsExplodeAndLeaveTheWayOpen)
+{
+    const auto hasDoor = [](const PORTAL& portal) { return portal.doorCount > 0; };
+    PORTAL& portal = *std::ranges::find_if(PORTAL::GetAll(), hasDoor);
+    FURNITURE_DEF& kind = const_cast<FURNITURE_DEF&>(portal.doors[0]->GetDefinition());
+    kind.hasExplosion = true;
+    kind.explosion = "grenade"_name;
+    for (FURNITURE* leaf : portal.GetDoors()) {
+        leaf->ApplyDamage(100, FURNITURE_DAMAGE_IMPACT);
+        EXPECT_TRUE(leaf->mover);
+    }
+    Step(8);
+    EXPECT_TRUE(portal.flags & PORTAL_FULLY_OPEN);
 }
 
 TEST_F(FurnitureTest, HangsFromItsHook)

@@ -145,6 +145,49 @@ TEST_F(NpcTest, GeneratorsCopyPeople)
     EXPECT_LT(VEC3_distanceSq(&place, &its), 0.01f);
 }
 
+TEST_F(NpcTest, ACopyOfAGunnerKeepsHisGun)
+{
+    NPC& pattern = Make("pattern", std::string(PLACE) + "weapon = mossberg");
+    Arsenal& arsenal = pattern.GetArsenal();
+    arsenal.AddWeapon("M60"_name);
+    arsenal.SelectWeapon("M60"_name, Arsenal::RIGHT);
+    ASSERT_TRUE(arsenal.GetCurrentWeapon(Arsenal::RIGHT));
+    EXPECT_EQ(NPC::CreateFromGenerator("copy", {}, pattern)->weaponry.kind, WEAPON_CLASS::SHOTGUN);
+}
+
+TEST_F(NpcTest, OnlyWhoIsThereIsInTheWay)
+{
+    NPC &walker = Make("walker", PLACE), &other = Make("other", "pos = -4 5.2 0");
+    StepFrame();
+    const MTX spine = walker.GetAnim()->GetBoneWorldMatrix(ANIM_BONE_SKEL_SPINE);
+    for (const bool isThere : {true, false, true}) {
+        other.SetActive(isThere);
+        walker.collider.Reset();
+        VEC3 place = walker.GetPosition();
+        walker.collider.Move(&walker, spine, &place);
+        place.y -= 0.4f;
+        walker.collider.Move(&walker, spine, &place);
+        EXPECT_EQ(walker.collider.GetTouched().size(), isThere);
+    }
+    const NPC& actor = *NPC::CreatePlayerDouble(*MAIN_getPlayer());
+    EXPECT_EQ(actor.collider.capsule.radius, walker.collider.capsule.radius);
+    EXPECT_EQ(actor.collider.capsule.length, walker.collider.capsule.length);
+}
+
+TEST_F(NpcTest, ABlowThatHeSurvivesIsNoKill)
+{
+    for (const bool isDeadly : {false, true}) {
+        NPC& npc = Make("guard", std::string(PLACE) + "affiliation = rival");
+        StepFrame();
+        const float score = CORPSE::GetKillRack();
+        npc.ApplyMeleeHit({.damage = isDeadly ? 1000.0f : 10.0f, .heading = 0, .point = {}, .attacker = {},
+                           .isArmed = true, .isStealthy = false});
+        npc.ApplyDamage(1000);
+        EXPECT_EQ(CORPSE::GetKillRack() > score, isDeadly);
+        Step(0.1f);
+    }
+}
+
 TEST_F(NpcTest, WhoLeavesTheWorldIsGone)
 {
     NPC &lost = Make("lost", PLACE), &needed = Make("needed", std::string(PLACE) + "take_damage = off");

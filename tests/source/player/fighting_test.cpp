@@ -56,7 +56,6 @@ TEST_F(FightingTest, HitsWhatTheCrosshairPointsAt)
     Release(ATTACK);
 }
 
-/// He goes backwards while his gun is up, and then he turns and runs.
 TEST_F(FightingTest, RunsAwayAfterAShot)
 {
     GetPlayer().SetPosition({2, 12, 1}, 180);
@@ -65,13 +64,13 @@ TEST_F(FightingTest, RunsAwayAfterAShot)
     const VEC3 start = GetPlayer().GetPosition();
     int32_t changes = 0, animation = -1;
     Hold(BACKWARD);
-    for (int frame = 0; frame < 180; ++frame) {
+    for (int frame = 0; frame < 120; ++frame) {
         StepFrame();
         changes += std::exchange(animation, GetPlayer().GetAnimation()->base.GetCurrent()) != animation;
     }
     Release(BACKWARD);
     const VEC3 way = GetPlayer().GetPosition() - start;
-    EXPECT_LT(way.y, -5);
+    EXPECT_LT(way.y, -6);
     EXPECT_LT(std::abs(way.x), 1.5f);
     EXPECT_LT(changes, 8);
 }

@@ -33,6 +33,9 @@ TEST_F(MissileTest, BurnsItsFuseAndHurtsOnce)
     MAIN_getPlayer()->ClaimScript();  // nothing goes off in cut scenes
     Step(3);
     MAIN_getPlayer()->ReleaseScript();
+    MAIN_getPlayer()->health.SetHealth(0);  // nor when he is dead
+    Step(3);
+    MAIN_getPlayer()->health.SetHealth(100);
     Step(1.9f);
     EXPECT_EQ(near.health, 200);
     Step(0.3f);
