@@ -23,6 +23,7 @@
 #include "render/models/models.h"
 #include "scenery/colours.h"
 #include "world/cell.h"
+#include "world/portal.h"
 
 /// Movements of single pieces, which the level's ini file describes:
 ///
@@ -220,6 +221,8 @@ FURNITURE::~FURNITURE()
     --m_furnitureModel->base->pieces;
     if (crate)
         crate->ForgetContent();
+    if (m_door)
+        m_door->portal->ForgetDoor(this);
     if (home)
         --home->furnitureAlive;
     RemoveJoints();
@@ -308,7 +311,9 @@ void FURNITURE::Update(float seconds)
         DrawDecals();
 
     MTX place;
-    if (IsDynamic() && (!m_motion || IsAwake())) {
+    if (IsAwake())
+        m_motion = nullptr;  // once pushed, it stays where it comes to rest
+    if (IsDynamic() && !m_motion) {
         SyncFromBody(seconds);
         if (IsAwake())
             FollowBody();
@@ -334,6 +339,12 @@ void FURNITURE::StartMove(FURNITURE_MOVE* move)
     if (m_door)
         return DEBUG_printf("FURNITURE > '%s' is a door, and stays in its portal\n", GetName());
     m_move = move;
+}
+
+void FURNITURE::RequestWake()
+{
+    m_move = nullptr;
+    LOOSE_OBJECT::RequestWake();
 }
 
 void FURNITURE::DrawDebug()

@@ -88,6 +88,7 @@ public:
     /// About the world's axes, in degrees. A piece without a body of its own gets this rotation, times the base's.
     void RotateBy(const VEC3& degrees, const MTX* base = nullptr);
     void StartMove(FURNITURE_MOVE* move);  ///< Not of doors. The caller keeps the record.
+    void RequestWake() override;           ///< Ends the move.
     void UpdateCollision();                ///< After its model was moved.
     virtual void SetHidden(bool hidden);   ///< Out of the game, until it is shown again.
 
@@ -148,8 +149,9 @@ private:
     void RebuildPhysics();
 
     // ---- furniture_damage.cpp ----
-    void ShowFrameChange(int32_t frame, int32_t damageType);
+    bool ShowFrameChange(int32_t frame, int32_t damageType);
     bool Explode(int32_t damageType);
+    void GoOff(bool hidesModel);
     void PlayEffect(const FURNITURE_DEF::EFFECT_SLOT& slot, bool isHeard);
     void ShowFixedEffect(bool on);
     void DrawDecals();
@@ -174,5 +176,6 @@ private:
 
 public:
     CELL* home = nullptr;  ///< The cell whose instance file has it. Null: another source.
+    uint32_t homeRecord = 0;  ///< Which of that file's.
     MODEL model;           ///< How it is lit. Goes before the render model does.
 };
