@@ -15,6 +15,7 @@
 #include "tools/builder/programs.h"
 #include "tools/builder/report.h"
 #include "tools/builder/scene.h"
+#include "tools/builder/shapes.h"
 #include "tools/builder/screen.h"
 #include "tools/builder/soundbank.h"
 #include "tools/builder/source.h"
@@ -59,6 +60,14 @@ bool buildScene(const fs::path& source, const fs::path& target)
            write(fs::path(target).replace_extension(".smd"), octree);
 }
 
+bool buildModel(const fs::path& source, const fs::path& target)
+{
+    std::string model, shapes;
+    return BUILD_model(source, model) && BUILD_shapes(source, shapes) &&
+           write(fs::path(target).replace_extension(".vqd"), model) &&
+           (shapes.empty() || write(fs::path(target).replace_extension(".cpr"), shapes));
+}
+
 /// Another source names it.
 bool skipPart(const fs::path&, const fs::path&)
 {
@@ -81,7 +90,6 @@ constexpr struct {
     {".movie",  ".bik", BUILD_movie},
     {".vsh",    ".mfs", BUILD_vertexPrograms},
     {".psh",    ".pso", BUILD_program},
-    {".model",  ".vqd", BUILD_model},
     {".bones",  ".ani", BUILD_bindPose},
 };
 /// The same for several files, or none.
@@ -94,6 +102,7 @@ constexpr struct {
     {".level",  buildFiles<BUILD_level>},
     {".sounds", buildSounds},
     {".scene",  buildScene},
+    {".model",  buildModel},
     {".rooms",  skipPart},
     {".clips",  skipPart},
     {".obj",    skipPart},

@@ -183,6 +183,8 @@ HRESULT DEVICE::CreatePixelShader(const DWORD* program, IDirect3DPixelShader9** 
 
 DEVICE::DEVICE(std::unique_ptr<SCREEN> screen, const D3DPRESENT_PARAMETERS& parameters) : m_screen(std::move(screen))
 {
+    const std::string_view renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+    m_isSoftware = renderer.find("llvmpipe") != renderer.npos || renderer.find("softpipe") != renderer.npos;
     glClipControl(GL_LOWER_LEFT, GL_ZERO_TO_ONE);
     glFrontFace(GL_CCW);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);

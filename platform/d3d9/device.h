@@ -21,6 +21,7 @@ enum CHANGE : uint32_t {
     CHANGE_PROGRAM = 1 << 6,
     CHANGE_TEXTURES = 1 << 7,
     CHANGE_VERTICES = 1 << 8,
+    CHANGE_SCISSOR = 1 << 9,
     CHANGE_FIRST_GROUP = 1 << 16,  ///< Then a bit for each UNIFORM_GROUP.
     CHANGE_ALL = ~0u,
 };
@@ -61,6 +62,7 @@ struct DEVICE_STATE {
 
     SURFACE *target, *depth;
     D3DVIEWPORT9 viewport;
+    RECT scissor;
 
     struct STREAM {
         BUFFER_STORE* buffer;
@@ -128,6 +130,8 @@ public:
     HRESULT SetDepthStencilSurface(IDirect3DSurface9* surface) override;
     HRESULT GetDepthStencilSurface(IDirect3DSurface9** surface) override;
     HRESULT SetViewport(const D3DVIEWPORT9* viewport) override;
+    HRESULT GetViewport(D3DVIEWPORT9* viewport) override;
+    HRESULT SetScissorRect(const RECT* area) override;
     HRESULT SetTransform(D3DTRANSFORMSTATETYPE type, const D3DMATRIX* matrix) override;
     HRESULT GetTransform(D3DTRANSFORMSTATETYPE type, D3DMATRIX* matrix) override;
     HRESULT SetRenderState(D3DRENDERSTATETYPE state, DWORD value) override;
@@ -151,6 +155,7 @@ public:
     HRESULT DrawPrimitiveUP(D3DPRIMITIVETYPE type, UINT count, const void* vertices, UINT stride) override;
 
     // For the resources, from any thread.
+    bool IsSoftware() const { return m_isSoftware; }  ///< There is no graphics card: the processor draws.
     void Enrol(const RESOURCE& resource);
     void Retire(RESOURCE* resource);  ///< Its last reference is gone.
     void NoteWriting() { m_isWritten.store(true, std::memory_order_release); }
@@ -185,8 +190,10 @@ private:
     // Drawing: each step brings one part of the graphics card up to date.
     void Prepare();
     bool PrepareWithVertices();
+    void PassOn(UINT primitives);
     void ApplyTarget();
     void ApplyViewport();
+    void ApplyScissor();
     void ApplyDepth();
     void ApplyBlending();
     void ApplySurfaces();
@@ -220,6 +227,8 @@ private:
     std::array<uint32_t, 4096> m_samplers = {};        ///< By their packed states; 0 until first used.
     TEXTURE *m_backBuffer = nullptr, *m_ownDepth = nullptr;
 
+    bool m_isSoftware = false;
+    UINT m_waitingPrimitives = 0;
     std::atomic<ULONG> m_references = 1;
     std::atomic<size_t> m_resourceCount = 0, m_defaultPoolCount = 0;
     std::mutex m_retiredMutex;

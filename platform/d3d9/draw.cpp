@@ -39,6 +39,13 @@ void DEVICE::ApplyViewport()
     enable(GL_DEPTH_CLAMP, isTransformed);
 }
 
+void DEVICE::ApplyScissor()
+{
+    const auto& [left, top, right, bottom] = m_state.scissor;
+    enable(GL_SCISSOR_TEST, m_state.render[D3DRS_SCISSORTESTENABLE]);
+    glScissor(left, top, right - left, bottom - top);
+}
+
 void DEVICE::ApplyDepth()
 {
     const DWORD function = m_state.render[D3DRS_ZFUNC];
@@ -283,6 +290,7 @@ void DEVICE::Prepare()
         {CHANGE_VIEWPORT, &DEVICE::ApplyViewport}, {CHANGE_DEPTH, &DEVICE::ApplyDepth},
         {CHANGE_BLENDING, &DEVICE::ApplyBlending}, {CHANGE_SURFACES, &DEVICE::ApplySurfaces},
         {CHANGE_WRITE_MASK, &DEVICE::ApplyWriteMask}, {CHANGE_TEXTURES, &DEVICE::ApplyTextures},
+        {CHANGE_SCISSOR, &DEVICE::ApplyScissor},
     };
     for (const auto& [change, apply] : STEPS) {
         if (m_changes & change) {
@@ -318,6 +326,16 @@ static const PRIMITIVE* findPrimitive(D3DPRIMITIVETYPE type)
     return row < std::size(PRIMITIVES) ? &PRIMITIVES[row] : nullptr;
 }
 
+/// The software renderer fills triangles on other threads, but only once it has been told that there are some.
+void DEVICE::PassOn(UINT primitives)
+{
+    constexpr UINT ENOUGH = 6000;
+    if (!m_isSoftware || (m_waitingPrimitives += primitives) < ENOUGH)
+        return;
+    glFlush();
+    m_waitingPrimitives = 0;
+}
+
 HRESULT DEVICE::DrawPrimitive(D3DPRIMITIVETYPE type, UINT firstVertex, UINT count)
 {
     Record("DrawPrimitive", firstVertex, type, count);
@@ -327,6 +345,7 @@ HRESULT DEVICE::DrawPrimitive(D3DPRIMITIVETYPE type, UINT firstVertex, UINT coun
     if (!primitive || !count || !PrepareWithVertices())
         return D3DERR_INVALIDCALL;
     glDrawArrays(primitive->mode, firstVertex, count * primitive->perPrimitive + primitive->more);
+    PassOn(count);
     return D3D_OK;
 }
 
@@ -340,6 +359,7 @@ HRESULT DEVICE::DrawIndexedPrimitive(D3DPRIMITIVETYPE type, int baseVertex, UINT
         return D3DERR_INVALIDCALL;
     glDrawElementsBaseVertex(primitive->mode, count * primitive->perPrimitive + primitive->more, GL_UNSIGNED_SHORT,
                              reinterpret_cast<const void*>(uintptr_t{firstIndex} * sizeof(WORD)), baseVertex);
+    PassOn(count);
     return D3D_OK;
 }
 
@@ -386,7 +406,7 @@ HRESULT DEVICE::Clear(DWORD count, const void*, DWORD flags, D3DCOLOR colour, fl
         glClearBufferiv(GL_STENCIL, 0, &stencilValue);
     glDisable(GL_SCISSOR_TEST);
     m_card.writeMask = m_card.depth = CARD_STATE::UNKNOWN;
-    m_changes |= CHANGE_WRITE_MASK | CHANGE_DEPTH;
+    m_changes |= CHANGE_WRITE_MASK | CHANGE_DEPTH | CHANGE_SCISSOR;
     return D3D_OK;
 }
 

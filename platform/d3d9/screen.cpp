@@ -143,6 +143,7 @@ void SCREEN::Copy(uint32_t framebuffer, uint32_t texture, int width, int height)
     const auto [left, top, right, bottom] = WINDOW_getPictureArea();
 
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+    glDisable(GL_SCISSOR_TEST);
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
     const float black[4] = {};
     glClearBufferfv(GL_COLOR, 0, black);

@@ -41,6 +41,7 @@ static constexpr RENDER_STATE RENDER_STATES[] = {
     {D3DRS_EMISSIVEMATERIALSOURCE, D3DMCS_MATERIAL,    CHANGE_PROGRAM},
     {D3DRS_COLORWRITEENABLE,       0xF,                CHANGE_WRITE_MASK},
     {D3DRS_BLENDOP,                D3DBLENDOP_ADD,     CHANGE_BLENDING},
+    {D3DRS_SCISSORTESTENABLE,      FALSE,              CHANGE_SCISSOR},
     {D3DRS_SLOPESCALEDEPTHBIAS,    0,                  0},
     {D3DRS_DEPTHBIAS,              0,                  0},
 };
@@ -127,6 +128,22 @@ HRESULT DEVICE::SetViewport(const D3DVIEWPORT9* viewport)
     Record("SetViewport", 0, 0, reinterpret_cast<uintptr_t>(viewport));
     m_state.viewport = *viewport;
     m_changes |= CHANGE_VIEWPORT | changeOf(GROUP_VIEWPORT);
+    return D3D_OK;
+}
+
+HRESULT DEVICE::GetViewport(D3DVIEWPORT9* viewport)
+{
+    *viewport = m_state.viewport;
+    return D3D_OK;
+}
+
+HRESULT DEVICE::SetScissorRect(const RECT* area)
+{
+    Record("SetScissorRect", 0, 0, reinterpret_cast<uintptr_t>(area));
+    if (area->right < area->left || area->bottom < area->top)
+        return D3DERR_INVALIDCALL;
+    m_state.scissor = *area;
+    m_changes |= CHANGE_SCISSOR;
     return D3D_OK;
 }
 

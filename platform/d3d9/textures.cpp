@@ -1,6 +1,7 @@
 #include "textures.h"
 #include "device.h"
 #include "direct3d.h"
+#include "platform/d3dx9/blocks.h"
 #include <algorithm>
 #include <bit>
 #include <new>
@@ -9,15 +10,20 @@ namespace direct3d {
 
 // ---- Pictures -------------------------------------------------------------------------------------------------------
 
-PICTURE::PICTURE(const PICTURE_FORMAT& format, const D3DSURFACE_DESC& description, UINT levels, UINT faces)
-    : m_format(format), m_description(description), m_levels(levels), m_faces(faces)
+PICTURE::PICTURE(const PICTURE_FORMAT& format, const D3DSURFACE_DESC& description, UINT levels, UINT faces,
+                 bool unpacksBlocks)
+    : m_format(format),
+      m_stored(unpacksBlocks && format.IsCompressed() ? *findFormat(D3DFMT_A8R8G8B8) : format),
+      m_description(description),
+      m_levels(levels),
+      m_faces(faces)
 {
     size_t size = 0;  // The largest cubes take more than 4 GB.
     for (UINT face = 0; face < faces; ++face) {
         for (UINT level = 0; level < levels; ++level) {
             const UINT width = std::max(description.Width >> level, 1u),
                        height = std::max(description.Height >> level, 1u);
-            m_parts.push_back({width, height, size, false, false});
+            m_parts.push_back({width, height, size});
             size += format.Size(width, height);
         }
     }
@@ -63,8 +69,11 @@ HRESULT PICTURE::Unlock(UINT face, UINT level)
 {
     if (face >= m_faces || level >= m_levels || !m_parts[face * m_levels + level].isLocked)
         return D3DERR_INVALIDCALL;
-    m_parts[face * m_levels + level].isLocked = false;
-    m_isChanged |= m_parts[face * m_levels + level].isChanged;
+    LEVEL& part = m_parts[face * m_levels + level];
+    part.isLocked = false;
+    m_isChanged |= part.isChanged;
+    if (part.isChanged && &m_stored != &m_format)
+        Unpack(part);  // here, because levels are loaded on a thread of their own
     return D3D_OK;
 }
 
@@ -108,10 +117,10 @@ void PICTURE::Create()
 {
     glCreateTextures(IsCube() ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D, 1, &m_object.name);
     m_object.Number();
-    glTextureStorage2D(m_object.name, m_levels, m_format.storage, m_description.Width, m_description.Height);
+    glTextureStorage2D(m_object.name, m_levels, m_stored.storage, m_description.Width, m_description.Height);
     if (!m_format.hasAlpha && !m_format.isDepth)
         glTextureParameteri(m_object.name, GL_TEXTURE_SWIZZLE_A, GL_ONE);
-    if (m_memory && m_format.layout == GL_BGRA) {
+    if (m_memory && m_stored.layout == GL_BGRA) {
         // The system's copy goes to the card as it lies: putting its colours into order would take longer than all else.
         glTextureParameteri(m_object.name, GL_TEXTURE_SWIZZLE_R, GL_BLUE);
         glTextureParameteri(m_object.name, GL_TEXTURE_SWIZZLE_B, GL_RED);
@@ -123,26 +132,39 @@ void PICTURE::Create()
         glClearTexImage(m_object.name, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
 }
 
+void PICTURE::Unpack(LEVEL& part) const
+{
+    part.unpacked = std::make_unique_for_overwrite<D3DCOLOR[]>(size_t{part.width} * part.height);
+    const uint8_t* blocks = m_memory.get() + part.offset;
+    for (UINT top = 0; top < part.height; top += m_format.blockSide, blocks += m_format.Pitch(part.width))
+        decompressBlockRow(m_format.format, blocks, top, {part.width, part.height, part.unpacked.get()});
+}
+
 void PICTURE::Upload(UINT face, UINT level)
 {
     LEVEL& part = m_parts[face * m_levels + level];
     if (!part.isChanged || part.isLocked)
         return;
     part.isChanged = false;
-    const uint8_t* pixels = m_memory.get() + part.offset;
-    const GLenum layout = m_format.layout == GL_BGRA ? GL_RGBA : m_format.layout;
+    if (&m_stored != &m_format && !part.unpacked)
+        Unpack(part);
+    const void* pixels = m_memory.get() + part.offset;
+    if (part.unpacked)
+        pixels = part.unpacked.get();
+    const GLenum layout = m_stored.layout == GL_BGRA ? GL_RGBA : m_stored.layout;
     // A cube's faces are the layers of its texture.
-    if (IsCube() && m_format.IsCompressed())
+    if (IsCube() && m_stored.IsCompressed())
         glCompressedTextureSubImage3D(m_object.name, level, 0, 0, face, part.width, part.height, 1, m_format.storage,
                                       m_format.Size(part.width, part.height), pixels);
     else if (IsCube())
-        glTextureSubImage3D(m_object.name, level, 0, 0, face, part.width, part.height, 1, layout, m_format.type,
+        glTextureSubImage3D(m_object.name, level, 0, 0, face, part.width, part.height, 1, layout, m_stored.type,
                             pixels);
-    else if (m_format.IsCompressed())
+    else if (m_stored.IsCompressed())
         glCompressedTextureSubImage2D(m_object.name, level, 0, 0, part.width, part.height, m_format.storage,
                                       m_format.Size(part.width, part.height), pixels);
     else
-        glTextureSubImage2D(m_object.name, level, 0, 0, part.width, part.height, layout, m_format.type, pixels);
+        glTextureSubImage2D(m_object.name, level, 0, 0, part.width, part.height, layout, m_stored.type, pixels);
+    part.unpacked.reset();
 }
 
 const PICTURE_FORMAT* checkPicture(const D3DSURFACE_DESC& description, UINT* levels)
@@ -234,7 +256,7 @@ TEXTURE::~TEXTURE()
 }
 
 TEXTURE::TEXTURE(DEVICE& device, const PICTURE_FORMAT& format, const D3DSURFACE_DESC& description, UINT levels)
-    : RESOURCE_OF(device, description.Pool), m_picture(format, description, levels, 1)
+    : RESOURCE_OF(device, description.Pool), m_picture(format, description, levels, 1, device.IsSoftware())
 {
     for (UINT level = 0; level < levels; ++level)
         m_surfaces.emplace_back(*this, level);
@@ -273,7 +295,7 @@ CUBE_TEXTURE::~CUBE_TEXTURE()
 
 CUBE_TEXTURE::CUBE_TEXTURE(DEVICE& device, const PICTURE_FORMAT& format, const D3DSURFACE_DESC& description,
                            UINT levels)
-    : RESOURCE_OF(device, description.Pool), m_picture(format, description, levels, 6)
+    : RESOURCE_OF(device, description.Pool), m_picture(format, description, levels, 6, device.IsSoftware())
 {
 }
 

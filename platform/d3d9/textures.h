@@ -13,7 +13,10 @@ namespace direct3d {
 class PICTURE
 {
 public:
-    PICTURE(const PICTURE_FORMAT& format, const D3DSURFACE_DESC& description, UINT levels, UINT faces);
+    /// Mesa's software renderer unpacks a whole block for each pixel that it reads. For it, `unpacksBlocks` keeps the
+    /// pixels themselves on the card's side.
+    PICTURE(const PICTURE_FORMAT& format, const D3DSURFACE_DESC& description, UINT levels, UINT faces,
+            bool unpacksBlocks = false);
     ~PICTURE();
     PICTURE(const PICTURE&) = delete;
 
@@ -34,14 +37,17 @@ private:
     struct LEVEL {
         UINT width, height;
         size_t offset;
-        bool isLocked, isChanged;
+        bool isLocked = false, isChanged = false;
+        std::unique_ptr<D3DCOLOR[]> unpacked = nullptr;  ///< Until they are on the card.
     };
 
     bool HasCopy() const;
     void Create();
     void Upload(UINT face, UINT level);
+    void Unpack(LEVEL& part) const;
 
-    const PICTURE_FORMAT& m_format;
+    const PICTURE_FORMAT& m_format;  ///< Of the system's copy.
+    const PICTURE_FORMAT& m_stored;  ///< On the card.
     const D3DSURFACE_DESC m_description;
     const UINT m_levels, m_faces;
     std::vector<LEVEL> m_parts;  ///< Face by face.

@@ -340,4 +340,15 @@ void decompressBlock(D3DFORMAT format, const uint8_t* block, BLOCK_PIXELS pixels
         readAlphas(block, pixels);
 }
 
+void decompressBlockRow(D3DFORMAT format, const uint8_t* block, UINT top, const BLOCK_PICTURE& picture)
+{
+    for (UINT left = 0; left < picture.width; left += 4, block += format == D3DFMT_DXT1 ? 8 : 16) {
+        D3DCOLOR pixels[16];
+        decompressBlock(format, block, pixels);
+        for (UINT y = top; y < std::min(top + 4, picture.height); ++y)
+            std::copy_n(&pixels[(y - top) * 4], std::min(4u, picture.width - left),
+                        &picture.pixels[size_t{y} * picture.width + left]);
+    }
+}
+
 }  // namespace direct3d

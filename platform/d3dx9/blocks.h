@@ -12,4 +12,11 @@ void compressDxt5(std::span<const D3DCOLOR, 16> pixels, uint8_t block[16]);
 /// `block` has 8 bytes for DXT1, else 16.
 void decompressBlock(D3DFORMAT format, const uint8_t* block, BLOCK_PIXELS pixels);
 
+struct BLOCK_PICTURE {
+    UINT width, height;
+    D3DCOLOR* pixels;  ///< Row by row.
+};
+/// A row of blocks is four rows of pixels, from `top` on. What reaches over the picture's edge is dropped.
+void decompressBlockRow(D3DFORMAT format, const uint8_t* blocks, UINT top, const BLOCK_PICTURE& picture);
+
 }  // namespace direct3d

@@ -28,18 +28,6 @@ void readRow(D3DFORMAT format, const void* row, std::span<D3DCOLOR> pixels)
         std::ranges::for_each(pixels, [](D3DCOLOR& pixel) { pixel |= 0xFF000000; });
 }
 
-/// A row of blocks is four rows of pixels; what reaches over the image's edge is dropped.
-void readBlockRow(D3DFORMAT format, const uint8_t* block, UINT top, IMAGE* image)
-{
-    for (UINT left = 0; left < image->width; left += 4, block += format == D3DFMT_DXT1 ? 8 : 16) {
-        D3DCOLOR pixels[16];
-        decompressBlock(format, block, pixels);
-        for (UINT y = top; y < std::min(top + 4, image->height); ++y)
-            std::copy_n(&pixels[(y - top) * 4], std::min(4u, image->width - left),
-                        &image->pixels[size_t{y} * image->width + left]);
-    }
-}
-
 /// Blocks that reach over the edge repeat its pixels.
 void writeBlockRow(const IMAGE& image, UINT top, uint8_t* block)
 {
@@ -66,7 +54,7 @@ HRESULT readSurface(IDirect3DSurface9* surface, IMAGE* image)
     const auto* row = static_cast<const uint8_t*>(locked.pBits);
     for (UINT y = 0; y < image->height; y += isCompressed(description.Format) ? 4 : 1, row += locked.Pitch) {
         if (isCompressed(description.Format))
-            readBlockRow(description.Format, row, y, image);
+            decompressBlockRow(description.Format, row, y, {image->width, image->height, image->pixels.data()});
         else
             readRow(description.Format, row, std::span(image->pixels).subspan(size_t{y} * image->width, image->width));
     }

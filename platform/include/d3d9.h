@@ -170,6 +170,7 @@ enum D3DRENDERSTATETYPE : DWORD {
     D3DRS_EMISSIVEMATERIALSOURCE = 148,
     D3DRS_COLORWRITEENABLE = 168,
     D3DRS_BLENDOP = 171,
+    D3DRS_SCISSORTESTENABLE = 174,
     D3DRS_SLOPESCALEDEPTHBIAS = 175,
     D3DRS_DEPTHBIAS = 195,
 };
@@ -336,6 +337,9 @@ struct IDirect3DDevice9 : IUnknown {
     virtual HRESULT SetDepthStencilSurface(IDirect3DSurface9* surface) = 0;
     virtual HRESULT GetDepthStencilSurface(IDirect3DSurface9** surface) = 0;
     virtual HRESULT SetViewport(const D3DVIEWPORT9* viewport) = 0;
+    virtual HRESULT GetViewport(D3DVIEWPORT9* viewport) = 0;
+    /// Where drawing reaches while D3DRS_SCISSORTESTENABLE is on. Clear takes no notice of it.
+    virtual HRESULT SetScissorRect(const RECT* area) = 0;
     virtual HRESULT SetTransform(D3DTRANSFORMSTATETYPE type, const D3DMATRIX* matrix) = 0;
     virtual HRESULT GetTransform(D3DTRANSFORMSTATETYPE type, D3DMATRIX* matrix) = 0;
     virtual HRESULT SetRenderState(D3DRENDERSTATETYPE state, DWORD value) = 0;

@@ -1,243 +1,429 @@
-/// Stands in until the real thing is there.
+// Furniture as a whole: how pieces are made, and what happens to them in each frame.
 #include "furniture/furniture.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstring>
+#include <utility>
 
+#include "animation/anim.h"
+#include "animation/motion.h"
+#include "base/ini/ini.h"
 #include "base/strings/strings.h"
 #include "collision/constraints.h"
+#include "developer/dbg.h"
+#include "developer/gameconsole.h"
+#include "furniture/furniture_model.h"
+#include "furniture/pickup.h"
 #include "levels/level.h"
 #include "levels/levelini.h"
-#include "render/database/database.h"
+#include "program/game.h"
+#include "program/state.h"
+#include "render/links/links.h"
 #include "render/models/models.h"
-#include "scenery/gamecontext.h"
+#include "scenery/colours.h"
 #include "world/cell.h"
-#include "world/portal.h"
+
+/// Movements of single pieces, which the level's ini file describes:
+///
+///     [furniture lamp2]
+///     transform = rx 5 2          ; swings by 5 degrees, to and fro in 4 seconds
+class FURNITURE_MOTIONS : public INIFILE_READER
+{
+public:
+    void OnSection(INIFILE_LINE_DATA* line) override
+    {
+        m_current = nullptr;
+        if (!line->HasValues(1))
+            return;
+        m_motions.push_back({line->GetArg(0), std::make_unique<PROC_MOTION>()});
+        m_current = m_motions.back().motion.get();
+        m_current->Init(nullptr);
+        if (FURNITURE* const piece = FURNITURE::Find(m_motions.back().name))
+            Attach(*piece);
+    }
+    void OnLine(INIFILE_LINE_DATA* line) override
+    {
+        if (m_current && STRING_isSame(line->GetKeyword(), "transform"))
+            m_current->ReadChannel(*line, 0);
+    }
+    void Attach(FURNITURE& piece) const
+    {
+        const auto found = std::ranges::find(m_motions, piece.GetNameHash(), &MOTION::name);
+        if (!piece.GetNameHash() || found == m_motions.end())
+            return;
+        piece.m_motion = found->motion.get();
+        piece.m_motion->SetBaseMatrix(&piece.GetMatrix());
+    }
+
+private:
+    struct MOTION {
+        HASHNAME name;
+        std::unique_ptr<PROC_MOTION> motion;
+    };
+    std::vector<MOTION> m_motions;
+    PROC_MOTION* m_current = nullptr;
+};
 
 namespace {
 
-constexpr float TO_RADIANS = MATH_PI / 180;
+/// While a level is open.
+struct STATE {
+    ENTITY_MANAGER* furniture;
+    FURNITURE_MOTIONS* motions;  ///< The level's ini object has it.
+};
+constinit STATE s_state{};
 
-constinit ENTITY_MANAGER* s_furniture = nullptr;
-
-MTX makeRotation(const VEC3& degrees)
+/// "crate" for "crate2", if the piece's own name ends in "#": it begins with the look of that frame.
+std::string getBaseName(const INSTANCE& instance, int32_t* frame)
 {
-    const VEC3 turn = degrees * TO_RADIANS;
-    MTX rotation;
-    MTX_fromEuler(&rotation, turn.x, turn.y, turn.z);
-    return rotation;
+    std::string name = instance.model;
+    const size_t length = std::strcspn(instance.name, ":");
+    const char digit = name.empty() ? '\0' : name.back();
+    const bool isMarked = length > 2 && instance.name[length - 1] == '#';
+    *frame = isMarked && digit >= '1' && digit < '0' + FURNITURE_DEF::MAX_FRAMES ? digit - '0' : 0;
+    if (*frame != 0)
+        name.pop_back();
+    return name;
 }
 
-MTX makeMatrix(const INSTANCE& instance)
+FURNITURE* create(const char* name, FURNITURE_MODEL& model, const char* box)
 {
-    const MTX rotation = makeRotation(instance.rotation);
-    MTX scaling, matrix;
-    MTX_scaling(&scaling, instance.scale.x, instance.scale.y, instance.scale.z);
-    MTX_mul(&scaling, &rotation, &matrix);
-    MTX_setPosition(&matrix, instance.position);
-    return matrix;
+    switch (model.definition.entityType) {
+    case CELLENTITY_FURNITURE:
+    case CELLENTITY_WEAPON:
+        return s_state.furniture->CreateEntity<FURNITURE>(name, model);
+    case CELLENTITY_PICKUP:
+        return PICKUP::Create(name, model, box);
+    case CELLENTITY_CAR:
+        DEBUG_printf("FURNITURE > There are no cars yet, so '%s' is left out\n", name);
+        return nullptr;
+    default:
+        DBG_abortf("** Unknown instance cellentity_type **");
+    }
+}
+
+/// What the console's labels ask for, looked up once a frame.
+struct VIEWS {
+    int32_t stamp;
+    bool isHidden, showsFrames, showsModelNames, showsNames, showsShapes;
+};
+
+const VIEWS& getViews()
+{
+    static constinit VIEWS s_views{};
+    if (s_views.stamp != ENTITY_getStamp())
+        s_views = {ENTITY_getStamp(),
+                   GAMECONSOLE_isDefinedHash("HIDE_FURNITURE"_name) != 0,
+                   GAMECONSOLE_isDefinedHash("SHOW_DAMAGE_FRAMES"_name) != 0,
+                   GAMECONSOLE_isDefinedHash("FURN_MODEL_NAMES"_name) != 0,
+                   GAMECONSOLE_isDefinedHash("FURN_OBJECT_NAMES"_name) != 0,
+                   GAMECONSOLE_isDefinedHash("SHOW_FURNITURE_COLLISION"_name) != 0};
+    return s_views;
 }
 
 }  // namespace
 
+// ---- All ------------------------------------------------------------------------------------------------------------
+
 void FURNITURE::LevelOpen()
 {
-    s_furniture = new ENTITY_MANAGER("Furniture", sizeof(FURNITURE), 100, 100);
+    s_state.furniture = new ENTITY_MANAGER("Furniture", sizeof(FURNITURE), 100, 100);
+    FURNITURE_DEF::Open(LEVEL::GetFolder());
+    FURNITURE_MODEL::Open();
+    PICKUP::LevelOpen();
+    auto motions = std::make_unique<FURNITURE_MOTIONS>();
+    s_state.motions = motions.get();
+    LEVEL::GetIni()->AddSectionHandler("furniture", std::move(motions), false);
 }
 
 void FURNITURE::LevelClose()
 {
-    delete s_furniture;
-    s_furniture = nullptr;
+    delete s_state.furniture;
+    s_state = {};
+    PICKUP::LevelClose();
+    FURNITURE_MODEL::Close();
+    FURNITURE_DEF::Close();
 }
 
 FURNITURE* FURNITURE::Find(HASHNAME name)
 {
-    return s_furniture ? static_cast<FURNITURE*>(s_furniture->FindEntityByHash(name)) : nullptr;
+    return s_state.furniture ? static_cast<FURNITURE*>(s_state.furniture->FindEntityByHash(name)) : nullptr;
 }
 
 FURNITURE* FURNITURE::FindAny(HASHNAME name)
 {
-    return Find(name);
+    for (const HASHNAME kind : {"Furniture"_name, "CCar"_name, "Pickup"_name}) {
+        const ENTITY_MANAGER* const manager = ENTITY_MANAGER::FindManager(kind);
+        if (ENTITY* const found = manager ? manager->FindEntityByHash(name) : nullptr)
+            return static_cast<FURNITURE*>(found);
+    }
+    return nullptr;
 }
 
-bool FURNITURE::FindModel(const char* model, char* path)
+std::vector<std::string> FURNITURE::FindFiles(const INSTANCE& instance)
 {
-    if (!LEVEL::GetIni()->FindInFolders("furn", LEVEL::GetFolder(), model, ".vqd", path))
-        return false;
-    std::strcat(path, model);  // FindInFolders has seen that it fits
-    return true;
+    int32_t frame;
+    return FURNITURE_MODEL::FindFiles(getBaseName(instance, &frame).c_str());
 }
 
-FURNITURE* FURNITURE::CreateInstance(CELL* cell, const INSTANCE& instance, FURNITURE_MODEL*)
+FURNITURE* FURNITURE::CreateInstance(CELL* cell, const INSTANCE& instance, FURNITURE_MODEL* model)
 {
-    char path[FILE_MAX_FILENAME], name[ENTITY::NAME_SIZE];
-    const bool isLoaded = FindModel(instance.model, path) && VQ_DB::loadVQD(path, VQ_LOAD_MODEL);
-    VQ_MODEL* const model = isLoaded ? VQ_DB_createModelInstance(path) : nullptr;
+    char name[NAME_SIZE];
+    STRING_copyBounded(name, instance.name, std::min(sizeof name, std::strcspn(instance.name, ":") + 1));
+    DBG_channelPrintf(DBG_CHANNEL::FURN_LOG, "[FURN] Create instance %s (cell=%s model=%s)\n", name,
+                      cell ? cell->name : "NONE", instance.model);
+    int32_t frame = 0;
     if (!model) {
-        DEBUG_printf("FURNITURE > Could not load furniture model %s (%s) from %s\n", instance.model, instance.name,
-                     cell ? cell->name : "a PORTAL");
+        const std::string base = getBaseName(instance, &frame);
+        const char* const where = cell ? cell->name : "a PORTAL";
+        if (!FURNITURE_MODEL::FindOrLoad(base.c_str())) {
+            DEBUG_printf("FURNITURE > Could not load furniture model %s (%s) from %s%s\n", base.c_str(), instance.name,
+                         cell ? "cell " : "", where);
+            return nullptr;
+        }
+        model = FURNITURE_MODEL::FindByName(instance.model);
+    }
+    if (!model) {
+        DEBUG_printf("FURNITURE::CreateInstance:  WARNING: Could not load furniture model %s\n", instance.model);
         return nullptr;
     }
-    STRING_copyBounded(name, instance.name, sizeof name);
-    name[std::strcspn(name, ":")] = '\0';
-    auto* const piece = s_furniture->CreateEntity<FURNITURE>(name, model);
-    piece->SetMatrix(makeMatrix(instance));
-    piece->SetCell(cell);
-    piece->MakeBox(instance);
-    piece->SetVisible(cell && cell->flags & CELL_DRAWN);
+    FURNITURE* const piece = create(name, *model, instance.box);
+    if (piece)
+        piece->Setup(cell, instance, frame);
     return piece;
 }
 
-FURNITURE::FURNITURE(ENTITY_MANAGER& manager, const char* name, VQ_MODEL* renderModel)
-    : LOOSE_OBJECT(manager, name), m_renderModel(renderModel)
-{
-    type = CELLENTITY_FURNITURE;
-    model.SetRenderModel(renderModel, 1);
-    GAMECONTEXT_addModel(GAMECONTEXT_WORLD, renderModel);
-}
+// ---- One ------------------------------------------------------------------------------------------------------------
 
-FURNITURE::~FURNITURE() = default;
-
-VEC3 FURNITURE::GetPosition() const
+FURNITURE::FURNITURE(ENTITY_MANAGER& manager, const char* name, FURNITURE_MODEL& itsModel)
+    : LOOSE_OBJECT(manager, name), m_furnitureModel(&itsModel)
 {
-    return MTX_getRow(GetMatrix(), 3);
-}
-
-const MTX& FURNITURE::GetMatrix() const
-{
-    return m_renderModel->link.local;
-}
-
-void FURNITURE::SetMatrix(const MTX& matrix)
-{
-    m_renderModel->link.local = matrix;
-    VQ_MTXLINK_updateHierarchy(&m_renderModel->link);
-}
-
-void FURNITURE::MoveTo(CELL* itsCell, const VEC3& position)
-{
-    MTX matrix = GetMatrix();
-    MTX_setPosition(&matrix, position);
-    SetMatrix(matrix);
-    Deactivate();
-    UpdateCollision();
-    SetCell(itsCell);
-}
-
-void FURNITURE::MoveBy(const VEC3& way)
-{
-    MoveTo(cell, GetPosition() + way);
-}
-
-void FURNITURE::RotateBy(const VEC3& degrees, const MTX* base)
-{
-    MTX matrix = makeRotation(degrees);
-    if (base)
-        MTX_mul(&matrix, base, &matrix);
-    MTX_setPosition(&matrix, GetPosition());
-    SetMatrix(matrix);
-    UpdateCollision();
-}
-
-/// One box round the model, and a body of 20 kg, until shapes and masses come from files. Doors have no body.
-void FURNITURE::MakeBox(const INSTANCE& instance)
-{
-    constexpr float MASS = 20, FRICTION = 0.7f;
-    const VEC3 low = m_renderModel->boxMinimum, size = m_renderModel->boxMaximum - low;
-    if (const COLLISMATERIAL* known = COLLISMATERIAL::Find(instance.model))
-        material = known;
-    auto box = std::make_unique<CBox>(VEC3{}, size);
-    g_pConstraints->CheckPrimitiveSize(*box, true);
-    box->coefficientB = FRICTION;
-    if (cell) {
-        const VEC3 square = {size.x * size.x, size.y * size.y, size.z * size.z};
-        const VEC3 inertia = {square.y + square.z, square.x + square.z, square.x + square.y};
-        body = std::make_unique<CRigidBody>();
-        body->SetMassProperties({0, 0, -9.81f}, inertia * (MASS / 12), MASS, false);
-        box->body = body.get();
+    const FURNITURE_DEF& definition = itsModel.definition;
+    ++itsModel.base->pieces;
+    type = definition.entityType;
+    secondType = definition.pickupType;
+    material = definition.material;
+    restSpeed = definition.sleepSpeed;
+    breakSpeed = definition.explodeOnImpact;
+    isPushable = definition.Is(DEF_PUSHABLE);
+    hangs = definition.joints > 0;
+    if (definition.Is(DEF_SIMULATE) || definition.simulateOnDamage != 0)
         flags |= LOOSE_PHYSICAL;
-        isPushable = true;
-    }
-    m_centre = low + size * 0.5f;
-    shapes.push_back({std::move(box), {}, kIdentityMatrix33});
-    UpdateCollision();
+    if (definition.Is(DEF_HIBERNATE))
+        flags |= LOOSE_HIBERNATES;
+    ShowModel();
+}
+
+FURNITURE::~FURNITURE()
+{
+    --m_furnitureModel->base->pieces;
+    if (crate)
+        crate->ForgetContent();
+    if (home)
+        --home->furnitureAlive;
+    RemoveJoints();
+    DECAL::FreeList(decals);
+}
+
+const FURNITURE_DEF& FURNITURE::GetDefinition() const
+{
+    return m_furnitureModel->definition;
+}
+
+void FURNITURE::Setup(CELL* itsCell, const INSTANCE& instance, int32_t frame)
+{
+    constexpr float NEARLY = 0.00001f;
+    m_scale = instance.scale;
+    for (float VEC3::*axis : {&VEC3::x, &VEC3::y, &VEC3::z})
+        if (std::abs(m_scale.*axis - 1) < NEARLY)
+            m_scale.*axis = 1;
+    if (frame != 0)
+        m_damage = GetDefinition().frameDamage[frame];
+    model.SetRenderModel(m_renderModel.get(), std::max({m_scale.x, m_scale.y, m_scale.z}));
+    Place(instance);
+    SetCell(itsCell);
+    CreateBody();
+    CreateShapes();
+    CreateJoints();
+    s_state.motions->Attach(*this);
+    SetVisible(itsCell && itsCell->flags & CELL_DRAWN);
+}
+
+/// An instance of the present model, in place of the old one.
+void FURNITURE::ShowModel()
+{
+    const FURNITURE_DEF& definition = GetDefinition();
+    GAMECONTEXT_MODEL old = std::move(m_renderModel);
+    m_renderModel.reset(VQ_MODEL_createInstance(m_furnitureModel->original));
+    if (!m_renderModel)
+        DEBUG_abortPrintf("FURNITURE: no memory for the model '%s'\n", m_furnitureModel->name);
+    if (definition.Is(DEF_BILLBOARD))
+        m_renderModel->flags |= VQ_MODEL_FACES_CAMERA;
+    model.SetRenderModel(m_renderModel.get(), std::max({m_scale.x, m_scale.y, m_scale.z}));
+    if (!definition.Is(DEF_RIMLIGHT))
+        model.flags |= MODEL_NO_LOCKED_LIGHTS;
+    if (definition.Is(DEF_LIGHTSET2))
+        model.flags |= MODEL_SECOND_LIGHTS;
+    const auto give = [&](const VEC3& colour, void (MODEL::*override)(bool, const VEC3*)) {
+        const VEC3 graded = COLOUR_gradeRGB255(colour);
+        if (colour.x != 0 || colour.y != 0 || colour.z != 0)
+            (model.*override)(true, &graded);
+    };
+    give(definition.diffuse, &MODEL::OverrideColourA);
+    give(definition.vertex, &MODEL::OverrideColourB);
+    VQ_MODEL_disable(m_renderModel.get());
+    GAMECONTEXT_addModel(GAMECONTEXT_WORLD, m_renderModel.get());
+    if (!old)
+        return;
+    MTX matrix = old->link.local;
+    MTX_setPosition(&matrix, m_place);
+    SetMatrix(matrix);
+    // The frame that is being drawn still shows the old one.
+    GAMECONTEXT_removeModel(GAMECONTEXT_WORLD, old.get());
+    if (m_oldRenderModel)
+        return;
+    m_oldRenderModel = std::move(old);
+    m_oldFrameNumber = MAIN_getFrameCount();
 }
 
 void FURNITURE::Update(float seconds)
 {
+    if (seconds == 0 || (cell && !(cell->flags & CELL_PRESENT)))
+        return;
+    if (m_oldRenderModel && m_oldFrameNumber != MAIN_getFrameCount())
+        m_oldRenderModel.reset();
+    DrawDebug();
+    if (holder)
+        return;
+    contacts = 0;
+    m_hasChangedFrame = false;
     if (mover && !mover->Update(*this, seconds))
         mover.reset();
-    FollowBody(seconds);
+    if (m_door)
+        UpdateDoor(seconds);
+    if (m_move)
+        Follow(seconds);
+    if (decals.GetCount() > 0)
+        DrawDecals();
+
+    MTX place;
+    if (IsDynamic() && (!m_motion || IsAwake())) {
+        SyncFromBody(seconds);
+        if (IsAwake())
+            FollowBody();
+    } else if (m_motion && m_motion->Update(seconds, &place)) {
+        SetMatrix(place);
+        UpdateCollision();
+    }
     model.Update(cell, nullptr, true);
 }
 
-void FURNITURE::FollowBody(float seconds)
+/// A timed move goes on until its time is over.
+void FURNITURE::Follow(float seconds)
 {
-    if (seconds == 0 || !IsDynamic())
+    FURNITURE_MOVE& move = *m_move;
+    MoveTo(cell, m_place + move.velocity * seconds);
+    move.secondsLeft -= seconds;
+    if (move.secondsLeft <= 0)
+        m_move = nullptr;
+}
+
+void FURNITURE::StartMove(FURNITURE_MOVE* move)
+{
+    if (m_door)
+        return DEBUG_printf("FURNITURE > '%s' is a door, and stays in its portal\n", GetName());
+    m_move = move;
+}
+
+void FURNITURE::DrawDebug()
+{
+    const VIEWS& views = getViews();
+    if (views.isHidden)
+        model.SetVisible(false);
+    if (views.showsFrames)
+        SetFrame(static_cast<int32_t>(MAIN_getGame()->GetTime() * 0.2f) % 3);
+    if (views.showsModelNames)
+        DBG_printAtWorld(GetPosition(), 0, "%s", m_furnitureModel->name);
+    if (views.showsNames)
+        DBG_printAtWorld(GetPosition(), 1, "%s", GetName());
+    if (!views.showsShapes)
         return;
-    contacts = 0;
-    SyncFromBody(seconds);
-    if (!IsAwake())
-        return;
-    MTX place = body->GetTransform();
-    MTX_setPosition(&place, body->position - ToWorld(body->rotation, m_centre));
-    SetMatrix(place);
-    if (cell)
-        UpdateCell(body->position);
-}
-
-void FURNITURE::UpdateCollision()
-{
-    const MTX& place = GetMatrix();
-    CMatrix33 axes = {{MTX_getRow(place, 0), MTX_getRow(place, 1), MTX_getRow(place, 2)}};
-    CRigidBody pose;
-    CRigidBody& on = body ? *body : pose;
-    on.SetPosition(GetPosition() + ToWorld(axes, m_centre));
-    on.SetOrientation(axes);
-    on.Refresh();
-    PlaceShapes(on);
-}
-
-void FURNITURE::PickUp(CELLENTITY* itsHolder, ANIM*)
-{
-    holder = itsHolder;
-}
-
-void FURNITURE::AttachToMount(float, int32_t)
-{
-    if (holder)
-        MoveTo(holder->cell, holder->GetPosition());
-}
-
-void FURNITURE::Drop(const VEC3&, const VEC3&)
-{
-    holder = nullptr;
+    const DRAW_COLOUR colour = !IsDynamic() ? DRAW_YELLOW : IsAwake() ? DRAW_GREEN : DRAW_RED;
+    for (const SHAPE& shape : shapes)
+        CONSTRAINTS::DrawPrimitive(*shape.primitive, colour);
+    if (bounds.primitive)
+        CONSTRAINTS::DrawPrimitive(*bounds.primitive, DRAW_BLUE);
 }
 
 void FURNITURE::SetVisible(bool visible)
 {
-    model.SetVisible(visible && !m_isHidden);
+    if (visible && flags & FURNITURE_HIDDEN)
+        return;
+    model.SetVisible(visible);
+    ShowFixedEffect(visible);
 }
 
-void FURNITURE::SetHidden(bool hidden)
+// ---- In somebody's hand ---------------------------------------------------------------------------------------------
+
+void FURNITURE::PickUp(CELLENTITY* itsHolder, ANIM* animation)
 {
-    m_isHidden = hidden;
-    SetVisible(!hidden);
+    if (!DEBUG_require(!holder, "!m_holder", "Pickup: This object has already been picked up!"))
+        return;
+    Deactivate();
+    holder = itsHolder;
+    m_holderAnimation = animation;
+    SetCell(itsHolder->cell);
 }
 
-void FURNITURE::OpenDoor(float direction, float /*speed*/)
+void FURNITURE::Drop(const VEC3& velocity, const VEC3& spin)
 {
-    SetDoorAngle(direction * portal->settings.limit);
+    if (!holder)
+        return;
+    SetCell(holder->cell);
+    holder = nullptr;
+    m_holderAnimation = nullptr;
+    if (!IsDynamic())
+        return;
+    Activate();
+    body->SetLinearVelocity(velocity);
+    body->SetAngularVelocity(spin);
 }
 
-void FURNITURE::SetDoorAngle(float degrees)
+void FURNITURE::AttachToMount(float, int32_t bone)
 {
-    constexpr uint32_t OPEN = PORTAL_OPEN | PORTAL_FULLY_OPEN;
-    MTX place = GetMatrix();
-    MTX_rotateZ(&place, &place, (degrees - m_doorAngle) * TO_RADIANS);
-    MTX_setPosition(&place, GetPosition());
-    SetMatrix(place);
+    if (!holder || !m_holderAnimation)
+        return;
+    const bool isLeft = bone == ANIM_BONE_SKEL_LEFT_HAND;
+    VEC3 turn = m_furnitureModel->pickupRotation, offset = m_furnitureModel->pickupOffset;
+    if (isLeft) {
+        turn = {turn.z + MATH_PI, turn.y, turn.x};
+        offset.x = -offset.x;
+    }
+    MTX matrix, scaling, grip;
+    MTX_fromEuler(&matrix, turn.x, turn.y, turn.z);
+    const MTX hand = m_holderAnimation->GetBoneWorldMatrix(bone);
+    MTX_mul(&matrix, &hand, &matrix);
+    MTX_scaling(&scaling, m_scale.x, m_scale.y, m_scale.z);
+    MTX_mul(&scaling, &matrix, &matrix);
+    MTX_translation(&grip, offset.x, offset.y, offset.z);
+    MTX_mul(&grip, &matrix, &matrix);
+    SetMatrix(matrix);
     UpdateCollision();
-    m_doorAngle = degrees;
-    portal->flags = degrees != 0 ? portal->flags | OPEN : portal->flags & ~OPEN;
+    Deactivate();
+    if (cell != holder->cell)
+        SetCell(holder->cell);
+    SetVisible(!(m_holderAnimation->model.flags & MODEL_HIDDEN));
+    model.flags |= m_holderAnimation->model.flags & MODEL_CULLED ? MODEL_HIDE_ONCE : MODEL_SHOW_ONCE;
+    model.Update(cell, nullptr, true);
+}
+
+VEC3 FURNITURE::GetFirePoint() const
+{
+    return GetPoint(m_furnitureModel->firePoint);
+}
+
+VEC3 FURNITURE::GetEjectPoint() const
+{
+    return GetPoint(m_furnitureModel->ejectPoint);
 }

@@ -1,5 +1,7 @@
 #include "program/game.h"
 
+#include <algorithm>
+
 #include "ai/brain.h"
 #include "ai/speech.h"
 #include "animation/furnitureanimation.h"
@@ -116,7 +118,8 @@ GAME::GAME()
 {
     if (!MAIN_getGame())
         MAIN_setGame(this);
-    RAND_seed(static_cast<uint32_t>(MAIN_getFrameTimeMs()));
+    // Before the first frame its time is 0, a seed after which random numbers repeat every few draws.
+    RAND_seed(std::max(static_cast<uint32_t>(MAIN_getFrameTimeMs()), 1u));
 }
 
 GAME::~GAME()

@@ -1,43 +1,243 @@
-/// Stands in until the real thing is there: parts follow their bones, and faces don't move.
 #include "scenery/figures.h"
 
+#include <algorithm>
+
 #include "animation/anim.h"
+#include "base/debug/debug.h"
+#include "base/maths/random.h"
 #include "render/database/database.h"
 #include "render/models/models.h"
 #include "scenery/gamecontext.h"
+#include "scenery/headrig.h"
+#include "scenery/lights_local.h"
+
+namespace {
+
+constexpr float BLINK_SECONDS = 0.15f;
+
+float findBlinkInterval()
+{
+    return RAND_getFloat(3, 6);
+}
+
+/// Seconds, in four steps.
+float findMouthTime(float shortest, float step)
+{
+    return shortest + step * static_cast<float>(RAND_getInt() & 3);
+}
+
+VQ_MODEL* load(const char* name)
+{
+    return VQ_DB::loadVQD(name, VQ_LOAD_MODEL) ? VQ_DB_createModelInstance(name) : nullptr;
+}
+
+}  // namespace
+
+MODEL_CHAR::MODEL_CHAR() : m_blinkInterval(findBlinkInterval()) {}
 
 MODEL_CHAR::~MODEL_CHAR()
 {
-    for (const PART& part : m_parts) {
-        GAMECONTEXT_removeModel(GAMECONTEXT_WORLD, part.model);
-        VQ_DB_deleteModel(part.model);
-    }
+    m_headRig.reset();
+    for (VQ_MODEL* const face : m_headSwaps)
+        if (face && std::ranges::find(m_parts, face, &PART::model) == std::end(m_parts))
+            GAMECONTEXT_DELETER{}(face);
+    for (int32_t part = 0; part < m_partCount; ++part)
+        GAMECONTEXT_DELETER{}(m_parts[part].model);
 }
 
-VQ_MODEL* MODEL_CHAR::AddModel(const char* name, int32_t bone, bool /*isHeadRig*/)
+// ---- Parts ----------------------------------------------------------------------------------------------------------
+
+VQ_MODEL* MODEL_CHAR::AddModel(const char* name, int32_t bone, bool isHeadRig)
 {
-    constexpr size_t MOST_PARTS = 4;
-    if (bone < 0 || m_parts.size() == MOST_PARTS || !VQ_DB::loadVQD(name, VQ_LOAD_MODEL))
+    if (m_partCount == MAX_PARTS)
         return nullptr;
-    VQ_MODEL* const model = VQ_DB_createModelInstance(name);
-    if (model)
-        m_parts.push_back({model, bone});
+    if (bone < 0)
+        return AddFace(name, -1 - bone);
+    VQ_MODEL* const model = load(name);
+    if (!model)
+        return nullptr;
+    m_parts[m_partCount++] = {model, bone};
+    if (isHeadRig && DEBUG_require(bone == ANIM_BONE_SKEL_HEAD, "bone_index==ANIM_BONE_SKEL_HEAD")) {
+        m_headRig = std::make_unique<HEAD_RIG>(*model);
+        model->objects[0]->sphere.centre = {};
+    }
     return model;
+}
+
+VQ_MODEL* MODEL_CHAR::AddFace(const char* name, int32_t slot)
+{
+    if (!DEBUG_require(slot < MODEL_MAX_HEAD_SWAPS, "head_swap_index<MODEL_MAX_HEAD_SWAPS",
+                       "[CHARS] Head swap index %d is out of range\n", slot))
+        return nullptr;
+    VQ_MODEL* const face = load(name);
+    if (!DEBUG_require(face, "m_head_swaps[head_swap_index]", "[CHARS] Cannot load head model %s\n", name))
+        return nullptr;
+    m_headSwaps[slot] = face;
+    PART* const head = slot == 0 ? FindHead() : nullptr;
+    if (head) {
+        GAMECONTEXT_DELETER{}(std::exchange(head->model, face));
+        GAMECONTEXT_addModel(GAMECONTEXT_WORLD, face);
+    }
+    return face;
+}
+
+/// Null: he has none.
+MODEL_CHAR::PART* MODEL_CHAR::FindHead()
+{
+    PART* const end = m_parts + m_partCount;
+    PART* const head = std::find_if(m_parts, end, [](const PART& part) { return part.bone == ANIM_BONE_SKEL_HEAD; });
+    return head == end ? nullptr : head;
+}
+
+MTX* MODEL_CHAR::GetSubModelMatrix(int32_t part)
+{
+    return part < m_partCount ? &m_parts[part].model->link.local : nullptr;
+}
+
+void MODEL_CHAR::ShowParts(bool visible)
+{
+    for (int32_t part = 0; part < m_partCount; ++part)
+        (visible ? VQ_MODEL_enable : VQ_MODEL_disable)(m_parts[part].model);
+}
+
+void MODEL_CHAR::SetVisible(bool visible)
+{
+    MODEL::SetVisible(visible);
+    ShowParts(visible);
+}
+
+void MODEL_CHAR::AddToShadowMap(const Arsenal* hands)
+{
+    MODEL::AddToShadowMap(hands);
+    for (int32_t part = 0; part < m_partCount; ++part)
+        AddToShadow(m_parts[part].model);
 }
 
 void MODEL_CHAR::Update(ANIM& anim, bool refresh)
 {
     const VQ_MODEL* const body = GetRenderModel();
-    for (const auto& [model, bone] : m_parts) {
-        (VQ_MODEL_isEnabled(body) ? VQ_MODEL_enable : VQ_MODEL_disable)(model);
+    if (!m_partCount || !body)
+        return;
+    UpdateFace(g_modelLights.frameTime);
+    const bool isShown = VQ_MODEL_isEnabled(body);
+    ShowParts(isShown);
+    if (!isShown)
+        return;
+    for (const auto& [model, bone] : std::span(m_parts, m_partCount)) {
         VQ_MODEL_setColour(model, body->colour[0], body->colour[1], body->colour[2], 1);
-        for (VQ_BaseLight* light : body->lights)
-            if (light)
-                VQ_MODEL_addLight(model, light);
+        std::ranges::copy(body->lights, model->lights);
+        model->lightCount = body->lightCount;
         if (refresh)
             model->link.local = anim.GetBoneWorldMatrix(bone);
+        VQ_MODEL_setObjectsFromSkeleton(model);
         VQ_MTXLINK_updateHierarchy(&model->link);
     }
 }
 
-void MODEL_CHAR::SetTalking(bool /*on*/) {}
+// ---- The face -------------------------------------------------------------------------------------------------------
+
+void MODEL_CHAR::SetTalking(bool on)
+{
+    constexpr int32_t LOUD = 0x8000;
+    constexpr float UNTIL_BLINK = 1;
+    if (on == m_isTalking)
+        return;
+    m_isTalking = on;
+    m_face = on ? OPENING : CLOSED;
+    m_timer = on ? findMouthTime(0.05f, 0.03f) : 0;
+    if (on) {
+        speechSample = LOUD;
+    } else {
+        m_blinkInterval = UNTIL_BLINK;
+        ApplyMouthSwap();
+    }
+}
+
+void MODEL_CHAR::SetFaceScale(float amount)
+{
+    if (m_headRig)
+        m_headRig->SetScale(1 + 0.002f * amount);
+}
+
+/// Samples have 16 bits: those a little below 0 are large numbers.
+bool MODEL_CHAR::IsVoiceQuiet() const
+{
+    constexpr int32_t QUIET = 1024;
+    return speechSample < QUIET || speechSample > 0x10000 - QUIET;
+}
+
+void MODEL_CHAR::UpdateFace(float seconds)
+{
+    if (!m_headRig) {
+        (m_isTalking ? Talk(seconds) : Blink(seconds));
+        return;
+    }
+    m_headRig->Update(seconds, m_isTalking && !IsVoiceQuiet());
+    m_timer += seconds;
+    if (flags & MODEL_NO_BLINKING || m_timer <= m_blinkInterval + BLINK_SECONDS)
+        return;
+    m_headRig->Blink();
+    m_timer = 0;
+    m_blinkInterval = findBlinkInterval();
+}
+
+MODEL_CHAR::FACE MODEL_CHAR::FindNextFace() const
+{
+    switch (m_face) {
+    case CLOSED:
+        return OPENING;
+    case OPENING:
+        return OPEN;
+    case OPEN:
+        return RAND_getInt() & 3 ? OPEN : CLOSING;
+    default:
+        return CLOSED;
+    }
+}
+
+void MODEL_CHAR::Talk(float seconds)
+{
+    if (m_face != CLOSED && IsVoiceQuiet())
+        m_timer = 0;
+    m_timer -= seconds;
+    if (m_timer >= 0)
+        return;
+    m_face = FindNextFace();
+    m_timer = m_face == CLOSED ? 0.1f : m_face == OPENING ? findMouthTime(0.05f, 0.03f) : findMouthTime(0.15f, 0.06f);
+    if (m_face != CLOSED && IsVoiceQuiet()) {
+        m_face = CLOSED;
+        m_timer = 0;
+    }
+    ApplyMouthSwap();
+}
+
+void MODEL_CHAR::Blink(float seconds)
+{
+    m_timer += seconds;
+    if (flags & MODEL_NO_BLINKING) {
+        m_face = CLOSED;
+    } else if (m_timer <= m_blinkInterval) {
+        return;
+    } else if (m_timer <= m_blinkInterval + BLINK_SECONDS) {
+        m_face = BLINKING;
+    } else {
+        m_face = CLOSED;
+        m_timer = 0;
+        m_blinkInterval = findBlinkInterval();
+    }
+    ApplyMouthSwap();
+}
+
+/// Another head takes the place of the one that is shown.
+void MODEL_CHAR::ApplyMouthSwap()
+{
+    constexpr int32_t SWAPS[] = {0, 1, 2, 1, 3};  // by FACE
+    VQ_MODEL* const face = m_headSwaps[SWAPS[m_face]];
+    PART* const head = face ? FindHead() : nullptr;
+    if (!head || head->model == face)
+        return;
+    VQ_MODEL* const old = std::exchange(head->model, face);
+    face->link.local = old->link.local;
+    GAMECONTEXT_removeModel(GAMECONTEXT_WORLD, old);
+    GAMECONTEXT_addModel(GAMECONTEXT_WORLD, face);
+}

@@ -1,5 +1,6 @@
 /// The model of a person: a body whose skeleton moves, up to four parts that follow its bones, such as head and hands,
-/// and a face that talks and blinks.
+/// and a face that talks and blinks. The face is either one of four heads, or a head with bones of its own (a head
+/// rig).
 ///
 ///     m_figure.LoadModel("chars/global/sailor/sailor", 1);
 ///     VQ_MODEL* head = m_figure.AddModel("chars/global/sailor/head", 1, false);
@@ -7,16 +8,15 @@
 ///     m_figure.Update(cell, &arsenal, true);   // once a frame: first as every model,
 ///     m_figure.Update(anim, true);             // then the parts and the face
 #pragma once
-#include <vector>
-
 #include "scenery/models.h"
 
 class ANIM;
+class HEAD_RIG;
 
 class MODEL_CHAR : public MODEL
 {
 public:
-    MODEL_CHAR() = default;
+    MODEL_CHAR();
     ~MODEL_CHAR() override;
     using MODEL::Update;
 
@@ -25,22 +25,46 @@ public:
     VQ_MODEL* AddModel(const char* name, int32_t bone, bool isHeadRig);
     /// Without `refresh`, the parts stay where somebody has put them.
     void Update(ANIM& anim, bool refresh);
+    void SetVisible(bool visible) override;
 
     void SetTalking(bool on);
-    void ForceBlink() {}
-    void SetFaceScale(float) {}  ///< In thousandths, two of which count as one more. Only of head rigs.
+    void ForceBlink() { m_blinkInterval = m_timer; }
+    void SetFaceScale(float amount);  ///< Only of head rigs. 0: as it was made; 500: twice as high.
 
-    int32_t GetPartCount() const { return static_cast<int32_t>(m_parts.size()); }
+    int32_t GetPartCount() const { return m_partCount; }
     VQ_MODEL* GetPart(int32_t part) const { return m_parts[part].model; }
     int32_t GetPartBone(int32_t part) const { return m_parts[part].bone; }
-    MTX* GetSubModelMatrix(int32_t) { return nullptr; }  ///< The part's place. Null: there is no such part.
+    MTX* GetSubModelMatrix(int32_t part);  ///< The part's place. Null: there is no such part.
 
     int32_t speechSample = 0;  ///< Of the voice that speaks now, plus 1; 0 when it is silent. It moves the mouth.
 
+protected:
+    void AddToShadowMap(const Arsenal* hands) override;
+
 private:
+    static constexpr int32_t MAX_PARTS = 4, MODEL_MAX_HEAD_SWAPS = 4;
+    enum FACE : int32_t { CLOSED, OPENING, OPEN, CLOSING, BLINKING };
     struct PART {
         VQ_MODEL* model;
         int32_t bone;
     };
-    std::vector<PART> m_parts;
+
+    VQ_MODEL* AddFace(const char* name, int32_t slot);
+    PART* FindHead();
+    void ShowParts(bool visible);
+    bool IsVoiceQuiet() const;
+    void UpdateFace(float seconds);
+    FACE FindNextFace() const;
+    void Talk(float seconds);
+    void Blink(float seconds);
+    void ApplyMouthSwap();
+
+    PART m_parts[MAX_PARTS] = {};
+    int32_t m_partCount = 0;
+    VQ_MODEL* m_headSwaps[MODEL_MAX_HEAD_SWAPS] = {};  ///< One of them may be the head part.
+    std::unique_ptr<HEAD_RIG> m_headRig;
+    FACE m_face = CLOSED;
+    bool m_isTalking = false;
+    float m_timer = 0;  ///< Until the mouth changes; while he is silent, since the last blink.
+    float m_blinkInterval;
 };

@@ -325,8 +325,8 @@ Projectile::Projectile(const char* itsName) : nameHash(itsName)
 
 void Projectile::Attach(FURNITURE& furniture)
 {
-    const FURNITURE_DEF* definition = furniture.GetDefinition();
-    Attach(furniture, definition ? definition->name : furniture.GetNameHash(), true);
+    const FURNITURE_DEF& definition = furniture.GetDefinition();
+    Attach(furniture, &definition == FURNITURE_DEF::GetDefault() ? furniture.GetNameHash() : definition.name, true);
 }
 
 void Projectile::Attach(FURNITURE& furniture, HASHNAME missile, bool hidesModel)

@@ -16,6 +16,7 @@
 #include "world/cell_file.h"
 #include "world/cell_local.h"
 #include "world/cell_section.h"
+#include "world/collisprim_file.h"
 #include "world/instance_file.h"
 #include "world/portal.h"
 
@@ -202,10 +203,15 @@ void CELL::SetScene(VQ_CONTEXT_STD_SCENE* itsScene)
 void CELL::LoadFurniture(const INSTANCE_FILE& file)
 {
     const CELL_MEMORY_COUNT count(*this, "FURNITURE");
-    furnitureCreated = 0;
-    for (uint32_t i = 0; i < file.GetCount(); ++i)
-        furnitureCreated += FURNITURE::CreateInstance(this, file.GetInstance(i)) != nullptr;
-    furnitureAlive = furnitureCreated;
+    furnitureCreated = furnitureAlive = 0;
+    for (uint32_t i = 0; i < file.GetCount(); ++i) {
+        FURNITURE* const piece = FURNITURE::CreateInstance(this, file.GetInstance(i));
+        if (!piece)
+            continue;
+        piece->home = this;
+        ++furnitureCreated;
+        ++furnitureAlive;
+    }
 }
 
 void CELL::LoadCollision()
@@ -217,6 +223,12 @@ void CELL::LoadCollision()
     ByteReader in(file.get(), file ? size : 0);
     if (collision.Load(in, path.path) && mesh.Load(in, path.path))
         collision.SetMesh(&mesh, path.path);
+    COLLISPRIM_FILE shapes;
+    shapes.Load(LEVEL_FILE("cells\\%s", name).path);
+    VEC3 centre;
+    primitives = shapes.Build(COLLISPRIM_FILE::FOR_CELL, &centre);
+    if (GAMECONSOLE_isDefinedHash("CELL_LOG"_name))
+        shapes.Dump();
     if (GAMECONSOLE_isNotDefinedHash("SHOW_COLLISION_STATS"_name))
         return;
     DEBUG_printf("\n**CELL:%s**\n", name);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <memory>
+#include <utility>
 
 #include "base/ini/ini.h"
 #include "base/strings/strings.h"
@@ -32,6 +33,12 @@ constexpr INIFILE_ENUM HINGES[] = {{"rotate", PORTAL_DOORS::ROTATE},
                                    {}};
 constexpr INIFILE_ENUM DIRECTIONS[] = {{"in", DOOR_IN}, {"out", DOOR_OUT}, {"slide", DOOR_SLIDES}, {}};
 
+void readSound(void* field, INIFILE_LINE_DATA* line)
+{
+    if (line->HasValues(2))
+        static_cast<AUDIO_PARAMS*>(field)->Set(line->GetArg(0), line->GetArg(1));
+}
+
 constexpr size_t SETTINGS = offsetof(PORTAL, settings);
 constexpr INIFILE_KEYWORD KEYS[] = {
     {"hinge",       INI_TYPE::Enum,  HINGES,             SETTINGS + offsetof(PORTAL_DOORS, hinge)},
@@ -45,6 +52,7 @@ constexpr INIFILE_KEYWORD KEYS[] = {
     {"limit",       INI_TYPE::Float, 1,                  SETTINGS + offsetof(PORTAL_DOORS, limit)},
     {"open_time",   INI_TYPE::Float, 1,                  SETTINGS + offsetof(PORTAL_DOORS, openTime)},
     {"close_time",  INI_TYPE::Float, 1,                  SETTINGS + offsetof(PORTAL_DOORS, closeTime)},
+    {"open_effect", INI_TYPE::Function, readSound,       offsetof(PORTAL, openSound)},
     {},
 };
 
@@ -144,6 +152,8 @@ void PORTAL::CreateDoors(const CELLPORT_FILE& file, const CELLPORT_PORTAL& recor
     }
     if (doorCount == 0)
         flags |= PORTAL_OPEN | PORTAL_FULLY_OPEN;
+    else
+        openSound.Set("GLOBAL_EFFECTS", "DOOROPEN");
     FindDoorColours();
     ColourDoors();
 }
@@ -188,9 +198,10 @@ bool PORTAL::Open(const CELL* from, bool force, float speed)
         return false;
     const bool isFromBehind = from && from == cells[1];
     float way = direction == DOOR_SLIDES || (direction == DOOR_OUT) == isFromBehind ? 1 : -1;
+    const AUDIO_PARAMS* sound = &openSound;
     for (FURNITURE* door : GetDoors()) {
-        door->OpenDoor(way, speed);
-        way = -way;  // the leaves of a double door swing apart
+        door->OpenDoor(way, std::exchange(sound, nullptr), speed);  // one sound is enough
+        way = -way;                                                 // the leaves of a double door swing apart
     }
     return true;
 }

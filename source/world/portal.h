@@ -3,6 +3,7 @@
 #include <span>
 #include <string>
 
+#include "sounds/gameaudio.h"
 #include "world/box.h"
 #include "world/entity.h"
 #include "world/opening.h"
@@ -65,6 +66,7 @@ public:
     uint32_t flags;
     DOOR_DIRECTION direction;
     PORTAL_DOORS settings;
+    AUDIO_PARAMS openSound;
     FURNITURE* doors[2];
     int32_t doorCount;
     CELL_BOX box;

@@ -115,6 +115,26 @@ CELLPORT_PORTAL makePortal(const LEVEL_LINES& level, const LEVEL_DOOR& door)
     return portal;
 }
 
+/// A leaf's model hangs on its origin and reaches a metre along x and up. It is made as large as its part of the opening;
+/// the second one hangs on the other side.
+CELLPORT_INSTANCE makeLeaf(const LEVEL_DOOR& door, size_t number)
+{
+    const VEC3 size = door.opening.maximum - door.opening.minimum;
+    const bool isAlongX = door.direction.y != 0;
+    const AXIS along = isAlongX ? &VEC3::x : &VEC3::y;
+    VEC3 hinge = door.opening.GetCentre();
+    hinge.z = door.opening.minimum.z;
+    hinge.*along = number == 0 ? door.opening.minimum.*along : door.opening.maximum.*along;
+    CELLPORT_INSTANCE leaf{.record = {.position = hinge,
+                                      .scale = {size.*along / static_cast<float>(door.leaves.size()), 1, size.z},
+                                      .rotation = {0, 0, (isAlongX ? 0.0f : 90.0f) + (number == 0 ? 0.0f : 180.0f)},
+                                      .nameOffset = offsetof(CELLPORT_INSTANCE, name),
+                                      .modelOffset = offsetof(CELLPORT_INSTANCE, model)}};
+    std::snprintf(leaf.name, sizeof leaf.name, "%s_%zu", door.name.c_str(), number + 1);
+    std::snprintf(leaf.model, sizeof leaf.model, "%s", door.leaves[number].c_str());
+    return leaf;
+}
+
 }  // namespace
 
 std::vector<BUILD_LIGHT_PROBE> BUILD_makeProbes(const LEVEL_LINES& level)
@@ -174,7 +194,13 @@ std::string BUILD_cellport(const LEVEL_LINES& level, std::span<const BUILD_LIGHT
         }
         records.write<CELLPORT_CELL>(cell);
     }
-    for (const LEVEL_DOOR& door : level.doors)
-        records.write<CELLPORT_PORTAL>(makePortal(level, door));
+    for (const LEVEL_DOOR& door : level.doors) {
+        CELLPORT_PORTAL portal = makePortal(level, door);
+        portal.instanceCount = static_cast<int32_t>(door.leaves.size());
+        portal.instances = getOffset();
+        for (size_t i = 0; i < door.leaves.size(); ++i)
+            blocks.write<CELLPORT_INSTANCE>(makeLeaf(door, i));
+        records.write<CELLPORT_PORTAL>(portal);
+    }
     return records.image() + blocks.image();
 }

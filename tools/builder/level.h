@@ -10,7 +10,8 @@
 ///     block  bench  -5 FRONT+1 0  -4 FRONT+3 0.5 ; belongs to the cell above it, as everything that scenes can have
 ///     walls  planks
 ///     piece  lamp1 lamp  0 FRONT+5 0   90      ; furniture: its name, its model, where it stands and how it is turned
-///     door   gate   yard hall   0 2.4 2.8      ; through the middle of their wall at x (or y) = 0; width and height
+///     door   gate   yard hall   0 2.4 2.8 leaf ; through the middle of their wall at x (or y) = 0; width and height;
+///                                                ; the model of its door, or of two, if it can be shut
 ///
 /// A side of the material "barrier" holds people without being seen, as at the water's edge.
 /// Scenes: see scene.h. One room gives its model, octree, collision mesh and record, so they always agree.

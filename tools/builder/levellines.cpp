@@ -185,6 +185,10 @@ const char* LEVEL_LINES::ReadDoor(std::istringstream& values)
     float middle, width, height;
     if (!BUILD_read(values, door.name, names[0], names[1], middle, width, height))
         return "a door needs a name, two cells, its place along their wall, its width and its height.";
+    for (std::string leaf; values >> leaf;)
+        door.leaves.push_back(leaf);
+    if (door.leaves.size() > 2)
+        return "a door has one leaf or two.";
     for (std::string* name : {&door.name, &names[0], &names[1]})
         if (const char* fault = checkName(*name))
             return fault;

@@ -32,6 +32,7 @@ struct LEVEL_DOOR {
     size_t cells[2];
     MODEL_BOX opening;  ///< From one room to the other, through both halves of the wall.
     VEC3 direction;     ///< Of the way through: along x or y.
+    std::vector<std::string> leaves;  ///< Models of its doors: none, one or two.
 };
 
 class LEVEL_LINES

@@ -14,18 +14,20 @@ float getLength(const MODEL_BATCH& batch, const TRIANGLE& triangle, size_t side)
     return std::sqrt(VEC3_distanceSq(&a, &b));
 }
 
-MODEL_VERTEX findMiddle(const MODEL_VERTEX& a, const MODEL_VERTEX& b)
+}  // namespace
+
+MODEL_VERTEX BUILD_findMiddle(const MODEL_VERTEX& a, const MODEL_VERTEX& b)
 {
     MODEL_VERTEX middle = a;
     middle.position = (a.position + b.position) * 0.5f;
     middle.normal = a.normal + b.normal;
     VEC3_normalise(&middle.normal, &middle.normal);
+    // Without the lowest bits, each channel takes half of both.
+    middle.colour = (a.colour >> 1 & 0x7F7F7F7F) + (b.colour >> 1 & 0x7F7F7F7F);
     middle.u = (a.u + b.u) / 2;
     middle.v = (a.v + b.v) / 2;
     return middle;
 }
-
-}  // namespace
 
 bool BUILD_divide(MODEL_BATCH& batch, float longestSide)
 {
@@ -51,7 +53,7 @@ bool BUILD_divide(MODEL_BATCH& batch, float longestSide)
         if (isNew && batch.vertices.size() > UINT16_MAX)
             return false;
         if (isNew)
-            batch.vertices.push_back(findMiddle(batch.vertices[a], batch.vertices[b]));
+            batch.vertices.push_back(BUILD_findMiddle(batch.vertices[a], batch.vertices[b]));
         left.push_back({a, middle->second, c});
         left.push_back({middle->second, b, c});
     }

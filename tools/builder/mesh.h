@@ -20,5 +20,10 @@ bool BUILD_readRooms(const std::filesystem::path& source, std::vector<MODEL_OBJE
 /// Splits triangles until no side is longer. Neighbours stay closed. False when the batch has no room for that.
 bool BUILD_divide(MODEL_BATCH& batch, float longestSide);
 
+MODEL_VERTEX BUILD_findMiddle(const MODEL_VERTEX& a, const MODEL_VERTEX& b);
+
+/// Joins triangles of flat surfaces again where their colours are even.
+void BUILD_join(MODEL_BATCH& batch);
+
 /// Appends a flat face; its corners run counter-clockwise, seen from its front.
 void BUILD_addFace(MODEL_BATCH& batch, const std::vector<MODEL_VERTEX>& corners);

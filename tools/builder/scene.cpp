@@ -4,6 +4,7 @@
 #include "tools/builder/lines.h"
 #include "tools/builder/octree.h"
 #include "tools/builder/scenelines.h"
+#include "tools/builder/shapes.h"
 
 namespace {
 
@@ -13,7 +14,7 @@ bool read(const std::filesystem::path& source, SCENE_LINES& scene)
     std::string keyword;
     std::istringstream values;
     while (in.Next(keyword, values))
-        if (!scene.Read(keyword, values))
+        if (!BUILD_isShape(keyword) && !scene.Read(keyword, values))
             in.Fail("this says nothing about a scene, or lacks a value.");
     return in.IsFine();
 }

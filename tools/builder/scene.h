@@ -16,6 +16,8 @@
 ///     sun      -1 2 0.5  1 0.6 0.3         ; from far away in this direction,
 ///     lamp     0 0 3  1 0.8 0.5  6         ; and from a place, as many metres far
 ///
+/// The text of a model also says where it is solid: see shapes.h.
+///
 /// A scene never moves: it keeps its light in its vertices and gets an octree. A model is lit where it is drawn.
 #pragma once
 #include <filesystem>

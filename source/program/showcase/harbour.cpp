@@ -38,9 +38,10 @@ GAMECONTEXT_LIGHT openWaveLight()
     VQ_LIGHT* light = VQ_LIGHT_init(vqResources.lights.New<VQ_LIGHT>());
     light->flags |= VQ_LIGHT_IN_USE;
     light->projectorFlags |= VQ_LIGHT_PROJECTS | VQ_LIGHT_BORDER;
-    light->nearDistance = 0.5f;
+    light->nearDistance = 2.5f;  // the ceiling alone gets it
     light->farDistance = 6;
     light->map = VQ_DB_getTexture("$(GLOBAL)/quay/waves");
+    light->attenuationMap = VQ_DB_getTexture("$(VQ)/attenuation");
     VQ_LIGHT_setOrthoProjector(light, WIDTH, HEIGHT);
     GAMECONTEXT_addLight(GAMECONTEXT_WORLD, light);
     return GAMECONTEXT_LIGHT(light);

@@ -7,6 +7,7 @@
 #include "render/materials/materials.h"
 #include "render/models/models.h"
 #include "render/modifiers/receivers_local.h"
+#include "render/projectors/projectors.h"
 #include "render/shaders/shaders.h"
 #include "render/state/state_local.h"
 
@@ -209,9 +210,19 @@ void drawSurfaceInLight(const RECEIVER_DRAW& draw, const VQ_LIGHT& light)
     draw.Finish(nullptr);
 }
 
+/// Draws only where the projectors reach. False: that is nowhere.
+bool limitToReach(std::initializer_list<const VQ_LIGHT*> lights)
+{
+    const RECT reach = VQ_PROJECTOR_findReach({lights.begin(), lights.size()});
+    if (reach.left == reach.right)
+        return false;
+    g_device.d3d->SetScissorRect(&reach);
+    return true;
+}
+
 void drawLight(const RECEIVER_DRAW& draw, const VQ_LIGHT& light)
 {
-    if (!draw.Begin(PROJECTED_LIGHT))
+    if (!limitToReach({&light}) || !draw.Begin(PROJECTED_LIGHT))
         return;
     sendProjectors(&light, nullptr, *draw.batch);
     const bool hasSurface = showsSurface(light);
@@ -231,7 +242,7 @@ void drawLight(const RECEIVER_DRAW& draw, const VQ_LIGHT& light)
 /// One shadow, or two at once.
 void drawShadows(const RECEIVER_DRAW& draw, const VQ_LIGHT& a, const VQ_LIGHT* b)
 {
-    if (!draw.Begin(b ? TWO_SHADOWS : ONE_SHADOW))
+    if (!limitToReach({&a, b ? b : &a}) || !draw.Begin(b ? TWO_SHADOWS : ONE_SHADOW))
         return;
     sendProjectors(&a, b, *draw.batch);
     setMaps(0, a, *draw.batch);
@@ -258,6 +269,7 @@ void beginProjections(const RECEIVER_DRAW& draw)
     const bool hasDepths = draw.variant > 0 && draw.passId == 0 && draw.pass.flags & VQ_RPASS_ZWRITE;
     if (hasDepths && draw.pass.flags & VQ_RPASS_ALPHATEST)
         g_device.d3d->SetRenderState(D3DRS_ZFUNC, D3DCMP_EQUAL);
+    g_device.d3d->SetRenderState(D3DRS_SCISSORTESTENABLE, TRUE);
     _D3D_VQ_RENDER_setAlphaTest(false);
     _D3D_VQ_RENDER_setColourWriteAlpha(false);
     g_device.d3d->SetRenderState(D3DRS_SPECULARENABLE, FALSE);
@@ -265,6 +277,7 @@ void beginProjections(const RECEIVER_DRAW& draw)
 
 void endProjections(const RECEIVER_DRAW& draw)
 {
+    g_device.d3d->SetRenderState(D3DRS_SCISSORTESTENABLE, FALSE);
     g_device.d3d->SetRenderState(D3DRS_ZFUNC, D3DCMP_LESSEQUAL);
     _D3D_VQ_RENDER_setColourWriteAlpha(true);
     VQ_RENDER_setupMaterialPass(draw.batch->material, draw.passId);

@@ -1,11 +1,16 @@
 #include "render/projectors/projectors.h"
 
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
 #include "base/debug/debug.h"
 #include "render/cameras/cameras.h"
 #include "render/contexts/contexts.h"
 #include "render/lights/lights.h"
 #include "render/modifiers/modifiers.h"
 #include "render/scenes/scenes.h"
+#include "render/state/state_local.h"
 
 namespace {
 
@@ -80,6 +85,87 @@ bool VQ_PROJECTOR_isInView(const VQ_CONTEXT* context, const VQ_LIGHT* light)
 {
     return isInView(context, makeView(*light));
 }
+
+// ---- Reach ----------------------------------------------------------------------------------------------------------
+
+namespace {
+
+/// On the screen: from -1 to 1, y up.
+struct REACH {
+    float left = 1, bottom = 1, right = -1, top = -1;
+
+    void Add(const VEC4& point)
+    {
+        const float x = std::clamp(point.x / point.w, -1.0f, 1.0f), y = std::clamp(point.y / point.w, -1.0f, 1.0f);
+        left = std::min(left, x);
+        right = std::max(right, x);
+        bottom = std::min(bottom, y);
+        top = std::max(top, y);
+    }
+};
+
+VEC4 transform(const VEC3& p, const MTX& matrix)
+{
+    const auto& m = matrix.m;
+    const auto getColumn = [&](int i) { return p.x * m[0][i] + p.y * m[1][i] + p.z * m[2][i] + m[3][i]; };
+    return {getColumn(0), getColumn(1), getColumn(2), getColumn(3)};
+}
+
+/// The part of an edge that lies before the eye.
+void addEdge(VEC4 a, VEC4 b, REACH& reach)
+{
+    constexpr float NEAREST = 0.01f;
+    if (a.w < NEAREST && b.w < NEAREST)
+        return;
+    const auto cut = [](VEC4& behind, const VEC4& before) {
+        const float share = (NEAREST - behind.w) / (before.w - behind.w);
+        behind = {behind.x + share * (before.x - behind.x), behind.y + share * (before.y - behind.y), 0, NEAREST};
+    };
+    if (a.w < NEAREST)
+        cut(a, b);
+    else if (b.w < NEAREST)
+        cut(b, a);
+    reach.Add(a);
+    reach.Add(b);
+}
+
+void addLight(const VQ_LIGHT& light, const MTX& toScreen, REACH& reach)
+{
+    VQ_Camera view = makeView(light);
+    VQ_CAMERA_computeCorners(&view);
+    VEC4 corners[std::size(view.corners)];
+    std::ranges::transform(view.corners, corners, [&](const VEC3& corner) { return transform(corner, toScreen); });
+    for (int corner = 0; corner < 8; ++corner)
+        for (const int axis : {1, 2, 4})
+            if (!(corner & axis))
+                addEdge(corners[corner], corners[corner | axis], reach);
+}
+
+}  // namespace
+
+RECT VQ_PROJECTOR_findReach(std::span<const VQ_LIGHT* const> lights)
+{
+    const MTX view = VQ_RS_getTransform(D3DTS_VIEW), projection = VQ_RS_getTransform(D3DTS_PROJECTION);
+    MTX toScreen;
+    MTX_mul(&view, &projection, &toScreen);
+    REACH reach;
+    for (const VQ_LIGHT* light : lights)
+        addLight(*light, toScreen, reach);
+    if (reach.left >= reach.right || reach.bottom >= reach.top)
+        return {};
+    D3DVIEWPORT9 viewport;
+    g_device.d3d->GetViewport(&viewport);
+    const float width = static_cast<float>(viewport.Width) / 2, height = static_cast<float>(viewport.Height) / 2;
+    const auto toPixel = [](DWORD start, float distance) {
+        return static_cast<LONG>(start) + static_cast<LONG>(distance);
+    };
+    return {.left = toPixel(viewport.X, std::floor((1 + reach.left) * width)),
+            .top = toPixel(viewport.Y, std::floor((1 - reach.top) * height)),
+            .right = toPixel(viewport.X, std::ceil((1 + reach.right) * width)),
+            .bottom = toPixel(viewport.Y, std::ceil((1 - reach.bottom) * height))};
+}
+
+// ---- Links ----------------------------------------------------------------------------------------------------------
 
 void VQ_PROJECTOR_link(VQ_CONTEXT* context, const VQ_LIGHT* light)
 {

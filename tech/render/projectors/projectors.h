@@ -4,6 +4,9 @@
 /// Main thread.
 #pragma once
 
+#include <span>
+#include <windows.h>
+
 struct VQ_CONTEXT;
 struct VQ_LIGHT;
 
@@ -12,4 +15,6 @@ void VQ_PROJMAP_process(VQ_CONTEXT* context);
 
 /// Links one projector.
 void VQ_PROJECTOR_link(VQ_CONTEXT* context, const VQ_LIGHT* light);
+/// The part of the viewport that some projectors reach, in the view that is being drawn. Empty: none of it.
+RECT VQ_PROJECTOR_findReach(std::span<const VQ_LIGHT* const> lights);
 bool VQ_PROJECTOR_isInView(const VQ_CONTEXT* context, const VQ_LIGHT* light);  ///< Of one of the context's cameras.

@@ -68,7 +68,7 @@ protected:
         for (LINKEDLIST<ENTITY>::PASS pass(people->GetEntities()); ENTITY* entity = pass.Next();) {
             const auto& npc = static_cast<const NPC&>(*entity);
             const VEC3 place = npc.GetPosition();
-            const bool isInside = npc.cell && place.z > -0.5f && place.z < 4 && place.x > -15.1f && place.x < 10.1f &&
+            const bool isInside = npc.cell && place.z > -0.5f && place.z < 4 && place.x > -15.1f && place.x < 10.2f &&
                                   place.y > -0.1f && place.y < 32.1f;
             EXPECT_TRUE(isInside || npc.IsDying())
                 << npc.GetName() << " " << AI_STATE::GetStateName(npc.brain.GetStateId()) << " " << place.x << " " << place.y

@@ -22,11 +22,9 @@ protected:
         BUILD_readRooms(writeFile("light.rooms", "block floor -1 -1 -0.1 1 1 0\ntop wood\n"
                                                  "block shelf -1 -1 " + height + " 1 1 " + top + "\ntop wood\nbottom wood\n"),
                         objects);
-        BUILD_light(objects, lights);
-        for (const MODEL_VERTEX& vertex : objects[0].batches[0].vertices)
-            if (VEC3_lengthSq(&vertex.position) < 0.01f)
-                return vertex.colour >> 8 & 0xFF;
-        return -1;
+        BUILD_LIGHT_PROBE middle = {.place = {0, 0, 0.01f}};
+        BUILD_light(objects, lights, {&middle, 1});
+        return middle.colour >> 8 & 0xFF;
     }
 };
 
@@ -61,6 +59,29 @@ TEST_F(SceneTest, LongSidesAreDividedWithoutGaps)
 
     BUILD_readRooms(writeFile("vast.rooms", "block desert 0 0 -1 999 999 0\ntop sand\n"), objects);
     EXPECT_FALSE(BUILD_light(objects, {})) << "its vertices could not be counted any more";
+}
+
+TEST_F(SceneTest, TrianglesAreJoinedWhereTheirLightIsEven)
+{
+    std::vector<MODEL_OBJECT> objects;
+    BUILD_readRooms(writeFile("floor.rooms", "block floor 0 0 -1 4 4 0\ntop wood\n"), objects);
+    const auto countTriangles = [&](float shadowEdge) {
+        MODEL_BATCH batch = objects[0].batches[0];
+        BUILD_divide(batch, 0.5f);
+        for (MODEL_VERTEX& vertex : batch.vertices)
+            vertex.colour = vertex.position.x < shadowEdge ? 0xFF202020 : 0xFFFFFFFF;
+        const auto isAtEdge = [](const MODEL_VERTEX& vertex) {
+            const auto& [x, y, z] = vertex.position;
+            return x == 0 || x == 4 || y == 0 || y == 4;
+        };
+        const auto edge = std::ranges::count_if(batch.vertices, isAtEdge);
+        BUILD_join(batch);
+        EXPECT_EQ(std::ranges::count_if(batch.vertices, isAtEdge), edge) << "gaps would open";
+        return batch.indices.size() / 3;
+    };
+    const size_t even = countTriangles(0), shaded = countTriangles(2);
+    EXPECT_LT(even, 64u);     // of 256
+    EXPECT_GT(shaded, even);  // the shadow keeps its edge
 }
 
 TEST_F(SceneMaterialTest, ScenesAndModelsMayUseTheSameTexture)

@@ -2,6 +2,7 @@
 
 #include "developer/gameconsole.h"
 #include "furniture/furniture.h"
+#include "furniture/furniture_model.h"
 #include "render/models/models.h"
 #include "tests/source/world/cells/samplelevel.h"
 
@@ -18,22 +19,27 @@ protected:
         Open({{"yard", {0, 0, 0}, {10, 10, 4}}, {"hall", {0, 10, 0}, {10, 20, 4}}},
              {{"gate", {"yard", "hall"}, {4, 9.75f, 0}, {6, 10.25f, 2.5f}}});
         m_gate = PORTAL::FindByName("gate");
+        m_model.original = VQ_MODEL_create(1);
         for (const char* name : {"left", "right"}) {
-            auto* const leaf = m_furniture.CreateEntity<FURNITURE>(name, VQ_MODEL_createInstance(m_model));
+            auto* const leaf = m_furniture.CreateEntity<FURNITURE>(name, m_model);
             leaf->MakeDoor(m_gate);
             m_gate->doors[m_gate->doorCount++] = leaf;
         }
         m_gate->CloseDoors(true);
+        Wait(0.1f);
         PORTAL::OpenCommands();
     }
     ~PortalTest() override
     {
         for (FURNITURE* leaf : m_gate->GetDoors())
             leaf->Destroy();
-        VQ_MODEL_destroy(m_model);
+        VQ_MODEL_destroy(std::exchange(m_model.original, nullptr));
     }
+    void Wait(float seconds) { m_gate->Update(seconds, ++m_stamp); }
 
-    VQ_MODEL* const m_model = VQ_MODEL_create(1);
+    FURNITURE_DEF m_definition;
+    FURNITURE_MODEL m_model{"leaf", m_definition};
+    int32_t m_stamp = 0;
     ENTITY_MANAGER m_furniture{"doors", sizeof(FURNITURE), 2, 2};
     PORTAL* m_gate;
 };
@@ -52,17 +58,70 @@ TEST_F(PortalTest, SwingsItsLeavesApart)
     for (const auto& [direction, from, angles] : cases) {
         m_gate->direction = direction;
         EXPECT_TRUE(m_gate->Open(from, false, 1));
+        Wait(0.6f);
         for (const int leaf : {0, 1})
             EXPECT_EQ(m_gate->doors[leaf]->GetDoorAngle(), angles[leaf]) << direction;
         EXPECT_TRUE(m_gate->IsPassable());
         EXPECT_TRUE(m_gate->CloseDoors(false));
+        Wait(0.6f);
         EXPECT_FALSE(m_gate->IsPassable());
     }
     m_gate->flags |= PORTAL_LOCKED;
     EXPECT_FALSE(m_gate->Open(yard, false, 1));
+    Wait(0.6f);
     EXPECT_FALSE(m_gate->IsPassable());
     EXPECT_TRUE(m_gate->Open(yard, true, 1));
     EXPECT_FALSE(m_gate->CloseDoors(false));
+}
+
+TEST_F(PortalTest, ClosesByItselfUnlessItIsLocked)
+{
+    const auto getAngle = [&] { return m_gate->doors[0]->GetDoorAngle(); };
+    m_gate->settings.closeTime = 5;
+    m_gate->Open(nullptr, false, 2);
+    Wait(0.125f);
+    EXPECT_FLOAT_EQ(getAngle(), 45);
+    m_gate->Open(m_gate->cells[1], false, 1);  // a door that moves goes on
+    Wait(0.125f);
+    EXPECT_EQ(getAngle(), 90);
+    EXPECT_TRUE(m_gate->flags & PORTAL_FULLY_OPEN);
+    Wait(4);
+    m_gate->Open(nullptr, false, 1);  // it waits anew
+    Wait(4);
+    EXPECT_EQ(getAngle(), 90);
+    m_gate->flags |= PORTAL_LOCKED;
+    Wait(4);
+    Wait(0.25f);
+    EXPECT_EQ(getAngle(), 90);
+    m_gate->flags &= ~PORTAL_LOCKED;
+    Wait(4);
+    Wait(0.25f);
+    EXPECT_FLOAT_EQ(getAngle(), 45);
+    EXPECT_EQ(m_gate->flags & (PORTAL_OPEN | PORTAL_FULLY_OPEN), PORTAL_OPEN);
+    Wait(0.3f);
+    EXPECT_EQ(getAngle(), 0);
+    EXPECT_FALSE(m_gate->IsPassable());
+}
+
+TEST_F(PortalTest, SlidesItsLeaves)
+{
+    const struct { int32_t hinge; VEC3 way; } cases[] = {
+        {PORTAL_DOORS::SLIDE_X, {-1.5f, 0, 0}}, {PORTAL_DOORS::SLIDE_Y, {0, -1.5f, 0}}, {PORTAL_DOORS::SLIDE, {0, 0, -1.5f}}};
+    for (const auto& [hinge, way] : cases) {
+        m_gate->settings = {};
+        m_gate->settings.hinge = static_cast<decltype(m_gate->settings.hinge)>(hinge);
+        m_gate->settings.limit = 1.5f;
+        const VEC3 before = m_gate->doors[0]->GetPosition();
+        m_gate->Open(nullptr, true, 1);
+        Wait(0.6f);
+        const VEC3 moved = m_gate->doors[0]->GetPosition() - before;
+        EXPECT_THAT((std::array{moved.x, moved.y, moved.z}), testing::ElementsAre(way.x, way.y, way.z)) << hinge;
+        m_gate->SetDoorAngle(0);
+        EXPECT_EQ(m_gate->doors[0]->GetPosition().z, before.z);
+    }
+    m_gate->settings.limit = 0;
+    m_gate->SetDoorAngle(20);
+    EXPECT_EQ(m_gate->doors[0]->GetDoorAngle(), 0);
 }
 
 TEST_F(PortalTest, IsOpenWhenItsDoorsAreShot)
@@ -98,8 +157,10 @@ TEST_F(PortalTest, IsSetOnTheConsole)
     const VEC3& colour = m_gate->doors[1]->model.GetColourA();
     EXPECT_THAT((std::array{colour.x, colour.y, colour.z}), testing::ElementsAre(51, 0, 255));
     execute({"portal gate open"});
+    Wait(0.1f);
     EXPECT_EQ(m_gate->doors[0]->GetDoorAngle(), -45);
     execute({"portal gate close"});
+    Wait(0.1f);
     EXPECT_FALSE(m_gate->IsPassable());
     execute({"portal gate angle 270"});
     EXPECT_EQ(m_gate->doors[1]->GetDoorAngle(), -270);

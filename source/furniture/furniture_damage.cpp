@@ -1,0 +1,179 @@
+// How furniture is damaged, what is seen and heard of it, and what hangs on it: effects and marks.
+#include <algorithm>
+
+#include "base/maths/random.h"
+#include "collision/collismaterial.h"
+#include "furniture/furniture.h"
+#include "furniture/furniture_model.h"
+#include "player/player.h"
+#include "program/state.h"
+#include "render/models/models.h"
+#include "weapons/armoury.h"
+#include "weapons/projectile.h"
+#include "world/cell.h"
+#include "world/hit.h"
+
+namespace {
+
+constexpr float DESTROYED = 100;
+
+/// One time in eight, for what happens often.
+bool isOneInEight()
+{
+    return (RAND_getInt() & 7) == 3;
+}
+
+/// What a piece takes of shots and blows.
+float getShare(float amount, const FURNITURE_DEF& definition)
+{
+    const float resistance = (Armoury::GetFurnitureUnit() - 0.1f) * 0.01f * definition.damage;
+    if (amount == 0)
+        return 0;
+    return resistance != 0 ? amount / resistance : DESTROYED;
+}
+
+}  // namespace
+
+bool FURNITURE::IsFastened() const
+{
+    return GetDefinition().simulateOnDamage > m_damage;
+}
+
+bool FURNITURE::ApplyDamage(float amount, int32_t damageType)
+{
+    if (m_damage >= DESTROYED)
+        return false;
+    const FURNITURE_DEF& definition = GetDefinition();
+    const bool isWhole = damageType == FURNITURE_DAMAGE_IMPACT || damageType == FURNITURE_DAMAGE_BLAST;
+    const int32_t oldFrame = m_furnitureModel->GetDamageFrame(m_damage);
+    m_damage += isWhole ? amount : getShare(amount, definition);
+    if (m_damage >= definition.fixedEffectLimit)
+        ShowFixedEffect(false);
+
+    const int32_t frame = m_furnitureModel->GetDamageFrame(m_damage);
+    const bool isChanged = frame != oldFrame;
+    if (isChanged)
+        ShowFrameChange(frame, damageType);
+    if (m_damage >= DESTROYED) {
+        if (definition.effects[FURNITURE_DEF::EXPLODE].effect)
+            return Explode(damageType);
+        if (definition.hasExplosion)
+            Projectile::Attach(*this, definition.explosion, false);
+    }
+    const bool hasShown = isChanged && definition.effects[FURNITURE_DEF::DEGRADE].effect;
+    const bool isHeard = damageType != FURNITURE_DAMAGE_SILENT && (damageType != FURNITURE_DAMAGE_HIT || isOneInEight());
+    if (!hasShown && isHeard)
+        material->PickEntry().Play3D(GetPosition());
+    return false;
+}
+
+void FURNITURE::ShowFrameChange(int32_t frame, int32_t damageType)
+{
+    const FURNITURE_DEF& definition = GetDefinition();
+    const bool isLast = frame == m_furnitureModel->base->frameCount - 1;
+    const auto* slot = &definition.effects[FURNITURE_DEF::DEGRADE];
+    if (isLast && definition.effects[FURNITURE_DEF::DEGRADE_FINAL].effect)
+        slot = &definition.effects[FURNITURE_DEF::DEGRADE_FINAL];
+    const bool bursts = m_damage >= DESTROYED && definition.effects[FURNITURE_DEF::EXPLODE].effect;
+    if (slot->effect && !bursts)
+        PlayEffect(*slot, damageType != FURNITURE_DAMAGE_SILENT &&
+                              (damageType != FURNITURE_DAMAGE_IMPACT || isOneInEight()));
+    SetFrame(frame);
+    if (cell)
+        ++cell->furnitureChanged;
+    m_hasChangedFrame = true;
+}
+
+/// True when nothing is left of it.
+bool FURNITURE::Explode(int32_t damageType)
+{
+    const FURNITURE_DEF& definition = GetDefinition();
+    PlayEffect(definition.effects[FURNITURE_DEF::EXPLODE], damageType != FURNITURE_DAMAGE_IMPACT);
+    if (cell)
+        ++cell->furnitureChanged;
+    if (!definition.hasExplosion)
+        return true;
+    Projectile::Attach(*this, definition.explosion, true);
+    return false;
+}
+
+bool FURNITURE::SetFrame(int32_t frame)
+{
+    FURNITURE_MODEL& base = *m_furnitureModel->base;
+    FURNITURE_MODEL* const target = frame >= 0 && frame < base.frameCount ? base.frames[frame] : nullptr;
+    if (!target || target == m_furnitureModel)
+        return target;
+    m_furnitureModel = target;
+    DECAL::FreeList(decals);
+    ShowModel();
+    for (const PARTICLESYS_OWNER* effect : {&m_fixedEffect, &m_attachedEffect})
+        if (effect->Get())
+            effect->Get()->SetParentLink(&m_renderModel->link);
+    RebuildPhysics();
+    model.Update(cell, nullptr, true);
+    return true;
+}
+
+void FURNITURE::ApplyHit(const HIT& hit, ENTITY* source)
+{
+    constexpr float PUSH = -3;
+    if (source == this)
+        return;
+    if (PLAYER* const player = MAIN_getPlayer())
+        ++player->hitsLanded;
+    if (IsDynamic() && !m_door) {
+        body->AddForceAtPoint(hit.direction * PUSH, hit.point);
+        RequestWake();
+    }
+    const FURNITURE_DEF& definition = GetDefinition();
+    const bool harms = !definition.projectile || definition.projectile == hit.projectile->nameHash;
+    if (ApplyDamage(harms ? hit.projectile->damage : 0, FURNITURE_DAMAGE_HIT))
+        flags |= ENTITY_FLAG_DELETE;
+}
+
+// ---- Marks ----------------------------------------------------------------------------------------------------------
+
+bool FURNITURE::IsDamageable() const
+{
+    const FURNITURE_DEF& definition = GetDefinition();
+    const int32_t frame = m_furnitureModel->GetDamageFrame(m_damage);
+    return !m_hasChangedFrame && (definition.frameTakesDecals[frame] || definition.frameTakesDecals[0]);
+}
+
+void FURNITURE::DrawDecals()
+{
+    if (IsDamageable())
+        DECAL::RenderList(decals, &m_renderModel->link.world);
+    else
+        DECAL::FreeList(decals);
+}
+
+// ---- Effects --------------------------------------------------------------------------------------------------------
+
+void FURNITURE::PlayEffect(const FURNITURE_DEF::EFFECT_SLOT& slot, bool isHeard)
+{
+    const VEC3 place = GetPosition();
+    AttachEffect(PARTICLESYS::Create(slot.effect, {.position = place}));
+    if (isHeard)
+        slot.sound.Play3D(place);
+}
+
+void FURNITURE::AttachEffect(PARTICLESYS* effect)
+{
+    if (!GetDefinition().Is(DEF_PARTICLES_PARENTED))
+        return;
+    effect->SetParentLink(&m_renderModel->link);
+    effect->SetPosition({});
+    m_attachedEffect.Keep(effect);
+}
+
+/// A fire or a drip, as long as the piece is whole enough.
+void FURNITURE::ShowFixedEffect(bool on)
+{
+    const FURNITURE_DEF& definition = GetDefinition();
+    const bool isWanted = on && definition.Is(DEF_PARTICLES_FIXED) && m_damage < definition.fixedEffectLimit;
+    if (!isWanted)
+        m_fixedEffect.Keep(nullptr);
+    else if (!m_fixedEffect.Get())
+        m_fixedEffect.Keep(PARTICLESYS::Create(definition.fixedEffect, {.position = {}, .parent = &m_renderModel->link}));
+}

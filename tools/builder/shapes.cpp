@@ -1,0 +1,100 @@
+#include "tools/builder/shapes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <vector>
+
+#include "tools/builder/bytewriter.h"
+#include "tools/builder/lines.h"
+#include "tools/builder/values.h"
+#include "world/collisprim_file.h"
+
+namespace {
+
+constexpr std::string_view KEYWORDS[] = {"box", "sphere", "capsule", "point"};  // in the order of COLLISPRIM::TYPE
+
+struct SHAPE {
+    COLLISPRIM_RECORD record = {.scale = {1, 1, 1}, .material = -1};
+    std::string name;
+};
+
+/// From tip to tip; its axis is the z axis, turned about x and then about y.
+bool readCapsule(std::istringstream& values, COLLISPRIM_RECORD& record)
+{
+    constexpr float TO_DEGREES = 180 / MATH_PI;
+    VEC3 from, to;
+    if (!BUILD_read(values, from, to, record.radius))
+        return false;
+    VEC3 way = to - from;
+    record.sizeZ = VEC3_normalise(&way, &way);
+    record.position = (from + to) * 0.5f;
+    record.rotation = {std::asin(-way.y) * TO_DEGREES, std::atan2(way.x, way.z) * TO_DEGREES, 0};
+    return record.sizeZ >= 2 * record.radius;
+}
+
+bool readShape(std::istringstream& values, SHAPE& shape)
+{
+    COLLISPRIM_RECORD& record = shape.record;
+    switch (record.type) {
+    case COLLISPRIM::BOX: {
+        MODEL_BOX box;
+        if (!BUILD_read(values, box))
+            return false;
+        const VEC3 half = (box.maximum - box.minimum) * 0.5f;
+        record.position = box.GetCentre();
+        record.sizeX = half.x;
+        record.sizeY = half.y;
+        record.sizeZ = half.z;
+        return (values >> std::ws).eof() || BUILD_read(values, record.rotation.z);
+    }
+    case COLLISPRIM::SPHERE:
+        return BUILD_read(values, record.position, record.radius);
+    case COLLISPRIM::CAPSULE:
+        return readCapsule(values, record);
+    case COLLISPRIM::POINT:
+        if (!BUILD_read(values, shape.name, record.position))
+            return false;
+        return (values >> std::ws).eof() || BUILD_read(values, record.rotation);
+    }
+    return false;
+}
+
+}  // namespace
+
+bool BUILD_isShape(const std::string& keyword)
+{
+    return std::ranges::find(KEYWORDS, keyword) != std::end(KEYWORDS);
+}
+
+bool BUILD_shapes(const std::filesystem::path& source, std::string& image)
+{
+    LINE_READER in(source, ';');
+    std::vector<SHAPE> shapes;
+    std::string keyword;
+    std::istringstream values;
+    while (in.Next(keyword, values)) {
+        if (!BUILD_isShape(keyword))
+            continue;
+        SHAPE& shape = shapes.emplace_back();
+        shape.name = keyword + std::to_string(shapes.size());
+        shape.record.type = static_cast<COLLISPRIM::TYPE>(std::ranges::find(KEYWORDS, keyword) - KEYWORDS);
+        if (!readShape(values, shape))
+            in.Fail("this shape lacks a value, or has no room inside.");
+    }
+    if (shapes.empty() || !in.IsFine())
+        return in.IsFine();
+    ByteWriter out;
+    out.write<uint32_t>(COLLISPRIM_FILE::VERSION);
+    out.write<uint32_t>(static_cast<uint32_t>(shapes.size()));
+    size_t names = out.size() + shapes.size() * sizeof(COLLISPRIM_RECORD);
+    for (SHAPE& shape : shapes) {
+        shape.record.name = static_cast<uint32_t>(names);
+        names += shape.name.size() + 1;
+        out.write<COLLISPRIM_RECORD>(shape.record);
+    }
+    for (const SHAPE& shape : shapes)
+        out.write(shape.name + '\0');
+    image = out.image();
+    return true;
+}
