@@ -1,10 +1,15 @@
 /// buildgame SOURCES PROGRAM_FOLDER
 /// Turns the sources of the sample game into the files that the program reads, each at the same path.
 /// The platform stays closed: its memory has no room for large pictures and levels.
+#include <algorithm>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <sys/wait.h>
+#include <thread>
+#include <unistd.h>
+#include <vector>
 
 #include "tools/builder/animationlist.h"
 #include "tools/builder/font.h"
@@ -123,6 +128,27 @@ bool buildFile(const fs::path& source, fs::path target)
     return BUILD_fail("%s: nothing is made of such files.", source.c_str());
 }
 
+/// Every so many-th file; those that take long begin first, so that the processes end together.
+bool buildShare(const std::vector<fs::path>& files, size_t first, size_t step, const fs::path& sources,
+                const fs::path& folder)
+{
+    bool complete = true;
+    for (size_t i = first; i < files.size(); i += step)
+        complete &= buildFile(files[i], folder / fs::relative(files[i], sources));
+    return complete;
+}
+
+std::vector<fs::path> listFiles(const fs::path& sources)
+{
+    std::vector<fs::path> files;
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(sources))
+        if (entry.is_regular_file())
+            files.push_back(entry.path());
+    const auto isQuick = [](const fs::path& file) { return file.extension() != ".level" && file.extension() != ".scene"; };
+    std::ranges::sort(files, {}, [&](const fs::path& file) { return std::pair(isQuick(file), file); });
+    return files;
+}
+
 }  // namespace
 
 int main(int count, char** words)
@@ -131,9 +157,20 @@ int main(int count, char** words)
         std::fprintf(stderr, "buildgame SOURCES PROGRAM_FOLDER\n");
         return 2;
     }
+    const std::vector<fs::path> files = listFiles(words[1]);
+    const size_t processes = std::max(std::thread::hardware_concurrency(), 1u);
+    for (size_t i = 0; i < processes; ++i) {
+        const pid_t process = fork();
+        if (process <= 0) {  // Without a process of its own, the share is built here.
+            const bool complete = buildShare(files, i, processes, words[1], words[2]);
+            if (process == 0)
+                _exit(complete ? 0 : 1);
+            if (!complete)
+                return 1;
+        }
+    }
     bool complete = true;
-    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(words[1]))
-        if (entry.is_regular_file())
-            complete &= buildFile(entry.path(), words[2] / fs::relative(entry.path(), words[1]));
+    for (int status; wait(&status) > 0;)
+        complete &= status == 0;
     return complete ? 0 : 1;
 }

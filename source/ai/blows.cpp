@@ -146,7 +146,7 @@ bool AI::MeleeAttack()
     if (!anim.IsPlayingAnim(blow) || anim.IsFinished())
         anim.Play(blow, {.blendSeconds = 0.1333f});
     // Each time the fist goes forward it hits once.
-    const bool isHit = isHitting(anim.base.GetCurrent(), anim.GetFrame());
+    const bool isHit = isHitting(blow, anim.GetFrame());
     if (isHit && !m_hasStruck && GAMECONSOLE_isNotDefinedHash("DONT_SHOOT"_name))
         Strike(enemy);
     m_hasStruck = isHit;

@@ -40,13 +40,13 @@ void AI_SHOOTING::Update(const NPC& npc, float seconds)
 
 // ---- When -----------------------------------------------------------------------------------------------------------
 
-/// His gun's muzzle must not stand in a wall.
+/// His gun's muzzle must not stand in a wall. A mounted gun's stands free; what he holds then is hidden.
 static bool isMuzzleBlocked(NPC& npc)
 {
     constexpr float BEYOND = 0.2f, NEAREST = 0.001f;
     const FURNITURE* const gun = npc.GetArsenal().GetHandModel(Arsenal::RIGHT);
     VEC3 shoulder;
-    if (!gun || !npc.GetBonePosition(ANIM_BONE_SKEL_RIGHT_ARM, &shoulder))
+    if (!gun || gun->flags & FURNITURE_HIDDEN || !npc.GetBonePosition(ANIM_BONE_SKEL_RIGHT_ARM, &shoulder))
         return false;
     VEC3 way = gun->GetFirePoint() - shoulder;
     const float length = VEC3_normalise(&way, &way);

@@ -127,6 +127,8 @@ void SPECIAL_CAMERA::StartDeath(CAMERA& camera)
     const float distance = VEC3_normalise(&way, &way);
     m_track = {.near = player + way * std::min(distance, FARTHEST), .far = player, .blend = 0.99f, .state = 0};
     m_control = CAMERA_CONTROL::DEATH;
+    UpdateOrbit(camera, player, 0);
+    camera.destination.SetFixed(player);
 }
 
 /// Round him, slower and slower, and away.

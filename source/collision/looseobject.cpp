@@ -79,6 +79,30 @@ bool LOOSE_OBJECT::HitTest(const VEC3& start, const VEC3& end, bool, HIT_RESULT*
     return false;
 }
 
+/// Nobody stands on a bottle.
+static bool isLarge(const CPrimitive& shape)
+{
+    constexpr float SMALL = 0.002f;
+    return CONSTRAINTS::GetPrimitiveVolume(shape, {1, 1, 1}) > SMALL;
+}
+
+bool LOOSE_OBJECT::FindFloor(const VEC3& from, float lowest, float* height) const
+{
+    const CLineSegment way(from, {0, 0, -1}, from.z - lowest);
+    const CSphere start(from, 0.001f, nullptr);
+    if (holder || (bounds.primitive && (!isLarge(*bounds.primitive) || !bounds.primitive->Overlaps(way))))
+        return false;
+    *height = lowest;
+    for (const SHAPE& shape : shapes) {
+        CContact contact;
+        int32_t count = 1;
+        if (isLarge(*shape.primitive) && !CONSTRAINTS::PrimitivesTouch(*shape.primitive, start) &&
+            shape.primitive->Collide(way, &contact, &count) && count > 0)
+            *height = std::max(*height, contact.point.z);
+    }
+    return *height > lowest;
+}
+
 bool COLLIS_objectsTouch(const LOOSE_OBJECT& a, const LOOSE_OBJECT& b)
 {
     if (a.bounds.primitive && b.bounds.primitive &&

@@ -104,7 +104,7 @@ void start()
             player->PlaceAtStart(*section);
     }
     CELL_SECTION::Settle(s_level.flags & LEVEL_RESTART);
-    PLAYER::LevelStart();
+    PLAYER::LevelStart(s_level.flags & LEVEL_RESTART);
 }
 
 uint32_t LoadingProcess(void*)

@@ -6,7 +6,8 @@
 
 #include "base/ini/ini.h"
 #include "base/strings/strings.h"
-#include "furniture/furniture.h"
+#include "cameras/camerasettings.h"
+#include "furniture/pickup.h"
 #include "levels/level.h"
 #include "navigation/node.h"
 #include "navigation/waypoint.h"
@@ -213,6 +214,16 @@ void createFurniture(const FURNITURE_LINES& from)
         piece->body->SetLinearVelocity(from.velocity);
 }
 
+void createPickup(const FURNITURE_LINES& from)
+{
+    FURNITURE* const piece = createPiece(from, CELL::FindByPosition(from.position));
+    if (!piece || piece->type != CELLENTITY_PICKUP)
+        return;
+    auto& pickup = static_cast<PICKUP&>(*piece);
+    pickup.respawnTime = from.respawnTime;
+    pickup.respawnLimit = from.respawnLimit;
+}
+
 /// A section's head names the kind and the entity: [furniture crate1].
 struct ENTITY_KIND {
     HASHNAME name;
@@ -226,7 +237,7 @@ constexpr ENTITY_KIND KINDS[] = {
     {"furniture"_name, FURNITURE_KEYS, offsetof(SECTION_LINES, furniture),
      [](const SECTION_LINES& lines) { createFurniture(lines.furniture); }},
     {"pickup"_name, FURNITURE_KEYS, offsetof(SECTION_LINES, furniture),
-     [](const SECTION_LINES& lines) { createPiece(lines.furniture, CELL::FindByPosition(lines.furniture.position)); }},
+     [](const SECTION_LINES& lines) { createPickup(lines.furniture); }},
     {"trigger"_name, TRIGGER_KEYS, offsetof(SECTION_LINES, trigger),
      [](const SECTION_LINES& lines) { TRIGGER::Create(lines.trigger); },
      [](SECTION_LINES& lines, INIFILE_LINE_DATA* line) { readOutcome(lines.trigger, line); }},
@@ -258,6 +269,7 @@ private:
 
     const ENTITY_KIND* m_kind = nullptr;  ///< Of the section; null for one that others read, or nobody.
     SECTION_LINES m_lines = {};
+    CAMERA_READER m_cameras;  ///< Reads the sections "camera".
 };
 
 void READER::CreatePending()
@@ -270,6 +282,7 @@ void READER::CreatePending()
 void READER::OnSection(INIFILE_LINE_DATA* line)
 {
     CreatePending();
+    m_cameras.OnSection(line);
     const auto* kind = std::ranges::find(KINDS, HASHNAME(line->GetKeyword()), &ENTITY_KIND::name);
     if (kind == std::end(KINDS))
         return;
@@ -281,6 +294,7 @@ void READER::OnSection(INIFILE_LINE_DATA* line)
 
 void READER::OnLine(INIFILE_LINE_DATA* line)
 {
+    m_cameras.OnLine(line);
     if (!m_kind)
         return;
     if (m_kind->read && !INIFILE_findRow(m_kind->keys, line->GetKeyword()))

@@ -154,10 +154,12 @@ void NPC::Float(VEC3& position) const
 void NPC::OpenDoors() const
 {
     constexpr float REACH = 2;
+    if (!cell)
+        return;
     PORTAL* nearest = nullptr;
     float best = REACH * REACH;
     const VEC3 position = GetPosition();
-    for (PORTAL* const door : cell ? cell->portals : std::vector<PORTAL*>()) {
+    for (PORTAL* const door : cell->portals) {
         const float distance = door && !door->GetDoors().empty() ? VEC3_distanceSq(&door->box.centre, &position) : best;
         if (distance < best) {
             best = distance;

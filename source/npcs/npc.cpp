@@ -376,6 +376,8 @@ void NPC::TakeUpWeapon(HASHNAME weapon, Arsenal::HAND hand)
     m_arsenal.AddWeapon(weapon);
     m_arsenal.SelectWeapon(weapon, hand);
     m_arsenal.AttachHandModel(hand, *this, m_anim);
+    if (FURNITURE* const model = m_arsenal.GetHandModel(hand))
+        model->SetHidden(!m_isActive);
     if (hand == Arsenal::RIGHT) {
         m_arsenal.SetInfiniteAmmo(true);
         ClassifyWeapon();
@@ -415,7 +417,7 @@ bool NPC::SetActive(bool on)
         LEVEL::RemoveGlobalEntity(this);
     for (const Arsenal::HAND hand : {Arsenal::LEFT, Arsenal::RIGHT})
         if (FURNITURE* const weapon = m_arsenal.GetHandModel(hand))
-            weapon->SetVisible(on);
+            weapon->SetHidden(!on);
     return on;
 }
 

@@ -12,6 +12,7 @@
 #include "animation/bones.h"
 #include "collision/charactercollider.h"
 #include "npcs/corpse.h"
+#include "npcs/look.h"
 #include "sounds/gameaudio.h"
 #include "weapons/arsenal.h"
 #include "world/cell.h"
@@ -49,12 +50,6 @@ struct MELEE_HIT {
     VEC3 point, attacker;
     bool isArmed, isStealthy;
     bool isByPlayer = true;
-};
-
-struct NPC_LOOK {
-    enum KIND { CLEAR, AT_PLAYER, AT_NPC, AT_FURNITURE, AT_POINT, TARGET_ON, TARGET_OFF } kind;
-    HASHNAME entity = {};
-    VEC3 point = {};
 };
 
 class NPC : public CELLENTITY

@@ -1,9 +1,127 @@
-// Where he looks and aims, and how his body follows.
+// Where he aims, and how his body follows: first the torso, then the legs.
 #include "player/player.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "cameras/cameraposition.h"
+#include "weapons/arsenal.h"
+
+namespace {
+
+constexpr float TO_RADIANS = MATH_PI / 180;
+
+/// Moves a value by at most a step.
+float approach(float value, float target, float step)
+{
+    return value + std::clamp(target - value, -step, step);
+}
+
+}  // namespace
+
+/// He holds it up to look along it.
+bool PLAYER::IsHeldUp() const
+{
+    return m_zoom.isOn || m_mode == PLAYER_MODE::MOUNTED;
+}
+
+/// Not from behind a wall.
+bool PLAYER::CanShootFromHere() const
+{
+    return m_mode != PLAYER_MODE::COVER;
+}
+
+/// Seen from his shoulder.
+void PLAYER::FindAim()
+{
+    const VEC3 way = m_aim.point - m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM);
+    m_aim.heading = ANGLE_headingFromVector(-way.x, -way.y);
+    m_aim.pitch = std::atan2(way.z, std::hypot(way.x, way.y)) / TO_RADIANS;
+}
+
+void PLAYER::UpdateAim()
+{
+    const bool isAiming = m_action.isReady && m_melee.state == PLAYER_MELEE::NONE && m_mode != PLAYER_MODE::MOUNTED;
+    FindAim();
+    UpdateTurn();
+    if (isAiming && m_mode != PLAYER_MODE::COVER)
+        TurnLegs();
+    const float offset = isAiming ? std::remainder(m_aim.heading - m_anim.angles.z, 360.0f) : 0;
+    TurnTorso(std::clamp(offset, -90.0f, 90.0f));
+    BendTorso(isAiming && (IsHeldUp() || (m_action.kind != ACTION_NONE && !m_action.IsReloading())) ? m_aim.pitch : 0);
+}
+
+void PLAYER::TurnTorso(float offset)
+{
+    constexpr float RATE = 450, FAR = 45;
+    const float distance = std::abs(offset - m_aim.torso);
+    m_aim.torso = approach(m_aim.torso, offset, std::max(distance / FAR, 1.0f) * RATE * m_frameTime);
+}
+
+void PLAYER::BendTorso(float pitch)
+{
+    constexpr float STEEPEST = 45, WITH_BLADE = 20, RISE = 480, FALL = 120;
+    const bool hasBlade = m_arsenal->GetCurrentWeaponType(Arsenal::RIGHT) == WeaponSpec::Melee;
+    const float target = hasBlade ? std::clamp(pitch, -WITH_BLADE, 0.0f) : std::clamp(pitch, -STEEPEST, STEEPEST);
+    m_aim.bend = approach(m_aim.bend, target, (target == 0 ? FALL : RISE) * m_frameTime);
+    const float twist = m_aim.torso * TO_RADIANS;
+    m_spine.SetAim(-m_aim.bend * std::cos(twist), m_aim.bend * std::sin(twist));
+}
+
+// ---- Legs -----------------------------------------------------------------------------------------------------------
+
+/// The torso turns by 90 degrees at most, and with a long gun hardly to the right. Then the legs turn, too: on the spot,
+/// or he goes on sideways or backwards.
+void PLAYER::TurnLegs()
+{
+    const float offset = std::remainder(m_aim.heading - m_anim.angles.z, 360.0f);
+    const bool isShotgun = HoldsLongGun() && m_arsenal->GetCurrentGunType(Arsenal::RIGHT) == GUN_SHOTGUN;
+    const float right = isShotgun ? 20 : 90;
+    const int32_t quarters = offset < -90 ? -1 : offset <= right ? 0 : isShotgun && offset > 100 ? 2 : 1;
+    if (quarters == 0)
+        return;
+    if (m_movement.state == STATE_MOVE_STOP || m_movement.state == STATE_MOVE_RESET)
+        StartTurn(quarters * 90);
+    else if (m_movement.state != STATE_MOVE_STRAFE)
+        SetQuadrant(m_anims.quadrant + quarters * 90);
+}
+
+void PLAYER::StartTurn(int32_t degrees)
+{
+    constexpr uint16_t STANDING[] = {203, 204}, CROUCHED[] = {217, 218};
+    constexpr float BLEND = 0.0334f;
+    if (m_turn.isActive)
+        return;
+    m_turn = {.isActive = true,
+              .target = ANGLE_wrap(m_anim.angles.z + degrees),
+              .speed = m_clips.turnRates[1] * (std::abs(degrees) > 90 ? 2 : 1)};
+    m_anim.Play((m_movement.isCrouched ? CROUCHED : STANDING)[degrees > 0],
+                {.flags = ANIM_PLAY_CLEAR_QUEUE | ANIM_PLAY_FORCE, .blendSeconds = BLEND});
+}
+
+void PLAYER::UpdateTurn()
+{
+    constexpr float CLOSE = 0.1f;
+    if (!m_turn.isActive)
+        return;
+    SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, GetHeading(), m_turn.target, m_turn.speed));
+    m_turn.isActive = ANGLE_difference(GetHeading(), m_turn.target) > CLOSE;
+}
+
+/// On the spot. The clip goes on when he faces the right way already.
+bool PLAYER::IsTurningInPlace() const
+{
+    constexpr uint16_t CLIPS[] = {203, 204, 217, 218};
+    const bool isShown = std::ranges::any_of(CLIPS, [&](uint16_t clip) { return m_anim.IsPlayingAnim(clip); });
+    return m_turn.isActive || (isShown && !m_anim.IsFinished());
+}
+
+/// What was sideways is ahead from now on.
+void PLAYER::CommitTurn()
+{
+    m_anims.quadrant = 0;
+    SelectAnimations();
+}
 
 /// He leans into turns.
 void PLAYER::UpdateLean(float scale)
@@ -17,10 +135,4 @@ void PLAYER::UpdateLean(float scale)
     m_movement.leanReference = target;
     m_movement.leanHeading = heading;
     m_anim.angles.y = m_movement.lean * scale;
-}
-
-void PLAYER::CommitTurn()
-{
-    SetHeading(GetHeading() + m_movement.pendingTurn);
-    m_movement.pendingTurn = 0;
 }

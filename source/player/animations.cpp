@@ -22,18 +22,8 @@ constexpr LOCOMOTION LOCOMOTIONS[][2] = {  // unarmed, armed
      {{188, 186, 186, 186, 186, 186, 199, 186, 197, 198, 199, 197, 198, 199, 171, 169}}},
 };
 
-/// While he moves, the body can face another way than the legs go.
-constexpr PLAYER_ANIM QUADRANT_SLOTS[] = {PLAYER_ANIM_IDLE, PLAYER_ANIM_WALK, PLAYER_ANIM_RUN, PLAYER_ANIM_OTHER_WALK,
-                                          PLAYER_ANIM_ARMED_RUN, PLAYER_ANIM_LEFT, PLAYER_ANIM_RIGHT, PLAYER_ANIM_BACK,
-                                          PLAYER_ANIM_FALL, PLAYER_ANIM_LAND};
-struct QUADRANT { uint16_t animations[std::size(QUADRANT_SLOTS)]; };
-constexpr QUADRANT QUADRANTS[] = {
-    {{34, 174, 174, 174, 0, 197, 198, 199, 171, 169}},  // 0, armed
-    {{33, 189, 189, 189, 0, 189, 190, 191, 170, 168}},  // 90
-    {{33, 221, 221, 221, 0, 189, 190, 191, 170, 168}},  // 180
-    {{33, 190, 190, 190, 0, 189, 190, 191, 170, 168}},  // 270
-    {{33, 173, 173, 173, 0, 189, 190, 191, 170, 168}},  // 0, unarmed
-};
+/// The gait while his body faces another way than he goes: 90, 180 or 270 degrees further clockwise.
+constexpr uint16_t SIDEWAYS[][3] = {{189, 221, 190}, {212, 211, 213}};  // standing, crouched
 
 // ---- Weapons --------------------------------------------------------------------------------------------------------
 
@@ -42,26 +32,40 @@ enum CLIP_KIND : int32_t {
     CLIP_TWO_SHOTGUNS, CLIP_BLADE, CLIP_NOTHING
 };
 constexpr WEAPON_FRAMES PISTOL_FRAMES = {
-    0, {0, 9}, {120, 135}, 0, {10, 18}, {136, 145}, {{19, 26}, {27, 34}, {35, 39}, {40, 44}, {45, 49}}, 0, {0, 0}, {50, 61},
-    {146, 161}, {190, 198}, {162, 170}, {62, 72}, {171, 189}, {199, 210}, {101, 119}, {73, 100}, {85, 96}, 82};
+    .raise = {0, 9}, .coverRaise = {120, 135}, .aim = {10, 18}, .coverAim = {136, 145},
+    .shots = {{19, 26}, {27, 34}, {35, 39}, {40, 44}, {45, 49}},
+    .lower = {50, 61}, .coverLower = {146, 161}, .reloadStart = {62, 72}, .reload = {73, 100}, .reloadEnd = {101, 119},
+    .coverReloadStart = {162, 170}, .coverReload = {171, 189}, .coverReloadEnd = {190, 198}, .reloadSound = {85, 96}, .load = 82};
 constexpr WEAPON_FRAMES TWO_PISTOLS_FRAMES = {
-    0, {0, 9}, {120, 135}, 0, {10, 18}, {136, 145}, {{19, 26}, {27, 34}, {35, 39}, {40, 44}, {45, 49}}, 0, {0, 0}, {50, 61},
-    {146, 161}, {199, 205}, {162, 176}, {62, 72}, {177, 198}, {206, 219}, {107, 119}, {73, 106}, {94, 104}, 98};
+    .raise = {0, 9}, .coverRaise = {120, 135}, .aim = {10, 18}, .coverAim = {136, 145},
+    .shots = {{19, 26}, {27, 34}, {35, 39}, {40, 44}, {45, 49}},
+    .lower = {50, 61}, .coverLower = {146, 161}, .reloadStart = {62, 72}, .reload = {73, 106}, .reloadEnd = {107, 119},
+    .coverReloadStart = {162, 176}, .coverReload = {177, 198}, .coverReloadEnd = {199, 205}, .reloadSound = {94, 104}, .load = 98};
 constexpr WEAPON_FRAMES LONG_GUN_FRAMES = {
-    0, {0, 9}, {99, 116}, 0, {10, 18}, {117, 127}, {{19, 22}, {24, 28}, {29, 33}, {19, 22}, {24, 28}}, 0, {0, 0}, {34, 43},
-    {128, 144}, {173, 184}, {145, 157}, {44, 52}, {158, 172}, {185, 198}, {86, 98}, {53, 85}, {67, 75}, 68};
+    .raise = {0, 9}, .coverRaise = {99, 116}, .aim = {10, 18}, .coverAim = {117, 127},
+    .shots = {{19, 22}, {24, 28}, {29, 33}, {19, 22}, {24, 28}},
+    .lower = {34, 43}, .coverLower = {128, 144}, .reloadStart = {44, 52}, .reload = {53, 85}, .reloadEnd = {86, 98},
+    .coverReloadStart = {145, 157}, .coverReload = {158, 172}, .coverReloadEnd = {173, 184}, .reloadSound = {67, 75}, .load = 68};
 constexpr WEAPON_FRAMES TWO_LONG_GUNS_FRAMES = {
-    0, {0, 9}, {104, 119}, 0, {10, 18}, {120, 129}, {{19, 23}, {24, 28}, {29, 33}, {19, 23}, {24, 28}}, 0, {0, 0}, {34, 45},
-    {130, 145}, {183, 189}, {146, 160}, {46, 56}, {161, 182}, {190, 203}, {91, 103}, {57, 90}, {79, 88}, 68};
+    .raise = {0, 9}, .coverRaise = {104, 119}, .aim = {10, 18}, .coverAim = {120, 129},
+    .shots = {{19, 23}, {24, 28}, {29, 33}, {19, 23}, {24, 28}},
+    .lower = {34, 45}, .coverLower = {130, 145}, .reloadStart = {46, 56}, .reload = {57, 90}, .reloadEnd = {91, 103},
+    .coverReloadStart = {146, 160}, .coverReload = {161, 182}, .coverReloadEnd = {183, 189}, .reloadSound = {79, 88}, .load = 68};
 constexpr WEAPON_FRAMES TWO_LONG_GUNS_CROUCHED_FRAMES = {
-    3, {3, 9}, {104, 111}, 3, {10, 18}, {123, 129}, {{19, 23}, {24, 28}, {29, 33}, {19, 23}, {24, 28}}, 0, {0, 0}, {34, 45},
-    {130, 135}, {183, 189}, {146, 160}, {46, 56}, {161, 182}, {190, 203}, {91, 103}, {79, 88}, {79, 88}, 68};
+    .raise = {3, 9}, .coverRaise = {104, 111}, .aim = {10, 18}, .coverAim = {123, 129},
+    .shots = {{19, 23}, {24, 28}, {29, 33}, {19, 23}, {24, 28}},
+    .lower = {34, 45}, .coverLower = {130, 135}, .reloadStart = {46, 56}, .reload = {79, 88}, .reloadEnd = {91, 103},
+    .coverReloadStart = {146, 160}, .coverReload = {161, 182}, .coverReloadEnd = {183, 189}, .reloadSound = {79, 88}, .load = 68};
 constexpr WEAPON_FRAMES SHOTGUN_FRAMES = {
-    0, {0, 9}, {110, 128}, 0, {10, 18}, {129, 142}, {{19, 41}, {19, 41}, {19, 41}, {19, 41}, {19, 41}}, 0, {33, 0}, {42, 51},
-    {143, 158}, {185, 192}, {159, 168}, {52, 57}, {169, 184}, {193, 206}, {96, 109}, {58, 95}, {80, 89}, 68};
+    .raise = {0, 9}, .coverRaise = {110, 128}, .aim = {10, 18}, .coverAim = {129, 142},
+    .shots = {{19, 41}, {19, 41}, {19, 41}, {19, 41}, {19, 41}}, .shell = 33,
+    .lower = {42, 51}, .coverLower = {143, 158}, .reloadStart = {52, 57}, .reload = {58, 95}, .reloadEnd = {96, 109},
+    .coverReloadStart = {159, 168}, .coverReload = {169, 184}, .coverReloadEnd = {185, 192}, .reloadSound = {80, 89}, .load = 68};
 constexpr WEAPON_FRAMES TWO_SHOTGUNS_FRAMES = {
-    0, {0, 9}, {117, 132}, 0, {10, 18}, {133, 145}, {{19, 54}, {19, 54}, {19, 54}, {19, 54}, {19, 54}}, 22, {33, 39}, {55, 66},
-    {146, 161}, {199, 205}, {162, 176}, {67, 72}, {177, 198}, {206, 219}, {104, 116}, {73, 103}, {92, 101}, 68};
+    .raise = {0, 9}, .coverRaise = {117, 132}, .aim = {10, 18}, .coverAim = {133, 145},
+    .shots = {{19, 54}, {19, 54}, {19, 54}, {19, 54}, {19, 54}}, .secondShot = 22, .shell = 33,
+    .lower = {55, 66}, .coverLower = {146, 161}, .reloadStart = {67, 72}, .reload = {73, 103}, .reloadEnd = {104, 116},
+    .coverReloadStart = {162, 176}, .coverReload = {177, 198}, .coverReloadEnd = {199, 205}, .reloadSound = {92, 101}, .load = 68};
 
 struct CLIP_ROW {
     float turnRates[2];
@@ -147,15 +151,6 @@ void PLAYER::SelectCrouchLocomotion()
     TakeLocomotion(CROUCHED);
 }
 
-void PLAYER::ResetLocomotion()
-{
-    SelectLocomotion();
-    m_anims.previousQuadrant = m_anims.quadrant;
-    m_anims.hasQuadrant = false;
-    m_anims.quadrant = 0;
-    SelectPosture();
-}
-
 /// How he stands, and what he does between times. Now and then it is another way of standing.
 void PLAYER::SelectStandingAnims()
 {
@@ -173,35 +168,28 @@ void PLAYER::SelectStandingAnims()
     std::ranges::copy(stand.fidgets, m_anims.fidgets);
 }
 
-/// After he stood up or crouched, went into water or took another weapon.
+/// After he stood up or crouched, went into water, turned or took another weapon.
 void PLAYER::SelectAnimations()
 {
     if (m_movement.isCrouched)
         SelectCrouchLocomotion();
     else
         SelectLocomotion();
+    if (m_anims.quadrant) {
+        for (const PLAYER_ANIM gait : {PLAYER_ANIM_WALK, PLAYER_ANIM_ALERT_WALK, PLAYER_ANIM_RUN, PLAYER_ANIM_ALERT_RUN})
+            SetAnimation(gait, SIDEWAYS[m_movement.isCrouched][m_anims.quadrant / 90 - 1]);
+        SetAnimation(PLAYER_ANIM_ARMED_RUN, 0);
+    }
     if (!m_water.isWading)
         SelectStandingAnims();
     SelectPosture();
 }
 
+/// He goes on in the same direction, but his body faces another one.
 void PLAYER::SetQuadrant(int32_t degrees)
 {
-    const bool isArmed = IsArmed();
-    if (m_anims.quadrant != degrees)
-        m_anims.previousQuadrant = m_anims.quadrant;
-    m_anims.quadrant = degrees;
-    const QUADRANT& quadrant = QUADRANTS[degrees == 0 && !isArmed ? std::size(QUADRANTS) - 1 : degrees / 90];
-    if (isArmed || degrees != 90)
-        for (size_t i = 0; i < std::size(QUADRANT_SLOTS); ++i)
-            SetAnimation(QUADRANT_SLOTS[i], quadrant.animations[i]);
-    m_anims.hasQuadrant = degrees != 0;
-    SelectPosture();
-    const bool isMoving = m_movement.state != STATE_MOVE_STOP;
-    const float rate = isMoving ? 0.000001f : 90 / m_clips.turnRates[1];
-    std::ranges::fill(m_anims.quadrantRates, rate);
-    if (isMoving)
-        m_anim.Play(m_anims.slots[PLAYER_ANIM_WALK], {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.000001f});
+    m_anims.quadrant = (degrees + 360) % 360;
+    SelectAnimations();
 }
 
 // ---- Arms -----------------------------------------------------------------------------------------------------------

@@ -2,6 +2,7 @@
 #include "player/player.h"
 
 #include "controls/control.h"
+#include "developer/constants.h"
 #include "world/portal.h"
 
 namespace {
@@ -53,4 +54,26 @@ void PLAYER::UpdateDoors(float seconds)
     }
     if (m_doors.isStruck)
         BurstDoor(*door);
+}
+
+void PLAYER::PushDoor()
+{
+    constexpr int32_t PUSH = 167;
+    constexpr float BLEND = 0.15f;
+    if (m_melee.state != PLAYER_MELEE::NONE || m_movement.isCrouched)
+        return;
+    StopAction();
+    m_anim.Play(PUSH, {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});
+}
+
+/// His blow has hit it. Some doors slow the world down for whoever has earned it.
+void PLAYER::BurstDoor(PORTAL& door)
+{
+    constexpr float SPEED = 3;
+    const auto& constants = g_constants.killrack;
+    m_doors = {};
+    if (door.flags & PORTAL_BULLET_TIME && slowMotion.GetMeter() >= constants.secondaryCount && constants.secondaryCount > 0)
+        slowMotion.Start(constants.secondaryTimer);
+    door.flags &= ~PORTAL_BULLET_TIME;
+    door.Open(cell, false, SPEED);
 }

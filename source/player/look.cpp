@@ -1,9 +1,13 @@
 // The look step: the view turns about him, and the crosshair with it. It runs behind all that moves in a frame.
+#include <algorithm>
+#include <utility>
+
 #include "cameras/camera.h"
 #include "controls/control.h"
 #include "levels/level.h"
 #include "player/player.h"
 #include "program/state.h"
+#include "render/cameras/cameras.h"
 
 void PLAYER_updateLook(float seconds)
 {
@@ -18,16 +22,53 @@ void PLAYER::UpdateLookStep(float seconds)
     CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (!camera || camera->GetControl() != CAMERA_CONTROL::NORMAL || !m_look.isEnabled)
         return;
+    const bool isMounted = m_mode == PLAYER_MODE::MOUNTED;
+    LOOK_STEP look = ReadLook(seconds);
+    const float kick = GetKick();
+    look.y -= kick - std::exchange(m_look.kick, kick);
+    CAMERA_TURN turn = {.heading = GetHeading(), .azimuth = look.x, .polar = look.y,
+                        .polarMinimum = -STEEPEST, .polarMaximum = STEEPEST};
+    if (isMounted)
+        turn = {.heading = m_gun.heading, .azimuth = look.x, .polar = look.y, .azimuthMinimum = -90, .azimuthMaximum = 90,
+                .polarMinimum = -15, .polarMaximum = 20};
+    camera->SetPlayerOrbit(turn, seconds);
+    TARGET_getAimPoint(&m_aim.point, m_crosshair.x, m_crosshair.y);
+    m_crosshair.Draw(ChooseCrosshair(), seconds, m_action.recoil);
+}
+
+PLAYER::LOOK_STEP PLAYER::ReadLook(float seconds)
+{
+    constexpr float SLOWER = 0.65f;
     const CONTROL_RECORD& record = CONTROL_getCurrent();
     const auto read = [&](CONTROL_ACTION plus, CONTROL_ACTION minus) {
         return CONTROL_readAction(record, plus, CONTROL_HELD) - CONTROL_readAction(record, minus, CONTROL_HELD);
     };
-    float x = read(CONTROL_ACTION::LOOK_RIGHT, CONTROL_ACTION::LOOK_LEFT),
-          y = read(CONTROL_ACTION::LOOK_DOWN, CONTROL_ACTION::LOOK_UP);
+    LOOK_STEP look = {read(CONTROL_ACTION::LOOK_RIGHT, CONTROL_ACTION::LOOK_LEFT),
+                 read(CONTROL_ACTION::LOOK_DOWN, CONTROL_ACTION::LOOK_UP)};
+    if (m_mode == PLAYER_MODE::MOUNTED) {
+        look.x = (look.x + read(CONTROL_ACTION::RIGHT, CONTROL_ACTION::LEFT)) * SLOWER;
+        look.y = (look.y + read(CONTROL_ACTION::BACKWARD, CONTROL_ACTION::FORWARD)) * SLOWER;
+    }
+    const VQ_Camera* const view = m_zoom.isOn ? CAMERAS::GetPlayerRenderCamera() : nullptr;
+    if (view) {
+        const float degrees = VQ_CAMERA_getFovX(view) * (180 / MATH_PI), slower = std::max(1.0f, degrees * SLOWER) / g_cameraGlobals.fov;
+        look = {look.x * slower, look.y * slower};
+    }
     const CONTROL_BINDING& binding = record.bindings[static_cast<int32_t>(CONTROL_ACTION::LOOK_LEFT)];
-    m_crosshair.ApplyAimResponse(binding.kinds[0], &x, &y, seconds);
+    m_crosshair.ApplyAimResponse(binding.kinds[0], &look.x, &look.y, seconds);
     m_crosshair.TuningDisplay();
-    camera->SetPlayerOrbit({.heading = GetHeading(), .azimuth = x, .polar = y, .polarMinimum = -STEEPEST, .polarMaximum = STEEPEST},
-                           seconds);
-    m_crosshair.Draw(CROSSHAIR_LOOK::GUN, seconds, 0);
+    return look;
+}
+
+CROSSHAIR_LOOK PLAYER::ChooseCrosshair() const
+{
+    const GunWeapon* const gun = GetGun();
+    if (!gun || m_zoom.isScopeShown)
+        return CROSSHAIR_LOOK::NONE;
+    if (HoldsSniperRifle())
+        return CROSSHAIR_LOOK::SNIPER;
+    const bool isEmpty = gun->RoundsRemaining == 0;
+    if (HoldsLongGun())
+        return isEmpty ? CROSSHAIR_LOOK::EMPTY_LONG_GUN : CROSSHAIR_LOOK::LONG_GUN;
+    return isEmpty ? CROSSHAIR_LOOK::EMPTY_GUN : CROSSHAIR_LOOK::GUN;
 }

@@ -17,22 +17,66 @@
 
 void PLAYER::Update(float seconds)
 {
+    static constexpr void (PLAYER::*MODES[])(float) = {&PLAYER::UpdateStandard, nullptr, &PLAYER::UpdateDown,  nullptr,
+                                                       nullptr,                 nullptr, &PLAYER::UpdateScripted, nullptr,
+                                                       &PLAYER::UpdateMounted};
+    static_assert(std::size(MODES) == static_cast<size_t>(PLAYER_MODE::COUNT));
+    if (IsFrozen())
+        return UpdateFrozen();
     m_realTime = MAIN_getFrameTimeMs() * 0.001f;
     m_frameTime = FindFrameTime(seconds);
     if (LEVEL::IsQuiet())
         return Hold();
+    TrackCheckpoints();
+    UpdateRumble();
+    if (CONTROL_readAction(CONTROL_getRecord(m_controlIndex), CONTROL_ACTION::INVINCIBLE, CONTROL_PRESSED) != 0)
+        health.SetImmortal(!health.IsImmortal());
     UpdateCameraHeight();
     RefreshMorphMap();
+    UpdateLight();
     if (m_frameTime == 0)
         return;
     CONTROL_setCurrent(m_controlIndex);
     m_secondsSincePlaced = std::min(m_secondsSincePlaced + m_frameTime, 5.0f);
     m_secondsSinceHit += m_frameTime;
     health.Update(m_frameTime, m_secondsSincePlaced);
-    UpdateStandard(m_frameTime);
+    Die(true);
+    UpdateAlert(m_frameTime);
+    UpdateSlowMotion();
+    if (const auto update = MODES[static_cast<size_t>(m_mode)])
+        (this->*update)(m_frameTime);
     EnterCell();
     UpdateCameraTarget();
+    UpdateWater();
+    UpdateTint(m_frameTime);
+    UpdateHeadLook(m_frameTime);
     m_arsenal->Update(m_frameTime, GetPosition());
+}
+
+/// A double stands in for him.
+void PLAYER::UpdateFrozen()
+{
+    if (slowMotion.IsActive())
+        slowMotion.Abort();
+    UpdateCameraTarget();
+}
+
+/// Its clock runs whatever he does; who has no control over him loses it.
+void PLAYER::UpdateSlowMotion()
+{
+    if (!slowMotion.IsActive())
+        return;
+    if (IsControllable())
+        slowMotion.Update(m_frameTime);
+    else
+        slowMotion.Abort();
+}
+
+void PLAYER::TrackCheckpoints()
+{
+    const CELL_SECTION* const section = CELL_SECTION::GetCurrent();
+    if (section && !IsDead())
+        MAIN_getGame()->GetPlayerSave().Track(static_cast<uint32_t>(section->GetNumber()), m_frameTime);
 }
 
 /// Behind the menus he is only a place.
@@ -133,6 +177,13 @@ void PLAYER::SetMode(PLAYER_MODE mode)
     m_movement.state = STATE_MOVE_RESET;
     m_idle.isFidgeting = false;
     m_mode = mode;
+}
+
+/// What is pressed now counts only when it is pressed again.
+void PLAYER::ClearActionState()
+{
+    m_action.wantsShot = m_action.hasShot = false;
+    m_action.isTriggerFree = m_melee.isTriggerFree = m_throw.isTriggerFree = false;
 }
 
 bool PLAYER::IsControllable()

@@ -13,13 +13,17 @@
 #include "player/records.h"
 #include "player/slowmotion.h"
 #include "player/weaponclips.h"
+#include "weapons/arsenal.h"
 #include "world/entity.h"
 
-class Arsenal;
 class CELL_SECTION;
+class FURNITURE;
 class INIFILE_LINE_DATA;
 class NPC;
+class PICKUP;
 struct CHARS_ENTRY;
+struct COLLIS_QUERY;
+struct GameBoxSpec;
 struct NPC_LOOK;
 
 enum class PLAYER_MODE : int32_t {
@@ -62,9 +66,9 @@ public:
     static void LevelOpen();  ///< The sections "player" and "player_var" of the level's ini file make him.
     static void LevelClose();
     static PLAYER* Find(const char* name);  ///< For MAIN_getPlayer, which remembers him.
-    static void LevelStart();               ///< Everything is loaded and he stands at his place.
+    static void LevelStart(bool comesBack);  ///< Everything is loaded. With what he had at the last checkpoint.
     void PlaceAtStart(const CELL_SECTION& section);
-    void ResetArsenal();  ///< As it was at the last checkpoint.
+    bool ResetArsenal();  ///< As it was at the last checkpoint. False: there was none.
     struct TINT {
         float seconds, strength;
         uint8_t red, green, blue;
@@ -74,7 +78,7 @@ public:
     // ---- Where he is ----
     void Update(float seconds) override;
     VEC3 GetPosition() const override { return m_anim.GetPosition(); }
-    float GetHeading() const { return m_anim.angles.z; }
+    float GetHeading() const { return ANGLE_wrap(m_anim.angles.z - m_anims.bodyTurn); }
     const VEC3& GetVelocity() const { return m_velocity; }
     void SetPosition(const VEC3& position, float heading = ANGLE_NO_HEADING);  ///< Without a heading it stays.
     void MoveToEntity(const NPC& npc);  ///< Into the place of the double that stood in for him.
@@ -105,8 +109,8 @@ public:
     bool IsScriptDone() const;
     void DisableCombat();  ///< The user may walk, and nothing else.
     void SnapToIdle();
-    void SetLookTarget(const NPC_LOOK& /*look*/) {}  ///< His head turns there.
-    void SetSpeech(uint32_t /*voice*/) {}            ///< Of a sound that plays; his mouth moves with it.
+    void SetLookTarget(const NPC_LOOK& look);  ///< His head turns there.
+    void SetSpeech(uint32_t voice);            ///< Of a sound that plays; his mouth moves with it.
 
     // ---- Damage ----
     bool HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT* result) override;
@@ -131,12 +135,12 @@ public:
     ANIM_LAYERED* GetAnimation() { return &m_anim; }
     ANIM_SPINE* GetSpine() { return &m_spine; }
     void SetImmortal(bool on) { health.SetImmortal(on); }
-    void SetInfiniteAmmo(bool on);
+    void SetInfiniteAmmo(bool on) { m_arsenal->SetInfiniteAmmo(on); }
     bool IsWeaponStowed() const { return m_action.isStowed; }
     bool IsCrouched() const { return m_movement.isCrouched; }
     bool IsAiming() const { return m_action.isReady; }
     bool IsBehindCover() const { return m_mode == PLAYER_MODE::COVER; }
-    bool IsScopeShown() const { return false; }
+    bool IsScopeShown() const { return m_zoom.isScopeShown; }
     float GetSecondsSinceHit() const { return m_secondsSinceHit; }
     bool GetBonePosition(int32_t bone, VEC3* position) const override { return m_anim.GetBonePosition(bone, position); }
 
@@ -145,14 +149,17 @@ private:
 
     // ---- player.cpp ----
     void Hold();
+    void UpdateFrozen();
     float FindFrameTime(float seconds) const;
+    void UpdateSlowMotion();
+    void TrackCheckpoints();
     void UpdateCameraHeight();
     void UpdateCameraTarget();
     void UpdateFigure(float seconds);  ///< Plays his animations on, which move him.
     void UpdateVelocity(float seconds);
     void SmoothCameraOffsets();
     void Place(const VEC3& position);
-    void SetHeading(float degrees) { m_anim.angles.z = ANGLE_wrap(degrees); }
+    void SetHeading(float degrees) { m_anim.angles.z = ANGLE_wrap(degrees + m_anims.bodyTurn); }
 
     void EnterCell();  ///< Goes when levels have triggers for sections.
     const CELL* m_lastCell = nullptr;
@@ -161,13 +168,25 @@ private:
     friend class PLAYER_READER;
     void BuildModel(const char* name);
     void AddWeapon(INIFILE_LINE_DATA* line);
+    void StartWithWeapon(int32_t slot);
+    void GiveAllWeapons();
+    void ForbidShooting();
+    void SetWaterLevel(float height);
+    friend class PLAYER_VARIABLE_READER;
+    bool SetVariable(HASHNAME name, float value);
     void SetRadius(float radius);
     static void RunCommand(INIFILE_LINE_DATA* line);
+
+    // ---- shine.cpp ----
+    void UpdateTint(float seconds);
+    void UpdateRumble();
+    void UpdateLight() const;
 
     // ---- modes/standard.cpp ----
     struct SIDESTEP { float blendSeconds, speed, wadingSpeed, turn = 0; };
     void UpdateStandard(float seconds);
     void UpdateStandardControls();
+    void UpdateSlowMotionTrigger();
     void UpdateMovementControls();
     PLAYER_STICK ReadStick() const;
     void UpdateCrouching();
@@ -181,20 +200,22 @@ private:
     bool Walk();
     void Sidestep(PLAYER_ANIM step, const SIDESTEP& how);
     void StopMoving(const PLAYER_STICK& stick);
+    void StopAction();  ///< Whatever he does, he stands there and his arms are free.
     void UpdateHeading(float x, float y);
     void PlayIdle(float blendSeconds);
     void UpdateIdle(float deflection);
     void Fidget();
 
-    // ---- floor.cpp, doors.cpp ----
+    // ---- floor.cpp, doors.cpp, water.cpp ----
     void UpdateFloor(float seconds);
     bool MoveCollider(VEC3* place, float height);
     bool UpdateFall();
     void Land();
     void UpdateDoors(float seconds);
     void PushDoor();
-    void KickDoor();
     void BurstDoor(PORTAL& door);
+    void LoadWaterEffects();
+    void UpdateWater();
 
     // ---- animations.cpp ----
     bool IsArmed() const;
@@ -202,7 +223,6 @@ private:
     void TakeLocomotion(int32_t kind);
     void SelectLocomotion();
     void SelectCrouchLocomotion();
-    void ResetLocomotion();
     void SelectStandingAnims();
     void SelectAnimations();
     void SetQuadrant(int32_t degrees);
@@ -212,15 +232,148 @@ private:
     void RefreshMorphMap();
 
     // ---- aiming.cpp ----
-    void UpdateLean(float scale);
+    bool IsHeldUp() const;
+    bool CanShootFromHere() const;
+    void FindAim();
+    void UpdateAim();
+    void TurnTorso(float offset);
+    void BendTorso(float pitch);
+    void TurnLegs();
+    void StartTurn(int32_t degrees);
+    void UpdateTurn();
+    bool IsTurningInPlace() const;
     void CommitTurn();
-    bool IsTurningInPlace() const { return false; }
+    void UpdateLean(float scale);
     bool AreArmsFree() const { return m_action.kind == ACTION_NONE || m_action.kind == ACTION_LOWER; }
     bool IsMovementLocked() const { return m_headbutt.isActive; }
 
-    // ---- look.cpp ----
+    // ---- weapons.cpp ----
+    GunWeapon* GetGun() const;  ///< In the right hand; null: none.
+    bool HoldsLongGun() const;
+    bool HoldsSniperRifle() const;
+    bool HasAmmunition() const;
+    void TakeInHand(Arsenal::HAND hand);
+    void EquipWeapon();
+    void StowWeapons();
+    void DrawWeapon();
+    void DropWeapon();
+    void ToggleSecondGun();
+    void UpdateWeaponSwitch();
+
+    // ---- arms.cpp ----
+    void ShowArms(float frame);
+    void StartPhase(int32_t kind, float seconds, const FRAMES& frames);
+    const FRAMES& ChooseFrames(const FRAMES& standing, const FRAMES& inCover) const;
+    const FRAMES& GetAimFrames() const { return ChooseFrames(m_clips.frames.aim, m_clips.frames.coverAim); }
+    float GetLiftRate() const;
+    void RaiseWeapon();
+    void Settle();
+    void ReleaseShot();
+    void UpdateShot();
+    void RecoverFromShot();
+    bool CanFireAgain() const;
+    bool StartNextShot();
+    void LowerWeapon();
+    int32_t CountMissingRounds() const;
+    void StartReload();
+    void LoadGun();
+    void UpdateLoading();
+    void EndLoading();
+    void UpdateWeaponAction(float seconds);
+    bool RunPhase(float& seconds);
+    void UpdatePhase();
+    void EndPhase();
+    void ShowWeaponAtRest();
+    void UpdateReadyPose();
+
+    // ---- shooting.cpp ----
+    void CombatStep();
+    bool ShouldFire();
+    void Fire();
+    VEC3 GetShotTarget(Arsenal::HAND hand) const;
+    bool FireWeapon(Arsenal::HAND hand);
+    void AddRecoil(Arsenal::HAND hand);
+    void UpdateRecoil();
+    float GetKick() const;
+
+    // ---- throwing.cpp, zoom.cpp ----
+    void UpdateThrow();
+    void StartThrow();
+    void UpdateThrownWeapon();
+    void ReleaseThrown();
+    void EndThrow();
+    void UpdateZoom();
+    void ResetView();
+    void ShowScope(bool on);
+    void ShowFigure(bool on);
+
+    // ---- melee.cpp ----
+    const MeleeSpec* GetBlade() const;
+    void UpdateMeleeTrigger();
+    void StartMelee();
+    void KickDoor();
+    void Strike(const PLAYER_MELEE::STRIKE& strike);
+    void UpdateMelee();
+    void PlaySwing() const;
+    bool TouchesEnemy(COLLIS_QUERY& query, VEC3* point) const;
+    void LandBlow(CELLENTITY& entity, const VEC3& point);
+    void StrikePerson(NPC& npc, const VEC3& point);
+    void StrikeFurniture(FURNITURE& piece);
+
+    // ---- hits.cpp ----
+    bool ApplyBullet(const HIT& hit);
+    void ShowBlood(const HIT& hit) const;
+    void PlayHitSound();
+    void RaiseAlert();
+    void RaiseAlertForShot();
+    void SetAlert();
+    void UpdateAlert(float seconds);
+
+    // ---- headbutt.cpp ----
+    void UpdateHeadbutt();
+    bool CanReachWounded(const VEC3& head) const;
+    void StartHeadbutt();
+    void RunHeadbutt();
+    void ShowHeadbutt();
+    void HeadbuttImpact();
+    void EndHeadbutt();
+
+    // ---- pickups.cpp ----
+    void UpdatePickups();
+    void ReadPickupControls();
+    bool IsAmmunitionLow() const;
+    CELLENTITY* FindPickup(int32_t firstKind, int32_t lastKind);
+    void TakeBox(PICKUP& pickup);
+    void UseGameBox(PICKUP& pickup, const GameBoxSpec& box);
+    void PickUpWeapon(FURNITURE& item);
+    bool TakeAnother(const FURNITURE& item, const WeaponSpec& spec);
+    bool TakeNewWeapon(FURNITURE& item, const WeaponSpec& spec);
+    bool TakeThrownWeapon(const FURNITURE& item, const WeaponSpec& spec);
+
+    // ---- modes/down.cpp, modes/scripted.cpp, modes/mounted.cpp ----
+    void FallDown(float seconds);
+    void UpdateDown(float seconds);
+    static constexpr float SLOW_TURN = 60;
+    void EndScript();
+    void StartScript(PLAYER_SCRIPT::ACTION action, const VEC3& target);
+    void UpdateScripted(float seconds);
+    bool TurnForScript(float rate);
+    void GoForScript(float seconds);
+    void WalkFreely();
+    void MountGun(FURNITURE& gun);
+    FURNITURE* FindGun() const;
+    void UpdateMounted(float seconds);
+    void DismountGun();
+
+    // ---- look.cpp, headlook.cpp ----
     friend void PLAYER_updateLook(float seconds);
     void UpdateLookStep(float seconds);
+    struct LOOK_STEP { float x, y; };  ///< Degrees to the right and down.
+    LOOK_STEP ReadLook(float seconds);
+    CROSSHAIR_LOOK ChooseCrosshair() const;
+    void UpdateHeadLook(float seconds);
+    bool FindLookPoint(float seconds, VEC3* point);
+    bool FindPersonToLookAt(float seconds, VEC3* point);
 
     // ---- modes/cover.cpp ----
     void SetCoverAnimSet(int32_t set);
@@ -242,7 +395,7 @@ private:
     FLOOR_PROBE m_ground;
     VEC3 m_start = {}, m_previousPosition = {}, m_velocity = {};
     float m_healthStart = 1, m_armourStart = 1;
-    bool m_startsCrouched = false;
+    bool m_startsCrouched = false, m_forbidsShooting = false;
 
     PLAYER_MOVEMENT m_movement;
     PLAYER_ANIMS_IN_USE m_anims;
@@ -251,14 +404,28 @@ private:
     PLAYER_DOORS m_doors;
     PLAYER_ALERT m_alert;
     PLAYER_WATER m_water;
-    PLAYER_HEADBUTT m_headbutt;
     PLAYER_VIEW m_view;
+    WEAPON_CLIPS m_clips;
     PLAYER_ACTION m_action;
     PLAYER_THROW m_throw;
-    WEAPON_CLIPS m_clips;
+    PLAYER_ZOOM m_zoom;
+    PLAYER_AIM m_aim;
+    PLAYER_TURN m_turn;
+    PLAYER_MELEE m_melee;
+    PLAYER_HEADBUTT m_headbutt;
+    PLAYER_PICKUPS m_pickups;
+    PLAYER_GUN m_gun;
+    PLAYER_DOWN m_down;
+    PLAYER_SCRIPT m_script;
+    PLAYER_COVER m_cover;
     PLAYER_LOOK m_look;
-    CROSSHAIR m_crosshair;
+    PLAYER_TINT m_tint;
     PLAYER_MORPH_STATE m_morph;
+    CROSSHAIR m_crosshair;
+    AUDIO_VOICED_PARAMS m_voice;
+    uint32_t m_speech = SOUND_NONE;
+    HASHNAME m_retortPicture;
+    float m_rumble = 0;
 };
 
 void PLAYER_updateLook(float seconds);  ///< Once a step, behind the cameras.

@@ -14,6 +14,9 @@ struct PLAYER_SAVE {
         int32_t spareRounds;
         int32_t rounds;  ///< In a gun's clip. Of thrown weapons, how many there are.
     };
+    static WEAPON Describe(const Arsenal& arsenal, int32_t slot);
+    static void Return(const WEAPON& weapon, Arsenal& arsenal, int32_t slot);
+
     static constexpr uint32_t NO_SECTION = 0xFFFF;
     static constexpr int32_t WEAPONS = 4;
 

@@ -2,7 +2,11 @@
 #pragma once
 #include "base/maths/maths.h"
 #include "collision/charactercollider.h"
+#include "npcs/look.h"
 #include "npcs/rigs.h"
+#include "player/playersave.h"
+#include "player/weaponclips.h"
+#include "scenery/effects.h"
 #include "world/cell.h"
 #include "world/heading.h"
 
@@ -36,9 +40,8 @@ struct PLAYER_ANIMS_IN_USE {
     uint16_t slots[PLAYER_ANIMS] = {};
     float walkLength = 1, runLength = 1;  ///< Frames of one cycle.
     uint16_t fidgets[3] = {};
-    int32_t quadrant = 0, previousQuadrant = 0;  ///< How far the body is turned from the legs' way: 0, 90, 180 or 270.
-    bool hasQuadrant = false;
-    float quadrantRates[2] = {};
+    int32_t quadrant = 0;  ///< How much further clockwise his body faces than he goes: 0, 90, 180 or 270,
+    float bodyTurn = 0;    ///< and how far it has got.
 };
 
 struct PLAYER_MOVEMENT {
@@ -50,7 +53,6 @@ struct PLAYER_MOVEMENT {
     float turnRate = 0;        ///< Degrees a second.
     float viewHeading = 0;     ///< Where the camera looks.
     float relativeHeading = 0; ///< His own, seen from there: 0 away from the camera.
-    float pendingTurn = 0;     ///< What the body is ahead of the heading, at the end of a turn on the spot.
     float lean = 0, leanReference = 0, leanHeading = 0;
     bool isCrouched = false;
 };
@@ -78,36 +80,132 @@ struct PLAYER_DOORS {
 
 struct PLAYER_WATER {
     bool isWading = false;
+    PARTICLE_EFFECT *splash = nullptr, *rippling = nullptr;
+    PARTICLESYS_OWNER ripple;
 };
 
 struct PLAYER_ALERT {
     int32_t level = 0;  ///< 0 to 2.
     float timer = 0;
-    bool isCounted = false;  ///< In this frame.
 };
 
-/// What the arms are doing with a weapon.
+/// What the arms are doing with a weapon, phase by phase.
 enum PLAYER_ACTION_KIND : int32_t {
-    ACTION_WAIT_TO_RAISE = 1, ACTION_MEASURE_RAISE, ACTION_RAISE, ACTION_SETTLE, ACTION_READY, ACTION_FIRE, ACTION_AIM_AGAIN,
-    ACTION_SHORT_SETTLE, ACTION_RECOVER, ACTION_LOWER,
-    ACTION_RELOAD_START = 12, ACTION_RELOAD, ACTION_RELOAD_END, ACTION_WAIT, ACTION_THROW,
+    ACTION_RAISE = 3, ACTION_SETTLE, ACTION_READY, ACTION_FIRE, ACTION_AIM_AGAIN, ACTION_SHORT_SETTLE, ACTION_RECOVER,
+    ACTION_LOWER,
+    ACTION_RELOAD_START = 12, ACTION_RELOAD, ACTION_RELOAD_END,
+    ACTION_THROW = 16,
     ACTION_STRIKE_START = 21, ACTION_STRIKE, ACTION_NONE
 };
 
 struct PLAYER_ACTION {
     int32_t kind = ACTION_NONE;
-    bool isStowed = true;  ///< The weapon is put away.
-    bool isReady = false;  ///< The arms hold it up.
+    float secondsLeft = 0, length = 1;  ///< Of the phase.
+    FRAMES frames = {};                 ///< The part of the arms' clip that it shows.
+    float frame = 0;                    ///< The one that is shown now.
+
+    bool isStowed = true;    ///< The weapon is put away.
+    bool isReady = false;    ///< He holds it in both hands, and the crosshair shows where he would shoot.
+    float holdSeconds = 0;   ///< How much longer.
+    bool isTriggerFree = true;  ///< It was let go since the last shot.
+    bool wantsShot = false;     ///< It was pulled,
+    bool hasShot = false;       ///< and the gun is on its way up, or about to fire again.
+    bool wantsReload = false;
+    bool isSecondShotDue = false;     ///< Of two guns.
+    bool isShellDue = false;          ///< To be heard as it leaves the gun.
+    bool isLoadDue = false;           ///< Clip or cartridge.
+    int32_t shots = 0;                ///< They differ in how they kick.
+    float secondsUntilShot = 0;       ///< As fast as the gun can.
+    float secondsSinceShot = 1000;
+    float recoil = 0;                 ///< From sustained fire.
 
     bool IsReloading() const { return kind >= ACTION_RELOAD_START && kind <= ACTION_RELOAD_END; }
+    bool IsStriking() const { return kind == ACTION_STRIKE_START || kind == ACTION_STRIKE; }
 };
 
+/// Something flies out of his hand.
 struct PLAYER_THROW {
-    int32_t state = 0;
+    enum STATE : int32_t { IDLE, WINDING_UP, RELEASED } state = IDLE;
+    bool isHeld = false;  ///< The longer, the farther it flies.
+    float power = 0;      ///< In seconds.
+    float take = 0, swing = 0, release = 0;  ///< Frames of the arms' clip.
+    bool isTriggerFree = true, isHeard = false;
 };
 
-struct PLAYER_HEADBUTT {
+/// The view through the sights of a gun.
+struct PLAYER_ZOOM {
+    bool isOn = false;
+    float share = 0;  ///< Of the way in.
+    bool isScopeShown = false;
+};
+
+/// Where he aims, and how his torso follows while the legs stand or go their own way. Degrees.
+struct PLAYER_AIM {
+    VEC3 point = {};                ///< Of the world, under the crosshair.
+    float heading = 0, pitch = 0;   ///< From his shoulder to it; upwards.
+    float torso = 0;                ///< From -90 to 90, clockwise from where the figure faces.
+    float bend = 0;                 ///< Of spine and arms, upwards.
+};
+
+/// He turns on the spot.
+struct PLAYER_TURN {
     bool isActive = false;
+    float target = 0, speed = 0;
+};
+
+/// Blows with fists, feet, blades and butts.
+struct PLAYER_MELEE {
+    enum STATE : int32_t { NONE, STRIKES, HAS_STRUCK } state = NONE;
+    enum KIND : int32_t { PUNCH = 1, BUTT, KICK, BLADE };
+    struct STRIKE {
+        uint16_t animation = 0;
+        KIND kind = PUNCH;
+        float blendSeconds = 0;
+    } strike;
+    int32_t windows = 0;  ///< Moments to hit somebody, so far.
+    bool isInWindow = false, isTriggerFree = false, kicksNext = false;
+};
+
+/// What he might pick up, or use.
+struct PLAYER_PICKUPS {
+    bool wantsExchange = false, wantsUse = false;
+    float holdSeconds[2] = {};  ///< Of the pad's buttons for using and for exchanging.
+    uint32_t turns = 0;  ///< Which bone looks for it next.
+};
+
+/// He finishes somebody who lies there and speaks: with his head, or with two shots.
+struct PLAYER_HEADBUTT {
+    bool isActive = false, isShot = false, hasStruck = false;
+    float timer = 0;
+    VEC3 target = {}, eyes[2] = {};  ///< The picture's camera goes from the first to the second.
+};
+
+/// The heavy gun that he stands behind, and what he had before.
+struct PLAYER_GUN {
+    HASHNAME piece, weapon, held;
+    PLAYER_SAVE::WEAPON aside = {};  ///< Of the slot that the gun takes.
+    MTX base;
+    float heading = 0;
+    VEC3 returnPlace = {};
+};
+
+struct PLAYER_DOWN {
+    float secondsLeft = 0;  ///< Until the level begins again.
+    bool hasAskedForRestart = false;
+};
+
+/// What he does for a script.
+struct PLAYER_SCRIPT {
+    enum ACTION : int32_t { NONE, WALK, RUN, FREE_WALK, TURN, PLAY } action = NONE;
+    VEC3 target = {};
+    float heading = 0;    ///< To it.
+    bool isGoing = false;
+    float nearest = 0, secondsWithoutProgress = 0;  ///< How near he has come, and how long ago.
+};
+
+/// With his back to a wall.
+struct PLAYER_COVER {
+    float unstickTime = 0, unstickDistance = 0;
 };
 
 struct PLAYER_MORPH_STATE {
@@ -115,7 +213,17 @@ struct PLAYER_MORPH_STATE {
 };
 
 struct PLAYER_LOOK {
-    bool isEnabled = true;  ///< Not while he is down.
+    bool isEnabled = true;  ///< The user turns the view. Not while he is down.
+    NPC_LOOK wanted = {};   ///< Where a script turns his head.
+    bool seesPeople = true;
+    float clock = 0;
+    float kick = 0;  ///< Degrees by which a gun has lifted the view.
+};
+
+/// He glows.
+struct PLAYER_TINT {
+    float secondsLeft = 0, rate = 0, phase = 0;
+    VEC3 colour = {};
 };
 
 /// What the camera turns about, and how it is lifted.

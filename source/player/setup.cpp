@@ -4,16 +4,19 @@
 //     position   = -7, 1.5, 1      ; of his hips, 1 above the floor
 //     angle      = 212             ; 0 looks south, 90 west
 //     model      = DACE            ; as without this line
-//     weapon_add = Beretta, 24     ; with rounds
+//     weapon_add = Beretta, 12, 24 ; rounds in the gun, and beside it
+//     weapon_start = 0             ; the slot of the weapon in his hand
 #include <cstddef>
 
 #include "animation/characters.h"
 #include "base/debug/debug.h"
 #include "cameras/camera.h"
+#include "console/console.h"
 #include "controls/control.h"
 #include "developer/gameconsole.h"
 #include "levels/level.h"
 #include "levels/levelini.h"
+#include "interface/screens.h"
 #include "player/player.h"
 #include "program/game.h"
 #include "program/state.h"
@@ -54,6 +57,10 @@ void PLAYER_READER::OnLine(INIFILE_LINE_DATA* line)
              player.Place({from->GetFloat(0), from->GetFloat(1), from->GetFloat(2)}); }},
         {"angle",        1, [](PLAYER& player, LINE* from) { player.SetHeading(from->GetFloat(0)); }},
         {"model",        1, [](PLAYER& player, LINE* from) { player.BuildModel(from->GetString(0)); }},
+        {"weapon_add",   1, [](PLAYER& player, LINE* from) { player.AddWeapon(from); }},
+        {"weapon_start", 1, [](PLAYER& player, LINE* from) { player.StartWithWeapon(from->GetInt(0)); }},
+        {"dont_shoot",   0, [](PLAYER& player, LINE*) { player.ForbidShooting(); }},
+        {"water_level",  1, [](PLAYER& player, LINE* from) { player.SetWaterLevel(from->GetFloat(0)); }},
         {"health_start", 1, [](PLAYER& player, LINE* from) { player.m_healthStart = from->GetFloat(0); }},
         {"armour_start", 1, [](PLAYER& player, LINE* from) { player.m_armourStart = from->GetFloat(0); }},
         {"crouch_start", 1, [](PLAYER& player, LINE* from) { player.m_startsCrouched = from->GetInt(0) != 0; }},
@@ -65,12 +72,26 @@ void PLAYER_READER::OnLine(INIFILE_LINE_DATA* line)
             row.read(*m_player, line);
 }
 
+/// "player_var": the same values as the console's.
+class PLAYER_VARIABLE_READER : public INIFILE_READER
+{
+public:
+    void OnSection(INIFILE_LINE_DATA*) override {}
+    void OnLine(INIFILE_LINE_DATA* line) override
+    {
+        if (PLAYER* player = MAIN_getPlayer(); player && line->HasValues(1))
+            player->SetVariable(line->GetKeyword(), line->GetFloat(0));
+    }
+};
+
 void PLAYER::LevelOpen()
 {
     MAIN_forgetPlayer();
     delete s_players;
     s_players = new ENTITY_MANAGER("Players", sizeof(PLAYER), 1, 32);
     LEVEL::GetIni()->AddSectionHandler("player", std::make_unique<PLAYER_READER>(), true);
+    LEVEL::GetIni()->AddSectionHandler("player_var", std::make_unique<PLAYER_VARIABLE_READER>(), true);
+    GAMECONSOLE_addCommand("player", RunCommand);
 }
 
 PLAYER* PLAYER::Find(const char* name)
@@ -89,8 +110,11 @@ PLAYER::PLAYER(ENTITY_MANAGER& manager, const char* name, int32_t controlIndex)
     m_collider.box.halfExtents = {0.4f, 0.4f, 0.6f};
     m_collider.shapeOffset = {0, 0, 0.2f};
     SetRadius(m_radius);
-    SetMode(PLAYER_MODE::STANDARD);
-    ResetLocomotion();
+    SelectAnimations();
+    LoadWaterEffects();
+    m_retortPicture = UIManager::LoadPIP("places\\global\\retort.slf");
+    if (GAMECONSOLE_isDefinedHash("PLAYER_GIVE_ALL_WEAPONS"_name))
+        GiveAllWeapons();
     LEVEL::AddGlobalEntity(this);
 }
 
@@ -99,6 +123,108 @@ PLAYER::~PLAYER()
     LEVEL::RemoveGlobalEntity(this);
     m_spine.Detach();
     MAIN_forgetPlayer();
+}
+
+// ---- What he begins with --------------------------------------------------------------------------------------------
+
+/// A name, and perhaps how many rounds are loaded and how many he has beside them; of thrown weapons, how many there are.
+void PLAYER::AddWeapon(INIFILE_LINE_DATA* line)
+{
+    const char* const name = line->GetString(0);
+    const WeaponSpec* const spec = Armoury::FindWeaponSpec(name);
+    if (!spec)
+        return line->Report("the armoury has no such weapon");
+    const int32_t rounds = line->GetCount() > 1 ? line->GetInt(1) : 0, spare = line->GetCount() > 2 ? line->GetInt(2) : 0;
+    if (Weapon* held = m_arsenal->FindWeapon(spec->nameHash); held && spec->kind != WeaponSpec::Missile)
+        held->isPairAvailable |= spec->isPairable;
+    else if (spec->kind != WeaponSpec::Missile)
+        m_arsenal->AddWeapon(spec->nameHash, {.spare = spare, .rounds = rounds});
+    else if (MissileWeapon* thrown = m_arsenal->GetMissileWeapon(Arsenal::THROWN_SLOT); !thrown)
+        m_arsenal->AddWeapon(spec->nameHash, {.rounds = std::max(rounds, 1)}, Arsenal::THROWN_SLOT);
+    else if (thrown->GetSpec().nameHash == spec->nameHash)
+        thrown->count += std::max(rounds, 1);
+}
+
+void PLAYER::StartWithWeapon(int32_t slot)
+{
+    if (slot == Arsenal::NO_SLOT || !DEBUG_require(m_arsenal->GetWeapon(slot), "weapon"))
+        return;
+    m_arsenal->SetCurrentSlot(Arsenal::RIGHT, slot);
+    EquipWeapon();
+}
+
+void PLAYER::GiveAllWeapons()
+{
+    constexpr HASHNAME WEAPONS[] = {"Beretta"_name, "BerettaDuel"_name, "muziDuel"_name, "deagle"_name, "Mossberg"_name,
+                                    "sawnoff"_name, "uzi"_name, "Coltm16"_name, "ak47"_name};
+    for (const HASHNAME weapon : WEAPONS)
+        if (Armoury::FindWeaponSpec(weapon))
+            m_arsenal->AddWeapon(weapon);
+}
+
+/// Until the level closes.
+void PLAYER::ForbidShooting()
+{
+    m_forbidsShooting = true;
+    GAMECONSOLE_define("DONT_SHOOT", 1, true);
+}
+
+void PLAYER::SetWaterLevel(float height)
+{
+    constexpr float OVER_WATER = 0.3f;
+    waterLevel = height;
+    if (CAMERA* camera = CAMERAS::GetPlayerCamera())
+        camera->floorHeight = height + OVER_WATER;
+}
+
+bool PLAYER::SetVariable(HASHNAME name, float value)
+{
+    if (name == "collision_radius"_name)
+        SetRadius(m_radius = value);
+    else if (name == "cover_unstick_time"_name)
+        m_cover.unstickTime = value;
+    else if (name == "cover_unstick_dist"_name)
+        m_cover.unstickDistance = value;
+    else
+        return false;
+    return true;
+}
+
+/// On the console: player ?
+void PLAYER::RunCommand(INIFILE_LINE_DATA* line)
+{
+    PLAYER* const player = MAIN_getPlayer();
+    if (GAMECONSOLE_isUsageWanted(line)) {
+        CONSOLE_printf(" player # | Immortal | Mortal | InfiniteAmmo | FiniteAmmo\n"
+                       " player grenades | pipebombs | molotovs\n"
+                       " player give = NAME | all\n"
+                       " player collision_radius = 0.4\n");
+        return;
+    }
+    if (!player)
+        return;
+    const HASHNAME word(line->GetKeyword());
+    constexpr struct { HASHNAME word, weapon; } THROWN[] = {
+        {"grenades", "grenade"}, {"pipebombs", "pipebomb"}, {"molotovs", "molotov"}};
+    for (const auto& [name, weapon] : THROWN)
+        if (word == name && Armoury::FindWeaponSpec(weapon) && !player->m_arsenal->GetWeapon(Arsenal::THROWN_SLOT))
+            player->m_arsenal->AddWeapon(weapon, {.rounds = 200}, Arsenal::THROWN_SLOT);
+    if (word == "#"_name) {
+        CONSOLE_printf("%s\n", player->health.IsImmortal() ? "Immortal" : "Mortal");
+        CONSOLE_printf("%s\n", player->m_arsenal->HasInfiniteAmmo() ? "InfiniteAmmo" : "FiniteAmmo");
+    } else if (word == "Immortal"_name || word == "Mortal"_name) {
+        player->SetImmortal(word == "Immortal"_name);
+    } else if (word == "InfiniteAmmo"_name || word == "FiniteAmmo"_name) {
+        player->SetInfiniteAmmo(word == "InfiniteAmmo"_name);
+    } else if (word == "give"_name && line->GetCount()) {
+        const HASHNAME weapon(line->GetString(0));
+        if (weapon == "all"_name)
+            player->GiveAllWeapons();
+        else if (Armoury::FindWeaponSpec(weapon))
+            player->m_arsenal->AddWeapon(weapon);
+    } else if (line->GetCount()) {
+        player->SetVariable(word, line->GetFloat(0));
+    }
 }
 
 void PLAYER::SetRadius(float radius)
@@ -133,7 +259,7 @@ void PLAYER::PlaceAtStart(const CELL_SECTION& section)
     Place(section.GetStartPosition());
 }
 
-void PLAYER::LevelStart()
+void PLAYER::LevelStart(bool comesBack)
 {
     PLAYER* const player = MAIN_getPlayer();
     if (!player)
@@ -146,6 +272,9 @@ void PLAYER::LevelStart()
         DEBUG_require(player->cell, "pPlayer->GetCell()", "PLAYER -> Initial player position is not in a cell.\n");
     player->health.SetHealth(player->health.GetHealth() * player->m_healthStart);
     player->health.SetArmour(player->health.GetArmour() * player->m_armourStart);
+    constexpr TINT COMES_BACK = {.seconds = 5, .strength = 20, .red = 128, .green = 128, .blue = 64};
+    if (comesBack && player->ResetArsenal())
+        player->StartTint(COMES_BACK);
     if (CAMERA* camera = CAMERAS::GetPlayerCamera()) {
         constexpr VEC3 TO_THE_RIGHT = {-0.27f, 0, 0};  // so he stands left of the crosshair
         camera->SetOrbitFromHeading(player->GetHeading());
@@ -153,11 +282,10 @@ void PLAYER::LevelStart()
     }
     player->m_crosshair.LoadResponse(CONTROL_getCurrent());
     player->m_crosshair.isVisible = true;
-    player->SelectAnimations();
     if (player->m_startsCrouched && CELL_SECTION::GetCurrent() == CELL_SECTION::FindSection(1))
         player->ToggleCrouch();
     player->PlayIdle(0.1333333f);
-    player->StartMorphMap(1, MORPH_REST, 0.01f);
+    player->EquipWeapon();
 }
 
 void PLAYER::LevelClose()
@@ -165,6 +293,8 @@ void PLAYER::LevelClose()
     PLAYER* const player = MAIN_getPlayer();
     if (player && player->slowMotion.IsActive())
         player->slowMotion.Abort();
+    if (player && player->m_forbidsShooting)
+        GAMECONSOLE_define("DONT_SHOOT", 0, true);
     delete s_players;
     s_players = nullptr;
     MAIN_forgetPlayer();

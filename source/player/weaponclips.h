@@ -8,18 +8,13 @@ struct FRAMES {
 };
 
 struct WEAPON_FRAMES {
-    float lowered;
-    FRAMES raise;
-    FRAMES coverRaise;
-    float coverLowered;
-    FRAMES aim, coverAim;
-    FRAMES shots[5];  ///< Each with its kick: two that take their time, and three short ones.
-    float secondShot; ///< Within a shot of two guns.
-    float shells[2];  ///< Where the shell is heard, for the right hand and the left one.
-    FRAMES lower, coverLower;
-    FRAMES coverReloadEnd, coverReloadStart, reloadStart, coverReload;
-    FRAMES strike;
-    FRAMES reloadEnd, reload, reloadSound;
+    FRAMES raise, coverRaise, aim, coverAim;
+    FRAMES shots[5];       ///< Each with its kick.
+    float secondShot = 0;  ///< Within a shot of two guns.
+    float shell = 0;       ///< Where a pump gun throws it out.
+    FRAMES lower, coverLower, reloadStart, reload, reloadEnd;
+    FRAMES coverReloadStart, coverReload, coverReloadEnd;
+    FRAMES reloadSound;
     float load;  ///< Where a single cartridge goes in.
 };
 

@@ -138,13 +138,16 @@ void GAME::Update(float seconds)
     if (SCREENSHOT_get()->IsSequence())
         seconds = 1.0f / 30;
     m_time += seconds;
-    m_frameTime = m_step = seconds;
+    m_frameTime = seconds;
+    const PLAYER* const player = LEVEL::IsOpen() ? MAIN_getPlayer() : nullptr;
+    const bool isSlow = player && player->slowMotion.IsActive();
+    m_step = isSlow ? seconds * SLOW_MOTION::WORLD_PACE : seconds;
     ENTITY_setStamp(ENTITY_getStamp() + 1);
     updateShowcase(showsRoom, seconds);
     AI::UpdateFrame(m_step);
     OUTCOME::UpdateRunning(m_step);
     if (updateLevel(seconds)) {
-        updateWorld({.real = seconds, .world = m_step, .particles = m_step});
+        updateWorld({.real = seconds, .world = m_step, .particles = isSlow ? seconds * SLOW_MOTION::PARTICLE_PACE : seconds});
         readPause();
     }
     SCREENSHOT_get()->Update();

@@ -56,6 +56,7 @@ public:
     void RemoveAll();
     bool PickUpAmmoBox(const AmmoBoxSpec* box);  ///< False: nobody needs it.
     void SetInfiniteAmmo(bool isOn);
+    bool HasInfiniteAmmo() const { return m_hasInfiniteAmmo; }
 
     // ---- Changing what a hand holds. False: there is nothing to hold ----
     void SelectWeapon(HASHNAME spec, HAND hand);

@@ -90,7 +90,9 @@ public:
     int32_t defaultClips = 0, defaultRounds = 0;
     int32_t hasHighRecoil = false;
     float recoil = 0;
-    float jolt[5] = {};
+    struct JOLT {  ///< How sustained fire lifts the view: what a shot adds, the most, what a second takes away.
+        float step = 0, most = 0, fall = 0, spare[2] = {};
+    } jolt;
     ZOOM zoom = {}, coverZoom = {};
     const Projectile* projectile = nullptr;
     struct FIRE_SOUNDS {

@@ -71,7 +71,7 @@ struct FLOOR_PROBE {
     float height = UNKNOWN;
     CELL* cell = nullptr;
     bool isLost = false;  ///< No floor was found.
-    bool usesFurniture = false;  ///< Nothing yet: furniture has no shape to stand on.
+    bool usesFurniture = false;  ///< Also carries what stands on furniture.
     int32_t material = -1;
 };
 

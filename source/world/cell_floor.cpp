@@ -2,7 +2,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "collision/looseobject.h"
 #include "world/cell_local.h"
+#include "world/iterate.h"
 #include "world/portal.h"
 
 namespace {
@@ -64,12 +66,33 @@ float CELL::GetFloorHeight(const VEC3& point, float tolerance, VEC3* normal, CEL
     return best;
 }
 
+/// Returns whether a piece carries higher than the probe's height, which it becomes.
+static bool probeFurniture(CELL& cell, FLOOR_PROBE& probe, const VEC3& from)
+{
+    bool isFound = false;
+    CELLENTITY_ITERATE around(&cell, ITERATE_TYPE, CELLENTITY_FURNITURE);
+    while (const CELLENTITY* entity = around.Next()) {
+        const auto& piece = static_cast<const LOOSE_OBJECT&>(*entity);
+        if (!piece.FindFloor(from, probe.height, &probe.height))
+            continue;
+        probe.cell = &cell;
+        probe.material = static_cast<int32_t>(piece.material->GetIndex());
+        isFound = true;
+    }
+    return isFound;
+}
+
 bool CELL::ProbeFloorInCell(FLOOR_PROBE& probe, const VEC3& point)
 {
-    const float top = probe.height + probe.range, bottom = probe.height - probe.range;
+    const VEC3 from = {point.x, point.y, probe.height + probe.range};
+    FLOOR_PROBE found = probe;
+    found.height -= probe.range;
+    const bool isOnFurniture = probe.usesFurniture && probeFurniture(*this, found, from);
+    if (isOnFurniture)
+        probe = found;
     FLOOR floor;
-    if (!castDown(*this, {point.x, point.y, top}, top - bottom, floor) || floor.height <= bottom)
-        return false;
+    if (!castDown(*this, from, from.z - found.height, floor) || floor.height <= found.height)
+        return isOnFurniture;
     probe.height = floor.height;
     probe.cell = this;
     probe.material = mesh.GetMaterial(floor.triangle);

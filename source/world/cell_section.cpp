@@ -7,6 +7,7 @@
 #include "console/console.h"
 #include "developer/dbg.h"
 #include "developer/gameconsole.h"
+#include "furniture/furniture_model.h"
 #include "levels/level.h"
 #include "levels/levelini.h"
 #include "player/player.h"
@@ -246,6 +247,7 @@ bool CELL_SECTION::Update()
     } else if (!LoadNext()) {
         phases = PHASE_CLEAN_UP;
         CELL::ReleaseUnusedLights(false);
+        FURNITURE_MODEL::FreeUnusedFrameModels();
     }
     return false;
 }

@@ -2,6 +2,7 @@
 /// with the sample game's files.
 #pragma once
 #include "base/startup/videomode.h"
+#include "frontend/languages.h"
 #include "levels/level.h"
 #include "program/main.h"
 #include "tests/support/platform_test.h"
@@ -14,6 +15,7 @@ protected:
         const VIDMODE mode = {.width = 64, .height = 48, .bpp = 32, .flags = VIDMODE_WINDOWED};
         VIDMODE_setCurrent(&mode);
         EXPECT_TRUE(MAIN_openGame());
+        LanguageSelect::LoadDatabase();  // levels refuse lines about texts that are not there
         watchLog();
     }
     ~WholeGameTest() override

@@ -8,6 +8,7 @@
 ///     bright   lamp                        ; a material that shines by itself
 ///     rooms    hall.rooms                  ; boxes, and meshes: see mesh.h
 ///     mesh     barrel.obj  3 1 0  40       ; where it stands, and turned by how many degrees
+///     hinge    lid  0 0.3 0.4              ; the point about which the game turns a block or part, behind its lines
 ///     bone     head  0 0 1.56  0 0 1.8     ; a model's bone, from its joint to its end, in the pose of the mesh
 ///     person   ../person.bones             ; or all the bones of a person: see person.h
 ///     slot     SKIN                        ; a material whose texture each person or thing chooses for itself

@@ -51,6 +51,20 @@ bool SCENE_LINES::ReadMesh(std::istringstream& values)
     return true;
 }
 
+bool SCENE_LINES::ReadHinge(std::istringstream& values)
+{
+    std::string name;
+    VEC3 point;
+    if (!BUILD_read(values, name, point))
+        return false;
+    const auto part = std::ranges::find(objects, name, &MODEL_OBJECT::name);
+    if (part == objects.end())
+        return BUILD_fail("There is no part \"%s\" before its hinge.", name.c_str());
+    place(*part, -point, 0);
+    MTX_setPosition(&part->matrix, point);
+    return true;
+}
+
 bool SCENE_LINES::ReadBone(std::istringstream& values)
 {
     BUILD_BONE& bone = bones.emplace_back();
@@ -113,6 +127,8 @@ bool SCENE_LINES::Read(const std::string& keyword, std::istringstream& values)
         std::string file;
         return values >> file && BUILD_readRooms(m_folder / file, objects);
     }
+    if (keyword == "hinge")
+        return ReadHinge(values);
     if (keyword == "slot")
         return BUILD_read(values, m_slots.emplace_back());
     if (keyword == "bone")

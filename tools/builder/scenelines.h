@@ -35,6 +35,7 @@ private:
     };
 
     bool ReadMesh(std::istringstream& values);
+    bool ReadHinge(std::istringstream& values);
     bool ReadBone(std::istringstream& values);
     bool ReadPersonBones(std::istringstream& values);
     bool ReadBlend(std::istringstream& values);

@@ -25,7 +25,8 @@ struct SURROUNDINGS {
 
     explicit SURROUNDINGS(const fs::path& folder)
     {
-        for (const fs::directory_entry& entry : fs::directory_iterator(folder / "text")) {
+        std::error_code none;  // layouts that have no texts
+        for (const fs::directory_entry& entry : fs::directory_iterator(folder / "text", none)) {
             BUILD_LANGUAGE texts;
             if (entry.path().extension() == ".texts" && BUILD_readTexts(entry.path(), texts))
                 languages[entry.path().stem()] = std::move(texts);

@@ -28,13 +28,13 @@ bool AI_STATE_ATTACK::TakeUpGun()
     arsenal.AttachHandModel(Arsenal::RIGHT, m_npc, m_npc.GetAnim());
     arsenal.SetInfiniteAmmo(true);
     if (FURNITURE* const held = arsenal.GetHandModel(Arsenal::RIGHT))
-        held->SetVisible(false);  // one sees that on the mount
+        held->SetHidden(true);  // one sees that on the mount
     return true;
 }
 
 void AI_STATE_ATTACK::FixedGun()
 {
-    constexpr int32_t GUNNER = 319;  // from the right to the left end
+    constexpr int32_t GUNNER = 319;  // from his left to his right
     constexpr float MOST = 45;
     NAVCOVER& cover = *m_node->cover;
     FURNITURE* const gun = cover.GetFixedGun();
@@ -45,7 +45,7 @@ void AI_STATE_ATTACK::FixedGun()
         m_npc.brain.target.IsKnown() ? ANGLE_wrap(m_npc.brain.GetTargetHeading() - base + 180) - 180 : 0;
     const float turn = std::clamp(wanted, -MOST, MOST);
     MTX place;
-    MTX_rotateZ(&cover.GetGunMatrix(), &place, turn / 57.295776f);
+    MTX_rotateZ(&cover.GetGunMatrix(), &place, -turn / 57.295776f);
     MTX_setPosition(&place, MTX_getRow(cover.GetGunMatrix(), 3));
     gun->SetMatrix(place);
 

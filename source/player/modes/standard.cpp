@@ -8,6 +8,7 @@
 #include "cameras/camera.h"
 #include "collision/queries.h"
 #include "controls/control.h"
+#include "developer/constants.h"
 #include "player/player.h"
 
 namespace {
@@ -37,7 +38,12 @@ bool isBetween(float value, float from, float to)
 void PLAYER::UpdateStandard(float seconds)
 {
     UpdateVelocity(seconds);
+    UpdateThrow();
+    UpdateWeaponSwitch();
     UpdateStandardControls();
+    if (m_mode != PLAYER_MODE::STANDARD)
+        return;
+    UpdateMeleeTrigger();
     SelectPosture();
     UpdateFigure(seconds);
     UpdateFloor(seconds);
@@ -47,7 +53,22 @@ void PLAYER::UpdateStandard(float seconds)
 
 void PLAYER::UpdateStandardControls()
 {
+    UpdatePickups();
+    UpdateSlowMotionTrigger();
+    UpdateHeadbutt();
     UpdateMovementControls();
+    if (m_mode != PLAYER_MODE::STANDARD)
+        return;
+    UpdateAim();
+    UpdateReadyPose();
+    CombatStep();
+}
+
+void PLAYER::UpdateSlowMotionTrigger()
+{
+    if (!slowMotion.IsActive() && slowMotion.IsMeterFull() &&
+        CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::BULLET_TIME, CONTROL_PRESSED) != 0)
+        slowMotion.Start(g_constants.killrack.primaryTimer);
 }
 
 PLAYER_STICK PLAYER::ReadStick() const
@@ -64,6 +85,7 @@ void PLAYER::UpdateMovementControls()
     PLAYER_STICK stick;
     if (!m_fall.isAirborne && camera->GetControl() != CAMERA_CONTROL::FREE) {
         stick = ReadStick();
+        UpdateZoom();
         SmoothCameraOffsets();
         UpdateCrouching();
     }
@@ -77,7 +99,7 @@ void PLAYER::UpdateCrouching()
                                ? (CONTROL_readAction(record, CONTROL_ACTION::CROUCH, CONTROL_HELD) != 0) !=
                                      m_movement.isCrouched
                                : CONTROL_readAction(record, CONTROL_ACTION::CROUCH, CONTROL_PRESSED) != 0;
-    if (isToggled && !IsMovementLocked())
+    if (isToggled && !IsMovementLocked() && m_melee.state == PLAYER_MELEE::NONE)
         ToggleCrouch();
 }
 
@@ -113,10 +135,14 @@ void PLAYER::UpdateMovement(float x, float y)
     stick = {.x = x, .y = y, .deflection = x * x + y * y, .heading = ANGLE_headingFromVector(x, -y)};
     if (m_water.isWading)
         stick.deflection = std::min(stick.deflection, WADING);
+    if (m_zoom.isOn || (isBetween(stick.heading, 100, 260) && m_action.kind != ACTION_NONE))
+        stick.deflection = std::min(stick.deflection, HIGHEST_BACKWARDS);
     if (UpdateFall())
         return;
     if (IsMovementLocked())
         return StopMoving();
+    if (m_melee.state != PLAYER_MELEE::NONE)
+        return UpdateMelee();
     if (Run() || Strafe() || Walk())
         return;
     StopMoving(stick);
@@ -281,6 +307,18 @@ void PLAYER::UpdateHeading(float x, float y)
         }
     }
     m_movement.relativeHeading = ANGLE_wrap(GetHeading() - m_movement.viewHeading + 180);
+}
+
+void PLAYER::StopAction()
+{
+    if (m_movement.isCrouched)
+        ToggleCrouch();
+    ResetView();
+    StopMoving();
+    m_idle.timer = 0;
+    m_action.kind = ACTION_NONE;
+    m_action.wantsShot = m_action.hasShot = false;
+    m_throw.state = PLAYER_THROW::IDLE;
 }
 
 // ---- Standing -------------------------------------------------------------------------------------------------------

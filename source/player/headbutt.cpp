@@ -1,0 +1,139 @@
+// Somebody lies there wounded and speaks: the player may finish him, with his head from close by, or crouched with two
+// shots. A picture in the picture shows it.
+#include <algorithm>
+#include <cmath>
+
+#include "cameras/camera.h"
+#include "collision/segmentcollider.h"
+#include "controls/control.h"
+#include "interface/screens.h"
+#include "npcs/retort.h"
+#include "player/player.h"
+#include "program/state.h"
+#include "scenery/effects.h"
+#include "weapons/arsenal.h"
+#include "weapons/bullet.h"
+
+namespace {
+
+constexpr float SECONDS = 2.1f, SECONDS_CROUCHED = 3, CAMERA_SECONDS = 1.5f, VIEW = 40;
+
+CAMERA* findPictureCamera()
+{
+    return static_cast<CAMERA*>(CAMERAS::GetManager().FindEntity("WUMO"));
+}
+
+bool isPressed(CONTROL_ACTION action)
+{
+    return CONTROL_readAction(CONTROL_getCurrent(), action, CONTROL_PRESSED) != 0;
+}
+
+}  // namespace
+
+void PLAYER::UpdateHeadbutt()
+{
+    const CORPSE_RETORT& retort = CORPSE_getRetort();
+    prompts.canHeadbutt = false;
+    if (m_headbutt.isActive)
+        return RunHeadbutt();
+    if (!retort.isActive || !retort.isNear || m_action.kind != ACTION_NONE || !CanReachWounded(retort.points[1]))
+        return;
+    prompts.canHeadbutt = true;
+    const bool isWanted = CONTROL_isKeyboardPlay()
+                              ? isPressed(CONTROL_ACTION::RETORT_KILL) || isPressed(CONTROL_ACTION::MELEE)
+                              : isPressed(CONTROL_ACTION::PICKUP);
+    if (isWanted)
+        StartHeadbutt();
+}
+
+bool PLAYER::CanReachWounded(const VEC3& head) const
+{
+    constexpr float REACH = 1.3f, SHOT_REACH = 4.5f;
+    const VEC3 position = GetPosition();
+    const float reach = m_movement.isCrouched ? SHOT_REACH : REACH;
+    if (VEC3_distanceSq(&position, &head) >= reach * reach || (m_movement.isCrouched && !m_arsenal->GetCurrentRounds(Arsenal::RIGHT)))
+        return false;
+    const auto isClear = [&](int32_t bone) {
+        SEGMENTCOLLIDER cast;
+        return !cast.IntersectSegment({.start = m_anim.GetBoneWorldPosition(bone), .end = head, .cell = cell, .seenBy = SEEN_BY_ALL});
+    };
+    return isClear(ANIM_BONE_SKEL_RIGHT_ARM) && isClear(ANIM_BONE_SKEL_HIPS);
+}
+
+void PLAYER::StartHeadbutt()
+{
+    constexpr float BLEND = 0.2f, OVER_HIM = 0.75f;
+    CORPSE_RETORT& retort = CORPSE_getRetort();
+    const VEC3 position = GetPosition();
+    const bool isHipNearer = VEC3_distanceSq(&retort.points[0], &position) < VEC3_distanceSq(&retort.points[1], &position);
+    const VEC3 target = retort.points[isHipNearer ? 0 : 1], way = position - target;
+    retort.timer = 6;
+    m_headbutt = {.isActive = true,
+                  .isShot = m_movement.isCrouched,
+                  .timer = m_movement.isCrouched ? SECONDS_CROUCHED : SECONDS,
+                  .target = target,
+                  .eyes = {m_anim.GetBoneWorldPosition(m_movement.isCrouched ? ANIM_BONE_SKEL_RIGHT_FOOT : ANIM_BONE_SKEL_NECK),
+                           target + VEC3{0, 0, OVER_HIM}}};
+    m_alert = {};
+    StopMoving();
+    SetHeading(ANGLE_headingFromVector(way.x, way.y));
+    if (!m_headbutt.isShot)
+        m_anim.Play(165, {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});
+    MAIN_setHudAllowed(false);
+    UIManager::PlayPIP(m_retortPicture);
+    if (CAMERA* camera = CAMERAS::GetPlayerCamera())
+        camera->SetFov(VIEW * (MATH_PI / 180));
+    if (retort.answer)
+        retort.answer->PlayAtEntity(this);
+}
+
+void PLAYER::RunHeadbutt()
+{
+    constexpr float SHOTS[] = {1.5f, 0.9f}, WIDENING = 0.5f;
+    const float before = m_headbutt.timer;
+    m_headbutt.timer -= m_frameTime;
+    const auto hasPassed = [&](float time) { return before > time && m_headbutt.timer <= time; };
+    if (m_headbutt.isShot && (hasPassed(SHOTS[0]) || hasPassed(SHOTS[1]))) {
+        m_action.holdSeconds = 1;
+        m_action.hasShot = true;
+    }
+    if (!m_headbutt.isShot && m_anim.flags & ANIM_IS_STRIKING && !std::exchange(m_headbutt.hasStruck, true))
+        HeadbuttImpact();
+    ShowHeadbutt();
+    CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    if (camera && m_headbutt.timer < WIDENING)
+        camera->SetFov(std::lerp(g_cameraGlobals.fov, VIEW, std::max(m_headbutt.timer / WIDENING, 0.0f)) * (MATH_PI / 180));
+    if (m_headbutt.timer <= 0)
+        EndHeadbutt();
+}
+
+/// From above the wounded man, and nearer and nearer.
+void PLAYER::ShowHeadbutt()
+{
+    CAMERA* const camera = findPictureCamera();
+    if (!camera)
+        return;
+    const float elapsed = (m_headbutt.isShot ? SECONDS_CROUCHED : SECONDS) - m_headbutt.timer;
+    VEC3 eye;
+    VEC3_lerp(&m_headbutt.eyes[0], &m_headbutt.eyes[1], std::min(elapsed / CAMERA_SECONDS, 0.9f), &eye);
+    camera->LookFromTo(eye, m_headbutt.target);
+}
+
+void PLAYER::HeadbuttImpact()
+{
+    VEC3 direction = m_headbutt.target - GetPosition();
+    VEC3_normalise(&direction, &direction);
+    AUDIO_playEntitySound(this, "GLOBAL_EFFECTS", "HEADBUTT");
+    CORPSE_getRetort().isStruck = true;
+    for (const VEC3& point : {m_headbutt.target, m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD)})
+        PARTICLESYS::Create(BULLET::GetBloodEffect(0), {.position = point, .direction = direction});
+}
+
+void PLAYER::EndHeadbutt()
+{
+    m_headbutt.isActive = false;
+    MAIN_setHudAllowed(true);
+    UIManager::StopPIP();
+    if (CAMERA* camera = CAMERAS::GetPlayerCamera())
+        camera->ResetFov();
+}

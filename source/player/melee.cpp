@@ -1,0 +1,187 @@
+// Fists, feet, blades and the butts of guns. The clip says when a blow can land; until it ends he does nothing else.
+#include "base/debug/debug.h"
+#include "collision/queries.h"
+#include "controls/control.h"
+#include "developer/constants.h"
+#include "npcs/npc.h"
+#include "furniture/furniture.h"
+#include "player/player.h"
+#include "weapons/arsenal.h"
+
+namespace {
+
+constexpr PLAYER_MELEE::STRIKE PUNCH = {158, PLAYER_MELEE::PUNCH, 0.15f}, KICK = {159, PLAYER_MELEE::KICK, 0.15f},
+               JAB = {160, PLAYER_MELEE::PUNCH, 0.05f}, BUTT = {161, PLAYER_MELEE::BUTT, 0.05f},
+               CLUB = {162, PLAYER_MELEE::BLADE, 0.05f}, KNIFE = {163, PLAYER_MELEE::BLADE, 0.05f},
+               DOOR_KICK = {166, PLAYER_MELEE::KICK, 0.15f};
+
+float read(CONTROL_ACTION action, CONTROL_MODE mode)
+{
+    return CONTROL_readAction(CONTROL_getCurrent(), action, mode);
+}
+
+}  // namespace
+
+const MeleeSpec* PLAYER::GetBlade() const
+{
+    return m_arsenal->GetCurrentWeaponType(Arsenal::RIGHT) == WeaponSpec::Melee
+               ? static_cast<const MeleeSpec*>(&m_arsenal->GetCurrentWeapon(Arsenal::RIGHT)->GetSpec())
+               : nullptr;
+}
+
+void PLAYER::UpdateMeleeTrigger()
+{
+    constexpr float FREE = 0.15f, PULLED = 0.4f;
+    if (IsMovementLocked())
+        return;
+    const float trigger = read(CONTROL_ACTION::ATTACK, CONTROL_HELD);
+    if (trigger < FREE)
+        m_melee.isTriggerFree = true;
+    const bool strikesByTrigger = m_action.isStowed || GetBlade() || (GetGun() && !HasAmmunition());
+    if (trigger > PULLED && m_melee.isTriggerFree && strikesByTrigger) {
+        m_melee.isTriggerFree = false;
+        return StartMelee();
+    }
+    const bool isPadFree = !prompts.isDoorOpenable && !prompts.weaponInReach;
+    const bool isPressed = CONTROL_isKeyboardPlay() ? read(CONTROL_ACTION::MELEE, CONTROL_PRESSED) != 0
+                                                    : isPadFree && read(CONTROL_ACTION::PICKUP, CONTROL_PRESSED) != 0;
+    if (isPressed)
+        StartMelee();
+}
+
+void PLAYER::StartMelee()
+{
+    if (m_melee.state != PLAYER_MELEE::NONE)
+        return;
+    SetAlert();
+    const MeleeSpec* const blade = GetBlade();
+    if (blade)
+        return Strike(blade->nameHash == "bknife"_name ? KNIFE : CLUB);
+    if (GetGun())
+        return Strike(HoldsLongGun() ? BUTT : JAB);
+    Strike(m_melee.kicksNext ? KICK : PUNCH);
+    m_melee.kicksNext = !m_melee.kicksNext;
+}
+
+void PLAYER::KickDoor()
+{
+    Strike(DOOR_KICK);
+}
+
+void PLAYER::Strike(const PLAYER_MELEE::STRIKE& strike)
+{
+    constexpr float BLEND = 0.15f;
+    if (m_melee.state != PLAYER_MELEE::NONE)
+        return;
+    StopAction();
+    m_melee.state = PLAYER_MELEE::STRIKES;
+    m_melee.strike = strike;
+    m_melee.windows = 0;
+    m_melee.isInWindow = false;
+    m_voice.Set("GLOBAL_EFFECTS", "M1_VOCAL_ATTACK");
+    m_voice.PlayAtEntityKeep(this);
+    StartMorphMap(1, MORPH_NOTHING, strike.blendSeconds);
+    m_anim.Play(strike.animation, {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});
+}
+
+void PLAYER::UpdateMelee()
+{
+    constexpr float BLEND = 0.15f;
+    if (!m_anim.IsPlayingAnim(m_melee.strike.animation) || (!m_anim.base.IsWaiting() && m_anim.IsFinished())) {
+        m_melee.state = PLAYER_MELEE::NONE;
+        SelectAnimations();
+        return StartMorphMap(1, MORPH_REST, BLEND);
+    }
+    const bool isInWindow = m_anim.flags & ANIM_IS_STRIKING;
+    if (isInWindow && !m_melee.isInWindow) {
+        ++m_melee.windows;
+        PlaySwing();
+    }
+    m_melee.isInWindow = isInWindow;
+    COLLIS_QUERY query = {.cell = cell, .kinds = 0xFFFF, .entity = this};
+    VEC3 point;
+    if (isInWindow && m_melee.state == PLAYER_MELEE::STRIKES && TouchesEnemy(query, &point) && query.entity)
+        LandBlow(*query.entity, point);
+}
+
+void PLAYER::PlaySwing() const
+{
+    if (const MeleeSpec* blade = GetBlade())
+        blade->launchSound.PlayAtEntity(this);
+    else
+        AUDIO_playEntitySound(this, "GLOBAL_EFFECTS", "THROW_SLOW");
+}
+
+/// Whether fist, foot or weapon touches anything.
+bool PLAYER::TouchesEnemy(COLLIS_QUERY& query, VEC3* point) const
+{
+    constexpr float FIST = 0.24f;
+    const auto bone = [this](int32_t number) { return m_anim.GetBoneWorldPosition(number); };
+    const FURNITURE* const weapon = m_arsenal->GetHandModel(Arsenal::RIGHT);
+    /// From a bone through another point, and a little farther.
+    const auto sweep = [&](int32_t from, const VEC3& to, float radius, float stretch) {
+        *point = bone(from);
+        VEC3 axis = to - *point;
+        const float length = VEC3_normalise(&axis, &axis) * stretch;
+        if (!(length > 0))
+            return false;
+        CCapsule capsule(*point - axis * (length / 2), radius, length, nullptr);
+        capsule.axis = axis;
+        return COLLIS_CapsuleQuery(capsule, query);
+    };
+    switch (m_melee.strike.kind) {
+    case PLAYER_MELEE::PUNCH:
+        *point = bone(m_melee.windows == 1 ? ANIM_BONE_SKEL_RIGHT_HAND : ANIM_BONE_SKEL_LEFT_HAND);
+        return COLLIS_SphereQuery(*point, FIST, query);
+    case PLAYER_MELEE::KICK:
+        query.asksMesh = true;
+        return sweep(ANIM_BONE_SKEL_RIGHT_FOOT, bone(ANIM_BONE_SKEL_RIGHT_SHIN), FIST, 1);
+    case PLAYER_MELEE::BUTT: return weapon && sweep(ANIM_BONE_SKEL_RIGHT_FOREARM, weapon->GetFirePoint(), 0.2f, 1.25f);
+    case PLAYER_MELEE::BLADE: return weapon && sweep(ANIM_BONE_SKEL_RIGHT_HAND, weapon->GetPosition(), 0.25f, 3.2f);
+    }
+    return false;
+}
+
+void PLAYER::LandBlow(CELLENTITY& entity, const VEC3& point)
+{
+    if (entity.IsDying())
+        return;
+    if (entity.type == CELLENTITY_NPC) {
+        auto& npc = static_cast<NPC&>(entity);
+        if (!npc.IsDead())
+            StrikePerson(npc, point);
+    } else if (entity.type == CELLENTITY_FURNITURE || entity.type == CELLENTITY_CAR) {
+        StrikeFurniture(static_cast<FURNITURE&>(entity));
+    }
+}
+
+void PLAYER::StrikePerson(NPC& npc, const VEC3& point)
+{
+    constexpr float HOSTILE = 20;
+    const MeleeSpec* const blade = GetBlade();
+    const VEC3 position = GetPosition(), way = position - npc.GetPosition();
+    const float damage = blade ? blade->damageNpc : g_constants.health.combatDamageNpc;
+    if (blade)
+        blade->impactSound.PlayAtEntity(this);
+    else
+        AUDIO_playEntitySound(this, "GLOBAL_EFFECTS", "PUNCH");
+    m_melee.state = PLAYER_MELEE::HAS_STRUCK;
+    npc.ApplyMeleeHit({.damage = npc.IsHostile() ? damage * HOSTILE : damage,
+                       .heading = ANGLE_headingFromVector(way.x, way.y),
+                       .point = point,
+                       .attacker = position,
+                       .isArmed = blade != nullptr,
+                       .isStealthy = npc.IsHostile() && !npc.stance.isFighting});
+}
+
+void PLAYER::StrikeFurniture(FURNITURE& piece)
+{
+    constexpr float DAMAGE = 10;
+    const MeleeSpec* const blade = GetBlade();
+    m_doors.isStruck |= piece.portal != nullptr;
+    const float strength = blade ? blade->damageFurniture : g_constants.health.combatDamageFurniture;
+    if (strength > 0 && !piece.GetDefinition().Is(DEF_IGNORE_MELEE) && piece.ApplyDamage(DAMAGE, FURNITURE_DAMAGE_HIT))
+        piece.flags |= ENTITY_FLAG_DELETE;
+    AUDIO_playEntitySound(this, "GLOBAL_EFFECTS", "STAMP");
+    m_melee.state = PLAYER_MELEE::HAS_STRUCK;
+}

@@ -1,0 +1,108 @@
+// Dead or knocked down: after a while the level begins again at the last checkpoint.
+#include "ai/brain.h"
+#include "animation/characters.h"
+#include "cameras/camera.h"
+#include "interface/screens.h"
+#include "levels/level.h"
+#include "player/player.h"
+#include "program/game.h"
+#include "program/state.h"
+#include "scenery/fades.h"
+#include "weapons/arsenal.h"
+
+namespace {
+
+constexpr float FATAL_SECONDS = 8, QUICK_SECONDS = 0.1f, KNOCKED_SECONDS = 4;
+
+}  // namespace
+
+/// Nobody shoots at him any more, and nothing that he does goes on.
+void PLAYER::FallDown(float seconds)
+{
+    constexpr float VANISHING = 1;
+    AI::AllowShooting(false);
+    MAIN_setPauseLocked(true);
+    if (m_mode == PLAYER_MODE::MOUNTED)
+        DismountGun();
+    slowMotion.End();
+    MAIN_screenFadeIn(FADE_HUD, 0, VANISHING);
+    SOUND_StopSoundImmediate(m_speech);
+    UIManager::StopPIP();
+    ResetView();
+    m_headbutt.isActive = m_look.isEnabled = m_acceptsHits = false;
+    m_melee.state = PLAYER_MELEE::NONE;
+    m_action.kind = ACTION_NONE;
+    m_anim.StopOverlay(1);
+    m_crosshair.isVisible = false;
+    SetMode(PLAYER_MODE::DOWN);
+    m_down = {.secondsLeft = seconds};
+    m_secondsSincePlaced = 0;
+}
+
+void PLAYER::Die(bool fatal)
+{
+    constexpr int32_t FALL = 25, QUICK_FALL = 244;
+    if (!IsDead() || m_mode == PLAYER_MODE::DOWN)
+        return;
+    const VEC3 velocity = m_velocity;
+    FallDown(fatal ? FATAL_SECONDS : QUICK_SECONDS);
+    Cribs::StartDeathAnimation(m_rig, m_anim, fatal ? FALL : QUICK_FALL);
+    m_velocity = velocity;
+    if (CAMERA* camera = CAMERAS::GetPlayerCamera())
+        camera->StartDeathCamera();
+    MAIN_screenFadeOut(FADE_LETTERBOX, 0, 0.1f);
+    MAIN_screenFadeOut(fatal ? FADE_RED : FADE_BLACK, 0, m_down.secondsLeft);
+    if (!fatal)
+        return;
+    m_voice.Set("GLOBAL_EFFECTS", "FATAL");
+    m_voice.PlayAtEntityKeep(this);
+    DropWeapon();
+    m_arsenal->KnockOffHelmet(0, 0);
+}
+
+/// He stands and looks at the camera: the level is lost, though he lives.
+void PLAYER::KnockDown()
+{
+    constexpr float BLEND = 0.1f, VIEW = 35;
+    if (m_mode == PLAYER_MODE::DOWN)
+        return;
+    FallDown(KNOCKED_SECONDS);
+    m_alert = {};
+    PlayIdle(BLEND);
+    SetMoveState(STATE_MOVE_STOP);
+    m_idle.timer = -10;
+    if (CAMERA* camera = CAMERAS::GetPlayerCamera()) {
+        const VEC3 way = GetPosition() - camera->GetPosition();
+        SetHeading(ANGLE_headingFromVector(way.x, way.y));
+        camera->SetFov(VIEW * (MATH_PI / 180));
+    }
+    MAIN_screenFadeOut(FADE_LETTERBOX, 0, 0.1f);
+    MAIN_screenFadeOut(FADE_BLACK, 0, KNOCKED_SECONDS);
+}
+
+void PLAYER::UpdateDown(float seconds)
+{
+    UpdateVelocity(seconds);
+    UpdateFloor(seconds);
+    UpdateDoors(seconds);
+    UpdateFigure(seconds);
+    m_down.secondsLeft -= seconds;
+    if (m_down.secondsLeft > 0 || std::exchange(m_down.hasAskedForRestart, true))
+        return;
+    const PLAYER_SAVE& save = MAIN_getGame()->GetPlayerSave();
+    LEVEL::RequestChange(save.IsEmpty() ? 1 : static_cast<int32_t>(save.checkpointSection), LEVEL_RESTART);
+}
+
+/// With the weapons that he had at the last checkpoint, and in its place.
+bool PLAYER::ResetArsenal()
+{
+    PLAYER_SAVE& save = MAIN_getGame()->GetPlayerSave();
+    if (save.IsEmpty())
+        return false;
+    m_arsenal->RemoveAll();
+    if (m_character && *m_character->helmet)
+        m_arsenal->LoadHelmet(*this, &m_anim, m_character->helmet);
+    save.Restore();
+    EquipWeapon();
+    return true;
+}

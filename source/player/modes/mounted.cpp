@@ -1,0 +1,108 @@
+// Behind a heavy gun that stands in the level: it turns with the view, and he only fires it.
+#include <algorithm>
+
+#include "cameras/camera.h"
+#include "controls/control.h"
+#include "furniture/furniture.h"
+#include "player/player.h"
+#include "program/game.h"
+#include "program/state.h"
+#include "weapons/bullet.h"
+
+namespace {
+
+constexpr int32_t SLOT = 4;
+
+}  // namespace
+
+void PLAYER::MountGun(FURNITURE& gun)
+{
+    constexpr float BEHIND = 1.25f, HIPS = 1;
+    const WeaponSpec* const spec = Armoury::FindWeaponSpec(gun.GetNameHash());
+    if (m_gun.piece || !spec)
+        return;
+    StopAction();
+    const Weapon* const held = m_arsenal->GetCurrentWeapon(Arsenal::RIGHT);
+    const MTX& place = gun.GetMatrix();
+    m_gun = {.piece = gun.GetNameHash(),
+             .weapon = spec->nameHash,
+             .held = held ? held->GetSpec().nameHash : HASHNAME(),
+             .aside = PLAYER_SAVE::Describe(*m_arsenal, SLOT),
+             .base = place,
+             .heading = ANGLE_wrap(MTX_getYaw(&place) * (180 / MATH_PI)),
+             .returnPlace = GetPosition()};
+    StowWeapons();
+    if (!m_movement.isCrouched)
+        ToggleCrouch();
+    ShowFigure(false);
+    SetMode(PLAYER_MODE::MOUNTED);
+
+    if (m_gun.aside.isPresent)
+        m_arsenal->Remove(HASHNAME(m_gun.aside.name));
+    m_arsenal->AddWeapon(m_gun.weapon, {.rounds = AMMUNITION::FULL_CLIP}, SLOT);
+    m_arsenal->SelectWeapon(m_gun.weapon, Arsenal::RIGHT);
+    EquipWeapon();
+    if (FURNITURE* model = m_arsenal->GetHandModel(Arsenal::RIGHT))
+        model->SetHidden(true);  // the one that stands there is seen
+
+    SetHeading(m_gun.heading);
+    const VEC3 gunPlace = gun.GetPosition(), behind = gunPlace - ANGLE_getFacing(m_gun.heading) * BEHIND;
+    m_view.overridePoint = {behind.x, behind.y, GetPosition().z - m_anim.GetHipHeight() + HIPS};
+    m_view.hasOverride = true;
+    if (CAMERA* camera = CAMERAS::GetPlayerCamera())
+        camera->SetOrbitFromHeading(m_gun.heading);
+}
+
+FURNITURE* PLAYER::FindGun() const
+{
+    return m_gun.piece ? FURNITURE::Find(m_gun.piece) : nullptr;
+}
+
+void PLAYER::UpdateMounted(float seconds)
+{
+    constexpr float RISE = 0.05f, VIEW = 55;
+    FURNITURE* const gun = FindGun();
+    CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    if (!gun || !camera)
+        return DismountGun();
+    UpdateVelocity(seconds);
+    UpdateFloor(seconds);
+    UpdateFigure(seconds);
+    FindAim();
+    // The way from the muzzle, and not from his shoulder.
+    const VEC3 way = m_aim.point - gun->GetPosition();
+    const float heading = ANGLE_headingFromVector(-way.x, -way.y),
+                pitch = std::atan2(way.z, std::hypot(way.x, way.y)) * (180 / MATH_PI);
+    gun->RotateBy({pitch, 0, m_gun.heading - heading}, &m_gun.base);
+    BULLET::SetFixedGun(gun->GetFirePoint() + VEC3{0, 0, RISE}, gun->GetEjectPoint());
+    UpdateReadyPose();
+    CombatStep();
+    camera->SetFov(VIEW * (MATH_PI / 180));
+    if (CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::ACTION, CONTROL_PRESSED) != 0)
+        DismountGun();
+}
+
+/// He has what he had before.
+void PLAYER::DismountGun()
+{
+    if (FURNITURE* gun = FindGun())
+        gun->RotateBy({}, &m_gun.base);
+    const PLAYER_GUN gun = std::exchange(m_gun, {});
+    m_view.hasOverride = false;
+    if (CAMERA* camera = CAMERAS::GetPlayerCamera())
+        camera->ResetFov();
+    ShowFigure(true);
+    StowWeapons();
+    m_arsenal->Remove(gun.weapon);
+    if (gun.aside.isPresent)
+        PLAYER_SAVE::Return(gun.aside, *m_arsenal, SLOT);
+    SetMode(PLAYER_MODE::STANDARD);
+    if (m_movement.isCrouched)
+        ToggleCrouch();
+    SetPosition(gun.returnPlace);
+    if (gun.held) {
+        m_arsenal->SelectWeapon(gun.held, Arsenal::RIGHT);
+        EquipWeapon();
+    }
+    ClearActionState();
+}

@@ -1,0 +1,258 @@
+// What lies about: boxes with ammunition, bandages and vests are taken as he passes, weapons when he has room for them,
+// or in exchange for the one in his hand.
+#include <algorithm>
+#include <cmath>
+
+#include "base/debug/debug.h"
+#include "collision/segmentcollider.h"
+#include "controls/control.h"
+#include "furniture/furniture_model.h"
+#include "furniture/pickup.h"
+#include "player/player.h"
+#include "scripts/objective.h"
+#include "weapons/arsenal.h"
+#include "world/iterate.h"
+
+namespace {
+
+constexpr float NEAR = 0.35f, FAR = 0.8f, FARTHEST = 2.25f, HIGHEST = 1.25f;  // all but the last are squared
+constexpr int32_t HELD_SLOTS = 3;
+
+/// How many rounds somebody finds with it.
+int32_t getRounds(const FURNITURE& item, const WeaponSpec& spec)
+{
+    if (item.quantity >= 0 && spec.kind != WeaponSpec::Gun)
+        return std::max(item.quantity, 1);
+    if (spec.kind != WeaponSpec::Gun)
+        return spec.kind == WeaponSpec::Missile ? static_cast<const MissileSpec&>(spec).defaultAmmo : 1;
+    const auto& gun = static_cast<const GunSpec&>(spec);
+    return item.quantity > 1 ? item.quantity : std::min(gun.clipCapacity, gun.defaultRounds) + gun.defaultClips * gun.clipCapacity;
+}
+
+}  // namespace
+
+void PLAYER::UpdatePickups()
+{
+    ReadPickupControls();
+    prompts.isAmmunitionLow = IsAmmunitionLow();
+    if (!cell)
+        return;
+    if (CELLENTITY* box = FindPickup(PICKUP_HEALTH, PICKUP_GAME))
+        TakeBox(static_cast<PICKUP&>(*box));
+    else
+        prompts.pickupKind = 0;
+    prompts.weaponInReach = {};
+    prompts.areSlotsFull = prompts.isGunFull = prompts.canMount = false;
+    if (CELLENTITY* item = FindPickup(PICKUP_WEAPON, PICKUP_WEAPON_FIXED))
+        PickUpWeapon(static_cast<FURNITURE&>(*item));
+    m_pickups.wantsExchange = false;
+}
+
+/// The pad has no buttons left: he holds one of them.
+void PLAYER::ReadPickupControls()
+{
+    const CONTROL_RECORD& record = CONTROL_getCurrent();
+    const auto isPressed = [&](CONTROL_ACTION action) { return CONTROL_readAction(record, action, CONTROL_PRESSED) != 0; };
+    const auto isHeld = [&](CONTROL_ACTION action, float& seconds) {
+        constexpr float LONG = 0.25f;
+        const float before = seconds;
+        seconds = CONTROL_readAction(record, action, CONTROL_HELD) != 0 ? seconds + m_realTime : 0;
+        return before <= LONG && seconds > LONG;
+    };
+    m_pickups.wantsExchange = isPressed(CONTROL_ACTION::PICKUP);
+    if (CONTROL_isKeyboardPlay()) {
+        m_pickups.wantsUse = isPressed(CONTROL_ACTION::ACTION);
+    } else {
+        m_pickups.wantsUse = isHeld(CONTROL_ACTION::ACTION, m_pickups.holdSeconds[0]);
+        m_pickups.wantsExchange |= isHeld(CONTROL_ACTION::RELOAD, m_pickups.holdSeconds[1]) && prompts.areSlotsFull;
+    }
+}
+
+bool PLAYER::IsAmmunitionLow() const
+{
+    const GunWeapon* const gun = GetGun();
+    return gun && (gun->RoundsRemaining < 2 || gun->RoundsRemaining * 3 <= gun->GetSpec().clipCapacity);
+}
+
+/// The nearest one of these kinds. What is a little farther away must be in sight of one of his bones, which take turns.
+CELLENTITY* PLAYER::FindPickup(int32_t firstKind, int32_t lastKind)
+{
+    constexpr int32_t BONES[] = {ANIM_BONE_SKEL_LEFT_FOOT, ANIM_BONE_SKEL_RIGHT_ARM, ANIM_BONE_SKEL_RIGHT_SHIN,
+                                 ANIM_BONE_SKEL_HIPS, ANIM_BONE_SKEL_NECK};
+    constexpr VEC3 ABOVE_GROUND = {0, 0, 0.15f};
+    const VEC3 position = GetPosition();
+    const VEC3 eye = m_anim.GetBoneWorldPosition(BONES[m_pickups.turns++ % std::size(BONES)]);
+    CELLENTITY* found = nullptr;
+    float nearest = FARTHEST;
+    CELLENTITY_ITERATE things(cell, 0);
+    while (CELLENTITY* thing = things.Next()) {
+        if (thing->secondType < firstKind || thing->secondType > lastKind || thing->IsDying() ||
+            (thing->type != CELLENTITY_PICKUP && static_cast<FURNITURE*>(thing)->holder))
+            continue;
+        const VEC3 place = thing->GetPosition(), way = place - position;
+        const float distance = way.x * way.x + way.y * way.y, above = std::clamp(way.z, 0.0f, 1.0f);
+        if (std::abs(way.z) > HIGHEST || distance >= nearest || distance >= FAR * (1 + above * 0.5f))
+            continue;
+        SEGMENTCOLLIDER cast;
+        const bool isNear = distance < NEAR * (1 + above * 0.75f) || thing->secondType == PICKUP_WEAPON_FIXED;
+        if (!isNear && cast.IntersectSegment({.start = eye, .end = place + ABOVE_GROUND, .cell = cell, .seenBy = SEEN_BY_ALL}))
+            continue;
+        found = thing;
+        nearest = distance;
+    }
+    return found;
+}
+
+// ---- Boxes ----------------------------------------------------------------------------------------------------------
+
+void PLAYER::TakeBox(PICKUP& pickup)
+{
+    const PICKUP_BOX& box = pickup.box;
+    const auto take = [&](const AUDIO_PARAMS& sound, OBJECTIVE::EVENT event) {
+        const VEC3 place = pickup.GetPosition();
+        if (!pickup.Collect())
+            return;
+        sound.Play3D(place);
+        OBJECTIVE::NoteEvent(event);
+        prompts.hasPickedUp = true;
+    };
+    prompts.hasPickedUp = false;
+    prompts.pickupKind = 0;
+    switch (pickup.secondType) {
+    case PICKUP_AMMO:
+        if (DEBUG_require(box.ammo, "pSpec", "PLAYER: Picking up unknown ammo box (ENTITIES.INI does not match ARMOURY.INI)\n") &&
+            m_arsenal->PickUpAmmoBox(box.ammo)) {
+            prompts.pickupKind = PICKUP_AMMO;
+            prompts.ammunitionTime = 1;
+            take(box.ammo->sound, OBJECTIVE::TOOK_AMMO);
+        }
+        break;
+    case PICKUP_HEALTH:
+        if (DEBUG_require(box.health, "pSpec", "PLAYER: Picking up unknown health box (ENTITIES.INI does not match ARMOURY.INI)\n") &&
+            health.AddHealth(static_cast<float>(box.health->points))) {
+            prompts.pickupKind = PICKUP_HEALTH;
+            take(box.health->sound, OBJECTIVE::TOOK_HEALTH);
+        }
+        break;
+    case PICKUP_ARMOUR:
+        if (DEBUG_require(box.armour, "pSpec", "PLAYER: Picking up unknown armour box (ENTITIES.INI does not match ARMOURY.INI)\n") &&
+            health.AddArmour(static_cast<float>(box.armour->points))) {
+            prompts.pickupKind = PICKUP_ARMOUR;
+            take(box.armour->sound, OBJECTIVE::TOOK_ARMOUR);
+        }
+        break;
+    case PICKUP_GAME:
+        if (box.game)
+            UseGameBox(pickup, *box.game);
+        break;
+    default: break;
+    }
+}
+
+/// A thing to collect, or one that slows the world down, as often as he likes.
+void PLAYER::UseGameBox(PICKUP& pickup, const GameBoxSpec& box)
+{
+    constexpr int32_t SLOWS = 0, IS_COLLECTED = 1;
+    if (box.type == IS_COLLECTED && pickup.Collect()) {
+        prompts.hasPickedUp = true;
+        OBJECTIVE::NoteEvent(OBJECTIVE::TOOK_GAME_BOX);
+    }
+    if (box.type != SLOWS)
+        return;
+    prompts.pickupKind = PICKUP_GAME;
+    if (!m_pickups.wantsUse || slowMotion.IsActive())
+        return;
+    box.sound.PlayAtEntity(this);
+    slowMotion.Start(box.time);
+    if (m_movement.isCrouched)
+        ToggleCrouch();
+}
+
+// ---- Weapons --------------------------------------------------------------------------------------------------------
+
+void PLAYER::PickUpWeapon(FURNITURE& item)
+{
+    const WeaponSpec* const spec = Armoury::FindWeaponSpec(item.GetFurnitureModel()->nameHash);
+    if (!spec)
+        return;
+    if (spec->kind == WeaponSpec::Gun && static_cast<const GunSpec*>(spec)->type == GUN_M60) {
+        prompts.canMount = m_mode != PLAYER_MODE::COVER;
+        if (prompts.canMount && (m_pickups.wantsUse || m_pickups.wantsExchange))
+            MountGun(item);
+        return;
+    }
+    prompts.weaponInReach = spec->nameHash;
+    const bool isTaken = spec->kind == WeaponSpec::Missile ? TakeThrownWeapon(item, *spec)
+                         : m_arsenal->FindWeapon(spec->nameHash) ? TakeAnother(item, *spec)
+                                                                 : TakeNewWeapon(item, *spec);
+    if (!isTaken)
+        return;
+    item.flags |= ENTITY_FLAG_DELETE;
+    AUDIO_playEntitySound(this, "GLOBAL_EFFECTS", "RELOAD");
+    OBJECTIVE::NoteEvent(OBJECTIVE::TOOK_WEAPON);
+}
+
+/// He has one like it: it is a second gun for the other hand, or only its rounds count.
+bool PLAYER::TakeAnother(const FURNITURE& item, const WeaponSpec& spec)
+{
+    GunWeapon* const gun = m_arsenal->GetGunWeapon(m_arsenal->FindSlot(spec.nameHash));
+    if (!gun)
+        return false;
+    const bool isSecond = spec.isPairable && !gun->isPairAvailable;
+    const int32_t added = gun->AddRounds(getRounds(item, spec));
+    gun->isPairAvailable |= isSecond;
+    prompts.tookRounds |= added > 0;
+    prompts.tookWeapon |= isSecond;
+    prompts.isGunFull = added == 0 && !isSecond;
+    return added > 0 || isSecond;
+}
+
+bool PLAYER::TakeNewWeapon(FURNITURE& item, const WeaponSpec& spec)
+{
+    constexpr GUN_TYPE TOO_SPECIAL[] = {GUN_TWO_PISTOLS, GUN_TWO_MACHINE_GUNS, GUN_GRENADE_LAUNCHER, GUN_FRANKFURTER};
+    if (spec.kind == WeaponSpec::Gun && std::ranges::count(TOO_SPECIAL, static_cast<const GunSpec&>(spec).type))
+        return false;
+    int32_t slot = 0;
+    while (slot < HELD_SLOTS && m_arsenal->GetWeapon(slot))
+        ++slot;
+    if (slot == HELD_SLOTS) {
+        slot = std::max(m_arsenal->FindSlotOfWeapon(m_arsenal->GetCurrentWeapon(Arsenal::RIGHT), HELD_SLOTS), 0);
+        prompts.areSlotsFull = true;
+        if (!m_pickups.wantsExchange)
+            return false;
+        StopAction();
+        m_arsenal->SetCurrentSlot(Arsenal::RIGHT, slot);
+        DropWeapon();
+    }
+    const bool takesInHand = prompts.areSlotsFull || m_action.isStowed;
+    m_arsenal->AddWeapon(spec.nameHash, {}, slot);
+    if (GunWeapon* gun = m_arsenal->GetGunWeapon(slot))
+        gun->SetRounds(getRounds(item, spec));
+    if (takesInHand) {
+        m_arsenal->SelectSlot(Arsenal::RIGHT, slot);
+        EquipWeapon();
+    }
+    prompts.tookWeapon = true;
+    return true;
+}
+
+bool PLAYER::TakeThrownWeapon(const FURNITURE& item, const WeaponSpec& spec)
+{
+    constexpr int32_t MOST = 10;
+    MissileWeapon* const held = m_arsenal->GetMissileWeapon(Arsenal::THROWN_SLOT);
+    if (held && held->GetSpec().nameHash == spec.nameHash) {
+        if (held->count >= MOST)
+            return false;
+        held->count += getRounds(item, spec);
+    } else {
+        prompts.areSlotsFull = held != nullptr;
+        if (held && !m_pickups.wantsExchange)
+            return false;
+        if (held)
+            m_arsenal->DropWeapon(*this, &m_anim, Arsenal::LEFT, Arsenal::THROWN_SLOT);
+        m_arsenal->AddWeapon(spec.nameHash, {.rounds = getRounds(item, spec)}, Arsenal::THROWN_SLOT);
+    }
+    prompts.thrownTime = 1;
+    prompts.tookWeapon = true;
+    return true;
+}

@@ -1,0 +1,142 @@
+// From the trigger to the shot.
+#include <algorithm>
+
+#include "base/maths/random.h"
+#include "cameras/camera.h"
+#include "controls/control.h"
+#include "furniture/furniture.h"
+#include "player/player.h"
+#include "scenery/feedback.h"
+#include "scripts/objective.h"
+#include "weapons/arsenal.h"
+
+namespace {
+
+float read(CONTROL_ACTION action, CONTROL_MODE mode)
+{
+    return CONTROL_readAction(CONTROL_getCurrent(), action, mode);
+}
+
+}  // namespace
+
+bool PLAYER::HoldsSniperRifle() const
+{
+    return GetGun() && GetGun()->GetSpec().nameHash == "sniper"_name;
+}
+
+void PLAYER::CombatStep()
+{
+    m_action.wantsShot |= ShouldFire();
+    const CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    if (!camera || camera->GetControl() == CAMERA_CONTROL::FREE || read(CONTROL_ACTION::FREE_LOOK_CAM, CONTROL_HELD) != 0)
+        return;
+    if (read(CONTROL_ACTION::RELOAD, CONTROL_PRESSED) != 0)
+        m_action.wantsReload = true;
+    UpdateRecoil();
+    UpdateWeaponAction(m_frameTime);
+    if (!m_action.isReady || m_action.IsReloading() || m_turn.isActive || m_melee.state != PLAYER_MELEE::NONE)
+        return;
+    if (std::exchange(m_action.wantsShot, false))
+        Fire();
+}
+
+/// Guns that fire once a pull need the trigger to come back.
+bool PLAYER::ShouldFire()
+{
+    constexpr float FREE = 0.45f, PULLED = 0.5f, HOLD = 3, HOLD_CROUCHED = 0.25f;
+    const float trigger = read(CONTROL_ACTION::ATTACK, CONTROL_HELD);
+    const bool isAutomatic = !m_arsenal->IsCurrentManualFire(Arsenal::RIGHT),
+               isFiring = m_action.kind == ACTION_FIRE || m_action.kind == ACTION_RECOVER;
+    if (trigger <= FREE)
+        m_action.isTriggerFree = true;
+    if (trigger < PULLED) {
+        if (isAutomatic && isFiring)
+            m_action.hasShot = false;
+        return false;
+    }
+    if (!GetGun() || m_throw.state != PLAYER_THROW::IDLE || !m_action.isTriggerFree || !CanShootFromHere())
+        return false;
+    m_action.isTriggerFree = isAutomatic;
+    m_action.holdSeconds = m_movement.isCrouched ? HOLD_CROUCHED : HOLD;
+    return true;
+}
+
+void PLAYER::Fire()
+{
+    const GunWeapon* const gun = GetGun();
+    if (!gun || (gun->isEmpty && m_mode != PLAYER_MODE::MOUNTED))
+        return;
+    if (gun->RoundsRemaining <= 0 && gun->ClipsRemaining > 0) {
+        m_action.wantsReload = true;
+        return;
+    }
+    m_action.hasShot = true;
+    RaiseAlertForShot();
+}
+
+/// Where the shot goes: what lies under the crosshair. Something nearer than the muzzle would be hit from behind.
+VEC3 PLAYER::GetShotTarget(Arsenal::HAND hand) const
+{
+    constexpr float NEAREST = 0.2f, LEAST_SCATTER = 0.035f, MOST_SCATTER = 0.07f;
+    const FURNITURE* const model = m_arsenal->GetHandModel(hand);
+    const CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    if (!model || !camera)
+        return m_aim.point;
+    const VEC3 muzzle = model->GetFirePoint(), ahead = MTX_getRow(camera->GetMatrix(), 2), way = m_aim.point - muzzle;
+    VEC3 target = VEC3_dot(&way, &ahead) < NEAREST ? muzzle + ahead : m_aim.point;
+    if (m_arsenal->GetCurrentWeapon(hand)->isPaired) {
+        const float scatter = RAND_getFloat(LEAST_SCATTER, MOST_SCATTER);
+        target = target + MTX_getRow(camera->GetMatrix(), 0) * (hand == Arsenal::RIGHT ? scatter : -scatter);
+    }
+    return target;
+}
+
+/// False: nothing left the muzzle.
+bool PLAYER::FireWeapon(Arsenal::HAND hand)
+{
+    const bool isMounted = m_mode == PLAYER_MODE::MOUNTED;
+    if (!m_arsenal->Fire(hand, {.target = GetShotTarget(hand), .isFree = slowMotion.IsActive() || isMounted}))
+        return false;
+    if (isMounted)
+        m_rumble = 1;
+    m_action.secondsUntilShot = GetGun()->GetSpec().secondsPerRound;
+    m_action.secondsSinceShot = 0;
+    AddRecoil(hand);
+    OBJECTIVE::NoteEvent(OBJECTIVE::FIRED);
+    return true;
+}
+
+// ---- Recoil: the longer he fires, the more it lifts the view --------------------------------------------------------
+
+void PLAYER::AddRecoil(Arsenal::HAND hand)
+{
+    constexpr float MOST = 1.3f;
+    constexpr int32_t SHOTS_PER_FLASH = 5;
+    const GunSpec& spec = GetGun()->GetSpec();
+    m_action.recoil = std::min({m_action.recoil + spec.jolt.step, MOST, spec.jolt.most});
+    if (spec.hold == HOLD_SINGLE_HANDED || hand == Arsenal::LEFT)
+        return;
+    const float kick = std::min(GetKick(), 3.0f);
+    if (m_action.shots % SHOTS_PER_FLASH == 0)
+        FEEDBACK::Alloc({.intensity = kick * 0.1f + 0.001f, .fadeIn = 0.25f, .hold = 0.0001f, .fadeOut = 0.25f});
+    if (CAMERA* camera = CAMERAS::GetPlayerCamera())
+        camera->Shake(kick * 3 + 1.5f, 0.15f);
+}
+
+void PLAYER::UpdateRecoil()
+{
+    m_action.secondsSinceShot = std::min(m_action.secondsSinceShot + m_realTime, 1000.0f);
+    const GunWeapon* const gun = GetGun();
+    const float fall = gun ? gun->GetSpec().jolt.fall : 1;
+    m_action.recoil = std::max(m_action.recoil - fall * m_frameTime, 0.0f);
+}
+
+/// Degrees.
+float PLAYER::GetKick() const
+{
+    constexpr float FELT = 0.3f, DEGREES = 0.1f;
+    const GunWeapon* const gun = GetGun();
+    if (!gun || m_action.recoil <= FELT)
+        return 0;
+    return gun->GetSpec().recoil * m_action.recoil * DEGREES * (gun->isPaired ? 2 : 1);
+}

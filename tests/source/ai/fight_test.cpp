@@ -1,0 +1,155 @@
+// How people hurt each other: with shots, thrown weapons and fists.
+#include "tests/support/people_test.h"
+
+#include <algorithm>
+
+#include "base/maths/random.h"
+#include "base/startup/title.h"
+#include "furniture/furniture.h"
+
+namespace {
+
+/// In the wharf's eastern lane, without its people. The player is out of sight.
+class FightTest : public PeopleTest
+{
+protected:
+    FightTest() : PeopleTest("places/breakwater/m19")
+    {
+        RemovePeople();
+        MAIN_getPlayer()->SetPosition({-9, 1, 1}, 0);
+    }
+    ~FightTest() override { REG_setDifficulty(1); }
+
+    static NPC& MakeVictim(const char* place, const char* lines = "")
+    {
+        return Make("victim", std::string("affiliation = rival\npos = ") + place + "\n" + lines);
+    }
+    static NPC& MakeGuard(const char* lines)
+    {
+        return Make("guard", std::string("pos = 2.6 8 0\nrot = 180\nsight = 25 120\nhearing = 15\nsecs_per_bullet = 0.4\n"
+                                         "bullets_per_burst = 3\nsecs_between_bursts = 1.5\naffiliation = enemy\n") + lines);
+    }
+    /// A grenade in the air or on the floor. Null: there is none.
+    static const FURNITURE* FindMissile()
+    {
+        for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("Furniture"_name)->GetEntities());
+             const ENTITY* piece = pass.Next();)
+            if (static_cast<const FURNITURE*>(piece)->mover)
+                return static_cast<const FURNITURE*>(piece);
+        return nullptr;
+    }
+    /// Seconds until somebody who stands 12 m away is hit.
+    static float MeasureFirstHit()
+    {
+        RemovePeople();
+        NPC& victim = MakeVictim("2.6 20 0");
+        MakeGuard("weapon = Beretta\nstate = state_defend wharf stay");
+        const float start = MAIN_getGame()->GetTime();
+        StepUntil(20, [&] { return victim.GetHealthShare() < 1; });
+        return MAIN_getGame()->GetTime() - start;
+    }
+};
+
+}  // namespace
+
+TEST_F(FightTest, FirstShotsGoWide)
+{
+    const struct { uint32_t difficulty; float soonest, latest; } cases[] = {{0, 5, 8}, {1, 4, 6}, {2, 0.3f, 2}};
+    for (const auto& [difficulty, soonest, latest] : cases) {
+        REG_setDifficulty(difficulty);
+        AI::LevelOpen();
+        std::vector<float> times;
+        for (uint32_t seed = 0; seed < 50; ++seed) {
+            RAND_seed(seed);
+            times.push_back(MeasureFirstHit());
+        }
+        std::ranges::nth_element(times, times.begin() + 25);
+        EXPECT_GT(times[25], soonest) << difficulty;
+        EXPECT_LT(times[25], latest) << difficulty;
+    }
+}
+
+TEST_F(FightTest, HeFiresInBursts)
+{
+    MakeVictim("2.6 20 0").takesDamage = false;
+    NPC& guard = MakeGuard("weapon = Beretta\nstate = state_defend wharf stay");
+    std::vector<float> shots;
+    for (int32_t rounds = 0; shots.size() < 12; StepFrame()) {
+        const int32_t left = guard.GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining;
+        if (std::exchange(rounds, left) > left)
+            shots.push_back(MAIN_getGame()->GetTime());
+    }
+    int32_t burst = 1;
+    for (size_t i = 1; i < shots.size(); ++i) {
+        const float pause = shots[i] - shots[i - 1];
+        EXPECT_GT(pause, 0.2f) << "0.4 s, and up to 0.15 s more or less";
+        EXPECT_TRUE(pause < 0.65f || burst == 3 || i < 3) << i << ": " << pause;
+        burst = pause < 0.65f ? burst + 1 : 1;
+    }
+}
+
+TEST_F(FightTest, GrenadesComeDownNearTheirTarget)
+{
+    const VEC3 place = {2.6f, 15, 1};
+    MAIN_getPlayer()->SetImmortal(true);
+    MAIN_getPlayer()->SetPosition(place, 0);
+    MakeGuard("grenades = 3\nweapon = Beretta\nnavnodes = wharf\nstate = state_attack");
+    std::vector<float> throws;
+    const FURNITURE* missile = nullptr;
+    VEC3 last = place;
+    for (const float end = MAIN_getGame()->GetTime() + 40; MAIN_getGame()->GetTime() < end; StepFrame()) {
+        const FURNITURE* const before = std::exchange(missile, FindMissile());
+        if (missile && !before)
+            throws.push_back(MAIN_getGame()->GetTime());
+        if (before && !missile) {
+            EXPECT_LT(VEC3_distanceSq(&last, &place), 3 * 3) << last.x << " " << last.y << " " << last.z;
+        }
+        if (missile)
+            last = missile->GetPosition();
+    }
+    ASSERT_EQ(throws.size(), 3);
+    for (size_t i = 1; i < throws.size(); ++i)
+        EXPECT_GE(throws[i] - throws[i - 1], 7);
+}
+
+TEST_F(FightTest, TheMountedGunFollowsItsTarget)
+{
+    NPC& victim = MakeVictim("3 22 0");
+    victim.takesDamage = false;
+    NPC& guard = MakeGuard("weapon = Beretta\nnavnodes = wharf\nstate = state_attack");
+    guard.MoveTo({8.4f, 22, 1});
+    ASSERT_TRUE(StepUntil(5, [&] { return guard.GetAnim()->base.GetCurrent() == 319; }));
+    const FURNITURE& gun = *FURNITURE::Find("wharf_gun"_name);
+    const struct { VEC3 place; float heading; bool fires; } cases[] = {
+        {{3, 22, 1}, 105, true}, {{3, 19.6f, 1}, 79, true}, {{4, 24.5f, 1}, 131, true}, {{5.5f, 29, 1}, 135, false}};
+    for (const auto& [place, heading, fires] : cases) {
+        victim.MoveTo(place);
+        Step(1);
+        const int32_t rounds = guard.GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining;
+        Step(1);
+        EXPECT_NEAR(MTX_getYaw(&gun.GetMatrix()) * 180 / MATH_PI, heading, 3);
+        EXPECT_EQ(guard.GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining < rounds, fires) << heading;
+    }
+}
+
+TEST_F(FightTest, WhoComesCloseIsStruck)
+{
+    for (const char* weapon : {"none", "BKNIFE", "Beretta"}) {
+        RemovePeople();
+        NPC& victim = MakeVictim("2.6 9 0");
+        NPC& guard = MakeGuard((std::string("state = state_mental\nweapon = ") + weapon).c_str());
+        EXPECT_TRUE(StepUntil(3, [&] { return victim.GetHealthShare() < 1; })) << weapon;
+        EXPECT_TRUE(guard.IsPlaying(NPC_ACTION::BLOW)) << weapon;
+        EXPECT_GT(guard.GetAnim()->GetFrame(), 5) << weapon;
+    }
+}
+
+TEST_F(FightTest, FireKills)
+{
+    NPC& guard = MakeGuard("weapon = Beretta\nstate = state_defend wharf stay");
+    guard.SetOnFire();
+    Step(0.5f);
+    EXPECT_FALSE(guard.GetArsenal().GetCurrentGun(Arsenal::RIGHT)) << "he drops it";
+    EXPECT_LT(guard.GetHealthShare(), 1);
+    EXPECT_TRUE(StepUntil(15, [] { return !NPC::Find("guard"_name); }));
+}

@@ -1,0 +1,169 @@
+// Furniture in the running game.
+#include "furniture/furniture.h"
+
+#include "furniture/furniture_model.h"
+#include "tests/support/people_test.h"
+#include "velomat/rigs/rig.h"
+#include "world/cell.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+class FurnitureTest : public PeopleTest
+{
+protected:
+    static FURNITURE& Put(const char* name, const char* model, const VEC3& position, const VEC3& scale = {1, 1, 1})
+    {
+        return *FURNITURE::CreateInstance(CELL::FindByPosition(position),
+                                          {.name = name, .model = model, .position = position, .scale = scale});
+    }
+    static std::string GetLook(const FURNITURE& piece) { return piece.GetFurnitureModel()->name; }
+};
+
+TEST_F(FurnitureTest, KindsAreWhatTheirSectionsSay)
+{
+    FURNITURE_DEF::ReadFile(writeFile("kinds.ini", "[box]\nweight = 7\nbounce = 0.5\nframe = 0\nframe = 40 on\nframe = 90\n"
+                                                   "[tin box]\nweight = 2\nframe = 0\n"
+                                                   "[sack nothing]\n"
+                                                   "[box]\nfriction = 3\n"));
+    EXPECT_THAT(log(), HasSubstr("unknown source (sack=nothing)"));
+    const FURNITURE_DEF &box = *FURNITURE_DEF::FindByName("box"), &tin = *FURNITURE_DEF::FindByName("tin"),
+                        &sack = *FURNITURE_DEF::FindByName("sack");
+    EXPECT_EQ(box.weight, 7);
+    EXPECT_EQ(box.friction, 3);
+    EXPECT_EQ(box.frameCount, 0) << "a section that goes on lists its frames anew";
+    EXPECT_EQ(tin.weight, 2);
+    EXPECT_EQ(tin.bounce, 0.5f);
+    EXPECT_EQ(tin.frameCount, 1);
+    EXPECT_EQ(sack.friction, FURNITURE_DEF::GetDefault()->friction);
+
+    FURNITURE_DEF::ReadFile(writeFile("kinds.ini", "[pot]\nframe = 0\nframe = 40 on\nframe = 90\n"));
+    const FURNITURE_DEF& pot = *FURNITURE_DEF::FindByName("pot");
+    for (const auto& [damage, frame] : {std::pair{0.0f, 0}, {39.9f, 0}, {40.0f, 1}, {90.0f, 2}, {1000.0f, 2}})
+        EXPECT_EQ(pot.GetDamageFrame(damage, 3), frame) << damage;
+    EXPECT_EQ(pot.GetDamageFrame(1000, 2), 1) << "the third model is missing";
+}
+
+TEST_F(FurnitureTest, LooksWorseAndBursts)
+{
+    FURNITURE& barrel = Put("b", "barrel", {0, 4, 0});
+    EXPECT_FALSE(barrel.ApplyDamage(0, FURNITURE_DAMAGE_HIT));
+    EXPECT_EQ(barrel.GetDamage(), 0);
+    EXPECT_FALSE(barrel.ApplyDamage(49, FURNITURE_DAMAGE_IMPACT));
+    EXPECT_EQ(GetLook(barrel), "barrel");
+    const VEC3 before = barrel.GetPosition();
+    EXPECT_FALSE(barrel.ApplyDamage(2, FURNITURE_DAMAGE_IMPACT));
+    EXPECT_EQ(GetLook(barrel), "barrel1");
+    EXPECT_EQ(barrel.GetPosition().z, before.z);
+    EXPECT_TRUE(barrel.ApplyDamage(50, FURNITURE_DAMAGE_BLAST)) << "nothing is left";
+    EXPECT_FALSE(barrel.ApplyDamage(50, FURNITURE_DAMAGE_BLAST)) << "it went only once";
+
+    // Shots do little, unless the kind resists nothing.
+    FURNITURE& tough = Put("t", "barrel", {1, 4, 0});
+    EXPECT_FALSE(tough.ApplyDamage(25, FURNITURE_DAMAGE_HIT));
+    EXPECT_NEAR(tough.GetDamage(), 2.5f, 0.01f);
+    FURNITURE_DEF::FindByName("barrel")->damage = 0;
+    EXPECT_TRUE(tough.ApplyDamage(0.1f, FURNITURE_DAMAGE_HIT));
+}
+
+TEST_F(FurnitureTest, NamesWithAHashBeginDamaged)
+{
+    const struct { const char *name, *model, *look; float damage; } CASES[] = {
+        {"aa#", "barrel1", "barrel1", 50},
+        {"bb#:7", "barrel1", "barrel1", 50},
+        {"c", "barrel1", "barrel1", 0},
+        {"dd#", "barrel", "barrel", 0},
+    };
+    for (const auto& [name, model, look, damage] : CASES) {
+        const FURNITURE& piece = Put(name, model, {0, 4, 0});
+        EXPECT_EQ(GetLook(piece), look) << name;
+        EXPECT_EQ(piece.GetDamage(), damage) << name;
+    }
+    EXPECT_TRUE(FURNITURE::Find("bb#"_name));
+    EXPECT_EQ(FURNITURE::CreateInstance(nullptr, {.name = "e", .model = "no_such"}), nullptr);
+    EXPECT_THAT(log(), HasSubstr("Could not load furniture model no_such (e) from a PORTAL"));
+}
+
+TEST_F(FurnitureTest, FallsComesToRestAndSleeps)
+{
+    FURNITURE &small = Put("s", "crate", {-2, 2, 1}), &large = Put("l", "crate", {2, 2, 1}, {2, 2, 2}),
+              &flat = Put("f", "crate", {4, 2, 1}, {1, 1, 0.5f});
+    EXPECT_NEAR(small.body->mass, 20, 0.01f);
+    EXPECT_NEAR(large.body->mass, 160, 0.1f);
+    EXPECT_NEAR(flat.body->mass, 10, 0.01f);
+    for (FURNITURE* piece : {&small, &large, &flat})
+        piece->Activate();
+    Step(0.2f);
+    EXPECT_LT(small.GetPosition().z, 0.95f);
+    Step(4);
+    for (const FURNITURE* piece : {&small, &large, &flat}) {
+        EXPECT_NEAR(piece->GetPosition().z, 0, 0.03f) << piece->GetName();
+        EXPECT_FALSE(piece->IsAwake()) << piece->GetName();
+    }
+    const MTX& matrix = flat.GetMatrix();
+    const VEC3 up = MTX_getRow(matrix, 2);
+    EXPECT_NEAR(VEC3_length(&up), 0.5f, 0.001f);
+}
+
+TEST_F(FurnitureTest, HiddenThingsWaitWhereTheyAre)
+{
+    FURNITURE& crate = Put("c", "crate", {0, 4, 1});
+    crate.Activate();
+    crate.SetHidden(true);
+    EXPECT_GT(crate.GetPosition().x, 1000);
+    Step(0.5f);
+    crate.SetHidden(false);
+    EXPECT_EQ(crate.GetPosition().z, 1);
+    crate.SetHidden(true);
+    crate.MoveBy({0.001f, 0, 0.5f});
+    crate.SetHidden(false);
+    EXPECT_EQ(crate.GetPosition().x, 0.001f);
+    EXPECT_EQ(crate.GetPosition().z, 1.5f);
+}
+
+TEST_F(FurnitureTest, MovesOnAWay)
+{
+    FURNITURE& crate = Put("c", "crate", {0, 4, 1}, {1, 1, 2});
+    FURNITURE_MOVE move = {.secondsLeft = 1, .velocity = {1, 0, 0.5f}};
+    crate.StartMove(&move);
+    Step(1.5f);
+    EXPECT_NEAR(crate.GetPosition().x, 1, 0.02f);
+    EXPECT_NEAR(crate.GetPosition().z, 1.5f, 0.01f) << "a tall one does not sink";
+}
+
+TEST_F(FurnitureTest, HangsFromItsHook)
+{
+    const VEC3 hook = {3, 4, 4};
+    FURNITURE& lamp = Put("l", "hanging_lamp", hook);
+    CELL& yard = *lamp.cell;
+    ASSERT_TRUE(yard.jointedSystem);
+    const size_t others = yard.jointedSystem->joints.size() - 1;
+    lamp.AddForce({12, 0, 0});
+    float farthest = 0;
+    for (int i = 0; i < 60; ++i) {
+        StepFrame();
+        const VEC3 way = lamp.GetPosition() - hook;
+        EXPECT_LT(VEC3_length(&way), 0.08f);
+        farthest = std::max(farthest, lamp.body->position.x - hook.x);
+    }
+    EXPECT_GT(farthest, 0.1f) << "it swings";
+    lamp.Destroy();
+    EXPECT_EQ(yard.jointedSystem->joints.size(), others);
+}
+
+TEST_F(FurnitureTest, CarriesWhoStandsOnIt)
+{
+    NPC& guard = Make("guard", "pos = -4 9 0");
+    Put("c", "crate", {0, 4, 0});
+    Put("small", "grenade", {2, 4, 0});
+    const struct { VEC3 place; bool usesFurniture; float height; } CASES[] = {
+        {{0, 4, 0.4f}, true, 0.6f}, {{0, 4, 0.4f}, false, 0}, {{1, 4, 0.4f}, true, 0}, {{2, 4, 0.1f}, true, 0}};
+    for (const auto& [place, usesFurniture, height] : CASES) {
+        FLOOR_PROBE probe = {.height = place.z, .usesFurniture = usesFurniture};
+        EXPECT_TRUE(CELL::ProbeFloor(probe, guard, &place));
+        EXPECT_NEAR(probe.height, height, 0.03f) << place.x << usesFurniture;
+    }
+}
+
+}  // namespace

@@ -1,0 +1,114 @@
+#include "npcs/npc.h"
+#include "npcs/npcinit.h"
+#include "tests/support/player_test.h"
+
+namespace {
+
+using enum CONTROL_ACTION;
+
+class FightingTest : public PlayerTest
+{
+protected:
+    FightingTest()
+    {
+        GetPlayer().SetPosition({2, 3, 1}, 180);  // he looks north, into the yard
+        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
+        Step(0.3f);
+    }
+    /// He stands there and does nothing.
+    static NPC& MakeMan(const VEC3& place)
+    {
+        char lines[200];
+        std::snprintf(lines, sizeof lines, "[npc man]\nmodel = guard\npos = %g %g %g\nvisible = on\ntake_damage = on\nhealth = 100\n"
+                      "affiliation = enemy\nstate = state_anim loop STAND\n",
+                      static_cast<double>(place.x), static_cast<double>(place.y), static_cast<double>(place.z));
+        NPC_INIT::CreateFromIni(lines);
+        return *NPC::Find("man"_name);
+    }
+    static GunWeapon& GetGun() { return *GetPlayer().GetArsenal()->GetCurrentGun(Arsenal::RIGHT); }
+    /// Turns the view until the crosshair is on the point.
+    void AimAt(const VEC3& point)
+    {
+        for (int i = 0; i < 60; ++i) {
+            const CAMERA& camera = *CAMERAS::GetPlayerCamera();
+            const VEC3 way = point - camera.GetPosition();
+            const MTX& view = camera.GetMatrix();
+            const float ahead = dot(way, MTX_getRow(view, 2));
+            MoveMouse(static_cast<int32_t>(-dot(way, MTX_getRow(view, 0)) / ahead * 200),
+                      static_cast<int32_t>(-dot(way, MTX_getRow(view, 1)) / ahead * 200));
+            StepFrame();
+        }
+    }
+};
+
+TEST_F(FightingTest, HitsWhatTheCrosshairPointsAt)
+{
+    NPC& man = MakeMan({2, 9, 0});
+    Step(0.2f);
+    AimAt(man.GetPosition() + VEC3{0, 0, 0.3f});
+    const int32_t rounds = GetGun().RoundsRemaining;
+    Hold(ATTACK);
+    EXPECT_TRUE(StepUntil(0.25f, [&] { return GetGun().RoundsRemaining < rounds; })) << "a quarter of a second at most";
+    Step(0.2f);
+    EXPECT_LT(man.health, 100);
+    Step(1);
+    EXPECT_EQ(GetGun().RoundsRemaining, rounds - 1) << "one shot a click";
+    Release(ATTACK);
+}
+
+TEST_F(FightingTest, ReloadsAndPutsAway)
+{
+    const int32_t all = GetGun().RoundsRemaining + GetGun().ClipsRemaining;
+    for (int shot = 0; shot < 3; ++shot) {
+        Tap(ATTACK);
+        Step(0.5f);
+    }
+    EXPECT_EQ(GetGun().RoundsRemaining, 9);
+    Tap(RELOAD);
+    EXPECT_TRUE(StepUntil(4, [] { return GetGun().RoundsRemaining == 12; }));
+    EXPECT_EQ(GetGun().RoundsRemaining + GetGun().ClipsRemaining, all - 3);
+    Tap(HOLSTER_WEAPON);
+    EXPECT_TRUE(GetPlayer().IsWeaponStowed());
+    Tap(NEXT_WEAPON);
+    EXPECT_EQ(GetPlayer().GetArsenal()->GetCurrentWeapon(Arsenal::RIGHT)->GetSpec().nameHash, "Beretta"_name);
+    Tap(WEAPON_2);
+    EXPECT_EQ(GetPlayer().GetArsenal()->GetCurrentWeapon(Arsenal::RIGHT)->GetSpec().nameHash, "mossberg"_name);
+}
+
+/// Round by round, and a shot in between stops it.
+TEST_F(FightingTest, LoadsAShotgunUntilHeWantsToFire)
+{
+    Tap(WEAPON_2);
+    Step(0.5f);
+    GetGun().RoundsRemaining = 1;
+    Tap(RELOAD);
+    ASSERT_TRUE(StepUntil(4, [] { return GetGun().RoundsRemaining == 3; }));
+    Hold(ATTACK);
+    StepFrame();
+    Release(ATTACK);
+    Step(2);
+    EXPECT_LT(GetGun().RoundsRemaining, 5);
+    Tap(RELOAD);
+    EXPECT_TRUE(StepUntil(8, [] { return GetGun().RoundsRemaining == 6; }));
+}
+
+TEST_F(FightingTest, StrikesAndThrows)
+{
+    NPC& man = MakeMan({2, 3.75f, 0});
+    Step(0.2f);
+    Tap(HOLSTER_WEAPON);
+    Tap(MELEE);
+    EXPECT_TRUE(StepUntil(1.5f, [&] { return man.health < 100; }));
+    man.Delete();
+    Step(1.5f);
+
+    const MissileWeapon& grenades = *GetPlayer().GetArsenal()->GetMissileWeapon(Arsenal::THROWN_SLOT);
+    EXPECT_EQ(grenades.count, 3);
+    Hold(THROW_ITEM);
+    Step(0.5f);
+    Release(THROW_ITEM);
+    Step(1);
+    EXPECT_EQ(grenades.count, 2);
+}
+
+}  // namespace

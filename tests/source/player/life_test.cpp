@@ -1,0 +1,95 @@
+#include "levels/levelfiles.h"
+#include "scripts/outcome.h"
+#include "tests/support/player_test.h"
+#include "weapons/arsenal.h"
+
+namespace {
+
+using enum CONTROL_ACTION;
+
+class LifeTest : public PlayerTest
+{
+protected:
+    void Kill()
+    {
+        Step(5.1f);  // who has just come takes no damage
+        GetPlayer().TakeDamage(1000);
+        StepFrame();
+    }
+};
+
+/// The level begins again, and he has what he had when it began.
+TEST_F(LifeTest, DiesAndComesBack)
+{
+    GetPlayer().TakeDamage(10);
+    EXPECT_EQ(GetPlayer().health.GetHealth(), 100) << "protected";
+    Tap(ATTACK);
+    GetPlayer().GetArsenal()->AddWeapon("sniper"_name);
+    Kill();
+    EXPECT_EQ(GetPlayer().GetMode(), PLAYER_MODE::DOWN);
+    EXPECT_FALSE(GetPlayer().GetArsenal()->GetCurrentWeapon(Arsenal::RIGHT)) << "it lies beside him";
+    Step(7.5f);
+    EXPECT_TRUE(LEVEL::IsOpen());
+    Step(1);
+    WaitForLevel();
+    EXPECT_EQ(GetPlayer().GetMode(), PLAYER_MODE::STANDARD);
+    EXPECT_EQ(GetPlayer().health.GetHealth(), 100);
+    const Arsenal& arsenal = *GetPlayer().GetArsenal();
+    EXPECT_EQ(arsenal.GetCurrentRounds(Arsenal::RIGHT), 12);
+    EXPECT_FALSE(arsenal.FindWeapon("sniper"_name));
+    EXPECT_EQ(arsenal.GetMissileWeapon(Arsenal::THROWN_SLOT)->count, 3);
+}
+
+/// Whatever moves him, and whatever he does: at last he is free again.
+TEST_F(LifeTest, ScriptsGiveHimBack)
+{
+    PLAYER& player = GetPlayer();
+    const VEC3 start = player.GetPosition(), goal = start + VEC3{1.5f, 2.5f, 0};
+    const struct {
+        const char* name;
+        void (*start)(PLAYER& player, const VEC3& goal);
+        float seconds;
+    } scripts[] = {
+        {"walk", [](PLAYER& his, const VEC3& to) { his.ScriptWalkTo(to); }, 8},
+        {"run", [](PLAYER& his, const VEC3& to) { his.ScriptRunTo(to); }, 3},
+        {"turn", [](PLAYER& his, const VEC3& to) { his.ScriptTurnTo(to, false); }, 4},
+        {"turn at once", [](PLAYER& his, const VEC3& to) { his.ScriptTurnTo(to, true); }, 0.1f},
+        {"play", [](PLAYER& his, const VEC3&) { his.ScriptPlayAnim(166); }, 3},
+        {"against a wall", [](PLAYER& his, const VEC3& to) { his.ScriptWalkTo(to + VEC3{0, 30, 0}); }, 20},
+    };
+    for (const auto& [name, run, seconds] : scripts) {
+        player.SetPosition(start, 0);
+        player.ClaimScript();
+        run(player, goal);
+        EXPECT_FALSE(PLAYER::IsControllable()) << name;
+        EXPECT_TRUE(StepUntil(seconds, [&] { return player.IsScriptDone(); })) << name;
+        player.ReleaseScript();
+        EXPECT_TRUE(PLAYER::IsControllable()) << name;
+    }
+    // Two at once: the second one does not remember the first one's mode.
+    player.ClaimScript();
+    player.ClaimScript();
+    player.ReleaseScript();
+    EXPECT_EQ(player.GetMode(), PLAYER_MODE::SCRIPTED);
+    player.ReleaseScript();
+    EXPECT_EQ(player.GetMode(), PLAYER_MODE::STANDARD);
+
+    player.ClaimScript();
+    Kill();
+    player.ReleaseScript();
+    EXPECT_EQ(player.GetMode(), PLAYER_MODE::DOWN) << "the dead stay down";
+}
+
+TEST_F(LifeTest, SlowsTheWorldDown)
+{
+    const float before = MAIN_getGame()->GetTime();
+    GetPlayer().slowMotion.Start(6);
+    Step(2);
+    EXPECT_NEAR(MAIN_getGame()->GetStep(), frameTime / 4, 1e-4f);
+    EXPECT_NEAR(MAIN_getGame()->GetTime() - before, 2, 0.1f) << "timers go on";
+    EXPECT_TRUE(StepUntil(11, [&] { return !GetPlayer().slowMotion.IsActive(); }));
+    StepFrame();
+    EXPECT_EQ(MAIN_getGame()->GetStep(), frameTime);
+}
+
+}  // namespace

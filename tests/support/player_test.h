@@ -1,0 +1,122 @@
+/// Tests of the player derive from PlayerTest: the game runs a level without being drawn, and the test presses keys.
+///
+///     Hold(CONTROL_ACTION::FORWARD);
+///     Step(0.5f);                       // seconds
+///     Release(CONTROL_ACTION::FORWARD);
+///     Tap(CONTROL_ACTION::RELOAD);      // one frame
+#pragma once
+#include <set>
+#include <utility>
+
+#include "base/input/input.h"
+#include "base/input/keyboard.h"
+#include "base/input/mouse.h"
+#include "cameras/camera.h"
+#include "controls/control.h"
+#include "player/player.h"
+#include "program/game.h"
+#include "program/settings.h"
+#include "program/state.h"
+#include "tests/support/whole_game_test.h"
+
+class PlayerTest : public WholeGameTest
+{
+protected:
+    explicit PlayerTest(const char* level = "places/test")
+    {
+        CONTROL_mainClose();
+        g_settings.keyboard = 1;
+        CONTROL_mainOpen("$(INIS)/control.ini");
+        MAIN_getGame()->showsRoom = false;
+        EXPECT_TRUE(LEVEL::SetLevel(level, 1, LEVEL_NORMAL));
+        WaitForLevel();
+    }
+    void WaitForLevel()
+    {
+        do
+            StepFrame();
+        while (!LEVEL::IsOpen());
+    }
+    static PLAYER& GetPlayer() { return *MAIN_getPlayer(); }
+
+    // ---- Keys ----
+    void Hold(CONTROL_ACTION action)
+    {
+        const INPUT input = GetInput(action);
+        if (input.first == CONTROL_KIND::KEY)
+            m_held.insert(input);
+        else
+            Send(input, true);
+    }
+    void Release(CONTROL_ACTION action)
+    {
+        const INPUT input = GetInput(action);
+        m_held.erase(input);
+        Send(input, false);
+    }
+    void Tap(CONTROL_ACTION action)
+    {
+        Hold(action);
+        StepFrame();
+        Release(action);
+        StepFrame();
+    }
+    static void MoveMouse(int32_t x, int32_t y)
+    {
+        MOUSE_EVENT event = {.dx = x, .dy = y};
+        INPUT_messageHandler(MOUSE_MOVE, &event);
+    }
+
+    // ---- Time ----
+    void StepFrame()
+    {
+        for (const INPUT& key : m_held)  // the keyboard says in each frame what is down
+            Send(key, true);
+        CONTROL_update();
+        MAIN_setFrameTimeMs(frameTime * 1000);
+        MAIN_getGame()->Update(frameTime);
+    }
+    void Step(float seconds)
+    {
+        for (float left = seconds; left > frameTime / 2; left -= frameTime)
+            StepFrame();
+    }
+    /// Whether it comes true within the time.
+    template<class CONDITION>
+    bool StepUntil(float seconds, CONDITION condition)
+    {
+        for (float left = seconds; left > 0 && !condition(); left -= frameTime)
+            StepFrame();
+        return condition();
+    }
+
+    float frameTime = 1 / 60.0f;
+
+private:
+    using INPUT = std::pair<CONTROL_KIND, int32_t>;
+
+    static INPUT GetInput(CONTROL_ACTION action)
+    {
+        const CONTROL_BINDING& binding = CONTROL_getCurrent().bindings[static_cast<int32_t>(action)];
+        EXPECT_GT(binding.count, 0) << "no key for action " << static_cast<int32_t>(action);
+        return {binding.kinds[0], binding.codes[0]};
+    }
+    static void Send(const INPUT& input, bool isDown)
+    {
+        constexpr uint32_t BUTTONS[][2] = {
+            {MOUSE_LEFT_UP, MOUSE_LEFT_DOWN}, {MOUSE_RIGHT_UP, MOUSE_RIGHT_DOWN}, {MOUSE_MIDDLE_UP, MOUSE_MIDDLE_DOWN}};
+        constexpr int32_t FIRST_BUTTON = 6, WHEEL_UP = 4;
+        KEYBOARD_EVENT key = {static_cast<uint32_t>(input.second), 0};
+        MOUSE_EVENT mouse = {};
+        if (input.first == CONTROL_KIND::KEY) {
+            INPUT_messageHandler(isDown ? KEYBOARD_DOWN : KEYBOARD_UP, &key);
+        } else if (input.second >= FIRST_BUTTON) {
+            INPUT_messageHandler(BUTTONS[input.second - FIRST_BUTTON][isDown], &mouse);
+        } else if (isDown) {
+            mouse.wheel = input.second == WHEEL_UP ? 1 : -1;
+            INPUT_messageHandler(MOUSE_WHEEL, &mouse);
+        }
+    }
+
+    std::set<INPUT> m_held;
+};
