@@ -17,6 +17,7 @@
 #include "tools/builder/level.h"
 #include "tools/builder/movie.h"
 #include "tools/builder/person.h"
+#include "tools/builder/piecemotion.h"
 #include "tools/builder/programs.h"
 #include "tools/builder/report.h"
 #include "tools/builder/scene.h"
@@ -96,6 +97,7 @@ constexpr struct {
     {".vsh",    ".mfs", BUILD_vertexPrograms},
     {".psh",    ".pso", BUILD_program},
     {".bones",  ".ani", BUILD_bindPose},
+    {".motion", ".ani", BUILD_pieceMotion},
 };
 /// The same for several files, or none.
 constexpr struct {

@@ -1,17 +1,16 @@
 /// clipstrip CHARS_FOLDER SHEET.png CLIP...
 /// Draws clips of people as strips of ten pictures, from the front and from the left, with a line on the floor wherever
 /// a foot stands and a stick in each hand that points somewhere. Left limbs are red, right ones blue.
-/// "CLIP@FRAME" draws one frame larger, and from behind, too.
+/// "CLIP@FRAME" draws one frame larger, and from behind, too; "tench:CLIP@FRAME" shows him in his clothes.
 #include <algorithm>
-#include <cmath>
 #include <cstdio>
 #include <cstdlib>
-#include <cstring>
 #include <filesystem>
-
-#include <png.h>
+#include <optional>
+#include <string>
 
 #include "tools/builder/clips.h"
+#include "tools/builder/drawing.h"
 #include "tools/builder/mesh.h"
 
 namespace fs = std::filesystem;
@@ -25,135 +24,86 @@ struct SIZE {
     float scale;
 };
 constexpr SIZE SMALL = {150, 210, 100}, LARGE = {300, 430, 215};
-enum SIDE { FRONT, LEFT, BACK };
 
-struct SHEET {
-    int width, height;
-    std::vector<uint8_t> rgb;
-    std::vector<float> depth;
+VEC3 transform(const VEC3& p, const MTX& m)
+{
+    return MTX_getRow(m, 0) * p.x + MTX_getRow(m, 1) * p.y + MTX_getRow(m, 2) * p.z + MTX_getRow(m, 3);
+}
 
-    SHEET(int itsWidth, int itsHeight)
-        : width(itsWidth), height(itsHeight), rgb(size_t(width) * height * 3, 232), depth(size_t(width) * height, 1e9f)
+/// Triangles that follow the bones.
+class FIGURE
+{
+public:
+    bool Load(const PERSON_BONES& bones, const fs::path& chars, const std::string& name)
     {
+        const fs::path own = chars / "global" / name, hands = chars / "global/dace";
+        BUILD_MODEL model;
+        if (!BUILD_readObj(own / "body.obj", model.objects))
+            return false;
+        BUILD_skin(model, bones.meshBones);
+        m_inverse = bones.GetInverseMatrices();
+        for (MODEL_OBJECT& object : model.objects)
+            std::ranges::move(object.batches, std::back_inserter(m_batches));
+        return AddPart(own / "head.obj", ANIM_BONE_SKEL_HEAD) &&
+               AddPart(hands / "left_hand.obj", ANIM_BONE_SKEL_LEFT_HAND) &&
+               AddPart(hands / "right_hand.obj", ANIM_BONE_SKEL_RIGHT_HAND) && m_clothes.Read(own / "clothes.png") &&
+               m_skin.Read(own / "skin.png");
     }
-    void Set(int x, int y, float distance, const VEC3& colour)
+    void Draw(const DRAWING_VIEW& view, const PERSON_STANCE& stance, bool isDressed) const
     {
-        const size_t place = size_t(y) * width + x;
-        if (distance >= depth[place])
-            return;
-        depth[place] = distance;
-        const float channels[] = {colour.x, colour.y, colour.z};
-        for (int i = 0; i < 3; ++i)
-            rgb[place * 3 + i] = static_cast<uint8_t>(std::clamp(channels[i], 0.0f, 255.0f));
-    }
-    bool Write(const char* file) const
-    {
-        png_image image{};
-        image.version = PNG_IMAGE_VERSION;
-        image.width = width;
-        image.height = height;
-        image.format = PNG_FORMAT_RGB;
-        return png_image_write_to_file(&image, file, 0, rgb.data(), 0, nullptr);
-    }
-};
-
-/// One picture: points come in metres, across, up and away.
-struct VIEW {
-    SHEET& sheet;
-    SIZE size;
-    int left, top;
-    SIDE side;
-    VEC3 centre;
-
-    VEC3 Project(const VEC3& point) const
-    {
-        const VEC3 p = point - centre;
-        const float across = side == LEFT ? p.y : side == BACK ? -p.x : p.x;
-        const float away = side == LEFT ? -p.x : side == BACK ? -p.y : p.y;
-        return {size.width / 2 + across * size.scale, size.height * 0.91f - (p.z + away * 0.12f) * size.scale, away};
-    }
-    void DrawTriangle(const VEC3 (&points)[3], const VEC3& colour) const
-    {
-        const VEC3 a = Project(points[0]), b = Project(points[1]), c = Project(points[2]);
-        const float area = (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
-        if (area == 0)
-            return;
-        const int low = std::max(0, int(std::min({a.x, b.x, c.x}))),
-                  high = std::min(size.width - 1, int(std::max({a.x, b.x, c.x})) + 1);
-        const int first = std::max(0, int(std::min({a.y, b.y, c.y}))),
-                  last = std::min(size.height - 1, int(std::max({a.y, b.y, c.y})) + 1);
-        for (int y = first; y <= last; ++y) {
-            for (int x = low; x <= high; ++x) {
-                const float u = ((b.x - x) * (c.y - y) - (b.y - y) * (c.x - x)) / area;
-                const float v = ((c.x - x) * (a.y - y) - (c.y - y) * (a.x - x)) / area;
-                if (u >= 0 && v >= 0 && u + v <= 1)
-                    sheet.Set(left + x, top + y, a.z * u + b.z * v + c.z * (1 - u - v), colour);
+        std::vector<MTX> matrices;
+        for (int32_t bone = 1; bone < ANIM_BONE_SKEL_TOTAL; ++bone) {
+            MTX matrix = PERSON_getMatrix(stance, bone);
+            MTX_mul(&m_inverse[bone - 1], &matrix, &matrices.emplace_back());
+        }
+        for (const MODEL_BATCH& batch : m_batches) {
+            const DRAWING_TEXTURE& texture = batch.material == "SKIN" ? m_skin : m_clothes;
+            std::vector<DRAWING_CORNER> corners;
+            for (size_t i = 0; i < batch.vertices.size(); ++i)
+                corners.push_back(MakeCorner(matrices, batch, i));
+            for (size_t i = 0; i < batch.indices.size(); i += 3) {
+                const uint16_t* const index = &batch.indices[i];
+                const auto bone = static_cast<size_t>(batch.vertexBones[index[0]].indices[0]);
+                view.DrawTriangle({corners[index[0]], corners[index[1]], corners[index[2]]},
+                                  isDressed ? &texture : nullptr, GetColour(batch.bones[bone] + 1));
             }
         }
     }
-    void DrawLine(const VEC3& from, const VEC3& to, float thickness, const VEC3& colour) const
-    {
-        const VEC3 a = Project(from), b = Project(to);
-        const int steps = 1 + int(std::max(std::fabs(b.x - a.x), std::fabs(b.y - a.y)));
-        const int half = int(thickness * size.scale / 2);
-        for (int i = 0; i <= steps; ++i) {
-            const VEC3 p = a + (b - a) * (float(i) / steps);
-            for (int dy = -half; dy <= half; ++dy)
-                for (int dx = -half; dx <= half; ++dx)
-                    if (const int x = int(p.x) + dx, y = int(p.y) + dy;
-                        x >= 0 && x < size.width && y >= 0 && y < size.height)
-                        sheet.Set(left + x, top + y, p.z, colour);
-        }
-    }
-};
 
-/// Triangles that follow the bones.
-struct FIGURE {
-    std::vector<MODEL_BATCH> batches;
-    std::vector<MTX> inverse;
-
-    bool Load(const PERSON_BONES& bones, const fs::path& folder)
-    {
-        BUILD_MODEL model;
-        if (!BUILD_readObj(folder / "body.obj", model.objects))
-            return false;
-        BUILD_skin(model, bones.meshBones);
-        inverse = bones.GetInverseMatrices();
-        for (MODEL_OBJECT& object : model.objects)
-            std::ranges::move(object.batches, std::back_inserter(batches));
-        constexpr struct {
-            const char* file;
-            int32_t bone;
-        } PARTS[] = {{"head.obj", ANIM_BONE_SKEL_HEAD},
-                     {"left_hand.obj", ANIM_BONE_SKEL_LEFT_HAND},
-                     {"right_hand.obj", ANIM_BONE_SKEL_RIGHT_HAND}};
-        for (const auto& [file, bone] : PARTS)
-            if (fs::exists(folder / file) && !AddPart(folder / file, bone))
-                return false;
-        return true;
-    }
+private:
     bool AddPart(const fs::path& file, int32_t bone)
     {
         std::vector<MODEL_OBJECT> objects;
         if (!BUILD_readObj(file, objects))
             return false;
         MTX matrix;
-        MTX_invertOrtho(&inverse[bone - 1], &matrix);
+        MTX_invertOrtho(&m_inverse[bone - 1], &matrix);
         for (MODEL_OBJECT& object : objects) {
             for (MODEL_BATCH& batch : object.batches) {
                 batch.bones = {bone - 1};
+                batch.vertexBones.assign(batch.vertices.size(), {{1, 0}, {0, 0}});
                 for (MODEL_VERTEX& vertex : batch.vertices) {
-                    const VEC3 p = vertex.position;
-                    vertex.position = MTX_getRow(matrix, 0) * p.x + MTX_getRow(matrix, 1) * p.y +
-                                      MTX_getRow(matrix, 2) * p.z + MTX_getRow(matrix, 3);
-                    batch.vertexBones.push_back({{1, 0}, {0, 0}});
+                    vertex.position = transform(vertex.position, matrix);
+                    vertex.normal = transform(vertex.normal, matrix) - MTX_getRow(matrix, 3);
                 }
-                batches.push_back(batch);
+                m_batches.push_back(batch);
             }
         }
         return true;
     }
-
+    static DRAWING_CORNER MakeCorner(const std::vector<MTX>& matrices, const MODEL_BATCH& batch, size_t number)
+    {
+        const MODEL_VERTEX& vertex = batch.vertices[number];
+        VEC3 point = {}, normal = {};
+        for (int i = 0; i < 2; ++i) {
+            const MODEL_VERTEX_BONES& own = batch.vertexBones[number];
+            const MTX& matrix = matrices[batch.bones[static_cast<size_t>(own.indices[i])]];
+            point += transform(vertex.position, matrix) * own.weights[i];
+            normal += (transform(vertex.normal, matrix) - MTX_getRow(matrix, 3)) * own.weights[i];
+        }
+        const float light = 0.6f + 0.2f * normal.z + 0.4f * std::max(dot(normal, {0.5f, -0.6f, 0.4f}), 0.0f);
+        return {point, light, vertex.u, vertex.v};
+    }
     static VEC3 GetColour(int32_t bone)
     {
         const std::string name = PERSON_getName(bone);
@@ -161,42 +111,14 @@ struct FIGURE {
                : name.starts_with("right") ? VEC3{110, 140, 215}
                                            : VEC3{185, 180, 165};
     }
-    void Draw(const VIEW& view, const PERSON_STANCE& stance) const
-    {
-        std::vector<MTX> matrices;
-        for (int32_t bone = 1; bone < ANIM_BONE_SKEL_TOTAL; ++bone) {
-            MTX matrix = PERSON_getMatrix(stance, bone);
-            MTX_mul(&inverse[bone - 1], &matrix, &matrices.emplace_back());
-        }
-        for (const MODEL_BATCH& batch : batches) {
-            std::vector<VEC3> points;
-            for (size_t i = 0; i < batch.vertices.size(); ++i) {
-                VEC3 moved = {};
-                for (int j = 0; j < 2; ++j) {
-                    const MTX& m = matrices[batch.bones[static_cast<size_t>(batch.vertexBones[i].indices[j])]];
-                    const VEC3& p = batch.vertices[i].position;
-                    moved +=
-                        (MTX_getRow(m, 0) * p.x + MTX_getRow(m, 1) * p.y + MTX_getRow(m, 2) * p.z + MTX_getRow(m, 3)) *
-                        batch.vertexBones[i].weights[j];
-                }
-                points.push_back(moved);
-            }
-            for (size_t i = 0; i < batch.indices.size(); i += 3) {
-                const VEC3 corners[] = {points[batch.indices[i]], points[batch.indices[i + 1]],
-                                        points[batch.indices[i + 2]]};
-                VEC3 normal = cross(corners[1] - corners[0], corners[2] - corners[0]);
-                VEC3_normalise(&normal, &normal);
-                const float light = 0.55f + 0.2f * normal.z + 0.3f * std::max(dot(normal, {0.5f, -0.7f, 0.5f}), 0.0f);
-                const int32_t bone =
-                    batch.bones[static_cast<size_t>(batch.vertexBones[batch.indices[i]].indices[0])] + 1;
-                view.DrawTriangle(corners, GetColour(bone) * light);
-            }
-        }
-    }
+
+    std::vector<MODEL_BATCH> m_batches;
+    std::vector<MTX> m_inverse;
+    DRAWING_TEXTURE m_clothes, m_skin;
 };
 
 /// What the hand would hold: ahead of its fingers and a little behind.
-void drawStick(const VIEW& view, const CLIP_MOMENT& moment, size_t side)
+void drawStick(const DRAWING_VIEW& view, const CLIP_MOMENT& moment, size_t side)
 {
     const int32_t hand = side ? ANIM_BONE_SKEL_RIGHT_HAND : ANIM_BONE_SKEL_LEFT_HAND;
     if (moment.pose.values[POSE_LEFT + side * POSE_SIDE_CHANNELS + POSE_HAND_POINTS] < 0.5f)
@@ -207,7 +129,7 @@ void drawStick(const VIEW& view, const CLIP_MOMENT& moment, size_t side)
     view.DrawLine(grip - ahead * 0.1f, grip + ahead * 0.3f, 0.03f, {40, 40, 40});
 }
 
-void drawStands(const VIEW& view, const BUILD_CLIP& clip, const std::vector<CLIP_MOMENT>& moments)
+void drawStands(const DRAWING_VIEW& view, const BUILD_CLIP& clip, const std::vector<CLIP_MOMENT>& moments)
 {
     for (const BUILD_CLIP::STAND& stand : clip.stands) {
         const auto frame = std::min(static_cast<size_t>(stand.from), moments.size() - 1);
@@ -217,24 +139,76 @@ void drawStands(const VIEW& view, const BUILD_CLIP& clip, const std::vector<CLIP
     }
 }
 
-/// Everything about a clip that its pictures need.
-struct SCENE {
-    SHEET& sheet;
-    const FIGURE& figure;
-    const BUILD_CLIP& clip;
-    std::vector<CLIP_MOMENT> moments;
-
-    void Draw(size_t frame, const SIZE& size, int left, int top, SIDE side) const
+/// A word that says what to draw.
+struct WISH {
+    explicit WISH(const std::string& word)
     {
-        const CLIP_MOMENT& moment = moments[std::min(frame, moments.size() - 1)];
-        VEC3 centre = moment.stance.joints[ANIM_BONE_SKEL_HIPS];
-        centre.z = 0;
-        const VIEW view = {sheet, size, left, top, side, centre};
-        figure.Draw(view, moment.stance);
-        drawStands(view, clip, moments);
-        for (const size_t hand : {0, 1})
-            drawStick(view, moment, hand);
+        const size_t colon = word.find(':'), at = word.find('@');
+        if (colon != std::string::npos)
+            figure = word.substr(0, colon);
+        const size_t start = colon == std::string::npos ? 0 : colon + 1;
+        clip = word.substr(start, at == std::string::npos ? at : at - start);
+        if (at != std::string::npos)
+            frame = std::atoi(word.c_str() + at + 1);
     }
+    std::string figure, clip;
+    std::optional<int> frame;
+};
+
+class STRIPS
+{
+public:
+    STRIPS(const fs::path& chars, int count, bool isLarge)
+        : m_chars(chars),
+          m_size(isLarge ? LARGE : SMALL),
+          m_sheet(isLarge ? count * LARGE.width : PICTURES * SMALL.width,
+                  isLarge ? 3 * LARGE.height : 2 * count * SMALL.height)
+    {
+    }
+    bool Open()
+    {
+        return m_library.ReadBones(m_chars / "global/person.bones") && m_library.ReadClips(m_chars / "people.clips");
+    }
+    bool Draw(const WISH& wish, int place)
+    {
+        const BUILD_CLIP* const clip = m_library.Find(wish.clip);
+        FIGURE figure;
+        if (!clip || !figure.Load(m_library.bones, m_chars, wish.figure.empty() ? "dace" : wish.figure)) {
+            std::fprintf(stderr, "There is no clip \"%s\", or nobody for it.\n", wish.clip.c_str());
+            return false;
+        }
+        BUILD_ANIMATION animation;
+        CLIP_build(m_library.bones, *clip, animation);  // says what is wrong
+        const std::vector<CLIP_MOMENT> moments = CLIP_getMoments(m_library.bones, *clip);
+        const auto draw = [&](size_t frame, int left, int top, DRAWING_VIEW::SIDE side) {
+            const CLIP_MOMENT& moment = moments[std::min(frame, moments.size() - 1)];
+            VEC3 centre = moment.stance.joints[ANIM_BONE_SKEL_HIPS];
+            centre.z = 0;
+            const DRAWING_VIEW view = {
+                m_sheet, m_size.width, m_size.height, m_size.scale, left * m_size.width, top * m_size.height,
+                side,    centre};
+            figure.Draw(view, moment.stance, !wish.figure.empty());
+            drawStands(view, *clip, moments);
+            for (const size_t hand : {0, 1})
+                drawStick(view, moment, hand);
+        };
+        constexpr DRAWING_VIEW::SIDE SIDES[] = {DRAWING_VIEW::FRONT, DRAWING_VIEW::LEFT, DRAWING_VIEW::BACK};
+        if (wish.frame)
+            for (const auto side : SIDES)
+                draw(*wish.frame, place, side, side);
+        for (int picture = 0; picture < PICTURES && !wish.frame; ++picture)
+            for (int side = 0; side < 2; ++side)
+                draw(picture * (moments.size() - 1) / (PICTURES - (clip->loops ? 0 : 1)), picture, 2 * place + side,
+                     SIDES[side]);
+        return true;
+    }
+    bool Write(const fs::path& file) const { return m_sheet.Write(file); }
+
+private:
+    const fs::path m_chars;
+    const SIZE m_size;
+    DRAWING_SHEET m_sheet;
+    CLIP_LIBRARY m_library;
 };
 
 }  // namespace
@@ -245,36 +219,11 @@ int main(int count, char** words)
         std::fprintf(stderr, "clipstrip CHARS_FOLDER SHEET.png CLIP...\n");
         return 2;
     }
-    const fs::path folder = words[1];
-    CLIP_LIBRARY library;
-    FIGURE figure;
-    if (!library.ReadBones(folder / "global/person.bones") || !library.ReadClips(folder / "people.clips") ||
-        !figure.Load(library.bones, folder / "global/dace"))
+    STRIPS strips(words[1], count - 3, WISH(words[3]).frame.has_value());
+    if (!strips.Open())
         return 1;
-    const bool isLarge = std::strchr(words[3], '@');
-    const SIZE& size = isLarge ? LARGE : SMALL;
-    const int clips = count - 3;
-    SHEET sheet(isLarge ? clips * size.width : PICTURES * size.width,
-                isLarge ? 3 * size.height : 2 * clips * size.height);
-    for (int i = 0; i < clips; ++i) {
-        const std::string word = words[i + 3], name = word.substr(0, word.find('@'));
-        const BUILD_CLIP* clip = library.Find(name);
-        BUILD_ANIMATION animation;
-        if (!clip) {
-            std::fprintf(stderr, "There is no clip \"%s\".\n", name.c_str());
+    for (int i = 3; i < count; ++i)
+        if (!strips.Draw(WISH(words[i]), i - 3))
             return 1;
-        }
-        CLIP_build(library.bones, *clip, animation);  // says what is wrong
-        const SCENE scene = {sheet, figure, *clip, CLIP_getMoments(library.bones, *clip)};
-        if (isLarge) {
-            for (const SIDE side : {FRONT, LEFT, BACK})
-                scene.Draw(std::atoi(word.c_str() + name.size() + 1), size, i * size.width, side * size.height, side);
-            continue;
-        }
-        for (int picture = 0; picture < PICTURES; ++picture)
-            for (const SIDE side : {FRONT, LEFT})
-                scene.Draw(picture * (scene.moments.size() - 1) / (PICTURES - (clip->loops ? 0 : 1)), size,
-                           picture * size.width, (2 * i + side) * size.height, side);
-    }
-    return sheet.Write(words[2]) ? 0 : 1;
+    return strips.Write(words[2]) ? 0 : 1;
 }

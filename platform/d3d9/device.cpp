@@ -326,3 +326,13 @@ void DEVICE::SetGammaRamp(UINT, DWORD, const D3DGAMMARAMP* ramp)
 }
 
 }  // namespace direct3d
+
+void D3DDRAWS_setList(IDirect3DDevice9* device, const char* lines)
+{
+    static_cast<direct3d::DEVICE*>(device)->SetDrawList(lines);
+}
+
+bool D3DDRAWS_makeNext(IDirect3DDevice9* device)
+{
+    return static_cast<direct3d::DEVICE*>(device)->MakeNextDraw();
+}

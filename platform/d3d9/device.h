@@ -2,6 +2,7 @@
 /// different from the draw before. So a state that is set back and forth costs nothing.
 #pragma once
 #include "buffers.h"
+#include "draws.h"
 #include "programs.h"
 #include "screen.h"
 #include "testing.h"
@@ -25,6 +26,9 @@ enum CHANGE : uint32_t {
     CHANGE_FIRST_GROUP = 1 << 16,  ///< Then a bit for each UNIFORM_GROUP.
     CHANGE_ALL = ~0u,
 };
+/// After these, a draw may be of another kind.
+constexpr uint32_t CHANGES_OF_KIND = CHANGE_TARGET | CHANGE_DEPTH | CHANGE_BLENDING | CHANGE_SURFACES |
+                                     CHANGE_WRITE_MASK | CHANGE_PROGRAM | CHANGE_TEXTURES | CHANGE_VERTICES;
 constexpr uint32_t changeOf(UNIFORM_GROUP group)
 {
     return CHANGE_FIRST_GROUP << group;
@@ -154,6 +158,10 @@ public:
                                  UINT firstIndex, UINT count) override;
     HRESULT DrawPrimitiveUP(D3DPRIMITIVETYPE type, UINT count, const void* vertices, UINT stride) override;
 
+    // See the end of d3d9.h.
+    void SetDrawList(const char* lines);
+    bool MakeNextDraw();
+
     // For the resources, from any thread.
     bool IsSoftware() const { return m_isSoftware; }  ///< There is no graphics card: the processor draws.
     void Enrol(const RESOURCE& resource);
@@ -166,6 +174,7 @@ public:
     const std::vector<D3D_CALL>& GetCalls() const { return *m_calls; }
     void Lose(int calls);
     size_t GetProgramCount() const { return m_programs.GetCount(); }
+    size_t GetUnlistedDrawCount() const { return m_draws ? m_draws->GetUnlistedCount() : 0; }
     size_t GetResourceCount() const { return m_resourceCount; }
 
 private:
@@ -206,7 +215,10 @@ private:
     void ApplyValues();
     VERTEX_KEY DescribeVertices(uint32_t coordinates) const;
     PIXEL_KEY DescribePixels(uint32_t* coordinates) const;
-    uint32_t GetSampler(UINT stage);
+    uint32_t DescribeSampler(UINT stage) const;
+    uint32_t GetSampler(uint32_t states);
+    DRAW_KIND DescribeDraw(uint32_t primitive) const;
+    void NoteDraw(uint32_t primitive);
 
     DEVICE_STATE m_state;
     CARD_STATE m_card;
@@ -222,6 +234,8 @@ private:
 
     std::unique_ptr<SCREEN> m_screen;  ///< Holds the OpenGL context, so it comes before all that needs one.
     PROGRAMS m_programs;
+    std::unique_ptr<DRAWS> m_draws;  ///< Null: nobody has set a list.
+    bool m_isNewKind = true;
     GPU_OBJECT m_passingVertices;                      ///< The buffer of DrawPrimitiveUP.
     std::map<DWORD, VERTEX_LAYOUT> m_flexibleLayouts;  ///< By vertex format.
     std::array<uint32_t, 4096> m_samplers = {};        ///< By their packed states; 0 until first used.

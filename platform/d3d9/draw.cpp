@@ -2,7 +2,9 @@
 #include "device.h"
 #include <algorithm>
 #include <bit>
+#include <deque>
 #include <epoxy/gl.h>
+#include <utility>
 
 namespace direct3d {
 
@@ -46,18 +48,23 @@ void DEVICE::ApplyScissor()
     glScissor(left, top, right - left, bottom - top);
 }
 
+/// These groups are told as one number each, so that a kind of draws can store them.
+static void tellDepth(uint32_t depth)
+{
+    enable(GL_DEPTH_TEST, depth & 2);
+    glDepthMask(depth & 1);
+    glDepthFunc(GL_NEVER + (depth >> 2) - 1);  // Both count the comparisons in the same order.
+}
+
 void DEVICE::ApplyDepth()
 {
     const DWORD function = m_state.render[D3DRS_ZFUNC];
     const bool isTested = m_state.render[D3DRS_ZENABLE], isWritten = m_state.render[D3DRS_ZWRITEENABLE];
-    if (!update(&m_card.depth, function << 2 | isTested << 1 | isWritten))
-        return;
-    enable(GL_DEPTH_TEST, isTested);
-    glDepthMask(isWritten);
-    glDepthFunc(GL_NEVER + function - 1);  // Both count the comparisons in the same order.
+    if (update(&m_card.depth, function << 2 | isTested << 1 | isWritten))
+        tellDepth(m_card.depth);
 }
 
-void DEVICE::ApplyBlending()
+static void tellBlending(uint32_t blending)
 {
     static constexpr GLenum FACTORS[] = {
         GL_ZERO,      GL_ZERO,
@@ -67,33 +74,45 @@ void DEVICE::ApplyBlending()
         GL_DST_COLOR, GL_ONE_MINUS_DST_COLOR,
     };
     static constexpr GLenum OPERATIONS[] = {GL_FUNC_ADD, GL_FUNC_ADD, GL_FUNC_SUBTRACT, GL_FUNC_REVERSE_SUBTRACT};
+    enable(GL_BLEND, blending & 1);
+    glBlendEquation(OPERATIONS[blending >> 1 & 7]);
+    glBlendFunc(FACTORS[blending >> 4 & 15], FACTORS[blending >> 8]);
+}
+
+void DEVICE::ApplyBlending()
+{
     const DWORD source = std::min<DWORD>(m_state.render[D3DRS_SRCBLEND], D3DBLEND_INVDESTCOLOR);
     const DWORD destination = std::min<DWORD>(m_state.render[D3DRS_DESTBLEND], D3DBLEND_INVDESTCOLOR);
     const DWORD operation = std::min<DWORD>(m_state.render[D3DRS_BLENDOP], D3DBLENDOP_REVSUBTRACT);
     const bool isOn = m_state.render[D3DRS_ALPHABLENDENABLE];
-    if (!update(&m_card.blending, isOn ? 1 | operation << 1 | source << 4 | destination << 8 : 0))
-        return;
-    enable(GL_BLEND, isOn);
-    glBlendEquation(OPERATIONS[operation]);
-    glBlendFunc(FACTORS[source], FACTORS[destination]);
+    if (update(&m_card.blending, isOn ? 1 | operation << 1 | source << 4 | destination << 8 : 0))
+        tellBlending(m_card.blending);
 }
 
-void DEVICE::ApplySurfaces()
+static void tellSurfaces(uint32_t surfaces)
 {
-    const DWORD cull = m_state.render[D3DRS_CULLMODE], fill = m_state.render[D3DRS_FILLMODE];
-    if (!update(&m_card.surfaces, cull << 2 | fill))
-        return;
+    const uint32_t cull = surfaces >> 2, fill = surfaces & 3;
     enable(GL_CULL_FACE, cull != D3DCULL_NONE);
     glCullFace(cull == D3DCULL_CW ? GL_FRONT : GL_BACK);
     glPolygonMode(GL_FRONT_AND_BACK, fill == D3DFILL_WIREFRAME ? GL_LINE : GL_FILL);
 }
 
+void DEVICE::ApplySurfaces()
+{
+    if (update(&m_card.surfaces, m_state.render[D3DRS_CULLMODE] << 2 | m_state.render[D3DRS_FILLMODE]))
+        tellSurfaces(m_card.surfaces);
+}
+
+static void tellWriteMask(uint32_t mask)
+{
+    glColorMask(mask & D3DCOLORWRITEENABLE_RED, mask & D3DCOLORWRITEENABLE_GREEN, mask & D3DCOLORWRITEENABLE_BLUE,
+                mask & D3DCOLORWRITEENABLE_ALPHA);
+}
+
 void DEVICE::ApplyWriteMask()
 {
-    const DWORD mask = m_state.render[D3DRS_COLORWRITEENABLE];
-    if (update(&m_card.writeMask, mask))
-        glColorMask(mask & D3DCOLORWRITEENABLE_RED, mask & D3DCOLORWRITEENABLE_GREEN, mask & D3DCOLORWRITEENABLE_BLUE,
-                    mask & D3DCOLORWRITEENABLE_ALPHA);
+    if (update(&m_card.writeMask, m_state.render[D3DRS_COLORWRITEENABLE]))
+        tellWriteMask(m_card.writeMask);
 }
 
 // ---- The program ----------------------------------------------------------------------------------------------------
@@ -194,7 +213,10 @@ void DEVICE::ApplyValues()
 
 // ---- Textures and vertices ------------------------------------------------------------------------------------------
 
-static GLuint createSampler(DWORD addressU, DWORD addressV, DWORD magnification, DWORD minification, DWORD levels)
+/// A sampler's states as one number: the places of its parts.
+constexpr uint32_t ADDRESS_V = 3, LEVELS = 6, MINIFICATION = 8, MAGNIFICATION = 10;
+
+static GLuint createSampler(uint32_t states)
 {
     static constexpr GLint ADDRESSES[] = {GL_REPEAT, GL_REPEAT, GL_MIRRORED_REPEAT, GL_CLAMP_TO_EDGE,
                                           GL_CLAMP_TO_BORDER};
@@ -204,14 +226,24 @@ static GLuint createSampler(DWORD addressU, DWORD addressV, DWORD magnification,
     };
     GLuint sampler;
     glCreateSamplers(1, &sampler);
-    glSamplerParameteri(sampler, GL_TEXTURE_WRAP_S, ADDRESSES[addressU]);
-    glSamplerParameteri(sampler, GL_TEXTURE_WRAP_T, ADDRESSES[addressV]);
-    glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, magnification >= D3DTEXF_LINEAR ? GL_LINEAR : GL_NEAREST);
-    glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER, MINIFICATIONS[minification >= D3DTEXF_LINEAR][levels]);
+    glSamplerParameteri(sampler, GL_TEXTURE_WRAP_S, ADDRESSES[states & 7]);
+    glSamplerParameteri(sampler, GL_TEXTURE_WRAP_T, ADDRESSES[states >> ADDRESS_V & 7]);
+    glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER,
+                        (states >> MAGNIFICATION) >= D3DTEXF_LINEAR ? GL_LINEAR : GL_NEAREST);
+    glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER,
+                        MINIFICATIONS[(states >> MINIFICATION & 3) >= D3DTEXF_LINEAR][states >> LEVELS & 3]);
     return sampler;
 }
 
-uint32_t DEVICE::GetSampler(UINT stage)
+uint32_t DEVICE::GetSampler(uint32_t states)
+{
+    uint32_t& sampler = m_samplers[states];
+    if (!sampler)
+        sampler = createSampler(states);
+    return sampler;
+}
+
+uint32_t DEVICE::DescribeSampler(UINT stage) const
 {
     const auto& states = m_state.samplers[stage];
     const DWORD addressU = std::min<DWORD>(states[D3DSAMP_ADDRESSU], D3DTADDRESS_BORDER);
@@ -219,10 +251,8 @@ uint32_t DEVICE::GetSampler(UINT stage)
     const DWORD magnification = std::min<DWORD>(states[D3DSAMP_MAGFILTER], D3DTEXF_ANISOTROPIC);
     const DWORD minification = std::min<DWORD>(states[D3DSAMP_MINFILTER], D3DTEXF_ANISOTROPIC);
     const DWORD levels = std::min<DWORD>(states[D3DSAMP_MIPFILTER], D3DTEXF_LINEAR);
-    uint32_t& sampler = m_samplers[addressU | addressV << 3 | levels << 6 | minification << 8 | magnification << 10];
-    if (!sampler)
-        sampler = createSampler(addressU, addressV, magnification, minification, levels);
-    return sampler;
+    return addressU | addressV << ADDRESS_V | levels << LEVELS | minification << MINIFICATION |
+           magnification << MAGNIFICATION;
 }
 
 void DEVICE::ApplyTextures()
@@ -233,7 +263,7 @@ void DEVICE::ApplyTextures()
         const GPU_OBJECT texture = m_state.textures[stage]->Prepare();
         if (update(&m_card.textures[stage], texture.serial))
             glBindTextureUnit(stage, texture.name);
-        const uint32_t sampler = GetSampler(stage);
+        const uint32_t sampler = GetSampler(DescribeSampler(stage));
         if (update(&m_card.samplers[stage], sampler))
             glBindSampler(stage, sampler);
     }
@@ -277,7 +307,7 @@ bool DEVICE::ApplyVertices()
     return true;
 }
 
-// ---- Drawing --------------------------------------------------------------------------------------------------------
+// ---- All of it ------------------------------------------------------------------------------------------------------
 
 /// Everything but the vertices.
 void DEVICE::Prepare()
@@ -292,6 +322,7 @@ void DEVICE::Prepare()
         {CHANGE_WRITE_MASK, &DEVICE::ApplyWriteMask}, {CHANGE_TEXTURES, &DEVICE::ApplyTextures},
         {CHANGE_SCISSOR, &DEVICE::ApplyScissor},
     };
+    m_isNewKind |= (m_changes & CHANGES_OF_KIND) != 0;
     for (const auto& [change, apply] : STEPS) {
         if (m_changes & change) {
             (this->*apply)();
@@ -326,6 +357,84 @@ static const PRIMITIVE* findPrimitive(D3DPRIMITIVETYPE type)
     return row < std::size(PRIMITIVES) ? &PRIMITIVES[row] : nullptr;
 }
 
+// ---- Kinds of draws -------------------------------------------------------------------------------------------------
+
+/// What the next draw is like. The graphics card knows all but its vertices.
+DRAW_KIND DEVICE::DescribeDraw(GLenum primitive) const
+{
+    DRAW_KIND kind = {.program = m_programKey,
+                      .primitive = primitive,
+                      .depth = m_card.depth,
+                      .blending = m_card.blending,
+                      .surfaces = m_card.surfaces,
+                      .writeMask = m_card.writeMask,
+                      .target = m_state.target->GetPicture().GetTraits() & TRAIT_FORMAT,
+                      .depthTarget = m_state.depth ? m_state.depth->GetPicture().GetTraits() & TRAIT_FORMAT : 0};
+    for (UINT stage = 0; stage < STAGE_COUNT; ++stage) {
+        if (m_programKey.pixel.samples[stage].texture == TEXTURE_NONE)
+            continue;
+        kind.textures[stage] = m_state.textures[stage]->GetTraits();
+        kind.samplers[stage] = DescribeSampler(stage);
+    }
+    m_state.layout->Describe(kind.elements, kind.strides);
+    return kind;
+}
+
+void DEVICE::NoteDraw(GLenum primitive)
+{
+    if (m_draws && std::exchange(m_isNewKind, false))
+        m_draws->Note(DescribeDraw(primitive));
+}
+
+void DEVICE::SetDrawList(const char* lines)
+{
+    m_draws = std::make_unique<DRAWS>(m_programs, lines);
+}
+
+/// Nothing passes an empty scissor rectangle, but the driver prepares everything.
+bool DEVICE::MakeNextDraw()
+{
+    const std::optional<DRAW_KIND> kind = m_draws ? m_draws->Take() : std::nullopt;
+    if (!kind)
+        return false;
+    constexpr GLsizei LONGEST_VERTEX = 256, VERTICES = 3;
+    std::deque<PICTURE> pictures;
+    const auto makePicture = [&](uint32_t traits) {
+        return traits ? PICTURE::AddSample(pictures, traits, m_isSoftware).Prepare().name : 0;
+    };
+    GLuint framebuffer;
+    glCreateFramebuffers(1, &framebuffer);
+    glNamedFramebufferTexture(framebuffer, GL_COLOR_ATTACHMENT0, makePicture(kind->target), 0);
+    glNamedFramebufferTexture(framebuffer, GL_DEPTH_ATTACHMENT, makePicture(kind->depthTarget), 0);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, framebuffer);
+    for (UINT stage = 0; stage < STAGE_COUNT; ++stage) {
+        glBindTextureUnit(stage, makePicture(kind->textures[stage]));
+        glBindSampler(stage, GetSampler(kind->samplers[stage]));
+    }
+
+    glUseProgram(m_programs.Find(kind->program).name);
+    enable(GL_DEPTH_CLAMP, kind->program.vertex.isTransformed);
+    tellDepth(kind->depth);
+    tellBlending(kind->blending);
+    tellSurfaces(kind->surfaces);
+    tellWriteMask(kind->writeMask);
+
+    VERTEX_LAYOUT layout(kind->elements.data());
+    layout.Bind();
+    glNamedBufferData(m_passingVertices.name, VERTICES * LONGEST_VERTEX, nullptr, GL_STREAM_DRAW);
+    for (UINT stream = 0; stream < STREAM_COUNT; ++stream)
+        if (layout.GetStreams() & 1u << stream)
+            layout.BindStream(stream, {m_passingVertices, 0, kind->strides[stream]});
+    glEnable(GL_SCISSOR_TEST);
+    glScissor(0, 0, 0, 0);
+    glDrawArrays(kind->primitive, 0, VERTICES);
+    glDeleteFramebuffers(1, &framebuffer);
+    TellAll();
+    return true;
+}
+
+// ---- Drawing --------------------------------------------------------------------------------------------------------
+
 /// The software renderer fills triangles on other threads, but only once it has been told that there are some.
 void DEVICE::PassOn(UINT primitives)
 {
@@ -344,6 +453,7 @@ HRESULT DEVICE::DrawPrimitive(D3DPRIMITIVETYPE type, UINT firstVertex, UINT coun
         return D3D_OK;
     if (!primitive || !count || !PrepareWithVertices())
         return D3DERR_INVALIDCALL;
+    NoteDraw(primitive->mode);
     glDrawArrays(primitive->mode, firstVertex, count * primitive->perPrimitive + primitive->more);
     PassOn(count);
     return D3D_OK;
@@ -357,6 +467,7 @@ HRESULT DEVICE::DrawIndexedPrimitive(D3DPRIMITIVETYPE type, int baseVertex, UINT
         return D3D_OK;
     if (!primitive || !count || !m_state.indices || !PrepareWithVertices())
         return D3DERR_INVALIDCALL;
+    NoteDraw(primitive->mode);
     glDrawElementsBaseVertex(primitive->mode, count * primitive->perPrimitive + primitive->more, GL_UNSIGNED_SHORT,
                              reinterpret_cast<const void*>(uintptr_t{firstIndex} * sizeof(WORD)), baseVertex);
     PassOn(count);
@@ -376,6 +487,7 @@ HRESULT DEVICE::DrawPrimitiveUP(D3DPRIMITIVETYPE type, UINT count, const void* v
     const GLsizei vertexCount = count * primitive->perPrimitive + primitive->more;
     glNamedBufferData(m_passingVertices.name, GLsizeiptr{vertexCount} * stride, vertices, GL_STREAM_DRAW);
     m_state.layout->BindStream(0, {m_passingVertices, 0, stride});
+    NoteDraw(primitive->mode);
     glDrawArrays(primitive->mode, 0, vertexCount);
     // The stream that was set stays set: the next draw binds it again.
     m_changes |= CHANGE_VERTICES;

@@ -21,4 +21,14 @@ const PICTURE_FORMAT* findFormat(D3DFORMAT format)
     return row == std::end(FORMATS) ? nullptr : row;
 }
 
+uint32_t getFormatNumber(const PICTURE_FORMAT& format)
+{
+    return static_cast<uint32_t>(&format - FORMATS + 1);
+}
+
+const PICTURE_FORMAT& getFormat(uint32_t number)
+{
+    return FORMATS[(number - 1) % std::size(FORMATS)];
+}
+
 }  // namespace direct3d

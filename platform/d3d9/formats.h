@@ -18,5 +18,7 @@ struct PICTURE_FORMAT {
 };
 
 const PICTURE_FORMAT* findFormat(D3DFORMAT format);  ///< Null when the device cannot use it.
+uint32_t getFormatNumber(const PICTURE_FORMAT& format);  ///< From 1 on.
+const PICTURE_FORMAT& getFormat(uint32_t number);        ///< For a wrong number, some other format.
 
 }  // namespace direct3d

@@ -1,5 +1,6 @@
 #include "programs.h"
 #include <algorithm>
+#include <bit>
 #include <epoxy/gl.h>
 
 namespace direct3d {
@@ -26,6 +27,14 @@ static uint32_t listCoordinates(const std::vector<OPERATION>& operations)
     return coordinates;
 }
 
+uint32_t computeName(std::span<const uint32_t> words)
+{
+    uint32_t name = 0x811C9DC5;
+    for (const uint32_t word : words)
+        name = std::rotl(name ^ word, 5) * 0x01000193;
+    return name;
+}
+
 const TRANSLATION* PROGRAMS::Translate(PROGRAM_KIND kind, const DWORD* program)
 {
     std::vector<OPERATION> operations;
@@ -40,6 +49,7 @@ const TRANSLATION* PROGRAMS::Translate(PROGRAM_KIND kind, const DWORD* program)
         return &*known;
     m_translations.push_back({
         .number = static_cast<uint32_t>(m_translations.size() + 1),
+        .name = computeName(tokens),
         .tokens = {tokens.begin(), tokens.end()},
         .text = kind == VERTEX_PROGRAM ? translateVertexProgram(operations) : translatePixelProgram(operations),
         .coordinates = kind == PIXEL_PROGRAM ? listCoordinates(operations) : 0,
@@ -51,6 +61,18 @@ const TRANSLATION* PROGRAMS::GetTranslation(uint32_t number)
 {
     const std::scoped_lock lock(m_mutex);
     return number ? &m_translations[number - 1] : nullptr;
+}
+
+bool PROGRAMS::FindNumber(uint32_t* program)
+{
+    if (!*program)
+        return true;
+    const std::scoped_lock lock(m_mutex);
+    const auto known = std::ranges::find(m_translations, *program, &TRANSLATION::name);
+    if (known == m_translations.end())
+        return false;
+    *program = known->number;
+    return true;
 }
 
 PROGRAM& PROGRAMS::Find(const PROGRAM_KEY& key)

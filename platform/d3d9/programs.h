@@ -62,8 +62,12 @@ struct PIXEL_KEY {
 
 // ---- Programs in byte code ------------------------------------------------------------------------------------------
 
+/// The same whenever the game runs.
+uint32_t computeName(std::span<const uint32_t> words);
+
 struct TRANSLATION {
     uint32_t number;
+    uint32_t name;  ///< Of the tokens.
     std::vector<DWORD> tokens;
     std::string text;      ///< The body of the function main in GLSL.
     uint32_t coordinates;  ///< A pixel program's: a bit for each set of coordinates that it reads.
@@ -122,6 +126,10 @@ public:
     /// From the device's thread.
     PROGRAM& Find(const PROGRAM_KEY& key);
     size_t GetCount() const { return m_programs.size(); }
+
+    // Translations by name; 0 stands for itself.
+    uint32_t GetName(uint32_t number) { return number ? GetTranslation(number)->name : 0; }
+    bool FindNumber(uint32_t* program);  ///< Replaces the name. False: it is not loaded.
 
 private:
     const TRANSLATION* GetTranslation(uint32_t number);

@@ -26,6 +26,10 @@ size_t D3DTEST_getProgramCount(IDirect3DDevice9* device)
 {
     return asDevice(device).GetProgramCount();
 }
+size_t D3DTEST_getUnlistedDrawCount(IDirect3DDevice9* device)
+{
+    return asDevice(device).GetUnlistedDrawCount();
+}
 size_t D3DTEST_getResourceCount(IDirect3DDevice9* device)
 {
     return asDevice(device).GetResourceCount();

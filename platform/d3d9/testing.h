@@ -27,6 +27,7 @@ std::vector<uint32_t> D3DTEST_readSurface(IDirect3DSurface9* surface);
 std::vector<uint32_t> D3DTEST_readWindow(int width, int height);
 
 size_t D3DTEST_getProgramCount(IDirect3DDevice9* device);   ///< How many combinations were compiled so far.
+size_t D3DTEST_getUnlistedDrawCount(IDirect3DDevice9* device);  ///< See D3DDRAWS_setList.
 size_t D3DTEST_getResourceCount(IDirect3DDevice9* device);  ///< How many textures, buffers and the like are alive.
 
 /// The first mistake that OpenGL has noted since the last call; 0 for none.

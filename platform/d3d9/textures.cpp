@@ -42,6 +42,25 @@ bool PICTURE::HasCopy() const
     return m_description.Pool != D3DPOOL_DEFAULT || m_description.Usage & D3DUSAGE_DYNAMIC;
 }
 
+uint32_t PICTURE::GetTraits() const
+{
+    return getFormatNumber(m_format) | IsCube() * TRAIT_CUBE | HasCopy() * TRAIT_COPY | (m_levels > 1) * TRAIT_LEVELS |
+           !std::has_single_bit(m_description.Width) * TRAIT_ODD_WIDTH |
+           !std::has_single_bit(m_description.Height) * TRAIT_ODD_HEIGHT;
+}
+
+PICTURE& PICTURE::AddSample(std::deque<PICTURE>& pictures, uint32_t traits, bool unpacksBlocks)
+{
+    constexpr UINT EVEN = 8, ODD = 12;
+    const PICTURE_FORMAT& format = getFormat(traits & TRAIT_FORMAT);
+    const D3DSURFACE_DESC description = {.Format = format.format,
+                                         .Pool = traits & TRAIT_COPY ? D3DPOOL_MANAGED : D3DPOOL_DEFAULT,
+                                         .Width = traits & TRAIT_ODD_WIDTH ? ODD : EVEN,
+                                         .Height = traits & TRAIT_ODD_HEIGHT ? ODD : EVEN};
+    return pictures.emplace_back(format, description, traits & TRAIT_LEVELS ? 4 : 1, traits & TRAIT_CUBE ? 6 : 1,
+                                 unpacksBlocks);
+}
+
 HRESULT PICTURE::Describe(UINT level, D3DSURFACE_DESC* description) const
 {
     if (level >= m_levels)

@@ -9,6 +9,16 @@
 
 namespace direct3d {
 
+/// A picture's traits as one number, which is not 0: that of the format, with these.
+enum PICTURE_TRAIT : uint32_t {
+    TRAIT_FORMAT = 0xF,
+    TRAIT_CUBE = 0x10,
+    TRAIT_COPY = 0x20,
+    TRAIT_LEVELS = 0x40,
+    TRAIT_ODD_WIDTH = 0x80,
+    TRAIT_ODD_HEIGHT = 0x100,
+};
+
 /// The levels of a texture, or of each face of a cube.
 class PICTURE
 {
@@ -27,6 +37,10 @@ public:
     HRESULT Describe(UINT level, D3DSURFACE_DESC* description) const;
     HRESULT Lock(UINT face, UINT level, D3DLOCKED_RECT* locked, const RECT* whole, DWORD flags);
     HRESULT Unlock(UINT face, UINT level);
+
+    uint32_t GetTraits() const;  ///< What matters to a driver.
+    /// A small one with the same traits.
+    static PICTURE& AddSample(std::deque<PICTURE>& pictures, uint32_t traits, bool unpacksBlocks);
 
     GPU_OBJECT Prepare();  ///< The OpenGL texture, with all that was written.
     GPU_OBJECT Copy();     ///< Another one, with what the first level shows now.

@@ -95,6 +95,13 @@ VERTEX_LAYOUT::VERTEX_LAYOUT(const D3DVERTEXELEMENT9* element)
     }
 }
 
+void VERTEX_LAYOUT::Describe(ELEMENTS& elements, STRIDES& strides) const
+{
+    *std::ranges::copy(m_elements, elements.begin()).out = D3DDECL_END();
+    for (UINT stream = 0; stream < STREAM_COUNT; ++stream)
+        strides[stream] = m_streams & 1u << stream ? static_cast<uint16_t>(m_bound[stream].stride) : 0;
+}
+
 VERTEX_LAYOUT::~VERTEX_LAYOUT()
 {
     if (m_name)

@@ -29,6 +29,9 @@ public:
     static std::vector<D3DVERTEXELEMENT9> ListElements(DWORD fvf);  ///< With the end mark; empty when it is refused.
 
     explicit VERTEX_LAYOUT(const D3DVERTEXELEMENT9* elements);
+    using ELEMENTS = std::array<D3DVERTEXELEMENT9, INPUT_COUNT + 1>;  ///< With the end mark; the rest is zero.
+    using STRIDES = std::array<uint16_t, STREAM_COUNT>;
+    void Describe(ELEMENTS& elements, STRIDES& strides) const;  ///< As its streams are bound.
     ~VERTEX_LAYOUT();
     VERTEX_LAYOUT(const VERTEX_LAYOUT&) = delete;
 

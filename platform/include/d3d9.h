@@ -399,3 +399,11 @@ struct IDirect3D9 : IUnknown {
 };
 
 IDirect3D9* Direct3DCreate9(UINT version);
+
+// ---- Not in Direct3D ------------------------------------------------------------------------------------------------
+
+/// A driver translates a program when it draws for the first time, and again for other states, targets or kinds of
+/// textures. That may stop the picture for a third of a second. So a game brings a list of what it draws, and has this
+/// drawn while it loads, without a trace. What is not in the list writes its line to the debugger when it comes.
+void D3DDRAWS_setList(IDirect3DDevice9* device, const char* lines);
+bool D3DDRAWS_makeNext(IDirect3DDevice9* device);  ///< False: none is left whose programs are loaded.

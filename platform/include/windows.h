@@ -108,6 +108,7 @@ constexpr int SW_SHOWNORMAL = 1, SW_SHOWMAXIMIZED = 3;
 constexpr int GWL_STYLE = -16, GWL_EXSTYLE = -20;
 constexpr UINT SWP_NOSIZE = 0x1, SWP_NOMOVE = 0x2, SWP_NOZORDER = 0x4, SWP_FRAMECHANGED = 0x20;
 inline const HWND HWND_NOTOPMOST = reinterpret_cast<HWND>(intptr_t{-2});
+inline const HWND HWND_MESSAGE = reinterpret_cast<HWND>(intptr_t{-3});  ///< Parent of windows that only get messages.
 constexpr int SM_CXSCREEN = 0, SM_CYSCREEN = 1, SM_CYCAPTION = 4;
 constexpr UINT SPI_GETWORKAREA = 0x30;
 constexpr int BLACK_BRUSH = 4;
@@ -286,3 +287,32 @@ union LARGE_INTEGER {
 };
 BOOL QueryPerformanceCounter(LARGE_INTEGER* count);
 BOOL QueryPerformanceFrequency(LARGE_INTEGER* frequency);  ///< 10 MHz: products with 1000 stay far from overflowing.
+
+// ---- Services and the registry: there are none here, and every call says so -----------------------------------------
+
+using SC_HANDLE = struct SERVICE_HANDLE*;
+using HKEY = struct KEY_HANDLE*;
+inline const HKEY HKEY_LOCAL_MACHINE = reinterpret_cast<HKEY>(0x80000002);
+
+constexpr LONG ERROR_SUCCESS = 0, ERROR_FILE_NOT_FOUND = 2;
+constexpr DWORD SC_MANAGER_ALL_ACCESS = 0xF003F, SERVICE_ALL_ACCESS = 0xF01FF, KEY_ALL_ACCESS = 0xF003F;
+constexpr DWORD SERVICE_STOPPED = 1, SERVICE_START_PENDING = 2, SERVICE_STOP_PENDING = 3, SERVICE_RUNNING = 4;
+constexpr DWORD SERVICE_CONTROL_STOP = 1, SERVICE_AUTO_START = 2, SERVICE_NO_CHANGE = 0xFFFFFFFF;
+struct SERVICE_STATUS {
+    DWORD dwServiceType, dwCurrentState, dwControlsAccepted, dwWin32ExitCode, dwServiceSpecificExitCode, dwCheckPoint,
+        dwWaitHint;
+};
+
+SC_HANDLE OpenSCManagerA(const char* machine, const char* database, DWORD access);
+SC_HANDLE OpenServiceA(SC_HANDLE manager, const char* name, DWORD access);
+BOOL QueryServiceStatus(SC_HANDLE service, SERVICE_STATUS* status);
+BOOL ControlService(SC_HANDLE service, DWORD control, SERVICE_STATUS* status);
+BOOL StartServiceA(SC_HANDLE service, DWORD count, const char** arguments);
+BOOL ChangeServiceConfigA(SC_HANDLE service, DWORD type, DWORD start, DWORD errors, const char* path, const char* group,
+                          DWORD* tag, const char* dependencies, const char* user, const char* password,
+                          const char* caption);
+BOOL CloseServiceHandle(SC_HANDLE handle);
+LONG RegOpenKeyExA(HKEY parent, const char* path, DWORD options, DWORD access, HKEY* key);
+LONG RegQueryValueExA(HKEY key, const char* name, DWORD* reserved, DWORD* type, BYTE* value, DWORD* size);
+LONG RegSetValueExA(HKEY key, const char* name, DWORD reserved, DWORD type, const BYTE* value, DWORD size);
+LONG RegCloseKey(HKEY key);

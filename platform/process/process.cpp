@@ -2,15 +2,15 @@
 
 #include <algorithm>
 #include <cctype>
-#include <climits>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <fcntl.h>
 #include <fstream>
-#include <poll.h>
 #include <string>
 #include <string_view>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace {
@@ -82,22 +82,24 @@ DWORD GetModuleFileNameA(HMODULE, char* name, DWORD size)
     return static_cast<DWORD>(length);
 }
 
+/// The terminal or pipe once more, by a handle that never waits. Others keep theirs as it is.
+static int openOutput()
+{
+    std::signal(SIGPIPE, SIG_IGN);
+    struct stat kind;
+    if (fstat(STDERR_FILENO, &kind) == 0 && S_ISREG(kind.st_mode))
+        return STDERR_FILENO;  // Whoever else writes into this file shares its place.
+    const int output = open("/proc/self/fd/2", O_WRONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC);
+    return output >= 0 ? output : STDERR_FILENO;
+}
+
 /// What nobody reads is dropped: neither a stopped terminal nor a closed pipe may hold or end the program.
 void OutputDebugStringA(const char* text)
 {
-    static const auto s_oldHandler = std::signal(SIGPIPE, SIG_IGN);
-    static_cast<void>(s_oldHandler);
+    static const int s_output = openOutput();
     const char* const end = text + std::strlen(text);
-    while (text < end) {
-        pollfd output = {.fd = STDERR_FILENO, .events = POLLOUT, .revents = 0};
-        if (poll(&output, 1, 0) <= 0 || !(output.revents & POLLOUT))
-            return;
-        // A pipe that takes anything takes this much at once.
-        const ssize_t written = write(STDERR_FILENO, text, std::min<size_t>(end - text, PIPE_BUF));
-        if (written <= 0)
-            return;
+    for (ssize_t written = 0; text < end && (written = write(s_output, text, end - text)) > 0;)
         text += written;
-    }
 }
 
 void DebugBreak()

@@ -16,6 +16,11 @@ int displayOfWindow()
     return WINDOW_get() ? std::max(SDL_GetWindowDisplayIndex(WINDOW_getSdl()), 0) : 0;
 }
 
+bool isOffscreen()
+{
+    return std::string_view(SDL_GetCurrentVideoDriver()) == OFFSCREEN;
+}
+
 }  // namespace
 
 bool WINDOW_startVideo()
@@ -38,16 +43,29 @@ bool WINDOW_startVideo()
 
 bool WINDOW_isWatched()
 {
-    return !DRIVE_isOn() && WINDOW_startVideo() && std::string_view(SDL_GetCurrentVideoDriver()) != OFFSCREEN;
+    return !DRIVE_isOn() && WINDOW_startVideo() && !isOffscreen();
 }
+
+namespace {
+
+/// Where nobody looks, pictures of any size can be taken.
+POINT getDesktopSize()
+{
+    SDL_DisplayMode mode = {};
+    if (!WINDOW_startVideo())
+        return {};
+    if (isOffscreen())
+        return {3840, 2160};
+    SDL_GetDesktopDisplayMode(displayOfWindow(), &mode);
+    return {mode.w, mode.h};
+}
+
+}  // namespace
 
 int GetSystemMetrics(int metric)
 {
-    SDL_DisplayMode mode = {};
-    if (metric == SM_CYCAPTION || !WINDOW_startVideo())
-        return 0;
-    SDL_GetDesktopDisplayMode(displayOfWindow(), &mode);
-    return metric == SM_CXSCREEN ? mode.w : mode.h;
+    const POINT size = metric == SM_CYCAPTION ? POINT{} : getDesktopSize();
+    return metric == SM_CXSCREEN ? size.x : size.y;
 }
 
 BOOL SystemParametersInfoA(UINT action, UINT, void* result, UINT)
@@ -56,7 +74,8 @@ BOOL SystemParametersInfoA(UINT action, UINT, void* result, UINT)
     if (action != SPI_GETWORKAREA || !WINDOW_startVideo() || SDL_GetDisplayUsableBounds(displayOfWindow(), &area) != 0)
         return FALSE;
     // A size is what the program wants of it: where the area begins is the desktop's affair.
-    *static_cast<RECT*>(result) = {0, 0, area.w, area.h};
+    const POINT size = isOffscreen() ? getDesktopSize() : POINT{area.w, area.h};
+    *static_cast<RECT*>(result) = {0, 0, size.x, size.y};
     return TRUE;
 }
 

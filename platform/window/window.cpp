@@ -17,7 +17,12 @@ struct WINDOW_STATE {
     LONG style, extendedStyle;
 };
 constinit WINDOW_STATE s_window = {};
-constinit WNDPROC s_procedure;
+constinit WNDPROC s_procedure;  ///< Of the main window.
+constinit WNDPROC s_lastProcedure;
+
+/// Windows that nobody sees, for messages: only one at a time.
+const HWND MESSAGE_WINDOW = reinterpret_cast<HWND>(uintptr_t{2});
+constinit WNDPROC s_messageProcedure;
 
 /// The largest area of the picture's proportions in the middle of the given one.
 RECT fitPicture(int width, int height)
@@ -153,13 +158,19 @@ POINT WINDOW_fromPicture(int x, int y)
 
 ATOM RegisterClassExA(const WNDCLASSEXA* windowClass)
 {
-    s_procedure = windowClass->lpfnWndProc;
-    return s_procedure != nullptr;
+    s_lastProcedure = windowClass->lpfnWndProc;
+    if (!s_window.sdl)
+        s_procedure = s_lastProcedure;
+    return s_lastProcedure != nullptr;
 }
 
 HWND CreateWindowExA(DWORD extendedStyle, const char*, const char* caption, DWORD style, int, int, int width,
-                     int height, HWND, HMENU, HINSTANCE, void*)
+                     int height, HWND parent, HMENU, HINSTANCE, void*)
 {
+    if (parent == HWND_MESSAGE) {
+        s_messageProcedure = s_lastProcedure;
+        return s_messageProcedure ? MESSAGE_WINDOW : nullptr;
+    }
     if (!s_procedure || s_window.sdl || width <= 0 || height <= 0 || !WINDOW_startVideo())
         return nullptr;
     const Uint32 flags = SDL_WINDOW_HIDDEN | SDL_WINDOW_OPENGL | SDL_WINDOW_ALLOW_HIGHDPI;
@@ -217,6 +228,8 @@ BOOL SetWindowTextA(HWND window, const char* caption)
 
 BOOL DestroyWindow(HWND window)
 {
+    if (window == MESSAGE_WINDOW)
+        return std::exchange(s_messageProcedure, nullptr) != nullptr;
     if (!window || window != WINDOW_get())
         return FALSE;
     // Nothing else: the modules that other messages reach are closed by now.
@@ -229,6 +242,8 @@ BOOL DestroyWindow(HWND window)
 
 LRESULT SendMessageA(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
 {
+    if (window == MESSAGE_WINDOW && s_messageProcedure)
+        return s_messageProcedure(window, message, wParam, lParam);
     return window && window == WINDOW_get() ? s_procedure(window, message, wParam, lParam) : 0;
 }
 
@@ -244,6 +259,10 @@ BOOL GetWindowRect(HWND window, RECT* rectangle)
 
 BOOL GetClientRect(HWND window, RECT* rectangle)
 {
+    if (window == MESSAGE_WINDOW) {
+        *rectangle = {};
+        return s_messageProcedure != nullptr;
+    }
     *rectangle = {0, 0, s_window.picture.x, s_window.picture.y};
     return window && window == WINDOW_get();
 }

@@ -40,10 +40,10 @@ void AI_SHOOTING::Update(const NPC& npc, float seconds)
 
 // ---- When -----------------------------------------------------------------------------------------------------------
 
-/// His gun's muzzle must not stand in a wall. A mounted gun's stands free; what he holds then is hidden.
+/// His gun's muzzle must not stand in a wall, but may touch it: covers are near. A mounted gun's stands free; what he holds then is hidden.
 static bool isMuzzleBlocked(NPC& npc)
 {
-    constexpr float BEYOND = 0.2f, NEAREST = 0.001f;
+    constexpr float TOUCH = 0.05f, NEAREST = 0.001f;
     const FURNITURE* const gun = npc.GetArsenal().GetHandModel(Arsenal::RIGHT);
     VEC3 shoulder;
     if (!gun || gun->flags & FURNITURE_HIDDEN || !npc.GetBonePosition(ANIM_BONE_SKEL_RIGHT_ARM, &shoulder))
@@ -51,7 +51,7 @@ static bool isMuzzleBlocked(NPC& npc)
     VEC3 way = gun->GetFirePoint() - shoulder;
     const float length = VEC3_normalise(&way, &way);
     return length > NEAREST && SEGMENTCOLLIDER().IntersectSegment({.start = shoulder,
-                                                                   .end = shoulder + way * (length + BEYOND),
+                                                                   .end = shoulder + way * (length - TOUCH),
                                                                    .cell = npc.cell,
                                                                    .kinds = 1u << CELLENTITY_FURNITURE,
                                                                    .seenBy = SEEN_BY_ALL});

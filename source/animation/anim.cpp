@@ -143,7 +143,7 @@ void ANIM::SetMoveDirection(float heading)
 
 void ANIM::HandleEvents()
 {
-    enum EVENT : uint32_t { LEFT_STEP = 1, RIGHT_STEP = 2, STRIKE = 0x20, STRIKE_END = 0x40, HEADBUTT = 0x200 };
+    enum EVENT : uint32_t { LEFT_STEP = 1, RIGHT_STEP = 2, STRIKE = 0x20, STRIKE_END = 0x40 };
     const uint32_t events = GetSkeleton()->events;
     if (events & LEFT_STEP)
         PlayFootstep(ANIM_BONE_SKEL_LEFT_FOOT);

@@ -184,6 +184,8 @@ void ANIM_LAYER::SetBlendPair(int32_t first, int32_t second, float blendFrames)
         DEBUG_printf("ANIM:WARNING: Animation %d being ignored\n", isThere(first) ? second : first);
         return;
     }
+    if (!m_owner.GetSkeleton())
+        return;  // he never moved yet
     if (!m_isPair) {
         Stop();
         m_current = Prepare(first, 0);

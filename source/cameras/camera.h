@@ -35,6 +35,11 @@ public:
     void Update(float seconds) override;
 
     VEC3 GetPosition() const override { return MTX_getRow(m_view, 3); }  ///< Of the eye.
+    void PlaceByEditor(const VEC3& position) override
+    {
+        LookFromTo(position, m_destinationPoint + (position - GetPosition()));
+        FlyTo(position);
+    }
     const VEC3& GetDestination() const { return m_destinationPoint; }
     const MTX& GetMatrix() const { return m_view; }  ///< Its axes point left, up and forward.
     const CAMERA_SETTINGS& GetSettings() const { return m_settings; }
@@ -55,6 +60,8 @@ public:
 
     void Shake(float amount, float seconds);       ///< Does nothing while one is going on.
     void LookFromTo(const VEC3& from, const VEC3& to);  ///< Two fixed points, from the next update on.
+    void FlyTo(const MTX& view) { m_view = view; }      ///< While it flies by itself.
+    void FlyTo(const VEC3& place) { MTX_setPosition(&m_view, place); }
     static void SetFogAll(const CAMERA_FOG* fog);  ///< On all active cameras. Null: no fog.
     void DebugDraw();
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/debug/debug.h"
+#include "levels/entitylines.h"
 #include "navigation/spline.h"
 #include "player/player.h"
 #include "program/state.h"
@@ -147,8 +148,10 @@ void CameraPositionMode::Update(const MTX& view, float zoom, float seconds)
     if (m_kind & CAMERA_ENTITY)
         raw += GetEntityPosition();
     const WAYPOINT_SPLINE* spline = m_kind & CAMERA_SPLINE ? WAYPOINT_SPLINE::Find(m_spline) : nullptr;
-    if (VEC3 point; spline && spline->GetPosition(splineParameter, &point))
+    if (VEC3 point; spline && spline->GetPosition(splineParameter, &point)) {
         raw += point;
+        MoveAlong(*spline, seconds);
+    }
     if (m_kind & CAMERA_FIXED)
         raw += m_fixed;
     if (m_kind & CAMERA_ORBIT)
@@ -162,6 +165,22 @@ void CameraPositionMode::Update(const MTX& view, float zoom, float seconds)
         const VEC3 shift = viewOffset + sideOffset;
         m_point += MTX_getRow(view, 0) * shift.x + MTX_getRow(view, 2) * shift.y + MTX_getRow(view, 1) * shift.z;
     }
+}
+
+/// As fast as the waypoints say. Those that say nothing leave the camera where it is.
+void CameraPositionMode::MoveAlong(const WAYPOINT_SPLINE& spline, float seconds)
+{
+    constexpr float UNSAID = WAYPOINT_LINES{}.velocity;
+    const int32_t last = spline.GetSampleCount() - 1;
+    const int32_t sample = std::min(static_cast<int32_t>(splineParameter * static_cast<float>(last)), last - 1);
+    const float speed = spline.GetSpeedAtPoint(sample);
+    VEC3 from, to;
+    if (speed >= UNSAID || !spline.GetPoint(sample, &from) || !spline.GetPoint(sample + 1, &to))
+        return;
+    const float length = std::max(std::sqrt(VEC3_distanceSq(&from, &to)), MATH_TOLERANCE) * static_cast<float>(last);
+    splineParameter += speed * seconds / length;
+    if (splineParameter > 1)
+        splineParameter = spline.IsLooped() ? std::fmod(splineParameter, 1.0f) : 1;
 }
 
 void CameraPositionMode::UpdateSprings(const VEC3& raw, float seconds)

@@ -5,6 +5,7 @@
 #include "base/maths/maths.h"
 
 class PLAYER;
+class WAYPOINT_SPLINE;
 
 /// What a point is made of. The words of cameras.ini are in camerasettings.cpp.
 enum CAMERA_KIND : uint32_t {
@@ -62,6 +63,7 @@ private:
     VEC3 GetEntityPosition();
     VEC3 GetPlayerPosition(const PLAYER& player);
     void UpdateSprings(const VEC3& raw, float seconds);
+    void MoveAlong(const WAYPOINT_SPLINE& spline, float seconds);
 
     uint32_t m_kind = 0;
     bool m_hasSprings = true;

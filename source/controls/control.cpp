@@ -12,6 +12,7 @@
 #include "controls/control_local.h"
 #include "frontend/keys.h"
 #include "interface/drawing.h"
+#include "interface/view.h"
 #include "program/settings.h"
 #include "render/textures/textures.h"
 #include "scenery/gamecontext.h"
@@ -206,13 +207,10 @@ void CONTROL_drawCursor()
 {
     constexpr float HALF_SIZE = 8;
     constexpr D3DCOLOR WHITE = 0xFFFFFFFF;
-    constexpr int32_t TOP = 10000;  // above all that the interface draws
+    constexpr int32_t TOP = 0x7FFFFFFE;  // overlays have the same, but are drawn later, and so lie below
     if (!s_control.isCursorShown)
         return;
-    int32_t pixelX, pixelY;
-    MOUSE_getPosition(&pixelX, &pixelY);
-    const float x = static_cast<float>(pixelX) * 640 / static_cast<float>(VIDMODE_getWidth()),
-                y = static_cast<float>(pixelY) * 480 / static_cast<float>(VIDMODE_getHeight());
+    const auto [x, y] = UI_getPointer();
     const GAMECONTEXT context = GAMECONTEXT_getCurrent();
     GAMECONTEXT_select(GAMECONTEXT_INTERFACE);
     UI_drawRectangle({x - HALF_SIZE, y - HALF_SIZE, x + HALF_SIZE, y + HALF_SIZE}, WHITE, TOP, s_control.cursor);

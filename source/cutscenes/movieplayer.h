@@ -1,8 +1,15 @@
-/// Stands in until the real thing is there: none plays.
-/// Plays movies over the whole picture. FMVPlayer::Close (startup.h) closes it.
+/// Plays movies over the whole picture: at a level's beginning and end. Sounds and pictures in picture wait meanwhile.
+/// Life cycle: FMVPLAYER_open, then plays, then FMVPlayer::Close (base/startup/startup.h).
 #pragma once
+#include <cstdint>
 
-inline void FMVPLAYER_open() {}
-inline bool FMVPLAYER_play(const char*) { return false; }  ///< To its end, or until skipped. Without extension.
-inline bool FMVPLAYER_isFinished() { return true; }
-inline void FMVPLAYER_stop() {}
+enum FMVPLAYER_FLAG : uint32_t {
+    FMVPLAYER_SKIPPABLE = 0x10,  ///< By "accept".
+    FMVPLAYER_BLOCKING = 0x20,   ///< The call comes back when the movie is over. Otherwise stop it then.
+};
+
+void FMVPLAYER_open();
+/// Without extension. False: there is no such movie, and nothing has changed.
+bool FMVPLAYER_play(const char* name, uint32_t flags = FMVPLAYER_BLOCKING | FMVPLAYER_SKIPPABLE);
+bool FMVPLAYER_isFinished();  ///< Also when there is none.
+void FMVPLAYER_stop();

@@ -1,36 +1,36 @@
-/// Stands in until the real thing is there: no editor is connected.
-/// The link to a level editor, another program: it moves, creates and deletes the level's entities while the game runs.
+/// The link to a level editor, another program: it moves, creates and deletes the level's entities while the game runs,
+/// and the game is its viewport. The mouse moves a cursor over the floor; Ctrl and a letter act on the selected entity:
+/// A brings it to the player, D doubles it, M moves it with the mouse, R lets it go, Z takes back the last step. F1 to F6
+/// show and hide what helps. Packets and messages: editorlink.h.
+///
+/// Main thread. Without an editor nothing here does anything.
 #pragma once
 #include "base/maths/maths.h"
 
 class ENTITY;
 
 namespace QVN_EDITOR {
-/// What the editor asks to be drawn.
-enum VIEW : uint32_t { SHOW_WAYPOINTS = 8, SHOW_NAVNODES = 0x10, SHOW_PARTICLE_BOUNDS = 0x20, SHOW_TRIGGERS = 0x40 };
+/// What is drawn while one is connected.
+enum VIEW : uint32_t {
+    SHOW_PANEL = 1,
+    SHOW_HUD = 2,
+    SHOW_TRIGGERS = 4,
+    SHOW_WAYPOINTS = 8,
+    SHOW_NAVNODES = 0x10,
+    SHOW_PARTICLE_BOUNDS = 0x20
+};
 
-inline void Update() {}  ///< Makes the editor in the first frame.
-inline bool IsActive()
-{
-    return false;
-}  ///< One is connected.
-inline bool IsPaused()
-{
-    return false;
-}  ///< It holds the game.
-inline bool Shows(VIEW)
-{
-    return false;
-}
-inline bool AllowsHud()
-{
-    return true;
-}
-inline void ForgetEntity(const ENTITY*) {}  ///< When it goes.
+void Update();    ///< Once a frame. The first one makes the link.
+void Close();     ///< With the game.
+bool IsActive();  ///< One is connected.
+bool IsPaused();  ///< It holds the game.
+bool Shows(VIEW view);
+bool AllowsHud();
+void ForgetEntity(const ENTITY* entity);  ///< When it goes.
 
 struct COVER {
     VEC3 position;
     float angle, low, high, width;
 };
-inline void SendCoverUpdate(const ENTITY*, const COVER&) {}  ///< A cover point that the game has fitted.
+void SendCoverUpdate(const ENTITY* entity, const COVER& cover);  ///< A cover point that the game has fitted.
 }  // namespace QVN_EDITOR

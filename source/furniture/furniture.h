@@ -77,6 +77,7 @@ public:
     ~FURNITURE() override;
     void Update(float seconds) override;
     VEC3 GetPosition() const override;
+    void PlaceByEditor(const VEC3& position) override { MoveTo(cell, position); }
     void SetVisible(bool visible) override;
 
     // ---- Its place ----
@@ -111,6 +112,7 @@ public:
     FURNITURE_MODEL* GetFurnitureModel() const { return m_furnitureModel; }  ///< That of its damage now.
     VQ_MODEL* GetModel() const { return m_renderModel.get(); }
     const VEC3& GetScale() const { return m_scale; }
+    const PROC_MOTION* GetMotion() const { return m_motion; }  ///< Null: it does not move by itself.
 
     // ---- Doors, for their portal. Other pieces do nothing ----
     void MakeDoor(PORTAL* itsPortal);

@@ -73,6 +73,7 @@ private:
     HUD_OBJECTS& m_objects;
     UI_TEXT *m_plain[2], *m_main, *m_lines[2];
     UI_SHAPE* m_pictures[2];  ///< Of different sizes.
+    UI_SHAPE* m_ground;
     float m_time = 0;
 };
 

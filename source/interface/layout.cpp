@@ -37,10 +37,15 @@ void UI_LAYFILE::HideOthersButtons()
             object->flags |= UI_FOR_OTHERS;
 }
 
-void UI_LAYFILE::Tick(float seconds)
+void UI_LAYFILE::Advance(float seconds)
 {
     if (!(flags & UI_LAYFILE_PAUSED))
         m_clock += seconds;
+}
+
+void UI_LAYFILE::Tick(float seconds)
+{
+    Advance(seconds);
     if (controller)
         controller->Update(seconds);
 }

@@ -33,8 +33,9 @@ public:
     UI_LAYFILE(const UI_LAYFILE&) = delete;
     UI_LAYFILE& operator=(const UI_LAYFILE&) = delete;
 
-    void Tick(float seconds);  ///< The clock and the controller, which may change screens.
-    void UpdateObjects();      ///< Along their tracks; also draws them.
+    void Tick(float seconds);     ///< The clock and the controller, which may change screens.
+    void Advance(float seconds);  ///< The clock alone.
+    void UpdateObjects();         ///< Along their tracks; also draws them.
     void Restart();
     void ApplyKey(uint32_t objectFlags);  ///< An object has reached a key, which may pause or end the layout.
 

@@ -6,6 +6,7 @@
 #include "base/strings/strings.h"
 #include "interface/drawing.h"
 #include "interface/pip.h"
+#include "scripts/outcome.h"
 
 // ---- Keys -----------------------------------------------------------------------------------------------------------
 
@@ -91,6 +92,7 @@ void readViewportMode(UI_DESCRIPTION& description, const INIFILE_LINE_DATA& line
         static_cast<uint32_t>(std::max(0, HASHNAME(line.GetString(0)).FindIn(WORDS, std::size(WORDS))));
 }
 
+constexpr char OUTCOME_KEY[] = "outcome";
 constexpr HASHNAME RECTANGLE_KIND(0x1D9E141A);  ///< Its word is not known.
 
 /// Other keys of these files say nothing to us.
@@ -137,6 +139,19 @@ void UI_LAYFILE_READER::OnLine(INIFILE_LINE_DATA* line)
     const auto key = std::ranges::find(KEYS, HASHNAME(line->GetKeyword()), [](const auto& row) { return row.name; });
     if (key != std::end(KEYS) && line->HasValues(key->values))
         key->read(m_description, *line);
+    if (STRING_compareNoCase(line->GetKeyword(), OUTCOME_KEY, sizeof OUTCOME_KEY - 1) == 0)
+        ReadOutcome(line);
+}
+
+/// "outcome1 = portal gate close": commands of the level's scripts.
+void UI_LAYFILE_READER::ReadOutcome(INIFILE_LINE_DATA* line)
+{
+    if (!m_description.outcome)
+        m_description.outcome = OUTCOME_LIST::Create("$PIP"_name);
+    if (m_description.outcome)
+        m_description.outcome->AddLine(line);
+    else
+        line->Report("only the layouts of levels can have outcomes");
 }
 
 UI_LAYFILE_READER::UI_LAYFILE_READER(UI_LAYFILE& layout, const char* file) : m_layout(layout), m_file(file)
@@ -217,6 +232,8 @@ void UI_LAYFILE_READER::FinishPending()
         return;
     m_isPending = false;
     Build();
+    if (m_description.outcome)
+        m_description.outcome->Free();
     // The next section goes on from the place, the size, the colour and the names of this one.
     const UI_DESCRIPTION former = m_description;
     m_description = {.pose = former.pose, .time = former.time};
@@ -298,6 +315,8 @@ void UI_LAYFILE_READER::Rebuild()
 
 void UI_LAYFILE_READER::AddKey()
 {
-    if (!m_last || !m_last->AddKey(m_description))
+    if (m_last && m_last->AddKey(m_description))
+        m_description.outcome = nullptr;  // it is the key's now
+    else
         warnOfKey(m_file);
 }

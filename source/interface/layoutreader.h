@@ -20,6 +20,7 @@ private:
     void BuildPart();
     void Rebuild();
     void AddKey();
+    void ReadOutcome(INIFILE_LINE_DATA* line);
     template<class OBJECT>
     void Add();
 

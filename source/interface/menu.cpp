@@ -16,6 +16,8 @@ constexpr struct { CONTROL_ACTION next, former, more, less; } ACTIONS[] = {
     {CONTROL_ACTION::CURSOR_RIGHT, CONTROL_ACTION::CURSOR_LEFT, CONTROL_ACTION::CURSOR_DOWN, CONTROL_ACTION::CURSOR_UP},
 };
 
+constinit UI_POINT s_pointer{};  ///< Where the mouse was. All menus share it: coming back to one is no movement.
+
 float readDirection(CONTROL_ACTION plus, CONTROL_ACTION minus, CONTROL_MODE mode)
 {
     return CONTROL_readActionAny(plus, mode) - CONTROL_readActionAny(minus, mode);
@@ -44,6 +46,7 @@ void adjust(UI_MENU::DESC& row, float direction, float seconds)
 UI_MENU::UI_MENU(std::span<DESC> table, UI_LAYFILE& layout, DIRECTION direction)
     : m_layout(layout), m_direction(direction)
 {
+    s_pointer = UI_getPointer();
     for (DESC& row : table) {
         if (UI_OBJECT* object = m_layout.FindObject(row.object, row.kind != Hidden))
             BuildMenuVisual(row, object);
@@ -87,12 +90,18 @@ void UI_MENU::Highlight(int32_t choice)
     m_current = choice;
 }
 
+void UI_MENU::ResetCurrent()
+{
+    Highlight(0);
+    s_pointer = UI_getPointer();
+}
+
 /// A mouse that rests leaves the choice to the keys. True when it chose.
 bool UI_MENU::FollowPointer()
 {
     const UI_POINT pointer = UI_getPointer();
-    const bool hasMoved = pointer.x != m_pointer.x || pointer.y != m_pointer.y;
-    m_pointer = pointer;
+    const bool hasMoved = pointer.x != s_pointer.x || pointer.y != s_pointer.y;
+    s_pointer = pointer;
     const int32_t pointed = CONTROL_isKeyboardPlay() && (hasMoved || isClicked()) ? FindPointed() : -1;
     if (pointed >= 0)
         Highlight(pointed);

@@ -39,7 +39,7 @@ public:
     bool IsAccepted() const;   ///< The highlighted row, now. A click counts only on a row.
     DESC* GetCurrent() const;  ///< The highlighted row; null when there is nothing to choose.
     void SetCurrent(const DESC& row);
-    void ResetCurrent() { Highlight(0); }
+    void ResetCurrent();  ///< The screen appears: the first row, wherever the mouse rests.
 
     /// The knob lies on the bar where the row's number says, and follows the mouse.
     void PlaceSliderKnob(float seconds, DESC& row, HASHNAME knob, HASHNAME bar);
@@ -60,5 +60,4 @@ private:
     const DIRECTION m_direction;
     CHOICE m_choices[MAX_ROWS];
     int32_t m_count = 0, m_current = 0;
-    UI_POINT m_pointer = {};  ///< Where it was.
 };

@@ -9,6 +9,7 @@
 #include "interface/view.h"
 #include "text/text.h"
 
+class OUTCOME_LIST;
 class UI_KEY_TRACK;
 class UI_LAYFILE;
 struct VQ_Texture;
@@ -55,6 +56,7 @@ struct UI_DESCRIPTION {
     char camera[24] = "";
     uint32_t viewportMode = 0;
     VQ_RECTANGLE uvs = {};
+    OUTCOME_LIST* outcome = nullptr;  ///< Of a key, which takes it.
 };
 
 class UI_OBJECT : public UI_POSE

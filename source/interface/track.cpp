@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "scripts/outcome.h"
+
 namespace {
 
 constexpr int32_t MAX_KEYS = 1000;
@@ -9,7 +11,7 @@ constexpr int32_t MAX_KEYS = 1000;
 UI_KEY makeKey(const UI_DESCRIPTION& description)
 {
     return {description.pose, description.flags, description.time,
-            *description.camera ? HASHNAME(description.camera) : HASHNAME()};
+            *description.camera ? HASHNAME(description.camera) : HASHNAME(), {}};
 }
 
 /// Whole numbers are cut, not rounded.
@@ -33,9 +35,17 @@ UI_POSE mix(const UI_POSE& from, const UI_POSE& to, float share)
 
 }  // namespace
 
-UI_KEY_TRACK::UI_KEY_TRACK(const UI_DESCRIPTION& description)
-    : m_keys{makeKey(description)}, m_capacity(static_cast<size_t>(std::clamp(description.keyCount, 0, MAX_KEYS)) + 1)
+/// The screens of cut scenes end behind the level's scripts, whose memory holds the lists.
+void UI_OUTCOME_DELETER::operator()(OUTCOME_LIST* list) const
 {
+    if (OUTCOME::FindNamedList("$PIP"_name))
+        list->Free();
+}
+
+UI_KEY_TRACK::UI_KEY_TRACK(const UI_DESCRIPTION& description)
+    : m_capacity(static_cast<size_t>(std::clamp(description.keyCount, 0, MAX_KEYS)) + 1)
+{
+    m_keys.push_back(makeKey(description));
     m_keys.front().pose.colour = {};
     m_keys.front().pose.zoom = 0;
 }
@@ -43,9 +53,9 @@ UI_KEY_TRACK::UI_KEY_TRACK(const UI_DESCRIPTION& description)
 void UI_KEY_TRACK::AddKey(const UI_DESCRIPTION& description)
 {
     if (m_place == m_keys.size())
-        m_keys.push_back(makeKey(description));
-    else
-        m_keys[m_place] = makeKey(description);
+        m_keys.emplace_back();
+    m_keys[m_place] = makeKey(description);
+    m_keys[m_place].outcome.reset(description.outcome);
     if (++m_place == m_capacity)
         m_place = 1;
 }
@@ -95,4 +105,6 @@ void UI_KEY_TRACK::Reach(UI_OBJECT& object, float frames)
         static_cast<UI_POSE&>(object) = key.pose;
     m_reachedAt = frames;
     m_last = m_next++;
+    if (key.outcome)
+        key.outcome->Run();
 }

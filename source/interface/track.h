@@ -5,11 +5,16 @@
 
 #include "interface/objects.h"
 
+struct UI_OUTCOME_DELETER {
+    void operator()(OUTCOME_LIST* list) const;
+};
+
 struct UI_KEY {
     UI_POSE pose;
     uint32_t flags;
     float time;  ///< In frames of the layout's clock: 30 a second.
     HASHNAME camera;
+    std::unique_ptr<OUTCOME_LIST, UI_OUTCOME_DELETER> outcome;  ///< Runs when the key is reached. Or null.
 };
 
 class UI_KEY_TRACK

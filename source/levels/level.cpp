@@ -13,6 +13,8 @@
 #include "cutscenes/movieplayer.h"
 #include "developer/editor.h"
 #include "developer/gameconsole.h"
+#include "interface/layout.h"
+#include "interface/screens.h"
 #include "levels/level_local.h"
 #include "levels/levelini.h"
 #include "levels/loadingscreen.h"
@@ -24,6 +26,7 @@
 #include "render/database/database.h"
 #include "render/debugdraw/plot.h"
 #include "render/device/device.h"
+#include "render/drawing/drawing.h"
 #include "render/immediate/immediate.h"
 #include "scenery/fades.h"
 #include "scenery/gamecontext.h"
@@ -34,7 +37,7 @@
 namespace {
 
 /// Beside the bits of LEVEL_MODE.
-enum LEVEL_FLAG : uint32_t { LEVEL_CHANGE_REQUESTED = 4, LEVEL_LOAD_PENDING = 8, LEVEL_IS_OPEN = 16 };
+enum LEVEL_FLAG : uint32_t { LEVEL_CHANGE_REQUESTED = 4, LEVEL_LOAD_PENDING = 8, LEVEL_IS_OPEN = 16, LEVEL_IS_CLOSING = 32 };
 constexpr uint32_t LEVEL_MODES = LEVEL_QUIET | LEVEL_RESTART;
 
 /// "FOLDER/NAME.ini" describes the level.
@@ -88,7 +91,7 @@ bool findLevel(const char* path, LEVEL_PLACE& place)
 
 void open()
 {
-    constexpr uint32_t SECTIONS = 16, FILES = 20;
+    constexpr uint32_t SECTIONS = 32, FILES = 20;
     const VQ_DEVICE_SCOPE device;
     MAIN_loadTextureCache(s_level.section);
     s_level.ini = new LEVELINI(LEVEL_FILE("%s.ini", s_level.place.name).path, SECTIONS, FILES);
@@ -121,6 +124,17 @@ uint32_t LoadingProcess(void*)
 
 // ---- Meanwhile on the main thread -----------------------------------------------------------------------------------
 
+/// The screen before the menus lives on, but leads nowhere yet.
+void drawFrontEnd(float seconds)
+{
+    const UI* const menus = UIManager::FindUI("FEUI"_name);
+    UI_LAYFILE* const layout = menus ? menus->GetLayfile() : nullptr;
+    if (!layout)
+        return;
+    layout->Advance(seconds);
+    layout->UpdateObjects();
+}
+
 /// Shows what was drawn for the interface in the last frame, and begins a new one.
 void runWaitFrame(LEVEL_LOADING_SCREEN* screen = nullptr)
 {
@@ -136,6 +150,8 @@ void runWaitFrame(LEVEL_LOADING_SCREEN* screen = nullptr)
     MAIN_updateScreenFades(SYS_FRAMETIME.seconds);
     if (screen)
         screen->Draw(SYS_FRAMETIME.seconds);
+    else if (s_level.flags & LEVEL_QUIET)
+        drawFrontEnd(SYS_FRAMETIME.seconds);
 }
 
 /// The picture goes and comes back slowly, while the level has not begun.
@@ -157,6 +173,10 @@ void waitForLoading(LEVEL_LOADING_SCREEN* screen)
             runWaitFrame(screen);
         THREAD_sleep(5);  // the loading thread needs the processor more
     }
+    // The driver meets what the level draws now, and not in play, where it would stop the picture.
+    while (VQ_RENDER_makeNextDraw())
+        if (screen && !isDriven)
+            runWaitFrame(screen);
 }
 
 void showUntilLoaded()
@@ -173,8 +193,7 @@ void showUntilLoaded()
         s_level.thread = THREAD_create(LoadingProcess, THREAD_SUSPENDED, 0, nullptr, "LEVEL::LoadingProcess");
     THREAD_resume(s_level.thread);
     waitForLoading(screen.get());
-    if (screen)
-        fadeThrough(screen.get());
+    fadeThrough(screen.get());
     runWaitFrame();
     runWaitFrame();
 }
@@ -274,15 +293,21 @@ void LEVEL::Close()
     if (IsOpen()) {
         CELL_SECTION::WaitForLoader();  // which may need the device to come to an end
         const VQ_DEVICE_SCOPE device;
+        s_level.flags |= LEVEL_IS_CLOSING;
         LEVEL_runCloseSteps();
         delete s_level.ini;
         s_level.ini = nullptr;
-        s_level.flags &= ~LEVEL_IS_OPEN;
+        s_level.flags &= ~(LEVEL_IS_OPEN | LEVEL_IS_CLOSING);
         VQ_DB_cleanup(true);
         CELL::ReleaseUnusedLights(true);
     }
     if (*video)
         playVideo(video);
+}
+
+bool LEVEL::IsClosing()
+{
+    return s_level.flags & LEVEL_IS_CLOSING;
 }
 
 bool LEVEL::IsOpen()
@@ -323,6 +348,14 @@ const char* LEVEL::GetName()
 LEVELINI* LEVEL::GetIni()
 {
     return s_level.ini;
+}
+
+bool LEVEL::FindFile(const char* kind, const char* name, const char* extension, char (&path)[FILE_MAX_FILENAME])
+{
+    if (!GetIni() || !GetIni()->FindInFolders(kind, GetFolder(), name, extension, path))
+        return false;
+    std::strcat(std::strcat(path, name), extension);  // FindInFolders has seen that it fits
+    return true;
 }
 
 void LEVEL::OpenCommands()

@@ -25,6 +25,7 @@ bool Update(float seconds);                                         ///< Once a 
 void Close();
 
 bool IsOpen();
+bool IsClosing();  ///< Some of its parts are gone already.
 bool IsWanted();   ///< One is open, or will be soon.
 bool IsQuiet();    ///< LEVEL_QUIET: nobody plays it.
 bool IsChangeRequested();  ///< The next step closes the level that is open, for another one.
@@ -32,6 +33,8 @@ bool IsLoading();          ///< Console lines and the editor's orders wait meanw
 const char* GetFolder();
 const char* GetName();  ///< Of its ini file.
 LEVELINI* GetIni();     ///< Null while no level is open.
+/// Looks in the level's folders of a kind. The path is the file's whole one.
+bool FindFile(const char* kind, const char* name, const char* extension, char (&path)[FILE_MAX_FILENAME]);
 
 /// Global entities are updated wherever they are. There can be 30.
 void AddGlobalEntity(CELLENTITY* entity);

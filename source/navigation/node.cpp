@@ -68,6 +68,7 @@ void NAVNODE::Create(const NAVNODE_LINES& lines)
 NAVNODE::NAVNODE(ENTITY_MANAGER& manager, const NAVNODE_LINES& lines)
     : CELLENTITY(manager, lines.name),
       set(*lines.set ? HASHNAME(lines.set) : HASHNAME()),
+      setName(lines.set),
       position(lines.position)
 {
     constexpr VEC3 ABOVE_FLOOR = {0, 0, 0.7f};
@@ -93,16 +94,31 @@ void NAVNODE::JoinSet()
         known->covers.push_back(this);
 }
 
+void NAVNODE::LeaveSet()
+{
+    NAVSET* const known = NAVSET_find(set);
+    if (!known)
+        return;
+    std::erase(known->nodes, this);
+    std::erase(known->covers, this);
+    if (known->nodes.empty())
+        s_nodes->sets.erase(s_nodes->sets.begin() + (known - s_nodes->sets.data()));
+}
+
+void NAVNODE::SetSet(const std::string& itsName)
+{
+    LeaveSet();
+    setName = itsName;
+    set = setName.empty() ? HASHNAME() : HASHNAME(setName.c_str());
+    if (set)
+        JoinSet();
+}
+
 NAVNODE::~NAVNODE()
 {
     if (!s_nodes)
         return;
-    if (NAVSET* const known = NAVSET_find(set)) {
-        std::erase(known->nodes, this);
-        std::erase(known->covers, this);
-        if (known->nodes.empty())
-            s_nodes->sets.erase(s_nodes->sets.begin() + (known - s_nodes->sets.data()));
-    }
+    LeaveSet();
     forEachNode([this](NAVNODE& node) {
         for (LINK& link : node.links)
             if (link.target == this)

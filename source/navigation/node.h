@@ -9,6 +9,7 @@
 /// Made with the level, on the loading thread; main thread afterwards. The game's clock is the time of all claims.
 #pragma once
 #include <memory>
+#include <string>
 
 #include "levels/entitylines.h"
 #include "world/entity.h"
@@ -39,6 +40,7 @@ public:
     ~NAVNODE() override;  ///< Paths and people forget it.
     void Update(float seconds) override;
     VEC3 GetPosition() const override { return position; }
+    void PlaceByEditor(const VEC3& itsPosition) override { position = itsPosition; }
 
     void Claim();
     void Release();
@@ -49,17 +51,20 @@ public:
     // ---- For the editor; links and costs follow with ResolveLinks ----
     static void ResolveLinks();
     void SetPosition(const VEC3& itsPosition) { position = itsPosition; }
+    void SetSet(const std::string& itsName);
     bool SetPositionAndCover(const VEC3& itsPosition, const NAVCOVER_LINES& lines);  ///< False: it is no cover.
     bool AddLink(const NAVNODE& target);  ///< False: its four links are used.
     static void LinkBoth(NAVNODE& a, NAVNODE& b) { a.AddLink(b), b.AddLink(a); }
 
     HASHNAME set;
+    std::string setName;
     VEC3 position;
     std::unique_ptr<NAVCOVER> cover;  ///< Null: it is none.
     LINK links[NAVNODE_LINES::LINKS];
 
 private:
     void JoinSet();
+    void LeaveSet();
     static void RunCommand(INIFILE_LINE_DATA* line);
 
     friend class NAVPATH;

@@ -27,6 +27,7 @@ public:
     ~WAYPOINT() override;  ///< Its route goes on without it.
     void Update(float seconds) override;
     VEC3 GetPosition() const override { return position; }
+    void PlaceByEditor(const VEC3& itsPosition) override { position = itsPosition; }
 
     // ---- Names of triggers: people wait for the first kind, and fire the second ----
     int32_t GetWaitTriggerCount() const { return static_cast<int32_t>(m_waitTriggers.size()); }

@@ -220,7 +220,8 @@ void CORPSE::Update(float seconds)
     } else {
         if (rig.fall == CRIB_ANIMATION)
             UpdateRetort(seconds);
-        if (rig.fall == CRIB_ANIMATION && (m_retort != RETORT::NONE || !m_animation->IsFinished()))
+        const bool isMoving = !m_animation->IsFinished() || m_animation->base.IsWaiting();
+        if (rig.fall == CRIB_ANIMATION && (m_retort != RETORT::NONE || isMoving))
             m_animation->Update(cell);
         else
             m_animation->model.Update(cell, nullptr, false);

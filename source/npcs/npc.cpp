@@ -261,7 +261,6 @@ NPC::NPC(ENTITY_MANAGER& manager, PLAYER& player)
 
 NPC::~NPC()
 {
-    QVN_EDITOR::ForgetEntity(this);
     Cribs::ForgetOwner(*this);
     RemoveEffect();
     brain.StopSpeech();

@@ -31,8 +31,12 @@ void PLAYER::UpdateLookStep(float seconds)
     if (isMounted)
         turn = {.heading = m_gun.heading, .azimuth = look.x, .polar = look.y, .azimuthMinimum = -90, .azimuthMaximum = 90,
                 .polarMinimum = -15, .polarMaximum = 20};
+    else if (m_mode == PLAYER_MODE::COVER && m_cover.state >= COVER_IDLE)
+        turn = {.heading = m_cover.heading + 180, .azimuth = look.x, .polar = look.y, .azimuthMinimum = -80, .azimuthMaximum = 80,
+                .polarMinimum = -STEEPEST, .polarMaximum = STEEPEST};
     camera->SetPlayerOrbit(turn, seconds);
     TARGET_getAimPoint(&m_aim.point, m_crosshair.x, m_crosshair.y);
+    ShowFigure(camera->GetPosition());
     m_crosshair.Draw(ChooseCrosshair(), seconds, m_action.recoil);
 }
 

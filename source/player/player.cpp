@@ -18,7 +18,7 @@
 void PLAYER::Update(float seconds)
 {
     static constexpr void (PLAYER::*MODES[])(float) = {&PLAYER::UpdateStandard, nullptr, &PLAYER::UpdateDown,  nullptr,
-                                                       nullptr,                 nullptr, &PLAYER::UpdateScripted, nullptr,
+                                                       &PLAYER::UpdateCover,                 nullptr, &PLAYER::UpdateScripted, nullptr,
                                                        &PLAYER::UpdateMounted};
     static_assert(std::size(MODES) == static_cast<size_t>(PLAYER_MODE::COUNT));
     if (IsFrozen())
@@ -174,6 +174,8 @@ void PLAYER::Place(const VEC3& position)
 
 void PLAYER::SetMode(PLAYER_MODE mode)
 {
+    if (m_mode == PLAYER_MODE::COVER && mode != PLAYER_MODE::COVER)
+        LeaveCover();
     m_movement.state = STATE_MOVE_RESET;
     m_idle.isFidgeting = false;
     m_mode = mode;

@@ -108,6 +108,7 @@ public:
     void ScriptPlayAnim(int32_t animation);
     bool IsScriptDone() const;
     void DisableCombat();  ///< The user may walk, and nothing else.
+    void ResumeControl();  ///< The user has him again, also when the last script releases him. Not while he is down.
     void SnapToIdle();
     void SetLookTarget(const NPC_LOOK& look);  ///< His head turns there.
     void SetSpeech(uint32_t voice);            ///< Of a sound that plays; his mouth moves with it.
@@ -304,8 +305,7 @@ private:
     void EndThrow();
     void UpdateZoom();
     void ResetView();
-    void ShowScope(bool on);
-    void ShowFigure(bool on);
+    void ShowFigure(const VEC3& eye);
 
     // ---- melee.cpp ----
     const MeleeSpec* GetBlade() const;
@@ -375,8 +375,34 @@ private:
     bool FindLookPoint(float seconds, VEC3* point);
     bool FindPersonToLookAt(float seconds, VEC3* point);
 
+    // ---- modes/coverwall.cpp ----
+    struct WALL { VEC3 point, normal; float distance; };
+    bool CastCoverProbe(const VEC3& from, const VEC3& direction, float length, WALL* wall) const;
+    void UpdateCoverSpot();
+    void DrawCoverSpot();
+    enum WALL_TEST { NO_WALL, WALL_FOUND, WALL_BLOCKED };
+    WALL_TEST ProbeCoverWall(int32_t side, bool isSettling);
+    void VoteCoverHeight(bool isLow, bool isHigh, bool isSettling);
+    void AlignToCover(const WALL& wall);
+
+    // ---- modes/intocover.cpp ----
+    void StartApproach();
+    void UpdateApproach(float seconds);
+    void ArriveInCover();
+
     // ---- modes/cover.cpp ----
-    void SetCoverAnimSet(int32_t set);
+    void SetCoverAnimSet(int32_t set) { m_cover.set = set; }
+    int32_t GetCoverClip(int32_t clip) const;
+    void PlayCover(const COVER_CLIPS& clips, float blendSeconds, bool keep = false);
+    void UpdateCover(float seconds);
+    void RunCoverState();
+    bool WantsToAim() const;
+    bool IsOutOfCover() const;
+    void StartCoverState(int32_t state, const COVER_CLIPS& clips, float blendSeconds);
+    void RestInCover();
+    void MoveInCover();
+    void WaitAtEdge();
+    void AimFromCover();
 
     PLAYER_MODE m_mode = PLAYER_MODE::STANDARD, m_modeBeforeScript = PLAYER_MODE::STANDARD;
     int32_t m_scriptClaims = 0;

@@ -34,7 +34,7 @@ void PLAYER::CombatStep()
         m_action.wantsReload = true;
     UpdateRecoil();
     UpdateWeaponAction(m_frameTime);
-    if (!m_action.isReady || m_action.IsReloading() || m_turn.isActive || m_melee.state != PLAYER_MELEE::NONE)
+    if (!m_action.isReady || m_action.IsReloading() || m_turn.isActive || m_melee.state != PLAYER_MELEE::NONE || !CanShootFromHere())
         return;
     if (std::exchange(m_action.wantsShot, false))
         Fire();
@@ -43,7 +43,7 @@ void PLAYER::CombatStep()
 /// Guns that fire once a pull need the trigger to come back.
 bool PLAYER::ShouldFire()
 {
-    constexpr float FREE = 0.45f, PULLED = 0.5f, HOLD = 3, HOLD_CROUCHED = 0.25f;
+    constexpr float FREE = 0.45f, PULLED = 0.5f, HOLD = 3, HOLD_CROUCHED = 0.25f, HOLD_IN_COVER = 0.5f;
     const float trigger = read(CONTROL_ACTION::ATTACK, CONTROL_HELD);
     const bool isAutomatic = !m_arsenal->IsCurrentManualFire(Arsenal::RIGHT),
                isFiring = m_action.kind == ACTION_FIRE || m_action.kind == ACTION_RECOVER;
@@ -54,10 +54,10 @@ bool PLAYER::ShouldFire()
             m_action.hasShot = false;
         return false;
     }
-    if (!GetGun() || m_throw.state != PLAYER_THROW::IDLE || !m_action.isTriggerFree || !CanShootFromHere())
+    if (!GetGun() || m_throw.state != PLAYER_THROW::IDLE || !m_action.isTriggerFree)
         return false;
     m_action.isTriggerFree = isAutomatic;
-    m_action.holdSeconds = m_movement.isCrouched ? HOLD_CROUCHED : HOLD;
+    m_action.holdSeconds = m_mode == PLAYER_MODE::COVER ? HOLD_IN_COVER : m_movement.isCrouched ? HOLD_CROUCHED : HOLD;
     return true;
 }
 

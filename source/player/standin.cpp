@@ -13,7 +13,3 @@ void PLAYER::EnterCell()
         if (HASHNAME(section->GetMainCell()) == cell->nameHash)
             CELL_SECTION::ChangeSection(number, true, true);
 }
-
-void PLAYER::EnterCover() {}
-void PLAYER::LeaveCover() {}
-void PLAYER::SetCoverAnimSet(int32_t) {}

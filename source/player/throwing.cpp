@@ -40,7 +40,7 @@ void PLAYER::UpdateThrow()
     }
     if (m_throw.state == PLAYER_THROW::WINDING_UP && m_throw.isHeld)
         m_throw.power = std::min(m_throw.power + m_frameTime, MOST_POWER);
-    if (trigger > PULLED && m_throw.isTriggerFree && m_throw.state == PLAYER_THROW::IDLE && CanShootFromHere())
+    if (trigger > PULLED && m_throw.isTriggerFree && m_throw.state == PLAYER_THROW::IDLE)
         StartThrow();
 }
 

@@ -3,9 +3,7 @@
 
 #include "cameras/camera.h"
 #include "controls/control.h"
-#include "furniture/furniture.h"
 #include "player/player.h"
-#include "scenery/gamecontext.h"
 #include "weapons/arsenal.h"
 
 void PLAYER::UpdateZoom()
@@ -20,7 +18,7 @@ void PLAYER::UpdateZoom()
         return;
     const float step = m_zoom.isOn ? m_frameTime / IN_SECONDS : -m_frameTime / OUT_SECONDS;
     m_zoom.share = std::clamp(m_zoom.share + step, 0.0f, 1.0f);
-    ShowScope(m_zoom.share == 1 && HoldsSniperRifle());
+    m_zoom.isScopeShown = m_zoom.share == 1 && HoldsSniperRifle();
 
     const GunSpec::ZOOM& view = m_mode == PLAYER_MODE::COVER ? gun->coverZoom : gun->zoom;
     m_view.zoomOffset = view.offset * m_zoom.share;
@@ -32,32 +30,20 @@ void PLAYER::ResetView()
 {
     if (!m_zoom.isOn && m_zoom.share == 0)
         return;
-    ShowScope(false);
     m_zoom = {};
     m_view.zoomOffset = {};
     if (CAMERA* camera = CAMERAS::GetPlayerCamera())
         camera->ResetFov();
 }
 
-/// Through the scope he sees neither himself nor the rifle.
-void PLAYER::ShowScope(bool on)
+/// Through a scope, behind a mounted gun, or with the eye at his shoulder he is not in the picture, nor is what he holds.
+void PLAYER::ShowFigure(const VEC3& eye)
 {
-    if (m_zoom.isScopeShown == on)
+    constexpr float NEAREST = 0.5f;
+    const VEC3 head = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD);
+    const bool isSeen = !m_zoom.isScopeShown && m_mode != PLAYER_MODE::MOUNTED &&
+                        VEC3_distanceSq(&eye, &head) > NEAREST * NEAREST;
+    if (isSeen == !(m_anim.model.flags & MODEL_HIDDEN))
         return;
-    m_zoom.isScopeShown = on;
-    ShowFigure(!on);
-}
-
-void PLAYER::ShowFigure(bool on)
-{
-    VQ_MODEL* const figure = m_anim.model.GetRenderModel();
-    if (!figure)
-        return;
-    if (on)
-        GAMECONTEXT_addModel(GAMECONTEXT_WORLD, figure);
-    else
-        GAMECONTEXT_removeModel(GAMECONTEXT_WORLD, figure);
-    for (const Arsenal::HAND hand : {Arsenal::LEFT, Arsenal::RIGHT})
-        if (FURNITURE* model = m_arsenal->GetHandModel(hand))
-            model->SetVisible(on);
+    m_anim.model.SetVisible(isSeen);
 }

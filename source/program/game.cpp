@@ -18,7 +18,6 @@
 #include "navigation/spline.h"
 #include "npcs/rigs.h"
 #include "player/player.h"
-#include "program/showcase/showcase.h"
 #include "program/state.h"
 #include "scenery/effects.h"
 #include "scenery/fog.h"
@@ -96,15 +95,6 @@ void updateWorld(const TIMES& times)
     }
 }
 
-/// While no level is wanted there is a room to look at.
-void updateShowcase(bool showsRoom, float seconds)
-{
-    if (LEVEL::IsWanted())
-        SHOWCASE_close();
-    else if (showsRoom)
-        SHOWCASE_update(seconds);
-}
-
 void readPause()
 {
     if (!MAIN_isPauseLocked() && !FE::IsLevelInBackground() &&
@@ -124,7 +114,6 @@ GAME::GAME()
 
 GAME::~GAME()
 {
-    SHOWCASE_close();
     MSG_removeUserMessages();
 }
 
@@ -143,7 +132,6 @@ void GAME::Update(float seconds)
     const bool isSlow = player && player->slowMotion.IsActive();
     m_step = isSlow ? seconds * SLOW_MOTION::WORLD_PACE : seconds;
     ENTITY_setStamp(ENTITY_getStamp() + 1);
-    updateShowcase(showsRoom, seconds);
     AI::UpdateFrame(m_step);
     OUTCOME::UpdateRunning(m_step);
     if (updateLevel(seconds)) {

@@ -24,8 +24,6 @@ public:
     void RequestLeave() { m_isLeaving = true; }  ///< For the front end, at the next step.
     void ClearRequests() { m_isLeaving = false; }
 
-    bool showsRoom = true;  ///< While no level is wanted. Off, an idle frame can be measured.
-
 private:
     double m_time = 0;  ///< A sum of floats would drift after some hours.
     float m_step = 0, m_frameTime = 0;

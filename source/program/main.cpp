@@ -9,6 +9,7 @@
 #include "base/startup/startup.h"
 #include "cutscenes/movieplayer.h"
 #include "developer/dbg.h"
+#include "developer/editor.h"
 #include "developer/gameconsole.h"
 #include "frontend/languages.h"
 #include "frontend/leveltable.h"
@@ -158,6 +159,7 @@ bool MAIN_openGame()
 
 void MAIN_closeGame()
 {
+    QVN_EDITOR::Close();
     delete MAIN_getGame();
     MAIN_setGame(nullptr);
     MAIN_closeModules();
@@ -171,11 +173,5 @@ int32_t MAIN_exec()
     runGame();
     MAIN_closeGame();
     DEBUG_printf("MAIN_exec: End\n");
-    return 1;
-}
-
-/// Without a movie player (cutscenes/movieplayer.h) there is nothing to close.
-int32_t FMVPlayer::Close()
-{
     return 1;
 }

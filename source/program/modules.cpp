@@ -20,6 +20,7 @@
 #include "render/debugdraw/plot.h"
 #include "render/debugdraw/text.h"
 #include "render/device/device.h"
+#include "render/drawing/drawing.h"
 #include "render/immediate/immediate.h"
 #include "render/library/library.h"
 #include "scenery/bloom.h"
@@ -44,12 +45,13 @@ void MAIN_openRender()
     VQ_setBloomAllowed(false);
     VQ_setScreenSurfaces(false);
     VQ_setTextureDetail(0);
-    VQ_IMMEDIATE_open({.handles = 180, .temporaryBytes = 0xA0000, .persistentBytes = 0x40000},
+    VQ_IMMEDIATE_open({.handles = 600, .temporaryBytes = 0xA0000, .persistentBytes = 0x40000},
                       {.handles = 5000, .temporaryBytes = 614400, .persistentBytes = 0xA0000}, 128);
     VQ_IMMEDIATE_newFrame();
     VQ_CONTEXT_openChain();
     VQ_PLOT_open(1000, 12000, 4000);
     VQ_TEXT_open("$(VQ)/arial", {}, 2048, 16384);
+    VQ_RENDER_loadDrawList("$(GLOBAL)/draws.txt");
     VQ_DB_init(SHADER_ARCHIVES, "vertex shaders", "$(GLOBAL)\\pixel shaders");
     AUDIO_open();
     PLATFORM_showCursor(false);

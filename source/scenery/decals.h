@@ -2,10 +2,10 @@
 /// from the triangles around it (DECAL_MESH), and so follows corners: a scorch mark. Both come from pools, where the
 /// oldest one makes room for a new one, and hang in the lists of their owners: cells, furniture.
 ///
-///     DECAL::Alloc()->Init(&cell->decals, material.decal, {.position = hit, .normal = normal});
+///     if (DECAL* mark = DECAL::Alloc())
+///         mark->Init(&cell->decals, material.decal, {.position = hit, .normal = normal});
 ///     DECAL_MESH::PlaceOnModel(*cell, DECAL_SCORCH, {.position = hit, .normal = normal, .size = 5});
 ///     DECAL::RenderList(cell->decals, nullptr);   // each frame
-///     DECAL::FreeList(cell->decals);              // before the owner goes
 ///
 /// Main thread.
 #pragma once
@@ -17,11 +17,16 @@
 class CELL;
 class CELLENTITY;
 class DECAL;
-class DECAL_MESH;
+struct MESH_MARK;
 struct VQ_Texture;
 
-using DECAL_LIST = LINKEDLIST<DECAL>;
-using DECAL_MESH_LIST = LINKEDLIST<DECAL_MESH>;
+/// The marks of one owner, which go with it.
+struct DECAL_LIST : LINKEDLIST<DECAL> {
+    ~DECAL_LIST();
+};
+struct DECAL_MESH_LIST : LINKEDLIST<MESH_MARK> {
+    ~DECAL_MESH_LIST();
+};
 
 struct DECAL_PLACE {
     VEC3 position, normal;
@@ -32,13 +37,13 @@ void DECAL_open(int32_t count);  ///< Of small marks; at least 20.
 void DECAL_close();
 void DECAL_freeAll();  ///< Of both kinds.
 
-/// Pictures for marks; they stay until the program ends. A second load finds the first one's.
+/// Pictures for marks; they stay until the close. A second load finds the first one's.
 VQ_Texture* DECAL_TEXTURE_load(const char* name);
 
 class DECAL
 {
 public:
-    static DECAL* Alloc();
+    static DECAL* Alloc();                                        ///< Null only while the module is closed.
     static void RenderList(DECAL_LIST& list, const MTX* matrix);  ///< Null: their places are those of the world.
     static void FreeList(DECAL_LIST& list);
     /// Null: none is near enough. Marks that are seen from the side do not count.
@@ -46,20 +51,31 @@ public:
 
     /// Also for records that are no part of the pool, which need no list.
     void Init(DECAL_LIST* list, VQ_Texture* texture, const DECAL_PLACE& place);
-    VEC3 GetPosition() const;
+    VEC3 GetPosition() const { return m_place.position; }
     void Move(const VEC3& position, float size, int32_t flip);  ///< 0 to 3: how the picture is mirrored.
-    void Draw(const MTX* matrix, const VEC4& colour) const;     ///< Red, green, blue and alpha from 0 to 1.
-    void Free();                                                ///< One from the pool.
+    /// With the current render state. Red, green, blue and alpha from 0 to 1.
+    void Draw(const MTX* matrix, const VEC4& colour) const;
+    void Free();  ///< One from the pool.
+
+    LINKEDLIST<DECAL>::LINK ownerLink, poolLink;  ///< For the pool.
+
+private:
+    void AddTriangles(const MTX* matrix, uint32_t colour) const;
+
+    VQ_Texture* m_texture = nullptr;
+    DECAL_PLACE m_place = {};
+    VEC3 m_corners[4] = {};
 };
 
 enum DECAL_KIND : int32_t { DECAL_SPATTER, DECAL_POOL, DECAL_DUST, DECAL_SCORCH };
 
+/// Where there is no model to cut it from, no mark is placed. It is cut over several frames, while its owner is drawn.
 class DECAL_MESH
 {
 public:
     static void PlaceOnModel(CELL& cell, DECAL_KIND kind, const DECAL_PLACE& place);
     /// On the ground under an entity, when it is less than 2 m away.
     static void PlaceAtHit(const CELLENTITY& entity, DECAL_KIND kind, float size);
-    static void RenderList(DECAL_MESH_LIST& list);
+    static void RenderList(DECAL_MESH_LIST& list, float seconds);
     static void FreeList(DECAL_MESH_LIST& list);
 };

@@ -303,7 +303,6 @@ PARTICLESYS::~PARTICLESYS()
         std::ranges::find(m_effect->slots, this, &PARTICLE_EFFECT::SLOT::owner)->owner = nullptr;
     if (m_onDestroy)
         m_onDestroy(m_callbackData);
-    QVN_EDITOR::ForgetEntity(this);
 }
 
 void PARTICLESYS::SetDestroyCallback(void (*function)(void* data), void* data)

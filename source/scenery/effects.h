@@ -35,6 +35,7 @@ public:
     ~PARTICLESYS() override;
     void Update(float seconds) override;
     VEC3 GetPosition() const override { return m_position; }
+    void PlaceByEditor(const VEC3& position) override { SetPosition(position); }
     void SetPosition(const VEC3& position);
     void SetParentLink(VQ_MTXLINK* parent);  ///< Null: none any more.
     void Stop();                             ///< The particles that live end their lives.

@@ -1,6 +1,6 @@
-/// Stands in for flashes: none is shown yet.
-/// Flashes of the whole picture, when the player is hit or a script asks. The newest one shows; older ones wait for its
-/// end. There are four: a fifth one takes the place of the oldest.
+/// Flashes of the whole picture, when the player is hit or a script asks: they show the frame before, drawn a little
+/// larger. The newest one shows; older ones wait for its end. There are four: a fifth one takes the place of the
+/// oldest.
 ///
 ///     m_flash = FEEDBACK::Alloc({.intensity = 0.3f, .fadeIn = 0.1f, .hold = 0, .fadeOut = 1});
 ///     FEEDBACK::Free(m_flash);   // earlier than by itself; does nothing when it is over
@@ -16,14 +16,11 @@ struct FEEDBACK_HANDLE {
 };
 
 namespace FEEDBACK {
-inline FEEDBACK_HANDLE Alloc(const FEEDBACK_FLASH& /*flash*/)
-{
-    return {};
-}
-inline void Free(FEEDBACK_HANDLE /*flash*/) {}
-inline void FreeAll() {}
+FEEDBACK_HANDLE Alloc(const FEEDBACK_FLASH& flash);
+void Free(FEEDBACK_HANDLE flash);
+void FreeAll();
 }  // namespace FEEDBACK
 
-inline void FEEDBACK_open() {}
-inline void FEEDBACK_update(float /*seconds*/) {}
-inline void FEEDBACK_close() {}
+void FEEDBACK_open();
+void FEEDBACK_update(float seconds);  ///< Once a frame.
+void FEEDBACK_close();

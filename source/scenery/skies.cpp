@@ -1,5 +1,7 @@
-/// Stands in until the real thing is there.
 #include "scenery/skies.h"
+
+#include <algorithm>
+#include <memory>
 
 #include "base/containers/hashname.h"
 #include "base/strings/strings.h"
@@ -8,6 +10,7 @@
 #include "render/database/database.h"
 #include "render/standard/standard.h"
 #include "scenery/gamecontext.h"
+#include "world/cell.h"
 #include "world/cell_section.h"
 
 namespace {
@@ -19,11 +22,17 @@ struct SKIES {
 };
 constinit SKIES s_skies{};
 
-void enable(SKYBOX* sky)
+/// Null: no sky.
+void show(SKYBOX* sky)
 {
     s_skies.enabled = sky;
     VQ_CONTEXT_STD_setSkyModel(GAMECONTEXT_get(GAMECONTEXT_WORLD), sky ? sky->model : nullptr, {1, 1, 1}, {},
                                {1, 1, 1});
+}
+
+bool isAllocated(const SKYBOX& sky, const char* verb)
+{
+    return DEBUG_require(sky.id, "m_id!=SKYBOX_UNALLOCATED", "ERROR: Unused SKYBOX being %s\n", verb);
 }
 
 class READER : public INIFILE_READER
@@ -31,12 +40,27 @@ class READER : public INIFILE_READER
 public:
     void OnLine(INIFILE_LINE_DATA* line) override
     {
-        if (!STRING_isSame(line->GetKeyword(), "model") || !line->HasValues(1))
-            return;
-        s_skies.own = SKYBOX_register(line->GetString(0));
+        if (STRING_isSame(line->GetKeyword(), "model") && line->HasValues(1))
+            ReadModel(line->GetString(0));
+        else if (STRING_isSame(line->GetKeyword(), "enable") && line->HasValues(1) && !line->GetBool(0))
+            SwitchOff();
+    }
+
+private:
+    /// Sections load theirs when they begin.
+    static void ReadModel(const char* path)
+    {
+        s_skies.own = SKYBOX_register(path);
         SKYBOX* const sky = CELL_SECTION::GetCount() ? nullptr : SKYBOX_find(s_skies.own);
         if (sky)
             sky->Load();
+    }
+    /// In the cells of which the visible file says nothing.
+    static void SwitchOff()
+    {
+        for (CELL& cell : CELL::GetAll())
+            if (!(cell.flags & CELL_HAS_SKY))
+                cell.flags |= CELL_SKY;
     }
 };
 
@@ -51,53 +75,68 @@ void SKYBOX::LevelOpen()
 void SKYBOX::LevelClose()
 {
     for (SKYBOX& sky : s_skies.list)
-        sky.Unload();
+        if (sky.id)
+            sky.Unload();
 }
 
 void SKYBOX::Load()
 {
+    if (!isAllocated(*this, "loaded"))
+        return;
     if (!model && VQ_DB::loadVQD(path, VQ_LOAD_MODEL))
         model = VQ_DB_createModelInstance(path);
     if (model && !s_skies.enabled)
-        enable(this);
+        show(this);
+}
+
+void SKYBOX::Enable()
+{
+    if (isAllocated(*this, "enabled"))
+        show(model ? this : nullptr);
 }
 
 void SKYBOX::Unload()
 {
-    if (!model)
+    if (!isAllocated(*this, "unloaded") || !model)
         return;
     if (s_skies.enabled == this)
-        enable(nullptr);
+        show(nullptr);
     VQ_DB_deleteModel(model);
     VQ_DB_cleanup(false);
     model = nullptr;
 }
 
+bool SKYBOX::IsLoaded() const
+{
+    return isAllocated(*this, "tested") && model;
+}
+
 uint32_t SKYBOX_register(const char* path)
 {
+    char expanded[FILE_MAX_FILENAME];
     if (!path || !*path)
         return s_skies.own;
-    const uint32_t id = HASHNAME(path);
-    SKYBOX* empty = nullptr;
-    for (SKYBOX& sky : s_skies.list) {
-        if (sky.id == id)
-            return id;
-        if (!sky.id)
-            empty = &sky;
-    }
-    if (!DEBUG_require(empty, "empty!=-1", "ERROR: Too many SKYBOXes configured (MAX needs increasing)"))
+    if (!FILE_expandEnvVars(path, expanded)) {
+        DEBUG_printf("SKYBOX: The path '%s' is too long\n", path);
         return 0;
-    empty->id = id;
-    STRING_copyBounded(empty->path, path, sizeof empty->path);
+    }
+    const uint32_t id = HASHNAME(expanded);
+    const auto known = std::ranges::find(s_skies.list, id, &SKYBOX::id);
+    if (known != std::end(s_skies.list))
+        return id;
+    const auto empty = std::ranges::find(s_skies.list, 0u, &SKYBOX::id);
+    if (!DEBUG_expect(empty != std::end(s_skies.list), "empty!=-1",
+                      "ERROR: Too many SKYBOXes configured (MAX needs increasing)"))
+        return 0;
+    *empty = {.id = id, .model = nullptr, .path = {}};
+    STRING_copyBounded(empty->path, expanded, sizeof empty->path);
     return id;
 }
 
 SKYBOX* SKYBOX_find(uint32_t id)
 {
-    for (SKYBOX& sky : s_skies.list)
-        if (id && sky.id == id && s_skies.enabled != &sky)
-            return &sky;
-    return nullptr;
+    const auto sky = std::ranges::find(s_skies.list, id, &SKYBOX::id);
+    return id && sky != std::end(s_skies.list) && sky != s_skies.enabled ? sky : nullptr;
 }
 
 SKYBOX* SKYBOX_getEnabledOther(uint32_t id)

@@ -1,4 +1,8 @@
-/// Stands in for skies: only what levels need of them is there. Each is a model; the world has one at a time.
+/// Skies: models far away that go with the camera. The world shows one at a time: that of the section, or the level's
+/// own. They come and go with the sections (world/cell_section.h).
+///
+///     [skybox]                       ; in the level's ini file
+///     model  = $(GLOBAL)/quay/dome
 #pragma once
 #include <cstdint>
 
@@ -7,14 +11,16 @@
 struct VQ_MODEL;
 
 struct SKYBOX {
-    uint32_t id;  ///< Of its path; 0: the record is free.
+    uint32_t id;  ///< Of its path; 0: the record is free, and none of the calls may be made.
     VQ_MODEL* model;
     char path[FILE_MAX_FILENAME];
 
     static void LevelOpen();
     static void LevelClose();
-    void Load();  ///< Becomes the world's sky when there is none.
+    void Load();  ///< Becomes the world's sky when there is none. One that cannot be loaded leaves the world without.
+    void Enable();
     void Unload();
+    bool IsLoaded() const;
 };
 
 uint32_t SKYBOX_register(const char* path);   ///< Returns the sky's id. Without a path, that of the level's own sky.

@@ -24,6 +24,7 @@ public:
     MONSTERGEN(ENTITY_MANAGER& manager, const MONSTERGEN_LINES& lines);
     void Update(float seconds) override;
     VEC3 GetPosition() const override { return m_position; }
+    void PlaceByEditor(const VEC3& position) override { m_position = position; }
 
     void SetActive(bool on) { m_isActive = on; }
     bool IsFinished() const { return m_isFinished; }

@@ -122,13 +122,6 @@ void OUTCOME_LIST::Free()
 
 // ---- Lines ----------------------------------------------------------------------------------------------------------
 
-AUDIO_PARAMS OUTCOME_LINE::GetSound(uint32_t bank) const
-{
-    AUDIO_PARAMS sound;
-    sound.SetUpper(GetText(bank), GetText(bank + 1));
-    return sound;
-}
-
 HASHNAME OUTCOME_LINE::GetTimer(uint32_t argument) const
 {
     return Has(argument) ? ENTITYTIMER::MakeName(GetText(argument)) : HASHNAME();
@@ -149,14 +142,14 @@ constexpr HASHNAME FAMILIES[] = {"portal"_name,   "furniture"_name, "fog"_name, 
 /// Null when the line has another form; `isKnown` tells whether its words are there at least.
 const OUTCOME_RULE* findRule(const OUTCOME_LINE& line, bool* isKnown)
 {
-    const bool isGroup = line.GetName(0) == "npcgroup"_name;  // it has the same verbs
-    const HASHNAME word = isGroup ? "npc"_name : line.GetName(0);
+    const HASHNAME first = line.GetName(0), verbs[] = {first, line.GetName(1), line.GetName(2)};
+    const HASHNAME word = first == "npcgroup"_name ? "npc"_name : first;  // it has the same verbs
     const uint32_t count = line.GetCount();
     bool hasVerb = false;
     for (const auto& rules : {OUTCOME_getWorldRules(), OUTCOME_getPeopleRules(), OUTCOME_getPlayerRules(),
                               OUTCOME_getScreenRules()}) {
         for (const OUTCOME_RULE& rule : rules) {
-            const bool isMeant = rule.verbAt != 0 ? line.GetName(rule.verbAt) == rule.verb : !hasVerb;
+            const bool isMeant = rule.verbAt != 0 ? verbs[rule.verbAt] == rule.verb : !hasVerb;
             if (rule.word != word || !isMeant)
                 continue;
             *isKnown = true;

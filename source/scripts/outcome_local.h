@@ -3,54 +3,20 @@
 #include <new>
 #include <span>
 
-#include "base/ini/ini.h"
-#include "base/maths/maths.h"
 #include "scripts/outcome.h"
-#include "sounds/gameaudio.h"
+#include "scripts/scriptline.h"
 
 struct NPC_LOOK;
 
-/// The arguments of a command. They count from 1, behind the command's word; one that is missing reads as nothing.
-class OUTCOME_LINE
+/// The arguments of a command, which is the line's first value.
+class OUTCOME_LINE : public SCRIPT_LINE
 {
 public:
-    explicit OUTCOME_LINE(INIFILE_LINE_DATA& line, const char* source = nullptr) : m_line(line), m_source(source) {}
+    using SCRIPT_LINE::SCRIPT_LINE;
 
     uint32_t GetCount() const { return m_line.GetCount() > 0 ? m_line.GetCount() - 1 : 0; }
-    bool Has(uint32_t argument) const { return m_line.GetArg(argument); }
-    const char* GetText(uint32_t argument) const { return Has(argument) ? m_line.GetArg(argument) : ""; }
-    HASHNAME GetName(uint32_t argument) const { return HASHNAME(m_line.GetArg(argument)); }
-    bool IsOn(uint32_t argument) const { return Has(argument) && m_line.GetBool(argument); }
-    int32_t GetInt(uint32_t argument) const { return Has(argument) ? m_line.GetInt(argument) : 0; }
-    float GetFloat(uint32_t argument, float missing = 0) const
-    {
-        return Has(argument) ? m_line.GetFloat(argument) : missing;
-    }
-    VEC3 GetVector(uint32_t argument) const
-    {
-        return {GetFloat(argument), GetFloat(argument + 1), GetFloat(argument + 2)};
-    }
-    float GetSeconds(uint32_t argument, float missing) const  ///< Files count frames, 30 a second.
-    {
-        return Has(argument) ? m_line.GetFloat(argument) / 30 : missing;
-    }
-    AUDIO_PARAMS GetSound(uint32_t bank) const;  ///< The sound's name follows the bank's.
     HASHNAME GetTimer(uint32_t argument) const;  ///< 0: none is named.
     INIFILE_LINE_DATA* GetRest(uint32_t argument);  ///< The line from there on; the arguments before are gone then.
-
-    // ---- The line makes no command after all ----
-    enum FAULT { NONE, WRONG_FORM, UNKNOWN_NAME };
-    void Refuse(FAULT fault, const char* text = "wrong number of values")
-    {
-        m_fault = fault;
-        m_line.Report(text, m_source);
-    }
-    FAULT GetFault() const { return m_fault; }
-
-private:
-    INIFILE_LINE_DATA& m_line;
-    const char* m_source;
-    FAULT m_fault = NONE;
 };
 
 /// Which class a line makes. Of the rows of its word, the first one counts that has its verb and its number of

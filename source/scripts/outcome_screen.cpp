@@ -1,5 +1,4 @@
 // Commands for what is seen and heard: sounds, fades, texts, flashes, pictures in picture, cut scenes, slow motion.
-#include <cstdio>
 #include <cstring>
 
 #include "base/strings/strings.h"
@@ -9,7 +8,6 @@
 #include "interface/hud.h"
 #include "interface/screens.h"
 #include "levels/level.h"
-#include "levels/levelini.h"
 #include "player/player.h"
 #include "program/state.h"
 #include "scenery/bloom.h"
@@ -22,14 +20,6 @@
 namespace {
 
 constexpr uint32_t MANY = OUTCOME_RULE::MANY;
-
-/// The path of a file of the level, without extension. False: no folder of this kind has it.
-bool findFile(const char* kind, const char* name, const char* extension, char (&path)[FILE_MAX_FILENAME])
-{
-    char folder[FILE_MAX_FILENAME];
-    return LEVEL::GetIni()->FindInFolders(kind, LEVEL::GetFolder(), name, extension, folder) &&
-           std::snprintf(path, sizeof path, "%s%s%s", folder, name, extension) < static_cast<int>(sizeof path);
-}
 
 /// "camera shake AMOUNT"
 class OUTCOME_CAMERA_SHAKE : public OUTCOME
@@ -193,7 +183,7 @@ public:
         if (line.Has(2))
             m_objective = OBJECTIVE::MakeName(line.GetText(2));
         char path[FILE_MAX_FILENAME];
-        if (!FE::IsLevelInBackground() && findFile("pips", line.GetText(1), ".slf", path))
+        if (!FE::IsLevelInBackground() && LEVEL::FindFile("pips", line.GetText(1), ".slf", path))
             m_layout = UIManager::LoadPIP(path);
     }
     void Execute() override
@@ -215,7 +205,7 @@ private:
     static void OnFinished(uintptr_t objective)
     {
         const HASHNAME name(static_cast<uint32_t>(objective));
-        if (LEVEL::IsOpen() && name)
+        if (LEVEL::IsOpen() && !LEVEL::IsClosing() && name)
             if (OBJECTIVE* const found = OBJECTIVE::Find(name))
                 found->RunOutcome();
     }
@@ -235,7 +225,7 @@ public:
         if (!DEBUG_require(std::strlen(name) < sizeof m_name, "strlen(line->GetString(1))<16",
                            "OUTCOME : Cutscene name too long\n"))
             line.Refuse(OUTCOME_LINE::UNKNOWN_NAME, "the name is too long");
-        else if (findFile("cutscene", name, ".ini", path))
+        else if (LEVEL::FindFile("cutscene", name, ".ini", path))
             m_isLoaded = CutSceneManager::Load(path);
     }
     ~OUTCOME_CUTSCENE() override

@@ -28,6 +28,7 @@ public:
     ~TRIGGER() override;
     void Update(float seconds) override;
     VEC3 GetPosition() const override { return m_shape->position; }
+    void PlaceByEditor(const VEC3& position) override { m_shape->PlaceUpright(position, 2); }
 
     void Fire();
     void ClearFired() { m_isOccupied = false; }  ///< The player counts as outside. It does not fire again.

@@ -30,6 +30,7 @@ public:
     ~SOUND_ENTITY() override;
     void Update(float seconds) override;
     VEC3 GetPosition() const override { return m_position; }
+    void PlaceByEditor(const VEC3& position) override { m_position = position; }
     void SetOn(bool on);
 
 private:

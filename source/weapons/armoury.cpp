@@ -11,6 +11,7 @@
 #include "developer/constants.h"
 #include "developer/gameconsole.h"
 #include "furniture/furniture.h"
+#include "furniture/furniture_model.h"
 #include "render/database/database.h"
 #include "render/models/models.h"
 #include "render/textures/textures.h"
@@ -344,6 +345,16 @@ FURNITURE* Armoury::CreateFurnitureInstance(const char* name, FURNITURE_MODEL* m
         return nullptr;
     return FURNITURE::CreateInstance(
         nullptr, {.name = name, .model = name, .position = {FAR_AWAY, FAR_AWAY, FAR_AWAY}, .scale = scale}, model);
+}
+
+/// While the level opens: in play, no file is read.
+void Armoury::LevelOpen()
+{
+    if (!s_armoury)
+        return;
+    for (const auto& spec : s_armoury->specs)
+        if (*spec->model && !FURNITURE_MODEL::FindOrLoad(spec->model))
+            DEBUG_printf(">> Armoury > Could not load weapon model %s \n", spec->model);
 }
 
 void Armoury::LevelClose()

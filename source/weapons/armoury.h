@@ -67,6 +67,7 @@ Weapon* FindWeapon(HASHNAME spec);  ///< Anybody's.
 /// Of a weapon, a helmet or something dropped; it is out of the world until somebody places it. Null, with a log line,
 /// when there is no such model. `model` takes the place of the one that is named.
 FURNITURE* CreateFurnitureInstance(const char* name, FURNITURE_MODEL* model, const VEC3& scale);
+void LevelOpen();   ///< Loads the models of all weapons.
 void LevelClose();  ///< Forgets the level's furniture.
 
 void Dump();  ///< All of it to the log.

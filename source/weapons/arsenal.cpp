@@ -318,7 +318,8 @@ void Arsenal::Update(float seconds, const VEC3& position)
         FURNITURE* model = m_hands[hand].model;
         if (model)
             model->AttachToMount(seconds, HAND_BONES[hand]);
-        if (Weapon* weapon = GetCurrentWeapon(hand))
+        Weapon* const weapon = GetCurrentWeapon(hand);
+        if (weapon && (hand == RIGHT || weapon != GetCurrentWeapon(RIGHT)))  // of a pair both are one record
             weapon->Update(seconds, model, position);
     }
     if (m_helmet)

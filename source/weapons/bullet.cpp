@@ -19,6 +19,7 @@
 #include "render/textures/textures.h"
 #include "weapons/projectile.h"
 #include "weapons/shoteffects.h"
+#include "weapons/targets.h"
 #include "weapons/trails.h"
 #include "weapons/weaponspec.h"
 #include "world/cell.h"
@@ -80,7 +81,7 @@ private:
 
     void FindTarget(STEP& step);
     void TestDoors(const CELL& cell, const CELL_WALK& walk, STEP& step) const;
-    void TestEntities(CELL& cell, STEP& step) const;
+    void TestEntities(const CELL& cell, STEP& step) const;
     void Test(CELLENTITY& entity, const COLLISMATERIAL* material, STEP& step) const;
 
     void HitEntity(const TARGET_HIT& target);
@@ -107,6 +108,7 @@ struct BULLETS {
 
     LINKEDLIST<FLYING_BULLET> free, active;
     std::unique_ptr<FLYING_BULLET[]> records;
+    BULLET_TARGETS targets;
     std::vector<VQ_IMMEDIATE_VERTEX> streaks;  ///< Of this frame.
     VQ_Texture* streakTexture;
     AUDIO_PARAMS ricochetSound;
@@ -286,18 +288,16 @@ void FLYING_BULLET::TestDoors(const CELL& cell, const CELL_WALK& walk, STEP& ste
                     Test(*door, door->material, step);
 }
 
-void FLYING_BULLET::TestEntities(CELL& cell, STEP& step) const
+void FLYING_BULLET::TestEntities(const CELL& cell, STEP& step) const
 {
-    for (ENTITY* at = cell.contents.GetFirst(); at; at = at->GetNextInLocation()) {
-        auto& entity = static_cast<CELLENTITY&>(*at);
-        const bool isPerson = entity.type == CELLENTITY_PLAYER || entity.type == CELLENTITY_NPC;
-        if (&entity == m_ignored || entity.type == CELLENTITY_WEAPON ||
-            (isPerson && BULLET::ShooterClass(entity) == m_hit.shooter))
+    for (CELLENTITY* entity : s_bullets->targets.FindNear(cell, step.start, step.end)) {
+        const bool isPerson = entity->type == CELLENTITY_PLAYER || entity->type == CELLENTITY_NPC;
+        if (entity == m_ignored || (isPerson && BULLET::ShooterClass(*entity) == m_hit.shooter))
             continue;
-        const bool isThing = entity.type == CELLENTITY_FURNITURE || entity.type == CELLENTITY_CAR;
-        const COLLISMATERIAL* material = isThing ? static_cast<LOOSE_OBJECT&>(entity).material : nullptr;
-        if (entity.type != CELLENTITY_FURNITURE || material->RollChance())
-            Test(entity, material, step);
+        const bool isThing = entity->type == CELLENTITY_FURNITURE || entity->type == CELLENTITY_CAR;
+        const COLLISMATERIAL* material = isThing ? static_cast<LOOSE_OBJECT&>(*entity).material : nullptr;
+        if (entity->type != CELLENTITY_FURNITURE || material->RollChance())
+            Test(*entity, material, step);
     }
 }
 
@@ -441,6 +441,7 @@ void BULLET::Update(float seconds)
         return;
     s_bullets->clock += seconds;
     s_bullets->streaks.clear();
+    s_bullets->targets.Forget();
     const bool areFlying = s_bullets->active.GetCount() > 0;
     for (LINKEDLIST<FLYING_BULLET>::PASS pass(s_bullets->active); FLYING_BULLET* bullet = pass.Next();)
         if (!bullet->Fly(seconds))
@@ -478,10 +479,11 @@ bool BULLET::Start(const GunSpec& gun, const BULLET_START& start)
                      .isSilenced = (start.flags & BULLET_SILENCED) != 0};
     bullet->Begin(hit, {cell, origin, start.target - origin, start.velocity, gun.effectiveRange}, start.flags,
                   start.ignored);
-    if (!(start.flags & BULLET_NO_MUZZLE))
-        SHOTS_showMuzzle({cell, start.muzzle, effect, origin, bullet->GetDirection(), &gun, isFixed});
+    if (start.flags & BULLET_NO_MUZZLE)
+        return true;
+    SHOTS_showMuzzle({cell, start.muzzle, effect, origin, bullet->GetDirection(), &gun, isFixed});
     if (isPlayer)
-        SHOTS_ejectCase(effect);
+        SHOTS_ejectCase(effect, bullet->GetDirection());
     return true;
 }
 

@@ -119,9 +119,9 @@ void SHOTS_showMuzzle(const SHOT_MUZZLE& place)
         play(place.gun->muzzleEffect, place.muzzle, place.direction);
 }
 
-void SHOTS_ejectCase(const VEC3& place)
+void SHOTS_ejectCase(const VEC3& place, const VEC3& direction)
 {
-    play(s_effects[CARTRIDGE], place, {});
+    play(s_effects[CARTRIDGE], place, Unit(cross(direction, {0, 0, 1})));
 }
 
 // ---- In flight ------------------------------------------------------------------------------------------------------

@@ -25,7 +25,7 @@ struct SHOT_MUZZLE {
     bool isFixed;
 };
 void SHOTS_showMuzzle(const SHOT_MUZZLE& place);
-void SHOTS_ejectCase(const VEC3& place);
+void SHOTS_ejectCase(const VEC3& place, const VEC3& direction);  ///< To the right of the shot.
 
 struct SHOT_IMPACT {
     VEC3 point, normal;

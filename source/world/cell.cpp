@@ -47,6 +47,8 @@ void CELL::Update(float seconds)
         if (!cell.IsUpdated())
             continue;
         cell.contents.Update(seconds, stamp);
+        DECAL::RenderList(cell.decals, nullptr);
+        DECAL_MESH::RenderList(cell.meshDecals, seconds);
         for (PORTAL* portal : cell.portals)
             if (portal)
                 portal->Update(seconds, stamp);

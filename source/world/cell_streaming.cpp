@@ -15,6 +15,8 @@
 void CELL::StreamOut()
 {
     CELL_removeFlashLight();  // which may shine on its model
+    DECAL::FreeList(decals);
+    DECAL_MESH::FreeList(meshDecals);
     const bool isLastStep = !(flags & CELL_PRESENT) || !scene;
     flags &= ~CELL_PRESENT;
     CELLENTITY_ITERATE furniture(this, ITERATE_TYPE, CELLENTITY_FURNITURE);

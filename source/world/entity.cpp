@@ -2,6 +2,7 @@
 
 #include "base/containers/blocklist.h"
 #include "base/strings/strings.h"
+#include "developer/editor.h"
 #include "levels/level.h"
 #include "world/cell.h"
 #include "world/portal.h"
@@ -70,6 +71,7 @@ bool ENTITY::Enter()
 
 ENTITY::~ENTITY()
 {
+    QVN_EDITOR::ForgetEntity(this);
     SetLocation(nullptr);
     if (m_hash)
         m_manager.m_names.Remove(m_hash);

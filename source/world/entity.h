@@ -62,6 +62,7 @@ public:
 
     virtual void Update(float seconds) = 0;
     virtual VEC3 GetPosition() const = 0;
+    virtual void PlaceByEditor(const VEC3& /*position*/) {}  ///< For whoever makes levels: developer/editor.h.
 
     void Destroy();  ///< At once. Takes the place of `delete`.
 
@@ -163,6 +164,7 @@ public:
     ENTITY* FindEntity(const char* name) const { return FindEntityByHash(HASHNAME(name)); }
     ENTITY* FindEntityByHash(HASHNAME name) const { return static_cast<ENTITY*>(m_names.Locate(name)); }
     LINKEDLIST<ENTITY>& GetEntities() { return m_entities; }
+    const char* GetName() const { return m_name; }
 
     static ENTITY_MANAGER* FindManager(HASHNAME name);
     static ENTITY* FindAnyEntity(const char* name);  ///< Of any kind, the newest manager's first.

@@ -1,9 +1,11 @@
 #include <bink.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <utility>
 
 #include "base/debug/debug.h"
+#include "base/startup/videomode.h"
 #include "base/strings/strings.h"
 #include "movies/movies.h"
 #include "render/contexts/contexts.h"
@@ -11,6 +13,26 @@
 #include "render/interface/interface.h"
 #include "render/surfaces/surfaces.h"
 #include "render/textures/textures.h"
+
+namespace {
+
+/// Without a picture it is black.
+void drawRectangle(const VQ_RECTANGLE& place, VQ_Texture* picture, int32_t priority)
+{
+    constexpr D3DCOLOR BLACK = 0xFF000000, AS_IT_IS = 0xFFFFFFFF;
+    VQ_RS_reset();
+    VQ_RS_setTexture(0, picture);
+    VQ_RS_setTexAddressU(0, VQ_ADDRESS_CLAMP);
+    VQ_RS_setTexAddressV(0, VQ_ADDRESS_CLAMP);
+    VQ_RS_zTestOff();
+    VQ_RS_zWriteOff();
+    if (!VQ_IMMEDIATE_beginTemporary(VQ_IMMEDIATE_TRIANGLE_LIST, true, 6, 1, nullptr, priority, 0, nullptr, false))
+        return;
+    VQ_IMMEDIATE_rectangle(place, 1, {0, 0, 1, 1}, picture ? AS_IT_IS : BLACK);
+    VQ_IMMEDIATE_end();
+}
+
+}  // namespace
 
 VIDEO_PC::VIDEO_PC(const char* name)
 {
@@ -130,21 +152,23 @@ bool VIDEO_PC::DecodeFrame()
     return true;
 }
 
+/// The picture keeps its shape, so a window of another one has black bars beside it or above and below.
+VQ_RECTANGLE VIDEO_PC::FindPlace() const
+{
+    const float picture = static_cast<float>(m_bink->Width) / static_cast<float>(m_bink->Height);
+    const float window = static_cast<float>(VIDMODE_getBWidth()) / static_cast<float>(VIDMODE_getBHeight());
+    const float x = std::min(picture / window, 1.0f), y = std::min(window / picture, 1.0f);
+    return {-x, y, x, -y};
+}
+
 bool VIDEO_PC::Draw(uint32_t contextId)
 {
     constexpr int32_t PRIORITY = 32;
+    constexpr VQ_RECTANGLE WHOLE_WINDOW = {-1, 1, 1, -1};
     if (!CheckOpened())
         return false;
     const VQ_CONTEXT_SCOPE context(contextId);
-    VQ_RS_reset();
-    VQ_RS_setTexture(0, m_texture);
-    VQ_RS_setTexAddressU(0, VQ_ADDRESS_CLAMP);
-    VQ_RS_setTexAddressV(0, VQ_ADDRESS_CLAMP);
-    VQ_RS_zTestOff();
-    VQ_RS_zWriteOff();
-    if (VQ_IMMEDIATE_beginTemporary(VQ_IMMEDIATE_TRIANGLE_LIST, true, 6, 1, nullptr, PRIORITY, 0, nullptr, false)) {
-        VQ_IMMEDIATE_rectangle({-1, 1, 1, -1}, 1, {0, 0, 1, 1}, 0xFFFFFFFF);
-        VQ_IMMEDIATE_end();
-    }
+    drawRectangle(WHOLE_WINDOW, nullptr, PRIORITY - 1);
+    drawRectangle(FindPlace(), m_texture, PRIORITY);
     return true;
 }

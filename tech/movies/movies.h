@@ -13,6 +13,7 @@
 #include <cstdint>
 
 #include "base/files/files.h"
+#include "render/immediate/immediate.h"
 
 struct BINK;
 struct VQ_SURFACE;
@@ -49,6 +50,7 @@ public:
 private:
     bool CheckOpened() const;
     void CopyFrame();
+    VQ_RECTANGLE FindPlace() const;
 
     char m_name[FILE_MAX_FILENAME];
     BINK* m_bink = nullptr;

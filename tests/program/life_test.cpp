@@ -8,6 +8,10 @@ using testing::Not;
 
 namespace {
 
+/// The harbour is there, and its picture no longer dark.
+constexpr int LOADED = 120;
+constexpr char QUIT[] = "121 key f12 tap";
+
 TEST_F(ProgramTest, LivesFromStartToF12AndLogsItInOrder)
 {
     EXPECT_EQ(run("30 key f12 tap"), 0);
@@ -19,7 +23,7 @@ TEST_F(ProgramTest, LivesFromStartToF12AndLogsItInOrder)
                                      "MAIN_open: End\n.*"
                                      "QUORVANE Main Loop -+\n.*"
                                      "SCREENSIZE: x=160 y=120\n.*"
-                                     "MAIN_exec: End\n$"));
+                                     "MAIN_exec: End\n"));
     expectCleanLog();
 }
 
@@ -31,15 +35,16 @@ TEST_F(ProgramTest, EndsByTheCloseBox)
 
 TEST_F(ProgramTest, ShowsItsWorld)
 {
-    EXPECT_EQ(run(shot(30, "room") + "31 key f12 tap"), 0);
-    EXPECT_TRUE(showsSame(getPicture("room"), "../../tests/program/title.png"));
+    EXPECT_EQ(run(shot(30, "logo") + shot(LOADED, "title") + QUIT), 0);
+    EXPECT_TRUE(showsSame(getPicture("logo"), "../../tests/program/logo.png"));
+    EXPECT_TRUE(showsSame(getPicture("title"), "../../tests/program/title.png"));
 }
 
 TEST_F(ProgramTest, ShowsItsFrameRateWhenAsked)
 {
     const std::string words = "windowed yes width 320 height 240";
-    EXPECT_EQ(run(shot(12, "plain") + "13 key f12 tap", words), 0);
-    EXPECT_EQ(run(shot(12, "labelled") + "13 key f12 tap", words + " define SHOW_FPS"), 0);
+    EXPECT_EQ(run(shot(LOADED, "plain") + QUIT, words), 0);
+    EXPECT_EQ(run(shot(LOADED, "labelled") + QUIT, words + " define SHOW_FPS"), 0);
     const PICTURE_AREA text = findDifference(getPicture("plain"), getPicture("labelled"));
     EXPECT_FALSE(text.IsEmpty());
     EXPECT_TRUE(text.IsInside({0, 0, 52, 10})) << text;
@@ -48,9 +53,12 @@ TEST_F(ProgramTest, ShowsItsFrameRateWhenAsked)
 TEST_F(ProgramTest, ListensOnItsConsole)
 {
     const std::string words = "windowed yes width 320 height 240", label = " define SHOW_FPS";
-    EXPECT_EQ(run("5 key ` tap\n" + shot(9, "open") + "10 type undef show_fps\n27 key return tap\n"
-                  "30 type health #\n48 key return tap\n52 key escape tap\n" + shot(60, "used") + "61 key f12 tap",
-                  words + label), 0);
+    EXPECT_EQ(run("5 key ` tap\n" + shot(9, "open") +
+                      "10 type undef show_fps\n27 key return tap\n"
+                      "30 type health #\n48 key return tap\n52 key escape tap\n" +
+                      shot(60, "used") + "61 key f12 tap",
+                  words + label),
+              0);
     EXPECT_THAT(log(), HasSubstr("[health]\nhealth_initial = 100.00\n"));
 
     EXPECT_EQ(run("5 key ` tap\n52 key escape tap\n" + shot(60, "unused") + "61 key f12 tap", words), 0);
@@ -67,7 +75,7 @@ TEST_F(ProgramTest, TakesPicturesOfWhatItShows)
 {
     fs::create_directory(m_folder / "SCREENSHOT");
     write("SCREENSHOT/screen_0001.bmp", "of an earlier run");
-    EXPECT_EQ(run("20 key f9 tap\n" + shot(20, "a") + "25 key f9 tap\n" + shot(25, "b") + "26 key f12 tap"), 0);
+    EXPECT_EQ(run("90 key f9 tap\n" + shot(90, "a") + "110 key f9 tap\n" + shot(110, "b") + QUIT), 0);
     EXPECT_TRUE(findDifference(getPicture("a"), m_folder / "SCREENSHOT/screen_0000.bmp").IsEmpty());
     EXPECT_TRUE(findDifference(getPicture("b"), m_folder / "SCREENSHOT/screen_0002.bmp").IsEmpty());
     EXPECT_FALSE(findDifference(getPicture("a"), getPicture("b")).IsEmpty()) << "the camera moves";

@@ -22,7 +22,6 @@ protected:
 
     explicit PeopleTest(const char* level = "places/test")
     {
-        MAIN_getGame()->showsRoom = false;
         EXPECT_TRUE(OpenLevel(level, 1));
     }
 

@@ -27,7 +27,6 @@ protected:
         CONTROL_mainClose();
         g_settings.keyboard = 1;
         CONTROL_mainOpen("$(INIS)/control.ini");
-        MAIN_getGame()->showsRoom = false;
         EXPECT_TRUE(LEVEL::SetLevel(level, 1, LEVEL_NORMAL));
         WaitForLevel();
     }

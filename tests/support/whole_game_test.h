@@ -1,6 +1,7 @@
 /// Tests of what needs many parts of the game derive from WholeGameTest: all modules are open, as in the running program,
 /// with the sample game's files.
 #pragma once
+#include "base/maths/random.h"
 #include "base/startup/videomode.h"
 #include "frontend/languages.h"
 #include "levels/level.h"
@@ -17,6 +18,7 @@ protected:
         EXPECT_TRUE(MAIN_openGame());
         LanguageSelect::LoadDatabase();  // levels refuse lines about texts that are not there
         watchLog();
+        RAND_seed(1);  // The game takes its seed from the clock.
     }
     ~WholeGameTest() override
     {

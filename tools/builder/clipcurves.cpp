@@ -3,67 +3,11 @@
 #include <cmath>
 
 #include "tools/builder/clips.h"
+#include "tools/builder/curve.h"
 
 namespace {
 
 constexpr float TO_DEGREES = 180 / MATH_PI;
-
-// ---- Curves ---------------------------------------------------------------------------------------------------------
-
-struct POINT {
-    float frame, value;
-};
-
-/// Flat at its highest and lowest points, and never beyond them: a movement begins and ends softly.
-class CURVE
-{
-public:
-    /// With a cycle, the curve goes on in both directions, by so much more each time.
-    CURVE(std::vector<POINT> points, float cycle, float rise) : m_points(std::move(points))
-    {
-        if (cycle > 0) {
-            const std::vector<POINT> once = m_points;
-            for (const int round : {-1, 1}) {
-                std::vector<POINT> other = once;
-                for (POINT& point : other)
-                    point = {point.frame + round * cycle, point.value + round * rise};
-                m_points.insert(round < 0 ? m_points.begin() : m_points.end(), other.begin(), other.end());
-            }
-        }
-        // The first of two points of one frame counts.
-        m_points.erase(std::ranges::unique(m_points, {}, &POINT::frame).begin(), m_points.end());
-    }
-
-    float Get(float frame) const
-    {
-        const auto next = std::ranges::upper_bound(m_points, frame, {}, &POINT::frame);
-        if (next == m_points.begin())
-            return next->value;
-        if (next == m_points.end())
-            return m_points.back().value;
-        const size_t to = next - m_points.begin(), from = to - 1;
-        const float length = m_points[to].frame - m_points[from].frame, t = (frame - m_points[from].frame) / length;
-        const float rest = 1 - t;
-        return m_points[from].value * rest * rest * (1 + 2 * t) + m_points[to].value * t * t * (3 - 2 * t) +
-               length * t * rest * (GetSlope(from) * rest - GetSlope(to) * t);
-    }
-
-private:
-    float GetSlope(size_t point) const
-    {
-        if (point == 0 || point + 1 == m_points.size())
-            return 0;
-        const POINT &a = m_points[point - 1], &b = m_points[point], &c = m_points[point + 1];
-        const float before = (b.value - a.value) / (b.frame - a.frame),
-                    after = (c.value - b.value) / (c.frame - b.frame);
-        if (before * after <= 0)
-            return 0;
-        const float h = b.frame - a.frame, k = c.frame - b.frame, weight = (h + 2 * k) / (3 * (h + k));
-        return before * after / (weight * after + (1 - weight) * before);
-    }
-
-    std::vector<POINT> m_points;
-};
 
 // ---- Poses in the world ---------------------------------------------------------------------------------------------
 
@@ -73,7 +17,7 @@ public:
     explicit MOTION(const BUILD_CLIP& clip) : m_clip(clip), m_cycle(clip.loops ? clip.frames : 0)
     {
         for (size_t channel = 0; channel < POSE_CHANNELS; ++channel) {
-            std::vector<POINT> points;
+            std::vector<CURVE_POINT> points;
             for (const BUILD_CLIP::KEY& key : clip.keys)
                 points.push_back({key.frame, key.pose.values[channel]});
             m_curves.emplace_back(std::move(points), m_cycle, 0.0f);
@@ -124,7 +68,7 @@ private:
     /// smoothly from one place to the next.
     void LayFeet(size_t side)
     {
-        std::vector<POINT> points[3];
+        std::vector<CURVE_POINT> points[3];
         const auto add = [&](float frame, const VEC3& place) {
             const float values[] = {place.x, place.y, place.z};
             for (size_t axis = 0; axis < 3; ++axis)
@@ -144,10 +88,10 @@ private:
         const float rises[] = {m_clip.travel.x, m_clip.travel.y, m_clip.travel.z};
         for (size_t axis = 0; axis < 3; ++axis) {
             // What lies behind the end of a loop belongs to its start.
-            for (POINT& point : points[axis])
+            for (CURVE_POINT& point : points[axis])
                 if (m_cycle > 0 && point.frame >= m_cycle)
                     point = {point.frame - m_cycle, point.value - rises[axis]};
-            std::ranges::stable_sort(points[axis], {}, &POINT::frame);
+            std::ranges::stable_sort(points[axis], {}, &CURVE_POINT::frame);
             m_feet[side].emplace_back(std::move(points[axis]), m_cycle, rises[axis]);
         }
     }

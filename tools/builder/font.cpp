@@ -105,7 +105,7 @@ std::vector<uint8_t> blur(const std::vector<uint8_t>& values, int step, int reac
 /// Letters stay readable over a bright sky, because a little darkness surrounds them.
 void FONT_PICTURE::AddShadows(BUILD_PICTURE& picture) const
 {
-    constexpr int STRENGTH = 2, DARKEST = 170;
+    constexpr int STRENGTH = 3, DARKEST = 215;
     const int reach = std::max(1, SHADOW * m_fineness / 2);
     std::vector<uint8_t> shadow = m_coverage;
     for (const int step : {1, m_width, 1, m_width})

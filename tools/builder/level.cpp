@@ -132,13 +132,15 @@ bool buildCell(const std::filesystem::path& source, const LEVEL_LINES& level, co
                std::vector<MODEL_OBJECT> objects, std::vector<BUILD_FILE>& files)
 {
     const std::string path = "cells/" + cell.name;
+    const size_t lastObject = cell.firstObject + objects.size();
     std::erase_if(objects, [](const MODEL_OBJECT& object) { return object.batches.empty(); });
     if (objects.empty())
         return BUILD_fail("%s: there is nothing to see in the cell '%s'.", source.c_str(), cell.name.c_str());
     BUILD_MODEL model = {.objectFlags = VQD_OBJECTS_NAMED, .objects = std::move(objects)};
     std::string octree;
-    if (!level.scene.AddMaterials(model, false) || !BUILD_octree(model.objects, octree))
+    if (!level.scene.AddMaterials(model) || !BUILD_octree(model.objects, octree))
         return false;
+    level.scene.AddProjectors(model, cell.firstObject, lastObject);
     files.push_back({path + ".vqd", BUILD_modelFile(model)});
     files.push_back({path + ".smd", octree});
     if (!cell.pieces.empty())

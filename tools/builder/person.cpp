@@ -86,10 +86,10 @@ bool PERSON_BONES::Read(const std::filesystem::path& file)
     BUILD_BONE found[ANIM_BONE_SKEL_TOTAL];
     while (in.Next(keyword, values)) {
         BUILD_BONE bone;
-        const bool isRead = keyword == "bone" && BUILD_read(values, bone.name, bone.joint, bone.end);
+        const bool isRead = keyword == "bone" && BUILD_read(values, bone.name, bone.joint, bone.end, bone.thickness);
         const auto row = std::ranges::find(BONES, bone.name, [](const auto& known) { return known.name; });
         if (!isRead || row == std::end(BONES))
-            return in.Fail("a bone has a known name, a joint and an end.");
+            return in.Fail("a bone has a known name, a joint, an end and a thickness.");
         found[row - BONES] = bone;
     }
     for (int32_t i = 1; i < ANIM_BONE_SKEL_TOTAL; ++i)

@@ -1,7 +1,7 @@
 /// The bones that all people share, and how a pose turns them. A text names their joints in the pose of the meshes,
 /// whose arms are half lowered:
 ///
-///     bone head  0 0 1.54  0 0 1.76        ; from its joint to its end
+///     bone head  0 0 1.54  0 0 1.76  0.06  ; from its joint to its end, and how thick it is
 ///
 /// People face -y, and their left is +x. At rest, where bones begin to turn, the arms are level.
 #pragma once

@@ -256,12 +256,13 @@ public:
 
         Place(thigh);
         const JOINT joint = Bend(thigh, shin, foot, ankle, cross(ankle - m_stance.joints[thigh], across));
-        const auto turn = [&](const VEC3& from, const VEC3& to) {
+        const auto turn = [&](int32_t bone, int32_t child, const VEC3& from, const VEC3& to) {
+            const VEC3 rest = normalise(m_bones.joints[bone] - m_bones.joints[child]), side = {1, 0, 0};
             const VEC3 z = normalise(from - to), x = getSquare(across, z);
-            return makeTurn(x, cross(z, x), z);
+            return invert(makeTurn(side, cross(rest, side), rest)) * makeTurn(x, cross(z, x), z);
         };
-        m_stance.turns[thigh] = turn(m_stance.joints[thigh], joint.middle);
-        Set(shin, turn(joint.middle, joint.end));
+        m_stance.turns[thigh] = turn(thigh, shin, m_stance.joints[thigh], joint.middle);
+        Set(shin, turn(shin, foot, joint.middle, joint.end));
         Set(foot, sole);
         Report(side ? "The right foot" : "The left foot", joint.missed);
     }

@@ -27,10 +27,11 @@ bool BUILD_scene(const std::filesystem::path& source, std::string& modelImage, s
     if (!read(source, scene) || !BUILD_light(scene.objects, scene.lights))
         return false;
     BUILD_MODEL model = {.objectFlags = VQD_OBJECTS_NAMED, .objects = std::move(scene.objects)};
-    if (!scene.AddMaterials(model, false))
+    if (!scene.AddMaterials(model))
         return false;
+    scene.AddProjectors(model, 0, model.objects.size());
     modelImage = BUILD_modelFile(model);
-    return BUILD_octree(model.objects, octreeImage);
+    return BUILD_octree(model.objects, octreeImage) || BUILD_fail("%s cannot be built.", source.c_str());
 }
 
 bool BUILD_model(const std::filesystem::path& source, std::string& modelImage)
@@ -46,7 +47,7 @@ bool BUILD_model(const std::filesystem::path& source, std::string& modelImage)
             return BUILD_fail("%s: bones and meshes together may be %d.", source.c_str(), ANIM_MAX_BONES);
         BUILD_skin(model, scene.bones);
     }
-    if (!scene.AddMaterials(model, true))
+    if (!scene.AddMaterials(model))
         return false;
     modelImage = BUILD_modelFile(model);
     return true;

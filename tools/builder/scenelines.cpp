@@ -14,7 +14,7 @@
 
 namespace {
 
-void place(MODEL_OBJECT& object, const VEC3& position, float degrees)
+void place(MODEL_OBJECT& object, const VEC3& position, float degrees, const float (&picture)[2])
 {
     const float angle = degrees * MATH_PI / 180, sine = std::sin(angle), cosine = std::cos(angle);
     const auto turn = [&](const VEC3& v) { return VEC3{v.x * cosine - v.y * sine, v.x * sine + v.y * cosine, v.z}; };
@@ -22,9 +22,13 @@ void place(MODEL_OBJECT& object, const VEC3& position, float degrees)
         for (MODEL_VERTEX& vertex : batch.vertices) {
             vertex.position = turn(vertex.position) + position;
             vertex.normal = turn(vertex.normal);
+            vertex.u += picture[0];
+            vertex.v += picture[1];
         }
     }
 }
+
+constexpr size_t LONGEST_NAME = 30;  ///< Of a projector, to the program.
 
 bool contains(const std::vector<std::string>& names, const std::string& name)
 {
@@ -45,7 +49,7 @@ bool SCENE_LINES::ReadMesh(std::istringstream& values)
         return false;
     for (MODEL_OBJECT& part : parts) {
         part.name += std::to_string(objects.size());  // the same mesh may stand in several places
-        place(part, position, degrees);
+        place(part, position, degrees, m_picture);
         objects.push_back(std::move(part));
     }
     return true;
@@ -60,7 +64,7 @@ bool SCENE_LINES::ReadHinge(std::istringstream& values)
     const auto part = std::ranges::find(objects, name, &MODEL_OBJECT::name);
     if (part == objects.end())
         return BUILD_fail("There is no part \"%s\" before its hinge.", name.c_str());
-    place(*part, -point, 0);
+    place(*part, -point, 0, {});
     MTX_setPosition(&part->matrix, point);
     return true;
 }
@@ -105,6 +109,35 @@ bool SCENE_LINES::ReadBlend(std::istringstream& values)
     return true;
 }
 
+bool SCENE_LINES::ReadProjector(std::istringstream& values)
+{
+    std::string name;
+    VEC3 place{}, direction{};
+    float degrees = 0, reach = 0;
+    PROJECTOR& projector = m_projectors.emplace_back();
+    if (!BUILD_read(values, name, place, direction, degrees, reach, projector.texture) || name.size() > LONGEST_NAME)
+        return false;
+    vqd_light& light = projector.light = {.enabled = 1,
+                                          .isProjector = 1,
+                                          .type = VQD_LIGHT_SPOT,
+                                          .colour = {1, 1, 1},
+                                          .angle = degrees * MATH_PI / 180,
+                                          .nearDistance = 1,
+                                          .farDistance = reach,
+                                          .onScenes = 1,
+                                          .onObjects = 1,
+                                          .attenuationTexture = -1,
+                                          .additive = 1,
+                                          .aspect = 1,
+                                          .staticScale = 1,
+                                          .dynamicScale = 1};
+    name.copy(light.name, LONGEST_NAME);
+    MTX_lookAlong(&light.matrix, place, -direction);  // lights look against their third axis
+    projector.objectCount = std::max(objects.size(), size_t{1});
+    const auto isSame = [&](const PROJECTOR& other) { return name == other.light.name; };
+    return degrees > 0 && degrees < 180 && reach > 1 && std::ranges::count_if(m_projectors, isSame) == 1;
+}
+
 bool SCENE_LINES::Read(const std::string& keyword, std::istringstream& values)
 {
     if (keyword == "textures")
@@ -121,8 +154,12 @@ bool SCENE_LINES::Read(const std::string& keyword, std::istringstream& values)
         return BUILD_read(values, m_receivers.emplace_back());
     if (keyword == "bright")
         return BUILD_read(values, m_brightMaterials.emplace_back());
+    if (keyword == "projector")
+        return ReadProjector(values);
     if (keyword == "mesh")
         return ReadMesh(values);
+    if (keyword == "picture")
+        return BUILD_read(values, m_picture[0], m_picture[1]);
     if (keyword == "rooms") {
         std::string file;
         return values >> file && BUILD_readRooms(m_folder / file, objects);
@@ -167,15 +204,15 @@ std::vector<uint32_t> SCENE_LINES::MakeMovement(const std::string& material) con
             VQ_TCMOD_CMD_END};
 }
 
-/// To the program, materials of one name and texture are the same even where light, blending or movement differ.
-std::string SCENE_LINES::MakeMaterialName(const std::string& texture, bool isLit) const
+/// To the program, materials of one name and texture are the same even where blending or movement differ.
+std::string SCENE_LINES::MakeMaterialName(const std::string& texture) const
 {
     const uint32_t blendMode = GetBlendMode(texture);
-    return texture + (isLit ? " lit" : "") + (blendMode == VQ_BLEND_OFF ? "" : " " + std::to_string(blendMode)) +
+    return texture + (blendMode == VQ_BLEND_OFF ? "" : " " + std::to_string(blendMode)) +
            (MakeMovement(texture).empty() ? "" : "~");
 }
 
-MODEL_MATERIAL SCENE_LINES::MakeMaterial(const std::string& texture, uint32_t textureNumber, bool isLit) const
+MODEL_MATERIAL SCENE_LINES::MakeMaterial(const std::string& texture, uint32_t textureNumber) const
 {
     const uint32_t blendMode = GetBlendMode(texture);
     const bool isBright = contains(m_brightMaterials, texture);
@@ -184,13 +221,14 @@ MODEL_MATERIAL SCENE_LINES::MakeMaterial(const std::string& texture, uint32_t te
                                         .blendMode = blendMode,
                                         .depthTest = 1,
                                         .depthWrite = blendMode == VQ_BLEND_OFF,
-                                        .unlit = isBright || !isLit},
+                                        .unlit = isBright,
+                                        .fog = !isBright},
                              .stages = {{.texture = textureNumber,
                                          .minFilter = VQ_MIN_ANISOTROPIC,
                                          .magFilter = VQ_MAG_LINEAR,
                                          .blend = isBright ? VQ_TEX_BLEND_REPLACE : VQ_TEX_BLEND_MODULATE,
                                          .dataOffset = movement.empty() ? -1 : 0}}};
-    MODEL_MATERIAL material = {.name = MakeMaterialName(texture, isLit), .data = movement, .passes = {pass}};
+    MODEL_MATERIAL material = {.name = MakeMaterialName(texture), .data = movement, .passes = {pass}};
     if (contains(m_receivers, texture)) {
         material.passes.push_back(pass);
         material.passes.back().modifier = "PROJRCVR_0_D3D";
@@ -198,12 +236,12 @@ MODEL_MATERIAL SCENE_LINES::MakeMaterial(const std::string& texture, uint32_t te
     return material;
 }
 
-bool SCENE_LINES::AddMaterials(BUILD_MODEL& model, bool isLit) const
+bool SCENE_LINES::AddMaterials(BUILD_MODEL& model) const
 {
     constexpr size_t LONGEST = 24;  // leaves room for what is added
     for (MODEL_OBJECT& object : model.objects) {
         for (MODEL_BATCH& batch : object.batches) {
-            const std::string texture = std::exchange(batch.material, MakeMaterialName(batch.material, isLit));
+            const std::string texture = std::exchange(batch.material, MakeMaterialName(batch.material));
             if (std::ranges::find(model.materials, batch.material, &MODEL_MATERIAL::name) != model.materials.end())
                 continue;
             if (texture.size() > LONGEST)
@@ -212,9 +250,20 @@ bool SCENE_LINES::AddMaterials(BUILD_MODEL& model, bool isLit) const
             const bool isSlot = contains(m_slots, texture);
             std::vector<std::string>& textures = isSlot ? model.localTextures : model.textures;
             const auto number = static_cast<uint32_t>(textures.size()) | (isSlot ? VQD_LOCAL_TEXTURE : 0);
-            model.materials.push_back(MakeMaterial(texture, number, isLit));
+            model.materials.push_back(MakeMaterial(texture, number));
             textures.push_back(isSlot ? texture : m_textures + "/" + texture);
         }
     }
     return true;
+}
+
+void SCENE_LINES::AddProjectors(BUILD_MODEL& model, size_t first, size_t last) const
+{
+    for (const PROJECTOR& projector : m_projectors) {
+        if (projector.objectCount <= first || projector.objectCount > last)
+            continue;
+        model.lights.push_back(projector.light);
+        model.lights.back().texture = static_cast<int32_t>(model.textures.size());
+        model.textures.push_back(m_textures + "/" + projector.texture);
+    }
 }

@@ -17,7 +17,9 @@ public:
     /// False for a line that says nothing about a scene, or lacks a value.
     bool Read(const std::string& keyword, std::istringstream& values);
     /// Gives the model each material of its objects, with a texture of the same name.
-    bool AddMaterials(BUILD_MODEL& model, bool isLit) const;
+    bool AddMaterials(BUILD_MODEL& model) const;
+    /// Those that were read when there were more than `first` objects, and `last` at most. Add the materials before.
+    void AddProjectors(BUILD_MODEL& model, size_t first, size_t last) const;
 
     std::vector<MODEL_OBJECT> objects;
     std::vector<BUILD_BONE> bones;
@@ -34,20 +36,29 @@ private:
         float u, v;
     };
 
+    struct PROJECTOR {
+        vqd_light light;
+        std::string texture;
+        size_t objectCount;  ///< When it was read.
+    };
+
     bool ReadMesh(std::istringstream& values);
     bool ReadHinge(std::istringstream& values);
     bool ReadBone(std::istringstream& values);
     bool ReadPersonBones(std::istringstream& values);
     bool ReadBlend(std::istringstream& values);
+    bool ReadProjector(std::istringstream& values);
     uint32_t GetBlendMode(const std::string& material) const;
     std::vector<uint32_t> MakeMovement(const std::string& material) const;
-    std::string MakeMaterialName(const std::string& texture, bool isLit) const;
-    MODEL_MATERIAL MakeMaterial(const std::string& texture, uint32_t textureNumber, bool isLit) const;
+    std::string MakeMaterialName(const std::string& texture) const;
+    MODEL_MATERIAL MakeMaterial(const std::string& texture, uint32_t textureNumber) const;
 
     const std::filesystem::path m_folder;
     ROOM_LINES m_rooms;
     std::string m_textures, m_meshes;
+    float m_picture[2] = {};  ///< Where it begins in the textures of the next meshes.
     std::vector<BLEND> m_blends;
     std::vector<SCROLL> m_scrolls;
+    std::vector<PROJECTOR> m_projectors;
     std::vector<std::string> m_brightMaterials, m_receivers, m_slots;
 };

@@ -7,6 +7,7 @@
 #include "tools/builder/report.h"
 #include "tools/builder/ruler.h"
 #include "tools/builder/screensource.h"
+#include "tools/builder/source.h"
 #include "tools/builder/texts.h"
 
 namespace fs = std::filesystem;
@@ -18,15 +19,15 @@ bool isText(const SCREEN_OBJECT& object)
     return object.Get("objecttype") == "TEXT_EX";
 }
 
-/// Everything that the layouts of a folder refer to. Fonts take time, and serve many screens.
+/// The texts and fonts of a game. They take time, and serve many screens.
 struct SURROUNDINGS {
     std::map<std::string, BUILD_LANGUAGE> languages;
     std::map<std::string, std::unique_ptr<BUILD_RULER>> rulers;
 
-    explicit SURROUNDINGS(const fs::path& folder)
+    explicit SURROUNDINGS(const fs::path& textFolder)
     {
         std::error_code none;  // layouts that have no texts
-        for (const fs::directory_entry& entry : fs::directory_iterator(folder / "text", none)) {
+        for (const fs::directory_entry& entry : fs::directory_iterator(textFolder, none)) {
             BUILD_LANGUAGE texts;
             if (entry.path().extension() == ".texts" && BUILD_readTexts(entry.path(), texts))
                 languages[entry.path().stem()] = std::move(texts);
@@ -41,10 +42,19 @@ struct SURROUNDINGS {
     }
 };
 
-SURROUNDINGS& getSurroundings(const fs::path& folder)
+SURROUNDINGS& getSurroundings(const fs::path& source)
 {
-    static std::map<fs::path, SURROUNDINGS> s_folders;
-    return s_folders.try_emplace(folder, folder).first->second;
+    static std::map<fs::path, SURROUNDINGS> s_games;
+    const fs::path folder = BUILD_findInGame(source, "ui/text");
+    return s_games.try_emplace(folder, folder).first->second;
+}
+
+/// Where the program looks for fonts and pictures: pictures in picture lie with their levels, and use those of the
+/// menus.
+fs::path findFolder(const fs::path& source)
+{
+    const fs::path folder = fs::absolute(source).parent_path();
+    return folder.filename() == "ui" ? folder : BUILD_findInGame(source, "ui/fonts").parent_path();
 }
 
 /// "\FONTS\impact.wff" below the folder, with the extension of its source.
@@ -140,8 +150,8 @@ bool checkNames(const fs::path& source, const std::vector<SCREEN_OBJECT>& object
 
 bool BUILD_checkScreen(const fs::path& source, const std::vector<SCREEN_OBJECT>& objects)
 {
-    const fs::path folder = source.parent_path();
-    SURROUNDINGS& around = getSurroundings(folder);
+    const fs::path folder = findFolder(source);
+    SURROUNDINGS& around = getSurroundings(source);
     bool isFine = checkNames(source, objects) & checkRows(objects);
     for (const SCREEN_OBJECT& object : objects)
         isFine = checkFile(folder, object) && checkText(around, folder, object) && checkPlace(object) && isFine;

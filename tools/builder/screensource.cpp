@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "tools/builder/report.h"
+#include "tools/builder/source.h"
 
 namespace {
 
@@ -167,5 +168,5 @@ float SCREEN_OBJECT::GetNumber(const std::string& key) const
 bool BUILD_readScreen(const std::filesystem::path& source, std::vector<SCREEN_OBJECT>& objects)
 {
     std::map<std::string, SCREEN_KEYS> styles;
-    return readStyles(source.parent_path() / "styles.ini", styles) && SCREEN_READER(objects, styles).Read(source);
+    return readStyles(BUILD_findInGame(source, "ui/styles.ini"), styles) && SCREEN_READER(objects, styles).Read(source);
 }

@@ -8,13 +8,19 @@ namespace {
 
 constexpr size_t BONES_IN_A_BATCH = 13;
 
-float getDistance(const BUILD_BONE& bone, const VEC3& point)
-{
-    const VEC3 along = bone.end - bone.joint, way = point - bone.joint;
-    const float share = std::clamp(dot(way, along) / std::max(VEC3_lengthSq(&along), 1e-6f), 0.0f, 1.0f);
-    const VEC3 rest = way - along * share;
-    return VEC3_length(&rest);
-}
+/// Where a point lies as a bone sees it.
+struct SIGHT {
+    SIGHT(const BUILD_BONE& bone, const VEC3& point)
+    {
+        const VEC3 along = bone.end - bone.joint, way = point - bone.joint;
+        const float length = std::max(VEC3_length(&along), 0.001f);
+        place = dot(way, along) / length;
+        const VEC3 rest = way - along * (std::clamp(place, 0.0f, length) / length);
+        distance = std::max(VEC3_length(&rest) - bone.thickness, 0.0f);
+    }
+    float place;  ///< Behind its joint, along it.
+    float distance;
+};
 
 struct INFLUENCE {
     int32_t bones[2];
@@ -27,23 +33,45 @@ bool areJoined(std::span<const BUILD_BONE> bones, int32_t a, int32_t b)
     return !hasParents || bones[a].parent == b || bones[b].parent == a;
 }
 
+/// From 0 to 1.
+float rise(float share)
+{
+    const float x = std::clamp(share, 0.0f, 1.0f);
+    return x * x * (3 - 2 * x);
+}
+
+/// Of a bone and the one that hangs on it. Round the joint both count.
+float getChildsWeight(const BUILD_BONE& parent, const BUILD_BONE& child, const VEC3& point)
+{
+    constexpr float NEAR = 0.05f;
+    const SIGHT own(child, point), other(parent, point);
+    const float reach = child.thickness + 0.02f;
+    return rise(0.5f + own.place / reach / 2) * rise(1 - (own.distance - other.distance) / NEAR);
+}
+
 INFLUENCE findInfluence(std::span<const BUILD_BONE> bones, const VEC3& point)
 {
     const auto findNearest = [&](auto isAllowed) {
         int32_t nearest = -1;
-        for (int32_t i = 0; i < static_cast<int32_t>(bones.size()); ++i)
-            if (isAllowed(i) && (nearest < 0 || getDistance(bones[i], point) < getDistance(bones[nearest], point)))
+        float distance = 0;
+        for (int32_t i = 0; i < static_cast<int32_t>(bones.size()); ++i) {
+            const SIGHT sight(bones[i], point);
+            const float behind = std::max(-sight.place, 0.0f);  // of two that hang together the first is nearer there
+            if (isAllowed(i) && (nearest < 0 || sight.distance + behind < distance)) {
                 nearest = i;
+                distance = sight.distance + behind;
+            }
+        }
         return nearest;
     };
     const int32_t first = findNearest([](int32_t) { return true; });
     const int32_t second = findNearest([&](int32_t i) { return i != first && areJoined(bones, first, i); });
     if (second < 0)
         return {{first, first}, {1, 0}};
-    // Only near a joint do both count.
-    const float a = std::pow(getDistance(bones[first], point) + 0.01f, -4.0f);
-    const float b = std::pow(getDistance(bones[second], point) + 0.01f, -4.0f);
-    return {{first, second}, {a / (a + b), b / (a + b)}};
+    const bool isChild = bones[first].parent == second;
+    const int32_t parent = isChild ? second : first, child = isChild ? first : second;
+    const float weight = getChildsWeight(bones[parent], bones[child], point);
+    return {{child, parent}, {weight, 1 - weight}};
 }
 
 /// The bone's number in the batch, or -1 when the batch is full.

@@ -9,6 +9,7 @@
 struct BUILD_BONE {
     std::string name;
     VEC3 joint, end;
+    float thickness = 0;  ///< What lies so near is in it.
     int32_t parent = -1;  ///< Only bones that hang together share a vertex. Without any parents all may.
 };
 constexpr size_t BUILD_MAX_BONES = 19;  ///< The program's skeletons have 20, and the first is the model itself.

@@ -118,6 +118,26 @@ void BULLET_CRATES::Step(float seconds)
     m_world->world.stepSimulation(seconds, 0);
 }
 
+struct BULLET_SHOTS::WORLD : BULLET_HALL {
+    WORLD(int squares, int things, int people) : BULLET_HALL(squares, things, 0)
+    {
+        for (const VEC3& feet : HALL_placeWalkers(people))
+            Add(person, feet + VEC3{0, 0, 1}, 0);
+    }
+    btCapsuleShapeZ person{0.4f, 0.95f};
+};
+
+BULLET_SHOTS::BULLET_SHOTS(int squares, int things, int people) : m_world(new WORLD(squares, things, people)) {}
+BULLET_SHOTS::~BULLET_SHOTS() = default;
+
+bool BULLET_SHOTS::IsHit(const VEC3& start, const VEC3& end) const
+{
+    const btVector3 from = toBullet(start), to = toBullet(end);
+    btCollisionWorld::ClosestRayResultCallback nearest(from, to);
+    m_world->world.rayTest(from, to, nearest);
+    return nearest.hasHit();
+}
+
 #else
 
 struct BULLET_WALK::WORLD {
@@ -130,5 +150,13 @@ struct BULLET_CRATES::WORLD {
 BULLET_CRATES::BULLET_CRATES(int) {}
 BULLET_CRATES::~BULLET_CRATES() = default;
 void BULLET_CRATES::Step(float) {}
+struct BULLET_SHOTS::WORLD {
+};
+BULLET_SHOTS::BULLET_SHOTS(int, int, int) {}
+BULLET_SHOTS::~BULLET_SHOTS() = default;
+bool BULLET_SHOTS::IsHit(const VEC3&, const VEC3&) const
+{
+    return true;
+}
 
 #endif

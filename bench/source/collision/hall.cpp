@@ -94,6 +94,17 @@ void BENCH_WALKER::Walk(const VEC3& way)
         feet.z = floor.height;
 }
 
+bool BENCH_WALKER::HitTest(const VEC3& start, const VEC3& end, bool, HIT_RESULT* result)
+{
+    const CLineSegment segment(start, end - start, 1);
+    CContact contact;
+    int32_t count = 1;
+    if (!collider.HitTest(segment, this) || !collider.shape->Collide(segment, &contact, &count) || count == 0)
+        return false;
+    *result = {contact.point, contact.normal};
+    return true;
+}
+
 HALL::HALL(int squares, int crateCount, int walkerCount)
 {
     HALL_MESH source = HALL_makeMesh(squares);

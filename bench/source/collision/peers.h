@@ -39,6 +39,18 @@ private:
     std::unique_ptr<WORLD> m_world;
 };
 
+class BULLET_SHOTS
+{
+public:
+    BULLET_SHOTS(int squares, int things, int people);
+    ~BULLET_SHOTS();
+    bool IsHit(const VEC3& start, const VEC3& end) const;
+
+private:
+    struct WORLD;
+    std::unique_ptr<WORLD> m_world;
+};
+
 class ODE_ROOM
 {
 public:

@@ -32,7 +32,6 @@ bool openWharf()
     while (!LEVEL::Update(0)) {
     }
     makePeople();
-    MAIN_getGame()->showsRoom = false;
     MAIN_setFrameTimeMs(FRAME * 1000);
     for (int frame = 0; frame < 600; ++frame)
         MAIN_getGame()->Update(FRAME);

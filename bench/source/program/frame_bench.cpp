@@ -14,7 +14,6 @@ void runIdleFrames(benchmark::State& state)
     static const bool s_isOpen = openGame();
     if (!s_isOpen)
         return state.SkipWithError("the game's files are not in this folder");
-    MAIN_getGame()->showsRoom = false;
     for (auto _ : state)
         MAIN_updateFrame();
 }

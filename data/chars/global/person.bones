@@ -1,20 +1,20 @@
 ; The bones of all people, in the pose of their meshes: arms half lowered, facing -y; left is +x.
-bone head            0 0 1.545         0 0 1.77
-bone hips            0 0 0.96          0 0 0.88
-bone left_arm        0.175 0 1.405     0.373 0 1.207
-bone left_foot       0.09 0.015 0.085  0.096 -0.15 0.03
-bone left_forearm    0.373 0 1.207     0.55 0 1.03
-bone left_hand       0.55 0 1.03       0.6 0 0.98
-bone left_shin       0.09 -0.005 0.49  0.09 0.015 0.085
-bone left_shoulder   0.03 0 1.4        0.175 0 1.405
-bone left_thigh      0.09 0 0.905      0.09 -0.005 0.49
-bone neck            0 0.012 1.455     0 0 1.545
-bone right_arm       -0.175 0 1.405    -0.373 0 1.207
-bone right_foot      -0.09 0.015 0.085 -0.096 -0.15 0.03
-bone right_forearm   -0.373 0 1.207    -0.55 0 1.03
-bone right_hand      -0.55 0 1.03      -0.6 0 0.98
-bone right_shin      -0.09 -0.005 0.49 -0.09 0.015 0.085
-bone right_shoulder  -0.03 0 1.4       -0.175 0 1.405
-bone right_thigh     -0.09 0 0.905     -0.09 -0.005 0.49
-bone spine           0 0 1.05          0 0 1.18
-bone upper_spine     0 0 1.18          0 0 1.4
+bone head            0 0 1.515              0 0 1.75               0.06
+bone hips            0 0 0.96               0 0 0.88               0.1
+bone left_arm        0.17 0 1.385          0.373 0 1.207          0.05
+bone left_foot       0.09 0.015 0.085       0.096 -0.15 0.03       0.03
+bone left_forearm    0.373 0 1.207          0.55 0 1.03            0.04
+bone left_hand       0.55 0 1.03            0.6 0 0.98             0.03
+bone left_shin       0.09 -0.005 0.49       0.09 0.015 0.085       0.05
+bone left_shoulder   0.03 0 1.4             0.17 0 1.385          0.05
+bone left_thigh      0.09 0 0.905           0.09 -0.005 0.49       0.07
+bone neck            0 0.012 1.445          0 0 1.515              0.04
+bone right_arm       -0.17 0 1.385         -0.373 0 1.207         0.05
+bone right_foot      -0.09 0.015 0.085      -0.096 -0.15 0.03      0.03
+bone right_forearm   -0.373 0 1.207         -0.55 0 1.03           0.04
+bone right_hand      -0.55 0 1.03           -0.6 0 0.98            0.03
+bone right_shin      -0.09 -0.005 0.49      -0.09 0.015 0.085      0.05
+bone right_shoulder  -0.03 0 1.4            -0.17 0 1.385         0.05
+bone right_thigh     -0.09 0 0.905          -0.09 -0.005 0.49      0.07
+bone spine           0 0 1.05               0 0 1.18               0.12
+bone upper_spine     0 0 1.18               0 0 1.4                0.125

@@ -103,8 +103,11 @@ void AI_STATE_DEFEND::GoToCover()
     switch (m_npc.brain.GoToCover(m_nodes, *m_node, false)) {
     case AI::MOVING: TryFire(); break;
     case AI::ARRIVED: Arrive(); break;
-    case AI::TAKEN: m_npc.Play(NPC_ACTION::STAND); [[fallthrough]];
-    case AI::NO_WAY: SetStep(FIND_FARTHER_COVER); break;
+    case AI::TAKEN:
+    case AI::NO_WAY:
+        m_npc.Play(NPC_ACTION::STAND);
+        SetStep(FIND_FARTHER_COVER);
+        break;
     }
 }
 
@@ -117,6 +120,7 @@ void AI_STATE_DEFEND::Arrive()
     if (cover->standing)
         return SetStep(HOLD_POSITION);
     m_npc.SetCoverStance(*cover, m_leansLeft);
+    m_npc.Play(NPC_ACTION::STAND);  // or he walks on, through the wall
     m_npc.SetHeading(cover->angle);
     SetStep(IN_COVER);
 }

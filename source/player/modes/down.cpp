@@ -34,6 +34,7 @@ void PLAYER::FallDown(float seconds)
     m_action.kind = ACTION_NONE;
     m_anim.StopOverlay(1);
     m_crosshair.isVisible = false;
+    m_anim.model.SetVisible(true);
     SetMode(PLAYER_MODE::DOWN);
     m_down = {.secondsLeft = seconds};
     m_secondsSincePlaced = 0;

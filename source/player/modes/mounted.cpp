@@ -4,6 +4,7 @@
 #include "cameras/camera.h"
 #include "controls/control.h"
 #include "furniture/furniture.h"
+#include "furniture/furniture_model.h"
 #include "player/player.h"
 #include "program/game.h"
 #include "program/state.h"
@@ -13,15 +14,29 @@ namespace {
 
 constexpr int32_t SLOT = 4;
 
+/// Up and clockwise, on its mount. Degrees.
+MTX turnGun(const MTX& base, float pitch, float turn)
+{
+    constexpr float TO_RADIANS = MATH_PI / 180;
+    MTX place;
+    MTX_identity(&place);
+    MTX_rotateX(&place, &place, -pitch * TO_RADIANS);
+    MTX_mul(&place, &base, &place);
+    MTX_rotateZ(&place, &place, -turn * TO_RADIANS);
+    MTX_setPosition(&place, MTX_getRow(base, 3));
+    return place;
+}
+
 }  // namespace
 
 void PLAYER::MountGun(FURNITURE& gun)
 {
     constexpr float BEHIND = 1.25f, HIPS = 1;
-    const WeaponSpec* const spec = Armoury::FindWeaponSpec(gun.GetNameHash());
+    const WeaponSpec* const spec = Armoury::FindWeaponSpec(gun.GetFurnitureModel()->nameHash);
     if (m_gun.piece || !spec)
         return;
     StopAction();
+    prompts = {};
     const Weapon* const held = m_arsenal->GetCurrentWeapon(Arsenal::RIGHT);
     const MTX& place = gun.GetMatrix();
     m_gun = {.piece = gun.GetNameHash(),
@@ -34,7 +49,6 @@ void PLAYER::MountGun(FURNITURE& gun)
     StowWeapons();
     if (!m_movement.isCrouched)
         ToggleCrouch();
-    ShowFigure(false);
     SetMode(PLAYER_MODE::MOUNTED);
 
     if (m_gun.aside.isPresent)
@@ -42,8 +56,6 @@ void PLAYER::MountGun(FURNITURE& gun)
     m_arsenal->AddWeapon(m_gun.weapon, {.rounds = AMMUNITION::FULL_CLIP}, SLOT);
     m_arsenal->SelectWeapon(m_gun.weapon, Arsenal::RIGHT);
     EquipWeapon();
-    if (FURNITURE* model = m_arsenal->GetHandModel(Arsenal::RIGHT))
-        model->SetHidden(true);  // the one that stands there is seen
 
     SetHeading(m_gun.heading);
     const VEC3 gunPlace = gun.GetPosition(), behind = gunPlace - ANGLE_getFacing(m_gun.heading) * BEHIND;
@@ -73,7 +85,7 @@ void PLAYER::UpdateMounted(float seconds)
     const VEC3 way = m_aim.point - gun->GetPosition();
     const float heading = ANGLE_headingFromVector(-way.x, -way.y),
                 pitch = std::atan2(way.z, std::hypot(way.x, way.y)) * (180 / MATH_PI);
-    gun->RotateBy({pitch, 0, m_gun.heading - heading}, &m_gun.base);
+    gun->SetMatrix(turnGun(m_gun.base, pitch, heading - m_gun.heading));
     BULLET::SetFixedGun(gun->GetFirePoint() + VEC3{0, 0, RISE}, gun->GetEjectPoint());
     UpdateReadyPose();
     CombatStep();
@@ -86,12 +98,11 @@ void PLAYER::UpdateMounted(float seconds)
 void PLAYER::DismountGun()
 {
     if (FURNITURE* gun = FindGun())
-        gun->RotateBy({}, &m_gun.base);
+        gun->SetMatrix(m_gun.base);
     const PLAYER_GUN gun = std::exchange(m_gun, {});
     m_view.hasOverride = false;
     if (CAMERA* camera = CAMERAS::GetPlayerCamera())
         camera->ResetFov();
-    ShowFigure(true);
     StowWeapons();
     m_arsenal->Remove(gun.weapon);
     if (gun.aside.isPresent)

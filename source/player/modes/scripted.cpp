@@ -24,6 +24,15 @@ void PLAYER::ReleaseScript()
     SetMode(m_modeBeforeScript);
 }
 
+void PLAYER::ResumeControl()
+{
+    if (m_mode == PLAYER_MODE::DOWN)
+        return;
+    ClearScript();
+    m_modeBeforeScript = PLAYER_MODE::STANDARD;
+    SetMode(PLAYER_MODE::STANDARD);
+}
+
 // ---- Actions --------------------------------------------------------------------------------------------------------
 
 void PLAYER::ClearScript()

@@ -43,6 +43,7 @@ void PLAYER::UpdateStandard(float seconds)
     UpdateStandardControls();
     if (m_mode != PLAYER_MODE::STANDARD)
         return;
+    UpdateCoverSpot();
     UpdateMeleeTrigger();
     SelectPosture();
     UpdateFigure(seconds);
@@ -89,7 +90,10 @@ void PLAYER::UpdateMovementControls()
         SmoothCameraOffsets();
         UpdateCrouching();
     }
-    UpdateMovement(stick.x, stick.y);
+    if (CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::COVER, CONTROL_PRESSED) != 0 && !m_fall.isAirborne)
+        EnterCover();
+    if (m_mode == PLAYER_MODE::STANDARD)
+        UpdateMovement(stick.x, stick.y);
 }
 
 void PLAYER::UpdateCrouching()

@@ -1,4 +1,5 @@
 #include "base/debug/debug.h"
+#include "base/debug/reading.h"
 
 #include <cstdarg>
 #include <cstdio>
@@ -64,10 +65,14 @@ bool isIgnored(const char* expression, const char* file, int32_t line, bool unle
     return info.ignore != 0;
 }
 
+thread_local const char* t_reading = nullptr;
+
 void reportAssert(const char* expression, const char* file, int32_t line, bool unlessForbidden)
 {
     if (t_writing)
         return;
+    if (t_reading)
+        DEBUG_printf("While reading %s:\n", t_reading);
     DebugPrintf(t_assertText);
     DEBUG_printf("\n%s (%d) : ASSERT : %s\n", file, line, expression);
     if (!isIgnored(expression, file, line, unlessForbidden))
@@ -75,6 +80,16 @@ void reportAssert(const char* expression, const char* file, int32_t line, bool u
     DEBUG_printf("\nASSERT - Processed by user code\n");
 }
 }  // namespace
+
+DEBUG_READING::DEBUG_READING(const char* name) : m_outer(t_reading)
+{
+    t_reading = name;
+}
+
+DEBUG_READING::~DEBUG_READING()
+{
+    t_reading = m_outer;
+}
 
 void DEBUG_config()
 {

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <iterator>
 #include <cstring>
+#include <utility>
 
 #include "base/input/input.h"
 #include "base/input/keyboard.h"
@@ -173,7 +174,9 @@ void sendAppInfo(HWND editor)
 
 void connectEditor(HWND editor)
 {
-    if (!g_platform.running)
+    RECT area;
+    const bool isUnseen = GetClientRect(editor, &area) && area.right == 0;
+    if (!g_platform.running || isUnseen)  // then our picture stays where it is
         return;
     MSG_send("DINPUT_CHANGE_OWNER", PLATFORM_getInstance(), g_platform.window);
     g_platform.window = editor;
@@ -182,8 +185,7 @@ void connectEditor(HWND editor)
 
 void disconnectEditor(HWND window)
 {
-    g_platform.window = window;
-    if (!g_platform.running)
+    if (std::exchange(g_platform.window, window) == window || !g_platform.running)
         return;
     MSG_send("SYSMSG_VIDEO_HWNDCHANGED");
     MSG_send("DINPUT_CHANGE_OWNER", PLATFORM_getInstance(), g_platform.window);

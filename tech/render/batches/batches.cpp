@@ -198,32 +198,35 @@ void VQ_PBATCH_checkPasses(VQ_PBATCH* batch)
     }
 }
 
-void VQ_PBATCH_setVertexColour(VQ_PBATCH* batch, uint8_t r, uint8_t g, uint8_t b, uint8_t a)
+VQ_BATCH_ELEMENT VQ_PBATCH_findColour(const VQ_PBATCH& batch)
 {
     constexpr uint32_t KIND_COLOUR = 3;
-    const VQ_PBATCH_STREAM* coloured = nullptr;
-    uint64_t colourOffset = 0;
-    for (const VQ_PBATCH_STREAM& stream : streamsOf(batch)) {
-        uint64_t offset = 0;
+    VQ_BATCH_ELEMENT colour{};
+    for (const VQ_PBATCH_STREAM& stream : std::span(batch.streams, batch.streamCount)) {
+        uint32_t offset = 0;
         for (const VQ_VTX_ELEMENT& element : std::span(stream.elements, stream.elementCount)) {
-            if (element.kind == KIND_COLOUR) {
-                coloured = &stream;
-                colourOffset = offset;
-            }
+            if (element.kind == KIND_COLOUR && offset + sizeof(D3DCOLOR) <= stream.stride)
+                colour = {&stream, offset};
             offset += sizeOf(element);
         }
     }
-    const auto colour = static_cast<D3DCOLOR>(a << 24 | r << 16 | g << 8 | b);
-    if (!coloured || colourOffset + sizeof colour > coloured->stride)
+    return colour;
+}
+
+void VQ_PBATCH_setVertexColour(VQ_PBATCH* batch, uint8_t r, uint8_t g, uint8_t b, uint8_t a)
+{
+    const VQ_BATCH_ELEMENT element = VQ_PBATCH_findColour(*batch);
+    if (!element.stream)
         return;
+    const auto colour = static_cast<D3DCOLOR>(a << 24 | r << 16 | g << 8 | b);
     void* data = nullptr;
-    if (!DEBUG_require(SUCCEEDED(coloured->buffer->Lock(0, 0, &data, 0)), "!(hRes != D3D_OK)",
+    if (!DEBUG_require(SUCCEEDED(element.stream->buffer->Lock(0, 0, &data, 0)), "!(hRes != D3D_OK)",
                        "Failed to create vertex buffer!"))
         return;
-    auto* place = static_cast<char*>(data) + colourOffset;
-    for (uint32_t i = 0; i < batch->vertexCount; ++i, place += coloured->stride)
+    auto* place = static_cast<char*>(data) + element.offset;
+    for (uint32_t i = 0; i < batch->vertexCount; ++i, place += element.stream->stride)
         std::memcpy(place, &colour, sizeof colour);
-    coloured->buffer->Unlock();
+    element.stream->buffer->Unlock();
 }
 
 void VQ_PBATCH_releaseBuffers(VQ_PBATCH* batch)

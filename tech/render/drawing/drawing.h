@@ -31,6 +31,10 @@ void VQ_RENDER_present();
 IDirect3DSurface9* VQ_RENDER_getFrameColour();  ///< What is drawn into for a null render target.
 void VQ_RENDER_releaseFrameBuffers();
 
+// ---- What a driver meets for the first time stops the picture, so it meets it while a level loads: see d3d9.h ----
+void VQ_RENDER_loadDrawList(const char* file);
+bool VQ_RENDER_makeNextDraw();  ///< False: nothing is left that can be drawn yet.
+
 // ---- Drawing ----
 /// False: skip this camera, nothing of it can be seen. Null: the whole frame, without a camera.
 bool VQ_RENDER_beginCamera(VQ_Camera* camera);

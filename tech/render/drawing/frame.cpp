@@ -2,6 +2,8 @@
 #include <iterator>
 
 #include "base/debug/debug.h"
+#include "base/files/files.h"
+#include "base/memory/memory.h"
 #include "base/startup/videomode.h"
 #include "render/device/device.h"
 #include "render/drawing/drawing.h"
@@ -121,4 +123,19 @@ void VQ_RENDER_clearToPlaceholder()
 {
     const bool isYellow = vq.frameCounter & 4;
     VQ_RENDER_clear(isYellow ? 1.0f : 0.5f, isYellow ? 1.0f : 0.5f, isYellow ? 0.5f : 1.0f, 1.0f, 1, 0);
+}
+
+// ---- First draws ----------------------------------------------------------------------------------------------------
+
+void VQ_RENDER_loadDrawList(const char* file)
+{
+    uint32_t size = 0;
+    const MEM_PTR<char> text(static_cast<char*>(FILE_loadEx(file, MEM_TOPDOWN | FILEFLAG_IGNOREASSERTS, &size, 1)));
+    if (text)
+        D3DDRAWS_setList(g_device.d3d, text.get());
+}
+
+bool VQ_RENDER_makeNextDraw()
+{
+    return D3DDRAWS_makeNext(g_device.d3d);
 }

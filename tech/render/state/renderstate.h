@@ -28,7 +28,12 @@ enum VQ_BLEND : uint32_t {
     VQ_BLEND_DARKEN = 17,      ///< Takes the colour's share away; for shadows only, not for files.
 };
 /// How a stage's texture joins the stage before it. More in the table of stages.cpp.
-enum VQ_TEX_BLEND : int32_t { VQ_TEX_BLEND_OFF = -1, VQ_TEX_BLEND_REPLACE = 0, VQ_TEX_BLEND_MODULATE = 1 };
+enum VQ_TEX_BLEND : int32_t {
+    VQ_TEX_BLEND_OFF = -1,
+    VQ_TEX_BLEND_REPLACE = 0,
+    VQ_TEX_BLEND_MODULATE = 1,
+    VQ_TEX_BLEND_KEEP_ALPHA = 7,  ///< That of the vertices.
+};
 enum VQ_ADDRESS : uint32_t { VQ_ADDRESS_WRAP, VQ_ADDRESS_CLAMP, VQ_ADDRESS_MIRROR, VQ_ADDRESS_BORDER };
 enum VQ_MIN_FILTER : uint32_t { VQ_MIN_POINT, VQ_MIN_POINT_MIPS, VQ_MIN_LINEAR_MIPS, VQ_MIN_ANISOTROPIC };
 enum VQ_MAG_FILTER : uint32_t { VQ_MAG_POINT, VQ_MAG_LINEAR };

@@ -1,6 +1,7 @@
 #include <windows.h>
 
 #include <cstdlib>
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <string>
 #include <unistd.h>
@@ -58,18 +59,32 @@ TEST(Process, KnowsItsFileAndCommandLine)
     EXPECT_EQ(std::string(cut), std::string(name, 3));
 }
 
+/// Ends with status 0 unless a line holds it up.
+[[noreturn]] static void writeLines(int output)
+{
+    alarm(20);
+    dup2(output, STDERR_FILENO);
+    const std::string line(1000, 'x');
+    for (int i = 0; i < 200; ++i)  // more than a pipe or a terminal holds
+        OutputDebugStringA(line.c_str());
+    _exit(0);
+}
+
 TEST(Process, OutputThatNobodyReadsIsDropped)
 {
-    const int terminal = dup(STDERR_FILENO);
     int ends[2];
     ASSERT_EQ(pipe(ends), 0);
-    dup2(ends[1], STDERR_FILENO);
-    const std::string line(1000, 'x');
-    for (int i = 0; i < 200; ++i)  // more than a pipe holds
-        OutputDebugStringA(line.c_str());
-    close(ends[0]);
-    OutputDebugStringA("A closed pipe ends nothing.\n");
-    dup2(terminal, STDERR_FILENO);
-    close(terminal);
-    close(ends[1]);
+    EXPECT_EXIT(writeLines(ends[1]), testing::ExitedWithCode(0), "");
+    const int master = posix_openpt(O_RDWR | O_NOCTTY);
+    ASSERT_TRUE(grantpt(master) == 0 && unlockpt(master) == 0);
+    const int terminal = open(ptsname(master), O_RDWR | O_NOCTTY);
+    ASSERT_GE(terminal, 0);
+    EXPECT_EXIT(writeLines(terminal), testing::ExitedWithCode(0), "");
+}
+
+TEST(Process, ThereAreNeitherServicesNorARegistry)
+{
+    HKEY key = nullptr;
+    EXPECT_EQ(OpenSCManagerA(nullptr, nullptr, SC_MANAGER_ALL_ACCESS), nullptr);
+    EXPECT_EQ(RegOpenKeyExA(HKEY_LOCAL_MACHINE, "SOFTWARE", 0, KEY_ALL_ACCESS, &key), ERROR_FILE_NOT_FOUND);
 }

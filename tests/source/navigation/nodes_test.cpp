@@ -19,7 +19,6 @@ protected:
     NodesTest()
     {
         SCREENSHOT_open();
-        m_game.showsRoom = false;
         NAVNODE::LevelOpen();
     }
     ~NodesTest() override

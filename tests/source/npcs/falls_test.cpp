@@ -103,7 +103,7 @@ TEST_F(FallTest, PeopleFallLikePeople)
     const FALL falls[] = {
         {"stands", {-17, 5, 0}, 0, "STAND"},
         {"walks", {-17, 5, 0}, 90, "WALK"},
-        {"runs", {-17, 5, 0}, 180, "RUN"},
+        {"runs", {-13, 5, 0}, 180, "RUN"},
         {"by a wall", {-9.7f, 9.5f, 0}, 90, "STAND"},
         {"over a crate", {-15.3f, 1.2f, 0}, 0, "RUN"},
         {"in a doorway", {-9, 5, 0}, 90, "WALK"},

@@ -18,14 +18,14 @@ TEST_F(StoryTest, GoesFromTheYardToTheStore)
     Step(1);
     EXPECT_TRUE(IsOpen("gate"));
     EXPECT_FALSE(IsOpen("passage"));
-    GoTo({0, 15, 1});
+    GoTo({1.5f, 13.5f, 1});
     Step(3);
     EXPECT_FALSE(IsOpen("gate"));
     EXPECT_FALSE(IsOpen("passage"));
     Step(3);
     EXPECT_TRUE(IsOpen("passage"));
     EXPECT_FALSE(MAIN_isLevelExitRequested());
-    GoTo({9.2f, 16, 1});
+    GoTo({8.4f, 16, 1});
     Step(0.2f);
     EXPECT_TRUE(MAIN_isLevelExitRequested());
 }

@@ -84,17 +84,19 @@ TEST_F(SceneTest, TrianglesAreJoinedWhereTheirLightIsEven)
     EXPECT_GT(shaded, even);  // the shadow keeps its edge
 }
 
-TEST_F(SceneMaterialTest, ScenesAndModelsMayUseTheSameTexture)
+TEST_F(SceneMaterialTest, OnlyWhatShinesByItselfKnowsNeitherLightNorFog)
 {
-    const char* source = writeFile("box.scene", "textures $(VQ)\nblock box 0 0 0 1 1 1\ntop white\n");
-    std::string scene, model, octree;
-    ASSERT_TRUE(BUILD_scene(source, scene, octree) && BUILD_model(source, model));
-    const auto findMaterial = [&](const char* name, const std::string& image) {
-        const VQ_VQD_INFO* info = VQ_DB::loadVQD(Write(name, image).c_str(), VQ_LOAD_MODEL);
-        return info->model->objects[0]->batches[0].material;
-    };
-    EXPECT_TRUE(findMaterial("scene", scene)->passes[0]->flags & VQ_RPASS_UNLIT);
-    EXPECT_FALSE(findMaterial("model", model)->passes[0]->flags & VQ_RPASS_UNLIT);
+    const char* source = writeFile("box.scene", "textures $(VQ)\nbright default\nblock box 0 0 0 1 1 1\n"
+                                                "top white\nbottom default\n");
+    std::string scene, octree;
+    ASSERT_TRUE(BUILD_scene(source, scene, octree));
+    const VQ_VQD_INFO* info = VQ_DB::loadVQD(Write("scene", scene).c_str(), VQ_LOAD_MODEL);
+    const VQ_OBJECT& box = *info->model->objects[0];
+    ASSERT_EQ(box.batchCount, 2u);
+    for (const VQ_PBATCH& batch : std::span(box.batches, box.batchCount)) {
+        const uint32_t flags = batch.material->passes[0]->flags & (VQ_RPASS_UNLIT | VQ_RPASS_FOG);
+        EXPECT_EQ(flags, std::string_view(batch.material->name) == "default" ? VQ_RPASS_UNLIT : VQ_RPASS_FOG);
+    }
 }
 
 TEST_F(SceneMaterialTest, TexturesMayMove)

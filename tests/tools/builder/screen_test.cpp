@@ -24,7 +24,7 @@ protected:
         Write("styles.ini", "[text]\nobjecttype = TEXT_EX\nfontpath = \\FONTS\\\nfname = sans.wff\nwidth = 240\n"
                             "height = 24\n[row text]\n[shape]\nobjecttype = RECTANGLE\n");
     }
-    ~ScreenWriterTest() override { fs::remove_all(m_folder); }
+    ~ScreenWriterTest() override { fs::remove_all(m_folder.parent_path()); }
 
     void Write(const char* name, std::string_view text) { std::ofstream(m_folder / name) << text; }
     /// What is written, or what was said.
@@ -40,7 +40,7 @@ protected:
     }
 
     const fs::path m_folder =
-        fs::absolute("scratch") / "screens" / testing::UnitTest::GetInstance()->current_test_info()->name();
+        fs::absolute("scratch") / testing::UnitTest::GetInstance()->current_test_info()->name() / "ui";
 };
 
 }  // namespace

@@ -16,7 +16,6 @@ TEST_F(FrameTest, AnIdleFrameAllocatesNothing)
     const VIDMODE mode = {.width = 64, .height = 48, .bpp = 32, .flags = VIDMODE_WINDOWED};
     VIDMODE_setCurrent(&mode);
     ASSERT_TRUE(MAIN_openGame());
-    MAIN_getGame()->showsRoom = false;
     MAIN_updateFrame();
     MAIN_renderFrame();
 

@@ -1,0 +1,92 @@
+// How an event runs, and which class a line makes.
+#include "cutscenes/events.h"
+
+#include "player/player.h"
+#include "program/state.h"
+
+// ---- Events that take their time ------------------------------------------------------------------------------------
+
+void CutSceneEventTimed::Update(CutScene& scene, bool isDue, float seconds)
+{
+    if (!m_isRunning) {
+        m_isRunning = isDue && !m_isDone && Begin(scene);
+        m_remaining = duration;
+        return;
+    }
+    Run(seconds);
+    m_remaining -= seconds;
+    if (IsOver())
+        Stop();
+}
+
+void CutSceneEventTimed::Stop()
+{
+    if (std::exchange(m_isRunning, false))
+        End();
+}
+
+// ---- The player -----------------------------------------------------------------------------------------------------
+
+PLAYER* CUT_SCENE_PLAYER::Claim()
+{
+    PLAYER* const player = MAIN_getPlayer();
+    if (!player || player->GetMode() == PLAYER_MODE::DOWN)
+        return nullptr;
+    if (!std::exchange(m_isClaimed, true))
+        player->ClaimScript();
+    return player;
+}
+
+PLAYER* CUT_SCENE_PLAYER::Get() const
+{
+    return m_isClaimed ? MAIN_getPlayer() : nullptr;
+}
+
+void CUT_SCENE_PLAYER::Release()
+{
+    if (PLAYER* const player = Get())
+        player->ReleaseScript();
+    m_isClaimed = false;
+}
+
+// ---- Lines ----------------------------------------------------------------------------------------------------------
+
+namespace {
+
+/// Files may have them, but they do nothing.
+constexpr CUT_SCENE_EVENT_KIND WITHOUT_EFFECT[] = {
+    {"CameraTrack"},   {"CameraMove"},     {"CameraLookAt"},      {"CameraZoom"},       {"CameraSpline"},
+    {"CameraSetState"}, {"LightTrack"},    {"LightMove"},         {"LightSpline"},      {"LightSetColour"},
+    {"LightSetDirection"}, {"LightFade"},  {"LightSetState"},     {"PlayerSetState"},   {"PlayerHide"},
+    {"PlayerShow"},    {"NPCPause"},       {"NPCResume"},         {"NPCSetState"},      {"NPCHide"},
+    {"NPCShow"},       {"ObjectCreate"},   {"ObjectDestroy"},     {"ObjectMove"},       {"ObjectSetState"},
+    {"ObjectHide"},    {"ObjectShow"},     {"VoiceOverPlay"},     {"VoiceOverStop"},    {"SubtitleShow"},
+    {"SubtitleStop"},  {"PlayerSetAnim"},  {"NPCSetAnim"},        {"PlayerMoveToPointRelative"},
+    {"NPCMoveToPointRelative"},
+};
+
+const CUT_SCENE_EVENT_KIND* findKind(HASHNAME name)
+{
+    const std::span<const CUT_SCENE_EVENT_KIND> tables[] = {
+        CutSceneEvent_getCommands(), CutSceneEvent_getScreenEvents(), CutSceneEvent_getPlayerEvents(),
+        CutSceneEvent_getPeopleEvents(), WITHOUT_EFFECT};
+    for (const auto kinds : tables) {
+        const auto kind = std::ranges::find_if(kinds, [=](const auto& row) { return HASHNAME(row.name) == name; });
+        if (kind != kinds.end())
+            return &*kind;
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+std::unique_ptr<CutSceneEventCommand> CutSceneEvent::Create(INIFILE_LINE_DATA& data, const char* folder)
+{
+    const CUT_SCENE_EVENT_KIND* const kind = findKind(data.GetKeyword());
+    if (!kind || !data.HasValues(kind->values) || !kind->make)
+        return nullptr;
+    CUT_SCENE_LINE line(data, folder);
+    std::unique_ptr<CutSceneEventCommand> event(kind->make(line));
+    event->name = kind->name;
+    return line.GetFault() == SCRIPT_LINE::NONE ? std::move(event) : nullptr;
+}

@@ -1,0 +1,344 @@
+#include "developer/editorlink.h"
+
+#include <algorithm>
+#include <cstring>
+#include <vector>
+
+#include "base/messages/messages.h"
+#include "base/startup/startup.h"
+#include "cameras/camera.h"
+#include "developer/editor_local.h"
+#include "developer/gameconsole.h"
+#include "levels/level.h"
+#include "player/player.h"
+#include "program/state.h"
+#include "world/cell.h"
+
+namespace QVN_EDITOR {
+namespace {
+
+constexpr uint32_t SIGNATURE = 0x80672, NAME_SIZE = 128;
+
+struct LINK {
+    UINT getInfo, connect, disconnect;  ///< The numbers of registered messages.
+    bool isConnected;
+    HWND game, editor;  ///< The game's own window, whichever shows its picture.
+};
+constinit LINK s_link{};
+
+/// What arrives, at fixed places whatever its size.
+struct RECEIVED {
+    static constexpr size_t TEXT = 540, TEXT_SIZE = 8192;
+
+    explicit RECEIVED(const COPYDATASTRUCT& data) : m_bytes(TEXT + TEXT_SIZE, '\0')
+    {
+        const size_t size = data.lpData ? std::min<size_t>(data.cbData, m_bytes.size() - 1) : 0;
+        if (size > 0)
+            std::memcpy(m_bytes.data(), data.lpData, size);
+        for (const size_t end : {16 + NAME_SIZE, 16 + 2 * NAME_SIZE})
+            m_bytes[end - 1] = '\0';
+        std::memcpy(&command, &m_bytes[8], sizeof command);
+    }
+    const char* GetName() const { return &m_bytes[16]; }
+    const char* GetSecondName() const { return &m_bytes[16 + NAME_SIZE]; }
+    const char* GetText() const { return &m_bytes[TEXT]; }
+
+    uint32_t command;
+
+private:
+    std::string m_bytes;
+};
+
+ENTITY* find(const char* name)
+{
+    return *name ? ENTITY_MANAGER::FindAnyEntity(name) : nullptr;
+}
+
+// ---- Commands of the editor -----------------------------------------------------------------------------------------
+
+void create(const char* text)
+{
+    ENTITY* const entity =
+        CreateEntity(text, CHANGE_GAME | CHANGE_REPORT | CHANGE_UNDOABLE | CHANGE_RENAME, g_editor->cursor);
+    if (!entity)
+        return;
+    Select(entity, true);
+    BeginDrag(DRAG_HELD);
+    g_editor->description = text;
+    AddStatusMessage("Entity created");
+}
+
+void replace(const RECEIVED& packet)
+{
+    VEC3 position = {};
+    INIFILE_LINE_DATA line;
+    const std::string values = "pos = " + FindValue(packet.GetText(), "pos");
+    line.Read(values.data(), values.data() + values.size());
+    if (line.HasValues(3))
+        position = {line.GetFloat(0), line.GetFloat(1), line.GetFloat(2)};
+    if (ENTITY* const old = find(packet.GetName()))
+        DeleteEntity(old, "", CHANGE_GAME);
+    if (*packet.GetSecondName())
+        Select(CreateEntity(packet.GetText(), CHANGE_GAME, position), false);
+    g_editor->description = packet.GetText();
+}
+
+void goTo(const VEC3& position)
+{
+    PLAYER* const player = MAIN_getPlayer();
+    CAMERA* const camera = player ? CAMERAS::GetPlayerCamera() : nullptr;
+    if (!player)
+        return;
+    player->SetPosition(position + VEC3{0, 0, 1});
+    if (camera && camera->GetControl() == CAMERA_CONTROL::FREE)
+        camera->FlyTo(position);
+}
+
+/// Where the file is that a person's text names, on the machine of whoever makes levels.
+void sendAiFile(const ENTITY* entity, const char* key)
+{
+    constexpr size_t LONGEST = 259;
+    QVN_EDITOR_PACKET packet(AI_LOGIC);
+    const std::string file = GetKind(entity) == KIND_NPC ? FindValue(g_editor->description, key) : "";
+    if (!file.empty()) {
+        const char first = file[0];
+        const char* const folder = first == 'C' || first == 'c'   ? "common\\"
+                                   : first == 'M' || first == 'm' ? "custom\\"
+                                                                  : "default\\";
+        const std::string path = std::string("c:\\projects\\qvn\\build.pc\\ai\\") + folder + file;
+        packet.SetText(std::string_view(path).substr(0, LONGEST));
+    }
+    packet.Send();
+}
+
+void sendCell(COMMAND command, CELL* cell)
+{
+    QVN_EDITOR_PACKET packet(command);
+    packet.SetCellData(cell);
+    packet.Send();
+}
+
+void onPacket(const COPYDATASTRUCT& data)
+{
+    const RECEIVED packet(data);
+    const bool isDragging = g_editor->drag != DRAG_NONE;
+    const PLAYER* const player = MAIN_getPlayer();
+    switch (packet.command) {
+    case SELECTED:
+        if (!isDragging)
+            SelectNearest();
+        break;
+    case CREATED:
+        if (!isDragging)
+            create(packet.GetText());
+        break;
+    case DRAG:
+        BeginDrag(DRAG_HELD);
+        break;
+    case DELETED:
+        if (ENTITY* const entity = find(packet.GetName())) {
+            DeleteEntity(entity, "", CHANGE_GAME);
+            AddStatusMessage("Entity deleted");
+        }
+        break;
+    case CHANGED:
+        replace(packet);
+        break;
+    case GO_TO_ENTITY:
+        if (const ENTITY* const entity = find(packet.GetName()); entity && GetEntityCell(*entity))
+            goTo(entity->GetPosition());
+        break;
+    case SELECT_BY_NAME:
+        g_editor->description = packet.GetText();
+        Select(find(packet.GetName()), false);
+        break;
+    case LOAD_LEVEL:
+        Select(nullptr, false);
+        LEVEL::SetLevel(packet.GetName(), 1, LEVEL_NORMAL);
+        break;
+    case RELOAD_LEVEL:
+        Select(nullptr, false);
+        LEVEL::RequestChange(1, LEVEL_NORMAL);
+        break;
+    case PAUSE:
+    case PAUSE2:
+        TogglePause();
+        break;
+    case GO_TO_CELL:
+        if (const CELL* const cell = CELL::FindByNameHash(HASHNAME(packet.GetName())))
+            goTo({cell->box.centre.x, cell->box.centre.y, cell->box.minimum.z});
+        break;
+    case LEVEL_INFO: {
+        QVN_EDITOR_PACKET answer(LEVEL_INFO);
+        answer.SetLevelData();
+        answer.Send();
+        break;
+    }
+    case PLAYER_CELL:
+        if (player && player->cell)
+            sendCell(PLAYER_CELL, player->cell);
+        break;
+    case CELL_INFO:
+        sendCell(CELL_INFO, CELL::FindByNameHash(HASHNAME(packet.GetName())));
+        break;
+    case CONSOLE_LINE:
+        GAMECONSOLE_execute(packet.GetName());
+        break;
+    case AI_LOGIC:
+        sendAiFile(find(packet.GetName()), "logic");
+        break;
+    case AI_SETTINGS:
+        sendAiFile(find(packet.GetName()), "settings");
+        break;
+    case AI_LOGIC_OVERRIDE:
+        sendAiFile(find(packet.GetName()), "logic_ovr");
+        break;
+    default:
+        break;
+    }
+}
+
+// ---- Messages -------------------------------------------------------------------------------------------------------
+
+bool isConnecting(uint32_t message, WPARAM wParam)
+{
+    if (message == s_link.getInfo) {
+        s_link.editor = reinterpret_cast<HWND>(wParam);
+    } else if (message == s_link.connect) {
+        s_link.isConnected = true;
+        GAMECONSOLE_define("EDITOR_PAUSE", 1, true);
+    } else if (message == s_link.disconnect) {
+        s_link.isConnected = false;
+        GAMECONSOLE_define("EDITOR_PAUSE", 0, true);
+        EndDrag();
+        Select(nullptr, false);
+    } else {
+        return false;
+    }
+    return true;
+}
+
+void OnWindowMessage(HWND, uint32_t message, WPARAM wParam, LPARAM lParam)
+{
+    if (!g_editor || MAIN_getExitState() == MAIN_QUIT || isConnecting(message, wParam))
+        return;
+    // While a level loads, another thread has its lists.
+    if (!IsActive() || !LEVEL::IsOpen())
+        return;
+    if (message == WM_MOUSEMOVE) {
+        g_editor->mouseX = static_cast<int16_t>(LOWORD(lParam));
+        g_editor->mouseY = static_cast<int16_t>(HIWORD(lParam));
+    }
+    OnMouse(message);
+    if (message == WM_COPYDATA && lParam)
+        onPacket(*reinterpret_cast<const COPYDATASTRUCT*>(lParam));
+    else if (message == WM_KEYDOWN)
+        OnKey(static_cast<uint32_t>(wParam));
+    else if (message == WM_MOUSEWHEEL)
+        OnWheel(static_cast<int32_t>(wParam));
+}
+
+}  // namespace
+
+bool OpenLink()
+{
+    if (s_link.connect)
+        return true;
+    s_link = {.getInfo = RegisterWindowMessageA("UWM_GET_APP_INFO"),
+              .connect = RegisterWindowMessageA("UWM_CONNECT"),
+              .disconnect = RegisterWindowMessageA("UWM_DISCONNECT"),
+              .isConnected = false,
+              .game = PLATFORM_getWindow(),
+              .editor = nullptr};
+    return MSG_send("WIN_REGMESS_HANDLER", OnWindowMessage) != 1;
+}
+
+bool IsConnected()
+{
+    return s_link.isConnected;
+}
+
+void SendConsoleCommandReply(const char* text)
+{
+    if (!text)
+        DEBUG_printf("QVN_EDITOR::SendConsoleCommandReply : NULL Console reply!.\n");
+    if (!DEBUG_require(text, "pMsg"))
+        return;
+    QVN_EDITOR_PACKET packet(CONSOLE_REPLY);
+    packet.SetText(text);
+    packet.Send();
+}
+
+}  // namespace QVN_EDITOR
+
+// ---- Packets --------------------------------------------------------------------------------------------------------
+
+using namespace QVN_EDITOR;
+
+void QVN_EDITOR_PACKET::AddText(std::string_view text, size_t size)
+{
+    const size_t start = m_block.size();
+    m_block += text.substr(0, size - 1);
+    m_block.resize(start + size);
+}
+
+void QVN_EDITOR_PACKET::AddNumber(int32_t number)
+{
+    m_block.append(reinterpret_cast<const char*>(&number), sizeof number);
+}
+
+void QVN_EDITOR_PACKET::SetEntityData(const ENTITY& entity)
+{
+    constexpr size_t CELL_SIZE = 144;
+    const CELL* const cell = GetEntityCell(entity);
+    m_block.clear();
+    AddText(entity.GetName(), NAME_SIZE);
+    AddText(entity.GetName(), NAME_SIZE);
+    AddText(entity.GetManager().GetName(), NAME_SIZE);
+    AddText(cell ? cell->name : "", CELL_SIZE);
+}
+
+void QVN_EDITOR_PACKET::SetLevelData()
+{
+    std::vector<std::string> names;
+    for (const CELL& cell : CELL::GetAll())
+        names.emplace_back(cell.name);
+    std::ranges::stable_sort(names);
+    m_block.clear();
+    AddText(std::string(LEVEL::GetFolder()) + "\\" + LEVEL::GetName(), NAME_SIZE);
+    AddNumber(static_cast<int32_t>(names.size()));
+    AddNumber(0);
+    m_text.clear();
+    for (const std::string& name : names)
+        m_text.append(name.c_str(), name.size() + 1);
+}
+
+void QVN_EDITOR_PACKET::SetCellData(CELL* cell)
+{
+    constexpr size_t CELL_NAME_SIZE = 132;
+    m_block.clear();
+    m_text.clear();
+    int32_t count = 0;
+    for (const ENTITY* entity = cell ? cell->contents.GetFirst() : nullptr; entity; entity = entity->GetNextInLocation()) {
+        if (GetKind(entity) == KIND_NONE)
+            continue;
+        m_text += std::string(entity->GetName()) + "\r\n";
+        ++count;
+    }
+    AddText(cell ? cell->name : "", CELL_NAME_SIZE);
+    AddNumber(count);
+}
+
+void QVN_EDITOR_PACKET::Send() const
+{
+    constexpr size_t HEAD = 16, TAIL = 4;
+    const size_t length = m_block.size() + (m_text.empty() ? 0 : m_text.size() + 1);
+    const auto narrow = [](const void* handle) { return static_cast<uint32_t>(reinterpret_cast<uintptr_t>(handle)); };
+    const uint32_t head[] = {narrow(s_link.game), narrow(PLATFORM_getInstance()), m_command,
+                             static_cast<uint32_t>(length)};
+    std::string bytes(reinterpret_cast<const char*>(head), HEAD);
+    bytes += m_block + m_text;
+    bytes.resize(HEAD + length + TAIL);
+    COPYDATASTRUCT data = {SIGNATURE, static_cast<DWORD>(bytes.size()), bytes.data()};
+    SendMessageA(s_link.editor, WM_COPYDATA, reinterpret_cast<WPARAM>(s_link.game), reinterpret_cast<LPARAM>(&data));
+}

@@ -1,0 +1,47 @@
+/// A line of a script: an event's or a command's name with what it needs. Values count from 0, behind the first word.
+/// One that is missing reads as nothing.
+#pragma once
+#include "base/containers/hashname.h"
+#include "base/ini/ini.h"
+#include "base/maths/maths.h"
+#include "sounds/gameaudio.h"
+
+class SCRIPT_LINE
+{
+public:
+    explicit SCRIPT_LINE(INIFILE_LINE_DATA& line, const char* source = nullptr) : m_line(line), m_source(source) {}
+
+    bool Has(uint32_t value) const { return m_line.GetArg(value); }
+    const char* GetText(uint32_t value) const { return Has(value) ? m_line.GetArg(value) : ""; }
+    HASHNAME GetName(uint32_t value) const { return HASHNAME(m_line.GetArg(value)); }
+    bool IsOn(uint32_t value) const { return Has(value) && m_line.GetBool(value); }
+    int32_t GetInt(uint32_t value) const { return Has(value) ? m_line.GetInt(value) : 0; }
+    float GetFloat(uint32_t value, float missing = 0) const { return Has(value) ? m_line.GetFloat(value) : missing; }
+    VEC3 GetVector(uint32_t value) const { return {GetFloat(value), GetFloat(value + 1), GetFloat(value + 2)}; }
+    float GetSeconds(uint32_t value, float missing) const  ///< Files count frames, 30 a second.
+    {
+        return Has(value) ? m_line.GetFloat(value) / 30 : missing;
+    }
+    AUDIO_PARAMS GetSound(uint32_t bank) const  ///< The sound's name follows the bank's.
+    {
+        AUDIO_PARAMS sound;
+        sound.SetUpper(GetText(bank), GetText(bank + 1));
+        return sound;
+    }
+
+    // ---- The line cannot be used after all ----
+    enum FAULT { NONE, WRONG_FORM, UNKNOWN_NAME };
+    void Refuse(FAULT fault, const char* text = "wrong number of values")
+    {
+        m_fault = fault;
+        m_line.Report(text, m_source);
+    }
+    FAULT GetFault() const { return m_fault; }
+
+protected:
+    INIFILE_LINE_DATA& m_line;
+
+private:
+    const char* m_source;
+    FAULT m_fault = NONE;
+};

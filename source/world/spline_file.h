@@ -1,0 +1,41 @@
+/// Files of named objects, each made of curves, as modelling tools export them. A curve goes from point to point, and
+/// handles say how it leaves one and comes to the next.
+///
+///     SPLINE_FILE rails;
+///     rails.Load("places/test/rails.spl");
+///     if (const SPLINE_FILE::OBJECT* loop = rails.FindObject("loop"))
+///         float length = SPLINE_FILE::GetLength(loop->curves[0]);
+#pragma once
+#include <span>
+#include <string>
+#include <vector>
+
+#include "base/maths/maths.h"
+
+struct SPLINE_POINT {
+    VEC3 position;
+    VEC3 incoming, outgoing;  ///< The handles, from the position.
+};
+
+class SPLINE_FILE
+{
+public:
+    using CURVE = std::vector<SPLINE_POINT>;
+    struct OBJECT {
+        std::string name;
+        std::vector<CURVE> curves;
+    };
+
+    void Load(const char* fileName);                ///< A missing file has no objects.
+    void Attach(const void* image, uint32_t size);  ///< A damaged one neither, with a log line.
+    std::span<const OBJECT> GetObjects() const { return m_objects; }
+    const OBJECT* FindObject(const char* name) const;  ///< In exact letter case. Null: there is none.
+    const CURVE* GetCurve(uint32_t number) const;      ///< Counted over all objects. Null: there are not so many.
+
+    static float GetLength(std::span<const SPLINE_POINT> curve);
+    /// In this frame. With `steps` also the curve itself, each part of it as so many lines.
+    static void Draw(std::span<const SPLINE_POINT> curve, int32_t steps);
+
+private:
+    std::vector<OBJECT> m_objects;
+};

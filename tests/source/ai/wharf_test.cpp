@@ -1,0 +1,135 @@
+// The wharf as one plays it: whom its people notice, whom they call, and how one gets out.
+#include "tests/support/people_test.h"
+
+#include "base/maths/random.h"
+#include "navigation/cover.h"
+#include "scripts/objective.h"
+
+namespace {
+
+class WharfTest : public PeopleTest
+{
+protected:
+    WharfTest() : PeopleTest("places/breakwater/m19") { RAND_seed(3); }
+
+    static void Place(float x, float y) { MAIN_getPlayer()->SetPosition({x, y, 1}, 0); }
+    static void CheckCovers(const std::string& state, bool alsoHigh);
+    static AI_STATE_ID GetState(const char* name) { return NPC::Find(HASHNAME(name))->brain.GetStateId(); }
+};
+
+}  // namespace
+
+TEST_F(WharfTest, AWatchmanSeesWhatIsBeforeHim)
+{
+    const struct { const char* how; float x, y; bool isSeen; } cases[] = {
+        {"12 m before him", 2.6f, 14, true},
+        {"24 m before him", 2.6f, 26, true},
+        {"further away than he sees", 2.6f, 29, false},
+        {"beside him", 8, 2, false},
+        {"close behind him", 2.6f, 0.8f, false},
+        {"behind the stack", -2.6f, 16, false},
+    };
+    for (const auto& [how, x, y, isSeen] : cases) {
+        RemovePeople();
+        Place(-13, 20);
+        Step(2);  // until the last one's shout is over
+        NPC& man = Make("man", "pos = 2.6 2 0\nrot = 180\nweapon = Beretta\nnavnodes = wharf\nsettings = c_watch.ini\n"
+                               "logic = d_watch.ini\nstate = state_anim loop STAND STAND");
+        Step(2);
+        Place(x, y);
+        Step(0.3f);
+        EXPECT_EQ(man.brain.GetStateId() == AI_STATE_ID::ATTACK, isSeen) << how;
+    }
+}
+
+TEST_F(WharfTest, WatchmenCallEachOther)
+{
+    Place(-14, 7);
+    ASSERT_TRUE(StepUntil(60, [] { return NPC::Find("watch_a"_name)->GetPosition().y < 9.5f; }));
+    ASSERT_EQ(GetState("watch_b"), AI_STATE_ID::PATROL);
+    Place(-3, 4);
+    ASSERT_TRUE(StepUntil(8, [] { return GetState("watch_a") == AI_STATE_ID::ATTACK; }));
+    Step(0.25f);
+    EXPECT_EQ(GetState("watch_b"), AI_STATE_ID::ATTACK);
+    EXPECT_EQ(GetState("tench"), AI_STATE_ID::ANIM) << "too far away, and talking";
+    EXPECT_EQ(GetState("brill"), AI_STATE_ID::ANIM);
+}
+
+TEST_F(WharfTest, ShotsBringTwoMore)
+{
+    Place(-9, 1);
+    OBJECTIVE::NoteEvent(OBJECTIVE::FIRED);
+    Step(29);
+    EXPECT_EQ(ENTITY_GROUP::FindByHash("MG00000001"_name, true)->GetMemberCount(), 0);
+    Step(3);
+    EXPECT_EQ(ENTITY_GROUP::FindByHash("MG00000001"_name, true)->GetMemberCount(), 2);
+}
+
+TEST_F(WharfTest, TheLastOfTheCrewFlees)
+{
+    MAIN_getPlayer()->SetImmortal(true);
+    Place(2.7f, 16);
+    ASSERT_TRUE(StepUntil(20, [] { return GetState("crew_1") == AI_STATE_ID::GANG && GetState("tench") == AI_STATE_ID::GANG; }));
+    NPC::Find("tench"_name)->ApplyDamage(1000);
+    NPC::Find("crew_2"_name)->ApplyDamage(1000);
+    Step(0.1f);
+    NPC& last = *NPC::Find("crew_1"_name);
+    EXPECT_EQ(last.brain.GetStateId(), AI_STATE_ID::PATROL);
+    const int32_t rounds = last.GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining;
+    EXPECT_TRUE(StepUntil(25, [&] { return last.brain.GetStateId() == AI_STATE_ID::COWER; }));
+    EXPECT_NEAR(last.GetPosition().y, 30, 1) << "at the boats";
+    EXPECT_EQ(last.GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining, rounds) << "he fires no more";
+}
+
+TEST_F(WharfTest, WhoIsHitLeavesHisCover)
+{
+    RemovePeople();
+    MAIN_getPlayer()->SetImmortal(true);
+    Place(4.7f, 2);
+    NPC& guard = Make("guard", "pos = 4.7 11 0\nweapon = Beretta\nnavnodes = wharf\nsettings = c_watch.ini\nstate = state_attack");
+    const VEC3 cover = NAVNODE::FindInSet("wharf"_name, "c1n"_name)->position;
+    const auto isThere = [&] {
+        const VEC3 way = guard.GetPosition() - cover;
+        return way.x * way.x + way.y * way.y < 0.4f * 0.4f;
+    };
+    ASSERT_TRUE(StepUntil(6, isThere));
+    Step(3);
+    EXPECT_TRUE(isThere());
+    guard.GetSpine()->Hit({1, 0, 0}, 60, guard.GetHeading());
+    EXPECT_TRUE(StepUntil(2, [&] { return !isThere(); }));
+}
+
+void WharfTest::CheckCovers(const std::string& state, bool alsoHigh)
+{
+    ENTITY_MANAGER* const nodes = ENTITY_MANAGER::FindManager("NAVNODE"_name);
+    for (LINKEDLIST<ENTITY>::PASS pass(nodes->GetEntities()); ENTITY* entity = pass.Next();) {
+        const auto& node = static_cast<const NAVNODE&>(*entity);
+        if (!node.cover || node.cover->hasFixedGun || !(node.cover->over || alsoHigh))
+            continue;
+        RemovePeople();
+        // Past a high one he sees only to the sides.
+        const float ahead = node.cover->angle == 0 ? -1 : 1, side = node.cover->over ? 0 : node.position.x < -3 ? -1 : 1;
+        const auto place = [&](float distance) {
+            return "pos = " + std::to_string(node.position.x + side * distance) + " " +
+                   std::to_string(node.position.y + ahead * distance) + " 0\n";
+        };
+        Make("victim", place(4.5f) + "affiliation = rival").takesDamage = false;
+        NPC& guard = Make("guard", place(0) + "weapon = Beretta\nnavnodes = wharf\nsettings = c_watch.ini\nsight = 30 360\n"
+                                              "state = " + state + node.GetName());
+        int32_t shots = 0, rounds = 0;
+        StepUntil(20, [&] {
+            const int32_t left = guard.GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining;
+            shots += std::exchange(rounds, left) > left;
+            return shots >= 6;
+        });
+        EXPECT_GE(shots, 6) << state << node.GetName();
+    }
+}
+
+/// Behind each cover one can shoot at what it protects against.
+TEST_F(WharfTest, CoversLetPeopleFire)
+{
+    Place(-14, 7);
+    CheckCovers("state_attack wharf lock target ", true);
+    CheckCovers("state_defend wharf target ", false);  // behind a high one he looks out on one side only
+}

@@ -1,0 +1,196 @@
+// Every screen once, without a complaint in the log. To look at them: in build/game,
+//     SHEETS=/tmp SHEET_SIZE=1280x720 ../bin/test_source_interface_sheets
+// joins their pictures to /tmp/1280x720.png, over a black and over a white world.
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <filesystem>
+
+#include <png.h>
+
+#include "base/startup/videomode.h"
+#include "frontend/languages.h"
+#include "interface/drawing.h"
+#include "interface/hud_local.h"
+#include "interface/overlay.h"
+#include "interface/screens.h"
+#include "interface/view.h"
+#include "levels/loadingscreen.h"
+#include "platform/d3d9/testing.h"
+#include "program/main.h"
+#include "program/settings.h"
+#include "program/state.h"
+#include "render/drawing/drawing.h"
+#include "scenery/gamecontext.h"
+#include "tests/support/platform_test.h"
+#include "text/language.h"
+
+namespace {
+
+constexpr D3DCOLOR BLACK = 0xFF000000, WHITE = 0xFFFFFFFF;
+
+class SHEET
+{
+public:
+    SHEET(int width, int height, int pictures)
+        : m_scale(std::max(width / 640, 1)),
+          m_width(width / m_scale),
+          m_height(height / m_scale),
+          m_columns(static_cast<int>(std::ceil(std::sqrt(pictures)))),
+          m_rows((pictures + m_columns - 1) / m_columns),
+          m_rgb(size_t{3} * m_columns * m_width * m_rows * m_height)
+    {
+    }
+
+    /// Large ones become smaller.
+    void Add(const std::vector<uint32_t>& frame)
+    {
+        const int left = m_count % m_columns * m_width, top = m_count / m_columns * m_height;
+        ++m_count;
+        for (int y = 0; y < m_height; ++y)
+            for (int x = 0; x < m_width; ++x)
+                for (int channel = 0; channel < 3; ++channel)
+                    m_rgb[(size_t(top + y) * m_columns * m_width + left + x) * 3 + channel] =
+                        Average(frame, x, y, 16 - 8 * channel);
+    }
+    void Write(const std::filesystem::path& file) const
+    {
+        png_image image = {.version = PNG_IMAGE_VERSION,
+                           .width = static_cast<png_uint_32>(m_columns * m_width),
+                           .height = static_cast<png_uint_32>(m_rows * m_height),
+                           .format = PNG_FORMAT_RGB};
+        EXPECT_TRUE(png_image_write_to_file(&image, file.c_str(), 0, m_rgb.data(), 0, nullptr));
+    }
+
+private:
+    uint8_t Average(const std::vector<uint32_t>& frame, int x, int y, int shift) const
+    {
+        uint32_t sum = 0;
+        for (int i = 0; i < m_scale * m_scale; ++i)
+            sum +=
+                frame[size_t(y * m_scale + i / m_scale) * m_width * m_scale + x * m_scale + i % m_scale] >> shift & 255;
+        return static_cast<uint8_t>(sum / (m_scale * m_scale));
+    }
+
+    int m_scale, m_width, m_height, m_columns, m_rows, m_count = 0;
+    std::vector<uint8_t> m_rgb;
+};
+
+// ---- What there is to see -------------------------------------------------------------------------------------------
+
+HUD_VIEW makeView()
+{
+    HUD_VIEW view;
+    view.health = {70, 100};
+    view.armour = {40, 100};
+    view.slowMotion = {60, 100};
+    view.weapons[0] = {.name = "Beretta"_name, .nameText = 154, .rounds = 12, .spare = 48, .hasPair = true};
+    view.weapons[1] = {.name = "mossberg"_name, .nameText = 291, .rounds = 6, .spare = 12};
+    view.weapons[2] = {.name = "BKNIFE"_name, .nameText = 302, .isMelee = true};
+    view.current = 0;
+    view.isControllable = true;
+    return view;
+}
+
+struct HUD_STATE {
+    const char* name;
+    void (*change)(HUD_VIEW& view);
+    uint32_t hint = 0;
+};
+constexpr HUD_STATE HUD_STATES[] = {
+    {"play", [](HUD_VIEW&) {}},
+    {"weak", [](HUD_VIEW& view) { view.health.value = 12, view.armour.value = 0, view.isAmmunitionLow = true; }},
+    {"door", [](HUD_VIEW& view) { view.isDoorOpenable = true; }},
+    {"locked", [](HUD_VIEW& view) { view.isDoorLocked = true; }},
+    {"weapon", [](HUD_VIEW& view) { view.weaponInReach = {.name = "sniper"_name, .nameText = 293}; }},
+    {"medicine", [](HUD_VIEW& view) { view.pickupKind = 4; }},
+    {"scope", [](HUD_VIEW& view) { view.isScopeShown = true; }},
+    {"hint", [](HUD_VIEW&) {}, 831},
+    {"failure", [](HUD_VIEW&) {}, 841 | HUD_HINT_FAILURE},
+};
+
+constexpr const char* MENUS[] = {
+    "Title",          "Main",         "Language",          "Level_Select",       "Profile",
+    "Options",        "AudioOptions", "DifficultyOptions", "PerformanceOptions", "ControlOptions",
+    "ControlRedefine"};
+
+class SheetTest : public PlatformTest
+{
+protected:
+    void Open(int width, int height)
+    {
+        const VIDMODE mode = {.width = width, .height = height, .bpp = 32, .flags = VIDMODE_WINDOWED};
+        VIDMODE_setCurrent(&mode);
+        g_settings.keyboard = true;
+        ASSERT_TRUE(MAIN_openGame());
+        LanguageSelect::LoadDatabase();
+        m_menus = UIManager::LoadUI("UI\\ui.INI", "FEUI");
+    }
+    /// Half a second of it, over a world of one colour.
+    template<class DRAW>
+    std::vector<uint32_t> Draw(D3DCOLOR world, DRAW draw)
+    {
+        constexpr int FRAMES = 5;
+        for (int frame = 0; frame < FRAMES; ++frame) {
+            VQ_IMMEDIATE_newFrame();
+            UI_updateCamera();
+            GAMECONTEXT_select(GAMECONTEXT_INTERFACE);
+            UI_drawRectangle(UI_getView(), world, -1000);
+            draw(0.1f);
+            GAMECONTEXT_render();
+        }
+        return D3DTEST_readSurface(VQ_RENDER_getFrameColour());
+    }
+    std::vector<uint32_t> DrawMenu(D3DCOLOR world, const char* name)
+    {
+        m_menus->GotoScreenByName(name);
+        return Draw(world, [this](float seconds) { m_menus->Update(seconds); });
+    }
+    std::vector<uint32_t> DrawHud(D3DCOLOR world, const HUD_STATE& state)
+    {
+        UI_LAYFILE& layout = *MAIN_getGameUI()->FindLayfile("HUD");
+        layout.Restart();
+        HUD_SCREEN hud(*MAIN_getGameUI(), layout);
+        hud.HandleEvent(UI_EVENT::Enter);
+        HUD::ShowHint(state.hint);
+        return Draw(world, [&](float seconds) {
+            HUD_VIEW view = makeView();
+            state.change(view);
+            hud.Show(view, seconds);
+            layout.Advance(seconds);
+            layout.UpdateObjects();
+        });
+    }
+
+    UI* m_menus = nullptr;
+};
+
+TEST_F(SheetTest, ShowsEveryScreen)
+{
+    const char* const folder = std::getenv("SHEETS");
+    const char* const wanted = std::getenv("SHEET_SIZE");
+    const std::string size = wanted ? wanted : "320x240";
+    int width = 0, height = 0;
+    ASSERT_EQ(std::sscanf(size.c_str(), "%dx%d", &width, &height), 2);
+    Open(width, height);
+    SHEET sheet(width, height, 2 * (std::size(MENUS) + std::size(HUD_STATES) + 2));
+    for (const D3DCOLOR world : {BLACK, WHITE}) {
+        for (const char* name : MENUS)
+            sheet.Add(DrawMenu(world, name));
+        m_menus->SetScreen(nullptr);
+        for (const HUD_STATE& state : HUD_STATES)
+            sheet.Add(DrawHud(world, state));
+        LEVEL_LOADING_SCREEN loading;
+        sheet.Add(Draw(world, [&](float seconds) { loading.Draw(seconds); }));
+        auto* const question = new OVERLAY([](OVERLAY&) { return true; });
+        question->SetLine(0, LANGUAGE_getString(63));
+        question->SetOptions(LANGUAGE_getString(500));
+        sheet.Add(Draw(world, [](float) { OVERLAY::UpdateActive(); }));
+        OVERLAY::DestroyAll();
+    }
+    if (folder)
+        sheet.Write(std::filesystem::path(folder) / (size + ".png"));
+    MAIN_closeGame();
+}
+
+}  // namespace

@@ -1,0 +1,40 @@
+// Who is wounded to death may have a last word.
+#include "npcs/corpse.h"
+#include "tests/support/people_test.h"
+#include "world/hit.h"
+
+namespace {
+
+using RetortTest = PeopleTest;
+
+TEST_F(RetortTest, AWoundedManRisesAndCanBeFinished)
+{
+    PLAYER& player = *MAIN_getPlayer();
+    const VEC3 place = player.GetPosition();
+    const std::string where = std::to_string(place.x + 2) + " " + std::to_string(place.y) + " 0";
+    NPC& man = Make("man", "doubletap = on\npos = " + where);
+    Step(0.5f);
+    man.ApplyDamage(1000);
+    Step(0.1f);
+    auto* const corpse = static_cast<CORPSE*>(ENTITY_MANAGER::FindManager("CORPSEs"_name)->GetEntities().GetFirst());
+    ASSERT_TRUE(corpse);
+    const auto getHead = [&] {
+        VEC3 head = {};
+        corpse->GetBonePosition(ANIM_BONE_SKEL_HEAD, &head);
+        return head.z;
+    };
+    Step(1.5f);
+    const float lying = getHead();
+    Step(4);
+    EXPECT_GT(getHead(), lying + 0.15f) << "he lifts himself";
+
+    player.health.SetHealth(20);
+    const float score = CORPSE::GetKillRack();
+    corpse->ApplyHit({.point = corpse->GetPosition(), .direction = {1, 0, 0}}, nullptr);
+    Step(3);
+    EXPECT_NEAR(getHead(), lying, 0.15f) << "and sinks back";
+    EXPECT_GT(player.health.GetHealth(), 20);
+    EXPECT_GT(CORPSE::GetKillRack(), score);
+}
+
+}  // namespace

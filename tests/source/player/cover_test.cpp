@@ -1,0 +1,72 @@
+#include "tests/support/player_test.h"
+#include "weapons/arsenal.h"
+
+namespace {
+
+using enum CONTROL_ACTION;
+
+/// Before the well, which is 0.8 m high: its wall stands at y = 4.
+class CoverTest : public PlayerTest
+{
+protected:
+    void Begin(float distance)
+    {
+        GetPlayer().SetPosition({-4.3f, 4 - distance, 1}, 180);
+        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
+        Step(0.3f);
+        for (int i = 0; i < 40; ++i) {  // he looks at the foot of the wall
+            const CAMERA& camera = *CAMERAS::GetPlayerCamera();
+            const VEC3 way = VEC3{-4.3f, 4, 0.4f} - camera.GetPosition();
+            MoveMouse(static_cast<int32_t>(-dot(way, MTX_getRow(camera.GetMatrix(), 0)) * 40),
+                      static_cast<int32_t>(-dot(way, MTX_getRow(camera.GetMatrix(), 1)) * 40));
+            StepFrame();
+        }
+    }
+    static float GetGap() { return 4 - GetPlayer().GetPosition().y; }
+};
+
+TEST_F(CoverTest, HisBackIsAtTheWallWithinTwoSeconds)
+{
+    for (const float distance : {0.6f, 1.2f, 2.5f, 3.8f}) {
+        Begin(distance);
+        Tap(COVER);
+        EXPECT_TRUE(GetPlayer().IsBehindCover()) << distance;
+        float fastest = 0;
+        for (int frame = 0; frame < 120; ++frame) {
+            const VEC3 before = GetPlayer().GetPosition();
+            StepFrame();
+            const VEC3 way = GetPlayer().GetPosition() - before;
+            fastest = std::max(fastest, std::hypot(way.x, way.y));
+        }
+        EXPECT_LT(fastest, 0.16f) << "without a jump, from " << distance;
+        EXPECT_NEAR(GetGap(), 0.4f, 0.1f) << distance;
+        EXPECT_LT(ANGLE_difference(GetPlayer().GetHeading(), 0), 2) << "he looks away from the wall";
+        Tap(COVER);
+        EXPECT_FALSE(GetPlayer().IsBehindCover());
+        Step(0.5f);
+    }
+}
+
+TEST_F(CoverTest, RisesToFireAndSlidesToTheEnd)
+{
+    Begin(2);
+    Tap(COVER);
+    Step(2);
+    const Arsenal& arsenal = *GetPlayer().GetArsenal();
+    const int32_t rounds = arsenal.GetCurrentRounds(Arsenal::RIGHT);
+    Hold(ATTACK);
+    EXPECT_TRUE(StepUntil(0.7f, [&] { return arsenal.GetCurrentRounds(Arsenal::RIGHT) < rounds; }));
+    Release(ATTACK);
+    Step(2);
+    EXPECT_TRUE(GetPlayer().IsBehindCover());
+    EXPECT_NEAR(GetGap(), 0.4f, 0.12f);
+
+    Hold(RIGHT);
+    Step(4);
+    Release(RIGHT);
+    EXPECT_TRUE(GetPlayer().IsBehindCover());
+    EXPECT_GT(GetPlayer().GetPosition().x, -4.2f);
+    EXPECT_LT(GetPlayer().GetPosition().x, -3.4f) << "the wall ends at -3.6";
+}
+
+}  // namespace

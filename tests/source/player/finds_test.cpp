@@ -1,0 +1,65 @@
+#include "levels/levelfiles.h"
+#include "tests/support/player_test.h"
+#include "weapons/arsenal.h"
+
+namespace {
+
+using enum CONTROL_ACTION;
+
+/// What he finds in the yard.
+class FindsTest : public PlayerTest
+{
+protected:
+    FindsTest()
+    {
+        GetPlayer().SetPosition({-1, 2, 1}, 180);
+        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
+        Step(0.2f);
+    }
+    static const Arsenal& GetArsenal() { return *GetPlayer().GetArsenal(); }
+    static HASHNAME GetWeapon()
+    {
+        const Weapon* const weapon = GetArsenal().GetCurrentWeapon(Arsenal::RIGHT);
+        return weapon ? weapon->GetSpec().nameHash : HASHNAME();
+    }
+};
+
+TEST_F(FindsTest, TakesWeaponsAndExchangesThem)
+{
+    LEVELFILES::ProcessText("[furniture rifle]\nrefname = sniper\npos = -1, 2.3, 0.1\n");
+    EXPECT_TRUE(StepUntil(1, [] { return GetArsenal().FindWeapon("sniper"_name); })) << "there is room for a third one";
+    EXPECT_EQ(GetWeapon(), "Beretta"_name);
+
+    LEVELFILES::ProcessText("[furniture knife]\nrefname = BKNIFE\npos = -1, 2.3, 0.1\n");
+    Step(1);
+    EXPECT_FALSE(GetArsenal().FindWeapon("BKNIFE"_name));
+    EXPECT_TRUE(GetPlayer().prompts.areSlotsFull);
+    Tap(PICKUP);
+    EXPECT_EQ(GetWeapon(), "BKNIFE"_name);
+    EXPECT_FALSE(GetArsenal().FindWeapon("Beretta"_name)) << "that lies there now";
+}
+
+TEST_F(FindsTest, MansAGunAndLeavesIt)
+{
+    LEVELFILES::ProcessText("[furniture heavy]\nrefname = M60\npos = -1, 2.6, 0.6\nrot = 0, 0, 180\n");
+    Step(0.5f);
+    EXPECT_TRUE(GetPlayer().prompts.canMount);
+    Tap(ACTION);
+    ASSERT_EQ(GetPlayer().GetMode(), PLAYER_MODE::MOUNTED);
+    EXPECT_EQ(GetWeapon(), "M60"_name);
+    Step(0.5f);
+    Hold(ATTACK);
+    Step(1);
+    Release(ATTACK);
+    EXPECT_LT(GetPlayer().GetArsenal()->GetCurrentGun(Arsenal::RIGHT)->RoundTimer, 0.2f);
+    const float before = CAMERAS::GetPlayerCamera()->GetOrbit().azimuth;
+    MoveMouse(20000, 0);
+    StepFrame();
+    EXPECT_LE(std::abs(std::remainder(CAMERAS::GetPlayerCamera()->GetOrbit().azimuth - before, 2 * MATH_PI)), MATH_PI / 2 + 0.01f);
+    Tap(ACTION);
+    EXPECT_EQ(GetPlayer().GetMode(), PLAYER_MODE::STANDARD);
+    EXPECT_EQ(GetWeapon(), "Beretta"_name);
+    EXPECT_FALSE(GetArsenal().FindWeapon("M60"_name));
+}
+
+}  // namespace

@@ -1,0 +1,74 @@
+#include "tools/builder/clips.h"
+
+#include <gmock/gmock.h>
+
+#include "tests/support/platform_test.h"
+#include "tools/builder/piecemotion.h"
+
+namespace {
+
+class ClipsTest : public PlatformTest
+{
+protected:
+    /// On a man who stands, with the sample game's bones.
+    bool Read(const std::string& text)
+    {
+        return library.ReadBones("../../data/chars/global/person.bones") &&
+               library.ReadClips(writeFile("own.clips", "pose stand\n" + text));
+    }
+    bool Build(const char* name)
+    {
+        const BUILD_CLIP* const clip = library.Find(name);
+        return clip && CLIP_build(library.bones, *clip, animation);
+    }
+
+    CLIP_LIBRARY library;
+    BUILD_ANIMATION animation;
+};
+
+TEST_F(ClipsTest, StepsTravelAndStandingFeetStay)
+{
+    ASSERT_TRUE(Read("pose step from stand\nleft_foot 0.09 -0.2 0\nright_foot -0.09 0.2 0\nhips 0 0 0.87\n"
+                     "clip walk 30 frames loops travels 0.8\n0 step\n15 mirrored\nstands left_foot 0 15\n"
+                     "stands right_foot 15 30\n"));
+    ASSERT_TRUE(Build("walk"));
+    EXPECT_FLOAT_EQ(animation.reference.y, -0.8f);
+    ASSERT_EQ(animation.events.size(), 2u);
+    const std::vector<CLIP_MOMENT> moments = CLIP_getMoments(library.bones, *library.Find("walk"));
+    const VEC3 start = moments[0].stance.joints[ANIM_BONE_SKEL_LEFT_FOOT];
+    for (int frame = 1; frame <= 15; ++frame) {
+        const VEC3 way = moments[frame].stance.joints[ANIM_BONE_SKEL_LEFT_FOOT] - start;
+        EXPECT_LT(VEC3_length(&way), 0.001f) << frame;
+    }
+}
+
+TEST_F(ClipsTest, WhatNoBodyCanDoIsRefused)
+{
+    ASSERT_TRUE(Read("pose far from stand\nleft_foot 0.09 -1.5 0\npose turned from stand\nchest 0 0 170\n"
+                     "clip reach 10 frames\n0 stand\n9 far\nclip spin 4 frames\n0 stand\n3 turned\n"));
+    EXPECT_FALSE(Build("reach"));
+    EXPECT_FALSE(Build("spin"));
+}
+
+TEST_F(ClipsTest, LeftAndRightAreExchanged)
+{
+    ASSERT_TRUE(Read("pose wave from stand\nleft_hand 0.5 -0.1 1.6\nclip left 10 frames\n0 wave\n"
+                     "clip right from left exchanged\n"));
+    const auto getHand = [&](const char* name, int32_t hand) {
+        return CLIP_getMoments(library.bones, *library.Find(name))[0].stance.joints[hand];
+    };
+    const VEC3 left = getHand("left", ANIM_BONE_SKEL_LEFT_HAND), right = getHand("right", ANIM_BONE_SKEL_RIGHT_HAND);
+    EXPECT_NEAR(left.x, -right.x, 0.001f);
+    EXPECT_NEAR(left.z, right.z, 0.001f);
+}
+
+TEST_F(ClipsTest, FaultyLinesAreNamed)
+{
+    EXPECT_FALSE(Read("clip lost 10 frames\n0 nobody\n"));
+    EXPECT_FALSE(Read("clip again 10 frames\n5 stand\n3 stand\n"));
+    std::string image;
+    EXPECT_FALSE(BUILD_pieceMotion(writeFile("a.motion", "clip 10 frames\npiece 0\n"), image));
+    EXPECT_TRUE(BUILD_pieceMotion(writeFile("b.motion", "clip 10 frames\npiece 0\n0 1 2 3\n"), image));
+}
+
+}  // namespace
