@@ -65,8 +65,8 @@ public:
     bool IsDynamic() const { return body && (flags & (LOOSE_PHYSICAL | LOOSE_HIBERNATES)) == LOOSE_PHYSICAL; }
     bool IsAwake() const { return (flags & (LOOSE_PHYSICAL | LOOSE_ACTIVE)) == (LOOSE_PHYSICAL | LOOSE_ACTIVE); }
     void AddForce(const VEC3& impulse);  ///< Wakes it.
-    void RequestWake();                  ///< With all that it touches, if so many may move.
-    void Activate();
+    virtual void RequestWake();          ///< With all that it touches, if so many may move.
+    virtual void Activate();
     void Deactivate();
     /// Whether it and the sleepers that it touches may all move. They get or lose CONTACT_WAKES.
     bool CheckActivateBudget();

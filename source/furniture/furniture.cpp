@@ -336,6 +336,19 @@ void FURNITURE::StartMove(FURNITURE_MOVE* move)
     m_move = move;
 }
 
+void FURNITURE::RequestWake()
+{
+    m_move = nullptr;
+    LOOSE_OBJECT::RequestWake();
+}
+
+void FURNITURE::Activate()
+{
+    LOOSE_OBJECT::Activate();
+    if (IsAwake())
+        m_motion = nullptr;
+}
+
 void FURNITURE::DrawDebug()
 {
     const VIEWS& views = getViews();

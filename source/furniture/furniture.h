@@ -96,6 +96,8 @@ public:
     void ApplyHit(const HIT& hit, ENTITY* source) override;
     bool IsDamageable() const override;  ///< It takes marks.
     bool IsFastened() const override;
+    void RequestWake() override;  ///< Ends a timed move.
+    void Activate() override;     ///< What is pushed leaves its way for good.
     bool SetFrame(int32_t frame);  ///< Another look. False: there is none of that number.
     float GetDamage() const { return m_damage; }
     void AttachEffect(PARTICLESYS* effect);  ///< It moves with the piece, if the definition says so.

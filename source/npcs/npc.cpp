@@ -295,6 +295,7 @@ void NPC::SetupBody(const VEC3& place, float heading, bool castsShadow)
     m_anim->base.FinishBlend();
     m_spine->Attach(*m_anim);
 
+    collider.isActive = m_isActive;
     collider.shapeOffset = SHAPE_OFFSET;
     collider.sphere.radius = collider.capsule.radius = 0.35f;
     collider.capsule.length = 0.7f;
@@ -409,7 +410,7 @@ bool NPC::SetActive(bool on)
 {
     if (on == m_isActive || IsDying())
         return m_isActive;
-    m_isActive = on;
+    m_isActive = collider.isActive = on;
     if (on && m_isGlobal)
         LEVEL::AddGlobalEntity(this);
     if (!on)

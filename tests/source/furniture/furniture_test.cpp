@@ -130,6 +130,12 @@ TEST_F(FurnitureTest, MovesOnAWay)
     Step(1.5f);
     EXPECT_NEAR(crate.GetPosition().x, 1, 0.02f);
     EXPECT_NEAR(crate.GetPosition().z, 1.5f, 0.01f) << "a tall one does not sink";
+
+    move.secondsLeft = 1;
+    crate.StartMove(&move);
+    crate.RequestWake();
+    Step(0.5f);
+    EXPECT_NEAR(crate.GetPosition().x, 1, 0.05f) << "a hit ends the move";
 }
 
 TEST_F(FurnitureTest, HangsFromItsHook)
