@@ -13,8 +13,8 @@ bool isActive(const SERVICE_STATUS& status)
 
 void stop(SC_HANDLE service, SERVICE_STATUS& status)
 {
-    if (isActive(status))
-        ControlService(service, SERVICE_CONTROL_STOP, &status);
+    if (isActive(status) && ControlService(service, SERVICE_CONTROL_STOP, &status))
+        status.dwCurrentState = SERVICE_STOP_PENDING;  // even if it says "running" for a moment
 }
 
 /// Clears the flag by which the service manages the interface. The service may have started again meanwhile.
@@ -48,8 +48,9 @@ void uncheckInterface(const char* name, SC_HANDLE service, SERVICE_STATUS& statu
 void restart(SC_HANDLE service, SERVICE_STATUS& status)
 {
     constexpr DWORD PAUSE = 100, PATIENCE = 30'000;
-    for (DWORD waited = 0;
-         QueryServiceStatus(service, &status) && status.dwCurrentState == SERVICE_STOP_PENDING && waited < PATIENCE;
+    const bool isStopping = status.dwCurrentState == SERVICE_STOP_PENDING;
+    for (DWORD waited = 0; isStopping && QueryServiceStatus(service, &status) &&
+                           status.dwCurrentState != SERVICE_STOPPED && waited < PATIENCE;
          waited += PAUSE)
         Sleep(PAUSE);
     if (!isActive(status))

@@ -35,7 +35,8 @@ constinit REGISTRY* s_registry = nullptr;
 
 void readAffiliation(void* field, INIFILE_LINE_DATA* line)
 {
-    *static_cast<int32_t*>(field) = AI::AffiliationFromHash(HASHNAME(line->GetArg(0)));
+    if (line->HasValues(1))
+        *static_cast<int32_t*>(field) = AI::AffiliationFromHash(HASHNAME(line->GetArg(0)));
 }
 
 constexpr INIFILE_KEYWORD INIT_KEYS[] = {

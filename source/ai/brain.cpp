@@ -381,8 +381,8 @@ void AI::UpdateLook()
         look.point = target.position;
     else if (look.at == LOOK::NOWHERE)
         return;
-    else
-        findLookPoint(look, &look.point);
+    else if (!findLookPoint(look, &look.point) && look.at != LOOK::POINT && dot(look.point, look.point) == 0)
+        return;  // there was none yet
     ANIM_LAYERED& anim = *m_npc.GetAnim();
     anim.flags |= ANIM_MAY_LOOK | ANIM_FORGETS_TARGET;
     anim.SetLookTarget(look.point);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "base/debug/debug.h"
 #include "levels/entitylines.h"
@@ -115,7 +116,7 @@ void CameraPositionMode::SetTargetEntity(HASHNAME type, HASHNAME name)
 
 void CameraPositionMode::Forget()
 {
-    m_wasFound = false;
+    m_wasFound = m_isMissingReported = false;
 }
 
 void CameraPositionMode::SetSpline(HASHNAME name)
@@ -216,8 +217,11 @@ VEC3 CameraPositionMode::GetEntityPosition()
             m_kind & CAMERA_PLAYER ? GetPlayerPosition(static_cast<const PLAYER&>(*entity)) : entity->GetPosition();
         return m_entityPosition;
     }
-    if (!m_wasFound)
+    if (!m_wasFound) {
+        if (!std::exchange(m_isMissingReported, true))
+            DEBUG_printf("CAMERA: WARNING: Can't find entity: Type hashID(%x) Name hashID(%x)\n", m_entityType.value, m_entityName.value);
         return {};
+    }
     // It is gone: the place where it was last takes its part.
     if (!(m_kind & CAMERA_FIXED))
         m_fixed = m_entityPosition;

@@ -72,6 +72,7 @@ private:
     CAMERA_OFFSET m_offset = {}, m_previousOffset = {};
     HASHNAME m_entityType, m_entityName, m_spline;
     bool m_wasFound = false;  ///< The entity has been there.
+    bool m_isMissingReported = false;
     bool m_isFresh = true;    ///< Begins where it should be, and doesn't come flying.
     VEC3 m_entityPosition = {};
     VEC3 m_anchor = {};  ///< Of a player who stands: small movements of his don't shake the view.

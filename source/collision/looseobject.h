@@ -66,7 +66,7 @@ public:
     bool IsAwake() const { return (flags & (LOOSE_PHYSICAL | LOOSE_ACTIVE)) == (LOOSE_PHYSICAL | LOOSE_ACTIVE); }
     void AddForce(const VEC3& impulse);  ///< Wakes it.
     virtual void RequestWake();          ///< With all that it touches, if so many may move.
-    virtual void Activate();
+    void Activate();
     void Deactivate();
     /// Whether it and the sleepers that it touches may all move. They get or lose CONTACT_WAKES.
     bool CheckActivateBudget();

@@ -44,8 +44,7 @@ void kill(PLAYER& player, bool fatal)
 
 void holster(PLAYER& player)
 {
-    player.GetArsenal()->Holster(Arsenal::RIGHT);
-    player.GetArsenal()->Holster(Arsenal::LEFT);
+    player.StowWeapons();
 }
 
 void hold(PLAYER& player)

@@ -57,6 +57,8 @@ private:
             player->SnapToIdle();
         } else if (npc) {
             m_before = {npc->GetPosition(), npc->GetHeading()};
+        } else {
+            return false;
         }
         Put(m_place);
         return true;

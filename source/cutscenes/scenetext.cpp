@@ -57,16 +57,19 @@ void CutSceneTeleType::Reset()
     BreakLines();
 }
 
-/// A word that has no room moves to the next line with its first letter, not when it is half written.
+/// A word that has no room moves to the next line with its first letter, not when it is half written. Lines that are
+/// broken already stay as they are.
 void CutSceneTeleType::BreakLines()
 {
     const TEXT_STATE before = *TEXT_getState();
     TEXT_setFont(m_font);
     TEXT_setScale(1);
+    constexpr char16_t GAPS[] = u" \n";
     size_t lineStart = 0;
-    for (size_t blank = m_text.find(u' '); blank != m_text.npos; blank = m_text.find(u' ', blank + 1)) {
-        const size_t wordEnd = m_text.find(u' ', blank + 1);
-        if (TEXT_getWidth(m_text.substr(lineStart, wordEnd - lineStart).c_str()) < width)
+    for (size_t blank = m_text.find_first_of(GAPS); blank != m_text.npos; blank = m_text.find_first_of(GAPS, blank + 1)) {
+        const size_t wordEnd = m_text.find_first_of(GAPS, blank + 1);
+        if (m_text[blank] == u' ' &&
+            TEXT_getWidth(m_text.substr(lineStart, wordEnd - lineStart).c_str()) < width)
             continue;
         m_text[blank] = u'\n';
         lineStart = blank + 1;

@@ -9,6 +9,7 @@
 #include "cameras/camera.h"
 #include "developer/editor_local.h"
 #include "developer/gameconsole.h"
+#include "furniture/furniture.h"
 #include "levels/level.h"
 #include "player/player.h"
 #include "program/state.h"
@@ -54,6 +55,15 @@ ENTITY* find(const char* name)
     return *name ? ENTITY_MANAGER::FindAnyEntity(name) : nullptr;
 }
 
+/// Whoever holds a thing would go on using it.
+bool canDelete(const ENTITY& entity)
+{
+    const bool isHeld = GetKind(&entity) == KIND_FURNITURE && static_cast<const FURNITURE&>(entity).holder;
+    if (isHeld)
+        AddStatusMessage("ERROR: Somebody holds this entity");
+    return !isHeld;
+}
+
 // ---- Commands of the editor -----------------------------------------------------------------------------------------
 
 void create(const char* text)
@@ -76,8 +86,11 @@ void replace(const RECEIVED& packet)
     line.Read(values.data(), values.data() + values.size());
     if (line.HasValues(3))
         position = {line.GetFloat(0), line.GetFloat(1), line.GetFloat(2)};
-    if (ENTITY* const old = find(packet.GetName()))
+    if (ENTITY* const old = find(packet.GetName())) {
+        if (!canDelete(*old))
+            return;
         DeleteEntity(old, "", CHANGE_GAME);
+    }
     if (*packet.GetSecondName())
         Select(CreateEntity(packet.GetText(), CHANGE_GAME, position), false);
     g_editor->description = packet.GetText();
@@ -136,7 +149,7 @@ void onPacket(const COPYDATASTRUCT& data)
         BeginDrag(DRAG_HELD);
         break;
     case DELETED:
-        if (ENTITY* const entity = find(packet.GetName())) {
+        if (ENTITY* const entity = find(packet.GetName()); entity && canDelete(*entity)) {
             DeleteEntity(entity, "", CHANGE_GAME);
             AddStatusMessage("Entity deleted");
         }

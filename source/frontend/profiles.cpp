@@ -83,7 +83,7 @@ public:
 
 private:
     void PopulateSlots();
-    void ShowPicture(UI_SHAPE& picture, const SAVE_RECORD& record);
+    void ShowPicture(UI_SHAPE& picture, const SAVE_SLOT& slot);
     void Describe(const LEVEL_OBJECTS& objects, const FE::LevelDetails* level);
     void Save(SAVE_SLOT& slot);
     void Load(SAVE_SLOT& slot);
@@ -116,15 +116,16 @@ void PROFILE_SCREEN::PopulateSlots()
         if (auto* text = m_layout.Find<UI_TEXT>(SLOT_OBJECTS[i].text))
             text->SetTextId(slot.nameText);
         if (auto* picture = m_layout.Find<UI_SHAPE>(SLOT_OBJECTS[i].picture))
-            ShowPicture(*picture, slot.record);
+            ShowPicture(*picture, slot);
     }
 }
 
-/// Of the place where it was saved.
-void PROFILE_SCREEN::ShowPicture(UI_SHAPE& picture, const SAVE_RECORD& record)
+/// Of the place where it was saved. A damaged file has one, too, so that the player sees that it is there.
+void PROFILE_SCREEN::ShowPicture(UI_SHAPE& picture, const SAVE_SLOT& slot)
 {
-    picture.colour.a = record.level != 0;
-    if (!record.level)
+    const SAVE_RECORD& record = slot.record;
+    picture.colour.a = record.level || slot.isDamaged;
+    if (picture.colour.a == 0)
         return;
     char file[64] = "profile_m00_00";
     if (const FE::LevelDetails* level = FE::FindLevelDetails(HASHNAME(record.level))) {

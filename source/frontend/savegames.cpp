@@ -64,7 +64,8 @@ void FE_SaveGame::ReadSlots()
         char path[FILE_MAX_FILENAME];
         makePath(slot, path);
         slot.record = {};
-        if (FILE_exists(path) && !load(path, slot.record))
+        slot.isDamaged = FILE_exists(path) && !load(path, slot.record);
+        if (slot.isDamaged)
             DEBUG_printf("SAVE: '%s' is damaged\n", path);
     }
 }
@@ -112,11 +113,13 @@ bool FE_Profile::AutoSave()
     return FE_SaveGame::Write(*s_save.used, record);
 }
 
-void FE_Profile::ApplySelectedSlot()
+bool FE_Profile::ApplySelectedSlot()
 {
-    SAVE_SLOT* slot = std::exchange(s_save.selected, nullptr);
-    if (slot && slot->record.level)
-        slot->record.player.Restore();
+    const SAVE_SLOT* slot = std::exchange(s_save.selected, nullptr);
+    if (!slot || !slot->record.level)
+        return false;
+    MAIN_getGame()->GetPlayerSave() = slot->record.player;
+    return true;
 }
 
 // ---- Deleting -------------------------------------------------------------------------------------------------------
@@ -141,7 +144,6 @@ bool answerDelete(OVERLAY& overlay)
         return true;
     if (answer == OVERLAY::First)
         deleteSlot(*s_save.doomed);
-    s_save.doomed = nullptr;
     s_save.haveChanged = true;
     return false;
 }
@@ -152,7 +154,7 @@ void FE_SaveGame::DeletePrompt(SAVE_SLOT& slot)
 {
     constexpr int32_t WARNING = 63;
     const FE::LevelDetails* level = FE::FindLevelDetails(HASHNAME(slot.record.level));
-    if (!level || s_save.doomed)
+    if (!level || OVERLAY::GetActive())
         return;
     s_save.doomed = &slot;
     auto* prompt = new OVERLAY(answerDelete);

@@ -18,6 +18,7 @@ static_assert(sizeof(SAVE_RECORD) == 164);
 struct SAVE_SLOT {
     int32_t nameText;  ///< The same in every language: the file is called so.
     SAVE_RECORD record;
+    bool isDamaged = false;  ///< There is a file, but it did not load.
 };
 
 namespace FE_SaveGame {
@@ -36,5 +37,5 @@ void StartNewGame();  ///< Nothing is saved by itself until he has chosen a slot
 
 namespace FE_Profile {
 bool AutoSave();           ///< Into the slot that was used last. False: there is none, or nothing was written.
-void ApplySelectedSlot();  ///< Gives the player what it holds, once. For his start in a level.
+bool ApplySelectedSlot();  ///< Makes it the game's last checkpoint, once. False: no slot is selected.
 }  // namespace FE_Profile

@@ -23,6 +23,7 @@
 #include "render/models/models.h"
 #include "scenery/colours.h"
 #include "world/cell.h"
+#include "world/portal.h"
 
 /// Movements of single pieces, which the level's ini file describes:
 ///
@@ -220,6 +221,8 @@ FURNITURE::~FURNITURE()
     --m_furnitureModel->base->pieces;
     if (crate)
         crate->ForgetContent();
+    if (m_door)
+        m_door->portal->ForgetDoor(this);
     if (home)
         --home->furnitureAlive;
     RemoveJoints();
@@ -308,7 +311,9 @@ void FURNITURE::Update(float seconds)
         DrawDecals();
 
     MTX place;
-    if (IsDynamic() && (!m_motion || IsAwake())) {
+    if (IsAwake())
+        m_motion = nullptr;  // once pushed, it stays where it comes to rest
+    if (IsDynamic() && !m_motion) {
         SyncFromBody(seconds);
         if (IsAwake())
             FollowBody();
@@ -340,13 +345,6 @@ void FURNITURE::RequestWake()
 {
     m_move = nullptr;
     LOOSE_OBJECT::RequestWake();
-}
-
-void FURNITURE::Activate()
-{
-    LOOSE_OBJECT::Activate();
-    if (IsAwake())
-        m_motion = nullptr;
 }
 
 void FURNITURE::DrawDebug()

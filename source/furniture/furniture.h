@@ -88,6 +88,7 @@ public:
     /// About the world's axes, in degrees. A piece without a body of its own gets this rotation, times the base's.
     void RotateBy(const VEC3& degrees, const MTX* base = nullptr);
     void StartMove(FURNITURE_MOVE* move);  ///< Not of doors. The caller keeps the record.
+    void RequestWake() override;           ///< Ends the move.
     void UpdateCollision();                ///< After its model was moved.
     virtual void SetHidden(bool hidden);   ///< Out of the game, until it is shown again.
 
@@ -96,8 +97,6 @@ public:
     void ApplyHit(const HIT& hit, ENTITY* source) override;
     bool IsDamageable() const override;  ///< It takes marks.
     bool IsFastened() const override;
-    void RequestWake() override;  ///< Ends a timed move.
-    void Activate() override;     ///< What is pushed leaves its way for good.
     bool SetFrame(int32_t frame);  ///< Another look. False: there is none of that number.
     float GetDamage() const { return m_damage; }
     void AttachEffect(PARTICLESYS* effect);  ///< It moves with the piece, if the definition says so.
@@ -150,8 +149,9 @@ private:
     void RebuildPhysics();
 
     // ---- furniture_damage.cpp ----
-    void ShowFrameChange(int32_t frame, int32_t damageType);
+    bool ShowFrameChange(int32_t frame, int32_t damageType);
     bool Explode(int32_t damageType);
+    void GoOff(bool hidesModel);
     void PlayEffect(const FURNITURE_DEF::EFFECT_SLOT& slot, bool isHeard);
     void ShowFixedEffect(bool on);
     void DrawDecals();
@@ -176,5 +176,6 @@ private:
 
 public:
     CELL* home = nullptr;  ///< The cell whose instance file has it. Null: another source.
+    uint32_t homeRecord = 0;  ///< Which of that file's.
     MODEL model;           ///< How it is lit. Goes before the render model does.
 };

@@ -12,6 +12,7 @@
 #include "weapons/projectile.h"
 #include "world/cell.h"
 #include "world/hit.h"
+#include "world/portal.h"
 
 namespace {
 
@@ -52,22 +53,21 @@ bool FURNITURE::ApplyDamage(float amount, int32_t damageType)
 
     const int32_t frame = m_furnitureModel->GetDamageFrame(m_damage);
     const bool isChanged = frame != oldFrame;
-    if (isChanged)
-        ShowFrameChange(frame, damageType);
+    const bool hasShown = isChanged && ShowFrameChange(frame, damageType);
     if (m_damage >= DESTROYED) {
         if (definition.effects[FURNITURE_DEF::EXPLODE].effect)
             return Explode(damageType);
         if (definition.hasExplosion)
-            Projectile::Attach(*this, definition.explosion, false);
+            GoOff(false);
     }
-    const bool hasShown = isChanged && definition.effects[FURNITURE_DEF::DEGRADE].effect;
     const bool isHeard = damageType != FURNITURE_DAMAGE_SILENT && (damageType != FURNITURE_DAMAGE_HIT || isOneInEight());
     if (!hasShown && isHeard)
         material->PickEntry().Play3D(GetPosition());
     return false;
 }
 
-void FURNITURE::ShowFrameChange(int32_t frame, int32_t damageType)
+/// False: there is no effect for it.
+bool FURNITURE::ShowFrameChange(int32_t frame, int32_t damageType)
 {
     const FURNITURE_DEF& definition = GetDefinition();
     const bool isLast = frame == m_furnitureModel->base->frameCount - 1;
@@ -82,6 +82,7 @@ void FURNITURE::ShowFrameChange(int32_t frame, int32_t damageType)
     if (cell)
         ++cell->furnitureChanged;
     m_hasChangedFrame = true;
+    return slot->effect;
 }
 
 /// True when nothing is left of it.
@@ -93,8 +94,16 @@ bool FURNITURE::Explode(int32_t damageType)
         ++cell->furnitureChanged;
     if (!definition.hasExplosion)
         return true;
-    Projectile::Attach(*this, definition.explosion, true);
+    GoOff(true);
     return false;
+}
+
+/// A door, which belongs to no cell, does so in one beside it.
+void FURNITURE::GoOff(bool hidesModel)
+{
+    if (m_door && !cell)
+        cell = m_door->portal->cells[m_door->portal->cells[0] ? 0 : 1];
+    Projectile::Attach(*this, GetDefinition().explosion, hidesModel);
 }
 
 bool FURNITURE::SetFrame(int32_t frame)

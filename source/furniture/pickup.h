@@ -54,7 +54,7 @@ private:
     FURNITURE* CreateWeapon() const;
     void TurnLid(float share);
 
-    float m_timer = 0;
+    float m_timer = 2;  ///< A new crate is ready at once.
     bool m_isRespawning = false;
     STATE m_state = WAITING;
     FURNITURE* m_content = nullptr;

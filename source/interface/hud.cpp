@@ -97,8 +97,8 @@ void HUD_SCREEN::HandleEvent(UI_EVENT event)
         m_directions[i]->colour = {1, 0, 0, 0};
         m_directionTimes[i] = 0;
     }
-    m_trackerFade = 0;
-    m_tracker->colour.a = 0;
+    if (m_trackerFade <= 0)  // else the screen only makes way for a while, as for the pause
+        m_tracker->colour.a = 0;
     m_isLargeHintShown = false;
 }
 

@@ -1,5 +1,6 @@
 #include <cstdlib>
 
+#include "developer/dbg.h"
 #include "interface/hud_local.h"
 #include "program/settings.h"
 #include "render/textures/textures.h"
@@ -90,6 +91,8 @@ void HUD_PROMPTS::ShowWeaponInReach(HUD_VIEW& view)
 {
     constexpr int32_t INSTEAD = 643, ROUNDS = 434, FULL = 503;
     const HUD_WEAPON& weapon = view.weaponInReach;
+    if (!m_objects.FindPicture(weapon.name))
+        DBG_printAt(240, 380, "Weapon icon not in 'Hud.slf'");
     HUD_PROMPT prompt = {.time = HUD_PROMPT::MESSAGE, .main = weapon.nameText, .icon = weapon.name};
     if (view.areSlotsFull) {
         prompt.time = HUD_PROMPT::RENEWED;

@@ -1,6 +1,7 @@
 #include "interface/hudview.h"
 
 #include "developer/constants.h"
+#include "developer/dbg.h"
 #include "player/player.h"
 #include "program/state.h"
 #include "weapons/arsenal.h"
@@ -53,8 +54,12 @@ void readPrompts(const PLAYER_PROMPTS& prompts, HUD_VIEW& view)
     view.hasPickedUp = prompts.hasPickedUp;
     view.ammunitionTime = prompts.ammunitionTime;
     view.thrownTime = prompts.thrownTime;
-    if (const WeaponSpec* weapon = prompts.weaponInReach ? Armoury::FindWeaponSpec(prompts.weaponInReach) : nullptr)
+    if (!prompts.weaponInReach)
+        return;
+    if (const WeaponSpec* weapon = Armoury::FindWeaponSpec(prompts.weaponInReach))
         view.weaponInReach = describe(*weapon);
+    else
+        DBG_printAt(250, 380, "Weapon pickup not in Armoury");
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "controls/control.h"
+#include "interface/hud.h"
 #include "interface/layout.h"
 #include "interface/overlay.h"
 #include "interface/pip.h"
@@ -132,6 +133,7 @@ void UIManager::LevelClose()
     DestroyUI(FindUI("pips"_name));
     OVERLAY::DestroyAll();
     MAIN_setPaused(false);
+    HUD::HideTracker();
     UI* game = MAIN_getGameUI();
     game->ForgetScreensBelow();
     game->SetScreen(nullptr);

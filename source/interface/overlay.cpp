@@ -138,6 +138,8 @@ OVERLAY::ANSWER OVERLAY::GetAnswer() const
 {
     if (m_optionCount)
         return CONTROL_getRecord(0).mousePressed & 1 ? static_cast<ANSWER>(FindPointed()) : None;
+    if (CONTROL_getRecord(0).mousePressed)  // A button of it may stand for "accept": a click beside a menu's row.
+        return None;
     constexpr CONTROL_ACTION ACTIONS[] = {CONTROL_ACTION::ACCEPT, CONTROL_ACTION::CANCEL, CONTROL_ACTION::REMOVE};
     const auto action = std::ranges::find_if(
         ACTIONS, [](CONTROL_ACTION wanted) { return CONTROL_readActionAny(wanted, CONTROL_PRESSED) != 0; });
@@ -149,7 +151,7 @@ void OVERLAY::UpdateActive()
     OVERLAY* const overlay = s_active;
     if (!overlay)
         return;
-    if (!overlay->m_callback(*overlay)) {
+    if (std::exchange(overlay->m_isSeen, true) && !overlay->m_callback(*overlay)) {
         delete overlay;
         return;
     }

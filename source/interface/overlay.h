@@ -15,7 +15,8 @@ class OVERLAY
 public:
     static constexpr int32_t LINES = 3, OPTIONS = 3;
     enum ANSWER : int32_t { None = -1, First, Second, Third };
-    using CALLBACK = bool (*)(OVERLAY& overlay);  ///< Once a frame; false ends it.
+    /// Once a frame, but not in the first: what opened it is still pressed. False ends it.
+    using CALLBACK = bool (*)(OVERLAY& overlay);
 
     explicit OVERLAY(CALLBACK callback);
     ~OVERLAY();
@@ -41,6 +42,7 @@ private:
     CALLBACK m_callback;
     char16_t m_lines[LINES][TEXT_LENGTH] = {};
     float m_clock = 0;
+    bool m_isSeen = false;
     VQ_RECTANGLE m_options[OPTIONS];
     int32_t m_optionCount = 0;
 };

@@ -21,6 +21,7 @@
 #include "levels/texturecache.h"
 #include "player/player.h"
 #include "program/frame.h"
+#include "program/game.h"
 #include "program/state.h"
 #include "render/contexts/contexts.h"
 #include "render/database/database.h"
@@ -237,10 +238,12 @@ void runCommand(INIFILE_LINE_DATA* line)
         return;
     const char* word = line->GetKeyword();
     const bool isReset = STRING_isSame(word, "reset") || STRING_isSame(word, "restart");
-    if (isReset)
-        LEVEL::RequestChange(1, LEVEL_RESTART);
-    else
+    if (!isReset) {
         LEVEL::SetLevel(word, 1, LEVEL_NORMAL);
+        return;
+    }
+    MAIN_getGame()->ResetPlayerSave();  // else he comes back at his last checkpoint
+    LEVEL::RequestChange(1, LEVEL_RESTART);
 }
 
 }  // namespace

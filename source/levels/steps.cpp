@@ -94,6 +94,8 @@ constexpr void (*OPEN_STEPS[])() = {
 };
 
 constexpr void (*CLOSE_STEPS[])() = {
+    BLOOM_levelClose,  // before the cells go: it knows one of them
+    FEEDBACK::FreeAll,
     DECAL_freeAll,
     CELL_SECTION::LevelClose,
     NPC::LevelClose,

@@ -53,10 +53,13 @@ void WAYPOINT_SPLINE::RebuildAll()
     ENTITY_MANAGER* const waypoints = ENTITY_MANAGER::FindManager("Waypoints"_name);
     for (LINKEDLIST<ENTITY>::PASS pass(waypoints->GetEntities()); const ENTITY* entity = pass.Next();) {
         const auto& waypoint = static_cast<const WAYPOINT&>(*entity);
-        WAYPOINT_SPLINE* const spline =
-            waypoint.group && !waypoint.IsDying() ? s_routes->FindOrMake(waypoint.group) : nullptr;
-        if (spline)
+        if (!waypoint.group || waypoint.IsDying())
+            continue;
+        if (WAYPOINT_SPLINE* const spline = s_routes->FindOrMake(waypoint.group))
             spline->Add(waypoint);
+        else
+            DEBUG_printf("WAYPOINT_SPLINE -> no room for route %s, '%s' is left out\n", waypoint.groupName,
+                         waypoint.GetName());
     }
     for (const auto& spline : s_routes->list)
         spline->Build();

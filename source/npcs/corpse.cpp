@@ -106,6 +106,7 @@ CORPSE* CORPSE::Create(const DEATH& death)
     place = corpse;
     s_corpses->next = (s_corpses->next + 1) % CORPSES::MAXIMUM;
     ++s_corpses->count;
+    OBJECTIVE::NoteEvent(OBJECTIVE::SOMEBODY_DIED);
     const PLAYER* player = MAIN_getPlayer();
     if (death.countsForKillRack && player && !player->slowMotion.IsActive()) {
         constexpr int32_t FIRST_ENEMY = 2;
@@ -226,14 +227,15 @@ void CORPSE::Update(float seconds)
         else
             m_animation->model.Update(cell, nullptr, false);
         if (m_state & FLOATS) {
-            Float();
+            if (seconds > 0)
+                Float();
         } else if (!(m_state & HAS_POOL)) {
             m_state |= HAS_POOL;
             DECAL_MESH::PlaceAtHit(*this, DECAL_POOL, 1.5f);
         }
     }
     MoveTo(GetPosition());
-    if (m_state & BURNS && !(m_state & IS_BURNT))
+    if (seconds > 0 && m_state & BURNS && !(m_state & IS_BURNT))
         Burn(seconds);
 }
 
@@ -362,13 +364,13 @@ void CORPSE::StopFire()
 
 // ---- Being shot -----------------------------------------------------------------------------------------------------
 
-bool CORPSE::HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT* result)
+bool CORPSE::HitTest(const VEC3& start, const VEC3& end, bool, HIT_RESULT* result)
 {
     if (IsDying())
         return false;
     if (rig.state == CRIB_RAGDOLL) {
         result->normal = Unit(start - end);
-        return Cribs::HitTest(rig, start, end, isBullet, &result->point);
+        return Cribs::HitTest(rig, start, end, &result->point);
     }
     const CLineSegment segment(start, end - start, 1);
     return m_collider.HitTest(segment, this) && m_animation->HitTestBones(segment, result) != ANIM_PART_NONE;
@@ -376,7 +378,7 @@ bool CORPSE::HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESU
 
 void CORPSE::ApplyHit(const HIT& hit, ENTITY*)
 {
-    if (m_retort == RETORT::SPEAKING || m_retort == RETORT::ENDING) {
+    if (m_retort == RETORT::SPEAKING) {  // once, also by many pellets
         Finish();
     } else {
         constexpr uint32_t CHOICES = 4;
@@ -385,7 +387,7 @@ void CORPSE::ApplyHit(const HIT& hit, ENTITY*)
                             {.position = hit.point, .direction = hit.direction});
         PlayHitSound();
     }
-    if (!IsDying() && rig.state != CRIB_RAGDOLL && CORPSE_getRetort().isActive)
+    if (!IsDying() && rig.fall == CRIB_ANIMATION && CORPSE_getRetort().isActive)
         m_retort = RETORT::ENDING;
 }
 

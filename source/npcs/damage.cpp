@@ -200,6 +200,8 @@ void NPC::ApplyMeleeHit(const MELEE_HIT& hit)
         ApplyDamage(hit.damage);
         if (m_isDead)
             return;
+        death.isByPlayer = false;  // what kills him later is not this blow
+        death.kill = KILL::BULLET;
         if (const int32_t reaction = GetHitReaction(hit.heading); reaction >= 0) {
             PlayAnimation(reaction);
             brain.SetBusy();
@@ -315,7 +317,7 @@ void NPC::LeaveCorpse(const HIT* hit)
         corpse->SetOnFire(TakeEffect());
     else
         RemoveEffect();
-    if (hit && death.strength > 0)
+    if (hit && death.strength > 0 && dot(death.push, death.push) > 0)
         Cribs::ApplyImpulse(corpse->rig, {hit->point, death.push}, death.strength, death.strength);
     else if (hit)
         Cribs::ApplyHitImpulse(corpse->rig, {hit->point, hit->direction}, *hit->projectile, 1);

@@ -59,7 +59,8 @@ void NPC::LevelOpen()
 {
     s_people = new PEOPLE;
     bindSounds();
-    s_people->fire = PARTICLESYS::GetEffectReference("effects\\jfireperson.pea");
+    constexpr int32_t MOST_FIRES = 16;  // also those of the corpses, which ask for the effect later
+    s_people->fire = PARTICLESYS::GetEffectReference("effects\\jfireperson.pea", MOST_FIRES);
     AI::LevelOpen();
 }
 
@@ -182,6 +183,7 @@ NPC::NPC(ENTITY_MANAGER& manager, const NPC_INIT_RECORD& record)
     SetupBody(record.position, record.heading, record.castsShadow);
     TakeUpWeapon(record.weapon, Arsenal::RIGHT);
     TakeUpWeapon(record.item, Arsenal::LEFT);
+    ClassifyWeapon();
     if (record.grenades > 0)
         GiveWeapon(record.grenadeKind, record.grenades);
     if (record.group)
@@ -221,11 +223,13 @@ NPC::NPC(ENTITY_MANAGER& manager, const char* name, HASHNAME group, const NPC& p
       brain(*this)
 {
     death.leavesNothing = false;
+    movement.cannotFall = pattern.movement.cannotFall;
     weaponry.droppedRounds = pattern.weaponry.droppedRounds;
     floor.usesFurniture = pattern.floor.usesFurniture;
     m_isGlobal = pattern.m_isGlobal;
-    SetupBody(pattern.GetPosition() - VEC3{0, 0, pattern.GetHipHeight()}, pattern.GetHeading(), true);
+    SetupBody(pattern.GetPosition() - VEC3{0, 0, pattern.GetHipHeight()}, pattern.GetHeading(), pattern.m_castsShadow);
     CopyWeapons(pattern.m_arsenal);
+    weaponry.kind = pattern.weaponry.kind;  // he may hold a gun from a mount, which has none
     if (group)
         ENTITY_GROUP::Join(m_groupLink, this, group);
     SetActive(pattern.m_isActive);
@@ -250,6 +254,7 @@ NPC::NPC(ENTITY_MANAGER& manager, PLAYER& player)
     m_spine = player.GetSpine();
     type = CELLENTITY_NPC;
     SetCell(player.cell);
+    SetupCollider();
     collider.ignoredEntity = &player;
     if (player.GetCollider())
         collider.CopyState(*player.GetCollider());
@@ -271,10 +276,18 @@ NPC::~NPC()
 
 // ---- His body -------------------------------------------------------------------------------------------------------
 
+/// He is in nobody's way until he is active.
+void NPC::SetupCollider()
+{
+    collider.shapeOffset = {0, 0, 0.2f};
+    collider.sphere.radius = collider.capsule.radius = 0.35f;
+    collider.capsule.length = 0.7f;
+    collider.isActive = false;
+}
+
 /// `place` is on the floor.
 void NPC::SetupBody(const VEC3& place, float heading, bool castsShadow)
 {
-    constexpr VEC3 SHAPE_OFFSET = {0, 0, 0.2f};
     type = CELLENTITY_NPC;
     m_ownAnim = std::make_unique<ANIM_LAYERED>();
     m_ownSpine = std::make_unique<ANIM_SPINE>();
@@ -286,6 +299,7 @@ void NPC::SetupBody(const VEC3& place, float heading, bool castsShadow)
     CHARS_LoadModel(this, *m_anim, &m_arsenal, model);
     if (VQ_MODEL* const figure = m_anim->model.GetRenderModel())
         GAMECONTEXT_addModel(GAMECONTEXT_WORLD, figure);
+    m_castsShadow = castsShadow;
     m_anim->model.SetShadowFlags(castsShadow && REG_getDetailLevel() > 0, false);
     m_anim->PlayLooped(GetAnimation(NPC_ACTION::STAND));
     {
@@ -295,10 +309,7 @@ void NPC::SetupBody(const VEC3& place, float heading, bool castsShadow)
     m_anim->base.FinishBlend();
     m_spine->Attach(*m_anim);
 
-    collider.isActive = m_isActive;
-    collider.shapeOffset = SHAPE_OFFSET;
-    collider.sphere.radius = collider.capsule.radius = 0.35f;
-    collider.capsule.length = 0.7f;
+    SetupCollider();
     if (critter == CRITTER::ALLIGATOR) {
         collider.shapeOffset = {0, 0.5f, 0.2f};
         collider.capsule.length = 1.5f;
@@ -378,10 +389,8 @@ void NPC::TakeUpWeapon(HASHNAME weapon, Arsenal::HAND hand)
     m_arsenal.AttachHandModel(hand, *this, m_anim);
     if (FURNITURE* const model = m_arsenal.GetHandModel(hand))
         model->SetHidden(!m_isActive);
-    if (hand == Arsenal::RIGHT) {
+    if (hand == Arsenal::RIGHT)
         m_arsenal.SetInfiniteAmmo(true);
-        ClassifyWeapon();
-    }
 }
 
 void NPC::CopyWeapons(const Arsenal& pattern)
@@ -523,12 +532,14 @@ void NPC::SetLookTarget(const NPC_LOOK& look)
     case NPC_LOOK::AT_PLAYER: its.at = AI::LOOK::PLAYER; break;
     case NPC_LOOK::AT_NPC: its.at = AI::LOOK::NPC; break;
     case NPC_LOOK::AT_FURNITURE: its.at = AI::LOOK::FURNITURE; break;
-    case NPC_LOOK::AT_POINT: its.at = AI::LOOK::POINT; break;
+    case NPC_LOOK::AT_POINT:
+        its.at = AI::LOOK::POINT;
+        its.point = look.point;
+        break;
     case NPC_LOOK::TARGET_ON: its.followsTarget = true; return;
     case NPC_LOOK::TARGET_OFF: its.followsTarget = false; return;
     }
     its.entity = look.entity;
-    its.point = look.point;
 }
 
 void NPC::SetHudDisplay(bool show, bool killsPlayer, const char16_t* label)

@@ -185,6 +185,7 @@ public:
 private:
     // ---- npc.cpp ----
     void SetupBody(const VEC3& place, float heading, bool castsShadow);
+    void SetupCollider();
     void EnterFirstCell(const VEC3& place);
     void TakeUpWeapon(HASHNAME weapon, Arsenal::HAND hand);
     void CopyWeapons(const Arsenal& pattern);
@@ -238,6 +239,6 @@ private:
     ANIM_BODY_PART m_hitPart = ANIM_PART_NONE;
     bool m_isActive = false, m_isDead = false, m_isBurning = false;
     bool m_isGlobal = false, m_isPlayerDouble = false;
-    bool m_isLossLogged = false;
+    bool m_isLossLogged = false, m_castsShadow = true;
     bool m_isTracked = false;  ///< The HUD shows his health.
 };

@@ -131,21 +131,23 @@ void CRIB::Begin(CRIB_HANDLE& handle, CELLENTITY& owner, const Cribs::FALL& fall
 /// Each limb goes on as it moved in the animation.
 void CRIB::StartFromPose(const VEC3& velocity)
 {
-    constexpr float LINEAR_DAMPING = 10, ANGULAR_DAMPING = 0.1f;
+    constexpr float LINEAR_DAMPING = 10, ANGULAR_DAMPING = 0.1f, MOMENT = 1.0f / 60;
     ANIM& character = *m_handle->character;
     for (int32_t bone = 0; bone < RIG_BONES; ++bone)
         m_pose[bone] = character.GetBoneWorldMatrix(bone);
     rig.SetBodiesFromBones(m_pose);
     rig.AnchorAtBones(m_pose);
-    character.Update(nullptr);
-    const float seconds = anm_System::Instance()->frameTime;
+    {
+        const ANM_TIME_SCOPE time(MOMENT);  // most die while no animation's time runs
+        character.Update(nullptr);
+    }
     for (const CRigPartDesc& part : rig.parts) {
         if (!part.isActive)
             continue;
         const int32_t bone = part.bones[0].index;
         const VEC3 way = character.GetBoneWorldPosition(bone) - MTX_getRow(m_pose[bone], 3);
         CRigidBody& body = rig.bodies[part.bodyIndex];
-        body.SetLinearVelocity(seconds > 0 ? way * (1 / seconds) + velocity : velocity);
+        body.SetLinearVelocity(way * (1 / MOMENT) + velocity);
         body.SetAngularVelocity({});
         body.linearDampingTime = LINEAR_DAMPING;
         body.angularDampingTime = ANGULAR_DAMPING;
@@ -509,10 +511,9 @@ void Cribs::ApplyExplosion(const VEC3& centre, float radius, float strength)
             crib.PushFromPoint(centre, radius, strength);
 }
 
-bool Cribs::HitTest(CRIB_HANDLE& handle, const VEC3& start, const VEC3& end, bool isBullet, VEC3* point)
+bool Cribs::HitTest(const CRIB_HANDLE& handle, const VEC3& start, const VEC3& end, VEC3* point)
 {
-    constexpr float SHORT_TIME = 2;
-    CRIB* const crib = getCrib(handle);
+    const CRIB* const crib = getCrib(handle);
     if (!crib)
         return false;
     const VEC3 way = end - start;
@@ -522,12 +523,18 @@ bool Cribs::HitTest(CRIB_HANDLE& handle, const VEC3& start, const VEC3& end, boo
                              : NO_PART;
     if (part == NO_PART)
         return false;
-    CRigidBody& body = crib->rig.bodies[part];
-    *point = body.position;
-    if (!isBullet)
-        return true;
-    body.AddForce(Unit(way) * (PUSH_FACTORS[part] * HIT_STRENGTH));
+    *point = crib->rig.bodies[part].position;
+    return true;
+}
+
+void Cribs::ApplyShot(CRIB_HANDLE& handle, const PUSH& shot, const Projectile& projectile)
+{
+    constexpr float SHORT_TIME = 2;
+    CRIB* const crib = getCrib(handle);
+    const int32_t part = crib ? crib->FindPartNearLine(shot.point, shot.direction) : NO_PART;
+    if (part == NO_PART)
+        return;
+    crib->rig.bodies[part].AddForce(Unit(shot.direction) * (PUSH_FACTORS[part] * HIT_STRENGTH * projectile.mass));
     if (handle.timer < SHORT_TIME)
         handle.timer += SHORT_TIME;
-    return true;
 }

@@ -55,6 +55,7 @@ void ApplyHitImpulse(const CRIB_HANDLE& handle, const PUSH& push, const Projecti
 void ApplyHitImpulseDir(const CRIB_HANDLE& handle, const PUSH& push, const Projectile& projectile, const VEC3& flight,
                         float velocity, float scale);
 void ApplyExplosion(const VEC3& centre, float radius, float strength);
-/// Whether a segment passes close by a limb. `point` is the limb's middle; shots push it.
-bool HitTest(CRIB_HANDLE& handle, const VEC3& start, const VEC3& end, bool isBullet, VEC3* point);
+/// Whether a segment passes close by a limb. `point` is the limb's middle.
+bool HitTest(const CRIB_HANDLE& handle, const VEC3& start, const VEC3& end, VEC3* point);
+void ApplyShot(CRIB_HANDLE& handle, const PUSH& shot, const Projectile& projectile);  ///< To whom HitTest has found.
 }  // namespace Cribs

@@ -44,8 +44,13 @@ void PLAYER::UpdateAim()
     const bool isAiming = m_action.isReady && m_melee.state == PLAYER_MELEE::NONE && m_mode != PLAYER_MODE::MOUNTED;
     FindAim();
     UpdateTurn();
-    if (isAiming && m_mode != PLAYER_MODE::COVER)
+    UpdateBodyTurn();
+    // Once the gun is down he may run where he likes.
+    const bool isStanding = m_movement.state == STATE_MOVE_STOP || m_movement.state == STATE_MOVE_RESET;
+    if (isAiming && m_mode != PLAYER_MODE::COVER && (isStanding || !AreArmsFree() || IsHeldUp()))
         TurnLegs();
+    else if (m_anims.quadrant)
+        SetQuadrant(0);
     const float body = m_mode == PLAYER_MODE::COVER ? m_anim.angles.z + m_cover.bodyTurn : m_anim.angles.z;
     const float offset = isAiming && (m_mode != PLAYER_MODE::COVER || m_cover.bodyTurn != 0)
                              ? std::remainder(m_aim.heading - body, 360.0f) : 0;
@@ -84,7 +89,7 @@ void PLAYER::TurnLegs()
         return;
     if (m_movement.state == STATE_MOVE_STOP || m_movement.state == STATE_MOVE_RESET)
         StartTurn(quarters * 90);
-    else if (m_movement.state != STATE_MOVE_STRAFE)
+    else if (m_movement.state != STATE_MOVE_STRAFE && m_anims.bodyTurn == static_cast<float>(m_anims.quadrant))
         SetQuadrant(m_anims.quadrant + quarters * 90);
 }
 
@@ -118,10 +123,24 @@ bool PLAYER::IsTurningInPlace() const
     return m_turn.isActive || (isShown && !m_anim.IsFinished());
 }
 
+/// His body turns to the quadrant, and he goes on in the same direction.
+void PLAYER::UpdateBodyTurn()
+{
+    constexpr float CLOSE = 0.1f;
+    const float heading = GetHeading(), quadrant = static_cast<float>(m_anims.quadrant);
+    if (m_anims.bodyTurn == quadrant)
+        return;
+    m_anims.bodyTurn = ANGLE_turnTowards(ANGLE_WAY::SHORTER, m_anims.bodyTurn, quadrant, m_clips.turnRates[1]);
+    if (ANGLE_difference(m_anims.bodyTurn, quadrant) < CLOSE)
+        m_anims.bodyTurn = quadrant;
+    SetHeading(heading);
+}
+
 /// What was sideways is ahead from now on.
 void PLAYER::CommitTurn()
 {
     m_anims.quadrant = 0;
+    m_anims.bodyTurn = 0;
     SelectAnimations();
 }
 

@@ -207,13 +207,12 @@ void PLAYER::SelectWeaponAnims(int32_t posture)
     const WeaponSpec::KIND kind = m_arsenal->GetCurrentWeaponType(Arsenal::RIGHT);
     if (kind == WeaponSpec::Missile)
         return;
-    GUN_CHOICE choice = {CLIP_NOTHING, 0};
+    GUN_CHOICE choice = {CLIP_NOTHING, 1};
     if (kind == WeaponSpec::Melee)
         choice = {m_throw.state != 0 ? CLIP_PISTOL : CLIP_BLADE, 1};
     else if (kind == WeaponSpec::Gun)
         choice = chooseClip(*m_arsenal, m_movement.isCrouched);
-    if (choice.coverSet)
-        SetCoverAnimSet(choice.coverSet);
+    SetCoverAnimSet(choice.coverSet);
 
     const CLIP_ROW& row = CLIPS[choice.clip];
     std::ranges::copy(row.turnRates, m_clips.turnRates);

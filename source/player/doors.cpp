@@ -22,6 +22,12 @@ PORTAL* findDoor(const CELL* cell, const VEC3& place)
 
 }  // namespace
 
+/// Not while he lies there, or a script moves him.
+bool PLAYER::CanOpenDoors() const
+{
+    return m_mode == PLAYER_MODE::STANDARD || m_mode == PLAYER_MODE::COVER || m_script.action == PLAYER_SCRIPT::FREE_WALK;
+}
+
 void PLAYER::UpdateDoors(float seconds)
 {
     constexpr float KICK = 0.5f;
@@ -37,6 +43,8 @@ void PLAYER::UpdateDoors(float seconds)
         m_doors.holdTime = 0;
     } else if (door->flags & PORTAL_LOCKED) {
         prompts.isDoorLocked = true;
+    } else if (!CanOpenDoors()) {
+        m_doors.holdTime = 0;
     } else {
         prompts.isDoorOpenable = true;
         const CONTROL_RECORD& record = CONTROL_getCurrent();
@@ -44,10 +52,12 @@ void PLAYER::UpdateDoors(float seconds)
             if (CONTROL_readAction(record, CONTROL_ACTION::ACTION, CONTROL_PRESSED))
                 m_doors.holdTime = seconds;
         } else if (!CONTROL_readAction(record, CONTROL_ACTION::ACTION, CONTROL_HELD)) {
+            LeaveCover();
             PushDoor();
             door->Open(cell, false, 1);
             m_doors.holdTime = 0;
         } else if ((m_doors.holdTime += seconds) > KICK) {
+            LeaveCover();
             KickDoor();
             m_doors.holdTime = 0;
         }

@@ -36,8 +36,11 @@ void PLAYER::UpdateFloor(float seconds)
         place.z = m_ground.height + m_anim.GetHipHeight();
         m_fall.verticalSpeed = 0;
     }
-    if (!CELL::FindByPosition(place) && !cell)
+    if (m_fall.isAirborne && !portal && !(cell && cell->ContainsPoint(place)) && !CELL::FindByPosition(place)) {
         place = m_fall.lastStand;  // out of all rooms
+        m_fall.verticalSpeed = 0;
+        m_fall.isAirborne = false;
+    }
     m_anim.SetPosition(place);
     UpdateCell(place);
 }

@@ -83,16 +83,16 @@ void PLAYER::StartHeadbutt()
     UIManager::PlayPIP(m_retortPicture);
     if (CAMERA* camera = CAMERAS::GetPlayerCamera())
         camera->SetFov(VIEW * (MATH_PI / 180));
-    if (retort.answer)
-        retort.answer->PlayAtEntity(this);
 }
 
 void PLAYER::RunHeadbutt()
 {
-    constexpr float SHOTS[] = {1.5f, 0.9f}, WIDENING = 0.5f;
+    constexpr float ANSWER = 2, SHOTS[] = {1.5f, 0.9f}, WIDENING = 0.5f;
     const float before = m_headbutt.timer;
     m_headbutt.timer -= m_frameTime;
     const auto hasPassed = [&](float time) { return before > time && m_headbutt.timer <= time; };
+    if (const auto answer = CORPSE_getRetort().answer; answer && hasPassed(ANSWER))
+        answer->PlayAtEntity(this);
     if (m_headbutt.isShot && (hasPassed(SHOTS[0]) || hasPassed(SHOTS[1]))) {
         m_action.holdSeconds = 1;
         m_action.hasShot = true;

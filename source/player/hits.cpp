@@ -130,7 +130,7 @@ void PLAYER::UpdateAlert(float seconds)
 {
     constexpr float LAST = 10;
     if (m_alert.level > 0 && (m_alert.timer -= seconds) <= 0)
-        m_alert = {.level = m_alert.level - 1, .timer = LAST};
+        m_alert = {.level = m_alert.level - 1, .timer = m_alert.level > 1 ? LAST : 0};
     if (const CELL_SECTION* section = CELL_SECTION::GetCurrent())
         m_alert.level = std::max(m_alert.level, section->GetAlert());
 }

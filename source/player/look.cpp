@@ -4,6 +4,7 @@
 
 #include "cameras/camera.h"
 #include "controls/control.h"
+#include "cutscenes/cutscene.h"
 #include "levels/level.h"
 #include "player/player.h"
 #include "program/state.h"
@@ -67,7 +68,8 @@ PLAYER::LOOK_STEP PLAYER::ReadLook(float seconds)
 CROSSHAIR_LOOK PLAYER::ChooseCrosshair() const
 {
     const GunWeapon* const gun = GetGun();
-    if (!gun || m_zoom.isScopeShown)
+    const bool isHiding = m_mode == PLAYER_MODE::COVER && !WantsToAim();
+    if (!gun || m_zoom.isScopeShown || isHiding || CutSceneManager::IsPlaying())
         return CROSSHAIR_LOOK::NONE;
     if (HoldsSniperRifle())
         return CROSSHAIR_LOOK::SNIPER;

@@ -33,6 +33,8 @@ int32_t getRounds(const FURNITURE& item, const WeaponSpec& spec)
 
 void PLAYER::UpdatePickups()
 {
+    for (float* time : {&prompts.ammunitionTime, &prompts.thrownTime})
+        *time = std::max(*time - m_frameTime, 0.0f);
     ReadPickupControls();
     prompts.isAmmunitionLow = IsAmmunitionLow();
     if (!cell)
@@ -204,6 +206,10 @@ bool PLAYER::TakeAnother(const FURNITURE& item, const WeaponSpec& spec)
     prompts.tookRounds |= added > 0;
     prompts.tookWeapon |= isSecond;
     prompts.isGunFull = added == 0 && !isSecond;
+    if (added > 0 && !isSecond && gun != GetGun()) {
+        m_arsenal->SelectWeapon(spec.nameHash, Arsenal::RIGHT);
+        EquipWeapon();
+    }
     return added > 0 || isSecond;
 }
 

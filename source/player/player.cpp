@@ -176,6 +176,8 @@ void PLAYER::SetMode(PLAYER_MODE mode)
 {
     if (m_mode == PLAYER_MODE::COVER && mode != PLAYER_MODE::COVER)
         LeaveCover();
+    if (IsBodyTurned())
+        CommitTurn();
     m_movement.state = STATE_MOVE_RESET;
     m_idle.isFidgeting = false;
     m_mode = mode;

@@ -135,12 +135,15 @@ public:
     Arsenal* GetArsenal() { return m_arsenal.get(); }
     ANIM_LAYERED* GetAnimation() { return &m_anim; }
     ANIM_SPINE* GetSpine() { return &m_spine; }
+    void StowWeapons();
     void SetImmortal(bool on) { health.SetImmortal(on); }
     void SetInfiniteAmmo(bool on) { m_arsenal->SetInfiniteAmmo(on); }
     bool IsWeaponStowed() const { return m_action.isStowed; }
     bool IsCrouched() const { return m_movement.isCrouched; }
     bool IsAiming() const { return m_action.isReady; }
     bool IsBehindCover() const { return m_mode == PLAYER_MODE::COVER; }
+    /// He has come to the wall, and leans against it.
+    bool SettlesInCover() const { return IsBehindCover() && m_cover.state == COVER_SETTLE; }
     bool IsScopeShown() const { return m_zoom.isScopeShown; }
     float GetSecondsSinceHit() const { return m_secondsSinceHit; }
     bool GetBonePosition(int32_t bone, VEC3* position) const override { return m_anim.GetBonePosition(bone, position); }
@@ -212,6 +215,7 @@ private:
     bool MoveCollider(VEC3* place, float height);
     bool UpdateFall();
     void Land();
+    bool CanOpenDoors() const;
     void UpdateDoors(float seconds);
     void PushDoor();
     void BurstDoor(PORTAL& door);
@@ -242,6 +246,8 @@ private:
     void TurnLegs();
     void StartTurn(int32_t degrees);
     void UpdateTurn();
+    void UpdateBodyTurn();
+    bool IsBodyTurned() const { return m_anims.quadrant != 0 || m_anims.bodyTurn != 0; }
     bool IsTurningInPlace() const;
     void CommitTurn();
     void UpdateLean(float scale);
@@ -255,7 +261,6 @@ private:
     bool HasAmmunition() const;
     void TakeInHand(Arsenal::HAND hand);
     void EquipWeapon();
-    void StowWeapons();
     void DrawWeapon();
     void DropWeapon();
     void ToggleSecondGun();
@@ -302,6 +307,7 @@ private:
     void StartThrow();
     void UpdateThrownWeapon();
     void ReleaseThrown();
+    void CancelThrow();
     void EndThrow();
     void UpdateZoom();
     void ResetView();
@@ -387,6 +393,7 @@ private:
 
     // ---- modes/intocover.cpp ----
     void StartApproach();
+    void TurnOnTheWay(float heading, float seconds);
     void UpdateApproach(float seconds);
     void ArriveInCover();
 

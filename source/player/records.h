@@ -231,7 +231,7 @@ struct PLAYER_COVER {
 
     // ---- On the way ----
     VEC3 way = {};
-    float distance = 0, speed = 0, deceleration = 0, turnRate = 0;
+    float distance = 0, speed = 0, deceleration = 0, turnRate = 0, turnTarget = 0;
 
     // ---- The mark where he would stand ----
     bool isSpotVisible = false;

@@ -14,6 +14,7 @@
 #include "console/console.h"
 #include "controls/control.h"
 #include "developer/gameconsole.h"
+#include "frontend/savegames.h"
 #include "levels/level.h"
 #include "levels/levelini.h"
 #include "interface/screens.h"
@@ -148,7 +149,12 @@ void PLAYER::AddWeapon(INIFILE_LINE_DATA* line)
 
 void PLAYER::StartWithWeapon(int32_t slot)
 {
-    if (slot == Arsenal::NO_SLOT || !DEBUG_require(m_arsenal->GetWeapon(slot), "weapon"))
+    if (slot < 0 || slot >= Arsenal::SLOTS) {
+        if (slot != Arsenal::NO_SLOT)
+            DEBUG_printf("PLAYER -> weapon_start: there is no slot %d\n", slot);
+        return;
+    }
+    if (!DEBUG_require(m_arsenal->GetWeapon(slot), "weapon"))
         return;
     m_arsenal->SetCurrentSlot(Arsenal::RIGHT, slot);
     EquipWeapon();
@@ -274,7 +280,8 @@ void PLAYER::LevelStart(bool comesBack)
     player->health.SetHealth(player->health.GetHealth() * player->m_healthStart);
     player->health.SetArmour(player->health.GetArmour() * player->m_armourStart);
     constexpr TINT COMES_BACK = {.seconds = 5, .strength = 20, .red = 128, .green = 128, .blue = 64};
-    if (comesBack && player->ResetArsenal())
+    const bool isLoaded = comesBack && FE_Profile::ApplySelectedSlot();
+    if (comesBack && player->ResetArsenal() && !isLoaded)
         player->StartTint(COMES_BACK);
     if (CAMERA* camera = CAMERAS::GetPlayerCamera()) {
         constexpr VEC3 TO_THE_RIGHT = {-0.27f, 0, 0};  // so he stands left of the crosshair
@@ -294,6 +301,8 @@ void PLAYER::LevelClose()
     PLAYER* const player = MAIN_getPlayer();
     if (player && player->slowMotion.IsActive())
         player->slowMotion.Abort();
+    if (player && player->m_headbutt.isActive)
+        MAIN_setHudAllowed(true);
     if (player && player->m_forbidsShooting)
         GAMECONSOLE_define("DONT_SHOOT", 0, true);
     delete s_players;

@@ -78,6 +78,8 @@ void PLAYER::Fire()
 VEC3 PLAYER::GetShotTarget(Arsenal::HAND hand) const
 {
     constexpr float NEAREST = 0.2f, LEAST_SCATTER = 0.035f, MOST_SCATTER = 0.07f;
+    if (m_headbutt.isActive)
+        return m_headbutt.target;
     const FURNITURE* const model = m_arsenal->GetHandModel(hand);
     const CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (!model || !camera)

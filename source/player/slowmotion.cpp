@@ -41,6 +41,8 @@ void SLOW_MOTION::Start(float seconds)
 {
     constexpr VEC3 GLOW = {1, 0.25f, 0.25f};
     constexpr float GLOW_SECONDS = 30;
+    if (seconds <= 0)
+        return;
     FEEDBACK::Free(m_flash);
     m_remaining = m_duration = seconds;
     m_isEnding = m_isStopped = m_hasAmbience = false;

@@ -109,10 +109,18 @@ void PLAYER::ReleaseThrown()
         m_arsenal->Remove(weapon->GetSpec().nameHash);
 }
 
+/// Something else needs his arms: he keeps what he would have thrown.
+void PLAYER::CancelThrow()
+{
+    if (m_throw.state == PLAYER_THROW::IDLE)
+        return;
+    if (m_arsenal->GetCurrentWeapon(Arsenal::RIGHT) == m_arsenal->GetWeapon(Arsenal::THROWN_SLOT))
+        m_arsenal->Holster(Arsenal::RIGHT);
+    EndThrow();
+}
+
 void PLAYER::EndThrow()
 {
-    m_throw.state = PLAYER_THROW::IDLE;
-    m_throw.isHeard = false;
     if (!m_action.isStowed)
         m_arsenal->RestorePrevious(Arsenal::RIGHT);
     EquipWeapon();

@@ -44,6 +44,8 @@ void PLAYER::EquipWeapon()
     m_action.wantsShot = m_action.hasShot = m_action.wantsReload = false;
     m_action.kind = ACTION_NONE;
     m_action.recoil = 0;
+    m_throw.state = PLAYER_THROW::IDLE;
+    m_throw.isHeard = false;
     if (weapon) {
         const WeaponSpec::CROSSHAIR_STYLE& style = weapon->GetSpec().crosshair;
         m_crosshair.SetStyle(style.baseSize > 0 ? CROSSHAIR_STYLE{style.main, style.inner, style.baseSize, style.spreadSize}

@@ -134,7 +134,7 @@ void GAME::Update(float seconds)
     ENTITY_setStamp(ENTITY_getStamp() + 1);
     AI::UpdateFrame(m_step);
     OUTCOME::UpdateRunning(m_step);
-    if (updateLevel(seconds)) {
+    if (updateLevel(m_step)) {
         updateWorld({.real = seconds, .world = m_step, .particles = isSlow ? seconds * SLOW_MOTION::PARTICLE_PACE : seconds});
         readPause();
     }

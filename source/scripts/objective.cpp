@@ -124,6 +124,7 @@ bool isPlayerEvent(OBJECTIVE_CONDITION& condition)
         {"pickupweapon"_name, OBJECTIVE::TOOK_WEAPON},
         {"pickupfurn"_name, OBJECTIVE::TOOK_FURNITURE},
         {"pickupgame"_name, OBJECTIVE::TOOK_GAME_BOX},
+        {"npcdies"_name, OBJECTIVE::SOMEBODY_DIED},
         {HASHNAME(0x1928A75Du), OBJECTIVE::KILL_RACK_FULL},  // levels know these two by their numbers only
         {HASHNAME(0x15CE55C1u), OBJECTIVE::KILL_RACK_SECOND},
     };
@@ -132,7 +133,7 @@ bool isPlayerEvent(OBJECTIVE_CONDITION& condition)
             return s_objectives->events & event;
     const PLAYER* const player = MAIN_getPlayer();
     if (condition.name == "cover"_name)
-        return player && player->IsBehindCover();
+        return player && player->SettlesInCover();
     if (condition.name == "unarmed"_name)
         return player && !player->IsDead() && player->IsWeaponStowed();
     if (condition.name == "armed"_name)

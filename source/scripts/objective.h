@@ -24,7 +24,7 @@ struct OBJECTIVE_CONDITION {
 class OBJECTIVE
 {
 public:
-    /// What the player did in this step.
+    /// What happened in this step, mostly by the player.
     enum EVENT : uint32_t {
         FIRED = 1,
         TOOK_HEALTH = 2,
@@ -35,6 +35,7 @@ public:
         TOOK_GAME_BOX = 0x40,
         KILL_RACK_FULL = 0x80,     ///< He has killed so many that the world may slow down,
         KILL_RACK_SECOND = 0x100,  ///< or enough for a short time of it.
+        SOMEBODY_DIED = 0x200,
     };
 
     static void LevelOpen();

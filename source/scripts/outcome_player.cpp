@@ -74,6 +74,7 @@ public:
             player->ClaimScript();
         player->ClearScript();
         m_elapsed = 0;
+        s_newest = this;
         Start(*player);
     }
     void Update(float seconds) final
@@ -83,14 +84,15 @@ public:
         const bool isDown = !player || player->GetMode() == PLAYER_MODE::DOWN;
         m_elapsed += seconds;
         const bool isLate = m_seconds >= FOR_EVER && m_elapsed >= m_seconds;
-        if (!isDown && !isLate && !player->IsScriptDone())
+        const bool isReplaced = s_newest != this;
+        if (!isDown && !isLate && !isReplaced && !player->IsScriptDone())
             return;
-        if (!isDown)
+        if (!isDown && !isReplaced)
             End(*player);
-        if (player) {
+        if (player && !isReplaced)
             player->ClearScript();
+        if (player)
             player->ReleaseScript();
-        }
         m_isRunning = false;
         OUTCOME_removeUpdate(*this);
     }
@@ -98,6 +100,8 @@ public:
 private:
     virtual void Start(PLAYER& player) = 0;
     virtual void End(PLAYER& /*player*/) {}
+
+    static constinit inline const OUTCOME* s_newest = nullptr;  ///< It has him; only compared.
 
     float m_seconds;  ///< Below 0: until he is done.
     float m_elapsed = 0;

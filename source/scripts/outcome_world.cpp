@@ -441,7 +441,7 @@ public:
             piece->SetHidden(m_verb == "unspawn"_name);
         else if (m_verb == "delete"_name)
             piece->flags |= ENTITY_FLAG_DELETE;
-        else
+        else if (!(piece->flags & FURNITURE_HIDDEN))  // it would fall for ever
             piece->Activate();
     }
 

@@ -89,7 +89,7 @@ void TRIGGER::Update(float)
     const PLAYER* const player = MAIN_getPlayer();
     const bool isInside = player && m_isEnabled && !player->IsDead() && Touches(player->GetPosition()) &&
                           GAMECONSOLE_isNotDefinedHash("DONT_TRIP_TRIGGERS"_name);
-    if (s_areShown || QVN_EDITOR::Shows(QVN_EDITOR::SHOW_TRIGGERS))
+    if (QVN_EDITOR::Shows(QVN_EDITOR::SHOW_TRIGGERS) || (s_areShown && IsNearPlayer()))
         Draw(isInside);
     if (!isInside)
         m_isOccupied = false;
@@ -105,14 +105,16 @@ void TRIGGER::Fire()
 
 // ---- For those who make levels --------------------------------------------------------------------------------------
 
-/// Only where the player is, or what is behind the opening in which he stands.
-void TRIGGER::Draw(bool isInside) const
+/// Where he is, or behind the opening in which he stands.
+bool TRIGGER::IsNearPlayer() const
 {
     const PLAYER* const player = MAIN_getPlayer();
-    const bool isNear = player && (cell == player->cell ||
-                                   (player->portal && cell == player->portal->GetOther(player->cell)));
-    if (!isNear)
-        return;
+    return player &&
+           (cell == player->cell || (player->portal && cell == player->portal->GetOther(player->cell)));
+}
+
+void TRIGGER::Draw(bool isInside) const
+{
     const DRAW_COLOUR colour = !m_isEnabled ? DRAW_RED : !m_hasFired ? DRAW_MAGENTA : isInside ? DRAW_GREEN : DRAW_BLUE;
     CONSTRAINTS::DrawPrimitive(*m_shape, colour);
     DBG_printAtWorld(m_shape->position, 0, "%s", GetName());

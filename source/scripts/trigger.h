@@ -39,6 +39,7 @@ private:
     static void RunCommand(INIFILE_LINE_DATA* line);
     void RunCommandHere(const char* verb);
     bool Touches(const VEC3& player) const;
+    bool IsNearPlayer() const;
     void Draw(bool isInside) const;
 
     HASHNAME m_list;

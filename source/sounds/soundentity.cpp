@@ -111,13 +111,9 @@ void SOUND_ENTITY::Update(float seconds)
         return;
     constexpr float PATIENCE = 1;  // he may turn back
     const VEC3 ears = camera->GetPosition();
-    if (VEC3_distanceSq(&ears, &m_position) > m_squaredRange) {
-        m_secondsAway += seconds;
-        m_isAudible = m_isAudible && m_secondsAway <= PATIENCE;
-    } else {
-        m_secondsAway = 0;
-        m_isAudible = IsHeardFrom(camera->GetCell());
-    }
+    const bool isAway = VEC3_distanceSq(&ears, &m_position) > m_squaredRange;
+    m_secondsAway = isAway ? m_secondsAway + seconds : 0;
+    m_isAudible = (!isAway || (m_isAudible && m_secondsAway <= PATIENCE)) && IsHeardFrom(camera->GetCell());
     Apply();
     if (QVN_EDITOR::IsActive())
         DBG_drawSphere(m_isAudible ? DBG_COLOUR{0, 255, 0} : DBG_COLOUR{255, 0, 0}, m_position, 0.25f);

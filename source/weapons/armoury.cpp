@@ -60,6 +60,12 @@ void readName(void* field, INIFILE_LINE_DATA* line)
     *static_cast<HASHNAME*>(field) = HASHNAME(line->GetArg(0));
 }
 
+void readWeaponName(void* field, INIFILE_LINE_DATA* line)
+{
+    if (line->HasValues(1))
+        readName(field, line);
+}
+
 void readSound(void* field, INIFILE_LINE_DATA* line)
 {
     if (line->HasValues(1))
@@ -118,9 +124,9 @@ constexpr INIFILE_KEYWORD PROJECTILE_KEYS[] = {
     {},
 };
 constexpr INIFILE_KEYWORD AMMO_KEYS[] = {
-    {"Sample",   INI_TYPE::Function, readSound, offsetof(AmmoBoxSpec, sound)},
-    {"NumClips", INI_TYPE::Int,      1,         offsetof(AmmoBoxSpec, clips)},
-    {"Weapon",   INI_TYPE::Function, readName,  offsetof(AmmoBoxSpec, weapon)},
+    {"Sample",   INI_TYPE::Function, readSound,      offsetof(AmmoBoxSpec, sound)},
+    {"NumClips", INI_TYPE::Int,      1,              offsetof(AmmoBoxSpec, clips)},
+    {"Weapon",   INI_TYPE::Function, readWeaponName, offsetof(AmmoBoxSpec, weapon)},
     {},
 };
 constexpr INIFILE_KEYWORD HEALTH_KEYS[] = {

@@ -13,6 +13,7 @@
 #include "developer/dbg.h"
 #include "developer/gameconsole.h"
 #include "furniture/furniture.h"
+#include "npcs/corpse.h"
 #include "npcs/npc.h"
 #include "player/player.h"
 #include "program/state.h"
@@ -63,6 +64,7 @@ public:
     bool Fly(float seconds);  ///< False: it has ended.
     void End();
     const VEC3& GetDirection() const { return m_hit.direction; }
+    CELL* GetCell() const { return m_cell; }
 
     LINKEDLIST<FLYING_BULLET>::LINK link;
 
@@ -284,7 +286,7 @@ void FLYING_BULLET::TestDoors(const CELL& cell, const CELL_WALK& walk, STEP& ste
     for (const PORTAL* portal : cell.portals)
         if (portal && walk.HasNewDoors(*portal))
             for (FURNITURE* door : portal->GetDoors())
-                if (door->material->RollChance())
+                if (door != m_ignored && door->material->RollChance())
                     Test(*door, door->material, step);
 }
 
@@ -295,7 +297,10 @@ void FLYING_BULLET::TestEntities(const CELL& cell, STEP& step) const
         if (entity == m_ignored || (isPerson && BULLET::ShooterClass(*entity) == m_hit.shooter))
             continue;
         const bool isThing = entity->type == CELLENTITY_FURNITURE || entity->type == CELLENTITY_CAR;
-        const COLLISMATERIAL* material = isThing ? static_cast<LOOSE_OBJECT&>(*entity).material : nullptr;
+        const auto* thing = isThing ? static_cast<const LOOSE_OBJECT*>(entity) : nullptr;
+        if (thing && thing->holder)
+            continue;
+        const COLLISMATERIAL* material = thing ? thing->material : nullptr;
         if (entity->type != CELLENTITY_FURNITURE || material->RollChance())
             Test(*entity, material, step);
     }
@@ -306,6 +311,8 @@ void FLYING_BULLET::Test(CELLENTITY& entity, const COLLISMATERIAL* material, STE
     HIT_RESULT place;
     if (!entity.HitTest(step.start, step.end, true, &place))
         return;
+    if (entity.type == CELLENTITY_CORPSE)
+        Cribs::ApplyShot(static_cast<CORPSE&>(entity).rig, {step.start, step.end - step.start}, *m_hit.projectile);
     const float part = std::sqrt(VEC3_distanceSq(&place.point, &step.start) / VEC3_distanceSq(&step.end, &step.start));
     if (part > step.nearest)
         return;
@@ -481,7 +488,7 @@ bool BULLET::Start(const GunSpec& gun, const BULLET_START& start)
                   start.ignored);
     if (start.flags & BULLET_NO_MUZZLE)
         return true;
-    SHOTS_showMuzzle({cell, start.muzzle, effect, origin, bullet->GetDirection(), &gun, isFixed});
+    SHOTS_showMuzzle({bullet->GetCell(), start.muzzle, effect, origin, bullet->GetDirection(), &gun, isFixed});
     if (isPlayer)
         SHOTS_ejectCase(effect, bullet->GetDirection());
     return true;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "base/maths/random.h"
 #include "base/strings/strings.h"
@@ -25,9 +26,6 @@
 #include "world/iterate.h"
 
 namespace {
-
-/// On furniture that the first waves have reached; the second ones hurt it once more.
-constexpr uint32_t REACHED = 0x200000;
 
 /// What makes a piece of furniture go off. The waves grow by frames, so that a blast looks alike on all machines.
 class MISSILE : public FURNITURE_MOVER
@@ -54,7 +52,7 @@ private:
     void ShowBlast(const FURNITURE& piece);
 
     void SpreadWaves(FURNITURE& piece);
-    void EndPass(const FURNITURE& piece);
+    void EndPass();
     bool IsInWave(float distance) const { return m_inner < distance && distance < m_outer; }
     void Blast(const FURNITURE& piece, CELLENTITY& entity);
     void BlastFurniture(const FURNITURE& piece, FURNITURE& other, float distance);
@@ -73,13 +71,14 @@ private:
     bool m_isSecondPass = false, m_isOverWater = false;
     bool m_isTouching = false;  ///< Its sound has played.
     bool m_hasLeftHand = false;
+    std::vector<const FURNITURE*> m_reached;  ///< By the first waves; the second ones hurt it once more. Only compared.
     AUDIO_VOICED_PARAMS m_blastSound, m_bounceSound;
 };
 
-/// Stops with the player: nothing goes off in cut scenes.
+/// Stops with the player: nothing goes off in cut scenes, or when he is dead.
 bool MISSILE::Update(FURNITURE& piece, float seconds)
 {
-    if (!PLAYER::IsControllable())
+    if (!PLAYER::IsControllable() || MAIN_getPlayer()->IsDead())
         return true;
     if (m_state != FUSE && m_hidesModel) {
         piece.SetVisible(false);
@@ -157,7 +156,7 @@ const MissileSpec::IMPACT* MISSILE::FindSurface(const FURNITURE& piece)
     const MissileSpec::IMPACT& impact = m_isOverWater                    ? m_spec.water
                                         : ground == COLLISMATERIAL::SOFT ? m_spec.mud
                                                                          : m_spec.solid;
-    return impact.blastSound.IsBound() ? &impact : nullptr;
+    return impact.isGiven ? &impact : nullptr;
 }
 
 // ---- The blast ------------------------------------------------------------------------------------------------------
@@ -195,7 +194,7 @@ void MISSILE::SpreadWaves(FURNITURE& piece)
 {
     constexpr float FIRST_STEP = 0.8f, SECOND_STEP = 0.4f;
     if (m_inner >= m_radius)
-        EndPass(piece);
+        EndPass();
     if (m_state != WAVES)
         return;
     for (CELLENTITY_ITERATE around(piece.cell, ITERATE_NEIGHBOURS); CELLENTITY* entity = around.Next();)
@@ -206,7 +205,7 @@ void MISSILE::SpreadWaves(FURNITURE& piece)
     m_outer += step;
 }
 
-void MISSILE::EndPass(const FURNITURE& piece)
+void MISSILE::EndPass()
 {
     constexpr float FIRST_WAVE = 0.4f;
     if (!m_isSecondPass) {
@@ -217,9 +216,6 @@ void MISSILE::EndPass(const FURNITURE& piece)
         return;
     }
     m_state = AFTERMATH;
-    for (CELLENTITY_ITERATE around(piece.cell, ITERATE_NEIGHBOURS | ITERATE_TYPE, CELLENTITY_FURNITURE);
-         CELLENTITY* entity = around.Next();)
-        entity->flags &= ~REACHED;
 }
 
 void MISSILE::Blast(const FURNITURE& piece, CELLENTITY& entity)
@@ -228,7 +224,7 @@ void MISSILE::Blast(const FURNITURE& piece, CELLENTITY& entity)
     const float distance = std::sqrt(VEC3_distanceSq(&place, &other));
     switch (entity.type) {
     case CELLENTITY_FURNITURE:
-        if (IsInWave(distance))
+        if (IsInWave(distance) && !static_cast<FURNITURE&>(entity).holder)
             BlastFurniture(piece, static_cast<FURNITURE&>(entity), distance);
         break;
     case CELLENTITY_NPC:
@@ -253,7 +249,8 @@ void MISSILE::BlastFurniture(const FURNITURE& piece, FURNITURE& other, float dis
     constexpr float OVER_GROUND = 0.1f;
     const VEC3 place = piece.GetPosition();
     if (m_isSecondPass) {
-        if (other.flags & REACHED && other.ApplyDamage(m_spec.damage, FURNITURE_DAMAGE_BLAST))
+        const bool wasReached = std::ranges::find(m_reached, &other) != m_reached.end();
+        if (wasReached && other.ApplyDamage(m_spec.damage, FURNITURE_DAMAGE_BLAST))
             other.flags |= ENTITY_FLAG_DELETE;
         return;
     }
@@ -262,10 +259,9 @@ void MISSILE::BlastFurniture(const FURNITURE& piece, FURNITURE& other, float dis
                                                                        .end = other.GetBoundingSphere().centre,
                                                                        .cell = piece.cell,
                                                                        .seenBy = SEEN_BY_ALL});
-    other.flags &= ~REACHED;
     if (!isReached)
         return;
-    other.flags |= REACHED;
+    m_reached.push_back(&other);
     if (other.ApplyDamage(m_spec.damage, FURNITURE_DAMAGE_IMPACT))
         other.flags |= ENTITY_FLAG_DELETE;
     PushFurniture(place, other, distance);

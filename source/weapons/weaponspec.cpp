@@ -1,6 +1,7 @@
 #include "weapons/weaponspec.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstddef>
 #include <cstring>
 
@@ -150,6 +151,7 @@ void readImpact(void* field, INIFILE_LINE_DATA* line)
     auto& impact = *static_cast<MissileSpec::IMPACT*>(field);
     if (!line->HasValues(VALUES))
         return;
+    impact.isGiven = true;
     impact.effect = PARTICLESYS::GetEffectReference(line->GetArg(0), line->GetInt(2));
     impact.blastSound.SetUpper(line->GetArg(3), line->GetArg(4));
     if (line->GetCount() == VALUES_WITH_BOUNCE)
@@ -312,7 +314,7 @@ void GunSpec::Check()
     } needed[] = {
         {"MuzzleVelocity", muzzleVelocity, 300}, {"RateOfFire", secondsPerRound, 0.1f}, {"ReloadTime", reloadTime, 10}};
     for (const auto& [keyword, value, standard] : needed)
-        if (value <= 0) {
+        if (!(value > 0) || std::isinf(value)) {
             DEBUG_printf("ARMOURY:WARNING: Gun '%s' needs a %s above 0\n", name, keyword);
             value = standard;
         }

@@ -129,6 +129,7 @@ class MissileSpec : public WeaponSpec
 public:
     /// What is seen and heard on a kind of ground.
     struct IMPACT {
+        bool isGiven = false;
         PARTICLE_EFFECT* effect = nullptr;
         AUDIO_PARAMS blastSound, bounceSound;
     };

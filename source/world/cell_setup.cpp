@@ -200,15 +200,37 @@ void CELL::SetScene(VQ_CONTEXT_STD_SCENE* itsScene)
     flags = (flags & ~CELL_LOADING) | CELL_PRESENT;
 }
 
+/// Which of its records are still somewhere: boxes and weapons stay when a cell is streamed out, and so does what was
+/// pushed into the next room.
+static std::vector<bool> findSurvivors(const CELL& home, uint32_t records)
+{
+    std::vector<bool> isThere(records);
+    for (const HASHNAME kind : {"Furniture"_name, "Pickup"_name}) {
+        ENTITY_MANAGER* const manager = ENTITY_MANAGER::FindManager(kind);
+        if (!manager)
+            continue;
+        for (LINKEDLIST<ENTITY>::PASS pass(manager->GetEntities()); const ENTITY* entity = pass.Next();) {
+            const auto& piece = static_cast<const FURNITURE&>(*entity);
+            if (piece.home == &home && !piece.IsDying() && piece.homeRecord < records)
+                isThere[piece.homeRecord] = true;
+        }
+    }
+    return isThere;
+}
+
 void CELL::LoadFurniture(const INSTANCE_FILE& file)
 {
     const CELL_MEMORY_COUNT count(*this, "FURNITURE");
-    furnitureCreated = furnitureAlive = 0;
+    const std::vector<bool> isThere = findSurvivors(*this, file.GetCount());
+    furnitureCreated = furnitureAlive = static_cast<int32_t>(std::ranges::count(isThere, true));
     for (uint32_t i = 0; i < file.GetCount(); ++i) {
+        if (isThere[i])
+            continue;
         FURNITURE* const piece = FURNITURE::CreateInstance(this, file.GetInstance(i));
         if (!piece)
             continue;
         piece->home = this;
+        piece->homeRecord = i;
         ++furnitureCreated;
         ++furnitureAlive;
     }

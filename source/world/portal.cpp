@@ -192,6 +192,11 @@ void PORTAL::ColourDoors()
 
 // ---- Doors ----------------------------------------------------------------------------------------------------------
 
+void PORTAL::ForgetDoor(const FURNITURE* door)
+{
+    doorCount = static_cast<int32_t>(std::remove(doors, doors + doorCount, door) - doors);
+}
+
 bool PORTAL::Open(const CELL* from, bool force, float speed)
 {
     if (!force && flags & PORTAL_LOCKED)

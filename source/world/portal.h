@@ -47,6 +47,7 @@ public:
     static PORTAL* FindByHash(HASHNAME name);
     static PORTAL* FindByName(const char* name) { return FindByHash(HASHNAME(name)); }
 
+    void ForgetDoor(const FURNITURE* door);  ///< It is gone.
     bool Open(const CELL* from, bool force, float speed);  ///< False when it is locked.
     bool CloseDoors(bool force);
     void SetDoorAngle(float degrees);

@@ -12,6 +12,7 @@ namespace {
 struct MACHINE {
     DWORD state;          ///< Of the service; 0: there is none.
     int stopQueries = 0;  ///< So often it says that it still stops.
+    int lateQueries = 0;  ///< So often before that it says that it still runs.
     bool hasKey = true;
     DWORD flags = 0;
     std::string done = {};
@@ -35,6 +36,10 @@ SC_HANDLE OpenServiceA(SC_HANDLE, const char* name, DWORD)
 
 BOOL QueryServiceStatus(SC_HANDLE, SERVICE_STATUS* status)
 {
+    if (s_machine.state == SERVICE_STOP_PENDING && s_machine.lateQueries-- > 0) {
+        status->dwCurrentState = SERVICE_RUNNING;
+        return true;
+    }
     if (s_machine.state == SERVICE_STOP_PENDING && s_machine.stopQueries-- <= 0)
         s_machine.state = SERVICE_STOPPED;
     status->dwCurrentState = s_machine.state;
@@ -106,6 +111,7 @@ TEST(InstallTest, LeavesTheInterfaceAloneAndStartsTheService)
         {{.state = 0}, "end"},
         {{.state = SERVICE_RUNNING}, "stop key start automatic close end"},
         {{.state = SERVICE_START_PENDING, .stopQueries = 2}, "stop key start automatic close end"},
+        {{.state = SERVICE_RUNNING, .lateQueries = 1}, "stop key start automatic close end"},
         {{.state = SERVICE_STOPPED}, "key start automatic close end"},
         {{.state = SERVICE_RUNNING, .hasKey = false}, "stop start automatic close end"},
         {{.state = SERVICE_RUNNING, .flags = 0xC002}, "stop write key start automatic close end", 0x4002},

@@ -38,6 +38,8 @@ void AI_STATE_ATTACH::Update(float, const AI_STATE_CONFIG&)
     const PLAYER* const player = MAIN_getPlayer();
     if (car)
         SEAT_place(m_npc, *car, SEAT::BACK);
+    else if (m_vehicle)
+        GetOff();
     if (!m_vehicle || !player)
         return;
     AI& brain = m_npc.brain;
@@ -50,6 +52,15 @@ void AI_STATE_ATTACH::Update(float, const AI_STATE_CONFIG&)
         Shoot(player->GetPosition());
     else
         m_npc.Play(NPC_ACTION::READY);
+}
+
+void AI_STATE_ATTACH::GetOff()
+{
+    m_vehicle = {};
+    m_npc.collisionTypeMask |= 1u << CELLENTITY_CAR;
+    m_npc.movement.isAttached = m_npc.stance.isCrouched = false;
+    SEAT_leave(m_npc);
+    m_npc.Play(NPC_ACTION::STAND);
 }
 
 void AI_STATE_ATTACH::Shoot(const VEC3& player)

@@ -16,6 +16,7 @@ public:
     void Update(float seconds, const AI_STATE_CONFIG& config) override;
 
 private:
+    void GetOff();
     void Shoot(const VEC3& player);
 
     HASHNAME m_vehicle;  ///< It may be deleted under him.

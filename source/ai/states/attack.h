@@ -14,6 +14,7 @@ public:
     using AI_STATE_COVER::AI_STATE_COVER;
     void Enter(const AI_STATE_CONFIG& config) override;
     void Update(float seconds, const AI_STATE_CONFIG& config) override;
+    void Exit() override;
 
 private:
     enum STEP {
@@ -39,6 +40,7 @@ private:
     // ---- mountedgun.cpp ----
     void FixedGun();
     bool TakeUpGun();
+    void ShowHeldGun();
 
     bool m_isLocked = false;
     bool m_isMoving = false;  ///< To another place along a wide cover.

@@ -128,13 +128,16 @@ void AI_STATE_COVER::TurnTo(float heading)
     m_npc.SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, m_npc.GetHeading(), heading, RATE));
 }
 
+/// Who has risen over a low one looks round its sides now.
 void AI_STATE_COVER::SwitchSides()
 {
     const NAVCOVER* const cover = GetCover();
-    if (!cover || !((cover->kneelLeft && cover->kneelRight) || (cover->standLeft && cover->standRight)))
+    const bool kneels = cover && cover->kneelLeft && cover->kneelRight;
+    if (!kneels && !(cover && cover->standLeft && cover->standRight))
         return;
     m_leansLeft = !m_leansLeft;
-    m_npc.SetCoverStance(*cover, m_leansLeft);
+    m_npc.stance.cover = kneels ? NPC::STANCE::KNEELING : NPC::STANCE::STANDING;
+    m_npc.stance.leansLeft = m_leansLeft;
 }
 
 void AI_STATE_COVER::LeaveStance()

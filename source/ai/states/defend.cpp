@@ -74,7 +74,8 @@ void AI_STATE_DEFEND::HoldPosition()
     AI& brain = m_npc.brain;
     if (std::exchange(m_isNew, false))
         m_held = m_npc.GetPosition();
-    brain.AimSpine();
+    if (brain.target.IsKnown())
+        brain.AimSpine();
     if (m_wantsOther && NAVNODE::SetExists(m_nodes))
         return SetStep(FIND_FARTHER_COVER);
     if (std::exchange(m_wantsReload, false))
@@ -194,7 +195,7 @@ void AI_STATE_DEFEND::ShootFromCover()
                 return;
         }
         if (brain.CanThrow())
-            brain.StartThrow();
+            return brain.StartThrow();  // he leans back after it
     }
     m_npc.Play(NPC_ACTION::LEAN_BACK);
     SetStep(IN_COVER);

@@ -32,14 +32,31 @@ bool AI_STATE_ATTACK::TakeUpGun()
     return true;
 }
 
+/// Away from the mount one sees what he fires.
+void AI_STATE_ATTACK::ShowHeldGun()
+{
+    Arsenal& arsenal = m_npc.GetArsenal();
+    FURNITURE* const held = arsenal.GetHandModel(Arsenal::RIGHT);
+    if (held && arsenal.GetCurrentHold(Arsenal::RIGHT) == HOLD_FIXED)
+        held->SetHidden(!m_npc.IsActive());
+}
+
+void AI_STATE_ATTACK::Exit()
+{
+    ShowHeldGun();
+    AI_STATE_COVER::Exit();
+}
+
 void AI_STATE_ATTACK::FixedGun()
 {
     constexpr int32_t GUNNER = 319;  // from his left to his right
     constexpr float MOST = 45;
     NAVCOVER& cover = *m_node->cover;
     FURNITURE* const gun = cover.GetFixedGun();
-    if (!gun || (std::exchange(m_isNew, false) && !TakeUpGun()))
+    if (!gun || (std::exchange(m_isNew, false) && !TakeUpGun())) {
+        ShowHeldGun();
         return SetStep(STANDING_COVER);
+    }
     const float base = MTX_getYaw(&cover.GetGunMatrix()) * 57.295776f;
     const float wanted =
         m_npc.brain.target.IsKnown() ? ANGLE_wrap(m_npc.brain.GetTargetHeading() - base + 180) - 180 : 0;

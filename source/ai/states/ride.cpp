@@ -129,6 +129,8 @@ void AI_STATE_RIDE::Update(float, const AI_STATE_CONFIG& config)
     if (!car || (m_step == GETTING_OUT && isOver)) {
         if (car)
             car->CloseSection(m_place.section, CLOSING);
+        else
+            SEAT_leave(m_npc);
         Collide(true);
         m_npc.brain.RaiseEvent(AI_EVENT_ID::ARRIVED);
         m_step = NOWHERE;

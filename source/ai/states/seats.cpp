@@ -28,3 +28,12 @@ void SEAT_place(NPC& npc, const CCar& car, SEAT seat)
                     ANGLE_wrap(angles.z + 180)};
     anim->SetPosition(SEAT_getPosition(car, seat));
 }
+
+void SEAT_leave(NPC& npc)
+{
+    ANIM* const anim = npc.GetAnim();
+    if (!anim)
+        return;
+    anim->angles.x = anim->angles.y = 0;
+    npc.MoveTo(anim->GetPosition());
+}

@@ -14,8 +14,12 @@ constexpr COVER_CLIPS AIM = {74, 73};
 
 constexpr float PUSHED = 0.5f, LET_GO = 0.2f, PUSHED_AT_EDGE = 0.8f, QUICK = 0.0666667f;
 
+/// To the right. The free camera has it for itself.
 float readStick()
 {
+    const CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    if (!camera || camera->GetControl() == CAMERA_CONTROL::FREE)
+        return 0;
     const CONTROL_RECORD& record = CONTROL_getCurrent();
     return CONTROL_readAction(record, CONTROL_ACTION::RIGHT, CONTROL_HELD) -
            CONTROL_readAction(record, CONTROL_ACTION::LEFT, CONTROL_HELD);
@@ -28,13 +32,13 @@ float readStick()
 void PLAYER::EnterCover()
 {
     constexpr int32_t WHOLE_BODY = 34;
-    if (m_mode == PLAYER_MODE::COVER || m_melee.state != PLAYER_MELEE::NONE)
+    if (m_mode == PLAYER_MODE::COVER || m_melee.state != PLAYER_MELEE::NONE || IsMovementLocked())
         return;
     UpdateCoverSpot();
     if (!m_cover.isSpotVisible)
         return;
     ResetView();
-    m_anims.quadrant = 0;
+    CancelThrow();
     m_action.kind = ACTION_NONE;
     m_action.holdSeconds = 0;
     m_action.wantsShot = m_action.hasShot = false;
@@ -179,12 +183,14 @@ void PLAYER::RunCoverState()
 void PLAYER::RestInCover()
 {
     const float stick = readStick();
-    ProbeCoverWall(m_cover.side, false);
+    const WALL_TEST wall = ProbeCoverWall(m_cover.side, false);
     if (WantsToAim()) {
         m_cover.bodyTurn = 180;
         m_cover.exposedFrame = 8;
         return StartCoverState(COVER_AIM, RISE[m_cover.side], 0);
     }
+    if (!m_anim.IsPlayingAnim(GetCoverClip(IDLE[m_cover.side].high)))  // he holds another weapon now
+        PlayCover(IDLE[m_cover.side], 0.1f);
     if (std::abs(stick) <= PUSHED || m_action.kind != ACTION_NONE)
         return;
     const int32_t side = stick > 0;
@@ -192,6 +198,9 @@ void PLAYER::RestInCover()
         m_cover.side = side;
         return StartCoverState(side ? COVER_TURN_RIGHT : COVER_TURN_LEFT, FACE[side], 0);
     }
+    if (wall == WALL_BLOCKED)
+        return;
+    m_cover.blocked = 0;
     StartCoverState(COVER_MOVE_LEFT + side, MOVE[side], 0.0333f);
 }
 

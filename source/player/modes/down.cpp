@@ -21,15 +21,17 @@ void PLAYER::FallDown(float seconds)
 {
     constexpr float VANISHING = 1;
     AI::AllowShooting(false);
-    MAIN_setPauseLocked(true);
-    if (m_mode == PLAYER_MODE::MOUNTED)
+    if (m_gun.piece)
         DismountGun();
+    if (m_headbutt.isActive)
+        EndHeadbutt();
     slowMotion.End();
     MAIN_screenFadeIn(FADE_HUD, 0, VANISHING);
     SOUND_StopSoundImmediate(m_speech);
     UIManager::StopPIP();
+    MAIN_setPauseLocked(true);  // which the end of a picture takes back
     ResetView();
-    m_headbutt.isActive = m_look.isEnabled = m_acceptsHits = false;
+    m_look.isEnabled = m_acceptsHits = false;
     m_melee.state = PLAYER_MELEE::NONE;
     m_action.kind = ACTION_NONE;
     m_anim.StopOverlay(1);

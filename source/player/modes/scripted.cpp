@@ -28,6 +28,8 @@ void PLAYER::ResumeControl()
 {
     if (m_mode == PLAYER_MODE::DOWN)
         return;
+    if (m_gun.piece)
+        DismountGun();
     ClearScript();
     m_modeBeforeScript = PLAYER_MODE::STANDARD;
     SetMode(PLAYER_MODE::STANDARD);

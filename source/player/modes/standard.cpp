@@ -84,13 +84,14 @@ void PLAYER::UpdateMovementControls()
     if (!camera)
         return;
     PLAYER_STICK stick;
-    if (!m_fall.isAirborne && camera->GetControl() != CAMERA_CONTROL::FREE) {
+    const bool hasControl = !m_fall.isAirborne && camera->GetControl() != CAMERA_CONTROL::FREE;
+    if (hasControl) {
         stick = ReadStick();
         UpdateZoom();
         SmoothCameraOffsets();
         UpdateCrouching();
     }
-    if (CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::COVER, CONTROL_PRESSED) != 0 && !m_fall.isAirborne)
+    if (hasControl && CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::COVER, CONTROL_PRESSED) != 0)
         EnterCover();
     if (m_mode == PLAYER_MODE::STANDARD)
         UpdateMovement(stick.x, stick.y);
@@ -167,9 +168,9 @@ bool PLAYER::Run()
         (!isRunning && m_headbutt.isActive))
         return false;
     const bool isArmedRun = m_anims.slots[PLAYER_ANIM_ARMED_RUN] && !AreArmsFree();
-    const int32_t gait = m_anims.slots[isArmedRun           ? PLAYER_ANIM_ARMED_RUN
-                                       : m_alert.level > 0 ? PLAYER_ANIM_ALERT_RUN
-                                                           : PLAYER_ANIM_RUN];
+    const int32_t gait = m_anims.slots[m_alert.level > 0 ? PLAYER_ANIM_ALERT_RUN
+                                       : isArmedRun      ? PLAYER_ANIM_ARMED_RUN
+                                                         : PLAYER_ANIM_RUN];
     const bool isEnding = m_anim.base.GetCurrent() == gait && m_anim.base.GetNext() >= 0;
     if (isEnding)
         m_anim.base.FinishBlend();
@@ -200,6 +201,8 @@ bool PLAYER::Run()
 void PLAYER::Sidestep(PLAYER_ANIM step, const SIDESTEP& how)
 {
     SetMoveState(STATE_MOVE_STRAFE);
+    if (IsBodyTurned())
+        CommitTurn();
     if (!m_anim.IsPlayingAnim(m_anims.slots[step]))
         m_anim.Play(m_anims.slots[step], {.flags = REPLACE, .blendSeconds = how.blendSeconds});
     if (m_water.isWading) {
@@ -280,6 +283,8 @@ void PLAYER::StopMoving(const PLAYER_STICK& stick)
 {
     m_movement.turnRate = m_movement.ramp = 0;
     UpdateLean(0);
+    if (IsBodyTurned())
+        CommitTurn();
     switch (m_movement.state) {
     case STATE_MOVE_STOP: UpdateIdle(stick.deflection); break;
     case STATE_MOVE_RUN: PlayIdle(0.3333333f); break;
@@ -322,7 +327,7 @@ void PLAYER::StopAction()
     m_idle.timer = 0;
     m_action.kind = ACTION_NONE;
     m_action.wantsShot = m_action.hasShot = false;
-    m_throw.state = PLAYER_THROW::IDLE;
+    CancelThrow();
 }
 
 // ---- Standing -------------------------------------------------------------------------------------------------------

@@ -131,6 +131,10 @@ TEST_F(FightTest, TheMountedGunFollowsItsTarget)
         EXPECT_NEAR(MTX_getYaw(&gun.GetMatrix()) * 180 / MATH_PI, heading, 3);
         EXPECT_EQ(guard.GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining < rounds, fires) << heading;
     }
+    const FURNITURE& held = *guard.GetArsenal().GetHandModel(Arsenal::RIGHT);
+    EXPECT_TRUE(held.flags & FURNITURE_HIDDEN) << "one sees that on the mount";
+    guard.brain.ForceState(AI_STATE_ID::CUTSCENE, nullptr);
+    EXPECT_FALSE(held.flags & FURNITURE_HIDDEN);
 }
 
 TEST_F(FightTest, WhoComesCloseIsStruck)

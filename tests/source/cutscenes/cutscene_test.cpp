@@ -184,9 +184,12 @@ TEST_F(CutSceneTest, TypesALetterAtATime)
     EXPECT_EQ(text.GetShown(), u"Li");
     text.Update(10);  // one, however long the frame was
     EXPECT_EQ(text.GetShown(), u"Lig");
-    for (int i = 0; i < 30; ++i)
-        text.Update(1);
-    EXPECT_EQ(text.GetShown(), u"Light the\nseventh\nlamp");
+    for (const char* time : {"first", "second"}) {
+        for (int i = 0; i < 30; ++i)
+            text.Update(1);
+        EXPECT_EQ(text.GetShown(), u"Light the\nseventh\nlamp") << time;
+        text.Reset();
+    }
 }
 
 }  // namespace

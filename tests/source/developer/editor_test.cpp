@@ -145,6 +145,11 @@ TEST_F(EditorTest, MakesMovesAndDeletes)
 
     Send(5, "crate2", "[furniture crate2]\npos = 2, 3, 0\n");
     EXPECT_FALSE(FURNITURE::Find("crate2"_name)) << "replaced by nothing";
+    FURNITURE* const held = FURNITURE::Find("crate3"_name);
+    held->holder = MAIN_getPlayer();
+    Send(4, "crate3");
+    EXPECT_EQ(FURNITURE::Find("crate3"_name), held) << "his hand still has it";
+    held->holder = nullptr;
     Send(4, "crate3");
     EXPECT_FALSE(FURNITURE::Find("crate3"_name));
     Send(4, "crate3");

@@ -5,6 +5,7 @@
 #include "tests/support/people_test.h"
 #include "velomat/rigs/rig.h"
 #include "world/cell.h"
+#include "world/portal.h"
 
 using testing::HasSubstr;
 
@@ -122,6 +123,20 @@ TEST_F(FurnitureTest, HiddenThingsWaitWhereTheyAre)
     EXPECT_EQ(crate.GetPosition().z, 1.5f);
 }
 
+TEST_F(FurnitureTest, RoomsAreFurnishedOnce)
+{
+    CELL& yard = *CELL::FindByPosition({0, 4, 1});
+    INSTANCE_FILE file;
+    file.Load(LEVEL_FILE("cells\\%s.ins", yard.name).path, MEM_TOPDOWN);
+    ASSERT_GT(file.GetCount(), 1u);
+    const uint32_t before = ENTITY_getCount();
+    const int32_t alive = yard.furnitureAlive;
+    FURNITURE::FindAny(HASHNAME(file.GetInstance(0).name))->Destroy();
+    yard.LoadFurniture(file);
+    EXPECT_EQ(ENTITY_getCount(), before) << "only what was gone comes back";
+    EXPECT_EQ(yard.furnitureAlive, alive);
+}
+
 TEST_F(FurnitureTest, MovesOnAWay)
 {
     FURNITURE& crate = Put("c", "crate", {0, 4, 1}, {1, 1, 2});
@@ -133,9 +148,26 @@ TEST_F(FurnitureTest, MovesOnAWay)
 
     move.secondsLeft = 1;
     crate.StartMove(&move);
+    Step(0.2f);
     crate.RequestWake();
-    Step(0.5f);
-    EXPECT_NEAR(crate.GetPosition().x, 1, 0.05f) << "a hit ends the move";
+    const VEC3 place = crate.GetPosition();
+    Step(0.2f);
+    EXPECT_EQ(crate.GetPosition().x, place.x) << "a push ends its way";
+}
+
+TEST_F(FurnitureTest, DoorsExplodeAndLeaveTheWayOpen)
+{
+    const auto hasDoor = [](const PORTAL& portal) { return portal.doorCount > 0; };
+    PORTAL& portal = *std::ranges::find_if(PORTAL::GetAll(), hasDoor);
+    FURNITURE_DEF& kind = const_cast<FURNITURE_DEF&>(portal.doors[0]->GetDefinition());
+    kind.hasExplosion = true;
+    kind.explosion = "grenade"_name;
+    for (FURNITURE* leaf : portal.GetDoors()) {
+        leaf->ApplyDamage(100, FURNITURE_DAMAGE_IMPACT);
+        EXPECT_TRUE(leaf->mover);
+    }
+    Step(8);
+    EXPECT_TRUE(portal.flags & PORTAL_FULLY_OPEN);
 }
 
 TEST_F(FurnitureTest, HangsFromItsHook)

@@ -142,6 +142,10 @@ TEST_F(HudTest, HintsAndTheTrackerComeAndGo)
     Show(0.5f);
     EXPECT_EQ(Get("tracker").colour.a, 0.5f);
     EXPECT_FLOAT_EQ(Get("tracker").fill.x, 0.4f);
+    hud->HandleEvent(UI_EVENT::Leave);  // a pause
+    hud->HandleEvent(UI_EVENT::Enter);
+    Show(0);
+    EXPECT_EQ(ListShown({"tracker", "trackerframe", "trackerlabel"}), "tracker trackerframe trackerlabel ");
     hud->HideTracker();
     Show(0.6f);
     EXPECT_EQ(ListShown({"tracker", "trackerframe", "trackerlabel"}), "");

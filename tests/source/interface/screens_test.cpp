@@ -4,6 +4,7 @@
 #include "base/input/keyboard.h"
 #include "interface/controller.h"
 #include "interface/menu.h"
+#include "interface/overlay.h"
 
 using testing::HasSubstr;
 
@@ -214,4 +215,27 @@ TEST_F(MenuTest, AnEmptyMenuHasNothingToChoose)
     menu.Update(1);
     menu.ResetCurrent();
     EXPECT_EQ(menu.GetCurrent(), nullptr);
+}
+
+/// Without boxes "accept" answers, but neither the press that opened the question nor a click.
+TEST_F(ScreensTest, QuestionsWaitForAnAnswerOfTheirOwn)
+{
+    CONTROL_mainOpen(writeFile("control.ini", "[pckey_settings]\ninvert_y = 0, 0\n[pckey_navigation]\n"
+                                              "ACCEPT = KEY_ENTER, MOUSE_LBUTTON\n"));
+    constexpr uint32_t LEFT = 1;
+    CONTROL_RECORD& record = CONTROL_getRecord(0);
+    KEYBOARD_EVENT enter = {KEY_ENTER, 0};
+    const auto update = [&](bool isPressed, uint32_t mouse) {
+        INPUT_messageHandler(isPressed ? KEYBOARD_DOWN : KEYBOARD_UP, &enter);
+        CONTROL_update();
+        record.mousePressed = mouse;
+        OVERLAY::UpdateActive();
+        return OVERLAY::GetActive() != nullptr;
+    };
+    new OVERLAY([](OVERLAY& overlay) { return overlay.GetAnswer() == OVERLAY::None; });
+    EXPECT_TRUE(update(true, 0)) << "it opened the question";
+    EXPECT_TRUE(update(false, 0));
+    EXPECT_TRUE(update(false, LEFT));
+    EXPECT_FALSE(update(true, 0));
+    CONTROL_mainClose();
 }

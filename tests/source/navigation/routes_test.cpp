@@ -146,6 +146,7 @@ TEST_F(RoutesTest, LeavesOutWhatDoesNotFit)
         MakeRoute("r" + std::to_string(i) + "_", 2);
     WAYPOINT_SPLINE::LevelOpen();
     EXPECT_THAT(log(), HasSubstr("Too many Waypoint Splines in this Level! The Limit is 96!\n"));
+    EXPECT_THAT(log(), HasSubstr("no room for route "));
     EXPECT_EQ(WAYPOINT_SPLINE::Find("long")->GetWaypointCount(), 64);
     EXPECT_THAT(log(), HasSubstr("route long is full, 'long64' is left out"));
     EXPECT_EQ(WAYPOINT_SPLINE::Find("round")->GetWaypointCount(), 64);

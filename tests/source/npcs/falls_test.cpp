@@ -4,6 +4,7 @@
 #include "npcs/corpse.h"
 #include "scenery/gamecontext.h"
 #include "tests/support/whole_game_test.h"
+#include "weapons/projectile.h"
 #include "world/cell.h"
 
 namespace {
@@ -59,6 +60,7 @@ protected:
 
     static ANIM* MakeFigure(const FALL& fall, CELL* cell, int32_t frames)
     {
+        const ANM_TIME_SCOPE time(FRAME);
         auto* figure = new ANIM_LAYERED;
         CHARS_LoadModel(nullptr, *figure, nullptr, "DACE"_name);
         GAMECONTEXT_addModel(GAMECONTEXT_WORLD, figure->model.GetRenderModel());
@@ -76,7 +78,6 @@ protected:
     static WORST Drop(const FALL& fall, int32_t frames)
     {
         constexpr float CALM_SECONDS = 1;
-        const ANM_TIME_SCOPE time(FRAME);
         CELL* cell = CELL::FindByPosition(fall.feet + VEC3{0, 0, 0.5f});
         ANIM* figure = MakeFigure(fall, cell, frames);
         CORPSE* corpse =
@@ -116,6 +117,27 @@ TEST_F(FallTest, PeopleFallLikePeople)
             EXPECT_LT(worst.depth, 0.06f) << fall.name << i;
             EXPECT_LT(worst.shaking, fall.mostShaking) << fall.name << i;
         }
+}
+
+TEST_F(FallTest, SpeedAndShotsMoveWhoFalls)
+{
+    const auto findWay = [](const char* clip, float mass) {
+        const FALL fall = {clip, {-13, 5, 0}, 180, clip};
+        CELL* cell = CELL::FindByPosition(fall.feet + VEC3{0, 0, 0.5f});
+        ANIM* figure = MakeFigure(fall, cell, 20);
+        const VEC3 start = figure->GetBoneWorldPosition(ANIM_BONE_SKEL_HIPS);
+        CORPSE* corpse = CORPSE::Create({.name = "runner", .animation = figure, .cell = cell});
+        Projectile bullet("bullet");
+        bullet.mass = mass;
+        Cribs::ApplyShot(corpse->rig, {start, {0, 1, 0}}, bullet);
+        for (int32_t i = 0; i < 20; ++i)
+            Cribs::Update(FRAME);
+        const VEC3 way = figure->GetBoneWorldPosition(ANIM_BONE_SKEL_HIPS) - start;
+        corpse->Destroy();
+        return std::hypot(way.x, way.y);
+    };
+    EXPECT_GT(findWay("RUN", 0), findWay("STAND", 0) + 0.3f);
+    EXPECT_GT(findWay("STAND", 2), findWay("STAND", 1) * 1.2f);
 }
 
 }  // namespace

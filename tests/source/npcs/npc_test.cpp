@@ -153,16 +153,70 @@ TEST_F(NpcTest, GeneratorsCopyPeople)
     pattern.SetActive(false);
     pattern.death.leavesNothing = true;
     pattern.health = 1;
+    pattern.movement.cannotFall = true;
     NPC& copy = *NPC::CreateFromGenerator("copy", "wave"_name, pattern);
     EXPECT_EQ(copy.health, 100);
     EXPECT_EQ(copy.weaponry.kind, WEAPON_CLASS::SHOTGUN);
     EXPECT_TRUE(copy.weaponry.hasThrown);
     EXPECT_FALSE(copy.death.leavesNothing);
+    EXPECT_TRUE(copy.movement.cannotFall);
     EXPECT_EQ(copy.brain.GetStateId(), AI_STATE_ID::COWER);
     EXPECT_EQ(copy.GetHeading(), 40);
     EXPECT_EQ(copy.GetGroup()->GetMemberCount(), 1);
     const VEC3 place = pattern.GetPosition(), its = copy.GetPosition();
     EXPECT_LT(VEC3_distanceSq(&place, &its), 0.01f);
+}
+
+TEST_F(NpcTest, ACopyOfAGunnerKeepsHisGun)
+{
+    NPC& pattern = Make("pattern", std::string(PLACE) + "weapon = mossberg");
+    Arsenal& arsenal = pattern.GetArsenal();
+    arsenal.AddWeapon("M60"_name);
+    arsenal.SelectWeapon("M60"_name, Arsenal::RIGHT);
+    ASSERT_TRUE(arsenal.GetCurrentWeapon(Arsenal::RIGHT));
+    EXPECT_EQ(NPC::CreateFromGenerator("copy", {}, pattern)->weaponry.kind, WEAPON_CLASS::SHOTGUN);
+}
+
+TEST_F(NpcTest, OnlyWhoIsThereIsInTheWay)
+{
+    NPC &walker = Make("walker", PLACE), &other = Make("other", "pos = -4 5.2 0");
+    StepFrame();
+    const MTX spine = walker.GetAnim()->GetBoneWorldMatrix(ANIM_BONE_SKEL_SPINE);
+    for (const bool isThere : {true, false, true}) {
+        other.SetActive(isThere);
+        walker.collider.Reset();
+        VEC3 place = walker.GetPosition();
+        walker.collider.Move(&walker, spine, &place);
+        place.y -= 0.4f;
+        walker.collider.Move(&walker, spine, &place);
+        EXPECT_EQ(walker.collider.GetTouched().size(), isThere);
+    }
+    const NPC& actor = *NPC::CreatePlayerDouble(*MAIN_getPlayer());
+    EXPECT_EQ(actor.collider.capsule.radius, walker.collider.capsule.radius);
+    EXPECT_EQ(actor.collider.capsule.length, walker.collider.capsule.length);
+}
+
+TEST_F(NpcTest, ABlowThatHeSurvivesIsNoKill)
+{
+    for (const bool isDeadly : {false, true}) {
+        NPC& npc = Make("guard", std::string(PLACE) + "affiliation = rival");
+        StepFrame();
+        const float score = CORPSE::GetKillRack();
+        npc.ApplyMeleeHit({.damage = isDeadly ? 1000.0f : 10.0f, .heading = 0, .point = {}, .attacker = {},
+                           .isArmed = true, .isStealthy = false});
+        npc.ApplyDamage(1000);
+        EXPECT_EQ(CORPSE::GetKillRack() > score, isDeadly);
+        Step(0.1f);
+    }
+}
+
+TEST_F(NpcTest, WhoLooksForNobodyKeepsLookingThere)
+{
+    NPC& npc = Make("guard", PLACE);
+    npc.SetLookTarget({.kind = NPC_LOOK::AT_POINT, .point = {1, 2, 3}});
+    npc.SetLookTarget({.kind = NPC_LOOK::AT_NPC, .entity = "nobody"_name});
+    StepFrame();
+    EXPECT_EQ(npc.brain.look.point.y, 2);
 }
 
 TEST_F(NpcTest, WhoLeavesTheWorldIsGone)

@@ -30,7 +30,11 @@ TEST_F(RetortTest, AWoundedManRisesAndCanBeFinished)
 
     player.health.SetHealth(20);
     const float score = CORPSE::GetKillRack();
-    corpse->ApplyHit({.point = corpse->GetPosition(), .direction = {1, 0, 0}}, nullptr);
+    const HIT hit = {.point = corpse->GetPosition(), .direction = {1, 0, 0}};
+    corpse->ApplyHit(hit, nullptr);
+    const float finished = CORPSE::GetKillRack();
+    corpse->ApplyHit(hit, nullptr);
+    EXPECT_EQ(CORPSE::GetKillRack(), finished) << "once, though a shotgun has many pellets";
     Step(3);
     EXPECT_NEAR(getHead(), lying, 0.15f) << "and sinks back";
     EXPECT_GT(player.health.GetHealth(), 20);

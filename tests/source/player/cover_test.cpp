@@ -9,9 +9,9 @@ using enum CONTROL_ACTION;
 class CoverTest : public PlayerTest
 {
 protected:
-    void Begin(float distance)
+    void Begin(float distance, float aside = 0)
     {
-        GetPlayer().SetPosition({-4.3f, 4 - distance, 1}, 180);
+        GetPlayer().SetPosition({-4.3f + aside, 4 - distance, 1}, 180);
         CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
         Step(0.3f);
         for (int i = 0; i < 40; ++i) {  // he looks at the foot of the wall
@@ -67,6 +67,43 @@ TEST_F(CoverTest, RisesToFireAndSlidesToTheEnd)
     EXPECT_TRUE(GetPlayer().IsBehindCover());
     EXPECT_GT(GetPlayer().GetPosition().x, -4.2f);
     EXPECT_LT(GetPlayer().GetPosition().x, -3.4f) << "the wall ends at -3.6";
+}
+
+/// He turns on the way. Only when his clip has turned him round, his heading flips.
+TEST_F(CoverTest, ComesAtAnAngleWithoutAJerk)
+{
+    for (const float distance : {1.2f, 3.0f, 3.8f}) {
+        Begin(distance, distance * 0.7f);
+        Tap(COVER);
+        ASSERT_TRUE(GetPlayer().IsBehindCover()) << distance;
+        for (int frame = 0; frame < 150; ++frame) {
+            const float before = GetPlayer().GetHeading();
+            StepFrame();
+            EXPECT_LT(std::abs(std::remainder(GetPlayer().GetHeading() - before, 180.0f)), 12) << distance << ", " << frame;
+        }
+        EXPECT_LT(ANGLE_difference(GetPlayer().GetHeading(), 0), 2);
+        Tap(COVER);
+        Step(0.5f);
+    }
+}
+
+/// Who goes to the wall in the middle of a throw keeps the grenade, and can shoot.
+TEST_F(CoverTest, EndsAThrow)
+{
+    Begin(2);
+    const Arsenal& arsenal = *GetPlayer().GetArsenal();
+    const int32_t rounds = arsenal.GetCurrentRounds(Arsenal::RIGHT);
+    Hold(THROW_ITEM);
+    Step(0.3f);
+    Tap(COVER);
+    Release(THROW_ITEM);
+    EXPECT_TRUE(GetPlayer().IsBehindCover());
+    EXPECT_EQ(arsenal.GetCurrentRounds(Arsenal::RIGHT), rounds) << "his gun is in his hand again";
+    Step(2);
+    Hold(ATTACK);
+    EXPECT_TRUE(StepUntil(0.7f, [&] { return arsenal.GetCurrentRounds(Arsenal::RIGHT) < rounds; }));
+    Release(ATTACK);
+    EXPECT_EQ(arsenal.GetMissileWeapon(Arsenal::THROWN_SLOT)->count, 3);
 }
 
 }  // namespace

@@ -97,4 +97,13 @@ TEST_F(FeelTest, WallsNeverHideHim)
     }
 }
 
+TEST_F(FeelTest, ComesBackFromOutsideAllRooms)
+{
+    const VEC3 start = GetPlayer().GetPosition();
+    GetPlayer().GetAnimation()->SetPosition(start + VEC3{0, 0, -50});
+    Step(1);
+    const VEC3 way = GetPlayer().GetPosition() - start;
+    EXPECT_LT(VEC3_length(&way), 0.5f);
+}
+
 }  // namespace

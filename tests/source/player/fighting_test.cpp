@@ -56,6 +56,25 @@ TEST_F(FightingTest, HitsWhatTheCrosshairPointsAt)
     Release(ATTACK);
 }
 
+TEST_F(FightingTest, RunsAwayAfterAShot)
+{
+    GetPlayer().SetPosition({2, 12, 1}, 180);
+    Tap(ATTACK);
+    Step(1.5f);
+    const VEC3 start = GetPlayer().GetPosition();
+    int32_t changes = 0, animation = -1;
+    Hold(BACKWARD);
+    for (int frame = 0; frame < 120; ++frame) {
+        StepFrame();
+        changes += std::exchange(animation, GetPlayer().GetAnimation()->base.GetCurrent()) != animation;
+    }
+    Release(BACKWARD);
+    const VEC3 way = GetPlayer().GetPosition() - start;
+    EXPECT_LT(way.y, -6);
+    EXPECT_LT(std::abs(way.x), 1.5f);
+    EXPECT_LT(changes, 8);
+}
+
 TEST_F(FightingTest, ReloadsAndPutsAway)
 {
     const int32_t all = GetGun().RoundsRemaining + GetGun().ClipsRemaining;

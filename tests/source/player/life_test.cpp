@@ -1,3 +1,4 @@
+#include "frontend/savegames.h"
 #include "levels/levelfiles.h"
 #include "scripts/outcome.h"
 #include "tests/support/player_test.h"
@@ -38,6 +39,28 @@ TEST_F(LifeTest, DiesAndComesBack)
     EXPECT_EQ(arsenal.GetCurrentRounds(Arsenal::RIGHT), 12);
     EXPECT_FALSE(arsenal.FindWeapon("sniper"_name));
     EXPECT_EQ(arsenal.GetMissileWeapon(Arsenal::THROWN_SLOT)->count, 3);
+}
+
+TEST_F(LifeTest, ALoadedGameGivesBackWhatHeHad)
+{
+    PLAYER_SAVE& save = MAIN_getGame()->GetPlayerSave();
+    GetPlayer().health.SetArmour(35);
+    GetPlayer().GetArsenal()->AddWeapon("sniper"_name);
+    save.Snapshot();
+    save.section = save.checkpointSection = 1;  // this level has none
+    SAVE_SLOT& slot = FE_SaveGame::GetSlot(0);
+    slot.record = {.level = 7, .player = save};
+    MAIN_getGame()->ResetPlayerSave();
+    FE_SaveGame::Select(&slot);
+    for (const char* start : {"loaded", "restarted"}) {
+        LEVEL::RequestChange(1, LEVEL_RESTART);
+        StepFrame();
+        WaitForLevel();
+        EXPECT_EQ(GetPlayer().health.GetArmour(), 35) << start;
+        EXPECT_TRUE(GetPlayer().GetArsenal()->FindWeapon("sniper"_name)) << start;
+    }
+    slot.record = {};
+    FE_SaveGame::StartNewGame();
 }
 
 /// Whatever moves him, and whatever he does: at last he is free again.

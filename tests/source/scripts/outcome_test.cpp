@@ -3,6 +3,7 @@
 
 #include "developer/gameconsole.h"
 #include "levels/levelfiles.h"
+#include "player/player.h"
 #include "program/state.h"
 #include "scripts/objective.h"
 #include "scripts/trigger.h"
@@ -120,6 +121,23 @@ TEST_F(OutcomeTest, EightCommandsRunAtOnceAndLeaveInTheirTime)
     for (int frame = 0; frame < 40; ++frame)
         OUTCOME::UpdateRunning(1.0f / 30);
     OUTCOME::RunNamedList("one more");
+}
+
+TEST_F(OutcomeTest, ANewWalkReplacesTheOldOne)
+{
+    Add("there", {"player walk 0 8 0 300"});
+    Add("here", {"player walk 3 4 0 300"});
+    PLAYER& player = *MAIN_getPlayer();
+    const VEC3 place = player.GetPosition();
+    OUTCOME::RunNamedList("there");
+    OUTCOME::RunNamedList("here");
+    for (int frame = 0; frame < 3; ++frame)
+        OUTCOME::UpdateRunning(1.0f / 30);
+    EXPECT_EQ(player.GetPosition().y, place.y) << "he is not put where the old one led";
+    EXPECT_FALSE(player.IsScriptDone());
+    OUTCOME::UpdateRunning(20);
+    EXPECT_EQ(player.GetPosition().y, 4);
+    EXPECT_NE(player.GetMode(), PLAYER_MODE::SCRIPTED);
 }
 
 TEST_F(OutcomeTest, MemoryIsOneBlockAndEndsWithTheLevel)

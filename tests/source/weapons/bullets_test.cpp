@@ -151,6 +151,14 @@ TEST_F(BulletTest, AHundredFlyAtOnce)
     EXPECT_TRUE(BULLET::Start(m_gun, start));
 }
 
+TEST_F(BulletTest, WhatSomebodyHoldsStopsNoShot)
+{
+    TARGET_BALL* ball = AddBall({8, 4, 1});
+    m_things.CreateEntity<SOLID_CRATE>(VEC3{5, 4, 1}, VEC3{1, 1, 1})->holder = ball;
+    Shoot({2, 4, 1}, {8, 4, 1});
+    EXPECT_EQ(ball->hits.size(), 1u);
+}
+
 TEST_F(BulletTest, IronThrowsShotsBackOnce)
 {
     COLLISMATERIAL iron;

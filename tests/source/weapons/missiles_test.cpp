@@ -33,6 +33,9 @@ TEST_F(MissileTest, BurnsItsFuseAndHurtsOnce)
     MAIN_getPlayer()->ClaimScript();  // nothing goes off in cut scenes
     Step(3);
     MAIN_getPlayer()->ReleaseScript();
+    MAIN_getPlayer()->health.SetHealth(0);  // nor when he is dead
+    Step(3);
+    MAIN_getPlayer()->health.SetHealth(100);
     Step(1.9f);
     EXPECT_EQ(near.health, 200);
     Step(0.3f);
@@ -41,6 +44,19 @@ TEST_F(MissileTest, BurnsItsFuseAndHurtsOnce)
     EXPECT_TRUE(HasEntity("grenade"));
     Step(2.4f);
     EXPECT_FALSE(HasEntity("grenade"));
+}
+
+TEST_F(MissileTest, IsSeenOverWaterToo)
+{
+    const auto& effects = ENTITY_MANAGER::FindManager("PARTICLESYS"_name)->GetEntities();
+    MAIN_getPlayer()->SetPosition({-25, 8, 0});
+    Step(0.5f);
+    for (const char* name : {"grenade", "molotov"}) {
+        Throw(name, {-14.8f, 3.3f, 0.1f});  // a puddle
+        const auto before = effects.GetCount();
+        EXPECT_TRUE(StepUntil(4, [&] { return effects.GetCount() > before; })) << name;
+        Step(3);
+    }
 }
 
 TEST_F(MissileTest, GoesOffOnContactButNotInTheHand)

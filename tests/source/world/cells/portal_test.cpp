@@ -31,8 +31,8 @@ protected:
     }
     ~PortalTest() override
     {
-        for (FURNITURE* leaf : m_gate->GetDoors())
-            leaf->Destroy();
+        while (m_gate->doorCount > 0)
+            m_gate->doors[0]->Destroy();
         VQ_MODEL_destroy(std::exchange(m_model.original, nullptr));
     }
     void Wait(float seconds) { m_gate->Update(seconds, ++m_stamp); }
@@ -134,6 +134,18 @@ TEST_F(PortalTest, IsOpenWhenItsDoorsAreShot)
     EXPECT_TRUE(VQ_MODEL_isEnabled(m_gate->doors[1]->GetModel()));
     m_gate->doors[1]->flags |= ENTITY_FLAG_DELETE;
     m_gate->UpdateDoorVisibility();
+    EXPECT_TRUE(m_gate->IsPassable());
+}
+
+TEST_F(PortalTest, ForgetsADoorThatIsGone)
+{
+    FURNITURE* const right = m_gate->doors[1];
+    m_gate->doors[0]->Destroy();
+    EXPECT_THAT(m_gate->GetDoors(), testing::ElementsAre(right));
+    Wait(0.1f);
+    EXPECT_FALSE(m_gate->IsPassable()) << "one leaf is left";
+    right->Destroy();
+    Wait(0.1f);
     EXPECT_TRUE(m_gate->IsPassable());
 }
 

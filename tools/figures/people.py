@@ -1,0 +1,276 @@
+"""Makes the meshes and textures of the people: python3 people.py OUTPUT_FOLDER [NAME...]"""
+import os, sys
+sys.path.insert(0, os.path.dirname(os.path.abspath(__file__)))
+from sdf import *
+from heads import *
+
+# ---- Clothes. Joints are those of person.bones ------------------------------------------------------------------------
+SKIN = (208, 156, 124)
+
+def trousers(b, colour, boots=(58,44,36), loose=1.0):
+    for s in (1, -1):
+        b.add(loft([(.10,s*.092,.018,.060*loose,.068*loose),(.20,s*.091,.014,.060*loose,.066*loose),(.34,s*.090,.012,.062*loose,.068*loose),(.49,s*.090,-.002,.064*loose,.070*loose),
+                    (.68,s*.090,.000,.078*loose,.088),(.84,s*.089,.004,.090,.108),(.94,s*.080,.006,.092,.112)], 2.2), colour, soft=.012)
+        b.add(cone((s*.091,.016,.14),(s*.091,.018,.06),.050,.050), boots, soft=.004)
+        b.add(box((s*.094,-.055,.026),(.030,.100,.006), .022), boots, soft=.010)
+        b.add(ellipsoid((s*.095,-.120,.050),(.050,.075,.034)), boots, soft=.02)
+        b.add(box((s*.094,-.065,.010),(.040,.122,.001), .011), tuple(c * .55 for c in boots), soft=.002)
+    b.add(loft([(.84,0,.010,.110,.105),(.92,0,.008,.158,.118),(1.00,0,.004,.150,.112)], 2.4), colour, soft=.03)
+
+def trunk(b, colour, rows, wide=1.0):
+    b.add(loft([(z, 0, y, w * wide, d) for z, y, w, d in rows], 2.5), colour, soft=.004)
+
+def sleeves(b, colour, thick=1.0, cuff=None, square=0., soft=.04):
+    """square: shoulders of a man who carries things"""
+    for s in (1, -1):
+        b.add(cone((s*.030,.012,1.425),(s*.160,.004,1.379 + square*.020),.052,.054 + square*.008), colour, soft=soft)
+        b.add(cone((s*.170,0,1.383 + square*.010),(s*.373,0,1.207),(.060 + square*.005)*thick,.053*thick), colour, soft=soft)
+        b.add(cone((s*.373,0,1.207),(s*.530,0,1.050),.053*thick,.046*thick), colour, soft=.02)
+        if cuff: b.add(cone((s*.500,0,1.080),(s*.533,0,1.047),.050*thick,.049*thick), cuff, soft=.003)
+        b.add(cone((s*.52,0,1.06),(s*.550,0,1.030),.027,.027), SKIN, soft=.004, skin=True)
+
+def neck(b, skin=SKIN, thick=.054):
+    b.add(cone((0,.022,1.40),(0,.010,1.545),thick+.004,thick), skin, soft=.012, skin=True)
+
+def collar(b, colour, radius=.076, thick=.021, z=1.452):
+    b.add(ring((0,.014,z), radius, thick, (1.0,.96), -.20), colour, soft=.012)
+
+COAT = [(.845,.010,.196,.150),(.93,.008,.184,.142),(1.04,.004,.170,.130),(1.17,.002,.178,.132),(1.30,.002,.188,.134),(1.38,.006,.176,.116),(1.435,.012,.128,.086),(1.475,.014,.076,.070)]
+SHIRT = [(.958,.008,.162,.122),(1.04,.004,.152,.116),(1.17,.002,.162,.120),(1.30,.002,.174,.122),(1.38,.006,.164,.106),(1.435,.012,.118,.080),(1.470,.014,.070,.066)]
+
+def belt(b, colour, w, d, y=.006):
+    b.add(loft([(.952,0,y,w+.005,d+.005),(.990,0,y,w+.005,d+.005)], 2.5, .004), colour, soft=.001)
+
+# ---- Paint ----------------------------------------------------------------------------------------------------------
+def wave(x, seed=0):
+    return sum(np.sin(x * f + seed * 1.7 + i) / (i + 1) for i, f in enumerate((1, 2.3, 4.1))) / 2
+
+def cloth(q, colour, skin, amount=.07):
+    """folds and dirt"""
+    x, y, z = q.T
+    fold = wave(z * 38 + np.abs(x) * 26 + y * 14, 1) * .6 + wave(z * 71 - x * 33, 2) * .4
+    grain = np.sin(x * 2900) * np.sin(z * 2700) * .25
+    return colour * (1 + amount * (fold + grain) * ~skin)[:, None]
+
+def line(colour, d, width, dark, share=.8, skin=None):
+    m = share * np.exp(-(d / width) ** 2)
+    return mix(colour, dark, m if skin is None else m * ~skin)
+
+def button(colour, x, z, at, size, metal):
+    r = np.hypot(x - at[0], z - at[1])
+    colour = mix(colour, tuple(c * .35 for c in metal), smooth(size * 1.45, size * 1.1, r))
+    colour = mix(colour, metal, smooth(size, size * .8, r))
+    return mix(colour, (255,244,214), smooth(size * .45, 0, np.hypot(x - at[0] + size * .3, z - at[1] - size * .3)) * .8)
+
+def boots_dirt(q, colour, skin):
+    return mix(colour, (96,84,70), .35 * smooth(.06, .0, q[:, 2]) * ~skin)
+
+def sailor_coat(metal, dark, jersey):
+    def paint(q, n, colour, skin):
+        x, y, z = q.T; colour = boots_dirt(q, cloth(q, colour, skin), skin); front = (n[:, 1] < .1) & ~skin
+        trunk = front & (z > .845) & (z < 1.47) & (np.abs(x) < .20 - np.clip(z - 1.33, 0, 1) * .3)
+        c = colour[trunk]; tx, tz = x[trunk], z[trunk]
+        # the jersey, lapels beside it, the edge where the coat closes, two rows of buttons, pockets
+        rise = np.clip((tz - 1.215) / .22, 0, 1); vee = .058 * rise; lap = vee + .052 * smooth(0, .45, rise) * smooth(1.06, .75, rise)
+        c = mix(c, jersey, smooth(.003, -.001, np.abs(tx) - vee) * (tz > 1.215))
+        c = mix(c, dark, .55 * smooth(.002, -.002, np.abs(tx) - lap) * smooth(-.002, .002, np.abs(tx) - vee) * (tz > 1.215))
+        for edge in (vee, lap): c = line(c, np.abs(tx) - edge, .0030, tuple(v * .6 for v in dark), .9 * (tz > 1.22))
+        c = line(c, tx + .050 * smooth(1.215, 1.19, tz), .0028, dark, .85 * (tz < 1.215))
+        for row in range(4):
+            for s in (1, -1): c = button(c, tx, tz, (s * .052 if s > 0 else -.030, 1.165 - row * .075), .0115, metal)
+        for s in (1, -1):
+            c = line(c, np.maximum(np.abs(tx - s * .115) - .040, np.abs(tz - .985 + s * tx * .12) - .002), .004, dark, .9)
+        colour[trunk] = c
+        back = ~skin & (n[:, 1] > .1) & (z > .845) & (z < 1.40) & (np.abs(x) < .19)
+        c = colour[back]; c = line(c, x[back], .0022, dark, .7); c = line(c, np.abs(z[back] - 1.055) - .018, .0026, dark, .8)
+        for s in (1, -1): c = button(c, x[back], z[back], (s * .05, 1.055), .010, metal)
+        colour[back] = c
+        colour = line(colour, z - .862, .0025, dark, .6 * (np.abs(x) < .22), skin)
+        return colour
+    return paint
+
+def stripes(a, b):
+    def paint(q, n, colour, skin):
+        x, y, z = q.T; arm = np.abs(x) > .205 - np.clip(1.36 - z, 0, 1) * .05
+        along = np.where(arm, (np.abs(x) * .72 - z * .70), z)
+        m = smooth(-.15, .15, np.sin(along * 2 * np.pi / .052)) * ~skin * ((z > .95) | arm)
+        colour = np.where((m > 0)[:, None], mix(colour, b, m), colour)
+        return boots_dirt(q, cloth(q, colour, skin), skin)
+    return paint
+
+def waistcoat(cloth_colour, shirt, metal, dark):
+    def paint(q, n, colour, skin):
+        x, y, z = q.T; ax = np.abs(x); colour = boots_dirt(q, cloth(q, colour, skin), skin)
+        front = ~skin & (n[:, 1] < .1) & (ax < .19) & (z > .93)
+        c = colour[front]; tx, tz = x[front], z[front]
+        vee = np.abs(tx) < .075 * np.clip((tz - 1.22) / .20, 0, 1)
+        c = mix(c, shirt, vee * 1.); c = line(c, np.abs(np.abs(tx) - .075 * np.clip((tz - 1.22) / .20, 0, 1)), .003, dark, .8 * (tz > 1.215))
+        c = line(c, tx + .012, .002, dark, .8 * (tz < 1.22))
+        for i in range(5): c = button(c, tx, tz, (.002, 1.195 - i * .050), .0075, metal)
+        for s in (1, -1): c = line(c, np.maximum(np.abs(tx - s * .095) - .030, np.abs(tz - 1.07) - .0015), .003, dark, .8)
+        colour[front] = c
+        return colour
+    return paint
+
+def both(*paints):
+    def paint(q, n, colour, skin):
+        for p in paints: colour = p(q, n, colour, skin)
+        return colour
+    return paint
+
+# ---- Hats and hair --------------------------------------------------------------------------------------------------
+def wool_cap(b, colour, dark):
+    crown, tip = ellipsoid((0,.020,.150),(.0835,.1010,.0920)), ellipsoid((0,.042,.222),(.0500,.0560,.0320))
+    def cap(p): return np.maximum(smooth_min(crown(p), tip(p), .04), (.150 + (p[..., 1] - .02) * -.16 - p[..., 2]))
+    b.add(cap, colour, soft=.001)
+    b.add(ring((0,.016,.1535), .0815, .0125, (1.0,1.19), .16), dark, soft=.002)
+
+def rain_hat(b, colour, dark):
+    b.add(ellipsoid((0,.012,.176),(.0860,.1020,.0740)), colour, soft=.001)
+    def brim(p):     # a flat cone, longer behind
+        q = p - np.array([0, .022, .182]); r = np.hypot(q[..., 0], q[..., 1] / 1.10)
+        sheet = np.abs(q[..., 2] + (r - .08) * .30 + (r - .08) ** 2 * .9) * .9 - .0065
+        return np.maximum(sheet, np.maximum(r - .180, .070 - r) * .9)
+    b.add(brim, colour, soft=.012)
+    b.add(ring((0,.014,.193), .0840, .0055, (1.0,1.17)), dark, soft=.002)
+
+def hair(colour, line_=.165, back=.035, sides=.075, grey=0):
+    def paint(q, n, c, skin):
+        x, y, z = q.T
+        edge = np.where(y < -.02, line_, np.where(y < .012, sides + .015, back)) + wave(x * 160 + y * 90) * .004
+        m = smooth(-.004, .004, z - edge - np.clip(-.02 - y, 0, .02) * 1.2) * skin
+        ear = np.exp(-(((y - .014) / .018) ** 4 + ((z - .096) / .028) ** 4)) * (np.abs(x) > .073)
+        strands = .82 + .25 * np.sin(np.arctan2(x, y - .02) * 70 + wave(z * 60) * 2)
+        return mix(c, np.array(colour, float), m * (1 - ear)) * np.where(m > .5, strands * (1 - ear) + ear, 1)[:, None]
+    return paint
+
+def knitted(colour):
+    def paint(q, n, c, skin):
+        a = np.arctan2(q[:, 0], q[:, 1] - .02)
+        return np.where(skin[:, None], c, c * (.88 + .14 * np.sin(a * 46))[:, None])
+    return paint
+
+def eyeshade(b, colour):
+    def visor(p):
+        q = p - np.array([0, -.010, .146]); r = np.hypot(q[..., 0], q[..., 1])
+        return np.maximum(np.abs(q[..., 2] + (r - .09) * .30) - .0050, np.maximum(np.maximum(np.abs(q[..., 0]) - .074, r - .150), q[..., 1] + .030))
+    b.add(visor, colour, soft=.003)
+    b.add(ring((0,.012,.150), .0800, .0070, (1.0,1.19), .0), tuple(v * .7 for v in colour), soft=.002)
+
+# ---- People ---------------------------------------------------------------------------------------------------------
+class Person:
+    def __init__(self, body, body_paint, head, head_paint): self.body, self.body_paint, self.head, self.head_paint = body, body_paint, head, head_paint
+
+NAVY, NAVY_DARK, CAP, GREEN = (58,80,124), (28,38,62), (184,50,44), (63,107,82)
+
+def dace():
+    def body(b):
+        trousers(b, (98,86,72)); trunk(b, NAVY, COAT, 1.02); sleeves(b, NAVY, 1.04, NAVY_DARK, .25); neck(b); collar(b, NAVY_DARK, .080, .023)
+    def head(b): skull(b, SKIN); wool_cap(b, CAP, (150,36,32))
+    return Person(body, sailor_coat((214,170,84), NAVY_DARK, (206,190,156)), head, lambda f: both(hair((92,58,36), .155, .045, .070), paint_face(f, stubble=.38, brows=(74,46,28)), knitted(CAP)))
+
+def smuggler():
+    dark, darker = (66,62,64), (34,32,36)
+    def body(b):
+        trousers(b, (176,162,134), (50,46,42), 1.06); trunk(b, dark, COAT, 1.0); sleeves(b, dark, 1.02); neck(b); collar(b, (86,80,72), .078, .020)
+    def head(b): skull(b, (198,146,114), jaw=1.06, nose=1.03); rain_hat(b, GREEN, (40,70,54))
+    return Person(body, sailor_coat((120,116,108), darker, (104,74,58)), head, lambda f: both(hair((60,46,36), .155, .030, .055), paint_face(f, eyes=(92,78,58), brows=(48,34,26), stubble=.75, moustache=(70,50,36), thick=1.3)))
+
+def tench():
+    pale, shirt = (206,194,164), (120,112,118)
+    def body(b):
+        trousers(b, (62,58,66), (40,34,32), 1.08); trunk(b, pale, [(z, y - (.014 if z < 1.25 else 0), w * 1.06, d * 1.14) for z, y, w, d in SHIRT], 1.03); sleeves(b, shirt, 1.12, (90,84,92), .5, soft=.006); neck(b, SKIN, .062); belt(b, (44,32,26), .178, .148, -.004); collar(b, shirt, .076, .014, 1.462)
+    def head(b): skull(b, (214,160,130), jaw=1.16, nose=.99, brow=1.25)
+    return Person(body, waistcoat(pale, shirt, (200,160,80), (110,98,74)), head, lambda f: paint_face(f, eyes=(120,130,130), brows=(96,80,66), age=1, moustache=(120,104,88), thick=1.2))
+
+def rudd():
+    def body(b):
+        trousers(b, (90,92,104), (60,46,36)); trunk(b, (222,214,196), SHIRT, 1.0); belt(b, (74,52,36), .162, .122); sleeves(b, (222,214,196), .90); neck(b); collar(b, (58,66,92), .070, .010, 1.462)
+    def head(b): skull(b, SKIN, jaw=.95, nose=1.02)
+    return Person(body, stripes((222,214,196), (58,66,92)), head, lambda f: both(hair((150,98,54), .168, .025, .060), paint_face(f, eyes=(86,120,110), brows=(120,78,44), stubble=.45)))
+
+def brill():
+    white = (226,222,210)
+    def body(b):
+        trousers(b, (88,80,76), (38,32,30), .92); trunk(b, white, [(z, y, w * .90, d * .92) for z, y, w, d in SHIRT]); sleeves(b, white, .84, (60,56,60)); neck(b, SKIN, .048); belt(b, (50,38,32), .152, .116); collar(b, white, .066, .011, 1.462)
+    def tie(q, n, c, skin):
+        x, y, z = q.T; f = ~skin & (n[:, 1] < 0)
+        c = mix(c, (46,50,58), f * smooth(.003, -.001, np.abs(x) - (.010 + .012 * smooth(1.42, 1.12, z))) * (z > 1.08) * (z < 1.45))
+        for s in (1, -1): c = mix(c, (70,52,40), f * smooth(.003, -.001, np.abs(np.abs(x) - .085) - .011) * (z > .95) * (z < 1.42) * .9)
+        return boots_dirt(q, cloth(q, c, skin, .05), skin)
+    def head(b): skull(b, (218,174,146), jaw=.88, nose=1.05); eyeshade(b, (54,140,84))
+    return Person(body, tie, head, lambda f: both(hair((54,44,40), .172, .035, .070), paint_face(f, eyes=(96,84,66), brows=(60,48,42), moustache=(58,46,42), pale=.5, thick=.7)))
+
+PEOPLE = dict(dace=dace, smuggler=smuggler, tench=tench, rudd=rudd, brill=brill)
+
+def hand(b, side, skin=(205,150,118)):
+    """around the wrist at rest: fingers along x, thumb to -y, palm down"""
+    s = side
+    b.add(box((s*.055,.0,-.004),(.030,.030,.006),.010), skin, skin=True)
+    b.add(cone((0,0,0),(s*.03,0,0),.026,.028), skin, soft=.02, skin=True)
+    for i, y in enumerate((-.031,-.011,.010,.029)):
+        l = (.95,1.05,1,.85)[i]
+        a=(s*.092,y,.0); c=(s*(.092+.030*l),y,-.020); d=(s*(.092+.022*l),y,-.052*l); e=(s*(.092-.004),y,-.058*l)
+        b.add(cone(a,c,.0115,.0105), skin, soft=.008, skin=True); b.add(cone(c,d,.0105,.0095), skin, soft=.004, skin=True); b.add(cone(d,e,.0095,.008), skin, soft=.004, skin=True)
+    b.add(cone((s*.03,-.028,-.004),(s*.062,-.056,-.020),.015,.0125), skin, soft=.012, skin=True)
+    b.add(cone((s*.062,-.056,-.020),(s*.092,-.052,-.040),.0125,.010), skin, soft=.004, skin=True)
+
+# ---- Output ----------------------------------------------------------------------------------------------------------
+SIZE = 1024
+def clothes_chart(low, high, left, top, back, both=False, scale=640):
+    return Chart(low, high, (left / SIZE, top / SIZE, (left + (high[0] - low[0]) * scale) / SIZE, (top + (high[1] - low[1]) * scale) / SIZE), back, both)
+TRUNK = [clothes_chart((-.30, .80), (.30, 1.50), 2 + 386 * i, 2, i == 1) for i in (0, 1)]
+LEGS = [clothes_chart((-.20, -.02), (.20, .90), 2 + 258 * i, 452, i == 1, scale=620) for i in (0, 1)]
+ARMS = [clothes_chart((.17, .99), (.58, 1.45), 524 + 248 * i, 452, i == 1, True, 600) for i in (0, 1)]
+def choose_clothes(points, normal, skin):
+    back = int(normal[1] > 0); x = np.abs(points[:, 0])
+    if skin: return (NECK if x.max() < .2 else HAND)[back]
+    if x.min() > .225: return ARMS[back]
+    return LEGS[back] if points[:, 2].max() < .875 and x.max() < .199 else TRUNK[back]
+
+# The skin's texture: four faces above; below, in each quarter, the back of the head and both sides of the hat.
+FACE, HEAD_BACK = Chart((-.105, -.035), (.105, .235), (0, 0, .25, .5)), Chart((-.105, -.035), (.105, .235), (0, .5, .11, .80), True)
+HAT = (Chart((-.20, .08), (.20, .265), (.11, .5, .25, .65)), Chart((-.20, .08), (.20, .265), (.11, .65, .25, .80), True))
+HAND = (Chart((-.15, -.08), (.15, .05), (0, .81, .24, 1)), Chart((-.15, -.08), (.15, .05), (.25, .81, .49, 1), True))
+NECK = (Chart((-.08, 1.38), (.08, 1.6), (.5, .81, .62, 1)), Chart((-.08, 1.38), (.08, 1.6), (.63, .81, .74, 1), True))
+def choose_head(points, normal, skin):
+    back = int(normal[1] > 0)
+    return (FACE, HEAD_BACK)[back] if skin else HAT[back]
+def choose_hand(points, normal, skin): return HAND[int(normal[1] > 0)]
+
+def moved(chart, quarter):
+    l, t, r, b = chart.place
+    return Chart(chart.low, chart.high, (l + quarter / 4, t, r + quarter / 4, b), chart.back, chart.both)
+
+def build(folder, person, triangles=1700):
+    os.makedirs(folder, exist_ok=True)
+    b = Body(); person.body(b)
+    p, f = surface(b, (-.60, -.24, -.03), (.60, .20, 1.6), .0125); p, f = decimate(p, f, triangles)
+    export(folder + 'body.obj', b, p, f, choose_clothes, title='The body, arms half lowered. It faces -y; its left is +x.')
+    clothes = np.zeros((SIZE, SIZE, 3)); skin = np.zeros((512, 1024, 3))
+    for c in TRUNK + LEGS + ARMS: c.bake(b, clothes, person.body_paint)
+    for c in NECK: c.bake(b, skin)
+    h = Body(); person.head(h); bald = Body(); bald.shapes = [s for s in h.shapes if s.skin or s.cut]
+    p, f = surface(h, (-.22, -.22, -.04), (.22, .24, .28), .0065)
+    p, f = decimate(p, f, 820, np.where((p[:, 1] < -.04) & (p[:, 2] < .145), 3., 1.))
+    export(folder + 'head.obj', h, p, f, choose_head, materials=('SKIN', 'SKIN'), title='The head, around its joint.', scale=1.07)
+    for i in range(4):
+        moved(FACE, i).bake(bald, skin, person.head_paint(i), .3); moved(HEAD_BACK, i).bake(bald, skin, person.head_paint(0), .3)
+        for c in HAT: moved(c, i).bake(h, skin, person.head_paint(0), .3)
+    for side, name in ((-1, 'right'), (1, 'left')):
+        h = Body(); hand(h, side)
+        if side < 0:
+            for c in HAND: c.bake(h, skin, None, .3)
+        if person.name != 'dace': continue          # all share his
+        p, f = surface(h, (-.17, -.09, -.09), (.17, .06, .05), .005); p, f = decimate(p, f, 220)
+        export(folder + name + '_hand.obj', h, p, f, choose_hand, materials=('SKIN', 'SKIN'), title='A hand around the wrist.' + (' The bone of the left one is turned round.' if side > 0 else ''), flip=side > 0, scale=1.06)
+    save(clothes, folder + 'clothes.png'); save(skin, folder + 'skin.png')
+    for i, name in enumerate(('head', 'head_open1', 'head_open2', 'head_blink')):
+        open(folder + name + '.model', 'w').write('slot    SKIN\n' + ('picture %s 0\n' % (i / 4) if i else '') + 'mesh    head.obj\n')
+    open(folder + 'body.model', 'w').write('person ../person.bones\nslot   BODY\nslot   SKIN\nmesh   body.obj\n')
+
+if __name__ == '__main__':
+    from multiprocessing import Pool
+    def one(name):
+        person = PEOPLE[name](); person.name = name; build(sys.argv[1] + '/' + name + '/', person)
+    with Pool(5) as pool: pool.map(one, sys.argv[2:] or PEOPLE, 1)
