@@ -239,8 +239,11 @@ bool CHARACTER_MOVE::ResolveStep()
     return true;
 }
 
+/// A capsule goes less than its radius at once: then the next look at the mesh still turns it back from a wall.
 bool CHARACTER_MOVE::ResolveCandidates()
 {
+    constexpr float LONGEST = 0.9f;
+    const VEC3 before = m_collider.shape->position;
     bool isCorrected = false;
     for (CANDIDATE& candidate : std::span(m_candidates, m_candidateCount)) {
         bool isTouched;
@@ -256,6 +259,10 @@ bool CHARACTER_MOVE::ResolveCandidates()
         candidate.wasTouched |= isTouched;
         isCorrected |= isTouched;
     }
+    const VEC3 way = m_collider.shape->position - before;
+    const float length = VEC3_length(&way), longest = m_collider.capsule.radius * LONGEST;
+    if (m_collider.shape->kind == PrimitiveKind::Capsule && length > longest)
+        MoveBy(way * (longest / length - 1));
     return isCorrected;
 }
 

@@ -32,6 +32,8 @@ constexpr INIFILE_ENUM FLAGS[] = {
 
 void readFlags(void* field, INIFILE_LINE_DATA* line)
 {
+    if (!line->HasValues(1))
+        return;
     auto& flags = *static_cast<uint32_t*>(field);
     flags = 0;
     for (uint32_t i = 0; i < line->GetCount(); ++i)
@@ -103,7 +105,13 @@ public:
         STRING_copyBounded(material.text, line->GetKeyword(), sizeof material.text);
         m_materials.push_back(material);
     }
-    void OnLine(INIFILE_LINE_DATA* line) override { line->TryProcess(&m_materials.back(), KEYS); }
+    void OnLine(INIFILE_LINE_DATA* line) override
+    {
+        if (m_materials.empty())
+            line->Report("stands in no section");
+        else
+            line->TryProcess(&m_materials.back(), KEYS);
+    }
 
 private:
     std::vector<COLLISMATERIAL>& m_materials;

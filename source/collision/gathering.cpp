@@ -23,6 +23,35 @@ void CONSTRAINTS::Update(float seconds)
         g_pConstraints->Step(seconds);
 }
 
+static bool isLoose(const CELLENTITY& entity)
+{
+    return !entity.IsDying() &&
+           (entity.type == CELLENTITY_FURNITURE || entity.type == CELLENTITY_CAR || entity.type == CELLENTITY_WEAPON);
+}
+
+/// What hangs in this room may have swung into the next.
+static bool isAnyJointAwake(const CELL& cell)
+{
+    if (!cell.jointedSystem)
+        return false;
+    const auto isTied = [&](const LOOSE_OBJECT& object) {
+        return std::ranges::any_of(cell.jointedSystem->joints, [&](const CJoint& joint) {
+            return joint.bodyA == object.body.get() || joint.bodyB == object.body.get();
+        });
+    };
+    bool isAwake = false;
+    const auto ask = [&](const CELL& room) {
+        for (ENTITY* entity = room.contents.GetFirst(); entity && !isAwake; entity = entity->GetNextInLocation())
+            if (isLoose(static_cast<CELLENTITY&>(*entity))) {
+                const auto& object = static_cast<LOOSE_OBJECT&>(*entity);
+                isAwake = object.hangs && object.IsAwake() && isTied(object);
+            }
+    };
+    ask(cell);
+    COLLIS_visitNeighbours(cell, {cell.box.centre, cell.box.radius}, ask);
+    return isAwake;
+}
+
 void CONSTRAINTS::Step(float seconds)
 {
     ResetContactGroups();
@@ -32,20 +61,13 @@ void CONSTRAINTS::Step(float seconds)
         SetSimOptions();
         m_cp_n = 0;
         GatherCell(cell);
-        const auto hangs = [](const LOOSE_ENTRY& entry) { return entry.isAwake && entry.object->hangs; };
-        SolveContacts(GetStep(seconds), std::ranges::any_of(m_objects, hangs) ? cell.jointedSystem.get() : nullptr);
+        SolveContacts(GetStep(seconds), isAnyJointAwake(cell) ? cell.jointedSystem.get() : nullptr);
         DrawContacts();
         BreakObjects();
     }
     UpdateActivity(seconds);
     if (GAMECONSOLE_isDefinedHash("COUNT_AWAKE"_name))
         PrintAwake();
-}
-
-static bool isLoose(const CELLENTITY& entity)
-{
-    return !entity.IsDying() &&
-           (entity.type == CELLENTITY_FURNITURE || entity.type == CELLENTITY_CAR || entity.type == CELLENTITY_WEAPON);
 }
 
 static bool collidesWith(const CELLENTITY& object, const CELLENTITY& other)

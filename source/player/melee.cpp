@@ -125,7 +125,7 @@ bool PLAYER::TouchesEnemy(COLLIS_QUERY& query, VEC3* point) const
         const float length = VEC3_normalise(&axis, &axis) * stretch;
         if (!(length > 0))
             return false;
-        CCapsule capsule(*point - axis * (length / 2), radius, length, nullptr);
+        CCapsule capsule(*point, radius, length, nullptr);
         capsule.axis = axis;
         return COLLIS_CapsuleQuery(capsule, query);
     };

@@ -100,6 +100,19 @@ TEST_F(MoverTest, WalksRoundThingsAndPeople)
     EXPECT_FALSE(crate.IsDying());
 }
 
+TEST_F(MoverTest, IsNotPushedThroughAWall)
+{
+    OpenLevel(THREE_ROOMS);
+    PERSON &man = *AddPerson({5, 0.6f, 0}), &other = *AddPerson({5, 0.605f, 0});
+    for (int i = 1; i <= 10; ++i) {
+        man.WalkTo({5 + 0.001f * static_cast<float>(i), 0.6f, 0});
+        ASSERT_GT(man.position.y, 0.55f) << "out of the other one, who stands in him";
+    }
+    Walk(man, {8, 0.7f, 0});
+    EXPECT_NEAR(man.position.x, 8, 0.05f) << "he comes free";
+    EXPECT_FALSE(other.IsDying());
+}
+
 /// The shapes hardly overlap in height, so a push of the missing distance is nearly all upwards.
 TEST_F(MoverTest, IsFreedFromWhatItMeetsWithItsEnds)
 {

@@ -72,6 +72,21 @@ TEST_F(WorldTest, CratesSlideThroughDoorwaysIntoTheNextRoom)
     EXPECT_GT(standing.body->position.x, 20.55f);
 }
 
+TEST_F(WorldTest, WhatHangsMaySwingIntoTheNextRoom)
+{
+    OpenLevel(THREE_ROOMS);
+    CRATE& lamp = *AddCrate({10.3f, 4, 1.5f}, {0.3f, 0.3f, 0.3f});
+    CELL& west = *CELL::FindByPosition({5, 4, 1});
+    west.CreateJointedSystem(0, 1, 0, 0);
+    west.jointedSystem->joints.emplace_back().Setup(nullptr, lamp.body.get(), {10.3f, 4, 1.8f});
+    lamp.hangs = true;
+    lamp.Activate();
+    Run(1);
+    EXPECT_STREQ(lamp.cell->name, "middle");
+    EXPECT_NEAR(lamp.body->position.z, 1.5f, 0.05f);
+    west.jointedSystem.reset();
+}
+
 // Their centre is 5 to 25 cm inside the edge, so they stay, however far they stand over it.
 TEST_F(WorldTest, CratesStayOnAPlatform)
 {

@@ -55,6 +55,26 @@ TEST_F(NpcTest, StandsWhereTheLevelPutsHim)
     EXPECT_TRUE(npc.cell);
 }
 
+TEST_F(NpcTest, SwitchedOffHeIsInNobodysWay)
+{
+    NPC &guard = Make("guard", "pos = -4 6 0"), &other = Make("other", "pos = -4 8 0");
+    Step(0.1f);
+    const auto isStopped = [&] {
+        MTX upright;
+        MTX_identity(&upright);
+        VEC3 place = other.GetPosition();
+        other.collider.Reset();
+        other.collider.Move(&other, upright, &place);
+        place = guard.GetPosition() + VEC3{0, 0.2f, 0};
+        return other.collider.Move(&other, upright, &place);
+    };
+    EXPECT_TRUE(isStopped());
+    guard.SetActive(false);
+    EXPECT_FALSE(isStopped());
+    guard.SetActive(true);
+    EXPECT_TRUE(isStopped());
+}
+
 TEST_F(NpcTest, LinesOverrideTheAiFile)
 {
     const std::string files = "settings = " + std::string(writeFile("settings.ini", "[init]\nhealth 70\nsight 25 120\nhearing 9\n"
