@@ -1,5 +1,5 @@
 // The yard for shooting: what is on its table, and on whom it is tried.
-#include "npcs/corpse.h"
+#include "furniture/furniture.h"
 #include "npcs/npcinit.h"
 #include "player/player.h"
 #include "program/state.h"
@@ -83,6 +83,55 @@ void finishTheWounded()
     film("wounded_b", 16, 0.25f);
 }
 
-const PLAN plans[] = {{"pair", tryTwoPistols}, {"knife", tryTheKnife}, {"wounded", finishTheWounded}};
+/// Each kind of ground answers in its own way.
+void tryAllGrounds()
+{
+    constexpr struct {
+        const char* name;
+        VEC3 from, at;
+    } GROUNDS[] = {{"a_plaster", {-16, -1.5f, 1}, {-16.4f, -2.8f, 1.4f}}, {"b_iron", {-18.5f, 7.5f, 1}, {-18.5f, 9, 1.3f}},
+                   {"c_planks", {-7, 8, 1}, {-8.6f, 8, 0.8f}},        {"d_brick", {-9.5f, -1, 1}, {-9.2f, -0.5f, 1.5f}},
+                   {"e_crate", {-11, 0.6f, 1}, {-11, -0.7f, 0.3f}},    {"f_water", {-14, 5, 1}, {-13, 3.5f, 0}}};
+    WaitForControl();
+    takeFromTable(-10.2f);
+    for (const auto& [name, from, at] : GROUNDS) {
+        TryToGo(from.x, from.y, 15, 0.4f);
+        LookAt(at);
+        Hold("mouse left");
+        film(std::string(name) + "_", 4, 0.1f);
+        Release("mouse left");
+        Wait(1);
+        Hold("mouse right");
+        Wait(1);
+        Picture(std::string(name) + "_z");
+        Wait(0.1f);
+        Release("mouse right");
+    }
+}
+
+/// On the wharf, when everybody has left.
+void tryTheMountedGun()
+{
+    WaitForControl();
+    ENTITY_MANAGER* const people = ENTITY_MANAGER::FindManager("NPCS"_name);
+    while (ENTITY* const npc = people->GetEntities().GetFirst())
+        npc->Destroy();
+    const auto* const gun = FURNITURE::Find("wharf_gun"_name);
+    const VEC3 place = gun->GetPosition(), behind = place - Unit(gun->GetFirePoint() - place) * 1.2f;
+    TryToGo(behind.x, behind.y, 60, 0.3f);
+    LookAt(place);
+    film("gun_a", 2);
+    Tap("f");
+    film("gun_b", 4, 0.3f);
+    Hold("mouse left");
+    film("gun_c", 8, 0.1f);
+    Release("mouse left");
+    LookAt(place + (place - behind) * 20 + VEC3{0, 8, -1});
+    film("gun_d", 3, 0.1f);
+    Tap("e");
+    film("gun_e", 5, 0.3f);
+}
+
+const PLAN plans[] = {{"gun", tryTheMountedGun}, {"grounds", tryAllGrounds}, {"pair", tryTwoPistols}, {"knife", tryTheKnife}, {"wounded", finishTheWounded}};
 
 }  // namespace
