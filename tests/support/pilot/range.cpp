@@ -109,6 +109,24 @@ void tryAllGrounds()
     }
 }
 
+/// Four fall, each in his own way, and lie there.
+void watchFalls()
+{
+    WaitForControl();
+    takeFromTable(-10.2f);
+    GoTo(-16, 8.5f);
+    for (int i = 0; i < 4; ++i) {
+        const float x = -18 + 1.2f * static_cast<float>(i);
+        addMan(x, 4, "rot = " + std::to_string(90 * i));
+        Wait(0.2f);
+        fireAt({x, 4, i % 2 ? 1.1f : 1.65f}, 3);
+        film("fall" + std::to_string(i) + "_", 5, 0.4f);
+        Wait(3);
+        Picture("fall" + std::to_string(i) + "_z");
+        Wait(0.1f);
+    }
+}
+
 /// On the wharf, when everybody has left.
 void tryTheMountedGun()
 {
@@ -132,6 +150,6 @@ void tryTheMountedGun()
     film("gun_e", 5, 0.3f);
 }
 
-const PLAN plans[] = {{"gun", tryTheMountedGun}, {"grounds", tryAllGrounds}, {"pair", tryTwoPistols}, {"knife", tryTheKnife}, {"wounded", finishTheWounded}};
+const PLAN plans[] = {{"gun", tryTheMountedGun},  {"grounds", tryAllGrounds}, {"falls", watchFalls}, {"pair", tryTwoPistols}, {"knife", tryTheKnife}, {"wounded", finishTheWounded}};
 
 }  // namespace
