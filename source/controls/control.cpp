@@ -4,11 +4,13 @@
 #include <utility>
 
 #include "base/debug/debug.h"
+#include "base/files/files.h"
 #include "base/input/input.h"
 #include "base/input/keyboard.h"
 #include "base/input/mouse.h"
 #include "base/input/pads.h"
 #include "base/startup/videomode.h"
+#include "base/strings/strings.h"
 #include "controls/control_local.h"
 #include "frontend/keys.h"
 #include "interface/drawing.h"
@@ -29,6 +31,7 @@ struct MOUSE {
 };
 
 struct CONTROL_STATE {
+    char file[FILE_MAX_FILENAME];  ///< With the bindings of both devices.
     CONTROL_RECORD records[CONTROL_RECORDS];
     int32_t current;
     bool isPadActive[CONTROL_RECORDS];
@@ -88,6 +91,17 @@ void updatePad(CONTROL_RECORD& record, int32_t pad)
         INPUT_padGetStickXY(pad, stick, &record.sticks[stick].x, &record.sticks[stick].y);
 }
 
+void readBindings()
+{
+    if (CONTROL_isKeyboardPlay())
+        INPUT_mouseSetExclusive();
+    std::ranges::fill(s_control.records[0].bindings, CONTROL_BINDING{});
+    CONTROL_readFile(s_control.file, s_control.records[0]);
+    if (CONTROL_isKeyboardPlay())
+        FE_ControlRedefine::Load();
+    std::fill(s_control.records + 1, std::end(s_control.records), s_control.records[0]);
+}
+
 bool isRecord(int32_t index)
 {
     return DEBUG_require(index >= 0 && index < CONTROL_RECORDS, "index >= 0 && index < CONTROL_RECORDS");
@@ -99,14 +113,10 @@ void CONTROL_mainOpen(const char* file)
 {
     s_control = {};
     s_control.sensitivity = 0.39f;
+    STRING_copyBounded(s_control.file, file, sizeof s_control.file);
     INPUT_addDeviceHandler(INPUT_MOUSE, onMouse);
     s_control.cursor = VQ_DB_getTexture("ui/textures/HUD_tg00");
-    if (CONTROL_isKeyboardPlay())
-        INPUT_mouseSetExclusive();
-    CONTROL_readFile(file, s_control.records[0]);
-    if (CONTROL_isKeyboardPlay())
-        FE_ControlRedefine::Load();
-    std::fill(s_control.records + 1, std::end(s_control.records), s_control.records[0]);
+    readBindings();
     std::ranges::fill(s_control.isPadActive, true);
 }
 
@@ -184,6 +194,20 @@ void CONTROL_disablePad(int32_t index)
 {
     if (isRecord(index))
         s_control.isPadActive[index] = false;
+}
+
+void CONTROL_setKeyboardPlay(bool on)
+{
+    if (on == CONTROL_isKeyboardPlay())
+        return;
+    g_settings.keyboard = on;
+    readBindings();
+    FE_ControlRedefine::RefreshKeyGlyphs();
+}
+
+bool CONTROL_isPadPressed()
+{
+    return std::ranges::any_of(s_control.records, [](const CONTROL_RECORD& record) { return record.padPressed != 0; });
 }
 
 bool CONTROL_isKeyboardPlay() { return g_settings.keyboard; }
