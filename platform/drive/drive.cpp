@@ -1,3 +1,4 @@
+#include "platform/drive/measure.h"
 #include "platform/drive/script.h"
 #include "platform/window/window.h"
 
@@ -106,10 +107,15 @@ void pushClose(const DRIVE_STEP&)
     SDL_PushEvent(&event);
 }
 
+void startMeasuring(const DRIVE_STEP&)
+{
+    DRIVE_startMeasuring();
+}
+
 /// In the order of DRIVE_STEP::Kind.
 constexpr void (*ACTIONS[])(const DRIVE_STEP& step) = {
     pushKey,         pushText,      pushMouseMove, pushMouseButton, pushMouseWheel,
-    changePadButton, changePadAxis, orderPicture,  pushClose,
+    changePadButton, changePadAxis, orderPicture,  pushClose,       startMeasuring,
 };
 
 // ---- Pad and pictures -----------------------------------------------------------------------------------------------
@@ -172,6 +178,7 @@ void DRIVE_frameSync()
     const uint32_t frame = ++s_frame;
     if (frame == 1)
         plugPadIn();
+    DRIVE_measureFrame(frame);
     const auto& steps = s_driver->steps;
     for (; s_driver->next < steps.size() && steps[s_driver->next].frame <= frame; ++s_driver->next)
         ACTIONS[static_cast<int>(steps[s_driver->next].kind)](steps[s_driver->next]);

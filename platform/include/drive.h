@@ -7,6 +7,7 @@
 ///     150 type undef show_fps text typed on the keyboard, a character a frame
 ///     160 shot room.png       the picture as presented in this frame
 ///     170 close               the window's close box
+///     180 measure             from here on the terminal shows, each minute, memory and how long the frames really take
 ///
 /// Each frame then takes exactly 16,666 microseconds of the program's clocks, which stand still in between: wait with
 /// Sleep or for an event, not by reading them. Message boxes answer themselves, so an empty file serves any run that
