@@ -96,7 +96,6 @@ int main(int count, char** words)
     constexpr int START = 60, CONSOLE = 60;
     PLAYER player(std::atoi(words[1]), {words + 3, words + count});
     const int end = START + static_cast<int>(std::atof(words[2]) * MINUTE);
-    player.Write(1, "measure");
     for (int first = START; first < end; first += BOUT) {
         if (first + BOUT >= end) {
             player.Play(first, end);

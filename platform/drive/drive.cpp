@@ -16,6 +16,7 @@ struct DRIVER {
     std::vector<DRIVE_STEP> steps;
     size_t next = 0;
     SDL_Joystick* pad = nullptr;
+    bool isBlind = false;
     std::vector<std::string> pictures;  ///< To be taken of the next frame that is shown.
 };
 
@@ -112,10 +113,15 @@ void startMeasuring(const DRIVE_STEP&)
     DRIVE_startMeasuring();
 }
 
+void goBlind(const DRIVE_STEP&)
+{
+    s_driver->isBlind = true;
+}
+
 /// In the order of DRIVE_STEP::Kind.
 constexpr void (*ACTIONS[])(const DRIVE_STEP& step) = {
     pushKey,         pushText,      pushMouseMove, pushMouseButton, pushMouseWheel,
-    changePadButton, changePadAxis, orderPicture,  pushClose,       startMeasuring,
+    changePadButton, changePadAxis, orderPicture,  pushClose,       startMeasuring, goBlind,
 };
 
 // ---- Pad and pictures -----------------------------------------------------------------------------------------------
@@ -162,6 +168,11 @@ void finishPictures()
 bool DRIVE_isOn()
 {
     return s_driver != nullptr;
+}
+
+bool DRIVE_isBlind()
+{
+    return s_driver && s_driver->isBlind;
 }
 
 int64_t DRIVE_getTime()

@@ -167,7 +167,7 @@ constexpr struct {
 } EVENTS[] = {
     {"key", readKey},   {"mouse", readMouse}, {"pad", readPad},
     {"type", readType}, {"shot", readShot},   {"close", readPlain<Kind::Close>},
-    {"measure", readPlain<Kind::Measure>},
+    {"measure", readPlain<Kind::Measure>}, {"blind", readPlain<Kind::Blind>},
 };
 
 bool readLine(const std::string& text, std::vector<DRIVE_STEP>& steps)
