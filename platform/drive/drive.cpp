@@ -118,10 +118,21 @@ void goBlind(const DRIVE_STEP&)
     s_driver->isBlind = true;
 }
 
+void dragBorder(const DRIVE_STEP& step)
+{
+    SDL_SetWindowSize(WINDOW_getSdl(), step.code, step.value);
+    SDL_Event event = {.type = SDL_WINDOWEVENT};
+    event.window.event = SDL_WINDOWEVENT_RESIZED;
+    event.window.data1 = step.code;
+    event.window.data2 = step.value;
+    SDL_PushEvent(&event);
+}
+
 /// In the order of DRIVE_STEP::Kind.
 constexpr void (*ACTIONS[])(const DRIVE_STEP& step) = {
     pushKey,         pushText,      pushMouseMove, pushMouseButton, pushMouseWheel,
     changePadButton, changePadAxis, orderPicture,  pushClose,       startMeasuring, goBlind,
+    dragBorder,
 };
 
 // ---- Pad and pictures -----------------------------------------------------------------------------------------------

@@ -154,6 +154,16 @@ bool readShot(LINE line, std::string name)
     return true;
 }
 
+bool readWindow(LINE line, std::string words)
+{
+    int width, height;
+    const std::string last = takeLastWord(words);
+    if (!readAll(words, width) || !readAll(last, height) || width < 1 || height < 1)
+        return false;
+    line.add(Kind::Window, width, height);
+    return true;
+}
+
 template<Kind KIND>
 bool readPlain(LINE line, std::string words)
 {
@@ -168,6 +178,7 @@ constexpr struct {
     {"key", readKey},   {"mouse", readMouse}, {"pad", readPad},
     {"type", readType}, {"shot", readShot},   {"close", readPlain<Kind::Close>},
     {"measure", readPlain<Kind::Measure>}, {"blind", readPlain<Kind::Blind>},
+    {"window", readWindow},
 };
 
 bool readLine(const std::string& text, std::vector<DRIVE_STEP>& steps)

@@ -5,6 +5,7 @@
 ///     130 mouse 320 240       cursor position; also "mouse left down", "mouse left up" and "mouse wheel 1"
 ///     140 pad a down          a game controller's button, also up and tap; "pad leftx 0.5" moves an axis
 ///     150 type undef show_fps text typed on the keyboard, a character a frame
+///     155 window 800 600      its border is dragged
 ///     160 shot room.png       the picture as presented in this frame
 ///     170 close               the window's close box
 ///     180 measure             from here on the terminal shows, each minute, memory and how long the frames really take

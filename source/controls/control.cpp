@@ -37,7 +37,7 @@ struct CONTROL_STATE {
     bool isPadActive[CONTROL_RECORDS];
     MOUSE mouse;
     float sensitivity;
-    bool isCursorShown;
+    bool isCursorShown, isMouseHeld;
     VQ_Texture* cursor;
     VQ_Texture* hudTextures[std::size(HUD_TEXTURES)];
 };
@@ -93,8 +93,6 @@ void updatePad(CONTROL_RECORD& record, int32_t pad)
 
 void readBindings()
 {
-    if (CONTROL_isKeyboardPlay())
-        INPUT_mouseSetExclusive();
     std::ranges::fill(s_control.records[0].bindings, CONTROL_BINDING{});
     CONTROL_readFile(s_control.file, s_control.records[0]);
     if (CONTROL_isKeyboardPlay())
@@ -116,6 +114,9 @@ void CONTROL_mainOpen(const char* file)
     STRING_copyBounded(s_control.file, file, sizeof s_control.file);
     INPUT_addDeviceHandler(INPUT_MOUSE, onMouse);
     s_control.cursor = VQ_DB_getTexture("ui/textures/HUD_tg00");
+    s_control.isMouseHeld = CONTROL_isKeyboardPlay();
+    if (s_control.isMouseHeld)
+        INPUT_mouseSetExclusive();
     readBindings();
     std::ranges::fill(s_control.isPadActive, true);
 }
@@ -227,11 +228,15 @@ void CONTROL_enableCursor(bool on)
     s_control.isCursorShown = on;
 }
 
+/// Menus leave the mouse to the desktop, so that it also reaches the window's border and other programs.
 void CONTROL_drawCursor()
 {
     constexpr float HALF_SIZE = 8;
     constexpr D3DCOLOR WHITE = 0xFFFFFFFF;
     constexpr int32_t TOP = 0x7FFFFFFE;  // overlays have the same, but are drawn later, and so lie below
+    const bool isHeld = CONTROL_isKeyboardPlay() && !s_control.isCursorShown;
+    if (std::exchange(s_control.isMouseHeld, isHeld) != isHeld)
+        PLATFORM_mouseSetExclusive(isHeld);
     if (!s_control.isCursorShown)
         return;
     const auto [x, y] = UI_getPointer();
