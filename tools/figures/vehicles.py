@@ -1,5 +1,5 @@
 """Makes the meshes of the van and the helicopter: python3 vehicles.py OUTPUT_FOLDER
-y points forwards, x to the right, and z up from the height of the axles. Each part is an object of its own, so that the
+y points forwards, x to the right, and z up, the van's from the height of its axles. Each part is an object of its own, so that the
 game can open and turn it; van.model and helicopter.model say about which line."""
 import math, os, sys
 
@@ -188,6 +188,64 @@ def van():
     wheels = [wheel('%s_%s_wheel' % (e, l), s * .80, y) for e, y in (("front", 1.25), ("back", -1.25)) for l, s in (('right', 1), ('left', -1))]
     return [body, screen, boot] + parts + wheels
 
+# ---- The helicopter ---------------------------------------------------------------------------------------------------
+HULL = 'gunmetal'
+RING = [(-.14, .0), (-.12, .42), (-.04, .76), (.10, .86), (.78, .90), (1.42, .80), (1.68, .52), (1.76, 0)]
+FUSELAGE = [(-1.75, .45, .5), (-1.25, .86, .9), (-1.0, .98, 1), (.25, 1, 1), (1.15, .97, 1), (1.75, .80, .88), (2.12, .50, .60), (2.26, .12, .15)]
+DOORWAY, FLOOR, SILL, LINTEL = 2, 3, 4, 5
+
+def hull(i, j, s):
+    (y, share, high), (z, half) = FUSELAGE[i], RING[j]
+    return (s * half * share, y, .62 + (z - .62) * high)
+
+def helicopter():
+    body, parts = Part('body'), []
+    for s in (1, -1):
+        turned, letter = s < 0, 'right' if s > 0 else 'left'
+        door, window = Part('back_%s_door' % letter), Part('back_%s_window' % letter)
+        for i in range(len(FUSELAGE) - 1):
+            strip = lambda j, k: [[hull(i, r, s), hull(i + 1, r, s)] for r in range(j, k + 1)]
+            shell = lambda j, k: body.shell(HULL, INSIDE, strip(j, k), .03, (0, None, .7), turned=turned)
+            if i == DOORWAY:
+                shell(0, FLOOR); shell(LINTEL, 7)
+                out = lambda rows: [[add(p, (s * .05, 0, 0)) for p in row] for row in rows]  # it slides over the hull
+                door.shell(HULL, INSIDE, out(strip(FLOOR, SILL)), .03, (0, None, .7), turned=turned)
+                framed(door, window, out(strip(SILL, LINTEL)), .18, turned)
+            elif i == DOORWAY + 1:
+                shell(0, FLOOR); shell(LINTEL, 7); framed(body, body, strip(FLOOR, LINTEL), .10, turned)
+            elif i > DOORWAY + 1:
+                shell(0, 2); shell(6, 7); framed(body, body, strip(2, 4), .08, turned); framed(body, body, strip(4, 6), .08, turned)
+            else:
+                shell(0, 7)
+        # skids and their struts
+        body.tube('steel', (s * 1.05, -1.3, -.66), (s * 1.05, 1.5, -.66), .04); body.tube('steel', (s * 1.05, 1.5, -.66), (s * 1.05, 1.85, -.50), .04)
+        for y in (-.8, .9): body.tube('steel', (s * .5, y, -.08), (s * 1.05, y, -.66), .03)
+        parts += [door, window]
+    body.box(INSIDE, (-.80, -1.2, .02), (.80, 1.2, .06)); body.box(INSIDE, (-.74, -1.28, .0), (.74, -1.22, 1.5))
+    for x in (-.4, .4): body.box('leather', (x - .22, .55, .06), (x + .22, 1.0, .42), .4); body.box('leather', (x - .22, .45, .40), (x + .22, .56, 1.15), .4)
+    body.box(TRIM, (-.5, 1.45, .45), (.5, 1.65, .85))
+    body.lathe(HULL, (0, -1.5, 1.86), (0, 1, 0), [(0, 0), (.1, .22), (.5, .30), (1.7, .26), (2.0, .10), (2.0, 0)], 14)
+    body.tube(TRIM, (0, -1.55, 1.86), (0, -1.85, 1.92), .11)
+    body.tube('steel', (0, 0, 1.7), (0, 0, 2.34), .05)
+    body.lathe(HULL, (0, -1.3, 1.02), unit((0, -1, .05)), [(0, .46), (1.2, .30), (5.2, .10), (5.3, 0)], 12)
+    for corners in ([(-5.9, 1.2), (-6.6, 2.25), (-6.9, 2.25), (-6.6, 1.2)], [(-6.0, 1.25), (-6.45, .62), (-6.65, .62), (-6.5, 1.25)]):
+        for x, order in ((.025, 1), (-.025, -1)): body.face(HULL, [(x, y, z) for y, z in corners][::order])
+        for a, b in zip(corners, corners[1:] + corners[:1]): body.face(HULL, [(-.025, *a), (-.025, *b), (.025, *b), (.025, *a)])
+    body.box(HULL, (-.95, -5.3, 1.19), (.95, -4.95, 1.22))
+    body.box('ember', (-.04, -6.92, 2.2), (.04, -6.84, 2.28))
+    # the searchlight hangs below the left door
+    body.tube(TRIM, (-.6, -.2, -.10), (-.78, -.2, -.26), .03)
+    body.lathe('steel', (-.70, -.2, -.34), unit((-1, 0, -.12)), [(0, 0), (0, .12), (.26, .20)], 14)
+    body.lathe('headlight', (-.70, -.2, -.34), unit((-1, 0, -.12)), [(.24, .19), (.27, .10), (.28, 0)], 14)
+    rotor, tail = Part('extra_propel1'), Part('extra_propel2')
+    for s in (1, -1):
+        rotor.box(TRIM, (min(0, s * 4.9), -.11 - s * .02, 2.33), (max(0, s * 4.9), .11 - s * .02, 2.355))
+        tail.box(TRIM, (-.16, -6.55 - .05, min(1.5, 1.5 + s * .8)), (-.14, -6.55 + .05, max(1.5, 1.5 + s * .8)))
+    rotor.lathe('steel', (0, 0, 2.28), (0, 0, 1), [(0, 0), (0, .14), (.13, .10), (.13, 0)], 10)
+    tail.tube('steel', (0, -6.55, 1.5), (-.18, -6.55, 1.5), .05)
+    return [body] + parts + [rotor, tail]
+
 if __name__ == '__main__':
     folder = sys.argv[1]
     write(os.path.join(folder, 'van.obj'), "The smugglers' van.", van())
+    write(os.path.join(folder, 'helicopter.obj'), 'The helicopter of those who pay.', helicopter())
