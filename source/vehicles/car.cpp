@@ -85,6 +85,8 @@ CCar::CCar(ENTITY_MANAGER& manager, const char* name, FURNITURE_MODEL& itsModel)
     for (size_t i = 0; i < std::size(m_sounds); ++i)
         if (*m_vehicle.sounds[i])
             m_sounds[i].Set("VEHICLE", m_vehicle.sounds[i]);
+    m_trailEffect = PARTICLESYS::GetEffectReference(
+        m_vehicle.isHelicopter ? "effects/m02/helismoke.pea" : "effects/cardust.pea", 2);
     if (!m_vehicle.isHelicopter)
         return;
     constexpr float SPINNING = 1000;
@@ -103,6 +105,7 @@ void CCar::Update(float seconds)
         return;
     Drive(seconds);
     UpdateEngineSound();
+    UpdateTrail();
     AnimateSections(seconds);
     ApplySectionTransforms();
     DrawDebug();
@@ -273,15 +276,35 @@ void CCar::UpdateEngineSound()
     const bool isRunning = m_speed != 0 || m_vehicle.isHelicopter;
     const bool isWatched = UIManager::IsPIPActive() && FindTarget();
     const AUDIO_PARAMS* const sound = isRunning && !(flags & FURNITURE_HIDDEN) ? &m_sounds[isWatched ? WATCHED : MOVING] : nullptr;
-    if (sound != m_engine) {
+    if (sound != m_engine)
         AUDIO_stopRepeatEffect(m_engineEffect, false);
-        m_engineEffect = sound && sound->IsBound() ? AUDIO_startRepeatEffect(*sound, GetPosition()) : 0;
-        m_engine = sound;
-    }
+    m_engine = sound;
+    if (sound && sound->IsBound() && !AUDIO_isEffectHandleValid(m_engineEffect))
+        m_engineEffect = AUDIO_startRepeatEffect(*sound, GetPosition());
     if (!AUDIO_isEffectHandleValid(m_engineEffect))
         return;
     AUDIO_setRepeatEffectPosition(m_engineEffect, GetPosition());
     AUDIO_extendRepeatEffect(m_engineEffect, false, LASTING);
+}
+
+/// A car whirls up dust; a helicopter smokes when it is half broken.
+void CCar::UpdateTrail()
+{
+    constexpr float BROKEN = 50, DUSTY = 5;
+    constexpr VEC3 ENGINE = {0, -1.5f, 1.8f};
+    const bool isLeft = m_vehicle.isHelicopter ? GetDamage() >= BROKEN : m_speed > DUSTY;
+    if (!isLeft || !m_trailEffect || flags & FURNITURE_HIDDEN) {
+        if (PARTICLESYS* const last = m_trail.Release())
+            last->Stop();
+        return;
+    }
+    const VEC3 source = m_vehicle.isHelicopter ? ENGINE : VEC3{0, -m_vehicle.wheelbase / 2, -m_vehicle.backRadius};
+    VEC3 place;
+    VQ_transformPoint(&GetMatrix(), &source, &place);
+    if (m_trail.Get())
+        m_trail.Get()->SetPosition(place);
+    else
+        m_trail.Keep(PARTICLESYS::Create(m_trailEffect, {.position = place}));
 }
 
 void CCar::DrawDebug() const

@@ -85,6 +85,7 @@ private:
     void AnimateSections(float seconds);
     void ApplySectionTransforms();
     void UpdateEngineSound();
+    void UpdateTrail();
     void HitOccupants(const HIT& hit);
     void DrawDebug() const;
 
@@ -128,6 +129,8 @@ private:
     AUDIO_PARAMS m_sounds[5];
     const AUDIO_PARAMS* m_engine = nullptr;  ///< What is heard of it now.
     uint32_t m_engineEffect = 0;
+    PARTICLE_EFFECT* m_trailEffect;
+    PARTICLESYS_OWNER m_trail;
     TARGET m_target;
 
     // ---- Of helicopters ----

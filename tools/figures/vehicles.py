@@ -17,6 +17,7 @@ class Part:
     def __init__(self, name): self.name, self.faces = name, []
 
     def face(self, material, corners, tile=1.0):
+        """`tile`: how many metres the texture is long, or its place at each corner."""
         corners = [c for i, c in enumerate(corners) if sub(c, corners[i - 1]) != (0, 0, 0)]
         normal = unit(cross(sub(corners[1], corners[0]), sub(corners[2], corners[0]))) if len(corners) > 2 else (0, 0, 0)
         if normal != (0, 0, 0): self.faces.append((material, corners, normal, tile))
@@ -26,7 +27,8 @@ class Part:
         for a, b in zip(rows, rows[1:]):
             for i in range(len(a) - 1):
                 quad = [a[i], a[i + 1], b[i + 1], b[i]]
-                self.face(material, quad[::-1] if turned else quad, tile)
+                places = tile or [(.98, .5), (.98, .5), (.02, .5), (.02, .5)]
+                self.face(material, quad[::-1] if turned else quad, places[::-1] if turned and not tile else places)
 
     def shell(self, outside, inside, rows, thick, towards=(0, 0, .6), tile=1.0, turned=False):
         """A sheet of metal, which has an inner side and edges."""
@@ -59,6 +61,13 @@ class Part:
         end = radius if end is None else end
         self.lathe(material, a, unit(sub(b, a)), [(0, 0), (0, radius), (length, end), (length, 0)], count)
 
+    def shaft(self, lamp, direction, length, start, end, count=14):
+        """Light in the mist: its edge is soft, as it has three skins. One sees the far side, also from within."""
+        inside = Part('')
+        for share in (.45, .75, 1): inside.lathe('shaft', lamp, direction, [(0, start * share), (length, end * share)], count, None)
+        for material, corners, normal, places in inside.faces:
+            self.faces.append((material, corners[::-1], mul(normal, -1), places[::-1]))
+
 def write(path, comment, parts):
     points, uvs, normals, lines = {}, {}, {}, []
     def number(table, values): return table.setdefault(tuple(0.0 if abs(v) < 5e-5 else round(v, 4) for v in values), len(table) + 1)
@@ -70,10 +79,10 @@ def write(path, comment, parts):
         for name, corners, normal, tile in part.faces:
             if name != material: lines.append('usemtl ' + name); material = name
             axis = max(range(3), key=lambda i: abs(normal[i])); text = []
-            for corner in corners:
+            for place, corner in enumerate(corners):
                 near = [n for n in around[tuple(round(v, 3) for v in corner)] if dot(n, normal) > .76]
                 smooth = unit((sum(n[0] for n in near), sum(n[1] for n in near), sum(n[2] for n in near)))
-                uv = [corner[i] / tile for i in range(3) if i != axis]
+                uv = tile[place] if isinstance(tile, list) else [corner[i] / tile for i in range(3) if i != axis]
                 text.append('%d/%d/%d' % (number(points, corner), number(uvs, uv), number(normals, smooth)))
             lines.append('f ' + ' '.join(text))
     show = lambda values: ' '.join('%g' % v for v in values)
@@ -104,11 +113,11 @@ def inset(rows, amount):
     middle = mul(add(add(a, b), add(c, d)), .25)
     return [add(p, mul(sub(middle, p), amount)) for p in (a, b, c, d)]
 
-def framed(frame, pane, rows, amount, turned, thick=.03):
+def framed(frame, pane, rows, amount, turned, thick=.03, paint=PAINT):
     a, b, c, d = rows[0][0], rows[0][-1], rows[-1][-1], rows[-1][0]
     e, f, g, h = inset(rows, amount)
     for strip in ([[a, b], [e, f]], [[b, c], [f, g]], [[c, d], [g, h]], [[d, a], [h, e]]):
-        frame.shell(PAINT, TRIM, strip, thick, (0, None, .9), turned=turned)
+        frame.shell(paint, TRIM, strip, thick, (0, None, .9), turned=turned)
     pane.grid(GLASS, [[e, f], [h, g]], 2.0, turned); pane.grid(GLASS, [[e, f], [h, g]], 2.0, not turned)
 
 def wheel(name, x, y, radius=.36, width=.17):
@@ -169,6 +178,7 @@ def van():
         at = (s * .60, 1.74, .28)
         body.lathe('steel', at, (0, 1, 0), [(0, .15), (.12, .155), (.17, .135)], 16)
         body.lathe('headlight', at, (0, 1, 0), [(.165, .135), (.185, .08), (.19, 0)], 16)
+        body.shaft(add(at, (0, .19, 0)), unit((0, 1, -.05)), 7, .12, 1.5)
         body.box('ember', (min(s*.74, s*.84), -2.145, .12), (max(s*.74, s*.84), -2.12, .24))
     # the back: a frame, and a lid that lifts
     back = [[(x * ROWS[j][1] * .97, -2.12, ROWS[j][0]) for x in (-1, -.5, 0, .5, 1)] for j in range(9)]
@@ -210,11 +220,11 @@ def helicopter():
                 shell(0, FLOOR); shell(LINTEL, 7)
                 out = lambda rows: [[add(p, (s * .05, 0, 0)) for p in row] for row in rows]  # it slides over the hull
                 door.shell(HULL, INSIDE, out(strip(FLOOR, SILL)), .03, (0, None, .7), turned=turned)
-                framed(door, window, out(strip(SILL, LINTEL)), .18, turned)
+                framed(door, window, out(strip(SILL, LINTEL)), .18, turned, paint=HULL)
             elif i == DOORWAY + 1:
-                shell(0, FLOOR); shell(LINTEL, 7); framed(body, body, strip(FLOOR, LINTEL), .10, turned)
+                shell(0, FLOOR); shell(LINTEL, 7); framed(body, body, strip(FLOOR, LINTEL), .10, turned, paint=HULL)
             elif i > DOORWAY + 1:
-                shell(0, 2); shell(6, 7); framed(body, body, strip(2, 4), .08, turned); framed(body, body, strip(4, 6), .08, turned)
+                shell(0, 2); shell(6, 7); framed(body, body, strip(2, 4), .08, turned, paint=HULL); framed(body, body, strip(4, 6), .08, turned, paint=HULL)
             else:
                 shell(0, 7)
         # skids and their struts
@@ -237,6 +247,7 @@ def helicopter():
     body.tube(TRIM, (-.6, -.2, -.10), (-.78, -.2, -.26), .03)
     body.lathe('steel', (-.70, -.2, -.34), unit((-1, 0, -.12)), [(0, 0), (0, .12), (.26, .20)], 14)
     body.lathe('headlight', (-.70, -.2, -.34), unit((-1, 0, -.12)), [(.24, .19), (.27, .10), (.28, 0)], 14)
+    body.shaft((-.98, -.2, -.374), unit((-1, 0, -.22)), 24, .18, 2.6)
     rotor, tail = Part('extra_propel1'), Part('extra_propel2')
     for s in (1, -1):
         rotor.box(TRIM, (min(0, s * 4.9), -.11 - s * .02, 2.33), (max(0, s * 4.9), .11 - s * .02, 2.355))
