@@ -55,7 +55,7 @@ void CCar::SetSplineByName(HASHNAME name, CAR_END end)
     const bool isUnderWay = m_spline;
     m_spline = spline;
     if (!spline)
-        return;
+        return DEBUG_printf("CCar: there is no such spline for '%s'\n", GetName());
     SetHidden(false);
     const bool isHelicopter = m_vehicle.isHelicopter;
     DBG_assertf(end != CAR_END::LOOP, "CCar::SetSplineByName() - looped flag is not supported yet for %s\n",
@@ -181,7 +181,7 @@ void CCar::PlaceOnSpline(const PLACE& place)
 void CCar::SetPose(const VEC3& forward, const VEC3& left, const VEC3& position)
 {
     const VEC3 &scale = GetScale(), right = left * -scale.x, front = forward * scale.y,
-               up = cross(forward, left) * scale.z;
+               up = DRIVING_getDirection({}, cross(forward, left), {0, 0, 1}) * scale.z;
     SetMatrix({{{right.x, right.y, right.z, 0},
                 {front.x, front.y, front.z, 0},
                 {up.x, up.y, up.z, 0},
