@@ -2,11 +2,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "collision/charactercollider.h"
 #include "developer/dbg.h"
 #include "navigation/spline.h"
 #include "vehicles/car.h"
 #include "vehicles/driving.h"
 #include "world/cell.h"
+#include "world/iterate.h"
 
 constexpr float SHORTEST_STEP = 0.01f;
 
@@ -131,10 +133,21 @@ void CCar::DriveAlongSpline(float seconds)
         float& angle = m_sections[static_cast<size_t>(wheel)].open;
         angle = std::fmod(angle + spin * seconds, 2 * MATH_PI);
     }
-    if (drives)
-        return PlaceOnSpline(place);
+    if (drives) {
+        PlaceOnSpline(place);
+        return StartlePeople();
+    }
     m_steering = m_speed = 0;
     Stop();
+}
+
+/// Who stands on the road does not see it coming, and would be driven through.
+void CCar::StartlePeople() const
+{
+    CELLENTITY_ITERATE around(cell, ITERATE_NEIGHBOURS);
+    while (CELLENTITY* const entity = around.Next())
+        if (CharacterCollider* const collider = entity->GetCollider())
+            collider->isStartled = true;
 }
 
 /// Where it finds no floor it keeps the height that it had, or at first the spline's.

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "base/maths/random.h"
+#include "furniture/furniture_model.h"
 #include "interface/screens.h"
 #include "navigation/spline.h"
 #include "npcs/npc.h"
