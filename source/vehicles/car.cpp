@@ -41,7 +41,7 @@ constexpr struct PART {
 };
 static_assert(std::size(PARTS) == static_cast<size_t>(CAR_SECTION::COUNT));
 
-constexpr float TO_RADIANS = MATH_PI / 180, ENDLESS = 1e38f;
+constexpr float ENDLESS = 1e38f;
 
 constexpr bool isDoor(CAR_SECTION section)
 {
