@@ -7,6 +7,7 @@
 #include <span>
 #include <string>
 
+#include "base/maths/angles.h"
 #include "cameras/camera.h"
 #include "collision/constraints.h"
 #include "developer/dbg.h"
