@@ -108,7 +108,7 @@ TEST_F(EditorTest, ListsCellsAndWhatIsInThem)
     std::vector<std::string> names;
     for (size_t place = 152; !level.GetText(place).empty(); place += names.back().size() + 1)
         names.push_back(level.GetText(place));
-    EXPECT_THAT(names, testing::ElementsAre("closet", "hall", "hut", "range", "store", "yard"));
+    EXPECT_THAT(names, testing::ElementsAre("closet", "course", "hall", "hut", "range", "store", "yard"));
 
     const ANSWER cell = Send(15, "yard");
     EXPECT_EQ(cell.GetText(16), "yard");
