@@ -74,10 +74,10 @@ std::string describeRooms()
             const std::string place = std::to_string(row) + std::to_string(column), room = getRoom(row, column);
             if (column > 0)
                 doors += "door e" + place + " " + getRoom(row, column - 1) + " " + room + " " +
-                         std::to_string(row * SIDE + SIDE / 2) + " 1.6 2.2 leaf\n";
+                         std::to_string(row * SIDE + SIDE / 2) + " 2.6 3 leaf leaf\n";
             if (row > 0 && column == (row % 2 ? 0 : COLUMNS - 1))
                 doors += "door n" + place + " " + getRoom(row - 1, column) + " " + room + " " +
-                         std::to_string(column * SIDE + SIDE / 2) + " 1.6 2.2 leaf\n";
+                         std::to_string(column * SIDE + SIDE / 2) + " 1.4 2.2 leaf\n";
         }
     return rooms + doors;
 }
