@@ -1,5 +1,5 @@
-// A frame of HUD and pause menu, beside a window of Dear ImGui with as many pictures and the same lines of text. Start it in
-// the program's folder, build/game.
+// A frame of HUD and pause menu, beside a window of Dear ImGui with as many pictures and the same lines of text. Start
+// it in the program's folder, build/game.
 #include "bench/support/comparison.h"
 
 #include <string>

@@ -27,23 +27,59 @@ constexpr float FRAME = 1 / 60.0f;
 constexpr int SCRIPTS = 500;
 
 /// What scripts may say at any moment. A word in capitals stands for one of these things.
-constexpr const char* LINES[] = {
-    "furniture FURNITURE damage 30", "furniture FURNITURE damage 5000", "furniture FURNITURE unspawn",
-    "furniture FURNITURE spawn", "furniture FURNITURE spawn", "furniture FURNITURE wakeup", "furniture FURNITURE delete",
-    "furniture FURNITURE translate 0 0 1 0.5 1", "furniture FURNITURE translate 1 0 0 2 1",
-    "furniture FURNITURE sound GLOBAL_EFFECTS DOORSHUT 0", "furniture FURNITURE particle effects/dust.pea dust",
-    "portal PORTAL open", "portal PORTAL close", "portal PORTAL lock", "portal PORTAL unlock", "portal PORTAL angle 40",
-    "trigger TRIGGER on", "trigger TRIGGER off", "trigger TRIGGER enter", "trigger TRIGGER leave",
-    "physics explode PLACE 8 40", "physics explode PLACE 4 40",
-    "player anim STAND 30", "player run PLACE 40", "player walk PLACE 90", "player pause on", "player pause off",
-    "player lookat PLACE", "player lookat clear", "player speech GLOBAL_EFFECTS DOORSHUT 0",
-    "hud hint 831", "hud hint 0", "hud on 10",
-    "hud off 10", "fade off 20", "fade on 20", "letterbox on 10", "letterbox off 10", "camera shake 0.5",
-    "berserk on 0.5", "berserk off 1", "bloom 20 20 20 10", "feedback 0.5 5 5 5", "feedback clear",
-    "sound GLOBAL_EFFECTS DOORSHUT 0", "sound GLOBAL_EFFECTS DOORSHUT PLACE 0", "audiopause on on", "audiopause off off",
-    "corpse clear", "game pausedisable off"};
+constexpr const char* LINES[] = {"furniture FURNITURE damage 30",
+                                 "furniture FURNITURE damage 5000",
+                                 "furniture FURNITURE unspawn",
+                                 "furniture FURNITURE spawn",
+                                 "furniture FURNITURE spawn",
+                                 "furniture FURNITURE wakeup",
+                                 "furniture FURNITURE delete",
+                                 "furniture FURNITURE translate 0 0 1 0.5 1",
+                                 "furniture FURNITURE translate 1 0 0 2 1",
+                                 "furniture FURNITURE sound GLOBAL_EFFECTS DOORSHUT 0",
+                                 "furniture FURNITURE particle effects/dust.pea dust",
+                                 "portal PORTAL open",
+                                 "portal PORTAL close",
+                                 "portal PORTAL lock",
+                                 "portal PORTAL unlock",
+                                 "portal PORTAL angle 40",
+                                 "trigger TRIGGER on",
+                                 "trigger TRIGGER off",
+                                 "trigger TRIGGER enter",
+                                 "trigger TRIGGER leave",
+                                 "physics explode PLACE 8 40",
+                                 "physics explode PLACE 4 40",
+                                 "player anim STAND 30",
+                                 "player run PLACE 40",
+                                 "player walk PLACE 90",
+                                 "player pause on",
+                                 "player pause off",
+                                 "player lookat PLACE",
+                                 "player lookat clear",
+                                 "player speech GLOBAL_EFFECTS DOORSHUT 0",
+                                 "hud hint 831",
+                                 "hud hint 0",
+                                 "hud on 10",
+                                 "hud off 10",
+                                 "fade off 20",
+                                 "fade on 20",
+                                 "letterbox on 10",
+                                 "letterbox off 10",
+                                 "camera shake 0.5",
+                                 "berserk on 0.5",
+                                 "berserk off 1",
+                                 "bloom 20 20 20 10",
+                                 "feedback 0.5 5 5 5",
+                                 "feedback clear",
+                                 "sound GLOBAL_EFFECTS DOORSHUT 0",
+                                 "sound GLOBAL_EFFECTS DOORSHUT PLACE 0",
+                                 "audiopause on on",
+                                 "audiopause off off",
+                                 "corpse clear",
+                                 "game pausedisable off"};
 
-// ---- The level: eight rows of three rooms, joined at alternate ends --------------------------------------------------
+// ---- The level: eight rows of three rooms, joined at alternate ends
+// --------------------------------------------------
 
 constexpr int ROWS = 8, COLUMNS = 3, SIDE = 8, PIECES = 10;
 
@@ -87,8 +123,8 @@ std::string describeSections()
 {
     std::string text;
     for (int row = 0; row < ROWS; ++row) {
-        text += "[section " + std::to_string(row + 1) + "]\ncell = " + getRoom(row, 1) + ", " + std::to_string(SIDE * 3 / 2) +
-                ", " + std::to_string(row * SIDE + SIDE / 2) + ", 1, 0\n";
+        text += "[section " + std::to_string(row + 1) + "]\ncell = " + getRoom(row, 1) + ", " +
+                std::to_string(SIDE * 3 / 2) + ", " + std::to_string(row * SIDE + SIDE / 2) + ", 1, 0\n";
         for (int other = std::max(row - 1, 0); other <= std::min(row + 1, ROWS - 1); ++other)
             for (int column = 0; column < COLUMNS; ++column)
                 text += "load = " + getRoom(other, column) + "\n";
@@ -146,7 +182,10 @@ protected:
 
     static std::string WriteLine()
     {
-        const struct { const char* word; std::string (*pick)(); } wildcards[] = {
+        const struct {
+            const char* word;
+            std::string (*pick)();
+        } wildcards[] = {
             {"FURNITURE", [] { return PickEntity("Furniture"_name); }},
             {"PORTAL", PickPortal},
             {"PLACE", PickPlace},
@@ -185,7 +224,8 @@ protected:
     {
         std::map<const CELL*, std::multiset<uint32_t>> pieces;
         for (const HASHNAME kind : {"Furniture"_name, "Pickup"_name})
-            for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager(kind)->GetEntities()); const ENTITY* entity = pass.Next();)
+            for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager(kind)->GetEntities());
+                 const ENTITY* entity = pass.Next();)
                 if (const auto& piece = static_cast<const FURNITURE&>(*entity); piece.home && !piece.IsDying())
                     pieces[piece.home].insert(piece.homeRecord);
         for (const CELL& cell : CELL::GetAll()) {
