@@ -215,6 +215,7 @@ protected:
         MAIN_setFrameTimeMs(FRAME * 1000);
         MAIN_getGame()->Update(FRAME);
         tour.Step(FRAME);
+        CELL_SECTION::ChangeSection(tour.GetSection(), true, true);
         while (!ASync::IsIdle())  // the thread gets as much of the game's time as it needs
             THREAD_sleep(1);
     }
