@@ -257,7 +257,7 @@ TEST_F(FlightTest, ScriptsAndRoomsComeAndGo)
 {
     constexpr int MINUTE = 3600;
     const char* const minutes = std::getenv("MINUTES");
-    const int frames = static_cast<int>(MINUTE * (minutes ? std::atof(minutes) : 0.5));
+    const int frames = static_cast<int>(MINUTE * (minutes ? std::atof(minutes) : 2));
     TOUR tour;
     uint32_t usedAtFirst = 0;
     WriteScripts();
