@@ -134,6 +134,20 @@ void watchFalls()
     }
 }
 
+/// A grenade among the barrels of tar, and a fire bottle at somebody's feet.
+void throwThings()
+{
+    WaitForControl();
+    takeFromTable(-11.8f);
+    GoTo(-20.5f, 6.5f);
+    LookAt({-21.5f, -0.9f, 2});
+    Hold("g");
+    Wait(0.7f);
+    Release("g");
+    Wait(3);
+    film("blast", 20, 0.1f);
+}
+
 /// Over the kerb of the course, between its crates, and up its steps.
 void walkTheCourse()
 {
@@ -176,6 +190,6 @@ void tryTheMountedGun()
     film("gun_e", 5, 0.3f);
 }
 
-const PLAN plans[] = {{"gun", tryTheMountedGun},  {"grounds", tryAllGrounds}, {"falls", watchFalls}, {"course", walkTheCourse}, {"pair", tryTwoPistols}, {"knife", tryTheKnife}, {"wounded", finishTheWounded}};
+const PLAN plans[] = {{"gun", tryTheMountedGun},  {"grounds", tryAllGrounds}, {"falls", watchFalls}, {"course", walkTheCourse}, {"blast", throwThings}, {"pair", tryTwoPistols}, {"knife", tryTheKnife}, {"wounded", finishTheWounded}};
 
 }  // namespace
