@@ -35,6 +35,7 @@ void NPC::Update(float seconds)
             return;
         animationSeconds *= 1 + HURRY * (1 - GetHealthShare());
     }
+    const ANM_TIME_SCOPE time(animationSeconds);  // his mind asks, too, which clip is over
     UpdateBody(animationSeconds);
     if (!labels.isPaused)
         brain.Update(seconds);
@@ -68,7 +69,6 @@ bool NPC::IsLost()
 void NPC::UpdateBody(float seconds)
 {
     m_lastPosition = m_anim->GetPosition();
-    const ANM_TIME_SCOPE time(seconds);
     m_anim->Update(cell);
     if (m_isPlayerDouble && MAIN_getPlayer())
         MAIN_getPlayer()->SetCell(cell);

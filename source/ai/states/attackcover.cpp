@@ -32,7 +32,8 @@ bool AI_STATE_ATTACK::MoveAlong(const NAVCOVER& cover)
     constexpr float PAUSE = 1, NEAR_END = 0.8f, LEAST = 0.5f;
     const float half = cover.width / 2;
     bool isNew = false;
-    if ((m_offset == 0 && !cover.over) || (!m_npc.brain.target.IsKnown() && m_offsetSeconds > PAUSE)) {
+    const bool isRestless = !m_isMoving && !m_npc.brain.target.IsKnown() && m_offsetSeconds > PAUSE;
+    if ((m_offset == 0 && !cover.over) || isRestless) {
         m_offsetSeconds = 0;
         float wanted = RAND_getFloat(-half, half);
         if (!cover.over || std::fabs(wanted) > NEAR_END * half)
@@ -50,6 +51,7 @@ bool AI_STATE_ATTACK::MoveAlong(const NAVCOVER& cover)
     if (!m_npc.Sidle(place, m_offset >= 0 ? NPC_ACTION::SIDLE_LEFT : NPC_ACTION::SIDLE_RIGHT, isNew))
         return false;
     m_isMoving = false;
+    m_offsetSeconds = 0;
     m_npc.PlaySmoothly(NPC_ACTION::STAND);
     const bool isLeft = m_offset > 0, isRight = m_offset < 0;
     const bool kneels = (isLeft && cover.kneelLeft) || (isRight && cover.kneelRight);
