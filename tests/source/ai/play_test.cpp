@@ -55,7 +55,8 @@ protected:
         return nearest;
     }
 
-    bool IsOver() const { return GetPlayer().IsDead(); }
+    /// He is dead, or has lost his patience.
+    bool IsOver() const { return GetPlayer().IsDead() || MAIN_getGame()->GetTime() > m_start + 300; }
     void Run(float x, float y)
     {
         const auto distance = [&] { return std::hypot(GetPlayer().GetPosition().x - x, GetPlayer().GetPosition().y - y); };
@@ -68,22 +69,7 @@ protected:
         Release(FORWARD);
         StepFrame();
     }
-    /// With his back to the wall that is north of him.
-    void TakeCover()
-    {
-        const VEC3 place = GetPlayer().GetPosition();
-        LookAt({place.x, place.y + 1.5f, 0.5f}, 0.4f);
-        if (!GetPlayer().IsBehindCover())
-            Tap(COVER);
-        Step(1);
-    }
-    void LeaveCover()
-    {
-        if (GetPlayer().IsBehindCover())
-            Tap(COVER);
-        Step(0.2f);
-    }
-    /// Fires at the nearest man in sight for a second; from a cover, he rises. Whether there was one.
+    /// Fires at the nearest man in sight for a second. Whether there was one.
     bool FireAtNearest()
     {
         constexpr float TAKES_AIM = 0.4f, ENDS = 1.4f, ERROR = 0.4f;
@@ -105,25 +91,25 @@ protected:
         Release(ATTACK);
         return enemy;
     }
-    void Rest()
+    void Duck()
     {
+        Hold(CROUCH);
         const GunWeapon* const gun = GetPlayer().GetArsenal()->GetCurrentGun(Arsenal::RIGHT);
         if (gun && gun->RoundsRemaining < 6)
             Tap(RELOAD);
         Step(RAND_getFloat(1.2f, 2.4f));
+        Release(CROUCH);
+        Step(0.3f);
     }
     /// Whether he comes to the gate.
     bool Play(const LANE& lane)
     {
         for (const STOP& stop : lane) {
             Run(stop.x, stop.y);
-            if (stop.isCover)
-                TakeCover();
             for (int quiet = 0; stop.isCover && quiet < 3 && !IsOver();) {
-                Rest();
+                Duck();
                 quiet = FireAtNearest() ? 0 : quiet + 1;
             }
-            LeaveCover();
             if (IsOver())
                 return false;
         }
@@ -155,6 +141,7 @@ protected:
     }
 
     int m_shots = 0;
+    float m_start = 0;
 };
 
 const LANE EAST = {{-4.6f, 2, true}, {-2.2f, 2}, {4.7f, 7.25f, true}, {2.7f, 8.6f}, {4.5f, 12.65f}, {6.5f, 12.65f, true},
@@ -176,13 +163,13 @@ int32_t PlayedWharfTest::PlayGames(uint32_t difficulty, bool onlyStands)
         Restart();
         RAND_seed(static_cast<uint32_t>(100 + game));
         m_shots = 0;
-        const float start = MAIN_getGame()->GetTime();
+        m_start = MAIN_getGame()->GetTime();
         const LANE& lane = game % 2 ? WEST : EAST;
         const bool isWon = onlyStands ? StandAndFire(lane) : Play(lane);
         won += isWon;
         const VEC3 place = GetPlayer().GetPosition();
         std::fprintf(stderr, "@@ %u, game %d: %s after %.0f s at %.1f %.1f, health %.0f, %d shots, %d guards left\n", difficulty, game,
-                     isWon ? "won" : "lost", MAIN_getGame()->GetTime() - start, place.x, place.y,
+                     isWon ? "won" : "lost", MAIN_getGame()->GetTime() - m_start, place.x, place.y,
                      GetPlayer().health.GetHealth(), m_shots, CountGuards());
     }
     std::fprintf(stderr, "@@ %u: %d won\n", difficulty, won);
