@@ -14,7 +14,7 @@ void AI_STATE_ATTACK::NarrowCover()
     const float heading = GetCover()->angle;
     if (m_npc.GetAnim()->IsFinished()) {
         if (std::exchange(m_isNew, false)) {
-            m_npc.PlaceAt(m_node->position);
+            m_npc.GlideTo(m_node->position);
             m_npc.SetHeading(heading);
         }
         if (std::exchange(m_wantsReload, false))
@@ -45,7 +45,7 @@ bool AI_STATE_ATTACK::MoveAlong(const NAVCOVER& cover)
     }
     const VEC3 place = m_node->position - ANGLE_getFacing(cover.angle + 90) * m_offset;
     if (!m_isMoving) {
-        m_npc.PlaceAt(place);
+        m_npc.GlideTo(place);
         return true;
     }
     if (!m_npc.Sidle(place, m_offset >= 0 ? NPC_ACTION::SIDLE_LEFT : NPC_ACTION::SIDLE_RIGHT, isNew))
@@ -127,7 +127,7 @@ void AI_STATE_ATTACK::BackInCover()
     const bool isSeen = SeesEnemy() && m_seconds > SEEN_SECONDS;
     if (!isSeen && ((isKnown && m_seconds > KNOWN_SECONDS) || m_isHit) && (!isKnown || ChooseCover())) {
         if (!isWide)
-            m_npc.PlaceAt(m_node->position);
+            m_npc.GlideTo(m_node->position);
         return SetStep(FIND_COVER);
     }
     if (!isSeen && isKnown && m_seconds <= LOOK_SECONDS)
