@@ -127,6 +127,9 @@ void PLAYER::UpdateCameraHeight()
 
 void PLAYER::UpdateCameraTarget()
 {
+    const bool isHeld = m_mode == PLAYER_MODE::COVER && (m_cover.state == COVER_AIM || m_cover.state == COVER_AIM_RETURN);
+    if (isHeld)
+        return;
     m_view.target = m_view.hasOverride ? m_view.overridePoint : GetPosition();
     m_view.target.z += 1 - m_anim.GetHipHeight();
 }
@@ -142,8 +145,11 @@ void PLAYER::SmoothCameraOffsets()
     m_view.sourceHeight = CAMERA_spring(m_view.sourceHeight, source, source, SPRING, SPRING, m_frameTime);
     m_view.destinationHeight = CAMERA_spring(m_view.destinationHeight, destination, destination, SPRING, SPRING, m_frameTime);
     CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    const float side = GetViewSide();
+    m_view.side = CAMERA_spring(m_view.side, side, side, SPRING, SPRING, m_frameTime);
     if (!camera)
         return;
+    camera->source.sideOffset = camera->destination.sideOffset = {m_view.side, 0, 0};
     camera->source.viewOffset = {0, 0, m_view.sourceHeight};
     camera->destination.viewOffset = m_view.zoomOffset + VEC3{0, 0, m_view.height + m_view.destinationHeight};
 }

@@ -386,16 +386,20 @@ private:
     bool CastCoverProbe(const VEC3& from, const VEC3& direction, float length, WALL* wall) const;
     void UpdateCoverSpot();
     void DrawCoverSpot();
-    enum WALL_TEST { NO_WALL, WALL_FOUND, WALL_BLOCKED };
+    enum WALL_TEST { NO_WALL, WALL_FOUND, WALL_BLOCKED, WALL_TOO_STEEP };
     WALL_TEST ProbeCoverWall(int32_t side, bool isSettling);
+    void MeasureCover();
+    void WeighCoverClips();
     void VoteCoverHeight(bool isLow, bool isHigh, bool isSettling);
     void AlignToCover(const WALL& wall);
 
     // ---- modes/intocover.cpp ----
     void StartApproach();
+    void ApproachBy(int32_t state, int32_t clip, float share);
     void TurnOnTheWay(float heading, float seconds);
     void UpdateApproach(float seconds);
-    void ArriveInCover();
+    void Arrive();
+    void SettleAtWall();
 
     // ---- modes/cover.cpp ----
     void SetCoverAnimSet(int32_t set) { m_cover.set = set; }
@@ -406,6 +410,10 @@ private:
     bool WantsToAim() const;
     bool IsOutOfCover() const;
     void StartCoverState(int32_t state, const COVER_CLIPS& clips, float blendSeconds);
+    void ReturnInCover();
+    void RiseFromCover(const COVER_CLIPS& clips, float exposedFrame);
+    float GetViewSide() const;
+    void SettleInCover();
     void RestInCover();
     void MoveInCover();
     void WaitAtEdge();

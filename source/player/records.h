@@ -226,12 +226,14 @@ struct PLAYER_COVER {
     int32_t blocked = 0;  ///< Steps in a row that something beside him did not allow.
 
     // ---- The wall ----
-    float height = 0.75f, weight = 0;  ///< Of it; how much of the clips for high walls shows.
+    float height = 0.75f, weight = 0;  ///< Of it; how much of the clips for high walls shows,
+    float stretch = 0;                 ///< and how much more while he aims over it.
     int32_t votes = 0;                 ///< Frames in a row that found it higher or, below 0, lower.
 
     // ---- On the way ----
     VEC3 way = {};
     float distance = 0, speed = 0, deceleration = 0, turnRate = 0, turnTarget = 0;
+    bool turnsRight = false, arrivesLow = false;
 
     // ---- The mark where he would stand ----
     bool isSpotVisible = false;
@@ -267,6 +269,7 @@ struct PLAYER_VIEW {
     VEC3 overridePoint = {};
     bool hasOverride = false;
     float baseHeight = 0, targetHeight = 0, previousHeight = 0, height = 0;
-    float sourceHeight = 0, destinationHeight = 0, previousSource = 0, previousDestination = 0;
+    float sourceHeight = 0, destinationHeight = 0;
+    float side = -0.27f;  ///< To the left.
     VEC3 zoomOffset = {};
 };
