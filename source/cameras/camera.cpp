@@ -63,6 +63,10 @@ CAMERA::~CAMERA()
 
 void CAMERA::Initialise(CAMERA_SETTINGS settings)
 {
+    for (const CAMERA_POINT_SETTINGS* point : {&settings.source, &settings.destination})
+        if (point->kind & CAMERA_ENTITY)
+            DEBUG_printf("CAMERA::Initialise: Camera(%s) %s(%s,%s)\n", settings.name, point == &settings.source ? "Source" : "Target",
+                         point->object, point->type);
     m_settings = settings;
     MTX_identity(&m_view);
     setUp(source, settings.source, settings.usesDefaultSprings);

@@ -59,10 +59,23 @@ PLAYER::LOOK_STEP PLAYER::ReadLook(float seconds)
         const float degrees = VQ_CAMERA_getFovX(view) * (180 / MATH_PI), slower = std::max(1.0f, degrees * SLOWER) / g_cameraGlobals.fov;
         look = {look.x * slower, look.y * slower};
     }
+    const VEC3 drift = DriftThroughScope(seconds);
     const CONTROL_BINDING& binding = record.bindings[static_cast<int32_t>(CONTROL_ACTION::LOOK_LEFT)];
     m_crosshair.ApplyAimResponse(binding.kinds[0], &look.x, &look.y, seconds);
     m_crosshair.TuningDisplay();
-    return look;
+    return {look.x + drift.x, look.y + drift.y};
+}
+
+/// Through a scope the movement controls turn the view, too, slowly and softly. In degrees.
+VEC3 PLAYER::DriftThroughScope(float seconds)
+{
+    constexpr float SPRING = 6, FASTEST = 13;
+    VEC3& drift = m_look.drift;
+    const PLAYER_STICK stick = m_zoom.isScopeShown ? ReadStick() : PLAYER_STICK{};
+    drift = m_zoom.isScopeShown ? VEC3{CAMERA_spring(drift.x, stick.x, stick.x, SPRING, SPRING, seconds),
+                                       CAMERA_spring(drift.y, stick.y, stick.y, SPRING, SPRING, seconds), 0}
+                                : VEC3{};
+    return drift * (FASTEST * seconds);
 }
 
 CROSSHAIR_LOOK PLAYER::ChooseCrosshair() const

@@ -42,11 +42,16 @@ void PLAYER::UpdateMeleeTrigger()
         m_melee.isTriggerFree = false;
         return StartMelee();
     }
-    const bool isPadFree = !prompts.isDoorOpenable && !prompts.weaponInReach;
-    const bool isPressed = CONTROL_isKeyboardPlay() ? read(CONTROL_ACTION::MELEE, CONTROL_PRESSED) != 0
-                                                    : isPadFree && read(CONTROL_ACTION::PICKUP, CONTROL_PRESSED) != 0;
-    if (isPressed)
+    if (CONTROL_isKeyboardPlay() ? read(CONTROL_ACTION::MELEE, CONTROL_PRESSED) != 0 : StrikesByPickupButton())
         StartMelee();
+}
+
+/// On the pad. Where a weapon lies, holding it takes that.
+bool PLAYER::StrikesByPickupButton() const
+{
+    if (prompts.isDoorOpenable)
+        return false;
+    return prompts.weaponInReach ? m_pickups.isTapped : read(CONTROL_ACTION::PICKUP, CONTROL_PRESSED) != 0;
 }
 
 void PLAYER::StartMelee()

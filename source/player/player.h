@@ -252,7 +252,7 @@ private:
     void CommitTurn();
     void UpdateLean(float scale);
     bool AreArmsFree() const { return m_action.kind == ACTION_NONE || m_action.kind == ACTION_LOWER; }
-    bool IsMovementLocked() const { return m_headbutt.isActive; }
+    bool IsMovementLocked() const { return m_headbutt.holdsHim; }
 
     // ---- weapons.cpp ----
     GunWeapon* GetGun() const;  ///< In the right hand; null: none.
@@ -316,6 +316,7 @@ private:
     // ---- melee.cpp ----
     const MeleeSpec* GetBlade() const;
     void UpdateMeleeTrigger();
+    bool StrikesByPickupButton() const;
     void StartMelee();
     void KickDoor();
     void Strike(const PLAYER_MELEE::STRIKE& strike);
@@ -342,6 +343,7 @@ private:
     void RunHeadbutt();
     void ShowHeadbutt();
     void HeadbuttImpact();
+    void ReleaseFromHeadbutt();
     void EndHeadbutt();
 
     // ---- pickups.cpp ----
@@ -376,6 +378,7 @@ private:
     void UpdateLookStep(float seconds);
     struct LOOK_STEP { float x, y; };  ///< Degrees to the right and down.
     LOOK_STEP ReadLook(float seconds);
+    VEC3 DriftThroughScope(float seconds);
     CROSSHAIR_LOOK ChooseCrosshair() const;
     void UpdateHeadLook(float seconds);
     bool FindLookPoint(float seconds, VEC3* point);
@@ -395,7 +398,7 @@ private:
 
     // ---- modes/intocover.cpp ----
     void StartApproach();
-    void ApproachBy(int32_t state, int32_t clip, float share);
+    void ApproachBy(int32_t state, int32_t clip);
     void TurnOnTheWay(float heading, float seconds);
     void UpdateApproach(float seconds);
     void Arrive();

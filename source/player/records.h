@@ -170,13 +170,16 @@ struct PLAYER_MELEE {
 /// What he might pick up, or use.
 struct PLAYER_PICKUPS {
     bool wantsExchange = false, wantsUse = false;
-    float holdSeconds[2] = {};  ///< Of the pad's buttons for using and for exchanging.
+    float holdSeconds[3] = {};  ///< Of the pad's buttons for using, loading and taking.
+    bool isTapped = false;      ///< The last one, and only shortly.
     uint32_t turns = 0;  ///< Which bone looks for it next.
 };
 
 /// He finishes somebody who lies there and speaks: with his head, or with two shots.
 struct PLAYER_HEADBUTT {
-    bool isActive = false, isShot = false, hasStruck = false;
+    bool isActive = false;
+    bool holdsHim = false;  ///< For the first part.
+    bool isShot = false, hasStruck = false;
     float timer = 0;
     VEC3 target = {}, eyes[2] = {};  ///< The picture's camera goes from the first to the second.
 };
@@ -232,7 +235,7 @@ struct PLAYER_COVER {
 
     // ---- On the way ----
     VEC3 way = {};
-    float distance = 0, speed = 0, deceleration = 0, turnRate = 0, turnTarget = 0;
+    float secondsLeft = 0, turnRate = 0, turnTarget = 0;
     bool turnsRight = false, arrivesLow = false;
 
     // ---- The mark where he would stand ----
@@ -255,6 +258,7 @@ struct PLAYER_LOOK {
     bool seesPeople = true;
     float clock = 0;
     float kick = 0;  ///< Degrees by which a gun has lifted the view.
+    VEC3 drift = {};  ///< How far the movement controls turn the view through a scope: -1 to 1.
 };
 
 /// He glows.

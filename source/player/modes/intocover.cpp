@@ -15,13 +15,12 @@ constexpr int32_t RUN[] = {45, 47}, TURN[] = {46, 48}, STEP[] = {49, 50}, ARRIVE
 
 void PLAYER::StartApproach()
 {
-    constexpr float STEPS_FROM = 1.75f, RUNS_FROM = 3.5f, STEPS = 0.66f;
+    constexpr float STEPS_FROM = 1.75f, RUNS_FROM = 3.5f;
     const VEC3 position = GetPosition();
     VEC3 way = m_cover.spot - position;
     way.z = 0;
     const float distance = VEC3_normalise(&way, &way);
     m_cover.way = way;
-    m_cover.distance = std::max(distance - STAND, 0.0f);
     m_cover.heading = ANGLE_headingFromVector(-m_cover.spotNormal.x, -m_cover.spotNormal.y);
     m_cover.turnsRight = ANGLE_wrap(m_cover.heading - GetHeading()) < 180;
     m_cover.arrivesLow = false;
@@ -30,26 +29,22 @@ void PLAYER::StartApproach()
     if (distance <= TURNS_FROM)
         return Arrive();
     if (distance > STEPS_FROM && distance <= RUNS_FROM)
-        return ApproachBy(COVER_TURN_IN, STEP[!m_cover.turnsRight], STEPS);
+        return ApproachBy(COVER_TURN_IN, STEP[!m_cover.turnsRight]);
     if (distance > RUNS_FROM) {
-        ApproachBy(COVER_RUN_IN, RUN[!m_cover.turnsRight], 1);
-        m_cover.speed *= 0.475f;  // all the way, but for the last steps
-        m_cover.deceleration = 0;
+        ApproachBy(COVER_RUN_IN, RUN[!m_cover.turnsRight]);
     } else {
         m_cover.state = COVER_WALK_IN;
-        m_cover.speed = 0;  // his steps carry him
         m_anim.Play(m_anims.slots[PLAYER_ANIM_WALK], {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.1f});
     }
     TurnOnTheWay(ANGLE_headingFromVector(-way.x, -way.y), QUICK);  // he looks where he goes
 }
 
-/// He slows down and stands when so much of the clip is over.
-void PLAYER::ApproachBy(int32_t state, int32_t clip, float share)
+/// He is there when the clip is over.
+void PLAYER::ApproachBy(int32_t state, int32_t clip)
 {
     const float seconds = std::max(ANIM_DB_getLength(GetCoverClip(clip)) - 1, 1.0f) / RATE;
     m_cover.state = state;
-    m_cover.speed = m_cover.distance * 2 / (seconds * share);
-    m_cover.deceleration = m_cover.speed / (seconds * share);
+    m_cover.secondsLeft = seconds;
     TurnOnTheWay(m_cover.heading + 180, seconds);
     m_anim.Play(GetCoverClip(clip), {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.1f});
 }
@@ -64,20 +59,22 @@ void PLAYER::TurnOnTheWay(float heading, float seconds)
 
 void PLAYER::UpdateApproach(float seconds)
 {
-    constexpr float LAST_STEPS = 0.6f;
-    const float step = std::min(m_cover.speed * seconds, m_cover.distance);
-    m_anim.SetPosition(GetPosition() + m_cover.way * step);
+    constexpr float LAST_STEPS = 0.3f, SHORTEST = 0.1f;
+    const bool isRunning = m_cover.state == COVER_RUN_IN, isWalking = m_cover.state == COVER_WALK_IN;
+    const float left = dot(m_cover.spot - GetPosition(), m_cover.way), distance = std::max(left - STAND, 0.0f);
+    const bool isStarting = m_anim.base.GetNext() >= 0 && !m_anim.base.IsAbsolute();  // then the clip's own steps move him
+    // At an even pace, or slower and slower.
+    const float pace = (isRunning ? std::max(distance - LAST_STEPS, 0.0f) : 2 * distance) / std::max(m_cover.secondsLeft, SHORTEST);
+    if (!isWalking && !isStarting)
+        m_anim.SetPosition(GetPosition() + m_cover.way * (pace * seconds));
     SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, GetHeading(), m_cover.turnTarget, m_cover.turnRate));
-    m_cover.distance -= step;
-    m_cover.speed = std::max(m_cover.speed - m_cover.deceleration * seconds, 0.0f);
-    if (m_cover.state == COVER_WALK_IN) {
-        const float left = dot(m_cover.spot - GetPosition(), m_cover.way);
-        m_cover.distance = left - STAND;
+    m_cover.secondsLeft -= seconds;
+    if (isWalking) {
         if (left <= TURNS_FROM)
             Arrive();
     } else if (!m_anim.base.IsWaiting() && m_anim.IsFinished()) {
-        if (m_cover.state == COVER_RUN_IN)
-            ApproachBy(COVER_TURN_IN, TURN[!m_cover.turnsRight], LAST_STEPS);
+        if (isRunning)
+            ApproachBy(COVER_TURN_IN, TURN[!m_cover.turnsRight]);
         else
             SettleAtWall();
     }
@@ -88,7 +85,7 @@ void PLAYER::Arrive()
 {
     constexpr float LOW = 0.5f;
     m_cover.arrivesLow = m_movement.isCrouched || m_cover.weight < LOW;
-    ApproachBy(COVER_ARRIVE, m_cover.arrivesLow ? ARRIVE_LOW : ARRIVE, 1);
+    ApproachBy(COVER_ARRIVE, m_cover.arrivesLow ? ARRIVE_LOW : ARRIVE);
 }
 
 /// His clip has turned him round: from now on his heading says so, too.
