@@ -31,7 +31,7 @@ void PLAYER::UpdateLookStep(float seconds)
                         .polarMinimum = -STEEPEST, .polarMaximum = STEEPEST};
     if (isMounted)
         turn = {.heading = m_gun.heading, .azimuth = look.x, .polar = look.y, .azimuthMinimum = -90, .azimuthMaximum = 90,
-                .polarMinimum = -15, .polarMaximum = 20};
+                .polarMinimum = -15, .polarMaximum = 20, .isFromHim = true};
     else if (m_mode == PLAYER_MODE::COVER && m_cover.state >= COVER_IDLE)
         turn = {.heading = m_cover.heading + 180, .azimuth = look.x, .polar = look.y, .azimuthMinimum = -80, .azimuthMaximum = 80,
                 .polarMinimum = -STEEPEST, .polarMaximum = STEEPEST};

@@ -370,6 +370,7 @@ private:
     void GoForScript(float seconds);
     void WalkFreely();
     void MountGun(FURNITURE& gun);
+    void LookOverGun(const FURNITURE& gun, float heading);
     FURNITURE* FindGun() const;
     void UpdateMounted(float seconds);
     void DismountGun();

@@ -154,6 +154,8 @@ float PLAYER::GetViewSide() const
 {
     constexpr float BESIDE_HIM = 0.27f, PAST_EDGE = 0.83f;
     const bool leans = m_cover.state == COVER_LEAN_LEFT || m_cover.state == COVER_LEAN_RIGHT;
+    if (m_mode == PLAYER_MODE::MOUNTED)
+        return 0;
     if (m_mode != PLAYER_MODE::COVER || (!leans && !isAtEdge(m_cover.state) && m_cover.state < COVER_BACK_LEFT))
         return -BESIDE_HIM;  // he stands left of the crosshair
     const float side = leans ? BESIDE_HIM : PAST_EDGE;

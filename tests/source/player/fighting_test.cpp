@@ -1,5 +1,6 @@
 #include "npcs/npc.h"
 #include "npcs/npcinit.h"
+#include "npcs/retort.h"
 #include "tests/support/player_test.h"
 
 namespace {
@@ -128,6 +129,33 @@ TEST_F(FightingTest, StrikesAndThrows)
     Release(THROW_ITEM);
     Step(1);
     EXPECT_EQ(grenades.count, 2);
+}
+
+/// Somebody lies there wounded and speaks.
+TEST_F(FightingTest, FinishesAWoundedMan)
+{
+    char lines[200];
+    std::snprintf(lines, sizeof lines, "[npc man]\nmodel = guard\npos = 2 7 0\nvisible = on\ntake_damage = on\ndoubletap = on\n"
+                                       "affiliation = enemy\nstate = state_anim loop STAND\n");
+    NPC_INIT::CreateFromIni(lines);
+    NPC::Find("man"_name)->ApplyDamage(1000);
+    const CORPSE_RETORT& retort = CORPSE_getRetort();
+    ASSERT_TRUE(StepUntil(6, [&] { return retort.isActive; }));
+    Step(1);
+    GetPlayer().SetPosition(retort.points[1] + VEC3{0.8f, 0, 1 - retort.points[1].z}, 90);
+    ASSERT_TRUE(StepUntil(2, [] { return GetPlayer().prompts.canHeadbutt; }));
+    Tap(MELEE);
+    EXPECT_FALSE(MAIN_isHudAllowed());
+    const VEC3 start = GetPlayer().GetPosition();
+    Hold(BACKWARD);
+    Step(0.8f);
+    const VEC3 held = GetPlayer().GetPosition() - start;
+    EXPECT_LT(VEC3_length(&held), 0.3f);
+    Step(0.8f);
+    EXPECT_TRUE(MAIN_isHudAllowed());
+    EXPECT_FALSE(retort.isActive) << "it has struck him";
+    const VEC3 way = GetPlayer().GetPosition() - start;
+    EXPECT_GT(VEC3_length(&way), 0.5f) << "he may go";
 }
 
 }  // namespace
