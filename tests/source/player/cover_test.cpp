@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "base/memory/pools.h"
 #include "collision/segmentcollider.h"
 #include "furniture/furniture.h"
 #include "tests/support/player_test.h"
@@ -123,6 +124,30 @@ TEST_F(CoverTest, AimsPastTheWall)
         Tap(COVER);
         Step(0.5f);
     }
+}
+
+TEST_F(CoverTest, AllocatesNothing)
+{
+    constexpr uint32_t SIZE = 0x10000;
+    constexpr char NAME[MEM_NAME_SIZE] = "watched";
+    Begin(2);
+    Tap(COVER);
+    Step(2);
+    ASSERT_TRUE(GetPlayer().IsBehindCover());
+    ASSERT_TRUE(MEM_poolCreate(MEM_doAlloc(SIZE, 0), SIZE, 0, NAME));
+    {
+        const MEM_POOL_SCOPE scope(NAME);
+        for (int frame = 0; frame < 60; ++frame) {
+            CONTROL_update();
+            GetPlayer().Update(frameTime);
+            CAMERAS::Update(frameTime);
+            PLAYER_updateLook(frameTime);
+        }
+    }
+    MEM_POOL_INFO info;
+    EXPECT_TRUE(MEM_availPool(NAME, &info));
+    EXPECT_EQ(info.peak, 0u);
+    EXPECT_TRUE(MEM_freePool(NAME));
 }
 
 /// He turns on the way. Only when his clip has turned him round, his heading flips.
