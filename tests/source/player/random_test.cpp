@@ -55,29 +55,44 @@ protected:
         ASSERT_TRUE(GetPlayer().cell);
         EXPECT_TRUE(GetPlayer().portal || CELL::FindByPosition(place)) << "outside at " << place.x << " " << place.y << " " << place.z;
     }
+    /// False: he died, and the level has begun again.
+    bool Play(float seconds)
+    {
+        bool isSame = true;
+        for (; seconds > 0; seconds -= frameTime) {
+            StepFrame();
+            if (!LEVEL::IsOpen()) {
+                ReleaseAll();
+                WaitForLevel();
+                isSame = false;
+            }
+        }
+        return isSame;
+    }
     /// Whoever lets everything go for a while can go on.
     void CheckFreedom()
     {
         constexpr float ENOUGH = 0.15f;
         ReleaseAll();
-        Step(4);
+        Play(4);
         if (GetPlayer().GetMode() == PLAYER_MODE::MOUNTED)
             Tap(ACTION);
         if (GetPlayer().IsBehindCover())
             Tap(COVER);
-        Step(1);
+        Play(1);
         const VEC3 start = GetPlayer().GetPosition();
         float farthest = 0;
         for (const CONTROL_ACTION way : {FORWARD, LEFT, BACKWARD, RIGHT}) {
             Hold(way);
-            for (int i = 0; i < 10 && LEVEL::IsOpen(); ++i) {
-                Step(0.05f);
+            for (int i = 0; i < 10; ++i) {
+                if (!Play(0.05f))
+                    return Release(way);
                 const VEC3 gone = GetPlayer().GetPosition() - start;
                 farthest = std::max(farthest, std::hypot(gone.x, gone.y));
             }
             Release(way);
         }
-        const bool shouldGo = LEVEL::IsOpen() && GetPlayer().GetMode() == PLAYER_MODE::STANDARD;
+        const bool shouldGo = GetPlayer().GetMode() == PLAYER_MODE::STANDARD;
         EXPECT_TRUE(!shouldGo || farthest > ENOUGH) << "stuck at " << start.x << " " << start.y << " " << start.z;
     }
 
@@ -111,11 +126,7 @@ TEST_F(RandomTest, PlaysAllLevels)
             if (RAND_getInt() % FRAMES_OF_A_LIFE == 0)
                 GetPlayer().TakeDamage(1000);
             const bool wasDown = GetPlayer().GetMode() == PLAYER_MODE::DOWN;
-            StepFrame();
-            if (!LEVEL::IsOpen()) {
-                ReleaseAll();
-                WaitForLevel();
-            }
+            Play(frameTime);
             deaths += !wasDown && GetPlayer().GetMode() == PLAYER_MODE::DOWN;
             CheckPlace();
             if (played > nextCheck) {
