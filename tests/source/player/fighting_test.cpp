@@ -156,6 +156,7 @@ TEST_F(FightingTest, FinishesAWoundedMan)
     EXPECT_FALSE(retort.isActive) << "it has struck him";
     const VEC3 way = GetPlayer().GetPosition() - start;
     EXPECT_GT(VEC3_length(&way), 0.5f) << "he may go";
+    Release(BACKWARD);
 }
 
 }  // namespace
