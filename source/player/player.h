@@ -219,6 +219,7 @@ private:
     bool CanOpenDoors() const;
     void UpdateDoors(float seconds);
     void PushDoor();
+    void KickDoor(const PORTAL& door);
     void BurstDoor(PORTAL& door);
     void LoadWaterEffects();
     void UpdateWater();
@@ -319,7 +320,8 @@ private:
     void UpdateMeleeTrigger();
     bool StrikesByPickupButton() const;
     void StartMelee();
-    void KickDoor();
+    void StartDoorKick();
+    void StepAhead();
     void Strike(const PLAYER_MELEE::STRIKE& strike);
     void UpdateMelee();
     void PlaySwing() const;

@@ -29,6 +29,8 @@ enum PLAYER_ANIM : int32_t {
     PLAYER_ANIM_LAND, PLAYER_ANIMS
 };
 
+constexpr int32_t PLAYER_PUSHES_DOOR = 167;
+
 /// How far the movement controls are pushed.
 struct PLAYER_STICK {
     float x = 0, y = 0;  ///< To the right, and back.
@@ -165,6 +167,7 @@ struct PLAYER_MELEE {
     } strike;
     int32_t windows = 0;  ///< Moments to hit somebody, so far.
     bool isInWindow = false, isTriggerFree = false, kicksNext = false;
+    VEC3 stepsAhead = {};  ///< Still to go, to reach it.
 };
 
 /// What he might pick up, or use.

@@ -341,7 +341,8 @@ void PLAYER::UpdateIdle(float deflection)
     constexpr float BLEND = 0.15f, RELAXING = 0.6f, UNTIL_FIDGET = 2;
     if (IsMovementLocked())
         return;
-    if (IsTurningInPlace() || m_water.isWading) {
+    const bool isPushing = m_anim.IsPlayingAnim(PLAYER_PUSHES_DOOR) && !m_anim.IsFinished();
+    if (IsTurningInPlace() || isPushing || m_water.isWading) {
         m_idle.isFidgeting = false;
         return;
     }

@@ -1,7 +1,9 @@
+#include "furniture/furniture.h"
 #include "npcs/npc.h"
 #include "npcs/npcinit.h"
 #include "npcs/retort.h"
 #include "tests/support/player_test.h"
+#include "world/portal.h"
 
 namespace {
 
@@ -129,6 +131,24 @@ TEST_F(FightingTest, StrikesAndThrows)
     Release(THROW_ITEM);
     Step(1);
     EXPECT_EQ(grenades.count, 2);
+}
+
+/// A short press pushes a door open, a long one kicks it in, also from two steps away and at an angle.
+TEST_F(FightingTest, OpensDoors)
+{
+    GetPlayer().SetPosition({0.5f, 10.6f, 1}, 205);
+    PORTAL& gate = *PORTAL::FindByName("gate");
+    gate.flags &= ~(PORTAL_LOCKED | PORTAL_OPEN);
+    for (const float held : {0.1f, 0.7f}) {
+        gate.CloseDoors(true);
+        const auto getAngle = [&] { return std::abs(gate.GetDoors()[0]->GetDoorAngle()); };
+        ASSERT_TRUE(StepUntil(5, [&] { return getAngle() < 1; }));
+        Hold(ACTION);
+        Step(held);
+        Release(ACTION);
+        EXPECT_TRUE(StepUntil(1.5f, [&] { return getAngle() > 60; })) << held;
+        Step(1.5f);
+    }
 }
 
 /// Somebody lies there wounded and speaks.

@@ -123,9 +123,9 @@ TEST_F(RandomTest, PlaysAllLevels)
         float nextCheck = BETWEEN_CHECKS;
         for (float played = 0; played < length && !HasFailure(); played += frameTime) {
             PressSomething();
+            const bool wasDown = GetPlayer().GetMode() == PLAYER_MODE::DOWN;
             if (RAND_getInt() % FRAMES_OF_A_LIFE == 0)
                 GetPlayer().TakeDamage(1000);
-            const bool wasDown = GetPlayer().GetMode() == PLAYER_MODE::DOWN;
             Play(frameTime);
             deaths += !wasDown && GetPlayer().GetMode() == PLAYER_MODE::DOWN;
             CheckPlace();
