@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/maths/angles.h"
 #include "cameras/camera.h"
 #include "collision/segmentcollider.h"
 #include "controls/control.h"
@@ -85,7 +86,7 @@ void PLAYER::StartHeadbutt()
     ShowHeadbutt();  // before the picture looks through its camera
     UIManager::PlayPIP(m_retortPicture);
     if (CAMERA* camera = CAMERAS::GetPlayerCamera())
-        camera->SetFov(VIEW * (MATH_PI / 180));
+        camera->SetFov(VIEW * TO_RADIANS);
 }
 
 void PLAYER::RunHeadbutt()
@@ -107,7 +108,7 @@ void PLAYER::RunHeadbutt()
     ShowHeadbutt();
     CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (camera && m_headbutt.timer < WIDENING)
-        camera->SetFov(std::lerp(g_cameraGlobals.fov, VIEW, std::max(m_headbutt.timer / WIDENING, 0.0f)) * (MATH_PI / 180));
+        camera->SetFov(std::lerp(g_cameraGlobals.fov, VIEW, std::max(m_headbutt.timer / WIDENING, 0.0f)) * TO_RADIANS);
     if (m_headbutt.timer <= 0)
         EndHeadbutt();
 }
