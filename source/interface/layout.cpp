@@ -31,10 +31,13 @@ void UI_LAYFILE::HideOthersButtons()
     constexpr HASHNAME KEYBOARD[] = {"pc_button0"_name, "pc_button1"_name, "pc_button2"_name};
     constexpr HASHNAME PAD[] = {"button0"_name, "button0text"_name, "button1"_name,
                                 "button1text"_name, "button2"_name, "button2text"_name};
-    const std::span<const HASHNAME> others = g_settings.keyboard ? std::span<const HASHNAME>(PAD) : KEYBOARD;
-    for (const HASHNAME button : others)
-        if (UI_OBJECT* object = FindObject(button))
-            object->flags |= UI_FOR_OTHERS;
+    const auto hide = [this](std::span<const HASHNAME> buttons, bool isHidden) {
+        for (const HASHNAME button : buttons)
+            if (UI_OBJECT* object = FindObject(button))
+                object->flags = isHidden ? object->flags | UI_FOR_OTHERS : object->flags & ~UI_FOR_OTHERS;
+    };
+    hide(KEYBOARD, !g_settings.keyboard);
+    hide(PAD, g_settings.keyboard);
 }
 
 void UI_LAYFILE::Advance(float seconds)
@@ -85,12 +88,6 @@ UI_OBJECT* UI_LAYFILE::FindObject(HASHNAME objectName, bool warns) const
     if (warns)
         DEBUG_printf("%s(%d): %s: WARNING: Can't find layout object\n", __FILE__, __LINE__, "UI_LAYFILE::FindObject");
     return nullptr;
-}
-
-float UI_LAYFILE::GetAppearance() const
-{
-    constexpr float FIRST = 0.3f, SECONDS = 0.2f;
-    return std::min(1.0f, FIRST + m_clock / SECONDS);
 }
 
 void UI_LAYFILE::MakePath(const UI_DESCRIPTION& description, char* path) const

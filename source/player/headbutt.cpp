@@ -83,7 +83,7 @@ void PLAYER::StartHeadbutt()
         m_anim.Play(165, {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});
     MAIN_setHudAllowed(false);
     MAIN_getGameUI()->SetScreen(nullptr);
-    ShowHeadbutt();  // before the picture looks through its camera
+    ShowHeadbutt();  // the camera needs a direction before it is used
     UIManager::PlayPIP(m_retortPicture);
     if (CAMERA* camera = CAMERAS::GetPlayerCamera())
         camera->SetFov(VIEW * TO_RADIANS);
