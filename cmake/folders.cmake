@@ -126,8 +126,15 @@ function(corvath_tests root)
       add_dependencies(damaged_tests ${target})
     endif()
   endforeach()
-  add_dependencies(test_program corvath sample_game)  # it starts the program
+  add_dependencies(test_program corvath pilot sample_game)  # it starts the programs
   target_link_libraries(test_program PRIVATE PkgConfig::PNG)
+
+  # The game itself, with somebody who plays it.
+  file(GLOB pilot CONFIGURE_DEPENDS ${root}/support/pilot/*.cpp)
+  add_executable(pilot ${pilot} platform/start/main.cpp source/program/config.cpp)
+  target_link_libraries(pilot PRIVATE game)
+  set_target_properties(pilot PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${GAME_FOLDER})
+
   add_library(stranger SHARED ${root}/support/stranger.cpp)
   target_link_libraries(test_tech_base_memory PRIVATE stranger)
 endfunction()

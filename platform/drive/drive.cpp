@@ -8,12 +8,14 @@
 #include <drive.h>
 #include <fstream>
 #include <png.h>
+#include <sstream>
 
 namespace {
 
 struct DRIVER {
     std::vector<DRIVE_STEP> steps;
     size_t next = 0;
+    void (*play)() = nullptr;
     SDL_Joystick* pad = nullptr;
     std::vector<std::string> pictures;  ///< To be taken of the next frame that is shown.
 };
@@ -35,7 +37,7 @@ DRIVER* openScript(const char* file)
 }
 
 // Opened while the layer is loaded, because the program changes its working folder first of all.
-DRIVER* const s_driver = openScript(std::getenv("CORVATH_DRIVE"));
+DRIVER* s_driver = openScript(std::getenv("CORVATH_DRIVE"));
 
 // ---- Steps ----------------------------------------------------------------------------------------------------------
 
@@ -112,6 +114,11 @@ constexpr void (*ACTIONS[])(const DRIVE_STEP& step) = {
     changePadButton, changePadAxis, orderPicture,  pushClose,
 };
 
+void send(const DRIVE_STEP& step)
+{
+    ACTIONS[static_cast<int>(step.kind)](step);
+}
+
 // ---- Pad and pictures -----------------------------------------------------------------------------------------------
 
 /// A pad that the script uses is there from the first frame on, so that the program finds it.
@@ -174,7 +181,26 @@ void DRIVE_frameSync()
         plugPadIn();
     const auto& steps = s_driver->steps;
     for (; s_driver->next < steps.size() && steps[s_driver->next].frame <= frame; ++s_driver->next)
-        ACTIONS[static_cast<int>(steps[s_driver->next].kind)](steps[s_driver->next]);
+        send(steps[s_driver->next]);
+    if (s_driver->play)
+        s_driver->play();
+}
+
+void DRIVE_setPlayer(void (*play)())
+{
+    if (!s_driver)
+        s_driver = new DRIVER;
+    s_driver->play = play;
+}
+
+void DRIVE_send(const char* event)
+{
+    std::istringstream line(std::string("1 ") + event);
+    std::string error;
+    for (const DRIVE_STEP& step : DRIVE_readScript(line, event, error))
+        send(step);
+    if (!error.empty())
+        OutputDebugStringA((error + "\n").c_str());
 }
 
 bool DRIVE_wantsPicture()

@@ -18,6 +18,11 @@
 /// frame's events. Does nothing in normal play.
 void DRIVE_frameSync();
 
+/// For programs that play by themselves (tests/support/pilot): the function is called once a frame, and sends events
+/// such as "key w down". Before the program starts; each frame takes the same time then, too.
+void DRIVE_setPlayer(void (*play)());
+void DRIVE_send(const char* event);
+
 // ---- For the rest of the layer ----
 bool DRIVE_isOn();        ///< Nobody watches, so no frame has to wait for the real clock either.
 int64_t DRIVE_getTime();  ///< The stepped clock, in microseconds.

@@ -1,0 +1,348 @@
+#include "tests/support/pilot/pilot.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <set>
+#include <ucontext.h>
+#include <vector>
+#include <windows.h>
+
+#include <drive.h>
+
+#include "animation/bones.h"
+#include "cameras/camera.h"
+#include "collision/segmentcollider.h"
+#include "cutscenes/cutscene.h"
+#include "levels/level.h"
+#include "npcs/npc.h"
+#include "player/player.h"
+#include "program/state.h"
+#include "world/cell.h"
+
+namespace {
+
+constexpr float FRAME = 1 / 60.0f;
+
+struct NAMED_PLAN { const char* name; void (*steps)(); };
+
+std::vector<NAMED_PLAN>& getPlans()
+{
+    static std::vector<NAMED_PLAN> plans;
+    return plans;
+}
+
+/// The plan runs on a stack of its own, so that it can wait in the middle of a line while the game goes on.
+struct FLOW {
+    static constexpr size_t STACK = 1 << 20;
+    ucontext_t game, plan;
+    bool hasStarted, hasEnded;
+    alignas(16) char stack[STACK];
+};
+FLOW s_flow;
+
+void waitFrame()
+{
+    swapcontext(&s_flow.plan, &s_flow.game);
+}
+
+void runPlan()
+{
+    const char* const name = std::getenv("PLAN");
+    const auto& plans = getPlans();
+    const auto plan = std::ranges::find_if(plans, [=](const auto& row) { return name && !std::strcmp(row.name, name); });
+    if (plan == plans.end())
+        PILOT::Fail("PLAN names no plan");
+    plan->steps();
+    std::fprintf(stderr, "PILOT: done\n");
+    PILOT::Tap("f12");
+    s_flow.hasEnded = true;
+    waitFrame();
+}
+
+void playFrame()
+{
+    if (!s_flow.hasStarted) {
+        s_flow.hasStarted = true;
+        getcontext(&s_flow.plan);
+        s_flow.plan.uc_stack.ss_sp = s_flow.stack;
+        s_flow.plan.uc_stack.ss_size = FLOW::STACK;
+        makecontext(&s_flow.plan, runPlan, 0);
+    }
+    if (!s_flow.hasEnded)
+        swapcontext(&s_flow.game, &s_flow.plan);
+}
+
+void send(const std::string& event)
+{
+    DRIVE_send(event.c_str());
+}
+
+}  // namespace
+
+PLAN::PLAN(const char* name, void (*steps)())
+{
+    getPlans().push_back({name, steps});
+    DRIVE_setPlayer(playFrame);
+}
+
+// ---- Time -----------------------------------------------------------------------------------------------------------
+
+void PILOT::Wait(float seconds)
+{
+    for (; seconds > 0; seconds -= FRAME)
+        waitFrame();
+}
+
+bool PILOT::WaitUntil(const std::function<bool()>& condition, float seconds)
+{
+    for (; seconds > 0 && !condition(); seconds -= FRAME)
+        waitFrame();
+    return condition();
+}
+
+void PILOT::Expect(const std::function<bool()>& condition, float seconds, const char* what)
+{
+    if (!WaitUntil(condition, seconds))
+        Fail(what);
+}
+
+void PILOT::Fail(const std::string& what)
+{
+    const VEC3 place = GetPlace();
+    std::fprintf(stderr, "PILOT: not so: %s (he is at %.1f %.1f %.1f)\n", what.c_str(), place.x, place.y, place.z);
+    Picture("failed");
+    Wait(3 * FRAME);
+    std::_Exit(3);
+}
+
+// ---- Hands ----------------------------------------------------------------------------------------------------------
+
+namespace {
+
+std::string getEvent(const std::string& key, const char* action)
+{
+    return (key.starts_with("mouse ") || key.starts_with("pad ") ? key : "key " + key) + " " + action;
+}
+
+/// Movements count, wherever the pointer is.
+void moveMouse(int x, int y)
+{
+    constexpr int MIDDLE = 200;
+    SetCursorPos(MIDDLE, MIDDLE);
+    send("mouse " + std::to_string(MIDDLE + x) + " " + std::to_string(MIDDLE + y));
+}
+
+}  // namespace
+
+void PILOT::Hold(const std::string& key)
+{
+    send(getEvent(key, "down"));
+}
+
+void PILOT::Release(const std::string& key)
+{
+    send(getEvent(key, "up"));
+}
+
+void PILOT::Tap(const std::string& key, float seconds)
+{
+    Hold(key);
+    Wait(seconds);
+    Release(key);
+    Wait(2 * FRAME);
+}
+
+void PILOT::Type(const std::string& command)
+{
+    Tap("`");
+    for (const char letter : command) {
+        send(std::string("type ") + letter);
+        Wait(2 * FRAME);
+    }
+    Tap("return");
+    Tap("`");
+}
+
+void PILOT::Picture(const std::string& name)
+{
+    const char* const folder = std::getenv("PICTURES");
+    if (folder)
+        send(std::string("shot ") + folder + "/" + name + ".png");
+}
+
+// ---- Eyes -----------------------------------------------------------------------------------------------------------
+
+VEC3 PILOT::GetPlace()
+{
+    const PLAYER* const player = MAIN_getPlayer();
+    return player ? player->GetPosition() : VEC3{};
+}
+
+void PILOT::WaitForControl()
+{
+    const auto mayWalk = [] {
+        return LEVEL::IsOpen() && !CutSceneManager::IsPlaying() && MAIN_getPlayer() && PLAYER::IsControllable() &&
+               MAIN_getPlayer()->GetMode() != PLAYER_MODE::SCRIPTED;
+    };
+    // An opening scene begins a moment after its level.
+    for (float walking = 0; walking < 1.5f; walking = mayWalk() ? walking + FRAME : 0) {
+        Expect(mayWalk, 90, "the player may walk");
+        waitFrame();
+    }
+}
+
+namespace {
+
+struct TURN { float heading, pitch; };  ///< Degrees to the right, and up.
+
+TURN findTurn(const VEC3& point)
+{
+    const CAMERA& camera = *CAMERAS::GetPlayerCamera();
+    const VEC3 way = point - camera.GetPosition(), forward = MTX_getRow(camera.GetMatrix(), 2);
+    const auto degrees = [](float radians) { return radians * 180 / MATH_PI; };
+    const auto pitch = [=](const VEC3& v) { return degrees(std::atan2(v.z, std::hypot(v.x, v.y))); };
+    const float turn = degrees(std::atan2(forward.y, forward.x) - std::atan2(way.y, way.x));
+    return {std::remainder(turn, 360.0f), pitch(way) - pitch(forward)};
+}
+
+/// One step of the mouse towards it.
+void turn(const TURN& turn)
+{
+    const auto toPixels = [](float degrees) {
+        constexpr float PIXELS = 1.2f, MOST = 60;  // for a degree
+        const float pixels = std::clamp(degrees * PIXELS, -MOST, MOST);
+        return static_cast<int>(pixels + std::copysign(std::abs(degrees) > 0.3f ? 0.7f : 0, degrees));
+    };
+    const int x = toPixels(turn.heading), y = toPixels(turn.pitch);
+    if (x != 0 || y != 0)
+        moveMouse(x, -y);
+}
+
+}  // namespace
+
+bool PILOT::LookAt(const VEC3& point, float seconds)
+{
+    constexpr float NEAR = 1.5f;
+    for (; seconds > 0; seconds -= FRAME) {
+        const TURN left = findTurn(point);
+        if (std::abs(left.heading) < NEAR && std::abs(left.pitch) < NEAR)
+            return true;
+        turn(left);
+        waitFrame();
+    }
+    return false;
+}
+
+// ---- Legs -----------------------------------------------------------------------------------------------------------
+
+bool PILOT::TryToGo(float x, float y, float seconds, float distance)
+{
+    constexpr float STUCK_SECONDS = 0.7f, EYES = 0.2f, SLOWLY = 1.5f;
+    VEC3 last = GetPlace();
+    float still = 0;
+    int tries = 0;
+    bool isWalking = false;
+    const auto getDistance = [=] { return std::hypot(x - GetPlace().x, y - GetPlace().y); };
+    const auto isThere = [=] { return getDistance() < distance; };
+    for (; seconds > 0 && !isThere(); seconds -= FRAME) {
+        const TURN left = findTurn({x, y, GetPlace().z + EYES});
+        turn({left.heading, left.pitch / 4});
+        const bool mayWalk = std::abs(left.heading) < 25;
+        if (mayWalk != isWalking)
+            mayWalk ? Hold("w") : Release("w");
+        isWalking = mayWalk;
+        if (getDistance() < SLOWLY)
+            Hold("left shift");
+        const VEC3 place = GetPlace();
+        still = isWalking && VEC3_distanceSq(&last, &place) < 0.0001f ? still + FRAME : 0;
+        last = place;
+        if (still > STUCK_SECONDS) {
+            Tap(tries++ % 2 ? "a" : "d", 0.5f);
+            still = 0;
+        }
+        waitFrame();
+    }
+    if (isWalking)
+        Release("w");
+    Release("left shift");
+    return isThere();
+}
+
+void PILOT::GoTo(float x, float y)
+{
+    if (!TryToGo(x, y))
+        Fail("he arrives at " + std::to_string(x) + " " + std::to_string(y));
+}
+
+// ---- Fights ---------------------------------------------------------------------------------------------------------
+
+bool PILOT::IsSomebody(const char* name)
+{
+    const NPC* const npc = NPC::Find(HASHNAME(name));
+    return npc && npc->IsActive() && !npc->IsDead();
+}
+
+namespace {
+
+VEC3 findChest(const NPC& npc)
+{
+    VEC3 chest = npc.GetPosition();
+    npc.GetBonePosition(ANIM_BONE_SKEL_UPPER_SPINE, &chest);
+    return chest;
+}
+
+bool sees(const NPC& npc)
+{
+    const PLAYER& player = *MAIN_getPlayer();
+    VEC3 eyes = player.GetPosition();
+    eyes.z += 0.5f;
+    return !SEGMENTCOLLIDER().IntersectSegment(
+        {.start = eyes, .end = findChest(npc), .cell = player.cell, .seenBy = SEEN_BY_BULLETS});
+}
+
+}  // namespace
+
+NPC* PILOT::FindEnemy(float distance)
+{
+    ENTITY_MANAGER* const people = ENTITY_MANAGER::FindManager("NPCS"_name);
+    NPC* nearest = nullptr;
+    float best = distance * distance;
+    if (!people || !MAIN_getPlayer())
+        return nullptr;
+    LINKEDLIST<ENTITY>::PASS pass(people->GetEntities());
+    while (ENTITY* const entity = pass.Next()) {
+        NPC& npc = static_cast<NPC&>(*entity);
+        const VEC3 place = npc.GetPosition(), here = GetPlace();
+        const float away = VEC3_distanceSq(&place, &here);
+        if (away >= best || !npc.IsActive() || npc.IsDead() || !npc.IsHostile() || !sees(npc))
+            continue;
+        best = away;
+        nearest = &npc;
+    }
+    return nearest;
+}
+
+void PILOT::Fight(float seconds, float distance)
+{
+    constexpr float CALM = 4, SHOT_EVERY = 0.35f, NEAR = 2;
+    float calm = 0, sinceShot = 0;
+    Hold("mouse right");
+    for (; seconds > 0 && calm < CALM && !MAIN_getPlayer()->IsDead(); seconds -= FRAME) {
+        const NPC* const enemy = FindEnemy(distance);
+        calm = enemy ? 0 : calm + FRAME;
+        sinceShot += FRAME;
+        if (enemy) {
+            const TURN left = findTurn(findChest(*enemy));
+            turn(left);
+            if (sinceShot > SHOT_EVERY && std::abs(left.heading) < NEAR && std::abs(left.pitch) < NEAR) {
+                Tap("mouse left", 3 * FRAME);
+                sinceShot = 0;
+            }
+        }
+        waitFrame();
+    }
+    Release("mouse right");
+}

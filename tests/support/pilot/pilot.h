@@ -1,0 +1,53 @@
+/// Somebody who plays the game: the program "pilot" is the game itself, and follows a plan with real keys and the mouse.
+/// It looks where it goes, so a plan survives it when a wall is moved or a man stands elsewhere.
+///
+///     const PLAN yard("yard", [] {
+///         GoTo(3, 8);
+///         Tap("f");
+///         Fight(30);
+///         Picture("yard");
+///     });
+///
+///     PLAN=yard build/game/pilot windowed yes width 640 height 480 level places/test
+///
+/// Pictures go to the folder that PICTURES names. What does not come true ends the program with a sentence.
+#pragma once
+#include <functional>
+#include <string>
+
+#include "base/maths/maths.h"
+
+class NPC;
+
+class PLAN
+{
+public:
+    PLAN(const char* name, void (*steps)());
+};
+
+namespace PILOT {
+
+// ---- Time ----
+void Wait(float seconds);
+bool WaitUntil(const std::function<bool()>& condition, float seconds);             ///< Whether it came true.
+void Expect(const std::function<bool()>& condition, float seconds, const char* what);  ///< It must.
+
+// ---- Hands ----
+void Hold(const std::string& key);  ///< By its name in a script: platform/include/drive.h. Or "mouse left".
+void Release(const std::string& key);
+void Tap(const std::string& key, float seconds = 0.1f);
+void Type(const std::string& command);  ///< On the console.
+void Picture(const std::string& name);
+
+// ---- The player ----
+void WaitForControl();             ///< Until a level is open, and he may walk.
+bool LookAt(const VEC3& point, float seconds = 1);
+/// Walks there, round what is in the way. The height does not matter.
+bool TryToGo(float x, float y, float seconds = 20, float distance = 0.5f);
+void GoTo(float x, float y);       ///< He must arrive.
+NPC* FindEnemy(float distance);    ///< The nearest one alive whom he sees.
+void Fight(float seconds, float distance = 40);  ///< Until nobody is left, or he has none in sight for a while.
+VEC3 GetPlace();
+bool IsSomebody(const char* name); ///< A person of the level who is alive and there.
+void Fail(const std::string& what);
+}  // namespace PILOT
