@@ -4,7 +4,9 @@
 #include <SDL.h>
 #include <algorithm>
 #include <atomic>
+#include <chrono>
 #include <cstdlib>
+#include <ctime>
 #include <drive.h>
 #include <fstream>
 #include <png.h>
@@ -102,6 +104,41 @@ void orderPicture(const DRIVE_STEP& step)
     s_driver->pictures.push_back(step.text);
 }
 
+// ---- Real time ------------------------------------------------------------------------------------------------------
+
+struct FRAME_TIMES {
+    std::vector<float> milliseconds;
+    std::chrono::steady_clock::time_point last;
+    std::clock_t processors;  ///< What all threads had used when it began.
+} s_times;
+
+void countTime()
+{
+    const auto now = std::chrono::steady_clock::now();
+    if (s_frame > 1)
+        s_times.milliseconds.push_back(std::chrono::duration<float, std::milli>(now - s_times.last).count());
+    s_times.last = now;
+}
+
+void reportTimes(const DRIVE_STEP&)
+{
+    std::vector<float>& times = s_times.milliseconds;
+    if (times.empty())
+        return;
+    const std::clock_t processors = std::clock();
+    const size_t count = times.size(), slowest = std::ranges::max_element(times) - times.begin();
+    const double longest = times[slowest], used = 1000.0 * double(processors - s_times.processors) / CLOCKS_PER_SEC;
+    std::ranges::sort(times);
+    char text[200];
+    std::snprintf(text, sizeof text,
+                  "%zu frames: half took at most %.1f ms, 99 of 100 %.1f, frame %zu %.1f; %.1f ms a frame of all processors\n",
+                  count, double(times[count / 2]), double(times[count * 99 / 100]), s_frame - count + slowest, longest,
+                  used / double(count));
+    OutputDebugStringA(text);
+    times.clear();
+    s_times.processors = processors;
+}
+
 void pushClose(const DRIVE_STEP&)
 {
     SDL_Event event = {.type = SDL_QUIT};
@@ -111,7 +148,7 @@ void pushClose(const DRIVE_STEP&)
 /// In the order of DRIVE_STEP::Kind.
 constexpr void (*ACTIONS[])(const DRIVE_STEP& step) = {
     pushKey,         pushText,      pushMouseMove, pushMouseButton, pushMouseWheel,
-    changePadButton, changePadAxis, orderPicture,  pushClose,
+    changePadButton, changePadAxis, orderPicture,  reportTimes,     pushClose,
 };
 
 void send(const DRIVE_STEP& step)
@@ -177,6 +214,7 @@ void DRIVE_frameSync()
         return;
     finishPictures();
     const uint32_t frame = ++s_frame;
+    countTime();
     if (frame == 1)
         plugPadIn();
     const auto& steps = s_driver->steps;

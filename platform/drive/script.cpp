@@ -154,9 +154,10 @@ bool readShot(LINE line, std::string name)
     return true;
 }
 
-bool readClose(LINE line, std::string words)
+template<Kind KIND>
+bool readAlone(LINE line, std::string words)
 {
-    line.add(Kind::Close, 0, 0);
+    line.add(KIND, 0, 0);
     return words.empty();
 }
 
@@ -165,7 +166,7 @@ constexpr struct {
     bool (*read)(LINE line, std::string words);
 } EVENTS[] = {
     {"key", readKey},   {"mouse", readMouse}, {"pad", readPad},
-    {"type", readType}, {"shot", readShot},   {"close", readClose},
+    {"type", readType}, {"shot", readShot},   {"times", readAlone<Kind::Times>}, {"close", readAlone<Kind::Close>},
 };
 
 bool readLine(const std::string& text, std::vector<DRIVE_STEP>& steps)

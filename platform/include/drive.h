@@ -6,7 +6,8 @@
 ///     140 pad a down          a game controller's button, also up and tap; "pad leftx 0.5" moves an axis
 ///     150 type undef show_fps text typed on the keyboard, a character a frame
 ///     160 shot room.png       the picture as presented in this frame
-///     170 close               the window's close box
+///     170 times               logs how long the frames since the last such line really took
+///     180 close               the window's close box
 ///
 /// Each frame then takes exactly 16,666 microseconds of the program's clocks, which stand still in between: wait with
 /// Sleep or for an event, not by reading them. Message boxes answer themselves, so an empty file serves any run that

@@ -90,7 +90,7 @@ std::array<uint8_t, 3> lastPixel(const std::string& file, unsigned width, unsign
 TEST(Driven, ProgramReceivesWhatTheScriptSays)
 {
     EXPECT_EQ(runDriven("2 key w down\n3 key w up\n3 type a_\n4 mouse 30 20\n5 pad a tap\n6 pad rightx 0.5\n"
-                        "7 shot black.png\n8 shot shown.png\n9 close\n"),
+                        "7 shot black.png\n8 shot shown.png\n8 times\n9 close\n"),
               0);
 }
 

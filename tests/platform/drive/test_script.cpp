@@ -40,7 +40,7 @@ TEST(DriveScript, TakesEveryEventApart)
         {"2 pad leftx -1", {{2, Kind::PadAxis, SDL_CONTROLLER_AXIS_LEFTX, -32767}}},
         {"2 pad lefttrigger 0", {{2, Kind::PadAxis, SDL_CONTROLLER_AXIS_TRIGGERLEFT, -32767}}},
         {"2 shot a room.png", {{2, Kind::Shot, 0, 0, shot}}},
-        {"2 close", {{2, Kind::Close}}},
+        {"2 times\n2 close", {{2, Kind::Times}, {2, Kind::Close}}},
         {"2 type aab",
          {{2, Kind::Key, SDL_SCANCODE_A, 1},
           {2, Kind::Text, 0, 0, "a"},
