@@ -109,8 +109,15 @@ void orderPicture(const DRIVE_STEP& step)
 struct FRAME_TIMES {
     std::vector<float> milliseconds;
     std::chrono::steady_clock::time_point last;
-    std::clock_t processors;  ///< What all threads had used when it began.
+    double threads, main;  ///< What all threads, and the main one, had used when it began.
 } s_times;
+
+double getProcessorTime(clockid_t clock)
+{
+    timespec time;
+    clock_gettime(clock, &time);
+    return double(time.tv_sec) * 1e3 + double(time.tv_nsec) * 1e-6;
+}
 
 void countTime()
 {
@@ -125,18 +132,20 @@ void reportTimes(const DRIVE_STEP&)
     std::vector<float>& times = s_times.milliseconds;
     if (times.empty())
         return;
-    const std::clock_t processors = std::clock();
+    const double threads = getProcessorTime(CLOCK_PROCESS_CPUTIME_ID), main = getProcessorTime(CLOCK_THREAD_CPUTIME_ID);
     const size_t count = times.size(), slowest = std::ranges::max_element(times) - times.begin();
-    const double longest = times[slowest], used = 1000.0 * double(processors - s_times.processors) / CLOCKS_PER_SEC;
+    const double longest = times[slowest], frames = double(count);
     std::ranges::sort(times);
     char text[200];
     std::snprintf(text, sizeof text,
-                  "%zu frames: half took at most %.1f ms, 99 of 100 %.1f, frame %zu %.1f; %.1f ms a frame of all processors\n",
+                  "%zu frames: half took at most %.1f ms, 99 of 100 %.1f, frame %zu %.1f; the main thread worked %.1f ms a "
+                  "frame, and all threads together %.1f\n",
                   count, double(times[count / 2]), double(times[count * 99 / 100]), s_frame - count + slowest, longest,
-                  used / double(count));
+                  (main - s_times.main) / frames, (threads - s_times.threads) / frames);
     OutputDebugStringA(text);
     times.clear();
-    s_times.processors = processors;
+    s_times.threads = threads;
+    s_times.main = main;
 }
 
 void pushClose(const DRIVE_STEP&)
