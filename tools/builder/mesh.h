@@ -25,5 +25,10 @@ MODEL_VERTEX BUILD_findMiddle(const MODEL_VERTEX& a, const MODEL_VERTEX& b);
 /// Joins triangles of flat surfaces again where their colours are even.
 void BUILD_join(MODEL_BATCH& batch);
 
+/// Makes one object of small ones that lie side by side, all in the same place of the world.
+void BUILD_gather(std::vector<MODEL_OBJECT>& objects);
+
+MODEL_BATCH& BUILD_findBatch(MODEL_OBJECT& object, const std::string& material);  ///< Makes it if it has none.
+
 /// Appends a flat face; its corners run counter-clockwise, seen from its front.
 void BUILD_addFace(MODEL_BATCH& batch, const std::vector<MODEL_VERTEX>& corners);
