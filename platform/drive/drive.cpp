@@ -1,12 +1,11 @@
+#include "platform/drive/measure.h"
 #include "platform/drive/script.h"
 #include "platform/window/window.h"
 
 #include <SDL.h>
 #include <algorithm>
 #include <atomic>
-#include <chrono>
 #include <cstdlib>
-#include <ctime>
 #include <drive.h>
 #include <fstream>
 #include <png.h>
@@ -19,6 +18,7 @@ struct DRIVER {
     size_t next = 0;
     void (*play)() = nullptr;
     SDL_Joystick* pad = nullptr;
+    bool isBlind = false;
     std::vector<std::string> pictures;  ///< To be taken of the next frame that is shown.
 };
 
@@ -104,60 +104,37 @@ void orderPicture(const DRIVE_STEP& step)
     s_driver->pictures.push_back(step.text);
 }
 
-// ---- Real time ------------------------------------------------------------------------------------------------------
-
-struct FRAME_TIMES {
-    std::vector<float> milliseconds;
-    std::chrono::steady_clock::time_point last;
-    double threads, main;  ///< What all threads, and the main one, had used when it began.
-} s_times;
-
-double getProcessorTime(clockid_t clock)
-{
-    timespec time;
-    clock_gettime(clock, &time);
-    return double(time.tv_sec) * 1e3 + double(time.tv_nsec) * 1e-6;
-}
-
-void countTime()
-{
-    const auto now = std::chrono::steady_clock::now();
-    if (s_frame > 1)
-        s_times.milliseconds.push_back(std::chrono::duration<float, std::milli>(now - s_times.last).count());
-    s_times.last = now;
-}
-
-void reportTimes(const DRIVE_STEP&)
-{
-    std::vector<float>& times = s_times.milliseconds;
-    if (times.empty())
-        return;
-    const double threads = getProcessorTime(CLOCK_PROCESS_CPUTIME_ID), main = getProcessorTime(CLOCK_THREAD_CPUTIME_ID);
-    const size_t count = times.size(), slowest = std::ranges::max_element(times) - times.begin();
-    const double longest = times[slowest], frames = double(count);
-    std::ranges::sort(times);
-    char text[200];
-    std::snprintf(text, sizeof text,
-                  "%zu frames: half took at most %.1f ms, 99 of 100 %.1f, frame %zu %.1f; the main thread worked %.1f ms a "
-                  "frame, and all threads together %.1f\n",
-                  count, double(times[count / 2]), double(times[count * 99 / 100]), s_frame - count + slowest, longest,
-                  (main - s_times.main) / frames, (threads - s_times.threads) / frames);
-    OutputDebugStringA(text);
-    times.clear();
-    s_times.threads = threads;
-    s_times.main = main;
-}
-
 void pushClose(const DRIVE_STEP&)
 {
     SDL_Event event = {.type = SDL_QUIT};
     SDL_PushEvent(&event);
 }
 
+void startMeasuring(const DRIVE_STEP&)
+{
+    DRIVE_startMeasuring();
+}
+
+void goBlind(const DRIVE_STEP&)
+{
+    s_driver->isBlind = true;
+}
+
+void dragBorder(const DRIVE_STEP& step)
+{
+    SDL_SetWindowSize(WINDOW_getSdl(), step.code, step.value);
+    SDL_Event event = {.type = SDL_WINDOWEVENT};
+    event.window.event = SDL_WINDOWEVENT_RESIZED;
+    event.window.data1 = step.code;
+    event.window.data2 = step.value;
+    SDL_PushEvent(&event);
+}
+
 /// In the order of DRIVE_STEP::Kind.
 constexpr void (*ACTIONS[])(const DRIVE_STEP& step) = {
     pushKey,         pushText,      pushMouseMove, pushMouseButton, pushMouseWheel,
-    changePadButton, changePadAxis, orderPicture,  reportTimes,     pushClose,
+    changePadButton, changePadAxis, orderPicture,  pushClose,       startMeasuring, goBlind,
+    dragBorder,
 };
 
 void send(const DRIVE_STEP& step)
@@ -211,6 +188,11 @@ bool DRIVE_isOn()
     return s_driver != nullptr;
 }
 
+bool DRIVE_isBlind()
+{
+    return s_driver && s_driver->isBlind;
+}
+
 int64_t DRIVE_getTime()
 {
     constexpr int64_t START = 1'000'000'000, FRAME = 16'666;
@@ -223,9 +205,9 @@ void DRIVE_frameSync()
         return;
     finishPictures();
     const uint32_t frame = ++s_frame;
-    countTime();
     if (frame == 1)
         plugPadIn();
+    DRIVE_measureFrame(frame);
     const auto& steps = s_driver->steps;
     for (; s_driver->next < steps.size() && steps[s_driver->next].frame <= frame; ++s_driver->next)
         send(steps[s_driver->next]);

@@ -154,8 +154,18 @@ bool readShot(LINE line, std::string name)
     return true;
 }
 
+bool readWindow(LINE line, std::string words)
+{
+    int width, height;
+    const std::string last = takeLastWord(words);
+    if (!readAll(words, width) || !readAll(last, height) || width < 1 || height < 1)
+        return false;
+    line.add(Kind::Window, width, height);
+    return true;
+}
+
 template<Kind KIND>
-bool readAlone(LINE line, std::string words)
+bool readPlain(LINE line, std::string words)
 {
     line.add(KIND, 0, 0);
     return words.empty();
@@ -166,7 +176,9 @@ constexpr struct {
     bool (*read)(LINE line, std::string words);
 } EVENTS[] = {
     {"key", readKey},   {"mouse", readMouse}, {"pad", readPad},
-    {"type", readType}, {"shot", readShot},   {"times", readAlone<Kind::Times>}, {"close", readAlone<Kind::Close>},
+    {"type", readType}, {"shot", readShot},   {"close", readPlain<Kind::Close>},
+    {"measure", readPlain<Kind::Measure>}, {"blind", readPlain<Kind::Blind>},
+    {"window", readWindow},
 };
 
 bool readLine(const std::string& text, std::vector<DRIVE_STEP>& steps)
