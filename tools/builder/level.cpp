@@ -137,6 +137,7 @@ bool buildCell(const std::filesystem::path& source, const LEVEL_LINES& level, co
     std::erase_if(objects, [](const MODEL_OBJECT& object) { return object.batches.empty(); });
     if (objects.empty())
         return BUILD_fail("%s: there is nothing to see in the cell '%s'.", source.c_str(), cell.name.c_str());
+    BUILD_cut(objects);
     BUILD_gather(objects);
     BUILD_MODEL model = {.objectFlags = VQD_OBJECTS_NAMED, .objects = std::move(objects)};
     std::string octree;

@@ -23,7 +23,10 @@ bool BUILD_divide(MODEL_BATCH& batch, float longestSide);
 MODEL_VERTEX BUILD_findMiddle(const MODEL_VERTEX& a, const MODEL_VERTEX& b);
 
 /// Joins triangles of flat surfaces again where their colours are even.
-void BUILD_join(MODEL_BATCH& batch);
+void BUILD_join(MODEL_OBJECT& object);
+
+/// Makes several objects of large ones, so that only what is in view, or near a shadow, is drawn.
+void BUILD_cut(std::vector<MODEL_OBJECT>& objects);
 
 /// Makes one object of small ones that lie side by side, all in the same place of the world.
 void BUILD_gather(std::vector<MODEL_OBJECT>& objects);

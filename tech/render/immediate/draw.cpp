@@ -133,20 +133,18 @@ void VQ_IMMEDIATE_sort(const VQ_CONTEXT* context, VQ_Camera* camera)
     s_sorting.end = s_sorting.first + count;
 }
 
-static VQ_IMMEDIATE_LINK* findSorted(int32_t priority)
+bool VQ_IMMEDIATE_isNext(int32_t priority)
 {
-    return std::ranges::lower_bound(s_sorting.first, s_sorting.end, makeKey(priority), {}, &VQ_IMMEDIATE_LINK::key);
-}
-
-bool VQ_IMMEDIATE_hasSorted(int32_t maxPriority)
-{
-    return findSorted(maxPriority) != s_sorting.first;
+    return s_sorting.first != s_sorting.end && s_sorting.first->key < makeKey(priority);
 }
 
 void VQ_IMMEDIATE_renderSorted(int32_t minPriority, int32_t maxPriority)
 {
-    const VQ_IMMEDIATE_LINK* link = findSorted(minPriority);
-    s_sorting.first = findSorted(std::max(minPriority, maxPriority));
+    const auto find = [](int32_t priority) {
+        return std::ranges::lower_bound(s_sorting.first, s_sorting.end, makeKey(priority), {}, &VQ_IMMEDIATE_LINK::key);
+    };
+    const VQ_IMMEDIATE_LINK* link = find(minPriority);
+    s_sorting.first = find(std::max(minPriority, maxPriority));
     if (link == s_sorting.first)
         return;
     _D3D_VQ_RENDER_resetState();

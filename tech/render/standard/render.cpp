@@ -1,7 +1,5 @@
 #include <algorithm>
 #include <cstring>
-#include <span>
-#include <utility>
 
 #include "base/debug/debug.h"
 #include "render/bloom/bloom.h"
@@ -15,30 +13,6 @@
 #include "render/state/devicestate.h"
 
 namespace {
-
-// ---- The sky --------------------------------------------------------------------------------------------------------
-
-/// It hides what lies behind it, whether that is drawn before or after it.
-bool isSolid(const VQ_MATERIAL& material)
-{
-    constexpr uint32_t BY_DEPTH = VQ_RPASS_ZTEST | VQ_RPASS_ZWRITE;
-    return !(material.flags & VQ_MATERIAL_DEPTH_SORTED) && material.n_passes > 0 &&
-           (material.passes[0]->flags & (BY_DEPTH | VQ_RPASS_OFF)) == BY_DEPTH;
-}
-
-bool isSolid(const VQ_MODEL& model)
-{
-    return std::ranges::all_of(model.getObjects(), [](const VQ_OBJECT* object) {
-        return std::ranges::all_of(std::span(object->batches, object->batchCount),
-                                   [](const VQ_PBATCH& batch) { return isSolid(*batch.material); });
-    });
-}
-
-/// Shows through what blends with it, so it comes before that; but behind walls nobody needs to draw it.
-bool isSkyDue(const VQ_MODEL* sky, const VQ_BUCKET& next)
-{
-    return !sky || !isSolid(*sky) || !isSolid(*next.material) || VQ_IMMEDIATE_hasSorted(next.material->priority);
-}
 
 /// One camera while its buckets are drawn.
 struct VIEW {
@@ -120,22 +94,19 @@ void drawCamera(const VQ_CONTEXT* context, const VQ_CONTEXT_ELEMENT_LINK* camera
     VIEW view = makeView(camera);
     VQ_IMMEDIATE_sort(context, camera);
     bool hasSky = false;
-    const auto addSky = [&] {
-        if (std::exchange(hasSky, true))
-            return;
-        if (std::exchange(view.depthOffset, 0u) != 0)
-            VQ_RENDER_setProjectionDepthOffset(0);
-        drawSky(*data, camera);
-    };
     for (const VQ_BUCKET& bucket : data->buckets.Gather(cameraLink, true)) {
-        if (isSkyDue(data->skyModel, bucket))
-            addSky();
+        // Solid surfaces hide most of the sky, so it waits for them, but not for what lets it shine through.
+        if (!hasSky && (bucket.isDepthSorted || VQ_IMMEDIATE_isNext(bucket.material->priority))) {
+            drawSky(*data, camera);
+            hasSky = true;
+        }
         for (uint32_t stage = 0; stage < VQ_RS_NUM_TEX_STAGES; ++stage)
             _D3D_VQ_RENDER_setTexBlend(stage, VQ_TEX_BLEND_OFF);
         VQ_IMMEDIATE_renderSorted(VQ_MATERIAL_PRIORITY_DRAWFIRST, bucket.material->priority);
         drawBucket(bucket, view);
     }
-    addSky();
+    if (!hasSky)
+        drawSky(*data, camera);
     VQ_IMMEDIATE_renderSorted(VQ_MATERIAL_PRIORITY_DRAWFIRST, VQ_MATERIAL_PRIORITY_DRAWLAST);
     VQ_IMMEDIATE_checkRendered();
 }
