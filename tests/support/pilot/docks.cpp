@@ -5,28 +5,195 @@ using namespace PILOT;
 
 namespace {
 
-void lightTheFirstLamp()
+void look(const char* name, float x, float y, float z = 1)
 {
-    WaitForControl();
-    TryToGo(-1.5f, 0.5f);
-    LookAt({1.6f, -3.4f, 1.8f});
-    Wait(0.5f);
-    Picture("lamp1_dark");
-    TryToGo(0.2f, -2.6f);
-    for (int i = 0; i < 8; ++i) {
-        Picture("lamp1_" + std::to_string(i));
-        Wait(0.2f);
-    }
-    TryToGo(-1.5f, 0.5f);
-    LookAt({1.6f, -3.4f, 1.8f});
-    Picture("lamp1_lit");
-    TryToGo(0, -3);
-    TryToGo(0, -6);
-    Picture("behind1");
-    LookAt({0, -2, 1}, 3);
-    Picture("behind2");
+    LookAt({x, y, z}, 2);
+    Wait(0.3f);
+    Picture(name);
 }
 
-const PLAN lamp("lamp", lightTheFirstLamp);
+/// Every room, as one sees it who comes in.
+void showRooms()
+{
+    WaitForControl();
+    Type("outcome npc shooting off");
+    Picture("hall1");
+    look("hall2", 0, -8);
+    GoTo(0.1f, -2.7f);
+    Wait(2);
+    look("hall_lamp", 1.6f, -3.4f, 2);
+    GoTo(0, -3.1f);
+    look("hall_door", 0, -8);
+    Tap("e");
+    Wait(1);
+    look("passage1", 0, -20);
+    GoTo(0, -6);
+    look("passage2", 0, -20);
+    GoTo(0, -12);
+    look("passage3", 0, -20);
+    GoTo(0, -18.4f);
+    Wait(3);
+    look("passage4", 0, -20);
+    Tap("e");
+    Wait(2);
+    look("court1", 0, -30);
+    GoTo(0, -21.6f);
+    look("court2", -8, -28);
+    look("court3", 5, -27);
+    GoTo(-5.5f, -23);
+    GoTo(-10.4f, -26);
+    look("court_key", -11.7f, -28.2f, 1.5f);
+    GoTo(-11, -28.2f);
+    Wait(1);
+    look("court_back", 5, -27);
+    GoTo(-6, -22.8f);
+    GoTo(3.4f, -23.5f);
+    GoTo(4.6f, -26.6f);
+    Wait(2);
+    look("store_door", 6, -27);
+    Tap("e");
+    Wait(1.5f);
+    look("store1", 14, -27);
+    GoTo(7.4f, -27);
+    look("store2", 13, -28);
+    GoTo(8.4f, -23);
+    look("store3", 17, -21);
+    GoTo(16.5f, -22.6f);
+    look("store4", 17, -10);
+    Wait(3);
+    Picture("store5");
+    look("store6", 10, -30);
+}
+
+const PLAN rooms("docks_rooms", showRooms);
+
+void lightFirstLamp()
+{
+    GoTo(0.1f, -2.7f);
+    Wait(2);
+    Picture("lamp1");
+}
+
+void reachSecondLamp()
+{
+    GoTo(0, -3.1f);
+    Tap("e");
+    Wait(0.6f);
+    if (IsSomebody("man1") && StrikeFromBehind("man1")) {
+        const VEC3 place = GetPlace();
+        Wait(1);
+        PickUp(place.x, place.y);
+        Picture("armed");
+    }
+    GoTo(0, -18.4f);
+    Picture("lamp2");
+}
+
+void fightAt(float x, float y)
+{
+    TryToGo(x, y);
+    Fight(60);
+}
+
+void takeKey()
+{
+    GoTo(-10.4f, -26);
+    GoTo(-11, -28.2f);
+    Wait(1);
+    Picture("key");
+    GoTo(-6, -22.8f);
+}
+
+void reachThirdLamp()
+{
+    GoTo(1.8f, -19);
+    LookAt({0, -17, 1});
+    Fight(12);
+    Picture("lured");
+    GoTo(0, -19.2f);
+    Tap("e");
+    Wait(0.7f);
+    Fight(30);
+    fightAt(0, -21.6f);
+    Picture("court");
+    fightAt(-5.5f, -23);
+    takeKey();
+    GoTo(3.4f, -23.5f);
+    GoTo(4.6f, -26.6f);
+    Wait(2);
+    Picture("lamp3");
+}
+
+void takeTheKey()
+{
+    takeKey();
+    GoTo(3.4f, -23.5f);
+}
+
+void fightInTheStore()
+{
+    GoTo(4.6f, -27);
+    Tap("e");
+    Wait(1.5f);
+    Fight(40);
+    Picture("store");
+    fightAt(7.2f, -27);
+    fightAt(7.2f, -24);
+    fightAt(8.4f, -22.6f);
+    fightAt(16.5f, -22.6f);
+    Picture("store_end");
+    GoTo(17, -22);
+    Tap("e");
+    Wait(1);
+    GoTo(17, -19);
+    Picture("alley");
+    GoTo(16.6f, -14.5f);
+    for (int i = 0; i < 6; ++i) {
+        Wait(1);
+        LookAt({15.7f, -12.2f, 0.3f}, 0.5f);
+        Picture("rudd");
+    }
+    GoTo(15, -14);
+    GoTo(17, -9);
+    Wait(2);
+    Picture("lamp4");
+}
+
+void takeTheBurner()
+{
+    GoTo(17, -5);
+    Picture("quay");
+    Fight(90);
+    fightAt(17, -3);
+    Picture("quay_end");
+    GoTo(23.6f, -3.7f);
+    Wait(1);
+    Picture("burner");
+    GoTo(27.8f, -0.8f);
+    Wait(2);
+    Picture("lamp5");
+}
+
+void leave()
+{
+    GoTo(31, -1.5f);
+    Wait(2);
+    Picture("arch");
+    WaitUntil([] { return GetSection() != 7; }, 5);
+}
+
+void fromLampToLamp()
+{
+    // What he does in each section: the first one is that of his home.
+    constexpr void (*STEPS[])() = {lightFirstLamp, reachSecondLamp, reachThirdLamp, takeTheKey, fightInTheStore, takeTheBurner, leave};
+    WaitForControl();
+    for (int tries = 0; GetSection() != 0 && tries < 40; ++tries) {
+        STEPS[GetSection() - 1]();
+        if (HasDied())
+            WaitForControl();
+    }
+}
+
+const PLAN docks("docks", fromLampToLamp);
 
 }  // namespace
