@@ -73,6 +73,7 @@ bool ANIM::OpenSkeleton()
     GetSkeleton()->bindPose = bindPose;
     GetSkeleton()->SetBoneCallback(ANIM_BONE_SKEL_HEAD, LookAtCallback, this);
     SetRootMode(flags & ANIM_ROOT_IN_BONES);
+    base.StartFirst();
     return true;
 }
 

@@ -102,7 +102,7 @@ private:
         HASHNAME path;
         const void* image;
         uint32_t size;
-        bool isZero;
+        bool isZero;  ///< For the line that loaded it, and so for all.
     };
 
     static void ReadOptions(INIFILE_LINE_DATA& line, ENTRY& entry)
@@ -139,8 +139,10 @@ private:
             }
             DBG_channelPrintf(DBG_CHANNEL::ANIM_DB, "[ANIM_DB] Loading %s (%d bytes)\n", path, size);
             m_size += size;
-            m_files.push_back({path, entry.image.get(), size, false});
+            m_files.push_back({path, entry.image.get(), size, (entry.flags & ANIM_DB_ZERO) != 0});
             Bind(path, entry, m_files.back());
+            if (entry.file && entry.file->GetRootBone() != ANIM_BONE_SKEL_HIPS)
+                DEBUG_printf("[ANIM_DB] WARNING: %s has another root than the hips and moves nobody\n", path);
         } else {
             DBG_channelPrintf(DBG_CHANNEL::ANIM_DB, "[ANIM_DB] Duplicating %s\n", path);
             Bind(path, entry, *known);
@@ -148,7 +150,7 @@ private:
     }
 
     /// Each line has a file animation of its own: one of them may go on the spot, and the others not.
-    static void Bind(const char* path, ENTRY& entry, LOADED_FILE& file)
+    static void Bind(const char* path, ENTRY& entry, const LOADED_FILE& file)
     {
         anm_System* const system = anm_System::Instance();
         entry.file = system->CreateFileController(file.image, file.size, path);
@@ -156,8 +158,7 @@ private:
             system->FreeFileController(entry.file);
             entry.file = nullptr;
         }
-        file.isZero |= entry.flags & ANIM_DB_ZERO;
-        if (!entry.file || !file.isZero)
+        if (!entry.file || !(file.isZero || entry.flags & ANIM_DB_ZERO))
             return;
         if (entry.file->IsPacked())
             entry.file->reference = {};

@@ -114,19 +114,51 @@ void ANIM_LAYER::Update(float seconds)
 {
     if (m_holdTimer >= 0)
         m_holdTimer -= seconds;
+    m_orientation = FindOrientation(seconds);
     FollowFrame();
     if (m_isPair) {
         m_blend.control.weight = firstShare;
         return;
     }
     const bool isAwaited = m_current.flags & ANIM_DB_WAIT && m_current.player && !m_current.player->IsEnding();
-    if (m_waiting && !m_next.player && !isAwaited) {
-        const REQUEST request = m_queue[0];
-        m_queue[0] = m_queue[1];
-        --m_waiting;
-        Start(request);
-    }
+    constexpr int32_t FIRST_ANIMATION = 11;  // bind poses lie before it
+    if (m_waiting && !m_next.player && !isAwaited)
+        if (const REQUEST request = TakeRequest(); request.animation >= FIRST_ANIMATION)
+            Start(request);
     EndOverlay();
+}
+
+void ANIM_LAYER::StartFirst()
+{
+    if (m_waiting)
+        Start(TakeRequest());
+}
+
+ANIM_LAYER::REQUEST ANIM_LAYER::TakeRequest()
+{
+    const REQUEST request = m_queue[0];
+    m_queue[0] = m_queue[1];
+    --m_waiting;
+    return request;
+}
+
+/// In a blend the heading takes the shorter way round, and for some animations both swing out and back.
+VEC3 ANIM_LAYER::FindOrientation(float seconds) const
+{
+    if (!m_current.player || !m_next.player)
+        return m_current.player ? m_current.player->vector : VEC3{};
+    VEC3 from = m_current.player->vector, to = m_next.player->vector;
+    const anm_BlendControl& control = m_blend.control;
+    const auto mix = [this](float start, float end, float share) {
+        if (m_current.player->value)
+            share = share < 0.5f ? 2 * share : 2 - 2 * share;
+        return start == end ? start : (start - end) * share + end;
+    };
+    if (std::fabs(from.z - to.z) > 180)
+        (std::fabs(from.z + 360 - to.z) <= 180 ? from.z : to.z) += 360;
+    const float ahead = (control.duration - (control.remaining - 2 * seconds)) * control.weightRate;
+    return {mix(from.x, to.x, control.weight), 0,
+            std::fmod(mix(from.z, to.z, control.weightRate < 0 ? ahead + 1 : ahead), 360.0f)};
 }
 
 void ANIM_LAYER::EndBlend()
@@ -137,9 +169,6 @@ void ANIM_LAYER::EndBlend()
 
 void ANIM_LAYER::Start(const REQUEST& request)
 {
-    constexpr int32_t FIRST_ANIMATION = 11;  // bind poses lie before it
-    if (request.animation < FIRST_ANIMATION)
-        return;
     const ANIM_DB_ENTRY* entry = ANIM_DB_getEntry(request.animation);
     if (!entry || !entry->file) {
         DEBUG_printf("ANIM:WARNING: Animation %d being ignored\n", request.animation);
@@ -166,6 +195,8 @@ ANIM_LAYER::PART ANIM_LAYER::Prepare(int32_t animation, float startFrame)
     if (entry.flags & ANIM_DB_LOOP)
         player.SetFlags(ANM_LOOPS);
     player.rate = entry.speed * anm_Player::RATE;
+    player.vector = entry.orientation;
+    player.value = entry.orientationMode;
     if (entry.flags & (ANIM_DB_ANGLE_HALT | ANIM_DB_FRAME_HALT)) {
         startFrame = m_shownFrame = targetFrame;
         player.Pause();

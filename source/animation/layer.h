@@ -41,6 +41,7 @@ public:
     bool IsWaiting() const { return m_waiting; }  ///< A request is.
     bool IsFinished() const { return !m_next.player && (!m_current.player || m_current.player->IsEnding()); }
     bool IsAbsolute() const { return m_current.flags & ANIM_DB_ABSOLUTE; }
+    const VEC3& GetOrientation() const { return m_orientation; }  ///< ORIENTATION of what plays, in degrees.
 
     // ---- Of both animations while one goes over to the other ----
     void SetSpeed(float speed);  ///< 1: as it was made.
@@ -55,6 +56,7 @@ public:
     float firstShare = 0;
 
     // ---- For ANIM ----
+    void StartFirst();           ///< What waits, even a bind pose: the figure has just got its skeleton.
     void Update(float seconds);  ///< Before the skeleton's step.
     void EndBlend();             ///< Behind it, if the next animation has come.
     anm_Node* GetNode();         ///< Null: nothing plays.
@@ -75,7 +77,9 @@ private:
 
     bool Restart(int32_t animation, const ANIM_PLAY& how);
     bool Push(int32_t animation, const ANIM_PLAY& how);
+    REQUEST TakeRequest();
     void Start(const REQUEST& request);
+    VEC3 FindOrientation(float seconds) const;
     PART Prepare(int32_t animation, float startFrame);
     void FollowFrame();
     void EndOverlay();
@@ -84,6 +88,7 @@ private:
     const int32_t m_overlay;  ///< -1: it is the base layer.
     PART m_current, m_next;
     bool m_isPair = false;
+    VEC3 m_orientation = {};
     float m_shownFrame = 0, m_holdTimer = -1, m_blendFrames = 0;
     REQUEST m_queue[QUEUE_SIZE] = {};
     size_t m_waiting = 0;

@@ -74,6 +74,10 @@ VEC3 findPush(const CCapsule& capsule, const CPrimitive& other)
     return core.start - capsule.position;
 }
 
+struct WALL : FLAT_TRIANGLE {
+    uint32_t number;  ///< In its mesh.
+};
+
 }  // namespace
 
 /// A move as it is made. The shape and its body are where it has come to.
@@ -309,30 +313,48 @@ static bool leaveTriangle(LINE_PART& core, float radius, const FLAT_TRIANGLE& tr
     return moved.x != before.x || moved.y != before.y;
 }
 
+/// Those that he leaves are white, and lie above the others. What he touches is drawn twice, with its normal.
+static void drawWall(const LINE_PART& core, float radius, const MeshInterface& mesh, const WALL& wall, bool isLeft)
+{
+    constexpr float LONG = 100;
+    if (isLeft)
+        CONSTRAINTS::DrawTriangle(mesh, wall.number, 0.07f, DRAW_WHITE);
+    if (DISTANCE_toTriangleSquared(core, wall) >= radius * radius)
+        return;
+    const auto& [a, b, c] = wall.corners;
+    CONSTRAINTS::DrawContact((a + b + c) * (1.0f / 3), wall.normal, LONG, DRAW_RED);
+    CONSTRAINTS::DrawTriangle(mesh, wall.number, isLeft ? 0.08f : 0.06f, isLeft ? DRAW_WHITE : DRAW_YELLOW);
+}
+
 /// First the walls that he walks towards, then those that he leaves.
 bool CHARACTER_MOVE::CollideCapsuleMesh(const CCapsule& capsule, const CELL& cell)
 {
     constexpr int32_t MAX_LATER = 64;
-    FLAT_TRIANGLE later[MAX_LATER];
+    WALL later[MAX_LATER];
     int32_t laterCount = 0;
     LINE_PART core = getCore(capsule);
     bool isMoved = false;
+    const auto leave = [&](const WALL& wall, bool isLeft) {
+        if (m_isDrawn)
+            drawWall(core, capsule.radius, cell.mesh, wall, isLeft);
+        isMoved |= leaveTriangle(core, capsule.radius, wall);
+    };
     for (const uint32_t number : g_pConstraints->FindTriangles(capsule, cell)) {
         const IndexedTriangle& indices = cell.mesh.triangles[number];
         const auto& [a, b, c] = indices.vertices;
         const VEC3* const points = cell.mesh.vertices;
-        const FLAT_TRIANGLE triangle = {{points[a], points[b], points[c]}, indices.GetNormal(points)};
+        const WALL wall = {{{points[a], points[b], points[c]}, indices.GetNormal(points)}, number};
         if (m_isDrawn)
             CONSTRAINTS::DrawTriangle(cell.mesh, number, 0.05f, DRAW_YELLOW);
-        if (triangle.normal.z > FLOOR_NORMAL)
+        if (wall.normal.z > FLOOR_NORMAL)
             continue;
-        if (dot(triangle.normal, m_direction) <= 0)
-            isMoved |= leaveTriangle(core, capsule.radius, triangle);
+        if (dot(wall.normal, m_direction) <= 0)
+            leave(wall, false);
         else if (laterCount < MAX_LATER)
-            later[laterCount++] = triangle;
+            later[laterCount++] = wall;
     }
-    for (const FLAT_TRIANGLE& triangle : std::span(later, laterCount))
-        isMoved |= leaveTriangle(core, capsule.radius, triangle);
+    for (const WALL& wall : std::span(later, laterCount))
+        leave(wall, true);
     const VEC3 way = core.start - capsule.position;
     MoveBy({way.x, way.y, 0});
     return isMoved;
@@ -368,7 +390,7 @@ void CHARACTER_MOVE::NotifyContacts() const
 
 // ---- The collider ---------------------------------------------------------------------------------------------------
 
-CharacterCollider::CharacterCollider() : box({}, {}), m_lastPosition(NOT_PLACED)
+CharacterCollider::CharacterCollider() : box({}, {0.8f, 0.8f, 1.2f}), m_lastPosition(NOT_PLACED)
 {
     // Solvers may push him about, but never turn him.
     constexpr float INERTIA = 4e17f;
@@ -474,6 +496,8 @@ bool CharacterCollider::HitTest(const CLineSegment& segment, const CELLENTITY* o
 void CharacterCollider::FurnitureContact(CELLENTITY* owner, LOOSE_OBJECT* furniture)
 {
     constexpr float PUSH = 5;
+    if (!DEBUG_require(furniture->type == CELLENTITY_FURNITURE, "Furniture collision called for none-furniture object"))
+        return;
     const VEC3 way = furniture->GetPosition() - owner->GetPosition();
     if (furniture->isPushable)
         furniture->AddForce({PUSH * way.x, PUSH * way.y, -way.z});

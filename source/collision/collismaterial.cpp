@@ -65,8 +65,9 @@ void readHitSounds(void* record, INIFILE_LINE_DATA* line)
     auto& material = *static_cast<COLLISMATERIAL*>(record);
     if (!line->HasValues(2))
         return;
-    material.hitSoundCount =
-        std::min(static_cast<int32_t>(line->GetCount()) - 1, static_cast<int32_t>(std::size(material.hitSounds)));
+    if (line->GetCount() > 1 + std::size(material.hitSounds))
+        return line->Report("names too many sounds");
+    material.hitSoundCount = static_cast<int32_t>(line->GetCount()) - 1;
     for (int32_t i = 0; i < material.hitSoundCount; ++i)
         material.hitSounds[i].Set(line->GetString(0), line->GetString(static_cast<uint32_t>(i) + 1));
 }

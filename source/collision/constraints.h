@@ -68,6 +68,8 @@ public:
     /// Of boxes a quarter: the masses of things are tuned to it.
     static float GetPrimitiveVolume(const CPrimitive& primitive, const VEC3& scale);
 
+    /// Who meets something faster than he can bear breaks after the step: until then others need his body.
+    static void CheckImpactSpeed(LOOSE_OBJECT& object, float speed);
     /// Of everything loose in the cell. Null: nothing.
     static void PushObjectsInRadius(const CELL* cell, const VEC3& centre, float radius, float strength);
 
@@ -79,6 +81,7 @@ public:
     static void DrawContact(const VEC3& point, const VEC3& normal, float depth, DRAW_COLOUR colour);
     /// Lifted along its normal.
     static void DrawTriangle(const MeshInterface& mesh, uint32_t triangle, float lift, DRAW_COLOUR colour);
+    static void DrawSphere(const VEC3& centre, float radius, uint32_t segments, DRAW_COLOUR colour);
     static void DrawMeshInterface(const MeshInterface& mesh);
 
 private:

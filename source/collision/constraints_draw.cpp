@@ -12,13 +12,6 @@ DBG_COLOUR getColour(DRAW_COLOUR colour)
     return {part(DRAW_RED), part(DRAW_GREEN), part(DRAW_BLUE)};
 }
 
-void drawSphere(const VEC3& centre, float radius, uint32_t segments, DRAW_COLOUR colour)
-{
-    const DBG_COLOUR bytes = getColour(colour);
-    VQ_PLOT_setColour(bytes.r / 255.0f, bytes.g / 255.0f, bytes.b / 255.0f);
-    VQ_PLOT_sphereNumSegments(centre, segments, radius);
-}
-
 void drawBox(const CBox& box, DRAW_COLOUR colour)
 {
     constexpr float MARKER = 0.3f;
@@ -36,12 +29,19 @@ void drawCapsule(const CCapsule& capsule, float radius, DRAW_COLOUR colour)
 {
     constexpr uint32_t SEGMENTS = 20;
     const VEC3 end = capsule.position + capsule.axis * capsule.length;
-    drawSphere(capsule.position, radius, SEGMENTS, colour);
-    drawSphere(end, radius, SEGMENTS, colour);
+    CONSTRAINTS::DrawSphere(capsule.position, radius, SEGMENTS, colour);
+    CONSTRAINTS::DrawSphere(end, radius, SEGMENTS, colour);
     DBG_drawLine(getColour(colour), capsule.position, end);
 }
 
 }  // namespace
+
+void CONSTRAINTS::DrawSphere(const VEC3& centre, float radius, uint32_t segments, DRAW_COLOUR colour)
+{
+    const DBG_COLOUR bytes = getColour(colour);
+    VQ_PLOT_setColour(bytes.r / 255.0f, bytes.g / 255.0f, bytes.b / 255.0f);
+    VQ_PLOT_sphereNumSegments(centre, segments, radius);
+}
 
 void CONSTRAINTS::DrawPrimitive(const CPrimitive& primitive, DRAW_COLOUR colour, float inflate, DRAW_COLOUR inflated)
 {
@@ -50,9 +50,9 @@ void CONSTRAINTS::DrawPrimitive(const CPrimitive& primitive, DRAW_COLOUR colour,
         drawBox(static_cast<const CBox&>(primitive), colour);
     } else if (primitive.kind == PrimitiveKind::Sphere) {
         const float radius = static_cast<const CSphere&>(primitive).radius;
-        drawSphere(primitive.position, radius, SEGMENTS, colour);
+        DrawSphere(primitive.position, radius, SEGMENTS, colour);
         if (inflate != 0)
-            drawSphere(primitive.position, radius * inflate, SEGMENTS, inflated);
+            DrawSphere(primitive.position, radius * inflate, SEGMENTS, inflated);
     } else if (primitive.kind == PrimitiveKind::Capsule) {
         const auto& capsule = static_cast<const CCapsule&>(primitive);
         drawCapsule(capsule, capsule.radius, colour);
@@ -72,7 +72,7 @@ void CONSTRAINTS::DrawContact(const VEC3& point, const VEC3& normal, float depth
 {
     constexpr float RADIUS = 0.0125f;
     constexpr uint32_t SEGMENTS = 4;
-    drawSphere(point, RADIUS, SEGMENTS, colour);
+    DrawSphere(point, RADIUS, SEGMENTS, colour);
     DBG_drawLine(getColour(colour), point, point + normal * depth);
 }
 

@@ -48,12 +48,12 @@ CLOSEST_POINTS DISTANCE_toBox(const LINE_PART& segment, const CBox& box)
     return drawIf("DEBUG_SEGBOX"_name, {onSegment, onSegment + toBox});
 }
 
-/// Whether the point lies right above or below the triangle.
+/// Whether the point lies right above or below the triangle. Nothing does where it has no area, and so no normal.
 static bool isAbove(const FLAT_TRIANGLE& triangle, const VEC3& point)
 {
     const auto& [a, b, c] = triangle.corners;
     const auto isInside = [&](const VEC3& from, const VEC3& to) {
-        return dot(cross(to - from, point - from), triangle.normal) >= 0;
+        return dot(cross(to - from, point - from), triangle.normal) > 0;
     };
     return isInside(a, b) && isInside(b, c) && isInside(c, a);
 }

@@ -145,11 +145,16 @@ void CONSTRAINTS::GatherCell(CELL& cell)
     }
 }
 
-/// Too fast a meeting breaks it, after the step: others still need its body.
+void CONSTRAINTS::CheckImpactSpeed(LOOSE_OBJECT& object, float speed)
+{
+    if (object.breakSpeed != 0 && std::fabs(speed) > object.breakSpeed)
+        object.contacts |= CONTACT_BREAKS;
+}
+
 static void checkImpact(LOOSE_OBJECT& object)
 {
-    if (object.body && object.breakSpeed != 0 && VEC3_length(&object.body->linearVelocity) > object.breakSpeed)
-        object.contacts |= CONTACT_BREAKS;
+    if (object.body)
+        CONSTRAINTS::CheckImpactSpeed(object, VEC3_length(&object.body->linearVelocity));
 }
 
 void CONSTRAINTS::AddWorldContacts(LOOSE_OBJECT& object, const CELL& cell)
@@ -166,6 +171,7 @@ void CONSTRAINTS::AddWorldContacts(LOOSE_OBJECT& object, const CELL& cell)
         return;
     for (const LOOSE_OBJECT::SHAPE& shape : object.shapes)
         if (CollidePrimitiveMesh(*shape.primitive, cell)) {
+            AddContactGroup(object);
             object.contacts |= CONTACT_WITH_MESH;
             checkImpact(object);
         }

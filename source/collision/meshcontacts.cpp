@@ -16,7 +16,7 @@ public:
     static constexpr size_t MAX_FACES = 32;
 
     TRIANGLE_BUFFER(const QVNMeshInterface& mesh, MESH_EXCLUSION exclusion) : m_mesh(mesh), m_exclusion(exclusion) {}
-    void Add(uint32_t face);
+    bool Add(uint32_t face);  ///< Whether it counts.
     TERRAIN Get() const { return {{m_vertices, m_vertexCount}, {m_triangles, m_faceCount}, {m_normals, m_faceCount}}; }
 
 private:
@@ -42,15 +42,16 @@ int32_t TRIANGLE_BUFFER::FindVertex(uint32_t number)
     return static_cast<int32_t>(index);
 }
 
-void TRIANGLE_BUFFER::Add(uint32_t face)
+bool TRIANGLE_BUFFER::Add(uint32_t face)
 {
     const IndexedTriangle& triangle = m_mesh.triangles[face];
     const VEC3 normal = triangle.GetNormal(m_mesh.vertices);
     if (m_exclusion == (normal.z > FLOOR_NORMAL ? MESH_WITHOUT_FLOORS : MESH_WITHOUT_WALLS))
-        return;
+        return false;
     const auto& [a, b, c] = triangle.vertices;
     m_triangles[m_faceCount] = {FindVertex(a), FindVertex(c), FindVertex(b)};
     m_normals[m_faceCount++] = normal;
+    return true;
 }
 
 bool hasLength(const VEC3* v)
@@ -91,6 +92,16 @@ int32_t pruneBoxContacts(const CBox& box, std::span<CContact> contacts)
         if (!isDropped[i])
             contacts[kept++] = contacts[i];
     return kept;
+}
+
+/// A ball always, a capsule only when it touches nothing: then no triangles tell where it is.
+void drawShape(const CPrimitive& shape, bool isFree)
+{
+    constexpr uint32_t SEGMENTS = 12;
+    if (shape.kind == PrimitiveKind::Sphere)
+        CONSTRAINTS::DrawSphere(shape.position, static_cast<const CSphere&>(shape).radius, SEGMENTS, DRAW_WHITE);
+    else if (shape.kind == PrimitiveKind::Capsule && isFree)
+        CONSTRAINTS::DrawPrimitive(shape, DRAW_WHITE);
 }
 
 }  // namespace
@@ -161,15 +172,15 @@ int32_t CONSTRAINTS::CollidePrimitiveMesh(const CPrimitive& primitive, const CEL
                      static_cast<int>(faces.size()), static_cast<int>(TRIANGLE_BUFFER::MAX_FACES));
         faces = faces.first(isSphere ? TRIANGLE_BUFFER::MAX_FACES : 0);
     }
+    const bool isDrawn = GAMECONSOLE_isDefinedHash("SHOW_MESH_COLLISION"_name);
+    if (isDrawn)
+        drawShape(primitive, faces.empty());
     if (faces.empty())
         return 0;
-    const bool isDrawn = GAMECONSOLE_isDefinedHash("SHOW_MESH_COLLISION"_name);
     TRIANGLE_BUFFER buffer(cell.mesh, meshExclusion);
-    for (const uint32_t face : faces) {
-        buffer.Add(face);
-        if (isDrawn)
+    for (const uint32_t face : faces)
+        if (buffer.Add(face) && isDrawn)
             DrawTriangle(cell.mesh, face, 0, DRAW_WHITE);
-    }
     CContact* const contacts = m_contacts + m_cp_n;
     int32_t count = collideWithTerrain(primitive, buffer.Get(), contacts, room);
     // All triangles have had their say: without the nearest one, the shape would seem deep behind the next.

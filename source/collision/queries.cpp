@@ -20,11 +20,11 @@ bool touchesObject(const CPrimitive& primitive, const LOOSE_OBJECT& object)
 
 bool touchesEntity(const CPrimitive& primitive, CELLENTITY& entity, const COLLIS_QUERY& query)
 {
-    if (entity.IsDying() || &entity == query.entity || !(query.kinds >> entity.type & 1))
+    if (entity.IsDying() || &entity == query.thing || !(query.kinds >> entity.type & 1))
         return false;
     if (entity.type == CELLENTITY_NPC || entity.type == CELLENTITY_CORPSE) {
         const CharacterCollider* const collider = entity.GetCollider();
-        return collider && CONSTRAINTS::PrimitivesTouch(primitive, *collider->shape);
+        return collider && &entity != query.entity && CONSTRAINTS::PrimitivesTouch(primitive, *collider->shape);
     }
     if (entity.type != CELLENTITY_FURNITURE && entity.type != CELLENTITY_CAR)
         return false;

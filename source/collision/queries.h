@@ -16,7 +16,8 @@ struct COLLIS_QUERY {
     bool asksStatic = false;       ///< The shapes that belong to the cell,
     bool asksMesh = false;         ///< its mesh,
     bool asksNeighbours = false;   ///< the cells behind portals that the shape reaches.
-    CELLENTITY* entity = nullptr;  ///< In: one to leave out. Out: what is touched, if it is an entity.
+    CELLENTITY* entity = nullptr;  ///< In: a person or corpse to leave out. Out: what is touched, if it is an entity.
+    const CELLENTITY* thing = nullptr;  ///< The thing that asks, and does not meet itself.
 };
 
 bool COLLIS_PrimitiveQuery(const CPrimitive& primitive, COLLIS_QUERY& query);

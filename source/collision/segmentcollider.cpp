@@ -150,6 +150,8 @@ private:
     bool m_hasHit = false;
 };
 
+}  // namespace
+
 /// Keeps the nearest hit, so it is over only with one at the very start.
 class CONTACT_SEARCH final : public SEGMENT_SEARCH
 {
@@ -172,7 +174,7 @@ private:
         m_result.hitPoint = hit.point;
         m_result.hitNormal = hit.normal;
         m_result.hitSquaredDistance = square;
-        m_result.hitMaterial = what.material;
+        m_result.m_hitMaterial = what.material;
         m_result.hitEntity = what.entity;
         m_result.hitPrimitive = what.shape;
         m_result.hitCell = m_cell;
@@ -211,14 +213,12 @@ private:
     SEGMENTCOLLIDER& m_result;
 };
 
-}  // namespace
-
 bool SEGMENTCOLLIDER::CollideSegment(const CAST& cast)
 {
     const int32_t limit = cellLimit;
     *this = {};
     cellLimit = limit;
-    hitMaterial = COLLISMATERIAL::GetByIndex(UINT32_MAX);
+    m_hitMaterial = COLLISMATERIAL::GetByIndex(UINT32_MAX);
     m_valid = cast.cell;
     CONTACT_SEARCH(cast, *this).Run("SEGMENTCOLLIDER::Collide", limit);
     const bool isHit = hitSquaredDistance < NO_HIT;
@@ -241,6 +241,12 @@ void SEGMENTCOLLIDER::GetResult(VEC3* point, VEC3* normal, float* squaredDistanc
     *point = hitPoint;
     *normal = hitNormal;
     *squaredDistance = hitSquaredDistance;
+}
+
+const COLLISMATERIAL* SEGMENTCOLLIDER::GetHitMaterial() const
+{
+    DEBUG_require(m_valid, "m_valid");
+    return m_hitMaterial;
 }
 
 bool SEGMENTCOLLIDER::ClipToBox(const CELL_BOX& box, const VEC3& start, const VEC3& end, VEC3* point)

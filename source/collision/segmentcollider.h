@@ -27,19 +27,23 @@ public:
     /// Whether the segment touches the box, and where: at its start if that is in the box, else at its end if that is,
     /// else where it enters.
     static bool ClipToBox(const CELL_BOX& box, const VEC3& start, const VEC3& end, VEC3* point);
-    void GetResult(VEC3* point, VEC3* normal, float* squaredDistance) const;  ///< After CollideSegment.
+    // After CollideSegment.
+    void GetResult(VEC3* point, VEC3* normal, float* squaredDistance) const;
+    const COLLISMATERIAL* GetHitMaterial() const;  ///< Null: of a person. DEFAULT without a hit.
 
     int32_t cellLimit = 5;  ///< How many cells it may cross, one behind the other. Bullets need 20.
 
     VEC3 hitPoint = {}, hitNormal = {};
-    float hitSquaredDistance = NO_HIT;            ///< From the start.
-    const COLLISMATERIAL* hitMaterial = nullptr;  ///< Null: of a person. DEFAULT without a hit.
-    CELLENTITY* hitEntity = nullptr;              ///< Null: a part of the cell.
-    const CPrimitive* hitPrimitive = nullptr;     ///< A shape of the cell; null for its mesh.
-    CELL* hitCell = nullptr;                      ///< Where it was found.
+    float hitSquaredDistance = NO_HIT;         ///< From the start.
+    CELLENTITY* hitEntity = nullptr;           ///< Null: a part of the cell.
+    const CPrimitive* hitPrimitive = nullptr;  ///< A shape of the cell; null for its mesh.
+    CELL* hitCell = nullptr;                   ///< Where it was found.
 
     static constexpr float NO_HIT = 1e38f;
 
 private:
+    friend class CONTACT_SEARCH;
+
     bool m_valid = false;
+    const COLLISMATERIAL* m_hitMaterial = nullptr;
 };

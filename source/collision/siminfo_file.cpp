@@ -43,10 +43,17 @@ constexpr KEY KEYS[] = {
 /// The next line that says something, without the blanks before it. Null at the end of the file.
 const char* readLine(BFILE* file, char (&buffer)[130])
 {
-    while (FILE_gets(file, buffer, sizeof buffer)) {
+    constexpr int32_t LONGEST = sizeof buffer - 1;
+    bool isRest = false;  // of a comment that is longer than the buffer
+    for (int32_t start = FILE_seek(file, 0, FILE_FROM_CURRENT); FILE_gets(file, buffer, sizeof buffer);
+         start = FILE_seek(file, 0, FILE_FROM_CURRENT)) {
+        const bool isCut = strlen(buffer) == LONGEST;
+        if (isCut)
+            FILE_seek(file, start + LONGEST, FILE_FROM_START);
         const char* const text = buffer + strspn(buffer, " \t");
-        if (*text && *text != ';')
+        if (!isRest && *text && *text != ';')
             return text;
+        isRest = isCut;
     }
     return nullptr;
 }

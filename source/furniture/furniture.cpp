@@ -70,7 +70,11 @@ namespace {
 
 /// While a level is open.
 struct STATE {
+    static constexpr int32_t MAX_DISCARDED = 24;
+
     ENTITY_MANAGER* furniture;
+    FURNITURE* discarded[MAX_DISCARDED];
+    int32_t nextDiscarded;
     FURNITURE_MOTIONS* motions;  ///< The level's ini object has it.
 };
 constinit STATE s_state{};
@@ -190,8 +194,13 @@ FURNITURE* FURNITURE::CreateInstance(CELL* cell, const INSTANCE& instance, FURNI
         return nullptr;
     }
     FURNITURE* const piece = create(name, *model, instance.box);
-    if (piece)
-        piece->Setup(cell, instance, frame);
+    if (!piece)
+        return nullptr;
+    if (!piece->GetModel()) {
+        piece->Destroy();
+        return nullptr;
+    }
+    piece->Setup(cell, instance, frame);
     return piece;
 }
 
@@ -213,11 +222,12 @@ FURNITURE::FURNITURE(ENTITY_MANAGER& manager, const char* name, FURNITURE_MODEL&
         flags |= LOOSE_PHYSICAL;
     if (definition.Is(DEF_HIBERNATE))
         flags |= LOOSE_HIBERNATES;
-    ShowModel();
+    ShowModel(itsModel);
 }
 
 FURNITURE::~FURNITURE()
 {
+    std::ranges::replace(s_state.discarded, this, nullptr);
     --m_furnitureModel->base->pieces;
     if (crate)
         crate->ForgetContent();
@@ -253,14 +263,17 @@ void FURNITURE::Setup(CELL* itsCell, const INSTANCE& instance, int32_t frame)
     SetVisible(itsCell && itsCell->flags & CELL_DRAWN);
 }
 
-/// An instance of the present model, in place of the old one.
-void FURNITURE::ShowModel()
+/// An instance of this model, in place of the old one. False: there is no memory for it, and the old one stays.
+bool FURNITURE::ShowModel(FURNITURE_MODEL& look)
 {
+    GAMECONTEXT_MODEL instance(VQ_MODEL_createInstance(look.original));
+    if (!instance) {
+        DEBUG_printf("FURNITURE > No memory for one more model '%s'\n", look.name);
+        return false;
+    }
+    m_furnitureModel = &look;
     const FURNITURE_DEF& definition = GetDefinition();
-    GAMECONTEXT_MODEL old = std::move(m_renderModel);
-    m_renderModel.reset(VQ_MODEL_createInstance(m_furnitureModel->original));
-    if (!m_renderModel)
-        DEBUG_abortPrintf("FURNITURE: no memory for the model '%s'\n", m_furnitureModel->name);
+    GAMECONTEXT_MODEL old = std::exchange(m_renderModel, std::move(instance));
     if (definition.Is(DEF_BILLBOARD))
         m_renderModel->flags |= VQ_MODEL_FACES_CAMERA;
     model.SetRenderModel(m_renderModel.get(), std::max({m_scale.x, m_scale.y, m_scale.z}));
@@ -278,16 +291,17 @@ void FURNITURE::ShowModel()
     VQ_MODEL_disable(m_renderModel.get());
     GAMECONTEXT_addModel(GAMECONTEXT_WORLD, m_renderModel.get());
     if (!old)
-        return;
+        return true;
     MTX matrix = old->link.local;
     MTX_setPosition(&matrix, m_place);
     SetMatrix(matrix);
     // The frame that is being drawn still shows the old one.
     GAMECONTEXT_removeModel(GAMECONTEXT_WORLD, old.get());
     if (m_oldRenderModel)
-        return;
+        return true;
     m_oldRenderModel = std::move(old);
     m_oldFrameNumber = MAIN_getFrameCount();
+    return true;
 }
 
 void FURNITURE::Update(float seconds)
@@ -399,6 +413,16 @@ void FURNITURE::Drop(const VEC3& velocity, const VEC3& spin)
     Activate();
     body->SetLinearVelocity(velocity);
     body->SetAngularVelocity(spin);
+}
+
+void FURNITURE::Discard(const VEC3& velocity, const VEC3& spin)
+{
+    Drop(velocity, spin);
+    FURNITURE*& place = s_state.discarded[s_state.nextDiscarded];
+    if (place && !place->holder)
+        place->flags |= ENTITY_FLAG_DELETE;
+    place = this;
+    s_state.nextDiscarded = (s_state.nextDiscarded + 1) % STATE::MAX_DISCARDED;
 }
 
 void FURNITURE::AttachToMount(float, int32_t bone)

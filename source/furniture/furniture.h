@@ -68,7 +68,7 @@ public:
     static void LevelClose();
     static FURNITURE* Find(HASHNAME name);     ///< Null: there is none.
     static FURNITURE* FindAny(HASHNAME name);  ///< Also a car or a pickup.
-    /// Null, with a log line, when its model cannot be loaded. `model` takes the place of the one that is named.
+    /// Null, with a log line, when its model cannot be loaded, or there is no memory for one more. `model` takes the place of the one that is named.
     static FURNITURE* CreateInstance(CELL* cell, const INSTANCE& instance, FURNITURE_MODEL* model = nullptr);
     /// The files that it will need, without extension. For any thread.
     static std::vector<std::string> FindFiles(const INSTANCE& instance);
@@ -106,6 +106,8 @@ public:
     void PickUp(CELLENTITY* itsHolder, ANIM* animation);
     void AttachToMount(float seconds, int32_t bone);  ///< By the holder, in each frame.
     void Drop(const VEC3& velocity, const VEC3& spin);
+    /// Drops what nobody may want again, such as the guns of the dead. Only the latest of these pieces stay.
+    void Discard(const VEC3& velocity, const VEC3& spin);
     VEC3 GetFirePoint() const;  ///< In the world, as the next one.
     VEC3 GetEjectPoint() const;
 
@@ -132,7 +134,7 @@ private:
 
     // ---- furniture.cpp ----
     void Setup(CELL* itsCell, const INSTANCE& instance, int32_t frame);
-    void ShowModel();
+    bool ShowModel(FURNITURE_MODEL& look);
     void Follow(float seconds);
     void DrawDebug();
 

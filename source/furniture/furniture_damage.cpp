@@ -112,9 +112,9 @@ bool FURNITURE::SetFrame(int32_t frame)
     FURNITURE_MODEL* const target = frame >= 0 && frame < base.frameCount ? base.frames[frame] : nullptr;
     if (!target || target == m_furnitureModel)
         return target;
-    m_furnitureModel = target;
+    if (!ShowModel(*target))
+        return false;
     DECAL::FreeList(decals);
-    ShowModel();
     for (const PARTICLESYS_OWNER* effect : {&m_fixedEffect, &m_attachedEffect})
         if (effect->Get())
             effect->Get()->SetParentLink(&m_renderModel->link);

@@ -36,8 +36,10 @@ void NPC::Update(float seconds)
         animationSeconds *= 1 + HURRY * (1 - GetHealthShare());
     }
     UpdateBody(animationSeconds);
-    if (!labels.isPaused)
+    if (!labels.isPaused) {
+        const ANM_TIME_SCOPE time(animationSeconds);  // or no loop would ever end for his mind
         brain.Update(seconds);
+    }
     if (m_isTracked)
         HUD::SetTrackerHealth(100 * GetHealthShare());
     if (IsDying())

@@ -293,7 +293,7 @@ void NPC::SetupBody(const VEC3& place, float heading, bool castsShadow)
     m_ownSpine = std::make_unique<ANIM_SPINE>();
     m_anim = m_ownAnim.get();
     m_spine = m_ownSpine.get();
-    m_anim->flags |= ANIM_MOVES_ALWAYS;
+    m_anim->flags |= ANIM_MOVES_ALWAYS | ANIM_FOOT_EFFECTS | ANIM_FOOT_SOUNDS;
     m_anim->floor = &floor;
     m_anim->hands = &m_arsenal;
     CHARS_LoadModel(this, *m_anim, &m_arsenal, model);

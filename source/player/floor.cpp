@@ -49,8 +49,7 @@ bool PLAYER::MoveCollider(VEC3* place, float height)
 {
     MTX turn;
     MTX_identity(&turn);
-    if (m_mode != PLAYER_MODE::COVER)
-        MTX_rotateZ(&turn, &turn, -GetHeading() * (MATH_PI / 180));
+    MTX_rotateZ(&turn, &turn, -GetHeading() * (MATH_PI / 180));
     VEC3 wanted = {place->x, place->y, height};
     if (!m_collider.Move(this, turn, &wanted))
         return false;

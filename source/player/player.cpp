@@ -181,6 +181,18 @@ void PLAYER::SetMode(PLAYER_MODE mode)
     m_movement.state = STATE_MOVE_RESET;
     m_idle.isFidgeting = false;
     m_mode = mode;
+    SetColliderFor(mode);
+}
+
+/// Behind cover he stands nearer to the wall than he could walk.
+void PLAYER::SetColliderFor(PLAYER_MODE mode)
+{
+    constexpr float AT_WALL = 0.35f;
+    const bool isAtWall = mode == PLAYER_MODE::COVER;
+    m_collider.isCollisionEnabled = mode != PLAYER_MODE::MOUNTED;
+    m_collider.hasFixedOrientation = isAtWall;
+    m_collider.revertsOnContact = false;
+    SetRadius(isAtWall ? std::min(m_radius, AT_WALL) : m_radius);
 }
 
 /// What is pressed now counts only when it is pressed again.

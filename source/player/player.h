@@ -213,6 +213,7 @@ private:
     // ---- floor.cpp, doors.cpp, water.cpp ----
     void UpdateFloor(float seconds);
     bool MoveCollider(VEC3* place, float height);
+    void SetColliderFor(PLAYER_MODE mode);
     bool UpdateFall();
     void Land();
     bool CanOpenDoors() const;

@@ -108,7 +108,6 @@ PLAYER::PLAYER(ENTITY_MANAGER& manager, const char* name, int32_t controlIndex)
     m_anim.flags |= ANIM_FOOT_EFFECTS | ANIM_FOOT_SOUNDS;
     m_anim.floor = &m_ground;
     m_collider.capsule.length = LENGTH;
-    m_collider.box.halfExtents = {0.4f, 0.4f, 0.6f};
     m_collider.shapeOffset = {0, 0, 0.2f};
     SetRadius(m_radius);
     SelectAnimations();

@@ -212,7 +212,7 @@ void FLYING_BULLET::FindWall(const CPrimitive* fromShape)
     }
     m_wall = {.distance = m_hit.range};
     if (isHit)
-        m_wall = {std::sqrt(VEC3_distanceSq(&cast.hitPoint, &m_hit.origin)), cast.hitNormal, cast.hitMaterial,
+        m_wall = {std::sqrt(VEC3_distanceSq(&cast.hitPoint, &m_hit.origin)), cast.hitNormal, cast.GetHitMaterial(),
                   cast.hitPrimitive, cast.hitCell};
 }
 

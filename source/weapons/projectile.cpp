@@ -133,7 +133,7 @@ bool MISSILE::Touches(const FURNITURE& piece, float radius)
                               .seenBy = SEEN_BY_ALL,
                               .asksStatic = asksWorld,
                               .asksMesh = asksWorld,
-                              .entity = const_cast<FURNITURE*>(&piece)};
+                              .thing = &piece};
         return COLLIS_SphereQuery(piece.GetPosition(), radius, query);
     };
     const bool touchesPeople = ask(PEOPLE, false);
@@ -151,7 +151,7 @@ const MissileSpec::IMPACT* MISSILE::FindSurface(const FURNITURE& piece)
                                             .end = place - VEC3{0, 0, BELOW},
                                             .cell = piece.cell,
                                             .seenBy = SEEN_BY_ALL});
-    const COLLISMATERIAL::TYPE ground = isHit && cast.hitMaterial ? cast.hitMaterial->type : COLLISMATERIAL::SOLID;
+    const COLLISMATERIAL::TYPE ground = isHit && cast.GetHitMaterial() ? cast.GetHitMaterial()->type : COLLISMATERIAL::SOLID;
     m_isOverWater = ground == COLLISMATERIAL::WATER;
     const MissileSpec::IMPACT& impact = m_isOverWater                    ? m_spec.water
                                         : ground == COLLISMATERIAL::SOFT ? m_spec.mud

@@ -44,8 +44,10 @@ void CELL::Update(float seconds)
     CELL_drawDebugViews();
     const int32_t stamp = ENTITY_getStamp();
     for (CELL& cell : GetAll()) {
-        if (!cell.IsUpdated())
+        if (!cell.IsUpdated()) {
+            cell.contents.DeleteDying(stamp);
             continue;
+        }
         cell.contents.Update(seconds, stamp);
         DECAL::RenderList(cell.decals, nullptr);
         DECAL_MESH::RenderList(cell.meshDecals, seconds);

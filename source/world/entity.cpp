@@ -160,6 +160,13 @@ void ENTITY_LOCATION::Update(float seconds, int32_t stamp)
     passAll(m_entities, seconds, stamp);
 }
 
+void ENTITY_LOCATION::DeleteDying(int32_t stamp)
+{
+    for (LINKEDLIST<ENTITY>::PASS pass(m_entities); ENTITY* entity = pass.Next();)
+        if (entity->IsDying())
+            entity->Pass(0, stamp);
+}
+
 ENTITY* ENTITY_LOCATION::Remove(ENTITY* entity)
 {
     if (!DEBUG_require(entity->m_location == this, "ent->m_location==this",

@@ -40,6 +40,7 @@ public:
     ENTITY* GetFirst() const { return m_entities.GetFirst(); }  ///< The others follow by ENTITY::GetNextInLocation.
     int32_t GetCount() const { return m_entities.GetCount(); }
     void Update(float seconds, int32_t stamp);
+    void DeleteDying(int32_t stamp);  ///< In place of an update: the others rest, but names and memory come free.
     ENTITY* Remove(ENTITY* entity);  ///< Returns the one behind it.
     void Clear();                    ///< Lets them go; their managers still have them.
 

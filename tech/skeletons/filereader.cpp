@@ -19,12 +19,11 @@ constexpr uint32_t makeId(const char* text)
     return id;
 }
 
-/// A kilometre in every direction is more than any animation needs, and a rotation's parts are at most 1.
-constexpr float FARTHEST = 1000, ROTATION_LIMIT = 1.01f;
-
-bool isWithin(float value, float limit)
+/// Also when values are mixed and multiplied, the results are numbers.
+bool isUsable(float value)
 {
-    return std::fabs(value) <= limit;  // false for what is no number
+    constexpr float LARGEST = 1e6f;
+    return std::fabs(value) <= LARGEST;
 }
 
 }  // namespace
@@ -107,7 +106,7 @@ private:
             const auto time = reader.read<float>();
             isFine = std::isfinite(time) && time >= previous;
             for (uint32_t i = 0; i < values; ++i)
-                isFine &= isWithin(reader.read<float>(), FARTHEST);
+                isFine &= isUsable(reader.read<float>());
             reader.skip(keySize - (1 + values) * sizeof(float));
             previous = time;
         }
@@ -124,9 +123,7 @@ private:
     bool SetReference(const VEC3& reference)
     {
         m_file.reference = reference;
-        return Require(isWithin(reference.x, FARTHEST) && isWithin(reference.y, FARTHEST) &&
-                           isWithin(reference.z, FARTHEST),
-                       "It goes too far");
+        return Require(isUsable(reference.x) && isUsable(reference.y) && isUsable(reference.z), "It goes too far");
     }
 
     // ---- The packed form: a header, then a rotation a frame for each bone ----
@@ -260,7 +257,7 @@ private:
             ByteReader reader = m_image.part(offset, bone.rotations.count * sizeof(QUAT));
             isFine = reader.ok();
             while (isFine && reader.left())
-                isFine = isWithin(reader.read<float>(), ROTATION_LIMIT);
+                isFine = isUsable(reader.read<float>());
         }
         return Require(isFine, "Its rotations are cut off");
     }

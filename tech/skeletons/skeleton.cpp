@@ -206,7 +206,7 @@ anm_RootMotion* anm_Skeleton::SetRootMotionBone(int32_t bone, uint32_t rootFlags
 
 anm_RootMotion* anm_Skeleton::SetRootMotion(const anm_FileController& file, uint32_t rootFlags)
 {
-    return SetRootMotionBone(file.GetRootBone(), rootFlags);
+    return file.GetRootBone() < 0 ? &rootMotion : SetRootMotionBone(file.GetRootBone(), rootFlags);
 }
 
 void anm_Skeleton::TakeRootMotion(anm_WorkArea& area)

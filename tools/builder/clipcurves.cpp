@@ -35,20 +35,23 @@ public:
         for (size_t side = 0; side < 2; ++side)
             for (size_t axis = 0; axis < 3; ++axis)
                 pose.values[GetHeel(side) + axis] = m_feet[side][axis].Get(frame);
-        for (size_t side = 0; side < 2; ++side)
-            LiftFoot(pose.values.data() + GetHeel(side));
+        for (size_t side = 0; side < 2; ++side) {
+            float* const heel = pose.values.data() + GetHeel(side);
+            heel[2] = std::max(heel[2], GetLowestHeel(heel));
+        }
         Breathe(pose, frame);
         return pose;
     }
 
-private:
     static size_t GetHeel(size_t side) { return POSE_LEFT + side * POSE_SIDE_CHANNELS + POSE_HEEL; }
-    /// Out of the floor.
-    static void LiftFoot(float* heel)
+    /// Where neither heel nor ball is under the floor.
+    static float GetLowestHeel(const float* heel)
     {
         const MTX sole = PERSON_turnFoot(heel[POSE_FOOT_TURN - POSE_HEEL], 0);
-        heel[2] = std::max({heel[2], 0.0f, -sole.m[1][2] * PERSON_BALL.y});
+        return std::max(0.0f, -sole.m[1][2] * PERSON_BALL.y);
     }
+
+private:
     VEC3 GetWay(float frame) const { return m_clip.travel * (frame / m_clip.frames); }
     VEC3 GetHeelKey(size_t side, float frame) const
     {
@@ -122,6 +125,15 @@ private:
     std::vector<CURVE> m_feet[2];
 };
 
+/// Keys in neighbouring frames are a cut, as between the parts of the clips with weapons.
+bool isCut(const BUILD_CLIP& clip, size_t frame)
+{
+    const auto isKey = [&](size_t moment) {
+        return std::ranges::find(clip.keys, static_cast<float>(moment), &BUILD_CLIP::KEY::frame) != clip.keys.end();
+    };
+    return isKey(frame - 1) && isKey(frame);
+}
+
 // ---- Hands ----------------------------------------------------------------------------------------------------------
 
 /// A free hand trails its arm.
@@ -134,7 +146,10 @@ void trailHand(const BUILD_CLIP& clip, std::vector<CLIP_MOMENT>& moments, size_t
     const size_t count = moments.size();
     for (size_t i = 0; i < count; ++i) {
         const float* const own = moments[i].pose.values.data() + POSE_LEFT + side * POSE_SIDE_CHANNELS;
-        const size_t earlier = i >= DELAY ? i - DELAY : clip.loops ? (i + count - 1 - DELAY) % count : 0;
+        size_t earlier = i >= DELAY ? i - DELAY : clip.loops ? (i + count - 1 - DELAY) % count : 0;
+        for (size_t cut = i; cut > 0 && cut + DELAY > i; --cut)
+            if (isCut(clip, cut))
+                earlier = std::max(earlier, cut);
         QUAT now, before;
         QUAT_fromMatrix(&now, &moments[i].stance.turns[hand]);
         QUAT_fromMatrix(&before, &moments[earlier].stance.turns[forearm]);
@@ -153,22 +168,62 @@ float getAngle(const QUAT& a, const QUAT& b)
     return 2 * std::acos(std::min(cosine, 1.0f)) * TO_DEGREES;
 }
 
+bool fail(const BUILD_CLIP& clip, size_t frame, const char* part, const char* does, float number, const char* unit)
+{
+    return BUILD_fail("The clip \"%s\", frame %zu: %s %s %.0f %s.", clip.name.c_str(), frame, part, does, number, unit);
+}
+
 bool checkReach(const BUILD_CLIP& clip, size_t frame, const POSE_MISS& miss)
 {
-    const float tolerance = clip.isFast ? 0.05f : 0.01f;
-    return miss.distance <= tolerance || BUILD_fail("The clip \"%s\", frame %zu: %s misses its place by %.0f cm.",
-                                                    clip.name.c_str(), frame, miss.part, miss.distance * 100);
+    constexpr float TOLERANCE = 0.01f;
+    return miss.distance <= TOLERANCE || fail(clip, frame, miss.part, "misses its place by", miss.distance * 100, "cm");
+}
+
+bool checkSoles(const BUILD_CLIP& clip)
+{
+    constexpr float TOLERANCE = 0.01f;
+    for (const BUILD_CLIP::KEY& key : clip.keys) {
+        for (size_t side = 0; side < 2; ++side) {
+            const float* const heel = key.pose.values.data() + MOTION::GetHeel(side);
+            const float depth = MOTION::GetLowestHeel(heel) - heel[2];
+            if (depth > TOLERANCE)
+                return fail(clip, static_cast<size_t>(key.frame), side ? "The right sole" : "The left sole",
+                            "lies under the floor by", depth * 100, "cm");
+        }
+    }
+    return true;
+}
+
+/// How far joints bend from where the arms are level and all else is straight. Elbows and knees cannot go further.
+bool checkJoints(const BUILD_CLIP& clip, const BUILD_ANIMATION& animation)
+{
+    constexpr struct {
+        int32_t bone;
+        float most;
+    } JOINTS[] = {
+        {ANIM_BONE_SKEL_SPINE, 55},      {ANIM_BONE_SKEL_UPPER_SPINE, 55}, {ANIM_BONE_SKEL_NECK, 45},
+        {ANIM_BONE_SKEL_HEAD, 55},       {ANIM_BONE_SKEL_LEFT_FOOT, 95},   {ANIM_BONE_SKEL_RIGHT_FOOT, 95},
+        {ANIM_BONE_SKEL_LEFT_THIGH, 155}, {ANIM_BONE_SKEL_RIGHT_THIGH, 155},
+    };
+    for (const ANIMATION_BONE& bone : animation.bones) {
+        const auto joint = std::ranges::find(JOINTS, bone.bone, [](const auto& row) { return row.bone; });
+        for (size_t i = 0; i < bone.turns.size() && joint != std::end(JOINTS); ++i) {
+            const float angle = getAngle(bone.turns[i].rotation, {0, 0, 0, 1});
+            if (angle > joint->most)
+                return fail(clip, i, PERSON_getName(bone.bone), "is bent by", angle, "degrees, which no joint bears");
+        }
+    }
+    return true;
 }
 
 bool checkTurns(const BUILD_CLIP& clip, const BUILD_ANIMATION& animation)
 {
     constexpr float LARGEST = 40;
     for (const ANIMATION_BONE& bone : animation.bones) {
-        for (size_t i = 1; i < bone.turns.size() && !clip.isFast; ++i) {
+        for (size_t i = 1; i < bone.turns.size() && !clip.isBlow; ++i) {
             const float angle = getAngle(bone.turns[i - 1].rotation, bone.turns[i].rotation);
-            if (angle > LARGEST)
-                return BUILD_fail("The clip \"%s\", frame %zu: %s turns by %.0f degrees at once.", clip.name.c_str(), i,
-                                  PERSON_getName(bone.bone), angle);
+            if (angle > LARGEST && !isCut(clip, i))
+                return fail(clip, i, PERSON_getName(bone.bone), "turns at once by", angle, "degrees");
         }
     }
     return true;
@@ -221,5 +276,5 @@ bool CLIP_build(const PERSON_BONES& bones, const BUILD_CLIP& clip, BUILD_ANIMATI
                 bone.turns.push_back({time, PERSON_getTurn(moment.stance, bone.bone)});
     }
     addSteps(clip, animation.events);
-    return checkTurns(clip, animation);
+    return checkSoles(clip) && checkJoints(clip, animation) && checkTurns(clip, animation);
 }

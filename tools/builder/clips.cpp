@@ -168,8 +168,8 @@ const char* CLIP_LIBRARY::ReadLine(const std::string& keyword, std::istringstrea
         return ReadEvent(values);
     if (keyword == "breathes")
         return BUILD_read(values, m_clip->breaths) ? nullptr : "how often?";
-    if (keyword == "fast") {
-        m_clip->isFast = true;
+    if (keyword == "blow") {
+        m_clip->isBlow = true;
         return nullptr;
     }
     return ReadChange(keyword, values);
@@ -324,6 +324,9 @@ const char* CLIP_LIBRARY::ReadStand(std::istringstream& values)
     } else if (!readSide(values, stand.side) || !BUILD_read(values, stand.from, stand.to) || stand.to <= stand.from) {
         return "a foot stands from a frame to a later one.";
     }
+    // In a loop it may go on behind the end.
+    if (stand.from >= m_clip->frames || stand.to > (m_clip->loops ? stand.from : 0) + m_clip->frames)
+        return "it stands longer than the clip.";
     m_clip->stands.push_back(stand);
     return nullptr;
 }

@@ -8,7 +8,7 @@
 ///     stands both                             ; all the time
 ///     breathes 2                              ; so often in the clip
 ///     event 9 hits                            ; steps make their own: left_step, right_step, hits, hits_end, headbutt
-///     fast                                    ; joints may turn by more than 40 degrees in a frame
+///     blow                                    ; joints may turn by more than 40 degrees in a frame
 ///
 ///     clip walk_pistol from walk              ; the same, and what the lines below change
 ///     arms pistol_low                         ; of this pose, all the time; "left_arm" and "right_arm" take one
@@ -44,7 +44,7 @@ struct BUILD_CLIP {
     };
     std::string name;
     float frames;
-    bool loops = false, isFast = false;
+    bool loops = false, isBlow = false;
     VEC3 travel = {};
     float breaths = 0;
     std::vector<KEY> keys;

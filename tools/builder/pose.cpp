@@ -304,13 +304,14 @@ private:
             m_miss = {part, distance};
     }
 
-    /// Of two bones with a joint between them that bends towards `pole`.
+    /// Of two bones with a joint between them that bends towards `pole`, at most until they close to 25 degrees.
     JOINT Bend(int32_t upper, int32_t lower, int32_t last, const VEC3& target, const VEC3& pole) const
     {
         const VEC3 start = m_stance.joints[upper], way = target - start, direction = normalise(way);
         const float a = m_bones.GetLength(upper, lower), b = m_bones.GetLength(lower, last);
-        const float wanted = VEC3_length(&way),
-                    reached = std::clamp(wanted, std::fabs(a - b) + 0.01f, (a + b) * 0.9995f);
+        constexpr float CLOSED = 0.906f;  // its cosine
+        const float wanted = VEC3_length(&way), nearest = std::sqrt(a * a + b * b - 2 * a * b * CLOSED),
+                    reached = std::clamp(wanted, nearest, (a + b) * 0.9995f);
         const float along = (reached * reached + a * a - b * b) / (2 * reached);
         const VEC3 middle =
             start + direction * along + getSquare(pole, direction) * std::sqrt(std::max(a * a - along * along, 0.0f));

@@ -124,6 +124,7 @@ void PLAYER::UpdateCover(float seconds)
         CombatStep();
     }
     UpdateFigure();
+    m_collider.revertsOnContact = !isOnHisWay;  // at the wall he does not slide off what is beside him
     UpdateFloor(seconds);
     UpdateDoors(seconds);
 }

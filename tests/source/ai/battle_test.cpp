@@ -6,7 +6,7 @@
 
 #include "base/ini/ini.h"
 #include "base/maths/random.h"
-#include "base/memory/memory.h"
+#include "base/memory/pools.h"
 #include "scripts/outcome.h"
 
 namespace {
@@ -35,7 +35,7 @@ protected:
             Make(name, "pos = " + std::to_string(std::atof(place.c_str()) + 0.4 * shift()) + " " +
                            std::to_string(std::atof(place.c_str() + place.find(' ')) + shift()) + " 0\nnavnodes = wharf\nsight = 25 120\nhearing = 15\n" +
                            "secs_per_bullet = 0.4\nbullets_per_burst = 3\nsecs_between_bursts = 1\nprefer_run = on\n" +
-                           "weapon = " + Pick({"mossberg", "sniper", "none"}) + "\ngrenades = 1\ngroup = " +
+                           "always_on = on\nweapon = " + Pick({"mossberg", "sniper", "none"}) + "\ngrenades = 1\ngroup = " +
                            Pick({"one", "two", "three"}) + "\naffiliation = " + Pick({"enemy", "rival", "wild", "rogue"}) +
                            "\nstate = " + Pick({"state_attack", "state_gang boss", "state_gang", "state_defend", "state_mental"}));
         }
@@ -75,6 +75,13 @@ protected:
                 << " " << place.z;
         }
     }
+
+    static uint32_t GetUsedMemory()
+    {
+        MEM_INFO memory;
+        MEM_avail(&memory);
+        return memory.used;
+    }
 };
 
 TEST_F(BattleTest, GoesOnAndOn)
@@ -82,6 +89,7 @@ TEST_F(BattleTest, GoesOnAndOn)
     const char* const minutes = std::getenv("MINUTES");
     const int frames = static_cast<int>(60 * 60 * (minutes ? std::atof(minutes) : 0.5));
     int dead = 0;
+    uint32_t usedAtFirst = 0;
     WriteScripts();
     for (int frame = 0; frame < frames && !HasFailure(); ++frame) {
         const int32_t before = ENTITY_MANAGER::FindManager("NPCS"_name)->GetEntities().GetCount();
@@ -93,8 +101,13 @@ TEST_F(BattleTest, GoesOnAndOn)
         MAIN_getPlayer()->health.SetHealth(100);
         StepFrame();
         CheckPlaces();
+        if (frame == 60 * 60)
+            usedAtFirst = GetUsedMemory();
     }
     EXPECT_GT(dead, PEOPLE + 10);
+    if (usedAtFirst) {
+        EXPECT_LT(GetUsedMemory(), usedAtFirst * 1.1) << "memory grows";
+    }
 }
 
 }  // namespace

@@ -108,6 +108,7 @@ TEST_F(StatesTest, ClipsFollowEachOther)
     };
     EXPECT_THAT(play("state_anim HIT_LEFT HIT_RIGHT"), testing::ElementsAre(first, second));
     EXPECT_EQ(npc.brain.GetStateId(), AI_STATE_ID::COWER);
+    EXPECT_EQ(play("state_anim STAND HIT_LEFT").back(), first) << "a loop ends, too";
     EXPECT_GT(play("state_anim loop HIT_LEFT HIT_RIGHT").size(), 3);
     EXPECT_EQ(npc.brain.GetStateId(), AI_STATE_ID::ANIM);
     Force(npc, "state_anim");

@@ -107,14 +107,18 @@ void WharfTest::CheckCovers(const std::string& state, bool alsoHigh)
         if (!node.cover || node.cover->hasFixedGun || !(node.cover->over || alsoHigh))
             continue;
         RemovePeople();
-        // Past a high one he sees only to the sides.
-        const float ahead = node.cover->angle == 0 ? -1 : 1, side = node.cover->over ? 0 : node.position.x < -3 ? -1 : 1;
-        const auto place = [&](float distance) {
+        const float ahead = node.cover->angle == 0 ? -1 : 1;
+        const auto place = [&](float distance, float side) {
             return "pos = " + std::to_string(node.position.x + side * distance) + " " +
                    std::to_string(node.position.y + ahead * distance) + " 0\n";
         };
-        Make("victim", place(4.5f) + "affiliation = rival").takesDamage = false;
-        NPC& guard = Make("guard", place(0) + "weapon = Beretta\nnavnodes = wharf\nsettings = c_watch.ini\nsight = 30 360\n"
+        // Past a high one he sees only to the sides, and first tries any of them.
+        const bool isBetween = !node.cover->over && std::fabs(node.position.x) < 3;
+        const float side = node.cover->over ? 0 : node.position.x < -3 ? -1 : 1;
+        Make("victim", place(4.5f, side) + "affiliation = rival").takesDamage = false;
+        if (isBetween)
+            Make("other_victim", place(4.5f, -side) + "affiliation = rival").takesDamage = false;
+        NPC& guard = Make("guard", place(0, 0) + "weapon = Beretta\nnavnodes = wharf\nsettings = c_watch.ini\nsight = 30 360\n"
                                               "state = " + state + node.GetName());
         int32_t shots = 0, rounds = 0;
         StepUntil(20, [&] {

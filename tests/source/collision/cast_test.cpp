@@ -108,7 +108,7 @@ TEST_F(CastTest, FindsPeopleAndThingsBehindDoorways)
         const CAST cast = {start, end, cell, FURNITURE_BIT | PEOPLE};
         collider.CollideSegment(cast);
         EXPECT_EQ(collider.hitEntity, hit) << name;
-        EXPECT_EQ(collider.hitMaterial == nullptr, hit == man) << name << ": people have no material";
+        EXPECT_EQ(collider.GetHitMaterial() == nullptr, hit == man) << name << ": people have no material";
         EXPECT_TRUE(!hit || SEGMENTCOLLIDER().IntersectSegment(cast)) << name;
     }
     // Who has left the doorway, but belongs to the room before it, is seen from the side.

@@ -23,7 +23,7 @@ TEST_F(MaterialTest, ReadsItsFile)
     Open("[planks]\n"
          "type = soft\nricochet = glance\nricochet_chance = 30\nchance = 0\nflags = camera, cover, nothing\n"
          "hit_sounds = NO_BANK A B C\n"
-         "[WATER]\ntype = wet\nchance\nflags = no_sight\n");
+         "[WATER]\ntype = wet\nchance\nflags = no_sight\nhit_sounds = NO_BANK A B C D E F\n");
     const COLLISMATERIAL &planks = *COLLISMATERIAL::GetByIndex(0), &water = *COLLISMATERIAL::GetByIndex(1);
     EXPECT_EQ(&planks, COLLISMATERIAL::Find("Planks"_name));
     EXPECT_EQ(planks.type, COLLISMATERIAL::SOFT);
@@ -36,7 +36,9 @@ TEST_F(MaterialTest, ReadsItsFile)
     EXPECT_EQ(water.ricochetChance, 30);
     EXPECT_EQ(water.flags, uint32_t{MATERIAL_NO_SIGHT});
     EXPECT_TRUE(water.RollChance());
+    EXPECT_EQ(water.hitSoundCount, 0);
     EXPECT_THAT(log(), HasSubstr("chance needs a value"));
+    EXPECT_THAT(log(), HasSubstr("names too many sounds"));
 
     // Whatever the file does not name is DEFAULT.
     const COLLISMATERIAL* const standard = COLLISMATERIAL::GetByIndex(2);

@@ -140,6 +140,23 @@ TEST_F(WorldTest, DeletesWhatIsNowhere)
     }
 }
 
+/// It belongs to a room without a mesh, and stands on the floor of the next.
+TEST_F(WorldTest, RestsInTheDoorwayOfAnEmptyRoom)
+{
+    OpenLevel("wall 0.6\ncell empty 0 0 0 10 8 4\nwalls brick\ncell room 10 0 0 20 8 4\nwalls brick\nbottom planks\n"
+              "door way empty room 4 2 2.5\n");
+    CELL& empty = *CELL::FindByNameHash("empty"_name);
+    empty.collision = HybridModel();
+    CRATE& crate = *AddCrate({10.28f, 4, 0.25f}, {0.5f, 0.5f, 0.5f});
+    crate.SetCell(&empty);
+    crate.portal = empty.portals[0];
+    crate.Activate();
+    Run(4);
+    EXPECT_EQ(crate.cell, &empty);
+    EXPECT_NEAR(crate.body->position.z, 0.25f, 0.02f);
+    EXPECT_FALSE(crate.IsAwake());
+}
+
 TEST_F(WorldTest, KeepsItsBudgets)
 {
     OpenLevel(THREE_ROOMS);

@@ -1,6 +1,7 @@
 // Furniture in the running game.
 #include "furniture/furniture.h"
 
+#include "base/memory/pools.h"
 #include "furniture/furniture_model.h"
 #include "tests/support/people_test.h"
 #include "velomat/rigs/rig.h"
@@ -44,6 +45,34 @@ TEST_F(FurnitureTest, KindsAreWhatTheirSectionsSay)
     for (const auto& [damage, frame] : {std::pair{0.0f, 0}, {39.9f, 0}, {40.0f, 1}, {90.0f, 2}, {1000.0f, 2}})
         EXPECT_EQ(pot.GetDamageFrame(damage, 3), frame) << damage;
     EXPECT_EQ(pot.GetDamageFrame(1000, 2), 1) << "the third model is missing";
+}
+
+TEST_F(FurnitureTest, IsRefusedWithoutMemory)
+{
+    FURNITURE& barrel = Put("b", "barrel", {0, 4, 0});
+    std::vector<void*> blocks;
+    for (uint32_t size = MEM_poolLargestFree("VQ POOL"); size >= 64; size = std::min(size / 2, MEM_poolLargestFree("VQ POOL")))
+        while (void* const block = MEM_doAllocPool(size, 0, "VQ POOL"))
+            blocks.push_back(block);
+    expectAssert("mem!=NULL", ANY_NUMBER);
+    EXPECT_FALSE(FURNITURE::CreateInstance(nullptr, {.name = "c", .model = "barrel"}));
+    EXPECT_FALSE(barrel.SetFrame(1));
+    EXPECT_EQ(GetLook(barrel), "barrel");
+    EXPECT_THAT(log(), HasSubstr("No memory for one more model 'barrel'"));
+    for (void* const block : blocks)
+        MEM_free(block);
+    EXPECT_TRUE(barrel.SetFrame(1));
+}
+
+TEST_F(FurnitureTest, OnlyTheLatestOfWhatIsDiscardedStays)
+{
+    FURNITURE& first = Put("first", "barrel", {0, 4, 0});
+    first.Discard({}, {});
+    for (int i = 0; i < 23; ++i)
+        Put("other", "barrel", {0, 4, 0}).Discard({}, {});
+    EXPECT_FALSE(first.IsDying());
+    Put("other", "barrel", {0, 4, 0}).Discard({}, {});
+    EXPECT_TRUE(first.IsDying());
 }
 
 TEST_F(FurnitureTest, LooksWorseAndBursts)

@@ -1,6 +1,7 @@
 #include "tests/support/people_test.h"
 
 #include "animation/anim.h"
+#include "audio/sound.h"
 #include "base/memory/pools.h"
 #include "base/startup/title.h"
 #include "weapons/projectile.h"
@@ -53,6 +54,16 @@ TEST_F(NpcTest, StandsWhereTheLevelPutsHim)
     Step(0.5f);
     EXPECT_NEAR(npc.GetPosition().z, npc.GetHipHeight(), 0.02f);
     EXPECT_TRUE(npc.cell);
+}
+
+TEST_F(NpcTest, HisStepsAreHeard)
+{
+    constexpr uint32_t EFFECTS = 0;
+    NPC& npc = Make("guard", "pos = -4 6 0");
+    Step(1);
+    EXPECT_FALSE(SOUND_IsCategoryPlaying(EFFECTS));
+    npc.Play(NPC_ACTION::WALK);
+    EXPECT_TRUE(StepUntil(1.5f, [] { return SOUND_IsCategoryPlaying(EFFECTS); }));
 }
 
 TEST_F(NpcTest, SwitchedOffHeIsInNobodysWay)

@@ -44,10 +44,28 @@ TEST_F(ClipsTest, StepsTravelAndStandingFeetStay)
 
 TEST_F(ClipsTest, WhatNoBodyCanDoIsRefused)
 {
-    ASSERT_TRUE(Read("pose far from stand\nleft_foot 0.09 -1.5 0\npose turned from stand\nchest 0 0 170\n"
-                     "clip reach 10 frames\n0 stand\n9 far\nclip spin 4 frames\n0 stand\n3 turned\n"));
-    EXPECT_FALSE(Build("reach"));
-    EXPECT_FALSE(Build("spin"));
+    const struct {
+        const char *pose, *frames, *sentence;
+    } cases[] = {
+        {"left_foot 0.09 -1.5 0", "10 frames\n0 own", "frame 0: The left foot misses its place by "},
+        {"left_hand 0.2 0 1.38", "10 frames\n0 own", "The left hand misses its place"},  // on his shoulder
+        {"right_foot -0.09 0 0 20", "10 frames\n0 own", "frame 0: The right sole lies under the floor by 6 cm"},
+        {"chest 0 0 170", "60 frames\n0 own", "frame 0: spine is bent by 85 degrees"},
+        {"left_hand 0.3 -0.2 1.8", "10 frames\n0 stand\n1.5 own", "turns at once by"},
+    };
+    for (const auto& [pose, frames, sentence] : cases) {
+        library = {};
+        ASSERT_TRUE(Read("pose own from stand\n" + std::string(pose) + "\nclip own " + frames + "\n"));
+        testing::internal::CaptureStderr();
+        EXPECT_FALSE(Build("own")) << sentence;
+        EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr(sentence));
+    }
+    // A blow may be as fast, and a part of a clip may begin with another pose than the last one's.
+    for (const char* frames : {"10 frames\nblow\n0 stand\n1.5 own", "10 frames\n0 stand\n4 stand\n5 own"}) {
+        library = {};
+        ASSERT_TRUE(Read("pose own from stand\nleft_hand 0.3 -0.2 1.8\nclip own " + std::string(frames) + "\n"));
+        EXPECT_TRUE(Build("own")) << frames;
+    }
 }
 
 TEST_F(ClipsTest, LeftAndRightAreExchanged)
@@ -66,6 +84,8 @@ TEST_F(ClipsTest, FaultyLinesAreNamed)
 {
     EXPECT_FALSE(Read("clip lost 10 frames\n0 nobody\n"));
     EXPECT_FALSE(Read("clip again 10 frames\n5 stand\n3 stand\n"));
+    EXPECT_FALSE(Read("clip late 10 frames\n0 stand\nstands left_foot 0 99\n"));
+    EXPECT_FALSE(Read("clip later 10 frames\n0 stand\nevent 10 hits\n"));
     std::string image;
     EXPECT_FALSE(BUILD_pieceMotion(writeFile("a.motion", "clip 10 frames\npiece 0\n"), image));
     EXPECT_TRUE(BUILD_pieceMotion(writeFile("b.motion", "clip 10 frames\npiece 0\n0 1 2 3\n"), image));

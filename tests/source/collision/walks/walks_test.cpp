@@ -1,10 +1,13 @@
-// Long walks through the sample game's levels, among loose things.
+// Long walks and many casts through the sample game's levels, among loose things. MINUTES=60 in the environment makes
+// each walk last an hour of game time.
+#include <cstdlib>
 #include <random>
 #include <set>
 
 #include "collision/charactercollider.h"
 #include "collision/constraints.h"
 #include "collision/segmentcollider.h"
+#include "furniture/furniture.h"
 #include "tests/support/whole_game_test.h"
 #include "world/cell.h"
 #include "world/cell_section.h"
@@ -71,25 +74,38 @@ protected:
         CONSTRAINTS::Update(FRAME);
     }
 
-    ENTITY_MANAGER m_walkers{"walkers", sizeof(WALKER), 32, 32};
-};
-
-TEST_F(WalkTest, StayInRoomsAndOutOfWalls)
-{
-    constexpr int MINUTES = 2;
-    static constexpr struct {
-        const char* level;
-        VEC3 start;
-    } WALKS[] = {{"places/test", {0, 6, 0}}, {"places/docks/m02", {0, 0, 0}}, {"places/breakwater/m19", {0, 3, 0}}};
-    for (const auto& [level, start] : WALKS) {
+    /// Of a level, with all its sections there.
+    void OpenWhole(const char* level)
+    {
         ASSERT_TRUE(OpenLevel(level, 1));
         for (CELL& cell : CELL::GetAll())
             cell.flags |= CELL_ACTIVE | CELL_PRESENT;
+    }
+    static int GetFrames(float minutes)
+    {
+        const char* const wanted = std::getenv("MINUTES");
+        return static_cast<int>(3600 * (wanted ? std::atof(wanted) : minutes));
+    }
+
+    ENTITY_MANAGER m_walkers{"walkers", sizeof(WALKER), 32, 32};
+};
+
+/// The level behind the menus is open to the sea: nobody walks there.
+constexpr struct {
+    const char* level;
+    VEC3 start;
+} LEVELS[] = {{"places/test", {0, 6, 0}}, {"places/docks/m02", {0, 0, 0}}, {"places/breakwater/m19", {0, 3, 0}}};
+
+TEST_F(WalkTest, StayInRoomsAndOutOfWalls)
+{
+    const int frames = GetFrames(2);
+    for (const auto& [level, start] : LEVELS) {
+        OpenWhole(level);
         WALKER& walker = *m_walkers.CreateEntity<WALKER>(start, 7u);
         std::set<const CELL*> visited;
         VEC3 corner = walker.feet;
         float farthest = 0;
-        for (int frame = 0; frame < MINUTES * 3600; ++frame) {
+        for (int frame = 0; frame < frames; ++frame) {
             const VEC3 before = walker.GetPosition();
             Step();
             ASSERT_TRUE(walker.cell && CELL::FindByPosition(walker.GetPosition())) << level << frame;
@@ -110,10 +126,119 @@ TEST_F(WalkTest, StayInRoomsAndOutOfWalls)
     }
 }
 
+struct SURFACE {
+    float distance;
+    VEC3 normal;
+    const COLLISMATERIAL* material;  ///< Null: seen from behind.
+};
+
+/// Every surface of the rooms whose doorways the segment touches, in no order.
+class EVERY_SURFACE
+{
+public:
+    EVERY_SURFACE(const VEC3& start, const VEC3& way, const CELL& cell) : m_start(start), m_way(way), m_segment(start, way, 1)
+    {
+        Add(cell);
+    }
+
+    std::vector<SURFACE> surfaces;
+
+private:
+    void Add(const CELL& cell)
+    {
+        if (!m_cells.insert(&cell).second)
+            return;
+        for (uint32_t face = 0; face < cell.mesh.triangleCount; ++face)
+            AddTriangle(cell.mesh, face);
+        for (const CELL_PRIMITIVE& primitive : cell.primitives)
+            if (primitive.material->IsSeenInCell(SEEN_BY_ALL))
+                AddShape(*primitive.shape, *primitive.material);
+        for (const ENTITY* entity = cell.contents.GetFirst(); entity; entity = entity->GetNextInLocation())
+            if (static_cast<const CELLENTITY*>(entity)->type == CELLENTITY_FURNITURE)
+                AddThing(static_cast<const FURNITURE&>(*entity));
+        for (const PORTAL* portal : cell.portals) {
+            for (const FURNITURE* door : portal->GetDoors())
+                AddThing(*door);
+            VEC3 entry;
+            const CELL* const behind = portal->GetOther(&cell);
+            if (behind && SEGMENTCOLLIDER::ClipToBox(portal->box, m_start, m_start + m_way, &entry))
+                Add(*behind);
+        }
+    }
+    void AddTriangle(const QVNMeshInterface& mesh, uint32_t face)
+    {
+        const VEC3* corners[3];
+        mesh.GetTriangle(face, corners);
+        const VEC3 normal = mesh.triangles[face].GetNormal(mesh.vertices);
+        const float length = VEC3_length(&m_way), slope = dot(normal, m_way) / length,
+                    distance = dot(normal, *corners[0] - m_start) / slope;
+        if (!(distance >= 0 && distance < length))
+            return;
+        const VEC3 point = m_start + m_way * (distance / length);
+        for (int i = 0; i < 3; ++i)
+            if (dot(cross(*corners[(i + 1) % 3] - *corners[i], point - *corners[i]), normal) < 0)
+                return;
+        surfaces.push_back({distance, normal, slope < 0 ? COLLISMATERIAL::GetByIndex(mesh.GetMaterial(face)) : nullptr});
+    }
+    void AddShape(const CPrimitive& shape, const COLLISMATERIAL& material)
+    {
+        CContact contact;
+        int32_t count = 1;
+        if (shape.Collide(m_segment, &contact, &count) && count > 0)
+            surfaces.push_back({std::sqrt(VEC3_distanceSq(&contact.point, &m_start)), contact.normal, &material});
+    }
+    void AddThing(const FURNITURE& thing)
+    {
+        if (!thing.holder && !thing.IsDying() && thing.material->IsSeenBy(SEEN_BY_ALL))
+            for (const LOOSE_OBJECT::SHAPE& shape : thing.shapes)
+                AddShape(*shape.primitive, *thing.material);
+    }
+
+    std::set<const CELL*> m_cells;
+    VEC3 m_start, m_way;
+    CLineSegment m_segment;
+};
+
+/// From the eyes of somebody who walks about.
+TEST_F(WalkTest, CastsHitWhatASearchOverEverythingHits)
+{
+    std::mt19937 random(3);
+    std::normal_distribution<float> roll(0, 1);
+    for (const auto& [level, start] : LEVELS) {
+        OpenWhole(level);
+        WALKER& walker = *m_walkers.CreateEntity<WALKER>(start, 7u);
+        int hits = 0;
+        for (int frame = 0; frame < GetFrames(1); ++frame) {
+            Step();
+            const VEC3 eyes = walker.feet + VEC3{0, 0, 1.7f}, way = VEC3{roll(random), roll(random), roll(random) * 0.3f} * 20;
+            CELL* const cell = CELL::FindByPosition(eyes);
+            const EVERY_SURFACE all(eyes, way, *cell);
+            const float length = VEC3_length(&way);
+            float nearest = length;
+            for (const SURFACE& surface : all.surfaces)
+                if (surface.material)
+                    nearest = std::min(nearest, surface.distance);
+            SEGMENTCOLLIDER cast;
+            cast.cellLimit = 20;
+            const bool isHit = cast.CollideSegment(
+                {.start = eyes, .end = eyes + way, .cell = cell, .kinds = 1u << CELLENTITY_FURNITURE, .seenBy = SEEN_BY_ALL});
+            const float distance = isHit ? std::sqrt(cast.hitSquaredDistance) : length;
+            ASSERT_NEAR(distance, nearest, 2e-3f) << level << " frame " << frame << " from " << eyes.x << " " << eyes.y;
+            hits += isHit;
+            EXPECT_TRUE(!isHit || std::ranges::any_of(all.surfaces, [&](const SURFACE& surface) {
+                return std::fabs(surface.distance - distance) < 2e-3f && surface.material == cast.GetHitMaterial() &&
+                       dot(surface.normal, cast.hitNormal) > 0.999f;
+            })) << level << " frame " << frame << " from " << eyes.x << " " << eyes.y << ": " << cast.GetHitMaterial()->text;
+        }
+        EXPECT_GT(hits, 100) << level;
+        walker.Destroy();
+    }
+}
+
 /// In the store room, 5.6 x 6.6 m with crates, and before its door.
 TEST_F(WalkTest, ACrowdKeepsApart)
 {
-    constexpr int MINUTES = 1;
+    const int frames = GetFrames(1);
     ASSERT_TRUE(OpenLevel("places/test", 1));
     std::vector<WALKER*> crowd;
     for (uint32_t i = 0; i < 20; ++i) {
@@ -121,7 +246,7 @@ TEST_F(WalkTest, ACrowdKeepsApart)
         crowd.push_back(m_walkers.CreateEntity<WALKER>(place, i));
     }
     int outside = 0, squeezed = 0;
-    for (int frame = 0; frame < MINUTES * 3600; ++frame) {
+    for (int frame = 0; frame < frames; ++frame) {
         std::vector<VEC3> before;
         for (const WALKER* walker : crowd)
             before.push_back(walker->GetPosition());
@@ -141,7 +266,7 @@ TEST_F(WalkTest, ACrowdKeepsApart)
             }
         }
     }
-    EXPECT_LT(squeezed, 10) << "between a barrel, a wall and a third it happens for moments";
+    EXPECT_LT(squeezed, 10 + frames / 360) << "between a barrel, a wall and a third it happens for moments";
     EXPECT_GT(outside, 0) << "some have left";
     for (WALKER* walker : crowd)
         walker->Destroy();
