@@ -121,6 +121,15 @@ void WINDOW_setPicture(int width, int height, bool fullScreen)
     placeWindow();
 }
 
+bool WINDOW_takeSize(int width, int height)
+{
+    const bool isFullScreen = SDL_GetWindowFlags(s_window.sdl) & SDL_WINDOW_FULLSCREEN;
+    if (isFullScreen || (s_window.picture.x == width && s_window.picture.y == height))
+        return false;
+    s_window.picture = {width, height};
+    return true;
+}
+
 POINT WINDOW_getPictureSize()
 {
     return s_window.picture;
@@ -173,7 +182,7 @@ HWND CreateWindowExA(DWORD extendedStyle, const char*, const char* caption, DWOR
     }
     if (!s_procedure || s_window.sdl || width <= 0 || height <= 0 || !WINDOW_startVideo())
         return nullptr;
-    const Uint32 flags = SDL_WINDOW_HIDDEN | SDL_WINDOW_OPENGL | SDL_WINDOW_ALLOW_HIGHDPI;
+    const Uint32 flags = SDL_WINDOW_HIDDEN | SDL_WINDOW_OPENGL | SDL_WINDOW_ALLOW_HIGHDPI | SDL_WINDOW_RESIZABLE;
     SDL_Window* const sdl =
         SDL_CreateWindow(caption, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height, flags);
     if (!sdl) {
@@ -203,8 +212,11 @@ BOOL ShowWindow(HWND window, int command)
     const POINT largest = askForLargestSize();
     WINDOW_setPicture(largest.x, largest.y, false);
     SDL_ShowWindow(s_window.sdl);
-    if (WINDOW_isWatched())
+    if (WINDOW_isWatched()) {
+        constexpr POINT SMALLEST = {320, 240};
         fitIntoFrame();
+        SDL_SetWindowMinimumSize(s_window.sdl, SMALLEST.x, SMALLEST.y);
+    }
     const auto [width, height] = s_window.picture;
     const WPARAM sizeKind = command == SW_SHOWMAXIMIZED ? SIZE_MAXIMIZED : 0;
     SendMessageA(window, WM_SIZE, sizeKind, height << 16 | width);

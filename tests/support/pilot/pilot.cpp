@@ -69,6 +69,11 @@ void writeDiary()
 
 bool s_hasDied;  ///< Since he last stood at a lamp.
 
+void send(const std::string& event)
+{
+    DRIVE_send(event.c_str());
+}
+
 void waitFrame()
 {
     writeDiary();
@@ -83,6 +88,8 @@ void runPlan()
     const auto plan = std::ranges::find_if(plans, [=](const auto& row) { return name && !std::strcmp(row.name, name); });
     if (plan == plans.end())
         PILOT::Fail("PLAN names no plan");
+    if (!std::getenv("PICTURES"))
+        send("blind");
     plan->steps();
     std::fprintf(stderr, "PILOT: done\n");
     PILOT::Tap("f12");
@@ -101,11 +108,6 @@ void playFrame()
     }
     if (!s_flow.hasEnded)
         swapcontext(&s_flow.game, &s_flow.plan);
-}
-
-void send(const std::string& event)
-{
-    DRIVE_send(event.c_str());
 }
 
 }  // namespace
