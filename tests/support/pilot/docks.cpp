@@ -80,9 +80,8 @@ void reachSecondLamp()
     Tap("e");
     Wait(0.6f);
     if (IsSomebody("man1") && StrikeFromBehind("man1")) {
-        const VEC3 place = GetPlace();
         Wait(1);
-        PickUp(place.x, place.y);
+        TakeGun();
         Picture("armed");
     }
     GoTo(0, -18.4f);
@@ -188,6 +187,8 @@ void fromLampToLamp()
     constexpr void (*STEPS[])() = {lightFirstLamp, reachSecondLamp, reachThirdLamp, takeTheKey, fightInTheStore, takeTheBurner, leave};
     WaitForControl();
     for (int tries = 0; GetSection() != 0 && tries < 40; ++tries) {
+        if (GetSection() > 2)
+            TakeGun();
         STEPS[GetSection() - 1]();
         if (HasDied())
             WaitForControl();

@@ -17,6 +17,7 @@
 #include "cameras/camera.h"
 #include "collision/segmentcollider.h"
 #include "cutscenes/cutscene.h"
+#include "furniture/furniture.h"
 #include "levels/level.h"
 #include "npcs/npc.h"
 #include "player/player.h"
@@ -54,8 +55,10 @@ void writeDiary()
     if (!player || !people || !std::getenv("DIARY") || ++frame % 60 != 0)
         return;
     const VEC3 place = player->GetPosition();
-    std::fprintf(stderr, "DIARY %d: he at %.1f %.1f, health %.0f, mode %d;", frame / 60, place.x, place.y,
-                 player->health.GetHealth(), static_cast<int>(player->GetMode()));
+    const GunWeapon* const gun = MAIN_getPlayer()->GetArsenal()->GetCurrentGun(Arsenal::RIGHT);
+    std::fprintf(stderr, "DIARY %d: he at %.1f %.1f, section %d, health %.0f, mode %d, rounds %d + %d;", frame / 60,
+                 place.x, place.y, PILOT::GetSection(), player->health.GetHealth(), static_cast<int>(player->GetMode()),
+                 gun ? gun->RoundsRemaining : 0, gun ? gun->ClipsRemaining : 0);
     LINKEDLIST<ENTITY>::PASS pass(people->GetEntities());
     while (ENTITY* const entity = pass.Next()) {
         const NPC& npc = static_cast<NPC&>(*entity);
@@ -414,9 +417,26 @@ bool PILOT::StrikeFromBehind(const char* name, float seconds)
     return !IsSomebody(name);
 }
 
-void PILOT::PickUp(float x, float y)
+void PILOT::TakeGun()
 {
-    TryToGo(x, y, 8, 0.7f);
+    constexpr float FAR = 4;
+    ENTITY_MANAGER* const things = ENTITY_MANAGER::FindManager("FURNITURE"_name);
+    const auto hasGun = [] { return MAIN_getPlayer()->GetArsenal()->GetCurrentGun(Arsenal::RIGHT) != nullptr; };
+    if (!things || hasGun())
+        return;
+    VEC3 nearest = {}, here = GetPlace();
+    float best = FAR * FAR;
+    LINKEDLIST<ENTITY>::PASS pass(things->GetEntities());
+    while (ENTITY* const entity = pass.Next()) {
+        const FURNITURE& piece = static_cast<FURNITURE&>(*entity);
+        const VEC3 place = piece.GetPosition();
+        const float away = VEC3_distanceSq(&place, &here);
+        if (piece.type == CELLENTITY_WEAPON && !(piece.flags & FURNITURE_HIDDEN) && away < best)
+            best = away, nearest = place;
+    }
+    if (best == FAR * FAR)
+        return;
+    TryToGo(nearest.x, nearest.y, 8, 0.6f);
     Tap("f");
-    Wait(0.5f);
+    Wait(0.7f);
 }

@@ -53,6 +53,6 @@ void Fight(float seconds, float distance = 40);  ///< Until nobody is left, or h
 VEC3 GetPlace();
 bool IsSomebody(const char* name);               ///< A person of the level who is alive and there.
 bool StrikeFromBehind(const char* name, float seconds = 30);  ///< Creeps up to him. Whether he is down.
-void PickUp(float x, float y);                   ///< A weapon that lies there.
+void TakeGun();                                  ///< The nearest that lies within some metres, if he has none.
 void Fail(const std::string& what);
 }  // namespace PILOT
