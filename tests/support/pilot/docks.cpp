@@ -1,5 +1,6 @@
 // The docks, from his home to the arch.
 #include "tests/support/pilot/pilot.h"
+#include "tests/support/pilot/plans.h"
 
 using namespace PILOT;
 
@@ -153,16 +154,24 @@ void fightInTheStore()
         Picture("rudd");
     }
     GoTo(15, -14);
-    GoTo(17, -9);
+    GoTo(17, -7.4f);
     Wait(2);
     Picture("lamp4");
 }
 
 void takeTheBurner()
 {
+    TryToGo(15, -14);
+    Tap("f");  // the cork vest
     GoTo(17, -5);
     Picture("quay");
-    Fight(90);
+    // They throw something at whoever stays there.
+    for (int i = 0; i < 6 && !HasDied(); ++i) {
+        Fight(4);
+        TryToGo(17, -11, 4);
+        Wait(2);
+        TryToGo(17, -5, 4);
+    }
     fightAt(17, -3);
     Picture("quay_end");
     GoTo(23.6f, -3.7f);
@@ -175,18 +184,22 @@ void takeTheBurner()
 
 void leave()
 {
-    GoTo(31, -1.5f);
-    Wait(2);
     Picture("arch");
-    WaitUntil([] { return GetSection() != 7; }, 5);
+    GoTo(31, -1.5f);
 }
 
-void fromLampToLamp()
+}  // namespace
+
+void PLANS::PlayDocks(int section)
 {
     // What he does in each section: the first one is that of his home.
-    constexpr void (*STEPS[])() = {lightFirstLamp, reachSecondLamp, reachThirdLamp, takeTheKey, fightInTheStore, takeTheBurner, leave};
+    constexpr void (*STEPS[])() = {lightFirstLamp, reachSecondLamp, reachThirdLamp, takeTheKey,
+                                   fightInTheStore, takeTheBurner,  leave};
+    constexpr int TRIES = 40;
     WaitForControl();
-    for (int tries = 0; GetSection() != 0 && tries < 40; ++tries) {
+    for (int tries = 0; GetSection() != 0 && GetSection() < section; ++tries) {
+        if (tries == TRIES)
+            Fail("he gets through the docks");
         if (GetSection() > 2)
             TakeGun();
         STEPS[GetSection() - 1]();
@@ -195,6 +208,17 @@ void fromLampToLamp()
     }
 }
 
-const PLAN docks("docks", fromLampToLamp);
+namespace {
+
+const PLAN docks("docks", [] { PLANS::PlayDocks(); });
+
+void open()
+{
+    for (int i = 0; i < 24; ++i) {
+        Wait(1);
+        Picture("opening");
+    }
+}
+const PLAN opening("opening", open);
 
 }  // namespace

@@ -294,7 +294,7 @@ bool PILOT::TryToGo(float x, float y, float seconds, float distance)
     bool isWalking = false;
     const auto getDistance = [=] { return std::hypot(x - GetPlace().x, y - GetPlace().y); };
     const auto isThere = [=] { return getDistance() < distance; };
-    for (; seconds > 0 && !isThere() && !s_hasDied; seconds -= FRAME) {
+    for (; seconds > 0 && MAIN_getPlayer() && !isThere() && !s_hasDied; seconds -= FRAME) {
         const TURN left = findTurn({x, y, GetPlace().z + EYES});
         turn({left.heading, left.pitch / 4});
         const bool mayWalk = std::abs(left.heading) < 25;
@@ -320,7 +320,7 @@ bool PILOT::TryToGo(float x, float y, float seconds, float distance)
 
 void PILOT::GoTo(float x, float y)
 {
-    if (!TryToGo(x, y) && !s_hasDied)
+    if (!TryToGo(x, y) && !s_hasDied && MAIN_getPlayer())  // he may have left the level
         Fail("he arrives at " + std::to_string(x) + " " + std::to_string(y));
 }
 
@@ -380,7 +380,7 @@ void PILOT::Fight(float seconds, float distance)
     constexpr float CALM = 4, SHOT_EVERY = 0.25f, NEAR = 1;
     float calm = 0, sinceShot = 0;
     Hold("mouse right");
-    for (; seconds > 0 && calm < CALM && !s_hasDied; seconds -= FRAME) {
+    for (; seconds > 0 && calm < CALM && MAIN_getPlayer() && !s_hasDied; seconds -= FRAME) {
         const NPC* const enemy = FindEnemy(distance);
         calm = enemy ? 0 : calm + FRAME;
         sinceShot += FRAME;

@@ -1,0 +1,16 @@
+// The game as it is played: somebody presses keys, looks where he goes, saves, ends the program, and goes on.
+#include "tests/program/program_test.h"
+
+namespace {
+
+TEST_F(ProgramTest, TheDocksArePlayedFromTheTitleToTheArch)
+{
+    fs::copy_file("settings.ini", m_folder / "settings.ini");
+    EXPECT_EQ(play("begins"), 0);
+    EXPECT_TRUE(fs::exists(m_folder / "SaveGame/GAME 1.dat"));
+    expectCleanLog();
+    EXPECT_EQ(play("goes_on"), 0);
+    expectCleanLog();
+}
+
+}  // namespace
