@@ -40,7 +40,10 @@ protected:
         return start("CORVATH_DRIVE='" + (m_folder / "script").string() + "' timeout 60", "corvath", words);
     }
     /// The same with a pilot, who plays by a plan (tests/support/pilot). He says on the terminal what is not as it should be.
-    int play(const std::string& plan) { return start("PLAN=" + plan + " timeout 170", "pilot", "windowed yes width 160 height 120"); }
+    int play(const std::string& plan, const std::string& words = "")
+    {
+        return start("PLAN=" + plan + " timeout 170", "pilot", "windowed yes width 160 height 120 " + words);
+    }
 
     std::string log() const { return readFile(m_folder / "DebugLog.wri"); }
 

@@ -13,4 +13,10 @@ TEST_F(ProgramTest, TheDocksArePlayedFromTheTitleToTheArch)
     expectCleanLog();
 }
 
+TEST_F(ProgramTest, WhoDiesComesBackToTheLastLampThatBurns)
+{
+    EXPECT_EQ(play("comes_back", "level places/docks/m02"), 0);
+    expectCleanLog();
+}
+
 }  // namespace

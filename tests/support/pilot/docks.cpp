@@ -1,4 +1,5 @@
 // The docks, from his home to the arch.
+#include "furniture/furniture.h"
 #include "tests/support/pilot/pilot.h"
 #include "tests/support/pilot/plans.h"
 
@@ -211,6 +212,37 @@ void PLANS::PlayDocks(int section)
 namespace {
 
 const PLAN docks("docks", [] { PLANS::PlayDocks(); });
+
+/// Of those that are loaded.
+bool isAsItShould(int lamp, bool burns)
+{
+    const FURNITURE* const lit = FURNITURE::Find(HASHNAME(("lamp" + std::to_string(lamp) + "_lit").c_str()));
+    return !lit || !(lit->flags & FURNITURE_HIDDEN) == burns;
+}
+
+/// Who comes back finds what the lamps before have left behind.
+const PLAN comesBack("comes_back", [] {
+    constexpr struct {
+        int section, lamps;
+        const char* gone;  ///< Who is no longer there.
+    } RETURNS[] = {{2, 1, nullptr}, {3, 2, "man1"}, {5, 3, "man2"}, {6, 4, "man4"}, {7, 5, "man9"}};
+    for (const auto& [section, lamps, gone] : RETURNS) {
+        PLANS::PlayDocks(section);
+        Wait(2);
+        Type("outcome section reset");
+        Wait(1);
+        WaitForControl();
+        Wait(1);
+        if (GetSection() != section)
+            Fail("he comes back in section " + std::to_string(section));
+        for (int lamp = 1; lamp <= 5; ++lamp)
+            if (!isAsItShould(lamp, lamp <= lamps))
+                Fail("lamp " + std::to_string(lamp) + " is as it was, in section " + std::to_string(section));
+        if (gone && IsSomebody(gone))
+            Fail(std::string(gone) + " is gone");
+        Picture("back");
+    }
+});
 
 void open()
 {

@@ -91,8 +91,7 @@ void runPlan()
     const auto plan = std::ranges::find_if(plans, [=](const auto& row) { return name && !std::strcmp(row.name, name); });
     if (plan == plans.end())
         PILOT::Fail("PLAN names no plan");
-    if (!std::getenv("PICTURES"))
-        send("blind");
+    send("blind");
     plan->steps();
     std::fprintf(stderr, "PILOT: done\n");
     PILOT::Tap("f12");
@@ -204,8 +203,15 @@ void PILOT::Picture(const std::string& name)
     static std::map<std::string, int> taken;
     const char* const folder = std::getenv("PICTURES");
     const int number = ++taken[name];
-    if (folder)
-        send("shot " + (folder + ("/" + name)) + (number > 1 ? "_" + std::to_string(number) : "") + ".png");
+    if (!folder)
+        return;
+    constexpr int FRAMES_TO_DRAW = 3;
+    send("blind");  // he opens his eyes
+    for (int i = 0; i < FRAMES_TO_DRAW; ++i)
+        waitFrame();
+    send("shot " + (folder + ("/" + name)) + (number > 1 ? "_" + std::to_string(number) : "") + ".png");
+    waitFrame();
+    send("blind");
 }
 
 // ---- Eyes -----------------------------------------------------------------------------------------------------------
