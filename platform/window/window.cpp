@@ -19,6 +19,7 @@ struct WINDOW_STATE {
 constinit WINDOW_STATE s_window = {};
 constinit WNDPROC s_procedure;  ///< Of the main window.
 constinit WNDPROC s_lastProcedure;
+constinit SDL_Surface* s_icon;
 
 /// Windows that nobody sees, for messages: only one at a time.
 const HWND MESSAGE_WINDOW = reinterpret_cast<HWND>(uintptr_t{2});
@@ -165,8 +166,17 @@ POINT WINDOW_fromPicture(int x, int y)
 
 // ---- Class and window -----------------------------------------------------------------------------------------------
 
+HICON LoadIconA(HINSTANCE, const char* name)
+{
+    char* const folder = SDL_GetBasePath();
+    SDL_Surface* const picture = SDL_LoadBMP(((folder ? folder : "") + std::string(name) + ".bmp").c_str());
+    SDL_free(folder);
+    return reinterpret_cast<HICON>(picture);
+}
+
 ATOM RegisterClassExA(const WNDCLASSEXA* windowClass)
 {
+    SDL_FreeSurface(std::exchange(s_icon, reinterpret_cast<SDL_Surface*>(windowClass->hIcon)));
     s_lastProcedure = windowClass->lpfnWndProc;
     if (!s_window.sdl)
         s_procedure = s_lastProcedure;
@@ -189,6 +199,8 @@ HWND CreateWindowExA(DWORD extendedStyle, const char*, const char* caption, DWOR
         OutputDebugStringA(("No window: " + std::string(SDL_GetError()) + "\n").c_str());
         return nullptr;
     }
+    if (s_icon)
+        SDL_SetWindowIcon(sdl, s_icon);
     s_window = {.sdl = sdl,
                 .picture = {width, height},
                 .style = static_cast<LONG>(style),

@@ -191,7 +191,7 @@ void PILOT::Type(const std::string& command)
 {
     Tap("`");
     for (const char letter : command) {
-        send(std::string("type ") + letter);
+        letter == ' ' ? Tap("space", FRAME) : send(std::string("type ") + letter);
         Wait(2 * FRAME);
     }
     Tap("return");

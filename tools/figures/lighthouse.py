@@ -1,0 +1,68 @@
+"""Makes what is at the top of the lighthouse: python3 lighthouse.py data/global/quay
+
+lens.obj    brass rings and dark glass, 1.5 m high
+light.obj   the same glass when it burns, a little larger
+beam.obj    cones within each other, to be added to what is behind them: so its edges are soft
+ray.png     the beam's colour, from the lamp to where it ends"""
+import math, os, struct, sys, zlib
+
+SIDES, CONES, LENGTH = 10, 8, 90
+STEPS = [(0.5, .28), (12, .9), (40, 2.2), (LENGTH, 4.6)]    # how far, radius
+TINT = (255, 222, 160)
+
+# ---- The lens: from below, each ring's height and radius -----------------------------------------------------------------
+RINGS = [(0, .26), (.06, .30), (.10, .30), (.42, .38), (.46, .40), (.50, .38), (.95, .38), (.99, .40), (1.03, .38), (1.34, .28),
+         (1.38, .30), (1.44, .10), (1.5, .03)]
+PANES = {2, 5, 8}    # those above these rings
+
+def write_lens(out, material, grown):
+    """A material of None takes brass, and dark glass in its panes."""
+    print("# The lighthouse's lens, from tools/figures/lighthouse.py.\nvt 0 0\nvt 1 0\nvt 1 1\nvt 0 1", file=out)
+    sides = 12
+    for height, radius in RINGS:
+        for side in range(sides):
+            angle = 2 * math.pi * side / sides
+            print(f"v {(radius + grown) * math.cos(angle):.3f} {(radius + grown) * math.sin(angle):.3f} {height}", file=out)
+    for ring in range(len(RINGS) - 1):
+        if material and ring not in PANES:
+            continue
+        print("usemtl", material or ("glass" if ring in PANES else "brass"), file=out)
+        for side in range(sides):
+            a, b = ring * sides + side + 1, ring * sides + (side + 1) % sides + 1
+            print(f"f {a}/1 {b}/2 {b + sides}/3 {a + sides}/4", file=out)
+
+# ---- The beam -----------------------------------------------------------------------------------------------------------
+def write_beam(out):
+    print("# The lighthouse's beam, from tools/figures/lighthouse.py.", file=out)
+    for y, _ in STEPS:
+        print(f"vt {y / LENGTH:.3f} 0.5", file=out)
+    count = 0
+    for cone in range(1, CONES + 1):
+        first = count
+        for y, radius in STEPS:
+            for side in range(SIDES):
+                angle, wide = 2 * math.pi * side / SIDES, radius * cone / CONES
+                print(f"v {wide * math.cos(angle):.3f} {y} {wide * math.sin(angle):.3f}", file=out)
+                count += 1
+        print("usemtl ray", file=out)
+        for step in range(len(STEPS) - 1):
+            for side in range(SIDES):
+                a, b = first + step * SIDES + side + 1, first + step * SIDES + (side + 1) % SIDES + 1
+                near, far = step + 1, step + 2
+                print(f"f {a}/{near} {a + SIDES}/{far} {b + SIDES}/{far} {b}/{near}", file=out)
+
+def write_texture(out):
+    """Its left edge is at the lamp."""
+    def chunk(kind, data):
+        return struct.pack(">I", len(data)) + kind + data + struct.pack(">I", zlib.crc32(kind + data))
+    width, height = 128, 4
+    row = b"\0" + b"".join(bytes(round(part * .075 * (1 - x / (width - 1)) ** 1.7) for part in TINT) for x in range(width))
+    out.write(b"\x89PNG\r\n\x1a\n" + chunk(b"IHDR", struct.pack(">IIBBBBB", width, height, 8, 2, 0, 0, 0)) +
+              chunk(b"IDAT", zlib.compress(row * height, 9)) + chunk(b"IEND", b""))
+
+for name, write in (("lens.obj", lambda out: write_lens(out, None, 0)), ("light.obj", lambda out: write_lens(out, "flame", .01)),
+                    ("beam.obj", write_beam)):
+    with open(os.path.join(sys.argv[1], name), "w") as mesh:
+        write(mesh)
+with open(os.path.join(sys.argv[1], "ray.png"), "wb") as texture:
+    write_texture(texture)
