@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "base/input/keyboard.h"
+#include "base/maths/bits.h"
 #include "cameras/camera.h"
 #include "cameras/viewport.h"
 #include "console/console.h"
@@ -250,7 +251,7 @@ void UIManager::PausePIP(bool on)
     if (!IsPIPActive())
         return;
     uint32_t& flags = s_pip.pictures->GetLayfile()->flags;
-    flags = on ? flags | UI_LAYFILE_PAUSED : flags & ~UI_LAYFILE_PAUSED;
+    setBits(flags, UI_LAYFILE_PAUSED, on);
 }
 
 void UIManager::StopPIP()

@@ -81,6 +81,7 @@ void PLAYER::StartHeadbutt()
     if (!m_headbutt.isShot)
         m_anim.Play(165, {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});
     MAIN_setHudAllowed(false);
+    ShowHeadbutt();  // the camera needs a direction before it is used
     UIManager::PlayPIP(m_retortPicture);
     if (CAMERA* camera = CAMERAS::GetPlayerCamera())
         camera->SetFov(VIEW * TO_RADIANS);

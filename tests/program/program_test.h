@@ -52,6 +52,7 @@ protected:
     {
         EXPECT_THAT(log(), testing::Not(testing::HasSubstr("ASSERT")));
         EXPECT_THAT(log(), testing::Not(testing::HasSubstr("never released")));
+        EXPECT_THAT(log(), testing::Not(testing::HasSubstr("MISSING TEXTURE")));
     }
 
 private:

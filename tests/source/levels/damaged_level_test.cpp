@@ -109,12 +109,14 @@ TEST_F(OpenLevelTest, TheConsoleWaitsWhileALevelLoads)
 {
     static std::optional<VQ_DEVICE_SCOPE> s_device;  // The loading cannot end before the line was typed.
     static bool s_wasDefined;
+    static int32_t s_lines;
     const auto typeLine = [](const MSG_HANDLE*) -> uint32_t {
-        if (s_device && LEVEL::IsLoading()) {
-            GAMECONSOLE_execute("define TYPED");
+        if (!s_lines && !LEVEL::IsLoading())
+            return 0;
+        GAMECONSOLE_execute(("define TYPED " + std::to_string(++s_lines)).c_str());
+        if (s_device)
             s_wasDefined = GAMECONSOLE_isDefined("TYPED");
-            s_device.reset();
-        }
+        s_device.reset();
         return 0;
     };
     s_device.emplace();
@@ -122,7 +124,7 @@ TEST_F(OpenLevelTest, TheConsoleWaitsWhileALevelLoads)
     ASSERT_TRUE(Open(1));
     MSG_removeHandlerFn(+typeLine, "SYSMSG_FRAMESYNC");
     EXPECT_FALSE(s_device || s_wasDefined);
-    EXPECT_TRUE(GAMECONSOLE_isDefined("TYPED"));
+    EXPECT_EQ(GAMECONSOLE_isDefined("TYPED"), s_lines) << "the last line comes last";
 }
 
 TEST_F(OpenLevelTest, ItsIniFileSetsPortals)

@@ -149,6 +149,14 @@ TEST_F(SceneTest, TellsWhichLineIsWrong)
     for (const char* line : {"rooms", "blend wood glue", "scroll wood 1", "lamp 1 2 3", "walls brick", "mesh none.obj", "mesh a.obj 1 O 2 0",
                              "block b 0 0 0 1 1 1\ntop a_texture_whose_name_is_far_too_long"})
         EXPECT_FALSE(BUILD_model(writeFile("a.model", std::string("textures x\n") + line), model)) << line;
+
+    std::string skeleton = "textures x\nmesh a.obj\n";
+    for (int bone = 0; bone < 20; ++bone) {
+        EXPECT_TRUE(BUILD_model(writeFile("a.model", skeleton), model)) << bone << " bones";
+        const std::string number = std::to_string(bone);
+        skeleton += "bone b" + number + " " + number + " 0 0 " + number + " 0 1\n";
+    }
+    EXPECT_FALSE(BUILD_model(writeFile("a.model", skeleton), model)) << "bones and meshes together may be 20";
 }
 
 }  // namespace
