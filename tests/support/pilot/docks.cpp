@@ -244,6 +244,17 @@ const PLAN comesBack("comes_back", [] {
     }
 });
 
+void peep()
+{
+    WaitForControl();
+    GoTo(3.6f, -1.4f);
+    for (int i = 0; i < 6; ++i) {
+        Wait(0.8f);
+        Picture("keyhole");
+    }
+}
+const PLAN keyhole("keyhole", peep);
+
 void open()
 {
     for (int i = 0; i < 24; ++i) {
