@@ -20,7 +20,7 @@ protected:
         fs::create_directories(m_folder);
         for (const char* file : {"corvath", "pilot", "libplatform.so"})
             fs::create_hard_link(file, m_folder / file);
-        for (const char* folder : {"chars", "effects", "global", "places", "ui"})
+        for (const char* folder : {"ai", "chars", "effects", "global", "places", "ui"})
             fs::create_directory_symlink(fs::absolute(folder), m_folder / folder);
     }
 
@@ -42,6 +42,7 @@ protected:
     /// The same with a pilot, who plays by a plan (tests/support/pilot). He says on the terminal what is not as it should be.
     int play(const std::string& plan, const std::string& words = "")
     {
+        fs::copy_file("settings.ini", m_folder / "settings.ini", fs::copy_options::skip_existing);
         return start("PLAN=" + plan + " timeout 170", "pilot", "windowed yes width 160 height 120 " + words);
     }
 

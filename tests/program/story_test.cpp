@@ -5,7 +5,6 @@ namespace {
 
 TEST_F(ProgramTest, TheDocksArePlayedFromTheTitleToTheArch)
 {
-    fs::copy_file("settings.ini", m_folder / "settings.ini");
     EXPECT_EQ(play("begins"), 0);
     EXPECT_TRUE(fs::exists(m_folder / "SaveGame/GAME 1.dat"));
     expectCleanLog();

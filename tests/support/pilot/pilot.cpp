@@ -312,7 +312,9 @@ bool PILOT::TryToGo(float x, float y, float seconds, float distance)
         const VEC3 place = GetPlace();
         still = isWalking && VEC3_distanceSq(&last, &place) < 0.0001f ? still + FRAME : 0;
         last = place;
-        if (still > STUCK_SECONDS) {
+        if (still > STUCK_SECONDS) {  // a door, or something that he can pass
+            Tap("e");
+            Wait(0.5f);
             Tap(tries++ % 2 ? "a" : "d", 0.5f);
             still = 0;
         }
