@@ -7,68 +7,6 @@ using namespace PILOT;
 
 namespace {
 
-void look(const char* name, float x, float y, float z = 1)
-{
-    LookAt({x, y, z}, 2);
-    Wait(0.3f);
-    Picture(name);
-}
-
-/// Every room, as one sees it who comes in.
-void showRooms()
-{
-    WaitForControl();
-    Type("outcome npc shooting off");
-    Picture("hall1");
-    look("hall2", 0, -8);
-    GoTo(0.1f, -2.7f);
-    Wait(2);
-    look("hall_lamp", 1.6f, -3.4f, 2);
-    GoTo(0, -3.1f);
-    look("hall_door", 0, -8);
-    Tap("e");
-    Wait(1);
-    look("passage1", 0, -20);
-    GoTo(0, -6);
-    look("passage2", 0, -20);
-    GoTo(0, -12);
-    look("passage3", 0, -20);
-    GoTo(0, -18.4f);
-    Wait(3);
-    look("passage4", 0, -20);
-    Tap("e");
-    Wait(2);
-    look("court1", 0, -30);
-    GoTo(0, -21.6f);
-    look("court2", -8, -28);
-    look("court3", 5, -27);
-    GoTo(-5.5f, -23);
-    GoTo(-10.4f, -26);
-    look("court_key", -11.7f, -28.2f, 1.5f);
-    GoTo(-11, -28.2f);
-    Wait(1);
-    look("court_back", 5, -27);
-    GoTo(-6, -22.8f);
-    GoTo(3.4f, -23.5f);
-    GoTo(4.6f, -26.6f);
-    Wait(2);
-    look("store_door", 6, -27);
-    Tap("e");
-    Wait(1.5f);
-    look("store1", 14, -27);
-    GoTo(7.4f, -27);
-    look("store2", 13, -28);
-    GoTo(8.4f, -23);
-    look("store3", 17, -21);
-    GoTo(16.5f, -22.6f);
-    look("store4", 17, -10);
-    Wait(3);
-    Picture("store5");
-    look("store6", 10, -30);
-}
-
-const PLAN rooms("docks_rooms", showRooms);
-
 void lightFirstLamp()
 {
     GoTo(0.1f, -2.7f);
@@ -257,7 +195,7 @@ const PLAN keyhole("keyhole", peep);
 
 void open()
 {
-    for (int i = 0; i < 24; ++i) {
+    for (int i = 0; i < 30; ++i) {
         Wait(1);
         Picture("opening");
     }

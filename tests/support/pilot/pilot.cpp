@@ -91,7 +91,8 @@ void runPlan()
     const auto plan = std::ranges::find_if(plans, [=](const auto& row) { return name && !std::strcmp(row.name, name); });
     if (plan == plans.end())
         PILOT::Fail("PLAN names no plan");
-    send("blind");
+    const bool sees = std::getenv("SEEING");
+    send(sees ? "measure" : "blind");
     plan->steps();
     std::fprintf(stderr, "PILOT: done\n");
     PILOT::Tap("f12");
@@ -203,7 +204,7 @@ void PILOT::Picture(const std::string& name)
     static std::map<std::string, int> taken;
     const char* const folder = std::getenv("PICTURES");
     const int number = ++taken[name];
-    if (!folder)
+    if (!folder || std::getenv("SEEING"))
         return;
     constexpr int FRAMES_TO_DRAW = 3;
     send("blind");  // he opens his eyes
