@@ -39,11 +39,12 @@ protected:
         write("script", script);
         return start("CORVATH_DRIVE='" + (m_folder / "script").string() + "' timeout 60", "corvath", words);
     }
-    /// The same with a pilot, who plays by a plan (tests/support/pilot). He says on the terminal what is not as it should be.
+    /// The same with a pilot, who plays by a plan (tests/support/pilot) and takes pictures.
     int play(const std::string& plan, const std::string& words = "")
     {
         fs::copy_file("settings.ini", m_folder / "settings.ini", fs::copy_options::skip_existing);
-        return start("PLAN=" + plan + " timeout 170", "pilot", "windowed yes width 160 height 120 " + words);
+        return start("PICTURES='" + m_folder.string() + "' PLAN=" + plan + " timeout 170", "pilot",
+                     "windowed yes width 160 height 120 " + words);
     }
 
     std::string log() const { return readFile(m_folder / "DebugLog.wri"); }

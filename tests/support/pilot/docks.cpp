@@ -9,6 +9,7 @@ namespace {
 
 void lightFirstLamp()
 {
+    Picture("home");
     GoTo(0.1f, -2.7f);
     Wait(2);
     Picture("lamp1");

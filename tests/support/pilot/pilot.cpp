@@ -88,7 +88,8 @@ void runPlan()
 {
     const char* const name = std::getenv("PLAN");
     const auto& plans = getPlans();
-    const auto plan = std::ranges::find_if(plans, [=](const auto& row) { return name && !std::strcmp(row.name, name); });
+    const auto isMeant = [=](const NAMED_PLAN& row) { return name && !std::strcmp(row.name, name); };
+    const auto plan = std::ranges::find_if(plans, isMeant);
     if (plan == plans.end())
         PILOT::Fail("PLAN names no plan");
     const bool sees = std::getenv("SEEING");

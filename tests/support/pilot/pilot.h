@@ -1,4 +1,4 @@
-/// Somebody who plays the game: the program "pilot" is the game itself, and follows a plan with real keys and the mouse.
+/// Somebody who plays the game: the program "pilot" is the game itself, and follows a plan with real keys and mouse.
 /// It looks where it goes, so a plan survives it when a wall is moved or a man stands elsewhere.
 ///
 ///     const PLAN yard("yard", [] {
@@ -43,7 +43,7 @@ void Picture(const std::string& name);   ///< The second one of a name is NAME_2
 
 // ---- The player ----
 void WaitForControl();  ///< Until a level is open, and he may walk.
-/// Who dies comes back at the last lamp. Until WaitForControl he then tries nothing more, so a plan goes on by the section.
+/// Who dies comes back at the last lamp. Until WaitForControl he then tries nothing more; a plan goes on by the section.
 bool HasDied();
 int GetSection();
 bool LookAt(const VEC3& point, float seconds = 1);

@@ -25,6 +25,8 @@ void passTitle()
 const PLAN begins("begins", [] {
     passTitle();
     choose(0);
+    Wait(5);
+    Picture("night");
     PLANS::PlayDocks(4);
     WaitForControl();
     Tap("escape");
