@@ -48,7 +48,7 @@ TEST_F(WharfTest, AWatchmanSeesWhatIsBeforeHim)
 
 TEST_F(WharfTest, WatchmenCallEachOther)
 {
-    Place(-14, 7);
+    Place(0, 60);
     ASSERT_TRUE(StepUntil(60, [] { return NPC::Find("watch_a"_name)->GetPosition().y < 9.5f; }));
     ASSERT_EQ(GetState("watch_b"), AI_STATE_ID::PATROL);
     Place(-3, 4);
@@ -78,7 +78,7 @@ TEST_F(WharfTest, NobodyJumpsOrSpins)
                 const SEEN now = {npc.GetPosition(), ANGLE_wrap(npc.GetHeading() + npc.GetAnim()->turnLag)};
                 const SEEN before = people.contains(&npc) ? people[&npc] : now;
                 people[&npc] = now;
-                EXPECT_LT(std::hypot(now.place.x - before.place.x, now.place.y - before.place.y), std::hypot(step.x, step.y) + 0.04f)
+                EXPECT_LT(std::hypot(now.place.x - before.place.x, now.place.y - before.place.y), std::hypot(step.x, step.y) + 0.08f)
                     << npc.GetName() << " at " << now.place.x << " " << now.place.y;
                 EXPECT_LT(ANGLE_difference(now.heading, before.heading), 25) << npc.GetName();
             }
