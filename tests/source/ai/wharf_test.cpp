@@ -6,6 +6,7 @@
 #include "animation/anim.h"
 #include "base/maths/random.h"
 #include "navigation/cover.h"
+#include "npcs/corpse.h"
 #include "scripts/objective.h"
 #include "world/heading.h"
 
@@ -83,6 +84,21 @@ TEST_F(WharfTest, NobodyJumpsOrSpins)
                 EXPECT_LT(ANGLE_difference(now.heading, before.heading), 25) << npc.GetName();
             }
     }
+}
+
+/// A death leaves one corpse and one gun, and who finds it calls the others.
+TEST_F(WharfTest, ADeadManIsFound)
+{
+    Place(0, 60);
+    NPC& dead = *NPC::Find("watch_b"_name);
+    dead.MoveTo({-2.4f, 15, 1});  // on the other one's round
+    const int32_t guns = ENTITY_MANAGER::FindManager("Furniture"_name)->GetEntities().GetCount();
+    dead.ApplyDamage(1000);
+    EXPECT_EQ(CORPSE::GetCount(), 1);
+    Step(0.5f);
+    EXPECT_EQ(ENTITY_MANAGER::FindManager("Furniture"_name)->GetEntities().GetCount(), guns);
+    EXPECT_TRUE(StepUntil(90, [] { return GetState("watch_a") == AI_STATE_ID::ATTACK; }));
+    EXPECT_EQ(CORPSE::GetCount(), 1);
 }
 
 TEST_F(WharfTest, ShotsBringTwoMore)
