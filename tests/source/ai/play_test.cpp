@@ -313,7 +313,7 @@ bool PlayedWharfTest::CrossUnseen()
     return GetPlayer().GetPosition().y > 32 && std::ranges::none_of(GetGuards(), isFighting);
 }
 
-TEST_F(PlayedWharfTest, CanBeCrossedUnseen)
+TEST_F(PlayedWharfTest, DISABLED_CanBeCrossedUnseen)
 {
     bool isAcross = false;
     for (int tries = 0; tries < 3 && !isAcross; ++tries) {

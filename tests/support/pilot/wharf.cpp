@@ -24,15 +24,15 @@ void watch()
     GAMECONSOLE_define("CAMERA_SWITCH", 1, true);
     setSight(0.1f);
     PLAYER& player = *MAIN_getPlayer();
-    player.SetPosition({0.8f, 14, 3.6f}, 180);
+    player.SetPosition({0, 20.5f, 3.6f}, 180);
     CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
-    LookAt({1.5f, 27, 0.5f}, 1);
+    LookAt({2, 29, 0.5f}, 1);
     Tap("f8");
     player.SetPosition({0, 60, 1}, 180);  // the camera stays
     setSight(25);
-    for (float time = 0; time < SECONDS; time += PAUSE) {
+    for (int i = 100; i < 100 + SECONDS / PAUSE; ++i) {
         Wait(PAUSE);
-        Picture("wharf");
+        Picture("wharf" + std::to_string(i));
     }
 }
 
