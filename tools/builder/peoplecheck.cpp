@@ -237,7 +237,7 @@ bool PEOPLE_CHECK::CheckWay(const BUILD_TEXT_LINE& line, const std::string& goal
 void PEOPLE_CHECK::CheckRoute(const std::string& route)
 {
     constexpr int STEPS = 8;
-    constexpr float RADIUS = 0.25f;
+    constexpr float RADIUS = 0.2f;
     std::vector<const BUILD_SECTION*> stops;
     for (const BUILD_SECTION& section : m_sections)
         if (section.Is("waypoint") && section.Get("group") == route)
