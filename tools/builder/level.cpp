@@ -138,6 +138,7 @@ bool buildCell(const std::filesystem::path& source, const LEVEL_LINES& level, co
     if (objects.empty())
         return BUILD_fail("%s: there is nothing to see in the cell '%s'.", source.c_str(), cell.name.c_str());
     BUILD_cut(objects);
+    BUILD_gather(objects);
     BUILD_MODEL model = {.objectFlags = VQD_OBJECTS_NAMED, .objects = std::move(objects)};
     std::string octree;
     if (!level.scene.AddMaterials(model) || !BUILD_octree(model.objects, octree))
@@ -168,7 +169,7 @@ bool BUILD_level(const std::filesystem::path& source, std::vector<BUILD_FILE>& f
         const size_t end = cell + 1 < level.cells.size() ? level.cells[cell + 1].firstObject : objects.size();
         return std::span(objects).subspan(level.cells[cell].firstObject, end - level.cells[cell].firstObject);
     };
-    if (!BUILD_checkPeople(source, objects))
+    if (!BUILD_checkPeople(source, objects, level.doors))
         return false;
     const std::vector<std::string> materials = BUILD_findCollisionMaterials(source);
     for (size_t i = 0; i < level.cells.size(); ++i) {
