@@ -22,6 +22,7 @@
 #include "render/links/links.h"
 #include "render/models/models.h"
 #include "scenery/colours.h"
+#include "vehicles/car.h"
 #include "world/cell.h"
 #include "world/portal.h"
 
@@ -101,8 +102,7 @@ FURNITURE* create(const char* name, FURNITURE_MODEL& model, const char* box)
     case CELLENTITY_PICKUP:
         return PICKUP::Create(name, model, box);
     case CELLENTITY_CAR:
-        DEBUG_printf("FURNITURE > There are no cars yet, so '%s' is left out\n", name);
-        return nullptr;
+        return CCar::Create(name, model);
     default:
         DBG_abortf("** Unknown instance cellentity_type **");
     }

@@ -20,7 +20,8 @@ struct FURNITURE_LINES {
     VEC3 scale = {1, 1, 1};
     VEC3 velocity;
     int32_t isVisible = 1;
-    int32_t isGlobal;       ///< Of cars: updated wherever it is.
+    int32_t isGlobal;       ///< Of cars: updated wherever it is, as the next one.
+    float openSections[14];  ///< From the bonnet on: degrees, 0 for closed ones.
     int32_t quantity = -1;  ///< Of ammunition.
     ENTITY_TEXT box;
     float respawnTime, respawnLimit;

@@ -16,6 +16,7 @@
 #include "scripts/trigger.h"
 #include "scripts/warbubble.h"
 #include "sounds/soundentity.h"
+#include "vehicles/car.h"
 #include "world/cell.h"
 
 namespace {
@@ -107,6 +108,7 @@ struct SECTION_LINES {
     WarBubbleSettings bubble;
 };
 
+constexpr size_t OPEN_SECTION = offsetof(FURNITURE_LINES, openSections);
 constexpr INIFILE_KEYWORD FURNITURE_KEYS[] = {
     {"name",        INI_TYPE::Text,  ENTITY_TEXT_SIZE, offsetof(FURNITURE_LINES, name)},
     {"refname",     INI_TYPE::Text,  ENTITY_TEXT_SIZE, offsetof(FURNITURE_LINES, model)},
@@ -121,6 +123,20 @@ constexpr INIFILE_KEYWORD FURNITURE_KEYS[] = {
     {"specname",    INI_TYPE::Text,  ENTITY_TEXT_SIZE, offsetof(FURNITURE_LINES, box)},
     {"spawn_time",  INI_TYPE::Float, 1,                offsetof(FURNITURE_LINES, respawnTime)},
     {"spawn_limit", INI_TYPE::Float, 1,                offsetof(FURNITURE_LINES, respawnLimit)},
+    {"bonnet",             INI_TYPE::Float, 1, OPEN_SECTION + 0 * sizeof(float)},
+    {"boot",               INI_TYPE::Float, 1, OPEN_SECTION + 1 * sizeof(float)},
+    {"front_right_door",   INI_TYPE::Float, 1, OPEN_SECTION + 2 * sizeof(float)},
+    {"back_right_door",    INI_TYPE::Float, 1, OPEN_SECTION + 3 * sizeof(float)},
+    {"back_left_door",     INI_TYPE::Float, 1, OPEN_SECTION + 4 * sizeof(float)},
+    {"front_left_door",    INI_TYPE::Float, 1, OPEN_SECTION + 5 * sizeof(float)},
+    {"windscreen",         INI_TYPE::Float, 1, OPEN_SECTION + 6 * sizeof(float)},
+    {"back_window",        INI_TYPE::Float, 1, OPEN_SECTION + 7 * sizeof(float)},
+    {"front_right_window", INI_TYPE::Float, 1, OPEN_SECTION + 8 * sizeof(float)},
+    {"back_right_window",  INI_TYPE::Float, 1, OPEN_SECTION + 9 * sizeof(float)},
+    {"back_left_window",   INI_TYPE::Float, 1, OPEN_SECTION + 10 * sizeof(float)},
+    {"front_left_window",  INI_TYPE::Float, 1, OPEN_SECTION + 11 * sizeof(float)},
+    {"extra_propel1",      INI_TYPE::Float, 1, OPEN_SECTION + 12 * sizeof(float)},
+    {"extra_propel2",      INI_TYPE::Float, 1, OPEN_SECTION + 13 * sizeof(float)},
     {},
 };
 constexpr INIFILE_KEYWORD TRIGGER_KEYS[] = {
@@ -201,6 +217,17 @@ FURNITURE* createPiece(const FURNITURE_LINES& from, CELL* cell)
     return piece;
 }
 
+void prepareCar(CCar& car, const FURNITURE_LINES& from)
+{
+    for (int32_t i = 0; const float angle : from.openSections) {
+        const auto section = static_cast<CAR_SECTION>(static_cast<int32_t>(CAR_SECTION::BONNET) + i++);
+        if (angle > 0)
+            car.ResetSection(section, angle);
+    }
+    if (from.isGlobal)
+        LEVEL::AddGlobalEntity(&car);
+}
+
 void createFurniture(const FURNITURE_LINES& from)
 {
     CELL* const cell = CELL::FindByPosition(from.position);
@@ -208,9 +235,9 @@ void createFurniture(const FURNITURE_LINES& from)
     if (!piece)
         return;
     piece->quantity = from.quantity;
-    if (piece->type == CELLENTITY_CAR && from.isGlobal)
-        LEVEL::AddGlobalEntity(piece);
-    else if (piece->type != CELLENTITY_CAR && piece->body)
+    if (piece->type == CELLENTITY_CAR)
+        prepareCar(static_cast<CCar&>(*piece), from);
+    else if (piece->body)
         piece->body->SetLinearVelocity(from.velocity);
 }
 

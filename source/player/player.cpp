@@ -17,9 +17,10 @@
 
 void PLAYER::Update(float seconds)
 {
-    static constexpr void (PLAYER::*MODES[])(float) = {&PLAYER::UpdateStandard, nullptr, &PLAYER::UpdateDown,  nullptr,
-                                                       &PLAYER::UpdateCover,                 nullptr, &PLAYER::UpdateScripted, nullptr,
-                                                       &PLAYER::UpdateMounted};
+    static constexpr void (PLAYER::*MODES[])(float) = {
+        &PLAYER::UpdateStandard, &PLAYER::UpdateAttached, &PLAYER::UpdateDown,     nullptr,
+        &PLAYER::UpdateCover,    nullptr,                 &PLAYER::UpdateScripted, nullptr,
+        &PLAYER::UpdateMounted};
     static_assert(std::size(MODES) == static_cast<size_t>(PLAYER_MODE::COUNT));
     if (IsFrozen())
         return UpdateFrozen();
@@ -176,6 +177,8 @@ void PLAYER::SetMode(PLAYER_MODE mode)
 {
     if (m_mode == PLAYER_MODE::COVER && mode != PLAYER_MODE::COVER)
         LeaveCover();
+    if (m_mode == PLAYER_MODE::ATTACHED && mode != PLAYER_MODE::ATTACHED)
+        DetachFromVehicle();
     if (IsBodyTurned())
         CommitTurn();
     m_movement.state = STATE_MOVE_RESET;

@@ -16,6 +16,7 @@
 #include "weapons/arsenal.h"
 #include "world/entity.h"
 
+class CCar;
 class CELL_SECTION;
 class FURNITURE;
 class INIFILE_LINE_DATA;
@@ -97,6 +98,7 @@ public:
     void ClearActionState();  ///< After a menu or a mounted gun.
     void EnterCover();        ///< If there is a wall before him.
     void LeaveCover();
+    void AttachToVehicle(CCar& vehicle);  ///< He rides in it until the user lets him out, or it is gone.
 
     // ---- Scripts and cut scenes. Whoever moves him claims him first and releases him when it is done ----
     void ClaimScript();
@@ -357,6 +359,11 @@ private:
     bool TakeNewWeapon(FURNITURE& item, const WeaponSpec& spec);
     bool TakeThrownWeapon(const FURNITURE& item, const WeaponSpec& spec);
 
+    // ---- modes/attached.cpp ----
+    void TryBoardVehicle();
+    void UpdateAttached(float seconds);
+    void DetachFromVehicle();
+
     // ---- modes/down.cpp, modes/scripted.cpp, modes/mounted.cpp ----
     void FallDown(float seconds);
     void UpdateDown(float seconds);
@@ -449,6 +456,7 @@ private:
     PLAYER_HEADBUTT m_headbutt;
     PLAYER_PICKUPS m_pickups;
     PLAYER_GUN m_gun;
+    PLAYER_RIDE m_ride;
     PLAYER_DOWN m_down;
     PLAYER_SCRIPT m_script;
     PLAYER_COVER m_cover;

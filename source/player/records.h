@@ -181,6 +181,11 @@ struct PLAYER_HEADBUTT {
     VEC3 target = {}, eyes[2] = {};  ///< The picture's camera goes from the first to the second.
 };
 
+struct PLAYER_RIDE {
+    HASHNAME vehicle = {};
+    bool hasJustLeft = false;  ///< He must go away before he gets in again.
+};
+
 /// The heavy gun that he stands behind, and what he had before.
 struct PLAYER_GUN {
     HASHNAME piece, weapon, held;

@@ -48,7 +48,8 @@ bool SCENE_LINES::ReadMesh(std::istringstream& values)
     if (!BUILD_readObj(m_folder / m_meshes / file, parts))
         return false;
     for (MODEL_OBJECT& part : parts) {
-        part.name += std::to_string(objects.size());  // the same mesh may stand in several places
+        if (std::ranges::find(objects, part.name, &MODEL_OBJECT::name) != objects.end())
+            part.name += std::to_string(objects.size());  // the same mesh stands in several places
         place(part, position, degrees, m_picture);
         objects.push_back(std::move(part));
     }

@@ -61,11 +61,23 @@ AI_STATE_RIDE::WORDS AI_STATE_RIDE::GetWords(const AI_STATE_CONFIG& config, bool
     return words ? *words : WORDS{};
 }
 
-/// With vehicles, that is: who sits in one is inside it.
-void AI_STATE_RIDE::Collide(bool on)
+/// It carries him then, and is no obstacle.
+void AI_STATE_RIDE::SetInside(bool on)
 {
     constexpr uint32_t CARS = 1u << CELLENTITY_CAR;
-    m_npc.collisionTypeMask = on ? m_npc.collisionTypeMask | CARS : m_npc.collisionTypeMask & ~CARS;
+    m_npc.collisionTypeMask = on ? m_npc.collisionTypeMask & ~CARS : m_npc.collisionTypeMask | CARS;
+    m_npc.movement.isAttached = on;
+}
+
+/// Whoever is called away on his ride stands beside the door.
+void AI_STATE_RIDE::Exit()
+{
+    if (!m_npc.movement.isAttached)
+        return;
+    if (const CCar* const car = CCar::Find(m_vehicle); car && !m_npc.IsDead())
+        SEAT_place(m_npc, *car, m_place.door, false);
+    SEAT_leave(m_npc);
+    SetInside(false);
 }
 
 void AI_STATE_RIDE::Enter(const AI_STATE_CONFIG& config)
@@ -76,15 +88,14 @@ void AI_STATE_RIDE::Enter(const AI_STATE_CONFIG& config)
     CCar* const car = CCar::Find(m_vehicle);
     m_step = !car ? NOWHERE : words.flags & ENTERS ? WALKING : RIDING;
     m_npc.StopWalking();
-    if (m_step != RIDING)
-        return;
-    Collide(false);
-    SitDown(*car, config);
+    if (m_step == RIDING)
+        SitDown(*car, config);
 }
 
 void AI_STATE_RIDE::SitDown(CCar& car, const AI_STATE_CONFIG& config)
 {
     m_step = RIDING;
+    SetInside(true);
     SEAT_place(m_npc, car, m_place.seat);
     m_npc.PlayAnimation(m_place.sit);
     const auto* const words = m_place.drives ? config.Get<DRIVER_WORDS>() : nullptr;
@@ -97,9 +108,9 @@ void AI_STATE_RIDE::WalkToDoor(CCar& car)
     if (!m_npc.brain.MoveTo(m_nodes, SEAT_getPosition(car, m_place.door), false))
         return m_npc.PlaySmoothly(NPC_ACTION::WALK);
     car.OpenSection(m_place.section, OPENING, 0);
-    Collide(false);
+    SetInside(true);
     m_step = GETTING_IN;
-    SEAT_place(m_npc, car, m_place.door);
+    SEAT_place(m_npc, car, m_place.door, false);
     m_npc.PlayAnimation(m_place.getIn);
 }
 
@@ -113,7 +124,7 @@ void AI_STATE_RIDE::Ride(CCar& car, bool exits)
     } else if (exits) {
         car.OpenSection(m_place.section, OPENING, 0);
         m_step = GETTING_OUT;
-        SEAT_place(m_npc, car, m_place.door);
+        SEAT_place(m_npc, car, m_place.seat, false);
         m_npc.PlayAnimation(m_place.getOut);
     } else {
         m_npc.brain.RaiseEvent(AI_EVENT_ID::ARRIVED);
@@ -129,9 +140,8 @@ void AI_STATE_RIDE::Update(float, const AI_STATE_CONFIG& config)
     if (!car || (m_step == GETTING_OUT && isOver)) {
         if (car)
             car->CloseSection(m_place.section, CLOSING);
-        else
-            SEAT_leave(m_npc);
-        Collide(true);
+        SEAT_leave(m_npc);
+        SetInside(false);
         m_npc.brain.RaiseEvent(AI_EVENT_ID::ARRIVED);
         m_step = NOWHERE;
     } else if (m_step == WALKING) {

@@ -13,6 +13,7 @@ class AI_STATE_RIDE : public AI_STATE
 public:
     void Enter(const AI_STATE_CONFIG& config) override;
     void Update(float seconds, const AI_STATE_CONFIG& config) override;
+    void Exit() override;
 
 protected:
     enum WORD : uint32_t { ENTERS = 1, EXITS = 2 };
@@ -33,7 +34,7 @@ private:
     void WalkToDoor(CCar& car);
     void SitDown(CCar& car, const AI_STATE_CONFIG& config);
     void Ride(CCar& car, bool exits);
-    void Collide(bool on);
+    void SetInside(bool on);
 
     const PLACE& m_place;
     HASHNAME m_vehicle, m_nodes;

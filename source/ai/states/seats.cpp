@@ -8,23 +8,22 @@
 
 VEC3 SEAT_getPosition(const CCar& car, SEAT seat)
 {
-    constexpr VEC3 LEFT = {-0.4f, 1, 0.5f}, RIGHT = {0.4f, 1, 0.5f}, BACK = {0, 0, 0.8f};
-    const VEC3 offset = seat <= SEAT::DRIVER ? LEFT : seat <= SEAT::PASSENGER ? RIGHT : BACK;
+    // Beside a door he stands on the ground. The clip carries him from there to his seat, or back.
+    constexpr VEC3 PLACES[] = {{-1.25f, 1, 0.6f}, {-0.4f, 1, 0.5f}, {1.25f, 1, 0.6f}, {0.4f, 1, 0.5f}, {0, 0, 0.8f}};
     VEC3 position;
-    VQ_transformPoint(&car.GetMatrix(), &offset, &position);
+    VQ_transformPoint(&car.GetMatrix(), &PLACES[static_cast<size_t>(seat)], &position);
     return position;
 }
 
-void SEAT_place(NPC& npc, const CCar& car, SEAT seat)
+void SEAT_place(NPC& npc, const CCar& car, SEAT seat, bool leans)
 {
     ANIM* const anim = npc.GetAnim();
     if (!anim)
         return;
-    const bool isSeated = seat != SEAT::DRIVER_DOOR && seat != SEAT::PASSENGER_DOOR;
     VEC3 angles;
     MTX_getEuler(&car.GetMatrix(), &angles.x, &angles.y, &angles.z);
     angles *= 57.295776f;
-    anim->angles = {isSeated ? ANGLE_wrap(-angles.x) : 0, isSeated ? ANGLE_wrap(-angles.y) : 0,
+    anim->angles = {leans ? ANGLE_wrap(-angles.x) : 0, leans ? ANGLE_wrap(-angles.y) : 0,
                     ANGLE_wrap(angles.z + 180)};
     anim->SetPosition(SEAT_getPosition(car, seat));
 }

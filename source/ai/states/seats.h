@@ -8,6 +8,6 @@ class NPC;
 enum class SEAT { DRIVER_DOOR, DRIVER, PASSENGER_DOOR, PASSENGER, BACK };
 
 VEC3 SEAT_getPosition(const CCar& car, SEAT seat);
-/// Who sits leans as the vehicle does; who stands at a door stands upright.
-void SEAT_place(NPC& npc, const CCar& car, SEAT seat);
+/// Who sits leans as the vehicle does; who gets in or out is upright.
+void SEAT_place(NPC& npc, const CCar& car, SEAT seat, bool leans = true);
 void SEAT_leave(NPC& npc);  ///< The vehicle is gone: he stands upright where it was.

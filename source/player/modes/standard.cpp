@@ -38,6 +38,9 @@ bool isBetween(float value, float from, float to)
 void PLAYER::UpdateStandard(float seconds)
 {
     UpdateVelocity(seconds);
+    TryBoardVehicle();
+    if (m_mode != PLAYER_MODE::STANDARD)
+        return;
     UpdateThrow();
     UpdateWeaponSwitch();
     UpdateStandardControls();

@@ -1,0 +1,64 @@
+// In a vehicle: he rides along, unseen, until he gets out. Nobody but its own spline steers it.
+#include "controls/control.h"
+#include "developer/gameconsole.h"
+#include "player/player.h"
+#include "scenery/gamecontext.h"
+#include "vehicles/car.h"
+#include "world/iterate.h"
+
+/// For who makes levels: `define ENABLE_DRIVING`, and whoever comes near a car gets in.
+void PLAYER::TryBoardVehicle()
+{
+    constexpr float REACH = 2;
+    if (!cell || !GAMECONSOLE_isDefinedHash("ENABLE_DRIVING"_name))
+        return;
+    const VEC3 here = GetPosition();
+    for (ENTITY* entity = cell->contents.GetFirst(); entity; entity = entity->GetNextInLocation()) {
+        const VEC3 there = entity->GetPosition();
+        if (static_cast<CELLENTITY*>(entity)->type != CELLENTITY_CAR || entity->IsDying() ||
+            VEC3_distanceSq(&here, &there) >= REACH * REACH)
+            continue;
+        if (!m_ride.hasJustLeft)
+            AttachToVehicle(static_cast<CCar&>(*entity));
+        return;
+    }
+    m_ride.hasJustLeft = false;
+}
+
+void PLAYER::AttachToVehicle(CCar& vehicle)
+{
+    StopAction();
+    StowWeapons();
+    SetMode(PLAYER_MODE::ATTACHED);
+    m_ride = {.vehicle = vehicle.GetNameHash()};
+    if (VQ_MODEL* const figure = m_anim.model.GetRenderModel())
+        GAMECONTEXT_removeModel(GAMECONTEXT_WORLD, figure);
+    vehicle.Activate();
+}
+
+void PLAYER::UpdateAttached(float seconds)
+{
+    const CCar* const vehicle = CCar::Find(m_ride.vehicle);
+    if (!vehicle || vehicle->IsDying() || vehicle->flags & FURNITURE_HIDDEN ||
+        CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::ACTION, CONTROL_PRESSED) != 0)
+        return SetMode(PLAYER_MODE::STANDARD);
+    const VEC3 place = vehicle->GetPosition();
+    UpdateCell(place);
+    m_anim.SetPosition(place);
+    UpdateVelocity(seconds);
+}
+
+/// For SetMode. Beside a door, where the vehicle has one and there is room.
+void PLAYER::DetachFromVehicle()
+{
+    const CCar* const vehicle = CCar::Find(m_ride.vehicle);
+    m_ride = {.hasJustLeft = true};
+    if (VQ_MODEL* const figure = m_anim.model.GetRenderModel())
+        GAMECONTEXT_addModel(GAMECONTEXT_WORLD, figure);
+    DrawWeapon();
+    VEC3 place = GetPosition(), up;
+    for (const CAR_SEAT seat : {CAR_SEAT::DRIVER, CAR_SEAT::FRONT})
+        if (VEC3 exit; vehicle && vehicle->GetExitPoint(seat, &exit, &up) && CELL::FindByPosition(exit))
+            place = exit;
+    Place(place);
+}

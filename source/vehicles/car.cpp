@@ -1,0 +1,325 @@
+// Vehicles as a whole: their sections, seats and sounds.
+#include "vehicles/car.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <span>
+#include <string>
+
+#include "cameras/camera.h"
+#include "collision/constraints.h"
+#include "developer/dbg.h"
+#include "developer/gameconsole.h"
+#include "furniture/furniture_model.h"
+#include "interface/screens.h"
+#include "render/debugdraw/plot.h"
+#include "render/drawing/drawing.h"
+#include "render/models/models.h"
+#include "weapons/bullet.h"
+#include "world/hit.h"
+
+namespace {
+
+constinit ENTITY_MANAGER* s_cars = nullptr;  ///< While a level is open.
+
+/// The parts of the model, and how they turn as they open.
+constexpr struct PART {
+    HASHNAME name;
+    VEC3 axis;
+} PARTS[] = {
+    {"front_right_wheel"_name,  {1, 0, 0}},  {"back_right_wheel"_name,  {1, 0, 0}},
+    {"back_left_wheel"_name,    {1, 0, 0}},  {"front_left_wheel"_name,  {1, 0, 0}},
+    {{},                        {}},
+    {"bonnet"_name,             {1, 0, 0}},  {"boot"_name,              {-1, 0, 0}},
+    {"front_right_door"_name,   {0, 0, 1}},  {"back_right_door"_name,   {0, 0, 1}},
+    {"back_left_door"_name,     {0, 0, -1}}, {"front_left_door"_name,   {0, 0, -1}},
+    {"windscreen"_name,         {}},         {"back_window"_name,       {}},
+    {"front_right_window"_name, {0, 0, 1}},  {"back_right_window"_name, {0, 0, 1}},
+    {"back_left_window"_name,   {0, 0, -1}}, {"front_left_window"_name, {0, 0, -1}},
+    {"extra_propel1"_name,      {0, 0, 1}},  {"extra_propel2"_name,     {1, 0, 0}},
+};
+static_assert(std::size(PARTS) == static_cast<size_t>(CAR_SECTION::COUNT));
+
+constexpr float TO_RADIANS = MATH_PI / 180, ENDLESS = 1e38f;
+
+constexpr bool isDoor(CAR_SECTION section)
+{
+    return section >= CAR_SECTION::FRONT_RIGHT_DOOR && section <= CAR_SECTION::FRONT_LEFT_DOOR;
+}
+
+}  // namespace
+
+void CCar::LevelOpen()
+{
+    s_cars = new ENTITY_MANAGER("CCar", sizeof(CCar), 4, 4);
+}
+
+void CCar::LevelClose()
+{
+    delete s_cars;
+    s_cars = nullptr;
+}
+
+CCar* CCar::Find(HASHNAME name)
+{
+    return s_cars ? static_cast<CCar*>(s_cars->FindEntityByHash(name)) : nullptr;
+}
+
+CCar* CCar::Create(const char* name, FURNITURE_MODEL& model)
+{
+    return s_cars->CreateEntity<CCar>(name, model);
+}
+
+CCar::CCar(ENTITY_MANAGER& manager, const char* name, FURNITURE_MODEL& itsModel) : FURNITURE(manager, name, itsModel)
+{
+    FindSections();
+    const auto getPlace = [&](CAR_SECTION wheel) {
+        const VQ_OBJECT* const part = m_parts[static_cast<size_t>(wheel)];
+        return part ? MTX_getRow(part->link.local, 3) : VEC3{};
+    };
+    const VEC3 right = getPlace(CAR_SECTION::FRONT_RIGHT_WHEEL), left = getPlace(CAR_SECTION::FRONT_LEFT_WHEEL),
+               back = getPlace(CAR_SECTION::BACK_RIGHT_WHEEL);
+    m_vehicle.Build((std::string(GetDefinition().path) + ".ini").c_str(),
+                    {.track = right.x - left.x, .wheelbase = right.y - back.y});
+    for (size_t i = 0; i < std::size(m_sounds); ++i)
+        if (*m_vehicle.sounds[i])
+            m_sounds[i].Set("VEHICLE", m_vehicle.sounds[i]);
+    m_trailEffect = PARTICLESYS::GetEffectReference(
+        m_vehicle.isHelicopter ? "effects/m02/helismoke.pea" : "effects/cardust.pea", 2);
+    if (!m_vehicle.isHelicopter)
+        return;
+    constexpr float SPINNING = 1000;
+    OpenSection(CAR_SECTION::EXTRA_PROPEL1, SPINNING, ENDLESS);
+    OpenSection(CAR_SECTION::EXTRA_PROPEL2, SPINNING, ENDLESS);
+}
+
+CCar::~CCar()
+{
+    AUDIO_stopRepeatEffect(m_engineEffect, false);
+}
+
+void CCar::Update(float seconds)
+{
+    if (seconds == 0)
+        return;
+    Drive(seconds);
+    UpdateEngineSound();
+    UpdateTrail();
+    AnimateSections(seconds);
+    ApplySectionTransforms();
+    DrawDebug();
+    FURNITURE::Update(seconds);
+}
+
+// ---- Sections -------------------------------------------------------------------------------------------------------
+
+void CCar::FindSections()
+{
+    m_partsOf = GetModel();
+    const auto objects = m_partsOf->getObjects();
+    for (size_t i = 0; i < SECTIONS; ++i) {
+        const auto found = std::ranges::find(objects, PARTS[i].name, &VQ_OBJECT::nameHash);
+        m_parts[i] = PARTS[i].name && found != objects.end() ? *found : nullptr;
+    }
+}
+
+/// Null, after an assertion, for wheels.
+CCar::SECTION* CCar::GetOperable(CAR_SECTION section)
+{
+    const bool isOperable = section > CAR_SECTION::FRONT_LEFT_WHEEL && section < CAR_SECTION::COUNT;
+    return DEBUG_require(isOperable, ">section > CS_FL_WHEEL && section < CAR_SECTION_MAX")
+               ? &m_sections[static_cast<size_t>(section)]
+               : nullptr;
+}
+
+/// Those of helicopters do not turn.
+bool CCar::Slides(CAR_SECTION section) const
+{
+    return m_vehicle.isHelicopter && isDoor(section);
+}
+
+/// A door's window goes with it.
+void CCar::Change(CAR_SECTION section, const SECTION& to)
+{
+    constexpr size_t FROM_DOOR_TO_WINDOW = 6;
+    const auto number = static_cast<size_t>(section);
+    m_sections[number] = to;
+    if (isDoor(section))
+        m_sections[number + FROM_DOOR_TO_WINDOW] = to;
+}
+
+void CCar::OpenSection(CAR_SECTION section, float speed, float limit)
+{
+    const SECTION* const its = GetOperable(section);
+    if (!its || its->open >= its->limit || its->speed > 0)
+        return;
+    if (Slides(section))
+        return Change(section, {.open = its->open, .speed = speed, .limit = 1});
+    Change(section, {.open = its->open, .speed = speed * TO_RADIANS, .limit = limit > 0 ? limit * TO_RADIANS : its->limit});
+}
+
+void CCar::CloseSection(CAR_SECTION section, float speed)
+{
+    const SECTION* const its = GetOperable(section);
+    if (its && its->open > 0 && its->speed == 0)
+        Change(section, {.open = its->open, .speed = Slides(section) ? -speed : -speed * TO_RADIANS, .limit = its->limit});
+}
+
+void CCar::ResetSection(CAR_SECTION section, float angle)
+{
+    const SECTION* const its = GetOperable(section);
+    if (!its)
+        return;
+    const float limit = Slides(section) ? 1 : angle > 0 ? angle * TO_RADIANS : its->limit;
+    Change(section, {.open = limit, .limit = limit});
+}
+
+void CCar::OperateSectionByName(HASHNAME name, bool opens)
+{
+    constexpr float OPENING = 720, CLOSING = 60, SLIDING_OPEN = 0.2f, SLIDING_SHUT = 0.4f;
+    const auto* const part = std::ranges::find(PARTS, name, &PART::name);
+    if (!name || part == std::end(PARTS))
+        return;
+    const auto section = static_cast<CAR_SECTION>(part - PARTS);
+    if (opens)
+        OpenSection(section, m_vehicle.isHelicopter ? SLIDING_OPEN : OPENING, 0);
+    else
+        CloseSection(section, m_vehicle.isHelicopter ? SLIDING_SHUT : CLOSING);
+}
+
+/// One that has passed its end stops there in the next frame.
+void CCar::AnimateSections(float seconds)
+{
+    for (SECTION& section : std::span(m_sections).subspan(static_cast<size_t>(CAR_SECTION::BONNET))) {
+        const bool isOver = section.speed > 0 ? section.open > section.limit : section.speed < 0 && section.open < 0;
+        if (isOver)
+            section = {.open = section.speed > 0 ? section.limit : 0, .limit = section.limit};
+        section.open += section.speed * seconds;
+        if (section.limit >= ENDLESS)
+            section.open = std::fmod(section.open, 2 * MATH_PI);
+    }
+}
+
+void CCar::ApplySectionTransforms()
+{
+    constexpr float SLIDE = 0.7f;  // the front doors forwards, the others backwards
+    if (m_partsOf != GetModel())
+        FindSections();
+    for (size_t i = 0; i < SECTIONS; ++i) {
+        const auto section = static_cast<CAR_SECTION>(i);
+        if (!m_parts[i])
+            continue;
+        const MTX& rest = m_parts[i]->parent->link.local;
+        MTX& place = m_parts[i]->link.local;
+        if (Slides(section)) {
+            const bool isFront = section == CAR_SECTION::FRONT_RIGHT_DOOR || section == CAR_SECTION::FRONT_LEFT_DOOR;
+            MTX_setPosition(&place, MTX_getRow(rest, 3) + VEC3{0, isFront ? SLIDE : -SLIDE, 0} * m_sections[i].open);
+            continue;
+        }
+        const bool steers = section == CAR_SECTION::FRONT_RIGHT_WHEEL || section == CAR_SECTION::FRONT_LEFT_WHEEL;
+        const VEC3 turn = PARTS[i].axis * m_sections[i].open;
+        MTX rotation;
+        MTX_fromEuler(&rotation, turn.x, turn.y, turn.z + (steers ? m_steering : 0));
+        MTX_mul(&rotation, &rest, &place);
+    }
+}
+
+// ---- Seats ----------------------------------------------------------------------------------------------------------
+
+bool CCar::GetExitPoint(CAR_SEAT seat, VEC3* position, VEC3* direction) const
+{
+    const auto number = static_cast<size_t>(seat);
+    *position = *direction = {};
+    if (!DEBUG_require(seat >= CAR_SEAT::DRIVER && seat < CAR_SEAT::COUNT, "seat >= 0 && seat < CAR_SEAT_MAX") ||
+        !GetFurnitureModel()->hasSeat[number])
+        return false;
+    VQ_transformPoint(&GetMatrix(), &GetFurnitureModel()->seats[number].position, position);
+    *direction = {0, 0, 1};
+    return true;
+}
+
+void CCar::ApplyHit(const HIT& hit, ENTITY* source)
+{
+    FURNITURE::ApplyHit(hit, source);
+    HitOccupants(hit);
+}
+
+/// Who sits behind an open door is no target of his own: the vehicle takes the damage, and lasts.
+void CCar::HitOccupants(const HIT& hit)
+{
+    constexpr CAR_SECTION DOORS[] = {CAR_SECTION::FRONT_RIGHT_DOOR, CAR_SECTION::FRONT_LEFT_DOOR,
+                                     CAR_SECTION::BACK_LEFT_DOOR, CAR_SECTION::BACK_RIGHT_DOOR};
+    constexpr float REACH = 0.75f, DAMAGE = 40, MOST = 99, SHAKE = 0.5f, SHAKE_SECONDS = 1;
+    for (size_t seat = 0; seat < std::size(DOORS); ++seat) {
+        VEC3 place, up;
+        const SECTION& door = m_sections[static_cast<size_t>(DOORS[seat])];
+        if (door.open < door.limit || !GetExitPoint(static_cast<CAR_SEAT>(seat), &place, &up) ||
+            VEC3_distanceSq(&place, &hit.point) > REACH * REACH)
+            continue;
+        ApplyDamage(std::clamp(MOST - GetDamage(), 0.0f, DAMAGE), FURNITURE_DAMAGE_IMPACT);
+        auto* const camera = static_cast<CAMERA*>(CAMERAS::GetManager().FindEntityByHash("PIP_Sniper"_name));
+        if (!UIManager::IsPIPActive() || !camera || !camera->IsDrawn())
+            continue;
+        camera->Shake(SHAKE, SHAKE_SECONDS);
+        PARTICLESYS::Create(BULLET::GetBloodEffect(0), {.position = hit.point, .direction = hit.direction});
+    }
+}
+
+// ---- What is heard, and drawn for who makes levels ------------------------------------------------------------------
+
+/// A helicopter is never silent.
+void CCar::UpdateEngineSound()
+{
+    constexpr size_t MOVING = 2, WATCHED = 3;
+    constexpr float LASTING = 0.225f;
+    const bool isRunning = m_speed != 0 || m_vehicle.isHelicopter;
+    const bool isWatched = UIManager::IsPIPActive() && FindTarget();
+    const AUDIO_PARAMS* const sound = isRunning && !(flags & FURNITURE_HIDDEN) ? &m_sounds[isWatched ? WATCHED : MOVING] : nullptr;
+    if (sound != m_engine)
+        AUDIO_stopRepeatEffect(m_engineEffect, false);
+    m_engine = sound;
+    if (sound && sound->IsBound() && !AUDIO_isEffectHandleValid(m_engineEffect))
+        m_engineEffect = AUDIO_startRepeatEffect(*sound, GetPosition());
+    if (!AUDIO_isEffectHandleValid(m_engineEffect))
+        return;
+    AUDIO_setRepeatEffectPosition(m_engineEffect, GetPosition());
+    AUDIO_extendRepeatEffect(m_engineEffect, false, LASTING);
+}
+
+/// A car whirls up dust; a helicopter smokes when it is half broken.
+void CCar::UpdateTrail()
+{
+    constexpr float BROKEN = 50, DUSTY = 5;
+    constexpr VEC3 ENGINE = {0, -1.5f, 1.8f};
+    const bool isLeft = m_vehicle.isHelicopter ? GetDamage() >= BROKEN : m_speed > DUSTY;
+    if (!isLeft || !m_trailEffect || flags & FURNITURE_HIDDEN) {
+        if (PARTICLESYS* const last = m_trail.Release())
+            last->Stop();
+        return;
+    }
+    const VEC3 source = m_vehicle.isHelicopter ? ENGINE : VEC3{0, -m_vehicle.wheelbase / 2, -m_vehicle.backRadius};
+    VEC3 place;
+    VQ_transformPoint(&GetMatrix(), &source, &place);
+    if (m_trail.Get())
+        m_trail.Get()->SetPosition(place);
+    else
+        m_trail.Keep(PARTICLESYS::Create(m_trailEffect, {.position = place}));
+}
+
+void CCar::DrawDebug() const
+{
+    if (GAMECONSOLE_isDefinedHash("SHOW_CAR_COLLISION"_name)) {
+        VQ_PLOT_setColour(0.8f, 0.8f, 0.2f);
+        VQ_PLOT_cross(GetPosition(), 1);
+        for (const SHAPE& shape : shapes)
+            CONSTRAINTS::DrawPrimitive(*shape.primitive, IsAwake() ? DRAW_GREEN : IsDynamic() ? DRAW_RED : DRAW_YELLOW);
+        if (bounds.primitive)
+            CONSTRAINTS::DrawPrimitive(*bounds.primitive, DRAW_BLUE);
+    }
+    if (!GAMECONSOLE_isDefinedHash("SHOW_CAREXITS"_name))
+        return;
+    for (int32_t seat = 0; seat < static_cast<int32_t>(CAR_SEAT::COUNT); ++seat)
+        if (VEC3 place, up; GetExitPoint(static_cast<CAR_SEAT>(seat), &place, &up))
+            DBG_drawSphere({255, 255, 255}, place, 0.2f);
+}

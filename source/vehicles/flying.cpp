@@ -1,0 +1,227 @@
+// How helicopters fly: along splines, to them, and on the spot. They look where they go, or to their target.
+#include <algorithm>
+#include <cmath>
+
+#include "base/maths/random.h"
+#include "navigation/spline.h"
+#include "npcs/npc.h"
+#include "player/player.h"
+#include "program/state.h"
+#include "render/models/models.h"
+#include "vehicles/car.h"
+#include "vehicles/driving.h"
+#include "world/cell.h"
+
+namespace {
+
+constexpr float SHORTEST_STEP = 0.01f;
+
+/// In the ground's plane.
+VEC3 flatten(const VEC3& way, const VEC3& otherwise)
+{
+    return DRIVING_getDirection({}, {way.x, way.y, 0}, otherwise);
+}
+
+VEC3 turn(const VEC3& heading, float angle)
+{
+    const float sine = std::sin(angle), cosine = std::cos(angle);
+    return flatten({heading.x * cosine - heading.y * sine, heading.x * sine + heading.y * cosine, 0}, heading);
+}
+
+/// Counter-clockwise.
+float getAngle(const VEC3& from, const VEC3& to)
+{
+    return std::atan2(cross(from, to).z, dot(from, to));
+}
+
+bool canBeTarget(const CELLENTITY& entity)
+{
+    if (entity.type == CELLENTITY_PLAYER)
+        return !entity.IsDying() && !static_cast<const PLAYER&>(entity).IsDead();
+    return !entity.IsDying() && (entity.type != CELLENTITY_NPC || !static_cast<const NPC&>(entity).IsDead());
+}
+
+}  // namespace
+
+void CCar::Fly(float seconds)
+{
+    if (flags & FURNITURE_HIDDEN)
+        return;
+    if (dot(m_heading, m_heading) == 0)
+        m_heading = m_startHeading = flatten(MTX_getRow(GetMatrix(), 1), {0, 1, 0});
+    if (m_flight == FLIGHT::TO_SPLINE)
+        FlyToSpline(seconds);
+    else if (m_flight == FLIGHT::TURNING_BACK)
+        TurnBack(seconds);
+    else if (m_spline)
+        FlyAlongSpline(seconds);
+    else
+        Hover(seconds);
+}
+
+// ---- Along a spline -------------------------------------------------------------------------------------------------
+
+/// Waypoints that name no speed let it fly as fast as it can.
+float CCar::GetSplineSpeed() const
+{
+    const float before = std::floor(m_parameter), share = m_parameter - before;
+    const auto sample = static_cast<int32_t>(before);
+    const float speed = m_spline->GetSpeedAtPoint(sample) * (1 - share) + m_spline->GetSpeedAtPoint(sample + 1) * share;
+    return (m_vehicle.topSpeed > 0 ? std::min(speed, m_vehicle.topSpeed) : speed) * DRIVING_MPH;
+}
+
+/// False at the end of its way.
+bool CCar::FindFlatHeading(float step, VEC3* heading) const
+{
+    VEC3 here, there;
+    if (!DRIVING_getPoint(*m_spline, m_parameter, &here) ||
+        !DRIVING_getPoint(*m_spline, m_parameter + m_direction * std::max(step, SHORTEST_STEP), &there))
+        return false;
+    *heading = flatten(there - here, m_startHeading);
+    return true;
+}
+
+/// At the point of the spline that m_parameter says. Who flies already comes there by and by.
+void CCar::StartFlight(bool isUnderWay)
+{
+    constexpr float PUSH = 0.5f;
+    m_direction = 1;
+    m_speed = GetSplineSpeed() + PUSH;
+    m_hasArrived = false;
+    m_flight = FLIGHT::NORMAL;
+    const VEC3 here = GetPosition();
+    m_spline->GetPoint(static_cast<int32_t>(m_parameter), &m_goal);
+    m_startHeading = flatten(MTX_getRow(GetMatrix(), 1), {0, 1, 0});
+    if (!FindFlatHeading(m_vehicle.wheelbase / 2, &m_goalHeading)) {
+        if (!isUnderWay)
+            m_spline = nullptr;
+        return;
+    }
+    if (!isUnderWay) {
+        m_startHeading = m_goalHeading;
+        SetCell(CELL::FindByPosition(m_goal));
+        return Point(m_goal, 0);
+    }
+    const float distance = std::sqrt(VEC3_distanceSq(&m_goal, &here));
+    m_flight = FLIGHT::TO_SPLINE;
+    m_oldHeading = m_startHeading;
+    m_turn = distance > 0 ? 0 : 1;
+    m_turnRate = distance > 0 ? 2 * m_speed / distance : 0;
+    m_target = {};
+}
+
+void CCar::FlyAlongSpline(float seconds)
+{
+    m_speed = GetSplineSpeed();
+    m_parameter += m_direction * m_speed * seconds;
+    if (VEC3 point; FindFlatHeading(m_vehicle.wheelbase * 0.05f, &m_startHeading)) {
+        DRIVING_getPoint(*m_spline, m_parameter, &point);
+        return Point(point, seconds);
+    }
+    if (m_end == CAR_END::HIDE_IT)
+        m_speed = 0;
+    if (m_end != CAR_END::TURN_BACK)
+        return Stop();
+    m_parameter = std::clamp(m_parameter, 0.0f, static_cast<float>(m_spline->GetSampleCount() - 1));
+    m_direction = -m_direction;
+    m_goalHeading = -m_startHeading;
+    m_flight = FLIGHT::TURNING_BACK;
+}
+
+void CCar::TurnBack(float seconds)
+{
+    constexpr float RATE = 1.2566371f;
+    m_startHeading = turn(m_startHeading, RATE * seconds);
+    if (dot(m_startHeading, m_goalHeading) >= std::cos(2 * RATE * seconds)) {
+        m_startHeading = m_goalHeading;
+        m_flight = FLIGHT::NORMAL;
+    }
+    Point(GetPosition(), seconds);
+}
+
+void CCar::FlyToSpline(float seconds)
+{
+    m_turn = std::min(m_turn + m_turnRate * seconds, 1.0f);
+    m_startHeading = m_turn < 1 ? turn(m_oldHeading, m_turn * getAngle(m_oldHeading, m_goalHeading)) : m_goalHeading;
+    const VEC3 here = GetPosition(), way = m_goal - here;
+    const float step = m_speed * seconds, distance = VEC3_length(&way);
+    if (distance >= 2 * step && step > 0)
+        return Point(here + way * (step / distance), seconds);
+    m_flight = FLIGHT::NORMAL;
+    Point(m_goal, seconds);
+}
+
+void CCar::Hover(float seconds)
+{
+    constexpr float FASTEST = 10;
+    m_speed = std::max(std::min(m_speed, FASTEST) - seconds, 0.0f);
+    Point(GetPosition(), seconds);
+}
+
+// ---- How it hangs in the air ----------------------------------------------------------------------------------------
+
+void CCar::Point(const VEC3& position, float seconds)
+{
+    constexpr float BANKS_FROM = 5, BANK = 0.06981318f;
+    TurnToTarget(position, seconds);
+    const float push = std::abs((m_heading.x + m_heading.y) * m_speed);
+    const float bank = -std::clamp(push - BANKS_FROM, 0.0f, BANKS_FROM) * BANK;
+    const VEC3 wobble = Wobble(seconds);
+    MTX tilt;
+    MTX_fromEuler(&tilt, wobble.x, wobble.y + bank, wobble.z);
+    const VEC3 right = {m_heading.y, -m_heading.x, 0};
+    const auto toWorld = [&](const VEC3& way) { return right * way.x + m_heading * way.y + VEC3{0, 0, way.z}; };
+    SetPose(toWorld(MTX_getRow(tilt, 1)), -toWorld(MTX_getRow(tilt, 0)), position);
+}
+
+/// Sways to one side and back, each time to another one. Returns the angles.
+VEC3 CCar::Wobble(float seconds)
+{
+    constexpr float LEAST = 0.08726647f, MOST = 0.13962634f;
+    const auto choose = [] { return RAND_getFloat(LEAST, MOST) * (RAND_getFloat(0, 1) < 0.5f ? -1.0f : 1.0f); };
+    if (m_wobble.amount <= 0)
+        m_wobble = {.angles = {choose(), choose(), choose()}, .amount = 0, .rate = 1 / (1 + 3 * RAND_getFloat(0, 1))};
+    m_wobble.amount += m_wobble.rate * seconds;
+    if (m_wobble.amount >= 1)
+        m_wobble = {.angles = m_wobble.angles, .amount = 1, .rate = -std::abs(m_wobble.rate)};
+    return m_wobble.angles * std::max(m_wobble.amount, 0.0f);
+}
+
+// ---- Its target -----------------------------------------------------------------------------------------------------
+
+void CCar::SetTarget(CELLENTITY* target, CAR_SIDE side, float range)
+{
+    m_target = {.position = m_target.position};
+    if (!target || !canBeTarget(*target))
+        return;
+    m_target = {&target->GetManager(), target->GetNameHash(), side, range, target->GetPosition()};
+    m_targetTurn = 0;
+    AUDIO_stopRepeatEffect(m_engineEffect, false);
+}
+
+/// Looked up each time: it may have died, or be gone.
+const CELLENTITY* CCar::FindTarget()
+{
+    const auto* const target =
+        m_target.manager ? static_cast<const CELLENTITY*>(m_target.manager->FindEntityByHash(m_target.name)) : nullptr;
+    if (target && canBeTarget(*target))
+        return target;
+    m_target.manager = nullptr;
+    return nullptr;
+}
+
+/// From where it would look without one, within 2 seconds.
+void CCar::TurnToTarget(const VEC3& position, float seconds)
+{
+    constexpr float RATE = 0.5f;
+    const CELLENTITY* const target = FindTarget();
+    if (target)
+        m_target.position = target->GetPosition();
+    const VEC3 way = m_target.position - position;
+    const bool isNear = target && std::hypot(way.x, way.y) <= m_target.range;
+    m_targetTurn = std::clamp(m_targetTurn + (isNear ? RATE : -RATE) * seconds, 0.0f, 1.0f);
+    const VEC3 wanted = m_target.side == CAR_SIDE::FRONT  ? way
+                        : m_target.side == CAR_SIDE::LEFT ? VEC3{way.y, -way.x, 0}
+                                                          : VEC3{-way.y, way.x, 0};
+    m_heading = turn(m_startHeading, m_targetTurn * getAngle(m_startHeading, flatten(wanted, m_startHeading)));
+}

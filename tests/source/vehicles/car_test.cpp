@@ -1,0 +1,169 @@
+// Cars and helicopters of the course in the test level, and who sits in them.
+#include "animation/anim.h"
+#include "furniture/furniture_model.h"
+#include "render/models/models.h"
+#include "tests/support/people_test.h"
+#include "vehicles/car.h"
+#include "weapons/armoury.h"
+#include "weapons/weaponspec.h"
+#include "world/hit.h"
+
+class CarTest : public PeopleTest
+{
+protected:
+    CarTest()
+    {
+        AddEntities("[waypoint lane1]\ngroup = lane\norder = 1\npos = -3 -26 0\n"
+                    "[waypoint lane2]\ngroup = lane\norder = 2\npos = -3 -6 0\n"
+                    "[waypoint air1]\ngroup = air\norder = 1\npos = 0 -18 7\nvelocity = 20\n"
+                    "[waypoint air2]\ngroup = air\norder = 2\npos = 20 -18 7\nvelocity = 20\n");
+        MAIN_getPlayer()->SetPosition({24, -3, 1}, 0);  // near enough that all this moves
+    }
+
+    static VEC3 GetForward(const CCar& car) { return MTX_getRow(car.GetMatrix(), 1); }
+    /// In the vehicle's axes.
+    static MTX GetPart(const CCar& car, HASHNAME name)
+    {
+        for (const VQ_OBJECT* part : car.GetModel()->getObjects())
+            if (part->nameHash == name)
+                return part->link.local;
+        ADD_FAILURE() << "no such part";
+        return {};
+    }
+
+    CCar& m_van = *CCar::Find("van"_name);
+    CCar& m_helicopter = *CCar::Find("helicopter"_name);
+};
+
+TEST_F(CarTest, DrivesFromTheNearestPointToTheEnd)
+{
+    m_van.MoveTo(m_van.cell, {-4, -16.2f, 3});
+    m_van.SetSplineByName("lane"_name, CAR_END::STOP);
+    EXPECT_NEAR(m_van.GetPosition().y, -16, 0.01f);
+    EXPECT_NEAR(m_van.GetPosition().z, 0.36f, 0.01f) << "its wheels stand on the floor";
+    EXPECT_FALSE(m_van.HasArrived());
+
+    Step(0.5f);
+    const VEC3 travel = m_van.GetTravel();
+    EXPECT_NEAR(travel.y, 22, 0.1f) << "miles an hour";
+    EXPECT_NEAR(m_van.GetPosition().y, -16 + 0.5f * 22 * 0.447f, 0.3f);
+    EXPECT_GT(GetForward(m_van).y, 0.999f);
+    ASSERT_TRUE(StepUntil(3, [&] { return m_van.HasArrived(); }));
+    EXPECT_NEAR(m_van.GetPosition().y, -7.4f, 0.3f) << "its front is at the end";
+    EXPECT_EQ(m_van.GetTravel().y, 0);
+
+    MAIN_setFrameTimeMs(1000 / 120.0f);
+    m_van.MoveTo(m_van.cell, {-3, -16, 1});
+    m_van.SetSplineByName("lane"_name, CAR_END::DELETE_IT);
+    MAIN_getGame()->Update(1 / 120.0f);
+    EXPECT_NEAR(m_van.GetTravel().y, 11, 0.1f) << "half as fast in half the time: so it is meant";
+    ASSERT_TRUE(StepUntil(3, [] { return !CCar::Find("van"_name); }));
+}
+
+TEST_F(CarTest, SectionsOpenAndClose)
+{
+    const auto isDoorOpen = [&] { return std::abs(GetPart(m_van, "front_left_door"_name).m[0][1]) > 0.99f; };
+    m_van.CloseSection(CAR_SECTION::FRONT_LEFT_DOOR, 60);
+    m_van.OpenSection(CAR_SECTION::FRONT_LEFT_DOOR, 720, 0);
+    Step(0.3f);
+    EXPECT_TRUE(isDoorOpen());
+    EXPECT_EQ(GetPart(m_van, "front_left_window"_name).m[0][1], GetPart(m_van, "front_left_door"_name).m[0][1]);
+    m_van.OperateSectionByName("front_left_door"_name, false);
+    Step(1);
+    EXPECT_FALSE(isDoorOpen());
+    Step(1);
+    EXPECT_NEAR(GetPart(m_van, "front_left_door"_name).m[0][1], 0, 0.001f);
+
+    // Those of helicopters slide.
+    const MTX shut = GetPart(m_helicopter, "back_right_door"_name);
+    m_helicopter.OperateSectionByName("back_right_door"_name, true);
+    Step(6);
+    const MTX open = GetPart(m_helicopter, "back_right_door"_name);
+    EXPECT_NEAR(open.m[3][1], shut.m[3][1] - 0.7f, 0.01f);
+    EXPECT_EQ(open.m[0][1], shut.m[0][1]);
+
+    expectAssert("section > CS_FL_WHEEL");
+    m_van.OpenSection(CAR_SECTION::FRONT_LEFT_WHEEL, 1, 1);
+}
+
+TEST_F(CarTest, AShotThroughAnOpenDoorHitsWhoSitsThere)
+{
+    const auto& gun = static_cast<const GunSpec&>(*Armoury::FindWeaponSpec("Beretta"_name));
+    VEC3 exit, up;
+    ASSERT_TRUE(m_van.GetExitPoint(CAR_SEAT::DRIVER, &exit, &up));
+    const HIT hit = {.point = exit + VEC3{0.7f, 0, 0}, .direction = {0, 1, 0}, .projectile = gun.projectile};
+    m_van.ApplyHit(hit, nullptr);
+    EXPECT_LT(m_van.GetDamage(), 5);
+    m_van.ResetSection(CAR_SECTION::FRONT_RIGHT_DOOR, 80);
+    m_van.ApplyHit(hit, nullptr);
+    EXPECT_NEAR(m_van.GetDamage(), 40, 5);
+    for (int i = 0; i < 3; ++i)
+        m_van.ApplyHit(hit, nullptr);
+    EXPECT_LT(m_van.GetDamage(), 100) << "it lasts";
+}
+
+TEST_F(CarTest, HelicopterFliesToAndFroNoseFirst)
+{
+    m_helicopter.SetSplineByName("air"_name, CAR_END::TURN_BACK);
+    float least = 20, most = 0;
+    int turns = 0;
+    for (float time = 0, before = 1; time < 20; time += FRAME) {
+        const VEC3 from = m_helicopter.GetPosition();
+        StepFrame();
+        const VEC3 way = m_helicopter.GetPosition() - from;
+        least = std::min(least, from.x);
+        most = std::max(most, from.x);
+        if (std::abs(way.x) < 0.01f)
+            continue;
+        EXPECT_GT(GetForward(m_helicopter).x * way.x, 0) << time;
+        turns += way.x * before < 0;
+        before = way.x;
+    }
+    EXPECT_LT(least, 1);
+    EXPECT_GT(most, 19);
+    EXPECT_GE(turns, 2);
+}
+
+TEST_F(CarTest, HelicopterTurnsToItsTargetWhileThatIsNear)
+{
+    PLAYER& player = *MAIN_getPlayer();
+    const auto looksAtHim = [&] {
+        VEC3 way = player.GetPosition() - m_helicopter.GetPosition();
+        way.z = 0;
+        VEC3_normalise(&way, &way);
+        return dot(-MTX_getRow(m_helicopter.GetMatrix(), 0), way) > 0.95f;
+    };
+    const VEC3 before = GetForward(m_helicopter);
+    m_helicopter.SetTarget(&player, CAR_SIDE::LEFT, 30);
+    EXPECT_TRUE(StepUntil(2.2f, looksAtHim));
+    player.SetPosition({7, 2, 1}, 0);
+    EXPECT_TRUE(StepUntil(0.5f, looksAtHim)) << "it follows him";
+    m_helicopter.SetTarget(&player, CAR_SIDE::LEFT, 5);
+    Step(2.2f);
+    EXPECT_GT(dot(before, GetForward(m_helicopter)), 0.95f) << "he is too far away";
+}
+
+TEST_F(CarTest, DriverGetsInDrivesAndGetsOut)
+{
+    m_van.MoveTo(m_van.cell, {-3, -24, 0.36f});
+    const NPC& driver = Make("driver", "pos = -6 -24 0\nstate = state_driver van lane enter exit");
+    ASSERT_TRUE(StepUntil(5, [&] { return m_van.GetTravel().y > 0; }));
+    Step(0.5f);
+    VEC3 fromVan = driver.GetPosition() - m_van.GetPosition();
+    EXPECT_NEAR(fromVan.x, -0.4f, 0.1f);
+    EXPECT_NEAR(fromVan.z, 0.5f, 0.1f);
+    ASSERT_TRUE(StepUntil(5, [&] { return m_van.HasArrived(); }));
+    Step(3);
+    fromVan = driver.GetPosition() - m_van.GetPosition();
+    EXPECT_LT(fromVan.x, -1.1f) << "beside the van";
+    EXPECT_NEAR(driver.GetPosition().z, driver.GetHipHeight(), 0.05f) << "on the ground";
+}
+
+TEST_F(CarTest, WhoRidesFallsOutWhenItIsGone)
+{
+    const NPC& gunner = Make("gunner", "pos = 11 -14 0\nalways_on = on\nstate = state_attach helicopter");
+    Step(0.5f);
+    EXPECT_GT(gunner.GetPosition().z, 7);
+    m_helicopter.flags |= ENTITY_FLAG_DELETE;
+    EXPECT_TRUE(StepUntil(4, [&] { return gunner.GetPosition().z < 2.5f; }));
+}
