@@ -87,6 +87,7 @@ constexpr struct {
 } FILES[] = {
     {".png",    ".wim", BUILD_texture},
     {".svg",    ".wim", BUILD_texture},
+    {".icon",   ".bmp", BUILD_icon},
     {".screen", ".slf", BUILD_screen},
     {".font",   ".wff", BUILD_font},
     {".glyphs", ".tga", BUILD_glyphs},

@@ -35,7 +35,19 @@ void MOVIE_SOUND::Update()
     const int64_t position = m_voice.GetPosition() / FORMAT.nBlockAlign;
     for (; m_heard % FRAMES != position; ++m_heard)
         std::fill_n(GetFrame(m_heard), CHANNELS, int16_t{0});
-    m_voice.SetLimit(FRAMES / 10 * 9);  // Should the program stall, the ring must not come round unseen.
+    // Should the program stall, the ring must not come round unseen.
+    if (const uint32_t missed = m_voice.SetLimit(FRAMES / 10 * 9))
+        Skip(missed);
+}
+
+/// The movie has gone on, unheard: what was written comes so much earlier, or not at all.
+void MOVIE_SOUND::Skip(int64_t frames)
+{
+    constexpr int16_t SILENCE[CHANNELS] = {};
+    for (int64_t frame = m_heard; frame < m_written; ++frame)
+        std::copy_n(frame + frames < m_written ? GetFrame(frame + frames) : SILENCE, CHANNELS, GetFrame(frame));
+    m_start -= frames;
+    m_written -= frames;
 }
 
 void MOVIE_SOUND::Play()

@@ -23,6 +23,7 @@ private:
 
     int16_t* GetFrame(int64_t number) { return m_samples + number % FRAMES * CHANNELS; }
     void Update();
+    void Skip(int64_t frames);
 
     VOICE m_voice;
     int16_t* const m_samples;

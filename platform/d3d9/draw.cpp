@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <deque>
+#include <drive.h>
 #include <epoxy/gl.h>
 #include <utility>
 
@@ -449,7 +450,7 @@ HRESULT DEVICE::DrawPrimitive(D3DPRIMITIVETYPE type, UINT firstVertex, UINT coun
 {
     Record("DrawPrimitive", firstVertex, type, count);
     const PRIMITIVE* const primitive = findPrimitive(type);
-    if (m_loss != LOSS::NONE)
+    if (m_loss != LOSS::NONE || DRIVE_isBlind())
         return D3D_OK;
     if (!primitive || !count || !PrepareWithVertices())
         return D3DERR_INVALIDCALL;
@@ -463,7 +464,7 @@ HRESULT DEVICE::DrawIndexedPrimitive(D3DPRIMITIVETYPE type, int baseVertex, UINT
 {
     Record("DrawIndexedPrimitive", firstIndex, type, count);
     const PRIMITIVE* const primitive = findPrimitive(type);
-    if (m_loss != LOSS::NONE)
+    if (m_loss != LOSS::NONE || DRIVE_isBlind())
         return D3D_OK;
     if (!primitive || !count || !m_state.indices || !PrepareWithVertices())
         return D3DERR_INVALIDCALL;
@@ -478,7 +479,7 @@ HRESULT DEVICE::DrawPrimitiveUP(D3DPRIMITIVETYPE type, UINT count, const void* v
 {
     Record("DrawPrimitiveUP", stride, type, count);
     const PRIMITIVE* const primitive = findPrimitive(type);
-    if (m_loss != LOSS::NONE)
+    if (m_loss != LOSS::NONE || DRIVE_isBlind())
         return D3D_OK;
     if (!primitive || !count || !m_state.layout || m_state.layout->GetStreams() != 1)
         return D3DERR_INVALIDCALL;
@@ -498,7 +499,7 @@ HRESULT DEVICE::DrawPrimitiveUP(D3DPRIMITIVETYPE type, UINT count, const void* v
 HRESULT DEVICE::Clear(DWORD count, const void*, DWORD flags, D3DCOLOR colour, float depth, DWORD stencil)
 {
     Record("Clear", 0, flags, colour);
-    if (m_loss != LOSS::NONE)
+    if (m_loss != LOSS::NONE || DRIVE_isBlind())
         return D3D_OK;
     if (count || (flags & (D3DCLEAR_ZBUFFER | D3DCLEAR_STENCIL) && !m_state.depth))
         return D3DERR_INVALIDCALL;

@@ -37,6 +37,7 @@ private:
     {
         switch (event.type) {
         case SDL_MOUSEMOTION:
+            WINDOW_noteCursor(WINDOW_toPicture(event.motion.x, event.motion.y));  // before its message comes
             move(event.motion);
             break;
         case SDL_MOUSEWHEEL:

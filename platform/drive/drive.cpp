@@ -1,3 +1,4 @@
+#include "platform/drive/measure.h"
 #include "platform/drive/script.h"
 #include "platform/window/window.h"
 
@@ -17,6 +18,7 @@ struct DRIVER {
     size_t next = 0;
     void (*play)() = nullptr;
     SDL_Joystick* pad = nullptr;
+    bool isBlind = false;
     std::vector<std::string> pictures;  ///< To be taken of the next frame that is shown.
 };
 
@@ -108,10 +110,31 @@ void pushClose(const DRIVE_STEP&)
     SDL_PushEvent(&event);
 }
 
+void startMeasuring(const DRIVE_STEP&)
+{
+    DRIVE_startMeasuring();
+}
+
+void goBlind(const DRIVE_STEP&)
+{
+    s_driver->isBlind = true;
+}
+
+void dragBorder(const DRIVE_STEP& step)
+{
+    SDL_SetWindowSize(WINDOW_getSdl(), step.code, step.value);
+    SDL_Event event = {.type = SDL_WINDOWEVENT};
+    event.window.event = SDL_WINDOWEVENT_RESIZED;
+    event.window.data1 = step.code;
+    event.window.data2 = step.value;
+    SDL_PushEvent(&event);
+}
+
 /// In the order of DRIVE_STEP::Kind.
 constexpr void (*ACTIONS[])(const DRIVE_STEP& step) = {
     pushKey,         pushText,      pushMouseMove, pushMouseButton, pushMouseWheel,
-    changePadButton, changePadAxis, orderPicture,  pushClose,
+    changePadButton, changePadAxis, orderPicture,  pushClose,       startMeasuring, goBlind,
+    dragBorder,
 };
 
 void send(const DRIVE_STEP& step)
@@ -165,6 +188,11 @@ bool DRIVE_isOn()
     return s_driver != nullptr;
 }
 
+bool DRIVE_isBlind()
+{
+    return s_driver && s_driver->isBlind;
+}
+
 int64_t DRIVE_getTime()
 {
     constexpr int64_t START = 1'000'000'000, FRAME = 16'666;
@@ -179,6 +207,7 @@ void DRIVE_frameSync()
     const uint32_t frame = ++s_frame;
     if (frame == 1)
         plugPadIn();
+    DRIVE_measureFrame(frame);
     const auto& steps = s_driver->steps;
     for (; s_driver->next < steps.size() && steps[s_driver->next].frame <= frame; ++s_driver->next)
         send(steps[s_driver->next]);

@@ -154,9 +154,20 @@ bool readShot(LINE line, std::string name)
     return true;
 }
 
-bool readClose(LINE line, std::string words)
+bool readWindow(LINE line, std::string words)
 {
-    line.add(Kind::Close, 0, 0);
+    int width, height;
+    const std::string last = takeLastWord(words);
+    if (!readAll(words, width) || !readAll(last, height) || width < 1 || height < 1)
+        return false;
+    line.add(Kind::Window, width, height);
+    return true;
+}
+
+template<Kind KIND>
+bool readPlain(LINE line, std::string words)
+{
+    line.add(KIND, 0, 0);
     return words.empty();
 }
 
@@ -165,7 +176,9 @@ constexpr struct {
     bool (*read)(LINE line, std::string words);
 } EVENTS[] = {
     {"key", readKey},   {"mouse", readMouse}, {"pad", readPad},
-    {"type", readType}, {"shot", readShot},   {"close", readClose},
+    {"type", readType}, {"shot", readShot},   {"close", readPlain<Kind::Close>},
+    {"measure", readPlain<Kind::Measure>}, {"blind", readPlain<Kind::Blind>},
+    {"window", readWindow},
 };
 
 bool readLine(const std::string& text, std::vector<DRIVE_STEP>& steps)

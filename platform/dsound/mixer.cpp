@@ -144,10 +144,11 @@ void VOICE::SetGain(const GAIN& gain)
         m_run.gain = m_wantedGain;
 }
 
-void VOICE::SetLimit(uint32_t frames)
+uint32_t VOICE::SetLimit(uint32_t frames)
 {
     const PRESENT present;
     m_framesLeft = frames;
+    return std::exchange(m_framesWaited, 0);
 }
 
 void VOICE::MixPlaying(std::vector<VOICE*>& voices, float* samples, uint32_t frames)
@@ -176,6 +177,7 @@ void VOICE::Mix(float* samples, uint32_t frames)
             m_isPlaying = m_isLooping;
         }
     }
+    m_framesWaited += m_isPlaying ? frames : 0;
     m_run.gain = m_wantedGain;
 }
 

@@ -38,7 +38,8 @@ public:
     uint32_t GetPosition() const;  ///< In bytes: the frame that is heard next.
     void SetRate(uint32_t framesPerSecond);
     void SetGain(const GAIN& gain);  ///< Slides there within milliseconds while it plays.
-    void SetLimit(uint32_t frames);  ///< After so many heard frames it waits, silent, for the next limit.
+    /// After so many heard frames it waits, silent, for the next limit. Returns how long it has waited for this one.
+    uint32_t SetLimit(uint32_t frames);
 
     /// Adds a block of every voice in the list, and drops those that have ended.
     static void MixPlaying(std::vector<VOICE*>& voices, float* samples, uint32_t frames);
@@ -52,7 +53,7 @@ private:
     const RUN_MIXER m_mixRun;
     const std::unique_ptr<uint8_t[]> m_memory;  ///< One frame longer than the ring.
     bool m_isPlaying = false, m_isLooping = false;
-    uint32_t m_framesLeft = ~0u;
+    uint32_t m_framesLeft = ~0u, m_framesWaited = 0;
     RUN m_run = {.gain = {1, 1}};
     GAIN m_wantedGain = {1, 1};
 };

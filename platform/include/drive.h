@@ -5,8 +5,11 @@
 ///     130 mouse 320 240       cursor position; also "mouse left down", "mouse left up" and "mouse wheel 1"
 ///     140 pad a down          a game controller's button, also up and tap; "pad leftx 0.5" moves an axis
 ///     150 type undef show_fps text typed on the keyboard, a character a frame
+///     155 window 800 600      its border is dragged
 ///     160 shot room.png       the picture as presented in this frame
 ///     170 close               the window's close box
+///     180 measure             from here on the terminal shows, each minute, memory and how long the frames really take
+///     190 blind               from here on nothing is drawn, so that long runs are quick
 ///
 /// Each frame then takes exactly 16,666 microseconds of the program's clocks, which stand still in between: wait with
 /// Sleep or for an event, not by reading them. Message boxes answer themselves, so an empty file serves any run that
@@ -24,6 +27,7 @@ void DRIVE_setPlayer(void (*play)());
 void DRIVE_send(const char* event);
 
 // ---- For the rest of the layer ----
+bool DRIVE_isBlind();     ///< Draws can be left out.
 bool DRIVE_isOn();        ///< Nobody watches, so no frame has to wait for the real clock either.
 int64_t DRIVE_getTime();  ///< The stepped clock, in microseconds.
 

@@ -124,6 +124,7 @@ BOOL SetWindowTextA(HWND window, const char* caption);
 BOOL DestroyWindow(HWND window);
 LRESULT DefWindowProcA(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 HCURSOR LoadCursorA(HINSTANCE instance, const char* name);
+HICON LoadIconA(HINSTANCE instance, const char* name);  ///< The picture NAME.bmp beside the program.
 HBRUSH GetStockObject(int object);
 int GetSystemMetrics(int metric);
 BOOL SystemParametersInfoA(UINT action, UINT parameter, void* result, UINT flags);

@@ -117,6 +117,14 @@ void translateFocus(uint8_t change)
         post(WM_SETFOCUS, 0, 0);
 }
 
+void translateWindowEvent(const SDL_WindowEvent& event)
+{
+    if (event.event != SDL_WINDOWEVENT_RESIZED)
+        translateFocus(event.event);
+    else if (WINDOW_takeSize(event.data1, event.data2))
+        post(WM_SIZE, 0, event.data2 << 16 | event.data1);
+}
+
 void translate(const SDL_Event& event)
 {
     switch (event.type) {
@@ -133,7 +141,7 @@ void translate(const SDL_Event& event)
     case SDL_MOUSEWHEEL:
         return translateWheel(event.wheel);
     case SDL_WINDOWEVENT:
-        return translateFocus(event.window.event);
+        return translateWindowEvent(event.window);
     case SDL_QUIT:
         return post(WM_CLOSE, 0, 0);
     }

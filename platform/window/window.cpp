@@ -19,6 +19,7 @@ struct WINDOW_STATE {
 constinit WINDOW_STATE s_window = {};
 constinit WNDPROC s_procedure;  ///< Of the main window.
 constinit WNDPROC s_lastProcedure;
+constinit SDL_Surface* s_icon;
 
 /// Windows that nobody sees, for messages: only one at a time.
 const HWND MESSAGE_WINDOW = reinterpret_cast<HWND>(uintptr_t{2});
@@ -121,6 +122,15 @@ void WINDOW_setPicture(int width, int height, bool fullScreen)
     placeWindow();
 }
 
+bool WINDOW_takeSize(int width, int height)
+{
+    const bool isFullScreen = SDL_GetWindowFlags(s_window.sdl) & SDL_WINDOW_FULLSCREEN;
+    if (isFullScreen || (s_window.picture.x == width && s_window.picture.y == height))
+        return false;
+    s_window.picture = {width, height};
+    return true;
+}
+
 POINT WINDOW_getPictureSize()
 {
     return s_window.picture;
@@ -156,8 +166,17 @@ POINT WINDOW_fromPicture(int x, int y)
 
 // ---- Class and window -----------------------------------------------------------------------------------------------
 
+HICON LoadIconA(HINSTANCE, const char* name)
+{
+    char* const folder = SDL_GetBasePath();
+    SDL_Surface* const picture = SDL_LoadBMP(((folder ? folder : "") + std::string(name) + ".bmp").c_str());
+    SDL_free(folder);
+    return reinterpret_cast<HICON>(picture);
+}
+
 ATOM RegisterClassExA(const WNDCLASSEXA* windowClass)
 {
+    SDL_FreeSurface(std::exchange(s_icon, reinterpret_cast<SDL_Surface*>(windowClass->hIcon)));
     s_lastProcedure = windowClass->lpfnWndProc;
     if (!s_window.sdl)
         s_procedure = s_lastProcedure;
@@ -173,13 +192,15 @@ HWND CreateWindowExA(DWORD extendedStyle, const char*, const char* caption, DWOR
     }
     if (!s_procedure || s_window.sdl || width <= 0 || height <= 0 || !WINDOW_startVideo())
         return nullptr;
-    const Uint32 flags = SDL_WINDOW_HIDDEN | SDL_WINDOW_OPENGL | SDL_WINDOW_ALLOW_HIGHDPI;
+    const Uint32 flags = SDL_WINDOW_HIDDEN | SDL_WINDOW_OPENGL | SDL_WINDOW_ALLOW_HIGHDPI | SDL_WINDOW_RESIZABLE;
     SDL_Window* const sdl =
         SDL_CreateWindow(caption, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height, flags);
     if (!sdl) {
         OutputDebugStringA(("No window: " + std::string(SDL_GetError()) + "\n").c_str());
         return nullptr;
     }
+    if (s_icon)
+        SDL_SetWindowIcon(sdl, s_icon);
     s_window = {.sdl = sdl,
                 .picture = {width, height},
                 .style = static_cast<LONG>(style),
@@ -203,8 +224,11 @@ BOOL ShowWindow(HWND window, int command)
     const POINT largest = askForLargestSize();
     WINDOW_setPicture(largest.x, largest.y, false);
     SDL_ShowWindow(s_window.sdl);
-    if (WINDOW_isWatched())
+    if (WINDOW_isWatched()) {
+        constexpr POINT SMALLEST = {320, 240};
         fitIntoFrame();
+        SDL_SetWindowMinimumSize(s_window.sdl, SMALLEST.x, SMALLEST.y);
+    }
     const auto [width, height] = s_window.picture;
     const WPARAM sizeKind = command == SW_SHOWMAXIMIZED ? SIZE_MAXIMIZED : 0;
     SendMessageA(window, WM_SIZE, sizeKind, height << 16 | width);

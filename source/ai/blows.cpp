@@ -5,6 +5,7 @@
 #include "ai/brain.h"
 #include "ai/thrownweapons.h"
 #include "animation/anim.h"
+#include "base/maths/angles.h"
 #include "developer/gameconsole.h"
 #include "furniture/furniture.h"
 #include "npcs/npc.h"
@@ -35,7 +36,7 @@ void AI::AimSpine() const
     const float distance = VEC3_length(&way);
     if (distance < NEAREST)
         return;
-    const float pitch = std::asin(std::clamp(way.z / distance, -1.0f, 1.0f)) * 57.295776f;
+    const float pitch = std::asin(std::clamp(way.z / distance, -1.0f, 1.0f)) * TO_DEGREES;
     if (pitch >= LEAST)
         m_npc.SetSpineAim(std::min(pitch, MOST), HOLD_SECONDS);
 }

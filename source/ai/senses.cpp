@@ -2,6 +2,7 @@
 
 #include "ai/brain.h"
 #include "animation/anim.h"
+#include "base/maths/angles.h"
 #include "collision/segmentcollider.h"
 #include "developer/dbg.h"
 #include "developer/gameconsole.h"
@@ -51,7 +52,7 @@ public:
     {
         const MTX head = npc.GetAnim()->GetBoneWorldMatrix(ANIM_BONE_SKEL_HEAD);
         m_eye = MTX_getRow(head, 3);
-        m_facing = ANGLE_wrap(MTX_getYaw(&head) * 57.295776f);
+        m_facing = ANGLE_wrap(MTX_getYaw(&head) * TO_DEGREES);
     }
 
     float GetDistance(const VEC3& point) const { return VEC3_distanceSq(&m_eye, &point); }

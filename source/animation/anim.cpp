@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "base/maths/angles.h"
 #include "collision/collismaterial.h"
 #include "render/models/models.h"
 #include "scenery/effects.h"
@@ -11,7 +12,6 @@
 
 namespace {
 
-constexpr float TO_RADIANS = MATH_PI / 180;
 constexpr uint32_t ROOT_FLAGS = ANM_ROOT_SCALE | ANM_ROOT_TRANSLATION;
 
 VQ_MTXLINK* getLink(const MODEL& model)

@@ -3,12 +3,11 @@
 #include <cmath>
 
 #include "animation/anim.h"
+#include "base/maths/angles.h"
 #include "render/models/models.h"
 #include "world/heading.h"
 
 namespace {
-
-constexpr float TO_RADIANS = MATH_PI / 180;
 
 /// Moves an angle towards another one, as far as a head turns in that time.
 void turnTowards(float& angle, float wanted, float seconds)

@@ -4,11 +4,11 @@
 
 #include "base/debug/debug.h"
 #include "base/ini/ini.h"
+#include "base/maths/angles.h"
 #include "base/strings/strings.h"
 
 namespace {
 
-constexpr float TO_RADIANS = MATH_PI / 180;
 constexpr const char* WORDS[] = {"rx", "ry", "rz", "tx", "ty", "tz"};
 constexpr void (*ROTATIONS[])(const MTX*, MTX*, float) = {MTX_rotateX, MTX_rotateY, MTX_rotateZ};
 

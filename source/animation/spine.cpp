@@ -5,9 +5,8 @@
 
 #include "animation/anim.h"
 #include "base/debug/debug.h"
+#include "base/maths/angles.h"
 #include "world/heading.h"
-
-constexpr float TO_RADIANS = MATH_PI / 180;
 
 void ANIM_SPINE::Attach(ANIM& anim)
 {

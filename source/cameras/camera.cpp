@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "base/debug/debug.h"
+#include "base/maths/angles.h"
 #include "base/maths/random.h"
 #include "cameras/viewport.h"
 #include "collision/segmentcollider.h"
@@ -15,8 +16,6 @@
 #include "world/cell.h"
 
 namespace {
-
-constexpr float TO_RADIANS = MATH_PI / 180;
 
 CAMERA_OFFSET getOffset(const CAMERA_POINT_SETTINGS& settings)
 {

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "base/debug/debug.h"
+#include "base/maths/angles.h"
 #include "base/strings/strings.h"
 #include "cameras/camera.h"
 #include "cameras/cameraposition.h"
@@ -177,7 +178,7 @@ void printAll(const char* name)
 
 float CAMERA_getFovRadians()
 {
-    return g_cameraGlobals.fov * (MATH_PI / 180);
+    return g_cameraGlobals.fov * TO_RADIANS;
 }
 
 void CAMERA_READER::OnSection(INIFILE_LINE_DATA* line)

@@ -5,6 +5,7 @@
 
 #include "base/debug/debug.h"
 #include "base/input/pads.h"
+#include "base/maths/angles.h"
 #include "cameras/camera.h"
 #include "controls/control.h"
 #include "developer/dbg.h"
@@ -16,7 +17,6 @@
 
 namespace {
 
-constexpr float TO_DEGREES = 180 / MATH_PI;
 constexpr uint32_t FIXED_POINT = CAMERA_FIXED | CAMERA_NO_OFFSET;
 
 bool isSwitchPressed()

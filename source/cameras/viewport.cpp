@@ -1,7 +1,7 @@
 #include "cameras/viewport.h"
 
+#include "base/maths/bits.h"
 #include "cameras/camera.h"
-#include "scenery/gamecontext.h"
 
 namespace {
 
@@ -23,8 +23,8 @@ VIEWPORT::VIEWPORT(HASHNAME name, const VIEWPORT_AREA& area, uint32_t renderType
 {
     constexpr float FIELD_OF_VIEW = 1.134464f, NEAR = 0.5f, FAR = 380;
     VQ_VIEWPORT_init(m_renderViewport, renderType, area.x, area.y, area.width, area.height);
-    VQ_CAMERA_init(m_renderCamera, FIELD_OF_VIEW, 0, NEAR, FAR, true);
-    VQ_CAMERA_setViewport(m_renderCamera, m_renderViewport);
+    VQ_CAMERA_init(m_renderCamera.get(), FIELD_OF_VIEW, 0, NEAR, FAR, true);
+    VQ_CAMERA_setViewport(m_renderCamera.get(), m_renderViewport);
     MTX_identity(&m_renderCamera->matrix);
     m_renderCamera->flags &= ~(VQ_CAMERA_CLEAR_COLOUR | VQ_CAMERA_CLEAR_DEPTH);
     s_viewports.first = this;
@@ -33,9 +33,7 @@ VIEWPORT::VIEWPORT(HASHNAME name, const VIEWPORT_AREA& area, uint32_t renderType
 VIEWPORT::~VIEWPORT()
 {
     CAMERAS::ForgetViewport(this);
-    Disable();
-    VQ_CAMERA_destroy(m_renderCamera);
-    vqResources.cameras.freeResource(m_renderCamera);
+    m_renderCamera.reset();
     vqResources.viewports.freeResource(m_renderViewport);
     VIEWPORT** link = &s_viewports.first;
     while (*link != this)
@@ -83,21 +81,21 @@ void VIEWPORT::SetRenderFlags(uint32_t renderType)
 void VIEWPORT::Enable()
 {
     if (!m_isEnabled)
-        GAMECONTEXT_addCamera(GAMECONTEXT_WORLD, m_renderCamera);
+        GAMECONTEXT_addCamera(GAMECONTEXT_WORLD, m_renderCamera.get());
     m_isEnabled = true;
 }
 
 void VIEWPORT::Disable()
 {
     if (m_isEnabled)
-        GAMECONTEXT_removeCamera(GAMECONTEXT_WORLD, m_renderCamera);
+        GAMECONTEXT_removeCamera(GAMECONTEXT_WORLD, m_renderCamera.get());
     m_isEnabled = false;
 }
 
 void VIEWPORT::SetRenderCameraFlag(uint32_t flag, bool on)
 {
     VQ_Camera* const camera = GetRenderCamera();
-    camera->flags = on ? camera->flags | flag : camera->flags & ~flag;
+    setBits(camera->flags, flag, on);
 }
 
 void VIEWPORT_mainOpen()

@@ -7,6 +7,7 @@
 #pragma once
 #include "base/containers/hashname.h"
 #include "render/cameras/cameras.h"
+#include "scenery/gamecontext.h"
 
 class CAMERA;
 
@@ -24,7 +25,7 @@ public:
 
     CAMERA* SetCamera(CAMERA* camera);  ///< Makes it active, and the old one, which it returns, inactive. Null: none.
     CAMERA* GetCamera() const { return m_camera; }
-    VQ_Camera* GetRenderCamera() const { return replacement ? replacement->GetRenderCamera() : m_renderCamera; }
+    VQ_Camera* GetRenderCamera() const { return replacement ? replacement->GetRenderCamera() : m_renderCamera.get(); }
 
     void SetRect(const VIEWPORT_AREA& area);
     void SetRectValues(float x, float y, float width, float height) { SetRect({x, y, width, height}); }
@@ -54,7 +55,7 @@ private:
     VIEWPORT* m_next;
     CAMERA* m_camera = nullptr;
     VQ_Viewport* m_renderViewport;
-    VQ_Camera* m_renderCamera;
+    GAMECONTEXT_CAMERA m_renderCamera;
     VIEWPORT_AREA m_area;
     bool m_isEnabled = false;
 };

@@ -4,11 +4,13 @@
 #include <utility>
 
 #include "base/debug/debug.h"
+#include "base/files/files.h"
 #include "base/input/input.h"
 #include "base/input/keyboard.h"
 #include "base/input/mouse.h"
 #include "base/input/pads.h"
 #include "base/startup/videomode.h"
+#include "base/strings/strings.h"
 #include "controls/control_local.h"
 #include "frontend/keys.h"
 #include "interface/drawing.h"
@@ -29,12 +31,13 @@ struct MOUSE {
 };
 
 struct CONTROL_STATE {
+    char file[FILE_MAX_FILENAME];  ///< With the bindings of both devices.
     CONTROL_RECORD records[CONTROL_RECORDS];
     int32_t current;
     bool isPadActive[CONTROL_RECORDS];
     MOUSE mouse;
     float sensitivity;
-    bool isCursorShown;
+    bool isCursorShown, isMouseHeld;
     VQ_Texture* cursor;
     VQ_Texture* hudTextures[std::size(HUD_TEXTURES)];
 };
@@ -88,6 +91,15 @@ void updatePad(CONTROL_RECORD& record, int32_t pad)
         INPUT_padGetStickXY(pad, stick, &record.sticks[stick].x, &record.sticks[stick].y);
 }
 
+void readBindings()
+{
+    std::ranges::fill(s_control.records[0].bindings, CONTROL_BINDING{});
+    CONTROL_readFile(s_control.file, s_control.records[0]);
+    if (CONTROL_isKeyboardPlay())
+        FE_ControlRedefine::Load();
+    std::fill(s_control.records + 1, std::end(s_control.records), s_control.records[0]);
+}
+
 bool isRecord(int32_t index)
 {
     return DEBUG_require(index >= 0 && index < CONTROL_RECORDS, "index >= 0 && index < CONTROL_RECORDS");
@@ -99,14 +111,13 @@ void CONTROL_mainOpen(const char* file)
 {
     s_control = {};
     s_control.sensitivity = 0.39f;
+    STRING_copyBounded(s_control.file, file, sizeof s_control.file);
     INPUT_addDeviceHandler(INPUT_MOUSE, onMouse);
     s_control.cursor = VQ_DB_getTexture("ui/textures/HUD_tg00");
-    if (CONTROL_isKeyboardPlay())
+    s_control.isMouseHeld = CONTROL_isKeyboardPlay();
+    if (s_control.isMouseHeld)
         INPUT_mouseSetExclusive();
-    CONTROL_readFile(file, s_control.records[0]);
-    if (CONTROL_isKeyboardPlay())
-        FE_ControlRedefine::Load();
-    std::fill(s_control.records + 1, std::end(s_control.records), s_control.records[0]);
+    readBindings();
     std::ranges::fill(s_control.isPadActive, true);
 }
 
@@ -186,6 +197,20 @@ void CONTROL_disablePad(int32_t index)
         s_control.isPadActive[index] = false;
 }
 
+void CONTROL_setKeyboardPlay(bool on)
+{
+    if (on == CONTROL_isKeyboardPlay())
+        return;
+    g_settings.keyboard = on;
+    readBindings();
+    FE_ControlRedefine::RefreshKeyGlyphs();
+}
+
+bool CONTROL_isPadPressed()
+{
+    return std::ranges::any_of(s_control.records, [](const CONTROL_RECORD& record) { return record.padPressed != 0; });
+}
+
 bool CONTROL_isKeyboardPlay() { return g_settings.keyboard; }
 void CONTROL_setMouseSensitivity(float sensitivity) { s_control.sensitivity = sensitivity; }
 float CONTROL_getMouseSensitivity() { return s_control.sensitivity; }
@@ -203,11 +228,15 @@ void CONTROL_enableCursor(bool on)
     s_control.isCursorShown = on;
 }
 
+/// Menus leave the mouse to the desktop, so that it also reaches the window's border and other programs.
 void CONTROL_drawCursor()
 {
     constexpr float HALF_SIZE = 8;
     constexpr D3DCOLOR WHITE = 0xFFFFFFFF;
     constexpr int32_t TOP = 0x7FFFFFFE;  // overlays have the same, but are drawn later, and so lie below
+    const bool isHeld = CONTROL_isKeyboardPlay() && !s_control.isCursorShown;
+    if (std::exchange(s_control.isMouseHeld, isHeld) != isHeld)
+        PLATFORM_mouseSetExclusive(isHeld);
     if (!s_control.isCursorShown)
         return;
     const auto [x, y] = UI_getPointer();

@@ -6,6 +6,7 @@
 #include "base/debug/debug.h"
 #include "base/files/files.h"
 #include "interface/drawing.h"
+#include "program/state.h"
 #include "text/fonts.h"
 
 // ---- Texts ----------------------------------------------------------------------------------------------------------
@@ -174,7 +175,8 @@ bool CutSceneEventText::Begin(CutScene&)
 void CutSceneEventText::Run(float seconds)
 {
     m_text->Update(seconds);
-    m_text->Draw(GetAlpha());
+    if (!MAIN_isPaused())  // its menu lies there
+        m_text->Draw(GetAlpha());
 }
 
 float CutSceneEventText::GetAlpha() const

@@ -61,8 +61,15 @@ public:
     {
         if (m_notice)
             DrawNotice();
-        if (seconds > 0 && (IsAnyKeyDown() || CONTROL_readActionAny(CONTROL_ACTION::ACCEPT, CONTROL_PRESSED)))
+        if (seconds <= 0)
+            return;
+        // Whoever begins with the other device goes on with it.
+        const bool isPadPressed = CONTROL_isPadPressed(), isMousePressed = CONTROL_getRecord(0).mousePressed != 0;
+        const bool isKeyDown = IsAnyKeyDown();
+        if (isPadPressed || isKeyDown || isMousePressed) {
+            CONTROL_setKeyboardPlay(!isPadPressed);
             m_ui.GotoScreen(UI_SCREEN_MAIN);
+        }
     }
 
 private:

@@ -6,6 +6,7 @@
 
 #include "base/files/files.h"
 #include "base/ini/ini.h"
+#include "base/maths/angles.h"
 #include "base/strings/strings.h"
 #include "collision/collismaterial.h"
 #include "scenery/effects.h"
@@ -213,7 +214,6 @@ void FURNITURE_DEF::Open(const char* levelFolder)
     ReadFile((std::string(levelFolder) + "\\furniture.ini").c_str());
     if (!s_definitions->usual)
         create("default");
-    constexpr float TO_RADIANS = MATH_PI / 180;
     for (const auto& definition : s_definitions->list)
         for (float VEC3::*axis : {&VEC3::x, &VEC3::y, &VEC3::z})
             definition->pickupRotation.*axis = std::fmod(definition->pickupRotation.*axis, 360.0f) * TO_RADIANS;

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/files/files.h"
+#include "base/maths/angles.h"
 #include "base/strings/strings.h"
 #include "developer/dbg.h"
 #include "levels/level.h"
@@ -167,7 +168,6 @@ FURNITURE_MODEL::~FURNITURE_MODEL()
 void FURNITURE_MODEL::ReadPoints(const COLLISPRIM_FILE& file)
 {
     constexpr const char* SEATS[] = {"driver", "passf", "passbl", "passbr", "passb"};
-    constexpr float TO_RADIANS = MATH_PI / 180;
     for (const COLLISPRIM& point : file.GetRecords()) {
         const VEC3 turn = point.rotation * -TO_RADIANS;
         if (definition.entityType == CELLENTITY_CAR) {

@@ -1,6 +1,7 @@
 // Where furniture is, its shapes, and its body. The body's place is the centre of gravity, the model's its origin.
 #include <cmath>
 
+#include "base/maths/angles.h"
 #include "collision/constraints.h"
 #include "furniture/furniture.h"
 #include "furniture/furniture_model.h"
@@ -15,7 +16,7 @@ constexpr VEC3 GRAVITY = {0, 0, -9.81f};
 
 MTX makeRotation(const VEC3& degrees)
 {
-    const VEC3 turn = degrees * (MATH_PI / 180);
+    const VEC3 turn = degrees * TO_RADIANS;
     MTX rotation;
     MTX_fromEuler(&rotation, turn.x, turn.y, turn.z);
     return rotation;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/maths/angles.h"
 #include "player/player.h"
 #include "program/state.h"
 #include "render/links/links.h"
@@ -168,7 +169,7 @@ static constexpr float ABOVE = 0.3f;  // where the content lies, in heights of t
 
 FURNITURE* PICKUP::CreateBox(const char* name) const
 {
-    constexpr float TO_DEGREES = 180 / MATH_PI, LARGER = 2.5f;
+    constexpr float LARGER = 2.5f;
     const PICKUP_BOX content(box.game->pickup);
     const VEC3 position = GetPosition() + VEC3{0, 0, ABOVE * GetScale().z};
     MTX turned;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/maths/bits.h"
 #include "cameras/camera.h"
 #include "cutscenes/cutscene.h"
 #include "frontend/controllers.h"
@@ -107,7 +108,7 @@ void HUD_SCREEN::Update(float seconds)
 {
     constexpr uint32_t AWAY = UI_LAYFILE_FROZEN | UI_LAYFILE_PAUSED;
     const bool isAway = CutSceneManager::IsPlaying();
-    m_layout.flags = isAway ? m_layout.flags | AWAY : m_layout.flags & ~AWAY;
+    setBits(m_layout.flags, AWAY, isAway);
     if (isAway || m_isLargeHintShown)
         return;
     HUD_VIEW view;

@@ -31,10 +31,13 @@ void UI_LAYFILE::HideOthersButtons()
     constexpr HASHNAME KEYBOARD[] = {"pc_button0"_name, "pc_button1"_name, "pc_button2"_name};
     constexpr HASHNAME PAD[] = {"button0"_name, "button0text"_name, "button1"_name,
                                 "button1text"_name, "button2"_name, "button2text"_name};
-    const std::span<const HASHNAME> others = g_settings.keyboard ? std::span<const HASHNAME>(PAD) : KEYBOARD;
-    for (const HASHNAME button : others)
-        if (UI_OBJECT* object = FindObject(button))
-            object->flags |= UI_FOR_OTHERS;
+    const auto hide = [this](std::span<const HASHNAME> buttons, bool isHidden) {
+        for (const HASHNAME button : buttons)
+            if (UI_OBJECT* object = FindObject(button))
+                object->flags = isHidden ? object->flags | UI_FOR_OTHERS : object->flags & ~UI_FOR_OTHERS;
+    };
+    hide(KEYBOARD, !g_settings.keyboard);
+    hide(PAD, g_settings.keyboard);
 }
 
 void UI_LAYFILE::Advance(float seconds)

@@ -37,6 +37,7 @@ public:
     void Advance(float seconds);  ///< The clock alone.
     void UpdateObjects();         ///< Along their tracks; also draws them.
     void Restart();
+    void HideOthersButtons();  ///< Of the pad or of the keyboard, as the player has the other one.
     void ApplyKey(uint32_t objectFlags);  ///< An object has reached a key, which may pause or end the layout.
 
     UI_OBJECT* FindObject(HASHNAME name, bool warns = false) const;  ///< Null: there is none.
@@ -55,14 +56,13 @@ public:
 
     const HASHNAME name;
     std::unique_ptr<UI_SCREEN_CONTROLLER> controller;
+    int32_t kind = -1;  ///< Of its screen, for its controller.
     uint32_t flags = 0;
     float alpha = 1;  ///< Of all objects.
 
 private:
     friend class UI_LAYFILE_READER;
     static constexpr uint32_t MAX_OBJECTS = 256;
-
-    void HideOthersButtons();
 
     std::unique_ptr<UI_OBJECT> m_objects[MAX_OBJECTS];
     uint32_t m_count = 0;

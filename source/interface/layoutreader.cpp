@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 
+#include "base/maths/bits.h"
 #include "base/strings/strings.h"
 #include "interface/drawing.h"
 #include "interface/pip.h"
@@ -48,13 +49,13 @@ void readOffset(UI_DESCRIPTION& description, const INIFILE_LINE_DATA& line)
 template<uint32_t FLAG>
 void readFlag(UI_DESCRIPTION& description, const INIFILE_LINE_DATA& line)
 {
-    description.flags = line.GetInt(0) ? description.flags | FLAG : description.flags & ~FLAG;
+    setBits(description.flags, FLAG, line.GetInt(0));
 }
 
 /// Only the lowest bit counts.
 void readWrap(UI_DESCRIPTION& description, const INIFILE_LINE_DATA& line)
 {
-    description.flags = line.GetInt(0) & 1 ? description.flags | UI_WRAPS : description.flags & ~UI_WRAPS;
+    setBits(description.flags, UI_WRAPS, line.GetInt(0) & 1);
 }
 
 void readPlayback(UI_DESCRIPTION& description, const INIFILE_LINE_DATA& line)

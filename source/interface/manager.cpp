@@ -20,6 +20,7 @@ struct MANAGER_STATE {
     bool isOpen;
     UI* first;
     UI* following;  ///< While all are updated: the one whose turn is next.
+    bool isForKeyboard;
     FONT_EXTENSION* buttons[BUTTONS];
 };
 constinit MANAGER_STATE s_manager{};
@@ -60,6 +61,7 @@ void UIManager::Create(const char*)
 {
     if (std::exchange(s_manager.isOpen, true))
         return;
+    s_manager.isForKeyboard = CONTROL_isKeyboardPlay();
     UI_openCamera();
     openButtons();
 }
@@ -110,6 +112,9 @@ void UIManager::Update(float seconds)
     constexpr HASHNAME PICTURES = "pips"_name;
     if (OVERLAY::GetActive())
         seconds = 0;
+    if (std::exchange(s_manager.isForKeyboard, CONTROL_isKeyboardPlay()) != CONTROL_isKeyboardPlay())
+        for (UI* ui = s_manager.first; ui; ui = ui->next)
+            ui->ChangeDevice();
     UI_updateCamera();
     CONTROL_drawCursor();
     CONTROL_enableCursor(false);

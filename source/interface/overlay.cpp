@@ -10,7 +10,6 @@
 #include "base/strings/strings.h"
 #include "controls/control.h"
 #include "interface/drawing.h"
-#include "interface/view.h"
 #include "text/fonts.h"
 #include "text/text.h"
 
@@ -25,6 +24,11 @@ constexpr int32_t PANEL_PRIORITY = 0x7FFFFFFC, FRAME_PRIORITY = 0x7FFFFFFD, TEXT
 bool isButton(char16_t character)
 {
     return character >= 0xE000 && character <= 0xE7FF;
+}
+
+bool isPressed(CONTROL_ACTION action)
+{
+    return CONTROL_readActionAny(action, CONTROL_PRESSED) != 0;
 }
 
 float measure(char16_t character)
@@ -57,7 +61,10 @@ void drawFrame(const VQ_RECTANGLE& place, float brightness)
 
 }  // namespace
 
-OVERLAY::OVERLAY(CALLBACK callback) : m_next(std::exchange(s_active, this)), m_callback(callback) {}
+OVERLAY::OVERLAY(CALLBACK callback)
+    : m_next(std::exchange(s_active, this)), m_callback(callback), m_pointer(UI_getPointer())
+{
+}
 
 OVERLAY::~OVERLAY()
 {
@@ -134,15 +141,33 @@ int32_t OVERLAY::FindPointed() const
     return -1;
 }
 
+void OVERLAY::Choose()
+{
+    const UI_POINT pointer = UI_getPointer();
+    const bool hasMoved = pointer.x != m_pointer.x || pointer.y != m_pointer.y;
+    m_pointer = pointer;
+    if (const int32_t pointed = FindPointed(); hasMoved && pointed >= 0)
+        m_chosen = pointed;
+    const int32_t wanted = m_chosen + isPressed(CONTROL_ACTION::CURSOR_RIGHT) - isPressed(CONTROL_ACTION::CURSOR_LEFT);
+    m_chosen = std::clamp(wanted, 0, std::max(m_optionCount - 1, 0));
+}
+
+OVERLAY::ANSWER OVERLAY::GetChosenBox() const
+{
+    if (isPressed(CONTROL_ACTION::ACCEPT))
+        return static_cast<ANSWER>(m_chosen);
+    return isPressed(CONTROL_ACTION::CANCEL) ? static_cast<ANSWER>(std::min<int32_t>(Second, m_optionCount - 1)) : None;
+}
+
 OVERLAY::ANSWER OVERLAY::GetAnswer() const
 {
+    const uint32_t buttons = CONTROL_getRecord(0).mousePressed;
+    if (buttons)  // One of them may stand for "accept": a click beside a menu's row.
+        return m_optionCount && buttons & 1 ? static_cast<ANSWER>(FindPointed()) : None;
     if (m_optionCount)
-        return CONTROL_getRecord(0).mousePressed & 1 ? static_cast<ANSWER>(FindPointed()) : None;
-    if (CONTROL_getRecord(0).mousePressed)  // A button of it may stand for "accept": a click beside a menu's row.
-        return None;
+        return GetChosenBox();
     constexpr CONTROL_ACTION ACTIONS[] = {CONTROL_ACTION::ACCEPT, CONTROL_ACTION::CANCEL, CONTROL_ACTION::REMOVE};
-    const auto action = std::ranges::find_if(
-        ACTIONS, [](CONTROL_ACTION wanted) { return CONTROL_readActionAny(wanted, CONTROL_PRESSED) != 0; });
+    const auto action = std::ranges::find_if(ACTIONS, isPressed);
     return action == std::end(ACTIONS) ? None : static_cast<ANSWER>(action - ACTIONS);
 }
 
@@ -151,9 +176,12 @@ void OVERLAY::UpdateActive()
     OVERLAY* const overlay = s_active;
     if (!overlay)
         return;
-    if (std::exchange(overlay->m_isSeen, true) && !overlay->m_callback(*overlay)) {
-        delete overlay;
-        return;
+    if (std::exchange(overlay->m_isSeen, true)) {
+        overlay->Choose();
+        if (!overlay->m_callback(*overlay)) {
+            delete overlay;
+            return;
+        }
     }
     overlay->m_clock += SYS_FRAMETIME.seconds;
     CONTROL_enableCursor(CONTROL_isKeyboardPlay());
@@ -162,13 +190,12 @@ void OVERLAY::UpdateActive()
 
 void OVERLAY::Draw()
 {
-    constexpr D3DCOLOR PANEL_COLOUR = VQ_packColour(0, 0, 0.1f, 0.8f), POINTED_COLOUR = VQ_packColour(0.5f, 0.1f, 0.1f, 1);
+    constexpr D3DCOLOR PANEL_COLOUR = VQ_packColour(0, 0, 0.1f, 0.8f), CHOSEN_COLOUR = VQ_packColour(0.5f, 0.1f, 0.1f, 1);
     constexpr struct { float top; uint32_t alignment; } LINE_PLACES[LINES] = {
         {180, TEXT_CENTRE}, {230, TEXT_CENTRE}, {280, TEXT_RIGHT}};
-    const int32_t pointed = FindPointed();
     // Of one priority, what is drawn first lies above.
-    if (pointed >= 0)
-        UI_drawRectangle(m_options[pointed], POINTED_COLOUR, PANEL_PRIORITY);
+    if (m_optionCount)
+        UI_drawRectangle(m_options[m_chosen], CHOSEN_COLOUR, PANEL_PRIORITY);
     UI_drawRectangle(PANEL, PANEL_COLOUR, PANEL_PRIORITY);
     for (const VQ_RECTANGLE& box : std::span(m_options, m_optionCount))
         drawFrame(box, 1);

@@ -1,6 +1,6 @@
 /// A question over everything else. While it is there, all screens stand still. Three lines: the last one holds the
-/// answers, each behind a character from U+E000 to U+E7FF. With a keyboard they are clicked; on a pad they name its
-/// buttons.
+/// answers, each behind a character from U+E000 to U+E7FF. With a keyboard they are boxes, to be clicked or chosen with
+/// the arrows; on a pad they name its buttons.
 ///
 ///     auto* question = new OVERLAY(answer);   // deletes itself when `answer` returns false
 ///     question->SetLine(0, LANGUAGE_getString(20));
@@ -8,7 +8,7 @@
 #pragma once
 #include <cstdint>
 
-#include "render/immediate/immediate.h"
+#include "interface/view.h"
 
 class OVERLAY
 {
@@ -25,7 +25,7 @@ public:
 
     void SetLine(int32_t line, const char16_t* text);
     void SetOptions(const char16_t* text);
-    /// What the player chose in this frame: a box that he clicked; without boxes, accept, back and remove.
+    /// What the player chose in this frame: a box, or by "back" the second one; without boxes, accept, back and remove.
     ANSWER GetAnswer() const;
 
     static OVERLAY* GetActive();  ///< The latest; null: there is none.
@@ -36,7 +36,9 @@ private:
     static constexpr int32_t TEXT_LENGTH = 256;
 
     void Draw();
+    void Choose();
     int32_t FindPointed() const;
+    ANSWER GetChosenBox() const;
 
     OVERLAY* m_next;
     CALLBACK m_callback;
@@ -44,5 +46,6 @@ private:
     float m_clock = 0;
     bool m_isSeen = false;
     VQ_RECTANGLE m_options[OPTIONS];
-    int32_t m_optionCount = 0;
+    int32_t m_optionCount = 0, m_chosen = 0;
+    UI_POINT m_pointer;  ///< Where the mouse was: one that rests leaves the choice to the keys.
 };

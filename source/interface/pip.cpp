@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "base/input/keyboard.h"
+#include "base/maths/bits.h"
 #include "cameras/camera.h"
 #include "cameras/viewport.h"
 #include "console/console.h"
@@ -103,6 +104,8 @@ bool UI_PIP::OpenViewport()
         m_viewport->SetCamera(camera);
     }
     m_fieldOfView = VQ_CAMERA_getFovX(m_viewport->GetRenderCamera());
+    if (m_track && m_track->GetNext() == 1)  // until its first key comes
+        Show(!(m_track->GetLastReached().flags & UI_HIDES));
     return true;
 }
 
@@ -248,7 +251,7 @@ void UIManager::PausePIP(bool on)
     if (!IsPIPActive())
         return;
     uint32_t& flags = s_pip.pictures->GetLayfile()->flags;
-    flags = on ? flags | UI_LAYFILE_PAUSED : flags & ~UI_LAYFILE_PAUSED;
+    setBits(flags, UI_LAYFILE_PAUSED, on);
 }
 
 void UIManager::StopPIP()

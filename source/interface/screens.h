@@ -59,6 +59,7 @@ public:
     UI_LAYFILE* FindLayfile(HASHNAME layoutName) const;
 
     void Update(float seconds);
+    void ChangeDevice();  ///< The player has taken the pad, or the keyboard again.
     void RequestDelete() { m_isDeleteRequested = true; }  ///< For its own controllers: the next update deletes it.
     bool IsDeleteRequested() const { return m_isDeleteRequested; }
 

@@ -99,6 +99,12 @@ void UI_INI::OnLine(INIFILE_LINE_DATA* line)
         checkWidget(*line);
 }
 
+void tell(UI_LAYFILE* layout, UI_EVENT event)
+{
+    if (layout && layout->controller)
+        layout->controller->HandleEvent(event);
+}
+
 }  // namespace
 
 // ---- Layouts --------------------------------------------------------------------------------------------------------
@@ -142,8 +148,19 @@ UI_LAYFILE* UI::Add(const char* file, const char* layoutName, int32_t kind, cons
         return nullptr;
     UI_LAYFILE* layout = new UI_LAYFILE(file, layoutName, m_folder);
     m_layouts[m_count++].reset(layout);
+    layout->kind = kind;
     layout->controller = UI_SCREEN_CONTROLLER::Create(*this, *layout, kind);
     return layout;
+}
+
+/// Menus have other rows then, so that the controllers are made anew.
+void UI::ChangeDevice()
+{
+    for (const auto& layout : std::span(m_layouts, m_count)) {
+        layout->HideOthersButtons();
+        layout->controller = UI_SCREEN_CONTROLLER::Create(*this, *layout, layout->kind);
+    }
+    tell(m_current, UI_EVENT::Enter);
 }
 
 UI_LAYFILE* UI::FindLayfile(HASHNAME layoutName) const
@@ -154,16 +171,6 @@ UI_LAYFILE* UI::FindLayfile(HASHNAME layoutName) const
 }
 
 // ---- What is shown --------------------------------------------------------------------------------------------------
-
-namespace {
-
-void tell(UI_LAYFILE* layout, UI_EVENT event)
-{
-    if (layout && layout->controller)
-        layout->controller->HandleEvent(event);
-}
-
-}  // namespace
 
 UI_LAYFILE* UI::SetScreen(UI_LAYFILE* layout)
 {

@@ -9,7 +9,7 @@
 
 namespace {
 
-constinit VQ_Camera* s_camera = nullptr;
+constinit GAMECONTEXT_CAMERA s_camera;
 
 /// Half of what the window shows.
 UI_POINT getHalfSize()
@@ -47,25 +47,22 @@ UI_POINT UI_getPointer()
 void UI_openCamera()
 {
     constexpr float FIELD_OF_VIEW = 0.7853982f, NEAR = 0, FAR = 5000;
-    s_camera = VQ_CAMERA_init(vqResources.cameras.New<VQ_Camera>(), FIELD_OF_VIEW, 0, NEAR, FAR, true);
+    s_camera.reset(VQ_CAMERA_init(vqResources.cameras.New<VQ_Camera>(), FIELD_OF_VIEW, 0, NEAR, FAR, true));
     s_camera->flags &= ~(VQ_CAMERA_CLEAR_COLOUR | VQ_CAMERA_CLEAR_DEPTH);  // the world is seen behind the interface
     s_camera->mode |= VQ_CAMERA_ORTHO;
     s_camera->matrix = {{{-1, 0, 0, 0}, {0, -1, 0, 0}, {0, 0, 1, 0}, {UI_WIDTH / 2, UI_HEIGHT / 2, -1, 1}}};
     UI_updateCamera();
-    GAMECONTEXT_addCamera(GAMECONTEXT_INTERFACE, s_camera);
+    GAMECONTEXT_addCamera(GAMECONTEXT_INTERFACE, s_camera.get());
 }
 
 void UI_updateCamera()
 {
     const UI_POINT half = getHalfSize();
     if (half.x != s_camera->orthoWidth || half.y != s_camera->orthoHeight)
-        VQ_CAMERA_setOrthoSize(s_camera, half.x, half.y);
+        VQ_CAMERA_setOrthoSize(s_camera.get(), half.x, half.y);
 }
 
 void UI_closeCamera()
 {
-    GAMECONTEXT_removeCamera(GAMECONTEXT_INTERFACE, s_camera);
-    VQ_CAMERA_destroy(s_camera);
-    vqResources.cameras.freeResource(s_camera);
-    s_camera = nullptr;
+    s_camera.reset();
 }

@@ -13,6 +13,8 @@
 #include "levels/level.h"
 #include "levels/levelini.h"
 #include "render/models/models.h"
+#include "skeletons/animationfile.h"
+#include "skeletons/players.h"
 #include "velomat/rigs/rig.h"
 #include "weapons/projectile.h"
 #include "world/cell.h"
@@ -84,6 +86,7 @@ private:
     void AddCollider(const COLLIDER& collider, const BALL& ball);
     void Collide(CRigidBody& body, const CPrimitive& shape, CELL* other);
     void CollideWith(CRigidBody& body, const CPrimitive& shape, const COLLIDER& collider);
+    void CloseJoints(const anm_Skeleton& skeleton);
     void WriteBack();
     void CheckLanding();
 
@@ -182,6 +185,28 @@ void CRIB::Integrate(float seconds)
     }
 }
 
+/// A hard blow opens joints for a moment. Nobody shall see it: each bone begins where the one before it ends.
+void CRIB::CloseJoints(const anm_Skeleton& skeleton)
+{
+    constexpr int32_t FROM_THE_HIPS[] = {
+        ANIM_BONE_SKEL_SPINE,       ANIM_BONE_SKEL_UPPER_SPINE,   ANIM_BONE_SKEL_NECK,          ANIM_BONE_SKEL_HEAD,
+        ANIM_BONE_SKEL_LEFT_SHOULDER,  ANIM_BONE_SKEL_LEFT_ARM,  ANIM_BONE_SKEL_LEFT_FOREARM,  ANIM_BONE_SKEL_LEFT_HAND,
+        ANIM_BONE_SKEL_RIGHT_SHOULDER, ANIM_BONE_SKEL_RIGHT_ARM, ANIM_BONE_SKEL_RIGHT_FOREARM, ANIM_BONE_SKEL_RIGHT_HAND,
+        ANIM_BONE_SKEL_LEFT_THIGH,     ANIM_BONE_SKEL_LEFT_SHIN, ANIM_BONE_SKEL_LEFT_FOOT,
+        ANIM_BONE_SKEL_RIGHT_THIGH,    ANIM_BONE_SKEL_RIGHT_SHIN, ANIM_BONE_SKEL_RIGHT_FOOT,
+    };
+    if (!skeleton.bindPose || !skeleton.root || !skeleton.root->GetPlayer())
+        return;
+    for (const int32_t bone : FROM_THE_HIPS) {
+        const int32_t parent = skeleton.root->GetPlayer()->file->GetParentBone(bone);
+        if (parent <= ANIM_BONE_SKEL_ROOT)
+            continue;
+        MTX joint;
+        MTX_mul(&skeleton.bindPose[bone], &m_pose[parent], &joint);
+        MTX_setPosition(&m_pose[bone], MTX_getRow(joint, 3));
+    }
+}
+
 /// Takes over the figure: its root goes to the hips.
 void CRIB::WriteBack()
 {
@@ -191,6 +216,7 @@ void CRIB::WriteBack()
     if (!model || !skeleton)
         return;
     rig.WriteBoneMatrices(m_pose);
+    CloseJoints(*skeleton);
     for (int32_t part = 0; part < character.model.GetPartCount(); ++part) {
         const int32_t bone = character.model.GetPartBone(part);
         MTX* const place = character.model.GetSubModelMatrix(part);

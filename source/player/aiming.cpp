@@ -4,12 +4,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/maths/angles.h"
 #include "cameras/cameraposition.h"
 #include "weapons/arsenal.h"
 
 namespace {
-
-constexpr float TO_RADIANS = MATH_PI / 180;
 
 /// Moves a value by at most a step.
 float approach(float value, float target, float step)

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/maths/angles.h"
 #include "collision/segmentcollider.h"
 #include "player/player.h"
 
@@ -49,7 +50,7 @@ bool PLAYER::MoveCollider(VEC3* place, float height)
 {
     MTX turn;
     MTX_identity(&turn);
-    MTX_rotateZ(&turn, &turn, -GetHeading() * (MATH_PI / 180));
+    MTX_rotateZ(&turn, &turn, -GetHeading() * TO_RADIANS);
     VEC3 wanted = {place->x, place->y, height};
     if (!m_collider.Move(this, turn, &wanted))
         return false;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/maths/angles.h"
 #include "cameras/camera.h"
 #include "collision/segmentcollider.h"
 #include "controls/control.h"
@@ -80,9 +81,10 @@ void PLAYER::StartHeadbutt()
     if (!m_headbutt.isShot)
         m_anim.Play(165, {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});
     MAIN_setHudAllowed(false);
+    ShowHeadbutt();  // the camera needs a direction before it is used
     UIManager::PlayPIP(m_retortPicture);
     if (CAMERA* camera = CAMERAS::GetPlayerCamera())
-        camera->SetFov(VIEW * (MATH_PI / 180));
+        camera->SetFov(VIEW * TO_RADIANS);
 }
 
 void PLAYER::RunHeadbutt()
@@ -102,7 +104,7 @@ void PLAYER::RunHeadbutt()
     ShowHeadbutt();
     CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (camera && m_headbutt.timer < WIDENING)
-        camera->SetFov(std::lerp(g_cameraGlobals.fov, VIEW, std::max(m_headbutt.timer / WIDENING, 0.0f)) * (MATH_PI / 180));
+        camera->SetFov(std::lerp(g_cameraGlobals.fov, VIEW, std::max(m_headbutt.timer / WIDENING, 0.0f)) * TO_RADIANS);
     if (m_headbutt.timer <= 0)
         EndHeadbutt();
 }

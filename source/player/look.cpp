@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/maths/angles.h"
 #include "cameras/camera.h"
 #include "controls/control.h"
 #include "cutscenes/cutscene.h"
@@ -56,7 +57,7 @@ PLAYER::LOOK_STEP PLAYER::ReadLook(float seconds)
     }
     const VQ_Camera* const view = m_zoom.isOn ? CAMERAS::GetPlayerRenderCamera() : nullptr;
     if (view) {
-        const float degrees = VQ_CAMERA_getFovX(view) * (180 / MATH_PI), slower = std::max(1.0f, degrees * SLOWER) / g_cameraGlobals.fov;
+        const float degrees = VQ_CAMERA_getFovX(view) * TO_DEGREES, slower = std::max(1.0f, degrees * SLOWER) / g_cameraGlobals.fov;
         look = {look.x * slower, look.y * slower};
     }
     const CONTROL_BINDING& binding = record.bindings[static_cast<int32_t>(CONTROL_ACTION::LOOK_LEFT)];

@@ -1,6 +1,7 @@
 // Looking along the gun, or through its scope.
 #include <algorithm>
 
+#include "base/maths/angles.h"
 #include "cameras/camera.h"
 #include "controls/control.h"
 #include "player/player.h"
@@ -23,7 +24,7 @@ void PLAYER::UpdateZoom()
     const GunSpec::ZOOM& view = m_mode == PLAYER_MODE::COVER ? gun->coverZoom : gun->zoom;
     m_view.zoomOffset = view.offset * m_zoom.share;
     if (CAMERA* camera = CAMERAS::GetPlayerCamera())
-        camera->SetFov(std::lerp(g_cameraGlobals.fov, view.fieldOfView, m_zoom.share) * (MATH_PI / 180));
+        camera->SetFov(std::lerp(g_cameraGlobals.fov, view.fieldOfView, m_zoom.share) * TO_RADIANS);
 }
 
 void PLAYER::ResetView()

@@ -137,7 +137,7 @@ void logRecordSizes()
 
 bool MAIN_openGame()
 {
-    SetWindowTextA(PLATFORM_getWindow(), "QUORVANE");
+    SetWindowTextA(PLATFORM_getWindow(), "A Light for the Corvath");
     if (!VQLIB_open())
         return false;
     DEBUG_printf("QUORVANE Main Loop --------------------------------------------\n");

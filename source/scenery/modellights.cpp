@@ -4,6 +4,7 @@
 #include <bit>
 #include <iterator>
 
+#include "base/maths/bits.h"
 #include "render/debugdraw/plot.h"
 #include "render/models/models.h"
 #include "scenery/lights_local.h"
@@ -238,7 +239,7 @@ static SHINE shineFromLevel(int32_t index, const MODEL_LIGHT_MANAGER::PLACE& pla
 static void shine(VQ_DirectionalLight& light, const SHINE& shine, float weight)
 {
     const auto& [x, y, z] = light.direction = shine.direction;
-    light.flags = shine.isLocked ? light.flags | VQ_LIGHT_LOCKED : light.flags & ~VQ_LIGHT_LOCKED;
+    setBits(light.flags, VQ_LIGHT_LOCKED, shine.isLocked);
     if (shine.isLocked)
         light.lockedDirection = {x, -z, -y};
     const VEC3 colour = shine.colour * weight;

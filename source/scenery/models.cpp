@@ -4,6 +4,7 @@
 #include <span>
 
 #include "base/debug/debug.h"
+#include "base/maths/bits.h"
 #include "base/startup/title.h"
 #include "furniture/furniture.h"
 #include "render/database/database.h"
@@ -108,7 +109,7 @@ void MODEL::SetBoundingSphere(const VEC3& centre, float radius)
 
 void MODEL::SetVisible(bool visible)
 {
-    flags = visible ? flags & ~MODEL_HIDDEN : flags | MODEL_HIDDEN;
+    setBits(flags, MODEL_HIDDEN, !visible);
     if (m_model)
         (visible ? VQ_MODEL_enable : VQ_MODEL_disable)(m_model);
 }
@@ -117,7 +118,7 @@ void MODEL::SetVisible(bool visible)
 
 void MODEL::SetOverride(uint32_t flag, VEC3& own, bool on, const VEC3* colour)
 {
-    flags = on ? flags | flag : flags & ~flag;
+    setBits(flags, flag, on);
     const auto limit = [](float channel) { return std::clamp(channel, 0.0f, 255.0f); };
     if (colour)
         own = {limit(colour->x), limit(colour->y), limit(colour->z)};

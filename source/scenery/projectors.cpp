@@ -10,6 +10,7 @@
 
 #include "animation/motion.h"
 #include "base/debug/debug.h"
+#include "base/maths/bits.h"
 #include "base/strings/strings.h"
 #include "console/console.h"
 #include "developer/gameconsole.h"
@@ -61,7 +62,7 @@ constinit PROJECTORS* s_projectors = nullptr;
 
 void enableLight(VQ_LIGHT& light, bool on)
 {
-    light.flags = on ? light.flags | VQ_LIGHT_ENABLED : light.flags & ~VQ_LIGHT_ENABLED;
+    setBits(light.flags, VQ_LIGHT_ENABLED, on);
 }
 
 // ---- One ------------------------------------------------------------------------------------------------------------

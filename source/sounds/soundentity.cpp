@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/maths/bits.h"
 #include "cameras/camera.h"
 #include "developer/dbg.h"
 #include "developer/editor.h"
@@ -71,7 +72,7 @@ SOUND_ENTITY::~SOUND_ENTITY()
 
 void SOUND_ENTITY::SetOn(bool on)
 {
-    flags = on ? flags & ~ENTITY_FLAG_STILL : flags | ENTITY_FLAG_STILL;
+    setBits(flags, ENTITY_FLAG_STILL, !on);
     Apply();
 }
 

@@ -290,8 +290,14 @@ FURNITURE* Arsenal::TakeHandModel(HAND hand)
 
 void Arsenal::AttachHandModel(HAND hand, CELLENTITY& holder, ANIM* animation)
 {
-    if (m_hands[hand].model)
-        m_hands[hand].model->PickUp(&holder, animation);
+    FURNITURE* const model = m_hands[hand].model;
+    if (!model)
+        return;
+    model->PickUp(&holder, animation);
+    const Weapon* const weapon = GetCurrentWeapon(hand);
+    if (weapon && weapon->GetSpec().kind == WeaponSpec::Missile)
+        if (PARTICLE_EFFECT* burning = static_cast<const MissileSpec&>(weapon->GetSpec()).attach.effect)
+            model->AttachEffect(PARTICLESYS::Create(burning, {.position = holder.GetPosition()}));
 }
 
 void Arsenal::DropWeapon(CELLENTITY& holder, ANIM* animation, HAND hand, int32_t slot)

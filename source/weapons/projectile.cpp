@@ -118,8 +118,10 @@ void MISSILE::Burn(FURNITURE& piece, float seconds)
         static_cast<AUDIO_PARAMS&>(m_bounceSound) = surface->bounceSound;
         m_bounceSound.Play3DKeep(piece.GetPosition());
     }
-    if (m_spec.explodesOnContact)
-        m_fuse = 0;
+    if (!m_spec.explodesOnContact)
+        return;
+    m_fuse = 0;
+    piece.DetachEffect();
 }
 
 /// People count only once it has left the hand of who threw it.

@@ -151,7 +151,7 @@ public:
         float amount, seconds;
     } shake = {};
     int32_t defaultAmmo = 0;
-    IMPACT attach;  ///< In the hand.
+    IMPACT attach;  ///< From the hand on, until it goes off.
     IMPACT solid, mud, water;
 
 protected:

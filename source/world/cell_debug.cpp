@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/maths/angles.h"
 #include "cameras/camera.h"
 #include "developer/dbg.h"
 #include "developer/gameconsole.h"
@@ -112,7 +113,7 @@ MAP_VIEW getFixedView()
 
 void drawPlayer(const MAP_VIEW& view, const CAMERA& player)
 {
-    constexpr float TO_RADIANS = MATH_PI / 180, SPREAD = 60;
+    constexpr float SPREAD = 60;
     const auto& forward = player.GetRenderCamera()->matrix.m[2];
     const float heading = std::atan2(forward[0], forward[1]);
     const auto getCorner = [&](float turn, float distance) {

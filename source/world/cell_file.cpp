@@ -5,6 +5,7 @@
 #include <initializer_list>
 
 #include "base/debug/debug.h"
+#include "base/debug/reading.h"
 #include "base/files/bytereader.h"
 #include "base/files/files.h"
 
@@ -21,7 +22,9 @@ static bool readRecords(ByteReader& in, uint32_t count, std::vector<RECORD>& rec
 
 bool CELLPORT_FILE::Load(const char* fileName, uint32_t flags)
 {
+    const DEBUG_READING reading(fileName);
     *this = {};
+    m_name = fileName;
     m_file.reset(static_cast<char*>(FILE_loadEx(fileName, flags, &m_size, 0)));
     ByteReader in(m_file.get(), m_file ? m_size : 0);
     const auto id = in.read<uint32_t>(), cellCount = in.read<uint32_t>(), portalCount = in.read<uint32_t>();
@@ -36,6 +39,7 @@ bool CELLPORT_FILE::Load(const char* fileName, uint32_t flags)
         CheckCell(cell);
     for (CELLPORT_PORTAL& portal : m_portals)
         CheckPortal(portal);
+    m_name = nullptr;
     return true;
 }
 
@@ -55,7 +59,7 @@ void CELLPORT_FILE::CheckBlock(const char* owner, const BLOCK& block)
 {
     const auto count = static_cast<uint32_t>(block.count);
     if (block.count < 0 || (count && block.offset + uint64_t{count} * block.entrySize > m_size)) {
-        DEBUG_printf("CELLPORT_FILE: '%s' has damaged %s\n", owner, block.kind);
+        DEBUG_printf("CELLPORT_FILE: '%s' has damaged %s of '%s'\n", m_name, block.kind, owner);
         block.count = 0;
         return;
     }

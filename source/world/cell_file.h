@@ -78,6 +78,7 @@ private:
     void CheckCell(CELLPORT_CELL& cell);
     void CheckPortal(CELLPORT_PORTAL& portal);
 
+    const char* m_name = nullptr;  ///< While it is read.
     MEM_PTR<char> m_file;
     uint32_t m_size = 0;
     std::vector<CELLPORT_CELL> m_cells;

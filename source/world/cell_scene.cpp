@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "audio/sound.h"
+#include "base/maths/bits.h"
 #include "cameras/camera.h"
 #include "cameras/viewport.h"
 #include "developer/dbg.h"
@@ -68,7 +69,7 @@ void WALK::SetBarred(bool barred)
 {
     for (const auto& [cell, bits] : m_from.views)
         if (!(bits & CELL_VIEW::DRAWN))
-            cell->flags = barred ? cell->flags | CELL_BARRED : cell->flags & ~CELL_BARRED;
+            setBits(cell->flags, CELL_BARRED, barred);
 }
 
 void WALK::DrawListed()
@@ -151,7 +152,7 @@ void setProjectors(const HASHNAME (&names)[2], bool on)
         VQ_LIGHT* const light = name ? VQ_DB_findLight(name) : nullptr;
         if (!light)
             continue;
-        light->flags = on ? light->flags | VQ_LIGHT_IN_USE : light->flags & ~VQ_LIGHT_IN_USE;
+        setBits(light->flags, VQ_LIGHT_IN_USE, on);
         if (on && !VQ_CONTEXT_isLightAdded(GAMECONTEXT_get(GAMECONTEXT_WORLD), light))
             GAMECONTEXT_addLight(GAMECONTEXT_WORLD, light);
     }
@@ -180,7 +181,7 @@ void showContents(CELL& cell)
     for (ENTITY* entity = cell.contents.GetFirst(); entity; entity = entity->GetNextInLocation()) {
         if (entity->IsDying())
             continue;
-        entity->flags = isActive ? entity->flags & ~ENTITY_FLAG_HIDDEN : entity->flags | ENTITY_FLAG_HIDDEN;
+        setBits(entity->flags, ENTITY_FLAG_HIDDEN, !isActive);
         static_cast<CELLENTITY*>(entity)->SetVisible(isActive);
     }
     for (PORTAL* portal : cell.portals)

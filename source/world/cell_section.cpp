@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/maths/bits.h"
 #include "base/strings/strings.h"
 #include "base/threads/threads.h"
 #include "console/console.h"
@@ -156,7 +157,7 @@ void CELL_SECTION::SetNeeded(bool needed)
 {
     for (const LOAD& load : m_loads)
         if (load.cell)
-            load.cell->flags = needed ? load.cell->flags | CELL_NEEDED : load.cell->flags & ~CELL_NEEDED;
+            setBits(load.cell->flags, CELL_NEEDED, needed);
 }
 
 void CELL_SECTION::ChangeSection(int32_t number, bool loadCurrent, bool loadNext)

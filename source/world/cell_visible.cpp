@@ -9,6 +9,7 @@
 
 #include "base/files/files.h"
 #include "base/ini/ini.h"
+#include "base/maths/bits.h"
 #include "base/strings/strings.h"
 #include "world/cell_local.h"
 
@@ -16,7 +17,7 @@ namespace {
 
 void setFlag(CELL& cell, uint32_t flag, bool on)
 {
-    cell.flags = on ? cell.flags | flag : cell.flags & ~flag;
+    setBits(cell.flags, flag, on);
 }
 
 void readSky(CELL& cell, INIFILE_LINE_DATA* line)

@@ -8,6 +8,7 @@
 #include "base/debug/debug.h"
 #include "base/files/bytereader.h"
 #include "base/files/files.h"
+#include "base/maths/angles.h"
 #include "base/strings/strings.h"
 #include "collision/collismaterial.h"
 #include "world/cell.h"
@@ -74,7 +75,6 @@ namespace {
 
 std::unique_ptr<CPrimitive> makeShape(const COLLISPRIM& record, COLLISPRIM_FILE::USE use)
 {
-    constexpr float TO_RADIANS = MATH_PI / 180;
     const VEC3 &scale = record.scale, turn = record.rotation * TO_RADIANS;
     const VEC3 size = {record.size.x * scale.x, record.size.y * scale.y, record.size.z * scale.z};
     const float radius = record.radius * scale.x;

@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/maths/maths.h"
+#include "base/maths/angles.h"
 
 constexpr float ANGLE_NO_HEADING = -1;
 
@@ -16,14 +16,14 @@ inline float ANGLE_headingFromVector(float x, float y)
     const float square = x * x + y * y;
     if (!(square > 0))
         return ANGLE_NO_HEADING;
-    const float degrees = std::acos(std::clamp(y / std::sqrt(square), -1.0f, 1.0f)) * 57.295776f;
+    const float degrees = std::acos(std::clamp(y / std::sqrt(square), -1.0f, 1.0f)) * TO_DEGREES;
     return x < 0 ? 360 - degrees : degrees;
 }
 
 /// The direction in which a character of this heading looks and walks.
 inline VEC3 ANGLE_getFacing(float heading)
 {
-    const float radians = heading / 57.295776f;
+    const float radians = heading * TO_RADIANS;
     return {-std::sin(radians), -std::cos(radians), 0};
 }
 

@@ -8,29 +8,56 @@ namespace {
 constexpr char WINDOW[] = "windowed yes width 320 height 240";
 constexpr char LEVEL_BEHIND_MENUS_AND_ANOTHER[] = "1 CELLS, 0 .*CELLS, [1-9]";
 
-TEST_F(ProgramTest, GoesOnWhereItWasSaved)
+/// What each device has for the same moves.
+struct DEVICE {
+    const char *name, *accept, *back, *pause, *up, *down;
+};
+constexpr DEVICE DEVICES[] = {
+    {"keyboard", "key return", "key escape", "key escape", "key up", "key down"},
+    {"pad", "pad a", "pad b", "pad start", "pad dpup", "pad dpdown"},
+};
+
+class DeviceTest : public ProgramTest, public testing::WithParamInterface<DEVICE>
 {
+protected:
+    struct MOVE {
+        int frame;
+        const char* DEVICE::*move;
+    };
+    /// Makes the moves and ends the program by F12.
+    int play(std::initializer_list<MOVE> moves, int lastFrame)
+    {
+        std::string script;
+        for (const auto& [frame, move] : moves)
+            script += std::to_string(frame) + " " + GetParam().*move + " tap\n";
+        return run(script + std::to_string(lastFrame) + " key f12 tap", WINDOW);
+    }
+};
+
+TEST_P(DeviceTest, GoesOnWhereItWasSaved)
+{
+    constexpr auto ACCEPT = &DEVICE::accept, BACK = &DEVICE::back, PAUSE = &DEVICE::pause, UP = &DEVICE::up,
+                   DOWN = &DEVICE::down;
     fs::copy_file("settings.ini", m_folder / "settings.ini");
-    EXPECT_EQ(run("100 key return tap\n"                                                            // the title
-                  "120 key down tap\n125 key down tap\n130 key return tap\n"                        // levels
-                  "150 key down tap\n155 key down tap\n160 key return tap\n"                        // the yard
-                  "300 key escape tap\n310 key down tap\n320 key return tap\n340 key return tap\n"  // saves it
-                  "360 key escape tap\n380 key up tap\n390 key return tap\n"                        // leaves it,
-                  "410 mouse 210 147\n420 mouse left down\n421 mouse left up\n"                     // certainly
-                  "650 key return tap\n700 key up tap\n720 key return tap\n"                        // and the game
-                  "800 key f12 tap",
-                  WINDOW),
+    EXPECT_EQ(play({{100, ACCEPT},                                          // the title
+                    {120, DOWN}, {125, DOWN}, {130, ACCEPT},                // levels
+                    {150, DOWN}, {155, DOWN}, {160, ACCEPT},                // the yard
+                    {300, PAUSE}, {310, DOWN}, {320, ACCEPT}, {340, ACCEPT},  // saves it
+                    {360, BACK}, {380, UP}, {390, ACCEPT}, {410, ACCEPT},   // leaves it, certainly
+                    {650, ACCEPT}, {700, UP}, {720, ACCEPT}},               // and the game
+                   800),
               0);
     EXPECT_THAT(log(), ContainsRegex(LEVEL_BEHIND_MENUS_AND_ANOTHER));
     EXPECT_TRUE(fs::exists(m_folder / "SaveGame/GAME 1.dat"));
     expectCleanLog();
 
-    EXPECT_EQ(
-        run("100 key return tap\n120 key down tap\n130 key return tap\n150 key return tap\n300 key f12 tap", WINDOW),
-        0);
+    EXPECT_EQ(play({{100, ACCEPT}, {120, DOWN}, {130, ACCEPT}, {150, ACCEPT}}, 300), 0);
     EXPECT_THAT(log(), ContainsRegex(LEVEL_BEHIND_MENUS_AND_ANOTHER));
     expectCleanLog();
 }
+
+INSTANTIATE_TEST_SUITE_P(, DeviceTest, testing::ValuesIn(DEVICES),
+                         [](const testing::TestParamInfo<DEVICE>& info) { return std::string(info.param.name); });
 
 TEST_F(ProgramTest, ALevelLeadsToTheNextAndTheLastOneToTheTitle)
 {

@@ -2,12 +2,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/maths/angles.h"
 #include "tools/builder/clips.h"
 #include "tools/builder/curve.h"
 
 namespace {
-
-constexpr float TO_DEGREES = 180 / MATH_PI;
 
 // ---- Poses in the world ---------------------------------------------------------------------------------------------
 

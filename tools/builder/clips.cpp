@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <iterator>
 
+#include "base/maths/angles.h"
 #include "tools/builder/values.h"
 
 namespace {
@@ -72,7 +73,7 @@ void scaleStride(BUILD_CLIP& clip, float factor)
 VEC3 turnAbout(const VEC3& v, float left)
 {
     float sine, cosine;
-    MATH_sinCos(left * MATH_PI / 180, &sine, &cosine);
+    MATH_sinCos(left * TO_RADIANS, &sine, &cosine);
     return {v.x * cosine - v.y * sine, v.x * sine + v.y * cosine, v.z};
 }
 
@@ -104,7 +105,7 @@ void turnAim(BUILD_CLIP& clip, float left)
         pose.values[POSE_CHEST + 2] += chest;
         pose.values[POSE_HEAD + 2] += left * level * 0.8f;
         MTX turn;
-        MTX_fromEuler(&turn, 0, 0, arms * MATH_PI / 180);
+        MTX_fromEuler(&turn, 0, 0, arms * TO_RADIANS);
         for (const size_t side : {leftSide, rightSide}) {
             const VEC3 wrist = pose.GetVector(side + POSE_WRIST);
             pose.SetVector(side + POSE_WRIST,
@@ -268,7 +269,7 @@ const char* CLIP_LIBRARY::ReadClip(std::istringstream& values)
         } else if (word == "travels" && values >> distance) {
             values >> left;
             values.clear();
-            left *= MATH_PI / 180;
+            left *= TO_RADIANS;
             m_clip->travel = VEC3{std::sin(left), -std::cos(left), 0} * distance;
         } else {
             return "a clip loops, travels so many metres, or does neither.";

@@ -1,6 +1,7 @@
 // Where the light is even, large triangles show it as well as the small ones that it was measured with.
 #include <algorithm>
 #include <array>
+#include <map>
 #include <optional>
 
 #include "tools/builder/mesh.h"
@@ -20,22 +21,26 @@ struct SHARES {
     float values[3];
 };
 
-class JOINING
+class SURFACE
 {
 public:
-    explicit JOINING(MODEL_BATCH& batch);
-    void Run();
+    explicit SURFACE(MODEL_BATCH& batch);
+    const VEC3& GetPosition(uint16_t vertex) const { return m_batch.vertices[vertex].position; }
+
+    /// Those to which the vertex may move without a change of the outline. Two are the ends of its edge.
+    std::vector<uint16_t> FindTargets(uint16_t vertex) const;
+    /// The faces around the vertex when it moves to one of its neighbours; none when they would look different.
+    std::optional<std::vector<FACE>> MoveTo(uint16_t vertex, uint16_t target) const;
+    void Replace(uint16_t vertex, std::vector<FACE> faces);  ///< Those around it, by what MoveTo found.
+    void Store();
 
 private:
-    const VEC3& GetPosition(uint16_t vertex) const { return m_batch.vertices[vertex].position; }
     VEC3 GetNormal(const TRIANGLE& corners) const;
     SHARES GetShares(const TRIANGLE& corners, const VEC3& point) const;
     bool LooksLike(const TRIANGLE& corners, const SHARES& shares, const MODEL_VERTEX& sample) const;
-    bool IsInside(uint16_t vertex, std::vector<uint16_t>& neighbours) const;
+    bool IsFlat(uint16_t vertex) const;
+    bool IsBetween(uint16_t vertex, uint16_t a, uint16_t b) const;
     bool MayTake(const TRIANGLE& corners, const VEC3& normal) const;
-    std::optional<std::vector<FACE>> MoveTo(uint16_t vertex, uint16_t target) const;
-    bool Remove(uint16_t vertex);
-    void Store();
 
     MODEL_BATCH& m_batch;
     std::vector<MODEL_VERTEX> m_samples;  ///< The vertices, and what lies between them.
@@ -44,7 +49,7 @@ private:
 };
 
 /// Shadows run between the vertices, so the middles of all sides are compared, too.
-JOINING::JOINING(MODEL_BATCH& batch) : m_batch(batch), m_samples(batch.vertices), m_around(batch.vertices.size())
+SURFACE::SURFACE(MODEL_BATCH& batch) : m_batch(batch), m_samples(batch.vertices), m_around(batch.vertices.size())
 {
     for (size_t i = 0; i < batch.indices.size(); i += 3) {
         const TRIANGLE corners = {batch.indices[i], batch.indices[i + 1], batch.indices[i + 2]};
@@ -60,13 +65,13 @@ JOINING::JOINING(MODEL_BATCH& batch) : m_batch(batch), m_samples(batch.vertices)
 }
 
 /// Twice as long as the area is large.
-VEC3 JOINING::GetNormal(const TRIANGLE& corners) const
+VEC3 SURFACE::GetNormal(const TRIANGLE& corners) const
 {
     const VEC3& a = GetPosition(corners[0]);
     return cross(GetPosition(corners[1]) - a, GetPosition(corners[2]) - a);
 }
 
-SHARES JOINING::GetShares(const TRIANGLE& corners, const VEC3& point) const
+SHARES SURFACE::GetShares(const TRIANGLE& corners, const VEC3& point) const
 {
     const VEC3 &a = GetPosition(corners[0]), sideA = GetPosition(corners[1]) - a, sideB = GetPosition(corners[2]) - a,
                way = point - a, normal = cross(sideA, sideB);
@@ -75,9 +80,9 @@ SHARES JOINING::GetShares(const TRIANGLE& corners, const VEC3& point) const
     return {{1 - b - c, b, c}};
 }
 
-bool JOINING::LooksLike(const TRIANGLE& corners, const SHARES& shares, const MODEL_VERTEX& sample) const
+bool SURFACE::LooksLike(const TRIANGLE& corners, const SHARES& shares, const MODEL_VERTEX& sample) const
 {
-    constexpr float COLOUR = 2.5f, COORDINATE = 0.002f;
+    constexpr float COLOUR = 3, COORDINATE = 0.002f;
     const auto isNear = [&](auto getValue, float tolerance) {
         float value = 0;
         for (int i = 0; i < 3; ++i)
@@ -92,35 +97,53 @@ bool JOINING::LooksLike(const TRIANGLE& corners, const SHARES& shares, const MOD
            isNear([](const MODEL_VERTEX& v) { return v.v; }, COORDINATE);
 }
 
-/// Of a flat surface: faces all around it. Those at its edges stay, or gaps would open to the next surface.
-bool JOINING::IsInside(uint16_t vertex, std::vector<uint16_t>& neighbours) const
+bool SURFACE::IsFlat(uint16_t vertex) const
 {
     constexpr float FLAT = 0.9999f;
-    neighbours.clear();
-    if (m_around[vertex].empty())
-        return false;
-    VEC3 first;
-    const VEC3 firstNormal = GetNormal(m_faces[m_around[vertex].front()].corners);
-    VEC3_normalise(&firstNormal, &first);
-    for (const uint32_t face : m_around[vertex]) {
+    VEC3 first{};
+    for (const uint32_t& face : m_around[vertex]) {
         VEC3 normal = GetNormal(m_faces[face].corners);
-        if (VEC3_normalise(&normal, &normal) == 0 || dot(normal, first) < FLAT)
+        if (VEC3_normalise(&normal, &normal) == 0)
             return false;
-        for (const uint16_t corner : m_faces[face].corners)
-            if (corner != vertex)
-                neighbours.push_back(corner);
+        if (&face == &m_around[vertex].front())
+            first = normal;
+        if (dot(normal, first) < FLAT)
+            return false;
     }
-    std::ranges::sort(neighbours);
-    for (size_t i = 0; i < neighbours.size(); i += 2)
-        if (i + 1 == neighbours.size() || neighbours[i] != neighbours[i + 1] ||
-            (i + 2 < neighbours.size() && neighbours[i] == neighbours[i + 2]))
-            return false;
-    neighbours.erase(std::ranges::unique(neighbours).begin(), neighbours.end());
     return true;
 }
 
+bool SURFACE::IsBetween(uint16_t vertex, uint16_t a, uint16_t b) const
+{
+    constexpr float STRAIGHT = -0.99999f;
+    VEC3 toA = GetPosition(a) - GetPosition(vertex), toB = GetPosition(b) - GetPosition(vertex);
+    VEC3_normalise(&toA, &toA);
+    VEC3_normalise(&toB, &toB);
+    return dot(toA, toB) < STRAIGHT;
+}
+
+std::vector<uint16_t> SURFACE::FindTargets(uint16_t vertex) const
+{
+    if (m_around[vertex].empty() || !IsFlat(vertex))
+        return {};
+    std::map<uint16_t, int> faces;  // of each neighbour
+    for (const uint32_t face : m_around[vertex])
+        for (const uint16_t corner : m_faces[face].corners)
+            if (corner != vertex)
+                ++faces[corner];
+    std::vector<uint16_t> inside, atEdge;
+    for (const auto& [neighbour, count] : faces) {
+        if (count > 2)
+            return {};
+        (count == 1 ? atEdge : inside).push_back(neighbour);
+    }
+    if (atEdge.empty())
+        return inside;
+    return atEdge.size() == 2 && IsBetween(vertex, atEdge[0], atEdge[1]) ? atEdge : std::vector<uint16_t>();
+}
+
 /// Flashes light the corners, so no side may be too long for that.
-bool JOINING::MayTake(const TRIANGLE& corners, const VEC3& normal) const
+bool SURFACE::MayTake(const TRIANGLE& corners, const VEC3& normal) const
 {
     constexpr float LONGEST_SIDE = 2, THINNEST = 0.02f;
     float longest = 0;
@@ -129,8 +152,7 @@ bool JOINING::MayTake(const TRIANGLE& corners, const VEC3& normal) const
     return longest <= LONGEST_SIDE * LONGEST_SIDE && dot(GetNormal(corners), normal) > THINNEST * longest;
 }
 
-/// The faces around the vertex when it moves to one of its neighbours; none when they would look different.
-std::optional<std::vector<FACE>> JOINING::MoveTo(uint16_t vertex, uint16_t target) const
+std::optional<std::vector<FACE>> SURFACE::MoveTo(uint16_t vertex, uint16_t target) const
 {
     constexpr float INSIDE = -0.001f;
     std::vector<FACE> faces;
@@ -163,44 +185,24 @@ std::optional<std::vector<FACE>> JOINING::MoveTo(uint16_t vertex, uint16_t targe
     return faces;
 }
 
-bool JOINING::Remove(uint16_t vertex)
+void SURFACE::Replace(uint16_t vertex, std::vector<FACE> faces)
 {
-    std::vector<uint16_t> neighbours;
-    if (!IsInside(vertex, neighbours))
-        return false;
-    for (const uint16_t target : neighbours) {
-        std::optional<std::vector<FACE>> faces = MoveTo(vertex, target);
-        if (!faces)
-            continue;
-        for (const uint32_t old : m_around[vertex]) {
-            m_faces[old].isGone = true;
-            for (const uint16_t corner : m_faces[old].corners)
-                if (corner != vertex)
-                    std::erase(m_around[corner], old);
-        }
-        m_around[vertex].clear();
-        for (FACE& face : *faces) {
-            for (const uint16_t corner : face.corners)
-                m_around[corner].push_back(static_cast<uint32_t>(m_faces.size()));
-            m_faces.push_back(std::move(face));
-        }
-        return true;
+    for (const uint32_t old : m_around[vertex]) {
+        m_faces[old].isGone = true;
+        for (const uint16_t corner : m_faces[old].corners)
+            if (corner != vertex)
+                std::erase(m_around[corner], old);
     }
-    return false;
-}
-
-void JOINING::Run()
-{
-    for (bool isChanged = true; isChanged;) {
-        isChanged = false;
-        for (size_t vertex = 0; vertex < m_around.size(); ++vertex)
-            isChanged |= Remove(static_cast<uint16_t>(vertex));
+    m_around[vertex].clear();
+    for (FACE& face : faces) {
+        for (const uint16_t corner : face.corners)
+            m_around[corner].push_back(static_cast<uint32_t>(m_faces.size()));
+        m_faces.push_back(std::move(face));
     }
-    Store();
 }
 
 /// Without the vertices that no face uses any more.
-void JOINING::Store()
+void SURFACE::Store()
 {
     std::vector<MODEL_VERTEX> vertices;
     std::vector<uint16_t> numbers(m_batch.vertices.size());
@@ -217,9 +219,59 @@ void JOINING::Store()
                 m_batch.indices.push_back(numbers[corner]);
 }
 
+/// A vertex of one of the object's surfaces.
+struct CORNER {
+    SURFACE* surface;
+    uint16_t vertex;
+};
+
+/// Those in one place. An edge is shared by two surfaces, which lose the vertex together, or a gap would open.
+bool removeCorners(const std::vector<CORNER>& corners)
+{
+    struct CHANGE { CORNER corner; std::vector<FACE> faces; };
+    const auto& [first, firstVertex] = corners.front();
+    for (const uint16_t target : first->FindTargets(firstVertex)) {
+        std::vector<CHANGE> changes;
+        for (const CORNER& corner : corners) {
+            const std::vector<uint16_t> targets = corner.surface->FindTargets(corner.vertex);
+            const auto same = std::ranges::find_if(targets, [&](uint16_t other) {
+                return VEC3_distanceSq(&corner.surface->GetPosition(other), &first->GetPosition(target)) == 0;
+            });
+            if (same == targets.end())
+                break;
+            std::optional<std::vector<FACE>> faces = corner.surface->MoveTo(corner.vertex, *same);
+            if (!faces)
+                break;
+            changes.push_back({corner, std::move(*faces)});
+        }
+        if (changes.size() < corners.size())
+            continue;
+        for (CHANGE& change : changes)
+            change.corner.surface->Replace(change.corner.vertex, std::move(change.faces));
+        return true;
+    }
+    return false;
+}
+
 }  // namespace
 
-void BUILD_join(MODEL_BATCH& batch)
+void BUILD_join(MODEL_OBJECT& object)
 {
-    JOINING(batch).Run();
+    std::vector<SURFACE> surfaces(object.batches.begin(), object.batches.end());
+    std::map<std::array<float, 3>, std::vector<CORNER>> places;
+    for (size_t i = 0; i < surfaces.size(); ++i)
+        for (size_t vertex = 0; vertex < object.batches[i].vertices.size(); ++vertex) {
+            const auto& [x, y, z] = object.batches[i].vertices[vertex].position;
+            places[{x, y, z}].push_back({&surfaces[i], static_cast<uint16_t>(vertex)});
+        }
+    for (bool isChanged = true; isChanged;) {
+        isChanged = false;
+        for (auto place = places.begin(); place != places.end();) {
+            const bool isGone = removeCorners(place->second);
+            place = isGone ? places.erase(place) : std::next(place);
+            isChanged |= isGone;
+        }
+    }
+    for (SURFACE& surface : surfaces)
+        surface.Store();
 }

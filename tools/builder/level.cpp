@@ -9,6 +9,7 @@
 #include "tools/builder/cellportwriter.h"
 #include "tools/builder/collision.h"
 #include "tools/builder/levellines.h"
+#include "tools/builder/mesh.h"
 #include "tools/builder/octree.h"
 #include "tools/builder/peoplecheck.h"
 #include "tools/builder/report.h"
@@ -136,6 +137,7 @@ bool buildCell(const std::filesystem::path& source, const LEVEL_LINES& level, co
     std::erase_if(objects, [](const MODEL_OBJECT& object) { return object.batches.empty(); });
     if (objects.empty())
         return BUILD_fail("%s: there is nothing to see in the cell '%s'.", source.c_str(), cell.name.c_str());
+    BUILD_cut(objects);
     BUILD_MODEL model = {.objectFlags = VQD_OBJECTS_NAMED, .objects = std::move(objects)};
     std::string octree;
     if (!level.scene.AddMaterials(model) || !BUILD_octree(model.objects, octree))

@@ -133,11 +133,7 @@ bool BUILD_light(std::vector<MODEL_OBJECT>& objects, const BUILD_LIGHTS& lights,
             forEach(places.size(), [&](size_t i) { batch.vertices[i].colour = light({places[i], batch.vertices[i].normal}); });
         }
     }
-    std::vector<MODEL_BATCH*> batches;
-    for (MODEL_OBJECT& object : objects)
-        for (MODEL_BATCH& batch : object.batches)
-            batches.push_back(&batch);
-    forEach(batches.size(), [&](size_t i) { BUILD_join(*batches[i]); });
+    forEach(objects.size(), [&](size_t i) { BUILD_join(objects[i]); });
     forEach(probes.size(), [&](size_t i) { probes[i].colour = light({probes[i].place, {0, 0, 1}}); });
     return true;
 }

@@ -14,6 +14,30 @@ float getLength(const MODEL_BATCH& batch, const TRIANGLE& triangle, size_t side)
     return std::sqrt(VEC3_distanceSq(&a, &b));
 }
 
+/// The triangles whose middles lie beyond the place leave the batch for the result.
+MODEL_BATCH takeBeyond(MODEL_BATCH& batch, AXIS axis, float place)
+{
+    MODEL_BATCH parts[2] = {{.material = batch.material}, {.material = batch.material}};
+    std::vector<int32_t> numbers[2] = {std::vector<int32_t>(batch.vertices.size(), -1),
+                                       std::vector<int32_t>(batch.vertices.size(), -1)};
+    for (size_t i = 0; i < batch.indices.size(); i += 3) {
+        float sum = 0;
+        for (size_t corner = i; corner < i + 3; ++corner)
+            sum += batch.vertices[batch.indices[corner]].position.*axis;
+        const bool isBeyond = sum > 3 * place;
+        for (size_t corner = i; corner < i + 3; ++corner) {
+            int32_t& number = numbers[isBeyond][batch.indices[corner]];
+            if (number < 0) {
+                number = static_cast<int32_t>(parts[isBeyond].vertices.size());
+                parts[isBeyond].vertices.push_back(batch.vertices[batch.indices[corner]]);
+            }
+            parts[isBeyond].indices.push_back(static_cast<uint16_t>(number));
+        }
+    }
+    batch = std::move(parts[false]);
+    return std::move(parts[true]);
+}
+
 }  // namespace
 
 MODEL_VERTEX BUILD_findMiddle(const MODEL_VERTEX& a, const MODEL_VERTEX& b)
@@ -67,4 +91,28 @@ void BUILD_addFace(MODEL_BATCH& batch, const std::vector<MODEL_VERTEX>& corners)
     for (size_t i = 2; i < corners.size(); ++i)
         for (const size_t corner : {size_t{0}, i - 1, i})
             batch.indices.push_back(static_cast<uint16_t>(first + corner));
+}
+
+void BUILD_cut(std::vector<MODEL_OBJECT>& objects)
+{
+    constexpr float LARGEST = 8;
+    const auto isEmpty = [](const MODEL_BATCH& batch) { return batch.indices.empty(); };
+    const size_t count = objects.size();
+    for (size_t i = 0; i < objects.size();) {
+        const MODEL_BOX box = BUILD_getBox(objects[i]);
+        const AXIS axis = box.FindLongestSide();
+        // No word in a text has a blank, so nothing else has this name.
+        MODEL_OBJECT beyond = {.name = objects[i].name + " " + std::to_string(objects.size() - count)};
+        if (box.maximum.*axis - box.minimum.*axis > LARGEST)
+            for (MODEL_BATCH& batch : objects[i].batches)
+                beyond.batches.push_back(takeBeyond(batch, axis, box.GetCentre().*axis));
+        std::erase_if(objects[i].batches, isEmpty);
+        std::erase_if(beyond.batches, isEmpty);
+        if (objects[i].batches.empty())
+            objects[i].batches.swap(beyond.batches);
+        if (beyond.batches.empty())
+            ++i;
+        else
+            objects.push_back(std::move(beyond));
+    }
 }

@@ -23,7 +23,10 @@ bool BUILD_divide(MODEL_BATCH& batch, float longestSide);
 MODEL_VERTEX BUILD_findMiddle(const MODEL_VERTEX& a, const MODEL_VERTEX& b);
 
 /// Joins triangles of flat surfaces again where their colours are even.
-void BUILD_join(MODEL_BATCH& batch);
+void BUILD_join(MODEL_OBJECT& object);
+
+/// Makes several objects of large ones, so that only what is in view, or near a shadow, is drawn.
+void BUILD_cut(std::vector<MODEL_OBJECT>& objects);
 
 /// Appends a flat face; its corners run counter-clockwise, seen from its front.
 void BUILD_addFace(MODEL_BATCH& batch, const std::vector<MODEL_VERTEX>& corners);

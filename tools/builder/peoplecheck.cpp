@@ -8,6 +8,7 @@
 #include <sstream>
 
 #include "ai/names.h"
+#include "base/maths/angles.h"
 #include "tools/builder/animationlist.h"
 #include "tools/builder/obstacles.h"
 #include "tools/builder/report.h"
@@ -212,7 +213,7 @@ void PEOPLE_CHECK::CheckLink(const BUILD_SECTION& from, const BUILD_TEXT_LINE& l
 void PEOPLE_CHECK::CheckCover(const BUILD_SECTION& node)
 {
     constexpr float REACH = 1.2f, BEHIND = 0.2f, STEP = 0.05f, HIGHEST = 2.5f;
-    const float heading = node.GetNumber("cover_angle") * MATH_PI / 180;
+    const float heading = node.GetNumber("cover_angle") * TO_RADIANS;
     const VEC3 ahead = {-std::sin(heading), -std::cos(heading), 0}, place = node.GetPoint("pos");
     const auto look = [&](float height) { return m_obstacles.Look({place - DOWN * height, ahead}, REACH); };
     const float distance = look(0.5f);

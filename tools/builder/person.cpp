@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/maths/angles.h"
 #include "tools/builder/lines.h"
 #include "tools/builder/values.h"
 
@@ -40,7 +41,7 @@ constexpr struct {
 MTX getAxes(int32_t bone)
 {
     MTX axes;
-    MTX_fromEuler(&axes, 0, BONES[bone].axes * MATH_PI / 180, 0);
+    MTX_fromEuler(&axes, 0, BONES[bone].axes * TO_RADIANS, 0);
     return axes;
 }
 

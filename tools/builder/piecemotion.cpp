@@ -3,6 +3,7 @@
 #include <cctype>
 #include <cstdlib>
 
+#include "base/maths/angles.h"
 #include "tools/builder/animation.h"
 #include "tools/builder/curve.h"
 #include "tools/builder/lines.h"
@@ -34,7 +35,6 @@ public:
                 curves.emplace_back(points, m_loops ? m_frames : 0, 0.0f);
             ANIMATION_BONE& bone = animation.bones.emplace_back(ANIMATION_BONE{.bone = piece.bone, .parent = -1});
             for (float frame = 0; frame < m_frames; ++frame) {
-                constexpr float TO_RADIANS = MATH_PI / 180;
                 MTX turn;
                 MTX_fromEuler(&turn, curves[3].Get(frame) * TO_RADIANS, curves[4].Get(frame) * TO_RADIANS,
                               curves[5].Get(frame) * TO_RADIANS);

@@ -4,9 +4,10 @@
 #include <cmath>
 #include <utility>
 
+#include "base/maths/angles.h"
+
 namespace {
 
-constexpr float TO_RADIANS = MATH_PI / 180;
 constexpr float HAND_TOLERANCE = 0.03f;  ///< Nobody sees it, as with a foot on the floor.
 
 // ---- Rotations ------------------------------------------------------------------------------------------------------

@@ -2,6 +2,7 @@
 
 #include "skeletons/skeleton.h"
 #include "tools/builder/lines.h"
+#include "tools/builder/mesh.h"
 #include "tools/builder/octree.h"
 #include "tools/builder/scenelines.h"
 #include "tools/builder/shapes.h"
@@ -26,6 +27,7 @@ bool BUILD_scene(const std::filesystem::path& source, std::string& modelImage, s
     SCENE_LINES scene(source);
     if (!read(source, scene) || !BUILD_light(scene.objects, scene.lights))
         return false;
+    BUILD_cut(scene.objects);
     BUILD_MODEL model = {.objectFlags = VQD_OBJECTS_NAMED, .objects = std::move(scene.objects)};
     if (!scene.AddMaterials(model))
         return false;

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <utility>
 
+#include "base/maths/angles.h"
 #include "render/state/renderstate.h"
 #include "render/texcoords/texcoords.h"
 #include "tools/builder/mesh.h"
@@ -16,7 +17,7 @@ namespace {
 
 void place(MODEL_OBJECT& object, const VEC3& position, float degrees, const float (&picture)[2])
 {
-    const float angle = degrees * MATH_PI / 180, sine = std::sin(angle), cosine = std::cos(angle);
+    const float angle = degrees * TO_RADIANS, sine = std::sin(angle), cosine = std::cos(angle);
     const auto turn = [&](const VEC3& v) { return VEC3{v.x * cosine - v.y * sine, v.x * sine + v.y * cosine, v.z}; };
     for (MODEL_BATCH& batch : object.batches) {
         for (MODEL_VERTEX& vertex : batch.vertices) {
@@ -122,7 +123,7 @@ bool SCENE_LINES::ReadProjector(std::istringstream& values)
                                           .isProjector = 1,
                                           .type = VQD_LIGHT_SPOT,
                                           .colour = {1, 1, 1},
-                                          .angle = degrees * MATH_PI / 180,
+                                          .angle = degrees * TO_RADIANS,
                                           .nearDistance = 1,
                                           .farDistance = reach,
                                           .onScenes = 1,

@@ -5,6 +5,7 @@
 #include <iterator>
 #include <vector>
 
+#include "base/maths/angles.h"
 #include "tools/builder/bytewriter.h"
 #include "tools/builder/lines.h"
 #include "tools/builder/values.h"
@@ -22,7 +23,6 @@ struct SHAPE {
 /// From tip to tip; its axis is the z axis, turned about x and then about y.
 bool readCapsule(std::istringstream& values, COLLISPRIM_RECORD& record)
 {
-    constexpr float TO_DEGREES = 180 / MATH_PI;
     VEC3 from, to;
     if (!BUILD_read(values, from, to, record.radius))
         return false;

@@ -32,7 +32,7 @@ bool drawVectors(const std::filesystem::path& source, std::string& file)
 bool readPicture(const std::filesystem::path& source, BUILD_PICTURE& picture)
 {
     std::string file;
-    if (!(source.extension() == ".svg" ? drawVectors(source, file) : BUILD_readSource(source, file)))
+    if (!(source.extension() != ".png" ? drawVectors(source, file) : BUILD_readSource(source, file)))
         return false;
     png_image png = {.version = PNG_IMAGE_VERSION};
     if (!png_image_begin_read_from_memory(&png, file.data(), file.size()))
@@ -94,6 +94,32 @@ bool BUILD_texture(const std::filesystem::path& source, std::string& image)
     out.write<uint32_t>(FILE_HEADER + TABLE_ROW);
     out.fill(4);
     BUILD_writeLevels(std::move(picture), out);
+    image = out.image();
+    return true;
+}
+
+/// A bitmap: its rows run from the lowest to the highest.
+bool BUILD_icon(const std::filesystem::path& source, std::string& image)
+{
+    BUILD_PICTURE picture;
+    if (!readPicture(source, picture))
+        return false;
+    constexpr uint32_t FILE_HEADER = 14, PICTURE_HEADER = 40;
+    const auto size = static_cast<uint32_t>(picture.pixels.size());
+    ByteWriter out;
+    out.write("BM");
+    out.write<uint32_t>(FILE_HEADER + PICTURE_HEADER + size);
+    out.write<uint32_t>(0);
+    out.write<uint32_t>(FILE_HEADER + PICTURE_HEADER);
+    out.write<uint32_t>(PICTURE_HEADER);
+    out.write<uint32_t>(picture.width);
+    out.write<uint32_t>(picture.height);
+    out.write<uint16_t>(1);
+    out.write<uint16_t>(8 * CHANNELS);
+    out.fill(FILE_HEADER + PICTURE_HEADER - out.size());
+    const size_t pitch = picture.width * CHANNELS;
+    for (size_t row = picture.height; row-- > 0;)
+        out.write({reinterpret_cast<const char*>(&picture.pixels[row * pitch]), pitch});
     image = out.image();
     return true;
 }

@@ -14,3 +14,4 @@ struct BUILD_PICTURE {
 void BUILD_writeLevels(BUILD_PICTURE picture, ByteWriter& out);  ///< As they lie in textures and fonts.
 
 bool BUILD_texture(const std::filesystem::path& source, std::string& image);
+bool BUILD_icon(const std::filesystem::path& source, std::string& image);  ///< The window's, of an SVG file.

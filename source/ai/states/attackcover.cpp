@@ -138,17 +138,13 @@ void AI_STATE_ATTACK::BackInCover()
 
 void AI_STATE_ATTACK::ShootFromCover()
 {
-    const bool isKnown = m_npc.brain.target.IsKnown();
-    if (isKnown)
+    if (m_npc.brain.target.IsKnown())
         TurnTo(m_npc.brain.GetTargetHeading());
     if (m_isNew && !m_npc.GetAnim()->IsFinished())
         return;
     m_isNew = false;
-    if (isKnown && HasRoundsLeft()) {
-        m_shots += TryFire();
-        if (!m_wantsReload)
-            return;
-    }
+    if (KeepsFiring())
+        return;
     m_npc.Play(NPC_ACTION::LEAN_BACK);
     SetStep(GetCover()->width > 0 ? WIDE_COVER : NARROW_COVER);
 }

@@ -166,9 +166,18 @@ bool AI_STATE_COVER::TryFire()
     return true;
 }
 
-bool AI_STATE_COVER::HasRoundsLeft() const
+/// Who aims in vain, because something is before his muzzle or his enemy hides, gives up and tries another cover.
+bool AI_STATE_COVER::KeepsFiring()
 {
-    return static_cast<float>(m_shots) < m_npc.traits.bulletsPerBurst;
+    constexpr float PATIENCE = 4;
+    if (!m_npc.brain.target.IsKnown() || static_cast<float>(m_shots) >= m_npc.traits.bulletsPerBurst)
+        return false;
+    if (TryFire()) {
+        ++m_shots;
+        m_seconds = 0;
+    }
+    m_wantsOther |= m_seconds > PATIENCE;
+    return !m_wantsReload && m_seconds <= PATIENCE;
 }
 
 bool AI_STATE_COVER::SeesEnemy() const

@@ -39,7 +39,7 @@ protected:
 
     bool CanFire();  ///< Uses up his turn: ask once a frame.
     bool TryFire();
-    bool HasRoundsLeft() const;  ///< In this burst.
+    bool KeepsFiring();  ///< With the burst that he has leaned out for.
     bool SeesEnemy() const;
 
     int32_t m_step = 0;

@@ -189,11 +189,8 @@ void AI_STATE_DEFEND::ShootFromCover()
         if (m_isNew && !m_npc.GetAnim()->IsFinished())
             return;
         m_isNew = false;
-        if (brain.target.IsKnown() && HasRoundsLeft()) {
-            m_shots += TryFire();
-            if (!m_wantsReload)
-                return;
-        }
+        if (KeepsFiring())
+            return;
         if (brain.CanThrow())
             return brain.StartThrow();  // he leans back after it
     }

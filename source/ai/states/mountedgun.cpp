@@ -4,6 +4,7 @@
 #include "ai/states/attack.h"
 #include "animation/anim.h"
 #include "animation/database.h"
+#include "base/maths/angles.h"
 #include "furniture/furniture.h"
 #include "navigation/cover.h"
 #include "navigation/node.h"
@@ -57,12 +58,12 @@ void AI_STATE_ATTACK::FixedGun()
         ShowHeldGun();
         return SetStep(STANDING_COVER);
     }
-    const float base = MTX_getYaw(&cover.GetGunMatrix()) * 57.295776f;
+    const float base = MTX_getYaw(&cover.GetGunMatrix()) * TO_DEGREES;
     const float wanted =
         m_npc.brain.target.IsKnown() ? ANGLE_wrap(m_npc.brain.GetTargetHeading() - base + 180) - 180 : 0;
     const float turn = std::clamp(wanted, -MOST, MOST);
     MTX place;
-    MTX_rotateZ(&cover.GetGunMatrix(), &place, -turn / 57.295776f);
+    MTX_rotateZ(&cover.GetGunMatrix(), &place, -turn * TO_RADIANS);
     MTX_setPosition(&place, MTX_getRow(cover.GetGunMatrix(), 3));
     gun->SetMatrix(place);
 

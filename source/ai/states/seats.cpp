@@ -1,6 +1,7 @@
 #include "ai/states/seats.h"
 
 #include "animation/anim.h"
+#include "base/maths/angles.h"
 #include "npcs/npc.h"
 #include "render/drawing/drawing.h"
 #include "vehicles/car.h"
@@ -22,7 +23,7 @@ void SEAT_place(NPC& npc, const CCar& car, SEAT seat, bool leans)
         return;
     VEC3 angles;
     MTX_getEuler(&car.GetMatrix(), &angles.x, &angles.y, &angles.z);
-    angles *= 57.295776f;
+    angles *= TO_DEGREES;
     anim->angles = {leans ? ANGLE_wrap(-angles.x) : 0, leans ? ANGLE_wrap(-angles.y) : 0,
                     ANGLE_wrap(angles.z + 180)};
     anim->SetPosition(SEAT_getPosition(car, seat));

@@ -1,6 +1,7 @@
 // Dead or knocked down: after a while the level begins again at the last checkpoint.
 #include "ai/brain.h"
 #include "animation/characters.h"
+#include "base/maths/angles.h"
 #include "cameras/camera.h"
 #include "interface/screens.h"
 #include "levels/level.h"
@@ -77,7 +78,7 @@ void PLAYER::KnockDown()
     if (CAMERA* camera = CAMERAS::GetPlayerCamera()) {
         const VEC3 way = GetPosition() - camera->GetPosition();
         SetHeading(ANGLE_headingFromVector(way.x, way.y));
-        camera->SetFov(VIEW * (MATH_PI / 180));
+        camera->SetFov(VIEW * TO_RADIANS);
     }
     MAIN_screenFadeOut(FADE_LETTERBOX, 0, 0.1f);
     MAIN_screenFadeOut(FADE_BLACK, 0, KNOCKED_SECONDS);

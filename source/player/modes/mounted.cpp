@@ -1,6 +1,7 @@
 // Behind a heavy gun that stands in the level: it turns with the view, and he only fires it.
 #include <algorithm>
 
+#include "base/maths/angles.h"
 #include "cameras/camera.h"
 #include "controls/control.h"
 #include "furniture/furniture.h"
@@ -17,7 +18,6 @@ constexpr int32_t SLOT = 4;
 /// Up and clockwise, on its mount. Degrees.
 MTX turnGun(const MTX& base, float pitch, float turn)
 {
-    constexpr float TO_RADIANS = MATH_PI / 180;
     MTX place;
     MTX_identity(&place);
     MTX_rotateX(&place, &place, -pitch * TO_RADIANS);
@@ -44,7 +44,7 @@ void PLAYER::MountGun(FURNITURE& gun)
              .held = held ? held->GetSpec().nameHash : HASHNAME(),
              .aside = PLAYER_SAVE::Describe(*m_arsenal, SLOT),
              .base = place,
-             .heading = ANGLE_wrap(MTX_getYaw(&place) * (180 / MATH_PI)),
+             .heading = ANGLE_wrap(MTX_getYaw(&place) * TO_DEGREES),
              .returnPlace = GetPosition()};
     StowWeapons();
     if (!m_movement.isCrouched)
@@ -84,12 +84,12 @@ void PLAYER::UpdateMounted(float seconds)
     // The way from the muzzle, and not from his shoulder.
     const VEC3 way = m_aim.point - gun->GetPosition();
     const float heading = ANGLE_headingFromVector(-way.x, -way.y),
-                pitch = std::atan2(way.z, std::hypot(way.x, way.y)) * (180 / MATH_PI);
+                pitch = std::atan2(way.z, std::hypot(way.x, way.y)) * TO_DEGREES;
     gun->SetMatrix(turnGun(m_gun.base, pitch, heading - m_gun.heading));
     BULLET::SetFixedGun(gun->GetFirePoint() + VEC3{0, 0, RISE}, gun->GetEjectPoint());
     UpdateReadyPose();
     CombatStep();
-    camera->SetFov(VIEW * (MATH_PI / 180));
+    camera->SetFov(VIEW * TO_RADIANS);
     if (CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::ACTION, CONTROL_PRESSED) != 0)
         DismountGun();
 }

@@ -33,16 +33,21 @@ void claim()
                                         DISCL_FOREGROUND | (s_mouse.exclusive ? DISCL_EXCLUSIVE : DISCL_NONEXCLUSIVE));
 }
 
+void followCursor()
+{
+    POINT cursor;
+    GetCursorPos(&cursor);
+    s_mouse.x = cursor.x;
+    s_mouse.y = cursor.y;
+}
+
 void open()
 {
     s_mouse.device = INPUT_createDevice(GUID_SysMouse, "mouse_OpenHandler: Mouse name = %s, Instance guid = %d\n");
     if (!s_mouse.device)
         return;
     claim();
-    POINT cursor;
-    GetCursorPos(&cursor);
-    s_mouse.x = cursor.x;
-    s_mouse.y = cursor.y;
+    followCursor();
 }
 
 void handleChange(const DIDEVICEOBJECTDATA& change, const RECT& area)
@@ -107,6 +112,8 @@ void PLATFORM_mousePoll()
         !GetClientRect(PLATFORM_getWindow(), &area))
         return;
     std::for_each_n(changes, count, [&](const DIDEVICEOBJECTDATA& change) { handleChange(change, area); });
+    if (!s_mouse.exclusive)  // it may have been elsewhere meanwhile
+        followCursor();
 }
 
 void PLATFORM_mouseClose()
@@ -138,8 +145,11 @@ void PLATFORM_mouseSetExclusive(bool exclusive)
 {
     DEBUG_printf("PLATFORM_mouseSetExclusive called\n");
     s_mouse.exclusive = exclusive;
-    if (s_mouse.device)
-        claim();
+    if (!s_mouse.device)
+        return;
+    claim();
+    if (!exclusive)
+        followCursor();
 }
 
 void PLATFORM_mouseGetMovement(int32_t* dx, int32_t* dy)

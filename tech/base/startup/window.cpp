@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr char CLASS_NAME[] = "BaseLibClass", CAPTION[] = "corvath";
+constexpr char CLASS_NAME[] = "BaseLibClass", CAPTION[] = "corvath", ICON[] = "corvath";
 constexpr DWORD STYLE = WS_CAPTION | WS_SYSMENU | WS_THICKFRAME | WS_MINIMIZEBOX;
 
 ATOM PLATFORM_registerWindowClass(HINSTANCE instance)
@@ -18,6 +18,7 @@ ATOM PLATFORM_registerWindowClass(HINSTANCE instance)
                                      .lpfnWndProc = PLATFORM_windowProc,
                                      .cbWndExtra = 4,
                                      .hInstance = instance,
+                                     .hIcon = LoadIconA(instance, ICON),
                                      .hCursor = LoadCursorA(nullptr, IDC_ARROW),
                                      .hbrBackground = GetStockObject(BLACK_BRUSH),
                                      .lpszClassName = CLASS_NAME};

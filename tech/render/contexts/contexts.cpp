@@ -1,6 +1,7 @@
 #include "render/contexts/contexts.h"
 
 #include "base/debug/debug.h"
+#include "base/maths/bits.h"
 #include "base/memory/memory.h"
 #include "base/strings/strings.h"
 #include "render/contexts/contexts_local.h"
@@ -31,7 +32,7 @@ void setCallback(Function VQ_CONTEXT::*callback, Function function, const char* 
 void setFlag(uint32_t flag, bool on)
 {
     uint32_t& flags = g_contexts.current->flags;
-    flags = on ? flags | flag : flags & ~flag;
+    setBits(flags, flag, on);
 }
 
 void setClearFlag(uint32_t flag, uint32_t on)

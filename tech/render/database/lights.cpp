@@ -4,6 +4,7 @@
 
 #include "base/containers/hashname.h"
 #include "base/debug/debug.h"
+#include "base/maths/angles.h"
 #include "base/threads/threads.h"
 #include "render/database/database_local.h"
 #include "render/lights/lights.h"
@@ -42,8 +43,7 @@ void setRecord(VQ_LIGHT* light, const vqd_light& record)
 
 void setProjection(VQ_LIGHT* light, const vqd_light& record)
 {
-    constexpr float DEGREES = 57.295776f;
-    const float width = 2 * record.angle * DEGREES;
+    const float width = 2 * record.angle * TO_DEGREES;
     if (record.type == VQD_LIGHT_SPOT)
         VQ_LIGHT_setPerspectiveProjector(light, record.angle, record.aspect);
     else

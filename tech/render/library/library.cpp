@@ -6,6 +6,7 @@
 
 #include "base/debug/debug.h"
 #include "base/debug/versions.h"
+#include "base/maths/bits.h"
 #include "base/messages/messages.h"
 #include "base/startup/rendersystem.h"
 #include "base/startup/startup.h"
@@ -36,7 +37,7 @@ const BLib s_version("VQLib", "2.1.3.2 - 23rd July 2004", 0x02010302, "Last OLK 
 intptr_t onVideoMode(void* argument)
 {
     auto* mode = static_cast<VIDMODE*>(argument);
-    mode->flags = mode->flags & VIDMODE_WINDOWED ? mode->flags & ~VIDMODE_FULLSCREEN : mode->flags | VIDMODE_FULLSCREEN;
+    setBits(mode->flags, VIDMODE_FULLSCREEN, !(mode->flags & VIDMODE_WINDOWED));
     return 1;
 }
 

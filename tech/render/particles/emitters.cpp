@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/debug/debug.h"
+#include "base/maths/angles.h"
 #include "base/maths/random.h"
 #include "render/particles/operators.h"
 
@@ -183,7 +184,7 @@ public:
         const VQPE_SLOTS slots(system);
         for (uint32_t count = CountNew(system, GetStep()); count; --count) {
             const float degrees = m_from + (m_to - m_from) * getRandom();
-            if (!EmitAt(degrees * MATH_PI / 180, system, slots, {}))
+            if (!EmitAt(degrees * TO_RADIANS, system, slots, {}))
                 return;
         }
     }

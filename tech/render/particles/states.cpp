@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/maths/bits.h"
 #include "render/contexts/contexts.h"
 #include "render/drawing/drawing.h"
 #include "render/immediate/immediate.h"
@@ -86,7 +87,7 @@ public:
         VQ_RS_setTexAddressV(0, m_addressV);
         VQ_RS_setTexBlend(0, m_isBackBuffer ? BACK_BUFFER_BLEND : VQ_TEX_BLEND_MODULATE);
         system.renderPriority = m_priority;
-        system.flags = m_isBackBuffer ? system.flags | VQPE_SCREEN_UVS : system.flags & ~VQPE_SCREEN_UVS;
+        setBits(system.flags, VQPE_SCREEN_UVS, m_isBackBuffer);
     }
 
 private:

@@ -4,6 +4,7 @@
 
 #include "base/containers/hashname.h"
 #include "base/debug/debug.h"
+#include "base/maths/bits.h"
 #include "render/contexts/contexts.h"
 #include "render/particles/operators.h"
 
@@ -286,7 +287,7 @@ void VQPE_systemProcess(VQPE_SYSTEM* system)
     if (system->flags & VQPE_WARMUP_PENDING)
         warmUp(system);
     const bool isVisible = !system->isVisible || system->isVisible(system);
-    system->flags = isVisible ? system->flags & ~VQPE_CULLED : system->flags | VQPE_CULLED;
+    setBits(system->flags, VQPE_CULLED, !isVisible);
     VQPE_systemRunOperators(system);
     stopWhenDue(system);
     VQ_CONTEXT_select(contextId);

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "base/debug/debug.h"
+#include "base/maths/bits.h"
 #include "render/lights/lights.h"
 #include "render/projectors/projectors.h"
 #include "render/shadows/shadows_local.h"
@@ -107,7 +108,7 @@ bool VQ_SHADOWMAP_setupView(const VQ_SHADOWMAP& map, const VQ_CONTEXT* context)
 
 void setFlag(VQ_SHADOWMAP* map, uint32_t flag, bool on)
 {
-    map->flags = on ? map->flags | flag : map->flags & ~flag;
+    setBits(map->flags, flag, on);
 }
 
 }  // namespace

@@ -91,15 +91,22 @@ void drawCamera(const VQ_CONTEXT* context, const VQ_CONTEXT_ELEMENT_LINK* camera
     if (!VQ_RENDER_beginCamera(camera))
         return;
     DEBUG_require(camera->visibilityId != VQ_VISIBILITY_ID_VOID, "camera->_visibilityID != VQ_VISIBILITY_ID_VOID");
-    drawSky(*data, camera);
     VIEW view = makeView(camera);
     VQ_IMMEDIATE_sort(context, camera);
+    bool hasSky = false;
     for (const VQ_BUCKET& bucket : data->buckets.Gather(cameraLink, true)) {
+        // Solid surfaces hide most of the sky, so it waits for them, but not for what lets it shine through.
+        if (!hasSky && (bucket.isDepthSorted || VQ_IMMEDIATE_isNext(bucket.material->priority))) {
+            drawSky(*data, camera);
+            hasSky = true;
+        }
         for (uint32_t stage = 0; stage < VQ_RS_NUM_TEX_STAGES; ++stage)
             _D3D_VQ_RENDER_setTexBlend(stage, VQ_TEX_BLEND_OFF);
         VQ_IMMEDIATE_renderSorted(VQ_MATERIAL_PRIORITY_DRAWFIRST, bucket.material->priority);
         drawBucket(bucket, view);
     }
+    if (!hasSky)
+        drawSky(*data, camera);
     VQ_IMMEDIATE_renderSorted(VQ_MATERIAL_PRIORITY_DRAWFIRST, VQ_MATERIAL_PRIORITY_DRAWLAST);
     VQ_IMMEDIATE_checkRendered();
 }

@@ -1,13 +1,14 @@
 #include "render/state/renderstate.h"
 
 #include "base/debug/debug.h"
+#include "base/maths/bits.h"
 #include "render/state/state_local.h"
 
 namespace {
 
 void setFlag(uint32_t flag, uint32_t on)
 {
-    vq.rs.flags = on ? vq.rs.flags | flag : vq.rs.flags & ~flag;
+    setBits(vq.rs.flags, flag, on);
 }
 
 template<class T>

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "base/maths/angles.h"
 #include "velomat/rigs/placement.h"
 #include "velomat/rigs/rigfile.h"
 
-constexpr float RADIANS = 0.017453292f;
 constexpr float RIG_FRICTION = 2.0f;
 
 bool CRig::Load(const char* fileName)
@@ -94,14 +94,14 @@ void CRig::BuildConstraints()
     for (const CRigHingeDesc& desc : hingeDescs)
         if (desc.isActive)
             hinges.emplace_back().Setup(FindBody(desc.a), FindBody(desc.b), desc.position, desc.axis,
-                                        desc.upper * RADIANS, desc.lower * RADIANS, desc.softness);
+                                        desc.upper * TO_RADIANS, desc.lower * TO_RADIANS, desc.softness);
     universals.clear();
     for (const CRigUniversalDesc& desc : universalDescs) {
-        const CUniversal::SWING swing = {desc.swingPositive1 * RADIANS, desc.swingNegative1 * RADIANS,
-                                         desc.swingPositive2 * RADIANS, desc.swingNegative2 * RADIANS};
+        const CUniversal::SWING swing = {desc.swingPositive1 * TO_RADIANS, desc.swingNegative1 * TO_RADIANS,
+                                         desc.swingPositive2 * TO_RADIANS, desc.swingNegative2 * TO_RADIANS};
         if (desc.isActive)
             universals.emplace_back().Setup(FindBody(desc.a), FindBody(desc.b), desc.position, desc.a1, desc.a2,
-                                            desc.b1, desc.b2, swing, desc.twist1 * RADIANS, desc.twist2 * RADIANS,
+                                            desc.b1, desc.b2, swing, desc.twist1 * TO_RADIANS, desc.twist2 * TO_RADIANS,
                                             desc.softness);
     }
 }

@@ -118,8 +118,11 @@ TEST_F(DirectInput, TheMouseKeepsEveryButtonAndAddsMovementsUp)
     // Another program is used now: what happens to the button there is not seen.
     SDL_Event leaving = {.type = SDL_WINDOWEVENT};
     leaving.window.event = SDL_WINDOWEVENT_FOCUS_LOST;
-    push({leaving});
+    push({leaving, motion(9, 9)});
     EXPECT_THAT(mouseChanges(), ElementsAre(FieldsAre(DIMOFS_BUTTON1, 0)));
+    leaving.window.event = SDL_WINDOWEVENT_FOCUS_GAINED;
+    push({leaving, motion(3, 0)});
+    EXPECT_THAT(mouseChanges(), ElementsAre(FieldsAre(DIMOFS_X, 3)));
 }
 
 TEST_F(DirectInput, APadThatIsPulledOutReadsAsLetGoUntilItIsBack)

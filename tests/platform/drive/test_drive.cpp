@@ -30,6 +30,9 @@ LRESULT procedure(HWND, UINT message, WPARAM wParam, LPARAM lParam)
     case WM_MOUSEMOVE:
         s_heard += "move" + std::to_string(LOWORD(lParam)) + "," + std::to_string(HIWORD(lParam));
         break;
+    case WM_SIZE:
+        s_heard += "size" + std::to_string(LOWORD(lParam)) + "," + std::to_string(HIWORD(lParam));
+        break;
     case WM_CLOSE:
         s_heard += "close";
         break;
@@ -90,7 +93,7 @@ std::array<uint8_t, 3> lastPixel(const std::string& file, unsigned width, unsign
 TEST(Driven, ProgramReceivesWhatTheScriptSays)
 {
     EXPECT_EQ(runDriven("2 key w down\n3 key w up\n3 type a_\n4 mouse 30 20\n5 pad a tap\n6 pad rightx 0.5\n"
-                        "7 shot black.png\n8 shot shown.png\n9 close\n"),
+                        "7 shot black.png\n8 shot shown.png\n9 window 100 50\n9 close\n"),
               0);
 }
 
@@ -113,7 +116,7 @@ TEST(Driven, DISABLED_ReceivesEvents)
         if (s_heard.ends_with("close"))
             break;
     }
-    EXPECT_EQ(s_heard, " 1: 2:+W 3:-W+Aa-A 4:+\x10+-_---\x10move30,20+pad-pad 5: 6:axis16383 7: 8: 9:close");
+    EXPECT_EQ(s_heard, "size64,48 1: 2:+W 3:-W+Aa-A 4:+\x10+-_---\x10move30,20+pad-pad 5: 6:axis16383 7: 8: 9:size100,50close");
     EXPECT_EQ(timeGetTime() - start, 9 * 16'666 / 1000u);
     EXPECT_EQ(lastPixel("black.png", 64, 48), (std::array<uint8_t, 3>{0, 0, 0}));
     EXPECT_EQ(lastPixel("shown.png", 32, 16), (std::array<uint8_t, 3>{200, 200, 200}));

@@ -41,6 +41,9 @@ TEST(DriveScript, TakesEveryEventApart)
         {"2 pad lefttrigger 0", {{2, Kind::PadAxis, SDL_CONTROLLER_AXIS_TRIGGERLEFT, -32767}}},
         {"2 shot a room.png", {{2, Kind::Shot, 0, 0, shot}}},
         {"2 close", {{2, Kind::Close}}},
+        {"2 window 800 600", {{2, Kind::Window, 800, 600}}},
+        {"2 measure", {{2, Kind::Measure}}},
+        {"2 blind", {{2, Kind::Blind}}},
         {"2 type aab",
          {{2, Kind::Key, SDL_SCANCODE_A, 1},
           {2, Kind::Text, 0, 0, "a"},
@@ -71,7 +74,8 @@ TEST(DriveScript, NamesFileAndLineOfWhatMakesNoSense)
                                  "2 jump",     "2 key nokey down", "2 key w hold",     "2 key w",
                                  "2 mouse 3",  "2 mouse 3 x",      "2 mouse wheel up", "2 pad q down",
                                  "2 pad a 1",  "2 pad leftx 2",    "2 pad leftx nan",  "2 type \xC3\xA4",
-                                 "2 type",     "2 shot",           "2 close now",      "99999999999 close"};
+                                 "2 type",     "2 shot",           "2 close now",      "99999999999 close",
+                                 "2 window 0 9"};
     for (const std::string line : lines) {
         std::string error;
         EXPECT_TRUE(read("2 close\n" + line + "\n3 close", error).empty());

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "base/maths/angles.h"
 #include "base/maths/random.h"
 #include "base/startup/title.h"
 #include "furniture/furniture.h"
@@ -128,7 +129,7 @@ TEST_F(FightTest, TheMountedGunFollowsItsTarget)
         Step(1);
         const int32_t rounds = guard.GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining;
         Step(1);
-        EXPECT_NEAR(MTX_getYaw(&gun.GetMatrix()) * 180 / MATH_PI, heading, 3);
+        EXPECT_NEAR(MTX_getYaw(&gun.GetMatrix()) * TO_DEGREES, heading, 3);
         EXPECT_EQ(guard.GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining < rounds, fires) << heading;
     }
     const FURNITURE& held = *guard.GetArsenal().GetHandModel(Arsenal::RIGHT);

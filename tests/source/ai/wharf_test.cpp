@@ -99,6 +99,24 @@ TEST_F(WharfTest, WhoIsHitLeavesHisCover)
     EXPECT_TRUE(StepUntil(2, [&] { return !isThere(); }));
 }
 
+TEST_F(WharfTest, WhoCannotFireTriesAnotherCover)
+{
+    RemovePeople();
+    MAIN_getPlayer()->SetImmortal(true);
+    Place(4.7f, 2);
+    NPC& guard = Make("guard", "pos = 4.7 11 0\nweapon = Beretta\nnavnodes = wharf\nsettings = c_watch.ini\nstate = state_attack");
+    const GunWeapon& gun = *guard.GetArsenal().GetCurrentGun(Arsenal::RIGHT);
+    Step(6);
+    const int32_t rounds = gun.RoundsRemaining;
+    ASSERT_TRUE(StepUntil(15, [&] { return gun.RoundsRemaining < rounds; }));
+    guard.traits.secsPerBullet = guard.traits.bulletsPerBurst = 1000;
+    const VEC3 place = guard.GetPosition();
+    EXPECT_TRUE(StepUntil(15, [&] {
+        const VEC3 way = guard.GetPosition() - place;
+        return std::hypot(way.x, way.y) > 1;
+    }));
+}
+
 void WharfTest::CheckCovers(const std::string& state, bool alsoHigh)
 {
     ENTITY_MANAGER* const nodes = ENTITY_MANAGER::FindManager("NAVNODE"_name);

@@ -66,6 +66,21 @@ TEST_F(PipTest, OpensAWindowRunsItsCommandsAndCloses)
     EXPECT_FALSE(MAIN_isPauseLocked());
 }
 
+TEST_F(PipTest, AWindowMayBeHiddenUntilItsFirstKey)
+{
+    const HASHNAME late = UIManager::LoadPIP(
+        writeFile("late.slf", "[screen]\n[object 1]\nobjectname = view\nobjecttype = PIP\ncamera = gate\n"
+                              "width = 320\nheight = 240\nnumkeyframes = 1\nhideafter = 1\n"
+                              "[object 1 KEYFRAME 1]\nframenum = 15\nwidth = 320\nheight = 240\n"));
+    ASSERT_TRUE(UIManager::PlayPIP(late));
+    Run(0.2f);
+    ASSERT_TRUE(FindWindow());
+    EXPECT_FALSE(FindWindow()->IsEnabled());
+    Run(0.5f);
+    EXPECT_TRUE(FindWindow()->IsEnabled());
+    UIManager::StopPIP();
+}
+
 TEST_F(PipTest, WaitsAndCanBeStopped)
 {
     EXPECT_FALSE(UIManager::PlayPIP("nothing"_name));

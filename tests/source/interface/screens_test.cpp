@@ -5,6 +5,7 @@
 #include "interface/controller.h"
 #include "interface/menu.h"
 #include "interface/overlay.h"
+#include "text/fonts.h"
 
 using testing::HasSubstr;
 
@@ -217,25 +218,66 @@ TEST_F(MenuTest, AnEmptyMenuHasNothingToChoose)
     EXPECT_EQ(menu.GetCurrent(), nullptr);
 }
 
-/// Without boxes "accept" answers, but neither the press that opened the question nor a click.
-TEST_F(ScreensTest, QuestionsWaitForAnAnswerOfTheirOwn)
+namespace {
+
+OVERLAY::ANSWER s_answer;
+
+class OverlayTest : public InterfaceTest
 {
-    CONTROL_mainOpen(writeFile("control.ini", "[pckey_settings]\ninvert_y = 0, 0\n[pckey_navigation]\n"
-                                              "ACCEPT = KEY_ENTER, MOUSE_LBUTTON\n"));
-    constexpr uint32_t LEFT = 1;
-    CONTROL_RECORD& record = CONTROL_getRecord(0);
-    KEYBOARD_EVENT enter = {KEY_ENTER, 0};
-    const auto update = [&](bool isPressed, uint32_t mouse) {
-        INPUT_messageHandler(isPressed ? KEYBOARD_DOWN : KEYBOARD_UP, &enter);
+protected:
+    OverlayTest() { CONTROL_mainOpen("global/inis/control.ini"); }
+    ~OverlayTest() override { CONTROL_mainClose(); }
+
+    void Ask(const char16_t* options)
+    {
+        s_answer = OVERLAY::None;
+        auto* question = new OVERLAY([](OVERLAY& overlay) {
+            s_answer = overlay.GetAnswer();
+            return s_answer == OVERLAY::None;
+        });
+        if (options)
+            question->SetOptions(options);
+        Step(KEY_ENTER);  // it opened the question
+        EXPECT_EQ(s_answer, OVERLAY::None);
+    }
+    /// A frame in which this key goes down.
+    OVERLAY::ANSWER Step(uint32_t key, uint32_t mouse = 0)
+    {
+        KEYBOARD_EVENT event = {key, 0};
+        INPUT_messageHandler(KEYBOARD_DOWN, &event);
         CONTROL_update();
-        record.mousePressed = mouse;
+        CONTROL_getRecord(0).mousePressed = mouse;
         OVERLAY::UpdateActive();
-        return OVERLAY::GetActive() != nullptr;
+        KEYBOARD_clearKey(key);
+        CONTROL_update();
+        return s_answer;
+    }
+};
+
+}  // namespace
+
+/// Neither the press that opened the question answers it, nor a click beside all boxes.
+TEST_F(OverlayTest, QuestionsAreAnsweredByKeys)
+{
+    constexpr uint32_t LEFT_BUTTON = 1;
+    constexpr char16_t BOXES[] = u"\uE000 Leave \uE001 Stay \uE002 Save";
+    FONT* const font = FONT_get("UI\\FONTS\\impact");
+    const struct { const char16_t* options; std::vector<uint32_t> keys; OVERLAY::ANSWER answer; } cases[] = {
+        {nullptr, {KEY_ENTER}, OVERLAY::First},
+        {nullptr, {KEY_DELETE}, OVERLAY::Third},
+        {BOXES, {KEY_ENTER}, OVERLAY::First},
+        {BOXES, {KEY_ESCAPE}, OVERLAY::Second},
+        {BOXES, {KEY_RIGHT, KEY_RIGHT, KEY_RIGHT, KEY_ENTER}, OVERLAY::Third},
+        {BOXES, {KEY_RIGHT, KEY_LEFT, KEY_ENTER}, OVERLAY::First},
+        {u"\uE000 Go on", {KEY_ESCAPE}, OVERLAY::First},
     };
-    new OVERLAY([](OVERLAY& overlay) { return overlay.GetAnswer() == OVERLAY::None; });
-    EXPECT_TRUE(update(true, 0)) << "it opened the question";
-    EXPECT_TRUE(update(false, 0));
-    EXPECT_TRUE(update(false, LEFT));
-    EXPECT_FALSE(update(true, 0));
-    CONTROL_mainClose();
+    for (const auto& [options, keys, answer] : cases) {
+        Ask(options);
+        EXPECT_EQ(Step(KEY_F1, LEFT_BUTTON), OVERLAY::None);
+        for (const uint32_t key : keys)
+            Step(key);
+        EXPECT_EQ(s_answer, answer);
+        EXPECT_EQ(OVERLAY::GetActive(), nullptr);
+    }
+    FONT_release(font);
 }

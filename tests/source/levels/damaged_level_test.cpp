@@ -109,12 +109,14 @@ TEST_F(OpenLevelTest, TheConsoleWaitsWhileALevelLoads)
 {
     static std::optional<VQ_DEVICE_SCOPE> s_device;  // The loading cannot end before the line was typed.
     static bool s_wasDefined;
+    static int32_t s_lines;
     const auto typeLine = [](const MSG_HANDLE*) -> uint32_t {
-        if (s_device && LEVEL::IsLoading()) {
-            GAMECONSOLE_execute("define TYPED");
+        if (!s_lines && !LEVEL::IsLoading())
+            return 0;
+        GAMECONSOLE_execute(("define TYPED " + std::to_string(++s_lines)).c_str());
+        if (s_device)
             s_wasDefined = GAMECONSOLE_isDefined("TYPED");
-            s_device.reset();
-        }
+        s_device.reset();
         return 0;
     };
     s_device.emplace();
@@ -122,7 +124,7 @@ TEST_F(OpenLevelTest, TheConsoleWaitsWhileALevelLoads)
     ASSERT_TRUE(Open(1));
     MSG_removeHandlerFn(+typeLine, "SYSMSG_FRAMESYNC");
     EXPECT_FALSE(s_device || s_wasDefined);
-    EXPECT_TRUE(GAMECONSOLE_isDefined("TYPED"));
+    EXPECT_EQ(GAMECONSOLE_isDefined("TYPED"), s_lines) << "the last line comes last";
 }
 
 TEST_F(OpenLevelTest, ItsIniFileSetsPortals)
@@ -151,14 +153,14 @@ void write(const std::string& name, const std::string& content)
 TEST_F(OpenLevelTest, FilesThatWereCutAreNamed)
 {
     for (const char* name : {"room0.vqd", "room0.smd", "room0.wcd", "CELLPORT.BIN"}) {
-        expectAssertsBehind(std::string_view(name, 5));
+        expectAssertsBehind(name);
         const std::string path = m_folder + "/cells/" + (*name == 'C' ? "cellport.bin" : name), whole = readFile(path);
         ASSERT_FALSE(whole.empty()) << path;
         for (const size_t size : {size_t{0}, size_t{5}, whole.size() / 2, whole.size() - 1}) {
             write(path, whole.substr(0, size));
             clearLog();
             Open(1);
-            EXPECT_NE(log().find(std::string(name, 5)), std::string::npos) << name << " of " << size << " bytes";
+            EXPECT_NE(log().find(name), std::string::npos) << name << " of " << size << " bytes";
             LEVEL::Close();
         }
         write(path, whole);
@@ -168,7 +170,7 @@ TEST_F(OpenLevelTest, FilesThatWereCutAreNamed)
 /// All but CELLPORT.BIN: a changed name in it ends the program, which then tells what it looked for.
 TEST_F(OpenLevelTest, ChangedFilesAreSafe)
 {
-    expectAssert("", ANY_NUMBER);
+    expectAssertsBehind("\\cells\\");
     std::erase_if(m_files, [](const std::string& name) { return name.ends_with(".bin"); });
     std::vector<std::string> originals;
     for (const std::string& name : m_files)
@@ -182,6 +184,7 @@ TEST_F(OpenLevelTest, ChangedFilesAreSafe)
                 changed.replace(place, 4, round % 2 ? "\xFF\xFF\xFF\x7F" : "\x01\x00\x00\x80", 4);
             write(m_files[i], changed);
         }
+        clearLog();
         Open(1);
         for (int32_t section = 2; section <= ROOMS; ++section) {
             CELL_SECTION::ChangeSection(section, true, true);

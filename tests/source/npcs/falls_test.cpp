@@ -113,8 +113,8 @@ TEST_F(FallTest, PeopleFallLikePeople)
     for (FALL fall : falls)
         for (int32_t i = 0; i < 7; ++i, fall.heading += 51) {
             const WORST worst = Drop(fall, 8 + 5 * i);
-            EXPECT_LT(worst.gap, 0.1f) << fall.name << i;
-            EXPECT_LT(worst.depth, 0.06f) << fall.name << i;
+            EXPECT_LT(worst.gap, 0.001f) << fall.name << i;
+            EXPECT_LT(worst.depth, 0.05f) << fall.name << i;
             EXPECT_LT(worst.shaking, fall.mostShaking) << fall.name << i;
         }
 }

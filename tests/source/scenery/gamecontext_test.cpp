@@ -1,4 +1,5 @@
 #include "render/cameras/cameras.h"
+#include "render/lights/lights.h"
 #include "scenery/fades.h"
 #include "tests/support/game_test.h"
 
@@ -64,6 +65,10 @@ TEST_F(GameContextTest, DrawTheWorldAndThenTheInterfaceOverIt)
     GAMECONTEXT_removeCameraMask(2, &camera);
     EXPECT_FALSE(VQ_CONTEXT_isCameraAdded(GAMECONTEXT_get(GAMECONTEXT_INTERFACE), &camera));
     GAMECONTEXT_removeCameraMask(1, &camera);
+
+    // Levels give back all lights of their cells, also those that were never used.
+    VQ_LIGHT light{};
+    GAMECONTEXT_removeLight(GAMECONTEXT_WORLD, &light);
 }
 
 }  // namespace

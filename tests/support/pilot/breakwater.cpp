@@ -122,14 +122,21 @@ const PLAN mole("mole", [] {
     runAlongTheMole();
 });
 
+void watchTheEnd()
+{
+    for (int i = 100; i < 184; ++i) {
+        Picture("end_" + std::to_string(i));
+        Wait(1);
+    }
+}
+
 const PLAN tower("tower", [] {
     WaitForControl();
     Type("define no_damage");
-    Type("outcome section 2");
     Type("outcome player position 0 88 1 180");
     Wait(1);
     climbTheTower();
-    Picture("top");
+    watchTheEnd();
 });
 
 const PLAN breakwater("breakwater", [] {
@@ -138,10 +145,7 @@ const PLAN breakwater("breakwater", [] {
     takeTheWharf();
     runAlongTheMole();
     climbTheTower();
-    for (int i = 0; i < 90; ++i) {
-        Picture("end_" + std::to_string(i));
-        Wait(1);
-    }
+    watchTheEnd();
 });
 
 }  // namespace

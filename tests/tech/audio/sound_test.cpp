@@ -23,9 +23,9 @@ protected:
     }
     ~SoundTest() override { SOUND_ShutDown(); }
 
-    SOUND_BANK* loadBank(const char* path, bool isStreamed = false)
+    SOUND_BANK* loadBank(const char* path, bool isStreamed = false, size_t length = 1000)
     {
-        const std::vector<int16_t> samples(1000, 12345);
+        const std::vector<int16_t> samples(length, 12345);
         writeFile(std::string(path) + ".wsb", m_image.Sounds());
         std::string file = writeFile(std::string(path) + ".wwb", m_image.Waves(BANK_IMAGE::Bytes(samples)));
         file.resize(file.size() - 4);
@@ -173,6 +173,8 @@ TEST_F(SoundTest, BanksLoadOnce)
     EXPECT_EQ(SOUND_LoadBank("missing"), nullptr);
     const std::string longPath(300, 'n');
     EXPECT_EQ(SOUND_LoadBank(longPath.c_str()), nullptr);
+    EXPECT_EQ(loadBank("larger than the pool", false, 1 << 20), nullptr);
+    EXPECT_THAT(log(), testing::HasSubstr("larger than the pool'\n"));
 
     for (int i = 0; i < 50; ++i)
         EXPECT_TRUE(loadBank(("a bank with a name that fills its field " + std::to_string(i)).c_str(), i % 2));

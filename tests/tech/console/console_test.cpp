@@ -123,17 +123,20 @@ TEST_F(ConsoleTest, SendsLinesAsMessages)
 {
     MSG_register(MSG_IMMEDIATE, "numbers", nullptr, {MSG_KIND::Int, MSG_KIND::Float, MSG_KIND::Pointer});
     MSG_register(MSG_IMMEDIATE | MSG_SYSTEM, "system", nullptr, {MSG_KIND::Pointer, MSG_KIND::Pointer});
+    MSG_register(MSG_IMMEDIATE, "handle", nullptr, {MSG_KIND::Handle});
     MSG_register(MSG_IMMEDIATE, "block", nullptr, {MSG_KIND::Memory});
     MSG_addHandler(noteNumbers, "numbers");
     MSG_addHandler(notePointers, "block");
     MSG_addHandler(notePointers, "console");
     MSG_addHandler(notePointers, "system");
+    MSG_addHandler(notePointers, "handle");
     Press('`');
     EXPECT_EQ(Enter("numbers 3 0.5 x y"), "3|0.500000|x");
     EXPECT_EQ(Enter("numbers"), "0|0.000000|-");
     EXPECT_EQ(Enter(" one  two"), "one|two|-|-|");
     EXPECT_EQ(Enter("1 2 3 4 5 6"), "1|2|3|4|");
     EXPECT_EQ(Enter("system a b"), "");
+    EXPECT_EQ(Enter("handle a"), "") << "a function or window, which nobody can type";
     EXPECT_EQ(Enter("block a"), "-|-|-|-|");
     EXPECT_EQ(Enter("  "), "");
     MSG_removeHandlerFn(notePointers, "console");

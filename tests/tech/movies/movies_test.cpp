@@ -50,6 +50,27 @@ TEST_F(MovieTest, PictureAndSoundKeepStep)
     BinkClose(movie);
 }
 
+TEST_F(MovieTest, GoesOnAfterAStall)
+{
+    std::string file;
+    ASSERT_TRUE(BUILD_movie(writeFile("long.movie", "1 one\n5 two\n"), file));
+    BINK* movie = BinkOpen((Write("long", file) + ".bik").c_str());
+    ASSERT_TRUE(movie);
+    const auto showNext = [&] {
+        if (BinkWait(movie) != 0)
+            return;
+        BinkDoFrame(movie);
+        BinkNextFrame(movie);
+    };
+    showNext();
+    Wait(4);  // twice the sound that is ready
+    for (int i = 0; i < 5; ++i)
+        showNext();
+    EXPECT_NEAR(movie->FrameNum, 4 * FRAME_RATE, 2);
+    EXPECT_GT(Wait(0.1), 0) << "it is heard again";
+    BinkClose(movie);
+}
+
 TEST_F(MovieTest, TheManagerShowsWhatPlays)
 {
     constexpr uint32_t RED_GROUND = 0xFF0000, GREY = 0x202020;

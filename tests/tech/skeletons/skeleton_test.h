@@ -1,5 +1,6 @@
 /// A figure of three bones, each a metre above the other, and animations that turn or move them.
 #pragma once
+#include "base/maths/angles.h"
 #include "skeletons/players.h"
 #include "tests/support/platform_test.h"
 #include "tools/builder/animation.h"
@@ -14,7 +15,7 @@ protected:
     static QUAT Turn(float degrees)
     {
         MTX matrix;
-        MTX_fromEuler(&matrix, 0, 0, degrees * MATH_PI / 180);
+        MTX_fromEuler(&matrix, 0, 0, degrees * TO_RADIANS);
         QUAT turn;
         QUAT_fromMatrix(&turn, &matrix);
         return turn;
@@ -50,7 +51,7 @@ protected:
     static float GetAngle(anm_Skeleton* skeleton, int32_t bone)
     {
         const auto& m = skeleton->GetBoneMatrixPtr(bone)->m;
-        return std::atan2(m[0][1], m[0][0]) * 180 / MATH_PI;
+        return std::atan2(m[0][1], m[0][0]) * TO_DEGREES;
     }
 
     anm_Skeleton* skeleton = anm_System::Instance()->CreateSkeleton(8, 0);

@@ -64,24 +64,51 @@ TEST_F(SceneTest, LongSidesAreDividedWithoutGaps)
 TEST_F(SceneTest, TrianglesAreJoinedWhereTheirLightIsEven)
 {
     std::vector<MODEL_OBJECT> objects;
-    BUILD_readRooms(writeFile("floor.rooms", "block floor 0 0 -1 4 4 0\ntop wood\n"), objects);
-    const auto countTriangles = [&](float shadowEdge) {
-        MODEL_BATCH batch = objects[0].batches[0];
-        BUILD_divide(batch, 0.5f);
-        for (MODEL_VERTEX& vertex : batch.vertices)
-            vertex.colour = vertex.position.x < shadowEdge ? 0xFF202020 : 0xFFFFFFFF;
-        const auto isAtEdge = [](const MODEL_VERTEX& vertex) {
-            const auto& [x, y, z] = vertex.position;
-            return x == 0 || x == 4 || y == 0 || y == 4;
-        };
-        const auto edge = std::ranges::count_if(batch.vertices, isAtEdge);
-        BUILD_join(batch);
-        EXPECT_EQ(std::ranges::count_if(batch.vertices, isAtEdge), edge) << "gaps would open";
-        return batch.indices.size() / 3;
+    BUILD_readRooms(writeFile("step.rooms", "block step 0 0 -1 4 4 0\ntop wood\nsouth stone\n"), objects);
+    const auto join = [&](float shadowEdge) {
+        MODEL_OBJECT step = objects[0];
+        for (MODEL_BATCH& batch : step.batches) {
+            BUILD_divide(batch, 0.5f);
+            for (MODEL_VERTEX& vertex : batch.vertices)
+                vertex.colour = vertex.position.x < shadowEdge ? 0xFF202020 : 0xFFFFFFFF;
+        }
+        BUILD_join(step);
+        std::vector<float> edges[2];
+        for (size_t i = 0; i < 2; ++i)
+            for (const MODEL_VERTEX& vertex : step.batches[i].vertices)
+                if (vertex.position.y == 0 && vertex.position.z == 0)
+                    edges[i].push_back(vertex.position.x);
+        std::ranges::sort(edges[0]);
+        std::ranges::sort(edges[1]);
+        EXPECT_EQ(edges[0], edges[1]) << "a gap would open between them";
+        return step.batches[0].indices.size() / 3;
     };
-    const size_t even = countTriangles(0), shaded = countTriangles(2);
-    EXPECT_LT(even, 64u);     // of 256
+    const size_t even = join(0), shaded = join(2);
+    EXPECT_LT(even, 32u);     // of 256
     EXPECT_GT(shaded, even);  // the shadow keeps its edge
+}
+
+TEST_F(SceneTest, LargeObjectsAreCut)
+{
+    std::vector<MODEL_OBJECT> objects;
+    BUILD_readRooms(writeFile("quay.rooms", "block quay 0 0 -1 30 4 0\ntop wood\nsouth stone\n"), objects);
+    for (MODEL_BATCH& batch : objects[0].batches)
+        BUILD_divide(batch, 1);
+    const auto countTriangles = [&] {
+        size_t count = 0;
+        for (const MODEL_OBJECT& object : objects)
+            for (const MODEL_BATCH& batch : object.batches)
+                count += batch.indices.size() / 3;
+        return count;
+    };
+    const size_t triangles = countTriangles();
+    BUILD_cut(objects);
+    EXPECT_EQ(countTriangles(), triangles);
+    EXPECT_EQ(objects.size(), 4u);
+    for (const MODEL_OBJECT& object : objects) {
+        const MODEL_BOX box = BUILD_getBox(object);
+        EXPECT_LT(box.maximum.x - box.minimum.x, 10) << object.name;
+    }
 }
 
 TEST_F(SceneMaterialTest, OnlyWhatShinesByItselfKnowsNeitherLightNorFog)
@@ -122,6 +149,14 @@ TEST_F(SceneTest, TellsWhichLineIsWrong)
     for (const char* line : {"rooms", "blend wood glue", "scroll wood 1", "lamp 1 2 3", "walls brick", "mesh none.obj", "mesh a.obj 1 O 2 0",
                              "block b 0 0 0 1 1 1\ntop a_texture_whose_name_is_far_too_long"})
         EXPECT_FALSE(BUILD_model(writeFile("a.model", std::string("textures x\n") + line), model)) << line;
+
+    std::string skeleton = "textures x\nmesh a.obj\n";
+    for (int bone = 0; bone < 20; ++bone) {
+        EXPECT_TRUE(BUILD_model(writeFile("a.model", skeleton), model)) << bone << " bones";
+        const std::string number = std::to_string(bone);
+        skeleton += "bone b" + number + " " + number + " 0 0 " + number + " 0 1\n";
+    }
+    EXPECT_FALSE(BUILD_model(writeFile("a.model", skeleton), model)) << "bones and meshes together may be 20";
 }
 
 }  // namespace

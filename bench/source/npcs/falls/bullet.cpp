@@ -3,10 +3,11 @@
 #if __has_include(<btBulletDynamicsCommon.h>)
 #include <btBulletDynamicsCommon.h>
 
+#include "base/maths/angles.h"
+
 namespace {
 
 constexpr int GROUND = 1, DOLL = 2;  // whose parts pass through each other, as ours do
-constexpr float RADIANS = MATH_PI / 180;
 
 btVector3 toBullet(const VEC3& v)
 {
@@ -73,7 +74,7 @@ struct BULLET_FALL::WORLD {
             auto joint = std::make_unique<btHingeConstraint>(
                 *bodies[first + hinge.a.part], *bodies[first + hinge.b.part], getLocal(hinge, hinge.a),
                 getLocal(hinge, hinge.b), toBullet(hinge.axis), toBullet(hinge.axis));
-            joint->setLimit(hinge.lower * RADIANS, hinge.upper * RADIANS);
+            joint->setLimit(hinge.lower * TO_RADIANS, hinge.upper * TO_RADIANS);
             world.addConstraint(joints.emplace_back(std::move(joint)).get(), true);
         }
         for (const CRigUniversalDesc& shoulder : rig.universalDescs) {
@@ -81,8 +82,8 @@ struct BULLET_FALL::WORLD {
             auto joint = std::make_unique<btConeTwistConstraint>(
                 *bodies[first + shoulder.a.part], *bodies[first + shoulder.b.part],
                 getFrame(axis, getLocal(shoulder, shoulder.a)), getFrame(axis, getLocal(shoulder, shoulder.b)));
-            joint->setLimit(shoulder.swingPositive1 * RADIANS, shoulder.swingPositive2 * RADIANS,
-                            std::fabs(shoulder.twist1) * RADIANS);
+            joint->setLimit(shoulder.swingPositive1 * TO_RADIANS, shoulder.swingPositive2 * TO_RADIANS,
+                            std::fabs(shoulder.twist1) * TO_RADIANS);
             world.addConstraint(joints.emplace_back(std::move(joint)).get(), true);
         }
     }

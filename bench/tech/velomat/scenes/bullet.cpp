@@ -3,6 +3,8 @@
 #if __has_include(<btBulletDynamicsCommon.h>)
 #include <btBulletDynamicsCommon.h>
 
+#include "base/maths/angles.h"
+
 namespace {
 
 btVector3 ToBullet(const CVector3& v)
@@ -53,7 +55,7 @@ public:
 private:
     void AddGround()
     {
-        const float angle = m_scene.slope * MATH_PI / 180;
+        const float angle = m_scene.slope * TO_RADIANS;
         m_shapes.push_back(std::make_unique<btStaticPlaneShape>(btVector3(btSin(angle), 0, btCos(angle)), 0));
         m_ground = std::make_unique<btRigidBody>(0, nullptr, m_shapes.back().get());
         m_ground->setFriction(1);

@@ -1,5 +1,6 @@
 /// velomat_scenes prints how bodies move in five small scenes, and what a step costs beside other libraries.
 /// With a folder as its argument it also draws the scenes there.
+#include "base/maths/angles.h"
 #include "scenes.h"
 #include <algorithm>
 #include <chrono>
@@ -35,12 +36,12 @@ void PrintChain(const SCENE& scene, const WORLD& world)
 void PrintFlap(const SCENE&, const WORLD& world)
 {
     const CVector3 along = world.GetPose(0).axes.row[0];
-    std::printf("fallen %.3f degrees", std::atan2(-along.z, along.x) * 180 / MATH_PI);
+    std::printf("fallen %.3f degrees", std::atan2(-along.z, along.x) * TO_DEGREES);
 }
 
 void PrintSlope(const SCENE& scene, const WORLD& world)
 {
-    const float angle = scene.slope * MATH_PI / 180;
+    const float angle = scene.slope * TO_RADIANS;
     const CVector3 downhill = {std::cos(angle), 0, -std::sin(angle)};
     const POSE pose = world.GetPose(0);
     std::printf("%g degrees: downhill %.4f m at %.4f m/s", scene.slope, dot(pose.position, downhill),

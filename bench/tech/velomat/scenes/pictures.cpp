@@ -4,6 +4,8 @@
 #include <cstdio>
 #include <png.h>
 
+#include "base/maths/angles.h"
+
 namespace {
 
 constexpr int SMOOTH = 3;  ///< Lines are drawn this much larger.
@@ -122,7 +124,7 @@ void Draw(const SHOW& show, const std::string& folder)
 
 void DrawScenes(const char* folder)
 {
-    const float slope = std::tan(35 * MATH_PI / 180), gentle = std::tan(30 * MATH_PI / 180);
+    const float slope = std::tan(35 * TO_RADIANS), gentle = std::tan(30 * TO_RADIANS);
     const SHOW shows[] = {
         {"stack.png",
          MakeStacks(1),

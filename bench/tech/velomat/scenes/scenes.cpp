@@ -1,6 +1,8 @@
 #include "scenes.h"
 #include <cmath>
 
+#include "base/maths/angles.h"
+
 SCENE MakeStacks(int count)
 {
     SCENE scene = {.name = count == 1 ? "stack" : std::to_string(count) + " stacks", .stackHeight = 5};
@@ -63,7 +65,7 @@ void FindContacts(const SCENE& scene, const WORLD& world, std::vector<SCENE_CONT
 {
     contacts.clear();
     if (scene.slope != 0) {
-        const float angle = scene.slope * MATH_PI / 180;
+        const float angle = scene.slope * TO_RADIANS;
         const CVector3 normal = {std::sin(angle), 0, std::cos(angle)}, point = world.GetPose(0).position;
         contacts.push_back({0, FIXED, point, normal, 0.02f - dot(normal, point)});
     }

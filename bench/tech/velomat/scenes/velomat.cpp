@@ -1,4 +1,5 @@
 #include "scenes.h"
+#include "base/maths/angles.h"
 #include "velomat/contact.h"
 #include "velomat/handler.h"
 #include "velomat/hinge.h"
@@ -6,8 +7,6 @@
 #include "velomat/universal.h"
 
 namespace {
-
-constexpr float DEGREE = MATH_PI / 180;
 
 class VELOMAT_WORLD : public WORLD
 {
@@ -55,7 +54,7 @@ private:
         if (joint.kind == JOINT_KIND::Ball)
             m_joints.emplace_back().Setup(a, b, joint.anchor);
         if (joint.kind == JOINT_KIND::Flap)
-            m_hinges.emplace_back().Setup(a, b, joint.anchor, y, 10 * DEGREE, -60 * DEGREE, 0);
+            m_hinges.emplace_back().Setup(a, b, joint.anchor, y, 10 * TO_RADIANS, -60 * TO_RADIANS, 0);
         if (joint.kind == JOINT_KIND::Shoulder)
             m_universals.emplace_back().Setup(a, b, joint.anchor, x, y, x, y, {}, 0, 0, 0);
     }

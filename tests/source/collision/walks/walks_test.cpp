@@ -4,6 +4,7 @@
 #include <random>
 #include <set>
 
+#include "base/memory/pools.h"
 #include "collision/charactercollider.h"
 #include "collision/constraints.h"
 #include "collision/segmentcollider.h"
@@ -81,6 +82,12 @@ protected:
         for (CELL& cell : CELL::GetAll())
             cell.flags |= CELL_ACTIVE | CELL_PRESENT;
     }
+    static uint32_t GetUsedMemory()
+    {
+        MEM_INFO info;
+        MEM_avail(&info);
+        return info.used;
+    }
     static int GetFrames(float minutes)
     {
         const char* const wanted = std::getenv("MINUTES");
@@ -105,7 +112,10 @@ TEST_F(WalkTest, StayInRoomsAndOutOfWalls)
         std::set<const CELL*> visited;
         VEC3 corner = walker.feet;
         float farthest = 0;
+        uint32_t halfTime = 0;
         for (int frame = 0; frame < frames; ++frame) {
+            if (frame == frames / 2)
+                halfTime = GetUsedMemory();
             const VEC3 before = walker.GetPosition();
             Step();
             ASSERT_TRUE(walker.cell && CELL::FindByPosition(walker.GetPosition())) << level << frame;
@@ -122,6 +132,7 @@ TEST_F(WalkTest, StayInRoomsAndOutOfWalls)
             farthest = std::max(farthest, std::hypot(walker.feet.x - corner.x, walker.feet.y - corner.y));
         }
         EXPECT_GT(visited.size(), 1u) << level;
+        EXPECT_LT(GetUsedMemory(), halfTime + 0x4000) << level << ": it goes on taking memory";
         walker.Destroy();
     }
 }
@@ -159,9 +170,13 @@ private:
         for (const PORTAL* portal : cell.portals) {
             for (const FURNITURE* door : portal->GetDoors())
                 AddThing(*door);
+            // Who steps out of a doorway belongs to the room behind it for a while.
+            CELL_BOX doorway = portal->box;
+            doorway.minimum -= VEC3{0.5f, 0.5f, 0.5f};
+            doorway.maximum += VEC3{0.5f, 0.5f, 0.5f};
             VEC3 entry;
             const CELL* const behind = portal->GetOther(&cell);
-            if (behind && SEGMENTCOLLIDER::ClipToBox(portal->box, m_start, m_start + m_way, &entry))
+            if (behind && SEGMENTCOLLIDER::ClipToBox(doorway, m_start, m_start + m_way, &entry))
                 Add(*behind);
         }
     }

@@ -184,6 +184,9 @@ TEST_F(PoolsTest, AreReported)
         log(), testing::HasSubstr("      Allocated:  1000 (0.00Mb), (using 1072 (0.00Mb) bytes of physical memory)\n"));
     EXPECT_THAT(log(), testing::HasSubstr("      Num Blocks: 1\n      Num Free:   1\n"));
 
+    MEM_dumpCsv("nowhere/dump", nullptr, false);
+    EXPECT_THAT(log(), testing::HasSubstr("The memory report 'nowhere/dump.csv' cannot be written"));
+
     const std::string file = writeFile("dump", "");
     MEM_dumpCsv(file.c_str(), nullptr, true);
     const std::string head = "Address,Name,Size,Used size,Valid,Flags,Group\n";

@@ -35,7 +35,7 @@ class DamagedModelTest : public ModelTest
 protected:
     DamagedModelTest()
     {
-        expectAssert("", ANY_NUMBER);
+        expectAssertsBehind("damaged");
         m_camera = VQ_CAMERA_init(vqResources.cameras.New<VQ_Camera>(), 1, 0, 0.1f, 100, true);
         m_camera->matrix.m[3][2] = -3;
         VQ_CAMERA_update(m_camera);

@@ -5,6 +5,7 @@
 #include "base/containers/hashname.h"
 #include "base/files/archives.h"
 #include "base/files/files.h"
+#include "base/maths/angles.h"
 #include "render/lights/lights.h"
 #include "render/materials/materials.h"
 
@@ -99,7 +100,7 @@ TEST_F(DatabaseTest, ReadsProjectors)
                            .isProjector = 1,
                            .type = VQD_LIGHT_DIRECTIONAL,
                            .colour = {1, 0.5f, 0},
-                           .angle = 2 / 57.295776f,
+                           .angle = 2 * TO_RADIANS,
                            .nearDistance = 0.25f,
                            .farDistance = 10,
                            .onObjects = 1,

@@ -1,6 +1,7 @@
 #include "tests/tech/render/particles/particles_test.h"
 
 #include "base/containers/hashname.h"
+#include "base/maths/random.h"
 
 using testing::FloatNear;
 using testing::HasSubstr;
@@ -314,5 +315,7 @@ TEST_F(ParticlesTest, OpenedAndClosedOnce)
     VQPE_shutdown();
     expectAssert("PE hasn't been initialised!");
     VQPE_shutdown();
+    RAND_seed(1);
     VQPE_init(1 << 20, nullptr, 0);
+    EXPECT_EQ(RAND_getInt(), 2914707506u) << "looks are tuned with the numbers that follow";
 }

@@ -1,0 +1,76 @@
+#include "platform/drive/measure.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <fstream>
+#include <unistd.h>
+#include <utility>
+#include <vector>
+#include <windows.h>
+
+namespace {
+
+using CLOCK = std::chrono::steady_clock;
+
+constexpr uint32_t MINUTE = 3600;
+
+struct MEASURE {
+    CLOCK::time_point last = CLOCK::now();
+    std::vector<float> times;  ///< Of the frames since the last line, in milliseconds.
+    float slowest = 0;
+    uint32_t slowestFrame = 0;
+};
+MEASURE* s_measure;
+
+/// In megabytes.
+long getResidentMemory()
+{
+    long total = 0, resident = 0;
+    std::ifstream("/proc/self/statm") >> total >> resident;
+    return resident * sysconf(_SC_PAGESIZE) >> 20;
+}
+
+float getShare(std::vector<float>& times, float share)
+{
+    const auto place = times.begin() + static_cast<long>(static_cast<float>(times.size() - 1) * share);
+    std::ranges::nth_element(times, place);
+    return *place;
+}
+
+void print(MEASURE& measure, uint32_t frame)
+{
+    const auto slow = std::ranges::count_if(measure.times, [](float time) { return time > 50; });
+    char line[160];
+    std::snprintf(line, sizeof line,
+                  "MEASURE: minute %u, %ld MB, frames of %.1f ms, 99 of 100 below %.1f, %ld above 50, slowest %.0f in "
+                  "frame %u\n",
+                  frame / MINUTE, getResidentMemory(), getShare(measure.times, 0.5f), getShare(measure.times, 0.99f), slow,
+                  measure.slowest, measure.slowestFrame);
+    OutputDebugStringA(line);
+    measure.times.clear();
+    measure.slowest = 0;
+}
+
+}  // namespace
+
+void DRIVE_startMeasuring()
+{
+    if (!s_measure)
+        s_measure = new MEASURE;
+}
+
+void DRIVE_measureFrame(uint32_t frame)
+{
+    if (!s_measure)
+        return;
+    const CLOCK::time_point now = CLOCK::now();
+    const float time = std::chrono::duration<float, std::milli>(now - std::exchange(s_measure->last, now)).count();
+    s_measure->times.push_back(time);
+    if (time > s_measure->slowest) {
+        s_measure->slowest = time;
+        s_measure->slowestFrame = frame;
+    }
+    if (frame % MINUTE == 0)
+        print(*s_measure, frame);
+}

@@ -1,0 +1,155 @@
+// The yard for shooting: what is on its table, and on whom it is tried.
+#include "furniture/furniture.h"
+#include "npcs/npcinit.h"
+#include "player/player.h"
+#include "program/state.h"
+#include "tests/support/pilot/pilot.h"
+#include "weapons/arsenal.h"
+
+using namespace PILOT;
+
+namespace {
+
+void addMan(float x, float y, const std::string& lines = "")
+{
+    NPC_INIT::CreateFromIni("[npc man]\nmodel = guard\nvisible = on\ntake_damage = on\nhealth = 30\npos = " + std::to_string(x) +
+                            " " + std::to_string(y) + " 0\n" + lines + "\n");
+}
+
+/// What is nearest to him there.
+void takeFromTable(float x)
+{
+    GoTo(x, 10);
+    TryToGo(x, 8.5f, 5, 0.15f);
+    LookAt({x, 7.45f, 0.8f});
+    Tap("f");
+    Wait(0.5f);
+}
+
+void fireAt(const VEC3& place, int shots)
+{
+    LookAt(place);
+    for (; shots > 0; --shots)
+        Tap("mouse left", 0.4f);
+}
+
+void film(const std::string& name, int pictures, float step = 0.15f)
+{
+    for (int i = 0; i < pictures; ++i) {
+        Picture(name + std::to_string(100 + i));
+        Wait(step);
+    }
+}
+
+void tryTwoPistols()
+{
+    WaitForControl();
+    takeFromTable(-10.2f);
+    takeFromTable(-10.5f);
+    Tap("x");
+    Wait(0.5f);
+    GoTo(-13.5f, 6);
+    LookAt({-14, -2, 1});
+    for (int i = 0; i < 5; ++i) {
+        Hold("mouse left");
+        film("pair" + std::to_string(i), 3, 0.1f);
+        Release("mouse left");
+        Wait(0.1f);
+    }
+}
+
+void tryTheKnife()
+{
+    WaitForControl();
+    takeFromTable(-11.65f);
+    addMan(-14, 6, "rot = 0");
+    GoTo(-14, 7.3f);
+    LookAt({-14, 6, 1.2f});
+    Tap("mouse left");
+    film("knife", 20, 0.1f);
+}
+
+void finishTheWounded()
+{
+    WaitForControl();
+    takeFromTable(-10.2f);
+    addMan(-14, 2, "doubletap = on");
+    GoTo(-14, 7);
+    fireAt({-14, 2, 1.1f}, 4);
+    GoTo(-14, 4);
+    LookAt({-14, 2, 0.3f});
+    film("wounded", 12, 0.5f);
+    Tap("b");
+    film("wounded_b", 16, 0.25f);
+}
+
+/// Each kind of ground answers in its own way.
+void tryAllGrounds()
+{
+    constexpr struct {
+        const char* name;
+        VEC3 from, at;
+    } GROUNDS[] = {{"a_plaster", {-16, -1.5f, 1}, {-16.4f, -2.8f, 1.4f}}, {"b_iron", {-18.5f, 7.5f, 1}, {-18.5f, 9, 1.3f}},
+                   {"c_planks", {-7, 8, 1}, {-8.6f, 8, 0.8f}},        {"d_brick", {-9.5f, -1, 1}, {-9.2f, -0.5f, 1.5f}},
+                   {"e_crate", {-11, 0.6f, 1}, {-11, -0.7f, 0.3f}},    {"f_water", {-14, 5, 1}, {-13, 3.5f, 0}}};
+    WaitForControl();
+    takeFromTable(-10.2f);
+    for (const auto& [name, from, at] : GROUNDS) {
+        TryToGo(from.x, from.y, 15, 0.4f);
+        LookAt(at);
+        Hold("mouse left");
+        film(std::string(name) + "_", 4, 0.1f);
+        Release("mouse left");
+        Wait(1);
+        Hold("mouse right");
+        Wait(1);
+        Picture(std::string(name) + "_z");
+        Wait(0.1f);
+        Release("mouse right");
+    }
+}
+
+/// Four fall, each in his own way, and lie there.
+void watchFalls()
+{
+    WaitForControl();
+    takeFromTable(-10.2f);
+    GoTo(-16, 8.5f);
+    for (int i = 0; i < 4; ++i) {
+        const float x = -18 + 1.2f * static_cast<float>(i);
+        addMan(x, 4, "rot = " + std::to_string(90 * i));
+        Wait(0.2f);
+        fireAt({x, 4, i % 2 ? 1.1f : 1.65f}, 3);
+        film("fall" + std::to_string(i) + "_", 5, 0.4f);
+        Wait(3);
+        Picture("fall" + std::to_string(i) + "_z");
+        Wait(0.1f);
+    }
+}
+
+/// On the wharf, when everybody has left.
+void tryTheMountedGun()
+{
+    WaitForControl();
+    ENTITY_MANAGER* const people = ENTITY_MANAGER::FindManager("NPCS"_name);
+    while (ENTITY* const npc = people->GetEntities().GetFirst())
+        npc->Destroy();
+    const auto* const gun = FURNITURE::Find("wharf_gun"_name);
+    const VEC3 place = gun->GetPosition(), behind = place - Unit(gun->GetFirePoint() - place) * 1.2f;
+    TryToGo(behind.x, behind.y, 60, 0.3f);
+    LookAt(place);
+    film("gun_a", 2);
+    Tap("f");
+    film("gun_b", 4, 0.3f);
+    Hold("mouse left");
+    film("gun_c", 8, 0.1f);
+    Release("mouse left");
+    LookAt(place + (place - behind) * 20 + VEC3{0, 8, -1});
+    film("gun_d", 3, 0.1f);
+    Tap("e");
+    film("gun_e", 5, 0.3f);
+}
+
+const PLAN plans[] = {{"gun", tryTheMountedGun},  {"grounds", tryAllGrounds}, {"falls", watchFalls}, {"pair", tryTwoPistols}, {"knife", tryTheKnife}, {"wounded", finishTheWounded}};
+
+}  // namespace
