@@ -1,7 +1,7 @@
 /// randomkeys SEED MINUTES [INPUT...]
-/// Prints a script (platform/include/drive.h) that plays at random, the same for the same seed: keys, mouse and pad, and
-/// every three minutes the level is completed, so that others come. Inputs, such as "key w" or "pad a", take the place of
-/// all that the game knows, but the mouse moves. tools/randomplay runs such a script.
+/// Prints a script (platform/include/drive.h) that plays at random, the same for the same seed: keys, mouse and pad,
+/// and every three minutes the level is completed, so that others come. Inputs, such as "key w" or "pad a", take the
+/// place of all that the game knows, but the mouse moves. tools/randomplay runs such a script.
 #include <algorithm>
 #include <cstdlib>
 #include <iostream>
@@ -14,12 +14,50 @@ namespace {
 constexpr int MINUTE = 3600, BOUT = 3 * MINUTE, WIDTH = 320, HEIGHT = 240;
 
 /// What menus and play know, but nothing that belongs to builders.
-constexpr const char* INPUTS[] = {
-    "key return", "key return", "key escape", "key up", "key down", "key left", "key right", "key delete", "key w",
-    "key w", "key s", "key a", "key d", "key left shift", "key left ctrl", "key space", "key r", "key 1", "key 2", "key 3",
-    "key x", "key h", "key g", "key v", "key b", "key q", "key e", "key f", "mouse left", "mouse left", "mouse right",
-    "pad a", "pad a", "pad b", "pad x", "pad y", "pad start", "pad leftshoulder", "pad rightshoulder", "pad dpup",
-    "pad dpdown", "pad dpleft", "pad dpright", "pad leftstick"};
+constexpr const char* INPUTS[] = {"key return",
+                                  "key return",
+                                  "key escape",
+                                  "key up",
+                                  "key down",
+                                  "key left",
+                                  "key right",
+                                  "key delete",
+                                  "key w",
+                                  "key w",
+                                  "key s",
+                                  "key a",
+                                  "key d",
+                                  "key left shift",
+                                  "key left ctrl",
+                                  "key space",
+                                  "key r",
+                                  "key 1",
+                                  "key 2",
+                                  "key 3",
+                                  "key x",
+                                  "key h",
+                                  "key g",
+                                  "key v",
+                                  "key b",
+                                  "key q",
+                                  "key e",
+                                  "key f",
+                                  "mouse left",
+                                  "mouse left",
+                                  "mouse right",
+                                  "pad a",
+                                  "pad a",
+                                  "pad b",
+                                  "pad x",
+                                  "pad y",
+                                  "pad start",
+                                  "pad leftshoulder",
+                                  "pad rightshoulder",
+                                  "pad dpup",
+                                  "pad dpdown",
+                                  "pad dpleft",
+                                  "pad dpright",
+                                  "pad leftstick"};
 constexpr const char* AXES[] = {"leftx", "lefty", "rightx", "righty", "lefttrigger", "righttrigger"};
 
 class PLAYER
@@ -75,7 +113,8 @@ private:
         if (Choose(0, 60) == 0)
             Write(frame, std::string("mouse wheel ") + (Choose(0, 1) ? "1" : "-1"));
         if (m_hasAll && Choose(0, 30) == 0)
-            Write(frame, std::string("pad ") + AXES[Choose(0, std::size(AXES) - 1)] + " 0." + std::to_string(Choose(0, 9)));
+            Write(frame,
+                  std::string("pad ") + AXES[Choose(0, std::size(AXES) - 1)] + " 0." + std::to_string(Choose(0, 9)));
     }
 
     std::mt19937 m_random;

@@ -45,8 +45,8 @@ void print(MEASURE& measure, uint32_t frame)
     std::snprintf(line, sizeof line,
                   "MEASURE: minute %u, %ld MB, frames of %.1f ms, 99 of 100 below %.1f, %ld above 50, slowest %.0f in "
                   "frame %u\n",
-                  frame / MINUTE, getResidentMemory(), getShare(measure.times, 0.5f), getShare(measure.times, 0.99f), slow,
-                  measure.slowest, measure.slowestFrame);
+                  frame / MINUTE, getResidentMemory(), getShare(measure.times, 0.5f), getShare(measure.times, 0.99f),
+                  slow, measure.slowest, measure.slowestFrame);
     OutputDebugStringA(line);
     measure.times.clear();
     measure.slowest = 0;

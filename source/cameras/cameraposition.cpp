@@ -10,6 +10,7 @@
 #include "player/player.h"
 #include "program/state.h"
 #include "render/debugdraw/plot.h"
+#include "vehicles/car.h"
 #include "world/entity.h"
 
 namespace {
@@ -215,6 +216,8 @@ VEC3 CameraPositionMode::GetEntityPosition()
         m_wasFound = true;
         m_entityPosition =
             m_kind & CAMERA_PLAYER ? GetPlayerPosition(static_cast<const PLAYER&>(*entity)) : entity->GetPosition();
+        if (m_kind & CAMERA_VEHICLE)
+            m_entityPosition += static_cast<const CCar&>(*entity).GetTargetOffset();
         return m_entityPosition;
     }
     if (!m_wasFound) {

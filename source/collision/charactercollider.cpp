@@ -442,7 +442,7 @@ bool CharacterCollider::Move(CELLENTITY* owner, const MTX& orientation, VEC3* po
 
     const bool isPlaced = last.x != FLT_MAX || last.y != FLT_MAX || last.z != FLT_MAX;
     const VEC3 way = target - last;
-    if (isPlaced && getLargest(way) == 0)
+    if (isPlaced && getLargest(way) == 0 && !std::exchange(isStartled, false))
         return false;
     if (!isPlaced || !owner->cell || !g_pConstraints) {
         Place(target);

@@ -50,6 +50,7 @@ public:
     bool isCollisionEnabled = true;    ///< Off: only people stop him.
     bool hasFixedOrientation = false;  ///< The shape stays upright.
     bool revertsOnContact = false;     ///< He stays where he was instead of sliding.
+    bool isStartled = false;           ///< Something comes towards him: the next move looks for it, even if he stands.
     CELLENTITY* ignoredEntity = nullptr;
     void (*furnitureContact)(CELLENTITY* owner, LOOSE_OBJECT* furniture) = FurnitureContact;  ///< Null: nothing,
     void (*carContact)(CELLENTITY* owner, LOOSE_OBJECT* car) = CarContact;                    ///< as here.

@@ -299,8 +299,12 @@ static void toggleView(uint32_t number)
     g_editor->views ^= view;
     const bool isOn = g_editor->views & view;
     AddStatusMessage(TEXTS[number][isOn]);
-    if (view == SHOW_HUD && MAIN_getGameUI())  // it comes back by itself
-        MAIN_getGameUI()->GotoScreen(isOn ? UI_SCREEN_HUD : UI_SCREEN_NONE);
+    UI* const game = view == SHOW_HUD ? MAIN_getGameUI() : nullptr;
+    if (!game)
+        return;
+    if (!isOn)
+        g_editor->hiddenScreen = game->GetScreen();
+    game->GotoScreen(isOn ? g_editor->hiddenScreen : UI_SCREEN_NONE);
 }
 
 static void copySelection()

@@ -19,6 +19,7 @@
 #include "levels/levelini.h"
 #include "program/game.h"
 #include "program/state.h"
+#include "render/debugdraw/plot.h"
 #include "render/links/links.h"
 #include "render/models/models.h"
 #include "scenery/colours.h"
@@ -375,6 +376,10 @@ void FURNITURE::DrawDebug()
     if (!views.showsShapes)
         return;
     const DRAW_COLOUR colour = !IsDynamic() ? DRAW_YELLOW : IsAwake() ? DRAW_GREEN : DRAW_RED;
+    if (body) {
+        IsDynamic() ? VQ_PLOT_setColour(!IsAwake(), IsAwake(), 0) : VQ_PLOT_setColour(0.8f, 0.8f, 0.2f);
+        VQ_PLOT_cross(body->position, 0.5f);
+    }
     for (const SHAPE& shape : shapes)
         CONSTRAINTS::DrawPrimitive(*shape.primitive, colour);
     if (bounds.primitive)

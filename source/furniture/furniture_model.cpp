@@ -209,6 +209,42 @@ bool FURNITURE_MODEL::LoadModel(const char* path)
     return original;
 }
 
+static void dumpShape(const CPrimitive& shape)
+{
+    const VEC3& origin = shape.position;
+    const auto dump = [&](const char* kind) {
+        DEBUG_printf("     %s origin=%f,%f,%f", kind, origin.x, origin.y, origin.z);
+    };
+    if (shape.kind == PrimitiveKind::Box) {
+        const VEC3 size = static_cast<const CBox&>(shape).halfExtents * 2;
+        dump("BOX    ");
+        DEBUG_printf(" dimensions=%f,%f,%f\n", size.x, size.y, size.z);
+    } else if (shape.kind == PrimitiveKind::Sphere) {
+        dump("SPHERE ");
+        DEBUG_printf(" radius=%f\n", static_cast<const CSphere&>(shape).radius);
+    } else if (shape.kind == PrimitiveKind::Capsule) {
+        const auto& capsule = static_cast<const CCapsule&>(shape);
+        const auto& axis = capsule.orientation.row[2];
+        dump("CAPSULE");
+        DEBUG_printf(" radius=%f length=%f direction=%f,%f,%f\n", capsule.radius, capsule.length, axis.x, axis.y, axis.z);
+    } else {
+        DEBUG_printf("   ???? Unknown primitive type\n");
+    }
+}
+
+static void dumpDefinition(const FURNITURE_DEF& definition)
+{
+    DEBUG_printf(" INI physics section\n   weight = %f\n   restitution = %f\n   friction = %f\n", definition.weight,
+                 definition.bounce, definition.friction);
+    DEBUG_printf("   damp_rotation = %f\n   damp_velocity = %f\n",
+                 definition.rotationDamping * definition.weight * 0.01f, definition.velocityDamping);
+    DEBUG_printf(" INI control section\n   cellentity_type=%d\n   damage = %f\n   frames = ", definition.entityType,
+                 definition.damage);
+    for (const float damage : definition.frameDamage)
+        DEBUG_printf("%f ", damage);
+    DEBUG_printf("\n   pickup_type=%d\n", definition.pickupType);
+}
+
 void FURNITURE_MODEL::DumpAll()
 {
     constexpr char LINE[] = "-----------------------------------------------------------\n";
@@ -219,13 +255,8 @@ void FURNITURE_MODEL::DumpAll()
         DEBUG_printf("FURNITURE_MODEL: %s\n", model.name);
         DEBUG_printf(" Model physics section\n   cog = %f,%f,%f\n", centre.x, centre.y, centre.z);
         DEBUG_printf("   num_primitives = %d\n", static_cast<int32_t>(model.shapes.size()));
-        for (const CELL_PRIMITIVE& primitive : model.shapes) {
-            const CPrimitive& shape = *primitive.shape;
-            const VEC3& origin = shape.position;
-            constexpr const char* KINDS[] = {"BOX    ", "SPHERE ", "CAPSULE", "SEGMENT"};
-            DEBUG_printf("     %s origin=%f,%f,%f radius=%f\n", KINDS[static_cast<int32_t>(shape.kind)], origin.x,
-                         origin.y, origin.z, shape.GetBoundingRadius());
-        }
-        model.definition.Dump(model.name);
+        for (const CELL_PRIMITIVE& primitive : model.shapes)
+            dumpShape(*primitive.shape);
+        dumpDefinition(model.definition);
     }
 }

@@ -3,6 +3,7 @@
 
 #include "base/maths/angles.h"
 #include "collision/constraints.h"
+#include "developer/dbg.h"
 #include "furniture/furniture.h"
 #include "furniture/furniture_model.h"
 #include "render/links/links.h"
@@ -216,6 +217,11 @@ void FURNITURE::CreateBody()
     body->SetMassProperties(GRAVITY, inertia, mass, false);
     body->linearDampingTime = definition.velocityDamping;
     body->angularDampingTime = definition.rotationDamping * definition.weight * 0.01f;
+    DBG_channelPrintf(DBG_CHANNEL::FURN_INSTANCE_INFO, " linear damping=%.5f angular damping=%.5f\n",
+                      body->linearDampingTime, body->angularDampingTime);
+    DBG_channelPrintf(DBG_CHANNEL::FURN_INSTANCE_INFO,
+                      " mass= %.2f TOI=(%4.5f,%4.5f,%4.5f ) gravity=(%5.2f,%5.2f,%5.2f )\n", mass, inertia.x, inertia.y,
+                      inertia.z, GRAVITY.x, GRAVITY.y, GRAVITY.z);
 }
 
 void FURNITURE::CreateShapes()

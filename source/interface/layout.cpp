@@ -90,12 +90,6 @@ UI_OBJECT* UI_LAYFILE::FindObject(HASHNAME objectName, bool warns) const
     return nullptr;
 }
 
-float UI_LAYFILE::GetAppearance() const
-{
-    constexpr float FIRST = 0.3f, SECONDS = 0.2f;
-    return std::min(1.0f, FIRST + m_clock / SECONDS);
-}
-
 void UI_LAYFILE::MakePath(const UI_DESCRIPTION& description, char* path) const
 {
     *path = '\0';

@@ -190,15 +190,18 @@ void UI_TEXT::SetText(const char16_t* text)
 
 void UI_TEXT::Draw()
 {
-    if (m_isForeign ? !m_text : m_identifier == 0)
+    if ((m_isForeign ? !m_text : m_identifier == 0) || colour.a * GetAlpha() <= 0)
         return;
     if (!m_isForeign && (!m_text || m_language != LANGUAGE_getLoadCount())) {
         m_text = LANGUAGE_getString(m_identifier);
         m_language = LANGUAGE_getLoadCount();
+        m_hasArguments = std::u16string_view(m_text).find(u'%') != std::u16string_view::npos;
     }
+    SetTextState();
+    if (!m_isForeign && !m_hasArguments)
+        return TEXT_printPlain(x, y, m_text);
     char16_t formatted[1024];
     UI_formatText(formatted, std::size(formatted), m_text, arguments);
-    SetTextState();
     TEXT_printPlain(x, y, formatted);
 }
 

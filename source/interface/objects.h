@@ -132,6 +132,7 @@ private:
     int32_t m_identifier;
     const char16_t* m_text = nullptr;  ///< Null: not fetched yet.
     bool m_isForeign = false;          ///< Not from the database.
+    bool m_hasArguments = false;
     uint32_t m_language = 0;           ///< Counts the loaded databases; other texts have other addresses.
     uint32_t m_alignment;
     FONT* m_font;

@@ -45,6 +45,8 @@ void NPC::Update(float seconds)
     if (IsDying())
         return;
     UpdateMovement(seconds);
+    if (IsDying())  // run over
+        return;
     if (m_isBurning && !m_voice.IsPlaying())
         Scream();
     DrawDebug();

@@ -459,7 +459,11 @@ void NPC::MoveTo(const VEC3& position)
 
 void NPC::PlaceAt(const VEC3& place)
 {
+    constexpr float STEP = 2;
     VEC3 position = {place.x, place.y, GetPosition().z};
+    // Somebody had carried him elsewhere, perhaps to another room.
+    if (const VEC3 before = GetPosition(); std::hypot(before.x - place.x, before.y - place.y) > STEP)
+        return MoveTo({place.x, place.y, place.z + GetHipHeight()});
     if (movement.keepsHeight) {
         position.z = place.z + GetHipHeight();
         floor.height = place.z;

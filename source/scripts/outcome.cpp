@@ -142,15 +142,22 @@ constexpr HASHNAME FAMILIES[] = {"portal"_name,   "furniture"_name, "fog"_name, 
 /// Null when the line has another form; `isKnown` tells whether its words are there at least.
 const OUTCOME_RULE* findRule(const OUTCOME_LINE& line, bool* isKnown)
 {
-    const HASHNAME first = line.GetName(0), verbs[] = {first, line.GetName(1), line.GetName(2)};
+    const HASHNAME first = line.GetName(0);
     const HASHNAME word = first == "npcgroup"_name ? "npc"_name : first;  // it has the same verbs
     const uint32_t count = line.GetCount();
+    HASHNAME verbs[3] = {};  // only those that the word's rules ask for
     bool hasVerb = false;
+    const auto isMeant = [&](const OUTCOME_RULE& rule) {
+        if (rule.verbAt == 0)
+            return !hasVerb;
+        if (!verbs[rule.verbAt])
+            verbs[rule.verbAt] = line.GetName(rule.verbAt);
+        return verbs[rule.verbAt] == rule.verb;
+    };
     for (const auto& rules : {OUTCOME_getWorldRules(), OUTCOME_getPeopleRules(), OUTCOME_getPlayerRules(),
                               OUTCOME_getScreenRules()}) {
         for (const OUTCOME_RULE& rule : rules) {
-            const bool isMeant = rule.verbAt != 0 ? verbs[rule.verbAt] == rule.verb : !hasVerb;
-            if (rule.word != word || !isMeant)
+            if (rule.word != word || !isMeant(rule))
                 continue;
             *isKnown = true;
             hasVerb = rule.verbAt != 0;

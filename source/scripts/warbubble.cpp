@@ -191,8 +191,9 @@ bool WarBubble::FindSpot(const CELL& where, float radius, VEC3* spot) const
         while (const CELLENTITY* entity = m_settings.excludeRadius > 0 ? entities.Next() : nullptr)
             isFree = isFree && (entity->IsDying() || !IsSpared(*entity) || !isTooNear(entity));
         HitFace ground;
+        constexpr float BELOW = 0.1f;  // a level floor lies just at the lower end
         const RAY down = {above, {0, 0, -1}};
-        if (!isFree || !g_pConstraints->FindTriangle(down, high.z - low.z, where, &ground))
+        if (!isFree || !g_pConstraints->FindTriangle(down, high.z - low.z + BELOW, where, &ground))
             continue;
         *spot = {above.x, above.y, above.z - ground.distance};
         return true;

@@ -7,6 +7,7 @@
 #include <span>
 #include <string>
 
+#include "base/maths/angles.h"
 #include "cameras/camera.h"
 #include "collision/constraints.h"
 #include "developer/dbg.h"
@@ -41,7 +42,7 @@ constexpr struct PART {
 };
 static_assert(std::size(PARTS) == static_cast<size_t>(CAR_SECTION::COUNT));
 
-constexpr float TO_RADIANS = MATH_PI / 180, ENDLESS = 1e38f;
+constexpr float ENDLESS = 1e38f;
 
 constexpr bool isDoor(CAR_SECTION section)
 {
@@ -133,10 +134,11 @@ CCar::SECTION* CCar::GetOperable(CAR_SECTION section)
                : nullptr;
 }
 
-/// Those of helicopters do not turn.
+/// The doors of helicopters do not turn.
 bool CCar::Slides(CAR_SECTION section) const
 {
-    return m_vehicle.isHelicopter && isDoor(section);
+    return m_vehicle.isHelicopter && (isDoor(section) || section >= CAR_SECTION::FRONT_RIGHT_WINDOW) &&
+           section <= CAR_SECTION::FRONT_LEFT_WINDOW;
 }
 
 /// A door's window goes with it.
@@ -213,7 +215,9 @@ void CCar::ApplySectionTransforms()
         const MTX& rest = m_parts[i]->parent->link.local;
         MTX& place = m_parts[i]->link.local;
         if (Slides(section)) {
-            const bool isFront = section == CAR_SECTION::FRONT_RIGHT_DOOR || section == CAR_SECTION::FRONT_LEFT_DOOR;
+            constexpr CAR_SECTION FRONT[] = {CAR_SECTION::FRONT_RIGHT_DOOR, CAR_SECTION::FRONT_LEFT_DOOR,
+                                             CAR_SECTION::FRONT_RIGHT_WINDOW, CAR_SECTION::FRONT_LEFT_WINDOW};
+            const bool isFront = std::ranges::find(FRONT, section) != std::end(FRONT);
             MTX_setPosition(&place, MTX_getRow(rest, 3) + VEC3{0, isFront ? SLIDE : -SLIDE, 0} * m_sections[i].open);
             continue;
         }
@@ -312,8 +316,9 @@ void CCar::DrawDebug() const
     if (GAMECONSOLE_isDefinedHash("SHOW_CAR_COLLISION"_name)) {
         VQ_PLOT_setColour(0.8f, 0.8f, 0.2f);
         VQ_PLOT_cross(GetPosition(), 1);
+        const DRAW_COLOUR colour = IsAwake() ? DRAW_GREEN : IsDynamic() ? DRAW_RED : holder ? DRAW_CYAN : DRAW_YELLOW;
         for (const SHAPE& shape : shapes)
-            CONSTRAINTS::DrawPrimitive(*shape.primitive, IsAwake() ? DRAW_GREEN : IsDynamic() ? DRAW_RED : DRAW_YELLOW);
+            CONSTRAINTS::DrawPrimitive(*shape.primitive, colour);
         if (bounds.primitive)
             CONSTRAINTS::DrawPrimitive(*bounds.primitive, DRAW_BLUE);
     }

@@ -52,6 +52,7 @@ public:
     void SetSplineByName(HASHNAME spline, CAR_END end);  ///< From its nearest point on.
     bool HasArrived() const { return m_hasArrived; }     ///< At the end of its spline.
     void SetTarget(CELLENTITY* target, CAR_SIDE side, float range);  ///< Null: none.
+    VEC3 GetTargetOffset() const;  ///< From its place: where a camera watches the target from.
 
     // ---- Its sections, from the bonnet on. Speeds in degrees a second; sliding doors: in their width ----
     void OpenSection(CAR_SECTION section, float speed, float limit);  ///< Limit 0: the old one.
@@ -94,6 +95,7 @@ private:
     void Stop();
     bool FindPlace(float step, PLACE* place) const;
     void DriveAlongSpline(float seconds);
+    void StartlePeople() const;
     void PlaceOnSpline(const PLACE& place);
     static float GroundWheel(FLOOR_PROBE& wheel, const VEC3& point);
     void SetPose(const VEC3& forward, const VEC3& left, const VEC3& position);
@@ -110,6 +112,7 @@ private:
     void Point(const VEC3& position, float seconds);
     VEC3 Wobble(float seconds);
     const CELLENTITY* FindTarget();
+    void DropTarget();
     void TurnToTarget(const VEC3& position, float seconds);
 
     CVehicle m_vehicle;

@@ -2,11 +2,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "collision/charactercollider.h"
 #include "developer/dbg.h"
 #include "navigation/spline.h"
 #include "vehicles/car.h"
 #include "vehicles/driving.h"
 #include "world/cell.h"
+#include "world/iterate.h"
 
 constexpr float SHORTEST_STEP = 0.01f;
 
@@ -55,7 +57,7 @@ void CCar::SetSplineByName(HASHNAME name, CAR_END end)
     const bool isUnderWay = m_spline;
     m_spline = spline;
     if (!spline)
-        return;
+        return DEBUG_printf("CCar: there is no such spline for '%s'\n", GetName());
     SetHidden(false);
     const bool isHelicopter = m_vehicle.isHelicopter;
     DBG_assertf(end != CAR_END::LOOP, "CCar::SetSplineByName() - looped flag is not supported yet for %s\n",
@@ -131,10 +133,21 @@ void CCar::DriveAlongSpline(float seconds)
         float& angle = m_sections[static_cast<size_t>(wheel)].open;
         angle = std::fmod(angle + spin * seconds, 2 * MATH_PI);
     }
-    if (drives)
-        return PlaceOnSpline(place);
+    if (drives) {
+        PlaceOnSpline(place);
+        return StartlePeople();
+    }
     m_steering = m_speed = 0;
     Stop();
+}
+
+/// Who stands on the road does not see it coming, and would be driven through.
+void CCar::StartlePeople() const
+{
+    CELLENTITY_ITERATE around(cell, ITERATE_NEIGHBOURS);
+    while (CELLENTITY* const entity = around.Next())
+        if (CharacterCollider* const collider = entity->GetCollider())
+            collider->isStartled = true;
 }
 
 /// Where it finds no floor it keeps the height that it had, or at first the spline's.
@@ -181,7 +194,7 @@ void CCar::PlaceOnSpline(const PLACE& place)
 void CCar::SetPose(const VEC3& forward, const VEC3& left, const VEC3& position)
 {
     const VEC3 &scale = GetScale(), right = left * -scale.x, front = forward * scale.y,
-               up = cross(forward, left) * scale.z;
+               up = DRIVING_getDirection({}, cross(forward, left), {0, 0, 1}) * scale.z;
     SetMatrix({{{right.x, right.y, right.z, 0},
                 {front.x, front.y, front.z, 0},
                 {up.x, up.y, up.z, 0},

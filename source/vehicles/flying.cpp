@@ -3,6 +3,8 @@
 #include <cmath>
 
 #include "base/maths/random.h"
+#include "furniture/furniture_model.h"
+#include "interface/screens.h"
 #include "navigation/spline.h"
 #include "npcs/npc.h"
 #include "player/player.h"
@@ -107,7 +109,7 @@ void CCar::StartFlight(bool isUnderWay)
     m_oldHeading = m_startHeading;
     m_turn = distance > 0 ? 0 : 1;
     m_turnRate = distance > 0 ? 2 * m_speed / distance : 0;
-    m_target = {};
+    DropTarget();
 }
 
 void CCar::FlyAlongSpline(float seconds)
@@ -191,12 +193,18 @@ VEC3 CCar::Wobble(float seconds)
 
 void CCar::SetTarget(CELLENTITY* target, CAR_SIDE side, float range)
 {
-    m_target = {.position = m_target.position};
     if (!target || !canBeTarget(*target))
-        return;
+        return DropTarget();
     m_target = {&target->GetManager(), target->GetNameHash(), side, range, target->GetPosition()};
     m_targetTurn = 0;
     AUDIO_stopRepeatEffect(m_engineEffect, false);
+}
+
+/// It turns back by and by. A picture of the target may have been held.
+void CCar::DropTarget()
+{
+    m_target.manager = nullptr;
+    UIManager::PausePIP(false);
 }
 
 /// Looked up each time: it may have died, or be gone.
@@ -206,8 +214,20 @@ const CELLENTITY* CCar::FindTarget()
         m_target.manager ? static_cast<const CELLENTITY*>(m_target.manager->FindEntityByHash(m_target.name)) : nullptr;
     if (target && canBeTarget(*target))
         return target;
-    m_target.manager = nullptr;
+    if (m_target.manager)
+        DropTarget();
     return nullptr;
+}
+
+VEC3 CCar::GetTargetOffset() const
+{
+    constexpr VEC3 UP = {0, 0, 0.8f};
+    const size_t seat = static_cast<size_t>(CAR_SEAT::FRONT) + static_cast<size_t>(m_target.side);
+    if (!m_target.manager || !GetFurnitureModel()->hasSeat[seat])
+        return UP;
+    const VEC3 place = GetFurnitureModel()->seats[seat].position + UP;
+    return MTX_getRow(GetMatrix(), 0) * place.x + MTX_getRow(GetMatrix(), 1) * place.y +
+           MTX_getRow(GetMatrix(), 2) * place.z;
 }
 
 /// From where it would look without one, within 2 seconds.

@@ -49,6 +49,7 @@ protected:
     {
         EXPECT_THAT(log(), testing::Not(testing::HasSubstr("ASSERT")));
         EXPECT_THAT(log(), testing::Not(testing::HasSubstr("never released")));
+        EXPECT_THAT(log(), testing::Not(testing::HasSubstr("MISSING TEXTURE")));
     }
 
     const fs::path m_folder =

@@ -71,9 +71,12 @@ void AI_STATE_DEFEND::FindCover(bool farther)
 
 void AI_STATE_DEFEND::HoldPosition()
 {
+    constexpr float BY_HIMSELF = 1;
     AI& brain = m_npc.brain;
-    if (std::exchange(m_isNew, false))
-        m_held = m_npc.GetPosition();
+    const VEC3 feet = m_npc.GetPosition() - VEC3{0, 0, m_npc.GetHipHeight()};
+    // A script may carry him elsewhere: he stays there.
+    if (std::exchange(m_isNew, false) || std::hypot(feet.x - m_held.x, feet.y - m_held.y) > BY_HIMSELF)
+        m_held = feet;
     if (brain.target.IsKnown())
         brain.AimSpine();
     if (m_wantsOther && NAVNODE::SetExists(m_nodes))

@@ -42,23 +42,33 @@ void PLAYER::UpdateAttached(float seconds)
     if (!vehicle || vehicle->IsDying() || vehicle->flags & FURNITURE_HIDDEN ||
         CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::ACTION, CONTROL_PRESSED) != 0)
         return SetMode(PLAYER_MODE::STANDARD);
+    constexpr VEC3 OVER_THE_ROOF = {0, 0, 2.2f};
     const VEC3 place = vehicle->GetPosition();
+    m_view.overridePoint = place + OVER_THE_ROOF;
+    m_view.hasOverride = true;
     UpdateCell(place);
     m_anim.SetPosition(place);
     UpdateVelocity(seconds);
 }
 
-/// For SetMode. Beside a door, where the vehicle has one and there is room.
+/// For SetMode. He gets out by a door, where the vehicle has one and there is room.
 void PLAYER::DetachFromVehicle()
 {
-    const CCar* const vehicle = CCar::Find(m_ride.vehicle);
+    constexpr float OPENING = 720;  // degrees a second
+    constexpr struct { CAR_SEAT seat; CAR_SECTION door; } EXITS[] = {
+        {CAR_SEAT::DRIVER, CAR_SECTION::FRONT_RIGHT_DOOR}, {CAR_SEAT::FRONT, CAR_SECTION::FRONT_LEFT_DOOR}};
+    CCar* const vehicle = CCar::Find(m_ride.vehicle);
     m_ride = {.hasJustLeft = true};
+    m_view.hasOverride = false;
     if (VQ_MODEL* const figure = m_anim.model.GetRenderModel())
         GAMECONTEXT_addModel(GAMECONTEXT_WORLD, figure);
     DrawWeapon();
-    VEC3 place = GetPosition(), up;
-    for (const CAR_SEAT seat : {CAR_SEAT::DRIVER, CAR_SEAT::FRONT})
-        if (VEC3 exit; vehicle && vehicle->GetExitPoint(seat, &exit, &up) && CELL::FindByPosition(exit))
-            place = exit;
-    Place(place);
+    for (const auto& [seat, door] : EXITS) {
+        VEC3 place, up;
+        if (!vehicle || !vehicle->GetExitPoint(seat, &place, &up) || !CELL::FindByPosition(place))
+            continue;
+        vehicle->OpenSection(door, OPENING, 0);
+        return Place(place);
+    }
+    Place(GetPosition());
 }

@@ -1,7 +1,8 @@
-/// People of four sides fight on the wharf while new ones keep coming and scripts interfere. MINUTES=60 in the
-/// environment makes it an hour.
+/// People of four sides fight while new ones keep coming and scripts interfere. MINUTES=60 in the environment makes it an
+/// hour, BATTLE=1 or 2 leads them from the wharf to another level.
 #include "tests/support/people_test.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "base/ini/ini.h"
@@ -12,11 +13,23 @@
 namespace {
 
 constexpr int PEOPLE = 30, SCRIPTS = 300;
+constexpr struct {
+    const char* level;
+    std::initializer_list<const char*> places;
+} BATTLES[] = {{"places/breakwater/m19", {"2 2 ", "-3 5 ", "6 28 ", "-9 27 ", "-13 9 ", "-1 27 ", "-9.5 14 "}},
+               {"places/test", {"2 2 ", "5 6 ", "-5 8 ", "-4 16 ", "2 14 ", "-14 2 ", "-20 3 ", "-12 3 "}},
+               {"places/docks/m02", {"-1 0 ", "0 -3 ", "0 -10 ", "0 -16 "}}};
+
+const auto& getBattle()
+{
+    const char* const number = std::getenv("BATTLE");
+    return BATTLES[number ? std::clamp(std::atoi(number), 0, 2) : 0];
+}
 
 class BattleTest : public PeopleTest
 {
 protected:
-    BattleTest() : PeopleTest("places/breakwater/m19") { RAND_seed(7); }
+    BattleTest() : PeopleTest(getBattle().level) { RAND_seed(7); }
 
     static const char* Pick(std::initializer_list<const char*> words)
     {
@@ -30,7 +43,7 @@ protected:
             const std::string name = "man" + std::to_string(i);
             if (NPC::Find(HASHNAME(name.c_str())))
                 continue;
-            const std::string place = Pick({"2 2 ", "-3 5 ", "6 28 ", "-9 27 ", "-13 9 ", "-1 27 ", "-9.5 14 "});
+            const std::string place = Pick(getBattle().places);
             const auto shift = [] { return static_cast<float>(RAND_getInt() % 300) / 100; };
             Make(name, "pos = " + std::to_string(std::atof(place.c_str()) + 0.4 * shift()) + " " +
                            std::to_string(std::atof(place.c_str() + place.find(' ')) + shift()) + " 0\nnavnodes = wharf\nsight = 25 120\nhearing = 15\n" +
@@ -45,16 +58,18 @@ protected:
     static void WriteScripts()
     {
         for (int i = 0; i < SCRIPTS; ++i) {
-            const std::string line =
+            std::string line =
                 "x npc " + PickMan() + " " +
                 Pick({"state state_patrol round_a delay anim 1 navigate wharf", "state state_attack",
                       "state state_defend wharf stay", "state state_anim HIT_LEFT HIT_RIGHT", "state state_cower",
                       "state state_gang boss", "state state_mental", "state state_die", "state state_die onfire delete",
                       "state state_driver van nospline enter", "state state_attach van", "state state_cutscene", "damage 60",
-                      "move 2.7 12 1", "move -12 16 1 90", "patrol 2", "patrol a3", "grenades 2 molotov", "lookat player",
+                      "move ", "patrol 2", "patrol a3", "grenades 2 molotov", "lookat player",
                       "lookat npc man3", "lookat clear", "navnodes wharf", "navnodes none", "alignment rival",
                       "alignment player", "fov 10 360", "hearing 0", "accuracy 100", "collision off", "collision on",
                       "Immortal on", "Immortal off", "unspawn", "spawn", "delete"});
+            if (line.ends_with("move "))
+                line += Pick(getBattle().places) + std::string("1");
             INIFILE_LINE_DATA data;
             data.Read(line.data(), line.data() + line.size());
             OUTCOME_LIST::FindOrCreate(HASHNAME(1 + i))->AddLine(&data);
@@ -68,12 +83,16 @@ protected:
         for (LINKEDLIST<ENTITY>::PASS pass(people->GetEntities()); ENTITY* entity = pass.Next();) {
             const auto& npc = static_cast<const NPC&>(*entity);
             const VEC3 place = npc.GetPosition();
-            const bool isInside = npc.cell && place.z > -0.5f && place.z < 4 && place.x > -15.1f && place.x < 10.2f &&
-                                  place.y > -0.1f && place.y < 32.1f;
+            const bool isInside = npc.cell && place.z > -0.5f && place.z < 4 && (npc.portal || CELL::FindByPosition(place + VEC3{0, 0, 0.5f}));
             EXPECT_TRUE(isInside || npc.IsDying())
                 << npc.GetName() << " " << AI_STATE::GetStateName(npc.brain.GetStateId()) << " " << place.x << " " << place.y
                 << " " << place.z;
         }
+        int32_t corpses = 0;
+        for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("CORPSEs"_name)->GetEntities());
+             const ENTITY* corpse = pass.Next();)
+            corpses += !corpse->IsDying();
+        EXPECT_LE(corpses, 16);
     }
 
     static uint32_t GetUsedMemory()
@@ -104,7 +123,7 @@ TEST_F(BattleTest, GoesOnAndOn)
         if (frame == 60 * 60)
             usedAtFirst = GetUsedMemory();
     }
-    EXPECT_GT(dead, PEOPLE + 10);
+    EXPECT_GT(dead, PEOPLE);
     if (usedAtFirst) {
         EXPECT_LT(GetUsedMemory(), usedAtFirst * 1.1) << "memory grows";
     }

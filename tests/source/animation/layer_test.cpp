@@ -148,7 +148,8 @@ protected:
             EXPECT_TRUE(bone == ANIM_BONE_SKEL_HIPS || VEC3_length(&gap) < 0.001f) << ANIM_GetBoneName(bone);
             lowest = std::min(lowest, one.GetBoneWorldPosition(bone).z - one.GetPosition().z);
         }
-        EXPECT_NEAR(lowest + one.GetHipHeight(), 0, 0.5f) << "animation " << one.base.GetCurrent();
+        constexpr float INTO_A_VAN = 0.6f;  // his feet come to stand so high
+        EXPECT_NEAR(lowest + one.GetHipHeight(), 0, INTO_A_VAN) << "animation " << one.base.GetCurrent();
     }
 
     std::vector<std::unique_ptr<ANIM_LAYERED>> people;

@@ -9,6 +9,11 @@
 #include "base/startup/startup_local.h"
 #include "developer/gameconsole.h"
 #include "furniture/furniture.h"
+#include "platform/d3d9/testing.h"
+#include "render/debugdraw/plot.h"
+#include "render/drawing/drawing.h"
+#include "render/immediate/immediate.h"
+#include "scenery/gamecontext.h"
 #include "tests/support/people_test.h"
 #include "world/cell.h"
 
@@ -108,7 +113,7 @@ TEST_F(EditorTest, ListsCellsAndWhatIsInThem)
     std::vector<std::string> names;
     for (size_t place = 152; !level.GetText(place).empty(); place += names.back().size() + 1)
         names.push_back(level.GetText(place));
-    EXPECT_THAT(names, testing::ElementsAre("closet", "hall", "hut", "range", "store", "yard"));
+    EXPECT_THAT(names, testing::ElementsAre("closet", "course", "hall", "hut", "range", "store", "yard"));
 
     const ANSWER cell = Send(15, "yard");
     EXPECT_EQ(cell.GetText(16), "yard");
@@ -155,6 +160,32 @@ TEST_F(EditorTest, MakesMovesAndDeletes)
     Send(4, "crate3");
     Send(3);
     Mouse(WM_MOUSEMOVE, 20, 40);
+}
+
+TEST_F(EditorTest, UndoingBringsBackThePicture)
+{
+    Step(0.2f);
+    Connect();
+    const auto takePicture = [] {
+        for (int frame = 0; frame < 3; ++frame) {  // what is drawn is seen a frame later
+            VQ_PLOT_resetFrame();
+            VQ_IMMEDIATE_newFrame();
+            MAIN_getGame()->Update(0);
+            GAMECONTEXT_render();
+        }
+        return D3DTEST_readSurface(VQ_RENDER_getFrameColour());
+    };
+    const VEC3 place = MAIN_getPlayer()->GetPosition() + VEC3{0, 2.5f, -1};
+    Send(2, "",
+         "[furniture box07]\nrefname = crate\npos = " + std::to_string(place.x) + " " + std::to_string(place.y) + " " +
+             std::to_string(place.z) + "\n");
+    const auto before = takePicture();
+    EXPECT_EQ(takePicture(), before) << "the world waits";
+    Mouse(WM_MOUSEMOVE, 40, 40);
+    Mouse(WM_LBUTTONUP, 40, 40);
+    EXPECT_NE(takePicture(), before);
+    QVN_EDITOR::Undo();
+    EXPECT_EQ(takePicture(), before);
 }
 
 TEST_F(EditorTest, SurvivesDamagedPackets)

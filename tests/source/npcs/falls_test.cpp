@@ -16,10 +16,11 @@ struct FALL {
     VEC3 feet;
     float heading;
     const char* clip;  ///< What he does as he dies.
-    float mostShaking = 0.4f;
+    float mostShaking = 0.3f;
 };
 struct WORST {
     float gap, depth, shaking;
+    float knees;  ///< How high they are in the end.
 };
 
 /// How far any joint is open.
@@ -94,6 +95,8 @@ protected:
                     before[bone] = figure->GetBoneWorldPosition(bone);
         }
         worst.shaking = findMovement(*figure, before);
+        worst.knees = std::max(figure->GetBoneWorldPosition(ANIM_BONE_SKEL_LEFT_SHIN).z,
+                               figure->GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_SHIN).z);
         corpse->Destroy();
         return worst;
     }
@@ -110,13 +113,16 @@ TEST_F(FallTest, PeopleFallLikePeople)
         {"in a doorway", {-9, 5, 0}, 90, "WALK"},
         {"on a ledge", {-17.8f, 8, 1.2f}, 90, "STAND", 1},  // an arm may hang over it and swing
     };
+    int raisedKnees = 0;
     for (FALL fall : falls)
         for (int32_t i = 0; i < 7; ++i, fall.heading += 51) {
             const WORST worst = Drop(fall, 8 + 5 * i);
             EXPECT_LT(worst.gap, 0.001f) << fall.name << i;
             EXPECT_LT(worst.depth, 0.05f) << fall.name << i;
             EXPECT_LT(worst.shaking, fall.mostShaking) << fall.name << i;
+            raisedKnees += fall.feet.z == 0 && worst.knees > 0.3f;
         }
+    EXPECT_LT(raisedKnees, 6) << "of 42: legs lie down, too";
 }
 
 TEST_F(FallTest, SpeedAndShotsMoveWhoFalls)

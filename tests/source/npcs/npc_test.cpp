@@ -86,6 +86,20 @@ TEST_F(NpcTest, SwitchedOffHeIsInNobodysWay)
     EXPECT_TRUE(isStopped());
 }
 
+/// Who holds his place, or walks his round, would else be drawn back there as one of the other room, and fall.
+TEST_F(NpcTest, StaysWhereAScriptPutsHim)
+{
+    NPC& guard = Make("guard", "pos = -4 6 0\nstate = state_defend stay");
+    Step(1);
+    guard.MoveTo({-3, 15, 1});
+    Step(2);
+    EXPECT_STREQ(guard.cell->name, "hall");
+    EXPECT_NEAR(guard.GetPosition().y, 15, 0.5f);
+    EXPECT_NEAR(guard.GetPosition().z, 1, 0.2f);
+    guard.PlaceAt({-4, 6, 0});
+    EXPECT_STREQ(guard.cell->name, "yard");
+}
+
 TEST_F(NpcTest, LinesOverrideTheAiFile)
 {
     const std::string files = "settings = " + std::string(writeFile("settings.ini", "[init]\nhealth 70\nsight 25 120\nhearing 9\n"

@@ -60,6 +60,15 @@ TEST_F(CarTest, DrivesFromTheNearestPointToTheEnd)
     ASSERT_TRUE(StepUntil(3, [] { return !CCar::Find("van"_name); }));
 }
 
+TEST_F(CarTest, RunsOverWhoStandsOnTheRoad)
+{
+    const NPC &victim = Make("victim", "pos = -3 -14 0"), &bystander = Make("bystander", "pos = -5 -14 0");
+    m_van.SetSplineByName("lane"_name, CAR_END::STOP);
+    ASSERT_TRUE(StepUntil(3, [&] { return m_van.HasArrived(); }));
+    EXPECT_TRUE(!NPC::Find("victim"_name) || victim.health < 50);
+    EXPECT_EQ(bystander.health, 100);
+}
+
 TEST_F(CarTest, SectionsOpenAndClose)
 {
     const auto isDoorOpen = [&] { return std::abs(GetPart(m_van, "front_left_door"_name).m[0][1]) > 0.99f; };

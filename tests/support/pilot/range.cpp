@@ -122,8 +122,13 @@ void watchFalls()
         fireAt({x, 4, i % 2 ? 1.1f : 1.65f}, 3);
         film("fall" + std::to_string(i) + "_", 5, 0.4f);
         Wait(3);
-        Picture("fall" + std::to_string(i) + "_z");
-        Wait(0.1f);
+    }
+    for (int i = 0; i < 4; ++i) {
+        const float x = -18 + 1.2f * static_cast<float>(i);
+        TryToGo(x, 6.5f, 10, 0.3f);
+        LookAt({x, 4, 0.1f});
+        Picture("lies" + std::to_string(i));
+        Wait(0.2f);
     }
 }
 
