@@ -90,19 +90,20 @@ void ANIM::KeepRootInBones()
 /// Only after a change: others may turn the model, too.
 void ANIM::Turn()
 {
-    if (isSame(angles, m_appliedAngles) && scale == m_appliedScale)
+    const VEC3 shown = {angles.x, angles.y, angles.z + turnLag};
+    if (isSame(shown, m_appliedAngles) && scale == m_appliedScale)
         return;
     MTX& place = getLink(model)->local;
     const VEC3 position = MTX_getRow(place, 3);
     MTX_identity(&place);
-    MTX_rotateX(&place, &place, angles.x * TO_RADIANS);
-    MTX_rotateY(&place, &place, angles.y * TO_RADIANS);
-    MTX_rotateZ(&place, &place, -angles.z * TO_RADIANS);
+    MTX_rotateX(&place, &place, shown.x * TO_RADIANS);
+    MTX_rotateY(&place, &place, shown.y * TO_RADIANS);
+    MTX_rotateZ(&place, &place, -shown.z * TO_RADIANS);
     for (int row = 0; row < 3; ++row)
         for (float& value : place.m[row])
             value *= scale;
     MTX_setPosition(&place, position);
-    m_appliedAngles = angles;
+    m_appliedAngles = shown;
     m_appliedScale = scale;
 }
 
@@ -123,6 +124,9 @@ void ANIM::Move()
         const float length = std::hypot(m_rootStep.x, m_rootStep.y) * scale;
         way = ANGLE_getFacing(m_direction) * length;
         flags &= ~ANIM_HAS_DIRECTION;
+    } else if (turnLag != 0) {
+        const float sine = std::sin(turnLag * TO_RADIANS), cosine = std::cos(turnLag * TO_RADIANS);
+        way = {way.x * cosine - way.y * sine, way.x * sine + way.y * cosine, way.z};
     }
     MTX_setPosition(&place, MTX_getRow(place, 3) + way);
 }

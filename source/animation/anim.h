@@ -79,6 +79,7 @@ public:
     MODEL_CHAR model;
     ANIM_LAYER base{*this};
     VEC3 angles = {};                    ///< Degrees about x, y and z; the last is the heading.
+    float turnLag = 0;                   ///< He is shown so many degrees beside his heading, but walks where that leads.
     float scale = 1;                     ///< Of the figure: a large man takes large steps.
     uint32_t flags = 0;                  ///< ANIM_FLAG
     const FLOOR_PROBE* floor = nullptr;  ///< The owner's: what he walks on.

@@ -155,6 +155,9 @@ CORPSE::CORPSE(ENTITY_MANAGER& manager, const DEATH& death)
     m_collider.capsule.length = 0.5f;
     m_collider.hitScale = 2;
     m_floor.height = death.floorHeight;
+    // What belonged to the man goes with him.
+    m_animation->hands = nullptr;
+    m_animation->floor = &m_floor;
     if (death.isInWater)
         m_state |= HAS_LANDED | FLOATS;
     m_animation->model.SetVisible(true);

@@ -295,6 +295,7 @@ void NPC::LeaveCorpse(const HIT* hit)
     QVN_EDITOR::ForgetEntity(this);
     m_lastPosition = GetPosition();
     m_spine->Detach();
+    m_anim->angles.z += std::exchange(m_anim->turnLag, 0.0f);
     m_anim = nullptr;
     CORPSE* const corpse = CORPSE::Create({
         .name = GetNameHash(),

@@ -35,6 +35,7 @@ void NPC::Update(float seconds)
             return;
         animationSeconds *= 1 + HURRY * (1 - GetHealthShare());
     }
+    const ANM_TIME_SCOPE time(animationSeconds);  // his mind asks, too, which clip is over
     UpdateBody(animationSeconds);
     if (!labels.isPaused) {
         const ANM_TIME_SCOPE time(animationSeconds);  // or no loop would ever end for his mind
@@ -71,8 +72,10 @@ bool NPC::IsLost()
 
 void NPC::UpdateBody(float seconds)
 {
+    constexpr float FASTEST_TURN = 500;
+    const float turn = FASTEST_TURN * seconds;
+    m_anim->turnLag -= std::clamp(m_anim->turnLag, -turn, turn);
     m_lastPosition = m_anim->GetPosition();
-    const ANM_TIME_SCOPE time(seconds);
     m_anim->Update(cell);
     if (m_isPlayerDouble && MAIN_getPlayer())
         MAIN_getPlayer()->SetCell(cell);
@@ -110,6 +113,7 @@ void NPC::UpdateMovement(float seconds)
     if (movement.isAttached || isHeld)
         return UpdateCell(GetPosition());
     VEC3 position = GetPosition();
+    Glide(position, seconds);
     position.z += collider.ownerVerticalSpeed * seconds;
     UpdateCell(position);
     FollowFloor(position);
@@ -127,6 +131,21 @@ void NPC::UpdateMovement(float seconds)
     m_anim->SetPosition(position);
     UpdateCell(position);
     OpenDoors();
+}
+
+/// A clip that takes him anywhere ends it.
+void NPC::Glide(VEC3& position, float seconds)
+{
+    constexpr float SPEED = 0.7f;
+    const VEC3& step = m_anim->GetRootStep();
+    const float x = m_glide.place.x - position.x, y = m_glide.place.y - position.y, way = std::hypot(x, y);
+    if (!m_glide.isOn || step.x != 0 || step.y != 0 || way == 0) {
+        m_glide.isOn = false;
+        return;
+    }
+    const float share = std::min(SPEED * seconds / way, 1.0f);
+    position.x += x * share;
+    position.y += y * share;
 }
 
 void NPC::Fall(const VEC3& position, float seconds)

@@ -317,6 +317,7 @@ void NPC::SetupBody(const VEC3& place, float heading, bool castsShadow)
     if (critter != CRITTER::NONE)
         death.clip = GetAnimation(NPC_ACTION::CRITTER_DEATH);
     SetHeading(heading);
+    m_anim->turnLag = 0;
     EnterFirstCell(place);
 }
 
@@ -473,6 +474,11 @@ void NPC::PlaceAt(const VEC3& place)
         m_anim->SetPosition(position);
 }
 
+void NPC::GlideTo(const VEC3& place)
+{
+    m_glide = {place, true};
+}
+
 void NPC::SetVisible(bool visible)
 {
     if (MODEL_CHAR* const figure = GetModel())
@@ -489,10 +495,15 @@ bool NPC::GetBonePosition(int32_t bone, VEC3* position) const
     return m_anim && m_anim->GetBonePosition(bone, position);
 }
 
+/// At once, but his body follows in its own time.
 void NPC::SetHeading(float degrees)
 {
-    if (m_anim)
-        m_anim->angles.z = ANGLE_wrap(degrees);
+    if (!m_anim)
+        return;
+    const float heading = ANGLE_wrap(degrees);
+    if (!m_isPlayerDouble)
+        m_anim->turnLag = std::remainder(m_anim->turnLag + m_anim->angles.z - heading, 360.0f);
+    m_anim->angles.z = heading;
 }
 
 float NPC::GetHeading() const

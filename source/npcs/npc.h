@@ -81,6 +81,7 @@ public:
     void Delete();
     void MoveTo(const VEC3& position);
     void PlaceAt(const VEC3& place);  ///< A step on: only x and y, unless he keeps his height over the place.
+    void GlideTo(const VEC3& place);  ///< In the next moments, while he stands: back to his cover's middle.
     void SetHeading(float degrees);
     float GetHeading() const;
     void SetSight(float distance, float degrees);
@@ -197,6 +198,7 @@ private:
     void UpdateBody(float seconds);
     void UpdateMovement(float seconds);
     void UpdateSpine(float seconds);
+    void Glide(VEC3& position, float seconds);
     bool FollowFloor(VEC3& position);
     void Fall(const VEC3& position, float seconds);
     void Float(VEC3& position) const;
@@ -234,6 +236,7 @@ private:
     AUDIO_VOICED_PARAMS m_voice;
     PARTICLESYS* m_effect = nullptr;  ///< The fire on him.
     VEC3 m_lastPosition = {};         ///< Before his clip moved him in this frame.
+    struct { VEC3 place; bool isOn; } m_glide = {};
     float m_moveHeading = 0;          ///< Where he goes, wherever he looks.
     float m_spineAim = 0, m_spineHold = 0;
     ANIM_BODY_PART m_hitPart = ANIM_PART_NONE;

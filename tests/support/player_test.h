@@ -66,6 +66,26 @@ protected:
         INPUT_messageHandler(MOUSE_MOVE, &event);
     }
 
+    /// Turns the view until the crosshair is on the point.
+    void LookAt(const VEC3& point, float seconds = 1)
+    {
+        for (float left = seconds; left > frameTime / 2; left -= frameTime) {
+            TurnTowards(point);
+            StepFrame();
+        }
+    }
+    /// What a hand does with the mouse in one frame.
+    static void TurnTowards(const VEC3& point)
+    {
+        constexpr float PACE = 200, BEHIND = 0.2f;
+        const CAMERA& camera = *CAMERAS::GetPlayerCamera();
+        const VEC3 way = Unit(point - camera.GetPosition());
+        const MTX& view = camera.GetMatrix();
+        const float ahead = std::max(dot(way, MTX_getRow(view, 2)), BEHIND);
+        MoveMouse(static_cast<int32_t>(-dot(way, MTX_getRow(view, 0)) / ahead * PACE),
+                  static_cast<int32_t>(-dot(way, MTX_getRow(view, 1)) / ahead * PACE));
+    }
+
     // ---- Time ----
     void StepFrame()
     {

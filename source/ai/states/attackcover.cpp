@@ -14,7 +14,7 @@ void AI_STATE_ATTACK::NarrowCover()
     const float heading = GetCover()->angle;
     if (m_npc.GetAnim()->IsFinished()) {
         if (std::exchange(m_isNew, false)) {
-            m_npc.PlaceAt(m_node->position);
+            m_npc.GlideTo(m_node->position);
             m_npc.SetHeading(heading);
         }
         if (std::exchange(m_wantsReload, false))
@@ -32,7 +32,8 @@ bool AI_STATE_ATTACK::MoveAlong(const NAVCOVER& cover)
     constexpr float PAUSE = 1, NEAR_END = 0.8f, LEAST = 0.5f;
     const float half = cover.width / 2;
     bool isNew = false;
-    if ((m_offset == 0 && !cover.over) || (!m_npc.brain.target.IsKnown() && m_offsetSeconds > PAUSE)) {
+    const bool isRestless = !m_isMoving && !m_npc.brain.target.IsKnown() && m_offsetSeconds > PAUSE;
+    if ((m_offset == 0 && !cover.over) || isRestless) {
         m_offsetSeconds = 0;
         float wanted = RAND_getFloat(-half, half);
         if (!cover.over || std::fabs(wanted) > NEAR_END * half)
@@ -44,12 +45,13 @@ bool AI_STATE_ATTACK::MoveAlong(const NAVCOVER& cover)
     }
     const VEC3 place = m_node->position - ANGLE_getFacing(cover.angle + 90) * m_offset;
     if (!m_isMoving) {
-        m_npc.PlaceAt(place);
+        m_npc.GlideTo(place);
         return true;
     }
     if (!m_npc.Sidle(place, m_offset >= 0 ? NPC_ACTION::SIDLE_LEFT : NPC_ACTION::SIDLE_RIGHT, isNew))
         return false;
     m_isMoving = false;
+    m_offsetSeconds = 0;
     m_npc.PlaySmoothly(NPC_ACTION::STAND);
     const bool isLeft = m_offset > 0, isRight = m_offset < 0;
     const bool kneels = (isLeft && cover.kneelLeft) || (isRight && cover.kneelRight);
@@ -125,7 +127,7 @@ void AI_STATE_ATTACK::BackInCover()
     const bool isSeen = SeesEnemy() && m_seconds > SEEN_SECONDS;
     if (!isSeen && ((isKnown && m_seconds > KNOWN_SECONDS) || m_isHit) && (!isKnown || ChooseCover())) {
         if (!isWide)
-            m_npc.PlaceAt(m_node->position);
+            m_npc.GlideTo(m_node->position);
         return SetStep(FIND_COVER);
     }
     if (!isSeen && isKnown && m_seconds <= LOOK_SECONDS)

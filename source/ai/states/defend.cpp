@@ -144,7 +144,7 @@ void AI_STATE_DEFEND::InCover()
     AI& brain = m_npc.brain;
     if (m_npc.GetAnim()->IsFinished()) {
         if (std::exchange(m_isNew, false)) {
-            m_npc.PlaceAt(m_node->position);
+            m_npc.GlideTo(m_node->position);
             m_npc.SetHeading(GetCover()->angle);
         }
         if (std::exchange(m_wantsReload, false))

@@ -147,7 +147,8 @@ bool AI_STATE_PATROL::SetSegment(int32_t index, float carry)
     m_route->GetSegmentStart(m_segment + 1, &to);
     const VEC3 way = to - from;
     m_length = VEC3_length(&way);
-    m_along = m_length > 0 ? carry / m_length : 1;
+    m_along = 0;
+    m_along = m_length > 0 ? carry / GetLengthHere() : 1;
     m_delay = waypoint.delay;
     m_clip = -1;
     m_waiting = {.delay = m_flags & DELAYS && waypoint.delay > 0,
@@ -161,9 +162,9 @@ bool AI_STATE_PATROL::NextSegment()
 {
     const int32_t last = m_route->GetWaypointCount() - 1;
     if (m_route->IsLooped())
-        return SetSegment((m_segment + 1) % last, (m_along - 1) * m_length);
+        return SetSegment((m_segment + 1) % last, (m_along - 1) * GetLengthHere());
     if (m_segment + 1 < last)
-        return SetSegment(m_segment + 1, (m_along - 1) * m_length);
+        return SetSegment(m_segment + 1, (m_along - 1) * GetLengthHere());
     if (!SetSegment(last, 0))
         return false;
     m_isFinished = true;
@@ -262,6 +263,18 @@ bool AI_STATE_PATROL::PlayMove(const WORDS& words)
     return true;
 }
 
+/// Metres of the curve for the whole of `m_along`, at the pace that it has here: between waypoints near to each other and
+/// far ones it changes.
+float AI_STATE_PATROL::GetLengthHere() const
+{
+    constexpr float NEAR = 0.02f, LEAST = 0.25f;
+    const float from = std::clamp(m_along, 0.0f, 1 - NEAR);
+    VEC3 here, next;
+    if (!m_route->GetPositionOnSegment(m_segment, from, &here) || !m_route->GetPositionOnSegment(m_segment, from + NEAR, &next))
+        return m_length;
+    return std::max(std::hypot(next.x - here.x, next.y - here.y) / NEAR, m_length * LEAST);
+}
+
 /// His clip says how far he has come.
 void AI_STATE_PATROL::Advance()
 {
@@ -273,7 +286,7 @@ void AI_STATE_PATROL::Advance()
         m_npc.collider.Reset();
     const VEC3& step = m_npc.GetAnim()->GetRootStep();
     if (!m_isTurning && m_length > 0)
-        m_along += std::hypot(step.x, step.y) / m_length;
+        m_along += std::hypot(step.x, step.y) / GetLengthHere();
     m_isTurning = false;
 }
 

@@ -51,6 +51,7 @@ private:
     bool PlayClips(const WAYPOINT& waypoint);
     void FightForGroup();
     bool PlayMove(const WORDS& words);
+    float GetLengthHere() const;
     void Advance();
     void PlaceOnRoute();
     void TurnTo(float heading);

@@ -46,9 +46,9 @@ TEST_F(StatesTest, RoundsTakeTheSameTime)
     std::vector<float> arrivals;
     VEC3 last = npc.GetPosition();
     bool isThere = true;
-    for (int i = 0; i < 120 * 60; ++i) {
+    for (int i = 0; i < 180 * 60; ++i) {
         StepFrame();
-        const VEC3 position = npc.GetPosition(), place = {-8.6f, 22.8f, position.z};
+        const VEC3 position = npc.GetPosition(), place = {-8.8f, 24, position.z};
         EXPECT_LT(VEC3_distanceSq(&position, &last), 0.1f * 0.1f) << i;
         last = position;
         const bool wasThere = std::exchange(isThere, VEC3_distanceSq(&position, &place) < 0.1f);

@@ -1,9 +1,13 @@
 // The wharf as one plays it: whom its people notice, whom they call, and how one gets out.
 #include "tests/support/people_test.h"
 
+#include <map>
+
+#include "animation/anim.h"
 #include "base/maths/random.h"
 #include "navigation/cover.h"
 #include "scripts/objective.h"
+#include "world/heading.h"
 
 namespace {
 
@@ -53,6 +57,32 @@ TEST_F(WharfTest, WatchmenCallEachOther)
     EXPECT_EQ(GetState("watch_b"), AI_STATE_ID::ATTACK);
     EXPECT_EQ(GetState("tench"), AI_STATE_ID::ANIM) << "too far away, and talking";
     EXPECT_EQ(GetState("brill"), AI_STATE_ID::ANIM);
+}
+
+/// Their bodies turn and move as bodies do, on their rounds and in a fight.
+TEST_F(WharfTest, NobodyJumpsOrSpins)
+{
+    MAIN_getPlayer()->SetImmortal(true);
+    struct SEEN { VEC3 place; float heading; };
+    std::map<const ENTITY*, SEEN> people;
+    for (const VEC3& player : {VEC3{0, 60, 1}, VEC3{4.7f, 7.3f, 1}}) {
+        MAIN_getPlayer()->SetPosition(player, 180);
+        Step(1);
+        people.clear();
+        for (const float end = MAIN_getGame()->GetTime() + 60; MAIN_getGame()->GetTime() < end && !HasFailure(); StepFrame())
+            for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("NPCS"_name)->GetEntities()); ENTITY* entity = pass.Next();) {
+                const auto& npc = static_cast<const NPC&>(*entity);
+                if (!npc.IsActive() || npc.IsDying())
+                    continue;
+                const VEC3 step = npc.GetAnim()->GetRootStep();
+                const SEEN now = {npc.GetPosition(), ANGLE_wrap(npc.GetHeading() + npc.GetAnim()->turnLag)};
+                const SEEN before = people.contains(&npc) ? people[&npc] : now;
+                people[&npc] = now;
+                EXPECT_LT(std::hypot(now.place.x - before.place.x, now.place.y - before.place.y), std::hypot(step.x, step.y) + 0.04f)
+                    << npc.GetName() << " at " << now.place.x << " " << now.place.y;
+                EXPECT_LT(ANGLE_difference(now.heading, before.heading), 25) << npc.GetName();
+            }
+    }
 }
 
 TEST_F(WharfTest, ShotsBringTwoMore)

@@ -26,26 +26,13 @@ protected:
         return *NPC::Find("man"_name);
     }
     static GunWeapon& GetGun() { return *GetPlayer().GetArsenal()->GetCurrentGun(Arsenal::RIGHT); }
-    /// Turns the view until the crosshair is on the point.
-    void AimAt(const VEC3& point)
-    {
-        for (int i = 0; i < 60; ++i) {
-            const CAMERA& camera = *CAMERAS::GetPlayerCamera();
-            const VEC3 way = point - camera.GetPosition();
-            const MTX& view = camera.GetMatrix();
-            const float ahead = dot(way, MTX_getRow(view, 2));
-            MoveMouse(static_cast<int32_t>(-dot(way, MTX_getRow(view, 0)) / ahead * 200),
-                      static_cast<int32_t>(-dot(way, MTX_getRow(view, 1)) / ahead * 200));
-            StepFrame();
-        }
-    }
 };
 
 TEST_F(FightingTest, HitsWhatTheCrosshairPointsAt)
 {
     NPC& man = MakeMan({2, 9, 0});
     Step(0.2f);
-    AimAt(man.GetPosition() + VEC3{0, 0, 0.3f});
+    LookAt(man.GetPosition() + VEC3{0, 0, 0.3f});
     const int32_t rounds = GetGun().RoundsRemaining;
     Hold(ATTACK);
     EXPECT_TRUE(StepUntil(0.25f, [&] { return GetGun().RoundsRemaining < rounds; })) << "a quarter of a second at most";
