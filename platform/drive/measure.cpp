@@ -19,9 +19,18 @@ struct MEASURE {
     CLOCK::time_point last = CLOCK::now();
     std::vector<float> times;  ///< Of the frames since the last line, in milliseconds.
     float slowest = 0;
-    uint32_t slowestFrame = 0;
+    uint32_t frame = 0, slowestFrame = 0;
+    double main = 0, threads = 0;  ///< What the main thread, and all together, had worked at the last line.
 };
 MEASURE* s_measure;
+
+/// In milliseconds. Unlike the frames' times it hardly depends on what else the machine does.
+double getWork(clockid_t clock)
+{
+    timespec time;
+    clock_gettime(clock, &time);
+    return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) * 1e-6;
+}
 
 /// In megabytes.
 long getResidentMemory()
@@ -38,32 +47,43 @@ float getShare(std::vector<float>& times, float share)
     return *place;
 }
 
-void print(MEASURE& measure, uint32_t frame)
+void print(MEASURE& measure)
 {
+    if (measure.times.empty())
+        return;
+    const double main = getWork(CLOCK_THREAD_CPUTIME_ID), threads = getWork(CLOCK_PROCESS_CPUTIME_ID),
+                 frames = static_cast<double>(measure.times.size());
     const auto slow = std::ranges::count_if(measure.times, [](float time) { return time > 50; });
-    char line[160];
+    char line[240];
     std::snprintf(line, sizeof line,
                   "MEASURE: minute %u, %ld MB, frames of %.1f ms, 99 of 100 below %.1f, %ld above 50, slowest %.0f in "
-                  "frame %u\n",
-                  frame / MINUTE, getResidentMemory(), getShare(measure.times, 0.5f), getShare(measure.times, 0.99f),
-                  slow, measure.slowest, measure.slowestFrame);
+                  "frame %u; the main thread worked %.1f ms a frame, all threads %.1f\n",
+                  measure.frame / MINUTE, getResidentMemory(), getShare(measure.times, 0.5f), getShare(measure.times, 0.99f), slow,
+                  measure.slowest, measure.slowestFrame, (main - measure.main) / frames,
+                  (threads - measure.threads) / frames);
     OutputDebugStringA(line);
     measure.times.clear();
     measure.slowest = 0;
+    measure.main = main;
+    measure.threads = threads;
 }
 
 }  // namespace
 
 void DRIVE_startMeasuring()
 {
-    if (!s_measure)
-        s_measure = new MEASURE;
+    if (s_measure)
+        return print(*s_measure);
+    s_measure = new MEASURE;
+    s_measure->main = getWork(CLOCK_THREAD_CPUTIME_ID);
+    s_measure->threads = getWork(CLOCK_PROCESS_CPUTIME_ID);
 }
 
 void DRIVE_measureFrame(uint32_t frame)
 {
     if (!s_measure)
         return;
+    s_measure->frame = frame;
     const CLOCK::time_point now = CLOCK::now();
     const float time = std::chrono::duration<float, std::milli>(now - std::exchange(s_measure->last, now)).count();
     s_measure->times.push_back(time);
@@ -72,5 +92,5 @@ void DRIVE_measureFrame(uint32_t frame)
         s_measure->slowestFrame = frame;
     }
     if (frame % MINUTE == 0)
-        print(*s_measure, frame);
+        print(*s_measure);
 }

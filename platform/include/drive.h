@@ -8,7 +8,8 @@
 ///     155 window 800 600      its border is dragged
 ///     160 shot room.png       the picture as presented in this frame
 ///     170 close               the window's close box
-///     180 measure             from here on the terminal shows, each minute, memory and how long the frames really take
+///     180 measure             from here on the terminal shows, each minute, memory and how long the frames really take;
+///                             another such line shows it at once
 ///     190 blind               from here on nothing is drawn, so that long runs are quick
 ///
 /// Each frame then takes exactly 16,666 microseconds of the program's clocks, which stand still in between: wait with

@@ -62,6 +62,10 @@ CAMERA::~CAMERA()
 
 void CAMERA::Initialise(CAMERA_SETTINGS settings)
 {
+    for (const CAMERA_POINT_SETTINGS* point : {&settings.source, &settings.destination})
+        if (point->kind & CAMERA_ENTITY)
+            DEBUG_printf("CAMERA::Initialise: Camera(%s) %s(%s,%s)\n", settings.name, point == &settings.source ? "Source" : "Target",
+                         point->object, point->type);
     m_settings = settings;
     MTX_identity(&m_view);
     setUp(source, settings.source, settings.usesDefaultSprings);
@@ -290,12 +294,18 @@ void CAMERA::SetPlayerOrbit(const CAMERA_TURN& turn, float seconds)
             orbit.polar = std::clamp(orbit.polar, turn.polarMinimum * TO_RADIANS, turn.polarMaximum * TO_RADIANS);
     }
     orbit.azimuth = std::remainder(orbit.azimuth, 2 * MATH_PI);
+    if (turn.isFromHim) {
+        constexpr float NEAR = 0.05f, AHEAD = 1;
+        orbit.radius = NEAR;
+        source.SetOffset(orbit);
+        return destination.SetOffset({orbit.azimuth + MATH_PI, -orbit.polar, AHEAD});
+    }
     m_zoomTarget = m_isCoverDriven ? m_zoomTarget : 1;
     m_zoom = CAMERA_spring(m_zoom, m_zoomTarget, m_zoomTarget, 6, 6, seconds);
 
     const float below = std::max(-orbit.polar, 0.0f);  // the eye is lower than he is
-    CAMERA_OFFSET view = destination.defaultOffset;
-    view.radius = getOffset(m_settings.destination).radius - (1 - m_zoom) * 0.5f + below * 0.25f;
+    CAMERA_OFFSET view = getOffset(m_settings.destination);
+    view.radius += below * 0.25f - (1 - m_zoom) * 0.5f;
     destination.SetOffset(view);
     m_polarLift = below * 0.1f;
     const float radius = getOffset(m_settings.source).radius - std::max(orbit.polar, 0.0f) * 0.75f;

@@ -24,6 +24,7 @@ struct CAMERA_TURN {
     float azimuthMinimum, azimuthMaximum;  ///< About the direction behind the player. Both 0: no limits,
     float polarMinimum, polarMaximum;      ///< as here.
     bool isAbsolute = false;
+    bool isFromHim = false;  ///< The eye is at his own place, and not behind him.
 };
 
 class CAMERA : public ENTITY

@@ -81,6 +81,8 @@ constexpr INIFILE_KEYWORD CAMERA_KEYS[] = {
     {"obstruction_strategy", INI_TYPE::Enum,  STRATEGY_WORDS,   SETTING(strategy)},
     {"control_mode",         INI_TYPE::Enum,  CONTROL_WORDS,    SETTING(controlMode)},
     {"roll",                 INI_TYPE::Float, 1,                SETTING(roll)},
+    {"pos",                  INI_TYPE::Float, 3,                SETTING(forEditor)},
+    {"camera_enable",        INI_TYPE::Bool,  {},               SETTING(forEditor)},
     {"viewport",             INI_TYPE::Text,  ENTITY_TEXT_SIZE, SETTING(viewport)},
     {},
 };

@@ -43,6 +43,7 @@ struct CAMERA_SETTINGS {
     int32_t controlMode;
     CAMERA_POINT_SETTINGS source, destination;
     float roll;  ///< Degrees.
+    float forEditor[3];
 };
 
 /// Reads both files. Each camera is made as its line "enable" is read.

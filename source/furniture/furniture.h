@@ -123,6 +123,7 @@ public:
     void OpenDoor(float direction, const AUDIO_PARAMS* sound, float speed);
     void CloseDoor();
     void SetDoorAngle(float degrees);
+    bool IsDoor() const { return m_door != nullptr; }  ///< Of a portal.
     float GetDoorAngle() const { return m_door ? m_door->applied : 0; }
 
     class PICKUP* crate = nullptr;  ///< In which it was found; told when it goes.

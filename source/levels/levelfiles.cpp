@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <iterator>
 
+#include "animation/database.h"
 #include "base/ini/ini.h"
 #include "base/strings/strings.h"
 #include "cameras/camerasettings.h"
@@ -36,6 +37,17 @@ void readNames(void* field, INIFILE_LINE_DATA* line)
                            "Too many wait triggers\n"))
             return;
         names.list[names.count++] = HASHNAME(name);
+    }
+}
+
+/// One slot's labels.
+void readAnimations(void* field, INIFILE_LINE_DATA* line)
+{
+    auto* const slot = static_cast<int32_t*>(field);
+    for (uint32_t i = 0; i < WAYPOINT_LINES::SLOT_ANIMS && line->GetArg(i); ++i) {
+        slot[i] = std::max(ANIM_DB_findLabel(line->GetArg(i)), 0);
+        if (slot[i] == 0)
+            line->Report("there is no such animation");
     }
 }
 
@@ -157,6 +169,11 @@ constexpr INIFILE_KEYWORD WAYPOINT_KEYS[] = {
     {"waittrigger", INI_TYPE::Function, readNames, offsetof(WAYPOINT_LINES, waitTriggers)},
     {"triptrigger", INI_TYPE::Function, readNames, offsetof(WAYPOINT_LINES, tripTriggers)},
     {"looped",      INI_TYPE::Bool,     1,                offsetof(WAYPOINT_LINES, isLooped)},
+    {"anim1",       INI_TYPE::Function, readAnimations,   offsetof(WAYPOINT_LINES, animations[0])},
+    {"anim2",       INI_TYPE::Function, readAnimations,   offsetof(WAYPOINT_LINES, animations[1])},
+    {"anim3",       INI_TYPE::Function, readAnimations,   offsetof(WAYPOINT_LINES, animations[2])},
+    {"anim4",       INI_TYPE::Function, readAnimations,   offsetof(WAYPOINT_LINES, animations[3])},
+    {"anim5",       INI_TYPE::Function, readAnimations,   offsetof(WAYPOINT_LINES, animations[4])},
     {},
 };
 

@@ -115,9 +115,10 @@ GUN_CHOICE chooseClip(const Arsenal& arsenal, bool isCrouched)
 
 }  // namespace
 
+/// He holds it up. With the gun at his side he walks as without one.
 bool PLAYER::IsArmed() const
 {
-    return !IsWeaponStowed() && m_arsenal->GetCurrentWeapon(Arsenal::RIGHT);
+    return m_action.isReady && m_arsenal->GetCurrentWeapon(Arsenal::RIGHT);
 }
 
 // ---- Legs -----------------------------------------------------------------------------------------------------------

@@ -97,10 +97,10 @@ void PLAYER::UpdateShot()
 
 void PLAYER::RecoverFromShot()
 {
-    constexpr float SECONDS = 0.35f, IN_COVER = 0.0875f, WITH_RIFLE = 0.85f;
+    constexpr float SECONDS = 0.35f, IN_COVER = 0.0875f, WITH_RIFLE = 0.85f, WITH_LONG_GUN = SHORTEST;
     if (m_zoom.isOn)
         return LowerWeapon();
-    const float seconds = HoldsSniperRifle() ? WITH_RIFLE : m_mode == PLAYER_MODE::COVER ? IN_COVER : SECONDS;
+    const float seconds = HoldsSniperRifle() ? WITH_RIFLE : HoldsLongGun() ? WITH_LONG_GUN : m_mode == PLAYER_MODE::COVER ? IN_COVER : SECONDS;
     StartPhase(ACTION_RECOVER, seconds, {m_action.frame, GetAimFrames().to});
 }
 
@@ -307,5 +307,6 @@ void PLAYER::UpdateReadyPose()
     m_action.holdSeconds = std::max(m_action.holdSeconds - m_frameTime, 0.0f);
     if (m_action.isReady && !isHeld)
         StartMorphMap(1, MORPH_REST, SINKING);
-    m_action.isReady = isHeld;
+    if (std::exchange(m_action.isReady, isHeld) != isHeld)
+        SelectAnimations();
 }

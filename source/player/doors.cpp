@@ -1,6 +1,9 @@
 // Doors beside him: a short press of the action pushes one open, a long one kicks it in.
 #include "player/player.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "controls/control.h"
 #include "developer/constants.h"
 #include "world/portal.h"
@@ -58,7 +61,7 @@ void PLAYER::UpdateDoors(float seconds)
             m_doors.holdTime = 0;
         } else if ((m_doors.holdTime += seconds) > KICK) {
             LeaveCover();
-            KickDoor();
+            KickDoor(*door);
             m_doors.holdTime = 0;
         }
     }
@@ -68,12 +71,24 @@ void PLAYER::UpdateDoors(float seconds)
 
 void PLAYER::PushDoor()
 {
-    constexpr int32_t PUSH = 167;
     constexpr float BLEND = 0.15f;
     if (m_melee.state != PLAYER_MELEE::NONE || m_movement.isCrouched)
         return;
     StopAction();
-    m_anim.Play(PUSH, {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});
+    m_anim.Play(PLAYER_PUSHES_DOOR, {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});
+}
+
+/// He turns to it, and steps as near as his foot reaches.
+void PLAYER::KickDoor(const PORTAL& door)
+{
+    constexpr float REACH = 0.7f, TURN_RATE = 720;
+    const CELL_BOX& box = door.box;
+    const VEC3 way = box.centre - GetPosition();
+    const bool liesAlongX = box.extents.x > box.extents.y;
+    const VEC3 ahead = liesAlongX ? VEC3{0, std::copysign(1.0f, way.y), 0} : VEC3{std::copysign(1.0f, way.x), 0, 0};
+    StartDoorKick();
+    m_turn = {.isActive = true, .target = ANGLE_headingFromVector(-ahead.x, -ahead.y), .speed = TURN_RATE};
+    m_melee.stepsAhead = ahead * std::max(dot(way, ahead) - REACH, 0.0f);
 }
 
 /// His blow has hit it. Some doors slow the world down for whoever has earned it.

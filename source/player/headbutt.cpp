@@ -70,6 +70,7 @@ void PLAYER::StartHeadbutt()
     const VEC3 target = retort.points[isHipNearer ? 0 : 1], way = position - target;
     retort.timer = 6;
     m_headbutt = {.isActive = true,
+                  .holdsHim = true,
                   .isShot = m_movement.isCrouched,
                   .timer = m_movement.isCrouched ? SECONDS_CROUCHED : SECONDS,
                   .target = target,
@@ -81,6 +82,7 @@ void PLAYER::StartHeadbutt()
     if (!m_headbutt.isShot)
         m_anim.Play(165, {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});
     MAIN_setHudAllowed(false);
+    MAIN_getGameUI()->SetScreen(nullptr);
     ShowHeadbutt();  // the camera needs a direction before it is used
     UIManager::PlayPIP(m_retortPicture);
     if (CAMERA* camera = CAMERAS::GetPlayerCamera())
@@ -89,7 +91,7 @@ void PLAYER::StartHeadbutt()
 
 void PLAYER::RunHeadbutt()
 {
-    constexpr float ANSWER = 2, SHOTS[] = {1.5f, 0.9f}, WIDENING = 0.5f;
+    constexpr float ANSWER = 2, SHOTS[] = {1.5f, 0.9f}, WIDENING = 0.5f, FREE = 1;
     const float before = m_headbutt.timer;
     m_headbutt.timer -= m_frameTime;
     const auto hasPassed = [&](float time) { return before > time && m_headbutt.timer <= time; };
@@ -101,6 +103,8 @@ void PLAYER::RunHeadbutt()
     }
     if (!m_headbutt.isShot && m_anim.flags & ANIM_IS_STRIKING && !std::exchange(m_headbutt.hasStruck, true))
         HeadbuttImpact();
+    if (hasPassed(m_headbutt.isShot ? SHOTS[1] : FREE))
+        ReleaseFromHeadbutt();
     ShowHeadbutt();
     CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (camera && m_headbutt.timer < WIDENING)
@@ -131,10 +135,17 @@ void PLAYER::HeadbuttImpact()
         PARTICLESYS::Create(BULLET::GetBloodEffect(0), {.position = point, .direction = direction});
 }
 
+/// He may move again, while the view still widens.
+void PLAYER::ReleaseFromHeadbutt()
+{
+    m_headbutt.holdsHim = false;
+    MAIN_setHudAllowed(true);
+}
+
 void PLAYER::EndHeadbutt()
 {
+    ReleaseFromHeadbutt();
     m_headbutt.isActive = false;
-    MAIN_setHudAllowed(true);
     UIManager::StopPIP();
     if (CAMERA* camera = CAMERAS::GetPlayerCamera())
         camera->ResetFov();

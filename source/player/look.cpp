@@ -32,7 +32,7 @@ void PLAYER::UpdateLookStep(float seconds)
                         .polarMinimum = -STEEPEST, .polarMaximum = STEEPEST};
     if (isMounted)
         turn = {.heading = m_gun.heading, .azimuth = look.x, .polar = look.y, .azimuthMinimum = -90, .azimuthMaximum = 90,
-                .polarMinimum = -15, .polarMaximum = 20};
+                .polarMinimum = -15, .polarMaximum = 20, .isFromHim = true};
     else if (m_mode == PLAYER_MODE::COVER && m_cover.state >= COVER_IDLE)
         turn = {.heading = m_cover.heading + 180, .azimuth = look.x, .polar = look.y, .azimuthMinimum = -80, .azimuthMaximum = 80,
                 .polarMinimum = -STEEPEST, .polarMaximum = STEEPEST};
@@ -60,10 +60,23 @@ PLAYER::LOOK_STEP PLAYER::ReadLook(float seconds)
         const float degrees = VQ_CAMERA_getFovX(view) * TO_DEGREES, slower = std::max(1.0f, degrees * SLOWER) / g_cameraGlobals.fov;
         look = {look.x * slower, look.y * slower};
     }
+    const VEC3 drift = DriftThroughScope(seconds);
     const CONTROL_BINDING& binding = record.bindings[static_cast<int32_t>(CONTROL_ACTION::LOOK_LEFT)];
     m_crosshair.ApplyAimResponse(binding.kinds[0], &look.x, &look.y, seconds);
     m_crosshair.TuningDisplay();
-    return look;
+    return {look.x + drift.x, look.y + drift.y};
+}
+
+/// Through a scope the movement controls turn the view, too, slowly and softly. In degrees.
+VEC3 PLAYER::DriftThroughScope(float seconds)
+{
+    constexpr float SPRING = 6, FASTEST = 13;
+    VEC3& drift = m_look.drift;
+    const PLAYER_STICK stick = m_zoom.isScopeShown ? ReadStick() : PLAYER_STICK{};
+    drift = m_zoom.isScopeShown ? VEC3{CAMERA_spring(drift.x, stick.x, stick.x, SPRING, SPRING, seconds),
+                                       CAMERA_spring(drift.y, stick.y, stick.y, SPRING, SPRING, seconds), 0}
+                                : VEC3{};
+    return drift * (FASTEST * seconds);
 }
 
 CROSSHAIR_LOOK PLAYER::ChooseCrosshair() const

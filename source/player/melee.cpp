@@ -1,4 +1,6 @@
 // Fists, feet, blades and the butts of guns. The clip says when a blow can land; until it ends he does nothing else.
+#include <algorithm>
+
 #include "base/debug/debug.h"
 #include "collision/queries.h"
 #include "controls/control.h"
@@ -42,11 +44,16 @@ void PLAYER::UpdateMeleeTrigger()
         m_melee.isTriggerFree = false;
         return StartMelee();
     }
-    const bool isPadFree = !prompts.isDoorOpenable && !prompts.weaponInReach;
-    const bool isPressed = CONTROL_isKeyboardPlay() ? read(CONTROL_ACTION::MELEE, CONTROL_PRESSED) != 0
-                                                    : isPadFree && read(CONTROL_ACTION::PICKUP, CONTROL_PRESSED) != 0;
-    if (isPressed)
+    if (CONTROL_isKeyboardPlay() ? read(CONTROL_ACTION::MELEE, CONTROL_PRESSED) != 0 : StrikesByPickupButton())
         StartMelee();
+}
+
+/// On the pad. Where a weapon lies, holding it takes that.
+bool PLAYER::StrikesByPickupButton() const
+{
+    if (prompts.isDoorOpenable)
+        return false;
+    return prompts.weaponInReach ? m_pickups.isTapped : read(CONTROL_ACTION::PICKUP, CONTROL_PRESSED) != 0;
 }
 
 void PLAYER::StartMelee()
@@ -63,7 +70,7 @@ void PLAYER::StartMelee()
     m_melee.kicksNext = !m_melee.kicksNext;
 }
 
-void PLAYER::KickDoor()
+void PLAYER::StartDoorKick()
 {
     Strike(DOOR_KICK);
 }
@@ -78,6 +85,7 @@ void PLAYER::Strike(const PLAYER_MELEE::STRIKE& strike)
     m_melee.strike = strike;
     m_melee.windows = 0;
     m_melee.isInWindow = false;
+    m_melee.stepsAhead = {};
     m_voice.Set("GLOBAL_EFFECTS", "M1_VOCAL_ATTACK");
     m_voice.PlayAtEntityKeep(this);
     StartMorphMap(1, MORPH_NOTHING, strike.blendSeconds);
@@ -87,11 +95,12 @@ void PLAYER::Strike(const PLAYER_MELEE::STRIKE& strike)
 void PLAYER::UpdateMelee()
 {
     constexpr float BLEND = 0.15f;
-    if (!m_anim.IsPlayingAnim(m_melee.strike.animation) || (!m_anim.base.IsWaiting() && m_anim.IsFinished())) {
+    if (!m_anim.base.IsWaiting() && (!m_anim.IsPlayingAnim(m_melee.strike.animation) || m_anim.IsFinished())) {
         m_melee.state = PLAYER_MELEE::NONE;
         SelectAnimations();
         return StartMorphMap(1, MORPH_REST, BLEND);
     }
+    StepAhead();
     const bool isInWindow = m_anim.flags & ANIM_IS_STRIKING;
     if (isInWindow && !m_melee.isInWindow) {
         ++m_melee.windows;
@@ -102,6 +111,15 @@ void PLAYER::UpdateMelee()
     VEC3 point;
     if (isInWindow && m_melee.state == PLAYER_MELEE::STRIKES && TouchesEnemy(query, &point) && query.entity)
         LandBlow(*query.entity, point);
+}
+
+void PLAYER::StepAhead()
+{
+    constexpr float PACE = 4;
+    VEC3 way = m_melee.stepsAhead;
+    const float distance = VEC3_normalise(&way, &way), step = std::min(distance, PACE * m_frameTime);
+    m_anim.SetPosition(GetPosition() + way * step);
+    m_melee.stepsAhead = way * (distance - step);
 }
 
 void PLAYER::PlaySwing() const
@@ -134,7 +152,6 @@ bool PLAYER::TouchesEnemy(COLLIS_QUERY& query, VEC3* point) const
         *point = bone(m_melee.windows == 1 ? ANIM_BONE_SKEL_RIGHT_HAND : ANIM_BONE_SKEL_LEFT_HAND);
         return COLLIS_SphereQuery(*point, FIST, query);
     case PLAYER_MELEE::KICK:
-        query.asksMesh = true;
         return sweep(ANIM_BONE_SKEL_RIGHT_FOOT, bone(ANIM_BONE_SKEL_RIGHT_SHIN), FIST, 1);
     case PLAYER_MELEE::BUTT: return weapon && sweep(ANIM_BONE_SKEL_RIGHT_FOREARM, weapon->GetFirePoint(), 0.2f, 1.25f);
     case PLAYER_MELEE::BLADE: return weapon && sweep(ANIM_BONE_SKEL_RIGHT_HAND, weapon->GetPosition(), 0.25f, 3.2f);
@@ -178,7 +195,7 @@ void PLAYER::StrikeFurniture(FURNITURE& piece)
 {
     constexpr float DAMAGE = 10;
     const MeleeSpec* const blade = GetBlade();
-    m_doors.isStruck |= piece.portal != nullptr;
+    m_doors.isStruck |= piece.IsDoor();
     const float strength = blade ? blade->damageFurniture : g_constants.health.combatDamageFurniture;
     if (strength > 0 && !piece.GetDefinition().Is(DEF_IGNORE_MELEE) && piece.ApplyDamage(DAMAGE, FURNITURE_DAMAGE_HIT))
         piece.flags |= ENTITY_FLAG_DELETE;

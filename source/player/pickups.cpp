@@ -50,24 +50,28 @@ void PLAYER::UpdatePickups()
     m_pickups.wantsExchange = false;
 }
 
-/// The pad has no buttons left: he holds one of them.
+/// The pad has no buttons left: to use something, or to exchange his weapon, he holds one of them.
 void PLAYER::ReadPickupControls()
 {
+    constexpr float LONG = 0.25f;
     const CONTROL_RECORD& record = CONTROL_getCurrent();
     const auto isPressed = [&](CONTROL_ACTION action) { return CONTROL_readAction(record, action, CONTROL_PRESSED) != 0; };
     const auto isHeld = [&](CONTROL_ACTION action, float& seconds) {
-        constexpr float LONG = 0.25f;
         const float before = seconds;
         seconds = CONTROL_readAction(record, action, CONTROL_HELD) != 0 ? seconds + m_realTime : 0;
         return before <= LONG && seconds > LONG;
     };
-    m_pickups.wantsExchange = isPressed(CONTROL_ACTION::PICKUP);
     if (CONTROL_isKeyboardPlay()) {
+        m_pickups.wantsExchange = isPressed(CONTROL_ACTION::PICKUP);
         m_pickups.wantsUse = isPressed(CONTROL_ACTION::ACTION);
-    } else {
-        m_pickups.wantsUse = isHeld(CONTROL_ACTION::ACTION, m_pickups.holdSeconds[0]);
-        m_pickups.wantsExchange |= isHeld(CONTROL_ACTION::RELOAD, m_pickups.holdSeconds[1]) && prompts.areSlotsFull;
+        return;
     }
+    auto& [use, reload, pickup] = m_pickups.holdSeconds;
+    const float before = pickup;
+    m_pickups.wantsUse = isHeld(CONTROL_ACTION::ACTION, use);
+    m_pickups.wantsExchange = isHeld(CONTROL_ACTION::PICKUP, pickup);
+    m_pickups.wantsExchange |= isHeld(CONTROL_ACTION::RELOAD, reload) && prompts.areSlotsFull;
+    m_pickups.isTapped = pickup == 0 && before > 0 && before <= LONG;
 }
 
 bool PLAYER::IsAmmunitionLow() const

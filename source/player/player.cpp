@@ -127,8 +127,10 @@ void PLAYER::UpdateCameraHeight()
 
 void PLAYER::UpdateCameraTarget()
 {
-    m_view.target = m_view.hasOverride ? m_view.overridePoint : GetPosition();
-    m_view.target.z += 1 - m_anim.GetHipHeight();
+    const bool isHeld = m_mode == PLAYER_MODE::COVER && (m_cover.state == COVER_AIM || m_cover.state == COVER_AIM_RETURN);
+    if (isHeld)
+        return;
+    m_view.target = m_view.hasOverride ? m_view.overridePoint : GetPosition() + VEC3{0, 0, 1 - m_anim.GetHipHeight()};
 }
 
 /// It follows him down when he crouches.
@@ -137,13 +139,16 @@ void PLAYER::SmoothCameraOffsets()
     constexpr float SPRING = 6;
     struct HEIGHTS { float source, destination; };
     constexpr HEIGHTS STANDING = {0, 0}, CROUCHED = {-0.1f, -0.595452f}, CREEPING = {0, -0.18f};
-    const bool isStill = m_movement.state == STATE_MOVE_STOP;
-    const auto& [source, destination] = !m_movement.isCrouched ? STANDING : isStill ? CROUCHED : CREEPING;
+    const bool isStill = m_movement.state == STATE_MOVE_STOP, isMounted = m_mode == PLAYER_MODE::MOUNTED;
+    const auto& [source, destination] = !m_movement.isCrouched || isMounted ? STANDING : isStill ? CROUCHED : CREEPING;
     m_view.sourceHeight = CAMERA_spring(m_view.sourceHeight, source, source, SPRING, SPRING, m_frameTime);
     m_view.destinationHeight = CAMERA_spring(m_view.destinationHeight, destination, destination, SPRING, SPRING, m_frameTime);
     CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    const float side = GetViewSide();
+    m_view.side = CAMERA_spring(m_view.side, side, side, SPRING, SPRING, m_frameTime);
     if (!camera)
         return;
+    camera->source.sideOffset = camera->destination.sideOffset = {m_view.side, 0, 0};
     camera->source.viewOffset = {0, 0, m_view.sourceHeight};
     camera->destination.viewOffset = m_view.zoomOffset + VEC3{0, 0, m_view.height + m_view.destinationHeight};
 }

@@ -218,6 +218,7 @@ private:
     bool CanOpenDoors() const;
     void UpdateDoors(float seconds);
     void PushDoor();
+    void KickDoor(const PORTAL& door);
     void BurstDoor(PORTAL& door);
     void LoadWaterEffects();
     void UpdateWater();
@@ -252,7 +253,7 @@ private:
     void CommitTurn();
     void UpdateLean(float scale);
     bool AreArmsFree() const { return m_action.kind == ACTION_NONE || m_action.kind == ACTION_LOWER; }
-    bool IsMovementLocked() const { return m_headbutt.isActive; }
+    bool IsMovementLocked() const { return m_headbutt.holdsHim; }
 
     // ---- weapons.cpp ----
     GunWeapon* GetGun() const;  ///< In the right hand; null: none.
@@ -316,8 +317,10 @@ private:
     // ---- melee.cpp ----
     const MeleeSpec* GetBlade() const;
     void UpdateMeleeTrigger();
+    bool StrikesByPickupButton() const;
     void StartMelee();
-    void KickDoor();
+    void StartDoorKick();
+    void StepAhead();
     void Strike(const PLAYER_MELEE::STRIKE& strike);
     void UpdateMelee();
     void PlaySwing() const;
@@ -342,6 +345,7 @@ private:
     void RunHeadbutt();
     void ShowHeadbutt();
     void HeadbuttImpact();
+    void ReleaseFromHeadbutt();
     void EndHeadbutt();
 
     // ---- pickups.cpp ----
@@ -372,6 +376,7 @@ private:
     void GoForScript(float seconds);
     void WalkFreely();
     void MountGun(FURNITURE& gun);
+    void LookOverGun(const FURNITURE& gun, float heading);
     FURNITURE* FindGun() const;
     void UpdateMounted(float seconds);
     void DismountGun();
@@ -381,6 +386,7 @@ private:
     void UpdateLookStep(float seconds);
     struct LOOK_STEP { float x, y; };  ///< Degrees to the right and down.
     LOOK_STEP ReadLook(float seconds);
+    VEC3 DriftThroughScope(float seconds);
     CROSSHAIR_LOOK ChooseCrosshair() const;
     void UpdateHeadLook(float seconds);
     bool FindLookPoint(float seconds, VEC3* point);
@@ -391,16 +397,20 @@ private:
     bool CastCoverProbe(const VEC3& from, const VEC3& direction, float length, WALL* wall) const;
     void UpdateCoverSpot();
     void DrawCoverSpot();
-    enum WALL_TEST { NO_WALL, WALL_FOUND, WALL_BLOCKED };
+    enum WALL_TEST { NO_WALL, WALL_FOUND, WALL_BLOCKED, WALL_TOO_STEEP };
     WALL_TEST ProbeCoverWall(int32_t side, bool isSettling);
+    void MeasureCover();
+    void WeighCoverClips();
     void VoteCoverHeight(bool isLow, bool isHigh, bool isSettling);
     void AlignToCover(const WALL& wall);
 
     // ---- modes/intocover.cpp ----
     void StartApproach();
+    void ApproachBy(int32_t state, int32_t clip);
     void TurnOnTheWay(float heading, float seconds);
     void UpdateApproach(float seconds);
-    void ArriveInCover();
+    void Arrive();
+    void SettleAtWall();
 
     // ---- modes/cover.cpp ----
     void SetCoverAnimSet(int32_t set) { m_cover.set = set; }
@@ -411,6 +421,10 @@ private:
     bool WantsToAim() const;
     bool IsOutOfCover() const;
     void StartCoverState(int32_t state, const COVER_CLIPS& clips, float blendSeconds);
+    void ReturnInCover();
+    void RiseFromCover(const COVER_CLIPS& clips, float exposedFrame);
+    float GetViewSide() const;
+    void SettleInCover();
     void RestInCover();
     void MoveInCover();
     void WaitAtEdge();

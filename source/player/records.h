@@ -29,6 +29,8 @@ enum PLAYER_ANIM : int32_t {
     PLAYER_ANIM_LAND, PLAYER_ANIMS
 };
 
+constexpr int32_t PLAYER_PUSHES_DOOR = 167;
+
 /// How far the movement controls are pushed.
 struct PLAYER_STICK {
     float x = 0, y = 0;  ///< To the right, and back.
@@ -165,18 +167,22 @@ struct PLAYER_MELEE {
     } strike;
     int32_t windows = 0;  ///< Moments to hit somebody, so far.
     bool isInWindow = false, isTriggerFree = false, kicksNext = false;
+    VEC3 stepsAhead = {};  ///< Still to go, to reach it.
 };
 
 /// What he might pick up, or use.
 struct PLAYER_PICKUPS {
     bool wantsExchange = false, wantsUse = false;
-    float holdSeconds[2] = {};  ///< Of the pad's buttons for using and for exchanging.
+    float holdSeconds[3] = {};  ///< Of the pad's buttons for using, loading and taking.
+    bool isTapped = false;      ///< The last one, and only shortly.
     uint32_t turns = 0;  ///< Which bone looks for it next.
 };
 
 /// He finishes somebody who lies there and speaks: with his head, or with two shots.
 struct PLAYER_HEADBUTT {
-    bool isActive = false, isShot = false, hasStruck = false;
+    bool isActive = false;
+    bool holdsHim = false;  ///< For the first part.
+    bool isShot = false, hasStruck = false;
     float timer = 0;
     VEC3 target = {}, eyes[2] = {};  ///< The picture's camera goes from the first to the second.
 };
@@ -231,12 +237,14 @@ struct PLAYER_COVER {
     int32_t blocked = 0;  ///< Steps in a row that something beside him did not allow.
 
     // ---- The wall ----
-    float height = 0.75f, weight = 0;  ///< Of it; how much of the clips for high walls shows.
+    float height = 0.75f, weight = 0;  ///< Of it; how much of the clips for high walls shows,
+    float stretch = 0;                 ///< and how much more while he aims over it.
     int32_t votes = 0;                 ///< Frames in a row that found it higher or, below 0, lower.
 
     // ---- On the way ----
     VEC3 way = {};
-    float distance = 0, speed = 0, deceleration = 0, turnRate = 0, turnTarget = 0;
+    float secondsLeft = 0, turnRate = 0, turnTarget = 0;
+    bool turnsRight = false, arrivesLow = false;
 
     // ---- The mark where he would stand ----
     bool isSpotVisible = false;
@@ -258,6 +266,7 @@ struct PLAYER_LOOK {
     bool seesPeople = true;
     float clock = 0;
     float kick = 0;  ///< Degrees by which a gun has lifted the view.
+    VEC3 drift = {};  ///< How far the movement controls turn the view through a scope: -1 to 1.
 };
 
 /// He glows.
@@ -272,6 +281,7 @@ struct PLAYER_VIEW {
     VEC3 overridePoint = {};
     bool hasOverride = false;
     float baseHeight = 0, targetHeight = 0, previousHeight = 0, height = 0;
-    float sourceHeight = 0, destinationHeight = 0, previousSource = 0, previousDestination = 0;
+    float sourceHeight = 0, destinationHeight = 0;
+    float side = -0.27f;  ///< To the left.
     VEC3 zoomOffset = {};
 };

@@ -282,11 +282,8 @@ void PLAYER::LevelStart(bool comesBack)
     const bool isLoaded = comesBack && FE_Profile::ApplySelectedSlot();
     if (comesBack && player->ResetArsenal() && !isLoaded)
         player->StartTint(COMES_BACK);
-    if (CAMERA* camera = CAMERAS::GetPlayerCamera()) {
-        constexpr VEC3 TO_THE_RIGHT = {-0.27f, 0, 0};  // so he stands left of the crosshair
+    if (CAMERA* camera = CAMERAS::GetPlayerCamera())
         camera->SetOrbitFromHeading(player->GetHeading());
-        camera->source.sideOffset = camera->destination.sideOffset = TO_THE_RIGHT;
-    }
     player->m_crosshair.LoadResponse(CONTROL_getCurrent());
     player->m_crosshair.isVisible = true;
     if (player->m_startsCrouched && CELL_SECTION::GetCurrent() == CELL_SECTION::FindSection(1))

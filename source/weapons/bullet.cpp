@@ -472,9 +472,9 @@ bool BULLET::Start(const GunSpec& gun, const BULLET_START& start)
         return false;
     const bool isPlayer = start.flags & BULLET_PLAYER, isFixed = start.flags & BULLET_FIXED_GUN;
     const SHOOTER_CLASS shooter = ShooterClass(*start.shooter);
-    VEC3 origin = start.muzzle, effect = start.muzzle;
+    VEC3 muzzle = start.muzzle, origin = muzzle, effect = muzzle;
     if (isPlayer && isFixed) {
-        origin = s_bullets->fixedGunOrigin;
+        muzzle = origin = s_bullets->fixedGunOrigin;
         effect = s_bullets->fixedGunEjection;
     } else if (shooter == SHOOTER_CLASS::PLAYER) {
         origin = effect = stepBack(*cell, start.muzzle, start.target);
@@ -488,7 +488,7 @@ bool BULLET::Start(const GunSpec& gun, const BULLET_START& start)
                   start.ignored);
     if (start.flags & BULLET_NO_MUZZLE)
         return true;
-    SHOTS_showMuzzle({bullet->GetCell(), start.muzzle, effect, origin, bullet->GetDirection(), &gun, isFixed});
+    SHOTS_showMuzzle({bullet->GetCell(), muzzle, effect, origin, bullet->GetDirection(), &gun, isFixed});
     if (isPlayer)
         SHOTS_ejectCase(effect, bullet->GetDirection());
     return true;

@@ -4,6 +4,8 @@
 ///     Step(0.5f);                       // seconds
 ///     Release(CONTROL_ACTION::FORWARD);
 ///     Tap(CONTROL_ACTION::RELOAD);      // one frame
+///
+/// With Device::PAD the same calls press its buttons and push its sticks.
 #pragma once
 #include <set>
 #include <utility>
@@ -11,6 +13,7 @@
 #include "base/input/input.h"
 #include "base/input/keyboard.h"
 #include "base/input/mouse.h"
+#include "base/input/pads.h"
 #include "cameras/camera.h"
 #include "controls/control.h"
 #include "player/player.h"
@@ -22,10 +25,11 @@
 class PlayerTest : public WholeGameTest
 {
 protected:
-    explicit PlayerTest(const char* level = "places/test")
+    enum class Device { KEYBOARD, PAD };
+    explicit PlayerTest(const char* level = "places/test", Device device = Device::KEYBOARD)
     {
         CONTROL_mainClose();
-        g_settings.keyboard = 1;
+        g_settings.keyboard = device == Device::KEYBOARD;
         CONTROL_mainOpen("$(INIS)/control.ini");
         EXPECT_TRUE(LEVEL::SetLevel(level, 1, LEVEL_NORMAL));
         WaitForLevel();
@@ -60,6 +64,8 @@ protected:
         Release(action);
         StepFrame();
     }
+    /// Of the pad; also between its ends.
+    void PushStick(int32_t stick, float x, float y) { m_sticks[stick] = {x, y}; }
     static void MoveMouse(int32_t x, int32_t y)
     {
         MOUSE_EVENT event = {.dx = x, .dy = y};
@@ -92,6 +98,8 @@ protected:
         for (const INPUT& key : m_held)  // the keyboard says in each frame what is down
             Send(key, true);
         CONTROL_update();
+        if (!CONTROL_isKeyboardPlay())
+            ReadPad(CONTROL_getRecord(0));
         MAIN_setFrameTimeMs(frameTime * 1000);
         MAIN_getGame()->Update(frameTime);
     }
@@ -113,6 +121,7 @@ protected:
 
 private:
     using INPUT = std::pair<CONTROL_KIND, int32_t>;
+    struct STICK { float x, y; };
 
     static INPUT GetInput(CONTROL_ACTION action)
     {
@@ -120,8 +129,28 @@ private:
         EXPECT_GT(binding.count, 0) << "no key for action " << static_cast<int32_t>(action);
         return {binding.kinds[0], binding.codes[0]};
     }
-    static void Send(const INPUT& input, bool isDown)
+    void ReadPad(CONTROL_RECORD& record)
     {
+        record.padPressed = m_buttons & ~std::exchange(m_buttonsBefore, m_buttons);
+        record.padHeld = m_buttons;
+        for (int32_t stick = 0; stick < INPUT_PAD_NUM_STICKS; ++stick) {
+            record.sticks[stick].x = m_sticks[stick].x;
+            record.sticks[stick].y = m_sticks[stick].y;
+        }
+    }
+    void SendToPad(int32_t code, bool isDown)
+    {
+        constexpr int32_t BUTTONS = 16, DIRECTIONS = 4;
+        constexpr STICK WAYS[] = {{-1, 0}, {1, 0}, {0, 1}, {0, -1}};
+        if (code >= BUTTONS)
+            m_sticks[(code - BUTTONS) / DIRECTIONS] = isDown ? WAYS[code % DIRECTIONS] : STICK{};
+        else
+            m_buttons = isDown ? m_buttons | 1u << code : m_buttons & ~(1u << code);
+    }
+    void Send(const INPUT& input, bool isDown)
+    {
+        if (input.first == CONTROL_KIND::PAD)
+            return SendToPad(input.second, isDown);
         constexpr uint32_t BUTTONS[][2] = {
             {MOUSE_LEFT_UP, MOUSE_LEFT_DOWN}, {MOUSE_RIGHT_UP, MOUSE_RIGHT_DOWN}, {MOUSE_MIDDLE_UP, MOUSE_MIDDLE_DOWN}};
         constexpr int32_t FIRST_BUTTON = 6, WHEEL_UP = 4;
@@ -138,4 +167,6 @@ private:
     }
 
     std::set<INPUT> m_held;
+    uint32_t m_buttons = 0, m_buttonsBefore = 0;
+    STICK m_sticks[INPUT_PAD_NUM_STICKS] = {};
 };

@@ -116,18 +116,21 @@ CELLPORT_PORTAL makePortal(const LEVEL_LINES& level, const LEVEL_DOOR& door)
 }
 
 /// A leaf's model hangs on its origin and reaches a metre along x and up. It is made as large as its part of the opening;
-/// the second one hangs on the other side.
-CELLPORT_INSTANCE makeLeaf(const LEVEL_DOOR& door, size_t number)
+/// the second one hangs on the other side. Leaves turn clockwise when somebody comes from the first cell, so the first
+/// one hangs where that leads away from him.
+CELLPORT_INSTANCE makeLeaf(const LEVEL_LINES& level, const LEVEL_DOOR& door, size_t number)
 {
     const VEC3 size = door.opening.maximum - door.opening.minimum;
     const bool isAlongX = door.direction.y != 0;
     const AXIS along = isAlongX ? &VEC3::x : &VEC3::y;
     VEC3 hinge = door.opening.GetCentre();
+    const VEC3 way = level.cells[door.cells[1]].box.GetCentre() - hinge;
+    const bool hangsLow = (isAlongX ? way.y < 0 : way.x > 0) == (number == 0);
     hinge.z = door.opening.minimum.z;
-    hinge.*along = number == 0 ? door.opening.minimum.*along : door.opening.maximum.*along;
+    hinge.*along = hangsLow ? door.opening.minimum.*along : door.opening.maximum.*along;
     CELLPORT_INSTANCE leaf{.record = {.position = hinge,
                                       .scale = {size.*along / static_cast<float>(door.leaves.size()), 1, size.z},
-                                      .rotation = {0, 0, (isAlongX ? 0.0f : 90.0f) + (number == 0 ? 0.0f : 180.0f)},
+                                      .rotation = {0, 0, (isAlongX ? 0.0f : 90.0f) + (hangsLow ? 0.0f : 180.0f)},
                                       .nameOffset = offsetof(CELLPORT_INSTANCE, name),
                                       .modelOffset = offsetof(CELLPORT_INSTANCE, model)}};
     std::snprintf(leaf.name, sizeof leaf.name, "%s_%zu", door.name.c_str(), number + 1);
@@ -199,7 +202,7 @@ std::string BUILD_cellport(const LEVEL_LINES& level, std::span<const BUILD_LIGHT
         portal.instanceCount = static_cast<int32_t>(door.leaves.size());
         portal.instances = getOffset();
         for (size_t i = 0; i < door.leaves.size(); ++i)
-            blocks.write<CELLPORT_INSTANCE>(makeLeaf(door, i));
+            blocks.write<CELLPORT_INSTANCE>(makeLeaf(level, door, i));
         records.write<CELLPORT_PORTAL>(portal);
     }
     return records.image() + blocks.image();

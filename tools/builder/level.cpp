@@ -138,6 +138,7 @@ bool buildCell(const std::filesystem::path& source, const LEVEL_LINES& level, co
     if (objects.empty())
         return BUILD_fail("%s: there is nothing to see in the cell '%s'.", source.c_str(), cell.name.c_str());
     BUILD_cut(objects);
+    BUILD_gather(objects);
     BUILD_MODEL model = {.objectFlags = VQD_OBJECTS_NAMED, .objects = std::move(objects)};
     std::string octree;
     if (!level.scene.AddMaterials(model) || !BUILD_octree(model.objects, octree))

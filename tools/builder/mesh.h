@@ -28,5 +28,10 @@ void BUILD_join(MODEL_OBJECT& object);
 /// Makes several objects of large ones, so that only what is in view, or near a shadow, is drawn.
 void BUILD_cut(std::vector<MODEL_OBJECT>& objects);
 
+/// Makes one object of small ones that lie side by side, all in the same place of the world.
+void BUILD_gather(std::vector<MODEL_OBJECT>& objects);
+
+MODEL_BATCH& BUILD_findBatch(MODEL_OBJECT& object, const std::string& material);  ///< Makes it if it has none.
+
 /// Appends a flat face; its corners run counter-clockwise, seen from its front.
 void BUILD_addFace(MODEL_BATCH& batch, const std::vector<MODEL_VERTEX>& corners);

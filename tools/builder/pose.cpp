@@ -337,9 +337,11 @@ private:
 
     void ReachWith(const ARM& arm, const VEC3& wrist, float elbow)
     {
-        // Elbows hang down, backwards and a little away from the body.
+        // Elbows hang down, a little away from the body, and backwards; those of hands over the shoulder, forwards.
+        constexpr float HIGH = 0.6f;
         const VEC3 start = m_stance.joints[arm.upper], way = normalise(wrist - start);
-        const VEC3 rest = getSquare(VEC3{0.15f * arm.side, 0.6f, -0.7f} * GetChest(), way),
+        const float high = std::clamp(dot(way, MTX_getRow(GetChest(), 2)) / HIGH, 0.0f, 1.0f);
+        const VEC3 rest = getSquare(VEC3{0.15f * arm.side, 0.6f - high, -0.7f} * GetChest(), way),
                    out = cross(way, rest) * -arm.side;
         const float angle = elbow * TO_RADIANS;
         const VEC3 pole = rest * std::cos(angle) + out * std::sin(angle);

@@ -24,13 +24,13 @@ VEC3 findCorner(const MODEL_BOX& box, const VEC3& direction)
     return {direction.x > 0 ? high.x : low.x, direction.y > 0 ? high.y : low.y, direction.z > 0 ? high.z : low.z};
 }
 
-MODEL_BATCH& findBatch(MODEL_OBJECT& object, const std::string& material)
+}  // namespace
+
+MODEL_BATCH& BUILD_findBatch(MODEL_OBJECT& object, const std::string& material)
 {
     const auto batch = std::ranges::find(object.batches, material, &MODEL_BATCH::material);
     return batch == object.batches.end() ? object.batches.emplace_back(MODEL_BATCH{.material = material}) : *batch;
 }
-
-}  // namespace
 
 const std::span<const BOX_SIDE> BOX_SIDES = SIDES;
 
@@ -59,7 +59,7 @@ void BUILD_addSide(MODEL_OBJECT& object, const MODEL_BOX& box, bool isRoom, cons
                         .u = dot(corner, right) / material.size,
                         .v = -dot(corner, side.up) / material.size});
     }
-    BUILD_addFace(findBatch(object, material.name), face);
+    BUILD_addFace(BUILD_findBatch(object, material.name), face);
 }
 
 bool ROOM_LINES::Read(const std::string& keyword, std::istringstream& values, std::vector<MODEL_OBJECT>& objects)

@@ -9,10 +9,16 @@ namespace {
 /// Left and right.
 constexpr COVER_CLIPS IDLE[] = {{82, 81}, {86, 85}}, MOVE[] = {{80, 79}, {84, 83}}, AIM_MOVE[] = {{76, 75}, {78, 77}},
                       FACE[] = {{88, 87}, {90, 89}}, EDGE[] = {{92, 91}, {94, 93}}, LEAN[] = {{96, 95}, {98, 97}},
-                      BACK[] = {{100, 99}, {102, 101}}, RISE[] = {{71, 69}, {67, 65}}, DROP[] = {{72, 70}, {68, 66}};
+                      BACK[] = {{100, 99}, {102, 101}}, RISE[] = {{71, 69}, {67, 65}}, DROP[] = {{72, 70}, {68, 66}},
+                      RISE_AT_ONCE[] = {{63, 61}, {64, 62}};
 constexpr COVER_CLIPS AIM = {74, 73};
 
 constexpr float PUSHED = 0.5f, LET_GO = 0.2f, PUSHED_AT_EDGE = 0.8f, QUICK = 0.0666667f;
+
+bool isAtEdge(int32_t state)
+{
+    return state == COVER_EDGE_LEFT || state == COVER_EDGE_RIGHT;
+}
 
 /// To the right. The free camera has it for itself.
 float readStick()
@@ -48,7 +54,8 @@ void PLAYER::EnterCover()
     m_cover.height = 0.75f;
     m_cover.weight = 0;
     m_cover.votes = m_cover.blocked = 0;
-    m_cover.bodyTurn = 0;
+    m_cover.bodyTurn = m_cover.stretch = 0;
+    m_idle.timer = 0;
     SelectWeaponAnims(5);
     StartApproach();
 }
@@ -103,8 +110,7 @@ void PLAYER::UpdateCover(float seconds)
     if (m_water.isWading || !camera)
         return LeaveCover();
     UpdateVelocity(seconds);
-    const bool isAtEdge = m_cover.state == COVER_EDGE_LEFT || m_cover.state == COVER_EDGE_RIGHT;
-    camera->SetCoverOrbit(isAtEdge ? 40 - m_cover.state : m_cover.state, seconds);
+    camera->SetCoverOrbit(isAtEdge(m_cover.state) ? 40 - m_cover.state : m_cover.state, seconds);
     SmoothCameraOffsets();
     if (CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::COVER, CONTROL_PRESSED) != 0 && !isOnHisWay)
         return LeaveCover();
@@ -143,16 +149,27 @@ bool PLAYER::IsOutOfCover() const
            m_anim.GetFrame() >= m_cover.exposedFrame;
 }
 
+/// How far the view is shifted to the left. At the end of a wall he looks past it before he leans out.
+float PLAYER::GetViewSide() const
+{
+    constexpr float BESIDE_HIM = 0.27f, PAST_EDGE = 0.83f;
+    const bool leans = m_cover.state == COVER_LEAN_LEFT || m_cover.state == COVER_LEAN_RIGHT;
+    if (m_mode == PLAYER_MODE::MOUNTED)
+        return 0;
+    if (m_mode != PLAYER_MODE::COVER || (!leans && !isAtEdge(m_cover.state) && m_cover.state < COVER_BACK_LEFT))
+        return -BESIDE_HIM;  // he stands left of the crosshair
+    const float side = leans ? BESIDE_HIM : PAST_EDGE;
+    return m_cover.side ? -side : side;
+}
+
 void PLAYER::RunCoverState()
 {
-    const bool isDone = !m_anim.base.IsWaiting() && m_anim.IsFinished();
+    constexpr float STRETCH = 0.35f, RATE = 2;
+    const bool isDone = !m_anim.base.IsWaiting() && m_anim.IsFinished(), isStretching = m_cover.state == COVER_AIM;
+    m_cover.stretch = std::clamp(m_cover.stretch + (isStretching ? RATE : -RATE) * m_frameTime, 0.0f, STRETCH);
+    m_anim.overlayWeight = std::min(m_cover.weight + m_cover.stretch, 1.0f);
     switch (m_cover.state) {
-    case COVER_SETTLE:
-        m_cover.settleTimer -= m_frameTime;
-        ProbeCoverWall(m_cover.side, true);
-        if (m_cover.settleTimer <= 0)
-            StartCoverState(COVER_IDLE, IDLE[m_cover.side], 0.2f);
-        break;
+    case COVER_SETTLE: return SettleInCover();
     case COVER_IDLE: return RestInCover();
     case COVER_MOVE_LEFT:
     case COVER_MOVE_RIGHT: return MoveInCover();
@@ -161,35 +178,64 @@ void PLAYER::RunCoverState()
     case COVER_AIM:
     case COVER_LEAN_LEFT:
     case COVER_LEAN_RIGHT: return AimFromCover();
+    case COVER_AIM_RETURN: ReturnInCover(); [[fallthrough]];
     case COVER_TURN_LEFT:
     case COVER_TURN_RIGHT:
         if (isDone)
             StartCoverState(COVER_IDLE, IDLE[m_cover.side], 0);
         break;
-    case COVER_AIM_RETURN:
-        if (isDone)
-            StartCoverState(COVER_IDLE, IDLE[m_cover.side], 0);
-        break;
     case COVER_BACK_LEFT:
     case COVER_BACK_RIGHT:
-        if (isDone) {
-            m_anim.SetPosition(m_cover.saved);
+        if (isDone)
             StartCoverState(COVER_EDGE_LEFT + m_cover.side, EDGE[m_cover.side], QUICK);
-        }
         break;
     default: break;
     }
 }
 
+/// To where he stood before he aimed, by and by.
+void PLAYER::ReturnInCover()
+{
+    constexpr float PACE = 1;
+    VEC3 way = m_cover.saved - GetPosition();
+    way.z = 0;
+    const float distance = VEC3_normalise(&way, &way);
+    m_anim.SetPosition(GetPosition() + way * std::min(distance, PACE * m_frameTime));
+}
+
+void PLAYER::RiseFromCover(const COVER_CLIPS& clips, float exposedFrame)
+{
+    m_cover.saved = GetPosition();
+    m_cover.bodyTurn = 180;
+    m_cover.exposedFrame = exposedFrame;
+    StartCoverState(COVER_AIM, clips, 0);
+}
+
+/// He has just come: he finds out how high the wall is, and may aim or go on at once.
+void PLAYER::SettleInCover()
+{
+    constexpr float OUT = 10, SINKING = 0.25f;
+    const float stick = readStick();
+    m_cover.settleTimer -= m_frameTime;
+    if (ProbeCoverWall(m_cover.side, true) == WALL_TOO_STEEP)
+        return LeaveCover();
+    const float aim = std::remainder(m_aim.heading - m_cover.heading - 180, 360.0f);
+    m_cover.side = std::abs(stick) > PUSHED ? stick > 0 : aim > 0;
+    if (WantsToAim())
+        RiseFromCover(RISE_AT_ONCE[m_cover.side], OUT);
+    else if (std::abs(stick) > PUSHED || m_cover.settleTimer <= 0)
+        StartCoverState(COVER_IDLE, IDLE[m_cover.side], SINKING);
+}
+
 void PLAYER::RestInCover()
 {
+    constexpr float OUT = 8;
     const float stick = readStick();
     const WALL_TEST wall = ProbeCoverWall(m_cover.side, false);
-    if (WantsToAim()) {
-        m_cover.bodyTurn = 180;
-        m_cover.exposedFrame = 8;
-        return StartCoverState(COVER_AIM, RISE[m_cover.side], 0);
-    }
+    if (wall == WALL_TOO_STEEP)
+        return LeaveCover();
+    if (WantsToAim())
+        return RiseFromCover(RISE[m_cover.side], OUT);
     if (!m_anim.IsPlayingAnim(GetCoverClip(IDLE[m_cover.side].high)))  // he holds another weapon now
         PlayCover(IDLE[m_cover.side], 0.1f);
     if (std::abs(stick) <= PUSHED || m_action.kind != ACTION_NONE)
@@ -205,29 +251,39 @@ void PLAYER::RestInCover()
     StartCoverState(COVER_MOVE_LEFT + side, MOVE[side], 0.0333f);
 }
 
-/// To the end of the wall, or until something stands in his way.
+/// To the end of the wall, or until something stands in his way. He goes on aiming when he did.
 void PLAYER::MoveInCover()
 {
     constexpr int32_t PATIENCE = 3;
+    constexpr float BLEND = 0.1f;
     const int32_t side = m_cover.side;
     const float stick = side ? readStick() : -readStick();
+    const bool isAiming = m_cover.bodyTurn != 0;
+    const COVER_CLIPS& clips = isAiming ? AIM_MOVE[side] : MOVE[side];
+    if (!m_anim.IsPlayingAnim(GetCoverClip(clips.high)))
+        m_anim.SwitchKeepingFrames(GetCoverClip(clips.high), GetCoverClip(clips.low), BLEND);
     const WALL_TEST wall = ProbeCoverWall(side, false);
-    if (wall == NO_WALL) {
+    if (wall == NO_WALL && !isAiming) {
         m_cover.saved = GetPosition();
         return StartCoverState(COVER_EDGE_LEFT + side, EDGE[side], QUICK);
     }
     m_cover.blocked = wall == WALL_BLOCKED ? m_cover.blocked + 1 : 0;
-    if (stick < LET_GO || WantsToAim() || m_cover.blocked > PATIENCE)
-        StartCoverState(COVER_IDLE, IDLE[side], 0.1f);
+    if (stick >= LET_GO && WantsToAim() == isAiming && m_cover.blocked <= PATIENCE && wall != NO_WALL)
+        return;
+    if (!isAiming)
+        return StartCoverState(COVER_IDLE, IDLE[side], BLEND);
+    m_cover.saved = GetPosition();
+    StartCoverState(COVER_AIM, AIM, BLEND);
 }
 
 void PLAYER::WaitAtEdge()
 {
+    constexpr float OUT = 8;
     const int32_t side = m_cover.side;
-    m_anim.SetPosition({m_cover.saved.x, m_cover.saved.y, GetPosition().z});
+    ReturnInCover();
     if (WantsToAim()) {
         m_cover.bodyTurn = 180;
-        m_cover.exposedFrame = 8;
+        m_cover.exposedFrame = OUT;
         return StartCoverState(COVER_LEAN_LEFT + side, LEAN[side], 0);
     }
     const float away = side ? -readStick() : readStick();
@@ -246,8 +302,15 @@ void PLAYER::AimFromCover()
         return leans ? StartCoverState(COVER_BACK_LEFT + side, BACK[side], 0)
                      : StartCoverState(COVER_AIM_RETURN, DROP[side], 0);
     }
-    if (!leans && !m_anim.base.IsWaiting() && m_anim.IsFinished()) {
-        m_cover.exposedFrame = 0;
+    const bool isUp = m_anim.IsPlayingAnim(GetCoverClip(AIM.high));
+    if (leans || (!isUp && (m_anim.base.IsWaiting() || !m_anim.IsFinished())))
+        return;
+    if (!isUp)
         PlayCover(AIM, 0);
+    m_cover.exposedFrame = 0;
+    const float stick = readStick();
+    if (std::abs(stick) > PUSHED && ProbeCoverWall(stick > 0, false) == WALL_FOUND) {
+        m_cover.side = stick > 0;
+        StartCoverState(COVER_MOVE_LEFT + m_cover.side, AIM_MOVE[m_cover.side], 0.1f);
     }
 }

@@ -1,13 +1,28 @@
 // The wall that he leans on, or could.
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "collision/segmentcollider.h"
 #include "player/player.h"
 
 namespace {
 
-constexpr float STEEPEST = 0.5f;  ///< Of a normal's z: walls that lean more are none.
+constexpr float LOWEST = 0.75f, HIGHEST = 1.75f;  ///< He hides behind nothing lower, and no wall is higher than he.
+
+/// Nobody leans on a wall that leans back like this.
+bool isTooSteep(const VEC3& normal)
+{
+    constexpr float LEAST = 0.4823f;
+    return normal.z > LEAST;
+}
+
+/// He looks round a corner at another wall.
+bool isOtherWall(const VEC3& normal, const VEC3& before)
+{
+    constexpr float CORNER = 25;
+    return ANGLE_difference(ANGLE_headingFromVector(normal.x, normal.y), ANGLE_headingFromVector(before.x, before.y)) > CORNER;
+}
 
 }  // namespace
 
@@ -21,7 +36,7 @@ bool PLAYER::CastCoverProbe(const VEC3& from, const VEC3& direction, float lengt
                               .seenBy = SEEN_BY_ALL | SEEN_BY_COVER}))
         return false;
     *wall = {cast.hitPoint, cast.hitNormal, std::sqrt(cast.hitSquaredDistance)};
-    return std::abs(cast.hitNormal.z) < STEEPEST;
+    return true;
 }
 
 /// The crosshair points at a wall, and there is a mark on it: so far it is to the cover.
@@ -33,14 +48,14 @@ void PLAYER::UpdateCoverSpot()
     VEC3 way = m_aim.point - from;
     VEC3_normalise(&way, &way);
     way.z = 0;
-    WALL wall;
-    m_cover.isSpotVisible = !m_water.isWading && CastCoverProbe(from, way, REACH, &wall);
+    WALL wall = {};
+    const bool isFound = !m_water.isWading && CastCoverProbe(from, way, REACH, &wall) && !isTooSteep(wall.normal);
+    m_cover.isSpotVisible = isFound && !isOtherWall(wall.normal, std::exchange(m_cover.spotNormal, wall.normal));
     if (!m_cover.isSpotVisible) {
         m_cover.spotFade = 0;
         return;
     }
     m_cover.spot = wall.point + wall.normal * OFF_WALL;
-    m_cover.spotNormal = wall.normal;
     m_cover.spotFade = std::min(m_cover.spotFade + GROWTH * m_frameTime, MOST);
     DrawCoverSpot();
 }
@@ -58,25 +73,52 @@ void PLAYER::DrawCoverSpot()
 /// Whether the wall goes on where he leans, or where he wants to go. Keeps him at his distance from it.
 PLAYER::WALL_TEST PLAYER::ProbeCoverWall(int32_t side, bool isSettling)
 {
-    constexpr float KNEE = 0.3f, REACH = 1.1f, AHEAD = 0.48f, ASIDE = 0.6f;
+    constexpr float KNEE = 0.3f, REACH = 1.1f, NEAR = 0.08f, AHEAD = 0.48f, FARTHER = 0.63f, ASIDE = 0.6f, CORNER = 30;
     const VEC3 into = -ANGLE_getFacing(m_cover.heading), right = {into.y, -into.x, 0}, sideways = side ? right : -right;
     VEC3 foot = GetPosition();
     foot.z -= m_anim.GetHipHeight();
-    const VEC3 ahead = foot + sideways * AHEAD, knee = {0, 0, KNEE}, top = {0, 0, m_cover.height};
-    WALL low, high, beside;
-    const bool isLow = CastCoverProbe(ahead + knee, into, REACH, &low), isHigh = CastCoverProbe(ahead + top, into, REACH, &high);
-    VoteCoverHeight(isLow, isHigh, isSettling);
-    if (CastCoverProbe(foot + knee, sideways, ASIDE, &beside))
+    WALL walls[3], over, beside;
+    const auto cast = [&](float ahead, float height, WALL* wall) {
+        return CastCoverProbe(foot + sideways * ahead + VEC3{0, 0, height}, into, REACH, wall);
+    };
+    const bool isFound[] = {cast(AHEAD, KNEE, &walls[0]), cast(AHEAD, m_cover.height, &walls[1]), cast(FARTHER, KNEE, &walls[2])};
+    VoteCoverHeight(isFound[0], isFound[1] || cast(NEAR, m_cover.height, &over), isSettling);
+    if (CastCoverProbe(foot + VEC3{0, 0, KNEE}, sideways, ASIDE, &beside))
         return WALL_BLOCKED;
-    if (!isLow && !isHigh)
+    const auto* const found = std::ranges::find(isFound, true);
+    if (found == std::end(isFound))
         return NO_WALL;
-    AlignToCover(isLow ? low : high);
+    const WALL& wall = walls[found - isFound];
+    if (isTooSteep(wall.normal))
+        return WALL_TOO_STEEP;
+    if (ANGLE_difference(ANGLE_headingFromVector(-wall.normal.x, -wall.normal.y), m_cover.heading) > CORNER)
+        return WALL_BLOCKED;
+    AlignToCover(wall);
     return WALL_FOUND;
+}
+
+/// Before he comes to the wall, so that he is no taller than it when he is there.
+void PLAYER::MeasureCover()
+{
+    constexpr float STEP = 0.1f, OFF_WALL = 0.4f;
+    const VEC3 floor = {m_cover.spot.x, m_cover.spot.y, GetPosition().z - m_anim.GetHipHeight()},
+               from = floor + m_cover.spotNormal * OFF_WALL;
+    m_cover.height = LOWEST;
+    for (WALL wall; m_cover.height < HIGHEST && CastCoverProbe(from + VEC3{0, 0, m_cover.height}, -m_cover.spotNormal, 2 * OFF_WALL, &wall);)
+        m_cover.height += STEP;
+    WeighCoverClips();
+}
+
+/// How much of the clips for high walls shows.
+void PLAYER::WeighCoverClips()
+{
+    m_cover.height = std::clamp(m_cover.height, LOWEST, HIGHEST);
+    m_cover.weight = std::clamp((m_cover.height - LOWEST - 0.25f) * 1.5f, 0.0f, 1.0f);
 }
 
 void PLAYER::VoteCoverHeight(bool isLow, bool isHigh, bool isSettling)
 {
-    constexpr float LOWEST = 0.75f, HIGHEST = 1.75f, RISE = 0.72f, FALL = 0.96f, SETTLING = 4.8f;
+    constexpr float RISE = 0.72f, FALL = 0.96f, SETTLING = 4.8f;
     constexpr int32_t ENOUGH = 5;
     PLAYER_COVER& cover = m_cover;
     if (isHigh)
@@ -87,18 +129,16 @@ void PLAYER::VoteCoverHeight(bool isLow, bool isHigh, bool isSettling)
         cover.height += (isSettling ? SETTLING : RISE) * m_frameTime;
     else if (cover.votes == -ENOUGH)
         cover.height -= FALL * m_frameTime;
-    cover.height = std::clamp(cover.height, LOWEST, HIGHEST);
-    cover.weight = std::clamp((cover.height - LOWEST - 0.25f) * 1.5f, 0.0f, 1.0f);
-    m_anim.overlayWeight = cover.weight;
+    WeighCoverClips();
 }
 
 void PLAYER::AlignToCover(const WALL& wall)
 {
-    constexpr float DISTANCE = 0.4f, TOLERANCE = 0.02f, TURN = 180;
+    constexpr float STANDING = 0.4f, AIMING = 0.48f, TOLERANCE = 0.02f, TURN = 180;
     const float wanted = ANGLE_headingFromVector(-wall.normal.x, -wall.normal.y);
     m_cover.heading = ANGLE_turnTowards(ANGLE_WAY::SHORTER, m_cover.heading, wanted, TURN);
     SetHeading(m_cover.heading);
-    const float missing = wall.distance - DISTANCE;
+    const float missing = wall.distance - (m_cover.bodyTurn != 0 ? AIMING : STANDING);
     if (std::abs(missing) > TOLERANCE)
         m_anim.SetPosition(GetPosition() - ANGLE_getFacing(m_cover.heading) * (missing * std::min(25 * m_frameTime, 1.0f)));
 }

@@ -4,28 +4,48 @@
 #include "animation/database.h"
 #include "player/player.h"
 
+namespace {
+
+constexpr float STAND = 0.4f, TURNS_FROM = 0.65f, QUICK = 0.2f, RATE = 30;
+
+/// By the shorter way round: to the right, and to the left.
+constexpr int32_t RUN[] = {45, 47}, TURN[] = {46, 48}, STEP[] = {49, 50}, ARRIVE = 51, ARRIVE_LOW = 52;
+
+}  // namespace
+
 void PLAYER::StartApproach()
 {
-    constexpr float STAND = 0.4f, NEAR = 0.65f, STEPS = 3.5f, RATE = 30, QUICK = 0.2f;
-    constexpr int32_t RUN = 45, STEP = 49, ARRIVE = 51, ARRIVE_LOW = 52;
+    constexpr float STEPS_FROM = 1.75f, RUNS_FROM = 3.5f;
     const VEC3 position = GetPosition();
     VEC3 way = m_cover.spot - position;
     way.z = 0;
     const float distance = VEC3_normalise(&way, &way);
     m_cover.way = way;
-    m_cover.distance = std::max(distance - STAND, 0.0f);
     m_cover.heading = ANGLE_headingFromVector(-m_cover.spotNormal.x, -m_cover.spotNormal.y);
+    m_cover.turnsRight = ANGLE_wrap(m_cover.heading - GetHeading()) < 180;
+    m_cover.arrivesLow = false;
+    MeasureCover();
 
-    const bool runs = distance > STEPS, turns = distance <= NEAR;
-    const int32_t clip = runs ? RUN : !turns ? STEP : m_movement.isCrouched ? ARRIVE_LOW : ARRIVE;
+    if (distance <= TURNS_FROM)
+        return Arrive();
+    if (distance > STEPS_FROM && distance <= RUNS_FROM)
+        return ApproachBy(COVER_TURN_IN, STEP[!m_cover.turnsRight]);
+    if (distance > RUNS_FROM) {
+        ApproachBy(COVER_RUN_IN, RUN[!m_cover.turnsRight]);
+    } else {
+        m_cover.state = COVER_WALK_IN;
+        m_anim.Play(m_anims.slots[PLAYER_ANIM_WALK], {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.1f});
+    }
+    TurnOnTheWay(ANGLE_headingFromVector(-way.x, -way.y), QUICK);  // he looks where he goes
+}
+
+/// He is there when the clip is over.
+void PLAYER::ApproachBy(int32_t state, int32_t clip)
+{
     const float seconds = std::max(ANIM_DB_getLength(GetCoverClip(clip)) - 1, 1.0f) / RATE;
-    m_cover.state = runs ? COVER_RUN_IN : turns ? COVER_ARRIVE : COVER_TURN_IN;
-    m_cover.speed = runs ? m_cover.distance * 0.95f / seconds : m_cover.distance * 2 / seconds;
-    m_cover.deceleration = runs ? 0 : m_cover.speed / seconds;
-    if (runs)
-        TurnOnTheWay(ANGLE_headingFromVector(-way.x, -way.y), QUICK);  // he looks where he goes
-    else
-        TurnOnTheWay(m_cover.heading + 180, seconds);
+    m_cover.state = state;
+    m_cover.secondsLeft = seconds;
+    TurnOnTheWay(m_cover.heading + 180, seconds);
     m_anim.Play(GetCoverClip(clip), {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.1f});
 }
 
@@ -39,31 +59,42 @@ void PLAYER::TurnOnTheWay(float heading, float seconds)
 
 void PLAYER::UpdateApproach(float seconds)
 {
-    constexpr int32_t TURN_IN = 46;
-    constexpr float RATE = 30;
-    const float step = std::min(m_cover.speed * seconds, m_cover.distance);
-    m_anim.SetPosition(GetPosition() + m_cover.way * step);
+    constexpr float LAST_STEPS = 0.3f, SHORTEST = 0.1f;
+    const bool isRunning = m_cover.state == COVER_RUN_IN, isWalking = m_cover.state == COVER_WALK_IN;
+    const float left = dot(m_cover.spot - GetPosition(), m_cover.way), distance = std::max(left - STAND, 0.0f);
+    const bool isStarting = m_anim.base.GetNext() >= 0 && !m_anim.base.IsAbsolute();  // then the clip's own steps move him
+    // At an even pace, or slower and slower.
+    const float pace = (isRunning ? std::max(distance - LAST_STEPS, 0.0f) : 2 * distance) / std::max(m_cover.secondsLeft, SHORTEST);
+    if (!isWalking && !isStarting)
+        m_anim.SetPosition(GetPosition() + m_cover.way * (pace * seconds));
     SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, GetHeading(), m_cover.turnTarget, m_cover.turnRate));
-    m_cover.distance -= step;
-    m_cover.speed = std::max(m_cover.speed - m_cover.deceleration * seconds, 0.0f);
-    if (m_anim.base.IsWaiting() || !m_anim.IsFinished())
-        return;
-    if (m_cover.state != COVER_RUN_IN)
-        return ArriveInCover();
-    const float turn = std::max(ANIM_DB_getLength(GetCoverClip(TURN_IN)) - 1, 1.0f) / RATE;
-    m_cover.state = COVER_TURN_IN;
-    m_cover.speed = m_cover.distance * 2 / turn;
-    m_cover.deceleration = m_cover.speed / turn;
-    TurnOnTheWay(m_cover.heading + 180, turn);
-    m_anim.Play(GetCoverClip(TURN_IN), {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.05f});
+    m_cover.secondsLeft -= seconds;
+    if (isWalking) {
+        if (left <= TURNS_FROM)
+            Arrive();
+    } else if (!m_anim.base.IsWaiting() && m_anim.IsFinished()) {
+        if (isRunning)
+            ApproachBy(COVER_TURN_IN, TURN[!m_cover.turnsRight]);
+        else
+            SettleAtWall();
+    }
+}
+
+/// He only turns round any more, and sinks behind a low wall.
+void PLAYER::Arrive()
+{
+    constexpr float LOW = 0.5f;
+    m_cover.arrivesLow = m_movement.isCrouched || m_cover.weight < LOW;
+    ApproachBy(COVER_ARRIVE, m_cover.arrivesLow ? ARRIVE_LOW : ARRIVE);
 }
 
 /// His clip has turned him round: from now on his heading says so, too.
-void PLAYER::ArriveInCover()
+void PLAYER::SettleAtWall()
 {
-    constexpr COVER_CLIPS SETTLE = {154, 154};
+    constexpr COVER_CLIPS SETTLE = {154, 154}, LOW = {82, 81};
     constexpr float SECONDS = 0.2f;
     SetHeading(m_cover.heading);
-    m_cover.settleTimer = SECONDS;
-    StartCoverState(COVER_SETTLE, SETTLE, 0);
+    m_cover.settleTimer = m_cover.weight < 1 ? 0 : SECONDS;
+    m_cover.side = 0;
+    StartCoverState(COVER_SETTLE, m_cover.arrivesLow ? LOW : SETTLE, 0);
 }

@@ -31,7 +31,6 @@ MTX turnGun(const MTX& base, float pitch, float turn)
 
 void PLAYER::MountGun(FURNITURE& gun)
 {
-    constexpr float BEHIND = 1.25f, HIPS = 1;
     const WeaponSpec* const spec = Armoury::FindWeaponSpec(gun.GetFurnitureModel()->nameHash);
     if (m_gun.piece || !spec)
         return;
@@ -58,11 +57,18 @@ void PLAYER::MountGun(FURNITURE& gun)
     EquipWeapon();
 
     SetHeading(m_gun.heading);
-    const VEC3 gunPlace = gun.GetPosition(), behind = gunPlace - ANGLE_getFacing(m_gun.heading) * BEHIND;
-    m_view.overridePoint = {behind.x, behind.y, GetPosition().z - m_anim.GetHipHeight() + HIPS};
-    m_view.hasOverride = true;
+    LookOverGun(gun, m_gun.heading);
     if (CAMERA* camera = CAMERAS::GetPlayerCamera())
-        camera->SetOrbitFromHeading(m_gun.heading);
+        camera->SetPlayerOrbit({.azimuth = m_gun.heading + 180, .isAbsolute = true, .isFromHim = true}, m_frameTime);
+}
+
+/// He goes round it, and looks over its sights.
+void PLAYER::LookOverGun(const FURNITURE& gun, float heading)
+{
+    constexpr float BEHIND = 1.1f;
+    constexpr VEC3 OVER_SIGHTS = {0, 0, 0.28f};
+    m_view.overridePoint = gun.GetPosition() - ANGLE_getFacing(heading) * BEHIND + OVER_SIGHTS;
+    m_view.hasOverride = true;
 }
 
 FURNITURE* PLAYER::FindGun() const
@@ -77,9 +83,11 @@ void PLAYER::UpdateMounted(float seconds)
     CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (!gun || !camera)
         return DismountGun();
+    LookOverGun(*gun, camera->GetOrbit().azimuth * (180 / MATH_PI) + 180);
     UpdateVelocity(seconds);
     UpdateFloor(seconds);
     UpdateFigure();
+    SmoothCameraOffsets();
     FindAim();
     // The way from the muzzle, and not from his shoulder.
     const VEC3 way = m_aim.point - gun->GetPosition();

@@ -167,8 +167,7 @@ bool PLAYER::Run()
 {
     constexpr float TURN_RATE = 1800, QUICK = 0.0666667f, SLOW = 0.1333333f;
     const bool isRunning = m_movement.state == STATE_MOVE_RUN, isWalking = m_movement.state == STATE_MOVE_WALK;
-    if (m_movement.isCrouched || m_movement.stick.deflection < (isRunning ? RUN_END : RUN_START) ||
-        (!isRunning && m_headbutt.isActive))
+    if (m_movement.isCrouched || m_movement.stick.deflection < (isRunning ? RUN_END : RUN_START))
         return false;
     const bool isArmedRun = m_anims.slots[PLAYER_ANIM_ARMED_RUN] && !AreArmsFree();
     const int32_t gait = m_anims.slots[m_alert.level > 0 ? PLAYER_ANIM_ALERT_RUN
@@ -257,7 +256,7 @@ bool PLAYER::Strafe()
 bool PLAYER::Walk()
 {
     constexpr float TURN_RATE = 360, BLEND = 0.1333333f;
-    if (m_movement.stick.deflection <= MOVES || m_headbutt.isActive)
+    if (m_movement.stick.deflection <= MOVES)
         return false;
     const int32_t gait = m_anims.slots[m_alert.level > 0 ? PLAYER_ANIM_ALERT_WALK : PLAYER_ANIM_WALK];
     const bool isWalking = m_movement.state == STATE_MOVE_WALK && m_anim.IsPlayingAnim(gait);
@@ -343,9 +342,10 @@ void PLAYER::PlayIdle(float blendSeconds)
 void PLAYER::UpdateIdle(float deflection)
 {
     constexpr float BLEND = 0.15f, RELAXING = 0.6f, UNTIL_FIDGET = 2;
-    if (m_headbutt.isActive)
+    if (IsMovementLocked())
         return;
-    if (IsTurningInPlace() || m_water.isWading) {
+    const bool isPushing = m_anim.IsPlayingAnim(PLAYER_PUSHES_DOOR) && !m_anim.IsFinished();
+    if (IsTurningInPlace() || isPushing || m_water.isWading) {
         m_idle.isFidgeting = false;
         return;
     }

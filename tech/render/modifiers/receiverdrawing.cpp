@@ -210,10 +210,10 @@ void drawSurfaceInLight(const RECEIVER_DRAW& draw, const VQ_LIGHT& light)
     draw.Finish(nullptr);
 }
 
-/// Draws only where the projectors reach. False: that is nowhere.
-bool limitToReach(std::initializer_list<const VQ_LIGHT*> lights)
+/// Draws only where the projectors reach the batch. False: that is nowhere.
+bool limitToReach(const VQ_PBATCH& batch, std::initializer_list<const VQ_LIGHT*> lights)
 {
-    const RECT reach = VQ_PROJECTOR_findReach({lights.begin(), lights.size()});
+    const RECT reach = VQ_PROJECTOR_findReach({lights.begin(), lights.size()}, batch);
     if (reach.left == reach.right)
         return false;
     g_device.d3d->SetScissorRect(&reach);
@@ -222,7 +222,7 @@ bool limitToReach(std::initializer_list<const VQ_LIGHT*> lights)
 
 void drawLight(const RECEIVER_DRAW& draw, const VQ_LIGHT& light)
 {
-    if (!limitToReach({&light}) || !draw.Begin(PROJECTED_LIGHT))
+    if (!limitToReach(*draw.batch, {&light}) || !draw.Begin(PROJECTED_LIGHT))
         return;
     sendProjectors(&light, nullptr, *draw.batch);
     const bool hasSurface = showsSurface(light);
@@ -242,7 +242,7 @@ void drawLight(const RECEIVER_DRAW& draw, const VQ_LIGHT& light)
 /// One shadow, or two at once.
 void drawShadows(const RECEIVER_DRAW& draw, const VQ_LIGHT& a, const VQ_LIGHT* b)
 {
-    if (!limitToReach({&a, b ? b : &a}) || !draw.Begin(b ? TWO_SHADOWS : ONE_SHADOW))
+    if (!limitToReach(*draw.batch, {&a, b ? b : &a}) || !draw.Begin(b ? TWO_SHADOWS : ONE_SHADOW))
         return;
     sendProjectors(&a, b, *draw.batch);
     setMaps(0, a, *draw.batch);

@@ -1,12 +1,14 @@
 #include "render/projectors/projectors.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <iterator>
 
 #include "base/debug/debug.h"
 #include "render/cameras/cameras.h"
 #include "render/contexts/contexts.h"
+#include "render/drawing/drawing.h"
 #include "render/lights/lights.h"
 #include "render/modifiers/modifiers.h"
 #include "render/scenes/scenes.h"
@@ -111,46 +113,101 @@ VEC4 transform(const VEC3& p, const MTX& matrix)
     return {getColumn(0), getColumn(1), getColumn(2), getColumn(3)};
 }
 
-/// The part of an edge that lies before the eye.
-void addEdge(VEC4 a, VEC4 b, REACH& reach)
+/// Of a box its corners, whose bits say on which side along each axis they lie. It may be skewed, as views are.
+using BOX = std::array<VEC3, 8>;
+/// A face, and what is left of it: each cut adds one corner at most.
+struct POLYGON {
+    VEC3 corners[4 + 6 + 1];
+    size_t count = 4;
+};
+
+/// What lies in front of the plane.
+POLYGON cut(const POLYGON& polygon, const VEC4& plane)
 {
-    constexpr float NEAREST = 0.01f;
-    if (a.w < NEAREST && b.w < NEAREST)
-        return;
-    const auto cut = [](VEC4& behind, const VEC4& before) {
-        const float share = (NEAREST - behind.w) / (before.w - behind.w);
-        behind = {behind.x + share * (before.x - behind.x), behind.y + share * (before.y - behind.y), 0, NEAREST};
-    };
-    if (a.w < NEAREST)
-        cut(a, b);
-    else if (b.w < NEAREST)
-        cut(b, a);
-    reach.Add(a);
-    reach.Add(b);
+    const auto getDistance = [&](const VEC3& point) { return dot({plane.x, plane.y, plane.z}, point) + plane.w; };
+    POLYGON front = {.corners = {}, .count = 0};
+    for (size_t i = 0; i < polygon.count; ++i) {
+        const VEC3 &a = polygon.corners[i], &b = polygon.corners[(i + 1) % polygon.count];
+        const float before = getDistance(a), after = getDistance(b);
+        if (before >= 0 && front.count < std::size(front.corners))
+            front.corners[front.count++] = a;
+        if ((before < 0) != (after < 0) && front.count < std::size(front.corners))
+            front.corners[front.count++] = a + (b - a) * (before / (before - after));
+    }
+    return front;
 }
 
-void addLight(const VQ_LIGHT& light, const MTX& toScreen, REACH& reach)
+/// Calls for each face, with its corners in a row and the plane that has the box in front.
+template<class ACTION>
+void forEachFace(const BOX& box, ACTION action)
+{
+    for (const int axis : {1, 2, 4}) {
+        const int other = axis == 1 ? 2 : 1, third = 7 - axis - other;
+        for (const int side : {0, axis}) {
+            const VEC3 &corner = box[side], &opposite = box[side ^ axis];
+            VEC3 normal = cross(box[side | other] - corner, box[side | third] - corner);
+            if (dot(normal, opposite - corner) < 0)
+                normal = -normal;
+            action(POLYGON{{corner, box[side | other], box[side | other | third], box[side | third]}},
+                   VEC4{normal.x, normal.y, normal.z, -dot(normal, corner)});
+        }
+    }
+}
+
+/// The faces of one box, as far as they lie in the other one and before the eye.
+void addFaces(const BOX& box, const BOX& other, const MTX& toScreen, REACH& reach)
+{
+    constexpr float NEAREST = 0.01f;
+    const auto& m = toScreen.m;
+    const VEC4 eye = {m[0][3], m[1][3], m[2][3], m[3][3] - NEAREST};
+    forEachFace(box, [&](const POLYGON& face, const VEC4&) {
+        POLYGON seen = cut(face, eye);
+        forEachFace(other, [&](const POLYGON&, const VEC4& plane) { seen = cut(seen, plane); });
+        for (size_t i = 0; i < seen.count; ++i)
+            reach.Add(transform(seen.corners[i], toScreen));
+    });
+}
+
+BOX getBox(const VQ_LIGHT& light)
 {
     VQ_Camera view = makeView(light);
     VQ_CAMERA_computeCorners(&view);
-    VEC4 corners[std::size(view.corners)];
-    std::ranges::transform(view.corners, corners, [&](const VEC3& corner) { return transform(corner, toScreen); });
-    for (int corner = 0; corner < 8; ++corner)
-        for (const int axis : {1, 2, 4})
-            if (!(corner & axis))
-                addEdge(corners[corner], corners[corner | axis], reach);
+    return std::to_array(view.corners);
+}
+
+/// A little larger than it is, or a floor would have no inside.
+BOX getBox(const VQ_PBATCH& batch)
+{
+    constexpr float MORE = 0.01f;
+    VEC3 low = batch.corners[0], high = low;
+    for (const VEC3& corner : batch.corners) {
+        low = {std::min(low.x, corner.x), std::min(low.y, corner.y), std::min(low.z, corner.z)};
+        high = {std::max(high.x, corner.x), std::max(high.y, corner.y), std::max(high.z, corner.z)};
+    }
+    low -= {MORE, MORE, MORE};
+    high += {MORE, MORE, MORE};
+    const MTX world = VQ_RS_getTransform(D3DTS_WORLD);
+    BOX box;
+    for (size_t i = 0; i < box.size(); ++i) {
+        box[i] = {i & 1 ? high.x : low.x, i & 2 ? high.y : low.y, i & 4 ? high.z : low.z};
+        VQ_transformPoint(&world, &box[i], &box[i]);
+    }
+    return box;
 }
 
 }  // namespace
 
-RECT VQ_PROJECTOR_findReach(std::span<const VQ_LIGHT* const> lights)
+RECT VQ_PROJECTOR_findReach(std::span<const VQ_LIGHT* const> lights, const VQ_PBATCH& batch)
 {
     const MTX view = VQ_RS_getTransform(D3DTS_VIEW), projection = VQ_RS_getTransform(D3DTS_PROJECTION);
     MTX toScreen;
     MTX_mul(&view, &projection, &toScreen);
     REACH reach;
-    for (const VQ_LIGHT* light : lights)
-        addLight(*light, toScreen, reach);
+    for (const VQ_LIGHT* light : lights) {
+        const BOX volume = getBox(*light), surface = batch.hasExtraStream ? volume : getBox(batch);  // bones move it
+        addFaces(volume, surface, toScreen, reach);
+        addFaces(surface, volume, toScreen, reach);
+    }
     if (reach.left >= reach.right || reach.bottom >= reach.top)
         return {};
     D3DVIEWPORT9 viewport;

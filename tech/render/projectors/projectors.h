@@ -9,12 +9,13 @@
 
 struct VQ_CONTEXT;
 struct VQ_LIGHT;
+struct VQ_PBATCH;
 
 /// Forgets the projectors of the last frame, and links the context's lights. Its cameras know already what they see.
 void VQ_PROJMAP_process(VQ_CONTEXT* context);
 
 /// Links one projector.
 void VQ_PROJECTOR_link(VQ_CONTEXT* context, const VQ_LIGHT* light);
-/// The part of the viewport that some projectors reach, in the view that is being drawn. Empty: none of it.
-RECT VQ_PROJECTOR_findReach(std::span<const VQ_LIGHT* const> lights);
+/// The part of the viewport where some projectors reach a batch, in the view that is being drawn. Empty: none of it.
+RECT VQ_PROJECTOR_findReach(std::span<const VQ_LIGHT* const> lights, const VQ_PBATCH& batch);
 bool VQ_PROJECTOR_isInView(const VQ_CONTEXT* context, const VQ_LIGHT* light);  ///< Of one of the context's cameras.

@@ -116,6 +116,23 @@ TEST_F(StatesTest, ClipsFollowEachOther)
     EXPECT_EQ(npc.brain.GetStateId(), AI_STATE_ID::COWER);
 }
 
+TEST_F(StatesTest, AtAWaypointHePlaysItsClips)
+{
+    AddEntities("[waypoint p1]\ngroup = post\norder = 1\npos = 2.7 6 0\nanim2 = HIT_LEFT, HIT_RIGHT\n"
+                "[waypoint p2]\ngroup = post\norder = 2\npos = 2.7 9 0\n");
+    NPC& npc = Make("man", "pos = 2.7 6 0\nstate = state_patrol post anim 2");
+    std::vector<int32_t> clips;
+    EXPECT_TRUE(StepUntil(12, [&] {
+        if (clips.empty() || clips.back() != GetClip(npc))
+            clips.push_back(GetClip(npc));
+        return npc.GetPosition().y > 8;
+    }));
+    ASSERT_GE(clips.size(), 3u);
+    clips.erase(clips.begin());  // he stood
+    clips.resize(2);
+    EXPECT_THAT(clips, testing::ElementsAre(ANIM_DB_findLabel("HIT_LEFT"), ANIM_DB_findLabel("HIT_RIGHT")));
+}
+
 TEST_F(StatesTest, TheLowestEventWins)
 {
     NPC& npc = MakeWith("[state_cower]\nstate event_hear_noise state_defend\nstate event_see_enemy state_cutscene\n"

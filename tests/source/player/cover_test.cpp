@@ -1,3 +1,8 @@
+#include <cmath>
+
+#include "base/memory/pools.h"
+#include "collision/segmentcollider.h"
+#include "furniture/furniture.h"
 #include "tests/support/player_test.h"
 #include "weapons/arsenal.h"
 
@@ -67,6 +72,82 @@ TEST_F(CoverTest, RisesToFireAndSlidesToTheEnd)
     EXPECT_TRUE(GetPlayer().IsBehindCover());
     EXPECT_GT(GetPlayer().GetPosition().x, -4.2f);
     EXPECT_LT(GetPlayer().GetPosition().x, -3.4f) << "the wall ends at -3.6";
+}
+
+/// Half a second after he aims nothing stands between his muzzle and what he aims at: over a low wall, and round the ends of
+/// all. The view shows it before he leans out, and goes on following him.
+TEST_F(CoverTest, AimsPastTheWall)
+{
+    enum WHERE { OVER, LEFT_END, RIGHT_END };
+    const struct { const char* name; VEC3 start; float heading; WHERE where; } cases[] = {
+        {"a well of 0.8 m", {-4.3f, 2.5f, 1}, 180, OVER},
+        {"a wall of 1.2 m", {-16, 8, 1}, 90, OVER},
+        {"a wall of 1.2 m", {-16, 8, 1}, 90, LEFT_END},
+        {"a wall of 1.2 m", {-16, 8, 1}, 90, RIGHT_END},
+        {"a plate of 2.4 m", {-27.5f, 7, 1}, 180, LEFT_END},
+        {"a plate of 2.4 m", {-27.5f, 7, 1}, 180, RIGHT_END},
+    };
+    const auto isOpen = [this](const VEC3& from, const VEC3& to) {
+        SEGMENTCOLLIDER cast;
+        return !cast.IntersectSegment({.start = from, .end = from + (to - from) * 0.98f, .cell = GetPlayer().cell,
+                                       .kinds = 1 << CELLENTITY_FURNITURE, .seenBy = SEEN_BY_ALL});
+    };
+    for (const auto& [name, start, heading, where] : cases) {
+        SCOPED_TRACE(std::string(name) + (where == OVER ? "" : where == LEFT_END ? ", left end" : ", right end"));
+        GetPlayer().SetPosition(start, heading);
+        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(heading);
+        Step(0.7f);
+        Tap(COVER);
+        Step(2);
+        ASSERT_TRUE(GetPlayer().IsBehindCover());
+        const CONTROL_ACTION way = where == LEFT_END ? LEFT : RIGHT;
+        if (where != OVER) {
+            Hold(way);
+            Step(5);
+            Release(way);
+            Step(0.3f);
+        }
+        const VEC3 home = GetPlayer().GetPosition();
+        Tap(ZOOM);
+        Step(0.5f);
+        VEC3 target;
+        TARGET_getAimPoint(&target, 0, 0);
+        const VEC3 muzzle = GetPlayer().GetArsenal()->GetHandModel(Arsenal::RIGHT)->GetFirePoint(), hips = GetPlayer().GetPosition();
+        EXPECT_TRUE(isOpen({hips.x, hips.y, muzzle.z}, muzzle)) << "his arm is in the wall";
+        EXPECT_TRUE(isOpen(muzzle, target));
+        const VEC3 reach = target - muzzle;
+        EXPECT_GT(VEC3_length(&reach), 1.5f) << "he aims at the wall";
+        Tap(ZOOM);
+        Step(0.7f);
+        const VEC3 back = GetPlayer().GetPosition() - home;
+        EXPECT_LT(std::hypot(back.x, back.y), 0.1f) << "where he stood before";
+        Tap(COVER);
+        Step(0.5f);
+    }
+}
+
+TEST_F(CoverTest, AllocatesNothing)
+{
+    constexpr uint32_t SIZE = 0x10000;
+    constexpr char NAME[MEM_NAME_SIZE] = "watched";
+    Begin(2);
+    Tap(COVER);
+    Step(2);
+    ASSERT_TRUE(GetPlayer().IsBehindCover());
+    ASSERT_TRUE(MEM_poolCreate(MEM_doAlloc(SIZE, 0), SIZE, 0, NAME));
+    {
+        const MEM_POOL_SCOPE scope(NAME);
+        for (int frame = 0; frame < 60; ++frame) {
+            CONTROL_update();
+            GetPlayer().Update(frameTime);
+            CAMERAS::Update(frameTime);
+            PLAYER_updateLook(frameTime);
+        }
+    }
+    MEM_POOL_INFO info;
+    EXPECT_TRUE(MEM_availPool(NAME, &info));
+    EXPECT_EQ(info.peak, 0u);
+    EXPECT_TRUE(MEM_freePool(NAME));
 }
 
 /// He turns on the way. Only when his clip has turned him round, his heading flips.

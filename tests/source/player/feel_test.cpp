@@ -2,6 +2,7 @@
 
 #include "collision/segmentcollider.h"
 #include "tests/support/player_test.h"
+#include "weapons/arsenal.h"
 
 namespace {
 
@@ -62,6 +63,61 @@ TEST_F(FeelTest, StartsRunsAndStops)
     }
 }
 
+/// In a straight run no step differs from the last, he stays where he is in the picture, and his feet don't slide.
+TEST_F(FeelTest, HoldsAnEvenPace)
+{
+    constexpr int32_t FEET[] = {ANIM_BONE_SKEL_LEFT_FOOT, ANIM_BONE_SKEL_RIGHT_FOOT};
+    for (const bool isWalking : {false, true}) {
+        GetPlayer().SetPosition({-32, 4, 1}, 270);
+        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(270);
+        Step(0.5f);
+        if (isWalking)
+            Hold(WALK);
+        Hold(FORWARD);
+        Step(1.5f);
+        const auto getFoot = [](int32_t foot) { return GetPlayer().GetAnimation()->GetBoneWorldPosition(foot); };
+        float lowest = 9;
+        for (int frame = 0; frame < 40; ++frame, StepFrame())
+            lowest = std::min(lowest, getFoot(FEET[0]).z);
+        const auto getPlaceInView = [] {
+            const CAMERA& camera = *CAMERAS::GetPlayerCamera();
+            const VEC3 way = GetPlayer().GetCameraTarget() - camera.GetPosition();
+            return dot(way, MTX_getRow(camera.GetMatrix(), 0)) / dot(way, MTX_getRow(camera.GetMatrix(), 2));
+        };
+        float last = StepAndGetSpeed(), slides[2] = {};
+        for (int frame = 0; frame < 60; ++frame) {
+            const VEC3 before[] = {getFoot(FEET[0]), getFoot(FEET[1])};
+            const float place = getPlaceInView(), speed = StepAndGetSpeed();
+            EXPECT_NEAR(speed / last, 1, 0.03f);
+            EXPECT_NEAR(getPlaceInView(), place, 0.002f) << "2 pixels of 1024";
+            last = speed;
+            for (const int side : {0, 1}) {
+                const VEC3 foot = getFoot(FEET[side]), way = foot - before[side];
+                const bool isPlanted = std::max(foot.z, before[side].z) < lowest + 0.006f;
+                slides[side] = isPlanted ? slides[side] + std::hypot(way.x, way.y) : 0;
+                EXPECT_LT(slides[side], 0.02f);
+            }
+        }
+        Release(FORWARD);
+        Release(WALK);
+    }
+}
+
+TEST_F(FeelTest, TurnsRoundInAQuarterOfASecond)
+{
+    for (const bool isEven : {true, false}) {
+        Hold(FORWARD);
+        Step(0.7f);
+        Release(FORWARD);
+        const float before = GetPlayer().GetHeading();
+        Hold(BACKWARD);
+        For(isEven ? 0.25f : 0.3f, isEven, [&](int) { StepFrame(); });
+        EXPECT_GT(ANGLE_difference(GetPlayer().GetHeading(), before), 150);
+        Release(BACKWARD);
+        Step(0.5f);
+    }
+}
+
 /// By an angle that depends on the mouse alone.
 TEST_F(FeelTest, TheViewFollowsTheMouse)
 {
@@ -95,6 +151,71 @@ TEST_F(FeelTest, WallsNeverHideHim)
                 << place.x << " " << place.y << " frame " << frame << " eye " << eye.x << " " << eye.y << " " << eye.z;
         }
     }
+}
+
+class PadFeelTest : public PlayerTest
+{
+protected:
+    PadFeelTest() : PlayerTest("places/test", Device::PAD) {}
+};
+
+/// A stick at its end turns the view once round in 2 to 3 seconds; a light touch moves it by less than the crosshair's
+/// width, and zoomed all is slower.
+TEST_F(PadFeelTest, TurnsTheView)
+{
+    const auto turn = [&](float push, float seconds) {
+        PushStick(1, push, 0);
+        float sum = 0;
+        for (; seconds > 0; seconds -= frameTime) {
+            const float before = CAMERAS::GetPlayerCamera()->GetOrbit().azimuth;
+            StepFrame();
+            sum += std::remainder(CAMERAS::GetPlayerCamera()->GetOrbit().azimuth - before, 2 * MATH_PI);
+        }
+        PushStick(1, 0, 0);
+        Step(1);
+        return sum * (180 / MATH_PI);
+    };
+    for (frameTime = 1 / 60.0f; frameTime < 0.05f; frameTime *= 2) {
+        EXPECT_GT(turn(1, 3), 360);
+        EXPECT_LT(turn(1, 2), 370);
+        EXPECT_LT(turn(0.2f, 0.1f), 2);
+    }
+    frameTime = 1 / 60.0f;
+    const float wide = turn(0.6f, 1);
+    Tap(ZOOM);
+    Step(0.5f);
+    EXPECT_LT(turn(0.6f, 1), wide * 0.8f);
+}
+
+/// The pad has a button for all that he does.
+TEST_F(PadFeelTest, DoesWhatTheKeysDo)
+{
+    const Arsenal& arsenal = *GetPlayer().GetArsenal();
+    const auto getRounds = [&] { return arsenal.GetCurrentRounds(Arsenal::RIGHT); };
+    const int32_t rounds = getRounds();
+    Tap(ATTACK);
+    EXPECT_TRUE(StepUntil(0.3f, [&] { return getRounds() < rounds; }));
+    Step(0.5f);
+    Tap(RELOAD);
+    EXPECT_TRUE(StepUntil(4, [&] { return getRounds() == rounds; }));
+    Step(1);
+    const int32_t blow = 160;
+    Tap(PICKUP);
+    EXPECT_TRUE(StepUntil(0.3f, [&] { return GetPlayer().GetAnimation()->IsPlayingAnim(blow); }));
+    Step(1.5f);
+    Tap(CROUCH);
+    EXPECT_TRUE(GetPlayer().IsCrouched());
+    Tap(CROUCH);
+    Hold(THROW_ITEM);
+    Step(0.4f);
+    Release(THROW_ITEM);
+    Step(1.5f);
+    EXPECT_EQ(arsenal.GetMissileWeapon(Arsenal::THROWN_SLOT)->count, 2);
+    Tap(HOLSTER_WEAPON);
+    EXPECT_TRUE(GetPlayer().IsWeaponStowed());
+    PushStick(0, 0, 1);
+    Step(1);
+    EXPECT_GT(VEC3_length(&GetPlayer().GetVelocity()), 4);
 }
 
 TEST_F(FeelTest, ComesBackFromOutsideAllRooms)

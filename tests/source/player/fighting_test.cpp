@@ -1,6 +1,9 @@
+#include "furniture/furniture.h"
 #include "npcs/npc.h"
 #include "npcs/npcinit.h"
+#include "npcs/retort.h"
 #include "tests/support/player_test.h"
+#include "world/portal.h"
 
 namespace {
 
@@ -115,6 +118,52 @@ TEST_F(FightingTest, StrikesAndThrows)
     Release(THROW_ITEM);
     Step(1);
     EXPECT_EQ(grenades.count, 2);
+}
+
+/// A short press pushes a door open, a long one kicks it in, also from two steps away and at an angle.
+TEST_F(FightingTest, OpensDoors)
+{
+    GetPlayer().SetPosition({0.5f, 10.6f, 1}, 205);
+    PORTAL& gate = *PORTAL::FindByName("gate");
+    gate.flags &= ~(PORTAL_LOCKED | PORTAL_OPEN);
+    for (const float held : {0.1f, 0.7f}) {
+        gate.CloseDoors(true);
+        const auto getAngle = [&] { return std::abs(gate.GetDoors()[0]->GetDoorAngle()); };
+        ASSERT_TRUE(StepUntil(5, [&] { return getAngle() < 1; }));
+        Hold(ACTION);
+        Step(held);
+        Release(ACTION);
+        EXPECT_TRUE(StepUntil(1.5f, [&] { return getAngle() > 60; })) << held;
+        Step(1.5f);
+    }
+}
+
+/// Somebody lies there wounded and speaks.
+TEST_F(FightingTest, FinishesAWoundedMan)
+{
+    char lines[200];
+    std::snprintf(lines, sizeof lines, "[npc man]\nmodel = guard\npos = 2 7 0\nvisible = on\ntake_damage = on\ndoubletap = on\n"
+                                       "affiliation = enemy\nstate = state_anim loop STAND\n");
+    NPC_INIT::CreateFromIni(lines);
+    NPC::Find("man"_name)->ApplyDamage(1000);
+    const CORPSE_RETORT& retort = CORPSE_getRetort();
+    ASSERT_TRUE(StepUntil(6, [&] { return retort.isActive; }));
+    Step(1);
+    GetPlayer().SetPosition(retort.points[1] + VEC3{0.8f, 0, 1 - retort.points[1].z}, 90);
+    ASSERT_TRUE(StepUntil(2, [] { return GetPlayer().prompts.canHeadbutt; }));
+    Tap(MELEE);
+    EXPECT_FALSE(MAIN_isHudAllowed());
+    const VEC3 start = GetPlayer().GetPosition();
+    Hold(BACKWARD);
+    Step(0.8f);
+    const VEC3 held = GetPlayer().GetPosition() - start;
+    EXPECT_LT(VEC3_length(&held), 0.3f);
+    Step(0.8f);
+    EXPECT_TRUE(MAIN_isHudAllowed());
+    EXPECT_FALSE(retort.isActive) << "it has struck him";
+    const VEC3 way = GetPlayer().GetPosition() - start;
+    EXPECT_GT(VEC3_length(&way), 0.5f) << "he may go";
+    Release(BACKWARD);
 }
 
 }  // namespace

@@ -18,6 +18,8 @@ protected:
         pass.stages[0].texture = reinterpret_cast<uintptr_t>(vq.whiteTexture);
         pass.stageCount = 2;
         pass.stages[1] = pass.stages[0];
+        batch.corners[0] = {-5, -5, -5};
+        batch.corners[7] = {5, 5, 5};
     }
     ~ReceiverTest() override
     {
