@@ -139,6 +139,27 @@ const PLAN tower("tower", [] {
     watchTheEnd();
 });
 
+/// Death costs little: he comes back to the last lamp, and finds all as he left it.
+const PLAN death("death", [] {
+    WaitForControl();
+    Type("outcome section 2");
+    Wait(1);
+    Type("outcome player kill");
+    Wait(14);
+    WaitForControl();
+    for (const char* name : {"watch_a", "tench", "edge"})
+        if (IsSomebody(name))
+            Fail("the wharf is his");
+    Picture("again_gate");
+    LookAt({-2.6f, 31, 2});
+    Picture("again_lamp");
+    LookAt({0, 10, 1}, 3);
+    Picture("again_wharf");
+    GoTo(0, 35);
+    Wait(6);
+    Picture("again_mole");
+});
+
 const PLAN breakwater("breakwater", [] {
     WaitForControl();
     Type("define no_damage");
