@@ -1,5 +1,7 @@
 // The breakwater, from the wharf to the top of the tower.
 #include "furniture/furniture.h"
+#include "player/player.h"
+#include "program/state.h"
 #include "tests/support/pilot/pilot.h"
 
 using namespace PILOT;
@@ -71,22 +73,27 @@ void climbTheTower()
 
 void fireTheGun()
 {
-    TryToGo(-2, 84);
-    TryToGo(-4.2f, 86.4f, 6, 0.2f);
-    LookAt({-22, 86, 9}, 2);
-    Picture("gun_0");
-    Tap("f", 0.3f);
-    Wait(0.5f);
-    Picture("gun_1");
+    const auto isBehindIt = [] { return MAIN_getPlayer()->GetMode() == PLAYER_MODE::MOUNTED; };
+    GoTo(-2, 84.5f);
+    for (int i = 0; i < 4 && !isBehindIt(); ++i) {
+        TryToGo(-4.1f, 86.3f, 5, 0.3f);
+        LookAt({-4.9f, 86.4f, 1.2f}, 2);
+        Picture("gun_" + std::to_string(i));
+        Tap("f", 0.3f);
+        Wait(0.5f);
+    }
+    Expect(isBehindIt, 1, "he stands behind the gun");
     Hold("mouse left");
-    for (int i = 2; i < 16; ++i) {
+    for (int i = 4; i < 18; ++i) {
         if (const FURNITURE* const helicopter = FURNITURE::FindAny("helicopter"_name))
             LookAt(helicopter->GetPosition(), 0.5f);
         Wait(0.5f);
         Picture("gun_" + std::to_string(i));
     }
     Release("mouse left");
-    Tap("f", 0.3f);
+    Tap("e", 0.3f);
+    Wait(1);
+    TryToGo(-2, 84);
 }
 
 /// The van comes, and fire from above; then the gun at the head against the helicopter.
@@ -133,8 +140,9 @@ void watchTheEnd()
 const PLAN tower("tower", [] {
     WaitForControl();
     Type("define no_damage");
-    Type("outcome player position 0 88 1 180");
+    Type("outcome player position 0 81 1 180");
     Wait(1);
+    fireTheGun();
     climbTheTower();
     watchTheEnd();
 });
