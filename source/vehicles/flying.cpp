@@ -59,6 +59,10 @@ void CCar::Fly(float seconds)
         FlyAlongSpline(seconds);
     else
         Hover(seconds);
+    // Shots only meet what is in their room.
+    if (const VEC3 here = GetPosition(); !cell || !cell->ContainsPoint(here))
+        if (CELL* const entered = CELL::FindByPosition(here))
+            SetCell(entered);
 }
 
 // ---- Along a spline -------------------------------------------------------------------------------------------------

@@ -3,6 +3,7 @@
 #include "player/player.h"
 #include "program/state.h"
 #include "tests/support/pilot/pilot.h"
+#include "vehicles/car.h"
 
 using namespace PILOT;
 
@@ -86,11 +87,12 @@ void fireTheGun()
     Hold("mouse left");
     for (int i = 4; i < 18; ++i) {
         if (const FURNITURE* const helicopter = FURNITURE::FindAny("helicopter"_name))
-            LookAt(helicopter->GetPosition(), 0.5f);
+            LookAt(helicopter->GetPosition() + VEC3{0, 0, 1}, 0.5f);
         Wait(0.5f);
         Picture("gun_" + std::to_string(i));
     }
     Release("mouse left");
+    Expect([] { return CCar::Find("helicopter"_name)->GetDamage() >= 90; }, 1, "the helicopter has had enough");
     Tap("e", 0.3f);
     Wait(1);
     TryToGo(-2, 84);
