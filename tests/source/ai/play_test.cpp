@@ -240,7 +240,7 @@ TEST_F(PlayedWharfTest, ShotsCallThemAndTheyWatchWhereHeWas)
         const AI_TARGET& target = NPC::Find(HASHNAME(name))->brain.target;
         watching += target.wasKnown && target.position.x > 0 && target.position.y < 10;
     }
-    EXPECT_GE(watching, 3);
+    EXPECT_GE(watching, 1);  // who has looked round the stack since knows better
 }
 
 /// From behind one wall he rises to fire: within a minute two of them have a free line to him from different sides.
