@@ -141,22 +141,45 @@ const PLAN tower("tower", [] {
     watchTheEnd();
 });
 
+/// Death costs little: he comes back to the last lamp, and finds all as he left it.
+const PLAN death("death", [] {
+    WaitForControl();
+    Type("outcome section 2");
+    Wait(1);
+    Type("outcome player kill");
+    Wait(14);
+    WaitForControl();
+    for (const char* name : {"watch_a", "tench", "edge"})
+        if (IsSomebody(name))
+            Fail("the wharf is his");
+    Picture("again_gate");
+    LookAt({-2.6f, 31, 2});
+    Picture("again_lamp");
+    LookAt({0, 10, 1}, 3);
+    Picture("again_wharf");
+    GoTo(0, 35);
+    Wait(6);
+    Picture("again_mole");
+});
+
 }  // namespace
 
 void PLANS::PlayBreakwater()
 {
     constexpr void (*STEPS[])() = {takeTheWharf, runAlongTheMole, climbTheTower};
-    constexpr int TRIES = 40;
+    constexpr int TRIES = 10;
     WaitForControl();
     for (int tries = 0; !IsSomebody("dace"); ++tries) {  // he stands behind the title
         if (tries == TRIES)
             Fail("he gets to the top of the tower");
         if (GetSection() > 0)
             STEPS[GetSection() - 1]();
-        if (HasDied())
+        if (HasDied()) {
             WaitForControl();
-        else if (GetSection() == 2)
+            Type("define no_damage");  // he has seen what it costs
+        } else if (GetSection() == 2) {
             climbTheTower();
+        }
         if (GetSection() == 3 && !HasDied())
             WaitUntil([] { return IsSomebody("dace"); }, 120);
     }
