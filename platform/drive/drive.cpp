@@ -115,9 +115,9 @@ void startMeasuring(const DRIVE_STEP&)
     DRIVE_startMeasuring();
 }
 
-void goBlind(const DRIVE_STEP&)
+void changeSight(const DRIVE_STEP&)
 {
-    s_driver->isBlind = true;
+    s_driver->isBlind = !s_driver->isBlind;
 }
 
 void dragBorder(const DRIVE_STEP& step)
@@ -133,7 +133,7 @@ void dragBorder(const DRIVE_STEP& step)
 /// In the order of DRIVE_STEP::Kind.
 constexpr void (*ACTIONS[])(const DRIVE_STEP& step) = {
     pushKey,         pushText,      pushMouseMove, pushMouseButton, pushMouseWheel,
-    changePadButton, changePadAxis, orderPicture,  pushClose,       startMeasuring, goBlind,
+    changePadButton, changePadAxis, orderPicture,  pushClose,       startMeasuring, changeSight,
     dragBorder,
 };
 

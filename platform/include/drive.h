@@ -10,7 +10,7 @@
 ///     170 close               the window's close box
 ///     180 measure             from here on the terminal shows, each minute, memory and how long the frames really take;
 ///                             another such line shows it at once
-///     190 blind               from here on nothing is drawn, so that long runs are quick
+///     190 blind               from here on nothing is drawn, so that long runs are quick; the next one opens the eyes
 ///
 /// Each frame then takes exactly 16,666 microseconds of the program's clocks, which stand still in between: wait with
 /// Sleep or for an event, not by reading them. Message boxes answer themselves, so an empty file serves any run that

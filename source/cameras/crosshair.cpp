@@ -17,8 +17,6 @@
 
 namespace {
 
-constexpr float FLASH_TIME = 0.2f;
-
 struct LOOK { bool hasMain, hasDot, isRed; };
 constexpr LOOK LOOKS[] = {
     {true, false, false}, {true, false, true}, {true, true, true}, {true, false, false}, {true, true, true}, {false, false, false},
@@ -37,26 +35,12 @@ void drawCentred(float x, float y, float width, float height, VQ_Texture* textur
 
 }  // namespace
 
-void CROSSHAIR::Flash()
-{
-    if (m_flashTime <= 0)
-        m_flashTime = FLASH_TIME;
-}
-
-void CROSSHAIR::SmoothTowards(float seconds)
-{
-    constexpr float STIFFNESS = 6, DAMPING = 4;
-    x = CAMERA_spring(x, targetX, targetX, STIFFNESS, DAMPING, seconds);
-    y = CAMERA_spring(y, targetY, targetY, STIFFNESS, DAMPING, seconds);
-}
-
 void CROSSHAIR::Draw(CROSSHAIR_LOOK look, float pulseStep, float spread)
 {
     constexpr float PULSE = 0.16f, DOT_SIZE = 16;
     const auto number = static_cast<size_t>(look);
     if (number >= std::size(LOOKS))
         DEBUG_abortPrintf("Unknown crosshair render state\n");
-    m_flashTime = std::clamp(m_flashTime - MAIN_getFrameTimeMs() * 0.001f, 0.0f, FLASH_TIME);
     m_pulse = std::fmod(m_pulse + pulseStep, PULSE);
     const CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (!isVisible || !camera || !camera->GetViewport())

@@ -25,30 +25,15 @@ class CROSSHAIR : public AIM_RESPONSE
 public:
     void Reset() { *this = {}; }
     void SetStyle(const CROSSHAIR_STYLE& style) { m_style = style; }
-    void SmoothTowards(float seconds);  ///< To its target.
-    void Flash();                       ///< It has hit somebody.
     void Draw(CROSSHAIR_LOOK look, float pulseStep, float spread);
 
     float alpha = 1;
     bool isVisible = false;
     float x = 0, y = 0;  ///< In the player's view, from -1 to 1.
-    float targetX = 0, targetY = 0;
 
 private:
     CROSSHAIR_STYLE m_style;
-    float m_flashTime = 0, m_pulse = 0;
-};
-
-/// Counts how long something is held.
-struct HOLD_TIMER {
-    float seconds = 0;
-    bool wasActive = false;
-
-    bool Update(bool isActive, float frameTime)
-    {
-        seconds = isActive && wasActive ? seconds + frameTime : 0;
-        return wasActive = isActive;
-    }
+    float m_pulse = 0;
 };
 
 /// What lies at a place of the player's view, from -1 to 1. With nothing there it is a far point. Nothing that is nearer

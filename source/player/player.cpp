@@ -47,7 +47,6 @@ void PLAYER::Update(float seconds)
     UpdateSlowMotion();
     if (const auto update = MODES[static_cast<size_t>(m_mode)])
         (this->*update)(m_frameTime);
-    EnterCell();
     UpdateCameraTarget();
     UpdateWater();
     UpdateTint(m_frameTime);

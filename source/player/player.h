@@ -167,9 +167,6 @@ private:
     void Place(const VEC3& position);
     void SetHeading(float degrees) { m_anim.angles.z = ANGLE_wrap(degrees + m_anims.bodyTurn); }
 
-    void EnterCell();  ///< Goes when levels have triggers for sections.
-    const CELL* m_lastCell = nullptr;
-
     // ---- setup.cpp ----
     friend class PLAYER_READER;
     void BuildModel(const char* name);

@@ -282,8 +282,10 @@ void PLAYER::LevelStart(bool comesBack)
     const bool isLoaded = comesBack && FE_Profile::ApplySelectedSlot();
     if (comesBack && player->ResetArsenal() && !isLoaded)
         player->StartTint(COMES_BACK);
-    if (CAMERA* camera = CAMERAS::GetPlayerCamera())
+    if (CAMERA* camera = CAMERAS::GetPlayerCamera()) {
+        camera->ResetOrbitOffsets();
         camera->SetOrbitFromHeading(player->GetHeading());
+    }
     player->m_crosshair.LoadResponse(CONTROL_getCurrent());
     player->m_crosshair.isVisible = true;
     if (player->m_startsCrouched && CELL_SECTION::GetCurrent() == CELL_SECTION::FindSection(1))

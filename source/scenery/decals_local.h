@@ -51,6 +51,22 @@ struct MARK_AXES {
     VEC3 normal, across, along;
 };
 
+/// Cut to a box, a triangle gets at most a corner for each of its six sides.
+struct MARK_POLYGON {
+    VEC3 corners[9];
+    uint32_t count = 0;
+
+    void Add(const VEC3& corner) { corners[count++] = corner; }
+};
+
+/// What a large mark is cut from lies in it, and it lies round 0.
+struct MARK_BOX {
+    float half, depth;  ///< To the sides; up and down.
+
+    uint32_t FindSides(const VEC3& point) const;  ///< Beyond which the point lies: a bit for each.
+    bool Cut(MARK_POLYGON& polygon) const;        ///< False: nothing is left.
+};
+
 void DECAL_startDrawing();
 
 void DECAL_MESH_open();

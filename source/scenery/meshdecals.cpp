@@ -43,18 +43,10 @@ const LOOK& chooseLook(DECAL_KIND kind)
 
 // ---- Cutting --------------------------------------------------------------------------------------------------------
 
-/// Cut to a box, a triangle gets at most a corner for each of its six sides.
-struct POLYGON {
-    VEC3 corners[9];
-    uint32_t count = 0;
-
-    void Add(const VEC3& corner) { corners[count++] = corner; }
-};
-
 /// Keeps what lies on one side: sign * axis <= limit.
-void cut(POLYGON& polygon, float VEC3::*axis, float sign, float limit)
+void cut(MARK_POLYGON& polygon, float VEC3::*axis, float sign, float limit)
 {
-    const POLYGON whole = polygon;
+    const MARK_POLYGON whole = polygon;
     polygon.count = 0;
     for (uint32_t i = 0; i < whole.count; ++i) {
         const VEC3 &corner = whole.corners[i], &next = whole.corners[i + 1 < whole.count ? i + 1 : 0];
@@ -67,6 +59,34 @@ void cut(POLYGON& polygon, float VEC3::*axis, float sign, float limit)
 }
 
 }  // namespace
+
+uint32_t MARK_BOX::FindSides(const VEC3& p) const
+{
+    return (p.x > half) | (p.x < -half) << 1 | (p.y > half) << 2 | (p.y < -half) << 3 | (p.z > depth) << 4 |
+           (p.z < -depth) << 5;
+}
+
+bool MARK_BOX::Cut(MARK_POLYGON& polygon) const
+{
+    struct SIDE {
+        float VEC3::*axis;
+        float sign;
+    };
+    constexpr SIDE SIDES[] = {{&VEC3::x, 1},  {&VEC3::x, -1}, {&VEC3::y, 1},
+                              {&VEC3::y, -1}, {&VEC3::z, 1},  {&VEC3::z, -1}};
+    uint32_t sidesOfAll = ~0u, sidesOfAny = 0;
+    for (const VEC3& corner : std::span(polygon.corners, polygon.count)) {
+        const uint32_t sides = FindSides(corner);
+        sidesOfAll &= sides;
+        sidesOfAny |= sides;
+    }
+    if (sidesOfAll)
+        return false;
+    for (uint32_t i = 0; i < std::size(SIDES); ++i)
+        if (sidesOfAny >> i & 1)
+            cut(polygon, SIDES[i].axis, SIDES[i].sign, i < 4 ? half : depth);
+    return polygon.count >= 3;
+}
 
 // ---- One mark -------------------------------------------------------------------------------------------------------
 
@@ -89,16 +109,14 @@ struct MESH_MARK {
 
 private:
     VEC3 ToOwnAxes(const VEC3& point) const;
-    uint32_t FindSides(const VEC3& ownPoint) const;
     bool Misses(const VQ_PBATCH& batch) const;
     void AddTriangle(const VQ_TRIANGLES& source, uint32_t number);
-    void AddPolygon(const POLYGON& polygon);
+    void AddPolygon(const MARK_POLYGON& polygon);
 
-    static constexpr float DEPTH = 0.2f;  ///< Of the box, up and down.
     static constexpr uint32_t MAXIMUM = 1000;  ///< Our floors are cut fine, where shadows fall.
 
     VEC3 m_centre = {}, m_across = {}, m_along = {}, m_normal = {};  ///< Its own axes run along the box.
-    float m_size = 0;
+    MARK_BOX m_box = {};
     struct {
         uint32_t object, batch, triangle;
     } m_next = {};
@@ -117,7 +135,7 @@ void MESH_MARK::Place(const DECAL_PLACE& place)
     m_across = axes.across * std::cos(angle) + axes.along * std::sin(angle);
     m_along = cross(axes.normal, m_across);
     m_normal = axes.normal;
-    m_size = place.size;
+    m_box = {.half = place.size / 2, .depth = 0.2f};
 }
 
 VEC3 MESH_MARK::ToOwnAxes(const VEC3& point) const
@@ -126,19 +144,11 @@ VEC3 MESH_MARK::ToOwnAxes(const VEC3& point) const
     return {dot(offset, m_across), dot(offset, m_along), dot(offset, m_normal)};
 }
 
-/// Of the box, beyond which the point lies: a bit for each.
-uint32_t MESH_MARK::FindSides(const VEC3& p) const
-{
-    const float half = m_size / 2;
-    return (p.x > half) | (p.x < -half) << 1 | (p.y > half) << 2 | (p.y < -half) << 3 | (p.z > DEPTH) << 4 |
-           (p.z < -DEPTH) << 5;
-}
-
 bool MESH_MARK::Misses(const VQ_PBATCH& batch) const
 {
     uint32_t sides = ~0u;
     for (const VEC3& corner : batch.corners)
-        sides &= FindSides(ToOwnAxes(corner));
+        sides &= m_box.FindSides(ToOwnAxes(corner));
     return sides;
 }
 
@@ -146,29 +156,12 @@ void MESH_MARK::AddTriangle(const VQ_TRIANGLES& source, uint32_t number)
 {
     constexpr float MINIMUM_SLOPE = 0.25f;
     const VQ_TRIANGLES::TRIANGLE triangle = source.Get(number);
-    POLYGON polygon;
-    uint32_t sidesOfAll = ~0u, sidesOfAny = 0;
-    for (const VEC3& corner : triangle.corners) {
+    MARK_POLYGON polygon;
+    for (const VEC3& corner : triangle.corners)
         polygon.Add(ToOwnAxes(corner));
-        const uint32_t sides = FindSides(polygon.corners[polygon.count - 1]);
-        sidesOfAll &= sides;
-        sidesOfAny |= sides;
-    }
     const VEC3* corners = polygon.corners;
     const VEC3 face = cross(corners[1] - corners[0], corners[2] - corners[0]);
-    if (sidesOfAll || face.z <= MINIMUM_SLOPE * VEC3_length(&face))
-        return;
-
-    struct SIDE {
-        float VEC3::*axis;
-        float sign;
-    };
-    constexpr SIDE SIDES[] = {{&VEC3::x, 1},  {&VEC3::x, -1}, {&VEC3::y, 1},
-                              {&VEC3::y, -1}, {&VEC3::z, 1},  {&VEC3::z, -1}};
-    for (uint32_t i = 0; i < std::size(SIDES); ++i)
-        if (sidesOfAny >> i & 1)
-            cut(polygon, SIDES[i].axis, SIDES[i].sign, i < 4 ? m_size / 2 : DEPTH);
-    if (polygon.count < 3 || vertexCount + polygon.count > MAXIMUM)
+    if (face.z <= MINIMUM_SLOPE * VEC3_length(&face) || !m_box.Cut(polygon) || vertexCount + polygon.count > MAXIMUM)
         return;
     AddPolygon(polygon);
     for (const uint32_t vertex : triangle.vertices) {
@@ -178,7 +171,7 @@ void MESH_MARK::AddTriangle(const VQ_TRIANGLES& source, uint32_t number)
     }
 }
 
-void MESH_MARK::AddPolygon(const POLYGON& polygon)
+void MESH_MARK::AddPolygon(const MARK_POLYGON& polygon)
 {
     constexpr float ABOVE = 0.01f;
     for (uint32_t i = 2; i < polygon.count; ++i)
@@ -186,7 +179,7 @@ void MESH_MARK::AddPolygon(const POLYGON& polygon)
             m_corners[cornerCount++] = static_cast<uint16_t>(vertexCount + corner);
     for (const VEC3& p : std::span(polygon.corners, polygon.count))
         m_vertices[vertexCount++] = {m_centre + m_across * p.x + m_along * p.y + m_normal * (p.z + ABOVE),
-                                     p.x / m_size + 0.5f, p.y / m_size + 0.5f};
+                                     p.x / (2 * m_box.half) + 0.5f, p.y / (2 * m_box.half) + 0.5f};
 }
 
 bool MESH_MARK::Cut(uint32_t triangleCount)

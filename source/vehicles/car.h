@@ -95,7 +95,7 @@ private:
     void Stop();
     bool FindPlace(float step, PLACE* place) const;
     void DriveAlongSpline(float seconds);
-    void StartlePeople() const;
+    void MeetOthers();
     void PlaceOnSpline(const PLACE& place);
     static float GroundWheel(FLOOR_PROBE& wheel, const VEC3& point);
     void SetPose(const VEC3& forward, const VEC3& left, const VEC3& position);

@@ -70,15 +70,15 @@ void CCar::SetSplineByName(HASHNAME name, CAR_END end)
     if (isHelicopter)
         return StartFlight(isUnderWay);
 
-    VEC3 point;
-    spline->GetPoint(static_cast<int32_t>(m_parameter), &point);
-    SetCell(CELL::FindByPosition(point));
+    std::ranges::fill(m_wheels, FLOOR_PROBE{});
     PLACE place;
     m_hasArrived = !FindPlace(SHORTEST_STEP, &place);
-    if (m_hasArrived)
+    if (m_hasArrived) {
         m_spline = nullptr;
-    else
+    } else {
         PlaceOnSpline(place);
+        SetCell(CELL::FindByPosition(GetPosition()));
+    }
 }
 
 void CCar::Drive(float seconds)
@@ -135,19 +135,28 @@ void CCar::DriveAlongSpline(float seconds)
     }
     if (drives) {
         PlaceOnSpline(place);
-        return StartlePeople();
+        return MeetOthers();
     }
     m_steering = m_speed = 0;
     Stop();
 }
 
-/// Who stands on the road does not see it coming, and would be driven through.
-void CCar::StartlePeople() const
+/// Who stands on the road does not see it coming, and would be driven through; things lie asleep there.
+void CCar::MeetOthers()
 {
+    constexpr float PUSH = 0.3f;
+    if (!cell)
+        return;
     CELLENTITY_ITERATE around(cell, ITERATE_NEIGHBOURS);
-    while (CELLENTITY* const entity = around.Next())
+    while (CELLENTITY* const entity = around.Next()) {
         if (CharacterCollider* const collider = entity->GetCollider())
             collider->isStartled = true;
+        if (entity->type != CELLENTITY_FURNITURE)
+            continue;
+        auto& piece = static_cast<LOOSE_OBJECT&>(*entity);
+        if (piece.IsDynamic() && piece.isPushable && COLLIS_objectsTouch(*this, piece))
+            piece.AddForce(GetTravel() * (piece.body->mass * PUSH));
+    }
 }
 
 /// Where it finds no floor it keeps the height that it had, or at first the spline's.

@@ -18,9 +18,9 @@ protected:
     {
         fs::remove_all(m_folder);
         fs::create_directories(m_folder);
-        for (const char* file : {"corvath", "libplatform.so"})
+        for (const char* file : {"corvath", "pilot", "libplatform.so"})
             fs::create_hard_link(file, m_folder / file);
-        for (const char* folder : {"chars", "effects", "global", "places", "ui"})
+        for (const char* folder : {"ai", "chars", "effects", "global", "places", "ui"})
             fs::create_directory_symlink(fs::absolute(folder), m_folder / folder);
     }
 
@@ -37,9 +37,14 @@ protected:
     int run(const std::string& script, const std::string& words = "windowed yes width 160 height 120")
     {
         write("script", script);
-        const std::string command = "cd / && CORVATH_DRIVE='" + (m_folder / "script").string() + "' timeout 60 '" +
-                                    (m_folder / "corvath").string() + "' " + words + " 2>/dev/null";
-        return WEXITSTATUS(std::system(command.c_str()));
+        return start("CORVATH_DRIVE='" + (m_folder / "script").string() + "' timeout 60", "corvath", words);
+    }
+    /// The same with a pilot, who plays by a plan (tests/support/pilot) and takes pictures.
+    int play(const std::string& plan, const std::string& words = "")
+    {
+        fs::copy_file("settings.ini", m_folder / "settings.ini", fs::copy_options::skip_existing);
+        return start("PICTURES='" + m_folder.string() + "' PLAN=" + plan + " timeout 170", "pilot",
+                     "windowed yes width 160 height 120 " + words);
     }
 
     std::string log() const { return readFile(m_folder / "DebugLog.wri"); }
@@ -52,6 +57,18 @@ protected:
         EXPECT_THAT(log(), testing::Not(testing::HasSubstr("MISSING TEXTURE")));
     }
 
+private:
+    int start(const std::string& before, const char* program, const std::string& words)
+    {
+        const std::string log = (m_folder / "terminal").string();
+        const std::string command =
+            "cd / && " + before + " '" + (m_folder / program).string() + "' " + words + " 2>'" + log + "'";
+        const int status = WEXITSTATUS(std::system(command.c_str()));
+        std::system(("grep PILOT '" + log + "' >&2").c_str());
+        return status;
+    }
+
+protected:
     const fs::path m_folder =
         fs::absolute("scratch") / testing::UnitTest::GetInstance()->current_test_info()->name() / "Program Folder";
 };

@@ -63,8 +63,10 @@ TEST_F(CarTest, DrivesFromTheNearestPointToTheEnd)
 TEST_F(CarTest, RunsOverWhoStandsOnTheRoad)
 {
     const NPC &victim = Make("victim", "pos = -3 -14 0"), &bystander = Make("bystander", "pos = -5 -14 0");
+    AddEntities("[furniture obstacle]\nrefname = crate\npos = -3 -11 0\n");
     m_van.SetSplineByName("lane"_name, CAR_END::STOP);
     ASSERT_TRUE(StepUntil(3, [&] { return m_van.HasArrived(); }));
+    EXPECT_GT(FURNITURE::Find("obstacle"_name)->GetPosition().y, -9) << "it is pushed aside";
     EXPECT_TRUE(!NPC::Find("victim"_name) || victim.health < 50);
     EXPECT_EQ(bystander.health, 100);
 }

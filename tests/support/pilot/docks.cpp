@@ -1,32 +1,206 @@
 // The docks, from his home to the arch.
+#include "furniture/furniture.h"
 #include "tests/support/pilot/pilot.h"
+#include "tests/support/pilot/plans.h"
 
 using namespace PILOT;
 
 namespace {
 
-void lightTheFirstLamp()
+void lightFirstLamp()
 {
-    WaitForControl();
-    TryToGo(-1.5f, 0.5f);
-    LookAt({1.6f, -3.4f, 1.8f});
-    Wait(0.5f);
-    Picture("lamp1_dark");
-    TryToGo(0.2f, -2.6f);
-    for (int i = 0; i < 8; ++i) {
-        Picture("lamp1_" + std::to_string(i));
-        Wait(0.2f);
-    }
-    TryToGo(-1.5f, 0.5f);
-    LookAt({1.6f, -3.4f, 1.8f});
-    Picture("lamp1_lit");
-    TryToGo(0, -3);
-    TryToGo(0, -6);
-    Picture("behind1");
-    LookAt({0, -2, 1}, 3);
-    Picture("behind2");
+    Picture("home");
+    GoTo(0.1f, -2.7f);
+    Wait(2);
+    Picture("lamp1");
 }
 
-const PLAN lamp("lamp", lightTheFirstLamp);
+void reachSecondLamp()
+{
+    GoTo(0, -3.1f);
+    Tap("e");
+    Wait(0.6f);
+    if (IsSomebody("man1") && StrikeFromBehind("man1")) {
+        Wait(1);
+        TakeGun();
+        Picture("armed");
+    }
+    GoTo(0, -18.4f);
+    Picture("lamp2");
+}
+
+void fightAt(float x, float y)
+{
+    TryToGo(x, y);
+    Fight(60);
+}
+
+void takeKey()
+{
+    GoTo(-10.4f, -26);
+    GoTo(-11, -28.2f);
+    Wait(1);
+    Picture("key");
+    GoTo(-6, -22.8f);
+}
+
+void reachThirdLamp()
+{
+    GoTo(1.8f, -19);
+    LookAt({0, -17, 1});
+    Fight(12);
+    Picture("lured");
+    GoTo(0, -19.2f);
+    Tap("e");
+    Wait(0.7f);
+    Fight(30);
+    fightAt(0, -21.6f);
+    Picture("court");
+    fightAt(-5.5f, -23);
+    takeKey();
+    GoTo(3.4f, -23.5f);
+    GoTo(4.6f, -26.6f);
+    Wait(2);
+    Picture("lamp3");
+}
+
+void takeTheKey()
+{
+    takeKey();
+    GoTo(3.4f, -23.5f);
+}
+
+void fightInTheStore()
+{
+    GoTo(4.6f, -27);
+    Tap("e");
+    Wait(1.5f);
+    Fight(40);
+    Picture("store");
+    fightAt(7.2f, -27);
+    fightAt(7.2f, -24);
+    fightAt(8.4f, -22.6f);
+    fightAt(16.5f, -22.6f);
+    Picture("store_end");
+    GoTo(17, -22);
+    Tap("e");
+    Wait(1);
+    GoTo(17, -19);
+    Picture("alley");
+    GoTo(16.6f, -14.5f);
+    for (int i = 0; i < 6; ++i) {
+        Wait(1);
+        LookAt({15.7f, -12.2f, 0.3f}, 0.5f);
+        Picture("rudd");
+    }
+    GoTo(15, -14);
+    GoTo(17, -7.4f);
+    Wait(2);
+    Picture("lamp4");
+}
+
+void takeTheBurner()
+{
+    TryToGo(15, -14);
+    Tap("f");  // the cork vest
+    GoTo(17, -5);
+    Picture("quay");
+    // They throw something at whoever stays there.
+    for (int i = 0; i < 6 && !HasDied(); ++i) {
+        Fight(4);
+        TryToGo(17, -11, 4);
+        Wait(2);
+        TryToGo(17, -5, 4);
+    }
+    fightAt(17, -3);
+    Picture("quay_end");
+    GoTo(23.6f, -3.7f);
+    Wait(1);
+    Picture("burner");
+    GoTo(27.8f, -0.8f);
+    Wait(2);
+    Picture("lamp5");
+}
+
+void leave()
+{
+    Picture("arch");
+    GoTo(31, -1.5f);
+}
+
+}  // namespace
+
+void PLANS::PlayDocks(int section)
+{
+    // What he does in each section: the first one is that of his home.
+    constexpr void (*STEPS[])() = {lightFirstLamp, reachSecondLamp, reachThirdLamp, takeTheKey,
+                                   fightInTheStore, takeTheBurner,  leave};
+    constexpr int TRIES = 40;
+    WaitForControl();
+    for (int tries = 0; GetSection() != 0 && GetSection() < section; ++tries) {
+        if (tries == TRIES)
+            Fail("he gets through the docks");
+        if (GetSection() > 2)
+            TakeGun();
+        STEPS[GetSection() - 1]();
+        if (HasDied())
+            WaitForControl();
+    }
+}
+
+namespace {
+
+const PLAN docks("docks", [] { PLANS::PlayDocks(); });
+
+/// Of those that are loaded.
+bool isAsItShould(int lamp, bool burns)
+{
+    const FURNITURE* const lit = FURNITURE::Find(HASHNAME(("lamp" + std::to_string(lamp) + "_lit").c_str()));
+    return !lit || !(lit->flags & FURNITURE_HIDDEN) == burns;
+}
+
+/// Who comes back finds what the lamps before have left behind.
+const PLAN comesBack("comes_back", [] {
+    constexpr struct {
+        int section, lamps;
+        const char* gone;  ///< Who is no longer there.
+    } RETURNS[] = {{2, 1, nullptr}, {3, 2, "man1"}, {5, 3, "man2"}, {6, 4, "man4"}, {7, 5, "man9"}};
+    for (const auto& [section, lamps, gone] : RETURNS) {
+        PLANS::PlayDocks(section);
+        Wait(2);
+        Type("outcome section reset");
+        Wait(1);
+        WaitForControl();
+        Wait(1);
+        if (GetSection() != section)
+            Fail("he comes back in section " + std::to_string(section));
+        for (int lamp = 1; lamp <= 5; ++lamp)
+            if (!isAsItShould(lamp, lamp <= lamps))
+                Fail("lamp " + std::to_string(lamp) + " is as it was, in section " + std::to_string(section));
+        if (gone && IsSomebody(gone))
+            Fail(std::string(gone) + " is gone");
+        Picture("back");
+    }
+});
+
+void peep()
+{
+    WaitForControl();
+    GoTo(3.6f, -1.4f);
+    for (int i = 0; i < 6; ++i) {
+        Wait(0.8f);
+        Picture("keyhole");
+    }
+}
+const PLAN keyhole("keyhole", peep);
+
+void open()
+{
+    for (int i = 0; i < 30; ++i) {
+        Wait(1);
+        Picture("opening");
+    }
+}
+const PLAN opening("opening", open);
 
 }  // namespace

@@ -5,22 +5,25 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
-#include <set>
+#include <map>
 #include <ucontext.h>
 #include <vector>
 #include <windows.h>
 
 #include <drive.h>
 
+#include "ai/names.h"
 #include "animation/bones.h"
 #include "cameras/camera.h"
 #include "collision/segmentcollider.h"
 #include "cutscenes/cutscene.h"
+#include "furniture/furniture.h"
 #include "levels/level.h"
 #include "npcs/npc.h"
 #include "player/player.h"
 #include "program/state.h"
 #include "world/cell.h"
+#include "world/cell_section.h"
 
 namespace {
 
@@ -43,8 +46,41 @@ struct FLOW {
 };
 FLOW s_flow;
 
+/// With DIARY set: once a second, what everybody does.
+void writeDiary()
+{
+    static int frame = 0;
+    const PLAYER* const player = MAIN_getPlayer();
+    ENTITY_MANAGER* const people = ENTITY_MANAGER::FindManager("NPCS"_name);
+    if (!player || !people || !std::getenv("DIARY") || ++frame % 60 != 0)
+        return;
+    const VEC3 place = player->GetPosition();
+    const GunWeapon* const gun = MAIN_getPlayer()->GetArsenal()->GetCurrentGun(Arsenal::RIGHT);
+    std::fprintf(stderr, "DIARY %d: he at %.1f %.1f, section %d, health %.0f, mode %d, rounds %d + %d;", frame / 60,
+                 place.x, place.y, PILOT::GetSection(), player->health.GetHealth(), static_cast<int>(player->GetMode()),
+                 gun ? gun->RoundsRemaining : 0, gun ? gun->ClipsRemaining : 0);
+    LINKEDLIST<ENTITY>::PASS pass(people->GetEntities());
+    while (ENTITY* const entity = pass.Next()) {
+        const NPC& npc = static_cast<NPC&>(*entity);
+        const VEC3 his = npc.GetPosition();
+        if (npc.IsActive() && !npc.IsDead())
+            std::fprintf(stderr, " %s %.1f %.1f %s %.0f;", npc.GetName(), his.x, his.y,
+                         AI_STATE_NAMES[static_cast<int>(npc.brain.GetStateId())].name + 6, npc.health);
+    }
+    std::fprintf(stderr, "\n");
+}
+
+bool s_hasDied;  ///< Since he last stood at a lamp.
+
+void send(const std::string& event)
+{
+    DRIVE_send(event.c_str());
+}
+
 void waitFrame()
 {
+    writeDiary();
+    s_hasDied |= MAIN_getPlayer() && MAIN_getPlayer()->IsDead();
     swapcontext(&s_flow.plan, &s_flow.game);
 }
 
@@ -52,9 +88,12 @@ void runPlan()
 {
     const char* const name = std::getenv("PLAN");
     const auto& plans = getPlans();
-    const auto plan = std::ranges::find_if(plans, [=](const auto& row) { return name && !std::strcmp(row.name, name); });
+    const auto isMeant = [=](const NAMED_PLAN& row) { return name && !std::strcmp(row.name, name); };
+    const auto plan = std::ranges::find_if(plans, isMeant);
     if (plan == plans.end())
         PILOT::Fail("PLAN names no plan");
+    const bool sees = std::getenv("SEEING");
+    send(sees ? "measure" : "blind");
     plan->steps();
     std::fprintf(stderr, "PILOT: done\n");
     PILOT::Tap("f12");
@@ -73,11 +112,6 @@ void playFrame()
     }
     if (!s_flow.hasEnded)
         swapcontext(&s_flow.game, &s_flow.plan);
-}
-
-void send(const std::string& event)
-{
-    DRIVE_send(event.c_str());
 }
 
 }  // namespace
@@ -130,7 +164,7 @@ std::string getEvent(const std::string& key, const char* action)
 /// Movements count, wherever the pointer is.
 void moveMouse(int x, int y)
 {
-    constexpr int MIDDLE = 200;
+    constexpr int MIDDLE = 60;  // of the smallest window
     SetCursorPos(MIDDLE, MIDDLE);
     send("mouse " + std::to_string(MIDDLE + x) + " " + std::to_string(MIDDLE + y));
 }
@@ -168,9 +202,18 @@ void PILOT::Type(const std::string& command)
 
 void PILOT::Picture(const std::string& name)
 {
+    static std::map<std::string, int> taken;
     const char* const folder = std::getenv("PICTURES");
-    if (folder)
-        send(std::string("shot ") + folder + "/" + name + ".png");
+    const int number = ++taken[name];
+    if (!folder || std::getenv("SEEING"))
+        return;
+    constexpr int FRAMES_TO_DRAW = 3;
+    send("blind");  // he opens his eyes
+    for (int i = 0; i < FRAMES_TO_DRAW; ++i)
+        waitFrame();
+    send("shot " + (folder + ("/" + name)) + (number > 1 ? "_" + std::to_string(number) : "") + ".png");
+    waitFrame();
+    send("blind");
 }
 
 // ---- Eyes -----------------------------------------------------------------------------------------------------------
@@ -187,6 +230,7 @@ void PILOT::WaitForControl()
         return LEVEL::IsOpen() && !CutSceneManager::IsPlaying() && MAIN_getPlayer() && PLAYER::IsControllable() &&
                MAIN_getPlayer()->GetMode() != PLAYER_MODE::SCRIPTED;
     };
+    s_hasDied = false;
     // An opening scene begins a moment after its level.
     for (float walking = 0; walking < 1.5f; walking = mayWalk() ? walking + FRAME : 0) {
         Expect(mayWalk, 90, "the player may walk");
@@ -212,7 +256,7 @@ TURN findTurn(const VEC3& point)
 void turn(const TURN& turn)
 {
     const auto toPixels = [](float degrees) {
-        constexpr float PIXELS = 1.2f, MOST = 60;  // for a degree
+        constexpr float PIXELS = 1.2f, MOST = 50;  // for a degree
         const float pixels = std::clamp(degrees * PIXELS, -MOST, MOST);
         return static_cast<int>(pixels + std::copysign(std::abs(degrees) > 0.3f ? 0.7f : 0, degrees));
     };
@@ -222,6 +266,17 @@ void turn(const TURN& turn)
 }
 
 }  // namespace
+
+bool PILOT::HasDied()
+{
+    return s_hasDied;
+}
+
+int PILOT::GetSection()
+{
+    const CELL_SECTION* const section = LEVEL::IsOpen() ? CELL_SECTION::GetCurrent() : nullptr;
+    return section ? section->GetNumber() : 0;
+}
 
 bool PILOT::LookAt(const VEC3& point, float seconds)
 {
@@ -247,7 +302,7 @@ bool PILOT::TryToGo(float x, float y, float seconds, float distance)
     bool isWalking = false;
     const auto getDistance = [=] { return std::hypot(x - GetPlace().x, y - GetPlace().y); };
     const auto isThere = [=] { return getDistance() < distance; };
-    for (; seconds > 0 && !isThere(); seconds -= FRAME) {
+    for (; seconds > 0 && MAIN_getPlayer() && !isThere() && !s_hasDied; seconds -= FRAME) {
         const TURN left = findTurn({x, y, GetPlace().z + EYES});
         turn({left.heading, left.pitch / 4});
         const bool mayWalk = std::abs(left.heading) < 25;
@@ -259,7 +314,9 @@ bool PILOT::TryToGo(float x, float y, float seconds, float distance)
         const VEC3 place = GetPlace();
         still = isWalking && VEC3_distanceSq(&last, &place) < 0.0001f ? still + FRAME : 0;
         last = place;
-        if (still > STUCK_SECONDS) {
+        if (still > STUCK_SECONDS) {  // a door, or something that he can pass
+            Tap("e");
+            Wait(0.5f);
             Tap(tries++ % 2 ? "a" : "d", 0.5f);
             still = 0;
         }
@@ -273,7 +330,7 @@ bool PILOT::TryToGo(float x, float y, float seconds, float distance)
 
 void PILOT::GoTo(float x, float y)
 {
-    if (!TryToGo(x, y))
+    if (!TryToGo(x, y) && !s_hasDied && MAIN_getPlayer())  // he may have left the level
         Fail("he arrives at " + std::to_string(x) + " " + std::to_string(y));
 }
 
@@ -287,20 +344,22 @@ bool PILOT::IsSomebody(const char* name)
 
 namespace {
 
-VEC3 findChest(const NPC& npc)
-{
-    VEC3 chest = npc.GetPosition();
-    npc.GetBonePosition(ANIM_BONE_SKEL_UPPER_SPINE, &chest);
-    return chest;
-}
-
-bool sees(const NPC& npc)
+bool sees(const VEC3& point)
 {
     const PLAYER& player = *MAIN_getPlayer();
     VEC3 eyes = player.GetPosition();
     eyes.z += 0.5f;
     return !SEGMENTCOLLIDER().IntersectSegment(
-        {.start = eyes, .end = findChest(npc), .cell = player.cell, .seenBy = SEEN_BY_BULLETS});
+        {.start = eyes, .end = point, .cell = player.cell, .seenBy = SEEN_BY_BULLETS});
+}
+
+/// The head, or whatever of him can be hit. False: nothing.
+bool findTarget(const NPC& npc, VEC3* point)
+{
+    for (const int32_t bone : {ANIM_BONE_SKEL_HEAD, ANIM_BONE_SKEL_UPPER_SPINE, ANIM_BONE_SKEL_HIPS})
+        if (npc.GetBonePosition(bone, point) && sees(*point))
+            return true;
+    return false;
 }
 
 }  // namespace
@@ -317,7 +376,8 @@ NPC* PILOT::FindEnemy(float distance)
         NPC& npc = static_cast<NPC&>(*entity);
         const VEC3 place = npc.GetPosition(), here = GetPlace();
         const float away = VEC3_distanceSq(&place, &here);
-        if (away >= best || !npc.IsActive() || npc.IsDead() || !npc.IsHostile() || !sees(npc))
+        VEC3 target;
+        if (away >= best || !npc.IsActive() || npc.IsDead() || !npc.IsHostile() || !findTarget(npc, &target))
             continue;
         best = away;
         nearest = &npc;
@@ -327,15 +387,17 @@ NPC* PILOT::FindEnemy(float distance)
 
 void PILOT::Fight(float seconds, float distance)
 {
-    constexpr float CALM = 4, SHOT_EVERY = 0.35f, NEAR = 2;
+    constexpr float CALM = 4, SHOT_EVERY = 0.25f, NEAR = 1;
     float calm = 0, sinceShot = 0;
     Hold("mouse right");
-    for (; seconds > 0 && calm < CALM && !MAIN_getPlayer()->IsDead(); seconds -= FRAME) {
+    for (; seconds > 0 && calm < CALM && MAIN_getPlayer() && !s_hasDied; seconds -= FRAME) {
         const NPC* const enemy = FindEnemy(distance);
         calm = enemy ? 0 : calm + FRAME;
         sinceShot += FRAME;
         if (enemy) {
-            const TURN left = findTurn(findChest(*enemy));
+            VEC3 target;
+            findTarget(*enemy, &target);
+            const TURN left = findTurn(target);
             turn(left);
             if (sinceShot > SHOT_EVERY && std::abs(left.heading) < NEAR && std::abs(left.pitch) < NEAR) {
                 Tap("mouse left", 3 * FRAME);
@@ -345,4 +407,46 @@ void PILOT::Fight(float seconds, float distance)
         waitFrame();
     }
     Release("mouse right");
+}
+
+bool PILOT::StrikeFromBehind(const char* name, float seconds)
+{
+    constexpr float REACH = 1.1f;
+    Tap("left ctrl");
+    Hold("w");
+    for (; seconds > 0 && IsSomebody(name) && !s_hasDied; seconds -= FRAME) {
+        const NPC& man = *NPC::Find(HASHNAME(name));
+        const VEC3 place = man.GetPosition();
+        turn(findTurn({place.x, place.y, GetPlace().z + 0.2f}));
+        if (std::hypot(place.x - GetPlace().x, place.y - GetPlace().y) < REACH)
+            Tap("v", 0.3f);
+        waitFrame();
+    }
+    Release("w");
+    Tap("left ctrl");
+    return !IsSomebody(name);
+}
+
+void PILOT::TakeGun()
+{
+    constexpr float FAR = 4;
+    ENTITY_MANAGER* const things = ENTITY_MANAGER::FindManager("FURNITURE"_name);
+    const auto hasGun = [] { return MAIN_getPlayer()->GetArsenal()->GetCurrentGun(Arsenal::RIGHT) != nullptr; };
+    if (!things || hasGun())
+        return;
+    VEC3 nearest = {}, here = GetPlace();
+    float best = FAR * FAR;
+    LINKEDLIST<ENTITY>::PASS pass(things->GetEntities());
+    while (ENTITY* const entity = pass.Next()) {
+        const FURNITURE& piece = static_cast<FURNITURE&>(*entity);
+        const VEC3 place = piece.GetPosition();
+        const float away = VEC3_distanceSq(&place, &here);
+        if (piece.type == CELLENTITY_WEAPON && !(piece.flags & FURNITURE_HIDDEN) && away < best)
+            best = away, nearest = place;
+    }
+    if (best == FAR * FAR)
+        return;
+    TryToGo(nearest.x, nearest.y, 8, 0.6f);
+    Tap("f");
+    Wait(0.7f);
 }

@@ -1,4 +1,4 @@
-/// Somebody who plays the game: the program "pilot" is the game itself, and follows a plan with real keys and the mouse.
+/// Somebody who plays the game: the program "pilot" is the game itself, and follows a plan with real keys and mouse.
 /// It looks where it goes, so a plan survives it when a wall is moved or a man stands elsewhere.
 ///
 ///     const PLAN yard("yard", [] {
@@ -10,7 +10,9 @@
 ///
 ///     PLAN=yard build/game/pilot windowed yes width 640 height 480 level places/test
 ///
-/// Pictures go to the folder that PICTURES names. What does not come true ends the program with a sentence.
+/// Pictures go to the folder that PICTURES names. DIARY=1 writes down what everybody does. He plays blindly, which is
+/// quick; with SEEING=1 all is drawn, and each minute shows memory and frame times. What does not come true ends the
+/// program with a sentence.
 #pragma once
 #include <functional>
 #include <string>
@@ -37,17 +39,22 @@ void Hold(const std::string& key);  ///< By its name in a script: platform/inclu
 void Release(const std::string& key);
 void Tap(const std::string& key, float seconds = 0.1f);
 void Type(const std::string& command);  ///< On the console.
-void Picture(const std::string& name);
+void Picture(const std::string& name);   ///< The second one of a name is NAME_2.
 
 // ---- The player ----
-void WaitForControl();             ///< Until a level is open, and he may walk.
+void WaitForControl();  ///< Until a level is open, and he may walk.
+/// Who dies comes back at the last lamp. Until WaitForControl he then tries nothing more; a plan goes on by the section.
+bool HasDied();
+int GetSection();
 bool LookAt(const VEC3& point, float seconds = 1);
 /// Walks there, round what is in the way. The height does not matter.
-bool TryToGo(float x, float y, float seconds = 20, float distance = 0.5f);
+bool TryToGo(float x, float y, float seconds = 20, float distance = 0.8f);
 void GoTo(float x, float y);       ///< He must arrive.
 NPC* FindEnemy(float distance);    ///< The nearest one alive whom he sees.
 void Fight(float seconds, float distance = 40);  ///< Until nobody is left, or he has none in sight for a while.
 VEC3 GetPlace();
-bool IsSomebody(const char* name); ///< A person of the level who is alive and there.
+bool IsSomebody(const char* name);               ///< A person of the level who is alive and there.
+bool StrikeFromBehind(const char* name, float seconds = 30);  ///< Creeps up to him. Whether he is down.
+void TakeGun();                                  ///< The nearest that lies within some metres, if he has none.
 void Fail(const std::string& what);
 }  // namespace PILOT

@@ -75,12 +75,16 @@ protected:
         CONSTRAINTS::Update(FRAME);
     }
 
-    /// Of a level, with all its sections there.
+    /// Of a level, with all its sections there and its doors open.
     void OpenWhole(const char* level)
     {
         ASSERT_TRUE(OpenLevel(level, 1));
         for (CELL& cell : CELL::GetAll())
             cell.flags |= CELL_ACTIVE | CELL_PRESENT;
+        for (PORTAL& portal : PORTAL::GetAll()) {
+            portal.settings.closeTime = 1e9f;
+            portal.Open(nullptr, true, 1);
+        }
     }
     static uint32_t GetUsedMemory()
     {

@@ -1,0 +1,24 @@
+// The game as it is played: somebody presses keys, looks where he goes, saves, ends the program, and goes on.
+#include "tests/program/pictures.h"
+#include "tests/program/program_test.h"
+
+namespace {
+
+TEST_F(ProgramTest, TheDocksArePlayedFromTheTitleToTheArch)
+{
+    EXPECT_EQ(play("begins"), 0);
+    EXPECT_TRUE(fs::exists(m_folder / "SaveGame/GAME 1.dat"));
+    expectCleanLog();
+    for (const char* moment : {"night", "home", "lamp1"})
+        EXPECT_TRUE(showsSame(getPicture(moment), "../../tests/program/story_" + std::string(moment) + ".png"));
+    EXPECT_EQ(play("goes_on"), 0);
+    expectCleanLog();
+}
+
+TEST_F(ProgramTest, WhoDiesComesBackToTheLastLampThatBurns)
+{
+    EXPECT_EQ(play("comes_back", "level places/docks/m02"), 0);
+    expectCleanLog();
+}
+
+}  // namespace

@@ -1,0 +1,51 @@
+// The whole game, as somebody plays it who comes from the title.
+#include "tests/support/pilot/pilot.h"
+#include "tests/support/pilot/plans.h"
+
+using namespace PILOT;
+
+namespace {
+
+/// So many rows down, and enter.
+void choose(int row)
+{
+    for (int i = 0; i < row; ++i)
+        Tap("down");
+    Tap("return");
+    Wait(0.3f);
+}
+
+void passTitle()
+{
+    Wait(1.6f);
+    Tap("return");
+    Wait(0.4f);
+}
+
+const PLAN begins("begins", [] {
+    passTitle();
+    choose(0);
+    Wait(5);
+    Picture("night");
+    PLANS::PlayDocks(4);
+    WaitForControl();
+    Tap("escape");
+    Wait(0.3f);
+    choose(1);  // saves it
+    choose(0);
+    Wait(0.5f);
+});
+
+const PLAN goesOn("goes_on", [] {
+    passTitle();
+    choose(1);  // what was saved
+    choose(0);
+    WaitForControl();
+    if (GetSection() < 4)
+        Fail("he comes back at the third lamp");
+    PLANS::PlayDocks();
+    WaitForControl();
+    Wait(2);
+});
+
+}  // namespace
