@@ -1,8 +1,9 @@
 #include "platform/drive/measure.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
+#include <ctime>
+#include <drive.h>
 #include <fstream>
 #include <unistd.h>
 #include <utility>
@@ -11,12 +12,12 @@
 
 namespace {
 
-using CLOCK = std::chrono::steady_clock;
-
 constexpr uint32_t MINUTE = 3600;
+constexpr float SLOW = 50;
 
 struct MEASURE {
-    CLOCK::time_point last = CLOCK::now();
+    bool isBlind = false;
+    double last = 0;
     std::vector<float> times;  ///< Of the frames since the last line, in milliseconds.
     float slowest = 0;
     uint32_t frame = 0, slowestFrame = 0;
@@ -24,12 +25,18 @@ struct MEASURE {
 };
 MEASURE* s_measure;
 
-/// In milliseconds. Unlike the frames' times it hardly depends on what else the machine does.
+/// In milliseconds. Unlike time, the work of threads hardly depends on what else the machine does.
 double getWork(clockid_t clock)
 {
     timespec time;
     clock_gettime(clock, &time);
     return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) * 1e-6;
+}
+
+/// Without drawing only the program's own thread works, so that its work tells how long the frame would take.
+double getTime()
+{
+    return getWork(DRIVE_isBlind() ? CLOCK_THREAD_CPUTIME_ID : CLOCK_MONOTONIC);
 }
 
 /// In megabytes.
@@ -53,14 +60,14 @@ void print(MEASURE& measure)
         return;
     const double main = getWork(CLOCK_THREAD_CPUTIME_ID), threads = getWork(CLOCK_PROCESS_CPUTIME_ID),
                  frames = static_cast<double>(measure.times.size());
-    const auto slow = std::ranges::count_if(measure.times, [](float time) { return time > 50; });
+    const auto slow = std::ranges::count_if(measure.times, [](float time) { return time > SLOW; });
     char line[240];
     std::snprintf(line, sizeof line,
                   "MEASURE: minute %u, %ld MB, frames of %.1f ms, 99 of 100 below %.1f, %ld above 50, slowest %.0f in "
                   "frame %u; the main thread worked %.1f ms a frame, all threads %.1f\n",
-                  measure.frame / MINUTE, getResidentMemory(), getShare(measure.times, 0.5f), getShare(measure.times, 0.99f), slow,
-                  measure.slowest, measure.slowestFrame, (main - measure.main) / frames,
-                  (threads - measure.threads) / frames);
+                  measure.frame / MINUTE, getResidentMemory(), getShare(measure.times, 0.5f),
+                  getShare(measure.times, 0.99f), slow, measure.slowest, measure.slowestFrame,
+                  (main - measure.main) / frames, (threads - measure.threads) / frames);
     OutputDebugStringA(line);
     measure.times.clear();
     measure.slowest = 0;
@@ -74,7 +81,7 @@ void DRIVE_startMeasuring()
 {
     if (s_measure)
         return print(*s_measure);
-    s_measure = new MEASURE;
+    s_measure = new MEASURE{.isBlind = DRIVE_isBlind(), .last = getTime()};
     s_measure->main = getWork(CLOCK_THREAD_CPUTIME_ID);
     s_measure->threads = getWork(CLOCK_PROCESS_CPUTIME_ID);
 }
@@ -84,9 +91,16 @@ void DRIVE_measureFrame(uint32_t frame)
     if (!s_measure)
         return;
     s_measure->frame = frame;
-    const CLOCK::time_point now = CLOCK::now();
-    const float time = std::chrono::duration<float, std::milli>(now - std::exchange(s_measure->last, now)).count();
+    const double now = getTime();
+    const auto time = static_cast<float>(now - std::exchange(s_measure->last, now));
+    if (std::exchange(s_measure->isBlind, DRIVE_isBlind()) != DRIVE_isBlind())
+        return;  // another clock
     s_measure->times.push_back(time);
+    if (time > SLOW) {
+        char line[64];
+        std::snprintf(line, sizeof line, "SLOW: frame %u took %.0f ms\n", frame, time);
+        OutputDebugStringA(line);
+    }
     if (time > s_measure->slowest) {
         s_measure->slowest = time;
         s_measure->slowestFrame = frame;

@@ -128,12 +128,6 @@ void WAYPOINT_SPLINE::Build()
     m_samples.push_back(point(last));
 }
 
-VEC3 SPLINE_getPoint(const VEC3& a, const VEC3& b, const VEC3& c, const VEC3& d, float t)
-{
-    const float t2 = t * t, t3 = t2 * t;
-    return (a * (2 * t2 - t3 - t) + b * (3 * t3 - 5 * t2 + 2) + c * (4 * t2 - 3 * t3 + t) + d * (t3 - t2)) * 0.5f;
-}
-
 // ---- Queries --------------------------------------------------------------------------------------------------------
 
 /// Between two samples, as far as there are any.

@@ -9,6 +9,7 @@
 
 #include "base/containers/hashname.h"
 #include "base/maths/maths.h"
+#include "navigation/curve.h"
 
 class WAYPOINT;
 
@@ -50,6 +51,3 @@ private:
     bool m_isLooped = false;
     friend struct WAYPOINT_ROUTES;
 };
-
-/// The uniform Catmull-Rom curve, which goes from b at 0 to c at 1.
-VEC3 SPLINE_getPoint(const VEC3& a, const VEC3& b, const VEC3& c, const VEC3& d, float t);

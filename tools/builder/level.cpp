@@ -169,7 +169,7 @@ bool BUILD_level(const std::filesystem::path& source, std::vector<BUILD_FILE>& f
         const size_t end = cell + 1 < level.cells.size() ? level.cells[cell + 1].firstObject : objects.size();
         return std::span(objects).subspan(level.cells[cell].firstObject, end - level.cells[cell].firstObject);
     };
-    if (!BUILD_checkPeople(source, objects))
+    if (!BUILD_checkPeople(source, objects, level.doors))
         return false;
     const std::vector<std::string> materials = BUILD_findCollisionMaterials(source);
     for (size_t i = 0; i < level.cells.size(); ++i) {

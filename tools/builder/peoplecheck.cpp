@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <map>
 #include <optional>
 #include <set>
@@ -9,6 +10,7 @@
 
 #include "ai/names.h"
 #include "base/maths/angles.h"
+#include "navigation/curve.h"
 #include "tools/builder/animationlist.h"
 #include "tools/builder/obstacles.h"
 #include "tools/builder/report.h"
@@ -40,9 +42,10 @@ std::optional<std::string> findKeyword(std::string_view keywords, const std::str
 class PEOPLE_CHECK
 {
 public:
-    PEOPLE_CHECK(const fs::path& level, const std::vector<MODEL_OBJECT>& objects)
+    PEOPLE_CHECK(const fs::path& level, const std::vector<MODEL_OBJECT>& objects, const std::vector<LEVEL_DOOR>& doors)
         : m_level(level), m_obstacles(objects), m_sections(BUILD_readSections(level.parent_path() / "entities.ini"))
     {
+        FindLockedDoors(doors);
     }
     bool Check();
 
@@ -55,6 +58,9 @@ private:
     void ReadLogic(const BUILD_TEXT_LINE& file);
     void CheckSingleClip(const BUILD_TEXT_LINE& line, size_t state);
     void CheckFloor(const BUILD_SECTION& section);
+    void FindLockedDoors(const std::vector<LEVEL_DOOR>& doors);
+    bool CheckWay(const BUILD_TEXT_LINE& line, const std::string& goal, const VEC3& from, const VEC3& to, float radius);
+    void CheckRoute(const std::string& route);
     void CheckLink(const BUILD_SECTION& from, const BUILD_TEXT_LINE& link);
     void CheckCover(const BUILD_SECTION& node);
 
@@ -63,6 +69,7 @@ private:
     const std::vector<BUILD_SECTION> m_sections;
     NAMES m_names;
     std::map<std::string, const BUILD_SECTION*> m_nodes;
+    std::vector<LEVEL_DOOR> m_lockedDoors;  ///< When the level begins.
     std::set<std::string> m_walked;  ///< Routes of people.
     std::set<std::string> m_faults;  ///< People share files: each is said once.
     /// Of the person who is checked: his rows, by state and event.
@@ -188,6 +195,71 @@ void PEOPLE_CHECK::CheckFloor(const BUILD_SECTION& section)
         Say(section.head, "it does not stand on a floor");
 }
 
+void PEOPLE_CHECK::FindLockedDoors(const std::vector<LEVEL_DOOR>& doors)
+{
+    const fs::path setup = m_level.parent_path() / "setup.ini";
+    if (!fs::exists(setup))
+        return;
+    for (const BUILD_SECTION& section : BUILD_readSections(setup))
+        if (section.Is("portal") && section.IsOn("locked") && section.GetNumber("open") == 0)
+            std::ranges::copy_if(doors, std::back_inserter(m_lockedDoors), [&](const LEVEL_DOOR& door) {
+                return door.name == section.GetName();
+            });
+}
+
+/// Whether somebody can walk there. Places are on the floor.
+bool PEOPLE_CHECK::CheckWay(const BUILD_TEXT_LINE& line, const std::string& goal, const VEC3& from, const VEC3& to, float radius)
+{
+    constexpr float STEP = 0.1f;
+    const std::string start = "the way to '" + goal + "' ";
+    VEC3 way = to - from;
+    const float length = VEC3_normalise(&way, &way);
+    const VEC3 side = {-way.y * radius, way.x * radius, 0};
+    const auto say = [&](const char* fault) {
+        Say(line, start + fault);
+        return false;
+    };
+    for (const float height : {0.5f, 1.5f}) {
+        const VEC3 place = from - DOWN * height;
+        if (!m_obstacles.IsFree({place, way}, length))
+            return say("goes through a wall");
+        if (!m_obstacles.IsFree({place + side, way}, length) || !m_obstacles.IsFree({place - side, way}, length))
+            return say("passes a wall too closely");
+        for (const LEVEL_DOOR& door : m_lockedDoors)
+            for (float along = 0; along < length; along += STEP)
+                if (door.opening.Contains(place + way * along))
+                    return say(("goes through '" + door.name + "', which is locked").c_str());
+    }
+    return true;
+}
+
+/// Along the curve that people follow.
+void PEOPLE_CHECK::CheckRoute(const std::string& route)
+{
+    constexpr int STEPS = 8;
+    constexpr float RADIUS = 0.2f;
+    std::vector<const BUILD_SECTION*> stops;
+    for (const BUILD_SECTION& section : m_sections)
+        if (section.Is("waypoint") && section.Get("group") == route)
+            stops.push_back(&section);
+    std::ranges::stable_sort(stops, {}, [](const BUILD_SECTION* stop) { return stop->GetNumber("order"); });
+    const int count = static_cast<int>(stops.size());
+    const bool isLooped = count > 1 && stops[0]->IsOn("looped");
+    const auto place = [&](int i) {
+        return stops[isLooped ? (i + count) % count : std::clamp(i, 0, count - 1)]->GetPoint("pos");
+    };
+    for (int i = 0; i + !isLooped < count; ++i) {
+        const BUILD_SECTION& next = *stops[(i + 1) % count];
+        VEC3 from = place(i);
+        bool isFree = true;
+        for (int step = 1; step <= STEPS && isFree; ++step) {
+            const VEC3 to = SPLINE_getPoint(place(i - 1), place(i), place(i + 1), place(i + 2), static_cast<float>(step) / STEPS);
+            isFree = CheckWay(next.head, next.GetName(), from, to, RADIUS);
+            from = to;
+        }
+    }
+}
+
 void PEOPLE_CHECK::CheckLink(const BUILD_SECTION& from, const BUILD_TEXT_LINE& link)
 {
     const auto other = m_nodes.find(link.Get(1));
@@ -198,16 +270,7 @@ void PEOPLE_CHECK::CheckLink(const BUILD_SECTION& from, const BUILD_TEXT_LINE& l
     };
     if (std::ranges::none_of(other->second->lines, isBack))
         Say(link, "no link leads back from '" + link.Get(1) + "'");
-    VEC3 way = other->second->GetPoint("pos") - from.GetPoint("pos");
-    const float length = VEC3_normalise(&way, &way);
-    const VEC3 side = {-way.y * PERSON_RADIUS, way.x * PERSON_RADIUS, 0};
-    for (const float height : {0.5f, 1.5f}) {
-        const VEC3 start = from.GetPoint("pos") - DOWN * height;
-        if (!m_obstacles.IsFree({start, way}, length))
-            return Say(link, "the way to '" + link.Get(1) + "' goes through a wall");
-        if (!m_obstacles.IsFree({start + side, way}, length) || !m_obstacles.IsFree({start - side, way}, length))
-            return Say(link, "the way to '" + link.Get(1) + "' passes a wall too closely");
-    }
+    CheckWay(link, link.Get(1), from.GetPoint("pos"), other->second->GetPoint("pos"), PERSON_RADIUS);
 }
 
 void PEOPLE_CHECK::CheckCover(const BUILD_SECTION& node)
@@ -255,12 +318,14 @@ bool PEOPLE_CHECK::Check()
     for (const BUILD_SECTION& section : m_sections)
         if (section.Is("waypoint") && m_walked.contains(section.Get("group")))
             CheckFloor(section);
+    for (const std::string& route : m_walked)
+        CheckRoute(route);
     return m_faults.empty();
 }
 
 }  // namespace
 
-bool BUILD_checkPeople(const fs::path& level, const std::vector<MODEL_OBJECT>& objects)
+bool BUILD_checkPeople(const fs::path& level, const std::vector<MODEL_OBJECT>& objects, const std::vector<LEVEL_DOOR>& doors)
 {
-    return !fs::exists(level.parent_path() / "entities.ini") || PEOPLE_CHECK(level, objects).Check();
+    return !fs::exists(level.parent_path() / "entities.ini") || PEOPLE_CHECK(level, objects, doors).Check();
 }

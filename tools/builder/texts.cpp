@@ -1,5 +1,6 @@
 #include "tools/builder/texts.h"
 
+#include <algorithm>
 #include <charconv>
 #include <set>
 #include <sstream>
@@ -70,6 +71,7 @@ class TEXTS_READER
 public:
     const char* ReadLine(std::string line);  ///< Null when the line is right.
     const std::vector<SECTION>& GetSections() const { return m_sections; }
+    bool Has(uint32_t identifier) const { return m_identifiers.contains(identifier); }
 
 private:
     std::vector<SECTION> m_sections;
@@ -113,14 +115,33 @@ bool readFile(const std::filesystem::path& source, TEXTS_READER& reader)
     return true;
 }
 
+/// All of a language: its own texts, and English ones in place of others.
+bool readLanguage(const std::filesystem::path& source, std::vector<SECTION>& sections)
+{
+    const std::filesystem::path english = source.parent_path() / "english.texts";
+    TEXTS_READER own, fallback;
+    if (!readFile(source, own) || (source != english && std::filesystem::exists(english) && !readFile(english, fallback)))
+        return false;
+    sections = own.GetSections();
+    for (const SECTION& section : fallback.GetSections()) {
+        auto same = std::ranges::find(sections, section.name, &SECTION::name);
+        if (same == sections.end())
+            same = sections.insert(same, {section.name, {}});
+        for (const TEXT& text : section.texts)
+            if (!own.Has(text.identifier))
+                same->texts.push_back(text);
+    }
+    return true;
+}
+
 }  // namespace
 
 bool BUILD_readTexts(const std::filesystem::path& source, BUILD_LANGUAGE& language)
 {
-    TEXTS_READER reader;
-    if (!readFile(source, reader))
+    std::vector<SECTION> sections;
+    if (!readLanguage(source, sections))
         return false;
-    for (const SECTION& section : reader.GetSections())
+    for (const SECTION& section : sections)
         for (const TEXT& text : section.texts)
             language[text.identifier] = text.characters;
     return true;
@@ -128,10 +149,10 @@ bool BUILD_readTexts(const std::filesystem::path& source, BUILD_LANGUAGE& langua
 
 bool BUILD_texts(const std::filesystem::path& source, std::vector<BUILD_FILE>& databases)
 {
-    TEXTS_READER reader;
-    if (!readFile(source, reader))
+    std::vector<SECTION> sections;
+    if (!readLanguage(source, sections))
         return false;
-    for (const SECTION& section : reader.GetSections())
+    for (const SECTION& section : sections)
         databases.push_back({section.name + "_" + source.stem().string() + ".tdb", makeDatabase(section.texts)});
     return true;
 }

@@ -5,7 +5,7 @@
 ///     13 First line\nSecond  ; "\n" begins a new line
 ///     14 {E101} walk        ; a character by its number: the sign of a key
 ///
-/// The file is UTF-8.
+/// The file is UTF-8. What another language lacks, it says in English.
 #pragma once
 #include <filesystem>
 #include <map>

@@ -162,6 +162,7 @@ protected:
         }
         return !IsOver() && GetGuards().empty();
     }
+    bool CrossUnseen();
     int32_t PlayGames(uint32_t difficulty, bool onlyStands = false);
     void Restart()
     {
@@ -268,6 +269,58 @@ TEST_F(PlayedWharfTest, TheyCloseIn)
         Tap(ATTACK);
     }
     EXPECT_TRUE(isDone);
+}
+
+/// Whether a guard would see somebody who crouches there, or nearly.
+static bool isWatched(const NPC& guard, const VEC3& place)
+{
+    constexpr float REACH = 15.5f, MARGIN = 5;
+    VEC3 eyes;
+    if (!guard.GetBonePosition(ANIM_BONE_SKEL_HEAD, &eyes))
+        return false;
+    const VEC3 head = {place.x, place.y, 1.1f};
+    const float heading = ANGLE_headingFromVector(eyes.x - head.x, eyes.y - head.y);
+    return VEC3_distanceSq(&eyes, &head) < REACH * REACH &&
+           ANGLE_difference(heading, guard.GetHeading()) < guard.traits.sightAngle / 2 + MARGIN &&
+           !SEGMENTCOLLIDER().IntersectSegment({.start = eyes, .end = head, .cell = guard.cell, .seenBy = SEEN_BY_EYES});
+}
+
+/// He gets the key, following the watchman through the shed, and passes the gate behind the crew's backs. Whether nobody
+/// has noticed.
+bool PlayedWharfTest::CrossUnseen()
+{
+    constexpr auto HAS_LEFT_SHED = [](const VEC3& watchman) { return watchman.x > -9.5f && watchman.y > 20; };
+    const struct { float x, y; bool (*when)(const VEC3& watchman) = nullptr; } way[] = {
+        {-8.2f, 2.5f, HAS_LEFT_SHED}, {-8.8f, 8}, {-11.5f, 8}, {-13.6f, 14.6f}, {-11.5f, 14.6f}, {-11.4f, 24},
+        {-8.8f, 24}, {-5.2f, 27}, {-0.2f, 29.8f}, {0, 31}, {0, 33}};
+    const auto isFighting = [](const NPC* guard) {
+        return guard->brain.GetStateId() == AI_STATE_ID::ATTACK || guard->brain.GetStateId() == AI_STATE_ID::GANG;
+    };
+    Hold(CROUCH);
+    for (const auto& [x, y, when] : way) {
+        const VEC3 start = GetPlayer().GetPosition(), leg = VEC3{x, y, start.z} - start;
+        StepUntil(90, [&] {
+            return (!when || when(NPC::Find("watch_a"_name)->GetPosition())) &&
+                   std::ranges::none_of(GetGuards(), [&](const NPC* guard) {
+                       return isWatched(*guard, start + leg * 0.5f) || isWatched(*guard, start + leg);
+                   });
+        });
+        Run(x, y);
+        if (std::ranges::any_of(GetGuards(), isFighting))
+            break;
+    }
+    Release(CROUCH);
+    return GetPlayer().GetPosition().y > 32 && std::ranges::none_of(GetGuards(), isFighting);
+}
+
+TEST_F(PlayedWharfTest, DISABLED_CanBeCrossedUnseen)
+{
+    bool isAcross = false;
+    for (int tries = 0; tries < 3 && !isAcross; ++tries) {
+        Restart();
+        isAcross = CrossUnseen();
+    }
+    EXPECT_TRUE(isAcross) << "with some luck";
 }
 
 /// How many of the games he wins.

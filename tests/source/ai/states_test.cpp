@@ -42,7 +42,7 @@ protected:
 
 TEST_F(StatesTest, RoundsTakeTheSameTime)
 {
-    NPC& npc = Make("man", "pos = -4.4 7.4 0\nstate = state_patrol round_a delay");
+    NPC& npc = Make("man", "pos = -3.4 8.4 0\nstate = state_patrol round_a delay");
     std::vector<float> arrivals;
     VEC3 last = npc.GetPosition();
     bool isThere = true;

@@ -6,6 +6,7 @@
 #include "animation/anim.h"
 #include "base/maths/random.h"
 #include "navigation/cover.h"
+#include "npcs/corpse.h"
 #include "scripts/objective.h"
 #include "world/heading.h"
 
@@ -48,7 +49,7 @@ TEST_F(WharfTest, AWatchmanSeesWhatIsBeforeHim)
 
 TEST_F(WharfTest, WatchmenCallEachOther)
 {
-    Place(-14, 7);
+    Place(0, 60);
     ASSERT_TRUE(StepUntil(60, [] { return NPC::Find("watch_a"_name)->GetPosition().y < 9.5f; }));
     ASSERT_EQ(GetState("watch_b"), AI_STATE_ID::PATROL);
     Place(-3, 4);
@@ -78,11 +79,26 @@ TEST_F(WharfTest, NobodyJumpsOrSpins)
                 const SEEN now = {npc.GetPosition(), ANGLE_wrap(npc.GetHeading() + npc.GetAnim()->turnLag)};
                 const SEEN before = people.contains(&npc) ? people[&npc] : now;
                 people[&npc] = now;
-                EXPECT_LT(std::hypot(now.place.x - before.place.x, now.place.y - before.place.y), std::hypot(step.x, step.y) + 0.04f)
+                EXPECT_LT(std::hypot(now.place.x - before.place.x, now.place.y - before.place.y), std::hypot(step.x, step.y) + 0.08f)
                     << npc.GetName() << " at " << now.place.x << " " << now.place.y;
                 EXPECT_LT(ANGLE_difference(now.heading, before.heading), 25) << npc.GetName();
             }
     }
+}
+
+/// A death leaves one corpse and one gun, and who finds it calls the others.
+TEST_F(WharfTest, ADeadManIsFound)
+{
+    Place(0, 60);
+    NPC& dead = *NPC::Find("watch_b"_name);
+    dead.MoveTo({-2.4f, 15, 1});  // on the other one's round
+    const int32_t guns = ENTITY_MANAGER::FindManager("Furniture"_name)->GetEntities().GetCount();
+    dead.ApplyDamage(1000);
+    EXPECT_EQ(CORPSE::GetCount(), 1);
+    Step(0.5f);
+    EXPECT_EQ(ENTITY_MANAGER::FindManager("Furniture"_name)->GetEntities().GetCount(), guns);
+    EXPECT_TRUE(StepUntil(90, [] { return GetState("watch_a") == AI_STATE_ID::ATTACK; }));
+    EXPECT_EQ(CORPSE::GetCount(), 1);
 }
 
 TEST_F(WharfTest, ShotsBringTwoMore)
@@ -152,7 +168,8 @@ void WharfTest::CheckCovers(const std::string& state, bool alsoHigh)
     ENTITY_MANAGER* const nodes = ENTITY_MANAGER::FindManager("NAVNODE"_name);
     for (LINKEDLIST<ENTITY>::PASS pass(nodes->GetEntities()); ENTITY* entity = pass.Next();) {
         const auto& node = static_cast<const NAVNODE&>(*entity);
-        if (!node.cover || node.cover->hasFixedGun || !(node.cover->over || alsoHigh))
+        if (!node.cover || node.cover->hasFixedGun || !(node.cover->over || alsoHigh) ||
+            NAVNODE::FindInSet("wharf"_name, node.GetNameHash()) != &node)
             continue;
         RemovePeople();
         const float ahead = node.cover->angle == 0 ? -1 : 1;

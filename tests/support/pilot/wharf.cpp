@@ -1,5 +1,7 @@
-// The people of the wharf as one sees them from a roof, who are alone.
+// The people of the wharf when they are alone, as one sees them from the stack of crates.
 #include "cameras/camera.h"
+#include "developer/gameconsole.h"
+#include "npcs/npc.h"
 #include "player/player.h"
 #include "program/state.h"
 #include "tests/support/pilot/pilot.h"
@@ -8,25 +10,29 @@ using namespace PILOT;
 
 namespace {
 
-/// The camera stays behind; he goes to a corner where nobody looks.
-void leaveCamera(const VEC3& place, const VEC3& lookAt)
+void setSight(float distance)
 {
-    PLAYER& player = *MAIN_getPlayer();
-    player.SetPosition(place, 180);
-    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
-    LookAt(lookAt, 1);
-    Tap("f8");
-    player.SetPosition({-14.6f, 25.4f, 1}, 180);
+    for (const char* name : {"watch_a", "watch_b", "tench", "crew_1", "crew_2", "edge"})
+        if (NPC* const npc = NPC::Find(HASHNAME(name)))
+            npc->SetSight(distance, 120);
 }
 
 void watch()
 {
+    constexpr float SECONDS = 30, PAUSE = 0.5f;
     WaitForControl();
-    Type("define CAMERA_SWITCH");
-    leaveCamera({-1, 10.5f, 3.6f}, {2, 27, 0.5f});
-    for (int i = 0; i < 240; ++i) {
-        Wait(0.5f);
-        Picture("north");
+    GAMECONSOLE_define("CAMERA_SWITCH", 1, true);
+    setSight(0.1f);
+    PLAYER& player = *MAIN_getPlayer();
+    player.SetPosition({0, 20.5f, 3.6f}, 180);
+    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
+    LookAt({2, 29, 0.5f}, 1);
+    Tap("f8");
+    player.SetPosition({0, 60, 1}, 180);  // the camera stays
+    setSight(25);
+    for (int i = 100; i < 100 + SECONDS / PAUSE; ++i) {
+        Wait(PAUSE);
+        Picture("wharf" + std::to_string(i));
     }
 }
 

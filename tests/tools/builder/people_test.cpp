@@ -27,14 +27,16 @@ protected:
             {"places/a/entities.ini",
              "[npc watch]\npos = 1 1 0\nnavnodes = yard\nspeech = guards\nsettings = c_watch.ini\nlogic = d_watch.ini\n"
              "state = state_patrol round delay\n"
-             "[waypoint r1]\ngroup = round\npos = 2 2 0\n[waypoint film1]\ngroup = film\npos = 2 2 2.5\n"
+             "[waypoint r1]\ngroup = round\npos = 2 2 0\n[waypoint r2]\ngroup = round\npos = 8 2 0\norder = 1\n[waypoint film1]\ngroup = film\npos = 2 2 2.5\n"
              "[navnode west]\nset = yard\npos = 2 5.2 0\nlink1 = east\ncover_kneel_left = on\ncover_angle = 180\n"
              "cover_range_minus = -60\ncover_range_plus = 60\n"
              "[navnode east]\nset = yard\npos = 8 5.2 0\nlink1 = west\ncover_stand_left = on\ncover_angle = 180\n"
              "cover_range_minus = -60\ncover_range_plus = 60\n"},
             {"places/a/rooms.level", "cell yard 0 0 0  10 10 5\nbottom stone\nwalls brick\n"
                                      "block low 1 6 0  3 7 1.1\nwalls wood\ntop wood\n"
-                                     "block high 7 6 0  9 7 2\nwalls wood\ntop wood\n"},
+                                     "block high 7 6 0  9 7 2\nwalls wood\ntop wood\n"
+                                     "cell street 10 0 0  14 10 5\nbottom stone\nwalls brick\ndoor gate yard street 2  1.6 2.2\n"},
+            {"places/a/setup.ini", "[portal gate]\nlocked = on\n"},
         };
         for (auto [name, text] : files) {
             if (const size_t place = text.find(word); place != text.npos)
@@ -74,7 +76,9 @@ TEST_F(PeopleCheckTest, SaysWhatTheProgramWouldTakeWithoutAWord)
         {"speech = guards",        "speech = geese",             "nothing has speech 'geese'"},
         {"navnodes = yard",        "navnodes = ship",            "nothing has navnodes 'ship'"},
         {"pos = 1 1 0",            "pos = 1 1 0.3",              "line 1: it does not stand on a floor"},
-        {"pos = 2 2 0",            "pos = 12 2 0",               "line 8: it does not stand on a floor"},
+        {"pos = 2 2 0",            "pos = 2 12 0",               "line 8: it does not stand on a floor"},
+        {"pos = 8 2 0",            "pos = 2 8 0",                "the way to 'r2' goes through a wall"},
+        {"pos = 8 2 0",            "pos = 12 2 0",               "the way to 'r2' goes through 'gate', which is locked"},
         {"link1 = west",           "link1 = wets",               "there is no node 'wets'"},
         {"link1 = west",           "",                           "no link leads back from 'east'"},
         {"block low 1 6",          "block low 1 5.4",            "passes a wall too closely"},

@@ -61,6 +61,18 @@ TEST_F(TextWriterTest, TheProgramReadsBackWhatWasWritten)
     LANGUAGE_close();
 }
 
+TEST_F(TextWriterTest, SaysInEnglishWhatALanguageLacks)
+{
+    writeFile("english.texts", "[menus]\n1 Play\n2 Leave\n[hud]\n3 Done\n");
+    BUILD_LANGUAGE german;
+    const std::filesystem::path source = writeFile("german.texts", "[menus]\n2 Verlassen\n");
+    ASSERT_TRUE(BUILD_readTexts(source, german));
+    EXPECT_EQ(german, (BUILD_LANGUAGE{{1, u"Play"}, {2, u"Verlassen"}, {3, u"Done"}}));
+    std::vector<BUILD_FILE> databases;
+    ASSERT_TRUE(BUILD_texts(source, databases));
+    EXPECT_EQ(databases.size(), 2u);
+}
+
 TEST_F(TextWriterTest, SaysWhatIsWrongWithALine)
 {
     const struct { const char *text, *fault; } cases[] = {
