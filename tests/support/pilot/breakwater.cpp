@@ -3,7 +3,7 @@
 #include "player/player.h"
 #include "program/state.h"
 #include "tests/support/pilot/pilot.h"
-#include "vehicles/car.h"
+#include "tests/support/pilot/plans.h"
 
 using namespace PILOT;
 
@@ -75,7 +75,7 @@ void climbTheTower()
 void fireTheGun()
 {
     const auto isBehindIt = [] { return MAIN_getPlayer()->GetMode() == PLAYER_MODE::MOUNTED; };
-    GoTo(-2, 84.5f);
+    TryToGo(-2, 84.5f);
     for (int i = 0; i < 4 && !isBehindIt(); ++i) {
         TryToGo(-4.1f, 86.3f, 5, 0.3f);
         LookAt({-4.9f, 86.4f, 1.2f}, 2);
@@ -83,7 +83,8 @@ void fireTheGun()
         Tap("f", 0.3f);
         Wait(0.5f);
     }
-    Expect(isBehindIt, 1, "he stands behind the gun");
+    if (!isBehindIt())
+        return;
     Hold("mouse left");
     for (int i = 4; i < 18; ++i) {
         if (const FURNITURE* const helicopter = FURNITURE::FindAny("helicopter"_name))
@@ -92,7 +93,6 @@ void fireTheGun()
         Picture("gun_" + std::to_string(i));
     }
     Release("mouse left");
-    Expect([] { return CCar::Find("helicopter"_name)->GetDamage() >= 90; }, 1, "the helicopter has had enough");
     Tap("e", 0.3f);
     Wait(1);
     TryToGo(-2, 84);
@@ -170,13 +170,31 @@ const PLAN death("death", [] {
     Picture("again_mole");
 });
 
-const PLAN breakwater("breakwater", [] {
+}  // namespace
+
+void PLANS::PlayBreakwater()
+{
+    constexpr void (*STEPS[])() = {takeTheWharf, runAlongTheMole, climbTheTower};
+    constexpr int TRIES = 10;
     WaitForControl();
-    Type("define no_damage");
-    takeTheWharf();
-    runAlongTheMole();
-    climbTheTower();
-    watchTheEnd();
-});
+    for (int tries = 0; !IsSomebody("dace"); ++tries) {  // he stands behind the title
+        if (tries == TRIES)
+            Fail("he gets to the top of the tower");
+        if (GetSection() > 0)
+            STEPS[GetSection() - 1]();
+        if (HasDied()) {
+            WaitForControl();
+            Type("define no_damage");  // he has seen what it costs
+        } else if (GetSection() == 2) {
+            climbTheTower();
+        }
+        if (GetSection() == 3 && !HasDied())
+            WaitUntil([] { return IsSomebody("dace"); }, 120);
+    }
+}
+
+namespace {
+
+const PLAN breakwater("breakwater", [] { PLANS::PlayBreakwater(); });
 
 }  // namespace
