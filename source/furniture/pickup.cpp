@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/maths/angles.h"
+#include "furniture/furniture_model.h"
 #include "player/player.h"
 #include "program/state.h"
 #include "render/links/links.h"
@@ -28,6 +29,22 @@ constexpr struct { HASHNAME content; const char* model; } CONTENTS[] = {
     {"small health"_name,  "HEALTH_BIG"},    {"big health"_name,    "HEALTH_BIG"},
     {"small armour"_name,  "ARMOR_SMALL"},   {"big armour"_name,    "ARMOR_SMALL"},
 };
+
+/// Null: a weapon.
+const char* findBoxModel(HASHNAME content)
+{
+    const auto* const row = std::ranges::find(CONTENTS, content, &std::remove_cvref_t<decltype(*CONTENTS)>::content);
+    return row != std::end(CONTENTS) ? row->model : nullptr;
+}
+
+/// With the level, or the first lid that opens waits for files.
+void loadContent(HASHNAME content)
+{
+    const char* const box = findBoxModel(content);
+    const WeaponSpec* const weapon = box ? nullptr : Armoury::FindWeaponSpec(content);
+    if (box || (weapon && *weapon->model))
+        FURNITURE_MODEL::FindOrLoad(box ? box : weapon->model);
+}
 
 }  // namespace
 
@@ -62,6 +79,8 @@ PICKUP::PICKUP(ENTITY_MANAGER& manager, const char* name, FURNITURE_MODEL& model
 {
     if (!box.IsKnown())
         DEBUG_printf("PICKUP > '%s': the armoury has no box '%s'\n", name, boxName);
+    if (box.game && box.game->type == WEAPON_CRATE)
+        loadContent(box.game->pickup);
 }
 
 PICKUP::~PICKUP()
@@ -161,8 +180,8 @@ void PICKUP::RemoveContent()
 
 FURNITURE* PICKUP::CreateContent() const
 {
-    const auto* const row = std::ranges::find(CONTENTS, box.game->pickup, &std::remove_cvref_t<decltype(*CONTENTS)>::content);
-    return row != std::end(CONTENTS) ? CreateBox(row->model) : CreateWeapon();
+    const char* const model = findBoxModel(box.game->pickup);
+    return model ? CreateBox(model) : CreateWeapon();
 }
 
 static constexpr float ABOVE = 0.3f;  // where the content lies, in heights of the crate

@@ -1,6 +1,7 @@
 // Boxes that the player takes, and chests that open for him.
 #include "furniture/pickup.h"
 
+#include "furniture/furniture_model.h"
 #include "tests/support/people_test.h"
 
 using testing::HasSubstr;
@@ -44,6 +45,7 @@ TEST_F(PickupTest, ChestsOfferWhatIsInThem)
                 "[pickup b]\nrefname = weapon_crate\nspecname = weapon_crate\npos = 6 4.2 0\n");
     const auto goTo = [](const VEC3& place) { MAIN_getPlayer()->SetPosition(place); };
     const int32_t before = CountPieces();
+    EXPECT_TRUE(FURNITURE_MODEL::FindByName("grenade")) << "no file is read when the lid opens";
     goTo({6, 7, 1});
     Step(3);
     EXPECT_EQ(CountPieces(), before);
