@@ -6,8 +6,8 @@ beam.obj    cones within each other, to be added to what is behind them: so its 
 ray.png     the beam's colour, from the lamp to where it ends"""
 import math, os, struct, sys, zlib
 
-SIDES, CONES, LENGTH = 10, 8, 90
-STEPS = [(0.5, .28), (12, .9), (40, 2.2), (LENGTH, 4.6)]    # how far, radius
+SIDES, CONES, LENGTH = 14, 7, 90
+STEPS = [(0.5, .25), (1.5, .32), (3, .43), (6, .62), (12, .95), (25, 1.6), (50, 2.8), (LENGTH, 4.6)]    # how far, radius
 TINT = (255, 222, 160)
 
 # ---- The lens: from below, each ring's height and radius -----------------------------------------------------------------
@@ -56,7 +56,7 @@ def write_texture(out):
     def chunk(kind, data):
         return struct.pack(">I", len(data)) + kind + data + struct.pack(">I", zlib.crc32(kind + data))
     width, height = 128, 4
-    row = b"\0" + b"".join(bytes(round(part * .075 * (1 - x / (width - 1)) ** 1.7) for part in TINT) for x in range(width))
+    row = b"\0" + b"".join(bytes(round(part * .085 * (1 - x / (width - 1)) ** 1.7) for part in TINT) for x in range(width))
     out.write(b"\x89PNG\r\n\x1a\n" + chunk(b"IHDR", struct.pack(">IIBBBBB", width, height, 8, 2, 0, 0, 0)) +
               chunk(b"IDAT", zlib.compress(row * height, 9)) + chunk(b"IEND", b""))
 

@@ -128,7 +128,7 @@ TEST_F(FightTest, TheMountedGunFollowsItsTarget)
         victim.MoveTo(place);
         Step(1);
         const int32_t rounds = guard.GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining;
-        Step(1);
+        Step(2);  // longer than the pause between two bursts
         EXPECT_NEAR(MTX_getYaw(&gun.GetMatrix()) * TO_DEGREES, heading, 3);
         EXPECT_EQ(guard.GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining < rounds, fires) << heading;
     }

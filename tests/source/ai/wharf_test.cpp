@@ -168,7 +168,8 @@ void WharfTest::CheckCovers(const std::string& state, bool alsoHigh)
     ENTITY_MANAGER* const nodes = ENTITY_MANAGER::FindManager("NAVNODE"_name);
     for (LINKEDLIST<ENTITY>::PASS pass(nodes->GetEntities()); ENTITY* entity = pass.Next();) {
         const auto& node = static_cast<const NAVNODE&>(*entity);
-        if (!node.cover || node.cover->hasFixedGun || !(node.cover->over || alsoHigh))
+        if (!node.cover || node.cover->hasFixedGun || !(node.cover->over || alsoHigh) ||
+            NAVNODE::FindInSet("wharf"_name, node.GetNameHash()) != &node)
             continue;
         RemovePeople();
         const float ahead = node.cover->angle == 0 ? -1 : 1;

@@ -1,9 +1,14 @@
 // People fall like people: their joints hold, nothing sinks in, and they come to rest.
 #include "animation/characters.h"
 #include "animation/database.h"
+#include "base/memory/pools.h"
 #include "npcs/corpse.h"
+#include "player/player.h"
+#include "program/state.h"
 #include "scenery/gamecontext.h"
 #include "tests/support/whole_game_test.h"
+#include "weapons/armoury.h"
+#include "weapons/bullet.h"
 #include "weapons/projectile.h"
 #include "world/cell.h"
 
@@ -123,6 +128,39 @@ TEST_F(FallTest, PeopleFallLikePeople)
             raisedKnees += fall.feet.z == 0 && worst.knees > 0.3f;
         }
     EXPECT_LT(raisedKnees, 6) << "of 42: legs lie down, too";
+}
+
+TEST_F(FallTest, FallsAndShotsAllocateNothing)
+{
+    constexpr FALL FALLER = {"stands", {-13, 5, 0}, 0, "STAND"};
+    CELL* const cell = CELL::FindByPosition({-13, 5, 0.5f});
+    const auto* const gun = static_cast<const GunSpec*>(Armoury::FindWeaponSpec("Beretta"_name));
+    const auto fallAndShoot = [&](ANIM* figure) {
+        CORPSE* const corpse = CORPSE::Create({.name = "faller", .animation = figure, .cell = cell});
+        for (int frame = 0; frame < 120; ++frame) {
+            const VEC3 target = {-30, 0.1f * static_cast<float>(frame), 1};
+            EXPECT_TRUE(frame % 10 != 0 || BULLET::Start(*gun, {MAIN_getPlayer(), {-13, 2, 1.5f}, target, 300, BULLET_STREAK}));
+            BULLET::Update(FRAME);
+            Cribs::Update(FRAME);
+        }
+        return corpse;
+    };
+    fallAndShoot(MakeFigure(FALLER, cell, 3))->Destroy();  // the lists find their size
+    ANIM* const figure = MakeFigure(FALLER, cell, 3);
+
+    constexpr uint32_t SIZE = 0x20000;
+    constexpr char NAME[MEM_NAME_SIZE] = "watched";
+    ASSERT_TRUE(MEM_poolCreate(MEM_doAlloc(SIZE, 0), SIZE, 0, NAME));
+    CORPSE* corpse;
+    {
+        const MEM_POOL_SCOPE scope(NAME);
+        corpse = fallAndShoot(figure);
+    }
+    MEM_POOL_INFO info;
+    EXPECT_TRUE(MEM_availPool(NAME, &info));
+    EXPECT_EQ(info.peak, 0u);
+    corpse->Destroy();
+    MEM_freePool(NAME);
 }
 
 TEST_F(FallTest, SpeedAndShotsMoveWhoFalls)

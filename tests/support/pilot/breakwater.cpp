@@ -1,9 +1,50 @@
 // The breakwater, from the wharf to the top of the tower.
+#include "furniture/furniture.h"
 #include "tests/support/pilot/pilot.h"
 
 using namespace PILOT;
 
 namespace {
+
+/// Through the clerk's shed, and past those at the fire.
+void takeTheWharf()
+{
+    Picture("wharf_0");
+    TryToGo(-8.6f, 4);
+    TryToGo(-9, 8);
+    Fight(20, 25);
+    Picture("wharf_1");
+    TryToGo(-11.2f, 8);
+    TryToGo(-11.2f, 13);
+    Picture("brill_0");
+    Wait(2);
+    Picture("brill_1");
+    GoTo(-13.9f, 14.2f);
+    Picture("key");
+    Wait(6);
+    Picture("brill_2");
+    TryToGo(-11, 13.4f);
+    TryToGo(-11, 21);
+    TryToGo(-11.4f, 24);
+    for (int i = 0; i < 6; ++i) {
+        Fight(15, 30);
+        Picture("fight_" + std::to_string(i));
+    }
+    TryToGo(-8, 25);
+    Fight(20, 30);
+    TryToGo(-1, 30);
+    Picture("gate");
+    GoTo(0, 34);
+    Picture("lamp6");
+    Wait(1.5f);
+    LookAt({-2.6f, 31, 1.6f});
+    Picture("lamp6_lit");
+}
+
+const PLAN wharf("wharf", [] {
+    WaitForControl();
+    takeTheWharf();
+});
 
 /// Up the 41 steps. The last lamp burns when he is at the top.
 void climbTheTower()
@@ -28,14 +69,104 @@ void climbTheTower()
     TryToGo(1, 95, 2);
 }
 
-const PLAN tower("tower", [] {
+void fireTheGun()
+{
+    TryToGo(-2, 84);
+    TryToGo(-4.2f, 86.4f, 6, 0.2f);
+    LookAt({-22, 86, 9}, 2);
+    Picture("gun_0");
+    Tap("f", 0.3f);
+    Wait(0.5f);
+    Picture("gun_1");
+    Hold("mouse left");
+    for (int i = 2; i < 16; ++i) {
+        if (const FURNITURE* const helicopter = FURNITURE::FindAny("helicopter"_name))
+            LookAt(helicopter->GetPosition(), 0.5f);
+        Wait(0.5f);
+        Picture("gun_" + std::to_string(i));
+    }
+    Release("mouse left");
+    Tap("f", 0.3f);
+}
+
+/// The van comes, and fire from above; then the gun at the head against the helicopter.
+void runAlongTheMole()
+{
+    TryToGo(-0.3f, 39.4f);
+    TryToGo(-1.9f, 39.4f);
+    Tap("f", 0.2f);
+    Picture("mole_rifle");
+    TryToGo(0.2f, 42);
+    Fight(25, 40);
+    Picture("mole_van");
+    GoTo(0.2f, 51);
+    Fight(20, 30);
+    TryToGo(0.4f, 57);
+    Picture("mole_tide");
+    TryToGo(2.4f, 63);
+    GoTo(2, 70);
+    GoTo(0, 76);
+    Picture("mole_end");
+    GoTo(-2, 84);
+    fireTheGun();
+}
+
+const PLAN mole("mole", [] {
     WaitForControl();
     Type("define no_damage");
     Type("outcome section 2");
+    Type("outcome trigger t_tench off");
+    Type("outcome npcgroup watch delete");
+    Type("outcome npcgroup crew delete");
+    Type("outcome player position 0 34 1 180");
+    runAlongTheMole();
+});
+
+void watchTheEnd()
+{
+    for (int i = 100; i < 184; ++i) {
+        Picture("end_" + std::to_string(i));
+        Wait(1);
+    }
+}
+
+const PLAN tower("tower", [] {
+    WaitForControl();
+    Type("define no_damage");
     Type("outcome player position 0 88 1 180");
     Wait(1);
     climbTheTower();
-    Picture("top");
+    watchTheEnd();
+});
+
+/// Death costs little: he comes back to the last lamp, and finds all as he left it.
+const PLAN death("death", [] {
+    WaitForControl();
+    Type("outcome section 2");
+    Wait(1);
+    Type("outcome player kill");
+    Wait(14);
+    WaitForControl();
+    for (const char* name : {"watch_a", "tench", "edge"})
+        if (IsSomebody(name))
+            Fail("the wharf is his");
+    Picture("again_gate");
+    LookAt({-2.6f, 31, 2});
+    Picture("again_lamp");
+    LookAt({0, 10, 1}, 3);
+    Picture("again_wharf");
+    GoTo(0, 35);
+    Wait(6);
+    Picture("again_mole");
+});
+
+const PLAN breakwater("breakwater", [] {
+    WaitForControl();
+    Type("define no_damage");
+    takeTheWharf();
+    runAlongTheMole();
+    climbTheTower();
+    watchTheEnd();
 });
 
 }  // namespace

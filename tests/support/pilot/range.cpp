@@ -1,4 +1,6 @@
 // The yard for shooting: what is on its table, and on whom it is tried.
+#include <cstdio>
+
 #include "furniture/furniture.h"
 #include "npcs/npcinit.h"
 #include "player/player.h"
@@ -132,6 +134,39 @@ void watchFalls()
     }
 }
 
+/// A grenade among the barrels of tar, and a fire bottle at somebody's feet.
+void throwThings()
+{
+    WaitForControl();
+    takeFromTable(-11.8f);
+    TryToGo(-20.5f, 6.5f, 8);
+    LookAt({-21.5f, -0.9f, 2});
+    Hold("g");
+    Wait(0.7f);
+    Release("g");
+    Wait(3);
+    film("blast", 20, 0.1f);
+}
+
+/// Over the kerb of the course, between its crates, and up its steps.
+void walkTheCourse()
+{
+    WaitForControl();
+    const auto go = [](const char* what, float x, float y) {
+        const bool arrived = TryToGo(x, y, 12, 0.4f);
+        const VEC3 place = GetPlace();
+        std::fprintf(stderr, "PILOT: %s: %s, at %.2f %.2f %.2f\n", what, arrived ? "yes" : "no", place.x, place.y, place.z);
+        Picture(what);
+    };
+    go("1_kerb", 1, -12);
+    go("2_over", 4.5f, -12);
+    go("3_gap", 8.4f, -25);
+    go("4_through", 8.4f, -21);
+    go("5_steps", 12.5f, -24);
+    go("6_up", 12.5f, -18);
+    go("7_off", 12.5f, -14.5f);
+}
+
 /// On the wharf, when everybody has left.
 void tryTheMountedGun()
 {
@@ -155,6 +190,6 @@ void tryTheMountedGun()
     film("gun_e", 5, 0.3f);
 }
 
-const PLAN plans[] = {{"gun", tryTheMountedGun},  {"grounds", tryAllGrounds}, {"falls", watchFalls}, {"pair", tryTwoPistols}, {"knife", tryTheKnife}, {"wounded", finishTheWounded}};
+const PLAN plans[] = {{"gun", tryTheMountedGun},  {"grounds", tryAllGrounds}, {"falls", watchFalls}, {"course", walkTheCourse}, {"blast", throwThings}, {"pair", tryTwoPistols}, {"knife", tryTheKnife}, {"wounded", finishTheWounded}};
 
 }  // namespace
