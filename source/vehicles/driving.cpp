@@ -209,5 +209,8 @@ void CCar::SetPose(const VEC3& forward, const VEC3& left, const VEC3& position)
                 {up.x, up.y, up.z, 0},
                 {position.x, position.y, position.z, 1}}});
     UpdateCollision();
-    UpdateCell(position);
+    if (cell)
+        UpdateCell(position);
+    else  // over the sea, or between rooms: nobody could hit it
+        SetCell(CELL::FindByPosition(position));
 }

@@ -135,6 +135,15 @@ TEST_F(CarTest, HelicopterFliesToAndFroNoseFirst)
     EXPECT_GE(turns, 2);
 }
 
+TEST_F(CarTest, HelicopterComesBackFromOutsideOfAllRooms)
+{
+    AddEntities("[waypoint out1]\ngroup = out\norder = 1\npos = 60 -18 7\nvelocity = 40\n"
+                "[waypoint out2]\ngroup = out\norder = 2\npos = 20 -18 7\nvelocity = 40\n");
+    m_helicopter.SetSplineByName("out"_name, CAR_END::HIDE_IT);
+    EXPECT_FALSE(m_helicopter.cell);
+    EXPECT_TRUE(StepUntil(4, [&] { return m_helicopter.cell; })) << "there one can hit it";
+}
+
 TEST_F(CarTest, HelicopterTurnsToItsTargetWhileThatIsNear)
 {
     PLAYER& player = *MAIN_getPlayer();
