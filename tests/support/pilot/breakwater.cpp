@@ -79,12 +79,15 @@ void fireTheGun()
     Wait(0.5f);
     Picture("gun_1");
     Hold("mouse left");
-    for (int i = 2; i < 16; ++i) {
-        if (const FURNITURE* const helicopter = FURNITURE::FindAny("helicopter"_name))
-            LookAt(helicopter->GetPosition(), 0.5f);
-        Wait(0.5f);
-        Picture("gun_" + std::to_string(i));
+    constexpr VEC3 CABIN = {0, 0, 0.8f};
+    const FURNITURE* const helicopter = FURNITURE::FindAny("helicopter"_name);
+    for (int i = 0; i < 800 && helicopter && !(helicopter->flags & FURNITURE_HIDDEN); ++i) {  // he follows it all the time
+        LookAt(helicopter->GetPosition() + CABIN, 0.02f);
+        Wait(0.02f);
+        if (i % 50 == 0)
+            Picture("gun_" + std::to_string(i / 50 + 2));
     }
+    Expect([=] { return helicopter && helicopter->GetDamage() > 50; }, 1, "the helicopter has had enough");
     Release("mouse left");
     Tap("f", 0.3f);
 }
