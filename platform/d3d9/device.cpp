@@ -2,6 +2,7 @@
 #include "device.h"
 #include "direct3d.h"
 #include <algorithm>
+#include <drive.h>
 #include <epoxy/gl.h>
 #include <string>
 
@@ -300,6 +301,8 @@ HRESULT DEVICE::Present(const RECT*, const RECT*, HWND, const void*)
         SetRenderTarget(0, &m_backBuffer->GetSurface(0));
     if (m_loss != LOSS::NONE)
         return D3DERR_DEVICELOST;
+    if (DRIVE_isBlind() && !DRIVE_wantsPicture())
+        return D3D_OK;
     D3DSURFACE_DESC description;
     SURFACE& surface = m_backBuffer->GetSurface(0);
     surface.GetDesc(&description);

@@ -49,6 +49,7 @@ void CORPSE::UpdateRetort(float seconds)
         }
     } else if (m_retort == RETORT::SPEAKING) {
         s_retort.points[0] = GetPosition();
+        m_animation->GetBonePosition(ANIM_BONE_SKEL_NECK, &s_retort.points[1]);  // he has lifted himself
         s_retort.timer -= seconds;
         if (s_retort.timer <= 0)
             EndRetort();

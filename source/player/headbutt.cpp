@@ -29,6 +29,13 @@ bool isPressed(CONTROL_ACTION action)
     return CONTROL_readAction(CONTROL_getCurrent(), action, CONTROL_PRESSED) != 0;
 }
 
+/// Hips or neck of the wounded man, whichever is nearer.
+VEC3 findTarget(const VEC3& from)
+{
+    const auto& [hips, neck] = CORPSE_getRetort().points;
+    return VEC3_distanceSq(&hips, &from) < VEC3_distanceSq(&neck, &from) ? hips : neck;
+}
+
 }  // namespace
 
 void PLAYER::UpdateHeadbutt()
@@ -66,8 +73,7 @@ void PLAYER::StartHeadbutt()
     constexpr float BLEND = 0.2f, OVER_HIM = 0.75f;
     CORPSE_RETORT& retort = CORPSE_getRetort();
     const VEC3 position = GetPosition();
-    const bool isHipNearer = VEC3_distanceSq(&retort.points[0], &position) < VEC3_distanceSq(&retort.points[1], &position);
-    const VEC3 target = retort.points[isHipNearer ? 0 : 1], way = position - target;
+    const VEC3 target = findTarget(position), way = position - target;
     retort.timer = 6;
     m_headbutt = {.isActive = true,
                   .holdsHim = true,
@@ -98,6 +104,7 @@ void PLAYER::RunHeadbutt()
     if (const auto answer = CORPSE_getRetort().answer; answer && hasPassed(ANSWER))
         answer->PlayAtEntity(this);
     if (m_headbutt.isShot && (hasPassed(SHOTS[0]) || hasPassed(SHOTS[1]))) {
+        m_headbutt.target = findTarget(GetPosition());  // he has lifted himself meanwhile
         m_action.holdSeconds = 1;
         m_action.hasShot = true;
     }

@@ -4,7 +4,7 @@
 
 namespace {
 
-TEST_F(ProgramTest, TheDocksArePlayedFromTheTitleToTheArch)
+TEST_F(ProgramTest, IsPlayedFromTheTitleToTheCreditsWithASaveOnTheWay)
 {
     EXPECT_EQ(play("begins"), 0);
     EXPECT_TRUE(fs::exists(m_folder / "SaveGame/GAME 1.dat"));

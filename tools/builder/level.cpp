@@ -151,6 +151,22 @@ bool buildCell(const std::filesystem::path& source, const LEVEL_LINES& level, co
     return true;
 }
 
+/// What stands on a block is lit as the air above it, and not as the dark inside.
+void liftOutOfBlock(const MODEL_OBJECT& block, std::vector<BUILD_LIGHT_PROBE>& probes)
+{
+    constexpr size_t CORNERS_OF_SIDES = 24;
+    constexpr float ABOVE_FLOOR = 1;
+    size_t corners = 0;
+    for (const MODEL_BATCH& batch : block.batches)
+        corners += batch.vertices.size();
+    if (corners == 0 || corners > CORNERS_OF_SIDES)
+        return;
+    const MODEL_BOX box = BUILD_getBox(block);
+    for (BUILD_LIGHT_PROBE& probe : probes)
+        if (box.Contains(probe.place))
+            probe.place.z = box.maximum.z + ABOVE_FLOOR;
+}
+
 }  // namespace
 
 bool BUILD_level(const std::filesystem::path& source, std::vector<BUILD_FILE>& files)
@@ -181,6 +197,9 @@ bool BUILD_level(const std::filesystem::path& source, std::vector<BUILD_FILE>& f
         std::erase_if(object.batches, [](const MODEL_BATCH& batch) { return batch.material == BARRIER; });
     // Light passes the doors, so it is that of all rooms together.
     std::vector<BUILD_LIGHT_PROBE> probes = BUILD_makeProbes(level);
+    for (size_t i = 0; i < objects.size(); ++i)
+        if (!std::ranges::count(level.cells, i, &LEVEL_CELL::firstObject))
+            liftOutOfBlock(objects[i], probes);
     if (!BUILD_light(objects, level.scene.lights, probes))
         return false;
     for (size_t i = 0; i < level.cells.size(); ++i) {

@@ -85,6 +85,7 @@ void PLAYER::UpdateMounted(float seconds)
         return DismountGun();
     LookOverGun(*gun, camera->GetOrbit().azimuth * (180 / MATH_PI) + 180);
     UpdateVelocity(seconds);
+    UpdateThrow();
     UpdateFloor(seconds);
     UpdateFigure();
     SmoothCameraOffsets();

@@ -1,4 +1,5 @@
 // Limp figures on the stairs that the builder makes.
+#include <algorithm>
 #include <random>
 
 #include "tests/source/collision/collisiontest.h"
@@ -36,6 +37,34 @@ float stepRig(CRig& rig, const CELL& cell)
     return gain;
 }
 
+/// Where two bodies meet, as each of them sees it.
+struct MEETING {
+    const CRigidBody *a, *b;
+    CVector3 inA, inB;
+
+    float GetGap() const
+    {
+        const CVector3 gap = a->position + ToWorld(a->rotation, inA) - b->position - ToWorld(b->rotation, inB);
+        return VEC3_length(&gap);
+    }
+};
+
+/// While the bodies stand as the file places them.
+std::vector<MEETING> findMeetings(const CRig& rig)
+{
+    std::vector<MEETING> meetings;
+    const auto add = [&](const auto& joints, const auto& descriptions) {
+        for (size_t i = 0; i < joints.size(); ++i) {
+            const CRigidBody *const a = joints[i].bodyA, *const b = joints[i].bodyB;
+            const CVector3& place = descriptions[i].position;
+            meetings.push_back({a, b, place - a->position, place - b->position});
+        }
+    };
+    add(rig.hinges, rig.hingeDescs);
+    add(rig.universals, rig.universalDescs);
+    return meetings;
+}
+
 TEST_F(RagdollTest, FallDownStairsWithoutJumping)
 {
     std::string rooms = "wall 0.2\ncell yard 0 0 0 12 8 6\nwalls brick\nbottom stone\n";
@@ -57,9 +86,11 @@ TEST_F(RagdollTest, FallDownStairsWithoutJumping)
     g_pConstraints->m_pOptions = &options;
     std::mt19937 random(1);
     const auto roll = [&] { return std::uniform_real_distribution<float>(-1, 1)(random); };
+    float widest = 0;
     for (int fall = 0; fall < 20; ++fall) {
         CRig rig;
         rig.Copy(sample);
+        const std::vector<MEETING> meetings = findMeetings(rig);
         CRigidBody pose;
         pose.SetOrientationQuaternion(roll(), roll(), roll(), roll());
         pose.Refresh();
@@ -70,10 +101,14 @@ TEST_F(RagdollTest, FallDownStairsWithoutJumping)
             body.Refresh();
             body.SetLinearVelocity({-1, 0, 0});
         }
-        for (int step = 0; step < 400; ++step)
+        for (int step = 0; step < 400; ++step) {
             ASSERT_LT(stepRig(rig, *CELL::FindByNameHash("yard"_name)), 60) << fall << " step " << step;
+            for (const MEETING& meeting : meetings)
+                widest = std::max(widest, meeting.GetGap());
+        }
         EXPECT_GT(rig.bodies[0].position.z, 0);
     }
+    EXPECT_LT(widest, 0.03f) << "a joint has opened";
 }
 
 }  // namespace

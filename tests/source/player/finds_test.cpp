@@ -52,6 +52,13 @@ TEST_F(FindsTest, MansAGunAndLeavesIt)
     Step(1);
     Release(ATTACK);
     EXPECT_LT(GetPlayer().GetArsenal()->GetCurrentGun(Arsenal::RIGHT)->RoundTimer, 0.2f);
+    Step(1);
+    Hold(THROW_ITEM);
+    Step(0.4f);
+    Release(THROW_ITEM);
+    Step(2);
+    EXPECT_EQ(GetArsenal().GetMissileWeapon(Arsenal::THROWN_SLOT)->count, 2);
+    EXPECT_EQ(GetWeapon(), "M60"_name) << "he goes on behind the gun";
     const float before = CAMERAS::GetPlayerCamera()->GetOrbit().azimuth;
     MoveMouse(20000, 0);
     StepFrame();

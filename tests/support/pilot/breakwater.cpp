@@ -1,6 +1,7 @@
 // The breakwater, from the wharf to the top of the tower.
 #include "furniture/furniture.h"
 #include "tests/support/pilot/pilot.h"
+#include "tests/support/pilot/plans.h"
 
 using namespace PILOT;
 
@@ -89,7 +90,8 @@ void fireTheGun()
     }
     Expect([=] { return helicopter && helicopter->GetDamage() > 50; }, 1, "the helicopter has had enough");
     Release("mouse left");
-    Tap("f", 0.3f);
+    Tap("e");
+    Wait(1);
 }
 
 /// The van comes, and fire from above; then the gun at the head against the helicopter.
@@ -163,13 +165,31 @@ const PLAN death("death", [] {
     Picture("again_mole");
 });
 
-const PLAN breakwater("breakwater", [] {
+}  // namespace
+
+void PLANS::PlayBreakwater()
+{
+    constexpr void (*STEPS[])() = {takeTheWharf, runAlongTheMole, climbTheTower};
+    constexpr int TRIES = 10;
     WaitForControl();
-    Type("define no_damage");
-    takeTheWharf();
-    runAlongTheMole();
-    climbTheTower();
-    watchTheEnd();
-});
+    for (int tries = 0; !IsSomebody("dace"); ++tries) {  // he stands behind the title
+        if (tries == TRIES)
+            Fail("he gets to the top of the tower");
+        if (GetSection() > 0)
+            STEPS[GetSection() - 1]();
+        if (HasDied()) {
+            WaitForControl();
+            Type("define no_damage");  // he has seen what it costs
+        } else if (GetSection() == 2) {
+            climbTheTower();
+        }
+        if (GetSection() == 3 && !HasDied())
+            WaitUntil([] { return IsSomebody("dace"); }, 120);
+    }
+}
+
+namespace {
+
+const PLAN breakwater("breakwater", [] { PLANS::PlayBreakwater(); });
 
 }  // namespace

@@ -44,8 +44,7 @@ const PLAN goesOn("goes_on", [] {
     if (GetSection() < 4)
         Fail("he comes back at the third lamp");
     PLANS::PlayDocks();
-    WaitForControl();
-    Wait(2);
+    PLANS::PlayBreakwater();
 });
 
 }  // namespace
