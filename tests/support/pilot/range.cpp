@@ -188,6 +188,7 @@ void tryTheMountedGun()
     film("gun_d", 3, 0.1f);
     Tap("e");
     film("gun_e", 5, 0.3f);
+    GoTo(behind.x - 2, behind.y + 4);
 }
 
 const PLAN plans[] = {{"gun", tryTheMountedGun},  {"grounds", tryAllGrounds}, {"falls", watchFalls}, {"course", walkTheCourse}, {"blast", throwThings}, {"pair", tryTwoPistols}, {"knife", tryTheKnife}, {"wounded", finishTheWounded}};
