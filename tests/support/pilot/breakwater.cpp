@@ -63,7 +63,7 @@ void climbTheTower()
     Picture("stairs_3");
     GoTo(0, 100.1f);
     Picture("stairs_4");
-    GoTo(2.6f, 100.1f);
+    GoTo(2.8f, 100.2f);
     Picture("stairs_5");
     GoTo(2.6f, 97.5f);
     Picture("stairs_6");
@@ -86,12 +86,19 @@ void fireTheGun()
     if (!isBehindIt())
         return;
     Hold("mouse left");
-    for (int i = 4; i < 18; ++i) {
-        if (const FURNITURE* const helicopter = FURNITURE::FindAny("helicopter"_name))
-            LookAt(helicopter->GetPosition() + VEC3{0, 0, 1}, 0.5f);
-        Wait(0.5f);
-        Picture("gun_" + std::to_string(i));
+    // He follows it all the time; when it has had enough, it flies away and is gone.
+    const auto find = [] {
+        const FURNITURE* const helicopter = FURNITURE::FindAny("helicopter"_name);
+        return helicopter && !(helicopter->flags & FURNITURE_HIDDEN) ? helicopter : nullptr;
+    };
+    for (int i = 0; i < 800 && find(); ++i) {
+        constexpr VEC3 CABIN = {0, 0, 0.8f};
+        LookAt(find()->GetPosition() + CABIN, 0.02f);
+        Wait(0.02f);
+        if (i % 50 == 0)
+            Picture("gun_" + std::to_string(i / 50 + 2));
     }
+    Expect([=] { return !find(); }, 1, "the helicopter has had enough");
     Release("mouse left");
     Tap("e", 0.3f);
     Wait(1);
