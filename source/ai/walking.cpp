@@ -1,5 +1,6 @@
 /// One step of a way through the nodes. Who walks claims the node that he walks to, so that others go round it.
 #include "ai/brain.h"
+#include "collision/segmentcollider.h"
 #include "navigation/cover.h"
 #include "navigation/node.h"
 #include "npcs/npc.h"
@@ -47,10 +48,26 @@ bool adjust(NAVPATH& path, HASHNAME nodes, const VEC3& point, const VEC3& positi
     return true;
 }
 
-/// False when he stands at the node that is nearest to the point.
-bool plan(NAVPATH& path, HASHNAME nodes, const VEC3& point, const VEC3& position)
+/// Where his way begins: at the nearest node, but not behind the crate that he hides at.
+NAVNODE* findStart(HASHNAME nodes, const NPC& npc)
 {
-    NAVNODE* const start = NAVNODE::FindNearestFree(nodes, position);
+    constexpr int32_t TRIES = 4;
+    const VEC3 position = npc.GetPosition();
+    NAVNODE *const nearest = NAVNODE::FindNearestFree(nodes, position), *node = nearest;
+    for (int32_t i = 0; i < TRIES && node; ++i) {
+        const VEC3 there = {node->position.x, node->position.y, position.z};
+        if (!SEGMENTCOLLIDER().IntersectSegment(
+                {.start = position, .end = there, .cell = npc.cell, .kinds = 0, .seenBy = SEEN_BY_ALL}))
+            return node;
+        node = NAVNODE::FindNearestFree(nodes, position, VEC3_distanceSq(&node->position, &position));
+    }
+    return nearest;
+}
+
+/// False when he stands at the node that is nearest to the point.
+bool plan(NAVPATH& path, HASHNAME nodes, const VEC3& point, const NPC& npc)
+{
+    NAVNODE* const start = findStart(nodes, npc);
     path.goal = NAVNODE::FindNearestFree(nodes, point);
     if (start == path.goal)
         return false;
@@ -77,7 +94,7 @@ bool AI::MoveTo(HASHNAME nodes, const VEC3& point, bool run)
     releaseTarget(path);
     if (path.GetCount() > 0)
         adjust(path, nodes, point, position);
-    else if (!plan(path, nodes, point, position))
+    else if (!plan(path, nodes, point, m_npc))
         return true;
     if (path.GetCount() == 0)
         return true;
@@ -103,7 +120,7 @@ bool AI::FollowTarget(HASHNAME nodes)
     if (path.GetCount() > 0) {
         isNew = adjust(path, nodes, target.position, position);
     } else {
-        if (distance < REPLAN || !plan(path, nodes, target.position, position))
+        if (distance < REPLAN || !plan(path, nodes, target.position, m_npc))
             return true;
         isNew = true;
         skipFirst(path, position);
@@ -129,7 +146,7 @@ AI::WAY AI::GoToCover(HASHNAME nodes, NAVNODE& cover, bool run)
     const bool isNew = path.GetCount() == 0;
     if (isNew) {
         cover.ReleaseCover();
-        path.FindPath(NAVNODE::FindNearestFree(nodes, position), &cover);
+        path.FindPath(findStart(nodes, m_npc), &cover);
         if (path.GetCount() == 0)
             return NO_WAY;
         skipFirst(path, position);

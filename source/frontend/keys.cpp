@@ -130,7 +130,10 @@ constinit KEY_GLYPH s_glyphs[32]{};
 
 const char16_t* getName(const KEY_ROW& row)
 {
+    static char16_t s_name[CONTROL_BINDING::NAME_SIZE];  // until the next call
     const CONTROL_BINDING& binding = KEYS_getBinding(row);
+    if (*binding.name)
+        return UNICODE_ascii2unicode(binding.name, s_name, sizeof s_name);
     if (binding.kinds[0] == CONTROL_KIND::PAD)
         return CONTROL_bindingToText(binding);
     const int32_t text = KEYS_getNameText(binding.codes[0]);

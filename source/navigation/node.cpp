@@ -188,7 +188,7 @@ NAVNODE* NAVNODE::FindInSet(HASHNAME set, HASHNAME name)
     return node && node->set == set ? node : nullptr;
 }
 
-NAVNODE* NAVNODE::FindNearestFree(HASHNAME set, const VEC3& point)
+NAVNODE* NAVNODE::FindNearestFree(HASHNAME set, const VEC3& point, float beyondSq)
 {
     constexpr float FARTHEST = 99999;
     const NAVSET* const known = NAVSET_find(set);
@@ -198,7 +198,7 @@ NAVNODE* NAVNODE::FindNearestFree(HASHNAME set, const VEC3& point)
     float best = FARTHEST * FARTHEST;
     for (NAVNODE* node : known->nodes) {
         const float distance = VEC3_distanceSq(&node->position, &point);
-        if (distance < best && node->IsFree()) {
+        if (distance > beyondSq && distance < best && node->IsFree()) {
             best = distance;
             nearest = node;
         }

@@ -34,7 +34,7 @@ public:
     static NAVNODE* Find(HASHNAME name);
     static bool SetExists(HASHNAME set);
     static NAVNODE* FindInSet(HASHNAME set, HASHNAME name);
-    static NAVNODE* FindNearestFree(HASHNAME set, const VEC3& point);
+    static NAVNODE* FindNearestFree(HASHNAME set, const VEC3& point, float beyondSq = -1);
 
     NAVNODE(ENTITY_MANAGER& manager, const NAVNODE_LINES& lines);
     ~NAVNODE() override;  ///< Paths and people forget it.

@@ -165,7 +165,8 @@ float PLAYER::GetViewSide() const
 void PLAYER::RunCoverState()
 {
     constexpr float STRETCH = 0.35f, RATE = 2;
-    const bool isDone = !m_anim.base.IsWaiting() && m_anim.IsFinished(), isStretching = m_cover.state == COVER_AIM;
+    const bool isDone = !m_anim.base.IsWaiting() && m_anim.IsFinished(),
+               isStretching = m_cover.bodyTurn != 0 && m_cover.state >= COVER_AIM && m_cover.state <= COVER_MOVE_RIGHT;
     m_cover.stretch = std::clamp(m_cover.stretch + (isStretching ? RATE : -RATE) * m_frameTime, 0.0f, STRETCH);
     m_anim.overlayWeight = std::min(m_cover.weight + m_cover.stretch, 1.0f);
     switch (m_cover.state) {

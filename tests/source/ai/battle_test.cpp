@@ -3,8 +3,11 @@
 #include "tests/support/people_test.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
+#include <map>
 
+#include "animation/anim.h"
 #include "base/ini/ini.h"
 #include "base/maths/random.h"
 #include "base/memory/pools.h"
@@ -97,12 +100,35 @@ protected:
         EXPECT_LE(corpses, 16);
     }
 
+    /// Once a second: nobody walks on the spot for long.
+    void CheckProgress()
+    {
+        constexpr float NEAR = 0.3f, WALKS = 0.012f;  // metres; in a frame
+        constexpr int LONGEST = 30;
+        ENTITY_MANAGER* const people = ENTITY_MANAGER::FindManager("NPCS"_name);
+        for (LINKEDLIST<ENTITY>::PASS pass(people->GetEntities()); ENTITY* entity = pass.Next();) {
+            const auto& npc = static_cast<const NPC&>(*entity);
+            STAY& stay = m_stays[entity];
+            const VEC3 place = npc.GetPosition(), step = npc.GetAnim() ? npc.GetAnim()->GetRootStep() : VEC3{};
+            const bool isWalking = npc.IsActive() && !npc.isHeld && std::hypot(step.x, step.y) > WALKS;
+            if (!isWalking || std::hypot(place.x - stay.place.x, place.y - stay.place.y) > NEAR)
+                stay = {place, 0};
+            EXPECT_LT(++stay.seconds, LONGEST) << npc.GetName() << " at " << place.x << " " << place.y;
+        }
+    }
+
     static uint32_t GetUsedMemory()
     {
         MEM_INFO memory;
         MEM_avail(&memory);
         return memory.used;
     }
+
+    struct STAY {
+        VEC3 place;
+        int seconds;
+    };
+    std::map<const ENTITY*, STAY> m_stays;
 };
 
 TEST_F(BattleTest, GoesOnAndOn)
@@ -122,6 +148,8 @@ TEST_F(BattleTest, GoesOnAndOn)
         MAIN_getPlayer()->health.SetHealth(100);
         StepFrame();
         CheckPlaces();
+        if (frame % 60 == 0)
+            CheckProgress();
         if (frame == 60 * 60)
             usedAtFirst = GetUsedMemory();
     }

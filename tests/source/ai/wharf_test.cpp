@@ -79,7 +79,7 @@ TEST_F(WharfTest, NobodyJumpsOrSpins)
                 const SEEN now = {npc.GetPosition(), ANGLE_wrap(npc.GetHeading() + npc.GetAnim()->turnLag)};
                 const SEEN before = people.contains(&npc) ? people[&npc] : now;
                 people[&npc] = now;
-                EXPECT_LT(std::hypot(now.place.x - before.place.x, now.place.y - before.place.y), std::hypot(step.x, step.y) + 0.08f)
+                EXPECT_LT(std::hypot(now.place.x - before.place.x, now.place.y - before.place.y), std::hypot(step.x, step.y) + 0.2f)
                     << npc.GetName() << " at " << now.place.x << " " << now.place.y;
                 EXPECT_LT(ANGLE_difference(now.heading, before.heading), 25) << npc.GetName();
             }

@@ -24,7 +24,7 @@ void watch()
     GAMECONSOLE_define("CAMERA_SWITCH", 1, true);
     setSight(0.1f);
     PLAYER& player = *MAIN_getPlayer();
-    player.SetPosition({0, 20.5f, 3.6f}, 180);
+    player.SetPosition({0, 21.4f, 3.6f}, 180);
     CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
     LookAt({2, 29, 0.5f}, 1);
     Tap("f8");
