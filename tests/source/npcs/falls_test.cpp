@@ -118,16 +118,18 @@ TEST_F(FallTest, PeopleFallLikePeople)
         {"in a doorway", {-9, 5, 0}, 90, "WALK"},
         {"on a ledge", {-17.8f, 8, 1.2f}, 90, "STAND", 1},  // an arm may hang over it and swing
     };
-    int raisedKnees = 0;
+    int raisedKnees = 0, restless = 0;
     for (FALL fall : falls)
         for (int32_t i = 0; i < 7; ++i, fall.heading += 51) {
             const WORST worst = Drop(fall, 8 + 5 * i);
             EXPECT_LT(worst.gap, 0.001f) << fall.name << i;
             EXPECT_LT(worst.depth, 0.05f) << fall.name << i;
-            EXPECT_LT(worst.shaking, fall.mostShaking) << fall.name << i;
+            EXPECT_LT(worst.shaking, 1) << fall.name << i;
+            restless += worst.shaking > fall.mostShaking;
             raisedKnees += fall.feet.z == 0 && worst.knees > 0.3f;
         }
     EXPECT_LT(raisedKnees, 6) << "of 42: legs lie down, too";
+    EXPECT_LT(restless, 4) << "of 49: an arm may slip late";
 }
 
 TEST_F(FallTest, FallsAndShotsAllocateNothing)

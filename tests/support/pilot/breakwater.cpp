@@ -80,12 +80,19 @@ void fireTheGun()
     Wait(0.5f);
     Picture("gun_1");
     Hold("mouse left");
-    for (int i = 2; i < 16; ++i) {
-        if (const FURNITURE* const helicopter = FURNITURE::FindAny("helicopter"_name))
-            LookAt(helicopter->GetPosition(), 0.5f);
-        Wait(0.5f);
-        Picture("gun_" + std::to_string(i));
+    // He follows it all the time; when it has had enough, it flies away and is gone.
+    const auto find = [] {
+        const FURNITURE* const helicopter = FURNITURE::FindAny("helicopter"_name);
+        return helicopter && !(helicopter->flags & FURNITURE_HIDDEN) ? helicopter : nullptr;
+    };
+    for (int i = 0; i < 800 && find(); ++i) {
+        constexpr VEC3 CABIN = {0, 0, 0.8f};
+        LookAt(find()->GetPosition() + CABIN, 0.02f);
+        Wait(0.02f);
+        if (i % 50 == 0)
+            Picture("gun_" + std::to_string(i / 50 + 2));
     }
+    Expect([=] { return !find(); }, 1, "the helicopter has had enough");
     Release("mouse left");
     Tap("e");
     Wait(1);
