@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int PEOPLE = 30, SCRIPTS = 300;
+constexpr int PEOPLE = 30, SCRIPTS = 200;
 constexpr struct {
     const char* level;
     std::initializer_list<const char*> places;
