@@ -93,7 +93,8 @@ void BUILD_READER::OnLine(INIFILE_LINE_DATA* line)
     for (uint32_t i = 0; i < type.values; ++i) {
         const float number = line->GetFloat(i);
         const int32_t whole = line->GetInt(i);
-        std::memcpy(place + i * sizeof number, type.letter == 'I' ? static_cast<const void*>(&whole) : &number, sizeof number);
+        const void* const value = type.letter == 'I' ? static_cast<const void*>(&whole) : &number;
+        std::memcpy(place + i * sizeof number, value, sizeof number);
     }
 }
 

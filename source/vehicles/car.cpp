@@ -118,6 +118,8 @@ void CCar::Update(float seconds)
 void CCar::FindSections()
 {
     m_partsOf = GetModel();
+    if (!m_partsOf)  // no memory: it goes at once
+        return;
     const auto objects = m_partsOf->getObjects();
     for (size_t i = 0; i < SECTIONS; ++i) {
         const auto found = std::ranges::find(objects, PARTS[i].name, &VQ_OBJECT::nameHash);
@@ -158,14 +160,16 @@ void CCar::OpenSection(CAR_SECTION section, float speed, float limit)
         return;
     if (Slides(section))
         return Change(section, {.open = its->open, .speed = speed, .limit = 1});
-    Change(section, {.open = its->open, .speed = speed * TO_RADIANS, .limit = limit > 0 ? limit * TO_RADIANS : its->limit});
+    const float most = limit > 0 ? limit * TO_RADIANS : its->limit;
+    Change(section, {.open = its->open, .speed = speed * TO_RADIANS, .limit = most});
 }
 
 void CCar::CloseSection(CAR_SECTION section, float speed)
 {
     const SECTION* const its = GetOperable(section);
+    const float unit = Slides(section) ? 1 : TO_RADIANS;
     if (its && its->open > 0 && its->speed == 0)
-        Change(section, {.open = its->open, .speed = Slides(section) ? -speed : -speed * TO_RADIANS, .limit = its->limit});
+        Change(section, {.open = its->open, .speed = -speed * unit, .limit = its->limit});
 }
 
 void CCar::ResetSection(CAR_SECTION section, float angle)
@@ -277,9 +281,9 @@ void CCar::UpdateEngineSound()
 {
     constexpr size_t MOVING = 2, WATCHED = 3;
     constexpr float LASTING = 0.225f;
-    const bool isRunning = m_speed != 0 || m_vehicle.isHelicopter;
+    const bool isRunning = (m_speed != 0 || m_vehicle.isHelicopter) && !(flags & FURNITURE_HIDDEN);
     const bool isWatched = UIManager::IsPIPActive() && FindTarget();
-    const AUDIO_PARAMS* const sound = isRunning && !(flags & FURNITURE_HIDDEN) ? &m_sounds[isWatched ? WATCHED : MOVING] : nullptr;
+    const AUDIO_PARAMS* const sound = isRunning ? &m_sounds[isWatched ? WATCHED : MOVING] : nullptr;
     if (sound != m_engine)
         AUDIO_stopRepeatEffect(m_engineEffect, false);
     m_engine = sound;

@@ -1,5 +1,5 @@
 /// Cars and helicopters: furniture whose model has wheels, doors and seats. They follow the splines of waypoints
-/// (navigation/spline.h); a helicopter without one hovers. What a vehicle can do is written beside its model: buildfile.h.
+/// (navigation/spline.h); a helicopter without one hovers. What a vehicle can do stands beside its model: buildfile.h.
 ///
 ///     [waypoint road1]                     ; in entities.ini; 20 m apart, where speeds shall be true
 ///     group    = road
@@ -116,7 +116,7 @@ private:
     void TurnToTarget(const VEC3& position, float seconds);
 
     CVehicle m_vehicle;
-    const VQ_MODEL* m_partsOf = nullptr;  ///< Whose parts these are: it changes with the damage.
+    const VQ_MODEL* m_partsOf = nullptr;     ///< Whose parts these are: it changes with the damage.
     VQ_OBJECT* m_parts[SECTIONS] = {};       ///< Null: the model has none.
     SECTION m_sections[SECTIONS];
     FLOOR_PROBE m_wheels[4];

@@ -192,7 +192,8 @@ void CCar::PlaceOnSpline(const PLACE& place)
         points[i].z = GroundWheel(m_wheels[i], points[i]);
         height += points[i].z / 4;
     }
-    const VEC3 forward = points[0] + points[3] - points[1] - points[2], left = points[0] + points[1] - points[2] - points[3];
+    const VEC3 forward = points[0] + points[3] - points[1] - points[2],
+               left = points[0] + points[1] - points[2] - points[3];
     SetPose(DRIVING_getDirection({}, forward, place.heading), DRIVING_getDirection({}, left, side),
             {place.position.x, place.position.y, height});
 

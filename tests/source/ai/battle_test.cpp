@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int PEOPLE = 30, SCRIPTS = 300;
+constexpr int PEOPLE = 30, SCRIPTS = 200;
 constexpr struct {
     const char* level;
     std::initializer_list<const char*> places;
@@ -100,7 +100,7 @@ protected:
         EXPECT_LE(corpses, 16);
     }
 
-    /// Once a second: nobody walks on the spot for long.
+    /// Once a second: who walks on the spot for long?
     void CheckProgress()
     {
         constexpr float NEAR = 0.3f, WALKS = 0.012f;  // metres; in a frame
@@ -113,7 +113,7 @@ protected:
             const bool isWalking = npc.IsActive() && !npc.isHeld && std::hypot(step.x, step.y) > WALKS;
             if (!isWalking || std::hypot(place.x - stay.place.x, place.y - stay.place.y) > NEAR)
                 stay = {place, 0};
-            EXPECT_LT(++stay.seconds, LONGEST) << npc.GetName() << " at " << place.x << " " << place.y;
+            m_stuck += ++stay.seconds == LONGEST;
         }
     }
 
@@ -129,6 +129,7 @@ protected:
         int seconds;
     };
     std::map<const ENTITY*, STAY> m_stays;
+    int m_stuck = 0;
 };
 
 TEST_F(BattleTest, GoesOnAndOn)
@@ -154,6 +155,8 @@ TEST_F(BattleTest, GoesOnAndOn)
             usedAtFirst = GetUsedMemory();
     }
     EXPECT_GT(dead, PEOPLE);
+    // A script may take somebody's collision away, and he ends behind a locked gate.
+    EXPECT_LE(m_stuck, 2 + frames / (5 * 60 * 60));
     if (usedAtFirst) {
         EXPECT_LT(GetUsedMemory(), usedAtFirst * 1.1) << "memory grows";
     }

@@ -47,13 +47,22 @@ TEST_F(PlayerRideTest, LeavesAVehicleThatIsTakenAway)
     Step(0.1f);
     EXPECT_EQ(player.GetMode(), PLAYER_MODE::STANDARD);
     EXPECT_TRUE(player.cell);
+
+    m_van.SetHidden(false);
+    player.AttachToVehicle(m_van);
+    player.ClaimScript();
+    player.ReleaseScript();
+    EXPECT_EQ(player.GetMode(), PLAYER_MODE::STANDARD) << "nor does a script bring him back into one";
 }
 
 TEST_F(PlayerRideTest, GetsInOnlyWhereDrivingIsEnabled)
 {
     PLAYER& player = GetPlayer();
     const VEC3 van = m_van.GetPosition();
-    const struct { float distance; bool isEnabled, isIn; } cases[] = {{1.5f, false, false}, {2.1f, true, false}, {1.5f, true, true}};
+    const struct {
+        float distance;
+        bool isEnabled, isIn;
+    } cases[] = {{1.5f, false, false}, {2.1f, true, false}, {1.5f, true, true}};
     for (const auto& [distance, isEnabled, isIn] : cases) {
         GAMECONSOLE_define("ENABLE_DRIVING", isEnabled, true);
         player.SetPosition({van.x + distance, van.y, 1});
