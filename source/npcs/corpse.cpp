@@ -162,8 +162,6 @@ CORPSE::CORPSE(ENTITY_MANAGER& manager, const DEATH& death)
         m_state |= HAS_LANDED | FLOATS;
     m_animation->model.SetVisible(true);
     m_animation->flags &= ~ANIM_HAS_LOOK_TARGET;
-    m_animation->floor = &m_floor;
-    m_animation->hands = nullptr;  // the living one's, who goes
     SetCell(death.cell);
     MoveTo(GetPosition());
     Fall(death);

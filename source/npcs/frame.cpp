@@ -37,10 +37,8 @@ void NPC::Update(float seconds)
     }
     const ANM_TIME_SCOPE time(animationSeconds);  // his mind asks, too, which clip is over
     UpdateBody(animationSeconds);
-    if (!labels.isPaused) {
-        const ANM_TIME_SCOPE time(animationSeconds);  // or no loop would ever end for his mind
+    if (!labels.isPaused)
         brain.Update(seconds);
-    }
     if (m_isTracked)
         HUD::SetTrackerHealth(100 * GetHealthShare());
     if (IsDying())

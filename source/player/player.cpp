@@ -183,6 +183,8 @@ void PLAYER::SetMode(PLAYER_MODE mode)
         LeaveCover();
     if (m_mode == PLAYER_MODE::ATTACHED && mode != PLAYER_MODE::ATTACHED)
         DetachFromVehicle();
+    if (m_headbutt.isActive && mode != PLAYER_MODE::STANDARD)
+        EndHeadbutt();
     if (IsBodyTurned())
         CommitTurn();
     m_movement.state = STATE_MOVE_RESET;

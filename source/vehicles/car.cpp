@@ -118,6 +118,8 @@ void CCar::Update(float seconds)
 void CCar::FindSections()
 {
     m_partsOf = GetModel();
+    if (!m_partsOf)  // no memory: it goes at once
+        return;
     const auto objects = m_partsOf->getObjects();
     for (size_t i = 0; i < SECTIONS; ++i) {
         const auto found = std::ranges::find(objects, PARTS[i].name, &VQ_OBJECT::nameHash);

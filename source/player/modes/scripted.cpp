@@ -7,11 +7,11 @@
 
 // ---- Claims ---------------------------------------------------------------------------------------------------------
 
-/// The first one keeps the mode that he has.
+/// The first one keeps the mode that he has, but he comes back neither to his cover nor into a vehicle.
 void PLAYER::ClaimScript()
 {
     if (m_scriptClaims++ == 0)
-        m_modeBeforeScript = m_mode == PLAYER_MODE::COVER ? PLAYER_MODE::STANDARD : m_mode;
+        m_modeBeforeScript = m_mode == PLAYER_MODE::COVER || m_mode == PLAYER_MODE::ATTACHED ? PLAYER_MODE::STANDARD : m_mode;
     if (m_mode != PLAYER_MODE::DOWN)
         SetMode(PLAYER_MODE::SCRIPTED);
 }

@@ -55,7 +55,8 @@ TEST_F(FurnitureTest, IsRefusedWithoutMemory)
         while (void* const block = MEM_doAllocPool(size, 0, "VQ POOL"))
             blocks.push_back(block);
     expectAssert("mem!=NULL", ANY_NUMBER);
-    EXPECT_FALSE(FURNITURE::CreateInstance(nullptr, {.name = "c", .model = "barrel"}));
+    for (const char* model : {"barrel", "van"})
+        EXPECT_FALSE(FURNITURE::CreateInstance(nullptr, {.name = "c", .model = model})) << model;
     EXPECT_FALSE(barrel.SetFrame(1));
     EXPECT_EQ(GetLook(barrel), "barrel");
     EXPECT_THAT(log(), HasSubstr("No memory for one more model 'barrel'"));

@@ -1,4 +1,5 @@
 // The player ends a wounded man who speaks.
+#include "interface/screens.h"
 #include "npcs/corpse.h"
 #include "npcs/npc.h"
 #include "npcs/npcinit.h"
@@ -8,32 +9,48 @@
 
 namespace {
 
-using HeadbuttTest = PlayerTest;
+class HeadbuttTest : public PlayerTest
+{
+protected:
+    /// A man lies so many metres before him. False: he cannot end him.
+    bool MeetWounded(float distance)
+    {
+        GetPlayer().SetPosition({-14, 3 + distance, 1}, 0);
+        NPC_INIT::CreateFromIni("[npc man]\nmodel = guard\nvisible = on\ntake_damage = on\ndoubletap = on\npos = -14 3 0\n");
+        Step(0.5f);
+        NPC::Find("man"_name)->ApplyDamage(1000);
+        return StepUntil(15, [] { return GetPlayer().prompts.canHeadbutt; });
+    }
+};
 
 TEST_F(HeadbuttTest, EndsTheWoundedAndTheSpeech)
 {
     PLAYER& player = GetPlayer();
-    player.SetPosition({-14, 4.1f, 1}, 0);
-    NPC_INIT::CreateFromIni("[npc man]\nmodel = guard\nvisible = on\ntake_damage = on\ndoubletap = on\npos = -14 3 0\n");
-    Step(0.5f);
-    NPC::Find("man"_name)->ApplyDamage(1000);
-    ASSERT_TRUE(StepUntil(15, [&] { return player.prompts.canHeadbutt; }));
+    ASSERT_TRUE(MeetWounded(1.1f));
     Tap(CONTROL_ACTION::RETORT_KILL);
     EXPECT_TRUE(StepUntil(3, [] { return !CORPSE_getRetort().isActive; }));
     Step(3);
     EXPECT_FALSE(player.prompts.canHeadbutt);
 }
 
+TEST_F(HeadbuttTest, IsOverWhenSomethingElseTakesHim)
+{
+    PLAYER& player = GetPlayer();
+    ASSERT_TRUE(MeetWounded(1.1f));
+    Tap(CONTROL_ACTION::RETORT_KILL);
+    Step(0.2f);
+    EXPECT_FALSE(MAIN_isHudAllowed());
+    player.ClaimScript();
+    EXPECT_TRUE(MAIN_isHudAllowed());
+    EXPECT_FALSE(UIManager::IsPIPActive());
+}
+
 /// Crouched, from some steps away, with two shots: that counts for his health and the rack.
 TEST_F(HeadbuttTest, ShootsHimWhenCrouched)
 {
     PLAYER& player = GetPlayer();
-    player.SetPosition({-14, 6.2f, 1}, 0);
-    NPC_INIT::CreateFromIni("[npc man]\nmodel = guard\nvisible = on\ntake_damage = on\ndoubletap = on\npos = -14 3 0\n");
-    Step(0.5f);
     Hold(CONTROL_ACTION::CROUCH);
-    NPC::Find("man"_name)->ApplyDamage(1000);
-    ASSERT_TRUE(StepUntil(15, [&] { return player.prompts.canHeadbutt; }));
+    ASSERT_TRUE(MeetWounded(3.2f));
     player.health.SetHealth(20);
     const float score = CORPSE::GetKillRack();
     const int32_t rounds = player.GetArsenal()->GetCurrentRounds(Arsenal::RIGHT);

@@ -47,6 +47,12 @@ TEST_F(PlayerRideTest, LeavesAVehicleThatIsTakenAway)
     Step(0.1f);
     EXPECT_EQ(player.GetMode(), PLAYER_MODE::STANDARD);
     EXPECT_TRUE(player.cell);
+
+    m_van.SetHidden(false);
+    player.AttachToVehicle(m_van);
+    player.ClaimScript();
+    player.ReleaseScript();
+    EXPECT_EQ(player.GetMode(), PLAYER_MODE::STANDARD) << "nor does a script bring him back into one";
 }
 
 TEST_F(PlayerRideTest, GetsInOnlyWhereDrivingIsEnabled)
