@@ -82,6 +82,8 @@ void PLAYER::PushDoor()
 void PLAYER::KickDoor(const PORTAL& door)
 {
     constexpr float REACH = 0.7f, TURN_RATE = 720;
+    if (m_melee.state != PLAYER_MELEE::NONE)
+        return;
     const CELL_BOX& box = door.box;
     const VEC3 way = box.centre - GetPosition();
     const bool liesAlongX = box.extents.x > box.extents.y;

@@ -78,7 +78,7 @@ void PLAYER::Fire()
 VEC3 PLAYER::GetShotTarget(Arsenal::HAND hand) const
 {
     constexpr float NEAREST = 0.2f, LEAST_SCATTER = 0.035f, MOST_SCATTER = 0.07f;
-    if (m_headbutt.isActive)
+    if (m_headbutt.holdsHim || (m_headbutt.isActive && m_headbutt.isShot))
         return m_headbutt.target;
     const FURNITURE* const model = m_arsenal->GetHandModel(hand);
     const CAMERA* const camera = CAMERAS::GetPlayerCamera();

@@ -8,6 +8,7 @@
 #include "base/files/files.h"
 #include "base/strings/strings.h"
 #include "furniture/furniture.h"
+#include "furniture/furniture_def.h"
 
 namespace {
 
@@ -295,7 +296,9 @@ void Arsenal::AttachHandModel(HAND hand, CELLENTITY& holder, ANIM* animation)
         return;
     model->PickUp(&holder, animation);
     const Weapon* const weapon = GetCurrentWeapon(hand);
-    if (weapon && weapon->GetSpec().kind == WeaponSpec::Missile)
+    // Nobody else would ever end it.
+    const bool keepsEffect = model->GetDefinition().Is(DEF_PARTICLES_PARENTED);
+    if (keepsEffect && weapon && weapon->GetSpec().kind == WeaponSpec::Missile)
         if (PARTICLE_EFFECT* burning = static_cast<const MissileSpec&>(weapon->GetSpec()).attach.effect)
             model->AttachEffect(PARTICLESYS::Create(burning, {.position = holder.GetPosition()}));
 }

@@ -348,7 +348,7 @@ int32_t PlayedWharfTest::PlayGames(uint32_t difficulty, bool onlyStands)
 
 TEST_F(PlayedWharfTest, DISABLED_Easy)
 {
-    EXPECT_GE(PlayGames(0), 10);
+    EXPECT_GE(PlayGames(0), 14);
 }
 
 TEST_F(PlayedWharfTest, DISABLED_Normal)
