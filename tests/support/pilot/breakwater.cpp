@@ -1,4 +1,7 @@
 // The breakwater, from the wharf to the top of the tower.
+#include <utility>
+
+#include "cutscenes/cutscene.h"
 #include "furniture/furniture.h"
 #include "player/player.h"
 #include "program/state.h"
@@ -138,11 +141,17 @@ const PLAN mole("mole", [] {
     runAlongTheMole();
 });
 
+/// It is the same each time.
 void watchTheEnd()
 {
-    for (int i = 100; i < 184; ++i) {
-        Picture("end_" + std::to_string(i));
-        Wait(1);
+    constexpr struct { float second; const char* name; } MOMENTS[] = {{2, "hands"}, {9, "beam"},     {15, "town"},
+                                                                      {28, "ship"}, {40, "credits"}, {74, "kettle"}};
+    if (!WaitUntil(CutSceneManager::IsPlaying, 10))
+        return;
+    float now = 0;
+    for (const auto& [second, name] : MOMENTS) {
+        Wait(second - std::exchange(now, second));
+        Picture(name);
     }
 }
 
@@ -195,8 +204,10 @@ void PLANS::PlayBreakwater()
         } else if (GetSection() == 2) {
             climbTheTower();
         }
-        if (GetSection() == 3 && !HasDied())
-            WaitUntil([] { return IsSomebody("dace"); }, 120);
+        if (GetSection() == 3 && !HasDied()) {
+            watchTheEnd();
+            WaitUntil([] { return IsSomebody("dace"); }, 40);
+        }
     }
 }
 
