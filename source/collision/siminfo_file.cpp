@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <utility>
 
 #include "base/debug/debug.h"
 #include "base/files/files.h"
@@ -41,27 +42,26 @@ constexpr KEY KEYS[] = {
 };
 
 /// The next line that says something, without the blanks before it. Null at the end of the file.
-const char* readLine(BFILE* file, char (&buffer)[130])
+/// `isRest`: what comes next in the file belongs to a line that was longer than the buffer.
+const char* readLine(BFILE* file, char (&buffer)[130], bool* isRest)
 {
     constexpr int32_t LONGEST = sizeof buffer - 1;
-    bool isRest = false;  // of a comment that is longer than the buffer
     for (int32_t start = FILE_seek(file, 0, FILE_FROM_CURRENT); FILE_gets(file, buffer, sizeof buffer);
          start = FILE_seek(file, 0, FILE_FROM_CURRENT)) {
-        const bool isCut = strlen(buffer) == LONGEST;
-        if (isCut)
+        const bool wasRest = std::exchange(*isRest, strlen(buffer) == LONGEST);
+        if (*isRest)
             FILE_seek(file, start + LONGEST, FILE_FROM_START);
         const char* const text = buffer + strspn(buffer, " \t");
-        if (!isRest && *text && *text != ';')
+        if (!wasRest && *text && *text != ';')
             return text;
-        isRest = isCut;
     }
     return nullptr;
 }
 
-bool readValue(BFILE* file, const KEY& key, SimInfo* options)
+bool readValue(BFILE* file, const KEY& key, SimInfo* options, bool* isRest)
 {
     char buffer[130];
-    const char* const line = readLine(file, buffer);
+    const char* const line = readLine(file, buffer, isRest);
     const size_t length = strlen(key.name);
     if (!line || strncmp(line, key.name, length) != 0)
         return false;
@@ -86,7 +86,8 @@ void SIMINFO_load(const char* name, SimInfo* options)
     options->iterations_coefficient = 8;
     options->pair_diagonal_scale = 1.1f;
     options->pair_contacts = 1;
+    bool isRest = false;
     for (const KEY& key : KEYS)
-        if (!DEBUG_require(readValue(file.get(), key, options), "res", "%s: expected %s\n", name, key.name))
+        if (!DEBUG_require(readValue(file.get(), key, options, &isRest), "res", "%s: expected %s\n", name, key.name))
             return;
 }

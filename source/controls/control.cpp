@@ -208,7 +208,10 @@ void CONTROL_setKeyboardPlay(bool on)
 
 bool CONTROL_isPadPressed()
 {
-    return std::ranges::any_of(s_control.records, [](const CONTROL_RECORD& record) { return record.padPressed != 0; });
+    for (int32_t pad = 0; pad < CONTROL_RECORDS; ++pad)
+        if (s_control.isPadActive[pad] && s_control.records[pad].padPressed != 0)
+            return true;
+    return false;
 }
 
 bool CONTROL_isKeyboardPlay() { return g_settings.keyboard; }

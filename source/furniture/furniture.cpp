@@ -423,6 +423,7 @@ void FURNITURE::Drop(const VEC3& velocity, const VEC3& spin)
 void FURNITURE::Discard(const VEC3& velocity, const VEC3& spin)
 {
     Drop(velocity, spin);
+    std::ranges::replace(s_state.discarded, this, nullptr);  // it may have been picked up again
     FURNITURE*& place = s_state.discarded[s_state.nextDiscarded];
     if (place && !place->holder)
         place->flags |= ENTITY_FLAG_DELETE;

@@ -1,6 +1,7 @@
 /// How people are hurt, and how they die.
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "animation/anim.h"
 #include "animation/spine.h"
@@ -258,6 +259,10 @@ void NPC::Die(const HIT* hit)
     if (IsDying())
         return;
     m_isDead = true;
+    if (std::exchange(m_isTracked, false)) {
+        HUD::SetTrackerHealth(0);
+        HUD::HideTracker();
+    }
     TellOfDeath();
     brain.StopSpeech();
     const int32_t living = countLiving(*this);

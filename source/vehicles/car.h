@@ -99,6 +99,7 @@ private:
     void PlaceOnSpline(const PLACE& place);
     static float GroundWheel(FLOOR_PROBE& wheel, const VEC3& point);
     void SetPose(const VEC3& forward, const VEC3& left, const VEC3& position);
+    void FindCell(const VEC3& position);
 
     // ---- flying.cpp ----
     void Fly(float seconds);

@@ -4,6 +4,7 @@
 
 #include "collision/charactercollider.h"
 #include "developer/dbg.h"
+#include "levels/level.h"
 #include "navigation/spline.h"
 #include "vehicles/car.h"
 #include "vehicles/driving.h"
@@ -56,8 +57,10 @@ void CCar::SetSplineByName(HASHNAME name, CAR_END end)
     const WAYPOINT_SPLINE* const spline = WAYPOINT_SPLINE::Find(name);
     const bool isUnderWay = m_spline;
     m_spline = spline;
-    if (!spline)
+    if (!spline) {
+        m_hasArrived = true;  // or its driver would wait for ever
         return DEBUG_printf("CCar: there is no such spline for '%s'\n", GetName());
+    }
     SetHidden(false);
     const bool isHelicopter = m_vehicle.isHelicopter;
     DBG_assertf(end != CAR_END::LOOP, "CCar::SetSplineByName() - looped flag is not supported yet for %s\n",
@@ -77,7 +80,7 @@ void CCar::SetSplineByName(HASHNAME name, CAR_END end)
         m_spline = nullptr;
     } else {
         PlaceOnSpline(place);
-        SetCell(CELL::FindByPosition(GetPosition()));
+        FindCell(GetPosition());
     }
 }
 
@@ -213,5 +216,13 @@ void CCar::SetPose(const VEC3& forward, const VEC3& left, const VEC3& position)
     if (cell)
         UpdateCell(position);
     else  // over the sea, or between rooms: nobody could hit it
-        SetCell(CELL::FindByPosition(position));
+        FindCell(position);
+}
+
+/// Outside of all rooms only the level's own list still moves it.
+void CCar::FindCell(const VEC3& position)
+{
+    SetCell(CELL::FindByPosition(position));
+    if (!cell)
+        LEVEL::AddGlobalEntity(this);
 }

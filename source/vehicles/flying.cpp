@@ -99,13 +99,15 @@ void CCar::StartFlight(bool isUnderWay)
     m_spline->GetPoint(static_cast<int32_t>(m_parameter), &m_goal);
     m_startHeading = flatten(MTX_getRow(GetMatrix(), 1), {0, 1, 0});
     if (!FindFlatHeading(m_vehicle.wheelbase / 2, &m_goalHeading)) {
-        if (!isUnderWay)
+        if (!isUnderWay) {
             m_spline = nullptr;
+            m_hasArrived = true;
+        }
         return;
     }
     if (!isUnderWay) {
         m_startHeading = m_goalHeading;
-        SetCell(CELL::FindByPosition(m_goal));
+        FindCell(m_goal);
         return Point(m_goal, 0);
     }
     const float distance = std::sqrt(VEC3_distanceSq(&m_goal, &here));

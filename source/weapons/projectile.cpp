@@ -165,7 +165,9 @@ const MissileSpec::IMPACT* MISSILE::FindSurface(const FURNITURE& piece)
 
 void MISSILE::GoOff(FURNITURE& piece)
 {
-    constexpr float FIRST_WAVE = 0.8f, ENOUGH = 100'000;
+    constexpr float FIRST_WAVE = 0.8f, DESTROYED = 100, ENOUGH = 100'000;
+    if (piece.GetDamage() < DESTROYED)  // thrown, and burning since. What goes off by itself shows its own explosion
+        piece.DetachEffect();
     m_state = WAVES;
     m_outer = FIRST_WAVE;
     DECAL_MESH::PlaceAtHit(piece, DECAL_SCORCH, 5);

@@ -24,7 +24,9 @@ constexpr char FILE_TEXT[] =
 TEST_F(SimInfoTest, FillsTheOptions)
 {
     SimInfo options{.do_error_resolution_for_universals = 0, .pair_contacts = 0};
-    SIMINFO_load(writeFile("sim.txt", ";" + std::string(300, '-') + "\n" + FILE_TEXT), &options);
+    const std::string tail(300, '-');
+    const std::string text = std::regex_replace(FILE_TEXT, std::regex("timestep 0.02"), "timestep 0.02 " + tail);
+    SIMINFO_load(writeFile("sim.txt", ";" + tail + "\n" + text), &options);
     EXPECT_EQ(options.timestep, 0.02f);
     EXPECT_EQ(options.max_linear_error_to_compensate, -1);
     EXPECT_EQ(options.contact_buffer_width, 0.03f);

@@ -74,6 +74,13 @@ TEST_F(FurnitureTest, OnlyTheLatestOfWhatIsDiscardedStays)
     EXPECT_FALSE(first.IsDying());
     Put("other", "barrel", {0, 4, 0}).Discard({}, {});
     EXPECT_TRUE(first.IsDying());
+
+    FURNITURE& again = Put("again", "barrel", {0, 4, 0});
+    again.Discard({}, {});
+    for (int i = 0; i < 23; ++i)
+        Put("other", "barrel", {0, 4, 0}).Discard({}, {});
+    again.Discard({}, {});
+    EXPECT_FALSE(again.IsDying());
 }
 
 TEST_F(FurnitureTest, LooksWorseAndBursts)

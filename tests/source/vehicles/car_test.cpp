@@ -1,6 +1,7 @@
 // Cars and helicopters of the course in the test level, and who sits in them.
 #include "animation/anim.h"
 #include "furniture/furniture_model.h"
+#include "levels/level.h"
 #include "render/models/models.h"
 #include "tests/support/people_test.h"
 #include "vehicles/car.h"
@@ -144,6 +145,17 @@ TEST_F(CarTest, HelicopterComesBackFromOutsideOfAllRooms)
     EXPECT_TRUE(StepUntil(4, [&] { return m_helicopter.cell; })) << "there one can hit it";
 }
 
+TEST_F(CarTest, CarComesBackFromOutsideOfAllRooms)
+{
+    AddEntities("[waypoint back1]\ngroup = back\norder = 1\npos = 60 -18 0\n"
+                "[waypoint back2]\ngroup = back\norder = 2\npos = 20 -18 0\n");
+    LEVEL::RemoveGlobalEntity(&m_van);  // as without always_on
+    m_van.MoveTo(m_van.cell, {60, -18, 1});
+    m_van.SetSplineByName("back"_name, CAR_END::DELETE_IT);
+    EXPECT_FALSE(m_van.cell);
+    EXPECT_TRUE(StepUntil(8, [] { return !CCar::Find("van"_name); }));
+}
+
 TEST_F(CarTest, HelicopterTurnsToItsTargetWhileThatIsNear)
 {
     PLAYER& player = *MAIN_getPlayer();
@@ -177,6 +189,15 @@ TEST_F(CarTest, DriverGetsInDrivesAndGetsOut)
     fromVan = driver.GetPosition() - m_van.GetPosition();
     EXPECT_LT(fromVan.x, -1.1f) << "beside the van";
     EXPECT_NEAR(driver.GetPosition().z, driver.GetHipHeight(), 0.05f) << "on the ground";
+}
+
+TEST_F(CarTest, DriverArrivesWhereThereIsNoSuchSpline)
+{
+    const NPC& driver = Make("driver", "pos = -6 -24 0\nstate = state_driver van misspelt exit");
+    Step(0.1f);
+    EXPECT_TRUE(StepUntil(5, [&] { return !driver.movement.isAttached; })) << "he gets out again";
+    m_helicopter.SetSplineByName("misspelt"_name, CAR_END::STOP);
+    EXPECT_TRUE(m_helicopter.HasArrived());
 }
 
 TEST_F(CarTest, WhoRidesFallsOutWhenItIsGone)

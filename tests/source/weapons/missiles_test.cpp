@@ -1,5 +1,6 @@
 // What is thrown or explodes by itself.
 #include "furniture/furniture.h"
+#include "scenery/effects.h"
 #include "tests/support/people_test.h"
 #include "weapons/projectile.h"
 
@@ -73,6 +74,23 @@ TEST_F(MissileTest, GoesOffOnContactButNotInTheHand)
     bottle.MoveTo(bottle.cell, thrower.GetPosition() + VEC3{0, 0.3f, 0.3f});
     Step(0.1f);
     EXPECT_LT(thrower.health, 200);
+}
+
+TEST_F(MissileTest, ThrownThingsBurnUntilTheyGoOff)
+{
+    for (const bool isThrown : {true, false}) {
+        FURNITURE& bottle = Put("molotov", {-2, 4, 0.1f});
+        if (!isThrown)
+            bottle.ApplyDamage(100, FURNITURE_DAMAGE_IMPACT);
+        Projectile::Attach(bottle, "grenade"_name, true);  // which has a fuse
+        bottle.AttachEffect(PARTICLESYS::Create("effects/weapons/rag.pea", {.position = {}}));
+        Step(1);
+        EXPECT_TRUE(bottle.GetAttachedEffect());
+        EXPECT_TRUE(StepUntil(4, [&] { return bottle.flags & FURNITURE_EXPLODED; }));
+        EXPECT_EQ(!bottle.GetAttachedEffect(), isThrown);
+        bottle.flags |= ENTITY_FLAG_DELETE;
+        Step(0.1f);
+    }
 }
 
 TEST_F(MissileTest, RefusesWhatCannotExplode)

@@ -80,7 +80,7 @@ void fireTheGun()
     const auto isBehindIt = [] { return MAIN_getPlayer()->GetMode() == PLAYER_MODE::MOUNTED; };
     TryToGo(-2, 84.5f);
     for (int i = 0; i < 4 && !isBehindIt(); ++i) {
-        TryToGo(-4.1f, 86.3f, 5, 0.3f);
+        TryToGo(-4.5f, 86.4f, 3, 0.2f);
         LookAt({-4.9f, 86.4f, 1.2f}, 2);
         Picture("gun_" + std::to_string(i));
         Tap("f", 0.3f);
