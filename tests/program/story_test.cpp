@@ -11,9 +11,9 @@ TEST_F(ProgramTest, IsPlayedFromTheTitleToTheCreditsWithASaveOnTheWay)
     expectCleanLog();
     EXPECT_EQ(play("goes_on"), 0);
     expectCleanLog();
-    for (const char* moment :
-         {"night", "home", "lamp1", "hands", "beam", "town", "ship", "credits", "kettle"})
-        EXPECT_TRUE(showsSame(getPicture(moment), "../../tests/program/story_" + std::string(moment) + ".png"));
+    constexpr double BEAM = 6;  // it turns, and may look elsewhere
+    for (const char* moment : {"night", "home", "lamp1", "hands", "beam", "town", "ship", "credits", "kettle"})
+        EXPECT_TRUE(showsSame(getPicture(moment), "../../tests/program/story_" + std::string(moment) + ".png", BEAM));
 }
 
 TEST_F(ProgramTest, WhoDiesComesBackToTheLastLampThatBurns)

@@ -72,7 +72,9 @@ void climbTheTower()
     Picture("stairs_6");
     GoTo(2.6f, 95);
     Picture("stairs_7");
-    TryToGo(1, 95, 2);
+    // Not a frame longer: what is shown then is compared with pictures.
+    for (int i = 0; i < 120 && !CutSceneManager::IsPlaying(); ++i)
+        TryToGo(1, 95, 0.01f);
 }
 
 void fireTheGun()
