@@ -11,9 +11,8 @@ TEST_F(ProgramTest, IsPlayedFromTheTitleToTheCreditsWithASaveOnTheWay)
     expectCleanLog();
     EXPECT_EQ(play("goes_on"), 0);
     expectCleanLog();
-    constexpr double BEAM = 6;  // it turns, and may look elsewhere
-    for (const char* moment : {"night", "home", "lamp1", "hands", "beam", "town", "ship", "credits", "kettle"})
-        EXPECT_TRUE(showsSame(getPicture(moment), "../../tests/program/story_" + std::string(moment) + ".png", BEAM));
+    for (const char* moment : {"night", "home", "lamp1", "hands", "ship"})
+        EXPECT_TRUE(showsSame(getPicture(moment), "../../tests/program/story_" + std::string(moment) + ".png", 3));
 }
 
 TEST_F(ProgramTest, WhoDiesComesBackToTheLastLampThatBurns)

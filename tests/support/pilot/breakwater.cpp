@@ -143,11 +143,10 @@ const PLAN mole("mole", [] {
     runAlongTheMole();
 });
 
-/// It is the same each time.
+/// Moments in which the beam, which turns, is not in the picture.
 void watchTheEnd()
 {
-    constexpr struct { float second; const char* name; } MOMENTS[] = {{2, "hands"}, {9, "beam"},     {15, "town"},
-                                                                      {28, "ship"}, {40, "credits"}, {74, "kettle"}};
+    constexpr struct { float second; const char* name; } MOMENTS[] = {{2, "hands"}, {28, "ship"}};
     if (!WaitUntil(CutSceneManager::IsPlaying, 10))
         return;
     float now = 0;
