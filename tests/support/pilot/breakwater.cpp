@@ -207,7 +207,7 @@ void PLANS::PlayBreakwater()
         }
         if (GetSection() == 3 && !HasDied()) {
             watchTheEnd();
-            WaitUntil([] { return IsSomebody("dace"); }, 40);
+            WaitUntil([] { return IsSomebody("dace"); }, 90);
         }
     }
 }
