@@ -118,17 +118,7 @@ void FE_ControlRedefine::Save()
 
 // ---- Keys in texts --------------------------------------------------------------------------------------------------
 
-namespace {
-
-/// A character in place of which texts show the names of keys.
-struct KEY_GLYPH {
-    FONT_EXTENSION* extension;  ///< Null: no text has needed it yet.
-    char16_t text[128];
-};
-constexpr char16_t FIRST_GLYPH = 0xE100;
-constinit KEY_GLYPH s_glyphs[32]{};
-
-const char16_t* getName(const KEY_ROW& row)
+const char16_t* KEYS_getName(const KEY_ROW& row)
 {
     static char16_t s_name[CONTROL_BINDING::NAME_SIZE];  // until the next call
     const CONTROL_BINDING& binding = KEYS_getBinding(row);
@@ -139,6 +129,16 @@ const char16_t* getName(const KEY_ROW& row)
     const int32_t text = KEYS_getNameText(binding.codes[0]);
     return text ? LANGUAGE_getString(text) : nullptr;
 }
+
+namespace {
+
+/// A character in place of which texts show the names of keys.
+struct KEY_GLYPH {
+    FONT_EXTENSION* extension;  ///< Null: no text has needed it yet.
+    char16_t text[128];
+};
+constexpr char16_t FIRST_GLYPH = 0xE100;
+constinit KEY_GLYPH s_glyphs[32]{};
 
 /// Behind a comma, if it has others already.
 void addName(KEY_GLYPH& glyph, const char16_t* name)
@@ -173,7 +173,7 @@ void FE_ControlRedefine::RefreshKeyGlyphs()
     show(s_glyphs[0]);
     for (const KEY_ROW& row : KEYS_ROWS) {
         const CONTROL_BINDING& binding = KEYS_getBinding(row);
-        const char16_t* name = getName(row);
+        const char16_t* name = KEYS_getName(row);
         if (!name) {
             DEBUG_printf("WARNING: Can't find text for item(%2d) device(%d) input(%3d) name(%s)\n",
                          static_cast<int>(&row - KEYS_ROWS), static_cast<int>(binding.kinds[0]), binding.codes[0],

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/input/pads.h"
+#include "base/strings/strings.h"
 #include "frontend/controllers.h"
 #include "frontend/keys.h"
 #include "frontend/keys_local.h"
@@ -143,11 +144,15 @@ public:
 
 private:
     void ShowKey(const KEY_ROW& row);
+    void ShowButton(const KEY_ROW& row, UI_TEXT& text);
     void Wait();
     void Redefine(int32_t code);
     void Accept();
 
+    static constexpr int32_t BUTTON_SIZE = 64;
+
     const KEY_ROW* m_waiting = nullptr;  ///< For its new key.
+    char16_t m_buttons[KEY_ROWS][BUTTON_SIZE];
 };
 
 void KEYS_SCREEN::HandleEvent(UI_EVENT)
@@ -165,9 +170,21 @@ void KEYS_SCREEN::ShowKey(const KEY_ROW& row)
     auto* text = m_layout.Find<UI_TEXT>(row.keyText);
     if (!text)
         return;
+    if (!CONTROL_isKeyboardPlay())
+        return ShowButton(row, *text);
     const int32_t name = KEYS_getNameText(KEYS_getBinding(row).codes[0]);
     text->SetTextId(name ? name : NO_KEY);
     text->colour = name ? UI_WHITE : RED;
+}
+
+/// A pad's buttons can be looked up here, not chosen.
+void KEYS_SCREEN::ShowButton(const KEY_ROW& row, UI_TEXT& text)
+{
+    char16_t(&button)[BUTTON_SIZE] = m_buttons[&row - KEYS_ROWS];
+    const char16_t* name = KEYS_getBinding(row).count ? KEYS_getName(row) : nullptr;
+    UNICODE_snprintf(button, std::size(button), u"%s", name ? name : u"-");
+    text.SetText(button);
+    text.colour = UI_WHITE;
 }
 
 void KEYS_SCREEN::Update(float seconds)
@@ -187,7 +204,7 @@ void KEYS_SCREEN::Accept()
 {
     const auto row = static_cast<int32_t>(m_menu.GetCurrent() - s_keyRows.data());
     if (row < KEY_ROWS) {
-        m_waiting = &KEYS_ROWS[row];
+        m_waiting = CONTROL_isKeyboardPlay() ? &KEYS_ROWS[row] : nullptr;
     } else if (row == KEYS_BACK) {
         FE_ControlRedefine::Save();
         FE_ControlRedefine::RefreshKeyGlyphs();

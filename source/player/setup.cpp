@@ -278,7 +278,7 @@ void PLAYER::LevelStart(bool comesBack)
         DEBUG_require(player->cell, "pPlayer->GetCell()", "PLAYER -> Initial player position is not in a cell.\n");
     player->health.SetHealth(player->health.GetHealth() * player->m_healthStart);
     player->health.SetArmour(player->health.GetArmour() * player->m_armourStart);
-    constexpr TINT COMES_BACK = {.seconds = 5, .strength = 20, .red = 128, .green = 128, .blue = 64};
+    constexpr TINT COMES_BACK = {.seconds = 5, .strength = 6, .red = 48, .green = 44, .blue = 32};
     const bool isLoaded = comesBack && FE_Profile::ApplySelectedSlot();
     if (comesBack && player->ResetArsenal() && !isLoaded)
         player->StartTint(COMES_BACK);

@@ -227,12 +227,12 @@ bool MODEL::IsInView(const CELL* cell)
     return cameras == 1 && cell->IsSphereVisible(centre, m_radius);
 }
 
+/// A glow of its own only adds to the light of the place: it would be black whenever the glow fades.
 VEC3 MODEL::FindAmbient() const
 {
-    if (flags & MODEL_COLOUR_C_GIVEN)
-        return m_colourC * (1 / 255.0f);
     const MODEL_LIGHT_DIR& light = MODEL_getLevelLight(flags & MODEL_SECOND_LIGHTS ? LIGHT_AMBIENT2 : LIGHT_AMBIENT);
-    return light.Evaluate(m_colourB * (1 / 255.0f), m_colourA * (1 / 255.0f)) * 0.5f;
+    const VEC3 ambient = light.Evaluate(m_colourB * (1 / 255.0f), m_colourA * (1 / 255.0f)) * 0.5f;
+    return flags & MODEL_COLOUR_C_GIVEN ? ambient + m_colourC * (1 / 255.0f) : ambient;
 }
 
 void MODEL::UpdateLights(const CELL* cell, const VEC3& position)
