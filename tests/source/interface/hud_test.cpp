@@ -131,6 +131,21 @@ TEST_F(HudTest, TheFirstThingThatCanBeDoneIsSaid)
     EXPECT_EQ(Get<UI_TEXT>("promptmain").GetTextId(), 386);
 }
 
+TEST_F(HudTest, AWeaponThatStaysThereIsNamedOnce)
+{
+    for (const char* visit : {"the first", "the second"}) {
+        view.weaponInReach = {.name = "gun"_name, .nameText = 1};
+        view.isGunFull = true;
+        Show();
+        EXPECT_EQ(ListShown({"promptmain", "promptline0"}), "promptmain promptline0 ") << visit;
+        for (int i = 0; i < 30; ++i)
+            Show();
+        EXPECT_EQ(ListShown({"promptmain", "promptline0"}), "") << visit;
+        view.weaponInReach = {};
+        Show();
+    }
+}
+
 TEST_F(HudTest, HintsAndTheTrackerComeAndGo)
 {
     hud->ShowHint(5);
