@@ -114,6 +114,16 @@ TEST_F(FightTest, GrenadesComeDownNearTheirTarget)
         EXPECT_GE(throws[i] - throws[i - 1], 7);
 }
 
+TEST_F(FightTest, NobodyThrowsAgainstTheWallBeforeHim)
+{
+    MAIN_getPlayer()->SetImmortal(true);
+    MAIN_getPlayer()->SetPosition({2.6f, 15, 1}, 0);
+    NPC& guard = MakeGuard("grenades = 3\nweapon = Beretta\nstate = state_anim loop STAND");
+    ASSERT_TRUE(StepUntil(20, [&] { return guard.brain.CanThrow(); }));
+    guard.stance.cover = NPC::STANCE::STANDING;
+    EXPECT_FALSE(guard.brain.CanThrow());
+}
+
 TEST_F(FightTest, TheMountedGunFollowsItsTarget)
 {
     NPC& victim = MakeVictim("3 22 0");
