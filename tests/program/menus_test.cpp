@@ -1,7 +1,7 @@
 // Through the menus, as a player goes.
 #include "tests/program/program_test.h"
 
-using testing::ContainsRegex;
+using testing::ContainsRegex, testing::Not;
 
 namespace {
 
@@ -53,6 +53,19 @@ TEST_P(DeviceTest, GoesOnWhereItWasSaved)
 
     EXPECT_EQ(play({{100, ACCEPT}, {120, DOWN}, {130, ACCEPT}, {150, ACCEPT}}, 300), 0);
     EXPECT_THAT(log(), ContainsRegex(LEVEL_BEHIND_MENUS_AND_ANOTHER));
+    expectCleanLog();
+}
+
+TEST_P(DeviceTest, RestartsTheLevelOnceItIsCertain)
+{
+    constexpr auto ACCEPT = &DEVICE::accept, BACK = &DEVICE::back, PAUSE = &DEVICE::pause, DOWN = &DEVICE::down;
+    EXPECT_EQ(play({{100, ACCEPT}, {120, ACCEPT},                          // the title, a new game
+                    {300, PAUSE}, {310, DOWN}, {315, DOWN}, {320, ACCEPT},  // restarts it
+                    {340, BACK}, {360, ACCEPT}, {380, ACCEPT}},            // no; yes
+                   600),
+              0);
+    EXPECT_THAT(log(), ContainsRegex("1 CELLS, 0 .*CELLS, [1-9].*CELLS, [1-9]"));
+    EXPECT_THAT(log(), Not(ContainsRegex("CELLS, [1-9].*CELLS, [1-9].*CELLS, [1-9]")));
     expectCleanLog();
 }
 

@@ -9,10 +9,10 @@ TEST_F(ProgramTest, IsPlayedFromTheTitleToTheCreditsWithASaveOnTheWay)
     EXPECT_EQ(play("begins"), 0);
     EXPECT_TRUE(fs::exists(m_folder / "SaveGame/GAME 1.dat"));
     expectCleanLog();
-    for (const char* moment : {"night", "home", "lamp1"})
-        EXPECT_TRUE(showsSame(getPicture(moment), "../../tests/program/story_" + std::string(moment) + ".png"));
     EXPECT_EQ(play("goes_on"), 0);
     expectCleanLog();
+    for (const char* moment : {"night", "home", "lamp1", "hands", "ship"})
+        EXPECT_TRUE(showsSame(getPicture(moment), "../../tests/program/story_" + std::string(moment) + ".png", 3));
 }
 
 TEST_F(ProgramTest, WhoDiesComesBackToTheLastLampThatBurns)

@@ -1,4 +1,7 @@
 // The breakwater, from the wharf to the top of the tower.
+#include <utility>
+
+#include "cutscenes/cutscene.h"
 #include "furniture/furniture.h"
 #include "player/player.h"
 #include "program/state.h"
@@ -69,7 +72,9 @@ void climbTheTower()
     Picture("stairs_6");
     GoTo(2.6f, 95);
     Picture("stairs_7");
-    TryToGo(1, 95, 2);
+    // Not a frame longer: what is shown then is compared with pictures.
+    for (int i = 0; i < 120 && !CutSceneManager::IsPlaying(); ++i)
+        TryToGo(1, 95, 0.01f);
 }
 
 void fireTheGun()
@@ -138,11 +143,16 @@ const PLAN mole("mole", [] {
     runAlongTheMole();
 });
 
+/// Moments in which the beam, which turns, is not in the picture.
 void watchTheEnd()
 {
-    for (int i = 100; i < 184; ++i) {
-        Picture("end_" + std::to_string(i));
-        Wait(1);
+    constexpr struct { float second; const char* name; } MOMENTS[] = {{2, "hands"}, {28, "ship"}};
+    if (!WaitUntil(CutSceneManager::IsPlaying, 10))
+        return;
+    float now = 0;
+    for (const auto& [second, name] : MOMENTS) {
+        Wait(second - std::exchange(now, second));
+        Picture(name);
     }
 }
 
@@ -195,8 +205,10 @@ void PLANS::PlayBreakwater()
         } else if (GetSection() == 2) {
             climbTheTower();
         }
-        if (GetSection() == 3 && !HasDied())
-            WaitUntil([] { return IsSomebody("dace"); }, 120);
+        if (GetSection() == 3 && !HasDied()) {
+            watchTheEnd();
+            WaitUntil([] { return IsSomebody("dace"); }, 90);
+        }
     }
 }
 
