@@ -45,8 +45,9 @@ void AI::AimSpine() const
 
 bool AI::CanThrow() const
 {
-    return target.IsKnown() && !(vision.current & SEES_NPC) && !shooting.IsReacting() && m_npc.weaponry.hasThrown &&
-           IsThrowingAllowed();
+    const bool isBehindWall = m_npc.stance.cover == NPC::STANCE::STANDING;  // it would come back to him
+    return target.IsKnown() && !isBehindWall && !(vision.current & SEES_NPC) && !shooting.IsReacting() &&
+           m_npc.weaponry.hasThrown && IsThrowingAllowed();
 }
 
 void AI::StartThrow()

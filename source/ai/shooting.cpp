@@ -74,7 +74,7 @@ AI_SHOOTING::DECISION AI_SHOOTING::KeepPace(const NPC& npc, const GunWeapon& gun
     }
     const AI_FILE_INIT& pace = npc.traits;
     const bool isBurstOver = pace.bulletsPerBurst > 0 && static_cast<float>(m_burst) >= pace.bulletsPerBurst;
-    if (isBurstOver && time < pace.secsBetweenBursts)
+    if (isBurstOver && time < pace.secsBetweenBursts * m_patience)
         return PAUSE;
     return time < pace.secsPerBullet ? WAIT : FIRE;
 }
@@ -138,7 +138,8 @@ bool AI_SHOOTING::Fire(NPC& npc, const VEC3& target, const FURNITURE* fixedGun, 
         ++m_accuracy;
     if (static_cast<float>(m_burst) >= npc.traits.bulletsPerBurst)
         m_burst = 0;
-    ++m_burst;
+    if (m_burst++ == 0)
+        m_patience = RAND_getFloat(1, 2);
     ++m_longBurst;
     m_lastShot = MAIN_getGame()->GetTime() + RAND_getFloat(-0.15f, 0.15f);
     m_reaction = -1;

@@ -29,7 +29,7 @@ protected:
     static NPC& MakeGuard(const char* lines)
     {
         return Make("guard", std::string("pos = 2.6 8 0\nrot = 180\nsight = 25 120\nhearing = 15\nsecs_per_bullet = 0.4\n"
-                                         "bullets_per_burst = 3\nsecs_between_bursts = 1.5\naffiliation = enemy\n") + lines);
+                                         "bullets_per_burst = 3\nsecs_between_bursts = 1\naffiliation = enemy\n") + lines);
     }
     /// A grenade in the air or on the floor. Null: there is none.
     static const FURNITURE* FindMissile()
@@ -82,12 +82,18 @@ TEST_F(FightTest, HeFiresInBursts)
             shots.push_back(MAIN_getGame()->GetTime());
     }
     int32_t burst = 1;
+    std::vector<float> pauses;
     for (size_t i = 1; i < shots.size(); ++i) {
         const float pause = shots[i] - shots[i - 1];
+        if (pause > 0.65f)
+            pauses.push_back(pause);
         EXPECT_GT(pause, 0.2f) << "0.4 s, and up to 0.15 s more or less";
         EXPECT_TRUE(pause < 0.65f || burst == 3 || i < 3) << i << ": " << pause;
         burst = pause < 0.65f ? burst + 1 : 1;
     }
+    ASSERT_GE(pauses.size(), 3u);
+    EXPECT_GT(std::ranges::min(pauses), 0.8f) << "1 s, and up to 0.15 s more or less";
+    EXPECT_LT(std::ranges::max(pauses), 2.3f) << "nobody waits longer than twice that";
 }
 
 TEST_F(FightTest, GrenadesComeDownNearTheirTarget)
@@ -114,6 +120,16 @@ TEST_F(FightTest, GrenadesComeDownNearTheirTarget)
         EXPECT_GE(throws[i] - throws[i - 1], 7);
 }
 
+TEST_F(FightTest, NobodyThrowsAgainstTheWallBeforeHim)
+{
+    MAIN_getPlayer()->SetImmortal(true);
+    MAIN_getPlayer()->SetPosition({2.6f, 15, 1}, 0);
+    NPC& guard = MakeGuard("grenades = 3\nweapon = Beretta\nstate = state_anim loop STAND");
+    ASSERT_TRUE(StepUntil(20, [&] { return guard.brain.CanThrow(); }));
+    guard.stance.cover = NPC::STANCE::STANDING;
+    EXPECT_FALSE(guard.brain.CanThrow());
+}
+
 TEST_F(FightTest, TheMountedGunFollowsItsTarget)
 {
     NPC& victim = MakeVictim("3 22 0");
@@ -128,7 +144,7 @@ TEST_F(FightTest, TheMountedGunFollowsItsTarget)
         victim.MoveTo(place);
         Step(1);
         const int32_t rounds = guard.GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining;
-        Step(2);  // longer than the pause between two bursts
+        Step(2.5f);  // longer than the pause between two bursts
         EXPECT_NEAR(MTX_getYaw(&gun.GetMatrix()) * TO_DEGREES, heading, 3);
         EXPECT_EQ(guard.GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining < rounds, fires) << heading;
     }

@@ -111,6 +111,20 @@ TEST_F(WharfTest, ShotsBringTwoMore)
     EXPECT_EQ(ENTITY_GROUP::FindByHash("MG00000001"_name, true)->GetMemberCount(), 2);
 }
 
+TEST_F(WharfTest, AfterTheFirstShotTheFireListens)
+{
+    Place(-9, 1);
+    OBJECTIVE::NoteEvent(OBJECTIVE::FIRED);
+    Step(0.5f);
+    EXPECT_EQ(GetState("brill"), AI_STATE_ID::COWER);
+    EXPECT_EQ(GetState("tench"), AI_STATE_ID::ANIM);
+    const VEC3 muzzle = {2.6f, 8, 1.4f};  // 20 m away
+    AI::PostSoundEvent({.position = muzzle, .source = muzzle, .kind = AI_SOUND::SHOT, .affiliation = 1});
+    Step(0.25f);
+    for (const char* name : {"tench", "crew_1", "crew_2"})
+        EXPECT_EQ(GetState(name), AI_STATE_ID::GANG) << name;
+}
+
 TEST_F(WharfTest, TheLastOfTheCrewFlees)
 {
     MAIN_getPlayer()->SetImmortal(true);
