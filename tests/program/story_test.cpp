@@ -11,7 +11,7 @@ TEST_F(ProgramTest, IsPlayedFromTheTitleToTheCreditsWithASaveOnTheWay)
     expectCleanLog();
     EXPECT_EQ(play("goes_on"), 0);
     expectCleanLog();
-    for (const char* moment : {"night", "home", "lamp1", "hands", "ship"})
+    for (const char* moment : {"night", "home", "lamp1", "hands"})
         EXPECT_TRUE(showsSame(getPicture(moment), "../../tests/program/story_" + std::string(moment) + ".png", 3));
 }
 

@@ -1,6 +1,4 @@
 // The breakwater, from the wharf to the top of the tower.
-#include <utility>
-
 #include "cutscenes/cutscene.h"
 #include "furniture/furniture.h"
 #include "player/player.h"
@@ -143,17 +141,13 @@ const PLAN mole("mole", [] {
     runAlongTheMole();
 });
 
-/// Moments in which the beam, which turns, is not in the picture.
+/// His hands and the burner. Later pictures have the beam in them, which may look anywhere.
 void watchTheEnd()
 {
-    constexpr struct { float second; const char* name; } MOMENTS[] = {{2, "hands"}, {28, "ship"}};
     if (!WaitUntil(CutSceneManager::IsPlaying, 10))
         return;
-    float now = 0;
-    for (const auto& [second, name] : MOMENTS) {
-        Wait(second - std::exchange(now, second));
-        Picture(name);
-    }
+    Wait(2);
+    Picture("hands");
 }
 
 const PLAN tower("tower", [] {
@@ -207,7 +201,7 @@ void PLANS::PlayBreakwater()
         }
         if (GetSection() == 3 && !HasDied()) {
             watchTheEnd();
-            WaitUntil([] { return IsSomebody("dace"); }, 90);
+            WaitUntil([] { return IsSomebody("dace"); }, 110);
         }
     }
 }
