@@ -101,6 +101,7 @@ void HUD_SCREEN::HandleEvent(UI_EVENT event)
     if (m_trackerFade <= 0)  // else the screen only makes way for a while, as for the pause
         m_tracker->colour.a = 0;
     m_isLargeHintShown = false;
+    PlaceHint(m_hint);  // It was there before the pause.
 }
 
 /// Cut scenes have the screen for themselves.
@@ -111,6 +112,7 @@ void HUD_SCREEN::Update(float seconds)
     setBits(m_layout.flags, AWAY, isAway);
     if (isAway || m_isLargeHintShown)
         return;
+    UpdateHints(seconds);
     HUD_VIEW view;
     if (!HUD_readPlayer(view))
         return UpdateDirections(seconds);
@@ -181,7 +183,33 @@ void HUD_SCREEN::UpdateDirections(float seconds)
 
 // ---- Hints and the tracker ------------------------------------------------------------------------------------------
 
+/// A failure waits for nobody.
 void HUD_SCREEN::ShowHint(uint32_t hint)
+{
+    if (hint & HUD_HINT_FAILURE) {
+        m_waitingHints.clear();
+        m_hint = 0;
+        m_hintTime = 0;
+        return PlaceHint(hint);
+    }
+    m_waitingHints.push_back(hint);
+    UpdateHints(0);
+}
+
+/// Each one stays until it can have been read, whatever comes after it.
+void HUD_SCREEN::UpdateHints(float seconds)
+{
+    constexpr float READING = 2.5f;
+    m_hintTime -= seconds;
+    while (m_hintTime <= 0 && !m_waitingHints.empty()) {
+        m_hint = m_waitingHints.front();
+        m_waitingHints.erase(m_waitingHints.begin());
+        PlaceHint(m_hint);
+        m_hintTime = m_hint ? READING : 0;
+    }
+}
+
+void HUD_SCREEN::PlaceHint(uint32_t hint)
 {
     constexpr HASHNAME SMALL[] = {name("hint"), name("hintground")},
                        LARGE[] = {name("largehint"), name("largehintground"), name("largehintframe")};

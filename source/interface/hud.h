@@ -16,7 +16,8 @@ struct HUD_PROMPT {
 
 namespace HUD {
 void ShowPrompt(const HUD_PROMPT& prompt);
-void ShowHint(uint32_t text);                  ///< Until another hint; 0 takes it away.
+/// Until another hint; 0 takes it away. Both wait until it can have been read.
+void ShowHint(uint32_t text);
 void ShowHitDirection(const VEC3& direction);  ///< Where the blow went, in the world.
 void ShowTracker(const char16_t* label);       ///< The bar of one enemy's health. The caller keeps the label.
 void HideTracker();

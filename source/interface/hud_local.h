@@ -1,5 +1,7 @@
 /// The HUD's screen, and what its files share.
 #pragma once
+#include <vector>
+
 #include "interface/controller.h"
 #include "interface/hud.h"
 #include "interface/hudview.h"
@@ -74,6 +76,7 @@ private:
     UI_TEXT *m_plain[2], *m_main, *m_lines[2];
     UI_SHAPE* m_pictures[2];  ///< Of different sizes.
     UI_SHAPE* m_ground;
+    HASHNAME m_toldWeapon;  ///< He still stands at it, and knows why it stays there.
     float m_time = 0;
 };
 
@@ -97,6 +100,8 @@ public:
 private:
     static constexpr int32_t DIRECTIONS = 4, SCOPE_PARTS = 12;
 
+    void PlaceHint(uint32_t hint);
+    void UpdateHints(float seconds);
     void UpdateDirections(float seconds);
     void UpdateBars(const HUD_VIEW& view, float seconds);
     void UpdateTracker(float seconds);
@@ -113,4 +118,7 @@ private:
     float m_trackerFade = 0;  ///< What its alpha gains in a second.
     HUD_PHASE m_protected, m_low;
     bool m_isLargeHintShown = false;
+    uint32_t m_hint = 0;
+    std::vector<uint32_t> m_waitingHints;
+    float m_hintTime = 0;  ///< Until the next hint may take the place of this one.
 };

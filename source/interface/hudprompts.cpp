@@ -1,4 +1,5 @@
 #include <cstdlib>
+#include <utility>
 
 #include "developer/dbg.h"
 #include "interface/hud_local.h"
@@ -76,6 +77,8 @@ void HUD_PROMPTS::ShowPicture(HASHNAME icon)
 void HUD_PROMPTS::Update(HUD_VIEW& view, float seconds)
 {
     constexpr float SETTLED = 1;  // A message is not pushed away at once.
+    if (!view.weaponInReach.name)
+        m_toldWeapon = {};
     if (m_time < SETTLED) {
         if (view.weaponInReach.name)
             ShowWeaponInReach(view);
@@ -91,6 +94,9 @@ void HUD_PROMPTS::ShowWeaponInReach(HUD_VIEW& view)
 {
     constexpr int32_t INSTEAD = 643, ROUNDS = 434, FULL = 503;
     const HUD_WEAPON& weapon = view.weaponInReach;
+    const bool isNews = view.areSlotsFull || view.tookRounds || view.tookWeapon;
+    if (std::exchange(m_toldWeapon, weapon.name) == weapon.name && !isNews)
+        return;
     if (!m_objects.FindPicture(weapon.name))
         DBG_printAt(240, 380, "Weapon icon not in 'Hud.slf'");
     HUD_PROMPT prompt = {.time = HUD_PROMPT::MESSAGE, .main = weapon.nameText, .icon = weapon.name};

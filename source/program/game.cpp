@@ -1,6 +1,7 @@
 #include "program/game.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "ai/brain.h"
 #include "ai/speech.h"
@@ -95,9 +96,10 @@ void updateWorld(const TIMES& times)
     }
 }
 
-void readPause()
+/// The key that has just ended a pause does not begin the next one.
+void readPause(bool wasPaused)
 {
-    if (!MAIN_isPauseLocked() && !FE::IsLevelInBackground() &&
+    if (!wasPaused && !MAIN_isPauseLocked() && !FE::IsLevelInBackground() &&
         CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::PAUSE, CONTROL_PRESSED))
         MAIN_setPaused(true, true);
 }
@@ -136,7 +138,7 @@ void GAME::Update(float seconds)
     OUTCOME::UpdateRunning(m_step);
     if (updateLevel(m_step)) {
         updateWorld({.real = seconds, .world = m_step, .particles = isSlow ? seconds * SLOW_MOTION::PARTICLE_PACE : seconds});
-        readPause();
+        readPause(std::exchange(m_wasPaused, MAIN_isPaused()));
     }
     SCREENSHOT_get()->Update();
 }

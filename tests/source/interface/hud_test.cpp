@@ -131,12 +131,37 @@ TEST_F(HudTest, TheFirstThingThatCanBeDoneIsSaid)
     EXPECT_EQ(Get<UI_TEXT>("promptmain").GetTextId(), 386);
 }
 
-TEST_F(HudTest, HintsAndTheTrackerComeAndGo)
+TEST_F(HudTest, AWeaponThatStaysThereIsNamedOnce)
 {
-    hud->ShowHint(5);
-    EXPECT_EQ(ListShown({"hint", "hintground", "largehint"}), "hint hintground ");
-    hud->ShowHint(0);
-    EXPECT_EQ(ListShown({"hint", "hintground", "largehint"}), "");
+    for (const char* visit : {"the first", "the second"}) {
+        view.weaponInReach = {.name = "gun"_name, .nameText = 1};
+        view.isGunFull = true;
+        Show();
+        EXPECT_EQ(ListShown({"promptmain", "promptline0"}), "promptmain promptline0 ") << visit;
+        for (int i = 0; i < 30; ++i)
+            Show();
+        EXPECT_EQ(ListShown({"promptmain", "promptline0"}), "") << visit;
+        view.weaponInReach = {};
+        Show();
+    }
+}
+
+TEST_F(HudTest, AHintStaysUntilItCanHaveBeenRead)
+{
+    for (const uint32_t hint : {5, 0, 6, 0})
+        hud->ShowHint(hint);
+    const struct { float seconds; const char* shown; int32_t text; } steps[] = {
+        {2, "hint hintground ", 5}, {1, "hint hintground ", 6}, {2, "hint hintground ", 6}, {1, "", 6}};
+    for (const auto& [seconds, shown, text] : steps) {
+        hud->Update(seconds);
+        hud->HandleEvent(UI_EVENT::Enter);  // after a pause
+        EXPECT_EQ(ListShown({"hint", "hintground", "largehint"}), shown);
+        EXPECT_EQ(Get<UI_TEXT>("hint").GetTextId(), text);
+    }
+}
+
+TEST_F(HudTest, TheTrackerAndAFailureComeAndGo)
+{
     hud->ShowTracker(u"TENCH");
     hud->SetTrackerHealth(40);
     Show(0.5f);
