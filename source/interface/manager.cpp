@@ -107,9 +107,15 @@ void UIManager::DestroyUI(UI* ui)
     delete ui;
 }
 
-void UIManager::Update(float seconds)
+/// Pictures in the picture stand still in every pause, the nameless screens of cut scenes only with their scene.
+static bool standsStill(const UI& ui)
 {
     constexpr HASHNAME PICTURES = "pips"_name;
+    return ui.name ? ui.name == PICTURES && MAIN_isPaused() : MAIN_isPausedByPlayer();
+}
+
+void UIManager::Update(float seconds)
+{
     if (OVERLAY::GetActive())
         seconds = 0;
     if (std::exchange(s_manager.isForKeyboard, CONTROL_isKeyboardPlay()) != CONTROL_isKeyboardPlay())
@@ -125,13 +131,13 @@ void UIManager::Update(float seconds)
         if (ui->IsDeleteRequested())
             DestroyUI(ui);
         else
-            ui->Update(ui->name == PICTURES && MAIN_isPaused() ? 0 : seconds);
+            ui->Update(standsStill(*ui) ? 0 : seconds);
     }
     OVERLAY::UpdateActive();
     GAMECONTEXT_select(context);
 }
 
-/// Scenes run on while the game is paused, so a level may end in its pause.
+/// Scenes run on in a pause of their own, so a level may end in its pause.
 void UIManager::LevelClose()
 {
     StopPIP();

@@ -89,7 +89,8 @@ void MAIN_updateFrame()
     UIManager::Update(SYS_FRAMETIME.seconds);
     updateGame();
     showHud();
-    CutSceneManager::Update(SYS_FRAMETIME.seconds);
+    if (!MAIN_isPausedByPlayer())
+        CutSceneManager::Update(SYS_FRAMETIME.seconds);
 }
 
 void MAIN_renderFrame()
