@@ -276,6 +276,12 @@ void CAMERA::DebugDraw()
 
 // ---- The player's view ----------------------------------------------------------------------------------------------
 
+void CAMERA::StartDeathCamera()
+{
+    m_obstruction = CAMERA_OBSTRUCTION(m_settings.strategy);  // what stood behind him pulls no more
+    m_special.StartDeath(*this);
+}
+
 void CAMERA::SetPlayerOrbit(const CAMERA_TURN& turn, float seconds)
 {
     CAMERA_OFFSET orbit = source.defaultOffset;

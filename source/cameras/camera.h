@@ -73,7 +73,7 @@ public:
     void SetCoverOrbit(int32_t state, float seconds);
     void ResetOrbitOffsets();
     void StartNormalCamera() { m_special.StartNormal(*this); }
-    void StartDeathCamera() { m_special.StartDeath(*this); }
+    void StartDeathCamera();
     CAMERA_CONTROL GetControl() const { return m_special.GetControl(); }
     const CAMERA_OFFSET& GetOrbit() const { return source.defaultOffset; }
 

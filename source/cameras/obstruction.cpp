@@ -16,6 +16,15 @@ float getMargin()
     return g_cameraGlobals.IsUsable() ? 8 * g_cameraGlobals.nearClip / std::tan(CAMERA_getFovRadians() / 2) : 0;
 }
 
+bool isBlocked(SEGMENTCOLLIDER& cast, const VEC3& start, const VEC3& end, CELL* cell)
+{
+    return cast.CollideSegment({.start = start,
+                                .end = end,
+                                .cell = cell,
+                                .kinds = 1 << CELLENTITY_FURNITURE | 1 << CELLENTITY_CAR,
+                                .seenBy = SEEN_BY_ALL | SEEN_BY_CAMERAS});
+}
+
 /// Out of the walls beside it.
 VEC3 pushOut(const VEC3& eye, const CELL* cell)
 {
@@ -32,24 +41,35 @@ VEC3 pushOut(const VEC3& eye, const CELL* cell)
     return place;
 }
 
+/// With his back to a wall the eye has no room behind him: it looks over his head.
+VEC3 getLift(float distance)
+{
+    constexpr float HIGHEST = 0.45f, NEAR = 1.2f;
+    return {0, 0, HIGHEST * std::clamp(1 - distance / NEAR, 0.0f, 1.0f)};
+}
+
 }  // namespace
+
+float CAMERA_getRoom(const VEC3& start, const VEC3& end)
+{
+    SEGMENTCOLLIDER cast;
+    const VEC3 way = (isBlocked(cast, start, end, CELL::FindByPosition(start)) ? cast.hitPoint : end) - start;
+    return VEC3_length(&way);
+}
 
 void CAMERA_OBSTRUCTION::Cast(const VEC3& eye, const VEC3& destination, CELL* cell)
 {
     SEGMENTCOLLIDER cast;
     m_pullTarget = 0;
     m_isFloor = false;
-    if (!cast.CollideSegment({.start = destination,
-                              .end = eye,
-                              .cell = cell,
-                              .kinds = 1 << CELLENTITY_FURNITURE | 1 << CELLENTITY_CAR,
-                              .seenBy = SEEN_BY_ALL | SEEN_BY_CAMERAS}))
+    if (!isBlocked(cast, destination, eye, cell))
         return;
     m_isFloor = cast.hitNormal.z >= MATH_TOLERANCE;
     if (m_strategy != CAMERA_STRATEGY::MAINTAIN_LENGTH)
         return;
-    const VEC3 hidden = eye - cast.hitPoint;
-    m_pullTarget = VEC3_length(&hidden) + getMargin();
+    constexpr float SHARE = 0.25f;  // of a small room the margin must not take all
+    const VEC3 hidden = eye - cast.hitPoint, room = cast.hitPoint - destination;
+    m_pullTarget = VEC3_length(&hidden) + std::min(getMargin(), VEC3_length(&room) * SHARE);
     m_pull = std::max(m_pull, m_pullTarget);
 }
 
@@ -64,6 +84,6 @@ VEC3 CAMERA_OBSTRUCTION::Update(const VEC3& eye, const VEC3& destination, CELL* 
     const float distance = VEC3_normalise(&way, &way);
     m_pullRatio = distance > 0 ? std::clamp(m_pullTarget / distance, 0.0f, 1.0f) : 0;
     const float pull = std::clamp(m_pull, 0.0f, std::max(distance - NEAREST, 0.0f));
-    const VEC3 place = eye + way * pull;
+    const VEC3 place = eye + way * pull + (pull > 0 ? getLift(distance - pull) : VEC3{});
     return pushOut(place, cell && cell->ContainsPoint(place) ? cell : CELL::FindByPosition(place));
 }

@@ -6,6 +6,9 @@
 
 class CELL;
 
+/// How far one can look on the way from `start` to `end`.
+float CAMERA_getRoom(const VEC3& start, const VEC3& end);
+
 class CAMERA_OBSTRUCTION
 {
 public:

@@ -7,6 +7,7 @@
 #include "base/input/pads.h"
 #include "base/maths/angles.h"
 #include "cameras/camera.h"
+#include "cameras/obstruction.h"
 #include "controls/control.h"
 #include "developer/dbg.h"
 #include "developer/editor.h"
@@ -122,7 +123,7 @@ void SPECIAL_CAMERA::StartDeath(CAMERA& camera)
     const VEC3 player = MAIN_getPlayer() ? MAIN_getPlayer()->GetPosition() : camera.GetDestination();
     camera.source.SetKind(FIXED_POINT | CAMERA_ORBIT);
     camera.destination.SetKind(FIXED_POINT);
-    m_orbit = {.height = 1, .radius = 1, .speed = 0.01f, .angle = 0};
+    m_orbit = {.height = 1.6f, .radius = 1.2f, .speed = 0.01f, .angle = 0};
     VEC3 way = camera.GetPosition() - player;
     const float distance = VEC3_normalise(&way, &way);
     m_track = {.near = player + way * std::min(distance, FARTHEST), .far = player, .blend = 0.99f, .state = 0};
@@ -131,12 +132,18 @@ void SPECIAL_CAMERA::StartDeath(CAMERA& camera)
     camera.destination.SetFixed(player);
 }
 
-/// Round him, slower and slower, and away.
+/// Round him, slower and slower, and away. Where a wall is beside him, it stays above him: one must see him fall.
 void SPECIAL_CAMERA::UpdateOrbit(CAMERA& camera, const VEC3& player, float seconds)
 {
     constexpr VEC3 UP = {0, 0, 1}, FORWARD = {0, 1, 0};
-    camera.source.SetFixed(player + UP * m_orbit.height);
-    camera.source.SetOrbit(FORWARD, UP, m_orbit.radius, m_orbit.angle);
+    constexpr float MARGIN = 0.2f;
+    const float headroom = CAMERA_getRoom(player, player + UP * (m_orbit.height + MARGIN)) - MARGIN;
+    const VEC3 centre = player + UP * std::max(headroom, MARGIN);
+    const VEC3 reach = VEC3{-std::cos(m_orbit.angle), std::sin(m_orbit.angle), 0} * (m_orbit.radius + MARGIN);
+    // Beside him, too: the eye may be higher than the wall.
+    const float room = std::min(CAMERA_getRoom(centre, centre + reach), CAMERA_getRoom(player, player + reach)) - MARGIN;
+    camera.source.SetFixed(centre);
+    camera.source.SetOrbit(FORWARD, UP, std::max(room, MARGIN), m_orbit.angle);
     m_orbit.angle = std::remainder(m_orbit.angle + m_orbit.speed * 60 * seconds, 2 * MATH_PI);
     m_orbit.speed = std::max(m_orbit.speed - 0.0006f * seconds, 0.005f);
     m_orbit.radius = std::min(m_orbit.radius + 0.09f * seconds, 2.0f);

@@ -40,7 +40,7 @@ void PLAYER::ResetView()
 /// Through a scope, behind a mounted gun, or with the eye at his shoulder he is not in the picture, nor is what he holds.
 void PLAYER::ShowFigure(const VEC3& eye)
 {
-    constexpr float NEAREST = 0.7f;
+    constexpr float NEAREST = 0.3f;
     const VEC3 head = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD);
     const bool isSeen = !m_zoom.isScopeShown && m_mode != PLAYER_MODE::MOUNTED &&
                         VEC3_distanceSq(&eye, &head) > NEAREST * NEAREST;

@@ -41,6 +41,23 @@ TEST_F(LifeTest, DiesAndComesBack)
     EXPECT_EQ(arsenal.GetMissileWeapon(Arsenal::THROWN_SLOT)->count, 3);
 }
 
+/// In a corner, too, one sees him: with his back to the wall, and while he falls.
+TEST_F(LifeTest, TheViewKeepsADistance)
+{
+    const auto getDistance = [&](const VEC3& point) {
+        const VEC3 way = CAMERAS::GetPlayerCamera()->GetPosition() - point;
+        return VEC3_length(&way);
+    };
+    GetPlayer().SetPosition({8.4f, 0.6f, 1}, 0);
+    Step(1);
+    EXPECT_FALSE(GetPlayer().GetAnimation()->model.flags & MODEL_HIDDEN);
+    Kill();
+    for (int frame = 0; frame < 420; ++frame) {
+        StepFrame();
+        ASSERT_GT(getDistance(GetPlayer().GetPosition()), 1.2f) << "frame " << frame;
+    }
+}
+
 TEST_F(LifeTest, ALoadedGameGivesBackWhatHeHad)
 {
     PLAYER_SAVE& save = MAIN_getGame()->GetPlayerSave();
