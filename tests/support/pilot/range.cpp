@@ -1,7 +1,14 @@
 // The yard for shooting: what is on its table, and on whom it is tried.
 #include <cstdio>
 
+#include "animation/characters.h"
+#include "animation/database.h"
+#include "cameras/camera.h"
+#include "developer/gameconsole.h"
 #include "furniture/furniture.h"
+#include "npcs/corpse.h"
+#include "scenery/gamecontext.h"
+#include "world/cell.h"
 #include "npcs/npcinit.h"
 #include "player/player.h"
 #include "program/state.h"
@@ -134,6 +141,67 @@ void watchFalls()
     }
 }
 
+/// From close by, each fall as a strip.
+void lookAtDeaths()
+{
+    constexpr struct {
+        const char *name, *clip;
+        VEC3 feet;
+        float heading;
+        VEC3 push;
+    } DEATHS[] = {
+        {"a_stands_", "STAND", {-17, 5, 0}, 0, {}},          {"b_shot_", "STAND", {-17, 5, 0}, 90, {0, 3, 0}},
+        {"c_walks_", "WALK", {-17, 5, 0}, 200, {}},          {"d_runs_", "RUN", {-13, 5, 0}, 180, {}},
+        {"e_runs_", "RUN", {-13, 5, 0}, 60, {}},             {"f_wall_", "STAND", {-9.7f, 9.5f, 0}, 90, {3, 0, 0}},
+        {"g_crate_", "RUN", {-15.3f, 1.2f, 0}, 0, {}},       {"h_crate_", "RUN", {-15.3f, 1.2f, 0}, 50, {}},
+        {"i_doorway_", "WALK", {-9, 5, 0}, 90, {}},          {"j_ledge_", "STAND", {-17.8f, 8, 1.2f}, 90, {}},
+        {"k_ledge_", "STAND", {-17.8f, 8, 1.2f}, 200, {}},   {"l_blast_", "STAND", {-13, 5, 0}, 20, {4, -3, 4}},
+    };
+    WaitForControl();
+    GAMECONSOLE_define("CAMERA_SWITCH", 1, true);
+    Tap("f8");
+    CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    for (const auto& death : DEATHS) {
+        auto* const figure = new ANIM_LAYERED;
+        CELL* const cell = CELL::FindByPosition(death.feet + VEC3{0, 0, 0.5f});
+        CHARS_LoadModel(nullptr, *figure, nullptr, "GUARD"_name);
+        GAMECONTEXT_addModel(GAMECONTEXT_WORLD, figure->model.GetRenderModel());
+        figure->PlayLooped(ANIM_DB_findLabel(death.clip));
+        figure->angles.z = death.heading;
+        figure->SetPosition(death.feet);
+        {
+            const ANM_TIME_SCOPE time(1 / 60.0f);
+            for (int frame = 0; frame < 20; ++frame) {
+                figure->Update(cell);
+                const VEC3 place = figure->GetPosition();
+                figure->SetPosition({place.x, place.y, death.feet.z + figure->GetHipHeight()});
+            }
+        }
+        CORPSE* const corpse = CORPSE::Create({.name = "faller", .animation = figure, .cell = cell, .floorHeight = death.feet.z});
+        if (VEC3_length(&death.push) > 0)
+            Cribs::ApplyImpulse(corpse->rig, {figure->GetBoneWorldPosition(ANIM_BONE_SKEL_SPINE), death.push}, 0.03f, VEC3_length(&death.push));
+        const auto look = [&] {
+            const VEC3 at = figure->GetBoneWorldPosition(ANIM_BONE_SKEL_HIPS);
+            const VEC3 eye = at + VEC3{at.x < -16 ? 1.8f : -1.8f, at.y > 7 ? -1.6f : 1.6f, 1.3f};
+            const VEC3 forward = Unit(at - eye), left = Unit(cross(VEC3{0, 0, 1}, forward)), up = cross(forward, left);
+            camera->FlyTo(MTX{{{left.x, left.y, left.z, 0}, {up.x, up.y, up.z, 0}, {forward.x, forward.y, forward.z, 0}, {eye.x, eye.y, eye.z, 1}}});
+        };
+        int frame = 0, next = 0, number = 100;
+        for (const int when : {6, 20, 34, 48, 66, 90, 130, 180, 235}) {
+            for (; frame < when; ++frame) {
+                look();
+                Wait(1 / 60.0f);
+            }
+            next = when;
+            Picture(death.name + std::to_string(number++));
+        }
+        (void)next;
+        Wait(0.1f);
+        corpse->Destroy();
+        Wait(0.1f);
+    }
+}
+
 /// A grenade among the barrels of tar, and a fire bottle at somebody's feet.
 void throwThings()
 {
@@ -191,6 +259,6 @@ void tryTheMountedGun()
     GoTo(behind.x - 2, behind.y + 4);
 }
 
-const PLAN plans[] = {{"gun", tryTheMountedGun},  {"grounds", tryAllGrounds}, {"falls", watchFalls}, {"course", walkTheCourse}, {"blast", throwThings}, {"pair", tryTwoPistols}, {"knife", tryTheKnife}, {"wounded", finishTheWounded}};
+const PLAN plans[] = {{"gun", tryTheMountedGun},  {"grounds", tryAllGrounds}, {"falls", watchFalls}, {"deaths", lookAtDeaths}, {"course", walkTheCourse}, {"blast", throwThings}, {"pair", tryTwoPistols}, {"knife", tryTheKnife}, {"wounded", finishTheWounded}};
 
 }  // namespace
