@@ -119,7 +119,7 @@ bool areTouching(const BALL& a, const BALL& b)
     return VEC3_distanceSq(&a.centre, &b.centre) <= reach * reach;
 }
 
-bool areTouching(const BALL& ball, const CELL_BOX& box)
+bool isNear(const BALL& ball, const CELL_BOX& box)
 {
     const auto way = [&](float VEC3::*axis) {
         return ball.centre.*axis - std::clamp(ball.centre.*axis, box.minimum.*axis, box.maximum.*axis);
@@ -367,7 +367,7 @@ void CRIB::FindCells(const BALL& ball)
         return;
     m_cells[m_cellCount++] = cell;
     for (const PORTAL* portal : cell->portals)
-        if (portal && m_cellCount < std::size(m_cells) && portal->GetOther(cell) && areTouching(ball, portal->box))
+        if (portal && m_cellCount < std::size(m_cells) && portal->GetOther(cell) && isNear(ball, portal->box))
             m_cells[m_cellCount++] = portal->GetOther(cell);
 }
 
