@@ -79,7 +79,7 @@ private:
 
     void Move(float seconds);
     float FindSpeed() const;
-    void Settle();
+    void Settle(float seconds);
     void StartFromPose(const VEC3& velocity);
     void Integrate(float seconds);
     void FindCells(const BALL& ball);
@@ -96,6 +96,7 @@ private:
     CELLENTITY* m_owner = nullptr;
     CRIB_HANDLE* m_handle = nullptr;
     float m_floorHeight = 0;
+    float m_age = 0;  ///< Of the fall, in seconds.
     bool m_hasLanded = false;
     bool m_isAtRest = false;      ///< Until somebody pushes him.
     bool m_ignoresDoors = false;  ///< Once one has moved against him.
@@ -141,6 +142,7 @@ void CRIB::Begin(CRIB_HANDLE& handle, CELLENTITY& owner, const Cribs::FALL& fall
     m_owner = &owner;
     m_handle = &handle;
     m_floorHeight = fall.floorHeight;
+    m_age = 0;
     m_hasLanded = m_isAtRest = m_ignoresDoors = false;
     StartFromPose(fall.velocity);
 }
@@ -187,7 +189,7 @@ void CRIB::Step(float seconds)
     } else {
         Move(seconds);
     }
-    Settle();
+    Settle(seconds);
     WriteBack();
     CheckLanding();
     VEC3 sum = {};
@@ -206,13 +208,19 @@ float CRIB::FindSpeed() const
     return fastest;
 }
 
-/// Slow limbs fade in his last moments: he lies still before his time is up.
-void CRIB::Settle()
+/// Slow limbs fade in his last moments, so that he lies still before his time is up. Who slips off a wall so late gets
+/// more of it.
+void CRIB::Settle(float seconds)
 {
-    constexpr float BEGIN = 2, END = 1, SLOW = 0.5f, STILL = 0.03f;
-    const float kept = std::min((m_handle->timer - END) / (BEGIN - END), 1.0f), fastest = FindSpeed();
-    if (kept == 1 || fastest > SLOW)
+    constexpr float BEGIN = 2, END = 1, SLOW = 0.5f, STILL = 0.03f, LONGEST_FALL = 15;
+    m_age += seconds;
+    if (m_handle->timer > BEGIN)
         return;
+    const float kept = (m_handle->timer - END) / (BEGIN - END), fastest = FindSpeed();
+    if (fastest > SLOW) {
+        m_handle->timer = m_age < LONGEST_FALL ? BEGIN : m_handle->timer;
+        return;
+    }
     m_isAtRest = fastest * kept < STILL;
     const float scale = m_isAtRest ? 0 : kept;
     for (CRigidBody& body : rig.bodies) {
