@@ -30,12 +30,8 @@ bool WINDOW_startVideo()
     // The desktop's effects stay on for the other programs.
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
     // Without a desktop SDL would take over the machine's console.
-    if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY")) {
+    if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY"))
         SDL_SetHint(SDL_HINT_VIDEODRIVER, OFFSCREEN);
-        if (!DRIVE_isOn())
-            OutputDebugStringA("There is no desktop to open a window on (DISPLAY is not set): the game runs unseen. "
-                               "Ctrl+C ends it.\n");
-    }
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0)
         return true;
     SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, OFFSCREEN, SDL_HINT_OVERRIDE);
