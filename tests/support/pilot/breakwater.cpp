@@ -96,8 +96,8 @@ void fireTheGun()
     };
     for (int i = 0; i < 800 && find(); ++i) {
         constexpr VEC3 CABIN = {0, 0, 0.8f};
-        LookAt(find()->GetPosition() + CABIN, 0.02f);
-        Wait(0.02f);
+        if (LookAt(find()->GetPosition() + CABIN, 0.02f))
+            Wait(0.02f);
         if (i % 50 == 0)
             Picture("gun_" + std::to_string(i / 50 + 2));
     }
@@ -128,6 +128,13 @@ void runAlongTheMole()
     Picture("mole_end");
     GoTo(-2, 84);
     fireTheGun();
+}
+
+void leaveTheTown()
+{
+    runAlongTheMole();
+    if (!HasDied())
+        climbTheTower();
 }
 
 const PLAN mole("mole", [] {
@@ -185,23 +192,19 @@ const PLAN death("death", [] {
 
 void PLANS::PlayBreakwater()
 {
-    constexpr void (*STEPS[])() = {takeTheWharf, runAlongTheMole, climbTheTower};
+    constexpr void (*STEPS[])() = {takeTheWharf, leaveTheTown, climbTheTower};
     constexpr int TRIES = 10;
     WaitForControl();
-    for (int tries = 0; !IsSomebody("dace"); ++tries) {  // he stands behind the title
+    for (int tries = 0;; ++tries) {
         if (tries == TRIES)
             Fail("he gets to the top of the tower");
         if (GetSection() > 0)
             STEPS[GetSection() - 1]();
         if (HasDied()) {
             WaitForControl();
-            Type("define no_damage");  // he has seen what it costs
-        } else if (GetSection() == 2) {
-            climbTheTower();
-        }
-        if (GetSection() == 3 && !HasDied()) {
+        } else if (GetSection() == 3) {
             watchTheEnd();
-            WaitUntil([] { return IsSomebody("dace"); }, 110);
+            return Expect([] { return GetSection() != 3; }, 110, "the credits end");
         }
     }
 }

@@ -45,6 +45,7 @@ const PLAN goesOn("goes_on", [] {
         Fail("he comes back at the third lamp");
     PLANS::PlayDocks();
     PLANS::PlayBreakwater();
+    Expect([] { return IsSomebody("dace"); }, 20, "he stands behind the title again");
 });
 
 }  // namespace
