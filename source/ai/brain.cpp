@@ -158,6 +158,7 @@ void AI::Enter(AI_STATE_ID id, int32_t configIndex, const AI_STATE_CONFIG& confi
         state = AI_STATE::Create(id, m_npc);
     m_state = state.get();
     m_npc.stance = {};
+    path.Clear();  // it begins where he stood long ago
     m_state->Enter(words);
 }
 

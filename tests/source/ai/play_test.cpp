@@ -272,6 +272,26 @@ TEST_F(PlayedWharfTest, TheyCloseIn)
     EXPECT_TRUE(isDone);
 }
 
+/// They have seen him. Whoever stays behind one wall then, and does nothing, is found there, or a grenade comes.
+TEST_F(PlayedWharfTest, WhoHidesIsLookedFor)
+{
+    const auto isSeen = [] {
+        return std::ranges::any_of(GetGuards(), [](const NPC* guard) { return guard->brain.vision.current & SEES_PLAYER; });
+    };
+    GetPlayer().SetImmortal(true);
+    Run(2.6f, 6);
+    LookAt({2.6f, 22, 1}, 0.5f);
+    for (int shots = 0; shots < 20 && !isSeen(); ++shots) {
+        Tap(ATTACK);
+        Step(1);
+    }
+    Run(4.7f, 7.25f);
+    Hold(CROUCH);
+    Step(4);
+    EXPECT_TRUE(StepUntil(60, [&] { return isSeen() || !AI::IsThrowingAllowed(); }));
+    Release(CROUCH);
+}
+
 /// Whether a guard would see somebody who crouches there, or nearly.
 static bool isWatched(const NPC& guard, const VEC3& place)
 {
@@ -345,70 +365,6 @@ int32_t PlayedWharfTest::PlayGames(uint32_t difficulty, bool onlyStands)
     }
     std::fprintf(stderr, "@@ %u: %d won\n", difficulty, won);
     return won;
-}
-
-TEST_F(PlayedWharfTest, DISABLED_Hides)
-{
-    const char* const seeds = std::getenv("GAMES");
-    const bool isLoud = std::getenv("LOUD");
-    const struct { float x, y; bool fires; } places[] = {{-4.6f, 2, true}, {4.7f, 7.25f, true}, {-6.3f, 8.25f, true}, {6.5f, 12.65f, true}, {-4.4f, 13.65f, true},
-                                                          {4.7f, 7.25f, false}, {-6.3f, 8.25f, false}};
-    for (int game = 0; game < (seeds ? std::atoi(seeds) : 3); ++game)
-        for (const auto& [x, y, fires] : places) {
-            Restart();
-            RAND_seed(static_cast<uint32_t>((std::getenv("SEED") ? std::atoi(std::getenv("SEED")) : 500) + game));
-            GetPlayer().SetImmortal(true);
-            Run(x > 0 ? 2.6f : -2.6f, 6);
-            const auto isWatched = [&] { return std::ranges::any_of(GetGuards(), [](const NPC* guard) { return guard->brain.vision.current & SEES_PLAYER; }); };
-            for (int i = 0; i < 20 && !isWatched(); ++i) {
-                LookAt({x, y + 15, 1}, 0.5f);
-                Tap(ATTACK);
-                Step(1);
-            }
-            Step(1);
-            const bool isKnown = isWatched();
-            Run(x, y);
-            const float start = MAIN_getGame()->GetTime();
-            float found = -1, hit = -1, thrown = -1;
-            int32_t frames = 0, seen = 0;
-            Hold(CROUCH);
-            float ducked = 0;
-            for (float next = 0, rise = 8; MAIN_getGame()->GetTime() < start + 90; StepFrame()) {
-                const float now = MAIN_getGame()->GetTime() - start;
-                if (fires && now > rise) {
-                    Release(CROUCH);
-                    FireAtNearest();
-                    Hold(CROUCH);
-                    ducked = MAIN_getGame()->GetTime() - start;
-                    rise = ducked + 8;
-                }
-                ++frames;
-                bool isSeen = false;
-                VEC3 head = GetPlayer().GetPosition();
-                GetPlayer().GetBonePosition(ANIM_BONE_SKEL_HEAD, &head);
-                for (const NPC* const guard : GetGuards()) {
-                    VEC3 eyes = guard->GetPosition();
-                    guard->GetBonePosition(ANIM_BONE_SKEL_HEAD, &eyes);
-                    isSeen |= (guard->brain.vision.current & SEES_PLAYER) && IsFree(head, eyes);
-                }
-                seen += isSeen;
-                if (isSeen && now > ducked + 2 && found < 0) found = now;
-                if (!AI::IsThrowingAllowed() && thrown < 0) thrown = now;
-                if (isLoud && now > next) {
-                    next += 1;
-                    std::fprintf(stderr, "@@ -- %.0f s\n", now);
-                    for (const NPC* const guard : GetGuards()) {
-                        const VEC3 place = guard->GetPosition();
-                        const AI& brain = guard->brain;
-                        std::fprintf(stderr, "@@  %-8s %-13s %5.1f %5.1f age %5.0f%s%s%s%s clip %d\n", guard->GetName(), AI_STATE::GetStateName(brain.GetStateId()), place.x, place.y, std::min(brain.target.age, 999.0f),
-                                     brain.target.isHeard ? " heard" : "", brain.isTargetGuessed ? " guessed" : "", brain.vision.current & SEES_PLAYER ? " SEES" : "", guard->stance.cover ? " cover" : "", guard->GetAnim()->base.GetCurrent());
-                    }
-                }
-            }
-            Release(CROUCH);
-            (void)hit;
-            std::fprintf(stderr, "@@ %4.1f %4.1f %s %d game %d: seen again after %3.0f s, %2d %% of the time; grenade %3.0f; %zu guards left\n", x, y, fires ? "fires" : "hides", isKnown, game, found, 100 * seen / frames, thrown, GetGuards().size());
-        }
 }
 
 TEST_F(PlayedWharfTest, DISABLED_Easy)
