@@ -18,6 +18,7 @@
 #include "program/settings.h"
 #include "render/textures/textures.h"
 #include "scenery/gamecontext.h"
+#include "text/language.h"
 
 namespace {
 
@@ -91,6 +92,30 @@ void updatePad(CONTROL_RECORD& record, int32_t pad)
         INPUT_padGetStickXY(pad, stick, &record.sticks[stick].x, &record.sticks[stick].y);
 }
 
+void updatePads()
+{
+    for (int32_t pad = 0; pad < CONTROL_RECORDS; ++pad)
+        if (s_control.isPadActive[pad])
+            updatePad(s_control.records[pad], pad);
+}
+
+bool isPadPressed()
+{
+    const auto isPressed = [](const CONTROL_RECORD& record) {
+        return s_control.isPadActive[&record - s_control.records] && record.padPressed != 0;
+    };
+    return std::ranges::any_of(s_control.records, isPressed);
+}
+
+/// Or a button of the mouse.
+bool isKeyPressed()
+{
+    uint32_t key = 0;
+    while (key < KEY_NONE && !KEYBOARD_isKeyPressed(key))
+        ++key;
+    return key < KEY_NONE || s_control.records[0].mousePressed != 0;
+}
+
 void readBindings()
 {
     std::ranges::fill(s_control.records[0].bindings, CONTROL_BINDING{});
@@ -146,9 +171,12 @@ void CONTROL_update()
     CONTROL_RECORD& first = s_control.records[0];
     first.typedCharacter = KEYBOARD_getKey();
     updateMouse(first);
-    for (int32_t pad = 0; pad < CONTROL_RECORDS; ++pad)
-        if (s_control.isPadActive[pad])
-            updatePad(s_control.records[pad], pad);
+    updatePads();
+    // Whoever takes up the other device goes on with it.
+    if (CONTROL_isKeyboardPlay() ? isPadPressed() : isKeyPressed()) {
+        CONTROL_setKeyboardPlay(!CONTROL_isKeyboardPlay());
+        updatePads();  // all records are like the first one now
+    }
 }
 
 CONTROL_RECORD& CONTROL_getCurrent()
@@ -203,15 +231,13 @@ void CONTROL_setKeyboardPlay(bool on)
         return;
     g_settings.keyboard = on;
     readBindings();
-    FE_ControlRedefine::RefreshKeyGlyphs();
+    if (LANGUAGE_getLoadCount() > 0)  // before, there are no texts yet that name keys
+        FE_ControlRedefine::RefreshKeyGlyphs();
 }
 
-bool CONTROL_isPadPressed()
+bool CONTROL_isAnythingPressed()
 {
-    for (int32_t pad = 0; pad < CONTROL_RECORDS; ++pad)
-        if (s_control.isPadActive[pad] && s_control.records[pad].padPressed != 0)
-            return true;
-    return false;
+    return isPadPressed() || isKeyPressed();
 }
 
 bool CONTROL_isKeyboardPlay() { return g_settings.keyboard; }

@@ -1,5 +1,4 @@
 // What is seen before the menus: the maker's mark, a wait, and the title.
-#include "base/input/keyboard.h"
 #include "controls/control.h"
 #include "frontend/controllers.h"
 #include "frontend/languages.h"
@@ -63,25 +62,11 @@ public:
             DrawNotice();
         if (seconds <= 0)
             return;
-        // Whoever begins with the other device goes on with it.
-        const bool isPadPressed = CONTROL_isPadPressed(), isMousePressed = CONTROL_getRecord(0).mousePressed != 0;
-        const bool isKeyDown = IsAnyKeyDown();
-        if (isPadPressed || isKeyDown || isMousePressed) {
-            CONTROL_setKeyboardPlay(!isPadPressed);
+        if (CONTROL_isAnythingPressed())
             m_ui.GotoScreen(UI_SCREEN_MAIN);
-        }
     }
 
 private:
-    static bool IsAnyKeyDown()
-    {
-        constexpr uint32_t KEYS = 255;
-        uint32_t key = 0;
-        while (key < KEYS && !KEYBOARD_isKeyDown(key))
-            ++key;
-        return key < KEYS;
-    }
-
     /// Builds for the house carry their label.
     void DrawNotice() const
     {

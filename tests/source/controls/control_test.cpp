@@ -65,14 +65,6 @@ TEST_F(ControlTest, ReadsSticksAndTheMouse)
     EXPECT_EQ(CONTROL_readAction(record, LOOK_DOWN, CONTROL_HELD), 0);
 }
 
-TEST_F(ControlTest, APadThatIsSwitchedOffIsNotPressed)
-{
-    Open("").padPressed = PAD_X;
-    EXPECT_TRUE(CONTROL_isPadPressed());
-    CONTROL_disablePad(0);
-    EXPECT_FALSE(CONTROL_isPadPressed());
-}
-
 TEST_F(ControlTest, AClickWithinOneFrameCounts)
 {
     const CONTROL_RECORD& record = Open("ATTACK = mouse_lbutton\n");
