@@ -1,6 +1,7 @@
 #include "controls/control.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "base/debug/debug.h"
@@ -92,30 +93,6 @@ void updatePad(CONTROL_RECORD& record, int32_t pad)
         INPUT_padGetStickXY(pad, stick, &record.sticks[stick].x, &record.sticks[stick].y);
 }
 
-void updatePads()
-{
-    for (int32_t pad = 0; pad < CONTROL_RECORDS; ++pad)
-        if (s_control.isPadActive[pad])
-            updatePad(s_control.records[pad], pad);
-}
-
-bool isPadPressed()
-{
-    const auto isPressed = [](const CONTROL_RECORD& record) {
-        return s_control.isPadActive[&record - s_control.records] && record.padPressed != 0;
-    };
-    return std::ranges::any_of(s_control.records, isPressed);
-}
-
-/// Or a button of the mouse.
-bool isKeyPressed()
-{
-    uint32_t key = 0;
-    while (key < KEY_NONE && !KEYBOARD_isKeyPressed(key))
-        ++key;
-    return key < KEY_NONE || s_control.records[0].mousePressed != 0;
-}
-
 void readBindings()
 {
     std::ranges::fill(s_control.records[0].bindings, CONTROL_BINDING{});
@@ -123,6 +100,14 @@ void readBindings()
     if (CONTROL_isKeyboardPlay())
         FE_ControlRedefine::Load();
     std::fill(s_control.records + 1, std::end(s_control.records), s_control.records[0]);
+}
+
+bool isPadUsed()
+{
+    constexpr float CLEARLY = 0.5f;  // no stick rests exactly in its middle
+    return CONTROL_isPadPressed() || std::ranges::any_of(s_control.records, [](const CONTROL_RECORD& record) {
+        return std::ranges::any_of(record.sticks, [](auto& stick) { return std::hypot(stick.x, stick.y) > CLEARLY; });
+    });
 }
 
 bool isRecord(int32_t index)
@@ -171,12 +156,13 @@ void CONTROL_update()
     CONTROL_RECORD& first = s_control.records[0];
     first.typedCharacter = KEYBOARD_getKey();
     updateMouse(first);
-    updatePads();
-    // Whoever takes up the other device goes on with it.
-    if (CONTROL_isKeyboardPlay() ? isPadPressed() : isKeyPressed()) {
-        CONTROL_setKeyboardPlay(!CONTROL_isKeyboardPlay());
-        updatePads();  // all records are like the first one now
-    }
+    for (int32_t pad = 0; pad < CONTROL_RECORDS; ++pad)
+        if (s_control.isPadActive[pad])
+            updatePad(s_control.records[pad], pad);
+    // Whoever takes the other device goes on with it.
+    const bool isKeyboardUsed = first.mousePressed || CONTROL_isKeyDown();
+    if (isKeyboardUsed != isPadUsed())
+        CONTROL_setKeyboardPlay(isKeyboardUsed);
 }
 
 CONTROL_RECORD& CONTROL_getCurrent()
@@ -231,13 +217,25 @@ void CONTROL_setKeyboardPlay(bool on)
         return;
     g_settings.keyboard = on;
     readBindings();
-    if (LANGUAGE_getLoadCount() > 0)  // before, there are no texts yet that name keys
+    if (LANGUAGE_getLoadCount())
         FE_ControlRedefine::RefreshKeyGlyphs();
 }
 
-bool CONTROL_isAnythingPressed()
+bool CONTROL_isPadPressed()
 {
-    return isPadPressed() || isKeyPressed();
+    for (int32_t pad = 0; pad < CONTROL_RECORDS; ++pad)
+        if (s_control.isPadActive[pad] && s_control.records[pad].padPressed != 0)
+            return true;
+    return false;
+}
+
+bool CONTROL_isKeyDown()
+{
+    constexpr uint32_t KEYS = 255;
+    uint32_t key = 0;
+    while (key < KEYS && !KEYBOARD_isKeyDown(key))
+        ++key;
+    return key < KEYS;
 }
 
 bool CONTROL_isKeyboardPlay() { return g_settings.keyboard; }

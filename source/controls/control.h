@@ -78,9 +78,10 @@ void CONTROL_clearPads();  ///< Nothing is pressed until the next frame.
 void CONTROL_enablePad(int32_t index);
 void CONTROL_disablePad(int32_t index);
 
-bool CONTROL_isKeyboardPlay();  ///< Or else the pad's bindings are in use: those of the device that was pressed last.
-void CONTROL_setKeyboardPlay(bool on);
-bool CONTROL_isAnythingPressed();  ///< Any key or button, whatever it is bound to.
+bool CONTROL_isKeyboardPlay();         ///< Or else the pad's bindings are in use.
+void CONTROL_setKeyboardPlay(bool on);  ///< The player takes the other device.
+bool CONTROL_isPadPressed();            ///< Any button of any pad, whatever it is bound to.
+bool CONTROL_isKeyDown();               ///< Any key.
 void CONTROL_setMouseSensitivity(float sensitivity);  ///< 0 to 1.
 float CONTROL_getMouseSensitivity();
 void CONTROL_setInvertY(bool on);

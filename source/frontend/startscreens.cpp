@@ -1,4 +1,5 @@
 // What is seen before the menus: the maker's mark, a wait, and the title.
+#include "base/input/keyboard.h"
 #include "controls/control.h"
 #include "frontend/controllers.h"
 #include "frontend/languages.h"
@@ -62,7 +63,7 @@ public:
             DrawNotice();
         if (seconds <= 0)
             return;
-        if (CONTROL_isAnythingPressed())
+        if (CONTROL_isPadPressed() || CONTROL_isKeyDown() || CONTROL_getRecord(0).mousePressed != 0)
             m_ui.GotoScreen(UI_SCREEN_MAIN);
     }
 

@@ -65,6 +65,14 @@ TEST_F(ControlTest, ReadsSticksAndTheMouse)
     EXPECT_EQ(CONTROL_readAction(record, LOOK_DOWN, CONTROL_HELD), 0);
 }
 
+TEST_F(ControlTest, APadThatIsSwitchedOffIsNotPressed)
+{
+    Open("").padPressed = PAD_X;
+    EXPECT_TRUE(CONTROL_isPadPressed());
+    CONTROL_disablePad(0);
+    EXPECT_FALSE(CONTROL_isPadPressed());
+}
+
 TEST_F(ControlTest, AClickWithinOneFrameCounts)
 {
     const CONTROL_RECORD& record = Open("ATTACK = mouse_lbutton\n");
@@ -76,6 +84,19 @@ TEST_F(ControlTest, AClickWithinOneFrameCounts)
         EXPECT_EQ(CONTROL_readAction(record, ATTACK, CONTROL_PRESSED), value);
         EXPECT_EQ(CONTROL_readAction(record, ATTACK, CONTROL_HELD), value);
     }
+}
+
+TEST_F(ControlTest, FollowsWhoTakesTheOtherDevice)
+{
+    Open("ATTACK = mouse_lbutton\n");
+    CONTROL_setKeyboardPlay(false);
+    CONTROL_update();
+    EXPECT_FALSE(CONTROL_isKeyboardPlay()) << "nothing is pressed";
+    MOUSE_EVENT event = {};
+    INPUT_messageHandler(MOUSE_LEFT_DOWN, &event);
+    CONTROL_update();
+    EXPECT_TRUE(CONTROL_isKeyboardPlay());
+    EXPECT_EQ(CONTROL_readAction(CONTROL_getCurrent(), ATTACK, CONTROL_PRESSED), 1) << "the first click counts";
 }
 
 TEST_F(ControlTest, NamesItsInputs)

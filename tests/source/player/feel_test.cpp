@@ -187,16 +187,6 @@ TEST_F(PadFeelTest, TurnsTheView)
     EXPECT_LT(turn(0.6f, 1), wide * 0.8f);
 }
 
-/// Whoever takes up the keyboard in the middle of a game goes on with it.
-TEST_F(PadFeelTest, AKeyTakesHimFromThePad)
-{
-    KEYBOARD_EVENT key = {'w', 0};
-    INPUT_messageHandler(KEYBOARD_DOWN, &key);
-    StepFrame();
-    EXPECT_TRUE(CONTROL_isKeyboardPlay());
-    INPUT_messageHandler(KEYBOARD_UP, &key);
-}
-
 /// The pad has a button for all that he does.
 TEST_F(PadFeelTest, DoesWhatTheKeysDo)
 {
