@@ -214,13 +214,15 @@ void PILOT::Tap(const std::string& key, float seconds)
 
 void PILOT::Type(const std::string& command)
 {
-    Tap("`");
-    for (const char letter : command) {
-        letter == ' ' ? Tap("space", FRAME) : send(std::string("type ") + letter);
-        Wait(2 * FRAME);
-    }
-    Tap("return");
-    Tap("`");
+    const auto press = [](const std::string& event) {  // whatever he plays with
+        send(event);
+        Wait(4 * FRAME);
+    };
+    press("key ` tap");
+    for (const char letter : command)
+        press(letter == ' ' ? "key space tap" : std::string("type ") + letter);
+    press("key return tap");
+    press("key ` tap");
 }
 
 void PILOT::Picture(const std::string& name)
