@@ -13,7 +13,7 @@ namespace {
 /// Through the clerk's shed, and past those at the fire.
 void takeTheWharf()
 {
-    Picture("wharf_0");
+    Picture("wharf");
     TryToGo(-8.6f, 4);
     TryToGo(-9, 8);
     Fight(20, 25);
@@ -148,13 +148,16 @@ const PLAN mole("mole", [] {
     runAlongTheMole();
 });
 
-/// His hands and the burner. Later pictures have the beam in them, which may look anywhere.
+/// Each time at the same moments, and never when the beam is there, which may look anywhere: the pictures are compared.
 void watchTheEnd()
 {
     if (!WaitUntil(CutSceneManager::IsPlaying, 10))
         return;
-    Wait(2);
-    Picture("hands");
+    constexpr struct { float seconds; const char* moment; } END[] = {{2, "hands"}, {11, "town"}, {12, "ship"}};
+    for (const auto& [seconds, moment] : END) {
+        Wait(seconds);
+        Picture(moment);
+    }
 }
 
 const PLAN tower("tower", [] {
