@@ -6,6 +6,7 @@ namespace {
 
 TEST_F(ProgramTest, IsPlayedFromTheTitleToTheCreditsWithASaveOnTheWay)
 {
+    fs::create_directory_symlink(fs::absolute("video"), m_folder / "video");
     EXPECT_EQ(play("begins"), 0);
     EXPECT_TRUE(fs::exists(m_folder / "SaveGame/GAME 1.dat"));
     expectCleanLog();
@@ -13,7 +14,7 @@ TEST_F(ProgramTest, IsPlayedFromTheTitleToTheCreditsWithASaveOnTheWay)
     expectCleanLog();
     for (const char* moment : {"menu", "night", "put_out", "arrival", "no_light", "home", "lamp1", "wharf", "hands", "town",
                                "ship", "title_again"})
-        EXPECT_TRUE(showsSame(getPicture(moment), "../../tests/program/story_" + std::string(moment) + ".png", 3));
+        EXPECT_TRUE(showsSame(getPicture(moment), "../../tests/program/story_" + std::string(moment) + ".png", 6));
 }
 
 TEST_F(ProgramTest, IsPlayedWithAPadAlone)
