@@ -68,6 +68,8 @@ TEST_F(WharfTest, WatchmenCallEachOther)
 TEST_F(WharfTest, WatchmenGiveUp)
 {
     MAIN_getPlayer()->SetImmortal(true);
+    for (const char* name : {"tench", "crew_1", "crew_2"})  // whoever they meet on their rounds would hold them up
+        NPC::Find(HASHNAME(name))->SetActive(false);
     Place(2.6f, 12);
     const char* const watchmen[] = {"watch_a", "watch_b"};
     const auto all = [&](AI_STATE_ID state) { return std::ranges::all_of(watchmen, [=](const char* name) { return GetState(name) == state; }); };
