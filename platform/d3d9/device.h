@@ -208,6 +208,9 @@ private:
     void ApplySurfaces();
     void ApplyWriteMask();
     void ApplyProgram();
+    bool IsAheadOfCopy(const PICTURE& target) const;
+    void CopyTargets();
+    GPU_OBJECT PrepareForReading(PICTURE& picture);
     void ApplyTextures();
     void ApplyReadTarget();
     void ApplyLayout();
@@ -242,6 +245,7 @@ private:
     TEXTURE *m_backBuffer = nullptr, *m_ownDepth = nullptr;
 
     bool m_isSoftware = false;
+    std::vector<PICTURE*> m_drawnTargets;  ///< Small ones, whose copies are older.
     UINT m_waitingPrimitives = 0;
     std::atomic<ULONG> m_references = 1;
     std::atomic<size_t> m_resourceCount = 0, m_defaultPoolCount = 0;

@@ -97,7 +97,7 @@ HRESULT DEVICE::SetRenderTarget(DWORD index, IDirect3DSurface9* target)
         return D3DERR_INVALIDCALL;
     m_state.target = static_cast<SURFACE*>(target);
     m_state.viewport = {0, 0, description.Width, description.Height, 0, 1};
-    m_changes |= CHANGE_TARGET | CHANGE_VIEWPORT | changeOf(GROUP_VIEWPORT);
+    m_changes |= CHANGE_TARGET | CHANGE_TEXTURES | CHANGE_VIEWPORT | changeOf(GROUP_VIEWPORT);
     return D3D_OK;
 }
 

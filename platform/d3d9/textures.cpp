@@ -132,6 +132,13 @@ GPU_OBJECT PICTURE::Copy()
     return copy;
 }
 
+bool PICTURE::IsSmallTarget() const
+{
+    constexpr UINT SMALL = 256;
+    return m_description.Usage & D3DUSAGE_RENDERTARGET && m_levels == 1 &&
+           std::max(m_description.Width, m_description.Height) <= SMALL;
+}
+
 void PICTURE::Create()
 {
     glCreateTextures(IsCube() ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D, 1, &m_object.name);

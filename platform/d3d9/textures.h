@@ -44,6 +44,8 @@ public:
 
     GPU_OBJECT Prepare();  ///< The OpenGL texture, with all that was written.
     GPU_OBJECT Copy();     ///< Another one, with what the first level shows now.
+    GPU_OBJECT PrepareCopy() { return m_copy ? m_copy->Prepare() : Copy(); }  ///< As it was when Copy was called.
+    bool IsSmallTarget() const;
     /// Fills the system copy of the only level from a framebuffer of the same size.
     HRESULT ReadBack(GLuint framebuffer, const D3DSURFACE_DESC& source);
 

@@ -228,6 +228,8 @@ BOOL ShowWindow(HWND window, int command)
         constexpr POINT SMALLEST = {320, 240};
         fitIntoFrame();
         SDL_SetWindowMinimumSize(s_window.sdl, SMALLEST.x, SMALLEST.y);
+    } else if (!DRIVE_isOn()) {
+        OutputDebugStringA("There is no desktop to open a window on: the game runs unseen. Ctrl+C ends it.\n");
     }
     const auto [width, height] = s_window.picture;
     const WPARAM sizeKind = command == SW_SHOWMAXIMIZED ? SIZE_MAXIMIZED : 0;

@@ -4,6 +4,7 @@
 
 #include "ai/states/patrol.h"
 #include "animation/anim.h"
+#include "base/maths/random.h"
 #include "base/startup/title.h"
 #include "developer/dbg.h"
 #include "furniture/furniture.h"
@@ -11,6 +12,7 @@
 #include "levels/levelini.h"
 #include "npcs/npc.h"
 #include "player/player.h"
+#include "program/game.h"
 #include "program/state.h"
 #include "scenery/figures.h"
 #include "world/heading.h"
@@ -156,6 +158,7 @@ void AI::Enter(AI_STATE_ID id, int32_t configIndex, const AI_STATE_CONFIG& confi
         state = AI_STATE::Create(id, m_npc);
     m_state = state.get();
     m_npc.stance = {};
+    path.Clear();  // it begins where he stood long ago
     m_state->Enter(words);
 }
 
@@ -182,6 +185,27 @@ void AI::ActOnEvents()
         ShoutWarning();
 }
 
+/// Who has seen and heard nothing of his enemy for a while may give up, if his AI file says how, and go looking for him.
+/// The dead of this fight are no news to him then.
+void AI::LosePatience(float seconds)
+{
+    constexpr float LEAST = 4, MOST = 9, AMONG_FRIENDS = 3;
+    const bool isFighting =
+        m_stateId == AI_STATE_ID::ATTACK || m_stateId == AI_STATE_ID::DEFEND || m_stateId == AI_STATE_ID::GANG;
+    if (!isFighting || target.IsKnown()) {
+        m_vainSeconds = 0;
+        return;
+    }
+    if (m_vainSeconds == 0)
+        m_patience = RAND_getFloat(LEAST, MOST) * (m_stateId == AI_STATE_ID::GANG ? AMONG_FRIENDS : 1);
+    m_vainSeconds += seconds;
+    if (m_vainSeconds < m_patience)
+        return;
+    m_vainSeconds = 0;
+    vision.knowsDeadUntil = MAIN_getGame()->GetTime();
+    RaiseEvent(AI_EVENT_ID::STANDOWN);
+}
+
 /// Friends hear it: the sound has the side of the one who was seen.
 void AI::ShoutWarning() const
 {
@@ -202,6 +226,7 @@ void AI::Update(float seconds)
     if (!target.IsSeen() || m_stateId == AI_STATE_ID::ANIM)
         Listen();
     ActOnEvents();
+    LosePatience(seconds);
     shooting.Update(m_npc, seconds);
     if (!m_state || m_npc.IsDying())
         return;

@@ -112,6 +112,7 @@ private:
     void Listen();
     void ActOnEvents();
     void ShoutWarning() const;
+    void LosePatience(float seconds);
     void ShareTarget();
     bool Stalk(HASHNAME nodes, float seconds, bool isAmbush);
     void Bite();
@@ -130,4 +131,5 @@ private:
     uint32_t m_changeCount = 0;
     uint32_t m_voice = SOUND_NONE;
     bool m_hasStruck = false;  ///< In this swing.
+    float m_vainSeconds = 0, m_patience = 0;  ///< How long he has fought without an enemy, and will.
 };

@@ -72,7 +72,6 @@ public:
     /// `state` is the cover mode's, or 25 and 26 at an edge.
     void SetCoverOrbit(int32_t state, float seconds);
     void ResetOrbitOffsets();
-    void StartNormalCamera() { m_special.StartNormal(*this); }
     void StartDeathCamera();
     CAMERA_CONTROL GetControl() const { return m_special.GetControl(); }
     const CAMERA_OFFSET& GetOrbit() const { return source.defaultOffset; }

@@ -114,6 +114,7 @@ void SPECIAL_CAMERA::StartNormal(CAMERA& camera)
     camera.source.SetKind(CAMERA_ENTITY | CAMERA_RELATIVE | CAMERA_PLAYER);
     camera.destination.SetKind(CAMERA_ENTITY | CAMERA_PLAYER);
     camera.source.springsUsed = camera.destination.springsUsed = 3;
+    camera.ResetFov();
     m_control = CAMERA_CONTROL::NORMAL;
 }
 

@@ -1,6 +1,7 @@
 #include "controls/control.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "base/debug/debug.h"
@@ -18,6 +19,7 @@
 #include "program/settings.h"
 #include "render/textures/textures.h"
 #include "scenery/gamecontext.h"
+#include "text/language.h"
 
 namespace {
 
@@ -100,6 +102,14 @@ void readBindings()
     std::fill(s_control.records + 1, std::end(s_control.records), s_control.records[0]);
 }
 
+bool isPadUsed()
+{
+    constexpr float CLEARLY = 0.5f;  // no stick rests exactly in its middle
+    return CONTROL_isPadPressed() || std::ranges::any_of(s_control.records, [](const CONTROL_RECORD& record) {
+        return std::ranges::any_of(record.sticks, [](auto& stick) { return std::hypot(stick.x, stick.y) > CLEARLY; });
+    });
+}
+
 bool isRecord(int32_t index)
 {
     return DEBUG_require(index >= 0 && index < CONTROL_RECORDS, "index >= 0 && index < CONTROL_RECORDS");
@@ -149,6 +159,10 @@ void CONTROL_update()
     for (int32_t pad = 0; pad < CONTROL_RECORDS; ++pad)
         if (s_control.isPadActive[pad])
             updatePad(s_control.records[pad], pad);
+    // Whoever takes the other device goes on with it.
+    const bool isKeyboardUsed = first.mousePressed || CONTROL_isKeyDown();
+    if (isKeyboardUsed != isPadUsed())
+        CONTROL_setKeyboardPlay(isKeyboardUsed);
 }
 
 CONTROL_RECORD& CONTROL_getCurrent()
@@ -203,7 +217,8 @@ void CONTROL_setKeyboardPlay(bool on)
         return;
     g_settings.keyboard = on;
     readBindings();
-    FE_ControlRedefine::RefreshKeyGlyphs();
+    if (LANGUAGE_getLoadCount())
+        FE_ControlRedefine::RefreshKeyGlyphs();
 }
 
 bool CONTROL_isPadPressed()
@@ -212,6 +227,15 @@ bool CONTROL_isPadPressed()
         if (s_control.isPadActive[pad] && s_control.records[pad].padPressed != 0)
             return true;
     return false;
+}
+
+bool CONTROL_isKeyDown()
+{
+    constexpr uint32_t KEYS = 255;
+    uint32_t key = 0;
+    while (key < KEYS && !KEYBOARD_isKeyDown(key))
+        ++key;
+    return key < KEYS;
 }
 
 bool CONTROL_isKeyboardPlay() { return g_settings.keyboard; }

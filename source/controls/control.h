@@ -81,6 +81,7 @@ void CONTROL_disablePad(int32_t index);
 bool CONTROL_isKeyboardPlay();         ///< Or else the pad's bindings are in use.
 void CONTROL_setKeyboardPlay(bool on);  ///< The player takes the other device.
 bool CONTROL_isPadPressed();            ///< Any button of any pad, whatever it is bound to.
+bool CONTROL_isKeyDown();               ///< Any key.
 void CONTROL_setMouseSensitivity(float sensitivity);  ///< 0 to 1.
 float CONTROL_getMouseSensitivity();
 void CONTROL_setInvertY(bool on);

@@ -63,25 +63,11 @@ public:
             DrawNotice();
         if (seconds <= 0)
             return;
-        // Whoever begins with the other device goes on with it.
-        const bool isPadPressed = CONTROL_isPadPressed(), isMousePressed = CONTROL_getRecord(0).mousePressed != 0;
-        const bool isKeyDown = IsAnyKeyDown();
-        if (isPadPressed || isKeyDown || isMousePressed) {
-            CONTROL_setKeyboardPlay(!isPadPressed);
+        if (CONTROL_isPadPressed() || CONTROL_isKeyDown() || CONTROL_getRecord(0).mousePressed != 0)
             m_ui.GotoScreen(UI_SCREEN_MAIN);
-        }
     }
 
 private:
-    static bool IsAnyKeyDown()
-    {
-        constexpr uint32_t KEYS = 255;
-        uint32_t key = 0;
-        while (key < KEYS && !KEYBOARD_isKeyDown(key))
-            ++key;
-        return key < KEYS;
-    }
-
     /// Builds for the house carry their label.
     void DrawNotice() const
     {

@@ -129,7 +129,7 @@ public:
     class PICKUP* crate = nullptr;  ///< In which it was found; told when it goes.
     std::unique_ptr<FURNITURE_MOVER> mover;
     DECAL_LIST decals;     ///< Marks, in its own axes.
-    int32_t quantity = 1;  ///< Of grenades, cartridges and the like.
+    int32_t quantity = -1;  ///< Of grenades, cartridges and the like. -1: as many as it comes with.
 
 private:
     friend class FURNITURE_MOTIONS;

@@ -217,7 +217,6 @@ FURNITURE* PICKUP::CreateWeapon() const
         return nullptr;
     weapon->MoveTo(cell, GetPosition() + VEC3{0, 0, ABOVE * GetScale().z});
     weapon->SetVisible(true);
-    weapon->quantity = spec->kind == WeaponSpec::Missile ? static_cast<const MissileSpec*>(spec)->defaultAmmo : 1;
     return weapon;
 }
 

@@ -82,7 +82,6 @@ constexpr void (*OPEN_STEPS[])() = {
     CONTROL_levelOpen,
     VIEWPORT_resetPlayer,
     CAMERA_levelOpen,
-    PARTICLESYS_levelOpen,
     SOUND_ENTITY::LevelOpen,
     PROJECTOR_levelOpen,
     FE::LevelOpen,

@@ -94,13 +94,28 @@ static float getDistance(const VEC3& a, const VEC3& b)
 
 constexpr float UNFIT = INFINITY;
 
-NAVNODE* NAVCOVER::FindAgainstThreat(HASHNAME set, const VEC3& asker, const VEC3& threat)
+static bool protects(const NAVNODE& node, const VEC3& threat)
+{
+    const VEC3 way = node.position - threat;
+    return node.cover->IsInRange(ANGLE_headingFromVector(way.x, way.y));
+}
+
+NAVNODE* NAVCOVER::FindAgainstThreat(HASHNAME set, const VEC3& asker, const VEC3& threat, const NAVNODE* except)
 {
     return findBest(set, [&](const NAVNODE& node) {
-        const VEC3 way = node.position - threat;
-        if (!node.cover->IsInRange(ANGLE_headingFromVector(way.x, way.y)))
+        if (&node == except || !protects(node, threat))
             return UNFIT;
         return node.cover->hasFixedGun ? 0 : getDistance(asker, node.position);
+    });
+}
+
+NAVNODE* NAVCOVER::FindNearerToThreat(HASHNAME set, const VEC3& asker, const VEC3& threat)
+{
+    constexpr float STEP = 1.5f;
+    const float ownDistance = getDistance(asker, threat);
+    return findBest(set, [&](const NAVNODE& node) {
+        const bool isNearer = getDistance(node.position, threat) < ownDistance - STEP;
+        return isNearer && protects(node, threat) ? getDistance(asker, node.position) : UNFIT;
     });
 }
 

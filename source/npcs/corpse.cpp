@@ -12,6 +12,7 @@
 #include "developer/constants.h"
 #include "npcs/retort.h"
 #include "player/player.h"
+#include "program/game.h"
 #include "program/state.h"
 #include "render/models/models.h"
 #include "scenery/decals.h"
@@ -146,6 +147,7 @@ void CORPSE::SetKillRack(float value)
 
 CORPSE::CORPSE(ENTITY_MANAGER& manager, const DEATH& death)
     : CELLENTITY(manager, death.name),
+      deathTime(MAIN_getGame()->GetTime()),
       m_animation(death.animation),
       m_voice(death.voice),
       m_speechGroup(death.speechGroup)

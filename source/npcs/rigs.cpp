@@ -77,14 +77,17 @@ public:
 private:
     static constexpr size_t MAX_COLLIDERS = 256;
 
+    void Move(float seconds);
+    float FindSpeed() const;
+    void Settle(float seconds);
     void StartFromPose(const VEC3& velocity);
     void Integrate(float seconds);
-    void GatherColliders(CELL* other);
-    void AddCellColliders(const CELL& cell, const BALL& ball);
+    void FindCells(const BALL& ball);
+    void GatherColliders();
     void AddObjects(CELL& cell, const BALL& ball);
     void AddObject(LOOSE_OBJECT& object, const BALL& ball, const PORTAL* portal);
     void AddCollider(const COLLIDER& collider, const BALL& ball);
-    void Collide(CRigidBody& body, const CPrimitive& shape, CELL* other);
+    void Collide(CRigidBody& body, const CPrimitive& shape);
     void CollideWith(CRigidBody& body, const CPrimitive& shape, const COLLIDER& collider);
     void CloseJoints(const anm_Skeleton& skeleton);
     void WriteBack();
@@ -93,10 +96,13 @@ private:
     CELLENTITY* m_owner = nullptr;
     CRIB_HANDLE* m_handle = nullptr;
     float m_floorHeight = 0;
+    float m_age = 0;  ///< Of the fall, in seconds.
     bool m_hasLanded = false;
+    bool m_isAtRest = false;      ///< Until somebody pushes him.
     bool m_ignoresDoors = false;  ///< Once one has moved against him.
     MTX m_pose[RIG_BONES];        ///< In the world. The rig writes only the bones that its parts name.
-    size_t m_colliderCount = 0;
+    size_t m_cellCount = 0, m_colliderCount = 0;
+    CELL* m_cells[4];  ///< His own one first.
     COLLIDER m_colliders[MAX_COLLIDERS];
 };
 
@@ -114,6 +120,15 @@ bool areTouching(const BALL& a, const BALL& b)
     return VEC3_distanceSq(&a.centre, &b.centre) <= reach * reach;
 }
 
+bool isNear(const BALL& ball, const CELL_BOX& box)
+{
+    const auto way = [&](float VEC3::*axis) {
+        return ball.centre.*axis - std::clamp(ball.centre.*axis, box.minimum.*axis, box.maximum.*axis);
+    };
+    const VEC3 nearest = {way(&VEC3::x), way(&VEC3::y), way(&VEC3::z)};
+    return VEC3_lengthSq(&nearest) <= ball.radius * ball.radius;
+}
+
 /// Null, also when the rig's file is not complete: who falls plays a clip.
 CRIB* getCrib(const CRIB_HANDLE& handle)
 {
@@ -127,7 +142,8 @@ void CRIB::Begin(CRIB_HANDLE& handle, CELLENTITY& owner, const Cribs::FALL& fall
     m_owner = &owner;
     m_handle = &handle;
     m_floorHeight = fall.floorHeight;
-    m_hasLanded = m_ignoresDoors = false;
+    m_age = 0;
+    m_hasLanded = m_isAtRest = m_ignoresDoors = false;
     StartFromPose(fall.velocity);
 }
 
@@ -159,15 +175,21 @@ void CRIB::StartFromPose(const VEC3& velocity)
 
 void CRIB::Step(float seconds)
 {
-    Integrate(seconds);
-    CELL* const cell = m_owner->cell;
-    CELL* const other = cell && m_owner->portal ? m_owner->portal->GetOther(cell) : nullptr;
-    g_pConstraints->m_pOptions = &OPTIONS;
-    g_pConstraints->m_cp_n = 0;
-    GatherColliders(other);
-    for (size_t i = 0; i < rig.bodies.size(); ++i)
-        Collide(rig.bodies[i], *rig.primitives[i], other);
-    g_pConstraints->SolveContacts(seconds, &rig);
+    constexpr float FAST = 1;  // sinks in too far in a whole step
+    const auto isPushed = [](const CRigidBody& body) {
+        return VEC3_lengthSq(&body.linearVelocity) + VEC3_lengthSq(&body.linearImpulse) > 0;
+    };
+    if (m_isAtRest && std::ranges::none_of(rig.bodies, isPushed))
+        return;
+    m_isAtRest = false;
+    GatherColliders();
+    if (FindSpeed() > FAST) {
+        Move(seconds / 2);
+        Move(seconds / 2);
+    } else {
+        Move(seconds);
+    }
+    Settle(seconds);
     WriteBack();
     CheckLanding();
     VEC3 sum = {};
@@ -175,6 +197,67 @@ void CRIB::Step(float seconds)
         sum += primitive->position;
     m_handle->centre = sum * (1.0f / static_cast<float>(rig.primitives.size()));
     m_owner->UpdateCell(m_handle->centre);
+}
+
+/// Of his fastest part.
+float CRIB::FindSpeed() const
+{
+    float fastest = 0;
+    for (const CRigidBody& body : rig.bodies)
+        fastest = std::max(fastest, VEC3_length(&body.linearVelocity));
+    return fastest;
+}
+
+/// Slow limbs fade in his last moments, so that he lies still before his time is up. Who slips off a wall so late gets
+/// more of it.
+void CRIB::Settle(float seconds)
+{
+    constexpr float BEGIN = 2, END = 1, SLOW = 0.5f, STILL = 0.03f, LONGEST_FALL = 15;
+    m_age += seconds;
+    if (m_handle->timer > BEGIN)
+        return;
+    const float kept = (m_handle->timer - END) / (BEGIN - END), fastest = FindSpeed();
+    if (fastest > SLOW) {
+        m_handle->timer = m_age < LONGEST_FALL ? BEGIN : m_handle->timer;
+        return;
+    }
+    m_isAtRest = fastest * kept < STILL;
+    const float scale = m_isAtRest ? 0 : kept;
+    for (CRigidBody& body : rig.bodies) {
+        body.SetLinearVelocity(body.linearVelocity * scale);
+        body.SetAngularVelocity(body.angularVelocity * scale);
+    }
+}
+
+/// A limp limb swings out in a moment: its joints are of flesh.
+void stiffen(const CConstraint& joint, float seconds)
+{
+    constexpr float STIFFNESS = 0.45f;  // newton metres for a radian a second
+    CRigidBody &a = *joint.bodyA, &b = *joint.bodyB;
+    const VEC3 turning = a.angularVelocity - b.angularVelocity;
+    const VEC3 change = ToLocal(a.inverseInertia, turning) + ToLocal(b.inverseInertia, turning);
+    const float square = VEC3_lengthSq(&turning), answer = dot(turning, change);
+    if (!(answer > 0))
+        return;
+    const VEC3 impulse = turning * std::min(STIFFNESS * seconds, 0.5f * square / answer);
+    a.SetAngularVelocity(a.angularVelocity - ToLocal(a.inverseInertia, impulse));
+    b.SetAngularVelocity(b.angularVelocity + ToLocal(b.inverseInertia, impulse));
+}
+
+void CRIB::Move(float seconds)
+{
+    Integrate(seconds);
+    for (const CHinge& hinge : rig.hinges)
+        stiffen(hinge, seconds);
+    for (const CUniversal& universal : rig.universals)
+        stiffen(universal, seconds);
+    g_pConstraints->m_pOptions = &OPTIONS;
+    g_pConstraints->m_cp_n = 0;
+    for (size_t i = 0; i < rig.bodies.size(); ++i)
+        Collide(rig.bodies[i], *rig.primitives[i]);
+    g_pConstraints->SolveContacts(seconds, &rig);
+    for (CRigidBody& body : rig.bodies)
+        body.Refresh();
 }
 
 void CRIB::Integrate(float seconds)
@@ -283,32 +366,44 @@ void CRIB::AddObjects(CELL& cell, const BALL& ball)
     }
 }
 
-/// Once for all of him: few things are so near.
-void CRIB::GatherColliders(CELL* other)
+/// Who lies before a doorway may have his legs in the next room.
+void CRIB::FindCells(const BALL& ball)
 {
-    m_colliderCount = 0;
+    m_cellCount = 0;
     CELL* const cell = m_owner->cell;
     if (!cell)
         return;
-    const BALL ball = GetBoundingSphere();
-    for (CELL* at : {cell, other})
-        for (size_t i = 0; at && i < at->primitives.size(); ++i)
-            AddCollider({at->primitives[i].shape.get()}, ball);
-    for (CELL* at : {cell, other})
-        if (at)
-            AddObjects(*at, ball);
+    m_cells[m_cellCount++] = cell;
     for (const PORTAL* portal : cell->portals)
-        if (portal && !m_ignoresDoors)
+        if (portal && m_cellCount < std::size(m_cells) && portal->GetOther(cell) && isNear(ball, portal->box))
+            m_cells[m_cellCount++] = portal->GetOther(cell);
+}
+
+/// Once for all of him: few things are so near.
+void CRIB::GatherColliders()
+{
+    m_colliderCount = 0;
+    const BALL ball = GetBoundingSphere();
+    FindCells(ball);
+    const std::span cells(m_cells, m_cellCount);
+    for (CELL* at : cells)
+        for (const auto& primitive : at->primitives)
+            AddCollider({primitive.shape.get()}, ball);
+    for (CELL* at : cells)
+        AddObjects(*at, ball);
+    if (m_ignoresDoors || cells.empty())
+        return;
+    for (const PORTAL* portal : cells[0]->portals)
+        if (portal)
             for (FURNITURE* door : portal->GetDoors())
                 AddObject(*door, ball, portal);
 }
 
-void CRIB::Collide(CRigidBody& body, const CPrimitive& shape, CELL* other)
+void CRIB::Collide(CRigidBody& body, const CPrimitive& shape)
 {
-    const VEC3 direction = Unit(body.linearVelocity);
-    for (const CELL* cell : {m_owner->cell, other})
-        if (cell)
-            g_pConstraints->CollidePrimitiveMesh(shape, *cell, &direction);
+    // Without its direction: a leg that rises may still turn its foot into the ground.
+    for (const CELL* cell : std::span(m_cells, m_cellCount))
+        g_pConstraints->CollidePrimitiveMesh(shape, *cell);
     for (const COLLIDER& collider : std::span(m_colliders, m_colliderCount))
         CollideWith(body, shape, collider);
 }

@@ -85,7 +85,7 @@ constexpr CLIP_ROW CLIPS[] = {
     {{1600, 520},  {35, 35, 35, 35, 25}, 223, nullptr},
 };
 
-/// Which kind of clip shows a gun, how far the camera keeps from it, and how he leans on a wall with it.
+/// Which kind of clip shows a gun, and how he leans on a wall with it.
 struct GUN_CHOICE { CLIP_KIND clip; int32_t coverSet; };
 
 GUN_CHOICE chooseClip(const Arsenal& arsenal, bool isCrouched)
@@ -183,7 +183,7 @@ void PLAYER::SelectAnimations()
     }
     if (!m_water.isWading)
         SelectStandingAnims();
-    SelectPosture();
+    SelectWeaponAnims();
 }
 
 /// He goes on in the same direction, but his body faces another one.
@@ -195,16 +195,9 @@ void PLAYER::SetQuadrant(int32_t degrees)
 
 // ---- Arms -----------------------------------------------------------------------------------------------------------
 
-void PLAYER::SelectPosture()
-{
-    constexpr int32_t POSTURES[] = {0, 0, 1, 3, 3, 0};
-    SelectWeaponAnims(POSTURES[m_movement.state]);
-}
-
-void PLAYER::SelectWeaponAnims(int32_t posture)
+void PLAYER::SelectWeaponAnims()
 {
     constexpr int32_t NOTHING_MORPH = 35;
-    m_clips.posture = posture;
     const WeaponSpec::KIND kind = m_arsenal->GetCurrentWeaponType(Arsenal::RIGHT);
     if (kind == WeaponSpec::Missile)
         return;

@@ -25,7 +25,7 @@ void PLAYER::UpdateLookStep(float seconds)
     if (!camera || camera->GetControl() != CAMERA_CONTROL::NORMAL || !m_look.isEnabled)
         return;
     const bool isMounted = m_mode == PLAYER_MODE::MOUNTED;
-    LOOK_STEP look = ReadLook(seconds);
+    LOOK_STEP look = camera->IsActive() ? ReadLook(seconds) : LOOK_STEP{};  // a cut scene may have another one
     const float kick = GetKick();
     look.y -= kick - std::exchange(m_look.kick, kick);
     CAMERA_TURN turn = {.heading = GetHeading(), .azimuth = look.x, .polar = look.y,

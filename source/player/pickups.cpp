@@ -21,12 +21,12 @@ constexpr int32_t HELD_SLOTS = 3;
 /// How many rounds somebody finds with it.
 int32_t getRounds(const FURNITURE& item, const WeaponSpec& spec)
 {
-    if (item.quantity >= 0 && spec.kind != WeaponSpec::Gun)
-        return std::max(item.quantity, 1);
+    if (item.quantity >= 0)
+        return item.quantity;
     if (spec.kind != WeaponSpec::Gun)
         return spec.kind == WeaponSpec::Missile ? static_cast<const MissileSpec&>(spec).defaultAmmo : 1;
     const auto& gun = static_cast<const GunSpec&>(spec);
-    return item.quantity > 1 ? item.quantity : std::min(gun.clipCapacity, gun.defaultRounds) + gun.defaultClips * gun.clipCapacity;
+    return std::min(gun.clipCapacity, gun.defaultRounds) + gun.defaultClips * gun.clipCapacity;
 }
 
 }  // namespace
@@ -205,11 +205,11 @@ bool PLAYER::TakeAnother(const FURNITURE& item, const WeaponSpec& spec)
     if (!gun)
         return false;
     const bool isSecond = spec.isPairable && !gun->isPairAvailable;
-    const int32_t added = gun->AddRounds(getRounds(item, spec));
+    const int32_t rounds = getRounds(item, spec), added = gun->AddRounds(rounds);
     gun->isPairAvailable |= isSecond;
     prompts.tookRounds |= added > 0;
     prompts.tookWeapon |= isSecond;
-    prompts.isGunFull = added == 0 && !isSecond;
+    prompts.isGunFull = rounds > 0 && added == 0 && !isSecond;
     if (added > 0 && !isSecond && gun != GetGun()) {
         m_arsenal->SelectWeapon(spec.nameHash, Arsenal::RIGHT);
         EquipWeapon();

@@ -15,7 +15,8 @@
 
 // ---- Each frame -----------------------------------------------------------------------------------------------------
 
-void PLAYER::Update(float seconds)
+/// He counts in real time, and in slow motion in half of it, whatever the rest of the world does.
+void PLAYER::Update(float)
 {
     static constexpr void (PLAYER::*MODES[])(float) = {
         &PLAYER::UpdateStandard, &PLAYER::UpdateAttached, &PLAYER::UpdateDown,     nullptr,
@@ -25,7 +26,7 @@ void PLAYER::Update(float seconds)
     if (IsFrozen())
         return UpdateFrozen();
     m_realTime = MAIN_getFrameTimeMs() * 0.001f;
-    m_frameTime = FindFrameTime(seconds);
+    m_frameTime = slowMotion.IsActive() ? m_realTime * SLOW_MOTION::PLAYER_PACE : m_realTime;
     if (LEVEL::IsQuiet())
         return Hold();
     TrackCheckpoints();
@@ -89,14 +90,6 @@ void PLAYER::Hold()
     UpdateCameraTarget();
     m_acceptsHits = false;
     m_idle.timer = FOR_EVER;
-}
-
-/// He counts in real time, and in slow motion in half of it, whatever the rest of the world does.
-float PLAYER::FindFrameTime(float seconds) const
-{
-    if (MAIN_isPaused())
-        return seconds;
-    return slowMotion.IsActive() ? m_realTime * 0.5f : m_realTime;
 }
 
 void PLAYER::UpdateVelocity(float seconds)

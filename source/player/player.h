@@ -156,7 +156,6 @@ private:
     // ---- player.cpp ----
     void Hold();
     void UpdateFrozen();
-    float FindFrameTime(float seconds) const;
     void UpdateSlowMotion();
     void TrackCheckpoints();
     void UpdateCameraHeight();
@@ -232,8 +231,7 @@ private:
     void SelectStandingAnims();
     void SelectAnimations();
     void SetQuadrant(int32_t degrees);
-    void SelectPosture();
-    void SelectWeaponAnims(int32_t posture);
+    void SelectWeaponAnims();
     void StartMorphMap(int32_t state, int32_t type, float blend_time);
     void RefreshMorphMap();
 
@@ -263,6 +261,7 @@ private:
     void TakeInHand(Arsenal::HAND hand);
     void EquipWeapon();
     void DrawWeapon();
+    void DropFromHand(Arsenal::HAND hand, int32_t rounds);
     void DropWeapon();
     void ToggleSecondGun();
     void UpdateWeaponSwitch();

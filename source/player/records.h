@@ -48,7 +48,7 @@ struct PLAYER_ANIMS_IN_USE {
 };
 
 struct PLAYER_MOVEMENT {
-    int16_t state = STATE_MOVE_RESET, previousState = STATE_MOVE_RESET;
+    int16_t state = STATE_MOVE_RESET;
     float stateTimes[STATE_MOVE_MAX] = {};
     PLAYER_STICK stick;
     float phase = 0;           ///< Frame of the base animation at the beginning of the step.
@@ -94,11 +94,8 @@ struct PLAYER_ALERT {
 
 /// What the arms are doing with a weapon, phase by phase.
 enum PLAYER_ACTION_KIND : int32_t {
-    ACTION_RAISE = 3, ACTION_SETTLE, ACTION_READY, ACTION_FIRE, ACTION_AIM_AGAIN, ACTION_SHORT_SETTLE, ACTION_RECOVER,
-    ACTION_LOWER,
-    ACTION_RELOAD_START = 12, ACTION_RELOAD, ACTION_RELOAD_END,
-    ACTION_THROW = 16,
-    ACTION_STRIKE_START = 21, ACTION_STRIKE, ACTION_NONE
+    ACTION_NONE, ACTION_RAISE, ACTION_SETTLE, ACTION_READY, ACTION_FIRE, ACTION_AIM_AGAIN, ACTION_RECOVER, ACTION_LOWER,
+    ACTION_RELOAD_START, ACTION_RELOAD, ACTION_RELOAD_END, ACTION_THROW
 };
 
 struct PLAYER_ACTION {
@@ -123,7 +120,6 @@ struct PLAYER_ACTION {
     float recoil = 0;                 ///< From sustained fire.
 
     bool IsReloading() const { return kind >= ACTION_RELOAD_START && kind <= ACTION_RELOAD_END; }
-    bool IsStriking() const { return kind == ACTION_STRIKE_START || kind == ACTION_STRIKE; }
 };
 
 /// Something flies out of his hand.

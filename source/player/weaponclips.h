@@ -30,7 +30,6 @@ enum PLAYER_MORPH : int32_t {
 };
 
 struct WEAPON_CLIPS {
-    int32_t posture = 0;
     float turnRates[2] = {1600, 520};  ///< Degrees a second: of the torso, and of the legs on the spot.
     int32_t morphMaps[5] = {35, 35, 35, 35, 25};
     uint16_t gestures[3] = {223, 224, 225};  ///< Aimed ahead, to his right and to his left.

@@ -70,22 +70,28 @@ void PLAYER::DrawWeapon()
     EquipWeapon();
 }
 
-/// It lies there with its rounds.
-void PLAYER::DropWeapon()
+void PLAYER::DropFromHand(Arsenal::HAND hand, int32_t rounds)
 {
     constexpr VEC3 SPIN = {2, 3, 1};
+    constexpr int32_t BONES[] = {ANIM_BONE_SKEL_LEFT_HAND, ANIM_BONE_SKEL_RIGHT_HAND};
+    TakeInHand(hand);
+    if (FURNITURE* model = m_arsenal->TakeHandModel(hand)) {
+        model->quantity = rounds;
+        model->AttachToMount(0, BONES[hand]);
+        model->Drop({}, SPIN);
+    }
+}
+
+/// It lies there with its rounds. Of two guns the second one is empty.
+void PLAYER::DropWeapon()
+{
     const Weapon* const weapon = m_arsenal->GetCurrentWeapon(Arsenal::RIGHT);
     if (!weapon)
         return;
     const HASHNAME name = weapon->GetSpec().nameHash;
     const int32_t rounds = GetGun() ? GetGun()->RoundsRemaining + GetGun()->ClipsRemaining : 1;
-    m_arsenal->Holster(Arsenal::LEFT);
-    TakeInHand(Arsenal::RIGHT);
-    if (FURNITURE* model = m_arsenal->TakeHandModel(Arsenal::RIGHT)) {
-        model->quantity = rounds;
-        model->AttachToMount(0, ANIM_BONE_SKEL_RIGHT_HAND);
-        model->Drop({}, SPIN);
-    }
+    DropFromHand(Arsenal::LEFT, 0);
+    DropFromHand(Arsenal::RIGHT, rounds);
     m_arsenal->Remove(name);
     m_action.isStowed = true;
 }

@@ -129,7 +129,7 @@ void GAME::Update(float seconds)
     if (SCREENSHOT_get()->IsSequence())
         seconds = 1.0f / 30;
     m_time += seconds;
-    m_frameTime = seconds;
+    MAIN_setFrameTimeMs(seconds * 1000);  // nobody turns in a pause
     const PLAYER* const player = LEVEL::IsOpen() ? MAIN_getPlayer() : nullptr;
     const bool isSlow = player && player->slowMotion.IsActive();
     m_step = isSlow ? seconds * SLOW_MOTION::WORLD_PACE : seconds;

@@ -16,7 +16,6 @@ public:
     float GetTime() const { return static_cast<float>(m_time); }  ///< Seconds played, in all levels. Pauses don't count.
     /// In slow motion the world's step is shorter than the frame.
     float GetStep() const { return m_step; }
-    float GetFrameTime() const { return m_frameTime; }
 
     PLAYER_SAVE& GetPlayerSave() { return m_playerSave; }
     void ResetPlayerSave() { m_playerSave = {}; }
@@ -26,7 +25,7 @@ public:
 
 private:
     double m_time = 0;  ///< A sum of floats would drift after some hours.
-    float m_step = 0, m_frameTime = 0;
+    float m_step = 0;
     PLAYER_SAVE m_playerSave;
     bool m_isLeaving = false, m_wasPaused = false;
 };

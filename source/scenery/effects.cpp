@@ -415,8 +415,6 @@ void PARTICLESYS_open(const char* iniFile)
     INIFILE(iniFile, MEM_TOPDOWN).Process(reader);
 }
 
-void PARTICLESYS_levelOpen() {}
-
 void PARTICLESYS_levelClose()
 {
     endAll();

@@ -73,7 +73,6 @@ private:
 
 void PARTICLESYS_open(const char* iniFile);
 void PARTICLESYS_close();
-void PARTICLESYS_levelOpen();
 void PARTICLESYS_levelClose();
 void PARTICLESYS_update(float seconds);  ///< Once a frame, behind the cameras.
 

@@ -39,5 +39,4 @@ void Update(float seconds);
 FOG_DEF* Find(HASHNAME name);               ///< Null: there is none.
 void AddCell(FOG_DEF& fog, HASHNAME cell);  ///< A cell that has a fog by its name keeps it.
 void SetScreenFog(FOG_DEF& fog, HASHNAME name, float strength);
-inline void ViewportHook() {}
 }  // namespace FOG

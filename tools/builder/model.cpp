@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 #include <iterator>
+#include <map>
 
 #include "render/batches/batches.h"
 #include "tools/builder/bytewriter.h"
@@ -122,8 +123,29 @@ void writeBuffer(ByteWriter& out, const std::vector<T>& vertices)
     writeArray(out, vertices);
 }
 
-void writeBatch(ByteWriter& out, const MODEL_BATCH& batch)
+/// Corners that are alike become one vertex, which is moved and lit once.
+MODEL_BATCH shareVertices(const MODEL_BATCH& batch)
 {
+    MODEL_BATCH shared = {.material = batch.material, .bones = batch.bones};
+    std::map<std::string, uint16_t> places;
+    for (const uint16_t index : batch.indices) {
+        ByteWriter vertex;
+        vertex.write<MODEL_VERTEX>(batch.vertices[index]);
+        if (!batch.vertexBones.empty())
+            vertex.write<MODEL_VERTEX_BONES>(batch.vertexBones[index]);
+        const auto [place, isNew] = places.try_emplace(vertex.image(), static_cast<uint16_t>(shared.vertices.size()));
+        if (isNew)
+            shared.vertices.push_back(batch.vertices[index]);
+        if (isNew && !batch.vertexBones.empty())
+            shared.vertexBones.push_back(batch.vertexBones[index]);
+        shared.indices.push_back(place->second);
+    }
+    return shared;
+}
+
+void writeBatch(ByteWriter& out, const MODEL_BATCH& source)
+{
+    const MODEL_BATCH batch = shareVertices(source);
     const bool isSkinned = !batch.vertexBones.empty();
     const uint32_t buffers = isSkinned ? 2 : 1;
     ByteWriter streams;

@@ -37,6 +37,7 @@ void AI_STATE_ATTACK::Update(float seconds, const AI_STATE_CONFIG&)
     case SHOOT_FROM_COVER: ShootFromCover(); break;
     case STANDING_COVER: StandingCover(); break;
     case FIXED_GUN: FixedGun(); break;
+    case FLUSH_OUT: FlushOut(); break;
     case CRITTER_FIGHT: m_npc.brain.CritterAttack(m_nodes, seconds); break;
     }
     m_isHit = false;
@@ -54,7 +55,7 @@ void AI_STATE_ATTACK::FindCover()
 {
     m_offsetSeconds = 0;
     m_npc.movement.isRunning = false;
-    m_node = nullptr;  // his claim lasts a moment longer, so that he takes another one
+    Take(nullptr);
     if (NAVNODE* const node = ChooseCover()) {
         Take(node);
         return SetStep(GO_TO_COVER);
@@ -83,6 +84,16 @@ void AI_STATE_ATTACK::FollowEnemy()
         m_npc.brain.StartReload();
 }
 
+/// No cover is nearer to an enemy who hides: he goes round it, until he is hit or has had enough.
+void AI_STATE_ATTACK::FlushOut()
+{
+    constexpr float PATIENCE = 10;
+    if (m_wantsOther || m_seconds > PATIENCE || !m_npc.brain.target.IsKnown())
+        return SetStep(FIND_COVER);
+    if (!m_npc.brain.MeleeAttack())
+        FollowEnemy();
+}
+
 void AI_STATE_ATTACK::GoToCover()
 {
     if (!m_node)
@@ -103,6 +114,7 @@ void AI_STATE_ATTACK::GoToCover()
 void AI_STATE_ATTACK::Arrive()
 {
     m_wantsOther = false;
+    m_vainLooks = 0;
     const NAVCOVER* const cover = GetCover();
     if (!cover)
         return SetStep(FIND_COVER);

@@ -19,11 +19,12 @@ public:
 private:
     enum STEP {
         START, FIND_COVER, GO_TO_COVER, NARROW_COVER, WIDE_COVER, BACK_IN_COVER, SHOOT_FROM_COVER, STANDING_COVER,
-        FIXED_GUN, CRITTER_FIGHT
+        FIXED_GUN, FLUSH_OUT, CRITTER_FIGHT
     };
     void Start();
     void FindCover();
     void FollowEnemy();
+    void FlushOut();
     void GoToCover();
     void Arrive();
 
@@ -33,6 +34,7 @@ private:
     bool MoveAlong(const NAVCOVER& cover);
     void WatchFromCover(bool isPatient);
     void BackInCover();
+    bool CloseIn();
     void ShootFromCover();
     void StandingCover();
     void DuckAway();
@@ -46,4 +48,5 @@ private:
     bool m_isMoving = false;  ///< To another place along a wide cover.
     float m_offset = 0;       ///< From its middle, to his left.
     float m_offsetSeconds = 0;
+    int32_t m_vainLooks = 0;  ///< Out of this cover, for an enemy who must be there.
 };

@@ -76,6 +76,7 @@ void AI_STATE_ATTACK::WideCover()
 void AI_STATE_ATTACK::WatchFromCover(bool isPatient)
 {
     constexpr float LOST_SECONDS = 3, HEARD_SECONDS = 2;
+    constexpr int32_t VAIN_LOOKS = 2;
     AI& brain = m_npc.brain;
     if (!brain.target.IsKnown()) {
         if (m_seconds > LOST_SECONDS) {
@@ -91,10 +92,15 @@ void AI_STATE_ATTACK::WatchFromCover(bool isPatient)
         if (brain.CanThrow())
             return brain.StartThrow();
         if (CanFire()) {
+            m_vainLooks = 0;
             m_npc.Play(NPC_ACTION::LEAN_OUT);
             brain.Speak(SPEECH_LOGIC::COVERSHOOT);
             return SetStep(SHOOT_FROM_COVER);
         }
+    } else if (m_vainLooks >= VAIN_LOOKS) {
+        LeaveStance();
+        Take(nullptr);
+        return SetStep(FLUSH_OUT);
     } else if (isPatient && m_npc.isInvestigator && brain.target.isHeard) {
         SetStep(FIND_COVER);
     } else if (!isPatient || m_seconds > HEARD_SECONDS) {
@@ -117,21 +123,35 @@ void AI_STATE_ATTACK::DuckAway()
 
 // ---- Looking out ----------------------------------------------------------------------------------------------------
 
+/// To a cover that is nearer to where the enemy was last. False: there is none.
+bool AI_STATE_ATTACK::CloseIn()
+{
+    const AI_TARGET& enemy = m_npc.brain.target;
+    NAVNODE* const nearer =
+        enemy.wasKnown ? NAVCOVER::FindNearerToThreat(m_nodes, m_npc.GetPosition(), enemy.position) : nullptr;
+    if (!nearer)
+        return false;
+    LeaveStance();
+    Take(nearer);
+    SetStep(GO_TO_COVER);
+    return true;
+}
+
 void AI_STATE_ATTACK::BackInCover()
 {
-    constexpr float SEEN_SECONDS = 0.5f, KNOWN_SECONDS = 0.25f, LOOK_SECONDS = 3;
+    constexpr float SEEN_SECONDS = 0.5f, KNOWN_SECONDS = 0.25f, LOST_SECONDS = 1.5f, LOOK_SECONDS = 3;
     if (m_isNew && !m_npc.GetAnim()->IsFinished())
         return;
     m_isNew = false;
     const bool isKnown = m_npc.brain.target.IsKnown(), isWide = GetCover()->width > 0;
     const bool isSeen = SeesEnemy() && m_seconds > SEEN_SECONDS;
-    if (!isSeen && ((isKnown && m_seconds > KNOWN_SECONDS) || m_isHit) && (!isKnown || ChooseCover())) {
-        if (!isWide)
-            m_npc.GlideTo(m_node->position);
+    if (!isSeen && m_isHit && (!isKnown || ChooseCover()))
         return SetStep(FIND_COVER);
-    }
-    if (!isSeen && isKnown && m_seconds <= LOOK_SECONDS)
+    if (!isSeen && m_seconds > (isKnown ? KNOWN_SECONDS : LOST_SECONDS) && CloseIn())
         return;
+    if (!isSeen && m_seconds <= (isKnown ? LOOK_SECONDS : LOST_SECONDS))
+        return;
+    m_vainLooks = !isSeen && isKnown ? m_vainLooks + 1 : 0;
     m_npc.Play(NPC_ACTION::LOOK_BACK);
     SetStep(isWide ? WIDE_COVER : NARROW_COVER);
     if (!isWide && !isSeen)

@@ -35,7 +35,7 @@ AI_STATE_CONFIG AI_STATE_COVER::ReadWords(INIFILE_LINE_DATA* line, const INIFILE
 void AI_STATE_COVER::Begin(const WORDS* words, int32_t first, int32_t goToCover)
 {
     m_npc.stance.isFighting = true;
-    m_node = nullptr;
+    m_node = m_left = nullptr;
     m_wantsReload = m_isHit = m_wantsOther = false;
     m_nodes = words && words->nodes ? words->nodes : m_npc.navNodes;
     m_leansLeft = RAND_getInt() & 1;
@@ -59,8 +59,9 @@ void AI_STATE_COVER::Exit()
 
 void AI_STATE_COVER::ForgetNode(const NAVNODE& node)
 {
-    if (m_node == &node)
-        m_node = nullptr;
+    for (NAVNODE** const its : {&m_node, &m_left})
+        if (*its == &node)
+            *its = nullptr;
 }
 
 void AI_STATE_COVER::SetStep(int32_t step)
@@ -98,14 +99,19 @@ const NAVCOVER* AI_STATE_COVER::GetCover() const
 NAVNODE* AI_STATE_COVER::ChooseCover() const
 {
     const AI_TARGET& target = m_npc.brain.target;
-    return target.wasKnown ? NAVCOVER::FindAgainstThreat(m_nodes, m_npc.GetPosition(), target.position)
-                           : NAVCOVER::FindNearest(m_nodes, m_npc.GetPosition());
+    const VEC3 position = m_npc.GetPosition();
+    if (!target.wasKnown)
+        return NAVCOVER::FindNearest(m_nodes, position);
+    NAVNODE* const other = NAVCOVER::FindAgainstThreat(m_nodes, position, target.position, m_left);
+    return other ? other : NAVCOVER::FindAgainstThreat(m_nodes, position, target.position);
 }
 
 void AI_STATE_COVER::Take(NAVNODE* node)
 {
-    if (m_node)
+    if (m_node) {
         m_node->ReleaseCover();
+        m_left = m_node;
+    }
     m_node = node;
     if (m_node)
         m_node->ClaimCover();

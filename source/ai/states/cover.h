@@ -29,7 +29,7 @@ protected:
     bool BeginFrame(float seconds);
 
     const NAVCOVER* GetCover() const;  ///< Null: he has none.
-    NAVNODE* ChooseCover() const;      ///< Against his enemy, wherever he believes him.
+    NAVNODE* ChooseCover() const;      ///< Against his enemy, wherever he believes him. Not the one that he has just left.
     void Take(NAVNODE* node);          ///< Null: lets the old one go.
     bool IsThreatInRange() const;      ///< His cover protects him.
     void FaceThreat();
@@ -45,6 +45,7 @@ protected:
     int32_t m_step = 0;
     HASHNAME m_nodes;
     NAVNODE* m_node = nullptr;
+    NAVNODE* m_left = nullptr;  ///< Where he was before.
     int32_t m_shots = 0;   ///< In this step.
     float m_seconds = 0;   ///< In this step.
     bool m_isNew = false;  ///< The step waits for the last clip's end.

@@ -56,7 +56,7 @@ void PLAYER::EnterCover()
     m_cover.votes = m_cover.blocked = 0;
     m_cover.bodyTurn = m_cover.stretch = 0;
     m_idle.timer = 0;
-    SelectWeaponAnims(5);
+    SelectWeaponAnims();
     StartApproach();
 }
 

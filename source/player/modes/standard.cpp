@@ -48,7 +48,7 @@ void PLAYER::UpdateStandard(float seconds)
         return;
     UpdateCoverSpot();
     UpdateMeleeTrigger();
-    SelectPosture();
+    SelectWeaponAnims();
     UpdateFigure();
     UpdateFloor(seconds);
     UpdateDoors(seconds);
@@ -127,7 +127,6 @@ void PLAYER::SetMoveState(int32_t id)
                        "PLAYER -> Move state is invalid\n") ||
         id == m_movement.state)
         return;
-    m_movement.previousState = m_movement.state;
     m_movement.state = static_cast<int16_t>(id);
     m_movement.stateTimes[id] = 0;
 }

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <span>
+#include <utility>
 
 #include "base/debug/debug.h"
 #include "render/device/device.h"
@@ -19,7 +20,7 @@ namespace {
 constexpr int16_t SIDE = 128;
 
 struct SHADOW_TARGETS {
-    VQ_Texture *maps[VQ_SHADOWMAP_SLOTS], *blur;
+    VQ_Texture *maps[VQ_SHADOWMAP_SLOTS], *blurs[VQ_SHADOWMAP_SLOTS];
     VQ_PShader blurShader;
 };
 constinit SHADOW_TARGETS s_targets{};
@@ -84,16 +85,39 @@ void drawModel(const VQ_MODEL& model, float darkness)
 
 // ---- Blur -----------------------------------------------------------------------------------------------------------
 
-void blur(VQ_Texture* map, uint32_t times)
+uint32_t countBlurs(const VQ_SHADOWMAP& map)
 {
+    return map.blur ? map.blur == 1 ? 2 : 4 : 0;
+}
+
+/// To and fro between two textures. All maps go each step together, because a software renderer waits when it is to read
+/// what it has just drawn.
+void blur(std::span<VQ_SHADOWMAP* const> maps)
+{
+    constexpr uint32_t MOST = 4;
     _D3D_VQ_RENDER_zTestOff();
     _D3D_VQ_RENDER_zWriteOff();
     _D3D_VQ_RENDER_setPixelShader(&s_targets.blurShader);
-    for (; times; --times) {
-        VQ_RENDER_drawFourTapQuad(s_targets.blur->surface, map);
-        VQ_RENDER_drawFourTapQuad(map->surface, s_targets.blur);
+    for (uint32_t step = 0; step < MOST; ++step) {
+        for (const VQ_SHADOWMAP* map : maps) {
+            VQ_Texture *source = s_targets.maps[map->slot], *target = s_targets.blurs[map->slot];
+            if (step % 2)
+                std::swap(source, target);
+            if (step < countBlurs(*map))
+                VQ_RENDER_drawFourTapQuad(target->surface, source);
+        }
     }
     _D3D_VQ_RENDER_setPixelShader(nullptr);
+}
+
+void drawModels(const VQ_SHADOWMAP& map)
+{
+    _D3D_VQ_RENDER_setRenderTarget(s_targets.maps[map.slot]->surface);
+    VQ_RENDER_clear(0, 0, 0, 0, 1, 0);
+    setView(map);
+    const float darkness = std::clamp(map.strengthA * map.strengthB * map.fade, 0.0f, 1.0f);
+    for (const VQ_MODEL* model : std::span(map.models, map.m_num_models))
+        drawModel(*model, darkness);
 }
 
 }  // namespace
@@ -102,7 +126,8 @@ void VQ_SHADOWMAP_open()
 {
     for (VQ_Texture*& map : s_targets.maps)
         map = makeTarget("Shadow map");
-    s_targets.blur = makeTarget("Blur Shader");
+    for (VQ_Texture*& blur : s_targets.blurs)
+        blur = makeTarget("Blur Shader");
     s_targets.blurShader.shader = VQ_SHADER_assemble(BLUR_PROGRAM, "[VQ] Cannot assemble blur shader\n");
 }
 
@@ -110,36 +135,28 @@ void VQ_SHADOWMAP_close()
 {
     for (VQ_Texture* map : s_targets.maps)
         VQ_TEXTURE_deleteTarget(map);
-    VQ_TEXTURE_deleteTarget(s_targets.blur);
+    for (VQ_Texture* blur : s_targets.blurs)
+        VQ_TEXTURE_deleteTarget(blur);
     if (s_targets.blurShader.shader)
         s_targets.blurShader.shader->Release();
     s_targets = {};
 }
 
-void VQ_SHADOWMAP_beginDrawing()
+void VQ_SHADOWMAP_render(std::span<VQ_SHADOWMAP* const> maps)
 {
     _D3D_VQ_RENDER_resetState();
     _D3D_VQ_RENDER_beginScene();
     VQ_MOD_PROJRCVR_setFlat(true);
-}
-
-void VQ_SHADOWMAP_render(VQ_SHADOWMAP* map)
-{
-    VQ_Texture* target = s_targets.maps[map->slot];
-    _D3D_VQ_RENDER_setRenderTarget(target->surface);
-    VQ_RENDER_clear(0, 0, 0, 0, 1, 0);
-    setView(*map);
-    const float darkness = std::clamp(map->strengthA * map->strengthB * map->fade, 0.0f, 1.0f);
-    for (const VQ_MODEL* model : std::span(map->models, map->m_num_models))
-        drawModel(*model, darkness);
-    if (map->blur)
-        blur(target, map->blur == 1 ? 1 : 2);
-    _D3D_VQ_RENDER_drawBorderSquare(SIDE);
-    map->light->map = target;
-}
-
-void VQ_SHADOWMAP_endDrawing()
-{
+    for (const VQ_SHADOWMAP* map : maps)
+        drawModels(*map);
+    blur(maps);
+    for (const VQ_SHADOWMAP* map : maps) {
+        map->light->map = s_targets.maps[map->slot];
+        if (!g_device.hasBorderAddressing) {
+            _D3D_VQ_RENDER_setRenderTarget(map->light->map->surface);
+            _D3D_VQ_RENDER_drawBorderSquare(SIDE);
+        }
+    }
     VQ_MOD_PROJRCVR_setFlat(false);
     _D3D_VQ_RENDER_endScene();
     _D3D_VQ_RENDER_resetState();

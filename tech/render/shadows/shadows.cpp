@@ -179,16 +179,17 @@ void VQ_SHADOWMAP_process(VQ_CONTEXT* context)
     if (!s_list.count)
         return;
     VQ_SHADOWMAP_assignSlots();
-    VQ_SHADOWMAP_beginDrawing();
+    VQ_SHADOWMAP* drawn[VQ_SHADOWMAP_SLOTS];
+    uint32_t drawnCount = 0;
     for (VQ_SHADOWMAP* map : listed()) {
         const bool isInView = VQ_SHADOWMAP_setupView(*map, context);
         if (isInView && map->flags & WANTED) {
-            VQ_SHADOWMAP_render(map);
+            drawn[drawnCount++] = map;
             map->flags |= VQ_SHADOWMAP_DRAWN;
         }
         setFlag(map, VQ_SHADOWMAP_ACTIVE, isInView && map->flags & VQ_SHADOWMAP_DRAWN);
     }
-    VQ_SHADOWMAP_endDrawing();
+    VQ_SHADOWMAP_render({drawn, drawnCount});
     for (const VQ_SHADOWMAP* map : listed())
         if (map->flags & VQ_SHADOWMAP_ACTIVE)
             VQ_PROJECTOR_link(context, map->light);

@@ -210,6 +210,41 @@ TEST_F(DeviceTest, ATargetIsReadAsItWasBeforeTheDraw)
     texture->Release();
 }
 
+TEST_F(DeviceTest, TargetsShowWhatWasDrawnLast)
+{
+    IDirect3DTexture9* textures[2];
+    IDirect3DSurface9 *surfaces[2], *backBuffer;
+    device->GetBackBuffer(0, 0, D3DBACKBUFFER_TYPE_MONO, &backBuffer);
+    for (int i = 0; i < 2; ++i) {
+        device->CreateTexture(SIDE, SIDE, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT, &textures[i],
+                              nullptr);
+        textures[i]->GetSurfaceLevel(0, &surfaces[i]);
+    }
+    for (const D3DCOLOR colour : {RED, GREEN, BLUE}) {
+        // The second one shows the first, which is drawn over meanwhile.
+        device->SetRenderTarget(0, surfaces[0]);
+        device->SetTexture(0, nullptr);
+        DrawRectangle(0, 0, SIDE, SIDE, colour);
+        device->SetRenderTarget(0, surfaces[1]);
+        device->SetTexture(0, textures[0]);
+        DrawRectangle(0, 0, SIDE, SIDE);
+        device->SetRenderTarget(0, surfaces[0]);
+        device->SetTexture(0, nullptr);
+        DrawRectangle(0, 0, SIDE, SIDE, BLACK);
+        device->SetRenderTarget(0, backBuffer);
+        for (int i = 0; i < 2; ++i) {
+            device->SetTexture(0, textures[i]);
+            EXPECT_EQ(asText(DrawColour(WHITE)), asText(i ? colour : BLACK));
+        }
+        device->SetTexture(0, nullptr);
+    }
+    for (int i = 0; i < 2; ++i) {
+        surfaces[i]->Release();
+        textures[i]->Release();
+    }
+    backBuffer->Release();
+}
+
 TEST_F(DeviceTest, RefusedTextures)
 {
     const struct { const char* what; UINT width, levels; DWORD usage; D3DFORMAT format; D3DPOOL pool; } cases[] = {

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "animation/anim.h"
 #include "base/maths/random.h"
 #include "base/startup/title.h"
 #include "collision/segmentcollider.h"
@@ -271,6 +272,26 @@ TEST_F(PlayedWharfTest, TheyCloseIn)
     EXPECT_TRUE(isDone);
 }
 
+/// They have seen him. Whoever stays behind one wall then, and does nothing, is found there, or a grenade comes.
+TEST_F(PlayedWharfTest, WhoHidesIsLookedFor)
+{
+    const auto isSeen = [] {
+        return std::ranges::any_of(GetGuards(), [](const NPC* guard) { return guard->brain.vision.current & SEES_PLAYER; });
+    };
+    GetPlayer().SetImmortal(true);
+    Run(2.6f, 6);
+    LookAt({2.6f, 22, 1}, 0.5f);
+    for (int shots = 0; shots < 20 && !isSeen(); ++shots) {
+        Tap(ATTACK);
+        Step(1);
+    }
+    Run(4.7f, 7.25f);
+    Hold(CROUCH);
+    Step(4);
+    EXPECT_TRUE(StepUntil(60, [&] { return isSeen() || !AI::IsThrowingAllowed(); }));
+    Release(CROUCH);
+}
+
 /// Whether a guard would see somebody who crouches there, or nearly.
 static bool isWatched(const NPC& guard, const VEC3& place)
 {
@@ -327,11 +348,11 @@ TEST_F(PlayedWharfTest, DISABLED_CanBeCrossedUnseen)
 int32_t PlayedWharfTest::PlayGames(uint32_t difficulty, bool onlyStands)
 {
     int32_t won = 0;
-    const char* const games = std::getenv("GAMES");
+    const char *const games = std::getenv("GAMES"), *const seed = std::getenv("SEED");
     for (int game = 0; game < (games ? std::atoi(games) : 20); ++game) {
         REG_setDifficulty(difficulty);
         Restart();
-        RAND_seed(static_cast<uint32_t>(100 + game));
+        RAND_seed(static_cast<uint32_t>((seed ? std::atoi(seed) : 100) + game));
         m_shots = 0;
         m_start = MAIN_getGame()->GetTime();
         const LANE& lane = game % 2 ? WEST : EAST;

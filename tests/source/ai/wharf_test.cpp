@@ -60,6 +60,25 @@ TEST_F(WharfTest, WatchmenCallEachOther)
     EXPECT_EQ(GetState("brill"), AI_STATE_ID::ANIM);
 }
 
+/// He is gone: they look for him, and are on their rounds again.
+TEST_F(WharfTest, WatchmenGiveUp)
+{
+    MAIN_getPlayer()->SetImmortal(true);
+    Place(2.6f, 12);
+    const char* const watchmen[] = {"watch_a", "watch_b"};
+    const auto all = [&](AI_STATE_ID state) { return std::ranges::all_of(watchmen, [=](const char* name) { return GetState(name) == state; }); };
+    ASSERT_TRUE(StepUntil(30, [&] { return all(AI_STATE_ID::ATTACK); }));
+    Place(0, 60);
+    Step(8);
+    EXPECT_TRUE(StepUntil(30, [&] { return all(AI_STATE_ID::PATROL); }));
+    const struct { const char* name; VEC3 place; } rounds[] = {{"watch_a", {-8.8f, 24, 0}}, {"watch_b", {7.6f, 11.4f, 0}}};
+    for (const auto& [name, place] : rounds)
+        EXPECT_TRUE(StepUntil(150, [&] {
+            const VEC3 way = NPC::Find(HASHNAME(name))->GetPosition() - place;
+            return std::hypot(way.x, way.y) < 0.3f;
+        })) << name;
+}
+
 /// Their bodies turn and move as bodies do, on their rounds and in a fight.
 TEST_F(WharfTest, NobodyJumpsOrSpins)
 {

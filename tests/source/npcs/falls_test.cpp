@@ -1,4 +1,6 @@
 // People fall like people: their joints hold, nothing sinks in, and they come to rest.
+#include <array>
+
 #include "animation/characters.h"
 #include "animation/database.h"
 #include "base/memory/pools.h"
@@ -21,11 +23,13 @@ struct FALL {
     VEC3 feet;
     float heading;
     const char* clip;  ///< What he does as he dies.
-    float mostShaking = 0.3f;
+    float blast = 0;   ///< How fast it throws him.
 };
 struct WORST {
-    float gap, depth, shaking;
-    float knees;  ///< How high they are in the end.
+    float gap, depth;
+    float late;    ///< How far a limb moves in the last second.
+    float knees;   ///< How high they are in the end.
+    int twitches;  ///< Of who lay still.
 };
 
 /// How far any joint is open.
@@ -49,14 +53,23 @@ float findDepth(const ANIM& figure)
     return LYING - lowest;
 }
 
-float findMovement(const ANIM& figure, const std::vector<VEC3>& before)
+using POSE = std::array<VEC3, ANIM_BONE_SKEL_TOTAL>;
+
+POSE getPose(const ANIM& figure)
 {
-    float worst = 0;
-    for (int32_t bone = 0; bone < ANIM_BONE_SKEL_TOTAL; ++bone) {
-        const VEC3 way = figure.GetBoneWorldPosition(bone) - before[bone];
-        worst = std::max(worst, VEC3_length(&way));
-    }
-    return worst;
+    POSE pose;
+    for (int32_t bone = 0; bone < ANIM_BONE_SKEL_TOTAL; ++bone)
+        pose[bone] = figure.GetBoneWorldPosition(bone);
+    return pose;
+}
+
+/// Of the limb that moved farthest.
+float findWay(const POSE& from, const POSE& to)
+{
+    float farthest = 0;
+    for (size_t bone = 0; bone < from.size(); ++bone)
+        farthest = std::max(farthest, std::sqrt(VEC3_distanceSq(&from[bone], &to[bone])));
+    return farthest;
 }
 
 class FallTest : public WholeGameTest
@@ -83,25 +96,34 @@ protected:
 
     static WORST Drop(const FALL& fall, int32_t frames)
     {
-        constexpr float CALM_SECONDS = 1;
+        constexpr float LAST_SECONDS = 1, STILL = 0.003f, TWITCH = 0.01f;  // a frame
+        constexpr int CALM_FRAMES = 10;
         CELL* cell = CELL::FindByPosition(fall.feet + VEC3{0, 0, 0.5f});
         ANIM* figure = MakeFigure(fall, cell, frames);
         CORPSE* corpse =
             CORPSE::Create({.name = "faller", .animation = figure, .cell = cell, .floorHeight = fall.feet.z});
         EXPECT_EQ(corpse->rig.state, CRIB_RAGDOLL) << fall.name;
+        if (fall.blast > 0) {
+            const VEC3 away = {std::sin(fall.heading * TO_RADIANS), std::cos(fall.heading * TO_RADIANS), 0.5f};
+            Cribs::ApplyImpulse(corpse->rig, {figure->GetPosition(), away}, 0.05f, fall.blast);
+        }
         WORST worst = {};
-        std::vector<VEC3> before(ANIM_BONE_SKEL_TOTAL);
+        POSE before = getPose(*figure), late = before;
+        int calm = 0;
         while (corpse->rig.state == CRIB_RAGDOLL) {
             Cribs::Update(FRAME);
             worst.gap = std::max(worst.gap, findGap(*figure));
             worst.depth = std::max(worst.depth, findDepth(*figure));
-            if (corpse->rig.timer > CALM_SECONDS)
-                for (int32_t bone = 0; bone < ANIM_BONE_SKEL_TOTAL; ++bone)
-                    before[bone] = figure->GetBoneWorldPosition(bone);
+            const POSE now = getPose(*figure);
+            const float way = findWay(before, now);
+            worst.twitches += calm >= CALM_FRAMES && way > TWITCH;
+            calm = way < STILL ? calm + 1 : 0;
+            before = now;
+            if (corpse->rig.timer > LAST_SECONDS)
+                late = now;
         }
-        worst.shaking = findMovement(*figure, before);
-        worst.knees = std::max(figure->GetBoneWorldPosition(ANIM_BONE_SKEL_LEFT_SHIN).z,
-                               figure->GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_SHIN).z);
+        worst.late = findWay(late, before);
+        worst.knees = std::max(before[ANIM_BONE_SKEL_LEFT_SHIN].z, before[ANIM_BONE_SKEL_RIGHT_SHIN].z);
         corpse->Destroy();
         return worst;
     }
@@ -116,20 +138,21 @@ TEST_F(FallTest, PeopleFallLikePeople)
         {"by a wall", {-9.7f, 9.5f, 0}, 90, "STAND"},
         {"over a crate", {-15.3f, 1.2f, 0}, 0, "RUN"},
         {"in a doorway", {-9, 5, 0}, 90, "WALK"},
-        {"on a ledge", {-17.8f, 8, 1.2f}, 90, "STAND", 1},  // an arm may hang over it and swing
+        {"on a ledge", {-17.8f, 8, 1.2f}, 90, "STAND"},
+        {"by a blast", {-13, 5, 0}, 0, "STAND", 3},
     };
-    int raisedKnees = 0, restless = 0;
+    int raisedKnees = 0, twitches = 0;
     for (FALL fall : falls)
         for (int32_t i = 0; i < 7; ++i, fall.heading += 51) {
             const WORST worst = Drop(fall, 8 + 5 * i);
             EXPECT_LT(worst.gap, 0.001f) << fall.name << i;
-            EXPECT_LT(worst.depth, 0.05f) << fall.name << i;
-            EXPECT_LT(worst.shaking, 1) << fall.name << i;
-            restless += worst.shaking > fall.mostShaking;
+            EXPECT_LT(worst.depth, 0.025f) << fall.name << i;
+            EXPECT_LT(worst.late, 0.02f) << fall.name << i;
+            twitches += worst.twitches;
             raisedKnees += fall.feet.z == 0 && worst.knees > 0.3f;
         }
-    EXPECT_LT(raisedKnees, 6) << "of 42: legs lie down, too";
-    EXPECT_LT(restless, 4) << "of 49: an arm may slip late";
+    EXPECT_LT(raisedKnees, 6) << "of 49: legs lie down, too";
+    EXPECT_LT(twitches, 2) << "of 56: one may slip off the ledge late";
 }
 
 TEST_F(FallTest, FallsAndShotsAllocateNothing)

@@ -39,6 +39,25 @@ TEST_F(FindsTest, TakesWeaponsAndExchangesThem)
     EXPECT_FALSE(GetArsenal().FindWeapon("Beretta"_name)) << "that lies there now";
 }
 
+/// Whoever leaves two empty pistols there finds them so.
+TEST_F(FindsTest, GunsKeepTheirRounds)
+{
+    GunWeapon* const pistol = GetPlayer().GetArsenal()->GetCurrentGun(Arsenal::RIGHT);
+    pistol->isPairAvailable = true;
+    Tap(DUAL_WEAPON);
+    pistol->RoundsRemaining = pistol->ClipsRemaining = 0;
+    LEVELFILES::ProcessText("[furniture rifle]\nrefname = sniper\npos = -1, 2.3, 0.1\n");
+    EXPECT_TRUE(StepUntil(1, [] { return GetArsenal().FindWeapon("sniper"_name); }));
+    LEVELFILES::ProcessText("[furniture knife]\nrefname = BKNIFE\npos = -1, 2.3, 0.1\n");
+    Step(1);
+    Tap(PICKUP);
+    ASSERT_EQ(GetWeapon(), "BKNIFE"_name);
+    GetPlayer().GetArsenal()->Remove("sniper"_name);
+    const auto findPistol = [] { return GetArsenal().GetGunWeapon(GetArsenal().FindSlot("Beretta"_name)); };
+    EXPECT_TRUE(StepUntil(1, [&] { return findPistol() && findPistol()->isPairAvailable; }));
+    EXPECT_EQ(findPistol()->RoundsRemaining + findPistol()->ClipsRemaining, 0);
+}
+
 TEST_F(FindsTest, MansAGunAndLeavesIt)
 {
     LEVELFILES::ProcessText("[furniture heavy]\nrefname = M60\npos = -1, 2.6, 0.6\nrot = 0, 0, 180\n");

@@ -41,6 +41,18 @@ TEST_F(LifeTest, DiesAndComesBack)
     EXPECT_EQ(arsenal.GetMissileWeapon(Arsenal::THROWN_SLOT)->count, 3);
 }
 
+/// Nor does anybody turn, whether the player pauses the game or the level editor holds it.
+TEST_F(LifeTest, NobodyMovesInAPause)
+{
+    Hold(FORWARD);
+    Step(0.5f);
+    const VEC3 place = GetPlayer().GetPosition();
+    MAIN_setFrameTimeMs(16);
+    MAIN_getGame()->Update(0);
+    EXPECT_EQ(GetPlayer().GetPosition().y, place.y);
+    EXPECT_EQ(ANGLE_turnTowards(ANGLE_WAY::SHORTER, 0, 90, 100), 0);
+}
+
 /// In a corner, too, one sees him: with his back to the wall, and while he falls.
 TEST_F(LifeTest, TheViewKeepsADistance)
 {

@@ -28,7 +28,7 @@ protected:
 TEST_F(MissileTest, BurnsItsFuseAndHurtsOnce)
 {
     const NPC& near = Make("near", "pos = 0 4 0\nhealth = 200");
-    const NPC& far = Make("far", "pos = 0 10 0\nhealth = 200");
+    const NPC& far = Make("far", "pos = 0 13 0\nhealth = 200");
     Throw("grenade", {-2, 4, 0.1f});
     Step(1);
     MAIN_getPlayer()->ClaimScript();  // nothing goes off in cut scenes
@@ -40,7 +40,7 @@ TEST_F(MissileTest, BurnsItsFuseAndHurtsOnce)
     Step(1.9f);
     EXPECT_EQ(near.health, 200);
     Step(0.3f);
-    EXPECT_NEAR(near.health, 200 - 20 * 3.75f, 3);
+    EXPECT_NEAR(near.health, 200 - 10 * 5.75f, 3);
     EXPECT_EQ(far.health, 200);
     EXPECT_TRUE(HasEntity("grenade"));
     Step(2.4f);

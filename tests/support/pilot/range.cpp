@@ -1,7 +1,14 @@
 // The yard for shooting: what is on its table, and on whom it is tried.
 #include <cstdio>
 
+#include "animation/characters.h"
+#include "animation/database.h"
+#include "cameras/camera.h"
+#include "developer/gameconsole.h"
 #include "furniture/furniture.h"
+#include "npcs/corpse.h"
+#include "scenery/gamecontext.h"
+#include "world/cell.h"
 #include "npcs/npcinit.h"
 #include "player/player.h"
 #include "program/state.h"
@@ -111,26 +118,68 @@ void tryAllGrounds()
     }
 }
 
-/// Four fall, each in his own way, and lie there.
+struct DEATH_SCENE {
+    const char *name, *clip;
+    VEC3 feet;
+    float heading;
+    VEC3 push;
+};
+
+CORPSE* die(const DEATH_SCENE& scene)
+{
+    const ANM_TIME_SCOPE time(1 / 60.0f);
+    auto* const figure = new ANIM_LAYERED;
+    CELL* const cell = CELL::FindByPosition(scene.feet + VEC3{0, 0, 0.5f});
+    CHARS_LoadModel(nullptr, *figure, nullptr, "GUARD"_name);
+    GAMECONTEXT_addModel(GAMECONTEXT_WORLD, figure->model.GetRenderModel());
+    figure->PlayLooped(ANIM_DB_findLabel(scene.clip));
+    figure->angles.z = scene.heading;
+    figure->SetPosition(scene.feet + VEC3{0, 0, figure->GetHipHeight()});
+    for (int frame = 0; frame < 20; ++frame)
+        figure->Update(cell);
+    CORPSE* const corpse =
+        CORPSE::Create({.name = "faller", .animation = figure, .cell = cell, .floorHeight = scene.feet.z});
+    if (const float speed = VEC3_length(&scene.push); speed > 0)
+        Cribs::ApplyImpulse(corpse->rig, {figure->GetPosition(), scene.push}, 0.03f, speed);
+    return corpse;
+}
+
+/// From close by.
+void flyTo(const VEC3& place)
+{
+    const VEC3 eye = place + VEC3{place.x < -16 ? 1.8f : -1.8f, place.y > 7 ? -1.6f : 1.6f, 1.3f};
+    const VEC3 forward = Unit(place - eye), left = Unit(cross(VEC3{0, 0, 1}, forward)), up = cross(forward, left);
+    CAMERAS::GetPlayerCamera()->FlyTo(MTX{{{left.x, left.y, left.z, 0},
+                                           {up.x, up.y, up.z, 0},
+                                           {forward.x, forward.y, forward.z, 0},
+                                           {eye.x, eye.y, eye.z, 1}}});
+}
+
+/// Each falls in his own way, and lies there.
 void watchFalls()
 {
+    constexpr DEATH_SCENE SCENES[] = {
+        {"a_stands_", "STAND", {-17, 5, 0}, 0, {}},         {"b_shot_", "STAND", {-17, 5, 0}, 90, {0, 3, 0}},
+        {"c_walks_", "WALK", {-17, 5, 0}, 200, {}},         {"d_runs_", "RUN", {-13, 5, 0}, 180, {}},
+        {"e_runs_", "RUN", {-13, 5, 0}, 60, {}},            {"f_wall_", "STAND", {-9.7f, 9.5f, 0}, 90, {3, 0, 0}},
+        {"g_crate_", "RUN", {-15.3f, 1.2f, 0}, 0, {}},      {"h_crate_", "RUN", {-15.3f, 1.2f, 0}, 50, {}},
+        {"i_doorway_", "WALK", {-9, 5, 0}, 90, {}},         {"j_ledge_", "STAND", {-17.8f, 8, 1.2f}, 90, {}},
+        {"k_ledge_", "STAND", {-17.8f, 8, 1.2f}, 200, {}},  {"l_blast_", "STAND", {-13, 5, 0}, 20, {4, -3, 4}},
+    };
+    constexpr int FRAMES[] = {6, 20, 34, 48, 66, 90, 130, 180, 235};
     WaitForControl();
-    takeFromTable(-10.2f);
-    GoTo(-16, 8.5f);
-    for (int i = 0; i < 4; ++i) {
-        const float x = -18 + 1.2f * static_cast<float>(i);
-        addMan(x, 4, "rot = " + std::to_string(90 * i));
-        Wait(0.2f);
-        fireAt({x, 4, i % 2 ? 1.1f : 1.65f}, 3);
-        film("fall" + std::to_string(i) + "_", 5, 0.4f);
-        Wait(3);
-    }
-    for (int i = 0; i < 4; ++i) {
-        const float x = -18 + 1.2f * static_cast<float>(i);
-        TryToGo(x, 6.5f, 10, 0.3f);
-        LookAt({x, 4, 0.1f});
-        Picture("lies" + std::to_string(i));
-        Wait(0.2f);
+    GAMECONSOLE_define("CAMERA_SWITCH", 1, true);
+    Tap("f8");
+    for (const DEATH_SCENE& scene : SCENES) {
+        CORPSE* const corpse = die(scene);
+        for (int frame = 0, picture = 0; frame <= FRAMES[std::size(FRAMES) - 1]; ++frame) {
+            flyTo(corpse->GetPosition());
+            Wait(1 / 60.0f);
+            if (frame == FRAMES[picture])
+                Picture(scene.name + std::to_string(100 + picture++));
+        }
+        Wait(0.1f);
+        corpse->Destroy();
     }
 }
 

@@ -1,0 +1,65 @@
+#include "cameras/camera.h"
+
+#include "cameras/viewport.h"
+#include "developer/gameconsole.h"
+#include "tests/support/player_test.h"
+
+namespace {
+
+class CameraTest : public PlayerTest
+{
+protected:
+    static CAMERA* Find(const char* name) { return static_cast<CAMERA*>(CAMERAS::GetManager().FindEntity(name)); }
+};
+
+/// Level builders go from one to the next, and at last the player has his view again.
+TEST_F(CameraTest, GoesThroughItsSpecialViews)
+{
+    using enum CAMERA_CONTROL;
+    Step(1);
+    const CAMERA& camera = *CAMERAS::GetPlayerCamera();
+    const VQ_Camera& view = *camera.GetRenderCamera();
+    const VEC3 eye = camera.GetPosition();
+    const float width = VQ_CAMERA_getFovX(&view);
+    Tap(CONTROL_ACTION::SWITCH_CAM);
+    EXPECT_EQ(camera.GetControl(), NORMAL) << "that is not for players";
+    for (const CAMERA_CONTROL control : {FREE, DROPPED, DEATH, DEATH_TRACK, NORMAL}) {
+        GAMECONSOLE_define("CAMERA_SWITCH", 1, true);
+        Tap(CONTROL_ACTION::SWITCH_CAM);
+        EXPECT_EQ(camera.GetControl(), control);
+        GAMECONSOLE_define("CAMERA_SWITCH", 0, true);  // or it would print its name each time
+        Step(6);
+    }
+    const VEC3 way = camera.GetPosition() - eye;
+    EXPECT_LT(VEC3_length(&way), 0.1f);
+    EXPECT_EQ(VQ_CAMERA_getFovX(&view), width);
+}
+
+/// A level's cameras are made by their line "enable", and shakes leave the picture as it was.
+TEST_F(CameraTest, LevelsHaveTheirOwn)
+{
+    CAMERA_READER reader;
+    INIFILE(writeFile("cameras.ini",
+                      "[CAMERA roof]\nsource_mode = fixed\nsource_position = 4, 2, 6\ndest_mode = target_entity\n"
+                      "dest_type = PLAYERS\ndest_object = player1\nviewport = player1\nenable = yes\n"
+                      "[CAMERA adjust_camera roof]\nsource_position = 9, 9, 9\nenable = yes\n"
+                      "[CAMERA]\nenable = yes\n[CAMERA unfinished]\nsource_mode = fixed\n"))
+        .Process(reader);
+    StepFrame();
+    CAMERA* const roof = Find("roof");
+    ASSERT_TRUE(roof);
+    EXPECT_EQ(roof->GetPosition().z, 6);
+    const VEC3 way = roof->GetDestination() - GetPlayer().GetPosition();
+    EXPECT_LT(VEC3_length(&way), 0.3f);
+    EXPECT_FALSE(Find("adjust_camera") || Find("unfinished"));
+
+    const VQ_Viewport& picture = *roof->GetRenderCamera()->viewport;
+    roof->Shake(3, 0.2f);
+    StepFrame();
+    EXPECT_NE(picture.width, 1);
+    Step(0.3f);
+    EXPECT_EQ(picture.width, 1);
+    EXPECT_EQ(picture.x, 0);
+}
+
+}  // namespace
