@@ -246,6 +246,7 @@ void stiffen(const CConstraint& joint, float seconds)
 
 void CRIB::Move(float seconds)
 {
+    constexpr float CLOTH = 0.4f;  // with all of the rig's friction some stay on their feet, leaning
     Integrate(seconds);
     for (const CHinge& hinge : rig.hinges)
         stiffen(hinge, seconds);
@@ -255,6 +256,8 @@ void CRIB::Move(float seconds)
     g_pConstraints->m_cp_n = 0;
     for (size_t i = 0; i < rig.bodies.size(); ++i)
         Collide(rig.bodies[i], *rig.primitives[i]);
+    for (CContact& contact : g_pConstraints->GetContacts())
+        contact.friction *= CLOTH;
     g_pConstraints->SolveContacts(seconds, &rig);
     for (CRigidBody& body : rig.bodies)
         body.Refresh();
