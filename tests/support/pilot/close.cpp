@@ -1,11 +1,15 @@
 // Somebody of any level from near, wherever he goes: WHO=dace FROM=10 TO=14 STEP=4 PLAN=close. Seconds, and frames from one
-// picture to the next; SIDE is the heading of the view, against which he looks; DISTANCE=0 leaves the view alone.
+// picture to the next; SIDE is the heading of the view, against which he looks; DISTANCE=0 leaves the view alone. In a level
+// with a player AWAY=1 hides him.
 #include <cstdlib>
 
 #include <drive.h>
 
 #include "cameras/camera.h"
+#include "developer/gameconsole.h"
 #include "npcs/npc.h"
+#include "player/player.h"
+#include "program/state.h"
 #include "tests/support/pilot/pilot.h"
 #include "world/heading.h"
 
@@ -34,8 +38,27 @@ void aim(const NPC* npc, const VEC3& way)
     if (!npc || (way.x == 0 && way.y == 0))
         return;
     const VEC3 centre = {npc->GetPosition().x, npc->GetPosition().y, 0.95f};
-    findCamera()->LookFromTo(centre + way + VEC3{0, 0, 0.35f}, centre);
-    findCamera()->SetFov(getNumber("FOV", 35) * TO_RADIANS);
+    const VEC3 eye = centre + way + VEC3{0, 0, 0.35f};
+    CAMERA& camera = *findCamera();
+    if (camera.GetControl() == CAMERA_CONTROL::FREE) {
+        MTX view;
+        MTX_lookAlong(&view, eye, centre - eye);
+        camera.FlyTo(view);
+    } else {
+        camera.LookFromTo(eye, centre);
+    }
+    camera.SetFov(getNumber("FOV", 35) * TO_RADIANS);
+}
+
+/// Nobody sees the player, and the view goes on without him.
+void sendPlayerAway()
+{
+    constexpr VEC3 AWAY = {0, 60, 1};
+    WaitForControl();
+    GAMECONSOLE_define("CAMERA_SWITCH", 1, true);
+    Tap("f8");
+    MAIN_getPlayer()->SetImmortal(true);
+    MAIN_getPlayer()->SetPosition(AWAY, 180);
 }
 
 void showClose()
@@ -47,6 +70,8 @@ void showClose()
     const float from = getNumber("FROM", 0), to = getNumber("TO", from + 2);
     const VEC3 way = ANGLE_getFacing(getNumber("SIDE", 45)) * getNumber("DISTANCE", 3.5f);
     const int step = static_cast<int>(getNumber("STEP", 5)), frames = static_cast<int>((to - from) * 60);
+    if (std::getenv("AWAY"))
+        sendPlayerAway();
     Wait(from);
     bool isBlind = true;
     for (int frame = 1; frame <= frames; ++frame) {
