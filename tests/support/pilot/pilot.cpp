@@ -17,6 +17,7 @@
 #include "cameras/camera.h"
 #include "collision/segmentcollider.h"
 #include "cutscenes/cutscene.h"
+#include "cutscenes/movieplayer.h"
 #include "furniture/furniture.h"
 #include "levels/level.h"
 #include "npcs/npc.h"
@@ -228,8 +229,8 @@ VEC3 PILOT::GetPlace()
 void PILOT::WaitForControl()
 {
     const auto mayWalk = [] {
-        return LEVEL::IsOpen() && !CutSceneManager::IsPlaying() && MAIN_getPlayer() && PLAYER::IsControllable() &&
-               MAIN_getPlayer()->GetMode() != PLAYER_MODE::SCRIPTED;
+        return LEVEL::IsOpen() && FMVPLAYER_isFinished() && !CutSceneManager::IsPlaying() && MAIN_getPlayer() &&
+               PLAYER::IsControllable() && MAIN_getPlayer()->GetMode() != PLAYER_MODE::SCRIPTED;
     };
     s_hasDied = false;
     // An opening scene begins a moment after its level.
