@@ -10,6 +10,8 @@
 void PLAYER::UpdateZoom()
 {
     constexpr float IN_SECONDS = 0.3f, OUT_SECONDS = 0.1f;
+    if (m_action.kind == ACTION_THROW)
+        return;  // his gun comes back
     const GunWeapon* const gun = GetGun();
     if (!gun || gun->isEmpty || m_mode == PLAYER_MODE::MOUNTED)
         return ResetView();
