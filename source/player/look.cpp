@@ -55,15 +55,16 @@ PLAYER::LOOK_STEP PLAYER::ReadLook(float seconds)
         look.x = (look.x + read(CONTROL_ACTION::RIGHT, CONTROL_ACTION::LEFT)) * SLOWER;
         look.y = (look.y + read(CONTROL_ACTION::BACKWARD, CONTROL_ACTION::FORWARD)) * SLOWER;
     }
+    const VEC3 drift = DriftThroughScope(seconds);
+    const CONTROL_BINDING& binding = record.bindings[static_cast<int32_t>(CONTROL_ACTION::LOOK_LEFT)];
+    m_crosshair.ApplyAimResponse(binding.kinds[0], &look.x, &look.y, seconds);
+    m_crosshair.TuningDisplay();
+    // Behind the stick's curve: before it, a light touch would fall into its dead zone.
     const VQ_Camera* const view = m_zoom.isOn ? CAMERAS::GetPlayerRenderCamera() : nullptr;
     if (view) {
         const float degrees = VQ_CAMERA_getFovX(view) * TO_DEGREES, slower = std::max(1.0f, degrees * SLOWER) / g_cameraGlobals.fov;
         look = {look.x * slower, look.y * slower};
     }
-    const VEC3 drift = DriftThroughScope(seconds);
-    const CONTROL_BINDING& binding = record.bindings[static_cast<int32_t>(CONTROL_ACTION::LOOK_LEFT)];
-    m_crosshair.ApplyAimResponse(binding.kinds[0], &look.x, &look.y, seconds);
-    m_crosshair.TuningDisplay();
     return {look.x + drift.x, look.y + drift.y};
 }
 

@@ -317,7 +317,10 @@ private:
     const MeleeSpec* GetBlade() const;
     void UpdateMeleeTrigger();
     bool StrikesByPickupButton() const;
+    PLAYER_MELEE::STRIKE ChooseStrike();
     void StartMelee();
+    bool FindEnemyBeside(VEC3* way) const;
+    void AimBlow(const VEC3& direction, float distance);
     void StartDoorKick();
     void StepAhead();
     void Strike(const PLAYER_MELEE::STRIKE& strike);

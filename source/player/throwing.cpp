@@ -46,7 +46,7 @@ void PLAYER::UpdateThrow()
 
 void PLAYER::StartThrow()
 {
-    constexpr float RATE = 24;
+    constexpr float RATE = 24, TURN_RATE = 720;
     const bool isAiming = m_action.kind == ACTION_RECOVER || m_action.kind == ACTION_LOWER || IsHeldUp();
     if (!m_arsenal->GetWeapon(Arsenal::THROWN_SLOT) || m_melee.state != PLAYER_MELEE::NONE ||
         !(isAiming || m_action.kind == ACTION_NONE))
@@ -63,6 +63,8 @@ void PLAYER::StartThrow()
                .swing = frames.swing,
                .release = frames.release,
                .isTriggerFree = false};
+    if (m_mode == PLAYER_MODE::STANDARD && m_movement.state == STATE_MOVE_STOP)
+        m_turn = {.isActive = true, .target = m_aim.heading, .speed = TURN_RATE};
     StartPhase(ACTION_THROW, seconds, frames.clip);
     StartMorphMap(1, MORPH_THROW, seconds / 4);
 }

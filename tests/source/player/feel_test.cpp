@@ -185,6 +185,7 @@ TEST_F(PadFeelTest, TurnsTheView)
     Tap(ZOOM);
     Step(0.5f);
     EXPECT_LT(turn(0.6f, 1), wide * 0.8f);
+    EXPECT_GT(turn(0.25f, 1), 2) << "a light touch moves it";
 }
 
 /// The pad has a button for all that he does.

@@ -113,11 +113,30 @@ TEST_F(FightingTest, StrikesAndThrows)
 
     const MissileWeapon& grenades = *GetPlayer().GetArsenal()->GetMissileWeapon(Arsenal::THROWN_SLOT);
     EXPECT_EQ(grenades.count, 3);
+    GetPlayer().SetPosition(GetPlayer().GetPosition(), 90);
+    Step(0.2f);
     Hold(THROW_ITEM);
     Step(0.5f);
+    EXPECT_LT(ANGLE_difference(GetPlayer().GetHeading(), 180), 20) << "he faces where it flies";
     Release(THROW_ITEM);
     Step(1);
     EXPECT_EQ(grenades.count, 2);
+}
+
+/// Wherever the man beside him stands, his fist finds him.
+TEST_F(FightingTest, TurnsToWhomHeStrikes)
+{
+    Tap(HOLSTER_WEAPON);
+    const VEC3 place = GetPlayer().GetPosition();
+    for (const float side : {-90.0f, -45.0f, 30.0f, 90.0f}) {
+        GetPlayer().SetPosition(place, 180);
+        NPC& man = MakeMan(place + ANGLE_getFacing(180 + side) * 1.4f - VEC3{0, 0, 1});
+        Step(0.2f);
+        Tap(MELEE);
+        EXPECT_TRUE(StepUntil(1, [&] { return man.health < 100; })) << side;
+        man.Delete();
+        Step(1.5f);
+    }
 }
 
 /// A short press pushes a door open, a long one kicks it in, also from two steps away and at an angle.
