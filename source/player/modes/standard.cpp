@@ -328,6 +328,7 @@ void PLAYER::StopAction()
     m_idle.timer = 0;
     m_action.kind = ACTION_NONE;
     m_action.wantsShot = m_action.hasShot = false;
+    m_melee.state = PLAYER_MELEE::NONE;  // behind a heavy gun, nothing else would ever end a blow
     CancelThrow();
 }
 

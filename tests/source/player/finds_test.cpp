@@ -63,6 +63,7 @@ TEST_F(FindsTest, MansAGunAndLeavesIt)
     LEVELFILES::ProcessText("[furniture heavy]\nrefname = M60\npos = -1, 2.6, 0.6\nrot = 0, 0, 180\n");
     Step(0.5f);
     EXPECT_TRUE(GetPlayer().prompts.canMount);
+    Tap(MELEE);  // the blow ends there
     Tap(ACTION);
     ASSERT_EQ(GetPlayer().GetMode(), PLAYER_MODE::MOUNTED);
     EXPECT_EQ(GetWeapon(), "M60"_name);
