@@ -4,6 +4,7 @@
 
 #include "base/debug/debug.h"
 #include "cameras/camera.h"
+#include "cameras/obstruction.h"
 #include "controls/control.h"
 #include "levels/level.h"
 #include "program/game.h"
@@ -141,9 +142,23 @@ void PLAYER::SmoothCameraOffsets()
     m_view.side = CAMERA_spring(m_view.side, side, side, SPRING, SPRING, m_frameTime);
     if (!camera)
         return;
-    camera->source.sideOffset = camera->destination.sideOffset = {m_view.side, 0, 0};
+    camera->source.sideOffset = camera->destination.sideOffset = VEC3{m_view.side, 0, 0} + GetZoomShift(*camera);
     camera->source.viewOffset = {0, 0, m_view.sourceHeight};
-    camera->destination.viewOffset = m_view.zoomOffset + VEC3{0, 0, m_view.height + m_view.destinationHeight};
+    camera->destination.viewOffset = {0, 0, m_view.height + m_view.destinationHeight};
+}
+
+/// Eye and crosshair move alike, so he still aims at the same; but never into the wall beside him.
+VEC3 PLAYER::GetZoomShift(const CAMERA& camera) const
+{
+    constexpr float MARGIN = 0.15f;
+    const VEC3& shift = m_view.zoomOffset;
+    if (shift.x == 0)
+        return shift;
+    const float wanted = m_view.side + shift.x;
+    const VEC3 head = m_view.target + VEC3{0, 0, m_view.height + m_view.destinationHeight},
+               way = MTX_getRow(camera.GetMatrix(), 0) * std::copysign(std::abs(wanted) + MARGIN, wanted);
+    const float room = std::max(CAMERA_getRoom(head, head + way) - MARGIN, std::abs(m_view.side));
+    return {std::copysign(std::min(std::abs(wanted), room), wanted) - m_view.side, shift.y, shift.z};
 }
 
 // ---- His place ------------------------------------------------------------------------------------------------------
