@@ -2,6 +2,7 @@
 #include "npcs/npc.h"
 #include "npcs/npcinit.h"
 #include "npcs/retort.h"
+#include "render/cameras/cameras.h"
 #include "tests/support/player_test.h"
 #include "world/portal.h"
 
@@ -85,6 +86,29 @@ TEST_F(FightingTest, ReloadsAndPutsAway)
 }
 
 /// Round by round, and a shot in between stops it.
+/// What is pressed while he loads counts when he is done.
+TEST_F(FightingTest, AimsAndThrowsAfterReloading)
+{
+    const Arsenal& arsenal = *GetPlayer().GetArsenal();
+    const auto getView = [] { return VQ_CAMERA_getFovX(CAMERAS::GetPlayerRenderCamera()); };
+    const float wide = getView();
+    Tap(ATTACK);
+    Step(1.5f);
+    Tap(ZOOM);
+    Step(0.5f);
+    EXPECT_LT(getView(), wide * 0.9f);
+    const int32_t grenades = arsenal.GetMissileWeapon(Arsenal::THROWN_SLOT)->count;
+    Tap(RELOAD);
+    Step(0.3f);
+    EXPECT_FLOAT_EQ(getView(), wide);
+    Tap(THROW_ITEM);
+    Step(0.2f);
+    EXPECT_EQ(arsenal.GetMissileWeapon(Arsenal::THROWN_SLOT)->count, grenades);
+    EXPECT_TRUE(StepUntil(4, [&] { return arsenal.GetMissileWeapon(Arsenal::THROWN_SLOT)->count < grenades; }));
+    Step(1);
+    EXPECT_LT(getView(), wide * 0.9f);
+}
+
 TEST_F(FightingTest, LoadsAShotgunUntilHeWantsToFire)
 {
     Tap(WEAPON_2);
