@@ -164,6 +164,7 @@ private:
     void UpdateFigure();  ///< Plays his animations on, which move him.
     void UpdateVelocity(float seconds);
     void SmoothCameraOffsets();
+    float ChooseShoulder(const CAMERA& camera);
     VEC3 GetZoomShift(const CAMERA& camera) const;
     void Place(const VEC3& position);
     void SetHeading(float degrees) { m_anim.angles.z = ANGLE_wrap(degrees + m_anims.bodyTurn); }

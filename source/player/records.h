@@ -288,5 +288,6 @@ struct PLAYER_VIEW {
     float baseHeight = 0, targetHeight = 0, previousHeight = 0, height = 0;
     float sourceHeight = 0, destinationHeight = 0;
     float side = -0.27f;  ///< To the left.
+    bool isOverOtherShoulder = false;
     VEC3 zoomOffset = {};
 };

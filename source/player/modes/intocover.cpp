@@ -60,7 +60,7 @@ void PLAYER::TurnOnTheWay(float heading, float seconds)
 
 void PLAYER::UpdateApproach(float seconds)
 {
-    constexpr float LAST_STEPS = 0.3f, SHORTEST = 0.1f, HURRY = 1.2f, CROUCHED_HURRY = 2;
+    constexpr float LAST_STEPS = 0.3f, SHORTEST = 0.1f, HURRY = 1.2f, CROUCHED_HURRY = 2.5f;
     const bool isRunning = m_cover.state == COVER_RUN_IN, isWalking = m_cover.state == COVER_WALK_IN;
     const float left = dot(m_cover.spot - GetPosition(), m_cover.way), distance = std::max(left - STAND, 0.0f);
     const bool isStarting = m_anim.base.GetNext() >= 0 && !m_anim.base.IsAbsolute();  // then the clip's own steps move him
