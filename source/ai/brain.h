@@ -63,6 +63,7 @@ public:
     void RefreshTarget();
 
     // ---- For states: shooting.cpp and blows.cpp ----
+    VEC3 GetAimPoint() const;  ///< What he can hit of his enemy.
     bool FireAt(const VEC3& point) { return shooting.Fire(m_npc, point, nullptr); }
     void Reload();
     void StartReload();     ///< With the clip that shows it.
