@@ -72,6 +72,7 @@ void AI::StartThrow()
 {
     m_npc.PlayAnimation(m_npc.GetAnimation(NPC_ACTION::THROW), {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.1333f});
     isBusy = isThrowing = true;
+    Speak(SPEECH_LOGIC::SEEGRENADE, true);  // his friends shall know, and so does the player
 }
 
 void AI::CheckThrowRelease()

@@ -124,7 +124,8 @@ VEC3 AI_SHOOTING::Miss(const NPC& npc, const VEC3& target, bool isMounted) const
     VEC3_normalise(&up, &up);
     float sine, cosine;
     MATH_sinCos(m_bias * MATH_PI, &sine, &cosine);
-    return target + (right * sine + up * cosine) * (RAND_getFloat(low, high) * std::min(distance / NEAR, 1.0f));
+    const float share = std::min(distance / NEAR, 1.0f);
+    return target + (right * sine + up * cosine) * (RAND_getFloat(low, high) * share * share);
 }
 
 bool AI_SHOOTING::Fire(NPC& npc, const VEC3& target, const FURNITURE* fixedGun, const CELLENTITY* ignored)

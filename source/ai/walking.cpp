@@ -79,6 +79,8 @@ bool plan(NAVPATH& path, HASHNAME nodes, const VEC3& point, const NPC& npc)
 
 void AI::ForgetNode(const NAVNODE& node)
 {
+    if (m_missile.refuge == &node)
+        m_missile.refuge = nullptr;
     path.Forget(node);
     for (const auto& state : m_states)
         if (state)

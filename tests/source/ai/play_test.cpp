@@ -370,7 +370,7 @@ int32_t PlayedWharfTest::PlayGames(uint32_t difficulty, bool onlyStands)
 TEST_F(PlayedWharfTest, DISABLED_Near)
 {
     const char* const names[] = {"watch_a", "watch_b", "tench", "crew_1", "crew_2", "edge"};
-    for (int game = 0; game < 4; ++game)
+    for (int game = getenv("DBGX") ? 1 : 0; game < 4; ++game)
         for (const char* name : names)
             for (const VEC3& side : {VEC3{1.8f, 0, 0}, VEC3{-1.8f, 0, 0}, VEC3{0, -2.6f, 0}, VEC3{0, 1.8f, 0}}) {
                 Restart();
