@@ -49,6 +49,8 @@ void ANIM::Update(CELL* cell)
     skeleton.Update();
     if (flags & ANIM_ROOT_IN_BONES)
         KeepRootInBones();
+    if (!isSame(sway, {}))
+        MoveBones(GetOwnWay(sway));
     base.EndBlend();
     for (ANIM_LAYER& overlay : GetOverlays())
         overlay.EndBlend();
@@ -79,12 +81,24 @@ bool ANIM::OpenSkeleton()
 
 void ANIM::KeepRootInBones()
 {
+    const VEC3& way = GetSkeleton()->rootMotion.translation;
+    MoveBones({way.x, way.y, 0});
+}
+
+void ANIM::MoveBones(const VEC3& way)
+{
     anm_Skeleton& skeleton = *GetSkeleton();
-    const VEC3 way = {skeleton.rootMotion.translation.x, skeleton.rootMotion.translation.y, 0};
-    for (int32_t bone = 0; bone < skeleton.m_num_bones; ++bone) {
+    for (int32_t bone = ANIM_BONE_SKEL_ROOT + 1; bone < skeleton.m_num_bones; ++bone) {
         MTX* const matrix = skeleton.GetBoneMatrixPtr(bone);
         MTX_setPosition(matrix, MTX_getRow(*matrix, 3) + way);
     }
+}
+
+VEC3 ANIM::GetOwnWay(const VEC3& way) const
+{
+    const MTX& place = getLink(model)->local;
+    return VEC3{dot(way, MTX_getRow(place, 0)), dot(way, MTX_getRow(place, 1)), dot(way, MTX_getRow(place, 2))} *
+           (1 / (m_appliedScale * m_appliedScale));
 }
 
 /// Only after a change: others may turn the model, too.

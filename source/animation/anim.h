@@ -61,6 +61,7 @@ public:
     void ResetOrientation();                         ///< At the world's origin, with all angles 0.
     void SetMoveDirection(float heading);            ///< The next step goes there, wherever the figure faces.
     void SetRootMode(bool keepInBones);
+    VEC3 GetOwnWay(const VEC3& way) const;                  ///< A way in the world, in the figure's own axes.
     const VEC3& GetRootStep() const { return m_rootStep; }  ///< Of the last update, in the figure's own axes.
 
     // ---- Bones: ANIM_BONE. Before the first update they are where the figure is ----
@@ -74,12 +75,15 @@ public:
     anm_Skeleton* GetSkeleton() const;  ///< Null until something plays.
 
     void SetLookTarget(const VEC3& target);
+    float GetLookTurn() const;  ///< Of his head, to his left, in degrees.
     void SetFlag(ANIM_FLAG flag, bool on) { flags = on ? flags | flag : flags & ~flag; }
 
     MODEL_CHAR model;
     ANIM_LAYER base{*this};
     VEC3 angles = {};                    ///< Degrees about x, y and z; the last is the heading.
     float turnLag = 0;                   ///< He is shown so many degrees beside his heading, but walks where that leads.
+    float lead = 0;                      ///< So many degrees further to the left his head is than his hips.
+    VEC3 sway = {};                      ///< His body is shown so far beside its place, in the world.
     float scale = 1;                     ///< Of the figure: a large man takes large steps.
     uint32_t flags = 0;                  ///< ANIM_FLAG
     const FLOOR_PROBE* floor = nullptr;  ///< The owner's: what he walks on.
@@ -94,6 +98,7 @@ protected:
 private:
     bool OpenSkeleton();
     void KeepRootInBones();
+    void MoveBones(const VEC3& way);
     void Turn();
     void Move();
     void HandleEvents();

@@ -180,15 +180,23 @@ private:
         m_result.hitCell = m_cell;
         return square == 0;
     }
+    /// What only holds people is nothing to a cast: it goes on from behind it.
     bool TestMesh(const CELL& cell) override
     {
-        HitFace hit;
-        if (!g_pConstraints->FindTriangle(m_ray, m_length * m_nearest, cell, &hit))
-            return false;
+        constexpr float BEHIND = 0.001f;
         const QVNMeshInterface& mesh = cell.mesh;
-        const IndexedTriangle& triangle = mesh.triangles[hit.face];
-        return Record({triangle.GetPoint(mesh.vertices, hit.u, hit.v), triangle.GetNormal(mesh.vertices)},
-                      {COLLISMATERIAL::GetByIndex(mesh.GetMaterial(hit.face))});
+        RAY ray = m_ray;
+        float passed = 0;
+        for (HitFace hit; g_pConstraints->FindTriangle(ray, m_length * m_nearest - passed, cell, &hit);) {
+            const IndexedTriangle& triangle = mesh.triangles[hit.face];
+            const COLLISMATERIAL* const material = COLLISMATERIAL::GetByIndex(mesh.GetMaterial(hit.face));
+            const VEC3 point = triangle.GetPoint(mesh.vertices, hit.u, hit.v);
+            if (!material->HoldsOnlyPeople())
+                return Record({point, triangle.GetNormal(mesh.vertices)}, {material});
+            passed = dot(point - m_ray.origin, m_ray.direction) + BEHIND;
+            ray.origin = m_ray.origin + m_ray.direction * passed;
+        }
+        return false;
     }
     bool TestShape(const CPrimitive& shape, const COLLISMATERIAL& material, LOOSE_OBJECT* owner) override
     {

@@ -127,6 +127,8 @@ public:
     {
         FE_MENU_SCREEN::HandleEvent(event);
         PlaceMark();
+        if (event == UI_EVENT::Enter)
+            m_menu.SetCurrent(m_choice.rows[GetChosen()]);
     }
 
     void Update(float seconds) override
@@ -146,10 +148,12 @@ public:
     }
 
 private:
+    uint32_t GetChosen() const { return std::min(m_choice.get(), 2u); }
+
     void PlaceMark()
     {
         UI_OBJECT* mark = m_layout.FindObject("check"_name, true);
-        const UI_OBJECT* place = m_layout.FindObject(m_choice.places[std::min(m_choice.get(), 2u)], true);
+        const UI_OBJECT* place = m_layout.FindObject(m_choice.places[GetChosen()], true);
         if (!mark || !place)
             return;
         mark->x = place->x;

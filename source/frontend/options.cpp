@@ -77,10 +77,31 @@ constinit UI_MENU::DESC s_controlRows[] = {
     {.object = UI_findName("ControlOptions", "pc_button1")},
 };
 
+/// A pad's buttons can only be looked up.
+void nameKeys(const UI_LAYFILE& layout, HASHNAME object)
+{
+    constexpr int32_t CHOOSE_KEYS = 215, SEE_BUTTONS = 217;
+    if (auto* text = layout.Find<UI_TEXT>(object))
+        text->SetTextId(CONTROL_isKeyboardPlay() ? CHOOSE_KEYS : SEE_BUTTONS);
+}
+
+/// With a pad there is no mouse whose speed matters.
+std::span<UI_MENU::DESC> getControlRows(const UI_LAYFILE& layout)
+{
+    const bool hasMouse = CONTROL_isKeyboardPlay();
+    s_controlRows[SENSITIVITY].kind = hasMouse ? UI_MENU::Range : UI_MENU::Hidden;
+    for (const HASHNAME part :
+         {UI_findName("ControlOptions", "sensitivityknob"), UI_findName("ControlOptions", "sensitivitybar")})
+        if (UI_OBJECT* object = layout.FindObject(part))
+            object->Show(hasMouse);
+    nameKeys(layout, UI_findName("ControlOptions", "redefine"));
+    return s_controlRows;
+}
+
 class CONTROL_SCREEN : public FE_MENU_SCREEN
 {
 public:
-    CONTROL_SCREEN(UI& ui, UI_LAYFILE& layout) : FE_MENU_SCREEN(ui, layout, s_controlRows) {}
+    CONTROL_SCREEN(UI& ui, UI_LAYFILE& layout) : FE_MENU_SCREEN(ui, layout, getControlRows(layout)) {}
 
     void HandleEvent(UI_EVENT) override
     {
@@ -135,10 +156,17 @@ constinit auto s_keyRows = [] {
     return rows;
 }();
 
+std::span<UI_MENU::DESC> getKeyRows(const UI_LAYFILE& layout)
+{
+    s_keyRows[RESTORE].kind = CONTROL_isKeyboardPlay() ? UI_MENU::Value : UI_MENU::Hidden;
+    nameKeys(layout, UI_findName("ControlRedefine", "title"));
+    return s_keyRows;
+}
+
 class KEYS_SCREEN : public FE_MENU_SCREEN
 {
 public:
-    KEYS_SCREEN(UI& ui, UI_LAYFILE& layout) : FE_MENU_SCREEN(ui, layout, s_keyRows) {}
+    KEYS_SCREEN(UI& ui, UI_LAYFILE& layout) : FE_MENU_SCREEN(ui, layout, getKeyRows(layout)) {}
     void HandleEvent(UI_EVENT event) override;
     void Update(float seconds) override;
 

@@ -189,23 +189,26 @@ void HUD_SCREEN::ShowHint(uint32_t hint)
     if (hint & HUD_HINT_FAILURE) {
         m_waitingHints.clear();
         m_hint = 0;
-        m_hintTime = 0;
         return PlaceHint(hint);
     }
     m_waitingHints.push_back(hint);
     UpdateHints(0);
 }
 
-/// Each one stays until it can have been read, whatever comes after it.
+/// Each one stays until it can have been read, whatever comes after it. What takes a hint away may have been meant for
+/// the one before, so it waits longer than the next hint.
 void HUD_SCREEN::UpdateHints(float seconds)
 {
-    constexpr float READING = 2.5f;
-    m_hintTime -= seconds;
-    while (m_hintTime <= 0 && !m_waitingHints.empty()) {
+    constexpr float READING = 2.5f, STAYING = 4;
+    m_hintTime += seconds;
+    while (!m_waitingHints.empty()) {
+        const bool isNext = m_waitingHints.front() || m_waitingHints.size() > 1;
+        if (m_hint && m_hintTime < (isNext ? READING : STAYING))
+            return;
         m_hint = m_waitingHints.front();
         m_waitingHints.erase(m_waitingHints.begin());
         PlaceHint(m_hint);
-        m_hintTime = m_hint ? READING : 0;
+        m_hintTime = 0;
     }
 }
 

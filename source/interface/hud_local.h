@@ -120,5 +120,5 @@ private:
     bool m_isLargeHintShown = false;
     uint32_t m_hint = 0;
     std::vector<uint32_t> m_waitingHints;
-    float m_hintTime = 0;  ///< Until the next hint may take the place of this one.
+    float m_hintTime = 0;  ///< Since it came.
 };

@@ -59,8 +59,7 @@ UI_MENU::UI_MENU(std::span<DESC> table, UI_LAYFILE& layout, DIRECTION direction)
 void UI_MENU::BuildMenuVisual(DESC& row, UI_OBJECT* object)
 {
     object->colour = row.kind == Disabled ? DISABLED : row.isHighlighted ? HIGHLIGHTED : NORMAL;
-    if (row.kind == Hidden)
-        object->Show(false);
+    object->Show(row.kind != Hidden);
     if (row.kind != Hidden && row.kind != Disabled && object->IsShown() &&
         DEBUG_require(m_count < MAX_ROWS, "m_count < MAX_ROWS"))
         m_choices[m_count++] = {&row, object};

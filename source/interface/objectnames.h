@@ -18,7 +18,7 @@ constexpr UI_LAYOUT_NAMES UI_LAYOUTS[] = {
     {"PerformanceOptions", "low medium high lowcheckbox mediumcheckbox highcheckbox check pc_button1"},
     {"AudioOptions", "music musicknob musicbar effects effectsknob effectsbar pc_button1"},
     {"ControlOptions", "inverty invertytext redefine sensitivity sensitivityknob sensitivitybar pc_button1"},
-    {"ControlRedefine", "row_forward key_forward row_backward key_backward row_left key_left row_right "
+    {"ControlRedefine", "title row_forward key_forward row_backward key_backward row_left key_left row_right "
                         "key_right row_walk key_walk row_crouch key_crouch row_cover key_cover row_zoom "
                         "key_zoom row_action key_action row_pickup key_pickup row_throw_item key_throw_item "
                         "row_attack key_attack row_reload key_reload row_next_weapon key_next_weapon "

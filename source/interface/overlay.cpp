@@ -95,10 +95,10 @@ void OVERLAY::SetLine(int32_t line, const char16_t* text)
     m_lines[line][kept] = u'\0';
 }
 
-/// Signs in front of the options become blanks. The boxes end at the right edge of the text.
+/// Signs in front of the options become blanks. The last option ends at the right edge of the text.
 void OVERLAY::SetOptions(const char16_t* text)
 {
-    constexpr float RIGHT = 593, TOP = 280, HEIGHT = 20;
+    constexpr float RIGHT = 595, TOP = 278, HEIGHT = 24;
     constexpr char16_t BLANK = u' ';
     SetLine(LINES - 1, text);
     m_optionCount = 0;
@@ -107,6 +107,7 @@ void OVERLAY::SetOptions(const char16_t* text)
         return;
     TEXT_setFont(font);
     TEXT_setScale(1);
+    const float margin = measure(BLANK);
     float width = 0;
     char16_t* character = m_lines[LINES - 1];
     const auto pass = [&] { width += measure(*character++); };
@@ -119,10 +120,13 @@ void OVERLAY::SetOptions(const char16_t* text)
         while (*character == BLANK)
             pass();
         VQ_RECTANGLE& box = m_options[m_optionCount++];
-        box = {width, TOP, 0, TOP + HEIGHT};
-        while (*character && !isButton(*character))
+        box = {width - margin, TOP, width, TOP + HEIGHT};
+        while (*character && !isButton(*character)) {
+            const bool isBlank = *character == BLANK;
             pass();
-        box.right = *character ? width : width + measure(BLANK);
+            if (!isBlank)
+                box.right = width + margin;
+        }
     }
     for (VQ_RECTANGLE& box : std::span(m_options, m_optionCount)) {
         box.left += RIGHT - width;

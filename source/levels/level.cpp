@@ -298,6 +298,7 @@ void LEVEL::Close()
         const VQ_DEVICE_SCOPE device;
         s_level.flags |= LEVEL_IS_CLOSING;
         LEVEL_runCloseSteps();
+        VQ_IMMEDIATE_newFrame();  // what this one has drawn may show pictures that are gone
         delete s_level.ini;
         s_level.ini = nullptr;
         s_level.flags &= ~(LEVEL_IS_OPEN | LEVEL_IS_CLOSING);

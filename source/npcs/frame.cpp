@@ -46,6 +46,7 @@ void NPC::Update(float seconds)
     UpdateMovement(seconds);
     if (IsDying())  // run over
         return;
+    PlantFeet(animationSeconds);
     if (m_isBurning && !m_voice.IsPlaying())
         Scream();
     DrawDebug();
@@ -68,11 +69,66 @@ bool NPC::IsLost()
     return true;
 }
 
+/// His clip carries him; who stands only sways.
+bool NPC::IsWalking() const
+{
+    constexpr float SLOWEST = 0.4f;
+    const VEC3& step = m_anim->GetRootStep();
+    return std::hypot(step.x, step.y) > SLOWEST * anm_System::Instance()->frameTime;
+}
+
+/// His head goes first, then his shoulders, then his hips. In a fight all of it is quick.
+void NPC::Turn(float seconds)
+{
+    constexpr float FASTEST_IN_FIGHT = 500, FASTEST = 220, STANDING = 5.5f, WALKING = 9;
+    constexpr float HEAD_LEAD = 55, HEAD_RATE = 9, TWIST = 24, TWIST_RATE = 6, TWIST_SHARE = 0.45f, LOOK_SHARE = 0.3f;
+    float& lag = m_anim->turnLag;
+    if (stance.isFighting || critter != CRITTER::NONE) {
+        const float turn = FASTEST_IN_FIGHT * seconds;
+        lag -= std::clamp(lag, -turn, turn);
+        m_turnSpeed = 0;
+    } else {
+        const float haste = IsWalking() ? WALKING : STANDING;
+        const float rest = std::exp(-haste * seconds), before = lag, swing = m_turnSpeed + haste * lag;
+        const float most = FASTEST * seconds;
+        lag += std::clamp((lag + swing * seconds) * rest - lag, -most, most);
+        m_turnSpeed = seconds > 0 ? (lag - before) / seconds : 0;
+    }
+    const auto follow = [seconds](float& value, float wanted, float rate) {
+        value += (wanted - value) * std::min(rate * seconds, 1.0f);
+    };
+    const bool aims = stance.isFighting;
+    const float twist = lag * TWIST_SHARE + m_anim->GetLookTurn() * LOOK_SHARE, head = std::clamp(lag, -HEAD_LEAD, HEAD_LEAD);
+    follow(m_twist, aims ? 0 : std::clamp(twist, -TWIST, TWIST), TWIST_RATE);
+    follow(m_anim->lead, aims ? 0 : head - m_twist, HEAD_RATE);
+    m_spine->SetTwist(m_twist);
+}
+
+/// Who stops is carried on a little, and comes back. Standing he may shift his weight as his clip likes.
+void NPC::Sway(float seconds)
+{
+    constexpr float FREE = 0.06f, RETURN = 5, DRIFT = 0.15f, WALKING = 4;
+    VEC3& sway = m_anim->sway;
+    const float distance = std::hypot(sway.x, sway.y);
+    if (distance == 0)
+        return;
+    const float way = (IsWalking() ? WALKING * distance : std::max(distance - FREE, 0.0f) * RETURN + distance * DRIFT) * seconds;
+    const float rest = std::max(1 - way / distance, 0.0f);
+    sway.x *= rest, sway.y *= rest;
+}
+
+void NPC::PlantFeet(float seconds)
+{
+    Sway(seconds);
+    const bool stands = critter == CRITTER::NONE && !m_isPlayerDouble && !movement.isAttached && !movement.isInWater &&
+                        !floor.isLost && !m_anim->base.IsAbsolute();
+    stands ? feet.Update(*m_anim, seconds) : feet.Reset(*m_anim);
+}
+
 void NPC::UpdateBody(float seconds)
 {
-    constexpr float FASTEST_TURN = 500;
-    const float turn = FASTEST_TURN * seconds;
-    m_anim->turnLag -= std::clamp(m_anim->turnLag, -turn, turn);
+    if (!m_isPlayerDouble)
+        Turn(seconds);
     m_lastPosition = m_anim->GetPosition();
     m_anim->Update(cell);
     if (m_isPlayerDouble && MAIN_getPlayer())

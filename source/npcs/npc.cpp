@@ -474,6 +474,16 @@ void NPC::PlaceAt(const VEC3& place)
         m_anim->SetPosition(position);
 }
 
+void NPC::StandAt(const VEC3& place)
+{
+    constexpr float FARTHEST = 0.25f;
+    const VEC3 before = GetPosition();
+    PlaceAt(place);
+    const VEC3 way = before - GetPosition();
+    if (m_anim && std::hypot(way.x, way.y) < FARTHEST)
+        m_anim->sway += VEC3{way.x, way.y, 0};
+}
+
 void NPC::GlideTo(const VEC3& place)
 {
     m_glide = {place, true};
@@ -495,14 +505,16 @@ bool NPC::GetBonePosition(int32_t bone, VEC3* position) const
     return m_anim && m_anim->GetBonePosition(bone, position);
 }
 
-/// At once, but his body follows in its own time.
+/// At once, but his body follows in its own time: in a curve that he walks soon, in a sharp turn later.
 void NPC::SetHeading(float degrees)
 {
+    constexpr float CURVE = 8, LEFT_BEHIND = 0.2f;  // a frame
     if (!m_anim)
         return;
-    const float heading = ANGLE_wrap(degrees);
+    const float heading = ANGLE_wrap(degrees), turn = std::remainder(m_anim->angles.z - heading, 360.0f);
+    const bool isCurve = std::fabs(turn) < CURVE && IsWalking();
     if (!m_isPlayerDouble)
-        m_anim->turnLag = std::remainder(m_anim->turnLag + m_anim->angles.z - heading, 360.0f);
+        m_anim->turnLag = std::remainder(m_anim->turnLag + turn * (isCurve ? LEFT_BEHIND : 1), 360.0f);
     m_anim->angles.z = heading;
 }
 

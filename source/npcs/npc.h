@@ -10,6 +10,7 @@
 
 #include "ai/brain.h"
 #include "animation/bones.h"
+#include "animation/feet.h"
 #include "collision/charactercollider.h"
 #include "npcs/corpse.h"
 #include "npcs/look.h"
@@ -36,7 +37,8 @@ enum class NPC_ACTION : int32_t {
     MOVE_AHEAD,               ///< And seven more ways, each 45 degrees further clockwise.
     READY = 16, SHOOT, LEAN_OUT, LEAN_BACK, RELOAD, THROW, BLOW,
     CRITTER_STAND, CRITTER_WALK, CRITTER_RUN, CRITTER_BITE,
-    CRITTER_DEATH = 29
+    CRITTER_DEATH = 29,
+    PAUSE  ///< A moment between two steps.
 };
 
 enum class WEAPON_CLASS { UNARMED, PISTOL, SHOTGUN, MACHINE_GUN, RIFLE, CLUB, KNIFE };
@@ -81,6 +83,7 @@ public:
     void Delete();
     void MoveTo(const VEC3& position);
     void PlaceAt(const VEC3& place);  ///< A step on: only x and y, unless he keeps his height over the place.
+    void StandAt(const VEC3& place);  ///< The same, while he stands: his body may sway about it.
     void GlideTo(const VEC3& place);  ///< In the next moments, while he stands: back to his cover's middle.
     void SetHeading(float degrees);
     float GetHeading() const;
@@ -182,6 +185,7 @@ public:
     AI brain;
     CharacterCollider collider;
     FLOOR_PROBE floor;
+    ANIM_FEET feet;
 
 private:
     // ---- npc.cpp ----
@@ -195,7 +199,11 @@ private:
 
     // ---- frame.cpp ----
     bool IsLost();
+    bool IsWalking() const;
     void UpdateBody(float seconds);
+    void Turn(float seconds);
+    void Sway(float seconds);
+    void PlantFeet(float seconds);
     void UpdateMovement(float seconds);
     void UpdateSpine(float seconds);
     void Glide(VEC3& position, float seconds);
@@ -237,6 +245,7 @@ private:
     PARTICLESYS* m_effect = nullptr;  ///< The fire on him.
     VEC3 m_lastPosition = {};         ///< Before his clip moved him in this frame.
     struct { VEC3 place; bool isOn; } m_glide = {};
+    float m_turnSpeed = 0, m_twist = 0;  ///< Of his hips; of his shoulders against them.
     float m_moveHeading = 0;          ///< Where he goes, wherever he looks.
     float m_spineAim = 0, m_spineHold = 0;
     ANIM_BODY_PART m_hitPart = ANIM_PART_NONE;

@@ -70,6 +70,7 @@ public:
     int32_t FindPartNearLine(const VEC3& point, const VEC3& direction) const;
     void Push(const VEC3& push, const VEC3& flight, int32_t part, float strength, float velocity);
     void PushFromPoint(const VEC3& centre, float radius, float strength);
+    void ShareBlow();
     BALL GetBoundingSphere() const;
 
     CRig rig;
@@ -89,7 +90,6 @@ private:
     void AddCollider(const COLLIDER& collider, const BALL& ball);
     void Collide(CRigidBody& body, const CPrimitive& shape);
     void CollideWith(CRigidBody& body, const CPrimitive& shape, const COLLIDER& collider);
-    void CloseJoints(const anm_Skeleton& skeleton);
     void WriteBack();
     void CheckLanding();
 
@@ -246,6 +246,7 @@ void stiffen(const CConstraint& joint, float seconds)
 
 void CRIB::Move(float seconds)
 {
+    constexpr float CLOTH = 0.4f;  // with all of the rig's friction some stay on their feet, leaning
     Integrate(seconds);
     for (const CHinge& hinge : rig.hinges)
         stiffen(hinge, seconds);
@@ -255,6 +256,8 @@ void CRIB::Move(float seconds)
     g_pConstraints->m_cp_n = 0;
     for (size_t i = 0; i < rig.bodies.size(); ++i)
         Collide(rig.bodies[i], *rig.primitives[i]);
+    for (CContact& contact : g_pConstraints->GetContacts())
+        contact.friction *= CLOTH;
     g_pConstraints->SolveContacts(seconds, &rig);
     for (CRigidBody& body : rig.bodies)
         body.Refresh();
@@ -268,28 +271,6 @@ void CRIB::Integrate(float seconds)
     }
 }
 
-/// A hard blow opens joints for a moment. Nobody shall see it: each bone begins where the one before it ends.
-void CRIB::CloseJoints(const anm_Skeleton& skeleton)
-{
-    constexpr int32_t FROM_THE_HIPS[] = {
-        ANIM_BONE_SKEL_SPINE,       ANIM_BONE_SKEL_UPPER_SPINE,   ANIM_BONE_SKEL_NECK,          ANIM_BONE_SKEL_HEAD,
-        ANIM_BONE_SKEL_LEFT_SHOULDER,  ANIM_BONE_SKEL_LEFT_ARM,  ANIM_BONE_SKEL_LEFT_FOREARM,  ANIM_BONE_SKEL_LEFT_HAND,
-        ANIM_BONE_SKEL_RIGHT_SHOULDER, ANIM_BONE_SKEL_RIGHT_ARM, ANIM_BONE_SKEL_RIGHT_FOREARM, ANIM_BONE_SKEL_RIGHT_HAND,
-        ANIM_BONE_SKEL_LEFT_THIGH,     ANIM_BONE_SKEL_LEFT_SHIN, ANIM_BONE_SKEL_LEFT_FOOT,
-        ANIM_BONE_SKEL_RIGHT_THIGH,    ANIM_BONE_SKEL_RIGHT_SHIN, ANIM_BONE_SKEL_RIGHT_FOOT,
-    };
-    if (!skeleton.bindPose || !skeleton.root || !skeleton.root->GetPlayer())
-        return;
-    for (const int32_t bone : FROM_THE_HIPS) {
-        const int32_t parent = skeleton.root->GetPlayer()->file->GetParentBone(bone);
-        if (parent <= ANIM_BONE_SKEL_ROOT)
-            continue;
-        MTX joint;
-        MTX_mul(&skeleton.bindPose[bone], &m_pose[parent], &joint);
-        MTX_setPosition(&m_pose[bone], MTX_getRow(joint, 3));
-    }
-}
-
 /// Takes over the figure: its root goes to the hips.
 void CRIB::WriteBack()
 {
@@ -299,7 +280,6 @@ void CRIB::WriteBack()
     if (!model || !skeleton)
         return;
     rig.WriteBoneMatrices(m_pose);
-    CloseJoints(*skeleton);
     for (int32_t part = 0; part < character.model.GetPartCount(); ++part) {
         const int32_t bone = character.model.GetPartBone(part);
         MTX* const place = character.model.GetSubModelMatrix(part);
@@ -444,6 +424,16 @@ int32_t CRIB::FindPartNearLine(const VEC3& point, const VEC3& direction) const
     return found;
 }
 
+/// A blow meets one part: before anything moves, the joints pass it on to the others.
+void CRIB::ShareBlow()
+{
+    for (CRigidBody& body : rig.bodies)
+        body.Integrate(0);
+    g_pConstraints->m_pOptions = &OPTIONS;
+    g_pConstraints->m_cp_n = 0;
+    g_pConstraints->SolveContacts(OPTIONS.timestep, &rig);
+}
+
 void CRIB::Push(const VEC3& push, const VEC3& flight, int32_t part, float strength, float velocity)
 {
     const VEC3 along = Unit(flight);
@@ -452,6 +442,7 @@ void CRIB::Push(const VEC3& push, const VEC3& flight, int32_t part, float streng
         body.SetLinearVelocity(body.linearVelocity + along * velocity);
         body.SetAngularVelocity(along * strength);
     }
+    ShareBlow();
 }
 
 void CRIB::PushFromPoint(const VEC3& centre, float radius, float strength)
@@ -464,6 +455,7 @@ void CRIB::PushFromPoint(const VEC3& centre, float radius, float strength)
     const VEC3 push = Unit(first->position - centre) * strength;
     for (CRigidBody& body : rig.bodies)
         body.AddForce(push);
+    ShareBlow();
 }
 
 void pushPart(const CRIB_HANDLE& handle, const Cribs::PUSH& push, const VEC3& flight, float strength, float velocity)
@@ -656,6 +648,7 @@ void Cribs::ApplyShot(CRIB_HANDLE& handle, const PUSH& shot, const Projectile& p
     if (part == NO_PART)
         return;
     crib->rig.bodies[part].AddForce(Unit(shot.direction) * (PUSH_FACTORS[part] * HIT_STRENGTH * projectile.mass));
+    crib->ShareBlow();
     if (handle.timer < SHORT_TIME)
         handle.timer += SHORT_TIME;
 }

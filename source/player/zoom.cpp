@@ -37,14 +37,17 @@ void PLAYER::ResetView()
         camera->ResetFov();
 }
 
-/// Through a scope, behind a mounted gun, or with the eye at his shoulder he is not in the picture, nor is what he holds.
+/// Through a scope, behind a mounted gun, or with the eye at his shoulder he is not in the picture, nor is what he holds:
+/// with a wall at his back one sees what he sees, and not his cap.
 void PLAYER::ShowFigure(const VEC3& eye)
 {
-    constexpr float NEAREST = 0.3f;
+    constexpr float GOES = 0.75f, COMES = 0.9f;
+    const bool wasSeen = !(m_anim.model.flags & MODEL_HIDDEN);
+    const float nearest = wasSeen ? GOES : COMES;
     const VEC3 head = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD);
     const bool isSeen = !m_zoom.isScopeShown && m_mode != PLAYER_MODE::MOUNTED &&
-                        VEC3_distanceSq(&eye, &head) > NEAREST * NEAREST;
-    if (isSeen == !(m_anim.model.flags & MODEL_HIDDEN))
+                        VEC3_distanceSq(&eye, &head) > nearest * nearest;
+    if (isSeen == wasSeen)
         return;
     m_anim.model.SetVisible(isSeen);
 }

@@ -60,6 +60,7 @@ private:
     void BlastNPC(NPC& npc, float distance) const;
     void BlastPlayer(const VEC3& place, PLAYER& player, float distance) const;
     void BlastCorpse(const VEC3& place, CORPSE& corpse) const;
+    void BurnWhoStandsInIt(const FURNITURE& piece, float seconds);
     void PushFurniture(const VEC3& place, FURNITURE& other, float distance) const;
 
     const MissileSpec& m_spec;
@@ -73,6 +74,8 @@ private:
     bool m_hasLanded = false;
     bool m_isTouching = false;  ///< Its sound has played.
     bool m_hasLeftHand = false;
+    VEC3 m_pool = {};  ///< Where its spirit burns on the ground.
+    float m_burning = 0;
     std::vector<const FURNITURE*> m_reached;  ///< By the first waves; the second ones hurt it once more. Only compared.
     AUDIO_VOICED_PARAMS m_blastSound, m_bounceSound;
 };
@@ -91,6 +94,8 @@ bool MISSILE::Update(FURNITURE& piece, float seconds)
     } else if (m_state == WAVES) {
         SpreadWaves(piece);
     } else {
+        if (m_spec.setsOnFire && !m_isOverWater)
+            BurnWhoStandsInIt(piece, seconds);
         m_lifeTimer -= seconds;
         if (m_lifeTimer < 0) {
             m_blastSound.Stop();
@@ -197,11 +202,23 @@ void MISSILE::GoOff(FURNITURE& piece)
     piece.flags &= ~LOOSE_PHYSICAL;
 }
 
+/// What burns runs down from where the bottle broke.
+VEC3 findPool(const FURNITURE& piece)
+{
+    constexpr float DEEPEST = 4;
+    const VEC3 place = piece.GetPosition();
+    SEGMENTCOLLIDER cast;
+    const bool isHit = cast.CollideSegment(
+        {.start = place, .end = place - VEC3{0, 0, DEEPEST}, .cell = piece.cell, .seenBy = SEEN_BY_ALL});
+    return isHit ? cast.hitPoint : place;
+}
+
 void MISSILE::ShowBlast(const FURNITURE& piece)
 {
     const VEC3 place = piece.GetPosition();
     if (const MissileSpec::IMPACT* surface = FindSurface(piece)) {
-        PARTICLESYS::Create(surface->effect, {.position = place});
+        m_pool = m_spec.setsOnFire && !m_isOverWater ? findPool(piece) : place;
+        PARTICLESYS::Create(surface->effect, {.position = m_pool});
         static_cast<AUDIO_PARAMS&>(m_blastSound) = surface->blastSound;
         m_blastSound.Play3DKeep(place);
     }
@@ -324,6 +341,24 @@ void MISSILE::BlastPlayer(const VEC3& place, PLAYER& player, float distance) con
         return;
     HUD::ShowHitDirection(player.GetPosition() - place);
     player.TakeDamage({.amount = m_spec.damage * depth});
+}
+
+void MISSILE::BurnWhoStandsInIt(const FURNITURE& piece, float seconds)
+{
+    constexpr float WIDTH = 1, HEIGHT = 1.4f, EVERY = 0.5f, DAMAGE = 8;
+    m_burning += seconds;
+    if (m_burning < EVERY)
+        return;
+    m_burning = 0;
+    for (CELLENTITY_ITERATE around(piece.cell, ITERATE_NEIGHBOURS); CELLENTITY* entity = around.Next();) {
+        const VEC3 way = entity->GetPosition() - m_pool;
+        if (std::hypot(way.x, way.y) > WIDTH || way.z < 0 || way.z > HEIGHT || entity->IsDying())
+            continue;
+        if (entity->type == CELLENTITY_PLAYER && m_spec.harmsPlayer)
+            static_cast<PLAYER*>(entity)->TakeDamage({.amount = DAMAGE});
+        else if (entity->type == CELLENTITY_NPC && static_cast<NPC*>(entity)->IsActive())
+            static_cast<NPC*>(entity)->SetOnFire();
+    }
 }
 
 void MISSILE::BlastCorpse(const VEC3& place, CORPSE& corpse) const

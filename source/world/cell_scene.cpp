@@ -1,6 +1,7 @@
 #include "world/cell_scene.h"
 
 #include <algorithm>
+#include <span>
 
 #include "audio/sound.h"
 #include "base/maths/bits.h"
@@ -12,6 +13,7 @@
 #include "render/cameras/distances.h"
 #include "render/database/database.h"
 #include "render/lights/lights.h"
+#include "render/scenes/scenes.h"
 #include "render/standard/standard.h"
 #include "scenery/bloom.h"
 #include "scenery/gamecontext.h"
@@ -28,6 +30,7 @@ struct SCENE {
     int32_t cameraCount;  ///< Of this frame.
     int32_t cellCount;  ///< Seen in this frame, with the names of the first ones.
     const char* names[SHOWN_NAMES];
+    VQ_SM_OPENINGS aroundCamera;  ///< Out of its cells.
 };
 constinit SCENE s_scene{};
 
@@ -74,9 +77,12 @@ void WALK::SetBarred(bool barred)
 
 void WALK::DrawListed()
 {
-    for (const auto& [cell, bits] : m_from.views)
-        if (bits & CELL_VIEW::DRAWN)
-            draw(*cell);
+    for (const auto& [cell, bits] : m_from.views) {
+        if (!(bits & CELL_VIEW::DRAWN))
+            continue;
+        draw(*cell);
+        cell->flags |= CELL_WHOLE;
+    }
 }
 
 bool WALK::IsInView(PORTAL& portal)
@@ -165,13 +171,51 @@ bool isShown(const CELL& cell)
 
 // ---- What is done with the cells ------------------------------------------------------------------------------------
 
+// Of a cell behind portals, only what they show is drawn: little is seen of a yard through its gate.
+
+void addWedge(const PORTAL_OPENING& opening, VQ_SM_OPENINGS* openings)
+{
+    if (openings->count < std::size(openings->wedges)) {
+        for (int i = 0; i < 4; ++i) {
+            const VEC3 normal = opening.GetSideNormal(i);
+            openings->wedges[openings->count].sides[i] = {normal.x, normal.y, normal.z, opening.GetSideOffset(i)};
+        }
+    }
+    ++openings->count;
+}
+
+/// All through which the view passes from cells with these flags; none when there are too many to be of use.
+VQ_SM_OPENINGS findOpenings(std::span<const CELL> cells, uint32_t flags)
+{
+    VQ_SM_OPENINGS openings{};
+    for (const CELL& cell : cells)
+        for (const PORTAL* portal : cell.portals)
+            if ((cell.flags & flags) == flags && portal && portal->flags & PORTAL_PASSED &&
+                portal->eyeStamp == s_scene.stamp)
+                addWedge(portal->opening, &openings);
+    if (openings.count > std::size(openings.wedges))
+        openings.count = 0;
+    return openings;
+}
+
+void limitToOpenings(const CELL& cell)
+{
+    const bool isWhole = cell.flags & (CELL_CAMERA | CELL_WHOLE | CELL_SHOWS_OBJECTS) || s_scene.cameraCount != 1;
+    auto& [near, far] = cell.scene->m_manager->openings;
+    near = isWhole ? VQ_SM_OPENINGS{} : s_scene.aroundCamera;
+    far = isWhole ? VQ_SM_OPENINGS{} : findOpenings({&cell, 1}, 0);
+}
+
 void showScene(CELL& cell)
 {
     if (!cell.scene || !(cell.flags & CELL_PRESENT))
         return;
-    if (!(cell.flags & CELL_DRAWN))
+    if (!(cell.flags & CELL_DRAWN)) {
         VQ_CONTEXT_STD_disableScene(cell.scene);
-    else if (VQ_CONTEXT_STD_enableScene(cell.scene))
+        return;
+    }
+    limitToOpenings(cell);
+    if (VQ_CONTEXT_STD_enableScene(cell.scene))
         setProjectors(cell.projectorsOn, true);
 }
 
@@ -223,7 +267,7 @@ void CELL_SCENE::BeginFrame()
         if (isShown(cell))
             setProjectors(cell.projectorsOn, true);
         cell.previousFlags = cell.flags;
-        cell.flags &= ~(CELL_DRAWN | CELL_ACTIVE | CELL_CAMERA);
+        cell.flags &= ~(CELL_DRAWN | CELL_ACTIVE | CELL_CAMERA | CELL_WHOLE);
     }
     s_scene.cellCount = s_scene.cameraCount = 0;
 }
@@ -258,6 +302,7 @@ void CELL_SCENE::FindVisible(const VQ_Camera& camera, CELL* cell, CELL* secondCe
 
 void CELL_SCENE::ApplyVisibility()
 {
+    s_scene.aroundCamera = findOpenings(CELL::GetAll(), CELL_CAMERA);
     for (CELL& cell : CELL::GetAll()) {
         showScene(cell);
         if ((cell.flags ^ cell.previousFlags) & CELL_ACTIVE)
@@ -297,7 +342,9 @@ bool CELL::IsSphereVisible(const VEC3& centre, float radius) const
     const auto shows = [&](const PORTAL* portal) {
         return portal && portal->eyeStamp == s_scene.stamp && portal->opening.Shows(centre, radius);
     };
-    return flags & (CELL_CAMERA | CELL_SHOWS_OBJECTS) || std::ranges::any_of(portals, shows);
+    return flags & (CELL_CAMERA | CELL_SHOWS_OBJECTS) ||
+           (std::ranges::any_of(portals, shows) &&
+            (flags & CELL_WHOLE || VQ_SM_showsSphere(s_scene.aroundCamera, centre, radius)));
 }
 
 bool CELL::IsSphereInView(const VQ_Camera& camera, const VEC3& centre, float radius)

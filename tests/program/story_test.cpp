@@ -6,6 +6,7 @@ namespace {
 
 TEST_F(ProgramTest, IsPlayedFromTheTitleToTheCreditsWithASaveOnTheWay)
 {
+    fs::create_directory_symlink(fs::absolute("video"), m_folder / "video");
     EXPECT_EQ(play("begins"), 0);
     EXPECT_TRUE(fs::exists(m_folder / "SaveGame/GAME 1.dat"));
     expectCleanLog();

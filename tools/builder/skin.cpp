@@ -92,26 +92,25 @@ class SKINNED_BATCHES
 public:
     SKINNED_BATCHES(std::span<const BUILD_BONE> bones, const MODEL_BATCH& source) : m_bones(bones), m_source(source)
     {
-        Begin();
         for (size_t i = 0; i + 2 < source.indices.size(); i += 3) {
             const std::span<const uint16_t, 3> corners(&source.indices[i], 3);
-            if (!AddTriangle(corners)) {
-                Begin();
-                AddTriangle(corners);
+            size_t batch = 0;
+            while (batch < batches.size() && !AddTriangle(batch, corners))
+                ++batch;
+            if (batch == batches.size()) {
+                batches.push_back({.material = source.material});
+                m_places.emplace_back(source.vertices.size(), -1);
+                AddTriangle(batch, corners);
             }
         }
     }
     std::vector<MODEL_BATCH> batches;
 
 private:
-    void Begin()
+    /// False when its bones do not fit in any more.
+    bool AddTriangle(size_t number, std::span<const uint16_t, 3> corners)
     {
-        batches.push_back({.material = m_source.material});
-        m_places.assign(m_source.vertices.size(), -1);
-    }
-    bool AddTriangle(std::span<const uint16_t, 3> corners)
-    {
-        MODEL_BATCH& batch = batches.back();
+        MODEL_BATCH& batch = batches[number];
         const std::vector<int32_t> before = batch.bones;
         for (const uint16_t corner : corners) {
             for (const int32_t bone : findInfluence(m_bones, m_source.vertices[corner].position).bones) {
@@ -122,12 +121,11 @@ private:
             }
         }
         for (const uint16_t corner : corners)
-            batch.indices.push_back(AddVertex(batch, corner));
+            batch.indices.push_back(AddVertex(batch, m_places[number][corner], corner));
         return true;
     }
-    uint16_t AddVertex(MODEL_BATCH& batch, uint16_t corner)
+    uint16_t AddVertex(MODEL_BATCH& batch, int32_t& place, uint16_t corner)
     {
-        int32_t& place = m_places[corner];
         if (place < 0) {
             place = static_cast<int32_t>(batch.vertices.size());
             const MODEL_VERTEX& vertex = m_source.vertices[corner];
@@ -144,7 +142,7 @@ private:
 
     std::span<const BUILD_BONE> m_bones;
     const MODEL_BATCH& m_source;
-    std::vector<int32_t> m_places;  ///< Of the source's vertices in the last batch; -1: not there.
+    std::vector<std::vector<int32_t>> m_places;  ///< Of the source's vertices in each batch; -1: not there.
 };
 
 }  // namespace

@@ -18,33 +18,17 @@ constexpr uint32_t MAX_SIDE = 4096;
 constexpr uint8_t TRUE_COLOUR = 10;  // Blue, green, red and alpha, a byte each.
 constexpr size_t CHANNELS = 4;
 
-/// As a PNG file.
-bool drawVectors(const std::filesystem::path& source, std::string& file)
+/// As a PNG file. "night.svg#two" is the part of that name.
+bool drawVectors(const std::string& source, std::string& file)
 {
-    const std::string command = "rsvg-convert '" + source.string() + "'";
+    const size_t part = source.find('#');
+    const std::string option = part == std::string::npos ? "" : "-i '" + source.substr(part + 1) + "' ";
+    const std::string command = "rsvg-convert " + option + "'" + source.substr(0, part) + "'";
     FILE* drawing = popen(command.c_str(), "r");
-    char part[4096];
-    for (size_t size; drawing && (size = std::fread(part, 1, sizeof part, drawing)) > 0;)
-        file.append(part, size);
+    char bytes[4096];
+    for (size_t size; drawing && (size = std::fread(bytes, 1, sizeof bytes, drawing)) > 0;)
+        file.append(bytes, size);
     return (drawing && pclose(drawing) == 0) || BUILD_fail("%s cannot be drawn.", source.c_str());
-}
-
-bool readPicture(const std::filesystem::path& source, BUILD_PICTURE& picture)
-{
-    std::string file;
-    if (!(source.extension() != ".png" ? drawVectors(source, file) : BUILD_readSource(source, file)))
-        return false;
-    png_image png = {.version = PNG_IMAGE_VERSION};
-    if (!png_image_begin_read_from_memory(&png, file.data(), file.size()))
-        return BUILD_fail("%s is no PNG picture: %s.", source.c_str(), png.message);
-    if (png.width > MAX_SIDE || png.height > MAX_SIDE) {
-        png_image_free(&png);
-        return BUILD_fail("%s is larger than %u x %u.", source.c_str(), MAX_SIDE, MAX_SIDE);
-    }
-    png.format = PNG_FORMAT_BGRA;
-    picture = {png.width, png.height, std::vector<uint8_t>(PNG_IMAGE_SIZE(png))};
-    return png_image_finish_read(&png, nullptr, picture.pixels.data(), 0, nullptr) ||
-           BUILD_fail("%s is damaged: %s.", source.c_str(), png.message);
 }
 
 /// Half as wide and high; each pixel is the mean of four.
@@ -62,6 +46,24 @@ BUILD_PICTURE shrink(const BUILD_PICTURE& large)
 }
 
 }  // namespace
+
+bool BUILD_readPicture(const std::filesystem::path& source, BUILD_PICTURE& picture)
+{
+    std::string file;
+    if (!(source.extension() != ".png" ? drawVectors(source.string(), file) : BUILD_readSource(source, file)))
+        return false;
+    png_image png = {.version = PNG_IMAGE_VERSION};
+    if (!png_image_begin_read_from_memory(&png, file.data(), file.size()))
+        return BUILD_fail("%s is no PNG picture: %s.", source.c_str(), png.message);
+    if (png.width > MAX_SIDE || png.height > MAX_SIDE) {
+        png_image_free(&png);
+        return BUILD_fail("%s is larger than %u x %u.", source.c_str(), MAX_SIDE, MAX_SIDE);
+    }
+    png.format = PNG_FORMAT_BGRA;
+    picture = {png.width, png.height, std::vector<uint8_t>(PNG_IMAGE_SIZE(png))};
+    return png_image_finish_read(&png, nullptr, picture.pixels.data(), 0, nullptr) ||
+           BUILD_fail("%s is damaged: %s.", source.c_str(), png.message);
+}
 
 void BUILD_writeLevels(BUILD_PICTURE picture, ByteWriter& out)
 {
@@ -83,7 +85,7 @@ void BUILD_writeLevels(BUILD_PICTURE picture, ByteWriter& out)
 bool BUILD_texture(const std::filesystem::path& source, std::string& image)
 {
     BUILD_PICTURE picture;
-    if (!readPicture(source, picture))
+    if (!BUILD_readPicture(source, picture))
         return false;
     constexpr uint32_t FILE_HEADER = 16, TABLE_ROW = 8;
     ByteWriter out;
@@ -102,7 +104,7 @@ bool BUILD_texture(const std::filesystem::path& source, std::string& image)
 bool BUILD_icon(const std::filesystem::path& source, std::string& image)
 {
     BUILD_PICTURE picture;
-    if (!readPicture(source, picture))
+    if (!BUILD_readPicture(source, picture))
         return false;
     constexpr uint32_t FILE_HEADER = 14, PICTURE_HEADER = 40;
     const auto size = static_cast<uint32_t>(picture.pixels.size());

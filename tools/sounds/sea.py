@@ -1,7 +1,9 @@
 #!/usr/bin/env python3
 """sea.py
-Makes what one hears out on the breakwater, into data/audio: waves.wav (wind, and water on both sides), halyards.wav
-(ropes that strike their masts) and rigging.wav (a ship that passes). All but the last go round without a seam."""
+Makes what one hears by the sea, into data/audio. On the breakwater: waves.wav (wind, and water on both sides), halyards.wav
+(ropes that strike their masts) and rigging.wav (a ship that passes). In the docks: lapping.wav (water below a quay),
+ropes.wav (a boat that pulls at them, and its fenders), drops.wav (from a vault), shutter.wav (a loose one), chains.wav
+(below a high roof) and gulls.wav. All but the ship go round without a seam."""
 import array, math, os, random, wave
 
 RATE = 11025
@@ -68,3 +70,97 @@ for at in (2.5, 4.1, 6.4, 8.2, 10.3):        # a yard creaks
 for at in (5.2, 7.1, 7.4):
     strike(bow, at, 900, .07, .5)
 write("rigging.wav", bow, .7)
+
+# ---- The docks ----
+
+def add(out, at, sound):
+    start = int(at * RATE)
+    for i, value in enumerate(sound):
+        out[(start + i) % len(out)] += value
+
+def soften(sound, high):
+    last, out = 0.0, []
+    for value in sound + sound:                  # the second turn begins as the first one ended
+        last += (value - last) * min(high / RATE * 6.28, 1)
+        out.append(last)
+    return out[len(sound):]
+
+def knock(pitch, loudness, seconds=.35):
+    """Wood on wood."""
+    dull = noise(int(seconds * RATE), pitch, pitch * 7)
+    return [loudness * math.exp(-i / RATE * 22) * (1.6 * dull[i] + .7 * math.sin(6.283 * pitch * i / RATE) +
+                                                   .35 * math.sin(6.283 * pitch * 2.7 * i / RATE)) for i in range(len(dull))]
+
+def creak(pitch, seconds, loudness, body=620):
+    """It sticks and slips, so many times a second, and something of wood or rope sounds with it."""
+    out, last, phase = [0.0] * int(seconds * RATE), 0, 0.0
+    for i in range(len(out)):
+        share = i / len(out)
+        phase += pitch * (.7 + .6 * math.sin(math.pi * share)) / RATE
+        if int(phase) > last:
+            last = int(phase)
+            force = loudness * math.sin(math.pi * share) * random.uniform(.6, 1)
+            for j in range(min(len(out) - i, int(.03 * RATE))):
+                t = j / RATE
+                out[i + j] += force * math.exp(-t * 130) * (math.sin(6.283 * body * t) + .5 * math.sin(6.283 * body * 2.3 * t))
+    return out
+
+def drop(pitch, loudness):
+    out = [0.0] * int(1.1 * RATE)
+    for late, share in ((0, 1), (.13, .45), (.27, .28), (.43, .16), (.62, .09)):     # the vault answers
+        for i in range(int(.09 * RATE)):
+            t = i / RATE
+            out[int(late * RATE) + i] += loudness * share * math.exp(-t * 55) * math.sin(6.283 * (pitch + 5200 * t) * t)
+    return out
+
+def gull(pitch, cries, loudness):
+    out = []
+    for cry in range(cries):
+        length = int(random.uniform(.24, .4) * RATE)
+        phase = 0.0
+        for i in range(length):
+            share = i / length
+            phase += pitch * (1 + .45 * math.sin(math.pi * min(share * 1.5, 1)) - .25 * share) / RATE
+            voice = math.sin(6.283 * phase) + .6 * math.sin(12.566 * phase) + .3 * math.sin(18.85 * phase)
+            out.append(loudness * math.sin(math.pi * share) ** .6 * voice * (1 + .3 * math.sin(i / RATE * 380)) * .93 ** cry)
+        out += [0.0] * int(random.uniform(.08, .2) * RATE)
+    return out
+
+random.seed(7)
+count = 14 * RATE
+lapping = [.3 * value for value in soften(noise(count, 120, 500), 500)]
+for _ in range(60):                          # small waves slap and run off the stones
+    at, length, low = random.uniform(0, 14), random.uniform(.2, .7), random.uniform(160, 420)
+    slap = soften(noise(int(length * RATE), low, low * 2.2), low * 2.2)
+    add(lapping, at, [random.uniform(.5, 1) * value * math.sin(math.pi * (i / len(slap)) ** .5) ** 2 for i, value in enumerate(slap)])
+write("lapping.wav", lapping, .5)
+
+ropes = [0.0] * (15 * RATE)
+for at, pitch, length in ((.4, 26, 1.3), (3.9, 34, .8), (5.0, 22, 1.5), (8.6, 30, 1.1), (11.9, 24, 1.4)):
+    add(ropes, at, creak(pitch, length, .8))
+for at in (1.9, 2.35, 6.8, 10.1, 10.4, 13.6):
+    add(ropes, at, knock(random.uniform(75, 105), random.uniform(.5, 1)))
+write("ropes.wav", ropes, .5)
+
+drops = [0.0] * (13 * RATE)
+for at in (.5, 2.1, 2.9, 5.2, 6.9, 7.3, 9.8, 11.4):
+    add(drops, at, drop(random.choice((780, 940, 1120, 1340)), random.uniform(.45, 1)))
+write("drops.wav", drops, .45)
+
+shutter = [0.0] * (17 * RATE)
+for at, length in ((1, 1), (6.2, .7), (11.3, 1.2)):
+    add(shutter, at, creak(48, length, .5, 900))
+    for late, loudness in ((0, 1), (.31, .45), (.52, .25)):
+        add(shutter, at + length + late, knock(170, loudness))
+write("shutter.wav", shutter, .5)
+
+chains = [value * (.35 + .3 * math.sin(6.283 * i / len(drops) / 1.2307692)) for i, value in enumerate(noise(16 * RATE, 180, 480))]
+for start in (1.2, 4.6, 5.1, 9.4, 13.1):     # the wind moves them
+    for _ in range(random.randint(3, 6)):
+        strike(chains, start + random.uniform(0, .6), random.uniform(1700, 2300), random.uniform(.08, .3), .4)
+write("chains.wav", chains, .45)
+
+gulls = [0.0] * (23 * RATE)
+for at, pitch, cries, loudness in ((2, 980, 4, 1), (5.1, 1150, 2, .5), (12.4, 900, 5, .7), (19, 1080, 3, .45)):
+    add(gulls, at, gull(pitch, cries, loudness))
+write("gulls.wav", gulls, .4)

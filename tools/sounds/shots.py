@@ -1,6 +1,7 @@
-"""Makes the shots of pistol, shotgun and rifle: python3 shots.py OUTPUT_FOLDER
+"""Makes the shots of pistol, shotgun and rifle, bullets in wood, and steps: python3 shots.py OUTPUT_FOLDER
 
-With closed eyes one shall tell them apart: a dry crack, a boom from the belly, a whip with its echoes."""
+With closed eyes one shall tell them apart: a dry crack, a boom from the belly, a whip with its echoes; hollow boards, a
+sole on stone, iron that rings."""
 import math, os, random, struct, sys, wave
 
 RATE = 22050
@@ -27,6 +28,10 @@ def thump(seconds, first, last, fade):
         out.append(math.sin(phase) * math.exp(-i / RATE / fade))
     return out
 
+def ring(*tones):
+    """Each is its frequency and its fade."""
+    return mix(*((1 / len(tones), 0, thump(6 * fade, tone, tone, fade)) for tone, fade in tones))
+
 def mix(*parts):
     """Each is its volume, its delay and itself."""
     out = [0.0] * max(int(delay * RATE) + len(signal) for _, delay, signal in parts)
@@ -34,12 +39,12 @@ def mix(*parts):
         for i, x in enumerate(signal, int(delay * RATE)): out[i] += volume * x
     return out
 
-def save(folder, name, signal):
+def save(folder, name, signal, peak=31000):
     largest, end = max(map(abs, signal)), int(0.03 * RATE)
     for i in range(end): signal[-1 - i] *= i / end
     with wave.open(os.path.join(folder, name), "w") as file:
         file.setparams((1, 2, RATE, 0, "NONE", ""))
-        file.writeframes(struct.pack("<%dh" % len(signal), *(int(31000 * x / largest) for x in signal)))
+        file.writeframes(struct.pack("<%dh" % len(signal), *(int(peak * x / largest) for x in signal)))
 
 def main(folder):
     save(folder, "shotpistol.wav", mix((1, 0, high(burst(1, 0.3, 0.018), 400)), (0.5, 0, low(burst(2, 0.3, 0.05), 2500)),
@@ -50,5 +55,17 @@ def main(folder):
     far = low(low(body, 1100), 1100)
     save(folder, "shotrifle.wav", mix((1, 0, crack), (0.7, 0, body), (0.3, 0, thump(0.3, 220, 80, 0.06)),
                                       (1.2, 0.17, far), (0.8, 0.33, far), (0.45, 0.52, far)))
+    for i, pitch in enumerate((1, 1.13)):
+        noise, number = lambda seconds, fade: burst(10 + i, seconds, fade), i + 1
+        splinters = high(low(noise(0.2, 0.02), 3500), 700)
+        save(folder, f"knock{number}.wav", mix((0.9, 0, splinters), (0.5, 0.03, splinters), (0.9, 0, ring(
+            (205 * pitch, 0.05), (470 * pitch, 0.03), (830 * pitch, 0.02)))), 27000)
+        sole = mix((1, 0, noise(0.06, 0.006)), (0.35, 0.05 + 0.01 * i, noise(0.1, 0.018)))
+        save(folder, f"stepwood{number}.wav", mix((0.5, 0, low(sole, 1200)), (0.7, 0, thump(0.2, 190 * pitch, 105, 0.035)),
+                                                  (0.5, 0, ring((330 * pitch, 0.03), (560, 0.015)))), 17000)
+        save(folder, f"stepstone{number}.wav", mix((1, 0, high(low(sole, 4000), 500)), (0.2, 0, thump(0.08, 160, 90, 0.02))),
+             13000)
+        save(folder, f"stepiron{number}.wav", mix((0.5, 0, low(sole, 3000)), (0.4, 0, thump(0.15, 140, 80, 0.03)), (1.2, 0, ring(
+            (390 * pitch, 0.05), (685 * pitch, 0.045), (1130 * pitch, 0.03), (1790 * pitch, 0.02)))), 14000)
 
 main(sys.argv[1])

@@ -11,7 +11,11 @@
 #include "navigation/waypoint.h"
 #include "npcs/npc.h"
 #include "scripts/trigger.h"
+#include "skeletons/skeleton.h"
 #include "world/heading.h"
+
+constexpr ANIM_PLAY CALMLY = {.flags = ANIM_PLAY_RESTART | ANIM_PLAY_UNLESS_PLAYING, .blendSeconds = 0.35f};
+constexpr float PASSING = 0.3f;  ///< Of a gait: then one leg carries him, and the other one passes it.
 
 enum PATROL_WORD : uint32_t {
     RUNS = 1,
@@ -137,6 +141,14 @@ bool AI_STATE_PATROL::FireTriggers(const WAYPOINT& waypoint)
     return true;
 }
 
+AI_STATE_PATROL::WAITING AI_STATE_PATROL::FindWaiting(const WAYPOINT& waypoint) const
+{
+    return {.delay = m_flags & DELAYS && waypoint.delay > 0,
+            .triggers = m_flags & TRIGGERS && waypoint.GetWaitTriggerCount() > 0,
+            .group = m_flags & WAITS_FOR_GROUP && waypoint.npcGroup,
+            .clips = m_flags & PLAYS_CLIPS && m_animSlot >= 0 && waypoint.GetAnimCount(m_animSlot) > 0};
+}
+
 /// He has come to a waypoint, and is `carry` metres past it.
 bool AI_STATE_PATROL::SetSegment(int32_t index, float carry)
 {
@@ -151,10 +163,9 @@ bool AI_STATE_PATROL::SetSegment(int32_t index, float carry)
     m_along = m_length > 0 ? carry / GetLengthHere() : 1;
     m_delay = waypoint.delay;
     m_clip = -1;
-    m_waiting = {.delay = m_flags & DELAYS && waypoint.delay > 0,
-                 .triggers = m_flags & TRIGGERS && waypoint.GetWaitTriggerCount() > 0,
-                 .group = m_flags & WAITS_FOR_GROUP && waypoint.npcGroup,
-                 .clips = m_flags & PLAYS_CLIPS && m_animSlot >= 0 && waypoint.GetAnimCount(m_animSlot) > 0};
+    m_waiting = FindWaiting(waypoint);
+    if (!m_waiting.IsOver())
+        m_along = 0;  // he stands at the waypoint itself
     return !(m_flags & TRIGGERS) || FireTriggers(waypoint);
 }
 
@@ -204,7 +215,7 @@ bool AI_STATE_PATROL::PlayClips(const WAYPOINT& waypoint)
         return false;
     const bool playsAny = m_flags & PLAYS_ANY;
     const int32_t clip = playsAny ? static_cast<int32_t>(RAND_getInt() % static_cast<uint32_t>(count)) : std::max(m_clip, 0);
-    m_npc.PlayAnimation(waypoint.GetAnim(m_animSlot, clip));
+    m_npc.PlayAnimation(waypoint.GetAnim(m_animSlot, clip), CALMLY);
     m_clip = playsAny ? count : clip + 1;
     return true;
 }
@@ -229,7 +240,7 @@ bool AI_STATE_PATROL::Wait(float seconds)
 {
     const WAYPOINT& waypoint = m_route->GetWaypoint(m_segment);
     CheckWaits(waypoint, seconds);
-    m_npc.PlaceAt(waypoint.position);
+    m_npc.StandAt(waypoint.position);
     if (m_waiting.clips && PlayClips(waypoint))
         return true;
     m_waiting.clips = false;
@@ -246,20 +257,75 @@ bool AI_STATE_PATROL::Wait(float seconds)
 /// False at the end of the route.
 bool AI_STATE_PATROL::PlayMove(const WORDS& words)
 {
-    constexpr float IN_WATER = 0.75f;
+    constexpr float IN_WATER = 0.75f, SLOWS_DOWN = 0.7f, LEAST_SPEED = 0.6f;
+    constexpr float RIGHT_LIFTS = 0.13f, LEFT_LIFTS = 0.63f, START_BLEND = 0.25f;
     if (m_isFinished) {
         m_npc.Play(NPC_ACTION::STAND);
         return false;
     }
     const int32_t own = m_npc.GetAnimation(m_flags & RUNS ? NPC_ACTION::RUN : NPC_ACTION::WALK);
     const int32_t clip = words.moveClip >= 0 ? words.moveClip : own;
+    const ANIM_DB_ENTRY* const entry = ANIM_DB_getEntry(clip);
     ANIM& anim = *m_npc.GetAnim();
-    if (anim.IsFinished())
+    if (!entry || !entry->file)
+        return true;
+    if (!anim.IsPlayingAnim(clip)) {
+        ANIM_PLAY how = CALMLY;
+        how.blendSeconds = START_BLEND;
+        how.startFrame = (m_npc.feet.IsLeftBehind() ? LEFT_LIFTS : RIGHT_LIFTS) * entry->file->GetLength();
+        m_npc.PlayAnimation(clip, how);
+    } else if (anim.IsFinished() && !(entry->flags & ANIM_DB_LOOP)) {
         m_npc.PlayAnimation(clip);
-    else if (!anim.IsPlayingAnim(clip))
-        m_npc.PlayAnimation(clip, {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.1333f});
-    if (m_npc.movement.isInWater)
-        anim.SetSpeed(IN_WATER);
+    }
+    const float slowness = std::min(LEAST_SPEED + (1 - LEAST_SPEED) * GetWayToStop() / SLOWS_DOWN, 1.0f);
+    anim.SetSpeed(entry->speed * slowness * (m_npc.movement.isInWater ? IN_WATER : 1));
+    return true;
+}
+
+/// Metres to where he will stop; far, if that is not the next waypoint.
+float AI_STATE_PATROL::GetWayToStop() const
+{
+    constexpr float FAR = 100;
+    constexpr int PARTS = 6;
+    const int32_t last = m_route->GetWaypointCount() - 1, next = std::min(m_segment + 1, last);
+    if (FindWaiting(m_route->GetWaypoint(next)).IsOver() && (m_route->IsLooped() || next < last))
+        return FAR;
+    float way = 0;
+    VEC3 from, to;
+    for (int i = 0; i <= PARTS; ++i, from = to) {
+        m_route->GetPositionOnSegment(m_segment, m_along + (1 - m_along) * static_cast<float>(i) / PARTS, &to);
+        way += i > 0 ? std::hypot(to.x - from.x, to.y - from.y) : 0;
+    }
+    return way;
+}
+
+/// His strides get a little longer or shorter before a stop, so that he comes to it with his feet side by side.
+float AI_STATE_PATROL::FitStride(float step) const
+{
+    constexpr float FAR = 2.2f, NEAR = 0.1f, SHORTEST = 0.85f, LONGEST = 1.15f;
+    const ANIM& anim = *m_npc.GetAnim();
+    const float way = GetWayToStop(), frames = anim.GetRate() * anm_System::Instance()->frameTime;
+    const ANIM_DB_ENTRY* const entry = ANIM_DB_getEntry(anim.base.GetCurrent());
+    if (way > FAR || way < NEAR || !(step > 0) || !(frames > 0) || anim.base.GetNext() >= 0 || !entry || !entry->file)
+        return 1;
+    const float half = entry->file->GetLength() / 2, stride = step / frames * half;
+    const float first = std::fmod(PASSING * 2 + 2 - anim.GetFrame() / half, 1.0f);  // share of a stride
+    const float strides = first + std::max(std::round(way / stride - first), 0.0f);
+    return std::clamp(way / (strides * stride), SHORTEST, LONGEST);
+}
+
+/// Where his way turns sharply he stands still and turns.
+bool AI_STATE_PATROL::TurnsOnSpot()
+{
+    constexpr float SHARP = 55, ENOUGH = 20;
+    const float left = std::fabs(m_npc.GetAnim()->turnLag);
+    m_turnsOnSpot = m_npc.critter == CRITTER::NONE && !m_npc.stance.isFighting && !(m_flags & RUNS) &&
+                    (left > (m_turnsOnSpot ? ENOUGH : SHARP) || (m_turnsOnSpot && m_npc.feet.IsStepping()));
+    if (!m_turnsOnSpot)
+        return false;
+    m_npc.PlayAnimation(m_npc.GetAnimation(NPC_ACTION::PAUSE), CALMLY);
+    if (m_isMoving)
+        m_npc.StandAt(m_last - VEC3{0, 0, m_npc.GetHipHeight()});
     return true;
 }
 
@@ -285,8 +351,9 @@ void AI_STATE_PATROL::Advance()
     if (std::hypot(position.x - m_last.x, position.y - m_last.y) > JUMP)
         m_npc.collider.Reset();
     const VEC3& step = m_npc.GetAnim()->GetRootStep();
+    const float way = std::hypot(step.x, step.y);
     if (!m_isTurning && m_length > 0)
-        m_along += std::hypot(step.x, step.y) / GetLengthHere();
+        m_along += way * FitStride(way) / GetLengthHere();
     m_isTurning = false;
 }
 
@@ -327,7 +394,7 @@ void AI_STATE_PATROL::Update(float seconds, const AI_STATE_CONFIG& config)
     }
     if (m_npc.critter != CRITTER::NONE && m_npc.brain.CritterAmbush(seconds))
         return;
-    if ((!m_waiting.IsOver() && Wait(seconds)) || !PlayMove(*words))
+    if ((!m_waiting.IsOver() && Wait(seconds)) || TurnsOnSpot() || !PlayMove(*words))
         return;
     Advance();
     if (m_along < 1 || NextSegment())

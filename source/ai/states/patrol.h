@@ -41,6 +41,7 @@ private:
     };
 
     int32_t FindWaypoint(HASHNAME name) const;
+    WAITING FindWaiting(const WAYPOINT& waypoint) const;
     /// These return false when a trigger has sent him elsewhere: nothing may follow then.
     bool SetSegment(int32_t index, float carry);
     bool NextSegment();
@@ -52,6 +53,9 @@ private:
     void FightForGroup();
     bool PlayMove(const WORDS& words);
     float GetLengthHere() const;
+    float GetWayToStop() const;
+    float FitStride(float step) const;
+    bool TurnsOnSpot();
     void Advance();
     void PlaceOnRoute();
     void TurnTo(float heading);
@@ -66,5 +70,5 @@ private:
     int32_t m_clip = 0;  ///< How many clips he has played here; -1: not begun.
     VEC3 m_last = {};
     bool m_isMoving = false;  ///< `m_last` counts.
-    bool m_isTurning = false, m_isWalkingThere = false, m_isFinished = false;
+    bool m_isTurning = false, m_isWalkingThere = false, m_isFinished = false, m_turnsOnSpot = false;
 };

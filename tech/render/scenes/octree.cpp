@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <span>
 
 #include "render/cameras/cameras.h"
@@ -29,12 +30,27 @@ void forgetMarks(const VQ_OCTREE& tree, const VQ_Camera* camera, const VISIBILIT
     }
 }
 
+bool isOutside(const VEC4& plane, const VEC3 (&corners)[8])
+{
+    return std::ranges::all_of(corners,
+                               [&](const VEC3& corner) { return dot({plane.x, plane.y, plane.z}, corner) + plane.w > 0; });
+}
+
+/// False: certainly none of them shows the box.
+bool show(const VQ_SM_OPENINGS& openings, const VEC3 (&corners)[8])
+{
+    const auto shows = [&](const VQ_SM_WEDGE& wedge) {
+        return std::ranges::none_of(wedge.sides, [&](const VEC4& side) { return isOutside(side, corners); });
+    };
+    return !openings.count || std::ranges::any_of(std::span(openings.wedges, openings.count), shows);
+}
+
 class TREE_SEARCH
 {
 public:
     TREE_SEARCH(const VQ_SM* manager, VQ_CONTEXT_ELEMENT_LINK* cameraLink)
-        : m_tree(*manager->octree),
-          m_filter(manager->materialFilter),
+        : m_manager(*manager),
+          m_tree(*manager->octree),
           m_cameraLink(cameraLink),
           m_camera(static_cast<const VQ_Camera*>(cameraLink->item)),
           m_marker(manager, m_camera)
@@ -43,23 +59,33 @@ public:
     void Run();
 
 private:
+    VQ_VISIBLE TestBox(const VEC3 (&corners)[8]) const;
     bool ListObject(uint32_t index, bool isInside);
     void Mark(uint32_t index, uint32_t seen);
     bool IsWanted(const VQ_PBATCH& batch) const;
 
+    const VQ_SM& m_manager;
     const VQ_OCTREE& m_tree;
-    uint32_t m_filter;
     VQ_CONTEXT_ELEMENT_LINK* m_cameraLink;
     const VQ_Camera* m_camera;
     VISIBILITY_MARKER m_marker;
 };
+
+VQ_VISIBLE TREE_SEARCH::TestBox(const VEC3 (&corners)[8]) const
+{
+    const auto& [near, far] = m_manager.openings;
+    const VQ_VISIBLE visible = VQ_SM_testBox(corners, m_camera);
+    if (visible == VQ_OUTSIDE || !(near.count | far.count))
+        return visible;
+    return show(near, corners) && show(far, corners) ? VQ_CROSSING : VQ_OUTSIDE;
+}
 
 void TREE_SEARCH::Run()
 {
     if (m_marker.IsOn())
         forgetMarks(m_tree, m_camera, m_marker);
     for (uint32_t index = 0, end; index < m_tree.nodeCount; index = end) {
-        const VQ_VISIBLE visible = VQ_SM_testBox(m_tree.nodes[index].corners, m_camera);
+        const VQ_VISIBLE visible = TestBox(m_tree.nodes[index].corners);
         // All nodes below one that no plane crosses are as visible as it is.
         end = visible == VQ_CROSSING ? index + 1 : m_tree.nodes[index].end;
         if (visible == VQ_OUTSIDE)
@@ -82,7 +108,7 @@ bool TREE_SEARCH::ListObject(uint32_t index, bool isInside)
     for (VQ_PBATCH& batch : std::span(node.object->batches, node.object->batchCount)) {
         if (!IsWanted(batch))
             continue;
-        const VQ_VISIBLE visible = isInside ? VQ_INSIDE : VQ_SM_testBox(batch.corners, m_camera);
+        const VQ_VISIBLE visible = isInside ? VQ_INSIDE : TestBox(batch.corners);
         if (visible == VQ_OUTSIDE)
             continue;
         m_marker.Add(batch.visibility, visible == VQ_CROSSING ? VQ_SEEN | VQ_SEEN_CROSSING : VQ_SEEN);
@@ -102,7 +128,8 @@ void TREE_SEARCH::Mark(uint32_t index, uint32_t seen)
 
 bool TREE_SEARCH::IsWanted(const VQ_PBATCH& batch) const
 {
-    return batch.material && (!m_filter || batch.material->flags & m_filter);
+    const uint32_t filter = m_manager.materialFilter;
+    return batch.material && (!filter || batch.material->flags & filter);
 }
 
 void VQ_SM_OCTREE_process(VQ_SM* manager, VQ_CONTEXT*, VQ_CONTEXT_ELEMENT_LINK* cameraLink)

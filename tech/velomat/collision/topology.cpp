@@ -94,11 +94,13 @@ void TOPOLOGY::AddEdge(int32_t a, int32_t b, const TERRAIN_EDGE::SIDE& side)
     newest = &edges.back();
 }
 
-/// A ridge has each opposite vertex behind the other triangle.
+/// A ridge has each opposite vertex behind the other triangle; the rim of a board, too, though they are near there.
 bool TOPOLOGY::IsFlat(const TERRAIN_EDGE& edge, float tolerance) const
 {
-    const CVector3 across = points[edge.last.opposite] - points[edge.first.opposite];
-    return edge.triangleCount == 2 && dot(NormalOf(edge.last) - NormalOf(edge.first), across) < tolerance;
+    const CVector3 along = Unit(points[edge.vertices[1]] - points[edge.vertices[0]]);
+    const CVector3 way = points[edge.last.opposite] - points[edge.first.opposite], across = way - along * dot(way, along);
+    return edge.triangleCount == 2 && dot(NormalOf(edge.last) - NormalOf(edge.first), across) <
+                                          tolerance * std::min(VEC3_length(&across), 1.0f);
 }
 
 TERRAIN_VERTEX TOPOLOGY::Describe(int32_t vertex) const

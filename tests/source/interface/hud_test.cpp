@@ -151,7 +151,7 @@ TEST_F(HudTest, AHintStaysUntilItCanHaveBeenRead)
     for (const uint32_t hint : {5, 0, 6, 0})
         hud->ShowHint(hint);
     const struct { float seconds; const char* shown; int32_t text; } steps[] = {
-        {2, "hint hintground ", 5}, {1, "hint hintground ", 6}, {2, "hint hintground ", 6}, {1, "", 6}};
+        {2, "hint hintground ", 5}, {1, "hint hintground ", 6}, {3, "hint hintground ", 6}, {1, "", 6}};
     for (const auto& [seconds, shown, text] : steps) {
         hud->Update(seconds);
         hud->HandleEvent(UI_EVENT::Enter);  // after a pause

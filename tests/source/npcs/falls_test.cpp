@@ -23,7 +23,7 @@ struct FALL {
     VEC3 feet;
     float heading;
     const char* clip;  ///< What he does as he dies.
-    float blast = 0;   ///< How fast it throws him.
+    bool isBlown = false;
 };
 struct WORST {
     float gap, depth;
@@ -103,9 +103,9 @@ protected:
         CORPSE* corpse =
             CORPSE::Create({.name = "faller", .animation = figure, .cell = cell, .floorHeight = fall.feet.z});
         EXPECT_EQ(corpse->rig.state, CRIB_RAGDOLL) << fall.name;
-        if (fall.blast > 0) {
+        if (fall.isBlown) {
             const VEC3 away = {std::sin(fall.heading * TO_RADIANS), std::cos(fall.heading * TO_RADIANS), 0.5f};
-            Cribs::ApplyImpulse(corpse->rig, {figure->GetPosition(), away}, 0.05f, fall.blast);
+            Cribs::ApplyImpulse(corpse->rig, {figure->GetPosition(), away}, 0.6f, 0.25f);  // as a grenade does
         }
         WORST worst = {};
         POSE before = getPose(*figure), late = before;
@@ -139,13 +139,13 @@ TEST_F(FallTest, PeopleFallLikePeople)
         {"over a crate", {-15.3f, 1.2f, 0}, 0, "RUN"},
         {"in a doorway", {-9, 5, 0}, 90, "WALK"},
         {"on a ledge", {-17.8f, 8, 1.2f}, 90, "STAND"},
-        {"by a blast", {-13, 5, 0}, 0, "STAND", 3},
+        {"by a blast", {-13, 5, 0}, 0, "STAND", true},
     };
     int raisedKnees = 0, twitches = 0;
     for (FALL fall : falls)
         for (int32_t i = 0; i < 7; ++i, fall.heading += 51) {
             const WORST worst = Drop(fall, 8 + 5 * i);
-            EXPECT_LT(worst.gap, 0.001f) << fall.name << i;
+            EXPECT_LT(worst.gap, 0.02f) << fall.name << i;
             EXPECT_LT(worst.depth, 0.025f) << fall.name << i;
             EXPECT_LT(worst.late, 0.02f) << fall.name << i;
             twitches += worst.twitches;

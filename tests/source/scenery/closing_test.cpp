@@ -1,4 +1,5 @@
 #include "base/startup/title.h"
+#include "interface/drawing.h"
 #include "platform/d3d9/testing.h"
 #include "program/state.h"
 #include "render/bloom/bloom.h"
@@ -17,17 +18,21 @@ protected:
     ClosingTest() { REG_setDetailLevel(1); }  // without detail there is no glow
     ~ClosingTest() override { REG_setDetailLevel(0); }
 
+    static auto CountDrawsOfThisFrame()
+    {
+        D3DTEST_startRecording(g_device.d3d);
+        GAMECONTEXT_render();
+        VQ_FSBLOOM_render();
+        const auto isDraw = [](const D3D_CALL& call) { return std::string_view(call.name).starts_with("Draw"); };
+        return std::ranges::count_if(D3DTEST_getCalls(g_device.d3d), isDraw);
+    }
     /// How much the next frame draws over the picture.
     static auto CountDraws()
     {
         VQ_IMMEDIATE_newFrame();
         MAIN_getBloom()->Update(0.01f);
         FEEDBACK_update(0.01f);
-        D3DTEST_startRecording(g_device.d3d);
-        GAMECONTEXT_render();
-        VQ_FSBLOOM_render();
-        const auto isDraw = [](const D3D_CALL& call) { return std::string_view(call.name).starts_with("Draw"); };
-        return std::ranges::count_if(D3DTEST_getCalls(g_device.d3d), isDraw);
+        return CountDrawsOfThisFrame();
     }
 };
 
@@ -47,6 +52,18 @@ TEST_F(ClosingTest, NoGlowAndNoFlashOutliveTheirLevel)
         LEVEL::Close();
         EXPECT_EQ(CountDraws(), usual) << name;
     }
+}
+
+TEST_F(ClosingTest, NothingIsDrawnThatMayShowItsPictures)
+{
+    ASSERT_TRUE(OpenLevel("places/test", 1));
+    LEVEL::Close();
+    const auto usual = CountDraws();
+    ASSERT_TRUE(OpenLevel("places/test", 1));
+    GAMECONTEXT_select(GAMECONTEXT_INTERFACE);
+    UI_drawRectangle({0, 0, 9, 9}, 0xFFFFFFFF);
+    LEVEL::Close();
+    EXPECT_EQ(CountDrawsOfThisFrame(), usual);
 }
 
 }  // namespace

@@ -76,6 +76,20 @@ TEST_F(MissileTest, GoesOffOnContactButNotInTheHand)
     EXPECT_LT(thrower.health, 200);
 }
 
+TEST_F(MissileTest, FireOnTheGroundBurnsWhoStandsInIt)
+{
+    PLAYER& player = *MAIN_getPlayer();
+    player.SetPosition({2, 4, 0});
+    Throw("molotov", {-2, 4, 0.1f});
+    Step(1.5f);
+    const float before = player.health.GetHealth();
+    Step(1);
+    EXPECT_EQ(player.health.GetHealth(), before);
+    player.SetPosition({-1.8f, 4, 0});
+    Step(2);
+    EXPECT_LT(player.health.GetHealth(), before - 10);
+}
+
 TEST_F(MissileTest, ThrownThingsBurnUntilTheyGoOff)
 {
     for (const bool isThrown : {true, false}) {

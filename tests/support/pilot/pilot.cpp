@@ -17,11 +17,13 @@
 #include "cameras/camera.h"
 #include "collision/segmentcollider.h"
 #include "cutscenes/cutscene.h"
+#include "cutscenes/movieplayer.h"
 #include "furniture/furniture.h"
 #include "levels/level.h"
 #include "npcs/npc.h"
 #include "player/player.h"
 #include "program/state.h"
+#include "render/cameras/cameras.h"
 #include "world/cell.h"
 #include "world/cell_section.h"
 
@@ -227,8 +229,8 @@ VEC3 PILOT::GetPlace()
 void PILOT::WaitForControl()
 {
     const auto mayWalk = [] {
-        return LEVEL::IsOpen() && !CutSceneManager::IsPlaying() && MAIN_getPlayer() && PLAYER::IsControllable() &&
-               MAIN_getPlayer()->GetMode() != PLAYER_MODE::SCRIPTED;
+        return LEVEL::IsOpen() && FMVPLAYER_isFinished() && !CutSceneManager::IsPlaying() && MAIN_getPlayer() &&
+               PLAYER::IsControllable() && MAIN_getPlayer()->GetMode() != PLAYER_MODE::SCRIPTED;
     };
     s_hasDied = false;
     // An opening scene begins a moment after its level.
@@ -385,11 +387,19 @@ NPC* PILOT::FindEnemy(float distance)
     return nearest;
 }
 
+/// One press begins it, the next one ends it, and loading ends it, too.
+static void aim(bool on)
+{
+    const VQ_Camera* const view = CAMERAS::GetPlayerRenderCamera();
+    if (view && MAIN_getPlayer() && (VQ_CAMERA_getFovX(view) < CAMERA_getFovRadians() * 0.99f) != on)
+        PILOT::Tap("mouse right");
+}
+
 void PILOT::Fight(float seconds, float distance)
 {
     constexpr float CALM = 4, SHOT_EVERY = 0.25f, NEAR = 1;
     float calm = 0, sinceShot = 0;
-    Hold("mouse right");
+    aim(true);
     for (; seconds > 0 && calm < CALM && MAIN_getPlayer() && !s_hasDied; seconds -= FRAME) {
         const NPC* const enemy = FindEnemy(distance);
         calm = enemy ? 0 : calm + FRAME;
@@ -406,7 +416,7 @@ void PILOT::Fight(float seconds, float distance)
         }
         waitFrame();
     }
-    Release("mouse right");
+    aim(false);
 }
 
 bool PILOT::StrikeFromBehind(const char* name, float seconds)

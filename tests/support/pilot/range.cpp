@@ -189,12 +189,12 @@ void throwThings()
     WaitForControl();
     takeFromTable(-11.8f);
     TryToGo(-20.5f, 6.5f, 8);
-    LookAt({-21.5f, -0.9f, 2});
+    LookAt({-21.5f, -0.9f, 1});
     Hold("g");
-    Wait(0.7f);
+    Wait(0.25f);
     Release("g");
-    Wait(3);
-    film("blast", 20, 0.1f);
+    Wait(0.1f);
+    film("blast", 36, 0.12f);
 }
 
 /// Over the kerb of the course, between its crates, and up its steps.

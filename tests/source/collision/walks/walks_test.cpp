@@ -197,7 +197,8 @@ private:
         for (int i = 0; i < 3; ++i)
             if (dot(cross(*corners[(i + 1) % 3] - *corners[i], point - *corners[i]), normal) < 0)
                 return;
-        surfaces.push_back({distance, normal, slope < 0 ? COLLISMATERIAL::GetByIndex(mesh.GetMaterial(face)) : nullptr});
+        const COLLISMATERIAL* const material = COLLISMATERIAL::GetByIndex(mesh.GetMaterial(face));
+        surfaces.push_back({distance, normal, slope < 0 && !material->HoldsOnlyPeople() ? material : nullptr});
     }
     void AddShape(const CPrimitive& shape, const COLLISMATERIAL& material)
     {

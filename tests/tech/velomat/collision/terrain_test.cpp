@@ -113,6 +113,20 @@ TEST(Terrain, RoundShapesOnARidge)
         FOUND(lying({0, y, 0.4f}, {0, 1, 0}, 2.2f), RIDGE).expect(3, up, 0.1f);
 }
 
+/// The rim of a table's top, whose underside is cut into slivers beside a leg: who leans on it stays in front.
+TEST(Terrain, ABoardIsNotAValley)
+{
+    GROUND board({{0, 0, 0.78f}, {2.3f, 0, 0.78f}, {0.2f, 0, 0.72f}, {2.1f, 0, 0.72f}, {0.2f, 0.1f, 0.72f}});
+    board.add(2, 1, 0);
+    board.add(2, 3, 1);
+    board.add(4, 3, 2);
+    CBox chest({1.5375f, -0.1689f, 0.7033f}, {0.34f, 0.21f, 0.28f});
+    chest.orientation = {{{-0.63695f, 0.67903f, -0.365f}, {-0.73215f, -0.38459f, 0.56219f}, {0.24137f, 0.62531f, 0.74211f}}};
+    const FOUND found(chest, board);
+    for (int32_t i = 0; i < found.count; ++i)
+        EXPECT_LT(found.all[i].depth, 0.1f);
+}
+
 TEST(Terrain, PeaksCarryShapes)
 {
     const GROUND peak(2, 1, [](float x, float y) { return x == 0 && y == 0 ? 0.5f : 0.0f; });

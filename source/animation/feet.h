@@ -1,0 +1,49 @@
+/// Feet that stand stay where they stand, though the body turns, stops or sways above them. When that would twist a leg,
+/// the foot steps to where the animation wants it, and further ahead if the body still turns.
+///
+///     anim.Update(cell);
+///     // ... the owner has the last word on his place ...
+///     feet.Update(anim, seconds);
+#pragma once
+#include "base/maths/maths.h"
+
+class ANIM;
+
+class ANIM_FEET
+{
+public:
+    void Update(ANIM& anim, float seconds);  ///< Behind the figure's step, once it is where it will be seen.
+    void Reset(ANIM& anim);                  ///< He fell, sits or swims: they are where the animation has them.
+
+    bool IsStepping() const { return m_feet[0].step >= 0 || m_feet[1].step >= 0; }
+    bool IsLeftBehind() const;  ///< More than the right one: who walks off moves it first.
+
+private:
+    enum END { HEEL, BALL };
+    /// In the world, as the animation has it.
+    struct SOLE {
+        VEC3 ends[2];
+        float heading;  ///< From ball to heel, in degrees to the left.
+    };
+    struct FOOT {
+        VEC3 seen[2];    ///< Its ends, in the last frame.
+        VEC3 offset;     ///< From where the animation has it,
+        float turn;      ///< and in degrees to the left, about its ball.
+        bool stands;
+        float step = -1;         ///< How much of a step is done; below 0: none.
+        VEC3 from, to;           ///< Of the ball, in a step,
+        float fromTurn, toTurn;  ///< and of its heading.
+    };
+
+    static SOLE FindSole(const MTX& ankle);
+    static VEC3 Place(const FOOT& foot, const SOLE& sole, const VEC3& point);
+    void Move(int side, const SOLE& sole, const ANIM& anim, float seconds);
+    static void Stand(FOOT& foot, const SOLE& sole);
+    static void Fly(FOOT& foot, float seconds);
+    static void Slide(FOOT& foot);
+    static void StartStep(FOOT& foot, const SOLE& sole, const ANIM& anim);
+    static void Step(FOOT& foot, const SOLE& sole, float seconds);
+
+    FOOT m_feet[2] = {};  ///< Left, right.
+    bool m_hasSeen = false;
+};
