@@ -42,7 +42,7 @@ void AI::AimSpine() const
         m_npc.SetSpineAim(std::min(pitch, MOST), HOLD_SECONDS);
 }
 
-/// Of somebody behind a low wall only head and shoulders show.
+/// Of somebody behind a low wall only head and shoulders show: he aims at the chest, and the wall takes some of it.
 VEC3 AI::GetAimPoint() const
 {
     const CELLENTITY* const enemy = target.isPlayer ? static_cast<const CELLENTITY*>(MAIN_getPlayer()) : NPC::Find(vision.nearestNpc);
@@ -55,7 +55,7 @@ VEC3 AI::GetAimPoint() const
                                                               .cell = m_npc.cell,
                                                               .kinds = 1u << CELLENTITY_FURNITURE,
                                                               .seenBy = SEEN_BY_BULLETS});
-    return isHidden ? neck : target.position;
+    return isHidden ? (target.position + neck) * 0.5f : target.position;
 }
 
 // ---- Throwing -------------------------------------------------------------------------------------------------------

@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "animation/anim.h"
 #include "base/maths/random.h"
 #include "base/startup/title.h"
 #include "collision/segmentcollider.h"
@@ -292,6 +291,29 @@ TEST_F(PlayedWharfTest, WhoHidesIsLookedFor)
     Release(CROUCH);
 }
 
+/// In a fight, whoever has the player beside him hurts him.
+TEST_F(PlayedWharfTest, NobodyMissesAtArmsLength)
+{
+    for (const char* name : {"watch_a", "tench"}) {
+        Restart();
+        GetPlayer().SetImmortal(true);
+        Run(2.6f, 5);
+        for (int shots = 0; shots < 3; ++shots) {
+            Tap(ATTACK);
+            Step(1);
+        }
+        Step(6);
+        const NPC* const man = NPC::Find(HASHNAME(name));
+        for (NPC* const guard : GetGuards())
+            if (guard != man)
+                guard->Delete();
+        Stand(man->GetPosition().x + 1.8f, man->GetPosition().y, 0);
+        GetPlayer().SetImmortal(false);
+        GetPlayer().health.SetHealth(100);
+        EXPECT_TRUE(StepUntil(25, [] { return GetPlayer().health.GetHealth() < 100; })) << name;
+    }
+}
+
 /// Whether a guard would see somebody who crouches there, or nearly.
 static bool isWatched(const NPC& guard, const VEC3& place)
 {
@@ -365,34 +387,6 @@ int32_t PlayedWharfTest::PlayGames(uint32_t difficulty, bool onlyStands)
     }
     std::fprintf(stderr, "@@ %u: %d won\n", difficulty, won);
     return won;
-}
-
-TEST_F(PlayedWharfTest, DISABLED_Near)
-{
-    const char* const names[] = {"watch_a", "watch_b", "tench", "crew_1", "crew_2", "edge"};
-    for (int game = getenv("DBGX") ? 1 : 0; game < 4; ++game)
-        for (const char* name : names)
-            for (const VEC3& side : {VEC3{1.8f, 0, 0}, VEC3{-1.8f, 0, 0}, VEC3{0, -2.6f, 0}, VEC3{0, 1.8f, 0}}) {
-                Restart();
-                RAND_seed(static_cast<uint32_t>(500 + game));
-                GetPlayer().SetImmortal(true);
-                Run(2.6f, 5);
-                LookAt({2.6f, 22, 1}, 0.5f);
-                for (int i = 0; i < 3; ++i) { Tap(ATTACK); Step(1); }
-                Step(6);
-                NPC* const man = NPC::Find(HASHNAME(name));
-                for (NPC* const guard : GetGuards())
-                    if (guard != man) guard->Delete();
-                Stand(man->GetPosition().x + side.x, man->GetPosition().y + side.y, 0);
-                GetPlayer().SetImmortal(false);
-                GetPlayer().health.SetHealth(100);
-                const float start = MAIN_getGame()->GetTime();
-                const bool isHit = StepUntil(12, [&] { return GetPlayer().health.GetHealth() < 100; });
-                const VEC3 place = man->GetPosition(), own = GetPlayer().GetPosition();
-                std::fprintf(stderr, "@@ %-8s from %4.1f %4.1f: %s after %4.1f s; %s clip %d, %.1f m apart%s%s%s\n", name, side.x, side.y, isHit ? "hurt" : "NOT hurt", MAIN_getGame()->GetTime() - start,
-                             AI_STATE::GetStateName(man->brain.GetStateId()), man->GetAnim() ? man->GetAnim()->base.GetCurrent() : 0, std::hypot(place.x - own.x, place.y - own.y),
-                             man->brain.vision.current & SEES_PLAYER ? " SEES" : "", man->brain.isTargetGuessed ? " guessed" : "", man->brain.target.isHeard ? " heard" : "");
-            }
 }
 
 TEST_F(PlayedWharfTest, DISABLED_Easy)
