@@ -10,8 +10,15 @@
 
 // ---- Glances --------------------------------------------------------------------------------------------------------
 
-/// The nearest one beside or before him.
-static const NPC* findCompany(const NPC& npc)
+static bool isWalking(const NPC& npc)
+{
+    constexpr float LEAST = 0.005f;  // metres in a frame: also those who stand shift their weight
+    const ANIM* const anim = npc.GetAnim();
+    return anim && std::hypot(anim->GetRootStep().x, anim->GetRootStep().y) > LEAST;
+}
+
+/// The nearest one who walks by, beside or before him. Friends at a fire have seen each other.
+static const NPC* findPasser(const NPC& npc)
 {
     constexpr float NEAR = 9, IN_FRONT = 0.3f;  // metres, squared; cosine
     const VEC3 position = npc.GetPosition(), ahead = ANGLE_getFacing(npc.GetHeading());
@@ -22,7 +29,7 @@ static const NPC* findCompany(const NPC& npc)
         const auto& other = static_cast<const NPC&>(*entity);
         const VEC3 way = other.GetPosition() - position;
         const float distance = dot(way, way);
-        if (&other != &npc && distance < best && dot(way, ahead) > IN_FRONT * std::sqrt(distance) && other.IsActive() &&
+        if (&other != &npc && (isWalking(npc) || isWalking(other)) && distance < best && dot(way, ahead) > IN_FRONT * std::sqrt(distance) && other.IsActive() &&
             !other.IsDead()) {
             best = distance;
             nearest = &other;
@@ -47,7 +54,7 @@ void AI::Glance(float seconds)
     } else if (m_glance.at) {
         anim.flags &= ~ANIM_HAS_LOOK_TARGET;
         m_glance = {{}, RAND_getFloat(PAUSE, LONG_PAUSE)};
-    } else if (const NPC* const other = findCompany(m_npc)) {
+    } else if (const NPC* const other = findPasser(m_npc)) {
         anim.flags |= ANIM_MAY_LOOK | ANIM_FORGETS_TARGET;
         m_glance = {other->GetNameHash(), RAND_getFloat(LEAST, MOST)};
     } else {
