@@ -77,7 +77,6 @@ void DEVICE::Forget(const void* part)
     forget(m_state.depth);
     if (m_card.layout == part)
         m_card.layout = nullptr;
-    std::erase(m_drawnTargets, part);
 }
 
 /// Gives away the first reference; an object for which there was no memory goes at once.

@@ -131,6 +131,8 @@ public:
 
     HRESULT SetRenderTarget(DWORD index, IDirect3DSurface9* target) override;
     HRESULT GetRenderTargetData(IDirect3DSurface9* target, IDirect3DSurface9* surface) override;
+    HRESULT StretchRect(IDirect3DSurface9* source, const RECT* from, IDirect3DSurface9* target, const RECT* to,
+                        D3DTEXTUREFILTERTYPE filter) override;
     HRESULT SetDepthStencilSurface(IDirect3DSurface9* surface) override;
     HRESULT GetDepthStencilSurface(IDirect3DSurface9** surface) override;
     HRESULT SetViewport(const D3DVIEWPORT9* viewport) override;
@@ -208,9 +210,6 @@ private:
     void ApplySurfaces();
     void ApplyWriteMask();
     void ApplyProgram();
-    bool IsAheadOfCopy(const PICTURE& target) const;
-    void CopyTargets();
-    GPU_OBJECT PrepareForReading(PICTURE& picture);
     void ApplyTextures();
     void ApplyReadTarget();
     void ApplyLayout();
@@ -245,7 +244,6 @@ private:
     TEXTURE *m_backBuffer = nullptr, *m_ownDepth = nullptr;
 
     bool m_isSoftware = false;
-    std::vector<PICTURE*> m_drawnTargets;  ///< Small ones, whose copies are older.
     UINT m_waitingPrimitives = 0;
     std::atomic<ULONG> m_references = 1;
     std::atomic<size_t> m_resourceCount = 0, m_defaultPoolCount = 0;

@@ -27,9 +27,6 @@ static void enable(GLenum capability, bool isOn)
 void DEVICE::ApplyTarget()
 {
     const uint32_t framebuffer = m_state.target->PrepareFramebuffer();
-    PICTURE& picture = m_state.target->GetPicture();
-    if (m_isSoftware && picture.IsSmallTarget() && !IsAheadOfCopy(picture))
-        m_drawnTargets.push_back(&picture);
     m_state.target->AttachDepth(m_state.depth);
     if (update(&m_card.framebuffer, framebuffer))
         glBindFramebuffer(GL_DRAW_FRAMEBUFFER, framebuffer);
@@ -259,39 +256,12 @@ uint32_t DEVICE::DescribeSampler(UINT stage) const
            magnification << MAGNIFICATION;
 }
 
-// Mesa's software renderer waits for all that it has begun whenever it is given a texture that was ever drawn into. So it
-// is given copies of small ones, and as it waits for the first copy that is needed, it makes all.
-
-bool DEVICE::IsAheadOfCopy(const PICTURE& target) const
-{
-    return std::ranges::find(m_drawnTargets, &target) != m_drawnTargets.end();
-}
-
-void DEVICE::CopyTargets()
-{
-    std::erase_if(m_drawnTargets, [&](PICTURE* drawn) {
-        const bool isDone = drawn != &m_state.target->GetPicture();
-        if (isDone)
-            drawn->Copy();
-        return isDone;
-    });
-}
-
-GPU_OBJECT DEVICE::PrepareForReading(PICTURE& picture)
-{
-    if (!m_isSoftware || !picture.IsSmallTarget())
-        return picture.Prepare();
-    if (IsAheadOfCopy(picture))
-        CopyTargets();
-    return picture.PrepareCopy();
-}
-
 void DEVICE::ApplyTextures()
 {
     for (UINT stage = 0; stage < STAGE_COUNT; ++stage) {
         if (!m_state.textures[stage])
             continue;
-        const GPU_OBJECT texture = PrepareForReading(*m_state.textures[stage]);
+        const GPU_OBJECT texture = m_state.textures[stage]->Prepare();
         if (update(&m_card.textures[stage], texture.serial))
             glBindTextureUnit(stage, texture.name);
         const uint32_t sampler = GetSampler(DescribeSampler(stage));

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
+#include <drive.h>
 
 namespace direct3d {
 
@@ -97,13 +98,23 @@ HRESULT DEVICE::SetRenderTarget(DWORD index, IDirect3DSurface9* target)
         return D3DERR_INVALIDCALL;
     m_state.target = static_cast<SURFACE*>(target);
     m_state.viewport = {0, 0, description.Width, description.Height, 0, 1};
-    m_changes |= CHANGE_TARGET | CHANGE_TEXTURES | CHANGE_VIEWPORT | changeOf(GROUP_VIEWPORT);
+    m_changes |= CHANGE_TARGET | CHANGE_VIEWPORT | changeOf(GROUP_VIEWPORT);
     return D3D_OK;
 }
 
 HRESULT DEVICE::GetRenderTargetData(IDirect3DSurface9* target, IDirect3DSurface9* surface)
 {
     return static_cast<SURFACE*>(surface)->ReadBack(static_cast<SURFACE*>(target));
+}
+
+HRESULT DEVICE::StretchRect(IDirect3DSurface9* source, const RECT* from, IDirect3DSurface9* target, const RECT* to,
+                            D3DTEXTUREFILTERTYPE)
+{
+    Record("StretchRect", 0, 0, reinterpret_cast<uintptr_t>(target));
+    if (m_loss != LOSS::NONE || DRIVE_isBlind())
+        return D3D_OK;
+    return static_cast<SURFACE*>(target)->CopyFrom(*static_cast<SURFACE*>(source), from, to) ? D3D_OK
+                                                                                            : D3DERR_INVALIDCALL;
 }
 
 HRESULT DEVICE::SetDepthStencilSurface(IDirect3DSurface9* surface)

@@ -132,13 +132,6 @@ GPU_OBJECT PICTURE::Copy()
     return copy;
 }
 
-bool PICTURE::IsSmallTarget() const
-{
-    constexpr UINT SMALL = 256;
-    return m_description.Usage & D3DUSAGE_RENDERTARGET && m_levels == 1 &&
-           std::max(m_description.Width, m_description.Height) <= SMALL;
-}
-
 void PICTURE::Create()
 {
     glCreateTextures(IsCube() ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D, 1, &m_object.name);
@@ -259,6 +252,31 @@ HRESULT SURFACE::ReadBack(SURFACE* target)
     D3DSURFACE_DESC description;
     target->GetDesc(&description);
     return m_texture.GetPicture().ReadBack(target->PrepareFramebuffer(), description);
+}
+
+static bool findPart(const D3DSURFACE_DESC& surface, const RECT* wanted, RECT* part)
+{
+    const RECT whole = {0, 0, static_cast<LONG>(surface.Width), static_cast<LONG>(surface.Height)};
+    *part = wanted ? *wanted : whole;
+    return part->left >= 0 && part->top >= 0 && part->left < part->right && part->top < part->bottom &&
+           part->right <= whole.right && part->bottom <= whole.bottom;
+}
+
+bool SURFACE::CopyFrom(SURFACE& source, const RECT* from, const RECT* to)
+{
+    D3DSURFACE_DESC sourceDescription, description;
+    source.GetDesc(&sourceDescription);
+    GetDesc(&description);
+    RECT taken, given;
+    if (&source == this || sourceDescription.Format != description.Format ||
+        !findPart(sourceDescription, from, &taken) || !findPart(description, to, &given))
+        return false;
+    const LONG width = given.right - given.left, height = given.bottom - given.top;
+    if (taken.right - taken.left != width || taken.bottom - taken.top != height)
+        return false;
+    glCopyImageSubData(source.GetPicture().Prepare().name, GL_TEXTURE_2D, source.m_level, taken.left, taken.top, 0,
+                       GetPicture().Prepare().name, GL_TEXTURE_2D, m_level, given.left, given.top, 0, width, height, 1);
+    return true;
 }
 
 void SURFACE::AttachDepth(const SURFACE* depth)

@@ -44,8 +44,6 @@ public:
 
     GPU_OBJECT Prepare();  ///< The OpenGL texture, with all that was written.
     GPU_OBJECT Copy();     ///< Another one, with what the first level shows now.
-    GPU_OBJECT PrepareCopy() { return m_copy ? m_copy->Prepare() : Copy(); }  ///< As it was when Copy was called.
-    bool IsSmallTarget() const;
     /// Fills the system copy of the only level from a framebuffer of the same size.
     HRESULT ReadBack(GLuint framebuffer, const D3DSURFACE_DESC& source);
 
@@ -91,6 +89,7 @@ public:
     GLuint PrepareFramebuffer();             ///< The framebuffer object that draws into this surface.
     void AttachDepth(const SURFACE* depth);  ///< May be null. After the framebuffer is prepared.
     HRESULT ReadBack(SURFACE* target);
+    bool CopyFrom(SURFACE& source, const RECT* from, const RECT* to);  ///< False when the parts are not alike.
 
 private:
     TEXTURE& m_texture;

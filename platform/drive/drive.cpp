@@ -144,14 +144,14 @@ void send(const DRIVE_STEP& step)
 
 // ---- Pad and pictures -----------------------------------------------------------------------------------------------
 
-/// A pad that the script uses is there from the first frame on, so that the program finds it.
+/// A pad that the script uses, or somebody might who plays, is there from the first frame on, so that the program finds it.
 void plugPadIn()
 {
     using Kind = DRIVE_STEP::Kind;
     const auto usesPad = [](const DRIVE_STEP& step) {
         return step.kind == Kind::PadButton || step.kind == Kind::PadAxis;
     };
-    if (std::ranges::none_of(s_driver->steps, usesPad))
+    if (!s_driver->play && std::ranges::none_of(s_driver->steps, usesPad))
         return;
     SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
     SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER);

@@ -334,6 +334,9 @@ struct IDirect3DDevice9 : IUnknown {
     virtual HRESULT SetRenderTarget(DWORD index, IDirect3DSurface9* target) = 0;  ///< The viewport becomes all of it.
     /// Copies a target into a surface of system memory with the same size, which may leave the alpha out.
     virtual HRESULT GetRenderTargetData(IDirect3DSurface9* target, IDirect3DSurface9* surface) = 0;
+    /// Copies a part of a target into another one of the same format, as large as it is. Null: all of it.
+    virtual HRESULT StretchRect(IDirect3DSurface9* source, const RECT* from, IDirect3DSurface9* target, const RECT* to,
+                                D3DTEXTUREFILTERTYPE filter) = 0;
     virtual HRESULT SetDepthStencilSurface(IDirect3DSurface9* surface) = 0;
     virtual HRESULT GetDepthStencilSurface(IDirect3DSurface9** surface) = 0;
     virtual HRESULT SetViewport(const D3DVIEWPORT9* viewport) = 0;

@@ -100,8 +100,10 @@ void ANIM_FEET::Reset(ANIM& anim)
     m_hasSeen = false;
 }
 
-bool ANIM_FEET::IsLeftBehind() const
+bool ANIM_FEET::IsLeftNext() const
 {
+    if (m_feet[0].step >= 0 || m_feet[1].step >= 0)
+        return m_feet[0].step >= 0 && (m_feet[1].step < 0 || m_feet[0].step < m_feet[1].step);
     return std::fabs(m_feet[0].turn) > std::fabs(m_feet[1].turn);
 }
 

@@ -15,8 +15,7 @@ public:
     void Update(ANIM& anim, float seconds);  ///< Behind the figure's step, once it is where it will be seen.
     void Reset(ANIM& anim);                  ///< He fell, sits or swims: they are where the animation has them.
 
-    bool IsStepping() const { return m_feet[0].step >= 0 || m_feet[1].step >= 0; }
-    bool IsLeftBehind() const;  ///< More than the right one: who walks off moves it first.
+    bool IsLeftNext() const;  ///< Who walks off moves this one first: it is in the air, or more in need of a step.
 
 private:
     enum END { HEEL, BALL };

@@ -13,10 +13,10 @@ struct CROSSHAIR_STYLE {
 
 enum class CROSSHAIR_LOOK : int32_t {
     GUN,
-    EMPTY_GUN,
+    GUN_IN_VAIN,  ///< It is empty, or a wall is before its muzzle.
     SNIPER,  ///< The rifle that has a scope, while he doesn't look through it.
     LONG_GUN,
-    EMPTY_LONG_GUN,
+    LONG_GUN_IN_VAIN,
     NONE
 };
 

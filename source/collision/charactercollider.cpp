@@ -326,12 +326,16 @@ static void drawWall(const LINE_PART& core, float radius, const MeshInterface& m
     CONSTRAINTS::DrawTriangle(mesh, wall.number, isLeft ? 0.08f : 0.06f, isLeft ? DRAW_WHITE : DRAW_YELLOW);
 }
 
-/// First the walls that he walks towards, then those that he leaves.
+/// First the walls that he walks towards, then those that he leaves. The far sides of thin walls come last: whoever is
+/// pushed into one goes back to where he came from.
 bool CHARACTER_MOVE::CollideCapsuleMesh(const CCapsule& capsule, const CELL& cell)
 {
-    constexpr int32_t MAX_LATER = 64;
+    constexpr int32_t MAX_LATER = 128;
     WALL later[MAX_LATER];
     int32_t laterCount = 0;
+    const auto isFarSide = [&](const WALL& wall) {
+        return dot(wall.normal, m_collider.m_lastPosition - wall.corners[0]) < 0;
+    };
     LINE_PART core = getCore(capsule);
     bool isMoved = false;
     const auto leave = [&](const WALL& wall, bool isLeft) {
@@ -348,13 +352,15 @@ bool CHARACTER_MOVE::CollideCapsuleMesh(const CCapsule& capsule, const CELL& cel
             CONSTRAINTS::DrawTriangle(cell.mesh, number, 0.05f, DRAW_YELLOW);
         if (wall.normal.z > FLOOR_NORMAL)
             continue;
-        if (dot(wall.normal, m_direction) <= 0)
+        if (dot(wall.normal, m_direction) <= 0 && !isFarSide(wall))
             leave(wall, false);
         else if (laterCount < MAX_LATER)
             later[laterCount++] = wall;
     }
-    for (const WALL& wall : std::span(later, laterCount))
-        leave(wall, true);
+    for (const bool areFarSides : {false, true})
+        for (const WALL& wall : std::span(later, laterCount))
+            if (isFarSide(wall) == areFarSides)
+                leave(wall, true);
     const VEC3 way = core.start - capsule.position;
     MoveBy({way.x, way.y, 0});
     return isMoved;

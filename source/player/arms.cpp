@@ -155,7 +155,7 @@ void PLAYER::StartReload()
     m_action.wantsReload = false;
     if (CountMissingRounds() <= 0 || m_melee.state != PLAYER_MELEE::NONE)
         return;
-    ResetView();
+    m_zoom.isOn = false;  // until it is loaded
     const FRAMES& frames = ChooseFrames(m_clips.frames.reloadStart, m_clips.frames.coverReloadStart);
     const float seconds = frames.GetLength() / GetLiftRate();
     m_action.hasShot = m_action.wantsShot = false;

@@ -78,10 +78,8 @@ void PLAYER::PushDoor()
     m_anim.Play(PLAYER_PUSHES_DOOR, {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});
 }
 
-/// He turns to it, and steps as near as his foot reaches.
 void PLAYER::KickDoor(const PORTAL& door)
 {
-    constexpr float REACH = 0.7f, TURN_RATE = 720;
     if (m_melee.state != PLAYER_MELEE::NONE)
         return;
     const CELL_BOX& box = door.box;
@@ -89,8 +87,7 @@ void PLAYER::KickDoor(const PORTAL& door)
     const bool liesAlongX = box.extents.x > box.extents.y;
     const VEC3 ahead = liesAlongX ? VEC3{0, std::copysign(1.0f, way.y), 0} : VEC3{std::copysign(1.0f, way.x), 0, 0};
     StartDoorKick();
-    m_turn = {.isActive = true, .target = ANGLE_headingFromVector(-ahead.x, -ahead.y), .speed = TURN_RATE};
-    m_melee.stepsAhead = ahead * std::max(dot(way, ahead) - REACH, 0.0f);
+    AimBlow(ahead, dot(way, ahead));
 }
 
 /// His blow has hit it. Some doors slow the world down for whoever has earned it.

@@ -21,8 +21,11 @@ void PLAYER::UpdateFloor(float seconds)
         m_fall.verticalSpeed = 0;
     };
     probe();
+    const VEC3 wanted = place;
     if (MoveCollider(&place, place.z - m_anim.GetHipHeight() + LEG))
         probe();
+    if (m_mode == PLAYER_MODE::STANDARD)
+        NoteObstacle(wanted - m_previousPosition, place - wanted, seconds);
 
     m_fall.isAirborne = false;
     if (!m_ground.isLost) {

@@ -4,8 +4,10 @@
 
 #include "base/maths/angles.h"
 #include "cameras/camera.h"
+#include "collision/segmentcollider.h"
 #include "controls/control.h"
 #include "cutscenes/cutscene.h"
+#include "furniture/furniture.h"
 #include "levels/level.h"
 #include "player/player.h"
 #include "program/state.h"
@@ -44,7 +46,7 @@ void PLAYER::UpdateLookStep(float seconds)
 
 PLAYER::LOOK_STEP PLAYER::ReadLook(float seconds)
 {
-    constexpr float SLOWER = 0.65f;
+    constexpr float SLOWER = 0.65f, KEYS_TURN = 60;
     const CONTROL_RECORD& record = CONTROL_getCurrent();
     const auto read = [&](CONTROL_ACTION plus, CONTROL_ACTION minus) {
         return CONTROL_readAction(record, plus, CONTROL_HELD) - CONTROL_readAction(record, minus, CONTROL_HELD);
@@ -52,18 +54,21 @@ PLAYER::LOOK_STEP PLAYER::ReadLook(float seconds)
     LOOK_STEP look = {read(CONTROL_ACTION::LOOK_RIGHT, CONTROL_ACTION::LOOK_LEFT),
                  read(CONTROL_ACTION::LOOK_DOWN, CONTROL_ACTION::LOOK_UP)};
     if (m_mode == PLAYER_MODE::MOUNTED) {
-        look.x = (look.x + read(CONTROL_ACTION::RIGHT, CONTROL_ACTION::LEFT)) * SLOWER;
-        look.y = (look.y + read(CONTROL_ACTION::BACKWARD, CONTROL_ACTION::FORWARD)) * SLOWER;
-    }
-    const VQ_Camera* const view = m_zoom.isOn ? CAMERAS::GetPlayerRenderCamera() : nullptr;
-    if (view) {
-        const float degrees = VQ_CAMERA_getFovX(view) * TO_DEGREES, slower = std::max(1.0f, degrees * SLOWER) / g_cameraGlobals.fov;
-        look = {look.x * slower, look.y * slower};
+        const bool isMouse = record.bindings[static_cast<int32_t>(CONTROL_ACTION::LOOK_LEFT)].kinds[0] == CONTROL_KIND::MOUSE;
+        const float share = isMouse ? KEYS_TURN * seconds : 1;  // a mouse tells degrees, keys only that they are down
+        look.x = (look.x + share * read(CONTROL_ACTION::RIGHT, CONTROL_ACTION::LEFT)) * SLOWER;
+        look.y = (look.y + share * read(CONTROL_ACTION::BACKWARD, CONTROL_ACTION::FORWARD)) * SLOWER;
     }
     const VEC3 drift = DriftThroughScope(seconds);
     const CONTROL_BINDING& binding = record.bindings[static_cast<int32_t>(CONTROL_ACTION::LOOK_LEFT)];
     m_crosshair.ApplyAimResponse(binding.kinds[0], &look.x, &look.y, seconds);
     m_crosshair.TuningDisplay();
+    // Behind the stick's curve: before it, a light touch would fall into its dead zone.
+    const VQ_Camera* const view = m_zoom.isOn ? CAMERAS::GetPlayerRenderCamera() : nullptr;
+    if (view) {
+        const float degrees = VQ_CAMERA_getFovX(view) * TO_DEGREES, slower = std::max(1.0f, degrees * SLOWER) / g_cameraGlobals.fov;
+        look = {look.x * slower, look.y * slower};
+    }
     return {look.x + drift.x, look.y + drift.y};
 }
 
@@ -87,8 +92,26 @@ CROSSHAIR_LOOK PLAYER::ChooseCrosshair() const
         return CROSSHAIR_LOOK::NONE;
     if (HoldsSniperRifle())
         return CROSSHAIR_LOOK::SNIPER;
-    const bool isEmpty = gun->RoundsRemaining == 0;
+    const bool isInVain = gun->RoundsRemaining == 0 || IsWallBeforeMuzzle();
     if (HoldsLongGun())
-        return isEmpty ? CROSSHAIR_LOOK::EMPTY_LONG_GUN : CROSSHAIR_LOOK::LONG_GUN;
-    return isEmpty ? CROSSHAIR_LOOK::EMPTY_GUN : CROSSHAIR_LOOK::GUN;
+        return isInVain ? CROSSHAIR_LOOK::LONG_GUN_IN_VAIN : CROSSHAIR_LOOK::LONG_GUN;
+    return isInVain ? CROSSHAIR_LOOK::GUN_IN_VAIN : CROSSHAIR_LOOK::GUN;
+}
+
+/// He sees past something that his gun does not: a door frame, or the wall that he looks over.
+bool PLAYER::IsWallBeforeMuzzle() const
+{
+    constexpr float SAME = 0.3f;
+    const FURNITURE* const model = m_arsenal->GetHandModel(Arsenal::RIGHT);
+    const bool isUp = IsHeldUp() || (m_action.kind >= ACTION_SETTLE && m_action.kind <= ACTION_RECOVER);
+    const VEC3 muzzle = model && isUp ? model->GetFirePoint() : m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM);
+    VEC3 way = m_aim.point - muzzle;
+    const float distance = VEC3_normalise(&way, &way);
+    SEGMENTCOLLIDER cast;
+    return m_mode != PLAYER_MODE::MOUNTED && distance > SAME &&
+           cast.IntersectSegment({.start = muzzle,
+                                  .end = muzzle + way * (distance - SAME),
+                                  .cell = CELL::FindByPosition(muzzle),
+                                  .kinds = 1 << CELLENTITY_FURNITURE,
+                                  .seenBy = SEEN_BY_ALL | SEEN_BY_BULLETS});
 }

@@ -1,5 +1,7 @@
 // Fists, feet, blades and the butts of guns. The clip says when a blow can land; until it ends he does nothing else.
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 #include "base/debug/debug.h"
 #include "collision/queries.h"
@@ -9,6 +11,7 @@
 #include "furniture/furniture.h"
 #include "player/player.h"
 #include "weapons/arsenal.h"
+#include "world/iterate.h"
 
 namespace {
 
@@ -56,18 +59,53 @@ bool PLAYER::StrikesByPickupButton() const
     return prompts.weaponInReach ? m_pickups.isTapped : read(CONTROL_ACTION::PICKUP, CONTROL_PRESSED) != 0;
 }
 
+PLAYER_MELEE::STRIKE PLAYER::ChooseStrike()
+{
+    if (const MeleeSpec* blade = GetBlade())
+        return blade->nameHash == "bknife"_name ? KNIFE : CLUB;
+    if (GetGun())
+        return HoldsLongGun() ? BUTT : JAB;
+    return std::exchange(m_melee.kicksNext, !m_melee.kicksNext) ? KICK : PUNCH;
+}
+
 void PLAYER::StartMelee()
 {
     if (m_melee.state != PLAYER_MELEE::NONE)
         return;
     SetAlert();
-    const MeleeSpec* const blade = GetBlade();
-    if (blade)
-        return Strike(blade->nameHash == "bknife"_name ? KNIFE : CLUB);
-    if (GetGun())
-        return Strike(HoldsLongGun() ? BUTT : JAB);
-    Strike(m_melee.kicksNext ? KICK : PUNCH);
-    m_melee.kicksNext = !m_melee.kicksNext;
+    Strike(ChooseStrike());
+    VEC3 way;
+    if (!FindEnemyBeside(&way))
+        return;
+    const float distance = VEC3_normalise(&way, &way);
+    AimBlow(way, distance);
+}
+
+/// The nearest one whom a step and a blow can reach, but nobody behind his back.
+bool PLAYER::FindEnemyBeside(VEC3* way) const
+{
+    constexpr float FARTHEST = 1.9f, HIGHEST = 0.8f, WIDEST = 120;
+    float nearest = FARTHEST * FARTHEST;
+    if (!cell)
+        return false;
+    CELLENTITY_ITERATE people(cell, ITERATE_TYPE, CELLENTITY_NPC);
+    while (CELLENTITY* entity = people.Next()) {
+        const auto& npc = static_cast<const NPC&>(*entity);
+        const VEC3 there = npc.GetPosition() - GetPosition();
+        const float distance = there.x * there.x + there.y * there.y;
+        if (distance < nearest && std::abs(there.z) < HIGHEST && npc.IsActive() && !npc.IsDead() && npc.IsHostile() &&
+            ANGLE_difference(ANGLE_headingFromVector(-there.x, -there.y), GetHeading()) < WIDEST)
+            nearest = distance, *way = {there.x, there.y, 0};
+    }
+    return nearest < FARTHEST * FARTHEST;
+}
+
+/// He turns to what he strikes, and steps as near as he reaches.
+void PLAYER::AimBlow(const VEC3& direction, float distance)
+{
+    constexpr float REACH = 0.7f, TURN_RATE = 720;
+    m_turn = {.isActive = true, .target = ANGLE_headingFromVector(-direction.x, -direction.y), .speed = TURN_RATE};
+    m_melee.stepsAhead = direction * std::max(distance - REACH, 0.0f);
 }
 
 void PLAYER::StartDoorKick()

@@ -4,6 +4,7 @@
 
 #include "base/debug/debug.h"
 #include "cameras/camera.h"
+#include "cameras/obstruction.h"
 #include "controls/control.h"
 #include "levels/level.h"
 #include "program/game.h"
@@ -137,13 +138,46 @@ void PLAYER::SmoothCameraOffsets()
     m_view.sourceHeight = CAMERA_spring(m_view.sourceHeight, source, source, SPRING, SPRING, m_frameTime);
     m_view.destinationHeight = CAMERA_spring(m_view.destinationHeight, destination, destination, SPRING, SPRING, m_frameTime);
     CAMERA* const camera = CAMERAS::GetPlayerCamera();
-    const float side = GetViewSide();
-    m_view.side = CAMERA_spring(m_view.side, side, side, SPRING, SPRING, m_frameTime);
     if (!camera)
         return;
-    camera->source.sideOffset = camera->destination.sideOffset = {m_view.side, 0, 0};
+    const float side = m_mode == PLAYER_MODE::STANDARD ? ChooseShoulder(*camera) : GetViewSide();
+    m_view.side = CAMERA_spring(m_view.side, side, side, SPRING, SPRING, m_frameTime);
+    camera->source.sideOffset = camera->destination.sideOffset = VEC3{m_view.side, 0, 0} + GetZoomShift(*camera);
     camera->source.viewOffset = {0, 0, m_view.sourceHeight};
-    camera->destination.viewOffset = m_view.zoomOffset + VEC3{0, 0, m_view.height + m_view.destinationHeight};
+    camera->destination.viewOffset = {0, 0, m_view.height + m_view.destinationHeight};
+}
+
+/// Beside a wall on his right the view has more room over the other shoulder.
+float PLAYER::ChooseShoulder(const CAMERA& camera)
+{
+    constexpr float TIGHT = 1.3f, WIDE = 1.8f, MORE = 0.3f;
+    constexpr VEC3 HEAD = {0, 0, 0.5f};
+    const float side = GetViewSide();
+    const VEC3 back = CAMERA_sphericalToVector(camera.source.defaultOffset) - HEAD, left = MTX_getRow(camera.GetMatrix(), 0);
+    const auto getRoom = [&](float shift) {
+        const VEC3 start = m_view.target + HEAD + left * shift;
+        return CAMERA_getRoom(start, start + back);
+    };
+    bool& isOther = m_view.isOverOtherShoulder;
+    const float room = getRoom(side);
+    isOther = room < (isOther ? WIDE : TIGHT) && getRoom(-side) > room + (isOther ? 0 : MORE);
+    return isOther ? -side : side;
+}
+
+/// Eye and crosshair move alike, so he still aims at the same; but never into the wall beside him.
+VEC3 PLAYER::GetZoomShift(const CAMERA& camera) const
+{
+    constexpr float MARGIN = 0.15f;
+    VEC3 shift = m_view.zoomOffset;
+    if (shift.x == 0)
+        return shift;
+    if (m_view.isOverOtherShoulder)
+        shift.x = -shift.x;
+    const float wanted = m_view.side + shift.x;
+    const VEC3 head = m_view.target + VEC3{0, 0, m_view.height + m_view.destinationHeight},
+               way = MTX_getRow(camera.GetMatrix(), 0) * std::copysign(std::abs(wanted) + MARGIN, wanted);
+    const float room = std::max(CAMERA_getRoom(head, head + way) - MARGIN, std::abs(m_view.side));
+    return {std::copysign(std::min(std::abs(wanted), room), wanted) - m_view.side, shift.y, shift.z};
 }
 
 // ---- His place ------------------------------------------------------------------------------------------------------

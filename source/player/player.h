@@ -16,6 +16,7 @@
 #include "weapons/arsenal.h"
 #include "world/entity.h"
 
+class CAMERA;
 class CCar;
 class CELL_SECTION;
 class FURNITURE;
@@ -163,6 +164,8 @@ private:
     void UpdateFigure();  ///< Plays his animations on, which move him.
     void UpdateVelocity(float seconds);
     void SmoothCameraOffsets();
+    float ChooseShoulder(const CAMERA& camera);
+    VEC3 GetZoomShift(const CAMERA& camera) const;
     void Place(const VEC3& position);
     void SetHeading(float degrees) { m_anim.angles.z = ANGLE_wrap(degrees + m_anims.bodyTurn); }
 
@@ -204,9 +207,16 @@ private:
     void StopMoving(const PLAYER_STICK& stick);
     void StopAction();  ///< Whatever he does, he stands there and his arms are free.
     void UpdateHeading(float x, float y);
+    float GetStickHeading(float x, float y);
     void PlayIdle(float blendSeconds);
     void UpdateIdle(float deflection);
     void Fidget();
+
+    // ---- obstacle.cpp ----
+    void NoteObstacle(const VEC3& step, const VEC3& push, float seconds);
+    bool IsRoomAt(const VEC3& shift) const;
+    bool StandsBeforeObstacle();
+    float GetWayAround(float heading) const;
 
     // ---- floor.cpp, doors.cpp, water.cpp ----
     void UpdateFloor(float seconds);
@@ -317,7 +327,10 @@ private:
     const MeleeSpec* GetBlade() const;
     void UpdateMeleeTrigger();
     bool StrikesByPickupButton() const;
+    PLAYER_MELEE::STRIKE ChooseStrike();
     void StartMelee();
+    bool FindEnemyBeside(VEC3* way) const;
+    void AimBlow(const VEC3& direction, float distance);
     void StartDoorKick();
     void StepAhead();
     void Strike(const PLAYER_MELEE::STRIKE& strike);
@@ -387,6 +400,7 @@ private:
     LOOK_STEP ReadLook(float seconds);
     VEC3 DriftThroughScope(float seconds);
     CROSSHAIR_LOOK ChooseCrosshair() const;
+    bool IsWallBeforeMuzzle() const;
     void UpdateHeadLook(float seconds);
     bool FindLookPoint(float seconds, VEC3* point);
     bool FindPersonToLookAt(float seconds, VEC3* point);
@@ -449,6 +463,7 @@ private:
     bool m_startsCrouched = false, m_forbidsShooting = false;
 
     PLAYER_MOVEMENT m_movement;
+    PLAYER_OBSTACLE m_obstacle;
     PLAYER_ANIMS_IN_USE m_anims;
     PLAYER_IDLE m_idle;
     PLAYER_FALL m_fall;

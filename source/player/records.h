@@ -60,6 +60,13 @@ struct PLAYER_MOVEMENT {
     bool isCrouched = false;
 };
 
+/// What his collider met last. Headings are those of somebody who faces it.
+struct PLAYER_OBSTACLE {
+    float heading = 0, secondsSinceTouch = 1;
+    float secondsStuck = 0;                   ///< His legs go, and he does not.
+    float stoppedHeading = ANGLE_NO_HEADING;  ///< Where he wanted to go when he gave up.
+};
+
 /// Standing about.
 struct PLAYER_IDLE {
     float timer = 0;  ///< Below 0: he has something to get over first.
@@ -125,6 +132,7 @@ struct PLAYER_ACTION {
 /// Something flies out of his hand.
 struct PLAYER_THROW {
     enum STATE : int32_t { IDLE, WINDING_UP, RELEASED } state = IDLE;
+    bool isWanted = false;  ///< The key went down while his arms were busy.
     bool isHeld = false;  ///< The longer, the farther it flies.
     float power = 0;      ///< In seconds.
     float take = 0, swing = 0, release = 0;  ///< Frames of the arms' clip.
@@ -133,8 +141,9 @@ struct PLAYER_THROW {
 
 /// The view through the sights of a gun.
 struct PLAYER_ZOOM {
-    bool isOn = false;
-    float share = 0;  ///< Of the way in.
+    bool isWanted = false;  ///< He looks along it whenever he can,
+    bool isOn = false;      ///< and does so now.
+    float share = 0;        ///< Of the way in.
     bool isScopeShown = false;
 };
 
@@ -279,5 +288,6 @@ struct PLAYER_VIEW {
     float baseHeight = 0, targetHeight = 0, previousHeight = 0, height = 0;
     float sourceHeight = 0, destinationHeight = 0;
     float side = -0.27f;  ///< To the left.
+    bool isOverOtherShoulder = false;
     VEC3 zoomOffset = {};
 };

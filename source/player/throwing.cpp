@@ -38,19 +38,23 @@ void PLAYER::UpdateThrow()
         m_throw.isHeld = false;
         m_throw.isTriggerFree = true;
     }
-    if (m_throw.state == PLAYER_THROW::WINDING_UP && m_throw.isHeld)
-        m_throw.power = std::min(m_throw.power + m_frameTime, MOST_POWER);
-    if (trigger > PULLED && m_throw.isTriggerFree && m_throw.state == PLAYER_THROW::IDLE)
+    if (trigger > PULLED && m_throw.isTriggerFree && m_throw.state == PLAYER_THROW::IDLE && m_arsenal->GetWeapon(Arsenal::THROWN_SLOT)) {
+        m_throw.isWanted = m_throw.isHeld = true;
+        m_throw.isTriggerFree = false;
+        m_throw.power = 0;
+    }
+    if (m_throw.isWanted)
         StartThrow();
+    if ((m_throw.isWanted || m_throw.state == PLAYER_THROW::WINDING_UP) && m_throw.isHeld)
+        m_throw.power = std::min(m_throw.power + m_frameTime, MOST_POWER);
 }
 
 void PLAYER::StartThrow()
 {
-    constexpr float RATE = 24;
+    constexpr float RATE = 24, TURN_RATE = 720;
     const bool isAiming = m_action.kind == ACTION_RECOVER || m_action.kind == ACTION_LOWER || IsHeldUp();
-    if (!m_arsenal->GetWeapon(Arsenal::THROWN_SLOT) || m_melee.state != PLAYER_MELEE::NONE ||
-        !(isAiming || m_action.kind == ACTION_NONE))
-        return;
+    if (m_melee.state != PLAYER_MELEE::NONE || m_action.IsReloading() || !(isAiming || m_action.kind == ACTION_NONE))
+        return;  // as soon as he can
     GunWeapon* const gun = GetGun();
     if (gun && gun->isPaired)
         ToggleSecondGun();
@@ -58,11 +62,14 @@ void PLAYER::StartThrow()
     const THROW_FRAMES& frames = isAiming ? clips.aiming : clips.resting;
     const float seconds = frames.clip.GetLength() / RATE;
     m_throw = {.state = PLAYER_THROW::WINDING_UP,
-               .isHeld = true,
+               .isHeld = m_throw.isHeld,
+               .power = m_throw.power,
                .take = frames.take,
                .swing = frames.swing,
                .release = frames.release,
                .isTriggerFree = false};
+    if (m_mode == PLAYER_MODE::STANDARD && m_movement.state == STATE_MOVE_STOP)
+        m_turn = {.isActive = true, .target = m_aim.heading, .speed = TURN_RATE};
     StartPhase(ACTION_THROW, seconds, frames.clip);
     StartMorphMap(1, MORPH_THROW, seconds / 4);
 }
@@ -112,6 +119,7 @@ void PLAYER::ReleaseThrown()
 /// Something else needs his arms: he keeps what he would have thrown.
 void PLAYER::CancelThrow()
 {
+    m_throw.isWanted = false;
     if (m_throw.state == PLAYER_THROW::IDLE)
         return;
     if (m_arsenal->GetCurrentWeapon(Arsenal::RIGHT) == m_arsenal->GetWeapon(Arsenal::THROWN_SLOT))

@@ -10,11 +10,14 @@
 void PLAYER::UpdateZoom()
 {
     constexpr float IN_SECONDS = 0.3f, OUT_SECONDS = 0.1f;
+    if (m_action.kind == ACTION_THROW)
+        return;  // his gun comes back
     const GunWeapon* const gun = GetGun();
-    if (!gun || gun->isEmpty || m_mode == PLAYER_MODE::MOUNTED || m_action.IsReloading())
+    if (!gun || gun->isEmpty || m_mode == PLAYER_MODE::MOUNTED)
         return ResetView();
     if (CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::ZOOM, CONTROL_PRESSED) != 0)
-        m_zoom.isOn = !m_zoom.isOn;
+        m_zoom.isWanted = !m_zoom.isWanted;
+    m_zoom.isOn = m_zoom.isWanted && !m_action.IsReloading();
     if (!m_zoom.isOn && m_zoom.share <= 0)
         return;
     const float step = m_zoom.isOn ? m_frameTime / IN_SECONDS : -m_frameTime / OUT_SECONDS;
@@ -29,7 +32,7 @@ void PLAYER::UpdateZoom()
 
 void PLAYER::ResetView()
 {
-    if (!m_zoom.isOn && m_zoom.share == 0)
+    if (!m_zoom.isWanted && m_zoom.share == 0)
         return;
     m_zoom = {};
     m_view.zoomOffset = {};

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <windows.h>
 
+#include "animation/layer.h"
 #include "base/debug/profiler.h"
 #include "base/startup/environment.h"
 #include "base/startup/startup.h"
@@ -13,8 +14,12 @@
 #include "developer/gameconsole.h"
 #include "frontend/languages.h"
 #include "frontend/leveltable.h"
+#include "furniture/furniture.h"
+#include "furniture/furniture_model.h"
 #include "interface/screens.h"
 #include "levels/level.h"
+#include "npcs/corpse.h"
+#include "player/player.h"
 #include "program/frame.h"
 #include "program/game.h"
 #include "program/modules.h"
@@ -24,7 +29,6 @@
 #include "render/library/library.h"
 #include "render/shadows/shadows.h"
 #include "skeletons/skeleton.h"
-#include "world/entity.h"
 
 // ---- Start ----------------------------------------------------------------------------------------------------------
 
@@ -123,12 +127,15 @@ void runGame()
 
 void logRecordSizes()
 {
+#define RECORD(TYPE) {"sizeof(" #TYPE ")", sizeof(TYPE)}
     constexpr struct { const char* name; size_t size; } RECORDS[] = {
-        {"sizeof(ENTITY)",       sizeof(ENTITY)},
-        {"sizeof(CELLENTITY)",   sizeof(CELLENTITY)},
-        {"sizeof(VQ_SHADOWMAP)", sizeof(VQ_SHADOWMAP)},
-        {"sizeof(anm_Skeleton)", sizeof(anm_Skeleton)},
+        RECORD(ENTITY),          RECORD(CELLENTITY),      RECORD(PLAYER),
+        RECORD(FURNITURE),       RECORD(FURNITURE_DEF),   RECORD(FURNITURE_MODEL),
+        RECORD(CORPSE),          RECORD(MODEL),           RECORD(MODEL_LIGHT_MANAGER),
+        RECORD(MODEL_LIGHT_DIR), RECORD(MODEL_LIGHT_PNT), RECORD(VQ_SHADOWMAP),
+        RECORD(ANIM),            RECORD(ANIM_LAYER),      RECORD(anm_Skeleton),
     };
+#undef RECORD
     for (const auto& [name, size] : RECORDS)
         DEBUG_printf("%-24s= %d\n", name, static_cast<int>(size));
 }

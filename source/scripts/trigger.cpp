@@ -18,6 +18,17 @@ namespace {
 constinit ENTITY_MANAGER* s_triggers = nullptr;  ///< While a level is open.
 constinit bool s_areShown = false;
 
+/// For the editor: those in which the player is, one below the other.
+void printName(const char* name)
+{
+    constexpr int32_t MAXIMUM = 8;
+    static constinit struct { int32_t stamp, count; } s_printed{};
+    if (s_printed.stamp != ENTITY_getStamp())
+        s_printed = {ENTITY_getStamp(), 0};
+    if (s_printed.count < MAXIMUM)
+        DBG_printAt(200, static_cast<float>(5 - s_printed.count++) * 15, "%s", name);
+}
+
 }  // namespace
 
 // ---- All ------------------------------------------------------------------------------------------------------------
@@ -89,8 +100,11 @@ void TRIGGER::Update(float)
     const PLAYER* const player = MAIN_getPlayer();
     const bool isInside = player && m_isEnabled && !player->IsDead() && Touches(player->GetPosition()) &&
                           GAMECONSOLE_isNotDefinedHash("DONT_TRIP_TRIGGERS"_name);
-    if (QVN_EDITOR::Shows(QVN_EDITOR::SHOW_TRIGGERS) || (s_areShown && IsNearPlayer()))
+    const bool isEdited = QVN_EDITOR::Shows(QVN_EDITOR::SHOW_TRIGGERS);
+    if (isEdited || (s_areShown && IsNearPlayer()))
         Draw(isInside);
+    if (isEdited && isInside)
+        printName(GetName());
     if (!isInside)
         m_isOccupied = false;
     else if (!m_hasFired)

@@ -6,6 +6,8 @@
 #include "cameras/camera.h"
 #include "developer/dbg.h"
 #include "developer/gameconsole.h"
+#include "player/player.h"
+#include "program/state.h"
 #include "render/cameras/cameras.h"
 #include "render/debugdraw/plot.h"
 #include "world/cell_local.h"
@@ -111,13 +113,11 @@ MAP_VIEW getFixedView()
     return {{}, 1 / farthest};
 }
 
-void drawPlayer(const MAP_VIEW& view, const CAMERA& player)
+void drawPlayer(const MAP_VIEW& view, const PLAYER& player)
 {
     constexpr float SPREAD = 60;
-    const auto& forward = player.GetRenderCamera()->matrix.m[2];
-    const float heading = std::atan2(forward[0], forward[1]);
     const auto getCorner = [&](float turn, float distance) {
-        const float angle = heading + turn * TO_RADIANS;
+        const float angle = (player.GetHeading() + turn) * TO_RADIANS;
         return view.GetPlace(player.GetPosition() + VEC3{std::sin(angle), std::cos(angle), 0} * distance);
     };
     const VEC2 corners[] = {getCorner(0, -1), getCorner(-SPREAD, 1), getCorner(SPREAD, 1)};
@@ -129,7 +129,7 @@ void drawPlayer(const MAP_VIEW& view, const CAMERA& player)
 void drawMap()
 {
     constexpr float SCALE = 0.01f;
-    const CAMERA* const player = CAMERAS::GetPlayerCamera();
+    const PLAYER* const player = MAIN_getPlayer();
     const MAP_VIEW view = GAMECONSOLE_isDefinedHash("SHOW_MAP_FIXED"_name)
                               ? getFixedView()
                               : MAP_VIEW{player ? player->GetPosition() : VEC3{}, SCALE};

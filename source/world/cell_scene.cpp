@@ -9,6 +9,7 @@
 #include "cameras/viewport.h"
 #include "developer/dbg.h"
 #include "developer/gameconsole.h"
+#include "player/player.h"
 #include "program/state.h"
 #include "render/cameras/distances.h"
 #include "render/database/database.h"
@@ -236,13 +237,11 @@ void showContents(CELL& cell)
 void printPlayersPlace()
 {
     constexpr float X = 380, Y = 448;
-    const CAMERA* const camera = CAMERAS::GetPlayerCamera();
-    const CELL* const cell = camera ? camera->GetCell() : nullptr;
-    const PORTAL* const portal = cell ? cell->FindPortalContaining(camera->GetPosition()) : nullptr;
-    if (portal)
-        DBG_printAt(X, Y, "* Player in portal %s", portal->name);
-    else if (cell && cell->ContainsPoint(camera->GetPosition()))
-        DBG_printAt(X, Y, "* Player in cell %s", cell->name);
+    const PLAYER* const player = MAIN_getPlayer();
+    if (player && player->portal)
+        DBG_printAt(X, Y, "* Player in portal %s", player->portal->name);
+    else if (player && player->cell && player->cell->ContainsPoint(player->GetPosition()))
+        DBG_printAt(X, Y, "* Player in cell %s", player->cell->name);
     else
         DBG_printAt(X, Y, "* Player not in cell");
 }

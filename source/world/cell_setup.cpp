@@ -4,6 +4,7 @@
 #include "developer/dbg.h"
 #include "developer/gameconsole.h"
 #include "furniture/furniture.h"
+#include "furniture/furniture_model.h"
 #include "levels/level.h"
 #include "levels/levelini.h"
 #include "meshtrees/treebox.h"
@@ -107,10 +108,14 @@ void logCell(const CELL& cell, const std::vector<PORTAL_NAME>& portals)
 
 void logContents()
 {
+    ENTITY_MANAGER* const furniture = ENTITY_MANAGER::FindManager("Furniture"_name);
     constexpr const char LINE[] = "-------------------------------------------------------------------\n";
     DEBUG_printf(LINE);
     DEBUG_printf("%d CELLS, %d PORTALS LOADED\n", static_cast<int32_t>(g_cells->count),
                  static_cast<int32_t>(PORTAL::GetAll().size()));
+    DEBUG_printf("  Contains:  %d instances (%d models from %d defs)\n",
+                 furniture ? furniture->GetEntities().GetCount() : 0, FURNITURE_MODEL::GetCount(),
+                 FURNITURE_DEF::GetCount());
     DEBUG_printf(LINE);
 }
 

@@ -12,8 +12,16 @@ TEST_F(ProgramTest, IsPlayedFromTheTitleToTheCreditsWithASaveOnTheWay)
     expectCleanLog();
     EXPECT_EQ(play("goes_on"), 0);
     expectCleanLog();
-    for (const char* moment : {"night", "home", "lamp1", "hands"})
-        EXPECT_TRUE(showsSame(getPicture(moment), "../../tests/program/story_" + std::string(moment) + ".png", 3));
+    for (const char* moment : {"menu", "night", "put_out", "arrival", "no_light", "home", "lamp1", "wharf", "hands", "town",
+                               "ship", "title_again"})
+        EXPECT_TRUE(showsSame(getPicture(moment), "../../tests/program/story_" + std::string(moment) + ".png", 6));
+}
+
+TEST_F(ProgramTest, IsPlayedWithAPadAlone)
+{
+    for (const char* part : {"begins", "goes_on"})
+        EXPECT_EQ(play(part, "", "pad"), 0);
+    expectCleanLog();
 }
 
 TEST_F(ProgramTest, WhoDiesComesBackToTheLastLampThatBurns)

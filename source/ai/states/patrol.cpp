@@ -272,7 +272,7 @@ bool AI_STATE_PATROL::PlayMove(const WORDS& words)
     if (!anim.IsPlayingAnim(clip)) {
         ANIM_PLAY how = CALMLY;
         how.blendSeconds = START_BLEND;
-        how.startFrame = (m_npc.feet.IsLeftBehind() ? LEFT_LIFTS : RIGHT_LIFTS) * entry->file->GetLength();
+        how.startFrame = (m_npc.feet.IsLeftNext() ? LEFT_LIFTS : RIGHT_LIFTS) * entry->file->GetLength();
         m_npc.PlayAnimation(clip, how);
     } else if (anim.IsFinished() && !(entry->flags & ANIM_DB_LOOP)) {
         m_npc.PlayAnimation(clip);
@@ -317,10 +317,10 @@ float AI_STATE_PATROL::FitStride(float step) const
 /// Where his way turns sharply he stands still and turns.
 bool AI_STATE_PATROL::TurnsOnSpot()
 {
-    constexpr float SHARP = 55, ENOUGH = 20;
+    constexpr float SHARP = 55, ENOUGH = 30;
     const float left = std::fabs(m_npc.GetAnim()->turnLag);
     m_turnsOnSpot = m_npc.critter == CRITTER::NONE && !m_npc.stance.isFighting && !(m_flags & RUNS) &&
-                    (left > (m_turnsOnSpot ? ENOUGH : SHARP) || (m_turnsOnSpot && m_npc.feet.IsStepping()));
+                    left > (m_turnsOnSpot ? ENOUGH : SHARP);
     if (!m_turnsOnSpot)
         return false;
     m_npc.PlayAnimation(m_npc.GetAnimation(NPC_ACTION::PAUSE), CALMLY);

@@ -75,7 +75,8 @@ void PLAYER::LeaveCover()
     for (const int32_t layer : {0, 1})
         m_anim.StopOverlay(layer);
     m_anim.ReleaseOverlayHold();
-    m_movement.isCrouched = m_cover.weight < 0.5f && CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::CROUCH, CONTROL_HELD) != 0;
+    if (CONTROL_isKeyboardPlay())  // on the pad he crouches until the next press, also when he did before he came
+        m_movement.isCrouched = CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::CROUCH, CONTROL_HELD) != 0;
     SetMode(PLAYER_MODE::STANDARD);
     SelectAnimations();
     PlayIdle(0.2f);

@@ -28,7 +28,8 @@ void PLAYER::StartApproach()
 
     if (distance <= TURNS_FROM)
         return Arrive();
-    if (distance > STEPS_FROM && distance <= RUNS_FROM)
+    const bool staysLow = m_movement.isCrouched && distance <= RUNS_FROM;
+    if (distance > STEPS_FROM && distance <= RUNS_FROM && !staysLow)
         return ApproachBy(COVER_TURN_IN, STEP[!m_cover.turnsRight]);
     if (distance > RUNS_FROM) {
         ApproachBy(COVER_RUN_IN, RUN[!m_cover.turnsRight]);
@@ -59,7 +60,7 @@ void PLAYER::TurnOnTheWay(float heading, float seconds)
 
 void PLAYER::UpdateApproach(float seconds)
 {
-    constexpr float LAST_STEPS = 0.3f, SHORTEST = 0.1f;
+    constexpr float LAST_STEPS = 0.3f, SHORTEST = 0.1f, HURRY = 1.2f, CROUCHED_HURRY = 2.5f;
     const bool isRunning = m_cover.state == COVER_RUN_IN, isWalking = m_cover.state == COVER_WALK_IN;
     const float left = dot(m_cover.spot - GetPosition(), m_cover.way), distance = std::max(left - STAND, 0.0f);
     const bool isStarting = m_anim.base.GetNext() >= 0 && !m_anim.base.IsAbsolute();  // then the clip's own steps move him
@@ -70,6 +71,7 @@ void PLAYER::UpdateApproach(float seconds)
     SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, GetHeading(), m_cover.turnTarget, m_cover.turnRate));
     m_cover.secondsLeft -= seconds;
     if (isWalking) {
+        m_anim.SetSpeed(m_movement.isCrouched ? CROUCHED_HURRY : HURRY);
         if (left <= TURNS_FROM)
             Arrive();
     } else if (!m_anim.base.IsWaiting() && m_anim.IsFinished()) {

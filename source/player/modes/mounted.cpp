@@ -125,4 +125,5 @@ void PLAYER::DismountGun()
         EquipWeapon();
     }
     ClearActionState();
+    m_pickups.holdSeconds[0] = 1;  // a pad's button that is still held does not bring him back
 }

@@ -150,7 +150,7 @@ void PLAYER::UpdateMovement(float x, float y)
         return StopMoving();
     if (m_melee.state != PLAYER_MELEE::NONE)
         return UpdateMelee();
-    if (Run() || Strafe() || Walk())
+    if (!StandsBeforeObstacle() && (Run() || Strafe() || Walk()))
         return;
     StopMoving(stick);
 }
@@ -300,17 +300,24 @@ void PLAYER::StopMoving(const PLAYER_STICK& stick)
     SetMoveState(STATE_MOVE_STOP);
 }
 
-/// He turns towards where the stick points, seen from the camera.
+/// Where the stick points, seen from the camera.
+float PLAYER::GetStickHeading(float x, float y)
+{
+    const CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    if (!camera || (x == 0 && y == 0))
+        return ANGLE_NO_HEADING;
+    const VEC3 view = camera->GetDestination() - camera->GetPosition();
+    m_movement.viewHeading = ANGLE_headingFromVector(view.x, view.y);
+    return ANGLE_wrap(ANGLE_headingFromVector(-x, y) + m_movement.viewHeading);
+}
+
+/// He turns there.
 void PLAYER::UpdateHeading(float x, float y)
 {
     constexpr float FASTEST = 3600;
-    const CAMERA* const camera = CAMERAS::GetPlayerCamera();
-    if (!camera)
-        return;
-    if (x != 0 || y != 0) {
-        const VEC3 view = camera->GetDestination() - camera->GetPosition();
-        m_movement.viewHeading = ANGLE_headingFromVector(view.x, view.y);
-        const float wanted = ANGLE_wrap(ANGLE_headingFromVector(-x, y) + m_movement.viewHeading);
+    if (const float towards = GetStickHeading(x, y); towards != ANGLE_NO_HEADING) {
+        const bool goesThere = m_movement.state == STATE_MOVE_RUN || m_movement.state == STATE_MOVE_WALK;
+        const float wanted = goesThere ? GetWayAround(towards) : towards;
         if (m_movement.state != STATE_MOVE_STOP) {
             const float share = ANGLE_difference(wanted, GetHeading()) / 180;
             SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, GetHeading(), wanted, share * share * FASTEST));
@@ -328,6 +335,7 @@ void PLAYER::StopAction()
     m_idle.timer = 0;
     m_action.kind = ACTION_NONE;
     m_action.wantsShot = m_action.hasShot = false;
+    m_melee.state = PLAYER_MELEE::NONE;  // behind a heavy gun, nothing else would ever end a blow
     CancelThrow();
 }
 

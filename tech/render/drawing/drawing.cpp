@@ -91,24 +91,24 @@ void VQ_RENDER_drawFrameQuad(D3DCOLOR colour)
 
 namespace {
 
-VQ_FOUR_TAP_VERTEX makeFourTapCorner(bool isRight, bool isBottom, const VQ_Texture& source)
+VQ_FOUR_TAP_VERTEX makeFourTapCorner(LONG column, LONG row, const VQ_Texture& source)
 {
     const auto width = static_cast<float>(source.width), height = static_cast<float>(source.height);
     const float texelWidth = 1 / width, texelHeight = 1 / height;
-    const float x = isRight ? width : 0, y = isBottom ? height : 0;
+    const auto x = static_cast<float>(column), y = static_cast<float>(row);
     const float u = x / width + 0.5f / width, v = y / height + 0.5f / height;
     return {x, y, 1, 1, {{u - texelWidth, v}, {u + texelWidth, v}, {u, v + texelHeight}, {u, v - texelHeight}}};
 }
 
 }  // namespace
 
-void VQ_RENDER_drawFourTapQuad(VQ_SURFACE* target, VQ_Texture* source)
+void VQ_RENDER_drawFourTapQuad(VQ_SURFACE* target, VQ_Texture* source, const RECT& area)
 {
-    // All maps that are blurred have the size of the first.
-    static const VQ_FOUR_TAP_VERTEX s_corners[] = {
-        makeFourTapCorner(false, false, *source), makeFourTapCorner(true, false, *source),
-        makeFourTapCorner(false, true, *source), makeFourTapCorner(true, true, *source)};
-    VQ_RENDER_drawFourTaps(target, source, s_corners);
+    const auto& [left, top, right, bottom] = area;
+    const VQ_FOUR_TAP_VERTEX corners[] = {
+        makeFourTapCorner(left, top, *source), makeFourTapCorner(right, top, *source),
+        makeFourTapCorner(left, bottom, *source), makeFourTapCorner(right, bottom, *source)};
+    VQ_RENDER_drawFourTaps(target, source, corners);
 }
 
 void VQ_RENDER_drawFourTaps(VQ_SURFACE* target, VQ_Texture* source, const VQ_FOUR_TAP_VERTEX (&corners)[4])

@@ -18,9 +18,14 @@
 namespace {
 
 constexpr int16_t SIDE = 128;
+/// All maps of a frame are drawn and blurred side by side in one large texture, and then copied to those that surfaces
+/// read: a change of the target costs more than a small shadow, above all without a graphics card. Between them is room
+/// for the blur.
+constexpr int16_t MARGIN = 4, TILE = SIDE + 2 * MARGIN, TILES = 4, SHEET = TILES * TILE;
+static_assert(TILES * TILES == VQ_SHADOWMAP_SLOTS);
 
 struct SHADOW_TARGETS {
-    VQ_Texture *maps[VQ_SHADOWMAP_SLOTS], *blurs[VQ_SHADOWMAP_SLOTS];
+    VQ_Texture *maps[VQ_SHADOWMAP_SLOTS], *sheet, *blur;
     VQ_PShader blurShader;
 };
 constinit SHADOW_TARGETS s_targets{};
@@ -39,9 +44,22 @@ mad r0, t2, c0, r0
 mad r0, t3, c0, r0
 )";
 
-VQ_Texture* makeTarget(const char* name)
+VQ_Texture* makeTarget(const char* name, int16_t side)
 {
-    return VQ_TEXTURE_createTarget({.width = SIDE, .height = SIDE, .colourFormat = D3DFMT_A8R8G8B8}, name);
+    return VQ_TEXTURE_createTarget({.width = side, .height = side, .colourFormat = D3DFMT_A8R8G8B8}, name);
+}
+
+/// Of the frame's first map, the second one, and so on.
+RECT getTile(size_t number)
+{
+    const auto left = static_cast<LONG>(number % TILES * TILE), top = static_cast<LONG>(number / TILES * TILE);
+    return {left, top, left + TILE, top + TILE};
+}
+
+RECT getMap(size_t number)
+{
+    const RECT tile = getTile(number);
+    return {tile.left + MARGIN, tile.top + MARGIN, tile.right - MARGIN, tile.bottom - MARGIN};
 }
 
 // ---- Models ---------------------------------------------------------------------------------------------------------
@@ -90,8 +108,7 @@ uint32_t countBlurs(const VQ_SHADOWMAP& map)
     return map.blur ? map.blur == 1 ? 2 : 4 : 0;
 }
 
-/// To and fro between two textures. All maps go each step together, because a software renderer waits when it is to read
-/// what it has just drawn.
+/// To and fro between the two sheets, so that each map ends in the first one.
 void blur(std::span<VQ_SHADOWMAP* const> maps)
 {
     constexpr uint32_t MOST = 4;
@@ -99,25 +116,45 @@ void blur(std::span<VQ_SHADOWMAP* const> maps)
     _D3D_VQ_RENDER_zWriteOff();
     _D3D_VQ_RENDER_setPixelShader(&s_targets.blurShader);
     for (uint32_t step = 0; step < MOST; ++step) {
-        for (const VQ_SHADOWMAP* map : maps) {
-            VQ_Texture *source = s_targets.maps[map->slot], *target = s_targets.blurs[map->slot];
-            if (step % 2)
-                std::swap(source, target);
-            if (step < countBlurs(*map))
-                VQ_RENDER_drawFourTapQuad(target->surface, source);
-        }
+        VQ_Texture *source = s_targets.sheet, *target = s_targets.blur;
+        if (step % 2)
+            std::swap(source, target);
+        for (size_t i = 0; i < maps.size(); ++i)
+            if (step < countBlurs(*maps[i]))
+                VQ_RENDER_drawFourTapQuad(target->surface, source, getTile(i));
     }
     _D3D_VQ_RENDER_setPixelShader(nullptr);
 }
 
-void drawModels(const VQ_SHADOWMAP& map)
+void setViewport(const RECT& area)
 {
-    _D3D_VQ_RENDER_setRenderTarget(s_targets.maps[map.slot]->surface);
+    const D3DVIEWPORT9 viewport = {static_cast<DWORD>(area.left), static_cast<DWORD>(area.top),
+                                   static_cast<DWORD>(area.right - area.left),
+                                   static_cast<DWORD>(area.bottom - area.top), 0, 1};
+    g_device.d3d->SetViewport(&viewport);
+}
+
+void drawModels(const VQ_SHADOWMAP& map, size_t number)
+{
+    setViewport(getTile(number));
     VQ_RENDER_clear(0, 0, 0, 0, 1, 0);
+    setViewport(getMap(number));
     setView(map);
     const float darkness = std::clamp(map.strengthA * map.strengthB * map.fade, 0.0f, 1.0f);
     for (const VQ_MODEL* model : std::span(map.models, map.m_num_models))
         drawModel(*model, darkness);
+}
+
+void takeFromSheet(VQ_SHADOWMAP* map, size_t number)
+{
+    VQ_Texture* const texture = s_targets.maps[map->slot];
+    const RECT area = getMap(number);
+    g_device.d3d->StretchRect(s_targets.sheet->surface->colour, &area, texture->surface->colour, nullptr, D3DTEXF_NONE);
+    if (!g_device.hasBorderAddressing) {
+        _D3D_VQ_RENDER_setRenderTarget(texture->surface);
+        _D3D_VQ_RENDER_drawBorderSquare(SIDE);
+    }
+    map->light->map = texture;
 }
 
 }  // namespace
@@ -125,9 +162,9 @@ void drawModels(const VQ_SHADOWMAP& map)
 void VQ_SHADOWMAP_open()
 {
     for (VQ_Texture*& map : s_targets.maps)
-        map = makeTarget("Shadow map");
-    for (VQ_Texture*& blur : s_targets.blurs)
-        blur = makeTarget("Blur Shader");
+        map = makeTarget("Shadow map", SIDE);
+    s_targets.sheet = makeTarget("Shadow sheet", SHEET);
+    s_targets.blur = makeTarget("Blur Shader", SHEET);
     s_targets.blurShader.shader = VQ_SHADER_assemble(BLUR_PROGRAM, "[VQ] Cannot assemble blur shader\n");
 }
 
@@ -135,8 +172,8 @@ void VQ_SHADOWMAP_close()
 {
     for (VQ_Texture* map : s_targets.maps)
         VQ_TEXTURE_deleteTarget(map);
-    for (VQ_Texture* blur : s_targets.blurs)
-        VQ_TEXTURE_deleteTarget(blur);
+    VQ_TEXTURE_deleteTarget(s_targets.sheet);
+    VQ_TEXTURE_deleteTarget(s_targets.blur);
     if (s_targets.blurShader.shader)
         s_targets.blurShader.shader->Release();
     s_targets = {};
@@ -144,19 +181,17 @@ void VQ_SHADOWMAP_close()
 
 void VQ_SHADOWMAP_render(std::span<VQ_SHADOWMAP* const> maps)
 {
+    if (maps.empty())
+        return;
     _D3D_VQ_RENDER_resetState();
     _D3D_VQ_RENDER_beginScene();
     VQ_MOD_PROJRCVR_setFlat(true);
-    for (const VQ_SHADOWMAP* map : maps)
-        drawModels(*map);
+    _D3D_VQ_RENDER_setRenderTarget(s_targets.sheet->surface);
+    for (size_t i = 0; i < maps.size(); ++i)
+        drawModels(*maps[i], i);
     blur(maps);
-    for (const VQ_SHADOWMAP* map : maps) {
-        map->light->map = s_targets.maps[map->slot];
-        if (!g_device.hasBorderAddressing) {
-            _D3D_VQ_RENDER_setRenderTarget(map->light->map->surface);
-            _D3D_VQ_RENDER_drawBorderSquare(SIDE);
-        }
-    }
+    for (size_t i = 0; i < maps.size(); ++i)
+        takeFromSheet(maps[i], i);
     VQ_MOD_PROJRCVR_setFlat(false);
     _D3D_VQ_RENDER_endScene();
     _D3D_VQ_RENDER_resetState();

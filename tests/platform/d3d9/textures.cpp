@@ -210,6 +210,27 @@ TEST_F(DeviceTest, ATargetIsReadAsItWasBeforeTheDraw)
     texture->Release();
 }
 
+TEST_F(DeviceTest, PartsOfTargetsAreCopied)
+{
+    IDirect3DTexture9* texture;
+    IDirect3DSurface9 *copy, *backBuffer;
+    device->GetBackBuffer(0, 0, D3DBACKBUFFER_TYPE_MONO, &backBuffer);
+    device->CreateTexture(4, 4, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT, &texture, nullptr);
+    texture->GetSurfaceLevel(0, &copy);
+    DrawRectangle(0, 0, SIDE, SIDE, RED);
+    DrawRectangle(8, 4, 10, 6, GREEN);
+    const RECT from = {8, 4, 12, 8}, outside = {SIDE - 2, 0, SIDE + 2, 4}, smaller = {0, 0, 2, 4};
+    EXPECT_EQ(device->StretchRect(backBuffer, &from, copy, nullptr, D3DTEXF_NONE), D3D_OK);
+    const PICTURE_OF_TEST picture = Read(copy);
+    for (int i = 0; i < 16; ++i)
+        EXPECT_EQ(asText(picture.pixels[i]), asText(i % 4 < 2 && i / 4 < 2 ? GREEN : RED)) << i;
+    for (const RECT* wrong : {&outside, &smaller})
+        EXPECT_EQ(device->StretchRect(backBuffer, wrong, copy, nullptr, D3DTEXF_NONE), D3DERR_INVALIDCALL);
+    copy->Release();
+    texture->Release();
+    backBuffer->Release();
+}
+
 TEST_F(DeviceTest, TargetsShowWhatWasDrawnLast)
 {
     IDirect3DTexture9* textures[2];

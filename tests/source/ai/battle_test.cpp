@@ -1,5 +1,5 @@
 /// People of four sides fight while new ones keep coming and scripts interfere. MINUTES=60 in the environment makes it an
-/// hour, BATTLE=1 or 2 leads them from the wharf to another level.
+/// hour, BATTLE=1 or 2 leads them from the wharf to another level, SEED=3 gives the fight another course.
 #include "tests/support/people_test.h"
 
 #include <algorithm>
@@ -32,7 +32,11 @@ const auto& getBattle()
 class BattleTest : public PeopleTest
 {
 protected:
-    BattleTest() : PeopleTest(getBattle().level) { RAND_seed(7); }
+    BattleTest() : PeopleTest(getBattle().level)
+    {
+        const char* const seed = std::getenv("SEED");
+        RAND_seed(seed ? std::atoi(seed) : 7);
+    }
 
     static const char* Pick(std::initializer_list<const char*> words)
     {

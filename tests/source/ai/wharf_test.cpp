@@ -50,7 +50,11 @@ TEST_F(WharfTest, AWatchmanSeesWhatIsBeforeHim)
 TEST_F(WharfTest, WatchmenCallEachOther)
 {
     Place(0, 60);
-    ASSERT_TRUE(StepUntil(60, [] { return NPC::Find("watch_a"_name)->GetPosition().y < 9.5f; }));
+    const auto isNear = [] {  // he comes from the shed, round the north
+        const VEC3 place = NPC::Find("watch_a"_name)->GetPosition();
+        return place.x > -5 && place.y < 9.5f;
+    };
+    ASSERT_TRUE(StepUntil(90, isNear));
     ASSERT_EQ(GetState("watch_b"), AI_STATE_ID::PATROL);
     Place(-3, 4);
     ASSERT_TRUE(StepUntil(8, [] { return GetState("watch_a") == AI_STATE_ID::ATTACK; }));
@@ -64,6 +68,8 @@ TEST_F(WharfTest, WatchmenCallEachOther)
 TEST_F(WharfTest, WatchmenGiveUp)
 {
     MAIN_getPlayer()->SetImmortal(true);
+    for (const char* name : {"tench", "crew_1", "crew_2"})  // whoever they meet on their rounds would hold them up
+        NPC::Find(HASHNAME(name))->SetActive(false);
     Place(2.6f, 12);
     const char* const watchmen[] = {"watch_a", "watch_b"};
     const auto all = [&](AI_STATE_ID state) { return std::ranges::all_of(watchmen, [=](const char* name) { return GetState(name) == state; }); };

@@ -35,6 +35,17 @@ TEST_F(CameraTest, GoesThroughItsSpecialViews)
     EXPECT_EQ(VQ_CAMERA_getFovX(&view), width);
 }
 
+/// Typed values hold for all cameras at once, and impossible ones for none.
+TEST_F(CameraTest, TakesValuesFromTheConsole)
+{
+    const VQ_Camera& view = *CAMERAS::GetPlayerCamera()->GetRenderCamera();
+    for (const char* line : {"camera global fov 90", "camera global fov 0", "camera", "camera ?", "camera #", "camera # nobody"})
+        GAMECONSOLE_execute(line);
+    EXPECT_NEAR(VQ_CAMERA_getFovX(&view), MATH_PI / 2, 0.001f);
+    GAMECONSOLE_execute("camera global fov 65");
+    EXPECT_NEAR(VQ_CAMERA_getFovX(&view), CAMERA_getFovRadians(), 0.001f);
+}
+
 /// A level's cameras are made by their line "enable", and shakes leave the picture as it was.
 TEST_F(CameraTest, LevelsHaveTheirOwn)
 {

@@ -113,6 +113,19 @@ TEST_F(MoverTest, IsNotPushedThroughAWall)
     EXPECT_FALSE(other.IsDying());
 }
 
+/// He turns away from the boards when somebody appears in his back and pushes him against them.
+TEST_F(MoverTest, IsNotPushedThroughThinBoards)
+{
+    OpenLevel("wall 0.2\ncell room 0 0 0 10 8 4\nwalls brick\nbottom planks\ntop planks\n"
+              "block boards 2 7.75 0 8 7.87 0.95\nwalls planks\n");
+    PERSON& man = *AddPerson({5, 7, 0});
+    Walk(man, {5, 8, 0}, 20);
+    EXPECT_NEAR(man.position.y, 7.35f, 0.01f);
+    AddPerson({5, 7, 0});
+    man.WalkTo(man.position - VEC3{0, 0.001f, 0});
+    EXPECT_LT(man.position.y, 7.75f);
+}
+
 /// The shapes hardly overlap in height, so a push of the missing distance is nearly all upwards.
 TEST_F(MoverTest, IsFreedFromWhatItMeetsWithItsEnds)
 {

@@ -52,6 +52,39 @@ TEST_F(CoverTest, HisBackIsAtTheWallWithinTwoSeconds)
     }
 }
 
+class PadCoverTest : public PlayerTest
+{
+protected:
+    PadCoverTest() : PlayerTest("places/test", Device::PAD) {}
+};
+
+/// Who crouches under fire doesn't stand up on his way to a low wall, nor when he leaves it.
+TEST_F(PadCoverTest, StaysLow)
+{
+    constexpr float HIGHEST = 1.45f;
+    Tap(CROUCH);
+    for (const float distance : {1.2f, 3.0f}) {
+        GetPlayer().SetPosition({-4.3f, 4 - distance, 1}, 180);
+        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
+        LookAt({-4.3f, 4, 0.4f});
+        float highest = 0;
+        const auto watch = [&](float seconds) {
+            for (; seconds > 0; seconds -= frameTime) {
+                StepFrame();
+                highest = std::max(highest, GetPlayer().GetAnimation()->GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD).z);
+            }
+        };
+        Tap(COVER);
+        ASSERT_TRUE(GetPlayer().IsBehindCover());
+        watch(2);
+        EXPECT_NEAR(4 - GetPlayer().GetPosition().y, 0.4f, 0.1f);
+        Tap(COVER);
+        watch(1);
+        EXPECT_TRUE(GetPlayer().IsCrouched());
+        EXPECT_LT(highest, HIGHEST) << distance;
+    }
+}
+
 TEST_F(CoverTest, RisesToFireAndSlidesToTheEnd)
 {
     Begin(2);

@@ -118,6 +118,36 @@ TEST_F(FeelTest, TurnsRoundInAQuarterOfASecond)
     }
 }
 
+/// Nobody runs on the spot: he stands before a wall, or goes along it at his pace, and goes on when he may.
+TEST_F(FeelTest, StopsBeforeWallsOrGoesAlongThem)
+{
+    constexpr VEC3 BEFORE_WALL = {-26, 9.5f, 1};  // it stands at y = 11
+    const auto isSteppingOnTheSpot = [this] {
+        const VEC3 foot = GetPlayer().GetAnimation()->GetBoneWorldPosition(ANIM_BONE_SKEL_LEFT_FOOT);
+        Step(0.1f);
+        const VEC3 way = GetPlayer().GetAnimation()->GetBoneWorldPosition(ANIM_BONE_SKEL_LEFT_FOOT) - foot;
+        return VEC3_length(&way) > 0.05f;
+    };
+    for (const float angle : {0.0f, 15.0f, -15.0f, 40.0f, -40.0f, 70.0f}) {
+        SCOPED_TRACE(angle);
+        GetPlayer().SetPosition(BEFORE_WALL, 180 + angle);
+        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180 + angle);
+        Step(0.5f);
+        Hold(FORWARD);
+        Step(1.5f);
+        if (std::abs(angle) < 30) {
+            EXPECT_LT(StepAndGetSpeed(), 0.1f);
+            EXPECT_FALSE(isSteppingOnTheSpot());
+            Hold(LEFT);  // elsewhere the way is free
+            Step(0.7f);
+            Release(LEFT);
+        }
+        EXPECT_GT(StepAndGetSpeed(), 3.5f);
+        Release(FORWARD);
+        Step(0.5f);
+    }
+}
+
 /// By an angle that depends on the mouse alone.
 TEST_F(FeelTest, TheViewFollowsTheMouse)
 {
@@ -185,6 +215,7 @@ TEST_F(PadFeelTest, TurnsTheView)
     Tap(ZOOM);
     Step(0.5f);
     EXPECT_LT(turn(0.6f, 1), wide * 0.8f);
+    EXPECT_GT(turn(0.25f, 1), 2) << "a light touch moves it";
 }
 
 /// The pad has a button for all that he does.

@@ -2,6 +2,7 @@
 #include "npcs/npc.h"
 #include "npcs/npcinit.h"
 #include "npcs/retort.h"
+#include "render/cameras/cameras.h"
 #include "tests/support/player_test.h"
 #include "world/portal.h"
 
@@ -85,6 +86,29 @@ TEST_F(FightingTest, ReloadsAndPutsAway)
 }
 
 /// Round by round, and a shot in between stops it.
+/// What is pressed while he loads counts when he is done.
+TEST_F(FightingTest, AimsAndThrowsAfterReloading)
+{
+    const Arsenal& arsenal = *GetPlayer().GetArsenal();
+    const auto getView = [] { return VQ_CAMERA_getFovX(CAMERAS::GetPlayerRenderCamera()); };
+    const float wide = getView();
+    Tap(ATTACK);
+    Step(1.5f);
+    Tap(ZOOM);
+    Step(0.5f);
+    EXPECT_LT(getView(), wide * 0.9f);
+    const int32_t grenades = arsenal.GetMissileWeapon(Arsenal::THROWN_SLOT)->count;
+    Tap(RELOAD);
+    Step(0.3f);
+    EXPECT_FLOAT_EQ(getView(), wide);
+    Tap(THROW_ITEM);
+    Step(0.2f);
+    EXPECT_EQ(arsenal.GetMissileWeapon(Arsenal::THROWN_SLOT)->count, grenades);
+    EXPECT_TRUE(StepUntil(4, [&] { return arsenal.GetMissileWeapon(Arsenal::THROWN_SLOT)->count < grenades; }));
+    Step(1);
+    EXPECT_LT(getView(), wide * 0.9f);
+}
+
 TEST_F(FightingTest, LoadsAShotgunUntilHeWantsToFire)
 {
     Tap(WEAPON_2);
@@ -113,11 +137,30 @@ TEST_F(FightingTest, StrikesAndThrows)
 
     const MissileWeapon& grenades = *GetPlayer().GetArsenal()->GetMissileWeapon(Arsenal::THROWN_SLOT);
     EXPECT_EQ(grenades.count, 3);
+    GetPlayer().SetPosition(GetPlayer().GetPosition(), 90);
+    Step(0.2f);
     Hold(THROW_ITEM);
     Step(0.5f);
+    EXPECT_LT(ANGLE_difference(GetPlayer().GetHeading(), 180), 20) << "he faces where it flies";
     Release(THROW_ITEM);
     Step(1);
     EXPECT_EQ(grenades.count, 2);
+}
+
+/// Wherever the man beside him stands, his fist finds him.
+TEST_F(FightingTest, TurnsToWhomHeStrikes)
+{
+    Tap(HOLSTER_WEAPON);
+    const VEC3 place = GetPlayer().GetPosition();
+    for (const float side : {-90.0f, -45.0f, 30.0f, 90.0f}) {
+        GetPlayer().SetPosition(place, 180);
+        NPC& man = MakeMan(place + ANGLE_getFacing(180 + side) * 1.4f - VEC3{0, 0, 1});
+        Step(0.2f);
+        Tap(MELEE);
+        EXPECT_TRUE(StepUntil(1, [&] { return man.health < 100; })) << side;
+        man.Delete();
+        Step(1.5f);
+    }
 }
 
 /// A short press pushes a door open, a long one kicks it in, also from two steps away and at an angle.

@@ -63,6 +63,7 @@ TEST_F(FindsTest, MansAGunAndLeavesIt)
     LEVELFILES::ProcessText("[furniture heavy]\nrefname = M60\npos = -1, 2.6, 0.6\nrot = 0, 0, 180\n");
     Step(0.5f);
     EXPECT_TRUE(GetPlayer().prompts.canMount);
+    Tap(MELEE);  // the blow ends there
     Tap(ACTION);
     ASSERT_EQ(GetPlayer().GetMode(), PLAYER_MODE::MOUNTED);
     EXPECT_EQ(GetWeapon(), "M60"_name);
@@ -78,10 +79,20 @@ TEST_F(FindsTest, MansAGunAndLeavesIt)
     Step(2);
     EXPECT_EQ(GetArsenal().GetMissileWeapon(Arsenal::THROWN_SLOT)->count, 2);
     EXPECT_EQ(GetWeapon(), "M60"_name) << "he goes on behind the gun";
-    const float before = CAMERAS::GetPlayerCamera()->GetOrbit().azimuth;
+    const auto getView = [] { return CAMERAS::GetPlayerCamera()->GetOrbit().azimuth; };
+    for (const int pictures : {60, 20}) {
+        const float start = getView();
+        frameTime = 1.0f / static_cast<float>(pictures);
+        Hold(pictures == 60 ? LEFT : RIGHT);
+        Step(0.5f);
+        Release(pictures == 60 ? LEFT : RIGHT);
+        EXPECT_NEAR(std::abs(std::remainder(getView() - start, 2 * MATH_PI)), 0.34f, 0.03f) << "by keys, at any frame rate";
+    }
+    frameTime = 1 / 60.0f;
+    const float before = getView();
     MoveMouse(20000, 0);
     StepFrame();
-    EXPECT_LE(std::abs(std::remainder(CAMERAS::GetPlayerCamera()->GetOrbit().azimuth - before, 2 * MATH_PI)), MATH_PI / 2 + 0.01f);
+    EXPECT_LE(std::abs(std::remainder(getView() - before, 2 * MATH_PI)), MATH_PI / 2 + 0.01f);
     Tap(ACTION);
     EXPECT_EQ(GetPlayer().GetMode(), PLAYER_MODE::STANDARD);
     EXPECT_EQ(GetWeapon(), "Beretta"_name);

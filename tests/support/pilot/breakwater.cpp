@@ -13,7 +13,7 @@ namespace {
 /// Through the clerk's shed, and past those at the fire.
 void takeTheWharf()
 {
-    Picture("wharf_0");
+    Picture("wharf");
     TryToGo(-8.6f, 4);
     TryToGo(-9, 8);
     Fight(20, 25);
@@ -96,8 +96,8 @@ void fireTheGun()
     };
     for (int i = 0; i < 800 && find(); ++i) {
         constexpr VEC3 CABIN = {0, 0, 0.8f};
-        LookAt(find()->GetPosition() + CABIN, 0.02f);
-        Wait(0.02f);
+        if (LookAt(find()->GetPosition() + CABIN, 0.02f))
+            Wait(0.02f);
         if (i % 50 == 0)
             Picture("gun_" + std::to_string(i / 50 + 2));
     }
@@ -130,6 +130,13 @@ void runAlongTheMole()
     fireTheGun();
 }
 
+void leaveTheTown()
+{
+    runAlongTheMole();
+    if (!HasDied())
+        climbTheTower();
+}
+
 const PLAN mole("mole", [] {
     WaitForControl();
     Type("define no_damage");
@@ -141,13 +148,16 @@ const PLAN mole("mole", [] {
     runAlongTheMole();
 });
 
-/// His hands and the burner. Later pictures have the beam in them, which may look anywhere.
+/// Each time at the same moments, and never when the beam is there, which may look anywhere: the pictures are compared.
 void watchTheEnd()
 {
     if (!WaitUntil(CutSceneManager::IsPlaying, 10))
         return;
-    Wait(2);
-    Picture("hands");
+    constexpr struct { float seconds; const char* moment; } END[] = {{2, "hands"}, {11, "town"}, {12, "ship"}};
+    for (const auto& [seconds, moment] : END) {
+        Wait(seconds);
+        Picture(moment);
+    }
 }
 
 const PLAN tower("tower", [] {
@@ -185,23 +195,19 @@ const PLAN death("death", [] {
 
 void PLANS::PlayBreakwater()
 {
-    constexpr void (*STEPS[])() = {takeTheWharf, runAlongTheMole, climbTheTower};
+    constexpr void (*STEPS[])() = {takeTheWharf, leaveTheTown, climbTheTower};
     constexpr int TRIES = 10;
     WaitForControl();
-    for (int tries = 0; !IsSomebody("dace"); ++tries) {  // he stands behind the title
+    for (int tries = 0;; ++tries) {
         if (tries == TRIES)
             Fail("he gets to the top of the tower");
         if (GetSection() > 0)
             STEPS[GetSection() - 1]();
         if (HasDied()) {
             WaitForControl();
-            Type("define no_damage");  // he has seen what it costs
-        } else if (GetSection() == 2) {
-            climbTheTower();
-        }
-        if (GetSection() == 3 && !HasDied()) {
+        } else if (GetSection() == 3) {
             watchTheEnd();
-            WaitUntil([] { return IsSomebody("dace"); }, 110);
+            return Expect([] { return GetSection() != 3; }, 110, "the credits end");
         }
     }
 }

@@ -1,6 +1,7 @@
 // Somebody of any level from near, wherever he goes: WHO=dace FROM=10 TO=14 STEP=4 PLAN=close. Seconds, and frames from one
 // picture to the next; SIDE is the heading of the view, against which he looks; DISTANCE=0 leaves the view alone. In a level
-// with a player AWAY=1 hides him.
+// with a player AWAY=0,60 sends him there.
+#include <cstdio>
 #include <cstdlib>
 
 #include <drive.h>
@@ -50,15 +51,16 @@ void aim(const NPC* npc, const VEC3& way)
     camera.SetFov(getNumber("FOV", 35) * TO_RADIANS);
 }
 
-/// Nobody sees the player, and the view goes on without him.
-void sendPlayerAway()
+/// The view goes on without the player, who does nothing there.
+void sendPlayerTo(const char* place)
 {
-    constexpr VEC3 AWAY = {0, 60, 1};
+    VEC3 point = {0, 60, 1};
+    std::sscanf(place, "%f,%f,%f", &point.x, &point.y, &point.z);
     WaitForControl();
     GAMECONSOLE_define("CAMERA_SWITCH", 1, true);
     Tap("f8");
     MAIN_getPlayer()->SetImmortal(true);
-    MAIN_getPlayer()->SetPosition(AWAY, 180);
+    MAIN_getPlayer()->SetPosition(point, 180);
 }
 
 void showClose()
@@ -70,8 +72,8 @@ void showClose()
     const float from = getNumber("FROM", 0), to = getNumber("TO", from + 2);
     const VEC3 way = ANGLE_getFacing(getNumber("SIDE", 45)) * getNumber("DISTANCE", 3.5f);
     const int step = static_cast<int>(getNumber("STEP", 5)), frames = static_cast<int>((to - from) * 60);
-    if (std::getenv("AWAY"))
-        sendPlayerAway();
+    if (const char* const place = std::getenv("AWAY"))
+        sendPlayerTo(place);
     Wait(from);
     bool isBlind = true;
     for (int frame = 1; frame <= frames; ++frame) {

@@ -14,6 +14,7 @@
 
 #include "ai/names.h"
 #include "animation/bones.h"
+#include "base/maths/random.h"
 #include "cameras/camera.h"
 #include "collision/segmentcollider.h"
 #include "cutscenes/cutscene.h"
@@ -74,6 +75,13 @@ void writeDiary()
 
 bool s_hasDied;  ///< Since he last stood at a lamp.
 
+/// The same plans run with a pad.
+bool hasPad()
+{
+    static const bool HAS = std::getenv("HANDS") && !std::strcmp(std::getenv("HANDS"), "pad");
+    return HAS;
+}
+
 void send(const std::string& event)
 {
     DRIVE_send(event.c_str());
@@ -84,6 +92,9 @@ void waitFrame()
     writeDiary();
     s_hasDied |= MAIN_getPlayer() && MAIN_getPlayer()->IsDead();
     swapcontext(&s_flow.plan, &s_flow.game);
+    if (hasPad())  // a mouse stops by itself
+        for (const char* axis : {"pad rightx 0", "pad righty 0"})
+            send(axis);
 }
 
 void runPlan()
@@ -158,9 +169,21 @@ void PILOT::Fail(const std::string& what)
 
 namespace {
 
-std::string getEvent(const std::string& key, const char* action)
+/// What a pad has in place of a key: a button, or a stick and how far it is pushed.
+constexpr struct { const char* key; const char* input; const char* push; } PAD[] = {
+    {"w", "lefty", "-1"},           {"a", "leftx", "-1"},          {"d", "leftx", "1"},      {"left shift", "lefty", "-0.6"},
+    {"mouse left", "rightshoulder"}, {"mouse right", "leftshoulder"}, {"left ctrl", "leftstick"}, {"space", "b"},
+    {"e", "a"},                     {"f", "y"},                    {"v", "y"},               {"r", "x"},
+    {"g", "lefttrigger", "1"},      {"q", "righttrigger", "1"},    {"escape", "start"},      {"return", "a"},
+    {"down", "dpdown"},
+};
+
+std::string getEvent(const std::string& key, bool isDown)
 {
-    return (key.starts_with("mouse ") || key.starts_with("pad ") ? key : "key " + key) + " " + action;
+    const auto* const row = std::ranges::find_if(PAD, [&](const auto& pair) { return key == pair.key; });
+    if (hasPad() && row != std::end(PAD))
+        return std::string("pad ") + row->input + " " + (row->push ? isDown ? row->push : "0" : isDown ? "down" : "up");
+    return (key.starts_with("mouse ") ? key : "key " + key) + (isDown ? " down" : " up");
 }
 
 /// Movements count, wherever the pointer is.
@@ -175,12 +198,12 @@ void moveMouse(int x, int y)
 
 void PILOT::Hold(const std::string& key)
 {
-    send(getEvent(key, "down"));
+    send(getEvent(key, true));
 }
 
 void PILOT::Release(const std::string& key)
 {
-    send(getEvent(key, "up"));
+    send(getEvent(key, false));
 }
 
 void PILOT::Tap(const std::string& key, float seconds)
@@ -193,13 +216,15 @@ void PILOT::Tap(const std::string& key, float seconds)
 
 void PILOT::Type(const std::string& command)
 {
-    Tap("`");
-    for (const char letter : command) {
-        letter == ' ' ? Tap("space", FRAME) : send(std::string("type ") + letter);
-        Wait(2 * FRAME);
-    }
-    Tap("return");
-    Tap("`");
+    const auto press = [](const std::string& event) {  // whatever he plays with
+        send(event);
+        Wait(4 * FRAME);
+    };
+    press("key ` tap");
+    for (const char letter : command)
+        press(letter == ' ' ? "key space tap" : std::string("type ") + letter);
+    press("key return tap");
+    press("key ` tap");
 }
 
 void PILOT::Picture(const std::string& name)
@@ -238,6 +263,8 @@ void PILOT::WaitForControl()
         Expect(mayWalk, 90, "the player may walk");
         waitFrame();
     }
+    if (const char* const seed = std::getenv("SEED"))  // each level begins with its own
+        RAND_seed(static_cast<uint32_t>(std::atoi(seed)));
 }
 
 namespace {
@@ -254,9 +281,34 @@ TURN findTurn(const VEC3& point)
     return {std::remainder(turn, 360.0f), pitch(way) - pitch(forward)};
 }
 
-/// One step of the mouse towards it.
+/// How far he pushes the stick: harder and harder while a little is left, since small pushes hardly turn the view.
+class THUMB
+{
+public:
+    std::string Push(float degrees)
+    {
+        constexpr float NEAR = 0.4f, LEAST = 0.15f, FULL = 30, PATIENCE = 0.006f;
+        const bool isThere = std::abs(degrees) < NEAR || (degrees > 0) != m_wasRight;
+        m_effort = isThere ? 0 : m_effort + PATIENCE;
+        m_wasRight = degrees > 0;
+        const float push = isThere ? 0 : std::min(LEAST + m_effort + std::abs(degrees) / FULL, 1.0f);
+        return std::to_string(std::copysign(push, degrees));
+    }
+
+private:
+    float m_effort = 0;
+    bool m_wasRight = false;
+};
+
+/// One step towards it.
 void turn(const TURN& turn)
 {
+    if (hasPad()) {
+        static THUMB x, y;
+        send("pad rightx " + x.Push(turn.heading));
+        send("pad righty " + y.Push(-turn.pitch));
+        return;
+    }
     const auto toPixels = [](float degrees) {
         constexpr float PIXELS = 1.2f, MOST = 50;  // for a degree
         const float pixels = std::clamp(degrees * PIXELS, -MOST, MOST);
@@ -283,7 +335,7 @@ int PILOT::GetSection()
 bool PILOT::LookAt(const VEC3& point, float seconds)
 {
     constexpr float NEAR = 1.5f;
-    for (; seconds > 0; seconds -= FRAME) {
+    for (seconds *= hasPad() ? 3 : 1; seconds > 0; seconds -= FRAME) {
         const TURN left = findTurn(point);
         if (std::abs(left.heading) < NEAR && std::abs(left.pitch) < NEAR)
             return true;
@@ -311,7 +363,7 @@ bool PILOT::TryToGo(float x, float y, float seconds, float distance)
         if (mayWalk != isWalking)
             mayWalk ? Hold("w") : Release("w");
         isWalking = mayWalk;
-        if (getDistance() < SLOWLY)
+        if (isWalking && getDistance() < SLOWLY)
             Hold("left shift");
         const VEC3 place = GetPlace();
         still = isWalking && VEC3_distanceSq(&last, &place) < 0.0001f ? still + FRAME : 0;

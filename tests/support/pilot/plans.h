@@ -5,5 +5,5 @@
 namespace PLANS {
 /// Until the section begins, or he has left the level.
 void PlayDocks(int section = 1000);
-void PlayBreakwater();  ///< Until the title is there again.
+void PlayBreakwater();  ///< Until the credits are over.
 }  // namespace PLANS

@@ -139,8 +139,8 @@ CORPSE* die(const DEATH_SCENE& scene)
         figure->Update(cell);
     CORPSE* const corpse =
         CORPSE::Create({.name = "faller", .animation = figure, .cell = cell, .floorHeight = scene.feet.z});
-    if (const float speed = VEC3_length(&scene.push); speed > 0)
-        Cribs::ApplyImpulse(corpse->rig, {figure->GetPosition(), scene.push}, 0.03f, speed);
+    if (VEC3_length(&scene.push) > 0)
+        Cribs::ApplyImpulse(corpse->rig, {figure->GetPosition(), scene.push}, 0.6f, 0.25f);  // as a grenade does
     return corpse;
 }
 

@@ -24,9 +24,14 @@ void passTitle()
 
 const PLAN begins("begins", [] {
     passTitle();
+    Picture("menu");
     choose(0);
-    Wait(5);
-    Picture("night");
+    constexpr struct { float seconds; const char* moment; } OPENING[] = {
+        {5, "night"}, {5.3f, "put_out"}, {5, "arrival"}, {6, "no_light"}};
+    for (const auto& [seconds, moment] : OPENING) {
+        Wait(seconds);
+        Picture(moment);
+    }
     PLANS::PlayDocks(4);
     WaitForControl();
     Tap("escape");
@@ -45,6 +50,9 @@ const PLAN goesOn("goes_on", [] {
         Fail("he comes back at the third lamp");
     PLANS::PlayDocks();
     PLANS::PlayBreakwater();
+    Expect([] { return IsSomebody("dace"); }, 20, "he stands behind the title again");
+    Wait(3);
+    Picture("title_again");
 });
 
 }  // namespace
