@@ -29,8 +29,8 @@ static const NPC* findPasser(const NPC& npc)
         const auto& other = static_cast<const NPC&>(*entity);
         const VEC3 way = other.GetPosition() - position;
         const float distance = dot(way, way);
-        if (&other != &npc && (isWalking(npc) || isWalking(other)) && distance < best && dot(way, ahead) > IN_FRONT * std::sqrt(distance) && other.IsActive() &&
-            !other.IsDead()) {
+        const bool isInView = distance < best && dot(way, ahead) > IN_FRONT * std::sqrt(distance);
+        if (&other != &npc && isInView && (isWalking(npc) || isWalking(other)) && other.IsActive() && !other.IsDead()) {
             best = distance;
             nearest = &other;
         }
