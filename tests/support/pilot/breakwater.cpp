@@ -10,8 +10,8 @@ using namespace PILOT;
 
 namespace {
 
-/// Through the clerk's shed, and past those at the fire.
-void takeTheWharf()
+/// To the clerk in his shed, who has the key.
+void takeTheKey()
 {
     Picture("wharf");
     TryToGo(-8.6f, 4);
@@ -27,6 +27,11 @@ void takeTheWharf()
     Picture("key");
     Wait(6);
     Picture("brill_2");
+}
+
+/// Past those at the fire.
+void openTheGate()
+{
     TryToGo(-11, 13.4f);
     TryToGo(-11, 21);
     TryToGo(-11.4f, 24);
@@ -47,7 +52,8 @@ void takeTheWharf()
 
 const PLAN wharf("wharf", [] {
     WaitForControl();
-    takeTheWharf();
+    takeTheKey();
+    openTheGate();
 });
 
 /// Up the 41 steps. The last lamp burns when he is at the top.
@@ -140,7 +146,7 @@ void leaveTheTown()
 const PLAN mole("mole", [] {
     WaitForControl();
     Type("define no_damage");
-    Type("outcome section 2");
+    Type("outcome section 3");
     Type("outcome trigger t_tench off");
     Type("outcome npcgroup watch delete");
     Type("outcome npcgroup crew delete");
@@ -173,7 +179,7 @@ const PLAN tower("tower", [] {
 /// Death costs little: he comes back to the last lamp, and finds all as he left it.
 const PLAN death("death", [] {
     WaitForControl();
-    Type("outcome section 2");
+    Type("outcome section 3");
     Wait(1);
     Type("outcome player kill");
     Wait(14);
@@ -195,7 +201,7 @@ const PLAN death("death", [] {
 
 void PLANS::PlayBreakwater()
 {
-    constexpr void (*STEPS[])() = {takeTheWharf, leaveTheTown, climbTheTower};
+    constexpr void (*STEPS[])() = {takeTheKey, openTheGate, leaveTheTown, climbTheTower};
     constexpr int TRIES = 10;
     WaitForControl();
     for (int tries = 0;; ++tries) {
@@ -205,9 +211,9 @@ void PLANS::PlayBreakwater()
             STEPS[GetSection() - 1]();
         if (HasDied()) {
             WaitForControl();
-        } else if (GetSection() == 3) {
+        } else if (GetSection() == 4) {
             watchTheEnd();
-            return Expect([] { return GetSection() != 3; }, 110, "the credits end");
+            return Expect([] { return GetSection() != 4; }, 110, "the credits end");
         }
     }
 }
