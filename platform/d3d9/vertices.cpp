@@ -123,11 +123,27 @@ void VERTEX_LAYOUT::Create()
     }
 }
 
+/// Mesa reads vertex arrays in another way once they have changed some times, and translates their vertex programs again
+/// for that, in the middle of the game. After these draws of nothing it does so from the start.
+void VERTEX_LAYOUT::Settle() const
+{
+    constexpr int CHANGES = 5;
+    const VERTEX_INPUT input = findInput(m_elements.front().Usage, m_elements.front().UsageIndex);
+    for (int i = 0; i < CHANGES; ++i) {
+        glDisableVertexArrayAttrib(m_name, input);
+        glEnableVertexArrayAttrib(m_name, input);
+        glDrawArrays(GL_TRIANGLES, 0, 0);
+    }
+}
+
 void VERTEX_LAYOUT::Bind()
 {
-    if (!m_name)
+    const bool isNew = !m_name;
+    if (isNew)
         Create();
     glBindVertexArray(m_name);
+    if (isNew)
+        Settle();
 }
 
 void VERTEX_LAYOUT::BindStream(UINT stream, const VERTEX_STREAM& source)

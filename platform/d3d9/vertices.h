@@ -45,6 +45,7 @@ public:
 
 private:
     void Create();
+    void Settle() const;
 
     std::vector<D3DVERTEXELEMENT9> m_elements;
     UINT m_inputs = 0, m_streams = 0;

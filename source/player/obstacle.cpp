@@ -54,7 +54,7 @@ bool PLAYER::StandsBeforeObstacle()
 /// against stops him, unless it is as narrow as a post.
 float PLAYER::GetWayAround(float heading) const
 {
-    constexpr float TOUCHING = 0.15f, STEEP = 25, ALONG = 85, AHEAD = 0.4f, ASIDE = 0.5f;
+    constexpr float TOUCHING = 0.08f, STEEP = 25, ALONG = 78, AHEAD = 0.3f, ASIDE = 0.65f;
     if (m_obstacle.secondsSinceTouch > TOUCHING)
         return heading;
     const float offset = std::remainder(heading - m_obstacle.heading, 360.0f);

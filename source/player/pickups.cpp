@@ -87,6 +87,7 @@ CELLENTITY* PLAYER::FindPickup(int32_t firstKind, int32_t lastKind)
                                  ANIM_BONE_SKEL_HIPS, ANIM_BONE_SKEL_NECK};
     constexpr VEC3 ABOVE_GROUND = {0, 0, 0.15f};
     const VEC3 position = GetPosition();
+    const float reachesFrom = firstKind >= PICKUP_HEALTH ? m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_FOOT).z : position.z;
     const VEC3 eye = m_anim.GetBoneWorldPosition(BONES[m_pickups.turns++ % std::size(BONES)]);
     CELLENTITY* found = nullptr;
     float nearest = FARTHEST;
@@ -96,7 +97,7 @@ CELLENTITY* PLAYER::FindPickup(int32_t firstKind, int32_t lastKind)
             (thing->type != CELLENTITY_PICKUP && static_cast<FURNITURE*>(thing)->holder))
             continue;
         const VEC3 place = thing->GetPosition(), way = place - position;
-        const float distance = way.x * way.x + way.y * way.y, above = std::clamp(way.z, 0.0f, 1.0f);
+        const float distance = way.x * way.x + way.y * way.y, above = std::clamp(place.z - reachesFrom, 0.0f, 1.0f);
         if (std::abs(way.z) > HIGHEST || distance >= nearest || distance >= FAR * (1 + above * 0.5f))
             continue;
         SEGMENTCOLLIDER cast;
