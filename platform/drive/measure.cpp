@@ -22,6 +22,7 @@ struct MEASURE {
     float slowest = 0;
     uint32_t frame = 0, slowestFrame = 0;
     double main = 0, threads = 0;  ///< What the main thread, and all together, had worked at the last line.
+    double mainBefore = 0;         ///< And the main thread at the last frame.
 };
 MEASURE* s_measure;
 
@@ -82,7 +83,7 @@ void DRIVE_startMeasuring()
     if (s_measure)
         return print(*s_measure);
     s_measure = new MEASURE{.isBlind = DRIVE_isBlind(), .last = getTime()};
-    s_measure->main = getWork(CLOCK_THREAD_CPUTIME_ID);
+    s_measure->main = s_measure->mainBefore = getWork(CLOCK_THREAD_CPUTIME_ID);
     s_measure->threads = getWork(CLOCK_PROCESS_CPUTIME_ID);
 }
 
@@ -93,12 +94,15 @@ void DRIVE_measureFrame(uint32_t frame)
     s_measure->frame = frame;
     const double now = getTime();
     const auto time = static_cast<float>(now - std::exchange(s_measure->last, now));
+    const double main = getWork(CLOCK_THREAD_CPUTIME_ID), worked = main - std::exchange(s_measure->mainBefore, main);
     if (std::exchange(s_measure->isBlind, DRIVE_isBlind()) != DRIVE_isBlind())
         return;  // another clock
     s_measure->times.push_back(time);
     if (time > SLOW) {
-        char line[64];
-        std::snprintf(line, sizeof line, "SLOW: frame %u took %.0f ms\n", frame, time);
+        // Where it worked for less, it waited: for other threads, or because the machine was busy.
+        char line[96];
+        std::snprintf(line, sizeof line, "SLOW: frame %u took %.0f ms, of which the main thread worked %.0f\n", frame,
+                      time, worked);
         OutputDebugStringA(line);
     }
     if (time > s_measure->slowest) {

@@ -219,7 +219,7 @@ void ANIM_FEET::Move(int side, const SOLE& sole, const ANIM& anim, float seconds
 
 void ANIM_FEET::Update(ANIM& anim, float seconds)
 {
-    constexpr float RISE = 0.3f, DEEPEST = 0.06f;
+    constexpr float RISE = 0.3f, DEEPEST = 0.045f;
     anm_Skeleton* const skeleton = anim.GetSkeleton();
     if (!skeleton || !(seconds > 0))
         return;

@@ -43,5 +43,18 @@ void DBG_openProfiler();
 PROFILER& DBG_getProfilerSection(DBG_SECTION section);
 PROFILER* DBG_findProfilerSection(HASHNAME name);  ///< By its name on the console; null for an unknown one.
 
+/// The section's time runs in its scope.
+class DBG_TIMED
+{
+public:
+    explicit DBG_TIMED(DBG_SECTION section);
+    ~DBG_TIMED();
+    DBG_TIMED(const DBG_TIMED&) = delete;
+    DBG_TIMED& operator=(const DBG_TIMED&) = delete;
+
+private:
+    PROFILER& m_profiler;
+};
+
 void DBG_openOverlay();
 void DBG_drawOverlay();  ///< Frame rate and memory, as the console's labels ask.

@@ -83,3 +83,13 @@ PROFILER* DBG_findProfilerSection(HASHNAME name)
             return &s_sections[i];
     return nullptr;
 }
+
+DBG_TIMED::DBG_TIMED(DBG_SECTION section) : m_profiler(DBG_getProfilerSection(section))
+{
+    m_profiler.Start();
+}
+
+DBG_TIMED::~DBG_TIMED()
+{
+    m_profiler.Stop();
+}

@@ -307,6 +307,7 @@ bool FURNITURE::ShowModel(FURNITURE_MODEL& look)
 
 void FURNITURE::Update(float seconds)
 {
+    const DBG_TIMED time(DBG_SECTION::FURN);
     if (seconds == 0 || (cell && !(cell->flags & CELL_PRESENT)))
         return;
     if (m_oldRenderModel && m_oldFrameNumber != MAIN_getFrameCount())
@@ -336,6 +337,7 @@ void FURNITURE::Update(float seconds)
         SetMatrix(place);
         UpdateCollision();
     }
+    const DBG_TIMED modelTime(DBG_SECTION::FURN_MODEL);
     model.Update(cell, nullptr, true);
 }
 

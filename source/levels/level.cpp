@@ -319,11 +319,6 @@ bool LEVEL::IsOpen()
     return s_level.flags & LEVEL_IS_OPEN;
 }
 
-bool LEVEL::IsWanted()
-{
-    return s_level.flags & ~LEVEL_MODES;
-}
-
 bool LEVEL::IsQuiet()
 {
     return s_level.flags & LEVEL_QUIET;

@@ -26,7 +26,6 @@ void Close();
 
 bool IsOpen();
 bool IsClosing();  ///< Some of its parts are gone already.
-bool IsWanted();   ///< One is open, or will be soon.
 bool IsQuiet();    ///< LEVEL_QUIET: nobody plays it.
 bool IsChangeRequested();  ///< The next step closes the level that is open, for another one.
 bool IsLoading();          ///< Console lines and the editor's orders wait meanwhile.

@@ -164,20 +164,23 @@ float PLAYER::ChooseShoulder(const CAMERA& camera)
     return isOther ? -side : side;
 }
 
-/// Eye and crosshair move alike, so he still aims at the same; but never into the wall beside him.
-VEC3 PLAYER::GetZoomShift(const CAMERA& camera) const
+/// Eye and crosshair move alike, so he still aims at the same; farther from him on the side where the view is, but never
+/// into the wall there.
+VEC3 PLAYER::GetZoomShift(const CAMERA& camera)
 {
-    constexpr float MARGIN = 0.15f;
-    VEC3 shift = m_view.zoomOffset;
-    if (shift.x == 0)
-        return shift;
-    if (m_view.isOverOtherShoulder)
-        shift.x = -shift.x;
-    const float wanted = m_view.side + shift.x;
-    const VEC3 head = m_view.target + VEC3{0, 0, m_view.height + m_view.destinationHeight},
-               way = MTX_getRow(camera.GetMatrix(), 0) * std::copysign(std::abs(wanted) + MARGIN, wanted);
-    const float room = std::max(CAMERA_getRoom(head, head + way) - MARGIN, std::abs(m_view.side));
-    return {std::copysign(std::min(std::abs(wanted), room), wanted) - m_view.side, shift.y, shift.z};
+    constexpr float MARGIN = 0.15f, PACE = 3;
+    const VEC3& shift = m_view.zoomOffset;
+    float aside = shift.x * std::clamp(-m_view.side / BESIDE_HIM, -1.0f, 1.0f);
+    if (aside != 0) {
+        const float reach = std::abs(m_view.side + aside);
+        const VEC3 head = m_view.target + VEC3{0, 0, m_view.height + m_view.destinationHeight},
+                   way = MTX_getRow(camera.GetMatrix(), 0) * std::copysign(reach + MARGIN, aside);
+        const float room = std::max(CAMERA_getRoom(head, head + way) - MARGIN, std::abs(m_view.side));
+        aside = std::copysign(std::min(reach, room), aside) - m_view.side;
+    }
+    const float step = PACE * m_frameTime;
+    m_view.zoomSide += std::clamp(aside - m_view.zoomSide, -step, step);
+    return {m_view.zoomSide, shift.y, shift.z};
 }
 
 // ---- His place ------------------------------------------------------------------------------------------------------

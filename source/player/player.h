@@ -165,7 +165,7 @@ private:
     void UpdateVelocity(float seconds);
     void SmoothCameraOffsets();
     float ChooseShoulder(const CAMERA& camera);
-    VEC3 GetZoomShift(const CAMERA& camera) const;
+    VEC3 GetZoomShift(const CAMERA& camera);
     void Place(const VEC3& position);
     void SetHeading(float degrees) { m_anim.angles.z = ANGLE_wrap(degrees + m_anims.bodyTurn); }
 

@@ -280,6 +280,8 @@ struct PLAYER_TINT {
     VEC3 colour = {};
 };
 
+constexpr float BESIDE_HIM = 0.27f;  ///< The view: he stands left of the crosshair.
+
 /// What the camera turns about, and how it is lifted.
 struct PLAYER_VIEW {
     VEC3 target = {};
@@ -287,7 +289,8 @@ struct PLAYER_VIEW {
     bool hasOverride = false;
     float baseHeight = 0, targetHeight = 0, previousHeight = 0, height = 0;
     float sourceHeight = 0, destinationHeight = 0;
-    float side = -0.27f;  ///< To the left.
+    float side = -BESIDE_HIM;  ///< To the left.
     bool isOverOtherShoulder = false;
-    VEC3 zoomOffset = {};
+    VEC3 zoomOffset = {};  ///< Of the gun, while he looks along it,
+    float zoomSide = 0;    ///< and how much of it to the left there is room for.
 };

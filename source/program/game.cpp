@@ -6,7 +6,6 @@
 #include "ai/brain.h"
 #include "ai/speech.h"
 #include "animation/furnitureanimation.h"
-#include "base/debug/profiler.h"
 #include "base/maths/random.h"
 #include "base/messages/messages.h"
 #include "cameras/camera.h"
@@ -70,28 +69,16 @@ constexpr UPDATE UPDATES[] = {
     {DBG_SECTION::AUDIO,         updateSounds,            &TIMES::real},
 };
 
-class PROFILED
-{
-public:
-    explicit PROFILED(DBG_SECTION section) : m_profiler(DBG_getProfilerSection(section)) { m_profiler.Start(); }
-    ~PROFILED() { m_profiler.Stop(); }
-    PROFILED(const PROFILED&) = delete;
-    PROFILED& operator=(const PROFILED&) = delete;
-
-private:
-    PROFILER& m_profiler;
-};
-
 bool updateLevel(float seconds)
 {
-    const PROFILED section(DBG_SECTION::LEVEL);
+    const DBG_TIMED section(DBG_SECTION::LEVEL);
     return LEVEL::Update(seconds);
 }
 
 void updateWorld(const TIMES& times)
 {
     for (const UPDATE& update : UPDATES) {
-        const PROFILED section(update.section);
+        const DBG_TIMED section(update.section);
         update.function(times.*update.time);
     }
 }
@@ -125,7 +112,7 @@ void GAME::Update(float seconds)
         m_isLeaving = false;
         return MAIN_setExitState(MAIN_TO_FRONT_END);
     }
-    const PROFILED section(DBG_SECTION::ALL);
+    const DBG_TIMED section(DBG_SECTION::ALL);
     if (SCREENSHOT_get()->IsSequence())
         seconds = 1.0f / 30;
     m_time += seconds;

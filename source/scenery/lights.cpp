@@ -122,12 +122,6 @@ MODEL_LIGHT_PNT::~MODEL_LIGHT_PNT()
     ++g_modelLights.changes;
 }
 
-void MODEL_LIGHT_PNT::SetPosition(const VEC3& position)
-{
-    m_position = position;
-    ++g_modelLights.changes;
-}
-
 void MODEL_LIGHT_PNT::SetFlash(float growTime, float fadeTime)
 {
     m_growTime = growTime;

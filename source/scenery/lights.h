@@ -38,7 +38,6 @@ public:
     MODEL_LIGHT_PNT(ENTITY_MANAGER& manager, const char* name, const VEC3& itsColour, const VEC3& position);
     ~MODEL_LIGHT_PNT() override;
     void SetFlash(float growTime, float fadeTime);  ///< Seconds. It shines into all cells, and ends by itself.
-    void SetPosition(const VEC3& position);
     float GetRadiusSq() const { return m_squaredRadius * GetTimedFactor(); }
     bool Age(float seconds);  ///< Of a flash. False when it is over.
 

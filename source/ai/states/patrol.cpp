@@ -257,7 +257,7 @@ bool AI_STATE_PATROL::Wait(float seconds)
 /// False at the end of the route.
 bool AI_STATE_PATROL::PlayMove(const WORDS& words)
 {
-    constexpr float IN_WATER = 0.75f, SLOWS_DOWN = 0.7f, LEAST_SPEED = 0.6f;
+    constexpr float IN_WATER = 0.75f, SLOWS_DOWN = 0.7f, LEAST_SPEED = 0.6f, FIRST_SPEED = 0.4f;
     constexpr float RIGHT_LIFTS = 0.13f, LEFT_LIFTS = 0.63f, START_BLEND = 0.25f;
     if (m_isFinished) {
         m_npc.Play(NPC_ACTION::STAND);
@@ -274,11 +274,12 @@ bool AI_STATE_PATROL::PlayMove(const WORDS& words)
         how.blendSeconds = START_BLEND;
         how.startFrame = (m_npc.feet.IsLeftNext() ? LEFT_LIFTS : RIGHT_LIFTS) * entry->file->GetLength();
         m_npc.PlayAnimation(clip, how);
+        m_walked = 0;
     } else if (anim.IsFinished() && !(entry->flags & ANIM_DB_LOOP)) {
         m_npc.PlayAnimation(clip);
     }
-    const float slowness = std::min(LEAST_SPEED + (1 - LEAST_SPEED) * GetWayToStop() / SLOWS_DOWN, 1.0f);
-    anim.SetSpeed(entry->speed * slowness * (m_npc.movement.isInWater ? IN_WATER : 1));
+    const float way = std::min(GetWayToStop(), SLOWS_DOWN) / SLOWS_DOWN, start = std::min(m_walked / SLOWS_DOWN, 1.0f);
+    anim.SetSpeed(entry->speed * (LEAST_SPEED + (1 - LEAST_SPEED) * std::min(way, FIRST_SPEED + (1 - FIRST_SPEED) * start)) * (m_npc.movement.isInWater ? IN_WATER : 1));
     return true;
 }
 
@@ -299,9 +300,13 @@ float AI_STATE_PATROL::GetWayToStop() const
     return way;
 }
 
-/// His strides get a little longer or shorter before a stop, so that he comes to it with his feet side by side.
+/// The first step is short. Before a stop his strides get a little longer or shorter, so that he comes to it with his feet
+/// side by side.
 float AI_STATE_PATROL::FitStride(float step) const
 {
+    constexpr float FIRST_STEP = 0.6f, FIRST = 0.55f;
+    if (m_walked < FIRST_STEP)
+        return FIRST + (1 - FIRST) * m_walked / FIRST_STEP;
     constexpr float FAR = 2.2f, NEAR = 0.1f, SHORTEST = 0.85f, LONGEST = 1.15f;
     const ANIM& anim = *m_npc.GetAnim();
     const float way = GetWayToStop(), frames = anim.GetRate() * anm_System::Instance()->frameTime;
@@ -351,9 +356,10 @@ void AI_STATE_PATROL::Advance()
     if (std::hypot(position.x - m_last.x, position.y - m_last.y) > JUMP)
         m_npc.collider.Reset();
     const VEC3& step = m_npc.GetAnim()->GetRootStep();
-    const float way = std::hypot(step.x, step.y);
+    const float way = std::hypot(step.x, step.y) * FitStride(std::hypot(step.x, step.y));
     if (!m_isTurning && m_length > 0)
-        m_along += way * FitStride(way) / GetLengthHere();
+        m_along += way / GetLengthHere();
+    m_walked += way;
     m_isTurning = false;
 }
 

@@ -69,6 +69,7 @@ private:
     float m_delay = 0;
     int32_t m_clip = 0;  ///< How many clips he has played here; -1: not begun.
     VEC3 m_last = {};
+    float m_walked = 100;  ///< Metres, since he set out.
     bool m_isMoving = false;  ///< `m_last` counts.
     bool m_isTurning = false, m_isWalkingThere = false, m_isFinished = false, m_turnsOnSpot = false;
 };

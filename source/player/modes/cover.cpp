@@ -153,7 +153,7 @@ bool PLAYER::IsOutOfCover() const
 /// How far the view is shifted to the left. At the end of a wall he looks past it before he leans out.
 float PLAYER::GetViewSide() const
 {
-    constexpr float BESIDE_HIM = 0.27f, PAST_EDGE = 0.83f;
+    constexpr float PAST_EDGE = 0.83f;
     const bool leans = m_cover.state == COVER_LEAN_LEFT || m_cover.state == COVER_LEAN_RIGHT;
     if (m_mode == PLAYER_MODE::MOUNTED)
         return 0;

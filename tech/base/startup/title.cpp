@@ -176,11 +176,6 @@ uint32_t REG_getVideo()
     return s_title.video;
 }
 
-const char* REG_getSaveName()
-{
-    return s_title.saveName;
-}
-
 void REG_setDetailLevel(uint32_t level)
 {
     s_title.detail = level;

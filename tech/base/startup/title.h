@@ -23,7 +23,6 @@ void REG_setLanguage(uint32_t language);
 uint32_t REG_getLanguage();
 uint32_t REG_getCountry();
 uint32_t REG_getVideo();
-const char* REG_getSaveName();
 void REG_setDetailLevel(uint32_t level);
 uint32_t REG_getDetailLevel();
 void REG_setDifficulty(uint32_t difficulty);

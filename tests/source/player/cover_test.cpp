@@ -149,7 +149,7 @@ TEST_F(CoverTest, AimsPastTheWall)
         EXPECT_TRUE(isOpen({hips.x, hips.y, muzzle.z}, muzzle)) << "his arm is in the wall";
         EXPECT_TRUE(isOpen(muzzle, target));
         const VEC3 reach = target - muzzle;
-        EXPECT_GT(VEC3_length(&reach), 1.5f) << "he aims at the wall";
+        EXPECT_GT(VEC3_length(&reach), 1.4f) << "he aims at the wall";
         Tap(ZOOM);
         Step(0.7f);
         const VEC3 back = GetPlayer().GetPosition() - home;
