@@ -101,6 +101,12 @@ VEC3 ANIM::GetOwnWay(const VEC3& way) const
            (1 / (m_appliedScale * m_appliedScale));
 }
 
+VEC3 ANIM::GetRootWay() const
+{
+    const MTX& place = getLink(model)->local;
+    return MTX_getRow(place, 0) * m_rootStep.x + MTX_getRow(place, 1) * m_rootStep.y;
+}
+
 /// Only after a change: others may turn the model, too.
 void ANIM::Turn()
 {
@@ -133,7 +139,7 @@ void ANIM::Move()
         return;
     m_rootStep = {motion->translation.x, motion->translation.y, 0};
     MTX& place = getLink(model)->local;
-    VEC3 way = MTX_getRow(place, 0) * m_rootStep.x + MTX_getRow(place, 1) * m_rootStep.y;
+    VEC3 way = GetRootWay();
     if (flags & ANIM_HAS_DIRECTION) {
         const float length = std::hypot(m_rootStep.x, m_rootStep.y) * scale;
         way = ANGLE_getFacing(m_direction) * length;

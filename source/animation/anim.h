@@ -63,6 +63,7 @@ public:
     void SetRootMode(bool keepInBones);
     VEC3 GetOwnWay(const VEC3& way) const;                  ///< A way in the world, in the figure's own axes.
     const VEC3& GetRootStep() const { return m_rootStep; }  ///< Of the last update, in the figure's own axes.
+    VEC3 GetRootWay() const;                                ///< The same, in the world, as his body faces.
 
     // ---- Bones: ANIM_BONE. Before the first update they are where the figure is ----
     MTX GetBoneWorldMatrix(int32_t bone) const;

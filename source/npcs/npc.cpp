@@ -476,12 +476,14 @@ void NPC::PlaceAt(const VEC3& place)
 
 void NPC::StandAt(const VEC3& place)
 {
-    constexpr float FARTHEST = 0.25f;
-    const VEC3 before = GetPosition();
+    constexpr float FARTHEST = 0.15f;
     PlaceAt(place);
-    const VEC3 way = before - GetPosition();
-    if (m_anim && std::hypot(way.x, way.y) < FARTHEST)
-        m_anim->sway += VEC3{way.x, way.y, 0};
+    if (!m_anim)
+        return;
+    const VEC3 way = m_anim->GetRootWay();
+    VEC3& sway = m_anim->sway;
+    sway.x = std::clamp(sway.x + way.x, -FARTHEST, FARTHEST);
+    sway.y = std::clamp(sway.y + way.y, -FARTHEST, FARTHEST);
 }
 
 void NPC::GlideTo(const VEC3& place)

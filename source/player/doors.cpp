@@ -78,8 +78,10 @@ void PLAYER::PushDoor()
     m_anim.Play(PLAYER_PUSHES_DOOR, {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});
 }
 
+/// From beside it he steps before it, or he would kick the wall.
 void PLAYER::KickDoor(const PORTAL& door)
 {
+    constexpr float MARGIN = 0.4f;
     if (m_melee.state != PLAYER_MELEE::NONE)
         return;
     const CELL_BOX& box = door.box;
@@ -88,6 +90,9 @@ void PLAYER::KickDoor(const PORTAL& door)
     const VEC3 ahead = liesAlongX ? VEC3{0, std::copysign(1.0f, way.y), 0} : VEC3{std::copysign(1.0f, way.x), 0, 0};
     StartDoorKick();
     AimBlow(ahead, dot(way, ahead));
+    const auto findStep = [](float here, float low, float high) { return std::clamp(here, low + MARGIN, high - MARGIN) - here; };
+    m_melee.stepsAhead += liesAlongX ? VEC3{findStep(GetPosition().x, box.minimum.x, box.maximum.x), 0, 0}
+                                     : VEC3{0, findStep(GetPosition().y, box.minimum.y, box.maximum.y), 0};
 }
 
 /// His blow has hit it. Some doors slow the world down for whoever has earned it.

@@ -304,7 +304,7 @@ float AI_STATE_PATROL::GetWayToStop() const
 /// side by side.
 float AI_STATE_PATROL::FitStride(float step) const
 {
-    constexpr float FIRST_STEP = 0.6f, FIRST = 0.55f;
+    constexpr float FIRST_STEP = 0.6f, FIRST = 0.75f;
     if (m_walked < FIRST_STEP)
         return FIRST + (1 - FIRST) * m_walked / FIRST_STEP;
     constexpr float FAR = 2.2f, NEAR = 0.1f, SHORTEST = 0.85f, LONGEST = 1.15f;
@@ -317,6 +317,34 @@ float AI_STATE_PATROL::FitStride(float step) const
     const float first = std::fmod(PASSING * 2 + 2 - anim.GetFrame() / half, 1.0f);  // share of a stride
     const float strides = first + std::max(std::round(way / stride - first), 0.0f);
     return std::clamp(way / (strides * stride), SHORTEST, LONGEST);
+}
+
+/// Before he sets out he turns to where his way soon leads, and leaves out a small bend on the spot.
+void AI_STATE_PATROL::FaceWay()
+{
+    constexpr float SHARP = 55, ALONG = 40, SOON = 0.5f, BEND = 0.2f, STEP = 0.03f;
+    VEC3 here, there, next;
+    if (!m_route->GetPositionOnSegment(m_segment, m_along, &here))
+        return;
+    const auto getDistance = [&](const VEC3& place) { return std::hypot(place.x - here.x, place.y - here.y); };
+    float along = m_along;
+    do {
+        along += STEP;
+    } while (m_route->GetPositionOnSegment(m_segment, std::min(along, 1.0f), &there) && getDistance(there) < SOON && along < 1);
+    const float heading = ANGLE_wrap(ANGLE_headingFromVector(here.x - there.x, here.y - there.y));
+    if (ANGLE_difference(heading, ANGLE_wrap(m_npc.GetHeading() + m_npc.GetAnim()->turnLag)) < SHARP)
+        return;
+    m_route->GetPositionOnSegment(m_segment, m_along, &there);
+    for (along = m_along; getDistance(there) < BEND && along < 1; along += STEP, there = next) {
+        m_route->GetPositionOnSegment(m_segment, std::min(along + STEP, 1.0f), &next);
+        if (ANGLE_difference(heading, ANGLE_headingFromVector(there.x - next.x, there.y - next.y)) < ALONG) {
+            m_along = along;
+            m_npc.StandAt(there);
+            m_last = m_npc.GetPosition();
+            break;
+        }
+    }
+    m_npc.SetHeading(heading);
 }
 
 /// Where his way turns sharply he stands still and turns.
@@ -400,7 +428,12 @@ void AI_STATE_PATROL::Update(float seconds, const AI_STATE_CONFIG& config)
     }
     if (m_npc.critter != CRITTER::NONE && m_npc.brain.CritterAmbush(seconds))
         return;
-    if ((!m_waiting.IsOver() && Wait(seconds)) || TurnsOnSpot() || !PlayMove(*words))
+    if (!m_waiting.IsOver()) {
+        if (Wait(seconds))
+            return;
+        FaceWay();
+    }
+    if (TurnsOnSpot() || !PlayMove(*words))
         return;
     Advance();
     if (m_along < 1 || NextSegment())

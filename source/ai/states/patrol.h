@@ -55,6 +55,7 @@ private:
     float GetLengthHere() const;
     float GetWayToStop() const;
     float FitStride(float step) const;
+    void FaceWay();
     bool TurnsOnSpot();
     void Advance();
     void PlaceOnRoute();
