@@ -6,6 +6,7 @@
 #include "ai/thrownweapons.h"
 #include "animation/anim.h"
 #include "base/maths/angles.h"
+#include "collision/segmentcollider.h"
 #include "developer/gameconsole.h"
 #include "furniture/furniture.h"
 #include "npcs/npc.h"
@@ -41,12 +42,29 @@ void AI::AimSpine() const
         m_npc.SetSpineAim(std::min(pitch, MOST), HOLD_SECONDS);
 }
 
+/// Of somebody behind a low wall only head and shoulders show: he aims at the chest, and the wall takes some of it.
+VEC3 AI::GetAimPoint() const
+{
+    const CELLENTITY* const enemy = target.isPlayer ? static_cast<const CELLENTITY*>(MAIN_getPlayer()) : NPC::Find(vision.nearestNpc);
+    VEC3 shoulder, neck;
+    if (!(vision.current & SEES_ENEMY) || !enemy || !enemy->GetBonePosition(ANIM_BONE_SKEL_NECK, &neck) ||
+        !m_npc.GetBonePosition(ANIM_BONE_SKEL_RIGHT_ARM, &shoulder))
+        return target.position;
+    const bool isHidden = SEGMENTCOLLIDER().IntersectSegment({.start = shoulder,
+                                                              .end = target.position,
+                                                              .cell = m_npc.cell,
+                                                              .kinds = 1u << CELLENTITY_FURNITURE,
+                                                              .seenBy = SEEN_BY_BULLETS});
+    return isHidden ? (target.position + neck) * 0.5f : target.position;
+}
+
 // ---- Throwing -------------------------------------------------------------------------------------------------------
 
 bool AI::CanThrow() const
 {
+    constexpr float NEAREST = 49;  // squared: it would kill him, too
     const bool isBehindWall = m_npc.stance.cover == NPC::STANCE::STANDING;  // it would come back to him
-    return target.IsKnown() && !isBehindWall && !(vision.current & SEES_NPC) && !shooting.IsReacting() &&
+    return target.IsKnown() && target.squaredDistance > NEAREST && !isBehindWall && !(vision.current & SEES_NPC) && !shooting.IsReacting() &&
            m_npc.weaponry.hasThrown && IsThrowingAllowed();
 }
 
@@ -54,6 +72,7 @@ void AI::StartThrow()
 {
     m_npc.PlayAnimation(m_npc.GetAnimation(NPC_ACTION::THROW), {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.1333f});
     isBusy = isThrowing = true;
+    Speak(SPEECH_LOGIC::SEEGRENADE, true);  // his friends shall know, and so does the player
 }
 
 void AI::CheckThrowRelease()

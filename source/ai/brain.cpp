@@ -220,6 +220,7 @@ void AI::Update(float seconds)
 {
     UpdateSpeech();
     UpdateLook();
+    Glance(seconds);
     if (vision.Update(m_npc))
         ReactToSight();
     ChooseTarget(seconds);
@@ -236,7 +237,8 @@ void AI::Update(float seconds)
     if (isBusy && m_npc.GetAnim()->IsFinished())
         isBusy = false;
     const AI_STATE_CONFIG words = m_config;  // the state may change it
-    m_state->Update(seconds, words);
+    if (!RunFromMissile(seconds))
+        m_state->Update(seconds, words);
 }
 
 // ---- What he notices ------------------------------------------------------------------------------------------------
@@ -415,7 +417,7 @@ void AI::UpdateLook()
 
 // ---- Speech ---------------------------------------------------------------------------------------------------------
 
-bool AI::Speak(SPEECH_LOGIC logic)
+bool AI::Speak(SPEECH_LOGIC logic, bool force)
 {
     const char *const name = m_npc.GetName(), *const line = SPEECH_MANAGER::GetLogicName(logic);
     if (m_npc.isMuted)
@@ -424,7 +426,7 @@ bool AI::Speak(SPEECH_LOGIC logic)
         DBG_channelPrintf(DBG_CHANNEL::AI_SPEECH, "[AI_SPEAK %s] Cannot say %s already speaking\n", name, line);
         return false;
     }
-    const AUDIO_PARAMS* const sound = SPEECH_MANAGER::GetLine(m_npc.speechGroup, logic, false);
+    const AUDIO_PARAMS* const sound = SPEECH_MANAGER::GetLine(m_npc.speechGroup, logic, force);
     if (!sound) {
         DBG_channelPrintf(DBG_CHANNEL::AI_SPEECH, "[AI_SPEAK %s] Cannot say %s no data in SPEECH.INI\n", name, line);
         return false;

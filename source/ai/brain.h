@@ -51,7 +51,7 @@ public:
     void CountChange() { ++m_changeCount; }
 
     // ---- Speech ----
-    bool Speak(SPEECH_LOGIC logic);    ///< False: he says nothing.
+    bool Speak(SPEECH_LOGIC logic, bool force = false);  ///< False: he says nothing. With `force` others may have just spoken.
     void StartSpeech(uint32_t voice);  ///< Of a sound that plays; his mouth moves with it.
     void StopSpeech();
     bool UpdateSpeech();  ///< Whether he speaks.
@@ -63,6 +63,7 @@ public:
     void RefreshTarget();
 
     // ---- For states: shooting.cpp and blows.cpp ----
+    VEC3 GetAimPoint() const;  ///< What he can hit of his enemy.
     bool FireAt(const VEC3& point) { return shooting.Fire(m_npc, point, nullptr); }
     void Reload();
     void StartReload();     ///< With the clip that shows it.
@@ -70,6 +71,8 @@ public:
     bool CanThrow() const;
     void StartThrow();
     bool MeleeAttack();  ///< False: nobody is near enough.
+
+    void NoticeMissile(const VEC3& place);  ///< In each frame while one burns near him.
 
     // ---- For states: critters.cpp ----
     void CritterAttack(HASHNAME nodes, float seconds) { Stalk(nodes, seconds, false); }
@@ -113,6 +116,8 @@ private:
     void ActOnEvents();
     void ShoutWarning() const;
     void LosePatience(float seconds);
+    void Glance(float seconds);
+    bool RunFromMissile(float seconds);
     void ShareTarget();
     bool Stalk(HASHNAME nodes, float seconds, bool isAmbush);
     void Bite();
@@ -131,5 +136,11 @@ private:
     uint32_t m_changeCount = 0;
     uint32_t m_voice = SOUND_NONE;
     bool m_hasStruck = false;  ///< In this swing.
+    struct { HASHNAME at; float seconds; } m_glance = {};  ///< At nobody: until he may glance again.
+    struct {
+        VEC3 place;
+        float nerve, known;  ///< Seconds until he runs, and since he saw it.
+        const NAVNODE* refuge;
+    } m_missile = {};
     float m_vainSeconds = 0, m_patience = 0;  ///< How long he has fought without an enemy, and will.
 };

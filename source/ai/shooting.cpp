@@ -102,10 +102,11 @@ AI_SHOOTING::DECISION AI_SHOOTING::Decide(NPC& npc)
 
 // ---- Where ----------------------------------------------------------------------------------------------------------
 
-/// A point beside the target, on a ring round the line of fire. The ring is smaller after each shot.
+/// A point beside the target, on a ring round the line of fire. The ring is smaller after each shot, and when he is so
+/// near that nobody could miss him so widely.
 VEC3 AI_SHOOTING::Miss(const NPC& npc, const VEC3& target, bool isMounted) const
 {
-    constexpr float WIDE = 0.8f, FAR_AWAY = 20, BEST = 0.2f, BEST_LOW = 0.05f;
+    constexpr float WIDE = 0.8f, FAR_AWAY = 20, BEST = 0.2f, BEST_LOW = 0.05f, NEAR = 6;
     const auto ramp = static_cast<float>(AI::GetSettings().accuracyRamp);
     VEC3 line = npc.GetPosition() - target;
     const float distance = VEC3_normalise(&line, &line);
@@ -123,7 +124,8 @@ VEC3 AI_SHOOTING::Miss(const NPC& npc, const VEC3& target, bool isMounted) const
     VEC3_normalise(&up, &up);
     float sine, cosine;
     MATH_sinCos(m_bias * MATH_PI, &sine, &cosine);
-    return target + (right * sine + up * cosine) * RAND_getFloat(low, high);
+    const float share = std::min(distance / NEAR, 1.0f);
+    return target + (right * sine + up * cosine) * (RAND_getFloat(low, high) * share * share);
 }
 
 bool AI_SHOOTING::Fire(NPC& npc, const VEC3& target, const FURNITURE* fixedGun, const CELLENTITY* ignored)

@@ -168,7 +168,7 @@ bool AI_STATE_COVER::TryFire()
     AI& brain = m_npc.brain;
     if (!brain.target.IsSeen() || !CanFire())
         return false;
-    brain.FireAt(brain.target.position);
+    brain.FireAt(brain.GetAimPoint());
     return true;
 }
 

@@ -81,6 +81,8 @@ void AI_STATE_DEFEND::HoldPosition()
         brain.AimSpine();
     if (m_wantsOther && NAVNODE::SetExists(m_nodes))
         return SetStep(FIND_FARTHER_COVER);
+    if (m_node && !m_node->cover->standing && !IsEnemyBeside())
+        return SetStep(FIND_COVER);
     if (std::exchange(m_wantsReload, false))
         return brain.StartReload();
     m_npc.PlaceAt(m_held);
@@ -138,10 +140,22 @@ bool AI_STATE_DEFEND::FaceAllowedThreat()
     return true;
 }
 
+/// His cover is of no use then.
+bool AI_STATE_DEFEND::IsEnemyBeside() const
+{
+    constexpr float NEAR = 20;  // squared
+    const AI& brain = m_npc.brain;
+    return brain.target.IsSeen() && !brain.isTargetGuessed && brain.target.squaredDistance < NEAR && !IsThreatInRange();
+}
+
 void AI_STATE_DEFEND::InCover()
 {
     constexpr float LOST_SECONDS = 3;
     AI& brain = m_npc.brain;
+    if (IsEnemyBeside()) {
+        LeaveStance();
+        return SetStep(HOLD_POSITION);
+    }
     if (m_npc.GetAnim()->IsFinished()) {
         if (std::exchange(m_isNew, false)) {
             m_npc.GlideTo(m_node->position);

@@ -27,6 +27,7 @@ private:
     void WatchForLost();
     void ShootFromCover();
     bool FaceAllowedThreat();
+    bool IsEnemyBeside() const;
 
     bool m_stays = false, m_isLocked = false;
     VEC3 m_held = {};

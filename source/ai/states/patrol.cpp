@@ -230,7 +230,7 @@ void AI_STATE_PATROL::FightForGroup()
         return;
     const AI_SHOOTING::DECISION decision = brain.shooting.Decide(m_npc);
     if (decision == AI_SHOOTING::FIRE)
-        brain.FireAt(brain.target.position);
+        brain.FireAt(brain.GetAimPoint());
     if (decision == AI_SHOOTING::RELOAD)
         brain.StartReload();
 }

@@ -164,7 +164,7 @@ float PLAYER::CarryPhase(float cycleLength) const
 
 bool PLAYER::Run()
 {
-    constexpr float TURN_RATE = 1800, QUICK = 0.0666667f, SLOW = 0.1333333f;
+    constexpr float TURN_RATE = 1800, QUICK = 0.0666667f, SLOW = 0.1333333f, NOISE_PACE = 1.5f;
     const bool isRunning = m_movement.state == STATE_MOVE_RUN, isWalking = m_movement.state == STATE_MOVE_WALK;
     if (m_movement.isCrouched || m_movement.stick.deflection < (isRunning ? RUN_END : RUN_START))
         return false;
@@ -190,7 +190,7 @@ bool PLAYER::Run()
     m_movement.turnRate = TURN_RATE;
     if (m_movement.state == STATE_MOVE_STOP)
         CommitTurn();
-    if (!isRunning)
+    if (!isRunning || std::fmod(GetMoveStateTime(), NOISE_PACE) < m_frameTime)
         AI::PostSoundEvent({.position = GetPosition(), .source = GetPosition(), .kind = AI_SOUND::MOVEMENT, .affiliation = 1});
     SetMoveState(STATE_MOVE_RUN);
     UpdateLean(1);

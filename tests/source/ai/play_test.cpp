@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "animation/anim.h"
 #include "base/maths/random.h"
 #include "base/startup/title.h"
 #include "collision/segmentcollider.h"
@@ -290,6 +289,29 @@ TEST_F(PlayedWharfTest, WhoHidesIsLookedFor)
     Step(4);
     EXPECT_TRUE(StepUntil(60, [&] { return isSeen() || !AI::IsThrowingAllowed(); }));
     Release(CROUCH);
+}
+
+/// In a fight, whoever has the player beside him hurts him.
+TEST_F(PlayedWharfTest, NobodyMissesAtArmsLength)
+{
+    for (const char* name : {"watch_a", "tench"}) {
+        Restart();
+        GetPlayer().SetImmortal(true);
+        Run(2.6f, 5);
+        for (int shots = 0; shots < 3; ++shots) {
+            Tap(ATTACK);
+            Step(1);
+        }
+        Step(6);
+        const NPC* const man = NPC::Find(HASHNAME(name));
+        for (NPC* const guard : GetGuards())
+            if (guard != man)
+                guard->Delete();
+        Stand(man->GetPosition().x + 1.8f, man->GetPosition().y, 0);
+        GetPlayer().SetImmortal(false);
+        GetPlayer().health.SetHealth(100);
+        EXPECT_TRUE(StepUntil(25, [] { return GetPlayer().health.GetHealth() < 100; })) << name;
+    }
 }
 
 /// Whether a guard would see somebody who crouches there, or nearly.

@@ -46,7 +46,7 @@ TEST_F(StatesTest, RoundsTakeTheSameTime)
     std::vector<float> arrivals;
     VEC3 last = npc.GetPosition();
     bool isThere = true;
-    for (int i = 0; i < 180 * 60; ++i) {
+    for (int i = 0; i < 240 * 60; ++i) {
         StepFrame();
         const VEC3 position = npc.GetPosition(), place = {-8.8f, 24, position.z};
         EXPECT_LT(VEC3_distanceSq(&position, &last), 0.1f * 0.1f) << i;

@@ -184,6 +184,22 @@ TEST_F(WharfTest, WhoIsHitLeavesHisCover)
     EXPECT_TRUE(StepUntil(2, [&] { return !isThere(); }));
 }
 
+TEST_F(WharfTest, PeopleRunFromAGrenade)
+{
+    RemovePeople();
+    Place(4.7f, 2);
+    for (const std::string state : {"state_attack", "state_defend"}) {
+        NPC& guard = Make("guard_" + state, "pos = 4.7 11 0\nweapon = Beretta\nnavnodes = wharf\nsettings = c_watch.ini\nstate = " + state);
+        Step(4);
+        const VEC3 grenade = guard.GetPosition();
+        EXPECT_TRUE(StepUntil(3, [&] {
+            guard.brain.NoticeMissile(grenade);
+            const VEC3 way = guard.GetPosition() - grenade;
+            return std::hypot(way.x, way.y) > 3;
+        })) << state;
+    }
+}
+
 TEST_F(WharfTest, WhoCannotFireTriesAnotherCover)
 {
     RemovePeople();

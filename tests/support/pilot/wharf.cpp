@@ -17,25 +17,50 @@ void setSight(float distance)
             npc->SetSight(distance, 120);
 }
 
-void watch()
+/// From the stack's northern end, or over its southern one.
+void lookFrom(float y, const VEC3& at, const VEC3& player)
 {
-    constexpr float SECONDS = 30, PAUSE = 0.5f;
-    WaitForControl();
     GAMECONSOLE_define("CAMERA_SWITCH", 1, true);
-    setSight(0.1f);
-    PLAYER& player = *MAIN_getPlayer();
-    player.SetPosition({0, 21.4f, 3.6f}, 180);
-    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
-    LookAt({2, 29, 0.5f}, 1);
+    const float heading = at.y > y ? 180 : 0;
+    MAIN_getPlayer()->SetPosition({0, y, 3.6f}, heading);
+    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(heading);
+    LookAt(at, 1);
     Tap("f8");
-    player.SetPosition({0, 60, 1}, 180);  // the camera stays
-    setSight(25);
-    for (int i = 100; i < 100 + SECONDS / PAUSE; ++i) {
-        Wait(PAUSE);
+    MAIN_getPlayer()->SetPosition(player, 180);  // the camera stays
+}
+
+void film(float seconds, float pause)
+{
+    for (int i = 100; i < 100 + seconds / pause; ++i) {
+        Wait(pause);
         Picture("wharf" + std::to_string(i));
     }
 }
 
+void watch()
+{
+    WaitForControl();
+    setSight(0.1f);
+    lookFrom(21.4f, {2, 29, 0.5f}, {0, 60, 1});
+    setSight(25);
+    film(30, 0.5f);
+}
+
+/// He has fired, and waits behind a crate: they come.
+void hunt()
+{
+    WaitForControl();
+    MAIN_getPlayer()->SetImmortal(true);
+    setSight(0.1f);
+    lookFrom(10.6f, {4, 6, 0.5f}, {2.6f, 6, 1});
+    setSight(25);
+    Tap("mouse left");
+    Wait(3);
+    MAIN_getPlayer()->SetPosition({4.7f, 7.3f, 1}, 180);
+    film(40, 0.8f);
+}
+
 const PLAN wharf("wharf_watch", watch);
+const PLAN hunted("wharf_hunt", hunt);
 
 }  // namespace

@@ -1,0 +1,105 @@
+/// What people do without thinking: a glance at who passes, a run from what will go off beside them.
+#include "ai/brain.h"
+#include "animation/anim.h"
+#include "base/maths/random.h"
+#include "navigation/cover.h"
+#include "navigation/node.h"
+#include "npcs/npc.h"
+#include "world/heading.h"
+#include "world/iterate.h"
+
+// ---- Glances --------------------------------------------------------------------------------------------------------
+
+static bool isWalking(const NPC& npc)
+{
+    constexpr float LEAST = 0.005f;  // metres in a frame: also those who stand shift their weight
+    const ANIM* const anim = npc.GetAnim();
+    return anim && std::hypot(anim->GetRootStep().x, anim->GetRootStep().y) > LEAST;
+}
+
+/// The nearest one who walks by, beside or before him. Friends at a fire have seen each other.
+static const NPC* findPasser(const NPC& npc)
+{
+    constexpr float NEAR = 9, IN_FRONT = 0.3f;  // metres, squared; cosine
+    const VEC3 position = npc.GetPosition(), ahead = ANGLE_getFacing(npc.GetHeading());
+    const NPC* nearest = nullptr;
+    float best = NEAR;
+    CELLENTITY_ITERATE people(npc.cell, ITERATE_TYPE | ITERATE_NEIGHBOURS, CELLENTITY_NPC);
+    while (const CELLENTITY* entity = people.Next()) {
+        const auto& other = static_cast<const NPC&>(*entity);
+        const VEC3 way = other.GetPosition() - position;
+        const float distance = dot(way, way);
+        const bool isInView = distance < best && dot(way, ahead) > IN_FRONT * std::sqrt(distance);
+        if (&other != &npc && isInView && (isWalking(npc) || isWalking(other)) && other.IsActive() && !other.IsDead()) {
+            best = distance;
+            nearest = &other;
+        }
+    }
+    return nearest;
+}
+
+/// Now and then, for a moment, at whoever is near.
+void AI::Glance(float seconds)
+{
+    constexpr float LEAST = 1, MOST = 2.2f, PAUSE = 4, LONG_PAUSE = 10, SEARCH_PACE = 0.25f;
+    const bool isCalm = m_stateId == AI_STATE_ID::PATROL || m_stateId == AI_STATE_ID::ANIM;
+    if (!isCalm || look.at != LOOK::NOWHERE || look.followsTarget)
+        return;
+    ANIM_LAYERED& anim = *m_npc.GetAnim();
+    m_glance.seconds -= seconds;
+    if (m_glance.seconds > 0) {
+        const NPC* const other = m_glance.at ? NPC::Find(m_glance.at) : nullptr;
+        if (VEC3 head; other && other->GetBonePosition(ANIM_BONE_SKEL_HEAD, &head))
+            anim.SetLookTarget(head);
+    } else if (m_glance.at) {
+        anim.flags &= ~ANIM_HAS_LOOK_TARGET;
+        m_glance = {{}, RAND_getFloat(PAUSE, LONG_PAUSE)};
+    } else if (const NPC* const other = findPasser(m_npc)) {
+        anim.flags |= ANIM_MAY_LOOK | ANIM_FORGETS_TARGET;
+        m_glance = {other->GetNameHash(), RAND_getFloat(LEAST, MOST)};
+    } else {
+        m_glance.seconds = SEARCH_PACE;
+    }
+}
+
+// ---- What will go off -----------------------------------------------------------------------------------------------
+
+void AI::NoticeMissile(const VEC3& place)
+{
+    constexpr float LEAST = 0.25f, MOST = 1, KNOWN = 0.2f;
+    if (m_missile.known <= 0)
+        m_missile = {.place = place, .nerve = RAND_getFloat(LEAST, MOST), .known = 0, .refuge = nullptr};
+    m_missile.place = place;
+    m_missile.known = KNOWN;
+}
+
+/// Once he has understood what lies there he runs, and begins anew afterwards. False: he need not.
+bool AI::RunFromMissile(float seconds)
+{
+    if (m_missile.known <= 0)
+        return false;
+    m_missile.known -= seconds;
+    m_missile.nerve -= seconds;
+    const bool isFighting = m_stateId == AI_STATE_ID::ATTACK || m_stateId == AI_STATE_ID::DEFEND ||
+                            m_stateId == AI_STATE_ID::GANG || m_stateId == AI_STATE_ID::MENTAL;
+    if (m_missile.nerve > 0)
+        return false;
+    if (!isFighting) {
+        RaiseEvent(AI_EVENT_ID::HEAR_WARNING);
+        return false;
+    }
+    if (m_missile.known <= 0) {
+        const AI_STATE_CONFIG words = m_config;
+        Enter(m_stateId, m_configIndex, words);
+        return true;
+    }
+    if (!m_missile.refuge) {
+        Speak(SPEECH_LOGIC::SEEGRENADE);
+        m_missile.refuge = NAVCOVER::FindFartherFromThreat(m_npc.navNodes, m_npc.GetPosition(), m_missile.place);
+        m_npc.stance.cover = NPC::STANCE::NO_COVER;
+        path.Clear();
+    }
+    if (m_missile.refuge)
+        MoveTo(m_npc.navNodes, m_missile.refuge->position, true);
+    return m_missile.refuge;
+}
