@@ -67,7 +67,7 @@ void CAMERA_OBSTRUCTION::Cast(const VEC3& eye, const VEC3& destination, CELL* ce
     m_isFloor = cast.hitNormal.z >= MATH_TOLERANCE;
     if (m_strategy != CAMERA_STRATEGY::MAINTAIN_LENGTH)
         return;
-    constexpr float SHARE = 0.25f;  // of a small room the margin must not take all
+    constexpr float SHARE = 0.12f;  // of a small room the margin must not take all
     const VEC3 hidden = eye - cast.hitPoint, room = cast.hitPoint - destination;
     m_pullTarget = VEC3_length(&hidden) + std::min(getMargin(), VEC3_length(&room) * SHARE);
     m_pull = std::max(m_pull, m_pullTarget);

@@ -14,6 +14,8 @@
 #include "weapons/arsenal.h"
 #include "world/cell_section.h"
 
+static constexpr VEC3 OVER_HIPS = {0, 0, 0.5f};  ///< There the view turns about him.
+
 // ---- Each frame -----------------------------------------------------------------------------------------------------
 
 /// He counts in real time, and in slow motion in half of it, whatever the rest of the world does.
@@ -147,39 +149,36 @@ void PLAYER::SmoothCameraOffsets()
     camera->destination.viewOffset = {0, 0, m_view.height + m_view.destinationHeight};
 }
 
+/// For a view that is so far to his left: from beside his head back to the eye.
+float PLAYER::GetRoomBehind(const CAMERA& camera, float side) const
+{
+    const VEC3 start = m_view.target + OVER_HIPS + MTX_getRow(camera.GetMatrix(), 0) * side;
+    return CAMERA_getRoom(start, start + CAMERA_sphericalToVector(camera.source.defaultOffset) - OVER_HIPS);
+}
+
 /// Beside a wall on his right the view has more room over the other shoulder.
 float PLAYER::ChooseShoulder(const CAMERA& camera)
 {
     constexpr float TIGHT = 1.3f, WIDE = 1.8f, MORE = 0.3f;
-    constexpr VEC3 HEAD = {0, 0, 0.5f};
-    const float side = GetViewSide();
-    const VEC3 back = CAMERA_sphericalToVector(camera.source.defaultOffset) - HEAD, left = MTX_getRow(camera.GetMatrix(), 0);
-    const auto getRoom = [&](float shift) {
-        const VEC3 start = m_view.target + HEAD + left * shift;
-        return CAMERA_getRoom(start, start + back);
-    };
+    const float side = GetViewSide(), room = GetRoomBehind(camera, side);
     bool& isOther = m_view.isOverOtherShoulder;
-    const float room = getRoom(side);
-    isOther = room < (isOther ? WIDE : TIGHT) && getRoom(-side) > room + (isOther ? 0 : MORE);
+    isOther = room < (isOther ? WIDE : TIGHT) && GetRoomBehind(camera, -side) > room + (isOther ? 0 : MORE);
     return isOther ? -side : side;
 }
 
-/// Eye and crosshair move alike, so he still aims at the same; farther from him on the side where the view is, but never
-/// into the wall there.
+/// Eye and crosshair move alike, so he still aims at the same; farther from him on the side where the view is, if nothing
+/// stands there, nor will soon.
 VEC3 PLAYER::GetZoomShift(const CAMERA& camera)
 {
-    constexpr float MARGIN = 0.15f, PACE = 3;
+    constexpr float MARGIN = 0.15f, PACE = 3, SOON = 0.2f, LESS = 0.2f;
     const VEC3& shift = m_view.zoomOffset;
-    float aside = shift.x * std::clamp(-m_view.side / BESIDE_HIM, -1.0f, 1.0f);
-    if (aside != 0) {
-        const float reach = std::abs(m_view.side + aside);
-        const VEC3 head = m_view.target + VEC3{0, 0, m_view.height + m_view.destinationHeight},
-                   way = MTX_getRow(camera.GetMatrix(), 0) * std::copysign(reach + MARGIN, aside);
-        const float room = std::max(CAMERA_getRoom(head, head + way) - MARGIN, std::abs(m_view.side));
-        aside = std::copysign(std::min(reach, room), aside) - m_view.side;
-    }
+    const float side = m_view.side, aside = shift.x * std::clamp(-side / BESIDE_HIM, -1.0f, 1.0f);
+    const VEC3 head = m_view.target + OVER_HIPS, way = MTX_getRow(camera.GetMatrix(), 0) * (side + aside + std::copysign(MARGIN, side));
+    const auto isFree = [&](const VEC3& from) { return CAMERA_getRoom(from, from + way) > VEC3_length(&way) - 0.01f; };
+    const bool hasRoom = aside != 0 && isFree(head) && isFree(head + m_velocity * SOON) &&
+                         GetRoomBehind(camera, side + aside) > GetRoomBehind(camera, side) - LESS;
     const float step = PACE * m_frameTime;
-    m_view.zoomSide += std::clamp(aside - m_view.zoomSide, -step, step);
+    m_view.zoomSide += std::clamp((hasRoom ? aside : 0) - m_view.zoomSide, -step, step);
     return {m_view.zoomSide, shift.y, shift.z};
 }
 

@@ -164,6 +164,7 @@ private:
     void UpdateFigure();  ///< Plays his animations on, which move him.
     void UpdateVelocity(float seconds);
     void SmoothCameraOffsets();
+    float GetRoomBehind(const CAMERA& camera, float side) const;
     float ChooseShoulder(const CAMERA& camera);
     VEC3 GetZoomShift(const CAMERA& camera);
     void Place(const VEC3& position);

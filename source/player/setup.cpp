@@ -259,10 +259,20 @@ void PLAYER::BuildModel(const char* name)
     m_anim.flags |= ANIM_MAY_LOOK | ANIM_FORGETS_TARGET;
 }
 
+static void putCameraBehind(const PLAYER& player)
+{
+    CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    if (!camera)
+        return;
+    camera->ResetOrbitOffsets();
+    camera->SetOrbitFromHeading(player.GetHeading());
+}
+
 void PLAYER::PlaceAtStart(const CELL_SECTION& section)
 {
     SetHeading(section.GetStartAngle());
     Place(section.GetStartPosition());
+    putCameraBehind(*this);
 }
 
 void PLAYER::LevelStart(bool comesBack)
@@ -282,10 +292,7 @@ void PLAYER::LevelStart(bool comesBack)
     const bool isLoaded = comesBack && FE_Profile::ApplySelectedSlot();
     if (comesBack && player->ResetArsenal() && !isLoaded)
         player->StartTint(COMES_BACK);
-    if (CAMERA* camera = CAMERAS::GetPlayerCamera()) {
-        camera->ResetOrbitOffsets();
-        camera->SetOrbitFromHeading(player->GetHeading());
-    }
+    putCameraBehind(*player);
     player->m_crosshair.LoadResponse(CONTROL_getCurrent());
     player->m_crosshair.isVisible = true;
     if (player->m_startsCrouched && CELL_SECTION::GetCurrent() == CELL_SECTION::FindSection(1))

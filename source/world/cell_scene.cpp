@@ -1,7 +1,6 @@
 #include "world/cell_scene.h"
 
 #include <algorithm>
-#include <span>
 
 #include "audio/sound.h"
 #include "base/maths/bits.h"
@@ -31,7 +30,6 @@ struct SCENE {
     int32_t cameraCount;  ///< Of this frame.
     int32_t cellCount;  ///< Seen in this frame, with the names of the first ones.
     const char* names[SHOWN_NAMES];
-    VQ_SM_OPENINGS aroundCamera;  ///< Out of its cells.
 };
 constinit SCENE s_scene{};
 
@@ -185,26 +183,54 @@ void addWedge(const PORTAL_OPENING& opening, VQ_SM_OPENINGS* openings)
     ++openings->count;
 }
 
-/// All through which the view passes from cells with these flags; none when there are too many to be of use.
-VQ_SM_OPENINGS findOpenings(std::span<const CELL> cells, uint32_t flags)
+bool isPassed(const PORTAL* portal)
+{
+    return portal && portal->flags & PORTAL_PASSED && portal->eyeStamp == s_scene.stamp;
+}
+
+/// False: behind this portal of the camera's cell lies another one, from which the view goes no further.
+bool mayLeadTo(const CELL& cell, const PORTAL& portal, const CELL& from)
+{
+    const CELL* const next = portal.GetOther(&from);
+    const auto goesOn = [&](const PORTAL* other) {
+        return isPassed(other) && other->GetOther(next) && !(other->GetOther(next)->flags & CELL_CAMERA);
+    };
+    return next == &cell || (next && std::ranges::any_of(next->portals, goesOn));
+}
+
+/// Too many are of no use: then nothing is hidden.
+VQ_SM_OPENINGS limitCount(const VQ_SM_OPENINGS& openings)
+{
+    return openings.count > std::size(openings.wedges) ? VQ_SM_OPENINGS{} : openings;
+}
+
+/// Through which the view leaves the camera's cells on its way to this one.
+VQ_SM_OPENINGS findFirstOpenings(const CELL& cell)
 {
     VQ_SM_OPENINGS openings{};
-    for (const CELL& cell : cells)
-        for (const PORTAL* portal : cell.portals)
-            if ((cell.flags & flags) == flags && portal && portal->flags & PORTAL_PASSED &&
-                portal->eyeStamp == s_scene.stamp)
-                addWedge(portal->opening, &openings);
-    if (openings.count > std::size(openings.wedges))
-        openings.count = 0;
-    return openings;
+    for (const CELL& from : CELL::GetAll())
+        if (from.flags & CELL_CAMERA)
+            for (const PORTAL* portal : from.portals)
+                if (isPassed(portal) && mayLeadTo(cell, *portal, from))
+                    addWedge(portal->opening, &openings);
+    return limitCount(openings);
+}
+
+VQ_SM_OPENINGS findOwnOpenings(const CELL& cell)
+{
+    VQ_SM_OPENINGS openings{};
+    for (const PORTAL* portal : cell.portals)
+        if (isPassed(portal))
+            addWedge(portal->opening, &openings);
+    return limitCount(openings);
 }
 
 void limitToOpenings(const CELL& cell)
 {
     const bool isWhole = cell.flags & (CELL_CAMERA | CELL_WHOLE | CELL_SHOWS_OBJECTS) || s_scene.cameraCount != 1;
-    auto& [near, far] = cell.scene->m_manager->openings;
-    near = isWhole ? VQ_SM_OPENINGS{} : s_scene.aroundCamera;
-    far = isWhole ? VQ_SM_OPENINGS{} : findOpenings({&cell, 1}, 0);
+    auto& [first, own] = cell.scene->m_manager->openings;
+    first = isWhole ? VQ_SM_OPENINGS{} : findFirstOpenings(cell);
+    own = isWhole ? VQ_SM_OPENINGS{} : findOwnOpenings(cell);
 }
 
 void showScene(CELL& cell)
@@ -301,7 +327,6 @@ void CELL_SCENE::FindVisible(const VQ_Camera& camera, CELL* cell, CELL* secondCe
 
 void CELL_SCENE::ApplyVisibility()
 {
-    s_scene.aroundCamera = findOpenings(CELL::GetAll(), CELL_CAMERA);
     for (CELL& cell : CELL::GetAll()) {
         showScene(cell);
         if ((cell.flags ^ cell.previousFlags) & CELL_ACTIVE)
@@ -343,7 +368,7 @@ bool CELL::IsSphereVisible(const VEC3& centre, float radius) const
     };
     return flags & (CELL_CAMERA | CELL_SHOWS_OBJECTS) ||
            (std::ranges::any_of(portals, shows) &&
-            (flags & CELL_WHOLE || VQ_SM_showsSphere(s_scene.aroundCamera, centre, radius)));
+            (!scene || VQ_SM_showsSphere(scene->m_manager->openings[0], centre, radius)));
 }
 
 bool CELL::IsSphereInView(const VQ_Camera& camera, const VEC3& centre, float radius)

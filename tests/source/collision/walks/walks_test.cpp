@@ -238,10 +238,12 @@ TEST_F(WalkTest, CastsHitWhatASearchOverEverythingHits)
             for (const SURFACE& surface : all.surfaces)
                 if (surface.material)
                     nearest = std::min(nearest, surface.distance);
-            SEGMENTCOLLIDER cast;
-            cast.cellLimit = 20;
-            const bool isHit = cast.CollideSegment(
-                {.start = eyes, .end = eyes + way, .cell = cell, .kinds = 1u << CELLENTITY_FURNITURE, .seenBy = SEEN_BY_ALL});
+            SEGMENTCOLLIDER cast, other;
+            cast.cellLimit = other.cellLimit = 20;
+            const CAST question = {
+                .start = eyes, .end = eyes + way, .cell = cell, .kinds = 1u << CELLENTITY_FURNITURE, .seenBy = SEEN_BY_ALL};
+            const bool isHit = cast.CollideSegment(question);
+            EXPECT_EQ(other.IntersectSegment(question), isHit) << level << " frame " << frame;
             const float distance = isHit ? std::sqrt(cast.hitSquaredDistance) : length;
             ASSERT_NEAR(distance, nearest, 2e-3f) << level << " frame " << frame << " from " << eyes.x << " " << eyes.y;
             hits += isHit;
