@@ -35,12 +35,15 @@ void openTheGate()
     TryToGo(-11, 13.4f);
     TryToGo(-11, 21);
     TryToGo(-11.4f, 24);
-    for (int i = 0; i < 6; ++i) {
-        Fight(15, 30);
+    // Who is hurt runs for the gate: once its lamp burns, they give up.
+    const auto isStrong = [] { return MAIN_getPlayer() && MAIN_getPlayer()->health.GetHealth() > 65; };
+    for (int i = 0; i < 6 && isStrong(); ++i) {
+        Fight(8, 30);
         Picture("fight_" + std::to_string(i));
     }
     TryToGo(-8, 25);
-    Fight(20, 30);
+    if (isStrong())
+        Fight(6, 30);
     TryToGo(-1, 30);
     Picture("gate");
     GoTo(0, 34);

@@ -263,8 +263,9 @@ void PILOT::WaitForControl()
         Expect(mayWalk, 90, "the player may walk");
         waitFrame();
     }
-    if (const char* const seed = std::getenv("SEED"))  // each level begins with its own
-        RAND_seed(static_cast<uint32_t>(std::atoi(seed)));
+    static uint32_t begun = 0;  // each try has dice of its own
+    if (const char* const seed = std::getenv("SEED"))
+        RAND_seed(static_cast<uint32_t>(std::atoi(seed)) + begun++);
 }
 
 namespace {
