@@ -145,13 +145,13 @@ void ANIM_FEET::Fly(FOOT& foot, float seconds)
     foot.turn *= rest;
 }
 
-/// No leg reaches further.
-void ANIM_FEET::Slide(FOOT& foot)
+/// No leg reaches further; in a stride it is stretched already.
+void ANIM_FEET::Slide(FOOT& foot) const
 {
-    constexpr float FARTHEST = 0.3f, MOST_TURN = 90;
-    const float distance = std::hypot(foot.offset.x, foot.offset.y);
-    if (distance > FARTHEST)
-        foot.offset *= FARTHEST / distance;
+    constexpr float FARTHEST = 0.3f, IN_STRIDE = 0.14f, MOST_TURN = 90;
+    const float distance = std::hypot(foot.offset.x, foot.offset.y), most = m_walks ? IN_STRIDE : FARTHEST;
+    if (distance > most)
+        foot.offset *= most / distance;
     foot.turn = std::clamp(foot.turn, -MOST_TURN, MOST_TURN);
 }
 
@@ -186,15 +186,13 @@ void ANIM_FEET::Step(FOOT& foot, const SOLE& sole, float seconds)
 
 void ANIM_FEET::Move(int side, const SOLE& sole, const ANIM& anim, float seconds)
 {
-    constexpr float LOW = 0.01f, SLOW = 0.25f, NEARLY_DOWN = 0.6f;
+    constexpr float LOW = 0.01f, NEARLY_DOWN = 0.6f;
     FOOT& foot = m_feet[side];
     if (!m_hasSeen) {
         foot = {};
         std::ranges::copy(sole.ends, foot.seen);
     }
-    const VEC3& way = anim.GetRootStep();
-    const bool walks = std::hypot(way.x, way.y) > SLOW * seconds;
-    if (walks && foot.step >= 0)
+    if (m_walks && foot.step >= 0)
         foot.step = -1, foot.stands = false;  // it goes on as the first step of his walk
     const float floor = anim.GetPosition().z - anim.GetHipHeight();
     if (foot.step >= 0) {
@@ -205,7 +203,7 @@ void ANIM_FEET::Move(int side, const SOLE& sole, const ANIM& anim, float seconds
         foot.stands = true;
         Slide(foot);
         const float other = m_feet[1 - side].step;
-        if (!walks && (other < 0 || other > NEARLY_DOWN))
+        if (!m_walks && (other < 0 || other > NEARLY_DOWN))
             StartStep(foot, sole, anim);
     } else {
         foot.stands = false;
@@ -219,11 +217,15 @@ void ANIM_FEET::Move(int side, const SOLE& sole, const ANIM& anim, float seconds
 
 void ANIM_FEET::Update(ANIM& anim, float seconds)
 {
-    constexpr float RISE = 0.3f, DEEPEST = 0.045f;
+    constexpr float RISE = 0.3f, DEEPEST = 0.045f, STARTS = 0.25f, STOPS = 0.8f;
     anm_Skeleton* const skeleton = anim.GetSkeleton();
     if (!skeleton || !(seconds > 0))
         return;
     const MTX& place = anim.model.GetRenderModel()->link.local;
+    // Who slows down for a stop brings up his other foot at once.
+    const float speed = std::hypot(anim.GetRootStep().x, anim.GetRootStep().y) / seconds;
+    m_walks = speed > (speed < m_speed ? STOPS : STARTS);
+    m_speed = speed;
     const float sunk = -anim.sway.z;
     float missing = 0;
     VEC3 ankles[2];

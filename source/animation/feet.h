@@ -39,10 +39,11 @@ private:
     void Move(int side, const SOLE& sole, const ANIM& anim, float seconds);
     static void Stand(FOOT& foot, const SOLE& sole);
     static void Fly(FOOT& foot, float seconds);
-    static void Slide(FOOT& foot);
+    void Slide(FOOT& foot) const;
     static void StartStep(FOOT& foot, const SOLE& sole, const ANIM& anim);
     static void Step(FOOT& foot, const SOLE& sole, float seconds);
 
     FOOT m_feet[2] = {};  ///< Left, right.
-    bool m_hasSeen = false;
+    float m_speed = 0;
+    bool m_hasSeen = false, m_walks = false;
 };

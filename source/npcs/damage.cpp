@@ -73,7 +73,9 @@ bool NPC::HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT*
     m_hitPart = m_anim->HitTestBones(segment, result);
     if (m_hitPart != ANIM_PART_NONE)
         return true;
-    if (!isBullet || !IsHostile() || !isPlayerFavoured())
+    constexpr float LITTLE = 0.3f;  // from one of his joints
+    if (!isBullet || !IsHostile() || !isPlayerFavoured() || collider.hitBone < 0 ||
+        segment.DistanceSquaredToPoint(collider.hitPoint) > LITTLE * LITTLE)
         return false;
     *result = {GetPosition(), -direction};
     return true;

@@ -155,7 +155,7 @@ void PLAYER::StartReload()
     m_action.wantsReload = false;
     if (CountMissingRounds() <= 0 || m_melee.state != PLAYER_MELEE::NONE)
         return;
-    m_zoom.isOn = false;  // until it is loaded
+    m_zoom.isOn = m_zoom.isWanted = false;  // until it is loaded, if the button is held or pressed again
     const FRAMES& frames = ChooseFrames(m_clips.frames.reloadStart, m_clips.frames.coverReloadStart);
     const float seconds = frames.GetLength() / GetLiftRate();
     m_action.hasShot = m_action.wantsShot = false;
@@ -273,6 +273,7 @@ void PLAYER::EndPhase()
     case ACTION_RECOVER: return LowerWeapon();
     case ACTION_RELOAD_START: return LoadGun();
     case ACTION_RELOAD: return EndLoading();
+    case ACTION_RELOAD_END: m_zoom.isWanted |= IsZoomHeld(); break;
     case ACTION_THROW: EndThrow(); break;
     default: break;
     }

@@ -143,6 +143,7 @@ void PLAYER::UpdateMelee()
     if (isInWindow && !m_melee.isInWindow) {
         ++m_melee.windows;
         PlaySwing();
+        m_doors.isStruck |= m_melee.strike.animation == DOOR_KICK.animation;  // it also meets frames and posts
     }
     m_melee.isInWindow = isInWindow;
     COLLIS_QUERY query = {.cell = cell, .kinds = 0xFFFF, .entity = this};

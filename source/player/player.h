@@ -320,6 +320,7 @@ private:
     void ReleaseThrown();
     void CancelThrow();
     void EndThrow();
+    static bool IsZoomHeld();
     void UpdateZoom();
     void ResetView();
     void ShowFigure(const VEC3& eye);

@@ -7,6 +7,11 @@
 #include "player/player.h"
 #include "weapons/arsenal.h"
 
+bool PLAYER::IsZoomHeld()
+{
+    return CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::ZOOM, CONTROL_HELD) != 0;
+}
+
 void PLAYER::UpdateZoom()
 {
     constexpr float IN_SECONDS = 0.3f, OUT_SECONDS = 0.1f;

@@ -86,7 +86,7 @@ TEST_F(FightingTest, ReloadsAndPutsAway)
 }
 
 /// Round by round, and a shot in between stops it.
-/// What is pressed while he loads counts when he is done.
+/// What is pressed while he loads counts when he is done; nobody aims who has not asked for it.
 TEST_F(FightingTest, AimsAndThrowsAfterReloading)
 {
     const Arsenal& arsenal = *GetPlayer().GetArsenal();
@@ -99,7 +99,13 @@ TEST_F(FightingTest, AimsAndThrowsAfterReloading)
     EXPECT_LT(getView(), wide * 0.9f);
     const int32_t grenades = arsenal.GetMissileWeapon(Arsenal::THROWN_SLOT)->count;
     Tap(RELOAD);
+    Step(4);
+    EXPECT_FLOAT_EQ(getView(), wide);
+    Tap(ATTACK);
+    Step(1.5f);
+    Tap(RELOAD);
     Step(0.3f);
+    Tap(ZOOM);
     EXPECT_FLOAT_EQ(getView(), wide);
     Tap(THROW_ITEM);
     Step(0.2f);
