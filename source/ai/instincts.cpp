@@ -96,10 +96,12 @@ bool AI::RunFromMissile(float seconds)
     if (!m_missile.refuge) {
         Speak(SPEECH_LOGIC::SEEGRENADE);
         m_missile.refuge = NAVCOVER::FindFartherFromThreat(m_npc.navNodes, m_npc.GetPosition(), m_missile.place);
+        if (!m_missile.refuge)
+            return false;
         m_npc.stance.cover = NPC::STANCE::NO_COVER;
         path.Clear();
     }
-    if (m_missile.refuge)
-        MoveTo(m_npc.navNodes, m_missile.refuge->position, true);
-    return m_missile.refuge;
+    if (MoveTo(m_npc.navNodes, m_missile.refuge->position, true))
+        m_npc.Play(NPC_ACTION::READY);
+    return true;
 }

@@ -288,8 +288,6 @@ void NPC::Die(const HIT* hit)
 
 void NPC::TellOfDeath() const
 {
-    if (m_isTracked)
-        HUD::SetTrackerHealth(0);
     PLAYER* const player = death.killsPlayer ? MAIN_getPlayer() : nullptr;
     if (player && !player->IsDead()) {
         player->health.SetHealth(0);

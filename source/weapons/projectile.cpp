@@ -356,8 +356,9 @@ void MISSILE::BurnWhoStandsInIt(const FURNITURE& piece, float seconds)
             continue;
         if (entity->type == CELLENTITY_PLAYER && m_spec.harmsPlayer)
             static_cast<PLAYER*>(entity)->TakeDamage({.amount = DAMAGE});
-        else if (entity->type == CELLENTITY_NPC && static_cast<NPC*>(entity)->IsActive())
-            static_cast<NPC*>(entity)->SetOnFire();
+        else if (NPC* const npc = entity->type == CELLENTITY_NPC ? static_cast<NPC*>(entity) : nullptr;
+                 npc && npc->IsActive() && !npc->IsBurning())
+            npc->SetOnFire();
     }
 }
 

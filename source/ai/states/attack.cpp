@@ -66,6 +66,7 @@ void AI_STATE_ATTACK::FindCover()
         m_npc.Play(NPC_ACTION::STAND);
     } else if (target.isHeard) {
         FaceThreat();
+        m_npc.Play(NPC_ACTION::READY);
     } else {
         FollowEnemy();
     }
@@ -104,10 +105,10 @@ void AI_STATE_ATTACK::GoToCover()
     case AI::MOVING: TryFire(); break;
     case AI::ARRIVED: Arrive(); break;
     case AI::TAKEN:
+    case AI::NO_WAY:
         m_npc.Play(NPC_ACTION::STAND);
         SetStep(FIND_COVER);
         break;
-    case AI::NO_WAY: SetStep(FIND_COVER); break;
     }
 }
 

@@ -7,6 +7,7 @@
 #include "animation/anim.h"
 #include "animation/database.h"
 #include "base/maths/random.h"
+#include "navigation/node.h"
 #include "navigation/spline.h"
 #include "navigation/waypoint.h"
 #include "npcs/npc.h"
@@ -413,6 +414,20 @@ void AI_STATE_PATROL::PlaceOnRoute()
         TurnTo(ANGLE_wrap(ANGLE_headingFromVector(place.x - next.x, place.y - next.y)));
 }
 
+/// Others can close the way there for a moment. He gives in after some seconds, and begins there.
+bool AI_STATE_PATROL::WaitsForWay(const VEC3& place, float seconds)
+{
+    constexpr float NEAR = 2, PATIENCE = 5;
+    const VEC3 way = place - m_npc.GetPosition();
+    m_barred = std::hypot(way.x, way.y) > NEAR ? m_barred + seconds : PATIENCE;
+    if (m_barred >= PATIENCE) {
+        m_barred = 0;
+        return false;
+    }
+    m_npc.Play(NPC_ACTION::STAND);
+    return true;
+}
+
 void AI_STATE_PATROL::Update(float seconds, const AI_STATE_CONFIG& config)
 {
     const WORDS* const words = config.Get<WORDS>();
@@ -420,11 +435,16 @@ void AI_STATE_PATROL::Update(float seconds, const AI_STATE_CONFIG& config)
         return;
     m_segment = std::min(m_segment, m_route->GetWaypointCount() - 1);  // the editor may have taken some away
     if (m_isWalkingThere) {
-        m_isWalkingThere = !m_npc.brain.MoveTo(words->nodes, m_route->GetWaypoint(m_segment).position, false);
-        if (m_isWalkingThere) {
+        const VEC3& place = m_route->GetWaypoint(m_segment).position;
+        if (!m_npc.brain.MoveTo(words->nodes, place, false)) {
+            const VEC3& step = m_npc.GetAnim()->GetRootStep();
+            m_walked += std::hypot(step.x, step.y);
             PlayMove(*words);
             return;
         }
+        if (NAVNODE::SetExists(words->nodes) && WaitsForWay(place, seconds))
+            return;
+        m_isWalkingThere = false;
     }
     if (m_npc.critter != CRITTER::NONE && m_npc.brain.CritterAmbush(seconds))
         return;

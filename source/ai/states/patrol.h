@@ -56,6 +56,7 @@ private:
     float GetWayToStop() const;
     float FitStride(float step) const;
     void FaceWay();
+    bool WaitsForWay(const VEC3& place, float seconds);
     bool TurnsOnSpot();
     void Advance();
     void PlaceOnRoute();
@@ -71,6 +72,7 @@ private:
     int32_t m_clip = 0;  ///< How many clips he has played here; -1: not begun.
     VEC3 m_last = {};
     float m_walked = 100;  ///< Metres, since he set out.
+    float m_barred = 0;    ///< Seconds without a way to his round.
     bool m_isMoving = false;  ///< `m_last` counts.
     bool m_isTurning = false, m_isWalkingThere = false, m_isFinished = false, m_turnsOnSpot = false;
 };
