@@ -46,7 +46,7 @@ void MAIN_openRender()
     VQ_setScreenSurfaces(false);
     VQ_setTextureDetail(0);
     VQ_IMMEDIATE_open({.handles = 600, .temporaryBytes = 0xA0000, .persistentBytes = 0x40000},
-                      {.handles = 5000, .temporaryBytes = 614400, .persistentBytes = 0xA0000}, 128);
+                      {.handles = 5000, .temporaryBytes = 614400, .persistentBytes = 0xA0000}, 600);
     VQ_IMMEDIATE_newFrame();
     VQ_CONTEXT_openChain();
     VQ_PLOT_open(1000, 12000, 4000);

@@ -5,8 +5,10 @@
 #include "base/startup/startup.h"
 #include "base/startup/videomode.h"
 #include "base/threads/threads.h"
+#include "render/cameras/cameras.h"
 #include "render/device/device_local.h"
 #include "render/drawing/drawing.h"
+#include "render/resources/resources.h"
 #include "render/state/devicestate.h"
 #include "render/surfaces/surfaces.h"
 
@@ -72,6 +74,8 @@ void restoreResources()
     VQ_DEVICE_createDepthSurface();
     g_device.rebuilding = false;
     _D3D_VQ_RENDER_resync();
+    for (VQ_BaseResource* camera = vqResources.cameras.first(); camera; camera = camera->m_br_next)
+        static_cast<VQ_Camera*>(camera)->flags |= VQ_CAMERA_DIRTY;  // the picture may have another shape
     VQ_DEVICE_report("");
 }
 

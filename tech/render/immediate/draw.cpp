@@ -14,10 +14,10 @@
 
 namespace {
 
-bool isDrawnBy(const VQ_IMMEDIATE_BATCH& batch, const VQ_CONTEXT* context)
+bool isDrawnBy(const VQ_IMMEDIATE_BATCH& batch, const VQ_CONTEXT* context, const VQ_Camera* camera)
 {
     const bool isMeant = !context || batch.contextId == VQ_CONTEXT_NO_ID || batch.contextId == context->id;
-    return isMeant && batch.primitives;
+    return isMeant && batch.primitives && (!batch.camera || batch.camera == camera);
 }
 
 void drawBatch(const VQ_IMMEDIATE_BATCH& batch)
@@ -124,7 +124,7 @@ void VQ_IMMEDIATE_sort(const VQ_CONTEXT* context, VQ_Camera* camera)
     VQ_IMMEDIATE_LINK *const middle = s_sorting.links + s_sorting.capacity, *link = middle;
     for (uint32_t store = 0; store < VQ_IMMEDIATE_STORES; ++store) {
         for (const auto* batch = VQ_IMMEDIATE_getStore(store).first; batch; batch = batch->next) {
-            if (!batch->screenSpace && isDrawnBy(*batch, context))
+            if (!batch->screenSpace && isDrawnBy(*batch, context, camera))
                 *--link = {makeKey(batch->priority), batch};
         }
     }
@@ -188,7 +188,7 @@ void VQ_IMMEDIATE_render(const VQ_CONTEXT* context, VQ_Camera* camera, bool rend
     for (uint32_t store = 0; store < VQ_IMMEDIATE_STORES; ++store) {
         for (const auto* batch = VQ_IMMEDIATE_getStore(store).first; batch; batch = batch->next) {
             const bool isWanted = batch->screenSpace ? render2D : render3D;
-            if (!isWanted || !isDrawnBy(*batch, context) || (batch->camera && batch->camera != camera))
+            if (!isWanted || !isDrawnBy(*batch, context, camera))
                 continue;
             if (batch->screenSpace ? bindScreen(batch->state) : g_draw.camera == camera || bindCamera(camera))
                 drawBatch(*batch);

@@ -50,9 +50,9 @@ private:
 
 /// Draws the same number of triangles for each live particle.
 template<class DRAW>
-void drawEach(const VQPE_SYSTEM& system, uint32_t verticesEach, int32_t priority, VQ_Camera* camera, DRAW draw)
+void drawEach(const VQPE_SYSTEM& system, uint32_t verticesEach, int32_t priority, DRAW draw)
 {
-    if (!VQPE_beginBatch(VQ_IMMEDIATE_TRIANGLE_LIST, uint64_t{system.liveCount} * verticesEach, priority, camera))
+    if (!VQPE_beginBatch(VQ_IMMEDIATE_TRIANGLE_LIST, uint64_t{system.liveCount} * verticesEach, priority))
         return;
     const VQPE_SLOTS slots(system);
     uint32_t left = system.liveCount;
@@ -81,7 +81,7 @@ public:
     {
         const SCREEN screen(system);
         const VEC3 right = MTX_getRow(peEngine->camera->matrix, 0), up = MTX_getRow(peEngine->camera->matrix, 1);
-        drawEach(system, 6, system.renderPriority, peEngine->camera, [&](const VQPE_SLOTS& slots, uint32_t slot) {
+        drawEach(system, 6, system.renderPriority, [&](const VQPE_SLOTS& slots, uint32_t slot) {
             float sine, cosine;
             MATH_sinCos(m_turnSpeed * slots.age[slot] + (m_isTurned ? static_cast<float>(slot) : 0), &sine, &cosine);
             const float size = m_size * getScale(slots, slot);
@@ -113,7 +113,7 @@ public:
     void Process(VQPE_SYSTEM& system) override
     {
         const VEC3 x = MTX_getRow(system.link.world, 0), z = MTX_getRow(system.link.world, 2);
-        drawEach(system, 6, system.renderPriority, nullptr, [&](const VQPE_SLOTS& slots, uint32_t slot) {
+        drawEach(system, 6, system.renderPriority, [&](const VQPE_SLOTS& slots, uint32_t slot) {
             float sine, cosine;
             MATH_sinCos(m_turnSpeed * slots.age[slot] + static_cast<float>(slot), &sine, &cosine);
             const float size = m_size * getScale(slots, slot);
@@ -167,7 +167,7 @@ public:
     void Process(VQPE_SYSTEM& system) override
     {
         const SCREEN screen(system);
-        drawEach(system, 6, system.renderPriority, peEngine->camera, [&](const VQPE_SLOTS& slots, uint32_t slot) {
+        drawEach(system, 6, system.renderPriority, [&](const VQPE_SLOTS& slots, uint32_t slot) {
             const SHAPE shape = MakeShape(slots, slot);
             const D3DCOLOR colour = VQPE_packColour(slots.GetColour(slot));
             screen.AddSquare(colour, {{shape.sides[0], {1, 1}},
@@ -193,7 +193,7 @@ public:
     void Process(VQPE_SYSTEM& system) override
     {
         const SCREEN screen(system);
-        drawEach(system, 12, system.renderPriority, peEngine->camera, [&](const VQPE_SLOTS& slots, uint32_t slot) {
+        drawEach(system, 12, system.renderPriority, [&](const VQPE_SLOTS& slots, uint32_t slot) {
             const SHAPE shape = MakeShape(slots, slot);
             const VEC4 colour = slots.GetColour(slot);
             const D3DCOLOR inner = VQPE_packColour(multiply(m_inner, colour)),
@@ -249,7 +249,7 @@ public:
     {
         const VEC3 source = MTX_getRow(GetFrame(), 3), forward = MTX_getRow(peEngine->camera->matrix, 2);
         const VEC3 across = cross(forward, m_direction) * (m_width / 2), along = m_direction * (m_height / 2);
-        drawEach(system, 6, PRIORITY, peEngine->camera, [&](const VQPE_SLOTS& slots, uint32_t slot) {
+        drawEach(system, 6, PRIORITY, [&](const VQPE_SLOTS& slots, uint32_t slot) {
             const VEC3 p = slots.GetPosition(slot), away = p - source;
             const float number = static_cast<float>(slot);
             const VQPE_TEXCOORD a = {number * m_stride.u + m_offset.u, number * m_stride.v + m_offset.v};

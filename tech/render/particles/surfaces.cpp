@@ -19,7 +19,7 @@ public:
     {
         constexpr uint32_t FEWEST = 4;
         if (system.liveCount < FEWEST ||
-            !VQPE_beginBatch(VQ_IMMEDIATE_TRIANGLE_STRIP, system.liveCount, system.renderPriority, nullptr))
+            !VQPE_beginBatch(VQ_IMMEDIATE_TRIANGLE_STRIP, system.liveCount, system.renderPriority))
             return;
         const VQPE_SLOTS slots(system);
         const float step = m_tile / static_cast<float>(slots.count - 2) / 2;
@@ -64,7 +64,7 @@ public:
             return;
         m_offset -= GetTimeStep() * m_scrollSpeed;
         const uint64_t strips = rings - 1, verticesEach = 2 * (uint64_t{perRing} + m_isClosed) + 2;
-        if (!VQPE_beginBatch(VQ_IMMEDIATE_TRIANGLE_STRIP, strips * verticesEach, system.renderPriority, nullptr))
+        if (!VQPE_beginBatch(VQ_IMMEDIATE_TRIANGLE_STRIP, strips * verticesEach, system.renderPriority))
             return;
         const VQPE_SLOTS slots(system);
         for (uint32_t strip = 0; strip < strips; ++strip)

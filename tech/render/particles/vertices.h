@@ -17,8 +17,9 @@ inline VQ_IMMEDIATE_VERTEX VQPE_makeVertex(const VEC3& position, D3DCOLOR colour
     return {position, colour, uv.u, uv.v};
 }
 
-inline bool VQPE_beginBatch(uint32_t kind, uint64_t vertices, int32_t priority, VQ_Camera* camera)
+/// For the engine's camera alone: each one that shows the particles has batches of its own.
+inline bool VQPE_beginBatch(uint32_t kind, uint64_t vertices, int32_t priority)
 {
     return vertices <= UINT32_MAX && VQ_IMMEDIATE_beginTemporary(kind, false, static_cast<uint32_t>(vertices), 1,
-                                                                 nullptr, priority, 0, camera, false);
+                                                                 nullptr, priority, 0, peEngine->camera, false);
 }

@@ -32,7 +32,7 @@ VQ_CONTEXT_STD_SCENE* VQ_CONTEXT_STD_loadScene(VQ_CONTEXT* context, const char* 
 
     VQ_CONTEXT_STD_SCENE* scene = VQ_CONTEXT_STD_findFreeScene(context);
     *scene = {file->model, manager};
-    scene->model->references.Add();
+    VQ_DB_addModelReference(scene->model);
     VQ_SM_OCTREE_load(manager, scene->model, (std::string(name) + ".smd").c_str());
     VQ_CONTEXT_addSceneManager(context, manager);
     return scene;

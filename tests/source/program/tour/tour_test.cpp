@@ -4,8 +4,10 @@
 #include <vector>
 
 #include "base/memory/pools.h"
+#include "base/startup/startup.h"
 #include "base/threads/threads.h"
 #include "program/game.h"
+#include "render/immediate/immediate.h"
 #include "scenery/gamecontext.h"
 #include "tests/support/tour.h"
 #include "tests/support/whole_game_test.h"
@@ -52,6 +54,8 @@ TEST_F(TourTest, AFlightWithShotsTakesNoMemory)
     TOUR tour;
     std::vector<uint32_t> most = {0};  // memory, in each round
     for (int frame = 0, section = 1; frame < frames && !HasFailure(); ++frame) {
+        VQ_IMMEDIATE_newFrame();
+        SYS_frameSync();
         MAIN_getGame()->Update(FRAME);
         GAMECONTEXT_render();
         tour.Step(FRAME);

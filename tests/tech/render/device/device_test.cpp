@@ -6,6 +6,7 @@
 #include "base/threads/threads.h"
 #include "render/cameras/cameras.h"
 #include "render/contexts/contexts.h"
+#include "render/device/device_local.h"
 #include "render/immediate/immediate.h"
 #include "render/state/devicestate.h"
 #include "render/surfaces/surfaces.h"
@@ -107,6 +108,8 @@ TEST_F(DeviceTest, TheDeviceFollowsAWindowThatHasSettled)
     }
     EXPECT_EQ(log(), "");
 
+    VQ_Camera* camera = VQ_CAMERA_init(vqResources.cameras.New<VQ_Camera>(), 1.5f, 0, 1, 100, false);
+    const MTX before = *VQ_CAMERA_getProjectionMatrix(camera);
     ResizeWindow(100, 50);
     EXPECT_TRUE(VQ_DEVICE_checkLost());
     ResizeWindow(120, 60);
@@ -114,6 +117,10 @@ TEST_F(DeviceTest, TheDeviceFollowsAWindowThatHasSettled)
     EXPECT_EQ(g_device.parameters.BackBufferWidth, static_cast<UINT>(WIDTH));
     EXPECT_TRUE(VQ_DEVICE_checkLost());
     ExpectWhole(120, 60);
+    const MTX& after = *VQ_CAMERA_getProjectionMatrix(camera);
+    EXPECT_NE(after.m[0][0] / after.m[1][1], before.m[0][0] / before.m[1][1]) << "cameras follow the picture's shape";
+    VQ_CAMERA_destroy(camera);
+    vqResources.cameras.freeResource(camera);
 
     // While another thread makes resources, the device stays as it is.
     std::binary_semaphore begun(0), ended(0);
@@ -132,6 +139,15 @@ TEST_F(DeviceTest, TheDeviceFollowsAWindowThatHasSettled)
     loader.join();
     EXPECT_TRUE(VQ_DEVICE_checkLost());
     ExpectWhole(WIDTH, HEIGHT);
+}
+
+TEST_F(DeviceTest, TheEndOfADragGivesThePictureTheWindowsSize)
+{
+    for (const auto& [width, height] : {std::pair(100, 50), {WIDTH, HEIGHT}}) {
+        ResizeWindow(width, height);
+        EXPECT_EQ(g_d3dApp->handleWindowMessage(g_device.parameters.hDeviceWindow, WM_EXITSIZEMOVE, 0, 0), 0);
+        ExpectWhole(width, height);
+    }
 }
 
 TEST_F(DeviceTest, ALostDeviceComesBackWithEverything)

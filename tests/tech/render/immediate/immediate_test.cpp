@@ -140,6 +140,8 @@ TEST_F(ImmediateTest, PrioritiesDecideTheOrder)
     AddPoints(4, 5);
     AddPoints(5, 200);
     AddPoints(6, 0)->contextId = 8;
+    VQ_Camera other;
+    AddPoints(7, 5)->camera = &other;
     AddRectangle(0, 0, 1, 1, RED);
     VQ_IMMEDIATE_sort(&m_context, m_camera);
     EXPECT_EQ(ListDrawn([] { VQ_IMMEDIATE_renderSorted(VQ_MATERIAL_PRIORITY_DRAWFIRST, 5); }), (COUNTS{2}));
