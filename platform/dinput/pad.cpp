@@ -189,7 +189,8 @@ void DINPUT_enumeratePads(LPDIENUMDEVICESCALLBACKA callback, void* context)
 {
     // Also while another program is used: the program decides what it does then.
     SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
-    SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER);
+    if (!SDL_WasInit(SDL_INIT_GAMECONTROLLER))
+        SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER);
 
     findPad([=](int index) {
         DIDEVICEINSTANCEA info = {.guidInstance = guidOf(SDL_JoystickGetDeviceInstanceID(index)), .tszProductName = {}};

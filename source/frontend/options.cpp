@@ -109,7 +109,7 @@ public:
         s_controlRows[SENSITIVITY].number = CONTROL_getMouseSensitivity();
         EnterMenu();
         ShowInvertY();
-        INPUT_padRumble(0, 1, 0);
+        INPUT_padRumble(0, 0, 0);
     }
 
     void Update(float seconds) override

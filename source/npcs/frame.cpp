@@ -80,7 +80,7 @@ bool NPC::IsWalking() const
 /// His head goes first, then his shoulders, then his hips. In a fight all of it is quick.
 void NPC::Turn(float seconds)
 {
-    constexpr float FASTEST_IN_FIGHT = 500, FASTEST = 220, STANDING = 5.5f, WALKING = 9;
+    constexpr float FASTEST_IN_FIGHT = 500, FASTEST = 170, STANDING = 4.8f, WALKING = 8;
     constexpr float HEAD_LEAD = 55, HEAD_RATE = 9, TWIST = 24, TWIST_RATE = 6, TWIST_SHARE = 0.45f, LOOK_SHARE = 0.3f;
     float& lag = m_anim->turnLag;
     if (stance.isFighting || critter != CRITTER::NONE) {

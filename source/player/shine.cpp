@@ -32,7 +32,7 @@ void PLAYER::UpdateRumble()
     m_rumble *= FADING;
     if (m_rumble <= LEAST)
         m_rumble = 0;
-    INPUT_padRumble(0, 1, m_rumble);
+    INPUT_padRumble(0, 0, m_rumble);
 }
 
 /// For level builders: "define PLAYER_LIGHT" on the console.

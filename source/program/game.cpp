@@ -8,6 +8,7 @@
 #include "animation/furnitureanimation.h"
 #include "base/maths/random.h"
 #include "base/messages/messages.h"
+#include "base/threads/threads.h"
 #include "cameras/camera.h"
 #include "collision/constraints.h"
 #include "controls/control.h"
@@ -97,8 +98,8 @@ GAME::GAME()
 {
     if (!MAIN_getGame())
         MAIN_setGame(this);
-    // Before the first frame its time is 0, a seed after which random numbers repeat every few draws.
-    RAND_seed(std::max(static_cast<uint32_t>(MAIN_getFrameTimeMs()), 1u));
+    // After the seed 0 random numbers repeat every few draws.
+    RAND_seed(std::max(TIMER_getMilliseconds(), 1u));
 }
 
 GAME::~GAME()

@@ -2,6 +2,7 @@
 
 #include <windows.h>
 
+#include "base/input/pads.h"
 #include "base/startup/title.h"
 #include "interface/screens.h"
 #include "player/player.h"
@@ -41,6 +42,7 @@ void MAIN_setPaused(bool on, bool byPlayer)
         return;
     s_main.isPaused = on;
     s_main.isPausedByPlayer = on && byPlayer;
+    INPUT_padRumble(INPUT_PAD_ALL, 0, 0);
     s_main.gameUI->ForgetScreensBelow();
     s_main.gameUI->GotoScreen(on ? UI_SCREEN_PAUSE : UI_SCREEN_HUD);
 }

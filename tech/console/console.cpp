@@ -34,6 +34,7 @@ struct CONSOLE {
     VQ_TEXT_WINDOW* window;
     void (*callback)(const char* line);
     bool isShown, isLineEntered;
+    bool hasKeyboard;  ///< Until the key that hides it is up.
     float blinkTimer;  ///< Milliseconds.
 };
 constinit CONSOLE* s_console = nullptr;  ///< Null while the console is closed.
@@ -110,7 +111,9 @@ uint32_t CONSOLE_keyHandler(const MSG_HANDLE*, uint32_t type, void* record);
 void toggle()
 {
     s_console->isShown = !s_console->isShown;
-    INPUT_setDeviceHook(INPUT_KEYBOARD, s_console->isShown ? CONSOLE_keyHandler : nullptr);
+    if (s_console->isShown)
+        INPUT_setDeviceHook(INPUT_KEYBOARD, CONSOLE_keyHandler);
+    s_console->hasKeyboard = true;
 }
 
 uint32_t CONSOLE_keyHandler(const MSG_HANDLE*, uint32_t type, void* record)
@@ -123,6 +126,8 @@ uint32_t CONSOLE_keyHandler(const MSG_HANDLE*, uint32_t type, void* record)
         pressKey(key, modifiers);
     else if (type == KEYBOARD_CHARACTER && s_console->isShown && !isToggle)
         s_console->line.Insert(static_cast<char>(modifiers & KEYBOARD_SHIFT ? applyShift(key) : key));
+    else if (type == KEYBOARD_UP && !s_console->isShown && std::exchange(s_console->hasKeyboard, false))
+        INPUT_setDeviceHook(INPUT_KEYBOARD, nullptr);  // not before, or the game sees the key that closed it
     return 0;
 }
 

@@ -165,7 +165,7 @@ bool AI_STATE_PATROL::SetSegment(int32_t index, float carry)
     m_delay = waypoint.delay;
     m_clip = -1;
     m_waiting = FindWaiting(waypoint);
-    if (!m_waiting.IsOver())
+    if (!m_waiting.IsOver() && m_length > 0)
         m_along = 0;  // he stands at the waypoint itself
     return !(m_flags & TRIGGERS) || FireTriggers(waypoint);
 }
@@ -323,7 +323,7 @@ float AI_STATE_PATROL::FitStride(float step) const
 /// Before he sets out he turns to where his way soon leads, and leaves out a small bend on the spot.
 void AI_STATE_PATROL::FaceWay()
 {
-    constexpr float SHARP = 55, ALONG = 40, SOON = 0.5f, BEND = 0.2f, STEP = 0.03f;
+    constexpr float SHARP = 55, ALONG = 50, SOON = 1, BEND = 0.2f, STEP = 0.03f;
     VEC3 here, there, next;
     if (!m_route->GetPositionOnSegment(m_segment, m_along, &here))
         return;
@@ -351,7 +351,7 @@ void AI_STATE_PATROL::FaceWay()
 /// Where his way turns sharply he stands still and turns.
 bool AI_STATE_PATROL::TurnsOnSpot()
 {
-    constexpr float SHARP = 55, ENOUGH = 30;
+    constexpr float SHARP = 55, ENOUGH = 34;
     const float left = std::fabs(m_npc.GetAnim()->turnLag);
     m_turnsOnSpot = m_npc.critter == CRITTER::NONE && !m_npc.stance.isFighting && !(m_flags & RUNS) &&
                     left > (m_turnsOnSpot ? ENOUGH : SHARP);

@@ -29,7 +29,7 @@ struct PAD_READING {
     uint32_t buttons;
     struct { float x, y; } sticks[INPUT_PAD_NUM_STICKS];
 };
-void PLATFORM_padOpen();                    ///< Looks for pads in the first frame that has a window.
+void PLATFORM_padOpen();                    ///< Each frame: looks for pads now and then, until there is one.
 PAD_READING PLATFORM_padRead(int32_t pad);  ///< At rest when there is no such pad.
 bool PLATFORM_padHasRumble(int32_t pad);
 void PLATFORM_padStartEffect(int32_t pad, bool on);

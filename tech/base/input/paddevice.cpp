@@ -4,6 +4,7 @@
 #include "base/debug/debug.h"
 #include "base/input/input_local.h"
 #include "base/startup/startup.h"
+#include "base/threads/threads.h"
 
 namespace {
 
@@ -15,7 +16,8 @@ struct PCPAD_DEVICE {
 struct PCPAD_STATE {
     PCPAD_DEVICE pads[INPUT_PAD_MAX_PADS];
     int32_t count;
-    bool enumerated;
+    int32_t looks;         ///< How often it was looked for one.
+    uint32_t nextLook;     ///< In milliseconds.
 };
 constinit PCPAD_STATE s_state{};
 
@@ -42,10 +44,9 @@ void PLATFORM_padEnumerate()
     IDirectInput8A* input = INPUT_createDirectInput();
     if (!input)
         return;
-    s_state.enumerated = true;
     input->EnumDevices(DI8DEVCLASS_GAMECTRL, PCPAD_enumerateDevices, input, DIEDFL_ATTACHEDONLY);
     input->Release();
-    if (s_state.count == 0)
+    if (s_state.count == 0 && s_state.looks++ == 0)
         DEBUG_printf("PLATFORM_padEnumerate: No game pad found\n");
 }
 
@@ -67,8 +68,12 @@ float axisValue(LONG axis)
 
 void PLATFORM_padOpen()
 {
-    if (!s_state.enumerated && PLATFORM_getWindow())
-        PLATFORM_padEnumerate();
+    constexpr uint32_t PAUSE = 1000;
+    const uint32_t now = TIMER_getMilliseconds();
+    if (s_state.count > 0 || now < s_state.nextLook || !PLATFORM_getWindow())
+        return;
+    s_state.nextLook = now + PAUSE;
+    PLATFORM_padEnumerate();
 }
 
 PAD_READING PLATFORM_padRead(int32_t pad)

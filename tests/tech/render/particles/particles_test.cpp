@@ -144,7 +144,7 @@ TEST_F(ParticlesTest, ValuesChangeOverALife)
     };
     for (const auto& [line, stream, component, values] : cases) {
         const VQPE_SYSTEM* system = MakeSystem(
-            "pointemitters lifespan:10\n" + std::string(line) + "\nkillbyage\ntickage", "count:1 singleshot:1");
+            "pointemitters count:2 lifespan:10\n" + std::string(line) + "\nkillbyage\ntickage", "count:1 singleshot:1");
         for (const float value : values) {
             Update(1);
             EXPECT_THAT(getValues(system, stream, component), Pointwise(FloatNear(0.001f), {value})) << line;
