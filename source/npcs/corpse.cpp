@@ -277,6 +277,10 @@ void CORPSE::Float()
     if (!player)
         return;
     VEC3 position = GetPosition();
+    if (!(m_state & HAS_SURFACED) && position.z > player->waterLevel) {  // he lies on the ground: it is shallow
+        m_state &= ~FLOATS;
+        return;
+    }
     const float surface = player->waterLevel - DEPTH;
     if (m_state & HAS_SURFACED) {
         position.z = surface + WAVES * std::sin(m_age);

@@ -171,6 +171,7 @@ void CRIB::StartFromPose(const VEC3& velocity)
         body.linearDampingTime = LINEAR_DAMPING;
         body.angularDampingTime = ANGULAR_DAMPING;
     }
+    Integrate(0);  // the shapes still lie where the last man fell
 }
 
 void CRIB::Step(float seconds)
@@ -233,6 +234,8 @@ void CRIB::Settle(float seconds)
 void stiffen(const CConstraint& joint, float seconds)
 {
     constexpr float STIFFNESS = 0.45f;  // newton metres for a radian a second
+    if (!joint.bodyA || !joint.bodyB)  // tied to the world
+        return;
     CRigidBody &a = *joint.bodyA, &b = *joint.bodyB;
     const VEC3 turning = a.angularVelocity - b.angularVelocity;
     const VEC3 change = ToLocal(a.inverseInertia, turning) + ToLocal(b.inverseInertia, turning);
@@ -429,9 +432,10 @@ void CRIB::ShareBlow()
 {
     for (CRigidBody& body : rig.bodies)
         body.Integrate(0);
-    g_pConstraints->m_pOptions = &OPTIONS;
+    const SimInfo* const before = std::exchange(g_pConstraints->m_pOptions, &OPTIONS);
     g_pConstraints->m_cp_n = 0;
     g_pConstraints->SolveContacts(OPTIONS.timestep, &rig);
+    g_pConstraints->m_pOptions = before;
 }
 
 void CRIB::Push(const VEC3& push, const VEC3& flight, int32_t part, float strength, float velocity)

@@ -5,6 +5,7 @@
 
 #include "base/debug/debug.h"
 #include "collision/queries.h"
+#include "collision/segmentcollider.h"
 #include "controls/control.h"
 #include "developer/constants.h"
 #include "npcs/npc.h"
@@ -74,6 +75,11 @@ void PLAYER::StartMelee()
         return;
     SetAlert();
     Strike(ChooseStrike());
+}
+
+/// In each frame until the blow can land, as the enemy may walk on.
+void PLAYER::AimAtEnemy()
+{
     VEC3 way;
     if (!FindEnemyBeside(&way))
         return;
@@ -81,20 +87,22 @@ void PLAYER::StartMelee()
     AimBlow(way, distance);
 }
 
-/// The nearest one whom a step and a blow can reach, but nobody behind his back.
+/// The nearest one whom a step and a blow can reach, also in a doorway, but nobody behind his back or a wall.
 bool PLAYER::FindEnemyBeside(VEC3* way) const
 {
     constexpr float FARTHEST = 1.9f, HIGHEST = 0.8f, WIDEST = 120;
     float nearest = FARTHEST * FARTHEST;
     if (!cell)
         return false;
-    CELLENTITY_ITERATE people(cell, ITERATE_TYPE, CELLENTITY_NPC);
+    CELLENTITY_ITERATE people(cell, ITERATE_TYPE | ITERATE_NEIGHBOURS, CELLENTITY_NPC);
     while (CELLENTITY* entity = people.Next()) {
         const auto& npc = static_cast<const NPC&>(*entity);
         const VEC3 there = npc.GetPosition() - GetPosition();
         const float distance = there.x * there.x + there.y * there.y;
         if (distance < nearest && std::abs(there.z) < HIGHEST && npc.IsActive() && !npc.IsDead() && npc.IsHostile() &&
-            ANGLE_difference(ANGLE_headingFromVector(-there.x, -there.y), GetHeading()) < WIDEST)
+            ANGLE_difference(ANGLE_headingFromVector(-there.x, -there.y), GetHeading()) < WIDEST &&
+            !SEGMENTCOLLIDER().IntersectSegment(
+                {.start = GetPosition(), .end = npc.GetPosition(), .cell = cell, .seenBy = SEEN_BY_ALL}))
             nearest = distance, *way = {there.x, there.y, 0};
     }
     return nearest < FARTHEST * FARTHEST;
@@ -138,6 +146,8 @@ void PLAYER::UpdateMelee()
         SelectAnimations();
         return StartMorphMap(1, MORPH_REST, BLEND);
     }
+    if (m_melee.windows == 0 && m_melee.strike.animation != DOOR_KICK.animation)
+        AimAtEnemy();
     StepAhead();
     const bool isInWindow = m_anim.flags & ANIM_IS_STRIKING;
     if (isInWindow && !m_melee.isInWindow) {
@@ -146,7 +156,7 @@ void PLAYER::UpdateMelee()
         m_doors.isStruck |= m_melee.strike.animation == DOOR_KICK.animation;  // it also meets frames and posts
     }
     m_melee.isInWindow = isInWindow;
-    COLLIS_QUERY query = {.cell = cell, .kinds = 0xFFFF, .entity = this};
+    COLLIS_QUERY query = {.cell = cell, .kinds = 0xFFFF, .asksNeighbours = true, .entity = this};
     VEC3 point;
     if (isInWindow && m_melee.state == PLAYER_MELEE::STRIKES && TouchesEnemy(query, &point) && query.entity)
         LandBlow(*query.entity, point);

@@ -331,6 +331,7 @@ private:
     bool StrikesByPickupButton() const;
     PLAYER_MELEE::STRIKE ChooseStrike();
     void StartMelee();
+    void AimAtEnemy();
     bool FindEnemyBeside(VEC3* way) const;
     void AimBlow(const VEC3& direction, float distance);
     void StartDoorKick();

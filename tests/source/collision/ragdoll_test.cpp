@@ -17,7 +17,8 @@ float getEnergy(const CRigidBody& body)
            9.81f * body.mass * body.position.z;
 }
 
-/// One step as the game makes it; returns the energy that the figure has gained.
+/// One step of the joints and contacts alone, without what slows a fall in the game; returns the energy that the figure
+/// has gained.
 float stepRig(CRig& rig, const CELL& cell)
 {
     constexpr float STEP = 0.01f;

@@ -4,6 +4,7 @@
 #include "animation/characters.h"
 #include "animation/database.h"
 #include "base/memory/pools.h"
+#include "collision/constraints.h"
 #include "npcs/corpse.h"
 #include "player/player.h"
 #include "program/state.h"
@@ -198,7 +199,9 @@ TEST_F(FallTest, SpeedAndShotsMoveWhoFalls)
         CORPSE* corpse = CORPSE::Create({.name = "runner", .animation = figure, .cell = cell});
         Projectile bullet("bullet");
         bullet.mass = mass;
+        const SimInfo* const options = g_pConstraints->m_pOptions;
         Cribs::ApplyShot(corpse->rig, {start, {0, 1, 0}}, bullet);
+        EXPECT_EQ(g_pConstraints->m_pOptions, options) << "of the furniture";
         for (int32_t i = 0; i < 20; ++i)
             Cribs::Update(FRAME);
         const VEC3 way = figure->GetBoneWorldPosition(ANIM_BONE_SKEL_HIPS) - start;
@@ -207,6 +210,24 @@ TEST_F(FallTest, SpeedAndShotsMoveWhoFalls)
     };
     EXPECT_GT(findWay("RUN", 0), findWay("STAND", 0) + 0.3f);
     EXPECT_GT(findWay("STAND", 2), findWay("STAND", 1) * 1.2f);
+}
+
+TEST_F(FallTest, OnlyDeepWaterCarriesTheDead)
+{
+    const struct { float water, lowest, highest; } cases[] = {{0.05f, 0.06f, 0.3f}, {0.8f, 0.62f, 0.78f}};
+    for (const auto& [water, lowest, highest] : cases) {
+        MAIN_getPlayer()->waterLevel = water;
+        CELL* const cell = CELL::FindByPosition({-13, 5, 0.5f});
+        ANIM* const figure = MakeFigure({"stands", {-13, 5, 0}, 0, "STAND"}, cell, 8);
+        CORPSE* const corpse = CORPSE::Create({.name = "faller", .animation = figure, .cell = cell, .isInWater = true});
+        while (corpse->rig.state == CRIB_RAGDOLL)
+            Cribs::Update(FRAME);
+        for (int32_t i = 0; i < 600; ++i)
+            corpse->Update(FRAME);
+        EXPECT_GT(corpse->GetPosition().z, lowest) << water;
+        EXPECT_LT(corpse->GetPosition().z, highest) << water;
+        corpse->Destroy();
+    }
 }
 
 }  // namespace

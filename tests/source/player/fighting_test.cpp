@@ -153,17 +153,21 @@ TEST_F(FightingTest, StrikesAndThrows)
     EXPECT_EQ(grenades.count, 2);
 }
 
-/// Wherever the man beside him stands, his fist finds him.
+/// Wherever the man beside him stands, his fist finds him: also in the next room, but not through its wall.
 TEST_F(FightingTest, TurnsToWhomHeStrikes)
 {
+    constexpr VEC3 YARD = {2, 3, 1}, BEFORE_GATE = {0, 11.4f, 1}, BEFORE_WALL = {4, 11.4f, 1};
+    constexpr struct { VEC3 place; float side; bool isHit; } CASES[] = {
+        {YARD, -90, true},      {YARD, -45, true},       {YARD, 30, true},       {YARD, 90, true},
+        {BEFORE_GATE, 0, true}, {BEFORE_GATE, 20, true}, {BEFORE_WALL, 0, false}};
     Tap(HOLSTER_WEAPON);
-    const VEC3 place = GetPlayer().GetPosition();
-    for (const float side : {-90.0f, -45.0f, 30.0f, 90.0f}) {
+    for (const auto& [place, side, isHit] : CASES) {
         GetPlayer().SetPosition(place, 180);
         NPC& man = MakeMan(place + ANGLE_getFacing(180 + side) * 1.4f - VEC3{0, 0, 1});
         Step(0.2f);
+        EXPECT_EQ(man.cell == GetPlayer().cell, place.y == YARD.y);
         Tap(MELEE);
-        EXPECT_TRUE(StepUntil(1, [&] { return man.health < 100; })) << side;
+        EXPECT_EQ(StepUntil(1, [&] { return man.health < 100; }), isHit) << place.x << ' ' << side;
         man.Delete();
         Step(1.5f);
     }
