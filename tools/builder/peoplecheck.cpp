@@ -100,6 +100,10 @@ void PEOPLE_CHECK::FindNames()
         for (const BUILD_SECTION& section : BUILD_readSections(speech))
             for (const BUILD_TEXT_LINE& line : section.lines)
                 m_names["speech"].insert(line.words[0]);
+    for (const fs::path& people : {BUILD_findInGame(m_level, "places/global/chars.ini"), m_level.parent_path() / "chars.ini"})
+        if (fs::exists(people))
+            for (const BUILD_SECTION& section : BUILD_readSections(people))
+                m_names["person"].insert(section.head.words[0]);
     m_names["clip"] = BUILD_readLabels(BUILD_findInGame(m_level, "chars/anim_db.animations"));
 }
 
@@ -181,6 +185,8 @@ void PEOPLE_CHECK::CheckPerson(const BUILD_SECTION& person)
     for (const auto& [key, kind] : {std::pair{"navnodes", "set"}, {"speech", "speech"}})
         if (const BUILD_TEXT_LINE* line = person.Find(key); line && !IsNamed(kind, line->Get(1)))
             Say(*line, "nothing has " + std::string(key) + " '" + line->Get(1) + "'");
+    if (const BUILD_TEXT_LINE* line = person.Find("model"); line && !IsNamed("person", line->Get(1)))
+        Say(*line, "no chars.ini has a person '" + line->Get(1) + "'");
     if (!person.IsOn("floater") && !person.IsOn("stand_on_furn") && !person.IsOn("cannot_fall"))
         CheckFloor(person);
 }

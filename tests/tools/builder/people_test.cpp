@@ -23,10 +23,11 @@ protected:
             {"ai/default/d_watch.ini", "[state_patrol]\nstate event_see_enemy state_attack yard lock\n"
                                        "state event_hear_noise state_anim LOOK_1 look_2 ; twice\n"
                                        "[state_anim]\nstate event_force state_patrol round run navigate yard\n"},
+            {"places/global/chars.ini", "[guard]\nscale = 1\n"},
             {"places/a/speech.ini", "[event shot]\nguards BANK SOUND\n"},
             {"places/a/entities.ini",
              "[npc watch]\npos = 1 1 0\nnavnodes = yard\nspeech = guards\nsettings = c_watch.ini\nlogic = d_watch.ini\n"
-             "state = state_patrol round delay\n"
+             "state = state_patrol round delay\nmodel = guard\n"
              "[waypoint r1]\ngroup = round\npos = 2 2 0\n[waypoint r2]\ngroup = round\npos = 8 2 0\norder = 1\n[waypoint film1]\ngroup = film\npos = 2 2 2.5\n"
              "[navnode west]\nset = yard\npos = 2 5.2 0\nlink1 = east\ncover_kneel_left = on\ncover_angle = 180\n"
              "cover_range_minus = -60\ncover_range_plus = 60\n"
@@ -63,6 +64,7 @@ TEST_F(PeopleCheckTest, SaysWhatTheProgramWouldTakeWithoutAWord)
         {"",                       "",                           "^$"},
         {"= c_watch.ini",          "= c_wtach.ini",              "entities.ini, line 5: there is no file 'c_wtach.ini' below ai/"},
         {"= c_watch.ini",          "= watch.ini",                "there is no file 'watch.ini'"},
+        {"model = guard",          "model = gard",               "entities.ini, line 8: no chars.ini has a person 'gard'"},
         {"[state_patrol]",         "[state_petrol]",             "d_watch.ini, line 1: there is no state 'state_petrol'"},
         {"state_attack",           "state_atack",                "line 2: there is no state 'state_atack'"},
         {"event_see_enemy",        "event_sees_enemy",           "line 2: there is no event 'event_sees_enemy'"},
@@ -76,7 +78,7 @@ TEST_F(PeopleCheckTest, SaysWhatTheProgramWouldTakeWithoutAWord)
         {"speech = guards",        "speech = geese",             "nothing has speech 'geese'"},
         {"navnodes = yard",        "navnodes = ship",            "nothing has navnodes 'ship'"},
         {"pos = 1 1 0",            "pos = 1 1 0.3",              "line 1: it does not stand on a floor"},
-        {"pos = 2 2 0",            "pos = 2 12 0",               "line 8: it does not stand on a floor"},
+        {"pos = 2 2 0",            "pos = 2 12 0",               "line 9: it does not stand on a floor"},
         {"pos = 8 2 0",            "pos = 2 8 0",                "the way to 'r2' goes through a wall"},
         {"pos = 8 2 0",            "pos = 12 2 0",               "the way to 'r2' goes through 'gate', which is locked"},
         {"link1 = west",           "link1 = wets",               "there is no node 'wets'"},
