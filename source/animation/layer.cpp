@@ -32,6 +32,8 @@ bool ANIM_LAYER::Restart(int32_t animation, const ANIM_PLAY& how)
 {
     m_waiting = 0;
     if (how.flags & ANIM_PLAY_UNLESS_PLAYING && m_overlay < 0) {
+        if (m_next.player && !m_isPair && animation == m_next.animation)
+            return false;  // many ask anew in each frame: he goes over to it smoothly all the same
         FinishBlend();
         if (animation == m_current.animation && !IsFinished())
             return false;
