@@ -280,7 +280,9 @@ bool AI_STATE_PATROL::PlayMove(const WORDS& words)
         m_npc.PlayAnimation(clip);
     }
     const float way = std::min(GetWayToStop(), SLOWS_DOWN) / SLOWS_DOWN, start = std::min(m_walked / SLOWS_DOWN, 1.0f);
-    anim.SetSpeed(entry->speed * (LEAST_SPEED + (1 - LEAST_SPEED) * std::min(way, FIRST_SPEED + (1 - FIRST_SPEED) * start)) * (m_npc.movement.isInWater ? IN_WATER : 1));
+    const float share = std::min(way, FIRST_SPEED + (1 - FIRST_SPEED) * start);
+    const float wading = m_npc.movement.isInWater ? IN_WATER : 1;
+    anim.SetSpeed(entry->speed * (LEAST_SPEED + (1 - LEAST_SPEED) * share) * wading);
     return true;
 }
 
