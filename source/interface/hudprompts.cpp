@@ -124,7 +124,7 @@ void HUD_PROMPTS::ShowWeaponInReach(HUD_VIEW& view)
         prompt.first = view.tookRounds ? ROUNDS : view.tookWeapon ? TAKEN : view.isGunFull ? FULL : 0;
         const auto held = std::ranges::find(view.weapons, weapon.name, &HUD_WEAPON::name);
         if (view.tookWeapon && held != std::end(view.weapons) && held->hasPair)
-            prompt.second = USE_BOTH;
+            prompt.first = TAKEN, prompt.second = USE_BOTH;
         view.tookRounds = view.tookWeapon = false;
     }
     Show(prompt);
