@@ -85,7 +85,7 @@ void PLAYER::ReleaseShot()
 void PLAYER::UpdateShot()
 {
     const WEAPON_FRAMES& clip = m_clips.frames;
-    if (m_action.isSecondShotDue && m_action.frame >= clip.secondShot) {
+    if (m_action.isSecondShotDue && m_action.frame >= m_action.frames.from + clip.secondShot) {
         m_action.isSecondShotDue = false;
         FireWeapon(Arsenal::LEFT);
     }
