@@ -165,6 +165,12 @@ void PILOT::Fail(const std::string& what)
     std::_Exit(3);
 }
 
+float PILOT::GetNumber(const char* name, float otherwise)
+{
+    const char* const text = std::getenv(name);
+    return text ? std::strtof(text, nullptr) : otherwise;
+}
+
 // ---- Hands ----------------------------------------------------------------------------------------------------------
 
 namespace {
