@@ -134,7 +134,8 @@ void HUD_PROMPTS::ShowWeaponInReach(HUD_VIEW& view)
 void HUD_PROMPTS::ShowFirst(HUD_VIEW& view)
 {
     constexpr int32_t LOCKED = 386, ROUNDS = 434;
-    constexpr int32_t PICKUP_TEXTS[] = {0, 0, 0, 0, 440, 443, 0, 426};  ///< By their kinds.
+    /// By their kinds: what he can do, and what he has then.
+    constexpr struct { int32_t deed, thing; } PICKUP_TEXTS[] = {{}, {}, {}, {}, {440, 441}, {443, 444}, {}, {426, 447}};
     constexpr int32_t AMMUNITION = 6, SLOW_MOTION = 7;
     if (view.isDoorLocked)
         return Show({.time = HUD_PROMPT::RENEWED, .main = LOCKED});
@@ -148,9 +149,9 @@ void HUD_PROMPTS::ShowFirst(HUD_VIEW& view)
         return Show({HUD_PROMPT::MESSAGE, ROUNDS, 0, view.weaponInReach.nameText, view.weaponInReach.name});
     if (view.pickupKind <= 0 || view.pickupKind > SLOW_MOTION)
         return;
-    const int32_t text = PICKUP_TEXTS[view.pickupKind];
+    const auto& [deed, thing] = PICKUP_TEXTS[view.pickupKind];
     if (view.hasPickedUp)
-        return Show({HUD_PROMPT::MESSAGE, TAKEN, 0, text});
+        return Show({HUD_PROMPT::MESSAGE, TAKEN, 0, thing});
     const int32_t press = view.pickupKind == SLOW_MOTION ? 450 : choose(PRESS_KEY, PRESS_BUTTON);
-    Show({HUD_PROMPT::RENEWED, press, NOTHING_MORE, text});
+    Show({HUD_PROMPT::RENEWED, press, NOTHING_MORE, deed});
 }
