@@ -171,9 +171,13 @@ function(corvath_benchmarks root)
 endfunction()
 
 function(corvath_sample_game folder)
-  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${folder}/*)
+  # Copied and unpacked files carry old dates, so the sources' content decides whether they have changed.
+  set(sums ${CMAKE_BINARY_DIR}/samplegame.sums)
+  add_custom_target(sample_game_sums VERBATIM BYPRODUCTS ${sums} COMMENT "Looking for changes in ${folder}"
+                    COMMAND ${CMAKE_COMMAND} -DFOLDER=${CMAKE_SOURCE_DIR}/${folder} -DSUMS=${sums}
+                            -P ${CMAKE_SOURCE_DIR}/cmake/checksums.cmake)
   set(stamp ${CMAKE_BINARY_DIR}/samplegame.stamp)
-  add_custom_command(OUTPUT ${stamp} DEPENDS buildgame ${sources} VERBATIM
+  add_custom_command(OUTPUT ${stamp} DEPENDS buildgame ${sums} VERBATIM
                      COMMAND buildgame ${CMAKE_SOURCE_DIR}/${folder} ${GAME_FOLDER}
                      COMMAND ${CMAKE_COMMAND} -E touch ${stamp})
   add_custom_target(sample_game ALL DEPENDS ${stamp})

@@ -5,6 +5,7 @@
 #include <drive.h>
 #include <epoxy/gl.h>
 #include <string>
+#include <utility>
 
 namespace direct3d {
 
@@ -62,6 +63,8 @@ void DEVICE::DestroyRetired()
 
 void DEVICE::Forget(const void* part)
 {
+    if (m_waitingCopy == part)
+        CopyWaiting();
     const auto forget = [&](auto*& bound) {
         if (bound == part) {
             bound = nullptr;
@@ -304,9 +307,10 @@ HRESULT DEVICE::Present(const RECT*, const RECT*, HWND, const void*)
     if (DRIVE_isBlind() && !DRIVE_wantsPicture())
         return D3D_OK;
     D3DSURFACE_DESC description;
-    SURFACE& surface = m_backBuffer->GetSurface(0);
+    SURFACE* const waiting = std::exchange(m_waitingCopy, nullptr);
+    SURFACE& surface = waiting ? *waiting : m_backBuffer->GetSurface(0);
     surface.GetDesc(&description);
-    m_screen->Show(surface.PrepareFramebuffer(), m_backBuffer->GetPicture().Prepare().name, description.Width,
+    m_screen->Show(surface.PrepareFramebuffer(), surface.GetPicture().Prepare().name, description.Width,
                    description.Height);
     TellAll();
     return D3D_OK;

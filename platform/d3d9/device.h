@@ -197,6 +197,7 @@ private:
     void TellAll() { m_card = {}, m_changes = CHANGE_ALL; }  ///< To the graphics card, whatever it was told before.
     D3DMATRIX* FindTransform(D3DTRANSFORMSTATETYPE type, uint32_t* changes);
     void SetLayout(VERTEX_LAYOUT* layout);
+    void CopyWaiting();
 
     // Drawing: each step brings one part of the graphics card up to date.
     void Prepare();
@@ -242,6 +243,9 @@ private:
     std::map<DWORD, VERTEX_LAYOUT> m_flexibleLayouts;  ///< By vertex format.
     std::array<uint32_t, 4096> m_samplers = {};        ///< By their packed states; 0 until first used.
     TEXTURE *m_backBuffer = nullptr, *m_ownDepth = nullptr;
+    /// What was copied to the whole back buffer. Unless something is drawn or read before the picture is presented, it is
+    /// shown itself, and the copy is never made.
+    SURFACE* m_waitingCopy = nullptr;
 
     bool m_isSoftware = false;
     UINT m_waitingPrimitives = 0;

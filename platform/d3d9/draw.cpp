@@ -26,6 +26,7 @@ static void enable(GLenum capability, bool isOn)
 
 void DEVICE::ApplyTarget()
 {
+    CopyWaiting();
     const uint32_t framebuffer = m_state.target->PrepareFramebuffer();
     m_state.target->AttachDepth(m_state.depth);
     if (update(&m_card.framebuffer, framebuffer))

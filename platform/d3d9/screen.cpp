@@ -145,8 +145,10 @@ void SCREEN::Copy(uint32_t framebuffer, uint32_t texture, int width, int height)
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
     glDisable(GL_SCISSOR_TEST);
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
-    const float black[4] = {};
-    glClearBufferfv(GL_COLOR, 0, black);
+    if (left > 0 || top > 0 || right < windowWidth || bottom < windowHeight) {
+        const float black[4] = {};
+        glClearBufferfv(GL_COLOR, 0, black);
+    }
     if (m_gamma) {
         glViewport(left, windowHeight - bottom, right - left, bottom - top);
         m_gamma->Draw(texture);

@@ -4,6 +4,7 @@
 #include <bit>
 #include <cstring>
 #include <drive.h>
+#include <utility>
 
 namespace direct3d {
 
@@ -104,6 +105,7 @@ HRESULT DEVICE::SetRenderTarget(DWORD index, IDirect3DSurface9* target)
 
 HRESULT DEVICE::GetRenderTargetData(IDirect3DSurface9* target, IDirect3DSurface9* surface)
 {
+    CopyWaiting();
     return static_cast<SURFACE*>(surface)->ReadBack(static_cast<SURFACE*>(target));
 }
 
@@ -113,8 +115,20 @@ HRESULT DEVICE::StretchRect(IDirect3DSurface9* source, const RECT* from, IDirect
     Record("StretchRect", 0, 0, reinterpret_cast<uintptr_t>(target));
     if (m_loss != LOSS::NONE || DRIVE_isBlind())
         return D3D_OK;
-    return static_cast<SURFACE*>(target)->CopyFrom(*static_cast<SURFACE*>(source), from, to) ? D3D_OK
-                                                                                            : D3DERR_INVALIDCALL;
+    CopyWaiting();
+    auto &taken = static_cast<SURFACE&>(*source), &given = static_cast<SURFACE&>(*target);
+    if (!from && !to && &given == &m_backBuffer->GetSurface(0) && &taken != &given && taken.IsLike(given)) {
+        m_waitingCopy = &taken;
+        m_changes |= CHANGE_TARGET;
+        return D3D_OK;
+    }
+    return given.CopyFrom(taken, from, to) ? D3D_OK : D3DERR_INVALIDCALL;
+}
+
+void DEVICE::CopyWaiting()
+{
+    if (SURFACE* const source = std::exchange(m_waitingCopy, nullptr))
+        m_backBuffer->GetSurface(0).CopyFrom(*source, nullptr, nullptr);
 }
 
 HRESULT DEVICE::SetDepthStencilSurface(IDirect3DSurface9* surface)

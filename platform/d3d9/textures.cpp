@@ -254,6 +254,14 @@ HRESULT SURFACE::ReadBack(SURFACE* target)
     return m_texture.GetPicture().ReadBack(target->PrepareFramebuffer(), description);
 }
 
+bool SURFACE::IsLike(const SURFACE& other) const
+{
+    D3DSURFACE_DESC own, others;
+    m_texture.GetPicture().Describe(m_level, &own);
+    other.m_texture.GetPicture().Describe(other.m_level, &others);
+    return own.Format == others.Format && own.Width == others.Width && own.Height == others.Height;
+}
+
 static bool findPart(const D3DSURFACE_DESC& surface, const RECT* wanted, RECT* part)
 {
     const RECT whole = {0, 0, static_cast<LONG>(surface.Width), static_cast<LONG>(surface.Height)};

@@ -89,6 +89,7 @@ public:
     GLuint PrepareFramebuffer();             ///< The framebuffer object that draws into this surface.
     void AttachDepth(const SURFACE* depth);  ///< May be null. After the framebuffer is prepared.
     HRESULT ReadBack(SURFACE* target);
+    bool IsLike(const SURFACE& other) const;  ///< In size and format.
     bool CopyFrom(SURFACE& source, const RECT* from, const RECT* to);  ///< False when the parts are not alike.
 
 private:

@@ -94,6 +94,13 @@ void ANIM::MoveBones(const VEC3& way)
     }
 }
 
+void ANIM::SwayBy(const VEC3& way)
+{
+    sway += way;
+    if (GetSkeleton())
+        MoveBones(GetOwnWay(way));
+}
+
 VEC3 ANIM::GetOwnWay(const VEC3& way) const
 {
     const MTX& place = getLink(model)->local;

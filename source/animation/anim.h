@@ -61,6 +61,7 @@ public:
     void ResetOrientation();                         ///< At the world's origin, with all angles 0.
     void SetMoveDirection(float heading);            ///< The next step goes there, wherever the figure faces.
     void SetRootMode(bool keepInBones);
+    void SwayBy(const VEC3& way);                           ///< His body is seen there already in this frame.
     VEC3 GetOwnWay(const VEC3& way) const;                  ///< A way in the world, in the figure's own axes.
     const VEC3& GetRootStep() const { return m_rootStep; }  ///< Of the last update, in the figure's own axes.
     VEC3 GetRootWay() const;                                ///< The same, in the world, as his body faces.

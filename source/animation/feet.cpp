@@ -186,7 +186,7 @@ void ANIM_FEET::Step(FOOT& foot, const SOLE& sole, float seconds)
 
 void ANIM_FEET::Move(int side, const SOLE& sole, const ANIM& anim, float seconds)
 {
-    constexpr float LOW = 0.01f, NEARLY_DOWN = 0.6f;
+    constexpr float LOW = 0.01f, NEARLY_DOWN = 0.6f, NEARLY_THERE = 0.004f;
     FOOT& foot = m_feet[side];
     if (!m_hasSeen) {
         foot = {};
@@ -195,9 +195,10 @@ void ANIM_FEET::Move(int side, const SOLE& sole, const ANIM& anim, float seconds
     if (m_walks && foot.step >= 0)
         foot.step = -1, foot.stands = false;  // it goes on as the first step of his walk
     const float floor = anim.GetPosition().z - anim.GetHipHeight();
+    const bool isLanding = foot.offset.z > NEARLY_THERE;  // a step that his walk has cut short
     if (foot.step >= 0) {
         Step(foot, sole, seconds);
-    } else if (std::min(sole.ends[HEEL].z, sole.ends[BALL].z) - floor < LOW) {
+    } else if (!isLanding && std::min(sole.ends[HEEL].z, sole.ends[BALL].z) - floor < LOW) {
         if (foot.stands)
             Stand(foot, sole);
         foot.stands = true;

@@ -45,6 +45,7 @@ public:
     void SetOffset(const CAMERA_OFFSET& offset);         ///< At once.
     void SetSpline(HASHNAME name);                       ///< From its start.
     void SetFixed(const VEC3& position) { m_fixed = position; }
+    void ComeFrom(const VEC3& position) { m_smooth = position; }  ///< Springs pull it to where it should be.
     /// A circle about the normal; it begins where `forward` points.
     void SetOrbit(const VEC3& forward, const VEC3& normal, float radius, float angle);
     void Forget();  ///< The entity, until the next update looks for it again.

@@ -123,6 +123,7 @@ void SPECIAL_CAMERA::StartDeath(CAMERA& camera)
     constexpr float FARTHEST = 0.35f;
     const VEC3 player = MAIN_getPlayer() ? MAIN_getPlayer()->GetPosition() : camera.GetDestination();
     camera.source.SetKind(FIXED_POINT | CAMERA_ORBIT);
+    camera.source.ComeFrom(camera.GetPosition());
     camera.destination.SetKind(FIXED_POINT);
     m_orbit = {.height = 1.6f, .radius = 1.2f, .speed = 0.01f, .angle = 0};
     VEC3 way = camera.GetPosition() - player;

@@ -53,23 +53,11 @@ void CUT_SCENE_PLAYER::Release()
 
 namespace {
 
-/// Files may have them, but they do nothing.
-constexpr CUT_SCENE_EVENT_KIND WITHOUT_EFFECT[] = {
-    {"CameraTrack"},   {"CameraMove"},     {"CameraLookAt"},      {"CameraZoom"},       {"CameraSpline"},
-    {"CameraSetState"}, {"LightTrack"},    {"LightMove"},         {"LightSpline"},      {"LightSetColour"},
-    {"LightSetDirection"}, {"LightFade"},  {"LightSetState"},     {"PlayerSetState"},   {"PlayerHide"},
-    {"PlayerShow"},    {"NPCPause"},       {"NPCResume"},         {"NPCSetState"},      {"NPCHide"},
-    {"NPCShow"},       {"ObjectCreate"},   {"ObjectDestroy"},     {"ObjectMove"},       {"ObjectSetState"},
-    {"ObjectHide"},    {"ObjectShow"},     {"VoiceOverPlay"},     {"VoiceOverStop"},    {"SubtitleShow"},
-    {"SubtitleStop"},  {"PlayerSetAnim"},  {"NPCSetAnim"},        {"PlayerMoveToPointRelative"},
-    {"NPCMoveToPointRelative"},
-};
-
 const CUT_SCENE_EVENT_KIND* findKind(HASHNAME name)
 {
     const std::span<const CUT_SCENE_EVENT_KIND> tables[] = {
         CutSceneEvent_getCommands(), CutSceneEvent_getScreenEvents(), CutSceneEvent_getPlayerEvents(),
-        CutSceneEvent_getPeopleEvents(), WITHOUT_EFFECT};
+        CutSceneEvent_getPeopleEvents()};
     for (const auto kinds : tables) {
         const auto kind = std::ranges::find_if(kinds, [=](const auto& row) { return HASHNAME(row.name) == name; });
         if (kind != kinds.end())

@@ -40,13 +40,18 @@ bool answerRestart(OVERLAY& overlay)
     return answer != OVERLAY::First && answer != OVERLAY::Second;
 }
 
-/// Saving leaves the question open.
+/// Saving leaves the question open. Who has no slot yet chooses one.
 bool answerLeave(OVERLAY& overlay)
 {
-    constexpr int32_t NOT_SAVED = 701;
+    constexpr int32_t NOT_SAVED = 701, SAVED = 704;
     const OVERLAY::ANSWER answer = overlay.GetAnswer();
-    if (answer == OVERLAY::Third)
-        overlay.SetLine(0, LANGUAGE_getString(FE_Profile::AutoSave() ? QUESTION[0] : NOT_SAVED));
+    if (answer == OVERLAY::Third) {
+        if (!FE_Profile::HasSlot()) {
+            UIManager::FindUI("gameui"_name)->PushScreen(UI_SCREEN_PROFILE);
+            return false;
+        }
+        overlay.SetLine(0, LANGUAGE_getString(FE_Profile::AutoSave() ? SAVED : NOT_SAVED));
+    }
     if (answer == OVERLAY::First) {
         MAIN_setExitState(MAIN_TO_FRONT_END);
         MAIN_setPaused(false);

@@ -102,10 +102,15 @@ void FE_SaveGame::StartNewGame()
 
 // ---- The game that is played ----------------------------------------------------------------------------------------
 
+bool FE_Profile::HasSlot()
+{
+    return s_save.used;
+}
+
 bool FE_Profile::AutoSave()
 {
     const FE::LevelDetails* level = FE::GetCurrentLevel();
-    if (!s_save.used || !level)
+    if (!HasSlot() || !level)
         return false;
     SAVE_RECORD record = s_save.used->record;
     record.player = MAIN_getGame()->GetPlayerSave();

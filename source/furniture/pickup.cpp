@@ -146,6 +146,7 @@ void PICKUP::UpdateCrate(float seconds)
         if (!m_content)
             return;
         m_content->crate = this;
+        AUDIO_play3DSound("GLOBAL_EFFECTS", "LID", GetPosition());
         m_state = OPENING;
         break;
     case OPENING:

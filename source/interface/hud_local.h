@@ -69,6 +69,7 @@ public:
 private:
     void HideAll();
     void ShowPicture(HASHNAME icon);
+    void UpdateCheckpoint(HUD_VIEW& view, float seconds);
     void ShowWeaponInReach(HUD_VIEW& view);
     void ShowFirst(HUD_VIEW& view);
 
@@ -78,6 +79,8 @@ private:
     UI_SHAPE* m_ground;
     HASHNAME m_toldWeapon;  ///< He still stands at it, and knows why it stays there.
     float m_time = 0;
+    UI_TEXT* m_checkpoint;
+    float m_checkpointTime = 0;
 };
 
 class HUD_SCREEN : public UI_SCREEN_CONTROLLER

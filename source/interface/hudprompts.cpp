@@ -1,4 +1,6 @@
+#include <algorithm>
 #include <cstdlib>
+#include <iterator>
 #include <utility>
 
 #include "developer/dbg.h"
@@ -29,7 +31,8 @@ HUD_PROMPTS::HUD_PROMPTS(HUD_OBJECTS& objects)
       m_main(objects.FindText(name("promptmain"))),
       m_lines{objects.FindText(name("promptline0")), objects.FindText(name("promptline1"))},
       m_pictures{objects.FindShape(name("promptwide")), objects.FindShape(name("prompthigh"))},
-      m_ground(objects.FindShape(name("promptground")))
+      m_ground(objects.FindShape(name("promptground"))),
+      m_checkpoint(objects.FindText(name("checkpoint")))
 {
 }
 
@@ -77,6 +80,7 @@ void HUD_PROMPTS::ShowPicture(HASHNAME icon)
 void HUD_PROMPTS::Update(HUD_VIEW& view, float seconds)
 {
     constexpr float SETTLED = 1;  // A message is not pushed away at once.
+    UpdateCheckpoint(view, seconds);
     if (!view.weaponInReach.name)
         m_toldWeapon = {};
     if (m_time < SETTLED) {
@@ -90,9 +94,21 @@ void HUD_PROMPTS::Update(HUD_VIEW& view, float seconds)
         m_time -= seconds;
 }
 
+/// It has a place of its own: there may be a door beside it.
+void HUD_PROMPTS::UpdateCheckpoint(HUD_VIEW& view, float seconds)
+{
+    constexpr int32_t CHECKPOINT = 84;
+    if (std::exchange(view.isCheckpointReached, false)) {
+        m_checkpoint->SetTextId(CHECKPOINT);
+        m_checkpointTime = HUD_PROMPT::MESSAGE;
+    }
+    m_checkpoint->Show(m_checkpointTime > 0);
+    m_checkpointTime -= seconds;
+}
+
 void HUD_PROMPTS::ShowWeaponInReach(HUD_VIEW& view)
 {
-    constexpr int32_t INSTEAD = 643, ROUNDS = 434, FULL = 503;
+    constexpr int32_t INSTEAD = 643, ROUNDS = 434, FULL = 503, USE_BOTH = 429;
     const HUD_WEAPON& weapon = view.weaponInReach;
     const bool isNews = view.areSlotsFull || view.tookRounds || view.tookWeapon;
     if (std::exchange(m_toldWeapon, weapon.name) == weapon.name && !isNews)
@@ -106,6 +122,9 @@ void HUD_PROMPTS::ShowWeaponInReach(HUD_VIEW& view)
         prompt.second = INSTEAD;
     } else {
         prompt.first = view.tookRounds ? ROUNDS : view.tookWeapon ? TAKEN : view.isGunFull ? FULL : 0;
+        const auto held = std::ranges::find(view.weapons, weapon.name, &HUD_WEAPON::name);
+        if (view.tookWeapon && held != std::end(view.weapons) && held->hasPair)
+            prompt.first = TAKEN, prompt.second = USE_BOTH;
         view.tookRounds = view.tookWeapon = false;
     }
     Show(prompt);
@@ -114,13 +133,10 @@ void HUD_PROMPTS::ShowWeaponInReach(HUD_VIEW& view)
 /// The first one that applies takes the place of the weapon.
 void HUD_PROMPTS::ShowFirst(HUD_VIEW& view)
 {
-    constexpr int32_t CHECKPOINT = 84, LOCKED = 386, ROUNDS = 434;
-    constexpr int32_t PICKUP_TEXTS[] = {0, 0, 0, 0, 440, 443, 0, 426};  ///< By their kinds.
+    constexpr int32_t LOCKED = 386, ROUNDS = 434;
+    /// By their kinds: what he can do, and what he has then.
+    constexpr struct { int32_t deed, thing; } PICKUP_TEXTS[] = {{}, {}, {}, {}, {440, 441}, {443, 444}, {}, {426, 447}};
     constexpr int32_t AMMUNITION = 6, SLOW_MOTION = 7;
-    if (view.isCheckpointReached) {
-        view.isCheckpointReached = false;
-        return Show({.time = HUD_PROMPT::MESSAGE, .main = CHECKPOINT});
-    }
     if (view.isDoorLocked)
         return Show({.time = HUD_PROMPT::RENEWED, .main = LOCKED});
     if (view.canHeadbutt)
@@ -133,9 +149,9 @@ void HUD_PROMPTS::ShowFirst(HUD_VIEW& view)
         return Show({HUD_PROMPT::MESSAGE, ROUNDS, 0, view.weaponInReach.nameText, view.weaponInReach.name});
     if (view.pickupKind <= 0 || view.pickupKind > SLOW_MOTION)
         return;
-    const int32_t text = PICKUP_TEXTS[view.pickupKind];
+    const auto& [deed, thing] = PICKUP_TEXTS[view.pickupKind];
     if (view.hasPickedUp)
-        return Show({HUD_PROMPT::MESSAGE, TAKEN, 0, text});
+        return Show({HUD_PROMPT::MESSAGE, TAKEN, 0, thing});
     const int32_t press = view.pickupKind == SLOW_MOTION ? 450 : choose(PRESS_KEY, PRESS_BUTTON);
-    Show({HUD_PROMPT::RENEWED, press, NOTHING_MORE, text});
+    Show({HUD_PROMPT::RENEWED, press, NOTHING_MORE, deed});
 }

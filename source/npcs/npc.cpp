@@ -480,10 +480,9 @@ void NPC::StandAt(const VEC3& place)
     PlaceAt(place);
     if (!m_anim)
         return;
-    const VEC3 way = m_anim->GetRootWay();
-    VEC3& sway = m_anim->sway;
-    sway.x = std::clamp(sway.x + way.x, -FARTHEST, FARTHEST);
-    sway.y = std::clamp(sway.y + way.y, -FARTHEST, FARTHEST);
+    const VEC3 way = m_anim->GetRootWay(), &sway = m_anim->sway;
+    m_anim->SwayBy({std::clamp(sway.x + way.x, -FARTHEST, FARTHEST) - sway.x,
+                    std::clamp(sway.y + way.y, -FARTHEST, FARTHEST) - sway.y, 0});
 }
 
 void NPC::GlideTo(const VEC3& place)

@@ -38,7 +38,7 @@ constexpr WEAPON_FRAMES PISTOL_FRAMES = {
     .coverReloadStart = {162, 170}, .coverReload = {171, 189}, .coverReloadEnd = {190, 198}, .reloadSound = {85, 96}, .load = 82};
 constexpr WEAPON_FRAMES TWO_PISTOLS_FRAMES = {
     .raise = {0, 9}, .coverRaise = {120, 135}, .aim = {10, 18}, .coverAim = {136, 145},
-    .shots = {{19, 26}, {27, 34}, {35, 39}, {40, 44}, {45, 49}},
+    .shots = {{19, 26}, {27, 34}, {35, 39}, {40, 44}, {45, 49}}, .secondShot = 3,
     .lower = {50, 61}, .coverLower = {146, 161}, .reloadStart = {62, 72}, .reload = {73, 106}, .reloadEnd = {107, 119},
     .coverReloadStart = {162, 176}, .coverReload = {177, 198}, .coverReloadEnd = {199, 205}, .reloadSound = {94, 104}, .load = 98};
 constexpr WEAPON_FRAMES LONG_GUN_FRAMES = {
@@ -63,7 +63,7 @@ constexpr WEAPON_FRAMES SHOTGUN_FRAMES = {
     .coverReloadStart = {159, 168}, .coverReload = {169, 184}, .coverReloadEnd = {185, 192}, .reloadSound = {80, 89}, .load = 68};
 constexpr WEAPON_FRAMES TWO_SHOTGUNS_FRAMES = {
     .raise = {0, 9}, .coverRaise = {117, 132}, .aim = {10, 18}, .coverAim = {133, 145},
-    .shots = {{19, 54}, {19, 54}, {19, 54}, {19, 54}, {19, 54}}, .secondShot = 22, .shell = 33,
+    .shots = {{19, 54}, {19, 54}, {19, 54}, {19, 54}, {19, 54}}, .secondShot = 3, .shell = 33,
     .lower = {55, 66}, .coverLower = {146, 161}, .reloadStart = {67, 72}, .reload = {73, 103}, .reloadEnd = {104, 116},
     .coverReloadStart = {162, 176}, .coverReload = {177, 198}, .coverReloadEnd = {199, 205}, .reloadSound = {92, 101}, .load = 68};
 

@@ -10,7 +10,7 @@ struct FRAMES {
 struct WEAPON_FRAMES {
     FRAMES raise, coverRaise, aim, coverAim;
     FRAMES shots[5];       ///< Each with its kick.
-    float secondShot = 0;  ///< Within a shot of two guns.
+    float secondShot = 0;  ///< Of two guns: so many frames after the first one.
     float shell = 0;       ///< Where a pump gun throws it out.
     FRAMES lower, coverLower, reloadStart, reload, reloadEnd;
     FRAMES coverReloadStart, coverReload, coverReloadEnd;

@@ -2,9 +2,13 @@
 
 #include <algorithm>
 #include <span>
+#include <utility>
 
-#include "render/drawing/drawing.h"
+#include "render/device/device.h"
 #include "render/immediate/immediate.h"
+#include "render/interface/interface.h"
+#include "render/surfaces/surfaces.h"
+#include "render/textures/textures.h"
 #include "scenery/gamecontext.h"
 
 namespace {
@@ -22,6 +26,8 @@ struct FLASHES {
     RECORD records[4];  ///< The newest first.
     size_t count;
     uint32_t lastSerial;
+    VQ_Texture* picture;  ///< The last frame without what lies over the world: doubled texts look broken.
+    bool hasPicture;
 
     std::span<RECORD> GetUsed() { return {records, count}; }
 };
@@ -35,6 +41,16 @@ float RECORD::GetIntensity() const
     return fadingFor < 0 ? flash.intensity : flash.intensity * (flash.fadeOut - fadingFor) / flash.fadeOut;
 }
 
+/// Asks for this frame's picture, for the next one. Whether there is one of the last frame.
+bool keepPicture()
+{
+    if (!s_flashes.picture)
+        s_flashes.picture = VQ_TEXTURE_createTarget(
+            {.width = VQ_SURFACE_SCREEN, .height = VQ_SURFACE_SCREEN, .colourFormat = g_device.backBufferFormat}, "feedback");
+    VQ_CONTEXT_PAVISUI_grabFrame(GAMECONTEXT_get(GAMECONTEXT_INTERFACE), s_flashes.picture->surface, nullptr);
+    return std::exchange(s_flashes.hasPicture, true);
+}
+
 /// From the edges to the middle, where it is fainter.
 void draw(float intensity)
 {
@@ -44,14 +60,14 @@ void draw(float intensity)
     constexpr float ZOOM = 0.1f, MIDDLE = 0.6f;
     constexpr int32_t PRIORITY = 512;
     const float strength = std::clamp(intensity, 0.0f, 1.0f), half = 0.5f - ZOOM * (1 - strength);
-    if (strength == 0)
+    if (strength == 0 || !keepPicture())
         return;
     VQ_RS_reset();
     VQ_RS_zTestOff();
     VQ_RS_zWriteOff();
     VQ_RS_setBlendMode(VQ_BLEND_ALPHA);
     VQ_RS_setCullMode(VQ_CULL_NONE);
-    VQ_RS_setTexture(0, g_frame.frontBuffer);
+    VQ_RS_setTexture(0, s_flashes.picture);
     VQ_RS_setTexBlend(0, VQ_TEX_BLEND_KEEP_ALPHA);
     VQ_RS_setTexAddressU(0, VQ_ADDRESS_CLAMP);
     VQ_RS_setTexAddressV(0, VQ_ADDRESS_CLAMP);
@@ -72,11 +88,11 @@ void draw(float intensity)
 
 FEEDBACK_HANDLE FEEDBACK::Alloc(const FEEDBACK_FLASH& flash)
 {
-    auto& [records, count, serial] = s_flashes;
-    count = std::min(count + 1, std::size(records));
-    std::shift_right(records, records + count, 1);
-    records[0] = {.serial = ++serial, .flash = flash, .elapsed = 0};
-    return {serial};
+    s_flashes.count = std::min(s_flashes.count + 1, std::size(s_flashes.records));
+    const std::span<RECORD> used = s_flashes.GetUsed();
+    std::shift_right(used.begin(), used.end(), 1);
+    used[0] = {.serial = ++s_flashes.lastSerial, .flash = flash, .elapsed = 0};
+    return {s_flashes.lastSerial};
 }
 
 void FEEDBACK::Free(FEEDBACK_HANDLE flash)
@@ -98,6 +114,7 @@ void FEEDBACK_update(float seconds)
             return draw(newest.GetIntensity());
         FEEDBACK::Free({newest.serial});
     }
+    s_flashes.hasPicture = false;
 }
 
 void FEEDBACK_open()
@@ -108,4 +125,7 @@ void FEEDBACK_open()
 void FEEDBACK_close()
 {
     FEEDBACK::FreeAll();
+    if (s_flashes.picture)
+        VQ_TEXTURE_deleteTarget(s_flashes.picture);
+    s_flashes = {};
 }

@@ -1,6 +1,6 @@
-/// Flashes of the whole picture, when the player is hit or a script asks: they show the frame before, drawn a little
-/// larger. The newest one shows; older ones wait for its end. There are four: a fifth one takes the place of the
-/// oldest.
+/// Flashes of the whole picture, when the player is hit or a script asks: they show the world as it was in the frame
+/// before, drawn a little larger. The newest one shows; older ones wait for its end. There are four: a fifth one takes
+/// the place of the oldest.
 ///
 ///     m_flash = FEEDBACK::Alloc({.intensity = 0.3f, .fadeIn = 0.1f, .hold = 0, .fadeOut = 1});
 ///     FEEDBACK::Free(m_flash);   // earlier than by itself; does nothing when it is over

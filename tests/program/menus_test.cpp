@@ -72,6 +72,17 @@ TEST_P(DeviceTest, RestartsTheLevelOnceItIsCertain)
 INSTANTIATE_TEST_SUITE_P(, DeviceTest, testing::ValuesIn(DEVICES),
                          [](const testing::TestParamInfo<DEVICE>& info) { return std::string(info.param.name); });
 
+TEST_F(ProgramTest, WhoSavesOnHisWayOutChoosesWhere)
+{
+    EXPECT_EQ(run("100 key return tap\n120 key return tap\n"                                            // a new game
+                  "300 key escape tap\n310 key up tap\n320 key return tap\n"                            // leaves it
+                  "340 key right tap\n345 key right tap\n350 key return tap\n370 key return tap\n"      // saves it first
+                  "400 key f12 tap",
+                  WINDOW),
+              0);
+    EXPECT_TRUE(fs::exists(m_folder / "SaveGame/GAME 1.dat"));
+}
+
 TEST_F(ProgramTest, ALevelLeadsToTheNextAndTheLastOneToTheTitle)
 {
     EXPECT_EQ(run("90 key return tap\n120 key return tap\n"

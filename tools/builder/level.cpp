@@ -8,6 +8,7 @@
 #include "tools/builder/bytewriter.h"
 #include "tools/builder/cellportwriter.h"
 #include "tools/builder/collision.h"
+#include "tools/builder/cutscenecheck.h"
 #include "tools/builder/levellines.h"
 #include "tools/builder/mesh.h"
 #include "tools/builder/octree.h"
@@ -172,7 +173,7 @@ void liftOutOfBlock(const MODEL_OBJECT& block, std::vector<BUILD_LIGHT_PROBE>& p
 bool BUILD_level(const std::filesystem::path& source, std::vector<BUILD_FILE>& files)
 {
     LEVEL_LINES level(source);
-    if (!level.Read() || !BUILD_checkSections(source, level))
+    if (!level.Read() || !BUILD_checkSections(source, level) || !BUILD_checkCutScenes(source))
         return false;
     std::vector<MODEL_OBJECT>& objects = level.scene.objects;
     for (size_t i = 0; i < objects.size(); ++i)

@@ -1,4 +1,4 @@
-"""Makes the shots of pistol, shotgun and rifle, bullets in wood, and steps: python3 shots.py OUTPUT_FOLDER
+"""Makes the shots of pistol, shotgun and rifle, what bullets do to wood, stone and water, and steps: python3 shots.py OUTPUT_FOLDER
 
 With closed eyes one shall tell them apart: a dry crack, a boom from the belly, a whip with its echoes; hollow boards, a
 sole on stone, iron that rings."""
@@ -58,8 +58,8 @@ def main(folder):
     for i, pitch in enumerate((1, 1.13)):
         noise, number = lambda seconds, fade: burst(10 + i, seconds, fade), i + 1
         splinters = high(low(noise(0.2, 0.02), 3500), 700)
-        save(folder, f"knock{number}.wav", mix((0.9, 0, splinters), (0.5, 0.03, splinters), (0.9, 0, ring(
-            (205 * pitch, 0.05), (470 * pitch, 0.03), (830 * pitch, 0.02)))), 27000)
+        save(folder, f"knock{number}.wav", mix((0.9, 0, splinters), (0.8, 0.07, splinters), (0.5, 0.13, splinters),
+             (1.6, 0.02, ring((185 * pitch, 0.11), (310 * pitch, 0.08), (620 * pitch, 0.04)))), 29000)
         sole = mix((1, 0, noise(0.06, 0.006)), (0.35, 0.05 + 0.01 * i, noise(0.1, 0.018)))
         save(folder, f"stepwood{number}.wav", mix((0.5, 0, low(sole, 1200)), (0.7, 0, thump(0.2, 190 * pitch, 105, 0.035)),
                                                   (0.5, 0, ring((330 * pitch, 0.03), (560, 0.015)))), 17000)
@@ -67,5 +67,14 @@ def main(folder):
              13000)
         save(folder, f"stepiron{number}.wav", mix((0.5, 0, low(sole, 3000)), (0.4, 0, thump(0.15, 140, 80, 0.03)), (1.2, 0, ring(
             (390 * pitch, 0.05), (685 * pitch, 0.045), (1130 * pitch, 0.03), (1790 * pitch, 0.02)))), 14000)
+
+    # The shot itself covers the first tenth of a second: crumbs fall after it, and drops.
+    crumb = high(burst(20, 0.05, 0.004), 2500)
+    save(folder, "chip.wav", mix((1, 0, high(burst(21, 0.1, 0.012), 1500)), *((share, at, mix((1, 0, crumb), (0.7, 0, ring(
+        (pitch, 0.012))))) for at, share, pitch in ((0.09, 0.9, 3900), (0.13, 0.6, 5200), (0.19, 0.8, 4400), (0.24, 0.5, 3500),
+                                                    (0.31, 0.45, 4900), (0.39, 0.3, 4100), (0.5, 0.2, 5600)))), 29000)
+    save(folder, "splash.wav", mix((0.5, 0, high(low(burst(22, 0.6, 0.1), 2600), 500)), *((share, at, thump(0.12, first, last, 0.035))
+         for at, share, first, last in ((0.05, 0.9, 380, 900), (0.14, 0.7, 560, 1300), (0.22, 0.5, 700, 1700),
+                                        (0.33, 0.4, 620, 1500), (0.45, 0.25, 900, 2000)))), 29000)
 
 main(sys.argv[1])

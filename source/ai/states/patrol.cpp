@@ -342,7 +342,8 @@ void AI_STATE_PATROL::FaceWay()
         m_route->GetPositionOnSegment(m_segment, std::min(along + STEP, 1.0f), &next);
         if (ANGLE_difference(heading, ANGLE_headingFromVector(there.x - next.x, there.y - next.y)) < ALONG) {
             m_along = along;
-            m_npc.StandAt(there);
+            m_npc.GetAnim()->SwayBy({here.x - there.x, here.y - there.y, 0});  // his body comes after
+            m_npc.PlaceAt(there);
             m_last = m_npc.GetPosition();
             break;
         }

@@ -57,24 +57,9 @@ void VQ_RENDER_swapFrameBuffers()
 
 void VQ_RENDER_copyToBackBuffer()
 {
-    _D3D_VQ_RENDER_beginScene();
-    _D3D_VQ_RENDER_resetState();
-    _D3D_VQ_RENDER_zTestOff();
-    _D3D_VQ_RENDER_zWriteOff();
-    _D3D_VQ_RENDER_setTexture(0, g_frame.backBuffer);
-    _D3D_VQ_RENDER_setTexBlend(0, VQ_TEX_BLEND_REPLACE);
-    _D3D_VQ_RENDER_setTexMinFilter(0, VQ_MIN_POINT);
-    _D3D_VQ_RENDER_setTexMagFilter(0, VQ_MAG_POINT);
-    _D3D_VQ_RENDER_setTexAddressU(0, VQ_ADDRESS_CLAMP);
-    _D3D_VQ_RENDER_setTexAddressV(0, VQ_ADDRESS_CLAMP);
-    g_device.d3d->SetRenderTarget(0, getBackBuffer());
-    g_device.d3d->SetDepthStencilSurface(nullptr);
-
-    const bool isWireframe = vq.rs.flags & VQ_RS_WIREFRAME;
-    _D3D_VQ_RENDER_wireframeOff();
-    VQ_RENDER_drawFrameQuad(0);
-    _D3D_VQ_RENDER_setWireframe(isWireframe);
-    _D3D_VQ_RENDER_endScene();
+    DEBUG_require(SUCCEEDED(g_device.d3d->StretchRect(g_frame.surface->colour, nullptr, getBackBuffer(), nullptr,
+                                                      D3DTEXF_NONE)),
+                  "hRes==D3D_OK", "Failed to copy the frame!");
 }
 
 }  // namespace
@@ -133,6 +118,8 @@ void VQ_RENDER_loadDrawList(const char* file)
     const MEM_PTR<char> text(static_cast<char*>(FILE_loadEx(file, MEM_TOPDOWN | FILEFLAG_IGNOREASSERTS, &size, 1)));
     if (text)
         D3DDRAWS_setList(g_device.d3d, text.get());
+    else
+        DEBUG_printf("%s is missing or empty: the picture will stop now and then\n", file);
 }
 
 bool VQ_RENDER_makeNextDraw()

@@ -35,6 +35,18 @@ TEST_F(CameraTest, GoesThroughItsSpecialViews)
     EXPECT_EQ(VQ_CAMERA_getFovX(&view), width);
 }
 
+/// Scripts and the console can kill him behind the menu, where no time passes.
+TEST_F(CameraTest, LooksAtWhoDiesInAPause)
+{
+    Step(1);
+    CAMERA& camera = *CAMERAS::GetPlayerCamera();
+    const VEC3 eye = camera.GetPosition();
+    camera.StartDeathCamera();
+    camera.Update(0);
+    const VEC3 way = camera.GetPosition() - eye;
+    EXPECT_LT(VEC3_length(&way), 0.1f) << "it starts where it was";
+}
+
 /// Typed values hold for all cameras at once, and impossible ones for none.
 TEST_F(CameraTest, TakesValuesFromTheConsole)
 {

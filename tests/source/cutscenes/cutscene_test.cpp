@@ -6,6 +6,8 @@
 #include "base/files/files.h"
 #include "cameras/camera.h"
 #include "cameras/viewport.h"
+#include "cutscenes/eventnames.h"
+#include "cutscenes/events.h"
 #include "cutscenes/scenetext.h"
 #include "levels/levelfiles.h"
 #include "player/player.h"
@@ -162,6 +164,14 @@ TEST_F(CutSceneTest, LeavesOutWhatItCannotRead)
         Step(1);
         CutSceneManager::Free(scene);
     }
+}
+
+TEST_F(CutSceneTest, TheBuilderKnowsAllEvents)
+{
+    for (const auto kinds : {CutSceneEvent_getCommands(), CutSceneEvent_getScreenEvents(), CutSceneEvent_getPlayerEvents(),
+                             CutSceneEvent_getPeopleEvents()})
+        for (const CUT_SCENE_EVENT_KIND& kind : kinds)
+            EXPECT_TRUE(std::ranges::count(CUT_SCENE_EVENT_NAMES, std::string_view(kind.name))) << kind.name;
 }
 
 /// The rest is what the test needs to look inside.

@@ -28,7 +28,7 @@ protected:
     {
         constexpr std::string_view TEXTS =
             " count0 count1 count2 rounds weaponname thrownname throwncount prompt0 prompt1 "
-            "promptmain promptline0 promptline1 hint largehint trackerlabel ";
+            "promptmain promptline0 promptline1 checkpoint hint largehint trackerlabel ";
         return TEXTS.find(" " + name + " ") != TEXTS.npos;
     }
 
@@ -125,10 +125,11 @@ TEST_F(HudTest, TheFirstThingThatCanBeDoneIsSaid)
     Show();
     EXPECT_FALSE(view.isCheckpointReached) << "it has been told";
     Show();
-    EXPECT_EQ(Get<UI_TEXT>("promptmain").GetTextId(), 84) << "a message stays";
-    for (int i = 0; i < 10; ++i)
+    EXPECT_EQ(Get<UI_TEXT>("promptmain").GetTextId(), 386) << "beside the message";
+    EXPECT_EQ(ListShown({"checkpoint"}), "checkpoint ");
+    for (int i = 0; i < 20; ++i)
         Show();
-    EXPECT_EQ(Get<UI_TEXT>("promptmain").GetTextId(), 386);
+    EXPECT_EQ(ListShown({"checkpoint"}), "");
 }
 
 TEST_F(HudTest, AWeaponThatStaysThereIsNamedOnce)
@@ -143,6 +144,19 @@ TEST_F(HudTest, AWeaponThatStaysThereIsNamedOnce)
         EXPECT_EQ(ListShown({"promptmain", "promptline0"}), "") << visit;
         view.weaponInReach = {};
         Show();
+    }
+}
+
+TEST_F(HudTest, WhoTakesASecondGunLearnsHowToUseIt)
+{
+    const struct { bool hasPair; const char* shown; } cases[] = {{false, ""}, {true, "promptline1 "}};
+    for (const auto& [hasPair, shown] : cases) {
+        view.weapons[1] = {.name = "gun"_name, .nameText = 1, .hasPair = hasPair};
+        view.weaponInReach = {.name = "gun"_name, .nameText = 1};
+        view.tookWeapon = true;
+        for (int i = 0; i < 12; ++i)
+            Show();
+        EXPECT_EQ(ListShown({"promptline1"}), shown);
     }
 }
 

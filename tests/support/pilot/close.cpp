@@ -18,12 +18,6 @@ using namespace PILOT;
 
 namespace {
 
-float getNumber(const char* name, float otherwise)
-{
-    const char* const text = std::getenv(name);
-    return text ? std::strtof(text, nullptr) : otherwise;
-}
-
 CAMERA* findCamera()
 {
     LINKEDLIST<ENTITY>::PASS pass(CAMERAS::GetManager().GetEntities());
@@ -48,7 +42,7 @@ void aim(const NPC* npc, const VEC3& way)
     } else {
         camera.LookFromTo(eye, centre);
     }
-    camera.SetFov(getNumber("FOV", 35) * TO_RADIANS);
+    camera.SetFov(GetNumber("FOV", 35) * TO_RADIANS);
 }
 
 /// The view goes on without the player, who does nothing there.
@@ -69,9 +63,9 @@ void showClose()
     const char* const who = std::getenv("WHO");
     const auto find = [=] { return NPC::Find(HASHNAME(who ? who : "dace")); };
     Expect([=] { return find() && findCamera(); }, 60, "he is there");
-    const float from = getNumber("FROM", 0), to = getNumber("TO", from + 2);
-    const VEC3 way = ANGLE_getFacing(getNumber("SIDE", 45)) * getNumber("DISTANCE", 3.5f);
-    const int step = static_cast<int>(getNumber("STEP", 5)), frames = static_cast<int>((to - from) * 60);
+    const float from = GetNumber("FROM", 0), to = GetNumber("TO", from + 2);
+    const VEC3 way = ANGLE_getFacing(GetNumber("SIDE", 45)) * GetNumber("DISTANCE", 3.5f);
+    const int step = static_cast<int>(GetNumber("STEP", 5)), frames = static_cast<int>((to - from) * 60);
     if (const char* const place = std::getenv("AWAY"))
         sendPlayerTo(place);
     Wait(from);

@@ -123,7 +123,7 @@ void playFrame()
         s_flow.plan.uc_stack.ss_size = FLOW::STACK;
         makecontext(&s_flow.plan, runPlan, 0);
     }
-    if (!s_flow.hasEnded)
+    if (!s_flow.hasEnded && !LEVEL::IsLoading())  // another thread is busy with all that he would look at
         swapcontext(&s_flow.game, &s_flow.plan);
 }
 
@@ -163,6 +163,12 @@ void PILOT::Fail(const std::string& what)
     Picture("failed");
     Wait(3 * FRAME);
     std::_Exit(3);
+}
+
+float PILOT::GetNumber(const char* name, float otherwise)
+{
+    const char* const text = std::getenv(name);
+    return text ? std::strtof(text, nullptr) : otherwise;
 }
 
 // ---- Hands ----------------------------------------------------------------------------------------------------------

@@ -34,6 +34,8 @@ void Wait(float seconds);
 bool WaitUntil(const std::function<bool()>& condition, float seconds);             ///< Whether it came true.
 void Expect(const std::function<bool()>& condition, float seconds, const char* what);  ///< It must.
 
+float GetNumber(const char* name, float otherwise);  ///< That a plan is told from outside, as PLAN is.
+
 // ---- Hands ----
 void Hold(const std::string& key);  ///< By its name in a script: platform/include/drive.h. Or "mouse left".
 void Release(const std::string& key);

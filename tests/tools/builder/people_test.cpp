@@ -1,4 +1,4 @@
-// What the builder says of people, their texts and their ways.
+// What the builder says of people, their texts and their ways, and of cut scenes.
 #include <filesystem>
 #include <fstream>
 
@@ -37,7 +37,8 @@ protected:
                                      "block low 1 6 0  3 7 1.1\nwalls wood\ntop wood\n"
                                      "block high 7 6 0  9 7 2\nwalls wood\ntop wood\n"
                                      "cell street 10 0 0  14 10 5\nbottom stone\nwalls brick\ndoor gate yard street 2  1.6 2.2\n"},
-            {"places/a/setup.ini", "[portal gate]\nlocked = on\n"},
+            {"places/a/setup.ini", "[portal gate]\nlocked = on\n[FOLDERS]\ncutscene = films\n"},
+            {"places/a/films/hello.ini", "[0]\nPlayerPause\n[FRAME 9]\nPlayerResume ; at last\n"},
         };
         for (auto [name, text] : files) {
             if (const size_t place = text.find(word); place != text.npos)
@@ -77,6 +78,7 @@ TEST_F(PeopleCheckTest, SaysWhatTheProgramWouldTakeWithoutAWord)
         {"round delay",            "ruond delay",                "state_patrol knows no 'ruond'"},
         {"speech = guards",        "speech = geese",             "nothing has speech 'geese'"},
         {"navnodes = yard",        "navnodes = ship",            "nothing has navnodes 'ship'"},
+        {"PlayerResume",           "PlayerResumes",              "hello.ini, line 4: cut scenes have no event 'playerresumes'"},
         {"pos = 1 1 0",            "pos = 1 1 0.3",              "line 1: it does not stand on a floor"},
         {"pos = 2 2 0",            "pos = 2 12 0",               "line 9: it does not stand on a floor"},
         {"pos = 8 2 0",            "pos = 2 8 0",                "the way to 'r2' goes through a wall"},
