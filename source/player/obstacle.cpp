@@ -51,7 +51,7 @@ bool PLAYER::StandsBeforeObstacle()
 }
 
 /// Beside a wall he goes on along it, and a little towards it, so that he feels where it ends. One that he runs straight
-/// against stops him, unless it is as narrow as a post.
+/// against stops him, unless it ends near him on one side, as posts and the corners of tables do.
 float PLAYER::GetWayAround(float heading) const
 {
     constexpr float TOUCHING = 0.08f, STEEP = 25, ALONG = 78, AHEAD = 0.3f, ASIDE = 0.65f;
@@ -60,7 +60,10 @@ float PLAYER::GetWayAround(float heading) const
     const float offset = std::remainder(heading - m_obstacle.heading, 360.0f);
     if (std::abs(offset) >= ALONG)
         return heading;
-    const float along = ANGLE_wrap(m_obstacle.heading + std::copysign(ALONG, offset));
-    const bool passes = std::abs(offset) > STEEP || IsRoomAt(ANGLE_getFacing(heading) * AHEAD + ANGLE_getFacing(along) * ASIDE);
-    return passes ? along : heading;
+    for (const float side : {offset, -offset}) {
+        const float along = ANGLE_wrap(m_obstacle.heading + std::copysign(ALONG, side));
+        if (std::abs(offset) > STEEP || IsRoomAt(ANGLE_getFacing(heading) * AHEAD + ANGLE_getFacing(along) * ASIDE))
+            return along;
+    }
+    return heading;
 }
