@@ -51,10 +51,11 @@ bool PLAYER::StandsBeforeObstacle()
 }
 
 /// Beside a wall he goes on along it, and a little towards it, so that he feels where it ends. One that he runs straight
-/// against stops him, unless it ends near him on one side, as posts and the corners of tables do.
+/// against stops him, unless it ends near him on one side, as posts and the corners of tables do. Beside it there may be
+/// stairs.
 float PLAYER::GetWayAround(float heading) const
 {
-    constexpr float TOUCHING = 0.08f, STEEP = 25, ALONG = 78, AHEAD = 0.3f, ASIDE = 0.65f;
+    constexpr float TOUCHING = 0.08f, STEEP = 25, ALONG = 78, AHEAD = 0.3f, ASIDE = 0.65f, STEP = 0.2f;
     if (m_obstacle.secondsSinceTouch > TOUCHING)
         return heading;
     const float offset = std::remainder(heading - m_obstacle.heading, 360.0f);
@@ -62,7 +63,8 @@ float PLAYER::GetWayAround(float heading) const
         return heading;
     for (const float side : {offset, -offset}) {
         const float along = ANGLE_wrap(m_obstacle.heading + std::copysign(ALONG, side));
-        if (std::abs(offset) > STEEP || IsRoomAt(ANGLE_getFacing(heading) * AHEAD + ANGLE_getFacing(along) * ASIDE))
+        const VEC3 beside = ANGLE_getFacing(heading) * AHEAD + ANGLE_getFacing(along) * ASIDE;
+        if (std::abs(offset) > STEEP || IsRoomAt(beside) || IsRoomAt(beside + VEC3{0, 0, STEP}))
             return along;
     }
     return heading;
