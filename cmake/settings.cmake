@@ -28,7 +28,7 @@ add_compile_options(
   -fcheck-new                          # our operator new returns null when its pool is full
   -fmacro-prefix-map=${CMAKE_SOURCE_DIR}/=)
 
-# "address" or "thread": a build tree of its own, in which the tests run over damaged files.
+# "address", "address,undefined" or "thread": a build tree of its own, in which the tests run over damaged files.
 set(CORVATH_SANITIZE "" CACHE STRING "sanitizer for the whole build tree")
 if(CORVATH_SANITIZE)
   # A sanitizer's own code makes these warnings see what is not there.
@@ -36,7 +36,7 @@ if(CORVATH_SANITIZE)
                       -Wno-use-after-free)
   add_link_options(-fsanitize=${CORVATH_SANITIZE})
 endif()
-if(CORVATH_SANITIZE STREQUAL address)
+if(CORVATH_SANITIZE MATCHES address)
   # The memory manager poisons what it has not handed out, and must itself read its marks there; so must their test.
   add_compile_definitions(CORVATH_SANITIZE_ADDRESS)
   file(GLOB manager tech/base/memory/*.cpp tests/tech/base/memory/blocks_test.cpp)

@@ -65,8 +65,8 @@ void mixTwos(RUN& run, float* samples, uint32_t frames)
         _mm_setr_ps(run.gain.left, run.gain.right, run.gain.left + run.change.left, run.gain.right + run.change.right),
         scale);
     uint64_t position = run.position;
-    const auto step = static_cast<int32_t>(run.step);
-    const auto low = static_cast<int32_t>(position);
+    const auto step = static_cast<uint32_t>(run.step);  // unsigned: whole frames may overflow here
+    const auto low = static_cast<uint32_t>(position);
     __m128i parts = _mm_setr_epi32(low, low, low + step, low + step);
     const __m128i partStep = _mm_set1_epi32(2 * step);
     for (const float* const end = samples + 2 * frames; samples < end; samples += 4) {

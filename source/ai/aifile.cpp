@@ -65,7 +65,12 @@ struct INIT_READER : INIFILE_READER {
 
 struct STATE_READER : INIFILE_READER {
     explicit STATE_READER(std::vector<AI_TRANSITION>& itsRows) : rows(itsRows) {}
-    void OnSection(INIFILE_LINE_DATA* line) override { state = AI_STATE::GetStateId(line->GetKeyword()); }
+    void OnSection(INIFILE_LINE_DATA* line) override
+    {
+        state = AI_STATE::GetStateId(line->GetKeyword());
+        if (state == AI_STATE_ID::NONE && !STRING_isSame(line->GetKeyword(), "init"))
+            line->Report("there is no such state");
+    }
 
     /// state EVENT STATE [words], or "none" as the state.
     void OnLine(INIFILE_LINE_DATA* line) override
@@ -79,11 +84,13 @@ struct STATE_READER : INIFILE_READER {
             rows, [=, this](const AI_TRANSITION& its) { return its.state == state && its.event == event; });
         if (event == AI_EVENT_ID::UNKNOWN) {
             DEBUG_printf("AI:WARNING: Unknown event '%s' ignored in AI file\n", eventName);
+            line->Report("it is about no event");
         } else if (STRING_isSame(target, "none")) {
             if (row != rows.end())
                 rows.erase(row);
         } else if (newState == AI_STATE_ID::NONE) {
             DEBUG_printf("AI:WARNING: Unknown state '%s' ignored in AI file\n", target);
+            line->Report("it leads to no state");
         } else if (row != rows.end() || DEBUG_require(rows.size() < ROWS, "s_ascii.m_num_entries<AI_FILE_ASCII_TEMP_ENTRIES",
                                                       "ERROR: Temporary entry coversion memory overflow")) {
             line->Shift(3);

@@ -85,8 +85,10 @@ UI_OBJECT* UI_LAYFILE::FindObject(HASHNAME objectName, bool warns) const
     const auto found = std::ranges::find(objects, objectName, [](const auto& object) { return object->name; });
     if (found != objects.end())
         return found->get();
-    if (warns)
+    if (warns) {
         DEBUG_printf("%s(%d): %s: WARNING: Can't find layout object\n", __FILE__, __LINE__, "UI_LAYFILE::FindObject");
+        DEBUG_printf("%s: something that the screen needs is missing\n", m_path);
+    }
     return nullptr;
 }
 

@@ -16,6 +16,8 @@ void process(const char* fileName, INIFILE_READER& reader)
 {
     if (FILE_exists(fileName))
         INIFILE(fileName, MEM_TOPDOWN).Process(reader);
+    else
+        DEBUG_printf("LEVELINI: There is no '%s'\n", fileName);
 }
 
 }  // namespace

@@ -53,14 +53,19 @@ static void letFriendShout(const NPC& npc, SPEECH_LOGIC logic, int32_t counted)
 
 // ---- Shots ----------------------------------------------------------------------------------------------------------
 
-/// Who takes aim, or fires a short shotgun, may miss a little.
-static bool isPlayerFavoured()
+/// Who takes aim, or fires a short shotgun, may miss a little: by what the crosshair covers. Beside somebody who stands
+/// close by he does miss.
+static float getPlayersFavour(const VEC3& target)
 {
+    constexpr float MOST = 0.3f, SHARE = 0.03f;  // of the distance
     PLAYER* const player = MAIN_getPlayer();
     const Arsenal* const arsenal = player ? player->GetArsenal() : nullptr;
     const Weapon* const weapon = arsenal ? arsenal->GetCurrentWeapon(Arsenal::RIGHT) : nullptr;
     const HASHNAME name = weapon ? weapon->GetSpec().nameHash : HASHNAME();
-    return player && (player->IsAiming() || name == "sawnoff"_name || name == "mossberg"_name);
+    if (!player || !(player->IsAiming() || name == "sawnoff"_name || name == "mossberg"_name))
+        return 0;
+    const VEC3 way = target - player->GetPosition();
+    return std::min(MOST, VEC3_length(&way) * SHARE);
 }
 
 bool NPC::HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT* result)
@@ -73,9 +78,10 @@ bool NPC::HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT*
     m_hitPart = m_anim->HitTestBones(segment, result);
     if (m_hitPart != ANIM_PART_NONE)
         return true;
-    constexpr float LITTLE = 0.3f;  // from one of his joints
-    if (!isBullet || !IsHostile() || !isPlayerFavoured() || collider.hitBone < 0 ||
-        segment.DistanceSquaredToPoint(collider.hitPoint) > LITTLE * LITTLE)
+    if (!isBullet || !IsHostile() || collider.hitBone < 0)
+        return false;
+    const float favour = getPlayersFavour(collider.hitPoint);  // hitPoint: one of his joints
+    if (segment.DistanceSquaredToPoint(collider.hitPoint) >= favour * favour)
         return false;
     *result = {GetPosition(), -direction};
     return true;

@@ -155,7 +155,8 @@ void PLAYER::StartReload()
     m_action.wantsReload = false;
     if (CountMissingRounds() <= 0 || m_melee.state != PLAYER_MELEE::NONE)
         return;
-    m_zoom.isOn = m_zoom.isWanted = false;  // until it is loaded, if the button is held or pressed again
+    m_zoom.isOn = false;
+    m_action.holdSeconds = 0;
     const FRAMES& frames = ChooseFrames(m_clips.frames.reloadStart, m_clips.frames.coverReloadStart);
     const float seconds = frames.GetLength() / GetLiftRate();
     m_action.hasShot = m_action.wantsShot = false;
@@ -206,6 +207,7 @@ void PLAYER::EndLoading()
     const bool wentBack = m_action.frames.to < m_action.frames.from;
     if (wentBack)
         return LoadGun();
+    m_zoom.isWanted |= IsZoomHeld();
     const FRAMES& frames = ChooseFrames(m_clips.frames.reloadEnd, m_clips.frames.coverReloadEnd);
     if (m_mode == PLAYER_MODE::COVER)
         StartMorphMap(1, MORPH_REST, 0.5f);
@@ -257,6 +259,10 @@ void PLAYER::UpdatePhase()
     switch (m_action.kind) {
     case ACTION_FIRE: return UpdateShot();
     case ACTION_RELOAD: return UpdateLoading();
+    case ACTION_RELOAD_END:
+        if (m_action.wantsShot && CanFireAgain())
+            m_action.secondsLeft = 0;
+        return;
     case ACTION_THROW: return UpdateThrownWeapon();
     default: return;
     }
@@ -273,7 +279,6 @@ void PLAYER::EndPhase()
     case ACTION_RECOVER: return LowerWeapon();
     case ACTION_RELOAD_START: return LoadGun();
     case ACTION_RELOAD: return EndLoading();
-    case ACTION_RELOAD_END: m_zoom.isWanted |= IsZoomHeld(); break;
     case ACTION_THROW: EndThrow(); break;
     default: break;
     }

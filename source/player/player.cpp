@@ -144,7 +144,9 @@ void PLAYER::SmoothCameraOffsets()
         return;
     const float side = m_mode == PLAYER_MODE::STANDARD ? ChooseShoulder(*camera) : GetViewSide();
     m_view.side = CAMERA_spring(m_view.side, side, side, SPRING, SPRING, m_frameTime);
-    camera->source.sideOffset = camera->destination.sideOffset = VEC3{m_view.side, 0, 0} + GetZoomShift(*camera);
+    const VEC3 shift = VEC3{m_view.side, 0, 0} + GetZoomShift(*camera);
+    camera->source.sideOffset = shift;
+    camera->destination.sideOffset = {shift.x, 0, shift.z};  // the eye comes nearer to him, and looks at the same
     camera->source.viewOffset = {0, 0, m_view.sourceHeight};
     camera->destination.viewOffset = {0, 0, m_view.height + m_view.destinationHeight};
 }

@@ -306,6 +306,7 @@ private:
     // ---- shooting.cpp ----
     void CombatStep();
     bool ShouldFire();
+    void ForgetShotWhileLoading();
     void Fire();
     VEC3 GetShotTarget(Arsenal::HAND hand) const;
     bool FireWeapon(Arsenal::HAND hand);
@@ -321,6 +322,7 @@ private:
     void CancelThrow();
     void EndThrow();
     static bool IsZoomHeld();
+    bool HasRunAway() const;
     void UpdateZoom();
     void ResetView();
     void ShowFigure(const VEC3& eye);

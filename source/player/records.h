@@ -127,6 +127,7 @@ struct PLAYER_ACTION {
     float recoil = 0;                 ///< From sustained fire.
 
     bool IsReloading() const { return kind >= ACTION_RELOAD_START && kind <= ACTION_RELOAD_END; }
+    bool IsUnloaded() const { return kind == ACTION_RELOAD_START || kind == ACTION_RELOAD; }  ///< Until then.
 };
 
 /// Something flies out of his hand.

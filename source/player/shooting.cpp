@@ -27,6 +27,8 @@ bool PLAYER::HoldsSniperRifle() const
 void PLAYER::CombatStep()
 {
     m_action.wantsShot |= ShouldFire();
+    if (m_action.isTriggerFree)
+        ForgetShotWhileLoading();
     const CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (!camera || camera->GetControl() == CAMERA_CONTROL::FREE || read(CONTROL_ACTION::FREE_LOOK_CAM, CONTROL_HELD) != 0)
         return;
@@ -38,6 +40,15 @@ void PLAYER::CombatStep()
         return;
     if (std::exchange(m_action.wantsShot, false))
         Fire();
+}
+
+/// He does not fire by himself later on. Only between single cartridges a pull counts, and when the gun is loaded again.
+void PLAYER::ForgetShotWhileLoading()
+{
+    if (!m_action.IsUnloaded() || !GetGun() || GetGun()->GetSpec().isSingleLoad)
+        return;
+    m_action.wantsShot = false;
+    m_action.holdSeconds = 0;
 }
 
 /// Guns that fire once a pull need the trigger to come back.

@@ -12,6 +12,14 @@ bool PLAYER::IsZoomHeld()
     return CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::ZOOM, CONTROL_HELD) != 0;
 }
 
+/// A step aside is not yet running away.
+bool PLAYER::HasRunAway() const
+{
+    constexpr float SECONDS = 0.5f;
+    return m_movement.state == STATE_MOVE_RUN && GetMoveStateTime() > SECONDS;
+}
+
+/// After loading he goes on looking along it, unless he has gone elsewhere, or is safe behind a wall.
 void PLAYER::UpdateZoom()
 {
     constexpr float IN_SECONDS = 0.3f, OUT_SECONDS = 0.1f;
@@ -22,7 +30,9 @@ void PLAYER::UpdateZoom()
         return ResetView();
     if (CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::ZOOM, CONTROL_PRESSED) != 0)
         m_zoom.isWanted = !m_zoom.isWanted;
-    m_zoom.isOn = m_zoom.isWanted && !m_action.IsReloading();
+    else if (m_action.IsUnloaded() && (m_mode == PLAYER_MODE::COVER || HasRunAway()))
+        m_zoom.isWanted = false;
+    m_zoom.isOn = m_zoom.isWanted && !m_action.IsUnloaded();
     if (!m_zoom.isOn && m_zoom.share <= 0)
         return;
     const float step = m_zoom.isOn ? m_frameTime / IN_SECONDS : -m_frameTime / OUT_SECONDS;
@@ -46,12 +56,12 @@ void PLAYER::ResetView()
 }
 
 /// Through a scope, behind a mounted gun, or with the eye at his shoulder he is not in the picture, nor is what he holds:
-/// with a wall at his back one sees what he sees, and not his cap.
+/// with a wall at his back one sees what he sees, and not his cap. Who takes aim needs the room sooner.
 void PLAYER::ShowFigure(const VEC3& eye)
 {
-    constexpr float GOES = 0.75f, COMES = 0.9f;
+    constexpr float GOES = 0.55f, COMES = 0.62f, AIMING = 1.4f;
     const bool wasSeen = !(m_anim.model.flags & MODEL_HIDDEN);
-    const float nearest = wasSeen ? GOES : COMES;
+    const float nearest = (wasSeen ? GOES : COMES) * (m_zoom.isOn ? AIMING : 1);
     const VEC3 head = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD);
     const bool isSeen = !m_zoom.isScopeShown && m_mode != PLAYER_MODE::MOUNTED &&
                         VEC3_distanceSq(&eye, &head) > nearest * nearest;

@@ -93,6 +93,7 @@ void READER::OnSection(INIFILE_LINE_DATA* line)
         if (DEBUG_require(m_section == 0, "!s_parse_index", "AUDIO > .INI file 'default' section must be first\n"))
             return;
     } else if (!STRING_isSame(kind, "cell") && !STRING_isSame(kind, "tag")) {
+        line->Report("there is no such section");
         DEBUG_abortPrintf("AUDIO > .INI file unknown section '%s'\n", kind);
     }
     ROOMS& rooms = *s_state.rooms;

@@ -68,8 +68,11 @@ SOUND_BANK* loadBank(const char* path, bool isStreamed)
 
     const MEM_POOL_SCOPE pool(SOUND_POOL);
     std::unique_ptr<SOUND_BANK> bank(new SOUND_BANK{.nameHash = HASH_hashString(name)});
-    if (!bank || !loadWaves(bank.get(), waves, isStreamed) || !loadSounds(bank.get(), sounds)) {
-        DEBUG_printf("SOUND_LoadBank: WARNING : Cant load bank '%s'\n", path);
+    const char* const bad = !bank || !loadWaves(bank.get(), waves, isStreamed) ? waves
+                            : !loadSounds(bank.get(), sounds)                  ? sounds
+                                                                               : nullptr;
+    if (bad) {
+        DEBUG_printf("SOUND_LoadBank: WARNING : Cant load bank '%s': '%s' cannot be used\n", path, bad);
         return nullptr;
     }
     STRING_copyBounded(bank->name, name, sizeof bank->name);

@@ -64,7 +64,7 @@ std::unique_ptr<TEXT_DATABASE> LANGUAGE_openDatabase(const char* name)
     DATABASE_ASSET* file =
         DATABASE_load(DATABASE_get(), name, 0, FILEFLAG_IGNOREASSERTS, nullptr, TERMINATOR);
     if (!file) {
-        DEBUG_printf("LANGUAGE_loadDatabase: '%s' is missing\n", name);
+        DEBUG_printf("LANGUAGE_loadDatabase: '%s' is missing or empty\n", name);
         return nullptr;
     }
     std::unique_ptr<TEXT_DATABASE> database(new TEXT_DATABASE{.file = file});

@@ -260,7 +260,6 @@ int32_t INIFILE::Process(INIFILE_READER& reader)
 {
     if (!m_text.data())
         return 0;
-    m_line.m_fileName = m_name;
     int32_t sections = 0;
     bool inSection = false;
     const char* const textEnd = m_text.data() + m_text.size();
@@ -272,12 +271,14 @@ int32_t INIFILE::Process(INIFILE_READER& reader)
             position = INI_skipLine(position, textEnd);
             continue;
         }
-        m_line.m_textBefore = {m_text.data(), position};
+        m_line.SetPlace(m_name, {m_text.data(), position});
         position = m_line.Read(position, textEnd);
         if (m_line.IsEmpty())
             continue;
         sections += isSection;
         isSection ? reader.OnSection(&m_line) : reader.OnLine(&m_line);
     }
+    if (sections == 0)
+        DEBUG_printf("%s: there is no [section] in it\n", m_name);
     return sections;
 }

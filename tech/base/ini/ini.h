@@ -90,9 +90,14 @@ public:
     bool HasValues(uint32_t count) const;  ///< False, with a report, when fewer items follow the keyword.
     /// Logs what is wrong with the line, and where it stands: `source`, or its file and number.
     void Report(const char* fault, const char* source = nullptr) const;
+    /// For reports: the file's name, which the caller keeps, and its text up to this line.
+    void SetPlace(const char* fileName, std::string_view textBefore)
+    {
+        m_fileName = fileName;
+        m_textBefore = textBefore;
+    }
 
 private:
-    friend class INIFILE;
     const char* GetChecked(uint32_t item, const char* type) const;
     const char* FindFault(const INIFILE_KEYWORD* row) const;
 

@@ -118,6 +118,8 @@ void VQ_RENDER_loadDrawList(const char* file)
     const MEM_PTR<char> text(static_cast<char*>(FILE_loadEx(file, MEM_TOPDOWN | FILEFLAG_IGNOREASSERTS, &size, 1)));
     if (text)
         D3DDRAWS_setList(g_device.d3d, text.get());
+    else
+        DEBUG_printf("%s is missing or empty: the picture will stop now and then\n", file);
 }
 
 bool VQ_RENDER_makeNextDraw()

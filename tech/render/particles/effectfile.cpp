@@ -51,7 +51,7 @@ void readNewSystem(const INIFILE_LINE_DATA& items, READING& reading)
     reading.system = nullptr;
     int32_t count = 0;
     if (!VQPE_getInt(items, "COUNT:", &count) || count < 1) {
-        DEBUG_printf("[VQPE] A system needs a COUNT: of particles\n");
+        items.Report("a system needs a COUNT: of particles");
         return;
     }
     VQPE_SYSTEM* system = VQPE_systemCreate(reading.group, static_cast<uint32_t>(count));
@@ -91,6 +91,8 @@ void VQPE_parseOperator(const INIFILE_LINE_DATA& items, READING& reading)
 {
     const char* name;
     const VQPE_OPTYPE* type = VQPE_getString(items, "TYPE:", &name) ? VQPE_findOperator(name) : nullptr;
+    if (!type)
+        items.Report("there is no such TYPE:");
     VQPE_OPERATOR* node = type && reading.system ? VQPE_operatorAdd(reading.system, *type) : nullptr;
     if (!node)
         return;
@@ -104,8 +106,8 @@ void VQPE_parseOperator(const INIFILE_LINE_DATA& items, READING& reading)
         node->isFrameCompensated = compensation != 0;
 }
 
-constexpr struct {
-    HASHNAME command;
+constexpr struct COMMAND {
+    HASHNAME keyword;
     void (*read)(const INIFILE_LINE_DATA& items, READING& reading);
 } COMMANDS[] = {
     {"group",           readGroup},
@@ -138,12 +140,15 @@ VQPE_GROUP* VQPE_loadFile(const char* fileName)
     READING reading = {.fileHash = HASHNAME(path)};
     INIFILE_LINE_DATA items;
     for (const char* position = text.get(); position < end;) {
+        items.SetPlace(fileName, {text.get(), position});
         position = items.Read(position, end);
-        const HASHNAME keyword = items.GetKeyword();
-        for (const auto& [command, read] : COMMANDS) {
-            if (command == keyword)
-                read(items, reading);
-        }
+        if (items.IsEmpty())
+            continue;
+        const auto command = std::ranges::find(COMMANDS, HASHNAME(items.GetKeyword()), &COMMAND::keyword);
+        if (command != std::end(COMMANDS))
+            command->read(items, reading);
+        else
+            items.Report("there is no such command");
     }
     return reading.group;
 }

@@ -47,6 +47,22 @@ TEST_F(FightingTest, HitsWhatTheCrosshairPointsAt)
     Release(ATTACK);
 }
 
+/// Who takes aim may miss a little, but not beside somebody who stands close by.
+TEST_F(FightingTest, ForgivesLittleMissesFromAfar)
+{
+    constexpr struct { float distance; bool isHit; } CASES[] = {{1.5f, false}, {8, true}};
+    Tap(ZOOM);
+    for (const auto& [distance, isHit] : CASES) {
+        NPC& man = MakeMan({2, 3 + distance, 0});
+        Step(0.5f);
+        const VEC3 beside = man.GetPosition() + VEC3{0.36f, 0, 0.3f}, way = {0, 1, 0};
+        HIT_RESULT result;
+        EXPECT_EQ(man.HitTest(beside - way, beside + way, true, &result), isHit) << distance;
+        man.Delete();
+        Step(0.1f);
+    }
+}
+
 TEST_F(FightingTest, RunsAwayAfterAShot)
 {
     GetPlayer().SetPosition({2, 12, 1}, 180);
@@ -85,35 +101,70 @@ TEST_F(FightingTest, ReloadsAndPutsAway)
     EXPECT_EQ(GetPlayer().GetArsenal()->GetCurrentWeapon(Arsenal::RIGHT)->GetSpec().nameHash, "mossberg"_name);
 }
 
-/// Round by round, and a shot in between stops it.
-/// What is pressed while he loads counts when he is done; nobody aims who has not asked for it.
-TEST_F(FightingTest, AimsAndThrowsAfterReloading)
+/// Who looked along the gun goes on doing so when it is loaded, unless he pressed the button again or ran away.
+TEST_F(FightingTest, AimsAfterReloadingAsBefore)
 {
-    const Arsenal& arsenal = *GetPlayer().GetArsenal();
+    constexpr struct { const char* name; bool aims, presses, runs, aimsThen; } CASES[] = {
+        {"as before", true, false, false, true},   {"has enough of it", true, true, false, false},
+        {"never did", false, false, false, false}, {"asks for it", false, true, false, true},
+        {"runs away", true, false, true, false}};
     const auto getView = [] { return VQ_CAMERA_getFovX(CAMERAS::GetPlayerRenderCamera()); };
     const float wide = getView();
-    Tap(ATTACK);
-    Step(1.5f);
-    Tap(ZOOM);
-    Step(0.5f);
-    EXPECT_LT(getView(), wide * 0.9f);
-    const int32_t grenades = arsenal.GetMissileWeapon(Arsenal::THROWN_SLOT)->count;
-    Tap(RELOAD);
-    Step(4);
-    EXPECT_FLOAT_EQ(getView(), wide);
+    for (const auto& [name, aims, presses, runs, aimsThen] : CASES) {
+        if (aims)
+            Tap(ZOOM);
+        Tap(ATTACK);
+        Step(1.5f);
+        Tap(RELOAD);
+        Step(0.3f);
+        if (presses)
+            Tap(ZOOM);
+        if (runs)
+            Hold(FORWARD);
+        Step(0.8f);
+        EXPECT_FLOAT_EQ(getView(), wide) << name;
+        Release(FORWARD);
+        Step(3);
+        EXPECT_EQ(getView() < wide * 0.9f, aimsThen) << name;
+        if (aimsThen)
+            Tap(ZOOM);
+        Step(0.5f);
+    }
+}
+
+/// He does not fire by himself later on, and stays behind his wall; a trigger that is still pulled fires.
+TEST_F(FightingTest, ForgetsShotsWhileHeLoads)
+{
+    for (const bool isHeld : {false, true}) {
+        GetGun().RoundsRemaining = 5;
+        Tap(RELOAD);
+        Step(0.5f);
+        Hold(ATTACK);
+        Step(0.1f);
+        if (!isHeld)
+            Release(ATTACK);
+        ASSERT_TRUE(StepUntil(4, [] { return GetGun().RoundsRemaining == 12; }));
+        Step(1.5f);
+        EXPECT_EQ(GetGun().RoundsRemaining, isHeld ? 11 : 12);
+        Release(ATTACK);
+    }
+}
+
+TEST_F(FightingTest, ThrowsAfterReloading)
+{
+    const MissileWeapon& grenades = *GetPlayer().GetArsenal()->GetMissileWeapon(Arsenal::THROWN_SLOT);
+    const int32_t count = grenades.count;
     Tap(ATTACK);
     Step(1.5f);
     Tap(RELOAD);
     Step(0.3f);
-    Tap(ZOOM);
-    EXPECT_FLOAT_EQ(getView(), wide);
     Tap(THROW_ITEM);
     Step(0.2f);
-    EXPECT_EQ(arsenal.GetMissileWeapon(Arsenal::THROWN_SLOT)->count, grenades);
-    EXPECT_TRUE(StepUntil(4, [&] { return arsenal.GetMissileWeapon(Arsenal::THROWN_SLOT)->count < grenades; }));
-    Step(1);
-    EXPECT_LT(getView(), wide * 0.9f);
+    EXPECT_EQ(grenades.count, count);
+    EXPECT_TRUE(StepUntil(4, [&] { return grenades.count < count; }));
 }
+
+/// Round by round, and a shot in between stops it.
 
 TEST_F(FightingTest, LoadsAShotgunUntilHeWantsToFire)
 {

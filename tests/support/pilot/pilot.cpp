@@ -123,7 +123,7 @@ void playFrame()
         s_flow.plan.uc_stack.ss_size = FLOW::STACK;
         makecontext(&s_flow.plan, runPlan, 0);
     }
-    if (!s_flow.hasEnded)
+    if (!s_flow.hasEnded && !LEVEL::IsLoading())  // another thread is busy with all that he would look at
         swapcontext(&s_flow.game, &s_flow.plan);
 }
 

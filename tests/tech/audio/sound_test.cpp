@@ -174,7 +174,7 @@ TEST_F(SoundTest, BanksLoadOnce)
     const std::string longPath(300, 'n');
     EXPECT_EQ(SOUND_LoadBank(longPath.c_str()), nullptr);
     EXPECT_EQ(loadBank("larger than the pool", false, 1 << 20), nullptr);
-    EXPECT_THAT(log(), testing::HasSubstr("larger than the pool'\n"));
+    EXPECT_THAT(log(), testing::HasSubstr("larger than the pool'"));
 
     for (int i = 0; i < 50; ++i)
         EXPECT_TRUE(loadBank(("a bank with a name that fills its field " + std::to_string(i)).c_str(), i % 2));
