@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr uint32_t ENOUGH = 200;   ///< Of fewer triangles, all are drawn.
+constexpr uint32_t ENOUGH = 200;    ///< Of fewer triangles, all are drawn.
 constexpr float CELL_SIZE = 0.04f;  ///< In metres: two texels of a person's shadow.
 
 /// The number of a point's cell. Cells a kilometre apart may share one.
