@@ -95,9 +95,11 @@ void drawModel(const VQ_MODEL& model, float darkness)
                            "Model is not dynamic or an object is set to NULL"))
             return;
         _D3D_VQ_RENDER_forceWorldMatrix(&object->link.world);
-        for (VQ_PBATCH& batch : std::span(object->batches, object->batchCount))
-            if (batch.material)
-                drawBatch(&batch, darkness);
+        for (const VQ_PBATCH& batch : std::span(object->batches, object->batchCount)) {
+            VQ_PBATCH outline = VQ_PBATCH_getOutline(batch);
+            if (outline.material)
+                drawBatch(&outline, darkness);
+        }
     }
 }
 
