@@ -4,6 +4,7 @@
 
 #include <string>
 #include <utility>
+#include <windows.h>
 
 namespace {
 
@@ -159,8 +160,10 @@ void MOVIE::DecodeFrame()
         isDecoded = DecodePicture();
         ++FrameNum;
     }
+    if (!isDecoded && FrameNum + 1 < Frames)
+        OutputDebugStringA((std::string(m_file->url) + " is damaged: it is shorter than it says\n").c_str());
     if (!isDecoded)
-        FrameNum = Frames - 1;  // The file is shorter than it says.
+        FrameNum = Frames - 1;
     FeedSound();
     if (!std::exchange(m_isStarted, true))
         m_sound.Play();

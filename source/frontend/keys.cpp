@@ -80,11 +80,13 @@ struct KEY_PAIR {
     uint32_t row, code;
 };
 
-void applyPair(const KEY_PAIR& pair)
+bool applyPair(const KEY_PAIR& pair)
 {
     const auto row = std::ranges::find(KEYS_ROWS, pair.row, [](const KEY_ROW& other) { return other.object.value; });
-    if (row != std::end(KEYS_ROWS) && pair.code < CODES)
+    const bool isFine = row != std::end(KEYS_ROWS) && pair.code < CODES;
+    if (isFine)
         KEYS_bind(*row, static_cast<int32_t>(pair.code));
+    return isFine;
 }
 
 }  // namespace
@@ -94,26 +96,28 @@ bool FE_ControlRedefine::Load()
     if (!CONTROL_isKeyboardPlay() || !FILE_exists(FILE_NAME))
         return false;
     KEY_PAIR pairs[KEY_ROWS];
-    const size_t count = FILE_loadAt(FILE_NAME, pairs, sizeof pairs) / sizeof(KEY_PAIR);
-    for (const KEY_PAIR& pair : std::span(pairs, count)) {
+    const size_t size = FILE_loadAt(FILE_NAME, pairs, sizeof pairs);
+    bool isFine = size > 0 && size % sizeof(KEY_PAIR) == 0;
+    for (const KEY_PAIR& pair : std::span(pairs, size / sizeof(KEY_PAIR))) {
         if (!pair.row)
             break;
-        applyPair(pair);
+        isFine &= applyPair(pair);
     }
+    if (!isFine)
+        DEBUG_printf("KEYS: '%s' is damaged: some keys are the usual ones\n", FILE_NAME);
     return true;
 }
 
 /// A pad's buttons would read as keys.
-void FE_ControlRedefine::Save()
+bool FE_ControlRedefine::Save()
 {
     if (!CONTROL_isKeyboardPlay())
-        return;
+        return true;
     KEY_PAIR pairs[KEY_ROWS];
     std::ranges::transform(KEYS_ROWS, pairs, [](const KEY_ROW& row) {
         return KEY_PAIR{row.object, static_cast<uint32_t>(KEYS_getBinding(row).codes[0])};
     });
-    FILE_replace(FILE_NAME, std::as_bytes(std::span(pairs)));
-    Load();
+    return FILE_replace(FILE_NAME, std::as_bytes(std::span(pairs))) && Load();
 }
 
 // ---- Keys in texts --------------------------------------------------------------------------------------------------

@@ -252,7 +252,7 @@ bool LEVEL::SetLevel(const char* path, int32_t section, LEVEL_MODE mode)
 {
     LEVEL_PLACE place;
     if (!findLevel(path, place)) {
-        DEBUG_printf("LEVEL: There is no level '%s'\n", path);
+        DEBUG_printf("LEVEL: There is no level '%s', which would have a file cells\\CELLPORT.BIN\n", path);
         return false;
     }
     s_level.wanted = place;
