@@ -48,7 +48,8 @@ protected:
     {
         for (int i = 0; i < PEOPLE; ++i) {
             const std::string name = "man" + std::to_string(i);
-            if (NPC::Find(HASHNAME(name.c_str())))
+            // Who is being removed still has his name.
+            if (ENTITY_MANAGER::FindManager("NPCS"_name)->FindEntityByHash(HASHNAME(name.c_str())))
                 continue;
             const std::string place = Pick(getBattle().places);
             const auto shift = [] { return static_cast<float>(RAND_getInt() % 300) / 100; };
