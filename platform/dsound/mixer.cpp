@@ -43,6 +43,14 @@ void takeTails(float* samples, uint32_t frames)
     std::fill(rest, std::end(s_mixer.tails), 0.f);
 }
 
+/// Where many loud sounds meet, their peaks are rounded: cut off, they would rattle.
+float roundPeak(float sample)
+{
+    constexpr float KNEE = 0.9f, ROOM = 1 - KNEE;
+    const float beyond = std::abs(sample) - KNEE;
+    return beyond > 0 ? std::copysign(KNEE + ROOM * beyond / (beyond + ROOM), sample) : sample;
+}
+
 void mix(float* samples, uint32_t frames)
 {
     const LOCK lock(s_mixer.lock);
@@ -52,8 +60,7 @@ void mix(float* samples, uint32_t frames)
         takeTails(block, length);
         VOICE::MixPlaying(s_mixer.playing, block, length);
     }
-    std::transform(samples, samples + size_t{2} * frames, samples,
-                   [](float sample) { return std::clamp(sample, -1.f, 1.f); });
+    std::transform(samples, samples + size_t{2} * frames, samples, roundPeak);
 }
 
 }  // namespace

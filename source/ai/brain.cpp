@@ -41,8 +41,15 @@ int32_t getDifficulty()
     return std::clamp(static_cast<int32_t>(REG_getDifficulty()), static_cast<int32_t>(EASY), static_cast<int32_t>(HARD));
 }
 
-/// The level says how strong people are on normal difficulty.
+/// The level says how strong people are on normal difficulty. What stands below "[ai hard]" is only for that one.
 struct SETTINGS_READER : INIFILE_READER {
+    bool isMeant = true;
+
+    void OnSection(INIFILE_LINE_DATA* line) override
+    {
+        constexpr HASHNAME WORDS[] = {"easy"_name, "normal"_name, "hard"_name};
+        isMeant = !line->GetArg(0) || HASHNAME(line->GetArg(0)).FindIn(WORDS, std::size(WORDS)) == getDifficulty();
+    }
     void OnLine(INIFILE_LINE_DATA* line) override
     {
         static constexpr INIFILE_KEYWORD KEYS[] = {
@@ -56,7 +63,7 @@ struct SETTINGS_READER : INIFILE_READER {
         AI_LEVEL_SETTINGS& settings = s_minds.settings;
         const int32_t difficulty = getDifficulty();
         const INIFILE_KEYWORD* const row = INIFILE_findRow(KEYS, line->GetKeyword());
-        if (!row || !line->TryProcess(&settings, KEYS))
+        if (!isMeant || !row || !line->TryProcess(&settings, KEYS))
             return;
         if (row->offset == offsetof(AI_LEVEL_SETTINGS, playerDamageScale))
             settings.playerDamageScale *= DEFAULTS[difficulty].playerDamageScale;
@@ -226,6 +233,7 @@ void AI::Update(float seconds)
     ChooseTarget(seconds);
     if (!target.IsSeen() || m_stateId == AI_STATE_ID::ANIM)
         Listen();
+    NoticeCompany();
     ActOnEvents();
     LosePatience(seconds);
     shooting.Update(m_npc, seconds);

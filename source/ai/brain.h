@@ -117,6 +117,7 @@ private:
     void ShoutWarning() const;
     void LosePatience(float seconds);
     void Glance(float seconds);
+    void NoticeCompany();
     bool RunFromMissile(float seconds);
     void ShareTarget();
     bool Stalk(HASHNAME nodes, float seconds, bool isAmbush);

@@ -1,10 +1,14 @@
-/// What people do without thinking: a glance at who passes, a run from what will go off beside them.
+/// What people do without thinking: a glance at who passes, a start at who stands beside them, a run from what
+/// will go off.
 #include "ai/brain.h"
 #include "animation/anim.h"
 #include "base/maths/random.h"
+#include "collision/segmentcollider.h"
 #include "navigation/cover.h"
 #include "navigation/node.h"
 #include "npcs/npc.h"
+#include "player/player.h"
+#include "program/state.h"
 #include "world/heading.h"
 #include "world/iterate.h"
 
@@ -60,6 +64,29 @@ void AI::Glance(float seconds)
     } else {
         m_glance.seconds = SEARCH_PACE;
     }
+}
+
+// ---- Company --------------------------------------------------------------------------------------------------------
+
+/// Whoever stands at his elbow, or runs up to him from behind, does not need to be seen. One can only creep or walk there.
+void AI::NoticeCompany()
+{
+    constexpr float ELBOW = 2, STEPS = 3, BEHIND = -0.35f, RUNS = 3;  // metres; cosine; metres a second
+    const PLAYER* const player = MAIN_getPlayer();
+    const bool isCalm = m_stateId == AI_STATE_ID::PATROL || m_stateId == AI_STATE_ID::ANIM;
+    if (!isCalm || !player || player->IsDead() || player->IsCrouched() || !m_npc.IsHostile() || vision.current & SEES_PLAYER)
+        return;
+    const VEC3 position = m_npc.GetPosition(), way = player->GetPosition() - position, &velocity = player->GetVelocity();
+    const float distance = VEC3_length(&way);
+    const bool runs = std::hypot(velocity.x, velocity.y) > RUNS;
+    const bool isBeside = distance < ELBOW && dot(way, ANGLE_getFacing(m_npc.GetHeading())) > BEHIND * distance;
+    if ((!isBeside && !(runs && distance < STEPS)) ||
+        SEGMENTCOLLIDER().IntersectSegment(
+            {.start = position, .end = player->GetPosition(), .cell = m_npc.cell, .kinds = 0, .seenBy = SEEN_BY_EYES}))
+        return;
+    target.SetHeard(player->GetPosition(), distance * distance, AI_SOUND::WARNING);
+    RaiseEvent(AI_EVENT_ID::HEAR_WARNING);
+    m_npc.SetHeading(GetTargetHeading());
 }
 
 // ---- What will go off -----------------------------------------------------------------------------------------------

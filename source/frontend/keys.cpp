@@ -109,16 +109,15 @@ bool FE_ControlRedefine::Load()
 }
 
 /// A pad's buttons would read as keys.
-void FE_ControlRedefine::Save()
+bool FE_ControlRedefine::Save()
 {
     if (!CONTROL_isKeyboardPlay())
-        return;
+        return true;
     KEY_PAIR pairs[KEY_ROWS];
     std::ranges::transform(KEYS_ROWS, pairs, [](const KEY_ROW& row) {
         return KEY_PAIR{row.object, static_cast<uint32_t>(KEYS_getBinding(row).codes[0])};
     });
-    FILE_replace(FILE_NAME, std::as_bytes(std::span(pairs)));
-    Load();
+    return FILE_replace(FILE_NAME, std::as_bytes(std::span(pairs))) && Load();
 }
 
 // ---- Keys in texts --------------------------------------------------------------------------------------------------

@@ -4,6 +4,6 @@
 
 namespace FE_ControlRedefine {
 bool Load();              ///< Puts them in place of those of the control file. False: there are none.
-void Save();              ///< Only those of keyboard and mouse.
+bool Save();              ///< Only those of keyboard and mouse. False: they hold until the program ends.
 void RefreshKeyGlyphs();  ///< After other keys or other texts.
 }  // namespace FE_ControlRedefine

@@ -9,6 +9,7 @@
 #include "frontend/controllers.h"
 #include "frontend/keys.h"
 #include "frontend/keys_local.h"
+#include "frontend/savegames.h"
 #include "interface/layout.h"
 #include "interface/objectnames.h"
 #include "interface/screens.h"
@@ -234,9 +235,11 @@ void KEYS_SCREEN::Accept()
     if (row < KEY_ROWS) {
         m_waiting = CONTROL_isKeyboardPlay() ? &KEYS_ROWS[row] : nullptr;
     } else if (row == KEYS_BACK) {
-        FE_ControlRedefine::Save();
+        const bool isSaved = FE_ControlRedefine::Save();
         FE_ControlRedefine::RefreshKeyGlyphs();
         GoBack();
+        if (!isSaved)
+            FE_SaveGame::TellNotSaved();
     } else if (FE_ControlRedefine::Load()) {
         HandleEvent(UI_EVENT::Enter);
     }

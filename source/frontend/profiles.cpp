@@ -181,13 +181,9 @@ void PROFILE_SCREEN::Update(float seconds)
 
 void PROFILE_SCREEN::Save(SAVE_SLOT& slot)
 {
-    constexpr int32_t NOT_SAVED = 701, GO_ON = 702;
     const FE::LevelDetails* level = FE::GetCurrentLevel();
-    if (level && FE_SaveGame::Write(slot, makeRecord(*level)))
-        return;
-    auto* notice = new OVERLAY([](OVERLAY& overlay) { return overlay.GetAnswer() == OVERLAY::None; });
-    notice->SetLine(0, LANGUAGE_getString(NOT_SAVED));
-    notice->SetOptions(LANGUAGE_getString(GO_ON));
+    if (!level || !FE_SaveGame::Write(slot, makeRecord(*level)))
+        FE_SaveGame::TellNotSaved();
 }
 
 void PROFILE_SCREEN::Load(SAVE_SLOT& slot)

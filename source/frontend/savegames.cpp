@@ -83,6 +83,15 @@ bool FE_SaveGame::Write(SAVE_SLOT& slot, const SAVE_RECORD& record)
     return true;
 }
 
+void FE_SaveGame::TellNotSaved()
+{
+    constexpr int32_t NOT_SAVED = 701, GO_ON = 702, REASON = 705;
+    auto* notice = new OVERLAY([](OVERLAY& overlay) { return overlay.GetAnswer() == OVERLAY::None; });
+    notice->SetLine(0, LANGUAGE_getString(NOT_SAVED));
+    notice->SetLine(1, LANGUAGE_getString(REASON));
+    notice->SetOptions(LANGUAGE_getString(GO_ON));
+}
+
 bool FE_SaveGame::HaveSlotsChanged()
 {
     return std::exchange(s_save.haveChanged, false);

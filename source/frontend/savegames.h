@@ -27,6 +27,7 @@ SAVE_SLOT& GetSlot(int32_t index);
 void ReadSlots();  ///< From the files. A slot without a good one is empty.
 
 bool Write(SAVE_SLOT& slot, const SAVE_RECORD& record);  ///< False: slot and file keep what they had.
+void TellNotSaved();                                     ///< And why that may be.
 void DeletePrompt(SAVE_SLOT& slot);                      ///< Asks first. Does nothing for an empty slot.
 bool HaveSlotsChanged();                                 ///< Since the last call.
 

@@ -104,11 +104,13 @@ void HUD_SCREEN::HandleEvent(UI_EVENT event)
     PlaceHint(m_hint);  // It was there before the pause.
 }
 
-/// Cut scenes have the screen for themselves.
+/// Cut scenes have the screen for themselves. For those of a moment it would only flicker.
 void HUD_SCREEN::Update(float seconds)
 {
     constexpr uint32_t AWAY = UI_LAYFILE_FROZEN | UI_LAYFILE_PAUSED;
-    const bool isAway = CutSceneManager::IsPlaying();
+    constexpr float MOMENT = 0.05f;
+    m_sceneTime = CutSceneManager::IsPlaying() ? m_sceneTime + seconds : 0;
+    const bool isAway = m_sceneTime > MOMENT;
     setBits(m_layout.flags, AWAY, isAway);
     if (isAway || m_isLargeHintShown)
         return;

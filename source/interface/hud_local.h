@@ -123,5 +123,6 @@ private:
     bool m_isLargeHintShown = false;
     uint32_t m_hint = 0;
     std::vector<uint32_t> m_waitingHints;
-    float m_hintTime = 0;  ///< Since it came.
+    float m_hintTime = 0;   ///< Since it came.
+    float m_sceneTime = 0;  ///< How long a cut scene plays.
 };

@@ -51,7 +51,8 @@ bool PLAYER::StandsBeforeObstacle()
 }
 
 /// Beside a wall he goes on along it, and a little towards it, so that he feels where it ends. One that he runs straight
-/// against stops him, unless it is as narrow as a post. Beside it there may be stairs.
+/// against stops him, unless it ends near him on one side, as posts and the corners of tables do. Beside it there may be
+/// stairs.
 float PLAYER::GetWayAround(float heading) const
 {
     constexpr float TOUCHING = 0.08f, STEEP = 25, ALONG = 78, AHEAD = 0.3f, ASIDE = 0.65f, STEP = 0.2f;
@@ -60,8 +61,11 @@ float PLAYER::GetWayAround(float heading) const
     const float offset = std::remainder(heading - m_obstacle.heading, 360.0f);
     if (std::abs(offset) >= ALONG)
         return heading;
-    const float along = ANGLE_wrap(m_obstacle.heading + std::copysign(ALONG, offset));
-    const VEC3 beside = ANGLE_getFacing(heading) * AHEAD + ANGLE_getFacing(along) * ASIDE;
-    const bool passes = std::abs(offset) > STEEP || IsRoomAt(beside) || IsRoomAt(beside + VEC3{0, 0, STEP});
-    return passes ? along : heading;
+    for (const float side : {offset, -offset}) {
+        const float along = ANGLE_wrap(m_obstacle.heading + std::copysign(ALONG, side));
+        const VEC3 beside = ANGLE_getFacing(heading) * AHEAD + ANGLE_getFacing(along) * ASIDE;
+        if (std::abs(offset) > STEEP || IsRoomAt(beside) || IsRoomAt(beside + VEC3{0, 0, STEP}))
+            return along;
+    }
+    return heading;
 }

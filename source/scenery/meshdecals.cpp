@@ -188,7 +188,7 @@ bool MESH_MARK::Cut(uint32_t triangleCount)
         const VQ_OBJECT& object = *model->objects[m_next.object];
         for (; m_next.batch < object.batchCount; ++m_next.batch, m_next.triangle = 0) {
             const VQ_PBATCH& batch = object.batches[m_next.batch];
-            if (Misses(batch))
+            if (batch.hasExtraStream || Misses(batch))
                 continue;
             const VQ_TRIANGLES source(batch);
             for (; m_next.triangle < source.GetCount(); ++m_next.triangle) {

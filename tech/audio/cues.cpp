@@ -217,6 +217,6 @@ void Cue_updateStream(SoundCue* cue)
         fillHalf(cue, cue->nextHalf);
         cue->nextHalf = heard;
     }
-    if (cue->filled[heard] == 0)
+    if (position - heard * cue->halfSize >= cue->filled[heard])  // the rest of the last half is silence
         cue->buffer->Stop();
 }

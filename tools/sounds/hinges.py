@@ -1,6 +1,7 @@
 #!/usr/bin/env python3
 """hinges.py
-Makes what opens beside doors, into data/audio: gate.wav (iron bars that have rusted) and lid.wav (of a chest)."""
+Makes what opens beside doors, into data/audio: gate.wav (iron bars that have rusted), lid.wav (of a chest) and
+creak.wav (a wooden door)."""
 import array, math, os, random, wave
 
 RATE = 22050
@@ -36,8 +37,25 @@ slip(gate, .8, .45, 190, (1390, 2760, 4100), .18, 60)
 ring(gate, 1.28, (212, 583, 1147, 1893, 2790), 1.2, 3.4)        # the bars tremble
 write("gate.wav", gate, .8)
 
-lid = [0.0] * int(1.5 * RATE)
-ring(lid, 0, (720, 1910), .8, 70)                               # the latch
-slip(lid, .15, .75, 46, (880, 1730), .5, 120)
-ring(lid, 1.12, (140, 330, 610), 1.1, 26)                       # it strikes the wall of the chest
-write("lid.wav", lid, .7)
+def wood(out, at, pitch, loudness):
+    """Two pieces of it meet."""
+    ring(out, at, (pitch, pitch * 2.3, pitch * 4.1), loudness, 22)
+    last = 0
+    for i in range(int(.05 * RATE)):
+        last += .35 * (random.uniform(-1, 1) - last)
+        out[int(at * RATE) + i] += 1.6 * loudness * last * math.exp(-i / RATE * 90)
+
+lid = [0.0] * int(1.6 * RATE)
+ring(lid, 0, (1240, 2310, 3900), .9, 45)                        # the latch
+wood(lid, .05, 310, .6)
+slip(lid, .2, .85, 52, (760, 1730, 2900), .6, 70)
+wood(lid, 1.2, 140, 1.2)                                        # it strikes the wall of the chest
+write("lid.wav", lid, .95)
+
+door = [0.0] * int(1.7 * RATE)
+ring(door, 0, (1650, 2800, 4300), .8, 50)                       # the latch: up, and free
+ring(door, .09, (1180, 2150, 3300), .9, 40)
+wood(door, .11, 210, .9)
+slip(door, .25, 1.05, 38, (540, 1180, 2450), .7, 55)
+wood(door, 1.33, 95, .9)
+write("creak.wav", door, .95)

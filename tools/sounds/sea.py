@@ -3,7 +3,7 @@
 Makes what one hears by the sea, into data/audio. On the breakwater: waves.wav (wind, and water on both sides), halyards.wav
 (ropes that strike their masts) and rigging.wav (a ship that passes). In the docks: lapping.wav (water below a quay),
 ropes.wav (a boat that pulls at them, and its fenders), drops.wav (from a vault), shutter.wav (a loose one), chains.wav
-(below a high roof) and gulls.wav. All but the ship go round without a seam."""
+(below a high roof) and gulls.wav. Everywhere: harbour.wav and fire.wav. All but the ship go round without a seam."""
 import array, math, os, random, wave
 
 RATE = 11025
@@ -164,3 +164,23 @@ gulls = [0.0] * (23 * RATE)
 for at, pitch, cries, loudness in ((2, 980, 4, 1), (5.1, 1150, 2, .5), (12.4, 900, 5, .7), (19, 1080, 3, .45)):
     add(gulls, at, gull(pitch, cries, loudness))
 write("gulls.wav", gulls, .4)
+
+# ---- Everywhere. The lengths have no common measure, so that what is heard together never repeats together ----
+
+random.seed(3)
+count = 37 * RATE
+write("harbour.wav", mix(count, [(1.2, noise(count, 70, 450), swell(count, 5, 0, .35)), (.9, noise(count, 150, 1100), swell(count, 7, 2.2, .25)),
+                                 (.55, noise(count, 500, 4200), swell(count, 5, .4, .12)), (.4, noise(count, 900, 5000), swell(count, 4, 3, .1))]), .5)
+
+count = 29 * RATE
+fire = [.5 * low * shape for low, shape in zip(noise(count, 60, 400), swell(count, 17, 1, .6))]
+at = 0.0
+while at < 29:                               # sap boils, and bursts the wood; now and then a log cracks
+    at += random.expovariate(9)
+    force = min(random.paretovariate(1.6) * .12, 1)
+    last, pitch = 0.0, random.uniform(.25, .9)
+    for i in range(int(.03 * RATE)):
+        value = random.uniform(-1, 1)
+        last += pitch * (value - last)
+        fire[(int(at * RATE) + i) % count] += force * last * math.exp(-i / RATE * (260 - 150 * force))
+write("fire.wav", fire, .7)

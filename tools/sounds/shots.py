@@ -47,8 +47,9 @@ def save(folder, name, signal, peak=31000):
         file.writeframes(struct.pack("<%dh" % len(signal), *(int(peak * x / largest) for x in signal)))
 
 def main(folder):
+    roll = high(low(low(burst(7, 0.7, 0.13), 1500), 1500), 150)     # the walls answer, all at once
     save(folder, "shotpistol.wav", mix((1, 0, high(burst(1, 0.3, 0.018), 400)), (0.5, 0, low(burst(2, 0.3, 0.05), 2500)),
-                                       (0.25, 0, thump(0.15, 320, 140, 0.03))))
+                                       (0.25, 0, thump(0.15, 320, 140, 0.03)), (0.5, 0.07, roll), (0.3, 0.12, roll)))
     save(folder, "shotshotgun.wav", mix((1.3, 0, low(burst(3, 0.7, 0.07), 1800)), (0.5, 0, burst(4, 0.1, 0.008)),
                                         (0.6, 0, thump(0.7, 130, 52, 0.16))))
     crack, body = burst(5, 0.05, 0.005), high(burst(6, 0.6, 0.06), 300)
@@ -63,10 +64,24 @@ def main(folder):
         sole = mix((1, 0, noise(0.06, 0.006)), (0.35, 0.05 + 0.01 * i, noise(0.1, 0.018)))
         save(folder, f"stepwood{number}.wav", mix((0.5, 0, low(sole, 1200)), (0.7, 0, thump(0.2, 190 * pitch, 105, 0.035)),
                                                   (0.5, 0, ring((330 * pitch, 0.03), (560, 0.015)))), 17000)
-        save(folder, f"stepstone{number}.wav", mix((1, 0, high(low(sole, 4000), 500)), (0.2, 0, thump(0.08, 160, 90, 0.02))),
-             13000)
         save(folder, f"stepiron{number}.wav", mix((0.5, 0, low(sole, 3000)), (0.4, 0, thump(0.15, 140, 80, 0.03)), (1.2, 0, ring(
             (390 * pitch, 0.05), (685 * pitch, 0.045), (1130 * pitch, 0.03), (1790 * pitch, 0.02)))), 14000)
+
+    # A heel has weight, the sole follows and rubs a little: no two steps are the same.
+    for i, (pitch, loudness, late, rub) in enumerate(((1, 1, .07, .4), (.9, .8, .085, .25), (1.08, .9, .06, .55), (.96, .68, .095, .35))):
+        heel = mix((1, 0, high(low(burst(30 + i, 0.05, 0.005), 2600 * pitch), 250)), (0.45, 0, thump(0.12, 170 * pitch, 85, 0.025)))
+        sole = high(low(burst(40 + i, 0.12, 0.022), 3600), 900)
+        save(folder, f"stepstone{i + 1}.wav", mix((1, 0, heel), (rub, late, sole)), 15000 * loudness)
+
+    # A bottle breaks: a crack, and pieces of every size that jump and lie still.
+    source, pieces = random.Random(50), []
+    for i in range(70):
+        at = 0.012 + min(source.expovariate(5), 0.9)
+        size = source.uniform(0, 1)
+        tones = [(source.uniform(2200, 5200) * (1.6 - 0.6 * size) * share, (0.006 + 0.03 * size) / share) for share in (1, 1.47)]
+        pieces.append((source.uniform(0.1, 0.75) * math.exp(-at * 2.2), at, ring(*tones)))
+    save(folder, "glass.wav", mix((0.9, 0, high(burst(51, 0.15, 0.014), 1200)), (0.45, 0.02, high(burst(52, 0.3, 0.05), 3000)),
+                                  *pieces), 30000)
 
     # The shot itself covers the first tenth of a second: crumbs fall after it, and drops.
     crumb = high(burst(20, 0.05, 0.004), 2500)

@@ -69,6 +69,19 @@ void AI_STATE_DEFEND::FindCover(bool farther)
     HoldPosition();
 }
 
+/// He leaves his place for it, if there is a wall near by.
+bool AI_STATE_DEFEND::HidesToReload()
+{
+    constexpr float NEAR = 6;
+    NAVNODE* const node = m_npc.brain.target.IsKnown() ? ChooseCover() : nullptr;
+    const VEC3 way = node ? node->position - m_npc.GetPosition() : VEC3{};
+    if (!node || std::hypot(way.x, way.y) > NEAR)
+        return false;
+    Take(node);
+    SetStep(GO_TO_COVER);
+    return true;
+}
+
 void AI_STATE_DEFEND::HoldPosition()
 {
     constexpr float BY_HIMSELF = 1;
@@ -83,6 +96,8 @@ void AI_STATE_DEFEND::HoldPosition()
         return SetStep(FIND_FARTHER_COVER);
     if (m_node && !m_node->cover->standing && !IsEnemyBeside())
         return SetStep(FIND_COVER);
+    if (m_wantsReload && !m_node && !m_isLocked && HidesToReload())
+        return;
     if (std::exchange(m_wantsReload, false))
         return brain.StartReload();
     m_npc.PlaceAt(m_held);
@@ -111,6 +126,10 @@ void AI_STATE_DEFEND::GoToCover()
     case AI::ARRIVED: Arrive(); break;
     case AI::TAKEN:
     case AI::NO_WAY:
+        if (std::exchange(m_wantsReload, false)) {
+            Take(nullptr);
+            return m_npc.brain.StartReload();
+        }
         m_npc.Play(NPC_ACTION::STAND);
         SetStep(FIND_FARTHER_COVER);
         break;

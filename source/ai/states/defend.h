@@ -20,6 +20,7 @@ private:
     };
     void Start();
     void FindCover(bool farther);
+    bool HidesToReload();
     void HoldPosition();
     void GoToCover();
     void Arrive();

@@ -237,9 +237,11 @@ void VQ_PBATCH_releaseBuffers(VQ_PBATCH* batch)
     }
     if (batch->indices)
         batch->indices->Release();
+    if (batch->outline)
+        batch->outline->Release();
     if (batch->streams)
         MEM_free(batch->streams);
-    batch->indices = nullptr;
+    batch->indices = batch->outline = nullptr;
     batch->streams = nullptr;
-    batch->streamCount = batch->vertexCount = batch->primitiveCount = 0;
+    batch->streamCount = batch->vertexCount = batch->primitiveCount = batch->outlineCount = 0;
 }

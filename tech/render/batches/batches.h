@@ -44,6 +44,8 @@ struct VQ_PBATCH {
     D3DPRIMITIVETYPE subtype;
     uint32_t primitiveCount;
     IDirect3DIndexBuffer9* indices;
+    IDirect3DIndexBuffer9* outline;  ///< Null: it has few triangles.
+    uint32_t outlineCount;
     VEC3 corners[8];  ///< Of its bounding box, in object space.
     uint32_t boneCount;
     const int32_t* bones;  ///< The skeleton's bone for each matrix of a skinned batch; -1: unused.
@@ -61,6 +63,9 @@ struct VQ_BATCH_ELEMENT {
 };
 VQ_BATCH_ELEMENT VQ_PBATCH_findColour(const VQ_PBATCH& batch);
 void VQ_PBATCH_setVertexColour(VQ_PBATCH* batch, uint8_t r, uint8_t g, uint8_t b, uint8_t a);
+/// Fewer triangles of the same vertices, for shadows. Make them when the batch is read; then any instance has them.
+void VQ_PBATCH_makeOutline(VQ_PBATCH* batch);
+VQ_PBATCH VQ_PBATCH_getOutline(const VQ_PBATCH& batch);  ///< To draw, not to release.
 void VQ_PBATCH_release(VQ_PBATCH* batch);
 
 // ---- Steps of these ----

@@ -26,7 +26,7 @@ VQ_TRIANGLES::VQ_TRIANGLES(const VQ_PBATCH& batch) : m_batch(batch)
 {
     const bool isIndexed = batch.m_primitiveType == VQ_PRIMITIVETYPE_D3DPT_INDEX16;
     const bool hasTriangles = batch.subtype == D3DPT_TRIANGLELIST || batch.subtype == D3DPT_TRIANGLESTRIP;
-    if (batch.hasExtraStream || !hasTriangles || !batch.streamCount || batch.streams[0].stride < sizeof(VEC3))
+    if (!hasTriangles || !batch.streamCount || batch.streams[0].stride < sizeof(VEC3))
         return;
     // The position comes first.
     m_positions = lock<uint8_t>(batch.streams[0].buffer);

@@ -1,4 +1,4 @@
-/// Reads the triangles of a batch, for marks that are cut from them. Skinned batches have none. Meanwhile the batch's
+/// Reads the triangles of a batch, for marks that are cut from them. Those of a skinned batch are where they were modelled. Meanwhile the batch's
 /// buffers are locked, but not sent to the card again.
 ///
 ///     const VQ_TRIANGLES triangles(batch);

@@ -6,6 +6,7 @@
 #include "render/device/device.h"
 #include "render/drawing/drawing.h"
 #include "render/library/library.h"
+#include "render/shadows/shadows.h"
 
 namespace {
 
@@ -42,6 +43,7 @@ void VQ_CONTEXT_renderAll()
 
 void VQ_CONTEXT_flip()
 {
+    VQ_SHADOWMAP_finishFrame();
     if (!vq.framePresented)
         VQ_RENDER_present();
     vq.framePresented = false;

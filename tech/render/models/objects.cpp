@@ -80,8 +80,10 @@ void placeDynamic(VQ_OBJECT* object, const vqd_object& record, bool isSphereLoca
     else if (isSkinned)
         object->sphere = {};
     // Their light comes from the model.
-    for (VQ_PBATCH& batch : batchesOf(object))
+    for (VQ_PBATCH& batch : batchesOf(object)) {
         VQ_PBATCH_setVertexColour(&batch, 0, 0, 0, 0xFF);
+        VQ_PBATCH_makeOutline(&batch);
+    }
 }
 
 }  // namespace

@@ -95,34 +95,26 @@ void drawModel(const VQ_MODEL& model, float darkness)
                            "Model is not dynamic or an object is set to NULL"))
             return;
         _D3D_VQ_RENDER_forceWorldMatrix(&object->link.world);
-        for (VQ_PBATCH& batch : std::span(object->batches, object->batchCount))
-            if (batch.material)
-                drawBatch(&batch, darkness);
+        for (const VQ_PBATCH& batch : std::span(object->batches, object->batchCount)) {
+            VQ_PBATCH outline = VQ_PBATCH_getOutline(batch);
+            if (outline.material)
+                drawBatch(&outline, darkness);
+        }
     }
 }
 
 // ---- Blur -----------------------------------------------------------------------------------------------------------
 
-uint32_t countBlurs(const VQ_SHADOWMAP& map)
-{
-    return map.blur ? map.blur == 1 ? 2 : 4 : 0;
-}
-
-/// To and fro between the two sheets, so that each map ends in the first one.
 void blur(std::span<VQ_SHADOWMAP* const> maps)
 {
-    constexpr uint32_t MOST = 4;
+    // By softness. A tap between texels reads four of them at once.
+    constexpr VQ_TAP TAPS[] = {{0, 0}, {1.25f, 0.25f}, {1.5f, 0.5f}};
     _D3D_VQ_RENDER_zTestOff();
     _D3D_VQ_RENDER_zWriteOff();
     _D3D_VQ_RENDER_setPixelShader(&s_targets.blurShader);
-    for (uint32_t step = 0; step < MOST; ++step) {
-        VQ_Texture *source = s_targets.sheet, *target = s_targets.blur;
-        if (step % 2)
-            std::swap(source, target);
-        for (size_t i = 0; i < maps.size(); ++i)
-            if (step < countBlurs(*maps[i]))
-                VQ_RENDER_drawFourTapQuad(target->surface, source, getTile(i));
-    }
+    for (size_t i = 0; i < maps.size(); ++i)
+        VQ_RENDER_drawFourTapQuad(s_targets.blur->surface, s_targets.sheet, getTile(i),
+                                  TAPS[std::min<size_t>(maps[i]->blur, std::size(TAPS) - 1)]);
     _D3D_VQ_RENDER_setPixelShader(nullptr);
 }
 
@@ -145,16 +137,17 @@ void drawModels(const VQ_SHADOWMAP& map, size_t number)
         drawModel(*model, darkness);
 }
 
-void takeFromSheet(VQ_SHADOWMAP* map, size_t number)
+void take(VQ_SHADOWMAP* map, size_t number)
 {
     VQ_Texture* const texture = s_targets.maps[map->slot];
     const RECT area = getMap(number);
-    g_device.d3d->StretchRect(s_targets.sheet->surface->colour, &area, texture->surface->colour, nullptr, D3DTEXF_NONE);
+    g_device.d3d->StretchRect(s_targets.blur->surface->colour, &area, texture->surface->colour, nullptr, D3DTEXF_NONE);
     if (!g_device.hasBorderAddressing) {
         _D3D_VQ_RENDER_setRenderTarget(texture->surface);
         _D3D_VQ_RENDER_drawBorderSquare(SIDE);
     }
     map->light->map = texture;
+    map->flags |= VQ_SHADOWMAP_DRAWN;
 }
 
 }  // namespace
@@ -190,9 +183,14 @@ void VQ_SHADOWMAP_render(std::span<VQ_SHADOWMAP* const> maps)
     for (size_t i = 0; i < maps.size(); ++i)
         drawModels(*maps[i], i);
     blur(maps);
-    for (size_t i = 0; i < maps.size(); ++i)
-        takeFromSheet(maps[i], i);
     VQ_MOD_PROJRCVR_setFlat(false);
     _D3D_VQ_RENDER_endScene();
     _D3D_VQ_RENDER_resetState();
+}
+
+void VQ_SHADOWMAP_take(std::span<VQ_SHADOWMAP* const> maps)
+{
+    for (size_t i = 0; i < maps.size(); ++i)
+        if (maps[i])
+            take(maps[i], i);
 }

@@ -20,6 +20,8 @@ struct SHADOW_LIST {
     VQ_SHADOWMAP* maps[VQ_SHADOWMAP_SLOTS];
     uint32_t count;
     uint32_t frame;
+    VQ_SHADOWMAP* drawn[VQ_SHADOWMAP_SLOTS];  ///< In this frame; null for one that was deleted.
+    uint32_t drawnCount;
 };
 constinit SHADOW_LIST s_list{};
 
@@ -141,6 +143,7 @@ void VQ_SHADOWMAP_delete(VQ_SHADOWMAP* map)
 {
     const auto rest = std::ranges::remove(listed(), map);
     s_list.count -= static_cast<uint32_t>(rest.size());
+    std::ranges::replace(s_list.drawn, map, nullptr);
     VQ_LIGHT* light = std::exchange(map->light, nullptr);
     if (!light)
         return;
@@ -179,19 +182,21 @@ void VQ_SHADOWMAP_process(VQ_CONTEXT* context)
     if (!s_list.count)
         return;
     VQ_SHADOWMAP_assignSlots();
-    VQ_SHADOWMAP* drawn[VQ_SHADOWMAP_SLOTS];
-    uint32_t drawnCount = 0;
+    s_list.drawnCount = 0;
     for (VQ_SHADOWMAP* map : listed()) {
         const bool isInView = VQ_SHADOWMAP_setupView(*map, context);
-        if (isInView && map->flags & WANTED) {
-            drawn[drawnCount++] = map;
-            map->flags |= VQ_SHADOWMAP_DRAWN;
-        }
+        if (isInView && map->flags & WANTED)
+            s_list.drawn[s_list.drawnCount++] = map;
         setFlag(map, VQ_SHADOWMAP_ACTIVE, isInView && map->flags & VQ_SHADOWMAP_DRAWN);
     }
-    VQ_SHADOWMAP_render({drawn, drawnCount});
+    VQ_SHADOWMAP_render({s_list.drawn, s_list.drawnCount});
     for (const VQ_SHADOWMAP* map : listed())
         if (map->flags & VQ_SHADOWMAP_ACTIVE)
             VQ_PROJECTOR_link(context, map->light);
     s_list.count = 0;
+}
+
+void VQ_SHADOWMAP_finishFrame()
+{
+    VQ_SHADOWMAP_take({s_list.drawn, std::exchange(s_list.drawnCount, 0)});
 }

@@ -51,3 +51,6 @@ bool VQ_SHADOWMAP_add(VQ_SHADOWMAP* map);     ///< For the next frame. False whe
 void VQ_SHADOWMAP_forgetModel(const VQ_MODEL* model);  ///< Which is being deleted.
 
 void VQ_SHADOWMAP_process(VQ_CONTEXT* context);  ///< After VQ_PROJMAP_process.
+/// What was drawn in this frame shows from the next one on. Before the frame is presented: without a graphics card the
+/// program waits then anyway until all is drawn.
+void VQ_SHADOWMAP_finishFrame();

@@ -48,9 +48,8 @@ protected:
     {
         for (int i = 0; i < PEOPLE; ++i) {
             const std::string name = "man" + std::to_string(i);
-            // Who is being removed still has his name.
             if (ENTITY_MANAGER::FindManager("NPCS"_name)->FindEntityByHash(HASHNAME(name.c_str())))
-                continue;
+                continue;  // who is being deleted still has his name
             const std::string place = Pick(getBattle().places);
             const auto shift = [] { return static_cast<float>(RAND_getInt() % 300) / 100; };
             Make(name, "pos = " + std::to_string(std::atof(place.c_str()) + 0.4 * shift()) + " " +

@@ -5,6 +5,7 @@
 
 #include "animation/anim.h"
 #include "base/maths/random.h"
+#include "developer/gameconsole.h"
 #include "navigation/cover.h"
 #include "npcs/corpse.h"
 #include "scripts/objective.h"
@@ -31,6 +32,7 @@ TEST_F(WharfTest, AWatchmanSeesWhatIsBeforeHim)
         {"24 m before him", 2.6f, 26, true},
         {"further away than he sees", 2.6f, 29, false},
         {"beside him", 8, 2, false},
+        {"at his elbow", 4.2f, 2.2f, true},
         {"close behind him", 2.6f, 0.8f, false},
         {"behind the stack", -2.6f, 16, false},
     };
@@ -83,6 +85,26 @@ TEST_F(WharfTest, WatchmenGiveUp)
             const VEC3 way = NPC::Find(HASHNAME(name))->GetPosition() - place;
             return std::hypot(way.x, way.y) < 0.3f;
         })) << name;
+}
+
+/// He runs past all of them, and through the gate: those who have fought him come after him.
+TEST_F(WharfTest, WhoRunsIsFollowed)
+{
+    MAIN_getPlayer()->SetImmortal(true);
+    Place(2.6f, 12);
+    ASSERT_TRUE(StepUntil(30, [] { return GetState("watch_b") == AI_STATE_ID::ATTACK; }));
+    Step(1);
+    GAMECONSOLE_execute("outcome portal wharf_gate open");
+    GAMECONSOLE_execute("outcome trigger t_lamp6 on");
+    Place(0, 31.8f);
+    Step(1);
+    EXPECT_EQ(GetState("tench"), AI_STATE_ID::COWER);
+    for (const float y : {34.0f, 45.0f}) {
+        Place(0, y);
+        Step(0.5f);
+    }
+    EXPECT_TRUE(StepUntil(25, [] { return NPC::Find("watch_b"_name)->GetPosition().y > 33; }));
+    EXPECT_TRUE(StepUntil(10, [] { return GetState("watch_b") == AI_STATE_ID::ATTACK; }));
 }
 
 /// Their bodies turn and move as bodies do, on their rounds and in a fight.

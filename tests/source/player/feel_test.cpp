@@ -148,6 +148,21 @@ TEST_F(FeelTest, StopsBeforeWallsOrGoesAlongThem)
     }
 }
 
+TEST_F(FeelTest, RoundsTheNearerCorner)
+{
+    constexpr float WEST = -5, EAST = -3.6f, NORTH = 5.4f, INSIDE = 0.2f;  // of the well
+    for (const float x : {WEST + INSIDE, EAST - INSIDE}) {
+        GetPlayer().SetPosition({x, 2, 1}, 180);
+        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
+        Step(0.5f);
+        Hold(FORWARD);
+        Step(2);
+        Release(FORWARD);
+        EXPECT_GT(GetPlayer().GetPosition().y, NORTH) << x;
+        Step(0.5f);
+    }
+}
+
 /// By an angle that depends on the mouse alone.
 TEST_F(FeelTest, TheViewFollowsTheMouse)
 {

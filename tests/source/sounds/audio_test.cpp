@@ -92,7 +92,10 @@ TEST_F(AudioTest, SpeechMakesAllElseQuieter)
         EXPECT_EQ(Category_getVolume(3), expected[2]);
         SOUND_StopSoundImmediate(speech);
         SOUND_DoTick();
-        AUDIO_update(0);
+        AUDIO_update(0.1f);
+        EXPECT_LE(Category_getVolume(0), expected[0]);
+        EXPECT_GE(Category_getVolume(0), expected[1]);
+        AUDIO_update(0.25f);
         EXPECT_EQ(Category_getVolume(0), expected[0]);
     }
 }

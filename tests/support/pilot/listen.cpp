@@ -117,6 +117,8 @@ void use(const WEAPON& weapon)
     LookAt({-14, -2.8f, 1.6f});
     if (const GunWeapon* const gun = MAIN_getPlayer()->GetArsenal()->GetCurrentGun(Arsenal::RIGHT))
         std::fprintf(stderr, "PILOT: he has %s\n", gun->GetSpec().name);
+    if (const Weapon* const thrown = MAIN_getPlayer()->GetArsenal()->GetWeapon(Arsenal::THROWN_SLOT))
+        std::fprintf(stderr, "PILOT: to throw: %s\n", thrown->GetSpec().name);
     Wait(3);
     const RECORDING recording(weapon.name);
     Wait(0.5f);
@@ -137,7 +139,7 @@ const PLAN rifle("hear_rifle", [] {
     use({"rifle", {-11.35f}, "mouse left", 0.1f, 2.4f, 3});
 });
 const PLAN knife("hear_knife", [] { use({"knife", {-11.65f}, "mouse left", 0.1f, 1.9f, 3}); });
-const PLAN grenade("hear_grenade", [] { use({"grenade", {-11.8f, -11.9f}, "g", 0.25f, 4.5f, 2}); });
+const PLAN grenade("hear_grenade", [] { use({"grenade", {}, "g", 0.25f, 4.5f, 2}); });
 const PLAN bottle("hear_fire_bottle", [] { use({"fire_bottle", {-12.02f}, "g", 0.25f, 7, 1}); });
 
 // ---- A fire, and things that happen ---------------------------------------------------------------------------------
@@ -158,7 +160,7 @@ const PLAN fire("hear_fire", [] {
 
 const PLAN door("hear_door", [] {
     beAlone();
-    standAt(0, -2.6f, 0);
+    standAt(0, -3.05f, 0);
     const RECORDING recording("door");
     for (int i = 0; i < 2; ++i) {
         Wait(1);

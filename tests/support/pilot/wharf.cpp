@@ -1,9 +1,13 @@
 // The people of the wharf when they are alone, as one sees them from the stack of crates.
+#include <cstdlib>
+#include <iterator>
+
 #include "cameras/camera.h"
 #include "developer/gameconsole.h"
 #include "npcs/npc.h"
 #include "player/player.h"
 #include "program/state.h"
+#include "scenery/fades.h"
 #include "tests/support/pilot/pilot.h"
 
 using namespace PILOT;
@@ -37,13 +41,35 @@ void film(float seconds, float pause)
     }
 }
 
+/// Once a second, from the roofs and from a corner of the shed: those at the fire, and whoever walks and stands. FROM and TO
+/// are seconds.
 void watch()
 {
+    constexpr struct { const char* who; VEC3 eye; float fov; } VIEWS[] = {{"crew_2", {-1, 21, 5.6f}, 0.42f},
+                                                                         {"watch_a", {-9.5f, 16, 5.9f}, 0.3f},
+                                                                         {"watch_b", {9.6f, 16, 5.9f}, 0.3f},
+                                                                         {"edge", {1, 14, 5.6f}, 0.3f},
+                                                                         {"brill", {-10.4f, 17.5f, 2.6f}, 0.8f}};
+    constexpr float PICTURE = 4 / 60.0f;
     WaitForControl();
     setSight(0.1f);
     lookFrom(21.4f, {2, 29, 0.5f}, {0, 60, 1});
     setSight(25);
-    film(30, 0.5f);
+    MAIN_screenFadeIn(FADE_HUD, 0, 0.1f);
+    const auto get = [](const char* name, int otherwise) { return std::getenv(name) ? std::atoi(std::getenv(name)) : otherwise; };
+    const int from = get("FROM", 0), to = get("TO", 30);
+    Wait(static_cast<float>(from));
+    for (int second = from; second < to; ++second) {
+        for (const auto& [who, eye, fov] : VIEWS) {
+            const NPC* const npc = NPC::Find(HASHNAME(who));
+            MTX view;
+            MTX_lookAlong(&view, eye, (npc ? npc->GetPosition() : VEC3{}) - eye);
+            CAMERAS::GetPlayerCamera()->FlyTo(view);
+            CAMERAS::GetPlayerCamera()->SetFov(fov);
+            Picture(std::to_string(10000 + second) + who);
+        }
+        Wait(1 - PICTURE * std::size(VIEWS));
+    }
 }
 
 /// He has fired, and waits behind a crate: they come.

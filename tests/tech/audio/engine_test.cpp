@@ -6,7 +6,7 @@ std::vector<int16_t> ramp(uint32_t frames)
 {
     std::vector<int16_t> samples(frames);
     for (uint32_t i = 0; i < frames; ++i)
-        samples[i] = static_cast<int16_t>(1 + i % 30000);
+        samples[i] = static_cast<int16_t>(1 + i % 29000);
     return samples;
 }
 
@@ -59,9 +59,9 @@ TEST_F(EngineTest, BytesAreSilentInTheMiddle)
 {
     BANK_IMAGE image;
     image.wave.bits = 8;
-    play(image, std::string(100, '\xFF'));
+    play(image, std::string(100, '\xE0'));
     const std::vector<int> heard = hear(120);
-    EXPECT_EQ(heard[99], 127 * 256);
+    EXPECT_EQ(heard[99], 96 * 256);
     EXPECT_THAT(std::vector<int>(heard.begin() + 100, heard.end()), testing::Each(0));
 }
 

@@ -1,3 +1,4 @@
+#include "render/batches/triangles.h"
 #include "tests/support/render_test.h"
 #include "tests/support/sample_batch.h"
 
@@ -67,6 +68,37 @@ TEST_F(BatchTest, EveryVertexTakesTheColour)
     batch.streams[0].elements[2].kind = 0;
     VQ_PBATCH_setVertexColour(&batch, 0, 0, 0, 0);
     VQ_PBATCH_releaseBuffers(&batch);
+}
+
+TEST_F(BatchTest, AFineBatchHasACoarseOutline)
+{
+    constexpr int SIDE = 20;  // Of the square, in centimetres.
+    std::vector<SAMPLE_VERTEX> vertices;
+    std::vector<WORD> indices;
+    for (int i = 0; i < (SIDE + 1) * (SIDE + 1); ++i)
+        vertices.push_back(
+            {{0.01f * static_cast<float>(i % (SIDE + 1)), 0.01f * static_cast<float>(i / (SIDE + 1)), 0}});
+    for (int i = 0; i < SIDE * (SIDE + 1); ++i)
+        if (i % (SIDE + 1) < SIDE)
+            for (const int corner : {0, 1, SIDE + 1, SIDE + 1, 1, SIDE + 2})
+                indices.push_back(static_cast<WORD>(i + corner));
+    VQ_PBATCH fine = makeSampleBatch({vertices, indices}), coarse = makeSampleBatch(TRIANGLE);
+    VQ_PBATCH_makeOutline(&fine);
+    VQ_PBATCH_makeOutline(&coarse);
+    const VQ_PBATCH outline = VQ_PBATCH_getOutline(fine);
+    float area = 0;
+    const auto sum = [&](const VQ_TRIANGLES& triangles) {
+        for (uint32_t i = 0; i < triangles.GetCount(); ++i) {
+            const auto& [a, b, c] = triangles.Get(i).corners;
+            area += std::abs(cross(b - a, c - a).z) / 2;
+        }
+    };
+    sum(VQ_TRIANGLES(outline));
+    EXPECT_LT(outline.primitiveCount, fine.primitiveCount / 8);
+    EXPECT_NEAR(area, 0.04f, 0.01f);
+    EXPECT_EQ(VQ_PBATCH_getOutline(coarse).indices, coarse.indices);
+    VQ_PBATCH_releaseBuffers(&fine);
+    VQ_PBATCH_releaseBuffers(&coarse);
 }
 
 TEST_F(BatchTest, PassesBecomeVertexDeclarations)

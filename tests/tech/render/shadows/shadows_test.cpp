@@ -37,6 +37,11 @@ protected:
 
     /// The channel of the wall's grey after a frame.
     uint32_t DrawGrey() { return DrawPixel() & 0xFF; }
+    uint32_t DrawGreyAgain()
+    {
+        VQ_SHADOWMAP_add(&m_shadows[0]);
+        return DrawGrey();
+    }
 
     VQ_SHADOWMAP m_shadows[SLOTS + 1];
     std::string m_name;
@@ -60,10 +65,10 @@ TEST_F(ShadowTest, AShadowComesInSlowly)
 {
     VQ_SHADOWMAP& shadow = m_shadows[0];
     shadow.strengthA = 0.25f;
+    DrawGreyAgain();  // what is drawn in one frame shows in the next
     for (uint32_t frame = 0; frame < 14; ++frame) {
-        VQ_SHADOWMAP_add(&shadow);
         VQ_SHADOWMAP_add(&shadow);  // once more makes no difference
-        EXPECT_NEAR(DrawGrey(), 128 - 3.2f * static_cast<float>(std::min(frame, 10u)), 2) << frame;
+        EXPECT_NEAR(DrawGreyAgain(), 128 - 3.2f * static_cast<float>(std::min(frame, 10u)), 2) << frame;
     }
     VQ_LIGHT lamp = {};  // its highlight covers the figure
     lamp.typeId = VQ_ID_LIGHT;
@@ -72,12 +77,12 @@ TEST_F(ShadowTest, AShadowComesInSlowly)
     lamp.attenuation[0] = lamp.specularPower = 1;
     std::ranges::fill(lamp.specular, 1.0f);
     VQ_MODEL_addLight(m_figure, &lamp);
-    VQ_SHADOWMAP_add(&shadow);
-    EXPECT_NEAR(DrawGrey(), 96, 2);
+    DrawGreyAgain();
+    EXPECT_NEAR(DrawGreyAgain(), 96, 2);
     VQ_MODEL_removeLight(m_figure, &lamp);
     shadow.strengthA = 1.1f;
-    VQ_SHADOWMAP_add(&shadow);
-    EXPECT_EQ(DrawGrey(), 0u);
+    DrawGreyAgain();
+    EXPECT_EQ(DrawGreyAgain(), 0u);
     EXPECT_EQ(DrawGrey(), 128u);  // nobody asked for it
     VQ_SHADOWMAP_add(&shadow);
     EXPECT_EQ(DrawGrey(), 128u);  // it begins anew
