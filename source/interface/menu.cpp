@@ -74,7 +74,7 @@ void UI_MENU::Update(float seconds)
         const auto& [next, former, more, less] = ACTIONS[m_direction];
         const int32_t wanted = m_current + static_cast<int32_t>(readDirection(next, former, CONTROL_PRESSED));
         Highlight(wanted < 0 ? m_count - 1 : wanted >= m_count ? 0 : wanted);
-        if (!FollowPointer())
+        if (!FollowPointer(seconds))
             adjust(*GetCurrent(), readDirection(more, less, CONTROL_HELD), seconds);
     }
     m_choices[m_current].object->colour = HIGHLIGHTED;
@@ -92,14 +92,16 @@ void UI_MENU::Highlight(int32_t choice)
 void UI_MENU::ResetCurrent()
 {
     Highlight(0);
-    s_pointer = UI_getPointer();
+    m_secondsShown = 0;
 }
 
 /// A mouse that rests leaves the choice to the keys. True when it chose.
-bool UI_MENU::FollowPointer()
+bool UI_MENU::FollowPointer(float seconds)
 {
+    constexpr float APPEARING = 0.1f;  // the game lets go of the mouse, which is elsewhere then
+    m_secondsShown += seconds;
     const UI_POINT pointer = UI_getPointer();
-    const bool hasMoved = pointer.x != s_pointer.x || pointer.y != s_pointer.y;
+    const bool hasMoved = m_secondsShown > APPEARING && (pointer.x != s_pointer.x || pointer.y != s_pointer.y);
     s_pointer = pointer;
     const int32_t pointed = CONTROL_isKeyboardPlay() && (hasMoved || isClicked()) ? FindPointed() : -1;
     if (pointed >= 0)

@@ -54,10 +54,11 @@ private:
     void BuildMenuVisual(DESC& row, UI_OBJECT* object);
     void Highlight(int32_t choice);
     int32_t FindPointed() const;  ///< -1: the mouse is on no row.
-    bool FollowPointer();
+    bool FollowPointer(float seconds);
 
     UI_LAYFILE& m_layout;
     const DIRECTION m_direction;
     CHOICE m_choices[MAX_ROWS];
     int32_t m_count = 0, m_current = 0;
+    float m_secondsShown = 0;
 };

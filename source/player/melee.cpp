@@ -90,7 +90,7 @@ void PLAYER::AimAtEnemy()
 /// The nearest one whom a step and a blow can reach, also in a doorway, but nobody behind his back or a wall.
 bool PLAYER::FindEnemyBeside(VEC3* way) const
 {
-    constexpr float FARTHEST = 1.9f, HIGHEST = 0.8f, WIDEST = 120;
+    constexpr float FARTHEST = 2.3f, HIGHEST = 0.8f, WIDEST = 120;
     float nearest = FARTHEST * FARTHEST;
     if (!cell)
         return false;
@@ -164,7 +164,7 @@ void PLAYER::UpdateMelee()
 
 void PLAYER::StepAhead()
 {
-    constexpr float PACE = 4;
+    constexpr float PACE = 5.5f;
     VEC3 way = m_melee.stepsAhead;
     const float distance = VEC3_normalise(&way, &way), step = std::min(distance, PACE * m_frameTime);
     m_anim.SetPosition(GetPosition() + way * step);

@@ -193,6 +193,7 @@ private:
     void UpdateStandard(float seconds);
     void UpdateStandardControls();
     void UpdateSlowMotionTrigger();
+    void PlayRefusal() const;
     void UpdateMovementControls();
     PLAYER_STICK ReadStick() const;
     void UpdateCrouching();
@@ -411,7 +412,7 @@ private:
     bool FindPersonToLookAt(float seconds, VEC3* point);
 
     // ---- modes/coverwall.cpp ----
-    struct WALL { VEC3 point, normal; float distance; };
+    struct WALL { VEC3 point, normal; float distance; bool isDoor; };
     bool CastCoverProbe(const VEC3& from, const VEC3& direction, float length, WALL* wall) const;
     void UpdateCoverSpot();
     void DrawCoverSpot();

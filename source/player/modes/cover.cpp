@@ -42,7 +42,7 @@ void PLAYER::EnterCover()
         return;
     UpdateCoverSpot();
     if (!m_cover.isSpotVisible)
-        return;
+        return PlayRefusal();
     ResetView();
     CancelThrow();
     m_action.kind = ACTION_NONE;

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "collision/segmentcollider.h"
+#include "furniture/furniture.h"
 #include "player/player.h"
 
 namespace {
@@ -35,11 +36,13 @@ bool PLAYER::CastCoverProbe(const VEC3& from, const VEC3& direction, float lengt
                               .kinds = 1 << CELLENTITY_FURNITURE,
                               .seenBy = SEEN_BY_ALL | SEEN_BY_COVER}))
         return false;
-    *wall = {cast.hitPoint, cast.hitNormal, std::sqrt(cast.hitSquaredDistance)};
+    const CELLENTITY* const entity = cast.hitEntity;
+    const bool isDoor = entity && entity->type == CELLENTITY_FURNITURE && static_cast<const FURNITURE*>(entity)->IsDoor();
+    *wall = {cast.hitPoint, cast.hitNormal, std::sqrt(cast.hitSquaredDistance), isDoor};
     return true;
 }
 
-/// The crosshair points at a wall, and there is a mark on it: so far it is to the cover.
+/// The crosshair points at a wall, and there is a mark on it: so far it is to the cover. A door may open behind his back.
 void PLAYER::UpdateCoverSpot()
 {
     constexpr float REACH = 6.5f, KNEE = 0.5f, OFF_WALL = 0.02f, GROWTH = 3, MOST = 6;
@@ -49,7 +52,7 @@ void PLAYER::UpdateCoverSpot()
     VEC3_normalise(&way, &way);
     way.z = 0;
     WALL wall = {};
-    const bool isFound = !m_water.isWading && CastCoverProbe(from, way, REACH, &wall) && !isTooSteep(wall.normal);
+    const bool isFound = !m_water.isWading && CastCoverProbe(from, way, REACH, &wall) && !wall.isDoor && !isTooSteep(wall.normal);
     m_cover.isSpotVisible = isFound && !isOtherWall(wall.normal, std::exchange(m_cover.spotNormal, wall.normal));
     if (!m_cover.isSpotVisible) {
         m_cover.spotFade = 0;

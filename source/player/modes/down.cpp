@@ -1,8 +1,11 @@
 // Dead or knocked down: after a while the level begins again at the last checkpoint.
+#include <algorithm>
+
 #include "ai/brain.h"
 #include "animation/characters.h"
 #include "base/maths/angles.h"
 #include "cameras/camera.h"
+#include "controls/control.h"
 #include "interface/screens.h"
 #include "levels/level.h"
 #include "player/player.h"
@@ -14,6 +17,16 @@
 namespace {
 
 constexpr float FATAL_SECONDS = 8, QUICK_SECONDS = 0.1f, KNOCKED_SECONDS = 4;
+
+/// Whoever has seen enough need not wait.
+bool wantsToGoOn()
+{
+    using enum CONTROL_ACTION;
+    constexpr CONTROL_ACTION BUTTONS[] = {ACCEPT, PAUSE, ACTION, PICKUP, COVER, MELEE, ATTACK};
+    return std::ranges::any_of(BUTTONS, [](CONTROL_ACTION button) {
+        return CONTROL_readAction(CONTROL_getCurrent(), button, CONTROL_PRESSED) != 0;
+    });
+}
 
 }  // namespace
 
@@ -90,7 +103,10 @@ void PLAYER::UpdateDown(float seconds)
     UpdateFloor(seconds);
     UpdateDoors(seconds);
     UpdateFigure();
+    constexpr float LEAST = 1.5f;  // he still fires while he falls
     m_down.secondsLeft -= seconds;
+    if (m_secondsSincePlaced > LEAST && wantsToGoOn())
+        m_down.secondsLeft = 0;
     if (m_down.secondsLeft > 0 || std::exchange(m_down.hasAskedForRestart, true))
         return;
     const PLAYER_SAVE& save = MAIN_getGame()->GetPlayerSave();

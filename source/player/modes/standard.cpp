@@ -70,9 +70,19 @@ void PLAYER::UpdateStandardControls()
 
 void PLAYER::UpdateSlowMotionTrigger()
 {
-    if (!slowMotion.IsActive() && slowMotion.IsMeterFull() &&
-        CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::BULLET_TIME, CONTROL_PRESSED) != 0)
+    if (slowMotion.IsActive() ||
+        CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::BULLET_TIME, CONTROL_PRESSED) == 0)
+        return;
+    if (slowMotion.IsMeterFull())
         slowMotion.Start(g_constants.killrack.primaryTimer);
+    else
+        PlayRefusal();
+}
+
+/// His hands have understood the button, but it can do nothing now.
+void PLAYER::PlayRefusal() const
+{
+    AUDIO_playEntitySound(this, "GLOBAL_EFFECTS", "REFUSED");
 }
 
 PLAYER_STICK PLAYER::ReadStick() const

@@ -34,6 +34,17 @@ bool readTable(BFILE* file, const char* name, const MFS_HEADER& header, MEM_PTR<
                          "MFS_Open: %s : Failed to read TOC", name);
 }
 
+/// Opening a file that the archive no longer holds fails. Who mounts it hears that before.
+void reportCut(BFILE* file, const char* name, const MFS_HEADER& header, const MFS_ENTRY* table)
+{
+    const uint64_t size = FILE_realSizeHandle(file);
+    const auto missing = std::ranges::count_if(std::span(table, header.entryCount), [&](const MFS_ENTRY& entry) {
+        return uint64_t{entry.firstBlock} * header.blockSize + entry.size > size;
+    });
+    if (missing)
+        DEBUG_printf("MFS_Open: %s is damaged: %d of its files are missing\n", name, static_cast<int>(missing));
+}
+
 MFS_VOLUME* mount(BFILE* file, const char* name)
 {
     MFS_HEADER header;
@@ -42,6 +53,7 @@ MFS_VOLUME* mount(BFILE* file, const char* name)
                        "MFS_Open: %s : Failed to read TOC header\n", name) ||
         !readTable(file, name, header, table))
         return nullptr;
+    reportCut(file, name, header, table.get());
     auto* volume = static_cast<MFS_VOLUME*>(BLOCKLIST_alloc(s_volumes));
     if (!DEBUG_require(volume, "volume != NULL", "MFS_Open: %s : Failed to allocate memory for volume record\n", name))
         return nullptr;

@@ -45,7 +45,11 @@ void openTheGate()
     if (isStrong())
         Fight(6, 30);
     TryToGo(-1, 30);
+    GoTo(0, 31);
+    LookAt({0, 32, 1});
     Picture("gate");
+    Tap("e");
+    Wait(1);
     GoTo(0, 34);
     Picture("lamp6");
     Wait(1.5f);

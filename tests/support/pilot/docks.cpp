@@ -46,8 +46,9 @@ void takeKey()
 
 void reachThirdLamp()
 {
-    GoTo(1.8f, -19);
-    LookAt({0, -17, 1});
+    GoTo(1.7f, -17.2f);  // behind the crate, until somebody opens the door
+    LookAt({0, -20, 1});
+    Wait(5);
     Fight(12);
     Picture("lured");
     GoTo(0, -19.2f);

@@ -478,10 +478,19 @@ void PILOT::Fight(float seconds, float distance)
     aim(false);
 }
 
+/// Keys crouch while one holds them, the pad until the next press.
+static void crouch(bool on)
+{
+    if (hasPad())
+        PILOT::Tap("left ctrl");
+    else
+        on ? PILOT::Hold("left ctrl") : PILOT::Release("left ctrl");
+}
+
 bool PILOT::StrikeFromBehind(const char* name, float seconds)
 {
     constexpr float REACH = 1.1f;
-    Tap("left ctrl");
+    crouch(true);
     Hold("w");
     for (; seconds > 0 && IsSomebody(name) && !s_hasDied; seconds -= FRAME) {
         const NPC& man = *NPC::Find(HASHNAME(name));
@@ -492,7 +501,7 @@ bool PILOT::StrikeFromBehind(const char* name, float seconds)
         waitFrame();
     }
     Release("w");
-    Tap("left ctrl");
+    crouch(false);
     return !IsSomebody(name);
 }
 
