@@ -2,6 +2,7 @@
 
 #include "base/input/input.h"
 #include "base/input/keyboard.h"
+#include "base/input/mouse.h"
 #include "interface/controller.h"
 #include "interface/menu.h"
 #include "interface/overlay.h"
@@ -208,6 +209,25 @@ TEST_F(MenuTest, SidewaysChangesTheNumberOfARow)
     Press(KEY_LEFT);
     Press(KEY_LEFT);
     EXPECT_EQ(s_rows[WHOLE].value, 0);
+}
+
+/// When a menu appears, the game lets go of the mouse, which is elsewhere then.
+TEST_F(MenuTest, AMouseChoosesOnlyWhenItIsMoved)
+{
+    const auto pointAt = [](const char* row, UI_LAYFILE& layout) {
+        const UI_OBJECT* const object = layout.FindObject(HASHNAME(row));
+        MOUSE_EVENT event = {.x = static_cast<int32_t>(object->x + 10) * VIDMODE_getBWidth() / 640,
+                             .y = static_cast<int32_t>(object->y + 10) * VIDMODE_getBHeight() / 480};
+        INPUT_messageHandler(MOUSE_MOVE, &event);
+    };
+    m_menu->ResetCurrent();
+    pointAt("range", *m_layout);
+    for (int i = 0; i < 10; ++i)
+        m_menu->Update(1 / 30.0f);
+    EXPECT_TRUE(IsCurrent(FIRST));
+    pointAt("whole", *m_layout);
+    m_menu->Update(1 / 30.0f);
+    EXPECT_TRUE(IsCurrent(WHOLE));
 }
 
 TEST_F(MenuTest, AnEmptyMenuHasNothingToChoose)

@@ -41,6 +41,20 @@ TEST_F(LifeTest, DiesAndComesBack)
     EXPECT_EQ(arsenal.GetMissileWeapon(Arsenal::THROWN_SLOT)->count, 3);
 }
 
+TEST_F(LifeTest, AButtonEndsTheWaitOfTheDead)
+{
+    Kill();
+    Tap(ACTION);
+    Step(1.3f);
+    EXPECT_FALSE(LEVEL::IsChangeRequested()) << "he has not fallen yet";
+    Step(0.3f);
+    Hold(ACTION);
+    StepFrame();
+    EXPECT_TRUE(LEVEL::IsChangeRequested());
+    Release(ACTION);
+    WaitForLevel();
+}
+
 /// Nor does anybody turn, whether the player pauses the game or the level editor holds it.
 TEST_F(LifeTest, NobodyMovesInAPause)
 {
