@@ -23,8 +23,9 @@ protected:
 
     static int32_t volumeOf(int32_t percent)
     {
-        SOUND_SetCategoryVolume(255, percent);
-        return Category_getVolume(0);
+        constexpr uint32_t OTHER = 5;
+        SOUND_SetCategoryVolume(OTHER, percent);
+        return Category_getVolume(OTHER);
     }
 
     AUDIO_PARAMS m_fire;
