@@ -177,7 +177,7 @@ function(corvath_sample_game folder)
                     COMMAND ${CMAKE_COMMAND} -DFOLDER=${CMAKE_SOURCE_DIR}/${folder} -DSUMS=${sums}
                             -P ${CMAKE_SOURCE_DIR}/cmake/checksums.cmake)
   set(stamp ${CMAKE_BINARY_DIR}/samplegame.stamp)
-  add_custom_command(OUTPUT ${stamp} DEPENDS buildgame ${sums} VERBATIM
+  add_custom_command(OUTPUT ${stamp} DEPENDS buildgame ${sums} VERBATIM COMMENT "Making the sample game's files"
                      COMMAND buildgame ${CMAKE_SOURCE_DIR}/${folder} ${GAME_FOLDER}
                      COMMAND ${CMAKE_COMMAND} -E touch ${stamp})
   add_custom_target(sample_game ALL DEPENDS ${stamp})

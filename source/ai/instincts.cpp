@@ -16,7 +16,7 @@
 
 static bool isWalking(const NPC& npc)
 {
-    constexpr float LEAST = 0.005f;  // metres in a frame: also those who stand shift their weight
+    constexpr float LEAST = 0.012f;  // metres in a frame: also those who stand shift their weight, or stamp their feet
     const ANIM* const anim = npc.GetAnim();
     return anim && std::hypot(anim->GetRootStep().x, anim->GetRootStep().y) > LEAST;
 }
