@@ -95,7 +95,7 @@ void SLOW_MOTION::Finish()
 
 void SLOW_MOTION::Update(float seconds)
 {
-    constexpr float EARLIEST_CANCEL = 0.4f, SOUND_PACE = 0.5f;
+    constexpr float EARLIEST_CANCEL = 0.4f, SOUND_PACE = 0.5f, SOUND_SLIDE = 0.25f;
     if (!IsActive())
         return;
     const bool mayCancel = !m_isEnding && m_duration - m_remaining > EARLIEST_CANCEL && m_remaining > END_SECONDS;
@@ -107,7 +107,8 @@ void SLOW_MOTION::Update(float seconds)
         m_hasAmbience = true;
         Play("SLOWAMBIENCE");
     }
-    SOUND_SetFrequencyScale(SOUND_PACE);
+    const float slowness = std::min({1.f, (m_duration - m_remaining) / SOUND_SLIDE, m_remaining / SOUND_SLIDE});
+    SOUND_SetFrequencyScale(1 + (SOUND_PACE - 1) * slowness);
     m_remaining -= seconds;
     if (!m_isStopped)
         CORPSE::SetKillRack(std::max(m_remaining / m_duration, 0.0f) * GetMeterMaximum());

@@ -1,6 +1,5 @@
 #include "sounds/gameaudio.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <utility>
 
@@ -24,7 +23,6 @@ struct VOLUMES {
 struct AUDIO_STATE {
     SOUND_BANK* banks[AUDIO_BANKS];
     VOLUMES wanted, applied;
-    float hush;  ///< 1 while somebody speaks.
 };
 constinit AUDIO_STATE s_audio{};
 
@@ -37,22 +35,17 @@ void setVolume(int32_t& applied, int32_t volume, std::initializer_list<uint32_t>
         SOUND_SetCategoryVolume(category, volume);
 }
 
-/// While somebody speaks, all else is quieter; then it comes back little by little.
-void updateVolumes(float seconds)
+/// While somebody speaks, all else is quieter.
+void updateVolumes()
 {
     constexpr uint32_t SPEECH = 4;
-    constexpr float RETURN = 0.3f;
     auto [effects, music, speech] = s_audio.wanted;
-    const bool isSpeaking = SOUND_IsCategoryPlaying(SPEECH);
-    if (isSpeaking)
-        setVolume(s_audio.applied.speech, effects, {SPEECH});
-    s_audio.hush = isSpeaking ? 1 : std::max(s_audio.hush - seconds / RETURN, 0.f);
-    const auto lower = [](int32_t volume, int32_t percent) {
-        return volume - static_cast<int32_t>(static_cast<float>(volume - volume * percent / 100) * s_audio.hush);
-    };
-    if (effects != 0)
-        music = lower(music, 35);
-    effects = lower(effects, 50);
+    setVolume(s_audio.applied.speech, effects, {SPEECH});
+    if (SOUND_IsCategoryPlaying(SPEECH)) {
+        if (effects != 0)
+            music = music * 35 / 100;
+        effects = effects * 50 / 100;
+    }
     setVolume(s_audio.applied.effects, effects, {5, 0, 2});
     setVolume(s_audio.applied.music, music, {1, 3});
 }
@@ -99,12 +92,12 @@ void AUDIO_close()
 void AUDIO_setVolumes(int32_t effects, int32_t music)
 {
     s_audio.wanted = {.effects = effects, .music = music};
-    updateVolumes(0);
+    updateVolumes();
 }
 
 void AUDIO_update(float seconds)
 {
-    updateVolumes(seconds);
+    updateVolumes();
     AUDIO_expireEffects(seconds);
     AUDIO_updateRoom();
 }

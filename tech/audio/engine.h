@@ -70,7 +70,8 @@ struct SoundCue {
     uint8_t silence = 0;
     bool isLooping = false, hasEnded = false;
 
-    int32_t volume = 0;  ///< Hundredths of a decibel, without the category's.
+    int32_t volume = 0;          ///< Hundredths of a decibel, without the category's.
+    int32_t categoryVolume = 0;  ///< On its way to the category's.
     int32_t fadeStep = 0, fadeTarget = 0;
 };
 

@@ -23,8 +23,9 @@ protected:
 
     static int32_t volumeOf(int32_t percent)
     {
-        SOUND_SetCategoryVolume(255, percent);
-        return Category_getVolume(0);
+        constexpr uint32_t OTHER = 5;
+        SOUND_SetCategoryVolume(OTHER, percent);
+        return Category_getVolume(OTHER);
     }
 
     AUDIO_PARAMS m_fire;
@@ -83,7 +84,6 @@ TEST_F(AudioTest, SpeechMakesAllElseQuieter)
     };
     for (const auto& [effects, music, duckedEffects, duckedMusic] : cases) {
         const int32_t expected[] = {volumeOf(effects), volumeOf(duckedEffects), volumeOf(duckedMusic)};
-        SOUND_SetCategoryVolume(255, 100);
         AUDIO_setVolumes(effects, music);
         const uint32_t speech = SOUND_PlayStereoSound(voice, 0);
         AUDIO_update(0);
@@ -92,10 +92,7 @@ TEST_F(AudioTest, SpeechMakesAllElseQuieter)
         EXPECT_EQ(Category_getVolume(3), expected[2]);
         SOUND_StopSoundImmediate(speech);
         SOUND_DoTick();
-        AUDIO_update(0.1f);
-        EXPECT_LE(Category_getVolume(0), expected[0]);
-        EXPECT_GE(Category_getVolume(0), expected[1]);
-        AUDIO_update(0.25f);
+        AUDIO_update(0);
         EXPECT_EQ(Category_getVolume(0), expected[0]);
     }
 }
