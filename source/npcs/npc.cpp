@@ -9,6 +9,7 @@
 #include "animation/spine.h"
 #include "base/maths/random.h"
 #include "base/startup/title.h"
+#include "cameras/camera.h"
 #include "developer/dbg.h"
 #include "developer/editor.h"
 #include "developer/gameconsole.h"
@@ -493,7 +494,23 @@ void NPC::GlideTo(const VEC3& place)
 void NPC::SetVisible(bool visible)
 {
     if (MODEL_CHAR* const figure = GetModel())
-        figure->SetVisible(visible);
+        figure->SetVisible(visible && !FillsPicture());
+}
+
+/// He stands in the eye that follows the player, or so close before it that one would see nothing but his back.
+bool NPC::FillsPicture() const
+{
+    constexpr float GOES = 0.5f, COMES = 0.6f, AHEAD = 0.6f, HEIGHT = 2.1f;
+    const CAMERA* const camera = MAIN_getPlayer() && !m_isPlayerDouble ? CAMERAS::GetPlayerCamera() : nullptr;
+    if (!camera || !camera->IsDrawn() || camera->GetControl() != CAMERA_CONTROL::NORMAL)
+        return false;
+    const VEC3 eye = camera->GetPosition(), way = MAIN_getPlayer()->GetPosition() - eye, there = GetPosition() - eye;
+    if (there.z > 0 || there.z < -HEIGHT)
+        return false;
+    const float distance = std::hypot(way.x, way.y);
+    const float ahead = distance > 0 ? (there.x * way.x + there.y * way.y) / distance : 0;
+    const float along = std::clamp(ahead, 0.0f, std::clamp(distance - COMES, 0.0f, AHEAD)) / std::max(distance, COMES);
+    return std::hypot(there.x - way.x * along, there.y - way.y * along) < (m_anim->model.flags & MODEL_HIDDEN ? COMES : GOES);
 }
 
 VEC3 NPC::GetPosition() const

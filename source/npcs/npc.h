@@ -196,6 +196,7 @@ private:
     void CopyWeapons(const Arsenal& pattern);
     void ClassifyWeapon();
     void Scream();
+    bool FillsPicture() const;
 
     // ---- frame.cpp ----
     bool IsLost();

@@ -51,22 +51,24 @@ PLAYER::LOOK_STEP PLAYER::ReadLook(float seconds)
     const auto read = [&](CONTROL_ACTION plus, CONTROL_ACTION minus) {
         return CONTROL_readAction(record, plus, CONTROL_HELD) - CONTROL_readAction(record, minus, CONTROL_HELD);
     };
+    const CONTROL_KIND input = record.bindings[static_cast<int32_t>(CONTROL_ACTION::LOOK_LEFT)].kinds[0];
+    const bool isMouse = input == CONTROL_KIND::MOUSE;
     LOOK_STEP look = {read(CONTROL_ACTION::LOOK_RIGHT, CONTROL_ACTION::LOOK_LEFT),
                  read(CONTROL_ACTION::LOOK_DOWN, CONTROL_ACTION::LOOK_UP)};
     if (m_mode == PLAYER_MODE::MOUNTED) {
-        const bool isMouse = record.bindings[static_cast<int32_t>(CONTROL_ACTION::LOOK_LEFT)].kinds[0] == CONTROL_KIND::MOUSE;
         const float share = isMouse ? KEYS_TURN * seconds : 1;  // a mouse tells degrees, keys only that they are down
         look.x = (look.x + share * read(CONTROL_ACTION::RIGHT, CONTROL_ACTION::LEFT)) * SLOWER;
         look.y = (look.y + share * read(CONTROL_ACTION::BACKWARD, CONTROL_ACTION::FORWARD)) * SLOWER;
     }
     const VEC3 drift = DriftThroughScope(seconds);
-    const CONTROL_BINDING& binding = record.bindings[static_cast<int32_t>(CONTROL_ACTION::LOOK_LEFT)];
-    m_crosshair.ApplyAimResponse(binding.kinds[0], &look.x, &look.y, seconds);
+    m_crosshair.ApplyAimResponse(input, &look.x, &look.y, seconds);
     m_crosshair.TuningDisplay();
-    // Behind the stick's curve: before it, a light touch would fall into its dead zone.
+    // Behind the stick's curve: before it, a light touch would fall into its dead zone. A hand on a mouse is exact enough:
+    // with it the picture goes by as fast as without zoom.
     const VQ_Camera* const view = m_zoom.isOn ? CAMERAS::GetPlayerRenderCamera() : nullptr;
     if (view) {
-        const float degrees = VQ_CAMERA_getFovX(view) * TO_DEGREES, slower = std::max(1.0f, degrees * SLOWER) / g_cameraGlobals.fov;
+        const float degrees = VQ_CAMERA_getFovX(view) * TO_DEGREES * (isMouse ? 1 : SLOWER);
+        const float slower = std::max(1.0f, degrees) / g_cameraGlobals.fov;
         look = {look.x * slower, look.y * slower};
     }
     return {look.x + drift.x, look.y + drift.y};
