@@ -82,7 +82,7 @@ int main(int count, char** words)
         std::fprintf(stderr, "filmstrip SHEET.png PICTURE.png...\n");
         return 1;
     }
-    std::ranges::sort(files, {}, [](const std::string& file) { return std::atoi(getFrame(file).c_str()); });
+    std::ranges::stable_sort(files, {}, [](const std::string& file) { return std::atoi(getFrame(file).c_str()); });
 
     PICTURE sheet, picture;
     const int columns = static_cast<int>(std::ceil(std::sqrt(files.size())));
