@@ -172,7 +172,8 @@ HICON LoadIconA(HINSTANCE, const char* name)
     SDL_Surface* const picture = SDL_LoadBMP(((folder ? folder : "") + std::string(name) + ".bmp").c_str());
     SDL_free(folder);
     if (!picture)
-        OutputDebugStringA((std::string(name) + ".bmp, the window's icon, is missing or damaged: " + SDL_GetError() + "\n").c_str());
+        OutputDebugStringA(
+            (std::string(name) + ".bmp, the window's icon, is missing or damaged: " + SDL_GetError() + "\n").c_str());
     return reinterpret_cast<HICON>(picture);
 }
 

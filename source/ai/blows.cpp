@@ -45,7 +45,8 @@ void AI::AimSpine() const
 /// Of somebody behind a low wall only head and shoulders show: he aims at the chest, and the wall takes some of it.
 VEC3 AI::GetAimPoint() const
 {
-    const CELLENTITY* const enemy = target.isPlayer ? static_cast<const CELLENTITY*>(MAIN_getPlayer()) : NPC::Find(vision.nearestNpc);
+    const CELLENTITY* const enemy =
+        target.isPlayer ? static_cast<const CELLENTITY*>(MAIN_getPlayer()) : NPC::Find(vision.nearestNpc);
     VEC3 shoulder, neck;
     if (!(vision.current & SEES_ENEMY) || !enemy || !enemy->GetBonePosition(ANIM_BONE_SKEL_NECK, &neck) ||
         !m_npc.GetBonePosition(ANIM_BONE_SKEL_RIGHT_ARM, &shoulder))
@@ -64,8 +65,8 @@ bool AI::CanThrow() const
 {
     constexpr float NEAREST = 49;  // squared: it would kill him, too
     const bool isBehindWall = m_npc.stance.cover == NPC::STANCE::STANDING;  // it would come back to him
-    return target.IsKnown() && target.squaredDistance > NEAREST && !isBehindWall && !(vision.current & SEES_NPC) && !shooting.IsReacting() &&
-           m_npc.weaponry.hasThrown && IsThrowingAllowed();
+    return target.IsKnown() && target.squaredDistance > NEAREST && !isBehindWall && !(vision.current & SEES_NPC) &&
+           !shooting.IsReacting() && m_npc.weaponry.hasThrown && IsThrowingAllowed();
 }
 
 void AI::StartThrow()

@@ -40,7 +40,8 @@ void AI_SHOOTING::Update(const NPC& npc, float seconds)
 
 // ---- When -----------------------------------------------------------------------------------------------------------
 
-/// His gun's muzzle must not stand in a wall, but may touch it: covers are near. A mounted gun's stands free; what he holds then is hidden.
+/// His gun's muzzle must not stand in a wall, but may touch it: covers are near. A mounted gun's stands free; what he
+/// holds then is hidden.
 static bool isMuzzleBlocked(NPC& npc)
 {
     constexpr float TOUCH = 0.05f, NEAREST = 0.001f;

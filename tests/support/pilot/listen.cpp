@@ -95,22 +95,13 @@ const PLAN breakwater("hear_breakwater_rooms", [] {
 
 // ---- Weapons --------------------------------------------------------------------------------------------------------
 
-void take(float x)
-{
-    GoTo(x, 10);
-    TryToGo(x, 8.5f, 5, 0.15f);
-    LookAt({x, 7.45f, 0.8f});
-    Tap("f");
-    Wait(0.5f);
-}
-
 struct WEAPON { const char* name; std::initializer_list<float> places; const char* key; float hold, pause; int times; };
 
 void use(const WEAPON& weapon)
 {
     WaitForControl();
     for (const float place : weapon.places)
-        take(place);
+        TakeFromTable(place);
     if (weapon.places.size() > 1 && *weapon.key == 'm')
         Tap("x");
     GoTo(-14, 8);
@@ -205,7 +196,7 @@ const PLAN hits("hear_hits", [] {
                                                           {{"bullet_stone", -12, 1, 270}, {-9, 1, 1.3f}},
                                                           {{"bullet_water", -14.8f, 6.3f, 0}, {-14.8f, 3.3f, 0}}};
     WaitForControl();
-    take(-10.2f);
+    TakeFromTable(-10.2f);
     for (const auto& [from, at] : GROUNDS) {
         standAt(from.x, from.y, from.heading);
         LookAt(at);

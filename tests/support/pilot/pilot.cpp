@@ -395,6 +395,15 @@ void PILOT::GoTo(float x, float y)
         Fail("he arrives at " + std::to_string(x) + " " + std::to_string(y));
 }
 
+void PILOT::TakeFromTable(float x)
+{
+    GoTo(x, 10);
+    TryToGo(x, 8.5f, 5, 0.15f);
+    LookAt({x, 7.45f, 0.8f});
+    Tap("f");
+    Wait(0.5f);
+}
+
 // ---- Fights ---------------------------------------------------------------------------------------------------------
 
 bool PILOT::IsSomebody(const char* name)

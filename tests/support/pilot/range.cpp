@@ -25,16 +25,6 @@ void addMan(float x, float y, const std::string& lines = "")
                             " " + std::to_string(y) + " 0\n" + lines + "\n");
 }
 
-/// What is nearest to him there.
-void takeFromTable(float x)
-{
-    GoTo(x, 10);
-    TryToGo(x, 8.5f, 5, 0.15f);
-    LookAt({x, 7.45f, 0.8f});
-    Tap("f");
-    Wait(0.5f);
-}
-
 void fireAt(const VEC3& place, int shots)
 {
     LookAt(place);
@@ -53,8 +43,8 @@ void film(const std::string& name, int pictures, float step = 0.15f)
 void tryTwoPistols()
 {
     WaitForControl();
-    takeFromTable(-10.2f);
-    takeFromTable(-10.5f);
+    TakeFromTable(-10.2f);
+    TakeFromTable(-10.5f);
     Tap("x");
     Wait(0.5f);
     GoTo(-13.5f, 6);
@@ -70,7 +60,7 @@ void tryTwoPistols()
 void tryTheKnife()
 {
     WaitForControl();
-    takeFromTable(-11.65f);
+    TakeFromTable(-11.65f);
     addMan(-14, 6, "rot = 0");
     GoTo(-14, 7.3f);
     LookAt({-14, 6, 1.2f});
@@ -81,7 +71,7 @@ void tryTheKnife()
 void finishTheWounded()
 {
     WaitForControl();
-    takeFromTable(-10.2f);
+    TakeFromTable(-10.2f);
     addMan(-14, 2, "doubletap = on");
     GoTo(-14, 7);
     fireAt({-14, 2, 1.1f}, 4);
@@ -102,7 +92,7 @@ void tryAllGrounds()
                    {"c_planks", {-7, 8, 1}, {-8.6f, 8, 0.8f}},        {"d_brick", {-9.5f, -1, 1}, {-9.2f, -0.5f, 1.5f}},
                    {"e_crate", {-11, 0.6f, 1}, {-11, -0.7f, 0.3f}},    {"f_water", {-14, 5, 1}, {-13, 3.5f, 0}}};
     WaitForControl();
-    takeFromTable(-10.2f);
+    TakeFromTable(-10.2f);
     for (const auto& [name, from, at] : GROUNDS) {
         TryToGo(from.x, from.y, 15, 0.4f);
         LookAt(at);
@@ -187,7 +177,7 @@ void watchFalls()
 void throwThings()
 {
     WaitForControl();
-    takeFromTable(-11.8f);
+    TakeFromTable(-11.8f);
     TryToGo(-20.5f, 6.5f, 8);
     LookAt({-21.5f, -0.9f, 1});
     Hold("g");
