@@ -28,13 +28,22 @@ constinit UI_MENU::DESC s_audioRows[] = {
     {.object = UI_findName("AudioOptions", "pc_button1")},
 };
 
+constinit bool s_haveVolumesChanged = false;
+
 class AUDIO_SCREEN : public FE_MENU_SCREEN
 {
 public:
     AUDIO_SCREEN(UI& ui, UI_LAYFILE& layout) : FE_MENU_SCREEN(ui, layout, s_audioRows) {}
 
-    void HandleEvent(UI_EVENT) override
+    ~AUDIO_SCREEN() override { SaveVolumes(); }  // the window was closed over it
+
+    void HandleEvent(UI_EVENT event) override
     {
+        if (event == UI_EVENT::Leave) {
+            if (!SaveVolumes())
+                FE_SaveGame::TellNotSaved();
+            return;
+        }
         s_audioRows[MUSIC].number = static_cast<float>(g_settings.musicVolume) * 0.01f;
         s_audioRows[EFFECTS].number = static_cast<float>(g_settings.effectsVolume) * 0.01f;
         EnterMenu();
@@ -62,7 +71,9 @@ private:
         g_settings.musicVolume = music;
         g_settings.effectsVolume = effects;
         AUDIO_setVolumes(effects, music);
+        s_haveVolumesChanged = true;
     }
+    static bool SaveVolumes() { return !std::exchange(s_haveVolumesChanged, false) || g_settings.SaveChoices(); }
 
     /// 0.8 is a little less than 80 hundredths.
     static int32_t getPercent(float share) { return static_cast<int32_t>(share * 100 + 0.01f); }

@@ -62,9 +62,12 @@ SAVE_RECORD makeRecord(const FE::LevelDetails& level)
 void applySettings(const SAVE_RECORD& record)
 {
     const auto getChoice = [](int16_t value) { return static_cast<uint32_t>(std::clamp<int16_t>(value, 0, 2)); };
-    g_settings.musicVolume = std::clamp(record.musicVolume, 0, 100);
-    g_settings.effectsVolume = std::clamp(record.effectsVolume, 0, 100);
-    AUDIO_setVolumes(g_settings.effectsVolume, g_settings.musicVolume);
+    if (!MAIN_SETTINGS::HasChoices()) {  // What the player has chosen holds in older games, too.
+        g_settings.musicVolume = std::clamp(record.musicVolume, 0, 100);
+        g_settings.effectsVolume = std::clamp(record.effectsVolume, 0, 100);
+        AUDIO_setVolumes(g_settings.effectsVolume, g_settings.musicVolume);
+        g_settings.SaveChoices();
+    }
     INPUT_padEnableRumble(record.rumbles);
     CONTROL_setInvertY(record.invertsY);
     REG_setDifficulty(getChoice(record.difficulty));

@@ -72,6 +72,18 @@ TEST_P(DeviceTest, RestartsTheLevelOnceItIsCertain)
 INSTANTIATE_TEST_SUITE_P(, DeviceTest, testing::ValuesIn(DEVICES),
                          [](const testing::TestParamInfo<DEVICE>& info) { return std::string(info.param.name); });
 
+TEST_F(ProgramTest, ALowerVolumeStaysWhenTheProgramEnds)
+{
+    const std::string toSound = "100 key return tap\n120 key down tap\n125 key down tap\n130 key down tap\n"
+                                "140 key return tap\n160 key return tap\n";
+    const auto getOptions = [&] { return readFile(m_folder / "options.ini"); };
+    EXPECT_EQ(run(toSound + "180 key left down\n300 key left up\n310 key escape tap\n340 key f12 tap", WINDOW), 0);
+    EXPECT_THAT(getOptions(), ContainsRegex("musicvol = 40\nsfxvol = 100"));
+    EXPECT_EQ(run(toSound + "175 key down tap\n180 key left down\n300 key left up\n310 key f12 tap", WINDOW), 0);
+    EXPECT_THAT(getOptions(), ContainsRegex("musicvol = 40\nsfxvol = 40")) << "the first one was read at the start";
+    expectCleanLog();
+}
+
 TEST_F(ProgramTest, WhoSavesOnHisWayOutChoosesWhere)
 {
     EXPECT_EQ(run("100 key return tap\n120 key return tap\n"                                            // a new game
