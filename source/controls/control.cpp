@@ -245,10 +245,8 @@ void CONTROL_setInvertY(bool on) { CONTROL_getCurrent().invertsLook = on; }
 bool CONTROL_getInvertY() { return CONTROL_getCurrent().invertsLook; }
 void CONTROL_toggleInvertY() { CONTROL_setInvertY(!CONTROL_getInvertY()); }
 
-VQ_Texture* CONTROL_getCrosshairTexture()
-{
-    return s_control.hudTextures[0];
-}
+VQ_Texture* CONTROL_getCrosshairTexture() { return s_control.hudTextures[0]; }
+VQ_Texture* CONTROL_getRingTexture() { return s_control.hudTextures[1]; }
 
 void CONTROL_enableCursor(bool on)
 {
