@@ -351,7 +351,7 @@ void AI_STATE_PATROL::FaceWay()
     m_npc.SetHeading(heading);
 }
 
-/// Where his way turns sharply he stands still and turns.
+/// Where his way turns sharply he stands still and turns; after a clip as that left him, with what he holds.
 bool AI_STATE_PATROL::TurnsOnSpot()
 {
     constexpr float SHARP = 55, ENOUGH = 34;
@@ -360,7 +360,8 @@ bool AI_STATE_PATROL::TurnsOnSpot()
                     left > (m_turnsOnSpot ? ENOUGH : SHARP);
     if (!m_turnsOnSpot)
         return false;
-    m_npc.PlayAnimation(m_npc.GetAnimation(NPC_ACTION::PAUSE), CALMLY);
+    if (!m_npc.GetAnim()->IsFinished())
+        m_npc.PlayAnimation(m_npc.GetAnimation(NPC_ACTION::PAUSE), CALMLY);
     if (m_isMoving)
         m_npc.StandAt(m_last - VEC3{0, 0, m_npc.GetHipHeight()});
     return true;
