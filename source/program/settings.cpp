@@ -2,6 +2,7 @@
 
 #include <cctype>
 #include <cstddef>
+#include <cstdio>
 #include <cstring>
 
 #include "base/debug/debug.h"
@@ -143,6 +144,27 @@ void processWords(MAIN_SETTINGS* settings, INIFILE_LINE_DATA* line, const INIFIL
 void MAIN_SETTINGS::Load(const char* fileName)
 {
     LEVELINI::ProcessIni(fileName, MAIN_SETTINGS_SECTIONS, this);
+}
+
+static constexpr char CHOICES[] = "options.ini";
+
+void MAIN_SETTINGS::LoadChoices()
+{
+    if (HasChoices())
+        Load(CHOICES);
+}
+
+bool MAIN_SETTINGS::HasChoices()
+{
+    return FILE_exists(CHOICES);
+}
+
+bool MAIN_SETTINGS::SaveChoices() const
+{
+    char text[64];
+    const int length =
+        std::snprintf(text, sizeof text, "[options]\nmusicvol = %d\nsfxvol = %d\n", musicVolume, effectsVolume);
+    return FILE_replace(CHOICES, std::as_bytes(std::span(text, static_cast<size_t>(length))));
 }
 
 void MAIN_SETTINGS::ParseCommandLine(const char* words)

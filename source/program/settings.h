@@ -18,6 +18,9 @@ struct MAIN_SETTINGS {
     int32_t keyboard = 0;  ///< Keyboard and mouse, not the pad, control the game.
 
     void Load(const char* fileName);  ///< A missing file leaves the defaults.
+    void LoadChoices();               ///< The player's own volumes hold over those of settings.ini.
+    static bool HasChoices();         ///< He, or a game that he loaded, has set them.
+    bool SaveChoices() const;         ///< False: they hold until the program ends.
     void ParseCommandLine(const char* words);
     REG_VALUES GetTitle() const;  ///< Points at the names in here.
 };
