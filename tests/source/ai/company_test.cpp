@@ -13,7 +13,7 @@ protected:
     {
         RemovePeople();
         RAND_seed(1);
-        MAIN_getPlayer()->SetPosition({-9, 1, 1}, 0);
+        MAIN_getPlayer()->SetPosition({0, 60, 1}, 0);
     }
     static bool IsPlaying(const NPC& npc, int32_t first, int32_t last)
     {
@@ -24,7 +24,7 @@ protected:
     static bool Listens(const NPC& npc) { return IsPlaying(npc, 472, 473); }
 };
 
-constexpr char WATCH[] = "weapon = Beretta\nsettings = c_watch.ini\nlogic = d_watch.ini\nstate = state_anim loop STAND_ARMED STAND_ARMED\n";
+constexpr char WATCH[] = "always_on = on\nweapon = Beretta\nsettings = c_watch.ini\nlogic = d_watch.ini\nstate = state_anim loop STAND_ARMED STAND_ARMED\n";
 
 }  // namespace
 
@@ -53,7 +53,7 @@ TEST_F(CompanyTest, WhoPassesGreets)
 {
     AddEntities("[waypoint g1]\ngroup=pass\npos=2.6 6 0\norder=1\nlooped=on\n[waypoint g2]\ngroup=pass\npos=2.6 20 0\norder=2\n"
                 "[waypoint g3]\ngroup=pass\npos=3.4 20 0\norder=3\n[waypoint g4]\ngroup=pass\npos=3.2 6 0\norder=4\n");
-    NPC& walker = Make("walker", "pos = 2.6 6 0\nweapon = Beretta\nsettings = c_watch.ini\nstate = state_patrol pass\n");
+    NPC& walker = Make("walker", "pos = 2.6 6 0\nalways_on = on\nweapon = Beretta\nsettings = c_watch.ini\nstate = state_patrol pass\n");
     Make("stands", std::string("pos = 5.4 12 0\nrot = 90\n") + WATCH);
     int32_t greetings = 0;
     bool isUp = false;
