@@ -430,6 +430,11 @@ bool DEVICE::MakeNextDraw()
     glEnable(GL_SCISSOR_TEST);
     glScissor(0, 0, 0, 0);
     glDrawArrays(kind->primitive, 0, VERTICES);
+    // Software renderers clear a part of a picture by a draw of their own.
+    constexpr GLfloat BLACK[4] = {};
+    glScissor(0, 0, 1, 1);
+    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    glClearBufferfv(GL_COLOR, 0, BLACK);
     glDeleteFramebuffers(1, &framebuffer);
     TellAll();
     return true;

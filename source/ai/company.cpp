@@ -13,7 +13,7 @@
 
 namespace {
 
-enum CLIP : int32_t { SPEAKS = 468, HEARS = 472, GREETS = 474 };
+enum CLIP : int32_t { SPEAKS = 476, HEARS = 480, GREETS = 482 };
 constexpr uint32_t WAYS_TO_SPEAK = 4, WAYS_TO_HEAR = 2;
 
 float getTime()

@@ -32,7 +32,8 @@ std::unique_ptr<UI_SCREEN_CONTROLLER> UI_SCREEN_CONTROLLER::Create(UI& ui, UI_LA
 void FE_MENU_SCREEN::EnterMenu()
 {
     m_layout.Restart();
-    m_menu.ResetCurrent();
+    if (!m_ui.IsPopping())
+        m_menu.ResetCurrent();
 }
 
 void FE_MENU_SCREEN::GoBack()

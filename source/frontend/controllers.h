@@ -33,7 +33,7 @@ public:
     }
 
 protected:
-    void EnterMenu();  ///< Anew, from the first row.
+    void EnterMenu();  ///< From the first row; who comes back from another screen finds the row that led there.
     void GoBack();     ///< Does nothing on the lowest screen.
     static bool IsBackPressed();
 

@@ -17,9 +17,16 @@
 #include "program/state.h"
 #include "sounds/gameaudio.h"
 
-// ---- Sound ----------------------------------------------------------------------------------------------------------
-
 namespace {
+
+/// On the way out of a screen.
+void saveChoices()
+{
+    if (!g_settings.SaveChoices())
+        FE_SaveGame::TellNotSaved();
+}
+
+// ---- Sound ----------------------------------------------------------------------------------------------------------
 
 enum AUDIO_ROW { MUSIC, EFFECTS, AUDIO_BACK };
 constinit UI_MENU::DESC s_audioRows[] = {
@@ -28,13 +35,22 @@ constinit UI_MENU::DESC s_audioRows[] = {
     {.object = UI_findName("AudioOptions", "pc_button1")},
 };
 
+constexpr UI_MENU::SLIDER MUSIC_SLIDER = {UI_findName("AudioOptions", "musicknob"),
+                                          UI_findName("AudioOptions", "musicbar"),
+                                          UI_findName("AudioOptions", "musicpercent")};
+constexpr UI_MENU::SLIDER EFFECTS_SLIDER = {UI_findName("AudioOptions", "effectsknob"),
+                                            UI_findName("AudioOptions", "effectsbar"),
+                                            UI_findName("AudioOptions", "effectspercent")};
+
 class AUDIO_SCREEN : public FE_MENU_SCREEN
 {
 public:
     AUDIO_SCREEN(UI& ui, UI_LAYFILE& layout) : FE_MENU_SCREEN(ui, layout, s_audioRows) {}
 
-    void HandleEvent(UI_EVENT) override
+    void HandleEvent(UI_EVENT event) override
     {
+        if (event == UI_EVENT::Leave)
+            return saveChoices();
         s_audioRows[MUSIC].number = static_cast<float>(g_settings.musicVolume) * 0.01f;
         s_audioRows[EFFECTS].number = static_cast<float>(g_settings.effectsVolume) * 0.01f;
         EnterMenu();
@@ -42,30 +58,17 @@ public:
 
     void Update(float seconds) override
     {
-        m_menu.PlaceSliderKnob(seconds, s_audioRows[MUSIC], UI_findName("AudioOptions", "musicknob"),
-                               UI_findName("AudioOptions", "musicbar"));
-        m_menu.PlaceSliderKnob(seconds, s_audioRows[EFFECTS], UI_findName("AudioOptions", "effectsknob"),
-                               UI_findName("AudioOptions", "effectsbar"));
+        m_menu.PlaceSliderKnob(seconds, s_audioRows[MUSIC], MUSIC_SLIDER);
+        m_menu.PlaceSliderKnob(seconds, s_audioRows[EFFECTS], EFFECTS_SLIDER);
         m_menu.Update(seconds);
         if (seconds <= 0)
             return;
-        SetVolumes(getPercent(s_audioRows[MUSIC].number), getPercent(s_audioRows[EFFECTS].number));
+        g_settings.Choose(&MAIN_SETTINGS::musicVolume, s_audioRows[MUSIC].GetPercent());
+        g_settings.Choose(&MAIN_SETTINGS::effectsVolume, s_audioRows[EFFECTS].GetPercent());
+        AUDIO_setVolumes(g_settings.effectsVolume, g_settings.musicVolume);
         if (IsBackPressed() || (m_menu.GetCurrent() == &s_audioRows[AUDIO_BACK] && m_menu.IsAccepted()))
             GoBack();
     }
-
-private:
-    static void SetVolumes(int32_t music, int32_t effects)
-    {
-        if (music == g_settings.musicVolume && effects == g_settings.effectsVolume)
-            return;
-        g_settings.musicVolume = music;
-        g_settings.effectsVolume = effects;
-        AUDIO_setVolumes(effects, music);
-    }
-
-    /// 0.8 is a little less than 80 hundredths.
-    static int32_t getPercent(float share) { return static_cast<int32_t>(share * 100 + 0.01f); }
 };
 
 // ---- Controls -------------------------------------------------------------------------------------------------------
@@ -78,24 +81,27 @@ constinit UI_MENU::DESC s_controlRows[] = {
     {.object = UI_findName("ControlOptions", "pc_button1")},
 };
 
+constexpr UI_MENU::SLIDER SENSITIVITY_SLIDER = {UI_findName("ControlOptions", "sensitivityknob"),
+                                                UI_findName("ControlOptions", "sensitivitybar"),
+                                                UI_findName("ControlOptions", "sensitivitypercent")};
+
 /// A pad's buttons can only be looked up.
-void nameKeys(const UI_LAYFILE& layout, HASHNAME object)
+void nameRow(const UI_LAYFILE& layout, HASHNAME row, int32_t forKeys, int32_t forButtons)
 {
-    constexpr int32_t CHOOSE_KEYS = 215, SEE_BUTTONS = 217;
-    if (auto* text = layout.Find<UI_TEXT>(object))
-        text->SetTextId(CONTROL_isKeyboardPlay() ? CHOOSE_KEYS : SEE_BUTTONS);
+    if (auto* text = layout.Find<UI_TEXT>(row))
+        text->SetTextId(CONTROL_isKeyboardPlay() ? forKeys : forButtons);
 }
+constexpr int32_t CHOOSE_KEYS = 215, SEE_BUTTONS = 217;
 
 /// With a pad there is no mouse whose speed matters.
 std::span<UI_MENU::DESC> getControlRows(const UI_LAYFILE& layout)
 {
     const bool hasMouse = CONTROL_isKeyboardPlay();
     s_controlRows[SENSITIVITY].kind = hasMouse ? UI_MENU::Range : UI_MENU::Hidden;
-    for (const HASHNAME part :
-         {UI_findName("ControlOptions", "sensitivityknob"), UI_findName("ControlOptions", "sensitivitybar")})
+    for (const HASHNAME part : {SENSITIVITY_SLIDER.knob, SENSITIVITY_SLIDER.bar, SENSITIVITY_SLIDER.percent})
         if (UI_OBJECT* object = layout.FindObject(part))
             object->Show(hasMouse);
-    nameKeys(layout, UI_findName("ControlOptions", "redefine"));
+    nameRow(layout, UI_findName("ControlOptions", "redefine"), CHOOSE_KEYS, SEE_BUTTONS);
     return s_controlRows;
 }
 
@@ -104,8 +110,10 @@ class CONTROL_SCREEN : public FE_MENU_SCREEN
 public:
     CONTROL_SCREEN(UI& ui, UI_LAYFILE& layout) : FE_MENU_SCREEN(ui, layout, getControlRows(layout)) {}
 
-    void HandleEvent(UI_EVENT) override
+    void HandleEvent(UI_EVENT event) override
     {
+        if (event == UI_EVENT::Leave)
+            return saveChoices();
         s_controlRows[INVERT_Y].value = CONTROL_getInvertY();
         s_controlRows[SENSITIVITY].number = CONTROL_getMouseSensitivity();
         EnterMenu();
@@ -115,8 +123,7 @@ public:
 
     void Update(float seconds) override
     {
-        m_menu.PlaceSliderKnob(seconds, s_controlRows[SENSITIVITY], UI_findName("ControlOptions", "sensitivityknob"),
-                               UI_findName("ControlOptions", "sensitivitybar"));
+        m_menu.PlaceSliderKnob(seconds, s_controlRows[SENSITIVITY], SENSITIVITY_SLIDER);
         m_menu.Update(seconds);
         if (seconds <= 0)
             return;
@@ -160,7 +167,9 @@ constinit auto s_keyRows = [] {
 std::span<UI_MENU::DESC> getKeyRows(const UI_LAYFILE& layout)
 {
     s_keyRows[RESTORE].kind = CONTROL_isKeyboardPlay() ? UI_MENU::Value : UI_MENU::Hidden;
-    nameKeys(layout, UI_findName("ControlRedefine", "title"));
+    constexpr int32_t BACK = 106, SAVE_AND_BACK = 218;
+    nameRow(layout, UI_findName("ControlRedefine", "title"), CHOOSE_KEYS, SEE_BUTTONS);
+    nameRow(layout, s_keyRows[KEYS_BACK].object, SAVE_AND_BACK, BACK);
     return s_keyRows;
 }
 
@@ -174,6 +183,7 @@ public:
 private:
     void ShowKey(const KEY_ROW& row);
     void ShowButton(const KEY_ROW& row, UI_TEXT& text);
+    void StartWaiting(const KEY_ROW& row);
     void Wait();
     void Redefine(int32_t code);
     void Accept();
@@ -181,6 +191,7 @@ private:
     static constexpr int32_t BUTTON_SIZE = 64;
 
     const KEY_ROW* m_waiting = nullptr;  ///< For its new key.
+    int32_t m_found[KEY_ROWS];           ///< The inputs, when the screen appeared: until he saves some, they are the last.
     char16_t m_buttons[KEY_ROWS][BUTTON_SIZE];
 };
 
@@ -188,8 +199,10 @@ void KEYS_SCREEN::HandleEvent(UI_EVENT)
 {
     EnterMenu();
     m_waiting = nullptr;
-    for (const KEY_ROW& row : KEYS_ROWS)
+    for (const KEY_ROW& row : KEYS_ROWS) {
+        m_found[&row - KEYS_ROWS] = KEYS_getBinding(row).codes[0];
         ShowKey(row);
+    }
 }
 
 void KEYS_SCREEN::ShowKey(const KEY_ROW& row)
@@ -233,16 +246,28 @@ void KEYS_SCREEN::Accept()
 {
     const auto row = static_cast<int32_t>(m_menu.GetCurrent() - s_keyRows.data());
     if (row < KEY_ROWS) {
-        m_waiting = CONTROL_isKeyboardPlay() ? &KEYS_ROWS[row] : nullptr;
+        if (CONTROL_isKeyboardPlay())
+            StartWaiting(KEYS_ROWS[row]);
     } else if (row == KEYS_BACK) {
         const bool isSaved = FE_ControlRedefine::Save();
         FE_ControlRedefine::RefreshKeyGlyphs();
         GoBack();
         if (!isSaved)
             FE_SaveGame::TellNotSaved();
-    } else if (FE_ControlRedefine::Load()) {
+    } else {
+        if (!FE_ControlRedefine::Load())
+            for (const KEY_ROW& key : KEYS_ROWS)
+                KEYS_bind(key, m_found[&key - KEYS_ROWS]);
         HandleEvent(UI_EVENT::Enter);
     }
+}
+
+void KEYS_SCREEN::StartWaiting(const KEY_ROW& row)
+{
+    constexpr int32_t PRESS_A_KEY = 219;
+    m_waiting = &row;
+    if (auto* text = m_layout.Find<UI_TEXT>(row.keyText))
+        text->SetTextId(PRESS_A_KEY);
 }
 
 /// Until something is pressed, or the mouse goes to another row.

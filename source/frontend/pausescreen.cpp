@@ -27,8 +27,6 @@ constinit UI_MENU::DESC s_rows[] = {
 
 // ---- Questions ------------------------------------------------------------------------------------------------------
 
-constexpr int32_t QUESTION[] = {20, 144};
-
 bool answerRestart(OVERLAY& overlay)
 {
     const OVERLAY::ANSWER answer = overlay.GetAnswer();
@@ -40,17 +38,29 @@ bool answerRestart(OVERLAY& overlay)
     return answer != OVERLAY::First && answer != OVERLAY::Second;
 }
 
+/// Nothing is lost by leaving.
+void tellSaved(OVERLAY& overlay)
+{
+    constexpr int32_t SAVED = 704, GO_ON_FROM_LAMP = 703;
+    overlay.SetLine(0, LANGUAGE_getString(SAVED));
+    overlay.SetLine(1, LANGUAGE_getString(GO_ON_FROM_LAMP));
+    overlay.Suggest(OVERLAY::First);
+}
+
 /// Saving leaves the question open. Who has no slot yet chooses one.
 bool answerLeave(OVERLAY& overlay)
 {
-    constexpr int32_t NOT_SAVED = 701, SAVED = 704;
+    constexpr int32_t NOT_SAVED = 701;
     const OVERLAY::ANSWER answer = overlay.GetAnswer();
     if (answer == OVERLAY::Third) {
         if (!FE_Profile::HasSlot()) {
             UIManager::FindUI("gameui"_name)->PushScreen(UI_SCREEN_PROFILE);
             return false;
         }
-        overlay.SetLine(0, LANGUAGE_getString(FE_Profile::AutoSave() ? SAVED : NOT_SAVED));
+        if (FE_Profile::AutoSave())
+            tellSaved(overlay);
+        else
+            overlay.SetLine(0, LANGUAGE_getString(NOT_SAVED));
     }
     if (answer == OVERLAY::First) {
         MAIN_setExitState(MAIN_TO_FRONT_END);
@@ -59,12 +69,24 @@ bool answerLeave(OVERLAY& overlay)
     return answer != OVERLAY::First && answer != OVERLAY::Second;
 }
 
-void ask(OVERLAY::CALLBACK answer, int32_t options)
+/// "Accept" shall do no harm, so that another answer is suggested than the first one.
+OVERLAY& ask(OVERLAY::CALLBACK answer, int32_t options, OVERLAY::ANSWER suggestion)
 {
+    constexpr int32_t QUESTION[] = {20, 144};
     auto* overlay = new OVERLAY(answer);
     for (const int32_t line : {0, 1})
         overlay->SetLine(line, LANGUAGE_getString(QUESTION[line]));
     overlay->SetOptions(LANGUAGE_getString(options));
+    overlay->Suggest(suggestion);
+    return *overlay;
+}
+
+void askLeave()
+{
+    constexpr int32_t LEAVE_STAY_SAVE = 500;
+    OVERLAY& overlay = ask(answerLeave, LEAVE_STAY_SAVE, OVERLAY::Third);
+    if (FE_Profile::IsSaved())
+        tellSaved(overlay);
 }
 
 // ---- The screen -----------------------------------------------------------------------------------------------------
@@ -98,7 +120,7 @@ void PAUSE_SCREEN::HandleEvent(UI_EVENT event)
 
 void PAUSE_SCREEN::Update(float seconds)
 {
-    constexpr int32_t RESTART_OPTIONS = 501, LEAVE_OPTIONS = 500;
+    constexpr int32_t RESTART_CANCEL = 501;
     m_menu.Update(seconds);
     if (seconds <= 0)
         return;
@@ -113,11 +135,12 @@ void PAUSE_SCREEN::Update(float seconds)
     case PROFILES:
         return m_ui.PushScreen(UI_SCREEN_PROFILE);
     case RESTART:
-        return ask(answerRestart, RESTART_OPTIONS);
+        ask(answerRestart, RESTART_CANCEL, OVERLAY::Second);
+        return;
     case OPTIONS:
         return m_ui.PushScreen(UI_SCREEN_OPTIONS);
     case LEAVE:
-        return ask(answerLeave, LEAVE_OPTIONS);
+        return askLeave();
     }
 }
 

@@ -62,14 +62,17 @@ SAVE_RECORD makeRecord(const FE::LevelDetails& level)
 void applySettings(const SAVE_RECORD& record)
 {
     const auto getChoice = [](int16_t value) { return static_cast<uint32_t>(std::clamp<int16_t>(value, 0, 2)); };
-    g_settings.musicVolume = std::clamp(record.musicVolume, 0, 100);
-    g_settings.effectsVolume = std::clamp(record.effectsVolume, 0, 100);
-    AUDIO_setVolumes(g_settings.effectsVolume, g_settings.musicVolume);
-    INPUT_padEnableRumble(record.rumbles);
-    CONTROL_setInvertY(record.invertsY);
     REG_setDifficulty(getChoice(record.difficulty));
     REG_setDetailLevel(getChoice(record.detail));
+    INPUT_padEnableRumble(record.rumbles);
+    if (MAIN_SETTINGS::HasChoices())  // What the player has chosen since then holds in older games, too.
+        return;
+    g_settings.Choose(&MAIN_SETTINGS::musicVolume, std::clamp(record.musicVolume, 0, 100));
+    g_settings.Choose(&MAIN_SETTINGS::effectsVolume, std::clamp(record.effectsVolume, 0, 100));
+    AUDIO_setVolumes(g_settings.effectsVolume, g_settings.musicVolume);
+    CONTROL_setInvertY(record.invertsY);
     CONTROL_setMouseSensitivity(record.mouseSensitivity >= 0 ? std::min(record.mouseSensitivity, 1.0f) : 0);
+    g_settings.SaveChoices();
 }
 
 // ---- The screen -----------------------------------------------------------------------------------------------------
@@ -88,17 +91,19 @@ private:
     void Save(SAVE_SLOT& slot);
     void Load(SAVE_SLOT& slot);
 
+    void ShowTitle(const SAVE_SLOT* slot);
+
     const bool m_isSaving = m_ui.name == "gameui"_name;
+    const SAVE_SLOT* m_saved = nullptr;  ///< Since the screen appeared.
 };
 
 void PROFILE_SCREEN::HandleEvent(UI_EVENT event)
 {
-    constexpr int32_t SAVE_GAME = 265, LOAD_GAME = 266;
     FE_MENU_SCREEN::HandleEvent(event);
     if (event == UI_EVENT::Leave)
         return;
-    if (auto* title = m_layout.Find<UI_TEXT>(name("title")))
-        title->SetTextId(m_isSaving ? SAVE_GAME : LOAD_GAME);
+    m_saved = nullptr;
+    ShowTitle(nullptr);
     for (const LEVEL_OBJECTS& objects : {PLAYED, SAVED})
         for (const HASHNAME object : {objects.name, objects.time, objects.number})
             if (UI_OBJECT* found = m_layout.FindObject(object))
@@ -106,6 +111,14 @@ void PROFILE_SCREEN::HandleEvent(UI_EVENT event)
     if (m_isSaving && FE::GetCurrentLevel())
         Describe(PLAYED, FE::GetCurrentLevel());
     PopulateSlots();
+}
+
+/// For the slot that is highlighted.
+void PROFILE_SCREEN::ShowTitle(const SAVE_SLOT* slot)
+{
+    constexpr int32_t SAVE_GAME = 265, LOAD_GAME = 266, JUST_SAVED = 704;
+    if (auto* title = m_layout.Find<UI_TEXT>(name("title")))
+        title->SetTextId(slot && slot == m_saved ? JUST_SAVED : m_isSaving ? SAVE_GAME : LOAD_GAME);
 }
 
 void PROFILE_SCREEN::PopulateSlots()
@@ -173,6 +186,7 @@ void PROFILE_SCREEN::Update(float seconds)
         return;
     SAVE_SLOT& slot = FE_SaveGame::GetSlot(static_cast<int32_t>(row - s_rows));
     Describe(SAVED, FE::FindLevelDetails(HASHNAME(slot.record.level)));
+    ShowTitle(&slot);
     if (CONTROL_readActionAny(CONTROL_ACTION::REMOVE, CONTROL_PRESSED))
         FE_SaveGame::DeletePrompt(slot);
     else if (m_menu.IsAccepted())
@@ -182,7 +196,9 @@ void PROFILE_SCREEN::Update(float seconds)
 void PROFILE_SCREEN::Save(SAVE_SLOT& slot)
 {
     const FE::LevelDetails* level = FE::GetCurrentLevel();
-    if (!level || !FE_SaveGame::Write(slot, makeRecord(*level)))
+    if (level && FE_SaveGame::Write(slot, makeRecord(*level)))
+        m_saved = &slot;
+    else
         FE_SaveGame::TellNotSaved();
 }
 

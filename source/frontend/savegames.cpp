@@ -116,6 +116,13 @@ bool FE_Profile::HasSlot()
     return s_save.used;
 }
 
+bool FE_Profile::IsSaved()
+{
+    const FE::LevelDetails* level = FE::GetCurrentLevel();
+    return HasSlot() && level && s_save.used->record.level == level->name &&
+           s_save.used->record.player.checkpointSection == MAIN_getGame()->GetPlayerSave().checkpointSection;
+}
+
 bool FE_Profile::AutoSave()
 {
     const FE::LevelDetails* level = FE::GetCurrentLevel();

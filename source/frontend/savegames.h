@@ -38,6 +38,7 @@ void StartNewGame();  ///< Nothing is saved by itself until he has chosen a slot
 
 namespace FE_Profile {
 bool HasSlot();            ///< The player has loaded or saved one since his game began.
+bool IsSaved();            ///< That slot holds his last checkpoint.
 bool AutoSave();           ///< Into that slot. False: there is none, or nothing was written.
 bool ApplySelectedSlot();  ///< Makes it the game's last checkpoint, once. False: no slot is selected.
 }  // namespace FE_Profile

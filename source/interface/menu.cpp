@@ -136,9 +136,9 @@ void UI_MENU::SetCurrent(const DESC& row)
         Highlight(static_cast<int32_t>(choice - m_choices));
 }
 
-void UI_MENU::PlaceSliderKnob(float seconds, DESC& row, HASHNAME knobName, HASHNAME barName)
+void UI_MENU::PlaceSliderKnob(float seconds, DESC& row, const SLIDER& slider)
 {
-    UI_OBJECT *knob = m_layout.FindObject(knobName, true), *bar = m_layout.FindObject(barName, true);
+    UI_OBJECT *knob = m_layout.FindObject(slider.knob, true), *bar = m_layout.FindObject(slider.bar, true);
     if (!knob || !bar || bar->width <= knob->width)
         return;
     const auto way = static_cast<float>(bar->width - knob->width);
@@ -150,4 +150,6 @@ void UI_MENU::PlaceSliderKnob(float seconds, DESC& row, HASHNAME knobName, HASHN
         SetCurrent(row);
     }
     knob->x = way * row.number + bar->x;
+    if (auto* percent = m_layout.Find<UI_TEXT>(slider.percent))
+        percent->arguments[0] = row.GetPercent();
 }

@@ -30,6 +30,12 @@ public:
         float number = 0;   ///< Of a range.
         float minimum = 0, maximum = 1, step = 1;
         bool isHighlighted = false;  ///< At first.
+
+        int32_t GetPercent() const { return static_cast<int32_t>(number * 100 + 0.01f); }  ///< 0.8 is a little less.
+    };
+    /// The objects that show the number of a range.
+    struct SLIDER {
+        HASHNAME knob, bar, percent;
     };
     enum DIRECTION { Vertical, Horizontal };
 
@@ -42,7 +48,7 @@ public:
     void ResetCurrent();  ///< The screen appears: the first row, wherever the mouse rests.
 
     /// The knob lies on the bar where the row's number says, and follows the mouse.
-    void PlaceSliderKnob(float seconds, DESC& row, HASHNAME knob, HASHNAME bar);
+    void PlaceSliderKnob(float seconds, DESC& row, const SLIDER& slider);
 
 private:
     static constexpr int32_t MAX_ROWS = 32;

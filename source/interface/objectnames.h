@@ -16,8 +16,9 @@ constexpr UI_LAYOUT_NAMES UI_LAYOUTS[] = {
     {"Options", "AudioOptions ControlOptions DifficultyOptions PerformanceOptions pc_button1"},
     {"DifficultyOptions", "easy medium hard easycheckbox mediumcheckbox hardcheckbox check pc_button1"},
     {"PerformanceOptions", "low medium high lowcheckbox mediumcheckbox highcheckbox check pc_button1"},
-    {"AudioOptions", "music musicknob musicbar effects effectsknob effectsbar pc_button1"},
-    {"ControlOptions", "inverty invertytext redefine sensitivity sensitivityknob sensitivitybar pc_button1"},
+    {"AudioOptions", "music musicknob musicbar musicpercent effects effectsknob effectsbar effectspercent pc_button1"},
+    {"ControlOptions", "inverty invertytext redefine sensitivity sensitivityknob sensitivitybar sensitivitypercent "
+                       "pc_button1"},
     {"ControlRedefine", "title row_forward key_forward row_backward key_backward row_left key_left row_right "
                         "key_right row_walk key_walk row_crouch key_crouch row_cover key_cover row_zoom "
                         "key_zoom row_action key_action row_pickup key_pickup row_throw_item key_throw_item "

@@ -152,8 +152,10 @@ void OVERLAY::Choose()
     m_pointer = pointer;
     if (const int32_t pointed = FindPointed(); hasMoved && pointed >= 0)
         m_chosen = pointed;
-    const int32_t wanted = m_chosen + isPressed(CONTROL_ACTION::CURSOR_RIGHT) - isPressed(CONTROL_ACTION::CURSOR_LEFT);
-    m_chosen = std::clamp(wanted, 0, std::max(m_optionCount - 1, 0));
+    // Who comes from a menu goes down as well as to the right.
+    const int32_t further = isPressed(CONTROL_ACTION::CURSOR_RIGHT) || isPressed(CONTROL_ACTION::CURSOR_DOWN),
+                  back = isPressed(CONTROL_ACTION::CURSOR_LEFT) || isPressed(CONTROL_ACTION::CURSOR_UP);
+    m_chosen = std::clamp(m_chosen + further - back, 0, std::max(m_optionCount - 1, 0));
 }
 
 OVERLAY::ANSWER OVERLAY::GetChosenBox() const

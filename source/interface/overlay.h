@@ -25,6 +25,7 @@ public:
 
     void SetLine(int32_t line, const char16_t* text);
     void SetOptions(const char16_t* text);
+    void Suggest(ANSWER box) { m_chosen = box; }  ///< "Accept" takes it, until the player goes to another.
     /// What the player chose in this frame: a box, or by "back" the second one; without boxes, accept, back and remove.
     ANSWER GetAnswer() const;
 

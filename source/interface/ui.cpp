@@ -208,8 +208,11 @@ void UI::PushScreen(UI_SCREEN screen)
 
 void UI::PopScreen()
 {
-    if (DEBUG_require(m_depth > 0, "m_depth > 0", "UI Screen stack is empty\n"))
-        SetScreen(m_below[--m_depth]);
+    if (!DEBUG_require(m_depth > 0, "m_depth > 0", "UI Screen stack is empty\n"))
+        return;
+    m_isPopping = true;
+    SetScreen(m_below[--m_depth]);
+    m_isPopping = false;
 }
 
 void UI::ForgetScreensBelow()

@@ -66,6 +66,7 @@ void MAIN_open()
     DBG_openOverlay();
     DEBUG_printf("MAIN_open: Start\n");
     g_settings.Load("settings.ini");
+    g_settings.LoadChoices();
     g_settings.ParseCommandLine(findArguments(GetCommandLineA()));
     if (g_settings.windowed)
         g_settings.videoMode.flags |= VIDMODE_WINDOWED;

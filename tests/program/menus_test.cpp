@@ -43,7 +43,8 @@ TEST_P(DeviceTest, GoesOnWhereItWasSaved)
                     {120, DOWN}, {125, DOWN}, {130, ACCEPT},                // levels
                     {150, DOWN}, {155, DOWN}, {160, ACCEPT},                // the yard
                     {300, PAUSE}, {310, DOWN}, {320, ACCEPT}, {340, ACCEPT},  // saves it
-                    {360, BACK}, {380, UP}, {390, ACCEPT}, {410, ACCEPT},   // leaves it, certainly
+                    {360, BACK}, {370, UP}, {380, UP}, {390, ACCEPT},       // leaves it,
+                    {410, ACCEPT},                                          // certainly
                     {650, ACCEPT}, {700, UP}, {720, ACCEPT}},               // and the game
                    800),
               0);
@@ -58,10 +59,11 @@ TEST_P(DeviceTest, GoesOnWhereItWasSaved)
 
 TEST_P(DeviceTest, RestartsTheLevelOnceItIsCertain)
 {
-    constexpr auto ACCEPT = &DEVICE::accept, BACK = &DEVICE::back, PAUSE = &DEVICE::pause, DOWN = &DEVICE::down;
+    constexpr auto ACCEPT = &DEVICE::accept, BACK = &DEVICE::back, PAUSE = &DEVICE::pause, UP = &DEVICE::up,
+                   DOWN = &DEVICE::down;
     EXPECT_EQ(play({{100, ACCEPT}, {120, ACCEPT},                          // the title, a new game
                     {300, PAUSE}, {310, DOWN}, {315, DOWN}, {320, ACCEPT},  // restarts it
-                    {340, BACK}, {360, ACCEPT}, {380, ACCEPT}},            // no; yes
+                    {340, BACK}, {360, ACCEPT}, {370, UP}, {380, ACCEPT}},  // no; yes
                    600),
               0);
     EXPECT_THAT(log(), ContainsRegex("1 CELLS, 0 .*CELLS, [1-9].*CELLS, [1-9]"));
@@ -71,6 +73,23 @@ TEST_P(DeviceTest, RestartsTheLevelOnceItIsCertain)
 
 INSTANTIATE_TEST_SUITE_P(, DeviceTest, testing::ValuesIn(DEVICES),
                          [](const testing::TestParamInfo<DEVICE>& info) { return std::string(info.param.name); });
+
+TEST_F(ProgramTest, OptionsStayWhenTheProgramEnds)
+{
+    const std::string toOptions = "100 key return tap\n120 key down tap\n125 key down tap\n130 key down tap\n"
+                                  "140 key return tap\n";
+    const auto getOptions = [&] { return readFile(m_folder / "options.ini"); };
+    EXPECT_EQ(run(toOptions + "160 key return tap\n180 key left down\n300 key left up\n310 key escape tap\n"
+                              "330 key down tap\n335 key return tap\n350 key return tap\n360 key f12 tap",
+                  WINDOW),
+              0);
+    EXPECT_EQ(getOptions(), "[options]\nmusicvol = 40\nsfxvol = 100\nmousespeed = 39\ninverty = 1\n");
+    EXPECT_EQ(run(toOptions + "160 key return tap\n175 key down tap\n180 key left down\n300 key left up\n310 close",
+                  WINDOW),
+              0);
+    EXPECT_EQ(getOptions(), "[options]\nmusicvol = 40\nsfxvol = 40\nmousespeed = 39\ninverty = 1\n");
+    expectCleanLog();
+}
 
 TEST_F(ProgramTest, WhoSavesOnHisWayOutChoosesWhere)
 {

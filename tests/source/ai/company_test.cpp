@@ -20,8 +20,8 @@ protected:
         const int32_t clip = npc.GetAnim()->base.GetCurrent();
         return clip >= first && clip <= last;
     }
-    static bool Speaks(const NPC& npc) { return IsPlaying(npc, 468, 471); }
-    static bool Listens(const NPC& npc) { return IsPlaying(npc, 472, 473); }
+    static bool Speaks(const NPC& npc) { return IsPlaying(npc, 476, 479); }
+    static bool Listens(const NPC& npc) { return IsPlaying(npc, 480, 481); }
 };
 
 constexpr char WATCH[] = "always_on = on\nweapon = Beretta\nsettings = c_watch.ini\nlogic = d_watch.ini\nstate = state_anim loop STAND_ARMED STAND_ARMED\n";
@@ -58,7 +58,7 @@ TEST_F(CompanyTest, WhoPassesGreets)
     int32_t greetings = 0;
     bool isUp = false;
     StepUntil(150, [&] {
-        greetings += !std::exchange(isUp, walker.GetAnim()->overlays[0].GetCurrent() == 474) && isUp;
+        greetings += !std::exchange(isUp, walker.GetAnim()->overlays[0].GetCurrent() == 482) && isUp;
         return false;
     });
     EXPECT_GE(greetings, 1);
