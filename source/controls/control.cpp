@@ -38,7 +38,6 @@ struct CONTROL_STATE {
     int32_t current;
     bool isPadActive[CONTROL_RECORDS];
     MOUSE mouse;
-    float sensitivity;
     bool isCursorShown, isMouseHeld;
     VQ_Texture* cursor;
     VQ_Texture* hudTextures[std::size(HUD_TEXTURES)];
@@ -75,7 +74,7 @@ uint32_t onMouse(const MSG_HANDLE*, uint32_t type, void* record)
 
 void updateMouse(CONTROL_RECORD& record)
 {
-    const float scale = s_control.sensitivity * 0.34f + 0.06f;
+    const float scale = CONTROL_getMouseSensitivity() * 0.34f + 0.06f;
     MOUSE& mouse = s_control.mouse;
     record.mouseX = static_cast<float>(mouse.x) * scale;
     record.mouseY = static_cast<float>(mouse.y) * scale;
@@ -97,6 +96,9 @@ void readBindings()
 {
     std::ranges::fill(s_control.records[0].bindings, CONTROL_BINDING{});
     CONTROL_readFile(s_control.file, s_control.records[0]);
+    if (g_settings.invertsLook < 0)
+        g_settings.invertsLook = s_control.records[0].invertsLook;
+    s_control.records[0].invertsLook = g_settings.invertsLook;
     if (CONTROL_isKeyboardPlay())
         FE_ControlRedefine::Load();
     std::fill(s_control.records + 1, std::end(s_control.records), s_control.records[0]);
@@ -120,7 +122,6 @@ bool isRecord(int32_t index)
 void CONTROL_mainOpen(const char* file)
 {
     s_control = {};
-    s_control.sensitivity = 0.39f;
     STRING_copyBounded(s_control.file, file, sizeof s_control.file);
     INPUT_addDeviceHandler(INPUT_MOUSE, onMouse);
     s_control.cursor = VQ_DB_getTexture("ui/textures/HUD_tg00");
@@ -239,16 +240,23 @@ bool CONTROL_isKeyDown()
 }
 
 bool CONTROL_isKeyboardPlay() { return g_settings.keyboard; }
-void CONTROL_setMouseSensitivity(float sensitivity) { s_control.sensitivity = sensitivity; }
-float CONTROL_getMouseSensitivity() { return s_control.sensitivity; }
-void CONTROL_setInvertY(bool on) { CONTROL_getCurrent().invertsLook = on; }
+float CONTROL_getMouseSensitivity() { return static_cast<float>(g_settings.mouseSpeed) * 0.01f; }
 bool CONTROL_getInvertY() { return CONTROL_getCurrent().invertsLook; }
 void CONTROL_toggleInvertY() { CONTROL_setInvertY(!CONTROL_getInvertY()); }
 
-VQ_Texture* CONTROL_getCrosshairTexture()
+void CONTROL_setMouseSensitivity(float sensitivity)
 {
-    return s_control.hudTextures[0];
+    g_settings.Choose(&MAIN_SETTINGS::mouseSpeed, static_cast<int32_t>(sensitivity * 100 + 0.01f));
 }
+
+void CONTROL_setInvertY(bool on)
+{
+    g_settings.Choose(&MAIN_SETTINGS::invertsLook, on);
+    CONTROL_getCurrent().invertsLook = on;
+}
+
+VQ_Texture* CONTROL_getCrosshairTexture() { return s_control.hudTextures[0]; }
+VQ_Texture* CONTROL_getRingTexture() { return s_control.hudTextures[1]; }
 
 void CONTROL_enableCursor(bool on)
 {

@@ -17,9 +17,16 @@
 #include "program/state.h"
 #include "sounds/gameaudio.h"
 
-// ---- Sound ----------------------------------------------------------------------------------------------------------
-
 namespace {
+
+/// On the way out of a screen.
+void saveChoices()
+{
+    if (!g_settings.SaveChoices())
+        FE_SaveGame::TellNotSaved();
+}
+
+// ---- Sound ----------------------------------------------------------------------------------------------------------
 
 enum AUDIO_ROW { MUSIC, EFFECTS, AUDIO_BACK };
 constinit UI_MENU::DESC s_audioRows[] = {
@@ -34,22 +41,16 @@ constexpr UI_MENU::SLIDER MUSIC_SLIDER = {UI_findName("AudioOptions", "musicknob
 constexpr UI_MENU::SLIDER EFFECTS_SLIDER = {UI_findName("AudioOptions", "effectsknob"),
                                             UI_findName("AudioOptions", "effectsbar"),
                                             UI_findName("AudioOptions", "effectspercent")};
-constinit bool s_haveVolumesChanged = false;
 
 class AUDIO_SCREEN : public FE_MENU_SCREEN
 {
 public:
     AUDIO_SCREEN(UI& ui, UI_LAYFILE& layout) : FE_MENU_SCREEN(ui, layout, s_audioRows) {}
 
-    ~AUDIO_SCREEN() override { SaveVolumes(); }  // the window was closed over it
-
     void HandleEvent(UI_EVENT event) override
     {
-        if (event == UI_EVENT::Leave) {
-            if (!SaveVolumes())
-                FE_SaveGame::TellNotSaved();
-            return;
-        }
+        if (event == UI_EVENT::Leave)
+            return saveChoices();
         s_audioRows[MUSIC].number = static_cast<float>(g_settings.musicVolume) * 0.01f;
         s_audioRows[EFFECTS].number = static_cast<float>(g_settings.effectsVolume) * 0.01f;
         EnterMenu();
@@ -62,22 +63,12 @@ public:
         m_menu.Update(seconds);
         if (seconds <= 0)
             return;
-        SetVolumes(s_audioRows[MUSIC].GetPercent(), s_audioRows[EFFECTS].GetPercent());
+        g_settings.Choose(&MAIN_SETTINGS::musicVolume, s_audioRows[MUSIC].GetPercent());
+        g_settings.Choose(&MAIN_SETTINGS::effectsVolume, s_audioRows[EFFECTS].GetPercent());
+        AUDIO_setVolumes(g_settings.effectsVolume, g_settings.musicVolume);
         if (IsBackPressed() || (m_menu.GetCurrent() == &s_audioRows[AUDIO_BACK] && m_menu.IsAccepted()))
             GoBack();
     }
-
-private:
-    static void SetVolumes(int32_t music, int32_t effects)
-    {
-        if (music == g_settings.musicVolume && effects == g_settings.effectsVolume)
-            return;
-        g_settings.musicVolume = music;
-        g_settings.effectsVolume = effects;
-        AUDIO_setVolumes(effects, music);
-        s_haveVolumesChanged = true;
-    }
-    static bool SaveVolumes() { return !std::exchange(s_haveVolumesChanged, false) || g_settings.SaveChoices(); }
 };
 
 // ---- Controls -------------------------------------------------------------------------------------------------------
@@ -119,8 +110,10 @@ class CONTROL_SCREEN : public FE_MENU_SCREEN
 public:
     CONTROL_SCREEN(UI& ui, UI_LAYFILE& layout) : FE_MENU_SCREEN(ui, layout, getControlRows(layout)) {}
 
-    void HandleEvent(UI_EVENT) override
+    void HandleEvent(UI_EVENT event) override
     {
+        if (event == UI_EVENT::Leave)
+            return saveChoices();
         s_controlRows[INVERT_Y].value = CONTROL_getInvertY();
         s_controlRows[SENSITIVITY].number = CONTROL_getMouseSensitivity();
         EnterMenu();

@@ -185,14 +185,18 @@ void HUD_SCREEN::UpdateDirections(float seconds)
 
 // ---- Hints and the tracker ------------------------------------------------------------------------------------------
 
-/// A failure waits for nobody.
+/// A failure waits for nobody, nor does the end of the only hint: what it asked for is done.
 void HUD_SCREEN::ShowHint(uint32_t hint)
 {
-    if (hint & HUD_HINT_FAILURE) {
+    const bool isFailure = hint & HUD_HINT_FAILURE;
+    m_openHints = isFailure ? 0 : hint ? m_openHints + 1 : std::max(0, m_openHints - 1);
+    if (isFailure || (!hint && !m_openHints && m_waitingHints.empty())) {
         m_waitingHints.clear();
         m_hint = 0;
         return PlaceHint(hint);
     }
+    if (!hint && !m_waitingHints.empty() && !m_waitingHints.back())
+        return;
     m_waitingHints.push_back(hint);
     UpdateHints(0);
 }

@@ -123,6 +123,7 @@ private:
     bool m_isLargeHintShown = false;
     uint32_t m_hint = 0;
     std::vector<uint32_t> m_waitingHints;
-    float m_hintTime = 0;   ///< Since it came.
-    float m_sceneTime = 0;  ///< How long a cut scene plays.
+    float m_hintTime = 0;     ///< Since it came.
+    int32_t m_openHints = 0;  ///< That nobody has taken away.
+    float m_sceneTime = 0;    ///< How long a cut scene plays.
 };

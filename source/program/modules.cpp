@@ -14,6 +14,7 @@
 #include "developer/screenshot.h"
 #include "interface/screens.h"
 #include "levels/level.h"
+#include "program/settings.h"
 #include "program/state.h"
 #include "render/contexts/contexts.h"
 #include "render/database/database.h"
@@ -103,6 +104,7 @@ void MAIN_openModules()
 
 void MAIN_closeModules()
 {
+    g_settings.SaveChoices();  // who closes the window on a screen of the options does not leave the screen
     COLLISMATERIAL::Close();
     DECAL_close();
     FEEDBACK_close();

@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdio>
 #include <cstring>
+#include <utility>
 
 #include "base/debug/debug.h"
 #include "base/startup/environment.h"
@@ -91,11 +92,13 @@ constexpr INIFILE_ENUM LANGUAGES[] = {
 constexpr INIFILE_ENUM TELEVISIONS[] = {{"pal", 1}, {"ntsc", 0}, {"mpal", 2}, {"secam", 3}, {}};
 
 constexpr INIFILE_KEYWORD OPTIONS[] = {
-    {"level",    INI_TYPE::Text,     sizeof(MAIN_SETTINGS::level), offsetof(MAIN_SETTINGS, level)},
-    {"audio",    INI_TYPE::Bool,     {},                           offsetof(MAIN_SETTINGS, audio)},
-    {"musicvol", INI_TYPE::Function, readNumber<isPercentage>,     offsetof(MAIN_SETTINGS, musicVolume)},
-    {"sfxvol",   INI_TYPE::Function, readNumber<isPercentage>,     offsetof(MAIN_SETTINGS, effectsVolume)},
-    {"define",   INI_TYPE::Function, defineLabel,                  0},
+    {"level",      INI_TYPE::Text,     sizeof(MAIN_SETTINGS::level), offsetof(MAIN_SETTINGS, level)},
+    {"audio",      INI_TYPE::Bool,     {},                           offsetof(MAIN_SETTINGS, audio)},
+    {"musicvol",   INI_TYPE::Function, readNumber<isPercentage>,     offsetof(MAIN_SETTINGS, musicVolume)},
+    {"sfxvol",     INI_TYPE::Function, readNumber<isPercentage>,     offsetof(MAIN_SETTINGS, effectsVolume)},
+    {"mousespeed", INI_TYPE::Function, readNumber<isPercentage>,     offsetof(MAIN_SETTINGS, mouseSpeed)},
+    {"inverty",    INI_TYPE::Bool,     {},                           offsetof(MAIN_SETTINGS, invertsLook)},
+    {"define",     INI_TYPE::Function, defineLabel,                  0},
     {},
 };
 constexpr INIFILE_KEYWORD REGISTRATION[] = {
@@ -159,11 +162,19 @@ bool MAIN_SETTINGS::HasChoices()
     return FILE_exists(CHOICES);
 }
 
-bool MAIN_SETTINGS::SaveChoices() const
+void MAIN_SETTINGS::Choose(int32_t MAIN_SETTINGS::*setting, int32_t value)
 {
-    char text[64];
+    haveChoicesChanged |= std::exchange(this->*setting, value) != value;
+}
+
+bool MAIN_SETTINGS::SaveChoices()
+{
+    if (!std::exchange(haveChoicesChanged, false))
+        return true;
+    char text[128];
     const int length =
-        std::snprintf(text, sizeof text, "[options]\nmusicvol = %d\nsfxvol = %d\n", musicVolume, effectsVolume);
+        std::snprintf(text, sizeof text, "[options]\nmusicvol = %d\nsfxvol = %d\nmousespeed = %d\ninverty = %d\n",
+                      musicVolume, effectsVolume, mouseSpeed, invertsLook);
     return FILE_replace(CHOICES, std::as_bytes(std::span(text, static_cast<size_t>(length))));
 }
 

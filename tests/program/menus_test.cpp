@@ -74,15 +74,20 @@ TEST_P(DeviceTest, RestartsTheLevelOnceItIsCertain)
 INSTANTIATE_TEST_SUITE_P(, DeviceTest, testing::ValuesIn(DEVICES),
                          [](const testing::TestParamInfo<DEVICE>& info) { return std::string(info.param.name); });
 
-TEST_F(ProgramTest, ALowerVolumeStaysWhenTheProgramEnds)
+TEST_F(ProgramTest, OptionsStayWhenTheProgramEnds)
 {
-    const std::string toSound = "100 key return tap\n120 key down tap\n125 key down tap\n130 key down tap\n"
-                                "140 key return tap\n160 key return tap\n";
+    const std::string toOptions = "100 key return tap\n120 key down tap\n125 key down tap\n130 key down tap\n"
+                                  "140 key return tap\n";
     const auto getOptions = [&] { return readFile(m_folder / "options.ini"); };
-    EXPECT_EQ(run(toSound + "180 key left down\n300 key left up\n310 key escape tap\n340 key f12 tap", WINDOW), 0);
-    EXPECT_THAT(getOptions(), ContainsRegex("musicvol = 40\nsfxvol = 100"));
-    EXPECT_EQ(run(toSound + "175 key down tap\n180 key left down\n300 key left up\n310 key f12 tap", WINDOW), 0);
-    EXPECT_THAT(getOptions(), ContainsRegex("musicvol = 40\nsfxvol = 40")) << "the first one was read at the start";
+    EXPECT_EQ(run(toOptions + "160 key return tap\n180 key left down\n300 key left up\n310 key escape tap\n"
+                              "330 key down tap\n335 key return tap\n350 key return tap\n360 key f12 tap",
+                  WINDOW),
+              0);
+    EXPECT_EQ(getOptions(), "[options]\nmusicvol = 40\nsfxvol = 100\nmousespeed = 39\ninverty = 1\n");
+    EXPECT_EQ(run(toOptions + "160 key return tap\n175 key down tap\n180 key left down\n300 key left up\n310 close",
+                  WINDOW),
+              0);
+    EXPECT_EQ(getOptions(), "[options]\nmusicvol = 40\nsfxvol = 40\nmousespeed = 39\ninverty = 1\n");
     expectCleanLog();
 }
 

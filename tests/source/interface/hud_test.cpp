@@ -162,7 +162,7 @@ TEST_F(HudTest, WhoTakesASecondGunLearnsHowToUseIt)
 
 TEST_F(HudTest, AHintStaysUntilItCanHaveBeenRead)
 {
-    for (const uint32_t hint : {5, 0, 6, 0})
+    for (const uint32_t hint : {5, 6, 0, 0})
         hud->ShowHint(hint);
     const struct { float seconds; const char* shown; int32_t text; } steps[] = {
         {2, "hint hintground ", 5}, {1, "hint hintground ", 6}, {3, "hint hintground ", 6}, {1, "", 6}};
@@ -172,6 +172,9 @@ TEST_F(HudTest, AHintStaysUntilItCanHaveBeenRead)
         EXPECT_EQ(ListShown({"hint", "hintground", "largehint"}), shown);
         EXPECT_EQ(Get<UI_TEXT>("hint").GetTextId(), text);
     }
+    hud->ShowHint(5);
+    hud->ShowHint(0);  // He has done it.
+    EXPECT_EQ(ListShown({"hint", "hintground"}), "");
 }
 
 TEST_F(HudTest, TheTrackerAndAFailureComeAndGo)

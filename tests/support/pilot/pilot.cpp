@@ -193,15 +193,14 @@ std::string getEvent(const std::string& key, bool isDown)
     return (key.starts_with("mouse ") ? key : "key " + key) + (isDown ? " down" : " up");
 }
 
-/// Movements count, wherever the pointer is.
-void moveMouse(int x, int y)
+}  // namespace
+
+void PILOT::MoveMouse(int x, int y)
 {
     constexpr int MIDDLE = 60;  // of the smallest window
     SetCursorPos(MIDDLE, MIDDLE);
     send("mouse " + std::to_string(MIDDLE + x) + " " + std::to_string(MIDDLE + y));
 }
-
-}  // namespace
 
 void PILOT::Hold(const std::string& key)
 {
@@ -324,7 +323,7 @@ void turn(const TURN& turn)
     };
     const int x = toPixels(turn.heading), y = toPixels(turn.pitch);
     if (x != 0 || y != 0)
-        moveMouse(x, -y);
+        PILOT::MoveMouse(x, -y);
 }
 
 }  // namespace

@@ -40,6 +40,7 @@ float GetNumber(const char* name, float otherwise);  ///< That a plan is told fr
 void Hold(const std::string& key);  ///< By its name in a script: platform/include/drive.h. Or "mouse left".
 void Release(const std::string& key);
 void Tap(const std::string& key, float seconds = 0.1f);
+void MoveMouse(int x, int y);       ///< From wherever it is: turns the view.
 void Type(const std::string& command);  ///< On the console.
 void Picture(const std::string& name);   ///< The second one of a name is NAME_2.
 

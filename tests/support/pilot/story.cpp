@@ -27,7 +27,7 @@ const PLAN begins("begins", [] {
     Picture("menu");
     choose(0);
     constexpr struct { float seconds; const char* moment; } OPENING[] = {
-        {5, "night"}, {5.3f, "put_out"}, {5, "arrival"}, {6, "no_light"}};
+        {5, "night"}, {5.3f, "put_out"}, {5, "arrival"}, {2.8f, "no_light"}};
     for (const auto& [seconds, moment] : OPENING) {
         Wait(seconds);
         Picture(moment);

@@ -1,0 +1,65 @@
+// The game by turns: it stands still until somebody says what he does next, and shows him what came of it. tools/turns
+// starts it. Each line is a turn, with commas between its orders:
+//
+//     key w down, 30, turn 200 0, 12, key w up, film 4 10
+//
+// A number is frames to wait. "turn" moves the mouse as a hand does, here to the right; "film" takes as many pictures, with
+// that many frames between them. All else is an event of platform/include/drive.h.
+#include <cstdio>
+#include <cstdlib>
+#include <sstream>
+
+#include <drive.h>
+
+#include "tests/support/pilot/pilot.h"
+
+using namespace PILOT;
+
+namespace {
+
+constexpr float FRAME = 1 / 60.0f;
+
+void turnView(int x, int y)
+{
+    constexpr int FRAMES = 6;
+    for (int i = 0; i < FRAMES; ++i) {
+        MoveMouse(x * (i + 1) / FRAMES - x * i / FRAMES, y * (i + 1) / FRAMES - y * i / FRAMES);
+        Wait(FRAME);
+    }
+}
+
+void film(int pictures, int frames)
+{
+    constexpr int TAKES = 4;  // frames that a picture takes by itself
+    for (int i = 0; i < pictures; ++i) {
+        Wait(static_cast<float>(frames - TAKES) * FRAME);
+        Picture("turn");
+    }
+}
+
+void follow(const std::string& order)
+{
+    int x = 0, y = 0;
+    char rest;
+    if (std::sscanf(order.c_str(), " turn %d %d", &x, &y) == 2)
+        turnView(x, y);
+    else if (std::sscanf(order.c_str(), " film %d %d", &x, &y) == 2)
+        film(x, y);
+    else if (std::sscanf(order.c_str(), " %d %c", &x, &rest) == 1)
+        Wait(static_cast<float>(x) * FRAME);
+    else
+        DRIVE_send(order.c_str());
+}
+
+const PLAN turns("turns", [] {
+    char line[4096];
+    std::FILE* const orders = std::fopen(std::getenv("ORDERS"), "r+");  // a pipe that nobody closes
+    while (orders && std::fgets(line, sizeof line, orders)) {
+        std::istringstream turn(line);
+        for (std::string order; std::getline(turn, order, ',');)
+            follow(order);
+        std::fprintf(stderr, "PILOT: your turn\n");
+    }
+});
+
+}  // namespace
