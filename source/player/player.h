@@ -372,7 +372,8 @@ private:
     void UpdatePickups();
     void ReadPickupControls();
     bool IsAmmunitionLow() const;
-    CELLENTITY* FindPickup(int32_t firstKind, int32_t lastKind);
+    bool CanReach(const VEC3& place) const;
+    CELLENTITY* FindPickup(int32_t firstKind, int32_t lastKind) const;
     void TakeBox(PICKUP& pickup);
     void UseGameBox(PICKUP& pickup, const GameBoxSpec& box);
     void PickUpWeapon(FURNITURE& item);
@@ -387,6 +388,7 @@ private:
 
     // ---- modes/down.cpp, modes/scripted.cpp, modes/mounted.cpp ----
     void FallDown(float seconds);
+    float FindRoomToFall() const;
     void UpdateDown(float seconds);
     static constexpr float SLOW_TURN = 60;
     void EndScript();
