@@ -28,42 +28,68 @@ D3DCOLOR pack(float red, float green, float blue, float alpha)
     return channel(alpha) << 24 | channel(red) << 16 | channel(green) << 8 | channel(blue);
 }
 
-void drawCentred(float x, float y, float width, float height, VQ_Texture* texture, D3DCOLOR colour)
-{
-    UI_drawRectangle({x - width, y - height, x + width, y + height}, colour, 0, texture);
-}
+/// At a place of the player's view, from -1 to 1.
+struct CENTRE {
+    CENTRE(const VIEWPORT_AREA& area, float placeX, float placeY)
+        : x((area.x + (placeX + 1) * 0.5f * area.width) * 640), y((area.y + (1 - placeY) * 0.5f * area.height) * 480) {}
+    void Draw(float width, float height, VQ_Texture* texture, D3DCOLOR colour) const
+    {
+        UI_drawRectangle({x - width, y - height, x + width, y + height}, colour, 0, texture);
+    }
+    float x, y;
+};
 
 }  // namespace
 
-void CROSSHAIR::Draw(CROSSHAIR_LOOK look, float pulseStep, float spread)
+void CROSSHAIR::Flash()
 {
-    constexpr float PULSE = 0.16f, DOT_SIZE = 16;
+    constexpr float SECONDS = 0.2f;
+    m_flash = SECONDS;
+}
+
+/// The shot ends beside the crosshair. Where both are one, it says enough.
+bool CROSSHAIR::IsBeside(const VEC3& place) const
+{
+    constexpr float NEAREST = 0.06f;
+    return place.z <= 0 || std::hypot(place.x - x, place.y - y) > NEAREST;
+}
+
+void CROSSHAIR::Draw(CROSSHAIR_LOOK look, float pulseStep, float spread, const VEC3* obstacle)
+{
+    constexpr float PULSE = 0.16f, DOT_SIZE = 16, RING_SIZE = 9, BLOCKED = 0.4f;
     const auto number = static_cast<size_t>(look);
     if (number >= std::size(LOOKS))
         DEBUG_abortPrintf("Unknown crosshair render state\n");
     m_pulse = std::fmod(m_pulse + pulseStep, PULSE);
+    m_flash = std::max(m_flash - pulseStep, 0.0f);
     const CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (!isVisible || !camera || !camera->GetViewport())
         return;
-    const VIEWPORT_AREA& area = camera->GetViewport()->GetRect();
-    const float centreX = (area.x + (x + 1) * 0.5f * area.width) * 640,
-                centreY = (area.y + (1 - y) * 0.5f * area.height) * 480;
+    const CENTRE centre(camera->GetViewport()->GetRect(), x, y);
     const GAMECONTEXT context = GAMECONTEXT_getCurrent();
     GAMECONTEXT_select(GAMECONTEXT_INTERFACE);
     const auto& [hasMain, hasDot, isRed] = LOOKS[number];
     const float pulse = std::abs(m_pulse - PULSE / 2) * 12.5f;
-    const D3DCOLOR colour = isRed ? pack(1, 0.12f * pulse, 0.12f * pulse, alpha)
-                                  : pack(1 - 0.3f * pulse, 1 - 0.2f * pulse, 1, alpha);
+    VEC3 place = {};
+    if (obstacle)
+        VQ_CAMERA_worldToScreen(camera->GetRenderCamera(), obstacle, &place);
+    const bool isBlocked = hasMain && obstacle && IsBeside(place);
+    const float opacity = isBlocked ? alpha * BLOCKED : alpha;
+    const D3DCOLOR colour = isRed ? pack(1, 0.12f * pulse, 0.12f * pulse, opacity)
+                                  : pack(1 - 0.3f * pulse, 1 - 0.2f * pulse, 1, opacity);
     VQ_Texture* const common = CONTROL_getCrosshairTexture();
     const float size = m_style.baseSize, wide = m_style.spreadSize * spread + size;
     if (hasMain && m_style.main && m_style.inner) {
-        drawCentred(centreX, centreY, wide, size, m_style.main, colour);
-        drawCentred(centreX, centreY, size, wide, m_style.inner, colour);
+        centre.Draw(wide, size, m_style.main, colour);
+        centre.Draw(size, wide, m_style.inner, colour);
     } else if (hasMain) {
-        drawCentred(centreX, centreY, size, size, m_style.main ? m_style.main : common, colour);
+        centre.Draw(size, size, m_style.main ? m_style.main : common, colour);
     }
     if (hasDot)
-        drawCentred(centreX, centreY, DOT_SIZE, DOT_SIZE, common, pack(1, 1, 1, alpha));
+        centre.Draw(DOT_SIZE, DOT_SIZE, common, pack(1, 1, 1, alpha));
+    if (isBlocked && place.z > 0)
+        CENTRE(camera->GetViewport()->GetRect(), place.x, place.y)
+            .Draw(RING_SIZE, RING_SIZE, CONTROL_getRingTexture(), pack(0.8f, 0.8f, 0.8f, alpha));
     GAMECONTEXT_select(context);
 }
 
@@ -81,8 +107,12 @@ bool TARGET_getAimPoint(VEC3* point, float x, float y)
                MTX_getRow(matrix, 1) * (y / projection.m[1][1]);
     VEC3_normalise(&way, &way);
     const VEC3 toPlayer = player->GetPosition() - camera->GetPosition();
-    const VEC3 start = camera->GetPosition() + way * VEC3_length(&toPlayer);
-    CELL* const cell = CELL::FindByPosition(start);
+    VEC3 start = camera->GetPosition() + way * VEC3_length(&toPlayer);
+    CELL* cell = CELL::FindByPosition(start);
+    if (!cell) {  // behind the floor before his feet
+        start = camera->GetPosition();
+        cell = CELL::FindByPosition(start);
+    }
     SEGMENTCOLLIDER cast;
     const bool isHit = cast.CollideSegment(
         {.start = start,

@@ -255,10 +255,8 @@ void CONTROL_setInvertY(bool on)
     CONTROL_getCurrent().invertsLook = on;
 }
 
-VQ_Texture* CONTROL_getCrosshairTexture()
-{
-    return s_control.hudTextures[0];
-}
+VQ_Texture* CONTROL_getCrosshairTexture() { return s_control.hudTextures[0]; }
+VQ_Texture* CONTROL_getRingTexture() { return s_control.hudTextures[1]; }
 
 void CONTROL_enableCursor(bool on)
 {

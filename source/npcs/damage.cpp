@@ -89,10 +89,13 @@ bool NPC::HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT*
 
 void NPC::ApplyHit(const HIT& hit, ENTITY*)
 {
-    if (PLAYER* const player = MAIN_getPlayer())
+    PLAYER* const player = MAIN_getPlayer();
+    if (player)
         ++player->hitsLanded;
     if (!m_isActive || m_isDead || !m_anim)
         return;
+    if (player && hit.shooter == SHOOTER_CLASS::PLAYER)
+        player->ShowHit();
     if (takesDamage && !hit.isHarmless)
         ApplyBullet(hit);
     if (!m_isDead && !ignoresFlinches)

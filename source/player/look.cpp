@@ -24,6 +24,8 @@ void PLAYER::UpdateLookStep(float seconds)
 {
     constexpr float STEEPEST = 60;
     CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    if (camera && !camera->IsActive())
+        m_anim.model.SetVisible(true);  // a cut scene sees him from elsewhere
     if (!camera || camera->GetControl() != CAMERA_CONTROL::NORMAL || !m_look.isEnabled)
         return;
     const bool isMounted = m_mode == PLAYER_MODE::MOUNTED;
@@ -40,8 +42,12 @@ void PLAYER::UpdateLookStep(float seconds)
                 .polarMinimum = -STEEPEST, .polarMaximum = STEEPEST};
     camera->SetPlayerOrbit(turn, seconds);
     TARGET_getAimPoint(&m_aim.point, m_crosshair.x, m_crosshair.y);
-    ShowFigure(camera->GetPosition());
-    m_crosshair.Draw(ChooseCrosshair(), seconds, m_action.recoil);
+    if (camera->IsActive())
+        ShowFigure(camera->GetPosition());
+    const CROSSHAIR_LOOK crosshair = ChooseCrosshair();
+    VEC3 obstacle;
+    const bool isBlocked = crosshair != CROSSHAIR_LOOK::NONE && FindObstacle(&obstacle);
+    m_crosshair.Draw(crosshair, seconds, m_action.recoil, isBlocked ? &obstacle : nullptr);
 }
 
 PLAYER::LOOK_STEP PLAYER::ReadLook(float seconds)
@@ -92,16 +98,15 @@ CROSSHAIR_LOOK PLAYER::ChooseCrosshair() const
     const bool isHiding = m_mode == PLAYER_MODE::COVER && !WantsToAim();
     if (!gun || m_zoom.isScopeShown || isHiding || CutSceneManager::IsPlaying())
         return CROSSHAIR_LOOK::NONE;
+    if (!m_crosshair.IsFlashing())
+        return HoldsLongGun() ? CROSSHAIR_LOOK::LONG_GUN : CROSSHAIR_LOOK::GUN;
     if (HoldsSniperRifle())
-        return CROSSHAIR_LOOK::SNIPER;
-    const bool isInVain = gun->RoundsRemaining == 0 || IsWallBeforeMuzzle();
-    if (HoldsLongGun())
-        return isInVain ? CROSSHAIR_LOOK::LONG_GUN_IN_VAIN : CROSSHAIR_LOOK::LONG_GUN;
-    return isInVain ? CROSSHAIR_LOOK::GUN_IN_VAIN : CROSSHAIR_LOOK::GUN;
+        return CROSSHAIR_LOOK::RIFLE_HITS;
+    return HoldsLongGun() ? CROSSHAIR_LOOK::LONG_GUN_HITS : CROSSHAIR_LOOK::GUN_HITS;
 }
 
 /// He sees past something that his gun does not: a door frame, or the wall that he looks over.
-bool PLAYER::IsWallBeforeMuzzle() const
+bool PLAYER::FindObstacle(VEC3* point) const
 {
     constexpr float SAME = 0.3f;
     const FURNITURE* const model = m_arsenal->GetHandModel(Arsenal::RIGHT);
@@ -110,10 +115,12 @@ bool PLAYER::IsWallBeforeMuzzle() const
     VEC3 way = m_aim.point - muzzle;
     const float distance = VEC3_normalise(&way, &way);
     SEGMENTCOLLIDER cast;
-    return m_mode != PLAYER_MODE::MOUNTED && distance > SAME &&
-           cast.IntersectSegment({.start = muzzle,
-                                  .end = muzzle + way * (distance - SAME),
-                                  .cell = CELL::FindByPosition(muzzle),
-                                  .kinds = 1 << CELLENTITY_FURNITURE,
-                                  .seenBy = SEEN_BY_ALL | SEEN_BY_BULLETS});
+    const bool isFound = m_mode != PLAYER_MODE::MOUNTED && distance > SAME &&
+                         cast.CollideSegment({.start = muzzle,
+                                              .end = muzzle + way * (distance - SAME),
+                                              .cell = CELL::FindByPosition(muzzle),
+                                              .kinds = 1 << CELLENTITY_FURNITURE,
+                                              .seenBy = SEEN_BY_ALL | SEEN_BY_BULLETS});
+    *point = isFound ? cast.hitPoint : m_aim.point;
+    return isFound;
 }

@@ -122,6 +122,7 @@ public:
     void TakeDamage(const PLAYER_BLOW& blow);
     void TakeDamage(float amount) override { TakeDamage({.amount = amount}); }
     void BulletNearMiss(const VEC3& point);
+    void ShowHit() { m_crosshair.Flash(); }  ///< His shot has hit somebody.
     bool IsNearPoint(const VEC3& point, float squaredRadius) const;  ///< On the ground, and lower than his hips.
     bool IsDead() const { return health.GetHealth() <= 0; }
     void Die(bool fatal);  ///< With no health left. Not fatal: a script's quick way back to the last checkpoint.
@@ -277,6 +278,7 @@ private:
     void DropWeapon();
     void ToggleSecondGun();
     void UpdateWeaponSwitch();
+    void ChangeWeapon(bool (Arsenal::*select)(Arsenal::HAND, int32_t));
 
     // ---- arms.cpp ----
     void ShowArms(float frame);
@@ -406,7 +408,7 @@ private:
     LOOK_STEP ReadLook(float seconds);
     VEC3 DriftThroughScope(float seconds);
     CROSSHAIR_LOOK ChooseCrosshair() const;
-    bool IsWallBeforeMuzzle() const;
+    bool FindObstacle(VEC3* point) const;
     void UpdateHeadLook(float seconds);
     bool FindLookPoint(float seconds, VEC3* point);
     bool FindPersonToLookAt(float seconds, VEC3* point);
@@ -417,6 +419,10 @@ private:
     void UpdateCoverSpot();
     void DrawCoverSpot();
     enum WALL_TEST { NO_WALL, WALL_FOUND, WALL_BLOCKED, WALL_TOO_STEEP };
+    VEC3 GetAlongCover(int32_t side) const;
+    bool FindCoverWall(int32_t side, float ahead, float height, WALL* wall) const;
+    bool IsCoverAt(int32_t side, float ahead) const;
+    bool HasCoverEdge(int32_t side);
     WALL_TEST ProbeCoverWall(int32_t side, bool isSettling);
     void MeasureCover();
     void WeighCoverClips();
@@ -441,7 +447,9 @@ private:
     bool IsOutOfCover() const;
     void StartCoverState(int32_t state, const COVER_CLIPS& clips, float blendSeconds);
     void ReturnInCover();
-    void RiseFromCover(const COVER_CLIPS& clips, float exposedFrame);
+    void ComeOut(const COVER_CLIPS& clips, float exposedFrame);
+    void LeanOut(int32_t side);
+    void StepInCover(const VEC3& target);
     float GetViewSide() const;
     void SettleInCover();
     void RestInCover();

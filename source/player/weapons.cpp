@@ -110,6 +110,18 @@ void PLAYER::ToggleSecondGun()
     EquipWeapon();
 }
 
+/// Behind the last one his hands are empty; but in a fight he only changes weapons, and begins again.
+void PLAYER::ChangeWeapon(bool (Arsenal::*select)(Arsenal::HAND, int32_t))
+{
+    const auto isFound = [&] { return (m_arsenal.get()->*select)(Arsenal::RIGHT, HELD_SLOTS - 1); };
+    if (isFound())
+        return EquipWeapon();
+    const bool isFighting = m_alert.level > 0 || m_action.isReady;
+    StowWeapons();
+    if (isFighting && isFound())
+        EquipWeapon();
+}
+
 void PLAYER::UpdateWeaponSwitch()
 {
     if (m_melee.state != PLAYER_MELEE::NONE || m_throw.state != PLAYER_THROW::IDLE)
@@ -123,9 +135,9 @@ void PLAYER::UpdateWeaponSwitch()
     if (isPressed(CONTROL_ACTION::HOLSTER_WEAPON))
         m_action.isStowed ? DrawWeapon() : StowWeapons();
     if (isPressed(CONTROL_ACTION::NEXT_WEAPON))
-        change(m_arsenal->SelectNext(Arsenal::RIGHT, HELD_SLOTS - 1));
+        ChangeWeapon(&Arsenal::SelectNext);
     if (isPressed(CONTROL_ACTION::PREVIOUS_WEAPON))
-        change(m_arsenal->SelectPrevious(Arsenal::RIGHT, HELD_SLOTS - 1));
+        ChangeWeapon(&Arsenal::SelectPrevious);
     for (int32_t slot = 0; slot < HELD_SLOTS; ++slot)
         if (isPressed(static_cast<CONTROL_ACTION>(static_cast<int32_t>(CONTROL_ACTION::WEAPON_1) + slot)))
             change(m_arsenal->SelectSlot(Arsenal::RIGHT, slot));

@@ -101,6 +101,22 @@ TEST_F(FightingTest, ReloadsAndPutsAway)
     EXPECT_EQ(GetPlayer().GetArsenal()->GetCurrentWeapon(Arsenal::RIGHT)->GetSpec().nameHash, "mossberg"_name);
 }
 
+/// One notch beyond the last weapon empties his hands only while all is quiet.
+TEST_F(FightingTest, ChangesWeaponsRoundAndRoundInAFight)
+{
+    const Arsenal& arsenal = *GetPlayer().GetArsenal();
+    Tap(PREVIOUS_WEAPON);
+    EXPECT_FALSE(arsenal.GetCurrentWeapon(Arsenal::RIGHT));
+    Tap(WEAPON_1);
+    Step(0.5f);
+    Tap(ATTACK);
+    Step(0.5f);
+    Tap(PREVIOUS_WEAPON);
+    EXPECT_EQ(arsenal.GetCurrentWeapon(Arsenal::RIGHT)->GetSpec().nameHash, "mossberg"_name);
+    Tap(NEXT_WEAPON);
+    EXPECT_EQ(arsenal.GetCurrentWeapon(Arsenal::RIGHT)->GetSpec().nameHash, "Beretta"_name);
+}
+
 /// Who looked along the gun goes on doing so when it is loaded, unless he pressed the button again or ran away.
 TEST_F(FightingTest, AimsAfterReloadingAsBefore)
 {
