@@ -61,7 +61,7 @@ bool PLAYER::CastCoverProbe(const VEC3& from, const VEC3& direction, float lengt
 /// beside him is meant. A door may open behind his back, and a post does not hide him.
 void PLAYER::UpdateCoverSpot()
 {
-    constexpr float REACH = 6.5f, FAR = 5, BESIDE = 1.5f, QUARTER = 90, HEIGHT = 0.5f, OFF_WALL = 0.02f, GROWTH = 3, MOST = 6;
+    constexpr float REACH = 6.5f, FAR = 5, BESIDE = 2, QUARTER = 90, HEIGHT = 0.5f, OFF_WALL = 0.02f, GROWTH = 3, MOST = 6;
     const VEC3 position = GetPosition();
     const VEC3 from = {position.x, position.y, position.z - m_anim.GetHipHeight() + HEIGHT};
     WALL wall = {};
@@ -99,6 +99,7 @@ void PLAYER::UpdateCoverSpot()
 void PLAYER::DrawCoverSpot()
 {
     constexpr float SIZE = 5, LIFT = 0.25f;
+    constexpr int32_t TURNED = 3;
     constexpr VEC4 COLOUR = {1, 0.7f, 0.2f, 0.8f};
     const float share = std::min(m_cover.spotFade, 1.0f);
     const GAMECONTEXT context = GAMECONTEXT_getCurrent();
@@ -107,8 +108,11 @@ void PLAYER::DrawCoverSpot()
     VQ_RS_zWriteOff();
     VQ_RS_setBlendMode(VQ_BLEND_ALPHA);
     VQ_RS_setTexBlend(0, VQ_TEX_BLEND_MODULATE);
-    m_cover.decal.Init(nullptr, m_cover.spotTexture,
-                       {m_cover.spot + VEC3{0, 0, (1 - share) * LIFT}, m_cover.spotNormal, SIZE * share});
+    const VEC3& normal = m_cover.spotNormal;
+    const VEC3 place = m_cover.spot + VEC3{0, 0, (1 - share) * LIFT};
+    const bool isOnItsHead = (std::abs(normal.x) > std::abs(normal.y) ? normal.x : normal.y) > 0;  // as all marks there
+    m_cover.decal.Init(nullptr, m_cover.spotTexture, {place, normal});
+    m_cover.decal.Move(place, SIZE * share, isOnItsHead ? TURNED : 0);
     m_cover.decal.Draw(nullptr, COLOUR);
     GAMECONTEXT_select(context);
 }
