@@ -405,6 +405,7 @@ private:
     friend void PLAYER_updateLook(float seconds);
     void UpdateLookStep(float seconds);
     struct LOOK_STEP { float x, y; };  ///< Degrees to the right and down.
+    bool AimsFarAside(const CAMERA& camera, float turn);
     LOOK_STEP ReadLook(float seconds);
     VEC3 DriftThroughScope(float seconds);
     CROSSHAIR_LOOK ChooseCrosshair() const;

@@ -57,28 +57,31 @@ bool PLAYER::CastCoverProbe(const VEC3& from, const VEC3& direction, float lengt
     return true;
 }
 
-/// The crosshair points at a wall, and there is a mark on it: so far it is to the cover. When it points far away, a wall
-/// beside him is meant. A door may open behind his back, and a post does not hide him.
+/// The crosshair points at a wall, and there is a mark on it: so far it is to the cover. When it points far away, a wall near
+/// him is meant, best one between him and what he sees. A door may open behind his back, and a post does not hide him.
 void PLAYER::UpdateCoverSpot()
 {
-    constexpr float REACH = 6.5f, FAR = 5, BESIDE = 2, QUARTER = 90, HEIGHT = 0.5f, OFF_WALL = 0.02f, GROWTH = 3, MOST = 6;
+    constexpr float REACH = 6.5f, FAR = 5, NEAR = 2.5f, QUARTER = 90, BETWEEN = 0.5f, BESIDE = 2, HEIGHT = 0.5f, OFF_WALL = 0.02f,
+                    GROWTH = 3, MOST = 6;
     const VEC3 position = GetPosition();
     const VEC3 from = {position.x, position.y, position.z - m_anim.GetHipHeight() + HEIGHT};
-    WALL wall = {};
-    const auto find = [&](const VEC3& way, float reach) {
-        WALL found;
-        const bool isCover = CastCoverProbe(from, way, reach, &found) && !found.isDoor && !isTooSteep(found.normal);
-        wall = isCover ? found : wall;
-        return isCover;
+    const auto find = [&](const VEC3& direction, float reach, WALL* wall) {
+        return CastCoverProbe(from, direction, reach, wall) && !wall->isDoor && !isTooSteep(wall->normal);
     };
+    WALL wall = {};
     VEC3 way = m_aim.point - from;
     VEC3_normalise(&way, &way);
     way.z = 0;
-    bool isFound = find(way, REACH);
+    bool isFound = find(way, REACH, &wall);
     if (!isFound || wall.distance > FAR)
-        for (float turn = -QUARTER, reach = BESIDE; turn <= QUARTER; turn += QUARTER / 2)
-            if (find(ANGLE_getFacing(m_aim.heading + turn), reach))
-                isFound = true, reach = wall.distance;
+        for (float turn = -QUARTER, best = NEAR; turn <= QUARTER; turn += QUARTER / 4) {
+            WALL near;
+            if (!find(ANGLE_getFacing(m_aim.heading + turn), NEAR, &near))
+                continue;
+            const float worth = near.distance * (dot(near.normal, way) < -BETWEEN ? 1 : BESIDE);
+            if (worth < best)
+                best = worth, wall = near, isFound = true;
+        }
     float shift = 0;
     const auto isWallAt = [&](float aside) {
         const VEC3 place = wall.point + VEC3{-wall.normal.y, wall.normal.x, 0} * aside;
