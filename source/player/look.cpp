@@ -53,7 +53,7 @@ void PLAYER::UpdateLookStep(float seconds)
 /// Somebody comes from the side: who turns on to aim at him, farther than the wall allows, leaves it.
 bool PLAYER::AimsFarAside(const CAMERA& camera, float turn)
 {
-    constexpr float FARTHEST = 79.5f, PATIENCE = 25;
+    constexpr float FARTHEST = 79.5f, PATIENCE = 12;
     const float offset = std::remainder(camera.source.defaultOffset.azimuth / TO_RADIANS - m_cover.heading, 360.0f);
     const bool isPushing = m_cover.bodyTurn != 0 && std::abs(offset) > FARTHEST && offset * turn > 0;
     m_cover.turnedAside = isPushing ? m_cover.turnedAside + std::abs(turn) : 0;

@@ -417,6 +417,8 @@ private:
     // ---- modes/coverwall.cpp ----
     struct WALL { VEC3 point, normal; float distance; bool isDoor; };
     bool CastCoverProbe(const VEC3& from, const VEC3& direction, float length, WALL* wall) const;
+    bool FindCover(const VEC3& from, const VEC3& direction, float reach, WALL* wall) const;
+    bool FindCoverNear(const VEC3& from, const VEC3& view, WALL* wall) const;
     void UpdateCoverSpot();
     void DrawCoverSpot();
     enum WALL_TEST { NO_WALL, WALL_FOUND, WALL_BLOCKED, WALL_TOO_STEEP };

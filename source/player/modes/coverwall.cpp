@@ -57,31 +57,45 @@ bool PLAYER::CastCoverProbe(const VEC3& from, const VEC3& direction, float lengt
     return true;
 }
 
+/// Not a door, which may open behind his back.
+bool PLAYER::FindCover(const VEC3& from, const VEC3& direction, float reach, WALL* wall) const
+{
+    return CastCoverProbe(from, direction, reach, wall) && !wall->isDoor && !isTooSteep(wall->normal);
+}
+
+/// What he could hide behind from whatever he looks at: before him, or with a step back. A wall at his side is worth less.
+bool PLAYER::FindCoverNear(const VEC3& from, const VEC3& view, WALL* wall) const
+{
+    constexpr float NEAR = 2.5f, QUARTER = 90, BACK = 1.3f, BETWEEN = 0.5f, BESIDE = 2, OFF_WALL = 0.4f;
+    const float heading = ANGLE_headingFromVector(-view.x, -view.y);
+    float best = NEAR;
+    for (const float back : {0.0f, BACK})
+        for (float turn = -QUARTER; turn <= QUARTER; turn += QUARTER / 4) {
+            WALL near, obstacle;
+            if (!FindCover(from - view * back, ANGLE_getFacing(heading + turn), NEAR, &near))
+                continue;
+            VEC3 way = near.point + near.normal * OFF_WALL - from;
+            const float distance = VEC3_normalise(&way, &way);
+            const float worth = distance * (dot(near.normal, view) < -BETWEEN ? 1 : BESIDE);
+            if (worth < best && !CastCoverProbe(from, way, distance, &obstacle))
+                best = worth, *wall = near;
+        }
+    return best < NEAR;
+}
+
 /// The crosshair points at a wall, and there is a mark on it: so far it is to the cover. When it points far away, a wall near
-/// him is meant, best one between him and what he sees. A door may open behind his back, and a post does not hide him.
+/// him is meant. A post does not hide him.
 void PLAYER::UpdateCoverSpot()
 {
-    constexpr float REACH = 6.5f, FAR = 5, NEAR = 2.5f, QUARTER = 90, BETWEEN = 0.5f, BESIDE = 2, HEIGHT = 0.5f, OFF_WALL = 0.02f,
-                    GROWTH = 3, MOST = 6;
+    constexpr float REACH = 6.5f, FAR = 5, HEIGHT = 0.5f, OFF_WALL = 0.02f, GROWTH = 3, MOST = 6;
     const VEC3 position = GetPosition();
     const VEC3 from = {position.x, position.y, position.z - m_anim.GetHipHeight() + HEIGHT};
-    const auto find = [&](const VEC3& direction, float reach, WALL* wall) {
-        return CastCoverProbe(from, direction, reach, wall) && !wall->isDoor && !isTooSteep(wall->normal);
-    };
     WALL wall = {};
     VEC3 way = m_aim.point - from;
     VEC3_normalise(&way, &way);
     way.z = 0;
-    bool isFound = find(way, REACH, &wall);
-    if (!isFound || wall.distance > FAR)
-        for (float turn = -QUARTER, best = NEAR; turn <= QUARTER; turn += QUARTER / 4) {
-            WALL near;
-            if (!find(ANGLE_getFacing(m_aim.heading + turn), NEAR, &near))
-                continue;
-            const float worth = near.distance * (dot(near.normal, way) < -BETWEEN ? 1 : BESIDE);
-            if (worth < best)
-                best = worth, wall = near, isFound = true;
-        }
+    const bool isAimedAt = FindCover(from, way, REACH, &wall);
+    const bool isFound = ((!isAimedAt || wall.distance > FAR) && FindCoverNear(from, way, &wall)) || isAimedAt;
     float shift = 0;
     const auto isWallAt = [&](float aside) {
         const VEC3 place = wall.point + VEC3{-wall.normal.y, wall.normal.x, 0} * aside;
