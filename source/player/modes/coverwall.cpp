@@ -66,11 +66,11 @@ bool PLAYER::FindCover(const VEC3& from, const VEC3& direction, float reach, WAL
 /// What he could hide behind from whatever he looks at: before him, or with a step back. A wall at his side is worth less.
 bool PLAYER::FindCoverNear(const VEC3& from, const VEC3& view, WALL* wall) const
 {
-    constexpr float NEAR = 2.5f, QUARTER = 90, BACK = 1.3f, BETWEEN = 0.5f, BESIDE = 2, OFF_WALL = 0.4f;
+    constexpr float NEAR = 3, QUARTER = 90, BACK = 0.6f, BETWEEN = 0.5f, BESIDE = 2, OFF_WALL = 0.4f;
     const float heading = ANGLE_headingFromVector(-view.x, -view.y);
     float best = NEAR;
     for (const float back : {0.0f, BACK})
-        for (float turn = -QUARTER; turn <= QUARTER; turn += QUARTER / 4) {
+        for (float turn = -QUARTER; turn <= QUARTER; turn += QUARTER / 8) {
             WALL near, obstacle;
             if (!FindCover(from - view * back, ANGLE_getFacing(heading + turn), NEAR, &near))
                 continue;
