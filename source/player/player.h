@@ -167,7 +167,7 @@ private:
     void SmoothCameraOffsets();
     float GetRoomBehind(const CAMERA& camera, float side) const;
     float ChooseShoulder(const CAMERA& camera);
-    VEC3 GetZoomShift(const CAMERA& camera);
+    float GetZoomSide(const CAMERA& camera);
     void Place(const VEC3& position);
     void SetHeading(float degrees) { m_anim.angles.z = ANGLE_wrap(degrees + m_anims.bodyTurn); }
 
