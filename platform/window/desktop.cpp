@@ -23,11 +23,11 @@ bool isOffscreen()
 }
 
 /// Mesa's software renderer fills a picture with as many threads as there are processors. They wait for each other, and
-/// so for the one whose processor the program needs to prepare the next picture.
-void keepProcessorForProgram()
+/// so for the one whose processor the program needs to prepare the next picture. A quarter of them stays free for that.
+void limitRenderer()
 {
-    const unsigned others = std::max(std::thread::hardware_concurrency(), 2u) - 1;
-    setenv("LP_NUM_THREADS", std::to_string(others).c_str(), false);
+    const unsigned processors = std::max(std::thread::hardware_concurrency(), 1u);
+    setenv("LP_NUM_THREADS", std::to_string(processors - processors / 4).c_str(), false);
 }
 
 }  // namespace
@@ -36,7 +36,7 @@ bool WINDOW_startVideo()
 {
     if (SDL_WasInit(SDL_INIT_VIDEO))
         return true;
-    keepProcessorForProgram();
+    limitRenderer();
     // The desktop's effects stay on for the other programs.
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
     // Without a desktop SDL would take over the machine's console.
