@@ -97,9 +97,8 @@ void HUD_PROMPTS::Update(HUD_VIEW& view, float seconds)
 /// It has a place of its own: there may be a door beside it.
 void HUD_PROMPTS::UpdateCheckpoint(HUD_VIEW& view, float seconds)
 {
-    constexpr int32_t CHECKPOINT = 84;
     if (std::exchange(view.isCheckpointReached, false)) {
-        m_checkpoint->SetTextId(CHECKPOINT);
+        m_checkpoint->SetTextId(choose(84, 85));
         m_checkpointTime = HUD_PROMPT::MESSAGE;
     }
     m_checkpoint->Show(m_checkpointTime > 0);

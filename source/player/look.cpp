@@ -24,6 +24,8 @@ void PLAYER::UpdateLookStep(float seconds)
 {
     constexpr float STEEPEST = 60;
     CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    if (camera && !camera->IsActive())
+        m_anim.model.SetVisible(true);  // a cut scene sees him from elsewhere
     if (!camera || camera->GetControl() != CAMERA_CONTROL::NORMAL || !m_look.isEnabled)
         return;
     const bool isMounted = m_mode == PLAYER_MODE::MOUNTED;
@@ -40,7 +42,8 @@ void PLAYER::UpdateLookStep(float seconds)
                 .polarMinimum = -STEEPEST, .polarMaximum = STEEPEST};
     camera->SetPlayerOrbit(turn, seconds);
     TARGET_getAimPoint(&m_aim.point, m_crosshair.x, m_crosshair.y);
-    ShowFigure(camera->GetPosition());
+    if (camera->IsActive())
+        ShowFigure(camera->GetPosition());
     const CROSSHAIR_LOOK crosshair = ChooseCrosshair();
     VEC3 obstacle;
     const bool isBlocked = crosshair != CROSSHAIR_LOOK::NONE && FindObstacle(&obstacle);

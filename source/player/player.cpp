@@ -227,7 +227,7 @@ void PLAYER::SetMode(PLAYER_MODE mode)
 /// Behind cover he stands nearer to the wall than he could walk.
 void PLAYER::SetColliderFor(PLAYER_MODE mode)
 {
-    constexpr float AT_WALL = 0.35f;
+    constexpr float AT_WALL = 0.28f;
     const bool isAtWall = mode == PLAYER_MODE::COVER;
     m_collider.isCollisionEnabled = mode != PLAYER_MODE::MOUNTED;
     m_collider.hasFixedOrientation = isAtWall;

@@ -419,6 +419,10 @@ private:
     void UpdateCoverSpot();
     void DrawCoverSpot();
     enum WALL_TEST { NO_WALL, WALL_FOUND, WALL_BLOCKED, WALL_TOO_STEEP };
+    VEC3 GetAlongCover(int32_t side) const;
+    bool FindCoverWall(int32_t side, float ahead, float height, WALL* wall) const;
+    bool IsCoverAt(int32_t side, float ahead) const;
+    bool HasCoverEdge(int32_t side);
     WALL_TEST ProbeCoverWall(int32_t side, bool isSettling);
     void MeasureCover();
     void WeighCoverClips();
@@ -443,7 +447,9 @@ private:
     bool IsOutOfCover() const;
     void StartCoverState(int32_t state, const COVER_CLIPS& clips, float blendSeconds);
     void ReturnInCover();
-    void RiseFromCover(const COVER_CLIPS& clips, float exposedFrame);
+    void ComeOut(const COVER_CLIPS& clips, float exposedFrame);
+    void LeanOut(int32_t side);
+    void StepInCover(const VEC3& target);
     float GetViewSide() const;
     void SettleInCover();
     void RestInCover();

@@ -239,6 +239,7 @@ struct PLAYER_COVER {
     float bodyTurn = 0;   ///< How much further his body faces: 180 while he aims.
     float exposedFrame = 0;  ///< Of the clip that brings him out: from here on he sees past the wall.
     VEC3 saved = {};      ///< Where he stood before he leaned out.
+    VEC3 step = {}, stepped = {};  ///< That he makes to have room for his gun, and has made so far.
     float settleTimer = 0;
     int32_t blocked = 0;  ///< Steps in a row that something beside him did not allow.
 

@@ -26,12 +26,12 @@ class PlayerTest : public WholeGameTest
 {
 protected:
     enum class Device { KEYBOARD, PAD };
-    explicit PlayerTest(const char* level = "places/test", Device device = Device::KEYBOARD)
+    explicit PlayerTest(const char* level = "places/test", Device device = Device::KEYBOARD, int32_t section = 1)
     {
         CONTROL_mainClose();
         g_settings.keyboard = device == Device::KEYBOARD;
         CONTROL_mainOpen("$(INIS)/control.ini");
-        EXPECT_TRUE(LEVEL::SetLevel(level, 1, LEVEL_NORMAL));
+        EXPECT_TRUE(LEVEL::SetLevel(level, section, LEVEL_NORMAL));
         WaitForLevel();
     }
     void WaitForLevel()

@@ -126,10 +126,11 @@ void AI_STATE_PATROL::WarpToWaypointNamed(HASHNAME name)
 
 // ---- Segments -------------------------------------------------------------------------------------------------------
 
-/// They may kill him, or send him elsewhere.
+/// They may kill him, send him elsewhere, or turn him.
 bool AI_STATE_PATROL::FireTriggers(const WAYPOINT& waypoint)
 {
     const uint32_t changes = m_npc.brain.GetChangeCount();
+    const float heading = m_npc.GetHeading();
     for (int32_t i = 0; i < waypoint.GetTripTriggerCount(); ++i) {
         TRIGGER* const trigger = TRIGGER::Find(waypoint.GetTripTrigger(i));
         if (!trigger)
@@ -139,7 +140,7 @@ bool AI_STATE_PATROL::FireTriggers(const WAYPOINT& waypoint)
         if (m_npc.IsDying() || m_npc.brain.GetChangeCount() != changes)
             return false;
     }
-    return true;
+    return m_npc.GetHeading() == heading;
 }
 
 AI_STATE_PATROL::WAITING AI_STATE_PATROL::FindWaiting(const WAYPOINT& waypoint) const
@@ -325,7 +326,7 @@ float AI_STATE_PATROL::FitStride(float step) const
 /// Before he sets out he turns to where his way soon leads, and leaves out a small bend on the spot.
 void AI_STATE_PATROL::FaceWay()
 {
-    constexpr float SHARP = 55, ALONG = 50, SOON = 1, BEND = 0.2f, STEP = 0.03f;
+    constexpr float SHARP = 55, ALONG = 20, SOON = 1, BEND = 0.2f, STEP = 0.03f;
     VEC3 here, there, next;
     if (!m_route->GetPositionOnSegment(m_segment, m_along, &here))
         return;
@@ -335,23 +336,25 @@ void AI_STATE_PATROL::FaceWay()
         along += STEP;
     } while (m_route->GetPositionOnSegment(m_segment, std::min(along, 1.0f), &there) && getDistance(there) < SOON && along < 1);
     const float heading = ANGLE_wrap(ANGLE_headingFromVector(here.x - there.x, here.y - there.y));
-    if (ANGLE_difference(heading, ANGLE_wrap(m_npc.GetHeading() + m_npc.GetAnim()->turnLag)) < SHARP)
-        return;
+    const float shown = ANGLE_wrap(m_npc.GetHeading() + m_npc.GetAnim()->turnLag);
     m_route->GetPositionOnSegment(m_segment, m_along, &there);
     for (along = m_along; getDistance(there) < BEND && along < 1; along += STEP, there = next) {
         m_route->GetPositionOnSegment(m_segment, std::min(along + STEP, 1.0f), &next);
-        if (ANGLE_difference(heading, ANGLE_headingFromVector(there.x - next.x, there.y - next.y)) < ALONG) {
-            m_along = along;
-            m_npc.GetAnim()->SwayBy({here.x - there.x, here.y - there.y, 0});  // his body comes after
-            m_npc.PlaceAt(there);
-            m_last = m_npc.GetPosition();
+        if (ANGLE_difference(heading, ANGLE_headingFromVector(there.x - next.x, there.y - next.y)) >= ALONG)
+            continue;
+        if (along == m_along)
             break;
-        }
+        m_along = along + STEP;                                           // past the bend's tip
+        m_npc.GetAnim()->SwayBy({here.x - next.x, here.y - next.y, 0});  // his body comes after
+        m_npc.PlaceAt(next);
+        m_last = m_npc.GetPosition();
+        break;
     }
-    m_npc.SetHeading(heading);
+    if (ANGLE_difference(heading, shown) >= SHARP)
+        m_npc.SetHeading(heading);
 }
 
-/// Where his way turns sharply he stands still and turns.
+/// Where his way turns sharply he stands still and turns; after a clip as that left him, with what he holds.
 bool AI_STATE_PATROL::TurnsOnSpot()
 {
     constexpr float SHARP = 55, ENOUGH = 34;
@@ -360,7 +363,8 @@ bool AI_STATE_PATROL::TurnsOnSpot()
                     left > (m_turnsOnSpot ? ENOUGH : SHARP);
     if (!m_turnsOnSpot)
         return false;
-    m_npc.PlayAnimation(m_npc.GetAnimation(NPC_ACTION::PAUSE), CALMLY);
+    if (!m_npc.GetAnim()->IsFinished())
+        m_npc.PlayAnimation(m_npc.GetAnimation(NPC_ACTION::PAUSE), CALMLY);
     if (m_isMoving)
         m_npc.StandAt(m_last - VEC3{0, 0, m_npc.GetHipHeight()});
     return true;

@@ -55,6 +55,7 @@ void PLAYER::EnterCover()
     m_cover.weight = 0;
     m_cover.votes = m_cover.blocked = 0;
     m_cover.bodyTurn = m_cover.stretch = 0;
+    m_cover.stepped = {};
     m_idle.timer = 0;
     SelectWeaponAnims();
     StartApproach();
@@ -131,7 +132,7 @@ void PLAYER::UpdateCover(float seconds)
         CombatStep();
     }
     UpdateFigure();
-    m_collider.revertsOnContact = !isOnHisWay;  // at the wall he does not slide off what is beside him
+    m_collider.revertsOnContact = !isOnHisWay && m_cover.bodyTurn == 0;  // at the wall he does not slide off what is beside him
     UpdateFloor(seconds);
     UpdateDoors(seconds);
 }
@@ -180,7 +181,10 @@ void PLAYER::RunCoverState()
     case COVER_AIM:
     case COVER_LEAN_LEFT:
     case COVER_LEAN_RIGHT: return AimFromCover();
-    case COVER_AIM_RETURN: ReturnInCover(); [[fallthrough]];
+    case COVER_AIM_RETURN:
+        StepInCover({});
+        ReturnInCover();
+        [[fallthrough]];
     case COVER_TURN_LEFT:
     case COVER_TURN_RIGHT:
         if (isDone)
@@ -188,8 +192,13 @@ void PLAYER::RunCoverState()
         break;
     case COVER_BACK_LEFT:
     case COVER_BACK_RIGHT:
-        if (isDone)
+        StepInCover({});
+        if (!isDone)
+            break;
+        if (ProbeCoverWall(m_cover.side, false) == NO_WALL)
             StartCoverState(COVER_EDGE_LEFT + m_cover.side, EDGE[m_cover.side], QUICK);
+        else
+            StartCoverState(COVER_IDLE, IDLE[m_cover.side], QUICK);
         break;
     default: break;
     }
@@ -205,12 +214,41 @@ void PLAYER::ReturnInCover()
     m_anim.SetPosition(GetPosition() + way * std::min(distance, PACE * m_frameTime));
 }
 
-void PLAYER::RiseFromCover(const COVER_CLIPS& clips, float exposedFrame)
+/// Over the wall. Past a high one, if it ends near him: first on the side where he looks. Otherwise he steps away from it,
+/// and can aim along it.
+void PLAYER::ComeOut(const COVER_CLIPS& clips, float exposedFrame)
 {
+    constexpr float ARMS_LENGTH = 0.5f;
+    const bool isHigh = m_cover.weight == 1, looksRight = std::remainder(m_aim.heading - m_cover.heading - 180, 360.0f) > 0;
     m_cover.saved = GetPosition();
     m_cover.bodyTurn = 180;
     m_cover.exposedFrame = exposedFrame;
+    if (isHigh)
+        for (const int32_t side : {looksRight ? 1 : 0, looksRight ? 0 : 1})
+            if (HasCoverEdge(side))
+                return LeanOut(side);
+    m_cover.step = isHigh ? ANGLE_getFacing(m_cover.heading) * ARMS_LENGTH : VEC3{};
     StartCoverState(COVER_AIM, clips, 0);
+}
+
+void PLAYER::LeanOut(int32_t side)
+{
+    constexpr float OUT = 8;
+    m_cover.side = side;
+    m_cover.bodyTurn = 180;
+    m_cover.exposedFrame = OUT;
+    StartCoverState(COVER_LEAN_LEFT + side, LEAN[side], 0);
+}
+
+/// Beside what his clip does: out, and back again.
+void PLAYER::StepInCover(const VEC3& target)
+{
+    constexpr float PACE = 2;
+    VEC3 way = target - m_cover.stepped;
+    const float distance = VEC3_normalise(&way, &way);
+    way = way * std::min(distance, PACE * m_frameTime);
+    m_cover.stepped += way;
+    m_anim.SetPosition(GetPosition() + way);
 }
 
 /// He has just come: he finds out how high the wall is, and may aim or go on at once.
@@ -224,7 +262,7 @@ void PLAYER::SettleInCover()
     const float aim = std::remainder(m_aim.heading - m_cover.heading - 180, 360.0f);
     m_cover.side = std::abs(stick) > PUSHED ? stick > 0 : aim > 0;
     if (WantsToAim())
-        RiseFromCover(RISE_AT_ONCE[m_cover.side], OUT);
+        ComeOut(RISE_AT_ONCE[m_cover.side], OUT);
     else if (std::abs(stick) > PUSHED || m_cover.settleTimer <= 0)
         StartCoverState(COVER_IDLE, IDLE[m_cover.side], SINKING);
 }
@@ -237,7 +275,7 @@ void PLAYER::RestInCover()
     if (wall == WALL_TOO_STEEP)
         return LeaveCover();
     if (WantsToAim())
-        return RiseFromCover(RISE[m_cover.side], OUT);
+        return ComeOut(RISE[m_cover.side], OUT);
     if (!m_anim.IsPlayingAnim(GetCoverClip(IDLE[m_cover.side].high)))  // he holds another weapon now
         PlayCover(IDLE[m_cover.side], 0.1f);
     if (std::abs(stick) <= PUSHED || m_action.kind != ACTION_NONE)
@@ -280,13 +318,11 @@ void PLAYER::MoveInCover()
 
 void PLAYER::WaitAtEdge()
 {
-    constexpr float OUT = 8;
     const int32_t side = m_cover.side;
     ReturnInCover();
     if (WantsToAim()) {
-        m_cover.bodyTurn = 180;
-        m_cover.exposedFrame = OUT;
-        return StartCoverState(COVER_LEAN_LEFT + side, LEAN[side], 0);
+        HasCoverEdge(side);
+        return LeanOut(side);
     }
     const float away = side ? -readStick() : readStick();
     if (away <= PUSHED_AT_EDGE || m_action.kind != ACTION_NONE)
@@ -297,6 +333,7 @@ void PLAYER::WaitAtEdge()
 
 void PLAYER::AimFromCover()
 {
+    constexpr float MORE = 1;
     const bool leans = m_cover.state != COVER_AIM;
     const int32_t side = m_cover.side;
     if (!WantsToAim()) {
@@ -304,6 +341,9 @@ void PLAYER::AimFromCover()
         return leans ? StartCoverState(COVER_BACK_LEFT + side, BACK[side], 0)
                      : StartCoverState(COVER_AIM_RETURN, DROP[side], 0);
     }
+    if (leans && !m_anim.base.IsWaiting() && m_anim.IsFinished() && IsCoverAt(side, 0))  // something has held him up
+        m_cover.step += GetAlongCover(side) * (MORE * m_frameTime);
+    StepInCover(m_cover.step);
     const bool isUp = m_anim.IsPlayingAnim(GetCoverClip(AIM.high));
     if (leans || (!isUp && (m_anim.base.IsWaiting() || !m_anim.IsFinished())))
         return;

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr float LOWEST = 0.75f, HIGHEST = 1.75f;  ///< He hides behind nothing lower, and no wall is higher than he.
+constexpr float KNEE = 0.3f, LOWEST = 0.75f, HIGHEST = 1.75f;  ///< He hides behind nothing lower, and no wall is higher than he.
 
 /// Nobody leans on a wall that leans back like this.
 bool isTooSteep(const VEC3& normal)
@@ -45,9 +45,9 @@ bool PLAYER::CastCoverProbe(const VEC3& from, const VEC3& direction, float lengt
 /// The crosshair points at a wall, and there is a mark on it: so far it is to the cover. A door may open behind his back.
 void PLAYER::UpdateCoverSpot()
 {
-    constexpr float REACH = 6.5f, KNEE = 0.5f, OFF_WALL = 0.02f, GROWTH = 3, MOST = 6;
+    constexpr float REACH = 6.5f, HEIGHT = 0.5f, OFF_WALL = 0.02f, GROWTH = 3, MOST = 6;
     const VEC3 position = GetPosition();
-    const VEC3 from = {position.x, position.y, position.z - m_anim.GetHipHeight() + KNEE};
+    const VEC3 from = {position.x, position.y, position.z - m_anim.GetHipHeight() + HEIGHT};
     VEC3 way = m_aim.point - from;
     VEC3_normalise(&way, &way);
     way.z = 0;
@@ -73,20 +73,52 @@ void PLAYER::DrawCoverSpot()
     m_cover.decal.Draw(nullptr, COLOUR);
 }
 
+VEC3 PLAYER::GetAlongCover(int32_t side) const
+{
+    const VEC3 out = ANGLE_getFacing(m_cover.heading);
+    return side ? VEC3{-out.y, out.x, 0} : VEC3{out.y, -out.x, 0};
+}
+
+/// So far ahead of him, and so high above his feet. A door is no part of the wall: it may open.
+bool PLAYER::FindCoverWall(int32_t side, float ahead, float height, WALL* wall) const
+{
+    constexpr float REACH = 1.1f;
+    const VEC3 from = GetPosition() + GetAlongCover(side) * ahead + VEC3{0, 0, height - m_anim.GetHipHeight()};
+    return CastCoverProbe(from, -ANGLE_getFacing(m_cover.heading), REACH, wall) && !wall->isDoor;
+}
+
+/// Low or high.
+bool PLAYER::IsCoverAt(int32_t side, float ahead) const
+{
+    constexpr float CHEST = 1.2f;
+    WALL wall;
+    return FindCoverWall(side, ahead, KNEE, &wall) || FindCoverWall(side, ahead, CHEST, &wall);
+}
+
+/// Near enough to lean out there. Then he knows the step to the place from which he does.
+bool PLAYER::HasCoverEdge(int32_t side)
+{
+    constexpr float STEP = 0.05f, FARTHEST = 1.3f, LEANS_FROM = 0.45f, ROOM = 0.7f;
+    float edge = 0;
+    while (IsCoverAt(side, edge))
+        if ((edge += STEP) > FARTHEST)
+            return false;
+    const VEC3 knee = GetPosition() + VEC3{0, 0, KNEE - m_anim.GetHipHeight()};
+    WALL beside;
+    m_cover.step = GetAlongCover(side) * (edge - LEANS_FROM);
+    return !CastCoverProbe(knee, GetAlongCover(side), edge + ROOM, &beside);
+}
+
 /// Whether the wall goes on where he leans, or where he wants to go. Keeps him at his distance from it.
 PLAYER::WALL_TEST PLAYER::ProbeCoverWall(int32_t side, bool isSettling)
 {
-    constexpr float KNEE = 0.3f, REACH = 1.1f, NEAR = 0.08f, AHEAD = 0.48f, FARTHER = 0.63f, ASIDE = 0.6f, CORNER = 30;
-    const VEC3 into = -ANGLE_getFacing(m_cover.heading), right = {into.y, -into.x, 0}, sideways = side ? right : -right;
-    VEC3 foot = GetPosition();
-    foot.z -= m_anim.GetHipHeight();
+    constexpr float NEAR = 0.08f, AHEAD = 0.48f, FARTHER = 0.63f, ASIDE = 0.6f, CORNER = 30;
+    const VEC3 knee = GetPosition() + VEC3{0, 0, KNEE - m_anim.GetHipHeight()};
     WALL walls[3], over, beside;
-    const auto cast = [&](float ahead, float height, WALL* wall) {
-        return CastCoverProbe(foot + sideways * ahead + VEC3{0, 0, height}, into, REACH, wall);
-    };
+    const auto cast = [&](float ahead, float height, WALL* wall) { return FindCoverWall(side, ahead, height, wall); };
     const bool isFound[] = {cast(AHEAD, KNEE, &walls[0]), cast(AHEAD, m_cover.height, &walls[1]), cast(FARTHER, KNEE, &walls[2])};
     VoteCoverHeight(isFound[0], isFound[1] || cast(NEAR, m_cover.height, &over), isSettling);
-    if (CastCoverProbe(foot + VEC3{0, 0, KNEE}, sideways, ASIDE, &beside))
+    if (CastCoverProbe(knee, GetAlongCover(side), ASIDE, &beside))
         return WALL_BLOCKED;
     const auto* const found = std::ranges::find(isFound, true);
     if (found == std::end(isFound))
@@ -141,7 +173,8 @@ void PLAYER::AlignToCover(const WALL& wall)
     const float wanted = ANGLE_headingFromVector(-wall.normal.x, -wall.normal.y);
     m_cover.heading = ANGLE_turnTowards(ANGLE_WAY::SHORTER, m_cover.heading, wanted, TURN);
     SetHeading(m_cover.heading);
-    const float missing = wall.distance - (m_cover.bodyTurn != 0 ? AIMING : STANDING);
+    const VEC3 out = ANGLE_getFacing(m_cover.heading);
+    const float missing = wall.distance - (m_cover.bodyTurn != 0 ? AIMING : STANDING) - dot(m_cover.stepped, out);
     if (std::abs(missing) > TOLERANCE)
-        m_anim.SetPosition(GetPosition() - ANGLE_getFacing(m_cover.heading) * (missing * std::min(25 * m_frameTime, 1.0f)));
+        m_anim.SetPosition(GetPosition() - out * (missing * std::min(25 * m_frameTime, 1.0f)));
 }

@@ -1,0 +1,124 @@
+// Every cover of the sample game: those that its people use, and the walls beside its doors.
+#include <string>
+#include <vector>
+
+#include "collision/segmentcollider.h"
+#include "furniture/furniture.h"
+#include "navigation/cover.h"
+#include "navigation/node.h"
+#include "tests/support/player_test.h"
+#include "weapons/arsenal.h"
+#include "world/portal.h"
+
+namespace {
+
+using enum CONTROL_ACTION;
+
+struct LEVEL_PART { const char* path; int32_t section; };
+struct PLACE { std::string name; VEC3 position; float heading; };
+
+class LevelCoversTest : public PlayerTest, public testing::WithParamInterface<LEVEL_PART>
+{
+protected:
+    LevelCoversTest() : PlayerTest(GetParam().path, Device::KEYBOARD, GetParam().section)
+    {
+        ENTITY_MANAGER* const people = ENTITY_MANAGER::FindManager("NPCS"_name);
+        while (ENTITY* const npc = people->GetEntities().GetFirst())
+            npc->Destroy();
+        for (PORTAL& portal : PORTAL::GetAll()) {
+            portal.settings.closeTime = 1e6f;
+            portal.Open(portal.cells[0], true, 1);
+        }
+        GetPlayer().GetArsenal()->AddWeapon("Beretta"_name, {.spare = 24, .rounds = AMMUNITION::FULL_CLIP});
+        Tap(WEAPON_1);
+        Step(2);
+        frameTime = 1 / 30.0f;
+    }
+
+    static std::vector<PLACE> FindPlaces()
+    {
+        std::vector<PLACE> places;
+        for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("NAVNODE"_name)->GetEntities()); const ENTITY* entity = pass.Next();)
+            if (const auto& node = static_cast<const NAVNODE&>(*entity); node.cover && !node.cover->standing)
+                places.push_back({node.GetName(), node.position + VEC3{0, 0, 1}, node.cover->angle});
+        for (const PORTAL& portal : PORTAL::GetAll())
+            if (portal.doorCount)
+                AddSidesOf(portal, places);
+        return places;
+    }
+    /// Left and right of it, in both rooms.
+    static void AddSidesOf(const PORTAL& portal, std::vector<PLACE>& places)
+    {
+        constexpr float ASIDE = 0.7f, BEFORE = 0.9f;
+        const CELL_BOX& box = portal.box;
+        for (const float heading : {0.0f, 90.0f, 180.0f, 270.0f})
+            for (const float side : {-1.0f, 1.0f}) {
+                const VEC3 into = ANGLE_getFacing(heading), along = {into.y, -into.x, 0};
+                const float width = std::abs(dot(box.extents, along));
+                if (width > std::abs(dot(box.extents, into)))
+                    places.push_back({portal.name, VEC3{box.centre.x, box.centre.y, box.minimum.z + 1} - into * BEFORE +
+                                                       along * (side * (width + ASIDE)), heading});
+            }
+    }
+
+    static bool IsFree(const VEC3& from, const VEC3& to)
+    {
+        SEGMENTCOLLIDER cast;
+        return !cast.IntersectSegment({.start = from, .end = from + (to - from) * 0.98f, .cell = CELL::FindByPosition(from),
+                                       .kinds = 1 << CELLENTITY_FURNITURE, .seenBy = SEEN_BY_ALL | SEEN_BY_BULLETS});
+    }
+    void AimAtTheEnd(const PLACE& place, CONTROL_ACTION way);
+};
+
+/// What the crosshair shows lies behind the end of the wall, and nothing stands between it and his muzzle. Where the wall
+/// does not end he steps away from it, so that his gun is in front of it.
+void LevelCoversTest::AimAtTheEnd(const PLACE& place, CONTROL_ACTION way)
+{
+    constexpr float NEAR = 2, AT_EDGE = 1, LEANS = 0.3f;
+    GetPlayer().SetPosition(place.position, place.heading);
+    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(place.heading);
+    Step(0.5f);
+    Tap(COVER);
+    Step(2);
+    if (!GetPlayer().IsBehindCover())
+        return;
+    Hold(way);
+    Step(3.5f);
+    Release(way);
+    Step(0.3f);
+    const VEC3 home = GetPlayer().GetPosition();
+    Tap(ZOOM);
+    Step(0.8f);
+    VEC3 target;
+    TARGET_getAimPoint(&target, 0, 0);
+    const VEC3 muzzle = GetPlayer().GetArsenal()->GetHandModel(Arsenal::RIGHT)->GetFirePoint(), hips = GetPlayer().GetPosition();
+    VEC3 path = target - muzzle;
+    const float reach = VEC3_normalise(&path, &path);
+    EXPECT_TRUE(IsFree({hips.x, hips.y, muzzle.z}, muzzle)) << "his arm is in the wall";
+    EXPECT_TRUE(IsFree(muzzle, muzzle + path * std::min(reach, NEAR))) << "he hits the edge";
+    const VEC3 into = ANGLE_getFacing(GetPlayer().GetHeading()), along = {into.y, -into.x, 0};
+    if (std::abs(dot(hips - home, along)) > LEANS) {
+        EXPECT_GT(reach, AT_EDGE) << "he aims at the wall";
+    }
+    Tap(ZOOM);
+    Step(0.5f);
+    Tap(COVER);
+    Step(0.3f);
+}
+
+TEST_P(LevelCoversTest, HeShootsPastTheirEnds)
+{
+    const std::vector<PLACE> places = FindPlaces();
+    EXPECT_GT(places.size(), 5u);
+    for (const PLACE& place : places)
+        for (const CONTROL_ACTION way : {LEFT, RIGHT}) {
+            SCOPED_TRACE(place.name + " at " + std::to_string(place.position.x) + " " + std::to_string(place.position.y) + ", heading " +
+                         std::to_string(place.heading) + (way == LEFT ? ", left end" : ", right end"));
+            AimAtTheEnd(place, way);
+        }
+}
+
+INSTANTIATE_TEST_SUITE_P(SampleGame, LevelCoversTest,
+                         testing::Values(LEVEL_PART{"places/docks/m02", 3}, LEVEL_PART{"places/breakwater/m19", 1}));
+
+}  // namespace
