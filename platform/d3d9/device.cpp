@@ -311,8 +311,8 @@ HRESULT DEVICE::Present(const RECT*, const RECT*, HWND, const void*)
     SURFACE& surface = waiting ? *waiting : m_backBuffer->GetSurface(0);
     surface.GetDesc(&description);
     m_screen->Show(surface.PrepareFramebuffer(), surface.GetPicture().Prepare().name, description.Width,
-                   description.Height);
-    TellAll();
+                   description.Height, std::exchange(m_lateCopies, {}));
+    TellAll();  // What the presenter has copied is sure to be seen by who binds it anew.
     return D3D_OK;
 }
 
@@ -337,6 +337,12 @@ void DEVICE::SetGammaRamp(UINT, DWORD, const D3DGAMMARAMP* ramp)
 void D3DDRAWS_setList(IDirect3DDevice9* device, const char* lines)
 {
     static_cast<direct3d::DEVICE*>(device)->SetDrawList(lines);
+}
+
+void D3DCOPY_whenFinished(IDirect3DDevice9* device, IDirect3DSurface9* source, const RECT& part,
+                          IDirect3DSurface9* target, int softness)
+{
+    static_cast<direct3d::DEVICE*>(device)->CopyWhenFinished(source, part, target, softness);
 }
 
 bool D3DDRAWS_makeNext(IDirect3DDevice9* device)

@@ -163,6 +163,7 @@ public:
     // See the end of d3d9.h.
     void SetDrawList(const char* lines);
     bool MakeNextDraw();
+    void CopyWhenFinished(IDirect3DSurface9* source, const RECT& part, IDirect3DSurface9* target, int softness);
 
     // For the resources, from any thread.
     bool IsSoftware() const { return m_isSoftware; }  ///< There is no graphics card: the processor draws.
@@ -175,6 +176,7 @@ public:
     void StartRecording() { m_calls = std::make_unique<std::vector<D3D_CALL>>(); }
     const std::vector<D3D_CALL>& GetCalls() const { return *m_calls; }
     void Lose(int calls);
+    std::vector<uint32_t> ReadWindow(int width, int height) { return m_screen->ReadWindow(width, height); }
     size_t GetProgramCount() const { return m_programs.GetCount(); }
     size_t GetUnlistedDrawCount() const { return m_draws ? m_draws->GetUnlistedCount() : 0; }
     size_t GetResourceCount() const { return m_resourceCount; }
@@ -246,6 +248,7 @@ private:
     /// What was copied to the whole back buffer. Unless something is drawn or read before the picture is presented, it is
     /// shown itself, and the copy is never made.
     SURFACE* m_waitingCopy = nullptr;
+    std::vector<LATE_COPY> m_lateCopies;  ///< Of this frame.
 
     bool m_isSoftware = false;
     UINT m_waitingPrimitives = 0;

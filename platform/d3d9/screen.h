@@ -1,5 +1,6 @@
 /// The window as the device sees it: it holds the OpenGL context, shows finished pictures and sets their pace.
 #pragma once
+#include "presenter.h"
 #include <chrono>
 #include <d3d9.h>
 #include <memory>
@@ -18,18 +19,17 @@ public:
     void SetPicture(const D3DPRESENT_PARAMETERS& parameters);  ///< Size, and window or full screen.
     void SetGamma(const D3DGAMMARAMP& ramp);
     /// Shows a picture whose first row is the top one, scaled to the window, and waits until the next may be drawn.
-    /// Leaves OpenGL in any state.
-    void Show(uint32_t framebuffer, uint32_t texture, int width, int height);
+    /// Its texture may be drawn into again after the next call.
+    void Show(uint32_t framebuffer, uint32_t texture, int width, int height, std::vector<LATE_COPY> copies);
+    std::vector<uint32_t> ReadWindow(int width, int height) { return m_presenter->ReadWindow(width, height); }
 
 private:
-    struct GAMMA;
-
-    void Copy(uint32_t framebuffer, uint32_t texture, int width, int height) const;
     void HandOver(uint32_t framebuffer, int width, int height) const;
     void WaitForTurn();
 
     void* m_context = nullptr;
-    std::unique_ptr<GAMMA> m_gamma;  ///< Null for the ramp that changes nothing.
+    std::unique_ptr<PRESENTER> m_presenter;
+    std::shared_ptr<const D3DGAMMARAMP> m_gamma;  ///< Null for the ramp that changes nothing.
     std::chrono::steady_clock::time_point m_nextTurn = {};
 };
 

@@ -125,6 +125,16 @@ HRESULT DEVICE::StretchRect(IDirect3DSurface9* source, const RECT* from, IDirect
     return given.CopyFrom(taken, from, to) ? D3D_OK : D3DERR_INVALIDCALL;
 }
 
+void DEVICE::CopyWhenFinished(IDirect3DSurface9* source, const RECT& part, IDirect3DSurface9* target, int softness)
+{
+    if (m_loss != LOSS::NONE || DRIVE_isBlind())
+        return;
+    const auto getName = [](IDirect3DSurface9* surface) {
+        return static_cast<SURFACE*>(surface)->GetPicture().Prepare().name;
+    };
+    m_lateCopies.push_back({getName(source), getName(target), part, softness});
+}
+
 void DEVICE::CopyWaiting()
 {
     if (SURFACE* const source = std::exchange(m_waitingCopy, nullptr))

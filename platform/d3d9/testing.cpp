@@ -35,25 +35,20 @@ size_t D3DTEST_getResourceCount(IDirect3DDevice9* device)
     return asDevice(device).GetResourceCount();
 }
 
-static std::vector<uint32_t> read(GLuint framebuffer, int width, int height)
-{
-    std::vector<uint32_t> pixels(size_t(width) * height);
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer);
-    glReadPixels(0, 0, width, height, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, pixels.data());
-    return pixels;
-}
-
 std::vector<uint32_t> D3DTEST_readSurface(IDirect3DSurface9* surface)
 {
     D3DSURFACE_DESC description;
     surface->GetDesc(&description);
-    return read(static_cast<SURFACE*>(surface)->PrepareFramebuffer(), description.Width, description.Height);
+    std::vector<uint32_t> pixels(size_t{description.Width} * description.Height);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, static_cast<SURFACE*>(surface)->PrepareFramebuffer());
+    glReadPixels(0, 0, description.Width, description.Height, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, pixels.data());
+    return pixels;
 }
 
 /// OpenGL counts the rows of a window from the bottom.
-std::vector<uint32_t> D3DTEST_readWindow(int width, int height)
+std::vector<uint32_t> D3DTEST_readWindow(IDirect3DDevice9* device, int width, int height)
 {
-    std::vector<uint32_t> pixels = read(0, width, height);
+    std::vector<uint32_t> pixels = asDevice(device).ReadWindow(width, height);
     for (int row = 0; row < height / 2; ++row)
         std::swap_ranges(pixels.begin() + row * width, pixels.begin() + (row + 1) * width,
                          pixels.begin() + (height - 1 - row) * width);

@@ -24,7 +24,7 @@ void D3DTEST_loseDevice(IDirect3DDevice9* device, int calls);
 std::vector<uint32_t> D3DTEST_readSurface(IDirect3DSurface9* surface);
 
 /// What the window shows, in the same way; only where nobody watches it.
-std::vector<uint32_t> D3DTEST_readWindow(int width, int height);
+std::vector<uint32_t> D3DTEST_readWindow(IDirect3DDevice9* device, int width, int height);
 
 size_t D3DTEST_getProgramCount(IDirect3DDevice9* device);   ///< How many combinations were compiled so far.
 size_t D3DTEST_getUnlistedDrawCount(IDirect3DDevice9* device);  ///< See D3DDRAWS_setList.

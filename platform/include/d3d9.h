@@ -410,3 +410,9 @@ IDirect3D9* Direct3DCreate9(UINT version);
 /// drawn while it loads, without a trace. What is not in the list writes its line to the debugger when it comes.
 void D3DDRAWS_setList(IDirect3DDevice9* device, const char* lines);
 bool D3DDRAWS_makeNext(IDirect3DDevice9* device);  ///< False: none is left whose programs are loaded.
+
+/// Without a graphics card, whoever reads what was drawn waits until all is drawn. This copy is made when the frame is
+/// finished, while the next one is prepared, and can be read from the frame after that on. Until then nobody may draw into
+/// the source. `softness` smooths it so often, and needs as many texels around the part.
+void D3DCOPY_whenFinished(IDirect3DDevice9* device, IDirect3DSurface9* source, const RECT& part,
+                          IDirect3DSurface9* target, int softness);

@@ -119,7 +119,9 @@ void translateFocus(uint8_t change)
 
 void translateWindowEvent(const SDL_WindowEvent& event)
 {
-    if (event.event != SDL_WINDOWEVENT_RESIZED)
+    if (event.event == SDL_WINDOWEVENT_CLOSE)
+        post(WM_CLOSE, 0, 0);  // SDL_QUIT only comes for a program's last window, and the device has another one.
+    else if (event.event != SDL_WINDOWEVENT_RESIZED)
         translateFocus(event.event);
     else if (WINDOW_takeSize(event.data1, event.data2))
         post(WM_SIZE, 0, event.data2 << 16 | event.data1);

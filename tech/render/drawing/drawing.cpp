@@ -89,30 +89,6 @@ void VQ_RENDER_drawFrameQuad(D3DCOLOR colour)
     g_device.d3d->DrawPrimitiveUP(D3DPT_TRIANGLESTRIP, 2, quad, sizeof *quad);
 }
 
-namespace {
-
-VQ_FOUR_TAP_VERTEX makeFourTapCorner(LONG column, LONG row, const VQ_Texture& source, const VQ_TAP& tap)
-{
-    const auto width = static_cast<float>(source.width), height = static_cast<float>(source.height);
-    const float right = tap.right / width, down = tap.down / height;
-    const float otherRight = tap.down / width, otherDown = tap.right / height;
-    const auto x = static_cast<float>(column), y = static_cast<float>(row);
-    const float u = x / width + 0.5f / width, v = y / height + 0.5f / height;
-    return {x, y, 1, 1, {{u + right, v + down}, {u - right, v - down},
-                         {u - otherRight, v + otherDown}, {u + otherRight, v - otherDown}}};
-}
-
-}  // namespace
-
-void VQ_RENDER_drawFourTapQuad(VQ_SURFACE* target, VQ_Texture* source, const RECT& area, const VQ_TAP& tap)
-{
-    const auto& [left, top, right, bottom] = area;
-    const VQ_FOUR_TAP_VERTEX corners[] = {
-        makeFourTapCorner(left, top, *source, tap), makeFourTapCorner(right, top, *source, tap),
-        makeFourTapCorner(left, bottom, *source, tap), makeFourTapCorner(right, bottom, *source, tap)};
-    VQ_RENDER_drawFourTaps(target, source, corners);
-}
-
 void VQ_RENDER_drawFourTaps(VQ_SURFACE* target, VQ_Texture* source, const VQ_FOUR_TAP_VERTEX (&corners)[4])
 {
     _D3D_VQ_RENDER_setRenderTarget(target);

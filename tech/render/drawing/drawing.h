@@ -58,11 +58,6 @@ struct VQ_FOUR_TAP_VERTEX {
     float uv[4][2];
 };
 void VQ_RENDER_drawFourTaps(VQ_SURFACE* target, VQ_Texture* source, const VQ_FOUR_TAP_VERTEX (&corners)[4]);
-struct VQ_TAP {
-    float right, down;  ///< In texels.
-};
-/// Into the same area of a target that is as large. Around each texel lie the tap and three more, at right angles.
-void VQ_RENDER_drawFourTapQuad(VQ_SURFACE* target, VQ_Texture* source, const RECT& area, const VQ_TAP& tap);
 
 constexpr uint32_t VQ_GLYPHS = 94;
 /// A font texture: a grid of glyphs, whose edges are measured in its alpha.

@@ -9,7 +9,6 @@
 #include "render/materials/materials.h"
 #include "render/models/models.h"
 #include "render/modifiers/modifiers.h"
-#include "render/shaders/shaders.h"
 #include "render/shadows/shadows_local.h"
 #include "render/state/devicestate.h"
 #include "render/surfaces/surfaces.h"
@@ -18,31 +17,16 @@
 namespace {
 
 constexpr int16_t SIDE = 128;
-/// All maps of a frame are drawn and blurred side by side in one large texture, and then copied to those that surfaces
-/// read: a change of the target costs more than a small shadow, above all without a graphics card. Between them is room
+/// All maps of a frame are drawn side by side in one large texture, and then copied to those that surfaces read: a change of the target costs more than a small shadow, above all without a graphics card. Between them is room
 /// for the blur.
 constexpr int16_t MARGIN = 4, TILE = SIDE + 2 * MARGIN, TILES = 4, SHEET = TILES * TILE;
 static_assert(TILES * TILES == VQ_SHADOWMAP_SLOTS);
 
+/// While surfaces show one map of a slot, the other one is made; while one sheet is copied from, the next frame's is drawn.
 struct SHADOW_TARGETS {
-    VQ_Texture *maps[VQ_SHADOWMAP_SLOTS], *sheet, *blur;
-    VQ_PShader blurShader;
+    VQ_Texture *maps[VQ_SHADOWMAP_SLOTS][2], *sheet, *lastSheet;
 };
 constinit SHADOW_TARGETS s_targets{};
-
-/// The average of four texels.
-constexpr char BLUR_PROGRAM[] = R"(
-ps_1_1
-def c0, 0.25, 0.25, 0.25, 0.00
-tex t0
-tex t1
-tex t2
-tex t3
-mul r0, t0, c0
-mad r0, t1, c0, r0
-mad r0, t2, c0, r0
-mad r0, t3, c0, r0
-)";
 
 VQ_Texture* makeTarget(const char* name, int16_t side)
 {
@@ -103,21 +87,6 @@ void drawModel(const VQ_MODEL& model, float darkness)
     }
 }
 
-// ---- Blur -----------------------------------------------------------------------------------------------------------
-
-void blur(std::span<VQ_SHADOWMAP* const> maps)
-{
-    // By softness. A tap between texels reads four of them at once.
-    constexpr VQ_TAP TAPS[] = {{0, 0}, {1.25f, 0.25f}, {1.5f, 0.5f}};
-    _D3D_VQ_RENDER_zTestOff();
-    _D3D_VQ_RENDER_zWriteOff();
-    _D3D_VQ_RENDER_setPixelShader(&s_targets.blurShader);
-    for (size_t i = 0; i < maps.size(); ++i)
-        VQ_RENDER_drawFourTapQuad(s_targets.blur->surface, s_targets.sheet, getTile(i),
-                                  TAPS[std::min<size_t>(maps[i]->blur, std::size(TAPS) - 1)]);
-    _D3D_VQ_RENDER_setPixelShader(nullptr);
-}
-
 void setViewport(const RECT& area)
 {
     const D3DVIEWPORT9 viewport = {static_cast<DWORD>(area.left), static_cast<DWORD>(area.top),
@@ -137,38 +106,41 @@ void drawModels(const VQ_SHADOWMAP& map, size_t number)
         drawModel(*model, darkness);
 }
 
-void take(VQ_SHADOWMAP* map, size_t number)
+VQ_Texture* take(const VQ_SHADOWMAP& map, size_t number)
 {
-    VQ_Texture* const texture = s_targets.maps[map->slot];
+    const auto& [first, second] = s_targets.maps[map.slot];
+    VQ_Texture* const texture = map.light->map == first ? second : first;
     const RECT area = getMap(number);
-    g_device.d3d->StretchRect(s_targets.blur->surface->colour, &area, texture->surface->colour, nullptr, D3DTEXF_NONE);
-    if (!g_device.hasBorderAddressing) {
-        _D3D_VQ_RENDER_setRenderTarget(texture->surface);
-        _D3D_VQ_RENDER_drawBorderSquare(SIDE);
+    IDirect3DSurface9* const sheet = s_targets.sheet->surface->colour;
+    if (map.blur || g_device.hasBorderAddressing) {
+        constexpr int SOFTNESS[] = {0, 2, 3};
+        D3DCOPY_whenFinished(g_device.d3d, sheet, area, texture->surface->colour, SOFTNESS[std::min(map.blur, 2u)]);
+        return texture;
     }
-    map->light->map = texture;
-    map->flags |= VQ_SHADOWMAP_DRAWN;
+    g_device.d3d->StretchRect(sheet, &area, texture->surface->colour, nullptr, D3DTEXF_NONE);
+    _D3D_VQ_RENDER_setRenderTarget(texture->surface);
+    _D3D_VQ_RENDER_drawBorderSquare(SIDE);
+    return texture;
 }
 
 }  // namespace
 
 void VQ_SHADOWMAP_open()
 {
-    for (VQ_Texture*& map : s_targets.maps)
-        map = makeTarget("Shadow map", SIDE);
+    for (auto& slot : s_targets.maps)
+        for (VQ_Texture*& map : slot)
+            map = makeTarget("Shadow map", SIDE);
     s_targets.sheet = makeTarget("Shadow sheet", SHEET);
-    s_targets.blur = makeTarget("Blur Shader", SHEET);
-    s_targets.blurShader.shader = VQ_SHADER_assemble(BLUR_PROGRAM, "[VQ] Cannot assemble blur shader\n");
+    s_targets.lastSheet = makeTarget("Last shadow sheet", SHEET);
 }
 
 void VQ_SHADOWMAP_close()
 {
-    for (VQ_Texture* map : s_targets.maps)
-        VQ_TEXTURE_deleteTarget(map);
+    for (const auto& slot : s_targets.maps)
+        for (VQ_Texture* map : slot)
+            VQ_TEXTURE_deleteTarget(map);
     VQ_TEXTURE_deleteTarget(s_targets.sheet);
-    VQ_TEXTURE_deleteTarget(s_targets.blur);
-    if (s_targets.blurShader.shader)
-        s_targets.blurShader.shader->Release();
+    VQ_TEXTURE_deleteTarget(s_targets.lastSheet);
     s_targets = {};
 }
 
@@ -182,7 +154,6 @@ void VQ_SHADOWMAP_render(std::span<VQ_SHADOWMAP* const> maps)
     _D3D_VQ_RENDER_setRenderTarget(s_targets.sheet->surface);
     for (size_t i = 0; i < maps.size(); ++i)
         drawModels(*maps[i], i);
-    blur(maps);
     VQ_MOD_PROJRCVR_setFlat(false);
     _D3D_VQ_RENDER_endScene();
     _D3D_VQ_RENDER_resetState();
@@ -192,5 +163,6 @@ void VQ_SHADOWMAP_take(std::span<VQ_SHADOWMAP* const> maps)
 {
     for (size_t i = 0; i < maps.size(); ++i)
         if (maps[i])
-            take(maps[i], i);
+            maps[i]->coming = take(*maps[i], i);
+    std::swap(s_targets.sheet, s_targets.lastSheet);
 }

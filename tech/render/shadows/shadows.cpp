@@ -16,12 +16,16 @@ namespace {
 
 constexpr uint32_t DRAWN_PER_FRAME = 4;
 
+/// Some of the list; null for one that was deleted.
+struct SHADOW_CHOICE {
+    VQ_SHADOWMAP* maps[VQ_SHADOWMAP_SLOTS];
+    uint32_t count;
+};
 struct SHADOW_LIST {
     VQ_SHADOWMAP* maps[VQ_SHADOWMAP_SLOTS];
     uint32_t count;
     uint32_t frame;
-    VQ_SHADOWMAP* drawn[VQ_SHADOWMAP_SLOTS];  ///< In this frame; null for one that was deleted.
-    uint32_t drawnCount;
+    SHADOW_CHOICE drawn, drawnBefore;  ///< In this frame, and in the last one.
 };
 constinit SHADOW_LIST s_list{};
 
@@ -143,7 +147,8 @@ void VQ_SHADOWMAP_delete(VQ_SHADOWMAP* map)
 {
     const auto rest = std::ranges::remove(listed(), map);
     s_list.count -= static_cast<uint32_t>(rest.size());
-    std::ranges::replace(s_list.drawn, map, nullptr);
+    std::ranges::replace(s_list.drawn.maps, map, nullptr);
+    std::ranges::replace(s_list.drawnBefore.maps, map, nullptr);
     VQ_LIGHT* light = std::exchange(map->light, nullptr);
     if (!light)
         return;
@@ -182,14 +187,14 @@ void VQ_SHADOWMAP_process(VQ_CONTEXT* context)
     if (!s_list.count)
         return;
     VQ_SHADOWMAP_assignSlots();
-    s_list.drawnCount = 0;
+    s_list.drawn.count = 0;
     for (VQ_SHADOWMAP* map : listed()) {
         const bool isInView = VQ_SHADOWMAP_setupView(*map, context);
         if (isInView && map->flags & WANTED)
-            s_list.drawn[s_list.drawnCount++] = map;
+            s_list.drawn.maps[s_list.drawn.count++] = map;
         setFlag(map, VQ_SHADOWMAP_ACTIVE, isInView && map->flags & VQ_SHADOWMAP_DRAWN);
     }
-    VQ_SHADOWMAP_render({s_list.drawn, s_list.drawnCount});
+    VQ_SHADOWMAP_render({s_list.drawn.maps, s_list.drawn.count});
     for (const VQ_SHADOWMAP* map : listed())
         if (map->flags & VQ_SHADOWMAP_ACTIVE)
             VQ_PROJECTOR_link(context, map->light);
@@ -198,5 +203,12 @@ void VQ_SHADOWMAP_process(VQ_CONTEXT* context)
 
 void VQ_SHADOWMAP_finishFrame()
 {
-    VQ_SHADOWMAP_take({s_list.drawn, std::exchange(s_list.drawnCount, 0)});
+    for (VQ_SHADOWMAP* map : std::span(s_list.drawnBefore.maps, s_list.drawnBefore.count)) {
+        if (!map)
+            continue;
+        map->light->map = map->coming;
+        map->flags |= VQ_SHADOWMAP_DRAWN;
+    }
+    s_list.drawnBefore = std::exchange(s_list.drawn, {});
+    VQ_SHADOWMAP_take({s_list.drawnBefore.maps, s_list.drawnBefore.count});
 }

@@ -14,6 +14,7 @@
 struct VQ_CONTEXT;
 struct VQ_LIGHT;
 struct VQ_MODEL;
+struct VQ_Texture;
 
 constexpr uint32_t MAX_MODELS = 8;
 enum VQ_SHADOWMAP_FLAG : uint32_t {
@@ -37,6 +38,7 @@ struct VQ_SHADOWMAP {
 
     // Of the module:
     VQ_LIGHT* light;
+    VQ_Texture* coming;  ///< The light's next map.
     float fade;      ///< A new shadow comes in slowly.
     int32_t slot;    ///< Of its map, or -1.
     uint32_t frame;  ///< In which it had the slot last.
@@ -51,6 +53,6 @@ bool VQ_SHADOWMAP_add(VQ_SHADOWMAP* map);     ///< For the next frame. False whe
 void VQ_SHADOWMAP_forgetModel(const VQ_MODEL* model);  ///< Which is being deleted.
 
 void VQ_SHADOWMAP_process(VQ_CONTEXT* context);  ///< After VQ_PROJMAP_process.
-/// What was drawn in this frame shows from the next one on. Before the frame is presented: without a graphics card the
-/// program waits then anyway until all is drawn.
+/// Before the frame is presented. What was drawn in it shows from the frame after the next one on: without a graphics card
+/// the next one is prepared while this one is still being filled.
 void VQ_SHADOWMAP_finishFrame();

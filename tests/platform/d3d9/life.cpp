@@ -153,14 +153,14 @@ TEST_F(DeviceTest, TheWindowShowsThePicture)
     DrawRectangle(0, 8, 8, 16, 0xFF204080);
     const std::vector<D3DCOLOR> drawn = ReadBackBuffer().pixels;
     device->Present(nullptr, nullptr, nullptr, nullptr);
-    EXPECT_EQ(D3DTEST_readWindow(SIDE, SIDE), drawn);
+    EXPECT_EQ(D3DTEST_readWindow(device, SIDE, SIDE), drawn);
 
     D3DGAMMARAMP brighter;
     for (int i = 0; i < 256; ++i)
         brighter.red[i] = brighter.green[i] = brighter.blue[i] = std::min(i + 64, 255) * 257;
     device->SetGammaRamp(0, 0, &brighter);
     device->Present(nullptr, nullptr, nullptr, nullptr);
-    const PICTURE_OF_TEST shown = {SIDE, D3DTEST_readWindow(SIDE, SIDE)};
+    const PICTURE_OF_TEST shown = {SIDE, D3DTEST_readWindow(device, SIDE, SIDE)};
     EXPECT_EQ((std::vector{shown.at(3, 3), shown.at(12, 3), shown.at(3, 12), shown.at(12, 12)}),
               (std::vector<D3DCOLOR>{0xFFFF4040, 0xFF40FF40, 0xFF6080C0, 0xFF404040}));
     EXPECT_EQ(DrawColour(BLUE), BLUE) << "the next frame is drawn as before";

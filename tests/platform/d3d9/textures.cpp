@@ -1,5 +1,6 @@
 #include "device_test.h"
 
+#include <array>
 #include <cstring>
 #include <d3dx9.h>
 
@@ -226,6 +227,36 @@ TEST_F(DeviceTest, PartsOfTargetsAreCopied)
         EXPECT_EQ(asText(picture.pixels[i]), asText(i % 4 < 2 && i / 4 < 2 ? GREEN : RED)) << i;
     for (const RECT* wrong : {&outside, &smaller})
         EXPECT_EQ(device->StretchRect(backBuffer, wrong, copy, nullptr, D3DTEXF_NONE), D3DERR_INVALIDCALL);
+    copy->Release();
+    texture->Release();
+    backBuffer->Release();
+}
+
+/// A single white texel in the middle of the part, softened once and twice.
+TEST_F(DeviceTest, FinishedPicturesAreCopiedLater)
+{
+    constexpr int PART = 4;
+    IDirect3DTexture9* texture;
+    IDirect3DSurface9 *copy, *backBuffer;
+    device->GetBackBuffer(0, 0, D3DBACKBUFFER_TYPE_MONO, &backBuffer);
+    device->CreateTexture(PART, PART, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT, &texture, nullptr);
+    texture->GetSurfaceLevel(0, &copy);
+    const RECT part = {6, 3, 6 + PART, 3 + PART};
+    const std::array<int, PART> expected[] = {{0, 255, 0, 0}, {64, 128, 64, 0}, {64, 96, 64, 16}};
+    for (int softness = 0; softness < 3; ++softness) {
+        DrawRectangle(0, 0, SIDE, SIDE, BLACK);
+        DrawRectangle(7, 4, 8, 5, WHITE);
+        D3DCOPY_whenFinished(device, backBuffer, part, copy, softness);
+        for (int frame = 0; frame < 2; ++frame)
+            device->Present(nullptr, nullptr, nullptr, nullptr);
+        const PICTURE_OF_TEST picture = Read(copy);
+        for (int y = 0; y < PART; ++y) {
+            for (int x = 0; x < PART; ++x) {
+                const int wanted = expected[softness][x] * expected[softness][y] / 255;
+                EXPECT_NEAR(picture.at(x, y) & 0xFF, wanted, 3) << softness << ": " << x << ", " << y;
+            }
+        }
+    }
     copy->Release();
     texture->Release();
     backBuffer->Release();

@@ -89,7 +89,7 @@ TEST_F(ContextsTest, ShowsAFrameWhenTheNextBegins)
         VQ_CONTEXT_clear();
         _D3D_VQ_RENDER_endScene();
     });
-    const auto shown = [] { return D3DTEST_readWindow(WIDTH, HEIGHT)[0]; };
+    const auto shown = [] { return D3DTEST_readWindow(g_device.d3d, WIDTH, HEIGHT)[0]; };
 
     VQ_CONTEXT_setClearColour(1, 0, 0, 1);
     VQ_CONTEXT_renderAll();

@@ -218,7 +218,7 @@ TEST_F(DeviceTest, TheWholePictureShowsWhileAWindowIsDragged)
         _D3D_VQ_RENDER_setTarget(nullptr, &right, nullptr);
         VQ_RENDER_clear(0, 1, 0, 1, 1, 0);
         VQ_RENDER_present();
-        const std::vector<uint32_t> shown = D3DTEST_readWindow(width, HEIGHT);
+        const std::vector<uint32_t> shown = D3DTEST_readWindow(g_device.d3d, width, HEIGHT);
         for (const int x : {0, width / 2 - 2, width / 2 + 1, width - 1})
             EXPECT_EQ(shown[x] | BLACK, x < width / 2 ? RED : GREEN) << x << " of " << width;
     }
@@ -256,7 +256,7 @@ TEST_F(DeviceTest, GammaMakesTheWindowBrighterOrDarker)
         VQ_CONTEXT_flip();
         VQ_RENDER_clear(0, 64.5f / 255, 200.5f / 255, 1, 1, 0);
         VQ_RENDER_present();
-        EXPECT_EQ(D3DTEST_readWindow(WIDTH, HEIGHT)[0] & 0xFFFFFF, shown) << gamma;
+        EXPECT_EQ(D3DTEST_readWindow(g_device.d3d, WIDTH, HEIGHT)[0] & 0xFFFFFF, shown) << gamma;
     }
 }
 

@@ -65,7 +65,7 @@ TEST_F(DrawingTest, TheScreenShowsWhatWasDrawn)
     _D3D_VQ_RENDER_wireframeOn();
     VQ_RENDER_present();
     _D3D_VQ_RENDER_wireframeOff();
-    std::vector<uint32_t> shown = D3DTEST_readWindow(WIDTH, HEIGHT);
+    std::vector<uint32_t> shown = D3DTEST_readWindow(g_device.d3d, WIDTH, HEIGHT);
     for (uint32_t& pixel : shown)
         pixel |= BLACK;  // A window has no alpha.
     EXPECT_EQ(shown, m_texels);

@@ -42,6 +42,13 @@ protected:
         VQ_SHADOWMAP_add(&m_shadows[0]);
         return DrawGrey();
     }
+    /// With what has changed: it is drawn in one frame, and shows in the one after the next.
+    uint32_t DrawGreyAnew()
+    {
+        DrawGreyAgain();
+        DrawGreyAgain();
+        return DrawGreyAgain();
+    }
 
     VQ_SHADOWMAP m_shadows[SLOTS + 1];
     std::string m_name;
@@ -65,7 +72,8 @@ TEST_F(ShadowTest, AShadowComesInSlowly)
 {
     VQ_SHADOWMAP& shadow = m_shadows[0];
     shadow.strengthA = 0.25f;
-    DrawGreyAgain();  // what is drawn in one frame shows in the next
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(DrawGreyAgain(), 128u) << "nothing was drawn yet";
     for (uint32_t frame = 0; frame < 14; ++frame) {
         VQ_SHADOWMAP_add(&shadow);  // once more makes no difference
         EXPECT_NEAR(DrawGreyAgain(), 128 - 3.2f * static_cast<float>(std::min(frame, 10u)), 2) << frame;
@@ -77,12 +85,10 @@ TEST_F(ShadowTest, AShadowComesInSlowly)
     lamp.attenuation[0] = lamp.specularPower = 1;
     std::ranges::fill(lamp.specular, 1.0f);
     VQ_MODEL_addLight(m_figure, &lamp);
-    DrawGreyAgain();
-    EXPECT_NEAR(DrawGreyAgain(), 96, 2);
+    EXPECT_NEAR(DrawGreyAnew(), 96, 2);
     VQ_MODEL_removeLight(m_figure, &lamp);
     shadow.strengthA = 1.1f;
-    DrawGreyAgain();
-    EXPECT_EQ(DrawGreyAgain(), 0u);
+    EXPECT_EQ(DrawGreyAnew(), 0u);
     EXPECT_EQ(DrawGrey(), 128u);  // nobody asked for it
     VQ_SHADOWMAP_add(&shadow);
     EXPECT_EQ(DrawGrey(), 128u);  // it begins anew
