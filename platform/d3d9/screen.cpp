@@ -6,7 +6,6 @@
 #include <epoxy/gl.h>
 #include <malloc.h>
 #include <string>
-#include <thread>
 #include <utility>
 #include <vector>
 
@@ -61,7 +60,7 @@ void SCREEN::Show(uint32_t framebuffer, uint32_t texture, int width, int height,
                                 .copies = std::move(copies)};
     SDL_GL_GetDrawableSize(WINDOW_getSdl(), &picture.windowWidth, &picture.windowHeight);
     m_presenter->Take(std::move(picture));
-    if (!DRIVE_isOn())
+    if (DRIVE_isPaced())
         WaitForTurn();
 }
 
@@ -84,7 +83,7 @@ void SCREEN::HandOver(uint32_t framebuffer, int width, int height) const
 void SCREEN::WaitForTurn()
 {
     constexpr auto FRAME = std::chrono::nanoseconds(std::chrono::seconds(1)) / 60;
-    std::this_thread::sleep_until(m_nextTurn);
+    DRIVE_rest(m_nextTurn);
     m_nextTurn = std::max(m_nextTurn + FRAME, std::chrono::steady_clock::now());
 }
 

@@ -18,7 +18,7 @@ struct DRIVER {
     size_t next = 0;
     void (*play)() = nullptr;
     SDL_Joystick* pad = nullptr;
-    bool isBlind = false;
+    bool isBlind = false, isPaced = false;
     std::vector<std::string> pictures;  ///< To be taken of the next frame that is shown.
 };
 
@@ -120,6 +120,11 @@ void changeSight(const DRIVE_STEP&)
     s_driver->isBlind = !s_driver->isBlind;
 }
 
+void keepPace(const DRIVE_STEP&)
+{
+    s_driver->isPaced = true;
+}
+
 void dragBorder(const DRIVE_STEP& step)
 {
     SDL_SetWindowSize(WINDOW_getSdl(), step.code, step.value);
@@ -134,7 +139,7 @@ void dragBorder(const DRIVE_STEP& step)
 constexpr void (*ACTIONS[])(const DRIVE_STEP& step) = {
     pushKey,         pushText,      pushMouseMove, pushMouseButton, pushMouseWheel,
     changePadButton, changePadAxis, orderPicture,  pushClose,       startMeasuring, changeSight,
-    dragBorder,
+    dragBorder,      keepPace,
 };
 
 void send(const DRIVE_STEP& step)
@@ -191,6 +196,11 @@ bool DRIVE_isOn()
 bool DRIVE_isBlind()
 {
     return s_driver && s_driver->isBlind;
+}
+
+bool DRIVE_isPaced()
+{
+    return !s_driver || s_driver->isPaced;
 }
 
 int64_t DRIVE_getTime()

@@ -5,6 +5,7 @@
 #include <ctime>
 #include <drive.h>
 #include <fstream>
+#include <thread>
 #include <unistd.h>
 #include <utility>
 #include <vector>
@@ -85,6 +86,14 @@ void DRIVE_startMeasuring()
     s_measure = new MEASURE{.isBlind = DRIVE_isBlind(), .last = getTime()};
     s_measure->main = s_measure->mainBefore = getWork(CLOCK_THREAD_CPUTIME_ID);
     s_measure->threads = getWork(CLOCK_PROCESS_CPUTIME_ID);
+}
+
+void DRIVE_rest(std::chrono::steady_clock::time_point end)
+{
+    const double start = getTime();
+    std::this_thread::sleep_until(end);
+    if (s_measure)
+        s_measure->last += getTime() - start;
 }
 
 void DRIVE_measureFrame(uint32_t frame)

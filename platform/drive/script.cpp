@@ -178,7 +178,7 @@ constexpr struct {
     {"key", readKey},   {"mouse", readMouse}, {"pad", readPad},
     {"type", readType}, {"shot", readShot},   {"close", readPlain<Kind::Close>},
     {"measure", readPlain<Kind::Measure>}, {"blind", readPlain<Kind::Blind>},
-    {"window", readWindow},
+    {"window", readWindow}, {"paced", readPlain<Kind::Paced>},
 };
 
 bool readLine(const std::string& text, std::vector<DRIVE_STEP>& steps)

@@ -10,12 +10,14 @@
 ///     170 close               the window's close box
 ///     180 measure             from here on the terminal shows, each minute, memory and how long the frames really take;
 ///                             another such line shows it at once
+///     185 paced               from here on frames come as in play, 60 a second; what they rest is not measured
 ///     190 blind               from here on nothing is drawn, so that long runs are quick; the next one opens the eyes
 ///
 /// Each frame then takes exactly 16,666 microseconds of the program's clocks, which stand still in between: wait with
 /// Sleep or for an event, not by reading them. Message boxes answer themselves, so an empty file serves any run that
 /// nobody watches.
 #pragma once
+#include <chrono>
 #include <cstdint>
 
 /// SYS_frameSync calls this before anything else, nested calls too: it counts the frame, steps the clocks and sends the
@@ -29,7 +31,9 @@ void DRIVE_send(const char* event);
 
 // ---- For the rest of the layer ----
 bool DRIVE_isBlind();     ///< Draws can be left out.
-bool DRIVE_isOn();        ///< Nobody watches, so no frame has to wait for the real clock either.
+bool DRIVE_isOn();        ///< Nobody watches.
+bool DRIVE_isPaced();     ///< Frames have to wait for the real clock.
+void DRIVE_rest(std::chrono::steady_clock::time_point end);  ///< What the device does until the next frame's turn.
 int64_t DRIVE_getTime();  ///< The stepped clock, in microseconds.
 
 /// For pictures by script: the device asks before it shows a frame, and hands over its rows, top row first, four bytes

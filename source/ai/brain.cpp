@@ -153,11 +153,16 @@ void AI::Enter(AI_STATE_ID id, int32_t configIndex, const AI_STATE_CONFIG& confi
     const AI_STATE_CONFIG words = config;
     if (m_state)
         m_state->Exit();
+    if (m_stateId > AI_STATE_ID::PATROL)
+        m_company.uneasySince = MAIN_getGame()->GetTime();
     ++m_changeCount;
     m_stateId = id;
     m_configIndex = configIndex;
     m_config = words;
     m_state = nullptr;
+    EndTalk();
+    if (id > AI_STATE_ID::PATROL)
+        m_npc.EmptyLeftHand();
     if (id == AI_STATE_ID::NONE)
         return;
     auto& state = m_states[static_cast<size_t>(id)];
@@ -228,6 +233,7 @@ void AI::Update(float seconds)
     UpdateSpeech();
     UpdateLook();
     Glance(seconds);
+    LowerHand(seconds);
     if (vision.Update(m_npc))
         ReactToSight();
     ChooseTarget(seconds);
@@ -245,7 +251,7 @@ void AI::Update(float seconds)
     if (isBusy && m_npc.GetAnim()->IsFinished())
         isBusy = false;
     const AI_STATE_CONFIG words = m_config;  // the state may change it
-    if (!RunFromMissile(seconds))
+    if (!RunFromMissile(seconds) && !GoOnTalking(seconds))
         m_state->Update(seconds, words);
 }
 
@@ -309,6 +315,7 @@ void AI::Listen()
             distance <= NEAREST || distance >= reach * reach)
             continue;
         target.SetHeard(event.source, distance, event.kind);
+        m_company.uneasySince = MAIN_getGame()->GetTime();
         RaiseEvent(event.kind < AI_SOUND::WARNING ? AI_EVENT_ID::HEAR_NOISE : AI_EVENT_ID::HEAR_WARNING);
         Speak(event.kind < AI_SOUND::EXPLOSION ? SPEECH_LOGIC::HEARNOISE : SPEECH_LOGIC::HEAREXPLOSION);
     }

@@ -118,6 +118,16 @@ private:
     void LosePatience(float seconds);
     void Glance(float seconds);
     void NoticeCompany();
+    bool IsAtEase() const;
+    void Meet(NPC& other);
+    void LiftHand();
+    void LowerHand(float seconds);
+    bool CanTalk() const;
+    void Talk(NPC& other);
+    void BeginTalk(const NPC& other, int32_t lines, bool speaks);
+    void NextLine();
+    bool GoOnTalking(float seconds);
+    void EndTalk();
     bool RunFromMissile(float seconds);
     void ShareTarget();
     bool Stalk(HASHNAME nodes, float seconds, bool isAmbush);
@@ -138,6 +148,17 @@ private:
     uint32_t m_voice = SOUND_NONE;
     bool m_hasStruck = false;  ///< In this swing.
     struct { HASHNAME at; float seconds; } m_glance = {};  ///< At nobody: until he may glance again.
+    struct COMPANY {
+        struct FRIEND { HASHNAME name; float until; int32_t times; };  ///< Greeted so often; not again until then.
+        std::array<FRIEND, 6> known;
+        HASHNAME partner;  ///< Of his talk. 0: he is silent,
+        float silentUntil, uneasySince;
+        int32_t lines;  ///< To come.
+        float seconds;  ///< Of this line.
+        bool speaks;
+        VEC3 place;
+        float handSeconds;  ///< His hand is up.
+    } m_company = {.uneasySince = -1000};
     struct {
         VEC3 place;
         float nerve, known;  ///< Seconds until he runs, and since he saw it.

@@ -21,20 +21,21 @@ static bool isWalking(const NPC& npc)
     return anim && std::hypot(anim->GetRootStep().x, anim->GetRootStep().y) > LEAST;
 }
 
-/// The nearest one who walks by, beside or before him. Friends at a fire have seen each other.
-static const NPC* findPasser(const NPC& npc)
+/// The nearest one before him who walks by, or any at all. Friends at a fire have seen each other.
+static NPC* findCompany(const NPC& npc, bool mayStand)
 {
-    constexpr float NEAR = 9, IN_FRONT = 0.3f;  // metres, squared; cosine
+    constexpr float NEAR = 14, IN_FRONT = 0.3f;  // metres, squared; cosine
     const VEC3 position = npc.GetPosition(), ahead = ANGLE_getFacing(npc.GetHeading());
-    const NPC* nearest = nullptr;
+    NPC* nearest = nullptr;
     float best = NEAR;
     CELLENTITY_ITERATE people(npc.cell, ITERATE_TYPE | ITERATE_NEIGHBOURS, CELLENTITY_NPC);
-    while (const CELLENTITY* entity = people.Next()) {
-        const auto& other = static_cast<const NPC&>(*entity);
+    while (CELLENTITY* entity = people.Next()) {
+        auto& other = static_cast<NPC&>(*entity);
         const VEC3 way = other.GetPosition() - position;
         const float distance = dot(way, way);
         const bool isInView = distance < best && dot(way, ahead) > IN_FRONT * std::sqrt(distance);
-        if (&other != &npc && isInView && (isWalking(npc) || isWalking(other)) && other.IsActive() && !other.IsDead()) {
+        if (&other != &npc && isInView && (mayStand || isWalking(npc) || isWalking(other)) && other.IsActive() &&
+            !other.IsDead()) {
             best = distance;
             nearest = &other;
         }
@@ -45,9 +46,9 @@ static const NPC* findPasser(const NPC& npc)
 /// Now and then, for a moment, at whoever is near.
 void AI::Glance(float seconds)
 {
-    constexpr float LEAST = 1, MOST = 2.2f, PAUSE = 4, LONG_PAUSE = 10, SEARCH_PACE = 0.25f;
+    constexpr float LEAST = 1.2f, MOST = 2.6f, PAUSE = 3, LONG_PAUSE = 8, SEARCH_PACE = 0.25f;
     const bool isCalm = m_stateId == AI_STATE_ID::PATROL || m_stateId == AI_STATE_ID::ANIM;
-    if (!isCalm || look.at != LOOK::NOWHERE || look.followsTarget)
+    if (!isCalm || look.at != LOOK::NOWHERE || look.followsTarget || m_company.partner)
         return;
     ANIM_LAYERED& anim = *m_npc.GetAnim();
     m_glance.seconds -= seconds;
@@ -58,9 +59,10 @@ void AI::Glance(float seconds)
     } else if (m_glance.at) {
         anim.flags &= ~ANIM_HAS_LOOK_TARGET;
         m_glance = {{}, RAND_getFloat(PAUSE, LONG_PAUSE)};
-    } else if (const NPC* const other = findPasser(m_npc)) {
+    } else if (NPC* const other = findCompany(m_npc, CanTalk())) {
         anim.flags |= ANIM_MAY_LOOK | ANIM_FORGETS_TARGET;
         m_glance = {other->GetNameHash(), RAND_getFloat(LEAST, MOST)};
+        Meet(*other);
     } else {
         m_glance.seconds = SEARCH_PACE;
     }

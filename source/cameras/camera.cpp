@@ -123,6 +123,9 @@ void CAMERA::Update(float seconds)
     source.Update(m_view, m_zoom, seconds);
     m_destinationPoint = destination.GetPoint();
     m_sourcePoint = source.GetPoint();
+    VEC3 way = m_destinationPoint - m_sourcePoint;
+    VEC3_normalise(&way, &way);
+    m_sourcePoint += way * approach;
     if (this == CAMERAS::GetPlayerCamera() && MAIN_getPlayer())
         m_special.Update(*this, seconds);
     if (m_settings.isSniperCamera)
@@ -353,5 +356,6 @@ void CAMERA::ResetOrbitOffsets()
 {
     for (CameraPositionMode* point : {&source, &destination})
         point->viewOffset = point->sideOffset = {};
+    approach = 0;
     ResetFov();
 }

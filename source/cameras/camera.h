@@ -79,6 +79,7 @@ public:
     CameraPositionMode source, destination;
     float floorHeight = -10000;  ///< The eye is never lower: water.
     float heightLift = 0;        ///< Of the player's view.
+    float approach = 0;          ///< So many metres the eye comes nearer to what it looks at.
     bool isHeldByEditor = false;
 
 private:

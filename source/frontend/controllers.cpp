@@ -3,9 +3,11 @@
 #include <iterator>
 
 #include "controls/control.h"
+#include "frontend/savegames.h"
 #include "interface/layout.h"
 #include "interface/pip.h"
 #include "interface/screens.h"
+#include "program/settings.h"
 
 namespace {
 
@@ -40,6 +42,12 @@ void FE_MENU_SCREEN::GoBack()
 {
     if (m_ui.HasScreensBelow())
         m_ui.PopScreen();
+}
+
+void FE_MENU_SCREEN::SaveChoices()
+{
+    if (!g_settings.SaveChoices())
+        FE_SaveGame::TellNotSaved();
 }
 
 bool FE_MENU_SCREEN::IsBackPressed()

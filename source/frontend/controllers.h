@@ -36,6 +36,7 @@ protected:
     void EnterMenu();  ///< From the first row; who comes back from another screen finds the row that led there.
     void GoBack();     ///< Does nothing on the lowest screen.
     static bool IsBackPressed();
+    static void SaveChoices();  ///< On the way out of a screen with options.
 
     UI_MENU m_menu;
 };

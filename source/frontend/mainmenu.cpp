@@ -6,6 +6,7 @@
 #include "interface/layout.h"
 #include "interface/objectnames.h"
 #include "interface/screens.h"
+#include "program/settings.h"
 #include "program/state.h"
 #include "scenery/fades.h"
 
@@ -116,6 +117,7 @@ public:
         HASHNAME places[3];  ///< Of the mark.
         uint32_t (*get)();
         void (*set)(uint32_t value);
+        int32_t MAIN_SETTINGS::*kept;
     };
 
     CHOICE_SCREEN(UI& ui, UI_LAYFILE& layout, const CHOICE& choice)
@@ -125,10 +127,11 @@ public:
 
     void HandleEvent(UI_EVENT event) override
     {
+        if (event == UI_EVENT::Leave)
+            return SaveChoices();
         FE_MENU_SCREEN::HandleEvent(event);
         PlaceMark();
-        if (event == UI_EVENT::Enter)
-            m_menu.SetCurrent(m_choice.rows[GetChosen()]);
+        m_menu.SetCurrent(m_choice.rows[GetChosen()]);
     }
 
     void Update(float seconds) override
@@ -140,7 +143,9 @@ public:
         if (row == &m_choice.rows.back())
             return GoBack();
         if (row) {
-            m_choice.set(static_cast<uint32_t>(row - m_choice.rows.data()));
+            const auto chosen = static_cast<int32_t>(row - m_choice.rows.data());
+            m_choice.set(static_cast<uint32_t>(chosen));
+            g_settings.Choose(m_choice.kept, chosen);
             PlaceMark();
         }
         if (IsBackPressed())
@@ -175,6 +180,7 @@ constexpr CHOICE_SCREEN::CHOICE DIFFICULTY = {
      UI_findName("DifficultyOptions", "hardcheckbox")},
     REG_getDifficulty,
     REG_setDifficulty,
+    &MAIN_SETTINGS::difficulty,
 };
 
 constinit UI_MENU::DESC s_performanceRows[] = {
@@ -189,6 +195,7 @@ constexpr CHOICE_SCREEN::CHOICE PERFORMANCE = {
      UI_findName("PerformanceOptions", "highcheckbox")},
     REG_getDetailLevel,
     REG_setDetailLevel,
+    &MAIN_SETTINGS::detail,
 };
 
 }  // namespace

@@ -17,16 +17,9 @@
 #include "program/state.h"
 #include "sounds/gameaudio.h"
 
-namespace {
-
-/// On the way out of a screen.
-void saveChoices()
-{
-    if (!g_settings.SaveChoices())
-        FE_SaveGame::TellNotSaved();
-}
-
 // ---- Sound ----------------------------------------------------------------------------------------------------------
+
+namespace {
 
 enum AUDIO_ROW { MUSIC, EFFECTS, AUDIO_BACK };
 constinit UI_MENU::DESC s_audioRows[] = {
@@ -50,7 +43,7 @@ public:
     void HandleEvent(UI_EVENT event) override
     {
         if (event == UI_EVENT::Leave)
-            return saveChoices();
+            return SaveChoices();
         s_audioRows[MUSIC].number = static_cast<float>(g_settings.musicVolume) * 0.01f;
         s_audioRows[EFFECTS].number = static_cast<float>(g_settings.effectsVolume) * 0.01f;
         EnterMenu();
@@ -113,7 +106,7 @@ public:
     void HandleEvent(UI_EVENT event) override
     {
         if (event == UI_EVENT::Leave)
-            return saveChoices();
+            return SaveChoices();
         s_controlRows[INVERT_Y].value = CONTROL_getInvertY();
         s_controlRows[SENSITIVITY].number = CONTROL_getMouseSensitivity();
         EnterMenu();

@@ -61,15 +61,15 @@ SAVE_RECORD makeRecord(const FE::LevelDetails& level)
 /// Whole as it may be, a file can hold any numbers.
 void applySettings(const SAVE_RECORD& record)
 {
-    const auto getChoice = [](int16_t value) { return static_cast<uint32_t>(std::clamp<int16_t>(value, 0, 2)); };
-    REG_setDifficulty(getChoice(record.difficulty));
-    REG_setDetailLevel(getChoice(record.detail));
+    REG_setDifficulty(static_cast<uint32_t>(std::clamp<int16_t>(record.difficulty, 0, 2)));
     INPUT_padEnableRumble(record.rumbles);
     if (MAIN_SETTINGS::HasChoices())  // What the player has chosen since then holds in older games, too.
         return;
     g_settings.Choose(&MAIN_SETTINGS::musicVolume, std::clamp(record.musicVolume, 0, 100));
     g_settings.Choose(&MAIN_SETTINGS::effectsVolume, std::clamp(record.effectsVolume, 0, 100));
     AUDIO_setVolumes(g_settings.effectsVolume, g_settings.musicVolume);
+    g_settings.Choose(&MAIN_SETTINGS::detail, std::clamp<int16_t>(record.detail, 0, 2));
+    REG_setDetailLevel(static_cast<uint32_t>(g_settings.detail));
     CONTROL_setInvertY(record.invertsY);
     CONTROL_setMouseSensitivity(record.mouseSensitivity >= 0 ? std::min(record.mouseSensitivity, 1.0f) : 0);
     g_settings.SaveChoices();

@@ -104,13 +104,13 @@ void NPC::Turn(float seconds)
     m_spine->SetTwist(m_twist);
 }
 
-/// Who stops is carried on a little, and comes back. Standing he may shift his weight as his clip likes.
+/// Who stops is carried on a little, and comes back. Standing he may shift his weight as his clip likes, and who sits stays.
 void NPC::Sway(float seconds)
 {
     constexpr float FREE = 0.06f, RETURN = 5, DRIFT = 0.15f, WALKING = 4;
     VEC3& sway = m_anim->sway;
     const float distance = std::hypot(sway.x, sway.y);
-    if (distance == 0)
+    if (distance == 0 || (Sits() && distance < GetReach()))
         return;
     const float way = (IsWalking() ? WALKING * distance : std::max(distance - FREE, 0.0f) * RETURN + distance * DRIFT) * seconds;
     const float rest = std::max(1 - way / distance, 0.0f);
@@ -171,7 +171,10 @@ void NPC::UpdateMovement(float seconds)
     position.z += collider.ownerVerticalSpeed * seconds;
     UpdateCell(position);
     FollowFloor(position);
-    const bool isBlocked = collider.Move(this, m_anim->GetBoneWorldMatrix(ANIM_BONE_SKEL_SPINE), &position);
+    MTX spine = m_anim->GetBoneWorldMatrix(ANIM_BONE_SKEL_SPINE);
+    if (Sits())  // his seat would push him away
+        MTX_setPosition(&spine, MTX_getRow(spine, 3) - m_anim->sway);
+    const bool isBlocked = collider.Move(this, spine, &position);
     if (IsDying())
         return;
     if (isBlocked) {

@@ -395,6 +395,13 @@ void NPC::TakeUpWeapon(HASHNAME weapon, Arsenal::HAND hand)
         m_arsenal.SetInfiniteAmmo(true);
 }
 
+void NPC::EmptyLeftHand()
+{
+    FURNITURE* const model = m_arsenal.GetHandModel(Arsenal::LEFT);
+    if (model && m_arsenal.GetCurrentWeaponType(Arsenal::LEFT) == WeaponSpec::Melee)
+        model->SetHidden(true);
+}
+
 void NPC::CopyWeapons(const Arsenal& pattern)
 {
     for (const Arsenal::HAND hand : {Arsenal::RIGHT, Arsenal::LEFT})
@@ -475,15 +482,28 @@ void NPC::PlaceAt(const VEC3& place)
         m_anim->SetPosition(position);
 }
 
+/// Or bends so low that his clip may take him further from his place.
+bool NPC::Sits() const
+{
+    constexpr float HIGHEST = 0.85f;
+    return m_anim && !stance.isFighting && GetHipHeight() < HIGHEST * m_anim->scale;
+}
+
+float NPC::GetReach() const
+{
+    constexpr float STANDING = 0.15f, UPRIGHT = 0.9f, SHARE = 1.6f;
+    return STANDING + SHARE * std::max(UPRIGHT * m_anim->scale - GetHipHeight(), 0.0f);
+}
+
 void NPC::StandAt(const VEC3& place)
 {
-    constexpr float FARTHEST = 0.15f;
     PlaceAt(place);
     if (!m_anim)
         return;
+    const float farthest = GetReach();
     const VEC3 way = m_anim->GetRootWay(), &sway = m_anim->sway;
-    m_anim->SwayBy({std::clamp(sway.x + way.x, -FARTHEST, FARTHEST) - sway.x,
-                    std::clamp(sway.y + way.y, -FARTHEST, FARTHEST) - sway.y, 0});
+    m_anim->SwayBy({std::clamp(sway.x + way.x, -farthest, farthest) - sway.x,
+                    std::clamp(sway.y + way.y, -farthest, farthest) - sway.y, 0});
 }
 
 void NPC::GlideTo(const VEC3& place)

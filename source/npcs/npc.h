@@ -104,6 +104,7 @@ public:
     void SetOnFire();
     void Die(const HIT* hit = nullptr);
     void DropWeapon();
+    void EmptyLeftHand();  ///< Of what he carries beside his weapon, such as a log for the fire.
 
     // ---- His body: actions.cpp ----
     int32_t GetAnimation(NPC_ACTION action) const;  ///< -1: he cannot do that.
@@ -131,6 +132,7 @@ public:
     ANIM_SPINE* GetSpine() const { return m_spine; }
     MODEL_CHAR* GetModel() const;
     float GetHipHeight() const;  ///< Over the floor.
+    bool Sits() const;
     float GetHealthShare() const;
     Arsenal& GetArsenal();
     ENTITY_GROUP* GetGroup() const { return m_groupLink.group; }
@@ -203,6 +205,7 @@ private:
     bool IsWalking() const;
     void UpdateBody(float seconds);
     void Turn(float seconds);
+    float GetReach() const;  ///< Metres that his body may sway from his place.
     void Sway(float seconds);
     void PlantFeet(float seconds);
     void UpdateMovement(float seconds);

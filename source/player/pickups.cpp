@@ -80,15 +80,25 @@ bool PLAYER::IsAmmunitionLow() const
     return gun && (gun->RoundsRemaining < 2 || gun->RoundsRemaining * 3 <= gun->GetSpec().clipCapacity);
 }
 
-/// The nearest one of these kinds. What is a little farther away must be in sight of one of his bones, which take turns.
-CELLENTITY* PLAYER::FindPickup(int32_t firstKind, int32_t lastKind)
+/// Nothing is between it and one of his bones.
+bool PLAYER::CanReach(const VEC3& place) const
 {
-    constexpr int32_t BONES[] = {ANIM_BONE_SKEL_LEFT_FOOT, ANIM_BONE_SKEL_RIGHT_ARM, ANIM_BONE_SKEL_RIGHT_SHIN,
-                                 ANIM_BONE_SKEL_HIPS, ANIM_BONE_SKEL_NECK};
+    constexpr int32_t BONES[] = {ANIM_BONE_SKEL_NECK, ANIM_BONE_SKEL_RIGHT_ARM, ANIM_BONE_SKEL_HIPS,
+                                 ANIM_BONE_SKEL_RIGHT_SHIN, ANIM_BONE_SKEL_LEFT_FOOT};
     constexpr VEC3 ABOVE_GROUND = {0, 0, 0.15f};
+    return std::ranges::any_of(BONES, [&](int32_t bone) {
+        return !SEGMENTCOLLIDER().IntersectSegment({.start = m_anim.GetBoneWorldPosition(bone),
+                                                    .end = place + ABOVE_GROUND,
+                                                    .cell = cell,
+                                                    .seenBy = SEEN_BY_ALL});
+    });
+}
+
+/// The nearest one of these kinds.
+CELLENTITY* PLAYER::FindPickup(int32_t firstKind, int32_t lastKind) const
+{
     const VEC3 position = GetPosition();
     const float reachesFrom = firstKind >= PICKUP_HEALTH ? m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_FOOT).z : position.z;
-    const VEC3 eye = m_anim.GetBoneWorldPosition(BONES[m_pickups.turns++ % std::size(BONES)]);
     CELLENTITY* found = nullptr;
     float nearest = FARTHEST;
     CELLENTITY_ITERATE things(cell, 0);
@@ -100,9 +110,8 @@ CELLENTITY* PLAYER::FindPickup(int32_t firstKind, int32_t lastKind)
         const float distance = way.x * way.x + way.y * way.y, above = std::clamp(place.z - reachesFrom, 0.0f, 1.0f);
         if (std::abs(way.z) > HIGHEST || distance >= nearest || distance >= FAR * (1 + above * 0.5f))
             continue;
-        SEGMENTCOLLIDER cast;
         const bool isNear = distance < NEAR * (1 + above * 0.75f) || thing->secondType == PICKUP_WEAPON_FIXED;
-        if (!isNear && cast.IntersectSegment({.start = eye, .end = place + ABOVE_GROUND, .cell = cell, .seenBy = SEEN_BY_ALL}))
+        if (!isNear && !CanReach(place))
             continue;
         found = thing;
         nearest = distance;

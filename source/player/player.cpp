@@ -144,9 +144,8 @@ void PLAYER::SmoothCameraOffsets()
         return;
     const float side = m_mode == PLAYER_MODE::STANDARD ? ChooseShoulder(*camera) : GetViewSide();
     m_view.side = CAMERA_spring(m_view.side, side, side, SPRING, SPRING, m_frameTime);
-    const VEC3 shift = VEC3{m_view.side, 0, 0} + GetZoomShift(*camera);
-    camera->source.sideOffset = shift;
-    camera->destination.sideOffset = {shift.x, 0, shift.z};  // the eye comes nearer to him, and looks at the same
+    camera->approach = m_view.zoomOffset.y;
+    camera->source.sideOffset = camera->destination.sideOffset = {m_view.side + GetZoomSide(*camera), 0, m_view.zoomOffset.z};
     camera->source.viewOffset = {0, 0, m_view.sourceHeight};
     camera->destination.viewOffset = {0, 0, m_view.height + m_view.destinationHeight};
 }
@@ -170,18 +169,17 @@ float PLAYER::ChooseShoulder(const CAMERA& camera)
 
 /// Eye and crosshair move alike, so he still aims at the same; farther from him on the side where the view is, if nothing
 /// stands there, nor will soon.
-VEC3 PLAYER::GetZoomShift(const CAMERA& camera)
+float PLAYER::GetZoomSide(const CAMERA& camera)
 {
     constexpr float MARGIN = 0.15f, PACE = 3, SOON = 0.2f, LESS = 0.2f;
-    const VEC3& shift = m_view.zoomOffset;
-    const float side = m_view.side, aside = shift.x * std::clamp(-side / BESIDE_HIM, -1.0f, 1.0f);
+    const float side = m_view.side, aside = m_view.zoomOffset.x * std::clamp(-side / BESIDE_HIM, -1.0f, 1.0f);
     const VEC3 head = m_view.target + OVER_HIPS, way = MTX_getRow(camera.GetMatrix(), 0) * (side + aside + std::copysign(MARGIN, side));
     const auto isFree = [&](const VEC3& from) { return CAMERA_getRoom(from, from + way) > VEC3_length(&way) - 0.01f; };
     const bool hasRoom = aside != 0 && isFree(head) && isFree(head + m_velocity * SOON) &&
                          GetRoomBehind(camera, side + aside) > GetRoomBehind(camera, side) - LESS;
     const float step = PACE * m_frameTime;
     m_view.zoomSide += std::clamp((hasRoom ? aside : 0) - m_view.zoomSide, -step, step);
-    return {m_view.zoomSide, shift.y, shift.z};
+    return m_view.zoomSide;
 }
 
 // ---- His place ------------------------------------------------------------------------------------------------------

@@ -167,7 +167,7 @@ private:
     void SmoothCameraOffsets();
     float GetRoomBehind(const CAMERA& camera, float side) const;
     float ChooseShoulder(const CAMERA& camera);
-    VEC3 GetZoomShift(const CAMERA& camera);
+    float GetZoomSide(const CAMERA& camera);
     void Place(const VEC3& position);
     void SetHeading(float degrees) { m_anim.angles.z = ANGLE_wrap(degrees + m_anims.bodyTurn); }
 
@@ -372,7 +372,8 @@ private:
     void UpdatePickups();
     void ReadPickupControls();
     bool IsAmmunitionLow() const;
-    CELLENTITY* FindPickup(int32_t firstKind, int32_t lastKind);
+    bool CanReach(const VEC3& place) const;
+    CELLENTITY* FindPickup(int32_t firstKind, int32_t lastKind) const;
     void TakeBox(PICKUP& pickup);
     void UseGameBox(PICKUP& pickup, const GameBoxSpec& box);
     void PickUpWeapon(FURNITURE& item);
@@ -387,6 +388,7 @@ private:
 
     // ---- modes/down.cpp, modes/scripted.cpp, modes/mounted.cpp ----
     void FallDown(float seconds);
+    float FindRoomToFall() const;
     void UpdateDown(float seconds);
     static constexpr float SLOW_TURN = 60;
     void EndScript();

@@ -181,7 +181,6 @@ struct PLAYER_PICKUPS {
     bool wantsExchange = false, wantsUse = false;
     float holdSeconds[3] = {};  ///< Of the pad's buttons for using, loading and taking.
     bool isTapped = false;      ///< The last one, and only shortly.
-    uint32_t turns = 0;  ///< Which bone looks for it next.
 };
 
 /// He finishes somebody who lies there and speaks: with his head, or with two shots.
@@ -209,6 +208,7 @@ struct PLAYER_GUN {
 
 struct PLAYER_DOWN {
     float secondsLeft = 0;  ///< Until the level begins again.
+    float heading = 0;      ///< He turns there as he falls.
     bool hasAskedForRestart = false;
 };
 

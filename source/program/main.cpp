@@ -73,6 +73,8 @@ void MAIN_open()
     VIDMODE_setCurrent(&g_settings.videoMode);
     const REG_VALUES title = g_settings.GetTitle();
     REG_update(&title);
+    REG_setDifficulty(static_cast<uint32_t>(g_settings.difficulty));
+    REG_setDetailLevel(static_cast<uint32_t>(g_settings.detail));
     const VQLIB_CONFIG renderConfig = {.poolSize = 16 << 20};
     VQLIB_config(&renderConfig);
     addPathVariables();

@@ -42,6 +42,11 @@ bool isPercentage(int32_t number)
     return number >= 0 && number <= 100;
 }
 
+bool isLevel(int32_t number)
+{
+    return number >= 0 && number <= 2;
+}
+
 bool isSide(int32_t pixels)
 {
     constexpr int32_t LARGEST = 16384;  // picture that every display driver can make
@@ -98,6 +103,8 @@ constexpr INIFILE_KEYWORD OPTIONS[] = {
     {"sfxvol",     INI_TYPE::Function, readNumber<isPercentage>,     offsetof(MAIN_SETTINGS, effectsVolume)},
     {"mousespeed", INI_TYPE::Function, readNumber<isPercentage>,     offsetof(MAIN_SETTINGS, mouseSpeed)},
     {"inverty",    INI_TYPE::Bool,     {},                           offsetof(MAIN_SETTINGS, invertsLook)},
+    {"difficulty", INI_TYPE::Function, readNumber<isLevel>,          offsetof(MAIN_SETTINGS, difficulty)},
+    {"detail",     INI_TYPE::Function, readNumber<isLevel>,          offsetof(MAIN_SETTINGS, detail)},
     {"define",     INI_TYPE::Function, defineLabel,                  0},
     {},
 };
@@ -172,9 +179,10 @@ bool MAIN_SETTINGS::SaveChoices()
     if (!std::exchange(haveChoicesChanged, false))
         return true;
     char text[128];
-    const int length =
-        std::snprintf(text, sizeof text, "[options]\nmusicvol = %d\nsfxvol = %d\nmousespeed = %d\ninverty = %d\n",
-                      musicVolume, effectsVolume, mouseSpeed, invertsLook);
+    const int length = std::snprintf(text, sizeof text,
+                                     "[options]\nmusicvol = %d\nsfxvol = %d\nmousespeed = %d\ninverty = %d\n"
+                                     "difficulty = %d\ndetail = %d\n",
+                                     musicVolume, effectsVolume, mouseSpeed, invertsLook, difficulty, detail);
     return FILE_replace(CHOICES, std::as_bytes(std::span(text, static_cast<size_t>(length))));
 }
 

@@ -64,7 +64,7 @@ inline void WriteScripts()
                   "state state_defend wharf stay", "state state_anim HIT_LEFT HIT_RIGHT", "state state_cower",
                   "state state_gang boss", "state state_mental", "state state_die", "state state_die onfire delete",
                   "state state_driver van nospline enter", "state state_attach van", "state state_cutscene", "damage 60",
-                  "move ", "patrol 2", "patrol a3", "grenades 2 molotov", "lookat player",
+                  "move ", "patrol 2", "patrol a4", "grenades 2 molotov", "lookat player",
                   "lookat npc man3", "lookat clear", "navnodes wharf", "navnodes none", "alignment rival",
                   "alignment player", "fov 10 360", "hearing 0", "accuracy 100", "collision off", "collision on",
                   "Immortal on", "Immortal off", "unspawn", "spawn", "delete"});

@@ -3,16 +3,18 @@
 Makes what one hears by the sea, into data/audio. On the breakwater: waves.wav (wind, and water on both sides), halyards.wav
 (ropes that strike their masts) and rigging.wav (a ship that passes). In the docks: lapping.wav (water below a quay),
 ropes.wav (a boat that pulls at them, and its fenders), drops.wav (from a vault), shutter.wav (a loose one), chains.wav
-(below a high roof) and gulls.wav. Everywhere: harbour.wav and fire.wav. All but the ship go round without a seam."""
+(below a high roof) and gulls.wav. Everywhere: harbour.wav, fire.wav and burning.wav (a fire bottle). All but the last and
+the ship go round without a seam."""
 import array, math, os, random, wave
 
 RATE = 11025
+AUDIO = os.path.join(os.path.dirname(os.path.abspath(__file__)), "../../data/audio")
 
-def noise(count, low, high):
+def noise(count, low, high, source=random):
     """Between two pitches, and the same at its end as at its beginning."""
     a, b, slow, fast, out = low / RATE * 6.28, high / RATE * 6.28, 0.0, 0.0, []
     lead = RATE // 2
-    values = [random.uniform(-1, 1) for _ in range(count)]
+    values = [source.uniform(-1, 1) for _ in range(count)]
     for i in range(-lead, count):
         value = values[i % count]
         fast += (value - fast) * min(b, 1)
@@ -33,6 +35,11 @@ def mix(count, parts):
             out[i] += loudness * sound[i] * shape[i]
     return out
 
+def add(out, at, sound):
+    start = int(at * RATE)
+    for i, value in enumerate(sound):
+        out[(start + i) % len(out)] += value
+
 def strike(out, at, pitch, loudness, seconds):
     for i in range(int(seconds * RATE)):
         t = i / RATE
@@ -42,16 +49,44 @@ def strike(out, at, pitch, loudness, seconds):
 
 def write(name, out, peak):
     scale = peak * 32767 / max(map(abs, out))
-    with wave.open(os.path.join(os.path.dirname(os.path.abspath(__file__)), "../../data/audio", name), "wb") as to:
+    with wave.open(os.path.join(AUDIO, name), "wb") as to:
         to.setparams((1, 2, RATE, 0, "NONE", ""))
         to.writeframes(array.array("h", (round(value * scale) for value in out)).tobytes())
 
+def breaker(source, force):
+    """It rises, tumbles over, runs up hissing, and draws pebbles back with it."""
+    RISE, WASH, BACK = 1.3, 3.2, 2.0
+    count = int((RISE + WASH + BACK) * RATE)
+    deep, body, foam = noise(count, 50, 220, source), noise(count, 180, 1400, source), noise(count, 1200, 5200, source)
+    tumble, out = 0.0, []
+    for i in range(count):
+        t = i / RATE - RISE                      # 0: it breaks
+        if i % 300 == 0:
+            goal = source.uniform(.45, 1)
+        tumble += (goal - tumble) * .006
+        rise = math.exp(t * 2.6) if t < 0 else math.exp(-t * 1.5)
+        crash = math.exp(t * 14) if t < 0 else math.exp(-t * 1.9)
+        wash = math.exp(t * 9) * .8 if t < 0 else math.exp(-t * .95) * (1 - .3 * math.exp(-t * 5))
+        out.append(force * tumble * (2.4 * rise * deep[i] + 2.2 * crash * body[i] + .95 * wash * foam[i]))
+    for _ in range(int(220 * force)):            # pebbles
+        late = source.triangular(RISE + .9, RISE + WASH + BACK - .1, RISE + 2.4)
+        pitch, loudness = source.uniform(1500, 4200), force * source.uniform(.004, .03)
+        for i in range(int(.012 * RATE)):
+            out[int(late * RATE) + i] += loudness * math.exp(-i / RATE * 420) * math.sin(6.283 * pitch * i / RATE)
+    return [value * min((count - i) / RATE, 1) for i, value in enumerate(out)]
+
+def shore(water, share, waves):
+    """With waves that break there, at these seconds and with this force."""
+    source, out = random.Random(5), [value * share for value in water]
+    for at, force in waves:
+        add(out, at, breaker(source, force))
+    return out
+
 random.seed(19)
 count = 16 * RATE
-write("waves.wav", mix(count, [(1.2, noise(count, 60, 420), swell(count, 3, 0, .25)),
-                               (1.0, noise(count, 120, 900), swell(count, 2, 2.2, .15)),
-                               (.4, noise(count, 900, 3500), swell(count, 3, .5, .02)),
-                               (.5, noise(count, 350, 600), swell(count, 1, 4, .4))]), .5)
+wind = mix(count, [(1.2, noise(count, 60, 420), swell(count, 3, 0, .25)), (1.0, noise(count, 120, 900), swell(count, 2, 2.2, .15)),
+                   (.4, noise(count, 900, 3500), swell(count, 3, .5, .02)), (.5, noise(count, 350, 600), swell(count, 1, 4, .4))])
+write("waves.wav", shore(wind + wind, .4, ((1.1, 1), (6.3, .7), (10.2, .9), (16.9, .6), (20.4, 1), (26.4, .75))), .6)
 
 out = [0.0] * (9 * RATE)
 for at in (.3, .62, 1.5, 3.1, 3.36, 3.9, 5.7, 7.2, 7.5):
@@ -72,11 +107,6 @@ for at in (5.2, 7.1, 7.4):
 write("rigging.wav", bow, .7)
 
 # ---- The docks ----
-
-def add(out, at, sound):
-    start = int(at * RATE)
-    for i, value in enumerate(sound):
-        out[(start + i) % len(out)] += value
 
 def soften(sound, high):
     last, out = 0.0, []
@@ -169,8 +199,9 @@ write("gulls.wav", gulls, .4)
 
 random.seed(3)
 count = 37 * RATE
-write("harbour.wav", mix(count, [(1.2, noise(count, 70, 450), swell(count, 5, 0, .35)), (.9, noise(count, 150, 1100), swell(count, 7, 2.2, .25)),
-                                 (.55, noise(count, 500, 4200), swell(count, 5, .4, .12)), (.4, noise(count, 900, 5000), swell(count, 4, 3, .1))]), .5)
+water = mix(count, [(1.2, noise(count, 70, 450), swell(count, 5, 0, .35)), (.9, noise(count, 150, 1100), swell(count, 7, 2.2, .25)),
+                    (.55, noise(count, 500, 4200), swell(count, 5, .4, .12)), (.4, noise(count, 900, 5000), swell(count, 4, 3, .1))])
+write("harbour.wav", shore(water, .35, ((2, .6), (8.1, .85), (13.2, .5), (19.5, .7), (24.6, .9), (31.8, .55))), .5)
 
 count = 29 * RATE
 fire = [.5 * low * shape for low, shape in zip(noise(count, 60, 400), swell(count, 17, 1, .6))]
@@ -184,3 +215,18 @@ while at < 29:                               # sap boils, and bursts the wood; n
         last += pitch * (value - last)
         fire[(int(at * RATE) + i) % count] += force * last * math.exp(-i / RATE * (260 - 150 * force))
 write("fire.wav", fire, .7)
+
+# ---- A fire bottle: spirit on the ground, after the burst ----
+
+with wave.open(os.path.join(AUDIO, "bottle.wav")) as bottle:              # at twice the rate
+    samples = array.array("h", bottle.readframes(bottle.getnframes()))
+    burst = [(a + b) / 65536 for a, b in zip(samples[::2], samples[1::2])]
+count = 8 * RATE
+low, high, flutter = noise(count, 60, 380), noise(count, 500, 2600), noise(count, 3, 14)
+loudest = max(map(abs, flutter))
+burning = burst + [0.0] * (count - len(burst))
+for i in range(count):
+    t = i / RATE
+    size = min(t / .5, 1) * min((8 - t) / 3.5, 1) * (.6 + .5 * flutter[i] / loudest)
+    burning[i] += size * (.5 * low[i] + .14 * high[i])
+write("burning.wav", burning, .9)

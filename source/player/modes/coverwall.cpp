@@ -6,6 +6,8 @@
 #include "collision/segmentcollider.h"
 #include "furniture/furniture.h"
 #include "player/player.h"
+#include "render/state/renderstate.h"
+#include "scenery/gamecontext.h"
 
 namespace {
 
@@ -25,6 +27,19 @@ bool isOtherWall(const VEC3& normal, const VEC3& before)
     return ANGLE_difference(ANGLE_headingFromVector(normal.x, normal.y), ANGLE_headingFromVector(before.x, before.y)) > CORNER;
 }
 
+/// Where the wall is wide enough; and how far aside he must stand, so that it does not end behind him.
+template<class TEST>
+bool hidesHim(const TEST& isWallAt, float* shift)
+{
+    constexpr float HALF = 0.4f, STEP = 0.1f, NARROW = 0.25f;
+    float ends[2] = {};
+    for (const int32_t side : {0, 1})
+        while (ends[side] < HALF && isWallAt((side ? 1 : -1) * (ends[side] + STEP)))
+            ends[side] += STEP;
+    *shift = ends[1] - ends[0];
+    return ends[0] + ends[1] > NARROW;
+}
+
 }  // namespace
 
 bool PLAYER::CastCoverProbe(const VEC3& from, const VEC3& direction, float length, WALL* wall) const
@@ -42,35 +57,60 @@ bool PLAYER::CastCoverProbe(const VEC3& from, const VEC3& direction, float lengt
     return true;
 }
 
-/// The crosshair points at a wall, and there is a mark on it: so far it is to the cover. A door may open behind his back.
+/// The crosshair points at a wall, and there is a mark on it: so far it is to the cover. When it points far away, a wall
+/// beside him is meant. A door may open behind his back, and a post does not hide him.
 void PLAYER::UpdateCoverSpot()
 {
-    constexpr float REACH = 6.5f, HEIGHT = 0.5f, OFF_WALL = 0.02f, GROWTH = 3, MOST = 6;
+    constexpr float REACH = 6.5f, FAR = 5, BESIDE = 1.5f, QUARTER = 90, HEIGHT = 0.5f, OFF_WALL = 0.02f, GROWTH = 3, MOST = 6;
     const VEC3 position = GetPosition();
     const VEC3 from = {position.x, position.y, position.z - m_anim.GetHipHeight() + HEIGHT};
+    WALL wall = {};
+    const auto find = [&](const VEC3& way, float reach) {
+        WALL found;
+        const bool isCover = CastCoverProbe(from, way, reach, &found) && !found.isDoor && !isTooSteep(found.normal);
+        wall = isCover ? found : wall;
+        return isCover;
+    };
     VEC3 way = m_aim.point - from;
     VEC3_normalise(&way, &way);
     way.z = 0;
-    WALL wall = {};
-    const bool isFound = !m_water.isWading && CastCoverProbe(from, way, REACH, &wall) && !wall.isDoor && !isTooSteep(wall.normal);
-    m_cover.isSpotVisible = isFound && !isOtherWall(wall.normal, std::exchange(m_cover.spotNormal, wall.normal));
+    bool isFound = find(way, REACH);
+    if (!isFound || wall.distance > FAR)
+        for (float turn = -QUARTER, reach = BESIDE; turn <= QUARTER; turn += QUARTER / 2)
+            if (find(ANGLE_getFacing(m_aim.heading + turn), reach))
+                isFound = true, reach = wall.distance;
+    float shift = 0;
+    const auto isWallAt = [&](float aside) {
+        const VEC3 place = wall.point + VEC3{-wall.normal.y, wall.normal.x, 0} * aside;
+        WALL next;
+        return CastCoverProbe(place + wall.normal * HEIGHT, -wall.normal, 2 * HEIGHT, &next);
+    };
+    m_cover.isSpotVisible = isFound && !m_water.isWading && hidesHim(isWallAt, &shift) &&
+                            !isOtherWall(wall.normal, std::exchange(m_cover.spotNormal, wall.normal));
     if (!m_cover.isSpotVisible) {
         m_cover.spotFade = 0;
         return;
     }
-    m_cover.spot = wall.point + wall.normal * OFF_WALL;
+    m_cover.spot = wall.point + wall.normal * OFF_WALL + VEC3{-wall.normal.y, wall.normal.x, 0} * shift;
     m_cover.spotFade = std::min(m_cover.spotFade + GROWTH * m_frameTime, MOST);
     DrawCoverSpot();
 }
 
 void PLAYER::DrawCoverSpot()
 {
-    constexpr float SIZE = 0.5f, LIFT = 0.25f;
-    constexpr VEC4 COLOUR = {0.9f, 0.53f, 0.09f, 0.5f};
+    constexpr float SIZE = 5, LIFT = 0.25f;
+    constexpr VEC4 COLOUR = {1, 0.7f, 0.2f, 0.8f};
     const float share = std::min(m_cover.spotFade, 1.0f);
+    const GAMECONTEXT context = GAMECONTEXT_getCurrent();
+    GAMECONTEXT_select(GAMECONTEXT_WORLD);
+    VQ_RS_reset();
+    VQ_RS_zWriteOff();
+    VQ_RS_setBlendMode(VQ_BLEND_ALPHA);
+    VQ_RS_setTexBlend(0, VQ_TEX_BLEND_MODULATE);
     m_cover.decal.Init(nullptr, m_cover.spotTexture,
                        {m_cover.spot + VEC3{0, 0, (1 - share) * LIFT}, m_cover.spotNormal, SIZE * share});
     m_cover.decal.Draw(nullptr, COLOUR);
+    GAMECONTEXT_select(context);
 }
 
 VEC3 PLAYER::GetAlongCover(int32_t side) const

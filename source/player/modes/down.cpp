@@ -5,6 +5,7 @@
 #include "animation/characters.h"
 #include "base/maths/angles.h"
 #include "cameras/camera.h"
+#include "collision/segmentcollider.h"
 #include "controls/control.h"
 #include "interface/screens.h"
 #include "levels/level.h"
@@ -52,8 +53,30 @@ void PLAYER::FallDown(float seconds)
     m_crosshair.isVisible = false;
     m_anim.model.SetVisible(true);
     SetMode(PLAYER_MODE::DOWN);
-    m_down = {.secondsLeft = seconds};
+    m_down = {.secondsLeft = seconds, .heading = GetHeading()};
     m_secondsSincePlaced = 0;
+}
+
+/// He falls on his knees, then on his left side. Where a wall or a crate stands there, he turns away from it meanwhile.
+float PLAYER::FindRoomToFall() const
+{
+    constexpr float HEIGHT = 0.3f;  ///< Of who lies there.
+    constexpr struct { float side, length; } REACHES[] = {{0, 0.7f}, {45, 0.8f}, {85, 0.95f}, {115, 1}, {180, 0.5f}};
+    VEC3 middle = GetPosition();
+    middle.z += HEIGHT - m_anim.GetHipHeight();
+    const auto hasRoom = [&](float heading) {
+        return std::ranges::none_of(REACHES, [&](const auto& reach) {
+            return SEGMENTCOLLIDER().IntersectSegment(
+                {.start = middle,
+                 .end = middle + ANGLE_getFacing(heading - reach.side) * reach.length,
+                 .cell = cell,
+                 .kinds = 1u << CELLENTITY_FURNITURE,
+                 .seenBy = SEEN_BY_ALL});
+        });
+    };
+    constexpr float TURNS[] = {0, 30, -30, 60, -60, 90, -90, 120, -120, 150, -150, 180};
+    const auto* const turn = std::ranges::find_if(TURNS, [&](float turn) { return hasRoom(GetHeading() + turn); });
+    return ANGLE_wrap(GetHeading() + (turn != std::end(TURNS) ? *turn : 0));
 }
 
 void PLAYER::Die(bool fatal)
@@ -63,6 +86,7 @@ void PLAYER::Die(bool fatal)
         return;
     const VEC3 velocity = m_velocity;
     FallDown(fatal ? FATAL_SECONDS : QUICK_SECONDS);
+    m_down.heading = FindRoomToFall();
     Cribs::StartDeathAnimation(m_rig, m_anim, fatal ? FALL : QUICK_FALL);
     m_velocity = velocity;
     if (CAMERA* camera = CAMERAS::GetPlayerCamera())
@@ -90,7 +114,8 @@ void PLAYER::KnockDown()
     m_idle.timer = -10;
     if (CAMERA* camera = CAMERAS::GetPlayerCamera()) {
         const VEC3 way = GetPosition() - camera->GetPosition();
-        SetHeading(ANGLE_headingFromVector(way.x, way.y));
+        m_down.heading = ANGLE_headingFromVector(way.x, way.y);
+        SetHeading(m_down.heading);
         camera->SetFov(VIEW * TO_RADIANS);
     }
     MAIN_screenFadeOut(FADE_LETTERBOX, 0, 0.1f);
@@ -103,7 +128,8 @@ void PLAYER::UpdateDown(float seconds)
     UpdateFloor(seconds);
     UpdateDoors(seconds);
     UpdateFigure();
-    constexpr float LEAST = 1.5f;  // he still fires while he falls
+    constexpr float LEAST = 1.5f, TURN_RATE = 240;  // he still fires while he falls
+    SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, GetHeading(), m_down.heading, TURN_RATE));
     m_down.secondsLeft -= seconds;
     if (m_secondsSincePlaced > LEAST && wantsToGoOn())
         m_down.secondsLeft = 0;

@@ -1,4 +1,4 @@
-// Fewer triangles for a batch's shadow.
+// Fewer triangles for a batch's shadow, and for what is far away.
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -13,19 +13,18 @@
 
 namespace {
 
-constexpr uint32_t ENOUGH = 200;    ///< Of fewer triangles, all are drawn.
-constexpr float CELL_SIZE = 0.04f;  ///< In metres: two texels of a person's shadow.
+constexpr uint32_t ENOUGH = 200;  ///< Of fewer triangles, all are drawn.
 
 /// The number of a point's cell. Cells a kilometre apart may share one.
 uint64_t findCell(const VEC3& point)
 {
     uint64_t number = 0;
     for (const float coordinate : {point.x, point.y, point.z})
-        number = number << 16 | static_cast<uint16_t>(std::lround(coordinate / CELL_SIZE));
+        number = number << 16 | static_cast<uint16_t>(std::lround(coordinate / VQ_OUTLINE_DETAIL));
     return number;
 }
 
-/// One vertex stands for all of its cell. A shadow has no front, so the corners' order is of no matter.
+/// One vertex stands for all of its cell.
 std::vector<WORD> joinCells(const VQ_TRIANGLES& triangles)
 {
     std::unordered_map<uint64_t, uint32_t> vertices;
@@ -37,7 +36,7 @@ std::vector<WORD> joinCells(const VQ_TRIANGLES& triangles)
         for (size_t k = 0; k < corners.size(); ++k)
             corners[k] = static_cast<WORD>(
                 vertices.try_emplace(findCell(triangle.corners[k]), triangle.vertices[k]).first->second);
-        std::ranges::sort(corners);
+        std::ranges::rotate(corners, std::ranges::min_element(corners));  // the same triangle may begin elsewhere
         const auto& [a, b, c] = corners;
         if (a != b && b != c && known.insert(uint64_t{a} << 32 | uint64_t{b} << 16 | c).second)
             indices.insert(indices.end(), corners.begin(), corners.end());

@@ -113,9 +113,11 @@ void bindStreams(const VQ_PBATCH& batch, const VQ_MATERIAL_RPASS& pass)
     _D3D_VQ_RENDER_clearStreamsFrom(pass.streamCount + (batch.hasExtraStream ? 2 : 1));
 }
 
-void drawPrimitives(const VQ_PBATCH& batch)
+void drawPrimitives(const VQ_PBATCH& whole)
 {
+    const VQ_PBATCH batch = g_draw.showsOutlines ? VQ_PBATCH_getOutline(whole) : whole;
     const bool isIndexed = batch.m_primitiveType == VQ_PRIMITIVETYPE_D3DPT_INDEX16;
+    _D3D_VQ_RENDER_setIndices(isIndexed ? batch.indices : nullptr);
     if (!isKnownType(batch))
         DEBUG_abortPrintf("Unsupported Primitive Type!");
     if (batch.subtype != D3DPT_TRIANGLELIST && batch.subtype != D3DPT_TRIANGLESTRIP)
@@ -148,7 +150,6 @@ void VQ_RENDER_drawPBatch(VQ_PBATCH* batch, uint32_t passId)
     _D3D_VQ_RENDER_setVertexDeclaration(shader->declaration);
     _D3D_VQ_RENDER_setVertexShader(shader->shader ? shader : nullptr);
     bindStreams(*batch, *pass);
-    _D3D_VQ_RENDER_setIndices(batch->indices);
     drawPrimitives(*batch);
 }
 
@@ -158,7 +159,6 @@ void VQ_RENDER_drawPBatchStreams(VQ_PBATCH* batch, uint32_t passId)
     if (!pass)
         return;
     bindStreams(*batch, *pass);
-    _D3D_VQ_RENDER_setIndices(batch->m_primitiveType == VQ_PRIMITIVETYPE_D3DPT_INDEX16 ? batch->indices : nullptr);
     drawPrimitives(*batch);
 }
 

@@ -79,11 +79,9 @@ void drawModel(const VQ_MODEL& model, float darkness)
                            "Model is not dynamic or an object is set to NULL"))
             return;
         _D3D_VQ_RENDER_forceWorldMatrix(&object->link.world);
-        for (const VQ_PBATCH& batch : std::span(object->batches, object->batchCount)) {
-            VQ_PBATCH outline = VQ_PBATCH_getOutline(batch);
-            if (outline.material)
-                drawBatch(&outline, darkness);
-        }
+        for (VQ_PBATCH& batch : std::span(object->batches, object->batchCount))
+            if (batch.material)
+                drawBatch(&batch, darkness);
     }
 }
 
@@ -151,10 +149,12 @@ void VQ_SHADOWMAP_render(std::span<VQ_SHADOWMAP* const> maps)
     _D3D_VQ_RENDER_resetState();
     _D3D_VQ_RENDER_beginScene();
     VQ_MOD_PROJRCVR_setFlat(true);
+    g_draw.showsOutlines = true;
     _D3D_VQ_RENDER_setRenderTarget(s_targets.sheet->surface);
     for (size_t i = 0; i < maps.size(); ++i)
         drawModels(*maps[i], i);
     VQ_MOD_PROJRCVR_setFlat(false);
+    g_draw.showsOutlines = false;
     _D3D_VQ_RENDER_endScene();
     _D3D_VQ_RENDER_resetState();
 }

@@ -18,6 +18,7 @@ namespace {
 struct VIEW {
     VQ_Camera* camera;
     MTX facing;            ///< Turns models towards the camera.
+    float farDistance;     ///< From there on, the details that outlines leave out are smaller than a pixel.
     uint32_t depthOffset;  ///< Of the projection.
 };
 
@@ -27,6 +28,8 @@ VIEW makeView(VQ_Camera* camera)
     MTX rotation;
     MTX_fromEuler(&rotation, MATH_PI / 2, 0, MATH_PI);
     MTX_mul(&rotation, &camera->matrix, &view.facing);
+    const float pixels = camera->projection.m[0][0] * static_cast<float>(g_device.parameters.BackBufferWidth) / 2;
+    view.farDistance = VQ_OUTLINE_DETAIL * pixels;
     return view;
 }
 
@@ -66,6 +69,13 @@ void setPlace(VQ_OBJECT* object, const MTX& facing)
     _D3D_VQ_RENDER_setWorldMatrix(&object->link.world);
 }
 
+bool isFar(const VQ_OBJECT& object, const VIEW& view)
+{
+    const VEC3 place = MTX_getRow(object.link.world, 3), eye = MTX_getRow(view.camera->matrix, 3);
+    return object.flags & VQ_OBJECT_FLAG_IS_DYNAMIC &&
+           VEC3_distanceSq(&place, &eye) > view.farDistance * view.farDistance;
+}
+
 void drawBucket(const VQ_BUCKET& bucket, VIEW& view)
 {
     VQ_MATERIAL* material = bucket.material;
@@ -79,9 +89,11 @@ void drawBucket(const VQ_BUCKET& bucket, VIEW& view)
         for (const auto& [batch, number, depth] : bucket.items) {
             showLights(batch->m_parentObject->parentModel, view.camera);
             setPlace(batch->m_parentObject, view.facing);
+            g_draw.showsOutlines = isFar(*batch->m_parentObject, view);
             VQ_RENDER_drawPBatchPass(batch, pass);
         }
     }
+    g_draw.showsOutlines = false;
 }
 
 void drawCamera(const VQ_CONTEXT* context, const VQ_CONTEXT_ELEMENT_LINK* cameraLink)

@@ -13,6 +13,7 @@ constexpr uint32_t VQ_RS_NUM_STREAMS = 8;
 struct VQ_DRAW_STATE {
     const MTX *world, *view, *projection;  ///< The callers' own matrices, compared by address.
     VQ_Camera* camera;                     ///< Its fog is drawn.
+    bool showsOutlines;                    ///< Of batches, in place of all their triangles.
     const VQ_MODEL* swapModel;             ///< Its local textures replace the materials' slots. Null: there are none.
 
     VQ_VSHADER* vertexShader;

@@ -44,6 +44,7 @@ TEST(DriveScript, TakesEveryEventApart)
         {"2 window 800 600", {{2, Kind::Window, 800, 600}}},
         {"2 measure", {{2, Kind::Measure}}},
         {"2 blind", {{2, Kind::Blind}}},
+        {"2 paced", {{2, Kind::Paced}}},
         {"2 type aab",
          {{2, Kind::Key, SDL_SCANCODE_A, 1},
           {2, Kind::Text, 0, 0, "a"},

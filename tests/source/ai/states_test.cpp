@@ -42,7 +42,11 @@ protected:
 
 TEST_F(StatesTest, RoundsTakeTheSameTime)
 {
-    NPC& npc = Make("man", "pos = -3.4 8.4 0\nstate = state_patrol round_a delay");
+    AddEntities("[waypoint r1]\ngroup=round\npos=-3.4 8.4 0\norder=1\ndelay=12\nlooped=on\n"
+                "[waypoint r2]\ngroup=round\npos=-8.8 8 0\norder=2\n[waypoint r3]\ngroup=round\npos=-8.8 16 0\norder=3\n"
+                "[waypoint r4]\ngroup=round\npos=-8.8 24 0\norder=4\ndelay=3\n[waypoint r5]\ngroup=round\npos=-5.6 23.6 0\norder=5\n"
+                "[waypoint r6]\ngroup=round\npos=-2.6 21.6 0\norder=6\n[waypoint r7]\ngroup=round\npos=-2.4 15 0\norder=7\n");
+    NPC& npc = Make("man", "pos = -3.4 8.4 0\nstate = state_patrol round delay");
     std::vector<float> arrivals;
     VEC3 last = npc.GetPosition();
     bool isThere = true;
@@ -82,7 +86,7 @@ TEST_F(StatesTest, HeFindsBackToHisRoundThroughTheNodes)
 {
     NPC& npc = Make("man", "pos = 2.7 26.5 0\nstate = state_patrol round_a navigate wharf");
     VEC3 last = npc.GetPosition();
-    const VEC3 first = WAYPOINT::Find("a1")->position;
+    const VEC3 first = WAYPOINT::Find("a_crates_to")->position;
     EXPECT_TRUE(StepUntil(60, [&] {
         const VEC3 position = npc.GetPosition();
         EXPECT_LT(VEC3_distanceSq(&position, &last), 9);

@@ -20,6 +20,11 @@ protected:
 
     static void Place(float x, float y) { MAIN_getPlayer()->SetPosition({x, y, 1}, 0); }
     static void CheckCovers(const std::string& state, bool alsoHigh);
+    /// On his round, without waiting until he comes there.
+    static void Send(const char* name, HASHNAME waypoint)
+    {
+        NPC::Find(HASHNAME(name))->brain.GetPatrol()->WarpToWaypointNamed(waypoint);
+    }
     static AI_STATE_ID GetState(const char* name) { return NPC::Find(HASHNAME(name))->brain.GetStateId(); }
 };
 
@@ -52,18 +57,16 @@ TEST_F(WharfTest, AWatchmanSeesWhatIsBeforeHim)
 TEST_F(WharfTest, WatchmenCallEachOther)
 {
     Place(0, 60);
-    const auto isNear = [] {  // he comes from the shed, round the north
-        const VEC3 place = NPC::Find("watch_a"_name)->GetPosition();
-        return place.x > -5 && place.y < 9.5f;
-    };
-    ASSERT_TRUE(StepUntil(90, isNear));
+    Send("watch_a", "a_wall_to"_name);
+    Send("watch_b", "b_stack"_name);
+    Step(0.5f);
     ASSERT_EQ(GetState("watch_b"), AI_STATE_ID::PATROL);
     Place(-3, 4);
     ASSERT_TRUE(StepUntil(8, [] { return GetState("watch_a") == AI_STATE_ID::ATTACK; }));
     Step(0.25f);
     EXPECT_EQ(GetState("watch_b"), AI_STATE_ID::ATTACK);
-    EXPECT_EQ(GetState("tench"), AI_STATE_ID::ANIM) << "too far away, and talking";
-    EXPECT_EQ(GetState("brill"), AI_STATE_ID::ANIM);
+    EXPECT_EQ(GetState("tench"), AI_STATE_ID::PATROL) << "too far away, and talking";
+    EXPECT_EQ(GetState("brill"), AI_STATE_ID::PATROL);
 }
 
 /// He is gone: they look for him, and are on their rounds again.
@@ -72,6 +75,8 @@ TEST_F(WharfTest, WatchmenGiveUp)
     MAIN_getPlayer()->SetImmortal(true);
     for (const char* name : {"tench", "crew_1", "crew_2"})  // whoever they meet on their rounds would hold them up
         NPC::Find(HASHNAME(name))->SetActive(false);
+    Send("watch_a", "a_wall_to"_name);
+    Send("watch_b", "b_crates"_name);
     Place(2.6f, 12);
     const char* const watchmen[] = {"watch_a", "watch_b"};
     const auto all = [&](AI_STATE_ID state) { return std::ranges::all_of(watchmen, [=](const char* name) { return GetState(name) == state; }); };
@@ -79,7 +84,7 @@ TEST_F(WharfTest, WatchmenGiveUp)
     Place(0, 60);
     Step(8);
     EXPECT_TRUE(StepUntil(30, [&] { return all(AI_STATE_ID::PATROL); }));
-    const struct { const char* name; VEC3 place; } rounds[] = {{"watch_a", {-8.8f, 24, 0}}, {"watch_b", {7.6f, 11.4f, 0}}};
+    const struct { const char* name; VEC3 place; } rounds[] = {{"watch_a", {-8.8f, 8, 0}}, {"watch_b", {8.1f, 12.5f, 0}}};
     for (const auto& [name, place] : rounds)
         EXPECT_TRUE(StepUntil(150, [&] {
             const VEC3 way = NPC::Find(HASHNAME(name))->GetPosition() - place;
@@ -137,6 +142,7 @@ TEST_F(WharfTest, NobodyJumpsOrSpins)
 TEST_F(WharfTest, ADeadManIsFound)
 {
     Place(0, 60);
+    Send("watch_a", "a_fire_from"_name);
     NPC& dead = *NPC::Find("watch_b"_name);
     dead.MoveTo({-2.4f, 15, 1});  // on the other one's round
     const int32_t guns = ENTITY_MANAGER::FindManager("Furniture"_name)->GetEntities().GetCount();
@@ -164,7 +170,7 @@ TEST_F(WharfTest, AfterTheFirstShotTheFireListens)
     OBJECTIVE::NoteEvent(OBJECTIVE::FIRED);
     Step(0.5f);
     EXPECT_EQ(GetState("brill"), AI_STATE_ID::COWER);
-    EXPECT_EQ(GetState("tench"), AI_STATE_ID::ANIM);
+    EXPECT_EQ(GetState("tench"), AI_STATE_ID::PATROL);
     const VEC3 muzzle = {2.6f, 8, 1.4f};  // 20 m away
     AI::PostSoundEvent({.position = muzzle, .source = muzzle, .kind = AI_SOUND::SHOT, .affiliation = 1});
     Step(0.25f);

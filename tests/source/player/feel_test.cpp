@@ -180,6 +180,21 @@ TEST_F(FeelTest, TheViewFollowsTheMouse)
     }
 }
 
+/// And rests when the mouse does, also while he takes aim.
+TEST_F(FeelTest, TheViewDoesNotSwing)
+{
+    const auto getWay = [] { return MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 2); };
+    Tap(ZOOM);
+    Step(1);
+    MoveMouse(45, 25);
+    Step(0.1f);
+    const VEC3 way = getWay();
+    for (int frame = 0; frame < 5; ++frame) {
+        StepFrame();
+        EXPECT_GT(dot(way, getWay()), 0.99999f) << frame;
+    }
+}
+
 /// In corners, doors and with his back to a wall nothing solid is between the eye and what it looks at.
 TEST_F(FeelTest, WallsNeverHideHim)
 {

@@ -84,6 +84,19 @@ TEST_F(LifeTest, TheViewKeepsADistance)
     }
 }
 
+TEST_F(LifeTest, HeFallsWhereThereIsRoom)
+{
+    constexpr float WALL_AHEAD = 0, WALL_TO_THE_LEFT = 9, HEAD = 0.1f;
+    GetPlayer().SetPosition({8.4f, 0.6f, 1}, 0);
+    Kill();
+    Step(3);
+    for (const int32_t bone : {ANIM_BONE_SKEL_HEAD, ANIM_BONE_SKEL_LEFT_FOOT}) {
+        const VEC3 place = GetPlayer().GetAnimation()->GetBoneWorldPosition(bone);
+        EXPECT_GT(place.y, WALL_AHEAD + HEAD);
+        EXPECT_LT(place.x, WALL_TO_THE_LEFT - HEAD);
+    }
+}
+
 TEST_F(LifeTest, ALoadedGameGivesBackWhatHeHad)
 {
     PLAYER_SAVE& save = MAIN_getGame()->GetPlayerSave();

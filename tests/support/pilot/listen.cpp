@@ -95,14 +95,14 @@ const PLAN breakwater("hear_breakwater_rooms", [] {
 
 // ---- Weapons --------------------------------------------------------------------------------------------------------
 
-struct WEAPON { const char* name; std::initializer_list<float> places; const char* key; float hold, pause; int times; };
+struct WEAPON { const char* name; std::initializer_list<const char*> things; const char* key; float hold, pause; int times; };
 
 void use(const WEAPON& weapon)
 {
     WaitForControl();
-    for (const float place : weapon.places)
-        TakeFromTable(place);
-    if (weapon.places.size() > 1 && *weapon.key == 'm')
+    for (const char* const thing : weapon.things)
+        TakeFromTable(thing);
+    if (weapon.things.size() > 1 && *weapon.key == 'm')
         Tap("x");
     GoTo(-14, 8);
     LookAt({-14, -2.8f, 1.6f});
@@ -121,17 +121,17 @@ void use(const WEAPON& weapon)
     }
 }
 
-const PLAN pistol("hear_pistol", [] { use({"pistol", {-10.2f}, "mouse left", 0.1f, 1.9f, 3}); });
-const PLAN pistols("hear_two_pistols", [] { use({"two_pistols", {-10.2f, -10.5f}, "mouse left", 0.6f, 1.4f, 3}); });
-const PLAN shotgun("hear_shotgun", [] { use({"shotgun", {-10.95f}, "mouse left", 0.1f, 2.4f, 3}); });
+const PLAN pistol("hear_pistol", [] { use({"pistol", {"pistol1"}, "mouse left", 0.1f, 1.9f, 3}); });
+const PLAN pistols("hear_two_pistols", [] { use({"two_pistols", {"pistol1", "pistol2"}, "mouse left", 0.6f, 1.4f, 3}); });
+const PLAN shotgun("hear_shotgun", [] { use({"shotgun", {"shotgun1"}, "mouse left", 0.1f, 2.4f, 3}); });
 const PLAN rifle("hear_rifle", [] {
     WaitForControl();
     Type("outcome furniture range_shotgun1 unspawn");  // it lies in the way
-    use({"rifle", {-11.35f}, "mouse left", 0.1f, 2.4f, 3});
+    use({"rifle", {"rifle1"}, "mouse left", 0.1f, 2.4f, 3});
 });
-const PLAN knife("hear_knife", [] { use({"knife", {-11.65f}, "mouse left", 0.1f, 1.9f, 3}); });
+const PLAN knife("hear_knife", [] { use({"knife", {"knife1"}, "mouse left", 0.1f, 1.9f, 3}); });
 const PLAN grenade("hear_grenade", [] { use({"grenade", {}, "g", 0.25f, 4.5f, 2}); });
-const PLAN bottle("hear_fire_bottle", [] { use({"fire_bottle", {-12.02f}, "g", 0.25f, 7, 1}); });
+const PLAN bottle("hear_fire_bottle", [] { use({"fire_bottle", {"bottle1"}, "g", 0.25f, 7, 1}); });
 
 // ---- A fire, and things that happen ---------------------------------------------------------------------------------
 
@@ -196,7 +196,7 @@ const PLAN hits("hear_hits", [] {
                                                           {{"bullet_stone", -12, 1, 270}, {-9, 1, 1.3f}},
                                                           {{"bullet_water", -14.8f, 6.3f, 0}, {-14.8f, 3.3f, 0}}};
     WaitForControl();
-    TakeFromTable(-10.2f);
+    TakeFromTable("pistol1");
     for (const auto& [from, at] : GROUNDS) {
         standAt(from.x, from.y, from.heading);
         LookAt(at);

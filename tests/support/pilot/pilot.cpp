@@ -20,6 +20,7 @@
 #include "cutscenes/cutscene.h"
 #include "cutscenes/movieplayer.h"
 #include "furniture/furniture.h"
+#include "furniture/furniture_model.h"
 #include "levels/level.h"
 #include "npcs/npc.h"
 #include "player/player.h"
@@ -392,13 +393,29 @@ void PILOT::GoTo(float x, float y)
         Fail("he arrives at " + std::to_string(x) + " " + std::to_string(y));
 }
 
-void PILOT::TakeFromTable(float x)
+void PILOT::TakeFromTable(const std::string& thing)
 {
-    GoTo(x, 10);
-    TryToGo(x, 8.5f, 5, 0.15f);
-    LookAt({x, 7.45f, 0.8f});
-    Tap("f");
+    constexpr float WALL = -9, WAY[][2] = {{-8, 5}, {-10, 5}, {-13, 7}};  // through the gate, and round the table
+    constexpr int32_t HELD_SLOTS = 3;
+    if (GetPlace().x > WALL)
+        for (const auto& point : WAY)
+            GoTo(point[0], point[1]);
+    const HASHNAME name(("range_" + thing).c_str());
+    const FURNITURE* const piece = FURNITURE::Find(name);
+    if (!piece)
+        return;  // there was room for it, and he took it as he passed
+    const VEC3 place = piece->GetPosition();
+    const HASHNAME weapon = piece->GetFurnitureModel()->nameHash;
+    TryToGo(place.x, 10, 20, 0.15f);
+    TryToGo(place.x, 8.35f, 8, 0.1f);
+    LookAt(place);
+    if (FURNITURE::Find(name))
+        Tap("f");
     Wait(0.5f);
+    const int32_t slot = MAIN_getPlayer()->GetArsenal()->FindSlot(weapon);
+    if (slot >= 0 && slot < HELD_SLOTS)
+        Tap(std::to_string(slot + 1));
+    GoTo(place.x, 10);
 }
 
 // ---- Fights ---------------------------------------------------------------------------------------------------------

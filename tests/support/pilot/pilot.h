@@ -55,7 +55,8 @@ bool LookAt(const VEC3& point, float seconds = 1);
 /// Walks there, round what is in the way. The height does not matter.
 bool TryToGo(float x, float y, float seconds = 20, float distance = 0.8f);
 void GoTo(float x, float y);       ///< He must arrive.
-void TakeFromTable(float x);       ///< In places/test/range: what is nearest to him there.
+/// In places/test: "pistol1" is range_pistol1 of its entities.ini. He has it in his hand then.
+void TakeFromTable(const std::string& thing);
 NPC* FindEnemy(float distance);    ///< The nearest one alive whom he sees.
 void Fight(float seconds, float distance = 40);  ///< Until nobody is left, or he has none in sight for a while.
 VEC3 GetPlace();

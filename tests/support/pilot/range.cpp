@@ -43,8 +43,8 @@ void film(const std::string& name, int pictures, float step = 0.15f)
 void tryTwoPistols()
 {
     WaitForControl();
-    TakeFromTable(-10.2f);
-    TakeFromTable(-10.5f);
+    TakeFromTable("pistol1");
+    TakeFromTable("pistol2");
     Tap("x");
     Wait(0.5f);
     GoTo(-13.5f, 6);
@@ -60,7 +60,7 @@ void tryTwoPistols()
 void tryTheKnife()
 {
     WaitForControl();
-    TakeFromTable(-11.65f);
+    TakeFromTable("knife1");
     addMan(-14, 6, "rot = 0");
     GoTo(-14, 7.3f);
     LookAt({-14, 6, 1.2f});
@@ -71,7 +71,7 @@ void tryTheKnife()
 void finishTheWounded()
 {
     WaitForControl();
-    TakeFromTable(-10.2f);
+    TakeFromTable("pistol1");
     addMan(-14, 2, "doubletap = on");
     GoTo(-14, 7);
     fireAt({-14, 2, 1.1f}, 4);
@@ -92,7 +92,7 @@ void tryAllGrounds()
                    {"c_planks", {-7, 8, 1}, {-8.6f, 8, 0.8f}},        {"d_brick", {-9.5f, -1, 1}, {-9.2f, -0.5f, 1.5f}},
                    {"e_crate", {-11, 0.6f, 1}, {-11, -0.7f, 0.3f}},    {"f_water", {-14, 5, 1}, {-13, 3.5f, 0}}};
     WaitForControl();
-    TakeFromTable(-10.2f);
+    TakeFromTable("pistol1");
     for (const auto& [name, from, at] : GROUNDS) {
         TryToGo(from.x, from.y, 15, 0.4f);
         LookAt(at);
@@ -177,7 +177,7 @@ void watchFalls()
 void throwThings()
 {
     WaitForControl();
-    TakeFromTable(-11.8f);
+    TakeFromTable("grenade1");
     TryToGo(-20.5f, 6.5f, 8);
     LookAt({-21.5f, -0.9f, 1});
     Hold("g");

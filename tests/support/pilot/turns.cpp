@@ -5,6 +5,7 @@
 //
 // A number is frames to wait. "turn" moves the mouse as a hand does, here to the right; "film" takes as many pictures, with
 // that many frames between them. All else is an event of platform/include/drive.h.
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <sstream>
@@ -21,9 +22,10 @@ constexpr float FRAME = 1 / 60.0f;
 
 void turnView(int x, int y)
 {
-    constexpr int FRAMES = 6;
-    for (int i = 0; i < FRAMES; ++i) {
-        MoveMouse(x * (i + 1) / FRAMES - x * i / FRAMES, y * (i + 1) / FRAMES - y * i / FRAMES);
+    constexpr int FASTEST = 50;
+    const int frames = std::max(std::abs(x), std::abs(y)) / FASTEST + 1;
+    for (int i = 0; i < frames; ++i) {
+        MoveMouse(x * (i + 1) / frames - x * i / frames, y * (i + 1) / frames - y * i / frames);
         Wait(FRAME);
     }
 }

@@ -1,0 +1,158 @@
+/// Friends, while nothing happens: who meets one lifts his hand, less each time; now and then somebody stops, says a word,
+/// and is answered.
+#include <algorithm>
+
+#include "ai/brain.h"
+#include "animation/anim.h"
+#include "animation/morphs.h"
+#include "base/maths/random.h"
+#include "npcs/npc.h"
+#include "program/game.h"
+#include "program/state.h"
+#include "world/heading.h"
+
+namespace {
+
+enum CLIP : int32_t { SPEAKS = 476, HEARS = 480, GREETS = 482 };
+constexpr uint32_t WAYS_TO_SPEAK = 4, WAYS_TO_HEAR = 2;
+
+float getTime()
+{
+    return MAIN_getGame()->GetTime();
+}
+
+}  // namespace
+
+// ---- A hand ---------------------------------------------------------------------------------------------------------
+
+/// His left arm does it, whatever the rest of him plays.
+void AI::LiftHand()
+{
+    constexpr float BLEND = 0.25f;
+    ANIM_LAYERED& anim = *m_npc.GetAnim();
+    anim.morphs[0].Start(MORPH_MAP_TABLE::Find("nothing_35"), BLEND);
+    anim.morphs[0].Start(MORPH_MAP_TABLE::Find("left_arm_36"), BLEND);
+    anim.overlays[0].Play(GREETS, {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});
+    m_company.handSeconds = 1.8f;
+}
+
+void AI::LowerHand(float seconds)
+{
+    constexpr float BLEND = 0.35f;
+    if (m_company.handSeconds <= 0)
+        return;
+    ANIM_LAYERED& anim = *m_npc.GetAnim();
+    const float before = std::exchange(m_company.handSeconds, m_company.handSeconds - seconds);
+    if (before > BLEND && m_company.handSeconds <= BLEND)
+        anim.morphs[0].Start(MORPH_MAP_TABLE::Find("nothing_35"), BLEND);
+    if (m_company.handSeconds <= 0)
+        anim.StopOverlay(0);
+}
+
+// ---- Meeting --------------------------------------------------------------------------------------------------------
+
+bool AI::IsAtEase() const
+{
+    constexpr float UNEASY = 40;
+    return (m_stateId == AI_STATE_ID::PATROL || m_stateId == AI_STATE_ID::ANIM) && !isBusy && look.at == LOOK::NOWHERE &&
+           m_npc.traits.sightDistance > 0 && getTime() > m_company.uneasySince + UNEASY;
+}
+
+/// He has seen a friend, who may not have seen him.
+void AI::Meet(NPC& other)
+{
+    constexpr float NEAR = 2.4f, LEAST_PAUSE = 30, MOST_PAUSE = 70;
+    if (!IsAtEase() || !other.brain.IsAtEase() || AreHostile(m_npc.traits.affiliation, other.traits.affiliation))
+        return;
+    const VEC3 way = other.GetPosition() - m_npc.GetPosition();
+    if (VEC3_length(&way) < NEAR && CanTalk() && other.brain.CanTalk())
+        return Talk(other);
+    if (dot(way, ANGLE_getFacing(other.GetHeading())) > 0)
+        return;  // he would greet his back
+    auto known = std::ranges::find(m_company.known, other.GetNameHash(), &COMPANY::FRIEND::name);
+    if (known == m_company.known.end()) {
+        known = std::ranges::min_element(m_company.known, {}, &COMPANY::FRIEND::until);
+        *known = {.name = other.GetNameHash(), .until = 0, .times = 0};
+    }
+    if (getTime() < known->until)
+        return;
+    known->until = getTime() + RAND_getFloat(LEAST_PAUSE, MOST_PAUSE) * static_cast<float>(++known->times);
+    LiftHand();
+}
+
+// ---- Talking --------------------------------------------------------------------------------------------------------
+
+bool AI::CanTalk() const
+{
+    return IsAtEase() && !m_company.partner && getTime() > m_company.silentUntil;
+}
+
+void AI::Talk(NPC& other)
+{
+    const auto lines = static_cast<int32_t>(2 + RAND_getInt() % 3);
+    BeginTalk(other, lines, true);
+    other.brain.BeginTalk(m_npc, lines, false);
+}
+
+void AI::BeginTalk(const NPC& other, int32_t lines, bool speaks)
+{
+    m_company.partner = other.GetNameHash();
+    m_company.lines = lines;
+    m_company.speaks = !speaks;  // the first line turns it
+    m_company.seconds = 0;
+    m_company.place = m_npc.GetPosition() - VEC3{0, 0, m_npc.GetHipHeight()};
+    if (!m_npc.Sits())
+        m_npc.Face(other.GetPosition());
+}
+
+void AI::EndTalk()
+{
+    constexpr float LEAST_PAUSE = 40, MOST_PAUSE = 110;
+    if (!m_company.partner)
+        return;
+    m_company.partner = {};
+    m_company.silentUntil = getTime() + RAND_getFloat(LEAST_PAUSE, MOST_PAUSE);
+    m_npc.GetAnim()->flags &= ~ANIM_HAS_LOOK_TARGET;
+    if (MODEL_CHAR* const model = m_npc.GetModel())
+        model->SetTalking(false);
+}
+
+/// The next line: who has listened speaks now. Who sits goes on with what he does, and only looks up.
+void AI::NextLine()
+{
+    constexpr float LINE = 3.2f, BLEND = 0.4f;
+    m_company.speaks = !m_company.speaks;
+    m_company.seconds = LINE;
+    --m_company.lines;
+    if (MODEL_CHAR* const model = m_npc.GetModel())
+        model->SetTalking(m_company.speaks);
+    if (m_npc.Sits())
+        return;
+    const uint32_t way = RAND_getInt() % (m_company.speaks ? WAYS_TO_SPEAK : WAYS_TO_HEAR);
+    m_npc.PlayAnimation((m_company.speaks ? SPEAKS : HEARS) + static_cast<int32_t>(way),
+                        {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});
+}
+
+/// False when he is not talking: then he does what he always does.
+bool AI::GoOnTalking(float seconds)
+{
+    if (!m_company.partner)
+        return false;
+    const NPC* const other = NPC::Find(m_company.partner);
+    m_company.seconds -= seconds;
+    const bool isOver = m_company.seconds <= 0 && m_company.lines == 0;
+    if (isOver || !other || other->IsDead() || other->brain.m_company.partner != m_npc.GetNameHash()) {
+        EndTalk();
+        return false;
+    }
+    if (m_company.seconds <= 0)
+        NextLine();
+    ANIM_LAYERED& anim = *m_npc.GetAnim();
+    anim.flags |= ANIM_MAY_LOOK;
+    if (VEC3 head; other->GetBonePosition(ANIM_BONE_SKEL_HEAD, &head))
+        anim.SetLookTarget(head);
+    if (m_npc.Sits())
+        return false;
+    m_npc.StandAt(m_company.place);
+    return true;
+}

@@ -1,0 +1,66 @@
+// Friends who meet: a hand, a word, an answer. A fight ends it at once.
+#include "tests/support/people_test.h"
+
+#include "animation/anim.h"
+#include "base/maths/random.h"
+
+namespace {
+
+class CompanyTest : public PeopleTest
+{
+protected:
+    CompanyTest() : PeopleTest("places/breakwater/m19")
+    {
+        RemovePeople();
+        RAND_seed(1);
+        MAIN_getPlayer()->SetPosition({0, 60, 1}, 0);
+    }
+    static bool IsPlaying(const NPC& npc, int32_t first, int32_t last)
+    {
+        const int32_t clip = npc.GetAnim()->base.GetCurrent();
+        return clip >= first && clip <= last;
+    }
+    static bool Speaks(const NPC& npc) { return IsPlaying(npc, 476, 479); }
+    static bool Listens(const NPC& npc) { return IsPlaying(npc, 480, 481); }
+};
+
+constexpr char WATCH[] = "always_on = on\nweapon = Beretta\nsettings = c_watch.ini\nlogic = d_watch.ini\nstate = state_anim loop STAND_ARMED STAND_ARMED\n";
+
+}  // namespace
+
+TEST_F(CompanyTest, TwoWhoStandTogetherTalkInTurn)
+{
+    NPC& one = Make("one", std::string("pos = 2.6 12 0\nrot = 180\n") + WATCH);
+    NPC& other = Make("other", std::string("pos = 2.6 13.8 0\nrot = 90\n") + WATCH);
+    ASSERT_TRUE(StepUntil(5, [&] { return Speaks(one) && Listens(other); }));
+    EXPECT_TRUE(StepUntil(5, [&] { return Listens(one) && Speaks(other); })) << "he answers";
+    EXPECT_LT(std::fabs(std::remainder(other.GetHeading(), 360.0f)), 5) << "and looks at him";
+    EXPECT_TRUE(StepUntil(15, [&] { return IsPlaying(one, 34, 34) && IsPlaying(other, 34, 34); })) << "and it has an end";
+}
+
+TEST_F(CompanyTest, AnEnemyEndsTheTalk)
+{
+    NPC& one = Make("one", std::string("pos = 2.6 12 0\nrot = 180\n") + WATCH);
+    NPC& other = Make("other", std::string("pos = 2.6 13.8 0\nrot = 0\n") + WATCH);
+    ASSERT_TRUE(StepUntil(5, [&] { return Speaks(one); }));
+    MAIN_getPlayer()->SetPosition({2.6f, 17, 1}, 0);
+    EXPECT_TRUE(StepUntil(1.5f, [&] { return one.brain.GetStateId() == AI_STATE_ID::ATTACK && !Speaks(one) && !Listens(one); }));
+    EXPECT_TRUE(StepUntil(0.5f, [&] { return !Speaks(other) && !Listens(other); }));
+}
+
+/// Who passes a friend lifts his hand, but not each time.
+TEST_F(CompanyTest, WhoPassesGreets)
+{
+    AddEntities("[waypoint g1]\ngroup=pass\npos=2.6 6 0\norder=1\nlooped=on\n[waypoint g2]\ngroup=pass\npos=2.6 20 0\norder=2\n"
+                "[waypoint g3]\ngroup=pass\npos=3.4 20 0\norder=3\n[waypoint g4]\ngroup=pass\npos=3.2 6 0\norder=4\n");
+    NPC& walker = Make("walker", "pos = 2.6 6 0\nalways_on = on\nweapon = Beretta\nsettings = c_watch.ini\nstate = state_patrol pass\n");
+    Make("stands", std::string("pos = 5.4 12 0\nrot = 90\n") + WATCH);
+    int32_t greetings = 0;
+    bool isUp = false;
+    StepUntil(150, [&] {
+        greetings += !std::exchange(isUp, walker.GetAnim()->overlays[0].GetCurrent() == 482) && isUp;
+        return false;
+    });
+    EXPECT_GE(greetings, 1);
+    EXPECT_LE(greetings, 4) << "of some twelve times";
+}
