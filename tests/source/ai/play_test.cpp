@@ -27,7 +27,7 @@ using LANE = std::vector<STOP>;
 class PlayedWharfTest : public PlayerTest
 {
 protected:
-    PlayedWharfTest() : PlayerTest("places/breakwater/m19") {}
+    PlayedWharfTest() : PlayerTest("places/breakwater/m19") { Restart(); }
     ~PlayedWharfTest() override { REG_setDifficulty(1); }
 
     /// A watchman, alone on the wharf. He stands in the eastern lane and looks north.
@@ -166,7 +166,8 @@ protected:
     int32_t PlayGames(uint32_t difficulty, bool onlyStands = false);
     void Restart()
     {
-        LEVEL::SetLevel("places/breakwater/m19", 1, LEVEL_NORMAL);
+        constexpr int32_t AFTER_THE_FILM = 5;
+        LEVEL::SetLevel("places/breakwater/m19", AFTER_THE_FILM, LEVEL_RESTART);
         WaitForLevel();
         Step(0.5f);
     }

@@ -208,7 +208,7 @@ const PLAN death("death", [] {
 
 void PLANS::PlayBreakwater()
 {
-    constexpr void (*STEPS[])() = {takeTheKey, openTheGate, leaveTheTown, climbTheTower};
+    constexpr void (*STEPS[])() = {takeTheKey, openTheGate, leaveTheTown, climbTheTower, takeTheKey};
     constexpr int TRIES = 10, HONEST_TRIES = 2;  // the wharf is no place for somebody who stands and fires
     WaitForControl();
     for (int tries = 0;; ++tries) {
