@@ -528,26 +528,32 @@ bool PILOT::StrikeFromBehind(const char* name, float seconds)
     return !IsSomebody(name);
 }
 
-void PILOT::TakeGun()
+/// What lies there, some metres away. The list is no longer looked through when he goes: a death would delete it.
+static bool findGun(VEC3* place)
 {
     constexpr float FAR = 4;
     ENTITY_MANAGER* const things = ENTITY_MANAGER::FindManager("FURNITURE"_name);
-    const auto hasGun = [] { return MAIN_getPlayer()->GetArsenal()->GetCurrentGun(Arsenal::RIGHT) != nullptr; };
-    if (!things || hasGun())
-        return;
-    VEC3 nearest = {}, here = GetPlace();
+    const VEC3 here = PILOT::GetPlace();
     float best = FAR * FAR;
+    if (!things)
+        return false;
     LINKEDLIST<ENTITY>::PASS pass(things->GetEntities());
     while (ENTITY* const entity = pass.Next()) {
         const FURNITURE& piece = static_cast<FURNITURE&>(*entity);
-        const VEC3 place = piece.GetPosition();
-        const float away = VEC3_distanceSq(&place, &here);
+        const VEC3 there = piece.GetPosition();
+        const float away = VEC3_distanceSq(&there, &here);
         if (piece.type == CELLENTITY_WEAPON && !(piece.flags & FURNITURE_HIDDEN) && away < best)
-            best = away, nearest = place;
+            best = away, *place = there;
     }
-    if (best == FAR * FAR)
+    return best < FAR * FAR;
+}
+
+void PILOT::TakeGun()
+{
+    VEC3 gun = {};
+    if (MAIN_getPlayer()->GetArsenal()->GetCurrentGun(Arsenal::RIGHT) || !findGun(&gun))
         return;
-    TryToGo(nearest.x, nearest.y, 8, 0.6f);
+    TryToGo(gun.x, gun.y, 8, 0.6f);
     Tap("f");
     Wait(0.7f);
 }
