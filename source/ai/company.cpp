@@ -61,14 +61,16 @@ bool AI::IsAtEase() const
 /// He has seen a friend, who may not have seen him.
 void AI::Meet(NPC& other)
 {
-    constexpr float NEAR = 2.4f, LEAST_PAUSE = 30, MOST_PAUSE = 70;
+    constexpr float NEAR = 2.4f, IN_VIEW = 0.35f, LEAST_PAUSE = 30, MOST_PAUSE = 70;
     if (!IsAtEase() || !other.brain.IsAtEase() || AreHostile(m_npc.traits.affiliation, other.traits.affiliation))
         return;
-    const VEC3 way = other.GetPosition() - m_npc.GetPosition();
-    if (VEC3_length(&way) < NEAR && CanTalk() && other.brain.CanTalk())
+    const VEC3 way = m_npc.GetPosition() - other.GetPosition();
+    const float distance = VEC3_length(&way);
+    const bool isSeen = dot(way, ANGLE_getFacing(other.GetHeading())) > IN_VIEW * distance;
+    if (distance < NEAR && (isSeen || !other.Sits()) && CanTalk() && other.brain.CanTalk())
         return Talk(other);
-    if (dot(way, ANGLE_getFacing(other.GetHeading())) > 0)
-        return;  // he would greet his back
+    if (!isSeen)
+        return;
     auto known = std::ranges::find(m_company.known, other.GetNameHash(), &COMPANY::FRIEND::name);
     if (known == m_company.known.end()) {
         known = std::ranges::min_element(m_company.known, {}, &COMPANY::FRIEND::until);
@@ -126,8 +128,11 @@ void AI::NextLine()
     --m_company.lines;
     if (MODEL_CHAR* const model = m_npc.GetModel())
         model->SetTalking(m_company.speaks);
-    if (m_npc.Sits())
+    if (m_npc.Sits()) {
+        if (m_company.speaks)
+            LiftHand();
         return;
+    }
     const uint32_t way = RAND_getInt() % (m_company.speaks ? WAYS_TO_SPEAK : WAYS_TO_HEAR);
     m_npc.PlayAnimation((m_company.speaks ? SPEAKS : HEARS) + static_cast<int32_t>(way),
                         {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});

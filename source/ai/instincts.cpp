@@ -53,16 +53,17 @@ void AI::Glance(float seconds)
     ANIM_LAYERED& anim = *m_npc.GetAnim();
     m_glance.seconds -= seconds;
     if (m_glance.seconds > 0) {
-        const NPC* const other = m_glance.at ? NPC::Find(m_glance.at) : nullptr;
-        if (VEC3 head; other && other->GetBonePosition(ANIM_BONE_SKEL_HEAD, &head))
+        NPC* const other = m_glance.at ? NPC::Find(m_glance.at) : nullptr;
+        if (VEC3 head; other && other->GetBonePosition(ANIM_BONE_SKEL_HEAD, &head)) {
             anim.SetLookTarget(head);
+            Meet(*other);
+        }
     } else if (m_glance.at) {
         anim.flags &= ~ANIM_HAS_LOOK_TARGET;
         m_glance = {{}, RAND_getFloat(PAUSE, LONG_PAUSE)};
     } else if (NPC* const other = findCompany(m_npc, CanTalk())) {
         anim.flags |= ANIM_MAY_LOOK | ANIM_FORGETS_TARGET;
         m_glance = {other->GetNameHash(), RAND_getFloat(LEAST, MOST)};
-        Meet(*other);
     } else {
         m_glance.seconds = SEARCH_PACE;
     }

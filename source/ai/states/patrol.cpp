@@ -421,17 +421,20 @@ void AI_STATE_PATROL::PlaceOnRoute()
         TurnTo(ANGLE_wrap(ANGLE_headingFromVector(place.x - next.x, place.y - next.y)));
 }
 
-/// Others can close the way there for a moment. He gives in after some seconds, and begins there.
+/// Others can close the way there for a moment; the last bit, for which there is no node, he walks straight. He gives in
+/// after some seconds, and begins there.
 bool AI_STATE_PATROL::WaitsForWay(const VEC3& place, float seconds)
 {
-    constexpr float NEAR = 2, PATIENCE = 5;
+    constexpr float NEAR = 2.5f, PATIENCE = 5;
     const VEC3 way = place - m_npc.GetPosition();
-    m_barred = std::hypot(way.x, way.y) > NEAR ? m_barred + seconds : PATIENCE;
-    if (m_barred >= PATIENCE) {
+    const bool isNear = std::hypot(way.x, way.y) < NEAR;
+    m_barred += seconds;
+    if (m_barred >= PATIENCE || (isNear && m_npc.FaceAndPlay(place, NPC_ACTION::WALK))) {
         m_barred = 0;
         return false;
     }
-    m_npc.Play(NPC_ACTION::STAND);
+    if (!isNear)
+        m_npc.Play(NPC_ACTION::STAND);
     return true;
 }
 

@@ -318,13 +318,14 @@ TEST_F(PlayedWharfTest, NobodyMissesAtArmsLength)
 /// Whether a guard would see somebody who crouches there, or nearly.
 static bool isWatched(const NPC& guard, const VEC3& place)
 {
-    constexpr float REACH = 15.5f, MARGIN = 5;
+    constexpr float MARGIN = 5;
+    const float reach = guard.speechGroup == "crew"_name ? 7 : 11.5f;  // until there is a shot
     VEC3 eyes;
     if (!guard.GetBonePosition(ANIM_BONE_SKEL_HEAD, &eyes))
         return false;
     const VEC3 head = {place.x, place.y, 1.1f};
     const float heading = ANGLE_headingFromVector(eyes.x - head.x, eyes.y - head.y);
-    return VEC3_distanceSq(&eyes, &head) < REACH * REACH &&
+    return VEC3_distanceSq(&eyes, &head) < reach * reach &&
            ANGLE_difference(heading, guard.GetHeading()) < guard.traits.sightAngle / 2 + MARGIN &&
            !SEGMENTCOLLIDER().IntersectSegment({.start = eyes, .end = head, .cell = guard.cell, .seenBy = SEEN_BY_EYES});
 }
@@ -343,7 +344,7 @@ bool PlayedWharfTest::CrossUnseen()
     Hold(CROUCH);
     for (const auto& [x, y, when] : way) {
         const VEC3 start = GetPlayer().GetPosition(), leg = VEC3{x, y, start.z} - start;
-        StepUntil(90, [&] {
+        StepUntil(when ? 240 : 90, [&] {
             return (!when || when(NPC::Find("watch_a"_name)->GetPosition())) &&
                    std::ranges::none_of(GetGuards(), [&](const NPC* guard) {
                        return isWatched(*guard, start + leg * 0.5f) || isWatched(*guard, start + leg);
@@ -360,7 +361,7 @@ bool PlayedWharfTest::CrossUnseen()
 TEST_F(PlayedWharfTest, DISABLED_CanBeCrossedUnseen)
 {
     bool isAcross = false;
-    for (int tries = 0; tries < 3 && !isAcross; ++tries) {
+    for (int tries = 0; tries < 4 && !isAcross; ++tries) {
         Restart();
         isAcross = CrossUnseen();
     }

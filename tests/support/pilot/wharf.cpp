@@ -2,6 +2,8 @@
 #include <cstdlib>
 #include <iterator>
 
+#include <drive.h>
+
 #include "cameras/camera.h"
 #include "developer/gameconsole.h"
 #include "npcs/npc.h"
@@ -45,12 +47,13 @@ void film(float seconds, float pause)
 /// are seconds.
 void watch()
 {
-    constexpr struct { const char* who; VEC3 eye; float fov; } VIEWS[] = {{"crew_2", {-1, 21, 5.6f}, 0.42f},
-                                                                         {"watch_a", {-9.5f, 16, 5.9f}, 0.3f},
-                                                                         {"watch_b", {9.6f, 16, 5.9f}, 0.3f},
-                                                                         {"edge", {1, 14, 5.6f}, 0.3f},
-                                                                         {"brill", {-10.4f, 17.5f, 2.6f}, 0.8f}};
-    constexpr float PICTURE = 4 / 60.0f;
+    struct VIEW { const char* who; VEC3 eye; float fov; };
+    constexpr VIEW VIEWS[] = {{"crew_2", {-1, 21, 5.6f}, 0.42f},
+                              {"watch_a", {-9.5f, 16, 5.9f}, 0.3f},
+                              {"watch_b", {9.6f, 16, 5.9f}, 0.3f},
+                              {"edge", {1, 14, 5.6f}, 0.3f},
+                              {"brill", {-10.4f, 17.5f, 2.6f}, 0.8f}};
+    constexpr float PICTURE = 4 / 60.0f, SHED_WALL = -10;  // who is in there is seen from its corner
     WaitForControl();
     setSight(0.1f);
     lookFrom(21.4f, {2, 29, 0.5f}, {0, 60, 1});
@@ -58,17 +61,23 @@ void watch()
     MAIN_screenFadeIn(FADE_HUD, 0, 0.1f);
     const auto get = [](const char* name, int otherwise) { return std::getenv(name) ? std::atoi(std::getenv(name)) : otherwise; };
     const int from = get("FROM", 0), to = get("TO", 30);
+    DRIVE_send("blind");
     Wait(static_cast<float>(from));
+    DRIVE_send("blind");
     for (int second = from; second < to; ++second) {
-        for (const auto& [who, eye, fov] : VIEWS) {
-            const NPC* const npc = NPC::Find(HASHNAME(who));
-            MTX view;
-            MTX_lookAlong(&view, eye, (npc ? npc->GetPosition() : VEC3{}) - eye);
-            CAMERAS::GetPlayerCamera()->FlyTo(view);
-            CAMERAS::GetPlayerCamera()->SetFov(fov);
-            Picture(std::to_string(10000 + second) + who);
+        for (const VIEW& own : VIEWS) {
+            const NPC* const npc = NPC::Find(HASHNAME(own.who));
+            const VEC3 place = npc ? npc->GetPosition() : VEC3{};
+            const VIEW& view = place.x < SHED_WALL ? VIEWS[std::size(VIEWS) - 1] : own;
+            MTX matrix;
+            MTX_lookAlong(&matrix, view.eye, place - view.eye);
+            CAMERAS::GetPlayerCamera()->FlyTo(matrix);
+            CAMERAS::GetPlayerCamera()->SetFov(view.fov);
+            Picture(std::to_string(10000 + second) + own.who);
         }
+        DRIVE_send("blind");
         Wait(1 - PICTURE * std::size(VIEWS));
+        DRIVE_send("blind");
     }
 }
 
