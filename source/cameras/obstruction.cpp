@@ -25,6 +25,21 @@ bool isBlocked(SEGMENTCOLLIDER& cast, const VEC3& start, const VEC3& end, CELL* 
                                 .seenBy = SEEN_BY_ALL | SEEN_BY_CAMERAS});
 }
 
+/// A post hides little. One sees round it on both sides.
+bool isOnlyPost(const VEC3& start, const VEC3& end)
+{
+    constexpr float NARROW = 0.2f;
+    const VEC3 way = end - start, beside = Unit(VEC3{-way.y, way.x, 0}) * NARROW;
+    const auto isFree = [](const VEC3& from, const VEC3& to) {
+        SEGMENTCOLLIDER cast;
+        return !isBlocked(cast, from, to, CELL::FindByPosition(from));
+    };
+    const auto isRoundFree = [&](const VEC3& side) {
+        return isFree(start, start + side) && isFree(start + side, end + side) && isFree(end + side, end);
+    };
+    return isRoundFree(beside) && isRoundFree(-beside);
+}
+
 /// Out of the walls beside it.
 VEC3 pushOut(const VEC3& eye, const CELL* cell)
 {
@@ -62,7 +77,7 @@ void CAMERA_OBSTRUCTION::Cast(const VEC3& eye, const VEC3& destination, CELL* ce
     SEGMENTCOLLIDER cast;
     m_pullTarget = 0;
     m_isFloor = false;
-    if (!isBlocked(cast, destination, eye, cell))
+    if (!isBlocked(cast, destination, eye, cell) || isOnlyPost(destination, eye))
         return;
     m_isFloor = cast.hitNormal.z >= MATH_TOLERANCE;
     if (m_strategy != CAMERA_STRATEGY::MAINTAIN_LENGTH)

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "cameras/camera.h"
 #include "controls/control.h"
 #include "developer/constants.h"
 #include "world/portal.h"
@@ -23,6 +24,15 @@ PORTAL* findDoor(const CELL* cell, const VEC3& place)
     return found;
 }
 
+/// It does not shut in the picture, between him and the eye.
+void keepDoorFromView(const CELL* cell)
+{
+    const CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    PORTAL* const door = cell && camera ? findDoor(cell, camera->GetPosition()) : nullptr;
+    if (door && door->flags & PORTAL_OPEN)
+        door->Open(cell, false, 1);
+}
+
 }  // namespace
 
 /// Not while he lies there, or a script moves him.
@@ -36,6 +46,7 @@ void PLAYER::UpdateDoors(float seconds)
     constexpr float KICK = 0.5f;
     prompts.isDoorLocked = prompts.isDoorOpenable = false;
     UpdateCell(GetPosition());
+    keepDoorFromView(cell);
     PORTAL* const door = cell ? findDoor(cell, GetPosition()) : nullptr;
     if (!door) {
         m_doors = {};

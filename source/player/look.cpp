@@ -37,7 +37,7 @@ void PLAYER::UpdateLookStep(float seconds)
     if (isMounted)
         turn = {.heading = m_gun.heading, .azimuth = look.x, .polar = look.y, .azimuthMinimum = -90, .azimuthMaximum = 90,
                 .polarMinimum = -15, .polarMaximum = 20, .isFromHim = true};
-    else if (m_mode == PLAYER_MODE::COVER && m_cover.state >= COVER_IDLE)
+    else if (m_mode == PLAYER_MODE::COVER && m_cover.state >= COVER_IDLE && !AimsFarAside(*camera, look.x))
         turn = {.heading = m_cover.heading + 180, .azimuth = look.x, .polar = look.y, .azimuthMinimum = -80, .azimuthMaximum = 80,
                 .polarMinimum = -STEEPEST, .polarMaximum = STEEPEST};
     camera->SetPlayerOrbit(turn, seconds);
@@ -48,6 +48,21 @@ void PLAYER::UpdateLookStep(float seconds)
     VEC3 obstacle;
     const bool isBlocked = crosshair != CROSSHAIR_LOOK::NONE && FindObstacle(&obstacle);
     m_crosshair.Draw(crosshair, seconds, m_action.recoil, isBlocked ? &obstacle : nullptr);
+}
+
+/// Somebody comes from the side: who turns on to aim at him, farther than the wall allows, leaves it.
+bool PLAYER::AimsFarAside(const CAMERA& camera, float turn)
+{
+    constexpr float FARTHEST = 79.5f, PATIENCE = 12;
+    const float offset = std::remainder(camera.source.defaultOffset.azimuth / TO_RADIANS - m_cover.heading, 360.0f);
+    const bool isPushing = m_cover.bodyTurn != 0 && std::abs(offset) > FARTHEST && offset * turn > 0;
+    m_cover.turnedAside = isPushing ? m_cover.turnedAside + std::abs(turn) : 0;
+    if (m_cover.turnedAside < PATIENCE)
+        return false;
+    const bool isLookingAlong = m_zoom.isWanted;
+    LeaveCover();
+    m_zoom.isWanted = isLookingAlong;
+    return true;
 }
 
 PLAYER::LOOK_STEP PLAYER::ReadLook(float seconds)

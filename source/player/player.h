@@ -407,6 +407,7 @@ private:
     friend void PLAYER_updateLook(float seconds);
     void UpdateLookStep(float seconds);
     struct LOOK_STEP { float x, y; };  ///< Degrees to the right and down.
+    bool AimsFarAside(const CAMERA& camera, float turn);
     LOOK_STEP ReadLook(float seconds);
     VEC3 DriftThroughScope(float seconds);
     CROSSHAIR_LOOK ChooseCrosshair() const;
@@ -418,6 +419,8 @@ private:
     // ---- modes/coverwall.cpp ----
     struct WALL { VEC3 point, normal; float distance; bool isDoor; };
     bool CastCoverProbe(const VEC3& from, const VEC3& direction, float length, WALL* wall) const;
+    bool FindCover(const VEC3& from, const VEC3& direction, float reach, WALL* wall) const;
+    bool FindCoverNear(const VEC3& from, const VEC3& view, WALL* wall) const;
     void UpdateCoverSpot();
     void DrawCoverSpot();
     enum WALL_TEST { NO_WALL, WALL_FOUND, WALL_BLOCKED, WALL_TOO_STEEP };

@@ -261,6 +261,7 @@ struct PLAYER_COVER {
     DECAL decal;
 
     float unstickTime = 0, unstickDistance = 0;
+    float turnedAside = 0;  ///< Degrees that he wanted to turn farther than he can.
 };
 
 struct PLAYER_MORPH_STATE {

@@ -59,7 +59,7 @@ void PLAYER::ResetView()
 /// with a wall at his back one sees what he sees, and not his cap. Who takes aim needs the room sooner.
 void PLAYER::ShowFigure(const VEC3& eye)
 {
-    constexpr float GOES = 0.55f, COMES = 0.62f, AIMING = 1.4f;
+    constexpr float GOES = 0.72f, COMES = 0.8f, AIMING = 1.1f;
     const bool wasSeen = !(m_anim.model.flags & MODEL_HIDDEN);
     const float nearest = (wasSeen ? GOES : COMES) * (m_zoom.isOn ? AIMING : 1);
     const VEC3 head = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD);

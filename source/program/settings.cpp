@@ -191,6 +191,8 @@ void MAIN_SETTINGS::ParseCommandLine(const char* words)
     INIFILE_LINE_DATA line;
     line.Read(words, words + std::strlen(words));
     for (; !line.IsEmpty(); line.Shift(2)) {
+        if (!INIFILE_findRow(OPTIONS, line.GetKeyword()) && !INIFILE_findRow(PC, line.GetKeyword()))
+            line.Report("no such word, CmdLineOptions.txt lists them", "Command line");
         processWords(this, &line, OPTIONS);
         processWords(this, &line, PC);
     }

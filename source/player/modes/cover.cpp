@@ -1,6 +1,7 @@
 // With his back to a wall: he slides along it, and rises or leans out to aim. Each motion comes for a high wall and for a
 // low one; the wall's height mixes the two.
 #include "cameras/camera.h"
+#include "collision/segmentcollider.h"
 #include "controls/control.h"
 #include "player/player.h"
 
@@ -29,6 +30,18 @@ float readStick()
     const CONTROL_RECORD& record = CONTROL_getCurrent();
     return CONTROL_readAction(record, CONTROL_ACTION::RIGHT, CONTROL_HELD) -
            CONTROL_readAction(record, CONTROL_ACTION::LEFT, CONTROL_HELD);
+}
+
+/// Nothing solid is between the two.
+bool canHit(const VEC3& muzzle, const VEC3& target)
+{
+    constexpr float SHARE = 0.95f;
+    SEGMENTCOLLIDER cast;
+    return !cast.IntersectSegment({.start = muzzle,
+                                   .end = muzzle + (target - muzzle) * SHARE,
+                                   .cell = CELL::FindByPosition(muzzle),
+                                   .kinds = 1 << CELLENTITY_FURNITURE,
+                                   .seenBy = SEEN_BY_ALL | SEEN_BY_BULLETS});
 }
 
 }  // namespace
@@ -214,21 +227,26 @@ void PLAYER::ReturnInCover()
     m_anim.SetPosition(GetPosition() + way * std::min(distance, PACE * m_frameTime));
 }
 
-/// Over the wall. Past a high one, if it ends near him: first on the side where he looks. Otherwise he steps away from it,
-/// and can aim along it.
+/// Over the wall; past its end, if it is high, or if only from there he can hit what he looks at: first on the side where he
+/// looks. Where no end is near he steps away from a high wall, and can aim along it.
 void PLAYER::ComeOut(const COVER_CLIPS& clips, float exposedFrame)
 {
-    constexpr float ARMS_LENGTH = 0.5f;
+    constexpr float ARMS_LENGTH = 0.5f, REACH = 0.7f, ASIDE = 0.75f, RISEN = 1.45f, LEANING = 1;
     const bool isHigh = m_cover.weight == 1, looksRight = std::remainder(m_aim.heading - m_cover.heading - 180, 360.0f) > 0;
-    m_cover.saved = GetPosition();
+    const VEC3 out = ANGLE_getFacing(m_cover.heading), floor = GetPosition() - VEC3{0, 0, m_anim.GetHipHeight()};
+    const bool isRisen = m_cover.state == COVER_AIM;
+    if (!isRisen)
+        m_cover.saved = GetPosition();
     m_cover.bodyTurn = 180;
     m_cover.exposedFrame = exposedFrame;
-    if (isHigh)
+    if (isHigh || !canHit(floor - out * REACH + VEC3{0, 0, RISEN}, m_aim.point))
         for (const int32_t side : {looksRight ? 1 : 0, looksRight ? 0 : 1})
-            if (HasCoverEdge(side))
+            if (HasCoverEdge(side) &&
+                (isHigh || canHit(floor + m_cover.step + GetAlongCover(side) * ASIDE - out * REACH + VEC3{0, 0, LEANING}, m_aim.point)))
                 return LeanOut(side);
-    m_cover.step = isHigh ? ANGLE_getFacing(m_cover.heading) * ARMS_LENGTH : VEC3{};
-    StartCoverState(COVER_AIM, clips, 0);
+    m_cover.step = isHigh ? out * ARMS_LENGTH : VEC3{};
+    if (!isRisen)
+        StartCoverState(COVER_AIM, clips, 0);
 }
 
 void PLAYER::LeanOut(int32_t side)
@@ -334,6 +352,7 @@ void PLAYER::WaitAtEdge()
 void PLAYER::AimFromCover()
 {
     constexpr float MORE = 1;
+    constexpr int32_t PATIENCE = 12;
     const bool leans = m_cover.state != COVER_AIM;
     const int32_t side = m_cover.side;
     if (!WantsToAim()) {
@@ -350,6 +369,12 @@ void PLAYER::AimFromCover()
     if (!isUp)
         PlayCover(AIM, 0);
     m_cover.exposedFrame = 0;
+    VEC3 obstacle;
+    m_cover.blocked = FindObstacle(&obstacle) ? m_cover.blocked + 1 : 0;
+    if (m_cover.blocked >= PATIENCE) {  // a door has opened, or he looks at somebody else
+        m_cover.blocked = 0;
+        return ComeOut(AIM, 0);
+    }
     const float stick = readStick();
     if (std::abs(stick) > PUSHED && ProbeCoverWall(stick > 0, false) == WALL_FOUND) {
         m_cover.side = stick > 0;

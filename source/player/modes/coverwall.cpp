@@ -57,28 +57,45 @@ bool PLAYER::CastCoverProbe(const VEC3& from, const VEC3& direction, float lengt
     return true;
 }
 
-/// The crosshair points at a wall, and there is a mark on it: so far it is to the cover. When it points far away, a wall
-/// beside him is meant. A door may open behind his back, and a post does not hide him.
+/// Not a door, which may open behind his back.
+bool PLAYER::FindCover(const VEC3& from, const VEC3& direction, float reach, WALL* wall) const
+{
+    return CastCoverProbe(from, direction, reach, wall) && !wall->isDoor && !isTooSteep(wall->normal);
+}
+
+/// What he could hide behind from whatever he looks at: before him, or with a step back. A wall at his side is worth less.
+bool PLAYER::FindCoverNear(const VEC3& from, const VEC3& view, WALL* wall) const
+{
+    constexpr float NEAR = 3, QUARTER = 90, BACK = 0.6f, BETWEEN = 0.5f, BESIDE = 2, OFF_WALL = 0.4f;
+    const float heading = ANGLE_headingFromVector(-view.x, -view.y);
+    float best = NEAR;
+    for (const float back : {0.0f, BACK})
+        for (float turn = -QUARTER; turn <= QUARTER; turn += QUARTER / 8) {
+            WALL near, obstacle;
+            if (!FindCover(from - view * back, ANGLE_getFacing(heading + turn), NEAR, &near))
+                continue;
+            VEC3 way = near.point + near.normal * OFF_WALL - from;
+            const float distance = VEC3_normalise(&way, &way);
+            const float worth = distance * (dot(near.normal, view) < -BETWEEN ? 1 : BESIDE);
+            if (worth < best && !CastCoverProbe(from, way, distance, &obstacle))
+                best = worth, *wall = near;
+        }
+    return best < NEAR;
+}
+
+/// The crosshair points at a wall, and there is a mark on it: so far it is to the cover. When it points far away, a wall near
+/// him is meant. A post does not hide him.
 void PLAYER::UpdateCoverSpot()
 {
-    constexpr float REACH = 6.5f, FAR = 5, BESIDE = 1.5f, QUARTER = 90, HEIGHT = 0.5f, OFF_WALL = 0.02f, GROWTH = 3, MOST = 6;
+    constexpr float REACH = 6.5f, FAR = 5, HEIGHT = 0.5f, OFF_WALL = 0.02f, GROWTH = 3, MOST = 6;
     const VEC3 position = GetPosition();
     const VEC3 from = {position.x, position.y, position.z - m_anim.GetHipHeight() + HEIGHT};
     WALL wall = {};
-    const auto find = [&](const VEC3& way, float reach) {
-        WALL found;
-        const bool isCover = CastCoverProbe(from, way, reach, &found) && !found.isDoor && !isTooSteep(found.normal);
-        wall = isCover ? found : wall;
-        return isCover;
-    };
     VEC3 way = m_aim.point - from;
     VEC3_normalise(&way, &way);
     way.z = 0;
-    bool isFound = find(way, REACH);
-    if (!isFound || wall.distance > FAR)
-        for (float turn = -QUARTER, reach = BESIDE; turn <= QUARTER; turn += QUARTER / 2)
-            if (find(ANGLE_getFacing(m_aim.heading + turn), reach))
-                isFound = true, reach = wall.distance;
+    const bool isAimedAt = FindCover(from, way, REACH, &wall);
+    const bool isFound = ((!isAimedAt || wall.distance > FAR) && FindCoverNear(from, way, &wall)) || isAimedAt;
     float shift = 0;
     const auto isWallAt = [&](float aside) {
         const VEC3 place = wall.point + VEC3{-wall.normal.y, wall.normal.x, 0} * aside;
@@ -99,6 +116,7 @@ void PLAYER::UpdateCoverSpot()
 void PLAYER::DrawCoverSpot()
 {
     constexpr float SIZE = 5, LIFT = 0.25f;
+    constexpr int32_t TURNED = 3;
     constexpr VEC4 COLOUR = {1, 0.7f, 0.2f, 0.8f};
     const float share = std::min(m_cover.spotFade, 1.0f);
     const GAMECONTEXT context = GAMECONTEXT_getCurrent();
@@ -107,8 +125,11 @@ void PLAYER::DrawCoverSpot()
     VQ_RS_zWriteOff();
     VQ_RS_setBlendMode(VQ_BLEND_ALPHA);
     VQ_RS_setTexBlend(0, VQ_TEX_BLEND_MODULATE);
-    m_cover.decal.Init(nullptr, m_cover.spotTexture,
-                       {m_cover.spot + VEC3{0, 0, (1 - share) * LIFT}, m_cover.spotNormal, SIZE * share});
+    const VEC3& normal = m_cover.spotNormal;
+    const VEC3 place = m_cover.spot + VEC3{0, 0, (1 - share) * LIFT};
+    const bool isOnItsHead = (std::abs(normal.x) > std::abs(normal.y) ? normal.x : normal.y) > 0;  // as all marks there
+    m_cover.decal.Init(nullptr, m_cover.spotTexture, {place, normal});
+    m_cover.decal.Move(place, SIZE * share, isOnItsHead ? TURNED : 0);
     m_cover.decal.Draw(nullptr, COLOUR);
     GAMECONTEXT_select(context);
 }

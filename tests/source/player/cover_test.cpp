@@ -159,6 +159,24 @@ TEST_F(CoverTest, AimsPastTheWall)
     }
 }
 
+/// Who looks about in cover stays there; who aims at somebody beside him, past what the wall allows, goes on aiming freely.
+TEST_F(CoverTest, TurnsAwayFromTheWallToAim)
+{
+    Begin(2);
+    Tap(COVER);
+    Step(2);
+    const auto turns = [this] {
+        return StepUntil(1, [this] {
+            MoveMouse(30, 0);
+            return !GetPlayer().IsBehindCover();
+        });
+    };
+    EXPECT_FALSE(turns());
+    Tap(ZOOM);
+    Step(0.5f);
+    EXPECT_TRUE(turns());
+}
+
 TEST_F(CoverTest, AllocatesNothing)
 {
     constexpr uint32_t SIZE = 0x10000;
