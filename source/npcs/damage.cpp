@@ -82,7 +82,9 @@ bool NPC::HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT*
         return true;
     if (!isBullet || !IsHostile() || collider.hitBone < 0)
         return false;
-    const float favour = getPlayersFavour(collider.hitPoint);  // hitPoint: one of his joints
+    constexpr float HAT = 0.28f;
+    const float favour = std::max(getPlayersFavour(collider.hitPoint),  // hitPoint: one of his joints
+                                  collider.hitBone == ANIM_BONE_SKEL_HEAD ? HAT : 0);
     if (segment.DistanceSquaredToPoint(collider.hitPoint) >= favour * favour)
         return false;
     *result = {GetPosition(), -direction};
@@ -91,6 +93,7 @@ bool NPC::HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT*
 
 void NPC::ApplyHit(const HIT& hit, ENTITY*)
 {
+    constexpr float FLINCH = 4;  // so that one sees it from across a yard
     PLAYER* const player = MAIN_getPlayer();
     if (player)
         ++player->hitsLanded;
@@ -101,7 +104,7 @@ void NPC::ApplyHit(const HIT& hit, ENTITY*)
     if (takesDamage && !hit.isHarmless)
         ApplyBullet(hit);
     if (!m_isDead && !ignoresFlinches)
-        m_spine->Hit(hit.direction, hit.projectile->blast, GetHeading());
+        m_spine->Hit(hit.direction, FLINCH * hit.projectile->blast, GetHeading());
 }
 
 bool NPC::IsHeadVulnerable() const

@@ -98,7 +98,8 @@ bool PLAYER::CanReach(const VEC3& place) const
 CELLENTITY* PLAYER::FindPickup(int32_t firstKind, int32_t lastKind) const
 {
     const VEC3 position = GetPosition();
-    const float reachesFrom = firstKind >= PICKUP_HEALTH ? m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_FOOT).z : position.z;
+    // What lies high he reaches from farther away.
+    const float reachesFrom = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_FOOT).z;
     CELLENTITY* found = nullptr;
     float nearest = FARTHEST;
     CELLENTITY_ITERATE things(cell, 0);
@@ -108,7 +109,7 @@ CELLENTITY* PLAYER::FindPickup(int32_t firstKind, int32_t lastKind) const
             continue;
         const VEC3 place = thing->GetPosition(), way = place - position;
         const float distance = way.x * way.x + way.y * way.y, above = std::clamp(place.z - reachesFrom, 0.0f, 1.0f);
-        if (std::abs(way.z) > HIGHEST || distance >= nearest || distance >= FAR * (1 + above * 0.5f))
+        if (std::abs(way.z) > HIGHEST || distance >= nearest || distance >= FAR * (1 + above * 1.5f))
             continue;
         const bool isNear = distance < NEAR * (1 + above * 0.75f) || thing->secondType == PICKUP_WEAPON_FIXED;
         if (!isNear && !CanReach(place))

@@ -3,6 +3,7 @@
 
 #include "base/maths/random.h"
 #include "cameras/camera.h"
+#include "collision/segmentcollider.h"
 #include "controls/control.h"
 #include "furniture/furniture.h"
 #include "player/player.h"
@@ -104,11 +105,31 @@ VEC3 PLAYER::GetShotTarget(Arsenal::HAND hand) const
     return target;
 }
 
+/// At arm's length the muzzle is beside whom he aims at, or behind him: such a shot begins close before what the crosshair
+/// shows. False: it is farther away, or a wall is between.
+static bool findCloseStart(const VEC3& shoulder, const VEC3& aim, VEC3* start)
+{
+    constexpr float CLOSE = 1.5f, BEFORE = 0.3f;
+    VEC3 way = aim - shoulder;
+    const float distance = VEC3_normalise(&way, &way);
+    *start = aim - way * std::min(BEFORE, distance);
+    return distance < CLOSE && !SEGMENTCOLLIDER().IntersectSegment({.start = shoulder,
+                                                                    .end = *start,
+                                                                    .cell = CELL::FindByPosition(shoulder),
+                                                                    .kinds = 1 << CELLENTITY_FURNITURE,
+                                                                    .seenBy = SEEN_BY_ALL | SEEN_BY_BULLETS});
+}
+
 /// False: nothing left the muzzle.
 bool PLAYER::FireWeapon(Arsenal::HAND hand)
 {
     const bool isMounted = m_mode == PLAYER_MODE::MOUNTED;
-    if (!m_arsenal->Fire(hand, {.target = GetShotTarget(hand), .isFree = slowMotion.IsActive() || isMounted}))
+    VEC3 start;
+    const bool isClose = !isMounted && !m_headbutt.isActive &&
+                         findCloseStart(m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM), m_aim.point, &start);
+    if (!m_arsenal->Fire(hand, {.target = isClose ? m_aim.point : GetShotTarget(hand),
+                                .isFree = slowMotion.IsActive() || isMounted,
+                                .start = isClose ? &start : nullptr}))
         return false;
     if (isMounted)
         m_rumble = 1;

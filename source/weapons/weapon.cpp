@@ -113,7 +113,7 @@ void GunWeapon::Reload(const FURNITURE* handModel, const VEC3& position)
 
 bool GunWeapon::Fire(const SHOT& shot, const FURNITURE& handModel, bool isEndless)
 {
-    const VEC3 muzzle = handModel.GetFirePoint();
+    const VEC3 muzzle = shot.start ? *shot.start : handModel.GetFirePoint();
     if (RoundsRemaining <= 0 && !shot.isFree) {
         GetSpec().emptySound.Play3D(muzzle);
         if (ClipsRemaining == 0) {
@@ -187,7 +187,7 @@ void GunWeapon::FirePellets(const SHOT& shot, const FURNITURE& handModel)
         const VEC3 offset = {RAND_getFloat(-SPREAD.x, SPREAD.x), RAND_getFloat(-SPREAD.y, SPREAD.y),
                              RAND_getFloat(-SPREAD.z, SPREAD.z)};
         BULLET::Start(GetSpec(), {.shooter = handModel.holder,
-                                  .muzzle = handModel.GetFirePoint(),
+                                  .muzzle = shot.start ? *shot.start : handModel.GetFirePoint(),
                                   .target = shot.target + offset,
                                   .velocity = velocity,
                                   .flags = BULLET_QUIET | BULLET_NO_MUZZLE,

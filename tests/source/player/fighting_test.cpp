@@ -47,6 +47,22 @@ TEST_F(FightingTest, HitsWhatTheCrosshairPointsAt)
     Release(ATTACK);
 }
 
+/// The muzzle of a long gun reaches past somebody at arm's length.
+TEST_F(FightingTest, HitsWhoStandsAtArmsLength)
+{
+    for (const CONTROL_ACTION weapon : {WEAPON_1, WEAPON_2}) {
+        Tap(weapon);
+        Step(0.5f);
+        NPC& man = MakeMan({2, 3.8f, 0});
+        Step(0.2f);
+        LookAt(man.GetPosition() + VEC3{0, 0, 0.3f});
+        Tap(ATTACK);
+        EXPECT_TRUE(StepUntil(0.8f, [&] { return man.health < 100; })) << static_cast<int>(weapon);
+        man.Delete();
+        Step(1);
+    }
+}
+
 /// Who takes aim may miss a little, but not beside somebody who stands close by.
 TEST_F(FightingTest, ForgivesLittleMissesFromAfar)
 {
