@@ -269,6 +269,8 @@ HRESULT DEVICE::Reset(D3DPRESENT_PARAMETERS* parameters)
         return D3DERR_DEVICELOST;
     if (FAILED(CheckParameters(*parameters)))
         return D3DERR_INVALIDCALL;
+    m_screen->Finish();
+    m_lateCopies.clear();
     ReleaseOwnSurfaces();
     DestroyRetired();
     const size_t left = m_defaultPoolCount;

@@ -132,7 +132,7 @@ std::vector<uint32_t> PRESENTER::ReadWindow(int width, int height)
 {
     std::vector<uint32_t> pixels(size_t(width) * height);
     Do([&] { glReadPixels(0, 0, width, height, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, pixels.data()); });
-    Do([] {});
+    Finish();
     return pixels;
 }
 
@@ -142,10 +142,10 @@ void PRESENTER::Take(FINISHED_PICTURE picture)
 {
     picture.isDrawn = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
     glFlush();
-    Do([this, picture = std::move(picture)] { Finish(picture); });
+    Do([this, picture = std::move(picture)] { Present(picture); });
 }
 
-void PRESENTER::Finish(const FINISHED_PICTURE& picture)
+void PRESENTER::Present(const FINISHED_PICTURE& picture)
 {
     const auto fence = static_cast<GLsync>(picture.isDrawn);
     glClientWaitSync(fence, 0, GL_TIMEOUT_IGNORED);

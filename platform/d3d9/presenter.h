@@ -39,6 +39,7 @@ public:
 
     /// Waits until the picture before this one is shown, with all its copies, and returns.
     void Take(FINISHED_PICTURE picture);
+    void Finish() { Do([] {}); }  ///< Returns when the last picture is shown.
     /// For tests: what the window shows, as 0xAARRGGBB, from its lowest row on.
     std::vector<uint32_t> ReadWindow(int width, int height);
 
@@ -47,7 +48,7 @@ private:
 
     void Do(std::function<void()> task);  ///< On the thread. Waits until the task before is done.
     void Run();
-    void Finish(const FINISHED_PICTURE& picture);
+    void Present(const FINISHED_PICTURE& picture);
     void Copy(const LATE_COPY& copy);
     void Show(const FINISHED_PICTURE& picture);
 

@@ -21,6 +21,7 @@ public:
     /// Shows a picture whose first row is the top one, scaled to the window, and waits until the next may be drawn.
     /// Its texture may be drawn into again after the next call.
     void Show(uint32_t framebuffer, uint32_t texture, int width, int height, std::vector<LATE_COPY> copies);
+    void Finish() { m_presenter->Finish(); }  ///< Returns when all pictures are shown, and nobody reads their textures.
     std::vector<uint32_t> ReadWindow(int width, int height) { return m_presenter->ReadWindow(width, height); }
 
 private:

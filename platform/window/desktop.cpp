@@ -6,6 +6,7 @@
 #include <drive.h>
 #include <string>
 #include <string_view>
+#include <thread>
 
 namespace {
 
@@ -21,12 +22,21 @@ bool isOffscreen()
     return std::string_view(SDL_GetCurrentVideoDriver()) == OFFSCREEN;
 }
 
+/// Mesa's software renderer fills a picture with as many threads as there are processors. They wait for each other, and
+/// so for the one whose processor the program needs to prepare the next picture. A quarter of them stays free for that.
+void limitRenderer()
+{
+    const unsigned processors = std::max(std::thread::hardware_concurrency(), 1u);
+    setenv("LP_NUM_THREADS", std::to_string(processors - processors / 4).c_str(), false);
+}
+
 }  // namespace
 
 bool WINDOW_startVideo()
 {
     if (SDL_WasInit(SDL_INIT_VIDEO))
         return true;
+    limitRenderer();
     // The desktop's effects stay on for the other programs.
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
     // Without a desktop SDL would take over the machine's console.
