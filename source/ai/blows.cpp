@@ -42,7 +42,8 @@ void AI::AimSpine() const
         m_npc.SetSpineAim(std::min(pitch, MOST), HOLD_SECONDS);
 }
 
-/// Of somebody behind a low wall only head and shoulders show: he aims at the chest, and the wall takes some of it.
+/// Of somebody behind a low wall only head and shoulders show: he aims at the chest, and the wall takes some of it. Who
+/// leans out of a doorway has his chest beside his hips.
 VEC3 AI::GetAimPoint() const
 {
     const CELLENTITY* const enemy =
@@ -56,7 +57,7 @@ VEC3 AI::GetAimPoint() const
                                                               .cell = m_npc.cell,
                                                               .kinds = 1u << CELLENTITY_FURNITURE,
                                                               .seenBy = SEEN_BY_BULLETS});
-    return isHidden ? (target.position + neck) * 0.5f : target.position;
+    return isHidden ? VEC3{neck.x, neck.y, (target.position.z + neck.z) * 0.5f} : target.position;
 }
 
 // ---- Throwing -------------------------------------------------------------------------------------------------------

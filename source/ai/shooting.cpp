@@ -30,10 +30,10 @@ void AI_SHOOTING::SetLimitPercent(float percent, bool force)
 
 void AI_SHOOTING::Update(const NPC& npc, float seconds)
 {
-    if (m_reaction >= 0)
-        m_reaction -= seconds;
-    if (npc.brain.target.IsSeen())
+    if (npc.brain.target.IsSeen()) {  // before, there is nothing to react to
+        m_reaction -= m_reaction >= 0 ? seconds : 0;
         return;
+    }
     m_accuracy = std::min(m_accuracy, getLimit(npc.accuracy));
     m_bias = RAND_getFloat(-1, 1);
 }

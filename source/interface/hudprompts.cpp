@@ -144,6 +144,8 @@ void HUD_PROMPTS::ShowFirst(HUD_VIEW& view)
         return Show({HUD_PROMPT::RENEWED, 452, 652, 427});
     if (view.isDoorOpenable)
         return Show({HUD_PROMPT::RENEWED, choose(PRESS_KEY, 457), NOTHING_MORE, 289});
+    if (view.pickupKind == AMMUNITION && !view.weaponInReach.nameText)
+        return;
     if (view.pickupKind == AMMUNITION)
         return Show({HUD_PROMPT::MESSAGE, ROUNDS, 0, view.weaponInReach.nameText, view.weaponInReach.name});
     if (view.pickupKind <= 0 || view.pickupKind > SLOW_MOTION)

@@ -6,6 +6,7 @@
 #include "animation/anim.h"
 #include "animation/spine.h"
 #include "base/maths/random.h"
+#include "controls/control.h"
 #include "developer/editor.h"
 #include "furniture/furniture.h"
 #include "interface/hud.h"
@@ -54,10 +55,10 @@ static void letFriendShout(const NPC& npc, SPEECH_LOGIC logic, int32_t counted)
 // ---- Shots ----------------------------------------------------------------------------------------------------------
 
 /// Who takes aim, or fires a short shotgun, may miss a little: by what the crosshair covers. Beside somebody who stands
-/// close by he does miss.
+/// close by he does miss. A thumb is no mouse, and may miss by more.
 static float getPlayersFavour(const VEC3& target)
 {
-    constexpr float MOST = 0.3f, SHARE = 0.03f;  // of the distance
+    constexpr struct { float least, share, most; } MOUSE = {0, 0.03f, 0.3f}, PAD = {0.75f, 0.12f, 1.2f};
     PLAYER* const player = MAIN_getPlayer();
     const Arsenal* const arsenal = player ? player->GetArsenal() : nullptr;
     const Weapon* const weapon = arsenal ? arsenal->GetCurrentWeapon(Arsenal::RIGHT) : nullptr;
@@ -65,7 +66,8 @@ static float getPlayersFavour(const VEC3& target)
     if (!player || !(player->IsAiming() || name == "sawnoff"_name || name == "mossberg"_name))
         return 0;
     const VEC3 way = target - player->GetPosition();
-    return std::min(MOST, VEC3_length(&way) * SHARE);
+    const auto& [least, share, most] = CONTROL_isKeyboardPlay() ? MOUSE : PAD;
+    return std::clamp(VEC3_length(&way) * share, least, most);
 }
 
 bool NPC::HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT* result)

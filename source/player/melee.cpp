@@ -87,11 +87,12 @@ void PLAYER::AimAtEnemy()
     AimBlow(way, distance);
 }
 
-/// The nearest one whom a step and a blow can reach, also in a doorway, but nobody behind his back or a wall.
+/// The nearest one whom a step and a blow can reach, also in a doorway, but nobody behind his back or a wall. At somebody
+/// who expects nothing he leaps.
 bool PLAYER::FindEnemyBeside(VEC3* way) const
 {
-    constexpr float FARTHEST = 2.3f, HIGHEST = 0.8f, WIDEST = 120;
-    float nearest = FARTHEST * FARTHEST;
+    constexpr float STEP = 2.3f, LEAP = 3.2f, HIGHEST = 0.8f, WIDEST = 120;
+    float nearest = LEAP * LEAP;
     if (!cell)
         return false;
     CELLENTITY_ITERATE people(cell, ITERATE_TYPE | ITERATE_NEIGHBOURS, CELLENTITY_NPC);
@@ -99,13 +100,14 @@ bool PLAYER::FindEnemyBeside(VEC3* way) const
         const auto& npc = static_cast<const NPC&>(*entity);
         const VEC3 there = npc.GetPosition() - GetPosition();
         const float distance = there.x * there.x + there.y * there.y;
-        if (distance < nearest && std::abs(there.z) < HIGHEST && npc.IsActive() && !npc.IsDead() && npc.IsHostile() &&
+        const float reach = npc.stance.isFighting ? STEP : LEAP;
+        if (distance < std::min(nearest, reach * reach) && std::abs(there.z) < HIGHEST && npc.IsActive() && !npc.IsDead() && npc.IsHostile() &&
             ANGLE_difference(ANGLE_headingFromVector(-there.x, -there.y), GetHeading()) < WIDEST &&
             !SEGMENTCOLLIDER().IntersectSegment(
                 {.start = GetPosition(), .end = npc.GetPosition(), .cell = cell, .seenBy = SEEN_BY_ALL}))
             nearest = distance, *way = {there.x, there.y, 0};
     }
-    return nearest < FARTHEST * FARTHEST;
+    return nearest < LEAP * LEAP;
 }
 
 /// He turns to what he strikes, and steps as near as he reaches.
@@ -164,7 +166,7 @@ void PLAYER::UpdateMelee()
 
 void PLAYER::StepAhead()
 {
-    constexpr float PACE = 5.5f;
+    constexpr float PACE = 8.5f;
     VEC3 way = m_melee.stepsAhead;
     const float distance = VEC3_normalise(&way, &way), step = std::min(distance, PACE * m_frameTime);
     m_anim.SetPosition(GetPosition() + way * step);

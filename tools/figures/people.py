@@ -170,11 +170,11 @@ def dace():
     return Person(body, sailor_coat((214,170,84), NAVY_DARK, (206,190,156)), head, lambda f: both(hair((92,58,36), .155, .045, .070), paint_face(f, stubble=.38, brows=(74,46,28)), knitted(CAP)))
 
 def smuggler():
-    dark, darker = (66,62,64), (34,32,36)
+    sage, seams = (134,142,120), (66,70,58)   # pale enough to be seen before dark walls
     def body(b):
-        trousers(b, (176,162,134), (50,46,42), 1.06); trunk(b, dark, COAT, 1.0); sleeves(b, dark, 1.02); neck(b); collar(b, (86,80,72), .078, .020)
+        trousers(b, (176,162,134), (50,46,42), 1.06); trunk(b, sage, COAT, 1.0); sleeves(b, sage, 1.02); neck(b); collar(b, (104,108,92), .078, .020)
     def head(b): skull(b, (198,146,114), jaw=1.06, nose=1.03); rain_hat(b, GREEN, (40,70,54))
-    return Person(body, sailor_coat((120,116,108), darker, (104,74,58)), head, lambda f: both(hair((60,46,36), .155, .030, .055), paint_face(f, eyes=(92,78,58), brows=(48,34,26), stubble=.75, moustache=(70,50,36), thick=1.3)))
+    return Person(body, sailor_coat((176,170,150), seams, (104,74,58)), head, lambda f: both(hair((60,46,36), .155, .030, .055), paint_face(f, eyes=(92,78,58), brows=(48,34,26), stubble=.75, moustache=(70,50,36), thick=1.3)))
 
 def tench():
     pale, shirt = (206,194,164), (120,112,118)

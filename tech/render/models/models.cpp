@@ -211,9 +211,9 @@ void VQ_MODEL_updateLightDirections(const VQ_Camera* camera, VQ_MODEL* model)
         const auto& [x, y, z] = light->lockedDirection;
         const auto& view = camera->view.m;
         if (light->flags & VQ_LIGHT_LOCKED)
-            light->direction = {x * view[0][0] + y * view[1][0] + z * view[2][0],
-                                x * view[0][1] + y * view[1][1] + z * view[2][1],
-                                x * view[0][2] + y * view[1][2] + z * view[2][2]};
+            light->direction = {x * view[0][0] + y * view[0][1] + z * view[0][2],
+                                x * view[1][0] + y * view[1][1] + z * view[1][2],
+                                x * view[2][0] + y * view[2][1] + z * view[2][2]};
     }
 }
 

@@ -224,17 +224,18 @@ TEST_F(FightingTest, StrikesAndThrows)
 TEST_F(FightingTest, TurnsToWhomHeStrikes)
 {
     constexpr VEC3 YARD = {2, 3, 1}, BEFORE_GATE = {0, 11.4f, 1}, BEFORE_WALL = {4, 11.4f, 1};
-    constexpr struct { VEC3 place; float side; bool isHit; } CASES[] = {
-        {YARD, -90, true},      {YARD, -45, true},       {YARD, 30, true},       {YARD, 90, true},
-        {BEFORE_GATE, 0, true}, {BEFORE_GATE, 20, true}, {BEFORE_WALL, 0, false}};
+    constexpr struct { VEC3 place; float side, distance; bool isHit; } CASES[] = {
+        {YARD, -90, 1.4f, true},      {YARD, -45, 1.4f, true},       {YARD, 30, 1.4f, true},
+        {YARD, 90, 1.4f, true},       {YARD, 0, 3, true},            {YARD, 0, 3.6f, false},
+        {BEFORE_GATE, 0, 1.4f, true}, {BEFORE_GATE, 20, 1.4f, true}, {BEFORE_WALL, 0, 1.4f, false}};
     Tap(HOLSTER_WEAPON);
-    for (const auto& [place, side, isHit] : CASES) {
+    for (const auto& [place, side, distance, isHit] : CASES) {
         GetPlayer().SetPosition(place, 180);
-        NPC& man = MakeMan(place + ANGLE_getFacing(180 + side) * 1.4f - VEC3{0, 0, 1});
+        NPC& man = MakeMan(place + ANGLE_getFacing(180 + side) * distance - VEC3{0, 0, 1});
         Step(0.2f);
         EXPECT_EQ(man.cell == GetPlayer().cell, place.y == YARD.y);
         Tap(MELEE);
-        EXPECT_EQ(StepUntil(1, [&] { return man.health < 100; }), isHit) << place.x << ' ' << side;
+        EXPECT_EQ(StepUntil(1, [&] { return man.health < 100; }), isHit) << place.x << ' ' << side << ' ' << distance;
         man.Delete();
         Step(1.5f);
     }

@@ -106,7 +106,7 @@ TEST_F(ModelLightTest, TheCellsOwnLightsAndTheSecondSetReplaceTheLevels)
     MODEL_fillMissingLights();
     m_cell.lights[1] = makeLight(0.6f);
     m_cell.lights[1].isValid = m_cell.lights[1].isLocked = true;
-    EXPECT_THAT(Light(0), ElementsAre(10, 60, 0, 0));
+    EXPECT_THAT(Light(0), ElementsAre(10, 60, 0, 27)) << "a level that has no fourth one gets the eye's";
     m_model.flags |= MODEL_NO_LOCKED_LIGHTS;
     EXPECT_THAT(Light(0), ElementsAre(10, 0, 0, 0));
     m_model.flags |= MODEL_SECOND_LIGHTS;

@@ -274,11 +274,7 @@ void PILOT::WaitForControl()
         RAND_seed(static_cast<uint32_t>(std::atoi(seed)) + begun++);
 }
 
-namespace {
-
-struct TURN { float heading, pitch; };  ///< Degrees to the right, and up.
-
-TURN findTurn(const VEC3& point)
+PILOT::TURN PILOT::FindTurn(const VEC3& point)
 {
     const CAMERA& camera = *CAMERAS::GetPlayerCamera();
     const VEC3 way = point - camera.GetPosition(), forward = MTX_getRow(camera.GetMatrix(), 2);
@@ -287,6 +283,8 @@ TURN findTurn(const VEC3& point)
     const float turn = degrees(std::atan2(forward.y, forward.x) - std::atan2(way.y, way.x));
     return {std::remainder(turn, 360.0f), pitch(way) - pitch(forward)};
 }
+
+namespace {
 
 /// How far he pushes the stick: harder and harder while a little is left, since small pushes hardly turn the view.
 class THUMB
@@ -308,7 +306,7 @@ private:
 };
 
 /// One step towards it.
-void turn(const TURN& turn)
+void turn(const PILOT::TURN& turn)
 {
     if (hasPad()) {
         static THUMB x, y;
@@ -343,7 +341,7 @@ bool PILOT::LookAt(const VEC3& point, float seconds)
 {
     constexpr float NEAR = 1.5f;
     for (seconds *= hasPad() ? 3 : 1; seconds > 0; seconds -= FRAME) {
-        const TURN left = findTurn(point);
+        const TURN left = FindTurn(point);
         if (std::abs(left.heading) < NEAR && std::abs(left.pitch) < NEAR)
             return true;
         turn(left);
@@ -364,7 +362,7 @@ bool PILOT::TryToGo(float x, float y, float seconds, float distance)
     const auto getDistance = [=] { return std::hypot(x - GetPlace().x, y - GetPlace().y); };
     const auto isThere = [=] { return getDistance() < distance; };
     for (; seconds > 0 && MAIN_getPlayer() && !isThere() && !s_hasDied; seconds -= FRAME) {
-        const TURN left = findTurn({x, y, GetPlace().z + EYES});
+        const TURN left = FindTurn({x, y, GetPlace().z + EYES});
         turn({left.heading, left.pitch / 4});
         const bool mayWalk = std::abs(left.heading) < 25;
         if (mayWalk != isWalking)
@@ -491,7 +489,7 @@ void PILOT::Fight(float seconds, float distance)
         if (enemy) {
             VEC3 target;
             findTarget(*enemy, &target);
-            const TURN left = findTurn(target);
+            const TURN left = FindTurn(target);
             turn(left);
             if (sinceShot > SHOT_EVERY && std::abs(left.heading) < NEAR && std::abs(left.pitch) < NEAR) {
                 Tap("mouse left", 3 * FRAME);
@@ -520,7 +518,7 @@ bool PILOT::StrikeFromBehind(const char* name, float seconds)
     for (; seconds > 0 && IsSomebody(name) && !s_hasDied; seconds -= FRAME) {
         const NPC& man = *NPC::Find(HASHNAME(name));
         const VEC3 place = man.GetPosition();
-        turn(findTurn({place.x, place.y, GetPlace().z + 0.2f}));
+        turn(FindTurn({place.x, place.y, GetPlace().z + 0.2f}));
         if (std::hypot(place.x - GetPlace().x, place.y - GetPlace().y) < REACH)
             Tap("v", 0.3f);
         waitFrame();
@@ -530,26 +528,32 @@ bool PILOT::StrikeFromBehind(const char* name, float seconds)
     return !IsSomebody(name);
 }
 
-void PILOT::TakeGun()
+/// What lies there, some metres away. The list is no longer looked through when he goes: a death would delete it.
+static bool findGun(VEC3* place)
 {
     constexpr float FAR = 4;
     ENTITY_MANAGER* const things = ENTITY_MANAGER::FindManager("FURNITURE"_name);
-    const auto hasGun = [] { return MAIN_getPlayer()->GetArsenal()->GetCurrentGun(Arsenal::RIGHT) != nullptr; };
-    if (!things || hasGun())
-        return;
-    VEC3 nearest = {}, here = GetPlace();
+    const VEC3 here = PILOT::GetPlace();
     float best = FAR * FAR;
+    if (!things)
+        return false;
     LINKEDLIST<ENTITY>::PASS pass(things->GetEntities());
     while (ENTITY* const entity = pass.Next()) {
         const FURNITURE& piece = static_cast<FURNITURE&>(*entity);
-        const VEC3 place = piece.GetPosition();
-        const float away = VEC3_distanceSq(&place, &here);
+        const VEC3 there = piece.GetPosition();
+        const float away = VEC3_distanceSq(&there, &here);
         if (piece.type == CELLENTITY_WEAPON && !(piece.flags & FURNITURE_HIDDEN) && away < best)
-            best = away, nearest = place;
+            best = away, *place = there;
     }
-    if (best == FAR * FAR)
+    return best < FAR * FAR;
+}
+
+void PILOT::TakeGun()
+{
+    VEC3 gun = {};
+    if (MAIN_getPlayer()->GetArsenal()->GetCurrentGun(Arsenal::RIGHT) || !findGun(&gun))
         return;
-    TryToGo(nearest.x, nearest.y, 8, 0.6f);
+    TryToGo(gun.x, gun.y, 8, 0.6f);
     Tap("f");
     Wait(0.7f);
 }

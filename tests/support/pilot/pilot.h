@@ -49,6 +49,8 @@ void WaitForControl();  ///< Until a level is open, and he may walk.
 /// Who dies comes back at the last lamp. Until WaitForControl he then tries nothing more; a plan goes on by the section.
 bool HasDied();
 int GetSection();
+struct TURN { float heading, pitch; };  ///< Degrees to the right, and up.
+TURN FindTurn(const VEC3& point);       ///< From where he looks.
 bool LookAt(const VEC3& point, float seconds = 1);
 /// Walks there, round what is in the way. The height does not matter.
 bool TryToGo(float x, float y, float seconds = 20, float distance = 0.8f);
