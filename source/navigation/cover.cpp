@@ -94,10 +94,12 @@ static float getDistance(const VEC3& a, const VEC3& b)
 
 constexpr float UNFIT = INFINITY;
 
+/// Not the other side of what he hides behind himself.
 static bool protects(const NAVNODE& node, const VEC3& threat)
 {
+    constexpr float SAME_CRATE = 2.5f;
     const VEC3 way = node.position - threat;
-    return node.cover->IsInRange(ANGLE_headingFromVector(way.x, way.y));
+    return VEC3_length(&way) > SAME_CRATE && node.cover->IsInRange(ANGLE_headingFromVector(way.x, way.y));
 }
 
 NAVNODE* NAVCOVER::FindAgainstThreat(HASHNAME set, const VEC3& asker, const VEC3& threat, const NAVNODE* except)

@@ -55,7 +55,7 @@ bool PLAYER::StandsBeforeObstacle()
 /// stairs.
 float PLAYER::GetWayAround(float heading) const
 {
-    constexpr float TOUCHING = 0.08f, STEEP = 25, ALONG = 78, AHEAD = 0.3f, ASIDE = 0.65f, STEP = 0.2f;
+    constexpr float TOUCHING = 0.08f, STEEP = 25, ALONG = 78, AHEAD = 0.3f, ASIDE[] = {0.35f, 0.65f, 0.95f}, STEP = 0.2f;
     if (m_obstacle.secondsSinceTouch > TOUCHING)
         return heading;
     const float offset = std::remainder(heading - m_obstacle.heading, 360.0f);
@@ -63,8 +63,11 @@ float PLAYER::GetWayAround(float heading) const
         return heading;
     for (const float side : {offset, -offset}) {
         const float along = ANGLE_wrap(m_obstacle.heading + std::copysign(ALONG, side));
-        const VEC3 beside = ANGLE_getFacing(heading) * AHEAD + ANGLE_getFacing(along) * ASIDE;
-        if (std::abs(offset) > STEEP || IsRoomAt(beside) || IsRoomAt(beside + VEC3{0, 0, STEP}))
+        const auto isFree = [&](float aside) {
+            const VEC3 beside = ANGLE_getFacing(heading) * AHEAD + ANGLE_getFacing(along) * aside;
+            return IsRoomAt(beside) || IsRoomAt(beside + VEC3{0, 0, STEP});
+        };
+        if (std::abs(offset) > STEEP || std::ranges::any_of(ASIDE, isFree))
             return along;
     }
     return heading;

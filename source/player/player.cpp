@@ -157,13 +157,14 @@ float PLAYER::GetRoomBehind(const CAMERA& camera, float side) const
     return CAMERA_getRoom(start, start + CAMERA_sphericalToVector(camera.source.defaultOffset) - OVER_HIPS);
 }
 
-/// Beside a wall on his right the view has more room over the other shoulder.
+/// Beside a wall on his right the view has more room over the other shoulder. While he aims it stays where it is.
 float PLAYER::ChooseShoulder(const CAMERA& camera)
 {
     constexpr float TIGHT = 1.3f, WIDE = 1.8f, MORE = 0.3f;
     const float side = GetViewSide(), room = GetRoomBehind(camera, side);
     bool& isOther = m_view.isOverOtherShoulder;
-    isOther = room < (isOther ? WIDE : TIGHT) && GetRoomBehind(camera, -side) > room + (isOther ? 0 : MORE);
+    if (!m_zoom.isOn && !m_action.isReady)
+        isOther = room < (isOther ? WIDE : TIGHT) && GetRoomBehind(camera, -side) > room + (isOther ? 0 : MORE);
     return isOther ? -side : side;
 }
 

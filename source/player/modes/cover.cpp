@@ -132,6 +132,11 @@ void PLAYER::UpdateCover(float seconds)
     if (isOnHisWay) {
         UpdateApproach(seconds);
     } else {
+        if (CONTROL_isKeyboardPlay() ? CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::MELEE, CONTROL_PRESSED) != 0
+                                     : StrikesByPickupButton()) {
+            LeaveCover();
+            return StartMelee();
+        }
         UpdateThrow();
         UpdateWeaponSwitch();
         UpdatePickups();

@@ -76,26 +76,29 @@ bool PLAYER::FindCoverNear(const VEC3& from, const VEC3& view, WALL* wall) const
                 continue;
             VEC3 way = near.point + near.normal * OFF_WALL - from;
             const float distance = VEC3_normalise(&way, &way);
-            const float worth = distance * (dot(near.normal, view) < -BETWEEN ? 1 : BESIDE);
-            if (worth < best && !CastCoverProbe(from, way, distance, &obstacle))
+            const float facing = -dot(near.normal, view), worth = distance * (facing > BETWEEN ? 1 : BESIDE);
+            if (worth < best && facing > -BETWEEN && !CastCoverProbe(from, way, distance, &obstacle))
                 best = worth, *wall = near;
         }
     return best < NEAR;
 }
 
-/// The crosshair points at a wall, and there is a mark on it: so far it is to the cover. When it points far away, a wall near
-/// him is meant. A post does not hide him.
+/// The crosshair points at a wall, and there is a mark on it: so far it is to the cover. When it is far away, or a house, a
+/// cover near him is meant. A post does not hide him.
 void PLAYER::UpdateCoverSpot()
 {
-    constexpr float REACH = 6.5f, FAR = 5, HEIGHT = 0.5f, OFF_WALL = 0.02f, GROWTH = 3, MOST = 6;
+    constexpr float REACH = 6.5f, FAR = 5, BESIDE = 1.5f, HEIGHT = 0.5f, CHEST = 1.4f, OFF_WALL = 0.02f, GROWTH = 3, MOST = 6;
     const VEC3 position = GetPosition();
     const VEC3 from = {position.x, position.y, position.z - m_anim.GetHipHeight() + HEIGHT};
     WALL wall = {};
     VEC3 way = m_aim.point - from;
     VEC3_normalise(&way, &way);
     way.z = 0;
-    const bool isAimedAt = FindCover(from, way, REACH, &wall);
-    const bool isFound = ((!isAimedAt || wall.distance > FAR) && FindCoverNear(from, way, &wall)) || isAimedAt;
+    WALL above;
+    const bool isAimedAt = FindCover(from, way, REACH, &wall),
+               isLow = isAimedAt && !CastCoverProbe(from + VEC3{0, 0, CHEST - HEIGHT}, way, wall.distance + HEIGHT, &above),
+               isMeant = isAimedAt && wall.distance < (isLow ? FAR : BESIDE);
+    const bool isFound = (!isMeant && FindCoverNear(from, way, &wall)) || isAimedAt;
     float shift = 0;
     const auto isWallAt = [&](float aside) {
         const VEC3 place = wall.point + VEC3{-wall.normal.y, wall.normal.x, 0} * aside;
@@ -115,7 +118,7 @@ void PLAYER::UpdateCoverSpot()
 
 void PLAYER::DrawCoverSpot()
 {
-    constexpr float SIZE = 5, LIFT = 0.25f;
+    constexpr float SIZE = 5, LIFT = 0.25f, OVER_KNEES = 0.22f;  // or his legs hide it
     constexpr int32_t TURNED = 3;
     constexpr VEC4 COLOUR = {1, 0.7f, 0.2f, 0.8f};
     const float share = std::min(m_cover.spotFade, 1.0f);
@@ -126,7 +129,7 @@ void PLAYER::DrawCoverSpot()
     VQ_RS_setBlendMode(VQ_BLEND_ALPHA);
     VQ_RS_setTexBlend(0, VQ_TEX_BLEND_MODULATE);
     const VEC3& normal = m_cover.spotNormal;
-    const VEC3 place = m_cover.spot + VEC3{0, 0, (1 - share) * LIFT};
+    const VEC3 place = m_cover.spot + VEC3{0, 0, OVER_KNEES + (1 - share) * LIFT};
     const bool isOnItsHead = (std::abs(normal.x) > std::abs(normal.y) ? normal.x : normal.y) > 0;  // as all marks there
     m_cover.decal.Init(nullptr, m_cover.spotTexture, {place, normal});
     m_cover.decal.Move(place, SIZE * share, isOnItsHead ? TURNED : 0);

@@ -2,6 +2,7 @@
 
 #include "collision/segmentcollider.h"
 #include "tests/support/player_test.h"
+#include "world/portal.h"
 #include "weapons/arsenal.h"
 
 namespace {
@@ -146,6 +147,31 @@ TEST_F(FeelTest, StopsBeforeWallsOrGoesAlongThem)
         Release(FORWARD);
         Step(0.5f);
     }
+}
+
+/// Who runs or walks at a door post goes round it, through the door.
+TEST_F(FeelTest, NeverHangsInDoors)
+{
+    PORTAL& door = *PORTAL::FindByName("passage");
+    const VEC3 centre = door.box.centre;
+    GetPlayer().SetPosition({centre.x - 1.5f, centre.y, 1}, 270);
+    door.settings.closeTime = 1e6f;
+    door.Open(GetPlayer().cell, true, 1);  // away from him
+    Step(1);
+    for (const bool isWalking : {false, true})
+        for (float aside = -1; aside < 1.05f; aside += 0.2f) {
+            GetPlayer().SetPosition({centre.x - 1.5f, centre.y + aside, 1}, 270);
+            CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(270);
+            Step(0.3f);
+            if (isWalking)
+                Hold(WALK);
+            Hold(FORWARD);
+            EXPECT_TRUE(StepUntil(isWalking ? 3 : 1.5f, [=] { return GetPlayer().GetPosition().x > centre.x + 0.6f; }))
+                << "he stands at " << GetPlayer().GetPosition().x - centre.x << ", " << GetPlayer().GetPosition().y - centre.y << ", from " << aside << (isWalking ? ", walking" : "");
+            Release(FORWARD);
+            Release(WALK);
+            Step(0.5f);
+        }
 }
 
 TEST_F(FeelTest, RoundsTheNearerCorner)
