@@ -161,7 +161,7 @@ def eyeshade(b, colour):
 class Person:
     def __init__(self, body, body_paint, head, head_paint): self.body, self.body_paint, self.head, self.head_paint = body, body_paint, head, head_paint
 
-NAVY, NAVY_DARK, CAP, GREEN = (58,80,124), (28,38,62), (184,50,44), (63,107,82)
+NAVY, NAVY_DARK, CAP, GREEN = (70,82,108), (32,39,55), (184,50,44), (63,107,82)
 
 def dace():
     def body(b):
