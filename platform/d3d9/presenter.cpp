@@ -95,7 +95,6 @@ PRESENTER::~PRESENTER()
     }
     m_change.notify_all();
     m_thread.join();
-    SDL_GL_DeleteContext(m_context);
     SDL_GL_MakeCurrent(nullptr, nullptr);
     SDL_DestroyWindow(m_unseen);
 }
@@ -125,7 +124,9 @@ void PRESENTER::Run()
         m_change.notify_all();
     }
     m_gamma.reset();
+    glDeleteFramebuffers(1, &m_framebuffer);
     SDL_GL_MakeCurrent(m_window, nullptr);
+    SDL_GL_DeleteContext(m_context);  // here: the driver crashes at times when another thread does it
 }
 
 std::vector<uint32_t> PRESENTER::ReadWindow(int width, int height)
