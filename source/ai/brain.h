@@ -50,6 +50,9 @@ public:
     uint32_t GetChangeCount() const { return m_changeCount; }  ///< Of states, and jumps along his round.
     void CountChange() { ++m_changeCount; }
 
+    /// Nothing has happened for a while, and he plays no part in a scene.
+    bool IsAtEase() const;
+
     // ---- Speech ----
     bool Speak(SPEECH_LOGIC logic, bool force = false);  ///< False: he says nothing. With `force` others may have just spoken.
     void StartSpeech(uint32_t voice);  ///< Of a sound that plays; his mouth moves with it.
@@ -118,7 +121,6 @@ private:
     void LosePatience(float seconds);
     void Glance(float seconds);
     void NoticeCompany();
-    bool IsAtEase() const;
     void Meet(NPC& other);
     void LiftHand();
     void LowerHand(float seconds);
@@ -157,6 +159,7 @@ private:
         float seconds;  ///< Of this line.
         bool speaks;
         VEC3 place;
+        float heading;      ///< Before it.
         float handSeconds;  ///< His hand is up.
     } m_company = {.uneasySince = -1000};
     struct {

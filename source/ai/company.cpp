@@ -103,6 +103,7 @@ void AI::BeginTalk(const NPC& other, int32_t lines, bool speaks)
     m_company.speaks = !speaks;  // the first line turns it
     m_company.seconds = 0;
     m_company.place = m_npc.GetPosition() - VEC3{0, 0, m_npc.GetHipHeight()};
+    m_company.heading = m_npc.GetHeading();
     if (!m_npc.Sits())
         m_npc.Face(other.GetPosition());
 }
@@ -148,6 +149,7 @@ bool AI::GoOnTalking(float seconds)
     const bool isOver = m_company.seconds <= 0 && m_company.lines == 0;
     if (isOver || !other || other->IsDead() || other->brain.m_company.partner != m_npc.GetNameHash()) {
         EndTalk();
+        m_npc.SetHeading(m_company.heading);
         return false;
     }
     if (m_company.seconds <= 0)

@@ -157,7 +157,7 @@ int32_t NPC::GetAnimation(NPC_ACTION action) const
     case NPC_ACTION::RELOAD: return GetReloadClip();
     case NPC_ACTION::THROW: return stance.isCrouched ? 407 : 408;
     case NPC_ACTION::BLOW: return GetBlowClip();
-    case NPC_ACTION::PAUSE: return pick(byHands(34, 247, 33), weapon);
+    case NPC_ACTION::PAUSE: return pick(byHands(34, 34, 33), weapon);
     default: break;
     }
     const bool isMove = action >= NPC_ACTION::MOVE_AHEAD && action < NPC_ACTION::READY;

@@ -215,6 +215,11 @@ bool AI_STATE_PATROL::PlayClips(const WAYPOINT& waypoint)
         return true;
     if (m_clip >= count)
         return false;
+    constexpr float TURNED = 35;
+    if (!hasBegun && m_npc.brain.IsAtEase() && std::fabs(m_npc.GetAnim()->turnLag) > TURNED) {
+        m_npc.PlayAnimation(m_npc.GetAnimation(NPC_ACTION::PAUSE), CALMLY);
+        return true;
+    }
     const bool playsAny = m_flags & PLAYS_ANY;
     const int32_t clip = playsAny ? static_cast<int32_t>(RAND_getInt() % static_cast<uint32_t>(count)) : std::max(m_clip, 0);
     m_npc.PlayAnimation(waypoint.GetAnim(m_animSlot, clip), CALMLY);
