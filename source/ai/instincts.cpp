@@ -21,11 +21,13 @@ static bool isWalking(const NPC& npc)
     return anim && std::hypot(anim->GetRootStep().x, anim->GetRootStep().y) > LEAST;
 }
 
-/// The nearest one before him who walks by, or any at all. Friends at a fire have seen each other.
+/// The nearest one before him who walks by, or whose steps he hears behind him; or any at all. Friends at a fire have seen
+/// each other.
 static NPC* findCompany(const NPC& npc, bool mayStand)
 {
-    constexpr float NEAR = 14, IN_FRONT = 0.3f;  // metres, squared; cosine
+    constexpr float NEAR = 14, STEPS = 5, IN_FRONT = 0.3f;  // metres, squared; cosine
     const VEC3 position = npc.GetPosition(), ahead = ANGLE_getFacing(npc.GetHeading());
+    const bool hears = !isWalking(npc) && npc.traits.sightDistance > 0;  // not in a scene
     NPC* nearest = nullptr;
     float best = NEAR;
     CELLENTITY_ITERATE people(npc.cell, ITERATE_TYPE | ITERATE_NEIGHBOURS, CELLENTITY_NPC);
@@ -33,14 +35,28 @@ static NPC* findCompany(const NPC& npc, bool mayStand)
         auto& other = static_cast<NPC&>(*entity);
         const VEC3 way = other.GetPosition() - position;
         const float distance = dot(way, way);
-        const bool isInView = distance < best && dot(way, ahead) > IN_FRONT * std::sqrt(distance);
-        if (&other != &npc && isInView && (mayStand || isWalking(npc) || isWalking(other)) && other.IsActive() &&
+        const bool isNoticed = distance < best && (dot(way, ahead) > IN_FRONT * std::sqrt(distance) ||
+                                                   (hears && distance < STEPS && isWalking(other)));
+        if (&other != &npc && isNoticed && (mayStand || isWalking(npc) || isWalking(other)) && other.IsActive() &&
             !other.IsDead()) {
             best = distance;
             nearest = &other;
         }
     }
     return nearest;
+}
+
+/// Over his shoulder, when the other one is behind him: no head turns further.
+static VEC3 getGlancePoint(const NPC& npc, const VEC3& head)
+{
+    constexpr float WIDEST = 62, FAR = 3;
+    const VEC3 position = npc.GetPosition();
+    const float heading = npc.GetHeading();
+    const float turn = std::remainder(ANGLE_headingFromVector(position.x - head.x, position.y - head.y) - heading, 360.0f);
+    if (std::fabs(turn) < WIDEST)
+        return head;
+    const VEC3 way = ANGLE_getFacing(heading + std::copysign(WIDEST, turn));
+    return {position.x + way.x * FAR, position.y + way.y * FAR, head.z};
 }
 
 /// Now and then, for a moment, at whoever is near.
@@ -55,7 +71,7 @@ void AI::Glance(float seconds)
     if (m_glance.seconds > 0) {
         NPC* const other = m_glance.at ? NPC::Find(m_glance.at) : nullptr;
         if (VEC3 head; other && other->GetBonePosition(ANIM_BONE_SKEL_HEAD, &head)) {
-            anim.SetLookTarget(head);
+            anim.SetLookTarget(getGlancePoint(m_npc, head));
             Meet(*other);
         }
     } else if (m_glance.at) {

@@ -93,7 +93,7 @@ bool NPC::HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT*
 
 void NPC::ApplyHit(const HIT& hit, ENTITY*)
 {
-    constexpr float FLINCH = 4;  // so that one sees it from across a yard
+    constexpr float FLINCH = 6;  // so that one sees it from across a yard
     PLAYER* const player = MAIN_getPlayer();
     if (player)
         ++player->hitsLanded;
@@ -122,6 +122,8 @@ void NPC::ApplyBullet(const HIT& hit)
     const bool fades = projectile.damage != projectile.damageMin && hit.range > 0;
     const float closeness = isInstant || !fades ? 1 : std::clamp(1 - hit.distance / hit.range, 0.0f, 1.0f);
     float blood = MOST_BLOOD;
+    const auto countHalves = [this] { return static_cast<int32_t>(2 * GetHealthShare()); };
+    const int32_t halves = countHalves();
     if (isInstant) {
         health = -1;
     } else {
@@ -133,8 +135,12 @@ void NPC::ApplyBullet(const HIT& hit)
     ShowBlood(hit, isHead, blood / MOST_BLOOD, closeness);
     if (100 * (1 - GetHealthShare()) > helmetSeparation)
         m_arsenal.KnockOffHelmet(3 * hit.direction.x, 3 * hit.direction.y);
-    if (health >= 0)
+    if (health >= 0) {
+        // The player's first shot stops him for a moment, and so does the one that leaves him less than half.
+        if (hit.shooter == SHOOTER_CLASS::PLAYER && countHalves() != halves && stance.cover == STANCE::NO_COVER)
+            Stagger(ANGLE_headingFromVector(-hit.direction.x, -hit.direction.y));
         return ReactToShot();
+    }
     death.isByPlayer = hit.shooter == SHOOTER_CLASS::PLAYER;
     death.kill = hit.isSniper ? (isHead ? KILL::SNIPER_HEAD : KILL::SNIPER) : isHead ? KILL::BULLET_HEAD : KILL::BULLET;
     if (critter == CRITTER::NONE)
@@ -203,6 +209,16 @@ int32_t NPC::GetHitReaction(float attackerHeading) const
     return RAND_getInt() & 1 ? TO_LEFT : TO_RIGHT;
 }
 
+bool NPC::Stagger(float attackerHeading)
+{
+    const int32_t reaction = GetHitReaction(attackerHeading);
+    if (reaction < 0)
+        return false;
+    PlayAnimation(reaction);
+    brain.SetBusy();
+    return true;
+}
+
 void NPC::ApplyMeleeHit(const MELEE_HIT& hit)
 {
     if (m_isDead || !m_anim)
@@ -219,11 +235,8 @@ void NPC::ApplyMeleeHit(const MELEE_HIT& hit)
             return;
         death.isByPlayer = false;  // what kills him later is not this blow
         death.kill = KILL::BULLET;
-        if (const int32_t reaction = GetHitReaction(hit.heading); reaction >= 0) {
-            PlayAnimation(reaction);
-            brain.SetBusy();
+        if (Stagger(hit.heading))
             return;
-        }
     }
     m_spine->Hit(direction, hit.strength, GetHeading());
 }

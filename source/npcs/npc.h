@@ -224,6 +224,7 @@ private:
     void ReactToShot();
     void RaiseInjuryEvent();
     int32_t GetHitReaction(float attackerHeading) const;
+    bool Stagger(float attackerHeading);  ///< False: it does not.
     void AttachEffect(PARTICLE_EFFECT* effect);
     PARTICLESYS* TakeEffect();  ///< It is no longer his.
     void RemoveEffect();

@@ -2,8 +2,6 @@
 #include <cstdlib>
 #include <iterator>
 
-#include <drive.h>
-
 #include "cameras/camera.h"
 #include "developer/gameconsole.h"
 #include "npcs/npc.h"
@@ -61,9 +59,7 @@ void watch()
     MAIN_screenFadeIn(FADE_HUD, 0, 0.1f);
     const auto get = [](const char* name, int otherwise) { return std::getenv(name) ? std::atoi(std::getenv(name)) : otherwise; };
     const int from = get("FROM", 0), to = get("TO", 30);
-    DRIVE_send("blind");
     Wait(static_cast<float>(from));
-    DRIVE_send("blind");
     for (int second = from; second < to; ++second) {
         for (const VIEW& own : VIEWS) {
             const NPC* const npc = NPC::Find(HASHNAME(own.who));
@@ -75,9 +71,7 @@ void watch()
             CAMERAS::GetPlayerCamera()->SetFov(view.fov);
             Picture(std::to_string(10000 + second) + own.who);
         }
-        DRIVE_send("blind");
         Wait(1 - PICTURE * std::size(VIEWS));
-        DRIVE_send("blind");
     }
 }
 
