@@ -97,8 +97,10 @@ void ANIM::MoveBones(const VEC3& way)
 void ANIM::SwayBy(const VEC3& way)
 {
     sway += way;
-    if (GetSkeleton())
-        MoveBones(GetOwnWay(way));
+    if (!GetSkeleton())
+        return;
+    MoveBones(GetOwnWay(way));
+    model.MoveParts(way);
 }
 
 VEC3 ANIM::GetOwnWay(const VEC3& way) const
@@ -222,6 +224,7 @@ void ANIM::SetPosition(const VEC3& position)
     VQ_MTXLINK* const link = getLink(model);
     if (!link)
         return;
+    model.MoveParts(position - MTX_getRow(link->local, 3));
     MTX_setPosition(&link->local, position);
     VQ_MTXLINK_updateHierarchy(link);
 }

@@ -110,7 +110,6 @@ CORPSE* CORPSE::Create(const DEATH& death)
     OBJECTIVE::NoteEvent(OBJECTIVE::SOMEBODY_DIED);
     const PLAYER* player = MAIN_getPlayer();
     if (death.countsForKillRack && player && !player->slowMotion.IsActive()) {
-        constexpr int32_t FIRST_ENEMY = 2;
         const bool isFriend = death.side < FIRST_ENEMY;
         addToKillRack(*player, isFriend ? g_constants.killrack.friendly : getKillValue(death.kill), isFriend);
     }
@@ -150,6 +149,7 @@ CORPSE::CORPSE(ENTITY_MANAGER& manager, const DEATH& death)
       deathTime(MAIN_getGame()->GetTime()),
       m_animation(death.animation),
       m_voice(death.voice),
+      m_isFriend(death.side < FIRST_ENEMY),
       m_speechGroup(death.speechGroup)
 {
     type = CELLENTITY_CORPSE;
@@ -387,7 +387,7 @@ bool CORPSE::HitTest(const VEC3& start, const VEC3& end, bool, HIT_RESULT* resul
 
 void CORPSE::ApplyHit(const HIT& hit, ENTITY*)
 {
-    if (m_retort == RETORT::SPEAKING) {  // once, also by many pellets
+    if (m_retort == RETORT::SPEAKING && !m_isFriend) {  // once, also by many pellets
         Finish();
     } else {
         constexpr uint32_t CHOICES = 4;
@@ -396,7 +396,7 @@ void CORPSE::ApplyHit(const HIT& hit, ENTITY*)
                             {.position = hit.point, .direction = hit.direction});
         PlayHitSound();
     }
-    if (!IsDying() && rig.fall == CRIB_ANIMATION && CORPSE_getRetort().isActive)
+    if (!m_isFriend && !IsDying() && rig.fall == CRIB_ANIMATION && CORPSE_getRetort().isActive)
         m_retort = RETORT::ENDING;
 }
 

@@ -78,6 +78,7 @@ private:
         IS_BURNT = 0x80,
         HAS_POOL = 0x100,  ///< Of blood.
     };
+    static constexpr int32_t FIRST_ENEMY = 2;
     enum class RETORT { NONE, WAITING, LISTENING, SPEAKING, ENDING };
 
     void Fall(const DEATH& death);
@@ -108,6 +109,7 @@ private:
     uint32_t m_state = 0;  ///< FLAG
     float m_age = 0, m_sinkSpeed = 0;
     CORPSE_VOICE m_voice;
+    const bool m_isFriend;  ///< He speaks, but nobody finishes him.
     HASHNAME m_speechGroup;
     RETORT m_retort = RETORT::NONE;
     PARTICLESYS *m_fire = nullptr, *m_smoke = nullptr;

@@ -40,13 +40,10 @@ void CORPSE::UpdateRetort(float seconds)
         m_animation->GetBonePosition(ANIM_BONE_SKEL_HIPS, &s_retort.points[0]);
         m_animation->GetBonePosition(ANIM_BONE_SKEL_NECK, &s_retort.points[1]);
         s_retort.timer -= seconds;
-        if (s_retort.timer <= 0) {
-            m_retort = RETORT::NONE;
-            m_collider.hitScale = 1;
-            s_retort.isActive = false;
-        } else if (IsPlayerNear(4)) {
+        if (s_retort.timer <= 0)
+            EndRetort();
+        else if (IsPlayerNear(4))
             Speak();
-        }
     } else if (m_retort == RETORT::SPEAKING) {
         s_retort.points[0] = GetPosition();
         m_animation->GetBonePosition(ANIM_BONE_SKEL_NECK, &s_retort.points[1]);  // he has lifted himself
@@ -88,7 +85,7 @@ void CORPSE::Speak()
         DEBUG_printf("[CORPSE] Warning speech group has no retort speech (no more default!)\n");
     }
     s_retort.answer = SPEECH_MANAGER::GetLine(m_speechGroup, SPEECH_LOGIC::PLAYER_DOUBLETAP, true);
-    s_retort.isNear = true;
+    s_retort.isNear = !m_isFriend;
     s_retort.timer = SECONDS;
     m_retort = RETORT::SPEAKING;
 }

@@ -100,6 +100,15 @@ void MODEL_CHAR::ShowParts(bool visible)
         (visible ? VQ_MODEL_enable : VQ_MODEL_disable)(m_parts[part].model);
 }
 
+void MODEL_CHAR::MoveParts(const VEC3& way)
+{
+    for (const PART& part : std::span(m_parts, m_partCount)) {
+        VQ_MTXLINK& link = part.model->link;
+        MTX_setPosition(&link.local, MTX_getRow(link.local, 3) + way);
+        VQ_MTXLINK_updateHierarchy(&link);
+    }
+}
+
 void MODEL_CHAR::SetVisible(bool visible)
 {
     MODEL::SetVisible(visible);
@@ -119,10 +128,7 @@ void MODEL_CHAR::Update(ANIM& anim, bool refresh)
     if (!m_partCount || !body)
         return;
     UpdateFace(g_modelLights.frameTime);
-    const bool isShown = VQ_MODEL_isEnabled(body);
-    ShowParts(isShown);
-    if (!isShown)
-        return;
+    ShowParts(VQ_MODEL_isEnabled(body));  // hidden ones follow, too: he may be shown again before his next step
     for (const auto& [model, bone] : std::span(m_parts, m_partCount)) {
         VQ_MODEL_setColour(model, body->colour[0], body->colour[1], body->colour[2], 1);
         std::ranges::copy(body->lights, model->lights);

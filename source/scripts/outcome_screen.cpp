@@ -104,6 +104,26 @@ private:
     bool m_fails;
 };
 
+/// "hud taken TEXT": what he has got now, in the middle of the picture.
+class OUTCOME_HUD_TAKEN : public OUTCOME
+{
+public:
+    explicit OUTCOME_HUD_TAKEN(OUTCOME_LINE& line) : m_text(line.GetInt(2))
+    {
+        if (!LANGUAGE_findString(m_text))
+            line.Refuse(OUTCOME_LINE::WRONG_FORM, "there is no such text");
+    }
+    void Execute() override
+    {
+        constexpr int32_t TAKEN = 445;
+        constexpr float SECONDS = 4;
+        HUD::ShowPrompt({.time = SECONDS, .first = TAKEN, .main = m_text});
+    }
+
+private:
+    int32_t m_text;
+};
+
 /// "bloom RED GREEN BLUE FRAMES"
 class OUTCOME_BLOOM : public OUTCOME
 {
@@ -302,6 +322,7 @@ constexpr OUTCOME_RULE RULES[] = {
     {"letterbox"_name,  0, {},            1, 2,    OUTCOME_make<OUTCOME_FADE>},
     {"hud"_name,        1, "hint"_name,   2, MANY, OUTCOME_make<OUTCOME_HUD_MESSAGE>},
     {"hud"_name,        1, "fail"_name,   2, MANY, OUTCOME_make<OUTCOME_HUD_MESSAGE>},
+    {"hud"_name,        1, "taken"_name,  2, 2,    OUTCOME_make<OUTCOME_HUD_TAKEN>},
     {"hud"_name,        0, {},            1, 2,    OUTCOME_make<OUTCOME_FADE>},
     {"bloom"_name,      0, {},            3, MANY, OUTCOME_make<OUTCOME_BLOOM>},
     {"feedback"_name,   1, "clear"_name,  1, MANY, OUTCOME_make<OUTCOME_FEEDBACK>},

@@ -87,6 +87,9 @@ private:
         for (const BUILD_CLIP::KEY& key : m_clip.keys)
             if (!IsStanding(side, key.frame))
                 add(key.frame, GetHeelKey(side, key.frame));
+        for (const BUILD_CLIP::STAND& stand : m_clip.stands)
+            if (const float next = GetNextStand(stand); stand.side == side && next > stand.to)
+                add((stand.to + next) / 2, (GetHeelKey(side, stand.to) + GetHeelKey(side, next)) * 0.5f + RISE);
         const float rises[] = {m_clip.travel.x, m_clip.travel.y, m_clip.travel.z};
         for (size_t axis = 0; axis < 3; ++axis) {
             // What lies behind the end of a loop belongs to its start.
@@ -96,6 +99,15 @@ private:
             std::ranges::stable_sort(points[axis], {}, &CURVE_POINT::frame);
             m_feet[side].emplace_back(std::move(points[axis]), m_cycle, rises[axis]);
         }
+    }
+    /// Where the foot comes down again, if no pose lies in between that lifts it; 0: nowhere.
+    float GetNextStand(const BUILD_CLIP::STAND& stand) const
+    {
+        const auto key = std::ranges::upper_bound(m_clip.keys, stand.to, {}, &BUILD_CLIP::KEY::frame);
+        if (key == m_clip.keys.end())
+            return 0;
+        const auto isNext = [&](const auto& other) { return other.side == stand.side && other.from == key->frame; };
+        return std::ranges::any_of(m_clip.stands, isNext) ? key->frame : 0;
     }
     bool IsStanding(size_t side, float frame) const
     {
@@ -118,6 +130,7 @@ private:
             pose.values[POSE_LEFT + side * POSE_SIDE_CHANNELS + POSE_SHOULDER] += 0.5f * breath;
     }
 
+    static constexpr VEC3 RISE = {0, 0, 0.05f};  ///< Of a foot that steps.
     const BUILD_CLIP& m_clip;
     const float m_cycle;  ///< 0: it doesn't loop.
     std::vector<CURVE> m_curves;

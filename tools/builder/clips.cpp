@@ -165,6 +165,8 @@ const char* CLIP_LIBRARY::ReadLine(const std::string& keyword, std::istringstrea
         return ReadKey(std::strtof(keyword.c_str(), nullptr), values);
     if (keyword == "stands")
         return ReadStand(values);
+    if (keyword == "steps")
+        return ReadStep(values);
     if (keyword == "event")
         return ReadEvent(values);
     if (keyword == "breathes")
@@ -329,6 +331,29 @@ const char* CLIP_LIBRARY::ReadStand(std::istringstream& values)
     if (stand.from >= m_clip->frames || stand.to > (m_clip->loops ? stand.from : 0) + m_clip->frames)
         return "it stands longer than the clip.";
     m_clip->stands.push_back(stand);
+    return nullptr;
+}
+
+/// One stand becomes two, and all later poses have the foot at its new place.
+const char* CLIP_LIBRARY::ReadStep(std::istringstream& values)
+{
+    size_t side = 0;
+    float from = 0, to = 0, x = 0, y = 0, turned = 0;
+    if (!readSide(values, side) || !BUILD_read(values, from, to, x, y, turned) || to <= from)
+        return "a foot steps from a frame to a later one, to a place and a turn.";
+    const auto stand = std::ranges::find_if(m_clip->stands, [&](const BUILD_CLIP::STAND& other) {
+        return other.side == side && other.from < from && other.to > to;
+    });
+    if (stand == m_clip->stands.end())
+        return "this foot doesn't stand before and after it.";
+    const BUILD_CLIP::STAND next = {side, to, stand->to};
+    stand->to = from;
+    m_clip->stands.push_back(next);
+    for (BUILD_CLIP::KEY& key : m_clip->keys) {
+        float* const heel = key.pose.values.data() + POSE_LEFT + side * POSE_SIDE_CHANNELS + POSE_HEEL;
+        if (key.frame >= to)
+            std::ranges::copy(std::initializer_list<float>{x, y, 0, 0, turned}, heel);
+    }
     return nullptr;
 }
 

@@ -6,6 +6,7 @@
 ///     15 mirrored                             ; from here on all again, with left and right exchanged
 ///     stands left_foot 0 17                   ; it stays where it stepped, whatever the hips do
 ///     stands both                             ; all the time
+///     steps left_foot 40 52  0.2 -0.1 30      ; but it is set anew from one key to the next: place, turn
 ///     breathes 2                              ; so often in the clip
 ///     event 9 hits                            ; steps make their own: left_step, right_step, hits, hits_end, headbutt
 ///     blow                                    ; joints may turn by more than 40 degrees in a frame
@@ -69,6 +70,7 @@ private:
     const char* ReadCopy(std::istringstream& values);
     const char* ReadKey(float frame, std::istringstream& values);
     const char* ReadStand(std::istringstream& values);
+    const char* ReadStep(std::istringstream& values);
     const char* ReadEvent(std::istringstream& values);
     const char* ReadChange(const std::string& keyword, std::istringstream& values);
     void FinishPose();

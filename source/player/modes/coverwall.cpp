@@ -120,7 +120,7 @@ void PLAYER::DrawCoverSpot()
 {
     constexpr float SIZE = 5, LIFT = 0.25f, OVER_KNEES = 0.22f;  // or his legs hide it
     constexpr int32_t TURNED = 3;
-    constexpr VEC4 COLOUR = {1, 0.7f, 0.2f, 0.8f};
+    constexpr VEC4 COLOUR = {0.75f, 0.95f, 1, 0.85f};
     const float share = std::min(m_cover.spotFade, 1.0f);
     const GAMECONTEXT context = GAMECONTEXT_getCurrent();
     GAMECONTEXT_select(GAMECONTEXT_WORLD);

@@ -12,7 +12,7 @@ TEST_F(RetortTest, AWoundedManRisesAndCanBeFinished)
     PLAYER& player = *MAIN_getPlayer();
     const VEC3 place = player.GetPosition();
     const std::string where = std::to_string(place.x + 2) + " " + std::to_string(place.y) + " 0";
-    NPC& man = Make("man", "doubletap = on\npos = " + where);
+    NPC& man = Make("man", "doubletap = on\naffiliation = enemy\npos = " + where);
     Step(0.5f);
     man.ApplyDamage(1000);
     Step(0.1f);

@@ -177,6 +177,38 @@ TEST_F(CoverTest, TurnsAwayFromTheWallToAim)
     EXPECT_TRUE(turns());
 }
 
+/// The eye comes so close to him at a wall that he goes out of the picture; he comes back whole.
+TEST_F(CoverTest, HisHeadStaysOnHisNeck)
+{
+    int hidden = 0, shown = 0;
+    const auto watch = [&](float seconds, int32_t turn) {
+        for (; seconds > 0; seconds -= frameTime) {
+            MoveMouse(turn, 0);
+            StepFrame();
+            MODEL_CHAR& model = GetPlayer().GetAnimation()->model;
+            if (model.flags & MODEL_HIDDEN) {
+                ++hidden;
+                continue;
+            }
+            ++shown;
+            const VEC3 way = MTX_getRow(*model.GetSubModelMatrix(0), 3) -
+                             GetPlayer().GetAnimation()->GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD);
+            ASSERT_LT(VEC3_length(&way), 0.01f) << "frame " << hidden + shown;
+        }
+    };
+    GetPlayer().SetPosition({-27.5f, 7, 1}, 180);
+    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
+    Step(0.7f);
+    for (int press = 0; press < 4; ++press) {
+        Tap(COVER);
+        watch(1, 0);
+        watch(1, 40);
+        watch(2, -40);
+    }
+    EXPECT_GT(hidden, 0);
+    EXPECT_GT(shown, 0);
+}
+
 TEST_F(CoverTest, AllocatesNothing)
 {
     constexpr uint32_t SIZE = 0x10000;

@@ -16,7 +16,7 @@ protected:
     bool MeetWounded(float distance)
     {
         GetPlayer().SetPosition({-14, 3 + distance, 1}, 0);
-        NPC_INIT::CreateFromIni("[npc man]\nmodel = guard\nvisible = on\ntake_damage = on\ndoubletap = on\npos = -14 3 0\n");
+        NPC_INIT::CreateFromIni("[npc man]\nmodel = guard\nvisible = on\ntake_damage = on\ndoubletap = on\naffiliation = enemy\npos = -14 3 0\n");
         Step(0.5f);
         NPC::Find("man"_name)->ApplyDamage(1000);
         return StepUntil(15, [] { return GetPlayer().prompts.canHeadbutt; });

@@ -42,6 +42,23 @@ TEST_F(ClipsTest, StepsTravelAndStandingFeetStay)
     }
 }
 
+TEST_F(ClipsTest, WhoStandsSetsAFootAnew)
+{
+    ASSERT_TRUE(Read("pose low from stand\nleft_foot 0.09 0 0\nright_foot -0.09 0 0\nhips 0 0 0.87\n"
+                     "clip shifts 40 frames\n0 low\n10 low\n20 low\n39 low\nstands both\n"
+                     "steps left_foot 10 20  0.2 -0.1 20\n"));
+    ASSERT_TRUE(Build("shifts"));
+    const std::vector<CLIP_MOMENT> moments = CLIP_getMoments(library.bones, *library.Find("shifts"));
+    const auto getHeel = [&](int frame) { return moments[frame].pose.GetVector(size_t{POSE_LEFT} + POSE_HEEL); };
+    EXPECT_FLOAT_EQ(getHeel(0).x, getHeel(10).x);
+    EXPECT_GT(getHeel(15).z, 0.04f) << "it slides";
+    for (const int frame : {20, 39}) {
+        EXPECT_NEAR(getHeel(frame).x, 0.2f, 0.001f) << frame;
+        EXPECT_NEAR(getHeel(frame).y, -0.1f, 0.001f) << frame;
+        EXPECT_NEAR(getHeel(frame).z, 0, 0.001f) << frame;
+    }
+}
+
 TEST_F(ClipsTest, WhatNoBodyCanDoIsRefused)
 {
     const struct {
