@@ -49,16 +49,27 @@ void DEVICE::Retire(RESOURCE* resource)
         DeleteWhenUnused();
 }
 
-void DEVICE::DestroyRetired()
+/// The presenter may still show them, or copy from them: so only those go that were retired before the last picture but
+/// one. A picture was handed over just now.
+void DEVICE::DestroyUnseen()
 {
-    std::vector<RESOURCE*> retired;
+    const std::vector<RESOURCE*> unseen = std::exchange(m_leaving, {});
     {
         const std::scoped_lock lock(m_retiredMutex);
-        retired.swap(m_retired);
+        m_leaving.swap(m_retired);
     }
-    for (RESOURCE* resource : retired)
+    for (RESOURCE* resource : unseen)
         delete resource;
-    m_resourceCount -= retired.size();
+    m_resourceCount -= unseen.size();
+}
+
+/// All of them, as soon as the last picture is shown.
+void DEVICE::DestroyRetired()
+{
+    m_screen->Finish();
+    m_lateCopies.clear();
+    DestroyUnseen();
+    DestroyUnseen();
 }
 
 void DEVICE::Forget(const void* part)
@@ -269,8 +280,6 @@ HRESULT DEVICE::Reset(D3DPRESENT_PARAMETERS* parameters)
         return D3DERR_DEVICELOST;
     if (FAILED(CheckParameters(*parameters)))
         return D3DERR_INVALIDCALL;
-    m_screen->Finish();
-    m_lateCopies.clear();
     ReleaseOwnSurfaces();
     DestroyRetired();
     const size_t left = m_defaultPoolCount;
@@ -301,19 +310,20 @@ HRESULT DEVICE::TestCooperativeLevel()
 
 HRESULT DEVICE::Present(const RECT*, const RECT*, HWND, const void*)
 {
-    DestroyRetired();
     if (!m_state.target)
         SetRenderTarget(0, &m_backBuffer->GetSurface(0));
-    if (m_loss != LOSS::NONE)
-        return D3DERR_DEVICELOST;
-    if (DRIVE_isBlind() && !DRIVE_wantsPicture())
-        return D3D_OK;
+    const bool isSeen = !DRIVE_isBlind() || DRIVE_wantsPicture();
+    if (m_loss != LOSS::NONE || !isSeen) {
+        DestroyRetired();
+        return m_loss != LOSS::NONE ? D3DERR_DEVICELOST : D3D_OK;
+    }
     D3DSURFACE_DESC description;
     SURFACE* const waiting = std::exchange(m_waitingCopy, nullptr);
     SURFACE& surface = waiting ? *waiting : m_backBuffer->GetSurface(0);
     surface.GetDesc(&description);
     m_screen->Show(surface.PrepareFramebuffer(), surface.GetPicture().Prepare().name, description.Width,
                    description.Height, std::exchange(m_lateCopies, {}));
+    DestroyUnseen();
     TellAll();  // What the presenter has copied is sure to be seen by who binds it anew.
     return D3D_OK;
 }

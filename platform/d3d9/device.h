@@ -193,6 +193,7 @@ private:
     void ReleaseOwnSurfaces();
     HRESULT CreatePicture(const D3DSURFACE_DESC& description, UINT levels, TEXTURE** texture);
     HRESULT CreateSurface(const D3DSURFACE_DESC& description, IDirect3DSurface9** surface);
+    void DestroyUnseen();
     void DestroyRetired();
     void DeleteWhenUnused();
     void SetDefaults();
@@ -256,6 +257,7 @@ private:
     std::atomic<size_t> m_resourceCount = 0, m_defaultPoolCount = 0;
     std::mutex m_retiredMutex;
     std::vector<RESOURCE*> m_retired;
+    std::vector<RESOURCE*> m_leaving;  ///< Retired before the last picture.
 
     enum class LOSS { NONE, LOST, WAITS_FOR_RESET } m_loss = LOSS::NONE;
     int m_lossCalls = 0;

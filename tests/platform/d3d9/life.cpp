@@ -84,7 +84,8 @@ TEST_F(DeviceTest, ResourcesFromAnotherThread)
         texture->Release();
     }
     loader.join();
-    device->Present(nullptr, nullptr, nullptr, nullptr);
+    for (int picture = 0; picture < 2; ++picture)  // the first one may still need them
+        device->Present(nullptr, nullptr, nullptr, nullptr);
     EXPECT_EQ(D3DTEST_getResourceCount(device), resources);
 }
 
