@@ -491,7 +491,7 @@ bool NPC::Sits() const
 
 float NPC::GetReach() const
 {
-    constexpr float STANDING = 0.15f, UPRIGHT = 0.9f, SHARE = 1.6f;
+    constexpr float STANDING = 0.15f, UPRIGHT = 0.9f, SHARE = 2.8f;
     return STANDING + SHARE * std::max(UPRIGHT * m_anim->scale - GetHipHeight(), 0.0f);
 }
 
