@@ -86,7 +86,7 @@ constexpr LINE TRUNK_LINES[] = {
 constexpr LINE SIDE_LINES[] = {
     {"foot", POSE_HEEL, 5, 3, 0b10001}, {"knee", POSE_KNEE, 1, 1, 0},         {"hand", POSE_WRIST, 3, 3, 0b1},
     {"elbow", POSE_ELBOW, 1, 1, 0},     {"shoulder", POSE_SHOULDER, 2, 1, 0}, {"points", POSE_HAND, 3, 2, 0b10},
-    {"holds", POSE_HOLD, 2, 2, 0},
+    {"holds", POSE_HOLD, 2, 2, 0},      {"fingers", POSE_FINGERS, 1, 1, 0},
 };
 constexpr const char* SIDES[] = {"left_", "right_"};
 

@@ -3,6 +3,7 @@ import os, sys
 sys.path.insert(0, os.path.dirname(os.path.abspath(__file__)))
 from sdf import *
 from heads import *
+from hands import export_hands, paint_hand
 
 # ---- Clothes. Joints are those of person.bones ------------------------------------------------------------------------
 SKIN = (208, 156, 124)
@@ -159,7 +160,8 @@ def eyeshade(b, colour):
 
 # ---- People ---------------------------------------------------------------------------------------------------------
 class Person:
-    def __init__(self, body, body_paint, head, head_paint): self.body, self.body_paint, self.head, self.head_paint = body, body_paint, head, head_paint
+    def __init__(self, body, body_paint, head, head_paint, skin=SKIN):
+        self.body, self.body_paint, self.head, self.head_paint, self.skin = body, body_paint, head, head_paint, skin
 
 NAVY, NAVY_DARK, CAP, GREEN = (70,82,108), (32,39,55), (184,50,44), (63,107,82)
 
@@ -203,18 +205,6 @@ def brill():
 
 PEOPLE = dict(dace=dace, smuggler=smuggler, tench=tench, rudd=rudd, brill=brill)
 
-def hand(b, side, skin=(205,150,118)):
-    """around the wrist at rest: fingers along x, thumb to -y, palm down"""
-    s = side
-    b.add(box((s*.055,.0,-.004),(.030,.030,.006),.010), skin, skin=True)
-    b.add(cone((0,0,0),(s*.03,0,0),.026,.028), skin, soft=.02, skin=True)
-    for i, y in enumerate((-.031,-.011,.010,.029)):
-        l = (.95,1.05,1,.85)[i]
-        a=(s*.092,y,.0); c=(s*(.092+.030*l),y,-.020); d=(s*(.092+.022*l),y,-.052*l); e=(s*(.092-.004),y,-.058*l)
-        b.add(cone(a,c,.0115,.0105), skin, soft=.008, skin=True); b.add(cone(c,d,.0105,.0095), skin, soft=.004, skin=True); b.add(cone(d,e,.0095,.008), skin, soft=.004, skin=True)
-    b.add(cone((s*.03,-.028,-.004),(s*.062,-.056,-.020),.015,.0125), skin, soft=.012, skin=True)
-    b.add(cone((s*.062,-.056,-.020),(s*.092,-.052,-.040),.0125,.010), skin, soft=.004, skin=True)
-
 # ---- Output ----------------------------------------------------------------------------------------------------------
 SIZE = 1024
 def clothes_chart(low, high, left, top, back, both=False, scale=640):
@@ -224,19 +214,19 @@ LEGS = [clothes_chart((-.20, -.02), (.20, .90), 2 + 258 * i, 452, i == 1, scale=
 ARMS = [clothes_chart((.17, .99), (.58, 1.45), 524 + 248 * i, 452, i == 1, True, 600) for i in (0, 1)]
 def choose_clothes(points, normal, skin):
     back = int(normal[1] > 0); x = np.abs(points[:, 0])
-    if skin: return (NECK if x.max() < .2 else HAND)[back]
+    if skin: return NECK[back] if x.max() < .2 else WRIST
     if x.min() > .225: return ARMS[back]
     return LEGS[back] if points[:, 2].max() < .875 and x.max() < .199 else TRUNK[back]
 
 # The skin's texture: four faces above; below, in each quarter, the back of the head and both sides of the hat.
 FACE, HEAD_BACK = Chart((-.105, -.035), (.105, .235), (0, 0, .25, .5)), Chart((-.105, -.035), (.105, .235), (0, .5, .11, .80), True)
 HAT = (Chart((-.20, .08), (.20, .265), (.11, .5, .25, .65)), Chart((-.20, .08), (.20, .265), (.11, .65, .25, .80), True))
-HAND = (Chart((-.15, -.08), (.15, .05), (0, .81, .24, 1)), Chart((-.15, -.08), (.15, .05), (.25, .81, .49, 1), True))
+HANDS = ((0, .81, .24, 1), (.25, .81, .49, 1))                  # from above, from below
+WRIST = Chart((-.7, .9), (.7, 1.2), (.002, .88, .012, .92))
 NECK = (Chart((-.08, 1.38), (.08, 1.6), (.5, .81, .62, 1)), Chart((-.08, 1.38), (.08, 1.6), (.63, .81, .74, 1), True))
 def choose_head(points, normal, skin):
     back = int(normal[1] > 0)
     return (FACE, HEAD_BACK)[back] if skin else HAT[back]
-def choose_hand(points, normal, skin): return HAND[int(normal[1] > 0)]
 
 def moved(chart, quarter):
     l, t, r, b = chart.place
@@ -257,17 +247,14 @@ def build(folder, person, triangles=1700):
     for i in range(4):
         moved(FACE, i).bake(bald, skin, person.head_paint(i), .3); moved(HEAD_BACK, i).bake(bald, skin, person.head_paint(0), .3)
         for c in HAT: moved(c, i).bake(h, skin, person.head_paint(0), .3)
-    for side, name in ((-1, 'right'), (1, 'left')):
-        h = Body(); hand(h, side)
-        if side < 0:
-            for c in HAND: c.bake(h, skin, None, .3)
-        if person.name != 'dace': continue          # all share his
-        p, f = surface(h, (-.17, -.09, -.09), (.17, .06, .05), .005); p, f = decimate(p, f, 220)
-        export(folder + name + '_hand.obj', h, p, f, choose_hand, materials=('SKIN', 'SKIN'), title='A hand around the wrist.' + (' The bone of the left one is turned round.' if side > 0 else ''), flip=side > 0, scale=1.06)
+    for (l, t, r, bottom), palm in zip(HANDS, (False, True)):
+        x0, x1, y0, y1 = int(l * 1024), int(r * 1024), int(t * 512), int(bottom * 512)
+        skin[y0:y1, x0:x1] = paint_hand(x1 - x0, y1 - y0, person.skin, palm)
+    if person.name == 'dace': export_hands(folder, *HANDS)          # all share his
     save(clothes, folder + 'clothes.png'); save(skin, folder + 'skin.png')
     for i, name in enumerate(('head', 'head_open1', 'head_open2', 'head_blink')):
-        open(folder + name + '.model', 'w').write('slot    SKIN\n' + ('picture %s 0\n' % (i / 4) if i else '') + 'mesh    head.obj\n')
-    open(folder + 'body.model', 'w').write('person ../person.bones\nslot   BODY\nslot   SKIN\nmesh   body.obj\n')
+        open(folder + name + '.model', 'w').write('slot    SKIN\nreceives SKIN\n' + ('picture %s 0\n' % (i / 4) if i else '') + 'mesh    head.obj\n')
+    open(folder + 'body.model', 'w').write('person ../person.bones\nslot   BODY\nreceives BODY\nslot   SKIN\nreceives SKIN\nmesh   body.obj\n')
 
 if __name__ == '__main__':
     from multiprocessing import Pool
