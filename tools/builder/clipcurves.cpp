@@ -213,8 +213,8 @@ bool checkJoints(const BUILD_CLIP& clip, const BUILD_ANIMATION& animation)
         int32_t bone;
         float most;
     } JOINTS[] = {
-        {ANIM_BONE_SKEL_SPINE, 55},      {ANIM_BONE_SKEL_UPPER_SPINE, 55}, {ANIM_BONE_SKEL_NECK, 45},
-        {ANIM_BONE_SKEL_HEAD, 55},       {ANIM_BONE_SKEL_LEFT_FOOT, 95},   {ANIM_BONE_SKEL_RIGHT_FOOT, 95},
+        {ANIM_BONE_SKEL_SPINE, 55},       {ANIM_BONE_SKEL_UPPER_SPINE, 55},  {ANIM_BONE_SKEL_NECK, 45},
+        {ANIM_BONE_SKEL_HEAD, 55},        {ANIM_BONE_SKEL_LEFT_FOOT, 95},    {ANIM_BONE_SKEL_RIGHT_FOOT, 95},
         {ANIM_BONE_SKEL_LEFT_THIGH, 155}, {ANIM_BONE_SKEL_RIGHT_THIGH, 155},
     };
     for (const ANIMATION_BONE& bone : animation.bones) {
