@@ -50,6 +50,8 @@ def stout(rows, belly, wide=1.0):
     """How far it stands out, in metres"""
     return [(z, y - belly * .62 * np.exp(-((z - 1.06) / .13) ** 2), w * wide + belly * .55 * np.exp(-((z - 1.05) / .16) ** 2), d + belly * .45 * np.exp(-((z - 1.06) / .14) ** 2)) for z, y, w, d in rows]
 
+JERSEY = [(.900,.008,.176,.132),(.935,.008,.182,.136)] + SHIRT[1:]
+
 def scarf(b, colour):
     b.add(ring((0,.010,1.480), .066, .030, (1.0,1.0), -.12), colour, soft=.010)
     b.add(ellipsoid((.030,-.085,1.452),(.026,.024,.026)), colour, soft=.008)
@@ -133,8 +135,8 @@ def oilskin(dark, metal):
     """closed by clasps, creased and shiny"""
     def paint(q, n, colour, skin):
         x, y, z = q.T; colour = boots_dirt(q, cloth(q, colour, skin, .05), skin); on = ~skin & (z > .76)
-        shine = smooth(.55, .95, np.sin(z * 61 + np.abs(x) * 47 + wave(x * 30 + z * 12) * 3)) * on
-        colour = mix(colour, (236,232,206), .16 * shine)
+        drops = wave(x * 52 + wave(z * 9) * 1.6) * smooth(1.35, .85, z)      # long folds, which grow towards the hem
+        colour = colour * (1 + .10 * drops * on)[:, None]
         front = on & (n[:, 1] < .1) & (np.abs(x) < .19) & (z < 1.44); c = colour[front]; tx, tz = x[front], z[front]
         c = line(c, tx + .024, .0026, dark, .9); c = line(c, np.abs(tx - .012) - .036, .0016, dark, .35)
         for i in range(5):
@@ -147,13 +149,21 @@ def oilskin(dark, metal):
 def ribbed(dark, shirt):
     """a thick jersey: ribs, and a band at the hem"""
     def paint(q, n, colour, skin):
-        x, y, z = q.T; arm = np.abs(x) > .20; on = ~skin & (z > .93) & (np.abs(x) < .42)
+        x, y, z = q.T; arm = np.abs(x) > .20; on = ~skin & (z > .895) & (np.abs(x) < .42)
         around = np.where(arm, z * .72 + np.abs(x) * .70, np.arctan2(x, -y) * .16)
         colour = mix(colour, dark, .42 * smooth(-.2, .9, np.sin(around * 2 * np.pi / .0125)) * on)
         colour = mix(colour, dark, .30 * on * ~arm * smooth(.002, -.002, np.abs(z - 1.285) - .018))
-        colour = line(colour, np.abs(z - .985), .0035, dark, .8 * on * ~arm, skin)
+        colour = line(colour, np.abs(z - .945), .0035, dark, .8 * on * ~arm, skin)
         return boots_dirt(q, cloth(q, colour, skin, .05), skin)
     return paint
+
+def beside(wrap, paint):
+    """leaves what has the colour of his scarf"""
+    share = lambda c: c / np.maximum(c.sum(-1, keepdims=True), 1)
+    def painted(q, n, colour, skin):
+        on = np.abs(share(colour) - share(np.array(wrap, float))).max(-1) < .02
+        return np.where(on[:, None], cloth(q, colour, skin, .12), paint(q, n, colour, skin))
+    return painted
 
 def both(*paints):
     def paint(q, n, colour, skin):
@@ -238,11 +248,11 @@ def dace():
 # ---- Smugglers: wide green rain hats, dark jackets, pale trousers. Each has his own build, face and clothes. ----
 def crew(cut, colour, seams, legs, face, skin=SKIN, hair_=(60,46,36), hat=0, wide=1.0, belly=0, arms=1.0, rolled=False, wrap=None, bones={}, whisker=None, long=0, shirt=(104,74,58)):
     """hat: how far he pushes it back; None: it hangs behind him on its string"""
-    cuts = dict(coat=(COAT, sailor_coat((176,170,150), seams, shirt)), oilskin=(LONG, oilskin(seams, (70,66,58))), jersey=(SHIRT, ribbed(seams, shirt)), waistcoat=(SHIRT, waistcoat(colour, shirt, (170,150,96), seams)))
+    cuts = dict(coat=(COAT, sailor_coat((176,170,150), seams, shirt)), oilskin=(LONG, oilskin(seams, (70,66,58))), jersey=(JERSEY, ribbed(seams, shirt)), waistcoat=(SHIRT, waistcoat(colour, shirt, (170,150,96), seams)))
     rows, paint = cuts[cut]; sleeve = shirt if cut == 'waistcoat' else colour
     def body(b):
         trousers(b, legs, (50,46,42), 1 + (wide - 1) * .6); trunk(b, colour, stout(rows, belly, wide)); sleeves(b, sleeve, arms, rolled=skin if rolled else None); neck(b, skin, .054 * (1 + (wide - 1) * .6))
-        if cut in ('jersey', 'waistcoat') and not belly: belt(b, (58,44,34), .163 * wide, .122)
+        if cut == 'waistcoat': belt(b, (58,44,34), .163 * wide, .122)
         scarf(b, wrap) if wrap else collar(b, tuple(c * .78 for c in sleeve), .078 if cut != 'waistcoat' else .070, .020 if cut != 'waistcoat' else .012)
         if hat is None:
             slung = Body(); rain_hat(slung, GREEN, (40,70,54)); lean = turn(x=78)
@@ -252,6 +262,7 @@ def crew(cut, colour, seams, legs, face, skin=SKIN, hair_=(60,46,36), hat=0, wid
         if whisker: beard(b, whisker, long)
         mop(b, hair_) if hat is None else rain_hat(b, GREEN, (40,70,54), hat)
     beards = [whiskers(whisker)] if whisker else []
+    if wrap: paint = beside(wrap, paint)
     return Person(body, paint, head, lambda f: both(hair(hair_, .155, .030, .055), *beards, paint_face(f, **face)), skin)
 
 def smuggler():
@@ -302,7 +313,7 @@ TRUNK = [clothes_chart((-.30, .80), (.30, 1.50), 2 + 386 * i, 2, i == 1) for i i
 LEGS = [clothes_chart((-.20, -.02), (.20, .90), 2 + 258 * i, 452, i == 1, scale=620) for i in (0, 1)]
 ARMS = [clothes_chart((.17, .99), (.58, 1.45), 524 + 248 * i, 452, i == 1, True, 600) for i in (0, 1)]
 def choose_clothes(points, normal, skin):
-    back = int(normal[1] > 0); x = np.abs(points[:, 0])
+    back = int(normal[1] > 0 or points[:, 1].min() > .13); x = np.abs(points[:, 0])
     if skin: return NECK[back] if x.max() < .2 else WRIST
     if x.min() > .225: return ARMS[back]
     return LEGS[back] if points[:, 2].max() < .875 and x.max() < .199 else TRUNK[back]
