@@ -82,14 +82,14 @@ public:
 
     MODEL_CHAR model;
     ANIM_LAYER base{*this};
-    VEC3 angles = {};                    ///< Degrees about x, y and z; the last is the heading.
-    float turnLag = 0;                   ///< He is shown so many degrees beside his heading, but walks where that leads.
-    float lead = 0;                      ///< So many degrees further to the left his head is than his hips.
-    VEC3 sway = {};                      ///< His body is shown so far beside its place, in the world.
-    float scale = 1;                     ///< Of the figure: a large man takes large steps.
-    uint32_t flags = 0;                  ///< ANIM_FLAG
+    VEC3 angles = {};    ///< Degrees about x, y and z; the last is the heading.
+    float turnLag = 0;   ///< He is shown so many degrees beside his heading, but walks where that leads.
+    float lead = 0;      ///< So many degrees further to the left his head is than his hips.
+    VEC3 sway = {};      ///< His body is shown so far beside its place, in the world.
+    float scale = 1;     ///< Of the figure: a large man takes large steps.
+    uint32_t flags = 0;  ///< ANIM_FLAG
     const FLOOR_PROBE* floor = nullptr;  ///< The owner's: what he walks on.
-    const Arsenal* hands = nullptr;      ///< What he holds; it shares his shadow.
+    const Arsenal* hands = nullptr;      ///< What he holds shares his shadow.
     const MTX* bindPose = nullptr;       ///< Of his bones, each relative to its parent.
 
 protected:

@@ -1,6 +1,6 @@
 /// The model of a person: a body whose skeleton moves, up to four parts that follow its bones, such as head and hands,
-/// hands that point and hold, and a face that talks and blinks. The face is either one of four heads, or a head with bones of its own (a head
-/// rig).
+/// hands that point and hold, and a face that talks and blinks. The face is either one of four heads, or a head with
+/// bones of its own (a head rig).
 ///
 ///     m_figure.LoadModel("chars/global/sailor/sailor", 1);
 ///     VQ_MODEL* head = m_figure.AddModel("chars/global/sailor/head", 1, false);

@@ -193,6 +193,13 @@ void PERSON_POSE::TakeArms(const PERSON_POSE& other, bool left, bool right)
     }
 }
 
+ANIM_HAND_SHAPE PERSON_getHandShape(const PERSON_POSE& pose, size_t side)
+{
+    constexpr ANIM_HAND_SHAPE SHAPES[] = {ANIM_HAND_GRIPS, ANIM_HAND_RELAXED, ANIM_HAND_OPEN, ANIM_HAND_POINTS};
+    const float* const own = pose.values.data() + getSide(side);
+    return own[POSE_HOLDS] > 0.5f ? ANIM_HAND_GRIPS : SHAPES[std::clamp(std::lround(own[POSE_FINGERS]), -1l, 2l) + 1];
+}
+
 // ---- The bones ------------------------------------------------------------------------------------------------------
 
 namespace {

@@ -71,6 +71,9 @@ private:
     bool m_isWristRead[2] = {};  ///< Against the floor, and not yet against the chest.
 };
 
+/// What lies between two shapes is seen on the way.
+ANIM_HAND_SHAPE PERSON_getHandShape(const PERSON_POSE& pose, size_t side);
+
 /// What cannot be reached, and by how many metres it is missed.
 struct POSE_MISS {
     const char* part = nullptr;

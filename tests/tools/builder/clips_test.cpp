@@ -99,8 +99,9 @@ TEST_F(ClipsTest, LeftAndRightAreExchanged)
 
 TEST_F(ClipsTest, HandsChangeTheirShapeOnTheWayFromPoseToPose)
 {
-    ASSERT_TRUE(Read("pose shows from stand\nright_fingers 2\npose carries from stand\nright_fingers -1\n"
-                     "clip points 21 frames\n0 stand\n20 shows\nclip left from points exchanged\nclip takes 5 frames\n0 carries\n"));
+    ASSERT_TRUE(Read(
+        "pose shows from stand\nright_fingers 2\npose carries from stand\nright_fingers -1\n"
+        "clip points 21 frames\n0 stand\n20 shows\nclip left from points exchanged\nclip takes 5 frames\n0 carries\n"));
     ASSERT_TRUE(Build("left"));
     ASSERT_EQ(animation.events.size(), 2u);
     EXPECT_EQ(animation.events[0].flags, ANIM_getHandEvent(0, ANIM_HAND_OPEN));
