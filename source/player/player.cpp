@@ -169,15 +169,15 @@ float PLAYER::ChooseShoulder(const CAMERA& camera)
 }
 
 /// Eye and crosshair move alike, so he still aims at the same; farther from him on the side where the view is, if nothing
-/// stands there, nor will soon.
+/// stands there, nor will soon. With a wall behind him his arm would leave the picture.
 float PLAYER::GetZoomSide(const CAMERA& camera)
 {
-    constexpr float MARGIN = 0.15f, PACE = 3, SOON = 0.2f, LESS = 0.2f;
+    constexpr float MARGIN = 0.15f, PACE = 3, SOON = 0.2f, LESS = 0.2f, TIGHT = 0.7f;
     const float side = m_view.side, aside = m_view.zoomOffset.x * std::clamp(-side / BESIDE_HIM, -1.0f, 1.0f);
     const VEC3 head = m_view.target + OVER_HIPS, way = MTX_getRow(camera.GetMatrix(), 0) * (side + aside + std::copysign(MARGIN, side));
     const auto isFree = [&](const VEC3& from) { return CAMERA_getRoom(from, from + way) > VEC3_length(&way) - 0.01f; };
     const bool hasRoom = aside != 0 && isFree(head) && isFree(head + m_velocity * SOON) &&
-                         GetRoomBehind(camera, side + aside) > GetRoomBehind(camera, side) - LESS;
+                         GetRoomBehind(camera, side + aside) > std::max(GetRoomBehind(camera, side) - LESS, TIGHT);
     const float step = PACE * m_frameTime;
     m_view.zoomSide += std::clamp((hasRoom ? aside : 0) - m_view.zoomSide, -step, step);
     return m_view.zoomSide;
