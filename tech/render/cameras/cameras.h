@@ -8,6 +8,7 @@
 #include "base/maths/maths.h"
 #include "render/cameras/frustum.h"
 #include "render/resources/resources.h"
+#include "render/scenes/occluders.h"
 
 struct VQ_Camera;
 struct VQ_SURFACE;
@@ -59,6 +60,7 @@ struct VQ_Camera : VQ_BaseResource {
     float orthoWidth, orthoHeight;  ///< Half sizes.
     float clearColour[4];           ///< VQ_CAMERA_setColourParams
     VQ_FRUSTUM frustum;
+    VQ_HIDDEN_SPACES hidden;  ///< Scene managers keep it.
     VEC3 corners[8];  ///< Of the view volume; VQ_CAMERA_computeCorners makes them.
 };
 

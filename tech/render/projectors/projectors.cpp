@@ -52,12 +52,13 @@ uint64_t getSeenBits(const VQ_CONTEXT* context)
     return bits;
 }
 
-bool isInView(const VQ_CONTEXT* context, const VQ_Camera& view)
+bool isInView(const VQ_CONTEXT* context, VQ_Camera view)
 {
     bool found = false;
+    VQ_CAMERA_computeCorners(&view);
     forEachCamera(context, [&](VQ_Camera* camera) {
         VQ_CAMERA_computeCorners(camera);
-        found |= VQ_CAMERA_testCamera(camera, &view);
+        found |= VQ_CAMERA_testCamera(camera, &view) && !camera->hidden.Hide(view.corners);
     });
     return found;
 }

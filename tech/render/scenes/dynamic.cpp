@@ -52,6 +52,14 @@ bool list(VQ_OBJECT* object, VQ_CONTEXT_ELEMENT_LINK* cameraLink)
     return true;
 }
 
+bool isHidden(const VQ_OBJECT& object, const VQ_Camera& camera)
+{
+    if (!camera.hidden.count)
+        return false;
+    const auto [centre, radius] = VQ_SM_TFC_worldSphere(&object);
+    return camera.hidden.Hide(centre, radius);
+}
+
 void VQ_SM_TFC_process(VQ_SM* manager, VQ_CONTEXT* context, VQ_CONTEXT_ELEMENT_LINK* cameraLink)
 {
     const auto* camera = static_cast<const VQ_Camera*>(cameraLink->item);
@@ -65,7 +73,7 @@ void VQ_SM_TFC_process(VQ_SM* manager, VQ_CONTEXT* context, VQ_CONTEXT_ELEMENT_L
                            "Attempting to add a static object") ||
             !(object->parentModel->flags & VQ_MODEL_ENABLED))
             continue;
-        const uint32_t seen = VQ_SM_TFC_testObject(object, camera);
+        const uint32_t seen = isHidden(*object, *camera) ? 0 : VQ_SM_TFC_testObject(object, camera);
         if (marker.IsOn())
             mark(object, seen, marker);
         if (seen && !list(object, cameraLink))

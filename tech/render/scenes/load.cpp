@@ -101,6 +101,7 @@ bool VQ_SM_OCTREE_load(VQ_SM* manager, VQ_MODEL* model, const char* fileName)
         DEBUG_printf("[VQ] Octree %s is not used: %s\n", fileName, fault);
         return false;
     }
+    tree->occluders = VQ_SM_findOccluders(*model);
     MEM_protect(1, tree->nodeCount * sizeof(VQ_OCTREE_NODE), tree->nodes.get());
     manager->octree = tree.release();
     manager->flags |= VQ_SM_ACTIVE;

@@ -75,9 +75,10 @@ VQ_VISIBLE TREE_SEARCH::TestBox(const VEC3 (&corners)[8]) const
 {
     const auto& [near, far] = m_manager.openings;
     const VQ_VISIBLE visible = VQ_SM_testBox(corners, m_camera);
-    if (visible == VQ_OUTSIDE || !(near.count | far.count))
+    const VQ_HIDDEN_SPACES& hidden = m_camera->hidden;
+    if (visible == VQ_OUTSIDE || !(near.count | far.count | hidden.count))
         return visible;
-    return show(near, corners) && show(far, corners) ? VQ_CROSSING : VQ_OUTSIDE;
+    return show(near, corners) && show(far, corners) && !hidden.Hide(corners) ? VQ_CROSSING : VQ_OUTSIDE;
 }
 
 void TREE_SEARCH::Run()

@@ -36,16 +36,32 @@ void VQ_SM_destroy(VQ_SM* manager)
 
 namespace {
 
-void process(VQ_CONTEXT* context, VQ_CONTEXT_ELEMENT_LINK* cameraLink)
+template<class ACTION>
+void forEachShown(const VQ_CONTEXT& context, ACTION action)
 {
-    const SET& managers = context->update_sceneManagers;
+    const SET& managers = context.update_sceneManagers;
     for (const SET_NODE* node = managers.head; node; node = LIST_getNext(&managers, node)) {
         auto* manager = static_cast<VQ_SM*>(SET_getPointer(node));
-        if (!(manager->flags & VQ_SM_ENABLED) || !(manager->flags & VQ_SM_ACTIVE))
-            continue;
+        if (manager->flags & VQ_SM_ENABLED && manager->flags & VQ_SM_ACTIVE)
+            action(manager);
+    }
+}
+
+void findHiddenSpaces(const VQ_CONTEXT& context, VQ_Camera* camera)
+{
+    camera->hidden = {};
+    forEachShown(context, [&](const VQ_SM* manager) {
+        if (manager->octree && !manager->materialFilter)
+            camera->hidden.Add(manager->octree->occluders, *camera);
+    });
+}
+
+void process(VQ_CONTEXT* context, VQ_CONTEXT_ELEMENT_LINK* cameraLink)
+{
+    forEachShown(*context, [&](VQ_SM* manager) {
         manager->flags |= VQ_SM_UPDATE_VISIBILITY;
         manager->process(manager, context, cameraLink);
-    }
+    });
 }
 
 }  // namespace
@@ -63,6 +79,8 @@ void VQ_SM_processAll(VQ_CONTEXT* context)
         if (camera->visibilityId == VQ_VISIBILITY_ID_VOID)
             continue;  // it shows only immediate batches
         VQ_CAMERA_update(camera);
+        if (!(camera->mode & VQ_CAMERA_ORTHO))
+            findHiddenSpaces(*context, camera);
         process(context, link);
     }
 }

@@ -3,6 +3,7 @@
 #include "base/memory/memory.h"
 #include "render/contexts/contexts.h"
 #include "render/models/models.h"
+#include "render/scenes/occluders.h"
 #include "render/scenes/scenes.h"
 
 /// Notes in visibility words what one camera sees; or nothing, when the manager does not keep it.
@@ -34,4 +35,5 @@ struct VQ_OCTREE {
     uint32_t nodeCount;
     MEM_PTR<VQ_OCTREE_NODE[]> nodes;  ///< Read-only once it is loaded.
     MEM_PTR<uint16_t[]> markedFor;    ///< For each node, a bit for each camera that its object has marks of.
+    std::vector<VQ_OCCLUDER> occluders;
 };
