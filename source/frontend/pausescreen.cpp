@@ -166,11 +166,9 @@ void PAUSE_SCREEN::Update(float seconds)
     }
 }
 
-/// What is pressed now is read twice, so that the game does not take it for its own.
 void PAUSE_SCREEN::Resume()
 {
-    CONTROL_update();
-    CONTROL_update();
+    CONTROL_forgetPresses();
     if (PLAYER* player = MAIN_getPlayer())
         player->ClearActionState();
     MAIN_setPaused(false);
