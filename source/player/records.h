@@ -190,7 +190,7 @@ struct PLAYER_HEADBUTT {
     bool holdsHim = false;  ///< For the first part.
     bool isShot = false, hasStruck = false;
     float timer = 0;
-    VEC3 target = {}, eyes[2] = {};  ///< The picture's camera goes from the first to the second.
+    VEC3 target = {}, middle = {}, eye = {};  ///< The picture's camera goes from the eye towards the middle.
 };
 
 struct PLAYER_RIDE {
