@@ -11,6 +11,8 @@
 #include "tests/support/pilot/pilot.h"
 #include "world/cell.h"
 #include "world/heading.h"
+#include "world/portal.h"
+#include <cstring>
 #include "weapons/arsenal.h"
 
 using namespace PILOT;
@@ -80,6 +82,25 @@ const PLAN walls("walls", [] {
         float x, y, z, heading; int used;
         for (const char* at = spots; std::sscanf(at, "%f %f %f %f%n", &x, &y, &z, &heading, &used) == 4; at += used)
             show({x, y, z}, heading, "spot");
+        return;
+    }
+    if (GetNumber("DOORS", 0) != 0) {
+        for (PORTAL& portal : PORTAL::GetAll()) {
+            portal.settings.closeTime = 1e6f;
+            portal.Open(portal.cells[0], true, 1);
+        }
+        for (const PORTAL& portal : PORTAL::GetAll()) {
+            if (std::getenv("DOOR") && !std::strstr(std::getenv("DOOR"), portal.name))
+                continue;
+            const CELL_BOX& box = portal.box;
+            const bool isWide = box.extents.x > box.extents.y;
+            std::fprintf(stderr, "PILOT: door %s\n", portal.name);
+            for (const float side : {1.0f, -1.0f})
+                for (const float beyond : {0.3f, 1.0f, 1.7f}) {
+                    const VEC3 way = isWide ? VEC3{0, side, 0} : VEC3{side, 0, 0};
+                    show(VEC3{box.centre.x, box.centre.y, box.minimum.z + 1} + way * beyond, ANGLE_headingFromVector(-way.x, -way.y), portal.name);
+                }
+        }
         return;
     }
     const int only = static_cast<int>(GetNumber("ROOM", -1));
