@@ -14,8 +14,10 @@
 #include "scripts/trigger.h"
 #include "skeletons/skeleton.h"
 #include "world/heading.h"
+#include "world/iterate.h"
 
 constexpr ANIM_PLAY CALMLY = {.flags = ANIM_PLAY_RESTART | ANIM_PLAY_UNLESS_PLAYING, .blendSeconds = 0.35f};
+constexpr float SHORTEST_STAY = 0.6f, LONGEST_STAY = 1.5f;  ///< Of a delay, where he does as he likes.
 constexpr float PASSING = 0.3f;  ///< Of a gait: then one leg carries him, and the other one passes it.
 
 enum PATROL_WORD : uint32_t {
@@ -163,12 +165,52 @@ bool AI_STATE_PATROL::SetSegment(int32_t index, float carry)
     m_length = VEC3_length(&way);
     m_along = 0;
     m_along = m_length > 0 ? carry / GetLengthHere() : 1;
-    m_delay = waypoint.delay;
+    m_delay = waypoint.delay * (m_flags & PLAYS_ANY ? RAND_getFloat(SHORTEST_STAY, LONGEST_STAY) : 1);
     m_clip = -1;
     m_waiting = FindWaiting(waypoint);
     if (!m_waiting.IsOver() && m_length > 0)
         m_along = 0;  // he stands at the waypoint itself
     return !(m_flags & TRIGGERS) || FireTriggers(waypoint);
+}
+
+/// Where he would stop, somebody else stands or will stop.
+bool AI_STATE_PATROL::IsTaken(const WAYPOINT_SPLINE& route) const
+{
+    constexpr float ELBOW_ROOM = 1.1f;
+    const auto isNear = [](const VEC3& a, const VEC3& b) { return std::hypot(a.x - b.x, a.y - b.y) < ELBOW_ROOM; };
+    CELLENTITY_ITERATE people(m_npc.cell, ITERATE_TYPE | ITERATE_NEIGHBOURS, CELLENTITY_NPC);
+    while (const CELLENTITY* entity = people.Next()) {
+        auto& other = static_cast<const NPC&>(*entity);
+        AI_STATE_PATROL* const its = &other == &m_npc || !other.IsActive() ? nullptr : const_cast<NPC&>(other).brain.GetPatrol();
+        for (int32_t i = 0; its && its->m_route && i < route.GetWaypointCount(); ++i) {
+            const WAYPOINT& stop = route.GetWaypoint(i);
+            if (FindWaiting(stop).IsOver())
+                continue;
+            if (isNear(other.GetPosition(), stop.position))
+                return true;
+            for (int32_t k = its->m_segment; k < its->m_route->GetWaypointCount(); ++k)
+                if (!its->FindWaiting(its->m_route->GetWaypoint(k)).IsOver() &&
+                    isNear(its->m_route->GetWaypoint(k).position, stop.position))
+                    return true;
+        }
+    }
+    return false;
+}
+
+/// One by chance, to where nobody is. Null: none begins here.
+const WAYPOINT_SPLINE* AI_STATE_PATROL::ChooseNext(const WAYPOINT& end) const
+{
+    const std::span<const uint32_t> names = end.GetNextRoutes();
+    const WAYPOINT_SPLINE* any = nullptr;
+    for (size_t i = 0, first = RAND_getInt(); i < names.size(); ++i) {
+        const WAYPOINT_SPLINE* const route = WAYPOINT_SPLINE::Find(HASHNAME(names[(first + i) % names.size()]));
+        if (!route || route->GetWaypointCount() == 0)
+            continue;
+        any = route;
+        if (!IsTaken(*route))
+            break;
+    }
+    return any;
 }
 
 bool AI_STATE_PATROL::NextSegment()
@@ -180,6 +222,10 @@ bool AI_STATE_PATROL::NextSegment()
         return SetSegment(m_segment + 1, (m_along - 1) * GetLengthHere());
     if (!SetSegment(last, 0))
         return false;
+    if (const WAYPOINT_SPLINE* const next = ChooseNext(m_route->GetWaypoint(last))) {
+        m_route = next;
+        return SetSegment(0, 0);
+    }
     m_isFinished = true;
     m_npc.brain.RaiseEvent(AI_EVENT_ID::ARRIVED);
     m_npc.Play(NPC_ACTION::STAND);
@@ -206,21 +252,21 @@ void AI_STATE_PATROL::CheckWaits(const WAYPOINT& waypoint, float seconds)
         m_waiting.delay = m_waiting.triggers = m_waiting.group = false;
 }
 
-/// False when all have been played.
+/// False when all have been played. Who plays any of them goes on with that while he has time.
 bool AI_STATE_PATROL::PlayClips(const WAYPOINT& waypoint)
 {
     const int32_t count = waypoint.GetAnimCount(m_animSlot);
     const bool hasBegun = m_clip >= 0;
     if (hasBegun && !m_npc.GetAnim()->IsFinished())
         return true;
-    if (m_clip >= count)
+    const bool playsAny = m_flags & PLAYS_ANY;
+    if (m_clip >= count && !(playsAny && m_waiting.delay))
         return false;
     constexpr float TURNED = 35;
     if (!hasBegun && m_npc.brain.IsAtEase() && std::fabs(m_npc.GetAnim()->turnLag) > TURNED) {
         m_npc.PlayAnimation(m_npc.GetAnimation(NPC_ACTION::PAUSE), CALMLY);
         return true;
     }
-    const bool playsAny = m_flags & PLAYS_ANY;
     const int32_t clip = playsAny ? static_cast<int32_t>(RAND_getInt() % static_cast<uint32_t>(count)) : std::max(m_clip, 0);
     m_npc.PlayAnimation(waypoint.GetAnim(m_animSlot, clip), CALMLY);
     m_clip = playsAny ? count : clip + 1;
@@ -414,6 +460,17 @@ void AI_STATE_PATROL::TurnTo(float heading)
     m_isTurning = ANGLE_difference(m_npc.GetHeading(), heading) > STRAIGHT;
 }
 
+/// Where several waypoints lie in one place: from the one before them to the one behind them.
+void AI_STATE_PATROL::FaceStop()
+{
+    VEC3 here, from, to;
+    if (!m_route->GetSegmentStart(m_segment, &here) || !m_route->GetSegmentStart(std::max(m_segment - 1, 0), &from))
+        return;
+    for (int32_t i = m_segment + 1; i < m_route->GetWaypointCount() && m_route->GetSegmentStart(i, &to); ++i)
+        if (to.x != here.x || to.y != here.y)
+            return TurnTo(ANGLE_wrap(ANGLE_headingFromVector(from.x - to.x, from.y - to.y)));
+}
+
 void AI_STATE_PATROL::PlaceOnRoute()
 {
     constexpr float AHEAD = 0.01f;
@@ -422,6 +479,8 @@ void AI_STATE_PATROL::PlaceOnRoute()
         return;
     m_npc.PlaceAt(place);
     m_last = m_npc.GetPosition();
+    if (m_length == 0)
+        return FaceStop();
     if (m_along < 1 - AHEAD && m_route->GetPositionOnSegment(m_segment, m_along + AHEAD, &next))
         TurnTo(ANGLE_wrap(ANGLE_headingFromVector(place.x - next.x, place.y - next.y)));
 }
@@ -466,6 +525,10 @@ void AI_STATE_PATROL::Update(float seconds, const AI_STATE_CONFIG& config)
     if (!m_waiting.IsOver()) {
         if (Wait(seconds))
             return;
+        if (m_length == 0 && !m_isFinished) {  // something else to do in the same place
+            NextSegment();
+            return;
+        }
         FaceWay();
     }
     if (TurnsOnSpot() || !PlayMove(*words))

@@ -45,6 +45,8 @@ private:
     /// These return false when a trigger has sent him elsewhere: nothing may follow then.
     bool SetSegment(int32_t index, float carry);
     bool NextSegment();
+    const WAYPOINT_SPLINE* ChooseNext(const WAYPOINT& end) const;
+    bool IsTaken(const WAYPOINT_SPLINE& route) const;
     bool FireTriggers(const WAYPOINT& waypoint);
 
     bool Wait(float seconds);
@@ -60,6 +62,7 @@ private:
     bool TurnsOnSpot();
     void Advance();
     void PlaceOnRoute();
+    void FaceStop();
     void TurnTo(float heading);
 
     const WAYPOINT_SPLINE* m_route = nullptr;
