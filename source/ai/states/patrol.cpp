@@ -77,6 +77,7 @@ void AI_STATE_PATROL::Enter(const AI_STATE_CONFIG& config)
     const WORDS* const words = config.Get<WORDS>();
     m_route = words ? WAYPOINT_SPLINE::Find(words->route) : nullptr;
     m_isFinished = m_isTurning = m_isMoving = m_isWalkingThere = false;
+    m_aside = {};
     if (!m_route)
         m_npc.StopWalking();
     if (!words)
@@ -173,25 +174,34 @@ bool AI_STATE_PATROL::SetSegment(int32_t index, float carry)
     return !(m_flags & TRIGGERS) || FireTriggers(waypoint);
 }
 
-/// Where he would stop, somebody else stands or will stop.
-bool AI_STATE_PATROL::IsTaken(const WAYPOINT_SPLINE& route) const
+static bool isTooNear(const VEC3& a, const VEC3& b)
 {
     constexpr float ELBOW_ROOM = 1.1f;
-    const auto isNear = [](const VEC3& a, const VEC3& b) { return std::hypot(a.x - b.x, a.y - b.y) < ELBOW_ROOM; };
+    return std::hypot(a.x - b.x, a.y - b.y) < ELBOW_ROOM;
+}
+
+/// He will stop there, or stops there now.
+bool AI_STATE_PATROL::GoesTo(const VEC3& place) const
+{
+    for (int32_t i = m_segment; m_route && i < m_route->GetWaypointCount(); ++i)
+        if (!FindWaiting(m_route->GetWaypoint(i)).IsOver() && isTooNear(m_route->GetWaypoint(i).position, place))
+            return true;
+    return false;
+}
+
+/// Where he would stop somebody else stands, or will.
+bool AI_STATE_PATROL::IsTaken(const WAYPOINT_SPLINE& route) const
+{
     CELLENTITY_ITERATE people(m_npc.cell, ITERATE_TYPE | ITERATE_NEIGHBOURS, CELLENTITY_NPC);
-    while (const CELLENTITY* entity = people.Next()) {
-        auto& other = static_cast<const NPC&>(*entity);
-        AI_STATE_PATROL* const its = &other == &m_npc || !other.IsActive() ? nullptr : const_cast<NPC&>(other).brain.GetPatrol();
-        for (int32_t i = 0; its && its->m_route && i < route.GetWaypointCount(); ++i) {
+    while (CELLENTITY* entity = people.Next()) {
+        auto& other = static_cast<NPC&>(*entity);
+        if (&other == &m_npc || !other.IsActive())
+            continue;
+        const AI_STATE_PATROL* const its = other.brain.GetPatrol();
+        for (int32_t i = 0; i < route.GetWaypointCount(); ++i) {
             const WAYPOINT& stop = route.GetWaypoint(i);
-            if (FindWaiting(stop).IsOver())
-                continue;
-            if (isNear(other.GetPosition(), stop.position))
+            if (!FindWaiting(stop).IsOver() && (isTooNear(other.GetPosition(), stop.position) || (its && its->GoesTo(stop.position))))
                 return true;
-            for (int32_t k = its->m_segment; k < its->m_route->GetWaypointCount(); ++k)
-                if (!its->FindWaiting(its->m_route->GetWaypoint(k)).IsOver() &&
-                    isNear(its->m_route->GetWaypoint(k).position, stop.position))
-                    return true;
         }
     }
     return false;
@@ -443,6 +453,8 @@ void AI_STATE_PATROL::Advance()
     if (std::hypot(position.x - m_last.x, position.y - m_last.y) > JUMP)
         m_npc.collider.Reset();
     const VEC3& step = m_npc.GetAnim()->GetRootStep();
+    if (m_npc.movement.touchesPerson)  // pushed aside, he goes on from there
+        m_aside += {position.x - m_last.x - step.x, position.y - m_last.y - step.y, 0};
     const float way = std::hypot(step.x, step.y) * FitStride(std::hypot(step.x, step.y));
     if (!m_isTurning && m_length > 0)
         m_along += way / GetLengthHere();
@@ -471,13 +483,37 @@ void AI_STATE_PATROL::FaceStop()
             return TurnTo(ANGLE_wrap(ANGLE_headingFromVector(from.x - to.x, from.y - to.y)));
 }
 
-void AI_STATE_PATROL::PlaceOnRoute()
+/// For whoever comes or stands in his way he steps aside, to the right if both would do, and not where he will stop himself.
+void AI_STATE_PATROL::StepAside(VEC3& place, float seconds)
+{
+    constexpr float AHEAD = 3, BEHIND = -0.4f, ROOM = 0.9f, RIGHT = 0.15f, SPEED = 0.8f, NEAR_STOP = 0.5f, MOST = 1, LEAST = 0.01f;
+    const VEC3 ahead = ANGLE_getFacing(m_npc.GetHeading()), right = {ahead.y, -ahead.x, 0};
+    float wanted = 0;
+    CELLENTITY_ITERATE people(m_npc.cell, ITERATE_TYPE | ITERATE_NEIGHBOURS, CELLENTITY_NPC);
+    while (const CELLENTITY* other = people.Next()) {
+        if (other == &m_npc || !static_cast<const NPC*>(other)->IsActive())
+            continue;
+        const VEC3 way = other->GetPosition() - place;
+        const float along = dot(way, ahead), across = dot(way, right);
+        if (along > BEHIND && along < AHEAD && std::fabs(across) < ROOM)
+            wanted = across > RIGHT ? across - ROOM : across + ROOM;
+    }
+    VEC3 change = right * wanted - m_aside;
+    const float way = VEC3_normalise(&change, &change), length = VEC3_length(&m_aside);
+    m_aside += change * std::min(way, SPEED * seconds);
+    m_aside = m_aside * std::min(std::min(NEAR_STOP * GetWayToStop(), MOST) / std::max(length, LEAST), 1.0f);
+    place += m_aside;
+}
+
+void AI_STATE_PATROL::PlaceOnRoute(float seconds)
 {
     constexpr float AHEAD = 0.01f;
     VEC3 place, next;
     if (!m_route->GetPositionOnSegment(m_segment, m_along, &place))
         return;
-    m_npc.PlaceAt(place);
+    VEC3 his = place;
+    StepAside(his, seconds);
+    m_npc.PlaceAt(his);
     m_last = m_npc.GetPosition();
     if (m_length == 0)
         return FaceStop();
@@ -535,5 +571,5 @@ void AI_STATE_PATROL::Update(float seconds, const AI_STATE_CONFIG& config)
         return;
     Advance();
     if (m_along < 1 || NextSegment())
-        PlaceOnRoute();
+        PlaceOnRoute(seconds);
 }
