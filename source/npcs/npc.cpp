@@ -298,7 +298,6 @@ void NPC::SetupBody(const VEC3& place, float heading, bool castsShadow)
     m_spine = m_ownSpine.get();
     m_anim->flags |= ANIM_MOVES_ALWAYS | ANIM_FOOT_EFFECTS | ANIM_FOOT_SOUNDS;
     m_anim->floor = &floor;
-    m_anim->hands = &m_arsenal;
     CHARS_LoadModel(this, *m_anim, &m_arsenal, model);
     if (VQ_MODEL* const figure = m_anim->model.GetRenderModel())
         GAMECONTEXT_addModel(GAMECONTEXT_WORLD, figure);
