@@ -14,6 +14,7 @@
 #include "tools/builder/mesh.h"
 
 namespace fs = std::filesystem;
+using namespace std::string_literals;
 
 namespace {
 
@@ -43,20 +44,33 @@ public:
         BUILD_skin(model, bones.meshBones);
         m_inverse = bones.GetInverseMatrices();
         for (MODEL_OBJECT& object : model.objects)
-            std::ranges::move(object.batches, std::back_inserter(m_batches));
-        return AddPart(own / "head.obj", ANIM_BONE_SKEL_HEAD) &&
-               AddPart(hands / "left_hand.obj", ANIM_BONE_SKEL_LEFT_HAND) &&
-               AddPart(hands / "right_hand.obj", ANIM_BONE_SKEL_RIGHT_HAND) && m_clothes.Read(own / "clothes.png") &&
+            std::ranges::move(object.batches, std::back_inserter(m_body));
+        for (size_t shape = 0; shape < ANIM_HAND_SHAPES; ++shape) {
+            constexpr const char* ENDINGS[] = {".obj", "_open.obj", "_points.obj", "_grips.obj"};
+            if (!AddPart(hands / ("left_hand"s + ENDINGS[shape]), ANIM_BONE_SKEL_LEFT_HAND, m_hands[0][shape]) ||
+                !AddPart(hands / ("right_hand"s + ENDINGS[shape]), ANIM_BONE_SKEL_RIGHT_HAND, m_hands[1][shape]))
+                return false;
+        }
+        return AddPart(own / "head.obj", ANIM_BONE_SKEL_HEAD, m_body) && m_clothes.Read(own / "clothes.png") &&
                m_skin.Read(own / "skin.png");
     }
-    void Draw(const DRAWING_VIEW& view, const PERSON_STANCE& stance, bool isDressed) const
+    void Draw(const DRAWING_VIEW& view, const CLIP_MOMENT& moment, bool isDressed) const
     {
         std::vector<MTX> matrices;
         for (int32_t bone = 1; bone < ANIM_BONE_SKEL_TOTAL; ++bone) {
-            MTX matrix = PERSON_getMatrix(stance, bone);
+            MTX matrix = PERSON_getMatrix(moment.stance, bone);
             MTX_mul(&m_inverse[bone - 1], &matrix, &matrices.emplace_back());
         }
-        for (const MODEL_BATCH& batch : m_batches) {
+        DrawBatches(view, matrices, m_body, isDressed);
+        for (size_t side = 0; side < 2; ++side)
+            DrawBatches(view, matrices, m_hands[side][PERSON_getHandShape(moment.pose, side)], isDressed);
+    }
+
+private:
+    void DrawBatches(const DRAWING_VIEW& view, const std::vector<MTX>& matrices,
+                     const std::vector<MODEL_BATCH>& batches, bool isDressed) const
+    {
+        for (const MODEL_BATCH& batch : batches) {
             const DRAWING_TEXTURE& texture = batch.material == "SKIN" ? m_skin : m_clothes;
             std::vector<DRAWING_CORNER> corners;
             for (size_t i = 0; i < batch.vertices.size(); ++i)
@@ -69,9 +83,7 @@ public:
             }
         }
     }
-
-private:
-    bool AddPart(const fs::path& file, int32_t bone)
+    bool AddPart(const fs::path& file, int32_t bone, std::vector<MODEL_BATCH>& part)
     {
         std::vector<MODEL_OBJECT> objects;
         if (!BUILD_readObj(file, objects))
@@ -86,7 +98,7 @@ private:
                     vertex.position = transform(vertex.position, matrix);
                     vertex.normal = transform(vertex.normal, matrix) - MTX_getRow(matrix, 3);
                 }
-                m_batches.push_back(batch);
+                part.push_back(batch);
             }
         }
         return true;
@@ -112,7 +124,7 @@ private:
                                            : VEC3{185, 180, 165};
     }
 
-    std::vector<MODEL_BATCH> m_batches;
+    std::vector<MODEL_BATCH> m_body, m_hands[2][ANIM_HAND_SHAPES];
     std::vector<MTX> m_inverse;
     DRAWING_TEXTURE m_clothes, m_skin;
 };
@@ -187,7 +199,7 @@ public:
             const DRAWING_VIEW view = {
                 m_sheet, m_size.width, m_size.height, m_size.scale, left * m_size.width, top * m_size.height,
                 side,    centre};
-            figure.Draw(view, moment.stance, !wish.figure.empty());
+            figure.Draw(view, moment, !wish.figure.empty());
             drawStands(view, *clip, moments);
             for (const size_t hand : {0, 1})
                 drawStick(view, moment, hand);

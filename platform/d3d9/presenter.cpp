@@ -175,14 +175,14 @@ void PRESENTER::Copy(const LATE_COPY& copy)
     const size_t row = TEXEL * width, size = row * height;
     m_texels.resize(size + 2 * row);
     m_softer.resize(size + 2 * row);
-    glGetTextureSubImage(copy.source, 0, left - room, top - room, 0, width, height, 1, GL_RGBA, GL_UNSIGNED_BYTE,
+    glGetTextureSubImage(copy.source, 0, left - room, top - room, 0, width, height, 1, GL_BGRA, GL_UNSIGNED_BYTE,
                          static_cast<GLsizei>(size), m_texels.data() + row);
     for (int i = 0; i < copy.softness; ++i) {
         soften(m_texels, m_softer, TEXEL);
         soften(m_softer, m_texels, row);
     }
     glPixelStorei(GL_UNPACK_ROW_LENGTH, width);
-    glTextureSubImage2D(copy.target, 0, 0, 0, right - left, bottom - top, GL_RGBA, GL_UNSIGNED_BYTE,
+    glTextureSubImage2D(copy.target, 0, 0, 0, right - left, bottom - top, GL_BGRA, GL_UNSIGNED_BYTE,
                         m_texels.data() + row + room * (row + TEXEL));
     glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
 }

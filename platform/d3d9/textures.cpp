@@ -1,6 +1,7 @@
 #include "textures.h"
 #include "device.h"
 #include "direct3d.h"
+#include "uniforms.h"
 #include "platform/d3dx9/blocks.h"
 #include <algorithm>
 #include <bit>
@@ -136,7 +137,10 @@ void PICTURE::Create()
 {
     glCreateTextures(IsCube() ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D, 1, &m_object.name);
     m_object.Number();
-    glTextureStorage2D(m_object.name, m_levels, m_stored.storage, m_description.Width, m_description.Height);
+    if (m_description.Usage & D3DUSAGE_RENDERTARGET && m_levels == 1 && m_stored.layout == GL_BGRA)
+        CreateTarget();
+    else
+        glTextureStorage2D(m_object.name, m_levels, m_stored.storage, m_description.Width, m_description.Height);
     if (!m_format.hasAlpha && !m_format.isDepth)
         glTextureParameteri(m_object.name, GL_TEXTURE_SWIZZLE_A, GL_ONE);
     if (m_memory && m_stored.layout == GL_BGRA) {
@@ -149,6 +153,18 @@ void PICTURE::Create()
     m_isChanged = m_memory != nullptr;
     if (!m_memory && !m_format.isDepth)
         glClearTexImage(m_object.name, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
+}
+
+/// With its colours in the order in which windows have them. Mesa chooses by these words, and its software renderer then
+/// copies whole rows to the window: turning each pixel round took fifty times as long.
+void PICTURE::CreateTarget()
+{
+    glActiveTexture(GL_TEXTURE0 + STAGE_COUNT);  // what the stages show stays bound
+    glBindTexture(GL_TEXTURE_2D, m_object.name);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, m_description.Width, m_description.Height, 0, GL_BGRA, GL_UNSIGNED_BYTE,
+                 nullptr);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
+    glBindTexture(GL_TEXTURE_2D, 0);
 }
 
 void PICTURE::Unpack(LEVEL& part) const

@@ -57,6 +57,7 @@ private:
 
     bool HasCopy() const;
     void Create();
+    void CreateTarget();
     void Upload(UINT face, UINT level);
     void Unpack(LEVEL& part) const;
 

@@ -233,7 +233,6 @@ void AI::Update(float seconds)
     UpdateSpeech();
     UpdateLook();
     Glance(seconds);
-    LowerHand(seconds);
     if (vision.Update(m_npc))
         ReactToSight();
     ChooseTarget(seconds);

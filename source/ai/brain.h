@@ -122,8 +122,6 @@ private:
     void Glance(float seconds);
     void NoticeCompany();
     void Meet(NPC& other);
-    void LiftHand();
-    void LowerHand(float seconds);
     bool CanTalk() const;
     void Talk(NPC& other);
     void BeginTalk(const NPC& other, int32_t lines, bool speaks);
@@ -159,8 +157,7 @@ private:
         float seconds;  ///< Of this line.
         bool speaks;
         VEC3 place;
-        float heading;      ///< Before it.
-        float handSeconds;  ///< His hand is up.
+        float heading;  ///< Before it.
     } m_company = {.uneasySince = -1000};
     struct {
         VEC3 place;

@@ -4,7 +4,6 @@
 
 #include "ai/brain.h"
 #include "animation/anim.h"
-#include "animation/morphs.h"
 #include "base/maths/random.h"
 #include "npcs/npc.h"
 #include "program/game.h"
@@ -14,6 +13,7 @@
 namespace {
 
 enum CLIP : int32_t { SPEAKS = 476, HEARS = 480, GREETS = 482 };
+constexpr float GREETING = 1.8f;
 constexpr uint32_t WAYS_TO_SPEAK = 4, WAYS_TO_HEAR = 2;
 
 float getTime()
@@ -22,32 +22,6 @@ float getTime()
 }
 
 }  // namespace
-
-// ---- A hand ---------------------------------------------------------------------------------------------------------
-
-/// His left arm does it, whatever the rest of him plays.
-void AI::LiftHand()
-{
-    constexpr float BLEND = 0.25f;
-    ANIM_LAYERED& anim = *m_npc.GetAnim();
-    anim.morphs[0].Start(MORPH_MAP_TABLE::Find("nothing_35"), BLEND);
-    anim.morphs[0].Start(MORPH_MAP_TABLE::Find("left_arm_36"), BLEND);
-    anim.overlays[0].Play(GREETS, {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});
-    m_company.handSeconds = 1.8f;
-}
-
-void AI::LowerHand(float seconds)
-{
-    constexpr float BLEND = 0.35f;
-    if (m_company.handSeconds <= 0)
-        return;
-    ANIM_LAYERED& anim = *m_npc.GetAnim();
-    const float before = std::exchange(m_company.handSeconds, m_company.handSeconds - seconds);
-    if (before > BLEND && m_company.handSeconds <= BLEND)
-        anim.morphs[0].Start(MORPH_MAP_TABLE::Find("nothing_35"), BLEND);
-    if (m_company.handSeconds <= 0)
-        anim.StopOverlay(0);
-}
 
 // ---- Meeting --------------------------------------------------------------------------------------------------------
 
@@ -79,7 +53,7 @@ void AI::Meet(NPC& other)
     if (getTime() < known->until)
         return;
     known->until = getTime() + RAND_getFloat(LEAST_PAUSE, MOST_PAUSE) * static_cast<float>(++known->times);
-    LiftHand();
+    m_npc.MoveArm(Arsenal::LEFT, GREETS, GREETING);
 }
 
 // ---- Talking --------------------------------------------------------------------------------------------------------
@@ -131,7 +105,7 @@ void AI::NextLine()
         model->SetTalking(m_company.speaks);
     if (m_npc.Sits()) {
         if (m_company.speaks)
-            LiftHand();
+            m_npc.MoveArm(Arsenal::LEFT, GREETS, GREETING);
         return;
     }
     const uint32_t way = RAND_getInt() % (m_company.speaks ? WAYS_TO_SPEAK : WAYS_TO_HEAR);

@@ -85,7 +85,7 @@ AI_SHOOTING::DECISION AI_SHOOTING::Decide(NPC& npc)
     static constinit AI_TURN_QUEUE s_turns;
     if (!s_turns.TakeTurn(m_ticket))
         return NOT_HIS_TURN;
-    if (!AI::IsShootingAllowed() || m_reaction > 0)
+    if (!AI::IsShootingAllowed() || m_reaction > 0 || npc.HasGunAway())
         return WAIT;
     const GunWeapon* const gun = npc.GetArsenal().GetCurrentGun(Arsenal::RIGHT);
     if (!gun)

@@ -4,9 +4,11 @@
 
 #include "base/maths/angles.h"
 #include "collision/collismaterial.h"
+#include "furniture/furniture.h"
 #include "render/models/models.h"
 #include "scenery/effects.h"
 #include "scenery/gamecontext.h"
+#include "weapons/arsenal.h"
 #include "world/cell.h"
 #include "world/heading.h"
 
@@ -58,6 +60,7 @@ void ANIM::Update(CELL* cell)
     Move();
     VQ_MTXLINK_updateHierarchy(getLink(model));
     if (cell) {
+        ShapeHands();
         model.Update(cell, hands, true);
         model.Update(*this, true);
     }
@@ -171,6 +174,17 @@ void ANIM::SetMoveDirection(float heading)
 {
     m_direction = heading;
     flags |= ANIM_HAS_DIRECTION;
+}
+
+/// A hand closes about whatever it holds.
+void ANIM::ShapeHands()
+{
+    constexpr int32_t BONES[] = {ANIM_BONE_SKEL_LEFT_HAND, ANIM_BONE_SKEL_RIGHT_HAND};
+    for (const Arsenal::HAND hand : {Arsenal::LEFT, Arsenal::RIGHT}) {
+        const FURNITURE* const held = hands ? hands->GetHandModel(hand) : nullptr;
+        const bool isFull = held && !(held->flags & FURNITURE_HIDDEN);
+        model.SetHandShape(BONES[hand], isFull ? ANIM_HAND_GRIPS : GetLayerOf(BONES[hand]).GetHandShape(hand));
+    }
 }
 
 // ---- Events ---------------------------------------------------------------------------------------------------------

@@ -82,12 +82,12 @@ public:
 
     MODEL_CHAR model;
     ANIM_LAYER base{*this};
-    VEC3 angles = {};                    ///< Degrees about x, y and z; the last is the heading.
-    float turnLag = 0;                   ///< He is shown so many degrees beside his heading, but walks where that leads.
-    float lead = 0;                      ///< So many degrees further to the left his head is than his hips.
-    VEC3 sway = {};                      ///< His body is shown so far beside its place, in the world.
-    float scale = 1;                     ///< Of the figure: a large man takes large steps.
-    uint32_t flags = 0;                  ///< ANIM_FLAG
+    VEC3 angles = {};    ///< Degrees about x, y and z; the last is the heading.
+    float turnLag = 0;   ///< He is shown so many degrees beside his heading, but walks where that leads.
+    float lead = 0;      ///< So many degrees further to the left his head is than his hips.
+    VEC3 sway = {};      ///< His body is shown so far beside its place, in the world.
+    float scale = 1;     ///< Of the figure: a large man takes large steps.
+    uint32_t flags = 0;  ///< ANIM_FLAG
     const FLOOR_PROBE* floor = nullptr;  ///< The owner's: what he walks on.
     const Arsenal* hands = nullptr;      ///< What he holds shares his shadow.
     const MTX* bindPose = nullptr;       ///< Of his bones, each relative to its parent.
@@ -96,6 +96,7 @@ protected:
     virtual std::span<ANIM_LAYER> GetOverlays() { return {}; }
     /// What moves the skeleton in this step.
     virtual anm_Node* MakeTree(float /*seconds*/) { return base.GetNode(); }
+    virtual const ANIM_LAYER& GetLayerOf(int32_t /*bone*/) const { return base; }  ///< That moves it most.
 
 private:
     bool OpenSkeleton();
@@ -103,6 +104,7 @@ private:
     void MoveBones(const VEC3& way);
     void Turn();
     void Move();
+    void ShapeHands();
     void HandleEvents();
     void PlayFootstep(int32_t bone) const;
     static void LookAtCallback(anm_Skeleton& skeleton, int32_t bone, void* object);
@@ -139,6 +141,7 @@ public:
 private:
     std::span<ANIM_LAYER> GetOverlays() override { return overlays; }
     anm_Node* MakeTree(float seconds) override;
+    const ANIM_LAYER& GetLayerOf(int32_t bone) const override;
 
     anm_MappedOverlay m_nodes[ANIM_TOTAL_LAYERS];
     bool m_isShown[ANIM_TOTAL_LAYERS] = {};

@@ -216,9 +216,24 @@ void ANIM_FEET::Move(int side, const SOLE& sole, const ANIM& anim, float seconds
 
 // ---- Both -----------------------------------------------------------------------------------------------------------
 
+void ANIM_FEET::FollowStride(const ANIM& anim, float seconds)
+{
+    constexpr float RATE = 8;
+    const VEC3 way = anim.GetRootWay();
+    if (const float length = std::hypot(way.x, way.y); length > 0)
+        m_ahead = {way.x / length, way.y / length, 0};
+    m_stride += (std::exchange(stride, 1.0f) - m_stride) * std::min(RATE * seconds, 1.0f);
+}
+
+void ANIM_FEET::Shorten(MTX& ankle, const VEC3& body) const
+{
+    const float ahead = dot(MTX_getRow(ankle, 3) - body, m_ahead);
+    MTX_setPosition(&ankle, MTX_getRow(ankle, 3) - m_ahead * (ahead * (1 - m_stride)));
+}
+
 void ANIM_FEET::Update(ANIM& anim, float seconds)
 {
-    constexpr float RISE = 0.3f, DEEPEST = 0.045f, STARTS = 0.25f, STOPS = 0.8f;
+    constexpr float RISE = 0.3f, DEEPEST = 0.045f, STARTS = 0.25f, STOPS = 0.8f, SAME = 0.001f, SHORT_RISE = 0.07f;
     anm_Skeleton* const skeleton = anim.GetSkeleton();
     if (!skeleton || !(seconds > 0))
         return;
@@ -227,13 +242,15 @@ void ANIM_FEET::Update(ANIM& anim, float seconds)
     const float speed = std::hypot(anim.GetRootStep().x, anim.GetRootStep().y) / seconds;
     m_walks = speed > (speed < m_speed ? STOPS : STARTS);
     m_speed = speed;
+    FollowStride(anim, seconds);
     const float sunk = -anim.sway.z;
-    float missing = 0;
+    float missing = (m_stride - 1) * SHORT_RISE;  // short steps need less bent knees
     VEC3 ankles[2];
     for (int side = 0; side < 2; ++side) {
         MTX ankle;
         MTX_mul(skeleton->GetBoneMatrixPtr(LEGS[side].foot), &place, &ankle);
         ankle.m[3][2] += sunk;
+        Shorten(ankle, MTX_getRow(place, 3) + anim.sway);
         const SOLE sole = FindSole(ankle);
         Move(side, sole, anim, seconds);
         ankles[side] = anim.GetOwnWay(Place(m_feet[side], sole, MTX_getRow(ankle, 3)) - MTX_getRow(place, 3));
@@ -244,7 +261,7 @@ void ANIM_FEET::Update(ANIM& anim, float seconds)
     anim.sway.z = -std::min(std::max(missing, sunk - RISE * seconds), DEEPEST);
     for (int side = 0; side < 2; ++side) {
         const FOOT& foot = m_feet[side];
-        if (foot.turn == 0 && foot.offset.x == 0 && foot.offset.y == 0 && sunk == 0)
+        if (foot.turn == 0 && foot.offset.x == 0 && foot.offset.y == 0 && sunk == 0 && std::fabs(m_stride - 1) < SAME)
             continue;
         bendLeg(*skeleton, side, ankles[side], foot.turn);
         turnFoot(*skeleton->GetBoneMatrixPtr(LEGS[side].foot), foot.turn);

@@ -15,6 +15,8 @@ public:
     void Update(ANIM& anim, float seconds);  ///< Behind the figure's step, once it is where it will be seen.
     void Reset(ANIM& anim);                  ///< He fell, sits or swims: they are where the animation has them.
 
+    float stride = 1;  ///< Of this frame: the owner goes so much of his clip's way, and the feet with him.
+
     bool IsLeftNext() const;  ///< Who walks off moves this one first: it is in the air, or more in need of a step.
 
 private:
@@ -35,6 +37,8 @@ private:
     };
 
     static SOLE FindSole(const MTX& ankle);
+    void Shorten(MTX& ankle, const VEC3& body) const;
+    void FollowStride(const ANIM& anim, float seconds);
     static VEC3 Place(const FOOT& foot, const SOLE& sole, const VEC3& point);
     void Move(int side, const SOLE& sole, const ANIM& anim, float seconds);
     static void Stand(FOOT& foot, const SOLE& sole);
@@ -44,6 +48,7 @@ private:
     static void Step(FOOT& foot, const SOLE& sole, float seconds);
 
     FOOT m_feet[2] = {};  ///< Left, right.
-    float m_speed = 0;
+    float m_speed = 0, m_stride = 1;
+    VEC3 m_ahead = {};  ///< Where he walks.
     bool m_hasSeen = false, m_walks = false;
 };

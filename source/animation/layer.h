@@ -1,6 +1,7 @@
 /// A layer of an animation object (anim.h) plays one animation, or goes over from one to the next. Two more requests
 /// may wait.
 #pragma once
+#include "animation/bones.h"
 #include "animation/database.h"
 #include "skeletons/players.h"
 
@@ -48,6 +49,7 @@ public:
     float GetRate() const;       ///< Frames a second.
     void SetFrame(float frame);
     float GetFrame() const;  ///< Of the one that comes.
+    ANIM_HAND_SHAPE GetHandShape(int32_t side) const;
 
     /// For animations that don't run by themselves (FRAME_HALT, ANGLE_HALT): the frame to show, and whether to get
     /// there by and by.

@@ -56,13 +56,6 @@ VEC3 pushOut(const VEC3& eye, const CELL* cell)
     return place;
 }
 
-/// With his back to a wall the eye has no room behind him: it looks over his head.
-VEC3 getLift(float distance)
-{
-    constexpr float HIGHEST = 0.45f, NEAR = 1.2f;
-    return {0, 0, HIGHEST * std::clamp(1 - distance / NEAR, 0.0f, 1.0f)};
-}
-
 }  // namespace
 
 float CAMERA_getRoom(const VEC3& start, const VEC3& end)
@@ -99,6 +92,6 @@ VEC3 CAMERA_OBSTRUCTION::Update(const VEC3& eye, const VEC3& destination, CELL* 
     const float distance = VEC3_normalise(&way, &way);
     m_pullRatio = distance > 0 ? std::clamp(m_pullTarget / distance, 0.0f, 1.0f) : 0;
     const float pull = std::clamp(m_pull, 0.0f, std::max(distance - NEAREST, 0.0f));
-    const VEC3 place = eye + way * pull + (pull > 0 ? getLift(distance - pull) : VEC3{});
+    const VEC3 place = eye + way * pull;
     return pushOut(place, cell && cell->ContainsPoint(place) ? cell : CELL::FindByPosition(place));
 }

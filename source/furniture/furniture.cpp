@@ -443,14 +443,22 @@ void FURNITURE::AttachToMount(float, int32_t bone)
         turn = {turn.z + MATH_PI, turn.y, turn.x};
         offset.x = -offset.x;
     }
-    MTX matrix, scaling, grip;
-    MTX_fromEuler(&matrix, turn.x, turn.y, turn.z);
-    const MTX hand = m_holderAnimation->GetBoneWorldMatrix(bone);
-    MTX_mul(&matrix, &hand, &matrix);
+    MTX place, scaling, grip;
+    MTX_fromEuler(&place, turn.x, turn.y, turn.z);
     MTX_scaling(&scaling, m_scale.x, m_scale.y, m_scale.z);
-    MTX_mul(&scaling, &matrix, &matrix);
+    MTX_mul(&scaling, &place, &place);
     MTX_translation(&grip, offset.x, offset.y, offset.z);
-    MTX_mul(&grip, &matrix, &matrix);
+    MTX_mul(&grip, &place, &place);
+    HangOn(bone, place);
+}
+
+void FURNITURE::HangOn(int32_t bone, const MTX& place)
+{
+    if (!holder || !m_holderAnimation)
+        return;
+    const MTX itsBone = m_holderAnimation->GetBoneWorldMatrix(bone);
+    MTX matrix;
+    MTX_mul(&place, &itsBone, &matrix);
     SetMatrix(matrix);
     UpdateCollision();
     Deactivate();

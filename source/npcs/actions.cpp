@@ -113,7 +113,7 @@ int32_t NPC::GetWalkClip() const
         return unarmed;
     if (stance.isFighting)
         return pick(byHands(255, 256, 255), weaponry.kind);
-    return m_isPlayerDouble ? unarmed : pick(byHands(253, 254, unarmed), weaponry.kind);
+    return m_isPlayerDouble || m_isGunAway ? unarmed : pick(byHands(253, 254, unarmed), weaponry.kind);
 }
 
 int32_t NPC::GetReloadClip() const
@@ -157,7 +157,7 @@ int32_t NPC::GetAnimation(NPC_ACTION action) const
     case NPC_ACTION::RELOAD: return GetReloadClip();
     case NPC_ACTION::THROW: return stance.isCrouched ? 407 : 408;
     case NPC_ACTION::BLOW: return GetBlowClip();
-    case NPC_ACTION::PAUSE: return pick(byHands(34, 34, 33), weapon);
+    case NPC_ACTION::PAUSE: return m_isGunAway ? 33 : pick(byHands(34, 34, 33), weapon);
     default: break;
     }
     const bool isMove = action >= NPC_ACTION::MOVE_AHEAD && action < NPC_ACTION::READY;

@@ -127,8 +127,11 @@ void NPC::PlantFeet(float seconds)
 
 void NPC::UpdateBody(float seconds)
 {
-    if (!m_isPlayerDouble)
+    if (!m_isPlayerDouble) {
         Turn(seconds);
+        CarryGun(seconds);
+        LowerArms(seconds);
+    }
     m_lastPosition = m_anim->GetPosition();
     m_anim->Update(cell);
     if (m_isPlayerDouble && MAIN_getPlayer())

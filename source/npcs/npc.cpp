@@ -196,6 +196,7 @@ NPC::NPC(ENTITY_MANAGER& manager, const NPC_INIT_RECORD& record)
     brain.shooting.SetReactionTime(reactionTime);
     brain.Init(record.file, record.state, record.stateConfig);
     stance.isCrouched |= record.isCrouched != 0;
+    SetGunAway(MayPutGunAway());
 }
 
 /// The pattern may be dying, or burn: its copy is well.
@@ -236,6 +237,7 @@ NPC::NPC(ENTITY_MANAGER& manager, const char* name, HASHNAME group, const NPC& p
     SetActive(pattern.m_isActive);
     brain.shooting.SetReactionTime(reactionTime);
     brain.InitFromTemplate(pattern.brain);
+    SetGunAway(MayPutGunAway());
 }
 
 NPC::NPC(ENTITY_MANAGER& manager, PLAYER& player)
@@ -296,7 +298,6 @@ void NPC::SetupBody(const VEC3& place, float heading, bool castsShadow)
     m_spine = m_ownSpine.get();
     m_anim->flags |= ANIM_MOVES_ALWAYS | ANIM_FOOT_EFFECTS | ANIM_FOOT_SOUNDS;
     m_anim->floor = &floor;
-    m_anim->hands = &m_arsenal;
     CHARS_LoadModel(this, *m_anim, &m_arsenal, model);
     if (VQ_MODEL* const figure = m_anim->model.GetRenderModel())
         GAMECONTEXT_addModel(GAMECONTEXT_WORLD, figure);
@@ -491,7 +492,7 @@ bool NPC::Sits() const
 
 float NPC::GetReach() const
 {
-    constexpr float STANDING = 0.15f, UPRIGHT = 0.9f, SHARE = 1.6f;
+    constexpr float STANDING = 0.15f, UPRIGHT = 0.9f, SHARE = 2.8f;
     return STANDING + SHARE * std::max(UPRIGHT * m_anim->scale - GetHipHeight(), 0.0f);
 }
 

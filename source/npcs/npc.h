@@ -123,6 +123,10 @@ public:
     void SetCoverStance(const NAVCOVER& cover, bool prefersLeft);
     void SetSpineAim(float degrees, float holdSeconds);
 
+    // ---- His arms: carrying.cpp ----
+    void MoveArm(Arsenal::HAND arm, int32_t animation, float seconds);  ///< It alone, whatever the rest of him does.
+    bool HasGunAway() const { return m_isGunAway; }                     ///< In his belt, or on his back.
+
     bool IsActive() const { return m_isActive; }
     bool IsDead() const { return m_isDead; }
     bool IsBurning() const { return m_isBurning; }
@@ -217,6 +221,12 @@ private:
     void OpenDoors() const;
     void DrawDebug();
 
+    // ---- carrying.cpp ----
+    bool MayPutGunAway() const;
+    void SetGunAway(bool isAway);
+    void CarryGun(float seconds);
+    void LowerArms(float seconds);
+
     // ---- damage.cpp ----
     bool IsHeadVulnerable() const;
     void ApplyBullet(const HIT& hit);
@@ -254,6 +264,9 @@ private:
     float m_moveHeading = 0;          ///< Where he goes, wherever he looks.
     float m_spineAim = 0, m_spineHold = 0;
     ANIM_BODY_PART m_hitPart = ANIM_PART_NONE;
+    float m_armSeconds[2] = {};  ///< Until it does again what the rest of him does.
+    float m_gunSeconds = 0;      ///< Until his hand has brought the gun to where it goes.
+    bool m_isGunAway = false;
     bool m_isActive = false, m_isDead = false, m_isBurning = false;
     bool m_isGlobal = false, m_isPlayerDouble = false;
     bool m_isLossLogged = false, m_castsShadow = true;

@@ -4,7 +4,6 @@
 
 #include "base/maths/angles.h"
 #include "cameras/camera.h"
-#include "collision/segmentcollider.h"
 #include "controls/control.h"
 #include "cutscenes/cutscene.h"
 #include "furniture/furniture.h"
@@ -46,7 +45,7 @@ void PLAYER::UpdateLookStep(float seconds)
         ShowFigure(camera->GetPosition());
     const CROSSHAIR_LOOK crosshair = ChooseCrosshair();
     VEC3 obstacle;
-    const bool isBlocked = crosshair != CROSSHAIR_LOOK::NONE && FindObstacle(&obstacle);
+    const bool isBlocked = crosshair != CROSSHAIR_LOOK::NONE && IsShotBlocked(&obstacle);
     m_crosshair.Draw(crosshair, seconds, m_action.recoil, isBlocked ? &obstacle : nullptr);
 }
 
@@ -120,22 +119,11 @@ CROSSHAIR_LOOK PLAYER::ChooseCrosshair() const
     return HoldsLongGun() ? CROSSHAIR_LOOK::LONG_GUN_HITS : CROSSHAIR_LOOK::GUN_HITS;
 }
 
-/// He sees past something that his gun does not: a door frame, or the wall that he looks over.
-bool PLAYER::FindObstacle(VEC3* point) const
+/// What his gun would hit in place of what the crosshair shows.
+bool PLAYER::IsShotBlocked(VEC3* point) const
 {
-    constexpr float SAME = 0.3f;
     const FURNITURE* const model = m_arsenal->GetHandModel(Arsenal::RIGHT);
     const bool isUp = IsHeldUp() || (m_action.kind >= ACTION_SETTLE && m_action.kind <= ACTION_RECOVER);
-    const VEC3 muzzle = model && isUp ? model->GetFirePoint() : m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM);
-    VEC3 way = m_aim.point - muzzle;
-    const float distance = VEC3_normalise(&way, &way);
-    SEGMENTCOLLIDER cast;
-    const bool isFound = m_mode != PLAYER_MODE::MOUNTED && distance > SAME &&
-                         cast.CollideSegment({.start = muzzle,
-                                              .end = muzzle + way * (distance - SAME),
-                                              .cell = CELL::FindByPosition(muzzle),
-                                              .kinds = 1 << CELLENTITY_FURNITURE,
-                                              .seenBy = SEEN_BY_ALL | SEEN_BY_BULLETS});
-    *point = isFound ? cast.hitPoint : m_aim.point;
-    return isFound;
+    VEC3 start;
+    return FindObstacle(model && isUp ? model->GetFirePoint() : m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM), &start, point);
 }

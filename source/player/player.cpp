@@ -144,7 +144,7 @@ void PLAYER::SmoothCameraOffsets()
         return;
     const float side = m_mode == PLAYER_MODE::STANDARD ? ChooseShoulder(*camera) : GetViewSide();
     m_view.side = CAMERA_spring(m_view.side, side, side, SPRING, SPRING, m_frameTime);
-    camera->approach = m_view.zoomOffset.y;
+    camera->approach = m_view.zoomOffset.y + GetStepThrough(*camera);
     camera->source.sideOffset = camera->destination.sideOffset = {m_view.side + GetZoomSide(*camera), 0, m_view.zoomOffset.z};
     camera->source.viewOffset = {0, 0, m_view.sourceHeight};
     camera->destination.viewOffset = {0, 0, m_view.height + m_view.destinationHeight};
@@ -168,16 +168,43 @@ float PLAYER::ChooseShoulder(const CAMERA& camera)
     return isOther ? -side : side;
 }
 
+static bool isFree(const VEC3& from, const VEC3& way)
+{
+    return CAMERA_getRoom(from, from + way) > VEC3_length(&way) - 0.01f;
+}
+
+/// How far behind him a door frame or a post would fill a third of the picture. A wall beside him goes on before him, too.
+float PLAYER::FindNarrowPlace(const CAMERA& camera) const
+{
+    constexpr float ASIDE = 0.7f, AHEAD = 0.6f, BESIDE = 0;
+    const float side = m_view.side, farther = side + std::copysign(ASIDE, side);
+    const VEC3 head = m_view.target + OVER_HIPS, left = MTX_getRow(camera.GetMatrix(), 0), ahead = VEC3{left.y, -left.x, 0} * AHEAD;
+    if (!isFree(head, ahead) || !isFree(head + ahead, left * farther))
+        return camera.source.defaultOffset.radius;
+    return isFree(head, left * farther) ? std::min(GetRoomBehind(camera, side), GetRoomBehind(camera, farther)) : BESIDE;
+}
+
+/// While he aims the view follows him through doors.
+float PLAYER::GetStepThrough(const CAMERA& camera)
+{
+    constexpr float NEAREST = 0.5f, PACE = 5;
+    const bool isAiming = m_mode == PLAYER_MODE::STANDARD && (m_zoom.isOn || m_action.isReady);
+    const float radius = camera.source.defaultOffset.radius, room = isAiming ? FindNarrowPlace(camera) : radius;
+    const float closer = std::max(radius - std::max(room, NEAREST) - m_view.zoomOffset.y, 0.0f), step = PACE * m_frameTime;
+    m_view.stepThrough += std::clamp(closer - m_view.stepThrough, -step, step);
+    return m_view.stepThrough;
+}
+
 /// Eye and crosshair move alike, so he still aims at the same; farther from him on the side where the view is, if nothing
-/// stands there, nor will soon.
+/// stands there, nor will soon. With a wall behind him his arm would leave the picture.
 float PLAYER::GetZoomSide(const CAMERA& camera)
 {
-    constexpr float MARGIN = 0.15f, PACE = 3, SOON = 0.2f, LESS = 0.2f;
-    const float side = m_view.side, aside = m_view.zoomOffset.x * std::clamp(-side / BESIDE_HIM, -1.0f, 1.0f);
+    constexpr float MARGIN = 0.15f, PACE = 3, SOON = 0.2f, LESS = 0.2f, TIGHT = 0.7f;
+    const float side = m_view.side, aside = m_view.zoomOffset.x * std::clamp(-side / BESIDE_HIM, -1.0f, 1.0f) *
+                                            std::max(1 - m_view.stepThrough, 0.0f);
     const VEC3 head = m_view.target + OVER_HIPS, way = MTX_getRow(camera.GetMatrix(), 0) * (side + aside + std::copysign(MARGIN, side));
-    const auto isFree = [&](const VEC3& from) { return CAMERA_getRoom(from, from + way) > VEC3_length(&way) - 0.01f; };
-    const bool hasRoom = aside != 0 && isFree(head) && isFree(head + m_velocity * SOON) &&
-                         GetRoomBehind(camera, side + aside) > GetRoomBehind(camera, side) - LESS;
+    const bool hasRoom = aside != 0 && isFree(head, way) && isFree(head + m_velocity * SOON, way) &&
+                         GetRoomBehind(camera, side + aside) > std::max(GetRoomBehind(camera, side) - LESS, TIGHT);
     const float step = PACE * m_frameTime;
     m_view.zoomSide += std::clamp((hasRoom ? aside : 0) - m_view.zoomSide, -step, step);
     return m_view.zoomSide;

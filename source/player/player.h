@@ -168,6 +168,8 @@ private:
     float GetRoomBehind(const CAMERA& camera, float side) const;
     float ChooseShoulder(const CAMERA& camera);
     float GetZoomSide(const CAMERA& camera);
+    float FindNarrowPlace(const CAMERA& camera) const;
+    float GetStepThrough(const CAMERA& camera);
     void Place(const VEC3& position);
     void SetHeading(float degrees) { m_anim.angles.z = ANGLE_wrap(degrees + m_anims.bodyTurn); }
 
@@ -312,6 +314,8 @@ private:
     void ForgetShotWhileLoading();
     void Fire();
     VEC3 GetShotTarget(Arsenal::HAND hand) const;
+    bool FindCloseStart(VEC3* start) const;
+    bool FindObstacle(const VEC3& muzzle, VEC3* start, VEC3* point) const;
     bool FireWeapon(Arsenal::HAND hand);
     void AddRecoil(Arsenal::HAND hand);
     void UpdateRecoil();
@@ -411,7 +415,7 @@ private:
     LOOK_STEP ReadLook(float seconds);
     VEC3 DriftThroughScope(float seconds);
     CROSSHAIR_LOOK ChooseCrosshair() const;
-    bool FindObstacle(VEC3* point) const;
+    bool IsShotBlocked(VEC3* point) const;
     void UpdateHeadLook(float seconds);
     bool FindLookPoint(float seconds, VEC3* point);
     bool FindPersonToLookAt(float seconds, VEC3* point);

@@ -105,31 +105,67 @@ VEC3 PLAYER::GetShotTarget(Arsenal::HAND hand) const
     return target;
 }
 
+/// False: nothing solid is on the way.
+static bool findSolid(const VEC3& from, const VEC3& to, VEC3* point)
+{
+    SEGMENTCOLLIDER cast;
+    const bool isFound = cast.CollideSegment({.start = from,
+                                              .end = to,
+                                              .cell = CELL::FindByPosition(from),
+                                              .kinds = 1 << CELLENTITY_FURNITURE,
+                                              .seenBy = SEEN_BY_ALL | SEEN_BY_BULLETS});
+    *point = isFound ? cast.hitPoint : to;
+    return isFound;
+}
+
 /// At arm's length the muzzle is beside whom he aims at, or behind him: such a shot begins close before what the crosshair
 /// shows. False: it is farther away, or a wall is between.
-static bool findCloseStart(const VEC3& shoulder, const VEC3& aim, VEC3* start)
+bool PLAYER::FindCloseStart(VEC3* start) const
 {
     constexpr float CLOSE = 1.5f, BEFORE = 0.3f;
-    VEC3 way = aim - shoulder;
+    const VEC3 shoulder = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM);
+    VEC3 way = m_aim.point - shoulder, solid;
     const float distance = VEC3_normalise(&way, &way);
-    *start = aim - way * std::min(BEFORE, distance);
-    return distance < CLOSE && !SEGMENTCOLLIDER().IntersectSegment({.start = shoulder,
-                                                                    .end = *start,
-                                                                    .cell = CELL::FindByPosition(shoulder),
-                                                                    .kinds = 1 << CELLENTITY_FURNITURE,
-                                                                    .seenBy = SEEN_BY_ALL | SEEN_BY_BULLETS});
+    *start = m_aim.point - way * std::min(BEFORE, distance);
+    return distance < CLOSE && !findSolid(shoulder, *start, &solid);
+}
+
+/// He sees past something that his gun does not: a door frame, or a crate. Where an arm's length aside is enough, he leans
+/// the gun out, and the shot begins there. Behind cover he does so with all of himself.
+bool PLAYER::FindObstacle(const VEC3& muzzle, VEC3* start, VEC3* point) const
+{
+    constexpr float SAME = 0.3f, ARM = 0.7f;
+    VEC3 way = m_aim.point - muzzle, solid;
+    const float distance = VEC3_normalise(&way, &way);
+    const VEC3 end = m_aim.point - way * SAME;
+    *start = muzzle;
+    if (m_mode == PLAYER_MODE::MOUNTED || distance <= SAME)
+        return false;
+    if (m_mode == PLAYER_MODE::COVER)
+        return findSolid(muzzle, end, point);
+    const VEC3 shoulder = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM);
+    if (!findSolid(shoulder, muzzle, point) && !findSolid(muzzle, end, point))
+        return false;
+    const VEC3 eye = CAMERAS::GetPlayerCamera()->GetPosition(), sight = Unit(m_aim.point - eye);
+    const VEC3 beside = eye + sight * dot(shoulder - eye, sight);
+    if (VEC3_distanceSq(&beside, &shoulder) > ARM * ARM || findSolid(shoulder, beside, &solid) || findSolid(beside, end, &solid))
+        return true;
+    *start = beside;
+    return false;
 }
 
 /// False: nothing left the muzzle.
 bool PLAYER::FireWeapon(Arsenal::HAND hand)
 {
     const bool isMounted = m_mode == PLAYER_MODE::MOUNTED;
-    VEC3 start;
-    const bool isClose = !isMounted && !m_headbutt.isActive &&
-                         findCloseStart(m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM), m_aim.point, &start);
+    const FURNITURE* const model = m_arsenal->GetHandModel(hand);
+    VEC3 start, obstacle;
+    const bool isAimed = model && !isMounted && !m_headbutt.isActive, isClose = isAimed && FindCloseStart(&start);
+    if (isAimed && !isClose)
+        FindObstacle(model->GetFirePoint(), &start, &obstacle);
     if (!m_arsenal->Fire(hand, {.target = isClose ? m_aim.point : GetShotTarget(hand),
                                 .isFree = slowMotion.IsActive() || isMounted,
-                                .start = isClose ? &start : nullptr}))
+                                .start = isAimed ? &start : nullptr}))
         return false;
     if (isMounted)
         m_rumble = 1;

@@ -55,13 +55,12 @@ void PLAYER::ResetView()
         camera->ResetFov();
 }
 
-/// Through a scope, behind a mounted gun, or with the eye at his shoulder he is not in the picture, nor is what he holds:
-/// with a wall at his back one sees what he sees, and not his cap. Who takes aim needs the room sooner.
+/// Through a scope, behind a mounted gun, or with the eye in his head he is not in the picture, nor is what he holds.
 void PLAYER::ShowFigure(const VEC3& eye)
 {
-    constexpr float GOES = 0.72f, COMES = 0.8f, AIMING = 1.1f;
+    constexpr float GOES = 0.25f, COMES = 0.3f;
     const bool wasSeen = !(m_anim.model.flags & MODEL_HIDDEN);
-    const float nearest = (wasSeen ? GOES : COMES) * (m_zoom.isOn ? AIMING : 1);
+    const float nearest = wasSeen ? GOES : COMES;
     const VEC3 head = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD);
     const bool isSeen = !m_zoom.isScopeShown && m_mode != PLAYER_MODE::MOUNTED &&
                         VEC3_distanceSq(&eye, &head) > nearest * nearest;

@@ -41,8 +41,12 @@ MODEL_CHAR::~MODEL_CHAR()
     for (VQ_MODEL* const face : m_headSwaps)
         if (face && std::ranges::find(m_parts, face, &PART::model) == std::end(m_parts))
             GAMECONTEXT_DELETER{}(face);
-    for (int32_t part = 0; part < m_partCount; ++part)
-        GAMECONTEXT_DELETER{}(m_parts[part].model);
+    for (const PART& part : std::span(m_parts, m_partCount)) {
+        GAMECONTEXT_DELETER{}(part.model);
+        for (VQ_MODEL* const shape : part.shapes)
+            if (shape && shape != part.model)
+                GAMECONTEXT_DELETER{}(shape);
+    }
 }
 
 // ---- Parts ----------------------------------------------------------------------------------------------------------
@@ -73,7 +77,7 @@ VQ_MODEL* MODEL_CHAR::AddFace(const char* name, int32_t slot)
     if (!DEBUG_require(face, "m_head_swaps[head_swap_index]", "[CHARS] Cannot load head model %s\n", name))
         return nullptr;
     m_headSwaps[slot] = face;
-    PART* const head = slot == 0 ? FindHead() : nullptr;
+    PART* const head = slot == 0 ? Find(ANIM_BONE_SKEL_HEAD) : nullptr;
     if (head) {
         GAMECONTEXT_DELETER{}(std::exchange(head->model, face));
         GAMECONTEXT_addModel(GAMECONTEXT_WORLD, face);
@@ -81,12 +85,28 @@ VQ_MODEL* MODEL_CHAR::AddFace(const char* name, int32_t slot)
     return face;
 }
 
-/// Null: he has none.
-MODEL_CHAR::PART* MODEL_CHAR::FindHead()
+/// Null: he has no such part.
+MODEL_CHAR::PART* MODEL_CHAR::Find(int32_t bone)
 {
     PART* const end = m_parts + m_partCount;
-    PART* const head = std::find_if(m_parts, end, [](const PART& part) { return part.bone == ANIM_BONE_SKEL_HEAD; });
-    return head == end ? nullptr : head;
+    PART* const part = std::ranges::find(m_parts, end, bone, &PART::bone);
+    return part == end ? nullptr : part;
+}
+
+VQ_MODEL* MODEL_CHAR::AddHandShape(const char* name, int32_t bone, ANIM_HAND_SHAPE shape)
+{
+    PART* const hand = Find(bone);
+    VQ_MODEL* const model = hand ? load(name) : nullptr;
+    if (!model)
+        return nullptr;
+    hand->shapes[ANIM_HAND_RELAXED] = hand->model;
+    return hand->shapes[shape] = model;
+}
+
+void MODEL_CHAR::SetHandShape(int32_t bone, ANIM_HAND_SHAPE shape)
+{
+    if (PART* const hand = Find(bone))
+        Show(hand, hand->shapes[shape]);
 }
 
 MTX* MODEL_CHAR::GetSubModelMatrix(int32_t part)
@@ -129,7 +149,7 @@ void MODEL_CHAR::Update(ANIM& anim, bool refresh)
         return;
     UpdateFace(g_modelLights.frameTime);
     ShowParts(VQ_MODEL_isEnabled(body));  // hidden ones follow, too: he may be shown again before his next step
-    for (const auto& [model, bone] : std::span(m_parts, m_partCount)) {
+    for (const auto& [model, bone, shapes] : std::span(m_parts, m_partCount)) {
         VQ_MODEL_setColour(model, body->colour[0], body->colour[1], body->colour[2], 1);
         std::ranges::copy(body->lights, model->lights);
         model->lightCount = body->lightCount;
@@ -234,16 +254,19 @@ void MODEL_CHAR::Blink(float seconds)
     ApplyMouthSwap();
 }
 
-/// Another head takes the place of the one that is shown.
 void MODEL_CHAR::ApplyMouthSwap()
 {
     constexpr int32_t SWAPS[] = {0, 1, 2, 1, 3};  // by FACE
-    VQ_MODEL* const face = m_headSwaps[SWAPS[m_face]];
-    PART* const head = face ? FindHead() : nullptr;
-    if (!head || head->model == face)
+    Show(Find(ANIM_BONE_SKEL_HEAD), m_headSwaps[SWAPS[m_face]]);
+}
+
+/// Another model takes the place of the one that is shown.
+void MODEL_CHAR::Show(PART* part, VQ_MODEL* model)
+{
+    if (!part || !model || part->model == model)
         return;
-    VQ_MODEL* const old = std::exchange(head->model, face);
-    face->link.local = old->link.local;
+    VQ_MODEL* const old = std::exchange(part->model, model);
+    model->link.local = old->link.local;
     GAMECONTEXT_removeModel(GAMECONTEXT_WORLD, old);
-    GAMECONTEXT_addModel(GAMECONTEXT_WORLD, face);
+    GAMECONTEXT_addModel(GAMECONTEXT_WORLD, model);
 }

@@ -20,6 +20,14 @@ void destroyModel(FURNITURE*& model)
         std::exchange(model, nullptr)->Destroy();
 }
 
+void hang(FURNITURE& model, const WEAPON_REST& rest)
+{
+    MTX place;
+    MTX_fromEuler(&place, rest.turn.x, rest.turn.y, rest.turn.z);
+    MTX_setPosition(&place, rest.offset);
+    model.HangOn(rest.bone, place);
+}
+
 GunWeapon* asGun(Weapon* weapon)
 {
     return weapon && weapon->GetSpec().kind == WeaponSpec::Gun ? static_cast<GunWeapon*>(weapon) : nullptr;
@@ -325,7 +333,9 @@ void Arsenal::Update(float seconds, const VEC3& position)
 {
     for (const HAND hand : {LEFT, RIGHT}) {
         FURNITURE* model = m_hands[hand].model;
-        if (model)
+        if (model && hand == RIGHT && m_rest)
+            hang(*model, *m_rest);
+        else if (model)
             model->AttachToMount(seconds, HAND_BONES[hand]);
         Weapon* const weapon = GetCurrentWeapon(hand);
         if (weapon && (hand == RIGHT || weapon != GetCurrentWeapon(RIGHT)))  // of a pair both are one record

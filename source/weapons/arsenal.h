@@ -12,6 +12,12 @@
 class ANIM;
 class CELLENTITY;
 
+/// On his body, such as in his belt.
+struct WEAPON_REST {
+    int32_t bone;
+    VEC3 turn, offset;  ///< Radians; metres.
+};
+
 class Arsenal
 {
 public:
@@ -69,6 +75,8 @@ public:
     void Holster(HAND hand);
     FURNITURE* TakeHandModel(HAND hand);  ///< To throw it; the caller owns it.
     void AttachHandModel(HAND hand, CELLENTITY& holder, ANIM* animation);
+    /// Where the right one's weapon hangs while he has that hand free. Null: he holds it.
+    void HangWeapon(const WEAPON_REST* rest) { m_rest = rest; }
     void DropWeapon(CELLENTITY& holder, ANIM* animation, HAND hand, int32_t slot);
 
     bool Fire(HAND hand, const SHOT& shot);           ///< False: no bullet flies.
@@ -90,6 +98,7 @@ private:
 
     Weapon* m_slots[SLOTS] = {};
     HELD m_hands[2];
+    const WEAPON_REST* m_rest = nullptr;
     FURNITURE* m_helmet = nullptr;
     bool m_hasInfiniteAmmo = false;
 };

@@ -113,7 +113,7 @@ void GunWeapon::Reload(const FURNITURE* handModel, const VEC3& position)
 
 bool GunWeapon::Fire(const SHOT& shot, const FURNITURE& handModel, bool isEndless)
 {
-    const VEC3 muzzle = shot.start ? *shot.start : handModel.GetFirePoint();
+    const VEC3 muzzle = handModel.GetFirePoint();
     if (RoundsRemaining <= 0 && !shot.isFree) {
         GetSpec().emptySound.Play3D(muzzle);
         if (ClipsRemaining == 0) {
@@ -140,7 +140,8 @@ bool GunWeapon::Fire(const SHOT& shot, const FURNITURE& handModel, bool isEndles
                                                    .target = shot.target,
                                                    .velocity = GetSpec().muzzleVelocity,
                                                    .flags = GetBulletFlags(shot),
-                                                   .ignored = shot.ignored});
+                                                   .ignored = shot.ignored,
+                                                   .start = shot.start});
     if (GetSpec().type == GUN_SHOTGUN)
         FirePellets(shot, handModel);
     PlayFireSound(muzzle);
@@ -187,11 +188,12 @@ void GunWeapon::FirePellets(const SHOT& shot, const FURNITURE& handModel)
         const VEC3 offset = {RAND_getFloat(-SPREAD.x, SPREAD.x), RAND_getFloat(-SPREAD.y, SPREAD.y),
                              RAND_getFloat(-SPREAD.z, SPREAD.z)};
         BULLET::Start(GetSpec(), {.shooter = handModel.holder,
-                                  .muzzle = shot.start ? *shot.start : handModel.GetFirePoint(),
+                                  .muzzle = handModel.GetFirePoint(),
                                   .target = shot.target + offset,
                                   .velocity = velocity,
                                   .flags = BULLET_QUIET | BULLET_NO_MUZZLE,
-                                  .ignored = shot.ignored});
+                                  .ignored = shot.ignored,
+                                  .start = shot.start});
     }
 }
 

@@ -213,8 +213,8 @@ bool checkJoints(const BUILD_CLIP& clip, const BUILD_ANIMATION& animation)
         int32_t bone;
         float most;
     } JOINTS[] = {
-        {ANIM_BONE_SKEL_SPINE, 55},      {ANIM_BONE_SKEL_UPPER_SPINE, 55}, {ANIM_BONE_SKEL_NECK, 45},
-        {ANIM_BONE_SKEL_HEAD, 55},       {ANIM_BONE_SKEL_LEFT_FOOT, 95},   {ANIM_BONE_SKEL_RIGHT_FOOT, 95},
+        {ANIM_BONE_SKEL_SPINE, 55},       {ANIM_BONE_SKEL_UPPER_SPINE, 55},  {ANIM_BONE_SKEL_NECK, 45},
+        {ANIM_BONE_SKEL_HEAD, 55},        {ANIM_BONE_SKEL_LEFT_FOOT, 95},    {ANIM_BONE_SKEL_RIGHT_FOOT, 95},
         {ANIM_BONE_SKEL_LEFT_THIGH, 155}, {ANIM_BONE_SKEL_RIGHT_THIGH, 155},
     };
     for (const ANIMATION_BONE& bone : animation.bones) {
@@ -263,7 +263,19 @@ static void addSteps(const BUILD_CLIP& clip, std::vector<ANIMATION_EVENT>& event
     for (const BUILD_CLIP::STAND& stand : clip.stands)
         if (clip.loops ? stand.to - stand.from < clip.frames : stand.from > 0)
             events.push_back({std::fmod(stand.from, clip.frames), stand.side ? 2u : 1u});
-    std::ranges::stable_sort(events, {}, &ANIMATION_EVENT::frame);
+}
+
+static void addHandShapes(const std::vector<CLIP_MOMENT>& moments, std::vector<ANIMATION_EVENT>& events)
+{
+    for (int32_t side = 0; side < 2; ++side) {
+        ANIM_HAND_SHAPE last = ANIM_HAND_RELAXED;
+        for (size_t frame = 0; frame < moments.size(); ++frame) {
+            const ANIM_HAND_SHAPE shape = PERSON_getHandShape(moments[frame].pose, static_cast<size_t>(side));
+            if (shape != last)
+                events.push_back({static_cast<float>(frame), ANIM_getHandEvent(side, shape)});
+            last = shape;
+        }
+    }
 }
 
 bool CLIP_build(const PERSON_BONES& bones, const BUILD_CLIP& clip, BUILD_ANIMATION& animation)
@@ -288,5 +300,7 @@ bool CLIP_build(const PERSON_BONES& bones, const BUILD_CLIP& clip, BUILD_ANIMATI
                 bone.turns.push_back({time, PERSON_getTurn(moment.stance, bone.bone)});
     }
     addSteps(clip, animation.events);
+    addHandShapes(moments, animation.events);
+    std::ranges::stable_sort(animation.events, {}, &ANIMATION_EVENT::frame);
     return checkSoles(clip) && checkJoints(clip, animation) && checkTurns(clip, animation);
 }

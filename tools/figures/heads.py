@@ -39,8 +39,11 @@ def paint_face(face, eyes=(70,96,110), brows=(64,42,28), lips=(168,92,80), stubb
         colour = mix(colour, (196,112,90), red * front * (1 - pale))
         colour = mix(colour, (120,76,62), .22 * front * np.exp(-(((ax - .030) / .021) ** 2 + ((z - .1125) / .012) ** 2)))
         if age:
-            for a, bb, c in ((.034, .060, .016), (.040, .100, .008)):
-                colour = mix(colour, (130,84,66), age * .5 * front * np.exp(-((np.hypot(ax - a * .6, z - bb) - c) / .0016) ** 2) * (ax > .014))
+            # from the nose to the corners of the mouth, below the eyes, across the brow
+            for (x0, z0), (x1, z1) in (((.0135, .078), (.031, .046)), ((.018, .101), (.040, .097)), ((.0, .147), (.034, .150))):
+                along = np.clip(((ax - x0) * (x1 - x0) + (z - z0) * (z1 - z0)) / ((x1 - x0) ** 2 + (z1 - z0) ** 2), 0, 1)
+                away = np.hypot(ax - x0 - along * (x1 - x0), z - z0 - along * (z1 - z0))
+                colour = mix(colour, colour * (.62, .52, .48), age * .7 * front * np.exp(-(away / .0016) ** 2))
         if stubble:
             area = smooth(.066, .046, z) * smooth(-.02, .0, z + .012) * smooth(.02, -.01, y) + np.exp(-((ax / .024) ** 2 + ((z - .0595) / .0055) ** 2))
             colour = mix(colour, (92,78,72), stubble * np.clip(area, 0, 1) * skin)

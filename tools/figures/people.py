@@ -3,6 +3,7 @@ import os, sys
 sys.path.insert(0, os.path.dirname(os.path.abspath(__file__)))
 from sdf import *
 from heads import *
+from hands import export_hands, paint_hand
 
 # ---- Clothes. Joints are those of person.bones ------------------------------------------------------------------------
 SKIN = (208, 156, 124)
@@ -20,11 +21,16 @@ def trousers(b, colour, boots=(58,44,36), loose=1.0):
 def trunk(b, colour, rows, wide=1.0):
     b.add(loft([(z, 0, y, w * wide, d) for z, y, w, d in rows], 2.5), colour, soft=.004)
 
-def sleeves(b, colour, thick=1.0, cuff=None, square=0., soft=.04):
-    """square: shoulders of a man who carries things"""
+def sleeves(b, colour, thick=1.0, cuff=None, square=0., soft=.04, rolled=None):
+    """square: shoulders of a man who carries things; rolled: up to the elbow, the colour of his bare arm"""
     for s in (1, -1):
         b.add(cone((s*.030,.012,1.425),(s*.160,.004,1.379 + square*.020),.052,.054 + square*.008), colour, soft=soft)
         b.add(cone((s*.170,0,1.383 + square*.010),(s*.373,0,1.207),(.060 + square*.005)*thick,.053*thick), colour, soft=soft)
+        if rolled:
+            b.add(cone((s*.373,0,1.207),(s*.400,0,1.180),.053*thick,.054*thick), colour, soft=.02)
+            b.add(cone((s*.395,0,1.185),(s*.418,0,1.162),.057*thick,.056*thick), tuple(c * .92 for c in colour), soft=.003)
+            b.add(cone((s*.38,0,1.20),(s*.450,0,1.130),.042,.043), rolled, soft=.004); b.add(cone((s*.450,0,1.130),(s*.55,0,1.03),.043,.028), rolled, soft=.02)
+            continue
         b.add(cone((s*.373,0,1.207),(s*.530,0,1.050),.053*thick,.046*thick), colour, soft=.02)
         if cuff: b.add(cone((s*.500,0,1.080),(s*.533,0,1.047),.050*thick,.049*thick), cuff, soft=.003)
         b.add(cone((s*.52,0,1.06),(s*.550,0,1.030),.027,.027), SKIN, soft=.004, skin=True)
@@ -37,6 +43,17 @@ def collar(b, colour, radius=.076, thick=.021, z=1.452):
 
 COAT = [(.845,.010,.196,.150),(.93,.008,.184,.142),(1.04,.004,.170,.130),(1.17,.002,.178,.132),(1.30,.002,.188,.134),(1.38,.006,.176,.116),(1.435,.012,.128,.086),(1.475,.014,.076,.070)]
 SHIRT = [(.958,.008,.162,.122),(1.04,.004,.152,.116),(1.17,.002,.162,.120),(1.30,.002,.174,.122),(1.38,.006,.164,.106),(1.435,.012,.118,.080),(1.470,.014,.070,.066)]
+
+LONG = [(.745,.014,.208,.172),(.84,.012,.200,.160)] + COAT[1:]
+
+def stout(rows, belly, wide=1.0):
+    """How far it stands out, in metres"""
+    return [(z, y - belly * .62 * np.exp(-((z - 1.06) / .13) ** 2), w * wide + belly * .55 * np.exp(-((z - 1.05) / .16) ** 2), d + belly * .45 * np.exp(-((z - 1.06) / .14) ** 2)) for z, y, w, d in rows]
+
+def scarf(b, colour):
+    b.add(ring((0,.010,1.480), .066, .030, (1.0,1.0), -.12), colour, soft=.010)
+    b.add(ellipsoid((.030,-.085,1.452),(.026,.024,.026)), colour, soft=.008)
+    for x, z, lean in ((.028,1.385,6), (.058,1.395,-14)): b.add(box((x,-.118,z),(.014,.002,.050),.009, turn(x=-12, y=lean)), colour, soft=.006)
 
 def belt(b, colour, w, d, y=.006):
     b.add(loft([(.952,0,y,w+.005,d+.005),(.990,0,y,w+.005,d+.005)], 2.5, .004), colour, soft=.001)
@@ -112,6 +129,32 @@ def waistcoat(cloth_colour, shirt, metal, dark):
         return colour
     return paint
 
+def oilskin(dark, metal):
+    """closed by clasps, creased and shiny"""
+    def paint(q, n, colour, skin):
+        x, y, z = q.T; colour = boots_dirt(q, cloth(q, colour, skin, .05), skin); on = ~skin & (z > .76)
+        shine = smooth(.55, .95, np.sin(z * 61 + np.abs(x) * 47 + wave(x * 30 + z * 12) * 3)) * on
+        colour = mix(colour, (236,232,206), .16 * shine)
+        front = on & (n[:, 1] < .1) & (np.abs(x) < .19) & (z < 1.44); c = colour[front]; tx, tz = x[front], z[front]
+        c = line(c, tx + .024, .0026, dark, .9); c = line(c, np.abs(tx - .012) - .036, .0016, dark, .35)
+        for i in range(5):
+            c = mix(c, metal, smooth(.002, -.001, np.maximum(np.abs(tx - .004) - .024, np.abs(tz - 1.37 + i * .105) - .006)))
+        for s in (1, -1): c = line(c, np.maximum(np.abs(tx - s * .108) - .045, np.abs(tz - 1.01) - .0015), .004, dark, .8)
+        colour[front] = c
+        return line(colour, z - 1.30, .0022, dark, .5 * (n[:, 1] > .1) * (np.abs(x) < .18), skin)
+    return paint
+
+def ribbed(dark, shirt):
+    """a thick jersey: ribs, and a band at the hem"""
+    def paint(q, n, colour, skin):
+        x, y, z = q.T; arm = np.abs(x) > .20; on = ~skin & (z > .93) & (np.abs(x) < .42)
+        around = np.where(arm, z * .72 + np.abs(x) * .70, np.arctan2(x, -y) * .16)
+        colour = mix(colour, dark, .42 * smooth(-.2, .9, np.sin(around * 2 * np.pi / .0125)) * on)
+        colour = mix(colour, dark, .30 * on * ~arm * smooth(.002, -.002, np.abs(z - 1.285) - .018))
+        colour = line(colour, np.abs(z - .985), .0035, dark, .8 * on * ~arm, skin)
+        return boots_dirt(q, cloth(q, colour, skin, .05), skin)
+    return paint
+
 def both(*paints):
     def paint(q, n, colour, skin):
         for p in paints: colour = p(q, n, colour, skin)
@@ -125,14 +168,16 @@ def wool_cap(b, colour, dark):
     b.add(cap, colour, soft=.001)
     b.add(ring((0,.016,.1535), .0815, .0125, (1.0,1.19), .16), dark, soft=.002)
 
-def rain_hat(b, colour, dark):
-    b.add(ellipsoid((0,.012,.176),(.0860,.1020,.0740)), colour, soft=.001)
+def rain_hat(b, colour, dark, back=0, at=(0,0,0)):
+    """back: pushed so many degrees off his brow; at: moved"""
+    pivot, lean = np.array((0,.05,.17)), turn(x=-back); moved = lambda f: lambda p: f((p - at - pivot) @ lean + pivot)
+    b.add(moved(ellipsoid((0,.012,.176),(.0860,.1020,.0740))), colour, soft=.001)
     def brim(p):     # a flat cone, longer behind
         q = p - np.array([0, .022, .182]); r = np.hypot(q[..., 0], q[..., 1] / 1.10)
         sheet = np.abs(q[..., 2] + (r - .08) * .30 + (r - .08) ** 2 * .9) * .9 - .0065
         return np.maximum(sheet, np.maximum(r - .180, .070 - r) * .9)
-    b.add(brim, colour, soft=.012)
-    b.add(ring((0,.014,.193), .0840, .0055, (1.0,1.17)), dark, soft=.002)
+    b.add(moved(brim), colour, soft=.012)
+    b.add(moved(ring((0,.014,.193), .0840, .0055, (1.0,1.17))), dark, soft=.002)
 
 def hair(colour, line_=.165, back=.035, sides=.075, grey=0):
     def paint(q, n, c, skin):
@@ -142,6 +187,26 @@ def hair(colour, line_=.165, back=.035, sides=.075, grey=0):
         ear = np.exp(-(((y - .014) / .018) ** 4 + ((z - .096) / .028) ** 4)) * (np.abs(x) > .073)
         strands = .82 + .25 * np.sin(np.arctan2(x, y - .02) * 70 + wave(z * 60) * 2)
         return mix(c, np.array(colour, float), m * (1 - ear)) * np.where(m > .5, strands * (1 - ear) + ear, 1)[:, None]
+    return paint
+
+def mop(b, colour, high=.008):
+    """thick hair"""
+    full = ellipsoid((0,.024,.142),(.0805,.0990,.0865 + high))
+    b.add(lambda p: np.maximum(full(p), .152 + np.where(p[..., 1] < 0, -.05, -.62) * p[..., 1] - p[..., 2]), colour, soft=.006, skin=True)
+
+def beard(b, colour, long=0):
+    for s in (1, -1): b.add(ellipsoid((s*.047,-.020,.042),(.018,.044,.036)), colour, soft=.012, skin=True)
+    b.add(ellipsoid((0,-.060,.016 - long / 2),(.044,.037,.032 + long / 2)), colour, soft=.014, skin=True)
+
+def whiskers(colour, top=.062):
+    """grown over cheeks and chin"""
+    def paint(q, n, c, skin):
+        x, y, z = q.T; ax = np.abs(x)
+        edge = top - .016 + .034 * smooth(.020, .062, ax) + wave(x * 210 + z * 60) * .0022
+        on = smooth(.003, -.003, z - edge) * smooth(.012, -.004, y) * smooth(-.05, -.03, z) * skin
+        on = np.maximum(on, smooth(.003, -.002, np.abs(z - .0585 + ax * .22) - .0065) * (ax < .034) * (y < -.05) * skin)
+        strands = np.sin(np.arctan2(x, .01 - y) * 64 + wave(z * 130 + ax * 90) * 2.2)
+        return mix(c, np.array(colour, float), on) * (1 + .13 * on * strands)[:, None]
     return paint
 
 def knitted(colour):
@@ -159,7 +224,8 @@ def eyeshade(b, colour):
 
 # ---- People ---------------------------------------------------------------------------------------------------------
 class Person:
-    def __init__(self, body, body_paint, head, head_paint): self.body, self.body_paint, self.head, self.head_paint = body, body_paint, head, head_paint
+    def __init__(self, body, body_paint, head, head_paint, skin=SKIN):
+        self.body, self.body_paint, self.head, self.head_paint, self.skin = body, body_paint, head, head_paint, skin
 
 NAVY, NAVY_DARK, CAP, GREEN = (70,82,108), (32,39,55), (184,50,44), (63,107,82)
 
@@ -169,12 +235,37 @@ def dace():
     def head(b): skull(b, SKIN); wool_cap(b, CAP, (150,36,32))
     return Person(body, sailor_coat((214,170,84), NAVY_DARK, (206,190,156)), head, lambda f: both(hair((92,58,36), .155, .045, .070), paint_face(f, stubble=.38, brows=(74,46,28)), knitted(CAP)))
 
-def smuggler():
-    sage, seams = (134,142,120), (66,70,58)   # pale enough to be seen before dark walls
+# ---- Smugglers: wide green rain hats, dark jackets, pale trousers. Each has his own build, face and clothes. ----
+def crew(cut, colour, seams, legs, face, skin=SKIN, hair_=(60,46,36), hat=0, wide=1.0, belly=0, arms=1.0, rolled=False, wrap=None, bones={}, whisker=None, long=0, shirt=(104,74,58)):
+    """hat: how far he pushes it back; None: it hangs behind him on its string"""
+    cuts = dict(coat=(COAT, sailor_coat((176,170,150), seams, shirt)), oilskin=(LONG, oilskin(seams, (70,66,58))), jersey=(SHIRT, ribbed(seams, shirt)), waistcoat=(SHIRT, waistcoat(colour, shirt, (170,150,96), seams)))
+    rows, paint = cuts[cut]; sleeve = shirt if cut == 'waistcoat' else colour
     def body(b):
-        trousers(b, (176,162,134), (50,46,42), 1.06); trunk(b, sage, COAT, 1.0); sleeves(b, sage, 1.02); neck(b); collar(b, (104,108,92), .078, .020)
-    def head(b): skull(b, (198,146,114), jaw=1.06, nose=1.03); rain_hat(b, GREEN, (40,70,54))
-    return Person(body, sailor_coat((176,170,150), seams, (104,74,58)), head, lambda f: both(hair((60,46,36), .155, .030, .055), paint_face(f, eyes=(92,78,58), brows=(48,34,26), stubble=.75, moustache=(70,50,36), thick=1.3)))
+        trousers(b, legs, (50,46,42), 1 + (wide - 1) * .6); trunk(b, colour, stout(rows, belly, wide)); sleeves(b, sleeve, arms, rolled=skin if rolled else None); neck(b, skin, .054 * (1 + (wide - 1) * .6))
+        if cut in ('jersey', 'waistcoat') and not belly: belt(b, (58,44,34), .163 * wide, .122)
+        scarf(b, wrap) if wrap else collar(b, tuple(c * .78 for c in sleeve), .078 if cut != 'waistcoat' else .070, .020 if cut != 'waistcoat' else .012)
+        if hat is None:
+            slung = Body(); rain_hat(slung, GREEN, (40,70,54)); lean = turn(x=78)
+            for s in slung.shapes: b.add(lambda p, f=s.distance: f((p - (0,.115,1.330)) @ lean + (0,.02,.175)), s.colour, soft=s.soft)
+    def head(b):
+        skull(b, skin, **bones)
+        if whisker: beard(b, whisker, long)
+        mop(b, hair_) if hat is None else rain_hat(b, GREEN, (40,70,54), hat)
+    beards = [whiskers(whisker)] if whisker else []
+    return Person(body, paint, head, lambda f: both(hair(hair_, .155, .030, .055), *beards, paint_face(f, **face)), skin)
+
+def smuggler():
+    return crew('coat', (134,142,120), (66,70,58), (176,162,134), dict(eyes=(92,78,58), brows=(48,34,26), stubble=.75, moustache=(70,50,36), thick=1.3), (198,146,114), bones=dict(jaw=1.06, nose=1.03))
+def smuggler_tall():
+    return crew('oilskin', (146,132,86), (74,66,42), (186,176,152), dict(eyes=(96,110,104), brows=(44,36,30), thick=1.2, pale=.4), (206,158,130), (46,38,32), wide=.93, arms=.95, bones=dict(jaw=.94, nose=1.05), whisker=(56,44,36), long=.012)
+def smuggler_stout():
+    return crew('jersey', (112,122,124), (62,70,72), (178,158,122), dict(eyes=(80,104,120), brows=(132,124,112), stubble=.5, moustache=(158,150,138), age=.8, thick=1.2), (216,154,126), (142,134,122), hat=16, wide=1.10, belly=.085, arms=1.10, rolled=True, bones=dict(jaw=1.20, nose=1.0, brow=1.2))
+def smuggler_young():
+    return crew('waistcoat', (112,92,74), (58,46,38), (190,176,146), dict(eyes=(84,120,96), brows=(138,84,44), stubble=.25, thick=.9), (222,170,142), (158,92,46), hat=None, wide=.95, arms=.92, rolled=True, bones=dict(jaw=.93, nose=.98), shirt=(176,172,160))
+def smuggler_scarf():
+    return crew('coat', (96,102,106), (50,54,58), (170,162,146), dict(eyes=(58,40,28), brows=(26,20,18), lips=(120,70,60), pale=.9, stubble=.2, thick=1.3), (134,92,66), (30,26,24), wide=.98, wrap=(196,152,70), bones=dict(jaw=1.02, nose=.97, brow=1.15))
+def smuggler_old():
+    return crew('coat', (124,104,82), (64,52,42), (182,168,140), dict(eyes=(104,120,128), brows=(196,190,178), age=1, thick=1.4), (206,148,120), (190,184,172), hat=9, wide=1.04, belly=.03, bones=dict(jaw=1.05, nose=1.04, brow=1.2), whisker=(206,200,188), long=.02, shirt=(146,140,126))
 
 def tench():
     pale, shirt = (206,194,164), (120,112,118)
@@ -201,19 +292,7 @@ def brill():
     def head(b): skull(b, (218,174,146), jaw=.88, nose=1.05); eyeshade(b, (54,140,84))
     return Person(body, tie, head, lambda f: both(hair((54,44,40), .172, .035, .070), paint_face(f, eyes=(96,84,66), brows=(60,48,42), moustache=(58,46,42), pale=.5, thick=.7)))
 
-PEOPLE = dict(dace=dace, smuggler=smuggler, tench=tench, rudd=rudd, brill=brill)
-
-def hand(b, side, skin=(205,150,118)):
-    """around the wrist at rest: fingers along x, thumb to -y, palm down"""
-    s = side
-    b.add(box((s*.055,.0,-.004),(.030,.030,.006),.010), skin, skin=True)
-    b.add(cone((0,0,0),(s*.03,0,0),.026,.028), skin, soft=.02, skin=True)
-    for i, y in enumerate((-.031,-.011,.010,.029)):
-        l = (.95,1.05,1,.85)[i]
-        a=(s*.092,y,.0); c=(s*(.092+.030*l),y,-.020); d=(s*(.092+.022*l),y,-.052*l); e=(s*(.092-.004),y,-.058*l)
-        b.add(cone(a,c,.0115,.0105), skin, soft=.008, skin=True); b.add(cone(c,d,.0105,.0095), skin, soft=.004, skin=True); b.add(cone(d,e,.0095,.008), skin, soft=.004, skin=True)
-    b.add(cone((s*.03,-.028,-.004),(s*.062,-.056,-.020),.015,.0125), skin, soft=.012, skin=True)
-    b.add(cone((s*.062,-.056,-.020),(s*.092,-.052,-.040),.0125,.010), skin, soft=.004, skin=True)
+PEOPLE = {f.__name__: f for f in (dace, tench, rudd, brill, smuggler, smuggler_tall, smuggler_stout, smuggler_young, smuggler_scarf, smuggler_old)}
 
 # ---- Output ----------------------------------------------------------------------------------------------------------
 SIZE = 1024
@@ -224,19 +303,19 @@ LEGS = [clothes_chart((-.20, -.02), (.20, .90), 2 + 258 * i, 452, i == 1, scale=
 ARMS = [clothes_chart((.17, .99), (.58, 1.45), 524 + 248 * i, 452, i == 1, True, 600) for i in (0, 1)]
 def choose_clothes(points, normal, skin):
     back = int(normal[1] > 0); x = np.abs(points[:, 0])
-    if skin: return (NECK if x.max() < .2 else HAND)[back]
+    if skin: return NECK[back] if x.max() < .2 else WRIST
     if x.min() > .225: return ARMS[back]
     return LEGS[back] if points[:, 2].max() < .875 and x.max() < .199 else TRUNK[back]
 
 # The skin's texture: four faces above; below, in each quarter, the back of the head and both sides of the hat.
 FACE, HEAD_BACK = Chart((-.105, -.035), (.105, .235), (0, 0, .25, .5)), Chart((-.105, -.035), (.105, .235), (0, .5, .11, .80), True)
 HAT = (Chart((-.20, .08), (.20, .265), (.11, .5, .25, .65)), Chart((-.20, .08), (.20, .265), (.11, .65, .25, .80), True))
-HAND = (Chart((-.15, -.08), (.15, .05), (0, .81, .24, 1)), Chart((-.15, -.08), (.15, .05), (.25, .81, .49, 1), True))
+HANDS = ((0, .81, .24, 1), (.25, .81, .49, 1))                  # from above, from below
+WRIST = Chart((-.7, .9), (.7, 1.2), (.002, .88, .012, .92))
 NECK = (Chart((-.08, 1.38), (.08, 1.6), (.5, .81, .62, 1)), Chart((-.08, 1.38), (.08, 1.6), (.63, .81, .74, 1), True))
 def choose_head(points, normal, skin):
     back = int(normal[1] > 0)
     return (FACE, HEAD_BACK)[back] if skin else HAT[back]
-def choose_hand(points, normal, skin): return HAND[int(normal[1] > 0)]
 
 def moved(chart, quarter):
     l, t, r, b = chart.place
@@ -257,20 +336,17 @@ def build(folder, person, triangles=1700):
     for i in range(4):
         moved(FACE, i).bake(bald, skin, person.head_paint(i), .3); moved(HEAD_BACK, i).bake(bald, skin, person.head_paint(0), .3)
         for c in HAT: moved(c, i).bake(h, skin, person.head_paint(0), .3)
-    for side, name in ((-1, 'right'), (1, 'left')):
-        h = Body(); hand(h, side)
-        if side < 0:
-            for c in HAND: c.bake(h, skin, None, .3)
-        if person.name != 'dace': continue          # all share his
-        p, f = surface(h, (-.17, -.09, -.09), (.17, .06, .05), .005); p, f = decimate(p, f, 220)
-        export(folder + name + '_hand.obj', h, p, f, choose_hand, materials=('SKIN', 'SKIN'), title='A hand around the wrist.' + (' The bone of the left one is turned round.' if side > 0 else ''), flip=side > 0, scale=1.06)
+    for (l, t, r, bottom), palm in zip(HANDS, (False, True)):
+        x0, x1, y0, y1 = int(l * 1024), int(r * 1024), int(t * 512), int(bottom * 512)
+        skin[y0:y1, x0:x1] = paint_hand(x1 - x0, y1 - y0, person.skin, palm)
+    if person.name == 'dace': export_hands(folder, *HANDS)          # all share his
     save(clothes, folder + 'clothes.png'); save(skin, folder + 'skin.png')
     for i, name in enumerate(('head', 'head_open1', 'head_open2', 'head_blink')):
-        open(folder + name + '.model', 'w').write('slot    SKIN\n' + ('picture %s 0\n' % (i / 4) if i else '') + 'mesh    head.obj\n')
-    open(folder + 'body.model', 'w').write('person ../person.bones\nslot   BODY\nslot   SKIN\nmesh   body.obj\n')
+        open(folder + name + '.model', 'w').write('slot    SKIN\nreceives SKIN\n' + ('picture %s 0\n' % (i / 4) if i else '') + 'mesh    head.obj\n')
+    open(folder + 'body.model', 'w').write('person ../person.bones\nslot   BODY\nreceives BODY\nslot   SKIN\nreceives SKIN\nmesh   body.obj\n')
 
 if __name__ == '__main__':
     from multiprocessing import Pool
     def one(name):
         person = PEOPLE[name](); person.name = name; build(sys.argv[1] + '/' + name + '/', person)
-    with Pool(5) as pool: pool.map(one, sys.argv[2:] or PEOPLE, 1)
+    with Pool(6) as pool: pool.map(one, sys.argv[2:] or PEOPLE, 1)

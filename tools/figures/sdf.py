@@ -195,11 +195,12 @@ def decimate(points, faces, target, weight=None):
 
 def march(body, start, way, far, steps=48):
     """From each start along the way to the surface. Gives the points and whether there is one."""
-    p = start.copy(); t = np.zeros(p.shape[:-1]); way = np.array(way, float)
-    for _ in range(steps):
-        d = body.value(p)
-        t += np.where(t < far, d * 0.9, 0); p = start + t[..., None] * way
-    return p, (t < far) & (np.abs(body.value(p)) < 0.004)
+    way = np.array(way, float); shape = start.shape; start = start.reshape(-1, 3); t = np.zeros(len(start)); left = np.arange(len(start))
+    for _ in range(steps):     # only those that are still on their way
+        d = body.value(start[left] + t[left, None] * way); t[left] += d * .9
+        left = left[(np.abs(d) > 5e-5) & (t[left] < far)]
+    p = start + t[:, None] * way
+    return p.reshape(shape), ((t < far) & (np.abs(body.value(p)) < .004)).reshape(shape[:-1])
 
 def preview(body, name, low, high, size=900, views=(0, 50, 90, 180)):
     """Pictures from around, in the light of a window."""

@@ -15,6 +15,8 @@ void AI_STATE_COWER::Enter(const AI_STATE_CONFIG&)
 {
     m_seconds = 0;
     m_npc.SetLookTarget({.kind = NPC_LOOK::CLEAR});
+    if (!m_npc.weaponry.IsForBlows())
+        m_npc.DropWeapon();
 }
 
 void AI_STATE_COWER::Update(float seconds, const AI_STATE_CONFIG& config)

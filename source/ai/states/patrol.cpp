@@ -264,7 +264,7 @@ bool AI_STATE_PATROL::Wait(float seconds)
 /// False at the end of the route.
 bool AI_STATE_PATROL::PlayMove(const WORDS& words)
 {
-    constexpr float IN_WATER = 0.75f, SLOWS_DOWN = 0.7f, LEAST_SPEED = 0.6f, FIRST_SPEED = 0.4f;
+    constexpr float IN_WATER = 0.75f, SLOWS_DOWN = 0.7f, LEAST_SPEED = 0.7f, FIRST_SPEED = 0.4f;
     constexpr float RIGHT_LIFTS = 0.13f, LEFT_LIFTS = 0.63f, START_BLEND = 0.25f;
     if (m_isFinished) {
         m_npc.Play(NPC_ACTION::STAND);
@@ -292,40 +292,54 @@ bool AI_STATE_PATROL::PlayMove(const WORDS& words)
     return true;
 }
 
-/// Metres to where he will stop; far, if that is not the next waypoint.
-float AI_STATE_PATROL::GetWayToStop() const
+/// Metres that are left of a segment.
+float AI_STATE_PATROL::GetWay(int32_t segment, float from) const
 {
-    constexpr float FAR = 100;
     constexpr int PARTS = 6;
-    const int32_t last = m_route->GetWaypointCount() - 1, next = std::min(m_segment + 1, last);
-    if (FindWaiting(m_route->GetWaypoint(next)).IsOver() && (m_route->IsLooped() || next < last))
-        return FAR;
     float way = 0;
-    VEC3 from, to;
-    for (int i = 0; i <= PARTS; ++i, from = to) {
-        m_route->GetPositionOnSegment(m_segment, m_along + (1 - m_along) * static_cast<float>(i) / PARTS, &to);
-        way += i > 0 ? std::hypot(to.x - from.x, to.y - from.y) : 0;
+    VEC3 here, next;
+    m_route->GetPositionOnSegment(segment, from, &here);
+    for (int i = 1; i <= PARTS; ++i, here = next) {
+        m_route->GetPositionOnSegment(segment, from + (1 - from) * static_cast<float>(i) / PARTS, &next);
+        way += std::hypot(next.x - here.x, next.y - here.y);
     }
     return way;
 }
 
-/// The first step is short. Before a stop his strides get a little longer or shorter, so that he comes to it with his feet
-/// side by side.
+/// Metres to where he will stop, if that is near.
+float AI_STATE_PATROL::GetWayToStop() const
+{
+    constexpr float NEAR = 2.2f, FAR = 100;
+    const int32_t last = m_route->GetWaypointCount() - 1;
+    float way = GetWay(m_segment, m_along);
+    for (int32_t next = m_segment + 1; way < NEAR; way += GetWay(next++, 0)) {
+        if (m_route->IsLooped() && next >= last)
+            next = 0;
+        if (next >= last || !FindWaiting(m_route->GetWaypoint(next)).IsOver())
+            return way;
+    }
+    return FAR;
+}
+
+/// His first step is short, and before a stop they get shorter and shorter. There they fit so that he comes to it with his
+/// feet side by side.
 float AI_STATE_PATROL::FitStride(float step) const
 {
-    constexpr float FIRST_STEP = 0.6f, FIRST = 0.75f;
+    constexpr float FIRST_STEP = 0.6f, FIRST = 0.75f, SLOWS_DOWN = 1.3f, LAST = 0.45f;
     if (m_walked < FIRST_STEP)
         return FIRST + (1 - FIRST) * m_walked / FIRST_STEP;
     constexpr float FAR = 2.2f, NEAR = 0.1f, SHORTEST = 0.85f, LONGEST = 1.15f;
     const ANIM& anim = *m_npc.GetAnim();
     const float way = GetWayToStop(), frames = anim.GetRate() * anm_System::Instance()->frameTime;
+    const float share = LAST + (1 - LAST) * std::min(way / SLOWS_DOWN, 1.0f);
     const ANIM_DB_ENTRY* const entry = ANIM_DB_getEntry(anim.base.GetCurrent());
     if (way > FAR || way < NEAR || !(step > 0) || !(frames > 0) || anim.base.GetNext() >= 0 || !entry || !entry->file)
-        return 1;
+        return share;
     const float half = entry->file->GetLength() / 2, stride = step / frames * half;
     const float first = std::fmod(PASSING * 2 + 2 - anim.GetFrame() / half, 1.0f);  // share of a stride
-    const float strides = first + std::max(std::round(way / stride - first), 0.0f);
-    return std::clamp(way / (strides * stride), SHORTEST, LONGEST);
+    const float left = (std::max(way - SLOWS_DOWN, 0.0f) + std::log(share / LAST) * SLOWS_DOWN / (1 - LAST)) / stride;
+    const float strides = first + std::max(std::round(left - first), 0.0f);
+    return share * std::clamp(left / strides, SHORTEST, LONGEST);
 }
 
 /// Before he sets out he turns to where his way soon leads, and leaves out a small bend on the spot.
@@ -397,7 +411,9 @@ void AI_STATE_PATROL::Advance()
     if (std::hypot(position.x - m_last.x, position.y - m_last.y) > JUMP)
         m_npc.collider.Reset();
     const VEC3& step = m_npc.GetAnim()->GetRootStep();
-    const float way = std::hypot(step.x, step.y) * FitStride(std::hypot(step.x, step.y));
+    const float length = std::hypot(step.x, step.y);
+    m_npc.feet.stride = FitStride(length);
+    const float way = length * m_npc.feet.stride;
     if (!m_isTurning && m_length > 0)
         m_along += way / GetLengthHere();
     m_walked += way;

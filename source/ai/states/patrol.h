@@ -53,6 +53,7 @@ private:
     void FightForGroup();
     bool PlayMove(const WORDS& words);
     float GetLengthHere() const;
+    float GetWay(int32_t segment, float from) const;
     float GetWayToStop() const;
     float FitStride(float step) const;
     void FaceWay();

@@ -375,7 +375,7 @@ void PLAYER::AimFromCover()
         PlayCover(AIM, 0);
     m_cover.exposedFrame = 0;
     VEC3 obstacle;
-    m_cover.blocked = FindObstacle(&obstacle) ? m_cover.blocked + 1 : 0;
+    m_cover.blocked = IsShotBlocked(&obstacle) ? m_cover.blocked + 1 : 0;
     if (m_cover.blocked >= PATIENCE) {  // a door has opened, or he looks at somebody else
         m_cover.blocked = 0;
         return ComeOut(AIM, 0);

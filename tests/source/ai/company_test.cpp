@@ -3,6 +3,7 @@
 
 #include "animation/anim.h"
 #include "base/maths/random.h"
+#include "furniture/furniture.h"
 
 namespace {
 
@@ -63,4 +64,32 @@ TEST_F(CompanyTest, WhoPassesGreets)
     });
     EXPECT_GE(greetings, 1);
     EXPECT_LE(greetings, 4) << "of some twelve times";
+}
+
+/// What he carries is put away and comes out, and nothing is fired from a belt.
+TEST_F(CompanyTest, GunsAreDrawnWhenSomethingIsUp)
+{
+    for (const char* weapon : {"Beretta", "mossberg"}) {
+        NPC& guard = Make(weapon, std::string("pos = 2.6 12 0\nrot = 180\n") + WATCH + "weapon = " + weapon + "\n");
+        const auto isInHand = [&] {
+            VEC3 hand;
+            guard.GetBonePosition(ANIM_BONE_SKEL_RIGHT_HAND, &hand);
+            const VEC3 way = MTX_getRow(guard.GetArsenal().GetHandModel(Arsenal::RIGHT)->GetMatrix(), 3) - hand;
+            return VEC3_length(&way) < 0.12f;
+        };
+        Step(1);
+        EXPECT_TRUE(guard.HasGunAway()) << weapon;
+        MAIN_getPlayer()->SetPosition({2.6f, 17, 1}, 0);
+        const int32_t rounds = guard.GetArsenal().GetCurrentRounds(Arsenal::RIGHT);
+        EXPECT_TRUE(StepUntil(1, [&] { return !guard.HasGunAway(); })) << weapon;
+        EXPECT_EQ(guard.GetArsenal().GetCurrentRounds(Arsenal::RIGHT), rounds) << weapon;
+        StepFrame();
+        EXPECT_TRUE(isInHand()) << weapon;
+        MAIN_getPlayer()->SetPosition({0, 60, 1}, 0);
+        guard.brain.ForceState(AI_STATE_ID::ANIM, nullptr);
+        Step(20);
+        EXPECT_FALSE(guard.HasGunAway()) << weapon << ": he still listens";
+        EXPECT_TRUE(StepUntil(30, [&] { return guard.HasGunAway(); })) << weapon;
+        RemovePeople();
+    }
 }

@@ -92,8 +92,8 @@ TEST_F(WharfTest, WatchmenGiveUp)
         })) << name;
 }
 
-/// He runs past all of them, and through the gate: those who have fought him come after him.
-TEST_F(WharfTest, WhoRunsIsFollowed)
+/// He runs past all of them, and lights the lamp by the gate: their dark night is over.
+TEST_F(WharfTest, TheSixthLampEndsTheFight)
 {
     MAIN_getPlayer()->SetImmortal(true);
     Place(2.6f, 12);
@@ -103,13 +103,13 @@ TEST_F(WharfTest, WhoRunsIsFollowed)
     GAMECONSOLE_execute("outcome trigger t_lamp6 on");
     Place(0, 31.8f);
     Step(1);
-    EXPECT_EQ(GetState("tench"), AI_STATE_ID::COWER);
-    for (const float y : {34.0f, 45.0f}) {
-        Place(0, y);
-        Step(0.5f);
+    Place(0, 45);
+    Step(5);
+    for (const char* name : {"watch_a", "watch_b", "tench", "crew_1"}) {
+        EXPECT_EQ(GetState(name), AI_STATE_ID::COWER) << name;
+        EXPECT_EQ(NPC::Find(HASHNAME(name))->GetArsenal().GetCurrentGun(Arsenal::RIGHT), nullptr) << name;
+        EXPECT_FALSE(NPC::Find(HASHNAME(name))->IsHostile()) << name;
     }
-    EXPECT_TRUE(StepUntil(25, [] { return NPC::Find("watch_b"_name)->GetPosition().y > 33; }));
-    EXPECT_TRUE(StepUntil(10, [] { return GetState("watch_b") == AI_STATE_ID::ATTACK; }));
 }
 
 /// Their bodies turn and move as bodies do, on their rounds and in a fight.
@@ -188,10 +188,9 @@ TEST_F(WharfTest, TheLastOfTheCrewFlees)
     Step(0.1f);
     NPC& last = *NPC::Find("crew_1"_name);
     EXPECT_EQ(last.brain.GetStateId(), AI_STATE_ID::PATROL);
-    const int32_t rounds = last.GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining;
     EXPECT_TRUE(StepUntil(25, [&] { return last.brain.GetStateId() == AI_STATE_ID::COWER; }));
     EXPECT_NEAR(last.GetPosition().y, 30, 1) << "at the boats";
-    EXPECT_EQ(last.GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining, rounds) << "he fires no more";
+    EXPECT_EQ(last.GetArsenal().GetCurrentGun(Arsenal::RIGHT), nullptr) << "he has thrown it away";
 }
 
 TEST_F(WharfTest, WhoIsHitLeavesHisCover)

@@ -174,7 +174,7 @@ TEST_F(NpcTest, AGroupNoticesItsLosses)
 
 TEST_F(NpcTest, GeneratorsCopyPeople)
 {
-    NPC& pattern = Make("pattern", std::string(PLACE) + "weapon = mossberg\ngrenades = 2 molotov\nstate = state_cower\nrot = 40");
+    NPC& pattern = Make("pattern", std::string(PLACE) + "weapon = mossberg\ngrenades = 2 molotov\nstate = state_anim\nrot = 40");
     pattern.SetActive(false);
     pattern.death.leavesNothing = true;
     pattern.health = 1;
@@ -185,7 +185,7 @@ TEST_F(NpcTest, GeneratorsCopyPeople)
     EXPECT_TRUE(copy.weaponry.hasThrown);
     EXPECT_FALSE(copy.death.leavesNothing);
     EXPECT_TRUE(copy.movement.cannotFall);
-    EXPECT_EQ(copy.brain.GetStateId(), AI_STATE_ID::COWER);
+    EXPECT_EQ(copy.brain.GetStateId(), AI_STATE_ID::ANIM);
     EXPECT_EQ(copy.GetHeading(), 40);
     EXPECT_EQ(copy.GetGroup()->GetMemberCount(), 1);
     const VEC3 place = pattern.GetPosition(), its = copy.GetPosition();

@@ -177,23 +177,21 @@ TEST_F(CoverTest, TurnsAwayFromTheWallToAim)
     EXPECT_TRUE(turns());
 }
 
-/// The eye comes so close to him at a wall that he goes out of the picture; he comes back whole.
+/// Who was hidden, as when the eye is in his head, comes back whole.
 TEST_F(CoverTest, HisHeadStaysOnHisNeck)
 {
-    int hidden = 0, shown = 0;
+    constexpr int HIDDEN_EACH = 7;
+    MODEL_CHAR& model = GetPlayer().GetAnimation()->model;
+    int frame = 0;
     const auto watch = [&](float seconds, int32_t turn) {
         for (; seconds > 0; seconds -= frameTime) {
             MoveMouse(turn, 0);
+            model.SetVisible(++frame % HIDDEN_EACH != 0);
             StepFrame();
-            MODEL_CHAR& model = GetPlayer().GetAnimation()->model;
-            if (model.flags & MODEL_HIDDEN) {
-                ++hidden;
-                continue;
-            }
-            ++shown;
+            ASSERT_FALSE(model.flags & MODEL_HIDDEN);
             const VEC3 way = MTX_getRow(*model.GetSubModelMatrix(0), 3) -
                              GetPlayer().GetAnimation()->GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD);
-            ASSERT_LT(VEC3_length(&way), 0.01f) << "frame " << hidden + shown;
+            ASSERT_LT(VEC3_length(&way), 0.01f) << "frame " << frame;
         }
     };
     GetPlayer().SetPosition({-27.5f, 7, 1}, 180);
@@ -205,8 +203,6 @@ TEST_F(CoverTest, HisHeadStaysOnHisNeck)
         watch(1, 40);
         watch(2, -40);
     }
-    EXPECT_GT(hidden, 0);
-    EXPECT_GT(shown, 0);
 }
 
 TEST_F(CoverTest, AllocatesNothing)

@@ -63,6 +63,33 @@ TEST_F(FightingTest, HitsWhoStandsAtArmsLength)
     }
 }
 
+/// From behind the end of a high wall the eye sees more than the muzzle would: he leans the gun out.
+TEST_F(FightingTest, HitsWhomHeSeesPastAWall)
+{
+    constexpr float END = 9, SOUTH = -18;
+    int seen = 0;
+    for (const float aside : {-0.35f, -0.25f, -0.15f, 0.0f}) {
+        GetPlayer().SetPosition({END, SOUTH - 6, 1.15f}, 180);  // else the view holds still
+        StepFrame();
+        GetPlayer().SetPosition({END + aside, SOUTH - 0.5f, 1.15f}, 180);
+        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
+        NPC& man = MakeMan({END, SOUTH + 6, 0.15f});
+        Step(0.5f);
+        const VEC3 chest = man.GetPosition() + VEC3{0, 0, 0.3f};
+        LookAt(chest);
+        VEC3 shown;
+        TARGET_getAimPoint(&shown, 0, 0);
+        if (VEC3_distanceSq(&shown, &chest) < 1) {
+            ++seen;
+            Tap(ATTACK);
+            EXPECT_TRUE(StepUntil(0.8f, [&] { return man.health < 100; })) << aside;
+        }
+        man.Delete();
+        Step(1);
+    }
+    EXPECT_GE(seen, 3);
+}
+
 /// Who takes aim may miss a little, but not beside somebody who stands close by.
 TEST_F(FightingTest, ForgivesLittleMissesFromAfar)
 {

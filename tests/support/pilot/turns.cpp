@@ -4,7 +4,8 @@
 //     key w down, 30, turn 200 0, 12, key w up, film 4 10
 //
 // A number is frames to wait. "turn" moves the mouse as a hand does, here to the right; "film" takes as many pictures, with
-// that many frames between them. All else is an event of platform/include/drive.h.
+// that many frames between them. "type" is a line for the console; "section" begins at the level's checkpoint of that number.
+// All else is an event of platform/include/drive.h.
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
@@ -12,6 +13,9 @@
 
 #include <drive.h>
 
+#include "levels/level.h"
+#include "program/game.h"
+#include "program/state.h"
 #include "tests/support/pilot/pilot.h"
 
 using namespace PILOT;
@@ -39,6 +43,14 @@ void film(int pictures, int frames)
     }
 }
 
+void beginAt(int section)
+{
+    MAIN_getGame()->ResetPlayerSave();  // else he comes back at his last checkpoint
+    LEVEL::RequestChange(section, LEVEL_RESTART);
+    Wait(1);  // the old one is still open
+    WaitForControl();
+}
+
 void follow(const std::string& order)
 {
     int x = 0, y = 0;
@@ -47,6 +59,10 @@ void follow(const std::string& order)
         turnView(x, y);
     else if (std::sscanf(order.c_str(), " film %d %d", &x, &y) == 2)
         film(x, y);
+    else if (std::sscanf(order.c_str(), " section %d", &x) == 1)
+        beginAt(x);
+    else if (const size_t command = order.find("type "); command != std::string::npos)
+        Type(order.substr(command + 5));
     else if (std::sscanf(order.c_str(), " %d %c", &x, &rest) == 1)
         Wait(static_cast<float>(x) * FRAME);
     else

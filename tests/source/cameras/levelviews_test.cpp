@@ -1,0 +1,98 @@
+// At the walls and in the corners of the sample game, wherever he looks: he is in the picture, and the crosshair is free.
+#include <string>
+#include <vector>
+
+#include "animation/bones.h"
+#include "collision/segmentcollider.h"
+#include "navigation/node.h"
+#include "tests/support/player_test.h"
+#include "weapons/arsenal.h"
+
+namespace {
+
+using enum CONTROL_ACTION;
+
+struct LEVEL_PART { const char* path; int32_t section; };
+
+class LevelViewsTest : public PlayerTest, public testing::WithParamInterface<LEVEL_PART>
+{
+protected:
+    LevelViewsTest() : PlayerTest(GetParam().path, Device::KEYBOARD, GetParam().section)
+    {
+        ENTITY_MANAGER* const people = ENTITY_MANAGER::FindManager("NPCS"_name);
+        while (ENTITY* const npc = people->GetEntities().GetFirst())
+            npc->Destroy();
+        GetPlayer().SetImmortal(true);
+        GetPlayer().GetArsenal()->AddWeapon("Beretta"_name, {.spare = 24, .rounds = AMMUNITION::FULL_CLIP});
+        Tap(WEAPON_1);
+        Step(2);
+        frameTime = 1 / 30.0f;
+    }
+    /// As near as he can stand.
+    static VEC3 GoToWall(const VEC3& from, const VEC3& way)
+    {
+        constexpr float FAR = 12, RADIUS = 0.42f;
+        SEGMENTCOLLIDER cast;
+        const bool isHit = cast.CollideSegment({.start = from, .end = from + way * FAR, .cell = CELL::FindByPosition(from),
+                                                .kinds = 1 << CELLENTITY_FURNITURE, .seenBy = SEEN_BY_ALL | SEEN_BY_CAMERAS});
+        const VEC3 path = isHit ? cast.hitPoint - from : way * FAR;
+        return from + way * std::max(VEC3_length(&path) - RADIUS, 0.0f);
+    }
+    static std::vector<VEC3> FindPlaces()
+    {
+        constexpr float APART = 3;
+        std::vector<VEC3> places;
+        const auto add = [&](const VEC3& place) {
+            if (CELL::FindByPosition(place) &&
+                std::ranges::none_of(places, [&](const VEC3& other) { return VEC3_distanceSq(&other, &place) < APART * APART; }))
+                places.push_back(place);
+        };
+        for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("NAVNODE"_name)->GetEntities()); const ENTITY* entity = pass.Next();)
+            for (const VEC3& way : {VEC3{1, 0, 0}, VEC3{0, 1, 0}, VEC3{-1, 0, 0}, VEC3{0, -1, 0}}) {
+                const VEC3 wall = GoToWall(static_cast<const NAVNODE*>(entity)->position + VEC3{0, 0, 1}, way);
+                add(GoToWall(wall, {way.y, -way.x, 0}));
+                add(wall);
+            }
+        return places;
+    }
+    static void ExpectGoodView()
+    {
+        constexpr float HEAD = 0.15f, BESIDE_EAR = 0.35f, WIDTH = 0.637f, HEIGHT = 0.478f;
+        const MTX& view = CAMERAS::GetPlayerCamera()->GetMatrix();
+        const auto find = [&](int32_t bone) {
+            const VEC3 way = GetPlayer().GetAnimation()->GetBoneWorldPosition(bone) - MTX_getRow(view, 3);
+            return VEC3{-dot(way, MTX_getRow(view, 0)), dot(way, MTX_getRow(view, 1)), dot(way, MTX_getRow(view, 2))};
+        };
+        const bool isHidden = GetPlayer().GetAnimation()->model.flags & MODEL_HIDDEN;
+        const auto isSeen = [=](const VEC3& place, float size) {
+            return !isHidden && place.z > 0 && std::abs(place.x) - size < place.z * WIDTH && std::abs(place.y) - size < place.z * HEIGHT;
+        };
+        const VEC3 head = find(ANIM_BONE_SKEL_HEAD);
+        EXPECT_GT(std::hypot(head.x, head.y), HEAD) << "his head covers the crosshair";
+        EXPECT_TRUE(isSeen(head, HEAD) || isSeen(find(ANIM_BONE_SKEL_RIGHT_HAND), 0) || VEC3_length(&head) < BESIDE_EAR)
+            << "he is not in the picture: " << head.x << " " << head.y << " " << head.z;
+    }
+};
+
+TEST_P(LevelViewsTest, HeIsInThePicture)
+{
+    const std::vector<VEC3> places = FindPlaces();
+    EXPECT_GT(places.size(), 30u);
+    for (const VEC3& place : places)
+        for (float heading = 0; heading < 360; heading += 45) {
+            SCOPED_TRACE(std::to_string(place.x) + " " + std::to_string(place.y) + ", heading " + std::to_string(heading));
+            GetPlayer().SetPosition(place, heading);
+            CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(heading);
+            Step(1);
+            ExpectGoodView();
+            Tap(ZOOM);
+            Step(0.7f);
+            ExpectGoodView();
+            Tap(ZOOM);
+        }
+}
+
+INSTANTIATE_TEST_SUITE_P(SampleGame, LevelViewsTest,
+                         testing::Values(LEVEL_PART{"places/docks/m02", 3}, LEVEL_PART{"places/breakwater/m19", 2}));
+
+}  // namespace

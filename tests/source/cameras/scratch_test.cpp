@@ -1,0 +1,81 @@
+#include <cstdio>
+#include "animation/bones.h"
+#include "collision/segmentcollider.h"
+#include "furniture/furniture.h"
+#include "navigation/cover.h"
+#include "navigation/node.h"
+#include "tests/support/player_test.h"
+#include "weapons/arsenal.h"
+#include "world/portal.h"
+namespace {
+using enum CONTROL_ACTION;
+struct LEVEL_PART { const char* path; int32_t section; };
+class ScratchTest : public PlayerTest, public testing::WithParamInterface<LEVEL_PART>
+{
+protected:
+    ScratchTest() : PlayerTest(GetParam().path, Device::KEYBOARD, GetParam().section)
+    {
+        ENTITY_MANAGER* const people = ENTITY_MANAGER::FindManager("NPCS"_name);
+        while (ENTITY* const npc = people->GetEntities().GetFirst())
+            npc->Destroy();
+        for (PORTAL& portal : PORTAL::GetAll()) {
+            portal.settings.closeTime = 1e6f;
+            portal.Open(portal.cells[0], true, 1);
+        }
+        GetPlayer().SetImmortal(true);
+        GetPlayer().GetArsenal()->AddWeapon("Beretta"_name, {.spare = 24, .rounds = AMMUNITION::FULL_CLIP});
+        Tap(WEAPON_1);
+        Step(2);
+        frameTime = 1 / 30.0f;
+    }
+    static float Free(const VEC3& from, const VEC3& to)
+    {
+        SEGMENTCOLLIDER cast;
+        const VEC3 way = to - from;
+        const bool hit = cast.CollideSegment({.start = from, .end = to, .cell = CELL::FindByPosition(from),
+                                       .kinds = 1 << CELLENTITY_FURNITURE, .seenBy = SEEN_BY_ALL | SEEN_BY_BULLETS});
+        const VEC3 path = cast.hitPoint - from;
+        return hit ? VEC3_length(&path) / VEC3_length(&way) : 1;
+    }
+};
+TEST_P(ScratchTest, Crates)
+{
+    int seen = 0, blocked = 0, raised[8] = {}, sides[4] = {};
+    const bool zoom = std::getenv("ZOOM");
+    for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("NAVNODE"_name)->GetEntities()); const ENTITY* entity = pass.Next();) {
+        const auto& node = static_cast<const NAVNODE&>(*entity);
+        if (!node.cover || node.cover->standing)
+            continue;
+        for (float turn : {-40.f, -20.f, 0.f, 20.f, 40.f})
+            for (float far : {4.f, 8.f}) {
+                const VEC3 place = node.position + VEC3{0, 0, 1};
+                const VEC3 target = place + ANGLE_getFacing(node.cover->angle + turn) * far + VEC3{0, 0, 0.2f};
+                if (!CELL::FindByPosition(target)) continue;
+                GetPlayer().SetPosition(place, node.cover->angle + turn);
+                CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(node.cover->angle + turn);
+                Step(0.4f);
+                if (zoom) Tap(ZOOM);
+                LookAt(target, 0.6f);
+                if (!zoom) { Tap(ATTACK); Step(0.3f); }
+                VEC3 aim;
+                TARGET_getAimPoint(&aim, 0, 0);
+                const VEC3 eye = CAMERAS::GetPlayerCamera()->GetPosition(), muzzle = GetPlayer().GetArsenal()->GetHandModel(Arsenal::RIGHT)->GetFirePoint();
+                VEC3 a = target - eye, b = aim - eye;
+                if (VEC3_length(&b) < VEC3_length(&a) - 0.3f) { if (zoom) Tap(ZOOM); continue; }
+                ++seen;
+                const float free = Free(muzzle, target);
+                if (free < 0.98f) {
+                    ++blocked;
+                    std::printf("BLOCK %s %.2f %.2f cover %.0f turn %.0f far %.0f eye %.2f muzzle %.2f free %.2f m:", node.GetName(), place.x, place.y, node.cover->angle, turn, far, eye.z, muzzle.z, free * far);
+                    for (int i = 0; i < 8; ++i) { bool f = Free(muzzle + VEC3{0, 0, 0.1f * i}, target) >= 0.98f; raised[i] += f; std::printf(" %d", f); }
+                    const VEC3 left = MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 0);
+                    for (int i = 0; i < 4; ++i) { bool f = Free(muzzle + left * (-0.2f * (i + 1)), target) >= 0.98f; sides[i] += f; std::printf(" s%d", f); }
+                    std::printf("\n");
+                }
+                if (zoom) Tap(ZOOM);
+            }
+    }
+    std::printf("SUM seen %d blocked %d raised %d %d %d %d %d %d %d %d sides %d %d %d %d\n", seen, blocked, raised[0], raised[1], raised[2], raised[3], raised[4], raised[5], raised[6], raised[7], sides[0], sides[1], sides[2], sides[3]);
+}
+INSTANTIATE_TEST_SUITE_P(SampleGame, ScratchTest, testing::Values(LEVEL_PART{"places/docks/m02", 3}, LEVEL_PART{"places/breakwater/m19", 2}));
+}
