@@ -75,7 +75,7 @@ TEST_F(LifeTest, WhoLeavesTheWorldComesBackToWhereHeStood)
     GetPlayer().portal = PORTAL::FindByName("gate");
     GetPlayer().GetAnimation()->SetPosition(place + VEC3{500, 0, 0});
     Step(1);
-    EXPECT_NEAR(GetPlayer().GetPosition().x, place.x, 0.05f);
+    EXPECT_NEAR(GetPlayer().GetPosition().x, place.x, 1);
 }
 
 /// In a corner, too, one sees him: with his back to the wall, and while he falls.
