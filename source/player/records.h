@@ -63,6 +63,7 @@ struct PLAYER_MOVEMENT {
 /// What his collider met last. Headings are those of somebody who faces it.
 struct PLAYER_OBSTACLE {
     float heading = 0, secondsSinceTouch = 1;
+    VEC3 slip = {};                           ///< He is pushed aside, round it: metres a second.
     float secondsStuck = 0;                   ///< His legs go, and he does not.
     float stoppedHeading = ANGLE_NO_HEADING;  ///< Where he wanted to go when he gave up.
 };

@@ -121,7 +121,7 @@ TEST_F(FightingTest, RunsAwayAfterAShot)
     Release(BACKWARD);
     const VEC3 way = GetPlayer().GetPosition() - start;
     EXPECT_LT(way.y, -6);
-    EXPECT_LT(std::abs(way.x), 1.5f);
+    EXPECT_LT(std::abs(way.x), 2) << "round the crates";
     EXPECT_LT(changes, 8);
 }
 
