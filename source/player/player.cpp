@@ -251,7 +251,7 @@ void PLAYER::SetMode(PLAYER_MODE mode)
     SetColliderFor(mode);
 }
 
-/// Behind cover he stands nearer to the wall than he could walk.
+/// Behind cover he stands nearer to the wall than he could walk. Straighten makes him as wide as before.
 void PLAYER::SetColliderFor(PLAYER_MODE mode)
 {
     constexpr float AT_WALL = 0.28f;
@@ -259,7 +259,8 @@ void PLAYER::SetColliderFor(PLAYER_MODE mode)
     m_collider.isCollisionEnabled = mode != PLAYER_MODE::MOUNTED;
     m_collider.hasFixedOrientation = isAtWall;
     m_collider.revertsOnContact = false;
-    SetRadius(isAtWall ? std::min(m_radius, AT_WALL) : m_radius);
+    if (isAtWall)
+        SetRadius(std::min(m_radius, AT_WALL));
 }
 
 /// What is pressed now counts only when it is pressed again.
