@@ -43,6 +43,7 @@ void PLAYER::Update(float)
         return;
     const ANM_TIME_SCOPE time(m_frameTime);
     CONTROL_setCurrent(m_controlIndex);
+    RememberPresses();
     m_secondsSincePlaced = std::min(m_secondsSincePlaced + m_frameTime, 5.0f);
     m_secondsSinceHit += m_frameTime;
     health.Update(m_frameTime, m_secondsSincePlaced);
@@ -268,6 +269,7 @@ void PLAYER::ClearActionState()
 {
     m_action.wantsShot = m_action.hasShot = false;
     m_action.isTriggerFree = m_melee.isTriggerFree = m_throw.isTriggerFree = false;
+    m_presses = {};
 }
 
 bool PLAYER::IsControllable()
