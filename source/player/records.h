@@ -2,6 +2,7 @@
 #pragma once
 #include "base/maths/maths.h"
 #include "collision/charactercollider.h"
+#include "controls/control.h"
 #include "npcs/look.h"
 #include "npcs/rigs.h"
 #include "player/playersave.h"
@@ -150,6 +151,12 @@ struct PLAYER_ZOOM {
     bool isScopeShown = false;
 };
 
+/// Keys and buttons that went down while he had no hand free count until he has, and a moment longer.
+struct PLAYER_PRESSES {
+    float secondsLeft[static_cast<int32_t>(CONTROL_ACTION::COUNT)] = {};
+    float crouchSeconds = 0;  ///< So long the pad's button for it has been down.
+};
+
 /// Where he aims, and how his torso follows while the legs stand or go their own way. Degrees.
 struct PLAYER_AIM {
     VEC3 point = {};                ///< Of the world, under the crosshair.
@@ -191,7 +198,7 @@ struct PLAYER_HEADBUTT {
     bool holdsHim = false;  ///< For the first part.
     bool isShot = false, hasStruck = false;
     float timer = 0;
-    VEC3 target = {}, eyes[2] = {};  ///< The picture's camera goes from the first to the second.
+    VEC3 target = {}, middle = {}, eye = {};  ///< The picture's camera goes from the eye towards the middle.
 };
 
 struct PLAYER_RIDE {
