@@ -2,6 +2,7 @@
 #pragma once
 #include "base/maths/maths.h"
 #include "collision/charactercollider.h"
+#include "controls/control.h"
 #include "npcs/look.h"
 #include "npcs/rigs.h"
 #include "player/playersave.h"
@@ -139,6 +140,7 @@ struct PLAYER_THROW {
     float power = 0;      ///< In seconds.
     float take = 0, swing = 0, release = 0;  ///< Frames of the arms' clip.
     bool isTriggerFree = true, isHeard = false;
+    bool hadPair = false;  ///< His left hand takes up the second gun again.
 };
 
 /// The view through the sights of a gun.
@@ -147,6 +149,12 @@ struct PLAYER_ZOOM {
     bool isOn = false;      ///< and does so now.
     float share = 0;        ///< Of the way in.
     bool isScopeShown = false;
+};
+
+/// Keys and buttons that went down while he had no hand free count until he has, and a moment longer.
+struct PLAYER_PRESSES {
+    float secondsLeft[static_cast<int32_t>(CONTROL_ACTION::COUNT)] = {};
+    float crouchSeconds = 0;  ///< So long the pad's button for it has been down.
 };
 
 /// Where he aims, and how his torso follows while the legs stand or go their own way. Degrees.
@@ -190,7 +198,7 @@ struct PLAYER_HEADBUTT {
     bool holdsHim = false;  ///< For the first part.
     bool isShot = false, hasStruck = false;
     float timer = 0;
-    VEC3 target = {}, eyes[2] = {};  ///< The picture's camera goes from the first to the second.
+    VEC3 target = {}, middle = {}, eye = {};  ///< The picture's camera goes from the eye towards the middle.
 };
 
 struct PLAYER_RIDE {
