@@ -5,6 +5,7 @@
 #include "base/maths/angles.h"
 #include "collision/segmentcollider.h"
 #include "player/player.h"
+#include "world/portal.h"
 
 void PLAYER::UpdateFloor(float seconds)
 {
@@ -13,6 +14,9 @@ void PLAYER::UpdateFloor(float seconds)
         return;
     VEC3 place = m_anim.GetPosition();
     place.z += m_fall.verticalSpeed * seconds;
+    const bool isOnFoot = m_mode == PLAYER_MODE::STANDARD;
+    const VEC3 slip = isOnFoot ? m_obstacle.slip * seconds : VEC3{};
+    place += slip;
     const auto probe = [&] {
         UpdateCell(place);
         if (!CELL::ProbeFloor(m_ground, *this, &place))
@@ -24,8 +28,8 @@ void PLAYER::UpdateFloor(float seconds)
     const VEC3 wanted = place;
     if (MoveCollider(&place, place.z - m_anim.GetHipHeight() + LEG))
         probe();
-    if (m_mode == PLAYER_MODE::STANDARD)
-        NoteObstacle(wanted - m_previousPosition, place - wanted, seconds);
+    if (isOnFoot)
+        NoteObstacle(wanted - slip - m_previousPosition, place - wanted, seconds);
 
     m_fall.isAirborne = false;
     if (!m_ground.isLost) {
@@ -40,7 +44,8 @@ void PLAYER::UpdateFloor(float seconds)
         place.z = m_ground.height + m_anim.GetHipHeight();
         m_fall.verticalSpeed = 0;
     }
-    if (m_fall.isAirborne && !portal && !(cell && cell->ContainsPoint(place)) && !CELL::FindByPosition(place)) {
+    const bool isInDoorway = portal && portal->box.Contains(place);
+    if (m_fall.isAirborne && !isInDoorway && !(cell && cell->ContainsPoint(place)) && !CELL::FindByPosition(place)) {
         place = m_fall.lastStand;  // out of all rooms
         m_fall.verticalSpeed = 0;
         m_fall.isAirborne = false;

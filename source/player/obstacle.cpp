@@ -8,19 +8,52 @@
 /// The step that his legs made, and how far the collider has pushed him back.
 void PLAYER::NoteObstacle(const VEC3& step, const VEC3& push, float seconds)
 {
-    constexpr float SHARE = 0.25f, PATIENCE = 0.15f, SLOWEST = 0.3f;
+    constexpr float SHARE = 0.25f, PATIENCE = 0.15f, SLOWEST = 0.3f, BESIDE = 0.1f;
     PLAYER_OBSTACLE& obstacle = m_obstacle;
-    const float length = std::hypot(step.x, step.y), touch = std::hypot(push.x, push.y);
-    const bool getsNowhere = length > SLOWEST * seconds &&
-                             (step.x + push.x) * step.x + (step.y + push.y) * step.y < SHARE * length * length;
-    obstacle.secondsSinceTouch = touch > 0 ? 0 : obstacle.secondsSinceTouch + seconds;
-    if (touch > 0)
+    const VEC3 way = step + obstacle.slip * seconds + push;
+    const float length = std::hypot(step.x, step.y);
+    const bool goes = length > SLOWEST * seconds, isTouched = push.x != 0 || push.y != 0;
+    obstacle.secondsSinceTouch = isTouched ? 0 : obstacle.secondsSinceTouch + seconds;
+    if (isTouched)
         obstacle.heading = ANGLE_headingFromVector(push.x, push.y);
+    obstacle.slip = goes && obstacle.secondsSinceTouch < BESIDE ? FindSlip(step * (1 / length), length / seconds) : VEC3{};
+    Straighten(seconds);
+    const bool getsNowhere = goes && std::hypot(way.x, way.y) < SHARE * length;
     obstacle.secondsStuck = getsNowhere ? obstacle.secondsStuck + seconds : 0;
     if (obstacle.secondsStuck < PATIENCE)
         return;
     obstacle.secondsStuck = 0;
     obstacle.stoppedHeading = GetStickHeading(m_movement.stick.x, m_movement.stick.y);
+}
+
+/// Past a corner, a post or through a gap: if the way is free a little beside him, he goes on there, and makes himself
+/// thin for it.
+VEC3 PLAYER::FindSlip(const VEC3& way, float pace)
+{
+    constexpr float ASIDE[] = {0, 0.08f, 0.16f, 0.24f, 0.32f, 0.4f}, AHEAD[] = {0.08f, 0.25f}, THIN = 0.31f, FASTEST = 3,
+                    ARRIVING = 8;
+    const VEC3 right = {way.y, -way.x, 0};
+    const float radius = m_collider.capsule.radius, fastest = std::min(pace, FASTEST);
+    SetRadius(std::min(radius, THIN));
+    for (const float aside : ASIDE)
+        for (const float side : {aside, -aside})
+            if (std::ranges::all_of(AHEAD, [&](float ahead) { return IsRoomAt(right * side + way * ahead); }))
+                return right * std::clamp(side * ARRIVING, -fastest, fastest);
+    SetRadius(radius);
+    return {};
+}
+
+/// He becomes as wide as ever where there is room for it.
+void PLAYER::Straighten(float seconds)
+{
+    constexpr float PACE = 0.4f, BESIDE = 0.1f;
+    constexpr VEC3 SHIFTS[] = {{}, {BESIDE, 0, 0}, {-BESIDE, 0, 0}, {0, BESIDE, 0}, {0, -BESIDE, 0}};
+    const float radius = m_collider.capsule.radius;
+    if (radius >= m_radius || m_obstacle.secondsSinceTouch == 0)
+        return;
+    SetRadius(m_radius);
+    const bool hasRoom = std::ranges::any_of(SHIFTS, [&](const VEC3& shift) { return IsRoomAt(shift); });
+    SetRadius(hasRoom ? std::min(radius + PACE * seconds, m_radius) : radius);
 }
 
 bool PLAYER::IsRoomAt(const VEC3& shift) const
@@ -55,8 +88,8 @@ bool PLAYER::StandsBeforeObstacle()
 /// stairs.
 float PLAYER::GetWayAround(float heading) const
 {
-    constexpr float TOUCHING = 0.08f, STEEP = 25, ALONG = 78, AHEAD = 0.3f, ASIDE[] = {0.35f, 0.65f, 0.95f}, STEP = 0.2f;
-    if (m_obstacle.secondsSinceTouch > TOUCHING)
+    constexpr float TOUCHING = 0.08f, STEEP = 8, ALONG = 78, AHEAD = 0.3f, ASIDE[] = {0.35f, 0.65f, 0.95f}, STEP = 0.2f;
+    if (m_obstacle.secondsSinceTouch > TOUCHING || VEC3_length(&m_obstacle.slip) > 0)
         return heading;
     const float offset = std::remainder(heading - m_obstacle.heading, 360.0f);
     if (std::abs(offset) >= ALONG)

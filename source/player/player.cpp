@@ -229,6 +229,7 @@ void PLAYER::Place(const VEC3& position)
     m_ground = {.usesFurniture = true};
     m_fall = {.lastStand = position};
     m_collider.Reset();
+    m_obstacle = {};
     UpdateCameraTarget();
 }
 

@@ -219,6 +219,8 @@ private:
 
     // ---- obstacle.cpp ----
     void NoteObstacle(const VEC3& step, const VEC3& push, float seconds);
+    VEC3 FindSlip(const VEC3& way, float pace);
+    void Straighten(float seconds);
     bool IsRoomAt(const VEC3& shift) const;
     bool StandsBeforeObstacle();
     float GetWayAround(float heading) const;

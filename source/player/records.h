@@ -63,6 +63,7 @@ struct PLAYER_MOVEMENT {
 /// What his collider met last. Headings are those of somebody who faces it.
 struct PLAYER_OBSTACLE {
     float heading = 0, secondsSinceTouch = 1;
+    VEC3 slip = {};                           ///< He is pushed aside, round it: metres a second.
     float secondsStuck = 0;                   ///< His legs go, and he does not.
     float stoppedHeading = ANGLE_NO_HEADING;  ///< Where he wanted to go when he gave up.
 };
@@ -138,6 +139,7 @@ struct PLAYER_THROW {
     float power = 0;      ///< In seconds.
     float take = 0, swing = 0, release = 0;  ///< Frames of the arms' clip.
     bool isTriggerFree = true, isHeard = false;
+    bool hadPair = false;  ///< His left hand takes up the second gun again.
 };
 
 /// The view through the sights of a gun.
@@ -189,7 +191,7 @@ struct PLAYER_HEADBUTT {
     bool holdsHim = false;  ///< For the first part.
     bool isShot = false, hasStruck = false;
     float timer = 0;
-    VEC3 target = {}, eyes[2] = {};  ///< The picture's camera goes from the first to the second.
+    VEC3 target = {}, middle = {}, eye = {};  ///< The picture's camera goes from the eye towards the middle.
 };
 
 struct PLAYER_RIDE {

@@ -129,14 +129,14 @@ TEST_F(FeelTest, StopsBeforeWallsOrGoesAlongThem)
         const VEC3 way = GetPlayer().GetAnimation()->GetBoneWorldPosition(ANIM_BONE_SKEL_LEFT_FOOT) - foot;
         return VEC3_length(&way) > 0.05f;
     };
-    for (const float angle : {0.0f, 15.0f, -15.0f, 40.0f, -40.0f, 70.0f}) {
+    for (const float angle : {0.0f, 5.0f, -5.0f, 15.0f, -15.0f, 40.0f, -40.0f, 70.0f}) {
         SCOPED_TRACE(angle);
         GetPlayer().SetPosition(BEFORE_WALL, 180 + angle);
         CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180 + angle);
         Step(0.5f);
         Hold(FORWARD);
         Step(1.5f);
-        if (std::abs(angle) < 30) {
+        if (std::abs(angle) < 10) {
             EXPECT_LT(StepAndGetSpeed(), 0.1f);
             EXPECT_FALSE(isSteppingOnTheSpot());
             Hold(LEFT);  // elsewhere the way is free
@@ -172,6 +172,36 @@ TEST_F(FeelTest, NeverHangsInDoors)
             Release(WALK);
             Step(0.5f);
         }
+}
+
+/// Whoever touches something with less than half of himself gets round it, however he moves.
+TEST_F(FeelTest, GlidesRoundWhatHeTouches)
+{
+    constexpr struct { const char* name; VEC3 middle; float heading, width; } THINGS[] = {
+        {"well", {-4.3f, 4.7f}, 0, 0.7f},
+        {"well, from the side", {-4.3f, 4.7f}, 90, 0.7f},
+        {"table", {-3, 17}, 270, 0.85f},
+        {"wall", {-17.8f, 1.5f}, 270, 1.5f},
+    };
+    constexpr struct { CONTROL_ACTION also; float seconds; } GAITS[] = {{FORWARD, 1}, {WALK, 1.8f}, {CROUCH, 1.8f}, {ZOOM, 1.8f}};
+    constexpr float RADIUS = 0.4f, BEFORE = 1.2f, BEHIND = 0.4f;
+    for (const auto& [name, middle, heading, width] : THINGS)
+        for (const auto& [also, seconds] : GAITS)
+            for (const float turned : {-20.0f, 0.0f, 20.0f})
+                for (const float overlap : {-0.35f, -0.2f, -0.05f, 0.05f, 0.2f, 0.35f}) {
+                    const VEC3 into = ANGLE_getFacing(heading), right = {into.y, -into.x, 0}, way = ANGLE_getFacing(heading + turned);
+                    const VEC3 corner = middle + right * std::copysign(width + RADIUS - std::abs(overlap), overlap);
+                    GetPlayer().SetPosition(corner - way * BEFORE + VEC3{0, 0, 1}, heading + turned);
+                    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(heading + turned);
+                    Step(0.2f);
+                    Hold(also);
+                    Hold(FORWARD);
+                    EXPECT_TRUE(StepUntil(seconds, [&] { return dot(GetPlayer().GetPosition() - corner, into) > BEHIND; }))
+                        << name << ", " << overlap << " m over its edge, turned by " << turned << ", with action " << static_cast<int>(also);
+                    Release(FORWARD);
+                    Release(also);
+                    Step(0.3f);
+                }
 }
 
 TEST_F(FeelTest, RoundsTheNearerCorner)
