@@ -20,8 +20,8 @@ constexpr CARRIED IN_BELT = {{ANIM_BONE_SKEL_HIPS, {RIGHT_ANGLE, 0, 0}, {-0.185f
                              {445, 5, 0.6f, 0.25f},
                              {446, 8, 1.3f, 0.7f}};
 constexpr CARRIED ON_BACK = {{ANIM_BONE_SKEL_UPPER_SPINE, {-RIGHT_ANGLE, 0.6f, 0}, {0.08f, 0.145f, -0.17f}},
-                             {509, 0, 0.7f, 0.3f},
-                             {510, 0, 1.4f, 0.8f}};
+                             {456, 0, 0.7f, 0.3f},
+                             {457, 0, 1.4f, 0.8f}};
 
 bool isGun(WEAPON_CLASS kind)
 {
