@@ -227,9 +227,10 @@ void CAMERA::UpdateShake(float seconds)
         m_shake = {};
         return m_viewport->ShowAt(area);
     }
-    const float strength = (m_shake.duration - m_shake.elapsed) * 1.33f * m_shake.amount;
+    // The picture grows as far as it may be moved: no edge of it is seen.
+    const float strength = (m_shake.duration - m_shake.elapsed) * 1.33f * m_shake.amount, larger = 1 + 0.02f * std::max(strength, 1.0f);
     const auto getShift = [&] { return strength * (static_cast<float>(RAND_getInt() % 1000) * 0.001f * 0.02f - 0.02f); };
-    m_viewport->ShowAt({area.x + getShift(), area.y + getShift(), area.width * 1.02f, area.height * 1.02f});
+    m_viewport->ShowAt({area.x + getShift(), area.y + getShift(), area.width * larger, area.height * larger});
 }
 
 bool CAMERA::IsDrawn() const

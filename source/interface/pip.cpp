@@ -104,7 +104,9 @@ bool UI_PIP::OpenViewport()
         m_viewport->SetCamera(camera);
     }
     m_fieldOfView = VQ_CAMERA_getFovX(m_viewport->GetRenderCamera());
-    if (m_track && m_track->GetNext() == 1)  // until its first key comes
+    if (!m_track)
+        Show(true);  // its end has hidden it
+    else if (m_track->GetNext() == 1)  // until its first key comes
         Show(!(m_track->GetLastReached().flags & UI_HIDES));
     return true;
 }

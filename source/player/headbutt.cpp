@@ -5,6 +5,7 @@
 
 #include "base/maths/angles.h"
 #include "cameras/camera.h"
+#include "cameras/obstruction.h"
 #include "collision/segmentcollider.h"
 #include "controls/control.h"
 #include "interface/screens.h"
@@ -34,6 +35,23 @@ VEC3 findTarget(const VEC3& from)
 {
     const auto& [hips, neck] = CORPSE_getRetort().points;
     return VEC3_distanceSq(&hips, &from) < VEC3_distanceSq(&neck, &from) ? hips : neck;
+}
+
+/// Beside the two, on the side that is most open.
+VEC3 findPictureEye(const VEC3& middle, const VEC3& way)
+{
+    constexpr float DISTANCE = 1.9f, HEIGHT = 0.8f, SPARE = 0.9f, BETTER = 0.01f;
+    float widest = 0;
+    VEC3 eye = middle;
+    for (const float degrees : {90.0f, -90.0f, 60.0f, -60.0f, 120.0f, -120.0f}) {
+        const VEC3 arm = ANGLE_getFacing(ANGLE_headingFromVector(way.x, way.y) + degrees) * DISTANCE + VEC3{0, 0, HEIGHT};
+        const float room = CAMERA_getRoom(middle, middle + arm);
+        if (room <= widest + BETTER)
+            continue;
+        widest = room;
+        eye = middle + Unit(arm) * (room * SPARE);
+    }
+    return eye;
 }
 
 }  // namespace
@@ -70,18 +88,19 @@ bool PLAYER::CanReachWounded(const VEC3& head) const
 
 void PLAYER::StartHeadbutt()
 {
-    constexpr float BLEND = 0.2f, OVER_HIM = 0.75f;
+    constexpr float BLEND = 0.2f;
     CORPSE_RETORT& retort = CORPSE_getRetort();
     const VEC3 position = GetPosition();
     const VEC3 target = findTarget(position), way = position - target;
+    const VEC3 middle = target + way * 0.4f + VEC3{0, 0, 0.2f};
     retort.timer = 6;
     m_headbutt = {.isActive = true,
                   .holdsHim = true,
                   .isShot = m_movement.isCrouched,
                   .timer = m_movement.isCrouched ? SECONDS_CROUCHED : SECONDS,
                   .target = target,
-                  .eyes = {m_anim.GetBoneWorldPosition(m_movement.isCrouched ? ANIM_BONE_SKEL_RIGHT_FOOT : ANIM_BONE_SKEL_NECK),
-                           target + VEC3{0, 0, OVER_HIM}}};
+                  .middle = middle,
+                  .eye = findPictureEye(middle, way)};
     m_alert = {};
     StopMoving();
     SetHeading(ANGLE_headingFromVector(way.x, way.y));
@@ -120,16 +139,17 @@ void PLAYER::RunHeadbutt()
         EndHeadbutt();
 }
 
-/// From above the wounded man, and nearer and nearer.
+/// From beside them, and nearer and nearer.
 void PLAYER::ShowHeadbutt()
 {
+    constexpr float NEARER = 0.25f;
     CAMERA* const camera = findPictureCamera();
     if (!camera)
         return;
     const float elapsed = (m_headbutt.isShot ? SECONDS_CROUCHED : SECONDS) - m_headbutt.timer;
     VEC3 eye;
-    VEC3_lerp(&m_headbutt.eyes[0], &m_headbutt.eyes[1], std::min(elapsed / CAMERA_SECONDS, 0.9f), &eye);
-    camera->LookFromTo(eye, m_headbutt.target);
+    VEC3_lerp(&m_headbutt.eye, &m_headbutt.middle, std::min(elapsed / CAMERA_SECONDS, 1.0f) * NEARER, &eye);
+    camera->LookFromTo(eye, m_headbutt.middle);
 }
 
 void PLAYER::HeadbuttImpact()

@@ -139,6 +139,7 @@ struct PLAYER_THROW {
     float power = 0;      ///< In seconds.
     float take = 0, swing = 0, release = 0;  ///< Frames of the arms' clip.
     bool isTriggerFree = true, isHeard = false;
+    bool hadPair = false;  ///< His left hand takes up the second gun again.
 };
 
 /// The view through the sights of a gun.
@@ -190,7 +191,7 @@ struct PLAYER_HEADBUTT {
     bool holdsHim = false;  ///< For the first part.
     bool isShot = false, hasStruck = false;
     float timer = 0;
-    VEC3 target = {}, eyes[2] = {};  ///< The picture's camera goes from the first to the second.
+    VEC3 target = {}, middle = {}, eye = {};  ///< The picture's camera goes from the eye towards the middle.
 };
 
 struct PLAYER_RIDE {

@@ -385,7 +385,7 @@ float AI_STATE_PATROL::FitStride(float step) const
     constexpr float FIRST_STEP = 0.6f, FIRST = 0.75f, SLOWS_DOWN = 1.3f, LAST = 0.45f;
     if (m_walked < FIRST_STEP)
         return FIRST + (1 - FIRST) * m_walked / FIRST_STEP;
-    constexpr float FAR = 2.2f, NEAR = 0.1f, SHORTEST = 0.85f, LONGEST = 1.15f;
+    constexpr float FAR = 2.2f, NEAR = 0.1f, SHORTEST = 0.75f, LONGEST = 1.05f, MORE = 0.3f;  // a leg has no more to give
     const ANIM& anim = *m_npc.GetAnim();
     const float way = GetWayToStop(), frames = anim.GetRate() * anm_System::Instance()->frameTime;
     const float share = LAST + (1 - LAST) * std::min(way / SLOWS_DOWN, 1.0f);
@@ -395,7 +395,7 @@ float AI_STATE_PATROL::FitStride(float step) const
     const float half = entry->file->GetLength() / 2, stride = step / frames * half;
     const float first = std::fmod(PASSING * 2 + 2 - anim.GetFrame() / half, 1.0f);  // share of a stride
     const float left = (std::max(way - SLOWS_DOWN, 0.0f) + std::log(share / LAST) * SLOWS_DOWN / (1 - LAST)) / stride;
-    const float strides = first + std::max(std::round(left - first), 0.0f);
+    const float strides = first + std::max(std::ceil(left - first - MORE), 0.0f);
     return share * std::clamp(left / strides, SHORTEST, LONGEST);
 }
 

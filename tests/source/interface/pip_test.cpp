@@ -81,6 +81,20 @@ TEST_F(PipTest, AWindowMayBeHiddenUntilItsFirstKey)
     UIManager::StopPIP();
 }
 
+TEST_F(PipTest, AWindowWithoutKeysIsThereAgainTheNextTime)
+{
+    const HASHNAME still = UIManager::LoadPIP(writeFile("still.slf", "[screen]\n[object 1]\nobjectname = view\nobjecttype = PIP\n"
+                                                                     "camera = gate\nwidth = 320\nheight = 240\n"));
+    for (int time = 0; time < 2; ++time) {
+        ASSERT_TRUE(UIManager::PlayPIP(still));
+        Run(0.2f);
+        ASSERT_TRUE(FindWindow());
+        EXPECT_TRUE(FindWindow()->IsEnabled()) << time;
+        UIManager::StopPIP();
+        Run(0.2f);
+    }
+}
+
 TEST_F(PipTest, WaitsAndCanBeStopped)
 {
     EXPECT_FALSE(UIManager::PlayPIP("nothing"_name));

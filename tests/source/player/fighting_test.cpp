@@ -223,8 +223,19 @@ TEST_F(FightingTest, ThrowsAfterReloading)
     EXPECT_TRUE(StepUntil(4, [&] { return grenades.count < count; }));
 }
 
-/// Round by round, and a shot in between stops it.
+TEST_F(FightingTest, HisLeftHandTakesUpTheSecondGunAfterAThrow)
+{
+    GunWeapon& gun = GetGun();
+    gun.isPairAvailable = true;
+    Tap(DUAL_WEAPON);
+    const int32_t rounds = gun.RoundsRemaining + gun.ClipsRemaining;
+    Tap(THROW_ITEM);
+    ASSERT_TRUE(StepUntil(1, [&] { return !gun.isPaired; }));
+    EXPECT_TRUE(StepUntil(4, [&] { return gun.isPaired; }));
+    EXPECT_EQ(gun.RoundsRemaining + gun.ClipsRemaining, rounds);
+}
 
+/// Round by round, and a shot in between stops it.
 TEST_F(FightingTest, LoadsAShotgunUntilHeWantsToFire)
 {
     Tap(WEAPON_2);

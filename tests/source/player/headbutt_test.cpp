@@ -33,6 +33,21 @@ TEST_F(HeadbuttTest, EndsTheWoundedAndTheSpeech)
     EXPECT_FALSE(player.prompts.canHeadbutt);
 }
 
+TEST_F(HeadbuttTest, IsSeenFromBeside)
+{
+    constexpr float ASIDE = 0.45f;
+    ASSERT_TRUE(MeetWounded(1.1f));
+    const VEC3 neck = CORPSE_getRetort().points[1];
+    Tap(CONTROL_ACTION::RETORT_KILL);
+    CAMERA& camera = *static_cast<CAMERA*>(CAMERAS::GetManager().FindEntity("WUMO"));
+    camera.SetActive(true);  // as the picture in the picture does
+    Step(0.5f);
+    for (const VEC3& place : {neck, GetPlayer().GetPosition()}) {
+        const VEC3 way = place - camera.GetPosition();
+        EXPECT_LT(std::abs(dot(way, MTX_getRow(camera.GetMatrix(), 0))), ASIDE * dot(way, MTX_getRow(camera.GetMatrix(), 2)));
+    }
+}
+
 TEST_F(HeadbuttTest, IsOverWhenSomethingElseTakesHim)
 {
     PLAYER& player = GetPlayer();

@@ -5,6 +5,9 @@
 #include "cameras/camera.h"
 #include "collision/segmentcollider.h"
 #include "frontend/leveltable.h"
+#include "npcs/npc.h"
+#include "npcs/npcinit.h"
+#include "npcs/retort.h"
 #include "levels/level.h"
 #include "player/player.h"
 #include "program/state.h"
@@ -63,6 +66,43 @@ void show(const VEC3& place, float heading, const char* name)
         Tap("space");
     Wait(0.3f);
 }
+
+void finish(const char* place, float x, float y, float heading)
+{
+    const VEC3 way = ANGLE_getFacing(heading);
+    MAIN_getPlayer()->SetPosition({x + 9, y, 1}, heading);
+    Wait(0.1f);
+    MAIN_getPlayer()->SetPosition({x, y, 1}, heading);
+    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(heading);
+    NPC_INIT::CreateFromIni("[npc man]\nmodel = guard\nvisible = on\ntake_damage = on\ndoubletap = on\naffiliation = enemy\npos = " + std::to_string(x + way.x * 1.1f) + " " + std::to_string(y + way.y * 1.1f) + " 0\n");
+    Wait(0.5f);
+    NPC::Find("man"_name)->ApplyDamage(1000);
+    WaitUntil([] { return MAIN_getPlayer()->prompts.canHeadbutt; }, 15);
+    Tap("b");
+    for (int i = 0; i < 12; ++i) {
+        const VEC3 he = MAIN_getPlayer()->GetPosition(), *points = CORPSE_getRetort().points;
+        const CAMERA* const wumo = static_cast<CAMERA*>(CAMERAS::GetManager().FindEntity("WUMO"));
+        const VEC3 eye = wumo->GetPosition(), to = wumo->GetDestination();
+        std::fprintf(stderr, "PILOT: he %.2f %.2f %.2f heading %.0f hips %.2f %.2f %.2f neck %.2f %.2f %.2f eye %.2f %.2f %.2f to %.2f %.2f %.2f\n", he.x, he.y, he.z, MAIN_getPlayer()->GetHeading(),
+            points[0].x, points[0].y, points[0].z, points[1].x, points[1].y, points[1].z, eye.x, eye.y, eye.z, to.x, to.y, to.z);
+        if (getenv("MAINVIEW"))
+            CAMERAS::GetPlayerCamera()->LookFromTo(eye, to);
+        Wait(0.05f);
+        Picture(place);
+        Wait(0.1f);
+    }
+    Wait(3);
+}
+
+const PLAN finisher("finish", [] {
+    WaitForControl();
+    if (!GetNumber("DOCKS", 0)) {
+        finish("a", -14, 4.1f, 0);
+        if (!getenv("AZ")) finish("b", -15, 7, 0);
+        if (!getenv("AZ")) finish("c", -16.6f, 3, 180);
+    }
+    else finish("d", -4, -23, 0);
+});
 
 const PLAN walls("walls", [] {
     WaitForControl();
