@@ -75,7 +75,7 @@ Weapon* Arsenal::FindWeapon(HASHNAME spec) const
 bool Arsenal::IsHolding(HAND hand) const
 {
     const FURNITURE* const model = GetHandModel(hand);
-    return model && !(model->flags & FURNITURE_HIDDEN) && !(hand == RIGHT && m_rest);
+    return model && !(model->flags & FURNITURE_HIDDEN) && !m_hands[hand].rest;
 }
 
 WeaponSpec::KIND Arsenal::GetCurrentWeaponType(HAND hand) const
