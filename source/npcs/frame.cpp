@@ -134,6 +134,7 @@ void NPC::UpdateBody(float seconds)
     if (!m_isPlayerDouble) {
         Turn(seconds);
         CarryGun(seconds);
+        CarryLoad();
         LowerArms(seconds);
     }
     m_lastPosition = m_anim->GetPosition();

@@ -225,6 +225,7 @@ private:
     bool MayPutGunAway() const;
     void SetGunAway(bool isAway);
     void CarryGun(float seconds);
+    void CarryLoad();
     void LowerArms(float seconds);
 
     // ---- damage.cpp ----
@@ -269,6 +270,8 @@ private:
     float m_armSeconds[2] = {};  ///< Until it does again what the rest of him does.
     float m_gunSeconds = 0;      ///< Until his hand has brought the gun to where it goes.
     bool m_isGunAway = false;
+    bool m_carriesLoad = false, m_isLoadUp = false;
+    WEAPON_REST m_loadRest = {};
     bool m_isActive = false, m_isDead = false, m_isBurning = false;
     bool m_isGlobal = false, m_isPlayerDouble = false;
     bool m_isLossLogged = false, m_castsShadow = true;
