@@ -60,10 +60,6 @@ void follow(const std::string& order)
         turnView(x, y);
     else if (std::sscanf(order.c_str(), " film %d %d", &x, &y) == 2)
         film(x, y);
-    else if (std::sscanf(order.c_str(), " fight %d", &x) == 1)
-        Fight(static_cast<float>(x));
-    else if (std::sscanf(order.c_str(), " goto %d %d", &x, &y) == 2)
-        TryToGo(static_cast<float>(x), static_cast<float>(y), 12);
     else if (std::sscanf(order.c_str(), " section %d", &x) == 1)
         beginAt(x);
     else if (const size_t command = order.find("type "); command != std::string::npos)
