@@ -53,6 +53,7 @@ void watch()
                               {"watch_a", {-9.5f, 16, 5.9f}, 0.3f},
                               {"watch_b", {9.6f, 16, 5.9f}, 0.3f},
                               {"edge", {1, 14, 5.6f}, 0.3f},
+                              {"crew_1", {1, 21.5f, 5.6f}, 0.42f},
                               {"brill", {-10.4f, 17.5f, 2.6f}, 0.8f}};
     constexpr float PICTURE = 4 / 60.0f, SHED_WALL = -10;  // who is in there is seen from its corner
     WaitForControl();
