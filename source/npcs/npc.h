@@ -261,6 +261,8 @@ private:
     AUDIO_VOICED_PARAMS m_voice;
     PARTICLESYS* m_effect = nullptr;  ///< The fire on him.
     VEC3 m_lastPosition = {};         ///< Before his clip moved him in this frame.
+    VEC3 m_leaning = {};              ///< So far his clip has taken his hips from where he stands.
+    bool m_standsAtPlace = false;     ///< In this frame.
     struct { VEC3 place; bool isOn; } m_glide = {};
     float m_turnSpeed = 0, m_twist = 0;  ///< Of his hips; of his shoulders against them.
     float m_moveHeading = 0;          ///< Where he goes, wherever he looks.
