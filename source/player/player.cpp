@@ -199,14 +199,15 @@ float PLAYER::GetStepThrough(const CAMERA& camera)
 /// stands there, nor will soon. With a wall behind him his arm would leave the picture.
 float PLAYER::GetZoomSide(const CAMERA& camera)
 {
-    constexpr float MARGIN = 0.15f, PACE = 3, SOON = 0.2f, LESS = 0.2f, TIGHT = 0.7f;
-    const float side = m_view.side, aside = m_view.zoomOffset.x * std::clamp(-side / BESIDE_HIM, -1.0f, 1.0f) *
-                                            std::max(1 - m_view.stepThrough, 0.0f);
-    const VEC3 head = m_view.target + OVER_HIPS, way = MTX_getRow(camera.GetMatrix(), 0) * (side + aside + std::copysign(MARGIN, side));
-    const bool hasRoom = aside != 0 && isFree(head, way) && isFree(head + m_velocity * SOON, way) &&
-                         GetRoomBehind(camera, side + aside) > std::max(GetRoomBehind(camera, side) - LESS, TIGHT);
+    constexpr float MARGIN = 0.15f, PACE = 2, SOON = 0.2f, LESS = 0.2f, TIGHT = 0.7f, ENOUGH = 1;
+    const float side = m_view.side, most = m_view.zoomOffset.x * std::clamp(-side / BESIDE_HIM, -1.0f, 1.0f) *
+                                           std::max(1 - m_view.stepThrough, 0.0f);
+    const VEC3 head = m_view.target + OVER_HIPS, way = MTX_getRow(camera.GetMatrix(), 0) * (side + most + std::copysign(MARGIN, side));
+    const float room = std::min(CAMERA_getRoom(head, head + way), CAMERA_getRoom(head + m_velocity * SOON, head + m_velocity * SOON + way));
+    const float aside = std::copysign(std::clamp(room - MARGIN - std::abs(side), 0.0f, std::abs(most)), most);
+    const bool isOpen = GetRoomBehind(camera, side + aside) > std::clamp(GetRoomBehind(camera, side) - LESS, TIGHT, ENOUGH);
     const float step = PACE * m_frameTime;
-    m_view.zoomSide += std::clamp((hasRoom ? aside : 0) - m_view.zoomSide, -step, step);
+    m_view.zoomSide += std::clamp((isOpen ? aside : 0) - m_view.zoomSide, -step, step);
     return m_view.zoomSide;
 }
 
