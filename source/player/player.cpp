@@ -160,7 +160,7 @@ float PLAYER::GetRoomBehind(const CAMERA& camera, float side) const
 /// Beside a wall on his right the view has more room over the other shoulder. While he aims it stays where it is.
 float PLAYER::ChooseShoulder(const CAMERA& camera)
 {
-    constexpr float TIGHT = 1.3f, WIDE = 1.8f, MORE = 0.3f;
+    constexpr float TIGHT = 0.7f, WIDE = 1.3f, MORE = 0.3f;
     const float side = GetViewSide(), room = GetRoomBehind(camera, side);
     bool& isOther = m_view.isOverOtherShoulder;
     if (!m_zoom.isOn && !m_action.isReady)

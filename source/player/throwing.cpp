@@ -55,8 +55,9 @@ void PLAYER::StartThrow()
     const bool isAiming = m_action.kind == ACTION_RECOVER || m_action.kind == ACTION_LOWER || IsHeldUp();
     if (m_melee.state != PLAYER_MELEE::NONE || m_action.IsReloading() || !(isAiming || m_action.kind == ACTION_NONE))
         return;  // as soon as he can
-    GunWeapon* const gun = GetGun();
-    if (gun && gun->isPaired)
+    const GunWeapon* const gun = GetGun();
+    const bool hasPair = gun && gun->isPaired;
+    if (hasPair)
         ToggleSecondGun();
     const THROW_CLIPS& clips = chooseClips(*m_arsenal);
     const THROW_FRAMES& frames = isAiming ? clips.aiming : clips.resting;
@@ -67,7 +68,8 @@ void PLAYER::StartThrow()
                .take = frames.take,
                .swing = frames.swing,
                .release = frames.release,
-               .isTriggerFree = false};
+               .isTriggerFree = false,
+               .hasPair = hasPair};
     if (m_mode == PLAYER_MODE::STANDARD && m_movement.state == STATE_MOVE_STOP)
         m_turn = {.isActive = true, .target = m_aim.heading, .speed = TURN_RATE};
     StartPhase(ACTION_THROW, seconds, frames.clip);
@@ -132,4 +134,6 @@ void PLAYER::EndThrow()
     if (!m_action.isStowed)
         m_arsenal->RestorePrevious(Arsenal::RIGHT);
     EquipWeapon();
+    if (std::exchange(m_throw.hasPair, false))
+        ToggleSecondGun();
 }

@@ -223,6 +223,19 @@ TEST_F(FightingTest, ThrowsAfterReloading)
     EXPECT_TRUE(StepUntil(4, [&] { return grenades.count < count; }));
 }
 
+TEST_F(FightingTest, HasBothGunsAgainAfterAThrow)
+{
+    GetGun().isPairAvailable = true;
+    Tap(DUAL_WEAPON);
+    Step(0.5f);
+    ASSERT_TRUE(GetGun().isPaired);
+    Tap(THROW_ITEM);
+    Step(0.3f);
+    EXPECT_FALSE(GetPlayer().GetArsenal()->GetCurrentGun(Arsenal::LEFT));
+    EXPECT_TRUE(StepUntil(4, [] { return GetPlayer().GetArsenal()->GetCurrentGun(Arsenal::LEFT); }));
+    EXPECT_TRUE(GetGun().isPaired);
+}
+
 /// Round by round, and a shot in between stops it.
 
 TEST_F(FightingTest, LoadsAShotgunUntilHeWantsToFire)
