@@ -9,13 +9,14 @@ static constexpr char DECLARATIONS[] = R"(
 in vec4 diffuse, specular, coordinate0, coordinate1, coordinate2, coordinate3;
 layout(location = 0) out vec4 result;
 )";
+/// They come with the vertices: Mesa's software renderer reads a uniform anew for each pixel, which takes three times as
+/// long.
 static constexpr char VALUE_NAMES[] = R"(
-#define textureFactor pixel[0]
-#define fogColour pixel[1]
-#define fogEnd pixel[2].x
-#define fogScale pixel[2].y
-#define fogByDepth pixel[2].z
-#define alphaReference pixel[2].w
+flat in vec4 textureFactor, fogColour, pixelValues;
+#define fogEnd pixelValues.x
+#define fogScale pixelValues.y
+#define fogByDepth pixelValues.z
+#define alphaReference pixelValues.w
 )";
 
 /// The function that reads a stage's texture.

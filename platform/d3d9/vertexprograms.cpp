@@ -22,6 +22,7 @@ layout(location = 8) in vec4 inputWeights;
 layout(location = 9) in vec4 inputBones;
 
 out vec4 diffuse, specular, coordinate0, coordinate1, coordinate2, coordinate3;
+flat out vec4 textureFactor, fogColour, pixelValues;
 invariant gl_Position;
 
 void show(vec4 place)
@@ -30,6 +31,9 @@ void show(vec4 place)
     place.x += SHIFT * 2.0 / viewport[0].z * place.w;
     place.y -= SHIFT * 2.0 / viewport[0].w * place.w;
     gl_Position = vec4(place.x, -place.y, place.zw);
+    textureFactor = pixel[0];
+    fogColour = pixel[1];
+    pixelValues = pixel[2];
 }
 )";
 

@@ -4,7 +4,6 @@
 
 #include "base/maths/angles.h"
 #include "collision/collismaterial.h"
-#include "furniture/furniture.h"
 #include "render/models/models.h"
 #include "scenery/effects.h"
 #include "scenery/gamecontext.h"
@@ -181,8 +180,7 @@ void ANIM::ShapeHands()
 {
     constexpr int32_t BONES[] = {ANIM_BONE_SKEL_LEFT_HAND, ANIM_BONE_SKEL_RIGHT_HAND};
     for (const Arsenal::HAND hand : {Arsenal::LEFT, Arsenal::RIGHT}) {
-        const FURNITURE* const held = hands ? hands->GetHandModel(hand) : nullptr;
-        const bool isFull = held && !(held->flags & FURNITURE_HIDDEN);
+        const bool isFull = hands && hands->IsHolding(hand);
         model.SetHandShape(BONES[hand], isFull ? ANIM_HAND_GRIPS : GetLayerOf(BONES[hand]).GetHandShape(hand));
     }
 }

@@ -15,17 +15,31 @@
 
 namespace {
 
-enum PAUSE_ROW : int32_t { RESUME = 1, PROFILES = 2, RESTART = 3, OPTIONS = 5, LEAVE = 6 };
+constexpr int32_t GO_ON_FROM_LAMP = 703;
+
+enum PAUSE_ROW : int32_t { RESUME = 1, PROFILES = 2, RESTART = 3, LAST_LAMP = 4, OPTIONS = 5, LEAVE = 6 };
 
 constinit UI_MENU::DESC s_rows[] = {
     {.object = UI_findName("PAUSE", "resumegame"), .value = RESUME, .isHighlighted = true},
     {.object = UI_findName("PAUSE", "SaveGame"), .value = PROFILES},
+    {.object = UI_findName("PAUSE", "lastlamp"), .value = LAST_LAMP},
     {.object = UI_findName("PAUSE", "restartgame"), .value = RESTART},
     {.object = UI_findName("PAUSE", "Options"), .value = OPTIONS},
     {.object = UI_findName("PAUSE", "quit"), .value = LEAVE},
 };
 
 // ---- Questions ------------------------------------------------------------------------------------------------------
+
+/// As after his death.
+bool answerLastLamp(OVERLAY& overlay)
+{
+    const OVERLAY::ANSWER answer = overlay.GetAnswer();
+    if (answer == OVERLAY::First) {
+        MAIN_setPaused(false);
+        MAIN_getGame()->ReturnToCheckpoint();
+    }
+    return answer != OVERLAY::First && answer != OVERLAY::Second;
+}
 
 bool answerRestart(OVERLAY& overlay)
 {
@@ -41,7 +55,7 @@ bool answerRestart(OVERLAY& overlay)
 /// Nothing is lost by leaving.
 void tellSaved(OVERLAY& overlay)
 {
-    constexpr int32_t SAVED = 704, GO_ON_FROM_LAMP = 703;
+    constexpr int32_t SAVED = 704;
     overlay.SetLine(0, LANGUAGE_getString(SAVED));
     overlay.SetLine(1, LANGUAGE_getString(GO_ON_FROM_LAMP));
     overlay.Suggest(OVERLAY::First);
@@ -79,6 +93,12 @@ OVERLAY& ask(OVERLAY::CALLBACK answer, int32_t options, OVERLAY::ANSWER suggesti
     overlay->SetOptions(LANGUAGE_getString(options));
     overlay->Suggest(suggestion);
     return *overlay;
+}
+
+void askLastLamp()
+{
+    constexpr int32_t RETURN_CANCEL = 502;
+    ask(answerLastLamp, RETURN_CANCEL, OVERLAY::First).SetLine(1, LANGUAGE_getString(GO_ON_FROM_LAMP));
 }
 
 void askLeave()
@@ -134,6 +154,8 @@ void PAUSE_SCREEN::Update(float seconds)
         return Resume();
     case PROFILES:
         return m_ui.PushScreen(UI_SCREEN_PROFILE);
+    case LAST_LAMP:
+        return askLastLamp();
     case RESTART:
         ask(answerRestart, RESTART_CANCEL, OVERLAY::Second);
         return;

@@ -36,7 +36,7 @@ constexpr UI_LAYOUT_NAMES UI_LAYOUTS[] = {
             "thrownicon thrownname throwncount "
             "prompt0 prompt1 promptmain promptline0 promptline1 promptwide prompthigh promptground checkpoint "
             "hint hintground largehint largehintground largehintframe tracker trackerframe trackerlabel"},
-    {"PAUSE", "resumegame SaveGame restartgame Options quit levelname leveldate levelnum"},
+    {"PAUSE", "resumegame SaveGame lastlamp restartgame Options quit levelname leveldate levelnum"},
 };
 
 /// The hash of an object's name: UI_findName("PAUSE", "quit").

@@ -168,6 +168,7 @@ constexpr INIFILE_KEYWORD WAYPOINT_KEYS[] = {
     {"delay",       INI_TYPE::Float,    1,                offsetof(WAYPOINT_LINES, delay)},
     {"waittrigger", INI_TYPE::Function, readNames, offsetof(WAYPOINT_LINES, waitTriggers)},
     {"triptrigger", INI_TYPE::Function, readNames, offsetof(WAYPOINT_LINES, tripTriggers)},
+    {"next",        INI_TYPE::Function, readNames, offsetof(WAYPOINT_LINES, nextRoutes)},
     {"looped",      INI_TYPE::Bool,     1,                offsetof(WAYPOINT_LINES, isLooped)},
     {"anim1",       INI_TYPE::Function, readAnimations,   offsetof(WAYPOINT_LINES, animations[0])},
     {"anim2",       INI_TYPE::Function, readAnimations,   offsetof(WAYPOINT_LINES, animations[1])},

@@ -28,7 +28,7 @@ struct WAYPOINTS {
 constinit WAYPOINTS* s_waypoints = nullptr;
 
 /// A list takes a word more than it has entries, for their number.
-std::span<const uint32_t> storeTriggers(const ENTITY_NAMES& names, const char* message)
+std::span<const uint32_t> storeNames(const ENTITY_NAMES& names, const char* message)
 {
     uint32_t* const words = names.count > 0 ? s_waypoints->Allocate(names.count + 1, message) : nullptr;
     if (!words)
@@ -73,10 +73,11 @@ WAYPOINT::WAYPOINT(ENTITY_MANAGER& manager, const WAYPOINT_LINES& lines)
       velocity(lines.velocity),
       delay(lines.delay),
       isLooped(lines.isLooped),
-      m_waitTriggers(storeTriggers(lines.waitTriggers, "WAYPOINT: Cannot allocate memory for wait triggers (fixed "
-                                                       "buffer overflow)")),
-      m_tripTriggers(storeTriggers(lines.tripTriggers, "WAYPOINT: Cannot allocate memory for trip triggers (fixed "
-                                                       "buffer overflow)"))
+      m_waitTriggers(storeNames(lines.waitTriggers, "WAYPOINT: Cannot allocate memory for wait triggers (fixed "
+                                                    "buffer overflow)")),
+      m_tripTriggers(storeNames(lines.tripTriggers, "WAYPOINT: Cannot allocate memory for trip triggers (fixed "
+                                                    "buffer overflow)")),
+      m_nextRoutes(storeNames(lines.nextRoutes, "WAYPOINT: Cannot allocate memory for next routes (fixed buffer overflow)"))
 {
     STRING_copyBounded(groupName, lines.group, sizeof groupName);
     constexpr float FLOOR_TOLERANCE = 0.5f;

@@ -5,6 +5,7 @@
 #include "base/maths/angles.h"
 #include "collision/segmentcollider.h"
 #include "player/player.h"
+#include "world/portal.h"
 
 void PLAYER::UpdateFloor(float seconds)
 {
@@ -43,7 +44,8 @@ void PLAYER::UpdateFloor(float seconds)
         place.z = m_ground.height + m_anim.GetHipHeight();
         m_fall.verticalSpeed = 0;
     }
-    if (m_fall.isAirborne && !portal && !(cell && cell->ContainsPoint(place)) && !CELL::FindByPosition(place)) {
+    const bool isInDoorway = portal && portal->box.Contains(place);
+    if (m_fall.isAirborne && !isInDoorway && !(cell && cell->ContainsPoint(place)) && !CELL::FindByPosition(place)) {
         place = m_fall.lastStand;  // out of all rooms
         m_fall.verticalSpeed = 0;
         m_fall.isAirborne = false;

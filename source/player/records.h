@@ -139,7 +139,7 @@ struct PLAYER_THROW {
     float power = 0;      ///< In seconds.
     float take = 0, swing = 0, release = 0;  ///< Frames of the arms' clip.
     bool isTriggerFree = true, isHeard = false;
-    bool hasPair = false;  ///< The second gun comes back afterwards.
+    bool hadPair = false;  ///< His left hand takes up the second gun again.
 };
 
 /// The view through the sights of a gun.

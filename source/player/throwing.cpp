@@ -1,5 +1,6 @@
 // Grenades, bottles and whatever else flies out of his hand.
 #include <algorithm>
+#include <utility>
 
 #include "controls/control.h"
 #include "furniture/furniture.h"
@@ -69,7 +70,7 @@ void PLAYER::StartThrow()
                .swing = frames.swing,
                .release = frames.release,
                .isTriggerFree = false,
-               .hasPair = hasPair};
+               .hadPair = hasPair};
     if (m_mode == PLAYER_MODE::STANDARD && m_movement.state == STATE_MOVE_STOP)
         m_turn = {.isActive = true, .target = m_aim.heading, .speed = TURN_RATE};
     StartPhase(ACTION_THROW, seconds, frames.clip);
@@ -134,6 +135,6 @@ void PLAYER::EndThrow()
     if (!m_action.isStowed)
         m_arsenal->RestorePrevious(Arsenal::RIGHT);
     EquipWeapon();
-    if (std::exchange(m_throw.hasPair, false))
+    if (std::exchange(m_throw.hadPair, false))
         ToggleSecondGun();
 }

@@ -107,6 +107,11 @@ GAME::~GAME()
     MSG_removeUserMessages();
 }
 
+void GAME::ReturnToCheckpoint() const
+{
+    LEVEL::RequestChange(m_playerSave.IsEmpty() ? 1 : static_cast<int32_t>(m_playerSave.checkpointSection), LEVEL_RESTART);
+}
+
 void GAME::Update(float seconds)
 {
     if (m_isLeaving) {

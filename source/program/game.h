@@ -19,6 +19,7 @@ public:
 
     PLAYER_SAVE& GetPlayerSave() { return m_playerSave; }
     void ResetPlayerSave() { m_playerSave = {}; }
+    void ReturnToCheckpoint() const;  ///< The level begins there anew; without one, at its start.
 
     void RequestLeave() { m_isLeaving = true; }  ///< For the front end, at the next step.
     void ClearRequests() { m_isLeaving = false; }

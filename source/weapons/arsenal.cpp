@@ -70,6 +70,12 @@ Weapon* Arsenal::FindWeapon(HASHNAME spec) const
 
 // ---- What a hand holds ----------------------------------------------------------------------------------------------
 
+bool Arsenal::IsHolding(HAND hand) const
+{
+    const FURNITURE* const model = GetHandModel(hand);
+    return model && !(model->flags & FURNITURE_HIDDEN) && !(hand == RIGHT && m_rest);
+}
+
 WeaponSpec::KIND Arsenal::GetCurrentWeaponType(HAND hand) const
 {
     const Weapon* weapon = GetCurrentWeapon(hand);

@@ -43,6 +43,7 @@ public:
     Weapon* GetCurrentWeapon(HAND hand) const { return GetWeapon(m_hands[hand].current); }
     GunWeapon* GetCurrentGun(HAND hand) const;
     FURNITURE* GetHandModel(HAND hand) const { return m_hands[hand].model; }
+    bool IsHolding(HAND hand) const;  ///< And seen: neither hidden nor in his belt.
     WeaponSpec::KIND GetCurrentWeaponType(HAND hand) const;
     WEAPON_HOLD GetCurrentHold(HAND hand) const;
     float GetCurrentLiftTime(HAND hand) const;

@@ -38,7 +38,7 @@ protected:
     {
         do
             StepFrame();
-        while (!LEVEL::IsOpen());
+        while (!LEVEL::IsOpen() && !HasFailure());
     }
     static PLAYER& GetPlayer() { return *MAIN_getPlayer(); }
 

@@ -8,12 +8,13 @@ PARTS = (.46, .30, .24)
 # Ring by ring from the wrist to the knuckles: its place, width, thickness and height.
 PALM = [(-.014, .62, .038, 0), (.012, .68, .036, 0), (.050, 1.0, .032, .001), (None, 1.0, .024, .001)]
 
-# How far each finger bends in its three joints, how far they spread, and the way of the thumb.
+# How far each finger bends in its three joints, how far they spread, the way of the thumb, and how far the palm lies beside the
+# forearm: what a hand holds goes through the middle of its bone.
 SHAPES = dict(
-    relaxed=([(16, 24, 14), (24, 30, 16), (30, 34, 18), (34, 36, 20)], 0, [(.058, -.052, -.015), (.082, -.058, -.027), (.104, -.054, -.036)]),
-    open=([(2, 5, 3), (1, 5, 3), (2, 6, 3), (4, 8, 4)], 1, [(.052, -.059, -.009), (.075, -.077, -.013), (.097, -.089, -.015)]),
-    points=([(2, 6, 3), (68, 88, 46), (72, 88, 46), (74, 86, 46)], 0, [(.060, -.045, -.021), (.084, -.036, -.036), (.098, -.016, -.043)]),
-    grips=([(50, 62, 34), (56, 64, 34), (60, 64, 34), (62, 64, 34)], 0, [(.058, -.047, -.021), (.083, -.042, -.041), (.098, -.026, -.056)]))
+    relaxed=([(16, 24, 14), (24, 30, 16), (30, 34, 18), (34, 36, 20)], 0, [(.058, -.052, -.015), (.082, -.058, -.027), (.104, -.054, -.036)], (0, 0)),
+    open=([(2, 5, 3), (1, 5, 3), (2, 6, 3), (4, 8, 4)], 1, [(.052, -.059, -.009), (.075, -.077, -.013), (.097, -.089, -.015)], (0, 0)),
+    points=([(2, 6, 3), (68, 88, 46), (72, 88, 46), (74, 86, 46)], 0, [(.060, -.045, -.021), (.084, -.036, -.036), (.098, -.016, -.043)], (0, 0)),
+    grips=([(40, 82, 34), (44, 84, 36), (46, 86, 36), (48, 88, 36)], 0, [(.052, -.042, -.012), (.078, -.036, -.027), (.100, -.030, -.029)], (.008, .024)))
 
 def unit(v): return v / np.linalg.norm(v)
 
@@ -36,16 +37,16 @@ class Mesh:
         self.quad(*ring)
 
 def make_hand(shape):
-    bends, spread, thumb = SHAPES[shape]
+    bends, spread, thumb, beside = SHAPES[shape]
     m = Mesh(); rings = []
-    for place, wide, thick, height in PALM:
-        top, low = [], []
+    for (place, wide, thick, height), share in zip(PALM, (0, .2, .9, 1)):
+        top, low = [], []; across, height = beside[0] * share, height + beside[1] * share
         for i, edge in enumerate(EDGES):
             near = [FINGERS[j][0] for j in (i - 1, i) if 0 <= j < 4]; tilt = np.mean([bends[j][0] for j in (i - 1, i) if 0 <= j < 4])
             x = np.mean(near) if place is None else place
             lean = np.tan(np.radians(tilt) / 2) * thick / 2 if place is None else 0
             arch = 1 - .42 * (edge / .042) ** 2 if place != None else 1 - .14 * (edge / .042) ** 2
-            top.append(m.add((x + lean, edge * wide, height + thick / 2 * arch))); low.append(m.add((x - lean, edge * wide, height - thick / 2 * arch)))
+            top.append(m.add((x + lean, edge * wide + across, height + thick / 2 * arch))); low.append(m.add((x - lean, edge * wide + across, height - thick / 2 * arch)))
         rings.append((top, low))
     for k, ((t0, l0), (t1, l1)) in enumerate(zip(rings, rings[1:])):
         for i in range(4):
@@ -54,7 +55,7 @@ def make_hand(shape):
         if k != 1: m.quad(l0[0], t0[0], t1[0], l1[0])
     top, low = rings[-1]
     for i, (x, y, length, thick) in enumerate(FINGERS):
-        way, angle = [np.array((x, y, .001))], 0
+        way, angle = [np.array((x, y + beside[0], .001 + beside[1]))], 0
         across = np.radians((-5, 0, 5, 11)[i] * spread - y * 60 * (1 - spread)); sizes = [None]
         for part, bend, size in zip(PARTS, bends[i], (1, .94, .70)):
             angle += np.radians(bend)

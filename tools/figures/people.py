@@ -33,10 +33,16 @@ def sleeves(b, colour, thick=1.0, cuff=None, square=0., soft=.04, rolled=None):
             continue
         b.add(cone((s*.373,0,1.207),(s*.530,0,1.050),.053*thick,.046*thick), colour, soft=.02)
         if cuff: b.add(cone((s*.500,0,1.080),(s*.533,0,1.047),.050*thick,.049*thick), cuff, soft=.003)
-        b.add(cone((s*.52,0,1.06),(s*.550,0,1.030),.027,.027), SKIN, soft=.004, skin=True)
 
-def neck(b, skin=SKIN, thick=.054):
-    b.add(cone((0,.022,1.40),(0,.010,1.545),thick+.004,thick), skin, soft=.012, skin=True)
+def make_neck(thick=.054, sides=12):
+    """A tube that comes out of the collar. Points, normals, triangles."""
+    rows = [(1.41, .024, 1.30), (1.455, .020, 1.12), (1.495, .015, 1.0), (1.550, .012, .98)]
+    a = np.arange(sides) * 2 * np.pi / sides; around = np.stack([np.sin(a), -np.cos(a)], -1)
+    points = np.array([(x * thick * w, y + d * thick * w * 1.04, z) for z, y, w in rows for x, d in around])
+    normals = np.array([(x, d, .25 if z < 1.49 else 0) for z, _, _ in rows for x, d in around])
+    at = lambda row, i: row * sides + i % sides
+    faces = [f for r in range(len(rows) - 1) for i in range(sides) for f in ((at(r, i), at(r, i + 1), at(r + 1, i + 1)), (at(r, i), at(r + 1, i + 1), at(r + 1, i)))]
+    return points, normals, np.array(faces)
 
 def collar(b, colour, radius=.076, thick=.021, z=1.452):
     b.add(ring((0,.014,z), radius, thick, (1.0,.96), -.20), colour, soft=.012)
@@ -49,6 +55,8 @@ LONG = [(.745,.014,.208,.172),(.84,.012,.200,.160)] + COAT[1:]
 def stout(rows, belly, wide=1.0):
     """How far it stands out, in metres"""
     return [(z, y - belly * .62 * np.exp(-((z - 1.06) / .13) ** 2), w * wide + belly * .55 * np.exp(-((z - 1.05) / .16) ** 2), d + belly * .45 * np.exp(-((z - 1.06) / .14) ** 2)) for z, y, w, d in rows]
+
+JERSEY = [(.900,.008,.176,.132),(.935,.008,.182,.136)] + SHIRT[1:]
 
 def scarf(b, colour):
     b.add(ring((0,.010,1.480), .066, .030, (1.0,1.0), -.12), colour, soft=.010)
@@ -133,8 +141,8 @@ def oilskin(dark, metal):
     """closed by clasps, creased and shiny"""
     def paint(q, n, colour, skin):
         x, y, z = q.T; colour = boots_dirt(q, cloth(q, colour, skin, .05), skin); on = ~skin & (z > .76)
-        shine = smooth(.55, .95, np.sin(z * 61 + np.abs(x) * 47 + wave(x * 30 + z * 12) * 3)) * on
-        colour = mix(colour, (236,232,206), .16 * shine)
+        drops = wave(x * 52 + wave(z * 9) * 1.6) * smooth(1.35, .85, z)      # long folds, which grow towards the hem
+        colour = colour * (1 + .10 * drops * on)[:, None]
         front = on & (n[:, 1] < .1) & (np.abs(x) < .19) & (z < 1.44); c = colour[front]; tx, tz = x[front], z[front]
         c = line(c, tx + .024, .0026, dark, .9); c = line(c, np.abs(tx - .012) - .036, .0016, dark, .35)
         for i in range(5):
@@ -147,13 +155,21 @@ def oilskin(dark, metal):
 def ribbed(dark, shirt):
     """a thick jersey: ribs, and a band at the hem"""
     def paint(q, n, colour, skin):
-        x, y, z = q.T; arm = np.abs(x) > .20; on = ~skin & (z > .93) & (np.abs(x) < .42)
+        x, y, z = q.T; arm = np.abs(x) > .20; on = ~skin & (z > .895) & (np.abs(x) < .42)
         around = np.where(arm, z * .72 + np.abs(x) * .70, np.arctan2(x, -y) * .16)
         colour = mix(colour, dark, .42 * smooth(-.2, .9, np.sin(around * 2 * np.pi / .0125)) * on)
         colour = mix(colour, dark, .30 * on * ~arm * smooth(.002, -.002, np.abs(z - 1.285) - .018))
-        colour = line(colour, np.abs(z - .985), .0035, dark, .8 * on * ~arm, skin)
+        colour = line(colour, np.abs(z - .945), .0035, dark, .8 * on * ~arm, skin)
         return boots_dirt(q, cloth(q, colour, skin, .05), skin)
     return paint
+
+def beside(wrap, paint):
+    """leaves what has the colour of his scarf"""
+    share = lambda c: c / np.maximum(c.sum(-1, keepdims=True), 1)
+    def painted(q, n, colour, skin):
+        on = np.abs(share(colour) - share(np.array(wrap, float))).max(-1) < .02
+        return np.where(on[:, None], cloth(q, colour, skin, .12), paint(q, n, colour, skin))
+    return painted
 
 def both(*paints):
     def paint(q, n, colour, skin):
@@ -224,25 +240,25 @@ def eyeshade(b, colour):
 
 # ---- People ---------------------------------------------------------------------------------------------------------
 class Person:
-    def __init__(self, body, body_paint, head, head_paint, skin=SKIN):
-        self.body, self.body_paint, self.head, self.head_paint, self.skin = body, body_paint, head, head_paint, skin
+    def __init__(self, body, body_paint, head, head_paint, skin=SKIN, neck=.054):
+        self.body, self.body_paint, self.head, self.head_paint, self.skin, self.neck = body, body_paint, head, head_paint, skin, neck
 
 NAVY, NAVY_DARK, CAP, GREEN = (70,82,108), (32,39,55), (184,50,44), (63,107,82)
 
 def dace():
     def body(b):
-        trousers(b, (98,86,72)); trunk(b, NAVY, COAT, 1.02); sleeves(b, NAVY, 1.04, NAVY_DARK, .25); neck(b); collar(b, NAVY_DARK, .080, .023)
+        trousers(b, (98,86,72)); trunk(b, NAVY, COAT, 1.02); sleeves(b, NAVY, 1.04, NAVY_DARK, .25); collar(b, NAVY_DARK, .080, .023)
     def head(b): skull(b, SKIN); wool_cap(b, CAP, (150,36,32))
     return Person(body, sailor_coat((214,170,84), NAVY_DARK, (206,190,156)), head, lambda f: both(hair((92,58,36), .155, .045, .070), paint_face(f, stubble=.38, brows=(74,46,28)), knitted(CAP)))
 
 # ---- Smugglers: wide green rain hats, dark jackets, pale trousers. Each has his own build, face and clothes. ----
 def crew(cut, colour, seams, legs, face, skin=SKIN, hair_=(60,46,36), hat=0, wide=1.0, belly=0, arms=1.0, rolled=False, wrap=None, bones={}, whisker=None, long=0, shirt=(104,74,58)):
     """hat: how far he pushes it back; None: it hangs behind him on its string"""
-    cuts = dict(coat=(COAT, sailor_coat((176,170,150), seams, shirt)), oilskin=(LONG, oilskin(seams, (70,66,58))), jersey=(SHIRT, ribbed(seams, shirt)), waistcoat=(SHIRT, waistcoat(colour, shirt, (170,150,96), seams)))
+    cuts = dict(coat=(COAT, sailor_coat((176,170,150), seams, shirt)), oilskin=(LONG, oilskin(seams, (70,66,58))), jersey=(JERSEY, ribbed(seams, shirt)), waistcoat=(SHIRT, waistcoat(colour, shirt, (170,150,96), seams)))
     rows, paint = cuts[cut]; sleeve = shirt if cut == 'waistcoat' else colour
     def body(b):
-        trousers(b, legs, (50,46,42), 1 + (wide - 1) * .6); trunk(b, colour, stout(rows, belly, wide)); sleeves(b, sleeve, arms, rolled=skin if rolled else None); neck(b, skin, .054 * (1 + (wide - 1) * .6))
-        if cut in ('jersey', 'waistcoat') and not belly: belt(b, (58,44,34), .163 * wide, .122)
+        trousers(b, legs, (50,46,42), 1 + (wide - 1) * .6); trunk(b, colour, stout(rows, belly, wide)); sleeves(b, sleeve, arms, rolled=skin if rolled else None)
+        if cut == 'waistcoat': belt(b, (58,44,34), .163 * wide, .122)
         scarf(b, wrap) if wrap else collar(b, tuple(c * .78 for c in sleeve), .078 if cut != 'waistcoat' else .070, .020 if cut != 'waistcoat' else .012)
         if hat is None:
             slung = Body(); rain_hat(slung, GREEN, (40,70,54)); lean = turn(x=78)
@@ -252,7 +268,8 @@ def crew(cut, colour, seams, legs, face, skin=SKIN, hair_=(60,46,36), hat=0, wid
         if whisker: beard(b, whisker, long)
         mop(b, hair_) if hat is None else rain_hat(b, GREEN, (40,70,54), hat)
     beards = [whiskers(whisker)] if whisker else []
-    return Person(body, paint, head, lambda f: both(hair(hair_, .155, .030, .055), *beards, paint_face(f, **face)), skin)
+    if wrap: paint = beside(wrap, paint)
+    return Person(body, paint, head, lambda f: both(hair(hair_, .155, .030, .055), *beards, paint_face(f, **face)), skin, .054 * (1 + (wide - 1) * .6))
 
 def smuggler():
     return crew('coat', (134,142,120), (66,70,58), (176,162,134), dict(eyes=(92,78,58), brows=(48,34,26), stubble=.75, moustache=(70,50,36), thick=1.3), (198,146,114), bones=dict(jaw=1.06, nose=1.03))
@@ -270,27 +287,27 @@ def smuggler_old():
 def tench():
     pale, shirt = (206,194,164), (120,112,118)
     def body(b):
-        trousers(b, (62,58,66), (40,34,32), 1.08); trunk(b, pale, [(z, y - (.014 if z < 1.25 else 0), w * 1.06, d * 1.14) for z, y, w, d in SHIRT], 1.03); sleeves(b, shirt, 1.12, (90,84,92), .5, soft=.006); neck(b, SKIN, .062); belt(b, (44,32,26), .178, .148, -.004); collar(b, shirt, .076, .014, 1.462)
+        trousers(b, (62,58,66), (40,34,32), 1.08); trunk(b, pale, [(z, y - (.014 if z < 1.25 else 0), w * 1.06, d * 1.14) for z, y, w, d in SHIRT], 1.03); sleeves(b, shirt, 1.12, (90,84,92), .5, soft=.006); belt(b, (44,32,26), .178, .148, -.004); collar(b, shirt, .076, .014, 1.462)
     def head(b): skull(b, (214,160,130), jaw=1.16, nose=.99, brow=1.25)
-    return Person(body, waistcoat(pale, shirt, (200,160,80), (110,98,74)), head, lambda f: paint_face(f, eyes=(120,130,130), brows=(96,80,66), age=1, moustache=(120,104,88), thick=1.2))
+    return Person(body, waistcoat(pale, shirt, (200,160,80), (110,98,74)), head, lambda f: paint_face(f, eyes=(120,130,130), brows=(96,80,66), age=1, moustache=(120,104,88), thick=1.2), (214,160,130), .062)
 
 def rudd():
     def body(b):
-        trousers(b, (90,92,104), (60,46,36)); trunk(b, (222,214,196), SHIRT, 1.0); belt(b, (74,52,36), .162, .122); sleeves(b, (222,214,196), .90); neck(b); collar(b, (58,66,92), .070, .010, 1.462)
+        trousers(b, (90,92,104), (60,46,36)); trunk(b, (222,214,196), SHIRT, 1.0); belt(b, (74,52,36), .162, .122); sleeves(b, (222,214,196), .90); collar(b, (58,66,92), .070, .010, 1.462)
     def head(b): skull(b, SKIN, jaw=.95, nose=1.02)
     return Person(body, stripes((222,214,196), (58,66,92)), head, lambda f: both(hair((150,98,54), .168, .025, .060), paint_face(f, eyes=(86,120,110), brows=(120,78,44), stubble=.45)))
 
 def brill():
     white = (226,222,210)
     def body(b):
-        trousers(b, (88,80,76), (38,32,30), .92); trunk(b, white, [(z, y, w * .90, d * .92) for z, y, w, d in SHIRT]); sleeves(b, white, .84, (60,56,60)); neck(b, SKIN, .048); belt(b, (50,38,32), .152, .116); collar(b, white, .066, .011, 1.462)
+        trousers(b, (88,80,76), (38,32,30), .92); trunk(b, white, [(z, y, w * .90, d * .92) for z, y, w, d in SHIRT]); sleeves(b, white, .84, (60,56,60)); belt(b, (50,38,32), .152, .116); collar(b, white, .066, .011, 1.462)
     def tie(q, n, c, skin):
         x, y, z = q.T; f = ~skin & (n[:, 1] < 0)
         c = mix(c, (46,50,58), f * smooth(.003, -.001, np.abs(x) - (.010 + .012 * smooth(1.42, 1.12, z))) * (z > 1.08) * (z < 1.45))
         for s in (1, -1): c = mix(c, (70,52,40), f * smooth(.003, -.001, np.abs(np.abs(x) - .085) - .011) * (z > .95) * (z < 1.42) * .9)
         return boots_dirt(q, cloth(q, c, skin, .05), skin)
     def head(b): skull(b, (218,174,146), jaw=.88, nose=1.05); eyeshade(b, (54,140,84))
-    return Person(body, tie, head, lambda f: both(hair((54,44,40), .172, .035, .070), paint_face(f, eyes=(96,84,66), brows=(60,48,42), moustache=(58,46,42), pale=.5, thick=.7)))
+    return Person(body, tie, head, lambda f: both(hair((54,44,40), .172, .035, .070), paint_face(f, eyes=(96,84,66), brows=(60,48,42), moustache=(58,46,42), pale=.5, thick=.7)), (218,174,146), .048)
 
 PEOPLE = {f.__name__: f for f in (dace, tench, rudd, brill, smuggler, smuggler_tall, smuggler_stout, smuggler_young, smuggler_scarf, smuggler_old)}
 
@@ -302,8 +319,7 @@ TRUNK = [clothes_chart((-.30, .80), (.30, 1.50), 2 + 386 * i, 2, i == 1) for i i
 LEGS = [clothes_chart((-.20, -.02), (.20, .90), 2 + 258 * i, 452, i == 1, scale=620) for i in (0, 1)]
 ARMS = [clothes_chart((.17, .99), (.58, 1.45), 524 + 248 * i, 452, i == 1, True, 600) for i in (0, 1)]
 def choose_clothes(points, normal, skin):
-    back = int(normal[1] > 0); x = np.abs(points[:, 0])
-    if skin: return NECK[back] if x.max() < .2 else WRIST
+    back = int(normal[1] > 0 or points[:, 1].min() > .13); x = np.abs(points[:, 0])
     if x.min() > .225: return ARMS[back]
     return LEGS[back] if points[:, 2].max() < .875 and x.max() < .199 else TRUNK[back]
 
@@ -311,24 +327,23 @@ def choose_clothes(points, normal, skin):
 FACE, HEAD_BACK = Chart((-.105, -.035), (.105, .235), (0, 0, .25, .5)), Chart((-.105, -.035), (.105, .235), (0, .5, .11, .80), True)
 HAT = (Chart((-.20, .08), (.20, .265), (.11, .5, .25, .65)), Chart((-.20, .08), (.20, .265), (.11, .65, .25, .80), True))
 HANDS = ((0, .81, .24, 1), (.25, .81, .49, 1))                  # from above, from below
-WRIST = Chart((-.7, .9), (.7, 1.2), (.002, .88, .012, .92))
-NECK = (Chart((-.08, 1.38), (.08, 1.6), (.5, .81, .62, 1)), Chart((-.08, 1.38), (.08, 1.6), (.63, .81, .74, 1), True))
+NECK = Chart((-.08, 1.38), (.08, 1.6), (.5, .81, .62, 1))
 def choose_head(points, normal, skin):
-    back = int(normal[1] > 0)
+    back = int(normal[1] > 0 and not (skin and points[:, 1].mean() < -.03))      # in his face some triangles look backwards
     return (FACE, HEAD_BACK)[back] if skin else HAT[back]
 
 def moved(chart, quarter):
     l, t, r, b = chart.place
     return Chart(chart.low, chart.high, (l + quarter / 4, t, r + quarter / 4, b), chart.back, chart.both)
 
-def build(folder, person, triangles=1700):
+def build(folder, person, triangles=1650):
     os.makedirs(folder, exist_ok=True)
     b = Body(); person.body(b)
     p, f = surface(b, (-.60, -.24, -.03), (.60, .20, 1.6), .0125); p, f = decimate(p, f, triangles)
-    export(folder + 'body.obj', b, p, f, choose_clothes, title='The body, arms half lowered. It faces -y; its left is +x.')
+    export(folder + 'body.obj', b, p, f, choose_clothes, more=(*make_neck(person.neck), NECK), title='The body, arms half lowered. It faces -y; its left is +x.')
     clothes = np.zeros((SIZE, SIZE, 3)); skin = np.zeros((512, 1024, 3))
     for c in TRUNK + LEGS + ARMS: c.bake(b, clothes, person.body_paint)
-    for c in NECK: c.bake(b, skin)
+    skin[414:, 512:640] = np.array(person.skin) * np.linspace((.90, .86, .84), (1, .97, .95), 98)[:, None]      # the neck, darker below the chin
     h = Body(); person.head(h); bald = Body(); bald.shapes = [s for s in h.shapes if s.skin or s.cut]
     p, f = surface(h, (-.22, -.22, -.04), (.22, .24, .28), .0065)
     p, f = decimate(p, f, 820, np.where((p[:, 1] < -.04) & (p[:, 2] < .145), 3., 1.))
@@ -349,4 +364,4 @@ if __name__ == '__main__':
     from multiprocessing import Pool
     def one(name):
         person = PEOPLE[name](); person.name = name; build(sys.argv[1] + '/' + name + '/', person)
-    with Pool(6) as pool: pool.map(one, sys.argv[2:] or PEOPLE, 1)
+    with Pool(8) as pool: pool.map(one, sys.argv[2:] or PEOPLE, 1)

@@ -7,6 +7,7 @@
 #include "animation/anim.h"
 #include "animation/database.h"
 #include "base/maths/random.h"
+#include "collision/segmentcollider.h"
 #include "navigation/node.h"
 #include "navigation/spline.h"
 #include "navigation/waypoint.h"
@@ -14,8 +15,10 @@
 #include "scripts/trigger.h"
 #include "skeletons/skeleton.h"
 #include "world/heading.h"
+#include "world/iterate.h"
 
 constexpr ANIM_PLAY CALMLY = {.flags = ANIM_PLAY_RESTART | ANIM_PLAY_UNLESS_PLAYING, .blendSeconds = 0.35f};
+constexpr float SHORTEST_STAY = 0.6f, LONGEST_STAY = 1.5f;  ///< Of a delay, where he does as he likes.
 constexpr float PASSING = 0.3f;  ///< Of a gait: then one leg carries him, and the other one passes it.
 
 enum PATROL_WORD : uint32_t {
@@ -75,6 +78,7 @@ void AI_STATE_PATROL::Enter(const AI_STATE_CONFIG& config)
     const WORDS* const words = config.Get<WORDS>();
     m_route = words ? WAYPOINT_SPLINE::Find(words->route) : nullptr;
     m_isFinished = m_isTurning = m_isMoving = m_isWalkingThere = false;
+    m_aside = {};
     if (!m_route)
         m_npc.StopWalking();
     if (!words)
@@ -163,12 +167,61 @@ bool AI_STATE_PATROL::SetSegment(int32_t index, float carry)
     m_length = VEC3_length(&way);
     m_along = 0;
     m_along = m_length > 0 ? carry / GetLengthHere() : 1;
-    m_delay = waypoint.delay;
+    m_delay = waypoint.delay * (m_flags & PLAYS_ANY ? RAND_getFloat(SHORTEST_STAY, LONGEST_STAY) : 1);
     m_clip = -1;
     m_waiting = FindWaiting(waypoint);
     if (!m_waiting.IsOver() && m_length > 0)
         m_along = 0;  // he stands at the waypoint itself
     return !(m_flags & TRIGGERS) || FireTriggers(waypoint);
+}
+
+static bool isTooNear(const VEC3& a, const VEC3& b)
+{
+    constexpr float ELBOW_ROOM = 1.1f;
+    return std::hypot(a.x - b.x, a.y - b.y) < ELBOW_ROOM;
+}
+
+/// He will stop there, or stops there now.
+bool AI_STATE_PATROL::GoesTo(const VEC3& place) const
+{
+    for (int32_t i = m_segment; m_route && i < m_route->GetWaypointCount(); ++i)
+        if (!FindWaiting(m_route->GetWaypoint(i)).IsOver() && isTooNear(m_route->GetWaypoint(i).position, place))
+            return true;
+    return false;
+}
+
+/// Where he would stop somebody else stands, or will.
+bool AI_STATE_PATROL::IsTaken(const WAYPOINT_SPLINE& route) const
+{
+    CELLENTITY_ITERATE people(m_npc.cell, ITERATE_TYPE | ITERATE_NEIGHBOURS, CELLENTITY_NPC);
+    while (CELLENTITY* entity = people.Next()) {
+        auto& other = static_cast<NPC&>(*entity);
+        if (&other == &m_npc || !other.IsActive())
+            continue;
+        const AI_STATE_PATROL* const its = other.brain.GetPatrol();
+        for (int32_t i = 0; i < route.GetWaypointCount(); ++i) {
+            const WAYPOINT& stop = route.GetWaypoint(i);
+            if (!FindWaiting(stop).IsOver() && (isTooNear(other.GetPosition(), stop.position) || (its && its->GoesTo(stop.position))))
+                return true;
+        }
+    }
+    return false;
+}
+
+/// One by chance, to where nobody is. Null: none begins here.
+const WAYPOINT_SPLINE* AI_STATE_PATROL::ChooseNext(const WAYPOINT& end) const
+{
+    const std::span<const uint32_t> names = end.GetNextRoutes();
+    const WAYPOINT_SPLINE* any = nullptr;
+    for (size_t i = 0, first = RAND_getInt(); i < names.size(); ++i) {
+        const WAYPOINT_SPLINE* const route = WAYPOINT_SPLINE::Find(HASHNAME(names[(first + i) % names.size()]));
+        if (!route || route->GetWaypointCount() == 0)
+            continue;
+        any = route;
+        if (!IsTaken(*route))
+            break;
+    }
+    return any;
 }
 
 bool AI_STATE_PATROL::NextSegment()
@@ -180,6 +233,10 @@ bool AI_STATE_PATROL::NextSegment()
         return SetSegment(m_segment + 1, (m_along - 1) * GetLengthHere());
     if (!SetSegment(last, 0))
         return false;
+    if (const WAYPOINT_SPLINE* const next = ChooseNext(m_route->GetWaypoint(last))) {
+        m_route = next;
+        return SetSegment(0, 0);
+    }
     m_isFinished = true;
     m_npc.brain.RaiseEvent(AI_EVENT_ID::ARRIVED);
     m_npc.Play(NPC_ACTION::STAND);
@@ -206,21 +263,21 @@ void AI_STATE_PATROL::CheckWaits(const WAYPOINT& waypoint, float seconds)
         m_waiting.delay = m_waiting.triggers = m_waiting.group = false;
 }
 
-/// False when all have been played.
+/// False when all have been played. Who plays any of them goes on with that while he has time.
 bool AI_STATE_PATROL::PlayClips(const WAYPOINT& waypoint)
 {
     const int32_t count = waypoint.GetAnimCount(m_animSlot);
     const bool hasBegun = m_clip >= 0;
     if (hasBegun && !m_npc.GetAnim()->IsFinished())
         return true;
-    if (m_clip >= count)
+    const bool playsAny = m_flags & PLAYS_ANY;
+    if (m_clip >= count && !(playsAny && m_waiting.delay))
         return false;
     constexpr float TURNED = 35;
     if (!hasBegun && m_npc.brain.IsAtEase() && std::fabs(m_npc.GetAnim()->turnLag) > TURNED) {
         m_npc.PlayAnimation(m_npc.GetAnimation(NPC_ACTION::PAUSE), CALMLY);
         return true;
     }
-    const bool playsAny = m_flags & PLAYS_ANY;
     const int32_t clip = playsAny ? static_cast<int32_t>(RAND_getInt() % static_cast<uint32_t>(count)) : std::max(m_clip, 0);
     m_npc.PlayAnimation(waypoint.GetAnim(m_animSlot, clip), CALMLY);
     m_clip = playsAny ? count : clip + 1;
@@ -328,7 +385,7 @@ float AI_STATE_PATROL::FitStride(float step) const
     constexpr float FIRST_STEP = 0.6f, FIRST = 0.75f, SLOWS_DOWN = 1.3f, LAST = 0.45f;
     if (m_walked < FIRST_STEP)
         return FIRST + (1 - FIRST) * m_walked / FIRST_STEP;
-    constexpr float FAR = 2.2f, NEAR = 0.1f, SHORTEST = 0.85f, LONGEST = 1.15f;
+    constexpr float FAR = 2.2f, NEAR = 0.1f, SHORTEST = 0.75f, LONGEST = 1.05f, MORE = 0.3f;  // a leg has no more to give
     const ANIM& anim = *m_npc.GetAnim();
     const float way = GetWayToStop(), frames = anim.GetRate() * anm_System::Instance()->frameTime;
     const float share = LAST + (1 - LAST) * std::min(way / SLOWS_DOWN, 1.0f);
@@ -338,7 +395,7 @@ float AI_STATE_PATROL::FitStride(float step) const
     const float half = entry->file->GetLength() / 2, stride = step / frames * half;
     const float first = std::fmod(PASSING * 2 + 2 - anim.GetFrame() / half, 1.0f);  // share of a stride
     const float left = (std::max(way - SLOWS_DOWN, 0.0f) + std::log(share / LAST) * SLOWS_DOWN / (1 - LAST)) / stride;
-    const float strides = first + std::max(std::round(left - first), 0.0f);
+    const float strides = first + std::max(std::ceil(left - first - MORE), 0.0f);
     return share * std::clamp(left / strides, SHORTEST, LONGEST);
 }
 
@@ -411,6 +468,8 @@ void AI_STATE_PATROL::Advance()
     if (std::hypot(position.x - m_last.x, position.y - m_last.y) > JUMP)
         m_npc.collider.Reset();
     const VEC3& step = m_npc.GetAnim()->GetRootStep();
+    if (m_npc.movement.touchesPerson)  // pushed aside, he goes on from there
+        m_aside += {position.x - m_last.x - step.x, position.y - m_last.y - step.y, 0};
     const float length = std::hypot(step.x, step.y);
     m_npc.feet.stride = FitStride(length);
     const float way = length * m_npc.feet.stride;
@@ -430,14 +489,55 @@ void AI_STATE_PATROL::TurnTo(float heading)
     m_isTurning = ANGLE_difference(m_npc.GetHeading(), heading) > STRAIGHT;
 }
 
-void AI_STATE_PATROL::PlaceOnRoute()
+/// Where several waypoints lie in one place: from the one before them to the one behind them.
+void AI_STATE_PATROL::FaceStop()
+{
+    VEC3 here, from, to;
+    if (!m_route->GetSegmentStart(m_segment, &here) || !m_route->GetSegmentStart(std::max(m_segment - 1, 0), &from))
+        return;
+    for (int32_t i = m_segment + 1; i < m_route->GetWaypointCount() && m_route->GetSegmentStart(i, &to); ++i)
+        if (to.x != here.x || to.y != here.y)
+            return TurnTo(ANGLE_wrap(ANGLE_headingFromVector(from.x - to.x, from.y - to.y)));
+}
+
+/// For whoever comes or stands in his way he steps aside, to the right if both would do, and not where he will stop himself.
+void AI_STATE_PATROL::StepAside(VEC3& place, float seconds)
+{
+    constexpr float AHEAD = 3, BEHIND = -0.4f, ROOM = 0.9f, RIGHT = 0.15f, SPEED = 0.8f, NEAR_STOP = 0.5f, MOST = 1, LEAST = 0.01f, CHEST = 0.8f, BODY = 0.4f;
+    const VEC3 ahead = ANGLE_getFacing(m_npc.GetHeading()), right = {ahead.y, -ahead.x, 0};
+    float wanted = 0;
+    CELLENTITY_ITERATE people(m_npc.cell, ITERATE_TYPE | ITERATE_NEIGHBOURS, CELLENTITY_NPC);
+    while (const CELLENTITY* other = people.Next()) {
+        if (other == &m_npc || !static_cast<const NPC*>(other)->IsActive())
+            continue;
+        const VEC3 way = other->GetPosition() - place;
+        const float along = dot(way, ahead), across = dot(way, right);
+        if (along > BEHIND && along < AHEAD && std::fabs(across) < ROOM)
+            wanted = across > RIGHT ? across - ROOM : across + ROOM;
+    }
+    const VEC3 chest = place + VEC3{0, 0, CHEST}, beside = chest + right * (wanted + std::copysign(BODY, wanted));
+    if (wanted != 0 && SEGMENTCOLLIDER().IntersectSegment(
+                           {.start = chest, .end = beside, .cell = m_npc.cell, .kinds = 0, .seenBy = SEEN_BY_ALL}))
+        wanted = 0;
+    VEC3 change = right * wanted - m_aside;
+    const float way = VEC3_normalise(&change, &change), length = VEC3_length(&m_aside);
+    m_aside += change * std::min(way, SPEED * seconds);
+    m_aside = m_aside * std::min(std::min(NEAR_STOP * GetWayToStop(), MOST) / std::max(length, LEAST), 1.0f);
+    place += m_aside;
+}
+
+void AI_STATE_PATROL::PlaceOnRoute(float seconds)
 {
     constexpr float AHEAD = 0.01f;
     VEC3 place, next;
     if (!m_route->GetPositionOnSegment(m_segment, m_along, &place))
         return;
-    m_npc.PlaceAt(place);
+    VEC3 his = place;
+    StepAside(his, seconds);
+    m_npc.PlaceAt(his);
     m_last = m_npc.GetPosition();
+    if (m_length == 0)
+        return FaceStop();
     if (m_along < 1 - AHEAD && m_route->GetPositionOnSegment(m_segment, m_along + AHEAD, &next))
         TurnTo(ANGLE_wrap(ANGLE_headingFromVector(place.x - next.x, place.y - next.y)));
 }
@@ -482,11 +582,15 @@ void AI_STATE_PATROL::Update(float seconds, const AI_STATE_CONFIG& config)
     if (!m_waiting.IsOver()) {
         if (Wait(seconds))
             return;
+        if (m_length == 0 && !m_isFinished) {  // something else to do in the same place
+            NextSegment();
+            return;
+        }
         FaceWay();
     }
     if (TurnsOnSpot() || !PlayMove(*words))
         return;
     Advance();
     if (m_along < 1 || NextSegment())
-        PlaceOnRoute();
+        PlaceOnRoute(seconds);
 }

@@ -45,6 +45,9 @@ private:
     /// These return false when a trigger has sent him elsewhere: nothing may follow then.
     bool SetSegment(int32_t index, float carry);
     bool NextSegment();
+    const WAYPOINT_SPLINE* ChooseNext(const WAYPOINT& end) const;
+    bool IsTaken(const WAYPOINT_SPLINE& route) const;
+    bool GoesTo(const VEC3& place) const;
     bool FireTriggers(const WAYPOINT& waypoint);
 
     bool Wait(float seconds);
@@ -60,7 +63,9 @@ private:
     bool WaitsForWay(const VEC3& place, float seconds);
     bool TurnsOnSpot();
     void Advance();
-    void PlaceOnRoute();
+    void StepAside(VEC3& place, float seconds);
+    void PlaceOnRoute(float seconds);
+    void FaceStop();
     void TurnTo(float heading);
 
     const WAYPOINT_SPLINE* m_route = nullptr;
@@ -73,6 +78,7 @@ private:
     int32_t m_clip = 0;  ///< How many clips he has played here; -1: not begun.
     VEC3 m_last = {};
     float m_walked = 100;  ///< Metres, since he set out.
+    VEC3 m_aside = {};     ///< From his route to where he walks.
     float m_barred = 0;    ///< Seconds without a way to his round.
     bool m_isMoving = false;  ///< `m_last` counts.
     bool m_isTurning = false, m_isWalkingThere = false, m_isFinished = false, m_turnsOnSpot = false;

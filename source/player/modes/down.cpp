@@ -135,8 +135,7 @@ void PLAYER::UpdateDown(float seconds)
         m_down.secondsLeft = 0;
     if (m_down.secondsLeft > 0 || std::exchange(m_down.hasAskedForRestart, true))
         return;
-    const PLAYER_SAVE& save = MAIN_getGame()->GetPlayerSave();
-    LEVEL::RequestChange(save.IsEmpty() ? 1 : static_cast<int32_t>(save.checkpointSection), LEVEL_RESTART);
+    MAIN_getGame()->ReturnToCheckpoint();
 }
 
 /// With the weapons that he had at the last checkpoint, and in its place.

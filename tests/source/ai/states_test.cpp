@@ -86,13 +86,35 @@ TEST_F(StatesTest, HeFindsBackToHisRoundThroughTheNodes)
 {
     NPC& npc = Make("man", "pos = 2.7 26.5 0\nstate = state_patrol round_a navigate wharf");
     VEC3 last = npc.GetPosition();
-    const VEC3 first = WAYPOINT::Find("a_crates_to")->position;
+    const VEC3 first = WAYPOINT::Find("round_a1")->position;
     EXPECT_TRUE(StepUntil(60, [&] {
         const VEC3 position = npc.GetPosition();
         EXPECT_LT(VEC3_distanceSq(&position, &last), 9);
         last = position;
         return VEC3_distanceSq(&position, &first) < 1.2f;
     }));
+}
+
+/// Where a route ends he goes on along one of the next, but not to where somebody else stands.
+TEST_F(StatesTest, ErrandsFollowEachOther)
+{
+    AddEntities("[waypoint w1]\ngroup = way\norder = 1\npos = 2.7 6 0\n[waypoint w2]\ngroup = way\norder = 2\npos = 2.7 7 0\n"
+                "next = to_him, to_wall\n"
+                "[waypoint h1]\ngroup = to_him\norder = 1\npos = 2.7 7 0\n[waypoint h2]\ngroup = to_him\norder = 2\n"
+                "pos = 4.5 7 0\ndelay = 1\n[waypoint h3]\ngroup = to_him\norder = 3\npos = 2.7 7 0\nnext = way\n"
+                "[waypoint k1]\ngroup = to_wall\norder = 1\npos = 2.7 7 0\n[waypoint k2]\ngroup = to_wall\norder = 2\n"
+                "pos = 2.7 10 0\ndelay = 1\n[waypoint k3]\ngroup = to_wall\norder = 3\npos = 2.7 7 0\nnext = way\n");
+    NPC& stands = Make("stands", "pos = 4.9 7 0\nstate = state_patrol nowhere delay");
+    NPC& npc = Make("man", "pos = 2.7 6 0\nstate = state_patrol way delay");
+    int32_t visits = 0;
+    const auto isAt = [&](float x, float y) { return std::hypot(npc.GetPosition().x - x, npc.GetPosition().y - y) < 0.2f; };
+    for (bool isThere = false; visits < 4 && StepUntil(20, [&] { return isAt(2.7f, 10) != isThere; }); isThere = !isThere) {
+        visits += isThere;
+        EXPECT_LT(npc.GetPosition().x, 3) << "somebody stands there";
+    }
+    EXPECT_EQ(visits, 4);
+    stands.MoveTo({4.9f, 12, 1});
+    EXPECT_TRUE(StepUntil(120, [&] { return isAt(4.5f, 7); })) << "now it is free";
 }
 
 TEST_F(StatesTest, ClipsFollowEachOther)

@@ -2,6 +2,7 @@
 #include "tests/support/people_test.h"
 
 #include <map>
+#include <set>
 
 #include "animation/anim.h"
 #include "base/maths/random.h"
@@ -21,9 +22,9 @@ protected:
     static void Place(float x, float y) { MAIN_getPlayer()->SetPosition({x, y, 1}, 0); }
     static void CheckCovers(const std::string& state, bool alsoHigh);
     /// On his round, without waiting until he comes there.
-    static void Send(const char* name, HASHNAME waypoint)
+    static void Send(const std::string& name, const std::string& route, const std::string& waypoint)
     {
-        NPC::Find(HASHNAME(name))->brain.GetPatrol()->WarpToWaypointNamed(waypoint);
+        GAMECONSOLE_execute(("outcome npc " + name + " state state_patrol " + route + " anim 1 start " + waypoint).c_str());
     }
     static AI_STATE_ID GetState(const char* name) { return NPC::Find(HASHNAME(name))->brain.GetStateId(); }
 };
@@ -57,8 +58,8 @@ TEST_F(WharfTest, AWatchmanSeesWhatIsBeforeHim)
 TEST_F(WharfTest, WatchmenCallEachOther)
 {
     Place(0, 60);
-    Send("watch_a", "a_wall_to"_name);
-    Send("watch_b", "b_stack"_name);
+    Send("watch_a", "look_at_wall", "low_wall_to");
+    Send("watch_b", "lane_east_back", "stack_rest");
     Step(0.5f);
     ASSERT_EQ(GetState("watch_b"), AI_STATE_ID::PATROL);
     Place(-3, 4);
@@ -75,8 +76,8 @@ TEST_F(WharfTest, WatchmenGiveUp)
     MAIN_getPlayer()->SetImmortal(true);
     for (const char* name : {"tench", "crew_1", "crew_2"})  // whoever they meet on their rounds would hold them up
         NPC::Find(HASHNAME(name))->SetActive(false);
-    Send("watch_a", "a_wall_to"_name);
-    Send("watch_b", "b_crates"_name);
+    Send("watch_a", "look_at_wall", "low_wall_to");
+    Send("watch_b", "look_over_crates", "look_over_crates");
     Place(2.6f, 12);
     const char* const watchmen[] = {"watch_a", "watch_b"};
     const auto all = [&](AI_STATE_ID state) { return std::ranges::all_of(watchmen, [=](const char* name) { return GetState(name) == state; }); };
@@ -84,12 +85,16 @@ TEST_F(WharfTest, WatchmenGiveUp)
     Place(0, 60);
     Step(8);
     EXPECT_TRUE(StepUntil(30, [&] { return all(AI_STATE_ID::PATROL); }));
+    std::set<std::string> seen;
     const struct { const char* name; VEC3 place; } rounds[] = {{"watch_a", {-8.8f, 8, 0}}, {"watch_b", {8.1f, 12.5f, 0}}};
-    for (const auto& [name, place] : rounds)
-        EXPECT_TRUE(StepUntil(150, [&] {
+    EXPECT_TRUE(StepUntil(200, [&] {
+        for (const auto& [name, place] : rounds) {
             const VEC3 way = NPC::Find(HASHNAME(name))->GetPosition() - place;
-            return std::hypot(way.x, way.y) < 0.3f;
-        })) << name;
+            if (std::hypot(way.x, way.y) < 0.3f)
+                seen.insert(name);
+        }
+        return seen.size() == std::size(rounds);
+    }));
 }
 
 /// He runs past all of them, and lights the lamp by the gate: their dark night is over.
@@ -132,7 +137,7 @@ TEST_F(WharfTest, NobodyJumpsOrSpins)
                 const SEEN before = people.contains(&npc) ? people[&npc] : now;
                 people[&npc] = now;
                 EXPECT_LT(std::hypot(now.place.x - before.place.x, now.place.y - before.place.y), std::hypot(step.x, step.y) + 0.2f)
-                    << npc.GetName() << " at " << now.place.x << " " << now.place.y;
+                    << npc.GetName() << " at " << now.place.x << " " << now.place.y << " from " << before.place.x << " " << before.place.y;
                 EXPECT_LT(ANGLE_difference(now.heading, before.heading), 25) << npc.GetName();
             }
     }
@@ -142,7 +147,7 @@ TEST_F(WharfTest, NobodyJumpsOrSpins)
 TEST_F(WharfTest, ADeadManIsFound)
 {
     Place(0, 60);
-    Send("watch_a", "a_fire_from"_name);
+    Send("watch_a", "lane_west", "lane_west1");
     NPC& dead = *NPC::Find("watch_b"_name);
     dead.MoveTo({-2.4f, 15, 1});  // on the other one's round
     const int32_t guns = ENTITY_MANAGER::FindManager("Furniture"_name)->GetEntities().GetCount();

@@ -223,21 +223,19 @@ TEST_F(FightingTest, ThrowsAfterReloading)
     EXPECT_TRUE(StepUntil(4, [&] { return grenades.count < count; }));
 }
 
-TEST_F(FightingTest, HasBothGunsAgainAfterAThrow)
+TEST_F(FightingTest, HisLeftHandTakesUpTheSecondGunAfterAThrow)
 {
-    GetGun().isPairAvailable = true;
+    GunWeapon& gun = GetGun();
+    gun.isPairAvailable = true;
     Tap(DUAL_WEAPON);
-    Step(0.5f);
-    ASSERT_TRUE(GetGun().isPaired);
+    const int32_t rounds = gun.RoundsRemaining + gun.ClipsRemaining;
     Tap(THROW_ITEM);
-    Step(0.3f);
-    EXPECT_FALSE(GetPlayer().GetArsenal()->GetCurrentGun(Arsenal::LEFT));
-    EXPECT_TRUE(StepUntil(4, [] { return GetPlayer().GetArsenal()->GetCurrentGun(Arsenal::LEFT); }));
-    EXPECT_TRUE(GetGun().isPaired);
+    ASSERT_TRUE(StepUntil(1, [&] { return !gun.isPaired; }));
+    EXPECT_TRUE(StepUntil(4, [&] { return gun.isPaired; }));
+    EXPECT_EQ(gun.RoundsRemaining + gun.ClipsRemaining, rounds);
 }
 
 /// Round by round, and a shot in between stops it.
-
 TEST_F(FightingTest, LoadsAShotgunUntilHeWantsToFire)
 {
     Tap(WEAPON_2);

@@ -3,6 +3,7 @@
 #include "scripts/outcome.h"
 #include "tests/support/player_test.h"
 #include "weapons/arsenal.h"
+#include "world/portal.h"
 
 namespace {
 
@@ -65,6 +66,16 @@ TEST_F(LifeTest, NobodyMovesInAPause)
     MAIN_getGame()->Update(0);
     EXPECT_EQ(GetPlayer().GetPosition().y, place.y);
     EXPECT_EQ(ANGLE_turnTowards(ANGLE_WAY::SHORTER, 0, 90, 100), 0);
+}
+
+/// Through a hole in the floor of a doorway, say.
+TEST_F(LifeTest, WhoLeavesTheWorldComesBackToWhereHeStood)
+{
+    const VEC3 place = GetPlayer().GetPosition();
+    GetPlayer().portal = PORTAL::FindByName("gate");
+    GetPlayer().GetAnimation()->SetPosition(place + VEC3{500, 0, 0});
+    Step(1);
+    EXPECT_NEAR(GetPlayer().GetPosition().x, place.x, 1);
 }
 
 /// In a corner, too, one sees him: with his back to the wall, and while he falls.

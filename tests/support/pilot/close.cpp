@@ -1,6 +1,6 @@
 // Somebody of any level from near, wherever he goes: WHO=dace FROM=10 TO=14 STEP=4 PLAN=close. Seconds, and frames from one
-// picture to the next; SIDE is the heading of the view, against which he looks; DISTANCE=0 leaves the view alone. In a level
-// with a player AWAY=0,60 sends him there.
+// picture to the next; SIDE is the heading of the view, against which he looks; HEIGHT=1.5 shows his face, DISTANCE=0 leaves
+// the view alone. In a level with a player AWAY=0,60 sends him there.
 #include <cstdio>
 #include <cstdlib>
 
@@ -32,7 +32,7 @@ void aim(const NPC* npc, const VEC3& way)
 {
     if (!npc || (way.x == 0 && way.y == 0))
         return;
-    const VEC3 centre = {npc->GetPosition().x, npc->GetPosition().y, 0.95f};
+    const VEC3 centre = {npc->GetPosition().x, npc->GetPosition().y, GetNumber("HEIGHT", 0.95f)};
     const VEC3 eye = centre + way + VEC3{0, 0, 0.35f};
     CAMERA& camera = *findCamera();
     if (camera.GetControl() == CAMERA_CONTROL::FREE) {

@@ -45,6 +45,7 @@ void film(int pictures, int frames)
 
 void beginAt(int section)
 {
+    WaitForControl();
     MAIN_getGame()->ResetPlayerSave();  // else he comes back at his last checkpoint
     LEVEL::RequestChange(section, LEVEL_RESTART);
     Wait(1);  // the old one is still open

@@ -1,6 +1,9 @@
 // The people of the wharf when they are alone, as one sees them from the stack of crates.
 #include <cstdlib>
+#include <algorithm>
+#include <cmath>
 #include <iterator>
+#include <span>
 
 #include "cameras/camera.h"
 #include "developer/gameconsole.h"
@@ -64,7 +67,9 @@ void watch()
         for (const VIEW& own : VIEWS) {
             const NPC* const npc = NPC::Find(HASHNAME(own.who));
             const VEC3 place = npc ? npc->GetPosition() : VEC3{};
-            const VIEW& view = place.x < SHED_WALL ? VIEWS[std::size(VIEWS) - 1] : own;
+            const auto getDistance = [&](const VIEW& view) { return std::hypot(place.x - view.eye.x, place.y - view.eye.y); };
+            const VIEW& view = place.x < SHED_WALL ? VIEWS[std::size(VIEWS) - 1]
+                                                   : *std::ranges::min_element(std::span(VIEWS).first(std::size(VIEWS) - 1), {}, getDistance);
             MTX matrix;
             MTX_lookAlong(&matrix, view.eye, place - view.eye);
             CAMERAS::GetPlayerCamera()->FlyTo(matrix);
