@@ -48,16 +48,20 @@ void PLAYER::UpdateMeleeTrigger()
         m_melee.isTriggerFree = false;
         return StartMelee();
     }
-    if (CONTROL_isKeyboardPlay() ? read(CONTROL_ACTION::MELEE, CONTROL_PRESSED) != 0 : StrikesByPickupButton())
+    if (WantsToStrike())
         StartMelee();
 }
 
-/// On the pad. Where a weapon lies, holding it takes that.
-bool PLAYER::StrikesByPickupButton() const
+/// The pad has one button for this and for taking weapons: where one lies, holding it takes that.
+bool PLAYER::WantsToStrike()
 {
+    if (m_melee.state != PLAYER_MELEE::NONE)
+        return false;
+    if (CONTROL_isKeyboardPlay())
+        return TakePress(CONTROL_ACTION::MELEE);
     if (prompts.isDoorOpenable)
         return false;
-    return prompts.weaponInReach ? m_pickups.isTapped : read(CONTROL_ACTION::PICKUP, CONTROL_PRESSED) != 0;
+    return prompts.weaponInReach ? m_pickups.isTapped : TakePress(CONTROL_ACTION::PICKUP);
 }
 
 PLAYER_MELEE::STRIKE PLAYER::ChooseStrike()

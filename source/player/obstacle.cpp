@@ -46,7 +46,7 @@ VEC3 PLAYER::FindSlip(const VEC3& way, float pace)
 /// He becomes as wide as ever where there is room for it.
 void PLAYER::Straighten(float seconds)
 {
-    constexpr float PACE = 0.4f, BESIDE = 0.1f;
+    constexpr float PACE = 0.4f, BESIDE = 0.13f;
     constexpr VEC3 SHIFTS[] = {{}, {BESIDE, 0, 0}, {-BESIDE, 0, 0}, {0, BESIDE, 0}, {0, -BESIDE, 0}};
     const float radius = m_collider.capsule.radius;
     if (radius >= m_radius || m_obstacle.secondsSinceTouch == 0)

@@ -43,6 +43,7 @@ void PLAYER::Update(float)
         return;
     const ANM_TIME_SCOPE time(m_frameTime);
     CONTROL_setCurrent(m_controlIndex);
+    RememberPresses();
     m_secondsSincePlaced = std::min(m_secondsSincePlaced + m_frameTime, 5.0f);
     m_secondsSinceHit += m_frameTime;
     health.Update(m_frameTime, m_secondsSincePlaced);
@@ -252,7 +253,7 @@ void PLAYER::SetMode(PLAYER_MODE mode)
     SetColliderFor(mode);
 }
 
-/// Behind cover he stands nearer to the wall than he could walk.
+/// Behind cover he stands nearer to the wall than he could walk. Straighten makes him as wide as before.
 void PLAYER::SetColliderFor(PLAYER_MODE mode)
 {
     constexpr float AT_WALL = 0.28f;
@@ -260,7 +261,8 @@ void PLAYER::SetColliderFor(PLAYER_MODE mode)
     m_collider.isCollisionEnabled = mode != PLAYER_MODE::MOUNTED;
     m_collider.hasFixedOrientation = isAtWall;
     m_collider.revertsOnContact = false;
-    SetRadius(isAtWall ? std::min(m_radius, AT_WALL) : m_radius);
+    if (isAtWall)
+        SetRadius(std::min(m_radius, AT_WALL));
 }
 
 /// What is pressed now counts only when it is pressed again.
@@ -268,6 +270,7 @@ void PLAYER::ClearActionState()
 {
     m_action.wantsShot = m_action.hasShot = false;
     m_action.isTriggerFree = m_melee.isTriggerFree = m_throw.isTriggerFree = false;
+    m_presses = {};
 }
 
 bool PLAYER::IsControllable()

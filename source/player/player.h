@@ -191,6 +191,10 @@ private:
     void UpdateRumble();
     void UpdateLight() const;
 
+    // ---- presses.cpp ----
+    void RememberPresses();
+    bool TakePress(CONTROL_ACTION action);  ///< Once a press.
+
     // ---- modes/standard.cpp ----
     struct SIDESTEP { float blendSeconds, speed, wadingSpeed, turn = 0; };
     void UpdateStandard(float seconds);
@@ -339,7 +343,7 @@ private:
     // ---- melee.cpp ----
     const MeleeSpec* GetBlade() const;
     void UpdateMeleeTrigger();
-    bool StrikesByPickupButton() const;
+    bool WantsToStrike();
     PLAYER_MELEE::STRIKE ChooseStrike();
     void StartMelee();
     void AimAtEnemy();
@@ -487,6 +491,7 @@ private:
     float m_healthStart = 1, m_armourStart = 1;
     bool m_startsCrouched = false, m_forbidsShooting = false;
 
+    PLAYER_PRESSES m_presses;
     PLAYER_MOVEMENT m_movement;
     PLAYER_OBSTACLE m_obstacle;
     PLAYER_ANIMS_IN_USE m_anims;

@@ -2,6 +2,7 @@
 #pragma once
 #include "base/maths/maths.h"
 #include "collision/charactercollider.h"
+#include "controls/control.h"
 #include "npcs/look.h"
 #include "npcs/rigs.h"
 #include "player/playersave.h"
@@ -148,6 +149,12 @@ struct PLAYER_ZOOM {
     bool isOn = false;      ///< and does so now.
     float share = 0;        ///< Of the way in.
     bool isScopeShown = false;
+};
+
+/// Keys and buttons that went down while he had no hand free count until he has, and a moment longer.
+struct PLAYER_PRESSES {
+    float secondsLeft[static_cast<int32_t>(CONTROL_ACTION::COUNT)] = {};
+    float crouchSeconds = 0;  ///< So long the pad's button for it has been down.
 };
 
 /// Where he aims, and how his torso follows while the legs stand or go their own way. Degrees.

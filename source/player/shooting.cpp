@@ -33,7 +33,7 @@ void PLAYER::CombatStep()
     const CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (!camera || camera->GetControl() == CAMERA_CONTROL::FREE || read(CONTROL_ACTION::FREE_LOOK_CAM, CONTROL_HELD) != 0)
         return;
-    if (read(CONTROL_ACTION::RELOAD, CONTROL_PRESSED) != 0)
+    if (TakePress(CONTROL_ACTION::RELOAD))
         m_action.wantsReload = true;
     UpdateRecoil();
     UpdateWeaponAction(m_frameTime);

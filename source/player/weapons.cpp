@@ -126,20 +126,17 @@ void PLAYER::UpdateWeaponSwitch()
 {
     if (m_melee.state != PLAYER_MELEE::NONE || m_throw.state != PLAYER_THROW::IDLE)
         return;
-    const auto isPressed = [](CONTROL_ACTION action) {
-        return CONTROL_readAction(CONTROL_getCurrent(), action, CONTROL_PRESSED) != 0;
-    };
     const auto change = [&](bool isFound) { isFound ? EquipWeapon() : StowWeapons(); };
-    if (isPressed(CONTROL_ACTION::DUAL_WEAPON))
+    if (TakePress(CONTROL_ACTION::DUAL_WEAPON))
         ToggleSecondGun();
-    if (isPressed(CONTROL_ACTION::HOLSTER_WEAPON))
+    if (TakePress(CONTROL_ACTION::HOLSTER_WEAPON))
         m_action.isStowed ? DrawWeapon() : StowWeapons();
-    if (isPressed(CONTROL_ACTION::NEXT_WEAPON))
+    if (TakePress(CONTROL_ACTION::NEXT_WEAPON))
         ChangeWeapon(&Arsenal::SelectNext);
-    if (isPressed(CONTROL_ACTION::PREVIOUS_WEAPON))
+    if (TakePress(CONTROL_ACTION::PREVIOUS_WEAPON))
         ChangeWeapon(&Arsenal::SelectPrevious);
     for (int32_t slot = 0; slot < HELD_SLOTS; ++slot)
-        if (isPressed(static_cast<CONTROL_ACTION>(static_cast<int32_t>(CONTROL_ACTION::WEAPON_1) + slot)))
+        if (TakePress(static_cast<CONTROL_ACTION>(static_cast<int32_t>(CONTROL_ACTION::WEAPON_1) + slot)))
             change(m_arsenal->SelectSlot(Arsenal::RIGHT, slot));
 
     // Nothing is left in the gun that he fired last.

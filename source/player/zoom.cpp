@@ -28,7 +28,7 @@ void PLAYER::UpdateZoom()
     const GunWeapon* const gun = GetGun();
     if (!gun || gun->isEmpty || m_mode == PLAYER_MODE::MOUNTED)
         return ResetView();
-    if (CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::ZOOM, CONTROL_PRESSED) != 0)
+    if (TakePress(CONTROL_ACTION::ZOOM))
         m_zoom.isWanted = !m_zoom.isWanted;
     else if (m_action.IsUnloaded() && (m_mode == PLAYER_MODE::COVER || HasRunAway()))
         m_zoom.isWanted = false;

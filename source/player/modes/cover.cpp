@@ -127,13 +127,12 @@ void PLAYER::UpdateCover(float seconds)
     UpdateVelocity(seconds);
     camera->SetCoverOrbit(isAtEdge(m_cover.state) ? 40 - m_cover.state : m_cover.state, seconds);
     SmoothCameraOffsets();
-    if (CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::COVER, CONTROL_PRESSED) != 0 && !isOnHisWay)
+    if (!isOnHisWay && TakePress(CONTROL_ACTION::COVER))
         return LeaveCover();
     if (isOnHisWay) {
         UpdateApproach(seconds);
     } else {
-        if (CONTROL_isKeyboardPlay() ? CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::MELEE, CONTROL_PRESSED) != 0
-                                     : StrikesByPickupButton()) {
+        if (WantsToStrike()) {
             LeaveCover();
             return StartMelee();
         }

@@ -104,20 +104,22 @@ void PLAYER::UpdateMovementControls()
         SmoothCameraOffsets();
         UpdateCrouching();
     }
-    if (hasControl && CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::COVER, CONTROL_PRESSED) != 0)
+    if (hasControl && m_melee.state == PLAYER_MELEE::NONE && !IsMovementLocked() && TakePress(CONTROL_ACTION::COVER))
         EnterCover();
     if (m_mode == PLAYER_MODE::STANDARD)
         UpdateMovement(stick.x, stick.y);
 }
 
+/// The key is held. The pad's button is pressed once, and once more to rise; who holds it for a while rises when he lets go.
 void PLAYER::UpdateCrouching()
 {
-    const CONTROL_RECORD& record = CONTROL_getCurrent();
-    const bool isToggled = CONTROL_isKeyboardPlay()
-                               ? (CONTROL_readAction(record, CONTROL_ACTION::CROUCH, CONTROL_HELD) != 0) !=
-                                     m_movement.isCrouched
-                               : CONTROL_readAction(record, CONTROL_ACTION::CROUCH, CONTROL_PRESSED) != 0;
-    if (isToggled && !IsMovementLocked() && m_melee.state == PLAYER_MELEE::NONE)
+    constexpr float WHILE = 0.5f;
+    const bool isHeld = CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::CROUCH, CONTROL_HELD) != 0;
+    const float heldFor = std::exchange(m_presses.crouchSeconds, isHeld ? m_presses.crouchSeconds + m_realTime : 0);
+    if (IsMovementLocked() || m_melee.state != PLAYER_MELEE::NONE)
+        return;
+    const bool isPressed = TakePress(CONTROL_ACTION::CROUCH), isLetGo = !isHeld && heldFor > WHILE;
+    if (CONTROL_isKeyboardPlay() ? isHeld != m_movement.isCrouched : isPressed || (isLetGo && m_movement.isCrouched))
         ToggleCrouch();
 }
 

@@ -52,6 +52,15 @@ TEST_F(CoverTest, HisBackIsAtTheWallWithinTwoSeconds)
     }
 }
 
+TEST_F(CoverTest, AimsAsSoonAsHeIsThere)
+{
+    Begin(2.5f);
+    Tap(COVER);
+    Step(0.2f);
+    Tap(ZOOM);
+    EXPECT_TRUE(StepUntil(2.5f, [] { return GetPlayer().IsBehindCover() && GetPlayer().IsAiming(); }));
+}
+
 class PadCoverTest : public PlayerTest
 {
 protected:

@@ -275,6 +275,28 @@ TEST_F(FightingTest, StrikesAndThrows)
 }
 
 /// Wherever the man beside him stands, his fist finds him: also in the next room, but not through its wall.
+/// What is pressed during a blow comes after it.
+TEST_F(FightingTest, LosesNoPress)
+{
+    const Arsenal& arsenal = *GetPlayer().GetArsenal();
+    Tap(HOLSTER_WEAPON);
+    Step(0.5f);
+    Tap(MELEE);
+    Step(0.2f);
+    Tap(WEAPON_1);
+    EXPECT_TRUE(StepUntil(1.5f, [&] { return arsenal.GetCurrentGun(Arsenal::RIGHT) != nullptr; }));
+    Step(0.5f);
+    Tap(MELEE);
+    Step(0.2f);
+    Tap(MELEE);
+    float frame = 0;
+    bool strikesAgain = false;
+    EXPECT_TRUE(StepUntil(1.5f, [&] {
+        const float before = std::exchange(frame, GetPlayer().GetAnimation()->GetFrame());
+        return strikesAgain |= GetPlayer().GetAnimation()->IsPlayingAnim(160) && frame < before;
+    })) << "the second blow";
+}
+
 TEST_F(FightingTest, TurnsToWhomHeStrikes)
 {
     constexpr VEC3 YARD = {2, 3, 1}, BEFORE_GATE = {0, 11.4f, 1}, BEFORE_WALL = {4, 11.4f, 1};
