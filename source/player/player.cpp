@@ -158,15 +158,17 @@ float PLAYER::GetRoomBehind(const CAMERA& camera, float side) const
     return CAMERA_getRoom(start, start + CAMERA_sphericalToVector(camera.source.defaultOffset) - OVER_HIPS);
 }
 
-/// Beside a wall on his right the view has more room over the other shoulder. While he aims it stays where it is.
+/// Beside a wall on his right the view has more room over the other shoulder. While he aims it stays where it is. With a wall
+/// at his back it is farther aside, so that his head is at the picture's edge; less so in a corner, where it would be outside.
 float PLAYER::ChooseShoulder(const CAMERA& camera)
 {
-    constexpr float TIGHT = 0.7f, WIDE = 1.3f, MORE = 0.3f;
+    constexpr float TIGHT = 0.7f, WIDE = 1.3f, MORE = 0.3f, SHARE = 0.8f, LEAST_ASIDE = 0.2f, MOST_ASIDE = 0.34f;
     const float side = GetViewSide(), room = GetRoomBehind(camera, side);
     bool& isOther = m_view.isOverOtherShoulder;
     if (!m_zoom.isOn && !m_action.isReady)
         isOther = room < (isOther ? WIDE : TIGHT) && GetRoomBehind(camera, -side) > room + (isOther ? 0 : MORE);
-    return isOther ? -side : side;
+    const float aside = room < WIDE ? std::clamp(room * SHARE, LEAST_ASIDE, MOST_ASIDE) : std::abs(side);
+    return std::copysign(aside, isOther ? -side : side);
 }
 
 static bool isFree(const VEC3& from, const VEC3& way)
@@ -188,10 +190,11 @@ float PLAYER::FindNarrowPlace(const CAMERA& camera) const
 /// While he aims the view follows him through doors.
 float PLAYER::GetStepThrough(const CAMERA& camera)
 {
-    constexpr float NEAREST = 0.5f, PACE = 5;
+    constexpr float NEAR = 1.3f, NEAREST = 0.5f, PACE = 5;
     const bool isAiming = m_mode == PLAYER_MODE::STANDARD && (m_zoom.isOn || m_action.isReady);
     const float radius = camera.source.defaultOffset.radius, room = isAiming ? FindNarrowPlace(camera) : radius;
-    const float closer = std::max(radius - std::max(room, NEAREST) - m_view.zoomOffset.y, 0.0f), step = PACE * m_frameTime;
+    const float closer = std::max(radius - std::max(room, std::lerp(NEAR, NEAREST, m_zoom.share)) - m_view.zoomOffset.y, 0.0f),
+                step = PACE * m_frameTime;
     m_view.stepThrough += std::clamp(closer - m_view.stepThrough, -step, step);
     return m_view.stepThrough;
 }
