@@ -230,6 +230,7 @@ void PLAYER::Place(const VEC3& position)
     m_anim.SetPosition(position);
     m_previousPosition = m_start = position;
     m_idle.isFidgeting = false;
+    m_look.watched = {};
     SetCell(CELL::FindByPosition(position));
     m_ground = {.usesFurniture = true};
     m_fall = {.lastStand = position};

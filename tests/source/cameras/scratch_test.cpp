@@ -115,5 +115,39 @@ TEST_P(ScratchTest, Cover)
         }
     }
 }
+TEST_P(ScratchTest, Keep)
+{
+    float sum = 0, worst = 0; int n = 0;
+    for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("NAVNODE"_name)->GetEntities()); const ENTITY* entity = pass.Next();) {
+        const auto& node = static_cast<const NAVNODE&>(*entity);
+        if (!node.cover || node.cover->standing)
+            continue;
+        for (bool cover : {false, true}) {
+        GetPlayer().SetPosition(node.position + VEC3{0, 0, 1}, node.cover->angle);
+        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(node.cover->angle);
+        Step(0.5f);
+        if (cover) { Tap(COVER); Step(2); if (!GetPlayer().IsBehindCover()) continue; }
+        LookAt(node.position + ANGLE_getFacing(node.cover->angle + 10) * 7 + VEC3{0, 0, 1}, 0.6f);
+        Step(0.3f);
+        VEC3 a;
+        TARGET_getAimPoint(&a, 0, 0);
+        const auto angle = [&] {
+            const VEC3 w = Unit(a - CAMERAS::GetPlayerCamera()->GetPosition());
+            return std::acos(std::min(dot(w, MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 2)), 1.0f)) * TO_DEGREES; };
+        const VEC3 he = GetPlayer().GetPosition();
+        const float far = std::sqrt(VEC3_distanceSq(&a, &he)), before = angle();
+        float most = 0;
+        Tap(ZOOM);
+        for (int i = 0; i < 30; ++i) { StepFrame(); most = std::max(most, angle()); }
+        const float out = angle();
+        Tap(ZOOM);
+        Step(1);
+        std::printf("KEEP %s %s far %.1f: before %.2f, on the way %.2f, aiming %.2f, back %.2f\n", node.GetName(), cover ? "cover" : "open", far, before, most, out, angle());
+        if (far > 2.5f) { sum += out; ++n; worst = std::max(worst, out); }
+        if (cover) { Tap(COVER); Step(0.3f); }
+        }
+    }
+    std::printf("KEEP SUM mean %.2f worst %.2f of %d\n", sum / n, worst, n);
+}
 INSTANTIATE_TEST_SUITE_P(SampleGame, ScratchTest, testing::Values(LEVEL_PART{"places/docks/m02", 3}, LEVEL_PART{"places/breakwater/m19", 2}));
 }
