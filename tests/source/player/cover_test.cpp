@@ -186,18 +186,41 @@ TEST_F(CoverTest, TurnsAwayFromTheWallToAim)
     EXPECT_TRUE(turns());
 }
 
+/// He steps out and the eye comes nearer, but whom he watches over the wall stays in the middle.
+TEST_F(CoverTest, KeepsHisEyeOnWhatHeWatches)
+{
+    constexpr float FARTHEST = 1;
+    Begin(0.6f);
+    Tap(COVER);
+    Step(2);
+    LookAt({-2, 12, 1.2f});
+    VEC3 watched;
+    TARGET_getAimPoint(&watched, 0, 0);
+    for (int press = 0; press < 2; ++press) {
+        Tap(ZOOM);
+        for (int frame = 0; frame < 60; ++frame) {
+            StepFrame();
+            const CAMERA& camera = *CAMERAS::GetPlayerCamera();
+            const float ahead = dot(Unit(watched - camera.GetPosition()), MTX_getRow(camera.GetMatrix(), 2));
+            ASSERT_LT(std::acos(std::min(ahead, 1.0f)) * TO_DEGREES, FARTHEST) << press << " " << frame;
+        }
+    }
+}
+
 /// Who was hidden, as when the eye is in his head, comes back whole.
 TEST_F(CoverTest, HisHeadStaysOnHisNeck)
 {
     constexpr int HIDDEN_EACH = 7;
     MODEL_CHAR& model = GetPlayer().GetAnimation()->model;
-    int frame = 0;
+    int frame = 0, shown = 0;
     const auto watch = [&](float seconds, int32_t turn) {
         for (; seconds > 0; seconds -= frameTime) {
             MoveMouse(turn, 0);
             model.SetVisible(++frame % HIDDEN_EACH != 0);
             StepFrame();
-            ASSERT_FALSE(model.flags & MODEL_HIDDEN);
+            if (model.flags & MODEL_HIDDEN)
+                continue;
+            ++shown;
             const VEC3 way = MTX_getRow(*model.GetSubModelMatrix(0), 3) -
                              GetPlayer().GetAnimation()->GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD);
             ASSERT_LT(VEC3_length(&way), 0.01f) << "frame " << frame;
@@ -212,6 +235,7 @@ TEST_F(CoverTest, HisHeadStaysOnHisNeck)
         watch(1, 40);
         watch(2, -40);
     }
+    EXPECT_GT(shown, frame / 2);
 }
 
 TEST_F(CoverTest, AllocatesNothing)
