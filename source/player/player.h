@@ -423,7 +423,7 @@ private:
     void KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds);
     VEC3 DriftThroughScope(float seconds);
     CROSSHAIR_LOOK ChooseCrosshair() const;
-    bool IsShotBlocked(VEC3* point) const;
+    VEC3 GetMuzzle() const;
     void UpdateHeadLook(float seconds);
     bool FindLookPoint(float seconds, VEC3* point);
     bool FindPersonToLookAt(float seconds, VEC3* point);
