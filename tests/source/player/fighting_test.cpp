@@ -275,6 +275,18 @@ TEST_F(FightingTest, StrikesAndThrows)
 }
 
 /// Wherever the man beside him stands, his fist finds him: also in the next room, but not through its wall.
+/// Somebody stands before the corner where he is: there are 70 cm on both sides.
+TEST_F(FightingTest, NobodyIsHeldInACorner)
+{
+    constexpr VEC3 CORNER = {8.4f, 0.6f, 1};
+    MakeMan({7.75f, 1.25f, 0});
+    GetPlayer().SetPosition(CORNER, 180);
+    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
+    Step(0.3f);
+    Hold(FORWARD);
+    EXPECT_TRUE(StepUntil(1.5f, [&] { return GetPlayer().GetPosition().y > CORNER.y + 2; }));
+}
+
 /// What is pressed during a blow comes after it.
 TEST_F(FightingTest, LosesNoPress)
 {
