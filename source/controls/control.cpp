@@ -166,6 +166,12 @@ void CONTROL_update()
         CONTROL_setKeyboardPlay(isKeyboardUsed);
 }
 
+void CONTROL_forgetPresses()
+{
+    for (CONTROL_RECORD& record : s_control.records)
+        record.mousePressed = record.padPressed = 0;
+}
+
 CONTROL_RECORD& CONTROL_getCurrent()
 {
     return s_control.records[s_control.current];

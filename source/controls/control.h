@@ -64,6 +64,7 @@ void CONTROL_mainClose();
 void CONTROL_levelOpen();  ///< Textures that the HUD and the crosshair need.
 void CONTROL_levelClose();
 void CONTROL_update();
+void CONTROL_forgetPresses();  ///< Of mouse and pads, in this frame: whoever leaves a menu by them does nothing else.
 
 CONTROL_RECORD& CONTROL_getCurrent();  ///< The player's.
 void CONTROL_setCurrent(int32_t index);

@@ -145,7 +145,7 @@ void PAUSE_SCREEN::Update(float seconds)
     if (seconds <= 0)
         return;
     AUDIO_stopAllEffects();
-    if (CONTROL_readActionAny(CONTROL_ACTION::PAUSE, CONTROL_PRESSED))
+    if (IsBackPressed() || CONTROL_readActionAny(CONTROL_ACTION::PAUSE, CONTROL_PRESSED))
         return Resume();
     if (!m_menu.IsAccepted() || !m_menu.GetCurrent())
         return;
@@ -166,11 +166,9 @@ void PAUSE_SCREEN::Update(float seconds)
     }
 }
 
-/// What is pressed now is read twice, so that the game does not take it for its own.
 void PAUSE_SCREEN::Resume()
 {
-    CONTROL_update();
-    CONTROL_update();
+    CONTROL_forgetPresses();
     if (PLAYER* player = MAIN_getPlayer())
         player->ClearActionState();
     MAIN_setPaused(false);
