@@ -17,7 +17,8 @@ void PLAYER::NoteObstacle(const VEC3& step, const VEC3& push, float seconds)
     if (isTouched)
         obstacle.heading = ANGLE_headingFromVector(push.x, push.y);
     obstacle.slip = goes && obstacle.secondsSinceTouch < BESIDE ? FindSlip(step * (1 / length), length / seconds) : VEC3{};
-    Straighten(seconds);
+    if (m_mode == PLAYER_MODE::STANDARD)
+        Straighten(seconds);
     const bool getsNowhere = goes && std::hypot(way.x, way.y) < SHARE * length;
     obstacle.secondsStuck = getsNowhere ? obstacle.secondsStuck + seconds : 0;
     if (obstacle.secondsStuck < PATIENCE)
