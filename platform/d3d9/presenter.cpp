@@ -139,18 +139,37 @@ std::vector<uint32_t> PRESENTER::ReadWindow(int width, int height)
 
 // ---- Pictures -------------------------------------------------------------------------------------------------------
 
+/// To be waited for on the thread.
+static GLsync passDraws()
+{
+    const GLsync fence = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
+    glFlush();
+    return fence;
+}
+
+static void waitFor(GLsync fence)
+{
+    glClientWaitSync(fence, 0, GL_TIMEOUT_IGNORED);
+    glDeleteSync(fence);
+}
+
+void PRESENTER::CopyBeside(uint32_t source, uint32_t target, int width, int height)
+{
+    Do([=, drawn = passDraws()] {
+        waitFor(drawn);
+        glCopyImageSubData(source, GL_TEXTURE_2D, 0, 0, 0, 0, target, GL_TEXTURE_2D, 0, 0, 0, 0, width, height, 1);
+    });
+}
+
 void PRESENTER::Take(FINISHED_PICTURE picture)
 {
-    picture.isDrawn = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
-    glFlush();
+    picture.isDrawn = passDraws();
     Do([this, picture = std::move(picture)] { Present(picture); });
 }
 
 void PRESENTER::Present(const FINISHED_PICTURE& picture)
 {
-    const auto fence = static_cast<GLsync>(picture.isDrawn);
-    glClientWaitSync(fence, 0, GL_TIMEOUT_IGNORED);
-    glDeleteSync(fence);
+    waitFor(static_cast<GLsync>(picture.isDrawn));
     for (const LATE_COPY& copy : picture.copies)
         Copy(copy);
     Show(picture);

@@ -39,6 +39,8 @@ public:
 
     /// Waits until the picture before this one is shown, with all its copies, and returns.
     void Take(FINISHED_PICTURE picture);
+    /// Copies a texture as all draws until now leave it, on the thread.
+    void CopyBeside(uint32_t source, uint32_t target, int width, int height);
     void Finish() { Do([] {}); }  ///< Returns when the last picture is shown.
     /// For tests: what the window shows, as 0xAARRGGBB, from its lowest row on.
     std::vector<uint32_t> ReadWindow(int width, int height);
