@@ -88,12 +88,14 @@ void AI::Glance(float seconds)
 // ---- Company --------------------------------------------------------------------------------------------------------
 
 /// Whoever stands at his elbow, or runs up to him from behind, does not need to be seen. One can only creep or walk there.
+/// Once a blow is on its way it is too late.
 void AI::NoticeCompany()
 {
     constexpr float ELBOW = 2, STEPS = 3, BEHIND = -0.35f, RUNS = 3;  // metres; cosine; metres a second
     const PLAYER* const player = MAIN_getPlayer();
     const bool isCalm = m_stateId == AI_STATE_ID::PATROL || m_stateId == AI_STATE_ID::ANIM;
-    if (!isCalm || !player || player->IsDead() || player->IsCrouched() || !m_npc.IsHostile() || vision.current & SEES_PLAYER)
+    if (!isCalm || !player || player->IsDead() || player->IsCrouched() || player->IsStriking() ||
+        !m_npc.IsHostile() || vision.current & SEES_PLAYER)
         return;
     const VEC3 position = m_npc.GetPosition(), way = player->GetPosition() - position, &velocity = player->GetVelocity();
     const float distance = VEC3_length(&way);

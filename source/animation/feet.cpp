@@ -145,13 +145,13 @@ void ANIM_FEET::Fly(FOOT& foot, float seconds)
     foot.turn *= rest;
 }
 
-/// No leg reaches further; in a stride it is stretched already.
-void ANIM_FEET::Slide(FOOT& foot) const
+/// No leg reaches further; in a stride it is stretched already. Who stands draws his foot in by and by.
+void ANIM_FEET::Slide(FOOT& foot, float seconds) const
 {
-    constexpr float FARTHEST = 0.3f, IN_STRIDE = 0.14f, MOST_TURN = 90;
+    constexpr float FARTHEST = 0.3f, IN_STRIDE = 0.14f, MOST_TURN = 90, DRAWS_IN = 10;
     const float distance = std::hypot(foot.offset.x, foot.offset.y), most = m_walks ? IN_STRIDE : FARTHEST;
     if (distance > most)
-        foot.offset *= most / distance;
+        foot.offset *= 1 - (1 - most / distance) * (m_walks ? 1 : std::min(DRAWS_IN * seconds, 1.0f));
     foot.turn = std::clamp(foot.turn, -MOST_TURN, MOST_TURN);
 }
 
@@ -202,7 +202,7 @@ void ANIM_FEET::Move(int side, const SOLE& sole, const ANIM& anim, float seconds
         if (foot.stands)
             Stand(foot, sole);
         foot.stands = true;
-        Slide(foot);
+        Slide(foot, seconds);
         const float other = m_feet[1 - side].step;
         if (!m_walks && (other < 0 || other > NEARLY_DOWN))
             StartStep(foot, sole, anim);

@@ -43,7 +43,7 @@ private:
     void Move(int side, const SOLE& sole, const ANIM& anim, float seconds);
     static void Stand(FOOT& foot, const SOLE& sole);
     static void Fly(FOOT& foot, float seconds);
-    void Slide(FOOT& foot) const;
+    void Slide(FOOT& foot, float seconds) const;
     static void StartStep(FOOT& foot, const SOLE& sole, const ANIM& anim);
     static void Step(FOOT& foot, const SOLE& sole, float seconds);
 

@@ -108,12 +108,15 @@ int32_t NPC::GetStandClip() const
 
 int32_t NPC::GetWalkClip() const
 {
+    constexpr int32_t STROLLS = 509;
     const int32_t unarmed = isFemale ? 252 : 251;
     if (weaponry.IsForBlows())
         return unarmed;
     if (stance.isFighting)
         return pick(byHands(255, 256, 255), weaponry.kind);
-    return m_isPlayerDouble || m_isGunAway ? unarmed : pick(byHands(253, 254, unarmed), weaponry.kind);
+    if (m_isGunAway)
+        return isFemale ? unarmed : STROLLS;
+    return m_isPlayerDouble ? unarmed : pick(byHands(253, 254, unarmed), weaponry.kind);
 }
 
 int32_t NPC::GetReloadClip() const

@@ -114,10 +114,10 @@ bool NPC::IsHeadVulnerable() const
 
 void NPC::ApplyBullet(const HIT& hit)
 {
-    constexpr float MOST_BLOOD = 80;
+    constexpr float MOST_BLOOD = 80, TOUGH = 200;  // no single shot ends a villain
     const Projectile& projectile = *hit.projectile;
     const bool isHead = m_hitPart == ANIM_PART_HEAD && IsHeadVulnerable(), isTrunk = m_hitPart == ANIM_PART_TRUNK;
-    const bool isInstant = (hit.isSniper && (m_hitPart == ANIM_PART_HEAD || isTrunk)) ||
+    const bool isInstant = (hit.isSniper && traits.health < TOUGH && (m_hitPart == ANIM_PART_HEAD || isTrunk)) ||
                            (hit.isSilenced && !stance.isFighting);
     const bool fades = projectile.damage != projectile.damageMin && hit.range > 0;
     const float closeness = isInstant || !fades ? 1 : std::clamp(1 - hit.distance / hit.range, 0.0f, 1.0f);

@@ -104,17 +104,21 @@ void NPC::Turn(float seconds)
     m_spine->SetTwist(m_twist);
 }
 
-/// Who stops is carried on a little, and comes back. Standing he may shift his weight as his clip likes, and who sits stays.
+/// Who stops is carried on a little, and comes back. Standing he may shift his weight and lean as his clip likes, and who
+/// sits stays.
 void NPC::Sway(float seconds)
 {
     constexpr float FREE = 0.06f, RETURN = 5, DRIFT = 0.15f, WALKING = 4;
+    if (!std::exchange(m_standsAtPlace, false))
+        m_leaning = {};
+    const VEC3 leaning = m_leaning;
     VEC3& sway = m_anim->sway;
-    const float distance = std::hypot(sway.x, sway.y);
-    if (distance == 0 || (Sits() && distance < GetReach()))
+    const float x = sway.x - leaning.x, y = sway.y - leaning.y, distance = std::hypot(x, y);
+    if (distance == 0 || (Sits() && std::hypot(sway.x, sway.y) < GetReach()))
         return;
     const float way = (IsWalking() ? WALKING * distance : std::max(distance - FREE, 0.0f) * RETURN + distance * DRIFT) * seconds;
     const float rest = std::max(1 - way / distance, 0.0f);
-    sway.x *= rest, sway.y *= rest;
+    sway.x = leaning.x + x * rest, sway.y = leaning.y + y * rest;
 }
 
 void NPC::PlantFeet(float seconds)
@@ -130,6 +134,7 @@ void NPC::UpdateBody(float seconds)
     if (!m_isPlayerDouble) {
         Turn(seconds);
         CarryGun(seconds);
+        CarryLoad();
         LowerArms(seconds);
     }
     m_lastPosition = m_anim->GetPosition();
@@ -175,7 +180,7 @@ void NPC::UpdateMovement(float seconds)
     UpdateCell(position);
     FollowFloor(position);
     MTX spine = m_anim->GetBoneWorldMatrix(ANIM_BONE_SKEL_SPINE);
-    if (Sits())  // his seat would push him away
+    if (Sits() || m_standsAtPlace)  // what he sits on or leans against would push him away
         MTX_setPosition(&spine, MTX_getRow(spine, 3) - m_anim->sway);
     const bool isBlocked = collider.Move(this, spine, &position);
     if (IsDying())

@@ -399,6 +399,8 @@ void NPC::TakeUpWeapon(HASHNAME weapon, Arsenal::HAND hand)
 void NPC::EmptyLeftHand()
 {
     FURNITURE* const model = m_arsenal.GetHandModel(Arsenal::LEFT);
+    if (m_carriesLoad)
+        return m_arsenal.DropWeapon(*this, m_anim, Arsenal::LEFT, m_arsenal.FindSlotOfWeapon(m_arsenal.GetCurrentWeapon(Arsenal::LEFT), Arsenal::SLOTS));
     if (model && m_arsenal.GetCurrentWeaponType(Arsenal::LEFT) == WeaponSpec::Melee)
         model->SetHidden(true);
 }
@@ -492,19 +494,28 @@ bool NPC::Sits() const
 
 float NPC::GetReach() const
 {
-    constexpr float STANDING = 0.15f, UPRIGHT = 0.9f, SHARE = 2.8f;
+    constexpr float STANDING = 0.32f, UPRIGHT = 0.9f, SHARE = 1.6f;
     return STANDING + SHARE * std::max(UPRIGHT * m_anim->scale - GetHipHeight(), 0.0f);
 }
 
 void NPC::StandAt(const VEC3& place)
 {
+    constexpr float FORGETS = 8;
     PlaceAt(place);
     if (!m_anim)
         return;
     const float farthest = GetReach();
-    const VEC3 way = m_anim->GetRootWay(), &sway = m_anim->sway;
-    m_anim->SwayBy({std::clamp(sway.x + way.x, -farthest, farthest) - sway.x,
-                    std::clamp(sway.y + way.y, -farthest, farthest) - sway.y, 0});
+    const VEC3 way = m_anim->GetRootWay();
+    const auto add = [=](const VEC3& from) {
+        return VEC3{std::clamp(from.x + way.x, -farthest, farthest), std::clamp(from.y + way.y, -farthest, farthest), 0};
+    };
+    const VEC3 sway = add(m_anim->sway);
+    m_anim->SwayBy({sway.x - m_anim->sway.x, sway.y - m_anim->sway.y, 0});
+    // Clips begin at his place: while one goes over to the next, that is forgotten.
+    if (m_anim->base.GetNext() >= 0)
+        m_leaning *= std::exp(-FORGETS * anm_System::Instance()->frameTime);
+    m_leaning = add(m_leaning);
+    m_standsAtPlace = true;
 }
 
 void NPC::GlideTo(const VEC3& place)

@@ -225,6 +225,7 @@ private:
     bool MayPutGunAway() const;
     void SetGunAway(bool isAway);
     void CarryGun(float seconds);
+    void CarryLoad();
     void LowerArms(float seconds);
 
     // ---- damage.cpp ----
@@ -259,6 +260,8 @@ private:
     AUDIO_VOICED_PARAMS m_voice;
     PARTICLESYS* m_effect = nullptr;  ///< The fire on him.
     VEC3 m_lastPosition = {};         ///< Before his clip moved him in this frame.
+    VEC3 m_leaning = {};              ///< So far his clip has taken his hips from where he stands.
+    bool m_standsAtPlace = false;     ///< In this frame.
     struct { VEC3 place; bool isOn; } m_glide = {};
     float m_turnSpeed = 0, m_twist = 0;  ///< Of his hips; of his shoulders against them.
     float m_moveHeading = 0;          ///< Where he goes, wherever he looks.
@@ -267,6 +270,8 @@ private:
     float m_armSeconds[2] = {};  ///< Until it does again what the rest of him does.
     float m_gunSeconds = 0;      ///< Until his hand has brought the gun to where it goes.
     bool m_isGunAway = false;
+    bool m_carriesLoad = false, m_isLoadUp = false;
+    WEAPON_REST m_loadRest = {};
     bool m_isActive = false, m_isDead = false, m_isBurning = false;
     bool m_isGlobal = false, m_isPlayerDouble = false;
     bool m_isLossLogged = false, m_castsShadow = true;

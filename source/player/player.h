@@ -144,6 +144,7 @@ public:
     void SetInfiniteAmmo(bool on) { m_arsenal->SetInfiniteAmmo(on); }
     bool IsWeaponStowed() const { return m_action.isStowed; }
     bool IsCrouched() const { return m_movement.isCrouched; }
+    bool IsStriking() const { return m_melee.state != PLAYER_MELEE::NONE; }
     bool IsAiming() const { return m_action.isReady; }
     bool IsBehindCover() const { return m_mode == PLAYER_MODE::COVER; }
     /// He has come to the wall, and leans against it.
@@ -347,7 +348,8 @@ private:
     PLAYER_MELEE::STRIKE ChooseStrike();
     void StartMelee();
     void AimAtEnemy();
-    bool FindEnemyBeside(VEC3* way) const;
+    NPC* FindEnemyBeside() const;
+    void StrikeUnaware();
     void AimBlow(const VEC3& direction, float distance);
     void StartDoorKick();
     void StepAhead();

@@ -14,6 +14,8 @@
 #include "developer/gameconsole.h"
 #include "furniture/furniture_model.h"
 #include "interface/screens.h"
+#include "player/player.h"
+#include "program/state.h"
 #include "render/debugdraw/plot.h"
 #include "render/drawing/drawing.h"
 #include "render/models/models.h"
@@ -250,6 +252,8 @@ bool CCar::GetExitPoint(CAR_SEAT seat, VEC3* position, VEC3* direction) const
 void CCar::ApplyHit(const HIT& hit, ENTITY* source)
 {
     FURNITURE::ApplyHit(hit, source);
+    if (PLAYER* const player = MAIN_getPlayer(); player && m_vehicle.isHelicopter && hit.shooter == SHOOTER_CLASS::PLAYER)
+        player->ShowHit();  // it is so far away that one sees no sparks
     HitOccupants(hit);
 }
 

@@ -22,9 +22,11 @@ void destroyModel(FURNITURE*& model)
 
 void hang(FURNITURE& model, const WEAPON_REST& rest)
 {
-    MTX place;
+    MTX place, scaling;
     MTX_fromEuler(&place, rest.turn.x, rest.turn.y, rest.turn.z);
     MTX_setPosition(&place, rest.offset);
+    MTX_scaling(&scaling, model.GetScale().x, model.GetScale().y, model.GetScale().z);
+    MTX_mul(&scaling, &place, &place);
     model.HangOn(rest.bone, place);
 }
 
@@ -73,7 +75,7 @@ Weapon* Arsenal::FindWeapon(HASHNAME spec) const
 bool Arsenal::IsHolding(HAND hand) const
 {
     const FURNITURE* const model = GetHandModel(hand);
-    return model && !(model->flags & FURNITURE_HIDDEN) && !(hand == RIGHT && m_rest);
+    return model && !(model->flags & FURNITURE_HIDDEN) && !m_hands[hand].rest;
 }
 
 WeaponSpec::KIND Arsenal::GetCurrentWeaponType(HAND hand) const
@@ -339,8 +341,8 @@ void Arsenal::Update(float seconds, const VEC3& position)
 {
     for (const HAND hand : {LEFT, RIGHT}) {
         FURNITURE* model = m_hands[hand].model;
-        if (model && hand == RIGHT && m_rest)
-            hang(*model, *m_rest);
+        if (model && m_hands[hand].rest)
+            hang(*model, *m_hands[hand].rest);
         else if (model)
             model->AttachToMount(seconds, HAND_BONES[hand]);
         Weapon* const weapon = GetCurrentWeapon(hand);

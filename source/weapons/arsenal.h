@@ -76,8 +76,8 @@ public:
     void Holster(HAND hand);
     FURNITURE* TakeHandModel(HAND hand);  ///< To throw it; the caller owns it.
     void AttachHandModel(HAND hand, CELLENTITY& holder, ANIM* animation);
-    /// Where the right one's weapon hangs while he has that hand free. Null: he holds it.
-    void HangWeapon(const WEAPON_REST* rest) { m_rest = rest; }
+    /// Where its weapon hangs while the hand does not hold it. Null: it does.
+    void HangWeapon(HAND hand, const WEAPON_REST* rest) { m_hands[hand].rest = rest; }
     void DropWeapon(CELLENTITY& holder, ANIM* animation, HAND hand, int32_t slot);
 
     bool Fire(HAND hand, const SHOT& shot);           ///< False: no bullet flies.
@@ -94,12 +94,12 @@ private:
     struct HELD {
         int32_t current = NO_SLOT, previous = NO_SLOT;
         FURNITURE* model = nullptr;
+        const WEAPON_REST* rest = nullptr;
     };
     void Change(HAND hand, int32_t slot);
 
     Weapon* m_slots[SLOTS] = {};
     HELD m_hands[2];
-    const WEAPON_REST* m_rest = nullptr;
     FURNITURE* m_helmet = nullptr;
     bool m_hasInfiniteAmmo = false;
 };

@@ -3,7 +3,7 @@ import os, sys
 sys.path.insert(0, os.path.dirname(os.path.abspath(__file__)))
 from sdf import *
 from heads import *
-from hands import export_hands, paint_hand
+from hands import export_hands, find_normals, paint_hand
 
 # ---- Clothes. Joints are those of person.bones ------------------------------------------------------------------------
 SKIN = (208, 156, 124)
@@ -34,15 +34,27 @@ def sleeves(b, colour, thick=1.0, cuff=None, square=0., soft=.04, rolled=None):
         b.add(cone((s*.373,0,1.207),(s*.530,0,1.050),.053*thick,.046*thick), colour, soft=.02)
         if cuff: b.add(cone((s*.500,0,1.080),(s*.533,0,1.047),.050*thick,.049*thick), cuff, soft=.003)
 
-def make_neck(thick=.054, sides=12):
-    """A tube that comes out of the collar. Points, normals, triangles."""
-    rows = [(1.41, .024, 1.30), (1.455, .020, 1.12), (1.495, .015, 1.0), (1.550, .012, .98)]
-    a = np.arange(sides) * 2 * np.pi / sides; around = np.stack([np.sin(a), -np.cos(a)], -1)
-    points = np.array([(x * thick * w, y + d * thick * w * 1.04, z) for z, y, w in rows for x, d in around])
-    normals = np.array([(x, d, .25 if z < 1.49 else 0) for z, _, _ in rows for x, d in around])
+def lathe(rings, sides=12):
+    """Triangles between rings of points"""
     at = lambda row, i: row * sides + i % sides
-    faces = [f for r in range(len(rows) - 1) for i in range(sides) for f in ((at(r, i), at(r, i + 1), at(r + 1, i + 1)), (at(r, i), at(r + 1, i + 1), at(r + 1, i)))]
-    return points, normals, np.array(faces)
+    return np.array([f for r in range(rings - 1) for i in range(sides) for f in ((at(r, i), at(r, i + 1), at(r + 1, i + 1)), (at(r, i), at(r + 1, i + 1), at(r + 1, i)))])
+
+AROUND = np.stack([np.sin(np.arange(12) * np.pi / 6), -np.cos(np.arange(12) * np.pi / 6)], -1)
+
+def make_neck(thick):
+    """A tube that comes out of the collar"""
+    rows = [(1.41, .024, 1.30), (1.455, .020, 1.12), (1.495, .015, 1.0), (1.550, .012, .98)]
+    points = np.array([(x * thick * w, y + d * thick * w * 1.04, z) for z, y, w in rows for x, d in AROUND])
+    normals = np.array([(x, d, .25 if z < 1.49 else 0) for z, _, _ in rows for x, d in AROUND])
+    return points, normals, NECK.uv(points), lathe(len(rows))
+
+def make_slung_hat():
+    """A rain hat that hangs behind its owner: from the brim's lower side over its edge to the top of the crown"""
+    rows = [(.080, -.008), (.176, -.044), (.182, -.038), (.130, -.010), (.086, .002), (.080, .030), (.052, .062), (.002, .074)]
+    lean = turn(x=70); bent = 1 + .06 * np.cos(np.arange(12) * np.pi / 3)
+    points = np.array([np.array((x * r * k, d * r * 1.08, h * k)) for r, h in rows for (x, d), k in zip(AROUND, bent)]) @ lean + (0, .172, 1.305)
+    faces = lathe(len(rows)); normals, _ = find_normals(points, faces)
+    return points, normals, [(.63 + .11 * i / 12, .82 + .17 * row / 7) for row in range(len(rows)) for i in range(12)], faces
 
 def collar(b, colour, radius=.076, thick=.021, z=1.452):
     b.add(ring((0,.014,z), radius, thick, (1.0,.96), -.20), colour, soft=.012)
@@ -240,8 +252,8 @@ def eyeshade(b, colour):
 
 # ---- People ---------------------------------------------------------------------------------------------------------
 class Person:
-    def __init__(self, body, body_paint, head, head_paint, skin=SKIN, neck=.054):
-        self.body, self.body_paint, self.head, self.head_paint, self.skin, self.neck = body, body_paint, head, head_paint, skin, neck
+    def __init__(self, body, body_paint, head, head_paint, skin=SKIN, neck=.054, parts=()):
+        self.body, self.body_paint, self.head, self.head_paint, self.skin, self.neck, self.parts = body, body_paint, head, head_paint, skin, neck, parts
 
 NAVY, NAVY_DARK, CAP, GREEN = (70,82,108), (32,39,55), (184,50,44), (63,107,82)
 
@@ -260,16 +272,13 @@ def crew(cut, colour, seams, legs, face, skin=SKIN, hair_=(60,46,36), hat=0, wid
         trousers(b, legs, (50,46,42), 1 + (wide - 1) * .6); trunk(b, colour, stout(rows, belly, wide)); sleeves(b, sleeve, arms, rolled=skin if rolled else None)
         if cut == 'waistcoat': belt(b, (58,44,34), .163 * wide, .122)
         scarf(b, wrap) if wrap else collar(b, tuple(c * .78 for c in sleeve), .078 if cut != 'waistcoat' else .070, .020 if cut != 'waistcoat' else .012)
-        if hat is None:
-            slung = Body(); rain_hat(slung, GREEN, (40,70,54)); lean = turn(x=78)
-            for s in slung.shapes: b.add(lambda p, f=s.distance: f((p - (0,.115,1.330)) @ lean + (0,.02,.175)), s.colour, soft=s.soft)
     def head(b):
         skull(b, skin, **bones)
         if whisker: beard(b, whisker, long)
         mop(b, hair_) if hat is None else rain_hat(b, GREEN, (40,70,54), hat)
     beards = [whiskers(whisker)] if whisker else []
     if wrap: paint = beside(wrap, paint)
-    return Person(body, paint, head, lambda f: both(hair(hair_, .155, .030, .055), *beards, paint_face(f, **face)), skin, .054 * (1 + (wide - 1) * .6))
+    return Person(body, paint, head, lambda f: both(hair(hair_, .155, .030, .055), *beards, paint_face(f, **face)), skin, .054 * (1 + (wide - 1) * .6), [make_slung_hat()] if hat is None else [])
 
 def smuggler():
     return crew('coat', (134,142,120), (66,70,58), (176,162,134), dict(eyes=(92,78,58), brows=(48,34,26), stubble=.75, moustache=(70,50,36), thick=1.3), (198,146,114), bones=dict(jaw=1.06, nose=1.03))
@@ -319,7 +328,7 @@ TRUNK = [clothes_chart((-.30, .80), (.30, 1.50), 2 + 386 * i, 2, i == 1) for i i
 LEGS = [clothes_chart((-.20, -.02), (.20, .90), 2 + 258 * i, 452, i == 1, scale=620) for i in (0, 1)]
 ARMS = [clothes_chart((.17, .99), (.58, 1.45), 524 + 248 * i, 452, i == 1, True, 600) for i in (0, 1)]
 def choose_clothes(points, normal, skin):
-    back = int(normal[1] > 0 or points[:, 1].min() > .13); x = np.abs(points[:, 0])
+    back = int(normal[1] > 0); x = np.abs(points[:, 0])
     if x.min() > .225: return ARMS[back]
     return LEGS[back] if points[:, 2].max() < .875 and x.max() < .199 else TRUNK[back]
 
@@ -336,14 +345,16 @@ def moved(chart, quarter):
     l, t, r, b = chart.place
     return Chart(chart.low, chart.high, (l + quarter / 4, t, r + quarter / 4, b), chart.back, chart.both)
 
-def build(folder, person, triangles=1650):
+def build(folder, person, triangles=1740):
     os.makedirs(folder, exist_ok=True)
     b = Body(); person.body(b)
-    p, f = surface(b, (-.60, -.24, -.03), (.60, .20, 1.6), .0125); p, f = decimate(p, f, triangles)
-    export(folder + 'body.obj', b, p, f, choose_clothes, more=(*make_neck(person.neck), NECK), title='The body, arms half lowered. It faces -y; its left is +x.')
+    p, f = surface(b, (-.60, -.24, -.03), (.60, .20, 1.6), .0125); more = [make_neck(person.neck), *person.parts]
+    p, f = decimate(p, f, triangles - sum(len(part[3]) for part in more))
+    export(folder + 'body.obj', b, p, f, choose_clothes, more=more, title='The body, arms half lowered. It faces -y; its left is +x.')
     clothes = np.zeros((SIZE, SIZE, 3)); skin = np.zeros((512, 1024, 3))
     for c in TRUNK + LEGS + ARMS: c.bake(b, clothes, person.body_paint)
     skin[414:, 512:640] = np.array(person.skin) * np.linspace((.90, .86, .84), (1, .97, .95), 98)[:, None]      # the neck, darker below the chin
+    skin[414:, 640:768] = np.where(np.abs(np.linspace(0, 7, 98) - 4.4) < .35, .62, np.linspace(.55, 1.05, 98))[:, None, None] * np.array(GREEN)    # a slung hat, with its band
     h = Body(); person.head(h); bald = Body(); bald.shapes = [s for s in h.shapes if s.skin or s.cut]
     p, f = surface(h, (-.22, -.22, -.04), (.22, .24, .28), .0065)
     p, f = decimate(p, f, 820, np.where((p[:, 1] < -.04) & (p[:, 2] < .145), 3., 1.))

@@ -251,9 +251,9 @@ class Chart:
         near = ndimage.distance_transform_edt(~hit, return_distances=False, return_indices=True)
         texture[y0:y1, x0:x1] = picture[tuple(near)]
 
-def export(name, body, points, faces, choose, materials=("BODY", "SKIN"), title="a person", scale=1, more=None):
-    """choose(triangle's points, its normal, is it skin) gives the picture that it lies in. more: points, normals and triangles of skin, and
-    their picture"""
+def export(name, body, points, faces, choose, materials=("BODY", "SKIN"), title="a person", scale=1, more=()):
+    """choose(triangle's points, its normal, is it skin) gives the picture that it lies in. more: parts with the second material, each with its
+    points, their normals and places in the texture, and triangles"""
     normals = body.normal(points)
     centre = points[faces].mean(1); _, skin = body.look(centre)
     flat = np.cross(points[faces[:,1]] - points[faces[:,0]], points[faces[:,2]] - points[faces[:,0]])
@@ -268,11 +268,11 @@ def export(name, body, points, faces, choose, materials=("BODY", "SKIN"), title=
                 index[key] = len(vt) + 1; u, v = chart.uv(points[i]); vt.append('vt %.4f %.4f' % (u, 1 - v))
             corners.append('%d/%d/%d' % (i + 1, index[key], i + 1))
         out[materials[1] if s else materials[0]].append('f ' + ' '.join(corners))
-    if more:
-        extra, its_normals, its_faces, chart = more; first, first_uv = len(points), len(vt)
-        lines += ['v %.4g %.4g %.4g' % tuple(p) for p in extra] + ['vn %.3g %.3g %.3g' % tuple(n) for n in its_normals]
-        vt += ['vt %.4f %.4f' % (u, 1 - v) for u, v in chart.uv(extra)]
-        out[materials[1]] += ['f ' + ' '.join('%d/%d/%d' % (i + 1 + first, i + 1 + first_uv, i + 1 + first) for i in f) for f in its_faces]
+    first = len(points)
+    for its_points, its_normals, places, its_faces in more:
+        lines += ['v %.4g %.4g %.4g' % tuple(p) for p in its_points] + ['vn %.3g %.3g %.3g' % tuple(n) for n in its_normals]
+        out[materials[1]] += ['f ' + ' '.join('%d/%d/%d' % (i + 1 + first, i + 1 + len(vt), i + 1 + first) for i in f) for f in its_faces]
+        vt += ['vt %.4f %.4f' % (u, 1 - v) for u, v in places]; first += len(its_points)
     lines += vt
     for m in dict.fromkeys(materials):
         if out[m]: lines += ['usemtl ' + m] + out[m]
