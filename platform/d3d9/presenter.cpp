@@ -99,11 +99,11 @@ PRESENTER::~PRESENTER()
     SDL_DestroyWindow(m_unseen);
 }
 
-void PRESENTER::Do(std::function<void()> task)
+void PRESENTER::Do(std::function<void()> task, bool waits)
 {
     std::unique_lock lock(m_mutex);
-    m_change.wait(lock, [this] { return !m_task; });
-    m_task = std::move(task);
+    m_change.wait(lock, [&] { return m_tasks.empty() || !waits; });
+    m_tasks.push_back(std::move(task));
     m_change.notify_all();
 }
 
@@ -114,13 +114,14 @@ void PRESENTER::Run()
     glCreateFramebuffers(1, &m_framebuffer);
     std::unique_lock lock(m_mutex);
     while (true) {
-        m_change.wait(lock, [this] { return m_task || m_isEnding; });
-        if (!m_task)
+        m_change.wait(lock, [this] { return !m_tasks.empty() || m_isEnding; });
+        if (m_tasks.empty())
             break;
+        const std::function<void()>& task = m_tasks.front();
         lock.unlock();
-        m_task();
+        task();
         lock.lock();
-        m_task = nullptr;
+        m_tasks.pop_front();
         m_change.notify_all();
     }
     m_gamma.reset();
@@ -155,10 +156,11 @@ static void waitFor(GLsync fence)
 
 void PRESENTER::CopyBeside(uint32_t source, uint32_t target, int width, int height)
 {
-    Do([=, drawn = passDraws()] {
+    const auto copy = [=, drawn = passDraws()] {
         waitFor(drawn);
         glCopyImageSubData(source, GL_TEXTURE_2D, 0, 0, 0, 0, target, GL_TEXTURE_2D, 0, 0, 0, 0, width, height, 1);
-    });
+    };
+    Do(copy, false);
 }
 
 void PRESENTER::Take(FINISHED_PICTURE picture)
@@ -176,12 +178,14 @@ void PRESENTER::Present(const FINISHED_PICTURE& picture)
     SDL_GL_SwapWindow(m_window);
 }
 
-/// Each byte becomes the mean of itself, counted twice, and of those a step before and behind it.
-static void soften(const std::vector<uint8_t>& from, std::vector<uint8_t>& to, size_t step)
+/// Each byte becomes the mean of itself, counted twice, and of those a step before and behind it. The compiler is asked to
+/// compute many of them at a time.
+[[gnu::optimize("O3")]] static void soften(const std::vector<uint8_t>& from, std::vector<uint8_t>& to, size_t step)
 {
     const uint8_t* const bytes = from.data();
-    uint8_t* const result = to.data();
-    for (size_t i = step; i < from.size() - step; ++i)
+    uint8_t* const __restrict result = to.data();
+    const size_t end = from.size() - step;
+    for (size_t i = step; i < end; ++i)
         result[i] = static_cast<uint8_t>((bytes[i - step] + 2 * bytes[i] + bytes[i + step] + 2) / 4);
 }
 

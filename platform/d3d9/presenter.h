@@ -4,6 +4,7 @@
 #include <SDL.h>
 #include <condition_variable>
 #include <d3d9.h>
+#include <deque>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -48,7 +49,7 @@ public:
 private:
     struct GAMMA;
 
-    void Do(std::function<void()> task);  ///< On the thread. Waits until the task before is done.
+    void Do(std::function<void()> task, bool waits = true);  ///< On the thread. May wait until all before it is done.
     void Run();
     void Present(const FINISHED_PICTURE& picture);
     void Copy(const LATE_COPY& copy);
@@ -62,7 +63,7 @@ private:
 
     std::mutex m_mutex;
     std::condition_variable m_change;
-    std::function<void()> m_task;  ///< Until it is done.
+    std::deque<std::function<void()>> m_tasks;  ///< Each until it is done.
     bool m_isEnding = false;
     std::thread m_thread;
 };
