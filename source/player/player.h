@@ -372,7 +372,7 @@ private:
 
     // ---- headbutt.cpp ----
     void UpdateHeadbutt();
-    bool CanReachWounded(const VEC3& head) const;
+    bool CanReachWounded(const VEC3& point) const;
     void StartHeadbutt();
     void RunHeadbutt();
     void ShowHeadbutt();
