@@ -421,6 +421,7 @@ private:
     struct LOOK_STEP { float x, y; };  ///< Degrees to the right and down.
     bool AimsFarAside(const CAMERA& camera, float turn);
     LOOK_STEP ReadLook(float seconds);
+    void KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds);
     VEC3 DriftThroughScope(float seconds);
     CROSSHAIR_LOOK ChooseCrosshair() const;
     bool IsShotBlocked(VEC3* point) const;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <iterator>
+#include <ranges>
 
 #include "base/maths/bits.h"
 #include "render/debugdraw/plot.h"
@@ -205,18 +206,11 @@ bool MODEL_LIGHT_MANAGER::IsLitFor(const PLACE& place) const
            old.ignoresLocked == place.ignoresLocked;
 }
 
-/// Null: the slot has a directional light.
-const MODEL_LIGHT_MANAGER::POINT_LIGHT* MODEL_LIGHT_MANAGER::FindPoint(const SLOT& slot) const
-{
-    if (slot.index >= POINTS)
-        return &m_points[slot.index - POINTS];
-    return slot.index == MODEL_MAX_LIGHTS - 1 && m_points[FLASH].light ? &m_points[FLASH] : nullptr;
-}
-
-static SHINE shineFromPoint(const MODEL_LIGHT_PNT& light, float weight, const MODEL_LIGHT_MANAGER::PLACE& place)
+static SHINE shineFromPoint(const MODEL_LIGHT_PNT& light, float weight, const MODEL_LIGHT_MANAGER::PLACE& place,
+                            const VEC3& diffuseColour)
 {
     const MODEL_LIGHT_DIR& record = findRecord(place.cell, CELL::POINT_LIGHT, LIGHT_POINT);
-    const VEC3 colour = record.Evaluate(light.colour * weight, place.diffuseColour), from = light.GetPosition();
+    const VEC3 colour = record.Evaluate(light.colour * weight, diffuseColour), from = light.GetPosition();
     VEC3 direction = place.position - from;
     VEC3_normalise(&direction, &direction);
     if (g_modelLights.showsPoints)
@@ -246,6 +240,22 @@ static void shine(VQ_DirectionalLight& light, const SHINE& shine, float weight)
     std::ranges::copy(std::initializer_list{colour.x, colour.y, colour.z, 1.0f}, light.colour);
 }
 
+/// It takes the place of the darkest light, so that it never costs a model more than it brings. The colours of the place
+/// don't know it: it is as bright in the dark.
+void MODEL_LIGHT_MANAGER::ShineFlash(const PLACE& place)
+{
+    constexpr VEC3 WHITE = {1, 1, 1};
+    const auto [flash, weight] = m_points[FLASH];
+    if (!flash)
+        return;
+    const auto getBrightness = [](const auto& light) { return light.colour[0] + light.colour[1] + light.colour[2]; };
+    VQ_DirectionalLight& darkest = *std::ranges::min_element(std::views::reverse(m_lights), {}, getBrightness);
+    const VQ_DirectionalLight before = darkest;
+    shine(darkest, shineFromPoint(*flash, weight, place, WHITE), 1);
+    if (getBrightness(darkest) < getBrightness(before))
+        darkest = before;
+}
+
 bool MODEL_LIGHT_MANAGER::Update(const PLACE& place, float fadeTime)
 {
     if (IsLitFor(place))
@@ -261,11 +271,12 @@ bool MODEL_LIGHT_MANAGER::Update(const PLACE& place, float fadeTime)
         Fade(slot, fadeTime);
         if (slot.index == NONE)
             std::ranges::transform(m_lights[i].colour, m_lights[i].colour, [&](float c) { return c * slot.weight; });
-        else if (const POINT_LIGHT* const point = FindPoint(slot))
-            shine(m_lights[i], shineFromPoint(*point->light, point->weight, place), slot.weight);
-        else
+        else if (slot.index < POINTS)
             shine(m_lights[i], shineFromLevel(slot.index, place), slot.weight);
+        else if (const auto [light, weight] = m_points[slot.index - POINTS]; light)
+            shine(m_lights[i], shineFromPoint(*light, weight, place, place.diffuseColour), slot.weight);
     }
+    ShineFlash(place);
     return true;
 }
 

@@ -85,9 +85,10 @@ TEST_F(ModelLightTest, NearLampsTakeOverWhatTheLevelAllows)
     EXPECT_EQ(VEC3_length(&static_cast<const VQ_DirectionalLight*>(m_instance->lights[0])->direction), 1);
 }
 
-TEST_F(ModelLightTest, AFlashTakesTheFourthLightWhileItLasts)
+TEST_F(ModelLightTest, AFlashTakesTheDarkestLightWhileItLasts)
 {
-    MODEL_setLevelLight(3, makeLight(0.2f));
+    for (const int32_t index : {0, 1, 2, 3})
+        MODEL_setLevelLight(index, makeLight(index == 3 ? 0.2f : 0.3f));
     MODEL_setLevelLight(LIGHT_POINT, {.colour = {1, 1, 1}});
     MODEL_createPointLight("Flash", {1, 0, 0}, {0, 0, 0})->SetFlash(0, 0.025f);
     EXPECT_EQ(Light(1)[3], 95);  // 5 metres far at first; less and less
@@ -96,6 +97,20 @@ TEST_F(ModelLightTest, AFlashTakesTheFourthLightWhileItLasts)
     EXPECT_EQ(Light(1)[3], 20);
     MODEL_createPointLight("Flash", {1, 0, 0}, {0, 0, 0})->SetFlash(0, 0);
     EXPECT_EQ(Light(1)[3], 20);  // over before it shows
+}
+
+TEST_F(ModelLightTest, AFlashNeverMakesAModelDarker)
+{
+    MODEL_setLevelLight(0, makeLight(0.3f));
+    MODEL_setLevelLight(3, makeLight(0.2f));
+    // A level's point lights get their strength from the light of the place, and this one is quite dark.
+    MODEL_setLevelLight(LIGHT_POINT, {.colour = {1, 1, 1}, .radiusFactor = 0, .reflectionFactor = 0.8f});
+    MODEL_createPointLight("Flash", {1, 0, 0}, {0, 0, 0})->SetFlash(0, 0.5f);
+    EXPECT_THAT(Light(1), ElementsAre(30, 0, 77, 20)) << "what was there goes on shining";
+    EXPECT_THAT(Light(4.9f), ElementsAre(30, 0, 0, 20)) << "out of its reach";
+    for (const int32_t index : {1, 2})
+        MODEL_setLevelLight(index, makeLight(0.9f));
+    EXPECT_THAT(Light(4), ElementsAre(30, 90, 90, 20)) << "weaker than each of the four";
 }
 
 TEST_F(ModelLightTest, TheCellsOwnLightsAndTheSecondSetReplaceTheLevels)
