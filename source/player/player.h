@@ -447,6 +447,7 @@ private:
     VEC3 GetAlongCover(int32_t side) const;
     bool FindCoverWall(int32_t side, float ahead, float height, WALL* wall) const;
     bool IsCoverAt(int32_t side, float ahead) const;
+    bool IsCoverBlocked(int32_t side, float reach) const;
     bool HasCoverEdge(int32_t side);
     WALL_TEST ProbeCoverWall(int32_t side, bool isSettling);
     void MeasureCover();
