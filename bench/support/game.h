@@ -3,6 +3,7 @@
 #include "base/files/files.h"
 #include "base/startup/startup.h"
 #include "base/startup/videomode.h"
+#include "frontend/languages.h"
 #include "program/main.h"
 
 /// Once: the game cannot open again in the same process. False when its files are not in this folder.
@@ -11,5 +12,8 @@ inline bool openGame()
     PLATFORM_openAll();
     const VIDMODE mode = {.width = 64, .height = 48, .bpp = 32, .flags = VIDMODE_WINDOWED};
     VIDMODE_setCurrent(&mode);
-    return FILE_exists("global/vq/white.wim") && MAIN_openGame();
+    if (!FILE_exists("global/vq/white.wim") || !MAIN_openGame())
+        return false;
+    LanguageSelect::LoadDatabase();  // levels name their texts
+    return true;
 }

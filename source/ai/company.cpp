@@ -35,7 +35,7 @@ bool AI::IsAtEase() const
 /// He has seen a friend, who may not have seen him.
 void AI::Meet(NPC& other)
 {
-    constexpr float NEAR = 2.4f, IN_VIEW = 0.35f, LEAST_PAUSE = 30, MOST_PAUSE = 70;
+    constexpr float NEAR = 2.4f, IN_VIEW = 0.35f, LEAST_PAUSE = 70, MOST_PAUSE = 150;
     if (!IsAtEase() || !other.brain.IsAtEase() || AreHostile(m_npc.traits.affiliation, other.traits.affiliation))
         return;
     const VEC3 way = m_npc.GetPosition() - other.GetPosition();
@@ -84,7 +84,7 @@ void AI::BeginTalk(const NPC& other, int32_t lines, bool speaks)
 
 void AI::EndTalk()
 {
-    constexpr float LEAST_PAUSE = 40, MOST_PAUSE = 110;
+    constexpr float LEAST_PAUSE = 25, MOST_PAUSE = 70;
     if (!m_company.partner)
         return;
     m_company.partner = {};

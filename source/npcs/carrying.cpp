@@ -7,6 +7,7 @@
 #include "animation/morphs.h"
 #include "furniture/furniture.h"
 #include "npcs/npc.h"
+#include "world/heading.h"
 
 namespace {
 
@@ -98,6 +99,18 @@ void NPC::CarryLoad()
     const float share = !isMoved ? 1 : std::clamp(m_anim->GetFrame() / length, 0.0f, 1.0f);
     const float up = clip == LOWERS ? 1 - share : share;
     m_loadRest = {ANIM_BONE_SKEL_UPPER_SPINE, {MATH_PI / 2, 0, 0}, LOW + (HIGH - LOW) * (up * up * (3 - 2 * up))};
+}
+
+/// One like it stands beside him then; his own is for the next time.
+void NPC::DropLoad()
+{
+    constexpr float BESIDE = 0.5f;
+    FURNITURE* const dropped = m_arsenal.GetCurrentWeapon(Arsenal::LEFT)->GetSpec().CreateModelInstance();
+    if (!dropped)
+        return;
+    const VEC3 ahead = ANGLE_getFacing(GetHeading()), place = GetPosition() + VEC3{-ahead.y, ahead.x, 0} * BESIDE;
+    dropped->MoveTo(cell, {place.x, place.y, floor.height});
+    dropped->Discard({}, {});
 }
 
 // ---- His gun --------------------------------------------------------------------------------------------------------

@@ -399,10 +399,11 @@ void NPC::TakeUpWeapon(HASHNAME weapon, Arsenal::HAND hand)
 void NPC::EmptyLeftHand()
 {
     FURNITURE* const model = m_arsenal.GetHandModel(Arsenal::LEFT);
+    if (!model || m_arsenal.GetCurrentWeaponType(Arsenal::LEFT) != WeaponSpec::Melee)
+        return;
     if (m_carriesLoad)
-        return m_arsenal.DropWeapon(*this, m_anim, Arsenal::LEFT, m_arsenal.FindSlotOfWeapon(m_arsenal.GetCurrentWeapon(Arsenal::LEFT), Arsenal::SLOTS));
-    if (model && m_arsenal.GetCurrentWeaponType(Arsenal::LEFT) == WeaponSpec::Melee)
-        model->SetHidden(true);
+        DropLoad();
+    model->SetHidden(true);
 }
 
 void NPC::CopyWeapons(const Arsenal& pattern)

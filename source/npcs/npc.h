@@ -226,6 +226,7 @@ private:
     void SetGunAway(bool isAway);
     void CarryGun(float seconds);
     void CarryLoad();
+    void DropLoad();
     void LowerArms(float seconds);
 
     // ---- damage.cpp ----

@@ -1,5 +1,6 @@
 // The look step: the view turns about him, and the crosshair with it. It runs behind all that moves in a frame.
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "base/maths/angles.h"
@@ -31,6 +32,8 @@ void PLAYER::UpdateLookStep(float seconds)
     LOOK_STEP look = camera->IsActive() ? ReadLook(seconds) : LOOK_STEP{};  // a cut scene may have another one
     const float kick = GetKick();
     look.y -= kick - std::exchange(m_look.kick, kick);
+    if (!isMounted)
+        KeepWatching(*camera, look, seconds);
     CAMERA_TURN turn = {.heading = GetHeading(), .azimuth = look.x, .polar = look.y,
                         .polarMinimum = -STEEPEST, .polarMaximum = STEEPEST};
     if (isMounted)
@@ -47,6 +50,39 @@ void PLAYER::UpdateLookStep(float seconds)
     VEC3 obstacle;
     const bool isBlocked = crosshair != CROSSHAIR_LOOK::NONE && IsShotBlocked(&obstacle);
     m_crosshair.Draw(crosshair, seconds, m_action.recoil, isBlocked ? &obstacle : nullptr);
+}
+
+/// Who takes aim steps aside, and so does the view: what he looks at stays where it is in the picture. Past the end of a
+/// high wall he saw something else before.
+void PLAYER::KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds)
+{
+    constexpr float SECONDS = 1.2f, NEAREST = 2.5f;
+    auto& [point, secondsLeft, watchedX, watchedY] = m_look.watched;
+    const bool isAiming = m_mode == PLAYER_MODE::COVER ? WantsToAim() : m_zoom.isOn;
+    const bool begins = isAiming != std::exchange(m_look.wasAiming, isAiming);
+    if (begins) {
+        const VEC3 player = GetPosition();
+        const bool isAtHighWall = m_mode == PLAYER_MODE::COVER && m_cover.weight == 1;
+        point = m_aim.point;
+        secondsLeft = !isAtHighWall && VEC3_distanceSq(&point, &player) > NEAREST * NEAREST ? SECONDS : 0;
+    }
+    if (secondsLeft <= 0)
+        return;
+    secondsLeft -= seconds;
+    if (m_mode == PLAYER_MODE::STANDARD)
+        point += m_velocity * m_frameTime;  // his own way turns nothing
+    const MTX& view = camera.GetMatrix();
+    const VEC3 way = point - camera.GetPosition();
+    const auto getAngle = [&](int32_t axis) {
+        return std::atan2(-dot(way, MTX_getRow(view, axis)), dot(way, MTX_getRow(view, 2))) * TO_DEGREES;
+    };
+    const float x = getAngle(0), y = getAngle(1);
+    if (!begins) {
+        look.x += x - watchedX;
+        look.y += y - watchedY;
+    }
+    watchedX = x - look.x;
+    watchedY = y - look.y;
 }
 
 /// Somebody comes from the side: who turns on to aim at him, farther than the wall allows, leaves it.

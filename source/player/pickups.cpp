@@ -194,7 +194,8 @@ void PLAYER::PickUpWeapon(FURNITURE& item)
         return;
     if (spec->kind == WeaponSpec::Gun && static_cast<const GunSpec*>(spec)->type == GUN_M60) {
         prompts.canMount = m_mode != PLAYER_MODE::COVER;
-        if (prompts.canMount && (m_pickups.wantsUse || m_pickups.wantsExchange))
+        const bool isTapped = CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::ACTION, CONTROL_PRESSED) != 0;
+        if (prompts.canMount && (isTapped || m_pickups.wantsUse || m_pickups.wantsExchange))
             MountGun(item);
         return;
     }

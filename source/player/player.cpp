@@ -158,15 +158,17 @@ float PLAYER::GetRoomBehind(const CAMERA& camera, float side) const
     return CAMERA_getRoom(start, start + CAMERA_sphericalToVector(camera.source.defaultOffset) - OVER_HIPS);
 }
 
-/// Beside a wall on his right the view has more room over the other shoulder. While he aims it stays where it is.
+/// Beside a wall on his right the view has more room over the other shoulder. While he aims it stays where it is. With a wall
+/// at his back it is farther aside, so that his head is at the picture's edge; less so in a corner, where it would be outside.
 float PLAYER::ChooseShoulder(const CAMERA& camera)
 {
-    constexpr float TIGHT = 1.3f, WIDE = 1.8f, MORE = 0.3f;
+    constexpr float TIGHT = 0.7f, WIDE = 1.3f, MORE = 0.3f, SHARE = 0.8f, LEAST_ASIDE = 0.2f, MOST_ASIDE = 0.34f;
     const float side = GetViewSide(), room = GetRoomBehind(camera, side);
     bool& isOther = m_view.isOverOtherShoulder;
     if (!m_zoom.isOn && !m_action.isReady)
         isOther = room < (isOther ? WIDE : TIGHT) && GetRoomBehind(camera, -side) > room + (isOther ? 0 : MORE);
-    return isOther ? -side : side;
+    const float aside = room < WIDE ? std::clamp(room * SHARE, LEAST_ASIDE, MOST_ASIDE) : std::abs(side);
+    return std::copysign(aside, isOther ? -side : side);
 }
 
 static bool isFree(const VEC3& from, const VEC3& way)
@@ -188,10 +190,11 @@ float PLAYER::FindNarrowPlace(const CAMERA& camera) const
 /// While he aims the view follows him through doors.
 float PLAYER::GetStepThrough(const CAMERA& camera)
 {
-    constexpr float NEAREST = 0.5f, PACE = 5;
+    constexpr float NEAR = 1.3f, NEAREST = 0.5f, PACE = 5;
     const bool isAiming = m_mode == PLAYER_MODE::STANDARD && (m_zoom.isOn || m_action.isReady);
     const float radius = camera.source.defaultOffset.radius, room = isAiming ? FindNarrowPlace(camera) : radius;
-    const float closer = std::max(radius - std::max(room, NEAREST) - m_view.zoomOffset.y, 0.0f), step = PACE * m_frameTime;
+    const float closer = std::max(radius - std::max(room, std::lerp(NEAR, NEAREST, m_zoom.share)) - m_view.zoomOffset.y, 0.0f),
+                step = PACE * m_frameTime;
     m_view.stepThrough += std::clamp(closer - m_view.stepThrough, -step, step);
     return m_view.stepThrough;
 }
@@ -200,14 +203,15 @@ float PLAYER::GetStepThrough(const CAMERA& camera)
 /// stands there, nor will soon. With a wall behind him his arm would leave the picture.
 float PLAYER::GetZoomSide(const CAMERA& camera)
 {
-    constexpr float MARGIN = 0.15f, PACE = 3, SOON = 0.2f, LESS = 0.2f, TIGHT = 0.7f;
-    const float side = m_view.side, aside = m_view.zoomOffset.x * std::clamp(-side / BESIDE_HIM, -1.0f, 1.0f) *
-                                            std::max(1 - m_view.stepThrough, 0.0f);
-    const VEC3 head = m_view.target + OVER_HIPS, way = MTX_getRow(camera.GetMatrix(), 0) * (side + aside + std::copysign(MARGIN, side));
-    const bool hasRoom = aside != 0 && isFree(head, way) && isFree(head + m_velocity * SOON, way) &&
-                         GetRoomBehind(camera, side + aside) > std::max(GetRoomBehind(camera, side) - LESS, TIGHT);
+    constexpr float MARGIN = 0.15f, PACE = 2, SOON = 0.2f, LESS = 0.2f, TIGHT = 0.7f, ENOUGH = 1;
+    const float side = m_view.side, most = m_view.zoomOffset.x * std::clamp(-side / BESIDE_HIM, -1.0f, 1.0f) *
+                                           std::max(1 - m_view.stepThrough, 0.0f);
+    const VEC3 head = m_view.target + OVER_HIPS, way = MTX_getRow(camera.GetMatrix(), 0) * (side + most + std::copysign(MARGIN, side));
+    const float room = std::min(CAMERA_getRoom(head, head + way), CAMERA_getRoom(head + m_velocity * SOON, head + m_velocity * SOON + way));
+    const float aside = std::copysign(std::clamp(room - MARGIN - std::abs(side), 0.0f, std::abs(most)), most);
+    const bool isOpen = GetRoomBehind(camera, side + aside) > std::clamp(GetRoomBehind(camera, side) - LESS, TIGHT, ENOUGH);
     const float step = PACE * m_frameTime;
-    m_view.zoomSide += std::clamp((hasRoom ? aside : 0) - m_view.zoomSide, -step, step);
+    m_view.zoomSide += std::clamp((isOpen ? aside : 0) - m_view.zoomSide, -step, step);
     return m_view.zoomSide;
 }
 
@@ -226,6 +230,7 @@ void PLAYER::Place(const VEC3& position)
     m_anim.SetPosition(position);
     m_previousPosition = m_start = position;
     m_idle.isFidgeting = false;
+    m_look.watched = {};
     SetCell(CELL::FindByPosition(position));
     m_ground = {.usesFurniture = true};
     m_fall = {.lastStand = position};

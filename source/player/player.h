@@ -420,6 +420,7 @@ private:
     struct LOOK_STEP { float x, y; };  ///< Degrees to the right and down.
     bool AimsFarAside(const CAMERA& camera, float turn);
     LOOK_STEP ReadLook(float seconds);
+    void KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds);
     VEC3 DriftThroughScope(float seconds);
     CROSSHAIR_LOOK ChooseCrosshair() const;
     bool IsShotBlocked(VEC3* point) const;
@@ -438,6 +439,7 @@ private:
     VEC3 GetAlongCover(int32_t side) const;
     bool FindCoverWall(int32_t side, float ahead, float height, WALL* wall) const;
     bool IsCoverAt(int32_t side, float ahead) const;
+    bool IsCoverBlocked(int32_t side, float reach) const;
     bool HasCoverEdge(int32_t side);
     WALL_TEST ProbeCoverWall(int32_t side, bool isSettling);
     void MeasureCover();

@@ -284,6 +284,9 @@ struct PLAYER_LOOK {
     float clock = 0;
     float kick = 0;  ///< Degrees by which a gun has lifted the view.
     VEC3 drift = {};  ///< How far the movement controls turn the view through a scope: -1 to 1.
+    bool wasAiming = false;
+    /// What he looked at when he took aim, or let go, and where it should be now: degrees to the right, and down.
+    struct { VEC3 point; float secondsLeft, x, y; } watched = {};
 };
 
 /// He glows.

@@ -99,10 +99,8 @@ void SLOW_MOTION::Update(float seconds)
     if (!IsActive())
         return;
     const bool mayCancel = !m_isEnding && m_duration - m_remaining > EARLIEST_CANCEL && m_remaining > END_SECONDS;
-    if (mayCancel && CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::BULLET_TIME, CONTROL_PRESSED) != 0) {
-        CORPSE::SetKillRack(0);
+    if (mayCancel && CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::BULLET_TIME, CONTROL_PRESSED) != 0)
         return Stop();
-    }
     if (!m_hasAmbience && !m_isEnding && !m_sound.IsPlaying()) {
         m_hasAmbience = true;
         Play("SLOWAMBIENCE");

@@ -34,6 +34,11 @@ protected:
         EXPECT_TRUE(LEVEL::SetLevel(level, section, LEVEL_NORMAL));
         WaitForLevel();
     }
+    ~PlayerTest() override
+    {
+        while (!m_down.empty())  // the keyboard outlives the test
+            Release(*m_down.begin());
+    }
     void WaitForLevel()
     {
         do
@@ -46,6 +51,7 @@ protected:
     void Hold(CONTROL_ACTION action)
     {
         const INPUT input = GetInput(action);
+        m_down.insert(action);
         if (input.first == CONTROL_KIND::KEY)
             m_held.insert(input);
         else
@@ -55,6 +61,7 @@ protected:
     {
         const INPUT input = GetInput(action);
         m_held.erase(input);
+        m_down.erase(action);
         Send(input, false);
     }
     void Tap(CONTROL_ACTION action)
@@ -167,6 +174,7 @@ private:
     }
 
     std::set<INPUT> m_held;
+    std::set<CONTROL_ACTION> m_down;
     uint32_t m_buttons = 0, m_buttonsBefore = 0;
     STICK m_sticks[INPUT_PAD_NUM_STICKS] = {};
 };

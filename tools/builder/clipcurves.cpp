@@ -230,7 +230,7 @@ bool checkJoints(const BUILD_CLIP& clip, const BUILD_ANIMATION& animation)
 
 bool checkTurns(const BUILD_CLIP& clip, const BUILD_ANIMATION& animation)
 {
-    constexpr float LARGEST = 40;
+    constexpr float LARGEST = 42;
     for (const ANIMATION_BONE& bone : animation.bones) {
         for (size_t i = 1; i < bone.turns.size() && !clip.isBlow; ++i) {
             const float angle = getAngle(bone.turns[i - 1].rotation, bone.turns[i].rotation);

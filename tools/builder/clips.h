@@ -9,7 +9,7 @@
 ///     steps left_foot 40 52  0.2 -0.1 30      ; but it is set anew from one key to the next: place, turn
 ///     breathes 2                              ; so often in the clip
 ///     event 9 hits                            ; steps make their own: left_step, right_step, hits, hits_end, headbutt
-///     blow                                    ; joints may turn by more than 40 degrees in a frame
+///     blow                                    ; joints may turn by more than 42 degrees in a frame
 ///
 ///     clip walk_pistol from walk              ; the same, and what the lines below change
 ///     arms pistol_low                         ; of this pose, all the time; "left_arm" and "right_arm" take one

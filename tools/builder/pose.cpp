@@ -227,6 +227,29 @@ public:
         Set(ANIM_BONE_SKEL_HEAD, head);
     }
 
+    /// Knees that are a little bent look tired: who stands nearly straight stands up. But who leans on a table
+    /// would take his hands off it.
+    void StandUp()
+    {
+        constexpr float SHARE = 0.9f, RANGE = 0.035f;
+        float missing = 1, upright = 0;
+        for (const size_t side : {0, 1}) {
+            const LEG& leg = LEGS[side];
+            Place(leg.thigh);
+            const VEC3 way = m_stance.joints[leg.thigh] - GetAnkle(side);
+            const float length = VEC3_length(&way), whole = GetWholeLength(leg.thigh, leg.shin, leg.foot);
+            if (whole - length < missing) {
+                missing = std::max(whole - length, 0.0f);
+                upright = std::max(way.z / length * GetSole(side).m[2][2], 0.0f);
+            }
+        }
+        const float near = missing / RANGE, chest = std::max(GetChest().m[2][2], 0.0f);
+        const VEC3 rise = {0, 0, missing * SHARE * std::exp(-near * near) * std::pow(upright * chest, 8.0f)};
+        for (const int32_t bone : {ANIM_BONE_SKEL_HIPS, ANIM_BONE_SKEL_SPINE, ANIM_BONE_SKEL_UPPER_SPINE,
+                                   ANIM_BONE_SKEL_NECK, ANIM_BONE_SKEL_HEAD})
+            m_stance.joints[bone] += rise;
+    }
+
     void MoveArm(size_t side)
     {
         const ARM arm = side ? ARM{ANIM_BONE_SKEL_RIGHT_SHOULDER, ANIM_BONE_SKEL_RIGHT_ARM,
@@ -249,14 +272,10 @@ public:
 
     void MoveLeg(size_t side)
     {
-        const int32_t thigh = side ? ANIM_BONE_SKEL_RIGHT_THIGH : ANIM_BONE_SKEL_LEFT_THIGH;
-        const int32_t shin = side ? ANIM_BONE_SKEL_RIGHT_SHIN : ANIM_BONE_SKEL_LEFT_SHIN;
-        const int32_t foot = side ? ANIM_BONE_SKEL_RIGHT_FOOT : ANIM_BONE_SKEL_LEFT_FOOT;
+        const auto& [thigh, shin, foot] = LEGS[side];
         const size_t first = getSide(side);
         const MTX& hips = m_stance.turns[ANIM_BONE_SKEL_HIPS];
-        const MTX sole =
-            PERSON_turnFoot(m_pose.values[first + POSE_FOOT_TURN], m_pose.values[first + POSE_FOOT_TURN + 1]);
-        const VEC3 ankle = m_pose.GetVector(first + POSE_HEEL) + VEC3{0, -0.05f, m_bones.joints[foot].z} * sole;
+        const VEC3 ankle = GetAnkle(side);
         // Knees bend about an axis across the hips, which turns half way with the foot.
         const float left = m_pose.values[first + POSE_FOOT_TURN + 1] - m_pose.values[POSE_HIPS_TURN + 2];
         const float outwards = m_pose.values[first + POSE_KNEE] * (side ? -1.0f : 1.0f);
@@ -271,7 +290,7 @@ public:
         };
         m_stance.turns[thigh] = turn(thigh, shin, m_stance.joints[thigh], joint.middle);
         Set(shin, turn(shin, foot, joint.middle, joint.end));
-        Set(foot, sole);
+        Set(foot, GetSole(side));
         Report(side ? "The right foot" : "The left foot", joint.missed);
     }
 
@@ -281,6 +300,13 @@ private:
     struct ARM {
         int32_t shoulder, upper, lower, hand;
         float side;
+    };
+    struct LEG {
+        int32_t thigh, shin, foot;
+    };
+    static constexpr LEG LEGS[] = {
+        {ANIM_BONE_SKEL_LEFT_THIGH, ANIM_BONE_SKEL_LEFT_SHIN, ANIM_BONE_SKEL_LEFT_FOOT},
+        {ANIM_BONE_SKEL_RIGHT_THIGH, ANIM_BONE_SKEL_RIGHT_SHIN, ANIM_BONE_SKEL_RIGHT_FOOT},
     };
     struct JOINT {
         VEC3 middle, end;
@@ -293,6 +319,22 @@ private:
 
     MTX GetFacing() const { return makeTurn({0, 0, m_pose.values[POSE_FACES]}); }
     const MTX& GetChest() const { return m_stance.turns[ANIM_BONE_SKEL_UPPER_SPINE]; }
+
+    MTX GetSole(size_t side) const
+    {
+        const float* const turn = m_pose.values.data() + getSide(side) + POSE_FOOT_TURN;
+        return PERSON_turnFoot(turn[0], turn[1]);
+    }
+    VEC3 GetAnkle(size_t side) const
+    {
+        return m_pose.GetVector(getSide(side) + POSE_HEEL) +
+               VEC3{0, -0.05f, m_bones.joints[LEGS[side].foot].z} * GetSole(side);
+    }
+    /// Of a limb that is stretched.
+    float GetWholeLength(int32_t upper, int32_t lower, int32_t last) const
+    {
+        return (m_bones.GetLength(upper, lower) + m_bones.GetLength(lower, last)) * 0.9995f;
+    }
 
     /// Where its parent carries it.
     void Place(int32_t bone)
@@ -319,7 +361,7 @@ private:
         const float a = m_bones.GetLength(upper, lower), b = m_bones.GetLength(lower, last);
         constexpr float CLOSED = 0.906f;  // its cosine
         const float wanted = VEC3_length(&way), nearest = std::sqrt(a * a + b * b - 2 * a * b * CLOSED),
-                    reached = std::clamp(wanted, nearest, (a + b) * 0.9995f);
+                    reached = std::clamp(wanted, nearest, GetWholeLength(upper, lower, last));
         const float along = (reached * reached + a * a - b * b) / (2 * reached);
         const VEC3 middle =
             start + direction * along + getSquare(pole, direction) * std::sqrt(std::max(a * a - along * along, 0.0f));
@@ -412,6 +454,7 @@ POSE_MISS PERSON_solve(const PERSON_BONES& bones, const PERSON_POSE& pose, PERSO
 {
     SOLVER solver(bones, pose, stance);
     solver.BendTrunk();
+    solver.StandUp();
     // Who holds on to the other hand comes second.
     const size_t second = pose.values[getSide(1) + POSE_HOLDS] > 0 ? 1 : 0;
     for (const size_t side : {1 - second, second})

@@ -355,7 +355,7 @@ void PLAYER::WaitAtEdge()
 
 void PLAYER::AimFromCover()
 {
-    constexpr float MORE = 1;
+    constexpr float MORE = 1, PAST_EDGE = 0.1f;
     constexpr int32_t PATIENCE = 12;
     const bool leans = m_cover.state != COVER_AIM;
     const int32_t side = m_cover.side;
@@ -364,7 +364,7 @@ void PLAYER::AimFromCover()
         return leans ? StartCoverState(COVER_BACK_LEFT + side, BACK[side], 0)
                      : StartCoverState(COVER_AIM_RETURN, DROP[side], 0);
     }
-    if (leans && !m_anim.base.IsWaiting() && m_anim.IsFinished() && IsCoverAt(side, 0))  // something has held him up
+    if (leans && !m_anim.base.IsWaiting() && m_anim.IsFinished() && IsCoverAt(side, -PAST_EDGE))  // something has held him up
         m_cover.step += GetAlongCover(side) * (MORE * m_frameTime);
     StepInCover(m_cover.step);
     const bool isUp = m_anim.IsPlayingAnim(GetCoverClip(AIM.high));

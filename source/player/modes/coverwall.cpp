@@ -159,30 +159,35 @@ bool PLAYER::IsCoverAt(int32_t side, float ahead) const
     return FindCoverWall(side, ahead, KNEE, &wall) || FindCoverWall(side, ahead, CHEST, &wall);
 }
 
+/// Also by the edge of a quay, which reaches to his knees.
+bool PLAYER::IsCoverBlocked(int32_t side, float reach) const
+{
+    constexpr float SHIN = 0.2f;
+    WALL beside;
+    return CastCoverProbe(GetPosition() + VEC3{0, 0, SHIN - m_anim.GetHipHeight()}, GetAlongCover(side), reach, &beside);
+}
+
 /// Near enough to lean out there. Then he knows the step to the place from which he does.
 bool PLAYER::HasCoverEdge(int32_t side)
 {
-    constexpr float STEP = 0.05f, FARTHEST = 1.3f, LEANS_FROM = 0.45f, ROOM = 0.7f;
+    constexpr float STEP = 0.05f, FARTHEST = 1.3f, LEANS_FROM = 0.4f, ROOM = 0.7f;
     float edge = 0;
     while (IsCoverAt(side, edge))
         if ((edge += STEP) > FARTHEST)
             return false;
-    const VEC3 knee = GetPosition() + VEC3{0, 0, KNEE - m_anim.GetHipHeight()};
-    WALL beside;
     m_cover.step = GetAlongCover(side) * (edge - LEANS_FROM);
-    return !CastCoverProbe(knee, GetAlongCover(side), edge + ROOM, &beside);
+    return !IsCoverBlocked(side, edge + ROOM);
 }
 
 /// Whether the wall goes on where he leans, or where he wants to go. Keeps him at his distance from it.
 PLAYER::WALL_TEST PLAYER::ProbeCoverWall(int32_t side, bool isSettling)
 {
     constexpr float NEAR = 0.08f, AHEAD = 0.48f, FARTHER = 0.63f, ASIDE = 0.6f, CORNER = 30;
-    const VEC3 knee = GetPosition() + VEC3{0, 0, KNEE - m_anim.GetHipHeight()};
-    WALL walls[3], over, beside;
+    WALL walls[3], over;
     const auto cast = [&](float ahead, float height, WALL* wall) { return FindCoverWall(side, ahead, height, wall); };
     const bool isFound[] = {cast(AHEAD, KNEE, &walls[0]), cast(AHEAD, m_cover.height, &walls[1]), cast(FARTHER, KNEE, &walls[2])};
     VoteCoverHeight(isFound[0], isFound[1] || cast(NEAR, m_cover.height, &over), isSettling);
-    if (CastCoverProbe(knee, GetAlongCover(side), ASIDE, &beside))
+    if (IsCoverBlocked(side, ASIDE))
         return WALL_BLOCKED;
     const auto* const found = std::ranges::find(isFound, true);
     if (found == std::end(isFound))

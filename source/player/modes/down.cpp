@@ -1,5 +1,6 @@
 // Dead or knocked down: after a while the level begins again at the last checkpoint.
 #include <algorithm>
+#include <cmath>
 
 #include "ai/brain.h"
 #include "animation/characters.h"
@@ -64,19 +65,19 @@ float PLAYER::FindRoomToFall() const
     constexpr struct { float side, length; } REACHES[] = {{0, 0.7f}, {45, 0.8f}, {85, 0.95f}, {115, 1}, {180, 0.5f}};
     VEC3 middle = GetPosition();
     middle.z += HEIGHT - m_anim.GetHipHeight();
-    const auto hasRoom = [&](float heading) {
-        return std::ranges::none_of(REACHES, [&](const auto& reach) {
-            return SEGMENTCOLLIDER().IntersectSegment(
-                {.start = middle,
-                 .end = middle + ANGLE_getFacing(heading - reach.side) * reach.length,
-                 .cell = cell,
-                 .kinds = 1u << CELLENTITY_FURNITURE,
-                 .seenBy = SEEN_BY_ALL});
-        });
+    const auto getOverlap = [&](float turn) {
+        float sum = 0;
+        for (const auto& [side, length] : REACHES)
+            if (SEGMENTCOLLIDER cast; cast.CollideSegment({.start = middle,
+                                                           .end = middle + ANGLE_getFacing(GetHeading() + turn - side) * length,
+                                                           .cell = cell,
+                                                           .kinds = 1u << CELLENTITY_FURNITURE,
+                                                           .seenBy = SEEN_BY_ALL}))
+                sum += length - std::sqrt(cast.hitSquaredDistance);
+        return sum;
     };
     constexpr float TURNS[] = {0, 30, -30, 60, -60, 90, -90, 120, -120, 150, -150, 180};
-    const auto* const turn = std::ranges::find_if(TURNS, [&](float turn) { return hasRoom(GetHeading() + turn); });
-    return ANGLE_wrap(GetHeading() + (turn != std::end(TURNS) ? *turn : 0));
+    return ANGLE_wrap(GetHeading() + *std::ranges::min_element(TURNS, {}, getOverlap));
 }
 
 void PLAYER::Die(bool fatal)

@@ -1,9 +1,12 @@
 // Friends who meet: a hand, a word, an answer. A fight ends it at once.
 #include "tests/support/people_test.h"
 
+#include <cstring>
+
 #include "animation/anim.h"
 #include "base/maths/random.h"
 #include "furniture/furniture.h"
+#include "world/iterate.h"
 
 namespace {
 
@@ -92,4 +95,22 @@ TEST_F(CompanyTest, GunsAreDrawnWhenSomethingIsUp)
         EXPECT_TRUE(StepUntil(30, [&] { return guard.HasGunAway(); })) << weapon;
         RemovePeople();
     }
+}
+
+/// Who carries something has both hands free for a fight: it lies there then.
+TEST_F(CompanyTest, ALoadIsDropped)
+{
+    Step(0.5f);  // the level hides what its people will take up
+    NPC& carrier = Make("carrier", std::string("pos = 2.6 12 0\nrot = 180\nitem = keg\n") + WATCH);
+    const FURNITURE& load = *carrier.GetArsenal().GetHandModel(Arsenal::LEFT);
+    Step(1);
+    EXPECT_NEAR(load.GetPosition().z, 1.6f, 0.3f) << "on his shoulder";
+    MAIN_getPlayer()->SetPosition({2.6f, 17, 1}, 0);
+    EXPECT_TRUE(StepUntil(1, [&] { return (load.flags & FURNITURE_HIDDEN) != 0; }));
+    Step(3);
+    CELLENTITY_ITERATE pieces(carrier.cell, 0);
+    bool isThere = false;
+    while (const CELLENTITY* piece = pieces.Next())
+        isThere |= !std::strcmp(piece->GetName(), "keg") && std::fabs(piece->GetPosition().z) < 0.1f;
+    EXPECT_TRUE(isThere);
 }

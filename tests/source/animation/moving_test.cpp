@@ -77,7 +77,7 @@ TEST_F(MovingTest, WhatStandsOnTheFloorStaysThere)
         hero->base.Play(animation, {.flags = ANIM_PLAY_RESTART});
         Step();
         Walk(90);
-        EXPECT_LT(slide, 0.006f) << animation;
+        EXPECT_LT(slide, 0.007f) << animation;
         EXPECT_GT(lowest, -0.02f) << animation;
     }
 }

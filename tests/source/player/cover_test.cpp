@@ -186,6 +186,27 @@ TEST_F(CoverTest, TurnsAwayFromTheWallToAim)
     EXPECT_TRUE(turns());
 }
 
+/// He steps out and the eye comes nearer, but whom he watches over the wall stays in the middle.
+TEST_F(CoverTest, KeepsHisEyeOnWhatHeWatches)
+{
+    constexpr float FARTHEST = 1;
+    Begin(0.6f);
+    Tap(COVER);
+    Step(2);
+    LookAt({-2, 12, 1.2f});
+    VEC3 watched;
+    TARGET_getAimPoint(&watched, 0, 0);
+    for (int press = 0; press < 2; ++press) {
+        Tap(ZOOM);
+        for (int frame = 0; frame < 60; ++frame) {
+            StepFrame();
+            const CAMERA& camera = *CAMERAS::GetPlayerCamera();
+            const float ahead = dot(Unit(watched - camera.GetPosition()), MTX_getRow(camera.GetMatrix(), 2));
+            ASSERT_LT(std::acos(std::min(ahead, 1.0f)) * TO_DEGREES, FARTHEST) << press << " " << frame;
+        }
+    }
+}
+
 /// Who was hidden, as when the eye is in his head, comes back whole.
 TEST_F(CoverTest, HisHeadStaysOnHisNeck)
 {

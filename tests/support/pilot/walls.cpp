@@ -104,6 +104,20 @@ const PLAN finisher("finish", [] {
     else finish("d", -4, -23, 0);
 });
 
+const PLAN dying("dying", [] {
+    WaitForControl();
+    float x = 0, y = 0;
+    std::sscanf(getenv("AT"), "%f %f", &x, &y);
+    MAIN_getPlayer()->SetPosition({x, y, 1}, GetNumber("HEADING", 0));
+    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(GetNumber("HEADING", 0));
+    Wait(1);
+    MAIN_getPlayer()->TakeDamage(1000.0f);
+    for (int i = 0; i < 20; ++i) {
+        Picture("dead");
+        Wait(0.2f);
+    }
+});
+
 const PLAN walls("walls", [] {
     WaitForControl();
     if (const int section = static_cast<int>(GetNumber("SECTION", 0)); section > 0) {

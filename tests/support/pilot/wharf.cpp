@@ -1,7 +1,7 @@
 // The people of the wharf when they are alone, as one sees them from the stack of crates.
-#include <cstdlib>
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <iterator>
 #include <span>
 
@@ -44,17 +44,30 @@ void film(float seconds, float pause)
     }
 }
 
-/// Once a second, from the roofs and from a corner of the shed: those at the fire, and whoever walks and stands. FROM and TO
-/// are seconds.
+struct VIEW {
+    const char* who;
+    VEC3 eye;
+    float fov;
+};
+constexpr VIEW VIEWS[] = {{"crew_2", {-1, 21, 5.6f}, 0.42f},   {"watch_a", {-9.5f, 16, 5.9f}, 0.3f},
+                          {"watch_b", {9.6f, 16, 5.9f}, 0.3f}, {"edge", {1, 14, 5.6f}, 0.3f},
+                          {"crew_1", {1, 21.5f, 5.6f}, 0.42f}, {"brill", {-10.4f, 17.5f, 2.6f}, 0.8f}};
+
+/// Who is in the shed is seen from its corner; the others from a roof, neither from above nor from far away.
+const VIEW& chooseView(const VEC3& place)
+{
+    constexpr float SHED_WALL = -10, BEST = 7.5f;
+    const std::span<const VIEW> roofs = std::span(VIEWS).first(std::size(VIEWS) - 1);
+    const auto getFault = [&](const VIEW& view) {
+        return std::fabs(std::hypot(place.x - view.eye.x, place.y - view.eye.y) - BEST);
+    };
+    return place.x < SHED_WALL ? VIEWS[std::size(VIEWS) - 1] : *std::ranges::min_element(roofs, {}, getFault);
+}
+
+/// Once a second: those at the fire, and whoever walks, stands and carries. FROM and TO are seconds.
 void watch()
 {
-    struct VIEW { const char* who; VEC3 eye; float fov; };
-    constexpr VIEW VIEWS[] = {{"crew_2", {-1, 21, 5.6f}, 0.42f},
-                              {"watch_a", {-9.5f, 16, 5.9f}, 0.3f},
-                              {"watch_b", {9.6f, 16, 5.9f}, 0.3f},
-                              {"edge", {1, 14, 5.6f}, 0.3f},
-                              {"brill", {-10.4f, 17.5f, 2.6f}, 0.8f}};
-    constexpr float PICTURE = 4 / 60.0f, SHED_WALL = -10;  // who is in there is seen from its corner
+    constexpr float PICTURE = 4 / 60.0f;
     WaitForControl();
     setSight(0.1f);
     lookFrom(21.4f, {2, 29, 0.5f}, {0, 60, 1});
@@ -67,9 +80,7 @@ void watch()
         for (const VIEW& own : VIEWS) {
             const NPC* const npc = NPC::Find(HASHNAME(own.who));
             const VEC3 place = npc ? npc->GetPosition() : VEC3{};
-            const auto getDistance = [&](const VIEW& view) { return std::hypot(place.x - view.eye.x, place.y - view.eye.y); };
-            const VIEW& view = place.x < SHED_WALL ? VIEWS[std::size(VIEWS) - 1]
-                                                   : *std::ranges::min_element(std::span(VIEWS).first(std::size(VIEWS) - 1), {}, getDistance);
+            const VIEW& view = chooseView(place);
             MTX matrix;
             MTX_lookAlong(&matrix, view.eye, place - view.eye);
             CAMERAS::GetPlayerCamera()->FlyTo(matrix);
