@@ -45,7 +45,7 @@ void PLAYER::UpdateLookStep(float seconds)
     camera->SetPlayerOrbit(turn, seconds);
     TARGET_getAimPoint(&m_aim.point, m_crosshair.x, m_crosshair.y);
     if (camera->IsActive())
-        ShowFigure(camera->GetPosition());
+        ShowFigure(*camera);
     const CROSSHAIR_LOOK crosshair = ChooseCrosshair();
     VEC3 obstacle;
     const bool isBlocked = crosshair != CROSSHAIR_LOOK::NONE && IsShotBlocked(&obstacle);

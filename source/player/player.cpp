@@ -162,11 +162,11 @@ float PLAYER::GetRoomBehind(const CAMERA& camera, float side) const
 /// at his back it is farther aside, so that his head is at the picture's edge; less so in a corner, where it would be outside.
 float PLAYER::ChooseShoulder(const CAMERA& camera)
 {
-    constexpr float TIGHT = 0.7f, WIDE = 1.3f, MORE = 0.3f, SHARE = 0.8f, LEAST_ASIDE = 0.2f, MOST_ASIDE = 0.34f;
+    constexpr float TIGHT = 0.28f, WIDE = 1.3f, FREE = 0.6f, MORE = 0.3f, SHARE = 0.8f, LEAST_ASIDE = 0.2f, MOST_ASIDE = 0.34f;
     const float side = GetViewSide(), room = GetRoomBehind(camera, side);
     bool& isOther = m_view.isOverOtherShoulder;
     if (!m_zoom.isOn && !m_action.isReady)
-        isOther = room < (isOther ? WIDE : TIGHT) && GetRoomBehind(camera, -side) > room + (isOther ? 0 : MORE);
+        isOther = room < (isOther ? FREE : TIGHT) && GetRoomBehind(camera, -side) > room + (isOther ? 0 : MORE);
     const float aside = room < WIDE ? std::clamp(room * SHARE, LEAST_ASIDE, MOST_ASIDE) : std::abs(side);
     return std::copysign(aside, isOther ? -side : side);
 }

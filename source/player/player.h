@@ -339,7 +339,7 @@ private:
     bool HasRunAway() const;
     void UpdateZoom();
     void ResetView();
-    void ShowFigure(const VEC3& eye);
+    void ShowFigure(const CAMERA& camera);
 
     // ---- melee.cpp ----
     const MeleeSpec* GetBlade() const;

@@ -1,5 +1,6 @@
 // Looking along the gun, or through its scope.
 #include <algorithm>
+#include <cmath>
 
 #include "base/maths/angles.h"
 #include "cameras/camera.h"
@@ -55,16 +56,17 @@ void PLAYER::ResetView()
         camera->ResetFov();
 }
 
-/// Through a scope, behind a mounted gun, or with the eye in his head he is not in the picture, nor is what he holds.
-void PLAYER::ShowFigure(const VEC3& eye)
+/// Through a scope, behind a mounted gun, or with the eye in his head he is not in the picture, nor is what he holds; nor
+/// while his head passes before the crosshair from close by, as when the view changes shoulders at a wall.
+void PLAYER::ShowFigure(const CAMERA& camera)
 {
-    constexpr float GOES = 0.25f, COMES = 0.3f;
+    constexpr float CLOSE = 1.1f, GOES = 0.16f, COMES = 0.2f, NEAREST = 0.25f;
     const bool wasSeen = !(m_anim.model.flags & MODEL_HIDDEN);
-    const float nearest = wasSeen ? GOES : COMES;
-    const VEC3 head = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD);
-    const bool isSeen = !m_zoom.isScopeShown && m_mode != PLAYER_MODE::MOUNTED &&
-                        VEC3_distanceSq(&eye, &head) > nearest * nearest;
-    if (isSeen == wasSeen)
-        return;
-    m_anim.model.SetVisible(isSeen);
+    const VEC3 way = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD) - camera.GetPosition();
+    const float distance = VEC3_length(&way), ahead = dot(way, MTX_getRow(camera.GetMatrix(), 2));
+    const float aside = std::sqrt(std::max(distance * distance - ahead * ahead, 0.0f));
+    const bool isInTheWay = distance < CLOSE && ahead > 0 && aside < (wasSeen ? GOES : COMES);
+    const bool isSeen = !m_zoom.isScopeShown && m_mode != PLAYER_MODE::MOUNTED && distance > NEAREST && !isInTheWay;
+    if (isSeen != wasSeen)
+        m_anim.model.SetVisible(isSeen);
 }

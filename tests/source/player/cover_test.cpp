@@ -212,13 +212,15 @@ TEST_F(CoverTest, HisHeadStaysOnHisNeck)
 {
     constexpr int HIDDEN_EACH = 7;
     MODEL_CHAR& model = GetPlayer().GetAnimation()->model;
-    int frame = 0;
+    int frame = 0, shown = 0;
     const auto watch = [&](float seconds, int32_t turn) {
         for (; seconds > 0; seconds -= frameTime) {
             MoveMouse(turn, 0);
             model.SetVisible(++frame % HIDDEN_EACH != 0);
             StepFrame();
-            ASSERT_FALSE(model.flags & MODEL_HIDDEN);
+            if (model.flags & MODEL_HIDDEN)
+                continue;
+            ++shown;
             const VEC3 way = MTX_getRow(*model.GetSubModelMatrix(0), 3) -
                              GetPlayer().GetAnimation()->GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD);
             ASSERT_LT(VEC3_length(&way), 0.01f) << "frame " << frame;
@@ -233,6 +235,7 @@ TEST_F(CoverTest, HisHeadStaysOnHisNeck)
         watch(1, 40);
         watch(2, -40);
     }
+    EXPECT_GT(shown, frame / 2);
 }
 
 TEST_F(CoverTest, AllocatesNothing)
