@@ -14,12 +14,11 @@
 #include "tools/builder/octree.h"
 #include "tools/builder/peoplecheck.h"
 #include "tools/builder/report.h"
+#include "tools/builder/surface.h"
 #include "tools/builder/views.h"
 #include "world/instance_file.h"
 
 namespace {
-
-constexpr std::string_view BARRIER = "barrier";  ///< A surface that holds people, and that nobody sees.
 
 // ---- Rooms ----------------------------------------------------------------------------------------------------------
 

@@ -43,7 +43,7 @@ AROUND = np.stack([np.sin(np.arange(12) * np.pi / 6), -np.cos(np.arange(12) * np
 
 def make_neck(thick):
     """A tube that comes out of the collar"""
-    rows = [(1.41, .024, 1.30), (1.455, .020, 1.12), (1.495, .015, 1.0), (1.550, .012, .98)]
+    rows = [(1.41, .024, 1.30), (1.455, .020, 1.12), (1.495, .015, 1.0), (1.600, .012, .88)]
     points = np.array([(x * thick * w, y + d * thick * w * 1.04, z) for z, y, w in rows for x, d in AROUND])
     normals = np.array([(x, d, .25 if z < 1.49 else 0) for z, _, _ in rows for x, d in AROUND])
     return points, normals, NECK.uv(points), lathe(len(rows))
