@@ -56,7 +56,7 @@ void PLAYER::UpdateLookStep(float seconds)
 /// high wall he saw something else before.
 void PLAYER::KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds)
 {
-    constexpr float SECONDS = 1.2f, NEAREST = 2.5f;
+    constexpr float SECONDS = 1.2f, NEAREST = 2.5f, FARTHEST = 20;
     auto& [point, secondsLeft, watchedX, watchedY] = m_look.watched;
     const bool isAiming = m_mode == PLAYER_MODE::COVER ? WantsToAim() : m_zoom.isOn;
     const bool begins = isAiming != std::exchange(m_look.wasAiming, isAiming);
@@ -71,18 +71,19 @@ void PLAYER::KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds)
     secondsLeft -= seconds;
     if (m_mode == PLAYER_MODE::STANDARD)
         point += m_velocity * m_frameTime;  // his own way turns nothing
-    const MTX& view = camera.GetMatrix();
-    const VEC3 way = point - camera.GetPosition();
-    const auto getAngle = [&](int32_t axis) {
-        return std::atan2(-dot(way, MTX_getRow(view, axis)), dot(way, MTX_getRow(view, 2))) * TO_DEGREES;
-    };
-    const float x = getAngle(0), y = getAngle(1);
+    // By heading and height: turning sideways must not change how high it is.
+    const auto getHeight = [](const VEC3& way) { return std::atan2(way.z, std::hypot(way.x, way.y)) * TO_DEGREES; };
+    const VEC3 ahead = MTX_getRow(camera.GetMatrix(), 2), way = point - camera.GetPosition();
+    const float x = std::remainder(ANGLE_headingFromVector(way.x, way.y) - ANGLE_headingFromVector(ahead.x, ahead.y), 360.0f),
+                y = getHeight(ahead) - getHeight(way);
     if (!begins) {
-        look.x += x - watchedX;
+        look.x += std::remainder(x - watchedX, 360.0f);
         look.y += y - watchedY;
     }
     watchedX = x - look.x;
     watchedY = y - look.y;
+    if (std::abs(x) > FARTHEST)  // he looks elsewhere now
+        secondsLeft = 0;
 }
 
 /// Somebody comes from the side: who turns on to aim at him, farther than the wall allows, leaves it.
