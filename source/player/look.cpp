@@ -47,8 +47,8 @@ void PLAYER::UpdateLookStep(float seconds)
     if (camera->IsActive())
         ShowFigure(*camera);
     const CROSSHAIR_LOOK crosshair = ChooseCrosshair();
-    VEC3 obstacle;
-    const bool isBlocked = crosshair != CROSSHAIR_LOOK::NONE && IsShotBlocked(&obstacle);
+    VEC3 start, obstacle;
+    const bool isBlocked = crosshair != CROSSHAIR_LOOK::NONE && FindObstacle(GetMuzzle(), &start, &obstacle);
     m_crosshair.Draw(crosshair, seconds, m_action.recoil, isBlocked ? &obstacle : nullptr);
 }
 
@@ -155,11 +155,10 @@ CROSSHAIR_LOOK PLAYER::ChooseCrosshair() const
     return HoldsLongGun() ? CROSSHAIR_LOOK::LONG_GUN_HITS : CROSSHAIR_LOOK::GUN_HITS;
 }
 
-/// What his gun would hit in place of what the crosshair shows.
-bool PLAYER::IsShotBlocked(VEC3* point) const
+/// Where it is when he holds it up, or will be.
+VEC3 PLAYER::GetMuzzle() const
 {
     const FURNITURE* const model = m_arsenal->GetHandModel(Arsenal::RIGHT);
     const bool isUp = IsHeldUp() || (m_action.kind >= ACTION_SETTLE && m_action.kind <= ACTION_RECOVER);
-    VEC3 start;
-    return FindObstacle(model && isUp ? model->GetFirePoint() : m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM), &start, point);
+    return model && isUp ? model->GetFirePoint() : m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM);
 }

@@ -131,7 +131,7 @@ bool PLAYER::FindCloseStart(VEC3* start) const
 }
 
 /// He sees past something that his gun does not: a door frame, or a crate. Where an arm's length aside is enough, he leans
-/// the gun out, and the shot begins there. Behind cover he does so with all of himself.
+/// the gun out, and the shot begins there.
 bool PLAYER::FindObstacle(const VEC3& muzzle, VEC3* start, VEC3* point) const
 {
     constexpr float SAME = 0.3f, ARM = 0.7f;
@@ -141,10 +141,9 @@ bool PLAYER::FindObstacle(const VEC3& muzzle, VEC3* start, VEC3* point) const
     *start = muzzle;
     if (m_mode == PLAYER_MODE::MOUNTED || distance <= SAME)
         return false;
-    if (m_mode == PLAYER_MODE::COVER)
-        return findSolid(muzzle, end, point);
     const VEC3 shoulder = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM);
-    if (!findSolid(shoulder, muzzle, point) && !findSolid(muzzle, end, point))
+    const bool isMuzzleFree = m_mode == PLAYER_MODE::COVER || !findSolid(shoulder, muzzle, point);
+    if (isMuzzleFree && !findSolid(muzzle, end, point))
         return false;
     const VEC3 eye = CAMERAS::GetPlayerCamera()->GetPosition(), sight = Unit(m_aim.point - eye);
     const VEC3 beside = eye + sight * dot(shoulder - eye, sight);

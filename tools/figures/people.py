@@ -283,7 +283,7 @@ def crew(cut, colour, seams, legs, face, skin=SKIN, hair_=(60,46,36), hat=0, wid
 def smuggler():
     return crew('coat', (134,142,120), (66,70,58), (176,162,134), dict(eyes=(92,78,58), brows=(48,34,26), stubble=.75, moustache=(70,50,36), thick=1.3), (198,146,114), bones=dict(jaw=1.06, nose=1.03))
 def smuggler_tall():
-    return crew('oilskin', (146,132,86), (74,66,42), (186,176,152), dict(eyes=(96,110,104), brows=(44,36,30), thick=1.2, pale=.4), (206,158,130), (46,38,32), wide=.93, arms=.95, bones=dict(jaw=.94, nose=1.05), whisker=(56,44,36), long=.012)
+    return crew('oilskin', (146,132,86), (74,66,42), (186,176,152), dict(eyes=(96,110,104), brows=(44,36,30), thick=1.2, pale=.4), (206,158,130), (46,38,32), hat=None, wide=.93, arms=.95, bones=dict(jaw=.94, nose=1.05), whisker=(56,44,36), long=.012)
 def smuggler_stout():
     return crew('jersey', (112,122,124), (62,70,72), (178,158,122), dict(eyes=(80,104,120), brows=(132,124,112), stubble=.5, moustache=(158,150,138), age=.8, thick=1.2), (216,154,126), (142,134,122), hat=16, wide=1.10, belly=.085, arms=1.10, rolled=True, bones=dict(jaw=1.20, nose=1.0, brow=1.2))
 def smuggler_young():
@@ -291,7 +291,7 @@ def smuggler_young():
 def smuggler_scarf():
     return crew('coat', (96,102,106), (50,54,58), (170,162,146), dict(eyes=(58,40,28), brows=(26,20,18), lips=(120,70,60), pale=.9, stubble=.2, thick=1.3), (134,92,66), (30,26,24), wide=.98, wrap=(196,152,70), bones=dict(jaw=1.02, nose=.97, brow=1.15))
 def smuggler_old():
-    return crew('coat', (124,104,82), (64,52,42), (182,168,140), dict(eyes=(104,120,128), brows=(196,190,178), age=1, thick=1.4), (206,148,120), (190,184,172), hat=9, wide=1.04, belly=.03, bones=dict(jaw=1.05, nose=1.04, brow=1.2), whisker=(206,200,188), long=.02, shirt=(146,140,126))
+    return crew('coat', (124,104,82), (64,52,42), (182,168,140), dict(eyes=(104,120,128), brows=(196,190,178), age=1, thick=1.4), (206,148,120), (190,184,172), hat=None, wide=1.04, belly=.03, bones=dict(jaw=1.05, nose=1.04, brow=1.2), whisker=(206,200,188), long=.02, shirt=(146,140,126))
 
 def tench():
     pale, shirt = (206,194,164), (120,112,118)

@@ -53,7 +53,7 @@ void PLAYER::EnterCover()
     constexpr int32_t WHOLE_BODY = 34;
     if (m_mode == PLAYER_MODE::COVER || m_melee.state != PLAYER_MELEE::NONE || IsMovementLocked())
         return;
-    UpdateCoverSpot();
+    UpdateCoverSpot(true);
     if (!m_cover.isSpotVisible)
         return PlayRefusal();
     ResetView();
@@ -373,8 +373,10 @@ void PLAYER::AimFromCover()
     if (!isUp)
         PlayCover(AIM, 0);
     m_cover.exposedFrame = 0;
-    VEC3 obstacle;
-    m_cover.blocked = IsShotBlocked(&obstacle) ? m_cover.blocked + 1 : 0;
+    const VEC3 muzzle = GetMuzzle();
+    VEC3 start, obstacle;
+    const bool isBlocked = FindObstacle(muzzle, &start, &obstacle) || VEC3_distanceSq(&start, &muzzle) > 0;
+    m_cover.blocked = isBlocked ? m_cover.blocked + 1 : 0;
     if (m_cover.blocked >= PATIENCE) {  // a door has opened, or he looks at somebody else
         m_cover.blocked = 0;
         return ComeOut(AIM, 0);

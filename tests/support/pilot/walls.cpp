@@ -37,6 +37,11 @@ void show(const VEC3& place, float heading, const char* name)
     MAIN_getPlayer()->SetPosition(place, heading);
     CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(heading);
     Wait(1.0f);
+    if (GetNumber("TURN", 0) != 0)
+        for (int i = 0; i < 16; ++i) {
+            for (int j = 0; j < 8; ++j) { MoveMouse(static_cast<int>(GetNumber("TURN", 0)), 0); Wait(0.0166f); }
+            Picture(name);
+        }
     if (GetNumber("COVER", 0) != 0) {
         Tap("space");
         Wait(2);
