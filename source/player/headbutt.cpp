@@ -25,11 +25,6 @@ CAMERA* findPictureCamera()
     return static_cast<CAMERA*>(CAMERAS::GetManager().FindEntity("WUMO"));
 }
 
-bool isPressed(CONTROL_ACTION action)
-{
-    return CONTROL_readAction(CONTROL_getCurrent(), action, CONTROL_PRESSED) != 0;
-}
-
 /// Hips or neck of the wounded man, whichever is nearer.
 VEC3 findTarget(const VEC3& from)
 {
@@ -62,26 +57,27 @@ void PLAYER::UpdateHeadbutt()
     prompts.canHeadbutt = false;
     if (m_headbutt.isActive)
         return RunHeadbutt();
-    if (!retort.isActive || !retort.isNear || m_action.kind != ACTION_NONE || !CanReachWounded(retort.points[1]))
+    const bool isBusy = m_action.IsReloading() || m_action.kind == ACTION_THROW || m_melee.state != PLAYER_MELEE::NONE;
+    if (!retort.isActive || !retort.isNear || isBusy || !CanReachWounded(findTarget(GetPosition())))
         return;
     prompts.canHeadbutt = true;
     const bool isWanted = CONTROL_isKeyboardPlay()
-                              ? isPressed(CONTROL_ACTION::RETORT_KILL) || isPressed(CONTROL_ACTION::MELEE)
-                              : isPressed(CONTROL_ACTION::PICKUP);
+                              ? TakePress(CONTROL_ACTION::RETORT_KILL) || TakePress(CONTROL_ACTION::MELEE)
+                              : TakePress(CONTROL_ACTION::PICKUP);
     if (isWanted)
         StartHeadbutt();
 }
 
-bool PLAYER::CanReachWounded(const VEC3& head) const
+bool PLAYER::CanReachWounded(const VEC3& point) const
 {
-    constexpr float REACH = 1.3f, SHOT_REACH = 4.5f;
+    constexpr float REACH = 1.5f, SHOT_REACH = 4.5f;
     const VEC3 position = GetPosition();
     const float reach = m_movement.isCrouched ? SHOT_REACH : REACH;
-    if (VEC3_distanceSq(&position, &head) >= reach * reach || (m_movement.isCrouched && !m_arsenal->GetCurrentRounds(Arsenal::RIGHT)))
+    if (VEC3_distanceSq(&position, &point) >= reach * reach || (m_movement.isCrouched && !m_arsenal->GetCurrentRounds(Arsenal::RIGHT)))
         return false;
     const auto isClear = [&](int32_t bone) {
         SEGMENTCOLLIDER cast;
-        return !cast.IntersectSegment({.start = m_anim.GetBoneWorldPosition(bone), .end = head, .cell = cell, .seenBy = SEEN_BY_ALL});
+        return !cast.IntersectSegment({.start = m_anim.GetBoneWorldPosition(bone), .end = point, .cell = cell, .seenBy = SEEN_BY_ALL});
     };
     return isClear(ANIM_BONE_SKEL_RIGHT_ARM) && isClear(ANIM_BONE_SKEL_HIPS);
 }
@@ -102,6 +98,8 @@ void PLAYER::StartHeadbutt()
                   .middle = middle,
                   .eye = findPictureEye(middle, way)};
     m_alert = {};
+    m_action.kind = ACTION_NONE;
+    m_action.holdSeconds = 0;
     StopMoving();
     SetHeading(ANGLE_headingFromVector(way.x, way.y));
     if (!m_headbutt.isShot)

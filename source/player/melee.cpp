@@ -77,31 +77,39 @@ void PLAYER::StartMelee()
 {
     if (m_melee.state != PLAYER_MELEE::NONE)
         return;
+    const NPC* const enemy = FindEnemyBeside();
     SetAlert();
     Strike(ChooseStrike());
+    m_melee.unaware = enemy && !enemy->stance.isFighting ? enemy->GetNameHash() : HASHNAME{};
 }
 
-/// In each frame until the blow can land, as the enemy may walk on.
+/// In each frame until the blow can land, as the enemy may walk on. Who expects nothing notices nothing any more.
 void PLAYER::AimAtEnemy()
 {
-    VEC3 way;
-    if (!FindEnemyBeside(&way))
+    NPC* const unaware = m_melee.unaware ? NPC::Find(m_melee.unaware) : nullptr;
+    const NPC* const enemy = unaware ? unaware : FindEnemyBeside();
+    if (unaware)
+        unaware->brain.SetBusy();
+    if (!enemy)
         return;
+    VEC3 way = enemy->GetPosition() - GetPosition();
+    way.z = 0;
     const float distance = VEC3_normalise(&way, &way);
     AimBlow(way, distance);
 }
 
 /// The nearest one whom a step and a blow can reach, also in a doorway, but nobody behind his back or a wall. At somebody
 /// who expects nothing he leaps.
-bool PLAYER::FindEnemyBeside(VEC3* way) const
+NPC* PLAYER::FindEnemyBeside() const
 {
     constexpr float STEP = 2.3f, LEAP = 3.2f, HIGHEST = 0.8f, WIDEST = 120;
     float nearest = LEAP * LEAP;
+    NPC* found = nullptr;
     if (!cell)
-        return false;
+        return found;
     CELLENTITY_ITERATE people(cell, ITERATE_TYPE | ITERATE_NEIGHBOURS, CELLENTITY_NPC);
     while (CELLENTITY* entity = people.Next()) {
-        const auto& npc = static_cast<const NPC&>(*entity);
+        auto& npc = static_cast<NPC&>(*entity);
         const VEC3 there = npc.GetPosition() - GetPosition();
         const float distance = there.x * there.x + there.y * there.y;
         const float reach = npc.stance.isFighting ? STEP : LEAP;
@@ -109,9 +117,21 @@ bool PLAYER::FindEnemyBeside(VEC3* way) const
             ANGLE_difference(ANGLE_headingFromVector(-there.x, -there.y), GetHeading()) < WIDEST &&
             !SEGMENTCOLLIDER().IntersectSegment(
                 {.start = GetPosition(), .end = npc.GetPosition(), .cell = cell, .seenBy = SEEN_BY_ALL}))
-            nearest = distance, *way = {there.x, there.y, 0};
+            nearest = distance, found = &npc;
     }
-    return nearest < LEAP * LEAP;
+    return found;
+}
+
+void PLAYER::StrikeUnaware()
+{
+    constexpr float REACH = 1.5f;
+    constexpr VEC3 NECK = {0, 0, 0.5f};
+    NPC* const npc = NPC::Find(m_melee.unaware);
+    if (!npc || npc->IsDead())
+        return;
+    const VEC3 way = npc->GetPosition() - GetPosition();
+    if (VEC3_length(&way) < REACH)
+        StrikePerson(*npc, npc->GetPosition() + NECK);
 }
 
 /// He turns to what he strikes, and steps as near as he reaches.
@@ -138,6 +158,7 @@ void PLAYER::Strike(const PLAYER_MELEE::STRIKE& strike)
     m_melee.windows = 0;
     m_melee.isInWindow = false;
     m_melee.stepsAhead = {};
+    m_melee.unaware = {};
     m_voice.Set("GLOBAL_EFFECTS", "M1_VOCAL_ATTACK");
     m_voice.PlayAtEntityKeep(this);
     StartMorphMap(1, MORPH_NOTHING, strike.blendSeconds);
@@ -162,6 +183,8 @@ void PLAYER::UpdateMelee()
         m_doors.isStruck |= m_melee.strike.animation == DOOR_KICK.animation;  // it also meets frames and posts
     }
     m_melee.isInWindow = isInWindow;
+    if (isInWindow && m_melee.unaware && m_melee.state == PLAYER_MELEE::STRIKES)
+        StrikeUnaware();
     COLLIS_QUERY query = {.cell = cell, .kinds = 0xFFFF, .asksNeighbours = true, .entity = this};
     VEC3 point;
     if (isInWindow && m_melee.state == PLAYER_MELEE::STRIKES && TouchesEnemy(query, &point) && query.entity)
@@ -232,7 +255,8 @@ void PLAYER::StrikePerson(NPC& npc, const VEC3& point)
     constexpr float HOSTILE = 20;
     const MeleeSpec* const blade = GetBlade();
     const VEC3 position = GetPosition(), way = position - npc.GetPosition();
-    const float damage = blade ? blade->damageNpc : g_constants.health.combatDamageNpc;
+    const bool isUnaware = m_melee.unaware == npc.GetNameHash();
+    const float damage = isUnaware ? npc.health : blade ? blade->damageNpc : g_constants.health.combatDamageNpc;
     if (blade)
         blade->impactSound.PlayAtEntity(this);
     else
@@ -243,7 +267,7 @@ void PLAYER::StrikePerson(NPC& npc, const VEC3& point)
                        .point = point,
                        .attacker = position,
                        .isArmed = blade != nullptr,
-                       .isStealthy = npc.IsHostile() && !npc.stance.isFighting});
+                       .isStealthy = npc.IsHostile() && (isUnaware || !npc.stance.isFighting)});
 }
 
 void PLAYER::StrikeFurniture(FURNITURE& piece)

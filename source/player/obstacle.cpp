@@ -17,7 +17,8 @@ void PLAYER::NoteObstacle(const VEC3& step, const VEC3& push, float seconds)
     if (isTouched)
         obstacle.heading = ANGLE_headingFromVector(push.x, push.y);
     obstacle.slip = goes && obstacle.secondsSinceTouch < BESIDE ? FindSlip(step * (1 / length), length / seconds) : VEC3{};
-    Straighten(seconds);
+    if (m_mode == PLAYER_MODE::STANDARD)
+        Straighten(seconds);
     const bool getsNowhere = goes && std::hypot(way.x, way.y) < SHARE * length;
     obstacle.secondsStuck = getsNowhere ? obstacle.secondsStuck + seconds : 0;
     if (obstacle.secondsStuck < PATIENCE)
@@ -30,11 +31,11 @@ void PLAYER::NoteObstacle(const VEC3& step, const VEC3& push, float seconds)
 /// thin for it.
 VEC3 PLAYER::FindSlip(const VEC3& way, float pace)
 {
-    constexpr float ASIDE[] = {0, 0.08f, 0.16f, 0.24f, 0.32f, 0.4f}, AHEAD[] = {0.08f, 0.25f}, THIN = 0.31f, FASTEST = 3,
+    constexpr float ASIDE[] = {0, 0.08f, 0.16f, 0.24f, 0.32f, 0.4f}, AHEAD[] = {0.08f, 0.25f}, THIN = 0.31f, THINNEST = 0.24f, FASTEST = 3,
                     ARRIVING = 8;
     const VEC3 right = {way.y, -way.x, 0};
     const float radius = m_collider.capsule.radius, fastest = std::min(pace, FASTEST);
-    SetRadius(std::min(radius, THIN));
+    SetRadius(std::min(radius, m_obstacle.secondsStuck > 0 ? THINNEST : THIN));
     for (const float aside : ASIDE)
         for (const float side : {aside, -aside})
             if (std::ranges::all_of(AHEAD, [&](float ahead) { return IsRoomAt(right * side + way * ahead); }))

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr float NEAR = 0.35f, FAR = 0.8f, FARTHEST = 2.25f, HIGHEST = 1.25f;  // all but the last are squared
+constexpr float NEAR = 0.35f, FAR = 0.8f, FARTHEST = 3, HIGHEST = 1.25f;  // all but the last are squared
 constexpr int32_t HELD_SLOTS = 3;
 
 /// How many rounds somebody finds with it.
@@ -109,7 +109,7 @@ CELLENTITY* PLAYER::FindPickup(int32_t firstKind, int32_t lastKind) const
             continue;
         const VEC3 place = thing->GetPosition(), way = place - position;
         const float distance = way.x * way.x + way.y * way.y, above = std::clamp(place.z - reachesFrom, 0.0f, 1.0f);
-        if (std::abs(way.z) > HIGHEST || distance >= nearest || distance >= FAR * (1 + above * 1.5f))
+        if (std::abs(way.z) > HIGHEST || distance >= nearest || distance >= FAR * (1 + above * 2.6f))
             continue;
         const bool isNear = distance < NEAR * (1 + above * 0.75f) || thing->secondType == PICKUP_WEAPON_FIXED;
         if (!isNear && !CanReach(place))

@@ -348,7 +348,8 @@ private:
     PLAYER_MELEE::STRIKE ChooseStrike();
     void StartMelee();
     void AimAtEnemy();
-    bool FindEnemyBeside(VEC3* way) const;
+    NPC* FindEnemyBeside() const;
+    void StrikeUnaware();
     void AimBlow(const VEC3& direction, float distance);
     void StartDoorKick();
     void StepAhead();
@@ -371,7 +372,7 @@ private:
 
     // ---- headbutt.cpp ----
     void UpdateHeadbutt();
-    bool CanReachWounded(const VEC3& head) const;
+    bool CanReachWounded(const VEC3& point) const;
     void StartHeadbutt();
     void RunHeadbutt();
     void ShowHeadbutt();
@@ -432,8 +433,15 @@ private:
     struct WALL { VEC3 point, normal; float distance; bool isDoor; };
     bool CastCoverProbe(const VEC3& from, const VEC3& direction, float length, WALL* wall) const;
     bool FindCover(const VEC3& from, const VEC3& direction, float reach, WALL* wall) const;
-    bool FindCoverNear(const VEC3& from, const VEC3& view, WALL* wall) const;
-    void UpdateCoverSpot();
+    struct COVER_NEAR {
+        WALL wall;
+        float worth = 100;  ///< From here on it is none.
+    };
+    VEC3 FindThreat(const VEC3& view) const;
+    bool GoesOnAt(const WALL& wall, float aside) const;
+    float WeighCover(const WALL& wall, const VEC3& from, const VEC3& threat, const VEC3& view, float limit) const;
+    void SearchCover(int32_t ring, const VEC3& from, const VEC3& threat, const VEC3& view);
+    void UpdateCoverSpot(bool isAtOnce = false);
     void DrawCoverSpot();
     enum WALL_TEST { NO_WALL, WALL_FOUND, WALL_BLOCKED, WALL_TOO_STEEP };
     VEC3 GetAlongCover(int32_t side) const;
@@ -518,6 +526,8 @@ private:
     PLAYER_DOWN m_down;
     PLAYER_SCRIPT m_script;
     PLAYER_COVER m_cover;
+    COVER_NEAR m_coversNear[3];  ///< As found from where he stands, and from behind him.
+    int32_t m_nextRing = 0;
     PLAYER_LOOK m_look;
     PLAYER_TINT m_tint;
     PLAYER_MORPH_STATE m_morph;

@@ -147,6 +147,7 @@ struct PLAYER_THROW {
 struct PLAYER_ZOOM {
     bool isWanted = false;  ///< He looks along it whenever he can,
     bool isOn = false;      ///< and does so now.
+    bool isAskedFor = false;  ///< While he loads.
     float share = 0;        ///< Of the way in.
     bool isScopeShown = false;
 };
@@ -183,6 +184,7 @@ struct PLAYER_MELEE {
     int32_t windows = 0;  ///< Moments to hit somebody, so far.
     bool isInWindow = false, isTriggerFree = false, kicksNext = false;
     VEC3 stepsAhead = {};  ///< Still to go, to reach it.
+    HASHNAME unaware;      ///< Who expects nothing: he is surely hit, and falls.
 };
 
 /// What he might pick up, or use.

@@ -29,10 +29,14 @@ void PLAYER::UpdateZoom()
     const GunWeapon* const gun = GetGun();
     if (!gun || gun->isEmpty || m_mode == PLAYER_MODE::MOUNTED)
         return ResetView();
-    if (TakePress(CONTROL_ACTION::ZOOM))
-        m_zoom.isWanted = !m_zoom.isWanted;
-    else if (m_action.IsUnloaded() && (m_mode == PLAYER_MODE::COVER || HasRunAway()))
+    const bool isLoading = m_action.IsUnloaded();
+    if (TakePress(CONTROL_ACTION::ZOOM)) {
+        m_zoom.isAskedFor = isLoading;  // the view is wide meanwhile: he means to aim
+        m_zoom.isWanted = isLoading || !m_zoom.isWanted;
+    } else if (isLoading && !m_zoom.isAskedFor && (m_mode == PLAYER_MODE::COVER || HasRunAway())) {
         m_zoom.isWanted = false;
+    }
+    m_zoom.isAskedFor &= isLoading;
     m_zoom.isOn = m_zoom.isWanted && !m_action.IsUnloaded();
     if (!m_zoom.isOn && m_zoom.share <= 0)
         return;

@@ -127,24 +127,23 @@ bool MODEL_LIGHT_MANAGER::Take(int32_t index, bool immediate)
     return true;
 }
 
-/// What still shines keeps its place; what does not, loses it. Returns a bit for each place that was free before.
+/// What still shines keeps its place; what does not, loses it. Returns a bit for each place that is free: another lamp
+/// takes it in this very frame, or the model would be dark for one.
 uint32_t MODEL_LIGHT_MANAGER::KeepPlaced(CANDIDATES& candidates, bool immediate)
 {
     uint32_t freePoints = 0;
     for (int32_t i = 0; i < g_modelLights.claimCount; ++i) {
         POINT_LIGHT& point = m_points[i];
-        if (!point.light) {
-            freePoints |= 1u << i;
-            continue;
-        }
         const auto candidate = std::ranges::find(candidates.lights, point.light, &POINT_LIGHT::light);
-        if (candidate == std::end(candidates.lights)) {
-            Release(POINTS + i, immediate);
-            point = {};
-        } else {
+        if (point.light && candidate != std::end(candidates.lights)) {
             point.weight = candidate->weight;
             candidates.isPlaced[candidate - candidates.lights] = true;
+            continue;
         }
+        if (point.light)
+            Release(POINTS + i, immediate);
+        point = {};
+        freePoints |= 1u << i;
     }
     return freePoints;
 }

@@ -53,7 +53,7 @@ void PLAYER::EnterCover()
     constexpr int32_t WHOLE_BODY = 34;
     if (m_mode == PLAYER_MODE::COVER || m_melee.state != PLAYER_MELEE::NONE || IsMovementLocked())
         return;
-    UpdateCoverSpot();
+    UpdateCoverSpot(true);
     if (!m_cover.isSpotVisible)
         return PlayRefusal();
     ResetView();

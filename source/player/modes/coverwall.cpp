@@ -5,9 +5,11 @@
 
 #include "collision/segmentcollider.h"
 #include "furniture/furniture.h"
+#include "npcs/npc.h"
 #include "player/player.h"
 #include "render/state/renderstate.h"
 #include "scenery/gamecontext.h"
+#include "world/iterate.h"
 
 namespace {
 
@@ -63,49 +65,93 @@ bool PLAYER::FindCover(const VEC3& from, const VEC3& direction, float reach, WAL
     return CastCoverProbe(from, direction, reach, wall) && !wall->isDoor && !isTooSteep(wall->normal);
 }
 
-/// What he could hide behind from whatever he looks at: before him, or with a step back. A wall at his side is worth less.
-bool PLAYER::FindCoverNear(const VEC3& from, const VEC3& view, WALL* wall) const
+/// Where shots may come from: the nearest enemy, or else what he looks at.
+VEC3 PLAYER::FindThreat(const VEC3& view) const
 {
-    constexpr float NEAR = 3, QUARTER = 90, BACK = 0.6f, BETWEEN = 0.5f, BESIDE = 2, OFF_WALL = 0.4f;
-    const float heading = ANGLE_headingFromVector(-view.x, -view.y);
-    float best = NEAR;
-    for (const float back : {0.0f, BACK})
-        for (float turn = -QUARTER; turn <= QUARTER; turn += QUARTER / 8) {
-            WALL near, obstacle;
-            if (!FindCover(from - view * back, ANGLE_getFacing(heading + turn), NEAR, &near))
-                continue;
-            VEC3 way = near.point + near.normal * OFF_WALL - from;
-            const float distance = VEC3_normalise(&way, &way);
-            const float facing = -dot(near.normal, view), worth = distance * (facing > BETWEEN ? 1 : BESIDE);
-            if (worth < best && facing > -BETWEEN && !CastCoverProbe(from, way, distance, &obstacle))
-                best = worth, *wall = near;
-        }
-    return best < NEAR;
+    constexpr float FAR = 12;
+    VEC3 threat = view;
+    if (!cell)
+        return threat;
+    float nearest = FAR;
+    CELLENTITY_ITERATE people(cell, ITERATE_TYPE | ITERATE_NEIGHBOURS, CELLENTITY_NPC);
+    while (const CELLENTITY* entity = people.Next()) {
+        const auto& npc = static_cast<const NPC&>(*entity);
+        VEC3 way = npc.GetPosition() - GetPosition();
+        way.z = 0;
+        const float distance = VEC3_normalise(&way, &way);
+        if (distance < nearest && npc.IsActive() && !npc.IsDead() && npc.IsHostile())
+            nearest = distance, threat = way;
+    }
+    return threat;
 }
 
-/// The crosshair points at a wall, and there is a mark on it: so far it is to the cover. When it is far away, or a house, a
-/// cover near him is meant. A post does not hide him.
-void PLAYER::UpdateCoverSpot()
+bool PLAYER::GoesOnAt(const WALL& wall, float aside) const
 {
-    constexpr float REACH = 6.5f, FAR = 5, BESIDE = 1.5f, HEIGHT = 0.5f, CHEST = 1.4f, OFF_WALL = 0.02f, GROWTH = 3, MOST = 6;
+    constexpr float ROOM = 0.5f;
+    const VEC3 place = wall.point + VEC3{-wall.normal.y, wall.normal.x, 0} * aside;
+    WALL next;
+    return CastCoverProbe(place + wall.normal * ROOM, -wall.normal, 2 * ROOM, &next);
+}
+
+/// The less the better. Nearest is best, if it hides him and he sees it; low walls are better than high ones, and those better
+/// if they end near him: there he can aim. Stops when it becomes more than the limit.
+float PLAYER::WeighCover(const WALL& wall, const VEC3& from, const VEC3& threat, const VEC3& view, float limit) const
+{
+    constexpr float NEVER = 1e6f, OFF_WALL = 0.4f, START = 0.5f, LEAST = 0.2f, CHEST = 0.9f, END = 0.9f, HIGH = 2.5f, ENDLESS = 5;
+    VEC3 way = wall.point + wall.normal * OFF_WALL - from;
+    const float distance = VEC3_normalise(&way, &way), hides = std::max(-dot(wall.normal, threat), LEAST);
+    float worth = (distance + START) / (hides * hides) * (1.5f - 0.5f * dot(way, view));
+    WALL other;
+    float shift;
+    if (worth >= limit)
+        return NEVER;
+    if (CastCoverProbe(wall.point + wall.normal * OFF_WALL + VEC3{0, 0, CHEST}, -wall.normal, 2 * OFF_WALL, &other))
+        worth *= GoesOnAt(wall, -END) && GoesOnAt(wall, END) ? ENDLESS : HIGH;
+    const bool isFit = worth < limit && hidesHim([&](float aside) { return GoesOnAt(wall, aside); }, &shift) &&
+                       !CastCoverProbe(from, way, distance, &other);
+    return isFit ? worth : NEVER;
+}
+
+/// Before him, or with some steps back.
+void PLAYER::SearchCover(int32_t ring, const VEC3& from, const VEC3& threat, const VEC3& view)
+{
+    constexpr float NEAR = 4, QUARTER = 90, BACK = 0.7f;
+    const float heading = ANGLE_headingFromVector(-threat.x, -threat.y);
+    COVER_NEAR& best = m_coversNear[ring];
+    best = {};
+    for (float turn = -QUARTER; turn <= QUARTER; turn += QUARTER / 8)
+        if (WALL wall; FindCover(from - threat * (BACK * static_cast<float>(ring)), ANGLE_getFacing(heading + turn), NEAR, &wall))
+            if (const float worth = WeighCover(wall, from, threat, view, best.worth); worth < best.worth)
+                best = {wall, worth};
+}
+
+/// The mark on the wall where he would stand: at the low wall under the crosshair, if it hides him, or else near him. A few
+/// frames are enough to search all around; when he wants to go there, he does so at once.
+void PLAYER::UpdateCoverSpot(bool isAtOnce)
+{
+    constexpr float REACH = 6.5f, FAR = 5, HIDES = 0.3f, HEIGHT = 0.5f, CHEST = 1.4f, OFF_WALL = 0.02f, GROWTH = 3, MOST = 6;
     const VEC3 position = GetPosition();
     const VEC3 from = {position.x, position.y, position.z - m_anim.GetHipHeight() + HEIGHT};
     WALL wall = {};
-    VEC3 way = m_aim.point - from;
-    VEC3_normalise(&way, &way);
-    way.z = 0;
+    VEC3 view = m_aim.point - from;
+    VEC3_normalise(&view, &view);
+    view.z = 0;
+    const VEC3 threat = FindThreat(view);
     WALL above;
-    const bool isAimedAt = FindCover(from, way, REACH, &wall),
-               isLow = isAimedAt && !CastCoverProbe(from + VEC3{0, 0, CHEST - HEIGHT}, way, wall.distance + HEIGHT, &above),
-               isMeant = isAimedAt && wall.distance < (isLow ? FAR : BESIDE);
-    const bool isFound = (!isMeant && FindCoverNear(from, way, &wall)) || isAimedAt;
+    const bool isAimedAt = FindCover(from, view, REACH, &wall),
+               isMeant = isAimedAt && wall.distance < FAR && -dot(wall.normal, threat) > HIDES &&
+                         !CastCoverProbe(from + VEC3{0, 0, CHEST - HEIGHT}, view, wall.distance + HEIGHT, &above);
+    m_nextRing = (m_nextRing + 1) % std::size(m_coversNear);
+    for (int32_t ring = 0; ring < static_cast<int32_t>(std::size(m_coversNear)); ++ring)
+        if (isAtOnce || ring == m_nextRing)
+            SearchCover(ring, from, threat, view);
+    const COVER_NEAR& near = *std::ranges::min_element(m_coversNear, {}, &COVER_NEAR::worth);
+    const bool isNear = !isMeant && near.worth < COVER_NEAR{}.worth;
+    if (isNear)
+        wall = near.wall;
     float shift = 0;
-    const auto isWallAt = [&](float aside) {
-        const VEC3 place = wall.point + VEC3{-wall.normal.y, wall.normal.x, 0} * aside;
-        WALL next;
-        return CastCoverProbe(place + wall.normal * HEIGHT, -wall.normal, 2 * HEIGHT, &next);
-    };
-    m_cover.isSpotVisible = isFound && !m_water.isWading && hidesHim(isWallAt, &shift) &&
+    m_cover.isSpotVisible = (isNear || isAimedAt) && !m_water.isWading &&
+                            hidesHim([&](float aside) { return GoesOnAt(wall, aside); }, &shift) &&
                             !isOtherWall(wall.normal, std::exchange(m_cover.spotNormal, wall.normal));
     if (!m_cover.isSpotVisible) {
         m_cover.spotFade = 0;

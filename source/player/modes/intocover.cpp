@@ -62,6 +62,11 @@ void PLAYER::UpdateApproach(float seconds)
 {
     constexpr float LAST_STEPS = 0.3f, SHORTEST = 0.1f, HURRY = 1.2f, CROUCHED_HURRY = 2.5f;
     const bool isRunning = m_cover.state == COVER_RUN_IN, isWalking = m_cover.state == COVER_WALK_IN;
+    if (m_obstacle.slip.x != 0 || m_obstacle.slip.y != 0) {  // round a corner
+        VEC3 way = m_cover.spot - GetPosition();
+        way.z = 0;
+        VEC3_normalise(&way, &m_cover.way);
+    }
     const float left = dot(m_cover.spot - GetPosition(), m_cover.way), distance = std::max(left - STAND, 0.0f);
     const bool isStarting = m_anim.base.GetNext() >= 0 && !m_anim.base.IsAbsolute();  // then the clip's own steps move him
     // At an even pace, or slower and slower.

@@ -196,6 +196,16 @@ BOX getBox(const VQ_PBATCH& batch)
     return box;
 }
 
+/// Around all there is: for what bones move anywhere.
+BOX getEverywhere()
+{
+    constexpr float FAR = 10000;
+    BOX box;
+    for (size_t i = 0; i < box.size(); ++i)
+        box[i] = {i & 1 ? FAR : -FAR, i & 2 ? FAR : -FAR, i & 4 ? FAR : -FAR};
+    return box;
+}
+
 }  // namespace
 
 RECT VQ_PROJECTOR_findReach(std::span<const VQ_LIGHT* const> lights, const VQ_PBATCH& batch)
@@ -205,7 +215,7 @@ RECT VQ_PROJECTOR_findReach(std::span<const VQ_LIGHT* const> lights, const VQ_PB
     MTX_mul(&view, &projection, &toScreen);
     REACH reach;
     for (const VQ_LIGHT* light : lights) {
-        const BOX volume = getBox(*light), surface = batch.hasExtraStream ? volume : getBox(batch);  // bones move it
+        const BOX volume = getBox(*light), surface = batch.hasExtraStream ? getEverywhere() : getBox(batch);
         addFaces(volume, surface, toScreen, reach);
         addFaces(surface, volume, toScreen, reach);
     }

@@ -164,7 +164,7 @@ TEST_F(FightingTest, ChangesWeaponsRoundAndRoundInAFight)
 TEST_F(FightingTest, AimsAfterReloadingAsBefore)
 {
     constexpr struct { const char* name; bool aims, presses, runs, aimsThen; } CASES[] = {
-        {"as before", true, false, false, true},   {"has enough of it", true, true, false, false},
+        {"as before", true, false, false, true},   {"asks for it again", true, true, false, true},
         {"never did", false, false, false, false}, {"asks for it", false, true, false, true},
         {"runs away", true, false, true, false}};
     const auto getView = [] { return VQ_CAMERA_getFovX(CAMERAS::GetPlayerRenderCamera()); };
@@ -275,6 +275,18 @@ TEST_F(FightingTest, StrikesAndThrows)
 }
 
 /// Wherever the man beside him stands, his fist finds him: also in the next room, but not through its wall.
+/// Somebody stands before the corner where he is: there are 70 cm on both sides.
+TEST_F(FightingTest, NobodyIsHeldInACorner)
+{
+    constexpr VEC3 CORNER = {8.4f, 0.6f, 1};
+    MakeMan({7.75f, 1.25f, 0});
+    GetPlayer().SetPosition(CORNER, 180);
+    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
+    Step(0.3f);
+    Hold(FORWARD);
+    EXPECT_TRUE(StepUntil(1.5f, [&] { return GetPlayer().GetPosition().y > CORNER.y + 2; }));
+}
+
 /// What is pressed during a blow comes after it.
 TEST_F(FightingTest, LosesNoPress)
 {
@@ -295,6 +307,22 @@ TEST_F(FightingTest, LosesNoPress)
         const float before = std::exchange(frame, GetPlayer().GetAnimation()->GetFrame());
         return strikesAgain |= GetPlayer().GetAnimation()->IsPlayingAnim(160) && frame < before;
     })) << "the second blow";
+}
+
+/// One blow, wherever he stands, and before he can turn round.
+TEST_F(FightingTest, WhoExpectsNothingFallsAtOnce)
+{
+    Tap(HOLSTER_WEAPON);
+    for (const float distance : {0.8f, 1.4f, 2.8f}) {
+        GetPlayer().SetPosition({2, 3, 1}, 180);
+        NPC& man = MakeMan({2, 3 + distance, 0});
+        man.health = 250;
+        Step(0.2f);
+        Tap(MELEE);
+        EXPECT_TRUE(StepUntil(0.6f, [&] { return man.IsDead(); })) << distance;
+        man.Delete();
+        Step(1.5f);
+    }
 }
 
 TEST_F(FightingTest, TurnsToWhomHeStrikes)

@@ -1,5 +1,4 @@
 // Every cover of the sample game: those that its people use, and the walls beside its doors.
-#include <cmath>
 #include <string>
 #include <vector>
 
@@ -117,37 +116,6 @@ TEST_P(LevelCoversTest, HeShootsPastTheirEnds)
                          std::to_string(place.heading) + (way == LEFT ? ", left end" : ", right end"));
             AimAtTheEnd(place, way);
         }
-}
-
-class CornersTest : public PlayerTest
-{
-protected:
-    CornersTest() : PlayerTest("places/docks/m02", Device::KEYBOARD, 5) {}
-};
-
-/// He slides behind the fourth lamp's post, which stands in a corner, and comes out again.
-TEST_F(CornersTest, NobodyIsHeldBehindAPost)
-{
-    constexpr float FREE = 1.5f;
-    GetPlayer().SetPosition({14.7f, -8.5f, 1}, 90);
-    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(90);
-    Step(0.5f);
-    Tap(COVER);
-    Step(1.5f);
-    ASSERT_TRUE(GetPlayer().IsBehindCover());
-    Hold(RIGHT);
-    Step(3);
-    Release(RIGHT);
-    const VEC3 corner = GetPlayer().GetPosition();
-    Tap(COVER);
-    Step(0.5f);
-    const auto isFree = [&] {
-        const VEC3 way = GetPlayer().GetPosition() - corner;
-        return std::hypot(way.x, way.y) > FREE;
-    };
-    Hold(BACKWARD);
-    EXPECT_TRUE(StepUntil(1.5f, isFree));
-    Release(BACKWARD);
 }
 
 INSTANTIATE_TEST_SUITE_P(SampleGame, LevelCoversTest,

@@ -81,7 +81,11 @@ TEST_F(ModelLightTest, NearLampsTakeOverWhatTheLevelAllows)
         MODEL_claimOverrideSlot(index);
     EXPECT_THAT(Light(1), UnorderedElementsAre(10, 50, 99, 40));   // the two strongest of three
     EXPECT_THAT(Light(-9), UnorderedElementsAre(10, 20, 19, 40));  // too far from the second
-    EXPECT_THAT(Light(-70), UnorderedElementsAre(10, 20, 30, 40));
+    Light(9);
+    AddLamp("lamp:10", {0.6f, 0, 0}, {9, 1, 0});
+    AddLamp("lamp:10", {0.8f, 0, 0}, {9, 2, 0});
+    EXPECT_THAT(Light(9), UnorderedElementsAre(10, 59, 77, 40)) << "stronger ones take over without a dark moment";
+    EXPECT_THAT(Light(-70, 2), UnorderedElementsAre(10, 20, 30, 40));  // they come back one by one
     EXPECT_EQ(VEC3_length(&static_cast<const VQ_DirectionalLight*>(m_instance->lights[0])->direction), 1);
 }
 

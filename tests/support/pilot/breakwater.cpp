@@ -161,6 +161,22 @@ const PLAN mole("mole", [] {
     runAlongTheMole();
 });
 
+/// The helicopter has had enough before he is on the mole: it is gone for good, and the tower is open.
+const PLAN early("early", [] {
+    WaitForControl();
+    Type("define no_damage");
+    Type("outcome section 3");
+    Type("outcome player position 0 34 1 180");
+    FURNITURE::FindAny("helicopter"_name)->ApplyDamage(95, FURNITURE_DAMAGE_IMPACT);
+    Wait(2);
+    GoTo(0, 38);
+    Wait(12);
+    Type("outcome player position 0 81 1 180");
+    Wait(1);
+    Expect([] { return (FURNITURE::FindAny("helicopter"_name)->flags & FURNITURE_HIDDEN) != 0; }, 1, "it is gone");
+    GoTo(0, 95);
+});
+
 /// Each time at the same moments, and never when the beam is there, which may look anywhere: the pictures are compared.
 void watchTheEnd()
 {
@@ -176,6 +192,7 @@ void watchTheEnd()
 const PLAN tower("tower", [] {
     WaitForControl();
     Type("define no_damage");
+    Type("outcome objective air_is_his on");
     Type("outcome player position 0 81 1 180");
     Wait(1);
     fireTheGun();

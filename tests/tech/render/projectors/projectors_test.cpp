@@ -1,10 +1,12 @@
 #include "render/projectors/projectors.h"
 
+#include "render/state/state_local.h"
 #include "tests/support/wall_test.h"
 
 using ProjectorTest = WallTest;
 
-TEST_F(ProjectorTest, OnlySomeLightsReachTheWall)
+/// It looks as the camera does.
+static VQ_LIGHT makeProjector()
 {
     VQ_LIGHT light = {};
     VQ_LIGHT_init(&light);
@@ -13,8 +15,14 @@ TEST_F(ProjectorTest, OnlySomeLightsReachTheWall)
     light.nearDistance = 1;
     light.farDistance = 50;
     std::ranges::fill(light.diffuse, 1.0f);
+    light.link.world = {{{-1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, -1, 0}, {0, 0, 0, 1}}};
+    return light;
+}
+
+TEST_F(ProjectorTest, OnlySomeLightsReachTheWall)
+{
+    VQ_LIGHT light = makeProjector();
     light.map = LoadTexture("map", 1, 1, {RED});
-    light.link.world = {{{-1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, -1, 0}, {0, 0, 0, 1}}};  // as the camera
     VQ_LIGHT_setPerspectiveProjector(&light, 1, 1);
     VQ_CONTEXT_addLight(m_context, &light);
     constexpr uint32_t LIT = 0xFFFF8080;
@@ -41,4 +49,31 @@ TEST_F(ProjectorTest, OnlySomeLightsReachTheWall)
     VQ_CONTEXT_removeLight(m_context, &light);
     EXPECT_EQ(DrawPixel(), GREY);
     VQ_DB_deleteTexture(light.map);
+}
+
+/// Bones may move a person anywhere in the light, and the viewer beside him turns his head.
+TEST_F(ProjectorTest, WhoStandsInALightIsLitWholly)
+{
+    DrawPixel();
+    VQ_RS_setTransform(D3DTS_PROJECTION, {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 1}, {0, 0, -0.1f, 0}}});
+    VQ_LIGHT light = makeProjector();
+    light.nearDistance = 0.1f;
+    light.farDistance = 9;
+    VQ_LIGHT_setPerspectiveProjector(&light, 2.18f, 1);
+    constexpr VEC3 LAMP = {-2.4f, 30.2f, 3.6f}, DIRECTION = {0.1f, -0.35f, -1};
+    MTX_lookAlong(&light.link.world, LAMP, -DIRECTION);
+    VQ_PBATCH person = {};
+    person.hasExtraStream = 2;
+    const VQ_LIGHT* const lights[] = {&light};
+    for (float angle = 0; angle < 6; angle += 0.05f) {
+        MTX view;
+        const VEC3 eye = LAMP + DIRECTION * 1.7f + VEC3{std::sin(angle * 3), std::cos(angle * 7), 0};
+        MTX_lookAlong(&view, eye, {std::sin(angle), std::cos(angle), std::sin(angle * 5) / 2});
+        MTX_invertOrtho(&view, &view);
+        VQ_RS_setTransform(D3DTS_VIEW, view);
+        const RECT reach = VQ_PROJECTOR_findReach(lights, person);
+        EXPECT_THAT((std::array{reach.left, reach.top, reach.right, reach.bottom}),
+                    testing::ElementsAre(0, 0, WIDTH, HEIGHT))
+            << angle;
+    }
 }
