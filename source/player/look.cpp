@@ -56,7 +56,7 @@ void PLAYER::UpdateLookStep(float seconds)
 /// high wall he saw something else before.
 void PLAYER::KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds)
 {
-    constexpr float SECONDS = 1.2f, NEAREST = 2.5f, FARTHEST = 20;
+    constexpr float SECONDS = 1.2f, NEAREST = 2.5f;
     auto& [point, secondsLeft, watchedX, watchedY] = m_look.watched;
     const bool isAiming = m_mode == PLAYER_MODE::COVER ? WantsToAim() : m_zoom.isOn;
     const bool begins = isAiming != std::exchange(m_look.wasAiming, isAiming);
@@ -71,19 +71,17 @@ void PLAYER::KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds)
     secondsLeft -= seconds;
     if (m_mode == PLAYER_MODE::STANDARD)
         point += m_velocity * m_frameTime;  // his own way turns nothing
-    // By heading and height: turning sideways must not change how high it is.
-    const auto getHeight = [](const VEC3& way) { return std::atan2(way.z, std::hypot(way.x, way.y)) * TO_DEGREES; };
-    const VEC3 ahead = MTX_getRow(camera.GetMatrix(), 2), way = point - camera.GetPosition();
-    const float x = std::remainder(ANGLE_headingFromVector(way.x, way.y) - ANGLE_headingFromVector(ahead.x, ahead.y), 360.0f),
-                y = getHeight(ahead) - getHeight(way);
+    // Round the world's upright axis, as the view turns: his own turns to the side must not tip it.
+    const VEC3 sight = MTX_getRow(camera.GetMatrix(), 2), way = point - camera.GetPosition();
+    const auto getHeading = [](const VEC3& where) { return std::atan2(where.x, where.y) * TO_DEGREES; };
+    const auto getDepth = [](const VEC3& where) { return std::atan2(-where.z, std::hypot(where.x, where.y)) * TO_DEGREES; };
+    const float x = getHeading(way) - getHeading(sight), y = getDepth(way) - getDepth(sight);
     if (!begins) {
         look.x += std::remainder(x - watchedX, 360.0f);
         look.y += y - watchedY;
     }
     watchedX = x - look.x;
     watchedY = y - look.y;
-    if (std::abs(x) > FARTHEST)  // he looks elsewhere now
-        secondsLeft = 0;
 }
 
 /// Somebody comes from the side: who turns on to aim at him, farther than the wall allows, leaves it.

@@ -262,6 +262,7 @@ struct PLAYER_COVER {
     // ---- On the way ----
     VEC3 way = {};
     float secondsLeft = 0, turnRate = 0, turnTarget = 0;
+    float secondsOnWay = 0;
     bool turnsRight = false, arrivesLow = false;
 
     // ---- The mark where he would stand ----

@@ -21,6 +21,7 @@ void PLAYER::StartApproach()
     way.z = 0;
     const float distance = VEC3_normalise(&way, &way);
     m_cover.way = way;
+    m_cover.secondsOnWay = 0;
     m_cover.heading = ANGLE_headingFromVector(-m_cover.spotNormal.x, -m_cover.spotNormal.y);
     m_cover.turnsRight = ANGLE_wrap(m_cover.heading - GetHeading()) < 180;
     m_cover.arrivesLow = false;
@@ -60,7 +61,10 @@ void PLAYER::TurnOnTheWay(float heading, float seconds)
 
 void PLAYER::UpdateApproach(float seconds)
 {
-    constexpr float LAST_STEPS = 0.3f, SHORTEST = 0.1f, HURRY = 1.2f, CROUCHED_HURRY = 2.5f;
+    constexpr float LAST_STEPS = 0.3f, SHORTEST = 0.1f, HURRY = 1.2f, CROUCHED_HURRY = 2.5f, LONGEST = 3;
+    m_cover.secondsOnWay += seconds;
+    if (m_cover.secondsOnWay > LONGEST)
+        return LeaveCover();  // something holds him up
     const bool isRunning = m_cover.state == COVER_RUN_IN, isWalking = m_cover.state == COVER_WALK_IN;
     if (m_obstacle.slip.x != 0 || m_obstacle.slip.y != 0) {  // round a corner
         VEC3 way = m_cover.spot - GetPosition();

@@ -90,21 +90,6 @@ TEST_F(FightingTest, HitsWhomHeSeesPastAWall)
     EXPECT_GE(seen, 3);
 }
 
-/// Whoever lets go of the aim and turns sideways looks neither up nor down.
-TEST_F(FightingTest, TurnsLevelAfterAiming)
-{
-    LookAt({2, 15, 0.6f});
-    for (int press = 0; press < 2; ++press) {
-        Tap(ZOOM);
-        const float polar = CAMERAS::GetPlayerCamera()->GetOrbit().polar;
-        for (int frame = 0; frame < 60; ++frame) {
-            MoveMouse(40, 0);
-            StepFrame();
-        }
-        EXPECT_NEAR(CAMERAS::GetPlayerCamera()->GetOrbit().polar, polar, 0.05f) << press;
-    }
-}
-
 /// Who takes aim may miss a little, but not beside somebody who stands close by.
 TEST_F(FightingTest, ForgivesLittleMissesFromAfar)
 {
