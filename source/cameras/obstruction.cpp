@@ -16,19 +16,32 @@ float getMargin()
     return g_cameraGlobals.IsUsable() ? 8 * g_cameraGlobals.nearClip / std::tan(CAMERA_getFovRadians() / 2) : 0;
 }
 
+/// Also where the way leaves all rooms, through a window: from there one would see through the walls.
 bool isBlocked(SEGMENTCOLLIDER& cast, const VEC3& start, const VEC3& end, CELL* cell)
 {
-    return cast.CollideSegment({.start = start,
-                                .end = end,
-                                .cell = cell,
-                                .kinds = 1 << CELLENTITY_FURNITURE | 1 << CELLENTITY_CAR,
-                                .seenBy = SEEN_BY_ALL | SEEN_BY_CAMERAS});
+    constexpr int32_t STEPS = 8;
+    if (cast.CollideSegment({.start = start,
+                             .end = end,
+                             .cell = cell,
+                             .kinds = 1 << CELLENTITY_FURNITURE | 1 << CELLENTITY_CAR,
+                             .seenBy = SEEN_BY_ALL | SEEN_BY_CAMERAS}))
+        return true;
+    if (CELL::FindByPosition(end) || !CELL::FindByPosition(start))
+        return false;
+    VEC3 inside = start, outside = end;
+    for (int32_t step = 0; step < STEPS; ++step) {
+        const VEC3 middle = (inside + outside) * 0.5f;
+        (CELL::FindByPosition(middle) ? inside : outside) = middle;
+    }
+    cast.hitPoint = inside;
+    cast.hitNormal = {};
+    return true;
 }
 
 /// A post hides little. One sees round it on both sides.
 bool isOnlyPost(const VEC3& start, const VEC3& end)
 {
-    constexpr float NARROW = 0.2f;
+    constexpr float NARROW = 0.12f;
     const VEC3 way = end - start, beside = Unit(VEC3{-way.y, way.x, 0}) * NARROW;
     const auto isFree = [](const VEC3& from, const VEC3& to) {
         SEGMENTCOLLIDER cast;

@@ -71,14 +71,13 @@ void PLAYER::KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds)
     secondsLeft -= seconds;
     if (m_mode == PLAYER_MODE::STANDARD)
         point += m_velocity * m_frameTime;  // his own way turns nothing
-    const MTX& view = camera.GetMatrix();
-    const VEC3 way = point - camera.GetPosition();
-    const auto getAngle = [&](int32_t axis) {
-        return std::atan2(-dot(way, MTX_getRow(view, axis)), dot(way, MTX_getRow(view, 2))) * TO_DEGREES;
-    };
-    const float x = getAngle(0), y = getAngle(1);
+    // Round the world's upright axis, as the view turns: his own turns to the side must not tip it.
+    const VEC3 sight = MTX_getRow(camera.GetMatrix(), 2), way = point - camera.GetPosition();
+    const auto getHeading = [](const VEC3& where) { return std::atan2(where.x, where.y) * TO_DEGREES; };
+    const auto getDepth = [](const VEC3& where) { return std::atan2(-where.z, std::hypot(where.x, where.y)) * TO_DEGREES; };
+    const float x = getHeading(way) - getHeading(sight), y = getDepth(way) - getDepth(sight);
     if (!begins) {
-        look.x += x - watchedX;
+        look.x += std::remainder(x - watchedX, 360.0f);
         look.y += y - watchedY;
     }
     watchedX = x - look.x;

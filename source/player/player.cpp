@@ -146,7 +146,7 @@ void PLAYER::SmoothCameraOffsets()
     const float side = m_mode == PLAYER_MODE::STANDARD ? ChooseShoulder(*camera) : GetViewSide();
     m_view.side = CAMERA_spring(m_view.side, side, side, SPRING, SPRING, m_frameTime);
     camera->approach = m_view.zoomOffset.y + GetStepThrough(*camera);
-    camera->source.sideOffset = camera->destination.sideOffset = {m_view.side + GetZoomSide(*camera), 0, m_view.zoomOffset.z};
+    camera->source.sideOffset = camera->destination.sideOffset = {LimitSide(*camera, m_view.side + GetZoomSide(*camera)), 0, m_view.zoomOffset.z};
     camera->source.viewOffset = {0, 0, m_view.sourceHeight};
     camera->destination.viewOffset = {0, 0, m_view.height + m_view.destinationHeight};
 }
@@ -156,6 +156,15 @@ float PLAYER::GetRoomBehind(const CAMERA& camera, float side) const
 {
     const VEC3 start = m_view.target + OVER_HIPS + MTX_getRow(camera.GetMatrix(), 0) * side;
     return CAMERA_getRoom(start, start + CAMERA_sphericalToVector(camera.source.defaultOffset) - OVER_HIPS);
+}
+
+/// The view never begins behind a wall beside him.
+float PLAYER::LimitSide(const CAMERA& camera, float side) const
+{
+    constexpr float MARGIN = 0.06f;
+    const VEC3 head = m_view.target + OVER_HIPS, way = MTX_getRow(camera.GetMatrix(), 0) * (side + std::copysign(MARGIN, side));
+    const float room = std::max(CAMERA_getRoom(head, head + way) - MARGIN, 0.0f);
+    return std::copysign(std::min(std::abs(side), room), side);
 }
 
 /// Beside a wall on his right the view has more room over the other shoulder. While he aims it stays where it is. With a wall

@@ -169,6 +169,7 @@ private:
     float GetRoomBehind(const CAMERA& camera, float side) const;
     float ChooseShoulder(const CAMERA& camera);
     float GetZoomSide(const CAMERA& camera);
+    float LimitSide(const CAMERA& camera, float side) const;
     float FindNarrowPlace(const CAMERA& camera) const;
     float GetStepThrough(const CAMERA& camera);
     void Place(const VEC3& position);

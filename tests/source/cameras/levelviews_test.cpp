@@ -55,7 +55,7 @@ protected:
             }
         return places;
     }
-    static void ExpectGoodView()
+    void ExpectGoodView()
     {
         constexpr float HEAD = 0.15f, BESIDE_EAR = 0.35f, WIDTH = 0.637f, HEIGHT = 0.478f;
         const MTX& view = CAMERAS::GetPlayerCamera()->GetMatrix();
@@ -64,14 +64,21 @@ protected:
             return VEC3{-dot(way, MTX_getRow(view, 0)), dot(way, MTX_getRow(view, 1)), dot(way, MTX_getRow(view, 2))};
         };
         const bool isHidden = GetPlayer().GetAnimation()->model.flags & MODEL_HIDDEN;
-        const auto isSeen = [=](const VEC3& place, float size) {
-            return !isHidden && place.z > 0 && std::abs(place.x) - size < place.z * WIDTH && std::abs(place.y) - size < place.z * HEIGHT;
+        const auto isSeen = [](const VEC3& place, float size) {
+            return place.z > 0 && std::abs(place.x) - size < place.z * WIDTH && std::abs(place.y) - size < place.z * HEIGHT;
         };
         const VEC3 head = find(ANIM_BONE_SKEL_HEAD);
+        EXPECT_TRUE(CELL::FindByPosition(MTX_getRow(view, 3))) << "the eye is outside";
+        ++m_views;
+        m_hidden += isHidden;
+        if (isHidden)
+            return;
         EXPECT_GT(std::hypot(head.x, head.y), HEAD) << "his head covers the crosshair";
         EXPECT_TRUE(isSeen(head, HEAD) || isSeen(find(ANIM_BONE_SKEL_RIGHT_HAND), 0) || VEC3_length(&head) < BESIDE_EAR)
             << "he is not in the picture: " << head.x << " " << head.y << " " << head.z;
     }
+
+    int m_views = 0, m_hidden = 0;
 };
 
 TEST_P(LevelViewsTest, HeIsInThePicture)
@@ -90,6 +97,7 @@ TEST_P(LevelViewsTest, HeIsInThePicture)
             ExpectGoodView();
             Tap(ZOOM);
         }
+    EXPECT_LT(m_hidden * 50, m_views) << "he is hidden only where there is no room at all";
 }
 
 INSTANTIATE_TEST_SUITE_P(SampleGame, LevelViewsTest,

@@ -251,6 +251,24 @@ TEST_F(FeelTest, TheViewDoesNotSwing)
     }
 }
 
+/// Who takes aim, or lets go, and turns round meanwhile still looks ahead.
+TEST_F(FeelTest, TurningRoundNeverTipsTheView)
+{
+    const auto getDepth = [] { return MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 2).z; };
+    GetPlayer().GetArsenal()->AddWeapon("Beretta"_name, {.spare = 24, .rounds = AMMUNITION::FULL_CLIP});
+    Tap(WEAPON_1);
+    Step(1);
+    const float before = getDepth();
+    for (int i = 0; i < 2; ++i) {
+        Tap(ZOOM);
+        for (float left = 1.5f; left > 0; left -= frameTime) {
+            MoveMouse(12, 0);
+            StepFrame();
+            ASSERT_NEAR(getDepth(), before, 0.12f) << (i ? "let go" : "took aim") << ", seconds left " << left;
+        }
+    }
+}
+
 /// In corners, doors and with his back to a wall nothing solid is between the eye and what it looks at.
 TEST_F(FeelTest, WallsNeverHideHim)
 {
