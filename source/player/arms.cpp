@@ -310,7 +310,8 @@ void PLAYER::UpdateReadyPose()
         return;
     const bool isHeld = m_arsenal->GetCurrentWeapon(Arsenal::RIGHT) && (IsHeldUp() || m_action.holdSeconds > 0 ||
                                                                         m_action.kind != ACTION_NONE);
-    m_action.holdSeconds = std::max(m_action.holdSeconds - m_frameTime, 0.0f);
+    if (m_mode != PLAYER_MODE::COVER || !m_action.wantsShot)  // he comes out first, however short the click was
+        m_action.holdSeconds = std::max(m_action.holdSeconds - m_frameTime, 0.0f);
     if (m_action.isReady && !isHeld)
         StartMorphMap(1, MORPH_REST, SINKING);
     if (std::exchange(m_action.isReady, isHeld) != isHeld)

@@ -319,6 +319,7 @@ private:
     // ---- shooting.cpp ----
     void CombatStep();
     bool ShouldFire();
+    void CountShots(bool isPulled);
     void ForgetShotWhileLoading();
     void Fire();
     VEC3 GetShotTarget(Arsenal::HAND hand) const;

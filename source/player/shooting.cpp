@@ -27,7 +27,7 @@ bool PLAYER::HoldsSniperRifle() const
 
 void PLAYER::CombatStep()
 {
-    m_action.wantsShot |= ShouldFire();
+    CountShots(ShouldFire());
     if (m_action.isTriggerFree)
         ForgetShotWhileLoading();
     const CAMERA* const camera = CAMERAS::GetPlayerCamera();
@@ -41,6 +41,22 @@ void PLAYER::CombatStep()
         return;
     if (std::exchange(m_action.wantsShot, false))
         Fire();
+}
+
+/// In cover each click is a shot, also those that come before he is up.
+void PLAYER::CountShots(bool isPulled)
+{
+    constexpr int32_t MOST = 2;
+    int32_t& further = m_action.furtherShots;
+    if (m_mode != PLAYER_MODE::COVER || m_action.IsReloading())
+        further = 0;
+    else if (isPulled && m_action.wantsShot && m_arsenal->IsCurrentManualFire(Arsenal::RIGHT))
+        further = std::min(further + 1, MOST);
+    m_action.wantsShot |= isPulled;
+    if (further > 0 && !m_action.wantsShot && !m_action.hasShot) {
+        --further;
+        m_action.wantsShot = true;
+    }
 }
 
 /// He does not fire by himself later on. Only between single cartridges a pull counts, and when the gun is loaded again.

@@ -61,6 +61,23 @@ TEST_F(CoverTest, AimsAsSoonAsHeIsThere)
     EXPECT_TRUE(StepUntil(2.5f, [] { return GetPlayer().IsBehindCover() && GetPlayer().IsAiming(); }));
 }
 
+/// However short it is, and also before he is up.
+TEST_F(CoverTest, AClickIsAShot)
+{
+    const auto getRounds = [] { return GetPlayer().GetArsenal()->GetCurrentRounds(Arsenal::RIGHT); };
+    Begin(1.2f);
+    Tap(COVER);
+    Step(2);
+    for (const int32_t clicks : {1, 3}) {
+        const int32_t rounds = getRounds();
+        for (int32_t i = 0; i < clicks; ++i, Step(0.1f))
+            Tap(ATTACK);
+        Step(3);
+        EXPECT_EQ(rounds - getRounds(), clicks);
+        EXPECT_FALSE(GetPlayer().IsAiming()) << "and he is down again";
+    }
+}
+
 class PadCoverTest : public PlayerTest
 {
 protected:
