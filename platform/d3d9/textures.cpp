@@ -54,7 +54,9 @@ PICTURE& PICTURE::AddSample(std::deque<PICTURE>& pictures, uint32_t traits, bool
 {
     constexpr UINT EVEN = 8, ODD = 12;
     const PICTURE_FORMAT& format = getFormat(traits & TRAIT_FORMAT);
+    const bool isTarget = !(traits & (TRAIT_COPY | TRAIT_CUBE));
     const D3DSURFACE_DESC description = {.Format = format.format,
+                                         .Usage = isTarget ? D3DUSAGE_RENDERTARGET : 0u,
                                          .Pool = traits & TRAIT_COPY ? D3DPOOL_MANAGED : D3DPOOL_DEFAULT,
                                          .Width = traits & TRAIT_ODD_WIDTH ? ODD : EVEN,
                                          .Height = traits & TRAIT_ODD_HEIGHT ? ODD : EVEN};
