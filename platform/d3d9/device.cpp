@@ -310,7 +310,6 @@ HRESULT DEVICE::TestCooperativeLevel()
 
 HRESULT DEVICE::Present(const RECT*, const RECT*, HWND, const void*)
 {
-    FinishCopy();
     if (!m_state.target)
         SetRenderTarget(0, &m_backBuffer->GetSurface(0));
     const bool isSeen = !DRIVE_isBlind() || DRIVE_wantsPicture();

@@ -201,8 +201,6 @@ private:
     D3DMATRIX* FindTransform(D3DTRANSFORMSTATETYPE type, uint32_t* changes);
     void SetLayout(VERTEX_LAYOUT* layout);
     void CopyWaiting();
-    void CopyBeside(PICTURE& source, PICTURE& target);
-    void FinishCopy();
 
     // Drawing: each step brings one part of the graphics card up to date.
     void Prepare();
@@ -252,7 +250,6 @@ private:
     /// shown itself, and the copy is never made.
     SURFACE* m_waitingCopy = nullptr;
     std::vector<LATE_COPY> m_lateCopies;  ///< Of this frame.
-    const PICTURE* m_copiedBeside = nullptr;  ///< The target of a copy that another thread makes now.
 
     bool m_isSoftware = false;
     UINT m_waitingPrimitives = 0;

@@ -29,10 +29,8 @@ void DEVICE::ApplyTarget()
     CopyWaiting();
     const uint32_t framebuffer = m_state.target->PrepareFramebuffer();
     m_state.target->AttachDepth(m_state.depth);
-    if (update(&m_card.framebuffer, framebuffer)) {
-        FinishCopy();
+    if (update(&m_card.framebuffer, framebuffer))
         glBindFramebuffer(GL_DRAW_FRAMEBUFFER, framebuffer);
-    }
 }
 
 /// Vertices that are pixels already bring their final depth, and nothing is cut off in front or behind.
@@ -264,8 +262,6 @@ void DEVICE::ApplyTextures()
     for (UINT stage = 0; stage < STAGE_COUNT; ++stage) {
         if (!m_state.textures[stage])
             continue;
-        if (m_state.textures[stage] == m_copiedBeside)
-            FinishCopy();
         const GPU_OBJECT texture = m_state.textures[stage]->Prepare();
         if (update(&m_card.textures[stage], texture.serial))
             glBindTextureUnit(stage, texture.name);
@@ -452,7 +448,6 @@ void DEVICE::PassOn(UINT primitives)
     constexpr UINT ENOUGH = 6000;
     if (!m_isSoftware || (m_waitingPrimitives += primitives) < ENOUGH)
         return;
-    FinishCopy();
     glFlush();
     m_waitingPrimitives = 0;
 }

@@ -99,10 +99,10 @@ PRESENTER::~PRESENTER()
     SDL_DestroyWindow(m_unseen);
 }
 
-void PRESENTER::Do(std::function<void()> task, bool waits)
+void PRESENTER::Do(std::function<void()> task)
 {
     std::unique_lock lock(m_mutex);
-    m_change.wait(lock, [&] { return m_tasks.empty() || !waits; });
+    m_change.wait(lock, [this] { return m_tasks.empty(); });
     m_tasks.push_back(std::move(task));
     m_change.notify_all();
 }
@@ -154,15 +154,6 @@ static void waitFor(GLsync fence)
     glDeleteSync(fence);
 }
 
-void PRESENTER::CopyBeside(uint32_t source, uint32_t target, int width, int height)
-{
-    const auto copy = [=, drawn = passDraws()] {
-        waitFor(drawn);
-        glCopyImageSubData(source, GL_TEXTURE_2D, 0, 0, 0, 0, target, GL_TEXTURE_2D, 0, 0, 0, 0, width, height, 1);
-    };
-    Do(copy, false);
-}
-
 void PRESENTER::Take(FINISHED_PICTURE picture)
 {
     picture.isDrawn = passDraws();
@@ -198,14 +189,14 @@ void PRESENTER::Copy(const LATE_COPY& copy)
     const size_t row = TEXEL * width, size = row * height;
     m_texels.resize(size + 2 * row);
     m_softer.resize(size + 2 * row);
-    glGetTextureSubImage(copy.source, 0, left - room, top - room, 0, width, height, 1, GL_BGRA, GL_UNSIGNED_BYTE,
+    glGetTextureSubImage(copy.source, 0, left - room, top - room, 0, width, height, 1, GL_RGBA, GL_UNSIGNED_BYTE,
                          static_cast<GLsizei>(size), m_texels.data() + row);
     for (int i = 0; i < copy.softness; ++i) {
         soften(m_texels, m_softer, TEXEL);
         soften(m_softer, m_texels, row);
     }
     glPixelStorei(GL_UNPACK_ROW_LENGTH, width);
-    glTextureSubImage2D(copy.target, 0, 0, 0, right - left, bottom - top, GL_BGRA, GL_UNSIGNED_BYTE,
+    glTextureSubImage2D(copy.target, 0, 0, 0, right - left, bottom - top, GL_RGBA, GL_UNSIGNED_BYTE,
                         m_texels.data() + row + room * (row + TEXEL));
     glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
 }

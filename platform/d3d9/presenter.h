@@ -40,8 +40,6 @@ public:
 
     /// Waits until the picture before this one is shown, with all its copies, and returns.
     void Take(FINISHED_PICTURE picture);
-    /// Copies a texture as all draws until now leave it, on the thread.
-    void CopyBeside(uint32_t source, uint32_t target, int width, int height);
     void Finish() { Do([] {}); }  ///< Returns when the last picture is shown.
     /// For tests: what the window shows, as 0xAARRGGBB, from its lowest row on.
     std::vector<uint32_t> ReadWindow(int width, int height);
@@ -49,7 +47,7 @@ public:
 private:
     struct GAMMA;
 
-    void Do(std::function<void()> task, bool waits = true);  ///< On the thread. May wait until all before it is done.
+    void Do(std::function<void()> task);  ///< On the thread, when all before it is done.
     void Run();
     void Present(const FINISHED_PICTURE& picture);
     void Copy(const LATE_COPY& copy);

@@ -21,10 +21,6 @@ public:
     /// Shows a picture whose first row is the top one, scaled to the window, and waits until the next may be drawn.
     /// Its texture may be drawn into again after the next call.
     void Show(uint32_t framebuffer, uint32_t texture, int width, int height, std::vector<LATE_COPY> copies);
-    void CopyBeside(uint32_t source, uint32_t target, int width, int height)
-    {
-        m_presenter->CopyBeside(source, target, width, height);
-    }
     void Finish() { m_presenter->Finish(); }  ///< Returns when all pictures are shown, and nobody reads their textures.
     std::vector<uint32_t> ReadWindow(int width, int height) { return m_presenter->ReadWindow(width, height); }
 

@@ -105,7 +105,6 @@ HRESULT DEVICE::SetRenderTarget(DWORD index, IDirect3DSurface9* target)
 
 HRESULT DEVICE::GetRenderTargetData(IDirect3DSurface9* target, IDirect3DSurface9* surface)
 {
-    FinishCopy();
     CopyWaiting();
     return static_cast<SURFACE*>(surface)->ReadBack(static_cast<SURFACE*>(target));
 }
@@ -116,7 +115,6 @@ HRESULT DEVICE::StretchRect(IDirect3DSurface9* source, const RECT* from, IDirect
     Record("StretchRect", 0, 0, reinterpret_cast<uintptr_t>(target));
     if (m_loss != LOSS::NONE || DRIVE_isBlind())
         return D3D_OK;
-    FinishCopy();
     CopyWaiting();
     auto &taken = static_cast<SURFACE&>(*source), &given = static_cast<SURFACE&>(*target);
     if (!from && !to && &given == &m_backBuffer->GetSurface(0) && &taken != &given && taken.IsLike(given)) {
@@ -124,29 +122,7 @@ HRESULT DEVICE::StretchRect(IDirect3DSurface9* source, const RECT* from, IDirect
         m_changes |= CHANGE_TARGET;
         return D3D_OK;
     }
-    if (m_isSoftware && !from && !to && &taken != &given && taken.IsLike(given)) {
-        CopyBeside(taken.GetPicture(), given.GetPicture());
-        return D3D_OK;
-    }
     return given.CopyFrom(taken, from, to) ? D3D_OK : D3DERR_INVALIDCALL;
-}
-
-/// The software renderer copies what it has drawn, so it has to finish that first; another thread waits for it. Draws into
-/// the source go on, but may not reach the renderer before the copy is made.
-void DEVICE::CopyBeside(PICTURE& source, PICTURE& target)
-{
-    D3DSURFACE_DESC description;
-    source.Describe(0, &description);
-    m_screen->CopyBeside(source.Prepare().name, target.Prepare().name, description.Width, description.Height);
-    m_copiedBeside = &target;
-    m_waitingPrimitives = 0;
-    m_changes |= CHANGE_TEXTURES;
-}
-
-void DEVICE::FinishCopy()
-{
-    if (std::exchange(m_copiedBeside, nullptr))
-        m_screen->Finish();
 }
 
 void DEVICE::CopyWhenFinished(IDirect3DSurface9* source, const RECT& part, IDirect3DSurface9* target, int softness)

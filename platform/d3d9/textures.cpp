@@ -54,9 +54,7 @@ PICTURE& PICTURE::AddSample(std::deque<PICTURE>& pictures, uint32_t traits, bool
 {
     constexpr UINT EVEN = 8, ODD = 12;
     const PICTURE_FORMAT& format = getFormat(traits & TRAIT_FORMAT);
-    const bool isTarget = !(traits & (TRAIT_COPY | TRAIT_CUBE));
     const D3DSURFACE_DESC description = {.Format = format.format,
-                                         .Usage = isTarget ? D3DUSAGE_RENDERTARGET : 0u,
                                          .Pool = traits & TRAIT_COPY ? D3DPOOL_MANAGED : D3DPOOL_DEFAULT,
                                          .Width = traits & TRAIT_ODD_WIDTH ? ODD : EVEN,
                                          .Height = traits & TRAIT_ODD_HEIGHT ? ODD : EVEN};
@@ -139,10 +137,7 @@ void PICTURE::Create()
 {
     glCreateTextures(IsCube() ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D, 1, &m_object.name);
     m_object.Number();
-    if (m_description.Usage & D3DUSAGE_RENDERTARGET && m_levels == 1 && m_stored.layout == GL_BGRA)
-        CreateTarget();
-    else
-        glTextureStorage2D(m_object.name, m_levels, m_stored.storage, m_description.Width, m_description.Height);
+    glTextureStorage2D(m_object.name, m_levels, m_stored.storage, m_description.Width, m_description.Height);
     if (!m_format.hasAlpha && !m_format.isDepth)
         glTextureParameteri(m_object.name, GL_TEXTURE_SWIZZLE_A, GL_ONE);
     if (m_memory && m_stored.layout == GL_BGRA) {
@@ -155,18 +150,6 @@ void PICTURE::Create()
     m_isChanged = m_memory != nullptr;
     if (!m_memory && !m_format.isDepth)
         glClearTexImage(m_object.name, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
-}
-
-/// With its colours in the order in which windows have them. Mesa chooses by these words, and its software renderer then
-/// copies whole rows to the window: turning each pixel round took fifty times as long.
-void PICTURE::CreateTarget()
-{
-    glActiveTexture(GL_TEXTURE0 + STAGE_COUNT);  // what the stages show stays bound
-    glBindTexture(GL_TEXTURE_2D, m_object.name);
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, m_description.Width, m_description.Height, 0, GL_BGRA, GL_UNSIGNED_BYTE,
-                 nullptr);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
-    glBindTexture(GL_TEXTURE_2D, 0);
 }
 
 void PICTURE::Unpack(LEVEL& part) const

@@ -57,7 +57,6 @@ private:
 
     bool HasCopy() const;
     void Create();
-    void CreateTarget();
     void Upload(UINT face, UINT level);
     void Unpack(LEVEL& part) const;
 

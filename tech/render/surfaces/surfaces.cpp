@@ -176,15 +176,6 @@ bool clipArea(const VQ_Viewport* viewport, AREA* area)
     return area->left < area->right && area->top < area->bottom;
 }
 
-/// Whole frames need no drawing: a software renderer copies their rows.
-bool copyWhole(const VQ_SURFACE& surface, const AREA& area)
-{
-    const VQ_SURFACEDESC &own = surface.desc, &frame = g_frame.surface->desc;
-    return area.left == 0 && area.top == 0 && area.right == 1 && area.bottom == 1 && own.width == frame.width &&
-           own.height == frame.height && own.colourFormat == frame.colourFormat &&
-           SUCCEEDED(g_device.d3d->StretchRect(g_frame.surface->colour, nullptr, surface.colour, nullptr, D3DTEXF_NONE));
-}
-
 void copyFrame(VQ_SURFACE* surface, const AREA& area)
 {
     // Pixel centres lie on whole numbers, those of texels half a texel further.
@@ -228,7 +219,7 @@ void VQ_SURFACE_grabFrame(VQ_SURFACE* surface, const VQ_Viewport* viewport)
     if (!g_device.screenSurfaces || !g_device.copyPass) {
         _D3D_VQ_RENDER_setRenderTarget(surface);
         VQ_RENDER_clearToPlaceholder();
-    } else if (clipArea(viewport, &area) && !copyWhole(*surface, area)) {
+    } else if (clipArea(viewport, &area)) {
         copyFrame(surface, area);
     }
     _D3D_VQ_RENDER_endScene();
