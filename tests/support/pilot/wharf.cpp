@@ -64,7 +64,7 @@ const VIEW& chooseView(const VEC3& place)
     return place.x < SHED_WALL ? VIEWS[std::size(VIEWS) - 1] : *std::ranges::min_element(roofs, {}, getFault);
 }
 
-/// Every other second: those at the fire, and whoever walks, stands and carries. FROM and TO are seconds.
+/// Every other second, or in EVERY so many: those at the fire, and whoever walks, stands and carries. FROM and TO are seconds.
 void watch()
 {
     constexpr float PICTURE = SHADOWS_COME / 60.0f;
@@ -74,9 +74,9 @@ void watch()
     setSight(25);
     MAIN_screenFadeIn(FADE_HUD, 0, 0.1f);
     const auto get = [](const char* name, int otherwise) { return std::getenv(name) ? std::atoi(std::getenv(name)) : otherwise; };
-    const int from = get("FROM", 0), to = get("TO", 30);
+    const int from = get("FROM", 0), to = get("TO", 30), every = std::max(get("EVERY", 2), 2);
     Wait(static_cast<float>(from));
-    for (int second = from; second < to; second += 2) {
+    for (int second = from; second < to; second += every) {
         for (const VIEW& own : VIEWS) {
             const NPC* const npc = NPC::Find(HASHNAME(own.who));
             const VEC3 place = npc ? npc->GetPosition() : VEC3{};
@@ -87,7 +87,7 @@ void watch()
             CAMERAS::GetPlayerCamera()->SetFov(view.fov);
             Picture(std::to_string(10000 + second) + own.who, SHADOWS_COME);
         }
-        Wait(2 - PICTURE * std::size(VIEWS));
+        Wait(static_cast<float>(every) - PICTURE * std::size(VIEWS));
     }
 }
 
