@@ -322,8 +322,8 @@ private:
     void CountShots(bool isPulled);
     void ForgetShotWhileLoading();
     void Fire();
-    VEC3 GetShotTarget(Arsenal::HAND hand) const;
-    bool FindCloseStart(VEC3* start) const;
+    VEC3 GetShotTarget(Arsenal::HAND hand, const VEC3& start) const;
+    bool FindStartInSight(VEC3* start) const;
     bool FindObstacle(const VEC3& muzzle, VEC3* start, VEC3* point) const;
     bool FireWeapon(Arsenal::HAND hand);
     void AddRecoil(Arsenal::HAND hand);
@@ -341,6 +341,7 @@ private:
     bool HasRunAway() const;
     void UpdateZoom();
     void ResetView();
+    void SetTransparency(float share);
     void ShowFigure(const CAMERA& camera);
 
     // ---- melee.cpp ----
