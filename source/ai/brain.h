@@ -52,6 +52,7 @@ public:
 
     /// Nothing has happened for a while, and he plays no part in a scene.
     bool IsAtEase() const;
+    const NPC* GetPartner() const;  ///< With whom he talks; null: with nobody.
 
     // ---- Speech ----
     bool Speak(SPEECH_LOGIC logic, bool force = false);  ///< False: he says nothing. With `force` others may have just spoken.
