@@ -120,10 +120,10 @@ VEC3 PLAYER::GetShotTarget(Arsenal::HAND hand, const VEC3& start) const
     return target;
 }
 
-constexpr float SAME_PLACE = 0.3f;  ///< What is hit so near to the aim is what he aims at.
+constexpr float SAME_PLACE = 0.05f;  ///< What is hit so near to the aim is what he aims at.
 
 /// False: nothing solid is on the way.
-static bool findSolid(const VEC3& from, const VEC3& to, VEC3* point)
+bool PLAYER::FindSolid(const VEC3& from, const VEC3& to, VEC3* point)
 {
     SEGMENTCOLLIDER cast;
     const bool isFound = cast.CollideSegment({.start = from,
@@ -144,8 +144,8 @@ bool PLAYER::FindStartInSight(VEC3* start) const
     const VEC3 shoulder = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM);
     *start = eye + sight * dot(shoulder - eye, sight);
     VEC3 solid;
-    return VEC3_distanceSq(start, &shoulder) < ARM * ARM && !findSolid(shoulder, *start, &solid) &&
-           !findSolid(*start, m_aim.point - sight * SAME_PLACE, &solid);
+    return VEC3_distanceSq(start, &shoulder) < ARM * ARM && !FindSolid(shoulder, *start, &solid) &&
+           !FindSolid(*start, m_aim.point - sight * SAME_PLACE, &solid);
 }
 
 /// He sees past something that his gun does not: a door frame, or a crate. Where that is enough, he leans the gun out.
@@ -157,8 +157,8 @@ bool PLAYER::FindObstacle(const VEC3& muzzle, VEC3* start, VEC3* point) const
     if (m_mode == PLAYER_MODE::MOUNTED || distance <= SAME_PLACE)
         return false;
     const VEC3 shoulder = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM);
-    const bool isMuzzleFree = m_mode == PLAYER_MODE::COVER || !findSolid(shoulder, muzzle, point);
-    return !(isMuzzleFree && !findSolid(muzzle, m_aim.point - way * SAME_PLACE, point)) && !FindStartInSight(start);
+    const bool isMuzzleFree = m_mode == PLAYER_MODE::COVER || !FindSolid(shoulder, muzzle, point);
+    return !(isMuzzleFree && !FindSolid(muzzle, m_aim.point - way * SAME_PLACE, point)) && !FindStartInSight(start);
 }
 
 /// False: nothing left the muzzle.
@@ -168,9 +168,9 @@ bool PLAYER::FireWeapon(Arsenal::HAND hand)
     const FURNITURE* const model = m_arsenal->GetHandModel(hand);
     if (!model)
         return false;
-    VEC3 start = model->GetFirePoint();
+    VEC3 start;
     const bool isInSight = !isMounted && !m_headbutt.isActive && FindStartInSight(&start);
-    if (!m_arsenal->Fire(hand, {.target = GetShotTarget(hand, start),
+    if (!m_arsenal->Fire(hand, {.target = GetShotTarget(hand, isInSight ? start : model->GetFirePoint()),
                                 .isFree = slowMotion.IsActive() || isMounted,
                                 .start = isInSight ? &start : nullptr}))
         return false;
