@@ -55,9 +55,12 @@ void PLAYER::StartThrow()
 {
     constexpr float RATE = 24, TURN_RATE = 720;
     const bool isAiming = m_action.kind == ACTION_RECOVER || m_action.kind == ACTION_LOWER || IsHeldUp();
-    if (m_melee.state != PLAYER_MELEE::NONE || m_action.IsReloading() || !(isAiming || m_action.kind == ACTION_NONE))
+    const bool isLoading = m_action.IsReloading();
+    if (m_melee.state != PLAYER_MELEE::NONE || !(isAiming || isLoading || m_action.kind == ACTION_NONE))
         return;  // as soon as he can
-    const GunWeapon* const gun = GetGun();
+    GunWeapon* const gun = GetGun();
+    if (gun && isLoading)
+        gun->ReloadTimer = 0;
     const bool hasPair = gun && gun->isPaired;
     if (hasPair)
         ToggleSecondGun();
@@ -71,6 +74,7 @@ void PLAYER::StartThrow()
                .swing = frames.swing,
                .release = frames.release,
                .isTriggerFree = false,
+               .loadsThen = isLoading,
                .hadPair = hasPair};
     if (m_mode == PLAYER_MODE::STANDARD && m_movement.state == STATE_MOVE_STOP)
         m_turn = {.isActive = true, .target = m_aim.heading, .speed = TURN_RATE};
@@ -157,4 +161,5 @@ void PLAYER::EndThrow()
     EquipWeapon();
     if (std::exchange(m_throw.hadPair, false))
         ToggleSecondGun();
+    m_action.wantsReload = std::exchange(m_throw.loadsThen, false);
 }
