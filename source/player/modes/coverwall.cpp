@@ -167,15 +167,14 @@ void PLAYER::UpdateCoverSpot(bool isAtOnce)
 /// So high on the wall that the lower edge of the screen, with his state and weapons, stays free.
 float PLAYER::GetCoverMarkHeight() const
 {
-    constexpr float OVER_KNEES = 0.22f, CHEST = 0.9f, STEP = 0.05f, FREE = -0.3f;
+    constexpr float OVER_KNEES = 0.22f, CHEST = 0.9f, STEP = 0.05f, HALF = 0.15f, FREE = -0.3f;
     const CAMERA* const camera = CAMERAS::GetPlayerCamera();
-    WALL wall;
-    const bool isHigh = CastCoverProbe(m_cover.spot + VEC3{0, 0, CHEST} + m_cover.spotNormal * STEP, -m_cover.spotNormal, 2 * STEP, &wall);
     float height = OVER_KNEES;
-    for (VEC3 place = {}; camera && isHigh && height < CHEST; height += STEP) {
-        const VEC3 mark = m_cover.spot + VEC3{0, 0, height};
+    WALL wall;
+    for (VEC3 place = {}; camera && height < CHEST; height += STEP) {
+        const VEC3 mark = m_cover.spot + VEC3{0, 0, height}, edge = mark + VEC3{0, 0, HALF};
         VQ_CAMERA_worldToScreen(camera->GetRenderCamera(), &mark, &place);
-        if (place.z > 0 && place.y > FREE)
+        if ((place.z > 0 && place.y > FREE) || !CastCoverProbe(edge + m_cover.spotNormal * STEP, -m_cover.spotNormal, 2 * STEP, &wall))
             break;
     }
     return height;
