@@ -35,15 +35,18 @@ const THROW_CLIPS& chooseClips(const Arsenal& arsenal)
 void PLAYER::UpdateThrow()
 {
     constexpr float PULLED = 0.33f, FREE = 0.2f, MOST_POWER = 0.75f;
+    constexpr int32_t NOTHING_TO_THROW = 844;
     const float trigger = CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::THROW_ITEM, CONTROL_HELD);
     if (trigger < FREE) {
         m_throw.isHeld = false;
         m_throw.isTriggerFree = true;
     }
-    if (trigger > PULLED && m_throw.isTriggerFree && m_throw.state == PLAYER_THROW::IDLE && m_arsenal->GetWeapon(Arsenal::THROWN_SLOT)) {
-        m_throw.isWanted = m_throw.isHeld = true;
+    if (trigger > PULLED && m_throw.isTriggerFree && m_throw.state == PLAYER_THROW::IDLE) {
         m_throw.isTriggerFree = false;
+        m_throw.isWanted = m_throw.isHeld = m_arsenal->GetWeapon(Arsenal::THROWN_SLOT) != nullptr;
         m_throw.power = 0;
+        if (!m_throw.isWanted)
+            Refuse(NOTHING_TO_THROW);
     }
     if (m_throw.isWanted)
         StartThrow();
