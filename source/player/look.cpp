@@ -26,10 +26,14 @@ void PLAYER::UpdateLookStep(float seconds)
     CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (camera && !camera->IsActive())
         m_anim.model.SetVisible(true);  // a cut scene sees him from elsewhere
-    if (!camera || camera->GetControl() != CAMERA_CONTROL::NORMAL || !m_look.isEnabled)
+    const bool isHisView = camera && camera->GetControl() == CAMERA_CONTROL::NORMAL && m_look.isEnabled;
+    if (!isHisView || !camera->IsActive())
+        SetTransparency(0);
+    if (!isHisView)
         return;
     const bool isMounted = m_mode == PLAYER_MODE::MOUNTED;
     LOOK_STEP look = camera->IsActive() ? ReadLook(seconds) : LOOK_STEP{};  // a cut scene may have another one
+    const bool looksElsewhere = look.x != 0 || look.y != 0;
     const float kick = GetKick();
     look.y -= kick - std::exchange(m_look.kick, kick);
     if (!isMounted)
@@ -44,6 +48,8 @@ void PLAYER::UpdateLookStep(float seconds)
                 .polarMinimum = -STEEPEST, .polarMaximum = STEEPEST};
     camera->SetPlayerOrbit(turn, seconds);
     TARGET_getAimPoint(&m_aim.point, m_crosshair.x, m_crosshair.y);
+    if (looksElsewhere)
+        m_look.watched = {m_aim.point, m_look.watched.secondsLeft, -look.x, -look.y};
     if (camera->IsActive())
         ShowFigure(*camera);
     const CROSSHAIR_LOOK crosshair = ChooseCrosshair();

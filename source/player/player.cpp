@@ -133,16 +133,12 @@ void PLAYER::UpdateCameraTarget()
     m_view.target = m_view.hasOverride ? m_view.overridePoint : GetPosition() + VEC3{0, 0, 1 - m_anim.GetHipHeight()};
 }
 
-/// It follows him down when he crouches.
+/// It follows him down when he crouches, and never tips: what he looks at stays where it is.
 void PLAYER::SmoothCameraOffsets()
 {
-    constexpr float SPRING = 6;
-    struct HEIGHTS { float source, destination; };
-    constexpr HEIGHTS STANDING = {0, 0}, CROUCHED = {-0.1f, -0.595452f}, CREEPING = {0, -0.18f};
-    const bool isStill = m_movement.state == STATE_MOVE_STOP, isMounted = m_mode == PLAYER_MODE::MOUNTED;
-    const auto& [source, destination] = !m_movement.isCrouched || isMounted ? STANDING : isStill ? CROUCHED : CREEPING;
-    m_view.sourceHeight = CAMERA_spring(m_view.sourceHeight, source, source, SPRING, SPRING, m_frameTime);
-    m_view.destinationHeight = CAMERA_spring(m_view.destinationHeight, destination, destination, SPRING, SPRING, m_frameTime);
+    constexpr float SPRING = 6, CROUCHED = -0.35f;
+    const float crouch = m_movement.isCrouched && m_mode != PLAYER_MODE::MOUNTED ? CROUCHED : 0;
+    m_view.crouch = CAMERA_spring(m_view.crouch, crouch, crouch, SPRING, SPRING, m_frameTime);
     CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (!camera)
         return;
@@ -150,8 +146,8 @@ void PLAYER::SmoothCameraOffsets()
     m_view.side = CAMERA_spring(m_view.side, side, side, SPRING, SPRING, m_frameTime);
     camera->approach = m_view.zoomOffset.y + GetStepThrough(*camera);
     camera->source.sideOffset = camera->destination.sideOffset = {LimitSide(*camera, m_view.side + GetZoomSide(*camera)), 0, m_view.zoomOffset.z};
-    camera->source.viewOffset = {0, 0, m_view.sourceHeight};
-    camera->destination.viewOffset = {0, 0, m_view.height + m_view.destinationHeight};
+    camera->source.viewOffset = {0, 0, m_view.crouch};
+    camera->destination.viewOffset = {0, 0, m_view.height + m_view.crouch};
 }
 
 /// For a view that is so far to his left: from beside his head back to the eye.
