@@ -167,16 +167,21 @@ float PLAYER::LimitSide(const CAMERA& camera, float side) const
 }
 
 /// Beside a wall on his right the view has more room over the other shoulder. While he aims it stays where it is. With a wall
-/// at his back it is farther aside, so that his head is at the picture's edge; less so in a corner, where it would be outside.
+/// at his back it is farther aside, so that his head is at the picture's edge; less so in a corner, where it would be outside,
+/// and beside a wall that would fill half the picture.
 float PLAYER::ChooseShoulder(const CAMERA& camera)
 {
-    constexpr float TIGHT = 0.28f, WIDE = 1.3f, FREE = 0.6f, MORE = 0.3f, SHARE = 0.8f, LEAST_ASIDE = 0.2f, MOST_ASIDE = 0.34f;
+    constexpr float TIGHT = 0.28f, WIDE = 1.3f, FREE = 0.6f, MORE = 0.3f, SHARE = 0.8f, LEAST_ASIDE = 0.2f, MOST_ASIDE = 0.34f,
+                    CLEARANCE = 0.3f, LEAST_AT_WALL = 0.2f;
     const float side = GetViewSide(), room = GetRoomBehind(camera, side);
     bool& isOther = m_view.isOverOtherShoulder;
     if (!m_zoom.isOn && !m_action.isReady)
         isOther = room < (isOther ? FREE : TIGHT) && GetRoomBehind(camera, -side) > room + (isOther ? 0 : MORE);
-    const float aside = room < WIDE ? std::clamp(room * SHARE, LEAST_ASIDE, MOST_ASIDE) : std::abs(side);
-    return std::copysign(aside, isOther ? -side : side);
+    const float shoulder = isOther ? -side : side;
+    if (room < WIDE)
+        return std::copysign(std::clamp(room * SHARE, LEAST_ASIDE, MOST_ASIDE), shoulder);
+    const VEC3 head = m_view.target + OVER_HIPS, way = MTX_getRow(camera.GetMatrix(), 0) * (shoulder + std::copysign(CLEARANCE, shoulder));
+    return std::copysign(std::clamp(CAMERA_getRoom(head, head + way) - CLEARANCE, LEAST_AT_WALL, std::abs(side)), shoulder);
 }
 
 static bool isFree(const VEC3& from, const VEC3& way)
