@@ -52,6 +52,8 @@ public:
 
     /// Nothing has happened for a while, and he plays no part in a scene.
     bool IsAtEase() const;
+    bool IsCalm() const { return m_stateId == AI_STATE_ID::PATROL || m_stateId == AI_STATE_ID::ANIM; }
+    bool ExpectsNobody() const;  ///< Nothing has happened for a while.
 
     // ---- Speech ----
     bool Speak(SPEECH_LOGIC logic, bool force = false);  ///< False: he says nothing. With `force` others may have just spoken.
@@ -113,6 +115,8 @@ public:
 private:
     void Enter(AI_STATE_ID id, int32_t configIndex, const AI_STATE_CONFIG& config);
     void UpdateLook();
+    void LookTwice();
+    bool Wonders(float seconds);
     void ReactToSight();
     void ChooseTarget(float seconds);
     void Listen();
@@ -159,6 +163,11 @@ private:
         VEC3 place;
         float heading;  ///< Before it.
     } m_company = {.uneasySince = -1000};
+    struct DOUBT {
+        bool isOn, isSeeing;   ///< He has seen something; and does so now.
+        float seconds, patience;  ///< How long; and until he thinks that he was wrong.
+        VEC3 stand, there;
+    } m_doubt = {};
     struct {
         VEC3 place;
         float nerve, known;  ///< Seconds until he runs, and since he saw it.

@@ -39,6 +39,27 @@ TEST_F(FindsTest, TakesWeaponsAndExchangesThem)
     EXPECT_FALSE(GetArsenal().FindWeapon("Beretta"_name)) << "that lies there now";
 }
 
+/// But for an empty gun: then he needs the other one.
+TEST_F(FindsTest, RoundsChangeNothingInHisHand)
+{
+    Arsenal& arsenal = *GetPlayer().GetArsenal();
+    arsenal.AddWeapon("mossberg"_name, {.spare = 6, .rounds = 6});
+    Tap(WEAPON_2);
+    Step(0.5f);
+    GunWeapon& pistol = *arsenal.GetGunWeapon(arsenal.FindSlot("Beretta"_name));
+    pistol.isPairAvailable = true;
+    for (const bool isEmpty : {false, true}) {
+        GunWeapon& shotgun = *arsenal.GetCurrentGun(Arsenal::RIGHT);
+        ASSERT_EQ(shotgun.GetSpec().nameHash, "mossberg"_name);
+        if (isEmpty)
+            shotgun.RoundsRemaining = shotgun.ClipsRemaining = 0;
+        pistol.ClipsRemaining = 0;
+        LEVELFILES::ProcessText("[furniture pistol]\nrefname = Beretta\npos = -1, 2.3, 0.1\n");
+        EXPECT_TRUE(StepUntil(1, [&] { return pistol.ClipsRemaining > 0; }));
+        EXPECT_EQ(GetWeapon(), isEmpty ? "Beretta"_name : "mossberg"_name);
+    }
+}
+
 /// Whoever leaves two empty pistols there finds them so.
 TEST_F(FindsTest, GunsKeepTheirRounds)
 {
