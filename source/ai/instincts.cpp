@@ -113,7 +113,7 @@ void AI::LookTwice()
 /// Meanwhile he stands and looks there. Who sits only lifts his head. False: he does what he always does.
 bool AI::Wonders(float seconds)
 {
-    constexpr int32_t LISTENS = 440;
+    constexpr int32_t PEERS = 418;
     constexpr float BLEND = 0.3f;
     constexpr VEC3 FACE = {0, 0, 0.6f};
     if (!m_doubt.isOn)
@@ -132,7 +132,7 @@ bool AI::Wonders(float seconds)
     if (m_npc.Sits())
         return false;
     m_npc.Face(m_doubt.there);
-    m_npc.PlayAnimation(LISTENS, {.blendSeconds = BLEND});
+    m_npc.PlayAnimation(PEERS, {.blendSeconds = BLEND});
     m_npc.StandAt(m_doubt.stand);
     return true;
 }
