@@ -54,6 +54,7 @@ public:
     bool IsAtEase() const;
     bool IsCalm() const { return m_stateId == AI_STATE_ID::PATROL || m_stateId == AI_STATE_ID::ANIM; }
     bool ExpectsNobody() const;  ///< Nothing has happened for a while.
+    const NPC* GetPartner() const;  ///< With whom he talks; null: with nobody.
 
     // ---- Speech ----
     bool Speak(SPEECH_LOGIC logic, bool force = false);  ///< False: he says nothing. With `force` others may have just spoken.

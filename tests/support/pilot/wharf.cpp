@@ -64,7 +64,7 @@ const VIEW& chooseView(const VEC3& place)
     return place.x < SHED_WALL ? VIEWS[std::size(VIEWS) - 1] : *std::ranges::min_element(roofs, {}, getFault);
 }
 
-/// Once a second: those at the fire, and whoever walks, stands and carries. FROM and TO are seconds.
+/// Once a second, or in EVERY so many: those at the fire, and whoever walks, stands and carries. FROM and TO are seconds.
 void watch()
 {
     constexpr float PICTURE = 4 / 60.0f;
@@ -74,9 +74,9 @@ void watch()
     setSight(25);
     MAIN_screenFadeIn(FADE_HUD, 0, 0.1f);
     const auto get = [](const char* name, int otherwise) { return std::getenv(name) ? std::atoi(std::getenv(name)) : otherwise; };
-    const int from = get("FROM", 0), to = get("TO", 30);
+    const int from = get("FROM", 0), to = get("TO", 30), every = std::max(get("EVERY", 1), 1);
     Wait(static_cast<float>(from));
-    for (int second = from; second < to; ++second) {
+    for (int second = from; second < to; second += every) {
         for (const VIEW& own : VIEWS) {
             const NPC* const npc = NPC::Find(HASHNAME(own.who));
             const VEC3 place = npc ? npc->GetPosition() : VEC3{};
@@ -87,7 +87,7 @@ void watch()
             CAMERAS::GetPlayerCamera()->SetFov(view.fov);
             Picture(std::to_string(10000 + second) + own.who);
         }
-        Wait(1 - PICTURE * std::size(VIEWS));
+        Wait(static_cast<float>(every) - PICTURE * std::size(VIEWS));
     }
 }
 
