@@ -76,6 +76,21 @@ bool PLAYER_SAVE::Restore()
     return arsenal.GetCurrentWeapon(Arsenal::RIGHT) != nullptr;
 }
 
+void PLAYER_SAVE::Complete(Arsenal& arsenal) const
+{
+    for (int32_t i = 0; i < WEAPONS; ++i) {
+        Weapon* const held = weapons[i].isPresent ? arsenal.FindWeapon(HASHNAME(weapons[i].name)) : nullptr;
+        if (held)
+            held->isPairAvailable |= weapons[i].hasPair != 0;
+        const bool isThrown = i == Arsenal::THROWN_SLOT;
+        int32_t slot = isThrown ? i : 0;
+        while (slot < Arsenal::THROWN_SLOT - !isThrown && arsenal.GetWeapon(slot))
+            ++slot;
+        if (!held && !arsenal.GetWeapon(slot))
+            Return(weapons[i], arsenal, slot);
+    }
+}
+
 // ---- Weapons --------------------------------------------------------------------------------------------------------
 
 PLAYER_SAVE::WEAPON PLAYER_SAVE::Describe(const Arsenal& arsenal, int32_t slot)

@@ -28,6 +28,7 @@ struct PLAYER_SAVE {
     bool Restore();  ///< Puts the player there. True when he has a weapon in his hand again.
     void Pack();     ///< He takes all that he has along to the next level, if there is something to fire with.
     bool IsPacked() const { return section == BETWEEN_LEVELS; }
+    void Complete(Arsenal& arsenal) const;  ///< With what is missing there, if there is room.
 
     uint32_t section = NO_SECTION;   ///< Where he is now.
     uint32_t checkpointSection = 0;  ///< Where the rest was saved.

@@ -1,4 +1,6 @@
 #include "levels/levelfiles.h"
+#include "npcs/corpse.h"
+#include "program/game.h"
 #include "tests/support/player_test.h"
 #include "weapons/arsenal.h"
 
@@ -77,6 +79,23 @@ TEST_F(FindsTest, GunsKeepTheirRounds)
     const auto findPistol = [] { return GetArsenal().GetGunWeapon(GetArsenal().FindSlot("Beretta"_name)); };
     EXPECT_TRUE(StepUntil(1, [&] { return findPistol() && findPistol()->isPairAvailable; }));
     EXPECT_EQ(findPistol()->RoundsRemaining + findPistol()->ClipsRemaining, 0);
+}
+
+TEST_F(FindsTest, TakesHisWeaponsAlongToTheNextLevel)
+{
+    Arsenal& arsenal = *GetPlayer().GetArsenal();
+    arsenal.AddWeapon("mossberg"_name, {.spare = 6, .rounds = 5});
+    CORPSE::SetKillRack(70);
+    MAIN_getGame()->GetPlayerSave().Pack();
+    arsenal.RemoveAll();
+    CORPSE::SetKillRack(0);
+    for (const HASHNAME weapon : {"mossberg"_name, "sniper"_name})
+        arsenal.AddWeapon(weapon, {.rounds = 1});
+    PLAYER::LevelStart(false);
+    EXPECT_EQ(GetWeapon(), "Beretta"_name);
+    EXPECT_GT(arsenal.GetGunWeapon(arsenal.FindSlot("mossberg"_name))->RoundsRemaining, 1);
+    EXPECT_TRUE(arsenal.FindWeapon("sniper"_name)) << "the new level gives it to him";
+    EXPECT_EQ(CORPSE::GetKillRack(), 70);
 }
 
 TEST_F(FindsTest, MansAGunAndLeavesIt)
