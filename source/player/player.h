@@ -325,8 +325,8 @@ private:
     void CountShots(bool isPulled);
     void ForgetShotWhileLoading();
     void Fire();
-    VEC3 GetShotTarget(Arsenal::HAND hand) const;
-    bool FindCloseStart(VEC3* start) const;
+    VEC3 GetShotTarget(Arsenal::HAND hand, const VEC3& start) const;
+    bool FindStartInSight(VEC3* start) const;
     static bool FindSolid(const VEC3& from, const VEC3& to, VEC3* point);
     bool FindObstacle(const VEC3& muzzle, VEC3* start, VEC3* point) const;
     bool FireWeapon(Arsenal::HAND hand);
@@ -346,6 +346,7 @@ private:
     bool HasRunAway() const;
     void UpdateZoom();
     void ResetView();
+    void SetTransparency(float share);
     void ShowFigure(const CAMERA& camera);
 
     // ---- melee.cpp ----

@@ -307,10 +307,11 @@ struct PLAYER_VIEW {
     VEC3 overridePoint = {};
     bool hasOverride = false;
     float baseHeight = 0, targetHeight = 0, previousHeight = 0, height = 0;
-    float sourceHeight = 0, destinationHeight = 0;
+    float crouch = 0;  ///< How far he takes it down with him, below 0.
     float side = -BESIDE_HIM;  ///< To the left.
     bool isOverOtherShoulder = false;
     VEC3 zoomOffset = {};  ///< Of the gun, while he looks along it,
     float zoomSide = 0;    ///< and how much of it to the left there is room for.
     float stepThrough = 0;  ///< The eye comes nearer, through the door behind him.
+    float transparency = 0;  ///< Of himself, where he is close before the eye.
 };

@@ -5,6 +5,7 @@
 #include "animation/bones.h"
 #include "collision/segmentcollider.h"
 #include "navigation/node.h"
+#include "render/models/models.h"
 #include "tests/support/player_test.h"
 #include "weapons/arsenal.h"
 
@@ -57,7 +58,7 @@ protected:
     }
     void ExpectGoodView()
     {
-        constexpr float HEAD = 0.15f, BESIDE_EAR = 0.35f, WIDTH = 0.637f, HEIGHT = 0.478f;
+        constexpr float HEAD = 0.15f, BESIDE_EAR = 0.35f, CLEAR = 0.8f, WIDTH = 0.637f, HEIGHT = 0.478f;
         const MTX& view = CAMERAS::GetPlayerCamera()->GetMatrix();
         const auto find = [&](int32_t bone) {
             const VEC3 way = GetPlayer().GetAnimation()->GetBoneWorldPosition(bone) - MTX_getRow(view, 3);
@@ -73,7 +74,8 @@ protected:
         m_hidden += isHidden;
         if (isHidden)
             return;
-        EXPECT_GT(std::hypot(head.x, head.y), HEAD) << "his head covers the crosshair";
+        const float transparency = GetPlayer().GetAnimation()->model.GetRenderModel()->transparency;
+        EXPECT_TRUE(std::hypot(head.x, head.y) > HEAD || transparency > CLEAR) << "his head covers the crosshair";
         EXPECT_TRUE(isSeen(head, HEAD) || isSeen(find(ANIM_BONE_SKEL_RIGHT_HAND), 0) || VEC3_length(&head) < BESIDE_EAR)
             << "he is not in the picture: " << head.x << " " << head.y << " " << head.z;
     }

@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "base/maths/angles.h"
 #include "base/memory/pools.h"
 #include "collision/segmentcollider.h"
 #include "furniture/furniture.h"
@@ -186,6 +187,32 @@ TEST_F(CoverTest, AimsPastTheWall)
 }
 
 /// Who looks about in cover stays there; who aims at somebody beside him, past what the wall allows, goes on aiming freely.
+/// He looks at a door, and goes into cover beside him: he still looks at the door, also when he aims.
+TEST_F(CoverTest, KeepsLookingWhereHeLooked)
+{
+    const auto getHeading = [] {
+        const VEC3 way = MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 2);
+        return ANGLE_wrap(std::atan2(way.x, way.y) * TO_DEGREES);
+    };
+    for (const float aside : {60.0f, -110.0f, 150.0f}) {
+        Begin(0.6f);
+        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180 + aside);
+        Step(0.5f);
+        const float heading = getHeading();
+        Tap(COVER);
+        Step(1.5f);
+        EXPECT_TRUE(GetPlayer().IsBehindCover());
+        EXPECT_LT(ANGLE_difference(getHeading(), heading), 1) << aside;
+        Tap(ZOOM);
+        Step(1);
+        EXPECT_LT(ANGLE_difference(getHeading(), heading), 5) << aside;
+        Tap(ZOOM);
+        if (GetPlayer().IsBehindCover())
+            Tap(COVER);
+        Step(0.5f);
+    }
+}
+
 TEST_F(CoverTest, TurnsAwayFromTheWallToAim)
 {
     Begin(2);

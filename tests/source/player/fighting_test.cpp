@@ -90,6 +90,23 @@ TEST_F(FightingTest, HitsWhomHeSeesPastAWall)
     EXPECT_GE(seen, 3);
 }
 
+/// The muzzle is beside the eye, but shots go where one looks: past him by a hand's breadth is past him.
+TEST_F(FightingTest, HitsNobodyBesideTheCrosshair)
+{
+    constexpr struct { float aside, above; bool isHit; } CASES[] = {
+        {0, 0.3f, true}, {0.45f, 0.3f, false}, {-0.45f, 0.3f, false}, {0, 1.15f, false}};
+    for (const auto& [aside, above, isHit] : CASES) {
+        NPC& man = MakeMan({2, 5.5f, 0});
+        Step(0.2f);
+        LookAt(man.GetPosition() + VEC3{aside, 0, above});
+        Tap(ATTACK);
+        Step(0.5f);
+        EXPECT_EQ(man.health < 100, isHit) << aside << ' ' << above;
+        man.Delete();
+        Step(1.5f);
+    }
+}
+
 /// Just past the edge of a high wall, too, a grenade flies where the crosshair is.
 TEST_F(FightingTest, ThrowsPastAnEdge)
 {

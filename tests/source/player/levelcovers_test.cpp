@@ -76,7 +76,7 @@ void LevelCoversTest::AimAtTheEnd(const PLACE& place, CONTROL_ACTION way)
 {
     constexpr float NEAR = 2, AT_EDGE = 1, LEANS = 0.3f;
     GetPlayer().SetPosition(place.position, place.heading);
-    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(place.heading);
+    CAMERAS::GetPlayerCamera()->SetPlayerOrbit({.azimuth = place.heading + 180, .polar = 10, .isAbsolute = true}, frameTime);
     Step(0.5f);
     Tap(COVER);
     Step(2);

@@ -11,6 +11,7 @@
 
 #include <drive.h>
 
+#include "base/maths/angles.h"
 #include "base/maths/random.h"
 #include "cameras/camera.h"
 #include "npcs/npc.h"
@@ -66,7 +67,7 @@ struct SCORE { float firstHit = 0, down = 0, harm = 0; int shots = 0, hits = 0, 
 
 void fight(float distance, float side, SCORE& score)
 {
-    constexpr float LONGEST = 8, CHEST = 0.35f, WIDTH = 0.25f, SHOT_EVERY = 0.35f, PROTECTED = 5.2f;
+    constexpr float LONGEST = 8, CHEST = 0.35f, WIDTH = 0.25f, HEIGHT = 0.4f, SHOT_EVERY = 0.35f, PROTECTED = 5.2f;
     constexpr VEC3 PLACE = {-3, -20, 1};
     PLAYER& player = *MAIN_getPlayer();
     player.SetPosition(PLACE, 180 + side);
@@ -85,15 +86,15 @@ void fight(float distance, float side, SCORE& score)
         const NPC& man = *NPC::Find("duel"_name);
         const VEC3 chest = man.GetPosition() + VEC3{0, 0, CHEST};
         const TURN left = FindTurn(chest);
-        const float size = std::atan2(WIDTH, distance) * 57.3f + 1;
+        const float width = std::atan2(WIDTH, distance) * TO_DEGREES, height = std::atan2(HEIGHT, distance) * TO_DEGREES;
         sinceShot += FRAME;
         sinceLook = x.IsPushing() || y.IsPushing() ? 0 : sinceLook + FRAME;
         if (sinceLook > REACTION) {
             x.Learn(left.heading);
             y.Learn(-left.pitch);
-            if (std::abs(left.heading) > size)
+            if (std::abs(left.heading) > width)
                 x.Begin(left.heading);
-            if (std::abs(left.pitch) > size * 2)
+            if (std::abs(left.pitch) > height)
                 y.Begin(-left.pitch);
             sinceLook = 0;
             if (!x.IsPushing() && !y.IsPushing() && sinceShot > SHOT_EVERY) {
