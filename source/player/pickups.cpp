@@ -29,13 +29,6 @@ int32_t getRounds(const FURNITURE& item, const WeaponSpec& spec)
     return std::min(gun.clipCapacity, gun.defaultRounds) + gun.defaultClips * gun.clipCapacity;
 }
 
-/// Somebody holds it, or has just lost it.
-bool isInTheAir(const LOOSE_OBJECT& thing)
-{
-    constexpr float FALLING = -0.3f;
-    return thing.holder || (thing.IsAwake() && thing.body->linearVelocity.z < FALLING);
-}
-
 }  // namespace
 
 void PLAYER::UpdatePickups()
@@ -112,7 +105,7 @@ CELLENTITY* PLAYER::FindPickup(int32_t firstKind, int32_t lastKind) const
     CELLENTITY_ITERATE things(cell, ITERATE_NEIGHBOURS);
     while (CELLENTITY* thing = things.Next()) {
         if (thing->secondType < firstKind || thing->secondType > lastKind || thing->IsDying() ||
-            (thing->type != CELLENTITY_PICKUP && isInTheAir(static_cast<FURNITURE&>(*thing))))
+            (thing->type != CELLENTITY_PICKUP && static_cast<FURNITURE*>(thing)->holder))
             continue;
         const VEC3 place = thing->GetPosition(), way = place - position;
         const float distance = way.x * way.x + way.y * way.y, above = std::clamp(place.z - reachesFrom, 0.0f, 1.0f);
