@@ -51,7 +51,8 @@ struct PLAYER_PROMPTS {
     bool isCheckpointReached;                ///< The HUD clears it.
     HASHNAME weaponInReach;                  ///< 0: none lies there.
     bool areSlotsFull;                       ///< So he can only exchange it.
-    bool tookRounds, tookWeapon, isGunFull;  ///< The HUD clears the first two.
+    bool tookRounds, tookWeapon;             ///< The HUD clears them.
+    bool isGunFull;                          ///< He wants to take it, and cannot.
     int32_t pickupKind;                      ///< 0 none, 4 health, 5 armour, 6 ammunition, 7 slow motion.
     bool hasPickedUp;
     bool isAmmunitionLow;              ///< In the gun that he holds.

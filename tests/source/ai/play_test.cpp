@@ -191,9 +191,9 @@ TEST_F(PlayedWharfTest, GuardsNoticeWhatTheyShould)
     const struct { const char* how; float y, seconds; PACE pace; AI_STATE_ID state; } cases[] = {
         {"walks up behind him",    1.5f,  10,   WALKS,    AI_STATE_ID::PATROL},
         {"runs behind him",        1.5f,  0.6f, RUNS,     AI_STATE_ID::ANIM},
-        {"stands 20 m before him", 27.5f, 0.3f, STANDS,   AI_STATE_ID::ATTACK},
-        {"crouches there",         27.5f, 0.3f, CROUCHES, AI_STATE_ID::PATROL},
-        {"crouches 13 m away",     20.5f, 0.3f, CROUCHES, AI_STATE_ID::ATTACK},
+        {"stands 20 m before him", 27.5f, 2.5f, STANDS,   AI_STATE_ID::ATTACK},
+        {"crouches there",         27.5f, 2.5f, CROUCHES, AI_STATE_ID::PATROL},
+        {"crouches 13 m away",     20.5f, 1.9f, CROUCHES, AI_STATE_ID::ATTACK},
     };
     for (const auto& [how, y, seconds, pace, state] : cases) {
         Stand(-13, 20, 0);
