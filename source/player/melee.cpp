@@ -115,8 +115,7 @@ NPC* PLAYER::FindEnemyBeside() const
         const float reach = npc.stance.isFighting ? STEP : LEAP;
         if (distance < std::min(nearest, reach * reach) && std::abs(there.z) < HIGHEST && npc.IsActive() && !npc.IsDead() && npc.IsHostile() &&
             ANGLE_difference(ANGLE_headingFromVector(-there.x, -there.y), GetHeading()) < WIDEST &&
-            !SEGMENTCOLLIDER().IntersectSegment(
-                {.start = GetPosition(), .end = npc.GetPosition(), .cell = cell, .seenBy = SEEN_BY_ALL}))
+            !COLLIS_isWallBetween(GetPosition(), npc.GetPosition(), cell, SEEN_BY_ALL))
             nearest = distance, found = &npc;
     }
     return found;

@@ -516,8 +516,7 @@ void AI_STATE_PATROL::StepAside(VEC3& place, float seconds)
             wanted = across > RIGHT ? across - ROOM : across + ROOM;
     }
     const VEC3 chest = place + VEC3{0, 0, CHEST}, beside = chest + right * (wanted + std::copysign(BODY, wanted));
-    if (wanted != 0 && SEGMENTCOLLIDER().IntersectSegment(
-                           {.start = chest, .end = beside, .cell = m_npc.cell, .kinds = 0, .seenBy = SEEN_BY_ALL}))
+    if (wanted != 0 && COLLIS_isWallBetween(chest, beside, m_npc.cell, SEEN_BY_ALL))
         wanted = 0;
     VEC3 change = right * wanted - m_aside;
     const float way = VEC3_normalise(&change, &change), length = VEC3_length(&m_aside);

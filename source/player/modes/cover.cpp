@@ -32,16 +32,11 @@ float readStick()
            CONTROL_readAction(record, CONTROL_ACTION::LEFT, CONTROL_HELD);
 }
 
-/// Nothing solid is between the two.
+/// Short of the target itself.
 bool canHit(const VEC3& muzzle, const VEC3& target)
 {
     constexpr float SHARE = 0.95f;
-    SEGMENTCOLLIDER cast;
-    return !cast.IntersectSegment({.start = muzzle,
-                                   .end = muzzle + (target - muzzle) * SHARE,
-                                   .cell = CELL::FindByPosition(muzzle),
-                                   .kinds = 1 << CELLENTITY_FURNITURE,
-                                   .seenBy = SEEN_BY_ALL | SEEN_BY_BULLETS});
+    return COLLIS_isClear(muzzle, muzzle + (target - muzzle) * SHARE, CELL::FindByPosition(muzzle), SEEN_BY_ALL | SEEN_BY_BULLETS);
 }
 
 }  // namespace

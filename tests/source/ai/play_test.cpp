@@ -33,9 +33,7 @@ protected:
     /// A watchman, alone on the wharf. He stands in the eastern lane and looks north.
     static NPC& MakeGuard()
     {
-        ENTITY_MANAGER* const people = ENTITY_MANAGER::FindManager("NPCS"_name);
-        while (ENTITY* const npc = people->GetEntities().GetFirst())
-            npc->Destroy();
+        RemovePeople();
         LEVELFILES::ProcessText("[waypoint p1]\ngroup=post\npos=2.6 7.5 0\norder=1\ndelay=999\n"
                                 "[waypoint p2]\ngroup=post\npos=2.6 12 0\norder=2\n");
         WAYPOINT_SPLINE::RebuildAll();
@@ -57,10 +55,6 @@ protected:
         const VEC3 place = GetPlayer().GetPosition();
         return {place.x, place.y, 1.6f};
     }
-    static bool IsFree(const VEC3& from, const VEC3& to)
-    {
-        return !SEGMENTCOLLIDER().IntersectSegment({.start = from, .end = to, .cell = GetPlayer().cell, .seenBy = SEEN_BY_EYES});
-    }
     static std::vector<NPC*> GetGuards()
     {
         std::vector<NPC*> guards;
@@ -74,7 +68,7 @@ protected:
     static bool IsInSight(const NPC& npc)
     {
         VEC3 chest;
-        return npc.GetBonePosition(ANIM_BONE_SKEL_NECK, &chest) && IsFree(GetEyes(), chest);
+        return npc.GetBonePosition(ANIM_BONE_SKEL_NECK, &chest) && !COLLIS_isWallBetween(GetEyes(), chest, GetPlayer().cell, SEEN_BY_EYES);
     }
     static NPC* FindEnemyInSight()
     {
@@ -327,7 +321,7 @@ static bool isWatched(const NPC& guard, const VEC3& place)
     const float heading = ANGLE_headingFromVector(eyes.x - head.x, eyes.y - head.y);
     return VEC3_distanceSq(&eyes, &head) < reach * reach &&
            ANGLE_difference(heading, guard.GetHeading()) < guard.traits.sightAngle / 2 + MARGIN &&
-           !SEGMENTCOLLIDER().IntersectSegment({.start = eyes, .end = head, .cell = guard.cell, .seenBy = SEEN_BY_EYES});
+           !COLLIS_isWallBetween(eyes, head, guard.cell, SEEN_BY_EYES);
 }
 
 /// He gets the key, following the watchman through the shed, and passes the gate behind the crew's backs. Whether nobody

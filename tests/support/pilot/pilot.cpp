@@ -433,8 +433,7 @@ bool sees(const VEC3& point)
     const PLAYER& player = *MAIN_getPlayer();
     VEC3 eyes = player.GetPosition();
     eyes.z += 0.5f;
-    return !SEGMENTCOLLIDER().IntersectSegment(
-        {.start = eyes, .end = point, .cell = player.cell, .seenBy = SEEN_BY_BULLETS});
+    return !COLLIS_isWallBetween(eyes, point, player.cell, SEEN_BY_BULLETS);
 }
 
 /// The head, or whatever of him can be hit. False: nothing.

@@ -79,10 +79,7 @@ protected:
     void OpenWhole(const char* level)
     {
         ASSERT_TRUE(OpenLevel(level, 1));
-        // They would take the walkers for people like themselves, and look at them.
-        ENTITY_MANAGER* const people = ENTITY_MANAGER::FindManager("NPCS"_name);
-        while (ENTITY* const npc = people->GetEntities().GetFirst())
-            npc->Destroy();
+        RemovePeople();  // they would take the walkers for people like themselves, and look at them
         for (CELL& cell : CELL::GetAll())
             cell.flags |= CELL_ACTIVE | CELL_PRESENT;
         for (PORTAL& portal : PORTAL::GetAll()) {
