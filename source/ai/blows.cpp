@@ -1,4 +1,4 @@
-/// What people do with their hands: reload, throw, and strike.
+// What people do with their hands: reload, throw, and strike.
 #include <algorithm>
 #include <cmath>
 

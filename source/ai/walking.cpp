@@ -1,4 +1,4 @@
-/// One step of a way through the nodes. Who walks claims the node that he walks to, so that others go round it.
+// One step of a way through the nodes. Who walks claims the node that he walks to, so that others go round it.
 #include "ai/brain.h"
 #include "collision/segmentcollider.h"
 #include "navigation/cover.h"

@@ -13,6 +13,7 @@
 #include "player/player.h"
 #include "program/state.h"
 #include "scripts/outcome.h"
+#include "tests/support/wishes.h"
 
 namespace BATTLE {
 
@@ -26,8 +27,7 @@ constexpr struct PLACES {
 
 inline const auto& GetBattle()
 {
-    const char* const number = std::getenv("BATTLE");
-    return BATTLES[number ? std::clamp(std::atoi(number), 0, 2) : 0];
+    return BATTLES[std::clamp(static_cast<int>(GetNumber("BATTLE", 0)), 0, 2)];
 }
 
 inline const char* Pick(std::initializer_list<const char*> words)

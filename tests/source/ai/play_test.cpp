@@ -1,8 +1,9 @@
-/// Somebody plays the wharf with real keys: from cover to cover towards the gate. By his games, twenty on each difficulty,
-/// the numbers of the texts below `ai/` are judged, by hand, in build/game:
-///
-///     ../bin/test_source_ai --gtest_also_run_disabled_tests --gtest_filter='PlayedWharfTest.*'
+// Somebody plays the wharf with real keys: from cover to cover towards the gate. By his games, twenty on each difficulty,
+// the numbers of the texts below `ai/` are judged, by hand, in build/game:
+//
+//     ../bin/test_source_ai --gtest_also_run_disabled_tests --gtest_filter='PlayedWharfTest.*'
 #include "tests/support/player_test.h"
+#include "tests/support/wishes.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -366,11 +367,11 @@ TEST_F(PlayedWharfTest, DISABLED_CanBeCrossedUnseen)
 int32_t PlayedWharfTest::PlayGames(uint32_t difficulty, bool onlyStands)
 {
     int32_t won = 0;
-    const char *const games = std::getenv("GAMES"), *const seed = std::getenv("SEED");
-    for (int game = 0; game < (games ? std::atoi(games) : 20); ++game) {
+    const int games = static_cast<int>(GetNumber("GAMES", 20)), seed = static_cast<int>(GetNumber("SEED", 100));
+    for (int game = 0; game < games; ++game) {
         REG_setDifficulty(difficulty);
         Restart();
-        RAND_seed(static_cast<uint32_t>((seed ? std::atoi(seed) : 100) + game));
+        RAND_seed(static_cast<uint32_t>(seed + game));
         m_shots = 0;
         m_start = MAIN_getGame()->GetTime();
         const LANE& lane = game % 2 ? WEST : EAST;
