@@ -393,6 +393,23 @@ void DEVICE::SetDrawList(const char* lines)
     m_draws = std::make_unique<DRAWS>(m_programs, lines);
 }
 
+/// Clears what the scissor leaves. Software renderers do that by draws of their own, which differ by the states set here.
+static void clearPart(DWORD flags, const ROW& colour, GLfloat depth, GLint stencil)
+{
+    glDisable(GL_DEPTH_CLAMP);
+    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    glDepthMask(GL_TRUE);
+    constexpr DWORD DEPTH_AND_STENCIL = D3DCLEAR_ZBUFFER | D3DCLEAR_STENCIL;
+    if (flags & D3DCLEAR_TARGET)
+        glClearBufferfv(GL_COLOR, 0, &colour.x);
+    if ((flags & DEPTH_AND_STENCIL) == DEPTH_AND_STENCIL)
+        glClearBufferfi(GL_DEPTH_STENCIL, 0, depth, stencil);
+    else if (flags & D3DCLEAR_ZBUFFER)
+        glClearBufferfv(GL_DEPTH, 0, &depth);
+    else if (flags & D3DCLEAR_STENCIL)
+        glClearBufferiv(GL_STENCIL, 0, &stencil);
+}
+
 /// Nothing passes an empty scissor rectangle, but the driver prepares everything.
 bool DEVICE::MakeNextDraw()
 {
@@ -407,7 +424,10 @@ bool DEVICE::MakeNextDraw()
     GLuint framebuffer;
     glCreateFramebuffers(1, &framebuffer);
     glNamedFramebufferTexture(framebuffer, GL_COLOR_ATTACHMENT0, makePicture(kind->target), 0);
-    glNamedFramebufferTexture(framebuffer, GL_DEPTH_ATTACHMENT, makePicture(kind->depthTarget), 0);
+    const GLuint depth = makePicture(kind->depthTarget);
+    glNamedFramebufferTexture(framebuffer, GL_DEPTH_ATTACHMENT, depth, 0);
+    if (depth && pictures.back().HasStencil())
+        glNamedFramebufferTexture(framebuffer, GL_STENCIL_ATTACHMENT, depth, 0);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, framebuffer);
     for (UINT stage = 0; stage < STAGE_COUNT; ++stage) {
         glBindTextureUnit(stage, makePicture(kind->textures[stage]));
@@ -430,11 +450,8 @@ bool DEVICE::MakeNextDraw()
     glEnable(GL_SCISSOR_TEST);
     glScissor(0, 0, 0, 0);
     glDrawArrays(kind->primitive, 0, VERTICES);
-    // Software renderers clear a part of a picture by a draw of their own.
-    constexpr GLfloat BLACK[4] = {};
     glScissor(0, 0, 1, 1);
-    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
-    glClearBufferfv(GL_COLOR, 0, BLACK);
+    clearPart(D3DCLEAR_TARGET | (depth ? D3DCLEAR_ZBUFFER | D3DCLEAR_STENCIL : 0), {}, 1, 0);
     glDeleteFramebuffers(1, &framebuffer);
     TellAll();
     return true;
@@ -513,19 +530,10 @@ HRESULT DEVICE::Clear(DWORD count, const void*, DWORD flags, D3DCOLOR colour, fl
     const D3DVIEWPORT9& viewport = m_state.viewport;
     glEnable(GL_SCISSOR_TEST);
     glScissor(viewport.X, viewport.Y, viewport.Width, viewport.Height);
-    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
-    glDepthMask(GL_TRUE);
-    const ROW channels = asRow(colour);
-    if (flags & D3DCLEAR_TARGET)
-        glClearBufferfv(GL_COLOR, 0, &channels.x);
-    if (flags & D3DCLEAR_ZBUFFER)
-        glClearBufferfv(GL_DEPTH, 0, &depth);
-    const GLint stencilValue = stencil;
-    if (flags & D3DCLEAR_STENCIL)
-        glClearBufferiv(GL_STENCIL, 0, &stencilValue);
+    clearPart(flags, asRow(colour), depth, static_cast<GLint>(stencil));
     glDisable(GL_SCISSOR_TEST);
     m_card.writeMask = m_card.depth = CARD_STATE::UNKNOWN;
-    m_changes |= CHANGE_WRITE_MASK | CHANGE_DEPTH | CHANGE_SCISSOR;
+    m_changes |= CHANGE_WRITE_MASK | CHANGE_DEPTH | CHANGE_SCISSOR | CHANGE_VIEWPORT;
     return D3D_OK;
 }
 

@@ -51,7 +51,8 @@ public:
     void CountChange() { ++m_changeCount; }
 
     bool IsCalm() const { return m_stateId == AI_STATE_ID::PATROL || m_stateId == AI_STATE_ID::ANIM; }
-    bool IsAtEase() const;  ///< Has been calm for a while, and plays no part in a scene.
+    bool IsAtEase() const;          ///< Has been calm for a while, and plays no part in a scene.
+    const NPC* GetPartner() const;  ///< With whom he talks; null: with nobody.
 
     // ---- Speech ----
     bool Speak(SPEECH_LOGIC logic, bool force = false);  ///< False: he says nothing. With `force` others may have just spoken.

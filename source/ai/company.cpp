@@ -1,6 +1,7 @@
 // Friends, while nothing happens: who meets one lifts his hand, less each time; now and then somebody stops, says a word,
 // and is answered.
 #include <algorithm>
+#include <cmath>
 
 #include "ai/brain.h"
 #include "animation/anim.h"
@@ -12,9 +13,16 @@
 
 namespace {
 
-enum CLIP : int32_t { SPEAKS = 476, HEARS = 480, GREETS = 482 };
+enum CLIP : int32_t { SPEAKS = 476, HEARS = 480, GREETS = 482, SAYS_SEATED = 522 };
 constexpr float GREETING = 1.8f;
 constexpr uint32_t WAYS_TO_SPEAK = 4, WAYS_TO_HEAR = 2;
+
+bool walks(const NPC& npc)
+{
+    constexpr float LEAST_STEP = 0.001f;
+    const VEC3& step = npc.GetAnim()->GetRootStep();
+    return std::hypot(step.x, step.y) > LEAST_STEP;
+}
 
 float getTime()
 {
@@ -35,7 +43,7 @@ bool AI::IsAtEase() const
 /// He has seen a friend, who may not have seen him.
 void AI::Meet(NPC& other)
 {
-    constexpr float NEAR = 2.4f, IN_VIEW = 0.35f, LEAST_PAUSE = 70, MOST_PAUSE = 150;
+    constexpr float NEAR = 1.9f, IN_VIEW = 0.35f, LEAST_PAUSE = 70, MOST_PAUSE = 150;
     if (!IsAtEase() || !other.brain.IsAtEase() || AreHostile(m_npc.traits.affiliation, other.traits.affiliation))
         return;
     const VEC3 way = m_npc.GetPosition() - other.GetPosition();
@@ -43,7 +51,7 @@ void AI::Meet(NPC& other)
     const bool isSeen = dot(way, ANGLE_getFacing(other.GetHeading())) > IN_VIEW * distance;
     if (distance < NEAR && (isSeen || !other.Sits()) && CanTalk() && other.brain.CanTalk())
         return Talk(other);
-    if (!isSeen)
+    if (!isSeen || (!walks(m_npc) && !walks(other)))
         return;
     auto known = std::ranges::find(m_company.known, other.GetNameHash(), &COMPANY::FRIEND::name);
     if (known == m_company.known.end()) {
@@ -61,6 +69,11 @@ void AI::Meet(NPC& other)
 bool AI::CanTalk() const
 {
     return IsAtEase() && !m_company.partner && getTime() > m_company.silentUntil;
+}
+
+const NPC* AI::GetPartner() const
+{
+    return m_company.partner ? NPC::Find(m_company.partner) : nullptr;
 }
 
 void AI::Talk(NPC& other)
@@ -90,6 +103,7 @@ void AI::EndTalk()
     m_company.partner = {};
     m_company.silentUntil = getTime() + RAND_getFloat(LEAST_PAUSE, MOST_PAUSE);
     m_npc.GetAnim()->flags &= ~ANIM_HAS_LOOK_TARGET;
+    m_npc.FallSilent();
     if (MODEL_CHAR* const model = m_npc.GetModel())
         model->SetTalking(false);
 }
@@ -103,9 +117,11 @@ void AI::NextLine()
     --m_company.lines;
     if (MODEL_CHAR* const model = m_npc.GetModel())
         model->SetTalking(m_company.speaks);
+    if (m_company.speaks)
+        m_npc.Murmur();
     if (m_npc.Sits()) {
         if (m_company.speaks)
-            m_npc.MoveArm(Arsenal::LEFT, GREETS, GREETING);
+            m_npc.MoveArm(Arsenal::LEFT, SAYS_SEATED, GREETING);
         return;
     }
     const uint32_t way = RAND_getInt() % (m_company.speaks ? WAYS_TO_SPEAK : WAYS_TO_HEAR);
@@ -118,7 +134,7 @@ bool AI::GoOnTalking(float seconds)
 {
     if (!m_company.partner)
         return false;
-    const NPC* const other = NPC::Find(m_company.partner);
+    const NPC* const other = GetPartner();
     m_company.seconds -= seconds;
     const bool isOver = m_company.seconds <= 0 && m_company.lines == 0;
     if (isOver || !other || other->IsDead() || other->brain.m_company.partner != m_npc.GetNameHash()) {

@@ -47,7 +47,7 @@ struct WAYPOINT_LINES {
     float order, delay;
     float velocity = 99999;
     ENTITY_NAMES waitTriggers, tripTriggers, nextRoutes;
-    int32_t isLooped;
+    int32_t isLooped, isOnce;
     int32_t animations[ANIM_SLOTS][SLOT_ANIMS];  ///< 0: none.
 };
 

@@ -170,6 +170,7 @@ constexpr INIFILE_KEYWORD WAYPOINT_KEYS[] = {
     {"triptrigger", INI_TYPE::Function, readNames, offsetof(WAYPOINT_LINES, tripTriggers)},
     {"next",        INI_TYPE::Function, readNames, offsetof(WAYPOINT_LINES, nextRoutes)},
     {"looped",      INI_TYPE::Bool,     1,                offsetof(WAYPOINT_LINES, isLooped)},
+    {"once",        INI_TYPE::Bool,     1,                offsetof(WAYPOINT_LINES, isOnce)},
     {"anim1",       INI_TYPE::Function, readAnimations,   offsetof(WAYPOINT_LINES, animations[0])},
     {"anim2",       INI_TYPE::Function, readAnimations,   offsetof(WAYPOINT_LINES, animations[1])},
     {"anim3",       INI_TYPE::Function, readAnimations,   offsetof(WAYPOINT_LINES, animations[2])},

@@ -73,6 +73,7 @@ WAYPOINT::WAYPOINT(ENTITY_MANAGER& manager, const WAYPOINT_LINES& lines)
       velocity(lines.velocity),
       delay(lines.delay),
       isLooped(lines.isLooped),
+      isOnce(lines.isOnce),
       m_waitTriggers(storeNames(lines.waitTriggers, "WAYPOINT: Cannot allocate memory for wait triggers (fixed "
                                                     "buffer overflow)")),
       m_tripTriggers(storeNames(lines.tripTriggers, "WAYPOINT: Cannot allocate memory for trip triggers (fixed "

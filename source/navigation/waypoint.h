@@ -49,6 +49,7 @@ public:
     float order;  ///< Its place in the route: ascending.
     float velocity, delay;
     bool isLooped;  ///< Of a route's first one: it comes back to it.
+    bool isOnce;    ///< Nobody chooses its route any more when its triggers have fired.
 
 private:
     void StoreAnimations(const WAYPOINT_LINES& lines);

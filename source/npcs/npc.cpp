@@ -48,6 +48,7 @@ void bindSounds()
         {"FEM_DEATH", "FEM_DEATH", "FEM_DEATH", "FEM_DEATH", "FEM_DEATH", "FEM_DEATH", "FEM_DEATH", "FEM_DEATH"},
         {"BULLETHITFLESH", "BULLETHITFLESH2", "BULLETHITFLESH3", "BULLETHITFLESH", "BULLETHITFLESH2", "BULLETHITFLESH3",
          "BULLETHITFLESH", "BULLETHITFLESH2"},
+        {"TALK1", "TALK2", "TALK3", "TALK4", "TALK5", "TALK6", "TALK7", "TALK8"},
     };
     for (size_t kind = 0; kind < std::size(NAMES); ++kind)
         for (int32_t i = 0; i < SOUNDS; ++i)
@@ -640,6 +641,13 @@ void NPC::PlayVoice(const AUDIO_PARAMS& sound)
 void NPC::Scream()
 {
     PlayVoice(NPC_pickSound(isFemale ? NPC_SOUND::FEMALE_SCREAM : NPC_SOUND::SCREAM));
+}
+
+/// Each man has one of two voices.
+void NPC::Murmur()
+{
+    constexpr uint32_t LINES = SOUNDS / 2;
+    PlayVoice(s_people->sounds[static_cast<size_t>(NPC_SOUND::TALK)][GetNameHash() % 2 * LINES + RAND_getInt() % LINES]);
 }
 
 void NPC::SetSpineAim(float degrees, float holdSeconds)

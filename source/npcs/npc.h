@@ -94,6 +94,8 @@ public:
     void SetLookTarget(const NPC_LOOK& look);
     void SetHudDisplay(bool show, bool killsPlayer, const char16_t* label);
     void PlayVoice(const AUDIO_PARAMS& sound);  ///< A scream, in place of the last one.
+    void Murmur();                              ///< A word to a friend.
+    void FallSilent() { m_voice.Stop(); }
 
     // ---- Damage: damage.cpp ----
     bool HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT* result) override;

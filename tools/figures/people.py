@@ -3,7 +3,7 @@ import os, sys
 sys.path.insert(0, os.path.dirname(os.path.abspath(__file__)))
 from sdf import *
 from heads import *
-from hands import export_hands, find_normals, paint_hand
+from hands import export_hands, paint_hand
 
 # ---- Clothes. Joints are those of person.bones ------------------------------------------------------------------------
 SKIN = (208, 156, 124)
@@ -47,14 +47,6 @@ def make_neck(thick):
     points = np.array([(x * thick * w, y + d * thick * w * 1.04, z) for z, y, w in rows for x, d in AROUND])
     normals = np.array([(x, d, .25 if z < 1.49 else 0) for z, _, _ in rows for x, d in AROUND])
     return points, normals, NECK.uv(points), lathe(len(rows))
-
-def make_slung_hat():
-    """A rain hat that hangs behind its owner: from the brim's lower side over its edge to the top of the crown"""
-    rows = [(.080, -.008), (.176, -.044), (.182, -.038), (.130, -.010), (.086, .002), (.080, .030), (.052, .062), (.002, .074)]
-    lean = turn(x=70); bent = 1 + .06 * np.cos(np.arange(12) * np.pi / 3)
-    points = np.array([np.array((x * r * k, d * r * 1.08, h * k)) for r, h in rows for (x, d), k in zip(AROUND, bent)]) @ lean + (0, .172, 1.305)
-    faces = lathe(len(rows)); normals, _ = find_normals(points, faces)
-    return points, normals, [(.63 + .11 * i / 12, .82 + .17 * row / 7) for row in range(len(rows)) for i in range(12)], faces
 
 def collar(b, colour, radius=.076, thick=.021, z=1.452):
     b.add(ring((0,.014,z), radius, thick, (1.0,.96), -.20), colour, soft=.012)
@@ -196,16 +188,25 @@ def wool_cap(b, colour, dark):
     b.add(cap, colour, soft=.001)
     b.add(ring((0,.016,.1535), .0815, .0125, (1.0,1.19), .16), dark, soft=.002)
 
-def rain_hat(b, colour, dark, back=0, at=(0,0,0)):
-    """back: pushed so many degrees off his brow; at: moved"""
-    pivot, lean = np.array((0,.05,.17)), turn(x=-back); moved = lambda f: lambda p: f((p - at - pivot) @ lean + pivot)
-    b.add(moved(ellipsoid((0,.012,.176),(.0860,.1020,.0740))), colour, soft=.001)
+def rain_hat(b, colour, dark):
+    b.add(ellipsoid((0,.012,.176),(.0860,.1020,.0740)), colour, soft=.001)
     def brim(p):     # a flat cone, longer behind
         q = p - np.array([0, .022, .182]); r = np.hypot(q[..., 0], q[..., 1] / 1.10)
         sheet = np.abs(q[..., 2] + (r - .08) * .30 + (r - .08) ** 2 * .9) * .9 - .0065
         return np.maximum(sheet, np.maximum(r - .180, .070 - r) * .9)
-    b.add(moved(brim), colour, soft=.012)
-    b.add(moved(ring((0,.014,.193), .0840, .0055, (1.0,1.17))), dark, soft=.002)
+    b.add(brim, colour, soft=.012)
+    b.add(ring((0,.014,.193), .0840, .0055, (1.0,1.17)), dark, soft=.002)
+
+def peaked_cap(b, colour, dark):
+    b.add(ellipsoid((0,.024,.196),(.1000,.1180,.0330)), colour, soft=.001)
+    b.add(ring((0,.014,.166), .0815, .0165, (1.0,1.19), .04), dark, soft=.004)
+    visor(b, dark, .152)
+
+def knit_cap(b, colour, dark):
+    """close to his head, and turned up"""
+    crown = ellipsoid((0,.018,.156),(.0840,.1010,.0800))
+    b.add(lambda p: np.maximum(crown(p), .150 + (p[..., 1] - .02) * -.16 - p[..., 2]), colour, soft=.001)
+    b.add(ring((0,.016,.1600), .0800, .0165, (1.0,1.19), .16), dark, soft=.002)
 
 def hair(colour, line_=.165, back=.035, sides=.075, grey=0):
     def paint(q, n, c, skin):
@@ -243,17 +244,20 @@ def knitted(colour):
         return np.where(skin[:, None], c, c * (.88 + .14 * np.sin(a * 46))[:, None])
     return paint
 
-def eyeshade(b, colour):
-    def visor(p):
-        q = p - np.array([0, -.010, .146]); r = np.hypot(q[..., 0], q[..., 1])
+def visor(b, colour, z):
+    def shape(p):
+        q = p - np.array([0, -.010, z]); r = np.hypot(q[..., 0], q[..., 1])
         return np.maximum(np.abs(q[..., 2] + (r - .09) * .30) - .0050, np.maximum(np.maximum(np.abs(q[..., 0]) - .074, r - .150), q[..., 1] + .030))
-    b.add(visor, colour, soft=.003)
+    b.add(shape, colour, soft=.003)
+
+def eyeshade(b, colour):
+    visor(b, colour, .146)
     b.add(ring((0,.012,.150), .0800, .0070, (1.0,1.19), .0), tuple(v * .7 for v in colour), soft=.002)
 
 # ---- People ---------------------------------------------------------------------------------------------------------
 class Person:
-    def __init__(self, body, body_paint, head, head_paint, skin=SKIN, neck=.054, parts=()):
-        self.body, self.body_paint, self.head, self.head_paint, self.skin, self.neck, self.parts = body, body_paint, head, head_paint, skin, neck, parts
+    def __init__(self, body, body_paint, head, head_paint, skin=SKIN, neck=.054):
+        self.body, self.body_paint, self.head, self.head_paint, self.skin, self.neck = body, body_paint, head, head_paint, skin, neck
 
 NAVY, NAVY_DARK, CAP, GREEN = (70,82,108), (32,39,55), (184,50,44), (63,107,82)
 
@@ -263,9 +267,9 @@ def dace():
     def head(b): skull(b, SKIN); wool_cap(b, CAP, (150,36,32))
     return Person(body, sailor_coat((214,170,84), NAVY_DARK, (206,190,156)), head, lambda f: both(hair((92,58,36), .155, .045, .070), paint_face(f, stubble=.38, brows=(74,46,28)), knitted(CAP)))
 
-# ---- Smugglers: wide green rain hats, dark jackets, pale trousers. Each has his own build, face and clothes. ----
-def crew(cut, colour, seams, legs, face, skin=SKIN, hair_=(60,46,36), hat=0, wide=1.0, belly=0, arms=1.0, rolled=False, wrap=None, bones={}, whisker=None, long=0, shirt=(104,74,58)):
-    """hat: how far he pushes it back; None: it hangs behind him on its string"""
+# ---- Smugglers: dark jackets, pale trousers, and mostly green on their heads. Each has his own build, face, hat and clothes. ----
+def crew(cut, colour, seams, legs, face, skin=SKIN, hair_=(60,46,36), hat=rain_hat, hat_colour=GREEN, wide=1.0, belly=0, arms=1.0, rolled=False, wrap=None, bones={}, whisker=None, long=0, shirt=(104,74,58)):
+    """hat: None: his hair is all he has"""
     cuts = dict(coat=(COAT, sailor_coat((176,170,150), seams, shirt)), oilskin=(LONG, oilskin(seams, (70,66,58))), jersey=(JERSEY, ribbed(seams, shirt)), waistcoat=(SHIRT, waistcoat(colour, shirt, (170,150,96), seams)))
     rows, paint = cuts[cut]; sleeve = shirt if cut == 'waistcoat' else colour
     def body(b):
@@ -275,23 +279,23 @@ def crew(cut, colour, seams, legs, face, skin=SKIN, hair_=(60,46,36), hat=0, wid
     def head(b):
         skull(b, skin, **bones)
         if whisker: beard(b, whisker, long)
-        mop(b, hair_) if hat is None else rain_hat(b, GREEN, (40,70,54), hat)
+        hat(b, hat_colour, tuple(c * .65 for c in hat_colour)) if hat else mop(b, hair_)
     beards = [whiskers(whisker)] if whisker else []
     if wrap: paint = beside(wrap, paint)
-    return Person(body, paint, head, lambda f: both(hair(hair_, .155, .030, .055), *beards, paint_face(f, **face)), skin, .054 * (1 + (wide - 1) * .6), [make_slung_hat()] if hat is None else [])
+    return Person(body, paint, head, lambda f: both(hair(hair_, .155, .030, .055), *beards, paint_face(f, **face)), skin, .054 * (1 + (wide - 1) * .6))
 
 def smuggler():
     return crew('coat', (134,142,120), (66,70,58), (176,162,134), dict(eyes=(92,78,58), brows=(48,34,26), stubble=.75, moustache=(70,50,36), thick=1.3), (198,146,114), bones=dict(jaw=1.06, nose=1.03))
 def smuggler_tall():
-    return crew('oilskin', (146,132,86), (74,66,42), (186,176,152), dict(eyes=(96,110,104), brows=(44,36,30), thick=1.2, pale=.4), (206,158,130), (46,38,32), hat=None, wide=.93, arms=.95, bones=dict(jaw=.94, nose=1.05), whisker=(56,44,36), long=.012)
+    return crew('oilskin', (146,132,86), (74,66,42), (186,176,152), dict(eyes=(96,110,104), brows=(44,36,30), thick=1.2, pale=.4), (206,158,130), (46,38,32), hat=peaked_cap, hat_colour=(52,70,74), wide=.93, arms=.95, bones=dict(jaw=.94, nose=1.05), whisker=(56,44,36), long=.012)
 def smuggler_stout():
-    return crew('jersey', (112,122,124), (62,70,72), (178,158,122), dict(eyes=(80,104,120), brows=(132,124,112), stubble=.5, moustache=(158,150,138), age=.8, thick=1.2), (216,154,126), (142,134,122), hat=16, wide=1.10, belly=.085, arms=1.10, rolled=True, bones=dict(jaw=1.20, nose=1.0, brow=1.2))
+    return crew('jersey', (112,122,124), (62,70,72), (178,158,122), dict(eyes=(80,104,120), brows=(132,124,112), stubble=.5, moustache=(158,150,138), age=.8, thick=1.2), (216,154,126), (142,134,122), hat=knit_cap, wide=1.10, belly=.085, arms=1.10, rolled=True, bones=dict(jaw=1.20, nose=1.0, brow=1.2))
 def smuggler_young():
     return crew('waistcoat', (112,92,74), (58,46,38), (190,176,146), dict(eyes=(84,120,96), brows=(138,84,44), stubble=.25, thick=.9), (222,170,142), (158,92,46), hat=None, wide=.95, arms=.92, rolled=True, bones=dict(jaw=.93, nose=.98), shirt=(176,172,160))
 def smuggler_scarf():
     return crew('coat', (96,102,106), (50,54,58), (170,162,146), dict(eyes=(58,40,28), brows=(26,20,18), lips=(120,70,60), pale=.9, stubble=.2, thick=1.3), (134,92,66), (30,26,24), wide=.98, wrap=(196,152,70), bones=dict(jaw=1.02, nose=.97, brow=1.15))
 def smuggler_old():
-    return crew('coat', (124,104,82), (64,52,42), (182,168,140), dict(eyes=(104,120,128), brows=(196,190,178), age=1, thick=1.4), (206,148,120), (190,184,172), hat=None, wide=1.04, belly=.03, bones=dict(jaw=1.05, nose=1.04, brow=1.2), whisker=(206,200,188), long=.02, shirt=(146,140,126))
+    return crew('coat', (124,104,82), (64,52,42), (182,168,140), dict(eyes=(104,120,128), brows=(196,190,178), age=1, thick=1.4), (206,148,120), (190,184,172), hat_colour=(186,150,74), wide=1.04, belly=.03, bones=dict(jaw=1.05, nose=1.04, brow=1.2), whisker=(206,200,188), long=.02, shirt=(146,140,126))
 
 def tench():
     pale, shirt = (206,194,164), (120,112,118)
@@ -348,13 +352,12 @@ def moved(chart, quarter):
 def build(folder, person, triangles=1740):
     os.makedirs(folder, exist_ok=True)
     b = Body(); person.body(b)
-    p, f = surface(b, (-.60, -.24, -.03), (.60, .20, 1.6), .0125); more = [make_neck(person.neck), *person.parts]
+    p, f = surface(b, (-.60, -.24, -.03), (.60, .20, 1.6), .0125); more = [make_neck(person.neck)]
     p, f = decimate(p, f, triangles - sum(len(part[3]) for part in more))
     export(folder + 'body.obj', b, p, f, choose_clothes, more=more, title='The body, arms half lowered. It faces -y; its left is +x.')
     clothes = np.zeros((SIZE, SIZE, 3)); skin = np.zeros((512, 1024, 3))
     for c in TRUNK + LEGS + ARMS: c.bake(b, clothes, person.body_paint)
     skin[414:, 512:640] = np.array(person.skin) * np.linspace((.90, .86, .84), (1, .97, .95), 98)[:, None]      # the neck, darker below the chin
-    skin[414:, 640:768] = np.where(np.abs(np.linspace(0, 7, 98) - 4.4) < .35, .62, np.linspace(.55, 1.05, 98))[:, None, None] * np.array(GREEN)    # a slung hat, with its band
     h = Body(); person.head(h); bald = Body(); bald.shapes = [s for s in h.shapes if s.skin or s.cut]
     p, f = surface(h, (-.22, -.22, -.04), (.22, .24, .28), .0065)
     p, f = decimate(p, f, 820, np.where((p[:, 1] < -.04) & (p[:, 2] < .145), 3., 1.))

@@ -208,19 +208,38 @@ bool AI_STATE_PATROL::IsTaken(const WAYPOINT_SPLINE& route) const
     return false;
 }
 
-/// One by chance, to where nobody is. Null: none begins here.
+enum class ERRAND { ALWAYS, TO_DO, DONE };
+
+static ERRAND getErrand(const WAYPOINT_SPLINE& route)
+{
+    for (int32_t i = 0; i < route.GetWaypointCount(); ++i) {
+        const WAYPOINT& stop = route.GetWaypoint(i);
+        const TRIGGER* const trigger = stop.isOnce && stop.GetTripTriggerCount() > 0 ? TRIGGER::Find(stop.GetTripTrigger(0)) : nullptr;
+        if (trigger)
+            return trigger->HasFired() ? ERRAND::DONE : ERRAND::TO_DO;
+    }
+    return ERRAND::ALWAYS;
+}
+
+/// One by chance, to where nobody is; before that what is to be done once, in its order. Null: none begins here.
 const WAYPOINT_SPLINE* AI_STATE_PATROL::ChooseNext(const WAYPOINT& end) const
 {
     const std::span<const uint32_t> names = end.GetNextRoutes();
     const WAYPOINT_SPLINE* any = nullptr;
-    for (size_t i = 0, first = RAND_getInt(); i < names.size(); ++i) {
-        const WAYPOINT_SPLINE* const route = WAYPOINT_SPLINE::Find(HASHNAME(names[(first + i) % names.size()]));
-        if (!route || route->GetWaypointCount() == 0)
-            continue;
-        any = route;
-        if (!IsTaken(*route))
-            break;
-    }
+    const auto isPossible = [&](uint32_t name, ERRAND errand) {
+        const WAYPOINT_SPLINE* const route = WAYPOINT_SPLINE::Find(HASHNAME(name));
+        if (!route || route->GetWaypointCount() == 0 || getErrand(*route) != errand)
+            return false;
+        const bool isFree = !IsTaken(*route);
+        any = isFree || !any ? route : any;
+        return isFree;
+    };
+    for (const uint32_t name : names)
+        if (isPossible(name, ERRAND::TO_DO))
+            return any;
+    for (size_t i = 0, first = RAND_getInt(); i < names.size(); ++i)
+        if (isPossible(names[(first + i) % names.size()], ERRAND::ALWAYS))
+            return any;
     return any;
 }
 
@@ -501,20 +520,30 @@ void AI_STATE_PATROL::FaceStop()
 }
 
 /// For whoever comes or stands in his way he steps aside, to the right if both would do, and not where he will stop himself.
+/// He does not walk through between two who talk.
 void AI_STATE_PATROL::StepAside(VEC3& place, float seconds)
 {
-    constexpr float AHEAD = 3, BEHIND = -0.4f, ROOM = 0.9f, RIGHT = 0.15f, SPEED = 0.8f, NEAR_STOP = 0.5f, MOST = 1, LEAST = 0.01f, CHEST = 0.8f, BODY = 0.4f;
+    constexpr float AHEAD = 3, BEHIND = -0.4f, ROOM = 0.9f, RIGHT = 0.3f, SPEED = 0.8f, NEAR_STOP = 0.5f, MOST = 1.7f, LEAST = 0.01f, CHEST = 0.8f, BODY = 0.4f;
     const VEC3 ahead = ANGLE_getFacing(m_npc.GetHeading()), right = {ahead.y, -ahead.x, 0};
-    float wanted = 0;
-    CELLENTITY_ITERATE people(m_npc.cell, ITERATE_TYPE | ITERATE_NEIGHBOURS, CELLENTITY_NPC);
-    while (const CELLENTITY* other = people.Next()) {
-        if (other == &m_npc || !static_cast<const NPC*>(other)->IsActive())
-            continue;
-        const VEC3 way = other->GetPosition() - place;
+    float toLeft = 0, toRight = 0;
+    const auto avoid = [&](const VEC3& other) {
+        const VEC3 way = other - place;
         const float along = dot(way, ahead), across = dot(way, right);
-        if (along > BEHIND && along < AHEAD && std::fabs(across) < ROOM)
-            wanted = across > RIGHT ? across - ROOM : across + ROOM;
+        if (along < BEHIND || along > AHEAD || std::fabs(across) > ROOM)
+            return;
+        toLeft = std::max(toLeft, ROOM - across);
+        toRight = std::max(toRight, ROOM + across);
+    };
+    CELLENTITY_ITERATE people(m_npc.cell, ITERATE_TYPE | ITERATE_NEIGHBOURS, CELLENTITY_NPC);
+    while (const CELLENTITY* entity = people.Next()) {
+        const auto& other = static_cast<const NPC&>(*entity);
+        if (&other == &m_npc || !other.IsActive())
+            continue;
+        avoid(other.GetPosition());
+        if (const NPC* const partner = other.brain.GetPartner())
+            avoid((other.GetPosition() + partner->GetPosition()) * 0.5f);
     }
+    float wanted = toRight <= toLeft + RIGHT ? toRight : -toLeft;
     const VEC3 chest = place + VEC3{0, 0, CHEST}, beside = chest + right * (wanted + std::copysign(BODY, wanted));
     if (wanted != 0 && COLLIS_isWallBetween(chest, beside, m_npc.cell, SEEN_BY_ALL))
         wanted = 0;

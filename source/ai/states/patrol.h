@@ -1,6 +1,7 @@
 /// Walks along a route (navigation/spline.h), as far as his clips carry him. At waypoints he may wait, fire triggers and
 /// play clips. At the end of a route that does not come back he goes on along one of those that its last waypoint names as
-/// "next", to where nobody else is; if there are none, he raises "event_arrived".
+/// "next", to where nobody else is; if there are none, he raises "event_arrived". What has a waypoint with "once = on" comes
+/// first, and is done when that has fired its trigger.
 ///
 ///     state_patrol round_a delay anim 1 navigate wharf
 #pragma once

@@ -117,6 +117,30 @@ TEST_F(StatesTest, ErrandsFollowEachOther)
     EXPECT_TRUE(StepUntil(120, [&] { return isAt(4.5f, 7); })) << "now it is free";
 }
 
+/// Things to do once come first, in their order.
+TEST_F(StatesTest, WhatIsDoneIsNotDoneAgain)
+{
+    std::string lines = "[waypoint w1]\ngroup = way\norder = 1\npos = 2.7 6 0\n[waypoint w2]\ngroup = way\norder = 2\npos = 2.7 7 0\n"
+                        "next = always, first, second\n";
+    const auto add = [&](const std::string& name, const char* place, const char* more) {
+        lines += "[trigger " + name + "_is_done]\nenabled = off\npos = 2.7 3 1\nsize = 1 1 1\n[waypoint " + name + "1]\ngroup = " + name +
+                 "\norder = 1\npos = 2.7 7 0\n[waypoint " + name + "2]\ngroup = " + name + "\norder = 2\npos = " + place +
+                 " 0\ndelay = 1\ntriptrigger = " + name + "_is_done\n" + more + "[waypoint " + name + "3]\ngroup = " + name +
+                 "\norder = 3\npos = 2.7 7 0\nnext = way\n";
+    };
+    add("first", "2.7 8.5", "once = on\n");
+    add("second", "2.7 10", "once = on\n");
+    add("always", "4.5 7", "");
+    AddEntities(lines);
+    NPC& npc = Make("man", "pos = 2.7 6 0\nstate = state_patrol way delay trigger");
+    constexpr VEC3 PLACES[] = {{2.7f, 8.5f, 0}, {2.7f, 10, 0}, {4.5f, 7, 0}, {4.5f, 7, 0}};
+    const auto getDistance = [&](const VEC3& place) { return std::hypot(npc.GetPosition().x - place.x, npc.GetPosition().y - place.y); };
+    for (const VEC3& place : PLACES) {
+        EXPECT_TRUE(StepUntil(20, [&] { return getDistance(place) < 0.2f; })) << place.x << " " << place.y;
+        EXPECT_TRUE(StepUntil(20, [&] { return getDistance({2.7f, 6, 0}) < 0.3f; }));
+    }
+}
+
 TEST_F(StatesTest, ClipsFollowEachOther)
 {
     NPC& npc = MakeWith("[state_anim]\nstate event_force state_cower\n", "pos = 2.7 6 0");

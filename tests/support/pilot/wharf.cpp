@@ -63,7 +63,7 @@ const VIEW& chooseView(const VEC3& place)
     return place.x < SHED_WALL ? VIEWS[std::size(VIEWS) - 1] : *std::ranges::min_element(roofs, {}, getFault);
 }
 
-/// Once a second: those at the fire, and whoever walks, stands and carries. FROM and TO are seconds.
+/// Once a second, or in EVERY so many: those at the fire, and whoever walks, stands and carries. FROM and TO are seconds.
 void watch()
 {
     constexpr float PICTURE = 4 / 60.0f;
@@ -72,9 +72,10 @@ void watch()
     lookFrom(21.4f, {2, 29, 0.5f}, {0, 60, 1});
     setSight(25);
     MAIN_screenFadeIn(FADE_HUD, 0, 0.1f);
-    const int from = static_cast<int>(GetNumber("FROM", 0)), to = static_cast<int>(GetNumber("TO", 30));
+    const int from = static_cast<int>(GetNumber("FROM", 0)), to = static_cast<int>(GetNumber("TO", 30)),
+              every = std::max(static_cast<int>(GetNumber("EVERY", 1)), 1);
     Wait(static_cast<float>(from));
-    for (int second = from; second < to; ++second) {
+    for (int second = from; second < to; second += every) {
         for (const VIEW& own : VIEWS) {
             const NPC* const npc = NPC::Find(HASHNAME(own.who));
             const VEC3 place = npc ? npc->GetPosition() : VEC3{};
@@ -85,7 +86,7 @@ void watch()
             CAMERAS::GetPlayerCamera()->SetFov(view.fov);
             Picture(std::to_string(10000 + second) + own.who);
         }
-        Wait(1 - PICTURE * std::size(VIEWS));
+        Wait(static_cast<float>(every) - PICTURE * std::size(VIEWS));
     }
 }
 
