@@ -459,11 +459,12 @@ bool DEVICE::MakeNextDraw()
 
 // ---- Drawing --------------------------------------------------------------------------------------------------------
 
-/// The software renderer fills triangles on other threads, but only once it has been told that there are some.
+/// The software renderer fills triangles on other threads, but only once it has been told that there are some. The last
+/// picture comes first: see PRESENTER::Take.
 void DEVICE::PassOn(UINT primitives)
 {
     constexpr UINT ENOUGH = 6000;
-    if (!m_isSoftware || (m_waitingPrimitives += primitives) < ENOUGH)
+    if (!m_isSoftware || (m_waitingPrimitives += primitives) < ENOUGH || !m_screen->IsIdle())
         return;
     glFlush();
     m_waitingPrimitives = 0;

@@ -101,10 +101,22 @@ PRESENTER::~PRESENTER()
 
 void PRESENTER::Do(std::function<void()> task)
 {
-    std::unique_lock lock(m_mutex);
-    m_change.wait(lock, [this] { return m_tasks.empty(); });
-    m_tasks.push_back(std::move(task));
+    Finish();
+    const std::scoped_lock lock(m_mutex);
+    m_task = std::move(task);
     m_change.notify_all();
+}
+
+void PRESENTER::Finish()
+{
+    std::unique_lock lock(m_mutex);
+    m_change.wait(lock, [this] { return !m_task; });
+}
+
+bool PRESENTER::IsIdle()
+{
+    const std::scoped_lock lock(m_mutex);
+    return !m_task;
 }
 
 void PRESENTER::Run()
@@ -114,14 +126,13 @@ void PRESENTER::Run()
     glCreateFramebuffers(1, &m_framebuffer);
     std::unique_lock lock(m_mutex);
     while (true) {
-        m_change.wait(lock, [this] { return !m_tasks.empty() || m_isEnding; });
-        if (m_tasks.empty())
+        m_change.wait(lock, [this] { return m_task || m_isEnding; });
+        if (!m_task)
             break;
-        const std::function<void()>& task = m_tasks.front();
         lock.unlock();
-        task();
+        m_task();
         lock.lock();
-        m_tasks.pop_front();
+        m_task = nullptr;
         m_change.notify_all();
     }
     m_gamma.reset();
@@ -154,8 +165,11 @@ static void waitFor(GLsync fence)
     glDeleteSync(fence);
 }
 
+/// Whoever copies or shows a picture waits for all draws that Mesa's software renderer has by then, the next picture's
+/// among them. So it gets those later.
 void PRESENTER::Take(FINISHED_PICTURE picture)
 {
+    Finish();
     picture.isDrawn = passDraws();
     Do([this, picture = std::move(picture)] { Present(picture); });
 }

@@ -4,7 +4,6 @@
 #include <SDL.h>
 #include <condition_variable>
 #include <d3d9.h>
-#include <deque>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -40,7 +39,8 @@ public:
 
     /// Waits until the picture before this one is shown, with all its copies, and returns.
     void Take(FINISHED_PICTURE picture);
-    void Finish() { Do([] {}); }  ///< Returns when the last picture is shown.
+    void Finish();  ///< Returns when the last picture is shown.
+    bool IsIdle();  ///< It is shown already.
     /// For tests: what the window shows, as 0xAARRGGBB, from its lowest row on.
     std::vector<uint32_t> ReadWindow(int width, int height);
 
@@ -61,7 +61,7 @@ private:
 
     std::mutex m_mutex;
     std::condition_variable m_change;
-    std::deque<std::function<void()>> m_tasks;  ///< Each until it is done.
+    std::function<void()> m_task;  ///< Until it is done.
     bool m_isEnding = false;
     std::thread m_thread;
 };

@@ -22,6 +22,7 @@ public:
     /// Its texture may be drawn into again after the next call.
     void Show(uint32_t framebuffer, uint32_t texture, int width, int height, std::vector<LATE_COPY> copies);
     void Finish() { m_presenter->Finish(); }  ///< Returns when all pictures are shown, and nobody reads their textures.
+    bool IsIdle() { return m_presenter->IsIdle(); }
     std::vector<uint32_t> ReadWindow(int width, int height) { return m_presenter->ReadWindow(width, height); }
 
 private:

@@ -33,7 +33,7 @@ void DRIVE_send(const char* event);
 bool DRIVE_isBlind();     ///< Draws can be left out.
 bool DRIVE_isOn();        ///< Nobody watches.
 bool DRIVE_isPaced();     ///< Frames have to wait for the real clock.
-void DRIVE_rest(std::chrono::steady_clock::time_point end);  ///< What the device does until the next frame's turn.
+void DRIVE_rest(std::chrono::steady_clock::time_point end);  ///< For a frame's turn, or a level: not measured.
 int64_t DRIVE_getTime();  ///< The stepped clock, in microseconds.
 
 /// For pictures by script: the device asks before it shows a frame, and hands over its rows, top row first, four bytes

@@ -23,11 +23,11 @@ bool isOffscreen()
 }
 
 /// Mesa's software renderer fills a picture with as many threads as there are processors. They wait for each other, and
-/// so for the one whose processor the program needs to prepare the next picture. A quarter of them stays free for that.
+/// so for the one whose processor the program needs to prepare the next picture. One stays free for that.
 void limitRenderer()
 {
     const unsigned processors = std::max(std::thread::hardware_concurrency(), 1u);
-    setenv("LP_NUM_THREADS", std::to_string(processors - processors / 4).c_str(), false);
+    setenv("LP_NUM_THREADS", std::to_string(std::max(processors - 1, 1u)).c_str(), false);
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "levels/level.h"
 
 #include <atomic>
+#include <chrono>
 #include <cstdio>
 #include <memory>
 
@@ -168,11 +169,12 @@ void fadeThrough(LEVEL_LOADING_SCREEN* screen)
 void waitForLoading(LEVEL_LOADING_SCREEN* screen)
 {
     constexpr int FRAMES_OF_SCRIPTS = 30;
+    constexpr std::chrono::milliseconds SLEEP(5);
     const bool isDriven = DRIVE_isOn();
     for (int frame = 0; s_level.isLoading || (isDriven && frame < FRAMES_OF_SCRIPTS); ++frame) {
         if (!isDriven || frame < FRAMES_OF_SCRIPTS)
             runWaitFrame(screen);
-        THREAD_sleep(5);  // the loading thread needs the processor more
+        DRIVE_rest(std::chrono::steady_clock::now() + SLEEP);  // the loading thread needs the processor more
     }
     // The driver meets what the level draws now, and not in play, where it would stop the picture.
     while (VQ_RENDER_makeNextDraw())
