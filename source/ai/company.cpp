@@ -68,7 +68,7 @@ void AI::Meet(NPC& other)
 
 bool AI::CanTalk() const
 {
-    return IsAtEase() && !m_company.partner && getTime() > m_company.silentUntil;
+    return IsAtEase() && !m_npc.CarriesLoad() && !m_company.partner && getTime() > m_company.silentUntil;
 }
 
 const NPC* AI::GetPartner() const

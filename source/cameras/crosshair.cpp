@@ -50,7 +50,7 @@ void CROSSHAIR::Flash()
 /// The shot ends beside the crosshair. Where both are one, it says enough.
 bool CROSSHAIR::IsBeside(const VEC3& place) const
 {
-    constexpr float NEAREST = 0.06f;
+    constexpr float NEAREST = 0.03f;
     return place.z <= 0 || std::hypot(place.x - x, place.y - y) > NEAREST;
 }
 

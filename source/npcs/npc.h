@@ -128,6 +128,7 @@ public:
     // ---- His arms: carrying.cpp ----
     void MoveArm(Arsenal::HAND arm, int32_t animation, float seconds);  ///< It alone, whatever the rest of him does.
     bool HasGunAway() const { return m_isGunAway; }                     ///< In his belt, or on his back.
+    bool CarriesLoad() const { return m_carriesLoad; }                   ///< On his shoulder.
 
     bool IsActive() const { return m_isActive; }
     bool IsDead() const { return m_isDead; }

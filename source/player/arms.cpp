@@ -207,7 +207,6 @@ void PLAYER::EndLoading()
     const bool wentBack = m_action.frames.to < m_action.frames.from;
     if (wentBack)
         return LoadGun();
-    m_zoom.isWanted |= IsZoomHeld();
     const FRAMES& frames = ChooseFrames(m_clips.frames.reloadEnd, m_clips.frames.coverReloadEnd);
     if (m_mode == PLAYER_MODE::COVER)
         StartMorphMap(1, MORPH_REST, 0.5f);

@@ -196,13 +196,14 @@ private:
     // ---- presses.cpp ----
     void RememberPresses();
     bool TakePress(CONTROL_ACTION action);  ///< Once a press.
+    bool WasHeld(CONTROL_ACTION action, float& seconds);
 
     // ---- modes/standard.cpp ----
     struct SIDESTEP { float blendSeconds, speed, wadingSpeed, turn = 0; };
     void UpdateStandard(float seconds);
     void UpdateStandardControls();
     void UpdateSlowMotionTrigger();
-    void PlayRefusal() const;
+    void Refuse(int32_t reason) const;
     void UpdateMovementControls();
     PLAYER_STICK ReadStick() const;
     void UpdateCrouching();
@@ -324,6 +325,7 @@ private:
     void Fire();
     VEC3 GetShotTarget(Arsenal::HAND hand) const;
     bool FindCloseStart(VEC3* start) const;
+    static bool FindSolid(const VEC3& from, const VEC3& to, VEC3* point);
     bool FindObstacle(const VEC3& muzzle, VEC3* start, VEC3* point) const;
     bool FireWeapon(Arsenal::HAND hand);
     void AddRecoil(Arsenal::HAND hand);
@@ -334,10 +336,11 @@ private:
     void UpdateThrow();
     void StartThrow();
     void UpdateThrownWeapon();
+    VEC3 FindThrowStart(const VEC3& hand) const;
     void ReleaseThrown();
     void CancelThrow();
     void EndThrow();
-    static bool IsZoomHeld();
+    void ReadZoom(bool isLoading);
     bool HasRunAway() const;
     void UpdateZoom();
     void ResetView();

@@ -18,6 +18,18 @@ void PLAYER::RememberPresses()
         else if (!isBusy || action == COVER)  // who presses that twice on his way does not mean to come out again
             left = std::max(left - m_realTime, 0.0f);
     }
+    if (WasHeld(CONTROL_ACTION::ZOOM, m_presses.zoomSeconds)) {  // he aims as long as he holds it
+        m_presses.secondsLeft[static_cast<int32_t>(CONTROL_ACTION::ZOOM)] = 0;
+        m_zoom.isWanted = m_presses.zoomSeconds > 0;
+    }
+}
+
+/// Until this frame, and longer than one presses a button that switches something.
+bool PLAYER::WasHeld(CONTROL_ACTION action, float& seconds)
+{
+    constexpr float WHILE = 0.3f;
+    const bool isHeld = CONTROL_readAction(CONTROL_getCurrent(), action, CONTROL_HELD) != 0;
+    return std::exchange(seconds, isHeld ? seconds + m_realTime : 0) > WHILE;
 }
 
 bool PLAYER::TakePress(CONTROL_ACTION action)

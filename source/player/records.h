@@ -156,7 +156,7 @@ struct PLAYER_ZOOM {
 /// Keys and buttons that went down while he had no hand free count until he has, and a moment longer.
 struct PLAYER_PRESSES {
     float secondsLeft[static_cast<int32_t>(CONTROL_ACTION::COUNT)] = {};
-    float crouchSeconds = 0;  ///< So long the pad's button for it has been down.
+    float crouchSeconds = 0, zoomSeconds = 0;  ///< So long their buttons have been down.
 };
 
 /// Where he aims, and how his torso follows while the legs stand or go their own way. Degrees.

@@ -122,7 +122,7 @@ VEC3 PLAYER::GetShotTarget(Arsenal::HAND hand) const
 }
 
 /// False: nothing solid is on the way.
-static bool findSolid(const VEC3& from, const VEC3& to, VEC3* point)
+bool PLAYER::FindSolid(const VEC3& from, const VEC3& to, VEC3* point)
 {
     SEGMENTCOLLIDER cast;
     const bool isFound = cast.CollideSegment({.start = from,
@@ -143,14 +143,14 @@ bool PLAYER::FindCloseStart(VEC3* start) const
     VEC3 way = m_aim.point - shoulder, solid;
     const float distance = VEC3_normalise(&way, &way);
     *start = m_aim.point - way * std::min(BEFORE, distance);
-    return distance < CLOSE && !findSolid(shoulder, *start, &solid);
+    return distance < CLOSE && !FindSolid(shoulder, *start, &solid);
 }
 
 /// He sees past something that his gun does not: a door frame, or a crate. Where an arm's length aside is enough, he leans
 /// the gun out, and the shot begins there.
 bool PLAYER::FindObstacle(const VEC3& muzzle, VEC3* start, VEC3* point) const
 {
-    constexpr float SAME = 0.3f, ARM = 0.7f;
+    constexpr float SAME = 0.05f, ARM = 0.7f;
     VEC3 way = m_aim.point - muzzle, solid;
     const float distance = VEC3_normalise(&way, &way);
     const VEC3 end = m_aim.point - way * SAME;
@@ -158,12 +158,12 @@ bool PLAYER::FindObstacle(const VEC3& muzzle, VEC3* start, VEC3* point) const
     if (m_mode == PLAYER_MODE::MOUNTED || distance <= SAME)
         return false;
     const VEC3 shoulder = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM);
-    const bool isMuzzleFree = m_mode == PLAYER_MODE::COVER || !findSolid(shoulder, muzzle, point);
-    if (isMuzzleFree && !findSolid(muzzle, end, point))
+    const bool isMuzzleFree = m_mode == PLAYER_MODE::COVER || !FindSolid(shoulder, muzzle, point);
+    if (isMuzzleFree && !FindSolid(muzzle, end, point))
         return false;
     const VEC3 eye = CAMERAS::GetPlayerCamera()->GetPosition(), sight = Unit(m_aim.point - eye);
     const VEC3 beside = eye + sight * dot(shoulder - eye, sight);
-    if (VEC3_distanceSq(&beside, &shoulder) > ARM * ARM || findSolid(shoulder, beside, &solid) || findSolid(beside, end, &solid))
+    if (VEC3_distanceSq(&beside, &shoulder) > ARM * ARM || FindSolid(shoulder, beside, &solid) || FindSolid(beside, end, &solid))
         return true;
     *start = beside;
     return false;

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "cameras/camera.h"
 #include "controls/control.h"
 #include "furniture/furniture.h"
 #include "player/player.h"
@@ -94,6 +95,24 @@ void PLAYER::UpdateThrownWeapon()
     }
 }
 
+/// His hand; or farther aside, so that what he throws passes the edge that he looks past.
+VEC3 PLAYER::FindThrowStart(const VEC3& hand) const
+{
+    constexpr float ASIDE[] = {0, 0.2f, -0.2f, 0.4f, -0.4f, 0.6f, -0.6f}, WIDTH = 0.15f, FAR = 5, SAME = 0.2f;
+    const CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    const VEC3 left = camera ? MTX_getRow(camera->GetMatrix(), 0) : VEC3{};
+    VEC3 solid;
+    for (const float aside : ASIDE) {
+        const VEC3 start = hand + left * aside;
+        VEC3 way = m_aim.point - start;
+        way = way * (std::clamp(VEC3_length(&way) - SAME, 0.0f, FAR) / std::max(VEC3_length(&way), SAME));
+        const auto isFree = [&](float edge) { return !FindSolid(start + left * edge, start + left * edge + way, &solid); };
+        if (!FindSolid(hand, start + left * std::copysign(WIDTH, aside), &solid) && isFree(WIDTH) && isFree(-WIDTH))
+            return start;
+    }
+    return hand;
+}
+
 void PLAYER::ReleaseThrown()
 {
     constexpr float SPEED = 25, LEAST_SPEED = 3, RISE = 2.2f, LEAST_RISE = 0.5f;
@@ -103,13 +122,14 @@ void PLAYER::ReleaseThrown()
     FURNITURE* const piece = weapon ? m_arsenal->TakeHandModel(Arsenal::RIGHT) : nullptr;
     if (!piece)
         return;
-    const VEC3 hand = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_HAND);
-    VEC3 direction = m_aim.point - hand;
+    const VEC3 hand = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_HAND), start = FindThrowStart(hand);
+    VEC3 direction = m_aim.point - start;
     VEC3_normalise(&direction, &direction);
     VEC3 velocity = direction * (m_throw.power * SPEED + LEAST_SPEED);
     velocity.z += m_throw.power * RISE + LEAST_RISE;
     const bool isFurniture = weapon->GetSpec().type == MISSILE_THROWABLE;
     piece->AttachToMount(0, ANIM_BONE_SKEL_RIGHT_HAND);
+    piece->MoveBy(start - hand);
     piece->Drop(velocity, isFurniture ? FURNITURE_SPIN : SPIN);
     if (!isFurniture) {
         piece->secondType = THROWN;

@@ -8,10 +8,6 @@
 #include "player/player.h"
 #include "weapons/arsenal.h"
 
-bool PLAYER::IsZoomHeld()
-{
-    return CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::ZOOM, CONTROL_HELD) != 0;
-}
 
 /// A step aside is not yet running away.
 bool PLAYER::HasRunAway() const
@@ -20,7 +16,18 @@ bool PLAYER::HasRunAway() const
     return m_movement.state == STATE_MOVE_RUN && GetMoveStateTime() > SECONDS;
 }
 
-/// After loading he goes on looking along it, unless he has gone elsewhere, or is safe behind a wall.
+/// A short press switches it. After loading he goes on, unless he has gone elsewhere meanwhile, or is safe behind a wall.
+void PLAYER::ReadZoom(bool isLoading)
+{
+    if (TakePress(CONTROL_ACTION::ZOOM)) {
+        m_zoom.isAskedFor = isLoading;  // the view is wide meanwhile: he means to aim
+        m_zoom.isWanted = isLoading || !m_zoom.isWanted;
+    } else if (isLoading && !m_zoom.isAskedFor && (m_mode == PLAYER_MODE::COVER || HasRunAway())) {
+        m_zoom.isWanted = false;
+    }
+    m_zoom.isAskedFor &= isLoading;
+}
+
 void PLAYER::UpdateZoom()
 {
     constexpr float IN_SECONDS = 0.3f, OUT_SECONDS = 0.1f;
@@ -30,14 +37,8 @@ void PLAYER::UpdateZoom()
     if (!gun || gun->isEmpty || m_mode == PLAYER_MODE::MOUNTED)
         return ResetView();
     const bool isLoading = m_action.IsUnloaded();
-    if (TakePress(CONTROL_ACTION::ZOOM)) {
-        m_zoom.isAskedFor = isLoading;  // the view is wide meanwhile: he means to aim
-        m_zoom.isWanted = isLoading || !m_zoom.isWanted;
-    } else if (isLoading && !m_zoom.isAskedFor && (m_mode == PLAYER_MODE::COVER || HasRunAway())) {
-        m_zoom.isWanted = false;
-    }
-    m_zoom.isAskedFor &= isLoading;
-    m_zoom.isOn = m_zoom.isWanted && !m_action.IsUnloaded();
+    ReadZoom(isLoading);
+    m_zoom.isOn = m_zoom.isWanted && !isLoading && m_melee.state == PLAYER_MELEE::NONE && !IsMovementLocked();
     if (!m_zoom.isOn && m_zoom.share <= 0)
         return;
     const float step = m_zoom.isOn ? m_frameTime / IN_SECONDS : -m_frameTime / OUT_SECONDS;

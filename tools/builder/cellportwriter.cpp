@@ -24,11 +24,14 @@ MAP_SIZE getMapSize(const MODEL_BOX& room)
     return {static_cast<int32_t>(std::ceil(size.x)), static_cast<int32_t>(std::ceil(size.y))};
 }
 
-/// 5 bits red, 6 green, 5 blue.
+/// 5 bits red, 6 green, 5 blue. What moves takes only half of the light's hue: to our eyes, a coat keeps its colour from
+/// room to room. Green is as coarse as the others, or grey would become green in the dark.
 uint16_t packColour(uint32_t colour)
 {
-    const auto pack = [&](int shift, int bits) { return (colour >> shift & 0xFF) >> (8 - bits); };
-    return static_cast<uint16_t>(pack(16, 5) << 11 | pack(8, 6) << 5 | pack(0, 5));
+    const auto getChannel = [&](int shift) { return colour >> shift & 0xFF; };
+    const uint32_t grey = (getChannel(16) + getChannel(8) + getChannel(0)) / 3;
+    const auto pack = [&](int shift) { return std::min((getChannel(shift) + grey + 8) / 16, 31u); };
+    return static_cast<uint16_t>(pack(16) << 11 | pack(8) << 6 | pack(0));
 }
 
 void writeMap(ByteWriter& out, std::span<const BUILD_LIGHT_PROBE> probes)
@@ -47,12 +50,7 @@ void setName(CELLPORT_NAME& field, const std::string& name)
 
 // ---- The lights of what moves ---------------------------------------------------------------------------------------
 
-/// The program takes a colour for a share of what it finds on the way, so the largest channel is 1.
-VEC3 getHue(const VEC3& colour)
-{
-    const float largest = std::max({colour.x, colour.y, colour.z});
-    return largest > 0 ? colour * (1 / largest) : colour;
-}
+constexpr VEC3 WHITE = {1, 1, 1};
 
 CELLPORT_LIGHT makeLight(const std::string& name, const VEC3& colour)
 {
@@ -61,11 +59,11 @@ CELLPORT_LIGHT makeLight(const std::string& name, const VEC3& colour)
     return light;
 }
 
-/// White, because the maps have the colour of the light at each place. Their shares make a model as bright as the walls
-/// around it. Lamps take the place of the black ones.
+/// White, as the lamps, because the maps have the colour of the light at each place. Their shares make a model as bright as
+/// the walls around it. Lamps take the place of the black ones.
 std::vector<CELLPORT_LIGHT> makeLevelLights(const BUILD_LIGHTS& lights)
 {
-    constexpr VEC3 WHITE = {1, 1, 1}, BLACK = {};
+    constexpr VEC3 BLACK = {};
     CELLPORT_LIGHT ambient = makeLight("ambient", WHITE), sun = makeLight("light1", WHITE),
                    lamp = makeLight("point", WHITE);
     ambient.radiusFactor = 1.2f;
@@ -86,7 +84,7 @@ std::vector<CELLPORT_LIGHT> makeLamps(const BUILD_LIGHTS& lights, const MODEL_BO
             continue;
         char name[sizeof(CELLPORT_NAME)];
         std::snprintf(name, sizeof name, "lamp:%.2f", lamp.reach * SHARE_OF_REACH);
-        list.push_back(makeLight(name, getHue(lamp.colour)));
+        list.push_back(makeLight(name, WHITE));
         list.back().position = lamp.position;
     }
     return list;

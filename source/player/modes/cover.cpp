@@ -1,7 +1,6 @@
 // With his back to a wall: he slides along it, and rises or leans out to aim. Each motion comes for a high wall and for a
 // low one; the wall's height mixes the two.
 #include "cameras/camera.h"
-#include "collision/segmentcollider.h"
 #include "controls/control.h"
 #include "player/player.h"
 
@@ -32,25 +31,18 @@ float readStick()
            CONTROL_readAction(record, CONTROL_ACTION::LEFT, CONTROL_HELD);
 }
 
-/// Short of the target itself.
-bool canHit(const VEC3& muzzle, const VEC3& target)
-{
-    constexpr float SHARE = 0.95f;
-    return COLLIS_isClear(muzzle, muzzle + (target - muzzle) * SHARE, CELL::FindByPosition(muzzle), SEEN_BY_ALL | SEEN_BY_BULLETS);
-}
-
 }  // namespace
 
 // ---- In and out -----------------------------------------------------------------------------------------------------
 
 void PLAYER::EnterCover()
 {
-    constexpr int32_t WHOLE_BODY = 34;
+    constexpr int32_t WHOLE_BODY = 34, NO_COVER_HERE = 843;
     if (m_mode == PLAYER_MODE::COVER || m_melee.state != PLAYER_MELEE::NONE || IsMovementLocked())
         return;
     UpdateCoverSpot(true);
     if (!m_cover.isSpotVisible)
-        return PlayRefusal();
+        return Refuse(NO_COVER_HERE);
     ResetView();
     CancelThrow();
     m_action.kind = ACTION_NONE;
@@ -230,18 +222,22 @@ void PLAYER::ReturnInCover()
 /// looks. Where no end is near he steps away from a high wall, and can aim along it.
 void PLAYER::ComeOut(const COVER_CLIPS& clips, float exposedFrame)
 {
-    constexpr float ARMS_LENGTH = 0.5f, REACH = 0.7f, ASIDE = 0.75f, RISEN = 1.45f, LEANING = 1;
+    constexpr float ARMS_LENGTH = 0.5f, REACH = 0.7f, ASIDE = 0.75f, RISEN = 1.45f, LEANING = 1, MOST_OF_IT = 0.95f;
     const bool isHigh = m_cover.weight == 1, looksRight = std::remainder(m_aim.heading - m_cover.heading - 180, 360.0f) > 0;
     const VEC3 out = ANGLE_getFacing(m_cover.heading), floor = GetPosition() - VEC3{0, 0, m_anim.GetHipHeight()};
     const bool isRisen = m_cover.state == COVER_AIM;
+    const auto canHit = [this](const VEC3& muzzle) {
+        VEC3 solid;
+        return !FindSolid(muzzle, muzzle + (m_aim.point - muzzle) * MOST_OF_IT, &solid);
+    };
     if (!isRisen)
         m_cover.saved = GetPosition();
     m_cover.bodyTurn = 180;
     m_cover.exposedFrame = exposedFrame;
-    if (isHigh || !canHit(floor - out * REACH + VEC3{0, 0, RISEN}, m_aim.point))
+    if (isHigh || !canHit(floor - out * REACH + VEC3{0, 0, RISEN}))
         for (const int32_t side : {looksRight ? 1 : 0, looksRight ? 0 : 1})
             if (HasCoverEdge(side) &&
-                (isHigh || canHit(floor + m_cover.step + GetAlongCover(side) * ASIDE - out * REACH + VEC3{0, 0, LEANING}, m_aim.point)))
+                (isHigh || canHit(floor + m_cover.step + GetAlongCover(side) * ASIDE - out * REACH + VEC3{0, 0, LEANING})))
                 return LeanOut(side);
     m_cover.step = isHigh ? out * ARMS_LENGTH : VEC3{};
     if (!isRisen)

@@ -9,6 +9,7 @@
 #include "collision/queries.h"
 #include "controls/control.h"
 #include "developer/constants.h"
+#include "interface/hud.h"
 #include "player/player.h"
 
 namespace {
@@ -73,16 +74,18 @@ void PLAYER::UpdateSlowMotionTrigger()
     if (slowMotion.IsActive() ||
         CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::BULLET_TIME, CONTROL_PRESSED) == 0)
         return;
+    constexpr int32_t NOT_YET_FULL = 842;
     if (slowMotion.IsMeterFull())
         slowMotion.Start(g_constants.killrack.primaryTimer);
     else
-        PlayRefusal();
+        Refuse(NOT_YET_FULL);
 }
 
-/// His hands have understood the button, but it can do nothing now.
-void PLAYER::PlayRefusal() const
+/// His hands have understood the button, but it can do nothing now: a sound, and a text that says why.
+void PLAYER::Refuse(int32_t reason) const
 {
     AUDIO_playEntitySound(this, "GLOBAL_EFFECTS", "REFUSED");
+    HUD::ShowPrompt({.time = HUD_PROMPT::MESSAGE, .main = reason});
 }
 
 PLAYER_STICK PLAYER::ReadStick() const
@@ -113,12 +116,10 @@ void PLAYER::UpdateMovementControls()
 /// The key is held. The pad's button is pressed once, and once more to rise; who holds it for a while rises when he lets go.
 void PLAYER::UpdateCrouching()
 {
-    constexpr float WHILE = 0.5f;
-    const bool isHeld = CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::CROUCH, CONTROL_HELD) != 0;
-    const float heldFor = std::exchange(m_presses.crouchSeconds, isHeld ? m_presses.crouchSeconds + m_realTime : 0);
+    const bool wasHeld = WasHeld(CONTROL_ACTION::CROUCH, m_presses.crouchSeconds), isHeld = m_presses.crouchSeconds > 0;
     if (IsMovementLocked() || m_melee.state != PLAYER_MELEE::NONE)
         return;
-    const bool isPressed = TakePress(CONTROL_ACTION::CROUCH), isLetGo = !isHeld && heldFor > WHILE;
+    const bool isPressed = TakePress(CONTROL_ACTION::CROUCH), isLetGo = !isHeld && wasHeld;
     if (CONTROL_isKeyboardPlay() ? isHeld != m_movement.isCrouched : isPressed || (isLetGo && m_movement.isCrouched))
         ToggleCrouch();
 }

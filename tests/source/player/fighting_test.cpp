@@ -90,6 +90,36 @@ TEST_F(FightingTest, HitsWhomHeSeesPastAWall)
     EXPECT_GE(seen, 3);
 }
 
+/// Just past the edge of a high wall, too, a grenade flies where the crosshair is.
+TEST_F(FightingTest, ThrowsPastAnEdge)
+{
+    constexpr float END = 9, SOUTH = -18;
+    const MissileWeapon& grenades = *GetPlayer().GetArsenal()->GetMissileWeapon(Arsenal::THROWN_SLOT);
+    for (const float aside : {-0.5f, -0.3f, -0.1f}) {
+        GetPlayer().SetPosition({END + aside, SOUTH - 1, 1.15f}, 180);
+        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
+        Step(0.5f);
+        VEC3 shown = {END, SOUTH, 0};
+        for (float x = END; x < END + 3 && shown.y < SOUTH + 4; x += 0.1f) {  // until he sees past it
+            LookAt({x, SOUTH + 6, 1.2f}, 0.2f);
+            TARGET_getAimPoint(&shown, 0, 0);
+        }
+        const int32_t count = grenades.count;
+        const FURNITURE* grenade = nullptr;
+        Hold(THROW_ITEM);
+        EXPECT_TRUE(StepUntil(1.5f, [&] {
+            if (GetPlayer().GetArsenal()->GetCurrentWeapon(Arsenal::RIGHT) == &grenades)
+                grenade = GetPlayer().GetArsenal()->GetHandModel(Arsenal::RIGHT);
+            return grenades.count < count;
+        }));
+        Release(THROW_ITEM);
+        Step(0.5f);
+        ASSERT_TRUE(grenade);
+        EXPECT_GT(grenade->GetPosition().y, SOUTH + 1) << aside;
+        Step(1);
+    }
+}
+
 /// Who takes aim may miss a little, but not beside somebody who stands close by.
 TEST_F(FightingTest, ForgivesLittleMissesFromAfar)
 {

@@ -54,12 +54,19 @@ protected:
         return red;
     }
 
+    struct SHADOWED_MODEL : MODEL {
+        const VQ_SHADOWMAP& GetShadow() const { return *m_shadow; }
+    };
+
     CELL m_cell;
     GAMECONTEXT_MODEL m_instance;
-    MODEL m_model;
+    SHADOWED_MODEL m_model;
 };
 
+using testing::AllOf;
 using testing::ElementsAre;
+using testing::Gt;
+using testing::Lt;
 using testing::UnorderedElementsAre;
 
 MODEL_LIGHT_DIR makeLight(float red)
@@ -138,8 +145,8 @@ TEST_F(ModelLightTest, TakesTheColoursOfItsPlaceUnlessItHasItsOwn)
     m_cell.box.maximum = {2, 1, 1};
     m_cell.colourMap = {.width = 2, .height = 1, .points = {0xF8000000, 0x07E00000}};
     MODEL_setLevelLight(LIGHT_AMBIENT, {.colour = {4, 4, 4}});
-    const auto getColour = [&](float x) {
-        Light(x);
+    const auto getColour = [&](float x, int updates = 200) {
+        Light(x, updates);
         const float* const colour = m_instance->colour;
         return std::vector{colour[0], colour[1], colour[2]};
     };
@@ -153,6 +160,23 @@ TEST_F(ModelLightTest, TakesTheColoursOfItsPlaceUnlessItHasItsOwn)
     EXPECT_THAT(getColour(0), ElementsAre(0, 0, 0));
     m_model.OverrideColourC(true, &blue);
     EXPECT_THAT(getColour(0), ElementsAre(0, 0, 1));
+    m_model.OverrideColourC(false);
+    EXPECT_THAT(getColour(2, 5)[1], AllOf(Gt(0.2f), Lt(0.9f))) << "it comes slowly";
+    EXPECT_THAT(getColour(2), ElementsAre(0, 1, 0));
+}
+
+TEST_F(ModelLightTest, StandsOnAShadowWhereverTheLightComesFrom)
+{
+    m_model.SetShadowFlags(true, true);
+    m_cell.colourMap = {.width = 1, .height = 1, .points = {0}};  // it is dark there
+    for (const VEC3& direction : {VEC3{1, 0, 0}, VEC3{0, 0, 1}, VEC3{0, -0.8f, -0.6f}}) {
+        MODEL_setLevelLight(0, {.colour = {1, 1, 1}, .direction = direction});
+        Light(0, 500);
+        const VQ_SHADOWMAP& shadow = m_model.GetShadow();
+        EXPECT_LT(shadow.direction.z, -0.8f) << direction.z;
+        EXPECT_GE(shadow.direction.x * direction.x + shadow.direction.y * direction.y, 0);
+        EXPECT_GT(shadow.strengthA, 0.4f);
+    }
 }
 
 TEST_F(ModelLightTest, IsHiddenOnceAndOnlyThen)

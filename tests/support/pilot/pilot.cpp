@@ -227,16 +227,15 @@ void PILOT::Type(const std::string& command)
     press("key ` tap");
 }
 
-void PILOT::Picture(const std::string& name)
+void PILOT::Picture(const std::string& name, int frames)
 {
     static std::map<std::string, int> taken;
     const char* const folder = std::getenv("PICTURES");
     const int number = ++taken[name];
     if (!folder || std::getenv("SEEING"))
         return;
-    constexpr int FRAMES_TO_DRAW = 3;
     send("blind");  // he opens his eyes
-    for (int i = 0; i < FRAMES_TO_DRAW; ++i)
+    for (int i = 1; i < frames; ++i)
         waitFrame();
     send("shot " + (folder + ("/" + name)) + (number > 1 ? "_" + std::to_string(number) : "") + ".png");
     waitFrame();

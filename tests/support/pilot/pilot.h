@@ -41,7 +41,9 @@ void Release(const std::string& key);
 void Tap(const std::string& key, float seconds = 0.1f);
 void MoveMouse(int x, int y);       ///< From wherever it is: turns the view.
 void Type(const std::string& command);  ///< On the console.
-void Picture(const std::string& name);   ///< The second one of a name is NAME_2.
+/// The second one of a name is NAME_2. The last frames before it are drawn: shadows need SHADOWS_COME of them.
+void Picture(const std::string& name, int frames = 4);
+constexpr int SHADOWS_COME = 16;
 
 // ---- The player ----
 void WaitForControl();  ///< Until a level is open, and he may walk.

@@ -36,10 +36,10 @@ void turnView(int x, int y)
 
 void film(int pictures, int frames)
 {
-    constexpr int TAKES = 4;  // frames that a picture takes by itself
+    const int drawn = std::clamp(frames, 4, SHADOWS_COME);
     for (int i = 0; i < pictures; ++i) {
-        Wait(static_cast<float>(frames - TAKES) * FRAME);
-        Picture("turn");
+        Wait(static_cast<float>(frames - drawn) * FRAME);
+        Picture("turn", drawn);
     }
 }
 

@@ -48,8 +48,8 @@ struct VIEW {
     VEC3 eye;
     float fov;
 };
-constexpr VIEW VIEWS[] = {{"crew_2", {-1, 21, 5.6f}, 0.42f},   {"watch_a", {-9.5f, 16, 5.9f}, 0.3f},
-                          {"watch_b", {9.6f, 16, 5.9f}, 0.3f}, {"edge", {1, 14, 5.6f}, 0.3f},
+constexpr VIEW VIEWS[] = {{"crew_2", {-1, 21, 5.6f}, 0.42f},   {"watch_a", {-9.5f, 16, 5.9f}, 0.42f},
+                          {"watch_b", {9.6f, 16, 5.9f}, 0.42f}, {"edge", {1, 14, 5.6f}, 0.42f},
                           {"crew_1", {1, 21.5f, 5.6f}, 0.42f}, {"brill", {-10.4f, 17.5f, 2.6f}, 0.8f}};
 
 /// Who is in the shed is seen from its corner; the others from a roof, neither from above nor from far away.
@@ -63,17 +63,17 @@ const VIEW& chooseView(const VEC3& place)
     return place.x < SHED_WALL ? VIEWS[std::size(VIEWS) - 1] : *std::ranges::min_element(roofs, {}, getFault);
 }
 
-/// Once a second, or in EVERY so many: those at the fire, and whoever walks, stands and carries. FROM and TO are seconds.
+/// Every other second, or in EVERY so many: those at the fire, and whoever walks, stands and carries. FROM and TO are seconds.
 void watch()
 {
-    constexpr float PICTURE = 4 / 60.0f;
+    constexpr float PICTURE = SHADOWS_COME / 60.0f;
     WaitForControl();
     setSight(0.1f);
     lookFrom(21.4f, {2, 29, 0.5f}, {0, 60, 1});
     setSight(25);
     MAIN_screenFadeIn(FADE_HUD, 0, 0.1f);
     const int from = static_cast<int>(GetNumber("FROM", 0)), to = static_cast<int>(GetNumber("TO", 30)),
-              every = std::max(static_cast<int>(GetNumber("EVERY", 1)), 1);
+              every = std::max(static_cast<int>(GetNumber("EVERY", 2)), 2);
     Wait(static_cast<float>(from));
     for (int second = from; second < to; second += every) {
         for (const VIEW& own : VIEWS) {
@@ -84,7 +84,7 @@ void watch()
             MTX_lookAlong(&matrix, view.eye, place - view.eye);
             CAMERAS::GetPlayerCamera()->FlyTo(matrix);
             CAMERAS::GetPlayerCamera()->SetFov(view.fov);
-            Picture(std::to_string(10000 + second) + own.who);
+            Picture(std::to_string(10000 + second) + own.who, SHADOWS_COME);
         }
         Wait(static_cast<float>(every) - PICTURE * std::size(VIEWS));
     }
