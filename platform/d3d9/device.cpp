@@ -200,6 +200,8 @@ DEVICE::DEVICE(std::unique_ptr<SCREEN> screen, const D3DPRESENT_PARAMETERS& para
 {
     const std::string_view renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
     m_isSoftware = renderer.find("llvmpipe") != renderer.npos || renderer.find("softpipe") != renderer.npos;
+    if (m_isSoftware && epoxy_has_gl_extension("GL_EXT_shader_framebuffer_fetch"))
+        m_keeper = std::make_unique<KEEPER>();
     glClipControl(GL_LOWER_LEFT, GL_ZERO_TO_ONE);
     glFrontFace(GL_CCW);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
@@ -355,6 +357,11 @@ void D3DCOPY_whenFinished(IDirect3DDevice9* device, IDirect3DSurface9* source, c
                           IDirect3DSurface9* target, int softness)
 {
     static_cast<direct3d::DEVICE*>(device)->CopyWhenFinished(source, part, target, softness);
+}
+
+void D3DCOPY_keep(IDirect3DDevice9* device, IDirect3DSurface9* source, IDirect3DSurface9* target)
+{
+    static_cast<direct3d::DEVICE*>(device)->Keep(source, target);
 }
 
 bool D3DDRAWS_makeNext(IDirect3DDevice9* device)

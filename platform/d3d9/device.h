@@ -3,6 +3,7 @@
 #pragma once
 #include "buffers.h"
 #include "draws.h"
+#include "keeper.h"
 #include "programs.h"
 #include "screen.h"
 #include "testing.h"
@@ -164,6 +165,7 @@ public:
     void SetDrawList(const char* lines);
     bool MakeNextDraw();
     void CopyWhenFinished(IDirect3DSurface9* source, const RECT& part, IDirect3DSurface9* target, int softness);
+    void Keep(IDirect3DSurface9* source, IDirect3DSurface9* target);
 
     // For the resources, from any thread.
     bool IsSoftware() const { return m_isSoftware; }  ///< There is no graphics card: the processor draws.
@@ -250,6 +252,7 @@ private:
     /// shown itself, and the copy is never made.
     SURFACE* m_waitingCopy = nullptr;
     std::vector<LATE_COPY> m_lateCopies;  ///< Of this frame.
+    std::unique_ptr<KEEPER> m_keeper;     ///< Null where nobody has to wait for a copy.
 
     bool m_isSoftware = false;
     UINT m_waitingPrimitives = 0;

@@ -135,6 +135,24 @@ void DEVICE::CopyWhenFinished(IDirect3DSurface9* source, const RECT& part, IDire
     m_lateCopies.push_back({getName(source), getName(target), part, softness});
 }
 
+void DEVICE::Keep(IDirect3DSurface9* source, IDirect3DSurface9* target)
+{
+    D3DSURFACE_DESC description;
+    source->GetDesc(&description);
+    const int width = static_cast<int>(description.Width), height = static_cast<int>(description.Height);
+    if (!m_keeper || m_loss != LOSS::NONE || DRIVE_isBlind()) {
+        StretchRect(source, nullptr, target, nullptr, D3DTEXF_NONE);
+        return;
+    }
+    CopyWaiting();
+    const auto getName = [](IDirect3DSurface9* surface) {
+        return static_cast<SURFACE*>(surface)->GetPicture().Prepare().name;
+    };
+    const uint32_t copy = m_keeper->Keep(getName(source), width, height);
+    m_lateCopies.push_back({copy, getName(target), {0, 0, width, height}, 0});
+    TellAll();
+}
+
 void DEVICE::CopyWaiting()
 {
     if (SURFACE* const source = std::exchange(m_waitingCopy, nullptr))

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "ai/brain.h"
+#include "ai/states/patrol.h"
 #include "animation/anim.h"
 #include "base/maths/random.h"
 #include "npcs/npc.h"
@@ -66,9 +67,12 @@ void AI::Meet(NPC& other)
 
 // ---- Talking --------------------------------------------------------------------------------------------------------
 
+/// Not when he has begun what must have its end, such as sitting down.
 bool AI::CanTalk() const
 {
-    return IsAtEase() && !m_npc.CarriesLoad() && !m_company.partner && getTime() > m_company.silentUntil;
+    const AI_STATE_PATROL* const patrol = m_npc.brain.GetPatrol();
+    const bool isBusy = (patrol && patrol->IsBusy()) || m_npc.GetAnim()->base.GetNext() >= 0;
+    return IsAtEase() && !isBusy && !m_npc.CarriesLoad() && !m_company.partner && getTime() > m_company.silentUntil;
 }
 
 const NPC* AI::GetPartner() const
@@ -136,7 +140,8 @@ bool AI::GoOnTalking(float seconds)
         return false;
     const NPC* const other = GetPartner();
     m_company.seconds -= seconds;
-    const bool isOver = m_company.seconds <= 0 && m_company.lines == 0;
+    const AI_STATE_PATROL* const patrol = GetPatrol();
+    const bool isOver = (m_company.seconds <= 0 && m_company.lines == 0) || (patrol && patrol->IsBusy());
     if (isOver || !other || other->IsDead() || other->brain.m_company.partner != m_npc.GetNameHash()) {
         EndTalk();
         m_npc.SetHeading(m_company.heading);

@@ -26,8 +26,9 @@ struct FLASHES {
     RECORD records[4];  ///< The newest first.
     size_t count;
     uint32_t lastSerial;
-    VQ_Texture* picture;  ///< The last frame without what lies over the world: doubled texts look broken.
-    bool hasPicture;
+    /// The last frames without what lies over the world: doubled texts look broken. One shows while the other is made.
+    VQ_Texture* pictures[2];
+    uint32_t kept;  ///< How many frames in a row.
 
     std::span<RECORD> GetUsed() { return {records, count}; }
 };
@@ -41,14 +42,19 @@ float RECORD::GetIntensity() const
     return fadingFor < 0 ? flash.intensity : flash.intensity * (flash.fadeOut - fadingFor) / flash.fadeOut;
 }
 
-/// Asks for this frame's picture, for the next one. Whether there is one of the last frame.
-bool keepPicture()
+/// The picture of the last frame but one, or null when there is none yet. This frame's will take its place.
+VQ_Texture* exchangePicture()
 {
-    if (!s_flashes.picture)
-        s_flashes.picture = VQ_TEXTURE_createTarget(
-            {.width = VQ_SURFACE_SCREEN, .height = VQ_SURFACE_SCREEN, .colourFormat = g_device.backBufferFormat}, "feedback");
-    VQ_CONTEXT_PAVISUI_grabFrame(GAMECONTEXT_get(GAMECONTEXT_INTERFACE), s_flashes.picture->surface, nullptr);
-    return std::exchange(s_flashes.hasPicture, true);
+    const uint32_t number = s_flashes.kept++;
+    VQ_Texture*& picture = s_flashes.pictures[number % 2];
+    if (!picture)
+        picture = VQ_TEXTURE_createTarget({.flags = VQ_SURFACEDESC_IS_LATE,
+                                           .width = VQ_SURFACE_SCREEN,
+                                           .height = VQ_SURFACE_SCREEN,
+                                           .colourFormat = g_device.backBufferFormat},
+                                          "feedback");
+    VQ_CONTEXT_PAVISUI_grabFrame(GAMECONTEXT_get(GAMECONTEXT_INTERFACE), picture->surface, nullptr);
+    return number < std::size(s_flashes.pictures) ? nullptr : picture;
 }
 
 /// From the edges to the middle, where it is fainter.
@@ -60,14 +66,15 @@ void draw(float intensity)
     constexpr float ZOOM = 0.1f, MIDDLE = 0.6f;
     constexpr int32_t PRIORITY = 512;
     const float strength = std::clamp(intensity, 0.0f, 1.0f), half = 0.5f - ZOOM * (1 - strength);
-    if (strength == 0 || !keepPicture())
+    VQ_Texture* const picture = strength > 0 ? exchangePicture() : nullptr;
+    if (!picture)
         return;
     VQ_RS_reset();
     VQ_RS_zTestOff();
     VQ_RS_zWriteOff();
     VQ_RS_setBlendMode(VQ_BLEND_ALPHA);
     VQ_RS_setCullMode(VQ_CULL_NONE);
-    VQ_RS_setTexture(0, s_flashes.picture);
+    VQ_RS_setTexture(0, picture);
     VQ_RS_setTexBlend(0, VQ_TEX_BLEND_KEEP_ALPHA);
     VQ_RS_setTexAddressU(0, VQ_ADDRESS_CLAMP);
     VQ_RS_setTexAddressV(0, VQ_ADDRESS_CLAMP);
@@ -114,7 +121,7 @@ void FEEDBACK_update(float seconds)
             return draw(newest.GetIntensity());
         FEEDBACK::Free({newest.serial});
     }
-    s_flashes.hasPicture = false;
+    s_flashes.kept = 0;
 }
 
 void FEEDBACK_open()
@@ -125,7 +132,7 @@ void FEEDBACK_open()
 void FEEDBACK_close()
 {
     FEEDBACK::FreeAll();
-    if (s_flashes.picture)
-        VQ_TEXTURE_deleteTarget(s_flashes.picture);
+    for (VQ_Texture* picture : s_flashes.pictures)
+        VQ_TEXTURE_deleteTarget(picture);
     s_flashes = {};
 }

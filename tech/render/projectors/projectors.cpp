@@ -121,27 +121,15 @@ struct POLYGON {
     VEC3 corners[4 + 6 + 1];
     size_t count = 4;
 };
+struct FACES {
+    POLYGON polygons[6];
+    VEC4 planes[6];  ///< They have the box in front.
+};
 
-/// What lies in front of the plane.
-POLYGON cut(const POLYGON& polygon, const VEC4& plane)
+FACES getFaces(const BOX& box)
 {
-    const auto getDistance = [&](const VEC3& point) { return dot({plane.x, plane.y, plane.z}, point) + plane.w; };
-    POLYGON front = {.corners = {}, .count = 0};
-    for (size_t i = 0; i < polygon.count; ++i) {
-        const VEC3 &a = polygon.corners[i], &b = polygon.corners[(i + 1) % polygon.count];
-        const float before = getDistance(a), after = getDistance(b);
-        if (before >= 0 && front.count < std::size(front.corners))
-            front.corners[front.count++] = a;
-        if ((before < 0) != (after < 0) && front.count < std::size(front.corners))
-            front.corners[front.count++] = a + (b - a) * (before / (before - after));
-    }
-    return front;
-}
-
-/// Calls for each face, with its corners in a row and the plane that has the box in front.
-template<class ACTION>
-void forEachFace(const BOX& box, ACTION action)
-{
+    FACES faces;
+    size_t number = 0;
     for (const int axis : {1, 2, 4}) {
         const int other = axis == 1 ? 2 : 1, third = 7 - axis - other;
         for (const int side : {0, axis}) {
@@ -149,24 +137,50 @@ void forEachFace(const BOX& box, ACTION action)
             VEC3 normal = cross(box[side | other] - corner, box[side | third] - corner);
             if (dot(normal, opposite - corner) < 0)
                 normal = -normal;
-            action(POLYGON{{corner, box[side | other], box[side | other | third], box[side | third]}},
-                   VEC4{normal.x, normal.y, normal.z, -dot(normal, corner)});
+            faces.polygons[number] = {{corner, box[side | other], box[side | other | third], box[side | third]}};
+            faces.planes[number++] = {normal.x, normal.y, normal.z, -dot(normal, corner)};
         }
     }
+    return faces;
+}
+
+/// Leaves what lies in front of the plane: mostly all of it, or nothing.
+void cut(POLYGON& polygon, const VEC4& plane)
+{
+    float distances[std::size(polygon.corners)];
+    size_t inFront = 0;
+    for (size_t i = 0; i < polygon.count; ++i) {
+        distances[i] = dot({plane.x, plane.y, plane.z}, polygon.corners[i]) + plane.w;
+        inFront += distances[i] >= 0;
+    }
+    if (inFront == polygon.count)
+        return;
+    POLYGON front = {.corners = {}, .count = 0};
+    for (size_t i = 0; i < polygon.count && inFront; ++i) {
+        const size_t next = (i + 1) % polygon.count;
+        const VEC3 &a = polygon.corners[i], &b = polygon.corners[next];
+        const float before = distances[i], after = distances[next];
+        if (before >= 0 && front.count < std::size(front.corners))
+            front.corners[front.count++] = a;
+        if ((before < 0) != (after < 0) && front.count < std::size(front.corners))
+            front.corners[front.count++] = a + (b - a) * (before / (before - after));
+    }
+    polygon = front;
 }
 
 /// The faces of one box, as far as they lie in the other one and before the eye.
-void addFaces(const BOX& box, const BOX& other, const MTX& toScreen, REACH& reach)
+void addFaces(const FACES& box, const FACES& other, const MTX& toScreen, REACH& reach)
 {
     constexpr float NEAREST = 0.01f;
     const auto& m = toScreen.m;
     const VEC4 eye = {m[0][3], m[1][3], m[2][3], m[3][3] - NEAREST};
-    forEachFace(box, [&](const POLYGON& face, const VEC4&) {
-        POLYGON seen = cut(face, eye);
-        forEachFace(other, [&](const POLYGON&, const VEC4& plane) { seen = cut(seen, plane); });
+    for (POLYGON seen : box.polygons) {
+        cut(seen, eye);
+        for (const VEC4& plane : other.planes)
+            cut(seen, plane);
         for (size_t i = 0; i < seen.count; ++i)
             reach.Add(transform(seen.corners[i], toScreen));
-    });
+    }
 }
 
 BOX getBox(const VQ_LIGHT& light)
@@ -214,8 +228,9 @@ RECT VQ_PROJECTOR_findReach(std::span<const VQ_LIGHT* const> lights, const VQ_PB
     MTX toScreen;
     MTX_mul(&view, &projection, &toScreen);
     REACH reach;
+    const FACES surface = getFaces(batch.hasExtraStream ? getEverywhere() : getBox(batch));
     for (const VQ_LIGHT* light : lights) {
-        const BOX volume = getBox(*light), surface = batch.hasExtraStream ? getEverywhere() : getBox(batch);
+        const FACES volume = getFaces(getBox(*light));
         addFaces(volume, surface, toScreen, reach);
         addFaces(surface, volume, toScreen, reach);
     }
