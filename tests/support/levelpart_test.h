@@ -3,7 +3,11 @@
 #include "tests/support/player_test.h"
 #include "weapons/arsenal.h"
 
-struct LEVEL_PART { const char* path; int32_t section; };
+struct LEVEL_PART {
+    const char* path;
+    int32_t section;
+    friend void PrintTo(const LEVEL_PART& part, std::ostream* out) { *out << part.path << " " << part.section; }
+};
 
 class LevelPartTest : public PlayerTest, public testing::WithParamInterface<LEVEL_PART>
 {
