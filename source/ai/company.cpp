@@ -1,5 +1,5 @@
-/// Friends, while nothing happens: who meets one lifts his hand, less each time; now and then somebody stops, says a word,
-/// and is answered.
+// Friends, while nothing happens: who meets one lifts his hand, less each time; now and then somebody stops, says a word,
+// and is answered.
 #include <algorithm>
 #include <cmath>
 
@@ -37,8 +37,8 @@ float getTime()
 bool AI::IsAtEase() const
 {
     constexpr float UNEASY = 40;
-    return (m_stateId == AI_STATE_ID::PATROL || m_stateId == AI_STATE_ID::ANIM) && !isBusy && look.at == LOOK::NOWHERE &&
-           m_npc.traits.sightDistance > 0 && getTime() > m_company.uneasySince + UNEASY;
+    return IsCalm() && !isBusy && look.at == LOOK::NOWHERE && m_npc.traits.sightDistance > 0 &&
+           getTime() > m_company.uneasySince + UNEASY;
 }
 
 /// He has seen a friend, who may not have seen him.

@@ -1,5 +1,5 @@
-/// What people do without thinking: a glance at who passes, a start at who stands beside them, a run from what
-/// will go off.
+// What people do without thinking: a glance at who passes, a start at who stands beside them, a run from what
+// will go off.
 #include "ai/brain.h"
 #include "animation/anim.h"
 #include "base/maths/random.h"
@@ -63,8 +63,7 @@ static VEC3 getGlancePoint(const NPC& npc, const VEC3& head)
 void AI::Glance(float seconds)
 {
     constexpr float LEAST = 1.2f, MOST = 2.6f, PAUSE = 3, LONG_PAUSE = 8, SEARCH_PACE = 0.25f;
-    const bool isCalm = m_stateId == AI_STATE_ID::PATROL || m_stateId == AI_STATE_ID::ANIM;
-    if (!isCalm || look.at != LOOK::NOWHERE || look.followsTarget || m_company.partner)
+    if (!IsCalm() || look.at != LOOK::NOWHERE || look.followsTarget || m_company.partner)
         return;
     ANIM_LAYERED& anim = *m_npc.GetAnim();
     m_glance.seconds -= seconds;
@@ -93,8 +92,7 @@ void AI::NoticeCompany()
 {
     constexpr float ELBOW = 2, STEPS = 3, BEHIND = -0.35f, RUNS = 3;  // metres; cosine; metres a second
     const PLAYER* const player = MAIN_getPlayer();
-    const bool isCalm = m_stateId == AI_STATE_ID::PATROL || m_stateId == AI_STATE_ID::ANIM;
-    if (!isCalm || !player || player->IsDead() || player->IsCrouched() || player->IsStriking() ||
+    if (!IsCalm() || !player || player->IsDead() || player->IsCrouched() || player->IsStriking() ||
         !m_npc.IsHostile() || vision.current & SEES_PLAYER)
         return;
     const VEC3 position = m_npc.GetPosition(), way = player->GetPosition() - position, &velocity = player->GetVelocity();
@@ -102,8 +100,7 @@ void AI::NoticeCompany()
     const bool runs = std::hypot(velocity.x, velocity.y) > RUNS;
     const bool isBeside = distance < ELBOW && dot(way, ANGLE_getFacing(m_npc.GetHeading())) > BEHIND * distance;
     if ((!isBeside && !(runs && distance < STEPS)) ||
-        SEGMENTCOLLIDER().IntersectSegment(
-            {.start = position, .end = player->GetPosition(), .cell = m_npc.cell, .kinds = 0, .seenBy = SEEN_BY_EYES}))
+        COLLIS_isWallBetween(position, player->GetPosition(), m_npc.cell, SEEN_BY_EYES))
         return;
     target.SetHeard(player->GetPosition(), distance * distance, AI_SOUND::WARNING);
     RaiseEvent(AI_EVENT_ID::HEAR_WARNING);
