@@ -50,8 +50,8 @@ public:
     uint32_t GetChangeCount() const { return m_changeCount; }  ///< Of states, and jumps along his round.
     void CountChange() { ++m_changeCount; }
 
-    bool IsCalm() const { return m_stateId == AI_STATE_ID::PATROL || m_stateId == AI_STATE_ID::ANIM; }
-    bool IsAtEase() const;          ///< Has been calm for a while, and plays no part in a scene.
+    /// Nothing has happened for a while, and he plays no part in a scene.
+    bool IsAtEase() const;
     const NPC* GetPartner() const;  ///< With whom he talks; null: with nobody.
 
     // ---- Speech ----

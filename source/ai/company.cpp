@@ -37,8 +37,8 @@ float getTime()
 bool AI::IsAtEase() const
 {
     constexpr float UNEASY = 40;
-    return IsCalm() && !isBusy && look.at == LOOK::NOWHERE && m_npc.traits.sightDistance > 0 &&
-           getTime() > m_company.uneasySince + UNEASY;
+    return (m_stateId == AI_STATE_ID::PATROL || m_stateId == AI_STATE_ID::ANIM) && !isBusy && look.at == LOOK::NOWHERE &&
+           m_npc.traits.sightDistance > 0 && getTime() > m_company.uneasySince + UNEASY;
 }
 
 /// He has seen a friend, who may not have seen him.

@@ -63,7 +63,8 @@ static VEC3 getGlancePoint(const NPC& npc, const VEC3& head)
 void AI::Glance(float seconds)
 {
     constexpr float LEAST = 1.2f, MOST = 2.6f, PAUSE = 3, LONG_PAUSE = 8, SEARCH_PACE = 0.25f;
-    if (!IsCalm() || look.at != LOOK::NOWHERE || look.followsTarget || m_company.partner)
+    const bool isCalm = m_stateId == AI_STATE_ID::PATROL || m_stateId == AI_STATE_ID::ANIM;
+    if (!isCalm || look.at != LOOK::NOWHERE || look.followsTarget || m_company.partner)
         return;
     ANIM_LAYERED& anim = *m_npc.GetAnim();
     m_glance.seconds -= seconds;
@@ -92,7 +93,8 @@ void AI::NoticeCompany()
 {
     constexpr float ELBOW = 2, STEPS = 3, BEHIND = -0.35f, RUNS = 3;  // metres; cosine; metres a second
     const PLAYER* const player = MAIN_getPlayer();
-    if (!IsCalm() || !player || player->IsDead() || player->IsCrouched() || player->IsStriking() ||
+    const bool isCalm = m_stateId == AI_STATE_ID::PATROL || m_stateId == AI_STATE_ID::ANIM;
+    if (!isCalm || !player || player->IsDead() || player->IsCrouched() || player->IsStriking() ||
         !m_npc.IsHostile() || vision.current & SEES_PLAYER)
         return;
     const VEC3 position = m_npc.GetPosition(), way = player->GetPosition() - position, &velocity = player->GetVelocity();

@@ -93,7 +93,8 @@ bool PLAYER::CanReach(const VEC3& place, int32_t bone) const
     return !COLLIS_isWallBetween(m_anim.GetBoneWorldPosition(bone), place, cell, SEEN_BY_ALL);
 }
 
-bool PLAYER::CanPickUp(const VEC3& place) const
+/// With any part of him.
+bool PLAYER::CanReach(const VEC3& place) const
 {
     constexpr int32_t BONES[] = {ANIM_BONE_SKEL_NECK, ANIM_BONE_SKEL_RIGHT_ARM, ANIM_BONE_SKEL_HIPS,
                                  ANIM_BONE_SKEL_RIGHT_SHIN, ANIM_BONE_SKEL_LEFT_FOOT};
@@ -119,7 +120,7 @@ CELLENTITY* PLAYER::FindPickup(int32_t firstKind, int32_t lastKind) const
         if (std::abs(way.z) > HIGHEST || distance >= nearest || distance >= FAR * (1 + above * 2.6f))
             continue;
         const bool isNear = distance < NEAR * (1 + above * 0.75f) || thing->secondType == PICKUP_WEAPON_FIXED;
-        if (!isNear && !CanPickUp(place))
+        if (!isNear && !CanReach(place))
             continue;
         found = thing;
         nearest = distance;

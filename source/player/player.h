@@ -392,7 +392,7 @@ private:
     void ReadPickupControls();
     bool IsAmmunitionLow() const;
     bool CanReach(const VEC3& place, int32_t bone) const;  ///< No wall is between them.
-    bool CanPickUp(const VEC3& place) const;               ///< With any part of him.
+    bool CanReach(const VEC3& place) const;
     CELLENTITY* FindPickup(int32_t firstKind, int32_t lastKind) const;
     void TakeBox(PICKUP& pickup);
     void UseGameBox(PICKUP& pickup, const GameBoxSpec& box);
