@@ -392,6 +392,7 @@ private:
     void UpdatePickups();
     void ReadPickupControls();
     bool IsAmmunitionLow() const;
+    bool CanReach(const VEC3& place, int32_t bone) const;  ///< No wall is between them.
     bool CanReach(const VEC3& place) const;
     CELLENTITY* FindPickup(int32_t firstKind, int32_t lastKind) const;
     void TakeBox(PICKUP& pickup);
