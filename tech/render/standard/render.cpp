@@ -28,8 +28,9 @@ VIEW makeView(VQ_Camera* camera)
     MTX rotation;
     MTX_fromEuler(&rotation, MATH_PI / 2, 0, MATH_PI);
     MTX_mul(&rotation, &camera->matrix, &view.facing);
-    const float width = static_cast<float>(g_device.parameters.BackBufferWidth) * (camera->viewport ? camera->viewport->width : 1);
-    const float pixels = camera->projection.m[0][0] * width / 2;
+    const float share = camera->viewport ? camera->viewport->width : 1;
+    const float pixels =
+        camera->projection.m[0][0] * share * static_cast<float>(g_device.parameters.BackBufferWidth) / 2;
     view.farDistance = VQ_OUTLINE_DETAIL * pixels;
     return view;
 }
