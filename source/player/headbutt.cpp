@@ -79,7 +79,7 @@ bool PLAYER::CanReachWounded(const VEC3& point) const
         SEGMENTCOLLIDER cast;
         return !cast.IntersectSegment({.start = m_anim.GetBoneWorldPosition(bone), .end = point, .cell = cell, .seenBy = SEEN_BY_ALL});
     };
-    return isClear(ANIM_BONE_SKEL_RIGHT_ARM) && isClear(ANIM_BONE_SKEL_HIPS);
+    return isClear(ANIM_BONE_SKEL_HEAD) || isClear(ANIM_BONE_SKEL_HIPS);  // a stool between them is no wall
 }
 
 void PLAYER::StartHeadbutt()

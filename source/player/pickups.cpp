@@ -29,6 +29,14 @@ int32_t getRounds(const FURNITURE& item, const WeaponSpec& spec)
     return std::min(gun.clipCapacity, gun.defaultRounds) + gun.defaultClips * gun.clipCapacity;
 }
 
+/// The dead let go of their guns before they lie there: nobody snatches one from the air.
+bool isFalling(const FURNITURE& item)
+{
+    constexpr float RESTS = 0.5f;
+    const CVector3 velocity = item.flags & LOOSE_ACTIVE && item.body ? item.body->GetLinearVelocity() : CVector3{};
+    return std::abs(velocity.z) > RESTS;
+}
+
 }  // namespace
 
 void PLAYER::UpdatePickups()
@@ -199,6 +207,8 @@ void PLAYER::PickUpWeapon(FURNITURE& item)
             MountGun(item);
         return;
     }
+    if (IsStriking() || isFalling(item))
+        return;
     prompts.weaponInReach = spec->nameHash;
     const bool isTaken = spec->kind == WeaponSpec::Missile ? TakeThrownWeapon(item, *spec)
                          : m_arsenal->FindWeapon(spec->nameHash) ? TakeAnother(item, *spec)

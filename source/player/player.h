@@ -356,7 +356,7 @@ private:
     void StartMelee();
     void AimAtEnemy();
     NPC* FindEnemyBeside() const;
-    void StrikeUnaware();
+    void StrikeSurely();
     void AimBlow(const VEC3& direction, float distance);
     void StartDoorKick();
     void StepAhead();
@@ -449,6 +449,7 @@ private:
     float WeighCover(const WALL& wall, const VEC3& from, const VEC3& threat, const VEC3& view, float limit) const;
     void SearchCover(int32_t ring, const VEC3& from, const VEC3& threat, const VEC3& view);
     void UpdateCoverSpot(bool isAtOnce = false);
+    float GetCoverMarkHeight() const;
     void DrawCoverSpot();
     enum WALL_TEST { NO_WALL, WALL_FOUND, WALL_BLOCKED, WALL_TOO_STEEP };
     VEC3 GetAlongCover(int32_t side) const;

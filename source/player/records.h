@@ -141,7 +141,8 @@ struct PLAYER_THROW {
     float power = 0;      ///< In seconds.
     float take = 0, swing = 0, release = 0;  ///< Frames of the arms' clip.
     bool isTriggerFree = true, isHeard = false;
-    bool hadPair = false;  ///< His left hand takes up the second gun again.
+    bool loadsThen = false;  ///< He was loading, and begins again.
+    bool hadPair = false;    ///< His left hand takes up the second gun again.
 };
 
 /// The view through the sights of a gun.

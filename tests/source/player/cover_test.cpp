@@ -324,8 +324,8 @@ TEST_F(CoverTest, ComesAtAnAngleWithoutAJerk)
     }
 }
 
-/// Who goes to the wall in the middle of a throw keeps the grenade, and can shoot.
-TEST_F(CoverTest, EndsAThrow)
+/// Who wants to go to the wall in the middle of a throw throws first, and can shoot there.
+TEST_F(CoverTest, ThrowsBeforeHeGoes)
 {
     Begin(2);
     const Arsenal& arsenal = *GetPlayer().GetArsenal();
@@ -334,13 +334,13 @@ TEST_F(CoverTest, EndsAThrow)
     Step(0.3f);
     Tap(COVER);
     Release(THROW_ITEM);
-    EXPECT_TRUE(GetPlayer().IsBehindCover());
+    EXPECT_TRUE(StepUntil(0.5f, [] { return GetPlayer().IsBehindCover(); }));
     EXPECT_EQ(arsenal.GetCurrentRounds(Arsenal::RIGHT), rounds) << "his gun is in his hand again";
     Step(2);
     Hold(ATTACK);
     EXPECT_TRUE(StepUntil(0.7f, [&] { return arsenal.GetCurrentRounds(Arsenal::RIGHT) < rounds; }));
     Release(ATTACK);
-    EXPECT_EQ(arsenal.GetMissileWeapon(Arsenal::THROWN_SLOT)->count, 3);
+    EXPECT_EQ(arsenal.GetMissileWeapon(Arsenal::THROWN_SLOT)->count, 2);
 }
 
 }  // namespace

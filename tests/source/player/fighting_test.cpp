@@ -256,18 +256,18 @@ TEST_F(FightingTest, ForgetsShotsWhileHeLoads)
     }
 }
 
-TEST_F(FightingTest, ThrowsAfterReloading)
+/// At once; then he goes on loading.
+TEST_F(FightingTest, ThrowsWhileHeLoads)
 {
     const MissileWeapon& grenades = *GetPlayer().GetArsenal()->GetMissileWeapon(Arsenal::THROWN_SLOT);
-    const int32_t count = grenades.count;
+    const int32_t count = grenades.count, full = GetGun().RoundsRemaining;
     Tap(ATTACK);
     Step(1.5f);
     Tap(RELOAD);
     Step(0.3f);
     Tap(THROW_ITEM);
-    Step(0.2f);
-    EXPECT_EQ(grenades.count, count);
-    EXPECT_TRUE(StepUntil(4, [&] { return grenades.count < count; }));
+    EXPECT_TRUE(StepUntil(0.8f, [&] { return grenades.count < count; }));
+    EXPECT_TRUE(StepUntil(4, [&] { return GetPlayer().GetArsenal()->GetCurrentRounds(Arsenal::RIGHT) == full; }));
 }
 
 TEST_F(FightingTest, HisLeftHandTakesUpTheSecondGunAfterAThrow)
@@ -370,6 +370,21 @@ TEST_F(FightingTest, WhoExpectsNothingFallsAtOnce)
         man.Delete();
         Step(1.5f);
     }
+}
+
+/// From behind a low wall, too.
+TEST_F(FightingTest, StrikesOverHisCover)
+{
+    GetPlayer().SetPosition({-16, 8, 1}, 90);
+    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(90);
+    Step(0.7f);
+    Tap(COVER);
+    Step(2);
+    ASSERT_TRUE(GetPlayer().IsBehindCover());
+    NPC& man = MakeMan(GetPlayer().GetPosition() + ANGLE_getFacing(90) * 1.4f - VEC3{0, 0, 1});
+    Step(0.3f);
+    Tap(MELEE);
+    EXPECT_TRUE(StepUntil(1.5f, [&] { return man.health < 100; }));
 }
 
 TEST_F(FightingTest, TurnsToWhomHeStrikes)
