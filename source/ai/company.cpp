@@ -1,5 +1,5 @@
-/// Friends, while nothing happens: who meets one lifts his hand, less each time; now and then somebody stops, says a word,
-/// and is answered.
+// Friends, while nothing happens: who meets one lifts his hand, less each time; now and then somebody stops, says a word,
+// and is answered.
 #include <algorithm>
 #include <cmath>
 

@@ -1,5 +1,5 @@
-/// What people do without thinking: a glance at who passes, a start at who stands beside them, a run from what
-/// will go off.
+// What people do without thinking: a glance at who passes, a start at who stands beside them, a run from what
+// will go off.
 #include "ai/brain.h"
 #include "animation/anim.h"
 #include "base/maths/random.h"
@@ -153,8 +153,7 @@ void AI::NoticeCompany()
     const bool runs = std::hypot(velocity.x, velocity.y) > RUNS;
     const bool isBeside = distance < ELBOW && dot(way, ANGLE_getFacing(m_npc.GetHeading())) > BEHIND * distance;
     if ((!isBeside && !(runs && distance < STEPS)) ||
-        SEGMENTCOLLIDER().IntersectSegment(
-            {.start = position, .end = player->GetPosition(), .cell = m_npc.cell, .kinds = 0, .seenBy = SEEN_BY_EYES}))
+        COLLIS_isWallBetween(position, player->GetPosition(), m_npc.cell, SEEN_BY_EYES))
         return;
     target.SetHeard(player->GetPosition(), distance * distance, AI_SOUND::WARNING);
     RaiseEvent(AI_EVENT_ID::HEAR_WARNING);

@@ -1,4 +1,4 @@
-/// How people are hurt, and how they die.
+// How people are hurt, and how they die.
 #include <algorithm>
 #include <cmath>
 #include <utility>

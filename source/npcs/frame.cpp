@@ -1,4 +1,4 @@
-/// A man's frame: his clip moves him, his mind chooses, and the ground and the walls have the last word.
+// A man's frame: his clip moves him, his mind chooses, and the ground and the walls have the last word.
 #include <algorithm>
 #include <cmath>
 

@@ -117,8 +117,7 @@ NPC* PLAYER::FindEnemyBeside() const
         const float towards = ANGLE_headingFromVector(-there.x, -there.y);
         if (distance < std::min(nearest, reach * reach) && std::abs(there.z) < HIGHEST && npc.IsActive() && !npc.IsDead() && npc.IsHostile() &&
             (ANGLE_difference(towards, GetHeading()) < WIDEST || ANGLE_difference(towards, m_aim.heading) < LOOKED_AT) &&
-            !SEGMENTCOLLIDER().IntersectSegment(
-                {.start = GetPosition() + TO_SHOULDERS, .end = npc.GetPosition() + TO_SHOULDERS, .cell = cell, .seenBy = SEEN_BY_ALL}))
+            !COLLIS_isWallBetween(GetPosition() + TO_SHOULDERS, npc.GetPosition() + TO_SHOULDERS, cell, SEEN_BY_ALL))
             nearest = distance, found = &npc;
     }
     return found;

@@ -88,18 +88,18 @@ bool PLAYER::IsAmmunitionLow() const
     return gun && (gun->RoundsRemaining < 2 || gun->RoundsRemaining * 3 <= gun->GetSpec().clipCapacity);
 }
 
-/// Nothing is between it and one of his bones.
+bool PLAYER::CanReach(const VEC3& place, int32_t bone) const
+{
+    return !COLLIS_isWallBetween(m_anim.GetBoneWorldPosition(bone), place, cell, SEEN_BY_ALL);
+}
+
+/// With any part of him.
 bool PLAYER::CanReach(const VEC3& place) const
 {
     constexpr int32_t BONES[] = {ANIM_BONE_SKEL_NECK, ANIM_BONE_SKEL_RIGHT_ARM, ANIM_BONE_SKEL_HIPS,
                                  ANIM_BONE_SKEL_RIGHT_SHIN, ANIM_BONE_SKEL_LEFT_FOOT};
     constexpr VEC3 ABOVE_GROUND = {0, 0, 0.15f};
-    return std::ranges::any_of(BONES, [&](int32_t bone) {
-        return !SEGMENTCOLLIDER().IntersectSegment({.start = m_anim.GetBoneWorldPosition(bone),
-                                                    .end = place + ABOVE_GROUND,
-                                                    .cell = cell,
-                                                    .seenBy = SEEN_BY_ALL});
-    });
+    return std::ranges::any_of(BONES, [&](int32_t bone) { return CanReach(place + ABOVE_GROUND, bone); });
 }
 
 /// The nearest one of these kinds, also when it lies behind a doorway.

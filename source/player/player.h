@@ -173,6 +173,7 @@ private:
     float GetZoomSide(const CAMERA& camera);
     float LimitSide(const CAMERA& camera, float side) const;
     float FindNarrowPlace(const CAMERA& camera) const;
+    float FindSeenDistance(const CAMERA& camera);
     float GetStepThrough(const CAMERA& camera);
     void Place(const VEC3& position);
     void SetHeading(float degrees) { m_anim.angles.z = ANGLE_wrap(degrees + m_anims.bodyTurn); }
@@ -392,6 +393,7 @@ private:
     void UpdatePickups();
     void ReadPickupControls();
     bool IsAmmunitionLow() const;
+    bool CanReach(const VEC3& place, int32_t bone) const;  ///< No wall is between them.
     bool CanReach(const VEC3& place) const;
     CELLENTITY* FindPickup(int32_t firstKind, int32_t lastKind) const;
     void TakeBox(PICKUP& pickup);

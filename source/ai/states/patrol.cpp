@@ -523,7 +523,8 @@ void AI_STATE_PATROL::FaceStop()
 /// He does not walk through between two who talk.
 void AI_STATE_PATROL::StepAside(VEC3& place, float seconds)
 {
-    constexpr float AHEAD = 3, BEHIND = -0.4f, ROOM = 0.9f, RIGHT = 0.3f, SPEED = 0.8f, NEAR_STOP = 0.5f, MOST = 1.7f, LEAST = 0.01f, CHEST = 0.8f, BODY = 0.4f;
+    constexpr float AHEAD = 3, BEHIND = -0.4f, ROOM = 0.9f, RIGHT = 0.3f, CHEST = 0.8f, BODY = 0.4f;
+    constexpr float SPEED = 0.8f, NEAR_STOP = 0.5f, MOST = 1.7f, LEAST = 0.01f;
     const VEC3 ahead = ANGLE_getFacing(m_npc.GetHeading()), right = {ahead.y, -ahead.x, 0};
     float toLeft = 0, toRight = 0;
     const auto avoid = [&](const VEC3& other) {
@@ -545,8 +546,7 @@ void AI_STATE_PATROL::StepAside(VEC3& place, float seconds)
     }
     float wanted = toRight <= toLeft + RIGHT ? toRight : -toLeft;
     const VEC3 chest = place + VEC3{0, 0, CHEST}, beside = chest + right * (wanted + std::copysign(BODY, wanted));
-    if (wanted != 0 && SEGMENTCOLLIDER().IntersectSegment(
-                           {.start = chest, .end = beside, .cell = m_npc.cell, .kinds = 0, .seenBy = SEEN_BY_ALL}))
+    if (wanted != 0 && COLLIS_isWallBetween(chest, beside, m_npc.cell, SEEN_BY_ALL))
         wanted = 0;
     VEC3 change = right * wanted - m_aside;
     const float way = VEC3_normalise(&change, &change), length = VEC3_length(&m_aside);

@@ -110,7 +110,7 @@ void drawCamera(const VQ_CONTEXT* context, const VQ_CONTEXT_ELEMENT_LINK* camera
     bool hasSky = false;
     for (const VQ_BUCKET& bucket : data->buckets.Gather(cameraLink, true)) {
         // Solid surfaces hide most of the sky, so it waits for them, but not for what lets it shine through.
-        if (!hasSky && (bucket.isDepthSorted || VQ_IMMEDIATE_isNext(bucket.material->priority))) {
+        if (!hasSky && (bucket.isDepthSorted || bucket.isTranslucent || VQ_IMMEDIATE_isNext(bucket.material->priority))) {
             drawSky(*data, camera);
             hasSky = true;
         }

@@ -6,29 +6,15 @@
 #include "collision/segmentcollider.h"
 #include "navigation/node.h"
 #include "render/models/models.h"
-#include "tests/support/player_test.h"
-#include "weapons/arsenal.h"
+#include "tests/support/levelpart_test.h"
 
 namespace {
 
 using enum CONTROL_ACTION;
 
-struct LEVEL_PART { const char* path; int32_t section; };
-
-class LevelViewsTest : public PlayerTest, public testing::WithParamInterface<LEVEL_PART>
+class LevelViewsTest : public LevelPartTest
 {
 protected:
-    LevelViewsTest() : PlayerTest(GetParam().path, Device::KEYBOARD, GetParam().section)
-    {
-        ENTITY_MANAGER* const people = ENTITY_MANAGER::FindManager("NPCS"_name);
-        while (ENTITY* const npc = people->GetEntities().GetFirst())
-            npc->Destroy();
-        GetPlayer().SetImmortal(true);
-        GetPlayer().GetArsenal()->AddWeapon("Beretta"_name, {.spare = 24, .rounds = AMMUNITION::FULL_CLIP});
-        Tap(WEAPON_1);
-        Step(2);
-        frameTime = 1 / 30.0f;
-    }
     /// As near as he can stand.
     static VEC3 GoToWall(const VEC3& from, const VEC3& way)
     {

@@ -148,9 +148,7 @@ TEST_F(CoverTest, AimsPastTheWall)
         {"a plate of 2.4 m", {-27.5f, 7, 1}, 180, RIGHT_END},
     };
     const auto isOpen = [this](const VEC3& from, const VEC3& to) {
-        SEGMENTCOLLIDER cast;
-        return !cast.IntersectSegment({.start = from, .end = from + (to - from) * 0.98f, .cell = GetPlayer().cell,
-                                       .kinds = 1 << CELLENTITY_FURNITURE, .seenBy = SEEN_BY_ALL});
+        return COLLIS_isClear(from, from + (to - from) * 0.98f, GetPlayer().cell, SEEN_BY_ALL);
     };
     for (const auto& [name, start, heading, where] : cases) {
         SCOPED_TRACE(std::string(name) + (where == OVER ? "" : where == LEFT_END ? ", left end" : ", right end"));

@@ -2,8 +2,8 @@
 
 #include "collision/segmentcollider.h"
 #include "tests/support/player_test.h"
-#include "world/portal.h"
 #include "weapons/arsenal.h"
+#include "world/portal.h"
 
 namespace {
 
@@ -300,8 +300,7 @@ TEST_F(FeelTest, WallsNeverHideHim)
             MoveMouse(40, frame % 120 < 60 ? 8 : -8);
             StepFrame();
             const VEC3 eye = CAMERAS::GetPlayerCamera()->GetPosition(), looked = CAMERAS::GetPlayerCamera()->GetDestination();
-            SEGMENTCOLLIDER cast;
-            ASSERT_FALSE(cast.IntersectSegment({.start = looked, .end = eye, .cell = GetPlayer().cell, .seenBy = SEEN_BY_ALL | SEEN_BY_CAMERAS}))
+            ASSERT_FALSE(COLLIS_isWallBetween(looked, eye, GetPlayer().cell, SEEN_BY_ALL | SEEN_BY_CAMERAS))
                 << place.x << " " << place.y << " frame " << frame << " eye " << eye.x << " " << eye.y << " " << eye.z;
         }
     }

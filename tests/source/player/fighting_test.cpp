@@ -321,7 +321,6 @@ TEST_F(FightingTest, StrikesAndThrows)
     EXPECT_EQ(grenades.count, 2);
 }
 
-/// Wherever the man beside him stands, his fist finds him: also in the next room, but not through its wall.
 /// Somebody stands before the corner where he is: there are 70 cm on both sides.
 TEST_F(FightingTest, NobodyIsHeldInACorner)
 {
@@ -387,6 +386,7 @@ TEST_F(FightingTest, StrikesOverHisCover)
     EXPECT_TRUE(StepUntil(1.5f, [&] { return man.health < 100; }));
 }
 
+/// Wherever the man beside him stands, his fist finds him: also in the next room, but not through its wall.
 TEST_F(FightingTest, TurnsToWhomHeStrikes)
 {
     constexpr VEC3 YARD = {2, 3, 1}, BEFORE_GATE = {0, 11.4f, 1}, BEFORE_WALL = {4, 11.4f, 1};
