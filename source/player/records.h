@@ -142,6 +142,7 @@ struct PLAYER_THROW {
     float take = 0, swing = 0, release = 0;  ///< Frames of the arms' clip.
     bool isTriggerFree = true, isHeard = false;
     bool loadsThen = false;  ///< He was loading, and begins again.
+    bool firesThen = false;  ///< The trigger was pulled meanwhile.
     bool hadPair = false;    ///< His left hand takes up the second gun again.
 };
 
