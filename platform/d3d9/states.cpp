@@ -148,6 +148,7 @@ void DEVICE::Keep(IDirect3DSurface9* source, IDirect3DSurface9* target)
     const auto getName = [](IDirect3DSurface9* surface) {
         return static_cast<SURFACE*>(surface)->GetPicture().Prepare().name;
     };
+    m_screen->Finish();  // the renderer gets all draws now: see PRESENTER::Take
     const uint32_t copy = m_keeper->Keep(getName(source), width, height);
     m_lateCopies.push_back({copy, getName(target), {0, 0, width, height}, 0});
     TellAll();

@@ -7,6 +7,7 @@
 #include "cameras/obstruction.h"
 #include "controls/control.h"
 #include "levels/level.h"
+#include "npcs/npc.h"
 #include "program/game.h"
 #include "program/state.h"
 #include "scenery/gamecontext.h"
@@ -59,9 +60,11 @@ void PLAYER::Update(float)
     m_arsenal->Update(m_frameTime, GetPosition());
 }
 
-/// A double stands in for him.
+/// A double stands in for him. When that is gone (dead, say), he goes on where he himself last stood.
 void PLAYER::UpdateFrozen()
 {
+    if (!NPC::Find("player"_name))
+        Thaw(m_fall.lastStand);
     if (slowMotion.IsActive())
         slowMotion.Abort();
     UpdateCameraTarget();

@@ -165,7 +165,7 @@ void PLAYER::GiveAllWeapons()
                                     "sawnoff"_name, "uzi"_name, "Coltm16"_name, "ak47"_name};
     for (const HASHNAME weapon : WEAPONS)
         if (Armoury::FindWeaponSpec(weapon))
-            m_arsenal->AddWeapon(weapon);
+            m_arsenal->AddWeapon(weapon, {.rounds = AMMUNITION::FULL_CLIP});
 }
 
 /// Until the level closes.
@@ -227,7 +227,7 @@ void PLAYER::RunCommand(INIFILE_LINE_DATA* line)
         if (weapon == "all"_name)
             player->GiveAllWeapons();
         else if (Armoury::FindWeaponSpec(weapon))
-            player->m_arsenal->AddWeapon(weapon);
+            player->m_arsenal->AddWeapon(weapon, {.rounds = AMMUNITION::FULL_CLIP});
     } else if (line->GetCount()) {
         player->SetVariable(word, line->GetFloat(0));
     }

@@ -13,6 +13,7 @@
 #include "render/standard/standard.h"
 #include "scenery/decals_local.h"
 #include "world/cell.h"
+#include "world/portal.h"
 
 namespace {
 
@@ -97,7 +98,7 @@ struct MESH_MARK {
         float u, v;
     };
 
-    void Place(const DECAL_PLACE& place);
+    void Place(const DECAL_PLACE& place, float angle);
     bool Cut(uint32_t triangleCount);  ///< Goes on where it stopped. False: there are more.
     void Draw(float seconds);
 
@@ -126,11 +127,10 @@ private:
     uint16_t m_corners[3 * MAXIMUM];  ///< Of its triangles: vertices.
 };
 
-void MESH_MARK::Place(const DECAL_PLACE& place)
+void MESH_MARK::Place(const DECAL_PLACE& place, float angle)
 {
     constexpr float ABOVE = 0.03f;
     const MARK_AXES axes(place.normal);
-    const float angle = RAND_getFloat(0, std::numbers::pi_v<float>);
     m_centre = place.position + axes.normal * ABOVE;
     m_across = axes.across * std::cos(angle) + axes.along * std::sin(angle);
     m_along = cross(axes.normal, m_across);
@@ -236,15 +236,37 @@ struct MESH_MARKS {
 };
 constinit std::optional<MESH_MARKS> s_meshMarks;
 
-void placeMark(CELL* cell, DECAL_KIND kind, const DECAL_PLACE& place)
+void placeInCell(CELL& cell, const LOOK& look, const DECAL_PLACE& place, float angle)
 {
-    if (!s_meshMarks || !cell || !cell->scene || !cell->scene->model)
+    if (!cell.scene || !cell.scene->model)
         return;
     MESH_MARK* const mark = s_meshMarks->marks.Take();
-    cell->meshDecals.Prepend(mark->ownerLink, mark);
-    mark->model = cell->scene->model;
-    mark->look = &chooseLook(kind);
-    mark->Place(place);
+    cell.meshDecals.Prepend(mark->ownerLink, mark);
+    mark->model = cell.scene->model;
+    mark->look = &look;
+    mark->Place(place, angle);
+}
+
+bool reaches(const DECAL_PLACE& place, const CELL_BOX& box)
+{
+    const auto getGap = [](float value, float low, float high) { return value - std::clamp(value, low, high); };
+    const auto& [x, y, z] = place.position;
+    const VEC3 gap = {getGap(x, box.minimum.x, box.maximum.x), getGap(y, box.minimum.y, box.maximum.y),
+                      getGap(z, box.minimum.z, box.maximum.z)};
+    return VEC3_length(&gap) < place.size / 2;
+}
+
+/// It goes on behind openings.
+void placeMark(CELL* cell, DECAL_KIND kind, const DECAL_PLACE& place)
+{
+    if (!s_meshMarks || !cell)
+        return;
+    const LOOK& look = chooseLook(kind);
+    const float angle = RAND_getFloat(0, std::numbers::pi_v<float>);
+    placeInCell(*cell, look, place, angle);
+    for (const PORTAL* portal : cell->portals)
+        if (portal && portal->IsPassable() && portal->GetOther(cell) && reaches(place, portal->box))
+            placeInCell(*portal->GetOther(cell), look, place, angle);
 }
 
 /// One in a frame.

@@ -43,7 +43,8 @@ void PLAYER::FallDown(float seconds)
         EndHeadbutt();
     slowMotion.End();
     MAIN_screenFadeIn(FADE_HUD, 0, VANISHING);
-    SOUND_StopSoundImmediate(m_speech);
+    if (m_speech != SOUND_NONE)
+        SOUND_StopSoundImmediate(m_speech);
     UIManager::StopPIP();
     MAIN_setPauseLocked(true);  // which the end of a picture takes back
     ResetView();

@@ -183,12 +183,17 @@ void PLAYER::Freeze()
     ResetView();
 }
 
-void PLAYER::MoveToEntity(const NPC& npc)
+void PLAYER::Thaw(const VEC3& place)
 {
     flags &= ~FROZEN;
-    Place(npc.GetPosition());
-    m_ground.height = npc.floor.height;
-    m_collider.CopyState(npc.collider);
+    Place(place);
     SelectAnimations();
     PlayIdle(0);
+}
+
+void PLAYER::MoveToEntity(const NPC& npc)
+{
+    Thaw(npc.GetPosition());
+    m_ground.height = npc.floor.height;
+    m_collider.CopyState(npc.collider);
 }

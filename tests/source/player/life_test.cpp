@@ -1,5 +1,6 @@
 #include "frontend/savegames.h"
 #include "levels/levelfiles.h"
+#include "npcs/npc.h"
 #include "scripts/outcome.h"
 #include "tests/support/player_test.h"
 #include "weapons/arsenal.h"
@@ -169,6 +170,21 @@ TEST_F(LifeTest, ScriptsGiveHimBack)
     Kill();
     player.ReleaseScript();
     EXPECT_EQ(player.GetMode(), PLAYER_MODE::DOWN) << "the dead stay down";
+}
+
+TEST_F(LifeTest, GoesOnWithoutHisDouble)
+{
+    PLAYER& player = GetPlayer();
+    const VEC3 place = player.GetPosition();
+    NPC* const npc = NPC::CreatePlayerDouble(player);
+    player.Freeze();
+    StepFrame();
+    EXPECT_TRUE(player.IsFrozen());
+    player.GetAnimation()->SetPosition(place + VEC3{0, 2, 0});  // the body of both
+    npc->Delete();
+    Step(0.1f);
+    EXPECT_TRUE(PLAYER::IsControllable());
+    EXPECT_NEAR(player.GetPosition().y, place.y, 0.1f);
 }
 
 TEST_F(LifeTest, SlowsTheWorldDown)
