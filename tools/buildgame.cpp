@@ -1,6 +1,6 @@
-/// buildgame SOURCES PROGRAM_FOLDER
-/// Turns the sources of the sample game into the files that the program reads, each at the same path.
-/// The platform stays closed: its memory has no room for large pictures and levels.
+// buildgame SOURCES PROGRAM_FOLDER
+// Turns the sources of the sample game into the files that the program reads, each at the same path.
+// The platform stays closed: its memory has no room for large pictures and levels.
 #include <algorithm>
 #include <cstdio>
 #include <filesystem>

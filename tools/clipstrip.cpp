@@ -1,7 +1,7 @@
-/// clipstrip CHARS_FOLDER SHEET.png CLIP...
-/// Draws clips of people as strips of ten pictures, from the front and from the left, with a line on the floor wherever
-/// a foot stands and a stick in each hand that points somewhere. Left limbs are red, right ones blue.
-/// "CLIP@FRAME" draws one frame larger, and from behind, too; "tench:CLIP@FRAME" shows him in his clothes.
+// clipstrip CHARS_FOLDER SHEET.png CLIP...
+// Draws clips of people as strips of ten pictures, from the front and from the left, with a line on the floor wherever
+// a foot stands and a stick in each hand that points somewhere. Left limbs are red, right ones blue.
+// "CLIP@FRAME" draws one frame larger, and from behind, too; "tench:CLIP@FRAME" shows him in his clothes.
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>

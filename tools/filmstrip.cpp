@@ -1,6 +1,6 @@
-/// filmstrip SHEET.png PICTURE.png...
-/// Joins pictures of a driven run to a sheet, row by row, and writes the number of its frame into each: the digits at
-/// the end of its file's name. tools/film takes the pictures, too.
+// filmstrip SHEET.png PICTURE.png...
+// Joins pictures of a driven run to a sheet, row by row, and writes the number of its frame into each: the digits at
+// the end of its file's name. tools/film takes the pictures, too.
 #include <algorithm>
 #include <cmath>
 #include <cstdio>

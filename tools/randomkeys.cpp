@@ -1,7 +1,7 @@
-/// randomkeys SEED MINUTES [INPUT...]
-/// Prints a script (platform/include/drive.h) that plays at random, the same for the same seed: keys, mouse and pad,
-/// and every three minutes the level is completed, so that others come. Inputs, such as "key w" or "pad a", take the
-/// place of all that the game knows, but the mouse moves. tools/randomplay runs such a script.
+// randomkeys SEED MINUTES [INPUT...]
+// Prints a script (platform/include/drive.h) that plays at random, the same for the same seed: keys, mouse and pad,
+// and every three minutes the level is completed, so that others come. Inputs, such as "key w" or "pad a", take the
+// place of all that the game knows, but the mouse moves. tools/randomplay runs such a script.
 #include <algorithm>
 #include <cstdlib>
 #include <iostream>

@@ -218,6 +218,8 @@ void DEVICE::ApplyValues()
 /// A sampler's states as one number: the places of its parts.
 constexpr uint32_t ADDRESS_V = 3, LEVELS = 6, MINIFICATION = 8, MAGNIFICATION = 10;
 
+/// Without levels, the filter for magnification serves for both: Mesa's software renderer would find out for each pixel
+/// which one counts, and that takes as long as filtering.
 static GLuint createSampler(uint32_t states)
 {
     static constexpr GLint ADDRESSES[] = {GL_REPEAT, GL_REPEAT, GL_MIRRORED_REPEAT, GL_CLAMP_TO_EDGE,
@@ -226,14 +228,14 @@ static GLuint createSampler(uint32_t states)
         {GL_NEAREST, GL_NEAREST_MIPMAP_NEAREST, GL_NEAREST_MIPMAP_LINEAR},
         {GL_LINEAR, GL_LINEAR_MIPMAP_NEAREST, GL_LINEAR_MIPMAP_LINEAR},
     };
+    const uint32_t levels = states >> LEVELS & 3, magnification = states >> MAGNIFICATION;
+    const uint32_t minification = levels ? states >> MINIFICATION & 3 : magnification;
     GLuint sampler;
     glCreateSamplers(1, &sampler);
     glSamplerParameteri(sampler, GL_TEXTURE_WRAP_S, ADDRESSES[states & 7]);
     glSamplerParameteri(sampler, GL_TEXTURE_WRAP_T, ADDRESSES[states >> ADDRESS_V & 7]);
-    glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER,
-                        (states >> MAGNIFICATION) >= D3DTEXF_LINEAR ? GL_LINEAR : GL_NEAREST);
-    glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER,
-                        MINIFICATIONS[(states >> MINIFICATION & 3) >= D3DTEXF_LINEAR][states >> LEVELS & 3]);
+    glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, magnification >= D3DTEXF_LINEAR ? GL_LINEAR : GL_NEAREST);
+    glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER, MINIFICATIONS[minification >= D3DTEXF_LINEAR][levels]);
     return sampler;
 }
 

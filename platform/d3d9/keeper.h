@@ -1,5 +1,5 @@
-/// Copies a picture that is still being drawn, for Mesa's software renderer: whoever reads such a picture as a texture waits
-/// until all is drawn, but a program may read the pixel that it lies on, in its turn.
+/// Copies a picture that is still being drawn, for Mesa's software renderer: whoever reads such a picture as a texture
+/// waits until all is drawn, but a program may read the pixel that it draws over, in its turn.
 #pragma once
 #include "resource.h"
 

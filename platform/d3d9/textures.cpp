@@ -1,7 +1,6 @@
 #include "textures.h"
 #include "device.h"
 #include "direct3d.h"
-#include "uniforms.h"
 #include "platform/d3dx9/blocks.h"
 #include <algorithm>
 #include <bit>

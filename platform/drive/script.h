@@ -6,7 +6,9 @@
 #include <vector>
 
 struct DRIVE_STEP {
-    enum class Kind { Key, Text, MouseMove, MouseButton, MouseWheel, PadButton, PadAxis, Shot, Close, Measure, Blind, Window, Paced };
+    enum class Kind {
+        Key, Text, MouseMove, MouseButton, MouseWheel, PadButton, PadAxis, Shot, Close, Measure, Blind, Window, Paced
+    };
 
     uint32_t frame = 0;
     Kind kind = Kind::Close;

@@ -416,6 +416,6 @@ bool D3DDRAWS_makeNext(IDirect3DDevice9* device);  ///< False: none is left whos
 /// the source. `softness` smooths it so often, and needs as many texels around the part.
 void D3DCOPY_whenFinished(IDirect3DDevice9* device, IDirect3DSurface9* source, const RECT& part,
                           IDirect3DSurface9* target, int softness);
-/// This one is of the whole picture as it is now. It can be read from the next frame but one on, and until then nobody may
-/// draw into the target.
+/// This one is of the whole picture as it is now. It can be read from the next frame but one on, and until then nobody
+/// may draw into the target.
 void D3DCOPY_keep(IDirect3DDevice9* device, IDirect3DSurface9* source, IDirect3DSurface9* target);

@@ -1,4 +1,4 @@
-/// What people do with their hands: reload, throw, and strike.
+// What people do with their hands: reload, throw, and strike.
 #include <algorithm>
 #include <cmath>
 
@@ -52,12 +52,8 @@ VEC3 AI::GetAimPoint() const
     if (!(vision.current & SEES_ENEMY) || !enemy || !enemy->GetBonePosition(ANIM_BONE_SKEL_NECK, &neck) ||
         !m_npc.GetBonePosition(ANIM_BONE_SKEL_RIGHT_ARM, &shoulder))
         return target.position;
-    const bool isHidden = SEGMENTCOLLIDER().IntersectSegment({.start = shoulder,
-                                                              .end = target.position,
-                                                              .cell = m_npc.cell,
-                                                              .kinds = 1u << CELLENTITY_FURNITURE,
-                                                              .seenBy = SEEN_BY_BULLETS});
-    return isHidden ? VEC3{neck.x, neck.y, (target.position.z + neck.z) * 0.5f} : target.position;
+    const bool isSeen = COLLIS_isClear(shoulder, target.position, m_npc.cell, SEEN_BY_BULLETS);
+    return isSeen ? target.position : VEC3{neck.x, neck.y, (target.position.z + neck.z) * 0.5f};
 }
 
 // ---- Throwing -------------------------------------------------------------------------------------------------------

@@ -160,6 +160,7 @@ void AI::Enter(AI_STATE_ID id, int32_t configIndex, const AI_STATE_CONFIG& confi
     m_configIndex = configIndex;
     m_config = words;
     m_state = nullptr;
+    m_doubt = {};
     EndTalk();
     if (id > AI_STATE_ID::PATROL)
         m_npc.EmptyLeftHand();
@@ -233,8 +234,10 @@ void AI::Update(float seconds)
     UpdateSpeech();
     UpdateLook();
     Glance(seconds);
-    if (vision.Update(m_npc))
+    if (vision.Update(m_npc)) {
+        LookTwice();
         ReactToSight();
+    }
     ChooseTarget(seconds);
     if (!target.IsSeen() || m_stateId == AI_STATE_ID::ANIM)
         Listen();
@@ -250,7 +253,7 @@ void AI::Update(float seconds)
     if (isBusy && m_npc.GetAnim()->IsFinished())
         isBusy = false;
     const AI_STATE_CONFIG words = m_config;  // the state may change it
-    if (!RunFromMissile(seconds) && !GoOnTalking(seconds))
+    if (!RunFromMissile(seconds) && !Wonders(seconds) && !GoOnTalking(seconds))
         m_state->Update(seconds, words);
 }
 

@@ -52,6 +52,8 @@ public:
 
     /// Nothing has happened for a while, and he plays no part in a scene.
     bool IsAtEase() const;
+    bool IsCalm() const { return m_stateId == AI_STATE_ID::PATROL || m_stateId == AI_STATE_ID::ANIM; }
+    bool ExpectsNobody() const;  ///< Nothing has happened for a while.
     const NPC* GetPartner() const;  ///< With whom he talks; null: with nobody.
 
     // ---- Speech ----
@@ -114,6 +116,8 @@ public:
 private:
     void Enter(AI_STATE_ID id, int32_t configIndex, const AI_STATE_CONFIG& config);
     void UpdateLook();
+    void LookTwice();
+    bool Wonders(float seconds);
     void ReactToSight();
     void ChooseTarget(float seconds);
     void Listen();
@@ -160,6 +164,11 @@ private:
         VEC3 place;
         float heading;  ///< Before it.
     } m_company = {.uneasySince = -1000};
+    struct DOUBT {
+        bool isOn, isSeeing;   ///< He has seen something; and does so now.
+        float seconds, patience;  ///< How long; and until he thinks that he was wrong.
+        VEC3 stand, there;
+    } m_doubt = {};
     struct {
         VEC3 place;
         float nerve, known;  ///< Seconds until he runs, and since he saw it.

@@ -1,5 +1,5 @@
-/// Friends, while nothing happens: who meets one lifts his hand, less each time; now and then somebody stops, says a word,
-/// and is answered.
+// Friends, while nothing happens: who meets one lifts his hand, less each time; now and then somebody stops, says a word,
+// and is answered.
 #include <algorithm>
 #include <cmath>
 
@@ -34,11 +34,15 @@ float getTime()
 
 // ---- Meeting --------------------------------------------------------------------------------------------------------
 
-bool AI::IsAtEase() const
+bool AI::ExpectsNobody() const
 {
     constexpr float UNEASY = 40;
-    return (m_stateId == AI_STATE_ID::PATROL || m_stateId == AI_STATE_ID::ANIM) && !isBusy && look.at == LOOK::NOWHERE &&
-           m_npc.traits.sightDistance > 0 && getTime() > m_company.uneasySince + UNEASY;
+    return IsCalm() && getTime() > m_company.uneasySince + UNEASY;
+}
+
+bool AI::IsAtEase() const
+{
+    return ExpectsNobody() && !isBusy && look.at == LOOK::NOWHERE && m_npc.traits.sightDistance > 0;
 }
 
 /// He has seen a friend, who may not have seen him.

@@ -1,4 +1,4 @@
-/// How dogs and alligators hunt: they come near, under water if they can, and bite.
+// How dogs and alligators hunt: they come near, under water if they can, and bite.
 #include <algorithm>
 #include <cmath>
 

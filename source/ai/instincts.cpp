@@ -1,5 +1,5 @@
-/// What people do without thinking: a glance at who passes, a start at who stands beside them, a run from what
-/// will go off.
+// What people do without thinking: a glance at who passes, a start at who stands beside them, a run from what
+// will go off.
 #include "ai/brain.h"
 #include "animation/anim.h"
 #include "base/maths/random.h"
@@ -63,8 +63,7 @@ static VEC3 getGlancePoint(const NPC& npc, const VEC3& head)
 void AI::Glance(float seconds)
 {
     constexpr float LEAST = 1.2f, MOST = 2.6f, PAUSE = 3, LONG_PAUSE = 8, SEARCH_PACE = 0.25f;
-    const bool isCalm = m_stateId == AI_STATE_ID::PATROL || m_stateId == AI_STATE_ID::ANIM;
-    if (!isCalm || look.at != LOOK::NOWHERE || look.followsTarget || m_company.partner)
+    if (!IsCalm() || look.at != LOOK::NOWHERE || look.followsTarget || m_company.partner || m_doubt.isOn)
         return;
     ANIM_LAYERED& anim = *m_npc.GetAnim();
     m_glance.seconds -= seconds;
@@ -85,6 +84,59 @@ void AI::Glance(float seconds)
     }
 }
 
+// ---- A second look --------------------------------------------------------------------------------------------------
+
+/// Who expects nobody needs a moment to know whom he sees: the longer, the farther away. Until then he has seen nobody, but
+/// he says a word.
+void AI::LookTwice()
+{
+    constexpr float AT_ONCE = 3, LEAST = 0.5f, A_METRE = 0.08f, PATIENCE = 2;
+    const PLAYER* const player = MAIN_getPlayer();
+    m_doubt.isSeeing = vision.current & SEES_PLAYER && !(vision.previous & SEES_PLAYER) && m_npc.IsHostile() && player;
+    if (!m_doubt.isSeeing)
+        return;
+    const float distance = std::sqrt(vision.playerDistance);
+    if (!(m_doubt.isOn || ExpectsNobody()) || distance < AT_ONCE || m_doubt.seconds > LEAST + A_METRE * distance) {
+        m_doubt = {};
+        return;
+    }
+    if (!m_doubt.isOn) {
+        m_doubt.stand = m_npc.GetPosition() - VEC3{0, 0, m_npc.GetHipHeight()};
+        Speak(SPEECH_LOGIC::HEARNOISE, true);
+    }
+    m_doubt.isOn = true;
+    m_doubt.patience = PATIENCE;
+    m_doubt.there = player->GetPosition();
+    vision.current &= ~(SEES_PLAYER | SEES_PLAYER_ARMED);
+}
+
+/// Meanwhile he stands and looks there. Who sits only lifts his head. False: he does what he always does.
+bool AI::Wonders(float seconds)
+{
+    constexpr int32_t PEERS = 418;
+    constexpr float BLEND = 0.3f;
+    constexpr VEC3 FACE = {0, 0, 0.6f};
+    if (!m_doubt.isOn)
+        return false;
+    m_doubt.seconds += m_doubt.isSeeing ? seconds : 0;
+    m_doubt.patience -= seconds;
+    ANIM_LAYERED& anim = *m_npc.GetAnim();
+    if (m_doubt.patience <= 0) {
+        anim.flags &= ~ANIM_HAS_LOOK_TARGET;
+        m_doubt = {};
+        return false;
+    }
+    EndTalk();
+    anim.flags |= ANIM_MAY_LOOK;
+    anim.SetLookTarget(m_doubt.there + FACE);
+    if (m_npc.Sits())
+        return false;
+    m_npc.Face(m_doubt.there);
+    m_npc.PlayAnimation(PEERS, {.blendSeconds = BLEND});
+    m_npc.StandAt(m_doubt.stand);
+    return true;
+}
+
 // ---- Company --------------------------------------------------------------------------------------------------------
 
 /// Whoever stands at his elbow, or runs up to him from behind, does not need to be seen. One can only creep or walk there.
@@ -93,8 +145,7 @@ void AI::NoticeCompany()
 {
     constexpr float ELBOW = 2, STEPS = 3, BEHIND = -0.35f, RUNS = 3;  // metres; cosine; metres a second
     const PLAYER* const player = MAIN_getPlayer();
-    const bool isCalm = m_stateId == AI_STATE_ID::PATROL || m_stateId == AI_STATE_ID::ANIM;
-    if (!isCalm || !player || player->IsDead() || player->IsCrouched() || player->IsStriking() ||
+    if (!IsCalm() || !player || player->IsDead() || player->IsCrouched() || player->IsStriking() ||
         !m_npc.IsHostile() || vision.current & SEES_PLAYER)
         return;
     const VEC3 position = m_npc.GetPosition(), way = player->GetPosition() - position, &velocity = player->GetVelocity();
@@ -102,8 +153,7 @@ void AI::NoticeCompany()
     const bool runs = std::hypot(velocity.x, velocity.y) > RUNS;
     const bool isBeside = distance < ELBOW && dot(way, ANGLE_getFacing(m_npc.GetHeading())) > BEHIND * distance;
     if ((!isBeside && !(runs && distance < STEPS)) ||
-        SEGMENTCOLLIDER().IntersectSegment(
-            {.start = position, .end = player->GetPosition(), .cell = m_npc.cell, .kinds = 0, .seenBy = SEEN_BY_EYES}))
+        COLLIS_isWallBetween(position, player->GetPosition(), m_npc.cell, SEEN_BY_EYES))
         return;
     target.SetHeard(player->GetPosition(), distance * distance, AI_SOUND::WARNING);
     RaiseEvent(AI_EVENT_ID::HEAR_WARNING);

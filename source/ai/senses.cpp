@@ -62,11 +62,7 @@ public:
     {
         const float range = m_range * share, heading = ANGLE_headingFromVector(m_eye.x - point.x, m_eye.y - point.y);
         return GetDistance(point) < range * range && ANGLE_difference(heading, m_facing) <= m_halfAngle &&
-               !SEGMENTCOLLIDER().IntersectSegment({.start = m_eye,
-                                                    .end = point,
-                                                    .cell = m_cell,
-                                                    .kinds = 1u << CELLENTITY_FURNITURE,
-                                                    .seenBy = SEEN_BY_EYES});
+               COLLIS_isClear(m_eye, point, m_cell, SEEN_BY_EYES);
     }
     const VEC3& GetPosition() const { return m_eye; }
 

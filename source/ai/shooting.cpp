@@ -51,11 +51,7 @@ static bool isMuzzleBlocked(NPC& npc)
         return false;
     VEC3 way = gun->GetFirePoint() - shoulder;
     const float length = VEC3_normalise(&way, &way);
-    return length > NEAREST && SEGMENTCOLLIDER().IntersectSegment({.start = shoulder,
-                                                                   .end = shoulder + way * (length - TOUCH),
-                                                                   .cell = npc.cell,
-                                                                   .kinds = 1u << CELLENTITY_FURNITURE,
-                                                                   .seenBy = SEEN_BY_ALL});
+    return length > NEAREST && !COLLIS_isClear(shoulder, shoulder + way * (length - TOUCH), npc.cell, SEEN_BY_ALL);
 }
 
 /// The pace of the gun and of the man.

@@ -1,4 +1,4 @@
-/// One step of a way through the nodes. Who walks claims the node that he walks to, so that others go round it.
+// One step of a way through the nodes. Who walks claims the node that he walks to, so that others go round it.
 #include "ai/brain.h"
 #include "collision/segmentcollider.h"
 #include "navigation/cover.h"
@@ -56,8 +56,7 @@ NAVNODE* findStart(HASHNAME nodes, const NPC& npc)
     NAVNODE *const nearest = NAVNODE::FindNearestFree(nodes, position), *node = nearest;
     for (int32_t i = 0; i < TRIES && node; ++i) {
         const VEC3 there = {node->position.x, node->position.y, position.z};
-        if (!SEGMENTCOLLIDER().IntersectSegment(
-                {.start = position, .end = there, .cell = npc.cell, .kinds = 0, .seenBy = SEEN_BY_ALL}))
+        if (!COLLIS_isWallBetween(position, there, npc.cell, SEEN_BY_ALL))
             return node;
         node = NAVNODE::FindNearestFree(nodes, position, VEC3_distanceSq(&node->position, &position));
     }

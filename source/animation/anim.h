@@ -72,7 +72,8 @@ public:
     VEC3 GetBoneWorldPosition(int32_t bone) const { return MTX_getRow(GetBoneWorldMatrix(bone), 3); }
     bool GetBonePosition(int32_t bone, VEC3* position) const;  ///< False without a skeleton.
     MTX GetBoneLocalMatrix(int32_t bone) const;                ///< Relative to the bone that it hangs on.
-    ANIM_BODY_PART HitTestBones(const CLineSegment& segment, HIT_RESULT* result) const;
+    /// Also what passes within the margin.
+    ANIM_BODY_PART HitTestBones(const CLineSegment& segment, HIT_RESULT* result, float margin = 0) const;
     void DrawBones() const;
     anm_Skeleton* GetSkeleton() const;  ///< Null until something plays.
 

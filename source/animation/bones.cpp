@@ -85,39 +85,39 @@ VEC3 transform(const VEC3& point, const MTX& matrix)
            MTX_getRow(matrix, 3);
 }
 
-/// The parts in the world.
+/// The parts in the world, larger by a margin.
 class BODY
 {
 public:
-    BODY(anm_Skeleton& skeleton, const MTX& place, float scale) : m_scale(scale)
+    BODY(anm_Skeleton& skeleton, const MTX& place, float scale, float margin) : m_scale(scale), m_margin(margin)
     {
         const MTX& head = *skeleton.GetBoneMatrixPtr(ANIM_BONE_SKEL_HEAD);
         m_head = transform(MTX_getRow(head, 3) + MTX_getRow(head, 2) * HEAD_CENTRE, place);
         for (int32_t bone = 1; bone < skeleton.m_num_bones; ++bone)
             m_joints[bone] = transform(MTX_getRow(*skeleton.GetBoneMatrixPtr(bone), 3), place);
     }
-    CSphere GetHead() const { return {m_head, HEAD_RADIUS * m_scale, nullptr}; }
+    CSphere GetHead() const { return {m_head, HEAD_RADIUS * m_scale + m_margin, nullptr}; }
     CCapsule GetLimb(const auto& limb) const
     {
         const VEC3 way = m_joints[limb.to] - m_joints[limb.from];
-        CCapsule capsule(m_joints[limb.from], limb.radius * m_scale, VEC3_length(&way), nullptr);
+        CCapsule capsule(m_joints[limb.from], limb.radius * m_scale + m_margin, VEC3_length(&way), nullptr);
         capsule.axis = Unit(way);
         return capsule;
     }
 
 private:
-    float m_scale;
+    float m_scale, m_margin;
     VEC3 m_head, m_joints[ANIM_BONE_SKEL_TOTAL] = {};
 };
 
 }  // namespace
 
-ANIM_BODY_PART ANIM::HitTestBones(const CLineSegment& segment, HIT_RESULT* result) const
+ANIM_BODY_PART ANIM::HitTestBones(const CLineSegment& segment, HIT_RESULT* result, float margin) const
 {
     anm_Skeleton* const skeleton = GetSkeleton();
     if (!skeleton)
         return ANIM_PART_NONE;
-    const BODY body(*skeleton, model.GetRenderModel()->link.local, scale);
+    const BODY body(*skeleton, model.GetRenderModel()->link.local, scale, margin);
     CVector3 point;
     VEC4 normal;
     ANIM_BODY_PART part = segment.HitSphere(body.GetHead(), &point, &normal) ? ANIM_PART_HEAD : ANIM_PART_NONE;
@@ -135,7 +135,7 @@ void ANIM::DrawBones() const
     anm_Skeleton* const skeleton = GetSkeleton();
     if (!skeleton)
         return;
-    const BODY body(*skeleton, model.GetRenderModel()->link.local, scale);
+    const BODY body(*skeleton, model.GetRenderModel()->link.local, scale, 0);
     const CSphere head = body.GetHead();
     DBG_drawSphere(COLOUR, head.position, head.radius);
     for (const auto& limb : LIMBS) {

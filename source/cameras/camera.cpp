@@ -332,7 +332,7 @@ void CAMERA::SetOrbitFromHeading(float heading)
 
 void CAMERA::SetCoverOrbit(int32_t state, float seconds)
 {
-    constexpr float RADIUS = 2.2f, POLAR = 10, ZOOM = 0.8f;
+    constexpr float RADIUS = 2.2f, ZOOM = 0.8f;
     constexpr int32_t LEAVE = 22;
     constexpr uint32_t MOVING_STATES = 1 << 0 | 1 << 2 | 1 << 3 | 1 << 4 | 1 << 8 | 1 << 11 | 1 << 12 | 0xFu << 14 |
                                        0xFu << 25;
@@ -344,13 +344,8 @@ void CAMERA::SetCoverOrbit(int32_t state, float seconds)
         m_coverRadius = source.defaultOffset.radius;
     m_isCoverDriven = true;
     m_zoomTarget = 1 - (1 - ZOOM) * 0.6f;
-    if (!(MOVING_STATES >> state & 1))
-        return;
-    m_coverRadius = CAMERA_spring(m_coverRadius, RADIUS, RADIUS, 6, 6, seconds);
-    CAMERA_OFFSET orbit = source.defaultOffset;
-    const float way = POLAR * TO_RADIANS - orbit.polar, step = seconds * 0.5f;
-    orbit.polar += std::clamp(way, -step, step);
-    source.SetOffset(orbit);
+    if (MOVING_STATES >> state & 1)
+        m_coverRadius = CAMERA_spring(m_coverRadius, RADIUS, RADIUS, 6, 6, seconds);
 }
 
 void CAMERA::ResetOrbitOffsets()

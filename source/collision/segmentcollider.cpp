@@ -289,3 +289,14 @@ bool SEGMENTCOLLIDER::ClipToBox(const CELL_BOX& box, const VEC3& start, const VE
     }
     return false;
 }
+
+bool COLLIS_isClear(const VEC3& from, const VEC3& to, CELL* cell, uint32_t seenBy)
+{
+    return !SEGMENTCOLLIDER().IntersectSegment(
+        {.start = from, .end = to, .cell = cell, .kinds = 1u << CELLENTITY_FURNITURE, .seenBy = seenBy});
+}
+
+bool COLLIS_isWallBetween(const VEC3& from, const VEC3& to, CELL* cell, uint32_t seenBy)
+{
+    return SEGMENTCOLLIDER().IntersectSegment({.start = from, .end = to, .cell = cell, .seenBy = seenBy});
+}

@@ -2,6 +2,7 @@
 ///
 ///     SEGMENTCOLLIDER cast;
 ///     if (cast.CollideSegment({.start = eyes, .end = aim, .cell = cell, .seenBy = SEEN_BY_ALL})) use(cast.hitPoint);
+///     if (COLLIS_isClear(eyes, aim, cell, SEEN_BY_EYES)) shoot();
 ///
 /// Main thread. Make one where you need it.
 #pragma once
@@ -47,3 +48,7 @@ private:
     bool m_valid = false;
     const COLLISMATERIAL* m_hitMaterial = nullptr;
 };
+
+// ---- Between two points. The cell is that of the first one ----
+bool COLLIS_isClear(const VEC3& from, const VEC3& to, CELL* cell, uint32_t seenBy);        ///< No wall, and no furniture.
+bool COLLIS_isWallBetween(const VEC3& from, const VEC3& to, CELL* cell, uint32_t seenBy);  ///< Or a door.

@@ -78,13 +78,13 @@ constexpr UI_MENU::SLIDER SENSITIVITY_SLIDER = {UI_findName("ControlOptions", "s
                                                 UI_findName("ControlOptions", "sensitivitybar"),
                                                 UI_findName("ControlOptions", "sensitivitypercent")};
 
-/// A pad's buttons can only be looked up.
+constexpr int32_t CHOOSE_KEYS = 215, SEE_BUTTONS = 217;  ///< A pad's can only be looked up.
+
 void nameRow(const UI_LAYFILE& layout, HASHNAME row, int32_t forKeys, int32_t forButtons)
 {
     if (auto* text = layout.Find<UI_TEXT>(row))
         text->SetTextId(CONTROL_isKeyboardPlay() ? forKeys : forButtons);
 }
-constexpr int32_t CHOOSE_KEYS = 215, SEE_BUTTONS = 217;
 
 /// With a pad there is no mouse whose speed matters.
 std::span<UI_MENU::DESC> getControlRows(const UI_LAYFILE& layout)
@@ -159,8 +159,8 @@ constinit auto s_keyRows = [] {
 
 std::span<UI_MENU::DESC> getKeyRows(const UI_LAYFILE& layout)
 {
-    s_keyRows[RESTORE].kind = CONTROL_isKeyboardPlay() ? UI_MENU::Value : UI_MENU::Hidden;
     constexpr int32_t BACK = 106, SAVE_AND_BACK = 218;
+    s_keyRows[RESTORE].kind = CONTROL_isKeyboardPlay() ? UI_MENU::Value : UI_MENU::Hidden;
     nameRow(layout, UI_findName("ControlRedefine", "title"), CHOOSE_KEYS, SEE_BUTTONS);
     nameRow(layout, s_keyRows[KEYS_BACK].object, SAVE_AND_BACK, BACK);
     return s_keyRows;

@@ -30,6 +30,11 @@ constinit UI_MENU::DESC s_rows[] = {
 
 // ---- Questions ------------------------------------------------------------------------------------------------------
 
+bool isOpen(OVERLAY::ANSWER answer)
+{
+    return answer != OVERLAY::First && answer != OVERLAY::Second;
+}
+
 /// As after his death.
 bool answerLastLamp(OVERLAY& overlay)
 {
@@ -38,7 +43,7 @@ bool answerLastLamp(OVERLAY& overlay)
         MAIN_setPaused(false);
         MAIN_getGame()->ReturnToCheckpoint();
     }
-    return answer != OVERLAY::First && answer != OVERLAY::Second;
+    return isOpen(answer);
 }
 
 bool answerRestart(OVERLAY& overlay)
@@ -49,7 +54,7 @@ bool answerRestart(OVERLAY& overlay)
         MAIN_getGame()->ResetPlayerSave();
         LEVEL::RequestChange(1, LEVEL_NORMAL);
     }
-    return answer != OVERLAY::First && answer != OVERLAY::Second;
+    return isOpen(answer);
 }
 
 /// Nothing is lost by leaving.
@@ -66,21 +71,17 @@ bool answerLeave(OVERLAY& overlay)
 {
     constexpr int32_t NOT_SAVED = 701;
     const OVERLAY::ANSWER answer = overlay.GetAnswer();
-    if (answer == OVERLAY::Third) {
-        if (!FE_Profile::HasSlot()) {
-            UIManager::FindUI("gameui"_name)->PushScreen(UI_SCREEN_PROFILE);
-            return false;
-        }
-        if (FE_Profile::AutoSave())
-            tellSaved(overlay);
-        else
-            overlay.SetLine(0, LANGUAGE_getString(NOT_SAVED));
+    if (answer == OVERLAY::Third && !FE_Profile::HasSlot()) {
+        UIManager::FindUI("gameui"_name)->PushScreen(UI_SCREEN_PROFILE);
+        return false;
     }
+    if (answer == OVERLAY::Third)
+        FE_Profile::AutoSave() ? tellSaved(overlay) : overlay.SetLine(0, LANGUAGE_getString(NOT_SAVED));
     if (answer == OVERLAY::First) {
         MAIN_setExitState(MAIN_TO_FRONT_END);
         MAIN_setPaused(false);
     }
-    return answer != OVERLAY::First && answer != OVERLAY::Second;
+    return isOpen(answer);
 }
 
 /// "Accept" shall do no harm, so that another answer is suggested than the first one.

@@ -63,8 +63,8 @@ void applySettings(const SAVE_RECORD& record)
 {
     REG_setDifficulty(static_cast<uint32_t>(std::clamp<int16_t>(record.difficulty, 0, 2)));
     INPUT_padEnableRumble(record.rumbles);
-    if (MAIN_SETTINGS::HasChoices())  // What the player has chosen since then holds in older games, too.
-        return;
+    if (MAIN_SETTINGS::HasChoices())
+        return;  // what the player has chosen since then holds in older games, too
     g_settings.Choose(&MAIN_SETTINGS::musicVolume, std::clamp(record.musicVolume, 0, 100));
     g_settings.Choose(&MAIN_SETTINGS::effectsVolume, std::clamp(record.effectsVolume, 0, 100));
     AUDIO_setVolumes(g_settings.effectsVolume, g_settings.musicVolume);
@@ -85,13 +85,12 @@ public:
     void Update(float seconds) override;
 
 private:
+    void ShowTitle(const SAVE_SLOT* slot);
     void PopulateSlots();
     void ShowPicture(UI_SHAPE& picture, const SAVE_SLOT& slot);
     void Describe(const LEVEL_OBJECTS& objects, const FE::LevelDetails* level);
     void Save(SAVE_SLOT& slot);
     void Load(SAVE_SLOT& slot);
-
-    void ShowTitle(const SAVE_SLOT* slot);
 
     const bool m_isSaving = m_ui.name == "gameui"_name;
     const SAVE_SLOT* m_saved = nullptr;  ///< Since the screen appeared.

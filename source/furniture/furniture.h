@@ -68,7 +68,8 @@ public:
     static void LevelClose();
     static FURNITURE* Find(HASHNAME name);     ///< Null: there is none.
     static FURNITURE* FindAny(HASHNAME name);  ///< Also a car or a pickup.
-    /// Null, with a log line, when its model cannot be loaded, or there is no memory for one more. `model` takes the place of the one that is named.
+    /// Null, with a log line, when its model cannot be loaded, or there is no memory for one more. `model` takes the
+    /// place of the one that is named.
     static FURNITURE* CreateInstance(CELL* cell, const INSTANCE& instance, FURNITURE_MODEL* model = nullptr);
     /// The files that it will need, without extension. For any thread.
     static std::vector<std::string> FindFiles(const INSTANCE& instance);

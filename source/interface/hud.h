@@ -8,7 +8,7 @@ constexpr uint32_t HUD_HINT_FAILURE = 0x80000000;  ///< Beside the text of a hin
 
 /// Texts by their numbers, 0 for none. With a main text the others stand above and below it.
 struct HUD_PROMPT {
-    static constexpr float MESSAGE = 2, RENEWED = 0.0666667f;  ///< Seconds: once, and while it is set in every frame.
+    static constexpr float MESSAGE = 1.5f, RENEWED = 0.0666667f;  ///< Seconds: once, and while it is set in every frame.
     float time;
     int32_t first = 0, second = 0, main = 0;
     HASHNAME icon = {};  ///< A picture of the HUD's layout.

@@ -77,7 +77,6 @@ private:
     UI_TEXT *m_plain[2], *m_main, *m_lines[2];
     UI_SHAPE* m_pictures[2];  ///< Of different sizes.
     UI_SHAPE* m_ground;
-    HASHNAME m_toldWeapon;  ///< He still stands at it, and knows why it stays there.
     float m_time = 0;
     UI_TEXT* m_checkpoint;
     float m_checkpointTime = 0;

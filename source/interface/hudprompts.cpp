@@ -79,10 +79,8 @@ void HUD_PROMPTS::ShowPicture(HASHNAME icon)
 
 void HUD_PROMPTS::Update(HUD_VIEW& view, float seconds)
 {
-    constexpr float SETTLED = 1;  // A message is not pushed away at once.
+    constexpr float SETTLED = 0.8f;  // A message is not pushed away at once.
     UpdateCheckpoint(view, seconds);
-    if (!view.weaponInReach.name)
-        m_toldWeapon = {};
     if (m_time < SETTLED) {
         if (view.weaponInReach.name)
             ShowWeaponInReach(view);
@@ -97,9 +95,10 @@ void HUD_PROMPTS::Update(HUD_VIEW& view, float seconds)
 /// It has a place of its own: there may be a door beside it.
 void HUD_PROMPTS::UpdateCheckpoint(HUD_VIEW& view, float seconds)
 {
+    constexpr float SECONDS = 2;
     if (std::exchange(view.isCheckpointReached, false)) {
         m_checkpoint->SetTextId(choose(84, 85));
-        m_checkpointTime = HUD_PROMPT::MESSAGE;
+        m_checkpointTime = SECONDS;
     }
     m_checkpoint->Show(m_checkpointTime > 0);
     m_checkpointTime -= seconds;
@@ -109,8 +108,7 @@ void HUD_PROMPTS::ShowWeaponInReach(HUD_VIEW& view)
 {
     constexpr int32_t INSTEAD = 643, ROUNDS = 434, FULL = 503, USE_BOTH = 429;
     const HUD_WEAPON& weapon = view.weaponInReach;
-    const bool isNews = view.areSlotsFull || view.tookRounds || view.tookWeapon;
-    if (std::exchange(m_toldWeapon, weapon.name) == weapon.name && !isNews)
+    if (!view.areSlotsFull && !view.tookRounds && !view.tookWeapon && !view.isGunFull)
         return;
     if (!m_objects.FindPicture(weapon.name))
         DBG_printAt(240, 380, "Weapon icon not in 'Hud.slf'");
@@ -120,7 +118,7 @@ void HUD_PROMPTS::ShowWeaponInReach(HUD_VIEW& view)
         prompt.first = choose(152, 449);
         prompt.second = INSTEAD;
     } else {
-        prompt.first = view.tookRounds ? ROUNDS : view.tookWeapon ? TAKEN : view.isGunFull ? FULL : 0;
+        prompt.first = view.tookRounds ? ROUNDS : view.tookWeapon ? TAKEN : FULL;
         const auto held = std::ranges::find(view.weapons, weapon.name, &HUD_WEAPON::name);
         if (view.tookWeapon && held != std::end(view.weapons) && held->hasPair)
             prompt.first = TAKEN, prompt.second = USE_BOTH;

@@ -1,4 +1,4 @@
-/// Fits covers to their walls: a level's builder places a node roughly, and asks on the console.
+// Fits covers to their walls: a level's builder places a node roughly, and asks on the console.
 #include <algorithm>
 
 #include "collision/segmentcollider.h"

@@ -1,5 +1,5 @@
-/// Which clip shows an action, and the steps by which clips carry somebody to a point. The numbers are lines of the
-/// animation database's file.
+// Which clip shows an action, and the steps by which clips carry somebody to a point. The numbers are lines of the
+// animation database's file.
 #include <array>
 
 #include "animation/anim.h"

@@ -1,5 +1,5 @@
-/// What one arm does while the rest of him goes on; a load on his shoulder; and his gun: who is at ease has it in his belt or
-/// on his back, and his hands are free. It comes out as soon as something is up.
+// What one arm does while the rest of him goes on; a load on his shoulder; and his gun: who is at ease has it in his belt or
+// on his back, and his hands are free. It comes out as soon as something is up.
 #include <algorithm>
 
 #include "animation/anim.h"

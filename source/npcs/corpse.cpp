@@ -199,11 +199,7 @@ void CORPSE::Fall(const DEATH& death)
 bool CORPSE::HasRoomBehind(float distance) const
 {
     const VEC3 start = GetPosition();
-    return !SEGMENTCOLLIDER().IntersectSegment({.start = start,
-                                                .end = start - ANGLE_getFacing(m_animation->angles.z) * distance,
-                                                .cell = cell,
-                                                .kinds = 1u << CELLENTITY_FURNITURE,
-                                                .seenBy = SEEN_BY_ALL});
+    return COLLIS_isClear(start, start - ANGLE_getFacing(m_animation->angles.z) * distance, cell, SEEN_BY_ALL);
 }
 
 void CORPSE::MoveTo(const VEC3& position)

@@ -1,4 +1,4 @@
-/// How people are hurt, and how they die.
+// How people are hurt, and how they die.
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -54,11 +54,10 @@ static void letFriendShout(const NPC& npc, SPEECH_LOGIC logic, int32_t counted)
 
 // ---- Shots ----------------------------------------------------------------------------------------------------------
 
-/// Who takes aim, or fires a short shotgun, may miss a little: by what the crosshair covers. Beside somebody who stands
-/// close by he does miss. A thumb is no mouse, and may miss by more.
-static float getPlayersFavour(const VEC3& target)
+/// Who takes aim, or fires a short shotgun, may miss a little: by what the crosshair covers. A thumb is no mouse.
+static float getPlayersMargin(const VEC3& target)
 {
-    constexpr struct { float least, share, most; } MOUSE = {0, 0.03f, 0.3f}, PAD = {0.75f, 0.12f, 1.2f};
+    constexpr struct { float share, most; } MOUSE = {0.015f, 0.15f}, PAD = {0.025f, 0.2f};
     PLAYER* const player = MAIN_getPlayer();
     const Arsenal* const arsenal = player ? player->GetArsenal() : nullptr;
     const Weapon* const weapon = arsenal ? arsenal->GetCurrentWeapon(Arsenal::RIGHT) : nullptr;
@@ -66,12 +65,13 @@ static float getPlayersFavour(const VEC3& target)
     if (!player || !(player->IsAiming() || name == "sawnoff"_name || name == "mossberg"_name))
         return 0;
     const VEC3 way = target - player->GetPosition();
-    const auto& [least, share, most] = CONTROL_isKeyboardPlay() ? MOUSE : PAD;
-    return std::clamp(VEC3_length(&way) * share, least, most);
+    const auto& [share, most] = CONTROL_isKeyboardPlay() ? MOUSE : PAD;
+    return std::min(VEC3_length(&way) * share, most);
 }
 
 bool NPC::HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT* result)
 {
+    constexpr float HAT = 0.28f;
     VEC3 direction = end - start;
     const float length = VEC3_normalise(&direction, &direction);
     const CLineSegment segment(start, direction, length);
@@ -80,12 +80,10 @@ bool NPC::HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT*
     m_hitPart = m_anim->HitTestBones(segment, result);
     if (m_hitPart != ANIM_PART_NONE)
         return true;
-    if (!isBullet || !IsHostile() || collider.hitBone < 0)
+    if (!isBullet || !IsHostile())
         return false;
-    constexpr float HAT = 0.28f;
-    const float favour = std::max(getPlayersFavour(collider.hitPoint),  // hitPoint: one of his joints
-                                  collider.hitBone == ANIM_BONE_SKEL_HEAD ? HAT : 0);
-    if (segment.DistanceSquaredToPoint(collider.hitPoint) >= favour * favour)
+    const bool isHat = collider.hitBone == ANIM_BONE_SKEL_HEAD && segment.DistanceSquaredToPoint(collider.hitPoint) < HAT * HAT;
+    if (!isHat && m_anim->HitTestBones(segment, nullptr, getPlayersMargin(GetPosition())) == ANIM_PART_NONE)
         return false;
     *result = {GetPosition(), -direction};
     return true;

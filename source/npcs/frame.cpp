@@ -1,4 +1,4 @@
-/// A man's frame: his clip moves him, his mind chooses, and the ground and the walls have the last word.
+// A man's frame: his clip moves him, his mind chooses, and the ground and the walls have the last word.
 #include <algorithm>
 #include <cmath>
 
@@ -172,9 +172,13 @@ void NPC::UpdateMovement(float seconds)
     movement.isInWater = movement.touchesPerson = false;
     if (isHeld)
         m_anim->SetPosition(m_lastPosition);  // whatever his clip does
-    if (movement.isAttached || isHeld)
-        return UpdateCell(GetPosition());
     VEC3 position = GetPosition();
+    if (movement.isAttached || isHeld) {
+        UpdateCell(position);
+        collider.Reset();  // what carries him puts him anywhere
+        collider.Move(this, m_anim->GetBoneWorldMatrix(ANIM_BONE_SKEL_SPINE), &position);
+        return;
+    }
     Glide(position, seconds);
     position.z += collider.ownerVerticalSpeed * seconds;
     UpdateCell(position);

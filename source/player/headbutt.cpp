@@ -75,11 +75,7 @@ bool PLAYER::CanReachWounded(const VEC3& point) const
     const float reach = m_movement.isCrouched ? SHOT_REACH : REACH;
     if (VEC3_distanceSq(&position, &point) >= reach * reach || (m_movement.isCrouched && !m_arsenal->GetCurrentRounds(Arsenal::RIGHT)))
         return false;
-    const auto isClear = [&](int32_t bone) {
-        SEGMENTCOLLIDER cast;
-        return !cast.IntersectSegment({.start = m_anim.GetBoneWorldPosition(bone), .end = point, .cell = cell, .seenBy = SEEN_BY_ALL});
-    };
-    return isClear(ANIM_BONE_SKEL_RIGHT_ARM) && isClear(ANIM_BONE_SKEL_HIPS);
+    return CanReach(point, ANIM_BONE_SKEL_HEAD) || CanReach(point, ANIM_BONE_SKEL_HIPS);  // a stool between them is no wall
 }
 
 void PLAYER::StartHeadbutt()

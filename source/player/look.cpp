@@ -13,6 +13,18 @@
 #include "program/state.h"
 #include "render/cameras/cameras.h"
 
+namespace {
+
+constexpr float FARTHEST_IN_COVER = 80;
+
+/// How far to the side of the wall he looks. Degrees.
+float getLookAside(const CAMERA& camera, float coverHeading)
+{
+    return std::remainder(camera.GetOrbit().azimuth * TO_DEGREES - coverHeading, 360.0f);
+}
+
+}  // namespace
+
 void PLAYER_updateLook(float seconds)
 {
     PLAYER* const player = MAIN_getPlayer();
@@ -26,10 +38,14 @@ void PLAYER::UpdateLookStep(float seconds)
     CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (camera && !camera->IsActive())
         m_anim.model.SetVisible(true);  // a cut scene sees him from elsewhere
-    if (!camera || camera->GetControl() != CAMERA_CONTROL::NORMAL || !m_look.isEnabled)
+    const bool isHisView = camera && camera->GetControl() == CAMERA_CONTROL::NORMAL && m_look.isEnabled;
+    if (!isHisView || !camera->IsActive())
+        SetTransparency(0);
+    if (!isHisView)
         return;
     const bool isMounted = m_mode == PLAYER_MODE::MOUNTED;
     LOOK_STEP look = camera->IsActive() ? ReadLook(seconds) : LOOK_STEP{};  // a cut scene may have another one
+    const bool looksElsewhere = look.x != 0 || look.y != 0;
     const float kick = GetKick();
     look.y -= kick - std::exchange(m_look.kick, kick);
     if (!isMounted)
@@ -39,11 +55,16 @@ void PLAYER::UpdateLookStep(float seconds)
     if (isMounted)
         turn = {.heading = m_gun.heading, .azimuth = look.x, .polar = look.y, .azimuthMinimum = -90, .azimuthMaximum = 90,
                 .polarMinimum = -15, .polarMaximum = 20, .isFromHim = true};
-    else if (m_mode == PLAYER_MODE::COVER && m_cover.state >= COVER_IDLE && !AimsFarAside(*camera, look.x))
-        turn = {.heading = m_cover.heading + 180, .azimuth = look.x, .polar = look.y, .azimuthMinimum = -80, .azimuthMaximum = 80,
+    else if (m_mode == PLAYER_MODE::COVER && m_cover.state >= COVER_IDLE && !AimsFarAside(*camera, look.x)) {
+        // Who looked farther aside as he came goes on doing so.
+        const float limit = std::max(FARTHEST_IN_COVER, std::abs(getLookAside(*camera, m_cover.heading)));
+        turn = {.heading = m_cover.heading + 180, .azimuth = look.x, .polar = look.y, .azimuthMinimum = -limit, .azimuthMaximum = limit,
                 .polarMinimum = -STEEPEST, .polarMaximum = STEEPEST};
+    }
     camera->SetPlayerOrbit(turn, seconds);
     TARGET_getAimPoint(&m_aim.point, m_crosshair.x, m_crosshair.y);
+    if (looksElsewhere)
+        m_look.watched = {m_aim.point, m_look.watched.secondsLeft, -look.x, -look.y};
     if (camera->IsActive())
         ShowFigure(*camera);
     const CROSSHAIR_LOOK crosshair = ChooseCrosshair();
@@ -84,14 +105,14 @@ void PLAYER::KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds)
     watchedY = y - look.y;
 }
 
-/// Somebody comes from the side: who turns on to aim at him, farther than the wall allows, leaves it.
+/// Somebody comes from the side, or behind him: who aims farther aside than the wall allows, or turns on to, leaves it.
 bool PLAYER::AimsFarAside(const CAMERA& camera, float turn)
 {
-    constexpr float FARTHEST = 79.5f, PATIENCE = 12;
-    const float offset = std::remainder(camera.source.defaultOffset.azimuth / TO_RADIANS - m_cover.heading, 360.0f);
-    const bool isPushing = m_cover.bodyTurn != 0 && std::abs(offset) > FARTHEST && offset * turn > 0;
+    constexpr float PATIENCE = 12;
+    const float aside = getLookAside(camera, m_cover.heading);
+    const bool isAiming = m_cover.bodyTurn != 0, isPushing = isAiming && std::abs(aside) > FARTHEST_IN_COVER - 0.5f && aside * turn > 0;
     m_cover.turnedAside = isPushing ? m_cover.turnedAside + std::abs(turn) : 0;
-    if (m_cover.turnedAside < PATIENCE)
+    if (m_cover.turnedAside < PATIENCE && (!isAiming || std::abs(aside) < FARTHEST_IN_COVER + 0.5f))
         return false;
     const bool isLookingAlong = m_zoom.isWanted;
     LeaveCover();

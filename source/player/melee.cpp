@@ -98,11 +98,12 @@ void PLAYER::AimAtEnemy()
     AimBlow(way, distance);
 }
 
-/// The nearest one whom a step and a blow can reach, also in a doorway, but nobody behind his back or a wall. At somebody
-/// who expects nothing he leaps.
+/// The nearest one whom a step and a blow can reach, also in a doorway or over a crate, but nobody behind a wall, nor behind
+/// his back, unless he looks there from his cover. At somebody who expects nothing he leaps.
 NPC* PLAYER::FindEnemyBeside() const
 {
-    constexpr float STEP = 2.3f, LEAP = 3.2f, HIGHEST = 0.8f, WIDEST = 120;
+    constexpr float STEP = 2.3f, LEAP = 3.2f, HIGHEST = 0.8f, WIDEST = 120, LOOKED_AT = 45;
+    constexpr VEC3 TO_SHOULDERS = {0, 0, 0.4f};
     float nearest = LEAP * LEAP;
     NPC* found = nullptr;
     if (!cell)
@@ -113,24 +114,27 @@ NPC* PLAYER::FindEnemyBeside() const
         const VEC3 there = npc.GetPosition() - GetPosition();
         const float distance = there.x * there.x + there.y * there.y;
         const float reach = npc.stance.isFighting ? STEP : LEAP;
+        const float towards = ANGLE_headingFromVector(-there.x, -there.y);
         if (distance < std::min(nearest, reach * reach) && std::abs(there.z) < HIGHEST && npc.IsActive() && !npc.IsDead() && npc.IsHostile() &&
-            ANGLE_difference(ANGLE_headingFromVector(-there.x, -there.y), GetHeading()) < WIDEST &&
-            !SEGMENTCOLLIDER().IntersectSegment(
-                {.start = GetPosition(), .end = npc.GetPosition(), .cell = cell, .seenBy = SEEN_BY_ALL}))
+            (ANGLE_difference(towards, GetHeading()) < WIDEST || ANGLE_difference(towards, m_aim.heading) < LOOKED_AT) &&
+            !COLLIS_isWallBetween(GetPosition() + TO_SHOULDERS, npc.GetPosition() + TO_SHOULDERS, cell, SEEN_BY_ALL))
             nearest = distance, found = &npc;
     }
     return found;
 }
 
-void PLAYER::StrikeUnaware()
+/// Who expects nothing is surely hit, and so is whoever stands at the other side of the same crate.
+void PLAYER::StrikeSurely()
 {
-    constexpr float REACH = 1.5f;
+    constexpr float REACH = 1.5f, OVER_CRATE = 1.9f;
     constexpr VEC3 NECK = {0, 0, 0.5f};
-    NPC* const npc = NPC::Find(m_melee.unaware);
+    NPC* const npc = m_melee.unaware ? NPC::Find(m_melee.unaware) : FindEnemyBeside();
     if (!npc || npc->IsDead())
         return;
     const VEC3 way = npc->GetPosition() - GetPosition();
-    if (VEC3_length(&way) < REACH)
+    VEC3 solid;
+    const bool isOverCrate = FindSolid(GetPosition(), npc->GetPosition(), &solid);
+    if (VEC3_length(&way) < (isOverCrate ? OVER_CRATE : m_melee.unaware ? REACH : 0))
         StrikePerson(*npc, npc->GetPosition() + NECK);
 }
 
@@ -183,8 +187,8 @@ void PLAYER::UpdateMelee()
         m_doors.isStruck |= m_melee.strike.animation == DOOR_KICK.animation;  // it also meets frames and posts
     }
     m_melee.isInWindow = isInWindow;
-    if (isInWindow && m_melee.unaware && m_melee.state == PLAYER_MELEE::STRIKES)
-        StrikeUnaware();
+    if (isInWindow && m_melee.state == PLAYER_MELEE::STRIKES)
+        StrikeSurely();
     COLLIS_QUERY query = {.cell = cell, .kinds = 0xFFFF, .asksNeighbours = true, .entity = this};
     VEC3 point;
     if (isInWindow && m_melee.state == PLAYER_MELEE::STRIKES && TouchesEnemy(query, &point) && query.entity)

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr float NEAR = 0.35f, FAR = 0.8f, FARTHEST = 3, HIGHEST = 1.25f;  // all but the last are squared
+constexpr float NEAR = 0.35f, FAR = 0.8f, FARTHEST = 5, HIGHEST = 1.25f;  // all but the last are squared
 constexpr int32_t HELD_SLOTS = 3;
 
 /// How many rounds somebody finds with it.
@@ -27,6 +27,14 @@ int32_t getRounds(const FURNITURE& item, const WeaponSpec& spec)
         return spec.kind == WeaponSpec::Missile ? static_cast<const MissileSpec&>(spec).defaultAmmo : 1;
     const auto& gun = static_cast<const GunSpec&>(spec);
     return std::min(gun.clipCapacity, gun.defaultRounds) + gun.defaultClips * gun.clipCapacity;
+}
+
+/// The dead let go of their guns before they lie there: nobody snatches one from the air.
+bool isFalling(const FURNITURE& item)
+{
+    constexpr float RESTS = 0.5f;
+    const CVector3 velocity = item.flags & LOOSE_ACTIVE && item.body ? item.body->GetLinearVelocity() : CVector3{};
+    return std::abs(velocity.z) > RESTS;
 }
 
 }  // namespace
@@ -80,21 +88,21 @@ bool PLAYER::IsAmmunitionLow() const
     return gun && (gun->RoundsRemaining < 2 || gun->RoundsRemaining * 3 <= gun->GetSpec().clipCapacity);
 }
 
-/// Nothing is between it and one of his bones.
+bool PLAYER::CanReach(const VEC3& place, int32_t bone) const
+{
+    return !COLLIS_isWallBetween(m_anim.GetBoneWorldPosition(bone), place, cell, SEEN_BY_ALL);
+}
+
+/// With any part of him.
 bool PLAYER::CanReach(const VEC3& place) const
 {
     constexpr int32_t BONES[] = {ANIM_BONE_SKEL_NECK, ANIM_BONE_SKEL_RIGHT_ARM, ANIM_BONE_SKEL_HIPS,
                                  ANIM_BONE_SKEL_RIGHT_SHIN, ANIM_BONE_SKEL_LEFT_FOOT};
     constexpr VEC3 ABOVE_GROUND = {0, 0, 0.15f};
-    return std::ranges::any_of(BONES, [&](int32_t bone) {
-        return !SEGMENTCOLLIDER().IntersectSegment({.start = m_anim.GetBoneWorldPosition(bone),
-                                                    .end = place + ABOVE_GROUND,
-                                                    .cell = cell,
-                                                    .seenBy = SEEN_BY_ALL});
-    });
+    return std::ranges::any_of(BONES, [&](int32_t bone) { return CanReach(place + ABOVE_GROUND, bone); });
 }
 
-/// The nearest one of these kinds.
+/// The nearest one of these kinds, also when it lies behind a doorway.
 CELLENTITY* PLAYER::FindPickup(int32_t firstKind, int32_t lastKind) const
 {
     const VEC3 position = GetPosition();
@@ -102,17 +110,18 @@ CELLENTITY* PLAYER::FindPickup(int32_t firstKind, int32_t lastKind) const
     const float reachesFrom = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_FOOT).z;
     CELLENTITY* found = nullptr;
     float nearest = FARTHEST;
-    CELLENTITY_ITERATE things(cell, 0);
+    CELLENTITY_ITERATE things(cell, ITERATE_NEIGHBOURS);
     while (CELLENTITY* thing = things.Next()) {
         if (thing->secondType < firstKind || thing->secondType > lastKind || thing->IsDying() ||
             (thing->type != CELLENTITY_PICKUP && static_cast<FURNITURE*>(thing)->holder))
             continue;
         const VEC3 place = thing->GetPosition(), way = place - position;
         const float distance = way.x * way.x + way.y * way.y, above = std::clamp(place.z - reachesFrom, 0.0f, 1.0f);
-        if (std::abs(way.z) > HIGHEST || distance >= nearest || distance >= FAR * (1 + above * 2.6f))
+        const bool isFixed = thing->secondType == PICKUP_WEAPON_FIXED;  // he goes round it, and need not search for its back
+        if (std::abs(way.z) > HIGHEST || distance >= nearest || (!isFixed && distance >= FAR * (1 + above * 2.6f)))
             continue;
-        const bool isNear = distance < NEAR * (1 + above * 0.75f) || thing->secondType == PICKUP_WEAPON_FIXED;
-        if (!isNear && !CanReach(place))
+        const bool isNear = distance < NEAR * (1 + above * 0.75f) || isFixed;
+        if (!(isNear && thing->cell == cell) && !CanReach(place))
             continue;
         found = thing;
         nearest = distance;
@@ -199,6 +208,8 @@ void PLAYER::PickUpWeapon(FURNITURE& item)
             MountGun(item);
         return;
     }
+    if (IsStriking() || isFalling(item))
+        return;
     prompts.weaponInReach = spec->nameHash;
     const bool isTaken = spec->kind == WeaponSpec::Missile ? TakeThrownWeapon(item, *spec)
                          : m_arsenal->FindWeapon(spec->nameHash) ? TakeAnother(item, *spec)
@@ -210,7 +221,8 @@ void PLAYER::PickUpWeapon(FURNITURE& item)
     OBJECTIVE::NoteEvent(OBJECTIVE::TOOK_WEAPON);
 }
 
-/// He has one like it: it is a second gun for the other hand, or only its rounds count.
+/// He has one like it: it is a second gun for the other hand, or only its rounds count. He takes it in hand only in place of
+/// one that is empty.
 bool PLAYER::TakeAnother(const FURNITURE& item, const WeaponSpec& spec)
 {
     GunWeapon* const gun = m_arsenal->GetGunWeapon(m_arsenal->FindSlot(spec.nameHash));
@@ -221,8 +233,9 @@ bool PLAYER::TakeAnother(const FURNITURE& item, const WeaponSpec& spec)
     gun->isPairAvailable |= isSecond;
     prompts.tookRounds |= added > 0;
     prompts.tookWeapon |= isSecond;
-    prompts.isGunFull = rounds > 0 && added == 0 && !isSecond;
-    if (added > 0 && !isSecond && gun != GetGun()) {
+    prompts.isGunFull = added == 0 && !isSecond && (m_pickups.wantsUse || m_pickups.wantsExchange || m_pickups.isTapped);
+    const GunWeapon* const inHand = GetGun();
+    if (added > 0 && inHand && inHand != gun && inHand->RoundsRemaining + inHand->ClipsRemaining == 0) {
         m_arsenal->SelectWeapon(spec.nameHash, Arsenal::RIGHT);
         EquipWeapon();
     }

@@ -133,16 +133,12 @@ void PLAYER::UpdateCameraTarget()
     m_view.target = m_view.hasOverride ? m_view.overridePoint : GetPosition() + VEC3{0, 0, 1 - m_anim.GetHipHeight()};
 }
 
-/// It follows him down when he crouches.
+/// It follows him down when he crouches, and never tips: what he looks at stays where it is.
 void PLAYER::SmoothCameraOffsets()
 {
-    constexpr float SPRING = 6;
-    struct HEIGHTS { float source, destination; };
-    constexpr HEIGHTS STANDING = {0, 0}, CROUCHED = {-0.1f, -0.595452f}, CREEPING = {0, -0.18f};
-    const bool isStill = m_movement.state == STATE_MOVE_STOP, isMounted = m_mode == PLAYER_MODE::MOUNTED;
-    const auto& [source, destination] = !m_movement.isCrouched || isMounted ? STANDING : isStill ? CROUCHED : CREEPING;
-    m_view.sourceHeight = CAMERA_spring(m_view.sourceHeight, source, source, SPRING, SPRING, m_frameTime);
-    m_view.destinationHeight = CAMERA_spring(m_view.destinationHeight, destination, destination, SPRING, SPRING, m_frameTime);
+    constexpr float SPRING = 6, CROUCHED = -0.35f;
+    const float crouch = m_movement.isCrouched && m_mode != PLAYER_MODE::MOUNTED ? CROUCHED : 0;
+    m_view.crouch = CAMERA_spring(m_view.crouch, crouch, crouch, SPRING, SPRING, m_frameTime);
     CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (!camera)
         return;
@@ -150,8 +146,8 @@ void PLAYER::SmoothCameraOffsets()
     m_view.side = CAMERA_spring(m_view.side, side, side, SPRING, SPRING, m_frameTime);
     camera->approach = m_view.zoomOffset.y + GetStepThrough(*camera);
     camera->source.sideOffset = camera->destination.sideOffset = {LimitSide(*camera, m_view.side + GetZoomSide(*camera)), 0, m_view.zoomOffset.z};
-    camera->source.viewOffset = {0, 0, m_view.sourceHeight};
-    camera->destination.viewOffset = {0, 0, m_view.height + m_view.destinationHeight};
+    camera->source.viewOffset = {0, 0, m_view.crouch};
+    camera->destination.viewOffset = {0, 0, m_view.height + m_view.crouch};
 }
 
 /// For a view that is so far to his left: from beside his head back to the eye.
@@ -171,16 +167,21 @@ float PLAYER::LimitSide(const CAMERA& camera, float side) const
 }
 
 /// Beside a wall on his right the view has more room over the other shoulder. While he aims it stays where it is. With a wall
-/// at his back it is farther aside, so that his head is at the picture's edge; less so in a corner, where it would be outside.
+/// at his back it is farther aside, so that his head is at the picture's edge; less so in a corner, where it would be outside,
+/// and beside a wall that would fill half the picture.
 float PLAYER::ChooseShoulder(const CAMERA& camera)
 {
-    constexpr float TIGHT = 0.28f, WIDE = 1.3f, FREE = 0.6f, MORE = 0.3f, SHARE = 0.8f, LEAST_ASIDE = 0.2f, MOST_ASIDE = 0.34f;
+    constexpr float TIGHT = 0.28f, WIDE = 1.3f, FREE = 0.6f, MORE = 0.3f, SHARE = 0.8f, LEAST_ASIDE = 0.2f, MOST_ASIDE = 0.34f,
+                    CLEARANCE = 0.3f, LEAST_AT_WALL = 0.2f;
     const float side = GetViewSide(), room = GetRoomBehind(camera, side);
     bool& isOther = m_view.isOverOtherShoulder;
     if (!m_zoom.isOn && !m_action.isReady)
         isOther = room < (isOther ? FREE : TIGHT) && GetRoomBehind(camera, -side) > room + (isOther ? 0 : MORE);
-    const float aside = room < WIDE ? std::clamp(room * SHARE, LEAST_ASIDE, MOST_ASIDE) : std::abs(side);
-    return std::copysign(aside, isOther ? -side : side);
+    const float shoulder = isOther ? -side : side;
+    if (room < WIDE)
+        return std::copysign(std::clamp(room * SHARE, LEAST_ASIDE, MOST_ASIDE), shoulder);
+    const VEC3 head = m_view.target + OVER_HIPS, way = MTX_getRow(camera.GetMatrix(), 0) * (shoulder + std::copysign(CLEARANCE, shoulder));
+    return std::copysign(std::clamp(CAMERA_getRoom(head, head + way) - CLEARANCE, LEAST_AT_WALL, std::abs(side)), shoulder);
 }
 
 static bool isFree(const VEC3& from, const VEC3& way)
@@ -199,14 +200,25 @@ float PLAYER::FindNarrowPlace(const CAMERA& camera) const
     return isFree(head, left * farther) ? std::min(GetRoomBehind(camera, side), GetRoomBehind(camera, farther)) : BESIDE;
 }
 
+/// A wall's end or a post stands between him and the eye: for how far he is seen. What he only passes counts for nothing.
+float PLAYER::FindSeenDistance(const CAMERA& camera)
+{
+    constexpr float PATIENCE = 0.35f, NEAREST = 0.55f, SHARE = 0.85f, LESS = 0.25f;
+    const float radius = camera.source.defaultOffset.radius, side = m_view.side;
+    const VEC3 head = m_view.target + OVER_HIPS, aside = MTX_getRow(camera.GetMatrix(), 0) * side;
+    const float room = CAMERA_getRoom(head, head + aside + CAMERA_sphericalToVector(camera.source.defaultOffset) - OVER_HIPS);
+    const bool isHidden = room > NEAREST && room < GetRoomBehind(camera, side) - LESS;
+    m_view.secondsHidden = isHidden ? m_view.secondsHidden + m_frameTime : 0;
+    return m_view.secondsHidden > PATIENCE ? room * SHARE : radius;
+}
+
 /// While he aims the view follows him through doors.
 float PLAYER::GetStepThrough(const CAMERA& camera)
 {
     constexpr float NEAR = 1.3f, NEAREST = 0.5f, PACE = 5;
     const bool isAiming = m_mode == PLAYER_MODE::STANDARD && (m_zoom.isOn || m_action.isReady);
-    const float radius = camera.source.defaultOffset.radius, room = isAiming ? FindNarrowPlace(camera) : radius;
-    const float closer = std::max(radius - std::max(room, std::lerp(NEAR, NEAREST, m_zoom.share)) - m_view.zoomOffset.y, 0.0f),
-                step = PACE * m_frameTime;
+    const float room = isAiming ? std::max(FindNarrowPlace(camera), std::lerp(NEAR, NEAREST, m_zoom.share)) : FindSeenDistance(camera);
+    const float closer = std::max(camera.source.defaultOffset.radius - room - m_view.zoomOffset.y, 0.0f), step = PACE * m_frameTime;
     m_view.stepThrough += std::clamp(closer - m_view.stepThrough, -step, step);
     return m_view.stepThrough;
 }

@@ -51,7 +51,8 @@ struct PLAYER_PROMPTS {
     bool isCheckpointReached;                ///< The HUD clears it.
     HASHNAME weaponInReach;                  ///< 0: none lies there.
     bool areSlotsFull;                       ///< So he can only exchange it.
-    bool tookRounds, tookWeapon, isGunFull;  ///< The HUD clears the first two.
+    bool tookRounds, tookWeapon;             ///< The HUD clears them.
+    bool isGunFull;                          ///< He wants to take it, and cannot.
     int32_t pickupKind;                      ///< 0 none, 4 health, 5 armour, 6 ammunition, 7 slow motion.
     bool hasPickedUp;
     bool isAmmunitionLow;              ///< In the gun that he holds.
@@ -172,6 +173,7 @@ private:
     float GetZoomSide(const CAMERA& camera);
     float LimitSide(const CAMERA& camera, float side) const;
     float FindNarrowPlace(const CAMERA& camera) const;
+    float FindSeenDistance(const CAMERA& camera);
     float GetStepThrough(const CAMERA& camera);
     void Place(const VEC3& position);
     void SetHeading(float degrees) { m_anim.angles.z = ANGLE_wrap(degrees + m_anims.bodyTurn); }
@@ -324,8 +326,8 @@ private:
     void CountShots(bool isPulled);
     void ForgetShotWhileLoading();
     void Fire();
-    VEC3 GetShotTarget(Arsenal::HAND hand) const;
-    bool FindCloseStart(VEC3* start) const;
+    VEC3 GetShotTarget(Arsenal::HAND hand, const VEC3& start) const;
+    bool FindStartInSight(VEC3* start) const;
     static bool FindSolid(const VEC3& from, const VEC3& to, VEC3* point);
     bool FindObstacle(const VEC3& muzzle, VEC3* start, VEC3* point) const;
     bool FireWeapon(Arsenal::HAND hand);
@@ -345,6 +347,7 @@ private:
     bool HasRunAway() const;
     void UpdateZoom();
     void ResetView();
+    void SetTransparency(float share);
     void ShowFigure(const CAMERA& camera);
 
     // ---- melee.cpp ----
@@ -355,7 +358,7 @@ private:
     void StartMelee();
     void AimAtEnemy();
     NPC* FindEnemyBeside() const;
-    void StrikeUnaware();
+    void StrikeSurely();
     void AimBlow(const VEC3& direction, float distance);
     void StartDoorKick();
     void StepAhead();
@@ -390,6 +393,7 @@ private:
     void UpdatePickups();
     void ReadPickupControls();
     bool IsAmmunitionLow() const;
+    bool CanReach(const VEC3& place, int32_t bone) const;  ///< No wall is between them.
     bool CanReach(const VEC3& place) const;
     CELLENTITY* FindPickup(int32_t firstKind, int32_t lastKind) const;
     void TakeBox(PICKUP& pickup);
@@ -448,6 +452,7 @@ private:
     float WeighCover(const WALL& wall, const VEC3& from, const VEC3& threat, const VEC3& view, float limit) const;
     void SearchCover(int32_t ring, const VEC3& from, const VEC3& threat, const VEC3& view);
     void UpdateCoverSpot(bool isAtOnce = false);
+    float GetCoverMarkHeight() const;
     void DrawCoverSpot();
     enum WALL_TEST { NO_WALL, WALL_FOUND, WALL_BLOCKED, WALL_TOO_STEEP };
     VEC3 GetAlongCover(int32_t side) const;

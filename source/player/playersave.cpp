@@ -1,9 +1,11 @@
 #include "player/playersave.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "animation/characters.h"
 #include "developer/constants.h"
+#include "npcs/corpse.h"
 #include "player/player.h"
 #include "program/state.h"
 #include "weapons/arsenal.h"
@@ -39,6 +41,20 @@ void PLAYER_SAVE::Snapshot()
     player->prompts.isCheckpointReached |= checkpointSection > 1;
 }
 
+void PLAYER_SAVE::Pack()
+{
+    Snapshot();
+    const bool canFire = std::ranges::any_of(weapons, [](const WEAPON& weapon) {
+        return weapon.isPresent && weapon.rounds + weapon.spareRounds > 0;
+    });
+    if (!canFire) {
+        *this = {};
+        return;
+    }
+    section = checkpointSection = BETWEEN_LEVELS;
+    slowMotion = static_cast<uint32_t>(std::max(CORPSE::GetKillRack(), 0.0f));
+}
+
 bool PLAYER_SAVE::Restore()
 {
     PLAYER* const player = MAIN_getPlayer();
@@ -51,13 +67,28 @@ bool PLAYER_SAVE::Restore()
     player->health.SetArmour(armour > 0 ? armour : 0);
 
     Arsenal& arsenal = *player->GetArsenal();
-    spare = 0;
+    CORPSE::SetKillRack(static_cast<float>(std::exchange(slowMotion, 0)));
     for (int32_t slot = 0; slot < WEAPONS; ++slot)
         Return(weapons[slot], arsenal, slot);
     if (!isWeaponInHand || !arsenal.FindWeapon(HASHNAME(weaponInHand)))
         return false;
     arsenal.SelectWeapon(HASHNAME(weaponInHand), Arsenal::RIGHT);
     return arsenal.GetCurrentWeapon(Arsenal::RIGHT) != nullptr;
+}
+
+void PLAYER_SAVE::Complete(Arsenal& arsenal) const
+{
+    for (int32_t i = 0; i < WEAPONS; ++i) {
+        Weapon* const held = weapons[i].isPresent ? arsenal.FindWeapon(HASHNAME(weapons[i].name)) : nullptr;
+        if (held)
+            held->isPairAvailable |= weapons[i].hasPair != 0;
+        const bool isThrown = i == Arsenal::THROWN_SLOT;
+        int32_t slot = isThrown ? i : 0;
+        while (slot < Arsenal::THROWN_SLOT - !isThrown && arsenal.GetWeapon(slot))
+            ++slot;
+        if (!held && !arsenal.GetWeapon(slot))
+            Return(weapons[i], arsenal, slot);
+    }
 }
 
 // ---- Weapons --------------------------------------------------------------------------------------------------------

@@ -17,7 +17,7 @@ struct PLAYER_SAVE {
     static WEAPON Describe(const Arsenal& arsenal, int32_t slot);
     static void Return(const WEAPON& weapon, Arsenal& arsenal, int32_t slot);
 
-    static constexpr uint32_t NO_SECTION = 0xFFFF;
+    static constexpr uint32_t NO_SECTION = 0xFFFF, BETWEEN_LEVELS = 0xFFFE;
     static constexpr int32_t WEAPONS = 4;
 
     /// Nothing was saved yet: there is nothing to restore.
@@ -26,6 +26,9 @@ struct PLAYER_SAVE {
     void Track(uint32_t currentSection, float seconds);  ///< Each frame. Takes the snapshot at a new checkpoint.
     void Snapshot();
     bool Restore();  ///< Puts the player there. True when he has a weapon in his hand again.
+    void Pack();     ///< He takes all that he has along to the next level, if there is something to fire with.
+    bool IsPacked() const { return section == BETWEEN_LEVELS; }
+    void Complete(Arsenal& arsenal) const;  ///< With what is missing there, if there is room.
 
     uint32_t section = NO_SECTION;   ///< Where he is now.
     uint32_t checkpointSection = 0;  ///< Where the rest was saved.
@@ -33,6 +36,6 @@ struct PLAYER_SAVE {
     float health = 0, armour = 0;
     WEAPON weapons[WEAPONS] = {};
     uint32_t isWeaponInHand = 0, weaponInHand = 0, isWeaponPaired = 0;
-    uint32_t spare = 0;
+    uint32_t slowMotion = 0;  ///< While it is packed: how full its meter was.
 };
 static_assert(sizeof(PLAYER_SAVE) == 132);

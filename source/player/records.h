@@ -141,7 +141,8 @@ struct PLAYER_THROW {
     float power = 0;      ///< In seconds.
     float take = 0, swing = 0, release = 0;  ///< Frames of the arms' clip.
     bool isTriggerFree = true, isHeard = false;
-    bool hadPair = false;  ///< His left hand takes up the second gun again.
+    bool loadsThen = false;  ///< He was loading, and begins again.
+    bool hadPair = false;    ///< His left hand takes up the second gun again.
 };
 
 /// The view through the sights of a gun.
@@ -307,10 +308,12 @@ struct PLAYER_VIEW {
     VEC3 overridePoint = {};
     bool hasOverride = false;
     float baseHeight = 0, targetHeight = 0, previousHeight = 0, height = 0;
-    float sourceHeight = 0, destinationHeight = 0;
+    float crouch = 0;  ///< How far he takes it down with him, below 0.
     float side = -BESIDE_HIM;  ///< To the left.
     bool isOverOtherShoulder = false;
     VEC3 zoomOffset = {};  ///< Of the gun, while he looks along it,
     float zoomSide = 0;    ///< and how much of it to the left there is room for.
     float stepThrough = 0;  ///< The eye comes nearer, through the door behind him.
+    float secondsHidden = 0;
+    float transparency = 0;  ///< Of himself, where he is close before the eye.
 };

@@ -288,6 +288,12 @@ void PLAYER::LevelStart(bool comesBack)
         DEBUG_require(player->cell, "pPlayer->GetCell()", "PLAYER -> Initial player position is not in a cell.\n");
     player->health.SetHealth(player->health.GetHealth() * player->m_healthStart);
     player->health.SetArmour(player->health.GetArmour() * player->m_armourStart);
+    if (MAIN_getGame()->GetPlayerSave().IsPacked()) {
+        PLAYER_SAVE given;
+        given.Snapshot();
+        player->ResetArsenal();
+        given.Complete(*player->m_arsenal);
+    }
     constexpr TINT COMES_BACK = {.seconds = 5, .strength = 6, .red = 48, .green = 44, .blue = 32};
     const bool isLoaded = comesBack && FE_Profile::ApplySelectedSlot();
     if (comesBack && player->ResetArsenal() && !isLoaded)

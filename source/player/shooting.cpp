@@ -102,24 +102,25 @@ void PLAYER::Fire()
     RaiseAlertForShot();
 }
 
-/// Where the shot goes: what lies under the crosshair. Something nearer than the muzzle would be hit from behind.
-VEC3 PLAYER::GetShotTarget(Arsenal::HAND hand) const
+/// Where the shot goes: what lies under the crosshair. Something nearer than its start would be hit from behind.
+VEC3 PLAYER::GetShotTarget(Arsenal::HAND hand, const VEC3& start) const
 {
     constexpr float NEAREST = 0.2f, LEAST_SCATTER = 0.035f, MOST_SCATTER = 0.07f;
     if (m_headbutt.holdsHim || (m_headbutt.isActive && m_headbutt.isShot))
         return m_headbutt.target;
-    const FURNITURE* const model = m_arsenal->GetHandModel(hand);
     const CAMERA* const camera = CAMERAS::GetPlayerCamera();
-    if (!model || !camera)
+    if (!camera)
         return m_aim.point;
-    const VEC3 muzzle = model->GetFirePoint(), ahead = MTX_getRow(camera->GetMatrix(), 2), way = m_aim.point - muzzle;
-    VEC3 target = VEC3_dot(&way, &ahead) < NEAREST ? muzzle + ahead : m_aim.point;
+    const VEC3 ahead = MTX_getRow(camera->GetMatrix(), 2);
+    VEC3 target = dot(m_aim.point - start, ahead) < NEAREST ? start + ahead : m_aim.point;
     if (m_arsenal->GetCurrentWeapon(hand)->isPaired) {
         const float scatter = RAND_getFloat(LEAST_SCATTER, MOST_SCATTER);
         target = target + MTX_getRow(camera->GetMatrix(), 0) * (hand == Arsenal::RIGHT ? scatter : -scatter);
     }
     return target;
 }
+
+constexpr float SAME_PLACE = 0.05f;  ///< What is hit so near to the aim is what he aims at.
 
 /// False: nothing solid is on the way.
 bool PLAYER::FindSolid(const VEC3& from, const VEC3& to, VEC3* point)
@@ -134,39 +135,30 @@ bool PLAYER::FindSolid(const VEC3& from, const VEC3& to, VEC3* point)
     return isFound;
 }
 
-/// At arm's length the muzzle is beside whom he aims at, or behind him: such a shot begins close before what the crosshair
-/// shows. False: it is farther away, or a wall is between.
-bool PLAYER::FindCloseStart(VEC3* start) const
+/// Beside his shoulder, an arm's length away at most, on the line from the eye through the crosshair: from there a shot meets
+/// what he sees, and nothing beside it. False: something solid is in between.
+bool PLAYER::FindStartInSight(VEC3* start) const
 {
-    constexpr float CLOSE = 1.5f, BEFORE = 0.3f;
+    constexpr float ARM = 0.7f;
+    const VEC3 eye = CAMERAS::GetPlayerCamera()->GetPosition(), sight = Unit(m_aim.point - eye);
     const VEC3 shoulder = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM);
-    VEC3 way = m_aim.point - shoulder, solid;
-    const float distance = VEC3_normalise(&way, &way);
-    *start = m_aim.point - way * std::min(BEFORE, distance);
-    return distance < CLOSE && !FindSolid(shoulder, *start, &solid);
+    *start = eye + sight * dot(shoulder - eye, sight);
+    VEC3 solid;
+    return VEC3_distanceSq(start, &shoulder) < ARM * ARM && !FindSolid(shoulder, *start, &solid) &&
+           !FindSolid(*start, m_aim.point - sight * SAME_PLACE, &solid);
 }
 
-/// He sees past something that his gun does not: a door frame, or a crate. Where an arm's length aside is enough, he leans
-/// the gun out, and the shot begins there.
+/// He sees past something that his gun does not: a door frame, or a crate. Where that is enough, he leans the gun out.
 bool PLAYER::FindObstacle(const VEC3& muzzle, VEC3* start, VEC3* point) const
 {
-    constexpr float SAME = 0.05f, ARM = 0.7f;
-    VEC3 way = m_aim.point - muzzle, solid;
+    VEC3 way = m_aim.point - muzzle;
     const float distance = VEC3_normalise(&way, &way);
-    const VEC3 end = m_aim.point - way * SAME;
     *start = muzzle;
-    if (m_mode == PLAYER_MODE::MOUNTED || distance <= SAME)
+    if (m_mode == PLAYER_MODE::MOUNTED || distance <= SAME_PLACE)
         return false;
     const VEC3 shoulder = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM);
     const bool isMuzzleFree = m_mode == PLAYER_MODE::COVER || !FindSolid(shoulder, muzzle, point);
-    if (isMuzzleFree && !FindSolid(muzzle, end, point))
-        return false;
-    const VEC3 eye = CAMERAS::GetPlayerCamera()->GetPosition(), sight = Unit(m_aim.point - eye);
-    const VEC3 beside = eye + sight * dot(shoulder - eye, sight);
-    if (VEC3_distanceSq(&beside, &shoulder) > ARM * ARM || FindSolid(shoulder, beside, &solid) || FindSolid(beside, end, &solid))
-        return true;
-    *start = beside;
-    return false;
+    return !(isMuzzleFree && !FindSolid(muzzle, m_aim.point - way * SAME_PLACE, point)) && !FindStartInSight(start);
 }
 
 /// False: nothing left the muzzle.
@@ -174,13 +166,13 @@ bool PLAYER::FireWeapon(Arsenal::HAND hand)
 {
     const bool isMounted = m_mode == PLAYER_MODE::MOUNTED;
     const FURNITURE* const model = m_arsenal->GetHandModel(hand);
-    VEC3 start, obstacle;
-    const bool isAimed = model && !isMounted && !m_headbutt.isActive, isClose = isAimed && FindCloseStart(&start);
-    if (isAimed && !isClose)
-        FindObstacle(model->GetFirePoint(), &start, &obstacle);
-    if (!m_arsenal->Fire(hand, {.target = isClose ? m_aim.point : GetShotTarget(hand),
+    if (!model)
+        return false;
+    VEC3 start;
+    const bool isInSight = !isMounted && !m_headbutt.isActive && FindStartInSight(&start);
+    if (!m_arsenal->Fire(hand, {.target = GetShotTarget(hand, isInSight ? start : model->GetFirePoint()),
                                 .isFree = slowMotion.IsActive() || isMounted,
-                                .start = isAimed ? &start : nullptr}))
+                                .start = isInSight ? &start : nullptr}))
         return false;
     if (isMounted)
         m_rumble = 1;

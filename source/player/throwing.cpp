@@ -35,15 +35,18 @@ const THROW_CLIPS& chooseClips(const Arsenal& arsenal)
 void PLAYER::UpdateThrow()
 {
     constexpr float PULLED = 0.33f, FREE = 0.2f, MOST_POWER = 0.75f;
+    constexpr int32_t NOTHING_TO_THROW = 844;
     const float trigger = CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::THROW_ITEM, CONTROL_HELD);
     if (trigger < FREE) {
         m_throw.isHeld = false;
         m_throw.isTriggerFree = true;
     }
-    if (trigger > PULLED && m_throw.isTriggerFree && m_throw.state == PLAYER_THROW::IDLE && m_arsenal->GetWeapon(Arsenal::THROWN_SLOT)) {
-        m_throw.isWanted = m_throw.isHeld = true;
+    if (trigger > PULLED && m_throw.isTriggerFree && m_throw.state == PLAYER_THROW::IDLE) {
         m_throw.isTriggerFree = false;
+        m_throw.isWanted = m_throw.isHeld = m_arsenal->GetWeapon(Arsenal::THROWN_SLOT) != nullptr;
         m_throw.power = 0;
+        if (!m_throw.isWanted)
+            Refuse(NOTHING_TO_THROW);
     }
     if (m_throw.isWanted)
         StartThrow();
@@ -55,9 +58,12 @@ void PLAYER::StartThrow()
 {
     constexpr float RATE = 24, TURN_RATE = 720;
     const bool isAiming = m_action.kind == ACTION_RECOVER || m_action.kind == ACTION_LOWER || IsHeldUp();
-    if (m_melee.state != PLAYER_MELEE::NONE || m_action.IsReloading() || !(isAiming || m_action.kind == ACTION_NONE))
+    const bool isLoading = m_action.IsReloading();
+    if (m_melee.state != PLAYER_MELEE::NONE || !(isAiming || isLoading || m_action.kind == ACTION_NONE))
         return;  // as soon as he can
-    const GunWeapon* const gun = GetGun();
+    GunWeapon* const gun = GetGun();
+    if (gun && isLoading)
+        gun->ReloadTimer = 0;
     const bool hasPair = gun && gun->isPaired;
     if (hasPair)
         ToggleSecondGun();
@@ -71,6 +77,7 @@ void PLAYER::StartThrow()
                .swing = frames.swing,
                .release = frames.release,
                .isTriggerFree = false,
+               .loadsThen = isLoading,
                .hadPair = hasPair};
     if (m_mode == PLAYER_MODE::STANDARD && m_movement.state == STATE_MOVE_STOP)
         m_turn = {.isActive = true, .target = m_aim.heading, .speed = TURN_RATE};
@@ -157,4 +164,5 @@ void PLAYER::EndThrow()
     EquipWeapon();
     if (std::exchange(m_throw.hadPair, false))
         ToggleSecondGun();
+    m_action.wantsReload = std::exchange(m_throw.loadsThen, false);
 }

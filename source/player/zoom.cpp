@@ -6,6 +6,7 @@
 #include "cameras/camera.h"
 #include "controls/control.h"
 #include "player/player.h"
+#include "render/models/models.h"
 #include "weapons/arsenal.h"
 
 
@@ -61,17 +62,27 @@ void PLAYER::ResetView()
         camera->ResetFov();
 }
 
-/// Through a scope, behind a mounted gun, or with the eye in his head he is not in the picture, nor is what he holds; nor
-/// while his head passes before the crosshair from close by, as when the view changes shoulders at a wall.
+void PLAYER::SetTransparency(float share)
+{
+    m_view.transparency = share;
+    if (VQ_MODEL* const figure = m_anim.model.GetRenderModel())
+        figure->transparency = share;
+}
+
+/// Through a scope, behind a mounted gun, or with the eye in his head he is not in the picture, nor is what he holds. Close
+/// before the eye one sees through him, most of all while his head passes before the crosshair.
 void PLAYER::ShowFigure(const CAMERA& camera)
 {
-    constexpr float CLOSE = 1.1f, GOES = 0.16f, COMES = 0.2f, NEAREST = 0.25f;
-    const bool wasSeen = !(m_anim.model.flags & MODEL_HIDDEN);
+    constexpr float FAR = 1.15f, FAR_AIMING = 0.85f, NEAR = 0.45f, NEAREST = 0.2f, CLOSE = 1.1f, WIDTH = 0.18f, MOST = 0.7f, PASSING = 0.85f, PACE = 5;
     const VEC3 way = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD) - camera.GetPosition();
     const float distance = VEC3_length(&way), ahead = dot(way, MTX_getRow(camera.GetMatrix(), 2));
     const float aside = std::sqrt(std::max(distance * distance - ahead * ahead, 0.0f));
-    const bool isInTheWay = distance < CLOSE && ahead > 0 && aside < (wasSeen ? GOES : COMES);
-    const bool isSeen = !m_zoom.isScopeShown && m_mode != PLAYER_MODE::MOUNTED && distance > NEAREST && !isInTheWay;
-    if (isSeen != wasSeen)
+    const bool isInTheWay = distance < CLOSE && ahead > 0 && aside < WIDTH;
+    const float far = std::lerp(FAR, FAR_AIMING, m_zoom.share);
+    const float wanted = isInTheWay ? PASSING : std::clamp((far - distance) / (far - NEAR), 0.0f, 1.0f) * MOST,
+                step = PACE * m_realTime;
+    SetTransparency(m_view.transparency + std::clamp(wanted - m_view.transparency, -step, step));
+    const bool isSeen = !m_zoom.isScopeShown && m_mode != PLAYER_MODE::MOUNTED && distance > NEAREST;
+    if (isSeen == ((m_anim.model.flags & MODEL_HIDDEN) != 0))
         m_anim.model.SetVisible(isSeen);
 }

@@ -2,6 +2,7 @@
 #include "program/main.h"
 
 #include <cstring>
+#include <utility>
 #include <windows.h>
 
 #include "animation/layer.h"
@@ -96,8 +97,12 @@ bool startLevel()
         if (FE::StartLevel(g_settings.level))
             return true;
     }
+    const PLAYER_SAVE packed = std::exchange(MAIN_getGame()->GetPlayerSave(), {});
     const FE::LevelDetails* next = isNextWanted ? FE::GetNextLevel() : nullptr;
-    return next && FE::StartLevelFromDetails(next, -1);
+    if (!next || !FE::StartLevelFromDetails(next, -1))
+        return false;
+    MAIN_getGame()->GetPlayerSave() = packed;
+    return true;
 }
 
 void openFrontEnd()

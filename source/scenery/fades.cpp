@@ -29,7 +29,7 @@ struct SCREEN_FADE_QUAD { int32_t slot; float top, bottom, red; };
 constexpr SCREEN_FADE_QUAD QUADS[] = {
     {FADE_LETTERBOX, 0,   60,  0},
     {FADE_LETTERBOX, 420, 480, 0},
-    {FADE_RED,       0,   480, 1},
+    {FADE_RED,       0,   480, 0.22f},
     {FADE_BLACK,     0,   480, 0},
     {FADE_BLACK_2,   0,   480, 0},
 };

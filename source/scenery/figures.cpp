@@ -151,6 +151,7 @@ void MODEL_CHAR::Update(ANIM& anim, bool refresh)
     ShowParts(VQ_MODEL_isEnabled(body));  // hidden ones follow, too: he may be shown again before his next step
     for (const auto& [model, bone, shapes] : std::span(m_parts, m_partCount)) {
         VQ_MODEL_setColour(model, body->colour[0], body->colour[1], body->colour[2], 1);
+        model->transparency = body->transparency;
         std::ranges::copy(body->lights, model->lights);
         model->lightCount = body->lightCount;
         if (refresh)

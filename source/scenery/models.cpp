@@ -198,8 +198,8 @@ void MODEL::CreateShadow()
     m_shadow.reset(VQ_SHADOWMAP_init(new VQ_SHADOWMAP));
     m_shadow->flags |= flags & MODEL_SHADOW_ALWAYS ? VQ_SHADOWMAP_ALWAYS : 0u;
     m_shadow->blur = REG_getDetailLevel() == 2 ? 2 : 1;
-    m_shadow->nearDistance = 1;
-    m_shadow->farDistance = 4;
+    m_shadow->nearDistance = std::max(m_radius - 0.2f, 1.0f);  // from the middle of the model down to the ground
+    m_shadow->farDistance = m_shadow->nearDistance + 3;
     m_shadow->direction = makeSteep(MODEL_getLevelLight(0).direction);
 }
 

@@ -8,6 +8,7 @@
 #include <string>
 
 #include "base/maths/angles.h"
+#include "base/startup/title.h"
 #include "cameras/camera.h"
 #include "collision/constraints.h"
 #include "developer/dbg.h"
@@ -90,6 +91,7 @@ CCar::CCar(ENTITY_MANAGER& manager, const char* name, FURNITURE_MODEL& itsModel)
             m_sounds[i].Set("VEHICLE", m_vehicle.sounds[i]);
     m_trailEffect = PARTICLESYS::GetEffectReference(
         m_vehicle.isHelicopter ? "effects/m02/helismoke.pea" : "effects/cardust.pea", 2);
+    model.SetShadowFlags(!m_vehicle.isHelicopter && REG_getDetailLevel() > 0, false);
     if (!m_vehicle.isHelicopter)
         return;
     constexpr float SPINNING = 1000;

@@ -11,6 +11,7 @@ constexpr char LEVEL_BEHIND_MENUS_AND_ANOTHER[] = "1 CELLS, 0 .*CELLS, [1-9]";
 /// What each device has for the same moves.
 struct DEVICE {
     const char *name, *accept, *back, *pause, *up, *down;
+    friend void PrintTo(const DEVICE& device, std::ostream* out) { *out << device.name; }
 };
 constexpr DEVICE DEVICES[] = {
     {"keyboard", "key return", "key escape", "key escape", "key up", "key down"},

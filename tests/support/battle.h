@@ -13,6 +13,7 @@
 #include "player/player.h"
 #include "program/state.h"
 #include "scripts/outcome.h"
+#include "tests/support/wishes.h"
 
 namespace BATTLE {
 
@@ -26,8 +27,7 @@ constexpr struct PLACES {
 
 inline const auto& GetBattle()
 {
-    const char* const number = std::getenv("BATTLE");
-    return BATTLES[number ? std::clamp(std::atoi(number), 0, 2) : 0];
+    return BATTLES[std::clamp(static_cast<int>(GetNumber("BATTLE", 0)), 0, 2)];
 }
 
 inline const char* Pick(std::initializer_list<const char*> words)
@@ -44,13 +44,17 @@ inline void AddMissing()
         if (ENTITY_MANAGER::FindManager("NPCS"_name)->FindEntityByHash(HASHNAME(name.c_str())))
             continue;  // who is being deleted still has his name
         const std::string place = Pick(GetBattle().places);
+        const double x = std::atof(place.c_str()), y = std::atof(place.c_str() + place.find(' '));
         const auto shift = [] { return static_cast<float>(RAND_getInt() % 300) / 100; };
-        NPC_INIT::CreateFromIni("[npc " + name + "]\nmodel = guard\nvisible = on\ntake_damage = on\nhealth = 100\npos = " + std::to_string(std::atof(place.c_str()) + 0.4 * shift()) + " " +
-                       std::to_string(std::atof(place.c_str() + place.find(' ')) + shift()) + " 0\nnavnodes = wharf\nsight = 25 120\nhearing = 15\n" +
-                       "secs_per_bullet = 0.4\nbullets_per_burst = 3\nsecs_between_bursts = 1\nprefer_run = on\n" +
-                       "always_on = on\nweapon = " + Pick({"mossberg", "sniper", "none"}) + "\ngrenades = 1\ngroup = " +
-                       Pick({"one", "two", "three"}) + "\naffiliation = " + Pick({"enemy", "rival", "wild", "rogue"}) +
-                       "\nstate = " + Pick({"state_attack", "state_gang boss", "state_gang", "state_defend", "state_mental"}) + "\n");
+        NPC_INIT::CreateFromIni(
+            "[npc " + name + "]\nmodel = guard\nvisible = on\ntake_damage = on\nhealth = 100\nnavnodes = wharf\n"
+            "sight = 25 120\nhearing = 15\nsecs_per_bullet = 0.4\nbullets_per_burst = 3\nsecs_between_bursts = 1\n"
+            "prefer_run = on\nalways_on = on\ngrenades = 1\n"
+            "pos = " + std::to_string(x + 0.4 * shift()) + " " + std::to_string(y + shift()) + " 0\n"
+            "weapon = " + Pick({"mossberg", "sniper", "none"}) + "\n"
+            "group = " + Pick({"one", "two", "three"}) + "\n"
+            "affiliation = " + Pick({"enemy", "rival", "wild", "rogue"}) + "\n"
+            "state = " + Pick({"state_attack", "state_gang boss", "state_gang", "state_defend", "state_mental"}) + "\n");
     }
 }
 

@@ -31,12 +31,6 @@ protected:
         NPC_INIT::CreateFromIni("[npc " + name + "]\nmodel = guard\nvisible = on\ntake_damage = on\nhealth = 100\n" + lines + "\n");
         return *NPC::Find(HASHNAME(name.c_str()));
     }
-    static void RemovePeople()
-    {
-        ENTITY_MANAGER* const people = ENTITY_MANAGER::FindManager("NPCS"_name);
-        while (ENTITY* const npc = people->GetEntities().GetFirst())
-            npc->Destroy();
-    }
     /// Waypoints and nodes.
     static void AddEntities(const std::string& text)
     {

@@ -7,6 +7,7 @@
 #include "levels/level.h"
 #include "program/main.h"
 #include "tests/support/platform_test.h"
+#include "world/entity.h"
 
 class WholeGameTest : public PlatformTest
 {
@@ -34,5 +35,11 @@ protected:
         while (!LEVEL::Update(0)) {
         }
         return true;
+    }
+    static void RemovePeople()
+    {
+        ENTITY_MANAGER* const people = ENTITY_MANAGER::FindManager("NPCS"_name);
+        while (ENTITY* const npc = people->GetEntities().GetFirst())
+            npc->Destroy();
     }
 };

@@ -69,7 +69,7 @@ std::vector<CELLPORT_LIGHT> makeLevelLights(const BUILD_LIGHTS& lights)
     ambient.radiusFactor = 1.2f;
     sun.radiusFactor = 0.7f;
     sun.direction = -lights.sunDirection;
-    lamp.reflectionFactor = 0.8f;
+    lamp.reflectionFactor = 0.55f;
     std::vector<CELLPORT_LIGHT> list = {ambient, sun, makeLight("light2", BLACK), makeLight("light3", BLACK), lamp};
     list[2].isOverride = list[3].isOverride = true;
     return list;

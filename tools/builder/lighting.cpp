@@ -55,12 +55,21 @@ VEC3 gatherFromLamp(const BUILD_OBSTACLES& obstacles, const BUILD_LAMP& lamp, co
     return lamp.colour * (facing * rest * rest * static_cast<float>(seen) / RAYS);
 }
 
+/// Its shadows have soft edges, too, as the points where light is measured lie far apart.
 VEC3 gatherFromSun(const BUILD_OBSTACLES& obstacles, const BUILD_LIGHTS& lights, const BUILD_RAY& surface)
 {
+    constexpr int RAYS = 12;
+    constexpr float WIDTH = 0.07f;
     const float facing = dot(lights.sunDirection, surface.direction);
-    if (facing <= 0 || !obstacles.IsFree({surface.origin, lights.sunDirection}, 100))
+    if (facing <= 0)
         return {};
-    return lights.sun * facing;
+    int seen = 0;
+    for (int i = 0; i < RAYS; ++i) {
+        VEC3 way = lights.sunDirection + makeDirection(lights.sunDirection, i, RAYS) * WIDTH;
+        VEC3_normalise(&way, &way);
+        seen += obstacles.IsFree({surface.origin, way}, 100);
+    }
+    return lights.sun * (facing * static_cast<float>(seen) / RAYS);
 }
 
 VEC3 gather(const BUILD_OBSTACLES& obstacles, const BUILD_LIGHTS& lights, const BUILD_RAY& surface)

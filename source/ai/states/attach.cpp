@@ -22,25 +22,38 @@ void AI_STATE_ATTACH::Enter(const AI_STATE_CONFIG& config)
     const CCar* const car = name ? CCar::Find(*name) : nullptr;
     m_vehicle = car ? *name : HASHNAME();
     m_isReloading = false;
+    m_duckSeconds = 0;
     if (!car)
         return m_npc.StopWalking();
     m_npc.collisionTypeMask &= ~(1u << CELLENTITY_CAR);
-    SEAT_place(m_npc, *car, SEAT::BACK);
+    SEAT_place(m_npc, *car, SEAT::BACK, false);
     m_npc.PlayAnimation(SIT);
     m_npc.movement.isAttached = true;
     m_npc.stance.isCrouched = true;
 }
 
-void AI_STATE_ATTACH::Update(float, const AI_STATE_CONFIG&)
+/// He holds his fire while he is hit, or what he sits in.
+bool AI_STATE_ATTACH::Ducks(const CCar& car, float seconds)
+{
+    constexpr float DUCKED = 1.6f;
+    const float wholeness = m_npc.health - car.GetDamage();
+    if (wholeness < m_wholeness)
+        m_duckSeconds = DUCKED;
+    m_wholeness = wholeness;
+    m_duckSeconds -= seconds;
+    return m_duckSeconds > 0;
+}
+
+void AI_STATE_ATTACH::Update(float seconds, const AI_STATE_CONFIG&)
 {
     constexpr float UNHURT_SECONDS = 3;
     const CCar* const car = m_vehicle ? CCar::Find(m_vehicle) : nullptr;
     const PLAYER* const player = MAIN_getPlayer();
     if (car)
-        SEAT_place(m_npc, *car, SEAT::BACK);
+        m_npc.GetAnim()->SetPosition(SEAT_getPosition(*car, SEAT::BACK));
     else if (m_vehicle)
         GetOff();
-    if (!m_vehicle || !player)
+    if (!car || !player)
         return;
     AI& brain = m_npc.brain;
     if (!(brain.vision.current & SEES_PLAYER))
@@ -48,8 +61,10 @@ void AI_STATE_ATTACH::Update(float, const AI_STATE_CONFIG&)
     else if (player->GetSecondsSinceHit() > UNHURT_SECONDS)
         brain.Speak(SPEECH_LOGIC::ATTACHED_PLAYERNOTHIT);
     m_npc.Face(player->GetPosition());
+    if (Ducks(*car, seconds))
+        return;
     if (m_npc.IsHostile())
-        Shoot(player->GetPosition());
+        Shoot(*player);
     else
         m_npc.Play(NPC_ACTION::READY);
 }
@@ -63,8 +78,10 @@ void AI_STATE_ATTACH::GetOff()
     m_npc.Play(NPC_ACTION::STAND);
 }
 
-void AI_STATE_ATTACH::Shoot(const VEC3& player)
+/// It is hard to follow a runner from a seat that moves: he aims at where that one was.
+void AI_STATE_ATTACH::Shoot(const PLAYER& player)
 {
+    constexpr float LATE = 0.3f;
     AI& brain = m_npc.brain;
     if (m_isReloading) {
         m_isReloading = !m_npc.GetAnim()->IsFinished();
@@ -78,7 +95,7 @@ void AI_STATE_ATTACH::Shoot(const VEC3& player)
         m_isReloading = true;
         break;
     case AI_SHOOTING::FIRE:
-        brain.shooting.Fire(m_npc, player, nullptr, CCar::Find(m_vehicle));
+        brain.shooting.Fire(m_npc, player.GetPosition() - player.GetVelocity() * LATE, nullptr, CCar::Find(m_vehicle));
         m_npc.Play(NPC_ACTION::SHOOT);
         brain.SetBusy();
         break;

@@ -1,10 +1,12 @@
-/// Rides on a vehicle and shoots at the player from there.
+/// Rides on a vehicle and shoots at the player from there. Whoever fires back makes him duck.
 ///
 ///     state_attach helicopter
 #pragma once
 #include "ai/state.h"
 #include "base/containers/hashname.h"
-#include "base/maths/maths.h"
+
+class CCar;
+class PLAYER;
 
 class AI_STATE_ATTACH : public AI_STATE
 {
@@ -17,8 +19,10 @@ public:
 
 private:
     void GetOff();
-    void Shoot(const VEC3& player);
+    bool Ducks(const CCar& car, float seconds);
+    void Shoot(const PLAYER& player);
 
     HASHNAME m_vehicle;  ///< It may be deleted under him.
     bool m_isReloading = false;
+    float m_wholeness = 0, m_duckSeconds = 0;  ///< What both were before they were hit; until he looks out again.
 };

@@ -1,4 +1,4 @@
-/// What an attacker does in his cover.
+// What an attacker does in his cover.
 #include "ai/states/attack.h"
 #include "animation/anim.h"
 #include "base/maths/random.h"

@@ -1,4 +1,4 @@
-/// An attacker at a gun that stands on a mount.
+// An attacker at a gun that stands on a mount.
 #include <algorithm>
 
 #include "ai/states/attack.h"

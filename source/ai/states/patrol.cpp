@@ -306,7 +306,7 @@ void AI_STATE_PATROL::PlanAhead()
 void AI_STATE_PATROL::TakeShortcut()
 {
     VEC3 place;
-    if (!m_next->GetPoint(m_joinAt, &place) || IsBarred(m_last, place + VEC3{0, 0, m_npc.GetHipHeight()})) {
+    if (!m_next->GetPoint(m_joinAt, &place) || COLLIS_isWallBetween(m_last, place + VEC3{0, 0, m_npc.GetHipHeight()}, m_npc.cell, SEEN_BY_ALL)) {
         m_leaveAt = m_route->GetWaypointCount() * SAMPLES;
         return;
     }
@@ -599,16 +599,12 @@ void AI_STATE_PATROL::FaceStop()
             return TurnTo(ANGLE_wrap(ANGLE_headingFromVector(from.x - to.x, from.y - to.y)));
 }
 
-bool AI_STATE_PATROL::IsBarred(const VEC3& from, const VEC3& to) const
-{
-    return SEGMENTCOLLIDER().IntersectSegment({.start = from, .end = to, .cell = m_npc.cell, .kinds = 0, .seenBy = SEEN_BY_ALL});
-}
-
 /// For whoever comes or stands in his way he steps aside, to the right if both would do, and not where he will stop himself.
 /// He does not walk through between two who talk.
 void AI_STATE_PATROL::StepAside(VEC3& place, float seconds)
 {
-    constexpr float AHEAD = 3, BEHIND = -0.4f, ROOM = 0.9f, RIGHT = 0.3f, SPEED = 0.8f, NEAR_STOP = 0.5f, MOST = 1.7f, LEAST = 0.01f, CHEST = 0.8f, BODY = 0.4f;
+    constexpr float AHEAD = 3, BEHIND = -0.4f, ROOM = 0.9f, RIGHT = 0.3f, CHEST = 0.8f, BODY = 0.4f;
+    constexpr float SPEED = 0.8f, NEAR_STOP = 0.5f, MOST = 1.7f, LEAST = 0.01f;
     const VEC3 ahead = ANGLE_getFacing(m_npc.GetHeading()), right = {ahead.y, -ahead.x, 0};
     float toLeft = 0, toRight = 0;
     const auto avoid = [&](const VEC3& other) {
@@ -629,8 +625,8 @@ void AI_STATE_PATROL::StepAside(VEC3& place, float seconds)
             avoid((other.GetPosition() + partner->GetPosition()) * 0.5f);
     }
     float wanted = toRight <= toLeft + RIGHT ? toRight : -toLeft;
-    const VEC3 chest = place + VEC3{0, 0, CHEST};
-    if (wanted != 0 && IsBarred(chest, chest + right * (wanted + std::copysign(BODY, wanted))))
+    const VEC3 chest = place + VEC3{0, 0, CHEST}, beside = chest + right * (wanted + std::copysign(BODY, wanted));
+    if (wanted != 0 && COLLIS_isWallBetween(chest, beside, m_npc.cell, SEEN_BY_ALL))
         wanted = 0;
     VEC3 change = right * wanted - m_aside;
     const float way = VEC3_normalise(&change, &change), length = VEC3_length(&m_aside);

@@ -69,7 +69,6 @@ private:
     bool WaitsForWay(const VEC3& place, float seconds);
     bool TurnsOnSpot();
     void Advance();
-    bool IsBarred(const VEC3& from, const VEC3& to) const;
     void StepAside(VEC3& place, float seconds);
     void PlaceOnRoute(float seconds);
     void FaceStop();

@@ -9,8 +9,9 @@
 
 VEC3 SEAT_getPosition(const CCar& car, SEAT seat)
 {
-    // Beside a door he stands on the ground. The clip carries him from there to his seat, or back.
-    constexpr VEC3 PLACES[] = {{-1.25f, 1, 0.6f}, {-0.4f, 1, 0.5f}, {1.25f, 1, 0.6f}, {0.4f, 1, 0.5f}, {0, 0, 0.8f}};
+    // Beside a door he stands on the ground. The clip carries him from there to his seat, or back. He sits so low that one
+    // sees his head behind the windscreen.
+    constexpr VEC3 PLACES[] = {{-1.25f, 1, 0.6f}, {-0.4f, 1, 0.33f}, {1.25f, 1, 0.6f}, {0.4f, 1, 0.33f}, {0, 0, 0.8f}};
     VEC3 position;
     VQ_transformPoint(&car.GetMatrix(), &PLACES[static_cast<size_t>(seat)], &position);
     return position;

@@ -158,12 +158,12 @@ bool PLAYER::IsOutOfCover() const
 /// How far the view is shifted to the left. At the end of a wall he looks past it before he leans out.
 float PLAYER::GetViewSide() const
 {
-    constexpr float PAST_EDGE = 0.83f;
+    constexpr float PAST_EDGE = 0.83f, BESIDE_BLOW = 0.75f;
     const bool leans = m_cover.state == COVER_LEAN_LEFT || m_cover.state == COVER_LEAN_RIGHT;
     if (m_mode == PLAYER_MODE::MOUNTED)
         return 0;
     if (m_mode != PLAYER_MODE::COVER || (!leans && !isAtEdge(m_cover.state) && m_cover.state < COVER_BACK_LEFT))
-        return -BESIDE_HIM;  // he stands left of the crosshair
+        return IsStriking() ? -BESIDE_BLOW : -BESIDE_HIM;  // he stands left of the crosshair, and hides nobody whom he strikes
     const float side = leans ? BESIDE_HIM : PAST_EDGE;
     return m_cover.side ? -side : side;
 }

@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr float FATAL_SECONDS = 8, QUICK_SECONDS = 0.1f, KNOCKED_SECONDS = 4;
+constexpr float FATAL_SECONDS = 5, QUICK_SECONDS = 0.1f, KNOCKED_SECONDS = 4;
 
 /// Whoever has seen enough need not wait.
 bool wantsToGoOn()

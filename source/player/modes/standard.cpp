@@ -107,7 +107,8 @@ void PLAYER::UpdateMovementControls()
         SmoothCameraOffsets();
         UpdateCrouching();
     }
-    if (hasControl && m_melee.state == PLAYER_MELEE::NONE && !IsMovementLocked() && TakePress(CONTROL_ACTION::COVER))
+    const bool isBusy = m_melee.state != PLAYER_MELEE::NONE || m_throw.state == PLAYER_THROW::WINDING_UP || IsMovementLocked();
+    if (hasControl && !isBusy && TakePress(CONTROL_ACTION::COVER))
         EnterCover();
     if (m_mode == PLAYER_MODE::STANDARD)
         UpdateMovement(stick.x, stick.y);

@@ -1,5 +1,5 @@
-/// Reads the triangles of a batch, for marks that are cut from them. Those of a skinned batch are where they were modelled. Meanwhile the batch's
-/// buffers are locked, but not sent to the card again.
+/// Reads the triangles of a batch, for marks that are cut from them. Those of a skinned batch are where they were
+/// modelled. Meanwhile the batch's buffers are locked, but not sent to the card again.
 ///
 ///     const VQ_TRIANGLES triangles(batch);
 ///     for (uint32_t i = 0; i < triangles.GetCount(); ++i)

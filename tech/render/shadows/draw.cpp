@@ -17,8 +17,8 @@
 namespace {
 
 constexpr int16_t SIDE = 128;
-/// All maps of a frame are drawn side by side in one large texture, and then copied to those that surfaces read: a change of the target costs more than a small shadow, above all without a graphics card. Between them is room
-/// for the blur.
+/// All maps of a frame are drawn side by side in one large texture, and then copied to those that surfaces read: a change
+/// of the target costs more than a small shadow, above all without a graphics card. Between them is room for the blur.
 constexpr int16_t MARGIN = 4, TILE = SIDE + 2 * MARGIN, TILES = 4, SHEET = TILES * TILE;
 static_assert(TILES * TILES == VQ_SHADOWMAP_SLOTS);
 

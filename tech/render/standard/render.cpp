@@ -28,8 +28,9 @@ VIEW makeView(VQ_Camera* camera)
     MTX rotation;
     MTX_fromEuler(&rotation, MATH_PI / 2, 0, MATH_PI);
     MTX_mul(&rotation, &camera->matrix, &view.facing);
-    const float width = static_cast<float>(g_device.parameters.BackBufferWidth) * (camera->viewport ? camera->viewport->width : 1);
-    const float pixels = camera->projection.m[0][0] * width / 2;
+    const float share = camera->viewport ? camera->viewport->width : 1;
+    const float pixels =
+        camera->projection.m[0][0] * share * static_cast<float>(g_device.parameters.BackBufferWidth) / 2;
     view.farDistance = VQ_OUTLINE_DETAIL * pixels;
     return view;
 }
@@ -109,7 +110,7 @@ void drawCamera(const VQ_CONTEXT* context, const VQ_CONTEXT_ELEMENT_LINK* camera
     bool hasSky = false;
     for (const VQ_BUCKET& bucket : data->buckets.Gather(cameraLink, true)) {
         // Solid surfaces hide most of the sky, so it waits for them, but not for what lets it shine through.
-        if (!hasSky && (bucket.isDepthSorted || VQ_IMMEDIATE_isNext(bucket.material->priority))) {
+        if (!hasSky && (bucket.isDepthSorted || bucket.isTranslucent || VQ_IMMEDIATE_isNext(bucket.material->priority))) {
             drawSky(*data, camera);
             hasSky = true;
         }

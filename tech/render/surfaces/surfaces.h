@@ -34,8 +34,8 @@ struct VQ_SURFACE {
 VQ_SURFACE* VQ_SURFACE_create(VQ_SURFACEDESC* desc);  ///< Turns the descriptor's sizes into texels.
 VQ_SURFACE* VQ_SURFACE_createLevels(VQ_SURFACEDESC* desc, uint32_t levels);
 void VQ_SURFACE_resolveSize(VQ_SURFACEDESC* desc);
-/// Copies the frame, or a part of it. A late surface is as large as the frame, gets the whole of it and shows it from the
-/// next frame but one on: nobody waits for that, also without a graphics card.
+/// Copies the frame, or a part of it. A late surface is as large as the frame, gets the whole of it and shows it from
+/// the next frame but one on: nobody waits for that, also without a graphics card.
 void VQ_SURFACE_grabFrame(VQ_SURFACE* surface, const VQ_Viewport* viewport);
 void VQ_SURFACE_delete(VQ_SURFACE* surface);
 

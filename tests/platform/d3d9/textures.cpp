@@ -262,6 +262,27 @@ TEST_F(DeviceTest, FinishedPicturesAreCopiedLater)
     backBuffer->Release();
 }
 
+TEST_F(DeviceTest, AKeptPictureLacksWhatIsDrawnLater)
+{
+    IDirect3DTexture9* texture;
+    IDirect3DSurface9 *copy, *backBuffer;
+    device->GetBackBuffer(0, 0, D3DBACKBUFFER_TYPE_MONO, &backBuffer);
+    device->CreateTexture(SIDE, SIDE, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT, &texture, nullptr);
+    texture->GetSurfaceLevel(0, &copy);
+    DrawRectangle(0, 0, SIDE, SIDE, RED);
+    DrawRectangle(3, 5, 6, 7, GREEN);
+    const PICTURE_OF_TEST before = Read(backBuffer);
+    D3DCOPY_keep(device, backBuffer, copy);
+    DrawRectangle(2, 0, 9, SIDE, WHITE);
+    EXPECT_EQ(asText(Read(backBuffer).at(2, 0)), asText(WHITE)) << "other draws go on";
+    for (int frame = 0; frame < 2; ++frame)
+        device->Present(nullptr, nullptr, nullptr, nullptr);
+    EXPECT_EQ(Read(copy).pixels, before.pixels);
+    copy->Release();
+    texture->Release();
+    backBuffer->Release();
+}
+
 TEST_F(DeviceTest, TargetsShowWhatWasDrawnLast)
 {
     IDirect3DTexture9* textures[2];

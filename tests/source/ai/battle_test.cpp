@@ -1,11 +1,10 @@
-/// People of four sides fight while new ones keep coming and scripts interfere. MINUTES=60 in the environment makes it an
-/// hour, BATTLE=1 or 2 leads them from the wharf to another level, SEED=3 gives the fight another course.
+// People of four sides fight while new ones keep coming and scripts interfere. MINUTES=60 in the environment makes it an
+// hour, BATTLE=1 or 2 leads them from the wharf to another level, SEED=3 gives the fight another course.
 #include "tests/support/battle.h"
 #include "tests/support/people_test.h"
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 #include <map>
 
 #include "animation/anim.h"
@@ -19,8 +18,7 @@ class BattleTest : public PeopleTest
 protected:
     BattleTest() : PeopleTest(BATTLE::GetBattle().level)
     {
-        const char* const seed = std::getenv("SEED");
-        RAND_seed(seed ? std::atoi(seed) : 7);
+        RAND_seed(static_cast<uint32_t>(GetNumber("SEED", 7)));
     }
 
     /// Everybody is in a room, and stands on its floor or falls to it.
@@ -78,8 +76,7 @@ protected:
 
 TEST_F(BattleTest, GoesOnAndOn)
 {
-    const char* const minutes = std::getenv("MINUTES");
-    const int frames = static_cast<int>(60 * 60 * (minutes ? std::atof(minutes) : 0.5));
+    const int frames = static_cast<int>(60 * 60 * GetNumber("MINUTES", 0.5f));
     int dead = 0;
     uint32_t usedAtFirst = 0;
     BATTLE::WriteScripts();

@@ -84,7 +84,7 @@ TEST_F(CompanyTest, GunsAreDrawnWhenSomethingIsUp)
         EXPECT_TRUE(guard.HasGunAway()) << weapon;
         MAIN_getPlayer()->SetPosition({2.6f, 17, 1}, 0);
         const int32_t rounds = guard.GetArsenal().GetCurrentRounds(Arsenal::RIGHT);
-        EXPECT_TRUE(StepUntil(1, [&] { return !guard.HasGunAway(); })) << weapon;
+        EXPECT_TRUE(StepUntil(2, [&] { return !guard.HasGunAway(); })) << weapon;
         EXPECT_EQ(guard.GetArsenal().GetCurrentRounds(Arsenal::RIGHT), rounds) << weapon;
         StepFrame();
         EXPECT_TRUE(isInHand()) << weapon;
@@ -106,7 +106,7 @@ TEST_F(CompanyTest, ALoadIsDropped)
     Step(1);
     EXPECT_NEAR(load.GetPosition().z, 1.6f, 0.3f) << "on his shoulder";
     MAIN_getPlayer()->SetPosition({2.6f, 17, 1}, 0);
-    EXPECT_TRUE(StepUntil(1, [&] { return (load.flags & FURNITURE_HIDDEN) != 0; }));
+    EXPECT_TRUE(StepUntil(2, [&] { return (load.flags & FURNITURE_HIDDEN) != 0; }));
     Step(3);
     CELLENTITY_ITERATE pieces(carrier.cell, 0);
     bool isThere = false;

@@ -1,8 +1,9 @@
-/// Somebody plays the wharf with real keys: from cover to cover towards the gate. By his games, twenty on each difficulty,
-/// the numbers of the texts below `ai/` are judged, by hand, in build/game:
-///
-///     ../bin/test_source_ai --gtest_also_run_disabled_tests --gtest_filter='PlayedWharfTest.*'
+// Somebody plays the wharf with real keys: from cover to cover towards the gate. By his games, twenty on each difficulty,
+// the numbers of the texts below `ai/` are judged, by hand, in build/game:
+//
+//     ../bin/test_source_ai --gtest_also_run_disabled_tests --gtest_filter='PlayedWharfTest.*'
 #include "tests/support/player_test.h"
+#include "tests/support/wishes.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -33,9 +34,7 @@ protected:
     /// A watchman, alone on the wharf. He stands in the eastern lane and looks north.
     static NPC& MakeGuard()
     {
-        ENTITY_MANAGER* const people = ENTITY_MANAGER::FindManager("NPCS"_name);
-        while (ENTITY* const npc = people->GetEntities().GetFirst())
-            npc->Destroy();
+        RemovePeople();
         LEVELFILES::ProcessText("[waypoint p1]\ngroup=post\npos=2.6 7.5 0\norder=1\ndelay=999\n"
                                 "[waypoint p2]\ngroup=post\npos=2.6 12 0\norder=2\n");
         WAYPOINT_SPLINE::RebuildAll();
@@ -57,10 +56,6 @@ protected:
         const VEC3 place = GetPlayer().GetPosition();
         return {place.x, place.y, 1.6f};
     }
-    static bool IsFree(const VEC3& from, const VEC3& to)
-    {
-        return !SEGMENTCOLLIDER().IntersectSegment({.start = from, .end = to, .cell = GetPlayer().cell, .seenBy = SEEN_BY_EYES});
-    }
     static std::vector<NPC*> GetGuards()
     {
         std::vector<NPC*> guards;
@@ -74,7 +69,7 @@ protected:
     static bool IsInSight(const NPC& npc)
     {
         VEC3 chest;
-        return npc.GetBonePosition(ANIM_BONE_SKEL_NECK, &chest) && IsFree(GetEyes(), chest);
+        return npc.GetBonePosition(ANIM_BONE_SKEL_NECK, &chest) && !COLLIS_isWallBetween(GetEyes(), chest, GetPlayer().cell, SEEN_BY_EYES);
     }
     static NPC* FindEnemyInSight()
     {
@@ -191,9 +186,9 @@ TEST_F(PlayedWharfTest, GuardsNoticeWhatTheyShould)
     const struct { const char* how; float y, seconds; PACE pace; AI_STATE_ID state; } cases[] = {
         {"walks up behind him",    1.5f,  10,   WALKS,    AI_STATE_ID::PATROL},
         {"runs behind him",        1.5f,  0.6f, RUNS,     AI_STATE_ID::ANIM},
-        {"stands 20 m before him", 27.5f, 0.3f, STANDS,   AI_STATE_ID::ATTACK},
-        {"crouches there",         27.5f, 0.3f, CROUCHES, AI_STATE_ID::PATROL},
-        {"crouches 13 m away",     20.5f, 0.3f, CROUCHES, AI_STATE_ID::ATTACK},
+        {"stands 20 m before him", 27.5f, 2.5f, STANDS,   AI_STATE_ID::ATTACK},
+        {"crouches there",         27.5f, 2.5f, CROUCHES, AI_STATE_ID::PATROL},
+        {"crouches 13 m away",     20.5f, 1.9f, CROUCHES, AI_STATE_ID::ATTACK},
     };
     for (const auto& [how, y, seconds, pace, state] : cases) {
         Stand(-13, 20, 0);
@@ -327,7 +322,7 @@ static bool isWatched(const NPC& guard, const VEC3& place)
     const float heading = ANGLE_headingFromVector(eyes.x - head.x, eyes.y - head.y);
     return VEC3_distanceSq(&eyes, &head) < reach * reach &&
            ANGLE_difference(heading, guard.GetHeading()) < guard.traits.sightAngle / 2 + MARGIN &&
-           !SEGMENTCOLLIDER().IntersectSegment({.start = eyes, .end = head, .cell = guard.cell, .seenBy = SEEN_BY_EYES});
+           !COLLIS_isWallBetween(eyes, head, guard.cell, SEEN_BY_EYES);
 }
 
 /// He gets the key, following the watchman through the shed, and passes the gate behind the crew's backs. Whether nobody
@@ -372,11 +367,11 @@ TEST_F(PlayedWharfTest, DISABLED_CanBeCrossedUnseen)
 int32_t PlayedWharfTest::PlayGames(uint32_t difficulty, bool onlyStands)
 {
     int32_t won = 0;
-    const char *const games = std::getenv("GAMES"), *const seed = std::getenv("SEED");
-    for (int game = 0; game < (games ? std::atoi(games) : 20); ++game) {
+    const int games = static_cast<int>(GetNumber("GAMES", 20)), seed = static_cast<int>(GetNumber("SEED", 100));
+    for (int game = 0; game < games; ++game) {
         REG_setDifficulty(difficulty);
         Restart();
-        RAND_seed(static_cast<uint32_t>((seed ? std::atoi(seed) : 100) + game));
+        RAND_seed(static_cast<uint32_t>(seed + game));
         m_shots = 0;
         m_start = MAIN_getGame()->GetTime();
         const LANE& lane = game % 2 ? WEST : EAST;

@@ -33,25 +33,28 @@ protected:
 
 TEST_F(WharfTest, AWatchmanSeesWhatIsBeforeHim)
 {
-    const struct { const char* how; float x, y; bool isSeen; } cases[] = {
-        {"12 m before him", 2.6f, 14, true},
-        {"24 m before him", 2.6f, 26, true},
-        {"further away than he sees", 2.6f, 29, false},
-        {"beside him", 8, 2, false},
-        {"at his elbow", 4.2f, 2.2f, true},
-        {"close behind him", 2.6f, 0.8f, false},
-        {"behind the stack", -2.6f, 16, false},
+    enum { NEVER, AT_ONCE, AFTER_A_MOMENT };
+    const struct { const char* how; float x, y; int seen; } cases[] = {
+        {"12 m before him", 2.6f, 14, AFTER_A_MOMENT},
+        {"24 m before him", 2.6f, 26, AFTER_A_MOMENT},
+        {"further away than he sees", 2.6f, 29, NEVER},
+        {"beside him", 8, 2, NEVER},
+        {"at his elbow", 4.2f, 2.2f, AT_ONCE},
+        {"close behind him", 2.6f, 0.8f, NEVER},
+        {"behind the stack", -2.6f, 16, NEVER},
     };
-    for (const auto& [how, x, y, isSeen] : cases) {
+    for (const auto& [how, x, y, seen] : cases) {
         RemovePeople();
         Place(-13, 20);
         Step(2);  // until the last one's shout is over
         NPC& man = Make("man", "pos = 2.6 2 0\nrot = 180\nweapon = Beretta\nnavnodes = wharf\nsettings = c_watch.ini\n"
                                "logic = d_watch.ini\nstate = state_anim loop STAND STAND");
+        const auto knows = [&] { return man.brain.GetStateId() == AI_STATE_ID::ATTACK; };
         Step(2);
         Place(x, y);
         Step(0.3f);
-        EXPECT_EQ(man.brain.GetStateId() == AI_STATE_ID::ATTACK, isSeen) << how;
+        EXPECT_EQ(knows(), seen == AT_ONCE) << how;
+        EXPECT_EQ(StepUntil(2.8f, knows), seen != NEVER) << how;
     }
 }
 
@@ -196,6 +199,8 @@ TEST_F(WharfTest, TheLastOfTheCrewFlees)
     EXPECT_TRUE(StepUntil(25, [&] { return last.brain.GetStateId() == AI_STATE_ID::COWER; }));
     EXPECT_NEAR(last.GetPosition().y, 30, 1) << "at the boats";
     EXPECT_EQ(last.GetArsenal().GetCurrentGun(Arsenal::RIGHT), nullptr) << "he has thrown it away";
+    EXPECT_TRUE(last.IsHostile()) << "one must have seen it before it counts";
+    EXPECT_TRUE(StepUntil(2.5f, [&] { return !last.IsHostile(); }));
 }
 
 TEST_F(WharfTest, WhoIsHitLeavesHisCover)

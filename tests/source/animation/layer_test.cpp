@@ -1,10 +1,10 @@
 #include <cmath>
-#include <cstdlib>
 #include <random>
 #include <vector>
 
 #include "base/memory/pools.h"
 #include "tests/source/animation/anim_test.h"
+#include "tests/support/wishes.h"
 
 class LayerTest : public AnimTest
 {
@@ -176,8 +176,7 @@ private:
 
 TEST_F(CrowdTest, DoesWhatItIsTold)
 {
-    const char* const minutes = std::getenv("MINUTES");
-    const int frames = static_cast<int>(30 * 60 * (minutes ? std::atof(minutes) : 1));
+    const int frames = static_cast<int>(30 * 60 * GetNumber("MINUTES", 1));
     const ANM_TIME_SCOPE time(1 / 30.0f);
     for (int frame = 0; frame < frames && !HasFailure(); ++frame) {
         for (const std::unique_ptr<ANIM_LAYERED>& one : people) {

@@ -5,29 +5,16 @@
 #include "animation/bones.h"
 #include "collision/segmentcollider.h"
 #include "navigation/node.h"
-#include "tests/support/player_test.h"
-#include "weapons/arsenal.h"
+#include "render/models/models.h"
+#include "tests/support/levelpart_test.h"
 
 namespace {
 
 using enum CONTROL_ACTION;
 
-struct LEVEL_PART { const char* path; int32_t section; };
-
-class LevelViewsTest : public PlayerTest, public testing::WithParamInterface<LEVEL_PART>
+class LevelViewsTest : public LevelPartTest
 {
 protected:
-    LevelViewsTest() : PlayerTest(GetParam().path, Device::KEYBOARD, GetParam().section)
-    {
-        ENTITY_MANAGER* const people = ENTITY_MANAGER::FindManager("NPCS"_name);
-        while (ENTITY* const npc = people->GetEntities().GetFirst())
-            npc->Destroy();
-        GetPlayer().SetImmortal(true);
-        GetPlayer().GetArsenal()->AddWeapon("Beretta"_name, {.spare = 24, .rounds = AMMUNITION::FULL_CLIP});
-        Tap(WEAPON_1);
-        Step(2);
-        frameTime = 1 / 30.0f;
-    }
     /// As near as he can stand.
     static VEC3 GoToWall(const VEC3& from, const VEC3& way)
     {
@@ -57,7 +44,7 @@ protected:
     }
     void ExpectGoodView()
     {
-        constexpr float HEAD = 0.15f, BESIDE_EAR = 0.35f, WIDTH = 0.637f, HEIGHT = 0.478f;
+        constexpr float HEAD = 0.15f, BESIDE_EAR = 0.35f, CLEAR = 0.8f, WIDTH = 0.637f, HEIGHT = 0.478f;
         const MTX& view = CAMERAS::GetPlayerCamera()->GetMatrix();
         const auto find = [&](int32_t bone) {
             const VEC3 way = GetPlayer().GetAnimation()->GetBoneWorldPosition(bone) - MTX_getRow(view, 3);
@@ -73,7 +60,8 @@ protected:
         m_hidden += isHidden;
         if (isHidden)
             return;
-        EXPECT_GT(std::hypot(head.x, head.y), HEAD) << "his head covers the crosshair";
+        const float transparency = GetPlayer().GetAnimation()->model.GetRenderModel()->transparency;
+        EXPECT_TRUE(std::hypot(head.x, head.y) > HEAD || transparency > CLEAR) << "his head covers the crosshair";
         EXPECT_TRUE(isSeen(head, HEAD) || isSeen(find(ANIM_BONE_SKEL_RIGHT_HAND), 0) || VEC3_length(&head) < BESIDE_EAR)
             << "he is not in the picture: " << head.x << " " << head.y << " " << head.z;
     }

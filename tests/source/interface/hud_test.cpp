@@ -132,19 +132,19 @@ TEST_F(HudTest, TheFirstThingThatCanBeDoneIsSaid)
     EXPECT_EQ(ListShown({"checkpoint"}), "");
 }
 
-TEST_F(HudTest, AWeaponThatStaysThereIsNamedOnce)
+TEST_F(HudTest, AWeaponThatStaysThereIsNamedWhenHeWantsIt)
 {
-    for (const char* visit : {"the first", "the second"}) {
-        view.weaponInReach = {.name = "gun"_name, .nameText = 1};
-        view.isGunFull = true;
+    view.weaponInReach = {.name = "gun"_name, .nameText = 1};
+    Show();
+    EXPECT_EQ(ListShown({"promptmain", "promptline0"}), "");
+    view.isGunFull = true;
+    Show();
+    view.isGunFull = false;
+    Show();
+    EXPECT_EQ(ListShown({"promptmain", "promptline0"}), "promptmain promptline0 ");
+    for (int i = 0; i < 30; ++i)
         Show();
-        EXPECT_EQ(ListShown({"promptmain", "promptline0"}), "promptmain promptline0 ") << visit;
-        for (int i = 0; i < 30; ++i)
-            Show();
-        EXPECT_EQ(ListShown({"promptmain", "promptline0"}), "") << visit;
-        view.weaponInReach = {};
-        Show();
-    }
+    EXPECT_EQ(ListShown({"promptmain", "promptline0"}), "");
 }
 
 TEST_F(HudTest, WhoTakesASecondGunLearnsHowToUseIt)

@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "base/maths/angles.h"
 #include "base/memory/pools.h"
 #include "collision/segmentcollider.h"
 #include "furniture/furniture.h"
@@ -147,9 +148,7 @@ TEST_F(CoverTest, AimsPastTheWall)
         {"a plate of 2.4 m", {-27.5f, 7, 1}, 180, RIGHT_END},
     };
     const auto isOpen = [this](const VEC3& from, const VEC3& to) {
-        SEGMENTCOLLIDER cast;
-        return !cast.IntersectSegment({.start = from, .end = from + (to - from) * 0.98f, .cell = GetPlayer().cell,
-                                       .kinds = 1 << CELLENTITY_FURNITURE, .seenBy = SEEN_BY_ALL});
+        return COLLIS_isClear(from, from + (to - from) * 0.98f, GetPlayer().cell, SEEN_BY_ALL);
     };
     for (const auto& [name, start, heading, where] : cases) {
         SCOPED_TRACE(std::string(name) + (where == OVER ? "" : where == LEFT_END ? ", left end" : ", right end"));
@@ -186,6 +185,32 @@ TEST_F(CoverTest, AimsPastTheWall)
 }
 
 /// Who looks about in cover stays there; who aims at somebody beside him, past what the wall allows, goes on aiming freely.
+/// He looks at a door, and goes into cover beside him: he still looks at the door, also when he aims.
+TEST_F(CoverTest, KeepsLookingWhereHeLooked)
+{
+    const auto getHeading = [] {
+        const VEC3 way = MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 2);
+        return ANGLE_wrap(std::atan2(way.x, way.y) * TO_DEGREES);
+    };
+    for (const float aside : {60.0f, -110.0f, 150.0f}) {
+        Begin(0.6f);
+        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180 + aside);
+        Step(0.5f);
+        const float heading = getHeading();
+        Tap(COVER);
+        Step(1.5f);
+        EXPECT_TRUE(GetPlayer().IsBehindCover());
+        EXPECT_LT(ANGLE_difference(getHeading(), heading), 1) << aside;
+        Tap(ZOOM);
+        Step(1);
+        EXPECT_LT(ANGLE_difference(getHeading(), heading), 5) << aside;
+        Tap(ZOOM);
+        if (GetPlayer().IsBehindCover())
+            Tap(COVER);
+        Step(0.5f);
+    }
+}
+
 TEST_F(CoverTest, TurnsAwayFromTheWallToAim)
 {
     Begin(2);
@@ -297,8 +322,8 @@ TEST_F(CoverTest, ComesAtAnAngleWithoutAJerk)
     }
 }
 
-/// Who goes to the wall in the middle of a throw keeps the grenade, and can shoot.
-TEST_F(CoverTest, EndsAThrow)
+/// Who wants to go to the wall in the middle of a throw throws first, and can shoot there.
+TEST_F(CoverTest, ThrowsBeforeHeGoes)
 {
     Begin(2);
     const Arsenal& arsenal = *GetPlayer().GetArsenal();
@@ -307,13 +332,13 @@ TEST_F(CoverTest, EndsAThrow)
     Step(0.3f);
     Tap(COVER);
     Release(THROW_ITEM);
-    EXPECT_TRUE(GetPlayer().IsBehindCover());
+    EXPECT_TRUE(StepUntil(0.5f, [] { return GetPlayer().IsBehindCover(); }));
     EXPECT_EQ(arsenal.GetCurrentRounds(Arsenal::RIGHT), rounds) << "his gun is in his hand again";
     Step(2);
     Hold(ATTACK);
     EXPECT_TRUE(StepUntil(0.7f, [&] { return arsenal.GetCurrentRounds(Arsenal::RIGHT) < rounds; }));
     Release(ATTACK);
-    EXPECT_EQ(arsenal.GetMissileWeapon(Arsenal::THROWN_SLOT)->count, 3);
+    EXPECT_EQ(arsenal.GetMissileWeapon(Arsenal::THROWN_SLOT)->count, 2);
 }
 
 }  // namespace

@@ -2,8 +2,8 @@
 
 #include "collision/segmentcollider.h"
 #include "tests/support/player_test.h"
-#include "world/portal.h"
 #include "weapons/arsenal.h"
+#include "world/portal.h"
 
 namespace {
 
@@ -251,6 +251,26 @@ TEST_F(FeelTest, TheViewDoesNotSwing)
     }
 }
 
+/// Nor does it tip while he crouches, creeps and stops, or goes into cover: only the user turns it.
+TEST_F(FeelTest, TheViewTipsOnlyWithTheMouse)
+{
+    constexpr CONTROL_ACTION STEPS[] = {CROUCH, FORWARD, COVER};
+    MoveMouse(0, -30);
+    Step(0.3f);
+    const auto getDepth = [] { return MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 2).z; };
+    const float depth = getDepth();
+    for (const CONTROL_ACTION action : STEPS) {
+        Hold(action);
+        for (int frame = 0; frame < 90; ++frame) {
+            if (frame == 50 && action != CROUCH)
+                Release(action);
+            StepFrame();
+            ASSERT_NEAR(getDepth(), depth, 0.02f) << static_cast<int>(action) << ", frame " << frame;
+        }
+    }
+    Release(CROUCH);
+}
+
 /// Who takes aim, or lets go, and turns round meanwhile still looks ahead.
 TEST_F(FeelTest, TurningRoundNeverTipsTheView)
 {
@@ -280,8 +300,7 @@ TEST_F(FeelTest, WallsNeverHideHim)
             MoveMouse(40, frame % 120 < 60 ? 8 : -8);
             StepFrame();
             const VEC3 eye = CAMERAS::GetPlayerCamera()->GetPosition(), looked = CAMERAS::GetPlayerCamera()->GetDestination();
-            SEGMENTCOLLIDER cast;
-            ASSERT_FALSE(cast.IntersectSegment({.start = looked, .end = eye, .cell = GetPlayer().cell, .seenBy = SEEN_BY_ALL | SEEN_BY_CAMERAS}))
+            ASSERT_FALSE(COLLIS_isWallBetween(looked, eye, GetPlayer().cell, SEEN_BY_ALL | SEEN_BY_CAMERAS))
                 << place.x << " " << place.y << " frame " << frame << " eye " << eye.x << " " << eye.y << " " << eye.z;
         }
     }
@@ -320,6 +339,32 @@ TEST_F(PadFeelTest, TurnsTheView)
     Step(0.5f);
     EXPECT_LT(turn(0.6f, 1), wide * 0.8f);
     EXPECT_GT(turn(0.25f, 1), 2) << "a light touch moves it";
+}
+
+/// The view rests as soon as the stick does, also while the eye still moves because he takes aim.
+TEST_F(PadFeelTest, TheViewStopsWithTheStick)
+{
+    constexpr float UNTIL[] = {-1, 0, 0.15f, 0.3f, 1};  // since he took aim; -1: he does not
+    const auto getWay = [] { return MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 2); };
+    GetPlayer().SetPosition({2, 8.8f, 1}, 180);  // three steps before a wall
+    for (const float seconds : UNTIL) {
+        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
+        if (seconds >= 0)
+            Tap(ZOOM);
+        Step(std::max(seconds, 0.0f));
+        PushStick(1, 0.7f, 0.2f);
+        Step(0.25f);
+        PushStick(1, 0, 0);
+        StepFrame();
+        const VEC3 way = getWay();
+        for (int frame = 0; frame < 60; ++frame) {
+            StepFrame();
+            ASSERT_GT(dot(way, getWay()), 0.99998f) << seconds << ", frame " << frame;  // a third of a degree
+        }
+        if (seconds >= 0)
+            Tap(ZOOM);
+        Step(1.5f);
+    }
 }
 
 /// The pad has a button for all that he does.

@@ -90,6 +90,23 @@ TEST_F(FightingTest, HitsWhomHeSeesPastAWall)
     EXPECT_GE(seen, 3);
 }
 
+/// The muzzle is beside the eye, but shots go where one looks: past him by a hand's breadth is past him.
+TEST_F(FightingTest, HitsNobodyBesideTheCrosshair)
+{
+    constexpr struct { float aside, above; bool isHit; } CASES[] = {
+        {0, 0.3f, true}, {0.45f, 0.3f, false}, {-0.45f, 0.3f, false}, {0, 1.15f, false}};
+    for (const auto& [aside, above, isHit] : CASES) {
+        NPC& man = MakeMan({2, 5.5f, 0});
+        Step(0.2f);
+        LookAt(man.GetPosition() + VEC3{aside, 0, above});
+        Tap(ATTACK);
+        Step(0.5f);
+        EXPECT_EQ(man.health < 100, isHit) << aside << ' ' << above;
+        man.Delete();
+        Step(1.5f);
+    }
+}
+
 /// Just past the edge of a high wall, too, a grenade flies where the crosshair is.
 TEST_F(FightingTest, ThrowsPastAnEdge)
 {
@@ -239,18 +256,18 @@ TEST_F(FightingTest, ForgetsShotsWhileHeLoads)
     }
 }
 
-TEST_F(FightingTest, ThrowsAfterReloading)
+/// At once; then he goes on loading.
+TEST_F(FightingTest, ThrowsWhileHeLoads)
 {
     const MissileWeapon& grenades = *GetPlayer().GetArsenal()->GetMissileWeapon(Arsenal::THROWN_SLOT);
-    const int32_t count = grenades.count;
+    const int32_t count = grenades.count, full = GetGun().RoundsRemaining;
     Tap(ATTACK);
     Step(1.5f);
     Tap(RELOAD);
     Step(0.3f);
     Tap(THROW_ITEM);
-    Step(0.2f);
-    EXPECT_EQ(grenades.count, count);
-    EXPECT_TRUE(StepUntil(4, [&] { return grenades.count < count; }));
+    EXPECT_TRUE(StepUntil(0.8f, [&] { return grenades.count < count; }));
+    EXPECT_TRUE(StepUntil(4, [&] { return GetPlayer().GetArsenal()->GetCurrentRounds(Arsenal::RIGHT) == full; }));
 }
 
 TEST_F(FightingTest, HisLeftHandTakesUpTheSecondGunAfterAThrow)
@@ -304,7 +321,6 @@ TEST_F(FightingTest, StrikesAndThrows)
     EXPECT_EQ(grenades.count, 2);
 }
 
-/// Wherever the man beside him stands, his fist finds him: also in the next room, but not through its wall.
 /// Somebody stands before the corner where he is: there are 70 cm on both sides.
 TEST_F(FightingTest, NobodyIsHeldInACorner)
 {
@@ -355,6 +371,22 @@ TEST_F(FightingTest, WhoExpectsNothingFallsAtOnce)
     }
 }
 
+/// From behind a low wall, too.
+TEST_F(FightingTest, StrikesOverHisCover)
+{
+    GetPlayer().SetPosition({-16, 8, 1}, 90);
+    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(90);
+    Step(0.7f);
+    Tap(COVER);
+    Step(2);
+    ASSERT_TRUE(GetPlayer().IsBehindCover());
+    NPC& man = MakeMan(GetPlayer().GetPosition() + ANGLE_getFacing(90) * 1.4f - VEC3{0, 0, 1});
+    Step(0.3f);
+    Tap(MELEE);
+    EXPECT_TRUE(StepUntil(1.5f, [&] { return man.health < 100; }));
+}
+
+/// Wherever the man beside him stands, his fist finds him: also in the next room, but not through its wall.
 TEST_F(FightingTest, TurnsToWhomHeStrikes)
 {
     constexpr VEC3 YARD = {2, 3, 1}, BEFORE_GATE = {0, 11.4f, 1}, BEFORE_WALL = {4, 11.4f, 1};

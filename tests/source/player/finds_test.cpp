@@ -1,4 +1,6 @@
 #include "levels/levelfiles.h"
+#include "npcs/corpse.h"
+#include "program/game.h"
 #include "tests/support/player_test.h"
 #include "weapons/arsenal.h"
 
@@ -39,6 +41,27 @@ TEST_F(FindsTest, TakesWeaponsAndExchangesThem)
     EXPECT_FALSE(GetArsenal().FindWeapon("Beretta"_name)) << "that lies there now";
 }
 
+/// But for an empty gun: then he needs the other one.
+TEST_F(FindsTest, RoundsChangeNothingInHisHand)
+{
+    Arsenal& arsenal = *GetPlayer().GetArsenal();
+    arsenal.AddWeapon("mossberg"_name, {.spare = 6, .rounds = 6});
+    Tap(WEAPON_2);
+    Step(0.5f);
+    GunWeapon& pistol = *arsenal.GetGunWeapon(arsenal.FindSlot("Beretta"_name));
+    pistol.isPairAvailable = true;
+    for (const bool isEmpty : {false, true}) {
+        GunWeapon& shotgun = *arsenal.GetCurrentGun(Arsenal::RIGHT);
+        ASSERT_EQ(shotgun.GetSpec().nameHash, "mossberg"_name);
+        if (isEmpty)
+            shotgun.RoundsRemaining = shotgun.ClipsRemaining = 0;
+        pistol.ClipsRemaining = 0;
+        LEVELFILES::ProcessText("[furniture pistol]\nrefname = Beretta\npos = -1, 2.3, 0.1\n");
+        EXPECT_TRUE(StepUntil(1, [&] { return pistol.ClipsRemaining > 0; }));
+        EXPECT_EQ(GetWeapon(), isEmpty ? "Beretta"_name : "mossberg"_name);
+    }
+}
+
 /// Whoever leaves two empty pistols there finds them so.
 TEST_F(FindsTest, GunsKeepTheirRounds)
 {
@@ -56,6 +79,23 @@ TEST_F(FindsTest, GunsKeepTheirRounds)
     const auto findPistol = [] { return GetArsenal().GetGunWeapon(GetArsenal().FindSlot("Beretta"_name)); };
     EXPECT_TRUE(StepUntil(1, [&] { return findPistol() && findPistol()->isPairAvailable; }));
     EXPECT_EQ(findPistol()->RoundsRemaining + findPistol()->ClipsRemaining, 0);
+}
+
+TEST_F(FindsTest, TakesHisWeaponsAlongToTheNextLevel)
+{
+    Arsenal& arsenal = *GetPlayer().GetArsenal();
+    arsenal.AddWeapon("mossberg"_name, {.spare = 6, .rounds = 5});
+    CORPSE::SetKillRack(70);
+    MAIN_getGame()->GetPlayerSave().Pack();
+    arsenal.RemoveAll();
+    CORPSE::SetKillRack(0);
+    for (const HASHNAME weapon : {"mossberg"_name, "sniper"_name})
+        arsenal.AddWeapon(weapon, {.rounds = 1});
+    PLAYER::LevelStart(false);
+    EXPECT_EQ(GetWeapon(), "Beretta"_name);
+    EXPECT_GT(arsenal.GetGunWeapon(arsenal.FindSlot("mossberg"_name))->RoundsRemaining, 1);
+    EXPECT_TRUE(arsenal.FindWeapon("sniper"_name)) << "the new level gives it to him";
+    EXPECT_EQ(CORPSE::GetKillRack(), 70);
 }
 
 TEST_F(FindsTest, MansAGunAndLeavesIt)

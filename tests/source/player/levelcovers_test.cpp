@@ -6,33 +6,25 @@
 #include "furniture/furniture.h"
 #include "navigation/cover.h"
 #include "navigation/node.h"
-#include "tests/support/player_test.h"
-#include "weapons/arsenal.h"
+#include "tests/support/levelpart_test.h"
 #include "world/portal.h"
 
 namespace {
 
 using enum CONTROL_ACTION;
 
-struct LEVEL_PART { const char* path; int32_t section; };
 struct PLACE { std::string name; VEC3 position; float heading; };
 
-class LevelCoversTest : public PlayerTest, public testing::WithParamInterface<LEVEL_PART>
+class LevelCoversTest : public LevelPartTest
 {
 protected:
-    LevelCoversTest() : PlayerTest(GetParam().path, Device::KEYBOARD, GetParam().section)
+    LevelCoversTest()
     {
-        ENTITY_MANAGER* const people = ENTITY_MANAGER::FindManager("NPCS"_name);
-        while (ENTITY* const npc = people->GetEntities().GetFirst())
-            npc->Destroy();
         for (PORTAL& portal : PORTAL::GetAll()) {
             portal.settings.closeTime = 1e6f;
             portal.Open(portal.cells[0], true, 1);
         }
-        GetPlayer().GetArsenal()->AddWeapon("Beretta"_name, {.spare = 24, .rounds = AMMUNITION::FULL_CLIP});
-        Tap(WEAPON_1);
         Step(2);
-        frameTime = 1 / 30.0f;
     }
 
     static std::vector<PLACE> FindPlaces()
@@ -63,9 +55,7 @@ protected:
 
     static bool IsFree(const VEC3& from, const VEC3& to)
     {
-        SEGMENTCOLLIDER cast;
-        return !cast.IntersectSegment({.start = from, .end = from + (to - from) * 0.98f, .cell = CELL::FindByPosition(from),
-                                       .kinds = 1 << CELLENTITY_FURNITURE, .seenBy = SEEN_BY_ALL | SEEN_BY_BULLETS});
+        return COLLIS_isClear(from, from + (to - from) * 0.98f, CELL::FindByPosition(from), SEEN_BY_ALL | SEEN_BY_BULLETS);
     }
     void AimAtTheEnd(const PLACE& place, CONTROL_ACTION way);
 };
@@ -76,7 +66,7 @@ void LevelCoversTest::AimAtTheEnd(const PLACE& place, CONTROL_ACTION way)
 {
     constexpr float NEAR = 2, AT_EDGE = 1, LEANS = 0.3f;
     GetPlayer().SetPosition(place.position, place.heading);
-    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(place.heading);
+    CAMERAS::GetPlayerCamera()->SetPlayerOrbit({.azimuth = place.heading + 180, .polar = 10, .isAbsolute = true}, frameTime);
     Step(0.5f);
     Tap(COVER);
     Step(2);

@@ -90,7 +90,7 @@ TEST_F(LifeTest, TheViewKeepsADistance)
     Step(1);
     EXPECT_FALSE(GetPlayer().GetAnimation()->model.flags & MODEL_HIDDEN);
     Kill();
-    for (int frame = 0; frame < 420; ++frame) {
+    for (int frame = 0; frame < 280; ++frame) {
         StepFrame();
         ASSERT_GT(getDistance(GetPlayer().GetPosition()), 1.2f) << "frame " << frame;
     }

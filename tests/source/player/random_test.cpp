@@ -1,11 +1,11 @@
-/// Random keys through all levels, with deaths and restarts. MINUTES=60 in the environment makes it an hour.
+// Random keys through all levels, with deaths and restarts. MINUTES=60 in the environment makes it an hour.
 #include <cmath>
 #include <cstdio>
-#include <cstdlib>
 
 #include "base/maths/random.h"
 #include "base/memory/pools.h"
 #include "tests/support/player_test.h"
+#include "tests/support/wishes.h"
 #include "world/cell.h"
 
 namespace {
@@ -107,12 +107,12 @@ private:
 TEST_F(RandomTest, PlaysAllLevels)
 {
     constexpr const char* LEVELS[] = {"places/test", "places/docks/m02", "places/breakwater/m19"};
-    const char* const minutes = std::getenv("MINUTES");
+    const float minutes = GetNumber("MINUTES", 0);
     constexpr float BETWEEN_CHECKS = 10;
     constexpr uint32_t FRAMES_OF_A_LIFE = 900;
-    const float length = minutes ? 40.0f : 11.0f;
-    const int rounds = minutes ? std::max(static_cast<int>(std::atof(minutes) * 60 / length), 1) : static_cast<int>(std::size(LEVELS));
-    RAND_seed(static_cast<uint32_t>(std::getenv("SEED") ? std::atoi(std::getenv("SEED")) : 5));
+    const float length = minutes > 0 ? 40.0f : 11.0f;
+    const int rounds = minutes > 0 ? std::max(static_cast<int>(minutes * 60 / length), 1) : static_cast<int>(std::size(LEVELS));
+    RAND_seed(static_cast<uint32_t>(GetNumber("SEED", 5)));
     for (int round = 0; round < rounds && !HasFailure(); ++round) {
         const char* const level = LEVELS[round % std::size(LEVELS)];
         SCOPED_TRACE(std::string(level) + ", round " + std::to_string(round));

@@ -183,7 +183,7 @@ TEST_F(CarTest, DriverGetsInDrivesAndGetsOut)
     Step(0.5f);
     VEC3 fromVan = driver.GetPosition() - m_van.GetPosition();
     EXPECT_NEAR(fromVan.x, -0.4f, 0.1f);
-    EXPECT_NEAR(fromVan.z, 0.5f, 0.1f);
+    EXPECT_NEAR(fromVan.z, 0.33f, 0.1f);
     ASSERT_TRUE(StepUntil(5, [&] { return m_van.HasArrived(); }));
     Step(3);
     fromVan = driver.GetPosition() - m_van.GetPosition();

@@ -7,10 +7,9 @@ using namespace PILOT;
 namespace {
 
 const PLAN battle("battle", [] {
-    const char* const minutes = std::getenv("MINUTES");
     WaitForControl();
     BATTLE::WriteScripts();
-    for (int frame = 0; frame < 3600 * (minutes ? std::atoi(minutes) : 1); ++frame) {
+    for (int frame = 0; frame < 3600 * GetNumber("MINUTES", 1); ++frame) {
         BATTLE::UpdateFrame(frame);
         Wait(1 / 60.0f);
     }

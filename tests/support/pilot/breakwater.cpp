@@ -150,6 +150,13 @@ void leaveTheTown()
         climbTheTower();
 }
 
+void reachTheTower()
+{
+    fireTheGun();
+    if (!HasDied())
+        climbTheTower();
+}
+
 const PLAN mole("mole", [] {
     WaitForControl();
     Type("define no_damage");
@@ -192,7 +199,6 @@ void watchTheEnd()
 const PLAN tower("tower", [] {
     WaitForControl();
     Type("define no_damage");
-    Type("outcome objective air_is_his on");
     Type("outcome player position 0 81 1 180");
     Wait(1);
     fireTheGun();
@@ -225,7 +231,7 @@ const PLAN death("death", [] {
 
 void PLANS::PlayBreakwater()
 {
-    constexpr void (*STEPS[])() = {takeTheKey, openTheGate, leaveTheTown, climbTheTower, takeTheKey};
+    constexpr void (*STEPS[])() = {takeTheKey, openTheGate, leaveTheTown, climbTheTower, takeTheKey, reachTheTower};
     constexpr int TRIES = 10, HONEST_TRIES = 2;  // the wharf is no place for somebody who stands and fires
     WaitForControl();
     for (int tries = 0;; ++tries) {

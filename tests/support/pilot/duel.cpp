@@ -8,9 +8,11 @@
 #include <cmath>
 #include <cstdio>
 #include <string>
+#include <utility>
 
 #include <drive.h>
 
+#include "base/maths/angles.h"
 #include "base/maths/random.h"
 #include "cameras/camera.h"
 #include "npcs/npc.h"
@@ -18,7 +20,6 @@
 #include "player/player.h"
 #include "program/state.h"
 #include "tests/support/pilot/pilot.h"
-#include "weapons/arsenal.h"
 
 using namespace PILOT;
 
@@ -64,65 +65,95 @@ private:
 
 struct SCORE { float firstHit = 0, down = 0, harm = 0; int shots = 0, hits = 0, fights = 0; };
 
-void fight(float distance, float side, SCORE& score)
+/// The man comes when the player can be hurt, who looks so many degrees past him.
+void placeBoth(float distance, float side)
 {
-    constexpr float LONGEST = 8, CHEST = 0.35f, WIDTH = 0.25f, SHOT_EVERY = 0.35f, PROTECTED = 5.2f;
+    constexpr float PROTECTED = 5.2f;
     constexpr VEC3 PLACE = {-3, -20, 1};
     PLAYER& player = *MAIN_getPlayer();
     player.SetPosition(PLACE, 180 + side);
     CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180 + side);
     player.health.SetHealth(100);
     Wait(PROTECTED);
-    char lines[300];
-    std::snprintf(lines, sizeof lines, "[npc duel]\nmodel = guard\npos = %g %g 0\nrot = 0\nvisible = on\nalways_on = on\ntake_damage = on\n"
-                  "weapon = Beretta\nsettings = c_idle.ini\nlogic = d_docks.ini\nstate = state_attack\n", PLACE.x, PLACE.y + distance);
-    NPC_INIT::CreateFromIni(lines);
-    static CLUMSY_THUMB x("rightx"), y("righty");
-    float seconds = 0, sinceShot = 0, sinceLook = 0, first = 0;
+    NPC_INIT::CreateFromIni("[npc duel]\nmodel = guard\npos = " + std::to_string(PLACE.x) + " " +
+                            std::to_string(PLACE.y + distance) +
+                            " 0\nrot = 0\nvisible = on\nalways_on = on\ntake_damage = on\nweapon = Beretta\n"
+                            "settings = c_idle.ini\nlogic = d_docks.ini\nstate = state_attack\n");
+}
+
+class DUEL
+{
+public:
+    explicit DUEL(float distance)
+        : m_width(std::atan2(WIDTH, distance) * TO_DEGREES), m_height(std::atan2(HEIGHT, distance) * TO_DEGREES) {}
+    void Fight(SCORE& score);
+
+private:
+    static constexpr float WIDTH = 0.25f, HEIGHT = 0.4f;
+
+    void Aim(const TURN& left);
+    void Fire();
+
+    const float m_width, m_height;  ///< Of the man, in degrees.
+    float m_seconds = 0, m_sinceShot = 0, m_sinceLook = 0;
+    int m_shots = 0;
+    static inline CLUMSY_THUMB s_x{"rightx"}, s_y{"righty"};  ///< They learn from fight to fight.
+};
+
+/// Once his thumb rests he looks where that has led him.
+void DUEL::Aim(const TURN& left)
+{
+    constexpr float SHOT_EVERY = 0.35f;
+    m_sinceShot += FRAME;
+    m_sinceLook = s_x.IsPushing() || s_y.IsPushing() ? 0 : m_sinceLook + FRAME;
+    if (m_sinceLook <= REACTION)
+        return;
+    m_sinceLook = 0;
+    s_x.Learn(left.heading);
+    s_y.Learn(-left.pitch);
+    if (std::abs(left.heading) > m_width)
+        s_x.Begin(left.heading);
+    if (std::abs(left.pitch) > m_height)
+        s_y.Begin(-left.pitch);
+    if (!s_x.IsPushing() && !s_y.IsPushing() && m_sinceShot > SHOT_EVERY)
+        Fire();
+}
+
+void DUEL::Fire()
+{
+    constexpr int FRAMES = 3, WHOLE = 5;  // down; with what the game needs to see it
+    Tap("mouse left", FRAMES * FRAME);
+    m_seconds += WHOLE * FRAME;
+    m_sinceShot = 0;
+    ++m_shots;
+}
+
+void DUEL::Fight(SCORE& score)
+{
+    constexpr float LONGEST = 8, CHEST = 0.35f;
+    const auto getHealth = [] { return IsSomebody("duel") ? NPC::Find("duel"_name)->health : 0; };
+    float firstHit = 0;
     int hits = 0;
-    float health = NPC::Find("duel"_name)->health;
-    for (; seconds < LONGEST && IsSomebody("duel"); seconds += FRAME) {
-        const NPC& man = *NPC::Find("duel"_name);
-        const VEC3 chest = man.GetPosition() + VEC3{0, 0, CHEST};
-        const TURN left = FindTurn(chest);
-        const float size = std::atan2(WIDTH, distance) * 57.3f + 1;
-        sinceShot += FRAME;
-        sinceLook = x.IsPushing() || y.IsPushing() ? 0 : sinceLook + FRAME;
-        if (sinceLook > REACTION) {
-            x.Learn(left.heading);
-            y.Learn(-left.pitch);
-            if (std::abs(left.heading) > size)
-                x.Begin(left.heading);
-            if (std::abs(left.pitch) > size * 2)
-                y.Begin(-left.pitch);
-            sinceLook = 0;
-            if (!x.IsPushing() && !y.IsPushing() && sinceShot > SHOT_EVERY) {
-                Tap("mouse left", 3 * FRAME);
-                seconds += 5 * FRAME;
-                ++score.shots;
-                sinceShot = 0;
-            }
-        }
-        if (!IsSomebody("duel"))
-            break;
-        x.Push();
-        y.Push();
-        if (man.health < health) {
-            ++hits;
-            health = man.health;
-            first = first > 0 ? first : seconds;
-        }
+    for (float health = getHealth(); m_seconds < LONGEST && health > 0; m_seconds += FRAME) {
+        Aim(FindTurn(NPC::Find("duel"_name)->GetPosition() + VEC3{0, 0, CHEST}));
+        s_x.Push();
+        s_y.Push();
         Wait(FRAME);
+        if (getHealth() < std::exchange(health, getHealth()) && ++hits == 1)
+            firstHit = m_seconds;
     }
-    hits += !IsSomebody("duel");
-    first = first > 0 || IsSomebody("duel") ? first : seconds;
-    if (GetNumber("TALK", 0) > 0)
-        std::fprintf(stderr, "side %.0f: first %.1f, over %.1f, hits %d, health %.0f\n", side, first, seconds, hits, player.health.GetHealth());
+    score.shots += m_shots;
     score.hits += hits;
-    score.firstHit += first > 0 ? first : seconds;
-    score.down += seconds;
-    score.harm += 100 - player.health.GetHealth();
+    score.firstHit += hits ? firstHit : m_seconds;
+    score.down += m_seconds;
+    score.harm += 100 - MAIN_getPlayer()->health.GetHealth();
     ++score.fights;
+}
+
+void fight(float distance, float side, SCORE& score)
+{
+    placeBoth(distance, side);
+    DUEL(distance).Fight(score);
     if (IsSomebody("duel"))
         NPC::Find("duel"_name)->Delete();
     Wait(1);

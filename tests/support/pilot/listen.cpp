@@ -60,9 +60,7 @@ void beAlone()
 {
     WaitForControl();
     GAMECONSOLE_define("DONT_TRIP_TRIGGERS", 1, true);
-    ENTITY_MANAGER* const people = ENTITY_MANAGER::FindManager("NPCS"_name);
-    while (ENTITY* const npc = people ? people->GetEntities().GetFirst() : nullptr)
-        npc->Destroy();
+    RemovePeople();
 }
 
 struct ROOM { const char* name; float x, y, heading; };

@@ -166,12 +166,6 @@ void PILOT::Fail(const std::string& what)
     std::_Exit(3);
 }
 
-float PILOT::GetNumber(const char* name, float otherwise)
-{
-    const char* const text = std::getenv(name);
-    return text ? std::strtof(text, nullptr) : otherwise;
-}
-
 // ---- Hands ----------------------------------------------------------------------------------------------------------
 
 namespace {
@@ -419,6 +413,13 @@ void PILOT::TakeFromTable(const std::string& thing)
 
 // ---- Fights ---------------------------------------------------------------------------------------------------------
 
+void PILOT::RemovePeople()
+{
+    ENTITY_MANAGER* const people = ENTITY_MANAGER::FindManager("NPCS"_name);
+    while (ENTITY* const npc = people ? people->GetEntities().GetFirst() : nullptr)
+        npc->Destroy();
+}
+
 bool PILOT::IsSomebody(const char* name)
 {
     const NPC* const npc = NPC::Find(HASHNAME(name));
@@ -432,8 +433,7 @@ bool sees(const VEC3& point)
     const PLAYER& player = *MAIN_getPlayer();
     VEC3 eyes = player.GetPosition();
     eyes.z += 0.5f;
-    return !SEGMENTCOLLIDER().IntersectSegment(
-        {.start = eyes, .end = point, .cell = player.cell, .seenBy = SEEN_BY_BULLETS});
+    return !COLLIS_isWallBetween(eyes, point, player.cell, SEEN_BY_BULLETS);
 }
 
 /// The head, or whatever of him can be hit. False: nothing.

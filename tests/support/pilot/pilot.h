@@ -18,6 +18,7 @@
 #include <string>
 
 #include "base/maths/maths.h"
+#include "tests/support/wishes.h"
 
 class NPC;
 
@@ -33,8 +34,6 @@ namespace PILOT {
 void Wait(float seconds);
 bool WaitUntil(const std::function<bool()>& condition, float seconds);             ///< Whether it came true.
 void Expect(const std::function<bool()>& condition, float seconds, const char* what);  ///< It must.
-
-float GetNumber(const char* name, float otherwise);  ///< That a plan is told from outside, as PLAN is.
 
 // ---- Hands ----
 void Hold(const std::string& key);  ///< By its name in a script: platform/include/drive.h. Or "mouse left".
@@ -59,6 +58,7 @@ bool TryToGo(float x, float y, float seconds = 20, float distance = 0.8f);
 void GoTo(float x, float y);       ///< He must arrive.
 /// In places/test: "pistol1" is range_pistol1 of its entities.ini. He has it in his hand then.
 void TakeFromTable(const std::string& thing);
+void RemovePeople();               ///< All that are in the level.
 NPC* FindEnemy(float distance);    ///< The nearest one alive whom he sees.
 void Fight(float seconds, float distance = 40);  ///< Until nobody is left, or he has none in sight for a while.
 VEC3 GetPlace();

@@ -210,9 +210,7 @@ void walkTheCourse()
 void tryTheMountedGun()
 {
     WaitForControl();
-    ENTITY_MANAGER* const people = ENTITY_MANAGER::FindManager("NPCS"_name);
-    while (ENTITY* const npc = people->GetEntities().GetFirst())
-        npc->Destroy();
+    RemovePeople();
     const auto* const gun = FURNITURE::Find("wharf_gun"_name);
     const VEC3 place = gun->GetPosition(), behind = place - Unit(gun->GetFirePoint() - place) * 1.2f;
     TryToGo(behind.x, behind.y, 60, 0.3f);
@@ -230,6 +228,8 @@ void tryTheMountedGun()
     GoTo(behind.x - 2, behind.y + 4);
 }
 
-const PLAN plans[] = {{"gun", tryTheMountedGun},  {"grounds", tryAllGrounds}, {"falls", watchFalls}, {"course", walkTheCourse}, {"blast", throwThings}, {"pair", tryTwoPistols}, {"knife", tryTheKnife}, {"wounded", finishTheWounded}};
+const PLAN plans[] = {{"gun", tryTheMountedGun}, {"grounds", tryAllGrounds}, {"falls", watchFalls},
+                      {"course", walkTheCourse}, {"blast", throwThings},     {"pair", tryTwoPistols},
+                      {"knife", tryTheKnife},    {"wounded", finishTheWounded}};
 
 }  // namespace

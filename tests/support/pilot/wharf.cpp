@@ -1,7 +1,6 @@
 // The people of the wharf when they are alone, as one sees them from the stack of crates.
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 #include <iterator>
 #include <span>
 
@@ -73,8 +72,8 @@ void watch()
     lookFrom(21.4f, {2, 29, 0.5f}, {0, 60, 1});
     setSight(25);
     MAIN_screenFadeIn(FADE_HUD, 0, 0.1f);
-    const auto get = [](const char* name, int otherwise) { return std::getenv(name) ? std::atoi(std::getenv(name)) : otherwise; };
-    const int from = get("FROM", 0), to = get("TO", 30), every = std::max(get("EVERY", 2), 2);
+    const int from = static_cast<int>(GetNumber("FROM", 0)), to = static_cast<int>(GetNumber("TO", 30)),
+              every = std::max(static_cast<int>(GetNumber("EVERY", 2)), 2);
     Wait(static_cast<float>(from));
     for (int second = from; second < to; second += every) {
         for (const VIEW& own : VIEWS) {

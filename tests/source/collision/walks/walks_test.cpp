@@ -1,6 +1,5 @@
 // Long walks and many casts through the sample game's levels, among loose things. MINUTES=60 in the environment makes
 // each walk last an hour of game time.
-#include <cstdlib>
 #include <random>
 #include <set>
 
@@ -10,6 +9,7 @@
 #include "collision/segmentcollider.h"
 #include "furniture/furniture.h"
 #include "tests/support/whole_game_test.h"
+#include "tests/support/wishes.h"
 #include "world/cell.h"
 #include "world/cell_section.h"
 #include "world/portal.h"
@@ -79,10 +79,7 @@ protected:
     void OpenWhole(const char* level)
     {
         ASSERT_TRUE(OpenLevel(level, 1));
-        // They would take the walkers for people like themselves, and look at them.
-        ENTITY_MANAGER* const people = ENTITY_MANAGER::FindManager("NPCS"_name);
-        while (ENTITY* const npc = people->GetEntities().GetFirst())
-            npc->Destroy();
+        RemovePeople();  // they would take the walkers for people like themselves, and look at them
         for (CELL& cell : CELL::GetAll())
             cell.flags |= CELL_ACTIVE | CELL_PRESENT;
         for (PORTAL& portal : PORTAL::GetAll()) {
@@ -96,11 +93,7 @@ protected:
         MEM_avail(&info);
         return info.used;
     }
-    static int GetFrames(float minutes)
-    {
-        const char* const wanted = std::getenv("MINUTES");
-        return static_cast<int>(3600 * (wanted ? std::atof(wanted) : minutes));
-    }
+    static int GetFrames(float minutes) { return static_cast<int>(3600 * GetNumber("MINUTES", minutes)); }
 
     ENTITY_MANAGER m_walkers{"walkers", sizeof(WALKER), 32, 32};
 };

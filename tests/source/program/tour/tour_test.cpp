@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cstdlib>
 #include <utility>
 #include <vector>
 
@@ -11,6 +10,7 @@
 #include "scenery/gamecontext.h"
 #include "tests/support/tour.h"
 #include "tests/support/whole_game_test.h"
+#include "tests/support/wishes.h"
 #include "weapons/arsenal.h"
 #include "world/heading.h"
 
@@ -40,8 +40,7 @@ TEST_F(TourTest, AFlightWithShotsTakesNoMemory)
 {
     constexpr float FRAME = 1.0f / 60;
     constexpr int SHOT = 6;
-    const char* const minutes = std::getenv("MINUTES");
-    const int frames = static_cast<int>(3600 * (minutes ? std::atof(minutes) : 0.3));
+    const int frames = static_cast<int>(3600 * GetNumber("MINUTES", 0.3f));
     ASSERT_TRUE(LEVEL::SetLevel("places/docks/m02", 1, LEVEL_NORMAL));
     while (!LEVEL::IsOpen())
         MAIN_getGame()->Update(FRAME);

@@ -17,6 +17,7 @@
 #include "scripts/outcome.h"
 #include "tests/support/tour.h"
 #include "tests/support/whole_game_test.h"
+#include "tests/support/wishes.h"
 #include "world/async.h"
 
 namespace fs = std::filesystem;
@@ -256,8 +257,7 @@ uint32_t getUsedMemory()
 TEST_F(FlightTest, ScriptsAndRoomsComeAndGo)
 {
     constexpr int MINUTE = 3600;
-    const char* const minutes = std::getenv("MINUTES");
-    const int frames = static_cast<int>(MINUTE * (minutes ? std::atof(minutes) : 2));
+    const int frames = static_cast<int>(MINUTE * GetNumber("MINUTES", 2));
     TOUR tour;
     uint32_t usedAtFirst = 0;
     WriteScripts();
