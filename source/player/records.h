@@ -142,6 +142,7 @@ struct PLAYER_THROW {
     float take = 0, swing = 0, release = 0;  ///< Frames of the arms' clip.
     bool isTriggerFree = true, isHeard = false;
     bool loadsThen = false;  ///< He was loading, and begins again.
+    bool firesThen = false;  ///< The trigger was pulled meanwhile.
     bool hadPair = false;    ///< His left hand takes up the second gun again.
 };
 
@@ -314,6 +315,5 @@ struct PLAYER_VIEW {
     VEC3 zoomOffset = {};  ///< Of the gun, while he looks along it,
     float zoomSide = 0;    ///< and how much of it to the left there is room for.
     float stepThrough = 0;  ///< The eye comes nearer, through the door behind him.
-    float secondsHidden = 0;
     float transparency = 0;  ///< Of himself, where he is close before the eye.
 };

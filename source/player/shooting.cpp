@@ -82,7 +82,9 @@ bool PLAYER::ShouldFire()
             m_action.hasShot = false;
         return false;
     }
-    if (!GetGun() || m_throw.state != PLAYER_THROW::IDLE || !m_action.isTriggerFree)
+    const bool isThrowing = m_throw.state != PLAYER_THROW::IDLE;
+    m_throw.firesThen |= isThrowing && m_action.isTriggerFree;
+    if (!GetGun() || isThrowing || !m_action.isTriggerFree)
         return false;
     m_action.isTriggerFree = isAutomatic;
     m_action.holdSeconds = m_mode == PLAYER_MODE::COVER ? HOLD_IN_COVER : m_movement.isCrouched ? HOLD_CROUCHED : HOLD;

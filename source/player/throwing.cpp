@@ -159,10 +159,14 @@ void PLAYER::CancelThrow()
 
 void PLAYER::EndThrow()
 {
+    constexpr float HOLD = 0.5f;
     if (!m_action.isStowed)
         m_arsenal->RestorePrevious(Arsenal::RIGHT);
     EquipWeapon();
     if (std::exchange(m_throw.hadPair, false))
         ToggleSecondGun();
-    m_action.wantsReload = std::exchange(m_throw.loadsThen, false);
+    m_action.wantsShot = std::exchange(m_throw.firesThen, false);
+    m_action.wantsReload = std::exchange(m_throw.loadsThen, false) && !m_action.wantsShot;
+    if (m_action.wantsShot)
+        m_action.holdSeconds = HOLD;
 }

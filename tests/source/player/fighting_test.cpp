@@ -270,6 +270,15 @@ TEST_F(FightingTest, ThrowsWhileHeLoads)
     EXPECT_TRUE(StepUntil(4, [&] { return GetPlayer().GetArsenal()->GetCurrentRounds(Arsenal::RIGHT) == full; }));
 }
 
+TEST_F(FightingTest, FiresAfterAThrow)
+{
+    const int32_t rounds = GetGun().RoundsRemaining;
+    Tap(THROW_ITEM);
+    Step(0.3f);
+    Tap(ATTACK);
+    EXPECT_TRUE(StepUntil(2, [&] { return GetPlayer().GetArsenal()->GetCurrentRounds(Arsenal::RIGHT) == rounds - 1; }));
+}
+
 TEST_F(FightingTest, HisLeftHandTakesUpTheSecondGunAfterAThrow)
 {
     GunWeapon& gun = GetGun();
