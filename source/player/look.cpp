@@ -45,7 +45,6 @@ void PLAYER::UpdateLookStep(float seconds)
         return;
     const bool isMounted = m_mode == PLAYER_MODE::MOUNTED;
     LOOK_STEP look = camera->IsActive() ? ReadLook(seconds) : LOOK_STEP{};  // a cut scene may have another one
-    const bool looksElsewhere = look.x != 0 || look.y != 0;
     const float kick = GetKick();
     look.y -= kick - std::exchange(m_look.kick, kick);
     if (!isMounted)
@@ -63,8 +62,6 @@ void PLAYER::UpdateLookStep(float seconds)
     }
     camera->SetPlayerOrbit(turn, seconds);
     TARGET_getAimPoint(&m_aim.point, m_crosshair.x, m_crosshair.y);
-    if (looksElsewhere)
-        m_look.watched = {m_aim.point, m_look.watched.secondsLeft, -look.x, -look.y};
     if (camera->IsActive())
         ShowFigure(*camera);
     const CROSSHAIR_LOOK crosshair = ChooseCrosshair();
