@@ -173,7 +173,6 @@ private:
     float GetZoomSide(const CAMERA& camera);
     float LimitSide(const CAMERA& camera, float side) const;
     float FindNarrowPlace(const CAMERA& camera) const;
-    float FindSeenDistance(const CAMERA& camera);
     float GetStepThrough(const CAMERA& camera);
     void Place(const VEC3& position);
     void SetHeading(float degrees) { m_anim.angles.z = ANGLE_wrap(degrees + m_anims.bodyTurn); }
@@ -395,6 +394,7 @@ private:
     bool IsAmmunitionLow() const;
     bool CanReach(const VEC3& place, int32_t bone) const;  ///< No wall is between them.
     bool CanReach(const VEC3& place) const;
+    bool HasUseFor(const CELLENTITY& thing) const;
     CELLENTITY* FindPickup(int32_t firstKind, int32_t lastKind) const;
     void TakeBox(PICKUP& pickup);
     void UseGameBox(PICKUP& pickup, const GameBoxSpec& box);

@@ -41,6 +41,16 @@ TEST_F(FindsTest, TakesWeaponsAndExchangesThem)
     EXPECT_FALSE(GetArsenal().FindWeapon("Beretta"_name)) << "that lies there now";
 }
 
+TEST_F(FindsTest, WhatHeHasNoUseForHidesNothing)
+{
+    GunWeapon& pistol = *GetPlayer().GetArsenal()->GetCurrentGun(Arsenal::RIGHT);
+    pistol.isPairAvailable = true;
+    pistol.ClipsRemaining = pistol.GetSpec().GetMaxSpareRounds();
+    LEVELFILES::ProcessText("[furniture pistol]\nrefname = Beretta\npos = -1, 2.2, 0.1\n"
+                            "[furniture shotgun]\nrefname = mossberg\npos = -1, 2.6, 0.1\n");
+    EXPECT_TRUE(StepUntil(1, [] { return GetArsenal().FindWeapon("mossberg"_name); }));
+}
+
 /// But for an empty gun: then he needs the other one.
 TEST_F(FindsTest, RoundsChangeNothingInHisHand)
 {
