@@ -45,7 +45,6 @@ void PLAYER::UpdateLookStep(float seconds)
         return;
     const bool isMounted = m_mode == PLAYER_MODE::MOUNTED;
     LOOK_STEP look = camera->IsActive() ? ReadLook(seconds) : LOOK_STEP{};  // a cut scene may have another one
-    const bool looksElsewhere = look.x != 0 || look.y != 0;
     const float kick = GetKick();
     look.y -= kick - std::exchange(m_look.kick, kick);
     if (!isMounted)
@@ -63,8 +62,6 @@ void PLAYER::UpdateLookStep(float seconds)
     }
     camera->SetPlayerOrbit(turn, seconds);
     TARGET_getAimPoint(&m_aim.point, m_crosshair.x, m_crosshair.y);
-    if (looksElsewhere)
-        m_look.watched = {m_aim.point, m_look.watched.secondsLeft, -look.x, -look.y};
     if (camera->IsActive())
         ShowFigure(*camera);
     const CROSSHAIR_LOOK crosshair = ChooseCrosshair();
@@ -93,7 +90,7 @@ void PLAYER::KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds)
     if (m_mode == PLAYER_MODE::STANDARD)
         point += m_velocity * m_frameTime;  // his own way turns nothing
     // Round the world's upright axis, as the view turns: his own turns to the side must not tip it.
-    const VEC3 sight = MTX_getRow(camera.GetMatrix(), 2), way = point - camera.GetPosition();
+    const VEC3 sight = MTX_getRow(camera.GetMatrix(), 2), eye = camera.GetPosition(), way = point - eye;
     const auto getHeading = [](const VEC3& where) { return std::atan2(where.x, where.y) * TO_DEGREES; };
     const auto getDepth = [](const VEC3& where) { return std::atan2(-where.z, std::hypot(where.x, where.y)) * TO_DEGREES; };
     const float x = getHeading(way) - getHeading(sight), y = getDepth(way) - getDepth(sight);
@@ -101,8 +98,12 @@ void PLAYER::KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds)
         look.x += std::remainder(x - watchedX, 360.0f);
         look.y += y - watchedY;
     }
-    watchedX = x - look.x;
-    watchedY = y - look.y;
+    // Where he turns the view himself, the eye goes round him: that takes nothing from his turn.
+    const VEC3 arm = eye - m_view.target;
+    const float heading = (getHeading(arm) + look.x) * TO_RADIANS, rise = (look.y - getDepth(arm)) * TO_RADIANS;
+    const VEC3 next = m_view.target + VEC3{std::sin(heading) * std::cos(rise), std::cos(heading) * std::cos(rise), std::sin(rise)} * VEC3_length(&arm);
+    watchedX = getHeading(point - next) - getHeading(sight) - look.x;
+    watchedY = getDepth(point - next) - getDepth(sight) - look.y;
 }
 
 /// Somebody comes from the side, or behind him: who aims farther aside than the wall allows, or turns on to, leaves it.

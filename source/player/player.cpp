@@ -200,25 +200,14 @@ float PLAYER::FindNarrowPlace(const CAMERA& camera) const
     return isFree(head, left * farther) ? std::min(GetRoomBehind(camera, side), GetRoomBehind(camera, farther)) : BESIDE;
 }
 
-/// A wall's end or a post stands between him and the eye: for how far he is seen. What he only passes counts for nothing.
-float PLAYER::FindSeenDistance(const CAMERA& camera)
-{
-    constexpr float PATIENCE = 0.35f, NEAREST = 0.55f, SHARE = 0.85f, LESS = 0.25f;
-    const float radius = camera.source.defaultOffset.radius, side = m_view.side;
-    const VEC3 head = m_view.target + OVER_HIPS, aside = MTX_getRow(camera.GetMatrix(), 0) * side;
-    const float room = CAMERA_getRoom(head, head + aside + CAMERA_sphericalToVector(camera.source.defaultOffset) - OVER_HIPS);
-    const bool isHidden = room > NEAREST && room < GetRoomBehind(camera, side) - LESS;
-    m_view.secondsHidden = isHidden ? m_view.secondsHidden + m_frameTime : 0;
-    return m_view.secondsHidden > PATIENCE ? room * SHARE : radius;
-}
-
 /// While he aims the view follows him through doors.
 float PLAYER::GetStepThrough(const CAMERA& camera)
 {
     constexpr float NEAR = 1.3f, NEAREST = 0.5f, PACE = 5;
     const bool isAiming = m_mode == PLAYER_MODE::STANDARD && (m_zoom.isOn || m_action.isReady);
-    const float room = isAiming ? std::max(FindNarrowPlace(camera), std::lerp(NEAR, NEAREST, m_zoom.share)) : FindSeenDistance(camera);
-    const float closer = std::max(camera.source.defaultOffset.radius - room - m_view.zoomOffset.y, 0.0f), step = PACE * m_frameTime;
+    const float radius = camera.source.defaultOffset.radius, room = isAiming ? FindNarrowPlace(camera) : radius;
+    const float closer = std::max(radius - std::max(room, std::lerp(NEAR, NEAREST, m_zoom.share)) - m_view.zoomOffset.y, 0.0f),
+                step = PACE * m_frameTime;
     m_view.stepThrough += std::clamp(closer - m_view.stepThrough, -step, step);
     return m_view.stepThrough;
 }

@@ -173,7 +173,6 @@ private:
     float GetZoomSide(const CAMERA& camera);
     float LimitSide(const CAMERA& camera, float side) const;
     float FindNarrowPlace(const CAMERA& camera) const;
-    float FindSeenDistance(const CAMERA& camera);
     float GetStepThrough(const CAMERA& camera);
     void Place(const VEC3& position);
     void SetHeading(float degrees) { m_anim.angles.z = ANGLE_wrap(degrees + m_anims.bodyTurn); }

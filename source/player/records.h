@@ -315,6 +315,5 @@ struct PLAYER_VIEW {
     VEC3 zoomOffset = {};  ///< Of the gun, while he looks along it,
     float zoomSide = 0;    ///< and how much of it to the left there is room for.
     float stepThrough = 0;  ///< The eye comes nearer, through the door behind him.
-    float secondsHidden = 0;
     float transparency = 0;  ///< Of himself, where he is close before the eye.
 };
