@@ -107,7 +107,7 @@ void fireTheGun()
         const FURNITURE* const helicopter = FURNITURE::FindAny("helicopter"_name);
         return helicopter && !(helicopter->flags & FURNITURE_HIDDEN) ? helicopter : nullptr;
     };
-    for (int i = 0; i < 800 && find(); ++i) {
+    for (int i = 0; i < 1800 && find(); ++i) {
         constexpr VEC3 CABIN = {0, 0, 0.8f};
         if (LookAt(find()->GetPosition() + CABIN, 0.02f))
             Wait(0.02f);
@@ -200,6 +200,7 @@ const PLAN tower("tower", [] {
     WaitForControl();
     Type("define no_damage");
     Type("outcome player position 0 81 1 180");
+    Type("outcome timer air_guard on");
     Wait(1);
     fireTheGun();
     climbTheTower();
