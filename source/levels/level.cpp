@@ -103,6 +103,8 @@ void open()
 /// Without the device: the thread that loads cells needs it.
 void start()
 {
+    if (!CELL_SECTION::FindSection(s_level.section))
+        s_level.section = 1;  // an old saved game may know one that is gone
     if (const CELL_SECTION* section = CELL_SECTION::FindSection(s_level.section)) {
         CELL_SECTION::ChangeSection(s_level.section, true, !(s_level.flags & LEVEL_QUIET));
         if (PLAYER* player = MAIN_getPlayer())

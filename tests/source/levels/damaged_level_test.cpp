@@ -105,6 +105,12 @@ TEST_F(OpenLevelTest, SectionsEndAsAFreshStartWhateverCameBefore)
     GAMECONSOLE_execute("section set 1");
 }
 
+TEST_F(OpenLevelTest, ASectionThatIsGoneBeginsAtTheFirst)
+{
+    ASSERT_TRUE(Open(99));
+    EXPECT_EQ(Describe(), "P....");
+}
+
 TEST_F(OpenLevelTest, TheConsoleWaitsWhileALevelLoads)
 {
     static std::optional<VQ_DEVICE_SCOPE> s_device;  // The loading cannot end before the line was typed.
