@@ -90,7 +90,7 @@ void PLAYER::KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds)
     if (m_mode == PLAYER_MODE::STANDARD)
         point += m_velocity * m_frameTime;  // his own way turns nothing
     // Round the world's upright axis, as the view turns: his own turns to the side must not tip it.
-    const VEC3 sight = MTX_getRow(camera.GetMatrix(), 2), way = point - camera.GetPosition();
+    const VEC3 sight = MTX_getRow(camera.GetMatrix(), 2), eye = camera.GetPosition(), way = point - eye;
     const auto getHeading = [](const VEC3& where) { return std::atan2(where.x, where.y) * TO_DEGREES; };
     const auto getDepth = [](const VEC3& where) { return std::atan2(-where.z, std::hypot(where.x, where.y)) * TO_DEGREES; };
     const float x = getHeading(way) - getHeading(sight), y = getDepth(way) - getDepth(sight);
@@ -98,8 +98,12 @@ void PLAYER::KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds)
         look.x += std::remainder(x - watchedX, 360.0f);
         look.y += y - watchedY;
     }
-    watchedX = x - look.x;
-    watchedY = y - look.y;
+    // Where he turns the view himself, the eye goes round him: that takes nothing from his turn.
+    const VEC3 arm = eye - m_view.target;
+    const float heading = (getHeading(arm) + look.x) * TO_RADIANS, rise = (look.y - getDepth(arm)) * TO_RADIANS;
+    const VEC3 next = m_view.target + VEC3{std::sin(heading) * std::cos(rise), std::cos(heading) * std::cos(rise), std::sin(rise)} * VEC3_length(&arm);
+    watchedX = getHeading(point - next) - getHeading(sight) - look.x;
+    watchedY = getDepth(point - next) - getDepth(sight) - look.y;
 }
 
 /// Somebody comes from the side, or behind him: who aims farther aside than the wall allows, or turns on to, leaves it.
@@ -119,7 +123,7 @@ bool PLAYER::AimsFarAside(const CAMERA& camera, float turn)
 
 PLAYER::LOOK_STEP PLAYER::ReadLook(float seconds)
 {
-    constexpr float SLOWER = 0.65f, KEYS_TURN = 60;
+    constexpr float SLOWER = 0.65f, KEYS_TURN = 60, NEARLY_FULL = 0.85f;
     const CONTROL_RECORD& record = CONTROL_getCurrent();
     const auto read = [&](CONTROL_ACTION plus, CONTROL_ACTION minus) {
         return CONTROL_readAction(record, plus, CONTROL_HELD) - CONTROL_readAction(record, minus, CONTROL_HELD);
@@ -134,13 +138,15 @@ PLAYER::LOOK_STEP PLAYER::ReadLook(float seconds)
         look.y = (look.y + share * read(CONTROL_ACTION::BACKWARD, CONTROL_ACTION::FORWARD)) * SLOWER;
     }
     const VEC3 drift = DriftThroughScope(seconds);
+    const float push = std::hypot(look.x, look.y);
     m_crosshair.ApplyAimResponse(input, &look.x, &look.y, seconds);
     m_crosshair.TuningDisplay();
     // Behind the stick's curve: before it, a light touch would fall into its dead zone. A hand on a mouse is exact enough:
-    // with it the picture goes by as fast as without zoom.
+    // with it the picture goes by as fast as without zoom. So it does at the stick's end: somebody stands beside him.
     const VQ_Camera* const view = m_zoom.isOn ? CAMERAS::GetPlayerRenderCamera() : nullptr;
     if (view) {
-        const float degrees = VQ_CAMERA_getFovX(view) * TO_DEGREES * (isMouse ? 1 : SLOWER);
+        const float end = isMouse ? 1 : std::clamp((push - NEARLY_FULL) / (1 - NEARLY_FULL), 0.0f, 1.0f);
+        const float degrees = VQ_CAMERA_getFovX(view) * TO_DEGREES * std::lerp(SLOWER, 1.0f, end);
         const float slower = std::max(1.0f, degrees) / g_cameraGlobals.fov;
         look = {look.x * slower, look.y * slower};
     }

@@ -102,14 +102,32 @@ bool PLAYER::CanReach(const VEC3& place) const
     return std::ranges::any_of(BONES, [&](int32_t bone) { return CanReach(place + ABOVE_GROUND, bone); });
 }
 
-/// The nearest one of these kinds, also when it lies behind a doorway.
+/// There is room for what it gives him.
+bool PLAYER::HasUseFor(const CELLENTITY& thing) const
+{
+    const auto isFull = [&](HASHNAME weapon) {
+        const GunWeapon* const gun = m_arsenal->GetGunWeapon(m_arsenal->FindSlot(weapon));
+        return gun && gun->ClipsRemaining >= gun->GetSpec().GetMaxSpareRounds();
+    };
+    if (thing.type == CELLENTITY_PICKUP) {
+        const PICKUP_BOX& box = static_cast<const PICKUP&>(thing).box;
+        return (!box.health || health.IsRoomForHealth(0)) && (!box.armour || health.IsRoomForArmour(0)) &&
+               (!box.ammo || (m_arsenal->FindWeapon(box.ammo->weapon) && !isFull(box.ammo->weapon)));
+    }
+    const HASHNAME name = static_cast<const FURNITURE&>(thing).GetFurnitureModel()->nameHash;
+    const Weapon* const held = m_arsenal->FindWeapon(name);
+    return !held || (held->GetSpec().isPairable && !held->isPairAvailable) ||
+           (held->GetSpec().kind != WeaponSpec::Melee && !isFull(name));
+}
+
+/// The nearest one of these kinds, also when it lies behind a doorway. What he has no use for hides nothing else.
 CELLENTITY* PLAYER::FindPickup(int32_t firstKind, int32_t lastKind) const
 {
     const VEC3 position = GetPosition();
     // What lies high he reaches from farther away.
     const float reachesFrom = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_FOOT).z;
     CELLENTITY* found = nullptr;
-    float nearest = FARTHEST;
+    float nearest = 2 * FARTHEST;
     CELLENTITY_ITERATE things(cell, ITERATE_NEIGHBOURS);
     while (CELLENTITY* thing = things.Next()) {
         if (thing->secondType < firstKind || thing->secondType > lastKind || thing->IsDying() ||
@@ -118,13 +136,16 @@ CELLENTITY* PLAYER::FindPickup(int32_t firstKind, int32_t lastKind) const
         const VEC3 place = thing->GetPosition(), way = place - position;
         const float distance = way.x * way.x + way.y * way.y, above = std::clamp(place.z - reachesFrom, 0.0f, 1.0f);
         const bool isFixed = thing->secondType == PICKUP_WEAPON_FIXED;  // he goes round it, and need not search for its back
-        if (std::abs(way.z) > HIGHEST || distance >= nearest || (!isFixed && distance >= FAR * (1 + above * 2.6f)))
+        if (std::abs(way.z) > HIGHEST || distance >= (isFixed ? FARTHEST : FAR * (1 + above * 2.6f)))
+            continue;
+        const float rank = distance + (HasUseFor(*thing) ? 0 : FARTHEST);
+        if (rank >= nearest)
             continue;
         const bool isNear = distance < NEAR * (1 + above * 0.75f) || isFixed;
         if (!(isNear && thing->cell == cell) && !CanReach(place))
             continue;
         found = thing;
-        nearest = distance;
+        nearest = rank;
     }
     return found;
 }

@@ -394,6 +394,7 @@ private:
     bool IsAmmunitionLow() const;
     bool CanReach(const VEC3& place, int32_t bone) const;  ///< No wall is between them.
     bool CanReach(const VEC3& place) const;
+    bool HasUseFor(const CELLENTITY& thing) const;
     CELLENTITY* FindPickup(int32_t firstKind, int32_t lastKind) const;
     void TakeBox(PICKUP& pickup);
     void UseGameBox(PICKUP& pickup, const GameBoxSpec& box);

@@ -33,7 +33,7 @@ void PLAYER::CombatStep()
     const CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (!camera || camera->GetControl() == CAMERA_CONTROL::FREE || read(CONTROL_ACTION::FREE_LOOK_CAM, CONTROL_HELD) != 0)
         return;
-    if (TakePress(CONTROL_ACTION::RELOAD))
+    if (m_melee.state == PLAYER_MELEE::NONE && TakePress(CONTROL_ACTION::RELOAD))
         m_action.wantsReload = true;
     UpdateRecoil();
     UpdateWeaponAction(m_frameTime);

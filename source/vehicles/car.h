@@ -100,6 +100,7 @@ private:
     static float GroundWheel(FLOOR_PROBE& wheel, const VEC3& point);
     void SetPose(const VEC3& forward, const VEC3& left, const VEC3& position);
     void FindCell(const VEC3& position);
+    void EnterCell(CELL* entered);
 
     // ---- flying.cpp ----
     void Fly(float seconds);

@@ -222,7 +222,14 @@ void CCar::SetPose(const VEC3& forward, const VEC3& left, const VEC3& position)
 /// Outside of all rooms only the level's own list still moves it.
 void CCar::FindCell(const VEC3& position)
 {
-    SetCell(CELL::FindByPosition(position));
+    EnterCell(CELL::FindByPosition(position));
     if (!cell)
         LEVEL::AddGlobalEntity(this);
+}
+
+/// A room shows and hides only what is in it while it comes into sight, or out of it.
+void CCar::EnterCell(CELL* entered)
+{
+    SetVisible(!entered || entered->flags & CELL_DRAWN);
+    SetCell(entered);
 }

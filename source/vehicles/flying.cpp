@@ -62,7 +62,7 @@ void CCar::Fly(float seconds)
     // Shots only meet what is in their room.
     if (const VEC3 here = GetPosition(); !cell || !cell->ContainsPoint(here))
         if (CELL* const entered = CELL::FindByPosition(here))
-            SetCell(entered);
+            EnterCell(entered);
 }
 
 // ---- Along a spline -------------------------------------------------------------------------------------------------

@@ -164,20 +164,21 @@ void PLAYER::UpdateCoverSpot(bool isAtOnce)
     DrawCoverSpot();
 }
 
-/// So high on the wall that the lower edge of the screen, with his state and weapons, stays free.
+/// So high on the wall that the lower edge of the screen stays free. Below 0: it would lie over his state or his weapons.
 float PLAYER::GetCoverMarkHeight() const
 {
-    constexpr float OVER_KNEES = 0.22f, CHEST = 0.9f, STEP = 0.05f, HALF = 0.15f, FREE = -0.3f;
+    constexpr float OVER_KNEES = 0.22f, CHEST = 0.9f, STEP = 0.05f, HALF = 0.15f, FREE = -0.3f, MIDDLE = 0.25f;
     const CAMERA* const camera = CAMERAS::GetPlayerCamera();
     float height = OVER_KNEES;
     WALL wall;
-    for (VEC3 place = {}; camera && height < CHEST; height += STEP) {
+    VEC3 place = {};
+    for (; camera && height < CHEST; height += STEP) {
         const VEC3 mark = m_cover.spot + VEC3{0, 0, height}, edge = mark + VEC3{0, 0, HALF};
         VQ_CAMERA_worldToScreen(camera->GetRenderCamera(), &mark, &place);
         if ((place.z > 0 && place.y > FREE) || !CastCoverProbe(edge + m_cover.spotNormal * STEP, -m_cover.spotNormal, 2 * STEP, &wall))
             break;
     }
-    return height;
+    return place.z > 0 && place.y < FREE && std::abs(place.x) > MIDDLE ? -1 : height;
 }
 
 void PLAYER::DrawCoverSpot()
@@ -185,7 +186,9 @@ void PLAYER::DrawCoverSpot()
     constexpr float SIZE = 3.5f, LIFT = 0.25f;
     constexpr int32_t TURNED = 3;
     constexpr VEC4 COLOUR = {0.75f, 0.95f, 1, 0.85f};
-    const float share = std::min(m_cover.spotFade, 1.0f);
+    const float share = std::min(m_cover.spotFade, 1.0f), height = GetCoverMarkHeight();
+    if (height < 0)
+        return;
     const GAMECONTEXT context = GAMECONTEXT_getCurrent();
     GAMECONTEXT_select(GAMECONTEXT_WORLD);
     VQ_RS_reset();
@@ -193,7 +196,7 @@ void PLAYER::DrawCoverSpot()
     VQ_RS_setBlendMode(VQ_BLEND_ALPHA);
     VQ_RS_setTexBlend(0, VQ_TEX_BLEND_MODULATE);
     const VEC3& normal = m_cover.spotNormal;
-    const VEC3 place = m_cover.spot + VEC3{0, 0, GetCoverMarkHeight() + (1 - share) * LIFT};
+    const VEC3 place = m_cover.spot + VEC3{0, 0, height + (1 - share) * LIFT};
     const bool isOnItsHead = (std::abs(normal.x) > std::abs(normal.y) ? normal.x : normal.y) > 0;  // as all marks there
     m_cover.decal.Init(nullptr, m_cover.spotTexture, {place, normal});
     m_cover.decal.Move(place, SIZE * share, isOnItsHead ? TURNED : 0);

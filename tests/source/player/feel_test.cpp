@@ -367,6 +367,29 @@ TEST_F(PadFeelTest, TheViewStopsWithTheStick)
     }
 }
 
+/// What he aimed at stays in the middle for a moment, but holds nothing back: the view turns as fast as ever.
+TEST_F(PadFeelTest, TurnsAsFastRightAfterAiming)
+{
+    GetPlayer().SetPosition({2, 8.8f, 1}, 180);
+    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
+    Step(1);
+    float turned[2];
+    for (float& turn : turned) {
+        Tap(ZOOM);
+        Step(1.5f);
+        Tap(ZOOM);
+        Step(&turn == turned ? 0.3f : 2);  // the eye is back, and then he watches nothing any more
+        const float before = CAMERAS::GetPlayerCamera()->GetOrbit().azimuth;
+        PushStick(1, 0.6f, 0);
+        Step(0.4f);
+        turn = std::remainder(CAMERAS::GetPlayerCamera()->GetOrbit().azimuth - before, 2 * MATH_PI);
+        PushStick(1, -0.6f, 0);
+        Step(0.4f);
+        PushStick(1, 0, 0);
+    }
+    EXPECT_NEAR(turned[0] / turned[1], 1, 0.1f);
+}
+
 /// The pad has a button for all that he does.
 TEST_F(PadFeelTest, DoesWhatTheKeysDo)
 {

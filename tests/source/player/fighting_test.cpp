@@ -353,6 +353,12 @@ TEST_F(FightingTest, LosesNoPress)
     Tap(WEAPON_1);
     EXPECT_TRUE(StepUntil(1.5f, [&] { return arsenal.GetCurrentGun(Arsenal::RIGHT) != nullptr; }));
     Step(0.5f);
+    GetGun().RoundsRemaining = 5;
+    Tap(MELEE);
+    Step(0.2f);
+    Tap(RELOAD);
+    EXPECT_TRUE(StepUntil(4, [] { return GetGun().RoundsRemaining == 12; }));
+    Step(1);
     Tap(MELEE);
     Step(0.2f);
     Tap(MELEE);

@@ -142,7 +142,9 @@ TEST_F(CarTest, HelicopterComesBackFromOutsideOfAllRooms)
                 "[waypoint out2]\ngroup = out\norder = 2\npos = 20 -18 7\nvelocity = 40\n");
     m_helicopter.SetSplineByName("out"_name, CAR_END::HIDE_IT);
     EXPECT_FALSE(m_helicopter.cell);
+    m_helicopter.SetVisible(false);  // the room that it came from was out of sight
     EXPECT_TRUE(StepUntil(4, [&] { return m_helicopter.cell; })) << "there one can hit it";
+    EXPECT_FALSE(m_helicopter.model.flags & MODEL_HIDDEN) << "there one sees it";
 }
 
 TEST_F(CarTest, CarComesBackFromOutsideOfAllRooms)
