@@ -2,6 +2,7 @@
 // will go off.
 #include "ai/brain.h"
 #include "animation/anim.h"
+#include "ai/states/patrol.h"
 #include "base/maths/random.h"
 #include "collision/segmentcollider.h"
 #include "navigation/cover.h"
@@ -59,14 +60,16 @@ static VEC3 getGlancePoint(const NPC& npc, const VEC3& head)
     return {position.x + way.x * FAR, position.y + way.y * FAR, head.z};
 }
 
-/// Now and then, for a moment, at whoever is near.
+/// Now and then, for a moment, at whoever is near; but not while his mug is at his mouth.
 void AI::Glance(float seconds)
 {
     constexpr float LEAST = 1.2f, MOST = 2.6f, PAUSE = 3, LONG_PAUSE = 8, SEARCH_PACE = 0.25f;
     if (!IsCalm() || look.at != LOOK::NOWHERE || look.followsTarget || m_company.partner || m_doubt.isOn)
         return;
     ANIM_LAYERED& anim = *m_npc.GetAnim();
-    m_glance.seconds -= seconds;
+    const AI_STATE_PATROL* const patrol = GetPatrol();
+    const bool isBusy = patrol && patrol->IsBusy();
+    m_glance.seconds = isBusy && m_glance.at ? 0 : m_glance.seconds - seconds;
     if (m_glance.seconds > 0) {
         NPC* const other = m_glance.at ? NPC::Find(m_glance.at) : nullptr;
         if (VEC3 head; other && other->GetBonePosition(ANIM_BONE_SKEL_HEAD, &head)) {
@@ -76,7 +79,7 @@ void AI::Glance(float seconds)
     } else if (m_glance.at) {
         anim.flags &= ~ANIM_HAS_LOOK_TARGET;
         m_glance = {{}, RAND_getFloat(PAUSE, LONG_PAUSE)};
-    } else if (NPC* const other = findCompany(m_npc, CanTalk())) {
+    } else if (NPC* const other = isBusy ? nullptr : findCompany(m_npc, CanTalk())) {
         anim.flags |= ANIM_MAY_LOOK | ANIM_FORGETS_TARGET;
         m_glance = {other->GetNameHash(), RAND_getFloat(LEAST, MOST)};
     } else {
