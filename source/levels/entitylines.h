@@ -76,7 +76,7 @@ struct NAVNODE_LINES {
 struct MONSTERGEN_LINES {
     ENTITY_TEXT name;
     VEC3 position;
-    int32_t isActive, isRandom;
+    int32_t isActive, isOnScreen, isRandom;
     int32_t waves, countPerWave;
     float delay;
     ENTITY_NAMES templates;

@@ -205,6 +205,7 @@ constexpr INIFILE_KEYWORD NAVNODE_KEYS[] = {
 constexpr INIFILE_KEYWORD GENERATOR_KEYS[] = {
     {"pos",           INI_TYPE::Float,    3,                offsetof(MONSTERGEN_LINES, position)},
     {"active",        INI_TYPE::Bool,     1,                offsetof(MONSTERGEN_LINES, isActive)},
+    {"onscreen",      INI_TYPE::Bool,     1,                offsetof(MONSTERGEN_LINES, isOnScreen)},
     {"random_order",  INI_TYPE::Bool,     1,                offsetof(MONSTERGEN_LINES, isRandom)},
     {"num_spawns",    INI_TYPE::Int,      1,                offsetof(MONSTERGEN_LINES, waves)},
     {"num_per_spawn", INI_TYPE::Int,      1,                offsetof(MONSTERGEN_LINES, countPerWave)},

@@ -4,6 +4,8 @@
 #include <utility>
 
 #include "base/maths/random.h"
+#include "cameras/camera.h"
+#include "collision/segmentcollider.h"
 #include "developer/dbg.h"
 #include "developer/editor.h"
 #include "developer/gameconsole.h"
@@ -53,6 +55,7 @@ MONSTERGEN::MONSTERGEN(ENTITY_MANAGER& manager, const MONSTERGEN_LINES& lines)
       m_number(++s_generators.count),
       m_position(lines.position),
       m_isActive(lines.isActive),
+      m_isOnScreen(lines.isOnScreen),
       m_wavesLeft(lines.waves),
       m_countPerWave(lines.countPerWave),
       m_delay(lines.delay),
@@ -81,11 +84,26 @@ void MONSTERGEN::Update(float seconds)
         return;
     }
     m_waited += seconds;
-    if (m_waited < m_delay)
+    if (m_waited < m_delay || (!m_isOnScreen && IsWatched()))
         return;
     m_waited = 0;
     ReleaseWave();
     --m_wavesLeft;
+}
+
+/// The player would see somebody appear.
+bool MONSTERGEN::IsWatched() const
+{
+    constexpr float EDGE = 0.6f, BREAST = 1.3f;  // the picture's corners are 50 degrees aside
+    const CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    const NPC* const pattern = camera ? NPC::Find(m_templates.list[m_next]) : nullptr;
+    if (!pattern)
+        return false;
+    const VEC3 eye = camera->GetPosition(), there = pattern->GetPosition() + VEC3{0, 0, BREAST};
+    VEC3 way = there - eye;
+    VEC3_normalise(&way, &way);
+    return dot(way, MTX_getRow(camera->GetMatrix(), 2)) > EDGE &&
+           COLLIS_isClear(eye, there, CELL::FindByPosition(eye), SEEN_BY_ALL);
 }
 
 /// The next one who stands in the level. Null: nobody does.
