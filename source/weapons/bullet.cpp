@@ -472,13 +472,14 @@ bool BULLET::Start(const GunSpec& gun, const BULLET_START& start)
         return false;
     const bool isPlayer = start.flags & BULLET_PLAYER, isFixed = start.flags & BULLET_FIXED_GUN;
     const SHOOTER_CLASS shooter = ShooterClass(*start.shooter);
-    VEC3 muzzle = start.muzzle, origin = start.start ? *start.start : muzzle, effect = muzzle;
+    VEC3 muzzle = start.muzzle, effect = muzzle;
     if (isPlayer && isFixed) {
-        muzzle = origin = s_bullets->fixedGunOrigin;
+        muzzle = s_bullets->fixedGunOrigin;
         effect = s_bullets->fixedGunEjection;
     } else if (shooter == SHOOTER_CLASS::PLAYER) {
-        origin = effect = stepBack(*cell, origin, start.target);
+        effect = stepBack(*cell, muzzle, start.target);
     }
+    const VEC3 origin = start.start ? *start.start : isFixed ? muzzle : effect;
     const HIT hit = {.shooter = shooter,
                      .weapon = &gun,
                      .projectile = gun.projectile ? gun.projectile : &NO_PROJECTILE,

@@ -90,6 +90,36 @@ TEST_F(FightingTest, HitsWhomHeSeesPastAWall)
     EXPECT_GE(seen, 3);
 }
 
+/// The eye is close to the open leaf beside him: his shots begin before it.
+TEST_F(FightingTest, HitsFromADoorwayBesideTheLeaf)
+{
+    PORTAL& gate = *PORTAL::FindByName("gate");
+    gate.Open(gate.cells[0], true, 1);
+    Step(1);
+    const VEC3 threshold = {gate.box.centre.x, gate.box.centre.y, gate.box.minimum.z};
+    int seen = 0;
+    for (const float side : {-0.5f, 0.5f})
+        for (const float aside : {-3.0f, 0.0f, 3.0f}) {
+            GetPlayer().SetPosition(threshold + VEC3{side, 0.6f, 1}, 180);
+            CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
+            NPC& man = MakeMan(threshold + VEC3{aside, 4.5f, 0});
+            Hold(ZOOM);
+            const VEC3 chest = man.GetPosition() + VEC3{0, 0, 0.3f};
+            LookAt(chest);
+            VEC3 shown;
+            TARGET_getAimPoint(&shown, 0, 0);
+            if (VEC3_distanceSq(&shown, &chest) < 0.3f) {
+                ++seen;
+                Tap(ATTACK);
+                EXPECT_TRUE(StepUntil(0.8f, [&] { return man.health < 100; })) << side << " " << aside;
+            }
+            Release(ZOOM);
+            man.Delete();
+            Step(0.3f);
+        }
+    EXPECT_GE(seen, 4);
+}
+
 /// The muzzle is beside the eye, but shots go where one looks: past him by a hand's breadth is past him.
 TEST_F(FightingTest, HitsNobodyBesideTheCrosshair)
 {
