@@ -513,7 +513,7 @@ void CharacterCollider::FurnitureContact(CELLENTITY* owner, LOOSE_OBJECT* furnit
 /// The player is hurt once, and then pushed aside: from a full heart he survives it.
 void CharacterCollider::CarContact(CELLENTITY* owner, LOOSE_OBJECT* car)
 {
-    constexpr float MOST = 55, PAUSE = 1.5f;
+    constexpr float MOST = 55, PAUSE = 8;
     constexpr float SLOWEST = 5, DAMAGE = 10, AHEAD = 0.7071f;  // within 45 degrees
     VEC3 travel = car->GetTravel(), toOwner = owner->GetPosition() - car->GetPosition();
     const float speed = VEC3_normalise(&travel, &travel);
