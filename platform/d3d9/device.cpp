@@ -261,6 +261,7 @@ void DEVICE::CreateOwnSurfaces(const D3DPRESENT_PARAMETERS& parameters)
 
 void DEVICE::ReleaseOwnSurfaces()
 {
+    m_waitingCopy = nullptr;  // nobody will see it
     for (TEXTURE** own : {&m_backBuffer, &m_ownDepth}) {
         if (*own)
             (*own)->Release();

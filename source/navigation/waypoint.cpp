@@ -11,7 +11,7 @@ namespace {
 
 /// The lists of all waypoints lie in one store of fixed size. Nothing comes back before the level closes.
 struct WAYPOINTS {
-    static constexpr uint32_t WORDS = 4096 / sizeof(uint32_t);
+    static constexpr uint32_t WORDS = 8192 / sizeof(uint32_t);  // some 700 waypoints of people who are busy
 
     /// Null, and a report, when the store is full.
     uint32_t* Allocate(size_t words, const char* message)

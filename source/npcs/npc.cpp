@@ -455,12 +455,14 @@ void NPC::MoveTo(const VEC3& position)
 {
     if (!m_anim)
         return;
+    CELL* const itsCell = CELL::FindByPosition(position);
+    if (!itsCell)
+        return DEBUG_printf("ERROR: Moving NPC %s to position not in a cell %f,%f,%f\n", GetName(),
+                            static_cast<double>(position.x), static_cast<double>(position.y), static_cast<double>(position.z));
     m_anim->SetPosition(position);
     m_lastPosition = position;
     portal = nullptr;
-    SetCell(CELL::FindByPosition(position));
-    DEBUG_require(cell, "cell", "ERROR: Moving NPC %s to position not in a cell %f,%f,%f\n", GetName(),
-                  static_cast<double>(position.x), static_cast<double>(position.y), static_cast<double>(position.z));
+    SetCell(itsCell);
     const bool isFixed = movement.cannotFall || movement.keepsHeight;
     floor = {.height = isFixed ? position.z - GetHipHeight() : FLOOR_PROBE::UNKNOWN,
              .usesFurniture = floor.usesFurniture};

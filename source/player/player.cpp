@@ -232,10 +232,11 @@ float PLAYER::GetZoomSide(const CAMERA& camera)
 
 void PLAYER::SetPosition(const VEC3& position, float heading)
 {
+    if (!CELL::FindByPosition(position))  // a slip of whoever wrote the script, or typed it
+        return DEBUG_printf("ERROR: Positioning player outside all cells!\n");
     if (heading != ANGLE_NO_HEADING)
         SetHeading(heading);
     Place(position);
-    DEBUG_require(cell, "m_cell", "ERROR: Positioning player outside all cells!\n");
 }
 
 void PLAYER::Place(const VEC3& position)

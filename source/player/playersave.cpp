@@ -80,7 +80,7 @@ void PLAYER_SAVE::Complete(Arsenal& arsenal) const
     for (int32_t i = 0; i < WEAPONS; ++i) {
         Weapon* const held = weapons[i].isPresent ? arsenal.FindWeapon(HASHNAME(weapons[i].name)) : nullptr;
         if (held)
-            held->isPairAvailable |= weapons[i].hasPair != 0;
+            TopUp(*held, weapons[i], arsenal);
         const bool isThrown = i == Arsenal::THROWN_SLOT;
         int32_t slot = isThrown ? i : 0;
         while (slot < Arsenal::THROWN_SLOT - !isThrown && arsenal.GetWeapon(slot))
@@ -88,6 +88,8 @@ void PLAYER_SAVE::Complete(Arsenal& arsenal) const
         if (!held && !arsenal.GetWeapon(slot))
             Return(weapons[i], arsenal, slot);
     }
+    if (isWeaponInHand && !arsenal.GetCurrentWeapon(Arsenal::RIGHT))
+        arsenal.SelectWeapon(HASHNAME(weaponInHand), Arsenal::RIGHT);
 }
 
 // ---- Weapons --------------------------------------------------------------------------------------------------------
@@ -124,4 +126,15 @@ void PLAYER_SAVE::Return(const WEAPON& from, Arsenal& arsenal, int32_t slot)
         gun->ClipsRemaining = 0;
         gun->AddRounds(from.spareRounds);
     }
+}
+
+/// Who comes with an empty gun has no less than who comes without one.
+void PLAYER_SAVE::TopUp(Weapon& held, const WEAPON& given, Arsenal& arsenal)
+{
+    held.isPairAvailable |= given.hasPair != 0;
+    const int32_t slot = arsenal.FindSlot(held.GetSpec().nameHash);
+    if (GunWeapon* gun = arsenal.GetGunWeapon(slot))
+        gun->AddRounds(std::max(given.rounds + given.spareRounds - gun->RoundsRemaining - gun->ClipsRemaining, 0));
+    else if (MissileWeapon* thrown = arsenal.GetMissileWeapon(slot))
+        thrown->count = std::max(thrown->count, given.rounds);
 }

@@ -4,6 +4,7 @@
 #include <cstdint>
 
 class Arsenal;
+class Weapon;
 
 struct PLAYER_SAVE {
     struct WEAPON {
@@ -16,6 +17,7 @@ struct PLAYER_SAVE {
     };
     static WEAPON Describe(const Arsenal& arsenal, int32_t slot);
     static void Return(const WEAPON& weapon, Arsenal& arsenal, int32_t slot);
+    static void TopUp(Weapon& held, const WEAPON& given, Arsenal& arsenal);
 
     static constexpr uint32_t NO_SECTION = 0xFFFF, BETWEEN_LEVELS = 0xFFFE;
     static constexpr int32_t WEAPONS = 4;

@@ -288,7 +288,8 @@ void PLAYER::LevelStart(bool comesBack)
         DEBUG_require(player->cell, "pPlayer->GetCell()", "PLAYER -> Initial player position is not in a cell.\n");
     player->health.SetHealth(player->health.GetHealth() * player->m_healthStart);
     player->health.SetArmour(player->health.GetArmour() * player->m_armourStart);
-    if (MAIN_getGame()->GetPlayerSave().IsPacked()) {
+    const bool isPacked = MAIN_getGame()->GetPlayerSave().IsPacked();
+    if (isPacked) {
         PLAYER_SAVE given;
         given.Snapshot();
         player->ResetArsenal();
@@ -296,7 +297,7 @@ void PLAYER::LevelStart(bool comesBack)
     }
     constexpr TINT COMES_BACK = {.seconds = 5, .strength = 6, .red = 48, .green = 44, .blue = 32};
     const bool isLoaded = comesBack && FE_Profile::ApplySelectedSlot();
-    if (comesBack && player->ResetArsenal() && !isLoaded)
+    if (comesBack && (isLoaded || !isPacked) && player->ResetArsenal() && !isLoaded)
         player->StartTint(COMES_BACK);
     putCameraBehind(*player);
     player->m_crosshair.LoadResponse(CONTROL_getCurrent());

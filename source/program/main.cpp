@@ -101,7 +101,7 @@ bool startLevel()
     const FE::LevelDetails* next = isNextWanted ? FE::GetNextLevel() : nullptr;
     if (!next || !FE::StartLevelFromDetails(next, -1))
         return false;
-    MAIN_getGame()->GetPlayerSave() = packed;
+    MAIN_getGame()->BeginLevel(packed);
     return true;
 }
 

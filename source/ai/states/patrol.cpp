@@ -79,6 +79,7 @@ void AI_STATE_PATROL::Enter(const AI_STATE_CONFIG& config)
     m_route = words ? WAYPOINT_SPLINE::Find(words->route) : nullptr;
     m_isFinished = m_isTurning = m_isMoving = m_isWalkingThere = false;
     m_aside = {};
+    m_next = nullptr;
     if (!m_route)
         m_npc.StopWalking();
     if (!words)
@@ -116,6 +117,7 @@ void AI_STATE_PATROL::WarpToWaypoint(int32_t index)
         return;
     m_npc.brain.CountChange();
     m_isWalkingThere = m_isMoving = false;
+    m_next = nullptr;
     const VEC3 place = m_route->GetWaypoint(std::clamp(index, 0, m_route->GetWaypointCount() - 1)).position;
     m_npc.MoveTo(place + VEC3{0, 0, m_npc.GetHipHeight()});
     SetSegment(index, 0);
@@ -184,10 +186,13 @@ static bool isTooNear(const VEC3& a, const VEC3& b)
 /// He will stop there, or stops there now.
 bool AI_STATE_PATROL::GoesTo(const VEC3& place) const
 {
-    for (int32_t i = m_segment; m_route && i < m_route->GetWaypointCount(); ++i)
-        if (!FindWaiting(m_route->GetWaypoint(i)).IsOver() && isTooNear(m_route->GetWaypoint(i).position, place))
-            return true;
-    return false;
+    const auto stopsThere = [&](const WAYPOINT_SPLINE* route, int32_t from) {
+        for (int32_t i = from; route && i < route->GetWaypointCount(); ++i)
+            if (!FindWaiting(route->GetWaypoint(i)).IsOver() && isTooNear(route->GetWaypoint(i).position, place))
+                return true;
+        return false;
+    };
+    return stopsThere(m_route, m_segment) || stopsThere(m_next, 0);
 }
 
 /// Where he would stop somebody else stands, or will.
@@ -243,17 +248,92 @@ const WAYPOINT_SPLINE* AI_STATE_PATROL::ChooseNext(const WAYPOINT& end) const
     return any;
 }
 
+/// He stops there, or something happens.
+bool AI_STATE_PATROL::HoldsUp(const WAYPOINT& waypoint) const
+{
+    return !FindWaiting(waypoint).IsOver() || waypoint.GetTripTriggerCount() > 0;
+}
+
+constexpr int32_t SAMPLES = WAYPOINT_SPLINE::SAMPLES_PER_SEGMENT;
+
+static float getDistance(const WAYPOINT_SPLINE& route, int32_t sample, const VEC3& place)
+{
+    VEC3 here;
+    return route.GetPoint(sample, &here) ? std::hypot(here.x - place.x, here.y - place.y) : 0;
+}
+
+static float getLength(const WAYPOINT_SPLINE& route, int32_t from, int32_t to)
+{
+    float length = 0;
+    VEC3 here;
+    for (int32_t sample = from; sample < to && route.GetPoint(sample, &here); ++sample)
+        length += getDistance(route, sample + 1, here);
+    return length;
+}
+
+/// Behind his last stop he makes up his mind. Where the next route leads back past him, he need not walk to its beginning.
+void AI_STATE_PATROL::PlanAhead()
+{
+    constexpr float REACH = 1.2f, WORTH_IT = 1, ROOM = 2.5f;
+    const int32_t last = m_route->GetWaypointCount() - 1;
+    for (int32_t i = m_segment; i <= last; ++i)
+        if (HoldsUp(m_route->GetWaypoint(i)))
+            return;
+    m_next = ChooseNext(m_route->GetWaypoint(last));
+    m_leaveAt = (last + 1) * SAMPLES;
+    if (!m_next)
+        return;
+    int32_t stop = 0;
+    while (stop < m_next->GetWaypointCount() - 1 && !HoldsUp(m_next->GetWaypoint(stop)))
+        ++stop;
+    VEC3 here;
+    for (int32_t leave = m_segment * SAMPLES; leave < last * SAMPLES && m_route->GetPoint(leave, &here); ++leave) {
+        int32_t join = 0;
+        for (int32_t sample = 1; sample < stop * SAMPLES; ++sample)
+            if (getDistance(*m_next, sample, here) < getDistance(*m_next, join, here))
+                join = sample;
+        const float aside = getDistance(*m_next, join, here);
+        const float saved = getLength(*m_route, leave, last * SAMPLES) + getLength(*m_next, 0, join) - aside;
+        if (aside > REACH || saved < WORTH_IT || getLength(*m_next, join, stop * SAMPLES) < ROOM * aside)
+            continue;
+        m_leaveAt = leave;
+        m_joinAt = join;
+        return;
+    }
+}
+
+/// He walks beside it first, where he is.
+void AI_STATE_PATROL::TakeShortcut()
+{
+    VEC3 place;
+    if (!m_next->GetPoint(m_joinAt, &place) || COLLIS_isWallBetween(m_last, place + VEC3{0, 0, m_npc.GetHipHeight()}, m_npc.cell, SEEN_BY_ALL)) {
+        m_leaveAt = m_route->GetWaypointCount() * SAMPLES;
+        return;
+    }
+    m_route = std::exchange(m_next, nullptr);
+    SetSegment(m_joinAt / SAMPLES, 0);
+    m_along = static_cast<float>(m_joinAt % SAMPLES) / SAMPLES;
+    m_aside = {m_last.x - place.x, m_last.y - place.y, 0};
+}
+
 bool AI_STATE_PATROL::NextSegment()
 {
     const int32_t last = m_route->GetWaypointCount() - 1;
     if (m_route->IsLooped())
         return SetSegment((m_segment + 1) % last, (m_along - 1) * GetLengthHere());
-    if (m_segment + 1 < last)
-        return SetSegment(m_segment + 1, (m_along - 1) * GetLengthHere());
+    if (m_segment + 1 < last) {
+        if (!SetSegment(m_segment + 1, (m_along - 1) * GetLengthHere()))
+            return false;
+        if (!m_next)
+            PlanAhead();
+        return true;
+    }
     if (!SetSegment(last, 0))
         return false;
-    if (const WAYPOINT_SPLINE* const next = ChooseNext(m_route->GetWaypoint(last))) {
+    const WAYPOINT_SPLINE* const next = m_next ? m_next : ChooseNext(m_route->GetWaypoint(last));
+    if (next) {
         m_route = next;
+        m_next = nullptr;
         return SetSegment(0, 0);
     }
     m_isFinished = true;
@@ -620,6 +700,8 @@ void AI_STATE_PATROL::Update(float seconds, const AI_STATE_CONFIG& config)
     if (TurnsOnSpot() || !PlayMove(*words))
         return;
     Advance();
+    if (m_next && (static_cast<float>(m_segment) + m_along) * SAMPLES >= static_cast<float>(m_leaveAt))
+        TakeShortcut();
     if (m_along < 1 || NextSegment())
         PlaceOnRoute(seconds);
 }

@@ -51,6 +51,9 @@ private:
     const WAYPOINT_SPLINE* ChooseNext(const WAYPOINT& end) const;
     bool IsTaken(const WAYPOINT_SPLINE& route) const;
     bool GoesTo(const VEC3& place) const;
+    bool HoldsUp(const WAYPOINT& waypoint) const;
+    void PlanAhead();
+    void TakeShortcut();
     bool FireTriggers(const WAYPOINT& waypoint);
 
     bool Wait(float seconds);
@@ -72,6 +75,8 @@ private:
     void TurnTo(float heading);
 
     const WAYPOINT_SPLINE* m_route = nullptr;
+    const WAYPOINT_SPLINE* m_next = nullptr;  ///< Known once nothing holds him up on the rest of his route.
+    int32_t m_leaveAt = 0, m_joinAt = 0;      ///< The samples where he leaves the one early for the other.
     uint32_t m_flags = 0;
     int32_t m_animSlot = -1;
     int32_t m_segment = 0;

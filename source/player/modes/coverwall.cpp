@@ -44,6 +44,15 @@ bool hidesHim(const TEST& isWallAt, float* shift)
     return ends[0] + ends[1] > NARROW;
 }
 
+/// Not at the picture's edge, nor behind the eye.
+bool isInPicture(const VEC3& point)
+{
+    constexpr float HALF_WIDTH = 0.7f;
+    const CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    const VEC3 way = camera ? point - camera->GetPosition() : VEC3{};
+    return camera && std::abs(dot(way, MTX_getRow(camera->GetMatrix(), 0))) < HALF_WIDTH * dot(way, MTX_getRow(camera->GetMatrix(), 2));
+}
+
 }  // namespace
 
 bool PLAYER::CastCoverProbe(const VEC3& from, const VEC3& direction, float length, WALL* wall) const
@@ -99,9 +108,11 @@ bool PLAYER::GoesOnAt(const WALL& wall, float aside) const
 /// if they end near him: there he can aim. Stops when it becomes more than the limit.
 float PLAYER::WeighCover(const WALL& wall, const VEC3& from, const VEC3& threat, const VEC3& view, float limit) const
 {
-    constexpr float NEVER = 1e6f, OFF_WALL = 0.4f, START = 0.5f, LEAST = 0.2f, CHEST = 0.9f, END = 0.9f, HIGH = 2.5f, ENDLESS = 5;
+    constexpr float NEVER = 1e6f, OFF_WALL = 0.4f, START = 0.5f, LEAST = 0.2f, CHEST = 0.9f, END = 0.9f, HIGH = 2.5f, ENDLESS = 5, AT_HAND = 1.5f;
     VEC3 way = wall.point + wall.normal * OFF_WALL - from;
     const float distance = VEC3_normalise(&way, &way), hides = std::max(-dot(wall.normal, threat), LEAST);
+    if (distance > AT_HAND && (hides == LEAST || !isInPicture(wall.point)))
+        return NEVER;  // he goes nowhere that he has not seen marked
     float worth = (distance + START) / (hides * hides) * (1.5f - 0.5f * dot(way, view));
     WALL other;
     float shift;
@@ -167,7 +178,7 @@ void PLAYER::UpdateCoverSpot(bool isAtOnce)
 /// So high on the wall that the lower edge of the screen stays free. Below 0: it would lie over his state or his weapons.
 float PLAYER::GetCoverMarkHeight() const
 {
-    constexpr float OVER_KNEES = 0.22f, CHEST = 0.9f, STEP = 0.05f, HALF = 0.15f, FREE = -0.3f, MIDDLE = 0.25f;
+    constexpr float OVER_KNEES = 0.22f, CHEST = 0.9f, STEP = 0.05f, HALF = 0.15f, FREE = -0.3f, MIDDLE = 0.25f, NEAR = 1.6f;
     const CAMERA* const camera = CAMERAS::GetPlayerCamera();
     float height = OVER_KNEES;
     WALL wall;
@@ -178,7 +189,9 @@ float PLAYER::GetCoverMarkHeight() const
         if ((place.z > 0 && place.y > FREE) || !CastCoverProbe(edge + m_cover.spotNormal * STEP, -m_cover.spotNormal, 2 * STEP, &wall))
             break;
     }
-    return place.z > 0 && place.y < FREE && std::abs(place.x) > MIDDLE ? -1 : height;
+    const VEC3 position = GetPosition();
+    const bool isAtHand = VEC3_distanceSq(&m_cover.spot, &position) < NEAR * NEAR;
+    return isAtHand && place.z > 0 && place.y < FREE && std::abs(place.x) > MIDDLE ? -1 : height;
 }
 
 void PLAYER::DrawCoverSpot()

@@ -53,6 +53,22 @@ TEST_F(DeviceTest, ALostDeviceComesBackWithAReset)
     EXPECT_EQ(DrawColour(GREEN), GREEN);
 }
 
+TEST_F(DeviceTest, AResetDropsAPictureThatWasNotShown)
+{
+    IDirect3DTexture9* texture;
+    IDirect3DSurface9 *target, *backBuffer;
+    device->CreateTexture(SIDE, SIDE, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT, &texture, nullptr);
+    texture->GetSurfaceLevel(0, &target);
+    device->GetBackBuffer(0, 0, D3DBACKBUFFER_TYPE_MONO, &backBuffer);
+    device->StretchRect(target, nullptr, backBuffer, nullptr, D3DTEXF_NONE);
+    for (IUnknown* held : {static_cast<IUnknown*>(backBuffer), static_cast<IUnknown*>(target)})
+        held->Release();
+    texture->Release();
+    EXPECT_EQ(device->Reset(&parameters), D3D_OK);
+    SetPlainStates();
+    EXPECT_EQ(DrawColour(GREEN), GREEN);
+}
+
 /// A loader makes, fills and drops resources while the device draws with those that are ready.
 TEST_F(DeviceTest, ResourcesFromAnotherThread)
 {

@@ -117,6 +117,23 @@ TEST_F(StatesTest, ErrandsFollowEachOther)
     EXPECT_TRUE(StepUntil(120, [&] { return isAt(4.5f, 7); })) << "now it is free";
 }
 
+/// The next errand leads back past where he stood: he does not walk to its beginning first.
+TEST_F(StatesTest, HeSetsOutTheStraightWay)
+{
+    AddEntities("[waypoint w1]\ngroup = way\norder = 1\npos = 2.7 7.4 0\n[waypoint w2]\ngroup = way\norder = 2\npos = 2.7 7 0\n"
+                "delay = 1\n[waypoint w3]\ngroup = way\norder = 3\npos = 2.7 6.7 0\n[waypoint w4]\ngroup = way\norder = 4\n"
+                "pos = 2.7 3 0\nnext = back\n"
+                "[waypoint b1]\ngroup = back\norder = 1\npos = 2.7 3 0\n[waypoint b2]\ngroup = back\norder = 2\n"
+                "pos = 2.7 10 0\ndelay = 9\n[waypoint b3]\ngroup = back\norder = 3\npos = 2.7 11 0\n");
+    const NPC& npc = Make("man", "pos = 2.7 7.4 0\nstate = state_patrol way delay");
+    float south = 7;
+    EXPECT_TRUE(StepUntil(20, [&] {
+        south = std::min(south, npc.GetPosition().y);
+        return npc.GetPosition().y > 9.8f;
+    }));
+    EXPECT_GT(south, 6);
+}
+
 /// Things to do once come first, in their order.
 TEST_F(StatesTest, WhatIsDoneIsNotDoneAgain)
 {

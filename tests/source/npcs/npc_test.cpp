@@ -247,9 +247,8 @@ TEST_F(NpcTest, WhoLooksForNobodyKeepsLookingThere)
 TEST_F(NpcTest, WhoLeavesTheWorldIsGone)
 {
     NPC &lost = Make("lost", PLACE), &needed = Make("needed", std::string(PLACE) + "take_damage = off");
-    expectAssert("Moving NPC", 2);
     for (NPC* npc : {&lost, &needed})
-        npc->MoveTo({500, 0, 0});
+        npc->SetCell(nullptr);
     Step(0.2f);
     EXPECT_EQ(NPC::Find("lost"), nullptr);
     EXPECT_EQ(NPC::Find("needed"), &needed);

@@ -62,6 +62,28 @@ TEST_F(CoverTest, AimsAsSoonAsHeIsThere)
     EXPECT_TRUE(StepUntil(2.5f, [] { return GetPlayer().IsBehindCover() && GetPlayer().IsAiming(); }));
 }
 
+/// Who lets go of the aim is behind the wall again within half a second, also after a shot.
+TEST_F(CoverTest, ComesBackAtOnce)
+{
+    GetPlayer().SetPosition({-27.5f, 7, 1}, 180);
+    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
+    Step(0.7f);
+    Tap(COVER);
+    Step(2);
+    Hold(RIGHT);
+    Step(5);
+    Release(RIGHT);
+    const VEC3 home = GetPlayer().GetPosition();
+    Hold(ZOOM);
+    Step(1);
+    EXPECT_GT(GetPlayer().GetPosition().x - home.x, 0.4f);
+    Tap(ATTACK);
+    Step(0.2f);
+    Release(ZOOM);
+    Step(0.5f);
+    EXPECT_LT(GetPlayer().GetPosition().x - home.x, 0.15f);
+}
+
 /// However short it is, and also before he is up.
 TEST_F(CoverTest, AClickIsAShot)
 {

@@ -95,17 +95,27 @@ TEST_F(FindsTest, TakesHisWeaponsAlongToTheNextLevel)
 {
     Arsenal& arsenal = *GetPlayer().GetArsenal();
     arsenal.AddWeapon("mossberg"_name, {.spare = 6, .rounds = 5});
+    GunWeapon* const pistol = arsenal.GetCurrentGun(Arsenal::RIGHT);
+    pistol->RoundsRemaining = pistol->ClipsRemaining = 0;
     CORPSE::SetKillRack(70);
-    MAIN_getGame()->GetPlayerSave().Pack();
-    arsenal.RemoveAll();
-    CORPSE::SetKillRack(0);
-    for (const HASHNAME weapon : {"mossberg"_name, "sniper"_name})
-        arsenal.AddWeapon(weapon, {.rounds = 1});
-    PLAYER::LevelStart(false);
-    EXPECT_EQ(GetWeapon(), "Beretta"_name);
-    EXPECT_GT(arsenal.GetGunWeapon(arsenal.FindSlot("mossberg"_name))->RoundsRemaining, 1);
-    EXPECT_TRUE(arsenal.FindWeapon("sniper"_name)) << "the new level gives it to him";
-    EXPECT_EQ(CORPSE::GetKillRack(), 70);
+    GAME& game = *MAIN_getGame();
+    game.GetPlayerSave().Pack();
+    game.BeginLevel(game.GetPlayerSave());
+    for (const bool isAgain : {false, true}) {
+        SCOPED_TRACE(isAgain);
+        arsenal.RemoveAll();
+        CORPSE::SetKillRack(0);
+        for (const HASHNAME weapon : {"mossberg"_name, "sniper"_name, "Beretta"_name})
+            arsenal.AddWeapon(weapon, {.spare = 2, .rounds = 1});
+        PLAYER::LevelStart(isAgain);
+        EXPECT_EQ(GetWeapon(), "Beretta"_name);
+        EXPECT_GT(arsenal.GetGunWeapon(arsenal.FindSlot("mossberg"_name))->RoundsRemaining, 1);
+        EXPECT_TRUE(arsenal.FindWeapon("sniper"_name)) << "the new level gives it to him";
+        const GunWeapon* const filled = arsenal.GetCurrentGun(Arsenal::RIGHT);
+        EXPECT_EQ(filled->RoundsRemaining + filled->ClipsRemaining, 3) << "his was empty";
+        EXPECT_EQ(CORPSE::GetKillRack(), 70);
+        game.ResetPlayerSave();
+    }
 }
 
 TEST_F(FindsTest, MansAGunAndLeavesIt)

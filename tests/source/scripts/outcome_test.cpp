@@ -3,6 +3,8 @@
 
 #include "developer/gameconsole.h"
 #include "levels/levelfiles.h"
+#include "npcs/npc.h"
+#include "npcs/npcinit.h"
 #include "player/player.h"
 #include "program/state.h"
 #include "scripts/objective.h"
@@ -165,6 +167,21 @@ TEST_F(OutcomeTest, TheConsoleDoesAtOnceWhatALineSays)
     EXPECT_TRUE(MAIN_isPauseLocked());
     GAMECONSOLE_execute("outcome game pausedisable");  // no assertion: somebody is typing
     GAMECONSOLE_execute("outcome");
+}
+
+TEST_F(OutcomeTest, NobodyIsPutOutsideAllRooms)
+{
+    NPC_INIT::CreateFromIni("[npc man]\nmodel = guard\nvisible = on\npos = 0 6 0\n");
+    const CELLENTITY* const people[] = {MAIN_getPlayer(), NPC::Find("man")};
+    const VEC3 places[] = {people[0]->GetPosition(), people[1]->GetPosition()};
+    GAMECONSOLE_execute("outcome player position 500 0 0 90");
+    EXPECT_THAT(log(), HasSubstr("Positioning player outside all cells"));
+    GAMECONSOLE_execute("outcome npc man move 500 0 0 90");
+    EXPECT_THAT(log(), HasSubstr("Moving NPC man to position not in a cell"));
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(people[i]->GetPosition().x, places[i].x);
+        EXPECT_TRUE(people[i]->cell);
+    }
 }
 
 }  // namespace
