@@ -1,7 +1,6 @@
 #include "player/playersave.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "animation/characters.h"
 #include "developer/constants.h"
@@ -28,6 +27,7 @@ void PLAYER_SAVE::Snapshot()
     PLAYER* const player = MAIN_getPlayer();
     if (!player)
         return;
+    slowMotion = static_cast<uint32_t>(std::max(CORPSE::GetKillRack(), 0.0f));
     health = player->health.GetHealth();
     armour = player->health.GetArmour();
     const Arsenal& arsenal = *player->GetArsenal();
@@ -52,7 +52,6 @@ void PLAYER_SAVE::Pack()
         return;
     }
     section = checkpointSection = BETWEEN_LEVELS;
-    slowMotion = static_cast<uint32_t>(std::max(CORPSE::GetKillRack(), 0.0f));
 }
 
 bool PLAYER_SAVE::Restore()
@@ -67,7 +66,7 @@ bool PLAYER_SAVE::Restore()
     player->health.SetArmour(armour > 0 ? armour : 0);
 
     Arsenal& arsenal = *player->GetArsenal();
-    CORPSE::SetKillRack(static_cast<float>(std::exchange(slowMotion, 0)));
+    CORPSE::SetKillRack(std::min(static_cast<float>(slowMotion), g_constants.killrack.fullCount));
     for (int32_t slot = 0; slot < WEAPONS; ++slot)
         Return(weapons[slot], arsenal, slot);
     if (!isWeaponInHand || !arsenal.FindWeapon(HASHNAME(weaponInHand)))

@@ -38,6 +38,6 @@ struct PLAYER_SAVE {
     float health = 0, armour = 0;
     WEAPON weapons[WEAPONS] = {};
     uint32_t isWeaponInHand = 0, weaponInHand = 0, isWeaponPaired = 0;
-    uint32_t slowMotion = 0;  ///< While it is packed: how full its meter was.
+    uint32_t slowMotion = 0;  ///< How full its meter was.
 };
 static_assert(sizeof(PLAYER_SAVE) == 132);

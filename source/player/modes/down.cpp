@@ -20,13 +20,14 @@ namespace {
 
 constexpr float FATAL_SECONDS = 5, QUICK_SECONDS = 0.1f, KNOCKED_SECONDS = 4;
 
-/// Whoever has seen enough need not wait.
-bool wantsToGoOn()
+/// Whoever has seen enough need not wait. At first he still fights while he falls.
+bool wantsToGoOn(float seconds)
 {
     using enum CONTROL_ACTION;
-    constexpr CONTROL_ACTION BUTTONS[] = {ACCEPT, PAUSE, ACTION, PICKUP, COVER, MELEE, ATTACK};
-    return std::ranges::any_of(BUTTONS, [](CONTROL_ACTION button) {
-        return CONTROL_readAction(CONTROL_getCurrent(), button, CONTROL_PRESSED) != 0;
+    constexpr struct { CONTROL_ACTION button; float from; } BUTTONS[] = {
+        {ACCEPT, 0.5f}, {PAUSE, 0.5f}, {ACTION, 0.5f}, {PICKUP, 1.5f}, {COVER, 1.5f}, {MELEE, 1.5f}, {ATTACK, 1.5f}};
+    return std::ranges::any_of(BUTTONS, [=](const auto& row) {
+        return seconds > row.from && CONTROL_readAction(CONTROL_getCurrent(), row.button, CONTROL_PRESSED) != 0;
     });
 }
 
@@ -130,10 +131,10 @@ void PLAYER::UpdateDown(float seconds)
     UpdateFloor(seconds);
     UpdateDoors(seconds);
     UpdateFigure();
-    constexpr float LEAST = 1.5f, TURN_RATE = 240;  // he still fires while he falls
+    constexpr float TURN_RATE = 240;
     SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, GetHeading(), m_down.heading, TURN_RATE));
     m_down.secondsLeft -= seconds;
-    if (m_secondsSincePlaced > LEAST && wantsToGoOn())
+    if (wantsToGoOn(m_secondsSincePlaced))
         m_down.secondsLeft = 0;
     if (m_down.secondsLeft > 0 || std::exchange(m_down.hasAskedForRestart, true))
         return;
