@@ -29,6 +29,7 @@ struct FLASHES {
     /// The last frames without what lies over the world: doubled texts look broken. One shows while the other is made.
     VQ_Texture* pictures[2];
     uint32_t kept;  ///< How many frames in a row.
+    std::pair<int16_t, int16_t> size;  ///< Theirs.
 
     std::span<RECORD> GetUsed() { return {records, count}; }
 };
@@ -45,6 +46,9 @@ float RECORD::GetIntensity() const
 /// The picture of the last frame but one, or null when there is none yet. This frame's will take its place.
 VQ_Texture* exchangePicture()
 {
+    const auto getSize = [](const VQ_Texture* of) { return std::pair{of->surface->desc.width, of->surface->desc.height}; };
+    if (s_flashes.kept > 0 && getSize(s_flashes.pictures[0]) != s_flashes.size)  // the window's has changed: they are black
+        s_flashes.kept = 0;
     const uint32_t number = s_flashes.kept++;
     VQ_Texture*& picture = s_flashes.pictures[number % 2];
     if (!picture)
@@ -53,6 +57,7 @@ VQ_Texture* exchangePicture()
                                            .height = VQ_SURFACE_SCREEN,
                                            .colourFormat = g_device.backBufferFormat},
                                           "feedback");
+    s_flashes.size = getSize(picture);
     VQ_CONTEXT_PAVISUI_grabFrame(GAMECONTEXT_get(GAMECONTEXT_INTERFACE), picture->surface, nullptr);
     return number < std::size(s_flashes.pictures) ? nullptr : picture;
 }
