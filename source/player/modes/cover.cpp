@@ -347,7 +347,7 @@ void PLAYER::WaitAtEdge()
 void PLAYER::AimFromCover()
 {
     constexpr float MORE = 1, PAST_EDGE = 0.1f;
-    constexpr int32_t PATIENCE = 12;
+    constexpr int32_t PATIENCE = 24;
     const bool leans = m_cover.state != COVER_AIM;
     const int32_t side = m_cover.side;
     if (!WantsToAim()) {
@@ -366,7 +366,7 @@ void PLAYER::AimFromCover()
     m_cover.exposedFrame = 0;
     const VEC3 muzzle = GetMuzzle();
     VEC3 start, obstacle;
-    const bool isBlocked = FindObstacle(muzzle, &start, &obstacle) || VEC3_distanceSq(&start, &muzzle) > 0;
+    const bool isBlocked = FindObstacle(muzzle, &start, &obstacle);
     m_cover.blocked = isBlocked ? m_cover.blocked + 1 : 0;
     if (m_cover.blocked >= PATIENCE) {  // a door has opened, or he looks at somebody else
         m_cover.blocked = 0;
