@@ -296,8 +296,9 @@ void CAMERA::SetPlayerOrbit(const CAMERA_TURN& turn, float seconds)
         orbit.azimuth += turn.azimuth * TO_RADIANS;
         orbit.polar += turn.polar * TO_RADIANS;
         if (turn.azimuthMinimum != 0 && turn.azimuthMaximum != 0) {
-            const float behind = (turn.heading + 180) * TO_RADIANS;
-            orbit.azimuth = behind + std::clamp(std::remainder(orbit.azimuth - behind, 2 * MATH_PI),
+            const float behind = (turn.heading + 180) * TO_RADIANS;  // a fast hand does not get round there
+            const float aside = std::remainder(source.defaultOffset.azimuth - behind, 2 * MATH_PI);
+            orbit.azimuth = behind + std::clamp(aside + turn.azimuth * TO_RADIANS,
                                                 turn.azimuthMinimum * TO_RADIANS, turn.azimuthMaximum * TO_RADIANS);
         }
         if (turn.polarMinimum != 0 && turn.polarMaximum != 0)

@@ -208,12 +208,31 @@ TEST_F(CoverTest, AimsPastTheWall)
 
 /// Who looks about in cover stays there; who aims at somebody beside him, past what the wall allows, goes on aiming freely.
 /// He looks at a door, and goes into cover beside him: he still looks at the door, also when he aims.
+static float getHeading()
+{
+    const VEC3 way = MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 2);
+    return ANGLE_wrap(std::atan2(way.x, way.y) * TO_DEGREES);
+}
+
+TEST_F(CoverTest, AFastHandDoesNotTurnTheViewRound)
+{
+    Begin(0.6f);
+    Tap(COVER);
+    Step(1.5f);
+    for (const int32_t way : {-1, 1}) {
+        for (int i = 0; i < 10; ++i) {
+            MoveMouse(way * 150, 0);
+            StepFrame();
+        }
+        const float before = getHeading();
+        MoveMouse(way * 1000, 0);
+        Step(0.3f);
+        EXPECT_LT(ANGLE_difference(getHeading(), before), 5) << way;
+    }
+}
+
 TEST_F(CoverTest, KeepsLookingWhereHeLooked)
 {
-    const auto getHeading = [] {
-        const VEC3 way = MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 2);
-        return ANGLE_wrap(std::atan2(way.x, way.y) * TO_DEGREES);
-    };
     for (const float aside : {60.0f, -110.0f, 150.0f}) {
         Begin(0.6f);
         CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180 + aside);
