@@ -123,7 +123,7 @@ bool PLAYER::AimsFarAside(const CAMERA& camera, float turn)
 
 PLAYER::LOOK_STEP PLAYER::ReadLook(float seconds)
 {
-    constexpr float SLOWER = 0.65f, KEYS_TURN = 60, NEARLY_FULL = 0.85f;
+    constexpr float SLOWER = 0.65f, KEYS_TURN = 60, HALF = 0.5f;
     const CONTROL_RECORD& record = CONTROL_getCurrent();
     const auto read = [&](CONTROL_ACTION plus, CONTROL_ACTION minus) {
         return CONTROL_readAction(record, plus, CONTROL_HELD) - CONTROL_readAction(record, minus, CONTROL_HELD);
@@ -145,7 +145,7 @@ PLAYER::LOOK_STEP PLAYER::ReadLook(float seconds)
     // with it the picture goes by as fast as without zoom. So it does at the stick's end: somebody stands beside him.
     const VQ_Camera* const view = m_zoom.isOn ? CAMERAS::GetPlayerRenderCamera() : nullptr;
     if (view) {
-        const float end = isMouse ? 1 : std::clamp((push - NEARLY_FULL) / (1 - NEARLY_FULL), 0.0f, 1.0f);
+        const float end = isMouse ? 1 : std::clamp((push - HALF) / (1 - HALF), 0.0f, 1.0f);
         const float degrees = VQ_CAMERA_getFovX(view) * TO_DEGREES * std::lerp(SLOWER, 1.0f, end);
         const float slower = std::max(1.0f, degrees) / g_cameraGlobals.fov;
         look = {look.x * slower, look.y * slower};
