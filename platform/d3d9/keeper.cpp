@@ -22,11 +22,7 @@ void main()
 
 KEEPER::KEEPER()
 {
-    const GLuint vertexShader = compileShader(GL_VERTEX_SHADER, VERTICES);
-    const GLuint pixelShader = compileShader(GL_FRAGMENT_SHADER, PIXELS);
-    m_program = linkProgram(vertexShader, pixelShader);
-    glDeleteShader(vertexShader);
-    glDeleteShader(pixelShader);
+    m_program = makeProgram(VERTICES, PIXELS);
     glCreateVertexArrays(1, &m_vertices);
     for (COPY& copy : m_copies)
         glCreateFramebuffers(1, &copy.framebuffer);

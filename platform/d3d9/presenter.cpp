@@ -41,11 +41,7 @@ void main()
 
 PRESENTER::GAMMA::GAMMA(std::shared_ptr<const D3DGAMMARAMP> newRamp) : ramp(std::move(newRamp))
 {
-    const GLuint vertexShader = compileShader(GL_VERTEX_SHADER, GAMMA_VERTICES);
-    const GLuint pixelShader = compileShader(GL_FRAGMENT_SHADER, GAMMA_PIXELS);
-    program = linkProgram(vertexShader, pixelShader);
-    glDeleteShader(vertexShader);
-    glDeleteShader(pixelShader);
+    program = makeProgram(GAMMA_VERTICES, GAMMA_PIXELS);
     glCreateVertexArrays(1, &vertices);
 
     WORD texels[256][3];

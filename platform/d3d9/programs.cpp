@@ -128,6 +128,16 @@ uint32_t linkProgram(uint32_t vertexShader, uint32_t pixelShader)
     return program;
 }
 
+uint32_t makeProgram(const char* vertexText, const char* pixelText)
+{
+    const GLuint vertexShader = compileShader(GL_VERTEX_SHADER, vertexText);
+    const GLuint pixelShader = compileShader(GL_FRAGMENT_SHADER, pixelText);
+    const GLuint program = linkProgram(vertexShader, pixelShader);
+    glDeleteShader(vertexShader);
+    glDeleteShader(pixelShader);
+    return program;
+}
+
 PROGRAM PROGRAMS::Link(const PROGRAM_KEY& key)
 {
     const TRANSLATION* vertexProgram = GetTranslation(key.vertex.program);

@@ -87,6 +87,7 @@ std::string writePixelShader(const PIXEL_KEY& key, const TRANSLATION* program);
 /// A failure is told on the debugger output; what was made of it draws nothing.
 uint32_t compileShader(uint32_t type, const std::string& text);
 uint32_t linkProgram(uint32_t vertexShader, uint32_t pixelShader);
+uint32_t makeProgram(const char* vertexText, const char* pixelText);  ///< One that has nothing in common with others.
 
 // ---- The collection -------------------------------------------------------------------------------------------------
 
