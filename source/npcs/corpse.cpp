@@ -163,6 +163,7 @@ CORPSE::CORPSE(ENTITY_MANAGER& manager, const DEATH& death)
     if (death.isInWater)
         m_state |= HAS_LANDED | FLOATS;
     m_animation->model.SetVisible(true);
+    m_animation->model.OverrideColourC(false);  // nobody aims at him any more
     m_animation->flags &= ~ANIM_HAS_LOOK_TARGET;
     SetCell(death.cell);
     MoveTo(GetPosition());

@@ -37,6 +37,7 @@ void NPC::Update(float seconds)
     }
     const ANM_TIME_SCOPE time(animationSeconds);  // his mind asks, too, which clip is over
     UpdateBody(animationSeconds);
+    StandOut(player && player->slowMotion.IsActive());
     if (!labels.isPaused)
         brain.Update(seconds);
     if (m_isTracked)
@@ -50,6 +51,14 @@ void NPC::Update(float seconds)
     if (m_isBurning && !m_voice.IsPlaying())
         Scream();
     DrawDebug();
+}
+
+/// The slow world is there to aim at them, whatever they wear and stand before.
+void NPC::StandOut(bool on)
+{
+    constexpr VEC3 PALE = {80, 85, 90};
+    if (on != ((m_anim->model.flags & MODEL_COLOUR_C_GIVEN) != 0))
+        m_anim->model.OverrideColourC(on, &PALE);
 }
 
 /// Outside all cells, or after a long fall, he is gone; but who takes no damage waits there until a script brings him
