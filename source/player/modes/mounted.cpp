@@ -6,10 +6,12 @@
 #include "controls/control.h"
 #include "furniture/furniture.h"
 #include "furniture/furniture_model.h"
+#include "npcs/npc.h"
 #include "player/player.h"
 #include "program/game.h"
 #include "program/state.h"
 #include "weapons/bullet.h"
+#include "world/iterate.h"
 
 namespace {
 
@@ -59,7 +61,23 @@ void PLAYER::MountGun(FURNITURE& gun)
     SetHeading(m_gun.heading);
     LookOverGun(gun, m_gun.heading);
     if (CAMERA* camera = CAMERAS::GetPlayerCamera())
-        camera->SetPlayerOrbit({.azimuth = m_gun.heading + 180, .isAbsolute = true, .isFromHim = true}, m_frameTime);
+        camera->SetPlayerOrbit({.azimuth = FindTargetOfGun() + 180, .isAbsolute = true, .isFromHim = true}, m_frameTime);
+}
+
+/// The heading of the nearest enemy whom it reaches; else straight ahead.
+float PLAYER::FindTargetOfGun() const
+{
+    constexpr float WIDEST = 80, FARTHEST = 80;
+    float heading = m_gun.heading, nearest = FARTHEST * FARTHEST;
+    CELLENTITY_ITERATE people(cell, ITERATE_TYPE | ITERATE_NEIGHBOURS, CELLENTITY_NPC);
+    while (CELLENTITY* entity = people.Next()) {
+        const auto& npc = static_cast<const NPC&>(*entity);
+        const VEC3 here = GetPosition(), there = npc.GetPosition(), way = there - here;
+        const float distance = VEC3_distanceSq(&here, &there), towards = ANGLE_headingFromVector(-way.x, -way.y);
+        if (distance < nearest && npc.IsActive() && !npc.IsDead() && npc.IsHostile() && ANGLE_difference(towards, m_gun.heading) < WIDEST)
+            nearest = distance, heading = towards;
+    }
+    return heading;
 }
 
 /// He goes round it, and looks over its sights.
