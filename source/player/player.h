@@ -422,7 +422,7 @@ private:
     void MountGun(FURNITURE& gun);
     void LookOverGun(const FURNITURE& gun, float heading);
     FURNITURE* FindGun() const;
-    float FindTargetOfGun() const;
+    VEC3 FindTargetOfGun() const;
     void UpdateMounted(float seconds);
     void DismountGun();
 
