@@ -71,11 +71,12 @@ void PLAYER::UpdateStandardControls()
 
 void PLAYER::UpdateSlowMotionTrigger()
 {
-    if (slowMotion.IsActive() || !TakePress(CONTROL_ACTION::BULLET_TIME))
+    if (slowMotion.IsActive() ||
+        CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::BULLET_TIME, CONTROL_PRESSED) == 0)
         return;
     constexpr int32_t NOT_YET_FULL = 842;
     if (slowMotion.IsMeterFull())
-        slowMotion.Start(g_constants.killrack.primaryTimer, slowMotion.GetMeterMaximum());
+        slowMotion.Start(g_constants.killrack.primaryTimer);
     else
         Refuse(NOT_YET_FULL);
 }
