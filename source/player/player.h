@@ -423,6 +423,7 @@ private:
     void MountGun(FURNITURE& gun);
     void LookOverGun(const FURNITURE& gun, float heading);
     FURNITURE* FindGun() const;
+    VEC3 FindTargetOfGun() const;
     void UpdateMounted(float seconds);
     void DismountGun();
 
