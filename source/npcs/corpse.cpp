@@ -430,7 +430,8 @@ void CORPSE::Finish()
 {
     constexpr float APART = 0.1f;
     const auto* camera = static_cast<const CAMERA*>(ENTITY_MANAGER::FindManager("CAMERA"_name)->FindEntity("WUMO"));
-    const VEC3 place = CORPSE_getRetort().points[1], direction = camera ? Unit(camera->GetPosition() - place) : VEC3{0, 0, 1};
+    const VEC3 place = CORPSE_getRetort().points[1],
+               direction = camera ? Unit(camera->GetPosition() - place) : VEC3{0, 0, 1};
     PARTICLESYS::Create(BULLET::GetHeadBloodEffect(2), {.position = place, .direction = direction});
     PARTICLESYS::Create(BULLET::GetBloodEffect(2), {.position = place + direction * APART, .direction = direction});
     PLAYER* player = MAIN_getPlayer();

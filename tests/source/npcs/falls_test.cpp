@@ -166,7 +166,8 @@ TEST_F(FallTest, FallsAndShotsAllocateNothing)
         CORPSE* const corpse = CORPSE::Create({.name = "faller", .animation = figure, .cell = cell});
         for (int frame = 0; frame < 120; ++frame) {
             const VEC3 target = {-30, 0.1f * static_cast<float>(frame), 1};
-            EXPECT_TRUE(frame % 10 != 0 || BULLET::Start(*gun, {MAIN_getPlayer(), {-13, 2, 1.5f}, target, 300, BULLET_STREAK}));
+            EXPECT_TRUE(frame % 10 != 0 ||
+                        BULLET::Start(*gun, {MAIN_getPlayer(), {-13, 2, 1.5f}, target, 300, BULLET_STREAK}));
             BULLET::Update(FRAME);
             Cribs::Update(FRAME);
         }
