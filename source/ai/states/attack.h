@@ -23,6 +23,7 @@ private:
     };
     void Start();
     void FindCover();
+    void Charge();
     void FollowEnemy();
     void FlushOut();
     void GoToCover();

@@ -85,9 +85,6 @@ void AI_STATE_ATTACK::WatchFromCover(bool isPatient)
             if (brain.groupCount > 1 && brain.vision.ever & SEES_ENEMY)
                 brain.Speak(SPEECH_LOGIC::GROUP_LOSTENEMY);
         }
-    } else if (!IsThreatInRange()) {
-        LeaveStance();
-        return SetStep(FIND_COVER);
     } else if (!brain.target.isHeard && !brain.isTargetGuessed) {
         if (brain.CanThrow())
             return brain.StartThrow();
@@ -102,7 +99,8 @@ void AI_STATE_ATTACK::WatchFromCover(bool isPatient)
         Take(nullptr);
         return SetStep(FLUSH_OUT);
     } else if (isPatient && m_npc.isInvestigator && brain.target.isHeard) {
-        SetStep(FIND_COVER);
+        if (!CloseIn())
+            SetStep(FIND_COVER);
     } else if (!isPatient || m_seconds > HEARD_SECONDS) {
         m_npc.Play(NPC_ACTION::LOOK_OUT);
         SetStep(BACK_IN_COVER);
