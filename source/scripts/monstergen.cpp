@@ -76,6 +76,9 @@ void MONSTERGEN::Update(float seconds)
 {
     if (QVN_EDITOR::IsActive())
         DBG_drawSphere(m_isActive ? DBG_COLOUR{0, 255, 0} : DBG_COLOUR{255, 0, 0}, m_position, 1);
+    // Who hides for a moment, or looks aside, knows that nobody stood there.
+    constexpr float FORGETS = 2;
+    m_unseenSeconds = m_isOnScreen || !IsWatched() ? m_unseenSeconds + seconds : 0;
     const ENTITY_GROUP* const group = GetGroup();
     if (!m_isActive || (group && group->GetMemberCount() > 0) || GAMECONSOLE_isDefinedHash("AI_PAUSE"_name))
         return;
@@ -84,7 +87,7 @@ void MONSTERGEN::Update(float seconds)
         return;
     }
     m_waited += seconds;
-    if (m_waited < m_delay || (!m_isOnScreen && IsWatched()))
+    if (m_waited < m_delay || (!m_isOnScreen && m_unseenSeconds < FORGETS))
         return;
     m_waited = 0;
     ReleaseWave();

@@ -105,8 +105,9 @@ NAVNODE* AI_STATE_COVER::ChooseCover() const
     const VEC3 position = m_npc.GetPosition();
     if (!target.wasKnown)
         return NAVCOVER::FindNearest(m_nodes, position);
-    NAVNODE* const other = NAVCOVER::FindAgainstThreat(m_nodes, position, target.position, m_left);
-    return other ? other : NAVCOVER::FindAgainstThreat(m_nodes, position, target.position);
+    const bool mayUseGun = !m_npc.isBoss;  // he has people for that
+    NAVNODE* const other = NAVCOVER::FindAgainstThreat(m_nodes, position, target.position, mayUseGun, m_left);
+    return other ? other : NAVCOVER::FindAgainstThreat(m_nodes, position, target.position, mayUseGun);
 }
 
 void AI_STATE_COVER::Take(NAVNODE* node)

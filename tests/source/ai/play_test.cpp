@@ -407,3 +407,48 @@ TEST_F(PlayedWharfTest, DISABLED_WhoOnlyStandsAndFiresLoses)
 {
     EXPECT_LE(PlayGames(1, true), 2);
 }
+TEST_F(PlayedWharfTest, DISABLED_Tench)
+{
+    const struct { float x, y; } places[] = {{-9.3f, 24}, {4.7f, 18.05f}, {-6.3f, 19.25f}};
+    for (const auto& [x, y] : places)
+        for (int game = 0; game < 3; ++game) {
+            Restart();
+            RAND_seed(static_cast<uint32_t>(GetNumber("SEED", 100)) + game);
+            for (NPC* const guard : GetGuards())
+                if (guard->GetNameHash() != "tench"_name)
+                    guard->Delete();
+            m_start = MAIN_getGame()->GetTime();
+            GetPlayer().health.SetHealth(100);
+            Stand(x, y, x < -9 ? 270 : 180);
+            float cost = 0, before = 100;
+            VEC3 last = {};
+            int moves = 0, throws = 0;
+            bool wasThrowing = false;
+            for (int second = 0; second < 120 && NPC::Find("tench"_name) && !NPC::Find("tench"_name)->IsDead(); ++second) {
+                const NPC& tench = *NPC::Find("tench"_name);
+                if (GetNumber("WHO", 0) > 0)
+                    std::fprintf(stderr, "@@ %3.0f %s %d clip %d rounds %d at %.1f %.1f health %.0f known %d heard %d player %.0f\n", MAIN_getGame()->GetTime() - m_start,
+                                 AI_STATE::GetStateName(tench.brain.GetStateId()), tench.stance.cover, tench.GetAnim()->base.GetCurrent(), const_cast<NPC&>(tench).GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining, tench.GetPosition().x,
+                                 tench.GetPosition().y, tench.health, tench.brain.target.IsKnown(), tench.brain.target.isHeard, GetPlayer().health.GetHealth());
+                if (second == 0)
+                    Tap(ATTACK);
+                if (second % 3 == 2)
+                    Duck();
+                else if (!FireAtNearest())
+                    Step(0.5f);
+                const float now = GetPlayer().health.GetHealth();
+                cost += std::max(before - now, 0.0f);
+                GetPlayer().health.SetHealth(100);
+                before = 100;
+                const NPC* const still = NPC::Find("tench"_name);
+                if (!still) break;
+                const VEC3 place = still->GetPosition();
+                if (still->stance.cover && std::hypot(place.x - last.x, place.y - last.y) > 1.5f)
+                    last = place, ++moves;
+                throws += still->brain.isThrowing && !wasThrowing;
+                wasThrowing = still->brain.isThrowing;
+            }
+            std::fprintf(stderr, "@@ from %.1f %.1f: TENCH lives %.0f s, costs %.0f, %d covers, %d throws seen, %d shots\n", x, y, MAIN_getGame()->GetTime() - m_start, cost, moves, throws, m_shots);
+            m_shots = 0;
+        }
+}
