@@ -113,7 +113,7 @@ void PLAYER::BurstDoor(PORTAL& door)
     const auto& constants = g_constants.killrack;
     m_doors = {};
     if (door.flags & PORTAL_BULLET_TIME && slowMotion.GetMeter() >= constants.secondaryCount && constants.secondaryCount > 0)
-        slowMotion.Start(constants.secondaryTimer);
+        slowMotion.Start(constants.secondaryTimer, constants.secondaryCount);
     door.flags &= ~PORTAL_BULLET_TIME;
     door.Open(cell, false, SPEED);
 }

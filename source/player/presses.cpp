@@ -8,7 +8,7 @@ void PLAYER::RememberPresses()
 {
     using enum CONTROL_ACTION;
     constexpr CONTROL_ACTION KEPT[] = {NEXT_WEAPON, PREVIOUS_WEAPON, DUAL_WEAPON, HOLSTER_WEAPON, WEAPON_1, WEAPON_2, WEAPON_3,
-                                       RELOAD, RETORT_KILL, MELEE, ZOOM, COVER, PICKUP, CROUCH};
+                                       RELOAD, RETORT_KILL, MELEE, ZOOM, COVER, PICKUP, CROUCH, BULLET_TIME};
     constexpr float MEMORY = 0.4f;
     const bool isBusy = m_melee.state != PLAYER_MELEE::NONE || m_throw.state == PLAYER_THROW::WINDING_UP || (m_mode == PLAYER_MODE::COVER && m_cover.state < COVER_IDLE);
     for (const CONTROL_ACTION action : KEPT) {

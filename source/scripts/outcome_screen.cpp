@@ -209,9 +209,8 @@ public:
     void Execute() override
     {
         if (m_layout) {
-            PLAYER* const player = MAIN_getPlayer();
-            if (player && player->slowMotion.IsActive())
-                player->slowMotion.Stop();
+            if (PLAYER* const player = MAIN_getPlayer())
+                player->slowMotion.End();
             UIManager::PlayPIP(m_layout, OnFinished, m_objective);
         } else if (m_verb == "clear"_name) {
             UIManager::StopPIP();

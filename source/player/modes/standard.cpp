@@ -71,12 +71,11 @@ void PLAYER::UpdateStandardControls()
 
 void PLAYER::UpdateSlowMotionTrigger()
 {
-    if (slowMotion.IsActive() ||
-        CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::BULLET_TIME, CONTROL_PRESSED) == 0)
+    if (slowMotion.IsActive() || !TakePress(CONTROL_ACTION::BULLET_TIME))
         return;
     constexpr int32_t NOT_YET_FULL = 842;
     if (slowMotion.IsMeterFull())
-        slowMotion.Start(g_constants.killrack.primaryTimer);
+        slowMotion.Start(g_constants.killrack.primaryTimer, slowMotion.GetMeterMaximum());
     else
         Refuse(NOT_YET_FULL);
 }
