@@ -153,6 +153,7 @@ private:
     uint32_t m_changeCount = 0;
     uint32_t m_voice = SOUND_NONE;
     bool m_hasStruck = false;  ///< In this swing.
+    float m_nextBlow = 0;      ///< Game time: not before then.
     float m_behindSince = 0;   ///< Game time since when his enemy has stood behind him. 0: he does not.
     struct { HASHNAME at; float seconds; } m_glance = {};  ///< At nobody: until he may glance again.
     struct COMPANY {
