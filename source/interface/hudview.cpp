@@ -46,8 +46,8 @@ void readPrompts(const PLAYER_PROMPTS& prompts, HUD_VIEW& view)
     view.tookWeapon = prompts.tookWeapon;
     view.isGunFull = prompts.isGunFull;
     view.areSlotsFull = prompts.areSlotsFull;
-    view.isDoorLocked = prompts.isDoorLocked;
-    view.isDoorOpenable = prompts.isDoorOpenable;
+    view.isDoorLocked = prompts.isDoorLocked && prompts.isDoorInView;
+    view.isDoorOpenable = prompts.isDoorOpenable && prompts.isDoorInView;
     view.canHeadbutt = prompts.canHeadbutt;
     view.canMount = prompts.canMount;
     view.pickupKind = prompts.pickupKind;
@@ -73,7 +73,7 @@ bool HUD_readPlayer(HUD_VIEW& view)
     view.armour = {player->health.GetArmour(), g_constants.health.armourInitial};
     view.slowMotion = {player->slowMotion.GetMeter(), player->slowMotion.GetMeterMaximum()};
     view.isProtected = player->health.IsImmortal();
-    view.isSlowMotion = player->slowMotion.IsActive();
+    view.isSlowMotion = player->slowMotion.IsActive() && !player->slowMotion.WasStopped();
     view.isControllable = PLAYER::IsControllable();
     view.isScopeShown = player->IsScopeShown();
     view.isAmmunitionLow = player->prompts.isAmmunitionLow;

@@ -70,18 +70,15 @@ void PLAYER::UpdateFrozen()
     UpdateCameraTarget();
 }
 
-/// Its clock runs whatever he does, and the button that began it ends it; who has no control over him loses it.
+/// Its clock runs whatever he does; who has no control over him loses it.
 void PLAYER::UpdateSlowMotion()
 {
-    constexpr float EARLIEST = 0.2f;
     if (!slowMotion.IsActive())
         return;
-    if (!IsControllable())
-        slowMotion.Abort();
-    else if (slowMotion.GetElapsed() > EARLIEST && TakePress(CONTROL_ACTION::BULLET_TIME))
-        slowMotion.End();
-    else
+    if (IsControllable())
         slowMotion.Update(m_frameTime);
+    else
+        slowMotion.Abort();
 }
 
 void PLAYER::TrackCheckpoints()

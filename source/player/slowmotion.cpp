@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "controls/control.h"
 #include "developer/constants.h"
 #include "npcs/corpse.h"
 #include "program/state.h"
@@ -9,7 +10,7 @@
 
 namespace {
 
-constexpr float AT_ONCE = -1;
+constexpr float END_SECONDS = 2;
 
 void forceGlow(const VEC3& colour, float seconds)
 {
@@ -36,52 +37,83 @@ void SLOW_MOTION::Play(const char* sound)
         m_sound.voice = m_sound.PlayStereo();
 }
 
-void SLOW_MOTION::Start(float seconds, float cost)
+void SLOW_MOTION::Start(float seconds, bool uses_meter)
 {
-    // Enough to tell that it is on: he wants to aim meanwhile.
-    constexpr VEC3 GLOW = {0.4f, 0.1f, 0.1f};
+    constexpr VEC3 GLOW = {1, 0.25f, 0.25f};
     constexpr float GLOW_SECONDS = 30;
     if (seconds <= 0)
         return;
     FEEDBACK::Free(m_flash);
     m_remaining = m_duration = seconds;
-    m_cost = cost;
-    m_hasAmbience = false;
-    m_flash = FEEDBACK::Alloc({.intensity = 0.3f, .fadeIn = 0.1f, .hold = 0, .fadeOut = 0.8f});
+    m_isEnding = m_isStopped = m_hasAmbience = false;
+    m_usesMeter = uses_meter;
+    m_flash = FEEDBACK::Alloc({.intensity = 0.3f, .fadeIn = 0.4f, .hold = 100, .fadeOut = END_SECONDS});
     Play("SLOWDOWN");
-    forceGlow(GLOW, AT_ONCE);
     forceGlow(GLOW, GLOW_SECONDS);
+}
+
+void SLOW_MOTION::FadeOut()
+{
+    m_isEnding = true;
+    FEEDBACK::Free(m_flash);
+    m_flash = FEEDBACK::Alloc({.intensity = 0.3f, .fadeIn = 0, .hold = 0, .fadeOut = END_SECONDS});
+    Play("SPEEDUP");
+    forceGlow({}, END_SECONDS);
+}
+
+void SLOW_MOTION::Stop()
+{
+    if (!IsActive() || m_isEnding)
+        return;
+    m_remaining = std::min(m_remaining, END_SECONDS);
+    m_isStopped = true;
+    FadeOut();
 }
 
 void SLOW_MOTION::End()
 {
     if (!IsActive())
         return;
-    Abort();
-    Play("SPEEDUP");
+    if (!m_isEnding)
+        FadeOut();
+    Finish();
 }
 
 void SLOW_MOTION::Abort()
 {
     FEEDBACK::Free(m_flash);
     m_sound.Stop();
+    if (m_usesMeter)
+        CORPSE::SetKillRack(0);
+    Finish();
+}
+
+void SLOW_MOTION::Finish()
+{
     m_remaining = -1;
     SOUND_SetFrequencyScale(1);
-    forceGlow({}, AT_ONCE);
+    forceGlow({}, 0);
 }
 
 void SLOW_MOTION::Update(float seconds)
 {
-    constexpr float SOUND_PACE = 0.5f, SOUND_SLIDE = 0.25f;
+    constexpr float EARLIEST_CANCEL = 0.4f, SOUND_PACE = 0.5f, SOUND_SLIDE = 0.25f;
     if (!IsActive())
         return;
-    CORPSE::SetKillRack(std::max(std::min(GetMeter(), GetMeterMaximum()) - m_cost * seconds / m_duration, 0.0f));
-    if (m_remaining <= seconds)
-        return End();
-    m_remaining -= seconds;
-    if (!m_hasAmbience && !m_sound.IsPlaying()) {
+    const bool mayCancel = !m_isEnding && m_duration - m_remaining > EARLIEST_CANCEL && m_remaining > END_SECONDS;
+    if (mayCancel && CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::BULLET_TIME, CONTROL_PRESSED) != 0)
+        return Stop();
+    if (!m_hasAmbience && !m_isEnding && !m_sound.IsPlaying()) {
         m_hasAmbience = true;
         Play("SLOWAMBIENCE");
     }
-    SOUND_SetFrequencyScale(1 + (SOUND_PACE - 1) * std::min(GetElapsed() / SOUND_SLIDE, 1.0f));
+    const float slowness = std::min({1.f, (m_duration - m_remaining) / SOUND_SLIDE, m_remaining / SOUND_SLIDE});
+    SOUND_SetFrequencyScale(1 + (SOUND_PACE - 1) * slowness);
+    m_remaining -= seconds;
+    if (m_usesMeter && !m_isStopped)
+        CORPSE::SetKillRack(std::max(m_remaining / m_duration, 0.0f) * GetMeterMaximum());
+    if (m_remaining <= 0)
+        Finish();
+    else if (m_remaining < END_SECONDS && !m_isEnding)
+        FadeOut();
 }

@@ -69,12 +69,12 @@ void BLOOM::Reset()
 void BLOOM::Force(const VEC3& colour, float seconds)
 {
     m_isForced = !isBlack(colour);
-    if (seconds < 0)
-        m_colour = colour;
     if (!m_isForced)
         return;
     m_forcedColour = colour;
     m_forcedTime = std::max(seconds, 0.0f);
+    if (seconds < 0)
+        m_colour = colour;
 }
 
 void BLOOM::SetZone(const CELL* cell)

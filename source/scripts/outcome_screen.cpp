@@ -209,8 +209,9 @@ public:
     void Execute() override
     {
         if (m_layout) {
-            if (PLAYER* const player = MAIN_getPlayer())
-                player->slowMotion.End();
+            PLAYER* const player = MAIN_getPlayer();
+            if (player && player->slowMotion.IsActive())
+                player->slowMotion.Stop();
             UIManager::PlayPIP(m_layout, OnFinished, m_objective);
         } else if (m_verb == "clear"_name) {
             UIManager::StopPIP();
@@ -274,7 +275,7 @@ public:
         if (!player || player->slowMotion.IsActive() == m_isOn)
             return;
         if (m_isOn)
-            player->slowMotion.Start(m_scale);
+            player->slowMotion.Start(m_scale, false);
         else
             player->slowMotion.Abort();
     }

@@ -210,11 +210,12 @@ TEST_F(LifeTest, HisButtonBeginsAndEndsSlowMotion)
     EXPECT_TRUE(slowMotion.IsActive());
     Step(3);
     Tap(BULLET_TIME);
-    StepFrame();
-    EXPECT_EQ(MAIN_getGame()->GetStep(), frameTime) << "at once";
+    EXPECT_TRUE(slowMotion.WasStopped());
     const float left = slowMotion.GetMeter();
     EXPECT_NEAR(left, 75, 5) << "half of his time has passed, of six seconds";
-    GetPlayer().slowMotion.Start(1);
+    Step(4.1f);
+    EXPECT_FALSE(slowMotion.IsActive());
+    GetPlayer().slowMotion.Start(1, false);
     Step(3);
     EXPECT_FALSE(slowMotion.IsActive());
     EXPECT_EQ(slowMotion.GetMeter(), left) << "a script's costs him nothing";
