@@ -1,5 +1,6 @@
 #include "scripts/monstergen.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <utility>
 
@@ -76,9 +77,6 @@ void MONSTERGEN::Update(float seconds)
 {
     if (QVN_EDITOR::IsActive())
         DBG_drawSphere(m_isActive ? DBG_COLOUR{0, 255, 0} : DBG_COLOUR{255, 0, 0}, m_position, 1);
-    // Who hides for a moment, or looks aside, knows that nobody stood there.
-    constexpr float FORGETS = 2;
-    m_unseenSeconds = m_isOnScreen || !IsWatched() ? m_unseenSeconds + seconds : 0;
     const ENTITY_GROUP* const group = GetGroup();
     if (!m_isActive || (group && group->GetMemberCount() > 0) || GAMECONSOLE_isDefinedHash("AI_PAUSE"_name))
         return;
@@ -86,8 +84,11 @@ void MONSTERGEN::Update(float seconds)
         m_isFinished = true;
         return;
     }
+    constexpr float UNSEEN_SECONDS = 1;  // he may only have looked aside
     m_waited += seconds;
-    if (m_waited < m_delay || (!m_isOnScreen && m_unseenSeconds < FORGETS))
+    if (!m_isOnScreen && IsWatched())
+        m_waited = std::min(m_waited, m_delay - UNSEEN_SECONDS);
+    if (m_waited < m_delay)
         return;
     m_waited = 0;
     ReleaseWave();
@@ -102,11 +103,15 @@ bool MONSTERGEN::IsWatched() const
     const NPC* const pattern = camera ? NPC::Find(m_templates.list[m_next]) : nullptr;
     if (!pattern)
         return false;
-    const VEC3 eye = camera->GetPosition(), there = pattern->GetPosition() + VEC3{0, 0, BREAST};
-    VEC3 way = there - eye;
-    VEC3_normalise(&way, &way);
-    return dot(way, MTX_getRow(camera->GetMatrix(), 2)) > EDGE &&
-           COLLIS_isClear(eye, there, CELL::FindByPosition(eye), SEEN_BY_ALL);
+    const VEC3 eye = camera->GetPosition();
+    const auto isSeen = [&](float aside) {  // they walk apart
+        const VEC3 there = pattern->GetPosition() + MTX_getRow(camera->GetMatrix(), 0) * aside + VEC3{0, 0, BREAST};
+        VEC3 way = there - eye;
+        VEC3_normalise(&way, &way);
+        return dot(way, MTX_getRow(camera->GetMatrix(), 2)) > EDGE &&
+               COLLIS_isClear(eye, there, CELL::FindByPosition(eye), SEEN_BY_ALL);
+    };
+    return isSeen(0) || isSeen(-1) || isSeen(1);
 }
 
 /// The next one who stands in the level. Null: nobody does.

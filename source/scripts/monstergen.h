@@ -42,7 +42,6 @@ private:
     bool m_isActive, m_isOnScreen, m_isFinished = false;
     int32_t m_wavesLeft, m_countPerWave;
     float m_delay, m_waited = 0;
-    float m_unseenSeconds = 0;  ///< Since the player could last see who would come.
     uint32_t m_next = 0;
     ENTITY_NAMES m_templates;
 };
