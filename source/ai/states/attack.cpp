@@ -58,8 +58,6 @@ void AI_STATE_ATTACK::FindCover()
 {
     m_offsetSeconds = 0;
     Take(nullptr);
-    if (m_npc.weaponry.IsForBlows() && m_npc.brain.target.IsKnown())
-        return Charge();
     m_npc.movement.isRunning = false;
     if (NAVNODE* const node = ChooseCover()) {
         Take(node);
@@ -75,14 +73,6 @@ void AI_STATE_ATTACK::FindCover()
     } else {
         FollowEnemy();
     }
-}
-
-/// With a knife nobody waits behind a crate.
-void AI_STATE_ATTACK::Charge()
-{
-    m_npc.prefersRunning = true;
-    if (!m_npc.brain.MeleeAttack())
-        FollowEnemy();
 }
 
 /// Without a cover he goes for him.

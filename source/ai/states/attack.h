@@ -23,7 +23,6 @@ private:
     };
     void Start();
     void FindCover();
-    void Charge();
     void FollowEnemy();
     void FlushOut();
     void GoToCover();

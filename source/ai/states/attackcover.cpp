@@ -99,8 +99,7 @@ void AI_STATE_ATTACK::WatchFromCover(bool isPatient)
         Take(nullptr);
         return SetStep(FLUSH_OUT);
     } else if (isPatient && m_npc.isInvestigator && brain.target.isHeard) {
-        if (!CloseIn())
-            SetStep(FIND_COVER);
+        SetStep(FIND_COVER);
     } else if (!isPatient || m_seconds > HEARD_SECONDS) {
         m_npc.Play(NPC_ACTION::LOOK_OUT);
         SetStep(BACK_IN_COVER);
