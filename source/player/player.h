@@ -371,6 +371,7 @@ private:
     void StrikeFurniture(FURNITURE& piece);
 
     // ---- hits.cpp ----
+    bool IsSavedByCover(const VEC3& shot) const;
     bool ApplyBullet(const HIT& hit);
     void ShowBlood(const HIT& hit) const;
     void PlayHitSound();
@@ -479,6 +480,7 @@ private:
     void SearchCover(int32_t ring, const COVER_WISH& wish);
     void UpdateCoverSpot(bool isAtOnce = false);
     float GetCoverMarkHeight() const;
+    VEC3 GetCoverMarkPlace() const;
     void DrawCoverSpot();
 
     // ---- modes/intocover.cpp ----
