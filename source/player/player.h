@@ -509,6 +509,7 @@ private:
     void RestInCover();
     void MoveInCover();
     void WaitAtEdge();
+    bool CanLeanPast(int32_t side) const;
     void AimFromCover();
 
     PLAYER_MODE m_mode = PLAYER_MODE::STANDARD, m_modeBeforeScript = PLAYER_MODE::STANDARD;

@@ -1,5 +1,6 @@
 // With his back to a wall: he slides along it, and rises or leans out to aim. Each motion comes for a high wall and for a
 // low one; the wall's height mixes the two.
+#include <algorithm>
 #include <utility>
 
 #include "cameras/camera.h"
@@ -15,6 +16,7 @@ constexpr COVER_CLIPS IDLE[] = {{82, 81}, {86, 85}}, MOVE[] = {{80, 79}, {84, 83
                       RISE_AT_ONCE[] = {{63, 61}, {64, 62}};
 constexpr COVER_CLIPS AIM = {74, 73};
 
+constexpr float MOST_OF_IT = 0.95f;  ///< Of the way to what he aims at.
 constexpr float PUSHED = 0.5f, LET_GO = 0.2f, PUSHED_AT_EDGE = 0.8f, QUICK = 0.0666667f;
 
 bool isAtEdge(int32_t state)
@@ -227,7 +229,7 @@ void PLAYER::ReturnInCover()
 /// looks. Where no end is near he steps away from a high wall, and can aim along it. There he stays as long as he aims.
 void PLAYER::ComeOut(const COVER_CLIPS& clips, float exposedFrame)
 {
-    constexpr float ARMS_LENGTH = 0.5f, REACH = 0.7f, ASIDE = 0.75f, RISEN = 1.45f, LEANING = 1, MOST_OF_IT = 0.95f;
+    constexpr float ARMS_LENGTH = 0.5f, REACH = 0.7f, ASIDE = 0.75f, RISEN = 1.45f, LEANING = 1;
     const bool isHigh = m_cover.weight == 1, looksRight = std::remainder(m_aim.heading - m_cover.heading - 180, 360.0f) > 0;
     const VEC3 out = ANGLE_getFacing(m_cover.heading), floor = GetPosition() - VEC3{0, 0, m_anim.GetHipHeight()};
     const auto canHit = [this](const VEC3& muzzle) {
@@ -348,6 +350,18 @@ void PLAYER::WaitAtEdge()
     StartCoverState(side ? COVER_TURN_LEFT : COVER_TURN_RIGHT, FACE[m_cover.side], 0);
 }
 
+/// With some more steps the leaf of a door is no longer before his gun.
+bool PLAYER::CanLeanPast(int32_t side) const
+{
+    constexpr float STEPS[] = {0.1f, 0.3f, 0.5f}, FARTHEST = 0.6f;
+    const VEC3 muzzle = GetMuzzle();
+    VEC3 start, point;
+    return FindObstacle(muzzle, &start, &point) && IsCoverAt(side, -FARTHEST) && std::ranges::any_of(STEPS, [&](float step) {
+        const VEC3 from = muzzle + GetAlongCover(side) * step;
+        return !FindSolid(from, from + (m_aim.point - from) * MOST_OF_IT, &point);
+    });
+}
+
 void PLAYER::AimFromCover()
 {
     constexpr float MORE = 1, PAST_EDGE = 0.1f;
@@ -358,7 +372,8 @@ void PLAYER::AimFromCover()
         return leans ? StartCoverState(COVER_BACK_LEFT + side, BACK[side], 0)
                      : StartCoverState(COVER_AIM_RETURN, DROP[side], 0);
     }
-    if (leans && !m_anim.base.IsWaiting() && m_anim.IsFinished() && IsCoverAt(side, -PAST_EDGE))  // something has held him up
+    const bool isOut = leans && !m_anim.base.IsWaiting() && m_anim.IsFinished();
+    if (isOut && (IsCoverAt(side, -PAST_EDGE) || CanLeanPast(side)))  // or something has held him up
         m_cover.step += GetAlongCover(side) * (MORE * m_frameTime);
     StepInCover(m_cover.step);
     const bool isUp = m_anim.IsPlayingAnim(GetCoverClip(AIM.high));
