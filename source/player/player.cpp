@@ -130,7 +130,25 @@ void PLAYER::UpdateCameraTarget()
     const bool isHeld = m_mode == PLAYER_MODE::COVER && (m_cover.state == COVER_AIM || m_cover.state == COVER_AIM_RETURN);
     if (isHeld)
         return;
-    m_view.target = m_view.hasOverride ? m_view.overridePoint : GetPosition() + VEC3{0, 0, 1 - m_anim.GetHipHeight()};
+    const VEC3 place = GetPosition() + VEC3{0, 0, 1 - m_anim.GetHipHeight()};
+    UpdateSway(place);
+    m_view.target = m_view.hasOverride ? m_view.overridePoint : place + m_view.sway;
+}
+
+/// While he stands he breathes, and his feet turn after his gun: the view rests all the same, and what he aims at stays under
+/// the crosshair.
+void PLAYER::UpdateSway(const VEC3& place)
+{
+    constexpr float SETTLED = 0.4f, MOST = 0.2f, PLACED = 1, PACE = 0.5f;
+    const bool stands = m_mode == PLAYER_MODE::STANDARD && m_movement.state == STATE_MOVE_STOP && GetMoveStateTime() > SETTLED;
+    VEC3& sway = m_view.sway;
+    if (stands && !m_view.hasOverride)
+        sway = {m_view.target.x - place.x, m_view.target.y - place.y, 0};
+    const float size = VEC3_length(&sway), most = stands ? MOST : size - PACE * m_frameTime;
+    if (size > PLACED || most <= 0)
+        sway = {};
+    else if (size > most)
+        sway *= most / size;
 }
 
 /// It follows him down when he crouches, and never tips: what he looks at stays where it is.
