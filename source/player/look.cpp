@@ -76,7 +76,7 @@ void PLAYER::UpdateLookStep(float seconds)
 /// high wall he saw something else before.
 void PLAYER::KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds)
 {
-    constexpr float SECONDS = 1.2f, NEAREST = 2.5f;
+    constexpr float SECONDS = 1.2f, NEAREST = 2.5f, FARTHEST = 15;
     auto& [point, secondsLeft] = m_look.watched;
     const bool isAiming = m_mode == PLAYER_MODE::COVER ? WantsToAim() : m_zoom.isOn;
     if (isAiming != std::exchange(m_look.wasAiming, isAiming)) {
@@ -97,6 +97,10 @@ void PLAYER::KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds)
     // As the view turns the eye goes round him, away from where it should look.
     const float share = 1 - std::min(dot(centre - eye, sight) / std::max(dot(way, sight), NEAREST), 0.8f);
     const LOOK_STEP shift = {std::remainder(getHeading(way) - getHeading(sight), 360.0f) / share, (getDepth(way) - getDepth(sight)) / share};
+    if (std::hypot(shift.x, shift.y) > FARTHEST) {  // a script has turned the view
+        secondsLeft = 0;
+        return;
+    }
     // Where he turns the view himself, the point goes round him, too.
     const VEC3 arm = point - centre;
     const float heading = (getHeading(arm) + look.x) * TO_RADIANS, rise = -(getDepth(arm) + look.y) * TO_RADIANS;

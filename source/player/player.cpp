@@ -139,15 +139,13 @@ void PLAYER::UpdateCameraTarget()
 /// the crosshair.
 void PLAYER::UpdateSway(const VEC3& place)
 {
-    constexpr float SETTLED = 0.4f, MOST = 0.2f, PLACED = 1, PACE = 0.5f;
+    constexpr float SETTLED = 0.4f, MOST = 0.1f, PACE = 0.5f;
     const bool stands = m_mode == PLAYER_MODE::STANDARD && m_movement.state == STATE_MOVE_STOP && GetMoveStateTime() > SETTLED;
     VEC3& sway = m_view.sway;
     if (stands && !m_view.hasOverride)
         sway = {m_view.target.x - place.x, m_view.target.y - place.y, 0};
-    const float size = VEC3_length(&sway), most = stands ? MOST : size - PACE * m_frameTime;
-    if (size > PLACED || most <= 0)
-        sway = {};
-    else if (size > most)
+    const float size = VEC3_length(&sway), most = stands ? MOST : std::max(size - PACE * m_frameTime, 0.0f);
+    if (size > most)
         sway *= most / size;
 }
 
@@ -268,6 +266,7 @@ void PLAYER::Place(const VEC3& position)
     m_fall = {.lastStand = position};
     m_collider.Reset();
     m_obstacle = {};
+    m_view.target = position;  // nothing is left of where he was
     UpdateCameraTarget();
 }
 

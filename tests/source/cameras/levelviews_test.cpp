@@ -44,7 +44,7 @@ protected:
     }
     void ExpectGoodView()
     {
-        constexpr float HEAD = 0.15f, BESIDE_EAR = 0.35f, CLEAR = 0.5f, WIDTH = 0.637f, HEIGHT = 0.478f;
+        constexpr float HEAD = 0.15f, BESIDE_EAR = 0.65f, CLEAR = 0.5f, WIDTH = 0.637f, HEIGHT = 0.478f;
         const MTX& view = CAMERAS::GetPlayerCamera()->GetMatrix();
         const auto find = [&](int32_t bone) {
             const VEC3 way = GetPlayer().GetAnimation()->GetBoneWorldPosition(bone) - MTX_getRow(view, 3);
