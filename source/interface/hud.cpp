@@ -151,10 +151,11 @@ void HUD_SCREEN::UpdateBars(const HUD_VIEW& view, float seconds)
     m_armourFrame->Show(view.armour.value > 0);
 
     fill = view.slowMotion.GetFill();
+    const bool isLit = view.isSlowMotion || fill == 1;  // he can use it
     m_slowMotion->fill.x = fill;
     m_slowMotion->colour = {0.95f * fill + 0.03f, 0.32f * fill + 0.07f, 0.98f - 0.95f * fill, 1};
-    m_slowMotionOff->Show(!view.isSlowMotion);
-    m_slowMotionOn->Show(view.isSlowMotion);
+    m_slowMotionOff->Show(!isLit);
+    m_slowMotionOn->Show(isLit);
 }
 
 // ---- Where blows come from ------------------------------------------------------------------------------------------

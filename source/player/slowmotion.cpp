@@ -37,7 +37,7 @@ void SLOW_MOTION::Play(const char* sound)
         m_sound.voice = m_sound.PlayStereo();
 }
 
-void SLOW_MOTION::Start(float seconds)
+void SLOW_MOTION::Start(float seconds, bool uses_meter)
 {
     constexpr VEC3 GLOW = {1, 0.25f, 0.25f};
     constexpr float GLOW_SECONDS = 30;
@@ -46,6 +46,7 @@ void SLOW_MOTION::Start(float seconds)
     FEEDBACK::Free(m_flash);
     m_remaining = m_duration = seconds;
     m_isEnding = m_isStopped = m_hasAmbience = false;
+    m_usesMeter = uses_meter;
     m_flash = FEEDBACK::Alloc({.intensity = 0.3f, .fadeIn = 0.4f, .hold = 100, .fadeOut = END_SECONDS});
     Play("SLOWDOWN");
     forceGlow(GLOW, GLOW_SECONDS);
@@ -82,7 +83,8 @@ void SLOW_MOTION::Abort()
 {
     FEEDBACK::Free(m_flash);
     m_sound.Stop();
-    CORPSE::SetKillRack(0);
+    if (m_usesMeter)
+        CORPSE::SetKillRack(0);
     Finish();
 }
 
@@ -108,7 +110,7 @@ void SLOW_MOTION::Update(float seconds)
     const float slowness = std::min({1.f, (m_duration - m_remaining) / SOUND_SLIDE, m_remaining / SOUND_SLIDE});
     SOUND_SetFrequencyScale(1 + (SOUND_PACE - 1) * slowness);
     m_remaining -= seconds;
-    if (!m_isStopped)
+    if (m_usesMeter && !m_isStopped)
         CORPSE::SetKillRack(std::max(m_remaining / m_duration, 0.0f) * GetMeterMaximum());
     if (m_remaining <= 0)
         Finish();

@@ -9,13 +9,14 @@ class SLOW_MOTION
 public:
     static constexpr float WORLD_PACE = 0.25f, PARTICLE_PACE = 0.5f, PLAYER_PACE = 0.5f;
 
-    void Start(float seconds);
+    void Start(float seconds, bool uses_meter = true);  ///< A script's costs him nothing.
     void Stop();   ///< With its closing sound; it takes two more seconds.
     void End();    ///< The same, but at once: he has fallen.
     void Abort();  ///< At once and in silence.
     void Update(float seconds);  ///< In the player's time.
 
     bool IsActive() const { return m_remaining > 0; }
+    bool WasStopped() const { return m_isStopped; }  ///< What he still sees of it only fades.
     float GetMeter() const;         ///< What he has saved up,
     float GetMeterMaximum() const;  ///< and the most that he can.
     bool IsMeterFull() const { return GetMeterMaximum() > 0 && GetMeter() >= GetMeterMaximum(); }
@@ -28,7 +29,7 @@ private:
     float m_remaining = -1, m_duration = 1;
     bool m_isEnding = false;   ///< That is heard, and the glow fades.
     bool m_isStopped = false;  ///< Before its time: the meter keeps what is left.
-    bool m_hasAmbience = false;
+    bool m_hasAmbience = false, m_usesMeter = true;
     AUDIO_VOICED_PARAMS m_sound;
     FEEDBACK_HANDLE m_flash;
 };

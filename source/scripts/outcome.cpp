@@ -154,8 +154,8 @@ const OUTCOME_RULE* findRule(const OUTCOME_LINE& line, bool* isKnown)
             verbs[rule.verbAt] = line.GetName(rule.verbAt);
         return verbs[rule.verbAt] == rule.verb;
     };
-    for (const auto& rules : {OUTCOME_getWorldRules(), OUTCOME_getPeopleRules(), OUTCOME_getPlayerRules(),
-                              OUTCOME_getScreenRules()}) {
+    for (const auto& rules : {OUTCOME_getWorldRules(), OUTCOME_getThingRules(), OUTCOME_getPeopleRules(),
+                              OUTCOME_getPlayerRules(), OUTCOME_getScreenRules()}) {
         for (const OUTCOME_RULE& rule : rules) {
             if (rule.word != word || !isMeant(rule))
                 continue;

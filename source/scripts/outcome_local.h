@@ -30,6 +30,7 @@ struct OUTCOME_RULE {
     OUTCOME* (*make)(OUTCOME_LINE& line);
 };
 std::span<const OUTCOME_RULE> OUTCOME_getWorldRules();
+std::span<const OUTCOME_RULE> OUTCOME_getThingRules();
 std::span<const OUTCOME_RULE> OUTCOME_getPeopleRules();
 std::span<const OUTCOME_RULE> OUTCOME_getPlayerRules();
 std::span<const OUTCOME_RULE> OUTCOME_getScreenRules();

@@ -275,7 +275,7 @@ public:
         if (!player || player->slowMotion.IsActive() == m_isOn)
             return;
         if (m_isOn)
-            player->slowMotion.Start(m_scale);
+            player->slowMotion.Start(m_scale, false);
         else
             player->slowMotion.Abort();
     }

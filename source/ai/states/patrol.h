@@ -53,6 +53,7 @@ private:
     bool GoesTo(const VEC3& place) const;
     bool HoldsUp(const WAYPOINT& waypoint) const;
     void PlanAhead();
+    void FindShortcut();
     void TakeShortcut();
     bool FireTriggers(const WAYPOINT& waypoint);
 
@@ -66,6 +67,7 @@ private:
     float GetWayToStop() const;
     float FitStride(float step) const;
     void FaceWay();
+    bool WalkToRound(const WORDS& words, float seconds);
     bool WaitsForWay(const VEC3& place, float seconds);
     bool TurnsOnSpot();
     void Advance();

@@ -53,8 +53,6 @@ bool isDrawnBefore(const VQ_BUCKET& a, const VQ_BUCKET& b)
     const int32_t priorityA = a.material->priority, priorityB = b.material->priority;
     if (a.isDepthSorted != b.isDepthSorted)
         return b.isDepthSorted;
-    if (a.isTranslucent != b.isTranslucent && !a.isDepthSorted)
-        return b.isTranslucent;
     if (a.isDepthSorted && a.depth != b.depth)
         return a.depth < b.depth;
     if (a.isDepthSorted)
@@ -73,7 +71,7 @@ void VQ_BUCKETS::Add(VQ_PBATCH* batch)
     }
     const uint32_t bucket = material->bucket - 1;
     m_buckets[bucket].itemCount++;
-    m_buckets[bucket].isTranslucent |= VQ_PBATCH_isTranslucent(*batch);
+    m_buckets[bucket].hasTranslucent |= VQ_PBATCH_isTranslucent(*batch);
     m_found.push_back({.batch = batch, .bucket = bucket});
 }
 

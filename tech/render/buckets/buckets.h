@@ -1,6 +1,6 @@
 /// The primitive batches that a camera sees, gathered by material and put into the order in which they are drawn:
-/// opaque materials by priority, those of translucent models last, then blended ones from far to near. For render
-/// contexts; the memory stays from frame to frame.
+/// opaque materials by priority, then blended ones from far to near. For render contexts; the memory stays from frame to
+/// frame.
 #pragma once
 #include <cstdint>
 #include <span>
@@ -22,7 +22,7 @@ struct VQ_BUCKET {
     uint32_t itemCount;  ///< While they are gathered.
     uint32_t number;     ///< In the order in which the materials were met.
     bool isDepthSorted;
-    bool isTranslucent;  ///< Opaque, but of a model that one sees through: what is behind it has to be there already.
+    bool hasTranslucent;  ///< Some are of a model that one sees through: what is behind it has to be there already.
     float depth;
 };
 

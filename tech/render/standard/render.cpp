@@ -78,9 +78,12 @@ bool isFar(const VQ_OBJECT& object, const VIEW& view)
            VEC3_distanceSq(&place, &eye) > view.farDistance * view.farDistance;
 }
 
-void drawBucket(const VQ_BUCKET& bucket, VIEW& view)
+/// Either those of its items that one sees through, or the others.
+void drawBucket(const VQ_BUCKET& bucket, VIEW& view, bool isTranslucent)
 {
     VQ_MATERIAL* material = bucket.material;
+    for (uint32_t stage = 0; stage < VQ_RS_NUM_TEX_STAGES; ++stage)
+        _D3D_VQ_RENDER_setTexBlend(stage, VQ_TEX_BLEND_OFF);
     for (uint32_t pass = 0; pass < material->n_passes; ++pass) {
         if (material->passes[pass]->flags & VQ_RPASS_OFF)
             continue;
@@ -89,6 +92,8 @@ void drawBucket(const VQ_BUCKET& bucket, VIEW& view)
         view.depthOffset = pass;
         VQ_RENDER_beginPass(bucket.items.front().batch, pass);
         for (const auto& [batch, number, depth] : bucket.items) {
+            if (VQ_PBATCH_isTranslucent(*batch) != isTranslucent)
+                continue;
             showLights(batch->m_parentObject->parentModel, view.camera);
             setPlace(batch->m_parentObject, view.facing);
             g_draw.showsOutlines = isFar(*batch->m_parentObject, view);
@@ -108,20 +113,22 @@ void drawCamera(const VQ_CONTEXT* context, const VQ_CONTEXT_ELEMENT_LINK* camera
     VIEW view = makeView(camera);
     VQ_IMMEDIATE_sort(context, camera);
     bool hasSky = false;
-    for (const VQ_BUCKET& bucket : data->buckets.Gather(cameraLink, true)) {
+    const std::span<const VQ_BUCKET> buckets = data->buckets.Gather(cameraLink, true);
+    for (const VQ_BUCKET& bucket : buckets) {
         // Solid surfaces hide most of the sky, so it waits for them, but not for what lets it shine through.
-        if (!hasSky && (bucket.isDepthSorted || bucket.isTranslucent || VQ_IMMEDIATE_isNext(bucket.material->priority))) {
+        if (!hasSky && (bucket.isDepthSorted || VQ_IMMEDIATE_isNext(bucket.material->priority))) {
             drawSky(*data, camera);
             hasSky = true;
         }
-        for (uint32_t stage = 0; stage < VQ_RS_NUM_TEX_STAGES; ++stage)
-            _D3D_VQ_RENDER_setTexBlend(stage, VQ_TEX_BLEND_OFF);
         VQ_IMMEDIATE_renderSorted(VQ_MATERIAL_PRIORITY_DRAWFIRST, bucket.material->priority);
-        drawBucket(bucket, view);
+        drawBucket(bucket, view, false);
     }
     if (!hasSky)
         drawSky(*data, camera);
     VQ_IMMEDIATE_renderSorted(VQ_MATERIAL_PRIORITY_DRAWFIRST, VQ_MATERIAL_PRIORITY_DRAWLAST);
+    for (const VQ_BUCKET& bucket : buckets)
+        if (bucket.hasTranslucent)
+            drawBucket(bucket, view, true);
     VQ_IMMEDIATE_checkRendered();
 }
 

@@ -199,4 +199,26 @@ TEST_F(LifeTest, SlowsTheWorldDown)
     EXPECT_EQ(MAIN_getGame()->GetStep(), frameTime);
 }
 
+TEST_F(LifeTest, HisButtonBeginsAndEndsSlowMotion)
+{
+    const SLOW_MOTION& slowMotion = GetPlayer().slowMotion;
+    CORPSE::SetKillRack(99);
+    Tap(BULLET_TIME);
+    EXPECT_FALSE(slowMotion.IsActive()) << "not yet full";
+    CORPSE::SetKillRack(130);
+    Tap(BULLET_TIME);
+    EXPECT_TRUE(slowMotion.IsActive());
+    Step(3);
+    Tap(BULLET_TIME);
+    EXPECT_TRUE(slowMotion.WasStopped());
+    const float left = slowMotion.GetMeter();
+    EXPECT_NEAR(left, 75, 5) << "half of his time has passed, of six seconds";
+    Step(4.1f);
+    EXPECT_FALSE(slowMotion.IsActive());
+    GetPlayer().slowMotion.Start(1, false);
+    Step(3);
+    EXPECT_FALSE(slowMotion.IsActive());
+    EXPECT_EQ(slowMotion.GetMeter(), left) << "a script's costs him nothing";
+}
+
 }  // namespace
