@@ -116,6 +116,12 @@ function(corvath_tests root)
     if(target STREQUAL test_program)  # it waits for whole runs of the program, so each of its tests runs by itself
       gtest_discover_tests(${target} TEST_PREFIX test_program. WORKING_DIRECTORY ${GAME_FOLDER} DISCOVERY_MODE PRE_TEST
                            DISCOVERY_TIMEOUT 60 PROPERTIES ${properties})
+    elseif(target MATCHES "^test_source_(ai|player)$")  # each would run for minutes after all others: in parts, side by side
+      foreach(part RANGE 3)
+        add_test(NAME ${target}.${part} COMMAND ${target} WORKING_DIRECTORY ${GAME_FOLDER})
+        set_tests_properties(${target}.${part} PROPERTIES ${properties})
+        set_property(TEST ${target}.${part} APPEND PROPERTY ENVIRONMENT GTEST_TOTAL_SHARDS=4 GTEST_SHARD_INDEX=${part})
+      endforeach()
     else()
       add_test(NAME ${target} COMMAND ${target} WORKING_DIRECTORY ${GAME_FOLDER})
       set_tests_properties(${target} PROPERTIES ${properties})

@@ -66,6 +66,12 @@ void ANIM::Update(CELL* cell)
     HandleEvents();
 }
 
+void ANIM::Show(CELL* cell)
+{
+    model.Update(cell, hands, false);
+    model.Update(*this, false);
+}
+
 /// Once there is something to play.
 bool ANIM::OpenSkeleton()
 {

@@ -43,6 +43,7 @@ public:
     ANIM& operator=(const ANIM&) = delete;
 
     void Update(CELL* cell);  ///< The figure's step. Null: only the bones, not how it is lit and drawn.
+    void Show(CELL* cell);    ///< Instead, while it keeps its pose: it may come into view, or into another light.
 
     // ---- What plays on the base layer ----
     bool Play(int32_t animation, const ANIM_PLAY& how = {}) { return base.Play(animation, how); }

@@ -226,7 +226,7 @@ void CORPSE::Update(float seconds)
         if (rig.fall == CRIB_ANIMATION && (m_retort != RETORT::NONE || isMoving))
             m_animation->Update(cell);
         else
-            m_animation->model.Update(cell, nullptr, false);
+            m_animation->Show(cell);
         if (m_state & FLOATS) {
             if (seconds > 0)
                 Float();

@@ -90,7 +90,7 @@ void CRIB::Step(float seconds)
         return VEC3_lengthSq(&body.linearVelocity) + VEC3_lengthSq(&body.linearImpulse) > 0;
     };
     if (m_isAtRest && std::ranges::none_of(rig.bodies, isPushed))
-        return;
+        return m_handle->character->Show(m_owner->cell);
     m_isAtRest = false;
     GatherColliders();
     if (FindSpeed() > FAST) {

@@ -55,7 +55,7 @@ void PLAYER::UpdateLookStep(float seconds)
                         .polarMinimum = -STEEPEST, .polarMaximum = STEEPEST};
     if (isMounted)
         turn = {.heading = m_gun.heading, .azimuth = look.x, .polar = look.y, .azimuthMinimum = -90, .azimuthMaximum = 90,
-                .polarMinimum = -15, .polarMaximum = 20, .isFromHim = true};
+                .polarMinimum = -20, .polarMaximum = 15, .isFromHim = true};
     else if (m_mode == PLAYER_MODE::COVER && m_cover.state >= COVER_IDLE && !AimsFarAside(*camera, look.x)) {
         // Who looked farther aside as he came goes on doing so.
         const float limit = std::max(FARTHEST_IN_COVER, std::abs(getLookAside(*camera, m_cover.heading)));

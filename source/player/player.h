@@ -98,7 +98,7 @@ public:
     static bool IsControllable();  ///< Alive, not frozen, and no script moves him.
     void StopMoving() { StopMoving({}); }
     void ClearActionState();  ///< After a menu or a mounted gun.
-    void EnterCover();        ///< If there is a wall before him.
+    bool EnterCover();        ///< False: there is no wall for him.
     void LeaveCover();
     void AttachToVehicle(CCar& vehicle);  ///< He rides in it until the user lets him out, or it is gone.
 
@@ -208,6 +208,7 @@ private:
     void UpdateSlowMotionTrigger();
     void Refuse(int32_t reason) const;
     void UpdateMovementControls();
+    void ReadCoverPress();
     PLAYER_STICK ReadStick() const;
     void UpdateCrouching();
     void ToggleCrouch();
@@ -423,6 +424,7 @@ private:
     void MountGun(FURNITURE& gun);
     void LookOverGun(const FURNITURE& gun, float heading);
     FURNITURE* FindGun() const;
+    VEC3 FindTargetOfGun() const;
     void UpdateMounted(float seconds);
     void DismountGun();
 
@@ -442,20 +444,9 @@ private:
     bool FindPersonToLookAt(float seconds, VEC3* point);
 
     // ---- modes/coverwall.cpp ----
-    struct WALL { VEC3 point, normal; float distance; bool isDoor; };
+    struct WALL { VEC3 point, normal; float distance; bool isTreacherous; };
     bool CastCoverProbe(const VEC3& from, const VEC3& direction, float length, WALL* wall) const;
     bool FindCover(const VEC3& from, const VEC3& direction, float reach, WALL* wall) const;
-    struct COVER_NEAR {
-        WALL wall;
-        float worth = 100;  ///< From here on it is none.
-    };
-    VEC3 FindThreat(const VEC3& view) const;
-    bool GoesOnAt(const WALL& wall, float aside) const;
-    float WeighCover(const WALL& wall, const VEC3& from, const VEC3& threat, const VEC3& view, float limit) const;
-    void SearchCover(int32_t ring, const VEC3& from, const VEC3& threat, const VEC3& view);
-    void UpdateCoverSpot(bool isAtOnce = false);
-    float GetCoverMarkHeight() const;
-    void DrawCoverSpot();
     enum WALL_TEST { NO_WALL, WALL_FOUND, WALL_BLOCKED, WALL_TOO_STEEP };
     VEC3 GetAlongCover(int32_t side) const;
     bool FindCoverWall(int32_t side, float ahead, float height, WALL* wall) const;
@@ -467,6 +458,30 @@ private:
     void WeighCoverClips();
     void VoteCoverHeight(bool isLow, bool isHigh, bool isSettling);
     void AlignToCover(const WALL& wall);
+
+    // ---- modes/coverchoice.cpp ----
+    struct COVER_WISH {
+        VEC3 from, run = {}, view = {};
+        VEC3 threat = {};
+        bool isUnderFire = false;
+    };
+    struct COVER_NEAR {
+        WALL wall;
+        float worth = 100;  ///< The less the better; from here on it is none.
+        bool isHigh = false;
+        float shift = 0;  ///< To the right of the point, as he stands there.
+    };
+    bool FindThreat(VEC3* threat) const;
+    COVER_WISH FindCoverWish() const;
+    bool GoesOnAt(const WALL& wall, float aside) const;
+    bool IsHighCover(const WALL& wall) const;
+    bool CentreAtCover(COVER_NEAR& cover) const;
+    float WeighCover(const WALL& wall, const COVER_WISH& wish) const;
+    bool IsBetterCover(COVER_NEAR& cover, const VEC3& from, float limit) const;
+    void SearchCover(int32_t ring, const COVER_WISH& wish);
+    void UpdateCoverSpot(bool isAtOnce = false);
+    float GetCoverMarkHeight() const;
+    void DrawCoverSpot();
 
     // ---- modes/intocover.cpp ----
     void StartApproach();

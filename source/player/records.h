@@ -157,6 +157,9 @@ struct PLAYER_ZOOM {
 
 /// Keys and buttons that went down while he had no hand free count until he has, and a moment longer.
 struct PLAYER_PRESSES {
+    static constexpr float MEMORY = 0.4f;
+    float GetSecondsLeft(CONTROL_ACTION action) const { return secondsLeft[static_cast<int32_t>(action)]; }
+
     float secondsLeft[static_cast<int32_t>(CONTROL_ACTION::COUNT)] = {};
     float crouchSeconds = 0, zoomSeconds = 0;  ///< So long their buttons have been down.
 };

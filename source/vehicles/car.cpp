@@ -89,6 +89,10 @@ CCar::CCar(ENTITY_MANAGER& manager, const char* name, FURNITURE_MODEL& itsModel)
     for (size_t i = 0; i < std::size(m_sounds); ++i)
         if (*m_vehicle.sounds[i])
             m_sounds[i].Set("VEHICLE", m_vehicle.sounds[i]);
+    if (m_vehicle.isHelicopter) {
+        m_hitEffect = PARTICLESYS::GetEffectReference("effects/m02/helihit.pea", 8);
+        m_thinTrailEffect = PARTICLESYS::GetEffectReference("effects/m02/helismoke_thin.pea", 2);
+    }
     m_trailEffect = PARTICLESYS::GetEffectReference(
         m_vehicle.isHelicopter ? "effects/m02/helismoke.pea" : "effects/cardust.pea", 2);
     model.SetShadowFlags(!m_vehicle.isHelicopter && REG_getDetailLevel() > 0, false);
@@ -254,8 +258,12 @@ bool CCar::GetExitPoint(CAR_SEAT seat, VEC3* position, VEC3* direction) const
 void CCar::ApplyHit(const HIT& hit, ENTITY* source)
 {
     FURNITURE::ApplyHit(hit, source);
-    if (PLAYER* const player = MAIN_getPlayer(); player && m_vehicle.isHelicopter && hit.shooter == SHOOTER_CLASS::PLAYER)
-        player->ShowHit();  // it is so far away that one sees no sparks
+    if (PLAYER* const player = MAIN_getPlayer(); player && m_vehicle.isHelicopter && hit.shooter == SHOOTER_CLASS::PLAYER) {
+        // It is far away, and still he must know that he hits.
+        player->ShowHit();
+        PARTICLESYS::Create(m_hitEffect, {.position = hit.point});
+        AUDIO_play3DSound("GLOBAL_EFFECTS", "HELIHIT", hit.point);
+    }
     HitOccupants(hit);
 }
 
@@ -301,24 +309,33 @@ void CCar::UpdateEngineSound()
     AUDIO_extendRepeatEffect(m_engineEffect, false, LASTING);
 }
 
-/// A car whirls up dust; a helicopter smokes when it is half broken.
+/// A car whirls up dust. A helicopter that is hit smokes, and more when it is half broken.
+PARTICLE_EFFECT* CCar::FindTrail() const
+{
+    constexpr float HIT = 10, BROKEN = 50, DUSTY = 5;
+    if (flags & FURNITURE_HIDDEN)
+        return nullptr;
+    if (!m_vehicle.isHelicopter)
+        return m_speed > DUSTY ? m_trailEffect : nullptr;
+    return GetDamage() >= BROKEN ? m_trailEffect : GetDamage() >= HIT ? m_thinTrailEffect : nullptr;
+}
+
 void CCar::UpdateTrail()
 {
-    constexpr float BROKEN = 50, DUSTY = 5;
     constexpr VEC3 ENGINE = {0, -1.5f, 1.8f};
-    const bool isLeft = m_vehicle.isHelicopter ? GetDamage() >= BROKEN : m_speed > DUSTY;
-    if (!isLeft || !m_trailEffect || flags & FURNITURE_HIDDEN) {
+    PARTICLE_EFFECT* const effect = FindTrail();
+    if (effect != std::exchange(m_shownTrail, effect))
         if (PARTICLESYS* const last = m_trail.Release())
             last->Stop();
+    if (!effect)
         return;
-    }
     const VEC3 source = m_vehicle.isHelicopter ? ENGINE : VEC3{0, -m_vehicle.wheelbase / 2, -m_vehicle.backRadius};
     VEC3 place;
     VQ_transformPoint(&GetMatrix(), &source, &place);
     if (m_trail.Get())
         m_trail.Get()->SetPosition(place);
     else
-        m_trail.Keep(PARTICLESYS::Create(m_trailEffect, {.position = place}));
+        m_trail.Keep(PARTICLESYS::Create(effect, {.position = place}));
 }
 
 void CCar::DrawDebug() const

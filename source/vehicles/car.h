@@ -86,6 +86,7 @@ private:
     void AnimateSections(float seconds);
     void ApplySectionTransforms();
     void UpdateEngineSound();
+    PARTICLE_EFFECT* FindTrail() const;
     void UpdateTrail();
     void HitOccupants(const HIT& hit);
     void DrawDebug() const;
@@ -134,7 +135,7 @@ private:
     AUDIO_PARAMS m_sounds[5];
     const AUDIO_PARAMS* m_engine = nullptr;  ///< What is heard of it now.
     uint32_t m_engineEffect = 0;
-    PARTICLE_EFFECT* m_trailEffect;
+    PARTICLE_EFFECT *m_trailEffect, *m_thinTrailEffect = nullptr, *m_hitEffect = nullptr, *m_shownTrail = nullptr;
     PARTICLESYS_OWNER m_trail;
     TARGET m_target;
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstdlib>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
@@ -135,8 +136,9 @@ void PlatformTest::clearLog()
 
 const char* PlatformTest::writeFile(std::string_view name, std::string_view content)
 {
+    const char* const part = std::getenv("GTEST_SHARD_INDEX");  // of a program whose tests run side by side
     std::string& path = m_files.emplace_back("scratch/");
-    path.append(program_invocation_short_name).append("/").append(name);
+    path.append(program_invocation_short_name).append(part ? part : "").append("/").append(name);
 
     std::filesystem::create_directories(std::filesystem::path(path).parent_path());
     std::ofstream(path, std::ios::binary) << content;

@@ -1,5 +1,7 @@
 #include "ai/states/attach.h"
 
+#include <utility>
+
 #include "ai/states/seats.h"
 #include "ai/states/words.h"
 #include "animation/anim.h"
@@ -25,6 +27,7 @@ void AI_STATE_ATTACH::Enter(const AI_STATE_CONFIG& config)
     m_duckSeconds = 0;
     if (!car)
         return m_npc.StopWalking();
+    m_damage = car->GetDamage();
     m_npc.collisionTypeMask &= ~(1u << CELLENTITY_CAR);
     SEAT_place(m_npc, *car, SEAT::BACK, false);
     m_npc.PlayAnimation(SIT);
@@ -32,14 +35,15 @@ void AI_STATE_ATTACH::Enter(const AI_STATE_CONFIG& config)
     m_npc.stance.isCrouched = true;
 }
 
-/// He holds his fire while he is hit, or what he sits in.
+/// What hits his vehicle hurts him, too: he is done for before half of it is broken. Meanwhile he holds his fire.
 bool AI_STATE_ATTACH::Ducks(const CCar& car, float seconds)
 {
-    constexpr float DUCKED = 1.6f;
-    const float wholeness = m_npc.health - car.GetDamage();
-    if (wholeness < m_wholeness)
+    constexpr float DUCKED = 1.6f, SHARE = 6;
+    const float damage = car.GetDamage();
+    if (const float more = damage - std::exchange(m_damage, damage); more > 0 && !m_npc.ApplyDamage(SHARE * more))
+        return true;
+    if (m_npc.health < std::exchange(m_health, m_npc.health))
         m_duckSeconds = DUCKED;
-    m_wholeness = wholeness;
     m_duckSeconds -= seconds;
     return m_duckSeconds > 0;
 }

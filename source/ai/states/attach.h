@@ -24,5 +24,6 @@ private:
 
     HASHNAME m_vehicle;  ///< It may be deleted under him.
     bool m_isReloading = false;
-    float m_wholeness = 0, m_duckSeconds = 0;  ///< What both were before they were hit; until he looks out again.
+    float m_health = 0, m_damage = 0;  ///< His, and his vehicle's, before they were hit.
+    float m_duckSeconds = 0;           ///< Until he looks out again.
 };

@@ -1,5 +1,7 @@
 // With his back to a wall: he slides along it, and rises or leans out to aim. Each motion comes for a high wall and for a
 // low one; the wall's height mixes the two.
+#include <utility>
+
 #include "cameras/camera.h"
 #include "controls/control.h"
 #include "player/player.h"
@@ -35,14 +37,16 @@ float readStick()
 
 // ---- In and out -----------------------------------------------------------------------------------------------------
 
-void PLAYER::EnterCover()
+/// Where the mark is.
+bool PLAYER::EnterCover()
 {
-    constexpr int32_t WHOLE_BODY = 34, NO_COVER_HERE = 843;
+    constexpr int32_t WHOLE_BODY = 34;
     if (m_mode == PLAYER_MODE::COVER || m_melee.state != PLAYER_MELEE::NONE || IsMovementLocked())
-        return;
-    UpdateCoverSpot(true);
-    if (!m_cover.isSpotVisible)
-        return Refuse(NO_COVER_HERE);
+        return false;
+    if (m_mode != PLAYER_MODE::STANDARD || !m_cover.isSpotVisible)
+        UpdateCoverSpot(true);
+    if (!std::exchange(m_cover.isSpotVisible, false))
+        return false;
     ResetView();
     CancelThrow();
     m_action.kind = ACTION_NONE;
@@ -59,6 +63,7 @@ void PLAYER::EnterCover()
     m_idle.timer = 0;
     SelectWeaponAnims();
     StartApproach();
+    return true;
 }
 
 void PLAYER::LeaveCover()

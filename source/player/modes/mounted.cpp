@@ -6,10 +6,12 @@
 #include "controls/control.h"
 #include "furniture/furniture.h"
 #include "furniture/furniture_model.h"
+#include "npcs/npc.h"
 #include "player/player.h"
 #include "program/game.h"
 #include "program/state.h"
 #include "weapons/bullet.h"
+#include "world/iterate.h"
 
 namespace {
 
@@ -58,8 +60,31 @@ void PLAYER::MountGun(FURNITURE& gun)
 
     SetHeading(m_gun.heading);
     LookOverGun(gun, m_gun.heading);
-    if (CAMERA* camera = CAMERAS::GetPlayerCamera())
-        camera->SetPlayerOrbit({.azimuth = m_gun.heading + 180, .isAbsolute = true, .isFromHim = true}, m_frameTime);
+    if (CAMERA* camera = CAMERAS::GetPlayerCamera()) {
+        const VEC3 way = FindTargetOfGun() - gun.GetPosition();
+        camera->SetPlayerOrbit({.azimuth = ANGLE_headingFromVector(-way.x, -way.y) + 180,
+                                .polar = -std::atan2(way.z, std::hypot(way.x, way.y)) * TO_DEGREES,
+                                .isAbsolute = true, .isFromHim = true}, m_frameTime);
+    }
+}
+
+/// The nearest enemy whom it reaches; else a point straight ahead.
+VEC3 PLAYER::FindTargetOfGun() const
+{
+    constexpr float WIDEST = 80, FARTHEST = 80;
+    const VEC3 here = MTX_getRow(m_gun.base, 3);
+    VEC3 found = here + ANGLE_getFacing(m_gun.heading);
+    float nearest = FARTHEST * FARTHEST;
+    CELLENTITY_ITERATE people(cell, ITERATE_TYPE | ITERATE_NEIGHBOURS, CELLENTITY_NPC);
+    while (CELLENTITY* entity = people.Next()) {
+        const auto& npc = static_cast<const NPC&>(*entity);
+        const VEC3 there = npc.GetPosition(), way = there - here;
+        const float distance = VEC3_distanceSq(&here, &there);
+        if (distance < nearest && npc.IsActive() && !npc.IsDead() && npc.IsHostile() &&
+            ANGLE_difference(ANGLE_headingFromVector(-way.x, -way.y), m_gun.heading) < WIDEST)
+            nearest = distance, found = there;
+    }
+    return found;
 }
 
 /// He goes round it, and looks over its sights.

@@ -108,10 +108,23 @@ void PLAYER::UpdateMovementControls()
         UpdateCrouching();
     }
     const bool isBusy = m_melee.state != PLAYER_MELEE::NONE || m_throw.state == PLAYER_THROW::WINDING_UP || IsMovementLocked();
-    if (hasControl && !isBusy && TakePress(CONTROL_ACTION::COVER))
-        EnterCover();
+    if (hasControl && !isBusy)
+        ReadCoverPress();
     if (m_mode == PLAYER_MODE::STANDARD)
         UpdateMovement(stick.x, stick.y);
+}
+
+/// Who presses it a moment too early on his way to a wall gets there, too.
+void PLAYER::ReadCoverPress()
+{
+    constexpr int32_t NO_COVER_HERE = 843;
+    constexpr float WAITS = 0.2f;
+    const float left = m_presses.GetSecondsLeft(CONTROL_ACTION::COVER);
+    if (left <= 0 || (!EnterCover() && left > PLAYER_PRESSES::MEMORY - WAITS))
+        return;
+    TakePress(CONTROL_ACTION::COVER);
+    if (m_mode != PLAYER_MODE::COVER)
+        Refuse(NO_COVER_HERE);
 }
 
 /// The key is held. The pad's button is pressed once, and once more to rise; who holds it for a while rises when he lets go.

@@ -8,6 +8,7 @@
 #include "npcs/corpse.h"
 #include "player/player.h"
 #include "program/state.h"
+#include "render/models/models.h"
 #include "scenery/gamecontext.h"
 #include "tests/support/whole_game_test.h"
 #include "weapons/armoury.h"
@@ -187,6 +188,30 @@ TEST_F(FallTest, FallsAndShotsAllocateNothing)
     EXPECT_EQ(info.peak, 0u);
     corpse->Destroy();
     MEM_freePool(NAME);
+}
+
+TEST_F(FallTest, WhoComesIntoViewIsDrawnAlsoAtRest)
+{
+    constexpr float ONE_STEP = 0.01f;
+    CELL* const cell = CELL::FindByPosition({-13, 5, 0.5f});
+    cell->flags |= CELL_DRAWN;
+    ANIM* const figure = MakeFigure({"stands", {-13, 5, 0}, 0, "STAND"}, cell, 3);
+    CORPSE* const corpse = CORPSE::Create({.name = "faller", .animation = figure, .cell = cell});
+    const VQ_MODEL* const model = figure->model.GetRenderModel();
+    while (corpse->rig.timer > 0.5f)
+        Cribs::Update(FRAME);
+    EXPECT_FALSE(VQ_MODEL_isEnabled(model)) << "nobody looks";
+    const auto isSeen = [=] { return VQ_MODEL_isEnabled(model) && VQ_MODEL_isEnabled(figure->model.GetPart(0)); };
+    figure->model.flags |= MODEL_SHOW_ONCE;
+    Cribs::Update(ONE_STEP);
+    EXPECT_TRUE(isSeen()) << "as he comes to rest";
+    while (corpse->rig.state != CRIB_IDLE)
+        Cribs::Update(FRAME);
+    EXPECT_FALSE(isSeen());
+    figure->model.flags |= MODEL_SHOW_ONCE;
+    corpse->Update(FRAME);
+    EXPECT_TRUE(isSeen()) << "later";
+    corpse->Destroy();
 }
 
 TEST_F(FallTest, SpeedAndShotsMoveWhoFalls)

@@ -58,6 +58,7 @@ protected:
         return COLLIS_isClear(from, from + (to - from) * 0.98f, CELL::FindByPosition(from), SEEN_BY_ALL | SEEN_BY_BULLETS);
     }
     void AimAtTheEnd(const PLACE& place, CONTROL_ACTION way);
+    bool TakesIt(const PLACE& place, float away, float aside);
 };
 
 /// What the crosshair shows lies behind the end of the wall, and nothing stands between it and his muzzle. Where the wall
@@ -108,7 +109,49 @@ TEST_P(LevelCoversTest, HeShootsPastTheirEnds)
         }
 }
 
+/// He runs there, and looks there or aside. True, too, where he cannot run.
+bool LevelCoversTest::TakesIt(const PLACE& place, float away, float aside)
+{
+    constexpr float ROOM = 0.5f, BESIDE = 1, CORNER = 20;
+    const VEC3 into = ANGLE_getFacing(place.heading), along = {into.y, -into.x, 0}, start = place.position - into * away;
+    if (!IsFree(place.position, start - into * ROOM) || !IsFree(start - along * ROOM, start + along * ROOM))
+        return true;
+    GetPlayer().SetPosition(start, place.heading);
+    CAMERAS::GetPlayerCamera()->SetPlayerOrbit({.azimuth = place.heading + aside + 180, .polar = 10, .isAbsolute = true}, frameTime);
+    Step(0.2f);
+    const CONTROL_ACTION sideways = aside > 0 ? LEFT : RIGHT;
+    Hold(FORWARD);
+    if (aside != 0)
+        Hold(sideways);
+    Step(0.1f);
+    Tap(COVER);
+    Release(FORWARD);
+    Release(sideways);
+    Step(2);
+    const VEC3 off = GetPlayer().GetPosition() - place.position;
+    const bool isThere = GetPlayer().IsBehindCover() && std::abs(dot(off, along)) < BESIDE &&
+                         ANGLE_difference(GetPlayer().GetHeading(), place.heading + 180) < CORNER;
+    GetPlayer().LeaveCover();
+    Step(0.2f);
+    return isThere;
+}
+
+TEST_P(LevelCoversTest, HeTakesTheOneThatHeRunsAt)
+{
+    constexpr float MOST = 0.96f;
+    int32_t tries = 0, right = 0;
+    std::string others;
+    for (const PLACE& place : FindPlaces())
+        for (const float away : {0.5f, 1.5f})
+            for (const float aside : {0.0f, 45.0f, -45.0f})
+                if (++tries; TakesIt(place, away, aside))
+                    ++right;
+                else
+                    others += " " + place.name;
+    EXPECT_GT(right, MOST * static_cast<float>(tries)) << others;
+}
+
 INSTANTIATE_TEST_SUITE_P(SampleGame, LevelCoversTest,
-                         testing::Values(LEVEL_PART{"places/docks/m02", 3}, LEVEL_PART{"places/breakwater/m19", 1}));
+                         testing::Values(LEVEL_PART{"places/docks/m02", 3}, LEVEL_PART{"places/breakwater/m19", 2}));
 
 }  // namespace

@@ -91,6 +91,7 @@ void send(const std::string& event)
 void waitFrame()
 {
     writeDiary();
+    PILOT::FindMissing();
     s_hasDied |= MAIN_getPlayer() && MAIN_getPlayer()->IsDead();
     swapcontext(&s_flow.plan, &s_flow.game);
     if (hasPad())  // a mouse stops by itself

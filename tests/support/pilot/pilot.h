@@ -12,7 +12,8 @@
 ///
 /// Pictures go to the folder that PICTURES names. DIARY=1 writes down what everybody does. He plays blindly, which is
 /// quick; with SEEING=1 all is drawn, and each minute shows memory and frame times. HANDS=pad gives him a pad in place of
-/// keys and mouse, SEED=7 another play of dice. What does not come true ends the program with a sentence.
+/// keys and mouse, SEED=7 another play of dice; MISSING=1 names whoever should be in the picture and is not. What does not
+/// come true ends the program with a sentence.
 #pragma once
 #include <functional>
 #include <string>
@@ -66,4 +67,5 @@ bool IsSomebody(const char* name);               ///< A person of the level who 
 bool StrikeFromBehind(const char* name, float seconds = 30);  ///< Creeps up to him. Whether he is down.
 void TakeGun();                                  ///< The nearest that lies within some metres, if he has none.
 void Fail(const std::string& what);
+void FindMissing();  ///< Each frame: missing.cpp.
 }  // namespace PILOT

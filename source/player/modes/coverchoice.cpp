@@ -1,0 +1,236 @@
+// Which wall the cover button takes, and the mark there.
+#include <algorithm>
+#include <cmath>
+
+#include "cameras/camera.h"
+#include "npcs/npc.h"
+#include "player/player.h"
+#include "render/cameras/cameras.h"
+#include "render/state/renderstate.h"
+#include "scenery/gamecontext.h"
+#include "world/iterate.h"
+
+namespace {
+
+constexpr float OFF_WALL = 0.4f;  ///< There he stands.
+
+/// He looks round a corner at another wall.
+bool isOtherWall(const VEC3& normal, const VEC3& before)
+{
+    constexpr float CORNER = 25;
+    return ANGLE_difference(ANGLE_headingFromVector(normal.x, normal.y), ANGLE_headingFromVector(before.x, before.y)) > CORNER;
+}
+
+/// Not at the picture's edge, nor behind the eye.
+bool isInPicture(const VEC3& point)
+{
+    constexpr float HALF_WIDTH = 0.7f;
+    const CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    const VEC3 way = camera ? point - camera->GetPosition() : VEC3{};
+    return camera && std::abs(dot(way, MTX_getRow(camera->GetMatrix(), 0))) < HALF_WIDTH * dot(way, MTX_getRow(camera->GetMatrix(), 2));
+}
+
+VEC3 flatten(VEC3 way)
+{
+    way.z = 0;
+    VEC3_normalise(&way, &way);
+    return way;
+}
+
+}  // namespace
+
+/// Where shots may come from: the nearest enemy. False: there is none.
+bool PLAYER::FindThreat(VEC3* threat) const
+{
+    constexpr float FAR = 12;
+    float nearest = FAR;
+    if (!cell)
+        return false;
+    CELLENTITY_ITERATE people(cell, ITERATE_TYPE | ITERATE_NEIGHBOURS, CELLENTITY_NPC);
+    while (const CELLENTITY* entity = people.Next()) {
+        const auto& npc = static_cast<const NPC&>(*entity);
+        VEC3 way = npc.GetPosition() - GetPosition();
+        way.z = 0;
+        const float distance = VEC3_normalise(&way, &way);
+        if (distance < nearest && npc.IsActive() && !npc.IsDead() && npc.IsHostile())
+            nearest = distance, *threat = way;
+    }
+    return nearest < FAR;
+}
+
+/// Where he runs, or else looks.
+PLAYER::COVER_WISH PLAYER::FindCoverWish() const
+{
+    constexpr float HEIGHT = 0.5f, NEAR = 1;
+    const CAMERA& camera = *CAMERAS::GetPlayerCamera();
+    const VEC3 position = GetPosition(), sight = MTX_getRow(camera.GetMatrix(), 2);
+    COVER_WISH wish = {.from = {position.x, position.y, position.z - m_anim.GetHipHeight() + HEIGHT}};
+    const VEC3 ahead = m_aim.point - position;
+    wish.view = flatten(std::hypot(ahead.x, ahead.y) > NEAR && dot(ahead, sight) > 0 ? ahead : sight);
+    wish.run = wish.view;
+    if (const PLAYER_STICK stick = ReadStick(); std::hypot(stick.x, stick.y) > 0.5f)
+        wish.run = flatten(MTX_getRow(camera.GetMatrix(), 0) * -stick.x - flatten(sight) * stick.y);
+    wish.isUnderFire = FindThreat(&wish.threat);
+    return wish;
+}
+
+bool PLAYER::GoesOnAt(const WALL& wall, float aside) const
+{
+    constexpr float ROOM = 0.5f;
+    const VEC3 place = wall.point + VEC3{-wall.normal.y, wall.normal.x, 0} * aside;
+    WALL next;
+    return FindCover(place + wall.normal * ROOM, -wall.normal, 2 * ROOM, &next);
+}
+
+bool PLAYER::IsHighCover(const WALL& wall) const
+{
+    constexpr float CHEST = 0.9f;
+    WALL above;
+    return CastCoverProbe(wall.point + wall.normal * OFF_WALL + VEC3{0, 0, CHEST}, -wall.normal, 2 * OFF_WALL, &above);
+}
+
+/// He stands so that it does not end behind him; at a high one near its end, where he can lean out. False: it is too narrow,
+/// like the post of a door.
+bool PLAYER::CentreAtCover(COVER_NEAR& cover) const
+{
+    constexpr float HALF = 0.4f, STEP = 0.1f, NARROW = 0.25f, POST = 0.55f, END = 0.9f, STAYS = 0.2f;
+    const WALL& wall = cover.wall;
+    const float reach = cover.isHigh ? END : HALF;
+    float ends[2] = {};
+    for (const int32_t side : {0, 1})
+        while (ends[side] < reach && GoesOnAt(wall, (side ? 1 : -1) * (ends[side] + STEP)))
+            ends[side] += STEP;
+    const float left = ends[0], right = ends[1];
+    const float before = dot(m_cover.spot - wall.point, VEC3{-wall.normal.y, wall.normal.x, 0});  // the mark does not hop
+    if (left + right <= 2 * HALF)
+        cover.shift = (right - left) / 2;
+    else if (std::min(left, right) >= reach)
+        cover.shift = 0;
+    else
+        cover.shift = left + std::clamp(before, -STAYS, STAYS) < right ? HALF - left : right - HALF;
+    return left + right > (cover.isHigh ? POST : NARROW);
+}
+
+/// The less the better: near, ahead of him, and against whom he fights.
+float PLAYER::WeighCover(const WALL& wall, const COVER_WISH& wish) const
+{
+    constexpr float NEVER = 1e6f, START = 0.5f, TURN = 30, SECOND = 25, OPEN = 3, UNSEEN = 2.5f, AT_HAND = 1.5f;
+    const VEC3 way = wall.point + wall.normal * OFF_WALL - wish.from;
+    const float distance = std::hypot(way.x, way.y);
+    const bool isSeen = isInPicture(wall.point);
+    if (distance > AT_HAND && !isSeen)
+        return NEVER;  // he goes nowhere that he has not seen marked
+    const VEC3 there = flatten(wall.point - wish.from);
+    const auto getTurn = [&](const VEC3& wanted) { return std::acos(std::clamp(dot(there, wanted), -1.0f, 1.0f)) * TO_DEGREES; };
+    const float turn = std::min(getTurn(wish.run), getTurn(wish.view) + SECOND) / TURN;
+    const float hides = wish.isUnderFire ? std::clamp(0.5f - dot(wall.normal, wish.threat), 0.0f, 1.0f) : 1;
+    return (distance + START) * (1 + turn * turn) * std::lerp(OPEN, 1.0f, hides) * (isSeen ? 1 : UNSEEN);
+}
+
+/// Low walls are better than high ones, and those better if they end near him: there he can aim. Stops at the limit.
+bool PLAYER::IsBetterCover(COVER_NEAR& cover, const VEC3& from, float limit) const
+{
+    constexpr float END = 0.9f, HIGH = 1.5f, ENDLESS = 4;
+    const WALL& wall = cover.wall;
+    cover.isHigh = IsHighCover(wall);
+    if (cover.isHigh)
+        cover.worth *= GoesOnAt(wall, -END) && GoesOnAt(wall, END) ? ENDLESS : HIGH;
+    const VEC3 way = wall.point + wall.normal * OFF_WALL - from;
+    WALL other;
+    return cover.worth < limit && CentreAtCover(cover) && !CastCoverProbe(from, way, 1, &other);
+}
+
+/// Before him, or with some steps back.
+void PLAYER::SearchCover(int32_t ring, const COVER_WISH& wish)
+{
+    constexpr float NEAR = 5, BACK = 0.7f;
+    constexpr float TURNS[] = {0, 8, -8, 16, -16, 25, -25, 36, -36, 50, -50, 68, -68, 90, -90};
+    const float heading = ANGLE_headingFromVector(-wish.run.x, -wish.run.y);
+    const VEC3 from = wish.from - wish.run * (BACK * static_cast<float>(ring));
+    COVER_NEAR found[std::size(TURNS)];
+    for (size_t i = 0; i < std::size(TURNS); ++i)
+        if (WALL wall; FindCover(from, ANGLE_getFacing(heading + TURNS[i]), NEAR, &wall))
+            found[i] = {wall, WeighCover(wall, wish)};
+    COVER_NEAR& best = m_coversNear[ring];
+    best = {};
+    for (;;) {  // a closer look costs more: the likely ones first
+        COVER_NEAR& next = *std::ranges::min_element(found, {}, &COVER_NEAR::worth);
+        if (next.worth >= best.worth)
+            return;
+        if (IsBetterCover(next, wish.from, best.worth))
+            best = next;
+        next.worth = COVER_NEAR{}.worth;
+    }
+}
+
+/// The mark on the wall where he would stand. What is ahead is searched in each frame, what is behind him in turns; when he
+/// wants to go there, he does so at once.
+void PLAYER::UpdateCoverSpot(bool isAtOnce)
+{
+    constexpr float OFF = 0.02f, GROWTH = 3, MOST = 6;
+    m_cover.isSpotVisible = false;
+    if (!CAMERAS::GetPlayerCamera() || m_water.isWading)
+        return;
+    const COVER_WISH wish = FindCoverWish();
+    m_nextRing = m_nextRing % (std::ssize(m_coversNear) - 1) + 1;
+    for (int32_t ring = 0; ring < std::ssize(m_coversNear); ++ring)
+        if (isAtOnce || ring == 0 || ring == m_nextRing)
+            SearchCover(ring, wish);
+    const COVER_NEAR& near = *std::ranges::min_element(m_coversNear, {}, &COVER_NEAR::worth);
+    const WALL& wall = near.wall;
+    m_cover.isSpotVisible = near.worth < COVER_NEAR{}.worth;
+    if (!m_cover.isSpotVisible) {
+        m_cover.spotFade = 0;
+        return;
+    }
+    if (isOtherWall(wall.normal, m_cover.spotNormal))
+        m_cover.spotFade = 0;
+    m_cover.spotNormal = wall.normal;
+    m_cover.spot = wall.point + wall.normal * OFF + VEC3{-wall.normal.y, wall.normal.x, 0} * near.shift;
+    m_cover.spotFade = std::min(m_cover.spotFade + GROWTH * m_frameTime, MOST);
+    DrawCoverSpot();
+}
+
+/// So high on the wall that the lower edge of the screen stays free. Below 0: it would lie over his state or his weapons.
+float PLAYER::GetCoverMarkHeight() const
+{
+    constexpr float OVER_KNEES = 0.22f, CHEST = 0.9f, STEP = 0.05f, HALF = 0.15f, FREE = -0.3f, MIDDLE = 0.25f, NEAR = 1.6f;
+    const CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    float height = OVER_KNEES;
+    WALL wall;
+    VEC3 place = {};
+    for (; camera && height < CHEST; height += STEP) {
+        const VEC3 mark = m_cover.spot + VEC3{0, 0, height}, edge = mark + VEC3{0, 0, HALF};
+        VQ_CAMERA_worldToScreen(camera->GetRenderCamera(), &mark, &place);
+        if ((place.z > 0 && place.y > FREE) || !CastCoverProbe(edge + m_cover.spotNormal * STEP, -m_cover.spotNormal, 2 * STEP, &wall))
+            break;
+    }
+    const VEC3 position = GetPosition();
+    const bool isAtHand = VEC3_distanceSq(&m_cover.spot, &position) < NEAR * NEAR;
+    return isAtHand && place.z > 0 && place.y < FREE && std::abs(place.x) > MIDDLE ? -1 : height;
+}
+
+void PLAYER::DrawCoverSpot()
+{
+    constexpr float SIZE = 3.5f, LIFT = 0.25f, NEAR = 2.2f;
+    constexpr int32_t TURNED = 3;
+    constexpr VEC4 COLOUR = {0.75f, 0.95f, 1, 0.85f};
+    const float share = std::min(m_cover.spotFade, 1.0f), height = GetCoverMarkHeight();
+    if (height < 0)
+        return;
+    const GAMECONTEXT context = GAMECONTEXT_getCurrent();
+    GAMECONTEXT_select(GAMECONTEXT_WORLD);
+    VQ_RS_reset();
+    VQ_RS_zWriteOff();
+    VQ_RS_setBlendMode(VQ_BLEND_ALPHA);
+    VQ_RS_setTexBlend(0, VQ_TEX_BLEND_MODULATE);
+    const VEC3& normal = m_cover.spotNormal;
+    const VEC3 place = m_cover.spot + VEC3{0, 0, height + (1 - share) * LIFT};
+    const bool isOnItsHead = (std::abs(normal.x) > std::abs(normal.y) ? normal.x : normal.y) > 0;  // as all marks there
+    m_cover.decal.Init(nullptr, m_cover.spotTexture, {place, normal});
+    const VEC3 way = place - CAMERAS::GetPlayerCamera()->GetPosition();  // it never fills the picture
+    m_cover.decal.Move(place, SIZE * share * std::min(VEC3_length(&way) / NEAR, 1.0f), isOnItsHead ? TURNED : 0);
+    m_cover.decal.Draw(nullptr, COLOUR);
+    GAMECONTEXT_select(context);
+}
+
