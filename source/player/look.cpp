@@ -64,8 +64,10 @@ void PLAYER::UpdateLookStep(float seconds)
     }
     camera->SetPlayerOrbit(turn, seconds);
     TARGET_getAimPoint(&m_aim.point, m_crosshair.x, m_crosshair.y);
-    if (camera->IsActive())
+    if (camera->IsActive()) {
         ShowFigure(*camera);
+        ShowThrough(*camera);
+    }
     const CROSSHAIR_LOOK crosshair = ChooseCrosshair();
     VEC3 start, obstacle;
     const bool isBlocked = crosshair != CROSSHAIR_LOOK::NONE && FindObstacle(GetMuzzle(), &start, &obstacle);

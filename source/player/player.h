@@ -169,12 +169,12 @@ private:
     void UpdateFigure();  ///< Plays his animations on, which move him.
     void UpdateVelocity(float seconds);
     void SmoothCameraOffsets();
+    float GetRoom(const VEC3& from, const VEC3& way) const;
     float GetRoomBehind(const CAMERA& camera, float side) const;
     float ChooseShoulder(const CAMERA& camera);
     float GetZoomSide(const CAMERA& camera);
     float LimitSide(const CAMERA& camera, float side) const;
-    float FindNarrowPlace(const CAMERA& camera) const;
-    float GetStepThrough(const CAMERA& camera);
+    float GetStepCloser(const CAMERA& camera);
     void Place(const VEC3& position);
     void SetHeading(float degrees) { m_anim.angles.z = ANGLE_wrap(degrees + m_anims.bodyTurn); }
 
@@ -349,7 +349,9 @@ private:
     void UpdateZoom();
     void ResetView();
     void SetTransparency(float share);
+    bool HidesSomebody(const VEC3& eye) const;
     void ShowFigure(const CAMERA& camera);
+    void ShowThrough(const CAMERA& camera);
 
     // ---- melee.cpp ----
     const MeleeSpec* GetBlade() const;

@@ -318,6 +318,6 @@ struct PLAYER_VIEW {
     bool isOverOtherShoulder = false;
     VEC3 zoomOffset = {};  ///< Of the gun, while he looks along it,
     float zoomSide = 0;    ///< and how much of it to the left there is room for.
-    float stepThrough = 0;  ///< The eye comes nearer, through the door behind him.
+    float stepCloser = 0;  ///< Of the eye, before the end of a wall behind him.
     float transparency = 0;  ///< Of himself, where he is close before the eye.
 };

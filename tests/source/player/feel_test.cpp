@@ -290,7 +290,7 @@ TEST_F(FeelTest, TurningRoundNeverTipsTheView)
     }
 }
 
-/// In corners, doors and with his back to a wall nothing solid is between the eye and what it looks at.
+/// In corners, doors and with his back to a wall no wall is between the eye and what it looks at.
 TEST_F(FeelTest, WallsNeverHideHim)
 {
     constexpr VEC3 PLACES[] = {{8.4f, 0.6f, 1}, {-8.4f, 0.6f, 1}, {0, 11.5f, 1}, {0, 12.4f, 1}, {10, 16, 1}, {-6.4f, 20.4f, 1}};
@@ -301,7 +301,8 @@ TEST_F(FeelTest, WallsNeverHideHim)
             MoveMouse(40, frame % 120 < 60 ? 8 : -8);
             StepFrame();
             const VEC3 eye = CAMERAS::GetPlayerCamera()->GetPosition(), looked = CAMERAS::GetPlayerCamera()->GetDestination();
-            ASSERT_FALSE(COLLIS_isWallBetween(looked, eye, GetPlayer().cell, SEEN_BY_ALL | SEEN_BY_CAMERAS))
+            SEGMENTCOLLIDER cast;
+            ASSERT_FALSE(cast.CollideSegment({.start = looked, .end = eye, .cell = GetPlayer().cell, .seenBy = SEEN_BY_ALL | SEEN_BY_CAMERAS}))
                 << place.x << " " << place.y << " frame " << frame << " eye " << eye.x << " " << eye.y << " " << eye.z;
         }
     }
