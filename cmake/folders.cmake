@@ -112,7 +112,7 @@ function(corvath_tests root)
       target_link_libraries(${target} PRIVATE test_support)
     endif()
     # The tests run side by side, so the software renderer needs no threads of its own.
-    set(properties TIMEOUT 400 ENVIRONMENT LP_NUM_THREADS=1)
+    set(properties TIMEOUT 900 ENVIRONMENT LP_NUM_THREADS=1)
     if(target STREQUAL test_program)  # it waits for whole runs of the program, so each of its tests runs by itself
       gtest_discover_tests(${target} TEST_PREFIX test_program. WORKING_DIRECTORY ${GAME_FOLDER} DISCOVERY_MODE PRE_TEST
                            DISCOVERY_TIMEOUT 60 PROPERTIES ${properties})

@@ -1,11 +1,14 @@
 // buildgame SOURCES PROGRAM_FOLDER
-// Turns the sources of the sample game into the files that the program reads, each at the same path.
+// Turns the sources of the sample game into the files that the program reads, each at the same path. What an earlier build
+// has made of a source that is gone goes, too.
 // The platform stays closed: its memory has no room for large pictures and levels.
 #include <algorithm>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <set>
+#include <string>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
@@ -32,12 +35,20 @@ namespace fs = std::filesystem;
 
 namespace {
 
+/// The processes add what they write to one list, a name in a line.
+struct {
+    fs::path folder;
+    std::FILE* list;
+} s_written;
+
 bool write(const fs::path& file, const std::string& image)
 {
     fs::create_directories(file.parent_path());
     std::ofstream out(file, std::ios::binary);
     out << image;
     out.close();
+    std::fprintf(s_written.list, "%s\n", file.lexically_relative(s_written.folder).c_str());
+    std::fflush(s_written.list);
     return out || BUILD_fail("%s cannot be written.", file.c_str());
 }
 
@@ -152,6 +163,35 @@ std::vector<fs::path> listFiles(const fs::path& sources)
     return files;
 }
 
+/// Builds everything, in as many processes as there are processors.
+bool buildAll(const fs::path& sources, const fs::path& folder)
+{
+    const std::vector<fs::path> files = listFiles(sources);
+    const size_t processes = std::max(std::thread::hardware_concurrency(), 1u);
+    bool complete = true;
+    for (size_t i = 0; i < processes; ++i) {
+        const pid_t process = fork();
+        if (process > 0)
+            continue;
+        const bool isShareComplete = buildShare(files, i, processes, sources, folder);
+        if (process == 0)
+            _exit(isShareComplete ? 0 : 1);
+        complete &= isShareComplete;  // without a process of its own, the share is built here
+    }
+    for (int status; wait(&status) > 0;)
+        complete &= status == 0;
+    return complete;
+}
+
+std::set<std::string> readLines(const fs::path& file)
+{
+    std::set<std::string> lines;
+    std::ifstream in(file);
+    for (std::string line; std::getline(in, line);)
+        lines.insert(line);
+    return lines;
+}
+
 }  // namespace
 
 int main(int count, char** words)
@@ -160,20 +200,17 @@ int main(int count, char** words)
         std::fprintf(stderr, "buildgame SOURCES PROGRAM_FOLDER\n");
         return 2;
     }
-    const std::vector<fs::path> files = listFiles(words[1]);
-    const size_t processes = std::max(std::thread::hardware_concurrency(), 1u);
-    for (size_t i = 0; i < processes; ++i) {
-        const pid_t process = fork();
-        if (process <= 0) {  // Without a process of its own, the share is built here.
-            const bool complete = buildShare(files, i, processes, words[1], words[2]);
-            if (process == 0)
-                _exit(complete ? 0 : 1);
-            if (!complete)
-                return 1;
-        }
-    }
-    bool complete = true;
-    for (int status; wait(&status) > 0;)
-        complete &= status == 0;
-    return complete ? 0 : 1;
+    const fs::path folder = words[2], list = folder / "buildgame.list", newList = folder / "buildgame.new";
+    fs::create_directories(folder);
+    fs::remove(newList);
+    s_written = {folder, std::fopen(newList.c_str(), "a")};
+    if (!s_written.list)
+        BUILD_fail("%s cannot be written.", newList.c_str());
+    if (!s_written.list || !buildAll(words[1], folder))
+        return 1;
+    const std::set<std::string> files = readLines(newList);
+    for (const std::string& old : readLines(list))
+        if (!files.contains(old))
+            fs::remove(folder / old);
+    fs::rename(newList, list);
 }

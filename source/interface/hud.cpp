@@ -198,6 +198,8 @@ void HUD_SCREEN::ShowHint(uint32_t hint)
     }
     if (!hint && !m_waitingHints.empty() && !m_waitingHints.back())
         return;
+    if (hint)
+        m_waitingHints.clear();  // what has not been seen by now comes too late
     m_waitingHints.push_back(hint);
     UpdateHints(0);
 }

@@ -120,7 +120,7 @@ void HUD_PROMPTS::ShowWeaponInReach(HUD_VIEW& view)
     } else {
         prompt.first = view.tookRounds ? ROUNDS : view.tookWeapon ? TAKEN : FULL;
         const auto held = std::ranges::find(view.weapons, weapon.name, &HUD_WEAPON::name);
-        if (view.tookWeapon && held != std::end(view.weapons) && held->hasPair)
+        if (view.tookWeapon && held != std::end(view.weapons) && held->hasPair && !held->isPaired)
             prompt.first = TAKEN, prompt.second = USE_BOTH;
         view.tookRounds = view.tookWeapon = false;
     }

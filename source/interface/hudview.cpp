@@ -46,8 +46,8 @@ void readPrompts(const PLAYER_PROMPTS& prompts, HUD_VIEW& view)
     view.tookWeapon = prompts.tookWeapon;
     view.isGunFull = prompts.isGunFull;
     view.areSlotsFull = prompts.areSlotsFull;
-    view.isDoorLocked = prompts.isDoorLocked;
-    view.isDoorOpenable = prompts.isDoorOpenable;
+    view.isDoorLocked = prompts.isDoorLocked && prompts.isDoorInView;
+    view.isDoorOpenable = prompts.isDoorOpenable && prompts.isDoorInView;
     view.canHeadbutt = prompts.canHeadbutt;
     view.canMount = prompts.canMount;
     view.pickupKind = prompts.pickupKind;

@@ -34,7 +34,7 @@ struct CORPSES {
     CORPSE* ring[MAXIMUM] = {};
     int32_t next = 0, count = 0;
     float killRack = 0;
-    PARTICLE_EFFECT *fire, *smoke;
+    PARTICLE_EFFECT *fire, *smoke, *splash;
 };
 constinit CORPSES* s_corpses = nullptr;
 
@@ -84,6 +84,7 @@ void CORPSE::LevelOpen()
     s_corpses = new CORPSES;
     s_corpses->fire = PARTICLESYS::GetEffectReference("effects\\jfireperson.pea", CORPSES::MAXIMUM);
     s_corpses->smoke = PARTICLESYS::GetEffectReference("effects\\corpse_smoke.pea");
+    s_corpses->splash = PARTICLESYS::GetEffectReference("effects\\weapons\\Body-splash.pea");
     CORPSE_getRetort() = {};
 }
 
@@ -163,6 +164,7 @@ CORPSE::CORPSE(ENTITY_MANAGER& manager, const DEATH& death)
     if (death.isInWater)
         m_state |= HAS_LANDED | FLOATS;
     m_animation->model.SetVisible(true);
+    m_animation->model.OverrideColourC(false);  // nobody aims at him any more
     m_animation->flags &= ~ANIM_HAS_LOOK_TARGET;
     SetCell(death.cell);
     MoveTo(GetPosition());
@@ -246,8 +248,20 @@ void CORPSE::UpdateFall(float)
     if (!CELL::ProbeFloor(m_floor, *this, &position) &&
         COLLISMATERIAL::GetByIndex(static_cast<uint32_t>(m_floor.material))->name == "WATER"_name)
         m_state |= HAS_LANDED | FLOATS;
+    const PLAYER* const player = MAIN_getPlayer();
+    if (m_floor.isLost && player && position.z < player->waterLevel)
+        return GoUnder({position.x, position.y, player->waterLevel});
     if (rig.state == CRIB_ANIMATION)
         UpdateDeathAnimation();
+}
+
+/// Off the quay the sea is deep.
+void CORPSE::GoUnder(const VEC3& place)
+{
+    PARTICLESYS::Create(s_corpses->splash, {.position = place});
+    AUDIO_play3DSound(BANK, "SPLASH", place);
+    SetVisible(false);
+    flags |= ENTITY_FLAG_DELETE;
 }
 
 void CORPSE::UpdateDeathAnimation()
@@ -416,7 +430,8 @@ void CORPSE::Finish()
 {
     constexpr float APART = 0.1f;
     const auto* camera = static_cast<const CAMERA*>(ENTITY_MANAGER::FindManager("CAMERA"_name)->FindEntity("WUMO"));
-    const VEC3 place = CORPSE_getRetort().points[1], direction = camera ? Unit(camera->GetPosition() - place) : VEC3{0, 0, 1};
+    const VEC3 place = CORPSE_getRetort().points[1],
+               direction = camera ? Unit(camera->GetPosition() - place) : VEC3{0, 0, 1};
     PARTICLESYS::Create(BULLET::GetHeadBloodEffect(2), {.position = place, .direction = direction});
     PARTICLESYS::Create(BULLET::GetBloodEffect(2), {.position = place + direction * APART, .direction = direction});
     PLAYER* player = MAIN_getPlayer();

@@ -88,6 +88,7 @@ private:
     // ---- The frame ----
     void UpdateFall(float seconds);
     void UpdateDeathAnimation();
+    void GoUnder(const VEC3& place);
     void Float();
     void Burn(float seconds);
     void StopFire();

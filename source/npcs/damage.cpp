@@ -82,7 +82,8 @@ bool NPC::HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT*
         return true;
     if (!isBullet || !IsHostile())
         return false;
-    const bool isHat = collider.hitBone == ANIM_BONE_SKEL_HEAD && segment.DistanceSquaredToPoint(collider.hitPoint) < HAT * HAT;
+    const bool isHat =
+        collider.hitBone == ANIM_BONE_SKEL_HEAD && segment.DistanceSquaredToPoint(collider.hitPoint) < HAT * HAT;
     if (!isHat && m_anim->HitTestBones(segment, nullptr, getPlayersMargin(GetPosition())) == ANIM_PART_NONE)
         return false;
     *result = {GetPosition(), -direction};

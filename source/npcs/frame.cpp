@@ -37,6 +37,7 @@ void NPC::Update(float seconds)
     }
     const ANM_TIME_SCOPE time(animationSeconds);  // his mind asks, too, which clip is over
     UpdateBody(animationSeconds);
+    StandOut(player && player->slowMotion.IsActive());
     if (!labels.isPaused)
         brain.Update(seconds);
     if (m_isTracked)
@@ -50,6 +51,14 @@ void NPC::Update(float seconds)
     if (m_isBurning && !m_voice.IsPlaying())
         Scream();
     DrawDebug();
+}
+
+/// The slow world is there to aim at them, whatever they wear and stand before.
+void NPC::StandOut(bool on)
+{
+    constexpr VEC3 PALE = {80, 85, 90};
+    if (on != ((m_anim->model.flags & MODEL_COLOUR_C_GIVEN) != 0))
+        m_anim->model.OverrideColourC(on, &PALE);
 }
 
 /// Outside all cells, or after a long fall, he is gone; but who takes no damage waits there until a script brings him
@@ -98,7 +107,8 @@ void NPC::Turn(float seconds)
         value += (wanted - value) * std::min(rate * seconds, 1.0f);
     };
     const bool aims = stance.isFighting;
-    const float twist = lag * TWIST_SHARE + m_anim->GetLookTurn() * LOOK_SHARE, head = std::clamp(lag, -HEAD_LEAD, HEAD_LEAD);
+    const float twist = lag * TWIST_SHARE + m_anim->GetLookTurn() * LOOK_SHARE,
+                head = std::clamp(lag, -HEAD_LEAD, HEAD_LEAD);
     follow(m_twist, aims ? 0 : std::clamp(twist, -TWIST, TWIST), TWIST_RATE);
     follow(m_anim->lead, aims ? 0 : head - m_twist, HEAD_RATE);
     m_spine->SetTwist(m_twist);
@@ -116,7 +126,8 @@ void NPC::Sway(float seconds)
     const float x = sway.x - leaning.x, y = sway.y - leaning.y, distance = std::hypot(x, y);
     if (distance == 0 || (Sits() && std::hypot(sway.x, sway.y) < GetReach()))
         return;
-    const float way = (IsWalking() ? WALKING * distance : std::max(distance - FREE, 0.0f) * RETURN + distance * DRIFT) * seconds;
+    const float way =
+        (IsWalking() ? WALKING * distance : std::max(distance - FREE, 0.0f) * RETURN + distance * DRIFT) * seconds;
     const float rest = std::max(1 - way / distance, 0.0f);
     sway.x = leaning.x + x * rest, sway.y = leaning.y + y * rest;
 }

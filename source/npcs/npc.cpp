@@ -200,7 +200,8 @@ void NPC::MoveTo(const VEC3& position)
     CELL* const itsCell = CELL::FindByPosition(position);
     if (!itsCell)
         return DEBUG_printf("ERROR: Moving NPC %s to position not in a cell %f,%f,%f\n", GetName(),
-                            static_cast<double>(position.x), static_cast<double>(position.y), static_cast<double>(position.z));
+                            static_cast<double>(position.x), static_cast<double>(position.y),
+                            static_cast<double>(position.z));
     m_anim->SetPosition(position);
     m_lastPosition = position;
     portal = nullptr;
@@ -288,7 +289,8 @@ bool NPC::FillsPicture() const
     const float distance = std::hypot(way.x, way.y);
     const float ahead = distance > 0 ? (there.x * way.x + there.y * way.y) / distance : 0;
     const float along = std::clamp(ahead, 0.0f, std::clamp(distance - COMES, 0.0f, AHEAD)) / std::max(distance, COMES);
-    return std::hypot(there.x - way.x * along, there.y - way.y * along) < (m_anim->model.flags & MODEL_HIDDEN ? COMES : GOES);
+    return std::hypot(there.x - way.x * along, there.y - way.y * along) <
+           (m_anim->model.flags & MODEL_HIDDEN ? COMES : GOES);
 }
 
 VEC3 NPC::GetPosition() const

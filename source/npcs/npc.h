@@ -215,6 +215,7 @@ private:
     float GetReach() const;  ///< Metres that his body may sway from his place.
     void Sway(float seconds);
     void PlantFeet(float seconds);
+    void StandOut(bool on);
     void UpdateMovement(float seconds);
     void UpdateSpine(float seconds);
     void Glide(VEC3& position, float seconds);

@@ -24,6 +24,15 @@ PORTAL* findDoor(const CELL* cell, const VEC3& place)
     return found;
 }
 
+/// Who has turned away from a door reads nothing about it.
+bool isInView(const PORTAL& door, const VEC3& place)
+{
+    constexpr float WIDEST = -0.2f;
+    const CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    VEC3 way = door.box.centre - place;
+    return !camera || VEC3_normalise(&way, &way) == 0 || dot(MTX_getRow(camera->GetMatrix(), 2), way) > WIDEST;
+}
+
 /// It does not shut in the picture, between him and the eye.
 void keepDoorFromView(const CELL* cell)
 {
@@ -44,7 +53,7 @@ bool PLAYER::CanOpenDoors() const
 void PLAYER::UpdateDoors(float seconds)
 {
     constexpr float KICK = 0.5f;
-    prompts.isDoorLocked = prompts.isDoorOpenable = false;
+    prompts.isDoorLocked = prompts.isDoorOpenable = prompts.isDoorInView = false;
     UpdateCell(GetPosition());
     keepDoorFromView(cell);
     PORTAL* const door = cell ? findDoor(cell, GetPosition()) : nullptr;
@@ -52,6 +61,7 @@ void PLAYER::UpdateDoors(float seconds)
         m_doors = {};
         return;
     }
+    prompts.isDoorInView = isInView(*door, GetPosition());
     if (door->flags & PORTAL_OPEN) {
         door->Open(cell, false, 1);  // so it stays open
         m_doors.holdTime = 0;

@@ -136,7 +136,7 @@ CELLENTITY* PLAYER::FindPickup(int32_t firstKind, int32_t lastKind) const
         const VEC3 place = thing->GetPosition(), way = place - position;
         const float distance = way.x * way.x + way.y * way.y, above = std::clamp(place.z - reachesFrom, 0.0f, 1.0f);
         const bool isFixed = thing->secondType == PICKUP_WEAPON_FIXED;  // he goes round it, and need not search for its back
-        if (std::abs(way.z) > HIGHEST || distance >= (isFixed ? FARTHEST : FAR * (1 + above * 2.6f)))
+        if (std::abs(way.z) > HIGHEST || distance >= (isFixed ? FARTHEST : FAR * (1 + above * 3.7f)))
             continue;
         const float rank = distance + (HasUseFor(*thing) ? 0 : FARTHEST);
         if (rank >= nearest)

@@ -47,7 +47,7 @@ struct PLAYER_BLOW {
 
 /// What the HUD tells him, and which of it the HUD clears when it has.
 struct PLAYER_PROMPTS {
-    bool isDoorLocked, isDoorOpenable, canHeadbutt, canMount;
+    bool isDoorLocked, isDoorOpenable, isDoorInView, canHeadbutt, canMount;
     bool isCheckpointReached;                ///< The HUD clears it.
     HASHNAME weaponInReach;                  ///< 0: none lies there.
     bool areSlotsFull;                       ///< So he can only exchange it.

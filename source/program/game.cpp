@@ -132,7 +132,8 @@ void GAME::Update(float seconds)
     AI::UpdateFrame(m_step);
     OUTCOME::UpdateRunning(m_step);
     if (updateLevel(m_step)) {
-        updateWorld({.real = seconds, .world = m_step, .particles = isSlow ? seconds * SLOW_MOTION::PARTICLE_PACE : seconds});
+        updateWorld(
+            {.real = seconds, .world = m_step, .particles = isSlow ? seconds * SLOW_MOTION::PARTICLE_PACE : seconds});
         readPause(std::exchange(m_wasPaused, MAIN_isPaused()));
     }
     SCREENSHOT_get()->Update();

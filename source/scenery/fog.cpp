@@ -219,7 +219,8 @@ void change(FOG_DEF& fog)
     FOG_DEF* const old = std::exchange(s_fog->current, &fog);
     letGo(old ? old->screenFog : nullptr);
     if (std::exchange(s_fog->effectFile, fog.effect) != fog.effect)
-        s_fog->effect.Keep(nullptr);
+        if (PARTICLESYS* const last = s_fog->effect.Release())
+            last->Stop();  // the last drops still fall
     if (!fog.screenFog && fog.screenFogName)
         fog.screenFog = findScreenFog(fog.screenFogName);
     bringIn(fog.screenFog);

@@ -1,5 +1,6 @@
 #include "scripts/monstergen.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <utility>
 
@@ -83,8 +84,11 @@ void MONSTERGEN::Update(float seconds)
         m_isFinished = true;
         return;
     }
+    constexpr float UNSEEN_SECONDS = 1;  // he may only have looked aside
     m_waited += seconds;
-    if (m_waited < m_delay || (!m_isOnScreen && IsWatched()))
+    if (!m_isOnScreen && IsWatched())
+        m_waited = std::min(m_waited, m_delay - UNSEEN_SECONDS);
+    if (m_waited < m_delay)
         return;
     m_waited = 0;
     ReleaseWave();
@@ -99,11 +103,15 @@ bool MONSTERGEN::IsWatched() const
     const NPC* const pattern = camera ? NPC::Find(m_templates.list[m_next]) : nullptr;
     if (!pattern)
         return false;
-    const VEC3 eye = camera->GetPosition(), there = pattern->GetPosition() + VEC3{0, 0, BREAST};
-    VEC3 way = there - eye;
-    VEC3_normalise(&way, &way);
-    return dot(way, MTX_getRow(camera->GetMatrix(), 2)) > EDGE &&
-           COLLIS_isClear(eye, there, CELL::FindByPosition(eye), SEEN_BY_ALL);
+    const VEC3 eye = camera->GetPosition();
+    const auto isSeen = [&](float aside) {  // they walk apart
+        const VEC3 there = pattern->GetPosition() + MTX_getRow(camera->GetMatrix(), 0) * aside + VEC3{0, 0, BREAST};
+        VEC3 way = there - eye;
+        VEC3_normalise(&way, &way);
+        return dot(way, MTX_getRow(camera->GetMatrix(), 2)) > EDGE &&
+               COLLIS_isClear(eye, there, CELL::FindByPosition(eye), SEEN_BY_ALL);
+    };
+    return isSeen(0) || isSeen(-1) || isSeen(1);
 }
 
 /// The next one who stands in the level. Null: nobody does.

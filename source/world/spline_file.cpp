@@ -73,7 +73,8 @@ bool readObject(ByteReader& in, std::string_view texts, POINT_READER& points, SP
 void SPLINE_FILE::Load(const char* fileName)
 {
     uint32_t size = 0;
-    const MEM_PTR<char> image(FILE_exists(fileName) ? static_cast<char*>(FILE_loadEx(fileName, MEM_TOPDOWN, &size, 0)) : nullptr);
+    const MEM_PTR<char> image(FILE_exists(fileName) ? static_cast<char*>(FILE_loadEx(fileName, MEM_TOPDOWN, &size, 0))
+                                                    : nullptr);
     m_objects.clear();
     if (image)
         Attach(image.get(), size);

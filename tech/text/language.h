@@ -10,8 +10,8 @@ void LANGUAGE_config();
 void LANGUAGE_open();
 void LANGUAGE_close();
 
-/// Loads a database in place of the current one and all behind it, or chains it. Null, and nothing changes, when the file is missing or
-/// damaged.
+/// Loads a database in place of the current one and all behind it, or chains it. Null, and nothing changes, when the file is
+/// missing or damaged.
 TEXT_DATABASE* LANGUAGE_loadDatabase(const char* name, bool replace);
 
 uint32_t LANGUAGE_getLoadCount();  ///< Whoever keeps a text asks for it again when this has changed.

@@ -84,11 +84,13 @@ TEST_F(ProgramTest, OptionsStayWhenTheProgramEnds)
                               "330 key down tap\n335 key return tap\n350 key return tap\n360 key f12 tap",
                   WINDOW),
               0);
-    EXPECT_EQ(getOptions(), "[options]\nmusicvol = 40\nsfxvol = 100\nmousespeed = 39\ninverty = 1\ndifficulty = 1\ndetail = 2\n");
+    EXPECT_EQ(getOptions(),
+              "[options]\nmusicvol = 40\nsfxvol = 100\nmousespeed = 39\ninverty = 1\ndifficulty = 1\ndetail = 2\n");
     EXPECT_EQ(run(toOptions + "160 key return tap\n175 key down tap\n180 key left down\n300 key left up\n310 close",
                   WINDOW),
               0);
-    EXPECT_EQ(getOptions(), "[options]\nmusicvol = 40\nsfxvol = 40\nmousespeed = 39\ninverty = 1\ndifficulty = 1\ndetail = 2\n");
+    EXPECT_EQ(getOptions(),
+              "[options]\nmusicvol = 40\nsfxvol = 40\nmousespeed = 39\ninverty = 1\ndifficulty = 1\ndetail = 2\n");
     expectCleanLog();
 }
 

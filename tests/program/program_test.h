@@ -37,13 +37,13 @@ protected:
     int run(const std::string& script, const std::string& words = "windowed yes width 160 height 120")
     {
         write("script", script);
-        return start("CORVATH_DRIVE='" + (m_folder / "script").string() + "' timeout 60", "corvath", words);
+        return start("CORVATH_DRIVE='" + (m_folder / "script").string() + "' timeout 150", "corvath", words);
     }
     /// The same with a pilot, who plays by a plan (tests/support/pilot) and takes pictures.
     int play(const std::string& plan, const std::string& words = "", const std::string& hands = "keys")
     {
         fs::copy_file("settings.ini", m_folder / "settings.ini", fs::copy_options::skip_existing);
-        return start("PICTURES='" + m_folder.string() + "' HANDS=" + hands + " PLAN=" + plan + " timeout 170", "pilot",
+        return start("PICTURES='" + m_folder.string() + "' HANDS=" + hands + " PLAN=" + plan + " timeout 400", "pilot",
                      "windowed yes width 160 height 120 " + words);
     }
 

@@ -139,7 +139,9 @@ bool BUILD_light(std::vector<MODEL_OBJECT>& objects, const BUILD_LIGHTS& lights,
                 return BUILD_fail("\"%s\" is too large for its light: make several objects of it.",
                                   object.name.c_str());
             const std::vector<VEC3> places = findPlaces(batch);
-            forEach(places.size(), [&](size_t i) { batch.vertices[i].colour = light({places[i], batch.vertices[i].normal}); });
+            forEach(places.size(), [&](size_t i) {
+                batch.vertices[i].colour = light({places[i], batch.vertices[i].normal});
+            });
         }
     }
     forEach(objects.size(), [&](size_t i) { BUILD_join(objects[i]); });

@@ -158,7 +158,8 @@ float findTone(size_t card, float time)
 {
     constexpr float TONES[] = {440, 554.37f, 659.26f, 880};
     constexpr float LOUDNESS = 9000, DECAY = 3;
-    return LOUDNESS * std::sin(2 * std::numbers::pi_v<float> * TONES[card % std::size(TONES)] * time) * std::exp(-DECAY * time);
+    return LOUDNESS * std::sin(2 * std::numbers::pi_v<float> * TONES[card % std::size(TONES)] * time) *
+           std::exp(-DECAY * time);
 }
 
 /// A sound rings on behind the next cards, a tone does not.

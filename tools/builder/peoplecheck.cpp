@@ -101,7 +101,8 @@ void PEOPLE_CHECK::FindNames()
         for (const BUILD_SECTION& section : BUILD_readSections(speech))
             for (const BUILD_TEXT_LINE& line : section.lines)
                 m_names["speech"].insert(line.words[0]);
-    for (const fs::path& people : {BUILD_findInGame(m_level, "places/global/chars.ini"), m_level.parent_path() / "chars.ini"})
+    for (const fs::path& people :
+         {BUILD_findInGame(m_level, "places/global/chars.ini"), m_level.parent_path() / "chars.ini"})
         if (fs::exists(people))
             for (const BUILD_SECTION& section : BUILD_readSections(people))
                 m_names["person"].insert(section.head.words[0]);
@@ -215,7 +216,8 @@ void PEOPLE_CHECK::FindLockedDoors(const std::vector<LEVEL_DOOR>& doors)
 }
 
 /// Whether somebody can walk there. Places are on the floor.
-bool PEOPLE_CHECK::CheckWay(const BUILD_TEXT_LINE& line, const std::string& goal, const VEC3& from, const VEC3& to, float radius)
+bool PEOPLE_CHECK::CheckWay(const BUILD_TEXT_LINE& line, const std::string& goal, const VEC3& from, const VEC3& to,
+                            float radius)
 {
     constexpr float STEP = 0.1f;
     const std::string start = "the way to '" + goal + "' ";
@@ -280,7 +282,8 @@ void PEOPLE_CHECK::CheckRoute(const std::string& route)
         VEC3 from = place(i);
         bool isFree = true;
         for (int step = 1; step <= STEPS && isFree; ++step) {
-            const VEC3 to = SPLINE_getPoint(place(i - 1), place(i), place(i + 1), place(i + 2), static_cast<float>(step) / STEPS);
+            const VEC3 to =
+                SPLINE_getPoint(place(i - 1), place(i), place(i + 1), place(i + 2), static_cast<float>(step) / STEPS);
             isFree = CheckWay(next.head, next.GetName(), from, to, RADIUS);
             from = to;
         }

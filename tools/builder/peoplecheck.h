@@ -1,5 +1,6 @@
 /// Says what is wrong with the people of a level, which the program would take without a word: its entities.ini and the
-/// texts below ai/ that it names. Misspelt names, covers without a wall, ways through walls or locked doors, people in the air.
+/// texts below ai/ that it names. Misspelt names, covers without a wall, ways through walls or locked doors, people in the
+/// air.
 #pragma once
 #include <filesystem>
 #include <vector>

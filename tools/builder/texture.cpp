@@ -18,12 +18,21 @@ constexpr uint32_t MAX_SIDE = 4096;
 constexpr uint8_t TRUE_COLOUR = 10;  // Blue, green, red and alpha, a byte each.
 constexpr size_t CHANNELS = 4;
 
+/// One word for the shell, whatever is in it.
+std::string quote(const std::string& text)
+{
+    std::string word = "'";
+    for (const char letter : text)
+        word += letter == '\'' ? "'\\''" : std::string(1, letter);
+    return word + "'";
+}
+
 /// As a PNG file. "night.svg#two" is the part of that name.
 bool drawVectors(const std::string& source, std::string& file)
 {
-    const size_t part = source.find('#');
-    const std::string option = part == std::string::npos ? "" : "-i '" + source.substr(part + 1) + "' ";
-    const std::string command = "rsvg-convert " + option + "'" + source.substr(0, part) + "'";
+    const size_t part = source.find('#', source.rfind('/') + 1);
+    const std::string option = part == std::string::npos ? "" : "-i " + quote(source.substr(part + 1)) + " ";
+    const std::string command = "rsvg-convert " + option + quote(source.substr(0, part));
     FILE* drawing = popen(command.c_str(), "r");
     char bytes[4096];
     for (size_t size; drawing && (size = std::fread(bytes, 1, sizeof bytes, drawing)) > 0;)

@@ -19,7 +19,8 @@ std::vector<VEC3> getPlaces(const LEVEL_DOOR& door)
     std::vector<VEC3> places;
     for (int column = 0; column <= STEPS; ++column)
         for (int row = 0; row <= STEPS; ++row)
-            places.push_back(centre + along * (float(column) / STEPS - 0.5f) + VEC3{0, 0, size.z * (float(row) / STEPS - 0.5f)});
+            places.push_back(centre + along * (float(column) / STEPS - 0.5f) +
+                             VEC3{0, 0, size.z * (float(row) / STEPS - 0.5f)});
     return places;
 }
 
@@ -69,7 +70,8 @@ struct SECTION {
 
     bool Loads(const std::string& cell) const
     {
-        return std::ranges::any_of(loads, [&](const std::string& load) { return STRING_isSame(load.c_str(), cell.c_str()); });
+        return std::ranges::any_of(loads,
+                                   [&](const std::string& load) { return STRING_isSame(load.c_str(), cell.c_str()); });
     }
 };
 

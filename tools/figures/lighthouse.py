@@ -2,11 +2,11 @@
 
 lens.obj    brass rings and dark glass, 1.5 m high
 light.obj   the same glass when it burns, a little larger
-beam.obj    cones within each other, to be added to what is behind them: so its edges are soft
-ray.png     the beam's colour, from the lamp to where it ends"""
+beam.obj    sheets through its axis, to be added to what is behind them
+ray.png     the beam's colour, from the lamp to where it ends; it fades towards the sheets' edges"""
 import math, os, struct, sys, zlib
 
-SIDES, CONES, LENGTH = 14, 7, 90
+SHEETS, LENGTH = 7, 90
 STEPS = [(0.5, .25), (1.5, .32), (3, .43), (6, .62), (12, .95), (25, 1.6), (50, 2.8), (LENGTH, 4.6)]    # how far, radius
 TINT = (255, 222, 160)
 
@@ -35,30 +35,30 @@ def write_lens(out, material, grown):
 def write_beam(out):
     print("# The lighthouse's beam, from tools/figures/lighthouse.py.", file=out)
     for y, _ in STEPS:
-        print(f"vt {y / LENGTH:.3f} 0.5", file=out)
-    count = 0
-    for cone in range(1, CONES + 1):
-        first = count
+        print(f"vt {y / LENGTH:.3f} 0\nvt {y / LENGTH:.3f} 1", file=out)
+    for sheet in range(SHEETS):
+        angle = math.pi * sheet / SHEETS
         for y, radius in STEPS:
-            for side in range(SIDES):
-                angle, wide = 2 * math.pi * side / SIDES, radius * cone / CONES
-                print(f"v {wide * math.cos(angle):.3f} {y} {wide * math.sin(angle):.3f}", file=out)
-                count += 1
-        print("usemtl ray", file=out)
+            for side in (-1, 1):
+                print(f"v {side * radius * math.cos(angle):.3f} {y} {side * radius * math.sin(angle):.3f}", file=out)
+    print("usemtl ray", file=out)
+    for sheet in range(SHEETS):
         for step in range(len(STEPS) - 1):
-            for side in range(SIDES):
-                a, b = first + step * SIDES + side + 1, first + step * SIDES + (side + 1) % SIDES + 1
-                near, far = step + 1, step + 2
-                print(f"f {a}/{near} {a + SIDES}/{far} {b + SIDES}/{far} {b}/{near}", file=out)
+            vt = 2 * step + 1
+            corners = [f"{2 * sheet * len(STEPS) + vt + i}/{vt + i}" for i in (0, 2, 3, 1)]
+            print("f", *corners, "\nf", *reversed(corners), file=out)    # seen from both sides
 
 def write_texture(out):
     """Its left edge is at the lamp."""
     def chunk(kind, data):
         return struct.pack(">I", len(data)) + kind + data + struct.pack(">I", zlib.crc32(kind + data))
-    width, height = 128, 4
-    row = b"\0" + b"".join(bytes(round(part * .085 * (1 - x / (width - 1)) ** 1.7) for part in TINT) for x in range(width))
+    width, height, rows = 128, 64, b""
+    for y in range(height):
+        across = 2 * y / (height - 1) - 1
+        soft = (1 - across * across) ** 2
+        rows += b"\0" + b"".join(bytes(round(part * .1 * soft * (1 - x / (width - 1)) ** 1.7) for part in TINT) for x in range(width))
     out.write(b"\x89PNG\r\n\x1a\n" + chunk(b"IHDR", struct.pack(">IIBBBBB", width, height, 8, 2, 0, 0, 0)) +
-              chunk(b"IDAT", zlib.compress(row * height, 9)) + chunk(b"IEND", b""))
+              chunk(b"IDAT", zlib.compress(rows, 9)) + chunk(b"IEND", b""))
 
 for name, write in (("lens.obj", lambda out: write_lens(out, None, 0)), ("light.obj", lambda out: write_lens(out, "flame", .01)),
                     ("beam.obj", write_beam)):

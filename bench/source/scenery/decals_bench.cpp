@@ -79,6 +79,7 @@ void cutBullets(benchmark::State& state)
 constexpr void (*cutBullets)(benchmark::State&) = nullptr;
 #endif
 
-const COMPARISON s_cut("cut 1,000 triangles to a mark's box", {{"MARK_BOX::Cut", cutOurs}, {"btPolyhedralContactClipping", cutBullets}});
+const COMPARISON s_cut("cut 1,000 triangles to a mark's box",
+                       {{"MARK_BOX::Cut", cutOurs}, {"btPolyhedralContactClipping", cutBullets}});
 
 }  // namespace

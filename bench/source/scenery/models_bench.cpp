@@ -74,6 +74,7 @@ void testSpheres(benchmark::State& state)
     }
 }
 
-const COMPARISON s_models("a frame of 1,000 standing models", {{"MODEL", updateModels}, {"their spheres alone", testSpheres}});
+const COMPARISON s_models("a frame of 1,000 standing models",
+                          {{"MODEL", updateModels}, {"their spheres alone", testSpheres}});
 
 }  // namespace

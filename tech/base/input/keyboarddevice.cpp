@@ -88,7 +88,8 @@ void PLATFORM_keyboardPoll()
     if (!PLATFORM_keyboardIsDirect() || !PLATFORM_getWindow())
         return;
     if (!s_device.device)
-        s_device.device = INPUT_createDevice(GUID_SysKeyboard, "keyboard_OpenHandler: Keyboard name = %s, Instance guid = %d\n");
+        s_device.device =
+            INPUT_createDevice(GUID_SysKeyboard, "keyboard_OpenHandler: Keyboard name = %s, Instance guid = %d\n");
     // A handler may run frames of its own, and so get here again.
     BYTE current[SCAN_CODES], previous[SCAN_CODES];
     if (!s_device.device || s_device.device->GetDeviceState(sizeof current, current) != DI_OK)

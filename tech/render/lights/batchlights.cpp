@@ -20,7 +20,8 @@ constexpr D3DCOLORVALUE asColour(const float (&colour)[4])
 void setMaterial(float opacity)
 {
     constexpr D3DCOLORVALUE WHITE = {1, 1, 1, 1};
-    const D3DMATERIAL9 material = {.Diffuse = {1, 1, 1, opacity}, .Ambient = WHITE, .Specular = WHITE, .Power = s_specularPower};
+    const D3DMATERIAL9 material = {
+        .Diffuse = {1, 1, 1, opacity}, .Ambient = WHITE, .Specular = WHITE, .Power = s_specularPower};
     IDirect3DDevice9* device = g_device.d3d;
     device->SetMaterial(&material);
     device->SetRenderState(D3DRS_COLORVERTEX, TRUE);

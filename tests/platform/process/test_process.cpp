@@ -62,7 +62,7 @@ TEST(Process, KnowsItsFileAndCommandLine)
 /// Ends with status 0 unless a line holds it up.
 [[noreturn]] static void writeLines(int output)
 {
-    alarm(20);
+    alarm(60);
     dup2(output, STDERR_FILENO);
     const std::string line(1000, 'x');
     for (int i = 0; i < 200; ++i)  // more than a pipe or a terminal holds

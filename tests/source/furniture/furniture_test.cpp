@@ -51,7 +51,8 @@ TEST_F(FurnitureTest, IsRefusedWithoutMemory)
 {
     FURNITURE& barrel = Put("b", "barrel", {0, 4, 0});
     std::vector<void*> blocks;
-    for (uint32_t size = MEM_poolLargestFree("VQ POOL"); size >= 64; size = std::min(size / 2, MEM_poolLargestFree("VQ POOL")))
+    for (uint32_t size = MEM_poolLargestFree("VQ POOL"); size >= 64;
+         size = std::min(size / 2, MEM_poolLargestFree("VQ POOL")))
         while (void* const block = MEM_doAllocPool(size, 0, "VQ POOL"))
             blocks.push_back(block);
     expectAssert("mem!=NULL", ANY_NUMBER);

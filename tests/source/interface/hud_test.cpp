@@ -162,7 +162,7 @@ TEST_F(HudTest, WhoTakesASecondGunLearnsHowToUseIt)
 
 TEST_F(HudTest, AHintStaysUntilItCanHaveBeenRead)
 {
-    for (const uint32_t hint : {5, 6, 0, 0})
+    for (const uint32_t hint : {5, 7, 6, 0, 0, 0})  // 7 is out of date before it can be shown
         hud->ShowHint(hint);
     const struct { float seconds; const char* shown; int32_t text; } steps[] = {
         {2, "hint hintground ", 5}, {1, "hint hintground ", 6}, {3, "hint hintground ", 6}, {1, "", 6}};

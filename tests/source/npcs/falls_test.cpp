@@ -166,7 +166,8 @@ TEST_F(FallTest, FallsAndShotsAllocateNothing)
         CORPSE* const corpse = CORPSE::Create({.name = "faller", .animation = figure, .cell = cell});
         for (int frame = 0; frame < 120; ++frame) {
             const VEC3 target = {-30, 0.1f * static_cast<float>(frame), 1};
-            EXPECT_TRUE(frame % 10 != 0 || BULLET::Start(*gun, {MAIN_getPlayer(), {-13, 2, 1.5f}, target, 300, BULLET_STREAK}));
+            EXPECT_TRUE(frame % 10 != 0 ||
+                        BULLET::Start(*gun, {MAIN_getPlayer(), {-13, 2, 1.5f}, target, 300, BULLET_STREAK}));
             BULLET::Update(FRAME);
             Cribs::Update(FRAME);
         }
@@ -253,6 +254,17 @@ TEST_F(FallTest, OnlyDeepWaterCarriesTheDead)
         EXPECT_LT(corpse->GetPosition().z, highest) << water;
         corpse->Destroy();
     }
+}
+
+TEST_F(FallTest, WhoFallsWhereThereIsNoGroundGoesUnder)
+{
+    constexpr float DEEP = -3;
+    CELL* const cell = CELL::FindByPosition({-13, 5, 0.5f});
+    ANIM* const figure = MakeFigure({"falls", {-13, 5, DEEP}, 0, "STAND"}, cell, 3);
+    CORPSE* const corpse = CORPSE::Create({.name = "faller", .animation = figure, .cell = cell, .floorHeight = DEEP});
+    corpse->Update(FRAME);
+    EXPECT_TRUE(corpse->IsDying());
+    corpse->Destroy();
 }
 
 }  // namespace

@@ -150,7 +150,8 @@ TEST_F(StoryPartsTest, PeopleComeInWaves)
         Step(2);
         EXPECT_EQ(count(), 3) << "the next ones wait until nobody is left";
         EXPECT_FALSE(generator.IsFinished());
-        for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("NPCS"_name)->GetEntities()); ENTITY* npc = pass.Next();)
+        for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("NPCS"_name)->GetEntities());
+             ENTITY* npc = pass.Next();)
             if (npc->GetNameHash() != "pattern"_name)
                 npc->Destroy();
     }

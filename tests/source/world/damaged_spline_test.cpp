@@ -18,7 +18,8 @@ static std::string makeFile(uint32_t count, uint32_t points, uint32_t name, uint
         out.write<char>(letter);
     for (int curve = 0; curve < 3; ++curve)
         for (const float x : {0.0f, 10.0f})
-            for (const float value : {x, 0.0f, static_cast<float>(curve), x > 0 ? -3.33f : 0, 0.0f, 0.0f, x > 0 ? 0 : 3.33f, 0.0f, 0.0f})
+            for (const float value :
+                 {x, 0.0f, static_cast<float>(curve), x > 0 ? -3.33f : 0, 0.0f, 0.0f, x > 0 ? 0 : 3.33f, 0.0f, 0.0f})
                 out.write<float>(value);
     return out.image();
 }

@@ -78,7 +78,8 @@ void showClose()
             isBlind = !isBlind;
         }
         if (left == 0)
-            DRIVE_send(("shot " + std::string(std::getenv("PICTURES")) + "/" + std::to_string(10000 + frame) + ".png").c_str());
+            DRIVE_send(
+                ("shot " + std::string(std::getenv("PICTURES")) + "/" + std::to_string(10000 + frame) + ".png").c_str());
         Wait(1 / 60.0f);
     }
 }

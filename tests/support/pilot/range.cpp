@@ -21,8 +21,8 @@ namespace {
 
 void addMan(float x, float y, const std::string& lines = "")
 {
-    NPC_INIT::CreateFromIni("[npc man]\nmodel = guard\nvisible = on\ntake_damage = on\nhealth = 30\npos = " + std::to_string(x) +
-                            " " + std::to_string(y) + " 0\n" + lines + "\n");
+    NPC_INIT::CreateFromIni("[npc man]\nmodel = guard\nvisible = on\ntake_damage = on\nhealth = 30\npos = " +
+                            std::to_string(x) + " " + std::to_string(y) + " 0\n" + lines + "\n");
 }
 
 void fireAt(const VEC3& place, int shots)

@@ -4,8 +4,8 @@
 //     key w down, 30, turn 200 0, 12, key w up, film 4 10
 //
 // A number is frames to wait. "turn" moves the mouse as a hand does, here to the right; "film" takes as many pictures, with
-// that many frames between them. "type" is a line for the console; "section" begins at the level's checkpoint of that number.
-// All else is an event of platform/include/drive.h.
+// that many frames between them. "type" is a line for the console; "section" begins at the level's checkpoint of that
+// number. All else is an event of platform/include/drive.h.
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>

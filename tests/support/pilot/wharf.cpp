@@ -63,7 +63,8 @@ const VIEW& chooseView(const VEC3& place)
     return place.x < SHED_WALL ? VIEWS[std::size(VIEWS) - 1] : *std::ranges::min_element(roofs, {}, getFault);
 }
 
-/// Every other second, or in EVERY so many: those at the fire, and whoever walks, stands and carries. FROM and TO are seconds.
+/// Every other second, or in EVERY so many: those at the fire, and whoever walks, stands and carries. FROM and TO are
+/// seconds.
 void watch()
 {
     constexpr float PICTURE = SHADOWS_COME / 60.0f;

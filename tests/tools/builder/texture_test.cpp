@@ -48,3 +48,15 @@ TEST_F(TextureWriterTest, SaysWhatIsWrongWithAPicture)
     EXPECT_THAT(testing::internal::GetCapturedStderr(),
                 testing::MatchesRegex(".*text.png is no PNG picture: .*\nnowhere.png cannot be read.\n"));
 }
+
+TEST_F(TextureWriterTest, DrawsPartsOfADrawingInAnyFolder)
+{
+    const std::string drawing = writeFile("tom's #1 \"$(false)\"/boxes.svg",
+                                          R"(<svg xmlns="http://www.w3.org/2000/svg" width="8" height="8">)"
+                                          R"(<rect id="small" width="4" height="2"/></svg>)");
+    BUILD_PICTURE whole, part;
+    ASSERT_TRUE(BUILD_readPicture(drawing, whole));
+    ASSERT_TRUE(BUILD_readPicture(drawing + "#small", part));
+    EXPECT_EQ(whole.width, 8u);
+    EXPECT_EQ(part.width, 4u);
+}

@@ -148,7 +148,8 @@ struct SURFACE {
 class EVERY_SURFACE
 {
 public:
-    EVERY_SURFACE(const VEC3& start, const VEC3& way, const CELL& cell) : m_start(start), m_way(way), m_segment(start, way, 1)
+    EVERY_SURFACE(const VEC3& start, const VEC3& way, const CELL& cell)
+        : m_start(start), m_way(way), m_segment(start, way, 1)
     {
         Add(cell);
     }
@@ -227,7 +228,8 @@ TEST_F(WalkTest, CastsHitWhatASearchOverEverythingHits)
         int hits = 0;
         for (int frame = 0; frame < GetFrames(1); ++frame) {
             Step();
-            const VEC3 eyes = walker.feet + VEC3{0, 0, 1.7f}, way = VEC3{roll(random), roll(random), roll(random) * 0.3f} * 20;
+            const VEC3 eyes = walker.feet + VEC3{0, 0, 1.7f},
+                       way = VEC3{roll(random), roll(random), roll(random) * 0.3f} * 20;
             CELL* const cell = CELL::FindByPosition(eyes);
             const EVERY_SURFACE all(eyes, way, *cell);
             const float length = VEC3_length(&way);

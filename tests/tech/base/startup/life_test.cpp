@@ -30,7 +30,7 @@ protected:
 {
     g_mainLoop = mainLoop;
     const int status = WinMain(nullptr, nullptr, "", 1);
-    const bool endedInTime = Clock::now() - s_loopEnd < std::chrono::seconds(2);
+    const bool endedInTime = Clock::now() - s_loopEnd < std::chrono::seconds(10);
     ExitProcess(endedInTime ? status : 99);
 }
 

@@ -1,0 +1,39 @@
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
+#include <gmock/gmock.h>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+int build()
+{
+    return std::system("../bin/buildgame scratch/buildgame/sources scratch/buildgame/game 2>/dev/null");
+}
+
+}  // namespace
+
+TEST(BuildGame, WhatHasNoSourceAnyMoreGoes)
+{
+    const fs::path root = "scratch/buildgame", sources = root / "sources", game = root / "game";
+    fs::remove_all(root);
+    fs::create_directories(sources / "ui");
+    fs::create_directories(game / "ui");
+    for (const fs::path& file : {sources / "ui/kept.txt", sources / "ui/gone.txt", game / "ui/keys_of_the_player.bin"})
+        std::ofstream(file) << "text";
+    ASSERT_EQ(build(), 0);
+    EXPECT_TRUE(fs::exists(game / "ui/gone.txt"));
+
+    fs::remove(sources / "ui/gone.txt");
+    std::ofstream(sources / "fault.xyz") << "text";
+    EXPECT_NE(build(), 0);
+    EXPECT_TRUE(fs::exists(game / "ui/gone.txt")) << "a build that fails takes nothing away";
+
+    fs::remove(sources / "fault.xyz");
+    ASSERT_EQ(build(), 0);
+    EXPECT_FALSE(fs::exists(game / "ui/gone.txt"));
+    EXPECT_TRUE(fs::exists(game / "ui/kept.txt"));
+    EXPECT_TRUE(fs::exists(game / "ui/keys_of_the_player.bin"));
+}
