@@ -2,7 +2,8 @@
 ///
 ///     textures $(GLOBAL)/room              ; each material is the texture of its name in this folder
 ///     meshes   ../quay                     ; where the meshes lie, if not beside this text
-///     blend    glass alpha                 ; a material that joins what is behind it: alpha, add or multiply
+///     blend    glass alpha                 ; a material that joins what is behind it: alpha, add, multiply, or
+///                                          ; glow, which adds as much as its texture is opaque
 ///     scroll   water 0.02 0.01             ; a material whose texture moves, by so many of its lengths a second
 ///     receives floor                       ; a material that projected lights and shadows fall on
 ///     bright   lamp                        ; a material that shines by itself

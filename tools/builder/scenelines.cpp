@@ -99,6 +99,7 @@ bool SCENE_LINES::ReadBlend(std::istringstream& values)
     } MODES[] = {
         {"alpha", VQ_BLEND_ALPHA},
         {"add", VQ_BLEND_ADD},
+        {"glow", VQ_BLEND_SATURATION},
         {"multiply", VQ_BLEND_MULTIPLY},
     };
     BLEND& blend = m_blends.emplace_back();

@@ -8,7 +8,7 @@ import math, os, struct, sys, zlib
 
 SHEETS, LENGTH = 7, 90
 STEPS = [(0.5, .25), (1.5, .32), (3, .43), (6, .62), (12, .95), (25, 1.6), (50, 2.8), (LENGTH, 4.6)]    # how far, radius
-TINT = (255, 222, 160)
+TINT, STRENGTH = (255, 222, 160), 25    # of 255, in each sheet
 
 # ---- The lens: from below, each ring's height and radius -----------------------------------------------------------------
 RINGS = [(0, .26), (.06, .30), (.10, .30), (.42, .38), (.46, .40), (.50, .38), (.95, .38), (.99, .40), (1.03, .38), (1.34, .28),
@@ -56,8 +56,8 @@ def write_texture(out):
     for y in range(height):
         across = 2 * y / (height - 1) - 1
         soft = (1 - across * across) ** 2
-        rows += b"\0" + b"".join(bytes(round(part * .1 * soft * (1 - x / (width - 1)) ** 1.7) for part in TINT) for x in range(width))
-    out.write(b"\x89PNG\r\n\x1a\n" + chunk(b"IHDR", struct.pack(">IIBBBBB", width, height, 8, 2, 0, 0, 0)) +
+        rows += b"\0" + b"".join(bytes((*TINT, round(STRENGTH * soft * (1 - x / (width - 1)) ** 1.7))) for x in range(width))
+    out.write(b"\x89PNG\r\n\x1a\n" + chunk(b"IHDR", struct.pack(">IIBBBBB", width, height, 8, 6, 0, 0, 0)) +
               chunk(b"IDAT", zlib.compress(rows, 9)) + chunk(b"IEND", b""))
 
 for name, write in (("lens.obj", lambda out: write_lens(out, None, 0)), ("light.obj", lambda out: write_lens(out, "flame", .01)),

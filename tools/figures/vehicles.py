@@ -27,8 +27,7 @@ class Part:
         for a, b in zip(rows, rows[1:]):
             for i in range(len(a) - 1):
                 quad = [a[i], a[i + 1], b[i + 1], b[i]]
-                places = tile or [(.98, .5), (.98, .5), (.02, .5), (.02, .5)]
-                self.face(material, quad[::-1] if turned else quad, places[::-1] if turned and not tile else places)
+                self.face(material, quad[::-1] if turned else quad, tile)
 
     def shell(self, outside, inside, rows, thick, towards=(0, 0, .6), tile=1.0, turned=False):
         """A sheet of metal, which has an inner side and edges."""
@@ -61,12 +60,17 @@ class Part:
         end = radius if end is None else end
         self.lathe(material, a, unit(sub(b, a)), [(0, 0), (0, radius), (length, end), (length, 0)], count)
 
-    def shaft(self, lamp, direction, length, start, end, count=14):
-        """Light in the mist: its edge is soft, as it has three skins. One sees the far side, also from within."""
-        inside = Part('')
-        for share in (.45, .75, 1): inside.lathe('shaft', lamp, direction, [(0, start * share), (length, end * share)], count, None)
-        for material, corners, normal, places in inside.faces:
-            self.faces.append((material, corners[::-1], mul(normal, -1), places[::-1]))
+    def shaft(self, lamp, direction, length, start, end, sheets=8, steps=7):
+        """Light in the mist: sheets through its axis, which fade towards their edges and are seen from both sides."""
+        side = unit(cross(direction, (0, 0, 1))); up = cross(side, direction)
+        def edge(step, angle, sign):
+            radius = start * (end / start) ** (step / steps); share = (radius - start) / (end - start)
+            way = add(mul(side, math.cos(angle)), mul(up, math.sin(angle)))
+            return add(add(lamp, mul(direction, length * share)), mul(way, sign * radius)), (share, (sign + 1) / 2)
+        for sheet in range(sheets):
+            for step in range(steps):
+                corners, places = zip(*(edge(step + i, math.pi * sheet / sheets, j) for i, j in ((0, -1), (1, -1), (1, 1), (0, 1))))
+                for order in (1, -1): self.face('ray', list(corners)[::order], list(places)[::order])
 
 def write(path, comment, parts):
     points, uvs, normals, lines = {}, {}, {}, []

@@ -25,7 +25,7 @@ using namespace PILOT;
 
 namespace {
 
-constexpr float FRAME = 1 / 60.0f, REACTION = 0.3f;
+constexpr float REACTION = 0.3f;
 
 /// One axis of the right stick. He knows from his last push how fast each third of it turns.
 class CLUMSY_THUMB

@@ -84,7 +84,6 @@ private:
 
 void watch()
 {
-    constexpr float FRAME = 1 / 60.0f;
     const char* const who = std::getenv("WHO");
     const auto find = [=] { return NPC::Find(HASHNAME(who ? who : "dace")); };
     Expect([=] { return find() && find()->GetAnim() && find()->GetAnim()->GetSkeleton(); }, 60, "he is there");

@@ -13,10 +13,8 @@
 #include <drive.h>
 
 #include "ai/names.h"
-#include "animation/bones.h"
 #include "base/maths/random.h"
 #include "cameras/camera.h"
-#include "collision/segmentcollider.h"
 #include "cutscenes/cutscene.h"
 #include "cutscenes/movieplayer.h"
 #include "furniture/furniture.h"
@@ -25,13 +23,12 @@
 #include "npcs/npc.h"
 #include "player/player.h"
 #include "program/state.h"
-#include "render/cameras/cameras.h"
 #include "world/cell.h"
 #include "world/cell_section.h"
 
-namespace {
+using PILOT::FRAME;
 
-constexpr float FRAME = 1 / 60.0f;
+namespace {
 
 struct NAMED_PLAN { const char* name; void (*steps)(); };
 
@@ -76,13 +73,6 @@ void writeDiary()
 
 bool s_hasDied;  ///< Since he last stood at a lamp.
 
-/// The same plans run with a pad.
-bool hasPad()
-{
-    static const bool HAS = std::getenv("HANDS") && !std::strcmp(std::getenv("HANDS"), "pad");
-    return HAS;
-}
-
 void send(const std::string& event)
 {
     DRIVE_send(event.c_str());
@@ -94,7 +84,7 @@ void waitFrame()
     PILOT::FindMissing();
     s_hasDied |= MAIN_getPlayer() && MAIN_getPlayer()->IsDead();
     swapcontext(&s_flow.plan, &s_flow.game);
-    if (hasPad())  // a mouse stops by itself
+    if (PILOT::HasPad())  // a mouse stops by itself
         for (const char* axis : {"pad rightx 0", "pad righty 0"})
             send(axis);
 }
@@ -183,12 +173,18 @@ constexpr struct { const char* key; const char* input; const char* push; } PAD[]
 std::string getEvent(const std::string& key, bool isDown)
 {
     const auto* const row = std::ranges::find_if(PAD, [&](const auto& pair) { return key == pair.key; });
-    if (hasPad() && row != std::end(PAD))
+    if (PILOT::HasPad() && row != std::end(PAD))
         return std::string("pad ") + row->input + " " + (row->push ? isDown ? row->push : "0" : isDown ? "down" : "up");
     return (key.starts_with("mouse ") ? key : "key " + key) + (isDown ? " down" : " up");
 }
 
 }  // namespace
+
+bool PILOT::HasPad()
+{
+    static const bool HAS = std::getenv("HANDS") && !std::strcmp(std::getenv("HANDS"), "pad");
+    return HAS;
+}
 
 void PILOT::MoveMouse(int x, int y)
 {
@@ -299,10 +295,11 @@ private:
     bool m_wasRight = false;
 };
 
-/// One step towards it.
-void turn(const PILOT::TURN& turn)
+}  // namespace
+
+void PILOT::TurnBy(const TURN& turn)
 {
-    if (hasPad()) {
+    if (HasPad()) {
         static THUMB x, y;
         send("pad rightx " + x.Push(turn.heading));
         send("pad righty " + y.Push(-turn.pitch));
@@ -315,10 +312,8 @@ void turn(const PILOT::TURN& turn)
     };
     const int x = toPixels(turn.heading), y = toPixels(turn.pitch);
     if (x != 0 || y != 0)
-        PILOT::MoveMouse(x, -y);
+        MoveMouse(x, -y);
 }
-
-}  // namespace
 
 bool PILOT::HasDied()
 {
@@ -334,11 +329,11 @@ int PILOT::GetSection()
 bool PILOT::LookAt(const VEC3& point, float seconds)
 {
     constexpr float NEAR = 1.5f;
-    for (seconds *= hasPad() ? 3 : 1; seconds > 0; seconds -= FRAME) {
+    for (seconds *= HasPad() ? 3 : 1; seconds > 0; seconds -= FRAME) {
         const TURN left = FindTurn(point);
         if (std::abs(left.heading) < NEAR && std::abs(left.pitch) < NEAR)
             return true;
-        turn(left);
+        TurnBy(left);
         waitFrame();
     }
     return false;
@@ -357,7 +352,7 @@ bool PILOT::TryToGo(float x, float y, float seconds, float distance)
     const auto isThere = [=] { return getDistance() < distance; };
     for (; seconds > 0 && MAIN_getPlayer() && !isThere() && !s_hasDied; seconds -= FRAME) {
         const TURN left = FindTurn({x, y, GetPlace().z + EYES});
-        turn({left.heading, left.pitch / 4});
+        TurnBy({left.heading, left.pitch / 4});
         const bool mayWalk = std::abs(left.heading) < 25;
         if (mayWalk != isWalking)
             mayWalk ? Hold("w") : Release("w");
@@ -410,150 +405,4 @@ void PILOT::TakeFromTable(const std::string& thing)
     if (slot >= 0 && slot < HELD_SLOTS)
         Tap(std::to_string(slot + 1));
     GoTo(place.x, 10);
-}
-
-// ---- Fights ---------------------------------------------------------------------------------------------------------
-
-void PILOT::RemovePeople()
-{
-    ENTITY_MANAGER* const people = ENTITY_MANAGER::FindManager("NPCS"_name);
-    while (ENTITY* const npc = people ? people->GetEntities().GetFirst() : nullptr)
-        npc->Destroy();
-}
-
-bool PILOT::IsSomebody(const char* name)
-{
-    const NPC* const npc = NPC::Find(HASHNAME(name));
-    return npc && npc->IsActive() && !npc->IsDead();
-}
-
-namespace {
-
-bool sees(const VEC3& point)
-{
-    const PLAYER& player = *MAIN_getPlayer();
-    VEC3 eyes = player.GetPosition();
-    eyes.z += 0.5f;
-    return !COLLIS_isWallBetween(eyes, point, player.cell, SEEN_BY_BULLETS);
-}
-
-/// The head, or whatever of him can be hit. False: nothing.
-bool findTarget(const NPC& npc, VEC3* point)
-{
-    for (const int32_t bone : {ANIM_BONE_SKEL_HEAD, ANIM_BONE_SKEL_UPPER_SPINE, ANIM_BONE_SKEL_HIPS})
-        if (npc.GetBonePosition(bone, point) && sees(*point))
-            return true;
-    return false;
-}
-
-}  // namespace
-
-NPC* PILOT::FindEnemy(float distance)
-{
-    ENTITY_MANAGER* const people = ENTITY_MANAGER::FindManager("NPCS"_name);
-    NPC* nearest = nullptr;
-    float best = distance * distance;
-    if (!people || !MAIN_getPlayer())
-        return nullptr;
-    LINKEDLIST<ENTITY>::PASS pass(people->GetEntities());
-    while (ENTITY* const entity = pass.Next()) {
-        NPC& npc = static_cast<NPC&>(*entity);
-        const VEC3 place = npc.GetPosition(), here = GetPlace();
-        const float away = VEC3_distanceSq(&place, &here);
-        VEC3 target;
-        if (away >= best || !npc.IsActive() || npc.IsDead() || !npc.IsHostile() || !findTarget(npc, &target))
-            continue;
-        best = away;
-        nearest = &npc;
-    }
-    return nearest;
-}
-
-/// One press begins it, the next one ends it, and loading ends it, too.
-static void aim(bool on)
-{
-    const VQ_Camera* const view = CAMERAS::GetPlayerRenderCamera();
-    if (view && MAIN_getPlayer() && (VQ_CAMERA_getFovX(view) < CAMERA_getFovRadians() * 0.99f) != on)
-        PILOT::Tap("mouse right");
-}
-
-void PILOT::Fight(float seconds, float distance)
-{
-    constexpr float CALM = 4, SHOT_EVERY = 0.25f, NEAR = 1;
-    float calm = 0, sinceShot = 0;
-    aim(true);
-    for (; seconds > 0 && calm < CALM && MAIN_getPlayer() && !s_hasDied; seconds -= FRAME) {
-        const NPC* const enemy = FindEnemy(distance);
-        calm = enemy ? 0 : calm + FRAME;
-        sinceShot += FRAME;
-        if (enemy) {
-            VEC3 target;
-            findTarget(*enemy, &target);
-            const TURN left = FindTurn(target);
-            turn(left);
-            if (sinceShot > SHOT_EVERY && std::abs(left.heading) < NEAR && std::abs(left.pitch) < NEAR) {
-                Tap("mouse left", 3 * FRAME);
-                sinceShot = 0;
-            }
-        }
-        waitFrame();
-    }
-    aim(false);
-}
-
-/// Keys crouch while one holds them, the pad until the next press.
-static void crouch(bool on)
-{
-    if (hasPad())
-        PILOT::Tap("left ctrl");
-    else
-        on ? PILOT::Hold("left ctrl") : PILOT::Release("left ctrl");
-}
-
-bool PILOT::StrikeFromBehind(const char* name, float seconds)
-{
-    constexpr float REACH = 1.1f;
-    crouch(true);
-    Hold("w");
-    for (; seconds > 0 && IsSomebody(name) && !s_hasDied; seconds -= FRAME) {
-        const NPC& man = *NPC::Find(HASHNAME(name));
-        const VEC3 place = man.GetPosition();
-        turn(FindTurn({place.x, place.y, GetPlace().z + 0.2f}));
-        if (std::hypot(place.x - GetPlace().x, place.y - GetPlace().y) < REACH)
-            Tap("v", 0.3f);
-        waitFrame();
-    }
-    Release("w");
-    crouch(false);
-    return !IsSomebody(name);
-}
-
-/// What lies there, some metres away. The list is no longer looked through when he goes: a death would delete it.
-static bool findGun(VEC3* place)
-{
-    constexpr float FAR = 4;
-    ENTITY_MANAGER* const things = ENTITY_MANAGER::FindManager("FURNITURE"_name);
-    const VEC3 here = PILOT::GetPlace();
-    float best = FAR * FAR;
-    if (!things)
-        return false;
-    LINKEDLIST<ENTITY>::PASS pass(things->GetEntities());
-    while (ENTITY* const entity = pass.Next()) {
-        const FURNITURE& piece = static_cast<FURNITURE&>(*entity);
-        const VEC3 there = piece.GetPosition();
-        const float away = VEC3_distanceSq(&there, &here);
-        if (piece.type == CELLENTITY_WEAPON && !(piece.flags & FURNITURE_HIDDEN) && away < best)
-            best = away, *place = there;
-    }
-    return best < FAR * FAR;
-}
-
-void PILOT::TakeGun()
-{
-    VEC3 gun = {};
-    if (MAIN_getPlayer()->GetArsenal()->GetCurrentGun(Arsenal::RIGHT) || !findGun(&gun))
-        return;
-    TryToGo(gun.x, gun.y, 8, 0.6f);
-    Tap("f");
-    Wait(0.7f);
 }

@@ -32,11 +32,13 @@ public:
 namespace PILOT {
 
 // ---- Time ----
+constexpr float FRAME = 1 / 60.0f;  ///< Seconds.
 void Wait(float seconds);
 bool WaitUntil(const std::function<bool()>& condition, float seconds);             ///< Whether it came true.
 void Expect(const std::function<bool()>& condition, float seconds, const char* what);  ///< It must.
 
 // ---- Hands ----
+bool HasPad();                      ///< The same plans run with keys and with a pad.
 void Hold(const std::string& key);  ///< By its name in a script: platform/include/drive.h. Or "mouse left".
 void Release(const std::string& key);
 void Tap(const std::string& key, float seconds = 0.1f);
@@ -53,6 +55,7 @@ bool HasDied();
 int GetSection();
 struct TURN { float heading, pitch; };  ///< Degrees to the right, and up.
 TURN FindTurn(const VEC3& point);       ///< From where he looks.
+void TurnBy(const TURN& turn);          ///< One step of it, in one frame.
 bool LookAt(const VEC3& point, float seconds = 1);
 /// Walks there, round what is in the way. The height does not matter.
 bool TryToGo(float x, float y, float seconds = 20, float distance = 0.8f);

@@ -22,8 +22,6 @@ using namespace PILOT;
 
 namespace {
 
-constexpr float FRAME = 1 / 60.0f;
-
 void turnView(int x, int y)
 {
     constexpr int FASTEST = 50;
