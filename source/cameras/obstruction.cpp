@@ -49,10 +49,25 @@ bool isBlocked(SEGMENTCOLLIDER& cast, const VEC3& start, const VEC3& end, CELL* 
     return true;
 }
 
+/// A lamp's post hides little, unless it stands right before the eye. One sees round it on both sides.
+bool isOnlyPost(const VEC3& start, const VEC3& end, const VEC3& post)
+{
+    constexpr float NARROW = 0.12f, BEFORE = 0.7f;
+    const VEC3 way = end - start, beside = Unit(VEC3{-way.y, way.x, 0}) * NARROW;
+    const auto isFree = [](const VEC3& from, const VEC3& to) {
+        SEGMENTCOLLIDER cast;
+        return !isBlocked(cast, from, to, CELL::FindByPosition(from), false);
+    };
+    const auto isRoundFree = [&](const VEC3& side) {
+        return isFree(start, start + side) && isFree(start + side, end + side) && isFree(end + side, end);
+    };
+    return VEC3_distanceSq(&post, &end) > BEFORE * BEFORE && isRoundFree(beside) && isRoundFree(-beside);
+}
+
 /// Out of the walls beside it.
 VEC3 pushOut(const VEC3& eye, const CELL* cell)
 {
-    constexpr float RADIUS = 0.05f;
+    constexpr float RADIUS = 0.1f;  // where the view begins its corners are 0.07 away
     if (!g_pConstraints || !cell)
         return eye;
     const CSphere sphere(eye, RADIUS, nullptr);
@@ -70,7 +85,8 @@ VEC3 pushOut(const VEC3& eye, const CELL* cell)
 float CAMERA_getRoom(const VEC3& start, const VEC3& end, bool byThings)
 {
     SEGMENTCOLLIDER cast;
-    const VEC3 way = (isBlocked(cast, start, end, CELL::FindByPosition(start), byThings) ? cast.hitPoint : end) - start;
+    const bool isShort = isBlocked(cast, start, end, CELL::FindByPosition(start), byThings) && !isOnlyPost(start, end, cast.hitPoint);
+    const VEC3 way = (isShort ? cast.hitPoint : end) - start;
     return VEC3_length(&way);
 }
 
@@ -79,7 +95,7 @@ void CAMERA_OBSTRUCTION::Cast(const VEC3& eye, const VEC3& destination, CELL* ce
     SEGMENTCOLLIDER cast;
     m_pullTarget = 0;
     m_isFloor = false;
-    if (!isBlocked(cast, destination, eye, cell, byThings))
+    if (!isBlocked(cast, destination, eye, cell, byThings) || isOnlyPost(destination, eye, cast.hitPoint))
         return;
     m_isFloor = cast.hitNormal.z >= MATH_TOLERANCE;
     if (m_strategy != CAMERA_STRATEGY::MAINTAIN_LENGTH)
