@@ -158,17 +158,6 @@ private:
     char16_t* m_label = nullptr;
 };
 
-/// "damage AMOUNT"
-class OUTCOME_NPC_DAMAGE : public OUTCOME_NPC
-{
-public:
-    explicit OUTCOME_NPC_DAMAGE(const OUTCOME_LINE& line) : OUTCOME_NPC(line), m_amount(line.GetFloat(3)) {}
-    void Apply(NPC& npc) override { npc.ApplyDamage(m_amount); }
-
-private:
-    float m_amount;
-};
-
 /// "immortal", "speechmanager", "collision" or "spine", and then on/off
 class OUTCOME_NPC_FLAG : public OUTCOME_NPC
 {
@@ -346,27 +335,20 @@ private:
     float m_distance, m_degrees;
 };
 
-/// "accuracy PERCENT"
-class OUTCOME_NPC_ACCURACY : public OUTCOME_NPC
+/// "damage AMOUNT", "accuracy PERCENT", "hearing DISTANCE"
+template<void (NPC::*SET)(float)>
+class OUTCOME_NPC_NUMBER : public OUTCOME_NPC
 {
 public:
-    explicit OUTCOME_NPC_ACCURACY(const OUTCOME_LINE& line) : OUTCOME_NPC(line), m_percent(line.GetFloat(3)) {}
-    void Apply(NPC& npc) override { npc.SetAccuracy(m_percent); }
+    explicit OUTCOME_NPC_NUMBER(const OUTCOME_LINE& line) : OUTCOME_NPC(line), m_number(line.GetFloat(3)) {}
+    void Apply(NPC& npc) override { (npc.*SET)(m_number); }
 
 private:
-    float m_percent;
+    float m_number;
 };
-
-/// "hearing DISTANCE"
-class OUTCOME_NPC_HEARING : public OUTCOME_NPC
-{
-public:
-    explicit OUTCOME_NPC_HEARING(const OUTCOME_LINE& line) : OUTCOME_NPC(line), m_distance(line.GetFloat(3)) {}
-    void Apply(NPC& npc) override { npc.SetHearing(m_distance); }
-
-private:
-    float m_distance;
-};
+using OUTCOME_NPC_DAMAGE = OUTCOME_NPC_NUMBER<&NPC::TakeDamage>;
+using OUTCOME_NPC_ACCURACY = OUTCOME_NPC_NUMBER<&NPC::SetAccuracy>;
+using OUTCOME_NPC_HEARING = OUTCOME_NPC_NUMBER<&NPC::SetHearing>;
 
 constexpr OUTCOME_RULE RULES[] = {
     {"npc"_name, 1, "shooting"_name,      2, 2,    OUTCOME_make<OUTCOME_NPC_SHOOTING>},
