@@ -110,13 +110,13 @@ void PLAYER::KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds)
     look = {look.x + shift.x, look.y + shift.y};
 }
 
-/// Somebody comes from the side, or behind him: who aims farther aside than the wall allows, or turns on to, leaves it.
+/// There the view stops. Somebody comes from the side, or behind him: who aims farther aside, or goes on turning, leaves the wall.
 bool PLAYER::AimsFarAside(const CAMERA& camera, float turn)
 {
-    constexpr float PATIENCE = 12;
+    constexpr float PATIENCE = 0.6f;
     const float aside = getLookAside(camera, m_cover.heading);
     const bool isAiming = m_cover.bodyTurn != 0, isPushing = isAiming && std::abs(aside) > FARTHEST_IN_COVER - 0.5f && aside * turn > 0;
-    m_cover.turnedAside = isPushing ? m_cover.turnedAside + std::abs(turn) : 0;
+    m_cover.turnedAside = isPushing ? m_cover.turnedAside + m_realTime : 0;
     if (m_cover.turnedAside < PATIENCE && (!isAiming || std::abs(aside) < FARTHEST_IN_COVER + 0.5f))
         return false;
     const bool isLookingAlong = m_zoom.isWanted;

@@ -374,6 +374,7 @@ private:
     void StrikeFurniture(FURNITURE& piece);
 
     // ---- hits.cpp ----
+    bool IsSavedByCover(const VEC3& shot) const;
     bool ApplyBullet(const HIT& hit);
     void ShowBlood(const HIT& hit) const;
     void PlayHitSound();
@@ -483,6 +484,7 @@ private:
     void SearchCover(int32_t ring, const COVER_WISH& wish);
     void UpdateCoverSpot(bool isAtOnce = false);
     float GetCoverMarkHeight() const;
+    VEC3 GetCoverMarkPlace() const;
     void DrawCoverSpot();
 
     // ---- modes/intocover.cpp ----
@@ -511,6 +513,7 @@ private:
     void RestInCover();
     void MoveInCover();
     void WaitAtEdge();
+    bool CanLeanPast(int32_t side) const;
     void AimFromCover();
 
     PLAYER_MODE m_mode = PLAYER_MODE::STANDARD, m_modeBeforeScript = PLAYER_MODE::STANDARD;

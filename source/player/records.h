@@ -279,7 +279,7 @@ struct PLAYER_COVER {
     DECAL decal;
 
     float unstickTime = 0, unstickDistance = 0;
-    float turnedAside = 0;  ///< Degrees that he wanted to turn farther than he can.
+    float turnedAside = 0;  ///< Seconds for which he has wanted to turn farther than he can.
 };
 
 struct PLAYER_MORPH_STATE {
