@@ -316,7 +316,8 @@ void AI::Listen()
     constexpr float NEAREST = 1;  // squared: his own noise
     const VEC3 position = m_npc.GetPosition();
     for (const AI_SOUND_EVENT& event : SOUNDEVENTS_get()) {
-        const float distance = VEC3_distanceSq(&position, &event.position), reach = m_npc.traits.hearing;
+        const float distance = VEC3_distanceSq(&position, &event.position);
+        const float reach = std::min(m_npc.traits.hearing, event.carries);
         if (event.kind == AI_SOUND::NONE || !AreHostile(m_npc.traits.affiliation, event.affiliation) ||
             distance <= NEAREST || distance >= reach * reach)
             continue;
