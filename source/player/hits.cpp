@@ -1,5 +1,6 @@
 // What hits him, and how alert he is.
 #include <algorithm>
+#include <cmath>
 
 #include "ai/brain.h"
 #include "animation/anim.h"
@@ -16,10 +17,21 @@
 #include "world/cell_section.h"
 #include "world/hit.h"
 
-bool PLAYER::HitTest(const VEC3& start, const VEC3& end, bool /*isBullet*/, HIT_RESULT* result)
+/// On his last steps to a wall, from what comes over it.
+bool PLAYER::IsSavedByCover(const VEC3& shot) const
+{
+    constexpr float LAST_STEPS = 1.5f, OVER_IT = 0.3f;
+    const VEC3 way = m_cover.spot - GetPosition();
+    return m_mode == PLAYER_MODE::COVER && m_cover.state < COVER_IDLE && std::hypot(way.x, way.y) < LAST_STEPS &&
+           dot(shot, m_cover.spotNormal) > OVER_IT;
+}
+
+bool PLAYER::HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT* result)
 {
     VEC3 direction = end - start;
     const float length = VEC3_normalise(&direction, &direction);
+    if (isBullet && IsSavedByCover(direction))
+        return false;
     const CLineSegment segment(start, direction, length);
     return m_collider.HitTest(segment, this) && m_anim.HitTestBones(segment, result) != ANIM_PART_NONE;
 }

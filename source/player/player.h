@@ -165,15 +165,16 @@ private:
     void TrackCheckpoints();
     void UpdateCameraHeight();
     void UpdateCameraTarget();
+    void UpdateSway(const VEC3& place);
     void UpdateFigure();  ///< Plays his animations on, which move him.
     void UpdateVelocity(float seconds);
     void SmoothCameraOffsets();
+    float GetRoom(const VEC3& from, const VEC3& way) const;
     float GetRoomBehind(const CAMERA& camera, float side) const;
     float ChooseShoulder(const CAMERA& camera);
     float GetZoomSide(const CAMERA& camera);
     float LimitSide(const CAMERA& camera, float side) const;
-    float FindNarrowPlace(const CAMERA& camera) const;
-    float GetStepThrough(const CAMERA& camera);
+    float GetStepCloser(const CAMERA& camera);
     void Place(const VEC3& position);
     void SetHeading(float degrees) { m_anim.angles.z = ANGLE_wrap(degrees + m_anims.bodyTurn); }
 
@@ -348,7 +349,9 @@ private:
     void UpdateZoom();
     void ResetView();
     void SetTransparency(float share);
+    bool HidesSomebody(const VEC3& eye) const;
     void ShowFigure(const CAMERA& camera);
+    void ShowThrough(const CAMERA& camera);
 
     // ---- melee.cpp ----
     const MeleeSpec* GetBlade() const;
@@ -371,6 +374,7 @@ private:
     void StrikeFurniture(FURNITURE& piece);
 
     // ---- hits.cpp ----
+    bool IsSavedByCover(const VEC3& shot) const;
     bool ApplyBullet(const HIT& hit);
     void ShowBlood(const HIT& hit) const;
     void PlayHitSound();
@@ -433,6 +437,7 @@ private:
     struct LOOK_STEP { float x, y; };  ///< Degrees to the right and down.
     bool AimsFarAside(const CAMERA& camera, float turn);
     LOOK_STEP ReadLook(float seconds);
+    void HelpThumb(const CAMERA& camera, LOOK_STEP& look);
     void KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds);
     VEC3 DriftThroughScope(float seconds);
     CROSSHAIR_LOOK ChooseCrosshair() const;
@@ -479,6 +484,7 @@ private:
     void SearchCover(int32_t ring, const COVER_WISH& wish);
     void UpdateCoverSpot(bool isAtOnce = false);
     float GetCoverMarkHeight() const;
+    VEC3 GetCoverMarkPlace() const;
     void DrawCoverSpot();
 
     // ---- modes/intocover.cpp ----
@@ -507,6 +513,7 @@ private:
     void RestInCover();
     void MoveInCover();
     void WaitAtEdge();
+    bool CanLeanPast(int32_t side) const;
     void AimFromCover();
 
     PLAYER_MODE m_mode = PLAYER_MODE::STANDARD, m_modeBeforeScript = PLAYER_MODE::STANDARD;

@@ -1,5 +1,6 @@
 // With his back to a wall: he slides along it, and rises or leans out to aim. Each motion comes for a high wall and for a
 // low one; the wall's height mixes the two.
+#include <algorithm>
 #include <utility>
 
 #include "cameras/camera.h"
@@ -15,6 +16,7 @@ constexpr COVER_CLIPS IDLE[] = {{82, 81}, {86, 85}}, MOVE[] = {{80, 79}, {84, 83
                       RISE_AT_ONCE[] = {{63, 61}, {64, 62}};
 constexpr COVER_CLIPS AIM = {74, 73};
 
+constexpr float MOST_OF_IT = 0.95f;  ///< Of the way to what he aims at.
 constexpr float PUSHED = 0.5f, LET_GO = 0.2f, PUSHED_AT_EDGE = 0.8f, QUICK = 0.0666667f;
 
 bool isAtEdge(int32_t state)
@@ -224,19 +226,17 @@ void PLAYER::ReturnInCover()
 }
 
 /// Over the wall; past its end, if it is high, or if only from there he can hit what he looks at: first on the side where he
-/// looks. Where no end is near he steps away from a high wall, and can aim along it.
+/// looks. Where no end is near he steps away from a high wall, and can aim along it. There he stays as long as he aims.
 void PLAYER::ComeOut(const COVER_CLIPS& clips, float exposedFrame)
 {
-    constexpr float ARMS_LENGTH = 0.5f, REACH = 0.7f, ASIDE = 0.75f, RISEN = 1.45f, LEANING = 1, MOST_OF_IT = 0.95f;
+    constexpr float ARMS_LENGTH = 0.5f, REACH = 0.7f, ASIDE = 0.75f, RISEN = 1.45f, LEANING = 1;
     const bool isHigh = m_cover.weight == 1, looksRight = std::remainder(m_aim.heading - m_cover.heading - 180, 360.0f) > 0;
     const VEC3 out = ANGLE_getFacing(m_cover.heading), floor = GetPosition() - VEC3{0, 0, m_anim.GetHipHeight()};
-    const bool isRisen = m_cover.state == COVER_AIM;
     const auto canHit = [this](const VEC3& muzzle) {
         VEC3 solid;
         return !FindSolid(muzzle, muzzle + (m_aim.point - muzzle) * MOST_OF_IT, &solid);
     };
-    if (!isRisen)
-        m_cover.saved = GetPosition();
+    m_cover.saved = GetPosition();
     m_cover.bodyTurn = 180;
     m_cover.exposedFrame = exposedFrame;
     if (isHigh || !canHit(floor - out * REACH + VEC3{0, 0, RISEN}))
@@ -245,8 +245,7 @@ void PLAYER::ComeOut(const COVER_CLIPS& clips, float exposedFrame)
                 (isHigh || canHit(floor + m_cover.step + GetAlongCover(side) * ASIDE - out * REACH + VEC3{0, 0, LEANING})))
                 return LeanOut(side);
     m_cover.step = isHigh ? out * ARMS_LENGTH : VEC3{};
-    if (!isRisen)
-        StartCoverState(COVER_AIM, clips, 0);
+    StartCoverState(COVER_AIM, clips, 0);
 }
 
 void PLAYER::LeanOut(int32_t side)
@@ -261,7 +260,7 @@ void PLAYER::LeanOut(int32_t side)
 /// Beside what his clip does: out, and back again.
 void PLAYER::StepInCover(const VEC3& target)
 {
-    constexpr float PACE = 2;
+    constexpr float PACE = 3;
     VEC3 way = target - m_cover.stepped;
     const float distance = VEC3_normalise(&way, &way);
     way = way * std::min(distance, PACE * m_frameTime);
@@ -331,6 +330,8 @@ void PLAYER::MoveInCover()
     if (!isAiming)
         return StartCoverState(COVER_IDLE, IDLE[side], BLEND);
     m_cover.saved = GetPosition();
+    if (wall == NO_WALL && m_cover.weight == 1 && HasCoverEdge(side))
+        return LeanOut(side);
     StartCoverState(COVER_AIM, AIM, BLEND);
 }
 
@@ -349,10 +350,21 @@ void PLAYER::WaitAtEdge()
     StartCoverState(side ? COVER_TURN_LEFT : COVER_TURN_RIGHT, FACE[m_cover.side], 0);
 }
 
+/// With some more steps the leaf of a door is no longer before his gun.
+bool PLAYER::CanLeanPast(int32_t side) const
+{
+    constexpr float STEPS[] = {0.1f, 0.3f, 0.5f}, FARTHEST = 0.6f;
+    const VEC3 muzzle = GetMuzzle();
+    VEC3 start, point;
+    return FindObstacle(muzzle, &start, &point) && IsCoverAt(side, -FARTHEST) && std::ranges::any_of(STEPS, [&](float step) {
+        const VEC3 from = muzzle + GetAlongCover(side) * step;
+        return !FindSolid(from, from + (m_aim.point - from) * MOST_OF_IT, &point);
+    });
+}
+
 void PLAYER::AimFromCover()
 {
     constexpr float MORE = 1, PAST_EDGE = 0.1f;
-    constexpr int32_t PATIENCE = 24;
     const bool leans = m_cover.state != COVER_AIM;
     const int32_t side = m_cover.side;
     if (!WantsToAim()) {
@@ -360,7 +372,8 @@ void PLAYER::AimFromCover()
         return leans ? StartCoverState(COVER_BACK_LEFT + side, BACK[side], 0)
                      : StartCoverState(COVER_AIM_RETURN, DROP[side], 0);
     }
-    if (leans && !m_anim.base.IsWaiting() && m_anim.IsFinished() && IsCoverAt(side, -PAST_EDGE))  // something has held him up
+    const bool isOut = leans && !m_anim.base.IsWaiting() && m_anim.IsFinished();
+    if (isOut && (IsCoverAt(side, -PAST_EDGE) || CanLeanPast(side)))  // or something has held him up
         m_cover.step += GetAlongCover(side) * (MORE * m_frameTime);
     StepInCover(m_cover.step);
     const bool isUp = m_anim.IsPlayingAnim(GetCoverClip(AIM.high));
@@ -369,14 +382,6 @@ void PLAYER::AimFromCover()
     if (!isUp)
         PlayCover(AIM, 0);
     m_cover.exposedFrame = 0;
-    const VEC3 muzzle = GetMuzzle();
-    VEC3 start, obstacle;
-    const bool isBlocked = FindObstacle(muzzle, &start, &obstacle);
-    m_cover.blocked = isBlocked ? m_cover.blocked + 1 : 0;
-    if (m_cover.blocked >= PATIENCE) {  // a door has opened, or he looks at somebody else
-        m_cover.blocked = 0;
-        return ComeOut(AIM, 0);
-    }
     const float stick = readStick();
     if (std::abs(stick) > PUSHED && ProbeCoverWall(stick > 0, false) == WALL_FOUND) {
         m_cover.side = stick > 0;

@@ -61,15 +61,17 @@ bool PLAYER::FindThreat(VEC3* threat) const
 /// Where he runs, or else looks.
 PLAYER::COVER_WISH PLAYER::FindCoverWish() const
 {
-    constexpr float HEIGHT = 0.5f, NEAR = 1;
+    constexpr float HEIGHT = 0.5f, NEAR = 1, PUSHED = 0.5f, ABOUT_THERE = 0.95f;
     const CAMERA& camera = *CAMERAS::GetPlayerCamera();
     const VEC3 position = GetPosition(), sight = MTX_getRow(camera.GetMatrix(), 2);
     COVER_WISH wish = {.from = {position.x, position.y, position.z - m_anim.GetHipHeight() + HEIGHT}};
     const VEC3 ahead = m_aim.point - position;
     wish.view = flatten(std::hypot(ahead.x, ahead.y) > NEAR && dot(ahead, sight) > 0 ? ahead : sight);
     wish.run = wish.view;
-    if (const PLAYER_STICK stick = ReadStick(); std::hypot(stick.x, stick.y) > 0.5f)
+    if (const PLAYER_STICK stick = ReadStick(); std::hypot(stick.x, stick.y) > PUSHED)
         wish.run = flatten(MTX_getRow(camera.GetMatrix(), 0) * -stick.x - flatten(sight) * stick.y);
+    if (dot(wish.run, wish.view) > ABOUT_THERE)
+        wish.run = wish.view;  // else the mark would be hidden behind him
     wish.isUnderFire = FindThreat(&wish.threat);
     return wish;
 }
@@ -210,6 +212,23 @@ float PLAYER::GetCoverMarkHeight() const
     return isAtHand && place.z > 0 && place.y < FREE && std::abs(place.x) > MIDDLE ? -1 : height;
 }
 
+/// Where he would hide the mark from the eye it is beside him, as far as the wall reaches.
+VEC3 PLAYER::GetCoverMarkPlace() const
+{
+    constexpr float HALF = 0.4f, FARTHEST = 0.8f, STEEP = 0.5f;
+    const CAMERA& camera = *CAMERAS::GetPlayerCamera();
+    const VEC3 left = MTX_getRow(camera.GetMatrix(), 0), ahead = MTX_getRow(camera.GetMatrix(), 2);
+    const VEC3 him = GetPosition() - camera.GetPosition(), mark = m_cover.spot - camera.GetPosition();
+    const float depth = dot(mark, ahead), itsDepth = dot(him, ahead);
+    const float free = (dot(him, left) - HALF) / itsDepth, hidden = dot(mark, left) / depth - free;
+    if (itsDepth <= 0 || depth <= itsDepth || hidden <= 0 || hidden > 2 * HALF / itsDepth)
+        return m_cover.spot;
+    const VEC3 along = {-m_cover.spotNormal.y, m_cover.spotNormal.x, 0};
+    const float slant = dot(along, left), aside = std::abs(slant) > STEEP ? -hidden * depth / slant : 0;
+    const bool isOnWall = std::abs(aside) < FARTHEST && GoesOnAt({.point = m_cover.spot, .normal = m_cover.spotNormal}, aside);
+    return isOnWall ? m_cover.spot + along * aside : m_cover.spot;
+}
+
 void PLAYER::DrawCoverSpot()
 {
     constexpr float SIZE = 3.5f, LIFT = 0.25f, NEAR = 2.2f;
@@ -225,7 +244,7 @@ void PLAYER::DrawCoverSpot()
     VQ_RS_setBlendMode(VQ_BLEND_ALPHA);
     VQ_RS_setTexBlend(0, VQ_TEX_BLEND_MODULATE);
     const VEC3& normal = m_cover.spotNormal;
-    const VEC3 place = m_cover.spot + VEC3{0, 0, height + (1 - share) * LIFT};
+    const VEC3 place = GetCoverMarkPlace() + VEC3{0, 0, height + (1 - share) * LIFT};
     const bool isOnItsHead = (std::abs(normal.x) > std::abs(normal.y) ? normal.x : normal.y) > 0;  // as all marks there
     m_cover.decal.Init(nullptr, m_cover.spotTexture, {place, normal});
     const VEC3 way = place - CAMERAS::GetPlayerCamera()->GetPosition();  // it never fills the picture

@@ -79,7 +79,7 @@ bool PLAYER::IsCoverBlocked(int32_t side, float reach) const
 /// Near enough to lean out there. Then he knows the step to the place from which he does.
 bool PLAYER::HasCoverEdge(int32_t side)
 {
-    constexpr float STEP = 0.05f, FARTHEST = 1.3f, LEANS_FROM = 0.4f, ROOM = 0.7f;
+    constexpr float STEP = 0.05f, FARTHEST = 1.45f, LEANS_FROM = 0.4f, ROOM = 0.7f;
     float edge = 0;
     while (IsCoverAt(side, edge))
         if ((edge += STEP) > FARTHEST)

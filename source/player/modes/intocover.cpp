@@ -15,7 +15,7 @@ constexpr int32_t RUN[] = {45, 47}, TURN[] = {46, 48}, STEP[] = {49, 50}, ARRIVE
 
 void PLAYER::StartApproach()
 {
-    constexpr float STEPS_FROM = 1.75f, RUNS_FROM = 3.5f;
+    constexpr float STEPS_FROM = 1.75f, RUNS_FROM = 3.5f, RUNNING = 2;
     const VEC3 position = GetPosition();
     VEC3 way = m_cover.spot - position;
     way.z = 0;
@@ -36,7 +36,8 @@ void PLAYER::StartApproach()
         ApproachBy(COVER_RUN_IN, RUN[!m_cover.turnsRight]);
     } else {
         m_cover.state = COVER_WALK_IN;
-        m_anim.Play(m_anims.slots[PLAYER_ANIM_WALK], {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.1f});
+        if (staysLow || VEC3_length(&m_velocity) < RUNNING)  // or he runs on
+            m_anim.Play(m_anims.slots[PLAYER_ANIM_WALK], {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.1f});
     }
     TurnOnTheWay(ANGLE_headingFromVector(-way.x, -way.y), QUICK);  // he looks where he goes
 }
@@ -61,7 +62,7 @@ void PLAYER::TurnOnTheWay(float heading, float seconds)
 
 void PLAYER::UpdateApproach(float seconds)
 {
-    constexpr float LAST_STEPS = 0.3f, SHORTEST = 0.1f, HURRY = 1.2f, CROUCHED_HURRY = 2.5f, LONGEST = 3;
+    constexpr float LAST_STEPS = 0.3f, SHORTEST = 0.1f, HURRY = 2.2f, CROUCHED_HURRY = 2.5f, LONGEST = 3;
     m_cover.secondsOnWay += seconds;
     if (m_cover.secondsOnWay > LONGEST)
         return LeaveCover();  // something holds him up
@@ -80,7 +81,8 @@ void PLAYER::UpdateApproach(float seconds)
     SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, GetHeading(), m_cover.turnTarget, m_cover.turnRate));
     m_cover.secondsLeft -= seconds;
     if (isWalking) {
-        m_anim.SetSpeed(m_movement.isCrouched ? CROUCHED_HURRY : HURRY);
+        if (m_anim.IsPlayingAnim(m_anims.slots[PLAYER_ANIM_WALK]))
+            m_anim.SetSpeed(m_movement.isCrouched ? CROUCHED_HURRY : HURRY);
         if (left <= TURNS_FROM)
             Arrive();
     } else if (!m_anim.base.IsWaiting() && m_anim.IsFinished()) {

@@ -53,6 +53,22 @@ TEST_F(CoverTest, HisBackIsAtTheWallWithinTwoSeconds)
     }
 }
 
+/// In a third of a second, and meanwhile nobody hits him over the wall.
+TEST_F(CoverTest, IsSafeFromThePressOn)
+{
+    const auto isHitFrom = [](float y) {
+        const VEC3 position = GetPlayer().GetPosition();
+        HIT_RESULT result;
+        return GetPlayer().HitTest({position.x, y, position.z}, {position.x, 2 * position.y - y, position.z}, true, &result);
+    };
+    Begin(0.7f);
+    EXPECT_TRUE(isHitFrom(8));
+    Tap(COVER);
+    EXPECT_FALSE(isHitFrom(8));
+    EXPECT_TRUE(isHitFrom(-2)) << "but from behind";
+    EXPECT_TRUE(StepUntil(0.4f, [] { return GetPlayer().SettlesInCover(); }));
+}
+
 TEST_F(CoverTest, AimsAsSoonAsHeIsThere)
 {
     Begin(2.5f);
