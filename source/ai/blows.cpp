@@ -11,6 +11,7 @@
 #include "furniture/furniture.h"
 #include "npcs/npc.h"
 #include "player/player.h"
+#include "program/game.h"
 #include "program/state.h"
 #include "weapons/projectile.h"
 #include "world/heading.h"
@@ -153,7 +154,7 @@ void AI::Strike(NPC* enemy)
 
 bool AI::MeleeAttack()
 {
-    constexpr float REACH = 1.44f;  // squared
+    constexpr float REACH = 1.44f, BREATH = 1.7f;  // squared; seconds from one blow to the next
     if (!target.IsSeen() || target.squaredDistance > REACH)
         return false;
     NPC* const enemy = target.isPlayer ? nullptr : NPC::Find(vision.nearestNpc);
@@ -162,8 +163,15 @@ bool AI::MeleeAttack()
     m_npc.Face(target.position);
     const int32_t blow = m_npc.GetAnimation(NPC_ACTION::BLOW);
     ANIM_LAYERED& anim = *m_npc.GetAnim();
-    if (!anim.IsPlayingAnim(blow) || anim.IsFinished())
+    if (!anim.IsPlayingAnim(blow) || anim.IsFinished()) {
+        const float time = MAIN_getGame()->GetTime();
+        if (time < m_nextBlow) {
+            m_npc.Play(NPC_ACTION::READY);
+            return true;
+        }
+        m_nextBlow = time + BREATH;
         anim.Play(blow, {.blendSeconds = 0.1333f});
+    }
     // Each time the fist goes forward it hits once.
     const bool isHit = isHitting(blow, anim.GetFrame());
     if (isHit && !m_hasStruck && GAMECONSOLE_isNotDefinedHash("DONT_SHOOT"_name))

@@ -237,6 +237,7 @@ void AI::Update(float seconds)
     if (vision.Update(m_npc)) {
         LookTwice();
         ReactToSight();
+        LookBehind();
     }
     ChooseTarget(seconds);
     if (!target.IsSeen() || m_stateId == AI_STATE_ID::ANIM)
@@ -262,8 +263,11 @@ void AI::Update(float seconds)
 void AI::ReactToSight()
 {
     const uint32_t isNew = vision.current & ~vision.previous, isFirst = vision.current & ~vision.ever;
+    const VEC3 position = m_npc.GetPosition();
     if (vision.current & SEES_CORPSE) {
         RaiseEvent(AI_EVENT_ID::SEE_CORPSE);
+        if (isNew & SEES_CORPSE && IsCalm())  // whoever did it must be near, and he hides from him
+            target.SetHeard(vision.corpse, VEC3_distanceSq(&position, &vision.corpse), AI_SOUND::MOVEMENT);
         if (isFirst & SEES_CORPSE)
             Speak(SPEECH_LOGIC::SEECORPSE);
     }
@@ -312,7 +316,8 @@ void AI::Listen()
     constexpr float NEAREST = 1;  // squared: his own noise
     const VEC3 position = m_npc.GetPosition();
     for (const AI_SOUND_EVENT& event : SOUNDEVENTS_get()) {
-        const float distance = VEC3_distanceSq(&position, &event.position), reach = m_npc.traits.hearing;
+        const float distance = VEC3_distanceSq(&position, &event.position);
+        const float reach = std::min(m_npc.traits.hearing, event.carries);
         if (event.kind == AI_SOUND::NONE || !AreHostile(m_npc.traits.affiliation, event.affiliation) ||
             distance <= NEAREST || distance >= reach * reach)
             continue;

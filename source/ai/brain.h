@@ -126,6 +126,7 @@ private:
     void LosePatience(float seconds);
     void Glance(float seconds);
     void NoticeCompany();
+    void LookBehind();
     void Meet(NPC& other);
     bool CanTalk() const;
     void Talk(NPC& other);
@@ -152,6 +153,8 @@ private:
     uint32_t m_changeCount = 0;
     uint32_t m_voice = SOUND_NONE;
     bool m_hasStruck = false;  ///< In this swing.
+    float m_nextBlow = 0;      ///< Game time: not before then.
+    float m_behindSince = 0;   ///< Game time since when his enemy has stood behind him. 0: he does not.
     struct { HASHNAME at; float seconds; } m_glance = {};  ///< At nobody: until he may glance again.
     struct COMPANY {
         struct FRIEND { HASHNAME name; float until; int32_t times; };  ///< Greeted so often; not again until then.

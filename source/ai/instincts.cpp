@@ -9,6 +9,7 @@
 #include "navigation/node.h"
 #include "npcs/npc.h"
 #include "player/player.h"
+#include "program/game.h"
 #include "program/state.h"
 #include "world/heading.h"
 #include "world/iterate.h"
@@ -159,6 +160,35 @@ void AI::NoticeCompany()
         COLLIS_isWallBetween(position, player->GetPosition(), m_npc.cell, SEEN_BY_EYES))
         return;
     target.SetHeard(player->GetPosition(), distance * distance, AI_SOUND::WARNING);
+    RaiseEvent(AI_EVENT_ID::HEAR_WARNING);
+    m_npc.SetHeading(GetTargetHeading());
+}
+
+/// Who fights, or has just done so, looks over his shoulder: nobody stands behind him in plain sight for long.
+void AI::LookBehind()
+{
+    constexpr float FAR_AWAY = 14, CROUCHED_SHARE = 0.6f, FIGHTS = 0.6f, SEARCHES = 1.5f;
+    const PLAYER* const player = MAIN_getPlayer();
+    VEC3 head, his;
+    const float reach = player && player->IsCrouched() ? FAR_AWAY * CROUCHED_SHARE : FAR_AWAY;
+    const bool isBehind = player && !player->IsDead() && m_npc.IsHostile() && m_npc.traits.sightDistance > 0 &&
+                          !ExpectsNobody() && !(vision.current & SEES_PLAYER) && vision.playerDistance < reach * reach &&
+                          m_npc.GetBonePosition(ANIM_BONE_SKEL_HEAD, &head) &&
+                          player->GetBonePosition(ANIM_BONE_SKEL_HEAD, &his) &&
+                          !COLLIS_isWallBetween(head, his, m_npc.cell, SEEN_BY_EYES);
+    const float time = MAIN_getGame()->GetTime();
+    if (!isBehind)
+        m_behindSince = 0;
+    else if (m_behindSince == 0)
+        m_behindSince = time;
+    if (!isBehind || time < m_behindSince + (IsCalm() ? SEARCHES : FIGHTS))
+        return;
+    m_behindSince = 0;
+    if (!IsCalm()) {
+        isTargetGuessed = true;  // until he has turned round
+        return target.SetSeen(player, vision.playerDistance);
+    }
+    target.SetHeard(player->GetPosition(), vision.playerDistance, AI_SOUND::WARNING);
     RaiseEvent(AI_EVENT_ID::HEAR_WARNING);
     m_npc.SetHeading(GetTargetHeading());
 }

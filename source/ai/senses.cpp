@@ -114,13 +114,14 @@ const NPC* lookForEnemy(const EYES& eyes, const NPC& npc, float& distance)
     return nearest;
 }
 
-bool seesCorpse(const EYES& eyes, CELL* cell, float knownUntil)
+const CELLENTITY* findCorpse(const EYES& eyes, CELL* cell, float knownUntil)
 {
     CELLENTITY_ITERATE corpses(cell, ITERATE_TYPE | ITERATE_NEIGHBOURS, CELLENTITY_CORPSE);
     while (const CELLENTITY* corpse = corpses.Next())
-        if (!corpse->IsDying() && static_cast<const CORPSE*>(corpse)->deathTime > knownUntil && eyes.CanSee(corpse->GetPosition()))
-            return true;
-    return false;
+        if (!corpse->IsDying() && static_cast<const CORPSE*>(corpse)->deathTime > knownUntil &&
+            eyes.CanSee(corpse->GetPosition()))
+            return corpse;
+    return nullptr;
 }
 
 }  // namespace
@@ -139,8 +140,10 @@ bool AI_VISION::Update(const NPC& npc)
     nearestNpc = enemy ? enemy->GetNameHash() : HASHNAME();
     if (enemy)
         current |= enemy->weaponry.kind == WEAPON_CLASS::UNARMED ? SEES_NPC : SEES_NPC | SEES_NPC_ARMED;
-    if (seesCorpse(eyes, npc.cell, knowsDeadUntil))
+    if (const CELLENTITY* const found = findCorpse(eyes, npc.cell, knowsDeadUntil)) {
         current |= SEES_CORPSE;
+        corpse = found->GetPosition();
+    }
     return true;
 }
 

@@ -191,7 +191,8 @@ void CAMERA::KeepClear(float seconds)
     constexpr float FAR = 10;
     const VEC3 forward = MTX_getRow(m_view, 2);
     m_targetCell = findCell(m_targetCell, m_destinationPoint);
-    const VEC3 eye = m_obstruction.Update(m_sourcePoint, m_destinationPoint, m_targetCell, seconds);
+    // In cover he shoots past what his eye looks past: an open door counts as much as a wall.
+    const VEC3 eye = m_obstruction.Update(m_sourcePoint, m_destinationPoint, m_targetCell, m_isCoverDriven, seconds);
     LowerPulledView();
     source.Reset();
     destination.Reset();
@@ -283,6 +284,7 @@ void CAMERA::DebugDraw()
 void CAMERA::StartDeathCamera()
 {
     m_obstruction = CAMERA_OBSTRUCTION(m_settings.strategy);  // what stood behind him pulls no more
+    approach = 0;
     m_special.StartDeath(*this);
 }
 

@@ -8,6 +8,8 @@
 #include "cutscenes/cutscene.h"
 #include "frontend/controllers.h"
 #include "interface/hud_local.h"
+#include "text/language.h"
+#include "text/text.h"
 
 namespace {
 
@@ -78,6 +80,7 @@ HUD_SCREEN::HUD_SCREEN(UI& ui, UI_LAYFILE& layout)
         m_directions[i] = m_objects.FindShape(DIRECTION_NAMES[i]);
     for (int32_t i = 0; i < SCOPE_PARTS; ++i)
         m_scope[i] = m_objects.FindShape(SCOPE_NAMES[i]);
+    m_hintRoom = static_cast<float>(m_objects.FindText(name("hint"))->width);
     s_hud = this;
 }
 
@@ -233,11 +236,30 @@ void HUD_SCREEN::PlaceHint(uint32_t hint)
         for (const std::unique_ptr<UI_OBJECT>& object : m_layout.GetObjects())
             object->Show(false);
     }
-    if (text)
+    if (text) {
         m_objects.FindText(parts.front())->SetTextId(text);
+        if (!isLarge)
+            BalanceHint(*m_objects.FindText(parts.front()));
+    }
     for (const HASHNAME part : parts)
         if (UI_OBJECT* object = m_layout.FindObject(part))
             object->Show(text != 0);
+}
+
+/// Its lines are about as long as each other: no word stands alone in the last one.
+void HUD_SCREEN::BalanceHint(UI_TEXT& hint) const
+{
+    constexpr float SLACK = 1.15f;  // for words that are not broken
+    const char16_t* const text = LANGUAGE_findString(hint.GetTextId());
+    if (!text || m_hintRoom <= 0)
+        return;
+    const TEXT_STATE before = *TEXT_getState();
+    hint.SetTextState();
+    const float length = TEXT_getWidth(text), lines = std::ceil(length / m_hintRoom);
+    TEXT_setState(before);
+    const float width = lines > 1 ? std::min(length / lines * SLACK, m_hintRoom) : m_hintRoom;
+    hint.x += (static_cast<float>(hint.width) - width) / 2;
+    hint.width = static_cast<int32_t>(width);
 }
 
 void HUD_SCREEN::ShowTracker(const char16_t* label)

@@ -190,8 +190,9 @@ void CORPSE::Fall(const DEATH& death)
         return Cribs::StartDeathAnimation(rig, *m_animation, death.clip);
     if (death.kill == KILL::BULLET_HEAD && death.request == CRIB_NORMAL)
         return Cribs::StartDeathAnimation(rig, *m_animation, death.isLow ? CLIP_HEAD_SHOT_LOW : CLIP_HEAD_SHOT);
+    const int32_t fallsBack = death.isLow ? CLIP_HEAD_SHOT_LOW : CLIP_FALL_BACK;  // nobody rises for it
     Cribs::Activate(rig, *this, *m_animation,
-                    {.clip = HasRoomBehind(2) ? CLIP_FALL_BACK : CLIP_FALL_FORWARD,
+                    {.clip = HasRoomBehind(2) ? fallsBack : CLIP_FALL_FORWARD,
                      .request = death.request,
                      .floorHeight = death.floorHeight});
     if (m_state & FLOATS && rig.state == CRIB_RAGDOLL)

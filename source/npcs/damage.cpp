@@ -321,10 +321,20 @@ void NPC::TellOfDeath() const
     }
 }
 
+/// He may still kneel when he has decided to leave his cover.
+bool NPC::IsLow() const
+{
+    constexpr float STANDS = 1.4f;
+    VEC3 head;
+    return stance.isCrouched || (stance.cover != STANCE::NO_COVER && stance.cover != STANCE::STANDING) ||
+           (GetBonePosition(ANIM_BONE_SKEL_HEAD, &head) && head.z < floor.height + STANDS);
+}
+
 void NPC::LeaveCorpse(const HIT* hit)
 {
     QVN_EDITOR::ForgetEntity(this);
     m_lastPosition = GetPosition();
+    const bool isLow = IsLow();
     m_spine->Detach();
     m_anim->angles.z += std::exchange(m_anim->turnLag, 0.0f);
     m_anim->lead = 0;
@@ -342,7 +352,7 @@ void NPC::LeaveCorpse(const HIT* hit)
         .speechGroup = speechGroup,
         .request = death.speaksOnce ? CRIB_NEVER : death.alwaysFallsLimp ? CRIB_PRIORITY : CRIB_NORMAL,
         .clip = death.clip,
-        .isLow = stance.isCrouched || (stance.cover != STANCE::NO_COVER && stance.cover != STANCE::STANDING),
+        .isLow = isLow,
         .isInWater = movement.isInWater,
     });
     if (!corpse)

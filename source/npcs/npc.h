@@ -245,6 +245,7 @@ private:
     PARTICLESYS* TakeEffect();  ///< It is no longer his.
     void RemoveEffect();
     void TellOfDeath() const;
+    bool IsLow() const;
     void LeaveCorpse(const HIT* hit);
 
     // ---- actions.cpp ----

@@ -45,6 +45,8 @@ void PLAYER::UpdateLookStep(float seconds)
         return;
     const bool isMounted = m_mode == PLAYER_MODE::MOUNTED;
     LOOK_STEP look = camera->IsActive() ? ReadLook(seconds) : LOOK_STEP{};  // a cut scene may have another one
+    if (!CONTROL_isKeyboardPlay())
+        HelpThumb(*camera, look);
     const float kick = GetKick();
     look.y -= kick - std::exchange(m_look.kick, kick);
     if (!isMounted)
@@ -62,8 +64,10 @@ void PLAYER::UpdateLookStep(float seconds)
     }
     camera->SetPlayerOrbit(turn, seconds);
     TARGET_getAimPoint(&m_aim.point, m_crosshair.x, m_crosshair.y);
-    if (camera->IsActive())
+    if (camera->IsActive()) {
         ShowFigure(*camera);
+        ShowThrough(*camera);
+    }
     const CROSSHAIR_LOOK crosshair = ChooseCrosshair();
     VEC3 start, obstacle;
     const bool isBlocked = crosshair != CROSSHAIR_LOOK::NONE && FindObstacle(GetMuzzle(), &start, &obstacle);
@@ -74,11 +78,10 @@ void PLAYER::UpdateLookStep(float seconds)
 /// high wall he saw something else before.
 void PLAYER::KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds)
 {
-    constexpr float SECONDS = 1.2f, NEAREST = 2.5f;
-    auto& [point, secondsLeft, watchedX, watchedY] = m_look.watched;
+    constexpr float SECONDS = 1.2f, NEAREST = 2.5f, FARTHEST = 15;
+    auto& [point, secondsLeft] = m_look.watched;
     const bool isAiming = m_mode == PLAYER_MODE::COVER ? WantsToAim() : m_zoom.isOn;
-    const bool begins = isAiming != std::exchange(m_look.wasAiming, isAiming);
-    if (begins) {
+    if (isAiming != std::exchange(m_look.wasAiming, isAiming)) {
         const VEC3 player = GetPosition();
         const bool isAtHighWall = m_mode == PLAYER_MODE::COVER && m_cover.weight == 1;
         point = m_aim.point;
@@ -87,23 +90,24 @@ void PLAYER::KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds)
     if (secondsLeft <= 0)
         return;
     secondsLeft -= seconds;
-    if (m_mode == PLAYER_MODE::STANDARD)
+    if (m_mode == PLAYER_MODE::STANDARD && m_movement.state != STATE_MOVE_STOP)
         point += m_velocity * m_frameTime;  // his own way turns nothing
-    // Round the world's upright axis, as the view turns: his own turns to the side must not tip it.
     const VEC3 sight = MTX_getRow(camera.GetMatrix(), 2), eye = camera.GetPosition(), way = point - eye;
+    const VEC3 centre = {m_view.target.x, m_view.target.y, camera.GetDestination().z};
     const auto getHeading = [](const VEC3& where) { return std::atan2(where.x, where.y) * TO_DEGREES; };
     const auto getDepth = [](const VEC3& where) { return std::atan2(-where.z, std::hypot(where.x, where.y)) * TO_DEGREES; };
-    const float x = getHeading(way) - getHeading(sight), y = getDepth(way) - getDepth(sight);
-    if (!begins) {
-        look.x += std::remainder(x - watchedX, 360.0f);
-        look.y += y - watchedY;
+    // As the view turns the eye goes round him, away from where it should look.
+    const float share = 1 - std::min(dot(centre - eye, sight) / std::max(dot(way, sight), NEAREST), 0.8f);
+    const LOOK_STEP shift = {std::remainder(getHeading(way) - getHeading(sight), 360.0f) / share, (getDepth(way) - getDepth(sight)) / share};
+    if (std::hypot(shift.x, shift.y) > FARTHEST) {  // a script has turned the view
+        secondsLeft = 0;
+        return;
     }
-    // Where he turns the view himself, the eye goes round him: that takes nothing from his turn.
-    const VEC3 arm = eye - m_view.target;
-    const float heading = (getHeading(arm) + look.x) * TO_RADIANS, rise = (look.y - getDepth(arm)) * TO_RADIANS;
-    const VEC3 next = m_view.target + VEC3{std::sin(heading) * std::cos(rise), std::cos(heading) * std::cos(rise), std::sin(rise)} * VEC3_length(&arm);
-    watchedX = getHeading(point - next) - getHeading(sight) - look.x;
-    watchedY = getDepth(point - next) - getDepth(sight) - look.y;
+    // Where he turns the view himself, the point goes round him, too.
+    const VEC3 arm = point - centre;
+    const float heading = (getHeading(arm) + look.x) * TO_RADIANS, rise = -(getDepth(arm) + look.y) * TO_RADIANS;
+    point = centre + VEC3{std::sin(heading) * std::cos(rise), std::cos(heading) * std::cos(rise), std::sin(rise)} * VEC3_length(&arm);
+    look = {look.x + shift.x, look.y + shift.y};
 }
 
 /// There the view stops. Somebody comes from the side, or behind him: who aims farther aside, or goes on turning, leaves the wall.
@@ -123,7 +127,7 @@ bool PLAYER::AimsFarAside(const CAMERA& camera, float turn)
 
 PLAYER::LOOK_STEP PLAYER::ReadLook(float seconds)
 {
-    constexpr float SLOWER = 0.65f, KEYS_TURN = 60, HALF = 0.5f;
+    constexpr float SLOWER = 0.65f, KEYS_TURN = 60;
     const CONTROL_RECORD& record = CONTROL_getCurrent();
     const auto read = [&](CONTROL_ACTION plus, CONTROL_ACTION minus) {
         return CONTROL_readAction(record, plus, CONTROL_HELD) - CONTROL_readAction(record, minus, CONTROL_HELD);
@@ -134,22 +138,23 @@ PLAYER::LOOK_STEP PLAYER::ReadLook(float seconds)
                  read(CONTROL_ACTION::LOOK_DOWN, CONTROL_ACTION::LOOK_UP)};
     if (m_mode == PLAYER_MODE::MOUNTED) {
         const float share = isMouse ? KEYS_TURN * seconds : 1;  // a mouse tells degrees, keys only that they are down
-        look.x = (look.x + share * read(CONTROL_ACTION::RIGHT, CONTROL_ACTION::LEFT)) * SLOWER;
-        look.y = (look.y + share * read(CONTROL_ACTION::BACKWARD, CONTROL_ACTION::FORWARD)) * SLOWER;
+        look.x += share * read(CONTROL_ACTION::RIGHT, CONTROL_ACTION::LEFT);
+        look.y += share * read(CONTROL_ACTION::BACKWARD, CONTROL_ACTION::FORWARD);
+        if (!isMouse)
+            look = {std::clamp(look.x, -1.0f, 1.0f), std::clamp(look.y, -1.0f, 1.0f)};
     }
     const VEC3 drift = DriftThroughScope(seconds);
-    const float push = std::hypot(look.x, look.y);
+    const float push = std::min(std::hypot(look.x, look.y), 1.0f);
     m_crosshair.ApplyAimResponse(input, &look.x, &look.y, seconds);
     m_crosshair.TuningDisplay();
     // Behind the stick's curve: before it, a light touch would fall into its dead zone. A hand on a mouse is exact enough:
     // with it the picture goes by as fast as without zoom. So it does at the stick's end: somebody stands beside him.
-    const VQ_Camera* const view = m_zoom.isOn ? CAMERAS::GetPlayerRenderCamera() : nullptr;
-    if (view) {
-        const float end = isMouse ? 1 : std::clamp((push - HALF) / (1 - HALF), 0.0f, 1.0f);
-        const float degrees = VQ_CAMERA_getFovX(view) * TO_DEGREES * std::lerp(SLOWER, 1.0f, end);
-        const float slower = std::max(1.0f, degrees) / g_cameraGlobals.fov;
-        look = {look.x * slower, look.y * slower};
+    float slower = m_mode == PLAYER_MODE::MOUNTED ? SLOWER : 1;
+    if (const VQ_Camera* const view = m_zoom.isOn ? CAMERAS::GetPlayerRenderCamera() : nullptr) {
+        const float degrees = VQ_CAMERA_getFovX(view) * TO_DEGREES * std::lerp(SLOWER, 1.0f, isMouse ? 1 : push);
+        slower = std::max(1.0f, degrees) / g_cameraGlobals.fov;
     }
+    look = {look.x * slower, look.y * slower};
     return {look.x + drift.x, look.y + drift.y};
 }
 

@@ -130,7 +130,23 @@ void PLAYER::UpdateCameraTarget()
     const bool isHeld = m_mode == PLAYER_MODE::COVER && (m_cover.state == COVER_AIM || m_cover.state == COVER_AIM_RETURN);
     if (isHeld)
         return;
-    m_view.target = m_view.hasOverride ? m_view.overridePoint : GetPosition() + VEC3{0, 0, 1 - m_anim.GetHipHeight()};
+    const VEC3 place = GetPosition() + VEC3{0, 0, 1 - m_anim.GetHipHeight()};
+    UpdateSway(place);
+    m_view.target = m_view.hasOverride ? m_view.overridePoint : place + m_view.sway;
+}
+
+/// While he stands he breathes, and his feet turn after his gun: the view rests all the same, and what he aims at stays under
+/// the crosshair.
+void PLAYER::UpdateSway(const VEC3& place)
+{
+    constexpr float SETTLED = 0.4f, MOST = 0.1f, PACE = 0.5f;
+    const bool stands = m_mode == PLAYER_MODE::STANDARD && m_movement.state == STATE_MOVE_STOP && GetMoveStateTime() > SETTLED;
+    VEC3& sway = m_view.sway;
+    if (stands && !m_view.hasOverride)
+        sway = {m_view.target.x - place.x, m_view.target.y - place.y, 0};
+    const float size = VEC3_length(&sway), most = stands ? MOST : std::max(size - PACE * m_frameTime, 0.0f);
+    if (size > most)
+        sway *= most / size;
 }
 
 /// It follows him down when he crouches, and never tips: what he looks at stays where it is.
@@ -144,17 +160,23 @@ void PLAYER::SmoothCameraOffsets()
         return;
     const float side = m_mode == PLAYER_MODE::STANDARD ? ChooseShoulder(*camera) : GetViewSide();
     m_view.side = CAMERA_spring(m_view.side, side, side, SPRING, SPRING, m_frameTime);
-    camera->approach = m_view.zoomOffset.y + GetStepThrough(*camera);
+    camera->approach = m_view.zoomOffset.y + GetStepCloser(*camera);
     camera->source.sideOffset = camera->destination.sideOffset = {LimitSide(*camera, m_view.side + GetZoomSide(*camera)), 0, m_view.zoomOffset.z};
     camera->source.viewOffset = {0, 0, m_view.crouch};
     camera->destination.viewOffset = {0, 0, m_view.height + m_view.crouch};
+}
+
+/// For the eye. From cover he shoots past what it looks past: there an open door counts as much as a wall.
+float PLAYER::GetRoom(const VEC3& from, const VEC3& way) const
+{
+    return CAMERA_getRoom(from, from + way, m_mode == PLAYER_MODE::COVER);
 }
 
 /// For a view that is so far to his left: from beside his head back to the eye.
 float PLAYER::GetRoomBehind(const CAMERA& camera, float side) const
 {
     const VEC3 start = m_view.target + OVER_HIPS + MTX_getRow(camera.GetMatrix(), 0) * side;
-    return CAMERA_getRoom(start, start + CAMERA_sphericalToVector(camera.source.defaultOffset) - OVER_HIPS);
+    return GetRoom(start, CAMERA_sphericalToVector(camera.source.defaultOffset) - OVER_HIPS);
 }
 
 /// The view never begins behind a wall beside him.
@@ -162,7 +184,7 @@ float PLAYER::LimitSide(const CAMERA& camera, float side) const
 {
     constexpr float MARGIN = 0.06f;
     const VEC3 head = m_view.target + OVER_HIPS, way = MTX_getRow(camera.GetMatrix(), 0) * (side + std::copysign(MARGIN, side));
-    const float room = std::max(CAMERA_getRoom(head, head + way) - MARGIN, 0.0f);
+    const float room = std::max(GetRoom(head, way) - MARGIN, 0.0f);
     return std::copysign(std::min(std::abs(side), room), side);
 }
 
@@ -181,48 +203,32 @@ float PLAYER::ChooseShoulder(const CAMERA& camera)
     if (room < WIDE)
         return std::copysign(std::clamp(room * SHARE, LEAST_ASIDE, MOST_ASIDE), shoulder);
     const VEC3 head = m_view.target + OVER_HIPS, way = MTX_getRow(camera.GetMatrix(), 0) * (shoulder + std::copysign(CLEARANCE, shoulder));
-    return std::copysign(std::clamp(CAMERA_getRoom(head, head + way) - CLEARANCE, LEAST_AT_WALL, std::abs(side)), shoulder);
+    return std::copysign(std::clamp(GetRoom(head, way) - CLEARANCE, LEAST_AT_WALL, std::abs(side)), shoulder);
 }
 
-static bool isFree(const VEC3& from, const VEC3& way)
+/// The end of a wall behind him would hide him from an eye that looks past it: the eye comes nearer, as long as he looks there.
+float PLAYER::GetStepCloser(const CAMERA& camera)
 {
-    return CAMERA_getRoom(from, from + way) > VEC3_length(&way) - 0.01f;
-}
-
-/// How far behind him a door frame or a post would fill a third of the picture. A wall beside him goes on before him, too.
-float PLAYER::FindNarrowPlace(const CAMERA& camera) const
-{
-    constexpr float ASIDE = 0.7f, AHEAD = 0.6f, BESIDE = 0;
-    const float side = m_view.side, farther = side + std::copysign(ASIDE, side);
-    const VEC3 head = m_view.target + OVER_HIPS, left = MTX_getRow(camera.GetMatrix(), 0), ahead = VEC3{left.y, -left.x, 0} * AHEAD;
-    if (!isFree(head, ahead) || !isFree(head + ahead, left * farther))
-        return camera.source.defaultOffset.radius;
-    return isFree(head, left * farther) ? std::min(GetRoomBehind(camera, side), GetRoomBehind(camera, farther)) : BESIDE;
-}
-
-/// While he aims the view follows him through doors.
-float PLAYER::GetStepThrough(const CAMERA& camera)
-{
-    constexpr float NEAR = 1.3f, NEAREST = 0.5f, PACE = 5;
-    const bool isAiming = m_mode == PLAYER_MODE::STANDARD && (m_zoom.isOn || m_action.isReady);
-    const float radius = camera.source.defaultOffset.radius, room = isAiming ? FindNarrowPlace(camera) : radius;
-    const float closer = std::max(radius - std::max(room, std::lerp(NEAR, NEAREST, m_zoom.share)) - m_view.zoomOffset.y, 0.0f),
-                step = PACE * m_frameTime;
-    m_view.stepThrough += std::clamp(closer - m_view.stepThrough, -step, step);
-    return m_view.stepThrough;
+    constexpr float NEAREST = 0.5f, PACE = 4;
+    const float room = m_mode == PLAYER_MODE::STANDARD ? GetRoomBehind(camera, 0) : camera.source.defaultOffset.radius;
+    const float closer = std::max(camera.source.defaultOffset.radius - std::max(room, NEAREST) - m_view.zoomOffset.y, 0.0f), step = PACE * m_frameTime;
+    m_view.stepCloser += std::clamp(closer - m_view.stepCloser, -step, step);
+    return m_view.stepCloser;
 }
 
 /// Eye and crosshair move alike, so he still aims at the same; farther from him on the side where the view is, if nothing
 /// stands there, nor will soon. With a wall behind him his arm would leave the picture.
 float PLAYER::GetZoomSide(const CAMERA& camera)
 {
-    constexpr float MARGIN = 0.15f, PACE = 2, SOON = 0.2f, LESS = 0.2f, TIGHT = 0.7f, ENOUGH = 1;
+    constexpr float MARGIN = 0.15f, PACE = 2, SOON = 0.2f, LESS = 0.2f, TIGHT = 0.7f, ENOUGH = 1, AHEAD = 0.8f;
     const float side = m_view.side, most = m_view.zoomOffset.x * std::clamp(-side / BESIDE_HIM, -1.0f, 1.0f) *
-                                           std::max(1 - m_view.stepThrough, 0.0f);
+                                           std::max(1 - m_view.stepCloser, 0.0f);
     const VEC3 head = m_view.target + OVER_HIPS, way = MTX_getRow(camera.GetMatrix(), 0) * (side + most + std::copysign(MARGIN, side));
-    const float room = std::min(CAMERA_getRoom(head, head + way), CAMERA_getRoom(head + m_velocity * SOON, head + m_velocity * SOON + way));
+    const float room = std::min(GetRoom(head, way), GetRoom(head + m_velocity * SOON, way));
     const float aside = std::copysign(std::clamp(room - MARGIN - std::abs(side), 0.0f, std::abs(most)), most);
-    const bool isOpen = GetRoomBehind(camera, side + aside) > std::clamp(GetRoomBehind(camera, side) - LESS, TIGHT, ENOUGH);
+    const VEC3 left = MTX_getRow(camera.GetMatrix(), 0), shoulder = head + left * (side + aside), ahead = VEC3{left.y, -left.x, 0} * AHEAD;
+    const bool isOpen = GetRoomBehind(camera, side + aside) > std::clamp(GetRoomBehind(camera, side) - LESS, TIGHT, ENOUGH) &&
+                        GetRoom(shoulder, ahead) > AHEAD - MARGIN;
     const float step = PACE * m_frameTime;
     m_view.zoomSide += std::clamp((isOpen ? aside : 0) - m_view.zoomSide, -step, step);
     return m_view.zoomSide;
@@ -244,12 +250,14 @@ void PLAYER::Place(const VEC3& position)
     m_anim.SetPosition(position);
     m_previousPosition = m_start = position;
     m_idle.isFidgeting = false;
+    m_idle.timer = 0;  // else the view stays where he stood
     m_look.watched = {};
     SetCell(CELL::FindByPosition(position));
     m_ground = {.usesFurniture = true};
     m_fall = {.lastStand = position};
     m_collider.Reset();
     m_obstacle = {};
+    m_view.target = position;  // nothing is left of where he was
     UpdateCameraTarget();
 }
 

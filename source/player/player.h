@@ -165,15 +165,16 @@ private:
     void TrackCheckpoints();
     void UpdateCameraHeight();
     void UpdateCameraTarget();
+    void UpdateSway(const VEC3& place);
     void UpdateFigure();  ///< Plays his animations on, which move him.
     void UpdateVelocity(float seconds);
     void SmoothCameraOffsets();
+    float GetRoom(const VEC3& from, const VEC3& way) const;
     float GetRoomBehind(const CAMERA& camera, float side) const;
     float ChooseShoulder(const CAMERA& camera);
     float GetZoomSide(const CAMERA& camera);
     float LimitSide(const CAMERA& camera, float side) const;
-    float FindNarrowPlace(const CAMERA& camera) const;
-    float GetStepThrough(const CAMERA& camera);
+    float GetStepCloser(const CAMERA& camera);
     void Place(const VEC3& position);
     void SetHeading(float degrees) { m_anim.angles.z = ANGLE_wrap(degrees + m_anims.bodyTurn); }
 
@@ -348,7 +349,9 @@ private:
     void UpdateZoom();
     void ResetView();
     void SetTransparency(float share);
+    bool HidesSomebody(const VEC3& eye) const;
     void ShowFigure(const CAMERA& camera);
+    void ShowThrough(const CAMERA& camera);
 
     // ---- melee.cpp ----
     const MeleeSpec* GetBlade() const;
@@ -434,6 +437,7 @@ private:
     struct LOOK_STEP { float x, y; };  ///< Degrees to the right and down.
     bool AimsFarAside(const CAMERA& camera, float turn);
     LOOK_STEP ReadLook(float seconds);
+    void HelpThumb(const CAMERA& camera, LOOK_STEP& look);
     void KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds);
     VEC3 DriftThroughScope(float seconds);
     CROSSHAIR_LOOK ChooseCrosshair() const;

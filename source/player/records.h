@@ -294,8 +294,8 @@ struct PLAYER_LOOK {
     float kick = 0;  ///< Degrees by which a gun has lifted the view.
     VEC3 drift = {};  ///< How far the movement controls turn the view through a scope: -1 to 1.
     bool wasAiming = false;
-    /// What he looked at when he took aim, or let go, and where it should be now: degrees to the right, and down.
-    struct { VEC3 point; float secondsLeft, x, y; } watched = {};
+    struct { VEC3 point; float secondsLeft; } watched = {};  ///< What he looked at when he took aim, or let go.
+    struct { HASHNAME name; VEC3 place; } target = {};  ///< Somebody beside the crosshair, and where he was, seen from here.
 };
 
 /// He glows.
@@ -309,6 +309,7 @@ constexpr float BESIDE_HIM = 0.27f;  ///< The view: he stands left of the crossh
 /// What the camera turns about, and how it is lifted.
 struct PLAYER_VIEW {
     VEC3 target = {};
+    VEC3 sway = {};  ///< From him to the target, while he stands.
     VEC3 overridePoint = {};
     bool hasOverride = false;
     float baseHeight = 0, targetHeight = 0, previousHeight = 0, height = 0;
@@ -317,6 +318,6 @@ struct PLAYER_VIEW {
     bool isOverOtherShoulder = false;
     VEC3 zoomOffset = {};  ///< Of the gun, while he looks along it,
     float zoomSide = 0;    ///< and how much of it to the left there is room for.
-    float stepThrough = 0;  ///< The eye comes nearer, through the door behind him.
+    float stepCloser = 0;  ///< Of the eye, before the end of a wall behind him.
     float transparency = 0;  ///< Of himself, where he is close before the eye.
 };

@@ -61,29 +61,3 @@ void PLAYER::ResetView()
     if (CAMERA* camera = CAMERAS::GetPlayerCamera())
         camera->ResetFov();
 }
-
-void PLAYER::SetTransparency(float share)
-{
-    m_view.transparency = share;
-    if (VQ_MODEL* const figure = m_anim.model.GetRenderModel())
-        figure->transparency = share;
-}
-
-/// Through a scope, behind a mounted gun, or with the eye in his head he is not in the picture, nor is what he holds. Close
-/// before the eye one sees through him, and while his head passes before the crosshair.
-void PLAYER::ShowFigure(const CAMERA& camera)
-{
-    constexpr float FAR = 1.15f, FAR_AIMING = 0.95f, NEAR = 0.6f, NEAREST = 0.2f, CLOSE = 1.1f, WIDTH = 0.16f, PACE = 5;
-    constexpr float MOST = 0.7f, MOST_AIMING = 0.88f;  // then the others matter more
-    const VEC3 way = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD) - camera.GetPosition();
-    const float distance = VEC3_length(&way), ahead = dot(way, MTX_getRow(camera.GetMatrix(), 2));
-    const float aside = std::sqrt(std::max(distance * distance - ahead * ahead, 0.0f));
-    const bool isInTheWay = distance < CLOSE && ahead > 0 && aside < WIDTH;
-    const float far = std::lerp(FAR, FAR_AIMING, m_zoom.share), most = std::lerp(MOST, MOST_AIMING, m_zoom.share);
-    const float wanted = (isInTheWay ? 1 : std::clamp((far - distance) / (far - NEAR), 0.0f, 1.0f)) * most,
-                step = PACE * m_realTime;
-    SetTransparency(m_view.transparency + std::clamp(wanted - m_view.transparency, -step, step));
-    const bool isSeen = !m_zoom.isScopeShown && m_mode != PLAYER_MODE::MOUNTED && distance > NEAREST;
-    if (isSeen == ((m_anim.model.flags & MODEL_HIDDEN) != 0))
-        m_anim.model.SetVisible(isSeen);
-}

@@ -31,8 +31,9 @@ namespace {
 class MISSILE : public FURNITURE_MOVER
 {
 public:
-    MISSILE(const MissileSpec& spec, bool hidesModel)
+    MISSILE(const MissileSpec& spec, const VEC3& origin, bool hidesModel)
         : m_spec(spec),
+          m_origin(origin),
           m_hidesModel(hidesModel),
           m_fuse(spec.triggerTimer),
           m_radius(spec.effectiveRadius),
@@ -64,6 +65,7 @@ private:
     void PushFurniture(const VEC3& place, FURNITURE& other, float distance) const;
 
     const MissileSpec& m_spec;
+    const VEC3 m_origin;  ///< From where it was thrown.
     const bool m_hidesModel;
     STATE m_state = FUSE;
     float m_fuse;
@@ -191,7 +193,7 @@ void MISSILE::GoOff(FURNITURE& piece)
         piece.DetachEffect();
     m_state = WAVES;
     AI::PostSoundEvent({.position = piece.GetPosition(),
-                        .source = piece.GetPosition(),
+                        .source = m_origin,
                         .kind = AI_SOUND::EXPLOSION,
                         .affiliation = AI::PLAYER_SIDE});
     m_outer = FIRST_WAVE;
@@ -400,5 +402,5 @@ void Projectile::Attach(FURNITURE& furniture, HASHNAME missile, bool hidesModel)
         LEVEL::AddGlobalEntity(&furniture);
         return;
     }
-    furniture.mover = std::make_unique<MISSILE>(static_cast<const MissileSpec&>(*spec), hidesModel);
+    furniture.mover = std::make_unique<MISSILE>(static_cast<const MissileSpec&>(*spec), furniture.GetPosition(), hidesModel);
 }

@@ -7,6 +7,7 @@
 #include "animation/anim.h"
 #include "npcs/npc.h"
 #include "player/player.h"
+#include "program/game.h"
 #include "program/state.h"
 #include "vehicles/car.h"
 
@@ -27,7 +28,6 @@ void AI_STATE_ATTACH::Enter(const AI_STATE_CONFIG& config)
     m_duckSeconds = 0;
     if (!car)
         return m_npc.StopWalking();
-    m_damage = car->GetDamage();
     m_npc.collisionTypeMask &= ~(1u << CELLENTITY_CAR);
     SEAT_place(m_npc, *car, SEAT::BACK, false);
     m_npc.PlayAnimation(SIT);
@@ -35,12 +35,14 @@ void AI_STATE_ATTACH::Enter(const AI_STATE_CONFIG& config)
     m_npc.stance.isCrouched = true;
 }
 
-/// What hits his vehicle hurts him, too: he is done for before half of it is broken. Meanwhile he holds his fire.
+/// What hits his vehicle hurts him, too. Meanwhile he holds his fire.
 bool AI_STATE_ATTACH::Ducks(const CCar& car, float seconds)
 {
-    constexpr float DUCKED = 1.6f, SHARE = 6;
-    const float damage = car.GetDamage();
-    if (const float more = damage - std::exchange(m_damage, damage); more > 0 && !m_npc.ApplyDamage(SHARE * more))
+    constexpr float DUCKED = 1.6f, SHARE = 0.15f, AWAY = 0.5f;
+    const float damage = car.GetShotDamage(), more = damage - std::exchange(m_damage, damage);
+    const float now = MAIN_getGame()->GetTime(), before = std::exchange(m_lastTime, now);
+    const bool wasThere = now - before < AWAY;  // what had hit it before he came is not his
+    if (wasThere && more > 0 && !m_npc.ApplyDamage(SHARE * more))
         return true;
     if (m_npc.health < std::exchange(m_health, m_npc.health))
         m_duckSeconds = DUCKED;

@@ -24,6 +24,7 @@ private:
 
     HASHNAME m_vehicle;  ///< It may be deleted under him.
     bool m_isReloading = false;
-    float m_health = 0, m_damage = 0;  ///< His, and his vehicle's, before they were hit.
+    float m_health = 0, m_damage = 0;  ///< And what his vehicle had taken, before they were hit.
+    float m_lastTime = -1;             ///< When he last sat there.
     float m_duckSeconds = 0;           ///< Until he looks out again.
 };

@@ -25,7 +25,10 @@ void AI_STATE_ATTACK::Update(float seconds, const AI_STATE_CONFIG&)
         return;
     m_offsetSeconds += seconds;
     const bool needsCover = m_step >= NARROW_COVER && m_step <= FIXED_GUN;
-    if (needsCover && !GetCover())
+    const bool isHidden = m_step >= NARROW_COVER && m_step <= BACK_IN_COVER;
+    if (isHidden && IsOutflanked())
+        LeaveStance();
+    if ((needsCover && !GetCover()) || (isHidden && IsOutflanked()))
         SetStep(FIND_COVER);
     switch (m_step) {
     case START: Start(); break;
@@ -54,8 +57,8 @@ void AI_STATE_ATTACK::Start()
 void AI_STATE_ATTACK::FindCover()
 {
     m_offsetSeconds = 0;
-    m_npc.movement.isRunning = false;
     Take(nullptr);
+    m_npc.movement.isRunning = false;
     if (NAVNODE* const node = ChooseCover()) {
         Take(node);
         return SetStep(GO_TO_COVER);

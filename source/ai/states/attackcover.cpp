@@ -85,9 +85,6 @@ void AI_STATE_ATTACK::WatchFromCover(bool isPatient)
             if (brain.groupCount > 1 && brain.vision.ever & SEES_ENEMY)
                 brain.Speak(SPEECH_LOGIC::GROUP_LOSTENEMY);
         }
-    } else if (!IsThreatInRange()) {
-        LeaveStance();
-        return SetStep(FIND_COVER);
     } else if (!brain.target.isHeard && !brain.isTargetGuessed) {
         if (brain.CanThrow())
             return brain.StartThrow();

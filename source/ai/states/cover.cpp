@@ -80,8 +80,11 @@ bool AI_STATE_COVER::BeginFrame(float seconds)
     if (m_npc.GetSpine()->IsActive() && m_npc.GetSpine()->GetFlinch() > 0)
         m_isHit = m_wantsOther = true;
     AI& brain = m_npc.brain;
-    if (brain.isBusy)
+    if (brain.isBusy) {
+        if (IsOutflanked())
+            FaceThreat();
         return false;
+    }
     m_seconds += seconds;
     if (brain.NeedsTargetRefresh(m_recheck, seconds))
         brain.RefreshTarget();
@@ -102,8 +105,9 @@ NAVNODE* AI_STATE_COVER::ChooseCover() const
     const VEC3 position = m_npc.GetPosition();
     if (!target.wasKnown)
         return NAVCOVER::FindNearest(m_nodes, position);
-    NAVNODE* const other = NAVCOVER::FindAgainstThreat(m_nodes, position, target.position, m_left);
-    return other ? other : NAVCOVER::FindAgainstThreat(m_nodes, position, target.position);
+    const bool mayUseGun = !m_npc.isBoss;  // he has people for that
+    NAVNODE* const other = NAVCOVER::FindAgainstThreat(m_nodes, position, target.position, mayUseGun, m_left);
+    return other ? other : NAVCOVER::FindAgainstThreat(m_nodes, position, target.position, mayUseGun);
 }
 
 void AI_STATE_COVER::Take(NAVNODE* node)
@@ -121,6 +125,11 @@ bool AI_STATE_COVER::IsThreatInRange() const
 {
     const NAVCOVER* const cover = GetCover();
     return cover && cover->IsInRange(m_npc.brain.GetTargetHeading());
+}
+
+bool AI_STATE_COVER::IsOutflanked() const
+{
+    return m_npc.brain.target.IsKnown() && !IsThreatInRange();
 }
 
 void AI_STATE_COVER::FaceThreat()

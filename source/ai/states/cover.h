@@ -32,6 +32,7 @@ protected:
     NAVNODE* ChooseCover() const;      ///< Against his enemy, wherever he believes him. Not the one that he has just left.
     void Take(NAVNODE* node);          ///< Null: lets the old one go.
     bool IsThreatInRange() const;      ///< His cover protects him.
+    bool IsOutflanked() const;         ///< It does not, and he knows it.
     void FaceThreat();
     void TurnTo(float heading);        ///< By and by.
     void SwitchSides();                ///< When the cover has two.

@@ -175,6 +175,11 @@ void AI_STATE_DEFEND::InCover()
         LeaveStance();
         return SetStep(HOLD_POSITION);
     }
+    if (IsOutflanked()) {
+        LeaveStance();
+        Take(nullptr);
+        return SetStep(FIND_COVER);
+    }
     if (m_npc.GetAnim()->IsFinished()) {
         if (std::exchange(m_isNew, false)) {
             m_npc.GlideTo(m_node->position);

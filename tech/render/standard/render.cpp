@@ -103,6 +103,25 @@ void drawBucket(const VQ_BUCKET& bucket, VIEW& view, bool isTranslucent)
     g_draw.showsOutlines = false;
 }
 
+void writeColours(bool on)
+{
+    for (const auto set : {_D3D_VQ_RENDER_setColourWriteRed, _D3D_VQ_RENDER_setColourWriteGreen,
+                           _D3D_VQ_RENDER_setColourWriteBlue, _D3D_VQ_RENDER_setColourWriteAlpha})
+        set(on);
+    _D3D_VQ_RENDER_applyColourWrite();
+}
+
+/// First only their depths: so one sees through them at once, and not what is in them.
+void drawTranslucent(std::span<const VQ_BUCKET> buckets, VIEW& view)
+{
+    for (const bool hasColours : {false, true}) {
+        writeColours(hasColours);
+        for (const VQ_BUCKET& bucket : buckets)
+            if (bucket.hasTranslucent)
+                drawBucket(bucket, view, true);
+    }
+}
+
 void drawCamera(const VQ_CONTEXT* context, const VQ_CONTEXT_ELEMENT_LINK* cameraLink)
 {
     VQ_CONTEXT_STD_USER_DATA* data = VQ_CONTEXT_STD_getData(context);
@@ -126,9 +145,7 @@ void drawCamera(const VQ_CONTEXT* context, const VQ_CONTEXT_ELEMENT_LINK* camera
     if (!hasSky)
         drawSky(*data, camera);
     VQ_IMMEDIATE_renderSorted(VQ_MATERIAL_PRIORITY_DRAWFIRST, VQ_MATERIAL_PRIORITY_DRAWLAST);
-    for (const VQ_BUCKET& bucket : buckets)
-        if (bucket.hasTranslucent)
-            drawBucket(bucket, view, true);
+    drawTranslucent(buckets, view);
     VQ_IMMEDIATE_checkRendered();
 }
 

@@ -146,6 +146,19 @@ TEST_F(WharfTest, NobodyJumpsOrSpins)
     }
 }
 
+/// The clerk confesses aloud: a guard in the same room looks round.
+TEST_F(WharfTest, WordsAreHeardInTheRoom)
+{
+    Place(-9, 1);
+    Make("near", "pos = -11.8 18 0\nrot = 180\nsettings = c_watch.ini\nlogic = d_watch.ini\nstate = state_patrol round_a delay anim 1 start round_a11");
+    Make("far", "pos = 0 26 0\nrot = 180\nsettings = c_watch.ini\nlogic = d_watch.ini\nstate = state_patrol round_a delay anim 1 start round_a18");
+    Step(0.1f);
+    GAMECONSOLE_execute("outcome npc brill speech GLOBAL_EFFECTS BRILL -");
+    Step(0.1f);
+    EXPECT_EQ(GetState("near"), AI_STATE_ID::ANIM);
+    EXPECT_EQ(GetState("far"), AI_STATE_ID::PATROL);
+}
+
 /// A death leaves one corpse and one gun, and who finds it calls the others.
 TEST_F(WharfTest, ADeadManIsFound)
 {

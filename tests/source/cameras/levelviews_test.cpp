@@ -44,7 +44,7 @@ protected:
     }
     void ExpectGoodView()
     {
-        constexpr float HEAD = 0.15f, BESIDE_EAR = 0.35f, CLEAR = 0.5f, WIDTH = 0.637f, HEIGHT = 0.478f;
+        constexpr float HEAD = 0.15f, BESIDE_EYE = 0.8f, CLEAR = 0.5f, WIDTH = 0.637f, HEIGHT = 0.478f;
         const MTX& view = CAMERAS::GetPlayerCamera()->GetMatrix();
         const auto find = [&](int32_t bone) {
             const VEC3 way = GetPlayer().GetAnimation()->GetBoneWorldPosition(bone) - MTX_getRow(view, 3);
@@ -62,7 +62,7 @@ protected:
             return;
         const float transparency = GetPlayer().GetAnimation()->model.GetRenderModel()->transparency;
         EXPECT_TRUE(std::hypot(head.x, head.y) > HEAD || transparency > CLEAR) << "his head covers the crosshair";
-        EXPECT_TRUE(isSeen(head, HEAD) || isSeen(find(ANIM_BONE_SKEL_RIGHT_HAND), 0) || VEC3_length(&head) < BESIDE_EAR)
+        EXPECT_TRUE(isSeen(head, HEAD) || isSeen(find(ANIM_BONE_SKEL_RIGHT_HAND), 0) || VEC3_length(&head) < BESIDE_EYE)
             << "he is not in the picture: " << head.x << " " << head.y << " " << head.z;
     }
 

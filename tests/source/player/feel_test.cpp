@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "collision/segmentcollider.h"
+#include "npcs/npcinit.h"
 #include "tests/support/player_test.h"
 #include "weapons/arsenal.h"
 #include "world/portal.h"
@@ -289,7 +290,7 @@ TEST_F(FeelTest, TurningRoundNeverTipsTheView)
     }
 }
 
-/// In corners, doors and with his back to a wall nothing solid is between the eye and what it looks at.
+/// In corners, doors and with his back to a wall no wall is between the eye and what it looks at.
 TEST_F(FeelTest, WallsNeverHideHim)
 {
     constexpr VEC3 PLACES[] = {{8.4f, 0.6f, 1}, {-8.4f, 0.6f, 1}, {0, 11.5f, 1}, {0, 12.4f, 1}, {10, 16, 1}, {-6.4f, 20.4f, 1}};
@@ -300,7 +301,8 @@ TEST_F(FeelTest, WallsNeverHideHim)
             MoveMouse(40, frame % 120 < 60 ? 8 : -8);
             StepFrame();
             const VEC3 eye = CAMERAS::GetPlayerCamera()->GetPosition(), looked = CAMERAS::GetPlayerCamera()->GetDestination();
-            ASSERT_FALSE(COLLIS_isWallBetween(looked, eye, GetPlayer().cell, SEEN_BY_ALL | SEEN_BY_CAMERAS))
+            SEGMENTCOLLIDER cast;
+            ASSERT_FALSE(cast.CollideSegment({.start = looked, .end = eye, .cell = GetPlayer().cell, .seenBy = SEEN_BY_ALL | SEEN_BY_CAMERAS}))
                 << place.x << " " << place.y << " frame " << frame << " eye " << eye.x << " " << eye.y << " " << eye.z;
         }
     }
@@ -310,35 +312,104 @@ class PadFeelTest : public PlayerTest
 {
 protected:
     PadFeelTest() : PlayerTest("places/test", Device::PAD) {}
+    /// Degrees to the right while the stick is pushed there.
+    float Turn(float push, float seconds)
+    {
+        const auto getAzimuth = [] { return CAMERAS::GetPlayerCamera()->GetOrbit().azimuth; };
+        PushStick(1, push, 0);
+        float sum = 0;
+        for (; seconds > 0; seconds -= frameTime) {
+            const float before = getAzimuth();
+            StepFrame();
+            sum += std::remainder(getAzimuth() - before, 2 * MATH_PI);
+        }
+        PushStick(1, 0, 0);
+        Step(1);
+        return sum * (180 / MATH_PI);
+    }
 };
 
 /// A stick at its end turns the view once round in 2 to 3 seconds; a light touch moves it by less than the crosshair's
 /// width, and zoomed all is slower.
 TEST_F(PadFeelTest, TurnsTheView)
 {
-    const auto turn = [&](float push, float seconds) {
-        PushStick(1, push, 0);
-        float sum = 0;
-        for (; seconds > 0; seconds -= frameTime) {
-            const float before = CAMERAS::GetPlayerCamera()->GetOrbit().azimuth;
-            StepFrame();
-            sum += std::remainder(CAMERAS::GetPlayerCamera()->GetOrbit().azimuth - before, 2 * MATH_PI);
-        }
-        PushStick(1, 0, 0);
-        Step(1);
-        return sum * (180 / MATH_PI);
-    };
     for (frameTime = 1 / 60.0f; frameTime < 0.05f; frameTime *= 2) {
-        EXPECT_GT(turn(1, 3), 360);
-        EXPECT_LT(turn(1, 2), 370);
-        EXPECT_LT(turn(0.2f, 0.1f), 2);
+        EXPECT_GT(Turn(1, 3), 360);
+        EXPECT_LT(Turn(1, 2), 370);
+        EXPECT_LT(Turn(0.2f, 0.1f), 2);
     }
     frameTime = 1 / 60.0f;
-    const float wide = turn(0.6f, 1);
+    const float wide = Turn(0.6f, 1);
     Tap(ZOOM);
     Step(0.5f);
-    EXPECT_LT(turn(0.6f, 1), wide * 0.8f);
-    EXPECT_GT(turn(0.25f, 1), 2) << "a light touch moves it";
+    EXPECT_LT(Turn(0.6f, 1), wide * 0.8f);
+    EXPECT_GT(Turn(0.25f, 1), 2) << "a light touch moves it";
+}
+
+/// Each tenth of the way to its end turns the view faster, but never by a leap.
+TEST_F(PadFeelTest, RisesEvenly)
+{
+    constexpr float TENTH = 0.125f;  // its middle and its end count for nothing
+    for (const bool isAiming : {false, true}) {
+        if (isAiming)
+            Hold(ZOOM);
+        Step(0.5f);
+        float before = Turn(2 * TENTH, 0.2f);
+        EXPECT_GT(before, 1) << "a light touch moves it";
+        for (float push = 3 * TENTH; push <= 1; push += TENTH) {
+            const float turned = Turn(push, 0.2f);
+            EXPECT_GT(turned, before * 1.15f) << push;
+            EXPECT_LT(turned, before * 1.65f) << push;
+            before = turned;
+        }
+    }
+}
+
+/// A thumb gets help over somebody whom he can hit, and nowhere else.
+TEST_F(PadFeelTest, SlowsOverHisTarget)
+{
+    constexpr float PUSH = 0.5f, SECONDS = 0.15f;
+    const struct { const char *name, *lines; bool slows; } CASES[] = {
+        {"nobody", nullptr, false},
+        {"enemy", "pos = -3 -12 0\naffiliation = rogue", true},
+        {"friend", "pos = -3 -12 0\naffiliation = player", false},
+        {"far", "pos = 3 -12 0\naffiliation = rogue", false},
+    };
+    float alone = 0;
+    for (const auto& [name, lines, slows] : CASES) {
+        GetPlayer().SetPosition({-3, -20, 1}, 180);
+        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
+        if (lines)
+            NPC_INIT::CreateFromIni(std::string("[npc ") + name + "]\nmodel = guard\nvisible = on\n" + lines + "\n");
+        Step(0.5f);
+        const float turned = -Turn(-PUSH, SECONDS);  // he stands left of the crosshair
+        alone = lines ? alone : turned;
+        EXPECT_EQ(turned < alone * 0.7f, slows) << name << ": " << turned << " of " << alone;
+        RemovePeople();
+    }
+}
+
+/// He takes aim and lets go, breathes and turns his feet: what was under the crosshair stays there.
+TEST_F(PadFeelTest, KeepsTheCrosshairWhereItWas)
+{
+    constexpr float WIDTH = 0.005f;  // a third of a degree
+    GetPlayer().SetPosition({2, 3, 1}, 180);
+    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
+    Step(1);
+    VEC3 point;
+    TARGET_getAimPoint(&point, 0, 0);
+    const auto getDistance = [&] {
+        const MTX& view = CAMERAS::GetPlayerCamera()->GetMatrix();
+        const VEC3 way = cross(Unit(point - MTX_getRow(view, 3)), MTX_getRow(view, 2));
+        return VEC3_length(&way);
+    };
+    for (const bool isAiming : {true, false}) {
+        isAiming ? Hold(ZOOM) : Release(ZOOM);
+        for (int frame = 0; frame < 180; ++frame) {
+            StepFrame();
+            ASSERT_LT(getDistance(), WIDTH) << isAiming << ", frame " << frame;
+        }
+    }
 }
 
 /// The view rests as soon as the stick does, also while the eye still moves because he takes aim.

@@ -126,7 +126,8 @@ void takeTheBurner()
 void leave()
 {
     Picture("arch");
-    GoTo(31, -1.5f);
+    TryToGo(31, -1.5f);
+    Expect([] { return GetSection() == 0; }, 5, "the level ends");
 }
 
 }  // namespace

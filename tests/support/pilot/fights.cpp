@@ -76,7 +76,7 @@ static void aim(bool on)
 
 void PILOT::Fight(float seconds, float distance)
 {
-    constexpr float CALM = 4, SHOT_EVERY = 0.25f, NEAR = 1;
+    constexpr float CALM = 4, SHOT_EVERY = 0.25f, NEAR = 1, ELBOW = 1.3f;
     float calm = 0, sinceShot = 0;
     aim(true);
     for (; seconds > 0 && calm < CALM && MAIN_getPlayer() && !HasDied(); seconds -= FRAME) {
@@ -88,7 +88,11 @@ void PILOT::Fight(float seconds, float distance)
             findTarget(*enemy, &target);
             const TURN left = FindTurn(target);
             TurnBy(left);
-            if (sinceShot > SHOT_EVERY && std::abs(left.heading) < NEAR && std::abs(left.pitch) < NEAR) {
+            const VEC3 way = enemy->GetPosition() - GetPlace();
+            if (sinceShot > SHOT_EVERY && std::hypot(way.x, way.y) < ELBOW) {
+                Tap("v", 0.3f);
+                sinceShot = 0;
+            } else if (sinceShot > SHOT_EVERY && std::abs(left.heading) < NEAR && std::abs(left.pitch) < NEAR) {
                 Tap("mouse left", 3 * FRAME);
                 sinceShot = 0;
             }
