@@ -250,6 +250,7 @@ void PLAYER::Place(const VEC3& position)
     m_anim.SetPosition(position);
     m_previousPosition = m_start = position;
     m_idle.isFidgeting = false;
+    m_idle.timer = 0;  // else the view stays where he stood
     m_look.watched = {};
     SetCell(CELL::FindByPosition(position));
     m_ground = {.usesFurniture = true};

@@ -13,36 +13,40 @@
 
 namespace {
 
-/// The way to his head, that to the crosshair as far as he is away, and what is right before the eye.
+/// The way to him, that to the crosshair as far as he is away, and what is right before the eye.
 class SIGHT
 {
 public:
-    SIGHT(const MTX& view, const VEC3& head)
-        : m_eye(MTX_getRow(view, 3)), m_near(m_eye + MTX_getRow(view, 2) * NEAR, NEAR, nullptr)
+    SIGHT(const MTX& view, const VEC3& him)
+        : m_near(MTX_getRow(view, 3) + MTX_getRow(view, 2) * NEAR, NEAR, nullptr),
+          m_toHim(MakeWay(MTX_getRow(view, 3), him - MTX_getRow(view, 3))),
+          m_ahead(MakeWay(MTX_getRow(view, 3), MTX_getRow(view, 2) * dot(him - MTX_getRow(view, 3), MTX_getRow(view, 2))))
     {
-        const VEC3 way = head - m_eye;
-        m_length = std::max(dot(way, MTX_getRow(view, 2)) - BEFORE_HIM, 0.0f);
-        m_toHead = CLineSegment(m_eye, Unit(way), m_length);
-        m_ahead = CLineSegment(m_eye, MTX_getRow(view, 2), m_length);
     }
     bool IsHiddenBy(const FURNITURE& thing) const
     {
         const BALL ball = thing.GetBoundingSphere();
-        const float reach = ball.radius + std::max(m_length, 2 * NEAR);
-        return VEC3_distanceSq(&ball.centre, &m_eye) < reach * reach &&
+        const float reach = ball.radius + NEAR + m_toHim.length + WIDTH;
+        return VEC3_distanceSq(&ball.centre, &m_toHim.position) < reach * reach &&
                std::ranges::any_of(thing.shapes, [&](const LOOSE_OBJECT::SHAPE& shape) {
-                   return CONSTRAINTS::PrimitivesTouch(m_near, *shape.primitive) || shape.primitive->Overlaps(m_toHead) ||
-                          shape.primitive->Overlaps(m_ahead);
+                   return std::ranges::any_of(std::initializer_list<const CPrimitive*>{&m_near, &m_toHim, &m_ahead}, [&](const CPrimitive* part) {
+                       return CONSTRAINTS::PrimitivesTouch(*part, *shape.primitive);
+                   });
                });
     }
 
 private:
-    static constexpr float NEAR = 0.3f, BEFORE_HIM = 0.3f;
+    static constexpr float NEAR = 0.3f, WIDTH = 0.15f, BEFORE_HIM = 0.45f;
 
-    VEC3 m_eye;
+    static CCapsule MakeWay(const VEC3& eye, const VEC3& way)
+    {
+        CCapsule capsule(eye, WIDTH, std::max(VEC3_length(&way) - BEFORE_HIM, 0.0f), nullptr);
+        capsule.axis = Unit(way);
+        return capsule;
+    }
+
     CSphere m_near;
-    CLineSegment m_toHead, m_ahead;
-    float m_length;
+    CCapsule m_toHim, m_ahead;
 };
 
 }  // namespace
@@ -78,11 +82,11 @@ bool PLAYER::HidesSomebody(const VEC3& eye) const
 /// would fill a third of it he fades away; whom he would hide, and the crosshair, one sees through him.
 void PLAYER::ShowFigure(const CAMERA& camera)
 {
-    constexpr float NEAR = 1, NEAR_AIMING = 0.78f, FARTHER = 0.12f, GONE = 0.85f, NEAREST = 0.2f, WIDTH = 0.16f, FAINT = 0.7f, PACE = 5;
+    constexpr float NEAR = 1, FARTHER = 0.12f, GONE = 0.85f, NEAREST = 0.2f, WIDTH = 0.16f, FAINT = 0.7f, PACE = 5;
     const VEC3 eye = camera.GetPosition(), way = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD) - eye;
     const float distance = VEC3_length(&way), ahead = dot(way, MTX_getRow(camera.GetMatrix(), 2));
     const float aside = std::sqrt(std::max(distance * distance - ahead * ahead, 0.0f)), step = PACE * m_realTime;
-    const bool isClose = distance < std::lerp(NEAR, NEAR_AIMING, m_zoom.share) + (m_view.transparency > GONE ? FARTHER : 0);
+    const bool isClose = distance < NEAR + (m_view.transparency > GONE ? FARTHER : 0);
     const bool isInTheWay = !isClose && ((ahead > 0 && aside < WIDTH) || HidesSomebody(eye));
     const float wanted = isClose ? 1 : isInTheWay ? FAINT : 0;
     SetTransparency(m_view.transparency + std::clamp(wanted - m_view.transparency, -step, step));
@@ -94,7 +98,7 @@ void PLAYER::ShowFigure(const CAMERA& camera)
 void PLAYER::ShowThrough(const CAMERA& camera)
 {
     constexpr float MOST = 0.8f, PACE = 5;
-    const SIGHT sight(camera.GetMatrix(), m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD));
+    const SIGHT sight(camera.GetMatrix(), m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_NECK));
     const float step = PACE * m_realTime;
     for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("Furniture"_name)->GetEntities()); ENTITY* entity = pass.Next();) {
         auto& thing = static_cast<FURNITURE&>(*entity);

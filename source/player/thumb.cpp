@@ -15,7 +15,7 @@ struct TARGET_NEAR { const NPC* npc = nullptr; float closeness = 0, distance = 0
 
 TARGET_NEAR measure(const NPC& npc, const MTX& view)
 {
-    constexpr float NEAREST = 0.5f, FARTHEST = 60, BODY = 0.15f, BESIDE = 0.3f, SHARE = 0.02f;
+    constexpr float NEAREST = 3.5f, WHOLE = 7, FARTHEST = 60, BODY = 0.15f, BESIDE = 0.3f, SHARE = 0.02f;
     const VEC3 eye = MTX_getRow(view, 3), hips = npc.GetPosition() - eye;
     const float distance = dot(hips, MTX_getRow(view, 2));
     VEC3 head;
@@ -28,7 +28,8 @@ TARGET_NEAR measure(const NPC& npc, const MTX& view)
     const VEC3 nearest = from + back * share;
     const float closeness = 1 - (VEC3_length(&nearest) - BODY) / (BESIDE + distance * SHARE);
     const bool isSeen = closeness > 0 && COLLIS_isClear(eye + head, eye, npc.cell, SEEN_BY_BULLETS);
-    return {&npc, isSeen ? std::min(closeness, 1.0f) : 0, distance};
+    // Who is near is wide enough: there the stick would seem to stick.
+    return {&npc, isSeen ? std::min({closeness, 1.0f, (distance - NEAREST) / (WHOLE - NEAREST)}) : 0, distance};
 }
 
 TARGET_NEAR findTarget(const MTX& view)
