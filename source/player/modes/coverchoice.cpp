@@ -190,7 +190,8 @@ void PLAYER::UpdateCoverSpot(bool isAtOnce)
     m_cover.spotNormal = wall.normal;
     m_cover.spot = wall.point + wall.normal * OFF + VEC3{-wall.normal.y, wall.normal.x, 0} * near.shift;
     m_cover.spotFade = std::min(m_cover.spotFade + GROWTH * m_frameTime, MOST);
-    DrawCoverSpot();
+    if (!slowMotion.IsActive())  // its pictures would show the mark three times
+        DrawCoverSpot();
 }
 
 /// So high on the wall that the lower edge of the screen stays free. Below 0: it would lie over his state or his weapons.

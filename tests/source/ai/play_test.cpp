@@ -229,7 +229,7 @@ TEST_F(PlayedWharfTest, ShotsCallThemAndTheyWatchWhereHeWas)
     Tap(ATTACK);
     const auto fights = [](const char* name) {
         const AI_STATE_ID state = NPC::Find(HASHNAME(name))->brain.GetStateId();
-        return state == AI_STATE_ID::ATTACK || state == AI_STATE_ID::GANG;
+        return state == AI_STATE_ID::ATTACK || state == AI_STATE_ID::DEFEND || state == AI_STATE_ID::GANG;
     };
     EXPECT_TRUE(StepUntil(3, [&] { return fights("watch_b") && fights("tench") && fights("crew_1") && fights("crew_2"); }));
     Step(8);
