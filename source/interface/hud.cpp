@@ -256,7 +256,7 @@ void HUD_SCREEN::BalanceHint(UI_TEXT& hint)
         return;
     const TEXT_STATE before = *TEXT_getState();
     hint.SetTextState();
-    const float length = TEXT_getWidth(text), lines = std::ceil(length / room);
+    const float length = TEXT_getDrawnWidth(text), lines = std::ceil(length / room);
     TEXT_setState(before);
     const float width = lines > 1 ? std::min(length / lines * SLACK, room) : room;
     hint.x = ground.x + (static_cast<float>(ground.width) - width) / 2;

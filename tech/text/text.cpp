@@ -260,3 +260,9 @@ float TEXT_getWidth(const char16_t* characters)
     }
     return width;
 }
+
+float TEXT_getDrawnWidth(const char16_t* characters)
+{
+    const FONT_GLYPH* list[MAX_TEXT_LENGTH];
+    return canDraw(text.state.font) ? getWidth(TEXT_buildGlyphList(characters, list)) : 0;
+}
