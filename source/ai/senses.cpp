@@ -118,7 +118,8 @@ const CELLENTITY* findCorpse(const EYES& eyes, CELL* cell, float knownUntil)
 {
     CELLENTITY_ITERATE corpses(cell, ITERATE_TYPE | ITERATE_NEIGHBOURS, CELLENTITY_CORPSE);
     while (const CELLENTITY* corpse = corpses.Next())
-        if (!corpse->IsDying() && static_cast<const CORPSE*>(corpse)->deathTime > knownUntil && eyes.CanSee(corpse->GetPosition()))
+        if (!corpse->IsDying() && static_cast<const CORPSE*>(corpse)->deathTime > knownUntil &&
+            eyes.CanSee(corpse->GetPosition()))
             return corpse;
     return nullptr;
 }

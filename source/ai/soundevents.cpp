@@ -20,7 +20,9 @@ AI_SOUND_EVENT* findRoom(EVENTS& events, AI_SOUND kind)
 {
     if (events.count < EVENTS::MAXIMUM)
         return &events.list[events.count++];
-    const auto isQuieter = [](AI_SOUND a, AI_SOUND b) { return std::max(a, AI_SOUND::MOVEMENT) < std::max(b, AI_SOUND::MOVEMENT); };
+    const auto isQuieter = [](AI_SOUND a, AI_SOUND b) {
+        return std::max(a, AI_SOUND::MOVEMENT) < std::max(b, AI_SOUND::MOVEMENT);
+    };
     AI_SOUND_EVENT* const quietest = std::ranges::min_element(events.list, isQuieter, &AI_SOUND_EVENT::kind);
     return kind > AI_SOUND::MOVEMENT && quietest->kind <= AI_SOUND::EXPLOSION ? quietest : nullptr;
 }

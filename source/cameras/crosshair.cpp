@@ -19,7 +19,8 @@ namespace {
 
 struct LOOK { bool hasMain, hasDot, isRed; };
 constexpr LOOK LOOKS[] = {
-    {true, false, false}, {true, false, true}, {true, true, true}, {true, false, false}, {true, true, true}, {false, false, false},
+    {true, false, false}, {true, false, true}, {true, true, true},
+    {true, false, false}, {true, true, true},  {false, false, false},
 };
 
 D3DCOLOR pack(float red, float green, float blue, float alpha)

@@ -216,7 +216,8 @@ void KEYS_SCREEN::ShowKey(const KEY_ROW& row)
 void KEYS_SCREEN::ShowButton(const KEY_ROW& row, UI_TEXT& text)
 {
     char16_t(&button)[BUTTON_SIZE] = m_buttons[&row - KEYS_ROWS];
-    const char16_t* name = KEYS_getBinding(row).count ? KEYS_getName(row) : nullptr;
+    const CONTROL_BINDING& binding = KEYS_getBinding(row);
+    const char16_t* name = binding.count || *binding.name ? KEYS_getName(row) : nullptr;
     UNICODE_snprintf(button, std::size(button), u"%s", name ? name : u"-");
     text.SetText(button);
     text.colour = UI_WHITE;

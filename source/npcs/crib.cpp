@@ -169,9 +169,15 @@ void CRIB::Move(float seconds)
         Collide(rig.bodies[i], *rig.primitives[i]);
     for (CContact& contact : g_pConstraints->GetContacts())
         contact.friction *= CLOTH;
+    constexpr float PUSHED_OUT = 1.5f;  // who began inside something leaves it, and is not shot out of it
+    const float fastest = std::max(FindSpeed(), PUSHED_OUT);
     g_pConstraints->SolveContacts(seconds, &rig);
-    for (CRigidBody& body : rig.bodies)
+    for (CRigidBody& body : rig.bodies) {
+        const float speed = VEC3_length(&body.linearVelocity);
+        if (speed > fastest)
+            body.SetLinearVelocity(body.linearVelocity * (fastest / speed));
         body.Refresh();
+    }
 }
 
 void CRIB::Integrate(float seconds)

@@ -100,7 +100,10 @@ void PLAYER::RecoverFromShot()
     constexpr float SECONDS = 0.35f, IN_COVER = 0.0875f, WITH_RIFLE = 0.85f, WITH_LONG_GUN = SHORTEST;
     if (m_zoom.isOn)
         return LowerWeapon();
-    const float seconds = HoldsSniperRifle() ? WITH_RIFLE : HoldsLongGun() ? WITH_LONG_GUN : m_mode == PLAYER_MODE::COVER ? IN_COVER : SECONDS;
+    const float seconds = HoldsSniperRifle()             ? WITH_RIFLE
+                          : HoldsLongGun()               ? WITH_LONG_GUN
+                          : m_mode == PLAYER_MODE::COVER ? IN_COVER
+                                                         : SECONDS;
     StartPhase(ACTION_RECOVER, seconds, {m_action.frame, GetAimFrames().to});
 }
 

@@ -73,7 +73,8 @@ bool PLAYER::CanReachWounded(const VEC3& point) const
     constexpr float REACH = 1.5f, SHOT_REACH = 4.5f;
     const VEC3 position = GetPosition();
     const float reach = m_movement.isCrouched ? SHOT_REACH : REACH;
-    if (VEC3_distanceSq(&position, &point) >= reach * reach || (m_movement.isCrouched && !m_arsenal->GetCurrentRounds(Arsenal::RIGHT)))
+    if (VEC3_distanceSq(&position, &point) >= reach * reach ||
+        (m_movement.isCrouched && !m_arsenal->GetCurrentRounds(Arsenal::RIGHT)))
         return false;
     return CanReach(point, ANIM_BONE_SKEL_HEAD) || CanReach(point, ANIM_BONE_SKEL_HIPS);  // a stool between them is no wall
 }

@@ -71,7 +71,8 @@ bool PLAYER::ApplyBullet(const HIT& hit)
 void PLAYER::ShowBlood(const HIT& hit) const
 {
     constexpr float LEAST = 0.4f;
-    FEEDBACK::Alloc({.intensity = LEAST + LEAST * (1 - health.GetHealthFraction()), .fadeIn = 0, .hold = 0.05f, .fadeOut = 0.25f});
+    FEEDBACK::Alloc(
+        {.intensity = LEAST + LEAST * (1 - health.GetHealthFraction()), .fadeIn = 0, .hold = 0.05f, .fadeOut = 0.25f});
     PARTICLE_EFFECT* const effect = RAND_getInt() % 4 ? BULLET::GetLimbBloodEffect(0) : BULLET::GetBloodEffect(0);
     PARTICLESYS::Create(effect, {.position = hit.point, .direction = hit.normal});
 }

@@ -266,6 +266,8 @@ void PLAYER::StrikePerson(NPC& npc, const VEC3& point)
     else
         AUDIO_playEntitySound(this, "GLOBAL_EFFECTS", "PUNCH");
     m_melee.state = PLAYER_MELEE::HAS_STRUCK;
+    if (npc.IsHostile())
+        ShowHit();  // his own back hides much of it
     npc.ApplyMeleeHit({.damage = npc.IsHostile() ? damage * HOSTILE : damage,
                        .heading = ANGLE_headingFromVector(way.x, way.y),
                        .point = point,

@@ -82,11 +82,11 @@ bool PLAYER::HidesSomebody(const VEC3& eye) const
 /// would fill a third of it he fades away; whom he would hide, and the crosshair, one sees through him.
 void PLAYER::ShowFigure(const CAMERA& camera)
 {
-    constexpr float NEAR = 1, NEAR_AIMING = 0.78f, FARTHER = 0.12f, GONE = 0.85f, NEAREST = 0.2f, WIDTH = 0.16f, FAINT = 0.7f, PACE = 5;
+    constexpr float NEAR = 1, FARTHER = 0.12f, GONE = 0.85f, NEAREST = 0.2f, WIDTH = 0.16f, FAINT = 0.7f, PACE = 5;
     const VEC3 eye = camera.GetPosition(), way = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD) - eye;
     const float distance = VEC3_length(&way), ahead = dot(way, MTX_getRow(camera.GetMatrix(), 2));
     const float aside = std::sqrt(std::max(distance * distance - ahead * ahead, 0.0f)), step = PACE * m_realTime;
-    const bool isClose = distance < std::lerp(NEAR, NEAR_AIMING, m_zoom.share) + (m_view.transparency > GONE ? FARTHER : 0);
+    const bool isClose = distance < NEAR + (m_view.transparency > GONE ? FARTHER : 0);
     const bool isInTheWay = !isClose && ((ahead > 0 && aside < WIDTH) || HidesSomebody(eye));
     const float wanted = isClose ? 1 : isInTheWay ? FAINT : 0;
     SetTransparency(m_view.transparency + std::clamp(wanted - m_view.transparency, -step, step));

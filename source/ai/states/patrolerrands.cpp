@@ -40,7 +40,8 @@ bool AI_STATE_PATROL::IsTaken(const WAYPOINT_SPLINE& route) const
         const AI_STATE_PATROL* const its = other.brain.GetPatrol();
         for (int32_t i = 0; i < route.GetWaypointCount(); ++i) {
             const WAYPOINT& stop = route.GetWaypoint(i);
-            if (!FindWaiting(stop).IsOver() && (isTooNear(other.GetPosition(), stop.position) || (its && its->GoesTo(stop.position))))
+            if (!FindWaiting(stop).IsOver() &&
+                (isTooNear(other.GetPosition(), stop.position) || (its && its->GoesTo(stop.position))))
                 return true;
         }
     }
@@ -53,7 +54,8 @@ static ERRAND getErrand(const WAYPOINT_SPLINE& route)
 {
     for (int32_t i = 0; i < route.GetWaypointCount(); ++i) {
         const WAYPOINT& stop = route.GetWaypoint(i);
-        const TRIGGER* const trigger = stop.isOnce && stop.GetTripTriggerCount() > 0 ? TRIGGER::Find(stop.GetTripTrigger(0)) : nullptr;
+        const TRIGGER* const trigger =
+            stop.isOnce && stop.GetTripTriggerCount() > 0 ? TRIGGER::Find(stop.GetTripTrigger(0)) : nullptr;
         if (trigger)
             return trigger->HasFired() ? ERRAND::DONE : ERRAND::TO_DO;
     }
@@ -154,7 +156,9 @@ void AI_STATE_PATROL::TakeShortcut()
     if (!m_next || (static_cast<float>(m_segment) + m_along) * SAMPLES < static_cast<float>(m_leaveAt))
         return;
     VEC3 place;
-    if (!m_next->GetPoint(m_joinAt, &place) || COLLIS_isWallBetween(m_last, place + VEC3{0, 0, m_npc.GetHipHeight()}, m_npc.cell, SEEN_BY_ALL)) {
+    if (!m_next->GetPoint(m_joinAt, &place) ||
+        COLLIS_isWallBetween(m_last, place + VEC3{0, 0, m_npc.GetHipHeight()}, m_npc.cell, SEEN_BY_ALL))
+    {
         m_leaveAt = m_route->GetWaypointCount() * SAMPLES;
         return;
     }

@@ -107,7 +107,8 @@ void AI_STATE_PATROL::FaceWay()
     float along = m_along;
     do {
         along += STEP;
-    } while (m_route->GetPositionOnSegment(m_segment, std::min(along, 1.0f), &there) && getDistance(there) < SOON && along < 1);
+    } while (m_route->GetPositionOnSegment(m_segment, std::min(along, 1.0f), &there) && getDistance(there) < SOON &&
+             along < 1);
     const float heading = ANGLE_wrap(ANGLE_headingFromVector(here.x - there.x, here.y - there.y));
     const float shown = ANGLE_wrap(m_npc.GetHeading() + m_npc.GetAnim()->turnLag);
     m_route->GetPositionOnSegment(m_segment, m_along, &there);
@@ -150,7 +151,8 @@ float AI_STATE_PATROL::GetLengthHere() const
     constexpr float NEAR = 0.02f, LEAST = 0.25f;
     const float from = std::clamp(m_along, 0.0f, 1 - NEAR);
     VEC3 here, next;
-    if (!m_route->GetPositionOnSegment(m_segment, from, &here) || !m_route->GetPositionOnSegment(m_segment, from + NEAR, &next))
+    if (!m_route->GetPositionOnSegment(m_segment, from, &here) ||
+        !m_route->GetPositionOnSegment(m_segment, from + NEAR, &next))
         return m_length;
     return std::max(std::hypot(next.x - here.x, next.y - here.y) / NEAR, m_length * LEAST);
 }

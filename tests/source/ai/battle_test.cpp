@@ -30,7 +30,8 @@ protected:
             if (npc.brain.GetStateId() == AI_STATE_ID::ATTACH)
                 continue;  // he may fly
             const VEC3 place = npc.GetPosition();
-            const bool isInside = npc.cell && place.z > -0.5f && place.z < 4 && (npc.portal || CELL::FindByPosition(place + VEC3{0, 0, 0.5f}));
+            const bool isInside =
+                npc.cell && place.z > -0.5f && place.z < 4 && (npc.portal || CELL::FindByPosition(place + VEC3{0, 0, 0.5f}));
             EXPECT_TRUE(isInside || npc.IsDying())
                 << npc.GetName() << " " << AI_STATE::GetStateName(npc.brain.GetStateId()) << " " << place.x << " " << place.y
                 << " " << place.z;

@@ -56,7 +56,8 @@ protected:
     {
         PlayerTest::StepFrame();
         GetPlayer().SetImmortal(true);
-        for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("NPCS"_name)->GetEntities()); ENTITY* entity = pass.Next();) {
+        for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("NPCS"_name)->GetEntities());
+             ENTITY* entity = pass.Next();) {
             auto& npc = static_cast<NPC&>(*entity);
             if (npc.IsHostile() && !npc.IsDead())
                 npc.health = std::max(npc.health, npc.traits.health * 0.6f);
@@ -70,7 +71,9 @@ protected:
     }
     void Run(const VEC3& place, float seconds)
     {
-        const auto isThere = [&] { return std::hypot(GetPlayer().GetPosition().x - place.x, GetPlayer().GetPosition().y - place.y) < 0.4f; };
+        const auto isThere = [&] {
+            return std::hypot(GetPlayer().GetPosition().x - place.x, GetPlayer().GetPosition().y - place.y) < 0.4f;
+        };
         Hold(FORWARD);
         for (; seconds > 0 && !isThere(); seconds -= frameTime) {
             TurnTowards({place.x, place.y, 1.2f});
@@ -82,7 +85,8 @@ protected:
     {
         const NPC* nearest = nullptr;
         float best = 400;
-        for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("NPCS"_name)->GetEntities()); ENTITY* entity = pass.Next();) {
+        for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("NPCS"_name)->GetEntities());
+             ENTITY* entity = pass.Next();) {
             const auto& npc = static_cast<const NPC&>(*entity);
             const VEC3 way = npc.GetPosition() - GetPlayer().GetPosition();
             if (npc.IsActive() && npc.IsHostile() && !npc.IsDead() && dot(way, way) < best) {

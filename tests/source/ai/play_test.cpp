@@ -38,9 +38,10 @@ protected:
         LEVELFILES::ProcessText("[waypoint p1]\ngroup=post\npos=2.6 7.5 0\norder=1\ndelay=999\n"
                                 "[waypoint p2]\ngroup=post\npos=2.6 12 0\norder=2\n");
         WAYPOINT_SPLINE::RebuildAll();
-        NPC_INIT::CreateFromIni("[npc man]\nmodel = guard\nvisible = on\ntake_damage = on\nalways_on = on\nweapon = Beretta\n"
-                                "navnodes = wharf\nsettings = c_watch.ini\nlogic = d_watch.ini\n"
-                                "pos = 2.6 7.5 0\nrot = 180\nstate = state_patrol post delay\n");
+        NPC_INIT::CreateFromIni(
+            "[npc man]\nmodel = guard\nvisible = on\ntake_damage = on\nalways_on = on\nweapon = Beretta\n"
+            "navnodes = wharf\nsettings = c_watch.ini\nlogic = d_watch.ini\n"
+            "pos = 2.6 7.5 0\nrot = 180\nstate = state_patrol post delay\n");
         return *NPC::Find("man"_name);
     }
     void Stand(float x, float y, float heading)
@@ -59,7 +60,8 @@ protected:
     static std::vector<NPC*> GetGuards()
     {
         std::vector<NPC*> guards;
-        for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("NPCS"_name)->GetEntities()); ENTITY* entity = pass.Next();) {
+        for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("NPCS"_name)->GetEntities());
+             ENTITY* entity = pass.Next();) {
             auto* const npc = static_cast<NPC*>(entity);
             if (npc->IsActive() && npc->IsHostile() && !npc->IsDead() && !npc->IsDying())
                 guards.push_back(npc);
@@ -69,7 +71,8 @@ protected:
     static bool IsInSight(const NPC& npc)
     {
         VEC3 chest;
-        return npc.GetBonePosition(ANIM_BONE_SKEL_NECK, &chest) && !COLLIS_isWallBetween(GetEyes(), chest, GetPlayer().cell, SEEN_BY_EYES);
+        return npc.GetBonePosition(ANIM_BONE_SKEL_NECK, &chest) &&
+               !COLLIS_isWallBetween(GetEyes(), chest, GetPlayer().cell, SEEN_BY_EYES);
     }
     static NPC* FindEnemyInSight()
     {
@@ -226,7 +229,7 @@ TEST_F(PlayedWharfTest, ShotsCallThemAndTheyWatchWhereHeWas)
     Tap(ATTACK);
     const auto fights = [](const char* name) {
         const AI_STATE_ID state = NPC::Find(HASHNAME(name))->brain.GetStateId();
-        return state == AI_STATE_ID::ATTACK || state == AI_STATE_ID::GANG;
+        return state == AI_STATE_ID::ATTACK || state == AI_STATE_ID::DEFEND || state == AI_STATE_ID::GANG;
     };
     EXPECT_TRUE(StepUntil(3, [&] { return fights("watch_b") && fights("tench") && fights("crew_1") && fights("crew_2"); }));
     Step(8);
@@ -378,8 +381,8 @@ int32_t PlayedWharfTest::PlayGames(uint32_t difficulty, bool onlyStands)
         const bool isWon = onlyStands ? StandAndFire(lane) : Play(lane);
         won += isWon;
         const VEC3 place = GetPlayer().GetPosition();
-        std::fprintf(stderr, "@@ %u, game %d: %s after %.0f s at %.1f %.1f, health %.0f, %d shots, %zu guards left\n", difficulty, game,
-                     isWon ? "won" : "lost", MAIN_getGame()->GetTime() - m_start, place.x, place.y,
+        std::fprintf(stderr, "@@ %u, game %d: %s after %.0f s at %.1f %.1f, health %.0f, %d shots, %zu guards left\n",
+                     difficulty, game, isWon ? "won" : "lost", MAIN_getGame()->GetTime() - m_start, place.x, place.y,
                      GetPlayer().health.GetHealth(), m_shots, GetGuards().size());
     }
     std::fprintf(stderr, "@@ %u: %d won\n", difficulty, won);

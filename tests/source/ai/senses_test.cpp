@@ -24,7 +24,9 @@ TEST(TurnQueueTest, EachGetsHisTurn)
 TEST(SoundEventsTest, LoudOnesTakeThePlaceOfQuietOnes)
 {
     SOUNDEVENTS_clear();
-    const auto post = [](AI_SOUND kind) { SOUNDEVENTS_post({.position = {}, .source = {}, .kind = kind, .affiliation = 1}); };
+    const auto post = [](AI_SOUND kind) {
+        SOUNDEVENTS_post({.position = {}, .source = {}, .kind = kind, .affiliation = 1});
+    };
     for (int i = 0; i < 8; ++i)
         post(i == 4 ? AI_SOUND::MOVEMENT : AI_SOUND::SHOT);
     post(AI_SOUND::MOVEMENT);  // lost

@@ -29,13 +29,14 @@ protected:
 
 TEST_F(AiFileTest, LaterFilesOverrideEarlierOnes)
 {
-    const AI_FILE& file = Load("[init]\nhealth 100\naffiliation rogue\nsight 25 120\nspeed 9\n"
-                               "[state_patrol]\nstate event_see_enemy state_attack\n",
-                               "[init]\nhealth 7\n"
-                               "[state_patrol]\nstate event_see_enemy state_patrol boats\nSTATE event_arrived state_cower\n"
-                               "walk event_force state_die\nstate event_see_corpse state_die\n[other]\nstate event_force state_die\n",
-                               "[init]\nhearing 8\n"
-                               "[State_Patrol]\nstate event_see_enemy state_attack wharf\nstate event_see_corpse none\n");
+    const AI_FILE& file =
+        Load("[init]\nhealth 100\naffiliation rogue\nsight 25 120\nspeed 9\n"
+             "[state_patrol]\nstate event_see_enemy state_attack\n",
+             "[init]\nhealth 7\n"
+             "[state_patrol]\nstate event_see_enemy state_patrol boats\nSTATE event_arrived state_cower\n"
+             "walk event_force state_die\nstate event_see_corpse state_die\n[other]\nstate event_force state_die\n",
+             "[init]\nhearing 8\n"
+             "[State_Patrol]\nstate event_see_enemy state_attack wharf\nstate event_see_corpse none\n");
     EXPECT_EQ(file.init.health, 100);
     EXPECT_EQ(file.init.affiliation, 5);
     EXPECT_EQ(file.init.sightAngle, 120);
@@ -155,8 +156,9 @@ TEST_F(SpeechTest, BadLinesKeepTheirPlaces)
     for (int i = 1; i < 9; ++i)
         text += "group" + std::to_string(i) + " GLOBAL_EFFECTS COUGH1\n";
     SPEECH_MANAGER::Load(writeFile("speech.ini", text));
-    for (const char* fault : {"Malformed SPEECH.INI line (name=watch)", "Warning entry is not valid -> watch = NOBANK, CLICK",
-                              "Too many groups in SPEECH.INI (current limit=8)"})
+    for (const char* fault :
+         {"Malformed SPEECH.INI line (name=watch)", "Warning entry is not valid -> watch = NOBANK, CLICK",
+          "Too many groups in SPEECH.INI (current limit=8)"})
         EXPECT_THAT(log(), HasSubstr(fault));
     EXPECT_EQ(Say("group8"), "-");
     std::vector<std::string> said(3);

@@ -191,11 +191,12 @@ TEST_F(WharfTest, AfterTheFirstShotTheFireListens)
     OBJECTIVE::NoteEvent(OBJECTIVE::FIRED);
     Step(0.5f);
     EXPECT_EQ(GetState("brill"), AI_STATE_ID::COWER);
-    EXPECT_EQ(GetState("tench"), AI_STATE_ID::PATROL);
+    EXPECT_EQ(GetState("tench"), AI_STATE_ID::DEFEND) << "he gets behind the stack";
+    EXPECT_EQ(GetState("crew_1"), AI_STATE_ID::PATROL);
     const VEC3 muzzle = {2.6f, 8, 1.4f};  // 20 m away
     AI::PostSoundEvent({.position = muzzle, .source = muzzle, .kind = AI_SOUND::SHOT, .affiliation = 1});
     Step(0.25f);
-    for (const char* name : {"tench", "crew_1", "crew_2"})
+    for (const char* name : {"crew_1", "crew_2"})
         EXPECT_EQ(GetState(name), AI_STATE_ID::GANG) << name;
 }
 

@@ -51,7 +51,8 @@ TEST_F(CameraTest, LooksAtWhoDiesInAPause)
 TEST_F(CameraTest, TakesValuesFromTheConsole)
 {
     const VQ_Camera& view = *CAMERAS::GetPlayerCamera()->GetRenderCamera();
-    for (const char* line : {"camera global fov 90", "camera global fov 0", "camera", "camera ?", "camera #", "camera # nobody"})
+    for (const char* line :
+         {"camera global fov 90", "camera global fov 0", "camera", "camera ?", "camera #", "camera # nobody"})
         GAMECONSOLE_execute(line);
     EXPECT_NEAR(VQ_CAMERA_getFovX(&view), MATH_PI / 2, 0.001f);
     GAMECONSOLE_execute("camera global fov 65");

@@ -5,6 +5,7 @@
 #include "animation/database.h"
 #include "base/memory/pools.h"
 #include "collision/constraints.h"
+#include "furniture/furniture.h"
 #include "npcs/corpse.h"
 #include "player/player.h"
 #include "program/state.h"
@@ -155,6 +156,30 @@ TEST_F(FallTest, PeopleFallLikePeople)
         }
     EXPECT_LT(raisedKnees, 6) << "of 49: legs lie down, too";
     EXPECT_LT(twitches, 2) << "of 56: one may slip off the ledge late";
+}
+
+/// Who gets out of a van, or leans on it, may die with a part of him inside its walls.
+TEST_F(FallTest, NobodyIsThrownOutOfWhatHeStandsIn)
+{
+    const FURNITURE* const van = FURNITURE::FindAny("van"_name);
+    const MTX& place = van->GetMatrix();
+    float highest = 0;
+    for (const float aside : {-1.3f, -1.0f, -0.8f, 0.6f, 0.9f, 1.1f})
+        for (const float ahead : {-1.5f, 0.0f, 0.9f, 1.7f}) {
+            VEC3 feet = MTX_getRow(place, 3) + MTX_getRow(place, 0) * aside + MTX_getRow(place, 1) * ahead;
+            feet.z = 0;
+            CELL* const cell = CELL::FindByPosition(feet + VEC3{0, 0, 0.5f});
+            ANIM* const figure = MakeFigure({"gets out", feet, 45, "STAND"}, cell, 3);
+            CORPSE* const corpse = CORPSE::Create({.name = "faller", .animation = figure, .cell = cell});
+            float top = 0;
+            while (corpse->rig.state == CRIB_RAGDOLL) {
+                Cribs::Update(FRAME);
+                top = std::max(top, figure->GetPosition().z);
+            }
+            highest = std::max(highest, top);
+            corpse->Destroy();
+        }
+    EXPECT_LT(highest, 1.3f);
 }
 
 TEST_F(FallTest, FallsAndShotsAllocateNothing)

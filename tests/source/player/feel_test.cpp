@@ -1,7 +1,9 @@
 #include <cmath>
 
 #include "collision/segmentcollider.h"
+#include "furniture/furniture.h"
 #include "npcs/npcinit.h"
+#include "render/models/models.h"
 #include "tests/support/player_test.h"
 #include "weapons/arsenal.h"
 #include "world/portal.h"
@@ -288,6 +290,31 @@ TEST_F(FeelTest, TurningRoundNeverTipsTheView)
             ASSERT_NEAR(getDepth(), before, 0.12f) << (i ? "let go" : "took aim") << ", seconds left " << left;
         }
     }
+}
+
+/// A crate behind him doesn't bring the eye nearer: one sees through it, and through him where he stands before an enemy.
+TEST_F(FeelTest, NothingHidesWhatMatters)
+{
+    const auto getTransparency = [] { return GetPlayer().GetAnimation()->model.GetRenderModel()->transparency; };
+    const VEC3 place = GetPlayer().GetPosition();
+    EXPECT_EQ(getTransparency(), 0);
+    const auto getWay = [&] { return CAMERAS::GetPlayerCamera()->GetPosition() - place; };
+    const VEC3 way = getWay();
+    FURNITURE* const crate = FURNITURE::CreateInstance(GetPlayer().cell, {.name = "behind", .model = "crate", .position = place + way * 0.5f});
+    ASSERT_TRUE(crate);
+    Step(0.5f);
+    EXPECT_GT(crate->GetModel()->transparency, 0.5f);
+    EXPECT_NEAR(dot(getWay(), way), dot(way, way), 0.1f);
+    crate->Destroy();
+
+    const VEC3 behindHim = place - way * 2;
+    NPC_INIT::CreateFromIni("[npc hidden]\nmodel = guard\nvisible = on\naffiliation = rogue\npos = " + std::to_string(behindHim.x) + " " +
+                            std::to_string(behindHim.y) + " 0\n");
+    Step(0.5f);
+    EXPECT_GT(getTransparency(), 0.5f);
+    RemovePeople();
+    Step(0.5f);
+    EXPECT_EQ(getTransparency(), 0);
 }
 
 /// In corners, doors and with his back to a wall no wall is between the eye and what it looks at.

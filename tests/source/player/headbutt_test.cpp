@@ -16,7 +16,8 @@ protected:
     bool MeetWounded(float distance)
     {
         GetPlayer().SetPosition({-14, 3 + distance, 1}, 0);
-        NPC_INIT::CreateFromIni("[npc man]\nmodel = guard\nvisible = on\ntake_damage = on\ndoubletap = on\naffiliation = enemy\npos = -14 3 0\n");
+        NPC_INIT::CreateFromIni("[npc man]\nmodel = guard\nvisible = on\ntake_damage = on\ndoubletap = on\naffiliation = "
+                                "enemy\npos = -14 3 0\n");
         Step(0.5f);
         NPC::Find("man"_name)->ApplyDamage(1000);
         return StepUntil(15, [] { return GetPlayer().prompts.canHeadbutt; });
@@ -44,7 +45,8 @@ TEST_F(HeadbuttTest, IsSeenFromBeside)
     Step(0.5f);
     for (const VEC3& place : {neck, GetPlayer().GetPosition()}) {
         const VEC3 way = place - camera.GetPosition();
-        EXPECT_LT(std::abs(dot(way, MTX_getRow(camera.GetMatrix(), 0))), ASIDE * dot(way, MTX_getRow(camera.GetMatrix(), 2)));
+        EXPECT_LT(std::abs(dot(way, MTX_getRow(camera.GetMatrix(), 0))),
+                  ASIDE * dot(way, MTX_getRow(camera.GetMatrix(), 2)));
     }
 }
 

@@ -25,7 +25,9 @@ protected:
         auto& [action, frames] = m_keys[RAND_getInt() % std::size(m_keys)];
         if (frames == 0 && RAND_getInt() % 4 == 0) {
             do
-                action = static_cast<CONTROL_ACTION>(static_cast<int32_t>(FORWARD) + RAND_getInt() % (static_cast<int32_t>(LAST) - static_cast<int32_t>(FORWARD) + 1));
+                action = static_cast<CONTROL_ACTION>(static_cast<int32_t>(FORWARD) +
+                                                     RAND_getInt() %
+                                                         (static_cast<int32_t>(LAST) - static_cast<int32_t>(FORWARD) + 1));
             while (!IsBound(action) || IsPressed(action));
             frames = 1 + static_cast<int32_t>(RAND_getInt() % 120);
             Hold(action);
@@ -53,7 +55,8 @@ protected:
         const VEC3 place = GetPlayer().GetPosition(), eye = CAMERAS::GetPlayerCamera()->GetPosition();
         ASSERT_TRUE(std::isfinite(place.x + place.y + place.z + eye.x + eye.y + eye.z));
         ASSERT_TRUE(GetPlayer().cell);
-        EXPECT_TRUE(GetPlayer().portal || CELL::FindByPosition(place)) << "outside at " << place.x << " " << place.y << " " << place.z;
+        EXPECT_TRUE(GetPlayer().portal || CELL::FindByPosition(place))
+            << "outside at " << place.x << " " << place.y << " " << place.z;
     }
     /// False: he died, and the level has begun again.
     bool Play(float seconds)
@@ -111,7 +114,8 @@ TEST_F(RandomTest, PlaysAllLevels)
     constexpr float BETWEEN_CHECKS = 10;
     constexpr uint32_t FRAMES_OF_A_LIFE = 900;
     const float length = minutes > 0 ? 40.0f : 11.0f;
-    const int rounds = minutes > 0 ? std::max(static_cast<int>(minutes * 60 / length), 1) : static_cast<int>(std::size(LEVELS));
+    const int rounds =
+        minutes > 0 ? std::max(static_cast<int>(minutes * 60 / length), 1) : static_cast<int>(std::size(LEVELS));
     RAND_seed(static_cast<uint32_t>(GetNumber("SEED", 5)));
     for (int round = 0; round < rounds && !HasFailure(); ++round) {
         const char* const level = LEVELS[round % std::size(LEVELS)];
@@ -139,7 +143,8 @@ TEST_F(RandomTest, PlaysAllLevels)
         MEM_INFO memory;
         MEM_avail(&memory);
         if (minutes)
-            std::fprintf(stderr, "round %d, %s: %d deaths; %u kB in use behind it\n", round, level, deaths, memory.used / 1024);
+            std::fprintf(stderr, "round %d, %s: %d deaths; %u kB in use behind it\n", round, level, deaths,
+                         memory.used / 1024);
     }
 }
 
