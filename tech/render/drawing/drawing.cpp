@@ -47,14 +47,17 @@ bool VQ_RENDER_beginCamera(VQ_Camera* camera)
 
 void VQ_RENDER_setProjectionDepthOffset(uint32_t steps)
 {
-    constexpr float STEP = 5.0f;
+    // The second one counts close to the eye, where a rounded corner of a long wall is off by more than the first.
+    constexpr float STEP = 5.0f, NEAR_STEP = 0.00004f;
     VQ_Camera* camera = g_draw.camera;
     if (!camera)
         return;
-    const float farClip = camera->farClip;
-    VQ_CAMERA_setFarClip(camera, farClip + static_cast<float>(steps) * STEP);
+    const float farClip = camera->farClip, nearClip = camera->nearClip, count = static_cast<float>(steps);
+    VQ_CAMERA_setFarClip(camera, farClip + count * STEP);
+    VQ_CAMERA_setNearClip(camera, nearClip + count * NEAR_STEP);
     _D3D_VQ_RENDER_forceProjectionMatrix(VQ_CAMERA_getProjectionMatrix(camera));
     VQ_CAMERA_setFarClip(camera, farClip);
+    VQ_CAMERA_setNearClip(camera, nearClip);
 }
 
 // ---- Fixed shapes ---------------------------------------------------------------------------------------------------

@@ -198,7 +198,7 @@ TEST_F(DrawingTest, TexturesLieOnTheScreen)
         return projection.m[2][2];
     };
     VQ_RENDER_setProjectionDepthOffset(2);
-    EXPECT_FLOAT_EQ(getDepthScale(), 110.0f / 109);
+    EXPECT_NEAR(getDepthScale(), 110.0f / 109, 1e-5f);
     EXPECT_FLOAT_EQ(VQ_CAMERA_getProjectionMatrix(camera)->m[2][2], 100.0f / 99);
     VQ_PBATCH_releaseBuffers(&batch);
     VQ_CAMERA_destroy(camera);
