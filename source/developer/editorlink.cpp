@@ -66,15 +66,17 @@ bool canDelete(const ENTITY& entity)
 
 // ---- Commands of the editor -----------------------------------------------------------------------------------------
 
-void create(const char* text)
+void create(const RECEIVED& packet)
 {
+    if (g_editor->drag != DRAG_NONE)
+        return;
     ENTITY* const entity =
-        CreateEntity(text, CHANGE_GAME | CHANGE_REPORT | CHANGE_UNDOABLE | CHANGE_RENAME, g_editor->cursor);
+        CreateEntity(packet.GetText(), CHANGE_GAME | CHANGE_REPORT | CHANGE_UNDOABLE | CHANGE_RENAME, g_editor->cursor);
     if (!entity)
         return;
     Select(entity, true);
     BeginDrag(DRAG_HELD);
-    g_editor->description = text;
+    g_editor->description = packet.GetText();
     AddStatusMessage("Entity created");
 }
 
@@ -131,84 +133,93 @@ void sendCell(COMMAND command, CELL* cell)
     packet.Send();
 }
 
+void deleteNamed(const RECEIVED& packet)
+{
+    ENTITY* const entity = find(packet.GetName());
+    if (!entity || !canDelete(*entity))
+        return;
+    DeleteEntity(entity, "", CHANGE_GAME);
+    AddStatusMessage("Entity deleted");
+}
+
+void goToEntity(const RECEIVED& packet)
+{
+    if (const ENTITY* const entity = find(packet.GetName()); entity && GetEntityCell(*entity))
+        goTo(entity->GetPosition());
+}
+
+void goToCell(const RECEIVED& packet)
+{
+    if (const CELL* const cell = CELL::FindByNameHash(HASHNAME(packet.GetName())))
+        goTo({cell->box.centre.x, cell->box.centre.y, cell->box.minimum.z});
+}
+
+void selectByName(const RECEIVED& packet)
+{
+    g_editor->description = packet.GetText();
+    Select(find(packet.GetName()), false);
+}
+
+void loadLevel(const RECEIVED& packet)
+{
+    Select(nullptr, false);
+    LEVEL::SetLevel(packet.GetName(), 1, LEVEL_NORMAL);
+}
+
+void reloadLevel(const RECEIVED&)
+{
+    Select(nullptr, false);
+    LEVEL::RequestChange(1, LEVEL_NORMAL);
+}
+
+void sendLevel(const RECEIVED&)
+{
+    QVN_EDITOR_PACKET answer(LEVEL_INFO);
+    answer.SetLevelData();
+    answer.Send();
+}
+
+void sendPlayersCell(const RECEIVED&)
+{
+    const PLAYER* const player = MAIN_getPlayer();
+    if (player && player->cell)
+        sendCell(PLAYER_CELL, player->cell);
+}
+
+void selectNearest(const RECEIVED&)
+{
+    if (g_editor->drag == DRAG_NONE)
+        SelectNearest();
+}
+
+constexpr struct { COMMAND command; void (*run)(const RECEIVED& packet); } COMMANDS[] = {
+    {SELECTED,          selectNearest},
+    {CREATED,           create},
+    {DRAG,              [](const RECEIVED&) { BeginDrag(DRAG_HELD); }},
+    {DELETED,           deleteNamed},
+    {CHANGED,           replace},
+    {GO_TO_ENTITY,      goToEntity},
+    {SELECT_BY_NAME,    selectByName},
+    {LOAD_LEVEL,        loadLevel},
+    {RELOAD_LEVEL,      reloadLevel},
+    {PAUSE,             [](const RECEIVED&) { TogglePause(); }},
+    {PAUSE2,            [](const RECEIVED&) { TogglePause(); }},
+    {GO_TO_CELL,        goToCell},
+    {LEVEL_INFO,        sendLevel},
+    {PLAYER_CELL,       sendPlayersCell},
+    {CELL_INFO,         [](const RECEIVED& packet) { sendCell(CELL_INFO, CELL::FindByNameHash(HASHNAME(packet.GetName()))); }},
+    {CONSOLE_LINE,      [](const RECEIVED& packet) { GAMECONSOLE_execute(packet.GetName()); }},
+    {AI_LOGIC,          [](const RECEIVED& packet) { sendAiFile(find(packet.GetName()), "logic"); }},
+    {AI_SETTINGS,       [](const RECEIVED& packet) { sendAiFile(find(packet.GetName()), "settings"); }},
+    {AI_LOGIC_OVERRIDE, [](const RECEIVED& packet) { sendAiFile(find(packet.GetName()), "logic_ovr"); }},
+};
+
 void onPacket(const COPYDATASTRUCT& data)
 {
     const RECEIVED packet(data);
-    const bool isDragging = g_editor->drag != DRAG_NONE;
-    const PLAYER* const player = MAIN_getPlayer();
-    switch (packet.command) {
-    case SELECTED:
-        if (!isDragging)
-            SelectNearest();
-        break;
-    case CREATED:
-        if (!isDragging)
-            create(packet.GetText());
-        break;
-    case DRAG:
-        BeginDrag(DRAG_HELD);
-        break;
-    case DELETED:
-        if (ENTITY* const entity = find(packet.GetName()); entity && canDelete(*entity)) {
-            DeleteEntity(entity, "", CHANGE_GAME);
-            AddStatusMessage("Entity deleted");
-        }
-        break;
-    case CHANGED:
-        replace(packet);
-        break;
-    case GO_TO_ENTITY:
-        if (const ENTITY* const entity = find(packet.GetName()); entity && GetEntityCell(*entity))
-            goTo(entity->GetPosition());
-        break;
-    case SELECT_BY_NAME:
-        g_editor->description = packet.GetText();
-        Select(find(packet.GetName()), false);
-        break;
-    case LOAD_LEVEL:
-        Select(nullptr, false);
-        LEVEL::SetLevel(packet.GetName(), 1, LEVEL_NORMAL);
-        break;
-    case RELOAD_LEVEL:
-        Select(nullptr, false);
-        LEVEL::RequestChange(1, LEVEL_NORMAL);
-        break;
-    case PAUSE:
-    case PAUSE2:
-        TogglePause();
-        break;
-    case GO_TO_CELL:
-        if (const CELL* const cell = CELL::FindByNameHash(HASHNAME(packet.GetName())))
-            goTo({cell->box.centre.x, cell->box.centre.y, cell->box.minimum.z});
-        break;
-    case LEVEL_INFO: {
-        QVN_EDITOR_PACKET answer(LEVEL_INFO);
-        answer.SetLevelData();
-        answer.Send();
-        break;
-    }
-    case PLAYER_CELL:
-        if (player && player->cell)
-            sendCell(PLAYER_CELL, player->cell);
-        break;
-    case CELL_INFO:
-        sendCell(CELL_INFO, CELL::FindByNameHash(HASHNAME(packet.GetName())));
-        break;
-    case CONSOLE_LINE:
-        GAMECONSOLE_execute(packet.GetName());
-        break;
-    case AI_LOGIC:
-        sendAiFile(find(packet.GetName()), "logic");
-        break;
-    case AI_SETTINGS:
-        sendAiFile(find(packet.GetName()), "settings");
-        break;
-    case AI_LOGIC_OVERRIDE:
-        sendAiFile(find(packet.GetName()), "logic_ovr");
-        break;
-    default:
-        break;
-    }
+    for (const auto& [command, run] : COMMANDS)
+        if (packet.command == command)
+            return run(packet);
 }
 
 // ---- Messages -------------------------------------------------------------------------------------------------------

@@ -464,9 +464,8 @@ private:
 
     // ---- modes/coverchoice.cpp ----
     struct COVER_WISH {
-        VEC3 from, run = {}, view = {};
-        VEC3 threat = {};
-        bool isUnderFire = false;
+        VEC3 from, run = {}, view = {}, threat = {};
+        bool isRunning = false, isInDanger = false;
     };
     struct COVER_NEAR {
         WALL wall;

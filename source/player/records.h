@@ -272,7 +272,7 @@ struct PLAYER_COVER {
     bool turnsRight = false, arrivesLow = false;
 
     // ---- The mark where he would stand ----
-    bool isSpotVisible = false;
+    bool isSpotVisible = false, isInDanger = false;
     float spotFade = 0;
     VEC3 spot = {}, spotNormal = {};
     VQ_Texture* spotTexture = nullptr;

@@ -42,7 +42,7 @@ VEC3 flatten(VEC3 way)
 /// Where shots may come from: the nearest enemy. False: there is none.
 bool PLAYER::FindThreat(VEC3* threat) const
 {
-    constexpr float FAR = 12;
+    constexpr float FAR = 25;
     float nearest = FAR;
     if (!cell)
         return false;
@@ -61,18 +61,17 @@ bool PLAYER::FindThreat(VEC3* threat) const
 /// Where he runs, or else looks.
 PLAYER::COVER_WISH PLAYER::FindCoverWish() const
 {
-    constexpr float HEIGHT = 0.5f, NEAR = 1, PUSHED = 0.5f, ABOUT_THERE = 0.95f;
-    const CAMERA& camera = *CAMERAS::GetPlayerCamera();
-    const VEC3 position = GetPosition(), sight = MTX_getRow(camera.GetMatrix(), 2);
-    COVER_WISH wish = {.from = {position.x, position.y, position.z - m_anim.GetHipHeight() + HEIGHT}};
-    const VEC3 ahead = m_aim.point - position;
-    wish.view = flatten(std::hypot(ahead.x, ahead.y) > NEAR && dot(ahead, sight) > 0 ? ahead : sight);
-    wish.run = wish.view;
-    if (const PLAYER_STICK stick = ReadStick(); std::hypot(stick.x, stick.y) > PUSHED)
-        wish.run = flatten(MTX_getRow(camera.GetMatrix(), 0) * -stick.x - flatten(sight) * stick.y);
-    if (dot(wish.run, wish.view) > ABOUT_THERE)
-        wish.run = wish.view;  // else the mark would be hidden behind him
-    wish.isUnderFire = FindThreat(&wish.threat);
+    constexpr float HEIGHT = 0.5f, PUSHED = 0.5f;
+    const MTX& camera = CAMERAS::GetPlayerCamera()->GetMatrix();
+    const VEC3 position = GetPosition(), sight = flatten(MTX_getRow(camera, 2));
+    const PLAYER_STICK stick = ReadStick();
+    const bool isRunning = std::hypot(stick.x, stick.y) > PUSHED;
+    COVER_WISH wish = {.from = {position.x, position.y, position.z - m_anim.GetHipHeight() + HEIGHT},
+                       .run = isRunning ? flatten(MTX_getRow(camera, 0) * -stick.x - sight * stick.y) : sight,
+                       .view = sight,
+                       .threat = sight,
+                       .isRunning = isRunning};
+    wish.isInDanger = FindThreat(&wish.threat);
     return wish;
 }
 
@@ -116,7 +115,8 @@ bool PLAYER::CentreAtCover(COVER_NEAR& cover) const
 /// The less the better: near, ahead of him, and against whom he fights.
 float PLAYER::WeighCover(const WALL& wall, const COVER_WISH& wish) const
 {
-    constexpr float NEVER = 1e6f, START = 0.5f, TURN = 30, SECOND = 25, OPEN = 3, UNSEEN = 2.5f, AT_HAND = 1.5f;
+    constexpr float NEVER = 1e6f, START = 0.5f, TURN = 30, SECOND = 25, OPEN = 3, UNSEEN = 2.5f, AT_HAND = 1.5f,
+                    BESIDE = 0.7f, MOST_BESIDE = 5;
     const VEC3 way = wall.point + wall.normal * OFF_WALL - wish.from;
     const float distance = std::hypot(way.x, way.y);
     const bool isSeen = isInPicture(wall.point);
@@ -125,8 +125,9 @@ float PLAYER::WeighCover(const WALL& wall, const COVER_WISH& wish) const
     const VEC3 there = flatten(wall.point - wish.from);
     const auto getTurn = [&](const VEC3& wanted) { return std::acos(std::clamp(dot(there, wanted), -1.0f, 1.0f)) * TO_DEGREES; };
     const float turn = std::min(getTurn(wish.run), getTurn(wish.view) + SECOND) / TURN;
-    const float hides = wish.isUnderFire ? std::clamp(0.5f - dot(wall.normal, wish.threat), 0.0f, 1.0f) : 1;
-    return (distance + START) * (1 + turn * turn) * std::lerp(OPEN, 1.0f, hides) * (isSeen ? 1 : UNSEEN);
+    const bool isBeside = !wish.isRunning && distance < BESIDE;  // then he need not look there
+    const float hides = std::clamp(0.5f - dot(wall.normal, wish.threat), 0.0f, 1.0f);
+    return (distance + START) * std::min(1 + turn * turn, isBeside ? MOST_BESIDE : NEVER) * std::lerp(OPEN, 1.0f, hides) * (isSeen || isBeside ? 1 : UNSEEN);
 }
 
 /// Low walls are better than high ones, and those better if they end near him: there he can aim. Stops at the limit.
@@ -145,7 +146,7 @@ bool PLAYER::IsBetterCover(COVER_NEAR& cover, const VEC3& from, float limit) con
 /// Before him, or with some steps back.
 void PLAYER::SearchCover(int32_t ring, const COVER_WISH& wish)
 {
-    constexpr float NEAR = 5, BACK = 0.7f;
+    constexpr float NEAR = 6, BACK = 0.7f;
     constexpr float TURNS[] = {0, 8, -8, 16, -16, 25, -25, 36, -36, 50, -50, 68, -68, 90, -90};
     const float heading = ANGLE_headingFromVector(-wish.run.x, -wish.run.y);
     const VEC3 from = wish.from - wish.run * (BACK * static_cast<float>(ring));
@@ -187,6 +188,7 @@ void PLAYER::UpdateCoverSpot(bool isAtOnce)
     }
     if (isOtherWall(wall.normal, m_cover.spotNormal))
         m_cover.spotFade = 0;
+    m_cover.isInDanger = wish.isInDanger;
     m_cover.spotNormal = wall.normal;
     m_cover.spot = wall.point + wall.normal * OFF + VEC3{-wall.normal.y, wall.normal.x, 0} * near.shift;
     m_cover.spotFade = std::min(m_cover.spotFade + GROWTH * m_frameTime, MOST);
@@ -234,7 +236,7 @@ void PLAYER::DrawCoverSpot()
 {
     constexpr float SIZE = 3.5f, LIFT = 0.25f, NEAR = 2.2f;
     constexpr int32_t TURNED = 3;
-    constexpr VEC4 COLOUR = {0.75f, 0.95f, 1, 0.85f};
+    const VEC4 colour = {0.75f, 0.95f, 1, m_cover.isInDanger ? 0.85f : 0.4f};  // in peace it only hints
     const float share = std::min(m_cover.spotFade, 1.0f), height = GetCoverMarkHeight();
     if (height < 0)
         return;
@@ -250,7 +252,7 @@ void PLAYER::DrawCoverSpot()
     m_cover.decal.Init(nullptr, m_cover.spotTexture, {place, normal});
     const VEC3 way = place - CAMERAS::GetPlayerCamera()->GetPosition();  // it never fills the picture
     m_cover.decal.Move(place, SIZE * share * std::min(VEC3_length(&way) / NEAR, 1.0f), isOnItsHead ? TURNED : 0);
-    m_cover.decal.Draw(nullptr, COLOUR);
+    m_cover.decal.Draw(nullptr, colour);
     GAMECONTEXT_select(context);
 }
 
