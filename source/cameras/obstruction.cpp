@@ -20,11 +20,17 @@ float getMargin()
 /// A closed door: from behind it nobody would see his room. Otherwise one sees through what is no wall.
 bool isBehindDoor(SEGMENTCOLLIDER& cast, const VEC3& start, const VEC3& end)
 {
-    const auto isBetween = [&](const PORTAL& portal) {
-        return !portal.IsPassable() && !portal.box.Contains(start) && SEGMENTCOLLIDER::ClipToBox(portal.box, start, end, &cast.hitPoint);
-    };
-    cast.hitNormal = {};
-    return std::ranges::any_of(PORTAL::GetAll(), isBetween);
+    constexpr float LEAF = 0.06f;
+    const VEC3 way = end - start;
+    return std::ranges::any_of(PORTAL::GetAll(), [&](const PORTAL& portal) {
+        const VEC3 across = portal.GetNormalFrom(portal.cells[0]);
+        const float rest = dot(portal.box.centre - start, across), length = dot(way, across);
+        if (portal.IsPassable() || rest * length <= 0 || std::abs(rest) >= std::abs(length) + LEAF || !portal.box.Contains(start + way * (rest / length)))
+            return false;
+        cast.hitPoint = start + way * std::max((std::abs(rest) - LEAF) / std::abs(length), 0.0f);
+        cast.hitNormal = {};
+        return true;
+    });
 }
 
 /// Also where the way leaves all rooms, through a window: from there one would see through the walls.

@@ -80,7 +80,6 @@ HUD_SCREEN::HUD_SCREEN(UI& ui, UI_LAYFILE& layout)
         m_directions[i] = m_objects.FindShape(DIRECTION_NAMES[i]);
     for (int32_t i = 0; i < SCOPE_PARTS; ++i)
         m_scope[i] = m_objects.FindShape(SCOPE_NAMES[i]);
-    m_hintRoom = static_cast<float>(m_objects.FindText(name("hint"))->width);
     s_hud = this;
 }
 
@@ -247,18 +246,20 @@ void HUD_SCREEN::PlaceHint(uint32_t hint)
 }
 
 /// Its lines are about as long as each other: no word stands alone in the last one.
-void HUD_SCREEN::BalanceHint(UI_TEXT& hint) const
+void HUD_SCREEN::BalanceHint(UI_TEXT& hint)
 {
-    constexpr float SLACK = 1.15f;  // for words that are not broken
+    constexpr float SLACK = 1.15f, MARGIN = 8;  // the first for words that are not broken
+    const UI_SHAPE& ground = *m_objects.FindShape(name("hintground"));
     const char16_t* const text = LANGUAGE_findString(hint.GetTextId());
-    if (!text || m_hintRoom <= 0)
+    const float room = static_cast<float>(ground.width) - 2 * MARGIN;
+    if (!text || room <= 0)
         return;
     const TEXT_STATE before = *TEXT_getState();
     hint.SetTextState();
-    const float length = TEXT_getWidth(text), lines = std::ceil(length / m_hintRoom);
+    const float length = TEXT_getWidth(text), lines = std::ceil(length / room);
     TEXT_setState(before);
-    const float width = lines > 1 ? std::min(length / lines * SLACK, m_hintRoom) : m_hintRoom;
-    hint.x += (static_cast<float>(hint.width) - width) / 2;
+    const float width = lines > 1 ? std::min(length / lines * SLACK, room) : room;
+    hint.x = ground.x + (static_cast<float>(ground.width) - width) / 2;
     hint.width = static_cast<int32_t>(width);
 }
 

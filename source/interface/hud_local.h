@@ -103,7 +103,7 @@ private:
     static constexpr int32_t DIRECTIONS = 4, SCOPE_PARTS = 12;
 
     void PlaceHint(uint32_t hint);
-    void BalanceHint(UI_TEXT& hint) const;
+    void BalanceHint(UI_TEXT& hint);
     void UpdateHints(float seconds);
     void UpdateDirections(float seconds);
     void UpdateBars(const HUD_VIEW& view, float seconds);
@@ -122,7 +122,6 @@ private:
     HUD_PHASE m_protected, m_low;
     bool m_isLargeHintShown = false;
     uint32_t m_hint = 0;
-    float m_hintRoom;  ///< The layout's width for it.
     std::vector<uint32_t> m_waitingHints;
     float m_hintTime = 0;     ///< Since it came.
     int32_t m_openHints = 0;  ///< That nobody has taken away.

@@ -17,10 +17,10 @@
 #include "world/cell_section.h"
 #include "world/hit.h"
 
-/// On his last steps to a wall, from what comes over it.
+/// On his last steps to a wall it hides him already from what comes over it.
 bool PLAYER::IsSavedByCover(const VEC3& shot) const
 {
-    constexpr float LAST_STEPS = 1.5f, OVER_IT = 0.3f;
+    constexpr float LAST_STEPS = 3.5f, OVER_IT = 0.3f;
     const VEC3 way = m_cover.spot - GetPosition();
     return m_mode == PLAYER_MODE::COVER && m_cover.state < COVER_IDLE && std::hypot(way.x, way.y) < LAST_STEPS &&
            dot(shot, m_cover.spotNormal) > OVER_IT;

@@ -470,7 +470,7 @@ private:
     struct COVER_NEAR {
         WALL wall;
         float worth = 100;  ///< The less the better; from here on it is none.
-        bool isHigh = false;
+        bool isHigh = false, isEndless = false;
         float shift = 0;  ///< To the right of the point, as he stands there.
     };
     bool FindThreat(VEC3* threat) const;

@@ -272,7 +272,8 @@ struct PLAYER_COVER {
     bool turnsRight = false, arrivesLow = false;
 
     // ---- The mark where he would stand ----
-    bool isSpotVisible = false, isInDanger = false;
+    bool isSpotVisible = false;
+    bool isSpotUseful = false;  ///< There are enemies, and he could aim at them from there. Else it is faint.
     float spotFade = 0;
     VEC3 spot = {}, spotNormal = {};
     VQ_Texture* spotTexture = nullptr;

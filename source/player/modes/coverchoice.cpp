@@ -136,8 +136,8 @@ bool PLAYER::IsBetterCover(COVER_NEAR& cover, const VEC3& from, float limit) con
     constexpr float END = 0.9f, HIGH = 1.5f, ENDLESS = 4;
     const WALL& wall = cover.wall;
     cover.isHigh = IsHighCover(wall);
-    if (cover.isHigh)
-        cover.worth *= GoesOnAt(wall, -END) && GoesOnAt(wall, END) ? ENDLESS : HIGH;
+    cover.isEndless = cover.isHigh && GoesOnAt(wall, -END) && GoesOnAt(wall, END);
+    cover.worth *= cover.isEndless ? ENDLESS : cover.isHigh ? HIGH : 1;
     const VEC3 way = wall.point + wall.normal * OFF_WALL - from;
     WALL other;
     return cover.worth < limit && CentreAtCover(cover) && !CastCoverProbe(from, way, 1, &other);
@@ -188,7 +188,7 @@ void PLAYER::UpdateCoverSpot(bool isAtOnce)
     }
     if (isOtherWall(wall.normal, m_cover.spotNormal))
         m_cover.spotFade = 0;
-    m_cover.isInDanger = wish.isInDanger;
+    m_cover.isSpotUseful = wish.isInDanger && !near.isEndless;
     m_cover.spotNormal = wall.normal;
     m_cover.spot = wall.point + wall.normal * OFF + VEC3{-wall.normal.y, wall.normal.x, 0} * near.shift;
     m_cover.spotFade = std::min(m_cover.spotFade + GROWTH * m_frameTime, MOST);
@@ -236,7 +236,7 @@ void PLAYER::DrawCoverSpot()
 {
     constexpr float SIZE = 3.5f, LIFT = 0.25f, NEAR = 2.2f;
     constexpr int32_t TURNED = 3;
-    const VEC4 colour = {0.75f, 0.95f, 1, m_cover.isInDanger ? 0.85f : 0.4f};  // in peace it only hints
+    const VEC4 colour = {0.75f, 0.95f, 1, m_cover.isSpotUseful ? 0.85f : 0.35f};
     const float share = std::min(m_cover.spotFade, 1.0f), height = GetCoverMarkHeight();
     if (height < 0)
         return;

@@ -2,6 +2,7 @@
 
 #include "interface/hud_local.h"
 #include "render/textures/textures.h"
+#include "tests/tech/text/database_file.h"
 
 namespace {
 
@@ -175,6 +176,24 @@ TEST_F(HudTest, AHintStaysUntilItCanHaveBeenRead)
     hud->ShowHint(5);
     hud->ShowHint(0);  // He has done it.
     EXPECT_EQ(ListShown({"hint", "hintground"}), "");
+}
+
+TEST_F(HudTest, HintsHaveTheSameRoomWithEachDevice)
+{
+    LANGUAGE_loadDatabase(writeFile("hints.tdb", makeDatabase({{5, u"A long hint, which needs two lines in any case."}})), true);
+    layout = Load("[object 1]\nobjectname = hintground\nobjecttype = RECTANGLE\nwidth = 300\nheight = 50\n"
+                  "[object 2]\nobjectname = hint\nobjecttype = TEXT_EX\nfontpath = \\FONTS\\\nfname = impact.wff\n"
+                  "width = 280\nheight = 40\n");
+    int32_t width = 0;
+    for (int devices = 0; devices < 3; ++devices) {  // the layout stays, the screen is made anew
+        hud = std::make_unique<HUD_SCREEN>(*MAIN_getGameUI(), *layout);
+        hud->HandleEvent(UI_EVENT::Enter);
+        hud->ShowHint(5);
+        const int32_t now = Get<UI_TEXT>("hint").width;
+        EXPECT_LT(now, 280);
+        EXPECT_EQ(now, devices ? width : now);
+        width = now;
+    }
 }
 
 TEST_F(HudTest, TheTrackerAndAFailureComeAndGo)

@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "base/maths/angles.h"
 #include "collision/segmentcollider.h"
 #include "furniture/furniture.h"
 #include "npcs/npcinit.h"
@@ -315,6 +316,23 @@ TEST_F(FeelTest, NothingHidesWhatMatters)
     RemovePeople();
     Step(0.5f);
     EXPECT_EQ(getTransparency(), 0);
+}
+
+/// With his back to a closed door he is seen from his own room.
+TEST_F(FeelTest, NeverLooksThroughAClosedDoor)
+{
+    PORTAL& gate = *PORTAL::FindByName("gate");
+    gate.CloseDoors(true);
+    Step(3);
+    ASSERT_FALSE(gate.IsPassable());
+    const VEC3 away = gate.GetNormalFrom(gate.cells[0]);
+    for (const float side : {-0.5f, 0.5f}) {
+        const VEC3 place = gate.box.centre + away * side;
+        GetPlayer().SetPosition({place.x, place.y, 1});
+        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(ANGLE_headingFromVector(-away.x * side, -away.y * side));
+        Step(1);
+        EXPECT_GT(dot(CAMERAS::GetPlayerCamera()->GetPosition() - gate.box.centre, away * side), 0) << side;
+    }
 }
 
 /// In corners, doors and with his back to a wall no wall is between the eye and what it looks at.
