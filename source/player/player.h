@@ -489,7 +489,7 @@ private:
 
     // ---- modes/intocover.cpp ----
     void StartApproach();
-    void ApproachBy(int32_t state, int32_t clip);
+    void ApproachBy(int32_t state, int32_t clip, float speed = 1);
     void TurnOnTheWay(float heading, float seconds);
     void UpdateApproach(float seconds);
     void Arrive();

@@ -82,7 +82,7 @@ bool PLAYER::HidesSomebody(const VEC3& eye) const
 /// would fill a third of it he fades away; whom he would hide, and the crosshair, one sees through him.
 void PLAYER::ShowFigure(const CAMERA& camera)
 {
-    constexpr float NEAR = 1, FARTHER = 0.12f, GONE = 0.85f, NEAREST = 0.2f, WIDTH = 0.16f, FAINT = 0.7f, PACE = 5;
+    constexpr float NEAR = 1, FARTHER = 0.12f, GONE = 0.85f, NEAREST = 0.2f, WIDTH = 0.16f, FAINT = 0.55f, PACE = 5;
     const VEC3 eye = camera.GetPosition(), way = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD) - eye;
     const float distance = VEC3_length(&way), ahead = dot(way, MTX_getRow(camera.GetMatrix(), 2));
     const float aside = std::sqrt(std::max(distance * distance - ahead * ahead, 0.0f)), step = PACE * m_realTime;
