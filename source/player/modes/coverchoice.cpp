@@ -88,10 +88,10 @@ PLAYER::COVER_WISH PLAYER::FindCoverWish() const
 
 bool PLAYER::GoesOnAt(const WALL& wall, float aside) const
 {
-    constexpr float ROOM = 0.5f;
+    constexpr float ROOM = 0.5f, SAME = 0.9f;  // nobody leans on a barrel
     const VEC3 place = wall.point + VEC3{-wall.normal.y, wall.normal.x, 0} * aside;
     WALL next;
-    return FindCover(place + wall.normal * ROOM, -wall.normal, 2 * ROOM, &next);
+    return FindCover(place + wall.normal * ROOM, -wall.normal, 2 * ROOM, &next) && dot(next.normal, wall.normal) > SAME;
 }
 
 bool PLAYER::IsHighCover(const WALL& wall) const
@@ -101,25 +101,33 @@ bool PLAYER::IsHighCover(const WALL& wall) const
     return CastCoverProbe(wall.point + wall.normal * OFF_WALL + VEC3{0, 0, CHEST}, -wall.normal, 2 * OFF_WALL, &above);
 }
 
-/// He stands so that it does not end behind him; at a high one near its end, where he can lean out. False: it is too narrow,
-/// like the post of a door.
+/// He stands so that it does not end behind him; at a high one near its end, where he can lean out. That is no corner of the
+/// room, nor where the leaf of a door is. False: it is too narrow, like the post of a door.
 bool PLAYER::CentreAtCover(COVER_NEAR& cover) const
 {
-    constexpr float HALF = 0.4f, STEP = 0.1f, NARROW = 0.25f, POST = 0.55f, END = 0.9f, STAYS = 0.2f;
+    constexpr float HALF = 0.4f, STEP = 0.1f, NARROW = 0.25f, POST = 0.55f, END = 1.3f, STAYS = 0.2f, ROOM = 0.7f;
     const WALL& wall = cover.wall;
+    const VEC3 along = {-wall.normal.y, wall.normal.x, 0};
     const float reach = cover.isHigh ? END : HALF;
     float ends[2] = {};
-    for (const int32_t side : {0, 1})
-        while (ends[side] < reach && GoesOnAt(wall, (side ? 1 : -1) * (ends[side] + STEP)))
+    bool isOpen[2] = {};
+    for (const int32_t side : {0, 1}) {
+        const float sign = side ? 1 : -1;
+        while (ends[side] < reach && GoesOnAt(wall, sign * (ends[side] + STEP)))
             ends[side] += STEP;
-    const float left = ends[0], right = ends[1];
-    const float before = dot(m_cover.spot - wall.point, VEC3{-wall.normal.y, wall.normal.x, 0});  // the mark does not hop
+        WALL beside;
+        isOpen[side] = cover.isHigh && ends[side] < reach &&
+                       !CastCoverProbe(wall.point + wall.normal * OFF_WALL, along * sign, ends[side] + ROOM, &beside);
+    }
+    const float left = ends[0], right = ends[1], toLeft = HALF - left, toRight = right - HALF;
+    const float before = std::clamp(dot(m_cover.spot - wall.point, along), -STAYS, STAYS);  // the mark does not hop
+    cover.isEndless = cover.isHigh && !isOpen[0] && !isOpen[1];
     if (left + right <= 2 * HALF)
         cover.shift = (right - left) / 2;
-    else if (std::min(left, right) >= reach)
-        cover.shift = 0;
+    else if (isOpen[0] || isOpen[1])
+        cover.shift = !isOpen[1] || (isOpen[0] && left + before < right) ? toLeft : toRight;
     else
-        cover.shift = left + std::clamp(before, -STAYS, STAYS) < right ? HALF - left : right - HALF;
+        cover.shift = std::max(toLeft, 0.0f) + std::min(toRight, 0.0f);
     return left + right > (cover.isHigh ? POST : NARROW);
 }
 
@@ -144,14 +152,15 @@ float PLAYER::WeighCover(const WALL& wall, const COVER_WISH& wish) const
 /// Low walls are better than high ones, and those better if they end near him: there he can aim. Stops at the limit.
 bool PLAYER::IsBetterCover(COVER_NEAR& cover, const VEC3& from, float limit) const
 {
-    constexpr float END = 0.9f, HIGH = 1.5f, ENDLESS = 4;
+    constexpr float HIGH = 1.5f, ENDLESS = 4;
     const WALL& wall = cover.wall;
     cover.isHigh = IsHighCover(wall);
-    cover.isEndless = cover.isHigh && GoesOnAt(wall, -END) && GoesOnAt(wall, END);
+    if (cover.worth * (cover.isHigh ? HIGH : 1) >= limit || !CentreAtCover(cover))
+        return false;
     cover.worth *= cover.isEndless ? ENDLESS : cover.isHigh ? HIGH : 1;
     const VEC3 way = wall.point + wall.normal * OFF_WALL - from;
     WALL other;
-    return cover.worth < limit && CentreAtCover(cover) && !CastCoverProbe(from, way, 1, &other);
+    return cover.worth < limit && !CastCoverProbe(from, way, 1, &other);
 }
 
 /// Before him, or with some steps back.

@@ -114,7 +114,7 @@ TEST_P(LevelCoversTest, HeShootsPastTheirEnds)
 /// He runs there, and looks there or aside. True, too, where he cannot run.
 bool LevelCoversTest::TakesIt(const PLACE& place, float away, float aside)
 {
-    constexpr float ROOM = 0.5f, BESIDE = 1, CORNER = 20;
+    constexpr float ROOM = 0.5f, BESIDE = 1.4f, CORNER = 20;
     const VEC3 into = ANGLE_getFacing(place.heading), along = {into.y, -into.x, 0}, start = place.position - into * away;
     if (!IsFree(place.position, start - into * ROOM) || !IsFree(start - along * ROOM, start + along * ROOM))
         return true;
