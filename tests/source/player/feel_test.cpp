@@ -293,7 +293,7 @@ TEST_F(FeelTest, TurningRoundNeverTipsTheView)
     }
 }
 
-/// A crate behind him doesn't bring the eye nearer: one sees through it, and through him where he stands before an enemy.
+/// A crate behind him doesn't bring the eye nearer: one sees through it, and through him where he aims and stands before an enemy.
 TEST_F(FeelTest, NothingHidesWhatMatters)
 {
     const auto getTransparency = [] { return GetPlayer().GetAnimation()->model.GetRenderModel()->transparency; };
@@ -308,7 +308,9 @@ TEST_F(FeelTest, NothingHidesWhatMatters)
     EXPECT_NEAR(dot(getWay(), way), dot(way, way), 0.1f);
     crate->Destroy();
 
-    const VEC3 behindHim = place - way * 2;
+    Hold(ZOOM);
+    Step(1);
+    const VEC3 behindHim = place - getWay() * 2;
     NPC_INIT::CreateFromIni("[npc hidden]\nmodel = guard\nvisible = on\naffiliation = rogue\npos = " + std::to_string(behindHim.x) + " " +
                             std::to_string(behindHim.y) + " 0\n");
     Step(0.5f);
