@@ -473,6 +473,7 @@ private:
         bool isHigh = false, isEndless = false;
         float shift = 0;  ///< To the right of the point, as he stands there.
     };
+    const NPC* FindNearestEnemy(const VEC3& place, float distance, float heading = 0, float widest = 180) const;
     bool FindThreat(VEC3* threat) const;
     COVER_WISH FindCoverWish() const;
     bool GoesOnAt(const WALL& wall, float aside) const;
@@ -488,7 +489,7 @@ private:
 
     // ---- modes/intocover.cpp ----
     void StartApproach();
-    void ApproachBy(int32_t state, int32_t clip);
+    void ApproachBy(int32_t state, int32_t clip, float speed = 1);
     void TurnOnTheWay(float heading, float seconds);
     void UpdateApproach(float seconds);
     void Arrive();

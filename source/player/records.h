@@ -268,7 +268,7 @@ struct PLAYER_COVER {
     // ---- On the way ----
     VEC3 way = {};
     float secondsLeft = 0, turnRate = 0, turnTarget = 0;
-    float secondsOnWay = 0;
+    float secondsOnWay = 0, hurry = 1;  ///< How fast his clip goes by.
     bool turnsRight = false, arrivesLow = false;
 
     // ---- The mark where he would stand ----

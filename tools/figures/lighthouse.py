@@ -7,6 +7,7 @@ ray.png     the beam's colour, from the lamp to where it ends; it fades towards 
 import math, os, struct, sys, zlib
 
 SHEETS, LENGTH = 7, 90
+LAMP, END = .05, .9    # their places in ray.png; the beam's end would take some light from the other edge
 STEPS = [(0.5, .25), (1.5, .32), (3, .43), (6, .62), (12, .95), (25, 1.6), (50, 2.8), (LENGTH, 4.6)]    # how far, radius
 TINT, STRENGTH = (255, 222, 160), 25    # of 255, in each sheet
 
@@ -35,7 +36,8 @@ def write_lens(out, material, grown):
 def write_beam(out):
     print("# The lighthouse's beam, from tools/figures/lighthouse.py.", file=out)
     for y, _ in STEPS:
-        print(f"vt {y / LENGTH:.3f} 0\nvt {y / LENGTH:.3f} 1", file=out)
+        u = LAMP + (END - LAMP) * y / LENGTH
+        print(f"vt {u:.3f} 0\nvt {u:.3f} 1", file=out)
     for sheet in range(SHEETS):
         angle = math.pi * sheet / SHEETS
         for y, radius in STEPS:
@@ -49,14 +51,13 @@ def write_beam(out):
             print("f", *corners, "\nf", *reversed(corners), file=out)    # seen from both sides
 
 def write_texture(out):
-    """Its left edge is at the lamp."""
     def chunk(kind, data):
         return struct.pack(">I", len(data)) + kind + data + struct.pack(">I", zlib.crc32(kind + data))
     width, height, rows = 128, 64, b""
     for y in range(height):
         across = 2 * y / (height - 1) - 1
         soft = (1 - across * across) ** 2
-        rows += b"\0" + b"".join(bytes((*TINT, round(STRENGTH * soft * (1 - x / (width - 1)) ** 1.7))) for x in range(width))
+        rows += b"\0" + b"".join(bytes((*TINT, round(STRENGTH * soft * (1 - min(max((x / (width - 1) - LAMP) / (END - LAMP), 0), 1)) ** 1.7))) for x in range(width))
     out.write(b"\x89PNG\r\n\x1a\n" + chunk(b"IHDR", struct.pack(">IIBBBBB", width, height, 8, 6, 0, 0, 0)) +
               chunk(b"IDAT", zlib.compress(rows, 9)) + chunk(b"IEND", b""))
 

@@ -61,12 +61,13 @@ class Part:
         self.lathe(material, a, unit(sub(b, a)), [(0, 0), (0, radius), (length, end), (length, 0)], count)
 
     def shaft(self, lamp, direction, length, start, end, sheets=8, steps=7):
-        """Light in the mist: sheets through its axis, which fade towards their edges and are seen from both sides."""
+        """Light in the mist: sheets through its axis, which fade towards their edges and are seen from both sides.
+        Their texture is the lighthouse's: see its LAMP and END."""
         side = unit(cross(direction, (0, 0, 1))); up = cross(side, direction)
         def edge(step, angle, sign):
             radius = start * (end / start) ** (step / steps); share = (radius - start) / (end - start)
             way = add(mul(side, math.cos(angle)), mul(up, math.sin(angle)))
-            return add(add(lamp, mul(direction, length * share)), mul(way, sign * radius)), (share, (sign + 1) / 2)
+            return add(add(lamp, mul(direction, length * share)), mul(way, sign * radius)), (.05 + .85 * share, (sign + 1) / 2)
         for sheet in range(sheets):
             for step in range(steps):
                 corners, places = zip(*(edge(step + i, math.pi * sheet / sheets, j) for i, j in ((0, -1), (1, -1), (1, 1), (0, 1))))

@@ -38,7 +38,7 @@ void AI_STATE_ATTACH::Enter(const AI_STATE_CONFIG& config)
 /// What hits his vehicle hurts him, too. Meanwhile he holds his fire.
 bool AI_STATE_ATTACH::Ducks(const CCar& car, float seconds)
 {
-    constexpr float DUCKED = 1.6f, SHARE = 0.15f, AWAY = 0.5f;
+    constexpr float DUCKED = 1.6f, SHARE = 0.2f, AWAY = 0.5f;
     const float damage = car.GetShotDamage(), more = damage - std::exchange(m_damage, damage);
     const float now = MAIN_getGame()->GetTime(), before = std::exchange(m_lastTime, now);
     const bool wasThere = now - before < AWAY;  // what had hit it before he came is not his

@@ -39,23 +39,34 @@ VEC3 flatten(VEC3 way)
 
 }  // namespace
 
-/// Where shots may come from: the nearest enemy. False: there is none.
-bool PLAYER::FindThreat(VEC3* threat) const
+/// In his room, or beside it. Null: there is none.
+const NPC* PLAYER::FindNearestEnemy(const VEC3& place, float distance, float heading, float widest) const
 {
-    constexpr float FAR = 25;
-    float nearest = FAR;
+    float nearest = distance * distance;
+    const NPC* found = nullptr;
     if (!cell)
-        return false;
+        return nullptr;
     CELLENTITY_ITERATE people(cell, ITERATE_TYPE | ITERATE_NEIGHBOURS, CELLENTITY_NPC);
     while (const CELLENTITY* entity = people.Next()) {
         const auto& npc = static_cast<const NPC&>(*entity);
-        VEC3 way = npc.GetPosition() - GetPosition();
-        way.z = 0;
-        const float distance = VEC3_normalise(&way, &way);
-        if (distance < nearest && npc.IsActive() && !npc.IsDead() && npc.IsHostile())
-            nearest = distance, *threat = way;
+        const VEC3 there = npc.GetPosition(), way = there - place;
+        if (VEC3_lengthSq(&way) >= nearest || !npc.IsActive() || npc.IsDead() || !npc.IsHostile() ||
+            ANGLE_difference(ANGLE_headingFromVector(-way.x, -way.y), heading) > widest)
+            continue;
+        nearest = VEC3_lengthSq(&way);
+        found = &npc;
     }
-    return nearest < FAR;
+    return found;
+}
+
+/// Where shots may come from. False: from nowhere.
+bool PLAYER::FindThreat(VEC3* threat) const
+{
+    constexpr float FAR = 25;
+    const NPC* const enemy = FindNearestEnemy(GetPosition(), FAR);
+    if (enemy)
+        *threat = flatten(enemy->GetPosition() - GetPosition());
+    return enemy;
 }
 
 /// Where he runs, or else looks.

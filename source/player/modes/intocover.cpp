@@ -15,7 +15,7 @@ constexpr int32_t RUN[] = {45, 47}, TURN[] = {46, 48}, STEP[] = {49, 50}, ARRIVE
 
 void PLAYER::StartApproach()
 {
-    constexpr float STEPS_FROM = 1.75f, RUNS_FROM = 3.5f, RUNNING = 2;
+    constexpr float STEPS_FROM = 1.75f, RUNS_FROM = 3.5f, RUNNING = 2, FAR = 2.6f, FASTEST = 1.5f;
     const VEC3 position = GetPosition();
     VEC3 way = m_cover.spot - position;
     way.z = 0;
@@ -31,7 +31,7 @@ void PLAYER::StartApproach()
         return Arrive();
     const bool staysLow = m_movement.isCrouched && distance <= RUNS_FROM;
     if (distance > STEPS_FROM && distance <= RUNS_FROM && !staysLow)
-        return ApproachBy(COVER_TURN_IN, STEP[!m_cover.turnsRight]);
+        return ApproachBy(COVER_TURN_IN, STEP[!m_cover.turnsRight], std::clamp(FAR / (distance - STAND), 1.0f, FASTEST));
     if (distance > RUNS_FROM) {
         ApproachBy(COVER_RUN_IN, RUN[!m_cover.turnsRight]);
     } else {
@@ -43,10 +43,11 @@ void PLAYER::StartApproach()
 }
 
 /// He is there when the clip is over.
-void PLAYER::ApproachBy(int32_t state, int32_t clip)
+void PLAYER::ApproachBy(int32_t state, int32_t clip, float speed)
 {
-    const float seconds = std::max(ANIM_DB_getLength(GetCoverClip(clip)) - 1, 1.0f) / RATE;
+    const float seconds = std::max(ANIM_DB_getLength(GetCoverClip(clip)) - 1, 1.0f) / (RATE * speed);
     m_cover.state = state;
+    m_cover.hurry = speed;
     m_cover.secondsLeft = seconds;
     TurnOnTheWay(m_cover.heading + 180, seconds);
     m_anim.Play(GetCoverClip(clip), {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.1f});
@@ -80,6 +81,8 @@ void PLAYER::UpdateApproach(float seconds)
         m_anim.SetPosition(GetPosition() + m_cover.way * (pace * seconds));
     SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, GetHeading(), m_cover.turnTarget, m_cover.turnRate));
     m_cover.secondsLeft -= seconds;
+    if (m_cover.hurry != 1)
+        m_anim.SetSpeed(m_cover.hurry);
     if (isWalking) {
         if (m_anim.IsPlayingAnim(m_anims.slots[PLAYER_ANIM_WALK]))
             m_anim.SetSpeed(m_movement.isCrouched ? CROUCHED_HURRY : HURRY);

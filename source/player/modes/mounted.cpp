@@ -11,7 +11,6 @@
 #include "program/game.h"
 #include "program/state.h"
 #include "weapons/bullet.h"
-#include "world/iterate.h"
 
 namespace {
 
@@ -73,18 +72,8 @@ VEC3 PLAYER::FindTargetOfGun() const
 {
     constexpr float WIDEST = 80, FARTHEST = 80;
     const VEC3 here = MTX_getRow(m_gun.base, 3);
-    VEC3 found = here + ANGLE_getFacing(m_gun.heading);
-    float nearest = FARTHEST * FARTHEST;
-    CELLENTITY_ITERATE people(cell, ITERATE_TYPE | ITERATE_NEIGHBOURS, CELLENTITY_NPC);
-    while (CELLENTITY* entity = people.Next()) {
-        const auto& npc = static_cast<const NPC&>(*entity);
-        const VEC3 there = npc.GetPosition(), way = there - here;
-        const float distance = VEC3_distanceSq(&here, &there);
-        if (distance < nearest && npc.IsActive() && !npc.IsDead() && npc.IsHostile() &&
-            ANGLE_difference(ANGLE_headingFromVector(-way.x, -way.y), m_gun.heading) < WIDEST)
-            nearest = distance, found = there;
-    }
-    return found;
+    const NPC* const enemy = FindNearestEnemy(here, FARTHEST, m_gun.heading, WIDEST);
+    return enemy ? enemy->GetPosition() : here + ANGLE_getFacing(m_gun.heading);
 }
 
 /// He goes round it, and looks over its sights.
