@@ -64,8 +64,8 @@ void CAMERA::Initialise(CAMERA_SETTINGS settings)
 {
     for (const CAMERA_POINT_SETTINGS* point : {&settings.source, &settings.destination})
         if (point->kind & CAMERA_ENTITY)
-            DEBUG_printf("CAMERA::Initialise: Camera(%s) %s(%s,%s)\n", settings.name, point == &settings.source ? "Source" : "Target",
-                         point->object, point->type);
+            DEBUG_printf("CAMERA::Initialise: Camera(%s) %s(%s,%s)\n", settings.name,
+                         point == &settings.source ? "Source" : "Target", point->object, point->type);
     m_settings = settings;
     MTX_identity(&m_view);
     setUp(source, settings.source, settings.usesDefaultSprings);
@@ -229,7 +229,8 @@ void CAMERA::UpdateShake(float seconds)
         return m_viewport->ShowAt(area);
     }
     // The picture grows as far as it may be moved: no edge of it is seen.
-    const float strength = (m_shake.duration - m_shake.elapsed) * 1.33f * m_shake.amount, larger = 1 + 0.02f * std::max(strength, 1.0f);
+    const float strength = (m_shake.duration - m_shake.elapsed) * 1.33f * m_shake.amount,
+                larger = 1 + 0.02f * std::max(strength, 1.0f);
     const auto getShift = [&] { return strength * (static_cast<float>(RAND_getInt() % 1000) * 0.001f * 0.02f - 0.02f); };
     m_viewport->ShowAt({area.x + getShift(), area.y + getShift(), area.width * larger, area.height * larger});
 }

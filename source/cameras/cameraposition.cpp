@@ -222,7 +222,8 @@ VEC3 CameraPositionMode::GetEntityPosition()
     }
     if (!m_wasFound) {
         if (!std::exchange(m_isMissingReported, true))
-            DEBUG_printf("CAMERA: WARNING: Can't find entity: Type hashID(%x) Name hashID(%x)\n", m_entityType.value, m_entityName.value);
+            DEBUG_printf("CAMERA: WARNING: Can't find entity: Type hashID(%x) Name hashID(%x)\n", m_entityType.value,
+                         m_entityName.value);
         return {};
     }
     // It is gone: the place where it was last takes its part.

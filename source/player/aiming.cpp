@@ -149,7 +149,8 @@ void PLAYER::UpdateLean(float scale)
     constexpr float RATE = 2, DAMPING = 1;
     const float heading = m_movement.stick.heading;
     const float turn = ANGLE_wrap(heading - m_movement.leanHeading);
-    const float size = heading == ANGLE_NO_HEADING ? 0 : std::clamp(ANGLE_difference(heading, m_movement.leanHeading), 0.0f, 90.0f);
+    const float size =
+        heading == ANGLE_NO_HEADING ? 0 : std::clamp(ANGLE_difference(heading, m_movement.leanHeading), 0.0f, 90.0f);
     const float target = turn > 180 ? -size : size;
     m_movement.lean = CAMERA_spring(m_movement.lean, target, m_movement.leanReference, RATE, DAMPING, m_frameTime);
     m_movement.leanReference = target;

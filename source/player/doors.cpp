@@ -111,7 +111,9 @@ void PLAYER::KickDoor(const PORTAL& door)
     const VEC3 ahead = liesAlongX ? VEC3{0, std::copysign(1.0f, way.y), 0} : VEC3{std::copysign(1.0f, way.x), 0, 0};
     StartDoorKick();
     AimBlow(ahead, dot(way, ahead));
-    const auto findStep = [](float here, float low, float high) { return std::clamp(here, low + MARGIN, high - MARGIN) - here; };
+    const auto findStep = [](float here, float low, float high) {
+        return std::clamp(here, low + MARGIN, high - MARGIN) - here;
+    };
     m_melee.stepsAhead += liesAlongX ? VEC3{findStep(GetPosition().x, box.minimum.x, box.maximum.x), 0, 0}
                                      : VEC3{0, findStep(GetPosition().y, box.minimum.y, box.maximum.y), 0};
 }

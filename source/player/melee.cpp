@@ -115,7 +115,8 @@ NPC* PLAYER::FindEnemyBeside() const
         const float distance = there.x * there.x + there.y * there.y;
         const float reach = npc.stance.isFighting ? STEP : LEAP;
         const float towards = ANGLE_headingFromVector(-there.x, -there.y);
-        if (distance < std::min(nearest, reach * reach) && std::abs(there.z) < HIGHEST && npc.IsActive() && !npc.IsDead() && npc.IsHostile() &&
+        if (distance < std::min(nearest, reach * reach) && std::abs(there.z) < HIGHEST && npc.IsActive() && !npc.IsDead() &&
+            npc.IsHostile() &&
             (ANGLE_difference(towards, GetHeading()) < WIDEST || ANGLE_difference(towards, m_aim.heading) < LOOKED_AT) &&
             !COLLIS_isWallBetween(GetPosition() + TO_SHOULDERS, npc.GetPosition() + TO_SHOULDERS, cell, SEEN_BY_ALL))
             nearest = distance, found = &npc;

@@ -167,23 +167,29 @@ void PLAYER::TakeBox(PICKUP& pickup)
     prompts.pickupKind = 0;
     switch (pickup.secondType) {
     case PICKUP_AMMO:
-        if (DEBUG_require(box.ammo, "pSpec", "PLAYER: Picking up unknown ammo box (ENTITIES.INI does not match ARMOURY.INI)\n") &&
-            m_arsenal->PickUpAmmoBox(box.ammo)) {
+        if (DEBUG_require(box.ammo, "pSpec",
+                          "PLAYER: Picking up unknown ammo box (ENTITIES.INI does not match ARMOURY.INI)\n") &&
+            m_arsenal->PickUpAmmoBox(box.ammo))
+        {
             prompts.pickupKind = PICKUP_AMMO;
             prompts.ammunitionTime = 1;
             take(box.ammo->sound, OBJECTIVE::TOOK_AMMO);
         }
         break;
     case PICKUP_HEALTH:
-        if (DEBUG_require(box.health, "pSpec", "PLAYER: Picking up unknown health box (ENTITIES.INI does not match ARMOURY.INI)\n") &&
-            health.AddHealth(static_cast<float>(box.health->points))) {
+        if (DEBUG_require(box.health, "pSpec",
+                          "PLAYER: Picking up unknown health box (ENTITIES.INI does not match ARMOURY.INI)\n") &&
+            health.AddHealth(static_cast<float>(box.health->points)))
+        {
             prompts.pickupKind = PICKUP_HEALTH;
             take(box.health->sound, OBJECTIVE::TOOK_HEALTH);
         }
         break;
     case PICKUP_ARMOUR:
-        if (DEBUG_require(box.armour, "pSpec", "PLAYER: Picking up unknown armour box (ENTITIES.INI does not match ARMOURY.INI)\n") &&
-            health.AddArmour(static_cast<float>(box.armour->points))) {
+        if (DEBUG_require(box.armour, "pSpec",
+                          "PLAYER: Picking up unknown armour box (ENTITIES.INI does not match ARMOURY.INI)\n") &&
+            health.AddArmour(static_cast<float>(box.armour->points)))
+        {
             prompts.pickupKind = PICKUP_ARMOUR;
             take(box.armour->sound, OBJECTIVE::TOOK_ARMOUR);
         }

@@ -7,14 +7,17 @@
 void PLAYER::RememberPresses()
 {
     using enum CONTROL_ACTION;
-    constexpr CONTROL_ACTION KEPT[] = {NEXT_WEAPON, PREVIOUS_WEAPON, DUAL_WEAPON, HOLSTER_WEAPON, WEAPON_1, WEAPON_2, WEAPON_3,
-                                       RELOAD, RETORT_KILL, MELEE, ZOOM, COVER, PICKUP, CROUCH};
-    const bool isBusy = m_melee.state != PLAYER_MELEE::NONE || m_throw.state == PLAYER_THROW::WINDING_UP || (m_mode == PLAYER_MODE::COVER && m_cover.state < COVER_IDLE);
+    constexpr CONTROL_ACTION KEPT[] = {NEXT_WEAPON, PREVIOUS_WEAPON, DUAL_WEAPON, HOLSTER_WEAPON, WEAPON_1,
+                                       WEAPON_2,    WEAPON_3,        RELOAD,      RETORT_KILL,    MELEE,
+                                       ZOOM,        COVER,           PICKUP,      CROUCH};
+    const bool isBusy = m_melee.state != PLAYER_MELEE::NONE || m_throw.state == PLAYER_THROW::WINDING_UP ||
+                        (m_mode == PLAYER_MODE::COVER && m_cover.state < COVER_IDLE);
     for (const CONTROL_ACTION action : KEPT) {
         float& left = m_presses.secondsLeft[static_cast<int32_t>(action)];
         if (CONTROL_readAction(CONTROL_getCurrent(), action, CONTROL_PRESSED) != 0)
             left = PLAYER_PRESSES::MEMORY;
-        else if (!isBusy || (action == COVER && m_mode == PLAYER_MODE::COVER))  // twice on his way does not mean to come out again
+        else if (!isBusy ||
+                 (action == COVER && m_mode == PLAYER_MODE::COVER))  // twice on his way does not mean to come out again
             left = std::max(left - m_realTime, 0.0f);
     }
     if (WasHeld(CONTROL_ACTION::ZOOM, m_presses.zoomSeconds)) {  // he aims as long as he holds it

@@ -37,7 +37,7 @@ void SLOW_MOTION::Play(const char* sound)
         m_sound.voice = m_sound.PlayStereo();
 }
 
-void SLOW_MOTION::Start(float seconds, bool uses_meter)
+void SLOW_MOTION::Start(float seconds, bool usesMeter)
 {
     constexpr VEC3 GLOW = {1, 0.25f, 0.25f};
     constexpr float GLOW_SECONDS = 30;
@@ -46,7 +46,7 @@ void SLOW_MOTION::Start(float seconds, bool uses_meter)
     FEEDBACK::Free(m_flash);
     m_remaining = m_duration = seconds;
     m_isEnding = m_isStopped = m_hasAmbience = false;
-    m_usesMeter = uses_meter;
+    m_usesMeter = usesMeter;
     m_flash = FEEDBACK::Alloc({.intensity = 0.3f, .fadeIn = 0.4f, .hold = 100, .fadeOut = END_SECONDS});
     Play("SLOWDOWN");
     forceGlow(GLOW, GLOW_SECONDS);

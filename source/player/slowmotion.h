@@ -9,7 +9,7 @@ class SLOW_MOTION
 public:
     static constexpr float WORLD_PACE = 0.25f, PARTICLE_PACE = 0.5f, PLAYER_PACE = 0.5f;
 
-    void Start(float seconds, bool uses_meter = true);  ///< A script's costs him nothing.
+    void Start(float seconds, bool usesMeter = true);  ///< A script's costs him nothing.
     void Stop();   ///< With its closing sound; it takes two more seconds.
     void End();    ///< The same, but at once: he has fallen.
     void Abort();  ///< At once and in silence.

@@ -28,7 +28,8 @@ protected:
     static bool Listens(const NPC& npc) { return IsPlaying(npc, 480, 481); }
 };
 
-constexpr char WATCH[] = "always_on = on\nweapon = Beretta\nsettings = c_watch.ini\nlogic = d_watch.ini\nstate = state_anim loop STAND_ARMED STAND_ARMED\n";
+constexpr char WATCH[] = "always_on = on\nweapon = Beretta\nsettings = c_watch.ini\nlogic = d_watch.ini\nstate = state_anim "
+                         "loop STAND_ARMED STAND_ARMED\n";
 
 }  // namespace
 
@@ -48,16 +49,19 @@ TEST_F(CompanyTest, AnEnemyEndsTheTalk)
     NPC& other = Make("other", std::string("pos = 2.6 13.8 0\nrot = 0\n") + WATCH);
     ASSERT_TRUE(StepUntil(5, [&] { return Speaks(one); }));
     MAIN_getPlayer()->SetPosition({2.6f, 17, 1}, 0);
-    EXPECT_TRUE(StepUntil(1.5f, [&] { return one.brain.GetStateId() == AI_STATE_ID::ATTACK && !Speaks(one) && !Listens(one); }));
+    EXPECT_TRUE(
+        StepUntil(1.5f, [&] { return one.brain.GetStateId() == AI_STATE_ID::ATTACK && !Speaks(one) && !Listens(one); }));
     EXPECT_TRUE(StepUntil(0.5f, [&] { return !Speaks(other) && !Listens(other); }));
 }
 
 /// Who passes a friend lifts his hand, but not each time.
 TEST_F(CompanyTest, WhoPassesGreets)
 {
-    AddEntities("[waypoint g1]\ngroup=pass\npos=2.6 6 0\norder=1\nlooped=on\n[waypoint g2]\ngroup=pass\npos=2.6 20 0\norder=2\n"
-                "[waypoint g3]\ngroup=pass\npos=3.4 20 0\norder=3\n[waypoint g4]\ngroup=pass\npos=3.2 6 0\norder=4\n");
-    NPC& walker = Make("walker", "pos = 2.6 6 0\nalways_on = on\nweapon = Beretta\nsettings = c_watch.ini\nstate = state_patrol pass\n");
+    AddEntities(
+        "[waypoint g1]\ngroup=pass\npos=2.6 6 0\norder=1\nlooped=on\n[waypoint g2]\ngroup=pass\npos=2.6 20 0\norder=2\n"
+        "[waypoint g3]\ngroup=pass\npos=3.4 20 0\norder=3\n[waypoint g4]\ngroup=pass\npos=3.2 6 0\norder=4\n");
+    NPC& walker = Make(
+        "walker", "pos = 2.6 6 0\nalways_on = on\nweapon = Beretta\nsettings = c_watch.ini\nstate = state_patrol pass\n");
     Make("stands", std::string("pos = 5.4 12 0\nrot = 90\n") + WATCH);
     int32_t greetings = 0;
     bool isUp = false;

@@ -42,10 +42,11 @@ protected:
 
 TEST_F(StatesTest, RoundsTakeTheSameTime)
 {
-    AddEntities("[waypoint r1]\ngroup=round\npos=-3.4 8.4 0\norder=1\ndelay=12\nlooped=on\n"
-                "[waypoint r2]\ngroup=round\npos=-8.8 8 0\norder=2\n[waypoint r3]\ngroup=round\npos=-8.8 16 0\norder=3\n"
-                "[waypoint r4]\ngroup=round\npos=-8.8 24 0\norder=4\ndelay=3\n[waypoint r5]\ngroup=round\npos=-5.6 23.6 0\norder=5\n"
-                "[waypoint r6]\ngroup=round\npos=-2.6 21.6 0\norder=6\n[waypoint r7]\ngroup=round\npos=-2.4 15 0\norder=7\n");
+    AddEntities(
+        "[waypoint r1]\ngroup=round\npos=-3.4 8.4 0\norder=1\ndelay=12\nlooped=on\n"
+        "[waypoint r2]\ngroup=round\npos=-8.8 8 0\norder=2\n[waypoint r3]\ngroup=round\npos=-8.8 16 0\norder=3\n"
+        "[waypoint r4]\ngroup=round\npos=-8.8 24 0\norder=4\ndelay=3\n[waypoint r5]\ngroup=round\npos=-5.6 23.6 0\norder=5\n"
+        "[waypoint r6]\ngroup=round\npos=-2.6 21.6 0\norder=6\n[waypoint r7]\ngroup=round\npos=-2.4 15 0\norder=7\n");
     NPC& npc = Make("man", "pos = -3.4 8.4 0\nstate = state_patrol round delay");
     std::vector<float> arrivals;
     VEC3 last = npc.GetPosition();
@@ -98,12 +99,13 @@ TEST_F(StatesTest, HeFindsBackToHisRoundThroughTheNodes)
 /// Where a route ends he goes on along one of the next, but not to where somebody else stands.
 TEST_F(StatesTest, ErrandsFollowEachOther)
 {
-    AddEntities("[waypoint w1]\ngroup = way\norder = 1\npos = 2.7 6 0\n[waypoint w2]\ngroup = way\norder = 2\npos = 2.7 7 0\n"
-                "next = to_him, to_wall\n"
-                "[waypoint h1]\ngroup = to_him\norder = 1\npos = 2.7 7 0\n[waypoint h2]\ngroup = to_him\norder = 2\n"
-                "pos = 4.5 7 0\ndelay = 1\n[waypoint h3]\ngroup = to_him\norder = 3\npos = 2.7 7 0\nnext = way\n"
-                "[waypoint k1]\ngroup = to_wall\norder = 1\npos = 2.7 7 0\n[waypoint k2]\ngroup = to_wall\norder = 2\n"
-                "pos = 2.7 10 0\ndelay = 1\n[waypoint k3]\ngroup = to_wall\norder = 3\npos = 2.7 7 0\nnext = way\n");
+    AddEntities(
+        "[waypoint w1]\ngroup = way\norder = 1\npos = 2.7 6 0\n[waypoint w2]\ngroup = way\norder = 2\npos = 2.7 7 0\n"
+        "next = to_him, to_wall\n"
+        "[waypoint h1]\ngroup = to_him\norder = 1\npos = 2.7 7 0\n[waypoint h2]\ngroup = to_him\norder = 2\n"
+        "pos = 4.5 7 0\ndelay = 1\n[waypoint h3]\ngroup = to_him\norder = 3\npos = 2.7 7 0\nnext = way\n"
+        "[waypoint k1]\ngroup = to_wall\norder = 1\npos = 2.7 7 0\n[waypoint k2]\ngroup = to_wall\norder = 2\n"
+        "pos = 2.7 10 0\ndelay = 1\n[waypoint k3]\ngroup = to_wall\norder = 3\npos = 2.7 7 0\nnext = way\n");
     NPC& stands = Make("stands", "pos = 4.9 7 0\nstate = state_patrol nowhere delay");
     NPC& npc = Make("man", "pos = 2.7 6 0\nstate = state_patrol way delay");
     int32_t visits = 0;
@@ -120,11 +122,12 @@ TEST_F(StatesTest, ErrandsFollowEachOther)
 /// The next errand leads back past where he stood: he does not walk to its beginning first.
 TEST_F(StatesTest, HeSetsOutTheStraightWay)
 {
-    AddEntities("[waypoint w1]\ngroup = way\norder = 1\npos = 2.7 7.4 0\n[waypoint w2]\ngroup = way\norder = 2\npos = 2.7 7 0\n"
-                "delay = 1\n[waypoint w3]\ngroup = way\norder = 3\npos = 2.7 6.7 0\n[waypoint w4]\ngroup = way\norder = 4\n"
-                "pos = 2.7 3 0\nnext = back\n"
-                "[waypoint b1]\ngroup = back\norder = 1\npos = 2.7 3 0\n[waypoint b2]\ngroup = back\norder = 2\n"
-                "pos = 2.7 10 0\ndelay = 9\n[waypoint b3]\ngroup = back\norder = 3\npos = 2.7 11 0\n");
+    AddEntities(
+        "[waypoint w1]\ngroup = way\norder = 1\npos = 2.7 7.4 0\n[waypoint w2]\ngroup = way\norder = 2\npos = 2.7 7 0\n"
+        "delay = 1\n[waypoint w3]\ngroup = way\norder = 3\npos = 2.7 6.7 0\n[waypoint w4]\ngroup = way\norder = 4\n"
+        "pos = 2.7 3 0\nnext = back\n"
+        "[waypoint b1]\ngroup = back\norder = 1\npos = 2.7 3 0\n[waypoint b2]\ngroup = back\norder = 2\n"
+        "pos = 2.7 10 0\ndelay = 9\n[waypoint b3]\ngroup = back\norder = 3\npos = 2.7 11 0\n");
     const NPC& npc = Make("man", "pos = 2.7 7.4 0\nstate = state_patrol way delay");
     float south = 7;
     EXPECT_TRUE(StepUntil(20, [&] {
@@ -137,13 +140,14 @@ TEST_F(StatesTest, HeSetsOutTheStraightWay)
 /// Things to do once come first, in their order.
 TEST_F(StatesTest, WhatIsDoneIsNotDoneAgain)
 {
-    std::string lines = "[waypoint w1]\ngroup = way\norder = 1\npos = 2.7 6 0\n[waypoint w2]\ngroup = way\norder = 2\npos = 2.7 7 0\n"
-                        "next = always, first, second\n";
+    std::string lines =
+        "[waypoint w1]\ngroup = way\norder = 1\npos = 2.7 6 0\n[waypoint w2]\ngroup = way\norder = 2\npos = 2.7 7 0\n"
+        "next = always, first, second\n";
     const auto add = [&](const std::string& name, const char* place, const char* more) {
-        lines += "[trigger " + name + "_is_done]\nenabled = off\npos = 2.7 3 1\nsize = 1 1 1\n[waypoint " + name + "1]\ngroup = " + name +
-                 "\norder = 1\npos = 2.7 7 0\n[waypoint " + name + "2]\ngroup = " + name + "\norder = 2\npos = " + place +
-                 " 0\ndelay = 1\ntriptrigger = " + name + "_is_done\n" + more + "[waypoint " + name + "3]\ngroup = " + name +
-                 "\norder = 3\npos = 2.7 7 0\nnext = way\n";
+        lines += "[trigger " + name + "_is_done]\nenabled = off\npos = 2.7 3 1\nsize = 1 1 1\n[waypoint " + name +
+                 "1]\ngroup = " + name + "\norder = 1\npos = 2.7 7 0\n[waypoint " + name + "2]\ngroup = " + name +
+                 "\norder = 2\npos = " + place + " 0\ndelay = 1\ntriptrigger = " + name + "_is_done\n" + more +
+                 "[waypoint " + name + "3]\ngroup = " + name + "\norder = 3\npos = 2.7 7 0\nnext = way\n";
     };
     add("first", "2.7 8.5", "once = on\n");
     add("second", "2.7 10", "once = on\n");
@@ -151,7 +155,9 @@ TEST_F(StatesTest, WhatIsDoneIsNotDoneAgain)
     AddEntities(lines);
     NPC& npc = Make("man", "pos = 2.7 6 0\nstate = state_patrol way delay trigger");
     constexpr VEC3 PLACES[] = {{2.7f, 8.5f, 0}, {2.7f, 10, 0}, {4.5f, 7, 0}, {4.5f, 7, 0}};
-    const auto getDistance = [&](const VEC3& place) { return std::hypot(npc.GetPosition().x - place.x, npc.GetPosition().y - place.y); };
+    const auto getDistance = [&](const VEC3& place) {
+        return std::hypot(npc.GetPosition().x - place.x, npc.GetPosition().y - place.y);
+    };
     for (const VEC3& place : PLACES) {
         EXPECT_TRUE(StepUntil(20, [&] { return getDistance(place) < 0.2f; })) << place.x << " " << place.y;
         EXPECT_TRUE(StepUntil(20, [&] { return getDistance({2.7f, 6, 0}) < 0.3f; }));
@@ -225,8 +231,10 @@ TEST_F(StatesTest, AttackersTakeCover)
         {{0, 4, 1}, "-4.4 7.4"}, {{0, 4, 1}, "3 12"}, {{0, 30, 1}, "2.7 17"}, {{2.7f, 29, 1}, "-2.7 12"}};
     NAVNODE::Find("gun")->Destroy();  // or everybody would run for it
     for (const auto& [place, start] : cases) {
-        NPC& npc = Make("man", std::string("affiliation = enemy\nsight = 40 360\nhearing = 40\nweapon = Beretta\nprefer_run = on\n"
-                               "navnodes = wharf\nmemory_timeout = 0\npos = ") + start + " 0");
+        NPC& npc =
+            Make("man", std::string("affiliation = enemy\nsight = 40 360\nhearing = 40\nweapon = Beretta\nprefer_run = on\n"
+                                    "navnodes = wharf\nmemory_timeout = 0\npos = ") +
+                            start + " 0");
         MAIN_getPlayer()->SetPosition(place, 0);
         npc.brain.target.SetPoint(place, 100, true);
         Force(npc, "state_attack wharf");

@@ -83,7 +83,9 @@ TEST_F(WharfTest, WatchmenGiveUp)
     Send("watch_b", "look_over_crates", "look_over_crates");
     Place(2.6f, 12);
     const char* const watchmen[] = {"watch_a", "watch_b"};
-    const auto all = [&](AI_STATE_ID state) { return std::ranges::all_of(watchmen, [=](const char* name) { return GetState(name) == state; }); };
+    const auto all = [&](AI_STATE_ID state) {
+        return std::ranges::all_of(watchmen, [=](const char* name) { return GetState(name) == state; });
+    };
     ASSERT_TRUE(StepUntil(30, [&] { return all(AI_STATE_ID::ATTACK); }));
     Place(0, 60);
     Step(8);
@@ -131,7 +133,8 @@ TEST_F(WharfTest, NobodyJumpsOrSpins)
         Step(1);
         people.clear();
         for (const float end = MAIN_getGame()->GetTime() + 60; MAIN_getGame()->GetTime() < end && !HasFailure(); StepFrame())
-            for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("NPCS"_name)->GetEntities()); ENTITY* entity = pass.Next();) {
+            for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("NPCS"_name)->GetEntities());
+                 ENTITY* entity = pass.Next();) {
                 const auto& npc = static_cast<const NPC&>(*entity);
                 if (!npc.IsActive() || npc.IsDying())
                     continue;
@@ -139,8 +142,10 @@ TEST_F(WharfTest, NobodyJumpsOrSpins)
                 const SEEN now = {npc.GetPosition(), ANGLE_wrap(npc.GetHeading() + npc.GetAnim()->turnLag)};
                 const SEEN before = people.contains(&npc) ? people[&npc] : now;
                 people[&npc] = now;
-                EXPECT_LT(std::hypot(now.place.x - before.place.x, now.place.y - before.place.y), std::hypot(step.x, step.y) + 0.2f)
-                    << npc.GetName() << " at " << now.place.x << " " << now.place.y << " from " << before.place.x << " " << before.place.y;
+                EXPECT_LT(std::hypot(now.place.x - before.place.x, now.place.y - before.place.y),
+                          std::hypot(step.x, step.y) + 0.2f)
+                    << npc.GetName() << " at " << now.place.x << " " << now.place.y << " from " << before.place.x << " "
+                    << before.place.y;
                 EXPECT_LT(ANGLE_difference(now.heading, before.heading), 25) << npc.GetName();
             }
     }
@@ -150,8 +155,10 @@ TEST_F(WharfTest, NobodyJumpsOrSpins)
 TEST_F(WharfTest, WordsAreHeardInTheRoom)
 {
     Place(-9, 1);
-    Make("near", "pos = -11.8 18 0\nrot = 180\nsettings = c_watch.ini\nlogic = d_watch.ini\nstate = state_patrol round_a delay anim 1 start round_a11");
-    Make("far", "pos = 0 26 0\nrot = 180\nsettings = c_watch.ini\nlogic = d_watch.ini\nstate = state_patrol round_a delay anim 1 start round_a18");
+    Make("near", "pos = -11.8 18 0\nrot = 180\nsettings = c_watch.ini\nlogic = d_watch.ini\nstate = state_patrol round_a "
+                 "delay anim 1 start round_a11");
+    Make("far", "pos = 0 26 0\nrot = 180\nsettings = c_watch.ini\nlogic = d_watch.ini\nstate = state_patrol round_a delay "
+                "anim 1 start round_a18");
     Step(0.1f);
     GAMECONSOLE_execute("outcome npc brill speech GLOBAL_EFFECTS BRILL -");
     Step(0.1f);
@@ -204,7 +211,8 @@ TEST_F(WharfTest, TheLastOfTheCrewFlees)
 {
     MAIN_getPlayer()->SetImmortal(true);
     Place(2.7f, 16);
-    ASSERT_TRUE(StepUntil(20, [] { return GetState("crew_1") == AI_STATE_ID::GANG && GetState("tench") == AI_STATE_ID::GANG; }));
+    ASSERT_TRUE(
+        StepUntil(20, [] { return GetState("crew_1") == AI_STATE_ID::GANG && GetState("tench") == AI_STATE_ID::GANG; }));
     NPC::Find("tench"_name)->ApplyDamage(1000);
     NPC::Find("crew_2"_name)->ApplyDamage(1000);
     Step(0.1f);
@@ -222,7 +230,8 @@ TEST_F(WharfTest, WhoIsHitLeavesHisCover)
     RemovePeople();
     MAIN_getPlayer()->SetImmortal(true);
     Place(4.7f, 2);
-    NPC& guard = Make("guard", "pos = 4.7 11 0\nweapon = Beretta\nnavnodes = wharf\nsettings = c_watch.ini\nstate = state_attack");
+    NPC& guard =
+        Make("guard", "pos = 4.7 11 0\nweapon = Beretta\nnavnodes = wharf\nsettings = c_watch.ini\nstate = state_attack");
     const VEC3 cover = NAVNODE::FindInSet("wharf"_name, "c1n"_name)->position;
     const auto isThere = [&] {
         const VEC3 way = guard.GetPosition() - cover;
@@ -240,7 +249,8 @@ TEST_F(WharfTest, PeopleRunFromAGrenade)
     RemovePeople();
     Place(4.7f, 2);
     for (const std::string state : {"state_attack", "state_defend"}) {
-        NPC& guard = Make("guard_" + state, "pos = 4.7 11 0\nweapon = Beretta\nnavnodes = wharf\nsettings = c_watch.ini\nstate = " + state);
+        NPC& guard = Make("guard_" + state,
+                          "pos = 4.7 11 0\nweapon = Beretta\nnavnodes = wharf\nsettings = c_watch.ini\nstate = " + state);
         Step(4);
         const VEC3 grenade = guard.GetPosition();
         EXPECT_TRUE(StepUntil(3, [&] {
@@ -256,7 +266,8 @@ TEST_F(WharfTest, WhoCannotFireTriesAnotherCover)
     RemovePeople();
     MAIN_getPlayer()->SetImmortal(true);
     Place(4.7f, 2);
-    NPC& guard = Make("guard", "pos = 4.7 11 0\nweapon = Beretta\nnavnodes = wharf\nsettings = c_watch.ini\nstate = state_attack");
+    NPC& guard =
+        Make("guard", "pos = 4.7 11 0\nweapon = Beretta\nnavnodes = wharf\nsettings = c_watch.ini\nstate = state_attack");
     const GunWeapon& gun = *guard.GetArsenal().GetCurrentGun(Arsenal::RIGHT);
     Step(6);
     const int32_t rounds = gun.RoundsRemaining;
@@ -289,8 +300,10 @@ void WharfTest::CheckCovers(const std::string& state, bool alsoHigh)
         Make("victim", place(4.5f, side) + "affiliation = rival").takesDamage = false;
         if (isBetween)
             Make("other_victim", place(4.5f, -side) + "affiliation = rival").takesDamage = false;
-        NPC& guard = Make("guard", place(0, 0) + "weapon = Beretta\nnavnodes = wharf\nsettings = c_watch.ini\nsight = 30 360\n"
-                                              "state = " + state + node.GetName());
+        NPC& guard = Make("guard", place(0, 0) +
+                                       "weapon = Beretta\nnavnodes = wharf\nsettings = c_watch.ini\nsight = 30 360\n"
+                                       "state = " +
+                                       state + node.GetName());
         int32_t shots = 0, rounds = 0;
         StepUntil(20, [&] {
             const int32_t left = guard.GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining;

@@ -20,8 +20,11 @@ protected:
     {
         constexpr float FAR = 12, RADIUS = 0.42f;
         SEGMENTCOLLIDER cast;
-        const bool isHit = cast.CollideSegment({.start = from, .end = from + way * FAR, .cell = CELL::FindByPosition(from),
-                                                .kinds = 1 << CELLENTITY_FURNITURE, .seenBy = SEEN_BY_ALL | SEEN_BY_CAMERAS});
+        const bool isHit = cast.CollideSegment({.start = from,
+                                                .end = from + way * FAR,
+                                                .cell = CELL::FindByPosition(from),
+                                                .kinds = 1 << CELLENTITY_FURNITURE,
+                                                .seenBy = SEEN_BY_ALL | SEEN_BY_CAMERAS});
         const VEC3 path = isHit ? cast.hitPoint - from : way * FAR;
         return from + way * std::max(VEC3_length(&path) - RADIUS, 0.0f);
     }
@@ -30,11 +33,13 @@ protected:
         constexpr float APART = 3;
         std::vector<VEC3> places;
         const auto add = [&](const VEC3& place) {
-            if (CELL::FindByPosition(place) &&
-                std::ranges::none_of(places, [&](const VEC3& other) { return VEC3_distanceSq(&other, &place) < APART * APART; }))
+            if (CELL::FindByPosition(place) && std::ranges::none_of(places, [&](const VEC3& other) {
+                    return VEC3_distanceSq(&other, &place) < APART * APART;
+                }))
                 places.push_back(place);
         };
-        for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("NAVNODE"_name)->GetEntities()); const ENTITY* entity = pass.Next();)
+        for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("NAVNODE"_name)->GetEntities());
+             const ENTITY* entity = pass.Next();)
             for (const VEC3& way : {VEC3{1, 0, 0}, VEC3{0, 1, 0}, VEC3{-1, 0, 0}, VEC3{0, -1, 0}}) {
                 const VEC3 wall = GoToWall(static_cast<const NAVNODE*>(entity)->position + VEC3{0, 0, 1}, way);
                 add(GoToWall(wall, {way.y, -way.x, 0}));

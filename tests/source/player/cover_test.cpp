@@ -208,7 +208,8 @@ TEST_F(CoverTest, AimsPastTheWall)
         Step(0.5f);
         VEC3 target;
         TARGET_getAimPoint(&target, 0, 0);
-        const VEC3 muzzle = GetPlayer().GetArsenal()->GetHandModel(Arsenal::RIGHT)->GetFirePoint(), hips = GetPlayer().GetPosition();
+        const VEC3 muzzle = GetPlayer().GetArsenal()->GetHandModel(Arsenal::RIGHT)->GetFirePoint(),
+                   hips = GetPlayer().GetPosition();
         EXPECT_TRUE(isOpen({hips.x, hips.y, muzzle.z}, muzzle)) << "his arm is in the wall";
         EXPECT_TRUE(isOpen(muzzle, target));
         const VEC3 reach = target - muzzle;

@@ -171,7 +171,8 @@ TEST_F(FeelTest, NeverHangsInDoors)
                 Hold(WALK);
             Hold(FORWARD);
             EXPECT_TRUE(StepUntil(isWalking ? 3 : 1.5f, [=] { return GetPlayer().GetPosition().x > centre.x + 0.6f; }))
-                << "he stands at " << GetPlayer().GetPosition().x - centre.x << ", " << GetPlayer().GetPosition().y - centre.y << ", from " << aside << (isWalking ? ", walking" : "");
+                << "he stands at " << GetPlayer().GetPosition().x - centre.x << ", "
+                << GetPlayer().GetPosition().y - centre.y << ", from " << aside << (isWalking ? ", walking" : "");
             Release(FORWARD);
             Release(WALK);
             Step(0.5f);
@@ -187,13 +188,17 @@ TEST_F(FeelTest, GlidesRoundWhatHeTouches)
         {"table", {-3, 17}, 270, 0.85f},
         {"wall", {-17.8f, 1.5f}, 270, 1.5f},
     };
-    constexpr struct { CONTROL_ACTION also; float seconds; } GAITS[] = {{FORWARD, 1}, {WALK, 1.8f}, {CROUCH, 1.8f}, {ZOOM, 1.8f}};
+    constexpr struct {
+        CONTROL_ACTION also;
+        float seconds;
+    } GAITS[] = {{FORWARD, 1}, {WALK, 1.8f}, {CROUCH, 1.8f}, {ZOOM, 1.8f}};
     constexpr float RADIUS = 0.4f, BEFORE = 1.2f, BEHIND = 0.4f;
     for (const auto& [name, middle, heading, width] : THINGS)
         for (const auto& [also, seconds] : GAITS)
             for (const float turned : {-20.0f, 0.0f, 20.0f})
                 for (const float overlap : {-0.35f, -0.2f, -0.05f, 0.05f, 0.2f, 0.35f}) {
-                    const VEC3 into = ANGLE_getFacing(heading), right = {into.y, -into.x, 0}, way = ANGLE_getFacing(heading + turned);
+                    const VEC3 into = ANGLE_getFacing(heading), right = {into.y, -into.x, 0},
+                               way = ANGLE_getFacing(heading + turned);
                     const VEC3 corner = middle + right * std::copysign(width + RADIUS - std::abs(overlap), overlap);
                     GetPlayer().SetPosition(corner - way * BEFORE + VEC3{0, 0, 1}, heading + turned);
                     CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(heading + turned);
@@ -201,7 +206,8 @@ TEST_F(FeelTest, GlidesRoundWhatHeTouches)
                     Hold(also);
                     Hold(FORWARD);
                     EXPECT_TRUE(StepUntil(seconds, [&] { return dot(GetPlayer().GetPosition() - corner, into) > BEHIND; }))
-                        << name << ", " << overlap << " m over its edge, turned by " << turned << ", with action " << static_cast<int>(also);
+                        << name << ", " << overlap << " m over its edge, turned by " << turned << ", with action "
+                        << static_cast<int>(also);
                     Release(FORWARD);
                     Release(also);
                     Step(0.3f);
@@ -301,7 +307,8 @@ TEST_F(FeelTest, NothingHidesWhatMatters)
     EXPECT_EQ(getTransparency(), 0);
     const auto getWay = [&] { return CAMERAS::GetPlayerCamera()->GetPosition() - place; };
     const VEC3 way = getWay();
-    FURNITURE* const crate = FURNITURE::CreateInstance(GetPlayer().cell, {.name = "behind", .model = "crate", .position = place + way * 0.5f});
+    FURNITURE* const crate =
+        FURNITURE::CreateInstance(GetPlayer().cell, {.name = "behind", .model = "crate", .position = place + way * 0.5f});
     ASSERT_TRUE(crate);
     Step(0.5f);
     EXPECT_GT(crate->GetModel()->transparency, 0.5f);
@@ -309,8 +316,8 @@ TEST_F(FeelTest, NothingHidesWhatMatters)
     crate->Destroy();
 
     const VEC3 behindHim = place - way * 2;
-    NPC_INIT::CreateFromIni("[npc hidden]\nmodel = guard\nvisible = on\naffiliation = rogue\npos = " + std::to_string(behindHim.x) + " " +
-                            std::to_string(behindHim.y) + " 0\n");
+    NPC_INIT::CreateFromIni("[npc hidden]\nmodel = guard\nvisible = on\naffiliation = rogue\npos = " +
+                            std::to_string(behindHim.x) + " " + std::to_string(behindHim.y) + " 0\n");
     Step(0.5f);
     EXPECT_GT(getTransparency(), 0.5f);
     RemovePeople();
@@ -338,16 +345,19 @@ TEST_F(FeelTest, NeverLooksThroughAClosedDoor)
 /// In corners, doors and with his back to a wall no wall is between the eye and what it looks at.
 TEST_F(FeelTest, WallsNeverHideHim)
 {
-    constexpr VEC3 PLACES[] = {{8.4f, 0.6f, 1}, {-8.4f, 0.6f, 1}, {0, 11.5f, 1}, {0, 12.4f, 1}, {10, 16, 1}, {-6.4f, 20.4f, 1}};
+    constexpr VEC3 PLACES[] = {{8.4f, 0.6f, 1}, {-8.4f, 0.6f, 1}, {0, 11.5f, 1},
+                               {0, 12.4f, 1},   {10, 16, 1},      {-6.4f, 20.4f, 1}};
     for (const VEC3& place : PLACES) {
         GetPlayer().SetPosition(place, 0);
         Step(0.5f);
         for (int frame = 0; frame < 240; ++frame) {
             MoveMouse(40, frame % 120 < 60 ? 8 : -8);
             StepFrame();
-            const VEC3 eye = CAMERAS::GetPlayerCamera()->GetPosition(), looked = CAMERAS::GetPlayerCamera()->GetDestination();
+            const VEC3 eye = CAMERAS::GetPlayerCamera()->GetPosition(),
+                       looked = CAMERAS::GetPlayerCamera()->GetDestination();
             SEGMENTCOLLIDER cast;
-            ASSERT_FALSE(cast.CollideSegment({.start = looked, .end = eye, .cell = GetPlayer().cell, .seenBy = SEEN_BY_ALL | SEEN_BY_CAMERAS}))
+            ASSERT_FALSE(cast.CollideSegment(
+                {.start = looked, .end = eye, .cell = GetPlayer().cell, .seenBy = SEEN_BY_ALL | SEEN_BY_CAMERAS}))
                 << place.x << " " << place.y << " frame " << frame << " eye " << eye.x << " " << eye.y << " " << eye.z;
         }
     }

@@ -23,7 +23,8 @@ protected:
     static NPC& MakeMan(const VEC3& place)
     {
         char lines[200];
-        std::snprintf(lines, sizeof lines, "[npc man]\nmodel = guard\npos = %g %g %g\nvisible = on\ntake_damage = on\nhealth = 100\n"
+        std::snprintf(lines, sizeof lines,
+                      "[npc man]\nmodel = guard\npos = %g %g %g\nvisible = on\ntake_damage = on\nhealth = 100\n"
                       "affiliation = enemy\nstate = state_anim loop STAND\n",
                       static_cast<double>(place.x), static_cast<double>(place.y), static_cast<double>(place.z));
         NPC_INIT::CreateFromIni(lines);
@@ -479,8 +480,9 @@ TEST_F(FightingTest, OpensDoors)
 TEST_F(FightingTest, FinishesAWoundedMan)
 {
     char lines[200];
-    std::snprintf(lines, sizeof lines, "[npc man]\nmodel = guard\npos = 2 7 0\nvisible = on\ntake_damage = on\ndoubletap = on\n"
-                                       "affiliation = enemy\nstate = state_anim loop STAND\n");
+    std::snprintf(lines, sizeof lines,
+                  "[npc man]\nmodel = guard\npos = 2 7 0\nvisible = on\ntake_damage = on\ndoubletap = on\n"
+                  "affiliation = enemy\nstate = state_anim loop STAND\n");
     NPC_INIT::CreateFromIni(lines);
     NPC::Find("man"_name)->ApplyDamage(1000);
     const CORPSE_RETORT& retort = CORPSE_getRetort();

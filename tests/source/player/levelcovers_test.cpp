@@ -30,7 +30,8 @@ protected:
     static std::vector<PLACE> FindPlaces()
     {
         std::vector<PLACE> places;
-        for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("NAVNODE"_name)->GetEntities()); const ENTITY* entity = pass.Next();)
+        for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("NAVNODE"_name)->GetEntities());
+             const ENTITY* entity = pass.Next();)
             if (const auto& node = static_cast<const NAVNODE&>(*entity); node.cover && !node.cover->standing)
                 places.push_back({node.GetName(), node.position + VEC3{0, 0, 1}, node.cover->angle});
         for (const PORTAL& portal : PORTAL::GetAll())
@@ -82,7 +83,8 @@ void LevelCoversTest::AimAtTheEnd(const PLACE& place, CONTROL_ACTION way)
     Step(0.8f);
     VEC3 target;
     TARGET_getAimPoint(&target, 0, 0);
-    const VEC3 muzzle = GetPlayer().GetArsenal()->GetHandModel(Arsenal::RIGHT)->GetFirePoint(), hips = GetPlayer().GetPosition();
+    const VEC3 muzzle = GetPlayer().GetArsenal()->GetHandModel(Arsenal::RIGHT)->GetFirePoint(),
+               hips = GetPlayer().GetPosition();
     VEC3 path = target - muzzle;
     const float reach = VEC3_normalise(&path, &path);
     EXPECT_TRUE(IsFree({hips.x, hips.y, muzzle.z}, muzzle)) << "his arm is in the wall";
@@ -103,8 +105,8 @@ TEST_P(LevelCoversTest, HeShootsPastTheirEnds)
     EXPECT_GT(places.size(), 5u);
     for (const PLACE& place : places)
         for (const CONTROL_ACTION way : {LEFT, RIGHT}) {
-            SCOPED_TRACE(place.name + " at " + std::to_string(place.position.x) + " " + std::to_string(place.position.y) + ", heading " +
-                         std::to_string(place.heading) + (way == LEFT ? ", left end" : ", right end"));
+            SCOPED_TRACE(place.name + " at " + std::to_string(place.position.x) + " " + std::to_string(place.position.y) +
+                         ", heading " + std::to_string(place.heading) + (way == LEFT ? ", left end" : ", right end"));
             AimAtTheEnd(place, way);
         }
 }
@@ -117,7 +119,8 @@ bool LevelCoversTest::TakesIt(const PLACE& place, float away, float aside)
     if (!IsFree(place.position, start - into * ROOM) || !IsFree(start - along * ROOM, start + along * ROOM))
         return true;
     GetPlayer().SetPosition(start, place.heading);
-    CAMERAS::GetPlayerCamera()->SetPlayerOrbit({.azimuth = place.heading + aside + 180, .polar = 10, .isAbsolute = true}, frameTime);
+    CAMERAS::GetPlayerCamera()->SetPlayerOrbit({.azimuth = place.heading + aside + 180, .polar = 10, .isAbsolute = true},
+                                               frameTime);
     Step(0.2f);
     const CONTROL_ACTION sideways = aside > 0 ? LEFT : RIGHT;
     Hold(FORWARD);
