@@ -78,17 +78,16 @@ bool PLAYER::HidesSomebody(const VEC3& eye) const
     return false;
 }
 
-/// Through a scope, behind a mounted gun, or with the eye in his head he is not in the picture, nor is what he holds. Where he
-/// would fill a third of it he fades away; whom he would hide, and the crosshair, one sees through him.
+/// Through a scope, behind a mounted gun, or with the eye in his head he is not in the picture, nor is what he holds. Close
+/// before the eye one sees through him, as where he hides the crosshair or, while he aims, an enemy.
 void PLAYER::ShowFigure(const CAMERA& camera)
 {
-    constexpr float NEAR = 1, FARTHER = 0.12f, GONE = 0.85f, NEAREST = 0.2f, WIDTH = 0.16f, FAINT = 0.55f, PACE = 5;
+    constexpr float NEAR = 0.75f, NEAREST = 0.2f, WIDTH = 0.16f, FAINT = 0.55f, NEARER = 0.6f, PACE = 5;
     const VEC3 eye = camera.GetPosition(), way = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD) - eye;
     const float distance = VEC3_length(&way), ahead = dot(way, MTX_getRow(camera.GetMatrix(), 2));
     const float aside = std::sqrt(std::max(distance * distance - ahead * ahead, 0.0f)), step = PACE * m_realTime;
-    const bool isClose = distance < NEAR + (m_view.transparency > GONE ? FARTHER : 0);
-    const bool isInTheWay = !isClose && ((ahead > 0 && aside < WIDTH) || HidesSomebody(eye));
-    const float wanted = isClose ? 1 : isInTheWay ? FAINT : 0;
+    const bool isInTheWay = distance < NEAR || (ahead > 0 && aside < WIDTH) || (m_zoom.isOn && HidesSomebody(eye));
+    const float wanted = isInTheWay ? FAINT + std::max(NEAR - distance, 0.0f) * NEARER : 0;
     SetTransparency(m_view.transparency + std::clamp(wanted - m_view.transparency, -step, step));
     const bool isSeen = !m_zoom.isScopeShown && m_mode != PLAYER_MODE::MOUNTED && distance > NEAREST;
     if (isSeen == ((m_anim.model.flags & MODEL_HIDDEN) != 0))

@@ -315,7 +315,11 @@ TEST_F(FeelTest, NothingHidesWhatMatters)
     EXPECT_NEAR(dot(getWay(), way), dot(way, way), 0.1f);
     crate->Destroy();
 
-    const VEC3 behindHim = place - way * 2;
+    Tap(CONTROL_ACTION::ZOOM);
+    Step(0.7f);
+    const VEC3 eye = CAMERAS::GetPlayerCamera()->GetPosition();
+    const VEC3 neck = GetPlayer().GetAnimation()->GetBoneWorldPosition(ANIM_BONE_SKEL_NECK);
+    const VEC3 behindHim = eye + (neck - eye) * 5;
     NPC_INIT::CreateFromIni("[npc hidden]\nmodel = guard\nvisible = on\naffiliation = rogue\npos = " +
                             std::to_string(behindHim.x) + " " + std::to_string(behindHim.y) + " 0\n");
     Step(0.5f);
