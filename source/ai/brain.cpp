@@ -6,6 +6,7 @@
 #include "animation/anim.h"
 #include "base/maths/random.h"
 #include "base/startup/title.h"
+#include "collision/segmentcollider.h"
 #include "developer/dbg.h"
 #include "furniture/furniture.h"
 #include "levels/level.h"
@@ -311,6 +312,16 @@ void AI::ChooseTarget(float seconds)
     target.SetSeen(candidate, distance);
 }
 
+/// From farther away than he would hear it.
+bool AI::SeesExplosion(const AI_SOUND_EVENT& event) const
+{
+    constexpr float FARTHEST = 25;
+    constexpr VEC3 OVER_GROUND = {0, 0, 0.5f};
+    const VEC3 position = m_npc.GetPosition();
+    return event.kind >= AI_SOUND::EXPLOSION && VEC3_distanceSq(&position, &event.position) < FARTHEST * FARTHEST &&
+           !COLLIS_isWallBetween(position + OVER_GROUND, event.position + OVER_GROUND, m_npc.cell, SEEN_BY_EYES);
+}
+
 void AI::Listen()
 {
     constexpr float NEAREST = 1;  // squared: his own noise
@@ -319,7 +330,7 @@ void AI::Listen()
         const float distance = VEC3_distanceSq(&position, &event.position);
         const float reach = std::min(m_npc.traits.hearing, event.carries);
         if (event.kind == AI_SOUND::NONE || !AreHostile(m_npc.traits.affiliation, event.affiliation) ||
-            distance <= NEAREST || distance >= reach * reach)
+            distance <= NEAREST || (distance >= reach * reach && !SeesExplosion(event)))
             continue;
         target.SetHeard(event.source, distance, event.kind);
         m_company.uneasySince = MAIN_getGame()->GetTime();

@@ -120,6 +120,7 @@ private:
     bool Wonders(float seconds);
     void ReactToSight();
     void ChooseTarget(float seconds);
+    bool SeesExplosion(const AI_SOUND_EVENT& event) const;
     void Listen();
     void ActOnEvents();
     void ShoutWarning() const;

@@ -80,7 +80,10 @@ void HUD_PROMPTS::ShowPicture(HASHNAME icon)
 void HUD_PROMPTS::Update(HUD_VIEW& view, float seconds)
 {
     constexpr float SETTLED = 0.8f;  // A message is not pushed away at once.
+    constexpr int32_t HOURGLASS_NOT_FULL = 842;
     UpdateCheckpoint(view, seconds);
+    if (m_main->IsShown() && m_main->GetTextId() == HOURGLASS_NOT_FULL && view.slowMotion.GetFill() == 1)
+        m_time = std::min(m_time, 0.0f);
     if (m_time < SETTLED) {
         if (view.weaponInReach.name)
             ShowWeaponInReach(view);

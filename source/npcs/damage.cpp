@@ -98,7 +98,7 @@ void NPC::ApplyHit(const HIT& hit, ENTITY*)
         ++player->hitsLanded;
     if (!m_isActive || m_isDead || !m_anim)
         return;
-    if (player && hit.shooter == SHOOTER_CLASS::PLAYER)
+    if (player && hit.shooter == SHOOTER_CLASS::PLAYER && (takesDamage || !IsHostile()))
         player->ShowHit();
     if (takesDamage && !hit.isHarmless)
         ApplyBullet(hit);

@@ -99,10 +99,10 @@ void PLAYER::AimAtEnemy()
 }
 
 /// The nearest one whom a step and a blow can reach, also in a doorway or over a crate, but nobody behind a wall, nor behind
-/// his back, unless he looks there from his cover. At somebody who expects nothing he leaps.
+/// his back, unless he looks there from his cover, or fights at arm's length. At somebody who expects nothing he leaps.
 NPC* PLAYER::FindEnemyBeside() const
 {
-    constexpr float STEP = 2.3f, LEAP = 3.2f, HIGHEST = 0.8f, WIDEST = 120, LOOKED_AT = 45;
+    constexpr float STEP = 2.3f, LEAP = 3.2f, HIGHEST = 0.8f, WIDEST = 120, LOOKED_AT = 45, ELBOW = 1.4f;
     constexpr VEC3 TO_SHOULDERS = {0, 0, 0.4f};
     float nearest = LEAP * LEAP;
     NPC* found = nullptr;
@@ -115,9 +115,10 @@ NPC* PLAYER::FindEnemyBeside() const
         const float distance = there.x * there.x + there.y * there.y;
         const float reach = npc.stance.isFighting ? STEP : LEAP;
         const float towards = ANGLE_headingFromVector(-there.x, -there.y);
+        const bool isAtHand = npc.stance.isFighting && distance < ELBOW * ELBOW;
         if (distance < std::min(nearest, reach * reach) && std::abs(there.z) < HIGHEST && npc.IsActive() && !npc.IsDead() &&
             npc.IsHostile() &&
-            (ANGLE_difference(towards, GetHeading()) < WIDEST || ANGLE_difference(towards, m_aim.heading) < LOOKED_AT) &&
+            (isAtHand || ANGLE_difference(towards, GetHeading()) < WIDEST || ANGLE_difference(towards, m_aim.heading) < LOOKED_AT) &&
             !COLLIS_isWallBetween(GetPosition() + TO_SHOULDERS, npc.GetPosition() + TO_SHOULDERS, cell, SEEN_BY_ALL))
             nearest = distance, found = &npc;
     }
@@ -173,7 +174,12 @@ void PLAYER::Strike(const PLAYER_MELEE::STRIKE& strike)
 void PLAYER::UpdateMelee()
 {
     constexpr float BLEND = 0.15f;
-    if (!m_anim.base.IsWaiting() && (!m_anim.IsPlayingAnim(m_melee.strike.animation) || m_anim.IsFinished())) {
+    const bool isOver =
+        !m_anim.base.IsWaiting() && (!m_anim.IsPlayingAnim(m_melee.strike.animation) || m_anim.IsFinished());
+    // Who wants to aim does not wait until his arm is back.
+    const bool isDone = m_melee.windows > 0 && !(m_anim.flags & ANIM_IS_STRIKING) && m_zoom.isWanted && GetGun() &&
+                        m_melee.strike.animation != DOOR_KICK.animation;
+    if (isOver || isDone) {
         m_melee.state = PLAYER_MELEE::NONE;
         SelectAnimations();
         return StartMorphMap(1, MORPH_REST, BLEND);

@@ -206,12 +206,14 @@ float PLAYER::ChooseShoulder(const CAMERA& camera)
     return std::copysign(std::clamp(GetRoom(head, way) - CLEARANCE, LEAST_AT_WALL, std::abs(side)), shoulder);
 }
 
-/// The end of a wall behind him would hide him from an eye that looks past it: the eye comes nearer, as long as he looks there.
+/// The end of a wall behind him would hide him from an eye that looks past it: the eye comes nearer, as long as he looks there,
+/// and never so near that he would be gone. Who runs is soon past it.
 float PLAYER::GetStepCloser(const CAMERA& camera)
 {
-    constexpr float NEAREST = 0.5f, PACE = 4;
-    const float room = m_mode == PLAYER_MODE::STANDARD ? GetRoomBehind(camera, 0) : camera.source.defaultOffset.radius;
-    const float closer = std::max(camera.source.defaultOffset.radius - std::max(room, NEAREST) - m_view.zoomOffset.y, 0.0f), step = PACE * m_frameTime;
+    constexpr float NEAREST = 0.72f, PACE = 4;
+    const bool isLooking = m_mode == PLAYER_MODE::STANDARD && m_movement.state != STATE_MOVE_RUN;
+    const float radius = camera.source.defaultOffset.radius, room = isLooking ? GetRoomBehind(camera, 0) : radius;
+    const float closer = std::max(radius - std::max(room, NEAREST) - m_view.zoomOffset.y, 0.0f), step = PACE * m_frameTime;
     m_view.stepCloser += std::clamp(closer - m_view.stepCloser, -step, step);
     return m_view.stepCloser;
 }

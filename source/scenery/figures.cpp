@@ -28,7 +28,10 @@ float findMouthTime(float shortest, float step)
 
 VQ_MODEL* load(const char* name)
 {
-    return VQ_DB::loadVQD(name, VQ_LOAD_MODEL) ? VQ_DB_createModelInstance(name) : nullptr;
+    VQ_MODEL* const part = VQ_DB::loadVQD(name, VQ_LOAD_MODEL) ? VQ_DB_createModelInstance(name) : nullptr;
+    if (part)
+        part->flags |= VQ_MODEL_IS_PART;
+    return part;
 }
 
 }  // namespace

@@ -70,6 +70,7 @@ enum VQ_MODEL_FLAG : uint32_t {
     VQ_MODEL_FACES_CAMERA = 4,
     VQ_MODEL_KEEP = 8,            ///< Stays loaded although nobody refers to it.
     VQ_MODEL_LIGHT_CHANGED = 16,  ///< Its colour, its lights or their directions.
+    VQ_MODEL_IS_PART = 32,        ///< Of somebody with a skeleton: his head, a hand.
 };
 
 /// A texture that each instance chooses for itself.

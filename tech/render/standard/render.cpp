@@ -78,8 +78,19 @@ bool isFar(const VQ_OBJECT& object, const VIEW& view)
            VEC3_distanceSq(&place, &eye) > view.farDistance * view.farDistance;
 }
 
-/// Either those of its items that one sees through, or the others.
-void drawBucket(const VQ_BUCKET& bucket, VIEW& view, bool isTranslucent)
+enum class LAYER { SOLID, FIGURE, THING };
+
+/// One sees through somebody, and through things before him.
+LAYER findLayer(const VQ_PBATCH& batch)
+{
+    if (!VQ_PBATCH_isTranslucent(batch))
+        return LAYER::SOLID;
+    const VQ_MODEL& model = *batch.m_parentObject->parentModel;
+    return model.skeleton || model.flags & VQ_MODEL_IS_PART ? LAYER::FIGURE : LAYER::THING;
+}
+
+/// Those of its items that belong to the layer.
+void drawBucket(const VQ_BUCKET& bucket, VIEW& view, LAYER layer)
 {
     VQ_MATERIAL* material = bucket.material;
     for (uint32_t stage = 0; stage < VQ_RS_NUM_TEX_STAGES; ++stage)
@@ -91,8 +102,10 @@ void drawBucket(const VQ_BUCKET& bucket, VIEW& view, bool isTranslucent)
             VQ_RENDER_setProjectionDepthOffset(pass);
         view.depthOffset = pass;
         VQ_RENDER_beginPass(bucket.items.front().batch, pass);
+        if (layer == LAYER::THING)
+            _D3D_VQ_RENDER_zWriteOff();  // it would cut what is behind it
         for (const auto& [batch, number, depth] : bucket.items) {
-            if (VQ_PBATCH_isTranslucent(*batch) != isTranslucent)
+            if (findLayer(*batch) != layer)
                 continue;
             showLights(batch->m_parentObject->parentModel, view.camera);
             setPlace(batch->m_parentObject, view.facing);
@@ -111,15 +124,21 @@ void writeColours(bool on)
     _D3D_VQ_RENDER_applyColourWrite();
 }
 
-/// First only their depths: so one sees through them at once, and not what is in them.
+void drawTranslucent(std::span<const VQ_BUCKET> buckets, VIEW& view, LAYER layer)
+{
+    for (const VQ_BUCKET& bucket : buckets)
+        if (bucket.hasTranslucent)
+            drawBucket(bucket, view, layer);
+}
+
+/// Of a figure first only the depths: so one sees through it at once, and not what is in it.
 void drawTranslucent(std::span<const VQ_BUCKET> buckets, VIEW& view)
 {
-    for (const bool hasColours : {false, true}) {
-        writeColours(hasColours);
-        for (const VQ_BUCKET& bucket : buckets)
-            if (bucket.hasTranslucent)
-                drawBucket(bucket, view, true);
-    }
+    writeColours(false);
+    drawTranslucent(buckets, view, LAYER::FIGURE);
+    writeColours(true);
+    drawTranslucent(buckets, view, LAYER::FIGURE);
+    drawTranslucent(buckets, view, LAYER::THING);
 }
 
 void drawCamera(const VQ_CONTEXT* context, const VQ_CONTEXT_ELEMENT_LINK* cameraLink)
@@ -140,7 +159,7 @@ void drawCamera(const VQ_CONTEXT* context, const VQ_CONTEXT_ELEMENT_LINK* camera
             hasSky = true;
         }
         VQ_IMMEDIATE_renderSorted(VQ_MATERIAL_PRIORITY_DRAWFIRST, bucket.material->priority);
-        drawBucket(bucket, view, false);
+        drawBucket(bucket, view, LAYER::SOLID);
     }
     if (!hasSky)
         drawSky(*data, camera);

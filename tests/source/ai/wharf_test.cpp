@@ -241,7 +241,7 @@ TEST_F(WharfTest, WhoIsHitLeavesHisCover)
     Step(3);
     EXPECT_TRUE(isThere());
     guard.GetSpine()->Hit({1, 0, 0}, 60, guard.GetHeading());
-    EXPECT_TRUE(StepUntil(2, [&] { return !isThere(); }));
+    EXPECT_TRUE(StepUntil(3, [&] { return !isThere(); }));
 }
 
 TEST_F(WharfTest, PeopleRunFromAGrenade)

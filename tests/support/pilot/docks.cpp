@@ -46,7 +46,7 @@ void takeKey()
 
 void reachThirdLamp()
 {
-    GoTo(1.7f, -17.9f);  // behind the crate, until somebody opens the door
+    GoTo(1.7f, -17);  // behind the crate, until somebody opens the door
     LookAt({0, -20, 1});
     Wait(5);
     Fight(12);
