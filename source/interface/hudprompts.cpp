@@ -85,7 +85,7 @@ void HUD_PROMPTS::Update(HUD_VIEW& view, float seconds)
     if (m_main->IsShown() && m_main->GetTextId() == HOURGLASS_NOT_FULL && view.slowMotion.GetFill() == 1)
         m_time = std::min(m_time, 0.0f);
     if (m_time < SETTLED) {
-        if (view.weaponInReach.name)
+        if (view.weaponInReach.name && !view.isScopeShown)
             ShowWeaponInReach(view);
         ShowFirst(view);
     }
