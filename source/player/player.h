@@ -438,6 +438,7 @@ private:
     void UpdateLookStep(float seconds);
     struct LOOK_STEP { float x, y; };  ///< Degrees to the right and down.
     bool AimsFarAside(const CAMERA& camera, float turn);
+    bool SeesAllRound() const;
     LOOK_STEP ReadLook(float seconds);
     void HelpThumb(const CAMERA& camera, LOOK_STEP& look);
     void KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds);
@@ -453,6 +454,8 @@ private:
     bool CastCoverProbe(const VEC3& from, const VEC3& direction, float length, WALL* wall) const;
     bool FindCover(const VEC3& from, const VEC3& direction, float reach, WALL* wall) const;
     enum WALL_TEST { NO_WALL, WALL_FOUND, WALL_BLOCKED, WALL_TOO_STEEP };
+    bool LooksBackFromCover() const;
+    float ReadCoverStick() const;
     VEC3 GetAlongCover(int32_t side) const;
     bool FindCoverWall(int32_t side, float ahead, float height, WALL* wall) const;
     bool IsCoverAt(int32_t side, float ahead) const;
