@@ -399,7 +399,7 @@ TEST_F(FightingTest, LosesNoPress)
         Tap(MELEE);
         Step(0.2f);
         Tap(MELEE);
-        Step(0.9f);  // a blow takes a second
+        Step(0.6f);
         EXPECT_EQ(GetPlayer().IsStriking(), isSomebodyNear) << "the second blow";
     }
 }
