@@ -191,6 +191,7 @@ struct PLAYER_MELEE {
     bool isInWindow = false, isTriggerFree = false, kicksNext = false;
     VEC3 stepsAhead = {};  ///< Still to go, to reach it.
     HASHNAME unaware;      ///< Who expects nothing: he is surely hit, and falls.
+    float secondsSinceKill = 100;
 };
 
 /// What he might pick up, or use.

@@ -404,6 +404,23 @@ TEST_F(FightingTest, LosesNoPress)
     }
 }
 
+/// Who presses once too often does not strike the air over him.
+TEST_F(FightingTest, StrikesNobodyWhoHasFallen)
+{
+    NPC& man = MakeMan({2, 4.2f, 0});
+    Step(0.2f);
+    Tap(MELEE);
+    ASSERT_TRUE(StepUntil(0.6f, [&] { return man.IsDead(); }));
+    Hold(ZOOM);  // this ends the blow
+    ASSERT_TRUE(StepUntil(0.2f, [] { return !GetPlayer().IsStriking(); }));
+    Tap(MELEE);
+    EXPECT_FALSE(GetPlayer().IsStriking());
+    Step(1);
+    Tap(MELEE);
+    EXPECT_TRUE(GetPlayer().IsStriking());
+    Release(ZOOM);
+}
+
 /// The blow itself takes a third of a second, whatever his legs want.
 TEST_F(FightingTest, GoesOnAfterABlow)
 {
