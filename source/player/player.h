@@ -52,6 +52,7 @@ struct PLAYER_PROMPTS {
     HASHNAME weaponInReach;                  ///< 0: none lies there.
     bool areSlotsFull;                       ///< So he can only exchange it.
     bool tookRounds, tookWeapon;             ///< The HUD clears them.
+    HASHNAME taken;                          ///< The weapon that was, or that these rounds are for.
     bool isGunFull;                          ///< He wants to take it, and cannot.
     int32_t pickupKind;                      ///< 0 none, 4 health, 5 armour, 6 ammunition, 7 slow motion.
     bool hasPickedUp;
@@ -367,6 +368,7 @@ private:
     void StepAhead();
     void Strike(const PLAYER_MELEE::STRIKE& strike);
     void UpdateMelee();
+    bool HasOtherPlans() const;
     void PlaySwing() const;
     bool TouchesEnemy(COLLIS_QUERY& query, VEC3* point) const;
     void LandBlow(CELLENTITY& entity, const VEC3& point);
