@@ -321,5 +321,6 @@ struct PLAYER_VIEW {
     VEC3 zoomOffset = {};  ///< Of the gun, while he looks along it,
     float zoomSide = 0;    ///< and how much of it to the left there is room for.
     float stepCloser = 0;  ///< Of the eye, before the end of a wall behind him.
+    float azimuth = 0, turning = 0;  ///< A second.
     float transparency = 0;  ///< Of himself, where he is close before the eye.
 };
