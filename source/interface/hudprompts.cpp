@@ -21,7 +21,7 @@ int32_t choose(int32_t withKeyboard, int32_t withPad)
     return g_settings.keyboard ? withKeyboard : withPad;
 }
 
-constexpr int32_t PRESS_KEY = 153, PRESS_BUTTON = 451, TAKEN = 445, NOTHING_MORE = 645;
+constexpr int32_t PRESS_KEY = 153, PRESS_BUTTON = 451, HOLD_BUTTON = 450, TAKEN = 445, NOTHING_MORE = 645;
 
 }  // namespace
 
@@ -154,6 +154,6 @@ void HUD_PROMPTS::ShowFirst(HUD_VIEW& view)
     const auto& [deed, thing] = PICKUP_TEXTS[view.pickupKind];
     if (view.hasPickedUp)
         return Show({HUD_PROMPT::MESSAGE, TAKEN, 0, thing});
-    const int32_t press = view.pickupKind == SLOW_MOTION ? 450 : choose(PRESS_KEY, PRESS_BUTTON);
+    const int32_t press = choose(PRESS_KEY, view.pickupKind == SLOW_MOTION ? HOLD_BUTTON : PRESS_BUTTON);
     Show({HUD_PROMPT::RENEWED, press, NOTHING_MORE, deed});
 }

@@ -2,6 +2,7 @@
 
 #include "developer/constants.h"
 #include "developer/dbg.h"
+#include "furniture/pickup.h"
 #include "player/player.h"
 #include "program/state.h"
 #include "weapons/arsenal.h"
@@ -45,7 +46,8 @@ void readPrompts(const PLAYER_PROMPTS& prompts, HUD_VIEW& view)
     view.tookRounds = prompts.tookRounds;
     view.tookWeapon = prompts.tookWeapon;
     view.isGunFull = prompts.isGunFull;
-    view.areSlotsFull = prompts.areSlotsFull;
+    const bool hasNews = prompts.tookRounds || prompts.tookWeapon || prompts.pickupKind == PICKUP_AMMO;
+    view.areSlotsFull = prompts.areSlotsFull && !hasNews;
     view.isDoorLocked = prompts.isDoorLocked && prompts.isDoorInView;
     view.isDoorOpenable = prompts.isDoorOpenable && prompts.isDoorInView;
     view.canHeadbutt = prompts.canHeadbutt;
@@ -54,9 +56,10 @@ void readPrompts(const PLAYER_PROMPTS& prompts, HUD_VIEW& view)
     view.hasPickedUp = prompts.hasPickedUp;
     view.ammunitionTime = prompts.ammunitionTime;
     view.thrownTime = prompts.thrownTime;
-    if (!prompts.weaponInReach)
+    const HASHNAME name = hasNews ? prompts.taken : prompts.weaponInReach;
+    if (!name)
         return;
-    if (const WeaponSpec* weapon = Armoury::FindWeaponSpec(prompts.weaponInReach))
+    if (const WeaponSpec* weapon = Armoury::FindWeaponSpec(name))
         view.weaponInReach = describe(*weapon);
     else
         DBG_printAt(250, 380, "Weapon pickup not in Armoury");

@@ -54,10 +54,11 @@ static void letFriendShout(const NPC& npc, SPEECH_LOGIC logic, int32_t counted)
 
 // ---- Shots ----------------------------------------------------------------------------------------------------------
 
-/// Who takes aim, or fires a short shotgun, may miss a little: by what the crosshair covers. A thumb is no mouse.
+/// Who takes aim, or fires a short shotgun, may miss a little: by what the crosshair covers. A thumb is no mouse, but
+/// in a scope one sees each miss.
 static float getPlayersMargin(const VEC3& target)
 {
-    constexpr struct { float share, most; } MOUSE = {0.015f, 0.15f}, PAD = {0.025f, 0.2f};
+    constexpr struct { float share, most; } MOUSE = {0.015f, 0.15f}, PAD = {0.025f, 0.2f}, SCOPE = {0.01f, 0.05f};
     PLAYER* const player = MAIN_getPlayer();
     const Arsenal* const arsenal = player ? player->GetArsenal() : nullptr;
     const Weapon* const weapon = arsenal ? arsenal->GetCurrentWeapon(Arsenal::RIGHT) : nullptr;
@@ -65,7 +66,7 @@ static float getPlayersMargin(const VEC3& target)
     if (!player || !(player->IsAiming() || name == "sawnoff"_name || name == "mossberg"_name))
         return 0;
     const VEC3 way = target - player->GetPosition();
-    const auto& [share, most] = CONTROL_isKeyboardPlay() ? MOUSE : PAD;
+    const auto& [share, most] = player->IsScopeShown() ? SCOPE : CONTROL_isKeyboardPlay() ? MOUSE : PAD;
     return std::min(VEC3_length(&way) * share, most);
 }
 

@@ -56,7 +56,7 @@ void PLAYER::UpdateLookStep(float seconds)
     if (isMounted)
         turn = {.heading = m_gun.heading, .azimuth = look.x, .polar = look.y, .azimuthMinimum = -90, .azimuthMaximum = 90,
                 .polarMinimum = -20, .polarMaximum = 15, .isFromHim = true};
-    else if (m_mode == PLAYER_MODE::COVER && m_cover.state >= COVER_IDLE && !AimsFarAside(*camera, look.x)) {
+    else if (m_mode == PLAYER_MODE::COVER && m_cover.state >= COVER_IDLE && !AimsFarAside(*camera, look.x) && !SeesAllRound()) {
         // Who looked farther aside as he came goes on doing so.
         const float limit = std::max(FARTHEST_IN_COVER, std::abs(getLookAside(*camera, m_cover.heading)));
         turn = {.heading = m_cover.heading + 180, .azimuth = look.x, .polar = look.y, .azimuthMinimum = -limit, .azimuthMaximum = limit,
@@ -108,6 +108,13 @@ void PLAYER::KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds)
     const float heading = (getHeading(arm) + look.x) * TO_RADIANS, rise = -(getDepth(arm) + look.y) * TO_RADIANS;
     point = centre + VEC3{std::sin(heading) * std::cos(rise), std::cos(heading) * std::cos(rise), std::sin(rise)} * VEC3_length(&arm);
     look = {look.x + shift.x, look.y + shift.y};
+}
+
+/// While he hides behind a low wall: the eye passes over it.
+bool PLAYER::SeesAllRound() const
+{
+    constexpr float LOW = 0.5f;
+    return m_cover.bodyTurn == 0 && m_cover.weight < LOW;
 }
 
 /// There the view stops. Somebody comes from the side, or behind him: who aims farther aside, or goes on turning, leaves the wall.

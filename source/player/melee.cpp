@@ -52,16 +52,18 @@ void PLAYER::UpdateMeleeTrigger()
         StartMelee();
 }
 
-/// The pad has one button for this and for taking weapons: where one lies, holding it takes that.
+/// The pad has one button for this and for taking weapons: where one lies, holding it takes that. A press that had to wait,
+/// for the end of a blow, counts if there is still somebody to strike.
 bool PLAYER::WantsToStrike()
 {
-    if (m_melee.state != PLAYER_MELEE::NONE)
+    const bool hasKeys = CONTROL_isKeyboardPlay();
+    const CONTROL_ACTION button = hasKeys ? CONTROL_ACTION::MELEE : CONTROL_ACTION::PICKUP;
+    if (m_melee.state != PLAYER_MELEE::NONE || (!hasKeys && prompts.isDoorOpenable))
         return false;
-    if (CONTROL_isKeyboardPlay())
-        return TakePress(CONTROL_ACTION::MELEE);
-    if (prompts.isDoorOpenable)
-        return false;
-    return prompts.weaponInReach ? m_pickups.isTapped : TakePress(CONTROL_ACTION::PICKUP);
+    const bool isNew = read(button, CONTROL_PRESSED) != 0;
+    if (!hasKeys && prompts.weaponInReach)
+        return m_pickups.isTapped && TakePress(button);
+    return TakePress(button) && (isNew || FindEnemyBeside());
 }
 
 PLAYER_MELEE::STRIKE PLAYER::ChooseStrike()
@@ -176,10 +178,9 @@ void PLAYER::UpdateMelee()
     constexpr float BLEND = 0.15f;
     const bool isOver =
         !m_anim.base.IsWaiting() && (!m_anim.IsPlayingAnim(m_melee.strike.animation) || m_anim.IsFinished());
-    // Who wants to aim does not wait until his arm is back.
-    const bool isDone = m_melee.windows > 0 && !(m_anim.flags & ANIM_IS_STRIKING) && m_zoom.isWanted && GetGun() &&
+    const bool isDone = m_melee.windows > 0 && !(m_anim.flags & ANIM_IS_STRIKING) &&
                         m_melee.strike.animation != DOOR_KICK.animation;
-    if (isOver || isDone) {
+    if (isOver || (isDone && HasOtherPlans())) {
         m_melee.state = PLAYER_MELEE::NONE;
         SelectAnimations();
         return StartMorphMap(1, MORPH_REST, BLEND);
@@ -200,6 +201,15 @@ void PLAYER::UpdateMelee()
     VEC3 point;
     if (isInWindow && m_melee.state == PLAYER_MELEE::STRIKES && TouchesEnemy(query, &point) && query.entity)
         LandBlow(*query.entity, point);
+}
+
+/// Who wants to go, aim or fire does not wait until his arm is back.
+bool PLAYER::HasOtherPlans() const
+{
+    constexpr float GOES = 0.2f;
+    constexpr CONTROL_ACTION PLANS[] = {CONTROL_ACTION::COVER, CONTROL_ACTION::CROUCH, CONTROL_ACTION::RELOAD};
+    return m_movement.stick.deflection > GOES || (GetGun() && (m_zoom.isWanted || m_action.wantsShot)) ||
+           std::ranges::any_of(PLANS, [this](CONTROL_ACTION plan) { return m_presses.GetSecondsLeft(plan) > 0; });
 }
 
 void PLAYER::StepAhead()

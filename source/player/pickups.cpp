@@ -172,6 +172,7 @@ void PLAYER::TakeBox(PICKUP& pickup)
             m_arsenal->PickUpAmmoBox(box.ammo))
         {
             prompts.pickupKind = PICKUP_AMMO;
+            prompts.taken = box.ammo->weapon;
             prompts.ammunitionTime = 1;
             take(box.ammo->sound, OBJECTIVE::TOOK_AMMO);
         }
@@ -243,6 +244,7 @@ void PLAYER::PickUpWeapon(FURNITURE& item)
                                                                  : TakeNewWeapon(item, *spec);
     if (!isTaken)
         return;
+    prompts.taken = spec->nameHash;
     item.flags |= ENTITY_FLAG_DELETE;
     AUDIO_playEntitySound(this, "GLOBAL_EFFECTS", "RELOAD");
     OBJECTIVE::NoteEvent(OBJECTIVE::TOOK_WEAPON);

@@ -52,6 +52,7 @@ struct PLAYER_PROMPTS {
     HASHNAME weaponInReach;                  ///< 0: none lies there.
     bool areSlotsFull;                       ///< So he can only exchange it.
     bool tookRounds, tookWeapon;             ///< The HUD clears them.
+    HASHNAME taken;                          ///< The weapon that was, or that these rounds are for.
     bool isGunFull;                          ///< He wants to take it, and cannot.
     int32_t pickupKind;                      ///< 0 none, 4 health, 5 armour, 6 ammunition, 7 slow motion.
     bool hasPickedUp;
@@ -367,6 +368,7 @@ private:
     void StepAhead();
     void Strike(const PLAYER_MELEE::STRIKE& strike);
     void UpdateMelee();
+    bool HasOtherPlans() const;
     void PlaySwing() const;
     bool TouchesEnemy(COLLIS_QUERY& query, VEC3* point) const;
     void LandBlow(CELLENTITY& entity, const VEC3& point);
@@ -436,6 +438,7 @@ private:
     void UpdateLookStep(float seconds);
     struct LOOK_STEP { float x, y; };  ///< Degrees to the right and down.
     bool AimsFarAside(const CAMERA& camera, float turn);
+    bool SeesAllRound() const;
     LOOK_STEP ReadLook(float seconds);
     void HelpThumb(const CAMERA& camera, LOOK_STEP& look);
     void KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds);
@@ -451,6 +454,8 @@ private:
     bool CastCoverProbe(const VEC3& from, const VEC3& direction, float length, WALL* wall) const;
     bool FindCover(const VEC3& from, const VEC3& direction, float reach, WALL* wall) const;
     enum WALL_TEST { NO_WALL, WALL_FOUND, WALL_BLOCKED, WALL_TOO_STEEP };
+    bool LooksBackFromCover() const;
+    float ReadCoverStick() const;
     VEC3 GetAlongCover(int32_t side) const;
     bool FindCoverWall(int32_t side, float ahead, float height, WALL* wall) const;
     bool IsCoverAt(int32_t side, float ahead) const;

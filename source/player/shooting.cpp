@@ -43,16 +43,14 @@ void PLAYER::CombatStep()
         Fire();
 }
 
-/// In cover each click is a shot, also those that come before he is up.
+/// Each click is a shot, also those that come before the gun is up, or ready for the next one.
 void PLAYER::CountShots(bool isPulled)
 {
-    constexpr int32_t MOST = 2;
+    const int32_t most = m_mode == PLAYER_MODE::COVER ? 2 : 1;
+    const bool isFurther = isPulled && (m_action.wantsShot || m_action.hasShot) && m_arsenal->IsCurrentManualFire(Arsenal::RIGHT);
     int32_t& further = m_action.furtherShots;
-    if (m_mode != PLAYER_MODE::COVER || m_action.IsReloading())
-        further = 0;
-    else if (isPulled && m_action.wantsShot && m_arsenal->IsCurrentManualFire(Arsenal::RIGHT))
-        further = std::min(further + 1, MOST);
-    m_action.wantsShot |= isPulled;
+    further = m_action.IsReloading() ? 0 : std::min(further + isFurther, most);
+    m_action.wantsShot |= isPulled && !isFurther;
     if (further > 0 && !m_action.wantsShot && !m_action.hasShot) {
         --further;
         m_action.wantsShot = true;

@@ -24,17 +24,6 @@ bool isAtEdge(int32_t state)
     return state == COVER_EDGE_LEFT || state == COVER_EDGE_RIGHT;
 }
 
-/// To the right. The free camera has it for itself.
-float readStick()
-{
-    const CAMERA* const camera = CAMERAS::GetPlayerCamera();
-    if (!camera || camera->GetControl() == CAMERA_CONTROL::FREE)
-        return 0;
-    const CONTROL_RECORD& record = CONTROL_getCurrent();
-    return CONTROL_readAction(record, CONTROL_ACTION::RIGHT, CONTROL_HELD) -
-           CONTROL_readAction(record, CONTROL_ACTION::LEFT, CONTROL_HELD);
-}
-
 }  // namespace
 
 // ---- In and out -----------------------------------------------------------------------------------------------------
@@ -112,6 +101,22 @@ void PLAYER::StartCoverState(int32_t state, const COVER_CLIPS& clips, float blen
 
 // ---- Each frame -----------------------------------------------------------------------------------------------------
 
+/// Over his low wall, at what is behind him: then left is right for him.
+bool PLAYER::LooksBackFromCover() const
+{
+    const CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    return camera && dot(MTX_getRow(camera->GetMatrix(), 2), ANGLE_getFacing(m_cover.heading)) > 0;
+}
+
+/// To the right of who looks at the wall. The free camera has it for itself.
+float PLAYER::ReadCoverStick() const
+{
+    const CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    if (!camera || camera->GetControl() == CAMERA_CONTROL::FREE)
+        return 0;
+    return LooksBackFromCover() ? -ReadStick().x : ReadStick().x;
+}
+
 void PLAYER::UpdateCover(float seconds)
 {
     CAMERA* const camera = CAMERAS::GetPlayerCamera();
@@ -172,7 +177,7 @@ float PLAYER::GetViewSide() const
     if (m_mode != PLAYER_MODE::COVER || (!leans && !isAtEdge(m_cover.state) && m_cover.state < COVER_BACK_LEFT))
         return IsStriking() ? -BESIDE_BLOW : -BESIDE_HIM;  // he stands left of the crosshair, and hides nobody whom he strikes
     const float side = leans ? BESIDE_HIM : PAST_EDGE;
-    return m_cover.side ? -side : side;
+    return (m_cover.side != 0) != LooksBackFromCover() ? -side : side;
 }
 
 void PLAYER::RunCoverState()
@@ -272,7 +277,7 @@ void PLAYER::StepInCover(const VEC3& target)
 void PLAYER::SettleInCover()
 {
     constexpr float OUT = 10, SINKING = 0.25f;
-    const float stick = readStick();
+    const float stick = ReadCoverStick();
     m_cover.settleTimer -= m_frameTime;
     if (ProbeCoverWall(m_cover.side, true) == WALL_TOO_STEEP)
         return LeaveCover();
@@ -287,7 +292,7 @@ void PLAYER::SettleInCover()
 void PLAYER::RestInCover()
 {
     constexpr float OUT = 8;
-    const float stick = readStick();
+    const float stick = ReadCoverStick();
     const WALL_TEST wall = ProbeCoverWall(m_cover.side, false);
     if (wall == WALL_TOO_STEEP)
         return LeaveCover();
@@ -314,7 +319,7 @@ void PLAYER::MoveInCover()
     constexpr int32_t PATIENCE = 3;
     constexpr float BLEND = 0.1f;
     const int32_t side = m_cover.side;
-    const float stick = side ? readStick() : -readStick();
+    const float stick = side ? ReadCoverStick() : -ReadCoverStick();
     const bool isAiming = m_cover.bodyTurn != 0;
     const COVER_CLIPS& clips = isAiming ? AIM_MOVE[side] : MOVE[side];
     if (!m_anim.IsPlayingAnim(GetCoverClip(clips.high)))
@@ -343,7 +348,7 @@ void PLAYER::WaitAtEdge()
         HasCoverEdge(side);
         return LeanOut(side);
     }
-    const float away = side ? -readStick() : readStick();
+    const float away = side ? -ReadCoverStick() : ReadCoverStick();
     if (away <= PUSHED_AT_EDGE || m_action.kind != ACTION_NONE)
         return;
     m_cover.side = !side;
@@ -382,7 +387,7 @@ void PLAYER::AimFromCover()
     if (!isUp)
         PlayCover(AIM, 0);
     m_cover.exposedFrame = 0;
-    const float stick = readStick();
+    const float stick = ReadCoverStick();
     if (std::abs(stick) > PUSHED && ProbeCoverWall(stick > 0, false) == WALL_FOUND) {
         m_cover.side = stick > 0;
         StartCoverState(COVER_MOVE_LEFT + m_cover.side, AIM_MOVE[m_cover.side], 0.1f);

@@ -231,9 +231,12 @@ static float getHeading()
     return ANGLE_wrap(std::atan2(way.x, way.y) * TO_DEGREES);
 }
 
+/// At a high wall, where there is no place for the eye.
 TEST_F(CoverTest, AFastHandDoesNotTurnTheViewRound)
 {
-    Begin(0.6f);
+    GetPlayer().SetPosition({-27.5f, 7, 1}, 180);
+    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
+    Step(0.3f);
     Tap(COVER);
     Step(1.5f);
     for (const int32_t way : {-1, 1}) {
@@ -245,6 +248,27 @@ TEST_F(CoverTest, AFastHandDoesNotTurnTheViewRound)
         MoveMouse(way * 1000, 0);
         Step(0.3f);
         EXPECT_LT(ANGLE_difference(getHeading(), before), 5) << way;
+    }
+}
+
+/// Who looks back over his low wall goes where he pushes, too.
+TEST_F(CoverTest, LooksAllRoundBehindALowWall)
+{
+    Begin(0.6f);
+    Tap(COVER);
+    Step(1.5f);
+    for (const float heading : {180.0f, 90.0f, 0.0f, 270.0f}) {
+        LookAt(GetPlayer().GetPosition() + ANGLE_getFacing(heading) * 10);
+        EXPECT_TRUE(GetPlayer().IsBehindCover());
+        EXPECT_LT(ANGLE_difference(ANGLE_wrap(getHeading() + 180), heading), 20) << heading;
+    }
+    for (const float back : {1.0f, -1.0f}) {
+        LookAt(GetPlayer().GetPosition() + VEC3{0, -10 * back, 0});
+        const VEC3 before = GetPlayer().GetPosition(), left = MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 0);
+        Hold(RIGHT);
+        Step(0.8f);
+        Release(RIGHT);
+        EXPECT_LT(dot(GetPlayer().GetPosition() - before, left), -0.1f) << back;
     }
 }
 

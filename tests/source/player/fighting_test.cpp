@@ -20,15 +20,15 @@ protected:
         Step(0.3f);
     }
     /// He stands there and does nothing.
-    static NPC& MakeMan(const VEC3& place)
+    static NPC& MakeMan(const VEC3& place, const char* name = "man")
     {
         char lines[200];
         std::snprintf(lines, sizeof lines,
-                      "[npc man]\nmodel = guard\npos = %g %g %g\nvisible = on\ntake_damage = on\nhealth = 100\n"
+                      "[npc %s]\nmodel = guard\npos = %g %g %g\nvisible = on\ntake_damage = on\nhealth = 100\n"
                       "affiliation = enemy\nstate = state_anim loop STAND\n",
-                      static_cast<double>(place.x), static_cast<double>(place.y), static_cast<double>(place.z));
+                      name, static_cast<double>(place.x), static_cast<double>(place.y), static_cast<double>(place.z));
         NPC_INIT::CreateFromIni(lines);
-        return *NPC::Find("man"_name);
+        return *NPC::Find(HASHNAME(name));
     }
     static GunWeapon& GetGun() { return *GetPlayer().GetArsenal()->GetCurrentGun(Arsenal::RIGHT); }
 };
@@ -389,16 +389,48 @@ TEST_F(FightingTest, LosesNoPress)
     Step(0.2f);
     Tap(RELOAD);
     EXPECT_TRUE(StepUntil(4, [] { return GetGun().RoundsRemaining == 12; }));
-    Step(1);
-    Tap(MELEE);
-    Step(0.2f);
-    Tap(MELEE);
-    float frame = 0;
-    bool strikesAgain = false;
-    EXPECT_TRUE(StepUntil(1.5f, [&] {
-        const float before = std::exchange(frame, GetPlayer().GetAnimation()->GetFrame());
-        return strikesAgain |= GetPlayer().GetAnimation()->IsPlayingAnim(160) && frame < before;
-    })) << "the second blow";
+    for (const bool isSomebodyNear : {false, true}) {
+        if (isSomebodyNear) {  // the first blow fells one of them
+            const VEC3 feet = GetPlayer().GetPosition() - VEC3{0, 0, 1};
+            MakeMan(feet + ANGLE_getFacing(145) * 1.4f, "left");
+            MakeMan(feet + ANGLE_getFacing(215) * 1.4f, "right");
+        }
+        Step(1);
+        Tap(MELEE);
+        Step(0.2f);
+        Tap(MELEE);
+        Step(0.9f);  // a blow takes a second
+        EXPECT_EQ(GetPlayer().IsStriking(), isSomebodyNear) << "the second blow";
+    }
+}
+
+/// The blow itself takes a third of a second, whatever his legs want.
+TEST_F(FightingTest, GoesOnAfterABlow)
+{
+    for (const CONTROL_ACTION next : {FORWARD, ATTACK, CROUCH}) {
+        Tap(MELEE);
+        Step(0.1f);
+        Hold(next);
+        EXPECT_FALSE(StepUntil(0.15f, [] { return !GetPlayer().IsStriking(); })) << static_cast<int>(next);
+        EXPECT_TRUE(StepUntil(0.2f, [] { return !GetPlayer().IsStriking(); })) << static_cast<int>(next);
+        Release(next);
+        Step(1);
+    }
+}
+
+/// Also those that come while the gun rises, or is not ready yet.
+TEST_F(FightingTest, EachClickIsAShot)
+{
+    for (const float between : {0.1f, 0.2f, 0.3f}) {
+        const int32_t rounds = GetGun().RoundsRemaining;
+        for (int32_t click = 0; click < 3; ++click) {
+            Tap(ATTACK);
+            Step(between);
+        }
+        Step(1);
+        EXPECT_EQ(GetGun().RoundsRemaining, rounds - 3) << between;
+        Step(3);
+    }
 }
 
 /// One blow, wherever he stands, and before he can turn round.

@@ -1,3 +1,4 @@
+#include "interface/hudview.h"
 #include "levels/levelfiles.h"
 #include "npcs/corpse.h"
 #include "program/game.h"
@@ -39,6 +40,9 @@ TEST_F(FindsTest, TakesWeaponsAndExchangesThem)
     Tap(PICKUP);
     EXPECT_EQ(GetWeapon(), "BKNIFE"_name);
     EXPECT_FALSE(GetArsenal().FindWeapon("Beretta"_name)) << "that lies there now";
+    HUD_VIEW view;
+    ASSERT_TRUE(HUD_readPlayer(view));
+    EXPECT_EQ(view.weaponInReach.name, "BKNIFE"_name) << "what he has taken is named first";
 }
 
 TEST_F(FindsTest, WhatHeHasNoUseForHidesNothing)
