@@ -21,11 +21,12 @@ HOUSES = [
     (  6.4,  12.6, 4.4, 6.2, 9.4, True,  "plaster", ([], [1])),
     ( 12.6,  21.6, 3.8, 4.0, 6.6, False, "planks",  ([4], [])),
 ]
-# Roofs behind them, of which one sees no more than the north: from, to, how far south, and how high the next ridge is.
-STREETS = [(-86, 16, -7, [8.6, 7.9, 9.0, 8.2, 8.8, 7.7]), (-92, 10, -16, [9.2, 8.9, 9.3, 9.0])]
+# Roofs behind them: from, to, how far south, and how high the next ridge is.
+STREETS = [(-86, -12, -7, [8.6, 7.9, 9.0, 8.2, 8.8, 7.7]), (-92, -12, -16, [9.2, 8.9, 9.3, 9.0])]
+GATE = (-12, 12, 6, 8.9)    # the roof that begins on its wall. From the yard below nobody sees it
 QUAYS = [(-80, -5.6), (5.6, 23)]
 QUAY_FRONT, QUAY_TOP, SEA = 6.6, .2, -1.5
-LOW = 4.9    # what is lower in the streets behind is hidden, or in the yard behind the gate
+LOW = 4.9    # what is lower in the streets behind is hidden
 
 vertices, faces = [], []
 
@@ -39,6 +40,9 @@ def face(material, across, up, *corners):
 def north(material, west, east, y, low, high):
     face(material, 0, 2, (east, y, low), (west, y, low), (west, y, high), (east, y, high))
 
+def south(material, west, east, y, low, high):
+    face(material, 0, 2, (west, y, low), (east, y, low), (east, y, high), (west, y, high))
+
 def windows(house):
     west, east, front, eaves, _, _, _, lit = house
     count = round((east - west) / 1.8)
@@ -51,12 +55,14 @@ def windows(house):
 
 def house(west, east, front, eaves, ridge, runs_north, walls, _):
     north(walls, west, east, front, 0, eaves)
+    south(walls, west, east, 0, SEA, eaves)
     face(walls, 1, 2, (west, front, 0), (west, 0, 0), (west, 0, eaves), (west, front, eaves))
     face(walls, 1, 2, (east, 0, 0), (east, front, 0), (east, front, eaves), (east, 0, eaves))
     out, low = .3, eaves - .15    # the roof's edge
     if runs_north:
         middle = (west + east) / 2
         face(walls, 0, 2, (east, front, eaves), (west, front, eaves), (middle, front, ridge))
+        face(walls, 0, 2, (west, 0, eaves), (east, 0, eaves), (middle, 0, ridge))
         face("beam", 1, 2, (west - out, front + out, low), (west - out, 0, low), (middle, 0, ridge), (middle, front + out, ridge))
         face("beam", 1, 2, (east + out, 0, low), (east + out, front + out, low), (middle, front + out, ridge), (middle, 0, ridge))
     else:
@@ -65,6 +71,7 @@ def house(west, east, front, eaves, ridge, runs_north, walls, _):
             gable = [(x, front, eaves), (x, 0, eaves), (x, middle, ridge)]
             face(walls, 1, 2, *(gable if inner == 1 else gable[::-1]))
         face("beam", 0, 2, (east + out, front + out, low), (west - out, front + out, low), (west - out, middle, ridge), (east + out, middle, ridge))
+        face("beam", 0, 2, (west - out, 0, eaves), (east + out, 0, eaves), (east + out, middle, ridge), (west - out, middle, ridge))
 
 for west, east in QUAYS:
     north("plaster", west, east, QUAY_FRONT, SEA, QUAY_TOP)
@@ -76,9 +83,14 @@ def street(west, end, y, ridges):
     while west < end:
         east, ridge = min(west + 6 + number * 5 % 4, end), ridges[number % len(ridges)]
         north("brick" if number % 3 else "plaster", west, east, y, LOW, ridge - 2.4)
+        south("brick", west, east, y - 6, LOW, ridge - 2.4)
         face("beam", 0, 2, (east, y, ridge - 2.4), (west, y, ridge - 2.4), (west, y - 3, ridge), (east, y - 3, ridge))
+        face("beam", 0, 2, (west, y - 6, ridge - 2.4), (east, y - 6, ridge - 2.4), (east, y - 3, ridge), (west, y - 3, ridge))
+        face("brick", 1, 2, (east, y - 6, LOW), (east, y, LOW), (east, y, ridge - 2.4), (east, y - 3, ridge), (east, y - 6, ridge - 2.4))
         west, number = east, number + 1
 
+west, east, eaves, ridge = GATE
+face("beam", 0, 2, (east, .3, eaves - .2), (west, .3, eaves - .2), (west, -4, ridge), (east, -4, ridge))
 for record in STREETS:
     street(*record)
 for record in HOUSES:
