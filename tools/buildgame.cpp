@@ -152,11 +152,18 @@ bool buildShare(const std::vector<fs::path>& files, size_t first, size_t step, c
     return complete;
 }
 
+/// Editors keep such files beside the one that is open.
+bool isEditorFile(const fs::path& file)
+{
+    const std::string name = file.filename();
+    return name.starts_with('.') || name.starts_with('#') || name.ends_with('~');
+}
+
 std::vector<fs::path> listFiles(const fs::path& sources)
 {
     std::vector<fs::path> files;
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(sources))
-        if (entry.is_regular_file())
+        if (entry.is_regular_file() && !isEditorFile(entry))
             files.push_back(entry.path());
     const auto isQuick = [](const fs::path& file) { return file.extension() != ".level" && file.extension() != ".scene"; };
     std::ranges::sort(files, {}, [&](const fs::path& file) { return std::pair(isQuick(file), file); });
@@ -192,6 +199,24 @@ std::set<std::string> readLines(const fs::path& file)
     return lines;
 }
 
+bool buildGame(const fs::path& sources, const fs::path& folder)
+{
+    const fs::path list = folder / "buildgame.list", newList = folder / "buildgame.new";
+    fs::create_directories(folder);
+    fs::remove(newList);
+    s_written = {folder, std::fopen(newList.c_str(), "a")};
+    if (!s_written.list)
+        return BUILD_fail("%s cannot be written.", newList.c_str());
+    if (!buildAll(sources, folder))
+        return false;
+    const std::set<std::string> files = readLines(newList);
+    for (const std::string& old : readLines(list))
+        if (!files.contains(old))
+            fs::remove(folder / old);
+    fs::rename(newList, list);
+    return true;
+}
+
 }  // namespace
 
 int main(int count, char** words)
@@ -200,17 +225,10 @@ int main(int count, char** words)
         std::fprintf(stderr, "buildgame SOURCES PROGRAM_FOLDER\n");
         return 2;
     }
-    const fs::path folder = words[2], list = folder / "buildgame.list", newList = folder / "buildgame.new";
-    fs::create_directories(folder);
-    fs::remove(newList);
-    s_written = {folder, std::fopen(newList.c_str(), "a")};
-    if (!s_written.list)
-        BUILD_fail("%s cannot be written.", newList.c_str());
-    if (!s_written.list || !buildAll(words[1], folder))
+    try {
+        return buildGame(words[1], words[2]) ? 0 : 1;
+    } catch (const fs::filesystem_error& error) {  // it names the file and the reason
+        BUILD_fail("%s", error.what());
         return 1;
-    const std::set<std::string> files = readLines(newList);
-    for (const std::string& old : readLines(list))
-        if (!files.contains(old))
-            fs::remove(folder / old);
-    fs::rename(newList, list);
+    }
 }

@@ -8,10 +8,12 @@
 #include <filesystem>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "tools/builder/clips.h"
 #include "tools/builder/drawing.h"
 #include "tools/builder/mesh.h"
+#include "tools/builder/report.h"
 
 namespace fs = std::filesystem;
 using namespace std::string_literals;
@@ -71,7 +73,7 @@ private:
                      const std::vector<MODEL_BATCH>& batches, bool isDressed) const
     {
         for (const MODEL_BATCH& batch : batches) {
-            const DRAWING_TEXTURE& texture = batch.material == "SKIN" ? m_skin : m_clothes;
+            const DRAWING_PICTURE& texture = batch.material == "SKIN" ? m_skin : m_clothes;
             std::vector<DRAWING_CORNER> corners;
             for (size_t i = 0; i < batch.vertices.size(); ++i)
                 corners.push_back(MakeCorner(matrices, batch, i));
@@ -126,7 +128,7 @@ private:
 
     std::vector<MODEL_BATCH> m_body, m_hands[2][ANIM_HAND_SHAPES];
     std::vector<MTX> m_inverse;
-    DRAWING_TEXTURE m_clothes, m_skin;
+    DRAWING_PICTURE m_clothes, m_skin;
 };
 
 /// What the hand would hold: ahead of its fingers and a little behind.
@@ -185,10 +187,10 @@ public:
     {
         const BUILD_CLIP* const clip = m_library.Find(wish.clip);
         FIGURE figure;
-        if (!clip || !figure.Load(m_library.bones, m_chars, wish.figure.empty() ? "dace" : wish.figure)) {
-            std::fprintf(stderr, "There is no clip \"%s\", or nobody for it.\n", wish.clip.c_str());
+        if (!clip)
+            return BUILD_fail("There is no clip \"%s\".", wish.clip.c_str());
+        if (!figure.Load(m_library.bones, m_chars, wish.figure.empty() ? "dace" : wish.figure))
             return false;
-        }
         BUILD_ANIMATION animation;
         CLIP_build(m_library.bones, *clip, animation);  // says what is wrong
         const std::vector<CLIP_MOMENT> moments = CLIP_getMoments(m_library.bones, *clip);
@@ -231,11 +233,18 @@ int main(int count, char** words)
         std::fprintf(stderr, "clipstrip CHARS_FOLDER SHEET.png CLIP...\n");
         return 2;
     }
-    STRIPS strips(words[1], count - 3, WISH(words[3]).frame.has_value());
+    const std::vector<WISH> wishes(words + 3, words + count);
+    const auto isLarge = [](const WISH& wish) { return wish.frame.has_value(); };
+    const int large = static_cast<int>(std::ranges::count_if(wishes, isLarge));
+    if (large && large < count - 3) {
+        BUILD_fail("One sheet shows either strips or single frames.");
+        return 1;
+    }
+    STRIPS strips(words[1], count - 3, large);
     if (!strips.Open())
         return 1;
-    for (int i = 3; i < count; ++i)
-        if (!strips.Draw(WISH(words[i]), i - 3))
+    for (int place = 0; const WISH& wish : wishes)
+        if (!strips.Draw(wish, place++))
             return 1;
     return strips.Write(words[2]) ? 0 : 1;
 }

@@ -9,46 +9,18 @@
 #include <string>
 #include <vector>
 
-#include <png.h>
+#include "tools/builder/drawing.h"
+#include "tools/builder/report.h"
 
 namespace {
 
-struct PICTURE {
-    int width = 0, height = 0;
-    std::vector<uint8_t> rgb;
-
-    void SetSize(int itsWidth, int itsHeight)
-    {
-        width = itsWidth;
-        height = itsHeight;
-        rgb.assign(size_t(width) * height * 3, 0);
-    }
-    uint8_t* GetPixel(int x, int y) { return &rgb[(size_t(y) * width + x) * 3]; }
-};
-
-bool read(const char* file, PICTURE& picture)
+uint8_t* getPixel(DRAWING_PICTURE& picture, int x, int y)
 {
-    png_image image{};
-    image.version = PNG_IMAGE_VERSION;
-    if (!png_image_begin_read_from_file(&image, file))
-        return false;
-    image.format = PNG_FORMAT_RGB;
-    picture.SetSize(image.width, image.height);
-    return png_image_finish_read(&image, nullptr, picture.rgb.data(), 0, nullptr);
-}
-
-bool write(const char* file, const PICTURE& picture)
-{
-    png_image image{};
-    image.version = PNG_IMAGE_VERSION;
-    image.width = picture.width;
-    image.height = picture.height;
-    image.format = PNG_FORMAT_RGB;
-    return png_image_write_to_file(&image, file, 0, picture.rgb.data(), 0, nullptr);
+    return &picture.rgb[(size_t(y) * picture.width + x) * 3];
 }
 
 /// Three dots wide and five high, a digit after the other; white on black.
-void writeNumber(PICTURE& sheet, int left, int top, const std::string& digits)
+void writeNumber(DRAWING_PICTURE& sheet, int left, int top, const std::string& digits)
 {
     constexpr uint16_t DIGITS[] = {0x7b6f, 0x2c97, 0x73e7, 0x73cf, 0x5bc9, 0x79cf, 0x79ef, 0x7249, 0x7bef, 0x7bcf};
     constexpr int SCALE = 2;
@@ -61,7 +33,7 @@ void writeNumber(PICTURE& sheet, int left, int top, const std::string& digits)
                     const int column = left + (static_cast<int>(i) * 4 + x + 1) * SCALE + dot % SCALE;
                     const int row = top + (y + 1) * SCALE + dot / SCALE;
                     if (column < sheet.width && row < sheet.height)
-                        std::memset(sheet.GetPixel(column, row), isSet ? 255 : 0, 3);
+                        std::memset(getPixel(sheet, column, row), isSet ? 255 : 0, 3);
                 }
             }
 }
@@ -84,25 +56,25 @@ int main(int count, char** words)
     }
     std::ranges::stable_sort(files, {}, [](const std::string& file) { return std::atoi(getFrame(file).c_str()); });
 
-    PICTURE sheet, picture;
+    DRAWING_PICTURE sheet, picture;
     const int columns = static_cast<int>(std::ceil(std::sqrt(files.size())));
     const int rows = (static_cast<int>(files.size()) + columns - 1) / columns;
     for (int i = 0; const std::string& file : files) {
-        if (!read(file.c_str(), picture)) {
-            std::fprintf(stderr, "%s cannot be read.\n", file.c_str());
+        if (!picture.Read(file))
             return 1;
+        if (i == 0) {
+            sheet = {picture.width * columns, picture.height * rows, {}};
+            sheet.rgb.resize(size_t(sheet.width) * sheet.height * 3);
         }
-        if (i == 0)
-            sheet.SetSize(picture.width * columns, picture.height * rows);
         const int left = i % columns * picture.width, top = i / columns * picture.height;
         if (left + picture.width > sheet.width || top + picture.height > sheet.height) {
-            std::fprintf(stderr, "%s has another size.\n", file.c_str());
+            BUILD_fail("%s has another size.", file.c_str());
             return 1;
         }
         for (int y = 0; y < picture.height; ++y)
-            std::memcpy(sheet.GetPixel(left, top + y), picture.GetPixel(0, y), size_t(picture.width) * 3);
+            std::memcpy(getPixel(sheet, left, top + y), getPixel(picture, 0, y), size_t(picture.width) * 3);
         writeNumber(sheet, left, top, getFrame(file));
         ++i;
     }
-    return write(words[1], sheet) ? 0 : 1;
+    return sheet.Write(words[1]) ? 0 : 1;
 }

@@ -139,8 +139,11 @@ void CAMERA::Update(float seconds)
             KeepClear(seconds);
     }
     VQ_Camera* const camera = GetRenderCamera();
-    if (camera && !(isHeldByEditor && QVN_EDITOR::IsActive()))
+    if (camera && !(isHeldByEditor && QVN_EDITOR::IsActive())) {
         camera->matrix = m_view;
+        if (this == CAMERAS::GetPlayerCamera())
+            StepBack(*camera);
+    }
     UpdateShake(seconds);
 }
 
@@ -197,6 +200,42 @@ void CAMERA::KeepClear(float seconds)
     source.Reset();
     destination.Reset();
     LookAlong(eye, m_destinationPoint + forward * FAR - eye);
+}
+
+/// With a wall at the eye's back the picture is taken from behind that wall, and begins at that wall: he would fill it.
+void CAMERA::StepBack(VQ_Camera& camera)
+{
+    constexpr float NEAR = 1.2f, SHARE = 0.75f, LOW = 0.75f;
+    const VEC3 eye = GetPosition(), forward = MTX_getRow(m_view, 2);
+    const float ahead = dot(m_destinationPoint - eye, forward), width = std::tan(camera.fovX / 2);
+    m_stepBack = std::clamp((NEAR - ahead) * SHARE, 0.0f, std::max(source.defaultOffset.radius - ahead, 0.0f));
+    const VEC3 left = MTX_getRow(m_view, 0) * width, up = MTX_getRow(m_view, 1) * (width * LOW);
+    for (const VEC3& edge : {left, -left, up, -up})
+        if (m_stepBack > 0)
+            m_stepBack *= FindShareInRoom(edge * m_stepBack, forward + edge);
+    const VEC3 back = eye - forward * m_stepBack;
+    MTX_setPosition(&camera.matrix, back);
+    VQ_CAMERA_setNearClip(&camera, g_cameraGlobals.nearClip + m_stepBack - CAMERA_getRoom(eye, back, false));
+}
+
+/// What the picture's edge shows is his room, or it would look past a wall beside the eye. Through the wall behind him it sees.
+float CAMERA::FindShareInRoom(const VEC3& aside, const VEC3& way) const
+{
+    constexpr float FAR = 3, MARGIN = 0.15f;
+    const VEC3 eye = GetPosition();
+    const auto getShare = [&](SEGMENTCOLLIDER& cast, const VEC3& path) {
+        const bool isHit = cast.CollideSegment({.start = eye, .end = eye + path, .cell = m_cell, .seenBy = SEEN_BY_ALL | SEEN_BY_CAMERAS});
+        return isHit ? std::sqrt(cast.hitSquaredDistance) / VEC3_length(&path) : 1;
+    };
+    SEGMENTCOLLIDER beside;
+    const float share = getShare(beside, aside), slope = dot(beside.hitNormal, way);
+    if (share == 1 || slope <= 0)
+        return share;
+    const float rest = dot(beside.hitPoint - (eye + aside), beside.hitNormal) / slope;
+    if (rest > FAR)
+        return share;
+    SEGMENTCOLLIDER along;
+    return std::max(share, getShare(along, aside + way * rest + beside.hitNormal * MARGIN));
 }
 
 /// A view that was lifted comes down again while it is pulled in.

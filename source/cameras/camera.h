@@ -74,6 +74,7 @@ public:
     void ResetOrbitOffsets();
     void StartDeathCamera();
     CAMERA_CONTROL GetControl() const { return m_special.GetControl(); }
+    float GetStepBack() const { return m_stepBack; }  ///< From the eye to where the picture is taken.
     const CAMERA_OFFSET& GetOrbit() const { return source.defaultOffset; }
 
     CameraPositionMode source, destination;
@@ -90,6 +91,8 @@ private:
     void LookAlong(const VEC3& eye, VEC3 way);
     void KeepClear(float seconds);
     void LowerPulledView();
+    void StepBack(VQ_Camera& camera);
+    float FindShareInRoom(const VEC3& aside, const VEC3& way) const;
     void UpdateShake(float seconds);
 
     CAMERA_SETTINGS m_settings;
@@ -105,6 +108,7 @@ private:
     struct { VEC3 point; bool hasStarted; } m_sniper = {};
 
     // Of the player's view.
+    float m_stepBack = 0;
     float m_zoom = 1, m_zoomTarget = 1, m_polarLift = 0;
     float m_coverRadius = 0;
     bool m_isCoverDriven = false;

@@ -12,7 +12,7 @@ namespace {
 template<class VISIT>
 void visitObjects(const CELL& cell, VISIT visit)
 {
-    for (ENTITY* entity = cell.contents.GetFirst(); entity; entity = entity->GetNextInLocation()) {
+    for (ENTITY* entity = cell.contents.GetFirstBody(); entity; entity = entity->GetNextBody()) {
         const CELLENTITY_TYPE type = static_cast<CELLENTITY*>(entity)->type;
         if (type == CELLENTITY_FURNITURE || type == CELLENTITY_CAR || type == CELLENTITY_WEAPON)
             visit(*static_cast<LOOSE_OBJECT*>(entity));

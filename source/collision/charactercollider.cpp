@@ -171,7 +171,7 @@ void CHARACTER_MOVE::AddEntity(CELLENTITY& entity)
 
 void CHARACTER_MOVE::AddEntities(const CELL& cell)
 {
-    for (ENTITY* entity = cell.contents.GetFirst(); entity; entity = entity->GetNextInLocation())
+    for (ENTITY* entity = cell.contents.GetFirstBody(); entity; entity = entity->GetNextBody())
         AddEntity(static_cast<CELLENTITY&>(*entity));
 }
 

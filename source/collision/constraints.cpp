@@ -162,7 +162,7 @@ void CONSTRAINTS::PushObjectsInRadius(const CELL* cell, const VEC3& centre, floa
 {
     if (!cell || !cell->IsUpdated())
         return;
-    for (ENTITY* entity = cell->contents.GetFirst(); entity; entity = entity->GetNextInLocation()) {
+    for (ENTITY* entity = cell->contents.GetFirstBody(); entity; entity = entity->GetNextBody()) {
         if (entity->IsDying() || static_cast<CELLENTITY*>(entity)->type != CELLENTITY_FURNITURE)
             continue;
         auto* const object = static_cast<LOOSE_OBJECT*>(entity);

@@ -41,7 +41,7 @@ static bool isAnyJointAwake(const CELL& cell)
     };
     bool isAwake = false;
     const auto ask = [&](const CELL& room) {
-        for (ENTITY* entity = room.contents.GetFirst(); entity && !isAwake; entity = entity->GetNextInLocation())
+        for (ENTITY* entity = room.contents.GetFirstBody(); entity && !isAwake; entity = entity->GetNextBody())
             if (isLoose(static_cast<CELLENTITY&>(*entity))) {
                 const auto& object = static_cast<LOOSE_OBJECT&>(*entity);
                 isAwake = object.hangs && object.IsAwake() && isTied(object);
@@ -89,7 +89,7 @@ static bool isPositionValid(LOOSE_OBJECT& object)
 
 void CONSTRAINTS::AddObjects(const CELL& cell)
 {
-    for (ENTITY* entity = cell.contents.GetFirst(); entity; entity = entity->GetNextInLocation()) {
+    for (ENTITY* entity = cell.contents.GetFirstBody(); entity; entity = entity->GetNextBody()) {
         if (!isLoose(static_cast<CELLENTITY&>(*entity)))
             continue;
         auto* const object = static_cast<LOOSE_OBJECT*>(entity);

@@ -215,7 +215,7 @@ private:
     }
     void Add(const CELL* cell)
     {
-        for (ENTITY* entity = cell ? cell->contents.GetFirst() : nullptr; entity; entity = entity->GetNextInLocation())
+        for (ENTITY* entity = cell ? cell->contents.GetFirstBody() : nullptr; entity; entity = entity->GetNextBody())
         {
             if (static_cast<CELLENTITY*>(entity)->type != CELLENTITY_FURNITURE || m_count == MOST)
                 continue;

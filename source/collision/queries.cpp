@@ -76,8 +76,8 @@ bool COLLIS_PrimitiveQuery(const CPrimitive& primitive, COLLIS_QUERY& query)
         return false;
     if (query.asksStatic && touchesStatic(primitive, query))
         return true;
-    ENTITY* entity = query.kinds ? query.cell->contents.GetFirst() : nullptr;
-    for (; entity; entity = entity->GetNextInLocation())
+    ENTITY* entity = query.kinds ? query.cell->contents.GetFirstBody() : nullptr;
+    for (; entity; entity = entity->GetNextBody())
         if (touchesEntity(primitive, static_cast<CELLENTITY&>(*entity), query)) {
             query.entity = static_cast<CELLENTITY*>(entity);
             return true;

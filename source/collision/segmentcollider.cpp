@@ -71,8 +71,8 @@ bool SEGMENT_SEARCH::TestCell(const CELL_WALK& walk)
         if (primitive.material->IsSeenInCell(m_cast.seenBy) &&
             TestShape(*primitive.shape, *primitive.material, nullptr))
             return true;
-    ENTITY* entity = m_cast.kinds ? m_cell->contents.GetFirst() : nullptr;
-    for (; entity; entity = entity->GetNextInLocation())
+    ENTITY* entity = m_cast.kinds ? m_cell->contents.GetFirstBody() : nullptr;
+    for (; entity; entity = entity->GetNextBody())
         if (TestEntity(static_cast<CELLENTITY&>(*entity)))
             return true;
     if (TestMesh(*m_cell))

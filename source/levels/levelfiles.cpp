@@ -74,7 +74,7 @@ bool beginsWith(const INIFILE_LINE_DATA* line, const char* key)
 void readOutcome(TRIGGER_LINES& trigger, const INIFILE_LINE_DATA* line)
 {
     if (!beginsWith(line, "outcome") || std::strlen(line->GetKeyword()) != 8)
-        return;
+        return line->ReportUnknown();
     const char key = line->GetKeyword()[7];
     const int slot = key == 'a' || key == 'A' ? 9 : key - '1';
     if (!DEBUG_require(slot >= 0 && slot < static_cast<int>(TRIGGER_LINES::OUTCOMES), "index>=9 && index<10"))
@@ -92,8 +92,10 @@ void readOutcome(TRIGGER_LINES& trigger, const INIFILE_LINE_DATA* line)
 /// "cell1 = hall, gate, window": a cell, and up to four of its portals.
 void readSoundCell(SOUND_LINES& sound, const INIFILE_LINE_DATA* line)
 {
+    if (!beginsWith(line, "cell"))
+        return line->ReportUnknown();
     const auto group = std::ranges::find(sound.groups, HASHNAME(), &SOUND_LINES::GROUP::cell);
-    if (!beginsWith(line, "cell") || !line->HasValues(1) || group == std::end(sound.groups))
+    if (!line->HasValues(1) || group == std::end(sound.groups))
         return;
     group->cell = line->GetArg(0);
     for (uint32_t i = 0; i < SOUND_LINES::PORTALS; ++i)
@@ -302,6 +304,9 @@ constexpr ENTITY_KIND KINDS[] = {
      [](SECTION_LINES& lines, INIFILE_LINE_DATA* line) { lines.bubble.ReadLine(line); }},
 };
 
+/// The file's other sections. They have readers of their own.
+constexpr HASHNAME OTHER_SECTIONS[] = {"npc"_name, "camera"_name, "GLOBAL_CAMERA_SETTINGS"_name};
+
 // ---- Reading --------------------------------------------------------------------------------------------------------
 
 class READER : public INIFILE_READER
@@ -330,9 +335,13 @@ void READER::OnSection(INIFILE_LINE_DATA* line)
 {
     CreatePending();
     m_cameras.OnSection(line);
-    const auto* kind = std::ranges::find(KINDS, HASHNAME(line->GetKeyword()), &ENTITY_KIND::name);
-    if (kind == std::end(KINDS))
+    const HASHNAME word = line->GetKeyword();
+    const auto* kind = std::ranges::find(KINDS, word, &ENTITY_KIND::name);
+    if (kind == std::end(KINDS)) {
+        if (word.FindIn(OTHER_SECTIONS, std::size(OTHER_SECTIONS)) < 0)
+            line->ReportUnknown();
         return;
+    }
     m_kind = kind;
     m_lines = {};
     const char* name = line->GetArg(0);

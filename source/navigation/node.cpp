@@ -81,6 +81,7 @@ NAVNODE::NAVNODE(ENTITY_MANAGER& manager, const NAVNODE_LINES& lines)
         cover = std::make_unique<NAVCOVER>(how);
     if (set)
         JoinSet();
+    flags |= ENTITY_FLAG_MARK;
     SetCell(CELL::FindByPosition(position + ABOVE_FLOOR));
 }
 

@@ -84,6 +84,7 @@ WAYPOINT::WAYPOINT(ENTITY_MANAGER& manager, const WAYPOINT_LINES& lines)
     constexpr float FLOOR_TOLERANCE = 0.5f;
     CELL* floorCell = nullptr;
     CELL::GetFloorHeight(position, FLOOR_TOLERANCE, nullptr, &floorCell);
+    flags |= ENTITY_FLAG_MARK;
     SetCell(floorCell);
     StoreAnimations(lines);
     DBG_channelPrintf(DBG_CHANNEL::WAYPOINT_DEBUG, "[WAYPOINT] Added %s : Trigger/data used = %d bytes\n", GetName(),

@@ -255,7 +255,7 @@ void CRIB::AddObject(LOOSE_OBJECT& object, const BALL& ball, const PORTAL* porta
 
 void CRIB::AddObjects(CELL& cell, const BALL& ball)
 {
-    for (ENTITY* at = cell.contents.GetFirst(); at; at = at->GetNextInLocation()) {
+    for (ENTITY* at = cell.contents.GetFirstBody(); at; at = at->GetNextBody()) {
         auto& entity = static_cast<CELLENTITY&>(*at);
         const bool isSolid = entity.type == CELLENTITY_FURNITURE || entity.type == CELLENTITY_CAR;
         if (isSolid && m_owner->collisionTypeMask >> entity.type & 1)

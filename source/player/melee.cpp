@@ -52,18 +52,19 @@ void PLAYER::UpdateMeleeTrigger()
         StartMelee();
 }
 
-/// The pad has one button for this and for taking weapons: where one lies, holding it takes that. A press that had to wait,
-/// for the end of a blow, counts if there is still somebody to strike.
+/// The pad has one button for this and for taking weapons: where one lies, holding it takes that. A press that had to wait
+/// for the end of a blow counts if there is still somebody to strike; so does one that comes when somebody has just fallen.
 bool PLAYER::WantsToStrike()
 {
+    constexpr float SAME_FIGHT = 0.8f;
+    m_melee.secondsSinceKill += m_realTime;
     const bool hasKeys = CONTROL_isKeyboardPlay();
     const CONTROL_ACTION button = hasKeys ? CONTROL_ACTION::MELEE : CONTROL_ACTION::PICKUP;
     if (m_melee.state != PLAYER_MELEE::NONE || (!hasKeys && prompts.isDoorOpenable))
         return false;
-    const bool isNew = read(button, CONTROL_PRESSED) != 0;
-    if (!hasKeys && prompts.weaponInReach)
-        return m_pickups.isTapped && TakePress(button);
-    return TakePress(button) && (isNew || FindEnemyBeside());
+    const bool isHeldToTake = !hasKeys && prompts.weaponInReach, isNew = isHeldToTake || read(button, CONTROL_PRESSED) != 0;
+    return (!isHeldToTake || m_pickups.isTapped) && TakePress(button) &&
+           ((isNew && m_melee.secondsSinceKill > SAME_FIGHT) || FindEnemyBeside());
 }
 
 PLAYER_MELEE::STRIKE PLAYER::ChooseStrike()
@@ -291,6 +292,8 @@ void PLAYER::StrikePerson(NPC& npc, const VEC3& point)
                        .attacker = position,
                        .isArmed = blade != nullptr,
                        .isStealthy = npc.IsHostile() && (isUnaware || !npc.stance.isFighting)});
+    if (npc.IsDead())
+        m_melee.secondsSinceKill = 0;
 }
 
 void PLAYER::StrikeFurniture(FURNITURE& piece)

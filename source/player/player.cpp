@@ -1,6 +1,7 @@
 #include "player/player.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/debug/debug.h"
 #include "cameras/camera.h"
@@ -172,11 +173,13 @@ float PLAYER::GetRoom(const VEC3& from, const VEC3& way) const
     return CAMERA_getRoom(from, from + way, m_mode == PLAYER_MODE::COVER);
 }
 
-/// For a view that is so far to his left: from beside his head back to the eye.
-float PLAYER::GetRoomBehind(const CAMERA& camera, float side) const
+/// For a view that is so far to his left: from beside his head back to the eye, now or soon, if he runs and turns on like this.
+float PLAYER::GetRoomBehind(const CAMERA& camera, float side, float soon) const
 {
-    const VEC3 start = m_view.target + OVER_HIPS + MTX_getRow(camera.GetMatrix(), 0) * side;
-    return GetRoom(start, CAMERA_sphericalToVector(camera.source.defaultOffset) - OVER_HIPS);
+    CAMERA_OFFSET orbit = camera.source.defaultOffset;
+    orbit.azimuth += m_view.turning * soon;
+    const VEC3 back = CAMERA_sphericalToVector(orbit), left = Unit(VEC3{back.y, -back.x, 0});
+    return GetRoom(m_view.target + OVER_HIPS + m_velocity * soon + left * side, back - OVER_HIPS);
 }
 
 /// The view never begins behind a wall beside him.
@@ -188,34 +191,44 @@ float PLAYER::LimitSide(const CAMERA& camera, float side) const
     return std::copysign(std::min(std::abs(side), room), side);
 }
 
-/// Beside a wall on his right the view has more room over the other shoulder. While he aims it stays where it is. With a wall
-/// at his back it is farther aside, so that his head is at the picture's edge; less so in a corner, where it would be outside,
-/// and beside a wall that would fill half the picture.
+/// Close to walls the view is over the shoulder that has more room, behind and beside it. While he aims it stays where it is.
+/// With a wall at his back it is farther aside, so that his head is at the picture's edge; less so in a corner, where it would be
+/// outside, and beside a wall that would fill half the picture.
 float PLAYER::ChooseShoulder(const CAMERA& camera)
 {
-    constexpr float TIGHT = 0.28f, WIDE = 1.3f, FREE = 0.6f, MORE = 0.3f, SHARE = 0.8f, LEAST_ASIDE = 0.2f, MOST_ASIDE = 0.34f,
-                    CLEARANCE = 0.3f, LEAST_AT_WALL = 0.2f;
+    constexpr float TIGHT = 1, ENOUGH = 0.8f, MORE = 0.25f, STILL_MORE = 0.05f, WIDE = 1.3f, LEAST_ASIDE = 0.3f, MOST_ASIDE = 0.38f,
+                    SHARE = 0.8f, CLEARANCE = 0.3f, LEAST_AT_WALL = 0.2f;
+    const VEC3 head = m_view.target + OVER_HIPS, left = MTX_getRow(camera.GetMatrix(), 0);
     const float side = GetViewSide(), room = GetRoomBehind(camera, side);
+    const auto rate = [&](float shoulder) {
+        return std::min(GetRoomBehind(camera, shoulder), TIGHT) + GetRoom(head, left * std::copysign(ENOUGH, shoulder));
+    };
     bool& isOther = m_view.isOverOtherShoulder;
     if (!m_zoom.isOn && !m_action.isReady)
-        isOther = room < (isOther ? FREE : TIGHT) && GetRoomBehind(camera, -side) > room + (isOther ? 0 : MORE);
+        isOther = std::min(room, GetRoomBehind(camera, -side)) < TIGHT && rate(-side) > rate(side) + (isOther ? STILL_MORE : MORE);
     const float shoulder = isOther ? -side : side;
     if (room < WIDE)
         return std::copysign(std::clamp(room * SHARE, LEAST_ASIDE, MOST_ASIDE), shoulder);
-    const VEC3 head = m_view.target + OVER_HIPS, way = MTX_getRow(camera.GetMatrix(), 0) * (shoulder + std::copysign(CLEARANCE, shoulder));
+    const VEC3 way = left * (shoulder + std::copysign(CLEARANCE, shoulder));
     return std::copysign(std::clamp(GetRoom(head, way) - CLEARANCE, LEAST_AT_WALL, std::abs(side)), shoulder);
 }
 
-/// The end of a wall behind him would hide him from an eye that looks past it: the eye comes nearer, as long as he looks there,
-/// and never so near that he would be gone. Who runs is soon past it.
+/// A wall behind him brings the eye nearer before it gets between them: it begins in time, and goes back when the way stays free.
 float PLAYER::GetStepCloser(const CAMERA& camera)
 {
-    constexpr float NEAREST = 0.72f, PACE = 4;
-    const bool isLooking = m_mode == PLAYER_MODE::STANDARD && m_movement.state != STATE_MOVE_RUN;
-    const float radius = camera.source.defaultOffset.radius, room = isLooking ? GetRoomBehind(camera, 0) : radius;
-    const float closer = std::max(radius - std::max(room, NEAREST) - m_view.zoomOffset.y, 0.0f), step = PACE * m_frameTime;
-    m_view.stepCloser += std::clamp(closer - m_view.stepCloser, -step, step);
-    return m_view.stepCloser;
+    constexpr float NEAREST = 0.45f, IN = 7, OUT = 2, SOON[] = {0.1f, 0.2f, 0.3f}, FASTEST = 3;
+    const CAMERA_OFFSET& orbit = camera.source.defaultOffset;
+    m_view.turning = std::clamp(std::remainder(orbit.azimuth - std::exchange(m_view.azimuth, orbit.azimuth), 2 * MATH_PI) / m_frameTime, -FASTEST, FASTEST);
+    const auto getNeeded = [&](float soon) {
+        const float room = std::min(GetRoomBehind(camera, 0, soon), GetRoomBehind(camera, m_view.side, soon));
+        return std::max(orbit.radius - std::max(room, NEAREST) - m_view.zoomOffset.y, 0.0f);
+    };
+    float soon = 0;
+    for (const float seconds : SOON)
+        soon = std::max(soon, getNeeded(seconds));
+    float& closer = m_view.stepCloser;
+    closer = std::max(getNeeded(0), std::clamp(soon, closer - OUT * m_frameTime, closer + IN * m_frameTime));
+    return closer;
 }
 
 /// Eye and crosshair move alike, so he still aims at the same; farther from him on the side where the view is, if nothing

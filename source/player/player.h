@@ -171,7 +171,7 @@ private:
     void UpdateVelocity(float seconds);
     void SmoothCameraOffsets();
     float GetRoom(const VEC3& from, const VEC3& way) const;
-    float GetRoomBehind(const CAMERA& camera, float side) const;
+    float GetRoomBehind(const CAMERA& camera, float side, float soon = 0) const;
     float ChooseShoulder(const CAMERA& camera);
     float GetZoomSide(const CAMERA& camera);
     float LimitSide(const CAMERA& camera, float side) const;

@@ -191,6 +191,7 @@ struct PLAYER_MELEE {
     bool isInWindow = false, isTriggerFree = false, kicksNext = false;
     VEC3 stepsAhead = {};  ///< Still to go, to reach it.
     HASHNAME unaware;      ///< Who expects nothing: he is surely hit, and falls.
+    float secondsSinceKill = 100;
 };
 
 /// What he might pick up, or use.
@@ -320,5 +321,6 @@ struct PLAYER_VIEW {
     VEC3 zoomOffset = {};  ///< Of the gun, while he looks along it,
     float zoomSide = 0;    ///< and how much of it to the left there is room for.
     float stepCloser = 0;  ///< Of the eye, before the end of a wall behind him.
+    float azimuth = 0, turning = 0;  ///< A second.
     float transparency = 0;  ///< Of himself, where he is close before the eye.
 };

@@ -88,8 +88,9 @@ void PLAYER::ShowFigure(const CAMERA& camera)
     const float distance = VEC3_length(&way), ahead = dot(way, MTX_getRow(camera.GetMatrix(), 2));
     const float aside = std::sqrt(std::max(distance * distance - ahead * ahead, 0.0f)), step = PACE * m_realTime;
     const bool hidesCrosshair = ahead > 0 && aside < WIDTH && (m_zoom.isOn || m_action.isReady || m_movement.state == STATE_MOVE_STOP);
-    const bool isInTheWay = distance < NEAR || hidesCrosshair || (m_zoom.isOn && HidesSomebody(eye));
-    const float wanted = isInTheWay ? FAINT + std::max(NEAR - distance, 0.0f) * NEARER : 0;
+    const float away = distance + camera.GetStepBack();
+    const bool isInTheWay = away < NEAR || hidesCrosshair || (m_zoom.isOn && HidesSomebody(eye));
+    const float wanted = isInTheWay ? FAINT + std::max(NEAR - away, 0.0f) * NEARER : 0;
     SetTransparency(m_view.transparency + std::clamp(wanted - m_view.transparency, -step, step));
     const bool isSeen = !m_zoom.isScopeShown && m_mode != PLAYER_MODE::MOUNTED && distance > NEAREST;
     if (isSeen == ((m_anim.model.flags & MODEL_HIDDEN) != 0))

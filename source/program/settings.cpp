@@ -139,14 +139,17 @@ constexpr LEVELINI_KEYWORDS MAIN_SETTINGS_SECTIONS[] = {
     {"levelselect", LEVEL_SELECT}, {"pc", PC},                     {},
 };
 
-/// "windowed" as the last word says yes.
-void processWords(MAIN_SETTINGS* settings, INIFILE_LINE_DATA* line, const INIFILE_KEYWORD* rows)
+/// "windowed" as the last word says yes. False: the rows have no such word.
+bool processWords(MAIN_SETTINGS* settings, INIFILE_LINE_DATA* line, const INIFILE_KEYWORD* rows)
 {
     const INIFILE_KEYWORD* row = INIFILE_findRow(rows, line->GetKeyword());
-    if (row && row->type == INI_TYPE::Bool && line->GetCount() == 0)
+    if (!row)
+        return false;
+    if (row->type == INI_TYPE::Bool && line->GetCount() == 0)
         *reinterpret_cast<int32_t*>(reinterpret_cast<char*>(settings) + row->offset) = 1;
     else
         line->TryProcess(settings, rows, "Command line");
+    return true;
 }
 
 }  // namespace
@@ -190,12 +193,9 @@ void MAIN_SETTINGS::ParseCommandLine(const char* words)
 {
     INIFILE_LINE_DATA line;
     line.Read(words, words + std::strlen(words));
-    for (; !line.IsEmpty(); line.Shift(2)) {
-        if (!INIFILE_findRow(OPTIONS, line.GetKeyword()) && !INIFILE_findRow(PC, line.GetKeyword()))
+    for (; !line.IsEmpty(); line.Shift(2))
+        if (!processWords(this, &line, OPTIONS) && !processWords(this, &line, PC))
             line.Report("no such word, CmdLineOptions.txt lists them", "Command line");
-        processWords(this, &line, OPTIONS);
-        processWords(this, &line, PC);
-    }
 }
 
 REG_VALUES MAIN_SETTINGS::GetTitle() const

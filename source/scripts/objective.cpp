@@ -238,6 +238,8 @@ void OBJECTIVE::READER::OnLine(INIFILE_LINE_DATA* line)
     } else if (STRING_isSame(key, "outcome")) {
         if (OUTCOME_LIST* const list = OUTCOME_LIST::FindOrCreate(m_objective->m_name))
             list->AddLine(line);
+    } else {
+        line->ReportUnknown();
     }
 }
 

@@ -36,7 +36,7 @@ const BULLET_TARGETS::ROOM& BULLET_TARGETS::Gather(const CELL& cell)
     room.cell = &cell;
     room.fours.clear();
     int32_t place = 4;
-    for (ENTITY* at = cell.contents.GetFirst(); at; at = at->GetNextInLocation()) {
+    for (ENTITY* at = cell.contents.GetFirstBody(); at; at = at->GetNextBody()) {
         auto& entity = static_cast<CELLENTITY&>(*at);
         if (entity.type == CELLENTITY_WEAPON)
             continue;

@@ -104,7 +104,9 @@ ENTITY* ENTITY::SetLocation(ENTITY_LOCATION* location)
 {
     ENTITY* next = m_location ? m_location->Remove(this) : nullptr;
     m_location = location;
-    if (location)
+    if (location && flags & ENTITY_FLAG_MARK)
+        location->m_entities.Append(m_locationLink, this);
+    else if (location)
         location->m_entities.Prepend(m_locationLink, this);
     return next;
 }

@@ -27,17 +27,19 @@ enum ENTITY_FLAG : uint32_t {
     ENTITY_FLAG_DELETE = 8,    ///< Set it to delete the entity.
     ENTITY_FLAG_DELETE2 = 16,  ///< The next pass deletes it.
     ENTITY_FLAG_GLOBAL = 32,   ///< In the level's list of entities that are updated wherever they are.
+    ENTITY_FLAG_MARK = 64,     ///< Only a point for others, such as a waypoint: in its cell it stands behind all bodies.
     ENTITY_FLAG_DYING = ENTITY_FLAG_DELETE | ENTITY_FLAG_DELETE2,
     // Each kind has flags of its own from 0x10000 on.
 };
 
-/// Where entities are: a cell has one for what stands in it. The newest comes first.
+/// Where entities are: a cell has one for what stands in it. The newest comes first; marks come last.
 class ENTITY_LOCATION
 {
 public:
     ~ENTITY_LOCATION() { Clear(); }
 
     ENTITY* GetFirst() const { return m_entities.GetFirst(); }  ///< The others follow by ENTITY::GetNextInLocation.
+    ENTITY* GetFirstBody() const;  ///< The same without the marks, which can be hundreds: by ENTITY::GetNextBody.
     int32_t GetCount() const { return m_entities.GetCount(); }
     void Update(float seconds, int32_t stamp);
     void DeleteDying(int32_t stamp);  ///< In place of an update: the others rest, but names and memory come free.
@@ -72,6 +74,7 @@ public:
     ENTITY_MANAGER& GetManager() const { return m_manager; }
     ENTITY_LOCATION* GetLocation() const { return m_location; }
     ENTITY* GetNextInLocation() const { return m_locationLink.next ? m_locationLink.next->object : nullptr; }
+    ENTITY* GetNextBody() const { return SkipMark(GetNextInLocation()); }
     ENTITY* SetLocation(ENTITY_LOCATION* location);  ///< Null: nowhere. Returns what Remove of the old one did.
 
     /// What a pass does with it: update it unless that has been done under this stamp, or delete it.
@@ -85,8 +88,10 @@ protected:
 
 private:
     friend class ENTITY_LOCATION;
+    friend class CELLENTITY_ITERATE;
 
     bool Enter();
+    static ENTITY* SkipMark(ENTITY* entity) { return entity && entity->flags & ENTITY_FLAG_MARK ? nullptr : entity; }
 
     HASHNAME m_hash;
     int32_t m_stamp;
@@ -95,6 +100,11 @@ private:
     LINKEDLIST<ENTITY>::LINK m_locationLink, m_liveLink;
     char m_name[NAME_SIZE];
 };
+
+inline ENTITY* ENTITY_LOCATION::GetFirstBody() const
+{
+    return ENTITY::SkipMark(GetFirst());
+}
 
 enum CELLENTITY_TYPE : int32_t {
     CELLENTITY_OTHER,

@@ -17,7 +17,7 @@ CELLENTITY_ITERATE::CELLENTITY_ITERATE(CELL* cell, uint32_t options, int32_t val
 CELLENTITY* CELLENTITY_ITERATE::Next()
 {
     do {
-        while (ENTITY* entity = m_pass ? m_pass->Next() : nullptr)
+        while (ENTITY* entity = m_pass ? ENTITY::SkipMark(m_pass->Next()) : nullptr)
             if (auto* const found = static_cast<CELLENTITY*>(entity); IsWanted(*found))
                 return found;
     } while (NextCell());

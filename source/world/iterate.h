@@ -1,4 +1,4 @@
-/// Walks over what stands in a cell, and perhaps in those behind its portals, each of these once. What it returned may
+/// Walks over the bodies in a cell, and perhaps in those behind its portals, each of these once. What it returned may
 /// leave or be deleted before the next one is asked for.
 ///
 ///     CELLENTITY_ITERATE furniture(cell, ITERATE_TYPE, CELLENTITY_FURNITURE);

@@ -5,10 +5,44 @@
 
 #include <png.h>
 
+#include "tools/builder/report.h"
+
 // ---- Pixels ---------------------------------------------------------------------------------------------------------
 
+bool DRAWING_PICTURE::Read(const std::filesystem::path& file)
+{
+    png_image image = {.version = PNG_IMAGE_VERSION};
+    if (!png_image_begin_read_from_file(&image, file.c_str()))
+        return BUILD_fail("%s cannot be read: %s.", file.c_str(), image.message);
+    image.format = PNG_FORMAT_RGB;
+    width = static_cast<int>(image.width);
+    height = static_cast<int>(image.height);
+    rgb.resize(PNG_IMAGE_SIZE(image));
+    return png_image_finish_read(&image, nullptr, rgb.data(), 0, nullptr) ||
+           BUILD_fail("%s is damaged: %s.", file.c_str(), image.message);
+}
+
+bool DRAWING_PICTURE::Write(const std::filesystem::path& file) const
+{
+    png_image image = {.version = PNG_IMAGE_VERSION,
+                       .width = static_cast<png_uint_32>(width),
+                       .height = static_cast<png_uint_32>(height),
+                       .format = PNG_FORMAT_RGB};
+    return png_image_write_to_file(&image, file.c_str(), 0, rgb.data(), 0, nullptr) ||
+           BUILD_fail("%s cannot be written: %s.", file.c_str(), image.message);
+}
+
+VEC3 DRAWING_PICTURE::Get(float u, float v) const
+{
+    const auto x = static_cast<size_t>(std::clamp(u, 0.0f, 0.9999f) * static_cast<float>(width));
+    const auto y = static_cast<size_t>(std::clamp(v, 0.0f, 0.9999f) * static_cast<float>(height));
+    const uint8_t* const pixel = &rgb[(y * width + x) * 3];
+    return {float(pixel[0]), float(pixel[1]), float(pixel[2])};
+}
+
 DRAWING_SHEET::DRAWING_SHEET(int itsWidth, int itsHeight)
-    : width(itsWidth), height(itsHeight), rgb(size_t(width) * height * 3, 232), depth(size_t(width) * height, 1e9f)
+    : DRAWING_PICTURE{itsWidth, itsHeight, std::vector<uint8_t>(size_t(itsWidth) * itsHeight * 3, 232)},
+      depth(size_t(itsWidth) * itsHeight, 1e9f)
 {
 }
 
@@ -23,37 +57,6 @@ void DRAWING_SHEET::Set(int x, int y, float distance, const VEC3& colour)
         rgb[place * 3 + i] = static_cast<uint8_t>(std::clamp(channels[i], 0.0f, 255.0f));
 }
 
-bool DRAWING_SHEET::Write(const std::filesystem::path& file) const
-{
-    png_image image{};
-    image.version = PNG_IMAGE_VERSION;
-    image.width = width;
-    image.height = height;
-    image.format = PNG_FORMAT_RGB;
-    return png_image_write_to_file(&image, file.c_str(), 0, rgb.data(), 0, nullptr);
-}
-
-bool DRAWING_TEXTURE::Read(const std::filesystem::path& file)
-{
-    png_image image{};
-    image.version = PNG_IMAGE_VERSION;
-    if (!png_image_begin_read_from_file(&image, file.c_str()))
-        return false;
-    image.format = PNG_FORMAT_RGB;
-    m_width = image.width;
-    m_height = image.height;
-    m_rgb.resize(PNG_IMAGE_SIZE(image));
-    return png_image_finish_read(&image, nullptr, m_rgb.data(), 0, nullptr);
-}
-
-VEC3 DRAWING_TEXTURE::Get(float u, float v) const
-{
-    const auto x = static_cast<size_t>(std::clamp(u, 0.0f, 0.9999f) * static_cast<float>(m_width));
-    const auto y = static_cast<size_t>(std::clamp(v, 0.0f, 0.9999f) * static_cast<float>(m_height));
-    const uint8_t* const pixel = &m_rgb[(y * m_width + x) * 3];
-    return {float(pixel[0]), float(pixel[1]), float(pixel[2])};
-}
-
 // ---- Shapes ---------------------------------------------------------------------------------------------------------
 
 VEC3 DRAWING_VIEW::Project(const VEC3& point) const
@@ -65,7 +68,7 @@ VEC3 DRAWING_VIEW::Project(const VEC3& point) const
     return {width / 2 + across * scale, height * FLOOR - (p.z + away * FROM_ABOVE) * scale, away};
 }
 
-void DRAWING_VIEW::DrawTriangle(const DRAWING_CORNER (&corners)[3], const DRAWING_TEXTURE* texture,
+void DRAWING_VIEW::DrawTriangle(const DRAWING_CORNER (&corners)[3], const DRAWING_PICTURE* texture,
                                 const VEC3& colour) const
 {
     const VEC3 a = Project(corners[0].point), b = Project(corners[1].point), c = Project(corners[2].point);

@@ -6,26 +6,22 @@
 
 #include "base/maths/maths.h"
 
-/// Many pictures side by side.
-struct DRAWING_SHEET {
-    DRAWING_SHEET(int itsWidth, int itsHeight);
-    void Set(int x, int y, float distance, const VEC3& colour);  ///< Unless something nearer is there.
-    bool Write(const std::filesystem::path& file) const;         ///< A PNG file.
+/// A PNG file. Both say what went wrong.
+struct DRAWING_PICTURE {
+    bool Read(const std::filesystem::path& file);
+    bool Write(const std::filesystem::path& file) const;
+    VEC3 Get(float u, float v) const;  ///< As of a texture.
 
-    int width, height;
+    int width = 0, height = 0;
     std::vector<uint8_t> rgb;
-    std::vector<float> depth;
 };
 
-class DRAWING_TEXTURE
-{
-public:
-    bool Read(const std::filesystem::path& file);
-    VEC3 Get(float u, float v) const;
+/// Many pictures side by side.
+struct DRAWING_SHEET : DRAWING_PICTURE {
+    DRAWING_SHEET(int itsWidth, int itsHeight);
+    void Set(int x, int y, float distance, const VEC3& colour);  ///< Unless something nearer is there.
 
-private:
-    uint32_t m_width = 0, m_height = 0;
-    std::vector<uint8_t> m_rgb;
+    std::vector<float> depth;
 };
 
 struct DRAWING_CORNER {
@@ -39,7 +35,7 @@ struct DRAWING_VIEW {
 
     VEC3 Project(const VEC3& point) const;  ///< To the sheet's pixels, and how far it is away.
     /// Without a texture it has one colour.
-    void DrawTriangle(const DRAWING_CORNER (&corners)[3], const DRAWING_TEXTURE* texture, const VEC3& colour) const;
+    void DrawTriangle(const DRAWING_CORNER (&corners)[3], const DRAWING_PICTURE* texture, const VEC3& colour) const;
     void DrawLine(const VEC3& from, const VEC3& to, float thickness, const VEC3& colour) const;
 
     DRAWING_SHEET& sheet;

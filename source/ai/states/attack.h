@@ -42,11 +42,12 @@ private:
     // ---- mountedgun.cpp ----
     void FixedGun();
     bool TakeUpGun();
+    void LeaveGun();
     void ShowHeldGun();
 
     bool m_isLocked = false;
     bool m_isMoving = false;  ///< To another place along a wide cover.
     float m_offset = 0;       ///< From its middle, to his left.
-    float m_offsetSeconds = 0;
+    float m_offsetSeconds = 0;  ///< Since he chose it. At a mounted gun: since it pointed at his enemy.
     int32_t m_vainLooks = 0;  ///< Out of this cover, for an enemy who must be there.
 };

@@ -33,6 +33,17 @@ bool AI_STATE_ATTACK::TakeUpGun()
     return true;
 }
 
+/// With his own in his hand, if he has one.
+void AI_STATE_ATTACK::LeaveGun()
+{
+    Arsenal& arsenal = m_npc.GetArsenal();
+    arsenal.Holster(Arsenal::RIGHT);
+    arsenal.SelectNext(Arsenal::RIGHT, Arsenal::SLOTS);
+    arsenal.AttachHandModel(Arsenal::RIGHT, m_npc, m_npc.GetAnim());
+    ShowHeldGun();
+    SetStep(FIND_COVER);
+}
+
 /// Away from the mount one sees what he fires.
 void AI_STATE_ATTACK::ShowHeldGun()
 {
@@ -51,7 +62,7 @@ void AI_STATE_ATTACK::Exit()
 void AI_STATE_ATTACK::FixedGun()
 {
     constexpr int32_t GUNNER = 319;  // from his left to his right
-    constexpr float MOST = 45;
+    constexpr float MOST = 45, PATIENCE = 1.5f;
     NAVCOVER& cover = *m_node->cover;
     FURNITURE* const gun = cover.GetFixedGun();
     if (!gun || (std::exchange(m_isNew, false) && !TakeUpGun())) {
@@ -62,6 +73,10 @@ void AI_STATE_ATTACK::FixedGun()
     const float wanted =
         m_npc.brain.target.IsKnown() ? ANGLE_wrap(m_npc.brain.GetTargetHeading() - base + 180) - 180 : 0;
     const float turn = std::clamp(wanted, -MOST, MOST);
+    if (turn == wanted)
+        m_offsetSeconds = 0;
+    else if (m_offsetSeconds > PATIENCE || m_isHit)  // his enemy has come round
+        return LeaveGun();
     MTX place;
     MTX_rotateZ(&cover.GetGunMatrix(), &place, -turn * TO_RADIANS);
     MTX_setPosition(&place, MTX_getRow(cover.GetGunMatrix(), 3));

@@ -210,7 +210,11 @@ const char* INIFILE_LINE_DATA::FindFault(const INIFILE_KEYWORD* row) const
 bool INIFILE_LINE_DATA::TryProcess(void* record, const INIFILE_KEYWORD* table, const char* source)
 {
     const INIFILE_KEYWORD* row = INIFILE_findRow(table, GetKeyword());
-    const char* fault = row ? FindFault(row) : nullptr;
+    if (!row) {
+        ReportUnknown(source);
+        return true;
+    }
+    const char* fault = FindFault(row);
     if (!fault) {
         Process(record, table);
         return true;
@@ -240,6 +244,11 @@ void INIFILE_LINE_DATA::Report(const char* fault, const char* source) const
     else
         DEBUG_printf("%s (%d): %s: '%s'\n", m_fileName,
                      static_cast<int>(std::ranges::count(m_textBefore, '\n')) + 1, fault, line);
+}
+
+void INIFILE_LINE_DATA::ReportUnknown(const char* source) const
+{
+    Report("there is no such word here", source);
 }
 
 INIFILE::INIFILE(const char* fileName, uint32_t loadFlags) : m_name(fileName)

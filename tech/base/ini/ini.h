@@ -84,12 +84,13 @@ public:
 
     void Shift(uint32_t count);                                ///< Drops leading items, the keyword first.
     void Process(void* record, const INIFILE_KEYWORD* table);  ///< Stores the line in a record.
-    /// The same for lines that people write: a missing or wrong value is reported and stores nothing. Returns whether the
-    /// values are fine.
+    /// The same for lines that people write: an unknown keyword, a missing or a wrong value is reported and stores nothing.
+    /// False: the values are wrong.
     bool TryProcess(void* record, const INIFILE_KEYWORD* table, const char* source = nullptr);
     bool HasValues(uint32_t count) const;  ///< False, with a report, when fewer items follow the keyword.
     /// Logs what is wrong with the line, and where it stands: `source`, or its file and number.
     void Report(const char* fault, const char* source = nullptr) const;
+    void ReportUnknown(const char* source = nullptr) const;  ///< Its keyword means nothing here.
     /// For reports: the file's name, which the caller keeps, and its text up to this line.
     void SetPlace(const char* fileName, std::string_view textBefore)
     {

@@ -138,6 +138,27 @@ TEST_F(FightingTest, HitsNobodyBesideTheCrosshair)
     }
 }
 
+/// So near a miss counts as a hit for who looks along a pistol, but not in a scope.
+TEST_F(FightingTest, AScopeShowsEachMiss)
+{
+    GetPlayer().GetArsenal()->AddWeapon("sniper"_name, {.rounds = 5});
+    GetPlayer().SetPosition({2, 0.6f, 1}, 180);
+    for (const CONTROL_ACTION weapon : {WEAPON_1, WEAPON_3}) {
+        Tap(weapon);
+        Hold(ZOOM);
+        Step(1);
+        NPC& man = MakeMan({2, 10, 0});
+        Step(0.2f);
+        LookAt(man.GetPosition() + VEC3{0.39f, 0, 0.3f}, 2);
+        Tap(ATTACK);
+        Step(0.5f);
+        EXPECT_EQ(man.health < 100, weapon == WEAPON_1);
+        man.Delete();
+        Release(ZOOM);
+        Step(1.5f);
+    }
+}
+
 /// Just past the edge of a high wall, too, a grenade flies where the crosshair is.
 TEST_F(FightingTest, ThrowsPastAnEdge)
 {
@@ -399,9 +420,26 @@ TEST_F(FightingTest, LosesNoPress)
         Tap(MELEE);
         Step(0.2f);
         Tap(MELEE);
-        Step(0.9f);  // a blow takes a second
+        Step(0.6f);
         EXPECT_EQ(GetPlayer().IsStriking(), isSomebodyNear) << "the second blow";
     }
+}
+
+/// Who presses once too often does not strike the air over him.
+TEST_F(FightingTest, StrikesNobodyWhoHasFallen)
+{
+    NPC& man = MakeMan({2, 4.2f, 0});
+    Step(0.2f);
+    Tap(MELEE);
+    ASSERT_TRUE(StepUntil(0.6f, [&] { return man.IsDead(); }));
+    Hold(ZOOM);  // this ends the blow
+    ASSERT_TRUE(StepUntil(0.2f, [] { return !GetPlayer().IsStriking(); }));
+    Tap(MELEE);
+    EXPECT_FALSE(GetPlayer().IsStriking());
+    Step(1);
+    Tap(MELEE);
+    EXPECT_TRUE(GetPlayer().IsStriking());
+    Release(ZOOM);
 }
 
 /// The blow itself takes a third of a second, whatever his legs want.

@@ -5,7 +5,7 @@
 //
 // A number is frames to wait. "turn" moves the mouse as a hand does, here to the right; "film" takes as many pictures, with
 // that many frames between them. "type" is a line for the console; "section" begins at the level's checkpoint of that
-// number. All else is an event of platform/include/drive.h.
+// number; "look" turns the view to a heading. All else is an event of platform/include/drive.h.
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
@@ -13,6 +13,7 @@
 
 #include <drive.h>
 
+#include "cameras/camera.h"
 #include "levels/level.h"
 #include "program/game.h"
 #include "program/state.h"
@@ -58,6 +59,8 @@ void follow(const std::string& order)
         turnView(x, y);
     else if (std::sscanf(order.c_str(), " film %d %d", &x, &y) == 2)
         film(x, y);
+    else if (std::sscanf(order.c_str(), " look %d", &x) == 1)
+        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(static_cast<float>(x));
     else if (std::sscanf(order.c_str(), " section %d", &x) == 1)
         beginAt(x);
     else if (const size_t command = order.find("type "); command != std::string::npos)
@@ -69,7 +72,7 @@ void follow(const std::string& order)
 }
 
 const PLAN turns("turns", [] {
-    char line[4096];
+    char line[40960];
     std::FILE* const orders = std::fopen(std::getenv("ORDERS"), "r+");  // a pipe that nobody closes
     while (orders && std::fgets(line, sizeof line, orders)) {
         std::istringstream turn(line);

@@ -23,6 +23,8 @@ TEST(BuildGame, WhatHasNoSourceAnyMoreGoes)
     fs::create_directories(game / "ui");
     for (const fs::path& file : {sources / "ui/kept.txt", sources / "ui/gone.txt", game / "ui/keys_of_the_player.bin"})
         std::ofstream(file) << "text";
+    for (const char* name : {".kept.txt.swp", "kept.txt~", "#kept.txt#"})
+        std::ofstream(sources / "ui" / name) << "of an editor";
     ASSERT_EQ(build(), 0);
     EXPECT_TRUE(fs::exists(game / "ui/gone.txt"));
 

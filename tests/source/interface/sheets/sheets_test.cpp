@@ -6,8 +6,6 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include <png.h>
-
 #include "base/startup/videomode.h"
 #include "frontend/languages.h"
 #include "interface/drawing.h"
@@ -24,6 +22,7 @@
 #include "scenery/gamecontext.h"
 #include "tests/support/platform_test.h"
 #include "text/language.h"
+#include "tools/builder/drawing.h"
 
 namespace {
 
@@ -37,8 +36,7 @@ public:
           m_width(width / m_scale),
           m_height(height / m_scale),
           m_columns(static_cast<int>(std::ceil(std::sqrt(pictures)))),
-          m_rows((pictures + m_columns - 1) / m_columns),
-          m_rgb(size_t{3} * m_columns * m_width * m_rows * m_height)
+          m_sheet(m_columns * m_width, (pictures + m_columns - 1) / m_columns * m_height)
     {
     }
 
@@ -50,17 +48,10 @@ public:
         for (int y = 0; y < m_height; ++y)
             for (int x = 0; x < m_width; ++x)
                 for (int channel = 0; channel < 3; ++channel)
-                    m_rgb[(size_t(top + y) * m_columns * m_width + left + x) * 3 + channel] =
+                    m_sheet.rgb[(size_t(top + y) * m_sheet.width + left + x) * 3 + channel] =
                         Average(frame, x, y, 16 - 8 * channel);
     }
-    void Write(const std::filesystem::path& file) const
-    {
-        png_image image = {.version = PNG_IMAGE_VERSION,
-                           .width = static_cast<png_uint_32>(m_columns * m_width),
-                           .height = static_cast<png_uint_32>(m_rows * m_height),
-                           .format = PNG_FORMAT_RGB};
-        EXPECT_TRUE(png_image_write_to_file(&image, file.c_str(), 0, m_rgb.data(), 0, nullptr));
-    }
+    void Write(const std::filesystem::path& file) const { EXPECT_TRUE(m_sheet.Write(file)); }
 
 private:
     uint8_t Average(const std::vector<uint32_t>& frame, int x, int y, int shift) const
@@ -72,8 +63,8 @@ private:
         return static_cast<uint8_t>(sum / (m_scale * m_scale));
     }
 
-    int m_scale, m_width, m_height, m_columns, m_rows, m_count = 0;
-    std::vector<uint8_t> m_rgb;
+    int m_scale, m_width, m_height, m_columns, m_count = 0;
+    DRAWING_SHEET m_sheet;
 };
 
 // ---- What there is to see -------------------------------------------------------------------------------------------

@@ -218,6 +218,7 @@ TEST_F(IniTest, ReportsWrongValuesOfPlayersAndStoresNothing)
         {"on", "a.ini: on needs a value: 'on'"},
         {"ON onn", "a.ini: on needs yes or no: 'ON onn'"},
         {"colour green", "a.ini: colour has no such value: 'colour green'"},
+        {"color green", "a.ini: there is no such word here: 'color green'"},
     };
     for (const auto& [text, report] : cases) {
         line.Read(text.data(), text.data() + text.size());
