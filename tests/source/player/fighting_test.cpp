@@ -546,6 +546,23 @@ TEST_F(FightingTest, OpensDoors)
     }
 }
 
+/// He hears him; whoever expects nothing behind his back is safe.
+TEST_F(FightingTest, StrikesWhoFightsAtHisBack)
+{
+    for (const AI_STATE_ID state : {AI_STATE_ID::ATTACK, AI_STATE_ID::MENTAL, AI_STATE_ID::ANIM}) {
+        GetPlayer().SetPosition({2, 3, 1}, 180);
+        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
+        NPC& man = MakeMan({2, 1.7f, 0});
+        if (state != AI_STATE_ID::ANIM)
+            man.brain.ForceState(state, nullptr);
+        Step(0.1f);
+        Tap(MELEE);
+        EXPECT_EQ(StepUntil(0.6f, [&] { return man.health < 100; }), state != AI_STATE_ID::ANIM) << static_cast<int>(state);
+        man.Delete();
+        Step(1.5f);
+    }
+}
+
 /// Somebody lies there wounded and speaks.
 TEST_F(FightingTest, FinishesAWoundedMan)
 {
