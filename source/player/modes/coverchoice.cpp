@@ -231,7 +231,7 @@ float PLAYER::GetCoverMarkHeight() const
     const auto isOnWall = [this](float height) {
         WALL wall;
         const VEC3 edge = m_cover.spot + VEC3{0, 0, height + HALF_MARK};
-        return CastCoverProbe(edge + m_cover.spotNormal * STEP, -m_cover.spotNormal, 2 * STEP, &wall);
+        return CastCoverProbe(edge + m_cover.spotNormal * STEP, -m_cover.spotNormal, 4 * STEP, &wall);
     };
     float height = OVER_KNEES;
     while (height > STEP && !isOnWall(height))
