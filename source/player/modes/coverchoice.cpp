@@ -258,21 +258,20 @@ VEC3 PLAYER::GetCoverMarkPlace() const
 }
 
 /// Flat on a wall that one looks along it would be a line: there it turns to the eye, as if on a hinge.
-VEC3 PLAYER::TurnCoverMark(VEC3* place) const
+MTX PLAYER::PlaceCoverMark(const VEC3& mark) const
 {
     constexpr float WIDEST = 50, HALF = 0.15f;
-    const VEC3 way = *place - CAMERAS::GetPlayerCamera()->GetPosition(), normal = m_cover.spotNormal;
+    const VEC3 way = mark - CAMERAS::GetPlayerCamera()->GetPosition(), normal = m_cover.spotNormal;
     const float heading = ANGLE_headingFromVector(-normal.x, -normal.y);
     const float aside = std::remainder(ANGLE_headingFromVector(way.x, way.y) - heading, 360.0f);
     const float turn = aside - std::clamp(aside, -WIDEST, WIDEST);
-    *place += normal * (HALF * std::sin(std::abs(turn) * TO_RADIANS));
-    return ANGLE_getFacing(heading + turn);
+    const VEC3 out = ANGLE_getFacing(heading + turn), place = mark + normal * (HALF * std::sin(std::abs(turn) * TO_RADIANS));
+    return {{{-out.y, out.x, 0, 0}, {-out.x, -out.y, 0, 0}, {0, 0, 1, 0}, {place.x, place.y, place.z, 1}}};
 }
 
 void PLAYER::DrawCoverSpot()
 {
     constexpr float SIZE = 3.5f, LIFT = 0.25f, NEAR = 2.2f;
-    constexpr int32_t TURNED = 3;
     const VEC4 colour = {0.75f, 0.95f, 1, m_cover.spotStrength};
     const float share = std::min(m_cover.spotFade, 1.0f), height = GetCoverMarkHeight();
     if (height < 0)
@@ -283,13 +282,11 @@ void PLAYER::DrawCoverSpot()
     VQ_RS_zWriteOff();
     VQ_RS_setBlendMode(VQ_BLEND_ALPHA);
     VQ_RS_setTexBlend(0, VQ_TEX_BLEND_MODULATE);
-    VEC3 place = GetCoverMarkPlace() + VEC3{0, 0, height + (1 - share) * LIFT};
-    const VEC3 normal = TurnCoverMark(&place);
-    const bool isOnItsHead = (std::abs(normal.x) > std::abs(normal.y) ? normal.x : normal.y) > 0;  // as all marks there
-    m_cover.decal.Init(nullptr, m_cover.spotTexture, {place, normal});
+    const VEC3 place = GetCoverMarkPlace() + VEC3{0, 0, height + (1 - share) * LIFT};
     const VEC3 way = place - CAMERAS::GetPlayerCamera()->GetPosition();  // it never fills the picture
-    m_cover.decal.Move(place, SIZE * share * std::min(VEC3_length(&way) / NEAR, 1.0f), isOnItsHead ? TURNED : 0);
-    m_cover.decal.Draw(nullptr, colour);
+    m_cover.decal.Init(nullptr, m_cover.spotTexture, {{}, {0, -1, 0}, SIZE * share * std::min(VEC3_length(&way) / NEAR, 1.0f)});
+    const MTX matrix = PlaceCoverMark(place);
+    m_cover.decal.Draw(&matrix, colour);
     GAMECONTEXT_select(context);
 }
 
