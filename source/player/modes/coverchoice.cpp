@@ -12,7 +12,9 @@
 
 namespace {
 
-constexpr float OFF_WALL = 0.4f;  ///< There he stands.
+constexpr float OFF_WALL = 0.4f;   ///< There he stands.
+constexpr float THIN = 0.25f;       ///< So wide is he there.
+constexpr float HALF_MARK = 0.15f;  ///< Half as wide and high as the sign.
 
 /// He looks round a corner at another wall.
 bool isOtherWall(const VEC3& normal, const VEC3& before)
@@ -73,16 +75,24 @@ bool PLAYER::FindThreat(VEC3* threat) const
     return !isCalm || VEC3_length(&way) < NEAR;
 }
 
+/// In the world. 0: it rests.
+VEC3 PLAYER::GetStickWay() const
+{
+    constexpr float PUSHED = 0.5f;
+    const MTX& camera = CAMERAS::GetPlayerCamera()->GetMatrix();
+    const PLAYER_STICK stick = ReadStick();
+    const VEC3 way = flatten(MTX_getRow(camera, 0) * -stick.x - flatten(MTX_getRow(camera, 2)) * stick.y);
+    return std::hypot(stick.x, stick.y) > PUSHED ? way : VEC3{};
+}
+
 /// Where he runs, or else looks.
 PLAYER::COVER_WISH PLAYER::FindCoverWish() const
 {
-    constexpr float HEIGHT = 0.5f, PUSHED = 0.5f;
-    const MTX& camera = CAMERAS::GetPlayerCamera()->GetMatrix();
-    const VEC3 position = GetPosition(), sight = flatten(MTX_getRow(camera, 2));
-    const PLAYER_STICK stick = ReadStick();
-    const bool isRunning = std::hypot(stick.x, stick.y) > PUSHED;
+    constexpr float HEIGHT = 0.5f;
+    const VEC3 position = GetPosition(), sight = flatten(MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 2)), run = GetStickWay();
+    const bool isRunning = VEC3_lengthSq(&run) > 0;
     COVER_WISH wish = {.from = {position.x, position.y, position.z - m_anim.GetHipHeight() + HEIGHT},
-                       .run = isRunning ? flatten(MTX_getRow(camera, 0) * -stick.x - sight * stick.y) : sight,
+                       .run = isRunning ? run : sight,
                        .view = sight,
                        .threat = sight,
                        .isRunning = isRunning};
@@ -162,9 +172,18 @@ bool PLAYER::IsBetterCover(COVER_NEAR& cover, const VEC3& from, float limit) con
     if (cover.worth * (cover.isHigh ? HIGH : 1) >= limit || !CentreAtCover(cover))
         return false;
     cover.worth *= cover.isEndless ? ENDLESS : cover.isHigh ? HIGH : 1;
-    const VEC3 way = wall.point + wall.normal * OFF_WALL - from;
+    return cover.worth < limit && IsCoverFree(cover, from);
+}
+
+/// Nothing stands there, nor on his way: no table either, which reaches to his knees.
+bool PLAYER::IsCoverFree(const COVER_NEAR& cover, const VEC3& from) const
+{
+    constexpr VEC3 KNEES = {0, 0, -0.2f};
+    const VEC3& normal = cover.wall.normal;
+    const VEC3 place = cover.wall.point + normal * OFF_WALL, stand = place + VEC3{-normal.y, normal.x, 0} * cover.shift;
     WALL other;
-    return cover.worth < limit && !CastCoverProbe(from, way, 1, &other);
+    return !CastCoverProbe(from, place - from, 1, &other) && !CastCoverProbe(from + KNEES, stand - from, 1, &other) &&
+           IsRoomAt({stand.x - GetPosition().x, stand.y - GetPosition().y, 0}, THIN);
 }
 
 /// Before him, or with some steps back.
@@ -212,7 +231,7 @@ void PLAYER::UpdateCoverSpot(bool isAtOnce)
     }
     if (isOtherWall(wall.normal, m_cover.spotNormal))
         m_cover.spotFade = 0;
-    const float strength = (wish.isInDanger ? 0.85f : 0.25f) * (near.isEndless ? 0.4f : 1);
+    const float strength = (wish.isInDanger ? 0.85f : 0.25f) * (near.isEndless ? 0.3f : 1);
     m_cover.spotStrength += std::clamp(strength - m_cover.spotStrength, -m_frameTime, m_frameTime);
     m_cover.spotNormal = wall.normal;
     m_cover.spot = wall.point + wall.normal * OFF + VEC3{-wall.normal.y, wall.normal.x, 0} * near.shift;
@@ -221,18 +240,25 @@ void PLAYER::UpdateCoverSpot(bool isAtOnce)
         DrawCoverSpot();
 }
 
-/// So high on the wall that the lower edge of the screen stays free. Below 0: it would lie over his state or his weapons.
+/// Whole on the wall, and so high that the lower edge of the screen stays free. Below 0: it would lie over his state or his
+/// weapons.
 float PLAYER::GetCoverMarkHeight() const
 {
-    constexpr float OVER_KNEES = 0.22f, CHEST = 0.9f, STEP = 0.05f, HALF = 0.15f, FREE = -0.3f, MIDDLE = 0.25f, NEAR = 1.6f;
+    constexpr float OVER_KNEES = 0.22f, CHEST = 0.9f, STEP = 0.05f, FREE = -0.3f, MIDDLE = 0.25f, NEAR = 1.6f;
     const CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    const auto isOnWall = [this](float height) {
+        WALL wall;
+        const VEC3 edge = m_cover.spot + VEC3{0, 0, height + HALF_MARK};
+        return CastCoverProbe(edge + m_cover.spotNormal * STEP, -m_cover.spotNormal, 4 * STEP, &wall);
+    };
     float height = OVER_KNEES;
-    WALL wall;
+    while (height > STEP && !isOnWall(height))
+        height -= STEP;
     VEC3 place = {};
-    for (; camera && height < CHEST; height += STEP) {
-        const VEC3 mark = m_cover.spot + VEC3{0, 0, height}, edge = mark + VEC3{0, 0, HALF};
+    for (; camera; height += STEP) {
+        const VEC3 mark = m_cover.spot + VEC3{0, 0, height};
         VQ_CAMERA_worldToScreen(camera->GetRenderCamera(), &mark, &place);
-        if ((place.z > 0 && place.y > FREE) || !CastCoverProbe(edge + m_cover.spotNormal * STEP, -m_cover.spotNormal, 2 * STEP, &wall))
+        if ((place.z > 0 && place.y > FREE) || height > CHEST || !isOnWall(height + STEP))
             break;
     }
     const VEC3 position = GetPosition();
@@ -253,19 +279,19 @@ VEC3 PLAYER::GetCoverMarkPlace() const
         return m_cover.spot;
     const VEC3 along = {-m_cover.spotNormal.y, m_cover.spotNormal.x, 0};
     const float slant = dot(along, left), aside = std::abs(slant) > STEEP ? -hidden * depth / slant : 0;
-    const bool isOnWall = std::abs(aside) < FARTHEST && GoesOnAt({.point = m_cover.spot, .normal = m_cover.spotNormal}, aside);
+    const bool isOnWall = std::abs(aside) < FARTHEST && GoesOnAt({.point = m_cover.spot, .normal = m_cover.spotNormal}, aside + std::copysign(HALF_MARK, aside));
     return isOnWall ? m_cover.spot + along * aside : m_cover.spot;
 }
 
 /// Flat on a wall that one looks along it would be a line: there it turns to the eye, as if on a hinge.
 MTX PLAYER::PlaceCoverMark(const VEC3& mark) const
 {
-    constexpr float WIDEST = 50, HALF = 0.15f;
+    constexpr float WIDEST = 50;
     const VEC3 way = mark - CAMERAS::GetPlayerCamera()->GetPosition(), normal = m_cover.spotNormal;
     const float heading = ANGLE_headingFromVector(-normal.x, -normal.y);
     const float aside = std::remainder(ANGLE_headingFromVector(way.x, way.y) - heading, 360.0f);
     const float turn = aside - std::clamp(aside, -WIDEST, WIDEST);
-    const VEC3 out = ANGLE_getFacing(heading + turn), place = mark + normal * (HALF * std::sin(std::abs(turn) * TO_RADIANS));
+    const VEC3 out = ANGLE_getFacing(heading + turn), place = mark + normal * (HALF_MARK * std::sin(std::abs(turn) * TO_RADIANS));
     return {{{-out.y, out.x, 0, 0}, {-out.x, -out.y, 0, 0}, {0, 0, 1, 0}, {place.x, place.y, place.z, 1}}};
 }
 
