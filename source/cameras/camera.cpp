@@ -142,7 +142,7 @@ void CAMERA::Update(float seconds)
     if (camera && !(isHeldByEditor && QVN_EDITOR::IsActive())) {
         camera->matrix = m_view;
         if (this == CAMERAS::GetPlayerCamera())
-            StepBack(*camera);
+            StepBack(*camera, seconds);
     }
     UpdateShake(seconds);
 }
@@ -203,16 +203,17 @@ void CAMERA::KeepClear(float seconds)
 }
 
 /// With a wall at the eye's back the picture is taken from behind that wall, and begins at that wall: he would fill it.
-void CAMERA::StepBack(VQ_Camera& camera)
+void CAMERA::StepBack(VQ_Camera& camera, float seconds)
 {
-    constexpr float NEAR = 1.2f, SHARE = 0.75f, LOW = 0.75f;
+    constexpr float NEAR = 1.2f, SHARE = 0.75f, LOW = 0.75f, OUT = 6, IN = 8;
     const VEC3 eye = GetPosition(), forward = MTX_getRow(m_view, 2);
     const float ahead = dot(m_destinationPoint - eye, forward), width = std::tan(camera.fovX / 2);
-    m_stepBack = std::clamp((NEAR - ahead) * SHARE, 0.0f, std::max(source.defaultOffset.radius - ahead, 0.0f));
+    float wanted = std::clamp((NEAR - ahead) * SHARE, 0.0f, std::max(source.defaultOffset.radius - ahead, 0.0f));
     const VEC3 left = MTX_getRow(m_view, 0) * width, up = MTX_getRow(m_view, 1) * (width * LOW);
     for (const VEC3& edge : {left, -left, up, -up})
-        if (m_stepBack > 0)
-            m_stepBack *= FindShareInRoom(edge * m_stepBack, forward + edge);
+        if (wanted > 0)
+            wanted *= FindShareInRoom(edge * wanted, forward + edge);
+    m_stepBack = std::clamp(wanted, m_stepBack - IN * seconds, m_stepBack + OUT * seconds);
     const VEC3 back = eye - forward * m_stepBack;
     MTX_setPosition(&camera.matrix, back);
     VQ_CAMERA_setNearClip(&camera, g_cameraGlobals.nearClip + m_stepBack - CAMERA_getRoom(eye, back, false));
