@@ -4,12 +4,15 @@
 #include <cfloat>
 #include <cmath>
 
+#include "animation/anim.h"
+#include "animation/bones.h"
 #include "base/debug/debug.h"
 #include "base/maths/angles.h"
 #include "base/maths/random.h"
 #include "cameras/viewport.h"
 #include "collision/segmentcollider.h"
 #include "developer/editor.h"
+#include "player/player.h"
 #include "program/state.h"
 #include "render/cameras/cameras.h"
 #include "render/debugdraw/plot.h"
@@ -43,6 +46,17 @@ void setUp(CameraPositionMode& point, const CAMERA_POINT_SETTINGS& settings, boo
 CELL* findCell(CELL* last, const VEC3& point)
 {
     return last && last->ContainsPoint(point) ? last : CELL::FindByPosition(point);
+}
+
+/// How far along the way the player begins.
+float findNearestPart(const VEC3& from, const VEC3& way)
+{
+    constexpr float THICKNESS = 0.15f;
+    const ANIM* const anim = MAIN_getPlayer() ? MAIN_getPlayer()->GetAnimation() : nullptr;
+    float nearest = anim ? FLT_MAX : 0;
+    for (int32_t bone = ANIM_BONE_SKEL_HEAD; anim && bone < ANIM_BONE_SKEL_TOTAL; ++bone)
+        nearest = std::min(nearest, dot(anim->GetBoneWorldPosition(bone) - from, way) - THICKNESS);
+    return nearest;
 }
 
 }  // namespace
@@ -202,7 +216,7 @@ void CAMERA::KeepClear(float seconds)
     LookAlong(eye, m_destinationPoint + forward * FAR - eye);
 }
 
-/// With a wall at the eye's back the picture is taken from behind that wall, and begins at that wall: he would fill it.
+/// With a wall at the eye's back the picture is taken from behind that wall, and begins before it: he would fill it.
 void CAMERA::StepBack(VQ_Camera& camera, float seconds)
 {
     constexpr float NEAR = 1.2f, SHARE = 0.75f, LOW = 0.75f, OUT = 6, IN = 8;
@@ -216,7 +230,7 @@ void CAMERA::StepBack(VQ_Camera& camera, float seconds)
     m_stepBack = std::clamp(wanted, m_stepBack - IN * seconds, m_stepBack + OUT * seconds);
     const VEC3 back = eye - forward * m_stepBack;
     MTX_setPosition(&camera.matrix, back);
-    VQ_CAMERA_setNearClip(&camera, g_cameraGlobals.nearClip + m_stepBack - CAMERA_getRoom(eye, back, false));
+    VQ_CAMERA_setNearClip(&camera, g_cameraGlobals.nearClip + std::clamp(findNearestPart(back, forward), 0.0f, m_stepBack));
 }
 
 /// What the picture's edge shows is his room, or it would look past a wall beside the eye. Through the wall behind him it sees.
