@@ -169,11 +169,12 @@ POINT WINDOW_fromPicture(int x, int y)
 HICON LoadIconA(HINSTANCE, const char* name)
 {
     char* const folder = SDL_GetBasePath();
-    SDL_Surface* const picture = SDL_LoadBMP(((folder ? folder : "") + std::string(name) + ".bmp").c_str());
+    const std::string file = (folder ? folder : "") + std::string(name) + ".bmp";
     SDL_free(folder);
+    SDL_RWops* const source = SDL_RWFromFile(file.c_str(), "rb");  // SDL_LoadBMP would forget why it fails
+    SDL_Surface* const picture = source ? SDL_LoadBMP_RW(source, 1) : nullptr;
     if (!picture)
-        OutputDebugStringA(
-            (std::string(name) + ".bmp, the window's icon, is missing or damaged: " + SDL_GetError() + "\n").c_str());
+        OutputDebugStringA((file + ", the window's icon, cannot be used: " + SDL_GetError() + "\n").c_str());
     return reinterpret_cast<HICON>(picture);
 }
 

@@ -204,6 +204,12 @@ void AI::NoticeMissile(const VEC3& place)
     m_missile.known = KNOWN;
 }
 
+bool AI::IsFighting() const
+{
+    return m_stateId == AI_STATE_ID::ATTACK || m_stateId == AI_STATE_ID::DEFEND || m_stateId == AI_STATE_ID::GANG ||
+           m_stateId == AI_STATE_ID::MENTAL;
+}
+
 /// Once he has understood what lies there he runs, and begins anew afterwards. False: he need not.
 bool AI::RunFromMissile(float seconds)
 {
@@ -211,11 +217,9 @@ bool AI::RunFromMissile(float seconds)
         return false;
     m_missile.known -= seconds;
     m_missile.nerve -= seconds;
-    const bool isFighting = m_stateId == AI_STATE_ID::ATTACK || m_stateId == AI_STATE_ID::DEFEND ||
-                            m_stateId == AI_STATE_ID::GANG || m_stateId == AI_STATE_ID::MENTAL;
     if (m_missile.nerve > 0)
         return false;
-    if (!isFighting) {
+    if (!IsFighting()) {
         RaiseEvent(AI_EVENT_ID::HEAR_WARNING);
         return false;
     }

@@ -230,7 +230,7 @@ void CAMERA_runCommand(INIFILE_LINE_DATA* line)
         printAll(line->GetArg(0));
     } else if (STRING_isSame(word, "global") && line->GetCount() >= 2) {
         line->Shift(1);
-        line->TryProcess(&g_cameraGlobals, GLOBAL_KEYS, "Console");
+        line->TryProcess(&g_cameraGlobals, GLOBAL_KEYS);
         CAMERAS::ApplyGlobals();
     }
 }

@@ -134,9 +134,11 @@ constexpr struct {
 void TEXT_READER::OnLine(INIFILE_LINE_DATA* line)
 {
     const auto row = std::ranges::find(KEYWORDS, HASHNAME(line->GetKeyword()), [](const auto& it) { return it.word; });
-    if (!text || row == std::end(KEYWORDS))
+    if (!text)
         return;
-    if (line->HasValues(row->values))
+    if (row == std::end(KEYWORDS))
+        line->ReportUnknown();
+    else if (line->HasValues(row->values))
         row->set(*text, SCRIPT_LINE(*line));
     else
         isDamaged = true;

@@ -127,7 +127,7 @@ void tune(INIFILE_LINE_DATA* line, const char* name, const INIFILE_KEYWORD* rows
         DEBUG_printf("[%s]\n", name);
         printValues();
     } else {
-        line->TryProcess(&g_constants, rows, name);
+        line->TryProcess(&g_constants, rows);
     }
 }
 

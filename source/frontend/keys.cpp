@@ -125,7 +125,16 @@ bool FE_ControlRedefine::Save()
 const char16_t* KEYS_getName(const KEY_ROW& row)
 {
     static char16_t s_name[CONTROL_BINDING::NAME_SIZE];  // until the next call
+    constexpr std::string_view WITH_PICTURE = "ABXY";
+    constexpr char16_t FIRST_PICTURE = 0xE000;
     const CONTROL_BINDING& binding = KEYS_getBinding(row);
+    const std::string_view name = binding.name;
+    const size_t picture = name.size() == 1 && !CONTROL_isKeyboardPlay() ? WITH_PICTURE.find(name[0]) : name.npos;
+    if (picture != name.npos) {
+        s_name[0] = static_cast<char16_t>(FIRST_PICTURE + picture);
+        s_name[1] = 0;
+        return s_name;
+    }
     if (*binding.name)
         return UNICODE_ascii2unicode(binding.name, s_name, sizeof s_name);
     if (binding.kinds[0] == CONTROL_KIND::PAD)

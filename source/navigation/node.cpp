@@ -305,7 +305,7 @@ void NAVNODE::RunCommand(INIFILE_LINE_DATA* line)
     if (!s_nodes)
         CONSOLE_printf("There is no level\n");
     else if (INIFILE_findRow(VALUES, word))
-        line->TryProcess(&s_nodes->view, VALUES, "navnode");
+        line->TryProcess(&s_nodes->view, VALUES);
     else if (STRING_isSame(word, "all"))
         fixAll(nullptr);
     else if (STRING_isSame(word, "cell"))

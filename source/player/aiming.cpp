@@ -140,6 +140,7 @@ void PLAYER::CommitTurn()
 {
     m_anims.quadrant = 0;
     m_anims.bodyTurn = 0;
+    m_turn.isActive = false;
     SelectAnimations();
 }
 

@@ -118,7 +118,7 @@ NPC* PLAYER::FindEnemyBeside() const
         const float distance = there.x * there.x + there.y * there.y;
         const float reach = npc.stance.isFighting ? STEP : LEAP;
         const float towards = ANGLE_headingFromVector(-there.x, -there.y);
-        const bool isAtHand = npc.stance.isFighting && distance < ELBOW * ELBOW;
+        const bool isAtHand = npc.brain.IsFighting() && distance < ELBOW * ELBOW;
         if (distance < std::min(nearest, reach * reach) && std::abs(there.z) < HIGHEST && npc.IsActive() && !npc.IsDead() &&
             npc.IsHostile() &&
             (isAtHand || ANGLE_difference(towards, GetHeading()) < WIDEST || ANGLE_difference(towards, m_aim.heading) < LOOKED_AT) &&

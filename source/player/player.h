@@ -490,6 +490,7 @@ private:
     void UpdateCoverSpot(bool isAtOnce = false);
     float GetCoverMarkHeight() const;
     VEC3 GetCoverMarkPlace() const;
+    MTX PlaceCoverMark(const VEC3& mark) const;
     void DrawCoverSpot();
 
     // ---- modes/intocover.cpp ----

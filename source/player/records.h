@@ -274,7 +274,7 @@ struct PLAYER_COVER {
 
     // ---- The mark where he would stand ----
     bool isSpotVisible = false;
-    bool isSpotUseful = false;  ///< There are enemies, and he could aim at them from there. Else it is faint.
+    float spotStrength = 0;  ///< Faint where he could not aim, and in peace.
     float spotFade = 0;
     VEC3 spot = {}, spotNormal = {};
     VQ_Texture* spotTexture = nullptr;

@@ -148,7 +148,7 @@ bool processWords(MAIN_SETTINGS* settings, INIFILE_LINE_DATA* line, const INIFIL
     if (row->type == INI_TYPE::Bool && line->GetCount() == 0)
         *reinterpret_cast<int32_t*>(reinterpret_cast<char*>(settings) + row->offset) = 1;
     else
-        line->TryProcess(settings, rows, "Command line");
+        line->TryProcess(settings, rows);
     return true;
 }
 
@@ -192,10 +192,11 @@ bool MAIN_SETTINGS::SaveChoices()
 void MAIN_SETTINGS::ParseCommandLine(const char* words)
 {
     INIFILE_LINE_DATA line;
+    line.SetPlace("Command line");
     line.Read(words, words + std::strlen(words));
     for (; !line.IsEmpty(); line.Shift(2))
         if (!processWords(this, &line, OPTIONS) && !processWords(this, &line, PC))
-            line.Report("no such word, CmdLineOptions.txt lists them", "Command line");
+            line.Report("no such word, CmdLineOptions.txt lists them");
 }
 
 REG_VALUES MAIN_SETTINGS::GetTitle() const

@@ -1,6 +1,7 @@
 #include "scenery/fog.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <deque>
 #include <memory>
 #include <utility>
@@ -71,34 +72,46 @@ VEC4 readColour(const INIFILE_LINE_DATA& line, uint32_t first)
     return {toShare(red), toShare(green), toShare(blue), toShare(colour.alpha)};
 }
 
+void readFogColour(void* fog, INIFILE_LINE_DATA* line)
+{
+    static_cast<FOG_DEF*>(fog)->colour = readColour(*line, 0);
+}
+
+void readCells(void* fog, INIFILE_LINE_DATA* line)
+{
+    for (uint32_t cell = 0; cell < line->GetCount(); ++cell)
+        FOG::AddCell(*static_cast<FOG_DEF*>(fog), line->GetString(cell));
+}
+
+void readScreenFog(void* fog, INIFILE_LINE_DATA* line)
+{
+    if (line->HasValues(1))
+        FOG::SetScreenFog(*static_cast<FOG_DEF*>(fog), line->GetString(0), line->GetCount() > 1 ? line->GetFloat(1) : 1);
+}
+
+void readParticles(void* fog, INIFILE_LINE_DATA* line)
+{
+    constexpr int32_t USUAL_COPIES = 2;
+    if (line->HasValues(1))
+        static_cast<FOG_DEF*>(fog)->effect =
+            PARTICLESYS::GetEffectReference(line->GetString(0), line->GetCount() > 2 ? line->GetInt(2) : USUAL_COPIES);
+}
+
+constexpr INIFILE_KEYWORD FOG_KEYS[] = {
+    {"colour",    INI_TYPE::Function, readFogColour, 0},
+    {"distance",  INI_TYPE::Float,    2,             offsetof(FOG_DEF, nearDistance)},
+    {"cells",     INI_TYPE::Function, readCells,     0},
+    {"screenfog", INI_TYPE::Function, readScreenFog, 0},
+    {"particles", INI_TYPE::Function, readParticles, 0},
+    {},
+};
+
 struct FOG_READER : INIFILE_READER {
     FOG_DEF* fog = nullptr;
 
     void OnSection(INIFILE_LINE_DATA* line) override { fog = &findOrCreate(line->GetArg(0)); }
-    void OnLine(INIFILE_LINE_DATA* line) override;
+    void OnLine(INIFILE_LINE_DATA* line) override { line->TryProcess(fog, FOG_KEYS); }
 };
-
-void FOG_READER::OnLine(INIFILE_LINE_DATA* line)
-{
-    constexpr int32_t USUAL_COPIES = 2;
-    const auto is = [&](const char* keyword, uint32_t values) {
-        return STRING_isSame(line->GetKeyword(), keyword) && line->HasValues(values);
-    };
-    if (is("colour", 0)) {
-        fog->colour = readColour(*line, 0);
-    } else if (is("distance", 2)) {
-        fog->nearDistance = line->GetFloat(0);
-        fog->farDistance = line->GetFloat(1);
-    } else if (is("cells", 1)) {
-        for (uint32_t cell = 0; cell < line->GetCount(); ++cell)
-            FOG::AddCell(*fog, line->GetString(cell));
-    } else if (is("screenfog", 1)) {
-        FOG::SetScreenFog(*fog, line->GetString(0), line->GetCount() > 1 ? line->GetFloat(1) : 1);
-    } else if (is("particles", 1)) {
-        fog->effect =
-            PARTICLESYS::GetEffectReference(line->GetString(0), line->GetCount() > 2 ? line->GetInt(2) : USUAL_COPIES);
-    }
-}
 
 struct SCREENFOG_READER : INIFILE_READER {
     ScreenFog* screen = nullptr;  ///< Null: the section has no name.
@@ -170,19 +183,21 @@ bool SCREENFOG_READER::ReadLayerLine(INIFILE_LINE_DATA* line)
 
 void SCREENFOG_READER::OnLine(INIFILE_LINE_DATA* line)
 {
-    const auto is = [&](const char* keyword, uint32_t values) {
-        return STRING_isSame(line->GetKeyword(), keyword) && line->HasValues(values);
+    using LINE = INIFILE_LINE_DATA;
+    constexpr struct { const char* word; uint32_t values; void (*read)(ScreenFog& screen, const LINE& line); } KEYS[] = {
+        {"texture", 1, [](ScreenFog& fog, const LINE& from) { fog.SetTextureByName(from.GetString(0)); }},
+        {"damping", 1, [](ScreenFog& fog, const LINE& from) { fog.SetDamping(from.GetFloat(0)); }},
+        {"drift", 3, [](ScreenFog& fog, const LINE& from) {
+             fog.SetDrift({from.GetFloat(0), from.GetFloat(1), from.GetFloat(2)}); }},
+        {"roll", 1, [](ScreenFog& fog, const LINE& from) { fog.SetRoll(from.GetBool(0)); }},
     };
     if (!screen || ReadLayerLine(line))
         return;
-    if (is("texture", 1))
-        screen->SetTextureByName(line->GetString(0));
-    else if (is("damping", 1))
-        screen->SetDamping(line->GetFloat(0));
-    else if (is("drift", 3))
-        screen->SetDrift({line->GetFloat(0), line->GetFloat(1), line->GetFloat(2)});
-    else if (is("roll", 1))
-        screen->SetRoll(line->GetBool(0));
+    const auto key = std::ranges::find_if(KEYS, [&](const auto& row) { return STRING_isSame(line->GetKeyword(), row.word); });
+    if (key == std::end(KEYS))
+        line->ReportUnknown();
+    else if (line->HasValues(key->values))
+        key->read(*screen, *line);
 }
 
 // ---- Changes --------------------------------------------------------------------------------------------------------

@@ -186,9 +186,9 @@ OUTCOME* parse(OUTCOME_LINE& line)
 
 }  // namespace
 
-void OUTCOME_LIST::AddLine(INIFILE_LINE_DATA* data, const char* source)
+void OUTCOME_LIST::AddLine(INIFILE_LINE_DATA* data)
 {
-    OUTCOME_LINE line(*data, source);
+    OUTCOME_LINE line(*data);
     OUTCOME* const command = parse(line);
     if (command) {
         command->m_next = m_first;

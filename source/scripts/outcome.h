@@ -44,8 +44,7 @@ public:
     static OUTCOME_LIST* Create(HASHNAME name);  ///< Always a new one, or null without memory. The first can be found.
     static OUTCOME_LIST* FindOrCreate(HASHNAME name);
 
-    /// A line that cannot be read is logged and left out. Lines that come from no file name their source.
-    void AddLine(INIFILE_LINE_DATA* line, const char* source = nullptr);
+    void AddLine(INIFILE_LINE_DATA* line);  ///< One that cannot be read is logged and left out.
     void Run();
     void Free();  ///< Destroys its commands; the list stays.
 

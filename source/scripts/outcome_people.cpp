@@ -404,7 +404,7 @@ NPC_LOOK OUTCOME_readLook(OUTCOME_LINE& line, uint32_t argument)
         {"npc"_name, NPC_LOOK::AT_NPC, 1},    {"furniture"_name, NPC_LOOK::AT_FURNITURE, 1},
         {"target"_name, NPC_LOOK::TARGET_ON, 1},
     };
-    NPC_LOOK look = {NPC_LOOK::AT_POINT, line.GetName(argument + 1), line.GetVector(argument)};
+    NPC_LOOK look = {NPC_LOOK::AT_POINT, line.GetName(argument + 1), {}};
     uint32_t values = 2;  // of a point, behind the first one
     for (const auto& known : KINDS) {
         if (known.word != line.GetName(argument))
@@ -412,6 +412,8 @@ NPC_LOOK OUTCOME_readLook(OUTCOME_LINE& line, uint32_t argument)
         look.kind = known.kind;
         values = known.values;
     }
+    if (look.kind == NPC_LOOK::AT_POINT)
+        look.point = line.GetVector(argument);
     if (look.kind == NPC_LOOK::TARGET_ON && !line.IsOn(argument + 1))
         look.kind = NPC_LOOK::TARGET_OFF;
     if (line.GetCount() != argument + values)

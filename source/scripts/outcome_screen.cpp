@@ -141,8 +141,9 @@ class OUTCOME_FEEDBACK : public OUTCOME
 {
 public:
     explicit OUTCOME_FEEDBACK(const OUTCOME_LINE& line)
-        : m_flash{line.GetFloat(1), line.GetSeconds(2, 0), line.GetSeconds(3, 0), line.GetSeconds(4, 0)}
     {
+        if (line.GetName(1) != "clear"_name)
+            m_flash = {line.GetFloat(1), line.GetSeconds(2, 0), line.GetSeconds(3, 0), line.GetSeconds(4, 0)};
     }
     void Execute() override
     {
@@ -152,7 +153,7 @@ public:
     }
 
 private:
-    FEEDBACK_FLASH m_flash;
+    FEEDBACK_FLASH m_flash = {};
 };
 
 /// "debugtext FRAMES X Y TEXT"

@@ -31,7 +31,7 @@ class OUTCOME_TRIGGER : public OUTCOME
 {
 public:
     explicit OUTCOME_TRIGGER(const OUTCOME_LINE& line)
-        : m_name(line.GetName(1)), m_word(line.GetName(2)), m_isOn(line.IsOn(2))
+        : m_name(line.GetName(1)), m_word(line.GetName(2)), m_isOn(!IsVerb() && line.IsOn(2))
     {
     }
     void Execute() override
@@ -48,6 +48,8 @@ public:
     }
 
 private:
+    bool IsVerb() const { return m_word == "enter"_name || m_word == "leave"_name; }
+
     HASHNAME m_name, m_word;
     bool m_isOn;
 };
@@ -110,7 +112,7 @@ class OUTCOME_WARBUBBLE : public OUTCOME
 {
 public:
     explicit OUTCOME_WARBUBBLE(const OUTCOME_LINE& line)
-        : m_name(line.GetName(1)), m_toggles(line.GetName(3) == "toggle"_name), m_isOn(line.IsOn(3))
+        : m_name(line.GetName(1)), m_toggles(line.GetName(3) == "toggle"_name), m_isOn(!m_toggles && line.IsOn(3))
     {
     }
     void Execute() override
@@ -131,11 +133,13 @@ private:
 class OUTCOME_SECTION : public OUTCOME
 {
 public:
-    explicit OUTCOME_SECTION(OUTCOME_LINE& line) : m_word(line.GetName(1)), m_number(line.GetInt(1))
+    explicit OUTCOME_SECTION(OUTCOME_LINE& line) : m_word(line.GetName(1))
     {
         const HASHNAME words[] = {"reset"_name, "complete"_name, "failed"_name};
         const char first = *line.GetText(1);
-        if (m_word.FindIn(words, std::size(words)) < 0 && (first < '0' || first > '9'))
+        if (first >= '0' && first <= '9')
+            m_number = line.GetInt(1);
+        else if (m_word.FindIn(words, std::size(words)) < 0)
             line.Refuse(OUTCOME_LINE::WRONG_FORM, "neither a section nor what happens to the level");
     }
     void Execute() override
@@ -157,7 +161,7 @@ public:
 
 private:
     HASHNAME m_word;
-    int32_t m_number;
+    int32_t m_number = 0;
 };
 
 /// "game pausedisable on/off"

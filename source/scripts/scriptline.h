@@ -9,7 +9,7 @@
 class SCRIPT_LINE
 {
 public:
-    explicit SCRIPT_LINE(INIFILE_LINE_DATA& line, const char* source = nullptr) : m_line(line), m_source(source) {}
+    explicit SCRIPT_LINE(INIFILE_LINE_DATA& line) : m_line(line) {}
 
     bool Has(uint32_t value) const { return m_line.GetArg(value); }
     const char* GetText(uint32_t value) const { return Has(value) ? m_line.GetArg(value) : ""; }
@@ -34,7 +34,7 @@ public:
     void Refuse(FAULT fault, const char* text = "wrong number of values")
     {
         m_fault = fault;
-        m_line.Report(text, m_source);
+        m_line.Report(text);
     }
     FAULT GetFault() const { return m_fault; }
 
@@ -42,6 +42,5 @@ protected:
     INIFILE_LINE_DATA& m_line;
 
 private:
-    const char* m_source;
     FAULT m_fault = NONE;
 };

@@ -69,11 +69,12 @@ TRIGGER::TRIGGER(ENTITY_MANAGER& manager, const TRIGGER_LINES& lines)
 
     OUTCOME_LIST* const list = OUTCOME_LIST::FindOrCreate(m_list);
     INIFILE_LINE_DATA line;
+    line.SetPlace(lines.name);
     for (const char* text : lines.outcomes) {
         if (!list || !*text)
             continue;
         line.Read(text, text + std::strlen(text));
-        list->AddLine(&line, lines.name);
+        list->AddLine(&line);
     }
     SetCell(CELL::FindNear(lines.position, m_shape->GetBoundingRadius()));
     DEBUG_require(cell, "m_cell", "Trigger %s is off world", lines.name);

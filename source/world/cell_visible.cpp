@@ -143,10 +143,12 @@ void READER::OnLine(INIFILE_LINE_DATA* line)
     const auto isKey = [&](const auto& row) { return STRING_isSame(line->GetKeyword(), row.key); };
     const auto setting = std::ranges::find_if(SETTINGS, isKey);
     const auto list = std::ranges::find_if(LISTS, isKey);
-    if (setting != std::end(SETTINGS) && line->HasValues(setting->values))
-        setting->read(*m_cell, line);
-    else if (list != std::end(LISTS))
+    if (list != std::end(LISTS))
         listCells(*m_cell, line, list->bits);
+    else if (setting == std::end(SETTINGS))
+        line->ReportUnknown();
+    else if (line->HasValues(setting->values))
+        setting->read(*m_cell, line);
 }
 
 }  // namespace

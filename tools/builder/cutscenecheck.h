@@ -1,4 +1,5 @@
-/// Says which events of a level's cut scenes are misspelt: the program leaves them out without a word.
+/// Says which moments, events and cameras of a level's cut scenes are misspelt: the program leaves these events out without
+/// a word.
 #pragma once
 #include <filesystem>
 

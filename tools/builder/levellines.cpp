@@ -48,8 +48,13 @@ bool LEVEL_LINES::Read()
     std::istringstream values;
     while (m_in.Next(keyword, values)) {
         ReplaceNames(values);
-        if (const char* fault = ReadLine(keyword, values))
+        if (const char* fault = ReadLine(keyword, values)) {
             m_in.Fail(fault);
+            continue;
+        }
+        values.clear();
+        if (std::string rest; values >> rest)
+            m_in.Fail(("'" + rest + "' is not understood here.").c_str());
     }
     if (m_in.IsFine() && cells.empty())
         m_in.Fail("a level needs a cell.");

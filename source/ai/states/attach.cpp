@@ -84,10 +84,8 @@ void AI_STATE_ATTACH::GetOff()
     m_npc.Play(NPC_ACTION::STAND);
 }
 
-/// It is hard to follow a runner from a seat that moves: he aims at where that one was.
 void AI_STATE_ATTACH::Shoot(const PLAYER& player)
 {
-    constexpr float LATE = 0.3f;
     AI& brain = m_npc.brain;
     if (m_isReloading) {
         m_isReloading = !m_npc.GetAnim()->IsFinished();
@@ -101,7 +99,7 @@ void AI_STATE_ATTACH::Shoot(const PLAYER& player)
         m_isReloading = true;
         break;
     case AI_SHOOTING::FIRE:
-        brain.shooting.Fire(m_npc, player.GetPosition() - player.GetVelocity() * LATE, nullptr, CCar::Find(m_vehicle));
+        brain.shooting.Fire(m_npc, player.GetPosition(), nullptr, CCar::Find(m_vehicle));
         m_npc.Play(NPC_ACTION::SHOOT);
         brain.SetBusy();
         break;

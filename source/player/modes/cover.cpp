@@ -126,8 +126,12 @@ void PLAYER::UpdateCover(float seconds)
     UpdateVelocity(seconds);
     camera->SetCoverOrbit(isAtEdge(m_cover.state) ? 40 - m_cover.state : m_cover.state, seconds);
     SmoothCameraOffsets();
-    if (!isOnHisWay && TakePress(CONTROL_ACTION::COVER))
-        return LeaveCover();
+    if (!isOnHisWay && TakePress(CONTROL_ACTION::COVER)) {
+        constexpr float TURN_RATE = 720;  // to where he looks: else his face would fill the picture
+        LeaveCover();
+        m_turn = {.isActive = true, .target = ANGLE_wrap(camera->GetOrbit().azimuth * TO_DEGREES + 180), .speed = TURN_RATE};
+        return;
+    }
     if (isOnHisWay) {
         UpdateApproach(seconds);
     } else {

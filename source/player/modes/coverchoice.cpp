@@ -59,14 +59,18 @@ const NPC* PLAYER::FindNearestEnemy(const VEC3& place, float distance, float hea
     return found;
 }
 
-/// Where shots may come from. False: from nowhere.
+/// Where shots may come from. Whether he is looked for, or may soon be.
 bool PLAYER::FindThreat(VEC3* threat) const
 {
-    constexpr float FAR = 25;
+    constexpr float FAR = 50, CALM_FAR = 25, NEAR = 12;
     const NPC* const enemy = FindNearestEnemy(GetPosition(), FAR);
-    if (enemy)
-        *threat = flatten(enemy->GetPosition() - GetPosition());
-    return enemy;
+    if (!enemy)
+        return false;
+    const VEC3 way = enemy->GetPosition() - GetPosition();
+    const bool isCalm = enemy->brain.IsCalm();
+    if (!isCalm || VEC3_length(&way) < CALM_FAR)
+        *threat = flatten(way);
+    return !isCalm || VEC3_length(&way) < NEAR;
 }
 
 /// Where he runs, or else looks.
@@ -208,7 +212,8 @@ void PLAYER::UpdateCoverSpot(bool isAtOnce)
     }
     if (isOtherWall(wall.normal, m_cover.spotNormal))
         m_cover.spotFade = 0;
-    m_cover.isSpotUseful = wish.isInDanger && !near.isEndless;
+    const float strength = (wish.isInDanger ? 0.85f : 0.25f) * (near.isEndless ? 0.4f : 1);
+    m_cover.spotStrength += std::clamp(strength - m_cover.spotStrength, -m_frameTime, m_frameTime);
     m_cover.spotNormal = wall.normal;
     m_cover.spot = wall.point + wall.normal * OFF + VEC3{-wall.normal.y, wall.normal.x, 0} * near.shift;
     m_cover.spotFade = std::min(m_cover.spotFade + GROWTH * m_frameTime, MOST);
@@ -252,11 +257,22 @@ VEC3 PLAYER::GetCoverMarkPlace() const
     return isOnWall ? m_cover.spot + along * aside : m_cover.spot;
 }
 
+/// Flat on a wall that one looks along it would be a line: there it turns to the eye, as if on a hinge.
+MTX PLAYER::PlaceCoverMark(const VEC3& mark) const
+{
+    constexpr float WIDEST = 50, HALF = 0.15f;
+    const VEC3 way = mark - CAMERAS::GetPlayerCamera()->GetPosition(), normal = m_cover.spotNormal;
+    const float heading = ANGLE_headingFromVector(-normal.x, -normal.y);
+    const float aside = std::remainder(ANGLE_headingFromVector(way.x, way.y) - heading, 360.0f);
+    const float turn = aside - std::clamp(aside, -WIDEST, WIDEST);
+    const VEC3 out = ANGLE_getFacing(heading + turn), place = mark + normal * (HALF * std::sin(std::abs(turn) * TO_RADIANS));
+    return {{{-out.y, out.x, 0, 0}, {-out.x, -out.y, 0, 0}, {0, 0, 1, 0}, {place.x, place.y, place.z, 1}}};
+}
+
 void PLAYER::DrawCoverSpot()
 {
     constexpr float SIZE = 3.5f, LIFT = 0.25f, NEAR = 2.2f;
-    constexpr int32_t TURNED = 3;
-    const VEC4 colour = {0.75f, 0.95f, 1, m_cover.isSpotUseful ? 0.85f : 0.35f};
+    const VEC4 colour = {0.75f, 0.95f, 1, m_cover.spotStrength};
     const float share = std::min(m_cover.spotFade, 1.0f), height = GetCoverMarkHeight();
     if (height < 0)
         return;
@@ -266,13 +282,11 @@ void PLAYER::DrawCoverSpot()
     VQ_RS_zWriteOff();
     VQ_RS_setBlendMode(VQ_BLEND_ALPHA);
     VQ_RS_setTexBlend(0, VQ_TEX_BLEND_MODULATE);
-    const VEC3& normal = m_cover.spotNormal;
     const VEC3 place = GetCoverMarkPlace() + VEC3{0, 0, height + (1 - share) * LIFT};
-    const bool isOnItsHead = (std::abs(normal.x) > std::abs(normal.y) ? normal.x : normal.y) > 0;  // as all marks there
-    m_cover.decal.Init(nullptr, m_cover.spotTexture, {place, normal});
     const VEC3 way = place - CAMERAS::GetPlayerCamera()->GetPosition();  // it never fills the picture
-    m_cover.decal.Move(place, SIZE * share * std::min(VEC3_length(&way) / NEAR, 1.0f), isOnItsHead ? TURNED : 0);
-    m_cover.decal.Draw(nullptr, colour);
+    m_cover.decal.Init(nullptr, m_cover.spotTexture, {{}, {0, -1, 0}, SIZE * share * std::min(VEC3_length(&way) / NEAR, 1.0f)});
+    const MTX matrix = PlaceCoverMark(place);
+    m_cover.decal.Draw(&matrix, colour);
     GAMECONTEXT_select(context);
 }
 

@@ -5,6 +5,7 @@
 #include <charconv>
 #include <cstdio>
 #include <cstring>
+#include <string>
 
 #include "base/debug/debug.h"
 #include "base/files/files.h"
@@ -126,22 +127,34 @@ const char* INIFILE_LINE_DATA::GetString(uint32_t item) const
     return GetChecked(item, "string");
 }
 
+double INIFILE_LINE_DATA::GetNumber(uint32_t item, const char* type) const
+{
+    double number;
+    const char* const text = GetChecked(item, type);
+    if (!parseNumber(text, &number))
+        Report((std::string(text) + " is no number").c_str());
+    return number;
+}
+
 int32_t INIFILE_LINE_DATA::GetInt(uint32_t item) const
 {
     // Colours and masks use all 32 bits, so larger numbers keep their low ones.
-    const double number = INIFILE_readNumber(GetChecked(item, "int"));
+    const double number = GetNumber(item, "int");
     return number > -0x1p63 && number < 0x1p63 ? static_cast<int32_t>(static_cast<int64_t>(number)) : 0;
 }
 
 float INIFILE_LINE_DATA::GetFloat(uint32_t item) const
 {
-    return static_cast<float>(INIFILE_readNumber(GetChecked(item, "float")));
+    return static_cast<float>(GetNumber(item, "float"));
 }
 
 int32_t INIFILE_LINE_DATA::GetEnum(uint32_t item, const INIFILE_ENUM* words) const
 {
     const INIFILE_ENUM* word = findWord(words, GetString(item));
-    return word->name ? word->value : 0;
+    if (word->name)
+        return word->value;
+    Report((std::string(GetString(item)) + " is none of the words that can stand here").c_str());
+    return 0;
 }
 
 void INIFILE_LINE_DATA::Shift(uint32_t count)
@@ -207,11 +220,11 @@ const char* INIFILE_LINE_DATA::FindFault(const INIFILE_KEYWORD* row) const
     return nullptr;
 }
 
-bool INIFILE_LINE_DATA::TryProcess(void* record, const INIFILE_KEYWORD* table, const char* source)
+bool INIFILE_LINE_DATA::TryProcess(void* record, const INIFILE_KEYWORD* table)
 {
     const INIFILE_KEYWORD* row = INIFILE_findRow(table, GetKeyword());
     if (!row) {
-        ReportUnknown(source);
+        ReportUnknown();
         return true;
     }
     const char* fault = FindFault(row);
@@ -221,7 +234,7 @@ bool INIFILE_LINE_DATA::TryProcess(void* record, const INIFILE_KEYWORD* table, c
     }
     char text[128];
     std::snprintf(text, sizeof text, "%s %s", row->keyword, fault);
-    Report(text, source);
+    Report(text);
     return false;
 }
 
@@ -235,20 +248,20 @@ bool INIFILE_LINE_DATA::HasValues(uint32_t count) const
     return false;
 }
 
-void INIFILE_LINE_DATA::Report(const char* fault, const char* source) const
+void INIFILE_LINE_DATA::Report(const char* fault) const
 {
     char line[256];
     joinItems(m_sections.get(), m_num_sections, line, sizeof line);
-    if (source || !m_fileName)
-        DEBUG_printf("%s: %s: '%s'\n", source ? source : "Console", fault, line);
-    else
-        DEBUG_printf("%s (%d): %s: '%s'\n", m_fileName,
+    if (m_textBefore.data())
+        DEBUG_printf("%s (%d): %s: '%s'\n", m_placeName,
                      static_cast<int>(std::ranges::count(m_textBefore, '\n')) + 1, fault, line);
+    else
+        DEBUG_printf("%s: %s: '%s'\n", m_placeName, fault, line);
 }
 
-void INIFILE_LINE_DATA::ReportUnknown(const char* source) const
+void INIFILE_LINE_DATA::ReportUnknown() const
 {
-    Report("there is no such word here", source);
+    Report("there is no such word here");
 }
 
 INIFILE::INIFILE(const char* fileName, uint32_t loadFlags) : m_name(fileName)

@@ -75,7 +75,8 @@ public:
     const char* GetKeyword() const { return m_num_sections ? m_sections.get()[0] : ""; }
     uint32_t GetCount() const { return m_num_sections ? m_num_sections - 1 : 0; }  ///< Items after the keyword.
     const char* GetArg(uint32_t item) const;                                       ///< Null past the end of the line.
-    /// These stop the program when the line has no such item: a data file must give every value that is asked for.
+    /// These stop the program when the line has no such item: a data file must give every value that is asked for. One that
+    /// cannot be read is reported, and 0.
     const char* GetString(uint32_t item) const;
     int32_t GetInt(uint32_t item) const;
     float GetFloat(uint32_t item) const;
@@ -86,20 +87,20 @@ public:
     void Process(void* record, const INIFILE_KEYWORD* table);  ///< Stores the line in a record.
     /// The same for lines that people write: an unknown keyword, a missing or a wrong value is reported and stores nothing.
     /// False: the values are wrong.
-    bool TryProcess(void* record, const INIFILE_KEYWORD* table, const char* source = nullptr);
+    bool TryProcess(void* record, const INIFILE_KEYWORD* table);
     bool HasValues(uint32_t count) const;  ///< False, with a report, when fewer items follow the keyword.
-    /// Logs what is wrong with the line, and where it stands: `source`, or its file and number.
-    void Report(const char* fault, const char* source = nullptr) const;
-    void ReportUnknown(const char* source = nullptr) const;  ///< Its keyword means nothing here.
-    /// For reports: the file's name, which the caller keeps, and its text up to this line.
-    void SetPlace(const char* fileName, std::string_view textBefore)
+    void Report(const char* fault) const;  ///< Logs what is wrong with the line, and where it stands.
+    void ReportUnknown() const;            ///< Its keyword means nothing here.
+    /// For reports: where it comes from, which the caller keeps, and the text of that file up to this line.
+    void SetPlace(const char* name, std::string_view textBefore = {})
     {
-        m_fileName = fileName;
+        m_placeName = name;
         m_textBefore = textBefore;
     }
 
 private:
     const char* GetChecked(uint32_t item, const char* type) const;
+    double GetNumber(uint32_t item, const char* type) const;
     const char* FindFault(const INIFILE_KEYWORD* row) const;
 
     uint32_t m_num_sections = 0;  ///< Items, the keyword among them.
@@ -107,8 +108,8 @@ private:
     uint32_t m_line_size;
     MEM_PTR<const char*> m_sections;  ///< One block holds the items' pointers and then their text.
     char* m_buffer = nullptr;
-    const char* m_fileName = nullptr;    ///< Null for a line that comes from no file.
-    std::string_view m_textBefore = {};  ///< In that file.
+    const char* m_placeName = "Console";
+    std::string_view m_textBefore = {};  ///< Null for a line that comes from no file.
 };
 
 /// Receives the lines of a file.

@@ -50,6 +50,9 @@ TEST_F(CoverTest, HisBackIsAtTheWallWithinTwoSeconds)
         Tap(COVER);
         EXPECT_FALSE(GetPlayer().IsBehindCover());
         Step(0.5f);
+        const VEC3 sight = MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 2);
+        EXPECT_LT(ANGLE_difference(GetPlayer().GetHeading(), ANGLE_headingFromVector(-sight.x, -sight.y)), 10)
+            << "he turns to where he looks";
     }
 }
 

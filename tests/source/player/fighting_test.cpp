@@ -138,6 +138,27 @@ TEST_F(FightingTest, HitsNobodyBesideTheCrosshair)
     }
 }
 
+/// So near a miss counts as a hit for who looks along a pistol, but not in a scope.
+TEST_F(FightingTest, AScopeShowsEachMiss)
+{
+    GetPlayer().GetArsenal()->AddWeapon("sniper"_name, {.rounds = 5});
+    GetPlayer().SetPosition({2, 0.6f, 1}, 180);
+    for (const CONTROL_ACTION weapon : {WEAPON_1, WEAPON_3}) {
+        Tap(weapon);
+        Hold(ZOOM);
+        Step(1);
+        NPC& man = MakeMan({2, 10, 0});
+        Step(0.2f);
+        LookAt(man.GetPosition() + VEC3{0.39f, 0, 0.3f}, 2);
+        Tap(ATTACK);
+        Step(0.5f);
+        EXPECT_EQ(man.health < 100, weapon == WEAPON_1);
+        man.Delete();
+        Release(ZOOM);
+        Step(1.5f);
+    }
+}
+
 /// Just past the edge of a high wall, too, a grenade flies where the crosshair is.
 TEST_F(FightingTest, ThrowsPastAnEdge)
 {
@@ -521,6 +542,23 @@ TEST_F(FightingTest, OpensDoors)
         Step(held);
         Release(ACTION);
         EXPECT_TRUE(StepUntil(1.5f, [&] { return getAngle() > 60; })) << held;
+        Step(1.5f);
+    }
+}
+
+/// He hears him; whoever expects nothing behind his back is safe.
+TEST_F(FightingTest, StrikesWhoFightsAtHisBack)
+{
+    for (const AI_STATE_ID state : {AI_STATE_ID::ATTACK, AI_STATE_ID::MENTAL, AI_STATE_ID::ANIM}) {
+        GetPlayer().SetPosition({2, 3, 1}, 180);
+        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
+        NPC& man = MakeMan({2, 1.7f, 0});
+        if (state != AI_STATE_ID::ANIM)
+            man.brain.ForceState(state, nullptr);
+        Step(0.1f);
+        Tap(MELEE);
+        EXPECT_EQ(StepUntil(0.6f, [&] { return man.health < 100; }), state != AI_STATE_ID::ANIM) << static_cast<int>(state);
+        man.Delete();
         Step(1.5f);
     }
 }

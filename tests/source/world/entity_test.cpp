@@ -86,6 +86,23 @@ TEST_F(EntityTest, UpdatesOnceAFrameAndDeletesInTwoSteps)
     EXPECT_EQ(m_manager.FindEntity("b"), nullptr);
 }
 
+/// A search for bodies stops there.
+TEST_F(EntityTest, MarksStandBehindAllBodies)
+{
+    ENTITY_LOCATION here;
+    for (const char* name : {"man", "mark", "crate", "node"}) {
+        SAMPLE* const entity = Make(name);
+        if (name == std::string("mark") || name == std::string("node"))
+            entity->flags |= ENTITY_FLAG_MARK;
+        entity->SetLocation(&here);
+    }
+    std::vector<std::string> bodies;
+    for (const ENTITY* entity = here.GetFirstBody(); entity; entity = entity->GetNextBody())
+        bodies.push_back(entity->GetName());
+    EXPECT_THAT(bodies, ElementsAre("crate", "man"));
+    EXPECT_EQ(here.GetCount(), 4);
+}
+
 TEST_F(EntityTest, GoesOnWhenAnUpdateTakesTheNextEntityAway)
 {
     ENTITY_LOCATION here, there;

@@ -21,9 +21,11 @@ void takePicture(const char* level, int32_t section)
     FE::StartLevelFromDetails(FE::FindLevelDetails(HASHNAME(level)), section, LEVEL_RESTART);
     Wait(1);  // the old one is still open
     WaitForControl();
+    Tap("h");  // without a gun there is no crosshair
+    Wait(1);
+    Type("outcome player pause on");  // nor a sign where he could hide
     MAIN_setHudAllowed(false);
     MAIN_getGameUI()->GotoScreen(UI_SCREEN_NONE);
-    Tap("h");  // without a gun there is no crosshair
     Wait(2);
     Picture(name);
     Wait(0.1f);

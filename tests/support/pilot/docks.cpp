@@ -127,7 +127,7 @@ void leave()
 {
     Picture("arch");
     TryToGo(31, -1.5f);
-    Expect([] { return GetSection() == 0; }, 5, "the level ends");
+    Expect([] { return GetSection() == 0; }, 8, "the level ends");  // she speaks first
 }
 
 }  // namespace

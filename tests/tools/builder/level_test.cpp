@@ -82,6 +82,7 @@ TEST_F(LevelWriterTest, SaysWhatIsWrong)
         {"let front 2",                           "in capitals"},
         {"wall 0.04",                             "people would pass"},
         {"walls",                                 "needs a material"},
+        {"walls x 2 y",                           "line 7: 'y' is not understood here"},
         {"roof x",                                "says nothing about a level"},
     };
     for (const auto& [text, complaint] : cases) {

@@ -79,6 +79,8 @@ TEST_F(PeopleCheckTest, SaysWhatTheProgramWouldTakeWithoutAWord)
         {"speech = guards",        "speech = geese",             "nothing has speech 'geese'"},
         {"navnodes = yard",        "navnodes = ship",            "nothing has navnodes 'ship'"},
         {"PlayerResume",           "PlayerResumes",              "hello.ini, line 4: cut scenes have no event 'playerresumes'"},
+        {"[FRAME 9]",              "[FARME 9]",                  "hello.ini, line 3: 'farme' is no moment"},
+        {"PlayerPause",            "CameraCutTo 2 yrad",         "hello.ini, line 2: entities.ini has no camera 'yrad'"},
         {"pos = 1 1 0",            "pos = 1 1 0.3",              "line 1: it does not stand on a floor"},
         {"pos = 2 2 0",            "pos = 2 12 0",               "line 9: it does not stand on a floor"},
         {"pos = 8 2 0",            "pos = 2 8 0",                "the way to 'r2' goes through a wall"},

@@ -209,6 +209,7 @@ TEST_F(IniTest, ReportsWrongValuesOfPlayersAndStoresNothing)
 {
     RECORD record{.integers = {5, 6}, .on = 1, .colour = 8};
     INIFILE_LINE_DATA line;
+    line.SetPlace("a.ini");
     const struct {
         std::string_view line;
         const char* report;
@@ -222,7 +223,7 @@ TEST_F(IniTest, ReportsWrongValuesOfPlayersAndStoresNothing)
     };
     for (const auto& [text, report] : cases) {
         line.Read(text.data(), text.data() + text.size());
-        line.TryProcess(&record, KEYWORDS, "a.ini");
+        line.TryProcess(&record, KEYWORDS);
         EXPECT_THAT(log(), testing::HasSubstr(report));
     }
     EXPECT_THAT(record.integers, testing::ElementsAre(5, 6));
