@@ -137,9 +137,10 @@ void CAMERA::Update(float seconds)
     source.Update(m_view, m_zoom, seconds);
     m_destinationPoint = destination.GetPoint();
     m_sourcePoint = source.GetPoint();
+    constexpr float NEAREST = 0.3f;  // beyond it the view would look back at him
     VEC3 way = m_destinationPoint - m_sourcePoint;
-    VEC3_normalise(&way, &way);
-    m_sourcePoint += way * approach;
+    const float distance = VEC3_normalise(&way, &way);
+    m_sourcePoint += way * std::min(approach, std::max(distance - NEAREST, 0.0f));
     if (this == CAMERAS::GetPlayerCamera() && MAIN_getPlayer())
         m_special.Update(*this, seconds);
     if (m_settings.isSniperCamera)
