@@ -117,15 +117,18 @@ void PLAYER::UpdateMounted(float seconds)
         DismountGun();
 }
 
-/// He has what he had before.
+/// He has what he had before, and looks level again.
 void PLAYER::DismountGun()
 {
+    constexpr float LEVEL = 10;
     if (FURNITURE* gun = FindGun())
         gun->SetMatrix(m_gun.base);
     const PLAYER_GUN gun = std::exchange(m_gun, {});
     m_view.hasOverride = false;
-    if (CAMERA* camera = CAMERAS::GetPlayerCamera())
+    if (CAMERA* camera = CAMERAS::GetPlayerCamera()) {
         camera->ResetFov();
+        camera->SetPlayerOrbit({.azimuth = camera->GetOrbit().azimuth * TO_DEGREES, .polar = LEVEL, .isAbsolute = true}, m_frameTime);
+    }
     StowWeapons();
     m_arsenal->Remove(gun.weapon);
     if (gun.aside.isPresent)
