@@ -190,9 +190,9 @@ bool buildAll(const fs::path& sources, const fs::path& folder)
     return complete;
 }
 
-std::set<std::string> readLines(const fs::path& file)
+std::multiset<std::string> readLines(const fs::path& file)
 {
-    std::set<std::string> lines;
+    std::multiset<std::string> lines;
     std::ifstream in(file);
     for (std::string line; std::getline(in, line);)
         lines.insert(line);
@@ -209,7 +209,9 @@ bool buildGame(const fs::path& sources, const fs::path& folder)
         return BUILD_fail("%s cannot be written.", newList.c_str());
     if (!buildAll(sources, folder))
         return false;
-    const std::set<std::string> files = readLines(newList);
+    const std::multiset<std::string> files = readLines(newList);
+    if (const auto twice = std::ranges::adjacent_find(files); twice != files.end())
+        return BUILD_fail("%s is made of two sources, such as a PNG and an SVG picture.", twice->c_str());
     for (const std::string& old : readLines(list))
         if (!files.contains(old))
             fs::remove(folder / old);

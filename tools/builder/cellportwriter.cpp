@@ -136,6 +136,77 @@ CELLPORT_INSTANCE makeLeaf(const LEVEL_LINES& level, const LEVEL_DOOR& door, siz
     return leaf;
 }
 
+/// Records, and behind all of them the blocks that they refer to.
+class CELLPORT
+{
+public:
+    explicit CELLPORT(const LEVEL_LINES& level);
+    void AddSetup();
+    void AddCell(size_t number, std::span<const BUILD_LIGHT_PROBE> map);
+    void AddPortal(const LEVEL_DOOR& door);
+    std::string GetImage() const { return m_records.image() + m_blocks.image(); }
+
+private:
+    uint32_t GetOffset() const { return static_cast<uint32_t>(m_firstBlock + m_blocks.size()); }
+    void AddLights(CELLPORT_CELL& cell, const std::vector<CELLPORT_LIGHT>& lights);
+
+    const LEVEL_LINES& m_level;
+    ByteWriter m_records, m_blocks;
+    size_t m_firstBlock;
+};
+
+CELLPORT::CELLPORT(const LEVEL_LINES& level) : m_level(level)
+{
+    const size_t cellCount = level.cells.size() + 1;
+    for (const size_t word : {size_t{CELLPORT_FILE_ID}, cellCount, level.doors.size()})
+        m_records.write<uint32_t>(static_cast<uint32_t>(word));
+    m_firstBlock = m_records.size() + cellCount * sizeof(CELLPORT_CELL) + level.doors.size() * sizeof(CELLPORT_PORTAL);
+}
+
+void CELLPORT::AddLights(CELLPORT_CELL& cell, const std::vector<CELLPORT_LIGHT>& lights)
+{
+    cell.lightCount = static_cast<int32_t>(lights.size());
+    cell.lights = GetOffset();
+    for (const CELLPORT_LIGHT& light : lights)
+        m_blocks.write<CELLPORT_LIGHT>(light);
+}
+
+/// The first cell holds the lights of all.
+void CELLPORT::AddSetup()
+{
+    CELLPORT_CELL setup{};
+    setName(setup.name, "setup");
+    AddLights(setup, makeLevelLights(m_level.scene.lights));
+    m_records.write<CELLPORT_CELL>(setup);
+}
+
+void CELLPORT::AddCell(size_t number, std::span<const BUILD_LIGHT_PROBE> map)
+{
+    CELLPORT_CELL cell = makeCell(m_level.cells[number]);
+    cell.diffuseMap = cell.vertexMap = GetOffset();
+    writeMap(m_blocks, map);
+    AddLights(cell, makeLamps(m_level.scene.lights, m_level.cells[number].box));
+    cell.portalNames = GetOffset();
+    for (const LEVEL_DOOR& door : m_level.doors) {
+        if (door.cells[0] != number && door.cells[1] != number)
+            continue;
+        ++cell.portalCount;
+        m_blocks.write(door.name);
+        m_blocks.fill(sizeof(CELLPORT_NAME) - door.name.size());
+    }
+    m_records.write<CELLPORT_CELL>(cell);
+}
+
+void CELLPORT::AddPortal(const LEVEL_DOOR& door)
+{
+    CELLPORT_PORTAL portal = makePortal(m_level, door);
+    portal.instanceCount = static_cast<int32_t>(door.leaves.size());
+    portal.instances = GetOffset();
+    for (size_t i = 0; i < door.leaves.size(); ++i)
+        m_blocks.write<CELLPORT_INSTANCE>(makeLeaf(m_level, door, i));
+    m_records.write<CELLPORT_PORTAL>(portal);
+}
+
 }  // namespace
 
 std::vector<BUILD_LIGHT_PROBE> BUILD_makeProbes(const LEVEL_LINES& level)
@@ -157,51 +228,14 @@ std::vector<BUILD_LIGHT_PROBE> BUILD_makeProbes(const LEVEL_LINES& level)
 
 std::string BUILD_cellport(const LEVEL_LINES& level, std::span<const BUILD_LIGHT_PROBE> probes)
 {
-    ByteWriter records, blocks;  // all blocks lie behind all records
-    const size_t cellCount = level.cells.size() + 1;
-    for (const size_t word : {size_t{CELLPORT_FILE_ID}, cellCount, level.doors.size()})
-        records.write<uint32_t>(static_cast<uint32_t>(word));
-    const size_t firstBlock =
-        records.size() + cellCount * sizeof(CELLPORT_CELL) + level.doors.size() * sizeof(CELLPORT_PORTAL);
-    const auto getOffset = [&] { return static_cast<uint32_t>(firstBlock + blocks.size()); };
-
-    const auto addLights = [&](CELLPORT_CELL& cell, const std::vector<CELLPORT_LIGHT>& lights) {
-        cell.lightCount = static_cast<int32_t>(lights.size());
-        cell.lights = getOffset();
-        for (const CELLPORT_LIGHT& light : lights)
-            blocks.write<CELLPORT_LIGHT>(light);
-    };
-
-    const BUILD_LIGHTS& lights = level.scene.lights;
-    CELLPORT_CELL setup{};  // holds the lights of all cells
-    setName(setup.name, "setup");
-    addLights(setup, makeLevelLights(lights));
-    records.write<CELLPORT_CELL>(setup);
-
+    CELLPORT file(level);
+    file.AddSetup();
     for (size_t i = 0; i < level.cells.size(); ++i) {
-        CELLPORT_CELL cell = makeCell(level.cells[i]);
         const auto map = probes.first(getMapSize(level.cells[i].box).GetCount());
         probes = probes.subspan(map.size());
-        cell.diffuseMap = cell.vertexMap = getOffset();
-        writeMap(blocks, map);
-        addLights(cell, makeLamps(lights, level.cells[i].box));
-        cell.portalNames = getOffset();
-        for (const LEVEL_DOOR& door : level.doors) {
-            if (door.cells[0] != i && door.cells[1] != i)
-                continue;
-            ++cell.portalCount;
-            blocks.write(door.name);
-            blocks.fill(sizeof(CELLPORT_NAME) - door.name.size());
-        }
-        records.write<CELLPORT_CELL>(cell);
+        file.AddCell(i, map);
     }
-    for (const LEVEL_DOOR& door : level.doors) {
-        CELLPORT_PORTAL portal = makePortal(level, door);
-        portal.instanceCount = static_cast<int32_t>(door.leaves.size());
-        portal.instances = getOffset();
-        for (size_t i = 0; i < door.leaves.size(); ++i)
-            blocks.write<CELLPORT_INSTANCE>(makeLeaf(level, door, i));
-        records.write<CELLPORT_PORTAL>(portal);
-    }
-    return records.image() + blocks.image();
+    for (const LEVEL_DOOR& door : level.doors)
+        file.AddPortal(door);
+    return file.GetImage();
 }

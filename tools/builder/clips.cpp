@@ -178,20 +178,13 @@ const char* CLIP_LIBRARY::ReadLine(const std::string& keyword, std::istringstrea
     return ReadChange(keyword, values);
 }
 
+/// Changes all poses of the clip, or its time and way.
 const char* CLIP_LIBRARY::ReadChange(const std::string& keyword, std::istringstream& values)
 {
-    float number = 0;
-    std::string name;
-    if (keyword == "add") {
-        values >> name;
-        const std::string numbers(std::istreambuf_iterator<char>(values), {});
-        for (BUILD_CLIP::KEY& key : m_clip->keys) {
-            std::istringstream in(numbers);
-            if (!key.pose.Add(name, in))
-                return "a pose says nothing like this.";
-        }
-        return nullptr;
-    }
+    if (keyword == "add")
+        return ReadAddition(values);
+    if (keyword == "arms" || keyword == "left_arm" || keyword == "right_arm")
+        return ReadArms(keyword, values);
     if (keyword == "keep_chest") {
         VEC3 wanted;
         if (!BUILD_read(values, wanted))
@@ -200,15 +193,7 @@ const char* CLIP_LIBRARY::ReadChange(const std::string& keyword, std::istringstr
             key.pose.SetVector(POSE_CHEST, wanted - key.pose.GetVector(POSE_HIPS_TURN));
         return nullptr;
     }
-    if (keyword == "arms" || keyword == "left_arm" || keyword == "right_arm") {
-        values >> name;
-        const auto pose = m_poses.find(name);
-        if (pose == m_poses.end())
-            return "there is no such pose.";
-        for (BUILD_CLIP::KEY& key : m_clip->keys)
-            key.pose.TakeArms(pose->second, keyword != "right_arm", keyword != "left_arm");
-        return nullptr;
-    }
+    float number = 0;
     if (!BUILD_read(values, number))
         return "a clip says nothing like this, or a number is missing.";
     if (keyword == "frames" && number >= 2) {
@@ -228,6 +213,31 @@ const char* CLIP_LIBRARY::ReadChange(const std::string& keyword, std::istringstr
     } else {
         return "a clip says nothing like this.";
     }
+    return nullptr;
+}
+
+const char* CLIP_LIBRARY::ReadAddition(std::istringstream& values)
+{
+    std::string name;
+    values >> name;
+    const std::string numbers(std::istreambuf_iterator<char>(values), {});
+    for (BUILD_CLIP::KEY& key : m_clip->keys) {
+        std::istringstream in(numbers);
+        if (!key.pose.Add(name, in))
+            return "a pose says nothing like this.";
+    }
+    return nullptr;
+}
+
+const char* CLIP_LIBRARY::ReadArms(const std::string& keyword, std::istringstream& values)
+{
+    std::string name;
+    values >> name;
+    const auto pose = m_poses.find(name);
+    if (pose == m_poses.end())
+        return "there is no such pose.";
+    for (BUILD_CLIP::KEY& key : m_clip->keys)
+        key.pose.TakeArms(pose->second, keyword != "right_arm", keyword != "left_arm");
     return nullptr;
 }
 

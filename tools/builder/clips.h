@@ -73,6 +73,8 @@ private:
     const char* ReadStep(std::istringstream& values);
     const char* ReadEvent(std::istringstream& values);
     const char* ReadChange(const std::string& keyword, std::istringstream& values);
+    const char* ReadAddition(std::istringstream& values);
+    const char* ReadArms(const std::string& keyword, std::istringstream& values);
     void FinishPose();
 
     std::map<std::string, PERSON_POSE> m_poses;

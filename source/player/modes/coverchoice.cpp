@@ -12,7 +12,8 @@
 
 namespace {
 
-constexpr float OFF_WALL = 0.4f;  ///< There he stands.
+constexpr float OFF_WALL = 0.4f;   ///< There he stands.
+constexpr float HALF_MARK = 0.15f;  ///< Half as wide and high as the sign.
 
 /// He looks round a corner at another wall.
 bool isOtherWall(const VEC3& normal, const VEC3& before)
@@ -212,7 +213,7 @@ void PLAYER::UpdateCoverSpot(bool isAtOnce)
     }
     if (isOtherWall(wall.normal, m_cover.spotNormal))
         m_cover.spotFade = 0;
-    const float strength = (wish.isInDanger ? 0.85f : 0.25f) * (near.isEndless ? 0.4f : 1);
+    const float strength = (wish.isInDanger ? 0.85f : 0.25f) * (near.isEndless ? 0.3f : 1);
     m_cover.spotStrength += std::clamp(strength - m_cover.spotStrength, -m_frameTime, m_frameTime);
     m_cover.spotNormal = wall.normal;
     m_cover.spot = wall.point + wall.normal * OFF + VEC3{-wall.normal.y, wall.normal.x, 0} * near.shift;
@@ -221,18 +222,25 @@ void PLAYER::UpdateCoverSpot(bool isAtOnce)
         DrawCoverSpot();
 }
 
-/// So high on the wall that the lower edge of the screen stays free. Below 0: it would lie over his state or his weapons.
+/// Whole on the wall, and so high that the lower edge of the screen stays free. Below 0: it would lie over his state or his
+/// weapons.
 float PLAYER::GetCoverMarkHeight() const
 {
-    constexpr float OVER_KNEES = 0.22f, CHEST = 0.9f, STEP = 0.05f, HALF = 0.15f, FREE = -0.3f, MIDDLE = 0.25f, NEAR = 1.6f;
+    constexpr float OVER_KNEES = 0.22f, CHEST = 0.9f, STEP = 0.05f, FREE = -0.3f, MIDDLE = 0.25f, NEAR = 1.6f;
     const CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    const auto isOnWall = [this](float height) {
+        WALL wall;
+        const VEC3 edge = m_cover.spot + VEC3{0, 0, height + HALF_MARK};
+        return CastCoverProbe(edge + m_cover.spotNormal * STEP, -m_cover.spotNormal, 4 * STEP, &wall);
+    };
     float height = OVER_KNEES;
-    WALL wall;
+    while (height > STEP && !isOnWall(height))
+        height -= STEP;
     VEC3 place = {};
-    for (; camera && height < CHEST; height += STEP) {
-        const VEC3 mark = m_cover.spot + VEC3{0, 0, height}, edge = mark + VEC3{0, 0, HALF};
+    for (; camera; height += STEP) {
+        const VEC3 mark = m_cover.spot + VEC3{0, 0, height};
         VQ_CAMERA_worldToScreen(camera->GetRenderCamera(), &mark, &place);
-        if ((place.z > 0 && place.y > FREE) || !CastCoverProbe(edge + m_cover.spotNormal * STEP, -m_cover.spotNormal, 2 * STEP, &wall))
+        if ((place.z > 0 && place.y > FREE) || height > CHEST || !isOnWall(height + STEP))
             break;
     }
     const VEC3 position = GetPosition();
@@ -253,19 +261,19 @@ VEC3 PLAYER::GetCoverMarkPlace() const
         return m_cover.spot;
     const VEC3 along = {-m_cover.spotNormal.y, m_cover.spotNormal.x, 0};
     const float slant = dot(along, left), aside = std::abs(slant) > STEEP ? -hidden * depth / slant : 0;
-    const bool isOnWall = std::abs(aside) < FARTHEST && GoesOnAt({.point = m_cover.spot, .normal = m_cover.spotNormal}, aside);
+    const bool isOnWall = std::abs(aside) < FARTHEST && GoesOnAt({.point = m_cover.spot, .normal = m_cover.spotNormal}, aside + std::copysign(HALF_MARK, aside));
     return isOnWall ? m_cover.spot + along * aside : m_cover.spot;
 }
 
 /// Flat on a wall that one looks along it would be a line: there it turns to the eye, as if on a hinge.
 MTX PLAYER::PlaceCoverMark(const VEC3& mark) const
 {
-    constexpr float WIDEST = 50, HALF = 0.15f;
+    constexpr float WIDEST = 50;
     const VEC3 way = mark - CAMERAS::GetPlayerCamera()->GetPosition(), normal = m_cover.spotNormal;
     const float heading = ANGLE_headingFromVector(-normal.x, -normal.y);
     const float aside = std::remainder(ANGLE_headingFromVector(way.x, way.y) - heading, 360.0f);
     const float turn = aside - std::clamp(aside, -WIDEST, WIDEST);
-    const VEC3 out = ANGLE_getFacing(heading + turn), place = mark + normal * (HALF * std::sin(std::abs(turn) * TO_RADIANS));
+    const VEC3 out = ANGLE_getFacing(heading + turn), place = mark + normal * (HALF_MARK * std::sin(std::abs(turn) * TO_RADIANS));
     return {{{-out.y, out.x, 0, 0}, {-out.x, -out.y, 0, 0}, {0, 0, 1, 0}, {place.x, place.y, place.z, 1}}};
 }
 

@@ -4,6 +4,8 @@
 
 #include <gmock/gmock.h>
 
+#include "tools/builder/drawing.h"
+
 namespace fs = std::filesystem;
 
 namespace {
@@ -38,4 +40,15 @@ TEST(BuildGame, WhatHasNoSourceAnyMoreGoes)
     EXPECT_FALSE(fs::exists(game / "ui/gone.txt"));
     EXPECT_TRUE(fs::exists(game / "ui/kept.txt"));
     EXPECT_TRUE(fs::exists(game / "ui/keys_of_the_player.bin"));
+}
+
+TEST(BuildGame, TwoSourcesOfOneFileAreAFault)
+{
+    const fs::path root = "scratch/buildgame", sources = root / "sources";
+    fs::remove_all(root);
+    fs::create_directories(sources);
+    std::ofstream(sources / "sky.svg") << "<svg xmlns='http://www.w3.org/2000/svg' width='4' height='4'/>";
+    EXPECT_EQ(build(), 0);
+    ASSERT_TRUE((DRAWING_PICTURE{4, 4, std::vector<uint8_t>(4 * 4 * 3)}.Write(sources / "sky.png")));
+    EXPECT_NE(build(), 0);
 }
