@@ -117,7 +117,7 @@ void PLAYER::UpdateMounted(float seconds)
         DismountGun();
 }
 
-/// He has what he had before, and looks level again.
+/// He has what he had before.
 void PLAYER::DismountGun()
 {
     constexpr float LEVEL = 10;
@@ -127,7 +127,9 @@ void PLAYER::DismountGun()
     m_view.hasOverride = false;
     if (CAMERA* camera = CAMERAS::GetPlayerCamera()) {
         camera->ResetFov();
-        camera->SetPlayerOrbit({.azimuth = camera->GetOrbit().azimuth * TO_DEGREES, .polar = LEVEL, .isAbsolute = true}, m_frameTime);
+        // No longer up at what he shot at.
+        camera->SetPlayerOrbit({.azimuth = camera->GetOrbit().azimuth * TO_DEGREES, .polar = LEVEL, .isAbsolute = true},
+                               m_frameTime);
     }
     StowWeapons();
     m_arsenal->Remove(gun.weapon);
