@@ -57,9 +57,10 @@ void PLAYER::Straighten(float seconds)
     SetRadius(hasRoom ? std::min(radius + PACE * seconds, m_radius) : radius);
 }
 
-bool PLAYER::IsRoomAt(const VEC3& shift) const
+bool PLAYER::IsRoomAt(const VEC3& shift, float widest) const
 {
     CCapsule body = m_collider.capsule;
+    body.radius = std::min(body.radius, widest);
     body.position += shift;
     COLLIS_QUERY query = {.cell = cell,
                           .kinds = 1 << CELLENTITY_FURNITURE | 1 << CELLENTITY_NPC | 1 << CELLENTITY_CAR,

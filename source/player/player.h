@@ -233,7 +233,7 @@ private:
     void NoteObstacle(const VEC3& step, const VEC3& push, float seconds);
     VEC3 FindSlip(const VEC3& way, float pace);
     void Straighten(float seconds);
-    bool IsRoomAt(const VEC3& shift) const;
+    bool IsRoomAt(const VEC3& shift, float widest = 1) const;
     bool StandsBeforeObstacle();
     float GetWayAround(float heading) const;
 
@@ -480,12 +480,14 @@ private:
     };
     const NPC* FindNearestEnemy(const VEC3& place, float distance, float heading = 0, float widest = 180) const;
     bool FindThreat(VEC3* threat) const;
+    VEC3 GetStickWay() const;
     COVER_WISH FindCoverWish() const;
     bool GoesOnAt(const WALL& wall, float aside) const;
     bool IsHighCover(const WALL& wall) const;
     bool CentreAtCover(COVER_NEAR& cover) const;
     float WeighCover(const WALL& wall, const COVER_WISH& wish) const;
     bool IsBetterCover(COVER_NEAR& cover, const VEC3& from, float limit) const;
+    bool IsCoverFree(const COVER_NEAR& cover, const VEC3& from) const;
     void SearchCover(int32_t ring, const COVER_WISH& wish);
     void UpdateCoverSpot(bool isAtOnce = false);
     float GetCoverMarkHeight() const;
@@ -497,6 +499,7 @@ private:
     void StartApproach();
     void ApproachBy(int32_t state, int32_t clip, float speed = 1);
     void TurnOnTheWay(float heading, float seconds);
+    bool GivesUpCover(float left, float seconds);
     void UpdateApproach(float seconds);
     void Arrive();
     void SettleAtWall();

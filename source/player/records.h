@@ -269,7 +269,9 @@ struct PLAYER_COVER {
     // ---- On the way ----
     VEC3 way = {};
     float secondsLeft = 0, turnRate = 0, turnTarget = 0;
-    float secondsOnWay = 0, hurry = 1;  ///< How fast his clip goes by.
+    float nearest = 0, secondsStuck = 0;  ///< How near he has come, and for how long he has come no nearer.
+    VEC3 pushed = {};                     ///< Where the stick pointed when he set out.
+    float hurry = 1;                      ///< How fast his clip goes by.
     bool turnsRight = false, arrivesLow = false;
 
     // ---- The mark where he would stand ----

@@ -13,6 +13,7 @@
 namespace {
 
 constexpr float OFF_WALL = 0.4f;   ///< There he stands.
+constexpr float THIN = 0.25f;       ///< So wide is he there.
 constexpr float HALF_MARK = 0.15f;  ///< Half as wide and high as the sign.
 
 /// He looks round a corner at another wall.
@@ -74,16 +75,24 @@ bool PLAYER::FindThreat(VEC3* threat) const
     return !isCalm || VEC3_length(&way) < NEAR;
 }
 
+/// In the world. 0: it rests.
+VEC3 PLAYER::GetStickWay() const
+{
+    constexpr float PUSHED = 0.5f;
+    const MTX& camera = CAMERAS::GetPlayerCamera()->GetMatrix();
+    const PLAYER_STICK stick = ReadStick();
+    const VEC3 way = flatten(MTX_getRow(camera, 0) * -stick.x - flatten(MTX_getRow(camera, 2)) * stick.y);
+    return std::hypot(stick.x, stick.y) > PUSHED ? way : VEC3{};
+}
+
 /// Where he runs, or else looks.
 PLAYER::COVER_WISH PLAYER::FindCoverWish() const
 {
-    constexpr float HEIGHT = 0.5f, PUSHED = 0.5f;
-    const MTX& camera = CAMERAS::GetPlayerCamera()->GetMatrix();
-    const VEC3 position = GetPosition(), sight = flatten(MTX_getRow(camera, 2));
-    const PLAYER_STICK stick = ReadStick();
-    const bool isRunning = std::hypot(stick.x, stick.y) > PUSHED;
+    constexpr float HEIGHT = 0.5f;
+    const VEC3 position = GetPosition(), sight = flatten(MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 2)), run = GetStickWay();
+    const bool isRunning = VEC3_lengthSq(&run) > 0;
     COVER_WISH wish = {.from = {position.x, position.y, position.z - m_anim.GetHipHeight() + HEIGHT},
-                       .run = isRunning ? flatten(MTX_getRow(camera, 0) * -stick.x - sight * stick.y) : sight,
+                       .run = isRunning ? run : sight,
                        .view = sight,
                        .threat = sight,
                        .isRunning = isRunning};
@@ -163,9 +172,18 @@ bool PLAYER::IsBetterCover(COVER_NEAR& cover, const VEC3& from, float limit) con
     if (cover.worth * (cover.isHigh ? HIGH : 1) >= limit || !CentreAtCover(cover))
         return false;
     cover.worth *= cover.isEndless ? ENDLESS : cover.isHigh ? HIGH : 1;
-    const VEC3 way = wall.point + wall.normal * OFF_WALL - from;
+    return cover.worth < limit && IsCoverFree(cover, from);
+}
+
+/// Nothing stands there, nor on his way: no table either, which reaches to his knees.
+bool PLAYER::IsCoverFree(const COVER_NEAR& cover, const VEC3& from) const
+{
+    constexpr VEC3 KNEES = {0, 0, -0.2f};
+    const VEC3& normal = cover.wall.normal;
+    const VEC3 place = cover.wall.point + normal * OFF_WALL, stand = place + VEC3{-normal.y, normal.x, 0} * cover.shift;
     WALL other;
-    return cover.worth < limit && !CastCoverProbe(from, way, 1, &other);
+    return !CastCoverProbe(from, place - from, 1, &other) && !CastCoverProbe(from + KNEES, stand - from, 1, &other) &&
+           IsRoomAt({stand.x - GetPosition().x, stand.y - GetPosition().y, 0}, THIN);
 }
 
 /// Before him, or with some steps back.

@@ -21,7 +21,9 @@ void PLAYER::StartApproach()
     way.z = 0;
     const float distance = VEC3_normalise(&way, &way);
     m_cover.way = way;
-    m_cover.secondsOnWay = 0;
+    m_cover.nearest = distance;
+    m_cover.secondsStuck = 0;
+    m_cover.pushed = GetStickWay();
     m_cover.heading = ANGLE_headingFromVector(-m_cover.spotNormal.x, -m_cover.spotNormal.y);
     m_cover.turnsRight = ANGLE_wrap(m_cover.heading - GetHeading()) < 180;
     m_cover.arrivesLow = false;
@@ -61,12 +63,24 @@ void PLAYER::TurnOnTheWay(float heading, float seconds)
     m_cover.turnRate = ANGLE_difference(GetHeading(), m_cover.turnTarget) / (seconds * SHARE);
 }
 
+/// Something holds him up, or he wants to go elsewhere. While it is still far, he may also want to fight.
+bool PLAYER::GivesUpCover(float left, float seconds)
+{
+    constexpr float STEP = 0.02f, PATIENCE = 0.35f, FAR = 3, ELSEWHERE = 0.5f, BACK = -0.3f;
+    const bool isFar = left > FAR, comesNearer = left < m_cover.nearest - STEP || left <= TURNS_FROM;
+    m_cover.nearest = comesNearer ? left : m_cover.nearest;
+    m_cover.secondsStuck = comesNearer ? 0 : m_cover.secondsStuck + seconds;
+    const VEC3 push = GetStickWay();
+    const bool goesElsewhere = VEC3_lengthSq(&push) > 0 && dot(push, m_cover.pushed) < ELSEWHERE &&
+                               dot(push, m_cover.way) < (isFar ? ELSEWHERE : BACK);
+    const bool fights = m_presses.GetSecondsLeft(CONTROL_ACTION::ZOOM) > 0 ||
+                        CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::ATTACK, CONTROL_PRESSED) != 0;
+    return m_cover.secondsStuck > PATIENCE || goesElsewhere || (isFar && fights);
+}
+
 void PLAYER::UpdateApproach(float seconds)
 {
-    constexpr float LAST_STEPS = 0.3f, SHORTEST = 0.1f, HURRY = 2.2f, CROUCHED_HURRY = 2.5f, LONGEST = 3;
-    m_cover.secondsOnWay += seconds;
-    if (m_cover.secondsOnWay > LONGEST)
-        return LeaveCover();  // something holds him up
+    constexpr float LAST_STEPS = 0.3f, SHORTEST = 0.1f, HURRY = 2.2f, CROUCHED_HURRY = 2.5f;
     const bool isRunning = m_cover.state == COVER_RUN_IN, isWalking = m_cover.state == COVER_WALK_IN;
     if (m_obstacle.slip.x != 0 || m_obstacle.slip.y != 0) {  // round a corner
         VEC3 way = m_cover.spot - GetPosition();
@@ -74,6 +88,8 @@ void PLAYER::UpdateApproach(float seconds)
         VEC3_normalise(&way, &m_cover.way);
     }
     const float left = dot(m_cover.spot - GetPosition(), m_cover.way), distance = std::max(left - STAND, 0.0f);
+    if (GivesUpCover(left, seconds))
+        return LeaveCover();
     const bool isStarting = m_anim.base.GetNext() >= 0 && !m_anim.base.IsAbsolute();  // then the clip's own steps move him
     // At an even pace, or slower and slower.
     const float pace = (isRunning ? std::max(distance - LAST_STEPS, 0.0f) : 2 * distance) / std::max(m_cover.secondsLeft, SHORTEST);

@@ -72,6 +72,32 @@ TEST_F(CoverTest, IsSafeFromThePressOn)
     EXPECT_TRUE(StepUntil(0.4f, [] { return GetPlayer().SettlesInCover(); }));
 }
 
+/// He is free at once when he wants to go elsewhere, and soon when something holds him up.
+TEST_F(CoverTest, GivesUpTheWay)
+{
+    const auto isOnHisWay = [this](CONTROL_ACTION push) {
+        Begin(2.5f);
+        Tap(COVER);
+        Hold(push);
+        Step(0.2f);
+        Release(push);
+        return GetPlayer().IsBehindCover();
+    };
+    EXPECT_TRUE(isOnHisWay(FORWARD));
+    Step(1.5f);
+    Tap(COVER);
+    EXPECT_FALSE(isOnHisWay(BACKWARD));
+
+    Begin(2.5f);
+    const VEC3 start = GetPlayer().GetPosition();
+    Tap(COVER);
+    EXPECT_TRUE(GetPlayer().IsBehindCover());
+    EXPECT_TRUE(StepUntil(0.5f, [&] {
+        GetPlayer().GetAnimation()->SetPosition(start);
+        return !GetPlayer().IsBehindCover();
+    }));
+}
+
 TEST_F(CoverTest, AimsAsSoonAsHeIsThere)
 {
     Begin(2.5f);
