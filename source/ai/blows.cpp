@@ -152,6 +152,14 @@ void AI::Strike(NPC* enemy)
     }
 }
 
+/// He has been struck: so long he neither fires nor strikes back.
+void AI::Daze()
+{
+    constexpr float SECONDS = 1.6f;
+    shooting.SetReactionTime(SECONDS);
+    m_nextBlow = MAIN_getGame()->GetTime() + SECONDS;
+}
+
 bool AI::MeleeAttack()
 {
     constexpr float REACH = 1.44f, BREATH = 1.7f;  // squared; seconds from one blow to the next

@@ -77,6 +77,7 @@ public:
     void AimSpine() const;  ///< At who stands lower.
     bool CanThrow() const;
     void StartThrow();
+    void Daze();
     bool MeleeAttack();  ///< False: nobody is near enough.
 
     void NoticeMissile(const VEC3& place);  ///< In each frame while one burns near him.

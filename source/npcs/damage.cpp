@@ -235,6 +235,7 @@ void NPC::ApplyMeleeHit(const MELEE_HIT& hit)
             return;
         death.isByPlayer = false;  // what kills him later is not this blow
         death.kill = KILL::BULLET;
+        brain.Daze();
         if (Stagger(hit.heading))
             return;
     }

@@ -83,7 +83,7 @@ void PLAYER::StartMelee()
     const NPC* const enemy = FindEnemyBeside();
     SetAlert();
     Strike(ChooseStrike());
-    m_melee.unaware = enemy && !enemy->stance.isFighting ? enemy->GetNameHash() : HASHNAME{};
+    m_melee.unaware = enemy && !enemy->brain.IsFighting() ? enemy->GetNameHash() : HASHNAME{};
 }
 
 /// In each frame until the blow can land, as the enemy may walk on. Who expects nothing notices nothing any more.
@@ -116,9 +116,10 @@ NPC* PLAYER::FindEnemyBeside() const
         auto& npc = static_cast<NPC&>(*entity);
         const VEC3 there = npc.GetPosition() - GetPosition();
         const float distance = there.x * there.x + there.y * there.y;
-        const float reach = npc.stance.isFighting ? STEP : LEAP;
+        const bool isFighting = npc.brain.IsFighting();
+        const float reach = isFighting ? STEP : LEAP;
         const float towards = ANGLE_headingFromVector(-there.x, -there.y);
-        const bool isAtHand = npc.brain.IsFighting() && distance < ELBOW * ELBOW;
+        const bool isAtHand = isFighting && distance < ELBOW * ELBOW;
         if (distance < std::min(nearest, reach * reach) && std::abs(there.z) < HIGHEST && npc.IsActive() && !npc.IsDead() &&
             npc.IsHostile() &&
             (isAtHand || ANGLE_difference(towards, GetHeading()) < WIDEST || ANGLE_difference(towards, m_aim.heading) < LOOKED_AT) &&
@@ -291,7 +292,7 @@ void PLAYER::StrikePerson(NPC& npc, const VEC3& point)
                        .point = point,
                        .attacker = position,
                        .isArmed = blade != nullptr,
-                       .isStealthy = npc.IsHostile() && (isUnaware || !npc.stance.isFighting)});
+                       .isStealthy = npc.IsHostile() && (isUnaware || !npc.brain.IsFighting())});
     if (npc.IsDead())
         m_melee.secondsSinceKill = 0;
 }
