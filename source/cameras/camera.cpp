@@ -4,12 +4,15 @@
 #include <cfloat>
 #include <cmath>
 
+#include "animation/anim.h"
+#include "animation/bones.h"
 #include "base/debug/debug.h"
 #include "base/maths/angles.h"
 #include "base/maths/random.h"
 #include "cameras/viewport.h"
 #include "collision/segmentcollider.h"
 #include "developer/editor.h"
+#include "player/player.h"
 #include "program/state.h"
 #include "render/cameras/cameras.h"
 #include "render/debugdraw/plot.h"
@@ -43,6 +46,17 @@ void setUp(CameraPositionMode& point, const CAMERA_POINT_SETTINGS& settings, boo
 CELL* findCell(CELL* last, const VEC3& point)
 {
     return last && last->ContainsPoint(point) ? last : CELL::FindByPosition(point);
+}
+
+/// How far along the way the player begins.
+float findNearestPart(const VEC3& from, const VEC3& way)
+{
+    constexpr float THICKNESS = 0.15f;
+    const ANIM* const anim = MAIN_getPlayer() ? MAIN_getPlayer()->GetAnimation() : nullptr;
+    float nearest = anim ? FLT_MAX : 0;
+    for (int32_t bone = ANIM_BONE_SKEL_HEAD; anim && bone < ANIM_BONE_SKEL_TOTAL; ++bone)
+        nearest = std::min(nearest, dot(anim->GetBoneWorldPosition(bone) - from, way) - THICKNESS);
+    return nearest;
 }
 
 }  // namespace
@@ -123,9 +137,10 @@ void CAMERA::Update(float seconds)
     source.Update(m_view, m_zoom, seconds);
     m_destinationPoint = destination.GetPoint();
     m_sourcePoint = source.GetPoint();
+    constexpr float NEAREST = 0.3f;  // beyond it the view would look back at him
     VEC3 way = m_destinationPoint - m_sourcePoint;
-    VEC3_normalise(&way, &way);
-    m_sourcePoint += way * approach;
+    const float distance = VEC3_normalise(&way, &way);
+    m_sourcePoint += way * std::min(approach, std::max(distance - NEAREST, 0.0f));
     if (this == CAMERAS::GetPlayerCamera() && MAIN_getPlayer())
         m_special.Update(*this, seconds);
     if (m_settings.isSniperCamera)
@@ -142,7 +157,7 @@ void CAMERA::Update(float seconds)
     if (camera && !(isHeldByEditor && QVN_EDITOR::IsActive())) {
         camera->matrix = m_view;
         if (this == CAMERAS::GetPlayerCamera())
-            StepBack(*camera);
+            StepBack(*camera, seconds);
     }
     UpdateShake(seconds);
 }
@@ -202,20 +217,21 @@ void CAMERA::KeepClear(float seconds)
     LookAlong(eye, m_destinationPoint + forward * FAR - eye);
 }
 
-/// With a wall at the eye's back the picture is taken from behind that wall, and begins at that wall: he would fill it.
-void CAMERA::StepBack(VQ_Camera& camera)
+/// With a wall at the eye's back the picture is taken from behind that wall, and begins before it: he would fill it.
+void CAMERA::StepBack(VQ_Camera& camera, float seconds)
 {
-    constexpr float NEAR = 1.2f, SHARE = 0.75f, LOW = 0.75f;
+    constexpr float NEAR = 1.2f, SHARE = 0.75f, LOW = 0.75f, OUT = 6, IN = 8;
     const VEC3 eye = GetPosition(), forward = MTX_getRow(m_view, 2);
     const float ahead = dot(m_destinationPoint - eye, forward), width = std::tan(camera.fovX / 2);
-    m_stepBack = std::clamp((NEAR - ahead) * SHARE, 0.0f, std::max(source.defaultOffset.radius - ahead, 0.0f));
+    float wanted = std::clamp((NEAR - ahead) * SHARE, 0.0f, std::max(source.defaultOffset.radius - ahead, 0.0f));
     const VEC3 left = MTX_getRow(m_view, 0) * width, up = MTX_getRow(m_view, 1) * (width * LOW);
     for (const VEC3& edge : {left, -left, up, -up})
-        if (m_stepBack > 0)
-            m_stepBack *= FindShareInRoom(edge * m_stepBack, forward + edge);
+        if (wanted > 0)
+            wanted *= FindShareInRoom(edge * wanted, forward + edge);
+    m_stepBack = std::clamp(wanted, m_stepBack - IN * seconds, m_stepBack + OUT * seconds);
     const VEC3 back = eye - forward * m_stepBack;
     MTX_setPosition(&camera.matrix, back);
-    VQ_CAMERA_setNearClip(&camera, g_cameraGlobals.nearClip + m_stepBack - CAMERA_getRoom(eye, back, false));
+    VQ_CAMERA_setNearClip(&camera, g_cameraGlobals.nearClip + std::clamp(findNearestPart(back, forward), 0.0f, m_stepBack));
 }
 
 /// What the picture's edge shows is his room, or it would look past a wall beside the eye. Through the wall behind him it sees.

@@ -91,7 +91,7 @@ private:
     void LookAlong(const VEC3& eye, VEC3 way);
     void KeepClear(float seconds);
     void LowerPulledView();
-    void StepBack(VQ_Camera& camera);
+    void StepBack(VQ_Camera& camera, float seconds);
     float FindShareInRoom(const VEC3& aside, const VEC3& way) const;
     void UpdateShake(float seconds);
 

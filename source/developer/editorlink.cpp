@@ -186,6 +186,11 @@ void sendPlayersCell(const RECEIVED&)
         sendCell(PLAYER_CELL, player->cell);
 }
 
+void sendNamedCell(const RECEIVED& packet)
+{
+    sendCell(CELL_INFO, CELL::FindByNameHash(HASHNAME(packet.GetName())));
+}
+
 void selectNearest(const RECEIVED&)
 {
     if (g_editor->drag == DRAG_NONE)
@@ -207,7 +212,7 @@ constexpr struct { COMMAND command; void (*run)(const RECEIVED& packet); } COMMA
     {GO_TO_CELL,        goToCell},
     {LEVEL_INFO,        sendLevel},
     {PLAYER_CELL,       sendPlayersCell},
-    {CELL_INFO,         [](const RECEIVED& packet) { sendCell(CELL_INFO, CELL::FindByNameHash(HASHNAME(packet.GetName()))); }},
+    {CELL_INFO,         sendNamedCell},
     {CONSOLE_LINE,      [](const RECEIVED& packet) { GAMECONSOLE_execute(packet.GetName()); }},
     {AI_LOGIC,          [](const RECEIVED& packet) { sendAiFile(find(packet.GetName()), "logic"); }},
     {AI_SETTINGS,       [](const RECEIVED& packet) { sendAiFile(find(packet.GetName()), "settings"); }},

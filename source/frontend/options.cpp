@@ -23,7 +23,11 @@ namespace {
 
 enum AUDIO_ROW { MUSIC, EFFECTS, AUDIO_BACK };
 constinit UI_MENU::DESC s_audioRows[] = {
-    {.object = UI_findName("AudioOptions", "music"), .kind = UI_MENU::Range, .number = 1, .step = 0.01f, .isHighlighted = true},
+    {.object = UI_findName("AudioOptions", "music"),
+     .kind = UI_MENU::Range,
+     .number = 1,
+     .step = 0.01f,
+     .isHighlighted = true},
     {.object = UI_findName("AudioOptions", "effects"), .kind = UI_MENU::Range, .number = 1, .step = 0.01f},
     {.object = UI_findName("AudioOptions", "pc_button1")},
 };

@@ -202,7 +202,8 @@ void OVERLAY::Draw()
     // Of one priority, what is drawn first lies above.
     if (m_optionCount)
         UI_drawRectangle(m_options[m_chosen], CHOSEN_COLOUR, PANEL_PRIORITY);
-    UI_drawRectangle(PANEL, PANEL_COLOUR, PANEL_PRIORITY);
+    for (int layer = 0; layer < 2; ++layer)  // through one of them, the words of the menu below would shine
+        UI_drawRectangle(PANEL, PANEL_COLOUR, PANEL_PRIORITY);
     for (const VQ_RECTANGLE& box : std::span(m_options, m_optionCount))
         drawFrame(box, 1);
     const float phase = std::fmod(m_clock, 2.0f);

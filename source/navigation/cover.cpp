@@ -102,7 +102,8 @@ static bool protects(const NAVNODE& node, const VEC3& threat)
     return VEC3_length(&way) > SAME_CRATE && node.cover->IsInRange(ANGLE_headingFromVector(way.x, way.y));
 }
 
-NAVNODE* NAVCOVER::FindAgainstThreat(HASHNAME set, const VEC3& asker, const VEC3& threat, bool mayUseGun, const NAVNODE* except)
+NAVNODE* NAVCOVER::FindAgainstThreat(HASHNAME set, const VEC3& asker, const VEC3& threat, bool mayUseGun,
+                                     const NAVNODE* except)
 {
     return findBest(set, [&](const NAVNODE& node) {
         if (&node == except || !protects(node, threat) || (node.cover->hasFixedGun && !mayUseGun))

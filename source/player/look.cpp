@@ -87,10 +87,13 @@ void PLAYER::KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds)
         point = m_aim.point;
         secondsLeft = !isAtHighWall && VEC3_distanceSq(&point, &player) > NEAREST * NEAREST ? SECONDS : 0;
     }
+    const bool isOnHisWay = m_mode == PLAYER_MODE::STANDARD && m_movement.state != STATE_MOVE_STOP;
+    if (isOnHisWay && (!isAiming || m_view.stepCloser > 0))  // the eye, before a wall, does not go with him
+        secondsLeft = 0;
     if (secondsLeft <= 0)
         return;
     secondsLeft -= seconds;
-    if (m_mode == PLAYER_MODE::STANDARD && m_movement.state != STATE_MOVE_STOP)
+    if (isOnHisWay)
         point += m_velocity * m_frameTime;  // his own way turns nothing
     const VEC3 sight = MTX_getRow(camera.GetMatrix(), 2), eye = camera.GetPosition(), way = point - eye;
     const VEC3 centre = {m_view.target.x, m_view.target.y, camera.GetDestination().z};

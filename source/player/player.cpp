@@ -196,19 +196,20 @@ float PLAYER::LimitSide(const CAMERA& camera, float side) const
 /// outside, and beside a wall that would fill half the picture.
 float PLAYER::ChooseShoulder(const CAMERA& camera)
 {
-    constexpr float TIGHT = 1, ENOUGH = 0.8f, MORE = 0.25f, STILL_MORE = 0.05f, WIDE = 1.3f, LEAST_ASIDE = 0.3f, MOST_ASIDE = 0.38f,
-                    SHARE = 0.8f, CLEARANCE = 0.3f, LEAST_AT_WALL = 0.2f;
+    constexpr float BESIDE = 0.55f, STILL_BESIDE = 0.7f, TIGHT = 1, ENOUGH = 0.8f, MORE = 0.25f, STILL_MORE = 0.05f, WIDE = 1.3f, LEAST_ASIDE = 0.2f, MOST_ASIDE = 0.38f,
+                    SHARE = 0.38f, CLEARANCE = 0.3f, LEAST_AT_WALL = 0.2f;
     const VEC3 head = m_view.target + OVER_HIPS, left = MTX_getRow(camera.GetMatrix(), 0);
     const float side = GetViewSide(), room = GetRoomBehind(camera, side);
     const auto rate = [&](float shoulder) {
         return std::min(GetRoomBehind(camera, shoulder), TIGHT) + GetRoom(head, left * std::copysign(ENOUGH, shoulder));
     };
     bool& isOther = m_view.isOverOtherShoulder;
+    const bool isAtWall = GetRoom(head, left * std::copysign(ENOUGH, side)) < (isOther ? STILL_BESIDE : BESIDE);  // it would push the view behind him
     if (!m_zoom.isOn && !m_action.isReady)
-        isOther = std::min(room, GetRoomBehind(camera, -side)) < TIGHT && rate(-side) > rate(side) + (isOther ? STILL_MORE : MORE);
+        isOther = (isAtWall || std::min(room, GetRoomBehind(camera, -side)) < TIGHT) && rate(-side) > rate(side) + (isOther ? STILL_MORE : MORE);
     const float shoulder = isOther ? -side : side;
     if (room < WIDE)
-        return std::copysign(std::clamp(room * SHARE, LEAST_ASIDE, MOST_ASIDE), shoulder);
+        return std::copysign(std::clamp((room + camera.GetStepBack()) * SHARE, LEAST_ASIDE, MOST_ASIDE), shoulder);
     const VEC3 way = left * (shoulder + std::copysign(CLEARANCE, shoulder));
     return std::copysign(std::clamp(GetRoom(head, way) - CLEARANCE, LEAST_AT_WALL, std::abs(side)), shoulder);
 }
@@ -235,7 +236,7 @@ float PLAYER::GetStepCloser(const CAMERA& camera)
 /// stands there, nor will soon. With a wall behind him his arm would leave the picture.
 float PLAYER::GetZoomSide(const CAMERA& camera)
 {
-    constexpr float MARGIN = 0.15f, PACE = 2, SOON = 0.2f, LESS = 0.2f, TIGHT = 0.7f, ENOUGH = 1, AHEAD = 0.8f;
+    constexpr float MARGIN = 0.15f, PACE = 2, SOON = 0.2f, LESS = 0.2f, TIGHT = 0.9f, ENOUGH = 1, AHEAD = 0.8f;
     const float side = m_view.side, most = m_view.zoomOffset.x * std::clamp(-side / BESIDE_HIM, -1.0f, 1.0f) *
                                            std::max(1 - m_view.stepCloser, 0.0f);
     const VEC3 head = m_view.target + OVER_HIPS, way = MTX_getRow(camera.GetMatrix(), 0) * (side + most + std::copysign(MARGIN, side));

@@ -193,7 +193,8 @@ void SCREENFOG_READER::OnLine(INIFILE_LINE_DATA* line)
     };
     if (!screen || ReadLayerLine(line))
         return;
-    const auto key = std::ranges::find_if(KEYS, [&](const auto& row) { return STRING_isSame(line->GetKeyword(), row.word); });
+    const auto key =
+        std::ranges::find_if(KEYS, [&](const auto& row) { return STRING_isSame(line->GetKeyword(), row.word); });
     if (key == std::end(KEYS))
         line->ReportUnknown();
     else if (line->HasValues(key->values))

@@ -248,6 +248,8 @@ public:
             line.Refuse(OUTCOME_LINE::UNKNOWN_NAME, "the name is too long");
         else if (LEVEL::FindFile("cutscene", name, ".ini", path))
             m_isLoaded = CutSceneManager::Load(path);
+        else
+            DEBUG_printf("OUTCOME: The level has no cut scene '%s'\n", name);
     }
     ~OUTCOME_CUTSCENE() override
     {

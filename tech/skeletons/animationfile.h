@@ -49,7 +49,6 @@ public:
     bool IsPacked() const { return m_packedKeySize; }
     float GetLength() const { return m_length; }
     bool HasTrack(anm_TRACK track) const { return m_tracks & track; }
-    int32_t GetBoneCount() const { return m_fileBoneCount; }
     std::span<const anm_FileBone> GetBones() const { return {m_bones, m_boneCount}; }  ///< Parents first, as a rule.
     int32_t GetParentBone(int32_t bone) const;                                         ///< -1: none.
     int32_t GetRootBone() const { return m_rootBone; }                                 ///< -1: none.

@@ -36,10 +36,11 @@ protected:
         }
         return true;
     }
-    static void RemovePeople()
+    static void RemoveAll(HASHNAME manager)
     {
-        ENTITY_MANAGER* const people = ENTITY_MANAGER::FindManager("NPCS"_name);
-        while (ENTITY* const npc = people->GetEntities().GetFirst())
-            npc->Destroy();
+        ENTITY_MANAGER* const entities = ENTITY_MANAGER::FindManager(manager);
+        while (ENTITY* const entity = entities->GetEntities().GetFirst())
+            entity->Destroy();
     }
+    static void RemovePeople() { RemoveAll("NPCS"_name); }
 };

@@ -194,7 +194,7 @@ def van():
     boot.box('steel', (-.10, -2.16, .30), (.10, -2.12, .335)); boot.box('cream', (-.24, -2.132, .06), (.24, -2.118, .17))
     # floor, load's wall, seats, wheel, board
     body.box(INSIDE, (-.87, -2.08, -.14), (.87, 1.70, -.08)); body.box(TRIM, (-.60, -1.9, -.24), (.60, 1.6, -.14))
-    body.box(INSIDE, (-.90, .20, -.08), (.90, .24, 1.40))
+    for half, low, high in ((.86, -.08, 1.24), (.79, 1.24, 1.42)): body.box(INSIDE, (-half, .20, low), (half, .24, high))
     for x in (-.42, .42):
         body.box('leather', (x - .25, .62, -.08), (x + .25, 1.08, .34), .4); body.box('leather', (x - .25, .46, .30), (x + .25, .62, .98), .4)
     body.box(TRIM, (-.84, 1.46, .38), (.84, 1.70, .62))
@@ -262,6 +262,7 @@ def helicopter():
     return [body] + parts + [rotor, tail]
 
 if __name__ == '__main__':
+    if len(sys.argv) != 2: sys.exit(__doc__)
     folder = sys.argv[1]
     write(os.path.join(folder, 'van.obj'), "The smugglers' van.", van())
     write(os.path.join(folder, 'helicopter.obj'), 'The helicopter of those who pay.', helicopter())

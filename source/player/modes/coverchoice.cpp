@@ -175,14 +175,17 @@ bool PLAYER::IsBetterCover(COVER_NEAR& cover, const VEC3& from, float limit) con
     return cover.worth < limit && IsCoverFree(cover, from);
 }
 
-/// Nothing stands there, nor on his way: no table either, which reaches to his knees.
+/// Nothing stands there, nor on his way: no low crate either, and no table.
 bool PLAYER::IsCoverFree(const COVER_NEAR& cover, const VEC3& from) const
 {
-    constexpr VEC3 KNEES = {0, 0, -0.2f};
+    constexpr VEC3 KNEES = {0, 0, -0.2f}, HIPS = {0, 0, 0.3f};
     const VEC3& normal = cover.wall.normal;
     const VEC3 place = cover.wall.point + normal * OFF_WALL, stand = place + VEC3{-normal.y, normal.x, 0} * cover.shift;
-    WALL other;
-    return !CastCoverProbe(from, place - from, 1, &other) && !CastCoverProbe(from + KNEES, stand - from, 1, &other) &&
+    const auto isFree = [&](const VEC3& start, const VEC3& end) {
+        WALL other;
+        return !CastCoverProbe(start, end - start, 1, &other);
+    };
+    return isFree(from, place) && isFree(from + KNEES, stand + KNEES) && isFree(from + HIPS, stand + HIPS) &&
            IsRoomAt({stand.x - GetPosition().x, stand.y - GetPosition().y, 0}, THIN);
 }
 

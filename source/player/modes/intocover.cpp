@@ -80,7 +80,7 @@ bool PLAYER::GivesUpCover(float left, float seconds)
 
 void PLAYER::UpdateApproach(float seconds)
 {
-    constexpr float LAST_STEPS = 0.3f, SHORTEST = 0.1f, HURRY = 2.2f, CROUCHED_HURRY = 2.5f;
+    constexpr float LAST_STEPS = 0.3f, SHORTEST = 0.1f, HURRY = 2.2f, CROUCHED_HURRY = 2.5f, TOO_FAR = 0.8f;
     const bool isRunning = m_cover.state == COVER_RUN_IN, isWalking = m_cover.state == COVER_WALK_IN;
     if (m_obstacle.slip.x != 0 || m_obstacle.slip.y != 0) {  // round a corner
         VEC3 way = m_cover.spot - GetPosition();
@@ -107,6 +107,8 @@ void PLAYER::UpdateApproach(float seconds)
     } else if (!m_anim.base.IsWaiting() && m_anim.IsFinished()) {
         if (isRunning)
             ApproachBy(COVER_TURN_IN, TURN[!m_cover.turnsRight]);
+        else if (left > TOO_FAR)
+            LeaveCover();
         else
             SettleAtWall();
     }

@@ -120,12 +120,17 @@ void PLAYER::UpdateMounted(float seconds)
 /// He has what he had before.
 void PLAYER::DismountGun()
 {
+    constexpr float LEVEL = 10;
     if (FURNITURE* gun = FindGun())
         gun->SetMatrix(m_gun.base);
     const PLAYER_GUN gun = std::exchange(m_gun, {});
     m_view.hasOverride = false;
-    if (CAMERA* camera = CAMERAS::GetPlayerCamera())
+    if (CAMERA* camera = CAMERAS::GetPlayerCamera()) {
         camera->ResetFov();
+        // No longer up at what he shot at.
+        camera->SetPlayerOrbit({.azimuth = camera->GetOrbit().azimuth * TO_DEGREES, .polar = LEVEL, .isAbsolute = true},
+                               m_frameTime);
+    }
     StowWeapons();
     m_arsenal->Remove(gun.weapon);
     if (gun.aside.isPresent)

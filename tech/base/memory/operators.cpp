@@ -46,8 +46,14 @@ NOINLINE void* operator new(size_t size, const std::nothrow_t&) noexcept { retur
 NOINLINE void* operator new[](size_t size, const std::nothrow_t&) noexcept { return NEW(DEFAULT); }
 NOINLINE void* operator new(size_t size, std::align_val_t alignment) { return NEW(alignment); }
 NOINLINE void* operator new[](size_t size, std::align_val_t alignment) { return NEW(alignment); }
-NOINLINE void* operator new(size_t size, std::align_val_t alignment, const std::nothrow_t&) noexcept { return NEW(alignment); }
-NOINLINE void* operator new[](size_t size, std::align_val_t alignment, const std::nothrow_t&) noexcept { return NEW(alignment); }
+NOINLINE void* operator new(size_t size, std::align_val_t alignment, const std::nothrow_t&) noexcept
+{
+    return NEW(alignment);
+}
+NOINLINE void* operator new[](size_t size, std::align_val_t alignment, const std::nothrow_t&) noexcept
+{
+    return NEW(alignment);
+}
 
 void operator delete(void* address) noexcept { release(address); }
 void operator delete[](void* address) noexcept { release(address); }

@@ -93,6 +93,36 @@ TEST_P(LevelViewsTest, HeIsInThePicture)
     EXPECT_LT(m_hidden * 50, m_views) << "he is hidden only where there is no room at all";
 }
 
+/// Sideways and backwards, along walls and past their corners.
+TEST_P(LevelViewsTest, NoWallComesBetweenAsHeRuns)
+{
+    constexpr size_t EACH = 4;
+    constexpr float CLOSE = 0.75f;
+    RemoveAll("Triggers"_name);  // no film begins
+    const std::vector<VEC3> places = FindPlaces();
+    const CAMERA& camera = *CAMERAS::GetPlayerCamera();
+    int frames = 0, hidden = 0, close = 0;
+    for (size_t i = 0; i < places.size(); i += EACH)
+        for (float heading = 0; heading < 360; heading += 90)
+            for (const CONTROL_ACTION way : {LEFT, RIGHT, BACKWARD}) {
+                GetPlayer().SetPosition(places[i], heading);
+                CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(heading);
+                Step(0.3f);
+                Hold(way);
+                for (float seconds = 0; seconds < 1; seconds += frameTime) {
+                    StepFrame();
+                    const VEC3 head = GetPlayer().GetAnimation()->GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD),
+                               path = head - camera.GetPosition();
+                    ++frames;
+                    hidden += COLLIS_isWallBetween(head, camera.GetPosition(), CELL::FindByPosition(head), SEEN_BY_ALL | SEEN_BY_CAMERAS);
+                    close += VEC3_length(&path) + camera.GetStepBack() < CLOSE;
+                }
+                Release(way);
+            }
+    EXPECT_LT(hidden * 800, frames) << hidden;
+    EXPECT_LT(close * 50, frames) << close << " times his head fills the picture";
+}
+
 INSTANTIATE_TEST_SUITE_P(SampleGame, LevelViewsTest,
                          testing::Values(LEVEL_PART{"places/docks/m02", 3}, LEVEL_PART{"places/breakwater/m19", 2}));
 

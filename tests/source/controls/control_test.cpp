@@ -35,7 +35,8 @@ TEST_F(ControlTest, JoinsInputsByTheRuleOfTheLine)
     const CONTROL_RECORD& record = Open("zoom = L1, R1\nCOVER = L1 PLUS R1\nreload = L1 NOT R1\n"
                                         "crouch = L1 NOT R1 NOT X\nwalk = L1 NOT\naction =\n");
     const struct { uint32_t held; float zoom, cover, reload, crouch; } cases[] = {
-        {0, 0, 0, 0, 0}, {PAD_L1, 1, 0, 1, 1}, {PAD_R1, 1, 0, 0, 0}, {PAD_L1 | PAD_R1, 1, 1, 0, 0}, {PAD_L1 | PAD_X, 1, 0, 1, 0},
+        {0, 0, 0, 0, 0}, {PAD_L1, 1, 0, 1, 1}, {PAD_R1, 1, 0, 0, 0},
+        {PAD_L1 | PAD_R1, 1, 1, 0, 0}, {PAD_L1 | PAD_X, 1, 0, 1, 0},
     };
     for (const auto& [held, zoom, cover, reload, crouch] : cases) {
         CONTROL_getCurrent().padHeld = held;

@@ -180,7 +180,8 @@ TEST_F(HudTest, AHintStaysUntilItCanHaveBeenRead)
 
 TEST_F(HudTest, HintsHaveTheSameRoomWithEachDevice)
 {
-    LANGUAGE_loadDatabase(writeFile("hints.tdb", makeDatabase({{5, u"A long hint, which needs two lines in any case."}})), true);
+    LANGUAGE_loadDatabase(writeFile("hints.tdb", makeDatabase({{5, u"A long hint, which needs two lines in any case."}})),
+                          true);
     layout = Load("[object 1]\nobjectname = hintground\nobjecttype = RECTANGLE\nwidth = 300\nheight = 50\n"
                   "[object 2]\nobjectname = hint\nobjecttype = TEXT_EX\nfontpath = \\FONTS\\\nfname = impact.wff\n"
                   "width = 280\nheight = 40\n");

@@ -83,8 +83,9 @@ TEST_F(PipTest, AWindowMayBeHiddenUntilItsFirstKey)
 
 TEST_F(PipTest, AWindowWithoutKeysIsThereAgainTheNextTime)
 {
-    const HASHNAME still = UIManager::LoadPIP(writeFile("still.slf", "[screen]\n[object 1]\nobjectname = view\nobjecttype = PIP\n"
-                                                                     "camera = gate\nwidth = 320\nheight = 240\n"));
+    const HASHNAME still =
+        UIManager::LoadPIP(writeFile("still.slf", "[screen]\n[object 1]\nobjectname = view\nobjecttype = PIP\n"
+                                                  "camera = gate\nwidth = 320\nheight = 240\n"));
     for (int time = 0; time < 2; ++time) {
         ASSERT_TRUE(UIManager::PlayPIP(still));
         Run(0.2f);

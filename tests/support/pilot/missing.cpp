@@ -85,5 +85,6 @@ void PILOT::FindMissing()
         const auto& npc = static_cast<const NPC&>(entity);
         return npc.IsActive() ? npc.GetAnim() : nullptr;
     });
-    checkAll("CORPSEs"_name, [](const ENTITY& entity) -> const ANIM* { return static_cast<const CORPSE&>(entity).rig.character; });
+    checkAll("CORPSEs"_name,
+             [](const ENTITY& entity) -> const ANIM* { return static_cast<const CORPSE&>(entity).rig.character; });
 }
