@@ -196,7 +196,7 @@ float PLAYER::LimitSide(const CAMERA& camera, float side) const
 /// outside, and beside a wall that would fill half the picture.
 float PLAYER::ChooseShoulder(const CAMERA& camera)
 {
-    constexpr float TIGHT = 1, ENOUGH = 0.8f, MORE = 0.25f, STILL_MORE = 0.05f, WIDE = 1.3f, LEAST_ASIDE = 0.2f, MOST_ASIDE = 0.38f,
+    constexpr float BESIDE = 0.55f, STILL_BESIDE = 0.7f, TIGHT = 1, ENOUGH = 0.8f, MORE = 0.25f, STILL_MORE = 0.05f, WIDE = 1.3f, LEAST_ASIDE = 0.2f, MOST_ASIDE = 0.38f,
                     SHARE = 0.38f, CLEARANCE = 0.3f, LEAST_AT_WALL = 0.2f;
     const VEC3 head = m_view.target + OVER_HIPS, left = MTX_getRow(camera.GetMatrix(), 0);
     const float side = GetViewSide(), room = GetRoomBehind(camera, side);
@@ -204,8 +204,9 @@ float PLAYER::ChooseShoulder(const CAMERA& camera)
         return std::min(GetRoomBehind(camera, shoulder), TIGHT) + GetRoom(head, left * std::copysign(ENOUGH, shoulder));
     };
     bool& isOther = m_view.isOverOtherShoulder;
+    const bool isAtWall = GetRoom(head, left * std::copysign(ENOUGH, side)) < (isOther ? STILL_BESIDE : BESIDE);  // it would push the view behind him
     if (!m_zoom.isOn && !m_action.isReady)
-        isOther = std::min(room, GetRoomBehind(camera, -side)) < TIGHT && rate(-side) > rate(side) + (isOther ? STILL_MORE : MORE);
+        isOther = (isAtWall || std::min(room, GetRoomBehind(camera, -side)) < TIGHT) && rate(-side) > rate(side) + (isOther ? STILL_MORE : MORE);
     const float shoulder = isOther ? -side : side;
     if (room < WIDE)
         return std::copysign(std::clamp((room + camera.GetStepBack()) * SHARE, LEAST_ASIDE, MOST_ASIDE), shoulder);

@@ -154,13 +154,14 @@ TEST_F(FindsTest, MansAGunAndLeavesIt)
     }
     frameTime = 1 / 60.0f;
     const float before = getView();
-    MoveMouse(20000, 0);
+    MoveMouse(20000, -20000);
     StepFrame();
     EXPECT_LE(std::abs(std::remainder(getView() - before, 2 * MATH_PI)), MATH_PI / 2 + 0.01f);
     Tap(ACTION);
     EXPECT_EQ(GetPlayer().GetMode(), PLAYER_MODE::STANDARD);
     EXPECT_EQ(GetWeapon(), "Beretta"_name);
     EXPECT_FALSE(GetArsenal().FindWeapon("M60"_name));
+    EXPECT_GT(CAMERAS::GetPlayerCamera()->GetOrbit().polar, 0) << "he still looks into the sky";
 }
 
 }  // namespace
