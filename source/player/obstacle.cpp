@@ -65,6 +65,7 @@ bool PLAYER::IsRoomAt(const VEC3& shift, float widest) const
     COLLIS_QUERY query = {.cell = cell,
                           .kinds = 1 << CELLENTITY_FURNITURE | 1 << CELLENTITY_NPC | 1 << CELLENTITY_CAR,
                           .seenBy = SEEN_BY_ALL,
+                          .asksPickups = true,
                           .asksStatic = true,
                           .asksMesh = true,
                           .asksNeighbours = true};
