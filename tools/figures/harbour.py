@@ -73,11 +73,6 @@ def house(west, east, front, eaves, ridge, runs_north, walls, _):
         face("beam", 0, 2, (east + out, front + out, low), (west - out, front + out, low), (west - out, middle, ridge), (east + out, middle, ridge))
         face("beam", 0, 2, (west - out, 0, eaves), (east + out, 0, eaves), (east + out, middle, ridge), (west - out, middle, ridge))
 
-for west, east in QUAYS:
-    north("plaster", west, east, QUAY_FRONT, SEA, QUAY_TOP)
-    face("cobbles", 0, 1, (west, 0, QUAY_TOP), (east, 0, QUAY_TOP), (east, QUAY_FRONT, QUAY_TOP), (west, QUAY_FRONT, QUAY_TOP))
-    face("plaster", 1, 2, (west, QUAY_FRONT, SEA), (west, 0, SEA), (west, 0, QUAY_TOP), (west, QUAY_FRONT, QUAY_TOP))
-    face("plaster", 1, 2, (east, 0, SEA), (east, QUAY_FRONT, SEA), (east, QUAY_FRONT, QUAY_TOP), (east, 0, QUAY_TOP))
 def street(west, end, y, ridges):
     number = 0
     while west < end:
@@ -89,6 +84,14 @@ def street(west, end, y, ridges):
         face("brick", 1, 2, (east, y - 6, LOW), (east, y, LOW), (east, y, ridge - 2.4), (east, y - 3, ridge), (east, y - 6, ridge - 2.4))
         west, number = east, number + 1
 
+def quay(west, east):
+    north("plaster", west, east, QUAY_FRONT, SEA, QUAY_TOP)
+    face("cobbles", 0, 1, (west, 0, QUAY_TOP), (east, 0, QUAY_TOP), (east, QUAY_FRONT, QUAY_TOP), (west, QUAY_FRONT, QUAY_TOP))
+    face("plaster", 1, 2, (west, QUAY_FRONT, SEA), (west, 0, SEA), (west, 0, QUAY_TOP), (west, QUAY_FRONT, QUAY_TOP))
+    face("plaster", 1, 2, (east, 0, SEA), (east, QUAY_FRONT, SEA), (east, QUAY_FRONT, QUAY_TOP), (east, 0, QUAY_TOP))
+
+for ends in QUAYS:
+    quay(*ends)
 west, east, eaves, ridge = GATE
 face("beam", 0, 2, (east, .3, eaves - .2), (west, .3, eaves - .2), (west, -4, ridge), (east, -4, ridge))
 for record in STREETS:
