@@ -351,6 +351,7 @@ private:
     void EndThrow();
     void ReadZoom(bool isLoading);
     bool HasRunAway() const;
+    bool WantsToRunOff() const;
     void UpdateZoom();
     void ResetView();
     void SetTransparency(float share);

@@ -31,7 +31,7 @@ void PLAYER::RememberPresses()
 /// Until this frame, and longer than one presses a button that switches something.
 bool PLAYER::WasHeld(CONTROL_ACTION action, float& seconds)
 {
-    constexpr float WHILE = 0.3f;
+    constexpr float WHILE = 0.2f;
     const bool isHeld = CONTROL_readAction(CONTROL_getCurrent(), action, CONTROL_HELD) != 0;
     return std::exchange(seconds, isHeld ? seconds + m_realTime : 0) > WHILE;
 }

@@ -17,13 +17,22 @@ bool PLAYER::HasRunAway() const
     return m_movement.state == STATE_MOVE_RUN && GetMoveStateTime() > SECONDS;
 }
 
+/// Who has let go of the button and pushes the stick fully means to run. Half-way he walks on aiming; keys have no half.
+bool PLAYER::WantsToRunOff() const
+{
+    constexpr float FULLY = 0.98f, SECONDS = 0.2f;
+    const auto& [x, y, deflection, heading] = m_movement.stick;
+    return m_mode == PLAYER_MODE::STANDARD && !CONTROL_isKeyboardPlay() && m_presses.zoomSeconds == 0 &&
+           x * x + y * y > FULLY && m_movement.state != STATE_MOVE_STOP && GetMoveStateTime() > SECONDS;
+}
+
 /// A short press switches it. After loading he goes on, unless he has gone elsewhere meanwhile, or is safe behind a wall.
 void PLAYER::ReadZoom(bool isLoading)
 {
     if (TakePress(CONTROL_ACTION::ZOOM)) {
         m_zoom.isAskedFor = isLoading;  // the view is wide meanwhile: he means to aim
         m_zoom.isWanted = isLoading || !m_zoom.isWanted;
-    } else if (isLoading && !m_zoom.isAskedFor && (m_mode == PLAYER_MODE::COVER || HasRunAway())) {
+    } else if (WantsToRunOff() || (isLoading && !m_zoom.isAskedFor && (m_mode == PLAYER_MODE::COVER || HasRunAway()))) {
         m_zoom.isWanted = false;
     }
     m_zoom.isAskedFor &= isLoading;

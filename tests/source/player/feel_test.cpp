@@ -388,6 +388,26 @@ protected:
     }
 };
 
+/// A short press leaves him aiming: half-way he walks on so, and a full push is meant to run.
+TEST_F(PadFeelTest, RunsOutOfAnAim)
+{
+    for (const float push : {0.7f, 1.0f}) {
+        GetPlayer().SetPosition({5.5f, 1.5f, 1}, 180);
+        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
+        Step(0.5f);
+        Tap(ZOOM);
+        Step(0.5f);
+        const float start = GetPlayer().GetPosition().y;
+        PushStick(0, 0, push);
+        Step(1.2f);
+        PushStick(0, 0, 0);
+        const float way = GetPlayer().GetPosition().y - start;
+        EXPECT_EQ(way > 3, push == 1) << way;
+        if (push < 1)
+            Tap(ZOOM);
+    }
+}
+
 /// A stick at its end turns the view once round in 2 to 3 seconds; a light touch moves it by less than the crosshair's
 /// width, and zoomed all is slower.
 TEST_F(PadFeelTest, TurnsTheView)
