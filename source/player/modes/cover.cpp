@@ -126,7 +126,7 @@ void PLAYER::UpdateCover(float seconds)
     UpdateVelocity(seconds);
     camera->SetCoverOrbit(isAtEdge(m_cover.state) ? 40 - m_cover.state : m_cover.state, seconds);
     SmoothCameraOffsets();
-    if (!isOnHisWay && TakePress(CONTROL_ACTION::COVER)) {
+    if (TakePress(CONTROL_ACTION::COVER) && !isOnHisWay) {  // twice on his way does not mean to come out again
         constexpr float TURN_RATE = 720;  // to where he looks: else his face would fill the picture
         LeaveCover();
         m_turn = {.isActive = true, .target = ANGLE_wrap(camera->GetOrbit().azimuth * TO_DEGREES + 180), .speed = TURN_RATE};

@@ -84,7 +84,9 @@ TEST_F(CoverTest, GivesUpTheWay)
         return GetPlayer().IsBehindCover();
     };
     EXPECT_TRUE(isOnHisWay(FORWARD));
+    Tap(COVER);  // an impatient thumb
     Step(1.5f);
+    EXPECT_TRUE(GetPlayer().IsBehindCover());
     Tap(COVER);
     EXPECT_FALSE(isOnHisWay(BACKWARD));
 
