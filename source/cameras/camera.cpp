@@ -223,7 +223,9 @@ void CAMERA::StepBack(VQ_Camera& camera, float seconds)
     constexpr float NEAR = 1.2f, SHARE = 0.75f, LOW = 0.75f, OUT = 6, IN = 8;
     const VEC3 eye = GetPosition(), forward = MTX_getRow(m_view, 2);
     const float ahead = dot(m_destinationPoint - eye, forward), width = std::tan(camera.fovX / 2);
-    float wanted = std::clamp((NEAR - ahead) * SHARE, 0.0f, std::max(source.defaultOffset.radius - ahead, 0.0f));
+    float wanted = GetControl() == CAMERA_CONTROL::NORMAL
+                       ? std::clamp((NEAR - ahead) * SHARE, 0.0f, std::max(source.defaultOffset.radius - ahead, 0.0f))
+                       : 0;
     const VEC3 left = MTX_getRow(m_view, 0) * width, up = MTX_getRow(m_view, 1) * (width * LOW);
     for (const VEC3& edge : {left, -left, up, -up})
         if (wanted > 0)
@@ -231,16 +233,18 @@ void CAMERA::StepBack(VQ_Camera& camera, float seconds)
     m_stepBack = std::clamp(wanted, m_stepBack - IN * seconds, m_stepBack + OUT * seconds);
     const VEC3 back = eye - forward * m_stepBack;
     MTX_setPosition(&camera.matrix, back);
-    VQ_CAMERA_setNearClip(&camera, g_cameraGlobals.nearClip + std::clamp(findNearestPart(back, forward), 0.0f, m_stepBack));
+    const float hidden = std::clamp(findNearestPart(back, forward), 0.0f, m_stepBack);
+    VQ_CAMERA_setNearClip(&camera, g_cameraGlobals.nearClip + hidden);
 }
 
-/// What the picture's edge shows is his room, or it would look past a wall beside the eye. Through the wall behind him it sees.
+/// At its edge the picture must not look past a wall beside the eye. Through the wall behind him it sees into his room.
 float CAMERA::FindShareInRoom(const VEC3& aside, const VEC3& way) const
 {
     constexpr float FAR = 3, MARGIN = 0.15f;
     const VEC3 eye = GetPosition();
     const auto getShare = [&](SEGMENTCOLLIDER& cast, const VEC3& path) {
-        const bool isHit = cast.CollideSegment({.start = eye, .end = eye + path, .cell = m_cell, .seenBy = SEEN_BY_ALL | SEEN_BY_CAMERAS});
+        const bool isHit = cast.CollideSegment(
+            {.start = eye, .end = eye + path, .cell = m_cell, .seenBy = SEEN_BY_ALL | SEEN_BY_CAMERAS});
         return isHit ? std::sqrt(cast.hitSquaredDistance) / VEC3_length(&path) : 1;
     };
     SEGMENTCOLLIDER beside;

@@ -164,20 +164,23 @@ private:
     void Thaw(const VEC3& place);
     void UpdateSlowMotion();
     void TrackCheckpoints();
+    void UpdateFigure();  ///< Plays his animations on, which move him.
+    void UpdateVelocity(float seconds);
+    void Place(const VEC3& position);
+    void SetHeading(float degrees) { m_anim.angles.z = ANGLE_wrap(degrees + m_anims.bodyTurn); }
+
+    // ---- view.cpp ----
     void UpdateCameraHeight();
     void UpdateCameraTarget();
     void UpdateSway(const VEC3& place);
-    void UpdateFigure();  ///< Plays his animations on, which move him.
-    void UpdateVelocity(float seconds);
     void SmoothCameraOffsets();
     float GetRoom(const VEC3& from, const VEC3& way) const;
     float GetRoomBehind(const CAMERA& camera, float side, float soon = 0) const;
-    float ChooseShoulder(const CAMERA& camera);
+    void ChooseShoulder(const CAMERA& camera);
+    float GetShoulder(const CAMERA& camera) const;
     float GetZoomSide(const CAMERA& camera);
     float LimitSide(const CAMERA& camera, float side) const;
     float GetStepCloser(const CAMERA& camera);
-    void Place(const VEC3& position);
-    void SetHeading(float degrees) { m_anim.angles.z = ANGLE_wrap(degrees + m_anims.bodyTurn); }
 
     // ---- setup.cpp ----
     friend class PLAYER_READER;

@@ -320,9 +320,10 @@ struct PLAYER_VIEW {
     float crouch = 0;  ///< How far he takes it down with him, below 0.
     float side = -BESIDE_HIM;  ///< To the left.
     bool isOverOtherShoulder = false;
+    float secondsOverShoulder = 0;
     VEC3 zoomOffset = {};  ///< Of the gun, while he looks along it,
     float zoomSide = 0;    ///< and how much of it to the left there is room for.
-    float stepCloser = 0;  ///< Of the eye, before the end of a wall behind him.
-    float azimuth = 0, turning = 0;  ///< A second.
+    float stepCloser = 0;  ///< Of the eye, before a wall behind him.
+    float azimuth = 0, turning = 0;  ///< Where it looks, and how it turns. Radians, a second.
     float transparency = 0;  ///< Of himself, where he is close before the eye.
 };

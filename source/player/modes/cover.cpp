@@ -132,17 +132,17 @@ void PLAYER::UpdateCover(float seconds)
         m_turn = {.isActive = true, .target = ANGLE_wrap(camera->GetOrbit().azimuth * TO_DEGREES + 180), .speed = TURN_RATE};
         return;
     }
+    if (WantsToStrike()) {
+        LeaveCover();
+        return StartMelee();
+    }
+    UpdatePickups();
+    UpdateSlowMotionTrigger();
     if (isOnHisWay) {
         UpdateApproach(seconds);
     } else {
-        if (WantsToStrike()) {
-            LeaveCover();
-            return StartMelee();
-        }
         UpdateThrow();
         UpdateWeaponSwitch();
-        UpdatePickups();
-        UpdateSlowMotionTrigger();
         UpdateZoom();
         RunCoverState();
         if (m_mode != PLAYER_MODE::COVER)
