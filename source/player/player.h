@@ -335,6 +335,7 @@ private:
     bool FindStartInSight(VEC3* start) const;
     static bool FindSolid(const VEC3& from, const VEC3& to, VEC3* point);
     bool FindObstacle(const VEC3& muzzle, VEC3* start, VEC3* point) const;
+    const NPC* FindPointBlank(const VEC3& shoulder) const;
     bool FireWeapon(Arsenal::HAND hand);
     void AddRecoil(Arsenal::HAND hand);
     void UpdateRecoil();

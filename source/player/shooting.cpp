@@ -6,6 +6,7 @@
 #include "collision/segmentcollider.h"
 #include "controls/control.h"
 #include "furniture/furniture.h"
+#include "npcs/npc.h"
 #include "player/player.h"
 #include "scenery/feedback.h"
 #include "scripts/objective.h"
@@ -161,6 +162,25 @@ bool PLAYER::FindObstacle(const VEC3& muzzle, VEC3* start, VEC3* point) const
     return !(isMuzzleFree && !FindSolid(muzzle, m_aim.point - way * SAME_PLACE, point)) && !FindStartInSight(start);
 }
 
+/// Somebody fights at his elbow, and nobody is under the crosshair: at that distance nobody misses.
+const NPC* PLAYER::FindPointBlank(const VEC3& shoulder) const
+{
+    constexpr float NEAR = 1.5f, AHEAD = 0.5f, BEHIND = 0.3f;
+    const NPC* const enemy = FindEnemyBeside();
+    const VEC3 sight = MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 2);
+    VEC3 way = enemy ? enemy->GetPosition() - GetPosition() : VEC3{};
+    const float distance = VEC3_normalise(&way, &way);
+    if (!enemy || !enemy->brain.IsFighting() || distance > NEAR || dot(way, sight) < AHEAD)
+        return nullptr;
+    SEGMENTCOLLIDER cast;
+    cast.CollideSegment({.start = shoulder,
+                         .end = m_aim.point + sight * BEHIND,
+                         .cell = cell,
+                         .kinds = 1 << CELLENTITY_NPC,
+                         .seenBy = SEEN_BY_BULLETS});
+    return cast.hitEntity ? nullptr : enemy;
+}
+
 /// False: nothing left the muzzle.
 bool PLAYER::FireWeapon(Arsenal::HAND hand)
 {
@@ -170,9 +190,14 @@ bool PLAYER::FireWeapon(Arsenal::HAND hand)
         return false;
     VEC3 start;
     const bool isInSight = !isMounted && !m_headbutt.isActive && FindStartInSight(&start);
-    if (!m_arsenal->Fire(hand, {.target = GetShotTarget(hand, isInSight ? start : model->GetFirePoint()),
+    const VEC3 shoulder = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM);
+    const NPC* const pointBlank = isMounted || m_headbutt.isActive ? nullptr : FindPointBlank(shoulder);
+    VEC3 target = GetShotTarget(hand, isInSight ? start : model->GetFirePoint());
+    if (pointBlank && pointBlank->GetBonePosition(ANIM_BONE_SKEL_UPPER_SPINE, &target))
+        start = shoulder;
+    if (!m_arsenal->Fire(hand, {.target = target,
                                 .isFree = slowMotion.IsActive() || isMounted,
-                                .start = isInSight ? &start : nullptr}))
+                                .start = isInSight || pointBlank ? &start : nullptr}))
         return false;
     if (isMounted)
         m_rumble = 1;

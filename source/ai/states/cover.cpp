@@ -184,8 +184,9 @@ bool AI_STATE_COVER::TryFire()
 /// Who aims in vain, because something is before his muzzle or his enemy hides, gives up and tries another cover.
 bool AI_STATE_COVER::KeepsFiring()
 {
-    constexpr float PATIENCE = 4;
-    if (!m_npc.brain.target.IsKnown() || static_cast<float>(m_shots) >= m_npc.traits.bulletsPerBurst)
+    constexpr float PATIENCE = 4, TOUGH = 200;
+    const bool ducks = m_isHit && m_npc.traits.health >= TOUGH;  // a villain can wait
+    if (ducks || !m_npc.brain.target.IsKnown() || static_cast<float>(m_shots) >= m_npc.traits.bulletsPerBurst)
         return false;
     if (TryFire()) {
         ++m_shots;

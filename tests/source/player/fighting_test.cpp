@@ -563,6 +563,29 @@ TEST_F(FightingTest, StrikesWhoFightsAtHisBack)
     }
 }
 
+/// But whoever is under the crosshair comes first.
+TEST_F(FightingTest, ShootsWhoFightsAtHisElbow)
+{
+    for (const bool isAimedAtAnother : {false, true})
+        for (const float side : {-50.0f, 50.0f}) {
+            GetPlayer().SetPosition({2, 3, 1}, 180);
+            CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
+            NPC& man = MakeMan(VEC3{2, 3, 0} + ANGLE_getFacing(180 + side) * 1.1f);
+            man.brain.ForceState(AI_STATE_ID::ATTACK, nullptr);
+            man.GetArsenal().RemoveAll();
+            NPC* const another = isAimedAtAnother ? &MakeMan({2, 9, 0}, "another") : nullptr;
+            LookAt(another ? another->GetPosition() + VEC3{0, 0, 0.3f} : VEC3{2, 9, 4}, 0.3f);
+            Tap(ATTACK);
+            Step(0.4f);
+            EXPECT_EQ(man.health < 100, !another) << side;
+            EXPECT_TRUE(!another || another->health < 100);
+            man.Delete();
+            if (another)
+                another->Delete();
+            Step(1.5f);
+        }
+}
+
 /// Somebody lies there wounded and speaks.
 TEST_F(FightingTest, FinishesAWoundedMan)
 {
