@@ -130,7 +130,9 @@ bool PLAYER::PullsAway()
     constexpr float STRAIGHT = 0.85f, PATIENCE = 0.3f;
     const VEC3 push = GetStickWay();
     m_cover.hasRested |= VEC3_lengthSq(&push) == 0;
-    const bool pulls = m_cover.hasRested && m_cover.bodyTurn == 0 && std::abs(dot(push, ANGLE_getFacing(m_cover.heading))) > STRAIGHT;
+    const bool slides = std::abs(ReadCoverStick()) > PUSHED;  // also while he looks along the wall
+    const bool pulls = m_cover.hasRested && m_cover.bodyTurn == 0 && !slides &&
+                       std::abs(dot(push, ANGLE_getFacing(m_cover.heading))) > STRAIGHT;
     m_cover.secondsPulled = pulls ? m_cover.secondsPulled + m_realTime : 0;
     return m_cover.secondsPulled > PATIENCE;
 }

@@ -368,7 +368,12 @@ TEST_F(CoverTest, PullsAwayFromTheWall)
     Step(2.5f);
     EXPECT_TRUE(GetPlayer().IsBehindCover());
     Release(FORWARD);
-    Step(0.1f);
+    LookAt(GetPlayer().GetPosition() + VEC3{10, 0, 0});
+    Hold(RIGHT);  // along the wall
+    Step(0.5f);
+    Release(RIGHT);
+    EXPECT_TRUE(GetPlayer().IsBehindCover());
+    LookAt(GetPlayer().GetPosition() + VEC3{0, 10, 0});
     Hold(BACKWARD);
     Step(0.1f);
     EXPECT_TRUE(GetPlayer().IsBehindCover());
