@@ -84,13 +84,14 @@ bool PLAYER::HidesSomebody(const VEC3& eye) const
 void PLAYER::ShowFigure(const CAMERA& camera)
 {
     constexpr float NEAR = 0.75f, NEAREST = 0.2f, WIDTH = 0.16f, FAINT = 0.55f, NEARER = 0.6f, PACE = 5;
-    const VEC3 eye = camera.GetPosition(), way = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD) - eye;
-    const float distance = VEC3_length(&way), ahead = dot(way, MTX_getRow(camera.GetMatrix(), 2));
+    const VEC3 forward = MTX_getRow(camera.GetMatrix(), 2), eye = camera.GetPosition() - forward * camera.GetStepBack(),
+               way = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD) - eye;
+    const float distance = VEC3_length(&way), ahead = dot(way, forward);
     const float aside = std::sqrt(std::max(distance * distance - ahead * ahead, 0.0f)), step = PACE * m_realTime;
-    const bool hidesCrosshair = ahead > 0 && aside < WIDTH && (m_zoom.isOn || m_action.isReady || m_movement.state == STATE_MOVE_STOP);
-    const float away = distance + camera.GetStepBack();
-    const bool isInTheWay = away < NEAR || hidesCrosshair || (m_zoom.isOn && HidesSomebody(eye));
-    const float wanted = isInTheWay ? FAINT + std::max(NEAR - away, 0.0f) * NEARER : 0;
+    const bool needsCrosshair = m_zoom.isOn || m_action.isReady || m_movement.state == STATE_MOVE_STOP;
+    const bool hidesCrosshair = needsCrosshair && ahead > 0 && aside < WIDTH;
+    const bool isInTheWay = distance < NEAR || hidesCrosshair || (m_zoom.isOn && HidesSomebody(eye));
+    const float wanted = isInTheWay ? FAINT + std::max(NEAR - distance, 0.0f) * NEARER : 0;
     SetTransparency(m_view.transparency + std::clamp(wanted - m_view.transparency, -step, step));
     const bool isSeen = !m_zoom.isScopeShown && m_mode != PLAYER_MODE::MOUNTED && distance > NEAREST;
     if (isSeen == ((m_anim.model.flags & MODEL_HIDDEN) != 0))
