@@ -4,6 +4,7 @@
 
 #include "tools/builder/lines.h"
 #include "tools/builder/mesh.h"
+#include "tools/builder/report.h"
 #include "tools/builder/values.h"
 
 namespace {
@@ -67,15 +68,21 @@ bool ROOM_LINES::Read(const std::string& keyword, std::istringstream& values, st
     if (keyword == "room" || keyword == "block") {
         m_isRoom = keyword == "room";
         m_object = objects.size() + 1;
+        m_sides.clear();
         return BUILD_read(values, objects.emplace_back().name, m_box);
     }
     const auto isMeant = [&](const BOX_SIDE& side) { return side.IsMeant(keyword); };
     BOX_MATERIAL material;
     if (!m_object || std::ranges::none_of(BOX_SIDES, isMeant) || !BUILD_readMaterial(values, material))
         return false;
-    for (const BOX_SIDE& side : BOX_SIDES)
-        if (isMeant(side))
-            BUILD_addSide(objects[m_object - 1], m_box, m_isRoom, side, material);
+    for (const BOX_SIDE& side : BOX_SIDES) {
+        if (!isMeant(side))
+            continue;
+        // Of two faces in one place, now this one is seen and now that.
+        if (!m_sides.insert(side.name).second)
+            return BUILD_fail("The side \"%s\" of this box is described twice:", side.name.data());
+        BUILD_addSide(objects[m_object - 1], m_box, m_isRoom, side, material);
+    }
     return true;
 }
 

@@ -1,5 +1,6 @@
 /// Boxes seen from inside or outside, as mesh.h describes them.
 #pragma once
+#include <set>
 #include <span>
 #include <sstream>
 #include <string>
@@ -39,4 +40,5 @@ private:
     MODEL_BOX m_box = {};
     bool m_isRoom = false;
     size_t m_object = 0;  ///< Its number + 1, or 0 before the first.
+    std::set<std::string_view> m_sides;  ///< That it has by now.
 };
