@@ -51,7 +51,7 @@ CELL* findCell(CELL* last, const VEC3& point)
 /// How far along the way the player begins.
 float findNearestPart(const VEC3& from, const VEC3& way)
 {
-    constexpr float THICKNESS = 0.15f;
+    constexpr float THICKNESS = 0.3f;
     const ANIM* const anim = MAIN_getPlayer() ? MAIN_getPlayer()->GetAnimation() : nullptr;
     float nearest = anim ? FLT_MAX : 0;
     for (int32_t bone = ANIM_BONE_SKEL_HEAD; anim && bone < ANIM_BONE_SKEL_TOTAL; ++bone)
