@@ -101,7 +101,6 @@ private:
     void UpdateRetort(float seconds);
     void ListenForPlayer();
     void Speak();
-    void LieDown(float blendSeconds);
     bool IsPlayerNear(float distance) const;
 
     std::unique_ptr<ANIM> m_animation;

@@ -134,7 +134,6 @@ public:
     bool IsDead() const { return m_isDead; }
     bool IsBurning() const { return m_isBurning; }
     bool IsHostile() const { return traits.affiliation >= 2; }  ///< To the player.
-    bool IsPlayerDouble() const { return m_isPlayerDouble; }
     ANIM_LAYERED* GetAnim() const { return m_anim; }  ///< Null: he has left his body to his corpse.
     ANIM_SPINE* GetSpine() const { return m_spine; }
     MODEL_CHAR* GetModel() const;

@@ -234,7 +234,7 @@ void PLAYER::UpdateCoverSpot(bool isAtOnce)
     }
     if (isOtherWall(wall.normal, m_cover.spotNormal))
         m_cover.spotFade = 0;
-    const float strength = (wish.isInDanger ? 0.85f : 0.25f) * (near.isEndless ? 0.3f : 1);
+    const float strength = wish.isInDanger ? (near.isEndless ? 0.3f : 0.85f) : (near.isEndless ? 0.15f : 0.25f);
     m_cover.spotStrength += std::clamp(strength - m_cover.spotStrength, -m_frameTime, m_frameTime);
     m_cover.spotNormal = wall.normal;
     m_cover.spot = wall.point + wall.normal * OFF + VEC3{-wall.normal.y, wall.normal.x, 0} * near.shift;
