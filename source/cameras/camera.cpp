@@ -51,7 +51,7 @@ CELL* findCell(CELL* last, const VEC3& point)
 /// How far along the way the player begins.
 float findNearestPart(const VEC3& from, const VEC3& way)
 {
-    constexpr float THICKNESS = 0.15f;
+    constexpr float THICKNESS = 0.3f;
     const ANIM* const anim = MAIN_getPlayer() ? MAIN_getPlayer()->GetAnimation() : nullptr;
     float nearest = anim ? FLT_MAX : 0;
     for (int32_t bone = ANIM_BONE_SKEL_HEAD; anim && bone < ANIM_BONE_SKEL_TOTAL; ++bone)
@@ -220,42 +220,31 @@ void CAMERA::KeepClear(float seconds)
 /// With a wall at the eye's back the picture is taken from behind that wall, and begins before it: he would fill it.
 void CAMERA::StepBack(VQ_Camera& camera, float seconds)
 {
-    constexpr float NEAR = 1.2f, SHARE = 0.75f, LOW = 0.75f, OUT = 6, IN = 8;
+    constexpr float NEAR = 1.2f, SHARE = 0.75f, OUT = 6, LESS = 0.06f;
     const VEC3 eye = GetPosition(), forward = MTX_getRow(m_view, 2);
-    const float ahead = dot(m_destinationPoint - eye, forward), width = std::tan(camera.fovX / 2);
-    float wanted = GetControl() == CAMERA_CONTROL::NORMAL
-                       ? std::clamp((NEAR - ahead) * SHARE, 0.0f, std::max(source.defaultOffset.radius - ahead, 0.0f))
-                       : 0;
-    const VEC3 left = MTX_getRow(m_view, 0) * width, up = MTX_getRow(m_view, 1) * (width * LOW);
-    for (const VEC3& edge : {left, -left, up, -up})
-        if (wanted > 0)
-            wanted *= FindShareInRoom(edge * wanted, forward + edge);
-    m_stepBack = std::clamp(wanted, m_stepBack - IN * seconds, m_stepBack + OUT * seconds);
+    const float ahead = dot(m_destinationPoint - eye, forward);
+    const float wanted = std::min((NEAR - ahead) * SHARE, source.defaultOffset.radius - ahead);
+    m_stepBack = GetControl() == CAMERA_CONTROL::NORMAL ? std::clamp(wanted, 0.0f, m_stepBack + OUT * seconds) : 0;
+    while (m_stepBack > 0 && !ShowsHisRoom(std::tan(camera.fovX / 2)))
+        m_stepBack = std::max(m_stepBack - LESS, 0.0f);
     const VEC3 back = eye - forward * m_stepBack;
     MTX_setPosition(&camera.matrix, back);
     const float hidden = std::clamp(findNearestPart(back, forward), 0.0f, m_stepBack);
     VQ_CAMERA_setNearClip(&camera, g_cameraGlobals.nearClip + hidden);
 }
 
-/// At its edge the picture must not look past a wall beside the eye. Through the wall behind him it sees into his room.
-float CAMERA::FindShareInRoom(const VEC3& aside, const VEC3& way) const
+/// From behind the wall: what is at the picture's edges could be seen from the eye, too, if not at once then farther on.
+/// Else it would look past a wall beside him.
+bool CAMERA::ShowsHisRoom(float width) const
 {
-    constexpr float FAR = 3, MARGIN = 0.15f;
-    const VEC3 eye = GetPosition();
-    const auto getShare = [&](SEGMENTCOLLIDER& cast, const VEC3& path) {
-        const bool isHit = cast.CollideSegment(
-            {.start = eye, .end = eye + path, .cell = m_cell, .seenBy = SEEN_BY_ALL | SEEN_BY_CAMERAS});
-        return isHit ? std::sqrt(cast.hitSquaredDistance) / VEC3_length(&path) : 1;
-    };
-    SEGMENTCOLLIDER beside;
-    const float share = getShare(beside, aside), slope = dot(beside.hitNormal, way);
-    if (share == 1 || slope <= 0)
-        return share;
-    const float rest = dot(beside.hitPoint - (eye + aside), beside.hitNormal) / slope;
-    if (rest > FAR)
-        return share;
-    SEGMENTCOLLIDER along;
-    return std::max(share, getShare(along, aside + way * rest + beside.hitNormal * MARGIN));
+    constexpr float LOW = 0.75f, ON_THE_WAY[] = {0.15f, 0.5f, 1.2f, 3};
+    const VEC3 eye = GetPosition(), left = MTX_getRow(m_view, 0) * width, up = MTX_getRow(m_view, 1) * (width * LOW);
+    return std::ranges::all_of(std::initializer_list<VEC3>{left, -left, left + up, left - up, up - left, -left - up}, [&](const VEC3& edge) {
+        return std::ranges::any_of(ON_THE_WAY, [&](float distance) {
+            const VEC3 place = eye + MTX_getRow(m_view, 2) * distance + edge * (m_stepBack + distance);
+            return !COLLIS_isWallBetween(eye, place, m_cell, SEEN_BY_ALL | SEEN_BY_CAMERAS);
+        });
+    });
 }
 
 /// A view that was lifted comes down again while it is pulled in.

@@ -92,7 +92,7 @@ private:
     void KeepClear(float seconds);
     void LowerPulledView();
     void StepBack(VQ_Camera& camera, float seconds);
-    float FindShareInRoom(const VEC3& aside, const VEC3& way) const;
+    bool ShowsHisRoom(float width) const;
     void UpdateShake(float seconds);
 
     CAMERA_SETTINGS m_settings;

@@ -126,6 +126,7 @@ public:
     void CloseDoor();
     void SetDoorAngle(float degrees);
     bool IsDoor() const { return m_door != nullptr; }  ///< Of a portal.
+    bool IsClosedDoor() const;
     float GetDoorAngle() const { return m_door ? m_door->applied : 0; }
 
     class PICKUP* crate = nullptr;  ///< In which it was found; told when it goes.

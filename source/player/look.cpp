@@ -132,6 +132,8 @@ bool PLAYER::AimsFarAside(const CAMERA& camera, float turn)
     const bool isLookingAlong = m_zoom.isWanted;
     LeaveCover();
     m_zoom.isWanted = isLookingAlong;
+    m_cover.returns = true;
+    m_cover.left = GetPosition();
     return true;
 }
 

@@ -460,6 +460,8 @@ private:
     bool FindCover(const VEC3& from, const VEC3& direction, float reach, WALL* wall) const;
     enum WALL_TEST { NO_WALL, WALL_FOUND, WALL_BLOCKED, WALL_TOO_STEEP };
     bool LooksBackFromCover() const;
+    void ReturnToCover();
+    bool PullsAway();
     float ReadCoverStick() const;
     VEC3 GetAlongCover(int32_t side) const;
     bool FindCoverWall(int32_t side, float ahead, float height, WALL* wall) const;

@@ -16,8 +16,7 @@ void PLAYER::RememberPresses()
         float& left = m_presses.secondsLeft[static_cast<int32_t>(action)];
         if (CONTROL_readAction(CONTROL_getCurrent(), action, CONTROL_PRESSED) != 0)
             left = PLAYER_PRESSES::MEMORY;
-        else if (!isBusy ||
-                 (action == COVER && m_mode == PLAYER_MODE::COVER))  // twice on his way does not mean to come out again
+        else if (!isBusy)
             left = std::max(left - m_realTime, 0.0f);
     }
     if (WasHeld(CONTROL_ACTION::ZOOM, m_presses.zoomSeconds)) {  // he aims as long as he holds it

@@ -284,6 +284,10 @@ struct PLAYER_COVER {
 
     float unstickTime = 0, unstickDistance = 0;
     float turnedAside = 0;  ///< Seconds for which he has wanted to turn farther than he can.
+    bool returns = false;   ///< When he has done so, and aimed: to where he left the wall.
+    VEC3 left = {};
+    bool hasRested = false;   ///< The stick, since he came.
+    float secondsPulled = 0;  ///< It points away from the wall, or into it.
 };
 
 struct PLAYER_MORPH_STATE {

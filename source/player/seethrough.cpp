@@ -79,18 +79,17 @@ bool PLAYER::HidesSomebody(const VEC3& eye) const
 }
 
 /// Through a scope, behind a mounted gun, or with the eye in his head he is not in the picture, nor is what he holds. Close
-/// before the eye one sees through him, as where he hides the crosshair or, while he aims, an enemy. Who only runs sideways
-/// comes before the crosshair, too: that harms nobody.
+/// before the eye one sees through him, as where he hides what he aims at.
 void PLAYER::ShowFigure(const CAMERA& camera)
 {
-    constexpr float NEAR = 0.75f, NEAREST = 0.2f, WIDTH = 0.16f, FAINT = 0.55f, NEARER = 0.6f, PACE = 5;
-    const VEC3 eye = camera.GetPosition(), way = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD) - eye;
-    const float distance = VEC3_length(&way), ahead = dot(way, MTX_getRow(camera.GetMatrix(), 2));
+    constexpr float NEAR = 0.75f, NEAREST = 0.2f, WIDTH = 0.14f, WIDER = 0.2f, FAINT = 0.55f, NEARER = 0.6f, PACE = 5;
+    const VEC3 forward = MTX_getRow(camera.GetMatrix(), 2), eye = camera.GetPosition() - forward * camera.GetStepBack(),
+               way = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD) - eye;
+    const float distance = VEC3_length(&way), ahead = dot(way, forward);
     const float aside = std::sqrt(std::max(distance * distance - ahead * ahead, 0.0f)), step = PACE * m_realTime;
-    const bool hidesCrosshair = ahead > 0 && aside < WIDTH && (m_zoom.isOn || m_action.isReady || m_movement.state == STATE_MOVE_STOP);
-    const float away = distance + camera.GetStepBack();
-    const bool isInTheWay = away < NEAR || hidesCrosshair || (m_zoom.isOn && HidesSomebody(eye));
-    const float wanted = isInTheWay ? FAINT + std::max(NEAR - away, 0.0f) * NEARER : 0;
+    const bool hidesCrosshair = (m_zoom.isOn || m_action.isReady) && ahead > 0 && aside < (m_view.transparency > 0 ? WIDER : WIDTH);
+    const bool isInTheWay = distance < NEAR || hidesCrosshair || (m_zoom.isOn && HidesSomebody(eye));
+    const float wanted = isInTheWay ? FAINT + std::max(NEAR - distance, 0.0f) * NEARER : 0;
     SetTransparency(m_view.transparency + std::clamp(wanted - m_view.transparency, -step, step));
     const bool isSeen = !m_zoom.isScopeShown && m_mode != PLAYER_MODE::MOUNTED && distance > NEAREST;
     if (isSeen == ((m_anim.model.flags & MODEL_HIDDEN) != 0))
@@ -105,7 +104,7 @@ void PLAYER::ShowThrough(const CAMERA& camera)
     for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("Furniture"_name)->GetEntities()); ENTITY* entity = pass.Next();) {
         auto& thing = static_cast<FURNITURE&>(*entity);
         VQ_MODEL* const model = thing.GetModel();
-        if (!model || thing.holder)
+        if (!model || thing.holder || thing.IsClosedDoor())
             continue;
         const float wanted = sight.IsHiddenBy(thing) ? MOST : 0;
         if (wanted != model->transparency)

@@ -1,5 +1,6 @@
 /// Tests that try many places of the sample game's levels: the player is alone there, with a pistol in his hand.
 #pragma once
+#include "developer/gameconsole.h"
 #include "tests/support/player_test.h"
 #include "weapons/arsenal.h"
 
@@ -14,6 +15,7 @@ class LevelPartTest : public PlayerTest, public testing::WithParamInterface<LEVE
 protected:
     LevelPartTest() : PlayerTest(GetParam().path, Device::KEYBOARD, GetParam().section)
     {
+        GAMECONSOLE_define("DONT_TRIP_TRIGGERS", 1, true);  // scripts would take him away
         RemovePeople();
         GetPlayer().SetImmortal(true);
         GetPlayer().GetArsenal()->AddWeapon("Beretta"_name, {.spare = 24, .rounds = AMMUNITION::FULL_CLIP});

@@ -34,10 +34,15 @@ for (y0, w0, l0, h0), (y1, w1, l1, h1) in zip(STATIONS, STATIONS[1:]):
         face("plaster", *turn(at(w0 + .03, y0, h0 - .42), at(w1 + .03, y1, h1 - .42), at(w1 + .03, y1, h1 - .22), at(w0 + .03, y0, h0 - .22)))
         face("blackmetal", *turn(at(w0, y0, h0), at(w1, y1, h1), at(w1, y1, h1 - DECK), at(w0, y0, h0 - DECK)))
     face("planks", (-w0, y0, h0 - DECK), (w0, y0, h0 - DECK), (w1, y1, h1 - DECK), (-w1, y1, h1 - DECK), length=2)
+FOAM = .3    # along the waterline, where the sea is only painted
+for (y0, _, l0, _), (y1, _, l1, _) in zip(STATIONS, STATIONS[1:]):
+    for side in (1, -1):
+        corners_out = [(side * x, y, .03) for x, y in ((l0, y0), (l0 + FOAM, y0), (l1 + FOAM, y1), (l1, y1))]
+        face("plaster", *corners_out[::side])
 y, w, l, h = STATIONS[0]
-face("blackmetal", (l, y, 0), (-l, y, 0), (-w, y, h), (w, y, h))
+face("blackmetal", (-l, y, 0), (l, y, 0), (w, y, h), (-w, y, h))
 for x in (-1.1, 0, 1.1):    # the cabin's windows
-    face("flame", (x + .3, y - .03, 2.1), (x - .3, y - .03, 2.1), (x - .3, y - .03, 2.7), (x + .3, y - .03, 2.7))
+    face("flame", (x - .3, y - .03, 2.1), (x + .3, y - .03, 2.1), (x + .3, y - .03, 2.7), (x - .3, y - .03, 2.7))
 
 def box(material, x0, y0, z0, x1, y1, z1):
     a, b, c, d = (x0, y0), (x1, y0), (x1, y1), (x0, y1)

@@ -28,6 +28,20 @@ bool isAtEdge(int32_t state)
 
 // ---- In and out -----------------------------------------------------------------------------------------------------
 
+/// Who left the wall only to aim at somebody beside him goes back when he has done so.
+void PLAYER::ReturnToCover()
+{
+    constexpr float NEAR = 1, OFF_WALL = 0.4f;
+    const VEC3 way = m_cover.left - GetPosition(), push = GetStickWay(), out = ANGLE_getFacing(m_cover.heading);
+    m_cover.returns = m_cover.returns && std::hypot(way.x, way.y) < NEAR && VEC3_lengthSq(&push) == 0;
+    if (!m_cover.returns || WantsToAim() || m_action.kind != ACTION_NONE)
+        return;
+    m_cover.spot = m_cover.left - out * OFF_WALL;
+    m_cover.spotNormal = out;
+    m_cover.isSpotVisible = true;
+    EnterCover();
+}
+
 /// Where the mark is.
 bool PLAYER::EnterCover()
 {
@@ -52,6 +66,8 @@ bool PLAYER::EnterCover()
     m_cover.bodyTurn = m_cover.stretch = 0;
     m_cover.stepped = {};
     m_idle.timer = 0;
+    m_cover.returns = m_cover.hasRested = false;
+    m_cover.secondsPulled = 0;
     SelectWeaponAnims();
     StartApproach();
     return true;
@@ -108,6 +124,19 @@ bool PLAYER::LooksBackFromCover() const
     return camera && dot(MTX_getRow(camera->GetMatrix(), 2), ANGLE_getFacing(m_cover.heading)) > 0;
 }
 
+/// He holds the stick straight away from the wall, or into it: he wants to go on. Who came running has to let it go first.
+bool PLAYER::PullsAway()
+{
+    constexpr float STRAIGHT = 0.85f, PATIENCE = 0.3f;
+    const VEC3 push = GetStickWay();
+    m_cover.hasRested |= VEC3_lengthSq(&push) == 0;
+    const bool slides = std::abs(ReadCoverStick()) > PUSHED;  // also while he looks along the wall
+    const bool pulls = m_cover.hasRested && m_cover.bodyTurn == 0 && !slides &&
+                       std::abs(dot(push, ANGLE_getFacing(m_cover.heading))) > STRAIGHT;
+    m_cover.secondsPulled = pulls ? m_cover.secondsPulled + m_realTime : 0;
+    return m_cover.secondsPulled > PATIENCE;
+}
+
 /// To the right of who looks at the wall. The free camera has it for itself.
 float PLAYER::ReadCoverStick() const
 {
@@ -126,7 +155,7 @@ void PLAYER::UpdateCover(float seconds)
     UpdateVelocity(seconds);
     camera->SetCoverOrbit(isAtEdge(m_cover.state) ? 40 - m_cover.state : m_cover.state, seconds);
     SmoothCameraOffsets();
-    if (!isOnHisWay && TakePress(CONTROL_ACTION::COVER)) {
+    if (TakePress(CONTROL_ACTION::COVER) && !isOnHisWay) {  // twice on his way does not mean to come out again
         constexpr float TURN_RATE = 720;  // to where he looks: else his face would fill the picture
         LeaveCover();
         m_turn = {.isActive = true, .target = ANGLE_wrap(camera->GetOrbit().azimuth * TO_DEGREES + 180), .speed = TURN_RATE};
@@ -144,6 +173,8 @@ void PLAYER::UpdateCover(float seconds)
         UpdateThrow();
         UpdateWeaponSwitch();
         UpdateZoom();
+        if (PullsAway())
+            return LeaveCover();
         RunCoverState();
         if (m_mode != PLAYER_MODE::COVER)
             return;

@@ -89,7 +89,8 @@ VEC3 PLAYER::GetStickWay() const
 PLAYER::COVER_WISH PLAYER::FindCoverWish() const
 {
     constexpr float HEIGHT = 0.5f;
-    const VEC3 position = GetPosition(), sight = flatten(MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 2)), run = GetStickWay();
+    const VEC3 position = GetPosition(), run = GetStickWay();
+    const VEC3 sight = flatten(MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 2));
     const bool isRunning = VEC3_lengthSq(&run) > 0;
     COVER_WISH wish = {.from = {position.x, position.y, position.z - m_anim.GetHipHeight() + HEIGHT},
                        .run = isRunning ? run : sight,
@@ -148,7 +149,7 @@ bool PLAYER::CentreAtCover(COVER_NEAR& cover) const
 /// The less the better: near, ahead of him, and against whom he fights.
 float PLAYER::WeighCover(const WALL& wall, const COVER_WISH& wish) const
 {
-    constexpr float NEVER = 1e6f, START = 0.5f, TURN = 30, SECOND = 25, OPEN = 3, UNSEEN = 2.5f, AT_HAND = 1.5f,
+    constexpr float NEVER = 1e6f, START = 0.5f, TURN = 30, SECOND = 25, OPEN = 3, MEANT = 1.5f, UNSEEN = 2.5f, AT_HAND = 1.5f,
                     BESIDE = 0.7f, MOST_BESIDE = 5;
     const VEC3 way = wall.point + wall.normal * OFF_WALL - wish.from;
     const float distance = std::hypot(way.x, way.y);
@@ -160,7 +161,9 @@ float PLAYER::WeighCover(const WALL& wall, const COVER_WISH& wish) const
     const float turn = std::min(getTurn(wish.run), getTurn(wish.view) + SECOND) / TURN;
     const bool isBeside = !wish.isRunning && distance < BESIDE;  // then he need not look there
     const float hides = std::clamp(0.5f - dot(wall.normal, wish.threat), 0.0f, 1.0f);
-    return (distance + START) * std::min(1 + turn * turn, isBeside ? MOST_BESIDE : NEVER) * std::lerp(OPEN, 1.0f, hides) * (isSeen || isBeside ? 1 : UNSEEN);
+    const float detour = std::min(1 + turn * turn, isBeside ? MOST_BESIDE : NEVER);
+    const float danger = std::lerp(std::min(MEANT + turn, OPEN), 1.0f, hides);  // what he looks at is what he wants
+    return (distance + START) * detour * danger * (isSeen || isBeside ? 1 : UNSEEN);
 }
 
 /// Low walls are better than high ones, and those better if they end near him: there he can aim. Stops at the limit.
@@ -234,7 +237,7 @@ void PLAYER::UpdateCoverSpot(bool isAtOnce)
     }
     if (isOtherWall(wall.normal, m_cover.spotNormal))
         m_cover.spotFade = 0;
-    const float strength = (wish.isInDanger ? 0.85f : 0.25f) * (near.isEndless ? 0.3f : 1);
+    const float strength = wish.isInDanger ? (near.isEndless ? 0.3f : 0.85f) : (near.isEndless ? 0.15f : 0.25f);
     m_cover.spotStrength += std::clamp(strength - m_cover.spotStrength, -m_frameTime, m_frameTime);
     m_cover.spotNormal = wall.normal;
     m_cover.spot = wall.point + wall.normal * OFF + VEC3{-wall.normal.y, wall.normal.x, 0} * near.shift;

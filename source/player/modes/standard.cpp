@@ -108,8 +108,10 @@ void PLAYER::UpdateMovementControls()
         UpdateCrouching();
     }
     const bool isBusy = m_melee.state != PLAYER_MELEE::NONE || m_throw.state == PLAYER_THROW::WINDING_UP || IsMovementLocked();
-    if (hasControl && !isBusy)
+    if (hasControl && !isBusy) {
         ReadCoverPress();
+        ReturnToCover();
+    }
     if (m_mode == PLAYER_MODE::STANDARD)
         UpdateMovement(stick.x, stick.y);
 }

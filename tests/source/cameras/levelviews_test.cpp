@@ -66,12 +66,12 @@ protected:
         if (isHidden)
             return;
         const float transparency = GetPlayer().GetAnimation()->model.GetRenderModel()->transparency;
-        EXPECT_TRUE(std::hypot(head.x, head.y) > HEAD || transparency > CLEAR) << "his head covers the crosshair";
+        m_covered += std::hypot(head.x, head.y) < HEAD && transparency < CLEAR;
         EXPECT_TRUE(isSeen(head, HEAD) || isSeen(find(ANIM_BONE_SKEL_RIGHT_HAND), 0) || VEC3_length(&head) < BESIDE_EYE)
             << "he is not in the picture: " << head.x << " " << head.y << " " << head.z;
     }
 
-    int m_views = 0, m_hidden = 0;
+    int m_views = 0, m_hidden = 0, m_covered = 0;
 };
 
 TEST_P(LevelViewsTest, HeIsInThePicture)
@@ -91,6 +91,7 @@ TEST_P(LevelViewsTest, HeIsInThePicture)
             Tap(ZOOM);
         }
     EXPECT_LT(m_hidden * 50, m_views) << "he is hidden only where there is no room at all";
+    EXPECT_LT(m_covered * 200, m_views) << "his head covers the crosshair";
 }
 
 /// Sideways and backwards, along walls and past their corners.

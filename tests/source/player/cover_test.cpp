@@ -84,7 +84,9 @@ TEST_F(CoverTest, GivesUpTheWay)
         return GetPlayer().IsBehindCover();
     };
     EXPECT_TRUE(isOnHisWay(FORWARD));
+    Tap(COVER);  // an impatient thumb
     Step(1.5f);
+    EXPECT_TRUE(GetPlayer().IsBehindCover());
     Tap(COVER);
     EXPECT_FALSE(isOnHisWay(BACKWARD));
 
@@ -337,6 +339,46 @@ TEST_F(CoverTest, TurnsAwayFromTheWallToAim)
     Tap(ZOOM);
     Step(0.5f);
     EXPECT_TRUE(turns());
+}
+
+TEST_F(CoverTest, ReturnsWhenHeHasAimedAside)
+{
+    Begin(0.6f);
+    Tap(COVER);
+    Step(1.5f);
+    const VEC3 before = GetPlayer().GetPosition();
+    LookAt(before + VEC3{0, -10, 0});
+    Hold(ZOOM);
+    Step(1);
+    EXPECT_FALSE(GetPlayer().IsBehindCover());
+    EXPECT_TRUE(GetPlayer().IsAiming());
+    Release(ZOOM);
+    Step(1.5f);
+    EXPECT_TRUE(GetPlayer().IsBehindCover());
+    const VEC3 after = GetPlayer().GetPosition();
+    EXPECT_LT(VEC3_distanceSq(&before, &after), 0.04f);
+}
+
+/// Who came running may still hold the key.
+TEST_F(CoverTest, PullsAwayFromTheWall)
+{
+    Begin(2.5f);
+    Hold(FORWARD);
+    Tap(COVER);
+    Step(2.5f);
+    EXPECT_TRUE(GetPlayer().IsBehindCover());
+    Release(FORWARD);
+    LookAt(GetPlayer().GetPosition() + VEC3{10, 0, 0});
+    Hold(RIGHT);  // along the wall
+    Step(0.5f);
+    Release(RIGHT);
+    EXPECT_TRUE(GetPlayer().IsBehindCover());
+    LookAt(GetPlayer().GetPosition() + VEC3{0, 10, 0});
+    Hold(BACKWARD);
+    Step(0.1f);
+    EXPECT_TRUE(GetPlayer().IsBehindCover());
+    Step(0.3f);
+    EXPECT_FALSE(GetPlayer().IsBehindCover());
 }
 
 /// He steps out and the eye comes nearer, but whom he watches over the wall stays in the middle.
