@@ -68,8 +68,8 @@ void MAIN_drawScreenFade(int32_t slot)
     const float amount = MAIN_getScreenFade(slot);
     if (slot == FADE_HUD)
         return fadeHud(amount);
-    if (slot == FADE_LETTERBOX && MAIN_isPausedByPlayer())
-        return;  // the menu needs the whole screen
+    if (MAIN_isPausedByPlayer())
+        return;  // the menu needs the whole screen, and nobody finds his way in a black one
     for (const SCREEN_FADE_QUAD& quad : QUADS)
         if (quad.slot == slot && amount > 0)
             drawQuad(quad, amount);
