@@ -87,27 +87,27 @@ float PLAYER::LimitSide(const CAMERA& camera, float side) const
     return std::copysign(std::min(std::abs(side), room), side);
 }
 
-/// Close to walls the view is over the shoulder that has more room, beside and behind it. While he aims it stays there, and
-/// it never goes to and fro, unless a wall would push it behind him.
+/// Close to walls the view is over the shoulder that has more room, beside and behind it. It never goes to and fro, nor away
+/// from what he aims at, unless a wall would push it behind him. In the open it comes back.
 void PLAYER::ChooseShoulder(const CAMERA& camera)
 {
-    constexpr float BESIDE = 0.55f, BEHIND = 1, ENOUGH = 0.8f, MORE = 0.25f, STAYS = 0.2f, SECONDS = 1.5f,
-                    BEHIND_HIM = 0.3f, IN_WALL = 0.1f;
+    constexpr float BESIDE = 0.55f, BEHIND = 1, ENOUGH = 0.8f, MORE = 0.25f, STAYS = 0.2f, SECONDS = 1.5f, BEHIND_HIM = 0.3f,
+                    IN_WALL = 0.1f, AIMS = 0.5f;
     const VEC3 head = m_view.target + OVER_HIPS, left = MTX_getRow(camera.GetMatrix(), 0);
     const auto getBeside = [&](float side) { return GetRoom(head, left * std::copysign(ENOUGH, side)); };
     const auto getBehind = [&](float side) { return std::min(GetRoomBehind(camera, side), BEHIND); };
     const float side = GetViewSide(), beside = getBeside(side), behind = getBehind(side), otherBehind = getBehind(-side);
     bool& isOther = m_view.isOverOtherShoulder;
     m_view.secondsOverShoulder += m_frameTime;
-    const float room = getBeside(isOther ? -side : side);
-    const bool isPushed = room < BEHIND_HIM, isInWall = room < IN_WALL;  // somebody has put him there
-    if (m_zoom.isOn || isInWall || (!isPushed && (m_action.isReady || m_view.secondsOverShoulder < SECONDS)))
-        return;
-    const float stays = isOther ? STAYS : 0;
+    const float room = getBeside(isOther ? -side : side), stays = isOther ? STAYS : 0;
     const bool isTight = beside < BESIDE + stays || std::min(behind, otherBehind) < BEHIND;
     const bool isFreer = isTight && getBeside(-side) + otherBehind + stays > beside + behind + MORE;
-    if (isFreer != std::exchange(isOther, isFreer))
-        m_view.secondsOverShoulder = 0;
+    const bool isCalm = m_view.secondsOverShoulder > SECONDS, takesAim = m_zoom.isOn && m_zoom.share < AIMS;
+    const bool mayGo = room < BEHIND_HIM || (isCalm && !m_action.isReady), mayComeBack = isCalm || takesAim;
+    if (isFreer == isOther || room < IN_WALL || m_zoom.share > AIMS || !(isFreer ? mayGo : mayComeBack))
+        return;
+    isOther = isFreer;
+    m_view.secondsOverShoulder = 0;
 }
 
 /// With a wall at his back he is at the picture's edge: near by, he would hide the middle.
