@@ -51,11 +51,16 @@ CELL* findCell(CELL* last, const VEC3& point)
 /// How far along the way the player begins.
 float findNearestPart(const VEC3& from, const VEC3& way)
 {
-    constexpr float THICKNESS = 0.3f;
+    constexpr struct { int32_t bone; float thickness; } PARTS[] = {
+        {ANIM_BONE_SKEL_HEAD, 0.22f}, {ANIM_BONE_SKEL_NECK, 0.2f}, {ANIM_BONE_SKEL_UPPER_SPINE, 0.24f}, {ANIM_BONE_SKEL_SPINE, 0.24f},
+        {ANIM_BONE_SKEL_HIPS, 0.24f}, {ANIM_BONE_SKEL_LEFT_SHOULDER, 0.2f}, {ANIM_BONE_SKEL_RIGHT_SHOULDER, 0.2f},
+        {ANIM_BONE_SKEL_LEFT_ARM, 0.13f}, {ANIM_BONE_SKEL_RIGHT_ARM, 0.13f}, {ANIM_BONE_SKEL_LEFT_FOREARM, 0.1f},
+        {ANIM_BONE_SKEL_RIGHT_FOREARM, 0.1f}, {ANIM_BONE_SKEL_LEFT_HAND, 0.12f}, {ANIM_BONE_SKEL_RIGHT_HAND, 0.12f}};
     const ANIM* const anim = MAIN_getPlayer() ? MAIN_getPlayer()->GetAnimation() : nullptr;
     float nearest = anim ? FLT_MAX : 0;
-    for (int32_t bone = ANIM_BONE_SKEL_HEAD; anim && bone < ANIM_BONE_SKEL_TOTAL; ++bone)
-        nearest = std::min(nearest, dot(anim->GetBoneWorldPosition(bone) - from, way) - THICKNESS);
+    for (const auto& [bone, thickness] : PARTS)
+        if (anim)
+            nearest = std::min(nearest, dot(anim->GetBoneWorldPosition(bone) - from, way) - thickness);
     return nearest;
 }
 

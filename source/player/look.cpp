@@ -88,7 +88,7 @@ void PLAYER::KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds)
         secondsLeft = !isAtHighWall && VEC3_distanceSq(&point, &player) > NEAREST * NEAREST ? SECONDS : 0;
     }
     const bool isOnHisWay = m_mode == PLAYER_MODE::STANDARD && m_movement.state != STATE_MOVE_STOP;
-    if (isOnHisWay && (!isAiming || m_view.stepCloser > 0))  // the eye, before a wall, does not go with him
+    if (isOnHisWay && (!isAiming || m_view.stepCloser > m_view.zoomOffset.y))  // the eye, before a wall, does not go with him
         secondsLeft = 0;
     if (secondsLeft <= 0)
         return;

@@ -56,7 +56,7 @@ void PLAYER::SmoothCameraOffsets()
     ChooseShoulder(*camera);
     const float side = m_mode == PLAYER_MODE::STANDARD ? GetShoulder(*camera) : GetViewSide();
     m_view.side = CAMERA_spring(m_view.side, side, side, SPRING, SPRING, m_frameTime);
-    camera->approach = m_view.zoomOffset.y + GetStepCloser(*camera);
+    camera->approach = std::max(m_view.zoomOffset.y, GetStepCloser(*camera));
     const VEC3 aside = {LimitSide(*camera, m_view.side + GetZoomSide(*camera)), 0, m_view.zoomOffset.z};
     camera->source.sideOffset = camera->destination.sideOffset = aside;
     camera->source.viewOffset = {0, 0, m_view.crouch};
@@ -87,21 +87,20 @@ float PLAYER::LimitSide(const CAMERA& camera, float side) const
     return std::copysign(std::min(std::abs(side), room), side);
 }
 
-/// Close to walls the view is over the shoulder that has more room, beside and behind it. It never goes to and fro, nor away
-/// from what he aims at, unless a wall would push it behind him. In the open it comes back.
+/// In a corner the view is over the shoulder that has more room beside it. It never goes to and fro, nor away from what he aims
+/// at, unless a wall would push it behind him. Elsewhere it comes back.
 void PLAYER::ChooseShoulder(const CAMERA& camera)
 {
-    constexpr float BESIDE = 0.55f, BEHIND = 1, ENOUGH = 0.8f, MORE = 0.25f, STAYS = 0.2f, SECONDS = 1.5f, BEHIND_HIM = 0.3f,
-                    IN_WALL = 0.1f, AIMS = 0.5f;
+    constexpr float BEHIND = 1, ENOUGH = 0.8f, MORE = 0.25f, STAYS = 0.65f, SECONDS = 1.5f, BEHIND_HIM = 0.3f, IN_WALL = 0.1f,
+                    AIMS = 0.5f;
     const VEC3 head = m_view.target + OVER_HIPS, left = MTX_getRow(camera.GetMatrix(), 0);
     const auto getBeside = [&](float side) { return GetRoom(head, left * std::copysign(ENOUGH, side)); };
-    const auto getBehind = [&](float side) { return std::min(GetRoomBehind(camera, side), BEHIND); };
-    const float side = GetViewSide(), beside = getBeside(side), behind = getBehind(side), otherBehind = getBehind(-side);
+    const float side = GetViewSide(), beside = getBeside(side), otherBeside = getBeside(-side);
     bool& isOther = m_view.isOverOtherShoulder;
     m_view.secondsOverShoulder += m_frameTime;
-    const float room = getBeside(isOther ? -side : side), stays = isOther ? STAYS : 0;
-    const bool isTight = beside < BESIDE + stays || std::min(behind, otherBehind) < BEHIND;
-    const bool isFreer = isTight && getBeside(-side) + otherBehind + stays > beside + behind + MORE;
+    const float room = isOther ? otherBeside : beside;
+    const bool isTight = std::min(GetRoomBehind(camera, side), GetRoomBehind(camera, -side)) < BEHIND;
+    const bool isFreer = isTight && (isOther ? beside < STAYS : otherBeside > beside + MORE);
     const bool isCalm = m_view.secondsOverShoulder > SECONDS, takesAim = m_zoom.isOn && m_zoom.share < AIMS;
     const bool mayGo = room < BEHIND_HIM || (isCalm && !m_action.isReady), mayComeBack = isCalm || takesAim;
     if (isFreer == isOther || room < IN_WALL || m_zoom.share > AIMS || !(isFreer ? mayGo : mayComeBack))
@@ -128,7 +127,7 @@ float PLAYER::GetStepCloser(const CAMERA& camera)
     m_view.turning = std::clamp(turned / m_frameTime, -FASTEST, FASTEST);
     const auto getNeeded = [&](float soon) {
         const float room = std::min(GetRoomBehind(camera, 0, soon), GetRoomBehind(camera, m_view.side, soon));
-        return std::max(orbit.radius - std::max(room, NEAREST) - m_view.zoomOffset.y, 0.0f);
+        return std::max(orbit.radius - std::max(room, NEAREST), 0.0f);
     };
     float soon = 0;
     for (const float seconds : SOON)
@@ -144,7 +143,7 @@ float PLAYER::GetZoomSide(const CAMERA& camera)
 {
     constexpr float MARGIN = 0.15f, PACE = 2, SOON = 0.2f, LESS = 0.2f, TIGHT = 0.9f, ENOUGH = 1, AHEAD = 0.8f;
     const float side = m_view.side, most = m_view.zoomOffset.x * std::clamp(-side / BESIDE_HIM, -1.0f, 1.0f) *
-                                           std::max(1 - m_view.stepCloser, 0.0f);
+                                           std::clamp(1 - m_view.stepCloser + m_view.zoomOffset.y, 0.0f, 1.0f);
     const VEC3 head = m_view.target + OVER_HIPS, way = MTX_getRow(camera.GetMatrix(), 0) * (side + most + std::copysign(MARGIN, side));
     const float room = std::min(GetRoom(head, way), GetRoom(head + m_velocity * SOON, way));
     const float aside = std::copysign(std::clamp(room - MARGIN - std::abs(side), 0.0f, std::abs(most)), most);
