@@ -225,12 +225,12 @@ void CAMERA::KeepClear(float seconds)
 /// With a wall at the eye's back the picture is taken from behind that wall, and begins before it: he would fill it.
 void CAMERA::StepBack(VQ_Camera& camera, float seconds)
 {
-    constexpr float NEAR = 1.2f, SHARE = 0.75f, OUT = 6, LESS = 0.06f;
+    constexpr float NEAR = 1.5f, SHARE = 0.8f, OUT = 6, LESS = 0.06f;
     const VEC3 eye = GetPosition(), forward = MTX_getRow(m_view, 2);
     const float ahead = dot(m_destinationPoint - eye, forward);
     const float wanted = std::min((NEAR - ahead) * SHARE, source.defaultOffset.radius - ahead);
     m_stepBack = GetControl() == CAMERA_CONTROL::NORMAL ? std::clamp(wanted, 0.0f, m_stepBack + OUT * seconds) : 0;
-    while (m_stepBack > 0 && !ShowsHisRoom(std::tan(camera.fovX / 2)))
+    while (m_stepBack > 0 && !ShowsHisRoom(camera.projection))
         m_stepBack = std::max(m_stepBack - LESS, 0.0f);
     const VEC3 back = eye - forward * m_stepBack;
     MTX_setPosition(&camera.matrix, back);
@@ -240,10 +240,11 @@ void CAMERA::StepBack(VQ_Camera& camera, float seconds)
 
 /// From behind the wall: what is at the picture's edges could be seen from the eye, too, if not at once then farther on.
 /// Else it would look past a wall beside him.
-bool CAMERA::ShowsHisRoom(float width) const
+bool CAMERA::ShowsHisRoom(const MTX& projection) const
 {
-    constexpr float LOW = 0.75f, ON_THE_WAY[] = {0.15f, 0.5f, 1.2f, 3};
-    const VEC3 eye = GetPosition(), left = MTX_getRow(m_view, 0) * width, up = MTX_getRow(m_view, 1) * (width * LOW);
+    constexpr float ON_THE_WAY[] = {0.15f, 0.5f, 1.2f, 3};
+    const VEC3 eye = GetPosition(), left = MTX_getRow(m_view, 0) * (1 / projection.m[0][0]),
+               up = MTX_getRow(m_view, 1) * (1 / projection.m[1][1]);
     return std::ranges::all_of(std::initializer_list<VEC3>{left, -left, left + up, left - up, up - left, -left - up}, [&](const VEC3& edge) {
         return std::ranges::any_of(ON_THE_WAY, [&](float distance) {
             const VEC3 place = eye + MTX_getRow(m_view, 2) * distance + edge * (m_stepBack + distance);

@@ -92,7 +92,7 @@ private:
     void KeepClear(float seconds);
     void LowerPulledView();
     void StepBack(VQ_Camera& camera, float seconds);
-    bool ShowsHisRoom(float width) const;
+    bool ShowsHisRoom(const MTX& projection) const;
     void UpdateShake(float seconds);
 
     CAMERA_SETTINGS m_settings;
