@@ -88,11 +88,11 @@ float PLAYER::LimitSide(const CAMERA& camera, float side) const
 }
 
 /// In a corner the view is over the shoulder that has more room beside it. It never goes to and fro, nor away from what he aims
-/// at, unless a wall would push it behind him. Elsewhere it comes back.
+/// at, unless a wall would push it behind him. Elsewhere it comes back. Where he is too near it tries the other one, once.
 void PLAYER::ChooseShoulder(const CAMERA& camera)
 {
     constexpr float BEHIND = 1, ENOUGH = 0.8f, MORE = 0.25f, STAYS = 0.65f, SECONDS = 1.5f, BEHIND_HIM = 0.3f, IN_WALL = 0.1f,
-                    AIMS = 0.5f;
+                    AIMS = 0.5f, TOO_NEAR = 0.75f, PATIENCE = 0.3f;
     const VEC3 head = m_view.target + OVER_HIPS, left = MTX_getRow(camera.GetMatrix(), 0);
     const auto getBeside = [&](float side) { return GetRoom(head, left * std::copysign(ENOUGH, side)); };
     const float side = GetViewSide(), beside = getBeside(side), otherBeside = getBeside(-side);
@@ -100,11 +100,17 @@ void PLAYER::ChooseShoulder(const CAMERA& camera)
     m_view.secondsOverShoulder += m_frameTime;
     const float room = isOther ? otherBeside : beside;
     const bool isTight = std::min(GetRoomBehind(camera, side), GetRoomBehind(camera, -side)) < BEHIND;
-    const bool isFreer = isTight && (isOther ? beside < STAYS : otherBeside > beside + MORE);
+    const float away = GetRoomBehind(camera, isOther ? -side : side) + camera.GetStepBack();
+    m_view.secondsTooNear = isTight && away < TOO_NEAR ? m_view.secondsTooNear + m_frameTime : 0;
+    m_view.shouldersTried = isTight ? m_view.shouldersTried : 0;
+    const bool triesOther = m_view.secondsTooNear > PATIENCE && m_view.shouldersTried < 2;
+    const bool isFreer = triesOther ? !isOther : isTight && (m_view.shouldersTried > 0 ? isOther : isOther ? beside < STAYS : otherBeside > beside + MORE);
     const bool isCalm = m_view.secondsOverShoulder > SECONDS, takesAim = m_zoom.isOn && m_zoom.share < AIMS;
     const bool mayGo = room < BEHIND_HIM || (isCalm && !m_action.isReady), mayComeBack = isCalm || takesAim;
-    if (isFreer == isOther || room < IN_WALL || m_zoom.share > AIMS || !(isFreer ? mayGo : mayComeBack))
+    if (isFreer == isOther || room < IN_WALL || m_zoom.share > AIMS || !(triesOther || (isFreer ? mayGo : mayComeBack)))
         return;
+    m_view.shouldersTried += triesOther;
+    m_view.secondsTooNear = 0;
     isOther = isFreer;
     m_view.secondsOverShoulder = 0;
 }
