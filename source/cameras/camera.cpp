@@ -245,7 +245,8 @@ bool CAMERA::ShowsHisRoom(const MTX& projection) const
     constexpr float ON_THE_WAY[] = {0.15f, 0.5f, 1.2f, 3};
     const VEC3 eye = GetPosition(), left = MTX_getRow(m_view, 0) * (1 / projection.m[0][0]),
                up = MTX_getRow(m_view, 1) * (1 / projection.m[1][1]);
-    return std::ranges::all_of(std::initializer_list<VEC3>{left, -left, left + up, left - up, up - left, -left - up}, [&](const VEC3& edge) {
+    const VEC3 edges[] = {left, -left, left + up, left - up, up - left, -left - up};
+    return std::ranges::all_of(edges, [&](const VEC3& edge) {
         return std::ranges::any_of(ON_THE_WAY, [&](float distance) {
             const VEC3 place = eye + MTX_getRow(m_view, 2) * distance + edge * (m_stepBack + distance);
             return !COLLIS_isWallBetween(eye, place, m_cell, SEEN_BY_ALL | SEEN_BY_CAMERAS);

@@ -176,6 +176,7 @@ private:
     void SmoothCameraOffsets();
     float GetRoom(const VEC3& from, const VEC3& way) const;
     float GetRoomBehind(const CAMERA& camera, float side, float soon = 0) const;
+    bool IsTooNear(float distance);
     void ChooseShoulder(const CAMERA& camera);
     float GetShoulder(const CAMERA& camera) const;
     float GetZoomSide(const CAMERA& camera);

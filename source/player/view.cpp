@@ -1,5 +1,6 @@
 // The view: behind his shoulder, and close to walls where it still shows him whole.
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 #include <utility>
 
@@ -82,17 +83,27 @@ float PLAYER::GetRoomBehind(const CAMERA& camera, float side, float soon) const
 float PLAYER::LimitSide(const CAMERA& camera, float side) const
 {
     constexpr float MARGIN = 0.06f;
-    const VEC3 head = m_view.target + OVER_HIPS, way = MTX_getRow(camera.GetMatrix(), 0) * (side + std::copysign(MARGIN, side));
-    const float room = std::max(GetRoom(head, way) - MARGIN, 0.0f);
+    const VEC3 way = MTX_getRow(camera.GetMatrix(), 0) * (side + std::copysign(MARGIN, side));
+    const float room = std::max(GetRoom(m_view.target + OVER_HIPS, way) - MARGIN, 0.0f);
     return std::copysign(std::min(std::abs(side), room), side);
 }
 
-/// In a corner the view is over the shoulder that has more room beside it. It never goes to and fro, nor away from what he aims
-/// at, unless a wall would push it behind him. Elsewhere it comes back. Where he is too near it tries the other one, once.
+/// For a while now, and he has not yet tried both shoulders.
+bool PLAYER::IsTooNear(float distance)
+{
+    constexpr float NEAR = 0.75f, FREE = 2, PATIENCE = 0.3f;
+    m_view.secondsTooNear = distance < NEAR ? m_view.secondsTooNear + m_frameTime : 0;
+    if (distance > FREE)
+        m_view.shouldersTried = 0;
+    return m_view.secondsTooNear > PATIENCE && m_view.shouldersTried < 2;
+}
+
+/// In a corner the view is over the shoulder that has more room beside it; where he is too near it tries the other one, once.
+/// It never goes to and fro, nor away from what he aims at, unless a wall would push it behind him. Elsewhere it comes back.
 void PLAYER::ChooseShoulder(const CAMERA& camera)
 {
     constexpr float BEHIND = 1, ENOUGH = 0.8f, MORE = 0.25f, STAYS = 0.65f, SECONDS = 1.5f, BEHIND_HIM = 0.3f, IN_WALL = 0.1f,
-                    AIMS = 0.5f, TOO_NEAR = 0.75f, PATIENCE = 0.3f;
+                    AIMS = 0.5f;
     const VEC3 head = m_view.target + OVER_HIPS, left = MTX_getRow(camera.GetMatrix(), 0);
     const auto getBeside = [&](float side) { return GetRoom(head, left * std::copysign(ENOUGH, side)); };
     const float side = GetViewSide(), beside = getBeside(side), otherBeside = getBeside(-side);
@@ -100,11 +111,15 @@ void PLAYER::ChooseShoulder(const CAMERA& camera)
     m_view.secondsOverShoulder += m_frameTime;
     const float room = isOther ? otherBeside : beside;
     const bool isTight = std::min(GetRoomBehind(camera, side), GetRoomBehind(camera, -side)) < BEHIND;
-    const float away = GetRoomBehind(camera, isOther ? -side : side) + camera.GetStepBack();
-    m_view.secondsTooNear = isTight && away < TOO_NEAR ? m_view.secondsTooNear + m_frameTime : 0;
-    m_view.shouldersTried = isTight ? m_view.shouldersTried : 0;
-    const bool triesOther = m_view.secondsTooNear > PATIENCE && m_view.shouldersTried < 2;
-    const bool isFreer = triesOther ? !isOther : isTight && (m_view.shouldersTried > 0 ? isOther : isOther ? beside < STAYS : otherBeside > beside + MORE);
+    const bool triesOther = IsTooNear(isTight ? GetRoomBehind(camera, isOther ? -side : side) + camera.GetStepBack() : FLT_MAX);
+    const auto isOtherBetter = [&] {
+        if (triesOther)
+            return !isOther;
+        if (!isTight || m_view.shouldersTried > 0)
+            return isTight && isOther;
+        return isOther ? beside < STAYS : otherBeside > beside + MORE;
+    };
+    const bool isFreer = isOtherBetter();
     const bool isCalm = m_view.secondsOverShoulder > SECONDS, takesAim = m_zoom.isOn && m_zoom.share < AIMS;
     const bool mayGo = room < BEHIND_HIM || (isCalm && !m_action.isReady), mayComeBack = isCalm || takesAim;
     if (isFreer == isOther || room < IN_WALL || m_zoom.share > AIMS || !(triesOther || (isFreer ? mayGo : mayComeBack)))
