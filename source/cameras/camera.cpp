@@ -161,7 +161,7 @@ void CAMERA::Update(float seconds)
     VQ_Camera* const camera = GetRenderCamera();
     if (camera && !(isHeldByEditor && QVN_EDITOR::IsActive())) {
         camera->matrix = m_view;
-        if (this == CAMERAS::GetPlayerCamera())
+        if (this == CAMERAS::GetPlayerCamera() && g_cameraGlobals.IsUsable())
             StepBack(*camera, seconds);
     }
     UpdateShake(seconds);
@@ -234,7 +234,7 @@ void CAMERA::StepBack(VQ_Camera& camera, float seconds)
         m_stepBack = std::max(m_stepBack - LESS, 0.0f);
     const VEC3 back = eye - forward * m_stepBack;
     MTX_setPosition(&camera.matrix, back);
-    const float hidden = std::clamp(findNearestPart(back, forward), 0.0f, m_stepBack);
+    const float hidden = m_stepBack > 0 ? std::clamp(findNearestPart(back, forward), 0.0f, m_stepBack) : 0;
     VQ_CAMERA_setNearClip(&camera, g_cameraGlobals.nearClip + hidden);
 }
 

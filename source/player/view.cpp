@@ -54,8 +54,10 @@ void PLAYER::SmoothCameraOffsets()
     CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (!camera)
         return;
-    ChooseShoulder(*camera);
-    const float side = m_mode == PLAYER_MODE::STANDARD ? GetShoulder(*camera) : GetViewSide();
+    const bool isFree = m_mode == PLAYER_MODE::STANDARD;
+    if (isFree)
+        ChooseShoulder(*camera);
+    const float side = isFree ? GetShoulder(*camera) : GetViewSide();
     m_view.side = CAMERA_spring(m_view.side, side, side, SPRING, SPRING, m_frameTime);
     camera->approach = std::max(m_view.zoomOffset.y, GetStepCloser(*camera));
     const VEC3 aside = {LimitSide(*camera, m_view.side + GetZoomSide(*camera)), 0, m_view.zoomOffset.z};

@@ -35,6 +35,18 @@ TEST_F(CameraTest, GoesThroughItsSpecialViews)
     EXPECT_EQ(VQ_CAMERA_getFovX(&view), width);
 }
 
+/// Nothing could be drawn with it.
+TEST_F(CameraTest, RefusesANearClipOfNothing)
+{
+    Step(1);
+    const VQ_Camera& view = *CAMERAS::GetPlayerRenderCamera();
+    const float nearClip = view.nearClip;
+    GAMECONSOLE_execute("camera global nearClip 0");
+    Step(0.1f);
+    EXPECT_EQ(view.nearClip, nearClip);
+    GAMECONSOLE_execute("camera global nearClip 0.05");
+}
+
 /// Scripts and the console can kill him behind the menu, where no time passes.
 TEST_F(CameraTest, LooksAtWhoDiesInAPause)
 {
