@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "ai/brain.h"
 #include "cameras/camera.h"
 #include "controls/control.h"
 #include "developer/constants.h"
@@ -128,4 +129,5 @@ void PLAYER::BurstDoor(PORTAL& door)
         slowMotion.Start(constants.secondaryTimer);
     door.flags &= ~PORTAL_BULLET_TIME;
     door.Open(cell, false, SPEED);
+    AI::PostSoundEvent({.position = door.box.centre, .source = GetPosition(), .kind = AI_SOUND::MOVEMENT, .affiliation = 1});
 }

@@ -149,13 +149,13 @@ bool PLAYER::CentreAtCover(COVER_NEAR& cover) const
 /// The less the better: near, ahead of him, and against whom he fights.
 float PLAYER::WeighCover(const WALL& wall, const COVER_WISH& wish) const
 {
-    constexpr float NEVER = 1e6f, START = 0.5f, TURN = 30, SECOND = 25, OPEN = 3, MEANT = 1.5f, UNSEEN = 2.5f, AT_HAND = 1.5f,
-                    BESIDE = 0.7f, MOST_BESIDE = 5;
+    constexpr float NEVER = 1e6f, START = 0.5f, TURN = 30, SECOND = 25, OPEN = 3, MEANT = 1.5f, UNSEEN = 2.5f, BESIDE = 0.7f,
+                    MOST_BESIDE = 5, UNDER_FIRE = 3;
     const VEC3 way = wall.point + wall.normal * OFF_WALL - wish.from;
     const float distance = std::hypot(way.x, way.y);
     const bool isSeen = isInPicture(wall.point);
-    if (distance > AT_HAND && !isSeen)
-        return NEVER;  // he goes nowhere that he has not seen marked
+    if (distance > (!isSeen ? BESIDE : wish.isInDanger ? UNDER_FIRE : NEVER))
+        return NEVER;  // he goes nowhere that he has not seen marked, and in a fight not across the open
     const VEC3 there = flatten(wall.point - wish.from);
     const auto getTurn = [&](const VEC3& wanted) { return std::acos(std::clamp(dot(there, wanted), -1.0f, 1.0f)) * TO_DEGREES; };
     const float turn = std::min(getTurn(wish.run), getTurn(wish.view) + SECOND) / TURN;
@@ -219,7 +219,7 @@ void PLAYER::SearchCover(int32_t ring, const COVER_WISH& wish)
 /// wants to go there, he does so at once.
 void PLAYER::UpdateCoverSpot(bool isAtOnce)
 {
-    constexpr float OFF = 0.02f, GROWTH = 3, MOST = 6;
+    constexpr float OFF = 0.02f, GROWTH = 3, MOST = 6, IN_DANGER = 0.9f, IN_PEACE = 0.45f;
     m_cover.isSpotVisible = false;
     if (!CAMERAS::GetPlayerCamera() || m_water.isWading)
         return;
@@ -237,13 +237,12 @@ void PLAYER::UpdateCoverSpot(bool isAtOnce)
     }
     if (isOtherWall(wall.normal, m_cover.spotNormal))
         m_cover.spotFade = 0;
-    const float strength = wish.isInDanger ? (near.isEndless ? 0.3f : 0.85f) : (near.isEndless ? 0.15f : 0.25f);
+    const float strength = wish.isInDanger ? IN_DANGER : IN_PEACE;
     m_cover.spotStrength += std::clamp(strength - m_cover.spotStrength, -m_frameTime, m_frameTime);
     m_cover.spotNormal = wall.normal;
     m_cover.spot = wall.point + wall.normal * OFF + VEC3{-wall.normal.y, wall.normal.x, 0} * near.shift;
     m_cover.spotFade = std::min(m_cover.spotFade + GROWTH * m_frameTime, MOST);
-    if (!slowMotion.IsActive())  // its pictures would show the mark three times
-        DrawCoverSpot();
+    DrawCoverSpot();
 }
 
 /// Whole on the wall, and so high that the lower edge of the screen stays free. Below 0: it would lie over his state or his
@@ -304,7 +303,7 @@ MTX PLAYER::PlaceCoverMark(const VEC3& mark) const
 void PLAYER::DrawCoverSpot()
 {
     constexpr float SIZE = 3.5f, LIFT = 0.25f, NEAR = 2.2f;
-    const VEC4 colour = {0.75f, 0.95f, 1, m_cover.spotStrength};
+    const VEC4 colour = {0.35f, 0.8f, 1, m_cover.spotStrength};
     const float share = std::min(m_cover.spotFade, 1.0f), height = GetCoverMarkHeight();
     if (height < 0)
         return;
