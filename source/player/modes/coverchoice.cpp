@@ -150,7 +150,7 @@ bool PLAYER::CentreAtCover(COVER_NEAR& cover) const
 float PLAYER::WeighCover(const WALL& wall, const COVER_WISH& wish) const
 {
     constexpr float NEVER = 1e6f, START = 0.5f, TURN = 30, SECOND = 25, OPEN = 3, MEANT = 1.5f, UNSEEN = 2.5f, BESIDE = 0.7f,
-                    MOST_BESIDE = 5, UNDER_FIRE = 3;
+                    MOST_BESIDE = 5, UNDER_FIRE = 3, SAME = 0.5f, STAYS = 0.75f;
     const VEC3 way = wall.point + wall.normal * OFF_WALL - wish.from;
     const float distance = std::hypot(way.x, way.y);
     const bool isSeen = isInPicture(wall.point);
@@ -163,7 +163,8 @@ float PLAYER::WeighCover(const WALL& wall, const COVER_WISH& wish) const
     const float hides = std::clamp(0.5f - dot(wall.normal, wish.threat), 0.0f, 1.0f);
     const float detour = std::min(1 + turn * turn, isBeside ? MOST_BESIDE : NEVER);
     const float danger = std::lerp(std::min(MEANT + turn, OPEN), 1.0f, hides);  // what he looks at is what he wants
-    return (distance + START) * detour * danger * (isSeen || isBeside ? 1 : UNSEEN);
+    const bool isMarked = m_cover.spotFade > 0 && VEC3_distanceSq(&wall.point, &m_cover.spot) < SAME * SAME;
+    return (distance + START) * detour * danger * (isSeen || isBeside ? 1 : UNSEEN) * (isMarked ? STAYS : 1);
 }
 
 /// Low walls are better than high ones, and those better if they end near him: there he can aim. Stops at the limit.
@@ -178,10 +179,10 @@ bool PLAYER::IsBetterCover(COVER_NEAR& cover, const VEC3& from, float limit) con
     return cover.worth < limit && IsCoverFree(cover, from);
 }
 
-/// Nothing stands there, nor on his way: no low crate either, and no table.
+/// Nothing stands there, nor on his way: no low crate either, no table, and no closed door with a crack between its leaves.
 bool PLAYER::IsCoverFree(const COVER_NEAR& cover, const VEC3& from) const
 {
-    constexpr VEC3 KNEES = {0, 0, -0.2f}, HIPS = {0, 0, 0.3f};
+    constexpr VEC3 KNEES = {0.07f, 0.07f, -0.2f}, HIPS = {-0.07f, -0.07f, 0.3f};
     const VEC3& normal = cover.wall.normal;
     const VEC3 place = cover.wall.point + normal * OFF_WALL, stand = place + VEC3{-normal.y, normal.x, 0} * cover.shift;
     const auto isFree = [&](const VEC3& start, const VEC3& end) {
@@ -192,17 +193,19 @@ bool PLAYER::IsCoverFree(const COVER_NEAR& cover, const VEC3& from) const
            IsRoomAt({stand.x - GetPosition().x, stand.y - GetPosition().y, 0}, THIN);
 }
 
-/// Before him, or with some steps back.
+/// Before him, or with some steps back; and where the mark is now.
 void PLAYER::SearchCover(int32_t ring, const COVER_WISH& wish)
 {
     constexpr float NEAR = 6, BACK = 0.7f;
     constexpr float TURNS[] = {0, 8, -8, 16, -16, 25, -25, 36, -36, 50, -50, 68, -68, 90, -90};
     const float heading = ANGLE_headingFromVector(-wish.run.x, -wish.run.y);
     const VEC3 from = wish.from - wish.run * (BACK * static_cast<float>(ring));
-    COVER_NEAR found[std::size(TURNS)];
-    for (size_t i = 0; i < std::size(TURNS); ++i)
-        if (WALL wall; FindCover(from, ANGLE_getFacing(heading + TURNS[i]), NEAR, &wall))
+    COVER_NEAR found[std::size(TURNS) + 1];
+    for (size_t i = 0; i < std::size(found); ++i) {
+        const VEC3 way = i < std::size(TURNS) ? ANGLE_getFacing(heading + TURNS[i]) : flatten(m_cover.spot - from);
+        if (WALL wall; FindCover(from, way, NEAR, &wall))
             found[i] = {wall, WeighCover(wall, wish)};
+    }
     COVER_NEAR& best = m_coversNear[ring];
     best = {};
     for (;;) {  // a closer look costs more: the likely ones first

@@ -335,15 +335,14 @@ TEST_F(CoverTest, KeepsLookingWhereHeLooked)
         const float heading = getHeading();
         Tap(COVER);
         Step(1.5f);
-        EXPECT_TRUE(GetPlayer().IsBehindCover());
+        EXPECT_TRUE(GetPlayer().IsBehindCover()) << aside;
         EXPECT_LT(ANGLE_difference(getHeading(), heading), 1) << aside;
         Tap(ZOOM);
         Step(1);
         EXPECT_LT(ANGLE_difference(getHeading(), heading), 5) << aside;
         Tap(ZOOM);
-        if (GetPlayer().IsBehindCover())
-            Tap(COVER);
-        Step(0.5f);
+        Step(0.5f);  // he may go back to the wall
+        GetPlayer().LeaveCover();
     }
 }
 
