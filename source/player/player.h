@@ -175,10 +175,9 @@ private:
     void UpdateSway(const VEC3& place);
     void SmoothCameraOffsets();
     float GetRoom(const VEC3& from, const VEC3& way) const;
+    VEC3 GetFreeWay(const VEC3& from, const VEC3& way, float margin) const;
     float GetRoomBehind(const CAMERA& camera, float side, float soon = 0) const;
-    bool IsTooNear(float distance);
-    void ChooseShoulder(const CAMERA& camera);
-    float GetShoulder(const CAMERA& camera) const;
+    float ChooseSide(const CAMERA& camera) const;
     float GetZoomSide(const CAMERA& camera);
     float LimitSide(const CAMERA& camera, float side) const;
     float GetStepCloser(const CAMERA& camera);

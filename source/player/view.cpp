@@ -9,7 +9,7 @@
 #include "player/player.h"
 
 static constexpr VEC3 OVER_HIPS = {0, 0, 0.5f};  ///< There the view turns about him, and is as much higher as shows whom he fights.
-static constexpr float HIGHER = 0.2f;
+static constexpr float HIGHER = 0.2f, BESIDE_WALL = 0.06f;
 
 void PLAYER::UpdateCameraHeight()
 {
@@ -56,9 +56,7 @@ void PLAYER::SmoothCameraOffsets()
     if (!camera)
         return;
     const bool isFree = m_mode == PLAYER_MODE::STANDARD;
-    if (isFree)
-        ChooseShoulder(*camera);
-    const float side = isFree ? GetShoulder(*camera) : GetViewSide();
+    const float side = isFree ? ChooseSide(*camera) : GetViewSide();
     m_view.side = CAMERA_spring(m_view.side, side, side, SPRING, SPRING, m_frameTime);
     camera->approach = std::max(m_view.zoomOffset.y, GetStepCloser(*camera));
     const VEC3 aside = {LimitSide(*camera, m_view.side + GetZoomSide(*camera)), 0, m_view.zoomOffset.z + HIGHER};
@@ -73,72 +71,54 @@ float PLAYER::GetRoom(const VEC3& from, const VEC3& way) const
     return CAMERA_getRoom(from, from + way, m_mode == PLAYER_MODE::COVER);
 }
 
+/// As much of the way as stays so far from walls.
+VEC3 PLAYER::GetFreeWay(const VEC3& from, const VEC3& way, float margin) const
+{
+    const float length = VEC3_length(&way);
+    return length < MATH_TOLERANCE ? VEC3{} : way * (std::max(GetRoom(from, way * (1 + margin / length)) - margin, 0.0f) / length);
+}
+
 /// For a view that is so far to his left: from beside his head back to the eye, now or soon, if he goes on like this.
 float PLAYER::GetRoomBehind(const CAMERA& camera, float side, float soon) const
 {
+    constexpr float BODY = 0.35f;
     CAMERA_OFFSET orbit = camera.source.defaultOffset;
     orbit.azimuth += m_view.turning * soon;
     const VEC3 back = CAMERA_sphericalToVector(orbit), left = Unit(VEC3{back.y, -back.x, 0});
-    return GetRoom(m_view.target + OVER_HIPS + VEC3{0, 0, HIGHER} + m_velocity * soon + left * side, back - OVER_HIPS);
+    const VEC3 now = m_view.target + OVER_HIPS + VEC3{0, 0, HIGHER}, head = now + GetFreeWay(now, m_velocity * soon, BODY);
+    const VEC3 beside = GetFreeWay(head, left * side, BESIDE_WALL), way = back - OVER_HIPS;
+    return std::min(GetRoom(head + beside, way), GetRoom(head, way + beside));
 }
 
 /// The view never begins behind a wall beside him.
 float PLAYER::LimitSide(const CAMERA& camera, float side) const
 {
-    constexpr float MARGIN = 0.06f;
-    const VEC3 way = MTX_getRow(camera.GetMatrix(), 0) * (side + std::copysign(MARGIN, side));
-    const float room = std::max(GetRoom(m_view.target + OVER_HIPS, way) - MARGIN, 0.0f);
-    return std::copysign(std::min(std::abs(side), room), side);
+    const VEC3 left = MTX_getRow(camera.GetMatrix(), 0);
+    return dot(GetFreeWay(m_view.target + OVER_HIPS, left * side, BESIDE_WALL), left);
 }
 
-/// For a while now, and he has not yet tried both shoulders.
-bool PLAYER::IsTooNear(float distance)
+/// How far to his left the view stands: as near his right shoulder as leaves room behind it. It seldom changes the shoulder, and
+/// not while he aims.
+float PLAYER::ChooseSide(const CAMERA& camera) const
 {
-    constexpr float NEAR = 0.75f, FREE = 2, PATIENCE = 0.3f;
-    m_view.secondsTooNear = distance < NEAR ? m_view.secondsTooNear + m_frameTime : 0;
-    if (distance > FREE)
-        m_view.shouldersTried = 0;
-    return m_view.secondsTooNear > PATIENCE && m_view.shouldersTried < 2;
-}
-
-/// In a corner the view is over the shoulder that has more room beside it; where he is too near it tries the other one, once.
-/// It never goes to and fro, nor away from what he aims at, unless a wall would push it behind him. Elsewhere it comes back.
-void PLAYER::ChooseShoulder(const CAMERA& camera)
-{
-    constexpr float BEHIND = 1, ENOUGH = 0.8f, MORE = 0.25f, STAYS = 0.65f, SECONDS = 1.5f, BEHIND_HIM = 0.3f, IN_WALL = 0.1f,
-                    AIMS = 0.5f;
-    const VEC3 head = m_view.target + OVER_HIPS, left = MTX_getRow(camera.GetMatrix(), 0);
-    const auto getBeside = [&](float side) { return GetRoom(head, left * std::copysign(ENOUGH, side)); };
-    const float side = GetViewSide(), beside = getBeside(side), otherBeside = getBeside(-side);
-    bool& isOther = m_view.isOverOtherShoulder;
-    m_view.secondsOverShoulder += m_frameTime;
-    const float room = isOther ? otherBeside : beside;
-    const bool isTight = std::min(GetRoomBehind(camera, side), GetRoomBehind(camera, -side)) < BEHIND;
-    const bool triesOther = IsTooNear(isTight ? GetRoomBehind(camera, isOther ? -side : side) + camera.GetStepBack() : FLT_MAX);
-    const auto isOtherBetter = [&] {
-        if (triesOther)
-            return !isOther;
-        if (!isTight || m_view.shouldersTried > 0)
-            return isTight && isOther;
-        return isOther ? beside < STAYS : otherBeside > beside + MORE;
-    };
-    const bool isFreer = isOtherBetter();
-    const bool isCalm = m_view.secondsOverShoulder > SECONDS, takesAim = m_zoom.isOn && m_zoom.share < AIMS;
-    const bool mayGo = room < BEHIND_HIM || (isCalm && !m_action.isReady), mayComeBack = isCalm || takesAim;
-    if (isFreer == isOther || room < IN_WALL || m_zoom.share > AIMS || !(triesOther || (isFreer ? mayGo : mayComeBack)))
-        return;
-    m_view.shouldersTried += triesOther;
-    m_view.secondsTooNear = 0;
-    isOther = isFreer;
-    m_view.secondsOverShoulder = 0;
-}
-
-/// With a wall at his back he is at the picture's edge: near by, he would hide the middle.
-float PLAYER::GetShoulder(const CAMERA& camera) const
-{
-    constexpr float WIDE = 1.3f, SHARE = 0.38f, LEAST = 0.2f;
-    const float side = GetViewSide(), shoulder = m_view.isOverOtherShoulder ? -side : side, room = GetRoomBehind(camera, side);
-    return room < WIDE ? std::copysign(std::clamp((room + camera.GetStepBack()) * SHARE, LEAST, SHARE), shoulder) : shoulder;
+    constexpr float SHARES[] = {1, 0.75f, 2, 3, -1, -2, -3}, SOON = 0.25f, LEAST = 0.2f;
+    constexpr float ENOUGH = 1.2f, NEARER = 3, FARTHER = 0.2f, ASIDE = 0.8f, OVER = 1, WIDEST = 0.55f;  // costs of a metre; of a change
+    const float radius = camera.source.defaultOffset.radius, wanted = GetViewSide();
+    float least = FLT_MAX, chosen = wanted;
+    for (const float share : SHARES) {
+        const float side = wanted * share;
+        const bool isOther = side * m_view.side < 0, isNarrow = share > 0 && share < 1;
+        if (m_zoom.isOn ? isOther || share > 1 : isNarrow)
+            continue;
+        const float room = std::min(GetRoomBehind(camera, side), GetRoomBehind(camera, side, SOON));
+        const float cost = std::max(ENOUGH - room, 0.0f) * NEARER + (radius - room) * FARTHER + std::abs(side - wanted) * ASIDE +
+                           (isOther ? OVER : 0);
+        if (cost < least) {
+            least = cost;
+            chosen = std::copysign(std::min(std::abs(side), std::max(room * WIDEST, LEAST)), side);
+        }
+    }
+    return chosen;
 }
 
 /// A wall behind him brings the eye nearer before it gets between them: it begins in time, and goes back when the way stays
@@ -150,8 +130,7 @@ float PLAYER::GetStepCloser(const CAMERA& camera)
     const float turned = std::remainder(orbit.azimuth - std::exchange(m_view.azimuth, orbit.azimuth), 2 * MATH_PI);
     m_view.turning = std::clamp(turned / m_frameTime, -FASTEST, FASTEST);
     const auto getNeeded = [&](float soon) {
-        const float room = std::min(GetRoomBehind(camera, 0, soon), GetRoomBehind(camera, m_view.side, soon));
-        return std::max(orbit.radius - std::max(room, NEAREST), 0.0f);
+        return std::max(orbit.radius - std::max(GetRoomBehind(camera, m_view.side, soon), NEAREST), 0.0f);
     };
     float soon = 0;
     for (const float seconds : SOON)
@@ -165,11 +144,11 @@ float PLAYER::GetStepCloser(const CAMERA& camera)
 /// stands there, nor will soon. With a wall behind him his arm would leave the picture.
 float PLAYER::GetZoomSide(const CAMERA& camera)
 {
-    constexpr float MARGIN = 0.15f, PACE = 2, SOON = 0.2f, LESS = 0.2f, TIGHT = 0.9f, ENOUGH = 1, AHEAD = 0.8f;
+    constexpr float MARGIN = 0.15f, PACE = 2, SOON = 0.2f, BODY = 0.35f, LESS = 0.2f, TIGHT = 0.9f, ENOUGH = 1, AHEAD = 0.8f;
     const float side = m_view.side, most = m_view.zoomOffset.x * std::clamp(-side / BESIDE_HIM, -1.0f, 1.0f) *
                                            std::clamp(1 - m_view.stepCloser + m_view.zoomOffset.y, 0.0f, 1.0f);
     const VEC3 head = m_view.target + OVER_HIPS, way = MTX_getRow(camera.GetMatrix(), 0) * (side + most + std::copysign(MARGIN, side));
-    const float room = std::min(GetRoom(head, way), GetRoom(head + m_velocity * SOON, way));
+    const float room = std::min(GetRoom(head, way), GetRoom(head + GetFreeWay(head, m_velocity * SOON, BODY), way));
     const float aside = std::copysign(std::clamp(room - MARGIN - std::abs(side), 0.0f, std::abs(most)), most);
     const VEC3 left = MTX_getRow(camera.GetMatrix(), 0), shoulder = head + left * (side + aside), ahead = VEC3{left.y, -left.x, 0} * AHEAD;
     const bool isOpen = GetRoomBehind(camera, side + aside) > std::clamp(GetRoomBehind(camera, side) - LESS, TIGHT, ENOUGH) &&
