@@ -39,11 +39,12 @@ protected:
         while (!m_down.empty())  // the keyboard outlives the test
             Release(*m_down.begin());
     }
+    /// Also after a failure: tests go on, and need their player.
     void WaitForLevel()
     {
-        do
+        constexpr int ENOUGH = 60;  // frames; a level that is not there never opens
+        for (int frame = 0; frame == 0 || (frame < ENOUGH && !LEVEL::IsOpen()); ++frame)
             StepFrame();
-        while (!LEVEL::IsOpen() && !HasFailure());
     }
     static PLAYER& GetPlayer() { return *MAIN_getPlayer(); }
 
