@@ -108,7 +108,7 @@ protected:
         CONTROL_update();
         if (!CONTROL_isKeyboardPlay())
             ReadPad(CONTROL_getRecord(0));
-        MAIN_setFrameTimeMs(frameTime * 1000);
+        SYS_frameSync();
         MAIN_getGame()->Update(frameTime);
     }
     void Step(float seconds)
