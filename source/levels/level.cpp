@@ -52,6 +52,7 @@ struct LEVEL_STATE {
     int32_t section;            ///< Where it starts.
     LEVELINI* ini;
     THREAD* thread;  ///< Opens levels; suspended in between.
+    UI* menus;       ///< Behind which a level loads: the loading thread changes the list where they stand.
     int32_t waitedFrames;
     bool hasLoadedQuietly;
     std::atomic<bool> isLoading;
@@ -131,8 +132,7 @@ uint32_t LoadingProcess(void*)
 /// The screen before the menus lives on, but leads nowhere yet.
 void drawFrontEnd(float seconds)
 {
-    const UI* const menus = UIManager::FindUI("FEUI"_name);
-    UI_LAYFILE* const layout = menus ? menus->GetLayfile() : nullptr;
+    UI_LAYFILE* const layout = s_level.menus ? s_level.menus->GetLayfile() : nullptr;
     if (!layout)
         return;
     layout->Advance(seconds);
@@ -193,6 +193,7 @@ void showUntilLoaded()
         MAIN_screenFadeIn(FADE_BLACK_2, 0, 1);
         screen = std::make_unique<LEVEL_LOADING_SCREEN>();
     }
+    s_level.menus = UIManager::FindUI("FEUI"_name);
     s_level.isLoading = true;
     if (!s_level.thread)
         s_level.thread = THREAD_create(LoadingProcess, THREAD_SUSPENDED, 0, nullptr, "LEVEL::LoadingProcess");
@@ -201,6 +202,7 @@ void showUntilLoaded()
     fadeThrough(screen.get());
     runWaitFrame();
     runWaitFrame();
+    s_level.menus = nullptr;
 }
 
 void playVideo(const char* name)

@@ -276,7 +276,7 @@ struct PLAYER_COVER {
 
     // ---- The mark where he would stand ----
     bool isSpotVisible = false;
-    float spotStrength = 0;  ///< Faint where he could not aim, and in peace.
+    float spotStrength = 0;  ///< Fainter in peace.
     float spotFade = 0;
     VEC3 spot = {}, spotNormal = {};
     VQ_Texture* spotTexture = nullptr;

@@ -8,7 +8,8 @@
 #include "cameras/obstruction.h"
 #include "player/player.h"
 
-static constexpr VEC3 OVER_HIPS = {0, 0, 0.5f};  ///< There the view turns about him.
+static constexpr VEC3 OVER_HIPS = {0, 0, 0.5f};  ///< There the view turns about him, and is as much higher as shows whom he fights.
+static constexpr float HIGHER = 0.2f;
 
 void PLAYER::UpdateCameraHeight()
 {
@@ -60,7 +61,7 @@ void PLAYER::SmoothCameraOffsets()
     const float side = isFree ? GetShoulder(*camera) : GetViewSide();
     m_view.side = CAMERA_spring(m_view.side, side, side, SPRING, SPRING, m_frameTime);
     camera->approach = std::max(m_view.zoomOffset.y, GetStepCloser(*camera));
-    const VEC3 aside = {LimitSide(*camera, m_view.side + GetZoomSide(*camera)), 0, m_view.zoomOffset.z};
+    const VEC3 aside = {LimitSide(*camera, m_view.side + GetZoomSide(*camera)), 0, m_view.zoomOffset.z + HIGHER};
     camera->source.sideOffset = camera->destination.sideOffset = aside;
     camera->source.viewOffset = {0, 0, m_view.crouch};
     camera->destination.viewOffset = {0, 0, m_view.height + m_view.crouch};
@@ -78,7 +79,7 @@ float PLAYER::GetRoomBehind(const CAMERA& camera, float side, float soon) const
     CAMERA_OFFSET orbit = camera.source.defaultOffset;
     orbit.azimuth += m_view.turning * soon;
     const VEC3 back = CAMERA_sphericalToVector(orbit), left = Unit(VEC3{back.y, -back.x, 0});
-    return GetRoom(m_view.target + OVER_HIPS + m_velocity * soon + left * side, back - OVER_HIPS);
+    return GetRoom(m_view.target + OVER_HIPS + VEC3{0, 0, HIGHER} + m_velocity * soon + left * side, back - OVER_HIPS);
 }
 
 /// The view never begins behind a wall beside him.

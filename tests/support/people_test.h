@@ -46,7 +46,7 @@ protected:
     }
     static void StepFrame()
     {
-        MAIN_setFrameTimeMs(FRAME * 1000);
+        SYS_frameSync();
         MAIN_getGame()->Update(FRAME);
     }
     /// Whether it comes true within the time.

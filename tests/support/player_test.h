@@ -39,11 +39,12 @@ protected:
         while (!m_down.empty())  // the keyboard outlives the test
             Release(*m_down.begin());
     }
+    /// Also after a failure: tests go on, and need their player.
     void WaitForLevel()
     {
-        do
+        constexpr int ENOUGH = 60;  // frames; a level that is not there never opens
+        for (int frame = 0; frame == 0 || (frame < ENOUGH && !LEVEL::IsOpen()); ++frame)
             StepFrame();
-        while (!LEVEL::IsOpen() && !HasFailure());
     }
     static PLAYER& GetPlayer() { return *MAIN_getPlayer(); }
 
@@ -107,7 +108,7 @@ protected:
         CONTROL_update();
         if (!CONTROL_isKeyboardPlay())
             ReadPad(CONTROL_getRecord(0));
-        MAIN_setFrameTimeMs(frameTime * 1000);
+        SYS_frameSync();
         MAIN_getGame()->Update(frameTime);
     }
     void Step(float seconds)

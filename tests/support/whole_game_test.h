@@ -1,7 +1,10 @@
 /// Tests of what needs many parts of the game derive from WholeGameTest: all modules are open, as in the running program,
 /// with the sample game's files.
 #pragma once
+#include <drive.h>
+
 #include "base/maths/random.h"
+#include "base/startup/startup.h"
 #include "base/startup/videomode.h"
 #include "frontend/languages.h"
 #include "levels/level.h"
@@ -12,6 +15,9 @@
 class WholeGameTest : public PlatformTest
 {
 protected:
+    /// From before the platform opens, clocks and sounds move by frames: each run of a test is the same.
+    static inline const bool isDriven = (DRIVE_setPlayer(nullptr), DRIVE_isOn());
+
     WholeGameTest()
     {
         const VIDMODE mode = {.width = 64, .height = 48, .bpp = 32, .flags = VIDMODE_WINDOWED};
