@@ -561,7 +561,7 @@ TEST_F(FightingTest, StrikesWhoFightsAtHisBack)
     for (const AI_STATE_ID state : {AI_STATE_ID::ATTACK, AI_STATE_ID::MENTAL, AI_STATE_ID::ANIM}) {
         GetPlayer().SetPosition({2, 3, 1}, 180);
         CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
-        NPC& man = MakeMan({2, 1.7f, 0});
+        NPC& man = MakeMan({2, 1.2f, 0});
         if (state != AI_STATE_ID::ANIM)
             man.brain.ForceState(state, nullptr);
         Step(0.1f);
