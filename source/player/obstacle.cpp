@@ -88,23 +88,24 @@ bool PLAYER::StandsBeforeObstacle()
 
 /// Beside a wall he goes on along it, and a little towards it, so that he feels where it ends. One that he runs straight
 /// against stops him, unless it ends near him on one side, as posts and the corners of tables do. Beside it there may be
-/// stairs.
+/// stairs. Round somebody who stands there he takes the side on which there is room.
 float PLAYER::GetWayAround(float heading) const
 {
-    constexpr float TOUCHING = 0.08f, STEEP = 8, ALONG = 78, AHEAD = 0.3f, ASIDE[] = {0.35f, 0.65f, 0.95f}, STEP = 0.2f;
+    constexpr float TOUCHING = 0.08f, STEEP = 8, ALONG = 78, AHEAD = 0.3f, ASIDE[] = {0.35f, 0.65f, 0.95f, 1.25f}, STEP = 0.2f;
     if (m_obstacle.secondsSinceTouch > TOUCHING || VEC3_length(&m_obstacle.slip) > 0)
         return heading;
     const float offset = std::remainder(heading - m_obstacle.heading, 360.0f);
     if (std::abs(offset) >= ALONG)
         return heading;
+    const bool isSteep = std::abs(offset) > STEEP, isPersonNear = !m_collider.GetTouched().empty();
+    const auto getAlong = [&](float side) { return ANGLE_wrap(m_obstacle.heading + std::copysign(ALONG, side)); };
     for (const float side : {offset, -offset}) {
-        const float along = ANGLE_wrap(m_obstacle.heading + std::copysign(ALONG, side));
         const auto isFree = [&](float aside) {
-            const VEC3 beside = ANGLE_getFacing(heading) * AHEAD + ANGLE_getFacing(along) * aside;
+            const VEC3 beside = ANGLE_getFacing(heading) * AHEAD + ANGLE_getFacing(getAlong(side)) * aside;
             return IsRoomAt(beside) || IsRoomAt(beside + VEC3{0, 0, STEP});
         };
-        if (std::abs(offset) > STEEP || std::ranges::any_of(ASIDE, isFree))
-            return along;
+        if ((isSteep && !isPersonNear) || std::ranges::any_of(std::span(ASIDE).first(isPersonNear ? 4 : 3), isFree))
+            return getAlong(side);
     }
-    return heading;
+    return isSteep ? getAlong(offset) : heading;
 }

@@ -48,7 +48,7 @@ bool PLAYER::EnterCover()
     constexpr int32_t WHOLE_BODY = 34;
     if (m_mode == PLAYER_MODE::COVER || m_melee.state != PLAYER_MELEE::NONE || IsMovementLocked())
         return false;
-    if (m_mode != PLAYER_MODE::STANDARD || !m_cover.isSpotVisible)
+    if (m_mode != PLAYER_MODE::STANDARD)
         UpdateCoverSpot(true);
     if (!std::exchange(m_cover.isSpotVisible, false))
         return false;

@@ -149,13 +149,13 @@ bool PLAYER::CentreAtCover(COVER_NEAR& cover) const
 /// The less the better: near, ahead of him, and against whom he fights.
 float PLAYER::WeighCover(const WALL& wall, const COVER_WISH& wish) const
 {
-    constexpr float NEVER = 1e6f, START = 0.5f, TURN = 30, SECOND = 25, OPEN = 3, MEANT = 1.5f, UNSEEN = 2.5f, AT_HAND = 1.5f,
-                    BESIDE = 0.7f, MOST_BESIDE = 5;
+    constexpr float NEVER = 1e6f, START = 0.5f, TURN = 30, SECOND = 25, OPEN = 3, MEANT = 1.5f, UNSEEN = 2.5f, BESIDE = 0.7f,
+                    MOST_BESIDE = 5, UNDER_FIRE = 3, SAME = 0.5f, STAYS = 0.75f;
     const VEC3 way = wall.point + wall.normal * OFF_WALL - wish.from;
     const float distance = std::hypot(way.x, way.y);
     const bool isSeen = isInPicture(wall.point);
-    if (distance > AT_HAND && !isSeen)
-        return NEVER;  // he goes nowhere that he has not seen marked
+    if (distance > (!isSeen ? BESIDE : wish.isInDanger ? UNDER_FIRE : NEVER))
+        return NEVER;  // he goes nowhere that he has not seen marked, and in a fight not across the open
     const VEC3 there = flatten(wall.point - wish.from);
     const auto getTurn = [&](const VEC3& wanted) { return std::acos(std::clamp(dot(there, wanted), -1.0f, 1.0f)) * TO_DEGREES; };
     const float turn = std::min(getTurn(wish.run), getTurn(wish.view) + SECOND) / TURN;
@@ -163,7 +163,8 @@ float PLAYER::WeighCover(const WALL& wall, const COVER_WISH& wish) const
     const float hides = std::clamp(0.5f - dot(wall.normal, wish.threat), 0.0f, 1.0f);
     const float detour = std::min(1 + turn * turn, isBeside ? MOST_BESIDE : NEVER);
     const float danger = std::lerp(std::min(MEANT + turn, OPEN), 1.0f, hides);  // what he looks at is what he wants
-    return (distance + START) * detour * danger * (isSeen || isBeside ? 1 : UNSEEN);
+    const bool isMarked = m_cover.spotFade > 0 && VEC3_distanceSq(&wall.point, &m_cover.spot) < SAME * SAME;
+    return (distance + START) * detour * danger * (isSeen || isBeside ? 1 : UNSEEN) * (isMarked ? STAYS : 1);
 }
 
 /// Low walls are better than high ones, and those better if they end near him: there he can aim. Stops at the limit.
@@ -178,10 +179,10 @@ bool PLAYER::IsBetterCover(COVER_NEAR& cover, const VEC3& from, float limit) con
     return cover.worth < limit && IsCoverFree(cover, from);
 }
 
-/// Nothing stands there, nor on his way: no low crate either, and no table.
+/// Nothing stands there, nor on his way: no low crate either, no table, and no closed door with a crack between its leaves.
 bool PLAYER::IsCoverFree(const COVER_NEAR& cover, const VEC3& from) const
 {
-    constexpr VEC3 KNEES = {0, 0, -0.2f}, HIPS = {0, 0, 0.3f};
+    constexpr VEC3 KNEES = {0.07f, 0.07f, -0.2f}, HIPS = {-0.07f, -0.07f, 0.3f};
     const VEC3& normal = cover.wall.normal;
     const VEC3 place = cover.wall.point + normal * OFF_WALL, stand = place + VEC3{-normal.y, normal.x, 0} * cover.shift;
     const auto isFree = [&](const VEC3& start, const VEC3& end) {
@@ -192,17 +193,19 @@ bool PLAYER::IsCoverFree(const COVER_NEAR& cover, const VEC3& from) const
            IsRoomAt({stand.x - GetPosition().x, stand.y - GetPosition().y, 0}, THIN);
 }
 
-/// Before him, or with some steps back.
+/// Before him, or with some steps back; and where the mark is now.
 void PLAYER::SearchCover(int32_t ring, const COVER_WISH& wish)
 {
     constexpr float NEAR = 6, BACK = 0.7f;
     constexpr float TURNS[] = {0, 8, -8, 16, -16, 25, -25, 36, -36, 50, -50, 68, -68, 90, -90};
     const float heading = ANGLE_headingFromVector(-wish.run.x, -wish.run.y);
     const VEC3 from = wish.from - wish.run * (BACK * static_cast<float>(ring));
-    COVER_NEAR found[std::size(TURNS)];
-    for (size_t i = 0; i < std::size(TURNS); ++i)
-        if (WALL wall; FindCover(from, ANGLE_getFacing(heading + TURNS[i]), NEAR, &wall))
+    COVER_NEAR found[std::size(TURNS) + 1];
+    for (size_t i = 0; i < std::size(found); ++i) {
+        const VEC3 way = i < std::size(TURNS) ? ANGLE_getFacing(heading + TURNS[i]) : flatten(m_cover.spot - from);
+        if (WALL wall; FindCover(from, way, NEAR, &wall))
             found[i] = {wall, WeighCover(wall, wish)};
+    }
     COVER_NEAR& best = m_coversNear[ring];
     best = {};
     for (;;) {  // a closer look costs more: the likely ones first
@@ -219,7 +222,7 @@ void PLAYER::SearchCover(int32_t ring, const COVER_WISH& wish)
 /// wants to go there, he does so at once.
 void PLAYER::UpdateCoverSpot(bool isAtOnce)
 {
-    constexpr float OFF = 0.02f, GROWTH = 3, MOST = 6;
+    constexpr float OFF = 0.02f, GROWTH = 3, MOST = 6, IN_DANGER = 0.9f, IN_PEACE = 0.45f;
     m_cover.isSpotVisible = false;
     if (!CAMERAS::GetPlayerCamera() || m_water.isWading)
         return;
@@ -237,13 +240,12 @@ void PLAYER::UpdateCoverSpot(bool isAtOnce)
     }
     if (isOtherWall(wall.normal, m_cover.spotNormal))
         m_cover.spotFade = 0;
-    const float strength = wish.isInDanger ? (near.isEndless ? 0.3f : 0.85f) : (near.isEndless ? 0.15f : 0.25f);
+    const float strength = wish.isInDanger ? IN_DANGER : IN_PEACE;
     m_cover.spotStrength += std::clamp(strength - m_cover.spotStrength, -m_frameTime, m_frameTime);
     m_cover.spotNormal = wall.normal;
     m_cover.spot = wall.point + wall.normal * OFF + VEC3{-wall.normal.y, wall.normal.x, 0} * near.shift;
     m_cover.spotFade = std::min(m_cover.spotFade + GROWTH * m_frameTime, MOST);
-    if (!slowMotion.IsActive())  // its pictures would show the mark three times
-        DrawCoverSpot();
+    DrawCoverSpot();
 }
 
 /// Whole on the wall, and so high that the lower edge of the screen stays free. Below 0: it would lie over his state or his
@@ -304,7 +306,7 @@ MTX PLAYER::PlaceCoverMark(const VEC3& mark) const
 void PLAYER::DrawCoverSpot()
 {
     constexpr float SIZE = 3.5f, LIFT = 0.25f, NEAR = 2.2f;
-    const VEC4 colour = {0.75f, 0.95f, 1, m_cover.spotStrength};
+    const VEC4 colour = {0.35f, 0.8f, 1, m_cover.spotStrength};
     const float share = std::min(m_cover.spotFade, 1.0f), height = GetCoverMarkHeight();
     if (height < 0)
         return;

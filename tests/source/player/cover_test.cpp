@@ -3,7 +3,9 @@
 #include "base/maths/angles.h"
 #include "base/memory/pools.h"
 #include "collision/segmentcollider.h"
+#include "developer/gameconsole.h"
 #include "furniture/furniture.h"
+#include "npcs/npcinit.h"
 #include "tests/support/player_test.h"
 #include "weapons/arsenal.h"
 
@@ -100,6 +102,27 @@ TEST_F(CoverTest, GivesUpTheWay)
     }));
 }
 
+/// Only where he sees the sign, and in a fight not across the open.
+TEST_F(CoverTest, GoesNowhereUnasked)
+{
+    const auto comesToWall = [this] {
+        Tap(COVER);
+        Step(1.2f);
+        GetPlayer().LeaveCover();
+        return GetGap() < 1;
+    };
+    Begin(1.6f);
+    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(0);
+    Step(0.3f);
+    EXPECT_FALSE(comesToWall()) << "it is behind him";
+    GAMECONSOLE_define("DONT_SHOOT", 1, true);
+    NPC_INIT::CreateFromIni("[npc enemy]\nmodel = guard\nvisible = on\naffiliation = enemy\npos = -4.3 9 0\n");
+    for (const float distance : {2.5f, 3.8f}) {
+        Begin(distance);
+        EXPECT_EQ(comesToWall(), distance < 3) << distance;
+    }
+}
+
 TEST_F(CoverTest, AimsAsSoonAsHeIsThere)
 {
     Begin(2.5f);
@@ -131,7 +154,7 @@ TEST_F(CoverTest, ComesBackAtOnce)
     EXPECT_LT(GetPlayer().GetPosition().x - home.x, 0.15f);
 }
 
-/// However short it is, and also before he is up.
+/// However short it is. Those that come before he is up are one.
 TEST_F(CoverTest, AClickIsAShot)
 {
     const auto getRounds = [] { return GetPlayer().GetArsenal()->GetCurrentRounds(Arsenal::RIGHT); };
@@ -143,7 +166,7 @@ TEST_F(CoverTest, AClickIsAShot)
         for (int32_t i = 0; i < clicks; ++i, Step(0.1f))
             Tap(ATTACK);
         Step(3);
-        EXPECT_EQ(rounds - getRounds(), clicks);
+        EXPECT_EQ(rounds - getRounds(), 1) << clicks;
         EXPECT_FALSE(GetPlayer().IsAiming()) << "and he is down again";
     }
 }
@@ -312,15 +335,14 @@ TEST_F(CoverTest, KeepsLookingWhereHeLooked)
         const float heading = getHeading();
         Tap(COVER);
         Step(1.5f);
-        EXPECT_TRUE(GetPlayer().IsBehindCover());
+        EXPECT_TRUE(GetPlayer().IsBehindCover()) << aside;
         EXPECT_LT(ANGLE_difference(getHeading(), heading), 1) << aside;
         Tap(ZOOM);
         Step(1);
         EXPECT_LT(ANGLE_difference(getHeading(), heading), 5) << aside;
         Tap(ZOOM);
-        if (GetPlayer().IsBehindCover())
-            Tap(COVER);
-        Step(0.5f);
+        Step(0.5f);  // he may go back to the wall
+        GetPlayer().LeaveCover();
     }
 }
 

@@ -214,6 +214,25 @@ TEST_F(FeelTest, GlidesRoundWhatHeTouches)
                 }
 }
 
+/// On one side of him is the well.
+TEST_F(FeelTest, GoesRoundWhoeverStandsInHisWay)
+{
+    constexpr float X = -5.6f, Y = 4.7f, BEHIND = 0.5f;
+    NPC_INIT::CreateFromIni("[npc clerk]\nmodel = guard\nvisible = on\naffiliation = neutral\nstate = state_cower\npos = " +
+                            std::to_string(X) + " " + std::to_string(Y) + " 0\n");
+    Step(1);
+    for (const float aside : {-0.2f, 0.0f, 0.15f, 0.3f}) {
+        GetPlayer().SetPosition({X + aside, Y - 2, 1}, 180);
+        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
+        Step(0.2f);
+        Hold(FORWARD);
+        EXPECT_TRUE(StepUntil(1.5f, [&] { return GetPlayer().GetPosition().y > Y + BEHIND; })) << aside;
+        Release(FORWARD);
+        Step(0.3f);
+    }
+    RemovePeople();
+}
+
 TEST_F(FeelTest, RoundsTheNearerCorner)
 {
     constexpr float WEST = -5, EAST = -3.6f, NORTH = 5.4f, INSIDE = 0.2f;  // of the well
