@@ -1,3 +1,4 @@
+#include "ai/soundevents.h"
 #include "furniture/furniture.h"
 #include "npcs/npc.h"
 #include "npcs/npcinit.h"
@@ -537,7 +538,7 @@ TEST_F(FightingTest, TurnsToWhomHeStrikes)
     }
 }
 
-/// A short press pushes a door open, a long one kicks it in, also from two steps away and at an angle.
+/// A short press pushes a door open, a long one kicks it in, also from two steps away and at an angle: people hear that.
 TEST_F(FightingTest, OpensDoors)
 {
     GetPlayer().SetPosition({0.5f, 10.6f, 1}, 205);
@@ -550,7 +551,12 @@ TEST_F(FightingTest, OpensDoors)
         Hold(ACTION);
         Step(held);
         Release(ACTION);
-        EXPECT_TRUE(StepUntil(1.5f, [&] { return getAngle() > 60; })) << held;
+        bool isHeard = false;
+        EXPECT_TRUE(StepUntil(1.5f, [&] {
+            isHeard |= !SOUNDEVENTS_get().empty();
+            return getAngle() > 60;
+        })) << held;
+        EXPECT_EQ(isHeard, held > 0.5f);
         Step(1.5f);
     }
 }
