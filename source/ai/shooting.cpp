@@ -125,8 +125,22 @@ VEC3 AI_SHOOTING::Miss(const NPC& npc, const VEC3& target, bool isMounted) const
     return target + (right * sine + up * cosine) * (RAND_getFloat(low, high) * share * share);
 }
 
+/// His gun comes up first, and he turns. Level is enough: not everybody bends for who stands higher or lower.
+static bool isPointedAt(NPC& npc, const VEC3& target)
+{
+    constexpr float CLOSE = 0.8f;
+    const FURNITURE* const gun = npc.GetArsenal().GetHandModel(Arsenal::RIGHT);
+    VEC3 shoulder;
+    if (!gun || !npc.GetBonePosition(ANIM_BONE_SKEL_RIGHT_ARM, &shoulder))
+        return true;
+    const VEC3 barrel = MTX_getRow(gun->GetMatrix(), 1) * -1, way = target - shoulder;
+    return std::max(dot(barrel, Unit(way)), dot(barrel, Unit({way.x, way.y, 0}))) > CLOSE;
+}
+
 bool AI_SHOOTING::Fire(NPC& npc, const VEC3& target, const FURNITURE* fixedGun, const CELLENTITY* ignored)
 {
+    if (!fixedGun && !isPointedAt(npc, target))
+        return false;
     bool hasFired = false;
     if (GAMECONSOLE_isNotDefinedHash("DONT_SHOOT"_name)) {
         const SHOT shot = {.target = Miss(npc, target, fixedGun), .shooter = &npc, .ignored = ignored};

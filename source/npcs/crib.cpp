@@ -99,6 +99,7 @@ void CRIB::Step(float seconds)
     } else {
         Move(seconds);
     }
+    RollOver(seconds);
     Settle(seconds);
     WriteBack();
     VEC3 sum = {};
@@ -115,6 +116,23 @@ float CRIB::FindSpeed() const
     for (const CRigidBody& body : rig.bodies)
         fastest = std::max(fastest, VEC3_length(&body.linearVelocity));
     return fastest;
+}
+
+/// On his knees and his forehead he would stay for ever: he sinks to the side to which he leans.
+void CRIB::RollOver(float seconds)
+{
+    constexpr float HIGH = 0.22f, LEVEL = 0.12f, PULL = 10;
+    constexpr int32_t CHEST = 0, PELVIS = 1, LEGS[][2] = {{ANIM_BONE_SKEL_LEFT_SHIN, ANIM_BONE_SKEL_LEFT_FOOT},
+                                                          {ANIM_BONE_SKEL_RIGHT_SHIN, ANIM_BONE_SKEL_RIGHT_FOOT}};
+    const MTX& hips = m_pose[ANIM_BONE_SKEL_HIPS];
+    for (const auto& [shin, foot] : LEGS) {
+        const float knee = MTX_getRow(m_pose[shin], 3).z;
+        if (MTX_getRow(hips, 3).z - knee < HIGH || std::fabs(knee - MTX_getRow(m_pose[foot], 3).z) > LEVEL)
+            return;
+    }
+    const VEC3 across = MTX_getRow(hips, 0), push = VEC3{across.x, across.y, 0} * (across.z > 0 ? -PULL : PULL);
+    for (const int32_t part : {CHEST, PELVIS})
+        rig.bodies[part].SetLinearVelocity(rig.bodies[part].linearVelocity + push * seconds);
 }
 
 /// Slow limbs fade in his last moments, so that he lies still before his time is up. Who slips off a wall so late gets

@@ -41,6 +41,7 @@ private:
     void Move(float seconds);
     float FindSpeed() const;
     void Settle(float seconds);
+    void RollOver(float seconds);
     void StartFromPose(const VEC3& velocity);
     void Integrate(float seconds);
     void FindCells(const BALL& ball);

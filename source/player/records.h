@@ -119,7 +119,7 @@ struct PLAYER_ACTION {
     bool isTriggerFree = true;  ///< It was let go since the last shot.
     bool wantsShot = false;     ///< It was pulled,
     bool hasShot = false;       ///< and the gun is on its way up, or about to fire again.
-    int32_t furtherShots = 0;   ///< So often it was pulled again meanwhile.
+    float furtherShotSeconds = 0;  ///< It was pulled again meanwhile: so long that counts.
     bool wantsReload = false;
     bool isSecondShotDue = false;     ///< Of two guns.
     bool isShellDue = false;          ///< To be heard as it leaves the gun.

@@ -44,18 +44,18 @@ void PLAYER::CombatStep()
         Fire();
 }
 
-/// Each click is a shot, also those that come before the gun is up, or ready for the next one.
+/// A pull that comes while the gun is busy with a shot is another one, if it is ready soon. He does not go on when somebody
+/// has stopped clicking.
 void PLAYER::CountShots(bool isPulled)
 {
-    const int32_t most = m_mode == PLAYER_MODE::COVER ? 2 : 1;
-    const bool isFurther = isPulled && (m_action.wantsShot || m_action.hasShot) && m_arsenal->IsCurrentManualFire(Arsenal::RIGHT);
-    int32_t& further = m_action.furtherShots;
-    further = m_action.IsReloading() ? 0 : std::min(further + isFurther, most);
-    m_action.wantsShot |= isPulled && !isFurther;
-    if (further > 0 && !m_action.wantsShot && !m_action.hasShot) {
-        --further;
-        m_action.wantsShot = true;
-    }
+    constexpr float MEMORY = 0.15f;
+    const bool isBusy = m_action.wantsShot || m_action.hasShot || m_action.kind == ACTION_FIRE;
+    float& left = m_action.furtherShotSeconds;
+    if (isPulled && isBusy && m_arsenal->IsCurrentManualFire(Arsenal::RIGHT))
+        left = MEMORY;
+    else
+        m_action.wantsShot |= isPulled || (left > 0 && !isBusy);
+    left = isBusy && !m_action.IsReloading() ? std::max(left - m_frameTime, 0.0f) : 0;
 }
 
 /// He does not fire by himself later on. Only between single cartridges a pull counts, and when the gun is loaded again.
@@ -136,11 +136,11 @@ bool PLAYER::FindSolid(const VEC3& from, const VEC3& to, VEC3* point)
     return isFound;
 }
 
-/// Beside his shoulder, an arm's length away at most, on the line from the eye through the crosshair: from there a shot meets
-/// what he sees, and nothing beside it. False: something solid is in between.
+/// On the line from the eye through the crosshair, where his arm and the gun can reach it: from there a shot meets what he
+/// sees, and nothing beside it. False: something solid is in between.
 bool PLAYER::FindStartInSight(VEC3* start) const
 {
-    constexpr float ARM = 0.7f;
+    constexpr float ARM = 0.9f;
     const VEC3 eye = CAMERAS::GetPlayerCamera()->GetPosition(), sight = Unit(m_aim.point - eye);
     const VEC3 shoulder = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM);
     *start = eye + sight * dot(shoulder - eye, sight);

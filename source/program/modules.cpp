@@ -33,6 +33,7 @@
 #include "text/language.h"
 #include "text/text.h"
 #include "weapons/armoury.h"
+#include "world/async.h"
 #include "world/cell.h"
 #include "world/portal.h"
 
@@ -116,6 +117,7 @@ void MAIN_closeModules()
     PARTICLESYS_close();
     GAMECONSOLE_close();
     CONTROL_mainClose();
+    ASync::Close();  // its thread knows the contexts
     GAMECONTEXT_close();
     SCREENSHOT_close();
     CutSceneManager::Close();

@@ -489,7 +489,7 @@ bool BULLET::Start(const GunSpec& gun, const BULLET_START& start)
                   start.ignored);
     if (start.flags & BULLET_NO_MUZZLE)
         return true;
-    SHOTS_showMuzzle({bullet->GetCell(), muzzle, effect, origin, bullet->GetDirection(), &gun, isFixed});
+    SHOTS_showMuzzle({bullet->GetCell(), muzzle, effect, origin, bullet->GetDirection(), &gun, start.gun, isFixed});
     constexpr float SLIDE = 0.12f;  // behind the muzzle
     if (isPlayer)
         SHOTS_ejectCase(isFixed ? effect : muzzle - bullet->GetDirection() * SLIDE, bullet->GetDirection());

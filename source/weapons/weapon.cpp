@@ -141,7 +141,8 @@ bool GunWeapon::Fire(const SHOT& shot, const FURNITURE& handModel, bool isEndles
                                                    .velocity = GetSpec().muzzleVelocity,
                                                    .flags = GetBulletFlags(shot),
                                                    .ignored = shot.ignored,
-                                                   .start = shot.start});
+                                                   .start = shot.start,
+                                                   .gun = &handModel});
     if (GetSpec().type == GUN_SHOTGUN)
         FirePellets(shot, handModel);
     PlayFireSound(muzzle);

@@ -175,10 +175,7 @@ bool AI_STATE_COVER::CanFire()
 bool AI_STATE_COVER::TryFire()
 {
     AI& brain = m_npc.brain;
-    if (!brain.target.IsSeen() || !CanFire())
-        return false;
-    brain.FireAt(brain.GetAimPoint());
-    return true;
+    return brain.target.IsSeen() && CanFire() && brain.FireAt(brain.GetAimPoint());
 }
 
 /// Who aims in vain, because something is before his muzzle or his enemy hides, gives up and tries another cover.

@@ -3,8 +3,11 @@
 #include "tests/support/player_test.h"
 #include "tests/support/wishes.h"
 
+#include <map>
+
 #include "animation/anim.h"
 #include "collision/segmentcollider.h"
+#include "furniture/furniture.h"
 #include "navigation/cover.h"
 #include "navigation/node_local.h"
 #include "navigation/path.h"
@@ -38,13 +41,28 @@ protected:
                (state == AI_STATE_ID::ATTACK || state == AI_STATE_ID::DEFEND || state == AI_STATE_ID::GANG ||
                 state == AI_STATE_ID::MENTAL);
     }
-    void Judge(const NPC& npc)
+    /// Does his gun point at his enemy as it fires? Level is enough.
+    void JudgeShot(NPC& npc)
+    {
+        constexpr float CLOSE = 0.7f, ARM = 1.5f;
+        const Arsenal& arsenal = npc.GetArsenal();
+        const FURNITURE* const gun = arsenal.GetHandModel(Arsenal::RIGHT);
+        const int32_t rounds = arsenal.GetCurrentRounds(Arsenal::RIGHT), before = std::exchange(m_rounds[&npc], rounds);
+        if (!gun || gun->flags & FURNITURE_HIDDEN || rounds != before - 1)
+            return;
+        VEC3 way = npc.brain.target.position - gun->GetFirePoint();
+        way.z = 0;
+        ++m_shots;
+        m_wildShots += VEC3_length(&way) > ARM && -dot(Unit(way), MTX_getRow(gun->GetMatrix(), 1)) < CLOSE;
+    }
+    void Judge(NPC& npc)
     {
         constexpr float FAR_AWAY = 16, BACK = 80, WALKS = 0.008f;
         VEC3 head, his;
         if (!IsFighting(npc) || !npc.GetBonePosition(ANIM_BONE_SKEL_HEAD, &head) ||
             !GetPlayer().GetBonePosition(ANIM_BONE_SKEL_HEAD, &his))
             return;
+        JudgeShot(npc);
         const VEC3 way = head - his, step = npc.GetAnim()->GetRootStep();
         m_fight += frameTime;
         const bool isSeen = VEC3_length(&way) < FAR_AWAY && !COLLIS_isWallBetween(head, his, npc.cell, SEEN_BY_EYES);
@@ -133,6 +151,8 @@ protected:
     }
 
     float m_fight = 0, m_away = 0;  ///< Seconds of all who fight; and with their backs to him, in plain sight.
+    std::map<const NPC*, int32_t> m_rounds;
+    int m_shots = 0, m_wildShots = 0;
 };
 
 TEST_F(FacingTest, NobodyWhoFightsTurnsHisBack)
@@ -145,12 +165,13 @@ TEST_F(FacingTest, NobodyWhoFightsTurnsHisBack)
         m_fight = m_away = 0;
         for (int i = 0; i < fights; ++i)
             Fight(room, i);
-        std::fprintf(stderr, "@@ %s: fights %.0f s, turned away %.1f s (%.1f %%)\n", room.nodes, m_fight, m_away,
-                     100 * m_away / m_fight);
+        std::fprintf(stderr, "@@ %s: fights %.0f s, turned away %.1f s (%.1f %%), %d of %d shots so far past their guns\n",
+                     room.nodes, m_fight, m_away, 100 * m_away / m_fight, m_wildShots, m_shots);
         fight += m_fight;
         away += m_away;
     }
     EXPECT_LT(away, 0.02f * fight);
+    EXPECT_LE(m_wildShots, m_shots / 100);
 }
 
 /// From the doorway he sees who lies there, and takes the far side of the bales.

@@ -30,9 +30,9 @@ struct FALL {
 };
 struct WORST {
     float gap, depth;
-    float late;    ///< How far a limb moves in the last second.
-    float knees;   ///< How high they are in the end.
-    int twitches;  ///< Of who lay still.
+    float late;         ///< How far a limb moves in the last second.
+    float knees, hips;  ///< How high they are in the end.
+    int twitches;       ///< Of who lay still.
 };
 
 /// How far any joint is open.
@@ -127,6 +127,7 @@ protected:
         }
         worst.late = findWay(late, before);
         worst.knees = std::max(before[ANIM_BONE_SKEL_LEFT_SHIN].z, before[ANIM_BONE_SKEL_RIGHT_SHIN].z);
+        worst.hips = before[ANIM_BONE_SKEL_HIPS].z;
         corpse->Destroy();
         return worst;
     }
@@ -156,6 +157,13 @@ TEST_F(FallTest, PeopleFallLikePeople)
         }
     EXPECT_LT(raisedKnees, 6) << "of 49: legs lie down, too";
     EXPECT_LT(twitches, 2) << "of 56: one may slip off the ledge late";
+}
+
+/// Who gave up, or was hit before, may fall on both knees and his forehead.
+TEST_F(FallTest, NobodyStaysOnHisKnees)
+{
+    for (int32_t i = 0; i < 12; ++i)
+        EXPECT_LT(Drop({"kneels", {-13, 5, 0}, 30.0f * static_cast<float>(i), "GIVES_UP"}, 8 + 5 * i).hips, 0.25f) << i;
 }
 
 /// Who gets out of a van, or leans on it, may die with a part of him inside its walls.

@@ -154,7 +154,7 @@ TEST_F(CoverTest, ComesBackAtOnce)
     EXPECT_LT(GetPlayer().GetPosition().x - home.x, 0.15f);
 }
 
-/// However short it is, and also before he is up.
+/// However short it is. Those that come before he is up are one.
 TEST_F(CoverTest, AClickIsAShot)
 {
     const auto getRounds = [] { return GetPlayer().GetArsenal()->GetCurrentRounds(Arsenal::RIGHT); };
@@ -166,7 +166,7 @@ TEST_F(CoverTest, AClickIsAShot)
         for (int32_t i = 0; i < clicks; ++i, Step(0.1f))
             Tap(ATTACK);
         Step(3);
-        EXPECT_EQ(rounds - getRounds(), clicks);
+        EXPECT_EQ(rounds - getRounds(), 1) << clicks;
         EXPECT_FALSE(GetPlayer().IsAiming()) << "and he is down again";
     }
 }

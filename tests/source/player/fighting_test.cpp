@@ -1,3 +1,4 @@
+#include "ai/soundevents.h"
 #include "furniture/furniture.h"
 #include "npcs/npc.h"
 #include "npcs/npcinit.h"
@@ -456,18 +457,27 @@ TEST_F(FightingTest, GoesOnAfterABlow)
     }
 }
 
-/// Also those that come while the gun rises, or is not ready yet.
-TEST_F(FightingTest, EachClickIsAShot)
+/// As often as the gun can, however quick the fingers are; and the shots end with them.
+TEST_F(FightingTest, FiresAsLongAsSomebodyClicks)
 {
-    for (const float between : {0.1f, 0.2f, 0.3f}) {
-        const int32_t rounds = GetGun().RoundsRemaining;
-        for (int32_t click = 0; click < 3; ++click) {
-            Tap(ATTACK);
-            Step(between);
-        }
-        Step(1);
-        EXPECT_EQ(GetGun().RoundsRemaining, rounds - 3) << between;
+    constexpr float CLICKING = 2, SILENCE = 0.3f, SECOND_GUN = 0.1f;
+    constexpr struct { bool isPaired; float between; int32_t shots; } CASES[] = {
+        {false, 0.07f, 7}, {false, 0.2f, 7}, {false, 0.4f, 5}, {true, 0.07f, 12}, {true, 0.2f, 12}, {true, 0.4f, 10}};
+    GetGun().isPairAvailable = true;
+    for (const auto& [isPaired, between, shots] : CASES) {
+        if (GetGun().isPaired != isPaired)
+            Tap(DUAL_WEAPON);
         Step(3);
+        const int32_t first = GetGun().RoundsRemaining = 24;
+        for (float now = 0; now < CLICKING; now += between) {
+            Tap(ATTACK);
+            Step(between - 2 * frameTime);
+        }
+        Step(SILENCE + (isPaired ? SECOND_GUN : 0) - between);
+        const int32_t fired = first - GetGun().RoundsRemaining;
+        EXPECT_GE(fired, shots) << isPaired << " " << between;
+        Step(2);
+        EXPECT_EQ(first - GetGun().RoundsRemaining, fired) << isPaired << " " << between;
     }
 }
 
@@ -528,7 +538,7 @@ TEST_F(FightingTest, TurnsToWhomHeStrikes)
     }
 }
 
-/// A short press pushes a door open, a long one kicks it in, also from two steps away and at an angle.
+/// A short press pushes a door open, a long one kicks it in, also from two steps away and at an angle: people hear that.
 TEST_F(FightingTest, OpensDoors)
 {
     GetPlayer().SetPosition({0.5f, 10.6f, 1}, 205);
@@ -541,7 +551,12 @@ TEST_F(FightingTest, OpensDoors)
         Hold(ACTION);
         Step(held);
         Release(ACTION);
-        EXPECT_TRUE(StepUntil(1.5f, [&] { return getAngle() > 60; })) << held;
+        bool isHeard = false;
+        EXPECT_TRUE(StepUntil(1.5f, [&] {
+            isHeard |= !SOUNDEVENTS_get().empty();
+            return getAngle() > 60;
+        })) << held;
+        EXPECT_EQ(isHeard, held > 0.5f);
         Step(1.5f);
     }
 }
@@ -552,7 +567,7 @@ TEST_F(FightingTest, StrikesWhoFightsAtHisBack)
     for (const AI_STATE_ID state : {AI_STATE_ID::ATTACK, AI_STATE_ID::MENTAL, AI_STATE_ID::ANIM}) {
         GetPlayer().SetPosition({2, 3, 1}, 180);
         CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
-        NPC& man = MakeMan({2, 1.7f, 0});
+        NPC& man = MakeMan({2, 1.2f, 0});
         if (state != AI_STATE_ID::ANIM)
             man.brain.ForceState(state, nullptr);
         Step(0.1f);
