@@ -10,6 +10,7 @@
 
 static constexpr VEC3 OVER_HIPS = {0, 0, 0.5f};  ///< There the view turns about him, and is as much higher as shows whom he fights.
 static constexpr float HIGHER = 0.2f, BESIDE_WALL = 0.06f;
+static constexpr float WIDEST = 0.5f, LEAST = 0.22f;  ///< So far beside the picture's middle he is still in it: shares of the distance, metres.
 
 void PLAYER::UpdateCameraHeight()
 {
@@ -59,8 +60,10 @@ void PLAYER::SmoothCameraOffsets()
     const float side = isFree ? ChooseSide(*camera) : GetViewSide();
     m_view.side = CAMERA_spring(m_view.side, side, side, SPRING, SPRING, m_frameTime);
     camera->approach = std::max(m_view.zoomOffset.y, GetStepCloser(*camera));
-    const VEC3 aside = {LimitSide(*camera, m_view.side + GetZoomSide(*camera)), 0, m_view.zoomOffset.z + HIGHER};
-    camera->source.sideOffset = camera->destination.sideOffset = aside;
+    const float distance = dot(m_view.target - camera->GetPosition(), MTX_getRow(camera->GetMatrix(), 2)), widest = std::max(distance * WIDEST, LEAST);
+    const float aside = std::clamp(m_view.side + GetZoomSide(*camera), -widest, widest);
+    const VEC3 offset = {LimitSide(*camera, isFree ? aside : m_view.side + m_view.zoomSide), 0, m_view.zoomOffset.z + HIGHER};
+    camera->source.sideOffset = camera->destination.sideOffset = offset;
     camera->source.viewOffset = {0, 0, m_view.crouch};
     camera->destination.viewOffset = {0, 0, m_view.height + m_view.crouch};
 }
@@ -101,21 +104,23 @@ float PLAYER::LimitSide(const CAMERA& camera, float side) const
 /// not while he aims.
 float PLAYER::ChooseSide(const CAMERA& camera) const
 {
-    constexpr float SHARES[] = {1, 0.75f, 2, 3, -1, -2, -3}, SOON = 0.25f, LEAST = 0.2f;
-    constexpr float ENOUGH = 1.2f, NEARER = 3, FARTHER = 0.2f, ASIDE = 0.8f, OVER = 1, WIDEST = 0.55f;  // costs of a metre; of a change
+    constexpr float SHARES[] = {1, 0.75f, 2, 3, -1, -2, -3}, SOON = 0.25f, AIMS = 0.5f, FREE = 0.9f;
+    constexpr float ENOUGH = 1.2f, NEARER = 3, FARTHER = 0.2f, ASIDE = 0.8f, OVER = 1;  // costs of a metre; of a change
     const float radius = camera.source.defaultOffset.radius, wanted = GetViewSide();
+    const VEC3 beside = MTX_getRow(camera.GetMatrix(), 0) * std::copysign(FREE, wanted);
+    const bool isFreeBeside = GetRoom(m_view.target + OVER_HIPS, beside) > FREE - BESIDE_WALL;
     float least = FLT_MAX, chosen = wanted;
     for (const float share : SHARES) {
         const float side = wanted * share;
         const bool isOther = side * m_view.side < 0, isNarrow = share > 0 && share < 1;
-        if (m_zoom.isOn ? isOther || share > 1 : isNarrow)
+        if (m_zoom.isOn ? (isOther && m_zoom.share > AIMS) || share > 1 : isNarrow)
             continue;
         const float room = std::min(GetRoomBehind(camera, side), GetRoomBehind(camera, side, SOON));
         const float cost = std::max(ENOUGH - room, 0.0f) * NEARER + (radius - room) * FARTHER + std::abs(side - wanted) * ASIDE +
-                           (isOther ? OVER : 0);
+                           (isOther && !(share > 0 && isFreeBeside) ? OVER : 0);
         if (cost < least) {
             least = cost;
-            chosen = std::copysign(std::min(std::abs(side), std::max(room * WIDEST, LEAST)), side);
+            chosen = side;
         }
     }
     return chosen;
