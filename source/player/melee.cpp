@@ -1,5 +1,6 @@
 // Fists, feet, blades and the butts of guns. The clip says when a blow can land; until it ends he does nothing else.
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 #include <utility>
 
@@ -101,13 +102,13 @@ void PLAYER::AimAtEnemy()
     AimBlow(way, distance);
 }
 
-/// The nearest one whom a step and a blow can reach, also in a doorway or over a crate, but nobody behind a wall, nor behind
-/// his back, unless he looks there from his cover, or fights at arm's length. At somebody who expects nothing he leaps.
+/// The nearest one whom a step and a blow can reach, also in a doorway or over a crate, but nobody behind a wall. Who fights
+/// behind his back counts as twice as far away, unless he looks there from his cover. At somebody who expects nothing he leaps.
 NPC* PLAYER::FindEnemyBeside() const
 {
-    constexpr float STEP = 2.3f, LEAP = 3.2f, HIGHEST = 0.8f, WIDEST = 120, LOOKED_AT = 45, ELBOW = 1.4f;
+    constexpr float STEP = 2.3f, LEAP = 3.2f, HIGHEST = 0.8f, WIDEST = 120, LOOKED_AT = 45, BEHIND = 2;
     constexpr VEC3 TO_SHOULDERS = {0, 0, 0.4f};
-    float nearest = LEAP * LEAP;
+    float nearest = FLT_MAX;
     NPC* found = nullptr;
     if (!cell)
         return found;
@@ -115,16 +116,14 @@ NPC* PLAYER::FindEnemyBeside() const
     while (CELLENTITY* entity = people.Next()) {
         auto& npc = static_cast<NPC&>(*entity);
         const VEC3 there = npc.GetPosition() - GetPosition();
-        const float distance = there.x * there.x + there.y * there.y;
-        const bool isFighting = npc.brain.IsFighting();
-        const float reach = isFighting ? STEP : LEAP;
         const float towards = ANGLE_headingFromVector(-there.x, -there.y);
-        const bool isAtHand = isFighting && distance < ELBOW * ELBOW;
-        if (distance < std::min(nearest, reach * reach) && std::abs(there.z) < HIGHEST && npc.IsActive() && !npc.IsDead() &&
-            npc.IsHostile() &&
-            (isAtHand || ANGLE_difference(towards, GetHeading()) < WIDEST || ANGLE_difference(towards, m_aim.heading) < LOOKED_AT) &&
+        const bool isFighting = npc.brain.IsFighting(),
+                   isAhead = ANGLE_difference(towards, GetHeading()) < WIDEST || ANGLE_difference(towards, m_aim.heading) < LOOKED_AT;
+        const float distance = std::hypot(there.x, there.y), counted = isAhead ? distance : distance * BEHIND;
+        if (counted < nearest && distance < (isFighting ? STEP : LEAP) && std::abs(there.z) < HIGHEST && npc.IsActive() &&
+            !npc.IsDead() && npc.IsHostile() && (isAhead || isFighting) &&
             !COLLIS_isWallBetween(GetPosition() + TO_SHOULDERS, npc.GetPosition() + TO_SHOULDERS, cell, SEEN_BY_ALL))
-            nearest = distance, found = &npc;
+            nearest = counted, found = &npc;
     }
     return found;
 }

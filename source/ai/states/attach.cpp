@@ -35,16 +35,16 @@ void AI_STATE_ATTACH::Enter(const AI_STATE_CONFIG& config)
     m_npc.stance.isCrouched = true;
 }
 
-/// What hits his vehicle hurts him, too. Meanwhile he holds his fire.
+/// What hits his vehicle hurts him, too. He ducks for a moment; then he fires for a while, whatever flies about him.
 bool AI_STATE_ATTACH::Ducks(const CCar& car, float seconds)
 {
-    constexpr float DUCKED = 1.6f, SHARE = 0.2f, AWAY = 0.5f;
+    constexpr float DUCKED = 1.6f, BRAVE = 4, SHARE = 0.2f, AWAY = 0.5f;
     const float damage = car.GetShotDamage(), more = damage - std::exchange(m_damage, damage);
     const float now = MAIN_getGame()->GetTime(), before = std::exchange(m_lastTime, now);
     const bool wasThere = now - before < AWAY;  // what had hit it before he came is not his
     if (wasThere && more > 0 && !m_npc.ApplyDamage(SHARE * more))
         return true;
-    if (m_npc.health < std::exchange(m_health, m_npc.health))
+    if (m_npc.health < std::exchange(m_health, m_npc.health) && m_duckSeconds < -BRAVE)
         m_duckSeconds = DUCKED;
     m_duckSeconds -= seconds;
     return m_duckSeconds > 0;

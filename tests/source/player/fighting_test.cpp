@@ -1,3 +1,4 @@
+#include "ai/soundevents.h"
 #include "furniture/furniture.h"
 #include "npcs/npc.h"
 #include "npcs/npcinit.h"
@@ -538,7 +539,7 @@ TEST_F(FightingTest, TurnsToWhomHeStrikes)
     }
 }
 
-/// A short press pushes a door open, a long one kicks it in, also from two steps away and at an angle.
+/// A short press pushes a door open, a long one kicks it in, also from two steps away and at an angle: people hear that.
 TEST_F(FightingTest, OpensDoors)
 {
     GetPlayer().SetPosition({0.5f, 10.6f, 1}, 205);
@@ -551,7 +552,12 @@ TEST_F(FightingTest, OpensDoors)
         Hold(ACTION);
         Step(held);
         Release(ACTION);
-        EXPECT_TRUE(StepUntil(1.5f, [&] { return getAngle() > 60; })) << held;
+        bool isHeard = false;
+        EXPECT_TRUE(StepUntil(1.5f, [&] {
+            isHeard |= !SOUNDEVENTS_get().empty();
+            return getAngle() > 60;
+        })) << held;
+        EXPECT_EQ(isHeard, held > 0.5f);
         Step(1.5f);
     }
 }
@@ -562,7 +568,7 @@ TEST_F(FightingTest, StrikesWhoFightsAtHisBack)
     for (const AI_STATE_ID state : {AI_STATE_ID::ATTACK, AI_STATE_ID::MENTAL, AI_STATE_ID::ANIM}) {
         GetPlayer().SetPosition({2, 3, 1}, 180);
         CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
-        NPC& man = MakeMan({2, 1.7f, 0});
+        NPC& man = MakeMan({2, 1.2f, 0});
         if (state != AI_STATE_ID::ANIM)
             man.brain.ForceState(state, nullptr);
         Step(0.1f);

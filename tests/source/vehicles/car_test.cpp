@@ -202,6 +202,25 @@ TEST_F(CarTest, DriverArrivesWhereThereIsNoSuchSpline)
     EXPECT_TRUE(m_helicopter.HasArrived());
 }
 
+TEST_F(CarTest, WhoIsHitInItsDoorDucksAndThenFiresBack)
+{
+    NPC& gunner = Make("gunner", "pos = 11 -14 0\nalways_on = on\nsight = 60 360\naffiliation = enemy\nweapon = sniper\nstate = state_attach helicopter");
+    const auto getRounds = [&] { return gunner.GetArsenal().GetCurrentRounds(Arsenal::RIGHT); };
+    const auto countShots = [&](float seconds) {
+        int32_t shots = 0, before = getRounds();
+        StepUntil(seconds, [&] {
+            gunner.ApplyDamage(0.05f);
+            shots += getRounds() < before;
+            before = getRounds();
+            return false;
+        });
+        return shots;
+    };
+    Step(5);
+    EXPECT_EQ(countShots(1.5f), 0);
+    EXPECT_GE(countShots(5), 2);
+}
+
 TEST_F(CarTest, WhoRidesFallsOutWhenItIsGone)
 {
     const NPC& gunner = Make("gunner", "pos = 11 -14 0\nalways_on = on\nstate = state_attach helicopter");
