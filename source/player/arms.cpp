@@ -42,7 +42,7 @@ const FRAMES& PLAYER::ChooseFrames(const FRAMES& standing, const FRAMES& inCover
 void PLAYER::RaiseWeapon()
 {
     constexpr float BLEND = 0.15f;
-    const bool isUp = m_zoom.isOn || m_action.kind == ACTION_RECOVER;
+    const bool isUp = IsHeldUp() || m_action.kind == ACTION_RECOVER;
     const FRAMES& raise = ChooseFrames(m_clips.frames.raise, m_clips.frames.coverRaise);
     const float hands = m_arsenal->GetCurrentWeapon(Arsenal::LEFT) ? 2 : 1;
     StartMorphMap(1, MORPH_RAISED, BLEND);

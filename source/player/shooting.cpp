@@ -136,11 +136,11 @@ bool PLAYER::FindSolid(const VEC3& from, const VEC3& to, VEC3* point)
     return isFound;
 }
 
-/// Beside his shoulder, an arm's length away at most, on the line from the eye through the crosshair: from there a shot meets
-/// what he sees, and nothing beside it. False: something solid is in between.
+/// On the line from the eye through the crosshair, where his arm and the gun can reach it: from there a shot meets what he
+/// sees, and nothing beside it. False: something solid is in between.
 bool PLAYER::FindStartInSight(VEC3* start) const
 {
-    constexpr float ARM = 0.7f;
+    constexpr float ARM = 0.9f;
     const VEC3 eye = CAMERAS::GetPlayerCamera()->GetPosition(), sight = Unit(m_aim.point - eye);
     const VEC3 shoulder = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM);
     *start = eye + sight * dot(shoulder - eye, sight);
