@@ -15,15 +15,16 @@
 #include "weapons/bullet.h"
 #include "weapons/projectile.h"
 #include "world/cell_section.h"
+#include "world/heading.h"
 #include "world/hit.h"
 
-/// On his last steps to a wall it hides him already from what comes over it.
+/// A wall hides him from what comes over it, from his last steps to it on until he rises: also his head, if it is a low one.
 bool PLAYER::IsSavedByCover(const VEC3& shot) const
 {
     constexpr float LAST_STEPS = 3.5f, OVER_IT = 0.3f;
     const VEC3 way = m_cover.spot - GetPosition();
-    return m_mode == PLAYER_MODE::COVER && m_cover.state < COVER_IDLE && std::hypot(way.x, way.y) < LAST_STEPS &&
-           dot(shot, m_cover.spotNormal) > OVER_IT;
+    const bool isComing = m_cover.state < COVER_IDLE, isHidden = isComing ? std::hypot(way.x, way.y) < LAST_STEPS : m_cover.bodyTurn == 0;
+    return m_mode == PLAYER_MODE::COVER && isHidden && dot(shot, ANGLE_getFacing(m_cover.heading)) > OVER_IT;
 }
 
 bool PLAYER::HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT* result)

@@ -72,6 +72,12 @@ TEST_F(CoverTest, IsSafeFromThePressOn)
     EXPECT_FALSE(isHitFrom(8));
     EXPECT_TRUE(isHitFrom(-2)) << "but from behind";
     EXPECT_TRUE(StepUntil(0.4f, [] { return GetPlayer().SettlesInCover(); }));
+    Step(1);
+    EXPECT_FALSE(isHitFrom(8));
+    EXPECT_TRUE(isHitFrom(-2));
+    Hold(ZOOM);
+    Step(1);
+    EXPECT_TRUE(isHitFrom(8)) << "he looks over it";
 }
 
 /// He is free at once when he wants to go elsewhere, and soon when something holds him up.

@@ -164,7 +164,8 @@ TEST_F(FightingTest, AScopeShowsEachMiss)
 TEST_F(FightingTest, ThrowsPastAnEdge)
 {
     constexpr float END = 9, SOUTH = -18;
-    const MissileWeapon& grenades = *GetPlayer().GetArsenal()->GetMissileWeapon(Arsenal::THROWN_SLOT);
+    MissileWeapon& grenades = *GetPlayer().GetArsenal()->GetMissileWeapon(Arsenal::THROWN_SLOT);
+    grenades.count = 4;  // one stays: the record goes with the last
     for (const float aside : {-0.5f, -0.3f, -0.1f}) {
         GetPlayer().SetPosition({END + aside, SOUTH - 1, 1.15f}, 180);
         CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
