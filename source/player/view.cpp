@@ -105,7 +105,7 @@ float PLAYER::LimitSide(const CAMERA& camera, float side) const
 float PLAYER::ChooseSide(const CAMERA& camera) const
 {
     constexpr float SHARES[] = {1, 0.75f, 2, 3, -1, -2, -3}, SOON = 0.25f, AIMS = 0.5f, FREE = 0.9f;
-    constexpr float ENOUGH = 1.2f, NEARER = 3, FARTHER = 0.2f, ASIDE = 0.8f, OVER = 1;  // costs of a metre; of a change
+    constexpr float ENOUGH = 1.2f, NEARER = 3, FARTHER = 0.2f, ASIDE = 0.8f, OVER = 1, FINE = 0.2f;  // costs of a metre; of a change
     const float radius = camera.source.defaultOffset.radius, wanted = GetViewSide();
     const VEC3 beside = MTX_getRow(camera.GetMatrix(), 0) * std::copysign(FREE, wanted);
     const bool isFreeBeside = GetRoom(m_view.target + OVER_HIPS, beside) > FREE - BESIDE_WALL;
@@ -122,6 +122,8 @@ float PLAYER::ChooseSide(const CAMERA& camera) const
             least = cost;
             chosen = side;
         }
+        if (least < FINE)
+            break;
     }
     return chosen;
 }
