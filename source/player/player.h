@@ -177,7 +177,11 @@ private:
     float GetRoom(const VEC3& from, const VEC3& way) const;
     VEC3 GetFreeWay(const VEC3& from, const VEC3& way, float margin) const;
     float GetRoomBehind(const CAMERA& camera, float side, float soon = 0) const;
-    float ChooseSide(const CAMERA& camera) const;
+    bool IsTooNear(const CAMERA& camera);
+    float GetWidest(const CAMERA& camera) const;
+    bool IsBesideCorner(const CAMERA& camera, const VEC3& beside) const;
+    float ChooseSide(const CAMERA& camera);
+    float WeighSide(const CAMERA& camera, float side, float missingBeside) const;
     float GetZoomSide(const CAMERA& camera);
     float LimitSide(const CAMERA& camera, float side) const;
     float GetStepCloser(const CAMERA& camera);

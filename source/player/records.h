@@ -322,7 +322,10 @@ struct PLAYER_VIEW {
     bool hasOverride = false;
     float baseHeight = 0, targetHeight = 0, previousHeight = 0, height = 0;
     float crouch = 0;  ///< How far he takes it down with him, below 0.
-    float side = -BESIDE_HIM;  ///< To the left.
+    float side = -BESIDE_HIM;  ///< To the left,
+    float shoulder = side;     ///< and where it goes.
+    float secondsTooNear = 0;
+    bool hasTriedOther = false;  ///< Shoulder, since a wall is behind him.
     VEC3 zoomOffset = {};  ///< Of the gun, while he looks along it,
     float zoomSide = 0;    ///< and how much of it to the left there is room for.
     float stepCloser = 0;  ///< Of the eye, before a wall behind him.

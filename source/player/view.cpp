@@ -8,9 +8,9 @@
 #include "cameras/obstruction.h"
 #include "player/player.h"
 
-static constexpr VEC3 OVER_HIPS = {0, 0, 0.5f};  ///< There the view turns about him, and is as much higher as shows whom he fights.
-static constexpr float HIGHER = 0.2f, BESIDE_WALL = 0.06f;
-static constexpr float WIDEST = 0.5f, LEAST = 0.22f;  ///< So far beside the picture's middle he is still in it: shares of the distance, metres.
+static constexpr VEC3 OVER_HIPS = {0, 0, 0.5f};  ///< There the view turns about him,
+static constexpr float HIGHER = 0.2f;            ///< and is as much higher as shows whom he fights.
+static constexpr float BODY = 0.35f, BESIDE_WALL = 0.06f;
 
 void PLAYER::UpdateCameraHeight()
 {
@@ -60,10 +60,10 @@ void PLAYER::SmoothCameraOffsets()
     const float side = isFree ? ChooseSide(*camera) : GetViewSide();
     m_view.side = CAMERA_spring(m_view.side, side, side, SPRING, SPRING, m_frameTime);
     camera->approach = std::max(m_view.zoomOffset.y, GetStepCloser(*camera));
-    const float distance = dot(m_view.target - camera->GetPosition(), MTX_getRow(camera->GetMatrix(), 2)), widest = std::max(distance * WIDEST, LEAST);
-    const float aside = std::clamp(m_view.side + GetZoomSide(*camera), -widest, widest);
-    const VEC3 offset = {LimitSide(*camera, isFree ? aside : m_view.side + m_view.zoomSide), 0, m_view.zoomOffset.z + HIGHER};
-    camera->source.sideOffset = camera->destination.sideOffset = offset;
+    const float aside = m_view.side + GetZoomSide(*camera), widest = isFree ? GetWidest(*camera) : FLT_MAX;
+    const float higher = m_mode == PLAYER_MODE::MOUNTED ? 0 : HIGHER;  // there he looks over the sights
+    camera->source.sideOffset = camera->destination.sideOffset = {LimitSide(*camera, std::clamp(aside, -widest, widest)), 0,
+                                                                  m_view.zoomOffset.z + higher};
     camera->source.viewOffset = {0, 0, m_view.crouch};
     camera->destination.viewOffset = {0, 0, m_view.height + m_view.crouch};
 }
@@ -78,18 +78,19 @@ float PLAYER::GetRoom(const VEC3& from, const VEC3& way) const
 VEC3 PLAYER::GetFreeWay(const VEC3& from, const VEC3& way, float margin) const
 {
     const float length = VEC3_length(&way);
-    return length < MATH_TOLERANCE ? VEC3{} : way * (std::max(GetRoom(from, way * (1 + margin / length)) - margin, 0.0f) / length);
+    if (length < MATH_TOLERANCE)
+        return {};
+    return way * (std::max(GetRoom(from, way * (1 + margin / length)) - margin, 0.0f) / length);
 }
 
 /// For a view that is so far to his left: from beside his head back to the eye, now or soon, if he goes on like this.
 float PLAYER::GetRoomBehind(const CAMERA& camera, float side, float soon) const
 {
-    constexpr float BODY = 0.35f;
     CAMERA_OFFSET orbit = camera.source.defaultOffset;
     orbit.azimuth += m_view.turning * soon;
-    const VEC3 back = CAMERA_sphericalToVector(orbit), left = Unit(VEC3{back.y, -back.x, 0});
-    const VEC3 now = m_view.target + OVER_HIPS + VEC3{0, 0, HIGHER}, head = now + GetFreeWay(now, m_velocity * soon, BODY);
-    const VEC3 beside = GetFreeWay(head, left * side, BESIDE_WALL), way = back - OVER_HIPS;
+    const VEC3 back = CAMERA_sphericalToVector(orbit), left = Unit(VEC3{back.y, -back.x, 0}), way = back - OVER_HIPS;
+    const VEC3 now = m_view.target + OVER_HIPS + VEC3{0, 0, HIGHER + m_view.crouch};
+    const VEC3 head = now + GetFreeWay(now, m_velocity * soon, BODY), beside = GetFreeWay(head, left * side, BESIDE_WALL);
     return std::min(GetRoom(head + beside, way), GetRoom(head, way + beside));
 }
 
@@ -100,32 +101,73 @@ float PLAYER::LimitSide(const CAMERA& camera, float side) const
     return dot(GetFreeWay(m_view.target + OVER_HIPS, left * side, BESIDE_WALL), left);
 }
 
-/// How far to his left the view stands: as near his right shoulder as leaves room behind it. It seldom changes the shoulder, and
-/// not while he aims.
-float PLAYER::ChooseSide(const CAMERA& camera) const
+/// So far beside the view he is still in the picture.
+float PLAYER::GetWidest(const CAMERA& camera) const
 {
-    constexpr float SHARES[] = {1, 0.75f, 2, 3, -1, -2, -3}, SOON = 0.25f, AIMS = 0.5f, FREE = 0.9f;
-    constexpr float ENOUGH = 1.2f, NEARER = 3, FARTHER = 0.2f, ASIDE = 0.8f, OVER = 1, FINE = 0.2f;  // costs of a metre; of a change
-    const float radius = camera.source.defaultOffset.radius, wanted = GetViewSide();
-    const VEC3 beside = MTX_getRow(camera.GetMatrix(), 0) * std::copysign(FREE, wanted);
-    const bool isFreeBeside = GetRoom(m_view.target + OVER_HIPS, beside) > FREE - BESIDE_WALL;
+    constexpr float SHARE = 0.5f, LEAST = 0.22f;
+    return std::max(dot(m_view.target - camera.GetPosition(), MTX_getRow(camera.GetMatrix(), 2)) * SHARE, LEAST);
+}
+
+/// Whether he has been close before the eye for a while. Each shoulder gets one try, until the way behind him is free.
+bool PLAYER::IsTooNear(const CAMERA& camera)
+{
+    constexpr float NEAR = 0.85f, FREE = 2, PATIENCE = 0.2f;
+    const VEC3 way = m_view.target + OVER_HIPS - camera.GetPosition();
+    const float distance = dot(way, MTX_getRow(camera.GetMatrix(), 2)) + camera.GetStepBack();
+    m_view.secondsTooNear = distance < NEAR ? m_view.secondsTooNear + m_frameTime : 0;
+    m_view.hasTriedOther &= distance < FREE;
+    return m_view.secondsTooNear > PATIENCE && !std::exchange(m_view.hasTriedOther, true);
+}
+
+/// As he begins to aim: a wall at his right shoulder would hide half of the picture.
+bool PLAYER::IsBesideCorner(const CAMERA& camera, const VEC3& beside) const
+{
+    const VEC3 head = m_view.target + OVER_HIPS, eye = camera.GetPosition(), sight = head + beside - eye;
+    const auto isFree = [&](const VEC3& from, const VEC3& way) {
+        return GetRoom(from, way) > VEC3_length(&way) - BESIDE_WALL;
+    };
+    return isFree(head, -beside) && !(isFree(head, beside) && isFree(eye, sight));
+}
+
+/// How far to his left the view stands: as near his right shoulder as leaves room behind and beside it. It seldom changes the
+/// shoulder, and not while he aims.
+float PLAYER::ChooseSide(const CAMERA& camera)
+{
+    constexpr float SHARES[] = {1, 0.75f, 2, 3, -1, -2, -3}, AIMS = 0.5f, BESIDE = 0.9f, FINE = 0.2f, OVER = 1;
+    const float wanted = GetViewSide();
+    const VEC3 head = m_view.target + OVER_HIPS, beside = MTX_getRow(camera.GetMatrix(), 0) * std::copysign(BESIDE, wanted);
+    const float spaceAtHome = GetRoom(head, beside), spaceAtOther = GetRoom(head, -beside);
+    const bool isAiming = m_zoom.isOn && m_zoom.share > AIMS;
+    const bool leavesCorner = m_zoom.isOn && !isAiming && IsBesideCorner(camera, beside);
+    const bool triesOther = IsTooNear(camera) && !isAiming;
+    const bool mayComeHome = spaceAtHome > BESIDE - BESIDE_WALL && !m_view.hasTriedOther;
     float least = FLT_MAX, chosen = wanted;
     for (const float share : SHARES) {
         const float side = wanted * share;
-        const bool isOther = side * m_view.side < 0, isNarrow = share > 0 && share < 1;
-        if (m_zoom.isOn ? (isOther && m_zoom.share > AIMS) || share > 1 : isNarrow)
+        const bool isHome = share > 0, isChange = side * m_view.shoulder < 0, isNarrow = isHome && share < 1;
+        if (m_zoom.isOn ? (isChange && isAiming) || std::abs(share) > 1 : isNarrow)
             continue;
-        const float room = std::min(GetRoomBehind(camera, side), GetRoomBehind(camera, side, SOON));
-        const float cost = std::max(ENOUGH - room, 0.0f) * NEARER + (radius - room) * FARTHER + std::abs(side - wanted) * ASIDE +
-                           (isOther && !(share > 0 && isFreeBeside) ? OVER : 0);
+        const float change = triesOther ? -2 * OVER : (isHome && mayComeHome) || leavesCorner ? 0 : OVER;
+        const float missing = BESIDE - (isHome ? spaceAtHome : spaceAtOther);
+        const float cost = WeighSide(camera, side, missing) + (isChange ? change : 0) + (isHome && leavesCorner ? OVER : 0);
         if (cost < least) {
             least = cost;
             chosen = side;
         }
-        if (least < FINE)
+        if (least < FINE && !triesOther)
             break;
     }
+    m_view.shoulder = chosen;
     return chosen;
+}
+
+/// What it costs to stand there: above all an eye that must come near, and then a wall beside it.
+float PLAYER::WeighSide(const CAMERA& camera, float side, float missingBeside) const
+{
+    constexpr float SOON = 0.25f, ENOUGH = 1.2f, NEAR = 3, NEARER = 0.2f, ASIDE = 0.8f;  // the last: costs of a metre
+    const float room = std::min(GetRoomBehind(camera, side), GetRoomBehind(camera, side, SOON));
+    const float far = (camera.source.defaultOffset.radius - room) * NEARER + std::abs(side - GetViewSide()) * ASIDE;
+    return room < ENOUGH ? far + (ENOUGH - room + missingBeside) * NEAR : far;
 }
 
 /// A wall behind him brings the eye nearer before it gets between them: it begins in time, and goes back when the way stays
@@ -151,7 +193,7 @@ float PLAYER::GetStepCloser(const CAMERA& camera)
 /// stands there, nor will soon. With a wall behind him his arm would leave the picture.
 float PLAYER::GetZoomSide(const CAMERA& camera)
 {
-    constexpr float MARGIN = 0.15f, PACE = 2, SOON = 0.2f, BODY = 0.35f, LESS = 0.2f, TIGHT = 0.9f, ENOUGH = 1, AHEAD = 0.8f;
+    constexpr float MARGIN = 0.15f, PACE = 2, SOON = 0.2f, LESS = 0.2f, TIGHT = 0.9f, ENOUGH = 1, AHEAD = 0.8f;
     const float side = m_view.side, most = m_view.zoomOffset.x * std::clamp(-side / BESIDE_HIM, -1.0f, 1.0f) *
                                            std::clamp(1 - m_view.stepCloser + m_view.zoomOffset.y, 0.0f, 1.0f);
     const VEC3 head = m_view.target + OVER_HIPS, way = MTX_getRow(camera.GetMatrix(), 0) * (side + most + std::copysign(MARGIN, side));
