@@ -162,7 +162,7 @@ void PLAYER::StartReload()
     m_action.holdSeconds = 0;
     const FRAMES& frames = ChooseFrames(m_clips.frames.reloadStart, m_clips.frames.coverReloadStart);
     const float seconds = frames.GetLength() / GetLiftRate();
-    m_action.hasShot = m_action.wantsShot = false;
+    m_action.ForgetShots();
     StartMorphMap(1, MORPH_RELOAD, std::max(seconds / 2, SHORTEST));
     StartPhase(ACTION_RELOAD_START, seconds, frames);
 }

@@ -133,5 +133,5 @@ void PLAYER::BurstDoor(PORTAL& door)
     AI::PostSoundEvent({.position = door.box.centre + Unit(door.box.centre - GetPosition()) * LEAF,
                         .source = GetPosition(),
                         .kind = AI_SOUND::MOVEMENT,
-                        .affiliation = 1});
+                        .affiliation = AI::PLAYER_SIDE});
 }

@@ -22,9 +22,10 @@
 bool PLAYER::IsSavedByCover(const VEC3& shot) const
 {
     constexpr float LAST_STEPS = 3.5f, OVER_IT = 0.3f;
+    if (m_mode != PLAYER_MODE::COVER || dot(shot, ANGLE_getFacing(m_cover.heading)) <= OVER_IT)
+        return false;
     const VEC3 way = m_cover.spot - GetPosition();
-    const bool isComing = m_cover.state < COVER_IDLE, isHidden = isComing ? std::hypot(way.x, way.y) < LAST_STEPS : m_cover.bodyTurn == 0;
-    return m_mode == PLAYER_MODE::COVER && isHidden && dot(shot, ANGLE_getFacing(m_cover.heading)) > OVER_IT;
+    return m_cover.state < COVER_IDLE ? std::hypot(way.x, way.y) < LAST_STEPS : m_cover.bodyTurn == 0;
 }
 
 bool PLAYER::HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT* result)

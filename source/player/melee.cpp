@@ -117,8 +117,9 @@ NPC* PLAYER::FindEnemyBeside() const
         auto& npc = static_cast<NPC&>(*entity);
         const VEC3 there = npc.GetPosition() - GetPosition();
         const float towards = ANGLE_headingFromVector(-there.x, -there.y);
-        const bool isFighting = npc.brain.IsFighting(),
-                   isAhead = ANGLE_difference(towards, GetHeading()) < WIDEST || ANGLE_difference(towards, m_aim.heading) < LOOKED_AT;
+        const bool isFighting = npc.brain.IsFighting();
+        const bool isAhead = ANGLE_difference(towards, GetHeading()) < WIDEST ||
+                             ANGLE_difference(towards, m_aim.heading) < LOOKED_AT;
         const float distance = std::hypot(there.x, there.y), counted = isAhead ? distance : distance * BEHIND;
         if (counted < nearest && distance < (isFighting ? STEP : LEAP) && std::abs(there.z) < HIGHEST && npc.IsActive() &&
             !npc.IsDead() && npc.IsHostile() && (isAhead || isFighting) &&

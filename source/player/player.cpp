@@ -169,7 +169,7 @@ void PLAYER::SetColliderFor(PLAYER_MODE mode)
 /// What is pressed now counts only when it is pressed again.
 void PLAYER::ClearActionState()
 {
-    m_action.wantsShot = m_action.hasShot = false;
+    m_action.ForgetShots();
     m_action.isTriggerFree = m_melee.isTriggerFree = m_throw.isTriggerFree = false;
     m_presses = {};
 }

@@ -129,6 +129,7 @@ struct PLAYER_ACTION {
     float secondsSinceShot = 1000;
     float recoil = 0;                 ///< From sustained fire.
 
+    void ForgetShots() { wantsShot = hasShot = false, furtherShotSeconds = 0; }
     bool IsReloading() const { return kind >= ACTION_RELOAD_START && kind <= ACTION_RELOAD_END; }
     bool IsUnloaded() const { return kind == ACTION_RELOAD_START || kind == ACTION_RELOAD; }  ///< Until then.
 };

@@ -41,7 +41,8 @@ void PLAYER::EquipWeapon()
     TakeInHand(Arsenal::LEFT);
     TakeInHand(Arsenal::RIGHT);
     m_action.isStowed = !weapon;
-    m_action.wantsShot = m_action.hasShot = m_action.wantsReload = false;
+    m_action.ForgetShots();
+    m_action.wantsReload = false;
     m_action.kind = ACTION_NONE;
     m_action.recoil = 0;
     m_throw.state = PLAYER_THROW::IDLE;

@@ -56,7 +56,7 @@ bool PLAYER::EnterCover()
     CancelThrow();
     m_action.kind = ACTION_NONE;
     m_action.holdSeconds = 0;
-    m_action.wantsShot = m_action.hasShot = false;
+    m_action.ForgetShots();
     SetMode(PLAYER_MODE::COVER);
     m_anim.StopOverlay(1);
     m_anim.morphs[0].Start(MORPH_MAP_TABLE::Get(WHOLE_BODY), 0.001f);

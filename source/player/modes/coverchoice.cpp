@@ -201,7 +201,8 @@ void PLAYER::SearchCover(int32_t ring, const COVER_WISH& wish)
     const float heading = ANGLE_headingFromVector(-wish.run.x, -wish.run.y);
     const VEC3 from = wish.from - wish.run * (BACK * static_cast<float>(ring));
     COVER_NEAR found[std::size(TURNS) + 1];
-    for (size_t i = 0; i < std::size(found); ++i) {
+    const size_t wayCount = std::size(TURNS) + (m_cover.spotFade > 0);
+    for (size_t i = 0; i < wayCount; ++i) {
         const VEC3 way = i < std::size(TURNS) ? ANGLE_getFacing(heading + TURNS[i]) : flatten(m_cover.spot - from);
         if (WALL wall; FindCover(from, way, NEAR, &wall))
             found[i] = {wall, WeighCover(wall, wish)};

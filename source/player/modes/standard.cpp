@@ -220,7 +220,10 @@ bool PLAYER::Run()
     if (m_movement.state == STATE_MOVE_STOP)
         CommitTurn();
     if (!isRunning || std::fmod(GetMoveStateTime(), NOISE_PACE) < m_frameTime)
-        AI::PostSoundEvent({.position = GetPosition(), .source = GetPosition(), .kind = AI_SOUND::MOVEMENT, .affiliation = 1});
+        AI::PostSoundEvent({.position = GetPosition(),
+                            .source = GetPosition(),
+                            .kind = AI_SOUND::MOVEMENT,
+                            .affiliation = AI::PLAYER_SIDE});
     SetMoveState(STATE_MOVE_RUN);
     UpdateLean(1);
     UpdateHeading(m_movement.stick.x, m_movement.stick.y);
@@ -363,7 +366,7 @@ void PLAYER::StopAction()
     StopMoving();
     m_idle.timer = 0;
     m_action.kind = ACTION_NONE;
-    m_action.wantsShot = m_action.hasShot = false;
+    m_action.ForgetShots();
     m_melee.state = PLAYER_MELEE::NONE;  // behind a heavy gun, nothing else would ever end a blow
     CancelThrow();
 }

@@ -81,7 +81,7 @@ struct VQPE_SYSTEM {
     float startTime, timeLeft;
     VQ_MTXLINK link;  ///< The system's place.
     VEC3 previousPosition;
-    VEC3 movement;  ///< Drags particles along where an effect asks for it. Nothing in the engine sets it.
+    VEC3 movement;  ///< Since the last update: drags particles along where an effect asks for it. The game sets it.
     uint32_t particleCount;
     float* streams[VQPE_STREAMS];  ///< One array for each component of a value; null until they are needed.
     uint32_t requiredStreams;      ///< Bits.

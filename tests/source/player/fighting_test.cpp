@@ -458,6 +458,24 @@ TEST_F(FightingTest, GoesOnAfterABlow)
     }
 }
 
+/// A quick click too many does not fire the gun that he takes next.
+TEST_F(FightingTest, ForgetsClicksWithTheGun)
+{
+    const Arsenal& arsenal = *GetPlayer().GetArsenal();
+    for (const int32_t frames : {4, 8, 12, 16}) {
+        Tap(WEAPON_1);
+        Step(2);
+        for (int32_t click = 0; click < frames; click += 4) {
+            Tap(ATTACK);
+            Step(2 * frameTime);
+        }
+        Tap(WEAPON_2);
+        const int32_t rounds = arsenal.GetCurrentRounds(Arsenal::RIGHT);
+        Step(1.5f);
+        EXPECT_EQ(arsenal.GetCurrentRounds(Arsenal::RIGHT), rounds) << frames;
+    }
+}
+
 /// As often as the gun can, however quick the fingers are; and the shots end with them.
 TEST_F(FightingTest, FiresAsLongAsSomebodyClicks)
 {
