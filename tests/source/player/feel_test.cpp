@@ -359,7 +359,7 @@ TEST_F(FeelTest, HidesNobodyWhomHeFights)
     Step(0.7f);
     const VEC3 eye = CAMERAS::GetPlayerCamera()->GetPosition();
     for (const float away : {2.0f, 4.0f, 8.0f, 16.0f})
-        for (float aside = -25; aside <= 25; aside += 5) {
+        for (float aside = -30; aside <= 30; aside += 2) {
             const VEC3 way = feet + ANGLE_getFacing(heading + aside) * away + VEC3{0, 0, HEAD} - eye;
             EXPECT_EQ(GetPlayer().GetAnimation()->HitTestBones(CLineSegment(eye, Unit(way), VEC3_length(&way)), nullptr),
                       ANIM_PART_NONE)
