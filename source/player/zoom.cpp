@@ -51,7 +51,7 @@ void PLAYER::UpdateZoom()
     ReadZoom(isLoading);
     const bool isFree = m_melee.state == PLAYER_MELEE::NONE && !IsMovementLocked();
     m_zoom.isOn = m_zoom.isWanted && isFree && !isLoading;
-    m_zoom.isNear = m_zoom.isOn || (m_zoom.isWanted && isFree && m_mode != PLAYER_MODE::COVER && !HoldsSniperRifle());
+    m_zoom.isNear = m_zoom.isOn || (m_zoom.isWanted && isFree && !HoldsSniperRifle());
     if (!m_zoom.isNear && m_zoom.share <= 0)
         return;
     const float step = m_zoom.isNear ? m_frameTime / IN_SECONDS : -m_frameTime / OUT_SECONDS;
