@@ -34,6 +34,18 @@ public:
                    });
                });
     }
+    /// Somebody between them.
+    bool IsHiddenBy(const NPC& person) const
+    {
+        constexpr float STOUT = 0.2f;
+        VEC3 head;
+        if (!person.IsActive() || !person.GetBonePosition(ANIM_BONE_SKEL_HEAD, &head))
+            return false;
+        const VEC3 hips = person.GetPosition(), way = head - hips;
+        CCapsule body(hips, STOUT, VEC3_length(&way), nullptr);
+        body.axis = Unit(way);
+        return CONSTRAINTS::PrimitivesTouch(m_near, body) || CONSTRAINTS::PrimitivesTouch(m_toHim, body);
+    }
 
 private:
     static constexpr float NEAR = 0.3f, WIDTH = 0.15f, BEFORE_HIM = 0.45f;
@@ -98,16 +110,22 @@ void PLAYER::ShowFigure(const CAMERA& camera)
 
 void PLAYER::ShowThrough(const CAMERA& camera)
 {
-    constexpr float MOST = 0.8f, PACE = 5;
+    constexpr float MOST = 0.8f, PERSON = 0.6f, PACE = 5;
     const SIGHT sight(camera.GetMatrix(), m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_NECK));
     const float step = PACE * m_realTime;
+    const auto show = [&](VQ_MODEL* model, float wanted) {
+        if (model && wanted != model->transparency)
+            model->transparency += std::clamp(wanted - model->transparency, -step, step);
+    };
+    for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("NPCS"_name)->GetEntities()); const ENTITY* entity = pass.Next();) {
+        const auto& npc = static_cast<const NPC&>(*entity);
+        show(npc.GetAnim() ? npc.GetAnim()->model.GetRenderModel() : nullptr, sight.IsHiddenBy(npc) ? PERSON : 0);
+    }
     for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("Furniture"_name)->GetEntities()); ENTITY* entity = pass.Next();) {
         auto& thing = static_cast<FURNITURE&>(*entity);
         VQ_MODEL* const model = thing.GetModel();
         if (!model || thing.holder || thing.IsClosedDoor())
             continue;
-        const float wanted = sight.IsHiddenBy(thing) ? MOST : 0;
-        if (wanted != model->transparency)
-            model->transparency += std::clamp(wanted - model->transparency, -step, step);
+        show(model, sight.IsHiddenBy(thing) ? MOST : 0);
     }
 }

@@ -3,6 +3,7 @@
 #include "base/maths/angles.h"
 #include "collision/segmentcollider.h"
 #include "furniture/furniture.h"
+#include "npcs/npc.h"
 #include "npcs/npcinit.h"
 #include "render/models/models.h"
 #include "tests/support/player_test.h"
@@ -318,7 +319,7 @@ TEST_F(FeelTest, TurningRoundNeverTipsTheView)
     }
 }
 
-/// A crate behind him doesn't bring the eye nearer: one sees through it, and through him where he stands before an enemy.
+/// What is behind him doesn't bring the eye nearer: one sees through it, and through him where he hides an enemy.
 TEST_F(FeelTest, NothingHidesWhatMatters)
 {
     const auto getTransparency = [] { return GetPlayer().GetAnimation()->model.GetRenderModel()->transparency; };
@@ -333,6 +334,12 @@ TEST_F(FeelTest, NothingHidesWhatMatters)
     EXPECT_GT(crate->GetModel()->transparency, 0.5f);
     EXPECT_NEAR(dot(getWay(), way), dot(way, way), 0.1f);
     crate->Destroy();
+    const VEC3 between = place + way * 0.5f;
+    NPC_INIT::CreateFromIni("[npc between]\nmodel = guard\nvisible = on\npos = " + std::to_string(between.x) + " " +
+                            std::to_string(between.y) + " 0\n");
+    Step(0.5f);
+    EXPECT_GT(NPC::Find("between"_name)->GetAnim()->model.GetRenderModel()->transparency, 0.5f);
+    RemovePeople();
 
     Tap(CONTROL_ACTION::ZOOM);
     Step(0.7f);
