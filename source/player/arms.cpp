@@ -180,19 +180,23 @@ void PLAYER::LoadGun()
         m_arsenal->StartReload(Arsenal::RIGHT, seconds);
 }
 
-/// Single cartridges go in one by one: after each his hand goes back for the next, until the gun is full or he wants to
-/// fire.
+/// Single cartridges go in one by one: after each his hand goes back for the next, until the gun is full. Who wants to fire
+/// takes it away, unless one is nearly in.
 void PLAYER::UpdateLoading()
 {
-    constexpr float CARTRIDGE = 0.1f;
+    constexpr float CARTRIDGE = 0.1f, AWAY = 0.15f;
     const GunWeapon* const gun = GetGun();
     const FRAMES& frames = ChooseFrames(m_clips.frames.reload, m_clips.frames.coverReload);
-    if (!gun || !m_action.isLoadDue)
+    if (!gun)
         return;
     const WEAPON_FRAMES& clip = m_clips.frames;
     const float mark = gun->GetSpec().isSingleLoad ? clip.load : clip.reloadSound.from,
                 load = std::lerp(frames.from, frames.to, (mark - clip.reload.from) / clip.reload.GetLength());
-    if (m_action.frame < load)
+    const bool isNearlyIn = m_action.isLoadDue && m_action.frame > (frames.from + load) / 2;
+    if (gun->GetSpec().isSingleLoad && m_action.wantsShot && gun->RoundsRemaining > 0 && !isNearlyIn)
+        return StartPhase(ACTION_RELOAD_END, AWAY,
+                          {m_action.frame, ChooseFrames(clip.reloadStart, clip.coverReloadStart).from});
+    if (!m_action.isLoadDue || m_action.frame < load)
         return;
     m_action.isLoadDue = false;
     if (!gun->GetSpec().isSingleLoad) {
@@ -200,8 +204,7 @@ void PLAYER::UpdateLoading()
         return;
     }
     m_arsenal->StartReload(Arsenal::RIGHT, CARTRIDGE);
-    const bool stops = m_action.wantsShot && gun->RoundsRemaining > 0;
-    if (CountMissingRounds() > 1 && !stops)
+    if (CountMissingRounds() > 1)
         StartPhase(ACTION_RELOAD, (load - frames.from) / std::max(gun->GetSpec().reloadTime, 1.0f), {load, frames.from});
 }
 

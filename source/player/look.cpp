@@ -81,7 +81,7 @@ void PLAYER::KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds)
 {
     constexpr float SECONDS = 1.2f, NEAREST = 2.5f, FARTHEST = 15;
     auto& [point, secondsLeft] = m_look.watched;
-    const bool isAiming = m_mode == PLAYER_MODE::COVER ? WantsToAim() : m_zoom.isOn;
+    const bool isAiming = m_mode == PLAYER_MODE::COVER ? WantsToAim() : m_zoom.isNear;
     if (isAiming != std::exchange(m_look.wasAiming, isAiming)) {
         const VEC3 player = GetPosition();
         const bool isAtHighWall = m_mode == PLAYER_MODE::COVER && m_cover.weight == 1;
@@ -163,7 +163,7 @@ PLAYER::LOOK_STEP PLAYER::ReadLook(float seconds)
     // Behind the stick's curve: before it, a light touch would fall into its dead zone. A hand on a mouse is exact enough:
     // with it the picture goes by as fast as without zoom. So it does at the stick's end: somebody stands beside him.
     float slower = m_mode == PLAYER_MODE::MOUNTED ? SLOWER : 1;
-    if (const VQ_Camera* const view = m_zoom.isOn ? CAMERAS::GetPlayerRenderCamera() : nullptr) {
+    if (const VQ_Camera* const view = m_zoom.isNear ? CAMERAS::GetPlayerRenderCamera() : nullptr) {
         const float degrees = VQ_CAMERA_getFovX(view) * TO_DEGREES * std::lerp(SLOWER, 1.0f, isMouse ? 1 : push);
         slower = std::max(1.0f, degrees) / g_cameraGlobals.fov;
     }

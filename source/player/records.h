@@ -151,6 +151,7 @@ struct PLAYER_THROW {
 struct PLAYER_ZOOM {
     bool isWanted = false;  ///< He looks along it whenever he can,
     bool isOn = false;      ///< and does so now.
+    bool isNear = false;    ///< The view comes closer, also while he loads, but not through a scope.
     bool isAskedFor = false;  ///< While he loads.
     float share = 0;        ///< Of the way in.
     bool isScopeShown = false;

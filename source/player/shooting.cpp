@@ -45,17 +45,18 @@ void PLAYER::CombatStep()
 }
 
 /// A pull that comes while the gun is busy with a shot is another one, if it is ready soon. He does not go on when somebody
-/// has stopped clicking.
+/// has stopped clicking. Slow guns are ready late: they keep it as long as they kick.
 void PLAYER::CountShots(bool isPulled)
 {
-    constexpr float MEMORY = 0.15f;
+    constexpr float MEMORY = 0.15f, SLOW = 0.5f;
     const bool isBusy = m_action.wantsShot || m_action.hasShot || m_action.kind == ACTION_FIRE;
     float& left = m_action.furtherShotSeconds;
     if (isPulled && isBusy && m_arsenal->IsCurrentManualFire(Arsenal::RIGHT))
         left = MEMORY;
     else
         m_action.wantsShot |= isPulled || (left > 0 && !isBusy);
-    left = isBusy && !m_action.IsReloading() ? std::max(left - m_frameTime, 0.0f) : 0;
+    const bool isKept = m_action.kind == ACTION_FIRE && GetGun() && GetGun()->GetSpec().secondsPerRound > SLOW;
+    left = isBusy && !m_action.IsReloading() ? std::max(left - (isKept ? 0 : m_frameTime), 0.0f) : 0;
 }
 
 /// He does not fire by himself later on. Only between single cartridges a pull counts, and when the gun is loaded again.

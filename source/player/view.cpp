@@ -137,15 +137,15 @@ float PLAYER::ChooseSide(const CAMERA& camera)
     const float wanted = GetViewSide();
     const VEC3 head = m_view.target + OVER_HIPS, beside = MTX_getRow(camera.GetMatrix(), 0) * std::copysign(BESIDE, wanted);
     const float spaceAtHome = GetRoom(head, beside), spaceAtOther = GetRoom(head, -beside);
-    const bool isAiming = m_zoom.isOn && m_zoom.share > AIMS;
-    const bool leavesCorner = m_zoom.isOn && !isAiming && IsBesideCorner(camera, beside);
+    const bool isAiming = m_zoom.isNear && m_zoom.share > AIMS;
+    const bool leavesCorner = m_zoom.isNear && !isAiming && IsBesideCorner(camera, beside);
     const bool triesOther = IsTooNear(camera) && !isAiming;
     const bool mayComeHome = spaceAtHome > BESIDE - BESIDE_WALL && !m_view.hasTriedOther;
     float least = FLT_MAX, chosen = wanted;
     for (const float share : SHARES) {
         const float side = wanted * share;
         const bool isHome = share > 0, isChange = side * m_view.shoulder < 0, isNarrow = isHome && share < 1;
-        if (m_zoom.isOn ? (isChange && isAiming) || std::abs(share) > 1 : isNarrow)
+        if (m_zoom.isNear ? (isChange && isAiming) || std::abs(share) > 1 : isNarrow)
             continue;
         const float change = triesOther ? -2 * OVER : (isHome && mayComeHome) || leavesCorner ? 0 : OVER;
         const float missing = BESIDE - (isHome ? spaceAtHome : spaceAtOther);

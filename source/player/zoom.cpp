@@ -26,12 +26,13 @@ bool PLAYER::WantsToRunOff() const
            x * x + y * y > FULLY && m_movement.state != STATE_MOVE_STOP && GetMoveStateTime() > SECONDS;
 }
 
-/// A short press switches it. After loading he goes on, unless he has gone elsewhere meanwhile, or is safe behind a wall.
+/// A short press switches what he sees. After loading he goes on, unless he has gone elsewhere meanwhile, or is safe behind a
+/// wall.
 void PLAYER::ReadZoom(bool isLoading)
 {
     if (TakePress(CONTROL_ACTION::ZOOM)) {
-        m_zoom.isAskedFor = isLoading;  // the view is wide meanwhile: he means to aim
-        m_zoom.isWanted = isLoading || !m_zoom.isWanted;
+        m_zoom.isWanted = !m_zoom.isNear;
+        m_zoom.isAskedFor = m_zoom.isWanted && isLoading;
     } else if (WantsToRunOff() || (isLoading && !m_zoom.isAskedFor && (m_mode == PLAYER_MODE::COVER || HasRunAway()))) {
         m_zoom.isWanted = false;
     }
@@ -48,10 +49,12 @@ void PLAYER::UpdateZoom()
         return ResetView();
     const bool isLoading = m_action.IsUnloaded();
     ReadZoom(isLoading);
-    m_zoom.isOn = m_zoom.isWanted && !isLoading && m_melee.state == PLAYER_MELEE::NONE && !IsMovementLocked();
-    if (!m_zoom.isOn && m_zoom.share <= 0)
+    const bool isFree = m_melee.state == PLAYER_MELEE::NONE && !IsMovementLocked();
+    m_zoom.isOn = m_zoom.isWanted && isFree && !isLoading;
+    m_zoom.isNear = m_zoom.isOn || (m_zoom.isWanted && isFree && !HoldsSniperRifle());
+    if (!m_zoom.isNear && m_zoom.share <= 0)
         return;
-    const float step = m_zoom.isOn ? m_frameTime / IN_SECONDS : -m_frameTime / OUT_SECONDS;
+    const float step = m_zoom.isNear ? m_frameTime / IN_SECONDS : -m_frameTime / OUT_SECONDS;
     m_zoom.share = std::clamp(m_zoom.share + step, 0.0f, 1.0f);
     m_zoom.isScopeShown = m_zoom.share == 1 && HoldsSniperRifle();
 

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "animation/bones.h"
+#include "cameras/obstruction.h"
 #include "collision/segmentcollider.h"
 #include "navigation/node.h"
 #include "render/models/models.h"
@@ -92,6 +93,30 @@ TEST_P(LevelViewsTest, HeIsInThePicture)
         }
     EXPECT_LT(m_hidden * 50, m_views) << "he is hidden only where there is no room at all";
     EXPECT_LT(m_covered * 200, m_views) << "his head covers the crosshair";
+}
+
+/// A wall at his right shoulder does not take half of the picture.
+TEST_P(LevelViewsTest, LeavesTheWallAsHeAims)
+{
+    const auto getRoom = [](const VEC3& from, const VEC3& way) { return CAMERA_getRoom(from, from + way, false); };
+    int tried = 0;
+    for (const VEC3& place : FindPlaces())
+        for (float heading = 0; heading < 360; heading += 90) {
+            const VEC3 ahead = ANGLE_getFacing(heading), left = {-ahead.y, ahead.x, 0}, head = place + VEC3{0, 0, 0.6f};
+            if (getRoom(head, -left) > 0.6f || getRoom(head, left * 2) < 1.9f || getRoom(head, -ahead * 3) < 2.9f ||
+                getRoom(head, ahead * 2) < 1.9f)
+                continue;
+            GetPlayer().SetPosition(place, heading);
+            CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(heading);
+            Step(0.5f);
+            Tap(ZOOM);
+            Step(0.7f);
+            EXPECT_GT(getRoom(CAMERAS::GetPlayerCamera()->GetPosition(), -left), 0.6f)
+                << place.x << " " << place.y << ", heading " << heading;
+            Tap(ZOOM);
+            ++tried;
+        }
+    EXPECT_GT(tried, 5);
 }
 
 /// Sideways and backwards, along walls and past their corners.

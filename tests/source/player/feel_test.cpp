@@ -348,6 +348,25 @@ TEST_F(FeelTest, NothingHidesWhatMatters)
     EXPECT_EQ(getTransparency(), 0);
 }
 
+/// Wherever before him somebody stands, his head is seen: over his cap or past him.
+TEST_F(FeelTest, HidesNobodyWhomHeFights)
+{
+    constexpr float HEAD = 1.62f;
+    const VEC3 place = GetPlayer().GetPosition(), feet = place - VEC3{0, 0, 1};
+    const float heading = GetPlayer().GetHeading();
+    LookAt(feet + ANGLE_getFacing(heading) * 8 + VEC3{0, 0, 1.2f});
+    Tap(CONTROL_ACTION::ZOOM);
+    Step(0.7f);
+    const VEC3 eye = CAMERAS::GetPlayerCamera()->GetPosition();
+    for (const float away : {2.0f, 4.0f, 8.0f, 16.0f})
+        for (float aside = -30; aside <= 30; aside += 2) {
+            const VEC3 way = feet + ANGLE_getFacing(heading + aside) * away + VEC3{0, 0, HEAD} - eye;
+            EXPECT_EQ(GetPlayer().GetAnimation()->HitTestBones(CLineSegment(eye, Unit(way), VEC3_length(&way)), nullptr),
+                      ANIM_PART_NONE)
+                << away << " m, " << aside << " degrees";
+        }
+}
+
 /// With his back to a closed door he is seen from his own room.
 TEST_F(FeelTest, NeverLooksThroughAClosedDoor)
 {

@@ -261,11 +261,12 @@ TEST_F(FightingTest, ChangesWeaponsRoundAndRoundInAFight)
     EXPECT_EQ(arsenal.GetCurrentWeapon(Arsenal::RIGHT)->GetSpec().nameHash, "Beretta"_name);
 }
 
-/// Who looked along the gun goes on doing so when it is loaded, unless he pressed the button again or ran away.
+/// Who looked along the gun goes on doing so when it is loaded, unless he pressed the button again or ran away. The view is
+/// there before.
 TEST_F(FightingTest, AimsAfterReloadingAsBefore)
 {
     constexpr struct { const char* name; bool aims, presses, runs, aimsThen; } CASES[] = {
-        {"as before", true, false, false, true},   {"asks for it again", true, true, false, true},
+        {"as before", true, false, false, true},   {"thinks better of it", true, true, false, false},
         {"never did", false, false, false, false}, {"asks for it", false, true, false, true},
         {"runs away", true, false, true, false}};
     const auto getView = [] { return VQ_CAMERA_getFovX(CAMERAS::GetPlayerRenderCamera()); };
@@ -282,9 +283,11 @@ TEST_F(FightingTest, AimsAfterReloadingAsBefore)
         if (runs)
             Hold(FORWARD);
         Step(0.8f);
-        EXPECT_FLOAT_EQ(getView(), wide) << name;
+        EXPECT_EQ(getView() < wide * 0.9f, aimsThen) << name;
+        EXPECT_LT(GetGun().RoundsRemaining, 12) << "his hands go on loading";
         Release(FORWARD);
         Step(3);
+        EXPECT_EQ(GetGun().RoundsRemaining, 12) << name;
         EXPECT_EQ(getView() < wide * 0.9f, aimsThen) << name;
         if (aimsThen)
             Tap(ZOOM);
@@ -345,21 +348,58 @@ TEST_F(FightingTest, HisLeftHandTakesUpTheSecondGunAfterAThrow)
     EXPECT_EQ(gun.RoundsRemaining + gun.ClipsRemaining, rounds);
 }
 
-/// Round by round, and a shot in between stops it.
+/// Round by round, and a shot in between stops it, whenever the trigger is pulled.
 TEST_F(FightingTest, LoadsAShotgunUntilHeWantsToFire)
 {
+    constexpr float SOON = 0.45f;
     Tap(WEAPON_2);
-    Step(0.5f);
-    GetGun().RoundsRemaining = 1;
-    Tap(RELOAD);
-    ASSERT_TRUE(StepUntil(4, [] { return GetGun().RoundsRemaining == 3; }));
-    Hold(ATTACK);
-    StepFrame();
-    Release(ATTACK);
-    Step(2);
-    EXPECT_LT(GetGun().RoundsRemaining, 5);
+    for (const bool aims : {false, true})
+        for (const float after : {0.0f, 0.2f, 0.4f, 0.6f, 0.8f}) {
+            Step(1.5f);
+            GetGun().RoundsRemaining = 1;
+            GetGun().ClipsRemaining = 20;
+            Tap(RELOAD);
+            ASSERT_TRUE(StepUntil(4, [] { return GetGun().RoundsRemaining == 3; }));
+            if (aims)
+                Hold(ZOOM);
+            Step(after);
+            Tap(ATTACK);
+            bool hasFired = false;
+            for (int32_t frame = 0, rounds = 0; frame < SOON / frameTime; ++frame) {
+                StepFrame();
+                hasFired |= GetGun().RoundsRemaining < std::exchange(rounds, GetGun().RoundsRemaining);
+            }
+            EXPECT_TRUE(hasFired) << aims << ' ' << after;
+            Release(ZOOM);
+        }
+    Step(1);
     Tap(RELOAD);
     EXPECT_TRUE(StepUntil(8, [] { return GetGun().RoundsRemaining == 6; }));
+}
+
+/// It takes long until it is ready: a pull meanwhile counts then, once.
+TEST_F(FightingTest, AShotgunLosesNoPull)
+{
+    constexpr float READY = 1.1f;
+    Tap(WEAPON_2);
+    for (const bool aims : {false, true})
+        for (const float after : {0.1f, 0.3f, 0.45f, 0.6f, 0.75f}) {
+            Step(1.5f);
+            if (aims)
+                Hold(ZOOM);
+            Step(0.5f);
+            const int32_t rounds = GetGun().RoundsRemaining = 6;
+            Tap(ATTACK);
+            ASSERT_TRUE(StepUntil(0.5f, [&] { return GetGun().RoundsRemaining < rounds; }));
+            Step(after);
+            Tap(ATTACK);
+            Tap(ATTACK);
+            Step(READY - after);
+            EXPECT_EQ(GetGun().RoundsRemaining, rounds - 2) << aims << ' ' << after;
+            Step(1.5f);
+            EXPECT_EQ(GetGun().RoundsRemaining, rounds - 2) << aims << ' ' << after;
+            Release(ZOOM);
+        }
 }
 
 TEST_F(FightingTest, StrikesAndThrows)
