@@ -47,6 +47,7 @@ void PLAYER::UpdateLookStep(float seconds)
     LOOK_STEP look = camera->IsActive() ? ReadLook(seconds) : LOOK_STEP{};  // a cut scene may have another one
     if (!CONTROL_isKeyboardPlay())
         HelpThumb(*camera, look);
+    const float ownTurn = look.x;
     const float kick = GetKick();
     look.y -= kick - std::exchange(m_look.kick, kick);
     if (!isMounted)
@@ -56,7 +57,7 @@ void PLAYER::UpdateLookStep(float seconds)
     if (isMounted)
         turn = {.heading = m_gun.heading, .azimuth = look.x, .polar = look.y, .azimuthMinimum = -90, .azimuthMaximum = 90,
                 .polarMinimum = -20, .polarMaximum = 15, .isFromHim = true};
-    else if (m_mode == PLAYER_MODE::COVER && m_cover.state >= COVER_IDLE && !AimsFarAside(*camera, look.x) && !SeesAllRound()) {
+    else if (m_mode == PLAYER_MODE::COVER && m_cover.state >= COVER_IDLE && !AimsFarAside(*camera, ownTurn) && !SeesAllRound()) {
         // Who looked farther aside as he came goes on doing so.
         const float limit = std::max(FARTHEST_IN_COVER, std::abs(getLookAside(*camera, m_cover.heading)));
         turn = {.heading = m_cover.heading + 180, .azimuth = look.x, .polar = look.y, .azimuthMinimum = -limit, .azimuthMaximum = limit,
@@ -123,11 +124,11 @@ bool PLAYER::SeesAllRound() const
 /// There the view stops. Somebody comes from the side, or behind him: who aims farther aside, or goes on turning, leaves the wall.
 bool PLAYER::AimsFarAside(const CAMERA& camera, float turn)
 {
-    constexpr float PATIENCE = 0.6f;
+    constexpr float PATIENCE = 0.6f, ARMS_REACH = 100;
     const float aside = getLookAside(camera, m_cover.heading);
     const bool isAiming = m_cover.bodyTurn != 0, isPushing = isAiming && std::abs(aside) > FARTHEST_IN_COVER - 0.5f && aside * turn > 0;
     m_cover.turnedAside = isPushing ? m_cover.turnedAside + m_realTime : 0;
-    if (m_cover.turnedAside < PATIENCE && (!isAiming || std::abs(aside) < FARTHEST_IN_COVER + 0.5f))
+    if (m_cover.turnedAside < PATIENCE && (!isAiming || std::abs(aside) < ARMS_REACH))
         return false;
     const bool isLookingAlong = m_zoom.isWanted;
     LeaveCover();

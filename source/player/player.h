@@ -494,6 +494,7 @@ private:
     VEC3 GetStickWay() const;
     COVER_WISH FindCoverWish() const;
     bool GoesOnAt(const WALL& wall, float aside) const;
+    bool IsWallAt(const VEC3& point, const VEC3& normal) const;
     bool IsHighCover(const WALL& wall) const;
     bool CentreAtCover(COVER_NEAR& cover) const;
     float WeighCover(const WALL& wall, const COVER_WISH& wish) const;

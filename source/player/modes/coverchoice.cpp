@@ -112,8 +112,7 @@ bool PLAYER::GoesOnAt(const WALL& wall, float aside) const
 bool PLAYER::IsHighCover(const WALL& wall) const
 {
     constexpr float CHEST = 0.9f;
-    WALL above;
-    return CastCoverProbe(wall.point + wall.normal * OFF_WALL + VEC3{0, 0, CHEST}, -wall.normal, 2 * OFF_WALL, &above);
+    return IsWallAt(wall.point + VEC3{0, 0, CHEST}, wall.normal);
 }
 
 /// He stands so that it does not end behind him; at a high one near its end, where he can lean out. That is no corner of the
@@ -150,7 +149,7 @@ bool PLAYER::CentreAtCover(COVER_NEAR& cover) const
 float PLAYER::WeighCover(const WALL& wall, const COVER_WISH& wish) const
 {
     constexpr float NEVER = 1e6f, START = 0.5f, TURN = 30, SECOND = 25, OPEN = 3, MEANT = 1.5f, UNSEEN = 2.5f, BESIDE = 0.7f,
-                    MOST_BESIDE = 5, UNDER_FIRE = 3, SAME = 0.5f, STAYS = 0.75f;
+                    MOST_BESIDE = 2.5f, UNDER_FIRE = 3, SAME = 0.5f, STAYS = 0.75f;
     const VEC3 way = wall.point + wall.normal * OFF_WALL - wish.from;
     const float distance = std::hypot(way.x, way.y);
     const bool isSeen = isInPicture(wall.point);
@@ -170,7 +169,7 @@ float PLAYER::WeighCover(const WALL& wall, const COVER_WISH& wish) const
 /// Low walls are better than high ones, and those better if they end near him: there he can aim. Stops at the limit.
 bool PLAYER::IsBetterCover(COVER_NEAR& cover, const VEC3& from, float limit) const
 {
-    constexpr float HIGH = 1.5f, ENDLESS = 4;
+    constexpr float HIGH = 1.5f, ENDLESS = 5;
     const WALL& wall = cover.wall;
     cover.isHigh = IsHighCover(wall);
     if (cover.worth * (cover.isHigh ? HIGH : 1) >= limit || !CentreAtCover(cover))

@@ -9,6 +9,7 @@
 namespace {
 
 constexpr float KNEE = 0.3f, LOWEST = 0.75f, HIGHEST = 1.75f;  ///< He hides behind nothing lower, and no wall is higher than he.
+constexpr float ON_TOP = 0.15f;  ///< What is so far behind its face, like a lantern, only stands on it.
 
 /// Nobody leans on a wall that leans back like this.
 bool isTooSteep(const VEC3& normal)
@@ -44,6 +45,13 @@ bool PLAYER::CastCoverProbe(const VEC3& from, const VEC3& direction, float lengt
 bool PLAYER::FindCover(const VEC3& from, const VEC3& direction, float reach, WALL* wall) const
 {
     return CastCoverProbe(from, direction, reach, wall) && !wall->isTreacherous && !isTooSteep(wall->normal);
+}
+
+bool PLAYER::IsWallAt(const VEC3& point, const VEC3& normal) const
+{
+    constexpr float BEFORE = 0.4f;
+    WALL wall;
+    return CastCoverProbe(point + normal * BEFORE, -normal, BEFORE + ON_TOP, &wall);
 }
 
 VEC3 PLAYER::GetAlongCover(int32_t side) const
@@ -94,9 +102,13 @@ PLAYER::WALL_TEST PLAYER::ProbeCoverWall(int32_t side, bool isSettling)
     constexpr float NEAR = 0.08f, AHEAD = 0.48f, FARTHER = 0.63f, ASIDE = 0.6f, CORNER = 30;
     WALL walls[3], over;
     const auto cast = [&](float ahead, float height, WALL* wall) { return FindCoverWall(side, ahead, height, wall); };
-    const bool isFound[] = {cast(AHEAD, KNEE, &walls[0]), cast(AHEAD, m_cover.height, &walls[1]), cast(FARTHER, KNEE, &walls[2])};
-    VoteCoverHeight(isFound[0], isFound[1] || cast(NEAR, m_cover.height, &over), isSettling);
-    if (IsCoverBlocked(side, ASIDE))
+    const bool isBlocked = IsCoverBlocked(side, ASIDE);
+    const float ahead = isBlocked ? NEAR : AHEAD;  // in a corner of the room it would be behind the next wall
+    const bool isFound[] = {cast(ahead, KNEE, &walls[0]), cast(ahead, m_cover.height, &walls[1]), cast(FARTHER, KNEE, &walls[2])};
+    const auto isFace = [&](const WALL& high) { return !isFound[0] || high.distance < walls[0].distance + ON_TOP; };
+    const bool isHigh = (isFound[1] && isFace(walls[1])) || (cast(NEAR, m_cover.height, &over) && isFace(over));
+    VoteCoverHeight(isFound[0], isHigh, isSettling);
+    if (isBlocked)
         return WALL_BLOCKED;
     const auto* const found = std::ranges::find(isFound, true);
     if (found == std::end(isFound))
@@ -113,11 +125,10 @@ PLAYER::WALL_TEST PLAYER::ProbeCoverWall(int32_t side, bool isSettling)
 /// Before he comes to the wall, so that he is no taller than it when he is there.
 void PLAYER::MeasureCover()
 {
-    constexpr float STEP = 0.1f, OFF_WALL = 0.4f;
-    const VEC3 floor = {m_cover.spot.x, m_cover.spot.y, GetPosition().z - m_anim.GetHipHeight()},
-               from = floor + m_cover.spotNormal * OFF_WALL;
+    constexpr float STEP = 0.1f;
+    const VEC3 floor = {m_cover.spot.x, m_cover.spot.y, GetPosition().z - m_anim.GetHipHeight()};
     m_cover.height = LOWEST;
-    for (WALL wall; m_cover.height < HIGHEST && CastCoverProbe(from + VEC3{0, 0, m_cover.height}, -m_cover.spotNormal, 2 * OFF_WALL, &wall);)
+    while (m_cover.height < HIGHEST && IsWallAt(floor + VEC3{0, 0, m_cover.height}, m_cover.spotNormal))
         m_cover.height += STEP;
     WeighCoverClips();
 }

@@ -369,6 +369,26 @@ TEST_F(CoverTest, TurnsAwayFromTheWallToAim)
     EXPECT_TRUE(turns());
 }
 
+/// What is beside him his arms reach from there.
+TEST_F(CoverTest, StaysToAimAside)
+{
+    for (const float aside : {75.0f, -79.0f, 84.0f, -90.0f}) {
+        Begin(0.6f);
+        Tap(COVER);
+        Step(1.5f);
+        LookAt(GetPlayer().GetPosition() + ANGLE_getFacing(180 + aside) * 8);
+        Hold(ZOOM);
+        for (int shots = 0; shots < 4; ++shots) {
+            Step(0.5f);
+            Tap(ATTACK);
+        }
+        EXPECT_TRUE(GetPlayer().IsBehindCover()) << aside;
+        Release(ZOOM);
+        Step(0.5f);
+        GetPlayer().LeaveCover();
+    }
+}
+
 TEST_F(CoverTest, ReturnsWhenHeHasAimedAside)
 {
     Begin(0.6f);

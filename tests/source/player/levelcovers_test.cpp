@@ -157,4 +157,36 @@ TEST_P(LevelCoversTest, HeTakesTheOneThatHeRunsAt)
 INSTANTIATE_TEST_SUITE_P(SampleGame, LevelCoversTest,
                          testing::Values(LEVEL_PART{"places/docks/m02", 3}, LEVEL_PART{"places/breakwater/m19", 2}));
 
+/// At the crate with a lantern on it, in a corner of the passage. Who it hides him from is behind the door.
+class LanternTest : public PlayerTest
+{
+protected:
+    LanternTest() : PlayerTest("places/docks/m02", Device::PAD, 3)
+    {
+        GAMECONSOLE_define("DONT_TRIP_TRIGGERS", 1, true);
+        ENTITY_MANAGER::FindAnyEntity("man1")->Destroy();  // he smokes in the passage
+        Step(2);
+    }
+};
+
+TEST_F(LanternTest, StaysLowBehindItsCrate)
+{
+    constexpr float LOW = 1.2f, NORTH_SIDE = -17.35f;
+    for (const float x : {1.2f, 1.6f, 1.95f})
+        for (const float heading : {270.0f, 290.0f, 315.0f, 0.0f}) {
+            SCOPED_TRACE("from " + std::to_string(x) + ", heading " + std::to_string(heading));
+            GetPlayer().SetPosition({x, -17.2f, 1}, heading);
+            CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(heading);
+            Step(0.5f);
+            Tap(COVER);
+            Step(2.5f);
+            EXPECT_TRUE(GetPlayer().IsBehindCover());
+            EXPECT_NEAR(GetPlayer().GetPosition().y, NORTH_SIDE, 0.1f);
+            EXPECT_LT(ANGLE_difference(GetPlayer().GetHeading(), 180), 5) << "his back is at the crate";
+            EXPECT_LT(GetPlayer().GetAnimation()->GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD).z, LOW);
+            GetPlayer().LeaveCover();
+            Step(0.2f);
+        }
+}
+
 }  // namespace
