@@ -13,6 +13,7 @@
 #include "furniture/furniture.h"
 #include "player/player.h"
 #include "weapons/arsenal.h"
+#include "world/heading.h"
 #include "world/iterate.h"
 
 namespace {
@@ -94,6 +95,8 @@ void PLAYER::AimAtEnemy()
     const NPC* const enemy = unaware ? unaware : FindEnemyBeside();
     if (unaware)
         unaware->brain.SetBusy();
+    if (!enemy && m_mode == PLAYER_MODE::STANDARD)
+        return AimBlow(ANGLE_getFacing(m_aim.heading), 0);  // he strikes where he looks
     if (!enemy)
         return;
     VEC3 way = enemy->GetPosition() - GetPosition();

@@ -402,6 +402,16 @@ TEST_F(FightingTest, AShotgunLosesNoPull)
         }
 }
 
+TEST_F(FightingTest, StrikesWhereHeLooks)
+{
+    const float heading = ANGLE_wrap(GetPlayer().GetHeading() + 150);
+    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(heading);
+    StepFrame();
+    Tap(MELEE);
+    Step(0.25f);
+    EXPECT_LT(ANGLE_difference(GetPlayer().GetHeading(), heading), 20);
+}
+
 TEST_F(FightingTest, StrikesAndThrows)
 {
     NPC& man = MakeMan({2, 3.75f, 0});
