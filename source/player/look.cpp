@@ -39,8 +39,10 @@ void PLAYER::UpdateLookStep(float seconds)
     if (camera && !camera->IsActive())
         m_anim.model.SetVisible(true);  // a cut scene sees him from elsewhere
     const bool isHisView = camera && camera->GetControl() == CAMERA_CONTROL::NORMAL && m_look.isEnabled;
-    if (!isHisView || !camera->IsActive())
+    if (!isHisView || !camera->IsActive()) {
         SetTransparency(0);
+        ShowThrough(nullptr);
+    }
     if (!isHisView)
         return;
     const bool isMounted = m_mode == PLAYER_MODE::MOUNTED;
@@ -67,7 +69,7 @@ void PLAYER::UpdateLookStep(float seconds)
     TARGET_getAimPoint(&m_aim.point, m_crosshair.x, m_crosshair.y);
     if (camera->IsActive()) {
         ShowFigure(*camera);
-        ShowThrough(*camera);
+        ShowThrough(camera);
     }
     const CROSSHAIR_LOOK crosshair = ChooseCrosshair();
     VEC3 start, obstacle;

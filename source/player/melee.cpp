@@ -95,10 +95,11 @@ void PLAYER::AimAtEnemy()
     const NPC* const enemy = unaware ? unaware : FindEnemyBeside();
     if (unaware)
         unaware->brain.SetBusy();
-    if (!enemy && m_mode == PLAYER_MODE::STANDARD)
-        return AimBlow(ANGLE_getFacing(m_aim.heading), 0);  // he strikes where he looks
-    if (!enemy)
+    if (!enemy) {
+        if (m_mode == PLAYER_MODE::STANDARD)
+            AimBlow(ANGLE_getFacing(m_aim.heading), 0);  // he strikes where he looks
         return;
+    }
     VEC3 way = enemy->GetPosition() - GetPosition();
     way.z = 0;
     const float distance = VEC3_normalise(&way, &way);

@@ -361,7 +361,7 @@ private:
     void SetTransparency(float share);
     bool HidesSomebody(const VEC3& eye) const;
     void ShowFigure(const CAMERA& camera);
-    void ShowThrough(const CAMERA& camera);
+    void ShowThrough(const CAMERA* camera);
 
     // ---- melee.cpp ----
     const MeleeSpec* GetBlade() const;

@@ -2,6 +2,7 @@
 // the eye away.
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "cameras/camera.h"
 #include "collision/constraints.h"
@@ -108,10 +109,13 @@ void PLAYER::ShowFigure(const CAMERA& camera)
         m_anim.model.SetVisible(isSeen);
 }
 
-void PLAYER::ShowThrough(const CAMERA& camera)
+/// Without a camera of his own, as in a film, all is solid again.
+void PLAYER::ShowThrough(const CAMERA* camera)
 {
     constexpr float MOST = 0.8f, PERSON = 0.6f, PACE = 5;
-    const SIGHT sight(camera.GetMatrix(), m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_NECK));
+    std::optional<SIGHT> sight;
+    if (camera)
+        sight.emplace(camera->GetMatrix(), m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_NECK));
     const float step = PACE * m_realTime;
     const auto show = [&](VQ_MODEL* model, float wanted) {
         if (model && wanted != model->transparency)
@@ -119,13 +123,12 @@ void PLAYER::ShowThrough(const CAMERA& camera)
     };
     for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("NPCS"_name)->GetEntities()); const ENTITY* entity = pass.Next();) {
         const auto& npc = static_cast<const NPC&>(*entity);
-        show(npc.GetAnim() ? npc.GetAnim()->model.GetRenderModel() : nullptr, sight.IsHiddenBy(npc) ? PERSON : 0);
+        if (npc.GetAnim() && npc.GetAnim() != &m_anim)
+            show(npc.GetAnim()->model.GetRenderModel(), sight && sight->IsHiddenBy(npc) ? PERSON : 0);
     }
     for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("Furniture"_name)->GetEntities()); ENTITY* entity = pass.Next();) {
         auto& thing = static_cast<FURNITURE&>(*entity);
-        VQ_MODEL* const model = thing.GetModel();
-        if (!model || thing.holder || thing.IsClosedDoor())
-            continue;
-        show(model, sight.IsHiddenBy(thing) ? MOST : 0);
+        if (!thing.holder)
+            show(thing.GetModel(), sight && !thing.IsClosedDoor() && sight->IsHiddenBy(thing) ? MOST : 0);
     }
 }

@@ -108,7 +108,7 @@ float PLAYER::GetWidest(const CAMERA& camera) const
     return std::max(dot(m_view.target - camera.GetPosition(), MTX_getRow(camera.GetMatrix(), 2)) * SHARE, LEAST);
 }
 
-/// Whether he has been close before the eye for a while. Each shoulder gets one try, until the way behind him is free.
+/// Whether he has been close before the eye for a while: once, until the way behind him has been free.
 bool PLAYER::IsTooNear(const CAMERA& camera)
 {
     constexpr float NEAR = 0.85f, FREE = 2, PATIENCE = 0.2f;
@@ -139,7 +139,7 @@ float PLAYER::ChooseSide(const CAMERA& camera)
     const float spaceAtHome = GetRoom(head, beside), spaceAtOther = GetRoom(head, -beside);
     const bool isAiming = m_zoom.isNear && m_zoom.share > AIMS;
     const bool leavesCorner = m_zoom.isNear && !isAiming && IsBesideCorner(camera, beside);
-    const bool triesOther = IsTooNear(camera) && !isAiming;
+    const bool triesOther = !isAiming && IsTooNear(camera);
     const bool mayComeHome = spaceAtHome > BESIDE - BESIDE_WALL && !m_view.hasTriedOther;
     float least = FLT_MAX, chosen = wanted;
     for (const float share : SHARES) {

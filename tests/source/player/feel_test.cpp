@@ -335,10 +335,13 @@ TEST_F(FeelTest, NothingHidesWhatMatters)
     EXPECT_NEAR(dot(getWay(), way), dot(way, way), 0.1f);
     crate->Destroy();
     const VEC3 between = place + way * 0.5f;
-    NPC_INIT::CreateFromIni("[npc between]\nmodel = guard\nvisible = on\npos = " + std::to_string(between.x) + " " +
-                            std::to_string(between.y) + " 0\n");
+    NPC_INIT::CreateFromIni("[npc between]\nmodel = guard\nvisible = on\ntake_damage = on\npos = " +
+                            std::to_string(between.x) + " " + std::to_string(between.y) + " 0\n");
     Step(0.5f);
-    EXPECT_GT(NPC::Find("between"_name)->GetAnim()->model.GetRenderModel()->transparency, 0.5f);
+    const VQ_MODEL* const body = NPC::Find("between"_name)->GetAnim()->model.GetRenderModel();
+    EXPECT_GT(body->transparency, 0.5f);
+    NPC::Find("between"_name)->ApplyDamage(1000);
+    EXPECT_TRUE(StepUntil(2, [&] { return body->transparency == 0; })) << "who is dead stays as he was";
     RemovePeople();
 
     Tap(CONTROL_ACTION::ZOOM);
