@@ -136,7 +136,7 @@ function(corvath_tests root)
   target_link_libraries(test_program PRIVATE PkgConfig::PNG)
 
   # The game itself, with somebody who plays it.
-  file(GLOB pilot CONFIGURE_DEPENDS ${root}/support/pilot/*.cpp)
+  file(GLOB pilot CONFIGURE_DEPENDS tools/pilot/*.cpp)
   add_executable(pilot ${pilot} platform/start/main.cpp source/program/config.cpp)
   target_link_libraries(pilot PRIVATE game)
   set_target_properties(pilot PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${GAME_FOLDER})

@@ -24,7 +24,7 @@
 /// frame's events. Does nothing in normal play.
 void DRIVE_frameSync();
 
-/// For programs that play by themselves (tests/support/pilot): the function is called once a frame, and sends events
+/// For programs that play by themselves (tools/pilot): the function is called once a frame, and sends events
 /// such as "key w down". Before the program starts; each frame takes the same time then, too.
 void DRIVE_setPlayer(void (*play)());
 void DRIVE_send(const char* event);

@@ -39,7 +39,7 @@ protected:
         write("script", script);
         return start("CORVATH_DRIVE='" + (m_folder / "script").string() + "' timeout 150", "corvath", words);
     }
-    /// The same with a pilot, who plays by a plan (tests/support/pilot) and takes pictures.
+    /// The same with a pilot, who plays by a plan (tools/pilot) and takes pictures.
     int play(const std::string& plan, const std::string& words = "", const std::string& hands = "keys")
     {
         fs::copy_file("settings.ini", m_folder / "settings.ini", fs::copy_options::skip_existing);

@@ -3,8 +3,8 @@
 #include "furniture/furniture.h"
 #include "player/player.h"
 #include "program/state.h"
-#include "tests/support/pilot/pilot.h"
-#include "tests/support/pilot/plans.h"
+#include "tools/pilot/pilot.h"
+#include "tools/pilot/plans.h"
 
 using namespace PILOT;
 

@@ -19,7 +19,7 @@
 #include "npcs/npcinit.h"
 #include "player/player.h"
 #include "program/state.h"
-#include "tests/support/pilot/pilot.h"
+#include "tools/pilot/pilot.h"
 
 using namespace PILOT;
 

@@ -1,6 +1,6 @@
 // The whole game, as somebody plays it who comes from the title.
-#include "tests/support/pilot/pilot.h"
-#include "tests/support/pilot/plans.h"
+#include "tools/pilot/pilot.h"
+#include "tools/pilot/plans.h"
 
 using namespace PILOT;
 

@@ -9,7 +9,7 @@
 #include "animation/anim.h"
 #include "animation/database.h"
 #include "npcs/npc.h"
-#include "tests/support/pilot/pilot.h"
+#include "tools/pilot/pilot.h"
 
 using namespace PILOT;
 

@@ -10,7 +10,7 @@
 #include "player/player.h"
 #include "program/state.h"
 #include "scenery/fades.h"
-#include "tests/support/pilot/pilot.h"
+#include "tools/pilot/pilot.h"
 
 using namespace PILOT;
 

@@ -1,4 +1,4 @@
-#include "tests/support/pilot/pilot.h"
+#include "tools/pilot/pilot.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 // An hour of fights, drawn: MINUTES=60 BATTLE=1 SEEING=1 PLAN=battle build/game/pilot ... level places/test. He looks on.
 #include "tests/support/battle.h"
-#include "tests/support/pilot/pilot.h"
+#include "tools/pilot/pilot.h"
 
 using namespace PILOT;
 

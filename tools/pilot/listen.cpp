@@ -12,7 +12,7 @@
 #include "player/player.h"
 #include "program/state.h"
 #include "sounds/gameaudio.h"
-#include "tests/support/pilot/pilot.h"
+#include "tools/pilot/pilot.h"
 #include "weapons/arsenal.h"
 
 using namespace PILOT;

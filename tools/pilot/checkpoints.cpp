@@ -7,7 +7,7 @@
 #include "interface/screens.h"
 #include "levels/level.h"
 #include "program/state.h"
-#include "tests/support/pilot/pilot.h"
+#include "tools/pilot/pilot.h"
 #include "world/cell_section.h"
 
 using namespace PILOT;

@@ -13,7 +13,7 @@
 #include "render/cameras/distances.h"
 #include "render/models/models.h"
 #include "render/scenes/scenes.h"
-#include "tests/support/pilot/pilot.h"
+#include "tools/pilot/pilot.h"
 
 namespace {
 

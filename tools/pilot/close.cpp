@@ -11,7 +11,7 @@
 #include "npcs/npc.h"
 #include "player/player.h"
 #include "program/state.h"
-#include "tests/support/pilot/pilot.h"
+#include "tools/pilot/pilot.h"
 #include "world/heading.h"
 
 using namespace PILOT;

@@ -9,7 +9,7 @@
 #include "player/player.h"
 #include "program/state.h"
 #include "render/cameras/cameras.h"
-#include "tests/support/pilot/pilot.h"
+#include "tools/pilot/pilot.h"
 
 void PILOT::RemovePeople()
 {

@@ -17,7 +17,7 @@
 #include "levels/level.h"
 #include "program/game.h"
 #include "program/state.h"
-#include "tests/support/pilot/pilot.h"
+#include "tools/pilot/pilot.h"
 
 using namespace PILOT;
 

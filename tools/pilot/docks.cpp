@@ -1,7 +1,7 @@
 // The docks, from his home to the arch.
 #include "furniture/furniture.h"
-#include "tests/support/pilot/pilot.h"
-#include "tests/support/pilot/plans.h"
+#include "tools/pilot/pilot.h"
+#include "tools/pilot/plans.h"
 
 using namespace PILOT;
 
