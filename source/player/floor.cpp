@@ -14,9 +14,6 @@ void PLAYER::UpdateFloor(float seconds)
         return;
     VEC3 place = m_anim.GetPosition();
     place.z += m_fall.verticalSpeed * seconds;
-    const bool isOnFoot = m_mode == PLAYER_MODE::STANDARD || (m_mode == PLAYER_MODE::COVER && m_cover.state < COVER_IDLE);
-    const VEC3 slip = isOnFoot ? m_obstacle.slip * seconds : VEC3{};
-    place += slip;
     const auto probe = [&] {
         UpdateCell(place);
         if (!CELL::ProbeFloor(m_ground, *this, &place))
@@ -25,11 +22,8 @@ void PLAYER::UpdateFloor(float seconds)
         m_fall.verticalSpeed = 0;
     };
     probe();
-    const VEC3 wanted = place;
     if (MoveCollider(&place, place.z - m_anim.GetHipHeight() + LEG))
         probe();
-    if (isOnFoot)
-        NoteObstacle(wanted - slip - m_previousPosition, place - wanted, seconds);
 
     m_fall.isAirborne = false;
     if (!m_ground.isLost) {

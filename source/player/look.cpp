@@ -47,8 +47,6 @@ void PLAYER::UpdateLookStep(float seconds)
         return;
     const bool isMounted = m_mode == PLAYER_MODE::MOUNTED;
     LOOK_STEP look = camera->IsActive() ? ReadLook(seconds) : LOOK_STEP{};  // a cut scene may have another one
-    if (!CONTROL_isKeyboardPlay())
-        HelpThumb(*camera, look);
     const float ownTurn = look.x;
     const float kick = GetKick();
     look.y -= kick - std::exchange(m_look.kick, kick);
@@ -72,9 +70,7 @@ void PLAYER::UpdateLookStep(float seconds)
         ShowThrough(camera);
     }
     const CROSSHAIR_LOOK crosshair = ChooseCrosshair();
-    VEC3 start, obstacle;
-    const bool isBlocked = crosshair != CROSSHAIR_LOOK::NONE && FindObstacle(GetMuzzle(), &start, &obstacle);
-    m_crosshair.Draw(crosshair, seconds, m_action.recoil, isBlocked ? &obstacle : nullptr);
+    m_crosshair.Draw(crosshair, seconds, m_action.recoil, nullptr);
 }
 
 /// Who takes aim steps aside, and so does the view: what he looks at stays where it is in the picture. Past the end of a

@@ -41,7 +41,7 @@ void PLAYER::Update(float)
         return;
     const ANM_TIME_SCOPE time(m_frameTime);
     CONTROL_setCurrent(m_controlIndex);
-    RememberPresses();
+    m_buttons.Update(m_realTime);
     m_secondsSincePlaced = std::min(m_secondsSincePlaced + m_frameTime, 5.0f);
     m_secondsSinceHit += m_frameTime;
     health.Update(m_frameTime, m_secondsSincePlaced);
@@ -131,7 +131,6 @@ void PLAYER::Place(const VEC3& position)
     m_ground = {.usesFurniture = true};
     m_fall = {.lastStand = position};
     m_collider.Reset();
-    m_obstacle = {};
     m_view.target = position;  // nothing is left of where he was
     UpdateCameraTarget();
 }
@@ -154,16 +153,12 @@ void PLAYER::SetMode(PLAYER_MODE mode)
     SetColliderFor(mode);
 }
 
-/// Behind cover he stands nearer to the wall than he could walk. Straighten makes him as wide as before.
 void PLAYER::SetColliderFor(PLAYER_MODE mode)
 {
-    constexpr float AT_WALL = 0.28f;
-    const bool isAtWall = mode == PLAYER_MODE::COVER;
     m_collider.isCollisionEnabled = mode != PLAYER_MODE::MOUNTED;
-    m_collider.hasFixedOrientation = isAtWall;
+    m_collider.hasFixedOrientation = mode == PLAYER_MODE::COVER;
     m_collider.revertsOnContact = false;
-    if (isAtWall)
-        SetRadius(std::min(m_radius, AT_WALL));
+    SetRadius(m_radius);
 }
 
 /// What is pressed now counts only when it is pressed again.
@@ -171,7 +166,7 @@ void PLAYER::ClearActionState()
 {
     m_action.ForgetShots();
     m_action.isTriggerFree = m_melee.isTriggerFree = m_throw.isTriggerFree = false;
-    m_presses = {};
+    m_buttons.Forget();
 }
 
 bool PLAYER::IsControllable()

@@ -47,13 +47,13 @@ struct PLAYER_BLOW {
 
 /// What the HUD tells him, and which of it the HUD clears when it has.
 struct PLAYER_PROMPTS {
-    bool isDoorLocked, isDoorOpenable, isDoorInView, canHeadbutt, canMount;
+    bool isDoorLocked, isDoorOpenable, canHeadbutt, canMount;
     bool isCheckpointReached;                ///< The HUD clears it.
     HASHNAME weaponInReach;                  ///< 0: none lies there.
     bool areSlotsFull;                       ///< So he can only exchange it.
     bool tookRounds, tookWeapon;             ///< The HUD clears them.
     HASHNAME taken;                          ///< The weapon that was, or that these rounds are for.
-    bool isGunFull;                          ///< He wants to take it, and cannot.
+    bool isGunFull;                          ///< Of the one like it that lies there he can take nothing.
     int32_t pickupKind;                      ///< 0 none, 4 health, 5 armour, 6 ammunition, 7 slow motion.
     bool hasPickedUp;
     bool isAmmunitionLow;              ///< In the gun that he holds.
@@ -204,20 +204,15 @@ private:
     void UpdateRumble();
     void UpdateLight() const;
 
-    // ---- presses.cpp ----
-    void RememberPresses();
-    bool TakePress(CONTROL_ACTION action);  ///< Once a press.
-    bool WasHeld(CONTROL_ACTION action, float& seconds);
+    PLAYER_STICK ReadStick() const { return m_buttons.ReadStick(); }
+    bool TakePress(CONTROL_ACTION action) { return m_buttons.TakePress(action); }
 
     // ---- modes/standard.cpp ----
     struct SIDESTEP { float blendSeconds, speed, wadingSpeed, turn = 0; };
     void UpdateStandard(float seconds);
     void UpdateStandardControls();
     void UpdateSlowMotionTrigger();
-    void Refuse(int32_t reason) const;
     void UpdateMovementControls();
-    void ReadCoverPress();
-    PLAYER_STICK ReadStick() const;
     void UpdateCrouching();
     void ToggleCrouch();
     void SetMoveState(int32_t state);
@@ -236,14 +231,6 @@ private:
     void UpdateIdle(float deflection);
     void Fidget();
 
-    // ---- obstacle.cpp ----
-    void NoteObstacle(const VEC3& step, const VEC3& push, float seconds);
-    VEC3 FindSlip(const VEC3& way, float pace);
-    void Straighten(float seconds);
-    bool IsRoomAt(const VEC3& shift, float widest = 1) const;
-    bool StandsBeforeObstacle();
-    float GetWayAround(float heading) const;
-
     // ---- floor.cpp, doors.cpp, water.cpp ----
     void UpdateFloor(float seconds);
     bool MoveCollider(VEC3* place, float height);
@@ -253,7 +240,6 @@ private:
     bool CanOpenDoors() const;
     void UpdateDoors(float seconds);
     void PushDoor();
-    void KickDoor(const PORTAL& door);
     void BurstDoor(PORTAL& door);
     void LoadWaterEffects();
     void UpdateWater();
@@ -301,7 +287,6 @@ private:
     void DropWeapon();
     void ToggleSecondGun();
     void UpdateWeaponSwitch();
-    void ChangeWeapon(bool (Arsenal::*select)(Arsenal::HAND, int32_t));
 
     // ---- arms.cpp ----
     void ShowArms(float frame);
@@ -332,14 +317,9 @@ private:
     // ---- shooting.cpp ----
     void CombatStep();
     bool ShouldFire();
-    void CountShots(bool isPulled);
-    void ForgetShotWhileLoading();
     void Fire();
     VEC3 GetShotTarget(Arsenal::HAND hand, const VEC3& start) const;
-    bool FindStartInSight(VEC3* start) const;
     static bool FindSolid(const VEC3& from, const VEC3& to, VEC3* point);
-    bool FindObstacle(const VEC3& muzzle, VEC3* start, VEC3* point) const;
-    const NPC* FindPointBlank(const VEC3& shoulder) const;
     bool FireWeapon(Arsenal::HAND hand);
     void AddRecoil(Arsenal::HAND hand);
     void UpdateRecoil();
@@ -349,7 +329,6 @@ private:
     void UpdateThrow();
     void StartThrow();
     void UpdateThrownWeapon();
-    VEC3 FindThrowStart(const VEC3& hand) const;
     void ReleaseThrown();
     void CancelThrow();
     void EndThrow();
@@ -369,15 +348,9 @@ private:
     bool WantsToStrike();
     PLAYER_MELEE::STRIKE ChooseStrike();
     void StartMelee();
-    void AimAtEnemy();
-    NPC* FindEnemyBeside() const;
-    void StrikeSurely();
-    void AimBlow(const VEC3& direction, float distance);
     void StartDoorKick();
-    void StepAhead();
     void Strike(const PLAYER_MELEE::STRIKE& strike);
     void UpdateMelee();
-    bool HasOtherPlans() const;
     void PlaySwing() const;
     bool TouchesEnemy(COLLIS_QUERY& query, VEC3* point) const;
     void LandBlow(CELLENTITY& entity, const VEC3& point);
@@ -385,7 +358,6 @@ private:
     void StrikeFurniture(FURNITURE& piece);
 
     // ---- hits.cpp ----
-    bool IsSavedByCover(const VEC3& shot) const;
     bool ApplyBullet(const HIT& hit);
     void ShowBlood(const HIT& hit) const;
     void PlayHitSound();
@@ -396,7 +368,7 @@ private:
 
     // ---- headbutt.cpp ----
     void UpdateHeadbutt();
-    bool CanReachWounded(const VEC3& point) const;
+    bool CanReachWounded() const;
     void StartHeadbutt();
     void RunHeadbutt();
     void ShowHeadbutt();
@@ -410,7 +382,6 @@ private:
     bool IsAmmunitionLow() const;
     bool CanReach(const VEC3& place, int32_t bone) const;  ///< No wall is between them.
     bool CanReach(const VEC3& place) const;
-    bool HasUseFor(const CELLENTITY& thing) const;
     CELLENTITY* FindPickup(int32_t firstKind, int32_t lastKind) const;
     void TakeBox(PICKUP& pickup);
     void UseGameBox(PICKUP& pickup, const GameBoxSpec& box);
@@ -426,7 +397,6 @@ private:
 
     // ---- modes/down.cpp, modes/scripted.cpp, modes/mounted.cpp ----
     void FallDown(float seconds);
-    float FindRoomToFall() const;
     void UpdateDown(float seconds);
     static constexpr float SLOW_TURN = 60;
     void EndScript();
@@ -438,7 +408,6 @@ private:
     void MountGun(FURNITURE& gun);
     void LookOverGun(const FURNITURE& gun, float heading);
     FURNITURE* FindGun() const;
-    VEC3 FindTargetOfGun() const;
     void UpdateMounted(float seconds);
     void DismountGun();
 
@@ -449,7 +418,6 @@ private:
     bool AimsFarAside(const CAMERA& camera, float turn);
     bool SeesAllRound() const;
     LOOK_STEP ReadLook(float seconds);
-    void HelpThumb(const CAMERA& camera, LOOK_STEP& look);
     void KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds);
     VEC3 DriftThroughScope(float seconds);
     CROSSHAIR_LOOK ChooseCrosshair() const;
@@ -556,9 +524,8 @@ private:
     float m_healthStart = 1, m_armourStart = 1;
     bool m_startsCrouched = false, m_forbidsShooting = false;
 
-    PLAYER_PRESSES m_presses;
+    PLAYER_BUTTONS m_buttons;
     PLAYER_MOVEMENT m_movement;
-    PLAYER_OBSTACLE m_obstacle;
     PLAYER_ANIMS_IN_USE m_anims;
     PLAYER_IDLE m_idle;
     PLAYER_FALL m_fall;
@@ -574,7 +541,7 @@ private:
     PLAYER_TURN m_turn;
     PLAYER_MELEE m_melee;
     PLAYER_HEADBUTT m_headbutt;
-    PLAYER_PICKUPS m_pickups;
+    bool m_wantsExchange = false;  ///< His weapon for one that lies there.
     PLAYER_GUN m_gun;
     PLAYER_RIDE m_ride;
     PLAYER_DOWN m_down;

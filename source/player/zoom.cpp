@@ -22,7 +22,7 @@ bool PLAYER::WantsToRunOff() const
 {
     constexpr float FULLY = 0.98f, SECONDS = 0.2f;
     const auto& [x, y, deflection, heading] = m_movement.stick;
-    return m_mode == PLAYER_MODE::STANDARD && !CONTROL_isKeyboardPlay() && m_presses.zoomSeconds == 0 &&
+    return m_mode == PLAYER_MODE::STANDARD && !CONTROL_isKeyboardPlay() && !m_buttons.IsDown(CONTROL_ACTION::ZOOM) &&
            x * x + y * y > FULLY && m_movement.state != STATE_MOVE_STOP && GetMoveStateTime() > SECONDS;
 }
 

@@ -395,8 +395,8 @@ bool PLAYER::CanLeanPast(int32_t side) const
 {
     constexpr float STEPS[] = {0.1f, 0.3f, 0.5f}, FARTHEST = 0.6f;
     const VEC3 muzzle = GetMuzzle();
-    VEC3 start, point;
-    return FindObstacle(muzzle, &start, &point) && IsCoverAt(side, -FARTHEST) && std::ranges::any_of(STEPS, [&](float step) {
+    VEC3 point;
+    return FindSolid(muzzle, muzzle + (m_aim.point - muzzle) * MOST_OF_IT, &point) && IsCoverAt(side, -FARTHEST) && std::ranges::any_of(STEPS, [&](float step) {
         const VEC3 from = muzzle + GetAlongCover(side) * step;
         return !FindSolid(from, from + (m_aim.point - from) * MOST_OF_IT, &point);
     });

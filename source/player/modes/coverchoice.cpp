@@ -188,8 +188,7 @@ bool PLAYER::IsCoverFree(const COVER_NEAR& cover, const VEC3& from) const
         WALL other;
         return !CastCoverProbe(start, end - start, 1, &other);
     };
-    return isFree(from, place) && isFree(from + KNEES, stand + KNEES) && isFree(from + HIPS, stand + HIPS) &&
-           IsRoomAt({stand.x - GetPosition().x, stand.y - GetPosition().y, 0}, THIN);
+    return isFree(from, place) && isFree(from + KNEES, stand + KNEES) && isFree(from + HIPS, stand + HIPS);
 }
 
 /// Before him, or with some steps back; and where the mark is now.

@@ -73,7 +73,7 @@ bool PLAYER::GivesUpCover(float left, float seconds)
     const VEC3 push = GetStickWay();
     const bool goesElsewhere = VEC3_lengthSq(&push) > 0 && dot(push, m_cover.pushed) < ELSEWHERE &&
                                dot(push, m_cover.way) < (isFar ? ELSEWHERE : BACK);
-    const bool fights = m_presses.GetSecondsLeft(CONTROL_ACTION::ZOOM) > 0 ||
+    const bool fights = m_buttons.IsDown(CONTROL_ACTION::ZOOM) ||
                         CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::ATTACK, CONTROL_PRESSED) != 0;
     return m_cover.secondsStuck > PATIENCE || goesElsewhere || (isFar && fights);
 }
@@ -82,11 +82,6 @@ void PLAYER::UpdateApproach(float seconds)
 {
     constexpr float LAST_STEPS = 0.3f, SHORTEST = 0.1f, HURRY = 2.2f, CROUCHED_HURRY = 2.5f, TOO_FAR = 0.8f;
     const bool isRunning = m_cover.state == COVER_RUN_IN, isWalking = m_cover.state == COVER_WALK_IN;
-    if (m_obstacle.slip.x != 0 || m_obstacle.slip.y != 0) {  // round a corner
-        VEC3 way = m_cover.spot - GetPosition();
-        way.z = 0;
-        VEC3_normalise(&way, &m_cover.way);
-    }
     const float left = dot(m_cover.spot - GetPosition(), m_cover.way), distance = std::max(left - STAND, 0.0f);
     if (GivesUpCover(left, seconds))
         return LeaveCover();

@@ -3,13 +3,9 @@
 
 #include "base/maths/angles.h"
 #include "cameras/camera.h"
-#include "controls/control.h"
 #include "furniture/furniture.h"
 #include "furniture/furniture_model.h"
-#include "npcs/npc.h"
 #include "player/player.h"
-#include "program/game.h"
-#include "program/state.h"
 #include "weapons/bullet.h"
 
 namespace {
@@ -60,20 +56,8 @@ void PLAYER::MountGun(FURNITURE& gun)
     SetHeading(m_gun.heading);
     LookOverGun(gun, m_gun.heading);
     if (CAMERA* camera = CAMERAS::GetPlayerCamera()) {
-        const VEC3 way = FindTargetOfGun() - gun.GetPosition();
-        camera->SetPlayerOrbit({.azimuth = ANGLE_headingFromVector(-way.x, -way.y) + 180,
-                                .polar = -std::atan2(way.z, std::hypot(way.x, way.y)) * TO_DEGREES,
-                                .isAbsolute = true, .isFromHim = true}, m_frameTime);
+        camera->SetPlayerOrbit({.azimuth = m_gun.heading + 180, .isAbsolute = true, .isFromHim = true}, m_frameTime);
     }
-}
-
-/// The nearest enemy whom it reaches; else a point straight ahead.
-VEC3 PLAYER::FindTargetOfGun() const
-{
-    constexpr float WIDEST = 80, FARTHEST = 80;
-    const VEC3 here = MTX_getRow(m_gun.base, 3);
-    const NPC* const enemy = FindNearestEnemy(here, FARTHEST, m_gun.heading, WIDEST);
-    return enemy ? enemy->GetPosition() : here + ANGLE_getFacing(m_gun.heading);
 }
 
 /// He goes round it, and looks over its sights.
@@ -113,7 +97,7 @@ void PLAYER::UpdateMounted(float seconds)
     UpdateReadyPose();
     CombatStep();
     camera->SetFov(VIEW * TO_RADIANS);
-    if (CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::ACTION, CONTROL_PRESSED) != 0)
+    if (TakePress(CONTROL_ACTION::ACTION))
         DismountGun();
 }
 
@@ -144,5 +128,4 @@ void PLAYER::DismountGun()
         EquipWeapon();
     }
     ClearActionState();
-    m_pickups.holdSeconds[0] = 1;  // a pad's button that is still held does not bring him back
 }

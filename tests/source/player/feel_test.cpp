@@ -124,131 +124,6 @@ TEST_F(FeelTest, TurnsRoundInAQuarterOfASecond)
     }
 }
 
-/// Nobody runs on the spot: he stands before a wall, or goes along it at his pace, and goes on when he may.
-TEST_F(FeelTest, StopsBeforeWallsOrGoesAlongThem)
-{
-    constexpr VEC3 BEFORE_WALL = {-26, 9.5f, 1};  // it stands at y = 11
-    const auto isSteppingOnTheSpot = [this] {
-        const VEC3 foot = GetPlayer().GetAnimation()->GetBoneWorldPosition(ANIM_BONE_SKEL_LEFT_FOOT);
-        Step(0.1f);
-        const VEC3 way = GetPlayer().GetAnimation()->GetBoneWorldPosition(ANIM_BONE_SKEL_LEFT_FOOT) - foot;
-        return VEC3_length(&way) > 0.05f;
-    };
-    for (const float angle : {0.0f, 5.0f, -5.0f, 15.0f, -15.0f, 40.0f, -40.0f, 70.0f}) {
-        SCOPED_TRACE(angle);
-        GetPlayer().SetPosition(BEFORE_WALL, 180 + angle);
-        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180 + angle);
-        Step(0.5f);
-        Hold(FORWARD);
-        Step(1.5f);
-        if (std::abs(angle) < 10) {
-            EXPECT_LT(StepAndGetSpeed(), 0.1f);
-            EXPECT_FALSE(isSteppingOnTheSpot());
-            Hold(LEFT);  // elsewhere the way is free
-            Step(0.7f);
-            Release(LEFT);
-        }
-        EXPECT_GT(StepAndGetSpeed(), 3.5f);
-        Release(FORWARD);
-        Step(0.5f);
-    }
-}
-
-/// Who runs or walks at a door post goes round it, through the door.
-TEST_F(FeelTest, NeverHangsInDoors)
-{
-    PORTAL& door = *PORTAL::FindByName("passage");
-    const VEC3 centre = door.box.centre;
-    GetPlayer().SetPosition({centre.x - 1.5f, centre.y, 1}, 270);
-    door.settings.closeTime = 1e6f;
-    door.Open(GetPlayer().cell, true, 1);  // away from him
-    Step(1);
-    for (const bool isWalking : {false, true})
-        for (float aside = -1; aside < 1.05f; aside += 0.2f) {
-            GetPlayer().SetPosition({centre.x - 1.5f, centre.y + aside, 1}, 270);
-            CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(270);
-            Step(0.3f);
-            if (isWalking)
-                Hold(WALK);
-            Hold(FORWARD);
-            EXPECT_TRUE(StepUntil(isWalking ? 3 : 1.5f, [=] { return GetPlayer().GetPosition().x > centre.x + 0.6f; }))
-                << "he stands at " << GetPlayer().GetPosition().x - centre.x << ", "
-                << GetPlayer().GetPosition().y - centre.y << ", from " << aside << (isWalking ? ", walking" : "");
-            Release(FORWARD);
-            Release(WALK);
-            Step(0.5f);
-        }
-}
-
-/// Whoever touches something with less than half of himself gets round it, however he moves.
-TEST_F(FeelTest, GlidesRoundWhatHeTouches)
-{
-    constexpr struct { const char* name; VEC3 middle; float heading, width; } THINGS[] = {
-        {"well", {-4.3f, 4.7f}, 0, 0.7f},
-        {"well, from the side", {-4.3f, 4.7f}, 90, 0.7f},
-        {"table", {-3, 17}, 270, 0.85f},
-        {"wall", {-17.8f, 1.5f}, 270, 1.5f},
-    };
-    constexpr struct {
-        CONTROL_ACTION also;
-        float seconds;
-    } GAITS[] = {{FORWARD, 1}, {WALK, 1.8f}, {CROUCH, 1.8f}, {ZOOM, 1.8f}};
-    constexpr float RADIUS = 0.4f, BEFORE = 1.2f, BEHIND = 0.4f;
-    for (const auto& [name, middle, heading, width] : THINGS)
-        for (const auto& [also, seconds] : GAITS)
-            for (const float turned : {-20.0f, 0.0f, 20.0f})
-                for (const float overlap : {-0.35f, -0.2f, -0.05f, 0.05f, 0.2f, 0.35f}) {
-                    const VEC3 into = ANGLE_getFacing(heading), right = {into.y, -into.x, 0},
-                               way = ANGLE_getFacing(heading + turned);
-                    const VEC3 corner = middle + right * std::copysign(width + RADIUS - std::abs(overlap), overlap);
-                    GetPlayer().SetPosition(corner - way * BEFORE + VEC3{0, 0, 1}, heading + turned);
-                    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(heading + turned);
-                    Step(0.2f);
-                    Hold(also);
-                    Hold(FORWARD);
-                    EXPECT_TRUE(StepUntil(seconds, [&] { return dot(GetPlayer().GetPosition() - corner, into) > BEHIND; }))
-                        << name << ", " << overlap << " m over its edge, turned by " << turned << ", with action "
-                        << static_cast<int>(also);
-                    Release(FORWARD);
-                    Release(also);
-                    Step(0.3f);
-                }
-}
-
-/// On one side of him is the well.
-TEST_F(FeelTest, GoesRoundWhoeverStandsInHisWay)
-{
-    constexpr float X = -5.6f, Y = 4.7f, BEHIND = 0.5f;
-    NPC_INIT::CreateFromIni("[npc clerk]\nmodel = guard\nvisible = on\naffiliation = neutral\nstate = state_cower\npos = " +
-                            std::to_string(X) + " " + std::to_string(Y) + " 0\n");
-    Step(1);
-    for (const float aside : {-0.2f, 0.0f, 0.15f, 0.3f}) {
-        GetPlayer().SetPosition({X + aside, Y - 2, 1}, 180);
-        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
-        Step(0.2f);
-        Hold(FORWARD);
-        EXPECT_TRUE(StepUntil(1.5f, [&] { return GetPlayer().GetPosition().y > Y + BEHIND; })) << aside;
-        Release(FORWARD);
-        Step(0.3f);
-    }
-    RemovePeople();
-}
-
-TEST_F(FeelTest, RoundsTheNearerCorner)
-{
-    constexpr float WEST = -5, EAST = -3.6f, NORTH = 5.4f, INSIDE = 0.2f;  // of the well
-    for (const float x : {WEST + INSIDE, EAST - INSIDE}) {
-        GetPlayer().SetPosition({x, 2, 1}, 180);
-        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
-        Step(0.5f);
-        Hold(FORWARD);
-        Step(2);
-        Release(FORWARD);
-        EXPECT_GT(GetPlayer().GetPosition().y, NORTH) << x;
-        Step(0.5f);
-    }
-}
-
 /// By an angle that depends on the mouse alone.
 TEST_F(FeelTest, TheViewFollowsTheMouse)
 {
@@ -436,26 +311,6 @@ protected:
     }
 };
 
-/// A short press leaves him aiming: half-way he walks on so, and a full push is meant to run.
-TEST_F(PadFeelTest, RunsOutOfAnAim)
-{
-    for (const float push : {0.7f, 1.0f}) {
-        GetPlayer().SetPosition({5.5f, 1.5f, 1}, 180);
-        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
-        Step(0.5f);
-        Tap(ZOOM);
-        Step(0.5f);
-        const float start = GetPlayer().GetPosition().y;
-        PushStick(0, 0, push);
-        Step(1.2f);
-        PushStick(0, 0, 0);
-        const float way = GetPlayer().GetPosition().y - start;
-        EXPECT_EQ(way > 3, push == 1) << way;
-        if (push < 1)
-            Tap(ZOOM);
-    }
-}
-
 /// A stick at its end turns the view once round in 2 to 3 seconds; a light touch moves it by less than the crosshair's
 /// width, and zoomed all is slower.
 TEST_F(PadFeelTest, TurnsTheView)
@@ -489,30 +344,6 @@ TEST_F(PadFeelTest, RisesEvenly)
             EXPECT_LT(turned, before * 1.65f) << push;
             before = turned;
         }
-    }
-}
-
-/// A thumb gets help over somebody whom he can hit, and nowhere else.
-TEST_F(PadFeelTest, SlowsOverHisTarget)
-{
-    constexpr float PUSH = 0.5f, SECONDS = 0.15f;
-    const struct { const char *name, *lines; bool slows; } CASES[] = {
-        {"nobody", nullptr, false},
-        {"enemy", "pos = -3 -12 0\naffiliation = rogue", true},
-        {"friend", "pos = -3 -12 0\naffiliation = player", false},
-        {"far", "pos = 3 -12 0\naffiliation = rogue", false},
-    };
-    float alone = 0;
-    for (const auto& [name, lines, slows] : CASES) {
-        GetPlayer().SetPosition({-3, -20, 1}, 180);
-        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
-        if (lines)
-            NPC_INIT::CreateFromIni(std::string("[npc ") + name + "]\nmodel = guard\nvisible = on\n" + lines + "\n");
-        Step(0.5f);
-        const float turned = -Turn(-PUSH, SECONDS);  // he stands left of the crosshair
-        alone = lines ? alone : turned;
-        EXPECT_EQ(turned < alone * 0.7f, slows) << name << ": " << turned << " of " << alone;
-        RemovePeople();
     }
 }
 

@@ -43,20 +43,6 @@ TEST_F(LifeTest, DiesAndComesBack)
     EXPECT_EQ(arsenal.GetMissileWeapon(Arsenal::THROWN_SLOT)->count, 3);
 }
 
-TEST_F(LifeTest, AButtonEndsTheWaitOfTheDead)
-{
-    Kill();
-    Tap(ACTION);
-    Step(1.3f);
-    EXPECT_FALSE(LEVEL::IsChangeRequested()) << "he has not fallen yet";
-    Step(0.3f);
-    Hold(ACTION);
-    StepFrame();
-    EXPECT_TRUE(LEVEL::IsChangeRequested());
-    Release(ACTION);
-    WaitForLevel();
-}
-
 /// Nor does anybody turn, whether the player pauses the game or the level editor holds it.
 TEST_F(LifeTest, NobodyMovesInAPause)
 {
@@ -93,19 +79,6 @@ TEST_F(LifeTest, TheViewKeepsADistance)
     for (int frame = 0; frame < 280; ++frame) {
         StepFrame();
         ASSERT_GT(getDistance(GetPlayer().GetPosition()), 1.2f) << "frame " << frame;
-    }
-}
-
-TEST_F(LifeTest, HeFallsWhereThereIsRoom)
-{
-    constexpr float WALL_AHEAD = 0, WALL_TO_THE_LEFT = 9, HEAD = 0.1f;
-    GetPlayer().SetPosition({8.4f, 0.6f, 1}, 0);
-    Kill();
-    Step(3);
-    for (const int32_t bone : {ANIM_BONE_SKEL_HEAD, ANIM_BONE_SKEL_LEFT_FOOT}) {
-        const VEC3 place = GetPlayer().GetAnimation()->GetBoneWorldPosition(bone);
-        EXPECT_GT(place.y, WALL_AHEAD + HEAD);
-        EXPECT_LT(place.x, WALL_TO_THE_LEFT - HEAD);
     }
 }
 
@@ -211,14 +184,14 @@ TEST_F(LifeTest, HisButtonBeginsAndEndsSlowMotion)
     Step(3);
     Tap(BULLET_TIME);
     EXPECT_TRUE(slowMotion.WasStopped());
-    const float left = slowMotion.GetMeter();
-    EXPECT_NEAR(left, 75, 5) << "half of his time has passed, of six seconds";
+    EXPECT_EQ(slowMotion.GetMeter(), 0) << "it is lost";
     Step(4.1f);
     EXPECT_FALSE(slowMotion.IsActive());
-    GetPlayer().slowMotion.Start(1, false);
+    CORPSE::SetKillRack(50);
+    GetPlayer().slowMotion.Start(1);
     Step(3);
     EXPECT_FALSE(slowMotion.IsActive());
-    EXPECT_EQ(slowMotion.GetMeter(), left) << "a script's costs him nothing";
+    EXPECT_EQ(slowMotion.GetMeter(), 0) << "a script's costs him as much";
 }
 
 }  // namespace
