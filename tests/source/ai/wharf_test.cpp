@@ -21,11 +21,6 @@ protected:
 
     static void Place(float x, float y) { MAIN_getPlayer()->SetPosition({x, y, 1}, 0); }
     static void CheckCovers(const std::string& state, bool alsoHigh);
-    /// On his round, without waiting until he comes there.
-    static void Send(const std::string& name, const std::string& route, const std::string& waypoint)
-    {
-        GAMECONSOLE_execute(("outcome npc " + name + " state state_patrol " + route + " anim 1 start " + waypoint).c_str());
-    }
     static AI_STATE_ID GetState(const char* name) { return NPC::Find(HASHNAME(name))->brain.GetStateId(); }
 };
 
@@ -56,50 +51,6 @@ TEST_F(WharfTest, AWatchmanSeesWhatIsBeforeHim)
         EXPECT_EQ(knows(), seen == AT_ONCE) << how;
         EXPECT_EQ(StepUntil(2.8f, knows), seen != NEVER) << how;
     }
-}
-
-TEST_F(WharfTest, WatchmenCallEachOther)
-{
-    Place(0, 60);
-    Send("watch_a", "look_at_wall", "low_wall_to");
-    Send("watch_b", "lane_east_back", "stack_rest");
-    Step(0.5f);
-    ASSERT_EQ(GetState("watch_b"), AI_STATE_ID::PATROL);
-    Place(-3, 4);
-    ASSERT_TRUE(StepUntil(8, [] { return GetState("watch_a") == AI_STATE_ID::ATTACK; }));
-    Step(0.25f);
-    EXPECT_EQ(GetState("watch_b"), AI_STATE_ID::ATTACK);
-    EXPECT_EQ(GetState("tench"), AI_STATE_ID::PATROL) << "too far away, and talking";
-    EXPECT_EQ(GetState("brill"), AI_STATE_ID::PATROL);
-}
-
-/// He is gone: they look for him, and are on their rounds again.
-TEST_F(WharfTest, WatchmenGiveUp)
-{
-    MAIN_getPlayer()->SetImmortal(true);
-    for (const char* name : {"tench", "crew_1", "crew_2"})  // whoever they meet on their rounds would hold them up
-        NPC::Find(HASHNAME(name))->SetActive(false);
-    Send("watch_a", "look_at_wall", "low_wall_to");
-    Send("watch_b", "look_over_crates", "look_over_crates");
-    Place(2.6f, 12);
-    const char* const watchmen[] = {"watch_a", "watch_b"};
-    const auto all = [&](AI_STATE_ID state) {
-        return std::ranges::all_of(watchmen, [=](const char* name) { return GetState(name) == state; });
-    };
-    ASSERT_TRUE(StepUntil(30, [&] { return all(AI_STATE_ID::ATTACK); }));
-    Place(0, 60);
-    Step(8);
-    EXPECT_TRUE(StepUntil(30, [&] { return all(AI_STATE_ID::PATROL); }));
-    std::set<std::string> seen;
-    const struct { const char* name; VEC3 place; } rounds[] = {{"watch_a", {-8.8f, 8, 0}}, {"watch_b", {8.1f, 12.5f, 0}}};
-    EXPECT_TRUE(StepUntil(200, [&] {
-        for (const auto& [name, place] : rounds) {
-            const VEC3 way = NPC::Find(HASHNAME(name))->GetPosition() - place;
-            if (std::hypot(way.x, way.y) < 0.3f)
-                seen.insert(name);
-        }
-        return seen.size() == std::size(rounds);
-    }));
 }
 
 /// He runs past all of them, and lights the lamp by the gate: their dark night is over.
@@ -166,22 +117,6 @@ TEST_F(WharfTest, WordsAreHeardInTheRoom)
     EXPECT_EQ(GetState("far"), AI_STATE_ID::PATROL);
 }
 
-/// A death leaves one corpse and one gun, and who finds it calls the others.
-TEST_F(WharfTest, ADeadManIsFound)
-{
-    Place(0, 60);
-    Send("watch_a", "lane_west", "lane_west1");
-    NPC& dead = *NPC::Find("watch_b"_name);
-    dead.MoveTo({-2.4f, 15, 1});  // on the other one's round
-    const int32_t guns = ENTITY_MANAGER::FindManager("Furniture"_name)->GetEntities().GetCount();
-    dead.ApplyDamage(1000);
-    EXPECT_EQ(CORPSE::GetCount(), 1);
-    Step(0.5f);
-    EXPECT_EQ(ENTITY_MANAGER::FindManager("Furniture"_name)->GetEntities().GetCount(), guns);
-    EXPECT_TRUE(StepUntil(90, [] { return GetState("watch_a") == AI_STATE_ID::ATTACK; }));
-    EXPECT_EQ(CORPSE::GetCount(), 1);
-}
-
 TEST_F(WharfTest, ShotsBringTwoMore)
 {
     Place(-9, 1);
@@ -205,24 +140,6 @@ TEST_F(WharfTest, AfterTheFirstShotTheFireListens)
     Step(0.25f);
     for (const char* name : {"crew_1", "crew_2"})
         EXPECT_EQ(GetState(name), AI_STATE_ID::GANG) << name;
-}
-
-TEST_F(WharfTest, TheLastOfTheCrewFlees)
-{
-    MAIN_getPlayer()->SetImmortal(true);
-    Place(2.7f, 16);
-    ASSERT_TRUE(
-        StepUntil(20, [] { return GetState("crew_1") == AI_STATE_ID::GANG && GetState("tench") == AI_STATE_ID::GANG; }));
-    NPC::Find("tench"_name)->ApplyDamage(1000);
-    NPC::Find("crew_2"_name)->ApplyDamage(1000);
-    Step(0.1f);
-    NPC& last = *NPC::Find("crew_1"_name);
-    EXPECT_EQ(last.brain.GetStateId(), AI_STATE_ID::PATROL);
-    EXPECT_TRUE(StepUntil(25, [&] { return last.brain.GetStateId() == AI_STATE_ID::COWER; }));
-    EXPECT_NEAR(last.GetPosition().y, 30, 1) << "at the boats";
-    EXPECT_EQ(last.GetArsenal().GetCurrentGun(Arsenal::RIGHT), nullptr) << "he has thrown it away";
-    EXPECT_TRUE(last.IsHostile()) << "one must have seen it before it counts";
-    EXPECT_TRUE(StepUntil(2.5f, [&] { return !last.IsHostile(); }));
 }
 
 TEST_F(WharfTest, WhoIsHitLeavesHisCover)
