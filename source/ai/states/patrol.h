@@ -22,7 +22,6 @@ public:
 
     void WarpToWaypoint(int32_t index);
     void WarpToWaypointNamed(HASHNAME name);
-    bool IsBusy() const { return m_waiting.clips && !m_waiting.delay; }  ///< With what he does only once at a waypoint.
 
 private:
     struct WORDS {
