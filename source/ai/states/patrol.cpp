@@ -214,11 +214,6 @@ bool AI_STATE_PATROL::PlayClips(const WAYPOINT& waypoint)
     const bool playsAny = m_flags & PLAYS_ANY;
     if (m_clip >= count && !(playsAny && m_waiting.delay))
         return false;
-    constexpr float TURNED = 35;
-    if (!hasBegun && m_npc.brain.IsAtEase() && std::fabs(m_npc.GetAnim()->turnLag) > TURNED) {
-        m_npc.PlayAnimation(m_npc.GetAnimation(NPC_ACTION::PAUSE), CALMLY);
-        return true;
-    }
     const int32_t clip = playsAny ? static_cast<int32_t>(RAND_getInt() % static_cast<uint32_t>(count)) : std::max(m_clip, 0);
     m_npc.PlayAnimation(waypoint.GetAnim(m_animSlot, clip), CALMLY);
     m_clip = playsAny ? count : clip + 1;
@@ -235,7 +230,7 @@ void AI_STATE_PATROL::FightForGroup()
         return;
     const AI_SHOOTING::DECISION decision = brain.shooting.Decide(m_npc);
     if (decision == AI_SHOOTING::FIRE)
-        brain.FireAt(brain.GetAimPoint());
+        brain.FireAt(brain.target.position);
     if (decision == AI_SHOOTING::RELOAD)
         brain.StartReload();
 }

@@ -221,8 +221,6 @@ void AI_STATE_PATROL::StepAside(VEC3& place, float seconds)
         if (&other == &m_npc || !other.IsActive())
             continue;
         avoid(other.GetPosition());
-        if (const NPC* const partner = other.brain.GetPartner())
-            avoid((other.GetPosition() + partner->GetPosition()) * 0.5f);
     }
     float wanted = toRight <= toLeft + RIGHT ? toRight : -toLeft;
     const VEC3 chest = place + VEC3{0, 0, CHEST}, beside = chest + right * (wanted + std::copysign(BODY, wanted));
