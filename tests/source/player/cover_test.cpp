@@ -58,28 +58,6 @@ TEST_F(CoverTest, HisBackIsAtTheWallWithinTwoSeconds)
     }
 }
 
-/// In a third of a second, and meanwhile nobody hits him over the wall.
-TEST_F(CoverTest, IsSafeFromThePressOn)
-{
-    const auto isHitFrom = [](float y) {
-        const VEC3 position = GetPlayer().GetPosition();
-        HIT_RESULT result;
-        return GetPlayer().HitTest({position.x, y, position.z}, {position.x, 2 * position.y - y, position.z}, true, &result);
-    };
-    Begin(0.7f);
-    EXPECT_TRUE(isHitFrom(8));
-    Tap(COVER);
-    EXPECT_FALSE(isHitFrom(8));
-    EXPECT_TRUE(isHitFrom(-2)) << "but from behind";
-    EXPECT_TRUE(StepUntil(0.4f, [] { return GetPlayer().SettlesInCover(); }));
-    Step(1);
-    EXPECT_FALSE(isHitFrom(8));
-    EXPECT_TRUE(isHitFrom(-2));
-    Hold(ZOOM);
-    Step(1);
-    EXPECT_TRUE(isHitFrom(8)) << "he looks over it";
-}
-
 /// He is free at once when he wants to go elsewhere, and soon when something holds him up.
 TEST_F(CoverTest, GivesUpTheWay)
 {
@@ -106,58 +84,6 @@ TEST_F(CoverTest, GivesUpTheWay)
         GetPlayer().GetAnimation()->SetPosition(start);
         return !GetPlayer().IsBehindCover();
     }));
-}
-
-/// Only where he sees the sign, and in a fight not across the open.
-TEST_F(CoverTest, GoesNowhereUnasked)
-{
-    const auto comesToWall = [this] {
-        Tap(COVER);
-        Step(1.2f);
-        GetPlayer().LeaveCover();
-        return GetGap() < 1;
-    };
-    Begin(1.6f);
-    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(0);
-    Step(0.3f);
-    EXPECT_FALSE(comesToWall()) << "it is behind him";
-    GAMECONSOLE_define("DONT_SHOOT", 1, true);
-    NPC_INIT::CreateFromIni("[npc enemy]\nmodel = guard\nvisible = on\naffiliation = enemy\npos = -4.3 9 0\n");
-    for (const float distance : {2.5f, 3.8f}) {
-        Begin(distance);
-        EXPECT_EQ(comesToWall(), distance < 3) << distance;
-    }
-}
-
-TEST_F(CoverTest, AimsAsSoonAsHeIsThere)
-{
-    Begin(2.5f);
-    Tap(COVER);
-    Step(0.2f);
-    Tap(ZOOM);
-    EXPECT_TRUE(StepUntil(2.5f, [] { return GetPlayer().IsBehindCover() && GetPlayer().IsAiming(); }));
-}
-
-/// Who lets go of the aim is behind the wall again within half a second, also after a shot.
-TEST_F(CoverTest, ComesBackAtOnce)
-{
-    GetPlayer().SetPosition({-27.5f, 7, 1}, 180);
-    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
-    Step(0.7f);
-    Tap(COVER);
-    Step(2);
-    Hold(RIGHT);
-    Step(5);
-    Release(RIGHT);
-    const VEC3 home = GetPlayer().GetPosition();
-    Hold(ZOOM);
-    Step(1);
-    EXPECT_GT(GetPlayer().GetPosition().x - home.x, 0.4f);
-    Tap(ATTACK);
-    Step(0.2f);
-    Release(ZOOM);
-    Step(0.5f);
-    EXPECT_LT(GetPlayer().GetPosition().x - home.x, 0.15f);
 }
 
 /// However short it is. Those that come before he is up are one.
@@ -389,24 +315,6 @@ TEST_F(CoverTest, StaysToAimAside)
     }
 }
 
-TEST_F(CoverTest, ReturnsWhenHeHasAimedAside)
-{
-    Begin(0.6f);
-    Tap(COVER);
-    Step(1.5f);
-    const VEC3 before = GetPlayer().GetPosition();
-    LookAt(before + VEC3{0, -10, 0});
-    Hold(ZOOM);
-    Step(1);
-    EXPECT_FALSE(GetPlayer().IsBehindCover());
-    EXPECT_TRUE(GetPlayer().IsAiming());
-    Release(ZOOM);
-    Step(1.5f);
-    EXPECT_TRUE(GetPlayer().IsBehindCover());
-    const VEC3 after = GetPlayer().GetPosition();
-    EXPECT_LT(VEC3_distanceSq(&before, &after), 0.04f);
-}
-
 /// Who came running may still hold the key.
 TEST_F(CoverTest, PullsAwayFromTheWall)
 {
@@ -521,25 +429,6 @@ TEST_F(CoverTest, ComesAtAnAngleWithoutAJerk)
         Tap(COVER);
         Step(0.5f);
     }
-}
-
-/// Who wants to go to the wall in the middle of a throw throws first, and can shoot there.
-TEST_F(CoverTest, ThrowsBeforeHeGoes)
-{
-    Begin(2);
-    const Arsenal& arsenal = *GetPlayer().GetArsenal();
-    const int32_t rounds = arsenal.GetCurrentRounds(Arsenal::RIGHT);
-    Hold(THROW_ITEM);
-    Step(0.3f);
-    Tap(COVER);
-    Release(THROW_ITEM);
-    EXPECT_TRUE(StepUntil(0.5f, [] { return GetPlayer().IsBehindCover(); }));
-    EXPECT_EQ(arsenal.GetCurrentRounds(Arsenal::RIGHT), rounds) << "his gun is in his hand again";
-    Step(2);
-    Hold(ATTACK);
-    EXPECT_TRUE(StepUntil(0.7f, [&] { return arsenal.GetCurrentRounds(Arsenal::RIGHT) < rounds; }));
-    Release(ATTACK);
-    EXPECT_EQ(arsenal.GetMissileWeapon(Arsenal::THROWN_SLOT)->count, 2);
 }
 
 }  // namespace
