@@ -35,7 +35,7 @@ float RECORD::GetIntensity() const
     return fadingFor < 0 ? flash.intensity : flash.intensity * (flash.fadeOut - fadingFor) / flash.fadeOut;
 }
 
-/// From the edges to the middle, where it is fainter.
+/// The last frame, from the edges to the middle, where it is fainter.
 void draw(float intensity)
 {
     constexpr struct {
@@ -108,5 +108,4 @@ void FEEDBACK_open()
 void FEEDBACK_close()
 {
     FEEDBACK::FreeAll();
-    s_flashes = {};
 }
