@@ -94,8 +94,6 @@ public:
     void SetLookTarget(const NPC_LOOK& look);
     void SetHudDisplay(bool show, bool killsPlayer, const char16_t* label);
     void PlayVoice(const AUDIO_PARAMS& sound);  ///< A scream, in place of the last one.
-    void Murmur();                              ///< A word to a friend.
-    void FallSilent() { m_voice.Stop(); }
 
     // ---- Damage: damage.cpp ----
     bool HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT* result) override;
@@ -106,7 +104,6 @@ public:
     void SetOnFire();
     void Die(const HIT* hit = nullptr);
     void DropWeapon();
-    void EmptyLeftHand();  ///< Of what he carries beside his weapon, such as a log for the fire.
 
     // ---- His body: actions.cpp ----
     int32_t GetAnimation(NPC_ACTION action) const;  ///< -1: he cannot do that.

@@ -175,7 +175,7 @@ bool AI_STATE_COVER::CanFire()
 bool AI_STATE_COVER::TryFire()
 {
     AI& brain = m_npc.brain;
-    return brain.target.IsSeen() && CanFire() && brain.FireAt(brain.GetAimPoint());
+    return brain.target.IsSeen() && CanFire() && brain.FireAt(brain.target.position);
 }
 
 /// Who aims in vain, because something is before his muzzle or his enemy hides, gives up and tries another cover.

@@ -71,7 +71,7 @@ void AI_STATE_MENTAL::Shoot()
     }
     if (decision != AI_SHOOTING::FIRE)
         return;
-    brain.FireAt(brain.GetAimPoint());
+    brain.FireAt(brain.target.position);
     if (m_standOff > 0) {
         m_npc.Play(NPC_ACTION::SHOOT);
         m_npc.movement.isRunning = false;

@@ -93,7 +93,7 @@ TEST_F(FightTest, HeFiresInBursts)
     }
     ASSERT_GE(pauses.size(), 3u);
     EXPECT_GT(std::ranges::min(pauses), 0.8f) << "1 s, and up to 0.15 s more or less";
-    EXPECT_LT(std::ranges::max(pauses), 2.3f) << "nobody waits longer than twice that";
+    EXPECT_LT(std::ranges::max(pauses), 1.3f);
 }
 
 TEST_F(FightTest, GrenadesComeDownNearTheirTarget)
