@@ -283,8 +283,6 @@ TEST_F(CoverTest, AimsPastTheWall)
     }
 }
 
-/// Who looks about in cover stays there; who aims at somebody beside him, past what the wall allows, goes on aiming freely.
-/// He looks at a door, and goes into cover beside him: he still looks at the door, also when he aims.
 static float getHeading()
 {
     const VEC3 way = MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 2);
