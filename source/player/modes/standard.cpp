@@ -76,7 +76,6 @@ void PLAYER::UpdateMovementControls()
     if (!m_fall.isAirborne && camera->GetControl() != CAMERA_CONTROL::FREE) {
         stick = m_buttons.ReadStick();
         UpdateZoom();
-        SmoothCameraOffsets();
         UpdateCrouching();
         if (m_buttons.TakePress(CONTROL_ACTION::COVER)) {
             EnterCover();
@@ -126,7 +125,7 @@ void PLAYER::UpdateMovement(float x, float y)
     stick = {.x = x, .y = y, .deflection = x * x + y * y, .heading = ANGLE_headingFromVector(x, -y)};
     if (m_water.isWading)
         stick.deflection = std::min(stick.deflection, WADING);
-    if (m_zoom.isOn || (isBetween(stick.heading, 100, 260) && m_action.kind != ACTION_NONE))
+    if (m_zoom.IsOn() || (isBetween(stick.heading, 100, 260) && m_action.kind != ACTION_NONE))
         stick.deflection = std::min(stick.deflection, HIGHEST_BACKWARDS);
     if (UpdateFall())
         return;
