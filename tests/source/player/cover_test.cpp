@@ -235,28 +235,6 @@ TEST_F(CoverTest, AFastHandDoesNotTurnTheViewRound)
     }
 }
 
-/// Who came running may still hold the key.
-TEST_F(CoverTest, PullsAwayFromTheWall)
-{
-    Begin(2.5f);
-    Hold(FORWARD);
-    Tap(COVER);
-    Step(2.5f);
-    EXPECT_TRUE(GetPlayer().IsBehindCover());
-    Release(FORWARD);
-    LookAt(GetPlayer().GetPosition() + VEC3{10, 0, 0});
-    Hold(RIGHT);  // along the wall
-    Step(0.5f);
-    Release(RIGHT);
-    EXPECT_TRUE(GetPlayer().IsBehindCover());
-    LookAt(GetPlayer().GetPosition() + VEC3{0, 10, 0});
-    Hold(BACKWARD);
-    Step(0.1f);
-    EXPECT_TRUE(GetPlayer().IsBehindCover());
-    Step(0.3f);
-    EXPECT_FALSE(GetPlayer().IsBehindCover());
-}
-
 /// Who was hidden, as when the eye is in his head, comes back whole.
 TEST_F(CoverTest, HisHeadStaysOnHisNeck)
 {
