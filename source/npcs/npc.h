@@ -119,6 +119,7 @@ public:
     bool MoveTowards(const VEC3& point, const VEC3& lookAt, bool mayTurn);
     bool Sidle(const VEC3& point, NPC_ACTION action, bool mayTurn);  ///< Along a wide cover.
     void Face(const VEC3& point);
+    void UpdateMovement(float seconds);  ///< Against the ground and the walls, once a frame.
     void SetCoverStance(const NAVCOVER& cover, bool prefersLeft);
     void SetSpineAim(float degrees, float holdSeconds);
 
@@ -212,7 +213,6 @@ private:
     void Sway(float seconds);
     void PlantFeet(float seconds);
     void StandOut(bool on);
-    void UpdateMovement(float seconds);
     void UpdateSpine(float seconds);
     void Glide(VEC3& position, float seconds);
     bool FollowFloor(VEC3& position);

@@ -282,7 +282,7 @@ public:
     void Apply(NPC& npc) override
     {
         if (const WAYPOINT* const waypoint = WAYPOINT::Find(m_waypoint))
-            npc.MoveTo(waypoint->GetPosition());
+            npc.MoveTo(waypoint->GetPosition() + VEC3{0, 0, npc.GetHipHeight()});
     }
 
 private:

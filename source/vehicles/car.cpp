@@ -253,7 +253,6 @@ bool CCar::GetExitPoint(CAR_SEAT seat, VEC3* position, VEC3* direction) const
 void CCar::ApplyHit(const HIT& hit, ENTITY* source)
 {
     FURNITURE::ApplyHit(hit, source);
-    m_shotDamage += hit.projectile->damage;
     HitOccupants(hit);
 }
 

@@ -48,7 +48,6 @@ public:
     ~CCar() override;
     void Update(float seconds) override;
     void ApplyHit(const HIT& hit, ENTITY* source) override;  ///< May also hit who sits behind an open door.
-    float GetShotDamage() const { return m_shotDamage; }    ///< Of all shots that have hit it: those inside feel them, too.
     VEC3 GetTravel() const override { return m_heading * m_speed; }
 
     // ---- Where it goes: driving.cpp ----
@@ -138,7 +137,6 @@ private:
     const AUDIO_PARAMS* m_engine = nullptr;  ///< What is heard of it now.
     uint32_t m_engineEffect = 0;
     TARGET m_target;
-    float m_shotDamage = 0;
 
     // ---- Of helicopters ----
     enum class FLIGHT { NORMAL, TURNING_BACK, TO_SPLINE } m_flight = FLIGHT::NORMAL;
