@@ -22,8 +22,11 @@ void PLAYER::UpdateFloor(float seconds)
         m_fall.verticalSpeed = 0;
     };
     probe();
-    if (MoveCollider(&place, place.z - m_anim.GetHipHeight() + LEG))
+    const VEC3 wanted = place;
+    if (MoveCollider(&place, place.z - m_anim.GetHipHeight() + LEG)) {
+        m_idle.fidgetStart += place - wanted;
         probe();
+    }
 
     m_fall.isAirborne = false;
     if (!m_ground.isLost) {

@@ -136,6 +136,8 @@ void PLAYER::SetPosition(const VEC3& position, float heading)
 {
     if (!CELL::FindByPosition(position))  // a slip of whoever wrote the script, or typed it
         return DEBUG_printf("ERROR: Positioning player outside all cells!\n");
+    if (m_mode == PLAYER_MODE::COVER || m_mode == PLAYER_MODE::ATTACHED || m_mode == PLAYER_MODE::MOUNTED)
+        SetMode(PLAYER_MODE::STANDARD);
     if (heading != ANGLE_NO_HEADING)
         SetHeading(heading);
     Place(position);
@@ -162,6 +164,8 @@ void PLAYER::SetMode(PLAYER_MODE mode)
         LeaveCover();
     if (m_mode == PLAYER_MODE::ATTACHED && mode != PLAYER_MODE::ATTACHED)
         DetachFromVehicle();
+    if (m_mode == PLAYER_MODE::MOUNTED && mode != PLAYER_MODE::MOUNTED)
+        DismountGun();
     if (m_headbutt.isActive && mode != PLAYER_MODE::STANDARD)
         EndHeadbutt();
     if (IsBodyTurned())

@@ -107,16 +107,19 @@ public:
     void AttachToVehicle(CCar& vehicle);  ///< He rides in it until the user lets him out, or it is gone.
 
     // ---- Scripts and cut scenes. Whoever moves him claims him first and releases him when it is done ----
-    void ClaimScript();
-    void ReleaseScript();  ///< The last one gives him the mode back that he had.
+    uint32_t ClaimScript();  ///< By PLAYER_CLAIM (player/claim.h).
+    void ReleaseScript(uint32_t claim);  ///< The last one gives him the mode back that he had.
     void ClearScript();    ///< Ends what he is doing for a script.
+    uint32_t GetScriptNumber() const { return m_script.number; }  ///< Each action has another one.
+    /// Who still does something else for a script ignores the next three.
     void ScriptWalkTo(const VEC3& target);
     void ScriptRunTo(const VEC3& target);
     void ScriptTurnTo(const VEC3& target, bool atOnce);
     void ScriptPlayAnim(int32_t animation);
     bool IsScriptDone() const;
     void DisableCombat();  ///< The user may walk, and nothing else.
-    void ResumeControl();  ///< The user has him again, also when the last script releases him. Not while he is down.
+    void HoldForScript();  ///< He stands still until the user has him again.
+    void ResumeControl();  ///< The user has him again, whoever has claimed him.
     void SnapToIdle();
     void SetLookTarget(const NPC_LOOK& look);  ///< His head turns there.
     void SetSpeech(uint32_t voice);            ///< Of a sound that plays; his mouth moves with it.
@@ -147,6 +150,7 @@ public:
     void StowWeapons();
     void SetImmortal(bool on) { health.SetImmortal(on); }
     void SetInfiniteAmmo(bool on) { m_arsenal->SetInfiniteAmmo(on); }
+    HASHNAME GetKeptWeapon() const;  ///< In his right hand, or to be there again after a throw or behind a mounted gun.
     bool IsWeaponStowed() const { return m_action.isStowed; }
     bool IsCrouched() const { return m_movement.isCrouched; }
     bool IsStriking() const { return m_melee.state != PLAYER_MELEE::NONE; }
@@ -389,6 +393,7 @@ private:
     void MountGun(FURNITURE& gun);
     void LookOverGun(const FURNITURE& gun, float heading);
     FURNITURE* FindGun() const;
+    VEC3 FindPlaceBehind(const FURNITURE& gun) const;
     void UpdateMounted(float seconds);
     void DismountGun();
 
@@ -483,8 +488,13 @@ private:
     bool CanLeanPast(int32_t side) const;
     void AimFromCover();
 
-    PLAYER_MODE m_mode = PLAYER_MODE::STANDARD, m_modeBeforeScript = PLAYER_MODE::STANDARD;
-    int32_t m_scriptClaims = 0;
+    PLAYER_MODE m_mode = PLAYER_MODE::STANDARD;
+    struct {
+        uint32_t number = 1;  ///< Of all claims since the user had him last.
+        int32_t count = 0;
+        bool isHeld = false;  ///< Also without a claim.
+        PLAYER_MODE modeBefore = PLAYER_MODE::STANDARD;
+    } m_claims;
     const int32_t m_controlIndex;
     float m_frameTime = 0, m_realTime = 0;  ///< Seconds; the first is half the second in slow motion.
     float m_secondsSincePlaced = 0, m_secondsSinceHit = 1000;

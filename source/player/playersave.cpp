@@ -31,7 +31,7 @@ void PLAYER_SAVE::Snapshot()
     const Arsenal& arsenal = *player->GetArsenal();
     for (int32_t slot = 0; slot < WEAPONS; ++slot)
         weapons[slot] = Describe(arsenal, slot);
-    const Weapon* const inHand = arsenal.GetCurrentWeapon(Arsenal::RIGHT);
+    const Weapon* const inHand = arsenal.FindWeapon(player->GetKeptWeapon());
     isWeaponInHand = inHand != nullptr;
     weaponInHand = inHand ? inHand->GetSpec().nameHash : HASHNAME();
     isWeaponPaired = inHand && inHand->isPaired;

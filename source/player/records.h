@@ -122,6 +122,7 @@ struct PLAYER_THROW {
     enum STATE : int32_t { IDLE, WINDING_UP, RELEASED } state = IDLE;
     bool isHeld = false;  ///< The longer, the farther it flies.
     float power = 0;      ///< In seconds.
+    HASHNAME held;        ///< What his hand takes up again.
     float take = 0, swing = 0, release = 0;  ///< Frames of the arms' clip.
     bool isTriggerFree = true, isHeard = false;
 };
@@ -184,6 +185,7 @@ struct PLAYER_DOWN {
 
 /// What he does for a script.
 struct PLAYER_SCRIPT {
+    uint32_t number = 0;  ///< Of the action, so that its script knows whether it is still his.
     enum ACTION : int32_t { NONE, WALK, RUN, FREE_WALK, TURN, PLAY } action = NONE;
     VEC3 target = {};
     float heading = 0;    ///< To it.
@@ -247,7 +249,6 @@ struct PLAYER_LOOK {
     bool isEnabled = true;  ///< The user turns the view. Not while he is down.
     NPC_LOOK wanted = {};   ///< Where a script turns his head.
     bool seesPeople = true;
-    float clock = 0;
     float kick = 0;  ///< Degrees by which a gun has lifted the view.
     VEC3 drift = {};  ///< How far the movement controls turn the view through a scope: -1 to 1.
 };

@@ -62,6 +62,7 @@ void PLAYER::StartThrow()
     const float seconds = frames.clip.GetLength() / RATE;
     m_throw = {.state = PLAYER_THROW::WINDING_UP,
                .isHeld = true,
+               .held = GetKeptWeapon(),
                .take = frames.take,
                .swing = frames.swing,
                .release = frames.release,

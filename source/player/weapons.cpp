@@ -11,6 +11,15 @@ GunWeapon* PLAYER::GetGun() const
     return m_arsenal->GetCurrentGun(Arsenal::RIGHT);
 }
 
+HASHNAME PLAYER::GetKeptWeapon() const
+{
+    const Weapon* const held = m_arsenal->GetCurrentWeapon(Arsenal::RIGHT);
+    return m_mode == PLAYER_MODE::MOUNTED         ? m_gun.held
+           : m_throw.state != PLAYER_THROW::IDLE ? m_throw.held
+           : held                                ? held->GetSpec().nameHash
+                                                 : HASHNAME();
+}
+
 bool PLAYER::HoldsLongGun() const
 {
     return GetGun() && m_arsenal->GetCurrentHold(Arsenal::RIGHT) == HOLD_BOTH_HANDED;

@@ -36,7 +36,6 @@ public:
         KILL_RACK_FULL = 0x80,     ///< He has killed so many that the world may slow down,
         KILL_RACK_SECOND = 0x100,  ///< or enough for a short time of it.
         SOMEBODY_DIED = 0x200,
-        WAS_HURT = 0x400,
     };
 
     static void LevelOpen();

@@ -27,8 +27,8 @@ void PLAYER::FallDown(float seconds)
 {
     constexpr float VANISHING = 1;
     AI::AllowShooting(false);
-    if (m_gun.piece)
-        DismountGun();
+    if (m_mode == PLAYER_MODE::MOUNTED)
+        SetMode(PLAYER_MODE::STANDARD);
     if (m_headbutt.isActive)
         EndHeadbutt();
     slowMotion.End();

@@ -41,7 +41,7 @@ void PLAYER::MountGun(FURNITURE& gun)
              .aside = PLAYER_SAVE::Describe(*m_arsenal, SLOT),
              .base = place,
              .heading = ANGLE_wrap(MTX_getYaw(&place) * TO_DEGREES),
-             .returnPlace = GetPosition()};
+             .returnPlace = FindPlaceBehind(gun)};
     StowWeapons();
     if (!m_movement.isCrouched)
         ToggleCrouch();
@@ -53,11 +53,21 @@ void PLAYER::MountGun(FURNITURE& gun)
     m_arsenal->SelectWeapon(m_gun.weapon, Arsenal::RIGHT);
     EquipWeapon();
 
+    Place({gun.GetPosition().x, gun.GetPosition().y, GetPosition().z});
     SetHeading(m_gun.heading);
     LookOverGun(gun, m_gun.heading);
     if (CAMERA* camera = CAMERAS::GetPlayerCamera()) {
         camera->SetPlayerOrbit({.azimuth = m_gun.heading + 180, .isAbsolute = true, .isFromHim = true}, m_frameTime);
     }
+}
+
+/// There he leaves it; or where he stands now, if it has a wall at its back.
+VEC3 PLAYER::FindPlaceBehind(const FURNITURE& gun) const
+{
+    constexpr float BEHIND = 1.25f;
+    VEC3 place = gun.GetPosition() - ANGLE_getFacing(ANGLE_wrap(MTX_getYaw(&gun.GetMatrix()) * TO_DEGREES)) * BEHIND;
+    place.z = GetPosition().z;
+    return CELL::FindByPosition(place) ? place : GetPosition();
 }
 
 /// He goes round it, and looks over its sights.
@@ -79,7 +89,7 @@ void PLAYER::UpdateMounted(float seconds)
     FURNITURE* const gun = FindGun();
     CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (!gun || !camera)
-        return DismountGun();
+        return SetMode(PLAYER_MODE::STANDARD);
     LookOverGun(*gun, camera->GetOrbit().azimuth * (180 / MATH_PI) + 180);
     UpdateVelocity(seconds);
     UpdateThrow();
@@ -96,13 +106,14 @@ void PLAYER::UpdateMounted(float seconds)
     CombatStep();
     camera->SetFov(VIEW * TO_RADIANS);
     if (TakePress(CONTROL_ACTION::ACTION))
-        DismountGun();
+        SetMode(PLAYER_MODE::STANDARD);
 }
 
-/// He has what he had before.
+/// For SetMode. He has what he had before.
 void PLAYER::DismountGun()
 {
     constexpr float LEVEL = 10;
+    m_mode = PLAYER_MODE::STANDARD;  // before others ask
     if (FURNITURE* gun = FindGun())
         gun->SetMatrix(m_gun.base);
     const PLAYER_GUN gun = std::exchange(m_gun, {});
@@ -117,10 +128,9 @@ void PLAYER::DismountGun()
     m_arsenal->Remove(gun.weapon);
     if (gun.aside.isPresent)
         PLAYER_SAVE::Return(gun.aside, *m_arsenal, SLOT);
-    SetMode(PLAYER_MODE::STANDARD);
     if (m_movement.isCrouched)
         ToggleCrouch();
-    SetPosition(gun.returnPlace);
+    Place(gun.returnPlace);
     if (gun.held) {
         m_arsenal->SelectWeapon(gun.held, Arsenal::RIGHT);
         EquipWeapon();

@@ -1,6 +1,7 @@
 #include "frontend/savegames.h"
 #include "levels/levelfiles.h"
 #include "npcs/npc.h"
+#include "player/claim.h"
 #include "scripts/outcome.h"
 #include "tests/support/player_test.h"
 #include "weapons/arsenal.h"
@@ -123,25 +124,59 @@ TEST_F(LifeTest, ScriptsGiveHimBack)
     };
     for (const auto& [name, run, seconds] : scripts) {
         player.SetPosition(start, 0);
-        player.ClaimScript();
+        PLAYER_CLAIM claim;
+        claim.Claim();
         run(player, goal);
         EXPECT_FALSE(PLAYER::IsControllable()) << name;
         EXPECT_TRUE(StepUntil(seconds, [&] { return player.IsScriptDone(); })) << name;
-        player.ReleaseScript();
+        claim.Release();
         EXPECT_TRUE(PLAYER::IsControllable()) << name;
     }
     // Two at once: the second one does not remember the first one's mode.
-    player.ClaimScript();
-    player.ClaimScript();
-    player.ReleaseScript();
+    PLAYER_CLAIM first, second;
+    first.Claim();
+    second.Claim();
+    first.Release();
     EXPECT_EQ(player.GetMode(), PLAYER_MODE::SCRIPTED);
-    player.ReleaseScript();
+    second.Release();
     EXPECT_EQ(player.GetMode(), PLAYER_MODE::STANDARD);
 
-    player.ClaimScript();
+    first.Claim();
     Kill();
-    player.ReleaseScript();
+    first.Release();
     EXPECT_EQ(player.GetMode(), PLAYER_MODE::DOWN) << "the dead stay down";
+}
+
+/// Who holds him, and who lets him go, need not know of each other.
+TEST_F(LifeTest, StandsUntilTheUserHasHimAgain)
+{
+    PLAYER& player = GetPlayer();
+    const auto walks = [&] {
+        const VEC3 start = player.GetPosition();
+        Hold(FORWARD);
+        Step(0.7f);
+        Release(FORWARD);
+        Step(0.5f);
+        const VEC3 way = player.GetPosition() - start;
+        return VEC3_length(&way) > 0.5f;
+    };
+    PLAYER_CLAIM old, recent;
+    old.Claim();
+    player.HoldForScript();
+    player.ResumeControl();
+    EXPECT_TRUE(walks());
+    recent.Claim();
+    old.Release();
+    EXPECT_FALSE(walks()) << "an old claim ends no other one";
+    player.HoldForScript();
+    recent.Release();
+    EXPECT_FALSE(walks());
+    player.DisableCombat();
+    EXPECT_TRUE(walks());
+    player.HoldForScript();
+    EXPECT_FALSE(walks()) << "nor does he walk on";
+    player.ResumeControl();
+    EXPECT_TRUE(walks());
 }
 
 TEST_F(LifeTest, GoesOnWithoutHisDouble)
