@@ -1,4 +1,5 @@
 // Where he aims, and how his body follows: first the torso, then the legs.
+#include "player/clips.h"
 #include "player/player.h"
 
 #include <algorithm>
@@ -96,7 +97,7 @@ void PLAYER::TurnLegs()
 
 void PLAYER::StartTurn(int32_t degrees)
 {
-    constexpr uint16_t STANDING[] = {203, 204}, CROUCHED[] = {217, 218};
+    constexpr uint16_t STANDING[] = {CLIP::TURN_LEFT, CLIP::TURN_RIGHT}, CROUCHED[] = {CLIP::CROUCH_TURN_LEFT, CLIP::CROUCH_TURN_RIGHT};
     constexpr float BLEND = 0.0334f;
     if (m_turn.isActive)
         return;
@@ -119,7 +120,7 @@ void PLAYER::UpdateTurn()
 /// On the spot. The clip goes on when he faces the right way already.
 bool PLAYER::IsTurningInPlace() const
 {
-    constexpr uint16_t CLIPS[] = {203, 204, 217, 218};
+    constexpr uint16_t CLIPS[] = {CLIP::TURN_LEFT, CLIP::TURN_RIGHT, CLIP::CROUCH_TURN_LEFT, CLIP::CROUCH_TURN_RIGHT};
     const bool isShown = std::ranges::any_of(CLIPS, [&](uint16_t clip) { return m_anim.IsPlayingAnim(clip); });
     return m_turn.isActive || (isShown && !m_anim.IsFinished());
 }

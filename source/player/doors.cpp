@@ -1,4 +1,5 @@
 // Doors beside him: a short press of the action pushes one open, a long one kicks it in.
+#include "player/clips.h"
 #include "player/player.h"
 
 #include <algorithm>
@@ -76,7 +77,7 @@ void PLAYER::PushDoor()
     if (m_melee.state != PLAYER_MELEE::NONE || m_movement.isCrouched)
         return;
     StopAction();
-    m_anim.Play(PLAYER_PUSHES_DOOR, {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});
+    m_anim.Play(CLIP::PUSH_DOOR, {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});
 }
 
 /// His blow has hit it. Some doors slow the world down for whoever has earned it.

@@ -10,6 +10,7 @@
 #include "furniture/furniture.h"
 #include "interface/screens.h"
 #include "npcs/retort.h"
+#include "player/clips.h"
 #include "player/player.h"
 #include "program/state.h"
 #include "scenery/effects.h"
@@ -80,7 +81,7 @@ void PLAYER::StartHeadbutt()
     StopMoving();
     SetHeading(ANGLE_headingFromVector(way.x, way.y));
     if (!m_headbutt.isShot)
-        m_anim.Play(165, {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});
+        m_anim.Play(CLIP::HEADBUTT, {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});
     MAIN_setHudAllowed(false);
     MAIN_getGameUI()->SetScreen(nullptr);
     ShowHeadbutt();  // the camera needs a direction before it is used

@@ -11,6 +11,7 @@
 #include "developer/constants.h"
 #include "npcs/npc.h"
 #include "furniture/furniture.h"
+#include "player/clips.h"
 #include "player/player.h"
 #include "weapons/arsenal.h"
 #include "world/heading.h"
@@ -18,10 +19,10 @@
 
 namespace {
 
-constexpr PLAYER_MELEE::STRIKE PUNCH = {158, PLAYER_MELEE::PUNCH, 0.15f}, KICK = {159, PLAYER_MELEE::KICK, 0.15f},
-               JAB = {160, PLAYER_MELEE::PUNCH, 0.05f}, BUTT = {161, PLAYER_MELEE::BUTT, 0.05f},
-               CLUB = {162, PLAYER_MELEE::BLADE, 0.05f}, KNIFE = {163, PLAYER_MELEE::BLADE, 0.05f},
-               DOOR_KICK = {166, PLAYER_MELEE::KICK, 0.15f};
+constexpr PLAYER_MELEE::STRIKE PUNCH = {CLIP::PUNCH, PLAYER_MELEE::PUNCH, 0.15f}, KICK = {CLIP::KICK, PLAYER_MELEE::KICK, 0.15f},
+               JAB = {CLIP::JAB_PISTOL, PLAYER_MELEE::PUNCH, 0.05f}, BUTT = {CLIP::BUTT_GUN, PLAYER_MELEE::BUTT, 0.05f},
+               CLUB = {CLIP::STRIKE_CLUB, PLAYER_MELEE::BLADE, 0.05f}, KNIFE = {CLIP::STRIKE_KNIFE, PLAYER_MELEE::BLADE, 0.05f},
+               DOOR_KICK = {CLIP::KICK_DOOR, PLAYER_MELEE::KICK, 0.15f};
 
 }  // namespace
 

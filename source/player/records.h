@@ -30,8 +30,6 @@ enum PLAYER_ANIM : int32_t {
     PLAYER_ANIM_LAND, PLAYER_ANIMS
 };
 
-constexpr int32_t PLAYER_PUSHES_DOOR = 167;
-
 struct PLAYER_ANIMS_IN_USE {
     uint16_t slots[PLAYER_ANIMS] = {};
     float walkLength = 1, runLength = 1;  ///< Frames of one cycle.

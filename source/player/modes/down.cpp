@@ -10,6 +10,7 @@
 #include "controls/control.h"
 #include "interface/screens.h"
 #include "levels/level.h"
+#include "player/clips.h"
 #include "player/player.h"
 #include "program/game.h"
 #include "program/state.h"
@@ -51,12 +52,11 @@ void PLAYER::FallDown(float seconds)
 
 void PLAYER::Die(bool fatal)
 {
-    constexpr int32_t FALL = 25, QUICK_FALL = 244;
     if (!IsDead() || m_mode == PLAYER_MODE::DOWN)
         return;
     const VEC3 velocity = m_velocity;
     FallDown(fatal ? FATAL_SECONDS : QUICK_SECONDS);
-    Cribs::StartDeathAnimation(m_rig, m_anim, fatal ? FALL : QUICK_FALL);
+    Cribs::StartDeathAnimation(m_rig, m_anim, fatal ? CLIP::DIE_HERO : CLIP::GUARD);
     m_velocity = velocity;
     if (CAMERA* camera = CAMERAS::GetPlayerCamera())
         camera->StartDeathCamera();

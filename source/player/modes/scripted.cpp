@@ -4,6 +4,7 @@
 #include "cameras/camera.h"
 #include "npcs/npc.h"
 #include "player/claim.h"
+#include "player/clips.h"
 #include "player/player.h"
 #include "program/state.h"
 
@@ -178,14 +179,13 @@ bool PLAYER::TurnForScript(float rate)
 void PLAYER::GoForScript(float seconds)
 {
     constexpr float AT_ONCE = 99500, BLEND = 0.15f, NEAR = 1, PATIENCE = 2, PROGRESS = 0.1f;
-    constexpr int32_t WALK = 173, RUN = 177;
     const bool runs = m_script.action == PLAYER_SCRIPT::RUN;
     const VEC3 way = m_script.target - GetPosition();
     const float distance = VEC3_length(&way);
     if (!m_script.isGoing) {
         if (TurnForScript(runs ? AT_ONCE : SLOW_TURN))
             return;
-        m_anim.Play(runs ? RUN : WALK, {.blendSeconds = BLEND});
+        m_anim.Play(runs ? CLIP::RUN : CLIP::WALK, {.blendSeconds = BLEND});
         m_script.isGoing = true;
         m_script.nearest = distance;
         return;

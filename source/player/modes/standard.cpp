@@ -9,6 +9,7 @@
 #include "collision/queries.h"
 #include "controls/control.h"
 #include "developer/constants.h"
+#include "player/clips.h"
 #include "player/player.h"
 
 namespace {
@@ -333,7 +334,7 @@ void PLAYER::UpdateIdle(float deflection)
     constexpr float BLEND = 0.15f, RELAXING = 0.6f, UNTIL_FIDGET = 2;
     if (IsMovementLocked())
         return;
-    const bool isPushing = m_anim.IsPlayingAnim(PLAYER_PUSHES_DOOR) && !m_anim.IsFinished();
+    const bool isPushing = m_anim.IsPlayingAnim(CLIP::PUSH_DOOR) && !m_anim.IsFinished();
     if (IsTurningInPlace() || isPushing || m_water.isWading) {
         m_idle.isFidgeting = false;
         return;
