@@ -108,14 +108,11 @@ int32_t NPC::GetStandClip() const
 
 int32_t NPC::GetWalkClip() const
 {
-    constexpr int32_t STROLLS = 509;
     const int32_t unarmed = isFemale ? 252 : 251;
     if (weaponry.IsForBlows())
         return unarmed;
     if (stance.isFighting)
         return pick(byHands(255, 256, 255), weaponry.kind);
-    if (m_isGunAway)
-        return isFemale ? unarmed : STROLLS;
     return m_isPlayerDouble ? unarmed : pick(byHands(253, 254, unarmed), weaponry.kind);
 }
 
@@ -160,7 +157,6 @@ int32_t NPC::GetAnimation(NPC_ACTION action) const
     case NPC_ACTION::RELOAD: return GetReloadClip();
     case NPC_ACTION::THROW: return stance.isCrouched ? 407 : 408;
     case NPC_ACTION::BLOW: return GetBlowClip();
-    case NPC_ACTION::PAUSE: return m_isGunAway ? 33 : pick(byHands(34, 34, 33), weapon);
     default: break;
     }
     const bool isMove = action >= NPC_ACTION::MOVE_AHEAD && action < NPC_ACTION::READY;

@@ -337,9 +337,6 @@ void NPC::LeaveCorpse(const HIT* hit)
     m_lastPosition = GetPosition();
     const bool isLow = IsLow();
     m_spine->Detach();
-    m_anim->angles.z += std::exchange(m_anim->turnLag, 0.0f);
-    m_anim->lead = 0;
-    feet.Reset(*m_anim);
     m_anim = nullptr;
     CORPSE* const corpse = CORPSE::Create({
         .name = GetNameHash(),

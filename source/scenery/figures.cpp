@@ -96,22 +96,6 @@ MODEL_CHAR::PART* MODEL_CHAR::Find(int32_t bone)
     return part == end ? nullptr : part;
 }
 
-VQ_MODEL* MODEL_CHAR::AddHandShape(const char* name, int32_t bone, ANIM_HAND_SHAPE shape)
-{
-    PART* const hand = Find(bone);
-    VQ_MODEL* const model = hand ? load(name) : nullptr;
-    if (!model)
-        return nullptr;
-    hand->shapes[ANIM_HAND_RELAXED] = hand->model;
-    return hand->shapes[shape] = model;
-}
-
-void MODEL_CHAR::SetHandShape(int32_t bone, ANIM_HAND_SHAPE shape)
-{
-    if (PART* const hand = Find(bone))
-        Show(hand, hand->shapes[shape]);
-}
-
 MTX* MODEL_CHAR::GetSubModelMatrix(int32_t part)
 {
     return part < m_partCount ? &m_parts[part].model->link.local : nullptr;
@@ -121,15 +105,6 @@ void MODEL_CHAR::ShowParts(bool visible)
 {
     for (int32_t part = 0; part < m_partCount; ++part)
         (visible ? VQ_MODEL_enable : VQ_MODEL_disable)(m_parts[part].model);
-}
-
-void MODEL_CHAR::MoveParts(const VEC3& way)
-{
-    for (const PART& part : std::span(m_parts, m_partCount)) {
-        VQ_MTXLINK& link = part.model->link;
-        MTX_setPosition(&link.local, MTX_getRow(link.local, 3) + way);
-        VQ_MTXLINK_updateHierarchy(&link);
-    }
 }
 
 void MODEL_CHAR::SetVisible(bool visible)
@@ -152,7 +127,7 @@ void MODEL_CHAR::Update(ANIM& anim, bool refresh)
         return;
     UpdateFace(g_modelLights.frameTime);
     ShowParts(VQ_MODEL_isEnabled(body));  // hidden ones follow, too: he may be shown again before his next step
-    for (const auto& [model, bone, shapes] : std::span(m_parts, m_partCount)) {
+    for (const auto& [model, bone] : std::span(m_parts, m_partCount)) {
         VQ_MODEL_setColour(model, body->colour[0], body->colour[1], body->colour[2], 1);
         model->transparency = body->transparency;
         std::ranges::copy(body->lights, model->lights);
