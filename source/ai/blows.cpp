@@ -36,7 +36,7 @@ void AI::AimSpine() const
     constexpr float LEAST = 10, MOST = 45, NEAREST = 0.001f, HOLD_SECONDS = 0.5f;
     const VEC3 way = m_npc.GetPosition() - target.position;
     const float distance = VEC3_length(&way);
-    if (distance < NEAREST)
+    if (!target.wasKnown || distance < NEAREST)
         return;
     const float pitch = std::asin(std::clamp(way.z / distance, -1.0f, 1.0f)) * TO_DEGREES;
     if (pitch >= LEAST)

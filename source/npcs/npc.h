@@ -112,9 +112,10 @@ public:
     /// One step of a way; true when he has arrived. The first turns to the point, the second keeps looking elsewhere,
     /// and gives up, as if he had arrived, when he would have to turn back, unless `mayTurn`.
     bool FaceAndPlay(const VEC3& point, NPC_ACTION action);  ///< Without an action he only turns.
-    bool MoveTowards(const VEC3& point, const VEC3& lookAt, bool mayTurn);
-    bool Sidle(const VEC3& point, NPC_ACTION action, bool mayTurn);  ///< Along a wide cover.
+    bool MoveTowards(const VEC3& point, const VEC3& lookAt, bool mayTurn, bool knowsEightWays = true,
+                     NPC_ACTION action = NPC_ACTION::NONE);  ///< With an action he looks where he does.
     void Face(const VEC3& point);
+    void UpdateMovement(float seconds);  ///< Against the ground and the walls, once a frame.
     void SetCoverStance(const NAVCOVER& cover, bool prefersLeft);
     void SetSpineAim(float degrees, float holdSeconds);
 
@@ -195,7 +196,6 @@ private:
     // ---- frame.cpp ----
     bool IsLost();
     void UpdateBody(float seconds);
-    void UpdateMovement(float seconds);
     void UpdateSpine(float seconds);
     bool FollowFloor(VEC3& position);
     void Fall(const VEC3& position, float seconds);
@@ -210,12 +210,10 @@ private:
     void ReactToShot();
     void RaiseInjuryEvent();
     int32_t GetHitReaction(float attackerHeading) const;
-    bool Stagger(float attackerHeading);  ///< False: it does not.
     void AttachEffect(PARTICLE_EFFECT* effect);
     PARTICLESYS* TakeEffect();  ///< It is no longer his.
     void RemoveEffect();
     void TellOfDeath() const;
-    bool IsLow() const;
     void LeaveCorpse(const HIT* hit);
 
     // ---- actions.cpp ----

@@ -74,10 +74,11 @@ void PLAYER::SetTransparency(float share)
 /// Somebody whom he fights.
 bool PLAYER::HidesSomebody(const VEC3& eye) const
 {
-    constexpr float FARTHEST = 20, MARGIN = 0.05f;
+    constexpr float FARTHEST = 20;
     const auto isHidden = [&](const NPC& npc, const VEC3& point) {
         const VEC3 way = point - eye;
-        return m_anim.HitTestBones(CLineSegment(eye, Unit(way), VEC3_length(&way)), nullptr, MARGIN) != ANIM_PART_NONE &&
+        HIT_RESULT hit;
+        return m_anim.HitTestBones(CLineSegment(eye, Unit(way), VEC3_length(&way)), &hit) != ANIM_PART_NONE &&
                COLLIS_isClear(point, eye, npc.cell, SEEN_BY_BULLETS);
     };
     for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("NPCS"_name)->GetEntities()); const ENTITY* entity = pass.Next();) {

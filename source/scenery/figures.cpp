@@ -44,12 +44,8 @@ MODEL_CHAR::~MODEL_CHAR()
     for (VQ_MODEL* const face : m_headSwaps)
         if (face && std::ranges::find(m_parts, face, &PART::model) == std::end(m_parts))
             GAMECONTEXT_DELETER{}(face);
-    for (const PART& part : std::span(m_parts, m_partCount)) {
+    for (const PART& part : std::span(m_parts, m_partCount))
         GAMECONTEXT_DELETER{}(part.model);
-        for (VQ_MODEL* const shape : part.shapes)
-            if (shape && shape != part.model)
-                GAMECONTEXT_DELETER{}(shape);
-    }
 }
 
 // ---- Parts ----------------------------------------------------------------------------------------------------------
@@ -105,6 +101,15 @@ void MODEL_CHAR::ShowParts(bool visible)
 {
     for (int32_t part = 0; part < m_partCount; ++part)
         (visible ? VQ_MODEL_enable : VQ_MODEL_disable)(m_parts[part].model);
+}
+
+void MODEL_CHAR::MoveParts(const VEC3& way)
+{
+    for (const PART& part : std::span(m_parts, m_partCount)) {
+        VQ_MTXLINK& link = part.model->link;
+        MTX_setPosition(&link.local, MTX_getRow(link.local, 3) + way);
+        VQ_MTXLINK_updateHierarchy(&link);
+    }
 }
 
 void MODEL_CHAR::SetVisible(bool visible)

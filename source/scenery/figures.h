@@ -26,6 +26,7 @@ public:
     VQ_MODEL* AddModel(const char* name, int32_t bone, bool isHeadRig);
     /// Without `refresh`, the parts stay where somebody has put them.
     void Update(ANIM& anim, bool refresh);
+    void MoveParts(const VEC3& way);  ///< With the body, when it moves behind its update.
     void SetVisible(bool visible) override;
 
     void SetTalking(bool on);

@@ -113,7 +113,8 @@ bool PEOPLE_CHECK::IsNamed(std::string_view kinds, const std::string& word) cons
     std::istringstream list{std::string(kinds)};
     for (std::string kind; list >> kind;) {
         const auto names = m_names.find(kind);
-        if (kind == "number" ? std::isdigit(word[0]) != 0 : names != m_names.end() && names->second.contains(word))
+        if (kind == "name" || (kind == "number" && std::isdigit(word[0])) ||
+            (names != m_names.end() && names->second.contains(word)))
             return true;
     }
     return false;

@@ -82,8 +82,6 @@ void AI_STATE_MENTAL::Update(float seconds, const AI_STATE_CONFIG&)
 {
     constexpr float RUN = 25;  // squared
     AI& brain = m_npc.brain;
-    if (brain.isBusy && brain.target.IsKnown())
-        m_npc.Face(brain.target.position);
     if (brain.isBusy || (m_npc.GetSpine()->GetFlinch() > 0 && !m_npc.GetAnim()->IsFinished()))
         return;
     if (!HasTarget())
