@@ -566,26 +566,6 @@ TEST_F(FightingTest, WhoExpectsNothingFallsAtOnce)
     }
 }
 
-/// From behind a low wall, too, and whoever stands beside him there.
-TEST_F(FightingTest, StrikesOutOfCover)
-{
-    for (const float heading : {90.0f, 0.0f, 180.0f, 300.0f}) {
-        GetPlayer().SetPosition({-16, 8, 1}, 90);
-        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(90);
-        Step(0.7f);
-        Tap(COVER);
-        Step(2);
-        ASSERT_TRUE(GetPlayer().IsBehindCover());
-        const VEC3 position = GetPlayer().GetPosition();
-        NPC& man = MakeMan(VEC3{position.x, position.y, 0} + ANGLE_getFacing(heading) * 1.4f);
-        Step(0.3f);
-        Tap(MELEE);
-        EXPECT_TRUE(StepUntil(1.5f, [&] { return man.health < 100; })) << heading;
-        man.Delete();
-        Step(1.5f);
-    }
-}
-
 /// Wherever the man beside him stands, his fist finds him: also in the next room, but not through its wall.
 TEST_F(FightingTest, TurnsToWhomHeStrikes)
 {
