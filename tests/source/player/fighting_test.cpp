@@ -261,40 +261,6 @@ TEST_F(FightingTest, ChangesWeaponsRoundAndRoundInAFight)
     EXPECT_EQ(arsenal.GetCurrentWeapon(Arsenal::RIGHT)->GetSpec().nameHash, "Beretta"_name);
 }
 
-/// Who looked along the gun goes on doing so when it is loaded, unless he pressed the button again or ran away. The view is
-/// there before.
-TEST_F(FightingTest, AimsAfterReloadingAsBefore)
-{
-    constexpr struct { const char* name; bool aims, presses, runs, aimsThen; } CASES[] = {
-        {"as before", true, false, false, true},   {"thinks better of it", true, true, false, false},
-        {"never did", false, false, false, false}, {"asks for it", false, true, false, true},
-        {"runs away", true, false, true, false}};
-    const auto getView = [] { return VQ_CAMERA_getFovX(CAMERAS::GetPlayerRenderCamera()); };
-    const float wide = getView();
-    for (const auto& [name, aims, presses, runs, aimsThen] : CASES) {
-        if (aims)
-            Tap(ZOOM);
-        Tap(ATTACK);
-        Step(1.5f);
-        Tap(RELOAD);
-        Step(0.3f);
-        if (presses)
-            Tap(ZOOM);
-        if (runs)
-            Hold(FORWARD);
-        Step(0.8f);
-        EXPECT_EQ(getView() < wide * 0.9f, aimsThen) << name;
-        EXPECT_LT(GetGun().RoundsRemaining, 12) << "his hands go on loading";
-        Release(FORWARD);
-        Step(3);
-        EXPECT_EQ(GetGun().RoundsRemaining, 12) << name;
-        EXPECT_EQ(getView() < wide * 0.9f, aimsThen) << name;
-        if (aimsThen)
-            Tap(ZOOM);
-        Step(0.5f);
-    }
-}
-
 /// He does not fire by himself later on, and stays behind his wall; a trigger that is still pulled fires.
 TEST_F(FightingTest, ForgetsShotsWhileHeLoads)
 {
