@@ -18,7 +18,7 @@
 #include "world/heading.h"
 #include "world/hit.h"
 
-bool PLAYER::HitTest(const VEC3& start, const VEC3& end, bool, HIT_RESULT* result)
+bool PLAYER::HitTest(const VEC3& start, const VEC3& end, bool /*isBullet*/, HIT_RESULT* result)
 {
     VEC3 direction = end - start;
     const float length = VEC3_normalise(&direction, &direction);

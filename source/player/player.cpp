@@ -114,7 +114,7 @@ void PLAYER::UpdateFigure()
 /// While he looks over a wall it stays where it is.
 void PLAYER::UpdateCameraTarget()
 {
-    if (m_mode != PLAYER_MODE::COVER || (m_cover.state != COVER_AIM && m_cover.state != COVER_AIM_RETURN))
+    if (m_mode != PLAYER_MODE::COVER || !m_cover.HoldsView())
         m_eye.Follow(GetPosition() + VEC3{0, 0, 1 - m_anim.GetHipHeight()});
 }
 
@@ -126,8 +126,9 @@ void PLAYER::UpdateEye()
                                         : !isLow                                  ? PLAYER_EYE::STANDS
                                         : m_movement.state == STATE_MOVE_STOP     ? PLAYER_EYE::CROUCHES
                                                                                   : PLAYER_EYE::CREEPS;
+    const float side = m_mode == PLAYER_MODE::MOUNTED ? 0 : m_mode == PLAYER_MODE::COVER ? m_cover.GetViewSide() : PLAYER_EYE::BESIDE_HIM;
     if (camera)
-        m_eye.Update(*camera, {posture, GetViewSide(), m_zoom.GetOffset()}, m_frameTime);
+        m_eye.Update(*camera, {posture, side, m_zoom.GetOffset()}, m_frameTime);
 }
 
 // ---- His place ------------------------------------------------------------------------------------------------------

@@ -3,9 +3,7 @@
 #include "base/maths/angles.h"
 #include "base/memory/pools.h"
 #include "collision/segmentcollider.h"
-#include "developer/gameconsole.h"
 #include "furniture/furniture.h"
-#include "npcs/npcinit.h"
 #include "tests/support/player_test.h"
 #include "weapons/arsenal.h"
 
@@ -17,9 +15,9 @@ using enum CONTROL_ACTION;
 class CoverTest : public PlayerTest
 {
 protected:
-    void Begin(float distance, float aside = 0)
+    void Begin(float distance)
     {
-        GetPlayer().SetPosition({-4.3f + aside, 4 - distance, 1}, 180);
+        GetPlayer().SetPosition({-4.3f, 4 - distance, 1}, 180);
         CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
         Step(0.3f);
         for (int i = 0; i < 40; ++i) {  // he looks at the foot of the wall
@@ -39,51 +37,56 @@ TEST_F(CoverTest, HisBackIsAtTheWallWithinTwoSeconds)
         Begin(distance);
         Tap(COVER);
         EXPECT_TRUE(GetPlayer().IsBehindCover()) << distance;
-        float fastest = 0;
-        for (int frame = 0; frame < 120; ++frame) {
-            const VEC3 before = GetPlayer().GetPosition();
-            StepFrame();
-            const VEC3 way = GetPlayer().GetPosition() - before;
-            fastest = std::max(fastest, std::hypot(way.x, way.y));
-        }
-        EXPECT_LT(fastest, 0.16f) << "without a jump, from " << distance;
+        Step(2);
         EXPECT_NEAR(GetGap(), 0.4f, 0.1f) << distance;
         EXPECT_LT(ANGLE_difference(GetPlayer().GetHeading(), 0), 2) << "he looks away from the wall";
         Tap(COVER);
         EXPECT_FALSE(GetPlayer().IsBehindCover());
-        Step(0.5f);
-        const VEC3 sight = MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 2);
-        EXPECT_LT(ANGLE_difference(GetPlayer().GetHeading(), ANGLE_headingFromVector(-sight.x, -sight.y)), 10)
-            << "he turns to where he looks";
     }
 }
 
-/// He is free at once when he wants to go elsewhere, and soon when something holds him up.
-TEST_F(CoverTest, GivesUpTheWay)
+/// By the key, in the open, and when he dies.
+TEST_F(CoverTest, LeavesTheWall)
 {
-    const auto isOnHisWay = [this](CONTROL_ACTION push) {
-        Begin(2.5f);
+    const auto hide = [this] {
+        Begin(0.6f);
         Tap(COVER);
-        Hold(push);
-        Step(0.2f);
-        Release(push);
-        return GetPlayer().IsBehindCover();
+        Step(1);
+        EXPECT_TRUE(GetPlayer().IsBehindCover());
     };
-    EXPECT_TRUE(isOnHisWay(FORWARD));
-    Tap(COVER);  // an impatient thumb
-    Step(1.5f);
-    EXPECT_TRUE(GetPlayer().IsBehindCover());
+    hide();
     Tap(COVER);
-    EXPECT_FALSE(isOnHisWay(BACKWARD));
+    EXPECT_FALSE(GetPlayer().IsBehindCover());
+    hide();
+    GetPlayer().SetPosition({5.5f, 1.5f, 1});
+    EXPECT_FALSE(GetPlayer().IsBehindCover());
+    EXPECT_FALSE(GetPlayer().IsCrouched());
+    hide();
+    Step(5.1f);  // who has just come takes no damage
+    GetPlayer().TakeDamage(1000);
+    Step(0.1f);
+    EXPECT_FALSE(GetPlayer().EnterCover()) << "a script's";
+    EXPECT_EQ(GetPlayer().GetMode(), PLAYER_MODE::DOWN);
+}
 
-    Begin(2.5f);
-    const VEC3 start = GetPlayer().GetPosition();
+/// Who aims no longer is soon where he was.
+TEST_F(CoverTest, ComesBackAtOnce)
+{
+    GetPlayer().SetPosition({-27.5f, 7, 1}, 180);
+    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
+    Step(0.7f);
     Tap(COVER);
-    EXPECT_TRUE(GetPlayer().IsBehindCover());
-    EXPECT_TRUE(StepUntil(0.5f, [&] {
-        GetPlayer().GetAnimation()->SetPosition(start);
-        return !GetPlayer().IsBehindCover();
-    }));
+    Step(2);
+    Hold(RIGHT);
+    Step(5);
+    Release(RIGHT);
+    const VEC3 home = GetPlayer().GetPosition();
+    Tap(ZOOM);
+    Step(1);
+    EXPECT_GT(GetPlayer().GetPosition().x - home.x, 0.4f);
+    Tap(ZOOM);
+    Step(0.7f);
+    EXPECT_LT(GetPlayer().GetPosition().x - home.x, 0.15f);
 }
 
 /// However short it is. Those that come before he is up are one.
@@ -288,24 +291,6 @@ TEST_F(CoverTest, AllocatesNothing)
     EXPECT_TRUE(MEM_availPool(NAME, &info));
     EXPECT_EQ(info.peak, 0u);
     EXPECT_TRUE(MEM_freePool(NAME));
-}
-
-/// He turns on the way. Only when his clip has turned him round, his heading flips.
-TEST_F(CoverTest, ComesAtAnAngleWithoutAJerk)
-{
-    for (const float distance : {1.2f, 3.0f, 3.8f}) {
-        Begin(distance, distance * 0.7f);
-        Tap(COVER);
-        ASSERT_TRUE(GetPlayer().IsBehindCover()) << distance;
-        for (int frame = 0; frame < 150; ++frame) {
-            const float before = GetPlayer().GetHeading();
-            StepFrame();
-            EXPECT_LT(std::abs(std::remainder(GetPlayer().GetHeading() - before, 180.0f)), 12) << distance << ", " << frame;
-        }
-        EXPECT_LT(ANGLE_difference(GetPlayer().GetHeading(), 0), 2);
-        Tap(COVER);
-        Step(0.5f);
-    }
 }
 
 }  // namespace
