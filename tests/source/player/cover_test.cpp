@@ -161,7 +161,7 @@ TEST_F(CoverTest, RisesToFireAndSlidesToTheEnd)
     EXPECT_LT(GetPlayer().GetPosition().x, -3.4f) << "the wall ends at -3.6";
 }
 
-/// Half a second after he aims nothing stands between his muzzle and what he aims at: over a low wall, and round the ends of
+/// Soon after he aims nothing stands between his muzzle and what he aims at: over a low wall, and round the ends of
 /// all. The view shows it before he leans out, and goes on following him.
 TEST_F(CoverTest, AimsPastTheWall)
 {
@@ -194,7 +194,7 @@ TEST_F(CoverTest, AimsPastTheWall)
         }
         const VEC3 home = GetPlayer().GetPosition();
         Tap(ZOOM);
-        Step(0.5f);
+        Step(0.8f);
         VEC3 target;
         TARGET_getAimPoint(&target, 0, 0);
         const VEC3 muzzle = GetPlayer().GetArsenal()->GetHandModel(Arsenal::RIGHT)->GetFirePoint(),

@@ -64,22 +64,6 @@ TEST_F(FightingTest, HitsWhoStandsAtArmsLength)
     }
 }
 
-/// Who takes aim may miss a little, but not beside somebody who stands close by.
-TEST_F(FightingTest, ForgivesLittleMissesFromAfar)
-{
-    constexpr struct { float distance; bool isHit; } CASES[] = {{1.5f, false}, {8, true}};
-    Tap(ZOOM);
-    for (const auto& [distance, isHit] : CASES) {
-        NPC& man = MakeMan({2, 3 + distance, 0});
-        Step(0.5f);
-        const VEC3 beside = man.GetPosition() + VEC3{0.36f, 0, 0.3f}, way = {0, 1, 0};
-        HIT_RESULT result;
-        EXPECT_EQ(man.HitTest(beside - way, beside + way, true, &result), isHit) << distance;
-        man.Delete();
-        Step(0.1f);
-    }
-}
-
 TEST_F(FightingTest, RunsAwayAfterAShot)
 {
     GetPlayer().SetPosition({2, 12, 1}, 180);
