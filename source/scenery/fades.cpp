@@ -68,7 +68,7 @@ void MAIN_drawScreenFade(int32_t slot)
     const float amount = MAIN_getScreenFade(slot);
     if (slot == FADE_HUD)
         return fadeHud(amount);
-    if (MAIN_isPausedByPlayer())
+    if (MAIN_isPaused())
         return;  // the menu needs the whole screen, and nobody finds his way in a black one
     for (const SCREEN_FADE_QUAD& quad : QUADS)
         if (quad.slot == slot && amount > 0)
