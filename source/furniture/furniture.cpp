@@ -358,12 +358,6 @@ void FURNITURE::StartMove(FURNITURE_MOVE* move)
     m_move = move;
 }
 
-void FURNITURE::RequestWake()
-{
-    m_move = nullptr;
-    LOOSE_OBJECT::RequestWake();
-}
-
 void FURNITURE::DrawDebug()
 {
     const VIEWS& views = getViews();
@@ -428,8 +422,8 @@ void FURNITURE::Discard(const VEC3& velocity, const VEC3& spin)
     Drop(velocity, spin);
     std::ranges::replace(s_state.discarded, this, nullptr);  // it may have been picked up again
     FURNITURE*& place = s_state.discarded[s_state.nextDiscarded];
-    if (place && !place->holder)
-        place->flags |= ENTITY_FLAG_DELETE;
+    if (place)
+        place->TakeAway();
     place = this;
     s_state.nextDiscarded = (s_state.nextDiscarded + 1) % STATE::MAX_DISCARDED;
 }

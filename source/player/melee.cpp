@@ -308,7 +308,7 @@ void PLAYER::StrikeFurniture(FURNITURE& piece)
     m_doors.isStruck |= piece.IsDoor();
     const float strength = blade ? blade->damageFurniture : g_constants.health.combatDamageFurniture;
     if (strength > 0 && !piece.GetDefinition().Is(DEF_IGNORE_MELEE) && piece.ApplyDamage(DAMAGE, FURNITURE_DAMAGE_HIT))
-        piece.flags |= ENTITY_FLAG_DELETE;
+        piece.TakeAway();
     AUDIO_playEntitySound(this, "GLOBAL_EFFECTS", "STAMP");
     m_melee.state = PLAYER_MELEE::HAS_STRUCK;
 }

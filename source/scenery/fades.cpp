@@ -29,7 +29,7 @@ struct SCREEN_FADE_QUAD { int32_t slot; float top, bottom, red; };
 constexpr SCREEN_FADE_QUAD QUADS[] = {
     {FADE_LETTERBOX, 0,   60,  0},
     {FADE_LETTERBOX, 420, 480, 0},
-    {FADE_RED,       0,   480, 0.22f},
+    {FADE_RED,       0,   480, 1},
     {FADE_BLACK,     0,   480, 0},
     {FADE_BLACK_2,   0,   480, 0},
 };
@@ -68,8 +68,9 @@ void MAIN_drawScreenFade(int32_t slot)
     const float amount = MAIN_getScreenFade(slot);
     if (slot == FADE_HUD)
         return fadeHud(amount);
-    if (MAIN_isPaused())
-        return;  // the menu needs the whole screen, and nobody finds his way in a black one
+    const bool isBlack = slot == FADE_BLACK || slot == FADE_BLACK_2;
+    if (isBlack && MAIN_isPaused())
+        return;  // nobody finds his way in a black menu
     for (const SCREEN_FADE_QUAD& quad : QUADS)
         if (quad.slot == slot && amount > 0)
             drawQuad(quad, amount);

@@ -2,13 +2,9 @@
 
 #include <algorithm>
 #include <span>
-#include <utility>
 
-#include "render/device/device.h"
+#include "render/drawing/drawing.h"
 #include "render/immediate/immediate.h"
-#include "render/interface/interface.h"
-#include "render/surfaces/surfaces.h"
-#include "render/textures/textures.h"
 #include "scenery/gamecontext.h"
 
 namespace {
@@ -26,10 +22,6 @@ struct FLASHES {
     RECORD records[4];  ///< The newest first.
     size_t count;
     uint32_t lastSerial;
-    /// The last frames without what lies over the world: doubled texts look broken. One shows while the other is made.
-    VQ_Texture* pictures[2];
-    uint32_t kept;  ///< How many frames in a row.
-    std::pair<int16_t, int16_t> size;  ///< Theirs.
 
     std::span<RECORD> GetUsed() { return {records, count}; }
 };
@@ -43,26 +35,7 @@ float RECORD::GetIntensity() const
     return fadingFor < 0 ? flash.intensity : flash.intensity * (flash.fadeOut - fadingFor) / flash.fadeOut;
 }
 
-/// The picture of the last frame but one, or null when there is none yet. This frame's will take its place.
-VQ_Texture* exchangePicture()
-{
-    const auto getSize = [](const VQ_Texture* of) { return std::pair{of->surface->desc.width, of->surface->desc.height}; };
-    if (s_flashes.kept > 0 && getSize(s_flashes.pictures[0]) != s_flashes.size)  // the window's has changed: they are black
-        s_flashes.kept = 0;
-    const uint32_t number = s_flashes.kept++;
-    VQ_Texture*& picture = s_flashes.pictures[number % 2];
-    if (!picture)
-        picture = VQ_TEXTURE_createTarget({.flags = VQ_SURFACEDESC_IS_LATE,
-                                           .width = VQ_SURFACE_SCREEN,
-                                           .height = VQ_SURFACE_SCREEN,
-                                           .colourFormat = g_device.backBufferFormat},
-                                          "feedback");
-    s_flashes.size = getSize(picture);
-    VQ_CONTEXT_PAVISUI_grabFrame(GAMECONTEXT_get(GAMECONTEXT_INTERFACE), picture->surface, nullptr);
-    return number < std::size(s_flashes.pictures) ? nullptr : picture;
-}
-
-/// From the edges to the middle, where it is fainter.
+/// The last frame, from the edges to the middle, where it is fainter.
 void draw(float intensity)
 {
     constexpr struct {
@@ -71,15 +44,14 @@ void draw(float intensity)
     constexpr float ZOOM = 0.1f, MIDDLE = 0.6f;
     constexpr int32_t PRIORITY = 512;
     const float strength = std::clamp(intensity, 0.0f, 1.0f), half = 0.5f - ZOOM * (1 - strength);
-    VQ_Texture* const picture = strength > 0 ? exchangePicture() : nullptr;
-    if (!picture)
+    if (strength == 0)
         return;
     VQ_RS_reset();
     VQ_RS_zTestOff();
     VQ_RS_zWriteOff();
     VQ_RS_setBlendMode(VQ_BLEND_ALPHA);
     VQ_RS_setCullMode(VQ_CULL_NONE);
-    VQ_RS_setTexture(0, picture);
+    VQ_RS_setTexture(0, g_frame.frontBuffer);
     VQ_RS_setTexBlend(0, VQ_TEX_BLEND_KEEP_ALPHA);
     VQ_RS_setTexAddressU(0, VQ_ADDRESS_CLAMP);
     VQ_RS_setTexAddressV(0, VQ_ADDRESS_CLAMP);
@@ -126,7 +98,6 @@ void FEEDBACK_update(float seconds)
             return draw(newest.GetIntensity());
         FEEDBACK::Free({newest.serial});
     }
-    s_flashes.kept = 0;
 }
 
 void FEEDBACK_open()
@@ -137,7 +108,4 @@ void FEEDBACK_open()
 void FEEDBACK_close()
 {
     FEEDBACK::FreeAll();
-    for (VQ_Texture* picture : s_flashes.pictures)
-        VQ_TEXTURE_deleteTarget(picture);
-    s_flashes = {};
 }

@@ -47,7 +47,6 @@ private:
     enum STATE { FUSE, WAVES, AFTERMATH };
 
     void Burn(FURNITURE& piece, float seconds);
-    void WarnPeople(const FURNITURE& piece) const;
     bool Touches(const FURNITURE& piece, float radius);
     const MissileSpec::IMPACT* FindSurface(const FURNITURE& piece);
     void GoOff(FURNITURE& piece);
@@ -73,7 +72,6 @@ private:
     float m_radius;
     float m_lifeTimer;
     bool m_isSecondPass = false, m_isOverWater = false;
-    bool m_hasLanded = false;
     bool m_isTouching = false;  ///< Its sound has played.
     bool m_hasLeftHand = false;
     VEC3 m_pool = {};  ///< Where its spirit burns on the ground.
@@ -103,7 +101,7 @@ bool MISSILE::Update(FURNITURE& piece, float seconds)
             m_blastSound.Stop();
             m_bounceSound.Stop();
             if (m_spec.deletesFurniture)
-                piece.flags |= ENTITY_FLAG_DELETE;
+                piece.TakeAway();
             return false;
         }
     }
@@ -120,9 +118,6 @@ void MISSILE::Burn(FURNITURE& piece, float seconds)
         return GoOff(piece);
     const bool wasTouching = m_isTouching;
     m_isTouching = Touches(piece, m_spec.explodesOnContact ? CONTACT_RADIUS : BOUNCE_RADIUS);
-    m_hasLanded |= m_isTouching;
-    if (m_hasLanded)
-        WarnPeople(piece);
     if (!m_isTouching || wasTouching)
         return;
     const MissileSpec::IMPACT* surface = FindSurface(piece);
@@ -134,17 +129,6 @@ void MISSILE::Burn(FURNITURE& piece, float seconds)
         return;
     m_fuse = 0;
     piece.DetachEffect();
-}
-
-void MISSILE::WarnPeople(const FURNITURE& piece) const
-{
-    const VEC3 place = piece.GetPosition();
-    CELLENTITY_ITERATE people(piece.cell, ITERATE_TYPE | ITERATE_NEIGHBOURS, CELLENTITY_NPC);
-    while (CELLENTITY* entity = people.Next()) {
-        const VEC3 its = entity->GetPosition();
-        if (VEC3_distanceSq(&place, &its) < m_radius * m_radius)
-            static_cast<NPC*>(entity)->brain.NoticeMissile(place);
-    }
 }
 
 /// People count only once it has left the hand of who threw it.
@@ -294,7 +278,7 @@ void MISSILE::BlastFurniture(const FURNITURE& piece, FURNITURE& other, float dis
     if (m_isSecondPass) {
         const bool wasReached = std::ranges::find(m_reached, &other) != m_reached.end();
         if (wasReached && other.ApplyDamage(m_spec.damage, FURNITURE_DAMAGE_BLAST))
-            other.flags |= ENTITY_FLAG_DELETE;
+            other.TakeAway();
         return;
     }
     const bool isReached =
@@ -306,7 +290,7 @@ void MISSILE::BlastFurniture(const FURNITURE& piece, FURNITURE& other, float dis
         return;
     m_reached.push_back(&other);
     if (other.ApplyDamage(m_spec.damage, FURNITURE_DAMAGE_IMPACT))
-        other.flags |= ENTITY_FLAG_DELETE;
+        other.TakeAway();
     PushFurniture(place, other, distance);
 }
 
@@ -398,7 +382,7 @@ void Projectile::Attach(FURNITURE& furniture, HASHNAME missile, bool hidesModel)
         return;
     }
     if (!furniture.cell) {  // thrown out of the world, where only the level's own list reaches it
-        furniture.flags |= ENTITY_FLAG_DELETE;
+        furniture.TakeAway();
         LEVEL::AddGlobalEntity(&furniture);
         return;
     }

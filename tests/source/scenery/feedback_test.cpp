@@ -27,9 +27,7 @@ TEST_F(FeedbackTest, OlderOnesWaitForTheEndOfTheNewest)
     const FEEDBACK_HANDLE pain = FEEDBACK::Alloc({.intensity = 1, .fadeIn = 0, .hold = 1, .fadeOut = 1});
     const FEEDBACK_HANDLE flash = FEEDBACK::Alloc({.intensity = 0, .fadeIn = 0, .hold = 1, .fadeOut = 0});
     EXPECT_EQ(Update(0.5f), 0);  // the newest one, which nobody sees
-    EXPECT_EQ(Update(0.6f), 0) << "it needs the picture of the last frame but one";
-    EXPECT_EQ(Update(0), 0);
-    EXPECT_EQ(Update(0.1f), 1);
+    EXPECT_EQ(Update(0.6f), 1);
     FEEDBACK::Free(flash);  // it is over
     EXPECT_EQ(Update(0.6f), 1);
     FEEDBACK::Free(pain);
