@@ -409,7 +409,6 @@ void FURNITURE::Drop(const VEC3& velocity, const VEC3& spin)
     SetCell(holder->cell);
     holder = nullptr;
     m_holderAnimation = nullptr;
-    m_renderModel->transparency = 0;
     if (!IsDynamic())
         return;
     Activate();
@@ -460,8 +459,6 @@ void FURNITURE::HangOn(int32_t bone, const MTX& place)
     if (cell != holder->cell)
         SetCell(holder->cell);
     SetVisible(!(m_holderAnimation->model.flags & MODEL_HIDDEN));
-    if (const VQ_MODEL* const figure = m_holderAnimation->model.GetRenderModel())
-        m_renderModel->transparency = figure->transparency;
     model.flags |= m_holderAnimation->model.flags & MODEL_CULLED ? MODEL_HIDE_ONCE : MODEL_SHOW_ONCE;
     model.Update(cell, nullptr, true);
 }

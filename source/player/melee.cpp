@@ -214,7 +214,7 @@ bool PLAYER::HasOtherPlans() const
 {
     constexpr float GOES = 0.2f;
     constexpr CONTROL_ACTION PLANS[] = {CONTROL_ACTION::COVER, CONTROL_ACTION::CROUCH, CONTROL_ACTION::RELOAD};
-    return m_movement.stick.deflection > GOES || (GetGun() && (m_zoom.isWanted || m_action.wantsShot)) ||
+    return m_movement.stick.deflection > GOES || (GetGun() && (m_zoom.IsOn() || m_action.wantsShot)) ||
            std::ranges::any_of(PLANS, [this](CONTROL_ACTION plan) { return m_presses.GetSecondsLeft(plan) > 0; });
 }
 
