@@ -49,27 +49,16 @@ void DEVICE::Retire(RESOURCE* resource)
         DeleteWhenUnused();
 }
 
-/// The presenter may still show them, or copy from them: so only those go that were retired before the last picture but
-/// one. A picture was handed over just now.
-void DEVICE::DestroyUnseen()
-{
-    const std::vector<RESOURCE*> unseen = std::exchange(m_leaving, {});
-    {
-        const std::scoped_lock lock(m_retiredMutex);
-        m_leaving.swap(m_retired);
-    }
-    for (RESOURCE* resource : unseen)
-        delete resource;
-    m_resourceCount -= unseen.size();
-}
-
-/// All of them, as soon as the last picture is shown.
 void DEVICE::DestroyRetired()
 {
-    m_screen->Finish();
-    m_lateCopies.clear();
-    DestroyUnseen();
-    DestroyUnseen();
+    std::vector<RESOURCE*> retired;
+    {
+        const std::scoped_lock lock(m_retiredMutex);
+        retired.swap(m_retired);
+    }
+    for (RESOURCE* resource : retired)
+        delete resource;
+    m_resourceCount -= retired.size();
 }
 
 void DEVICE::Forget(const void* part)
@@ -200,8 +189,6 @@ DEVICE::DEVICE(std::unique_ptr<SCREEN> screen, const D3DPRESENT_PARAMETERS& para
 {
     const std::string_view renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
     m_isSoftware = renderer.find("llvmpipe") != renderer.npos || renderer.find("softpipe") != renderer.npos;
-    if (m_isSoftware && epoxy_has_gl_extension("GL_EXT_shader_framebuffer_fetch"))
-        m_keeper = std::make_unique<KEEPER>();
     glClipControl(GL_LOWER_LEFT, GL_ZERO_TO_ONE);
     glFrontFace(GL_CCW);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
@@ -315,19 +302,19 @@ HRESULT DEVICE::Present(const RECT*, const RECT*, HWND, const void*)
 {
     if (!m_state.target)
         SetRenderTarget(0, &m_backBuffer->GetSurface(0));
-    const bool isSeen = !DRIVE_isBlind() || DRIVE_wantsPicture();
-    if (m_loss != LOSS::NONE || !isSeen) {
-        DestroyRetired();
-        return m_loss != LOSS::NONE ? D3DERR_DEVICELOST : D3D_OK;
-    }
+    DestroyRetired();
+    if (m_loss != LOSS::NONE)
+        return D3DERR_DEVICELOST;
+    if (DRIVE_isBlind() && !DRIVE_wantsPicture())
+        return D3D_OK;
     D3DSURFACE_DESC description;
     SURFACE* const waiting = std::exchange(m_waitingCopy, nullptr);
     SURFACE& surface = waiting ? *waiting : m_backBuffer->GetSurface(0);
     surface.GetDesc(&description);
     m_screen->Show(surface.PrepareFramebuffer(), surface.GetPicture().Prepare().name, description.Width,
-                   description.Height, std::exchange(m_lateCopies, {}));
-    DestroyUnseen();
-    TellAll();  // What the presenter has copied is sure to be seen by who binds it anew.
+                   description.Height);
+    TellAll();
+    m_primitivesToPassOn = 500;  // soon, so that the other threads have something to do
     return D3D_OK;
 }
 
@@ -354,15 +341,10 @@ void D3DDRAWS_setList(IDirect3DDevice9* device, const char* lines)
     static_cast<direct3d::DEVICE*>(device)->SetDrawList(lines);
 }
 
-void D3DCOPY_whenFinished(IDirect3DDevice9* device, IDirect3DSurface9* source, const RECT& part,
-                          IDirect3DSurface9* target, int softness)
+void D3DCOPY_softened(IDirect3DDevice9* device, IDirect3DSurface9* source, const RECT& part, IDirect3DSurface9* target,
+                      int softness)
 {
-    static_cast<direct3d::DEVICE*>(device)->CopyWhenFinished(source, part, target, softness);
-}
-
-void D3DCOPY_keep(IDirect3DDevice9* device, IDirect3DSurface9* source, IDirect3DSurface9* target)
-{
-    static_cast<direct3d::DEVICE*>(device)->Keep(source, target);
+    static_cast<direct3d::DEVICE*>(device)->CopySoftened(source, part, target, softness);
 }
 
 bool D3DDRAWS_makeNext(IDirect3DDevice9* device)

@@ -3,7 +3,6 @@
 #pragma once
 #include "buffers.h"
 #include "draws.h"
-#include "keeper.h"
 #include "programs.h"
 #include "screen.h"
 #include "testing.h"
@@ -108,7 +107,7 @@ public:
     void SetGammaRamp(UINT swapChain, DWORD flags, const D3DGAMMARAMP* ramp) override;
     void SetCursorPosition(int, int, DWORD) override {}
     HRESULT BeginScene() override { return D3D_OK; }
-    HRESULT EndScene() override { return D3D_OK; }
+    HRESULT EndScene() override;
     HRESULT Clear(DWORD count, const void* rectangles, DWORD flags, D3DCOLOR colour, float depth,
                   DWORD stencil) override;
 
@@ -164,8 +163,7 @@ public:
     // See the end of d3d9.h.
     void SetDrawList(const char* lines);
     bool MakeNextDraw();
-    void CopyWhenFinished(IDirect3DSurface9* source, const RECT& part, IDirect3DSurface9* target, int softness);
-    void Keep(IDirect3DSurface9* source, IDirect3DSurface9* target);
+    void CopySoftened(IDirect3DSurface9* source, const RECT& part, IDirect3DSurface9* target, int softness);
 
     // For the resources, from any thread.
     bool IsSoftware() const { return m_isSoftware; }  ///< There is no graphics card: the processor draws.
@@ -195,7 +193,6 @@ private:
     void ReleaseOwnSurfaces();
     HRESULT CreatePicture(const D3DSURFACE_DESC& description, UINT levels, TEXTURE** texture);
     HRESULT CreateSurface(const D3DSURFACE_DESC& description, IDirect3DSurface9** surface);
-    void DestroyUnseen();
     void DestroyRetired();
     void DeleteWhenUnused();
     void SetDefaults();
@@ -251,16 +248,14 @@ private:
     /// What was copied to the whole back buffer. Unless something is drawn or read before the picture is presented, it is
     /// shown itself, and the copy is never made.
     SURFACE* m_waitingCopy = nullptr;
-    std::vector<LATE_COPY> m_lateCopies;  ///< Of this frame.
-    std::unique_ptr<KEEPER> m_keeper;     ///< Null where nobody has to wait for a copy.
+    std::vector<uint8_t> m_texels, m_softer;  ///< For softened copies.
 
     bool m_isSoftware = false;
-    UINT m_waitingPrimitives = 0;
+    UINT m_primitivesToPassOn = 0;
     std::atomic<ULONG> m_references = 1;
     std::atomic<size_t> m_resourceCount = 0, m_defaultPoolCount = 0;
     std::mutex m_retiredMutex;
     std::vector<RESOURCE*> m_retired;
-    std::vector<RESOURCE*> m_leaving;  ///< Retired before the last picture.
 
     enum class LOSS { NONE, LOST, WAITS_FOR_RESET } m_loss = LOSS::NONE;
     int m_lossCalls = 0;

@@ -461,15 +461,25 @@ bool DEVICE::MakeNextDraw()
 
 // ---- Drawing --------------------------------------------------------------------------------------------------------
 
-/// The software renderer fills triangles on other threads, but only once it has been told that there are some. The last
-/// picture comes first: see PRESENTER::Take.
+/// The software renderer fills triangles on other threads, but only once it has been told that there are some.
 void DEVICE::PassOn(UINT primitives)
 {
     constexpr UINT ENOUGH = 6000;
-    if (!m_isSoftware || (m_waitingPrimitives += primitives) < ENOUGH || !m_screen->IsIdle())
+    if (!m_isSoftware)
         return;
+    if (primitives < m_primitivesToPassOn) {
+        m_primitivesToPassOn -= primitives;
+        return;
+    }
     glFlush();
-    m_waitingPrimitives = 0;
+    m_primitivesToPassOn = ENOUGH;
+}
+
+/// What is drawn by now gets done while the program does other things.
+HRESULT DEVICE::EndScene()
+{
+    glFlush();
+    return D3D_OK;
 }
 
 HRESULT DEVICE::DrawPrimitive(D3DPRIMITIVETYPE type, UINT firstVertex, UINT count)

@@ -6,8 +6,6 @@
 #include <epoxy/gl.h>
 #include <malloc.h>
 #include <string>
-#include <utility>
-#include <vector>
 
 namespace direct3d {
 
@@ -26,12 +24,12 @@ SCREEN::SCREEN()
         OutputDebugStringA(("Direct3D: no OpenGL 4.5: " + std::string(SDL_GetError()) + "\n").c_str());
         return;
     }
-    m_presenter = std::make_unique<PRESENTER>(window);
+    SDL_GL_SetSwapInterval(DRIVE_isOn() ? 0 : 1);
 }
 
 SCREEN::~SCREEN()
 {
-    m_presenter.reset();
+    m_gamma.reset();
     SDL_GL_DeleteContext(m_context);
 }
 
@@ -45,23 +43,47 @@ void SCREEN::SetGamma(const D3DGAMMARAMP& ramp)
     bool isPlain = true;
     for (int i = 0; i < 256; ++i)
         isPlain &= ramp.red[i] == i * 257 && ramp.green[i] == i * 257 && ramp.blue[i] == i * 257;
-    m_gamma = isPlain ? nullptr : std::make_shared<const D3DGAMMARAMP>(ramp);
+    m_gamma = isPlain ? nullptr : std::make_unique<const GAMMA>(ramp);
 }
 
-void SCREEN::Show(uint32_t framebuffer, uint32_t texture, int width, int height, std::vector<LATE_COPY> copies)
+void SCREEN::Show(uint32_t framebuffer, uint32_t texture, int width, int height)
 {
     if (DRIVE_wantsPicture())
         HandOver(framebuffer, width, height);
-    FINISHED_PICTURE picture = {.texture = texture,
-                                .width = width,
-                                .height = height,
-                                .area = WINDOW_getPictureArea(),
-                                .gamma = m_gamma,
-                                .copies = std::move(copies)};
-    SDL_GL_GetDrawableSize(WINDOW_getSdl(), &picture.windowWidth, &picture.windowHeight);
-    m_presenter->Take(std::move(picture));
+    Fill(framebuffer, texture, width, height);
+    SDL_GL_SwapWindow(WINDOW_getSdl());
     if (DRIVE_isPaced())
         WaitForTurn();
+}
+
+void SCREEN::Fill(uint32_t framebuffer, uint32_t texture, int width, int height) const
+{
+    int windowWidth, windowHeight;
+    SDL_GL_GetDrawableSize(WINDOW_getSdl(), &windowWidth, &windowHeight);
+    const auto [left, top, right, bottom] = WINDOW_getPictureArea();
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+    glDisable(GL_SCISSOR_TEST);
+    if (left > 0 || top > 0 || right < windowWidth || bottom < windowHeight) {
+        const float black[4] = {};
+        glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+        glClearBufferfv(GL_COLOR, 0, black);
+    }
+    if (m_gamma) {
+        glViewport(left, windowHeight - bottom, right - left, bottom - top);
+        m_gamma->Draw(texture);
+        return;
+    }
+    const bool isScaled = right - left != width || bottom - top != height;
+    glBlitNamedFramebuffer(framebuffer, 0, 0, 0, width, height, left, windowHeight - top, right, windowHeight - bottom,
+                           GL_COLOR_BUFFER_BIT, isScaled ? GL_LINEAR : GL_NEAREST);
+}
+
+std::vector<uint32_t> SCREEN::ReadWindow(int width, int height) const
+{
+    std::vector<uint32_t> pixels(size_t(width) * height);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, 0);
+    glReadPixels(0, 0, width, height, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, pixels.data());
+    return pixels;
 }
 
 void SCREEN::HandOver(uint32_t framebuffer, int width, int height) const
@@ -71,9 +93,9 @@ void SCREEN::HandOver(uint32_t framebuffer, int width, int height) const
     glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
     if (m_gamma) {
         for (size_t i = 0; i < pixels.size(); i += 4) {
-            pixels[i] = m_gamma->red[pixels[i]] >> 8;
-            pixels[i + 1] = m_gamma->green[pixels[i + 1]] >> 8;
-            pixels[i + 2] = m_gamma->blue[pixels[i + 2]] >> 8;
+            pixels[i] = m_gamma->ramp.red[pixels[i]] >> 8;
+            pixels[i + 1] = m_gamma->ramp.green[pixels[i + 1]] >> 8;
+            pixels[i + 2] = m_gamma->ramp.blue[pixels[i + 2]] >> 8;
         }
     }
     DRIVE_takePicture(pixels.data(), width, height);

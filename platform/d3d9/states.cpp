@@ -125,33 +125,41 @@ HRESULT DEVICE::StretchRect(IDirect3DSurface9* source, const RECT* from, IDirect
     return given.CopyFrom(taken, from, to) ? D3D_OK : D3DERR_INVALIDCALL;
 }
 
-void DEVICE::CopyWhenFinished(IDirect3DSurface9* source, const RECT& part, IDirect3DSurface9* target, int softness)
+/// Each byte becomes the mean of itself, counted twice, and of those a step before and behind it. The compiler is asked to
+/// compute many of them at a time.
+[[gnu::optimize("O3")]] static void soften(const std::vector<uint8_t>& from, std::vector<uint8_t>& to, size_t step)
+{
+    const uint8_t* const bytes = from.data();
+    uint8_t* const __restrict result = to.data();
+    const size_t end = from.size() - step;
+    for (size_t i = step; i < end; ++i)
+        result[i] = static_cast<uint8_t>((bytes[i - step] + 2 * bytes[i] + bytes[i + step] + 2) / 4);
+}
+
+void DEVICE::CopySoftened(IDirect3DSurface9* source, const RECT& part, IDirect3DSurface9* target, int softness)
 {
     if (m_loss != LOSS::NONE || DRIVE_isBlind())
         return;
     const auto getName = [](IDirect3DSurface9* surface) {
         return static_cast<SURFACE*>(surface)->GetPicture().Prepare().name;
     };
-    m_lateCopies.push_back({getName(source), getName(target), part, softness});
-}
-
-void DEVICE::Keep(IDirect3DSurface9* source, IDirect3DSurface9* target)
-{
-    D3DSURFACE_DESC description;
-    source->GetDesc(&description);
-    const int width = static_cast<int>(description.Width), height = static_cast<int>(description.Height);
-    if (!m_keeper || m_loss != LOSS::NONE || DRIVE_isBlind()) {
-        StretchRect(source, nullptr, target, nullptr, D3DTEXF_NONE);
-        return;
+    constexpr size_t TEXEL = 4;
+    const auto& [left, top, right, bottom] = part;
+    // At its edges, softening goes wrong by a texel each time. So it begins as much further out.
+    const int room = softness, width = right - left + 2 * room, height = bottom - top + 2 * room;
+    const size_t row = TEXEL * width, size = row * height;
+    m_texels.resize(size + 2 * row);
+    m_softer.resize(size + 2 * row);
+    glGetTextureSubImage(getName(source), 0, left - room, top - room, 0, width, height, 1, GL_RGBA, GL_UNSIGNED_BYTE,
+                         static_cast<GLsizei>(size), m_texels.data() + row);
+    for (int i = 0; i < softness; ++i) {
+        soften(m_texels, m_softer, TEXEL);
+        soften(m_softer, m_texels, row);
     }
-    CopyWaiting();
-    const auto getName = [](IDirect3DSurface9* surface) {
-        return static_cast<SURFACE*>(surface)->GetPicture().Prepare().name;
-    };
-    m_screen->Finish();  // the renderer gets all draws now: see PRESENTER::Take
-    const uint32_t copy = m_keeper->Keep(getName(source), width, height);
-    m_lateCopies.push_back({copy, getName(target), {0, 0, width, height}, 0});
-    TellAll();
+    glPixelStorei(GL_UNPACK_ROW_LENGTH, width);
+    glTextureSubImage2D(getName(target), 0, 0, 0, right - left, bottom - top, GL_RGBA, GL_UNSIGNED_BYTE,
+                        m_texels.data() + row + room * (row + TEXEL));
+    glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
 }
 
 void DEVICE::CopyWaiting()

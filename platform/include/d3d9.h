@@ -411,11 +411,7 @@ IDirect3D9* Direct3DCreate9(UINT version);
 void D3DDRAWS_setList(IDirect3DDevice9* device, const char* lines);
 bool D3DDRAWS_makeNext(IDirect3DDevice9* device);  ///< False: none is left whose programs are loaded.
 
-/// Without a graphics card, whoever reads what was drawn waits until all is drawn. This copy is made when the frame is
-/// finished, while the next one is prepared, and can be read from the frame after that on. Until then nobody may draw into
-/// the source. `softness` smooths it so often, and needs as many texels around the part.
-void D3DCOPY_whenFinished(IDirect3DDevice9* device, IDirect3DSurface9* source, const RECT& part,
-                          IDirect3DSurface9* target, int softness);
-/// This one is of the whole picture as it is now. It can be read from the next frame but one on, and until then nobody
-/// may draw into the target.
-void D3DCOPY_keep(IDirect3DDevice9* device, IDirect3DSurface9* source, IDirect3DSurface9* target);
+/// A copy that is smoothed so often, which needs as many texels around the part. Without a graphics card, it waits for all
+/// draws since the last picture if the source is among their targets.
+void D3DCOPY_softened(IDirect3DDevice9* device, IDirect3DSurface9* source, const RECT& part, IDirect3DSurface9* target,
+                      int softness);

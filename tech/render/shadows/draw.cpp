@@ -22,7 +22,8 @@ constexpr int16_t SIDE = 128;
 constexpr int16_t MARGIN = 4, TILE = SIDE + 2 * MARGIN, TILES = 4, SHEET = TILES * TILE;
 static_assert(TILES * TILES == VQ_SHADOWMAP_SLOTS);
 
-/// While surfaces show one map of a slot, the other one is made; while one sheet is copied from, the next frame's is drawn.
+/// While surfaces show one map of a slot, the other one is made; while one sheet is drawn, the last frame's is copied from:
+/// so nobody waits for the renderer.
 struct SHADOW_TARGETS {
     VQ_Texture *maps[VQ_SHADOWMAP_SLOTS][2], *sheet, *lastSheet;
 };
@@ -104,23 +105,6 @@ void drawModels(const VQ_SHADOWMAP& map, size_t number)
         drawModel(*model, darkness);
 }
 
-VQ_Texture* take(const VQ_SHADOWMAP& map, size_t number)
-{
-    const auto& [first, second] = s_targets.maps[map.slot];
-    VQ_Texture* const texture = map.light->map == first ? second : first;
-    const RECT area = getMap(number);
-    IDirect3DSurface9* const sheet = s_targets.sheet->surface->colour;
-    if (map.blur || g_device.hasBorderAddressing) {
-        constexpr int SOFTNESS[] = {0, 2, 3};
-        D3DCOPY_whenFinished(g_device.d3d, sheet, area, texture->surface->colour, SOFTNESS[std::min(map.blur, 2u)]);
-        return texture;
-    }
-    g_device.d3d->StretchRect(sheet, &area, texture->surface->colour, nullptr, D3DTEXF_NONE);
-    _D3D_VQ_RENDER_setRenderTarget(texture->surface);
-    _D3D_VQ_RENDER_drawBorderSquare(SIDE);
-    return texture;
-}
-
 }  // namespace
 
 void VQ_SHADOWMAP_open()
@@ -159,10 +143,21 @@ void VQ_SHADOWMAP_render(std::span<VQ_SHADOWMAP* const> maps)
     _D3D_VQ_RENDER_resetState();
 }
 
-void VQ_SHADOWMAP_take(std::span<VQ_SHADOWMAP* const> maps)
+void VQ_SHADOWMAP_take(const VQ_SHADOWMAP& map, size_t number)
 {
-    for (size_t i = 0; i < maps.size(); ++i)
-        if (maps[i])
-            maps[i]->coming = take(*maps[i], i);
+    constexpr int SOFTNESS[] = {0, 2, 3};
+    const auto& [first, second] = s_targets.maps[map.slot];
+    VQ_Texture* const texture = map.light->map == first ? second : first;
+    D3DCOPY_softened(g_device.d3d, s_targets.lastSheet->surface->colour, getMap(number), texture->surface->colour,
+                     SOFTNESS[std::min(map.blur, 2u)]);
+    if (!g_device.hasBorderAddressing) {
+        _D3D_VQ_RENDER_setRenderTarget(texture->surface);
+        _D3D_VQ_RENDER_drawBorderSquare(SIDE);
+    }
+    map.light->map = texture;
+}
+
+void VQ_SHADOWMAP_changeSheet()
+{
     std::swap(s_targets.sheet, s_targets.lastSheet);
 }

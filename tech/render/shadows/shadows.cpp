@@ -203,12 +203,13 @@ void VQ_SHADOWMAP_process(VQ_CONTEXT* context)
 
 void VQ_SHADOWMAP_finishFrame()
 {
-    for (VQ_SHADOWMAP* map : std::span(s_list.drawnBefore.maps, s_list.drawnBefore.count)) {
-        if (!map)
+    for (size_t i = 0; i < s_list.drawnBefore.count; ++i) {
+        VQ_SHADOWMAP* const map = s_list.drawnBefore.maps[i];
+        if (!map || map->slot < 0)
             continue;
-        map->light->map = map->coming;
+        VQ_SHADOWMAP_take(*map, i);
         map->flags |= VQ_SHADOWMAP_DRAWN;
     }
     s_list.drawnBefore = std::exchange(s_list.drawn, {});
-    VQ_SHADOWMAP_take({s_list.drawnBefore.maps, s_list.drawnBefore.count});
+    VQ_SHADOWMAP_changeSheet();
 }

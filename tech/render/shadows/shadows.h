@@ -38,7 +38,6 @@ struct VQ_SHADOWMAP {
 
     // Of the module:
     VQ_LIGHT* light;
-    VQ_Texture* coming;  ///< The light's next map.
     float fade;      ///< A new shadow comes in slowly.
     int32_t slot;    ///< Of its map, or -1.
     uint32_t frame;  ///< In which it had the slot last.

@@ -219,8 +219,6 @@ void VQ_SURFACE_grabFrame(VQ_SURFACE* surface, const VQ_Viewport* viewport)
     if (!g_device.screenSurfaces || !g_device.copyPass) {
         _D3D_VQ_RENDER_setRenderTarget(surface);
         VQ_RENDER_clearToPlaceholder();
-    } else if (surface->desc.flags & VQ_SURFACEDESC_IS_LATE) {
-        D3DCOPY_keep(g_device.d3d, g_frame.surface->colour, surface->colour);
     } else if (clipArea(viewport, &area)) {
         copyFrame(surface, area);
     }

@@ -9,7 +9,7 @@ struct VQ_Viewport;
 
 constexpr uint32_t VQ_SURFACEDESC_HAS_COLOR = 1, VQ_SURFACEDESC_HAS_DEPTH = 2, VQ_SURFACEDESC_KEEP_WORD = 4,
                    VQ_SURFACEDESC_IS_RENDER_TARGET = 8, VQ_SURFACEDESC_IS_DYNAMIC = 0x10,
-                   VQ_SURFACEDESC_IS_MANAGED = 0x20, VQ_SURFACEDESC_IS_LATE = 0x40;
+                   VQ_SURFACEDESC_IS_MANAGED = 0x20;
 /// Sizes that follow the screen.
 constexpr int16_t VQ_SURFACE_SCREEN = -1, VQ_SURFACE_HALF_SCREEN = -2, VQ_SURFACE_QUARTER_SCREEN = -3,
                   VQ_SURFACE_EIGHTH_SCREEN = -4;
@@ -34,8 +34,7 @@ struct VQ_SURFACE {
 VQ_SURFACE* VQ_SURFACE_create(VQ_SURFACEDESC* desc);  ///< Turns the descriptor's sizes into texels.
 VQ_SURFACE* VQ_SURFACE_createLevels(VQ_SURFACEDESC* desc, uint32_t levels);
 void VQ_SURFACE_resolveSize(VQ_SURFACEDESC* desc);
-/// Copies the frame, or a part of it. A late surface is as large as the frame, gets the whole of it and shows it from
-/// the next frame but one on: nobody waits for that, also without a graphics card.
+/// Copies the frame, or a part of it.
 void VQ_SURFACE_grabFrame(VQ_SURFACE* surface, const VQ_Viewport* viewport);
 void VQ_SURFACE_delete(VQ_SURFACE* surface);
 

@@ -233,7 +233,7 @@ TEST_F(DeviceTest, PartsOfTargetsAreCopied)
 }
 
 /// A single white texel in the middle of the part, softened once and twice.
-TEST_F(DeviceTest, FinishedPicturesAreCopiedLater)
+TEST_F(DeviceTest, CopiesCanBeSoftened)
 {
     constexpr int PART = 4;
     IDirect3DTexture9* texture;
@@ -246,9 +246,7 @@ TEST_F(DeviceTest, FinishedPicturesAreCopiedLater)
     for (int softness = 0; softness < 3; ++softness) {
         DrawRectangle(0, 0, SIDE, SIDE, BLACK);
         DrawRectangle(7, 4, 8, 5, WHITE);
-        D3DCOPY_whenFinished(device, backBuffer, part, copy, softness);
-        for (int frame = 0; frame < 2; ++frame)
-            device->Present(nullptr, nullptr, nullptr, nullptr);
+        D3DCOPY_softened(device, backBuffer, part, copy, softness);
         const PICTURE_OF_TEST picture = Read(copy);
         for (int y = 0; y < PART; ++y) {
             for (int x = 0; x < PART; ++x) {
@@ -257,27 +255,6 @@ TEST_F(DeviceTest, FinishedPicturesAreCopiedLater)
             }
         }
     }
-    copy->Release();
-    texture->Release();
-    backBuffer->Release();
-}
-
-TEST_F(DeviceTest, AKeptPictureLacksWhatIsDrawnLater)
-{
-    IDirect3DTexture9* texture;
-    IDirect3DSurface9 *copy, *backBuffer;
-    device->GetBackBuffer(0, 0, D3DBACKBUFFER_TYPE_MONO, &backBuffer);
-    device->CreateTexture(SIDE, SIDE, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT, &texture, nullptr);
-    texture->GetSurfaceLevel(0, &copy);
-    DrawRectangle(0, 0, SIDE, SIDE, RED);
-    DrawRectangle(3, 5, 6, 7, GREEN);
-    const PICTURE_OF_TEST before = Read(backBuffer);
-    D3DCOPY_keep(device, backBuffer, copy);
-    DrawRectangle(2, 0, 9, SIDE, WHITE);
-    EXPECT_EQ(asText(Read(backBuffer).at(2, 0)), asText(WHITE)) << "other draws go on";
-    for (int frame = 0; frame < 2; ++frame)
-        device->Present(nullptr, nullptr, nullptr, nullptr);
-    EXPECT_EQ(Read(copy).pixels, before.pixels);
     copy->Release();
     texture->Release();
     backBuffer->Release();
