@@ -217,7 +217,8 @@ void KEYS_SCREEN::Redefine(int32_t code)
 {
     const KEY_ROW& row = *std::exchange(m_waiting, nullptr);
     if (KEYS_getNameText(code)) {
-        const auto former = std::ranges::find_if(KEYS_ROWS, [=](const KEY_ROW& other) { return KEYS_has(other, code); });
+        const auto former =
+            std::ranges::find_if(KEYS_ROWS, [=](const KEY_ROW& other) { return KEYS_has(other, code); });
         if (former != std::end(KEYS_ROWS)) {
             KEYS_bind(*former, 0);
             ShowKey(*former);
