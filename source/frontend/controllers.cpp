@@ -16,8 +16,8 @@ std::unique_ptr<UI_SCREEN_CONTROLLER> makePip(UI& ui, UI_LAYFILE& layout)
 
 }  // namespace
 
-/// In the order of UI_SCREEN.
-constexpr UI_SCREEN_KIND UI_SCREEN_KINDS[] = {
+/// In the order of UI_SCREEN_INDEX.
+constexpr UI_LAYOUT_KIND UI_LAYOUT_KINDS[] = {
     {"ternwick"_name,           "fe_startup"_name,            FE_makeStartUp},
     {"language"_name,           "fe_language"_name,           FE_makeLanguage},
     {"e3_03_loadinga"_name,     "fe_loading"_name,            FE_makeLoading},
@@ -40,7 +40,7 @@ constexpr UI_SCREEN_KIND UI_SCREEN_KINDS[] = {
 
 std::unique_ptr<UI_SCREEN_CONTROLLER> UI_SCREEN_CONTROLLER::Create(UI& ui, UI_LAYFILE& layout, int32_t kind)
 {
-    const UI_CONTROLLER_MAKER* make = kind < 0 ? nullptr : UI_SCREEN_KINDS[kind].make;
+    const UI_CONTROLLER_MAKER* make = kind < 0 ? nullptr : UI_LAYOUT_KINDS[kind].make;
     return make ? make(ui, layout) : nullptr;
 }
 

@@ -49,4 +49,3 @@ void KEYS_bind(const KEY_ROW& row, int32_t code);      ///< 0: none.
 int32_t KEYS_getNameText(int32_t code);                ///< 0: such a key cannot be bound.
 bool KEYS_has(const KEY_ROW& row, int32_t code);
 const char16_t* KEYS_getName(const KEY_ROW& row);      ///< Also of a pad's button. Null: it has none.
-int32_t KEYS_findPressed();                            ///< The input that went down in this frame, or 0.

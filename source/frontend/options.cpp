@@ -205,7 +205,7 @@ void KEYS_SCREEN::Wait()
 {
     if (m_menu.GetCurrent() != &s_keyRows[m_waiting - KEYS_ROWS])
         return ShowKey(*std::exchange(m_waiting, nullptr));
-    if (const int32_t code = KEYS_findPressed())
+    if (const int32_t code = FE_ControlRedefine::FindPressedInput())
         return Redefine(code);
     const float brightness = 1 - std::abs(std::sin(0.1f * static_cast<float>(MAIN_getFrameCount())));
     if (auto* text = m_layout.Find<UI_TEXT>(m_waiting->keyText))

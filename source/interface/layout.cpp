@@ -14,7 +14,7 @@ UI_LAYFILE::UI_LAYFILE(const char* file, HASHNAME hash, const char* folder) : na
     STRING_copyBounded(m_path, file, sizeof m_path);
     STRING_copyBounded(m_folder, folder, sizeof m_folder);
     UI_LAYFILE_READER(*this, file);
-    HideOthersButtons();
+    HidePlatformButtons();
 }
 
 UI_LAYFILE::~UI_LAYFILE()
@@ -26,7 +26,7 @@ UI_LAYFILE::~UI_LAYFILE()
 }
 
 /// Screens hold the signs of both: of the pad's buttons and of the keyboard's.
-void UI_LAYFILE::HideOthersButtons()
+void UI_LAYFILE::HidePlatformButtons()
 {
     constexpr HASHNAME KEYBOARD[] = {"pc_button0"_name, "pc_button1"_name, "pc_button2"_name};
     constexpr HASHNAME PAD[] = {"button0"_name, "button0text"_name, "button1"_name,

@@ -37,7 +37,7 @@ public:
     void Advance(float seconds);  ///< The clock alone.
     void UpdateObjects();         ///< Along their tracks; also draws them.
     void Restart();
-    void HideOthersButtons();  ///< Of the pad or of the keyboard, as the player has the other one.
+    void HidePlatformButtons();  ///< Of the pad or of the keyboard, as the player has the other one.
     void ApplyKey(uint32_t objectFlags);  ///< An object has reached a key, which may pause or end the layout.
 
     UI_OBJECT* FindObject(HASHNAME name, bool warns = false) const;  ///< Null: there is none.

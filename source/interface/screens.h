@@ -12,8 +12,8 @@
 
 class UI_LAYFILE;
 
-/// The screens that code shows, in the order of UI_SCREEN_KINDS.
-enum UI_SCREEN : int32_t {
+/// The screens that code shows, in the order of UI_LAYOUT_KINDS.
+enum UI_SCREEN_INDEX : int32_t {
     UI_SCREEN_NONE = -1,
     UI_SCREEN_LOGO,
     UI_SCREEN_LANGUAGE,
@@ -54,14 +54,14 @@ public:
     /// Shows a layout in place of the current one; null shows none. Null, and nothing happens, when it is shown
     /// already.
     UI_LAYFILE* SetScreen(UI_LAYFILE* layout);
-    void GotoScreen(UI_SCREEN screen);
+    void GotoScreen(UI_SCREEN_INDEX screen);
     void GotoScreenByName(HASHNAME layoutName);
     void GotoStartScreen() { GotoScreenByName(m_start); }
-    UI_SCREEN GetScreen() const { return m_screen; }
+    UI_SCREEN_INDEX GetScreen() const { return m_screen; }
     UI_LAYFILE* GetLayfile() const { return m_current; }  ///< The one that is shown, or null.
 
     // Over the current one, which comes back when this one is popped.
-    void PushScreen(UI_SCREEN screen);
+    void PushScreen(UI_SCREEN_INDEX screen);
     void PushScreenByName(HASHNAME layoutName);
     bool PushValue(UI_LAYFILE* layout);  ///< Below the one that is shown. False: there is no room.
     bool PushCurrent() { return PushValue(m_current); }
@@ -87,7 +87,7 @@ private:
     UI_LAYFILE* Add(const char* file, const char* layoutName, int32_t kind, const char* caller);
 
     bool m_isDeleteRequested = false;
-    UI_SCREEN m_screen = UI_SCREEN_NONE;
+    UI_SCREEN_INDEX m_screen = UI_SCREEN_NONE;
     UI_LAYFILE* m_current = nullptr;
     UI_LAYFILE* m_below[MAX_DEPTH] = {};  ///< The oldest first.
     int32_t m_depth = 0, m_count = 0;

@@ -14,10 +14,10 @@ namespace {
 
 constexpr int32_t MAX_SCREENS = 64;
 
-int32_t findKind(HASHNAME name, HASHNAME UI_SCREEN_KIND::*field)
+int32_t findKind(HASHNAME name, HASHNAME UI_LAYOUT_KIND::*field)
 {
-    const auto kind = std::ranges::find(UI_SCREEN_KINDS, name, field);
-    return kind == std::end(UI_SCREEN_KINDS) ? -1 : static_cast<int32_t>(kind - UI_SCREEN_KINDS);
+    const auto kind = std::ranges::find(UI_LAYOUT_KINDS, name, field);
+    return kind == std::end(UI_LAYOUT_KINDS) ? -1 : static_cast<int32_t>(kind - UI_LAYOUT_KINDS);
 }
 
 /// What an ini file of screens says.
@@ -131,7 +131,7 @@ UI_LAYFILE* UI::AddLayfile(const char* layoutName, HASHNAME screenName)
 {
     char path[FILE_MAX_FILENAME];
     std::snprintf(path, sizeof path, "%s\\%s.slf", m_folder, layoutName);
-    return Add(path, layoutName, findKind(screenName, &UI_SCREEN_KIND::name), __func__);
+    return Add(path, layoutName, findKind(screenName, &UI_LAYOUT_KIND::name), __func__);
 }
 
 UI_LAYFILE* UI::AddSlf(const char* file, int32_t kind)
@@ -171,14 +171,14 @@ UI_LAYFILE* UI::SetScreen(UI_LAYFILE* layout)
         return nullptr;
     tell(m_current, UI_EVENT::Leave);
     m_current = layout;
-    m_screen = layout ? static_cast<UI_SCREEN>(findKind(layout->name, &UI_SCREEN_KIND::layout)) : UI_SCREEN_NONE;
+    m_screen = layout ? static_cast<UI_SCREEN_INDEX>(findKind(layout->name, &UI_LAYOUT_KIND::layout)) : UI_SCREEN_NONE;
     tell(layout, UI_EVENT::Enter);
     return m_current;
 }
 
-void UI::GotoScreen(UI_SCREEN screen)
+void UI::GotoScreen(UI_SCREEN_INDEX screen)
 {
-    SetScreen(screen == UI_SCREEN_NONE ? nullptr : FindLayfile(UI_SCREEN_KINDS[screen].layout));
+    SetScreen(screen == UI_SCREEN_NONE ? nullptr : FindLayfile(UI_LAYOUT_KINDS[screen].layout));
 }
 
 void UI::GotoScreenByName(HASHNAME layoutName)
@@ -186,9 +186,9 @@ void UI::GotoScreenByName(HASHNAME layoutName)
     SetScreen(FindLayfile(layoutName));
 }
 
-void UI::PushScreen(UI_SCREEN screen)
+void UI::PushScreen(UI_SCREEN_INDEX screen)
 {
-    PushScreenByName(UI_SCREEN_KINDS[screen].layout);
+    PushScreenByName(UI_LAYOUT_KINDS[screen].layout);
 }
 
 void UI::PushScreenByName(HASHNAME layoutName)

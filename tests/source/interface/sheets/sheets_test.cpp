@@ -1,11 +1,13 @@
 // Every screen once, without a complaint in the log. To look at them: in build/game,
 //     SHEETS=/tmp SHEET_SIZE=1280x720 ../bin/test_source_interface_sheets
-// joins their pictures to /tmp/1280x720.png, over a black and over a white world.
+// joins their pictures to /tmp/1280x720.png, over a black and over a white world. SHEET_LANGUAGE is 0 for English to 4
+// for Spanish; SHEET_PAD=1 shows them as with a pad.
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <filesystem>
 
+#include "base/startup/title.h"
 #include "base/startup/videomode.h"
 #include "frontend/languages.h"
 #include "interface/drawing.h"
@@ -93,8 +95,21 @@ constexpr HUD_STATE HUD_STATES[] = {
     {"weak", [](HUD_VIEW& view) { view.health.value = 12, view.armour.value = 0, view.isAmmunitionLow = true; }},
     {"door", [](HUD_VIEW& view) { view.isDoorOpenable = true; }},
     {"locked", [](HUD_VIEW& view) { view.isDoorLocked = true; }},
-    {"weapon", [](HUD_VIEW& view) { view.weaponInReach = {.name = "sniper"_name, .nameText = 293}; }},
+    {"checkpoint", [](HUD_VIEW& view) { view.isCheckpointReached = true; }},
+    {"blow", [](HUD_VIEW& view) { view.canHeadbutt = true; }},
+    {"gun", [](HUD_VIEW& view) { view.canMount = true; }},
+    {"weapon",
+     [](HUD_VIEW& view) {
+         view.weaponInReach = {.name = "sniper"_name, .nameText = 293};
+         view.areSlotsFull = true;
+     }},
+    {"taken",
+     [](HUD_VIEW& view) {
+         view.weaponInReach = {.name = "sniper"_name, .nameText = 293};
+         view.tookRounds = true;
+     }},
     {"medicine", [](HUD_VIEW& view) { view.pickupKind = 4; }},
+    {"clock", [](HUD_VIEW& view) { view.pickupKind = 7; }},
     {"scope", [](HUD_VIEW& view) { view.isScopeShown = true; }},
     {"hint", [](HUD_VIEW&) {}, 831},
     {"failure", [](HUD_VIEW&) {}, 841 | HUD_HINT_FAILURE},
@@ -112,7 +127,9 @@ protected:
     {
         const VIDMODE mode = {.width = width, .height = height, .bpp = 32, .flags = VIDMODE_WINDOWED};
         VIDMODE_setCurrent(&mode);
-        g_settings.keyboard = true;
+        g_settings.keyboard = !std::getenv("SHEET_PAD");
+        if (const char* language = std::getenv("SHEET_LANGUAGE"))
+            REG_setLanguage(static_cast<uint32_t>(std::atoi(language)));
         ASSERT_TRUE(MAIN_openGame());
         LanguageSelect::LoadDatabase();
         m_menus = UIManager::LoadUI("UI\\ui.INI", "FEUI");
@@ -132,10 +149,12 @@ protected:
         }
         return D3DTEST_readSurface(VQ_RENDER_getFrameColour());
     }
-    std::vector<uint32_t> DrawMenu(D3DCOLOR world, const char* name)
+    std::vector<uint32_t> DrawMenu(D3DCOLOR world, UI& menus, const char* name)
     {
-        m_menus->GotoScreenByName(name);
-        return Draw(world, [this](float seconds) { m_menus->Update(seconds); });
+        menus.GotoScreenByName(name);
+        const auto frame = Draw(world, [&](float seconds) { menus.Update(seconds); });
+        menus.SetScreen(nullptr);
+        return frame;
     }
     std::vector<uint32_t> DrawHud(D3DCOLOR world, const HUD_STATE& state)
     {
@@ -164,11 +183,12 @@ TEST_F(SheetTest, ShowsEveryScreen)
     int width = 0, height = 0;
     ASSERT_EQ(std::sscanf(size.c_str(), "%dx%d", &width, &height), 2);
     Open(width, height);
-    SHEET sheet(width, height, 2 * (std::size(MENUS) + std::size(HUD_STATES) + 2));
+    SHEET sheet(width, height, 2 * (std::size(MENUS) + std::size(HUD_STATES) + 4));
     for (const D3DCOLOR world : {BLACK, WHITE}) {
         for (const char* name : MENUS)
-            sheet.Add(DrawMenu(world, name));
-        m_menus->SetScreen(nullptr);
+            sheet.Add(DrawMenu(world, *m_menus, name));
+        for (const char* name : {"PAUSE", "Profile"})
+            sheet.Add(DrawMenu(world, *MAIN_getGameUI(), name));
         for (const HUD_STATE& state : HUD_STATES)
             sheet.Add(DrawHud(world, state));
         LEVEL_LOADING_SCREEN loading;
