@@ -71,6 +71,24 @@ TEST_F(CameraTest, TakesValuesFromTheConsole)
     EXPECT_NEAR(VQ_CAMERA_getFovX(&view), CAMERA_getFovRadians(), 0.001f);
 }
 
+/// However strong its springs are, it comes to its place and stays there.
+TEST_F(CameraTest, AbsurdSpringsHold)
+{
+    const CameraPositionMode::SPRING springs[] = {{1e9f, 1e9f}, {130, 0}, {-5, 1}, {6, 1}};
+    for (const auto& spring : springs) {
+        CameraPositionMode point;
+        point.SetKind(CAMERA_FIXED | CAMERA_NO_OFFSET | CAMERA_ORBIT);
+        point.SetOrbit({0, 1, 0}, {0, 0, 1}, 0, 0);
+        point.SetSprings(spring, spring);
+        point.Update(MTX{}, 1, 1 / 60.0f);
+        point.SetFixed({5, 0, 0});
+        for (int frame = 0; frame < 300; ++frame) {
+            point.Update(MTX{}, 1, 1 / 60.0f);
+            ASSERT_TRUE(point.GetPoint().x >= 0 && point.GetPoint().x < 5.01f) << spring.stiffness << ", frame " << frame;
+        }
+    }
+}
+
 /// A level's cameras are made by their line "enable", and shakes leave the picture as it was.
 TEST_F(CameraTest, LevelsHaveTheirOwn)
 {
