@@ -241,7 +241,7 @@ VEC3 CameraPositionMode::GetPlayerPosition(const PLAYER& player)
 {
     constexpr float HELD_DISTANCE = 2;
     const VEC3 target = player.GetCameraTarget();
-    if (!player.IsAnchorHeld() || VEC3_distanceSq(&target, &m_anchor) >= HELD_DISTANCE * HELD_DISTANCE)
+    if (m_isFresh || !player.IsAnchorHeld() || VEC3_distanceSq(&target, &m_anchor) >= HELD_DISTANCE * HELD_DISTANCE)
         m_anchor = target;
     return m_anchor;
 }

@@ -47,6 +47,18 @@ TEST_F(CameraTest, RefusesANearClipOfNothing)
     GAMECONSOLE_execute("camera global nearClip 0.05");
 }
 
+/// Who stands still where the world's axes meet is seen there at once, too.
+TEST_F(CameraTest, BeginsWhereHeStands)
+{
+    GetPlayer().SetPosition({0.5f, 1, 1});
+    Step(3);
+    CAMERA& camera = *CAMERAS::GetPlayerCamera();
+    camera.Initialise(camera.GetSettings());
+    StepFrame();
+    const VEC3 way = camera.GetDestination() - GetPlayer().GetPosition();
+    EXPECT_LT(VEC3_length(&way), 0.8f);
+}
+
 /// Scripts and the console can kill him behind the menu, where no time passes.
 TEST_F(CameraTest, LooksAtWhoDiesInAPause)
 {
