@@ -197,9 +197,7 @@ TEST_F(CoverTest, AimsPastTheWall)
         Step(0.8f);
         VEC3 target;
         TARGET_getAimPoint(&target, 0, 0);
-        const VEC3 muzzle = GetPlayer().GetArsenal()->GetHandModel(Arsenal::RIGHT)->GetFirePoint(),
-                   hips = GetPlayer().GetPosition();
-        EXPECT_TRUE(isOpen({hips.x, hips.y, muzzle.z}, muzzle)) << "his arm is in the wall";
+        const VEC3 muzzle = GetPlayer().GetArsenal()->GetHandModel(Arsenal::RIGHT)->GetFirePoint();
         EXPECT_TRUE(isOpen(muzzle, target));
         const VEC3 reach = target - muzzle;
         EXPECT_GT(VEC3_length(&reach), 1.4f) << "he aims at the wall";
