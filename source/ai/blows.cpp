@@ -36,25 +36,11 @@ void AI::AimSpine() const
     constexpr float LEAST = 10, MOST = 45, NEAREST = 0.001f, HOLD_SECONDS = 0.5f;
     const VEC3 way = m_npc.GetPosition() - target.position;
     const float distance = VEC3_length(&way);
-    if (distance < NEAREST)
+    if (!target.wasKnown || distance < NEAREST)
         return;
     const float pitch = std::asin(std::clamp(way.z / distance, -1.0f, 1.0f)) * TO_DEGREES;
     if (pitch >= LEAST)
         m_npc.SetSpineAim(std::min(pitch, MOST), HOLD_SECONDS);
-}
-
-/// Of somebody behind a low wall only head and shoulders show: he aims at the chest, and the wall takes some of it. Who
-/// leans out of a doorway has his chest beside his hips.
-VEC3 AI::GetAimPoint() const
-{
-    const CELLENTITY* const enemy =
-        target.isPlayer ? static_cast<const CELLENTITY*>(MAIN_getPlayer()) : NPC::Find(vision.nearestNpc);
-    VEC3 shoulder, neck;
-    if (!(vision.current & SEES_ENEMY) || !enemy || !enemy->GetBonePosition(ANIM_BONE_SKEL_NECK, &neck) ||
-        !m_npc.GetBonePosition(ANIM_BONE_SKEL_RIGHT_ARM, &shoulder))
-        return target.position;
-    const bool isSeen = COLLIS_isClear(shoulder, target.position, m_npc.cell, SEEN_BY_BULLETS);
-    return isSeen ? target.position : VEC3{neck.x, neck.y, (target.position.z + neck.z) * 0.5f};
 }
 
 // ---- Throwing -------------------------------------------------------------------------------------------------------
@@ -71,7 +57,6 @@ void AI::StartThrow()
 {
     m_npc.PlayAnimation(m_npc.GetAnimation(NPC_ACTION::THROW), {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.1333f});
     isBusy = isThrowing = true;
-    Speak(SPEECH_LOGIC::SEEGRENADE, true);  // his friends shall know, and so does the player
 }
 
 void AI::CheckThrowRelease()
@@ -152,17 +137,9 @@ void AI::Strike(NPC* enemy)
     }
 }
 
-/// He has been struck: so long he neither fires nor strikes back.
-void AI::Daze()
-{
-    constexpr float SECONDS = 1.6f;
-    shooting.SetReactionTime(SECONDS);
-    m_nextBlow = MAIN_getGame()->GetTime() + SECONDS;
-}
-
 bool AI::MeleeAttack()
 {
-    constexpr float REACH = 1.44f, BREATH = 1.7f;  // squared; seconds from one blow to the next
+    constexpr float REACH = 1.44f;  // squared
     if (!target.IsSeen() || target.squaredDistance > REACH)
         return false;
     NPC* const enemy = target.isPlayer ? nullptr : NPC::Find(vision.nearestNpc);
@@ -171,15 +148,8 @@ bool AI::MeleeAttack()
     m_npc.Face(target.position);
     const int32_t blow = m_npc.GetAnimation(NPC_ACTION::BLOW);
     ANIM_LAYERED& anim = *m_npc.GetAnim();
-    if (!anim.IsPlayingAnim(blow) || anim.IsFinished()) {
-        const float time = MAIN_getGame()->GetTime();
-        if (time < m_nextBlow) {
-            m_npc.Play(NPC_ACTION::READY);
-            return true;
-        }
-        m_nextBlow = time + BREATH;
+    if (!anim.IsPlayingAnim(blow) || anim.IsFinished())
         anim.Play(blow, {.blendSeconds = 0.1333f});
-    }
     // Each time the fist goes forward it hits once.
     const bool isHit = isHitting(blow, anim.GetFrame());
     if (isHit && !m_hasStruck && GAMECONSOLE_isNotDefinedHash("DONT_SHOOT"_name))

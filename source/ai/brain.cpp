@@ -42,15 +42,8 @@ int32_t getDifficulty()
     return std::clamp(static_cast<int32_t>(REG_getDifficulty()), static_cast<int32_t>(EASY), static_cast<int32_t>(HARD));
 }
 
-/// The level says how strong people are on normal difficulty. What stands below "[ai hard]" is only for that one.
+/// The level says how strong people are on normal difficulty.
 struct SETTINGS_READER : INIFILE_READER {
-    bool isMeant = true;
-
-    void OnSection(INIFILE_LINE_DATA* line) override
-    {
-        constexpr HASHNAME WORDS[] = {"easy"_name, "normal"_name, "hard"_name};
-        isMeant = !line->GetArg(0) || HASHNAME(line->GetArg(0)).FindIn(WORDS, std::size(WORDS)) == getDifficulty();
-    }
     void OnLine(INIFILE_LINE_DATA* line) override
     {
         static constexpr INIFILE_KEYWORD KEYS[] = {
@@ -64,7 +57,7 @@ struct SETTINGS_READER : INIFILE_READER {
         AI_LEVEL_SETTINGS& settings = s_minds.settings;
         const int32_t difficulty = getDifficulty();
         const INIFILE_KEYWORD* const row = INIFILE_findRow(KEYS, line->GetKeyword());
-        if (!isMeant || !row || !line->TryProcess(&settings, KEYS))
+        if (!row || !line->TryProcess(&settings, KEYS))
             return;
         if (row->offset == offsetof(AI_LEVEL_SETTINGS, playerDamageScale))
             settings.playerDamageScale *= DEFAULTS[difficulty].playerDamageScale;
@@ -154,17 +147,11 @@ void AI::Enter(AI_STATE_ID id, int32_t configIndex, const AI_STATE_CONFIG& confi
     const AI_STATE_CONFIG words = config;
     if (m_state)
         m_state->Exit();
-    if (m_stateId > AI_STATE_ID::PATROL)
-        m_company.uneasySince = MAIN_getGame()->GetTime();
     ++m_changeCount;
     m_stateId = id;
     m_configIndex = configIndex;
     m_config = words;
     m_state = nullptr;
-    m_doubt = {};
-    EndTalk();
-    if (id > AI_STATE_ID::PATROL)
-        m_npc.EmptyLeftHand();
     if (id == AI_STATE_ID::NONE)
         return;
     auto& state = m_states[static_cast<size_t>(id)];
@@ -179,6 +166,12 @@ void AI::Enter(AI_STATE_ID id, int32_t configIndex, const AI_STATE_CONFIG& confi
 AI_STATE_PATROL* AI::GetPatrol()
 {
     return m_stateId == AI_STATE_ID::PATROL ? static_cast<AI_STATE_PATROL*>(m_state) : nullptr;
+}
+
+bool AI::IsFighting() const
+{
+    return m_stateId == AI_STATE_ID::ATTACK || m_stateId == AI_STATE_ID::DEFEND || m_stateId == AI_STATE_ID::GANG ||
+           m_stateId == AI_STATE_ID::MENTAL;
 }
 
 /// The lowest event for which the AI file knows a way out of the state wins; all are over then.
@@ -199,27 +192,6 @@ void AI::ActOnEvents()
         ShoutWarning();
 }
 
-/// Who has seen and heard nothing of his enemy for a while may give up, if his AI file says how, and go looking for him.
-/// The dead of this fight are no news to him then.
-void AI::LosePatience(float seconds)
-{
-    constexpr float LEAST = 4, MOST = 9, AMONG_FRIENDS = 3;
-    const bool isFighting =
-        m_stateId == AI_STATE_ID::ATTACK || m_stateId == AI_STATE_ID::DEFEND || m_stateId == AI_STATE_ID::GANG;
-    if (!isFighting || target.IsKnown()) {
-        m_vainSeconds = 0;
-        return;
-    }
-    if (m_vainSeconds == 0)
-        m_patience = RAND_getFloat(LEAST, MOST) * (m_stateId == AI_STATE_ID::GANG ? AMONG_FRIENDS : 1);
-    m_vainSeconds += seconds;
-    if (m_vainSeconds < m_patience)
-        return;
-    m_vainSeconds = 0;
-    vision.knowsDeadUntil = MAIN_getGame()->GetTime();
-    RaiseEvent(AI_EVENT_ID::STANDOWN);
-}
-
 /// Friends hear it: the sound has the side of the one who was seen.
 void AI::ShoutWarning() const
 {
@@ -234,18 +206,12 @@ void AI::Update(float seconds)
 {
     UpdateSpeech();
     UpdateLook();
-    Glance(seconds);
-    if (vision.Update(m_npc)) {
-        LookTwice();
+    if (vision.Update(m_npc))
         ReactToSight();
-        LookBehind();
-    }
     ChooseTarget(seconds);
     if (!target.IsSeen() || m_stateId == AI_STATE_ID::ANIM)
         Listen();
-    NoticeCompany();
     ActOnEvents();
-    LosePatience(seconds);
     shooting.Update(m_npc, seconds);
     if (!m_state || m_npc.IsDying())
         return;
@@ -255,8 +221,7 @@ void AI::Update(float seconds)
     if (isBusy && m_npc.GetAnim()->IsFinished())
         isBusy = false;
     const AI_STATE_CONFIG words = m_config;  // the state may change it
-    if (!RunFromMissile(seconds) && !Wonders(seconds) && !GoOnTalking(seconds))
-        m_state->Update(seconds, words);
+    m_state->Update(seconds, words);
 }
 
 // ---- What he notices ------------------------------------------------------------------------------------------------
@@ -264,11 +229,8 @@ void AI::Update(float seconds)
 void AI::ReactToSight()
 {
     const uint32_t isNew = vision.current & ~vision.previous, isFirst = vision.current & ~vision.ever;
-    const VEC3 position = m_npc.GetPosition();
     if (vision.current & SEES_CORPSE) {
         RaiseEvent(AI_EVENT_ID::SEE_CORPSE);
-        if (isNew & SEES_CORPSE && IsCalm())  // whoever did it must be near, and he hides from him
-            target.SetHeard(vision.corpse, VEC3_distanceSq(&position, &vision.corpse), AI_SOUND::MOVEMENT);
         if (isFirst & SEES_CORPSE)
             Speak(SPEECH_LOGIC::SEECORPSE);
     }
@@ -312,28 +274,16 @@ void AI::ChooseTarget(float seconds)
     target.SetSeen(candidate, distance);
 }
 
-/// From farther away than he would hear it.
-bool AI::SeesExplosion(const AI_SOUND_EVENT& event) const
-{
-    constexpr float FARTHEST = 25;
-    constexpr VEC3 OVER_GROUND = {0, 0, 0.5f};
-    const VEC3 position = m_npc.GetPosition();
-    return event.kind >= AI_SOUND::EXPLOSION && VEC3_distanceSq(&position, &event.position) < FARTHEST * FARTHEST &&
-           !COLLIS_isWallBetween(position + OVER_GROUND, event.position + OVER_GROUND, m_npc.cell, SEEN_BY_EYES);
-}
-
 void AI::Listen()
 {
     constexpr float NEAREST = 1;  // squared: his own noise
     const VEC3 position = m_npc.GetPosition();
     for (const AI_SOUND_EVENT& event : SOUNDEVENTS_get()) {
         const float distance = VEC3_distanceSq(&position, &event.position);
-        const float reach = std::min(m_npc.traits.hearing, event.carries);
         if (event.kind == AI_SOUND::NONE || !AreHostile(m_npc.traits.affiliation, event.affiliation) ||
-            distance <= NEAREST || (distance >= reach * reach && !SeesExplosion(event)))
+            distance <= NEAREST || distance >= m_npc.traits.hearing * m_npc.traits.hearing)
             continue;
         target.SetHeard(event.source, distance, event.kind);
-        m_company.uneasySince = MAIN_getGame()->GetTime();
         RaiseEvent(event.kind < AI_SOUND::WARNING ? AI_EVENT_ID::HEAR_NOISE : AI_EVENT_ID::HEAR_WARNING);
         Speak(event.kind < AI_SOUND::EXPLOSION ? SPEECH_LOGIC::HEARNOISE : SPEECH_LOGIC::HEAREXPLOSION);
     }
@@ -450,7 +400,7 @@ void AI::UpdateLook()
 
 // ---- Speech ---------------------------------------------------------------------------------------------------------
 
-bool AI::Speak(SPEECH_LOGIC logic, bool force)
+bool AI::Speak(SPEECH_LOGIC logic)
 {
     const char *const name = m_npc.GetName(), *const line = SPEECH_MANAGER::GetLogicName(logic);
     if (m_npc.isMuted)
@@ -459,7 +409,7 @@ bool AI::Speak(SPEECH_LOGIC logic, bool force)
         DBG_channelPrintf(DBG_CHANNEL::AI_SPEECH, "[AI_SPEAK %s] Cannot say %s already speaking\n", name, line);
         return false;
     }
-    const AUDIO_PARAMS* const sound = SPEECH_MANAGER::GetLine(m_npc.speechGroup, logic, force);
+    const AUDIO_PARAMS* const sound = SPEECH_MANAGER::GetLine(m_npc.speechGroup, logic, false);
     if (!sound) {
         DBG_channelPrintf(DBG_CHANNEL::AI_SPEECH, "[AI_SPEAK %s] Cannot say %s no data in SPEECH.INI\n", name, line);
         return false;

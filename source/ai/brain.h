@@ -51,14 +51,11 @@ public:
     uint32_t GetChangeCount() const { return m_changeCount; }  ///< Of states, and jumps along his round.
     void CountChange() { ++m_changeCount; }
 
-    /// Nothing has happened for a while, and he plays no part in a scene.
-    bool IsAtEase() const;
+    bool IsAtEase() const { return IsCalm() && !isBusy && look.at == LOOK::NOWHERE; }
     bool IsCalm() const { return m_stateId == AI_STATE_ID::PATROL || m_stateId == AI_STATE_ID::ANIM; }
-    bool ExpectsNobody() const;  ///< Nothing has happened for a while.
-    const NPC* GetPartner() const;  ///< With whom he talks; null: with nobody.
 
     // ---- Speech ----
-    bool Speak(SPEECH_LOGIC logic, bool force = false);  ///< False: he says nothing. With `force` others may have just spoken.
+    bool Speak(SPEECH_LOGIC logic);  ///< False: he says nothing.
     void StartSpeech(uint32_t voice);  ///< Of a sound that plays; his mouth moves with it.
     void StopSpeech();
     bool UpdateSpeech();  ///< Whether he speaks.
@@ -70,17 +67,13 @@ public:
     void RefreshTarget();
 
     // ---- For states: shooting.cpp and blows.cpp ----
-    VEC3 GetAimPoint() const;  ///< What he can hit of his enemy.
     bool FireAt(const VEC3& point) { return shooting.Fire(m_npc, point, nullptr); }
     void Reload();
     void StartReload();     ///< With the clip that shows it.
     void AimSpine() const;  ///< At who stands lower.
     bool CanThrow() const;
     void StartThrow();
-    void Daze();
     bool MeleeAttack();  ///< False: nobody is near enough.
-
-    void NoticeMissile(const VEC3& place);  ///< In each frame while one burns near him.
 
     // ---- For states: critters.cpp ----
     void CritterAttack(HASHNAME nodes, float seconds) { Stalk(nodes, seconds, false); }
@@ -118,26 +111,11 @@ public:
 private:
     void Enter(AI_STATE_ID id, int32_t configIndex, const AI_STATE_CONFIG& config);
     void UpdateLook();
-    void LookTwice();
-    bool Wonders(float seconds);
     void ReactToSight();
     void ChooseTarget(float seconds);
-    bool SeesExplosion(const AI_SOUND_EVENT& event) const;
     void Listen();
     void ActOnEvents();
     void ShoutWarning() const;
-    void LosePatience(float seconds);
-    void Glance(float seconds);
-    void NoticeCompany();
-    void LookBehind();
-    void Meet(NPC& other);
-    bool CanTalk() const;
-    void Talk(NPC& other);
-    void BeginTalk(const NPC& other, int32_t lines, bool speaks);
-    void NextLine();
-    bool GoOnTalking(float seconds);
-    void EndTalk();
-    bool RunFromMissile(float seconds);
     void ShareTarget();
     bool Stalk(HASHNAME nodes, float seconds, bool isAmbush);
     void Bite();
@@ -156,29 +134,4 @@ private:
     uint32_t m_changeCount = 0;
     uint32_t m_voice = SOUND_NONE;
     bool m_hasStruck = false;  ///< In this swing.
-    float m_nextBlow = 0;      ///< Game time: not before then.
-    float m_behindSince = 0;   ///< Game time since when his enemy has stood behind him. 0: he does not.
-    struct { HASHNAME at; float seconds; } m_glance = {};  ///< At nobody: until he may glance again.
-    struct COMPANY {
-        struct FRIEND { HASHNAME name; float until; int32_t times; };  ///< Greeted so often; not again until then.
-        std::array<FRIEND, 6> known;
-        HASHNAME partner;  ///< Of his talk. 0: he is silent,
-        float silentUntil, uneasySince;
-        int32_t lines;  ///< To come.
-        float seconds;  ///< Of this line.
-        bool speaks;
-        VEC3 place;
-        float heading;  ///< Before it.
-    } m_company = {.uneasySince = -1000};
-    struct DOUBT {
-        bool isOn, isSeeing;   ///< He has seen something; and does so now.
-        float seconds, patience;  ///< How long; and until he thinks that he was wrong.
-        VEC3 stand, there;
-    } m_doubt = {};
-    struct {
-        VEC3 place;
-        float nerve, known;  ///< Seconds until he runs, and since he saw it.
-        const NAVNODE* refuge;
-    } m_missile = {};
-    float m_vainSeconds = 0, m_patience = 0;  ///< How long he has fought without an enemy, and will.
 };

@@ -5,7 +5,7 @@
 
 struct AI_STATE_WORDS {
     const char* name;
-    std::string_view things;    ///< Kinds of things that its words name: clips, routes, sets of nodes, furniture.
+    std::string_view things;    ///< Kinds of things that its words name: clips, routes, sets of nodes, furniture. "name" is any.
     std::string_view keywords;  ///< Separated by blanks; "navigate=set" takes the name of a set.
 };
 /// A row's place is the state's number.
@@ -13,7 +13,7 @@ constexpr AI_STATE_WORDS AI_STATE_NAMES[] = {
     {"state_anim", "clip", "loop looplast random single blend"},
     {"state_patrol", "route",
      "run trigger group delay anim=number moveanim=clip random cannot_fall navigate=set pickuphealth start=waypoint"},
-    {"state_flee", "", ""},
+    {"state_flee", "name", ""},
     {"state_cower", "clip", ""},
     {"state_die", "", "onfire delete"},
     {"state_driver", "furniture route set", "nospline enter exit"},

@@ -114,14 +114,13 @@ const NPC* lookForEnemy(const EYES& eyes, const NPC& npc, float& distance)
     return nearest;
 }
 
-const CELLENTITY* findCorpse(const EYES& eyes, CELL* cell, float knownUntil)
+bool seesCorpse(const EYES& eyes, CELL* cell)
 {
     CELLENTITY_ITERATE corpses(cell, ITERATE_TYPE | ITERATE_NEIGHBOURS, CELLENTITY_CORPSE);
     while (const CELLENTITY* corpse = corpses.Next())
-        if (!corpse->IsDying() && static_cast<const CORPSE*>(corpse)->deathTime > knownUntil &&
-            eyes.CanSee(corpse->GetPosition()))
-            return corpse;
-    return nullptr;
+        if (!corpse->IsDying() && eyes.CanSee(corpse->GetPosition()))
+            return true;
+    return false;
 }
 
 }  // namespace
@@ -140,10 +139,8 @@ bool AI_VISION::Update(const NPC& npc)
     nearestNpc = enemy ? enemy->GetNameHash() : HASHNAME();
     if (enemy)
         current |= enemy->weaponry.kind == WEAPON_CLASS::UNARMED ? SEES_NPC : SEES_NPC | SEES_NPC_ARMED;
-    if (const CELLENTITY* const found = findCorpse(eyes, npc.cell, knowsDeadUntil)) {
+    if (seesCorpse(eyes, npc.cell))
         current |= SEES_CORPSE;
-        corpse = found->GetPosition();
-    }
     return true;
 }
 

@@ -37,8 +37,6 @@ struct AI_VISION {
 
     uint32_t current = 0, previous = 0, ever = 0;  ///< AI_SIGHT
     uint32_t ticket = 0;
-    VEC3 corpse = {};  ///< The place of the one whom he sees.
-    float knowsDeadUntil = -FLT_MAX;  ///< Game time: who died before does not alarm him any more.
     float playerDistance = FLT_MAX;  ///< From eye to eye, squared, whether he sees him or not.
     HASHNAME nearestNpc;             ///< Whom he sees, as the next one. 0: nobody.
     float npcDistance = FARTHEST;    ///< Squared.

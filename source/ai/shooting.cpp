@@ -30,28 +30,27 @@ void AI_SHOOTING::SetLimitPercent(float percent, bool force)
 
 void AI_SHOOTING::Update(const NPC& npc, float seconds)
 {
-    if (npc.brain.target.IsSeen()) {  // before, there is nothing to react to
-        m_reaction -= m_reaction >= 0 ? seconds : 0;
+    if (m_reaction >= 0)
+        m_reaction -= seconds;
+    if (npc.brain.target.IsSeen())
         return;
-    }
     m_accuracy = std::min(m_accuracy, getLimit(npc.accuracy));
     m_bias = RAND_getFloat(-1, 1);
 }
 
 // ---- When -----------------------------------------------------------------------------------------------------------
 
-/// His gun's muzzle must not stand in a wall, but may touch it: covers are near. A mounted gun's stands free; what he
-/// holds then is hidden.
+/// Neither he nor his gun may stand in a wall. What is hidden is a mounted gun's double.
 static bool isMuzzleBlocked(NPC& npc)
 {
-    constexpr float TOUCH = 0.05f, NEAREST = 0.001f;
+    constexpr float BEYOND = 0.2f;
     const FURNITURE* const gun = npc.GetArsenal().GetHandModel(Arsenal::RIGHT);
     VEC3 shoulder;
     if (!gun || gun->flags & FURNITURE_HIDDEN || !npc.GetBonePosition(ANIM_BONE_SKEL_RIGHT_ARM, &shoulder))
         return false;
     VEC3 way = gun->GetFirePoint() - shoulder;
     const float length = VEC3_normalise(&way, &way);
-    return length > NEAREST && !COLLIS_isClear(shoulder, shoulder + way * (length - TOUCH), npc.cell, SEEN_BY_ALL);
+    return length > 0 && !COLLIS_isClear(shoulder, shoulder + way * (length + BEYOND), npc.cell, SEEN_BY_ALL);
 }
 
 /// The pace of the gun and of the man.
@@ -71,7 +70,7 @@ AI_SHOOTING::DECISION AI_SHOOTING::KeepPace(const NPC& npc, const GunWeapon& gun
     }
     const AI_FILE_INIT& pace = npc.traits;
     const bool isBurstOver = pace.bulletsPerBurst > 0 && static_cast<float>(m_burst) >= pace.bulletsPerBurst;
-    if (isBurstOver && time < pace.secsBetweenBursts * m_patience)
+    if (isBurstOver && time < pace.secsBetweenBursts)
         return PAUSE;
     return time < pace.secsPerBullet ? WAIT : FIRE;
 }
@@ -81,7 +80,7 @@ AI_SHOOTING::DECISION AI_SHOOTING::Decide(NPC& npc)
     static constinit AI_TURN_QUEUE s_turns;
     if (!s_turns.TakeTurn(m_ticket))
         return NOT_HIS_TURN;
-    if (!AI::IsShootingAllowed() || m_reaction > 0 || npc.HasGunAway())
+    if (!AI::IsShootingAllowed() || m_reaction > 0)
         return WAIT;
     const GunWeapon* const gun = npc.GetArsenal().GetCurrentGun(Arsenal::RIGHT);
     if (!gun)
@@ -99,11 +98,10 @@ AI_SHOOTING::DECISION AI_SHOOTING::Decide(NPC& npc)
 
 // ---- Where ----------------------------------------------------------------------------------------------------------
 
-/// A point beside the target, on a ring round the line of fire. The ring is smaller after each shot, and when he is so
-/// near that nobody could miss him so widely.
+/// A point beside the target, on a ring round the line of fire. The ring is smaller after each shot.
 VEC3 AI_SHOOTING::Miss(const NPC& npc, const VEC3& target, bool isMounted) const
 {
-    constexpr float WIDE = 0.8f, FAR_AWAY = 20, BEST = 0.2f, BEST_LOW = 0.05f, NEAR = 6;
+    constexpr float WIDE = 0.8f, FAR_AWAY = 20, BEST = 0.2f, BEST_LOW = 0.05f;
     const auto ramp = static_cast<float>(AI::GetSettings().accuracyRamp);
     VEC3 line = npc.GetPosition() - target;
     const float distance = VEC3_normalise(&line, &line);
@@ -121,26 +119,11 @@ VEC3 AI_SHOOTING::Miss(const NPC& npc, const VEC3& target, bool isMounted) const
     VEC3_normalise(&up, &up);
     float sine, cosine;
     MATH_sinCos(m_bias * MATH_PI, &sine, &cosine);
-    const float share = std::min(distance / NEAR, 1.0f);
-    return target + (right * sine + up * cosine) * (RAND_getFloat(low, high) * share * share);
-}
-
-/// His gun comes up first, and he turns. Level is enough: not everybody bends for who stands higher or lower.
-static bool isPointedAt(NPC& npc, const VEC3& target)
-{
-    constexpr float CLOSE = 0.8f;
-    const FURNITURE* const gun = npc.GetArsenal().GetHandModel(Arsenal::RIGHT);
-    VEC3 shoulder;
-    if (!gun || !npc.GetBonePosition(ANIM_BONE_SKEL_RIGHT_ARM, &shoulder))
-        return true;
-    const VEC3 barrel = MTX_getRow(gun->GetMatrix(), 1) * -1, way = target - shoulder;
-    return std::max(dot(barrel, Unit(way)), dot(barrel, Unit({way.x, way.y, 0}))) > CLOSE;
+    return target + (right * sine + up * cosine) * RAND_getFloat(low, high);
 }
 
 bool AI_SHOOTING::Fire(NPC& npc, const VEC3& target, const FURNITURE* fixedGun, const CELLENTITY* ignored)
 {
-    if (!fixedGun && !isPointedAt(npc, target))
-        return false;
     bool hasFired = false;
     if (GAMECONSOLE_isNotDefinedHash("DONT_SHOOT"_name)) {
         const SHOT shot = {.target = Miss(npc, target, fixedGun), .shooter = &npc, .ignored = ignored};
@@ -151,8 +134,7 @@ bool AI_SHOOTING::Fire(NPC& npc, const VEC3& target, const FURNITURE* fixedGun, 
         ++m_accuracy;
     if (static_cast<float>(m_burst) >= npc.traits.bulletsPerBurst)
         m_burst = 0;
-    if (m_burst++ == 0)
-        m_patience = RAND_getFloat(1, 2);
+    ++m_burst;
     ++m_longBurst;
     m_lastShot = MAIN_getGame()->GetTime() + RAND_getFloat(-0.15f, 0.15f);
     m_reaction = -1;

@@ -28,7 +28,6 @@ private:
     float m_lastShot = 0;
     int32_t m_accuracy = 0;  ///< Shots at this enemy, up to the level's accuracy ramp.
     int32_t m_burst = 0, m_longBurst = 0;
-    float m_patience = 1;  ///< After this burst, in shares of his least pause: nobody fires like a clock.
     float m_reaction;  ///< Seconds until he may fire.
     float m_bias;      ///< From -1 to 1: to which side he misses.
     uint32_t m_ticket = 0;

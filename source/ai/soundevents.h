@@ -16,7 +16,6 @@ struct AI_SOUND_EVENT {
     VEC3 source;  ///< What it is about: a warning names the enemy's place.
     AI_SOUND kind;
     int32_t affiliation;  ///< Only those hear it who are hostile to this side. The player's is 1.
-    float carries = 1000;  ///< Metres, for the best ears.
 };
 
 // ---- For the brain ----

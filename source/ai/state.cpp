@@ -10,6 +10,7 @@
 #include "ai/states/gang.h"
 #include "ai/states/patrol.h"
 #include "ai/states/ride.h"
+#include "ai/states/words.h"
 #include "base/ini/ini.h"
 #include "base/strings/strings.h"
 #include "developer/dbg.h"
@@ -21,6 +22,12 @@ template<class STATE>
 std::unique_ptr<AI_STATE> make(NPC& npc)
 {
     return std::make_unique<STATE>(npc);
+}
+
+AI_STATE_CONFIG readName(INIFILE_LINE_DATA* line)
+{
+    const HASHNAME name(AI_WORDS(line).Next());
+    return name ? AI_STATE_CONFIG::Make(name) : AI_STATE_CONFIG{};
 }
 
 AI_STATE_CONFIG readNothing(INIFILE_LINE_DATA*)
@@ -35,7 +42,7 @@ constexpr struct {
 } STATES[] = {
     {make<AI_STATE_ANIM>, AI_STATE_ANIM::ReadConfig},
     {make<AI_STATE_PATROL>, AI_STATE_PATROL::ReadConfig},
-    {make<AI_STATE>, readNothing},  // flee: he stands, and who shall run gets a route
+    {make<AI_STATE>, readName},  // flee: he stands, and who shall run gets a route
     {make<AI_STATE_COWER>, AI_STATE_COWER::ReadConfig},
     {make<AI_STATE_DIE>, AI_STATE_DIE::ReadConfig},
     {make<AI_STATE_DRIVER>, AI_STATE_DRIVER::ReadConfig},

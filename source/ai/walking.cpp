@@ -78,8 +78,6 @@ bool plan(NAVPATH& path, HASHNAME nodes, const VEC3& point, const NPC& npc)
 
 void AI::ForgetNode(const NAVNODE& node)
 {
-    if (m_missile.refuge == &node)
-        m_missile.refuge = nullptr;
     path.Forget(node);
     for (const auto& state : m_states)
         if (state)
@@ -111,7 +109,7 @@ bool AI::MoveTo(HASHNAME nodes, const VEC3& point, bool run)
 
 bool AI::FollowTarget(HASHNAME nodes)
 {
-    constexpr float BLOW_REACH = 1, SHOT_REACH = 4, REPLAN = 4.2f, SPRING = 16, RUN = 25;  // squared
+    constexpr float BLOW_REACH = 1, SHOT_REACH = 4, REPLAN = 4.2f, RUN = 25;  // squared
     const VEC3 position = m_npc.GetPosition();
     const float distance = getFlatDistanceSq(position, target.position);
     if (distance < (m_npc.weaponry.IsForBlows() ? BLOW_REACH : SHOT_REACH))
@@ -119,13 +117,6 @@ bool AI::FollowTarget(HASHNAME nodes)
     releaseTarget(path);
     if (m_npc.movement.touchesPerson)
         path.Clear();
-    // The last steps lead straight to him: a node may lie behind his back.
-    if (m_npc.weaponry.IsForBlows() && distance < SPRING &&
-        !COLLIS_isWallBetween(position, target.position, m_npc.cell, SEEN_BY_ALL)) {
-        path.Clear();
-        m_npc.MoveTowards(target.position, target.position, true);
-        return false;
-    }
     bool isNew = false;
     if (path.GetCount() > 0) {
         isNew = adjust(path, nodes, target.position, position);

@@ -4,8 +4,6 @@
 #include <cfloat>
 #include <cmath>
 
-#include "animation/anim.h"
-#include "animation/bones.h"
 #include "base/debug/debug.h"
 #include "base/maths/angles.h"
 #include "base/maths/random.h"
@@ -34,9 +32,10 @@ void setUp(CameraPositionMode& point, const CAMERA_POINT_SETTINGS& settings, boo
     point.SetKind(settings.kind);
     point.SetFixed({settings.position[0], settings.position[1], settings.position[2]});
     point.SetSpline(settings.spline);
-    point.SetOffset(getOffset(settings));
-    if (settings.kind & CAMERA_ENTITY)
+    if (settings.kind & CAMERA_ENTITY) {
         point.SetTargetEntity(settings.type, settings.object);
+        point.SetOffset(getOffset(settings));
+    }
     if (!usesDefaultSprings)
         point.SetSprings({settings.positionSpring, settings.positionDamper},
                          {settings.offsetSpring, settings.offsetDamper});
@@ -46,22 +45,6 @@ void setUp(CameraPositionMode& point, const CAMERA_POINT_SETTINGS& settings, boo
 CELL* findCell(CELL* last, const VEC3& point)
 {
     return last && last->ContainsPoint(point) ? last : CELL::FindByPosition(point);
-}
-
-/// How far along the way the player begins.
-float findNearestPart(const VEC3& from, const VEC3& way)
-{
-    constexpr struct { int32_t bone; float thickness; } PARTS[] = {
-        {ANIM_BONE_SKEL_HEAD, 0.22f}, {ANIM_BONE_SKEL_NECK, 0.2f}, {ANIM_BONE_SKEL_UPPER_SPINE, 0.24f}, {ANIM_BONE_SKEL_SPINE, 0.24f},
-        {ANIM_BONE_SKEL_HIPS, 0.24f}, {ANIM_BONE_SKEL_LEFT_SHOULDER, 0.2f}, {ANIM_BONE_SKEL_RIGHT_SHOULDER, 0.2f},
-        {ANIM_BONE_SKEL_LEFT_ARM, 0.13f}, {ANIM_BONE_SKEL_RIGHT_ARM, 0.13f}, {ANIM_BONE_SKEL_LEFT_FOREARM, 0.1f},
-        {ANIM_BONE_SKEL_RIGHT_FOREARM, 0.1f}, {ANIM_BONE_SKEL_LEFT_HAND, 0.12f}, {ANIM_BONE_SKEL_RIGHT_HAND, 0.12f}};
-    const ANIM* const anim = MAIN_getPlayer() ? MAIN_getPlayer()->GetAnimation() : nullptr;
-    float nearest = anim ? FLT_MAX : 0;
-    for (const auto& [bone, thickness] : PARTS)
-        if (anim)
-            nearest = std::min(nearest, dot(anim->GetBoneWorldPosition(bone) - from, way) - thickness);
-    return nearest;
 }
 
 }  // namespace
@@ -83,7 +66,7 @@ void CAMERA::Initialise(CAMERA_SETTINGS settings)
 {
     for (const CAMERA_POINT_SETTINGS* point : {&settings.source, &settings.destination})
         if (point->kind & CAMERA_ENTITY)
-            DEBUG_printf("CAMERA::Initialise: Camera(%s) %s(%s,%s)\n", settings.name,
+            DEBUG_printf("%s(%d): %s: Camera(%s) %s(%s,%s)\n", __FILE__, __LINE__, "CAMERA::Initialise", settings.name,
                          point == &settings.source ? "Source" : "Target", point->object, point->type);
     m_settings = settings;
     MTX_identity(&m_view);
@@ -158,12 +141,8 @@ void CAMERA::Update(float seconds)
         if (GetControl() != CAMERA_CONTROL::DROPPED && m_obstruction.IsUsed())
             KeepClear(seconds);
     }
-    VQ_Camera* const camera = GetRenderCamera();
-    if (camera && !(isHeldByEditor && QVN_EDITOR::IsActive())) {
+    if (VQ_Camera* const camera = GetRenderCamera(); camera && !(isHeldByEditor && QVN_EDITOR::IsActive()))
         camera->matrix = m_view;
-        if (this == CAMERAS::GetPlayerCamera() && g_cameraGlobals.IsUsable())
-            StepBack(*camera, seconds);
-    }
     UpdateShake(seconds);
 }
 
@@ -214,44 +193,11 @@ void CAMERA::KeepClear(float seconds)
     constexpr float FAR = 10;
     const VEC3 forward = MTX_getRow(m_view, 2);
     m_targetCell = findCell(m_targetCell, m_destinationPoint);
-    // In cover he shoots past what his eye looks past: an open door counts as much as a wall.
-    const VEC3 eye = m_obstruction.Update(m_sourcePoint, m_destinationPoint, m_targetCell, m_isCoverDriven, seconds);
+    const VEC3 eye = m_obstruction.Update(m_sourcePoint, m_destinationPoint, m_targetCell, seconds);
     LowerPulledView();
     source.Reset();
     destination.Reset();
     LookAlong(eye, m_destinationPoint + forward * FAR - eye);
-}
-
-/// With a wall at the eye's back the picture is taken from behind that wall, and begins before it: he would fill it.
-void CAMERA::StepBack(VQ_Camera& camera, float seconds)
-{
-    constexpr float NEAR = 1.5f, SHARE = 0.8f, OUT = 6, LESS = 0.06f;
-    const VEC3 eye = GetPosition(), forward = MTX_getRow(m_view, 2);
-    const float ahead = dot(m_destinationPoint - eye, forward);
-    const float wanted = std::min((NEAR - ahead) * SHARE, source.defaultOffset.radius - ahead);
-    m_stepBack = GetControl() == CAMERA_CONTROL::NORMAL ? std::clamp(wanted, 0.0f, m_stepBack + OUT * seconds) : 0;
-    while (m_stepBack > 0 && !ShowsHisRoom(camera.projection))
-        m_stepBack = std::max(m_stepBack - LESS, 0.0f);
-    const VEC3 back = eye - forward * m_stepBack;
-    MTX_setPosition(&camera.matrix, back);
-    const float hidden = m_stepBack > 0 ? std::clamp(findNearestPart(back, forward), 0.0f, m_stepBack) : 0;
-    VQ_CAMERA_setNearClip(&camera, g_cameraGlobals.nearClip + hidden);
-}
-
-/// From behind the wall: what is at the picture's edges could be seen from the eye, too, if not at once then farther on.
-/// Else it would look past a wall beside him.
-bool CAMERA::ShowsHisRoom(const MTX& projection) const
-{
-    constexpr float ON_THE_WAY[] = {0.15f, 0.5f, 1.2f, 3};
-    const VEC3 eye = GetPosition(), left = MTX_getRow(m_view, 0) * (1 / projection.m[0][0]),
-               up = MTX_getRow(m_view, 1) * (1 / projection.m[1][1]);
-    const VEC3 edges[] = {left, -left, left + up, left - up, up - left, -left - up};
-    return std::ranges::all_of(edges, [&](const VEC3& edge) {
-        return std::ranges::any_of(ON_THE_WAY, [&](float distance) {
-            const VEC3 place = eye + MTX_getRow(m_view, 2) * distance + edge * (m_stepBack + distance);
-            return !COLLIS_isWallBetween(eye, place, m_cell, SEEN_BY_ALL | SEEN_BY_CAMERAS);
-        });
-    });
 }
 
 /// A view that was lifted comes down again while it is pulled in.
@@ -260,7 +206,7 @@ void CAMERA::LowerPulledView()
     if (m_obstruction.IsFloor())
         return;
     if (m_obstruction.IsObstructed() && !m_isCoverDriven) {
-        destination.viewOffset.z = source.viewOffset.z - (heightLift + m_polarLift) * m_obstruction.GetPullRatio();
+        destination.viewOffset.z = source.viewOffset.z - m_polarLift * m_obstruction.GetPullRatio();
         return;
     }
     destination.viewOffset.z *= 0.99f;
@@ -389,22 +335,19 @@ void CAMERA::SetOrbitFromHeading(float heading)
     source.SetOffset(orbit);
 }
 
-void CAMERA::SetCoverOrbit(int32_t state, float seconds)
+void CAMERA::SetCoverOrbit(bool isHiding, float seconds)
 {
-    constexpr float RADIUS = 2.2f, ZOOM = 0.8f;
-    constexpr int32_t LEAVE = 22;
-    constexpr uint32_t MOVING_STATES = 1 << 0 | 1 << 2 | 1 << 3 | 1 << 4 | 1 << 8 | 1 << 11 | 1 << 12 | 0xFu << 14 |
-                                       0xFu << 25;
-    if (state == LEAVE) {
-        m_isCoverDriven = false;
-        return;
-    }
+    constexpr float RADIUS = 2.2f, ZOOM = 0.8f, POLAR = 10 * TO_RADIANS, PACE = 0.5f;
     if (!m_isCoverDriven)
         m_coverRadius = source.defaultOffset.radius;
     m_isCoverDriven = true;
     m_zoomTarget = 1 - (1 - ZOOM) * 0.6f;
-    if (MOVING_STATES >> state & 1)
-        m_coverRadius = CAMERA_spring(m_coverRadius, RADIUS, RADIUS, 6, 6, seconds);
+    if (!isHiding)
+        return;
+    m_coverRadius = CAMERA_spring(m_coverRadius, RADIUS, RADIUS, 6, 6, seconds);
+    CAMERA_OFFSET orbit = source.defaultOffset;
+    orbit.polar += std::clamp(POLAR - orbit.polar, -PACE * seconds, PACE * seconds);
+    source.SetOffset(orbit);
 }
 
 void CAMERA::ResetOrbitOffsets()

@@ -69,17 +69,15 @@ public:
     // ---- The player's ----
     void SetPlayerOrbit(const CAMERA_TURN& turn, float seconds);
     void SetOrbitFromHeading(float heading);  ///< Behind him.
-    /// `state` is the cover mode's, or 25 and 26 at an edge.
-    void SetCoverOrbit(int32_t state, float seconds);
+    void SetCoverOrbit(bool isHiding, float seconds);  ///< Nearer, and while he hides from a set height.
+    void EndCoverOrbit() { m_isCoverDriven = false; }
     void ResetOrbitOffsets();
     void StartDeathCamera();
     CAMERA_CONTROL GetControl() const { return m_special.GetControl(); }
-    float GetStepBack() const { return m_stepBack; }  ///< From the eye to where the picture is taken.
     const CAMERA_OFFSET& GetOrbit() const { return source.defaultOffset; }
 
     CameraPositionMode source, destination;
     float floorHeight = -10000;  ///< The eye is never lower: water.
-    float heightLift = 0;        ///< Of the player's view.
     float approach = 0;          ///< So many metres the eye comes nearer to what it looks at.
     bool isHeldByEditor = false;
 
@@ -91,8 +89,6 @@ private:
     void LookAlong(const VEC3& eye, VEC3 way);
     void KeepClear(float seconds);
     void LowerPulledView();
-    void StepBack(VQ_Camera& camera, float seconds);
-    bool ShowsHisRoom(const MTX& projection) const;
     void UpdateShake(float seconds);
 
     CAMERA_SETTINGS m_settings;
@@ -108,7 +104,6 @@ private:
     struct { VEC3 point; bool hasStarted; } m_sniper = {};
 
     // Of the player's view.
-    float m_stepBack = 0;
     float m_zoom = 1, m_zoomTarget = 1, m_polarLift = 0;
     float m_coverRadius = 0;
     bool m_isCoverDriven = false;

@@ -74,7 +74,9 @@ float CAMERA_spring(float value, float target, float reference, float stiffness,
     const float distance = value - target;
     if (std::abs(distance) < MATH_TOLERANCE)
         return value;
-    return value - seconds * (stiffness * distance - damping * seconds * (target - reference));
+    // Springs may be as strong as a file says, but never go past their target, or they would swing wider and wider.
+    return value - std::clamp(seconds * stiffness, 0.0f, 1.0f) * distance +
+           std::clamp(seconds * seconds * damping, 0.0f, 1.0f) * (target - reference);
 }
 
 void CameraPositionMode::SetKind(uint32_t kind)
@@ -108,6 +110,8 @@ void CameraPositionMode::SetTargetEntity(HASHNAME type, HASHNAME name)
     Forget();
     m_entityType = type;
     m_entityName = name;
+    DEBUG_printf("%s(%d): %s: Type hashID(%x) Name hashID(%x)\n", __FILE__, __LINE__, "CameraPositionMode::SetTargetEntity",
+                 type.value, name.value);
     const auto* found = std::ranges::find(TYPES, type, &TYPE::name);
     if (found == std::end(TYPES))
         return;
@@ -222,8 +226,8 @@ VEC3 CameraPositionMode::GetEntityPosition()
     }
     if (!m_wasFound) {
         if (!std::exchange(m_isMissingReported, true))
-            DEBUG_printf("CAMERA: WARNING: Can't find entity: Type hashID(%x) Name hashID(%x)\n", m_entityType.value,
-                         m_entityName.value);
+            DEBUG_printf("%s(%d): %s:WARNING: Can't find entity%s\n", __FILE__, __LINE__, "CameraPositionMode::GetEntityPosition",
+                         ENTITY_MANAGER::FindManager(m_entityType) ? "" : " manager");
         return {};
     }
     // It is gone: the place where it was last takes its part.

@@ -45,19 +45,12 @@ struct CENTRE {
 void CROSSHAIR::Flash()
 {
     constexpr float SECONDS = 0.2f;
-    m_flash = SECONDS;
+    m_flash = m_flash > 0 ? m_flash : SECONDS;
 }
 
-/// The shot ends beside the crosshair. Where both are one, it says enough.
-bool CROSSHAIR::IsBeside(const VEC3& place) const
+void CROSSHAIR::Draw(CROSSHAIR_LOOK look, float pulseStep, float spread)
 {
-    constexpr float NEAREST = 0.03f;
-    return place.z <= 0 || std::hypot(place.x - x, place.y - y) > NEAREST;
-}
-
-void CROSSHAIR::Draw(CROSSHAIR_LOOK look, float pulseStep, float spread, const VEC3* obstacle)
-{
-    constexpr float PULSE = 0.16f, DOT_SIZE = 16, RING_SIZE = 9, BLOCKED = 0.4f;
+    constexpr float PULSE = 0.16f, DOT_SIZE = 16;
     const auto number = static_cast<size_t>(look);
     if (number >= std::size(LOOKS))
         DEBUG_abortPrintf("Unknown crosshair render state\n");
@@ -71,13 +64,8 @@ void CROSSHAIR::Draw(CROSSHAIR_LOOK look, float pulseStep, float spread, const V
     GAMECONTEXT_select(GAMECONTEXT_INTERFACE);
     const auto& [hasMain, hasDot, isRed] = LOOKS[number];
     const float pulse = std::abs(m_pulse - PULSE / 2) * 12.5f;
-    VEC3 place = {};
-    if (obstacle)
-        VQ_CAMERA_worldToScreen(camera->GetRenderCamera(), obstacle, &place);
-    const bool isBlocked = hasMain && obstacle && IsBeside(place);
-    const float opacity = isBlocked ? alpha * BLOCKED : alpha;
-    const D3DCOLOR colour = isRed ? pack(1, 0.12f * pulse, 0.12f * pulse, opacity)
-                                  : pack(1 - 0.3f * pulse, 1 - 0.2f * pulse, 1, opacity);
+    const D3DCOLOR colour = isRed ? pack(1, 0.12f * pulse, 0.12f * pulse, alpha)
+                                  : pack(1 - 0.3f * pulse, 1 - 0.2f * pulse, 1, alpha);
     VQ_Texture* const common = CONTROL_getCrosshairTexture();
     const float size = m_style.baseSize, wide = m_style.spreadSize * spread + size;
     if (hasMain && m_style.main && m_style.inner) {
@@ -88,9 +76,6 @@ void CROSSHAIR::Draw(CROSSHAIR_LOOK look, float pulseStep, float spread, const V
     }
     if (hasDot)
         centre.Draw(DOT_SIZE, DOT_SIZE, common, pack(1, 1, 1, alpha));
-    if (isBlocked && place.z > 0)
-        CENTRE(camera->GetViewport()->GetRect(), place.x, place.y)
-            .Draw(RING_SIZE, RING_SIZE, CONTROL_getRingTexture(), pack(0.8f, 0.8f, 0.8f, alpha));
     GAMECONTEXT_select(context);
 }
 

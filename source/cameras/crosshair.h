@@ -11,26 +11,22 @@ struct CROSSHAIR_STYLE {
     float baseSize = 24, spreadSize = 24;  ///< Of the screen's 640 x 480; the second grows with the weapon's spread.
 };
 
-/// Red says one thing only: a shot has hit somebody.
-enum class CROSSHAIR_LOOK : int32_t { GUN, GUN_HITS, RIFLE_HITS, LONG_GUN, LONG_GUN_HITS, NONE };
+/// By the kind of his weapon: empty guns are red, and a rifle with a scope is red with a dot while he doesn't use that.
+enum class CROSSHAIR_LOOK : int32_t { GUN = 0, EMPTY_GUN = 1, RIFLE = 2, LONG_GUN = 3, NONE = 5 };
 
 class CROSSHAIR : public AIM_RESPONSE
 {
 public:
     void Reset() { *this = {}; }
     void SetStyle(const CROSSHAIR_STYLE& style) { m_style = style; }
-    /// With something before the muzzle it is faint, and a grey ring shows where the shot ends.
-    void Draw(CROSSHAIR_LOOK look, float pulseStep, float spread, const VEC3* obstacle);
-    void Flash();  ///< He has hit somebody.
-    bool IsFlashing() const { return m_flash > 0; }
+    void Draw(CROSSHAIR_LOOK look, float pulseStep, float spread);
+    void Flash();  ///< He was hit.
 
     float alpha = 1;
     bool isVisible = false;
     float x = 0, y = 0;  ///< In the player's view, from -1 to 1.
 
 private:
-    bool IsBeside(const VEC3& place) const;
-
     CROSSHAIR_STYLE m_style;
     float m_pulse = 0, m_flash = 0;
 };

@@ -7,7 +7,6 @@
 #include "collision/constraints.h"
 #include "collision/segmentcollider.h"
 #include "world/cell.h"
-#include "world/portal.h"
 
 namespace {
 
@@ -17,31 +16,15 @@ float getMargin()
     return g_cameraGlobals.IsUsable() ? 8 * g_cameraGlobals.nearClip / std::tan(CAMERA_getFovRadians() / 2) : 0;
 }
 
-/// A closed door: from behind it nobody would see his room. Otherwise one sees through what is no wall.
-bool isBehindDoor(SEGMENTCOLLIDER& cast, const VEC3& start, const VEC3& end)
-{
-    constexpr float LEAF = 0.06f;
-    const VEC3 way = end - start;
-    return std::ranges::any_of(PORTAL::GetAll(), [&](const PORTAL& portal) {
-        const VEC3 across = portal.GetNormalFrom(portal.cells[0]);
-        const float rest = dot(portal.box.centre - start, across), length = dot(way, across);
-        if (portal.IsPassable() || rest * length <= 0 || std::abs(rest) >= std::abs(length) + LEAF || !portal.box.Contains(start + way * (rest / length)))
-            return false;
-        cast.hitPoint = start + way * std::max((std::abs(rest) - LEAF) / std::abs(length), 0.0f);
-        cast.hitNormal = {};
-        return true;
-    });
-}
-
 /// Also where the way leaves all rooms, through a window: from there one would see through the walls.
-bool isBlocked(SEGMENTCOLLIDER& cast, const VEC3& start, const VEC3& end, CELL* cell, bool byThings)
+bool isBlocked(SEGMENTCOLLIDER& cast, const VEC3& start, const VEC3& end, CELL* cell)
 {
     constexpr int32_t STEPS = 8;
     if (cast.CollideSegment({.start = start,
                              .end = end,
                              .cell = cell,
-                             .kinds = 1u << CELLENTITY_CAR | static_cast<uint32_t>(byThings) << CELLENTITY_FURNITURE,
-                             .seenBy = SEEN_BY_ALL | SEEN_BY_CAMERAS}) || isBehindDoor(cast, start, end))
+                             .kinds = 1u << CELLENTITY_CAR | 1u << CELLENTITY_FURNITURE,
+                             .seenBy = SEEN_BY_ALL | SEEN_BY_CAMERAS}))
         return true;
     if (CELL::FindByPosition(end) || !CELL::FindByPosition(start))
         return false;
@@ -55,25 +38,10 @@ bool isBlocked(SEGMENTCOLLIDER& cast, const VEC3& start, const VEC3& end, CELL* 
     return true;
 }
 
-/// A lamp's post hides little, unless it stands right before the eye. One sees round it on both sides.
-bool isOnlyPost(const VEC3& start, const VEC3& end, const VEC3& post)
-{
-    constexpr float NARROW = 0.12f, BEFORE = 0.7f;
-    const VEC3 way = end - start, beside = Unit(VEC3{-way.y, way.x, 0}) * NARROW;
-    const auto isFree = [](const VEC3& from, const VEC3& to) {
-        SEGMENTCOLLIDER cast;
-        return !isBlocked(cast, from, to, CELL::FindByPosition(from), false);
-    };
-    const auto isRoundFree = [&](const VEC3& side) {
-        return isFree(start, start + side) && isFree(start + side, end + side) && isFree(end + side, end);
-    };
-    return VEC3_distanceSq(&post, &end) > BEFORE * BEFORE && isRoundFree(beside) && isRoundFree(-beside);
-}
-
 /// Out of the walls beside it.
 VEC3 pushOut(const VEC3& eye, const CELL* cell)
 {
-    constexpr float RADIUS = 0.1f;  // where the view begins its corners are 0.07 away
+    constexpr float RADIUS = 0.05f;
     if (!g_pConstraints || !cell)
         return eye;
     const CSphere sphere(eye, RADIUS, nullptr);
@@ -88,35 +56,34 @@ VEC3 pushOut(const VEC3& eye, const CELL* cell)
 
 }  // namespace
 
-float CAMERA_getRoom(const VEC3& start, const VEC3& end, bool byThings)
+float CAMERA_getRoom(const VEC3& start, const VEC3& end)
 {
     SEGMENTCOLLIDER cast;
-    const bool isShort = isBlocked(cast, start, end, CELL::FindByPosition(start), byThings) && !isOnlyPost(start, end, cast.hitPoint);
+    const bool isShort = isBlocked(cast, start, end, CELL::FindByPosition(start));
     const VEC3 way = (isShort ? cast.hitPoint : end) - start;
     return VEC3_length(&way);
 }
 
-void CAMERA_OBSTRUCTION::Cast(const VEC3& eye, const VEC3& destination, CELL* cell, bool byThings)
+void CAMERA_OBSTRUCTION::Cast(const VEC3& eye, const VEC3& destination, CELL* cell)
 {
     SEGMENTCOLLIDER cast;
     m_pullTarget = 0;
     m_isFloor = false;
-    if (!isBlocked(cast, destination, eye, cell, byThings) || isOnlyPost(destination, eye, cast.hitPoint))
+    if (!isBlocked(cast, destination, eye, cell))
         return;
     m_isFloor = cast.hitNormal.z >= MATH_TOLERANCE;
     if (m_strategy != CAMERA_STRATEGY::MAINTAIN_LENGTH)
         return;
-    constexpr float SHARE = 0.12f;  // of a small room the margin must not take all
-    const VEC3 hidden = eye - cast.hitPoint, room = cast.hitPoint - destination;
-    m_pullTarget = VEC3_length(&hidden) + std::min(getMargin(), VEC3_length(&room) * SHARE);
+    const VEC3 hidden = eye - cast.hitPoint;
+    m_pullTarget = VEC3_length(&hidden) + getMargin();
     m_pull = std::max(m_pull, m_pullTarget);
 }
 
-VEC3 CAMERA_OBSTRUCTION::Update(const VEC3& eye, const VEC3& destination, CELL* cell, bool byThings, float seconds)
+VEC3 CAMERA_OBSTRUCTION::Update(const VEC3& eye, const VEC3& destination, CELL* cell, float seconds)
 {
     constexpr float NEAREST = 0.1f;  // it never passes through what it looks at
     m_previousTarget = m_pullTarget;
-    Cast(eye, destination, cell, byThings);
+    Cast(eye, destination, cell);
     m_pull = CAMERA_spring(m_pull, m_pullTarget, m_previousTarget, g_cameraGlobals.obstructionResponseSpring,
                            g_cameraGlobals.obstructionResponseDamper, seconds);
     VEC3 way = destination - eye;

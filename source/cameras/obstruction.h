@@ -6,8 +6,8 @@
 
 class CELL;
 
-/// How far one can look on the way from `start` to `end`. Things count only `byThings`.
-float CAMERA_getRoom(const VEC3& start, const VEC3& end, bool byThings = false);
+/// How far one can look on the way from `start` to `end`.
+float CAMERA_getRoom(const VEC3& start, const VEC3& end);
 
 class CAMERA_OBSTRUCTION
 {
@@ -15,15 +15,15 @@ public:
     explicit CAMERA_OBSTRUCTION(CAMERA_STRATEGY strategy = CAMERA_STRATEGY::NONE) : m_strategy(strategy) {}
     bool IsUsed() const { return m_strategy != CAMERA_STRATEGY::NONE; }
 
-    /// Returns where the eye can be. `cell` is that of the destination. Things count only `byThings`: through others one sees.
-    VEC3 Update(const VEC3& eye, const VEC3& destination, CELL* cell, bool byThings, float seconds);
+    /// Returns where the eye can be. `cell` is that of the destination.
+    VEC3 Update(const VEC3& eye, const VEC3& destination, CELL* cell, float seconds);
 
     bool IsObstructed() const { return m_pullTarget > 0; }
     bool IsFloor() const { return m_isFloor; }  ///< What is in the way faces upwards.
     float GetPullRatio() const { return m_pullRatio; }  ///< How much of the distance is lost: 0 to 1.
 
 private:
-    void Cast(const VEC3& eye, const VEC3& destination, CELL* cell, bool byThings);
+    void Cast(const VEC3& eye, const VEC3& destination, CELL* cell);
 
     CAMERA_STRATEGY m_strategy;
     float m_pull = 0, m_pullTarget = 0, m_previousTarget = 0, m_pullRatio = 0;

@@ -125,7 +125,7 @@ void SPECIAL_CAMERA::StartDeath(CAMERA& camera)
     camera.source.SetKind(FIXED_POINT | CAMERA_ORBIT);
     camera.source.ComeFrom(camera.GetPosition());
     camera.destination.SetKind(FIXED_POINT);
-    m_orbit = {.height = 1.6f, .radius = 1.2f, .speed = 0.01f, .angle = 0};
+    m_orbit = {.height = 1, .radius = 1, .speed = 0.01f, .angle = 0};
     VEC3 way = camera.GetPosition() - player;
     const float distance = VEC3_normalise(&way, &way);
     m_track = {.near = player + way * std::min(distance, FARTHEST), .far = player, .blend = 0.99f, .state = 0};

@@ -253,6 +253,6 @@ void CONSTRAINTS::BreakObjects()
             continue;
         entry.object->contacts &= ~CONTACT_BREAKS;
         if (entry.object->ApplyDamage(DAMAGE, BY_IMPACT))
-            entry.object->flags |= ENTITY_FLAG_DELETE;
+            entry.object->TakeAway();
     }
 }

@@ -129,6 +129,7 @@ void LOOSE_OBJECT::Activate()
     } else if (!(flags & LOOSE_ACTIVE)) {
         flags |= LOOSE_ACTIVE;
         ++s_activeCount;
+        WakeTouching();
     }
 }
 
@@ -147,6 +148,40 @@ bool LOOSE_OBJECT::IsAtRest(float seconds)
     const bool isSlow = std::max(dot(speed, speed), dot(spin, spin)) <= restSpeed * restSpeed;
     m_restTime = isSlow ? m_restTime + seconds : 0;
     return m_restTime >= SECONDS;
+}
+
+static bool areNear(const BALL& a, const BALL& b)
+{
+    const VEC3 way = a.centre - b.centre;
+    const float reach = a.radius + b.radius;
+    return dot(way, way) <= reach * reach;
+}
+
+/// What stood on it would hang in the air.
+void LOOSE_OBJECT::WakeTouching()
+{
+    const auto wakeIn = [&](const CELL* room) {
+        for (ENTITY* entity = room ? room->contents.GetFirstBody() : nullptr; entity; entity = entity->GetNextBody()) {
+            const CELLENTITY_TYPE kind = static_cast<CELLENTITY*>(entity)->type;
+            if (kind != CELLENTITY_WEAPON && kind != CELLENTITY_FURNITURE)
+                continue;
+            auto& other = static_cast<LOOSE_OBJECT&>(*entity);
+            if (&other != this && other.IsDynamic() && !other.IsAwake() &&
+                areNear(GetBoundingSphere(), other.GetBoundingSphere()) && COLLIS_objectsTouch(*this, other))
+                other.Activate();
+        }
+    };
+    wakeIn(cell);
+    if (portal)
+        wakeIn(portal->GetOther(cell));
+}
+
+void LOOSE_OBJECT::TakeAway()
+{
+    if (holder || IsDying())
+        return;
+    flags |= ENTITY_FLAG_DELETE;
+    WakeTouching();
 }
 
 void LOOSE_OBJECT::AddForce(const VEC3& impulse)
@@ -209,9 +244,7 @@ private:
 
     static bool DoTouch(const ENTRY& a, const ENTRY& b)
     {
-        const VEC3 way = a.ball.centre - b.ball.centre;
-        const float reach = a.ball.radius + b.ball.radius;
-        return dot(way, way) <= reach * reach && COLLIS_objectsTouch(*a.object, *b.object);
+        return areNear(a.ball, b.ball) && COLLIS_objectsTouch(*a.object, *b.object);
     }
     void Add(const CELL* cell)
     {

@@ -65,9 +65,11 @@ public:
     bool IsDynamic() const { return body && (flags & (LOOSE_PHYSICAL | LOOSE_HIBERNATES)) == LOOSE_PHYSICAL; }
     bool IsAwake() const { return (flags & (LOOSE_PHYSICAL | LOOSE_ACTIVE)) == (LOOSE_PHYSICAL | LOOSE_ACTIVE); }
     void AddForce(const VEC3& impulse);  ///< Wakes it.
-    virtual void RequestWake();          ///< With all that it touches, if so many may move.
+    void RequestWake();                  ///< With all that it touches, if so many may move.
     void Activate();
     void Deactivate();
+    /// Out of the game, with the next passes, and what leans on it falls. What somebody holds stays with him.
+    void TakeAway();
     /// Whether it and the sleepers that it touches may all move. They get or lose CONTACT_WAKES.
     bool CheckActivateBudget();
 
@@ -77,6 +79,8 @@ public:
     BALL GetBoundingSphere() const { return shapes.empty() ? BALL{GetPosition(), 0} : m_ball; }
 
 private:
+    void WakeTouching();
+
     BALL m_ball{};  // beside what casts read with it
 
 public:

@@ -1,17 +1,13 @@
 #include "controls/control.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "base/debug/debug.h"
-#include "base/files/files.h"
 #include "base/input/input.h"
 #include "base/input/keyboard.h"
 #include "base/input/mouse.h"
 #include "base/input/pads.h"
-#include "base/startup/videomode.h"
-#include "base/strings/strings.h"
 #include "controls/control_local.h"
 #include "frontend/keys.h"
 #include "interface/drawing.h"
@@ -19,7 +15,6 @@
 #include "program/settings.h"
 #include "render/textures/textures.h"
 #include "scenery/gamecontext.h"
-#include "text/language.h"
 
 namespace {
 
@@ -33,7 +28,6 @@ struct MOUSE {
 };
 
 struct CONTROL_STATE {
-    char file[FILE_MAX_FILENAME];  ///< With the bindings of both devices.
     CONTROL_RECORD records[CONTROL_RECORDS];
     int32_t current;
     bool isPadActive[CONTROL_RECORDS];
@@ -92,24 +86,16 @@ void updatePad(CONTROL_RECORD& record, int32_t pad)
         INPUT_padGetStickXY(pad, stick, &record.sticks[stick].x, &record.sticks[stick].y);
 }
 
-void readBindings()
+/// Those of the device that the settings name.
+void readBindings(const char* file)
 {
-    std::ranges::fill(s_control.records[0].bindings, CONTROL_BINDING{});
-    CONTROL_readFile(s_control.file, s_control.records[0]);
+    CONTROL_readFile(file, s_control.records[0]);
     if (g_settings.invertsLook < 0)
         g_settings.invertsLook = s_control.records[0].invertsLook;
     s_control.records[0].invertsLook = g_settings.invertsLook;
     if (CONTROL_isKeyboardPlay())
         FE_ControlRedefine::Load();
     std::fill(s_control.records + 1, std::end(s_control.records), s_control.records[0]);
-}
-
-bool isPadUsed()
-{
-    constexpr float CLEARLY = 0.5f;  // no stick rests exactly in its middle
-    return CONTROL_isPadPressed() || std::ranges::any_of(s_control.records, [](const CONTROL_RECORD& record) {
-        return std::ranges::any_of(record.sticks, [](auto& stick) { return std::hypot(stick.x, stick.y) > CLEARLY; });
-    });
 }
 
 bool isRecord(int32_t index)
@@ -122,13 +108,12 @@ bool isRecord(int32_t index)
 void CONTROL_mainOpen(const char* file)
 {
     s_control = {};
-    STRING_copyBounded(s_control.file, file, sizeof s_control.file);
     INPUT_addDeviceHandler(INPUT_MOUSE, onMouse);
     s_control.cursor = VQ_DB_getTexture("ui/textures/HUD_tg00");
     s_control.isMouseHeld = CONTROL_isKeyboardPlay();
     if (s_control.isMouseHeld)
         INPUT_mouseSetExclusive();
-    readBindings();
+    readBindings(file);
     std::ranges::fill(s_control.isPadActive, true);
 }
 
@@ -160,10 +145,6 @@ void CONTROL_update()
     for (int32_t pad = 0; pad < CONTROL_RECORDS; ++pad)
         if (s_control.isPadActive[pad])
             updatePad(s_control.records[pad], pad);
-    // Whoever takes the other device goes on with it.
-    const bool isKeyboardUsed = first.mousePressed || CONTROL_isKeyDown();
-    if (isKeyboardUsed != isPadUsed())
-        CONTROL_setKeyboardPlay(isKeyboardUsed);
 }
 
 void CONTROL_forgetPresses()
@@ -218,16 +199,6 @@ void CONTROL_disablePad(int32_t index)
         s_control.isPadActive[index] = false;
 }
 
-void CONTROL_setKeyboardPlay(bool on)
-{
-    if (on == CONTROL_isKeyboardPlay())
-        return;
-    g_settings.keyboard = on;
-    readBindings();
-    if (LANGUAGE_getLoadCount())
-        FE_ControlRedefine::RefreshKeyGlyphs();
-}
-
 bool CONTROL_isPadPressed()
 {
     for (int32_t pad = 0; pad < CONTROL_RECORDS; ++pad)
@@ -262,7 +233,6 @@ void CONTROL_setInvertY(bool on)
 }
 
 VQ_Texture* CONTROL_getCrosshairTexture() { return s_control.hudTextures[0]; }
-VQ_Texture* CONTROL_getRingTexture() { return s_control.hudTextures[1]; }
 
 void CONTROL_enableCursor(bool on)
 {

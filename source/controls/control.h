@@ -79,8 +79,7 @@ void CONTROL_clearPads();  ///< Nothing is pressed until the next frame.
 void CONTROL_enablePad(int32_t index);
 void CONTROL_disablePad(int32_t index);
 
-bool CONTROL_isKeyboardPlay();         ///< Or else the pad's bindings are in use.
-void CONTROL_setKeyboardPlay(bool on);  ///< The player takes the other device.
+bool CONTROL_isKeyboardPlay();          ///< From the start on. Or else the pad's bindings are in use.
 bool CONTROL_isPadPressed();            ///< Any button of any pad, whatever it is bound to.
 bool CONTROL_isKeyDown();               ///< Any key.
 void CONTROL_setMouseSensitivity(float sensitivity);  ///< 0 to 1.
@@ -92,6 +91,5 @@ void CONTROL_toggleInvertY();
 const char16_t* CONTROL_bindingToText(const CONTROL_BINDING& binding);  ///< Until the next call.
 
 VQ_Texture* CONTROL_getCrosshairTexture();  ///< While a level is open, as the next one.
-VQ_Texture* CONTROL_getRingTexture();
 void CONTROL_enableCursor(bool on);  ///< The menus' pointer.
 void CONTROL_drawCursor();           ///< In a frame that shows it.

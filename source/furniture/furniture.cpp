@@ -358,12 +358,6 @@ void FURNITURE::StartMove(FURNITURE_MOVE* move)
     m_move = move;
 }
 
-void FURNITURE::RequestWake()
-{
-    m_move = nullptr;
-    LOOSE_OBJECT::RequestWake();
-}
-
 void FURNITURE::DrawDebug()
 {
     const VIEWS& views = getViews();
@@ -415,7 +409,6 @@ void FURNITURE::Drop(const VEC3& velocity, const VEC3& spin)
     SetCell(holder->cell);
     holder = nullptr;
     m_holderAnimation = nullptr;
-    m_renderModel->transparency = 0;
     if (!IsDynamic())
         return;
     Activate();
@@ -428,8 +421,8 @@ void FURNITURE::Discard(const VEC3& velocity, const VEC3& spin)
     Drop(velocity, spin);
     std::ranges::replace(s_state.discarded, this, nullptr);  // it may have been picked up again
     FURNITURE*& place = s_state.discarded[s_state.nextDiscarded];
-    if (place && !place->holder)
-        place->flags |= ENTITY_FLAG_DELETE;
+    if (place)
+        place->TakeAway();
     place = this;
     s_state.nextDiscarded = (s_state.nextDiscarded + 1) % STATE::MAX_DISCARDED;
 }
@@ -466,8 +459,6 @@ void FURNITURE::HangOn(int32_t bone, const MTX& place)
     if (cell != holder->cell)
         SetCell(holder->cell);
     SetVisible(!(m_holderAnimation->model.flags & MODEL_HIDDEN));
-    if (const VQ_MODEL* const figure = m_holderAnimation->model.GetRenderModel())
-        m_renderModel->transparency = figure->transparency;
     model.flags |= m_holderAnimation->model.flags & MODEL_CULLED ? MODEL_HIDE_ONCE : MODEL_SHOW_ONCE;
     model.Update(cell, nullptr, true);
 }

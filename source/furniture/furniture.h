@@ -3,7 +3,7 @@
 ///
 ///     FURNITURE* crate = FURNITURE::CreateInstance(cell, {.name = "crate1", .model = "crate", .position = place});
 ///     if (crate && crate->ApplyDamage(50, FURNITURE_DAMAGE_IMPACT))
-///         crate->flags |= ENTITY_FLAG_DELETE;      // nothing is left of it
+///         crate->TakeAway();      // nothing is left of it
 ///
 /// A piece that stands still has its place in its model; one with a body takes it from there.
 /// Main thread; while a level opens, the thread that loads it.
@@ -89,7 +89,6 @@ public:
     /// About the world's axes, in degrees. A piece without a body of its own gets this rotation, times the base's.
     void RotateBy(const VEC3& degrees, const MTX* base = nullptr);
     void StartMove(FURNITURE_MOVE* move);  ///< Not of doors. The caller keeps the record.
-    void RequestWake() override;           ///< Ends the move.
     void UpdateCollision();                ///< After its model was moved.
     virtual void SetHidden(bool hidden);   ///< Out of the game, until it is shown again.
 
@@ -129,7 +128,7 @@ public:
     class PICKUP* crate = nullptr;  ///< In which it was found; told when it goes.
     std::unique_ptr<FURNITURE_MOVER> mover;
     DECAL_LIST decals;     ///< Marks, in its own axes.
-    int32_t quantity = -1;  ///< Of grenades, cartridges and the like. -1: as many as it comes with.
+    int32_t quantity = 1;  ///< Of grenades, cartridges and the like. -1: as many as it comes with.
 
 private:
     friend class FURNITURE_MOTIONS;

@@ -137,7 +137,7 @@ void FURNITURE::ApplyHit(const HIT& hit, ENTITY* source)
     const FURNITURE_DEF& definition = GetDefinition();
     const bool harms = !definition.projectile || definition.projectile == hit.projectile->nameHash;
     if (ApplyDamage(harms ? hit.projectile->damage : 0, FURNITURE_DAMAGE_HIT))
-        flags |= ENTITY_FLAG_DELETE;
+        TakeAway();
 }
 
 // ---- Marks ----------------------------------------------------------------------------------------------------------

@@ -139,8 +139,13 @@ void FURNITURE::FollowBody()
     MTX_mul(&matrix, &transform, &matrix);
     MTX_setPosition(&matrix, body->position - ToWorld(body->rotation, GetCentre()));
     SetMatrix(matrix);
-    if (cell)
-        UpdateCell(body->position);
+    if (!cell)
+        return;
+    UpdateCell(body->position);
+    // Into the sea, or past the edge of the world.
+    constexpr float LOST = 10;
+    if (body->position.z < cell->box.minimum.z - LOST)
+        TakeAway();
 }
 
 void FURNITURE::SetHidden(bool hidden)
@@ -272,20 +277,16 @@ void FURNITURE::RemoveJoints()
     m_jointCell = nullptr;
 }
 
-/// After the model has changed. It moves on as before.
+/// After the model has changed. It moves on as before, and hangs on nothing any more.
 void FURNITURE::RebuildPhysics()
 {
+    RemoveJoints();
     const std::unique_ptr<CRigidBody> old = std::move(body);
-    const bool hung = m_jointCell;
-    if (hung)
-        m_jointCell->RemoveJointsOfBody(old.get());
-    m_jointCell = nullptr;
     CreateBody();
     CreateShapes();
     if (body && old) {
+        body->mass = GetDefinition().weight;  // whatever its scale
         body->SetLinearVelocity(old->linearVelocity);
         body->SetAngularVelocity(old->angularVelocity);
     }
-    if (hung)
-        CreateJoints();
 }

@@ -103,7 +103,7 @@ bool PICKUP::Collect()
     if (m_isRespawning)
         SetHidden(true);
     else
-        flags |= ENTITY_FLAG_DELETE;
+        TakeAway();
     return true;
 }
 
@@ -146,7 +146,6 @@ void PICKUP::UpdateCrate(float seconds)
         if (!m_content)
             return;
         m_content->crate = this;
-        AUDIO_play3DSound("GLOBAL_EFFECTS", "LID", GetPosition());
         m_state = OPENING;
         break;
     case OPENING:
@@ -173,8 +172,7 @@ void PICKUP::RemoveContent()
 {
     if (!m_content)
         return;
-    if (!m_content->holder)
-        m_content->flags |= ENTITY_FLAG_DELETE;
+    m_content->TakeAway();
     m_content->crate = nullptr;
     m_content = nullptr;
 }
@@ -218,6 +216,8 @@ FURNITURE* PICKUP::CreateWeapon() const
         return nullptr;
     weapon->MoveTo(cell, GetPosition() + VEC3{0, 0, ABOVE * GetScale().z});
     weapon->SetVisible(true);
+    if (spec->kind == WeaponSpec::Missile)
+        weapon->quantity = static_cast<const MissileSpec*>(spec)->defaultAmmo;
     return weapon;
 }
 

@@ -46,8 +46,8 @@ struct WAYPOINT_LINES {
     HASHNAME npcGroup;
     float order, delay;
     float velocity = 99999;
-    ENTITY_NAMES waitTriggers, tripTriggers, nextRoutes;
-    int32_t isLooped, isOnce;
+    ENTITY_NAMES waitTriggers, tripTriggers;
+    int32_t isLooped;
     int32_t animations[ANIM_SLOTS][SLOT_ANIMS];  ///< 0: none.
 };
 

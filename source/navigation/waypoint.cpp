@@ -11,7 +11,7 @@ namespace {
 
 /// The lists of all waypoints lie in one store of fixed size. Nothing comes back before the level closes.
 struct WAYPOINTS {
-    static constexpr uint32_t WORDS = 8192 / sizeof(uint32_t);  // some 700 waypoints of people who are busy
+    static constexpr uint32_t WORDS = 4096 / sizeof(uint32_t);
 
     /// Null, and a report, when the store is full.
     uint32_t* Allocate(size_t words, const char* message)
@@ -73,12 +73,10 @@ WAYPOINT::WAYPOINT(ENTITY_MANAGER& manager, const WAYPOINT_LINES& lines)
       velocity(lines.velocity),
       delay(lines.delay),
       isLooped(lines.isLooped),
-      isOnce(lines.isOnce),
       m_waitTriggers(storeNames(lines.waitTriggers, "WAYPOINT: Cannot allocate memory for wait triggers (fixed "
                                                     "buffer overflow)")),
       m_tripTriggers(storeNames(lines.tripTriggers, "WAYPOINT: Cannot allocate memory for trip triggers (fixed "
-                                                    "buffer overflow)")),
-      m_nextRoutes(storeNames(lines.nextRoutes, "WAYPOINT: Cannot allocate memory for next routes (fixed buffer overflow)"))
+                                                    "buffer overflow)"))
 {
     STRING_copyBounded(groupName, lines.group, sizeof groupName);
     constexpr float FLOOR_TOLERANCE = 0.5f;

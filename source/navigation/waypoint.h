@@ -35,9 +35,6 @@ public:
     HASHNAME GetWaitTrigger(int32_t i) const { return HASHNAME(m_waitTriggers[i]); }
     HASHNAME GetTripTrigger(int32_t i) const { return HASHNAME(m_tripTriggers[i]); }
 
-    // ---- Routes that begin where this one ends. Who comes here goes on along one of them ----
-    std::span<const uint32_t> GetNextRoutes() const { return m_nextRoutes; }
-
     // ---- Animations, in slots that the words of a patrol choose from ----
     static constexpr int32_t ANIM_SLOTS = WAYPOINT_LINES::ANIM_SLOTS;
     int32_t GetAnimCount(int32_t slot) const { return static_cast<int32_t>(m_animations[slot].size()); }
@@ -49,11 +46,10 @@ public:
     float order;  ///< Its place in the route: ascending.
     float velocity, delay;
     bool isLooped;  ///< Of a route's first one: it comes back to it.
-    bool isOnce;    ///< Nobody chooses its route any more when its triggers have fired.
 
 private:
     void StoreAnimations(const WAYPOINT_LINES& lines);
 
     using WORDS = std::span<const uint32_t>;
-    WORDS m_waitTriggers, m_tripTriggers, m_nextRoutes, m_animations[ANIM_SLOTS];
+    WORDS m_waitTriggers, m_tripTriggers, m_animations[ANIM_SLOTS];
 };

@@ -162,8 +162,6 @@ CORPSE::CORPSE(ENTITY_MANAGER& manager, const DEATH& death)
     if (death.isInWater)
         m_state |= HAS_LANDED | FLOATS;
     m_animation->model.SetVisible(true);
-    if (VQ_MODEL* const model = m_animation->model.GetRenderModel())
-        model->transparency = 0;  // he may have stood between the player and the eye
     m_animation->model.OverrideColourC(false);  // nobody aims at him any more
     m_animation->flags &= ~ANIM_HAS_LOOK_TARGET;
     SetCell(death.cell);

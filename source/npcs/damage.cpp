@@ -235,7 +235,6 @@ void NPC::ApplyMeleeHit(const MELEE_HIT& hit)
             return;
         death.isByPlayer = false;  // what kills him later is not this blow
         death.kill = KILL::BULLET;
-        brain.Daze();
         if (Stagger(hit.heading))
             return;
     }

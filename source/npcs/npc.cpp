@@ -139,16 +139,6 @@ void NPC::TakeUpWeapon(HASHNAME weapon, Arsenal::HAND hand)
         m_arsenal.SetInfiniteAmmo(true);
 }
 
-void NPC::EmptyLeftHand()
-{
-    FURNITURE* const model = m_arsenal.GetHandModel(Arsenal::LEFT);
-    if (!model || m_arsenal.GetCurrentWeaponType(Arsenal::LEFT) != WeaponSpec::Melee)
-        return;
-    if (m_carriesLoad)
-        DropLoad();
-    model->SetHidden(true);
-}
-
 void NPC::CopyWeapons(const Arsenal& pattern)
 {
     for (const Arsenal::HAND hand : {Arsenal::RIGHT, Arsenal::LEFT})

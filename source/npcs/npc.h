@@ -94,8 +94,6 @@ public:
     void SetLookTarget(const NPC_LOOK& look);
     void SetHudDisplay(bool show, bool killsPlayer, const char16_t* label);
     void PlayVoice(const AUDIO_PARAMS& sound);  ///< A scream, in place of the last one.
-    void Murmur();                              ///< A word to a friend.
-    void FallSilent() { m_voice.Stop(); }
 
     // ---- Damage: damage.cpp ----
     bool HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT* result) override;
@@ -106,7 +104,6 @@ public:
     void SetOnFire();
     void Die(const HIT* hit = nullptr);
     void DropWeapon();
-    void EmptyLeftHand();  ///< Of what he carries beside his weapon, such as a log for the fire.
 
     // ---- His body: actions.cpp ----
     int32_t GetAnimation(NPC_ACTION action) const;  ///< -1: he cannot do that.
@@ -122,6 +119,7 @@ public:
     bool MoveTowards(const VEC3& point, const VEC3& lookAt, bool mayTurn);
     bool Sidle(const VEC3& point, NPC_ACTION action, bool mayTurn);  ///< Along a wide cover.
     void Face(const VEC3& point);
+    void UpdateMovement(float seconds);  ///< Against the ground and the walls, once a frame.
     void SetCoverStance(const NAVCOVER& cover, bool prefersLeft);
     void SetSpineAim(float degrees, float holdSeconds);
 
@@ -215,7 +213,6 @@ private:
     void Sway(float seconds);
     void PlantFeet(float seconds);
     void StandOut(bool on);
-    void UpdateMovement(float seconds);
     void UpdateSpine(float seconds);
     void Glide(VEC3& position, float seconds);
     bool FollowFloor(VEC3& position);

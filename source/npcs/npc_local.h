@@ -4,7 +4,7 @@
 
 struct PARTICLE_EFFECT;
 
-enum class NPC_SOUND { SCREAM, FEMALE_SCREAM, FLESH, TALK, COUNT };
+enum class NPC_SOUND { SCREAM, FEMALE_SCREAM, FLESH, COUNT };
 const AUDIO_PARAMS& NPC_pickSound(NPC_SOUND kind);  ///< One of several.
 PARTICLE_EFFECT* NPC_getFire();                     ///< Of who burns.
 

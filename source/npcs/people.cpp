@@ -32,7 +32,6 @@ void bindSounds()
         {"FEM_DEATH", "FEM_DEATH", "FEM_DEATH", "FEM_DEATH", "FEM_DEATH", "FEM_DEATH", "FEM_DEATH", "FEM_DEATH"},
         {"BULLETHITFLESH", "BULLETHITFLESH2", "BULLETHITFLESH3", "BULLETHITFLESH", "BULLETHITFLESH2", "BULLETHITFLESH3",
          "BULLETHITFLESH", "BULLETHITFLESH2"},
-        {"TALK1", "TALK2", "TALK3", "TALK4", "TALK5", "TALK6", "TALK7", "TALK8"},
     };
     for (size_t kind = 0; kind < std::size(NAMES); ++kind)
         for (int32_t i = 0; i < SOUNDS; ++i)
@@ -59,13 +58,6 @@ void NPC::LevelClose()
 const AUDIO_PARAMS& NPC_pickSound(NPC_SOUND kind)
 {
     return s_people->sounds[static_cast<size_t>(kind)][RAND_getInt() % SOUNDS];
-}
-
-/// Each man has one of two voices.
-void NPC::Murmur()
-{
-    constexpr uint32_t LINES = SOUNDS / 2;
-    PlayVoice(s_people->sounds[static_cast<size_t>(NPC_SOUND::TALK)][GetNameHash() % 2 * LINES + RAND_getInt() % LINES]);
 }
 
 PARTICLE_EFFECT* NPC_getFire()

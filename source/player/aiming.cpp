@@ -21,7 +21,7 @@ float approach(float value, float target, float step)
 /// He holds it up to look along it.
 bool PLAYER::IsHeldUp() const
 {
-    return m_mode == PLAYER_MODE::COVER ? IsOutOfCover() : m_zoom.isOn || m_mode == PLAYER_MODE::MOUNTED;
+    return m_mode == PLAYER_MODE::COVER ? IsOutOfCover() : m_zoom.IsOn() || m_mode == PLAYER_MODE::MOUNTED;
 }
 
 /// Not from behind a wall.

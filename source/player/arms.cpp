@@ -98,7 +98,7 @@ void PLAYER::UpdateShot()
 void PLAYER::RecoverFromShot()
 {
     constexpr float SECONDS = 0.35f, IN_COVER = 0.0875f, WITH_RIFLE = 0.85f, WITH_LONG_GUN = SHORTEST;
-    if (m_zoom.isOn)
+    if (m_zoom.IsOn())
         return LowerWeapon();
     const float seconds = HoldsSniperRifle()             ? WITH_RIFLE
                           : HoldsLongGun()               ? WITH_LONG_GUN
@@ -139,7 +139,7 @@ void PLAYER::LowerWeapon()
     StartPhase(ACTION_LOWER, seconds, ChooseFrames(m_clips.frames.lower, m_clips.frames.coverLower));
     if (isInCover)
         StartMorphMap(1, MORPH_REST, seconds / 2);
-    else if (!m_zoom.isOn)
+    else if (!m_zoom.IsOn())
         StartMorphMap(1, HoldsLongGun() ? MORPH_REST : MORPH_LOWERED, HoldsLongGun() ? LONG_GUN : seconds * 0.9f);
 }
 
@@ -158,7 +158,6 @@ void PLAYER::StartReload()
     m_action.wantsReload = false;
     if (CountMissingRounds() <= 0 || m_melee.state != PLAYER_MELEE::NONE)
         return;
-    m_zoom.isOn = false;
     m_action.holdSeconds = 0;
     const FRAMES& frames = ChooseFrames(m_clips.frames.reloadStart, m_clips.frames.coverReloadStart);
     const float seconds = frames.GetLength() / GetLiftRate();

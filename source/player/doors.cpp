@@ -119,19 +119,14 @@ void PLAYER::KickDoor(const PORTAL& door)
                                      : VEC3{0, findStep(GetPosition().y, box.minimum.y, box.maximum.y), 0};
 }
 
-/// His blow has hit it, and one hears the leaf strike the wall in the next room. Some doors slow the world down for whoever
-/// has earned it.
+/// His blow has hit it. Some doors slow the world down for whoever has earned it.
 void PLAYER::BurstDoor(PORTAL& door)
 {
-    constexpr float SPEED = 3, LEAF = 0.9f;
+    constexpr float SPEED = 3;
     const auto& constants = g_constants.killrack;
     m_doors = {};
     if (door.flags & PORTAL_BULLET_TIME && slowMotion.GetMeter() >= constants.secondaryCount && constants.secondaryCount > 0)
         slowMotion.Start(constants.secondaryTimer);
     door.flags &= ~PORTAL_BULLET_TIME;
     door.Open(cell, false, SPEED);
-    AI::PostSoundEvent({.position = door.box.centre + Unit(door.box.centre - GetPosition()) * LEAF,
-                        .source = GetPosition(),
-                        .kind = AI_SOUND::MOVEMENT,
-                        .affiliation = AI::PLAYER_SIDE});
 }

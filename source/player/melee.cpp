@@ -214,7 +214,7 @@ bool PLAYER::HasOtherPlans() const
 {
     constexpr float GOES = 0.2f;
     constexpr CONTROL_ACTION PLANS[] = {CONTROL_ACTION::COVER, CONTROL_ACTION::CROUCH, CONTROL_ACTION::RELOAD};
-    return m_movement.stick.deflection > GOES || (GetGun() && (m_zoom.isWanted || m_action.wantsShot)) ||
+    return m_movement.stick.deflection > GOES || (GetGun() && (m_zoom.IsOn() || m_action.wantsShot)) ||
            std::ranges::any_of(PLANS, [this](CONTROL_ACTION plan) { return m_presses.GetSecondsLeft(plan) > 0; });
 }
 
@@ -308,7 +308,7 @@ void PLAYER::StrikeFurniture(FURNITURE& piece)
     m_doors.isStruck |= piece.IsDoor();
     const float strength = blade ? blade->damageFurniture : g_constants.health.combatDamageFurniture;
     if (strength > 0 && !piece.GetDefinition().Is(DEF_IGNORE_MELEE) && piece.ApplyDamage(DAMAGE, FURNITURE_DAMAGE_HIT))
-        piece.flags |= ENTITY_FLAG_DELETE;
+        piece.TakeAway();
     AUDIO_playEntitySound(this, "GLOBAL_EFFECTS", "STAMP");
     m_melee.state = PLAYER_MELEE::HAS_STRUCK;
 }

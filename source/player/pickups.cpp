@@ -245,7 +245,7 @@ void PLAYER::PickUpWeapon(FURNITURE& item)
     if (!isTaken)
         return;
     prompts.taken = spec->nameHash;
-    item.flags |= ENTITY_FLAG_DELETE;
+    item.TakeAway();
     AUDIO_playEntitySound(this, "GLOBAL_EFFECTS", "RELOAD");
     OBJECTIVE::NoteEvent(OBJECTIVE::TOOK_WEAPON);
 }

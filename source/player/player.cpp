@@ -34,7 +34,6 @@ void PLAYER::Update(float)
     UpdateRumble();
     if (CONTROL_readAction(CONTROL_getRecord(m_controlIndex), CONTROL_ACTION::INVINCIBLE, CONTROL_PRESSED) != 0)
         health.SetImmortal(!health.IsImmortal());
-    UpdateCameraHeight();
     RefreshMorphMap();
     UpdateLight();
     if (m_frameTime == 0)
@@ -51,6 +50,7 @@ void PLAYER::Update(float)
     if (const auto update = MODES[static_cast<size_t>(m_mode)])
         (this->*update)(m_frameTime);
     UpdateCameraTarget();
+    UpdateEye();
     UpdateWater();
     UpdateTint(m_frameTime);
     UpdateHeadLook(m_frameTime);
@@ -109,6 +109,27 @@ void PLAYER::UpdateFigure()
     m_anim.Update(cell);
 }
 
+// ---- His view -------------------------------------------------------------------------------------------------------
+
+/// While he looks over a wall it stays where it is.
+void PLAYER::UpdateCameraTarget()
+{
+    if (m_mode != PLAYER_MODE::COVER || (m_cover.state != COVER_AIM && m_cover.state != COVER_AIM_RETURN))
+        m_eye.Follow(GetPosition() + VEC3{0, 0, 1 - m_anim.GetHipHeight()});
+}
+
+void PLAYER::UpdateEye()
+{
+    CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    const bool isLow = m_movement.isCrouched && m_mode != PLAYER_MODE::MOUNTED;
+    const PLAYER_EYE::POSTURE posture = m_mode == PLAYER_MODE::COVER              ? PLAYER_EYE::HIDES
+                                        : !isLow                                  ? PLAYER_EYE::STANDS
+                                        : m_movement.state == STATE_MOVE_STOP     ? PLAYER_EYE::CROUCHES
+                                                                                  : PLAYER_EYE::CREEPS;
+    if (camera)
+        m_eye.Update(*camera, {posture, GetViewSide(), m_zoom.GetOffset()}, m_frameTime);
+}
+
 // ---- His place ------------------------------------------------------------------------------------------------------
 
 void PLAYER::SetPosition(const VEC3& position, float heading)
@@ -126,13 +147,11 @@ void PLAYER::Place(const VEC3& position)
     m_previousPosition = m_start = position;
     m_idle.isFidgeting = false;
     m_idle.timer = 0;  // else the view stays where he stood
-    m_look.watched = {};
     SetCell(CELL::FindByPosition(position));
     m_ground = {.usesFurniture = true};
     m_fall = {.lastStand = position};
     m_collider.Reset();
     m_obstacle = {};
-    m_view.target = position;  // nothing is left of where he was
     UpdateCameraTarget();
 }
 

@@ -9,14 +9,17 @@
 #include "animation/anim.h"
 #include "animation/spine.h"
 #include "cameras/crosshair.h"
+#include "player/eye.h"
 #include "player/health.h"
 #include "player/records.h"
 #include "player/slowmotion.h"
 #include "player/weaponclips.h"
+#include "player/zoom.h"
 #include "weapons/arsenal.h"
 #include "world/entity.h"
 
 class CAMERA;
+struct CAMERA_TURN;
 class CCar;
 class CELL_SECTION;
 class FURNITURE;
@@ -90,7 +93,7 @@ public:
     bool IsFrozen() const { return flags & FROZEN; }
     void SetCollisionEnabled(bool on) { m_isCollisionEnabled = on; }
     CharacterCollider* GetCollider() override { return &m_collider; }
-    VEC3 GetCameraTarget() const { return m_view.target; }  ///< What his camera turns about.
+    VEC3 GetCameraTarget() const { return m_eye.GetTarget(); }  ///< What his camera turns about.
     bool IsAnchorHeld() const { return m_idle.timer >= 2; }  ///< He stands: small movements leave the view alone.
 
     // ---- Modes ----
@@ -151,7 +154,7 @@ public:
     bool IsBehindCover() const { return m_mode == PLAYER_MODE::COVER; }
     /// He has come to the wall, and leans against it.
     bool SettlesInCover() const { return IsBehindCover() && m_cover.state == COVER_SETTLE; }
-    bool IsScopeShown() const { return m_zoom.isScopeShown; }
+    bool IsScopeShown() const { return m_zoom.IsScopeShown(); }
     float GetSecondsSinceHit() const { return m_secondsSinceHit; }
     bool GetBonePosition(int32_t bone, VEC3* position) const override { return m_anim.GetBonePosition(bone, position); }
 
@@ -166,25 +169,10 @@ private:
     void TrackCheckpoints();
     void UpdateFigure();  ///< Plays his animations on, which move him.
     void UpdateVelocity(float seconds);
+    void UpdateCameraTarget();
+    void UpdateEye();
     void Place(const VEC3& position);
     void SetHeading(float degrees) { m_anim.angles.z = ANGLE_wrap(degrees + m_anims.bodyTurn); }
-
-    // ---- view.cpp ----
-    void UpdateCameraHeight();
-    void UpdateCameraTarget();
-    void UpdateSway(const VEC3& place);
-    void SmoothCameraOffsets();
-    float GetRoom(const VEC3& from, const VEC3& way) const;
-    VEC3 GetFreeWay(const VEC3& from, const VEC3& way, float margin) const;
-    float GetRoomBehind(const CAMERA& camera, float side, float soon = 0) const;
-    bool IsTooNear(const CAMERA& camera);
-    float GetWidest(const CAMERA& camera) const;
-    bool IsBesideCorner(const CAMERA& camera, const VEC3& beside) const;
-    float ChooseSide(const CAMERA& camera);
-    float WeighSide(const CAMERA& camera, float side, float missingBeside) const;
-    float GetZoomSide(const CAMERA& camera);
-    float LimitSide(const CAMERA& camera, float side) const;
-    float GetStepCloser(const CAMERA& camera);
 
     // ---- setup.cpp ----
     friend class PLAYER_READER;
@@ -353,15 +341,8 @@ private:
     void ReleaseThrown();
     void CancelThrow();
     void EndThrow();
-    void ReadZoom(bool isLoading);
-    bool HasRunAway() const;
-    bool WantsToRunOff() const;
     void UpdateZoom();
     void ResetView();
-    void SetTransparency(float share);
-    bool HidesSomebody(const VEC3& eye) const;
-    void ShowFigure(const CAMERA& camera);
-    void ShowThrough(const CAMERA* camera);
 
     // ---- melee.cpp ----
     const MeleeSpec* GetBlade() const;
@@ -446,12 +427,10 @@ private:
     friend void PLAYER_updateLook(float seconds);
     void UpdateLookStep(float seconds);
     struct LOOK_STEP { float x, y; };  ///< Degrees to the right and down.
-    bool AimsFarAside(const CAMERA& camera, float turn);
-    bool SeesAllRound() const;
+    CAMERA_TURN LimitLook(const LOOK_STEP& look) const;
     LOOK_STEP ReadLook(float seconds);
-    void HelpThumb(const CAMERA& camera, LOOK_STEP& look);
-    void KeepWatching(const CAMERA& camera, LOOK_STEP& look, float seconds);
     VEC3 DriftThroughScope(float seconds);
+    void ShowFigure(const CAMERA& camera);
     CROSSHAIR_LOOK ChooseCrosshair() const;
     VEC3 GetMuzzle() const;
     void UpdateHeadLook(float seconds);
@@ -463,8 +442,6 @@ private:
     bool CastCoverProbe(const VEC3& from, const VEC3& direction, float length, WALL* wall) const;
     bool FindCover(const VEC3& from, const VEC3& direction, float reach, WALL* wall) const;
     enum WALL_TEST { NO_WALL, WALL_FOUND, WALL_BLOCKED, WALL_TOO_STEEP };
-    bool LooksBackFromCover() const;
-    void ReturnToCover();
     bool PullsAway();
     float ReadCoverStick() const;
     VEC3 GetAlongCover(int32_t side) const;
@@ -565,7 +542,7 @@ private:
     PLAYER_DOORS m_doors;
     PLAYER_ALERT m_alert;
     PLAYER_WATER m_water;
-    PLAYER_VIEW m_view;
+    PLAYER_EYE m_eye;
     WEAPON_CLIPS m_clips;
     PLAYER_ACTION m_action;
     PLAYER_THROW m_throw;

@@ -19,12 +19,6 @@ void PLAYER::RememberPresses()
         else if (!isBusy)
             left = std::max(left - m_realTime, 0.0f);
     }
-    if (WasHeld(CONTROL_ACTION::ZOOM, m_presses.zoomSeconds)) {  // he aims as long as he holds it
-        m_presses.secondsLeft[static_cast<int32_t>(CONTROL_ACTION::ZOOM)] = 0;
-        m_zoom.isWanted = m_presses.zoomSeconds > 0;
-        if (!m_zoom.isWanted && m_mode == PLAYER_MODE::COVER)
-            m_action.holdSeconds = 0;  // back behind the wall at once, also after a shot
-    }
 }
 
 /// Until this frame, and longer than one presses a button that switches something.

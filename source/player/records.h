@@ -147,23 +147,13 @@ struct PLAYER_THROW {
     bool hadPair = false;    ///< His left hand takes up the second gun again.
 };
 
-/// The view through the sights of a gun.
-struct PLAYER_ZOOM {
-    bool isWanted = false;  ///< He looks along it whenever he can,
-    bool isOn = false;      ///< and does so now.
-    bool isNear = false;    ///< The view comes closer, also while he loads, but not through a scope.
-    bool isAskedFor = false;  ///< While he loads.
-    float share = 0;        ///< Of the way in.
-    bool isScopeShown = false;
-};
-
 /// Keys and buttons that went down while he had no hand free count until he has, and a moment longer.
 struct PLAYER_PRESSES {
     static constexpr float MEMORY = 0.4f;
     float GetSecondsLeft(CONTROL_ACTION action) const { return secondsLeft[static_cast<int32_t>(action)]; }
 
     float secondsLeft[static_cast<int32_t>(CONTROL_ACTION::COUNT)] = {};
-    float crouchSeconds = 0, zoomSeconds = 0;  ///< So long their buttons have been down.
+    float crouchSeconds = 0;  ///< So long its button has been down.
 };
 
 /// Where he aims, and how his torso follows while the legs stand or go their own way. Degrees.
@@ -285,9 +275,6 @@ struct PLAYER_COVER {
     DECAL decal;
 
     float unstickTime = 0, unstickDistance = 0;
-    float turnedAside = 0;  ///< Seconds for which he has wanted to turn farther than he can.
-    bool returns = false;   ///< When he has done so, and aimed: to where he left the wall.
-    VEC3 left = {};
     bool hasRested = false;   ///< The stick, since he came.
     float secondsPulled = 0;  ///< It points away from the wall, or into it.
 };
@@ -303,34 +290,10 @@ struct PLAYER_LOOK {
     float clock = 0;
     float kick = 0;  ///< Degrees by which a gun has lifted the view.
     VEC3 drift = {};  ///< How far the movement controls turn the view through a scope: -1 to 1.
-    bool wasAiming = false;
-    struct { VEC3 point; float secondsLeft; } watched = {};  ///< What he looked at when he took aim, or let go.
-    struct { HASHNAME name; VEC3 place; } target = {};  ///< Somebody beside the crosshair, and where he was, seen from here.
 };
 
 /// He glows.
 struct PLAYER_TINT {
     float secondsLeft = 0, rate = 0, phase = 0;
     VEC3 colour = {};
-};
-
-constexpr float BESIDE_HIM = 0.27f;  ///< The view: he stands left of the crosshair.
-
-/// What the camera turns about, and how it is lifted.
-struct PLAYER_VIEW {
-    VEC3 target = {};
-    VEC3 sway = {};  ///< From him to the target, while he stands.
-    VEC3 overridePoint = {};
-    bool hasOverride = false;
-    float baseHeight = 0, targetHeight = 0, previousHeight = 0, height = 0;
-    float crouch = 0;  ///< How far he takes it down with him, below 0.
-    float side = -BESIDE_HIM;  ///< To the left,
-    float shoulder = side;     ///< and where it goes.
-    float secondsTooNear = 0;
-    bool hasTriedOther = false;  ///< Shoulder, since a wall is behind him.
-    VEC3 zoomOffset = {};  ///< Of the gun, while he looks along it,
-    float zoomSide = 0;    ///< and how much of it to the left there is room for.
-    float stepCloser = 0;  ///< Of the eye, before a wall behind him.
-    float azimuth = 0, turning = 0;  ///< Where it looks, and how it turns. Radians, a second.
-    float transparency = 0;  ///< Of himself, where he is close before the eye.
 };

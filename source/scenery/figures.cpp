@@ -28,10 +28,7 @@ float findMouthTime(float shortest, float step)
 
 VQ_MODEL* load(const char* name)
 {
-    VQ_MODEL* const part = VQ_DB::loadVQD(name, VQ_LOAD_MODEL) ? VQ_DB_createModelInstance(name) : nullptr;
-    if (part)
-        part->flags |= VQ_MODEL_IS_PART;
-    return part;
+    return VQ_DB::loadVQD(name, VQ_LOAD_MODEL) ? VQ_DB_createModelInstance(name) : nullptr;
 }
 
 }  // namespace
@@ -154,7 +151,6 @@ void MODEL_CHAR::Update(ANIM& anim, bool refresh)
     ShowParts(VQ_MODEL_isEnabled(body));  // hidden ones follow, too: he may be shown again before his next step
     for (const auto& [model, bone, shapes] : std::span(m_parts, m_partCount)) {
         VQ_MODEL_setColour(model, body->colour[0], body->colour[1], body->colour[2], 1);
-        model->transparency = body->transparency;
         std::ranges::copy(body->lights, model->lights);
         model->lightCount = body->lightCount;
         if (refresh)

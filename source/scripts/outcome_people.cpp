@@ -124,24 +124,11 @@ public:
         if (m_isSpeech) {
             npc.brain.StopSpeech();
             npc.brain.StartSpeech(static_cast<int32_t>(voice));
-            TellWhoeverIsNear(npc);
         }
         OUTCOME_tellTimer(m_timer, voice);
     }
 
 private:
-    /// Who is no friend of theirs does not speak to the player beside them unheard.
-    static void TellWhoeverIsNear(const NPC& npc)
-    {
-        constexpr float A_ROOM = 7;
-        if (!npc.IsHostile())
-            AI::PostSoundEvent({.position = npc.GetPosition(),
-                                .source = npc.GetPosition(),
-                                .kind = AI_SOUND::MOVEMENT,
-                                .affiliation = AI::PLAYER_SIDE,
-                                .carries = A_ROOM});
-    }
-
     bool m_isSpeech;
     AUDIO_PARAMS m_sound;
     HASHNAME m_timer;
@@ -295,7 +282,7 @@ public:
     void Apply(NPC& npc) override
     {
         if (const WAYPOINT* const waypoint = WAYPOINT::Find(m_waypoint))
-            npc.MoveTo(waypoint->GetPosition());
+            npc.MoveTo(waypoint->GetPosition() + VEC3{0, 0, npc.GetHipHeight()});
     }
 
 private:

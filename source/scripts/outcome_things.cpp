@@ -196,7 +196,7 @@ public:
     {
         FURNITURE* const piece = FURNITURE::Find(m_name);
         if (piece && piece->ApplyDamage(m_amount, FURNITURE_DAMAGE_IMPACT))
-            piece->flags |= ENTITY_FLAG_DELETE;
+            piece->TakeAway();
     }
 
 private:
@@ -236,7 +236,7 @@ public:
         if (m_verb == "unspawn"_name || m_verb == "spawn"_name)
             piece->SetHidden(m_verb == "unspawn"_name);
         else if (m_verb == "delete"_name)
-            piece->flags |= ENTITY_FLAG_DELETE;
+            piece->TakeAway();
         else if (!(piece->flags & FURNITURE_HIDDEN))  // it would fall for ever
             piece->Activate();
     }

@@ -300,7 +300,7 @@ bool WarBubble::Hit(CELLENTITY& entity, float seconds)
     }
     auto& piece = static_cast<FURNITURE&>(entity);
     if (piece.ApplyDamage(FURNITURE_DAMAGE, FURNITURE_DAMAGE_IMPACT)) {
-        piece.flags |= ENTITY_FLAG_DELETE;
+        piece.TakeAway();
         return false;
     }
     const float distance = VEC3_length(&way);

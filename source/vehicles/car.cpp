@@ -260,7 +260,6 @@ bool CCar::GetExitPoint(CAR_SEAT seat, VEC3* position, VEC3* direction) const
 void CCar::ApplyHit(const HIT& hit, ENTITY* source)
 {
     FURNITURE::ApplyHit(hit, source);
-    m_shotDamage += hit.projectile->damage;
     if (PLAYER* const player = MAIN_getPlayer(); player && m_vehicle.isHelicopter && hit.shooter == SHOOTER_CLASS::PLAYER) {
         // It is far away, and still he must know that he hits.
         player->ShowHit();

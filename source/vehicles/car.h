@@ -46,7 +46,6 @@ public:
     ~CCar() override;
     void Update(float seconds) override;
     void ApplyHit(const HIT& hit, ENTITY* source) override;  ///< May also hit who sits behind an open door.
-    float GetShotDamage() const { return m_shotDamage; }    ///< Of all shots that have hit it: those inside feel them, too.
     VEC3 GetTravel() const override { return m_heading * m_speed; }
 
     // ---- Where it goes: driving.cpp ----
@@ -139,7 +138,6 @@ private:
     PARTICLE_EFFECT *m_trailEffect, *m_thinTrailEffect = nullptr, *m_hitEffect = nullptr, *m_shownTrail = nullptr;
     PARTICLESYS_OWNER m_trail;
     TARGET m_target;
-    float m_shotDamage = 0;
 
     // ---- Of helicopters ----
     enum class FLIGHT { NORMAL, TURNING_BACK, TO_SPLINE } m_flight = FLIGHT::NORMAL;

@@ -94,7 +94,7 @@ bool MISSILE::Update(FURNITURE& piece, float seconds)
             m_blastSound.Stop();
             m_bounceSound.Stop();
             if (m_spec.deletesFurniture)
-                piece.flags |= ENTITY_FLAG_DELETE;
+                piece.TakeAway();
             return false;
         }
     }
@@ -251,7 +251,7 @@ void MISSILE::BlastFurniture(const FURNITURE& piece, FURNITURE& other, float dis
     if (m_isSecondPass) {
         const bool wasReached = std::ranges::find(m_reached, &other) != m_reached.end();
         if (wasReached && other.ApplyDamage(m_spec.damage, FURNITURE_DAMAGE_BLAST))
-            other.flags |= ENTITY_FLAG_DELETE;
+            other.TakeAway();
         return;
     }
     const bool isReached =
@@ -263,7 +263,7 @@ void MISSILE::BlastFurniture(const FURNITURE& piece, FURNITURE& other, float dis
         return;
     m_reached.push_back(&other);
     if (other.ApplyDamage(m_spec.damage, FURNITURE_DAMAGE_IMPACT))
-        other.flags |= ENTITY_FLAG_DELETE;
+        other.TakeAway();
     PushFurniture(place, other, distance);
 }
 
@@ -336,7 +336,7 @@ void Projectile::Attach(FURNITURE& furniture, HASHNAME missile, bool hidesModel)
         return;
     }
     if (!furniture.cell) {  // thrown out of the world, where only the level's own list reaches it
-        furniture.flags |= ENTITY_FLAG_DELETE;
+        furniture.TakeAway();
         LEVEL::AddGlobalEntity(&furniture);
         return;
     }

@@ -120,12 +120,17 @@ WaveBank* WaveBank_find(uint32_t nameHash)
     return bank;
 }
 
-void WaveBank_release(WaveBank* bank)
+void WaveBank_unlink(WaveBank* bank)
 {
     WaveBank** link = &s_waveBanks;
     while (*link != bank)
         link = &(*link)->next;
     *link = bank->next;
+}
+
+void WaveBank_release(WaveBank* bank)
+{
+    WaveBank_unlink(bank);
     for (SoundCue& cue : xact_engine.cues)
         if (cue.waveBank == bank)
             Cue_release(&cue);
@@ -142,4 +147,9 @@ bool SoundBankData_create(MEM_PTR<uint8_t> image, uint32_t size, SoundBankData* 
     bank->soundCount = header.soundCount;
     bank->cueCount = header.cueCount;
     return true;
+}
+
+void SoundBankData_free(SoundBankData* bank)
+{
+    *bank = {};
 }

@@ -10,10 +10,13 @@
 namespace {
 
 /// Holds the lock while there is sound.
-class SOUND_LOCK : MUTEX_LOCK
+class SOUND_LOCK
 {
 public:
-    SOUND_LOCK() : MUTEX_LOCK(sound_state.lock) {}
+    SOUND_LOCK() { SOUND_Lock(); }
+    ~SOUND_LOCK() { SOUND_Unlock(); }
+    SOUND_LOCK(const SOUND_LOCK&) = delete;
+    SOUND_LOCK& operator=(const SOUND_LOCK&) = delete;
     explicit operator bool() const { return sound_state.isEnabled; }
 };
 
@@ -80,6 +83,11 @@ uint32_t play(SOUND_BANK* bank, int32_t cueIndex, BUFFER_MODE mode, const VEC3& 
     return channel->handle;
 }
 
+void StopChannel(const SOUND_CHANNEL& channel, bool immediate)
+{
+    IXACTSoundBank_Stop(channel.cue, immediate);
+}
+
 void StopSound(uint32_t handle, bool immediate)
 {
     const SOUND_LOCK lock;
@@ -89,7 +97,7 @@ void StopSound(uint32_t handle, bool immediate)
         DEBUG_printf("StopSound: WARNING : Sound handle is invalid\n");
     for (const SOUND_CHANNEL& channel : sound_state.channels)
         if (channel.cue && (handle == SOUND_ALL || handle == channel.handle))
-            IXACTSoundBank_Stop(channel.cue, immediate);
+            StopChannel(channel, immediate);
 }
 
 void setPause(SOUND_CHANNEL* channel, SOUND_CHANNEL::PAUSE pause)
@@ -168,7 +176,7 @@ void SOUND_StopBankChannels(const SOUND_BANK* bank)
 {
     for (const SOUND_CHANNEL& channel : sound_state.channels)
         if (channel.cue && channel.bank == bank)
-            IXACTSoundBank_Stop(channel.cue, true);
+            StopChannel(channel, true);
 }
 
 void SOUND_PauseIndividualSound(uint32_t handle)

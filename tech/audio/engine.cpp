@@ -113,14 +113,19 @@ HRESULT XACTEngineCreate(HWND window)
         XACTEngineClose();
         return E_FAIL;
     }
-    Category_setVolume(0, CATEGORY_ALL);
+    Category_clear();
     return DS_OK;
+}
+
+void SOUND_FreeAllCues()
+{
+    for (SoundCue& cue : xact_engine.cues)
+        Cue_release(&cue);
 }
 
 void XACTEngineClose()
 {
-    for (SoundCue& cue : xact_engine.cues)
-        Cue_release(&cue);
+    SOUND_FreeAllCues();
     xact_engine.listener.reset();
     xact_engine.device.reset();
 }
@@ -191,6 +196,11 @@ void Cue_release(SoundCue* cue)
     *cue = {};
 }
 
+void Category_clear()
+{
+    Category_setVolume(0, CATEGORY_ALL);
+}
+
 void Category_setVolume(int32_t volume, uint32_t category)
 {
     if (category != CATEGORY_ALL) {
@@ -204,4 +214,24 @@ void Category_setVolume(int32_t volume, uint32_t category)
 int32_t Category_getVolume(uint32_t category)
 {
     return categoryVolume(category);
+}
+
+void Listener_setPosition(const VEC3& position)
+{
+    xact_engine.listener->SetPosition(position.x, position.y, position.z, DS3D_DEFERRED);
+}
+
+void Listener_setVelocity(const VEC3& velocity)
+{
+    xact_engine.listener->SetVelocity(velocity.x, velocity.y, velocity.z, DS3D_DEFERRED);
+}
+
+void Listener_setOrientation(const VEC3& front, const VEC3& top)
+{
+    xact_engine.listener->SetOrientation(front.x, front.y, front.z, top.x, top.y, top.z, DS3D_DEFERRED);
+}
+
+void Listener_commit()
+{
+    xact_engine.listener->CommitDeferredSettings();
 }

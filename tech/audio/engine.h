@@ -28,6 +28,7 @@ struct WaveBank {
 std::unique_ptr<WaveBank> WaveBank_createStreamed(FILE_PTR file);
 std::unique_ptr<WaveBank> WaveBank_createInMemory(MEM_PTR<uint8_t> image, uint32_t size);
 void WaveBank_register(WaveBank* bank);
+void WaveBank_unlink(WaveBank* bank);
 void WaveBank_release(WaveBank* bank);  ///< Ends the cues that play from it.
 WaveBank* WaveBank_find(uint32_t nameHash);
 
@@ -50,6 +51,15 @@ struct SoundBankData {
 
 /// False for a file that points outside itself.
 bool SoundBankData_create(MEM_PTR<uint8_t> image, uint32_t size, SoundBankData* bank);
+
+void SoundBankData_free(SoundBankData* bank);
+
+// ---- The listener. Changes wait for the commit ----------------------------------------------------------------------
+
+void Listener_setPosition(const VEC3& position);
+void Listener_setVelocity(const VEC3& velocity);
+void Listener_setOrientation(const VEC3& front, const VEC3& top);
+void Listener_commit();
 
 // ---- Cues -----------------------------------------------------------------------------------------------------------
 
@@ -87,6 +97,7 @@ extern XACTEngine xact_engine;
 
 HRESULT XACTEngineCreate(HWND window);
 void XACTEngineClose();
+void SOUND_FreeAllCues();
 void XACTEngineDoWork();  ///< 60 times a second.
 
 enum class BUFFER_MODE { Any, Stereo, Placed };
@@ -98,6 +109,7 @@ void IXACTSoundSource_SetPosition(SoundCue* cue, const VEC3& position);
 void Cue_setFrequencyScale(SoundCue* cue, float scale);
 void Cue_randomizePitch(SoundCue* cue);  ///< Nothing for a sound without a pitch range.
 
+void Category_clear();  ///< All at full volume.
 void Category_setVolume(int32_t volume, uint32_t category);
 int32_t Category_getVolume(uint32_t category);
 

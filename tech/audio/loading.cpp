@@ -13,7 +13,7 @@ namespace {
 constexpr uint32_t OPTIONAL_FILE = FILEFLAG_IGNOREASSERTS;
 
 /// Loads one of a bank's files whole.
-MEM_PTR<uint8_t> loadFile(const char* name, uint32_t* size)
+MEM_PTR<uint8_t> SOUND_LoadFile(const char* name, uint32_t* size)
 {
     return MEM_PTR<uint8_t>(static_cast<uint8_t*>(FILE_loadEx2(name, OPTIONAL_FILE, SOUND_POOL, size, 0)));
 }
@@ -26,7 +26,7 @@ bool loadWaves(SOUND_BANK* bank, const char* name, bool isStreamed)
         return bank->waves != nullptr;
     }
     uint32_t size;
-    MEM_PTR<uint8_t> image = loadFile(name, &size);
+    MEM_PTR<uint8_t> image = SOUND_LoadFile(name, &size);
     bank->waves = image ? WaveBank_createInMemory(std::move(image), size) : nullptr;
     bank->memory = size;
     return bank->waves != nullptr;
@@ -35,7 +35,7 @@ bool loadWaves(SOUND_BANK* bank, const char* name, bool isStreamed)
 bool loadSounds(SOUND_BANK* bank, const char* name)
 {
     uint32_t size;
-    MEM_PTR<uint8_t> image = loadFile(name, &size);
+    MEM_PTR<uint8_t> image = SOUND_LoadFile(name, &size);
     bank->memory += size;
     return image && SoundBankData_create(std::move(image), size, &bank->sounds);
 }
@@ -52,6 +52,13 @@ SOUND_BANK* SOUND_NewLoadedBank(std::unique_ptr<SOUND_BANK> bank)
     WaveBank_register(bank->waves.get());
     sound_state.usage += bank->memory;
     return *slot = bank.release();
+}
+
+void SOUND_FreeBankResources(SOUND_BANK* bank)
+{
+    WaveBank_release(bank->waves.get());
+    SoundBankData_free(&bank->sounds);
+    delete bank;
 }
 
 SOUND_BANK* loadBank(const char* path, bool isStreamed)
@@ -108,9 +115,8 @@ void SOUND_UnloadBank(SOUND_BANK* bank)
     XACTEngineDoWork();
     sound_state.usage -= bank->memory;
     DEBUG_printf("UNLOAD: Sound memory usage : %d\n", static_cast<int>(sound_state.usage));
-    WaveBank_release(bank->waves.get());
     *slot = nullptr;
-    delete bank;
+    SOUND_FreeBankResources(bank);
 }
 
 SOUND_BANK* SOUND_FindBank(const char* name)

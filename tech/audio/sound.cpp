@@ -30,14 +30,14 @@ uint32_t SOUND_ThreadMain(void*)
 {
     do {
         THREAD_sleep(TICK_TIME);
-        SOUND_DoTick();
+        DoTick();
     } while (!THREAD_isDestroyRequested(nullptr));
     return 0;
 }
 
 uint32_t tickWithFrame(const MSG_HANDLE*)
 {
-    SOUND_DoTick();
+    DoTick();
     return 0;
 }
 
@@ -79,7 +79,7 @@ void SOUND_DestroyPool()
     if (!sound_state.poolMemory)
         return;
     MEM_poolDestroy(SOUND_POOL);
-    MEM_free(std::exchange(sound_state.poolMemory, nullptr));
+    SOUND_Free(std::exchange(sound_state.poolMemory, nullptr));
 }
 
 int32_t SOUND_Start()
@@ -97,14 +97,31 @@ int32_t SOUND_Start()
 
 }  // namespace
 
-void SOUND_DoTick()
+void SOUND_Lock()
+{
+    if (sound_state.lock)
+        MUTEX_lock(sound_state.lock);
+}
+
+void SOUND_Unlock()
+{
+    if (sound_state.lock)
+        MUTEX_unlock(sound_state.lock);
+}
+
+void SOUND_Free(void* block)
+{
+    MEM_free(block);
+}
+
+void DoTick()
 {
     const MUTEX_LOCK lock(sound_state.lock);
     if (!sound_state.isEnabled)
         return;
     XACTEngineDoWork();
     SOUND_tickChannels();
-    xact_engine.listener->CommitDeferredSettings();
+    Listener_commit();
 }
 
 void SOUND_SetEnabled(bool on)
@@ -152,12 +169,11 @@ int32_t SOUND_SetCategoryVolume(uint32_t category, int32_t percent)
 void SOUND_SetListener(const VEC3* position, const VEC3* top, const VEC3* front)
 {
     const MUTEX_LOCK lock(sound_state.lock);
-    IDirectSound3DListener8* listener = xact_engine.listener.get();
-    if (!sound_state.isEnabled || !listener)
+    if (!sound_state.isEnabled || !xact_engine.listener)
         return;
-    listener->SetVelocity(0, 0, 0, DS3D_DEFERRED);
-    listener->SetPosition(position->x, position->y, position->z, DS3D_DEFERRED);
-    listener->SetOrientation(front->x, front->y, front->z, top->x, top->y, top->z, DS3D_DEFERRED);
+    Listener_setVelocity({0, 0, 0});
+    Listener_setPosition(*position);
+    Listener_setOrientation(*front, *top);
 }
 
 void SOUND_SetListenerFromCamera(const MTX* camera)

@@ -6,7 +6,17 @@
 
 namespace {
 
-constinit VIDEO_MANAGER s_manager;
+bool VIDEO_PLATFORM_open()
+{
+    return true;
+}
+
+bool VIDEO_PLATFORM_close()
+{
+    return true;
+}
+
+constinit VIDEO_MANAGER s_manager({VIDEO_PLATFORM_open, [] {}, VIDEO_PLATFORM_close, [] {}});
 
 uint32_t onFrameSync(const MSG_HANDLE*)
 {
@@ -26,7 +36,8 @@ void VIDEO_MANAGER::Open()
     if (!DEBUG_require(!m_isOpen, "!(Bmanagerabstract::GetFlags()&BMANAGERABSTRACT::tStatusINITIALISED)",
                        "Manager already open!\n"))
         return;
-    MSG_addHandler(onFrameSync, "SYSMSG_FRAMESYNC", MSG_MESSAGE_ONLY);
+    if (m_hooks.open())
+        MSG_addHandler(onFrameSync, "SYSMSG_FRAMESYNC", MSG_MESSAGE_ONLY);
     m_isOpen = true;
 }
 
@@ -36,8 +47,16 @@ void VIDEO_MANAGER::Close()
                        "Mananger closed before being open!\n"))
         return;
     MSG_removeHandlerFn(onFrameSync, "SYSMSG_FRAMESYNC");
-    std::ranges::fill(m_movies, nullptr);
+    RemoveAllMovies();
+    m_hooks.close();
     m_isOpen = false;
+}
+
+void VIDEO_MANAGER::Reset()
+{
+    if (DEBUG_require(m_isOpen, "(Bmanagerabstract::GetFlags()&BMANAGERABSTRACT::tStatusINITIALISED)",
+                      "Cannot Reset a closed Manager!\n"))
+        m_hooks.reset();
 }
 
 VIDEO_PC** VIDEO_MANAGER::FindMovie(const VIDEO_PC* movie)
@@ -69,11 +88,17 @@ void VIDEO_MANAGER::RemoveMovie(VIDEO_PC* movie)
         DEBUG_printf("Movie not in the movie list\n");
 }
 
+void VIDEO_MANAGER::RemoveAllMovies()
+{
+    std::ranges::fill(m_movies, nullptr);
+}
+
 void VIDEO_MANAGER::Update()
 {
     if (!DEBUG_require(m_isOpen, "( Bmanagerabstract::GetFlags() & BMANAGERABSTRACT::tStatusINITIALISED )",
                        "Cannot update a closed video manager!"))
         return;
+    m_hooks.update();
     constexpr uint32_t SHOWN = VIDEO_OPENED | VIDEO_PLAYING;
     for (VIDEO_PC* movie : m_movies) {
         if (!movie || (movie->flags & SHOWN) != SHOWN)

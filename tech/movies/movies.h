@@ -58,15 +58,26 @@ private:
     VQ_Texture* m_texture = nullptr;
 };
 
+/// What the manager asks of the platform. The decoder looks after itself, so there is little to do.
+struct VIDEO_PLATFORM_HOOKS {
+    bool (*open)();
+    void (*reset)();
+    bool (*close)();
+    void (*update)();
+};
+
 class VIDEO_MANAGER
 {
 public:
+    explicit constexpr VIDEO_MANAGER(const VIDEO_PLATFORM_HOOKS& hooks) : m_hooks(hooks) {}
     static VIDEO_MANAGER* Get();
 
     void Open();
     void Close();  ///< The movies stay their owners'.
+    void Reset();
     bool AddMovie(VIDEO_PC* movie);
     void RemoveMovie(VIDEO_PC* movie);
+    void RemoveAllMovies();
     void Update();  ///< Every frame sync calls it.
 
     uint32_t contextId = 0;  ///< The render context that shows the movies.
@@ -77,6 +88,7 @@ private:
 
     VIDEO_PC** FindMovie(const VIDEO_PC* movie);  ///< Its place, or null; also that of null, which is a free one.
 
+    VIDEO_PLATFORM_HOOKS m_hooks;
     bool m_isOpen = false;
     VIDEO_PC* m_movies[MAX_MOVIES] = {};
 };

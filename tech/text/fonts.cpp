@@ -125,16 +125,12 @@ FONT_EXTENSION* findExtension(char16_t character)
     return found == extensions.end() ? nullptr : *found;
 }
 
-uint32_t expandString(const FONT* font, FONT_EXTENSION* extension, std::span<const FONT_GLYPH*> out)
+uint32_t takeGlyph(const FONT_GLYPH* glyph, std::span<const FONT_GLYPH*> out)
 {
-    if (extension->isBeingDrawn || !extension->text)
+    if (!glyph || out.empty())
         return 0;
-    extension->isBeingDrawn = true;
-    uint32_t count = 0;
-    for (const char16_t* character = extension->text; *character && count < out.size(); ++character)
-        count += FONT_findGlyphs(font, *character, out.subspan(count));
-    extension->isBeingDrawn = false;
-    return count;
+    out[0] = glyph;
+    return 1;
 }
 
 }  // namespace
@@ -185,33 +181,34 @@ const FONT_GLYPH* FONT_findGlyph(const FONT* font, char16_t character)
     return glyph;
 }
 
+uint32_t FONT_expandExtension(FONT_EXTENSION* extension, const FONT* font, std::span<const FONT_GLYPH*> out)
+{
+    if (extension->kind == FONT_EXTENSION_KIND::Image)
+        return takeGlyph(extension, out);
+    if (extension->isBeingDrawn || !extension->text)
+        return 0;
+    extension->isBeingDrawn = true;
+    uint32_t count = 0;
+    for (const char16_t* character = extension->text; *character && count < out.size(); ++character)
+        count += FONT_findGlyphs(font, *character, out.subspan(count));
+    extension->isBeingDrawn = false;
+    return count;
+}
+
 uint32_t FONT_findGlyphs(const FONT* font, char16_t character, std::span<const FONT_GLYPH*> out)
 {
     const FONT_GLYPH* glyph = findOwnGlyph(font, character);
     FONT_EXTENSION* extension = glyph ? nullptr : findExtension(character);
-    if (extension && extension->kind == FONT_EXTENSION_KIND::String)
-        return expandString(font, extension, out);
-    if (extension)
-        glyph = extension;
-    if (!glyph || out.empty())
-        return 0;
-    out[0] = glyph;
-    return 1;
+    return extension ? FONT_expandExtension(extension, font, out) : takeGlyph(glyph, out);
 }
 
 // ---- Extensions -----------------------------------------------------------------------------------------------------
 
 namespace {
 
-bool takeOut(const FONT_EXTENSION* extension)
+bool isRegistered(const FONT_EXTENSION* extension)
 {
-    FONT_EXTENSION** const end = s_extensions + s_num_extensions;
-    FONT_EXTENSION** const place = std::find(s_extensions, end, extension);
-    if (place == end)
-        return false;
-    std::copy(place + 1, end, place);
-    s_num_extensions--;
-    return true;
+    return std::ranges::count(std::span(s_extensions, s_num_extensions), extension);
 }
 
 void releaseTexture(FONT_EXTENSION* extension)
@@ -222,12 +219,10 @@ void releaseTexture(FONT_EXTENSION* extension)
 
 void FONT_registerExtension(const FONT_EXTENSION& content, FONT_EXTENSION* extension)
 {
-    if (takeOut(extension))
-        releaseTexture(extension);
-    if (FONT_EXTENSION* former = findExtension(content.code)) {
-        FONT_removeExtension(former);
-        delete former;
-    }
+    if (isRegistered(extension))
+        FONT_removeExtension(extension);
+    if (findExtension(content.code))
+        FONT_dropExtensionByChar(content.code, true);
     *extension = content;
     if (DEBUG_require(s_num_extensions < MAX_EXTENSIONS, "s_num_extensions<MAX_EXTENSIONS"))
         s_extensions[s_num_extensions++] = extension;
@@ -249,10 +244,35 @@ void FONT_addStringExtension(FONT_EXTENSION* extension, char16_t character, cons
     FONT_registerExtension({glyph, FONT_EXTENSION_KIND::String, nullptr, text}, extension);
 }
 
+void FONT_dropExtension(FONT_EXTENSION* extension, bool free)
+{
+    FONT_EXTENSION** const place = std::find(s_extensions, s_extensions + s_num_extensions, extension);
+    if (!FONT_removeExtensionAt(static_cast<uint32_t>(place - s_extensions)) || !free)
+        return;
+    releaseTexture(extension);
+    delete extension;
+}
+
+void FONT_dropExtensionByChar(char16_t character, bool free)
+{
+    FONT_dropExtension(findExtension(character), free);
+}
+
+bool FONT_removeExtensionAt(uint32_t index)
+{
+    if (!DEBUG_require(index < s_num_extensions, "index>=0 && index<s_num_extensions"))
+        return false;
+    std::copy(s_extensions + index + 1, s_extensions + s_num_extensions, s_extensions + index);
+    s_num_extensions--;
+    return true;
+}
+
 void FONT_removeExtension(FONT_EXTENSION* extension)
 {
-    if (DEBUG_require(takeOut(extension), "index>=0 && index<s_num_extensions"))
-        releaseTexture(extension);
+    if (!DEBUG_require(isRegistered(extension), "index>=0 && index<s_num_extensions"))
+        return;
+    FONT_dropExtension(extension, false);
+    releaseTexture(extension);
 }
 
 VQ_Texture* FONT_extensionTexture(const FONT_EXTENSION* extension)

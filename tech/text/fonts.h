@@ -50,9 +50,13 @@ inline const FONT_GLYPH* FONT_findLatin(const FONT* font, char16_t character)
 const FONT_GLYPH* FONT_findGlyph(const FONT* font, char16_t character);
 /// What to draw for a character; returns how many. None for an unknown one.
 uint32_t FONT_findGlyphs(const FONT* font, char16_t character, std::span<const FONT_GLYPH*> out);
+uint32_t FONT_expandExtension(FONT_EXTENSION* extension, const FONT* font, std::span<const FONT_GLYPH*> out);
 
 // ---- Extensions: the caller makes the record with `new`, and it is deleted when another takes its character ----
 void FONT_addImageExtension(FONT_EXTENSION* extension, char16_t character, const char* textureName);
 void FONT_addStringExtension(FONT_EXTENSION* extension, char16_t character, const char16_t* text);
+void FONT_dropExtension(FONT_EXTENSION* extension, bool free);    ///< Freed, its record and texture are gone, too.
+void FONT_dropExtensionByChar(char16_t character, bool free);
+bool FONT_removeExtensionAt(uint32_t index);           ///< Those behind it move up.
 void FONT_removeExtension(FONT_EXTENSION* extension);  ///< The record stays the caller's.
 VQ_Texture* FONT_extensionTexture(const FONT_EXTENSION* extension);

@@ -23,6 +23,7 @@ constexpr uint32_t LANGUAGE_FLAG_CONFIGURED = 1, LANGUAGE_FLAG_OPENED = 2;
 constinit struct {
     uint32_t flags;
     TEXT_DATABASE *current, *chain;
+    TEXT_DATABASE* fallback;  ///< Searched last. None yet.
     HASHNAME_TABLE* strings;  ///< Of all databases.
     uint32_t loadCount;
     bool isIncomplete;        ///< A database could not be loaded, and that was said then.
@@ -93,13 +94,36 @@ void indexStrings()
         addStrings(language.current);
     for (const TEXT_DATABASE* database = language.chain; database; database = database->next)
         addStrings(database);
+    if (language.fallback)
+        addStrings(language.fallback);
 }
 
-void freeDatabases()
+void LANGUAGE_freeDatabase(TEXT_DATABASE* database)
 {
-    delete std::exchange(language.current, nullptr);
+    delete database;
+}
+
+void LANGUAGE_freeCurrent()
+{
+    LANGUAGE_freeDatabase(std::exchange(language.current, nullptr));
+}
+
+void LANGUAGE_freeFallback()
+{
+    LANGUAGE_freeDatabase(std::exchange(language.fallback, nullptr));
+}
+
+void LANGUAGE_freeChain()
+{
     while (language.chain)
-        delete std::exchange(language.chain, language.chain->next);
+        LANGUAGE_freeDatabase(std::exchange(language.chain, language.chain->next));
+}
+
+void LANGUAGE_freeAll()
+{
+    LANGUAGE_freeCurrent();
+    LANGUAGE_freeChain();
+    LANGUAGE_freeFallback();
 }
 
 }  // namespace
@@ -129,7 +153,7 @@ void LANGUAGE_close()
                   "LANGUAGE_close() called when module hasn't been configured\n");
     DEBUG_require(language.flags & LANGUAGE_FLAG_OPENED, "language.flags & LANGUAGE_FLAG_OPENED",
                   "LANGUAGE_close() called when module hasn't been opened\n");
-    freeDatabases();
+    LANGUAGE_freeAll();
     delete language.strings;
     language = {};
 }
@@ -144,7 +168,8 @@ TEXT_DATABASE* LANGUAGE_loadDatabase(const char* name, bool replace)
         return nullptr;
     }
     if (replace) {
-        freeDatabases();
+        LANGUAGE_freeCurrent();
+        LANGUAGE_freeChain();
         language.current = database;
         language.isIncomplete = false;
     } else {

@@ -261,6 +261,11 @@ float TEXT_getWidth(const char16_t* characters)
     return width;
 }
 
+float TEXT_measure(const char16_t* characters)
+{
+    return TEXT_getWidth(characters);
+}
+
 float TEXT_getDrawnWidth(const char16_t* characters)
 {
     const FONT_GLYPH* list[MAX_TEXT_LENGTH];

@@ -60,7 +60,6 @@ private:
     void CheckFloor(const BUILD_SECTION& section);
     void FindLockedDoors(const std::vector<LEVEL_DOOR>& doors);
     bool CheckWay(const BUILD_TEXT_LINE& line, const std::string& goal, const VEC3& from, const VEC3& to, float radius);
-    void FollowRoutes();
     void CheckRoute(const std::string& route);
     void CheckLink(const BUILD_SECTION& from, const BUILD_TEXT_LINE& link);
     void CheckCover(const BUILD_SECTION& node);
@@ -114,7 +113,8 @@ bool PEOPLE_CHECK::IsNamed(std::string_view kinds, const std::string& word) cons
     std::istringstream list{std::string(kinds)};
     for (std::string kind; list >> kind;) {
         const auto names = m_names.find(kind);
-        if (kind == "number" ? std::isdigit(word[0]) != 0 : names != m_names.end() && names->second.contains(word))
+        if (kind == "name" || (kind == "number" && std::isdigit(word[0])) ||
+            (names != m_names.end() && names->second.contains(word)))
             return true;
     }
     return false;
@@ -242,26 +242,6 @@ bool PEOPLE_CHECK::CheckWay(const BUILD_TEXT_LINE& line, const std::string& goal
     return true;
 }
 
-/// From those that people's states name to those that come next.
-void PEOPLE_CHECK::FollowRoutes()
-{
-    for (size_t known = 0; known < m_walked.size();) {
-        known = m_walked.size();
-        for (const BUILD_SECTION& section : m_sections) {
-            const BUILD_TEXT_LINE* const line = section.Find("next");
-            if (!line || !m_walked.contains(section.Get("group")))
-                continue;
-            for (std::string name : std::span(line->words).subspan(1)) {
-                name.erase(std::min(name.find(','), name.size()));
-                if (IsNamed("route", name))
-                    m_walked.insert(name);
-                else
-                    Say(*line, "there is no route '" + name + "'");
-            }
-        }
-    }
-}
-
 /// Along the curve that people follow.
 void PEOPLE_CHECK::CheckRoute(const std::string& route)
 {
@@ -344,7 +324,6 @@ bool PEOPLE_CHECK::Check()
         if (isCover)
             CheckCover(section);
     }
-    FollowRoutes();
     // Cameras and cars have routes, too: these need no floor.
     for (const BUILD_SECTION& section : m_sections)
         if (section.Is("waypoint") && m_walked.contains(section.Get("group")))

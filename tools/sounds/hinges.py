@@ -1,7 +1,7 @@
 #!/usr/bin/env python3
 """hinges.py
-Makes what opens beside doors, into data/audio: gate.wav (iron bars that have rusted), lid.wav (of a chest) and
-creak.wav (a wooden door)."""
+Makes what opens beside doors, into data/audio: gate.wav (iron bars that have rusted) and creak.wav (a
+wooden door)."""
 import array, math, os, random, wave
 
 RATE = 22050
@@ -44,13 +44,6 @@ def wood(out, at, pitch, loudness):
     for i in range(int(.05 * RATE)):
         last += .35 * (random.uniform(-1, 1) - last)
         out[int(at * RATE) + i] += 1.6 * loudness * last * math.exp(-i / RATE * 90)
-
-lid = [0.0] * int(1.6 * RATE)
-ring(lid, 0, (1240, 2310, 3900), .9, 45)                        # the latch
-wood(lid, .05, 310, .6)
-slip(lid, .2, .85, 52, (760, 1730, 2900), .6, 70)
-wood(lid, 1.2, 140, 1.2)                                        # it strikes the wall of the chest
-write("lid.wav", lid, .95)
 
 door = [0.0] * int(1.7 * RATE)
 ring(door, 0, (1650, 2800, 4300), .8, 50)                       # the latch: up, and free

@@ -25,38 +25,22 @@ void AI_STATE_ATTACH::Enter(const AI_STATE_CONFIG& config)
     const CCar* const car = name ? CCar::Find(*name) : nullptr;
     m_vehicle = car ? *name : HASHNAME();
     m_isReloading = false;
-    m_duckSeconds = 0;
     if (!car)
         return m_npc.StopWalking();
     m_npc.collisionTypeMask &= ~(1u << CELLENTITY_CAR);
-    SEAT_place(m_npc, *car, SEAT::BACK, false);
+    SEAT_place(m_npc, *car, SEAT::BACK);
     m_npc.PlayAnimation(SIT);
     m_npc.movement.isAttached = true;
     m_npc.stance.isCrouched = true;
 }
 
-/// What hits his vehicle hurts him, too. He ducks for a moment; then he fires for a while, whatever flies about him.
-bool AI_STATE_ATTACH::Ducks(const CCar& car, float seconds)
-{
-    constexpr float DUCKED = 1.6f, BRAVE = 4, SHARE = 0.2f, AWAY = 0.5f;
-    const float damage = car.GetShotDamage(), more = damage - std::exchange(m_damage, damage);
-    const float now = MAIN_getGame()->GetTime(), before = std::exchange(m_lastTime, now);
-    const bool wasThere = now - before < AWAY;  // what had hit it before he came is not his
-    if (wasThere && more > 0 && !m_npc.ApplyDamage(SHARE * more))
-        return true;
-    if (m_npc.health < std::exchange(m_health, m_npc.health) && m_duckSeconds < -BRAVE)
-        m_duckSeconds = DUCKED;
-    m_duckSeconds -= seconds;
-    return m_duckSeconds > 0;
-}
-
-void AI_STATE_ATTACH::Update(float seconds, const AI_STATE_CONFIG&)
+void AI_STATE_ATTACH::Update(float, const AI_STATE_CONFIG&)
 {
     constexpr float UNHURT_SECONDS = 3;
     const CCar* const car = m_vehicle ? CCar::Find(m_vehicle) : nullptr;
     const PLAYER* const player = MAIN_getPlayer();
     if (car)
-        m_npc.GetAnim()->SetPosition(SEAT_getPosition(*car, SEAT::BACK));
+        SEAT_place(m_npc, *car, SEAT::BACK);
     else if (m_vehicle)
         GetOff();
     if (!car || !player)
@@ -67,8 +51,6 @@ void AI_STATE_ATTACH::Update(float seconds, const AI_STATE_CONFIG&)
     else if (player->GetSecondsSinceHit() > UNHURT_SECONDS)
         brain.Speak(SPEECH_LOGIC::ATTACHED_PLAYERNOTHIT);
     m_npc.Face(player->GetPosition());
-    if (Ducks(*car, seconds))
-        return;
     if (m_npc.IsHostile())
         Shoot(*player);
     else

@@ -1,4 +1,4 @@
-/// Rides on a vehicle and shoots at the player from there. Whoever fires back makes him duck.
+/// Rides on a vehicle and shoots at the player from there.
 ///
 ///     state_attach helicopter
 #pragma once
@@ -19,12 +19,8 @@ public:
 
 private:
     void GetOff();
-    bool Ducks(const CCar& car, float seconds);
     void Shoot(const PLAYER& player);
 
     HASHNAME m_vehicle;  ///< It may be deleted under him.
     bool m_isReloading = false;
-    float m_health = 0, m_damage = 0;  ///< And what his vehicle had taken, before they were hit.
-    float m_lastTime = -1;             ///< When he last sat there.
-    float m_duckSeconds = 0;           ///< Until he looks out again.
 };

@@ -25,10 +25,7 @@ void AI_STATE_ATTACK::Update(float seconds, const AI_STATE_CONFIG&)
         return;
     m_offsetSeconds += seconds;
     const bool needsCover = m_step >= NARROW_COVER && m_step <= FIXED_GUN;
-    const bool isHidden = m_step >= NARROW_COVER && m_step <= BACK_IN_COVER;
-    if (isHidden && IsOutflanked())
-        LeaveStance();
-    if ((needsCover && !GetCover()) || (isHidden && IsOutflanked()))
+    if (needsCover && !DEBUG_require(GetCover(), "m_cover"))
         SetStep(FIND_COVER);
     switch (m_step) {
     case START: Start(); break;
@@ -40,7 +37,6 @@ void AI_STATE_ATTACK::Update(float seconds, const AI_STATE_CONFIG&)
     case SHOOT_FROM_COVER: ShootFromCover(); break;
     case STANDING_COVER: StandingCover(); break;
     case FIXED_GUN: FixedGun(); break;
-    case FLUSH_OUT: FlushOut(); break;
     case CRITTER_FIGHT: m_npc.brain.CritterAttack(m_nodes, seconds); break;
     }
     m_isHit = false;
@@ -57,10 +53,12 @@ void AI_STATE_ATTACK::Start()
 void AI_STATE_ATTACK::FindCover()
 {
     m_offsetSeconds = 0;
-    Take(nullptr);
+    m_node = nullptr;
+    m_npc.stance.cover = NPC::STANCE::NO_COVER;
+    m_npc.stance.leansLeft = false;
     m_npc.movement.isRunning = false;
     if (NAVNODE* const node = ChooseCover()) {
-        Take(node);
+        Take(*node);
         return SetStep(GO_TO_COVER);
     }
     const AI_TARGET& target = m_npc.brain.target;
@@ -88,16 +86,6 @@ void AI_STATE_ATTACK::FollowEnemy()
         m_npc.brain.StartReload();
 }
 
-/// No cover is nearer to an enemy who hides: he goes round it, until he is hit or has had enough.
-void AI_STATE_ATTACK::FlushOut()
-{
-    constexpr float PATIENCE = 10;
-    if (m_wantsOther || m_seconds > PATIENCE || !m_npc.brain.target.IsKnown())
-        return SetStep(FIND_COVER);
-    if (!m_npc.brain.MeleeAttack())
-        FollowEnemy();
-}
-
 void AI_STATE_ATTACK::GoToCover()
 {
     if (!m_node)
@@ -118,7 +106,6 @@ void AI_STATE_ATTACK::GoToCover()
 void AI_STATE_ATTACK::Arrive()
 {
     m_wantsOther = false;
-    m_vainLooks = 0;
     const NAVCOVER* const cover = GetCover();
     if (!cover)
         return SetStep(FIND_COVER);

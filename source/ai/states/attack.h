@@ -19,12 +19,11 @@ public:
 private:
     enum STEP {
         START, FIND_COVER, GO_TO_COVER, NARROW_COVER, WIDE_COVER, BACK_IN_COVER, SHOOT_FROM_COVER, STANDING_COVER,
-        FIXED_GUN, FLUSH_OUT, CRITTER_FIGHT
+        FIXED_GUN, CRITTER_FIGHT
     };
     void Start();
     void FindCover();
     void FollowEnemy();
-    void FlushOut();
     void GoToCover();
     void Arrive();
 
@@ -33,8 +32,8 @@ private:
     void WideCover();
     bool MoveAlong(const NAVCOVER& cover);
     void WatchFromCover(bool isPatient);
+    bool IsThreatInRange() const;  ///< His cover protects him.
     void BackInCover();
-    bool CloseIn();
     void ShootFromCover();
     void StandingCover();
     void DuckAway();
@@ -42,12 +41,10 @@ private:
     // ---- mountedgun.cpp ----
     void FixedGun();
     bool TakeUpGun();
-    void LeaveGun();
     void ShowHeldGun();
 
     bool m_isLocked = false;
     bool m_isMoving = false;  ///< To another place along a wide cover.
     float m_offset = 0;       ///< From its middle, to his left.
-    float m_offsetSeconds = 0;  ///< Since he chose it. At a mounted gun: since it pointed at his enemy.
-    int32_t m_vainLooks = 0;  ///< Out of this cover, for an enemy who must be there.
+    float m_offsetSeconds = 0;  ///< Since he chose it.
 };

@@ -14,12 +14,13 @@ void AI_STATE_ATTACK::NarrowCover()
     const float heading = GetCover()->angle;
     if (m_npc.GetAnim()->IsFinished()) {
         if (std::exchange(m_isNew, false)) {
-            m_npc.GlideTo(m_node->position);
+            m_npc.PlaceAt(m_node->position);
             m_npc.SetHeading(heading);
         }
         if (std::exchange(m_wantsReload, false))
-            return m_npc.brain.StartReload();
-        m_npc.PlaySmoothly(NPC_ACTION::STAND);
+            m_npc.brain.StartReload();
+        else
+            m_npc.PlaySmoothly(NPC_ACTION::STAND);
     } else if (m_isNew) {
         return TurnTo(heading);
     }
@@ -45,19 +46,18 @@ bool AI_STATE_ATTACK::MoveAlong(const NAVCOVER& cover)
     }
     const VEC3 place = m_node->position - ANGLE_getFacing(cover.angle + 90) * m_offset;
     if (!m_isMoving) {
-        m_npc.GlideTo(place);
+        m_npc.PlaceAt(place);
         return true;
     }
     if (!m_npc.Sidle(place, m_offset >= 0 ? NPC_ACTION::SIDLE_LEFT : NPC_ACTION::SIDLE_RIGHT, isNew))
         return false;
     m_isMoving = false;
-    m_offsetSeconds = 0;
     m_npc.PlaySmoothly(NPC_ACTION::STAND);
     const bool isLeft = m_offset > 0, isRight = m_offset < 0;
     const bool kneels = (isLeft && cover.kneelLeft) || (isRight && cover.kneelRight);
     const bool stands = (isLeft && cover.standLeft) || (isRight && cover.standRight);
     m_npc.stance.cover = kneels ? NPC::STANCE::KNEELING : stands ? NPC::STANCE::STANDING : NPC::STANCE::OVER;
-    m_npc.stance.leansLeft = isLeft;
+    m_npc.stance.leansLeft = isLeft && (kneels || stands);
     return false;
 }
 
@@ -72,11 +72,15 @@ void AI_STATE_ATTACK::WideCover()
     WatchFromCover(false);
 }
 
+bool AI_STATE_ATTACK::IsThreatInRange() const
+{
+    return GetCover()->IsInRange(m_npc.brain.GetTargetHeading());
+}
+
 /// A patient one waits a little before he looks out for an enemy whom he only hears.
 void AI_STATE_ATTACK::WatchFromCover(bool isPatient)
 {
     constexpr float LOST_SECONDS = 3, HEARD_SECONDS = 2;
-    constexpr int32_t VAIN_LOOKS = 2;
     AI& brain = m_npc.brain;
     if (!brain.target.IsKnown()) {
         if (m_seconds > LOST_SECONDS) {
@@ -85,19 +89,16 @@ void AI_STATE_ATTACK::WatchFromCover(bool isPatient)
             if (brain.groupCount > 1 && brain.vision.ever & SEES_ENEMY)
                 brain.Speak(SPEECH_LOGIC::GROUP_LOSTENEMY);
         }
+    } else if (!IsThreatInRange()) {
+        return SetStep(FIND_COVER);
     } else if (!brain.target.isHeard && !brain.isTargetGuessed) {
         if (brain.CanThrow())
             return brain.StartThrow();
         if (CanFire()) {
-            m_vainLooks = 0;
             m_npc.Play(NPC_ACTION::LEAN_OUT);
             brain.Speak(SPEECH_LOGIC::COVERSHOOT);
             return SetStep(SHOOT_FROM_COVER);
         }
-    } else if (m_vainLooks >= VAIN_LOOKS) {
-        LeaveStance();
-        Take(nullptr);
-        return SetStep(FLUSH_OUT);
     } else if (isPatient && m_npc.isInvestigator && brain.target.isHeard) {
         SetStep(FIND_COVER);
     } else if (!isPatient || m_seconds > HEARD_SECONDS) {
@@ -112,7 +113,6 @@ void AI_STATE_ATTACK::DuckAway()
 {
     if (!m_wantsOther || !NAVCOVER::AnyFree(m_nodes))
         return;
-    LeaveStance();
     SetStep(FIND_COVER);
     if (m_npc.brain.groupCount > 1)
         m_npc.brain.Speak(SPEECH_LOGIC::GROUP_CHANGECOVER);
@@ -120,35 +120,23 @@ void AI_STATE_ATTACK::DuckAway()
 
 // ---- Looking out ----------------------------------------------------------------------------------------------------
 
-/// To a cover that is nearer to where the enemy was last. False: there is none.
-bool AI_STATE_ATTACK::CloseIn()
-{
-    const AI_TARGET& enemy = m_npc.brain.target;
-    NAVNODE* const nearer =
-        enemy.wasKnown ? NAVCOVER::FindNearerToThreat(m_nodes, m_npc.GetPosition(), enemy.position) : nullptr;
-    if (!nearer)
-        return false;
-    LeaveStance();
-    Take(nearer);
-    SetStep(GO_TO_COVER);
-    return true;
-}
-
+/// For an enemy who has not shown himself: soon he tries another cover, and in the end the other side of this one.
 void AI_STATE_ATTACK::BackInCover()
 {
-    constexpr float SEEN_SECONDS = 0.5f, KNOWN_SECONDS = 0.25f, LOST_SECONDS = 1.5f, LOOK_SECONDS = 3;
+    constexpr float SEEN_SECONDS = 0.5f, KNOWN_SECONDS = 0.25f, LOOK_SECONDS = 3;
     if (m_isNew && !m_npc.GetAnim()->IsFinished())
         return;
     m_isNew = false;
     const bool isKnown = m_npc.brain.target.IsKnown(), isWide = GetCover()->width > 0;
     const bool isSeen = SeesEnemy() && m_seconds > SEEN_SECONDS;
-    if (!isSeen && m_isHit && (!isKnown || ChooseCover()))
+    const bool wantsOther = !isSeen && (m_isHit || (isKnown && m_seconds > KNOWN_SECONDS));
+    if (wantsOther && (!isKnown || ChooseCover())) {
+        if (!isWide)
+            m_npc.PlaceAt(m_node->position);
         return SetStep(FIND_COVER);
-    if (!isSeen && m_seconds > (isKnown ? KNOWN_SECONDS : LOST_SECONDS) && CloseIn())
+    }
+    if (!isSeen && isKnown && m_seconds <= LOOK_SECONDS)
         return;
-    if (!isSeen && m_seconds <= (isKnown ? LOOK_SECONDS : LOST_SECONDS))
-        return;
-    m_vainLooks = !isSeen && isKnown ? m_vainLooks + 1 : 0;
     m_npc.Play(NPC_ACTION::LOOK_BACK);
     SetStep(isWide ? WIDE_COVER : NARROW_COVER);
     if (!isWide && !isSeen)
@@ -173,6 +161,7 @@ void AI_STATE_ATTACK::StandingCover()
 {
     constexpr float CROUCH_SECONDS = 2, RISE_SECONDS = 3, FAR_SECONDS = 5, FAR_AWAY = 400;
     AI& brain = m_npc.brain;
+    brain.AimSpine();
     if (m_wantsOther && NAVCOVER::AnyFree(m_nodes))
         return SetStep(FIND_COVER);
     if (!brain.target.IsKnown()) {
@@ -182,7 +171,6 @@ void AI_STATE_ATTACK::StandingCover()
         }
         return m_npc.Play(NPC_ACTION::READY);
     }
-    brain.AimSpine();
     if (brain.MeleeAttack()) {
         m_npc.stance.isCrouched = false;
         return;
@@ -191,10 +179,8 @@ void AI_STATE_ATTACK::StandingCover()
         m_npc.stance.isCrouched = false;
         m_npc.Play(NPC_ACTION::READY);
     }
-    if (!IsThreatInRange()) {
-        LeaveStance();
+    if (!IsThreatInRange())
         return SetStep(FIND_COVER);
-    }
     if (brain.target.isHeard) {
         const VEC3 position = m_npc.GetPosition();
         if (m_seconds > FAR_SECONDS && VEC3_distanceSq(&position, &brain.target.position) > FAR_AWAY)

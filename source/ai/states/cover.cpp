@@ -35,7 +35,7 @@ AI_STATE_CONFIG AI_STATE_COVER::ReadWords(INIFILE_LINE_DATA* line, const INIFILE
 void AI_STATE_COVER::Begin(const WORDS* words, int32_t first, int32_t goToCover)
 {
     m_npc.stance.isFighting = true;
-    m_node = m_left = nullptr;
+    m_node = nullptr;
     m_wantsReload = m_isHit = m_wantsOther = false;
     m_nodes = words && words->nodes ? words->nodes : m_npc.navNodes;
     m_leansLeft = RAND_getInt() & 1;
@@ -47,21 +47,25 @@ void AI_STATE_COVER::Begin(const WORDS* words, int32_t first, int32_t goToCover)
         m_npc.brain.SetBusy();
     }
     if (NAVNODE* const node = words->target ? NAVNODE::FindInSet(m_nodes, words->target) : nullptr) {
-        Take(node);
+        Take(*node);
         SetStep(goToCover);
     }
 }
 
 void AI_STATE_COVER::Exit()
 {
-    Take(nullptr);
+    if (m_node)
+        m_node->ReleaseCover();
+    m_node = nullptr;
 }
 
+/// He begins anew.
 void AI_STATE_COVER::ForgetNode(const NAVNODE& node)
 {
-    for (NAVNODE** const its : {&m_node, &m_left})
-        if (*its == &node)
-            *its = nullptr;
+    if (m_node != &node)
+        return;
+    m_node = nullptr;
+    SetStep(0);
 }
 
 void AI_STATE_COVER::SetStep(int32_t step)
@@ -80,11 +84,8 @@ bool AI_STATE_COVER::BeginFrame(float seconds)
     if (m_npc.GetSpine()->IsActive() && m_npc.GetSpine()->GetFlinch() > 0)
         m_isHit = m_wantsOther = true;
     AI& brain = m_npc.brain;
-    if (brain.isBusy) {
-        if (IsOutflanked())
-            FaceThreat();
+    if (brain.isBusy)
         return false;
-    }
     m_seconds += seconds;
     if (brain.NeedsTargetRefresh(m_recheck, seconds))
         brain.RefreshTarget();
@@ -103,33 +104,14 @@ NAVNODE* AI_STATE_COVER::ChooseCover() const
 {
     const AI_TARGET& target = m_npc.brain.target;
     const VEC3 position = m_npc.GetPosition();
-    if (!target.wasKnown)
-        return NAVCOVER::FindNearest(m_nodes, position);
-    const bool mayUseGun = !m_npc.isBoss;  // he has people for that
-    NAVNODE* const other = NAVCOVER::FindAgainstThreat(m_nodes, position, target.position, mayUseGun, m_left);
-    return other ? other : NAVCOVER::FindAgainstThreat(m_nodes, position, target.position, mayUseGun);
+    return target.wasKnown ? NAVCOVER::FindAgainstThreat(m_nodes, position, target.position)
+                           : NAVCOVER::FindNearest(m_nodes, position);
 }
 
-void AI_STATE_COVER::Take(NAVNODE* node)
+void AI_STATE_COVER::Take(NAVNODE& node)
 {
-    if (m_node) {
-        m_node->ReleaseCover();
-        m_left = m_node;
-    }
-    m_node = node;
-    if (m_node)
-        m_node->ClaimCover();
-}
-
-bool AI_STATE_COVER::IsThreatInRange() const
-{
-    const NAVCOVER* const cover = GetCover();
-    return cover && cover->IsInRange(m_npc.brain.GetTargetHeading());
-}
-
-bool AI_STATE_COVER::IsOutflanked() const
-{
-    return m_npc.brain.target.IsKnown() && !IsThreatInRange();
+    m_node = &node;
+    node.ClaimCover();
 }
 
 void AI_STATE_COVER::FaceThreat()
@@ -143,7 +125,6 @@ void AI_STATE_COVER::TurnTo(float heading)
     m_npc.SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, m_npc.GetHeading(), heading, RATE));
 }
 
-/// Who has risen over a low one looks round its sides now.
 void AI_STATE_COVER::SwitchSides()
 {
     const NAVCOVER* const cover = GetCover();
@@ -153,12 +134,6 @@ void AI_STATE_COVER::SwitchSides()
     m_leansLeft = !m_leansLeft;
     m_npc.stance.cover = kneels ? NPC::STANCE::KNEELING : NPC::STANCE::STANDING;
     m_npc.stance.leansLeft = m_leansLeft;
-}
-
-void AI_STATE_COVER::LeaveStance()
-{
-    m_npc.stance.cover = NPC::STANCE::NO_COVER;
-    m_npc.stance.leansLeft = false;
 }
 
 // ---- Fire -----------------------------------------------------------------------------------------------------------
@@ -175,22 +150,15 @@ bool AI_STATE_COVER::CanFire()
 bool AI_STATE_COVER::TryFire()
 {
     AI& brain = m_npc.brain;
-    return brain.target.IsSeen() && CanFire() && brain.FireAt(brain.GetAimPoint());
+    return brain.target.IsSeen() && CanFire() && brain.FireAt(brain.target.position);
 }
 
-/// Who aims in vain, because something is before his muzzle or his enemy hides, gives up and tries another cover.
 bool AI_STATE_COVER::KeepsFiring()
 {
-    constexpr float PATIENCE = 4, TOUGH = 200;
-    const bool ducks = m_isHit && m_npc.traits.health >= TOUGH;  // a villain can wait
-    if (ducks || !m_npc.brain.target.IsKnown() || static_cast<float>(m_shots) >= m_npc.traits.bulletsPerBurst)
+    if (!m_npc.brain.target.IsKnown() || static_cast<float>(m_shots) >= m_npc.traits.bulletsPerBurst)
         return false;
-    if (TryFire()) {
-        ++m_shots;
-        m_seconds = 0;
-    }
-    m_wantsOther |= m_seconds > PATIENCE;
-    return !m_wantsReload && m_seconds <= PATIENCE;
+    m_shots += TryFire();
+    return !m_wantsReload;
 }
 
 bool AI_STATE_COVER::SeesEnemy() const

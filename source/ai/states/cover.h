@@ -29,14 +29,11 @@ protected:
     bool BeginFrame(float seconds);
 
     const NAVCOVER* GetCover() const;  ///< Null: he has none.
-    NAVNODE* ChooseCover() const;      ///< Against his enemy, wherever he believes him. Not the one that he has just left.
-    void Take(NAVNODE* node);          ///< Null: lets the old one go.
-    bool IsThreatInRange() const;      ///< His cover protects him.
-    bool IsOutflanked() const;         ///< It does not, and he knows it.
+    NAVNODE* ChooseCover() const;      ///< Against his enemy, wherever he believes him.
+    void Take(NAVNODE& node);  ///< The old one stays claimed for a moment: he does not take it again at once.
     void FaceThreat();
-    void TurnTo(float heading);        ///< By and by.
-    void SwitchSides();                ///< When the cover has two.
-    void LeaveStance();
+    void TurnTo(float heading);  ///< By and by.
+    void SwitchSides();          ///< When the cover has two.
 
     bool CanFire();  ///< Uses up his turn: ask once a frame.
     bool TryFire();
@@ -46,12 +43,11 @@ protected:
     int32_t m_step = 0;
     HASHNAME m_nodes;
     NAVNODE* m_node = nullptr;
-    NAVNODE* m_left = nullptr;  ///< Where he was before.
     int32_t m_shots = 0;   ///< In this step.
     float m_seconds = 0;   ///< In this step.
     bool m_isNew = false;  ///< The step waits for the last clip's end.
     bool m_wantsReload = false;
-    bool m_isHit = false;      ///< In this frame,
+    bool m_isHit = false;       ///< In this frame,
     bool m_wantsOther = false;  ///< and since he came to this cover.
     bool m_leansLeft = false;
 

@@ -15,11 +15,6 @@ void AI_STATE_COWER::Enter(const AI_STATE_CONFIG&)
 {
     m_seconds = 0;
     m_npc.SetLookTarget({.kind = NPC_LOOK::CLEAR});
-    if (m_npc.weaponry.IsForBlows())
-        return;
-    if (m_npc.IsHostile())
-        m_npc.brain.Speak(SPEECH_LOGIC::WHIMPER);
-    m_npc.DropWeapon();
 }
 
 void AI_STATE_COWER::Update(float seconds, const AI_STATE_CONFIG& config)

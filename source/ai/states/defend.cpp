@@ -30,7 +30,8 @@ void AI_STATE_DEFEND::Update(float seconds, const AI_STATE_CONFIG&)
 {
     if (!BeginFrame(seconds))
         return;
-    if (m_step >= IN_COVER && m_step <= SHOOT_FROM_COVER && !GetCover())
+    const bool needsCover = m_step >= IN_COVER && m_step <= SHOOT_FROM_COVER;
+    if (needsCover && !DEBUG_require(GetCover(), "m_cover"))
         SetStep(FIND_COVER);
     switch (m_step) {
     case START: Start(); break;
@@ -62,24 +63,11 @@ void AI_STATE_DEFEND::FindCover(bool farther)
                               ? NAVCOVER::FindFartherFromThreat(m_nodes, m_npc.GetPosition(), target.position)
                               : ChooseCover();
     if (node) {
-        Take(node);
+        Take(*node);
         return SetStep(GO_TO_COVER);
     }
     m_wantsOther = false;  // or he would search for ever
     HoldPosition();
-}
-
-/// He leaves his place for it, if there is a wall near by.
-bool AI_STATE_DEFEND::HidesToReload()
-{
-    constexpr float NEAR = 6;
-    NAVNODE* const node = m_npc.brain.target.IsKnown() ? ChooseCover() : nullptr;
-    const VEC3 way = node ? node->position - m_npc.GetPosition() : VEC3{};
-    if (!node || std::hypot(way.x, way.y) > NEAR)
-        return false;
-    Take(node);
-    SetStep(GO_TO_COVER);
-    return true;
 }
 
 void AI_STATE_DEFEND::HoldPosition()
@@ -90,14 +78,9 @@ void AI_STATE_DEFEND::HoldPosition()
     // A script may carry him elsewhere: he stays there.
     if (std::exchange(m_isNew, false) || std::hypot(feet.x - m_held.x, feet.y - m_held.y) > BY_HIMSELF)
         m_held = feet;
-    if (brain.target.IsKnown())
-        brain.AimSpine();
+    brain.AimSpine();
     if (m_wantsOther && NAVNODE::SetExists(m_nodes))
         return SetStep(FIND_FARTHER_COVER);
-    if (m_node && !m_node->cover->standing && !IsEnemyBeside())
-        return SetStep(FIND_COVER);
-    if (m_wantsReload && !m_node && !m_isLocked && HidesToReload())
-        return;
     if (std::exchange(m_wantsReload, false))
         return brain.StartReload();
     m_npc.PlaceAt(m_held);
@@ -106,12 +89,12 @@ void AI_STATE_DEFEND::HoldPosition()
             return;
         FaceThreat();
     }
-    const bool isReady = m_npc.GetAnim()->base.GetCurrent() == m_npc.GetAnimation(NPC_ACTION::READY);
-    if (isReady && brain.CanThrow())
+    const ANIM& anim = *m_npc.GetAnim();
+    if (anim.base.GetCurrent() == m_npc.GetAnimation(NPC_ACTION::READY) && brain.CanThrow())
         return brain.StartThrow();
     if (m_npc.IsPlaying(NPC_ACTION::READY))
         TryFire();
-    else
+    if (!m_npc.IsPlaying(NPC_ACTION::READY) || anim.IsFinished())
         m_npc.Play(NPC_ACTION::READY);
 }
 
@@ -126,10 +109,6 @@ void AI_STATE_DEFEND::GoToCover()
     case AI::ARRIVED: Arrive(); break;
     case AI::TAKEN:
     case AI::NO_WAY:
-        if (std::exchange(m_wantsReload, false)) {
-            Take(nullptr);
-            return m_npc.brain.StartReload();
-        }
         m_npc.Play(NPC_ACTION::STAND);
         SetStep(FIND_FARTHER_COVER);
         break;
@@ -159,35 +138,19 @@ bool AI_STATE_DEFEND::FaceAllowedThreat()
     return true;
 }
 
-/// His cover is of no use then.
-bool AI_STATE_DEFEND::IsEnemyBeside() const
-{
-    constexpr float NEAR = 20;  // squared
-    const AI& brain = m_npc.brain;
-    return brain.target.IsSeen() && !brain.isTargetGuessed && brain.target.squaredDistance < NEAR && !IsThreatInRange();
-}
-
 void AI_STATE_DEFEND::InCover()
 {
     constexpr float LOST_SECONDS = 3;
     AI& brain = m_npc.brain;
-    if (IsEnemyBeside()) {
-        LeaveStance();
-        return SetStep(HOLD_POSITION);
-    }
-    if (IsOutflanked()) {
-        LeaveStance();
-        Take(nullptr);
-        return SetStep(FIND_COVER);
-    }
     if (m_npc.GetAnim()->IsFinished()) {
         if (std::exchange(m_isNew, false)) {
-            m_npc.GlideTo(m_node->position);
+            m_npc.PlaceAt(m_node->position);
             m_npc.SetHeading(GetCover()->angle);
         }
         if (std::exchange(m_wantsReload, false))
-            return brain.StartReload();
-        m_npc.Play(NPC_ACTION::STAND);
+            brain.StartReload();
+        else
+            m_npc.Play(NPC_ACTION::STAND);
     } else if (m_isNew) {
         return;
     }

@@ -20,7 +20,6 @@ private:
     };
     void Start();
     void FindCover(bool farther);
-    bool HidesToReload();
     void HoldPosition();
     void GoToCover();
     void Arrive();
@@ -28,7 +27,6 @@ private:
     void WatchForLost();
     void ShootFromCover();
     bool FaceAllowedThreat();
-    bool IsEnemyBeside() const;
 
     bool m_stays = false, m_isLocked = false;
     VEC3 m_held = {};

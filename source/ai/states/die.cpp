@@ -15,10 +15,11 @@ AI_STATE_CONFIG AI_STATE_DIE::ReadConfig(INIFILE_LINE_DATA* line)
     return hasAny ? AI_STATE_CONFIG::Make(flags) : AI_STATE_CONFIG{};
 }
 
-void AI_STATE_DIE::Update(float, const AI_STATE_CONFIG& config)
+void AI_STATE_DIE::Update(float seconds, const AI_STATE_CONFIG& config)
 {
     const uint32_t* const flags = config.Get<uint32_t>();
     m_npc.death.burns |= flags && *flags & ON_FIRE;
     m_npc.death.leavesNothing |= flags && *flags & DELETES;
+    m_npc.UpdateMovement(seconds);
     m_npc.Die();
 }

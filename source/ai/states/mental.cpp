@@ -71,7 +71,7 @@ void AI_STATE_MENTAL::Shoot()
     }
     if (decision != AI_SHOOTING::FIRE)
         return;
-    brain.FireAt(brain.GetAimPoint());
+    brain.FireAt(brain.target.position);
     if (m_standOff > 0) {
         m_npc.Play(NPC_ACTION::SHOOT);
         m_npc.movement.isRunning = false;
@@ -82,8 +82,6 @@ void AI_STATE_MENTAL::Update(float seconds, const AI_STATE_CONFIG&)
 {
     constexpr float RUN = 25;  // squared
     AI& brain = m_npc.brain;
-    if (brain.isBusy && brain.target.IsKnown())
-        m_npc.Face(brain.target.position);
     if (brain.isBusy || (m_npc.GetSpine()->GetFlinch() > 0 && !m_npc.GetAnim()->IsFinished()))
         return;
     if (!HasTarget())

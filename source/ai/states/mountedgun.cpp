@@ -33,17 +33,6 @@ bool AI_STATE_ATTACK::TakeUpGun()
     return true;
 }
 
-/// With his own in his hand, if he has one.
-void AI_STATE_ATTACK::LeaveGun()
-{
-    Arsenal& arsenal = m_npc.GetArsenal();
-    arsenal.Holster(Arsenal::RIGHT);
-    arsenal.SelectNext(Arsenal::RIGHT, Arsenal::SLOTS);
-    arsenal.AttachHandModel(Arsenal::RIGHT, m_npc, m_npc.GetAnim());
-    ShowHeldGun();
-    SetStep(FIND_COVER);
-}
-
 /// Away from the mount one sees what he fires.
 void AI_STATE_ATTACK::ShowHeldGun()
 {
@@ -62,7 +51,7 @@ void AI_STATE_ATTACK::Exit()
 void AI_STATE_ATTACK::FixedGun()
 {
     constexpr int32_t GUNNER = 319;  // from his left to his right
-    constexpr float MOST = 45, PATIENCE = 1.5f;
+    constexpr float MOST = 45;
     NAVCOVER& cover = *m_node->cover;
     FURNITURE* const gun = cover.GetFixedGun();
     if (!gun || (std::exchange(m_isNew, false) && !TakeUpGun())) {
@@ -70,13 +59,9 @@ void AI_STATE_ATTACK::FixedGun()
         return SetStep(STANDING_COVER);
     }
     const float base = MTX_getYaw(&cover.GetGunMatrix()) * TO_DEGREES;
-    const float wanted =
-        m_npc.brain.target.IsKnown() ? ANGLE_wrap(m_npc.brain.GetTargetHeading() - base + 180) - 180 : 0;
+    const bool isAiming = m_npc.brain.target.IsKnown();
+    const float wanted = isAiming ? ANGLE_wrap(m_npc.brain.GetTargetHeading() - base + 180) - 180 : 0;
     const float turn = std::clamp(wanted, -MOST, MOST);
-    if (turn == wanted)
-        m_offsetSeconds = 0;
-    else if (m_offsetSeconds > PATIENCE || m_isHit)  // his enemy has come round
-        return LeaveGun();
     MTX place;
     MTX_rotateZ(&cover.GetGunMatrix(), &place, -turn * TO_RADIANS);
     MTX_setPosition(&place, MTX_getRow(cover.GetGunMatrix(), 3));
@@ -86,7 +71,9 @@ void AI_STATE_ATTACK::FixedGun()
     m_npc.PlayAnimation(GUNNER);
     anim.SetSpeed(0);
     anim.SetFrame(ANIM_DB_getLength(GUNNER) * (turn + MOST) / (2 * MOST));
-    if (m_npc.brain.target.IsKnown() && turn == wanted && CanFire())
+    if (!isAiming || turn != wanted)
+        return;
+    if (CanFire())
         m_npc.brain.shooting.Fire(m_npc, m_npc.brain.target.position, gun);
     else if (std::exchange(m_wantsReload, false))
         m_npc.brain.Reload();

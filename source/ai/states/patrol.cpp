@@ -1,10 +1,11 @@
-// Waypoints, and what he does at them.
+#include "ai/states/patrol.h"
+
 #include <algorithm>
 #include <cmath>
 #include <utility>
 
-#include "ai/states/patrol_local.h"
 #include "ai/states/words.h"
+#include "animation/anim.h"
 #include "animation/database.h"
 #include "base/maths/random.h"
 #include "navigation/node.h"
@@ -12,8 +13,21 @@
 #include "navigation/waypoint.h"
 #include "npcs/npc.h"
 #include "scripts/trigger.h"
+#include "world/heading.h"
 
-constexpr float SHORTEST_STAY = 0.6f, LONGEST_STAY = 1.5f;  ///< Of a delay, where he does as he likes.
+enum PATROL_WORD : uint32_t {
+    RUNS = 1,
+    TRIGGERS = 2,
+    WAITS_FOR_GROUP = 4,
+    DELAYS = 8,
+    PLAYS_CLIPS = 0x10,
+    HAS_MOVE_CLIP = 0x20,
+    PLAYS_ANY = 0x40,
+    CANNOT_FALL = 0x80,
+    NAVIGATES = 0x100,
+    PICKS_UP_HEALTH = 0x100000,  ///< Nothing does it.
+    STARTS_AT = 0x200000
+};
 constexpr INIFILE_ENUM KEYWORDS[] = {
     {"run", RUNS},           {"trigger", TRIGGERS},        {"group", WAITS_FOR_GROUP},   {"delay", DELAYS},
     {"anim", PLAYS_CLIPS},   {"moveanim", HAS_MOVE_CLIP},  {"random", PLAYS_ANY},        {"cannot_fall", CANNOT_FALL},
@@ -58,8 +72,7 @@ void AI_STATE_PATROL::Enter(const AI_STATE_CONFIG& config)
     const WORDS* const words = config.Get<WORDS>();
     m_route = words ? WAYPOINT_SPLINE::Find(words->route) : nullptr;
     m_isFinished = m_isTurning = m_isMoving = m_isWalkingThere = false;
-    m_aside = {};
-    m_next = nullptr;
+    m_barred = 0;
     if (!m_route)
         m_npc.StopWalking();
     if (!words)
@@ -67,11 +80,11 @@ void AI_STATE_PATROL::Enter(const AI_STATE_CONFIG& config)
     m_flags = words->flags;
     m_animSlot = words->animSlot;
     m_npc.movement.keepsHeight = m_flags & CANNOT_FALL;
-    const int32_t start = words->start ? FindWaypoint(words->start) : 0;
-    m_isWalkingThere = m_flags & NAVIGATES && !words->start;
     if (!m_route)
         return;
-    if (m_isWalkingThere || start < 0)
+    const int32_t start = words->start ? FindWaypoint(words->start) : m_flags & NAVIGATES ? -1 : 0;
+    m_isWalkingThere = m_flags & NAVIGATES && start < 0;
+    if (start < 0)
         SetSegment(0, 0);
     else
         WarpToWaypoint(start);
@@ -97,7 +110,6 @@ void AI_STATE_PATROL::WarpToWaypoint(int32_t index)
         return;
     m_npc.brain.CountChange();
     m_isWalkingThere = m_isMoving = false;
-    m_next = nullptr;
     const VEC3 place = m_route->GetWaypoint(std::clamp(index, 0, m_route->GetWaypointCount() - 1)).position;
     m_npc.MoveTo(place + VEC3{0, 0, m_npc.GetHipHeight()});
     SetSegment(index, 0);
@@ -112,11 +124,10 @@ void AI_STATE_PATROL::WarpToWaypointNamed(HASHNAME name)
 
 // ---- Segments -------------------------------------------------------------------------------------------------------
 
-/// They may kill him, send him elsewhere, or turn him.
+/// They may kill him, or send him elsewhere.
 bool AI_STATE_PATROL::FireTriggers(const WAYPOINT& waypoint)
 {
     const uint32_t changes = m_npc.brain.GetChangeCount();
-    const float heading = m_npc.GetHeading();
     for (int32_t i = 0; i < waypoint.GetTripTriggerCount(); ++i) {
         TRIGGER* const trigger = TRIGGER::Find(waypoint.GetTripTrigger(i));
         if (!trigger)
@@ -126,58 +137,39 @@ bool AI_STATE_PATROL::FireTriggers(const WAYPOINT& waypoint)
         if (m_npc.IsDying() || m_npc.brain.GetChangeCount() != changes)
             return false;
     }
-    return m_npc.GetHeading() == heading;
-}
-
-AI_STATE_PATROL::WAITING AI_STATE_PATROL::FindWaiting(const WAYPOINT& waypoint) const
-{
-    return {.delay = m_flags & DELAYS && waypoint.delay > 0,
-            .triggers = m_flags & TRIGGERS && waypoint.GetWaitTriggerCount() > 0,
-            .group = m_flags & WAITS_FOR_GROUP && waypoint.npcGroup,
-            .clips = m_flags & PLAYS_CLIPS && m_animSlot >= 0 && waypoint.GetAnimCount(m_animSlot) > 0};
+    return true;
 }
 
 /// He has come to a waypoint, and is `carry` metres past it.
 bool AI_STATE_PATROL::SetSegment(int32_t index, float carry)
 {
-    m_segment = std::clamp(index, 0, m_route->GetWaypointCount() - 1);
-    const WAYPOINT& waypoint = m_route->GetWaypoint(m_segment);
+    const int32_t last = m_route->GetWaypointCount() - 1;
+    m_segment = std::clamp(index, 0, last);
+    if (m_route->IsLooped() && m_segment == last)
+        m_segment = 0;
     VEC3 from = {}, to = {};
     m_route->GetSegmentStart(m_segment, &from);
     m_route->GetSegmentStart(m_segment + 1, &to);
     const VEC3 way = to - from;
     m_length = VEC3_length(&way);
-    m_along = 0;
-    m_along = m_length > 0 ? carry / GetLengthHere() : 1;
-    m_delay = waypoint.delay * (m_flags & PLAYS_ANY ? RAND_getFloat(SHORTEST_STAY, LONGEST_STAY) : 1);
+    m_along = m_length > 0 ? carry / m_length : 1;
+    const WAYPOINT& waypoint = m_route->GetWaypoint(m_segment);
+    m_delay = waypoint.delay;
     m_clip = -1;
-    m_waiting = FindWaiting(waypoint);
-    if (!m_waiting.IsOver() && m_length > 0)
-        m_along = 0;  // he stands at the waypoint itself
+    m_waiting = {.delay = m_flags & DELAYS && waypoint.delay > 0,
+                 .triggers = m_flags & TRIGGERS && waypoint.GetWaitTriggerCount() > 0,
+                 .group = m_flags & WAITS_FOR_GROUP && waypoint.npcGroup,
+                 .clips = m_flags & PLAYS_CLIPS && m_animSlot >= 0 && waypoint.GetAnimCount(m_animSlot) > 0};
     return !(m_flags & TRIGGERS) || FireTriggers(waypoint);
 }
-
 
 bool AI_STATE_PATROL::NextSegment()
 {
     const int32_t last = m_route->GetWaypointCount() - 1;
-    if (m_route->IsLooped())
-        return SetSegment((m_segment + 1) % last, (m_along - 1) * GetLengthHere());
-    if (m_segment + 1 < last) {
-        if (!SetSegment(m_segment + 1, (m_along - 1) * GetLengthHere()))
-            return false;
-        if (!m_next)
-            PlanAhead();
-        return true;
-    }
+    if (m_route->IsLooped() || m_segment + 1 < last)
+        return SetSegment(m_segment + 1, (m_along - 1) * m_length);
     if (!SetSegment(last, 0))
         return false;
-    const WAYPOINT_SPLINE* const next = m_next ? m_next : ChooseNext(m_route->GetWaypoint(last));
-    if (next) {
-        m_route = next;
-        m_next = nullptr;
-        return SetSegment(0, 0);
-    }
     m_isFinished = true;
     m_npc.brain.RaiseEvent(AI_EVENT_ID::ARRIVED);
     m_npc.Play(NPC_ACTION::STAND);
@@ -200,27 +192,22 @@ void AI_STATE_PATROL::CheckWaits(const WAYPOINT& waypoint, float seconds)
         if (haveFired)
             m_waiting.triggers = m_waiting.delay = false;
     }
+    // Without a delay he waits for the others as long as it takes.
     if (waypoint.delay > 0 && (m_delay -= seconds) <= 0)
         m_waiting.delay = m_waiting.triggers = m_waiting.group = false;
 }
 
-/// False when all have been played. Who plays any of them goes on with that while he has time.
+/// False when all have been played.
 bool AI_STATE_PATROL::PlayClips(const WAYPOINT& waypoint)
 {
     const int32_t count = waypoint.GetAnimCount(m_animSlot);
-    const bool hasBegun = m_clip >= 0;
-    if (hasBegun && !m_npc.GetAnim()->IsFinished())
+    if (m_clip >= 0 && !m_npc.GetAnim()->IsFinished())
         return true;
-    const bool playsAny = m_flags & PLAYS_ANY;
-    if (m_clip >= count && !(playsAny && m_waiting.delay))
+    if (m_clip >= count)
         return false;
-    constexpr float TURNED = 35;
-    if (!hasBegun && m_npc.brain.IsAtEase() && std::fabs(m_npc.GetAnim()->turnLag) > TURNED) {
-        m_npc.PlayAnimation(m_npc.GetAnimation(NPC_ACTION::PAUSE), CALMLY);
-        return true;
-    }
+    const bool playsAny = m_flags & PLAYS_ANY;
     const int32_t clip = playsAny ? static_cast<int32_t>(RAND_getInt() % static_cast<uint32_t>(count)) : std::max(m_clip, 0);
-    m_npc.PlayAnimation(waypoint.GetAnim(m_animSlot, clip), CALMLY);
+    m_npc.PlayAnimation(waypoint.GetAnim(m_animSlot, clip));
     m_clip = playsAny ? count : clip + 1;
     return true;
 }
@@ -235,7 +222,7 @@ void AI_STATE_PATROL::FightForGroup()
         return;
     const AI_SHOOTING::DECISION decision = brain.shooting.Decide(m_npc);
     if (decision == AI_SHOOTING::FIRE)
-        brain.FireAt(brain.GetAimPoint());
+        brain.FireAt(brain.target.position);
     if (decision == AI_SHOOTING::RELOAD)
         brain.StartReload();
 }
@@ -245,7 +232,7 @@ bool AI_STATE_PATROL::Wait(float seconds)
 {
     const WAYPOINT& waypoint = m_route->GetWaypoint(m_segment);
     CheckWaits(waypoint, seconds);
-    m_npc.StandAt(waypoint.position);
+    m_npc.PlaceAt(waypoint.position);
     if (m_waiting.clips && PlayClips(waypoint))
         return true;
     m_waiting.clips = false;
@@ -257,30 +244,90 @@ bool AI_STATE_PATROL::Wait(float seconds)
     return !m_waiting.IsOver();
 }
 
+// ---- Walking --------------------------------------------------------------------------------------------------------
+
+/// False when he is there. The last bit, for which there is no node, he does not walk. Others may close the way for a while.
+bool AI_STATE_PATROL::WalkToRoute(const WORDS& words, float seconds)
+{
+    constexpr float NEAR = 2.5f, PATIENCE = 5;
+    const VEC3& place = m_route->GetWaypoint(m_segment).position;
+    if (!m_npc.brain.MoveTo(words.nodes, place + VEC3{0, 0, 1}, false)) {
+        PlayMove(words);
+        return true;
+    }
+    const VEC3 way = place - m_npc.GetPosition();
+    m_barred += seconds;
+    if (std::hypot(way.x, way.y) < NEAR || m_barred >= PATIENCE || !NAVNODE::SetExists(words.nodes))
+        return false;
+    m_npc.Play(NPC_ACTION::STAND);
+    return true;
+}
+
+/// False at the end of the route.
+bool AI_STATE_PATROL::PlayMove(const WORDS& words)
+{
+    constexpr float BLEND = 0.1333f, IN_WATER = 0.75f;
+    if (m_isFinished) {
+        m_npc.Play(NPC_ACTION::STAND);
+        return false;
+    }
+    const int32_t own = m_npc.GetAnimation(m_flags & RUNS ? NPC_ACTION::RUN : NPC_ACTION::WALK);
+    const int32_t clip = words.moveClip >= 0 ? words.moveClip : own;
+    ANIM& anim = *m_npc.GetAnim();
+    if (anim.IsFinished())
+        m_npc.PlayAnimation(clip);
+    else if (!anim.IsPlayingAnim(clip))
+        m_npc.PlayAnimation(clip, {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});
+    const ANIM_DB_ENTRY* const entry = ANIM_DB_getEntry(clip);
+    anim.SetSpeed((entry ? entry->speed : 1) * (m_npc.movement.isInWater ? IN_WATER : 1));
+    return true;
+}
+
+/// His clip says how far he has come.
+void AI_STATE_PATROL::Advance()
+{
+    constexpr float JUMP = 1;
+    const VEC3 position = m_npc.GetPosition(), way = m_npc.GetAnim()->GetRootWay();
+    if (std::exchange(m_isMoving, true) && std::hypot(position.x - m_last.x, position.y - m_last.y) > JUMP)
+        m_npc.collider.Reset();
+    if (!std::exchange(m_isTurning, false) && m_length > 0)
+        m_along += std::hypot(way.x, way.y) / m_length;
+}
+
+/// Critters turn slowly, and stop for it.
+void AI_STATE_PATROL::TurnTo(float heading)
+{
+    constexpr float RATE = 20, STRAIGHT = 4;
+    if (m_npc.critter == CRITTER::NONE)
+        return m_npc.SetHeading(heading);
+    m_npc.SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, m_npc.GetHeading(), heading, RATE));
+    m_isTurning = ANGLE_difference(m_npc.GetHeading(), heading) > STRAIGHT;
+}
+
+void AI_STATE_PATROL::PlaceOnRoute()
+{
+    constexpr float AHEAD = 0.01f;
+    VEC3 place, next;
+    if (!m_route->GetPositionOnSegment(m_segment, m_along, &place))
+        return;
+    m_npc.PlaceAt(place);
+    m_last = m_npc.GetPosition();
+    if (m_along < 1 - AHEAD && m_route->GetPositionOnSegment(m_segment, m_along + AHEAD, &next))
+        TurnTo(ANGLE_wrap(ANGLE_headingFromVector(place.x - next.x, place.y - next.y)));
+}
+
 void AI_STATE_PATROL::Update(float seconds, const AI_STATE_CONFIG& config)
 {
     const WORDS* const words = config.Get<WORDS>();
     if (!words || m_npc.brain.isBusy || !m_route || m_route->GetWaypointCount() == 0)
         return;
     m_segment = std::min(m_segment, m_route->GetWaypointCount() - 1);  // the editor may have taken some away
-    m_isWalkingThere = m_isWalkingThere && WalkToRound(*words, seconds);
-    if (m_isWalkingThere)
+    m_isWalkingThere = m_isWalkingThere && WalkToRoute(*words, seconds);
+    if (m_isWalkingThere || (m_npc.critter != CRITTER::NONE && m_npc.brain.CritterAmbush(seconds)))
         return;
-    if (m_npc.critter != CRITTER::NONE && m_npc.brain.CritterAmbush(seconds))
-        return;
-    if (!m_waiting.IsOver()) {
-        if (Wait(seconds))
-            return;
-        if (m_length == 0 && !m_isFinished) {  // something else to do in the same place
-            NextSegment();
-            return;
-        }
-        FaceWay();
-    }
-    if (TurnsOnSpot() || !PlayMove(*words))
+    if ((!m_waiting.IsOver() && Wait(seconds)) || !PlayMove(*words))
         return;
     Advance();
-    TakeShortcut();
     if (m_along < 1 || NextSegment())
-        PlaceOnRoute(seconds);
+        PlaceOnRoute();
 }

@@ -7,15 +7,15 @@
 #include "vehicles/car.h"
 
 struct AI_STATE_RIDE::PLACE {
-    SEAT door, seat;
+    SEAT door, seat, beside;
     CAR_SECTION section;  ///< The door.
     int32_t getIn, sit, getOut;
     bool drives;
 };
 const AI_STATE_RIDE::PLACE AI_STATE_RIDE::DRIVER = {
-    SEAT::DRIVER_DOOR, SEAT::DRIVER, CAR_SECTION::FRONT_LEFT_DOOR, 409, 410, 411, true};
+    SEAT::DRIVER_DOOR, SEAT::DRIVER, SEAT::BESIDE_DRIVER, CAR_SECTION::FRONT_LEFT_DOOR, 409, 410, 411, true};
 const AI_STATE_RIDE::PLACE AI_STATE_RIDE::PASSENGER = {
-    SEAT::PASSENGER_DOOR, SEAT::PASSENGER, CAR_SECTION::FRONT_RIGHT_DOOR, 412, 413, 414, false};
+    SEAT::PASSENGER_DOOR, SEAT::PASSENGER, SEAT::BESIDE_PASSENGER, CAR_SECTION::FRONT_RIGHT_DOOR, 412, 413, 414, false};
 
 namespace {
 
@@ -69,13 +69,13 @@ void AI_STATE_RIDE::SetInside(bool on)
     m_npc.movement.isAttached = on;
 }
 
-/// Whoever is called away on his ride stands beside the door.
+/// Whoever is called away on his ride stands beside it.
 void AI_STATE_RIDE::Exit()
 {
     if (!m_npc.movement.isAttached)
         return;
     if (const CCar* const car = CCar::Find(m_vehicle); car && !m_npc.IsDead())
-        SEAT_place(m_npc, *car, m_place.door, false);
+        SEAT_place(m_npc, *car, m_place.beside);
     SEAT_leave(m_npc);
     SetInside(false);
 }
@@ -110,7 +110,7 @@ void AI_STATE_RIDE::WalkToDoor(CCar& car)
     car.OpenSection(m_place.section, OPENING, 0);
     SetInside(true);
     m_step = GETTING_IN;
-    SEAT_place(m_npc, car, m_place.door, false);
+    SEAT_place(m_npc, car, m_place.door);
     m_npc.PlayAnimation(m_place.getIn);
 }
 
@@ -124,7 +124,7 @@ void AI_STATE_RIDE::Ride(CCar& car, bool exits)
     } else if (exits) {
         car.OpenSection(m_place.section, OPENING, 0);
         m_step = GETTING_OUT;
-        SEAT_place(m_npc, car, m_place.seat, false);
+        SEAT_place(m_npc, car, m_place.door);
         m_npc.PlayAnimation(m_place.getOut);
     } else {
         m_npc.brain.RaiseEvent(AI_EVENT_ID::ARRIVED);

@@ -9,19 +9,19 @@
 
 VEC3 SEAT_getPosition(const CCar& car, SEAT seat)
 {
-    // Beside a door he stands on the ground. The clip carries him from there to his seat, or back. He sits so low that one
-    // sees his head behind the windscreen.
-    constexpr VEC3 PLACES[] = {{-1.25f, 1, 0.6f}, {-0.4f, 1, 0.33f}, {1.25f, 1, 0.6f}, {0.4f, 1, 0.33f}, {0, 0, 0.8f}};
+    constexpr VEC3 PLACES[] = {{-0.4f, 1, 0.5f}, {-0.4f, 1, 0.5f},  {0.4f, 1, 0.5f}, {0.4f, 1, 0.5f},
+                               {0, 0, 0.8f},     {-1.25f, 1, 0.6f}, {1.25f, 1, 0.6f}};
     VEC3 position;
     VQ_transformPoint(&car.GetMatrix(), &PLACES[static_cast<size_t>(seat)], &position);
     return position;
 }
 
-void SEAT_place(NPC& npc, const CCar& car, SEAT seat, bool leans)
+void SEAT_place(NPC& npc, const CCar& car, SEAT seat)
 {
     ANIM* const anim = npc.GetAnim();
     if (!anim)
         return;
+    const bool leans = seat == SEAT::DRIVER || seat == SEAT::PASSENGER || seat == SEAT::BACK;
     VEC3 angles;
     MTX_getEuler(&car.GetMatrix(), &angles.x, &angles.y, &angles.z);
     angles *= TO_DEGREES;

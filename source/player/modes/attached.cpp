@@ -44,8 +44,7 @@ void PLAYER::UpdateAttached(float seconds)
         return SetMode(PLAYER_MODE::STANDARD);
     constexpr VEC3 OVER_THE_ROOF = {0, 0, 2.2f};
     const VEC3 place = vehicle->GetPosition();
-    m_view.overridePoint = place + OVER_THE_ROOF;
-    m_view.hasOverride = true;
+    m_eye.LookFrom(place + OVER_THE_ROOF);
     UpdateCell(place);
     m_anim.SetPosition(place);
     UpdateVelocity(seconds);
@@ -59,7 +58,7 @@ void PLAYER::DetachFromVehicle()
         {CAR_SEAT::DRIVER, CAR_SECTION::FRONT_RIGHT_DOOR}, {CAR_SEAT::FRONT, CAR_SECTION::FRONT_LEFT_DOOR}};
     CCar* const vehicle = CCar::Find(m_ride.vehicle);
     m_ride = {.hasJustLeft = true};
-    m_view.hasOverride = false;
+    m_eye.LookFromHim();
     if (VQ_MODEL* const figure = m_anim.model.GetRenderModel())
         GAMECONTEXT_addModel(GAMECONTEXT_WORLD, figure);
     DrawWeapon();

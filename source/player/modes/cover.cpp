@@ -28,20 +28,6 @@ bool isAtEdge(int32_t state)
 
 // ---- In and out -----------------------------------------------------------------------------------------------------
 
-/// Who left the wall only to aim at somebody beside him goes back when he has done so.
-void PLAYER::ReturnToCover()
-{
-    constexpr float NEAR = 1, OFF_WALL = 0.4f;
-    const VEC3 way = m_cover.left - GetPosition(), push = GetStickWay(), out = ANGLE_getFacing(m_cover.heading);
-    m_cover.returns = m_cover.returns && std::hypot(way.x, way.y) < NEAR && VEC3_lengthSq(&push) == 0;
-    if (!m_cover.returns || WantsToAim() || m_action.kind != ACTION_NONE)
-        return;
-    m_cover.spot = m_cover.left - out * OFF_WALL;
-    m_cover.spotNormal = out;
-    m_cover.isSpotVisible = true;
-    EnterCover();
-}
-
 /// Where the mark is.
 bool PLAYER::EnterCover()
 {
@@ -66,7 +52,7 @@ bool PLAYER::EnterCover()
     m_cover.bodyTurn = m_cover.stretch = 0;
     m_cover.stepped = {};
     m_idle.timer = 0;
-    m_cover.returns = m_cover.hasRested = false;
+    m_cover.hasRested = false;
     m_cover.secondsPulled = 0;
     SelectWeaponAnims();
     StartApproach();
@@ -81,7 +67,7 @@ void PLAYER::LeaveCover()
     m_cover.state = COVER_LEAVE;
     ResetView();
     if (CAMERA* camera = CAMERAS::GetPlayerCamera())
-        camera->SetCoverOrbit(COVER_LEAVE, m_frameTime);
+        camera->EndCoverOrbit();
     // Who aims over the wall looks at it, and goes on doing so.
     SetHeading(GetHeading() + m_cover.bodyTurn);
     m_cover.bodyTurn = 0;
@@ -117,13 +103,6 @@ void PLAYER::StartCoverState(int32_t state, const COVER_CLIPS& clips, float blen
 
 // ---- Each frame -----------------------------------------------------------------------------------------------------
 
-/// Over his low wall, at what is behind him: then left is right for him.
-bool PLAYER::LooksBackFromCover() const
-{
-    const CAMERA* const camera = CAMERAS::GetPlayerCamera();
-    return camera && dot(MTX_getRow(camera->GetMatrix(), 2), ANGLE_getFacing(m_cover.heading)) > 0;
-}
-
 /// He holds the stick straight away from the wall, or into it: he wants to go on. Who came running has to let it go first.
 bool PLAYER::PullsAway()
 {
@@ -143,7 +122,7 @@ float PLAYER::ReadCoverStick() const
     const CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (!camera || camera->GetControl() == CAMERA_CONTROL::FREE)
         return 0;
-    return LooksBackFromCover() ? -ReadStick().x : ReadStick().x;
+    return ReadStick().x;
 }
 
 void PLAYER::UpdateCover(float seconds)
@@ -153,8 +132,9 @@ void PLAYER::UpdateCover(float seconds)
     if (m_water.isWading || !camera)
         return LeaveCover();
     UpdateVelocity(seconds);
-    camera->SetCoverOrbit(isAtEdge(m_cover.state) ? 40 - m_cover.state : m_cover.state, seconds);
-    SmoothCameraOffsets();
+    constexpr int32_t OPEN[] = {COVER_ARRIVE, COVER_SETTLE, COVER_AIM, COVER_AIM_RETURN, COVER_LEAN_LEFT, COVER_LEAN_RIGHT,
+                                COVER_BACK_LEFT, COVER_BACK_RIGHT};
+    camera->SetCoverOrbit(std::ranges::find(OPEN, m_cover.state) == std::end(OPEN), seconds);
     if (TakePress(CONTROL_ACTION::COVER) && !isOnHisWay) {  // twice on his way does not mean to come out again
         constexpr float TURN_RATE = 720;  // to where he looks: else his face would fill the picture
         LeaveCover();
@@ -190,7 +170,7 @@ void PLAYER::UpdateCover(float seconds)
 
 bool PLAYER::WantsToAim() const
 {
-    return m_zoom.isOn || m_action.kind == ACTION_THROW ||
+    return m_zoom.IsOn() || m_action.kind == ACTION_THROW ||
            (!m_action.IsReloading() && (m_action.holdSeconds > 0 || m_action.wantsShot || m_action.hasShot));
 }
 
@@ -205,14 +185,14 @@ bool PLAYER::IsOutOfCover() const
 /// How far the view is shifted to the left. At the end of a wall he looks past it before he leans out.
 float PLAYER::GetViewSide() const
 {
-    constexpr float PAST_EDGE = 0.83f, BESIDE_BLOW = 0.75f;
+    constexpr float PAST_EDGE = 0.83f;
     const bool leans = m_cover.state == COVER_LEAN_LEFT || m_cover.state == COVER_LEAN_RIGHT;
     if (m_mode == PLAYER_MODE::MOUNTED)
         return 0;
     if (m_mode != PLAYER_MODE::COVER || (!leans && !isAtEdge(m_cover.state) && m_cover.state < COVER_BACK_LEFT))
-        return IsStriking() ? -BESIDE_BLOW : -BESIDE_HIM;  // he stands left of the crosshair, and hides nobody whom he strikes
-    const float side = leans ? BESIDE_HIM : PAST_EDGE;
-    return (m_cover.side != 0) != LooksBackFromCover() ? -side : side;
+        return PLAYER_EYE::BESIDE_HIM;
+    const float side = leans ? -PLAYER_EYE::BESIDE_HIM : PAST_EDGE;
+    return m_cover.side != 0 ? -side : side;
 }
 
 void PLAYER::RunCoverState()

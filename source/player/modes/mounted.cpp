@@ -81,8 +81,7 @@ void PLAYER::LookOverGun(const FURNITURE& gun, float heading)
 {
     constexpr float BEHIND = 1.1f;
     constexpr VEC3 OVER_SIGHTS = {0, 0, 0.28f};
-    m_view.overridePoint = gun.GetPosition() - ANGLE_getFacing(heading) * BEHIND + OVER_SIGHTS;
-    m_view.hasOverride = true;
+    m_eye.LookFrom(gun.GetPosition() - ANGLE_getFacing(heading) * BEHIND + OVER_SIGHTS);
 }
 
 FURNITURE* PLAYER::FindGun() const
@@ -102,7 +101,6 @@ void PLAYER::UpdateMounted(float seconds)
     UpdateThrow();
     UpdateFloor(seconds);
     UpdateFigure();
-    SmoothCameraOffsets();
     FindAim();
     // The way from the muzzle, and not from his shoulder.
     const VEC3 way = m_aim.point - gun->GetPosition();
@@ -124,7 +122,7 @@ void PLAYER::DismountGun()
     if (FURNITURE* gun = FindGun())
         gun->SetMatrix(m_gun.base);
     const PLAYER_GUN gun = std::exchange(m_gun, {});
-    m_view.hasOverride = false;
+    m_eye.LookFromHim();
     if (CAMERA* camera = CAMERAS::GetPlayerCamera()) {
         camera->ResetFov();
         // No longer up at what he shot at.

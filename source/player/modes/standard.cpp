@@ -104,14 +104,11 @@ void PLAYER::UpdateMovementControls()
     if (hasControl) {
         stick = ReadStick();
         UpdateZoom();
-        SmoothCameraOffsets();
         UpdateCrouching();
     }
     const bool isBusy = m_melee.state != PLAYER_MELEE::NONE || m_throw.state == PLAYER_THROW::WINDING_UP || IsMovementLocked();
-    if (hasControl && !isBusy) {
+    if (hasControl && !isBusy)
         ReadCoverPress();
-        ReturnToCover();
-    }
     if (m_mode == PLAYER_MODE::STANDARD)
         UpdateMovement(stick.x, stick.y);
 }
@@ -171,7 +168,7 @@ void PLAYER::UpdateMovement(float x, float y)
     stick = {.x = x, .y = y, .deflection = x * x + y * y, .heading = ANGLE_headingFromVector(x, -y)};
     if (m_water.isWading)
         stick.deflection = std::min(stick.deflection, WADING);
-    if (m_zoom.isOn || (isBetween(stick.heading, 100, 260) && m_action.kind != ACTION_NONE))
+    if (m_zoom.IsOn() || (isBetween(stick.heading, 100, 260) && m_action.kind != ACTION_NONE))
         stick.deflection = std::min(stick.deflection, HIGHEST_BACKWARDS);
     if (UpdateFall())
         return;

@@ -11,6 +11,7 @@
 #include "base/messages/messages.h"
 #include "base/startup/boot.h"
 #include "base/startup/rendersystem.h"
+#include "base/startup/startup.h"
 #include "base/startup/videomode.h"
 #include "base/threads/threads.h"
 
@@ -130,14 +131,14 @@ uint32_t DebugPrintf(const char* text)
 {
     const bool isInHook = t_writing;  // It stops the program: asked again, it would do so for ever.
     const OUTPUT output;
-    OutputDebugStringA(text);
+    PLATFORM_debugOutput(text);
     if (debug.hook && !isInHook)
         debug.hook(text);
 
     if (BFILE* file = DEBUG_getFile())
         return FILE_write(file, text, static_cast<uint32_t>(std::strlen(text)));
     if (!debug.missingFileReported)
-        OutputDebugStringA("\nDebugPrintf: Unable to open debug output file for access\n\n");
+        PLATFORM_debugOutput("\nDebugPrintf: Unable to open debug output file for access\n\n");
     debug.missingFileReported = true;
     return 0;
 }
@@ -257,8 +258,7 @@ void DEBUG_abort(const char* file, int32_t line, const char* format, ...)
 
 void DEBUG_halt()
 {
-    DebugBreak();
-    ExitProcess(DEBUG_EXIT_CODE);
+    PLATFORM_halt();
 }
 
 // ---- Text and rectangles on the screen ----

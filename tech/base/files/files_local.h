@@ -49,6 +49,7 @@ bool PLATFORM_fileDelete(const char* path);
 /// The content lies in a file beside it until all of it is on the disk.
 bool PLATFORM_fileReplace(const char* path, std::span<const std::byte> content);
 uint32_t PLATFORM_fileSize(const char* path);
+uint32_t PLATFORM_fileHandleSize(const PLATFORM_FILE* file);
 bool PLATFORM_fileExists(const char* path);
 /// The folder of a device, ending in a slash.
 void PLATFORM_fileGetPrifix(char* destination, const FILE_DEVICE* device);

@@ -125,6 +125,11 @@ bool PLATFORM_fileReplace(const char* path, std::span<const std::byte> content)
     return false;
 }
 
+uint32_t PLATFORM_fileHandleSize(const PLATFORM_FILE* file)
+{
+    return file->size;
+}
+
 uint32_t PLATFORM_fileSize(const char* path)
 {
     MFS_VOLUME* volume;

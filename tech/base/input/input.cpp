@@ -15,6 +15,8 @@ constexpr const char* DEVICE_MESSAGES[] = {"KEYBOARD_INPUT", "MOUSE_INPUT", "PAD
 
 struct INPUT_STATE {
     uint32_t flags;
+    uint32_t (*calls[2])(INPUT_CALL_RECORD* data);
+    INPUT_CALL_RECORD lastCall;  ///< What function 0 accepted last.
     MSG_HANDLER* frameHandler;
 };
 constinit INPUT_STATE s_input{};
@@ -37,6 +39,7 @@ uint32_t INPUT_frameSync(const MSG_HANDLE*)
     PLATFORM_keyboardPoll();
     PLATFORM_mousePoll();
     INPUT_padPoll();
+    KEYBOARDPAD_frame();
     return 0;
 }
 
@@ -66,7 +69,8 @@ void INPUT_config()
     s_input = {.flags = MODULE_CONFIGURED};
     KEYBOARD_config();
     MOUSE_config();
-    INPUT_padConfig();
+    INPUT_padOpen();
+    KEYBOARDPAD_reset();
 }
 
 void INPUT_open()
@@ -87,7 +91,7 @@ void INPUT_close()
     MSG_removeHandlerByHandle(s_input.frameHandler);
     PLATFORM_keyboard_Close();
     PLATFORM_mouseClose();
-    PLATFORM_padClose();
+    INPUT_padClose();
     s_input = {};
 }
 
@@ -129,6 +133,25 @@ uint32_t INPUT_messageHandler(uint32_t type, void* record)
     return 0;
 }
 
+uint32_t INPUT_call(uint32_t type, INPUT_CALL_RECORD* data)
+{
+    if (!MODULE_isOpened(MODULE, s_input.flags, __func__))
+        return 0;
+    if (type >= std::size(s_input.calls)) {
+        DEBUG_printf("INPUT_call: Unrecognised hook function type\n");
+        DEBUG_require(false, "type < INPUT_NUM_CALLS");
+        return 0;
+    }
+    if (!s_input.calls[type]) {
+        DEBUG_printf("INPUT_call: Tried to call a NULL function\n");
+        return 0;
+    }
+    const uint32_t answer = s_input.calls[type](data);
+    if (type == 0 && answer)
+        s_input.lastCall = *data;
+    return answer;
+}
+
 bool PLATFORM_keyboardIsDirect()
 {
     return INPUT_MODE == 1 || INPUT_MODE == 3;
@@ -137,6 +160,11 @@ bool PLATFORM_keyboardIsDirect()
 bool PLATFORM_mouseIsDirect()
 {
     return INPUT_MODE == 2 || INPUT_MODE == 3;
+}
+
+bool INPUT_mouseIsDirect()
+{
+    return PLATFORM_mouseIsDirect();
 }
 
 // ---- DirectInput ----

@@ -39,7 +39,14 @@ void INPUT_clearDeviceHook(uint32_t device);
 /// Every event enters here, whichever way it came. A mouse button that goes up may have no record.
 uint32_t INPUT_messageHandler(uint32_t type, void* record);
 
+/// Two functions for whoever wants to be asked by type, 0 or 1. Nobody has set one yet: the answer is 0.
+struct INPUT_CALL_RECORD {
+    uint32_t words[3];
+};
+uint32_t INPUT_call(uint32_t type, INPUT_CALL_RECORD* data);
+
 /// Which devices are read through DirectInput: 1 the keyboard, 2 the mouse, 3 both. The others come as window messages.
 extern uint32_t INPUT_MODE;
 bool PLATFORM_keyboardIsDirect();
 bool PLATFORM_mouseIsDirect();
+bool INPUT_mouseIsDirect();

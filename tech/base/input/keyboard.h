@@ -36,5 +36,9 @@ void KEYBOARD_setRepeatDelay(uint32_t milliseconds);
 void KEYBOARD_setRepeatRate(uint32_t milliseconds);
 void KEYBOARD_reset();
 
+/// Straight from the device, for a keyboard that is read through DirectInput; hooks hide nothing here.
+bool PLATFORM_keyboardGetScanState(uint32_t scanCode);
+bool PLATFORM_keyboardGetKeyState(uint32_t key);
+
 /// Key messages of the window procedure, for a keyboard that is not read through DirectInput.
 void PLATFORM_keyboardMessage(LPARAM lParam, UINT message, WPARAM wParam);

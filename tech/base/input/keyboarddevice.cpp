@@ -83,13 +83,18 @@ void sendKey(uint32_t type, uint32_t key, uint32_t modifiers)
 
 }  // namespace
 
+void PLATFORM_keyboardOpen()
+{
+    if (!s_device.device)
+        s_device.device =
+            INPUT_createDevice(GUID_SysKeyboard, "keyboard_OpenHandler: Keyboard name = %s, Instance guid = %d\n");
+}
+
 void PLATFORM_keyboardPoll()
 {
     if (!PLATFORM_keyboardIsDirect() || !PLATFORM_getWindow())
         return;
-    if (!s_device.device)
-        s_device.device =
-            INPUT_createDevice(GUID_SysKeyboard, "keyboard_OpenHandler: Keyboard name = %s, Instance guid = %d\n");
+    PLATFORM_keyboardOpen();
     // A handler may run frames of its own, and so get here again.
     BYTE current[SCAN_CODES], previous[SCAN_CODES];
     if (!s_device.device || s_device.device->GetDeviceState(sizeof current, current) != DI_OK)
@@ -108,6 +113,17 @@ void PLATFORM_keyboardPoll()
             sendKey(KEYBOARD_UP, key, modifiers);
         }
     }
+}
+
+bool PLATFORM_keyboardGetScanState(uint32_t scanCode)
+{
+    return scanCode < SCAN_CODES && s_device.previous[scanCode] & DOWN;
+}
+
+bool PLATFORM_keyboardGetKeyState(uint32_t key)
+{
+    const auto found = std::ranges::find(DIRECT_TABLE, key);
+    return key && found != DIRECT_TABLE.end() && PLATFORM_keyboardGetScanState(found - DIRECT_TABLE.begin());
 }
 
 void PLATFORM_keyboard_Close()

@@ -136,6 +136,12 @@ void INPUT_setCursorPos(int32_t x, int32_t y)
     PLATFORM_setCursorPos(x, y);
 }
 
+void INPUT_setMouseMovement(int32_t dx, int32_t dy)
+{
+    s_mouse.dx = dx;
+    s_mouse.dy = dy;
+}
+
 void INPUT_mouseSetExclusive()
 {
     PLATFORM_mouseSetExclusive(true);

@@ -9,6 +9,7 @@ struct MOUSE_EVENT {
 
 void MOUSE_getPosition(int32_t* x, int32_t* y);
 void INPUT_setCursorPos(int32_t x, int32_t y);
+void INPUT_setMouseMovement(int32_t dx, int32_t dy);
 void INPUT_mouseSetExclusive();  ///< Only this program has the mouse, and it moves without bounds.
 void PLATFORM_mouseSetExclusive(bool exclusive);
 

@@ -13,6 +13,8 @@ namespace {
 struct STICK {
     float x, y;
     float inner, outer, scale;
+    float threshold;      ///< From here on it counts as pressed, where it serves as direction pad.
+    bool isDirectionPad;  ///< Off: nothing turns it on.
 };
 
 struct INPUT_PAD {
@@ -51,6 +53,15 @@ uint32_t collect(int32_t pad, uint32_t INPUT_PAD::*buttons)
     return result;
 }
 
+template<class CHANGE>
+void forEachStick(int32_t pad, int32_t stick, CHANGE change)
+{
+    for (int32_t padIndex = 0; padIndex < INPUT_PAD_MAX_PADS; ++padIndex)
+        for (int32_t stickIndex = 0; stickIndex < INPUT_PAD_NUM_STICKS; ++stickIndex)
+            if ((pad == INPUT_PAD_ALL || pad == padIndex) && (stick == INPUT_PAD_ALL || stick == stickIndex))
+                change(s_pads.pads[padIndex].sticks[stickIndex]);
+}
+
 float scaleAxis(const STICK& stick, float value)
 {
     const float size = std::max(std::min(std::abs(value), stick.outer) - stick.inner, 0.0f) * stick.scale;
@@ -76,6 +87,14 @@ void updateStick(int32_t pad, int32_t index, float x, float y)
     send(PAD_STICK, pad, index, x, y);
 }
 
+uint32_t getDirections(const STICK& stick)
+{
+    if (!stick.isDirectionPad)
+        return 0;
+    return (stick.x <= -stick.threshold) * PAD_LEFT | (stick.x >= stick.threshold) * PAD_RIGHT |
+           (stick.y <= -stick.threshold) * PAD_DOWN | (stick.y >= stick.threshold) * PAD_UP;
+}
+
 void updateButtons(int32_t pad, uint32_t buttons)
 {
     INPUT_PAD& state = s_pads.pads[pad];
@@ -90,10 +109,16 @@ void updateButtons(int32_t pad, uint32_t buttons)
 
 }  // namespace
 
-void INPUT_padConfig()
+void INPUT_padOpen()
 {
     s_pads = {.rumbleEnabled = true};
     INPUT_padSetDeadZone(INPUT_PAD_ALL, INPUT_PAD_ALL, 0.1f, 0.9f);
+    INPUT_padSetStickThreshold(INPUT_PAD_ALL, INPUT_PAD_ALL, 0.6f);
+}
+
+void INPUT_padClose()
+{
+    PLATFORM_padClose();
 }
 
 void INPUT_padSetHook(INPUT_HANDLER hook)
@@ -108,13 +133,19 @@ void INPUT_padPoll()
         return;
     s_pads.polling = true;
     PLATFORM_padOpen();
-    for (int32_t pad = 0; pad < INPUT_PAD_MAX_PADS; ++pad) {
-        const PAD_READING reading = PLATFORM_padRead(pad);
-        for (int32_t stick = 0; stick < INPUT_PAD_NUM_STICKS; ++stick)
-            updateStick(pad, stick, reading.sticks[stick].x, reading.sticks[stick].y);
-        updateButtons(pad, reading.buttons);
-    }
+    for (int32_t pad = 0; pad < INPUT_PAD_MAX_PADS; ++pad)
+        INPUT_padSendChanges(pad, PLATFORM_padRead(pad));
     s_pads.polling = false;
+}
+
+void INPUT_padSendChanges(int32_t pad, const PAD_READING& reading)
+{
+    uint32_t buttons = reading.buttons;
+    for (int32_t stick = 0; stick < INPUT_PAD_NUM_STICKS; ++stick) {
+        updateStick(pad, stick, reading.sticks[stick].x, reading.sticks[stick].y);
+        buttons |= getDirections(s_pads.pads[pad].sticks[stick]);
+    }
+    updateButtons(pad, buttons);
 }
 
 uint32_t INPUT_padEvent(uint32_t type, PAD_EVENT* event)
@@ -161,16 +192,16 @@ float INPUT_padGetAnalogueButton(int32_t pad, uint32_t button)
 void INPUT_padSetDeadZone(int32_t pad, int32_t stick, float inner, float outer)
 {
     const float scale = outer > inner ? 1 / (outer - inner) : 0;
-    for (int32_t padIndex = 0; padIndex < INPUT_PAD_MAX_PADS; ++padIndex) {
-        for (int32_t stickIndex = 0; stickIndex < INPUT_PAD_NUM_STICKS; ++stickIndex) {
-            if ((pad != INPUT_PAD_ALL && pad != padIndex) || (stick != INPUT_PAD_ALL && stick != stickIndex))
-                continue;
-            STICK& chosen = s_pads.pads[padIndex].sticks[stickIndex];
-            chosen.inner = inner;
-            chosen.outer = outer;
-            chosen.scale = scale;
-        }
-    }
+    forEachStick(pad, stick, [=](STICK& chosen) {
+        chosen.inner = inner;
+        chosen.outer = outer;
+        chosen.scale = scale;
+    });
+}
+
+void INPUT_padSetStickThreshold(int32_t pad, int32_t stick, float threshold)
+{
+    forEachStick(pad, stick, [=](STICK& chosen) { chosen.threshold = threshold; });
 }
 
 void INPUT_padAnalogueScale(int32_t pad, int32_t stick, float* x, float* y)
@@ -216,4 +247,15 @@ void INPUT_padEnableRumble(bool on)
 bool INPUT_padIsRumbleEnabled()
 {
     return s_pads.rumbleEnabled;
+}
+
+void INPUT_padSetReserved(bool on)
+{
+    if (on)
+        PLATFORM_padUnsupported();
+}
+
+void PLATFORM_padUnsupported()
+{
+    DEBUG_require(false, "0");
 }

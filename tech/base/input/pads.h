@@ -27,6 +27,7 @@ float INPUT_padGetAnalogueButton(int32_t pad, uint32_t button);  ///< Of the low
 
 /// A stick reads as 0 up to `inner` and as 1 from `outer` on.
 void INPUT_padSetDeadZone(int32_t pad, int32_t stick, float inner, float outer);
+void INPUT_padSetStickThreshold(int32_t pad, int32_t stick, float threshold);  ///< For a stick that serves as direction pad.
 void INPUT_padAnalogueScale(int32_t pad, int32_t stick, float* x, float* y);
 
 void INPUT_padRumble(int32_t pad, int32_t motor, float strength);  ///< Motor 0 is either on or off; others do nothing.
@@ -34,3 +35,7 @@ float INPUT_padGetRumbleLevel(int32_t pad, int32_t motor);         ///< Not know
 bool INPUT_padIsRumble(int32_t pad);                               ///< The pad can and may rumble.
 void INPUT_padEnableRumble(bool on);
 bool INPUT_padIsRumbleEnabled();
+
+/// Not supported: both only report that.
+void INPUT_padSetReserved(bool on);
+void PLATFORM_padUnsupported();

@@ -141,7 +141,7 @@ void MEM_initThread(MEM_THREAD* thread)
 
 MEM_THREAD* MEM_currentThread()
 {
-    MEM_THREAD* thread = THREAD_getMemoryState();
+    auto* thread = static_cast<MEM_THREAD*>(THREAD_getLocal(0));
     return thread && thread->pool ? thread : &mem.defaultThread;
 }
 

@@ -77,7 +77,7 @@ class BLOCK_ROWS
 {
 public:
     explicit BLOCK_ROWS(const char* poolName);
-    std::span<const BLOCK_ROW> rows() const { return {m_rows.get(), m_count}; }
+    std::span<BLOCK_ROW> rows() const { return {m_rows.get(), m_count}; }
 
 private:
     std::unique_ptr<BLOCK_ROW[], C_HEAP_DELETER> m_rows;
@@ -224,11 +224,37 @@ void MEM_dumpAll(uint32_t flags)
         DEBUG_printf("   mempool         = 0x%08x\n", MEM_printable(mem.mempool));
         DEBUG_printf("   mutex           = 0x%08x\n", MEM_printable(mem.mutex));
     }
-    forEachPool(MEM_dumpPool);
+    // Called when memory runs out: a line for each of a hundred thousand blocks would bury the figures.
+    forEachPool([](const char* name) { MEM_dumpPool(name, MEM_DUMP_NO_BLOCKS); });
     DEBUG_printf("%s", DASHES);
 }
 
-void MEM_dumpPool(const char* name)
+void MEM_dumpGroup(const char* group, const char* poolName, uint32_t flags)
+{
+    DEBUG_printf("\n      Group: %s\n", *group ? group : "'Default'");
+    DEBUG_printf("\n          Size       Physical   Name\n\n");
+    uint32_t size = 0, physical = 0;
+    forEachPool([&](const char* name) {
+        if (poolName && std::strcmp(name, poolName) != 0)
+            return;
+        BLOCK_ROWS blocks(name);
+        if (flags & MEM_DUMP_SORTED)
+            std::ranges::sort(blocks.rows(), {}, &BLOCK_ROW::size);
+        for (const BLOCK_ROW& row : blocks.rows()) {
+            if (!row.flags)
+                continue;
+            DEBUG_printf("           %-10d %-10d Align = %-7s:  %s  (pool: %s) \n", row.size, row.total,
+                         alignmentName(row.flags), "", *name ? name : "default");
+            size += row.size;
+            physical += row.total;
+        }
+    });
+    DEBUG_printf("\n          ---------- ----------\n");
+    DEBUG_printf("           %-10d %-10d\n", size, physical);
+    DEBUG_printf("          ---------- ----------\n");
+}
+
+void MEM_dumpPool(const char* name, uint32_t dumpFlags)
 {
     const MEM_POOL* pool = MEM_findPoolByName(name);
     MEM_POOL_INFO info;
@@ -252,6 +278,8 @@ void MEM_dumpPool(const char* name)
     DEBUG_printf("      Alloc Peak  %d (%.2fMB)\n", info.peak, megabytes(info.peak));
     DEBUG_printf("      Alloc Peak  %d (%.2fMB) (physical)\n", info.peakPhysical, megabytes(info.peakPhysical));
     DEBUG_printf("      Alignment:  %s\n", alignmentName(flags));
+    if (!(dumpFlags & MEM_DUMP_NO_BLOCKS))
+        MEM_dumpGroup("", name, dumpFlags);
 }
 
 void MEM_dumpCsv(const char* fileName, const char* poolName, bool filePerPool)

@@ -32,10 +32,15 @@ static void markProfile(int32_t isEnd)
     MSG_send("PROFILE_FLUSHMSG", isEnd);
 }
 
+void SYS_resetTiming()
+{
+    s_timing = {};
+}
+
 /// The first frame is measured from these milliseconds to a stamp in microseconds, and so always counts as a long one.
 void SYS_startTiming()
 {
-    s_timing = {};
+    SYS_resetTiming();
     s_timing.start = TIMER_getMilliseconds();
     s_timing.previous = s_timing.current = s_timing.start;
 }

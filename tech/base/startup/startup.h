@@ -28,18 +28,23 @@ bool PLATFORM_openWindow();  ///< Hidden at first. Does nothing when there is on
 HWND PLATFORM_getWindow();
 HINSTANCE PLATFORM_getInstance();
 void PLATFORM_showCursor(bool show);
+void PLATFORM_setCursorShown(bool shown);  ///< Only a change reaches the system, which counts the calls.
 void PLATFORM_setCursorPos(int32_t x, int32_t y);  ///< In the window's picture.
 /// Sent as the argument of "WIN_REGMESS_HANDLER", a hook sees every window message first.
 using PLATFORM_WINDOW_HOOK = void (*)(HWND window, uint32_t message, WPARAM wParam, LPARAM lParam);
 LRESULT PLATFORM_windowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+bool PLATFORM_changeVideoMode(struct VIDMODE* mode);  ///< Only when the renderer accepts the mode does it become current.
 
 // ---- Clocks, in milliseconds ----
 uint32_t SYS_getTime();
 uint32_t SYS_getTimeHeld();  ///< Runs only while the game clock is held, which nothing does: the time of the start.
 int32_t SYS_getFrameMilliseconds();
+void SYS_resetTiming();  ///< The next frame counts as a long one.
 
 // ---- Start and end ----
 int WinMain(HINSTANCE instance, HINSTANCE previous, const char* commandLine, int showCommand);
+void PLATFORM_debugOutput(const char* text);  ///< To a debugger, if one is there.
+[[noreturn]] void PLATFORM_halt();            ///< Ends the program as every abort does.
 void PLATFORM_openAll();  ///< A second call does nothing. The memory manager calls it when it is used early.
 
 /// What the messages of the "SYSMSG" family carry as their user value.

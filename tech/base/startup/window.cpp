@@ -1,8 +1,10 @@
 #include <algorithm>
 #include <iterator>
 
+#include "base/debug/debug.h"
 #include "base/input/input.h"
 #include "base/startup/boot.h"
+#include "base/startup/rendersystem.h"
 #include "base/startup/startup_local.h"
 #include "base/startup/videomode.h"
 
@@ -71,18 +73,27 @@ bool PLATFORM_isCloseRequested()
     return g_platform.closeRequested;
 }
 
-/// The system counts the calls, so only changes reach it.
 void PLATFORM_showCursor(bool show)
 {
+    PLATFORM_setCursorShown(show);
+}
+
+void PLATFORM_setCursorShown(bool shown)
+{
     static constinit bool s_shown = true;
-    if (show != s_shown)
-        ShowCursor(show);
-    s_shown = show;
+    if (shown != s_shown)
+        ShowCursor(shown);
+    s_shown = shown;
 }
 
 void PLATFORM_setCursorPos(int32_t x, int32_t y)
 {
     SetCursorPos(x, y + GetSystemMetrics(SM_CYCAPTION));
+}
+
+bool PLATFORM_changeVideoMode(VIDMODE* mode)
+{
+    return RENDSYS_call(RENDSYS_VIDEO_MODE, mode) && VIDMODE_setCurrent(mode);
 }
 
 uint32_t PLATFORM_addWindowHook(const MSG_HANDLE*, PLATFORM_WINDOW_HOOK hook)
@@ -106,4 +117,15 @@ uint32_t PLATFORM_pumpMessages(const MSG_HANDLE*)
         DispatchMessageA(&message);
     }
     return 0;
+}
+
+void PLATFORM_debugOutput(const char* text)
+{
+    OutputDebugStringA(text);
+}
+
+void PLATFORM_halt()
+{
+    DebugBreak();
+    ExitProcess(DEBUG_EXIT_CODE);
 }

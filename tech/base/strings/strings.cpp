@@ -112,6 +112,16 @@ char16_t* UNICODE_ascii2unicode(const char* text, char16_t* destination, size_t 
     return destination;
 }
 
+char16_t* UNICODE_wideAlloc(const char* text)
+{
+    return UNICODE_ascii2unicode(text, nullptr, 0);
+}
+
+char* UNICODE_narrowAlloc(const char16_t* text)
+{
+    return UNICODE_unicode2ascii(text, nullptr, 0);
+}
+
 bool MEM_binarySearch16(const uint16_t* keys, int32_t count, uint16_t key, int32_t* index)
 {
     *index = 0;

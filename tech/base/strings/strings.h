@@ -26,6 +26,8 @@ char16_t* UNICODE_strcpy(char16_t* destination, const char16_t* source);
 char16_t* UNICODE_strcat(char16_t* destination, const char16_t* source);
 char* UNICODE_unicode2ascii(const char16_t* text, char* destination, size_t size);  ///< Allocates for null.
 char16_t* UNICODE_ascii2unicode(const char* text, char16_t* destination, size_t bytes);
+char16_t* UNICODE_wideAlloc(const char* text);  ///< Copies of their own, to be freed with MEM_free.
+char* UNICODE_narrowAlloc(const char16_t* text);
 char16_t* UNICODE_toUpper(char16_t* text);
 char16_t WCHAR_toUpper(char16_t character);
 

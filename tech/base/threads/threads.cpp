@@ -317,9 +317,14 @@ THREAD* THREAD_getRecord(THREAD* thread)
     return thread ? thread : t_current;
 }
 
-MEM_THREAD* THREAD_getMemoryState()
+int32_t THREAD_matchId(BLOCKLIST*, void* record, void* id)
 {
-    return t_current ? &t_current->memory : nullptr;
+    return static_cast<THREAD*>(record)->id == *static_cast<DWORD*>(id);
+}
+
+void* THREAD_getLocal(size_t offset)
+{
+    return t_current ? reinterpret_cast<char*>(&t_current->memory) + offset : nullptr;
 }
 
 FILE_THREAD* THREAD_getFileState()

@@ -38,7 +38,8 @@ void THREAD_log(THREAD* thread);
 
 THREAD* THREAD_getCurrent();  ///< Null for a thread that was not made by THREAD_create.
 THREAD* THREAD_getRecord(THREAD* thread);
-struct MEM_THREAD* THREAD_getMemoryState();  ///< The calling thread's pool stack, null without a record.
+int32_t THREAD_matchId(struct BLOCKLIST* table, void* record, void* id);  ///< For BLOCKLIST_apply: the thread with the id.
+void* THREAD_getLocal(size_t offset);        ///< Within the calling thread's pool stack, null without a record.
 struct FILE_THREAD* THREAD_getFileState();   ///< The calling thread's device path, null without a record.
 
 MUTEX* MUTEX_alloc();

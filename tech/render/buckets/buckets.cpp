@@ -71,7 +71,6 @@ void VQ_BUCKETS::Add(VQ_PBATCH* batch)
     }
     const uint32_t bucket = material->bucket - 1;
     m_buckets[bucket].itemCount++;
-    m_buckets[bucket].hasTranslucent |= VQ_PBATCH_isTranslucent(*batch);
     m_found.push_back({.batch = batch, .bucket = bucket});
 }
 

@@ -22,7 +22,6 @@ struct VQ_BUCKET {
     uint32_t itemCount;  ///< While they are gathered.
     uint32_t number;     ///< In the order in which the materials were met.
     bool isDepthSorted;
-    bool hasTranslucent;  ///< Some are of a model that one sees through: what is behind it has to be there already.
     float depth;
 };
 

@@ -190,13 +190,8 @@ void VQ_RENDER_drawPBatchPass(VQ_PBATCH* batch, uint32_t pass)
     if (!DEBUG_require(pass < VQ_MODIFIER_CONTAINER_PASSES, "i<VQ_MODIFIER_CONTAINER_PASSES") ||
         !findDrawnPass(*batch, pass))
         return;
-    const bool isTranslucent = VQ_PBATCH_isTranslucent(*batch);
-    if (isTranslucent && pass > 0)
-        return;  // what shines on it would shine on what is behind it
     if (takeLocalTextures(*batch))
         VQ_RENDER_beginPass(batch, pass);
-    if (isTranslucent)
-        _D3D_VQ_RENDER_setBlendMode(VQ_BLEND_ALPHA);
     VQ_MODIFIER* modifier = batch->containers[pass];
     if (!modifier)
         VQ_LIGHT_setupBatchLights(batch);
@@ -207,6 +202,4 @@ void VQ_RENDER_drawPBatchPass(VQ_PBATCH* batch, uint32_t pass)
     else if (DEBUG_require(isKnownType(*batch), "pbatch->m_primitiveType==VQ_PRIMITIVETYPE_D3DPT || "
                                                 "pbatch->m_primitiveType==VQ_PRIMITIVETYPE_D3DPT_INDEX16"))
         VQ_RENDER_drawPBatch(batch, pass);
-    if (isTranslucent)
-        _D3D_VQ_RENDER_setBlendMode(batch->material->passes[pass]->blendMode);
 }

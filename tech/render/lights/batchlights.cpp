@@ -17,11 +17,10 @@ constexpr D3DCOLORVALUE asColour(const float (&colour)[4])
     return {colour[0], colour[1], colour[2], colour[3]};
 }
 
-void setMaterial(float opacity)
+void setMaterial()
 {
     constexpr D3DCOLORVALUE WHITE = {1, 1, 1, 1};
-    const D3DMATERIAL9 material = {
-        .Diffuse = {1, 1, 1, opacity}, .Ambient = WHITE, .Specular = WHITE, .Power = s_specularPower};
+    const D3DMATERIAL9 material = {.Diffuse = WHITE, .Ambient = WHITE, .Specular = WHITE, .Power = s_specularPower};
     IDirect3DDevice9* device = g_device.d3d;
     device->SetMaterial(&material);
     device->SetRenderState(D3DRS_COLORVERTEX, TRUE);
@@ -99,7 +98,7 @@ bool VQ_LIGHT_setupBatchLights(const VQ_PBATCH* batch)
         hasPoint |= light && isPoint(*light);
         next += light != nullptr;
     }
-    setMaterial(1 - model.transparency);
+    setMaterial();
     device->SetRenderState(D3DRS_SPECULARENABLE, hasPoint && vq.rs.flags & VQ_RS_LIGHTING);
     const auto channel = [&](int index) { return std::min(model.colour[index], 1.0f); };
     device->SetRenderState(D3DRS_AMBIENT, VQ_packColour(channel(0), channel(1), channel(2), channel(3)));

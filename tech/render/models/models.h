@@ -70,7 +70,6 @@ enum VQ_MODEL_FLAG : uint32_t {
     VQ_MODEL_FACES_CAMERA = 4,
     VQ_MODEL_KEEP = 8,            ///< Stays loaded although nobody refers to it.
     VQ_MODEL_LIGHT_CHANGED = 16,  ///< Its colour, its lights or their directions.
-    VQ_MODEL_IS_PART = 32,        ///< Of somebody with a skeleton: his head, a hand.
 };
 
 /// A texture that each instance chooses for itself.
@@ -85,7 +84,6 @@ struct VQ_MODEL {
     uint32_t flags;
     uint64_t visibility;
     float colour[4];           ///< Red, green, blue, alpha.
-    float transparency;        ///< How much of what is behind it one sees through it, from 0 to 1.
     VQ_REFERENCES references;  ///< Of a reference model: instances and others.
     VQ_MODEL* parent;          ///< The reference model; null for one.
     uint32_t lightCount;
@@ -104,12 +102,6 @@ struct VQ_MODEL {
 
     std::span<VQ_OBJECT* const> getObjects() const { return {objects, objectCount}; }
 };
-/// One sees through the model that it belongs to.
-inline bool VQ_PBATCH_isTranslucent(const VQ_PBATCH& batch)
-{
-    const VQ_MODEL* const model = batch.m_parentObject ? batch.m_parentObject->parentModel : nullptr;
-    return model && model->transparency > 0;
-}
 
 void VQ_MODEL_enable(VQ_MODEL* model);
 void VQ_MODEL_disable(VQ_MODEL* model);

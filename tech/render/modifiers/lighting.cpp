@@ -159,7 +159,6 @@ BATCH_LIGHTING VQ_MOD_setupLights(const VQ_PBATCH& batch, LIGHT_CONSTANTS* const
     MTX inverseWorld = VQ_IDENTITY;
     MTX_invert(&world, &inverseWorld);
     constants->ambient = mixAmbient(object->parentModel->colour, lights.ambient);
-    constants->ambient.w *= 1 - object->parentModel->transparency;
     loadDirectional(lights, inverseWorld, constants);
     const bool hasPoint = lights.pointCount != 0;
     if (hasPoint) {

@@ -78,19 +78,7 @@ bool isFar(const VQ_OBJECT& object, const VIEW& view)
            VEC3_distanceSq(&place, &eye) > view.farDistance * view.farDistance;
 }
 
-enum class LAYER { SOLID, FIGURE, THING };
-
-/// One sees through somebody, and through things before him.
-LAYER findLayer(const VQ_PBATCH& batch)
-{
-    if (!VQ_PBATCH_isTranslucent(batch))
-        return LAYER::SOLID;
-    const VQ_MODEL& model = *batch.m_parentObject->parentModel;
-    return model.skeleton || model.flags & VQ_MODEL_IS_PART ? LAYER::FIGURE : LAYER::THING;
-}
-
-/// Those of its items that belong to the layer.
-void drawBucket(const VQ_BUCKET& bucket, VIEW& view, LAYER layer)
+void drawBucket(const VQ_BUCKET& bucket, VIEW& view)
 {
     VQ_MATERIAL* material = bucket.material;
     for (uint32_t stage = 0; stage < VQ_RS_NUM_TEX_STAGES; ++stage)
@@ -102,11 +90,7 @@ void drawBucket(const VQ_BUCKET& bucket, VIEW& view, LAYER layer)
             VQ_RENDER_setProjectionDepthOffset(pass);
         view.depthOffset = pass;
         VQ_RENDER_beginPass(bucket.items.front().batch, pass);
-        if (layer == LAYER::THING)
-            _D3D_VQ_RENDER_zWriteOff();  // it would cut what is behind it
         for (const auto& [batch, number, depth] : bucket.items) {
-            if (findLayer(*batch) != layer)
-                continue;
             showLights(batch->m_parentObject->parentModel, view.camera);
             setPlace(batch->m_parentObject, view.facing);
             g_draw.showsOutlines = isFar(*batch->m_parentObject, view);
@@ -114,31 +98,6 @@ void drawBucket(const VQ_BUCKET& bucket, VIEW& view, LAYER layer)
         }
     }
     g_draw.showsOutlines = false;
-}
-
-void writeColours(bool on)
-{
-    for (const auto set : {_D3D_VQ_RENDER_setColourWriteRed, _D3D_VQ_RENDER_setColourWriteGreen,
-                           _D3D_VQ_RENDER_setColourWriteBlue, _D3D_VQ_RENDER_setColourWriteAlpha})
-        set(on);
-    _D3D_VQ_RENDER_applyColourWrite();
-}
-
-void drawTranslucent(std::span<const VQ_BUCKET> buckets, VIEW& view, LAYER layer)
-{
-    for (const VQ_BUCKET& bucket : buckets)
-        if (bucket.hasTranslucent)
-            drawBucket(bucket, view, layer);
-}
-
-/// Of a figure first only the depths: so one sees through it at once, and not what is in it.
-void drawTranslucent(std::span<const VQ_BUCKET> buckets, VIEW& view)
-{
-    writeColours(false);
-    drawTranslucent(buckets, view, LAYER::FIGURE);
-    writeColours(true);
-    drawTranslucent(buckets, view, LAYER::FIGURE);
-    drawTranslucent(buckets, view, LAYER::THING);
 }
 
 void drawCamera(const VQ_CONTEXT* context, const VQ_CONTEXT_ELEMENT_LINK* cameraLink)
@@ -151,20 +110,18 @@ void drawCamera(const VQ_CONTEXT* context, const VQ_CONTEXT_ELEMENT_LINK* camera
     VIEW view = makeView(camera);
     VQ_IMMEDIATE_sort(context, camera);
     bool hasSky = false;
-    const std::span<const VQ_BUCKET> buckets = data->buckets.Gather(cameraLink, true);
-    for (const VQ_BUCKET& bucket : buckets) {
+    for (const VQ_BUCKET& bucket : data->buckets.Gather(cameraLink, true)) {
         // Solid surfaces hide most of the sky, so it waits for them, but not for what lets it shine through.
         if (!hasSky && (bucket.isDepthSorted || VQ_IMMEDIATE_isNext(bucket.material->priority))) {
             drawSky(*data, camera);
             hasSky = true;
         }
         VQ_IMMEDIATE_renderSorted(VQ_MATERIAL_PRIORITY_DRAWFIRST, bucket.material->priority);
-        drawBucket(bucket, view, LAYER::SOLID);
+        drawBucket(bucket, view);
     }
     if (!hasSky)
         drawSky(*data, camera);
     VQ_IMMEDIATE_renderSorted(VQ_MATERIAL_PRIORITY_DRAWFIRST, VQ_MATERIAL_PRIORITY_DRAWLAST);
-    drawTranslucent(buckets, view);
     VQ_IMMEDIATE_checkRendered();
 }
 

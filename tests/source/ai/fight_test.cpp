@@ -93,7 +93,7 @@ TEST_F(FightTest, HeFiresInBursts)
     }
     ASSERT_GE(pauses.size(), 3u);
     EXPECT_GT(std::ranges::min(pauses), 0.8f) << "1 s, and up to 0.15 s more or less";
-    EXPECT_LT(std::ranges::max(pauses), 2.3f) << "nobody waits longer than twice that";
+    EXPECT_LT(std::ranges::max(pauses), 1.3f);
 }
 
 TEST_F(FightTest, GrenadesComeDownNearTheirTarget)
@@ -144,7 +144,7 @@ TEST_F(FightTest, TheMountedGunFollowsItsTarget)
         victim.MoveTo(place);
         Step(1);
         const int32_t rounds = guard.GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining;
-        Step(fires ? 2.5f : 0.4f);  // longer than the pause between two bursts; and than his patience
+        Step(2.5f);  // longer than the pause between two bursts
         EXPECT_NEAR(MTX_getYaw(&gun.GetMatrix()) * TO_DEGREES, heading, 3);
         EXPECT_EQ(guard.GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining < rounds, fires) << heading;
     }
@@ -152,12 +152,6 @@ TEST_F(FightTest, TheMountedGunFollowsItsTarget)
     EXPECT_TRUE(arsenal.GetHandModel(Arsenal::RIGHT)->flags & FURNITURE_HIDDEN) << "one sees that on the mount";
     guard.brain.ForceState(AI_STATE_ID::CUTSCENE, nullptr);
     EXPECT_FALSE(arsenal.GetHandModel(Arsenal::RIGHT)->flags & FURNITURE_HIDDEN);
-
-    victim.MoveTo({3, 22, 1});
-    guard.brain.ForceState(AI_STATE_ID::ATTACK, nullptr);
-    ASSERT_TRUE(StepUntil(5, [&] { return arsenal.GetHandModel(Arsenal::RIGHT)->flags & FURNITURE_HIDDEN; }));
-    victim.MoveTo({5.5f, 29, 1});
-    EXPECT_TRUE(StepUntil(4, [&] { return arsenal.GetCurrentHold(Arsenal::RIGHT) != HOLD_FIXED; })) << "he takes his own";
 }
 
 TEST_F(FightTest, WhoComesCloseIsStruck)

@@ -131,23 +131,4 @@ TEST_F(SensesTest, HearsEnemiesAndTellsHisGroup)
     EXPECT_FALSE(deaf.brain.target.IsKnown());
 }
 
-TEST_F(SensesTest, SeesExplosionsThatHeDoesNotHear)
-{
-    const NPC& guard = Make("guard", At(28) + "affiliation = enemy\nhearing = 10\nsight = 5 60\nstate = state_attack");
-    PutPlayer(-9, 1);
-    const struct { VEC3 place; bool isSeen; } cases[] = {
-        {{-3, 17, 0}, false},   // behind the stack
-        {{LANE, 1, 0}, false},  // too far
-        {{LANE, 8, 0}, true},
-    };
-    for (const auto& [place, isSeen] : cases) {
-        AI::PostSoundEvent(
-            {.position = place, .source = place, .kind = AI_SOUND::EXPLOSION, .affiliation = AI::PLAYER_SIDE});
-        StepFrame();
-        StepFrame();
-        EXPECT_EQ(guard.brain.target.IsKnown(), isSeen) << place.x << " " << place.y;
-    }
-}
-
-
 }  // namespace

@@ -83,6 +83,28 @@ TEST_F(StatesTest, AnOpenRouteEnds)
     EXPECT_NEAR(npc.GetPosition().y, 8, 0.2f);
 }
 
+/// What happens at its end may turn him; a round in one place leads nowhere.
+TEST_F(StatesTest, TriggersFireOnceAtEachWaypoint)
+{
+    AddEntities("[trigger turn]\nenabled=off\npos=0 0 -5\noutcome1=npc man damage 10\n"
+                "outcome2=npc man move 2.7 8 1 10\n"
+                "[waypoint p1]\ngroup=path\npos=2.7 6 0\norder=1\n[waypoint p2]\ngroup=path\npos=2.7 8 0\norder=2\n"
+                "triptrigger=turn\n"
+                "[waypoint s1]\ngroup=spot\npos=2.7 6 0\norder=1\nlooped=on\n[waypoint s2]\ngroup=spot\npos=2.7 6 0\norder=2\n");
+    NPC& npc = MakeWith("[state_patrol]\nstate event_arrived state_cower\n", "pos = 2.7 6 0\nstate = state_patrol path trigger");
+    EXPECT_TRUE(StepUntil(5, [&] { return npc.brain.GetStateId() == AI_STATE_ID::COWER; }));
+    EXPECT_EQ(npc.health, 90);
+    Force(npc, "state_patrol spot");
+    Step(1);
+    EXPECT_NEAR(npc.GetPosition().y, 6, 0.2f);
+    // Who does not find where to start walks there from where he is.
+    Force(npc, "state_patrol round_a navigate wharf start misspelt");
+    const VEC3 before = npc.GetPosition();
+    StepFrame();
+    const VEC3 after = npc.GetPosition();
+    EXPECT_LT(VEC3_distanceSq(&before, &after), 0.1f);
+}
+
 TEST_F(StatesTest, HeFindsBackToHisRoundThroughTheNodes)
 {
     NPC& npc = Make("man", "pos = 2.7 26.5 0\nstate = state_patrol round_a navigate wharf");
@@ -94,74 +116,6 @@ TEST_F(StatesTest, HeFindsBackToHisRoundThroughTheNodes)
         last = position;
         return VEC3_distanceSq(&position, &first) < 1.2f;
     }));
-}
-
-/// Where a route ends he goes on along one of the next, but not to where somebody else stands.
-TEST_F(StatesTest, ErrandsFollowEachOther)
-{
-    AddEntities(
-        "[waypoint w1]\ngroup = way\norder = 1\npos = 2.7 6 0\n[waypoint w2]\ngroup = way\norder = 2\npos = 2.7 7 0\n"
-        "next = to_him, to_wall\n"
-        "[waypoint h1]\ngroup = to_him\norder = 1\npos = 2.7 7 0\n[waypoint h2]\ngroup = to_him\norder = 2\n"
-        "pos = 4.5 7 0\ndelay = 1\n[waypoint h3]\ngroup = to_him\norder = 3\npos = 2.7 7 0\nnext = way\n"
-        "[waypoint k1]\ngroup = to_wall\norder = 1\npos = 2.7 7 0\n[waypoint k2]\ngroup = to_wall\norder = 2\n"
-        "pos = 2.7 10 0\ndelay = 1\n[waypoint k3]\ngroup = to_wall\norder = 3\npos = 2.7 7 0\nnext = way\n");
-    NPC& stands = Make("stands", "pos = 4.9 7 0\nstate = state_patrol nowhere delay");
-    NPC& npc = Make("man", "pos = 2.7 6 0\nstate = state_patrol way delay");
-    int32_t visits = 0;
-    const auto isAt = [&](float x, float y) { return std::hypot(npc.GetPosition().x - x, npc.GetPosition().y - y) < 0.2f; };
-    for (bool isThere = false; visits < 4 && StepUntil(20, [&] { return isAt(2.7f, 10) != isThere; }); isThere = !isThere) {
-        visits += isThere;
-        EXPECT_LT(npc.GetPosition().x, 3) << "somebody stands there";
-    }
-    EXPECT_EQ(visits, 4);
-    stands.MoveTo({4.9f, 12, 1});
-    EXPECT_TRUE(StepUntil(120, [&] { return isAt(4.5f, 7); })) << "now it is free";
-}
-
-/// The next errand leads back past where he stood: he does not walk to its beginning first.
-TEST_F(StatesTest, HeSetsOutTheStraightWay)
-{
-    AddEntities(
-        "[waypoint w1]\ngroup = way\norder = 1\npos = 2.7 7.4 0\n[waypoint w2]\ngroup = way\norder = 2\npos = 2.7 7 0\n"
-        "delay = 1\n[waypoint w3]\ngroup = way\norder = 3\npos = 2.7 6.7 0\n[waypoint w4]\ngroup = way\norder = 4\n"
-        "pos = 2.7 3 0\nnext = back\n"
-        "[waypoint b1]\ngroup = back\norder = 1\npos = 2.7 3 0\n[waypoint b2]\ngroup = back\norder = 2\n"
-        "pos = 2.7 10 0\ndelay = 9\n[waypoint b3]\ngroup = back\norder = 3\npos = 2.7 11 0\n");
-    const NPC& npc = Make("man", "pos = 2.7 7.4 0\nstate = state_patrol way delay");
-    float south = 7;
-    EXPECT_TRUE(StepUntil(20, [&] {
-        south = std::min(south, npc.GetPosition().y);
-        return npc.GetPosition().y > 9.8f;
-    }));
-    EXPECT_GT(south, 6);
-}
-
-/// Things to do once come first, in their order.
-TEST_F(StatesTest, WhatIsDoneIsNotDoneAgain)
-{
-    std::string lines =
-        "[waypoint w1]\ngroup = way\norder = 1\npos = 2.7 6 0\n[waypoint w2]\ngroup = way\norder = 2\npos = 2.7 7 0\n"
-        "next = always, first, second\n";
-    const auto add = [&](const std::string& name, const char* place, const char* more) {
-        lines += "[trigger " + name + "_is_done]\nenabled = off\npos = 2.7 3 1\nsize = 1 1 1\n[waypoint " + name +
-                 "1]\ngroup = " + name + "\norder = 1\npos = 2.7 7 0\n[waypoint " + name + "2]\ngroup = " + name +
-                 "\norder = 2\npos = " + place + " 0\ndelay = 1\ntriptrigger = " + name + "_is_done\n" + more +
-                 "[waypoint " + name + "3]\ngroup = " + name + "\norder = 3\npos = 2.7 7 0\nnext = way\n";
-    };
-    add("first", "2.7 8.5", "once = on\n");
-    add("second", "2.7 10", "once = on\n");
-    add("always", "4.5 7", "");
-    AddEntities(lines);
-    NPC& npc = Make("man", "pos = 2.7 6 0\nstate = state_patrol way delay trigger");
-    constexpr VEC3 PLACES[] = {{2.7f, 8.5f, 0}, {2.7f, 10, 0}, {4.5f, 7, 0}, {4.5f, 7, 0}};
-    const auto getDistance = [&](const VEC3& place) {
-        return std::hypot(npc.GetPosition().x - place.x, npc.GetPosition().y - place.y);
-    };
-    for (const VEC3& place : PLACES) {
-        EXPECT_TRUE(StepUntil(20, [&] { return getDistance(place) < 0.2f; })) << place.x << " " << place.y;
-        EXPECT_TRUE(StepUntil(20, [&] { return getDistance({2.7f, 6, 0}) < 0.3f; }));
-    }
 }
 
 TEST_F(StatesTest, ClipsFollowEachOther)

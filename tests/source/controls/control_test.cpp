@@ -87,19 +87,6 @@ TEST_F(ControlTest, AClickWithinOneFrameCounts)
     }
 }
 
-TEST_F(ControlTest, FollowsWhoTakesTheOtherDevice)
-{
-    Open("ATTACK = mouse_lbutton\n");
-    CONTROL_setKeyboardPlay(false);
-    CONTROL_update();
-    EXPECT_FALSE(CONTROL_isKeyboardPlay()) << "nothing is pressed";
-    MOUSE_EVENT event = {};
-    INPUT_messageHandler(MOUSE_LEFT_DOWN, &event);
-    CONTROL_update();
-    EXPECT_TRUE(CONTROL_isKeyboardPlay());
-    EXPECT_EQ(CONTROL_readAction(CONTROL_getCurrent(), ATTACK, CONTROL_PRESSED), 1) << "the first click counts";
-}
-
 TEST_F(ControlTest, NamesItsInputs)
 {
     CONTROL_RECORD& record = Open("forward = KEY_w\nleft = KEY_A\nright = KEY_SPACE PLUS MOUSE_RBUTTON\n"

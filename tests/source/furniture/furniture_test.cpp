@@ -188,9 +188,49 @@ TEST_F(FurnitureTest, MovesOnAWay)
     crate.StartMove(&move);
     Step(0.2f);
     crate.RequestWake();
-    const VEC3 place = crate.GetPosition();
+    Step(1);
+    EXPECT_NEAR(crate.GetPosition().x, 2, 0.04f) << "a shot does not stop it";
+}
+
+TEST_F(FurnitureTest, WhatStoodOnItFalls)
+{
+    const float height = FURNITURE_MODEL::FindOrLoad("crate")->centreOfGravity.z * 2;
+    const struct { const char* what; void (*take)(FURNITURE& lower); } CASES[] = {
+        {"taken away", [](FURNITURE& lower) { lower.TakeAway(); }},
+        {"shoved away", [](FURNITURE& lower) { lower.AddForce({0, 300, 0}); }},
+    };
+    for (const auto& [what, take] : CASES) {
+        FURNITURE &lower = Put("lower", "crate", {0, 3, 0}), &upper = Put("upper", "crate", {0, 3, height}),
+                  &gun = Put("gun", "beretta", {0, 3, 2 * height + 0.02f});
+        Step(0.2f);
+        EXPECT_FALSE(upper.IsAwake() || gun.IsAwake());
+        take(lower);
+        Step(2);
+        EXPECT_LT(upper.GetPosition().z, height / 2) << what;
+        EXPECT_LT(gun.GetPosition().z, 1.7f * height) << what;
+        for (const char* name : {"lower", "upper", "gun"})
+            if (FURNITURE* const piece = FURNITURE::Find(HASHNAME(name)))
+                piece->Destroy();
+    }
+}
+
+TEST_F(FurnitureTest, WhatSomebodyHoldsStaysWithHim)
+{
+    FURNITURE& barrel = Put("b", "barrel", {0, 4, 0});
+    barrel.PickUp(&Make("guard", "pos = -4 8 0"), nullptr);
+    barrel.TakeAway();
     Step(0.2f);
-    EXPECT_EQ(crate.GetPosition().x, place.x) << "a push ends its way";
+    EXPECT_TRUE(FURNITURE::Find("b"_name));
+}
+
+TEST_F(FurnitureTest, WhatFallsOutOfTheWorldIsGone)
+{
+    FURNITURE& barrel = Put("b", "barrel", {0, 4, 0});
+    barrel.MoveTo(barrel.cell, {0, 4, -5});
+    barrel.Activate();
+    Step(4);
+    EXPECT_FALSE(FURNITURE::Find("b"_name));
+    EXPECT_EQ(LOOSE_OBJECT::GetActiveCount(), 0);
 }
 
 TEST_F(FurnitureTest, DoorsExplodeAndLeaveTheWayOpen)

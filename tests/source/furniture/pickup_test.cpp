@@ -56,6 +56,7 @@ TEST_F(PickupTest, ChestsOfferWhatIsInThem)
     ASSERT_TRUE(grenade);
     EXPECT_NEAR(grenade->GetPosition().x, 6, 0.01f);
     EXPECT_EQ(grenade->type, CELLENTITY_WEAPON);
+    EXPECT_GT(grenade->quantity, 1) << "a pocketful";
 
     grenade->PickUp(&Make("guard", "pos = -4 8 0"), nullptr);
     goTo({6, 8, 1});

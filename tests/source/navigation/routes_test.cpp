@@ -92,14 +92,14 @@ TEST_F(RoutesTest, SortsWaypointsAndKeepsTheirLists)
     EXPECT_EQ(first.GetWaitTrigger(2), "z"_name);
     EXPECT_EQ(first.GetTripTriggerCount(), 0);
 
-    // Each takes 4 words of the store's 2048, so that the list of the 512th is the first that is left out.
+    // Each takes 4 words of the store's 1024, so that the list of the 256th is the first that is left out.
     std::string text;
-    for (int i = 0; i < 512; ++i)
+    for (int i = 0; i < 256; ++i)
         text += "[waypoint full" + std::to_string(i) + "]\ntriptrigger = x y z\n";
     expectAssert("Cannot allocate memory for trip triggers (fixed buffer overflow)");
     LEVELFILES::ProcessText(text);
-    EXPECT_EQ(WAYPOINT::Find("full510")->GetTripTriggerCount(), 3);
-    EXPECT_EQ(WAYPOINT::Find("full511")->GetTripTriggerCount(), 0);
+    EXPECT_EQ(WAYPOINT::Find("full254")->GetTripTriggerCount(), 3);
+    EXPECT_EQ(WAYPOINT::Find("full255")->GetTripTriggerCount(), 0);
 }
 
 TEST_F(RoutesTest, AnimationsComeFromTheirSlot)

@@ -283,8 +283,6 @@ TEST_F(CoverTest, AimsPastTheWall)
     }
 }
 
-/// Who looks about in cover stays there; who aims at somebody beside him, past what the wall allows, goes on aiming freely.
-/// He looks at a door, and goes into cover beside him: he still looks at the door, also when he aims.
 static float getHeading()
 {
     const VEC3 way = MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 2);
@@ -311,102 +309,6 @@ TEST_F(CoverTest, AFastHandDoesNotTurnTheViewRound)
     }
 }
 
-/// Who looks back over his low wall goes where he pushes, too.
-TEST_F(CoverTest, LooksAllRoundBehindALowWall)
-{
-    Begin(0.6f);
-    Tap(COVER);
-    Step(1.5f);
-    for (const float heading : {180.0f, 90.0f, 0.0f, 270.0f}) {
-        LookAt(GetPlayer().GetPosition() + ANGLE_getFacing(heading) * 10);
-        EXPECT_TRUE(GetPlayer().IsBehindCover());
-        EXPECT_LT(ANGLE_difference(ANGLE_wrap(getHeading() + 180), heading), 20) << heading;
-    }
-    for (const float back : {1.0f, -1.0f}) {
-        LookAt(GetPlayer().GetPosition() + VEC3{0, -10 * back, 0});
-        const VEC3 before = GetPlayer().GetPosition(), left = MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 0);
-        Hold(RIGHT);
-        Step(0.8f);
-        Release(RIGHT);
-        EXPECT_LT(dot(GetPlayer().GetPosition() - before, left), -0.1f) << back;
-    }
-}
-
-TEST_F(CoverTest, KeepsLookingWhereHeLooked)
-{
-    for (const float aside : {60.0f, -110.0f, 150.0f}) {
-        Begin(0.6f);
-        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180 + aside);
-        Step(0.5f);
-        const float heading = getHeading();
-        Tap(COVER);
-        Step(1.5f);
-        EXPECT_TRUE(GetPlayer().IsBehindCover()) << aside;
-        EXPECT_LT(ANGLE_difference(getHeading(), heading), 1) << aside;
-        Tap(ZOOM);
-        Step(1);
-        EXPECT_LT(ANGLE_difference(getHeading(), heading), 5) << aside;
-        Tap(ZOOM);
-        Step(0.5f);  // he may go back to the wall
-        GetPlayer().LeaveCover();
-    }
-}
-
-TEST_F(CoverTest, TurnsAwayFromTheWallToAim)
-{
-    Begin(2);
-    Tap(COVER);
-    Step(2);
-    const auto turns = [this] {
-        return StepUntil(1, [this] {
-            MoveMouse(30, 0);
-            return !GetPlayer().IsBehindCover();
-        });
-    };
-    EXPECT_FALSE(turns());
-    Tap(ZOOM);
-    Step(0.5f);
-    EXPECT_TRUE(turns());
-}
-
-/// What is beside him his arms reach from there.
-TEST_F(CoverTest, StaysToAimAside)
-{
-    for (const float aside : {75.0f, -79.0f, 84.0f, -90.0f}) {
-        Begin(0.6f);
-        Tap(COVER);
-        Step(1.5f);
-        LookAt(GetPlayer().GetPosition() + ANGLE_getFacing(180 + aside) * 8);
-        Hold(ZOOM);
-        for (int shots = 0; shots < 4; ++shots) {
-            Step(0.5f);
-            Tap(ATTACK);
-        }
-        EXPECT_TRUE(GetPlayer().IsBehindCover()) << aside;
-        Release(ZOOM);
-        Step(0.5f);
-        GetPlayer().LeaveCover();
-    }
-}
-
-TEST_F(CoverTest, ReturnsWhenHeHasAimedAside)
-{
-    Begin(0.6f);
-    Tap(COVER);
-    Step(1.5f);
-    const VEC3 before = GetPlayer().GetPosition();
-    LookAt(before + VEC3{0, -10, 0});
-    Hold(ZOOM);
-    Step(1);
-    EXPECT_FALSE(GetPlayer().IsBehindCover());
-    EXPECT_TRUE(GetPlayer().IsAiming());
-    Release(ZOOM);
-    Step(1.5f);
-    EXPECT_TRUE(GetPlayer().IsBehindCover());
-    const VEC3 after = GetPlayer().GetPosition();
-    EXPECT_LT(VEC3_distanceSq(&before, &after), 0.04f);
-}
-
 /// Who came running may still hold the key.
 TEST_F(CoverTest, PullsAwayFromTheWall)
 {
@@ -427,27 +329,6 @@ TEST_F(CoverTest, PullsAwayFromTheWall)
     EXPECT_TRUE(GetPlayer().IsBehindCover());
     Step(0.3f);
     EXPECT_FALSE(GetPlayer().IsBehindCover());
-}
-
-/// He steps out and the eye comes nearer, but whom he watches over the wall stays in the middle.
-TEST_F(CoverTest, KeepsHisEyeOnWhatHeWatches)
-{
-    constexpr float FARTHEST = 1;
-    Begin(0.6f);
-    Tap(COVER);
-    Step(2);
-    LookAt({-2, 12, 1.2f});
-    VEC3 watched;
-    TARGET_getAimPoint(&watched, 0, 0);
-    for (int press = 0; press < 2; ++press) {
-        Tap(ZOOM);
-        for (int frame = 0; frame < 60; ++frame) {
-            StepFrame();
-            const CAMERA& camera = *CAMERAS::GetPlayerCamera();
-            const float ahead = dot(Unit(watched - camera.GetPosition()), MTX_getRow(camera.GetMatrix(), 2));
-            ASSERT_LT(std::acos(std::min(ahead, 1.0f)) * TO_DEGREES, FARTHEST) << press << " " << frame;
-        }
-    }
 }
 
 /// Who was hidden, as when the eye is in his head, comes back whole.

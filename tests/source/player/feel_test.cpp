@@ -281,26 +281,6 @@ TEST_F(FeelTest, TheViewDoesNotSwing)
     }
 }
 
-/// Nor does it tip while he crouches, creeps and stops, or goes into cover: only the user turns it.
-TEST_F(FeelTest, TheViewTipsOnlyWithTheMouse)
-{
-    constexpr CONTROL_ACTION STEPS[] = {CROUCH, FORWARD, COVER};
-    MoveMouse(0, -30);
-    Step(0.3f);
-    const auto getDepth = [] { return MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 2).z; };
-    const float depth = getDepth();
-    for (const CONTROL_ACTION action : STEPS) {
-        Hold(action);
-        for (int frame = 0; frame < 90; ++frame) {
-            if (frame == 50 && action != CROUCH)
-                Release(action);
-            StepFrame();
-            ASSERT_NEAR(getDepth(), depth, 0.02f) << static_cast<int>(action) << ", frame " << frame;
-        }
-    }
-    Release(CROUCH);
-}
-
 /// Who takes aim, or lets go, and turns round meanwhile still looks ahead.
 TEST_F(FeelTest, TurningRoundNeverTipsTheView)
 {
@@ -317,64 +297,6 @@ TEST_F(FeelTest, TurningRoundNeverTipsTheView)
             ASSERT_NEAR(getDepth(), before, 0.12f) << (i ? "let go" : "took aim") << ", seconds left " << left;
         }
     }
-}
-
-/// What is behind him doesn't bring the eye nearer: one sees through it, and through him where he hides an enemy.
-TEST_F(FeelTest, NothingHidesWhatMatters)
-{
-    const auto getTransparency = [] { return GetPlayer().GetAnimation()->model.GetRenderModel()->transparency; };
-    const VEC3 place = GetPlayer().GetPosition();
-    EXPECT_EQ(getTransparency(), 0);
-    const auto getWay = [&] { return CAMERAS::GetPlayerCamera()->GetPosition() - place; };
-    const VEC3 way = getWay();
-    FURNITURE* const crate =
-        FURNITURE::CreateInstance(GetPlayer().cell, {.name = "behind", .model = "crate", .position = place + way * 0.5f});
-    ASSERT_TRUE(crate);
-    Step(0.5f);
-    EXPECT_GT(crate->GetModel()->transparency, 0.5f);
-    EXPECT_NEAR(dot(getWay(), way), dot(way, way), 0.1f);
-    crate->Destroy();
-    const VEC3 between = place + way * 0.5f;
-    NPC_INIT::CreateFromIni("[npc between]\nmodel = guard\nvisible = on\ntake_damage = on\npos = " +
-                            std::to_string(between.x) + " " + std::to_string(between.y) + " 0\n");
-    Step(0.5f);
-    const VQ_MODEL* const body = NPC::Find("between"_name)->GetAnim()->model.GetRenderModel();
-    EXPECT_GT(body->transparency, 0.5f);
-    NPC::Find("between"_name)->ApplyDamage(1000);
-    EXPECT_TRUE(StepUntil(2, [&] { return body->transparency == 0; })) << "who is dead stays as he was";
-    RemovePeople();
-
-    Tap(CONTROL_ACTION::ZOOM);
-    Step(0.7f);
-    const VEC3 eye = CAMERAS::GetPlayerCamera()->GetPosition();
-    const VEC3 neck = GetPlayer().GetAnimation()->GetBoneWorldPosition(ANIM_BONE_SKEL_NECK);
-    const VEC3 behindHim = eye + (neck - eye) * 5;
-    NPC_INIT::CreateFromIni("[npc hidden]\nmodel = guard\nvisible = on\naffiliation = rogue\npos = " +
-                            std::to_string(behindHim.x) + " " + std::to_string(behindHim.y) + " 0\n");
-    Step(0.5f);
-    EXPECT_GT(getTransparency(), 0.5f);
-    RemovePeople();
-    Step(0.5f);
-    EXPECT_EQ(getTransparency(), 0);
-}
-
-/// Wherever before him somebody stands, his head is seen: over his cap or past him.
-TEST_F(FeelTest, HidesNobodyWhomHeFights)
-{
-    constexpr float HEAD = 1.62f;
-    const VEC3 place = GetPlayer().GetPosition(), feet = place - VEC3{0, 0, 1};
-    const float heading = GetPlayer().GetHeading();
-    LookAt(feet + ANGLE_getFacing(heading) * 8 + VEC3{0, 0, 1.2f});
-    Tap(CONTROL_ACTION::ZOOM);
-    Step(0.7f);
-    const VEC3 eye = CAMERAS::GetPlayerCamera()->GetPosition();
-    for (const float away : {2.0f, 4.0f, 8.0f, 16.0f})
-        for (float aside = -30; aside <= 30; aside += 2) {
-            const VEC3 way = feet + ANGLE_getFacing(heading + aside) * away + VEC3{0, 0, HEAD} - eye;
-            EXPECT_EQ(GetPlayer().GetAnimation()->HitTestBones(CLineSegment(eye, Unit(way), VEC3_length(&way)), nullptr),
-                      ANIM_PART_NONE)
-                << away << " m, " << aside << " degrees";
-        }
 }
 
 /// With his back to a closed door he is seen from his own room.
@@ -436,26 +358,6 @@ protected:
     }
 };
 
-/// A short press leaves him aiming: half-way he walks on so, and a full push is meant to run.
-TEST_F(PadFeelTest, RunsOutOfAnAim)
-{
-    for (const float push : {0.7f, 1.0f}) {
-        GetPlayer().SetPosition({5.5f, 1.5f, 1}, 180);
-        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
-        Step(0.5f);
-        Tap(ZOOM);
-        Step(0.5f);
-        const float start = GetPlayer().GetPosition().y;
-        PushStick(0, 0, push);
-        Step(1.2f);
-        PushStick(0, 0, 0);
-        const float way = GetPlayer().GetPosition().y - start;
-        EXPECT_EQ(way > 3, push == 1) << way;
-        if (push < 1)
-            Tap(ZOOM);
-    }
-}
-
 /// A stick at its end turns the view once round in 2 to 3 seconds; a light touch moves it by less than the crosshair's
 /// width, and zoomed all is slower.
 TEST_F(PadFeelTest, TurnsTheView)
@@ -492,53 +394,6 @@ TEST_F(PadFeelTest, RisesEvenly)
     }
 }
 
-/// A thumb gets help over somebody whom he can hit, and nowhere else.
-TEST_F(PadFeelTest, SlowsOverHisTarget)
-{
-    constexpr float PUSH = 0.5f, SECONDS = 0.15f;
-    const struct { const char *name, *lines; bool slows; } CASES[] = {
-        {"nobody", nullptr, false},
-        {"enemy", "pos = -3 -12 0\naffiliation = rogue", true},
-        {"friend", "pos = -3 -12 0\naffiliation = player", false},
-        {"far", "pos = 3 -12 0\naffiliation = rogue", false},
-    };
-    float alone = 0;
-    for (const auto& [name, lines, slows] : CASES) {
-        GetPlayer().SetPosition({-3, -20, 1}, 180);
-        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
-        if (lines)
-            NPC_INIT::CreateFromIni(std::string("[npc ") + name + "]\nmodel = guard\nvisible = on\n" + lines + "\n");
-        Step(0.5f);
-        const float turned = -Turn(-PUSH, SECONDS);  // he stands left of the crosshair
-        alone = lines ? alone : turned;
-        EXPECT_EQ(turned < alone * 0.7f, slows) << name << ": " << turned << " of " << alone;
-        RemovePeople();
-    }
-}
-
-/// He takes aim and lets go, breathes and turns his feet: what was under the crosshair stays there.
-TEST_F(PadFeelTest, KeepsTheCrosshairWhereItWas)
-{
-    constexpr float WIDTH = 0.005f;  // a third of a degree
-    GetPlayer().SetPosition({2, 3, 1}, 180);
-    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
-    Step(1);
-    VEC3 point;
-    TARGET_getAimPoint(&point, 0, 0);
-    const auto getDistance = [&] {
-        const MTX& view = CAMERAS::GetPlayerCamera()->GetMatrix();
-        const VEC3 way = cross(Unit(point - MTX_getRow(view, 3)), MTX_getRow(view, 2));
-        return VEC3_length(&way);
-    };
-    for (const bool isAiming : {true, false}) {
-        isAiming ? Hold(ZOOM) : Release(ZOOM);
-        for (int frame = 0; frame < 180; ++frame) {
-            StepFrame();
-            ASSERT_LT(getDistance(), WIDTH) << isAiming << ", frame " << frame;
-        }
-    }
-}
-
 /// The view rests as soon as the stick does, also while the eye still moves because he takes aim.
 TEST_F(PadFeelTest, TheViewStopsWithTheStick)
 {
@@ -563,29 +418,6 @@ TEST_F(PadFeelTest, TheViewStopsWithTheStick)
             Tap(ZOOM);
         Step(1.5f);
     }
-}
-
-/// What he aimed at stays in the middle for a moment, but holds nothing back: the view turns as fast as ever.
-TEST_F(PadFeelTest, TurnsAsFastRightAfterAiming)
-{
-    GetPlayer().SetPosition({2, 8.8f, 1}, 180);
-    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
-    Step(1);
-    float turned[2];
-    for (float& turn : turned) {
-        Tap(ZOOM);
-        Step(1.5f);
-        Tap(ZOOM);
-        Step(&turn == turned ? 0.3f : 2);  // the eye is back, and then he watches nothing any more
-        const float before = CAMERAS::GetPlayerCamera()->GetOrbit().azimuth;
-        PushStick(1, 0.6f, 0);
-        Step(0.4f);
-        turn = std::remainder(CAMERAS::GetPlayerCamera()->GetOrbit().azimuth - before, 2 * MATH_PI);
-        PushStick(1, -0.6f, 0);
-        Step(0.4f);
-        PushStick(1, 0, 0);
-    }
-    EXPECT_NEAR(turned[0] / turned[1], 1, 0.1f);
 }
 
 /// The pad has a button for all that he does.

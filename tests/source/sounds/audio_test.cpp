@@ -91,7 +91,7 @@ TEST_F(AudioTest, SpeechMakesAllElseQuieter)
         EXPECT_EQ(Category_getVolume(0), expected[1]);
         EXPECT_EQ(Category_getVolume(3), expected[2]);
         SOUND_StopSoundImmediate(speech);
-        SOUND_DoTick();
+        DoTick();
         AUDIO_update(0);
         EXPECT_EQ(Category_getVolume(0), expected[0]);
     }

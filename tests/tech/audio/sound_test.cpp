@@ -34,7 +34,7 @@ protected:
     static bool lasts(uint32_t handle) { return SOUND_GetCurrentSample(handle) != 0; }
     static bool ends(uint32_t handle)
     {
-        SOUND_DoTick();
+        DoTick();
         return !lasts(handle);
     }
 
@@ -54,7 +54,7 @@ TEST_F(SoundTest, PlaysUntilTheEndOfTheWave)
         float samples[2 * 4800];
         for (int i = 0; i < 12; ++i) {
             MIXER_render(samples, 4800);
-            SOUND_DoTick();
+            DoTick();
         }
         EXPECT_TRUE(ends(handle));
         EXPECT_EQ(SOUND_SetPosition(handle, &HERE), handle);  // no other sound has it yet
@@ -84,7 +84,7 @@ TEST_F(SoundTest, ChannelsRunOut)
         EXPECT_NE(SOUND_Play3DSound(bank, 0, &HERE, false), SOUND_NONE);
     EXPECT_EQ(SOUND_Play3DSound(bank, 0, &HERE, false), SOUND_NONE);
     EXPECT_THAT(log(), testing::HasSubstr("No free channels"));
-    SOUND_DoTick();  // takes the refused cue back
+    DoTick();  // takes the refused cue back
     std::vector<uint32_t> handles;
     for (int i = 0; i < 32; ++i)
         handles.push_back(SOUND_PlayStereoSound(bank, 0));
@@ -140,7 +140,7 @@ TEST_F(SoundTest, FollowsAPosition)
     position = {0, 5, 0};
     SOUND_Play3DSound(bank, 0, &position, true);
     const auto hear = [] {
-        SOUND_DoTick();
+        DoTick();
         float samples[2 * 512];
         MIXER_render(samples, 512);
         return std::pair(samples[1022], samples[1023]);

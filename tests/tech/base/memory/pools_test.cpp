@@ -183,6 +183,7 @@ TEST_F(PoolsTest, AreReported)
     EXPECT_THAT(
         log(), testing::HasSubstr("      Allocated:  1000 (0.00Mb), (using 1072 (0.00Mb) bytes of physical memory)\n"));
     EXPECT_THAT(log(), testing::HasSubstr("      Num Blocks: 1\n      Num Free:   1\n"));
+    EXPECT_THAT(log(), testing::HasSubstr("           1000       1072       Align = "));
 
     MEM_dumpCsv("nowhere/dump", nullptr, false);
     EXPECT_THAT(log(), testing::HasSubstr("The memory report 'nowhere/dump.csv' cannot be written"));
