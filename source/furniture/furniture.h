@@ -99,9 +99,6 @@ public:
     bool IsFastened() const override;
     bool SetFrame(int32_t frame);  ///< Another look. False: there is none of that number.
     float GetDamage() const { return m_damage; }
-    void AttachEffect(PARTICLESYS* effect);  ///< It moves with the piece, if the definition says so.
-    void DetachEffect() { m_attachedEffect.Keep(nullptr); }
-    PARTICLESYS* GetAttachedEffect() const { return m_attachedEffect.Get(); }
 
     // ---- In somebody's hand ----
     void PickUp(CELLENTITY* itsHolder, ANIM* animation);

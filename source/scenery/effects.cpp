@@ -287,7 +287,6 @@ void PARTICLESYS::Start(const PARTICLE_PLACE& place)
         VQPE_systemSetMatrix(&system, &matrix);
         VQPE_systemSetParentLink(&system, place.parent);
         VQ_MTXLINK_updateBranch(&system.link);
-        system.previousPosition = getPlace(system);
         system.isVisible = isInView;
         system.boundingRadius = m_effect->radius;
         VQPE_systemStart(&system);
@@ -324,26 +323,6 @@ void PARTICLESYS::SetPosition(const VEC3& position)
 void PARTICLESYS::SetParentLink(VQ_MTXLINK* parent)
 {
     forEachSystem(m_group, [&](VQPE_SYSTEM& system) { VQPE_systemSetParentLink(&system, parent); });
-}
-
-void PARTICLESYS::HangOn(VQ_MTXLINK& parent)
-{
-    MTX inverse;
-    if (!MTX_invert(&parent.world, &inverse))
-        return;
-    forEachSystem(m_group, [&](VQPE_SYSTEM& system) {
-        MTX_mul(&system.link.world, &inverse, &system.link.local);
-        VQPE_systemSetParentLink(&system, &parent);
-    });
-}
-
-void PARTICLESYS::TakeAlong()
-{
-    forEachSystem(m_group, [](VQPE_SYSTEM& system) {
-        const VEC3 place = getPlace(system);
-        system.movement = system.link.parent ? place - system.previousPosition : VEC3{};
-        system.previousPosition = place;
-    });
 }
 
 void PARTICLESYS::Stop()
@@ -412,8 +391,6 @@ void PARTICLESYS_update(float seconds)
 {
     constexpr float STEPS = 30;  // a second
     float step = seconds * STEPS;
-    for (LINKEDLIST<ENTITY>::PASS pass(s_effects->playing.GetEntities()); ENTITY* effect = pass.Next();)
-        static_cast<PARTICLESYS*>(effect)->TakeAlong();
     ENTITY_MANAGER* const cameras = ENTITY_MANAGER::FindManager("CAMERA"_name);
     for (LINKEDLIST<ENTITY>::PASS pass(cameras->GetEntities()); auto* camera = static_cast<CAMERA*>(pass.Next());) {
         if (!camera->IsDrawn())

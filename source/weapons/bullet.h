@@ -5,7 +5,6 @@
 #include "world/entity.h"
 #include "world/hit.h"
 
-class FURNITURE;
 class GunSpec;
 struct PARTICLE_EFFECT;
 
@@ -26,7 +25,6 @@ struct BULLET_START {
     uint32_t flags;                       ///< BULLET_FLAG
     const CELLENTITY* ignored = nullptr;  ///< It flies through this.
     const VEC3* start = nullptr;          ///< Of its way. Null: at the muzzle.
-    const FURNITURE* gun = nullptr;       ///< The flash goes along with it.
 };
 
 namespace BULLET {

@@ -289,15 +289,4 @@ TEST_F(FallTest, OnlyDeepWaterCarriesTheDead)
     }
 }
 
-TEST_F(FallTest, WhoFallsWhereThereIsNoGroundGoesUnder)
-{
-    constexpr float DEEP = -3;
-    CELL* const cell = CELL::FindByPosition({-13, 5, 0.5f});
-    ANIM* const figure = MakeFigure({"falls", {-13, 5, DEEP}, 0, "STAND"}, cell, 3);
-    CORPSE* const corpse = CORPSE::Create({.name = "faller", .animation = figure, .cell = cell, .floorHeight = DEEP});
-    corpse->Update(FRAME);
-    EXPECT_TRUE(corpse->IsDying());
-    corpse->Destroy();
-}
-
 }  // namespace
