@@ -43,7 +43,7 @@ void DBG_openProfiler();
 PROFILER& DBG_getProfilerSection(DBG_SECTION section);
 PROFILER* DBG_findProfilerSection(HASHNAME name);  ///< By its name on the console; null for an unknown one.
 
-/// The section's time runs in its scope.
+/// The section's time runs in its scope, while it is drawn.
 class DBG_TIMED
 {
 public:
@@ -53,7 +53,7 @@ public:
     DBG_TIMED& operator=(const DBG_TIMED&) = delete;
 
 private:
-    PROFILER& m_profiler;
+    PROFILER* m_profiler;  ///< Null: nobody looks at this section.
 };
 
 void DBG_openOverlay();

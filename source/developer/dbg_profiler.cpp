@@ -22,10 +22,12 @@ constexpr SECTION SECTIONS[] = {
 static_assert(std::size(SECTIONS) == static_cast<uint32_t>(DBG_SECTION::COUNT));
 
 constinit PROFILER s_sections[std::size(SECTIONS)];
+constinit const PROFILER* s_child = nullptr;  ///< Drawn within the others' bars.
 
 /// profiler child [NAME]: the time of that section is drawn within the others' bars.
 void setChild(PROFILER* child)
 {
+    s_child = child;
     for (PROFILER& section : s_sections)
         section.parent = &section == child ? nullptr : child;
 }
@@ -84,12 +86,17 @@ PROFILER* DBG_findProfilerSection(HASHNAME name)
     return nullptr;
 }
 
-DBG_TIMED::DBG_TIMED(DBG_SECTION section) : m_profiler(DBG_getProfilerSection(section))
+/// To read the clock takes longer than some of what it measures.
+DBG_TIMED::DBG_TIMED(DBG_SECTION section) : m_profiler(&DBG_getProfilerSection(section))
 {
-    m_profiler.Start();
+    if (m_profiler->flags & PROFILER_DRAW || m_profiler == s_child)
+        m_profiler->Start();
+    else
+        m_profiler = nullptr;
 }
 
 DBG_TIMED::~DBG_TIMED()
 {
-    m_profiler.Stop();
+    if (m_profiler)
+        m_profiler->Stop();
 }
