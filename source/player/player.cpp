@@ -114,7 +114,7 @@ void PLAYER::UpdateFigure()
 /// While he looks over a wall it stays where it is.
 void PLAYER::UpdateCameraTarget()
 {
-    if (m_mode != PLAYER_MODE::COVER || (m_cover.state != COVER_AIM && m_cover.state != COVER_AIM_RETURN))
+    if (m_mode != PLAYER_MODE::COVER || !m_cover.HoldsView())
         m_eye.Follow(GetPosition() + VEC3{0, 0, 1 - m_anim.GetHipHeight()});
 }
 
@@ -126,8 +126,9 @@ void PLAYER::UpdateEye()
                                         : !isLow                                  ? PLAYER_EYE::STANDS
                                         : m_movement.state == STATE_MOVE_STOP     ? PLAYER_EYE::CROUCHES
                                                                                   : PLAYER_EYE::CREEPS;
+    const float side = m_mode == PLAYER_MODE::MOUNTED ? 0 : m_mode == PLAYER_MODE::COVER ? m_cover.GetViewSide() : PLAYER_EYE::BESIDE_HIM;
     if (camera)
-        m_eye.Update(*camera, {posture, GetViewSide(), m_zoom.GetOffset()}, m_frameTime);
+        m_eye.Update(*camera, {posture, side, m_zoom.GetOffset()}, m_frameTime);
 }
 
 // ---- His place ------------------------------------------------------------------------------------------------------
@@ -136,6 +137,7 @@ void PLAYER::SetPosition(const VEC3& position, float heading)
 {
     if (!CELL::FindByPosition(position))  // a slip of whoever wrote the script, or typed it
         return DEBUG_printf("ERROR: Positioning player outside all cells!\n");
+    LeaveCover();
     if (heading != ANGLE_NO_HEADING)
         SetHeading(heading);
     Place(position);
@@ -173,16 +175,12 @@ void PLAYER::SetMode(PLAYER_MODE mode)
     SetColliderFor(mode);
 }
 
-/// Behind cover he stands nearer to the wall than he could walk. Straighten makes him as wide as before.
 void PLAYER::SetColliderFor(PLAYER_MODE mode)
 {
-    constexpr float AT_WALL = 0.28f;
     const bool isAtWall = mode == PLAYER_MODE::COVER;
     m_collider.isCollisionEnabled = mode != PLAYER_MODE::MOUNTED;
     m_collider.hasFixedOrientation = isAtWall;
     m_collider.revertsOnContact = false;
-    if (isAtWall)
-        SetRadius(std::min(m_radius, AT_WALL));
 }
 
 /// What is pressed now counts only when it is pressed again.
