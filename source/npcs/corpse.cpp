@@ -385,6 +385,7 @@ void CORPSE::ApplyHit(const HIT& hit, ENTITY*)
 {
     if (m_retort == RETORT::SPEAKING) {  // once, also by many pellets
         Finish();
+        m_retort = RETORT::ENDING;
     } else {
         constexpr uint32_t CHOICES = 4;
         const bool isLimb = RAND_getInt() % CHOICES != 0;
