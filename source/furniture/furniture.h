@@ -104,7 +104,6 @@ public:
     // ---- In somebody's hand ----
     void PickUp(CELLENTITY* itsHolder, ANIM* animation);
     void AttachToMount(float seconds, int32_t bone);  ///< By the holder, in each frame.
-    void HangOn(int32_t bone, const MTX& place);      ///< The same, for what he carries elsewhere than in a hand.
     void Drop(const VEC3& velocity, const VEC3& spin);
     /// Drops what nobody may want again, such as the guns of the dead. Only the latest of these pieces stay.
     void Discard(const VEC3& velocity, const VEC3& spin);
