@@ -140,8 +140,7 @@ bool GunWeapon::Fire(const SHOT& shot, const FURNITURE& handModel, bool isEndles
                                                    .target = shot.target,
                                                    .velocity = GetSpec().muzzleVelocity,
                                                    .flags = GetBulletFlags(shot),
-                                                   .ignored = shot.ignored,
-                                                   .start = shot.start});
+                                                   .ignored = shot.ignored});
     if (GetSpec().type == GUN_SHOTGUN)
         FirePellets(shot, handModel);
     PlayFireSound(muzzle);
@@ -192,8 +191,7 @@ void GunWeapon::FirePellets(const SHOT& shot, const FURNITURE& handModel)
                                   .target = shot.target + offset,
                                   .velocity = velocity,
                                   .flags = BULLET_QUIET | BULLET_NO_MUZZLE,
-                                  .ignored = shot.ignored,
-                                  .start = shot.start});
+                                  .ignored = shot.ignored});
     }
 }
 
