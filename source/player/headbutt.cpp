@@ -122,7 +122,7 @@ void PLAYER::RunHeadbutt()
         m_action.holdSeconds = 1;
         m_action.hasShot = true;
     }
-    if (!m_headbutt.isShot && m_anim.flags & ANIM_IS_STRIKING && !std::exchange(m_headbutt.hasStruck, true))
+    if (!m_headbutt.isShot && m_anim.HasEvent(ANIM_HEADBUTT))
         HeadbuttImpact();
     if (hasPassed(m_headbutt.isShot ? SHOTS[1] : FREE))
         ReleaseFromHeadbutt();

@@ -196,7 +196,7 @@ struct PLAYER_PICKUPS {
 struct PLAYER_HEADBUTT {
     bool isActive = false;
     bool holdsHim = false;  ///< For the first part.
-    bool isShot = false, hasStruck = false;
+    bool isShot = false;
     float timer = 0;
     VEC3 target = {}, middle = {}, eye = {};  ///< The picture's camera goes from the eye towards the middle.
 };
