@@ -3,11 +3,9 @@
 #include <iterator>
 
 #include "controls/control.h"
-#include "frontend/savegames.h"
 #include "interface/layout.h"
 #include "interface/pip.h"
 #include "interface/screens.h"
-#include "program/settings.h"
 
 namespace {
 
@@ -34,20 +32,13 @@ std::unique_ptr<UI_SCREEN_CONTROLLER> UI_SCREEN_CONTROLLER::Create(UI& ui, UI_LA
 void FE_MENU_SCREEN::EnterMenu()
 {
     m_layout.Restart();
-    if (!m_ui.IsPopping())
-        m_menu.ResetCurrent();
+    m_menu.ResetCurrent();
 }
 
 void FE_MENU_SCREEN::GoBack()
 {
     if (m_ui.HasScreensBelow())
         m_ui.PopScreen();
-}
-
-void FE_MENU_SCREEN::SaveChoices()
-{
-    if (!g_settings.SaveChoices())
-        FE_SaveGame::TellNotSaved();
 }
 
 bool FE_MENU_SCREEN::IsBackPressed()

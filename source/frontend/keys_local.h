@@ -47,5 +47,6 @@ constexpr int32_t KEY_ROWS = std::size(KEYS_ROWS);
 CONTROL_BINDING& KEYS_getBinding(const KEY_ROW& row);  ///< Of the player who is at the controls.
 void KEYS_bind(const KEY_ROW& row, int32_t code);      ///< 0: none.
 int32_t KEYS_getNameText(int32_t code);                ///< 0: such a key cannot be bound.
-const char16_t* KEYS_getName(const KEY_ROW& row);      ///< Also of a pad's button. Until the next call; null: none.
+bool KEYS_has(const KEY_ROW& row, int32_t code);
+const char16_t* KEYS_getName(const KEY_ROW& row);      ///< Also of a pad's button. Null: it has none.
 int32_t KEYS_findPressed();                            ///< The input that went down in this frame, or 0.

@@ -50,8 +50,6 @@ public:
     std::span<const std::unique_ptr<UI_OBJECT>> GetObjects() const { return {m_objects, m_count}; }
 
     float GetFrames() const { return m_clock * 30; }
-    /// From 0 to 1: objects without keys come quickly, but not at once.
-    float GetAppearance() const { return m_clock < 0.14f ? 0.3f + m_clock * 5 : 1; }
     const char* GetPath() const { return m_path; }
     void MakePath(const UI_DESCRIPTION& description, char* path) const;  ///< Of its picture or font, or none.
 

@@ -53,10 +53,9 @@ bool UI_OBJECT::Contains(UI_POINT point) const
            point.y < y + static_cast<float>(height);
 }
 
-/// One that follows keys comes by them; all others come with their screen.
 float UI_OBJECT::GetAlpha() const
 {
-    return m_track ? m_layout.alpha : m_layout.alpha * m_layout.GetAppearance();
+    return m_layout.alpha;
 }
 
 // ---- Pictures -------------------------------------------------------------------------------------------------------

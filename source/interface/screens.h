@@ -52,7 +52,6 @@ public:
     void PushScreen(UI_SCREEN screen);  ///< Over the current one, which comes back when this one is popped.
     void PopScreen();
     bool HasScreensBelow() const { return m_depth > 0; }
-    bool IsPopping() const { return m_isPopping; }  ///< The screen that enters was there before.
     void ForgetScreensBelow();
 
     UI_LAYFILE* AddLayfile(const char* layoutName, HASHNAME screenName);
@@ -60,7 +59,6 @@ public:
     UI_LAYFILE* FindLayfile(HASHNAME layoutName) const;
 
     void Update(float seconds);
-    void ChangeDevice();  ///< The player has taken the pad, or the keyboard again.
     void RequestDelete() { m_isDeleteRequested = true; }  ///< For its own controllers: the next update deletes it.
     bool IsDeleteRequested() const { return m_isDeleteRequested; }
 
@@ -72,7 +70,7 @@ private:
 
     UI_LAYFILE* Add(const char* file, const char* layoutName, int32_t kind, const char* caller);
 
-    bool m_isDeleteRequested = false, m_isPopping = false;
+    bool m_isDeleteRequested = false;
     UI_SCREEN m_screen = UI_SCREEN_NONE;
     UI_LAYFILE* m_current = nullptr;
     UI_LAYFILE* m_below[MAX_DEPTH] = {};  ///< The oldest first.

@@ -153,16 +153,6 @@ UI_LAYFILE* UI::Add(const char* file, const char* layoutName, int32_t kind, cons
     return layout;
 }
 
-/// Menus have other rows then, so that the controllers are made anew.
-void UI::ChangeDevice()
-{
-    for (const auto& layout : std::span(m_layouts, m_count)) {
-        layout->HideOthersButtons();
-        layout->controller = UI_SCREEN_CONTROLLER::Create(*this, *layout, layout->kind);
-    }
-    tell(m_current, UI_EVENT::Enter);
-}
-
 UI_LAYFILE* UI::FindLayfile(HASHNAME layoutName) const
 {
     const auto end = m_layouts + m_count;
@@ -210,9 +200,7 @@ void UI::PopScreen()
 {
     if (!DEBUG_require(m_depth > 0, "m_depth > 0", "UI Screen stack is empty\n"))
         return;
-    m_isPopping = true;
     SetScreen(m_below[--m_depth]);
-    m_isPopping = false;
 }
 
 void UI::ForgetScreensBelow()
