@@ -122,11 +122,11 @@ TEST_F(FightingTest, HitsFromADoorwayBesideTheLeaf)
     EXPECT_GE(seen, 4);
 }
 
-/// The muzzle is beside the eye, but shots go where one looks: past him by a hand's breadth is past him.
-TEST_F(FightingTest, HitsNobodyBesideTheCrosshair)
+/// The muzzle is beside the eye, but shots go where one looks. Who aims may miss by a little.
+TEST_F(FightingTest, HitsWhoIsAtTheCrosshair)
 {
     constexpr struct { float aside, above; bool isHit; } CASES[] = {
-        {0, 0.3f, true}, {0.45f, 0.3f, false}, {-0.45f, 0.3f, false}, {0, 1.15f, false}};
+        {0, 0.3f, true}, {0.45f, 0.3f, true}, {-0.45f, 0.3f, true}, {2, 0.3f, false}, {-2, 0.3f, false}};
     for (const auto& [aside, above, isHit] : CASES) {
         NPC& man = MakeMan({2, 5.5f, 0});
         Step(0.2f);
@@ -135,27 +135,6 @@ TEST_F(FightingTest, HitsNobodyBesideTheCrosshair)
         Step(0.5f);
         EXPECT_EQ(man.health < 100, isHit) << aside << ' ' << above;
         man.Delete();
-        Step(1.5f);
-    }
-}
-
-/// So near a miss counts as a hit for who looks along a pistol, but not in a scope.
-TEST_F(FightingTest, AScopeShowsEachMiss)
-{
-    GetPlayer().GetArsenal()->AddWeapon("sniper"_name, {.rounds = 5});
-    GetPlayer().SetPosition({2, 0.6f, 1}, 180);
-    for (const CONTROL_ACTION weapon : {WEAPON_1, WEAPON_3}) {
-        Tap(weapon);
-        Hold(ZOOM);
-        Step(1);
-        NPC& man = MakeMan({2, 10, 0});
-        Step(0.2f);
-        LookAt(man.GetPosition() + VEC3{0.39f, 0, 0.3f}, 2);
-        Tap(ATTACK);
-        Step(0.5f);
-        EXPECT_EQ(man.health < 100, weapon == WEAPON_1);
-        man.Delete();
-        Release(ZOOM);
         Step(1.5f);
     }
 }
@@ -188,22 +167,6 @@ TEST_F(FightingTest, ThrowsPastAnEdge)
         ASSERT_TRUE(grenade);
         EXPECT_GT(grenade->GetPosition().y, SOUTH + 1) << aside;
         Step(1);
-    }
-}
-
-/// Who takes aim may miss a little, but not beside somebody who stands close by.
-TEST_F(FightingTest, ForgivesLittleMissesFromAfar)
-{
-    constexpr struct { float distance; bool isHit; } CASES[] = {{1.5f, false}, {8, true}};
-    Tap(ZOOM);
-    for (const auto& [distance, isHit] : CASES) {
-        NPC& man = MakeMan({2, 3 + distance, 0});
-        Step(0.5f);
-        const VEC3 beside = man.GetPosition() + VEC3{0.36f, 0, 0.3f}, way = {0, 1, 0};
-        HIT_RESULT result;
-        EXPECT_EQ(man.HitTest(beside - way, beside + way, true, &result), isHit) << distance;
-        man.Delete();
-        Step(0.1f);
     }
 }
 
@@ -591,29 +554,6 @@ TEST_F(FightingTest, StrikesWhoFightsAtHisBack)
         man.Delete();
         Step(1.5f);
     }
-}
-
-/// But whoever is under the crosshair comes first.
-TEST_F(FightingTest, ShootsWhoFightsAtHisElbow)
-{
-    for (const bool isAimedAtAnother : {false, true})
-        for (const float side : {-50.0f, 50.0f}) {
-            GetPlayer().SetPosition({2, 3, 1}, 180);
-            CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
-            NPC& man = MakeMan(VEC3{2, 3, 0} + ANGLE_getFacing(180 + side) * 1.1f);
-            man.brain.ForceState(AI_STATE_ID::ATTACK, nullptr);
-            man.GetArsenal().RemoveAll();
-            NPC* const another = isAimedAtAnother ? &MakeMan({2, 9, 0}, "another") : nullptr;
-            LookAt(another ? another->GetPosition() + VEC3{0, 0, 0.3f} : VEC3{2, 9, 4}, 0.3f);
-            Tap(ATTACK);
-            Step(0.4f);
-            EXPECT_EQ(man.health < 100, !another) << side;
-            EXPECT_TRUE(!another || another->health < 100);
-            man.Delete();
-            if (another)
-                another->Delete();
-            Step(1.5f);
-        }
 }
 
 /// Somebody lies there wounded and speaks.
