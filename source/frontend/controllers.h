@@ -3,8 +3,6 @@
 #include "interface/controller.h"
 #include "interface/menu.h"
 
-using UI_CONTROLLER_MAKER = std::unique_ptr<UI_SCREEN_CONTROLLER>(UI& ui, UI_LAYFILE& layout);
-
 UI_CONTROLLER_MAKER FE_makeStartUp;
 UI_CONTROLLER_MAKER FE_makeLoading;
 UI_CONTROLLER_MAKER FE_makePressStart;

@@ -63,7 +63,7 @@ int32_t KEYS_getNameText(int32_t code)
 }
 
 /// A key without a name also ends a wait, but others come first.
-int32_t KEYS_findPressed()
+int32_t FE_ControlRedefine::FindPressedInput()
 {
     int32_t nameless = 0;
     for (int32_t code = CODES - 1; code >= FIRST_MOUSE_BUTTON; --code) {
@@ -102,7 +102,7 @@ bool FE_ControlRedefine::ApplyPairs(std::span<const KEY_PAIR> pairs)
     for (const KEY_PAIR& pair : pairs) {
         if (!pair.row)
             break;
-        const auto row = std::ranges::find(KEYS_ROWS, pair.row, [](const KEY_ROW& other) { return other.object.value; });
+        const auto row = std::ranges::find(KEYS_ROWS, HASHNAME(pair.row), &KEY_ROW::object);
         if (row != std::end(KEYS_ROWS) && pair.code < CODES)
             KEYS_bind(*row, static_cast<int32_t>(pair.code));
         else

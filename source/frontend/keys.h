@@ -10,8 +10,9 @@ struct KEY_PAIR {
 };
 
 namespace FE_ControlRedefine {
-bool Load();              ///< Puts them in place of those of the control file. False: there are none.
+bool Load();                 ///< Puts them in place of those of the control file. False: there are none.
+bool Save();                 ///< Only those of keyboard and mouse. False: they hold until the program ends.
+void RefreshKeyGlyphs();     ///< After other keys or other texts.
+int32_t FindPressedInput();  ///< The code of what went down in this frame, or 0.
 bool ApplyPairs(std::span<const KEY_PAIR> pairs);  ///< Up to a row 0. False: some make no sense, and change nothing.
-bool Save();              ///< Only those of keyboard and mouse. False: they hold until the program ends.
-void RefreshKeyGlyphs();  ///< After other keys or other texts.
 }  // namespace FE_ControlRedefine

@@ -135,9 +135,11 @@ bool FE::StartLevelFromDetails(const LevelDetails* level, int32_t section, LEVEL
     return true;
 }
 
-bool FE::StartFrontEndLevel()
+const FE::LevelDetails* FE::StartFrontEndLevel(const LevelDetails* level)
 {
-    return s_frontEnd.isInBackground || request(*FindLevelDetails("m01"_name), 1, LEVEL_QUIET);
+    if (!level)
+        level = FindLevelDetails("m01"_name);
+    return s_frontEnd.isInBackground || request(*level, 1, LEVEL_QUIET) ? level : nullptr;
 }
 
 bool FE::IsLevelInBackground()

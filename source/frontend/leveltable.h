@@ -28,7 +28,10 @@ const LevelDetails* GetNextLevel();                   ///< Of the story; null af
 // ---- All return whether there is such a level, and change nothing when there is none ----
 bool StartLevel(const char* path);
 bool StartLevelFromDetails(const LevelDetails* level, int32_t section, LEVEL_MODE mode = LEVEL_NORMAL);
-bool StartFrontEndLevel();  ///< The one that is seen behind the menus, if it is not there already.
+
+/// The one that is seen behind the menus, if none is there already; null: that of the harbour. Returns it, or null when
+/// there is no such level.
+const LevelDetails* StartFrontEndLevel(const LevelDetails* level = nullptr);
 
 bool IsLevelInBackground();  ///< It is only seen behind the menus.
 /// Whoever asked for the level: it is the current one now. The section "frontend" of its ini file says which part of it

@@ -101,7 +101,7 @@ public:
         if (row && row->value == UI_SCREEN_NONE)
             return GoBack();
         if (row)
-            m_ui.PushScreen(static_cast<UI_SCREEN>(row->value));
+            m_ui.PushScreen(static_cast<UI_SCREEN_INDEX>(row->value));
         if (IsBackPressed())
             GoBack();
     }

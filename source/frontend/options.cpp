@@ -205,7 +205,7 @@ void KEYS_SCREEN::Wait()
 {
     if (m_menu.GetCurrent() != &s_keyRows[m_waiting - KEYS_ROWS])
         return ShowKey(*std::exchange(m_waiting, nullptr));
-    if (const int32_t code = KEYS_findPressed())
+    if (const int32_t code = FE_ControlRedefine::FindPressedInput())
         return Redefine(code);
     const float brightness = 1 - std::abs(std::sin(0.1f * static_cast<float>(MAIN_getFrameCount())));
     if (auto* text = m_layout.Find<UI_TEXT>(m_waiting->keyText))
@@ -217,7 +217,8 @@ void KEYS_SCREEN::Redefine(int32_t code)
 {
     const KEY_ROW& row = *std::exchange(m_waiting, nullptr);
     if (KEYS_getNameText(code)) {
-        const auto former = std::ranges::find_if(KEYS_ROWS, [=](const KEY_ROW& other) { return KEYS_has(other, code); });
+        const auto former =
+            std::ranges::find_if(KEYS_ROWS, [=](const KEY_ROW& other) { return KEYS_has(other, code); });
         if (former != std::end(KEYS_ROWS)) {
             KEYS_bind(*former, 0);
             ShowKey(*former);

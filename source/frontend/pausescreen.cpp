@@ -27,6 +27,8 @@ constinit UI_MENU::DESC s_rows[] = {
 
 // ---- Questions ------------------------------------------------------------------------------------------------------
 
+constexpr int32_t QUESTION[] = {20, 144};
+
 bool isOpen(OVERLAY::ANSWER answer)
 {
     return answer != OVERLAY::First && answer != OVERLAY::Second;
@@ -48,8 +50,8 @@ bool answerLeave(OVERLAY& overlay)
 {
     constexpr int32_t NOT_SAVED = 701;
     const OVERLAY::ANSWER answer = overlay.GetAnswer();
-    if (answer == OVERLAY::Third && !FE_Profile::AutoSave())
-        overlay.SetLine(0, LANGUAGE_getString(NOT_SAVED));
+    if (answer == OVERLAY::Third)
+        overlay.SetLine(0, LANGUAGE_getString(FE_Profile::AutoSave() ? QUESTION[0] : NOT_SAVED));
     if (answer == OVERLAY::First) {
         MAIN_setExitState(MAIN_TO_FRONT_END);
         MAIN_setPaused(false);
@@ -59,7 +61,6 @@ bool answerLeave(OVERLAY& overlay)
 
 void ask(OVERLAY::CALLBACK answer, int32_t options)
 {
-    constexpr int32_t QUESTION[] = {20, 144};
     auto* overlay = new OVERLAY(answer);
     for (const int32_t line : {0, 1})
         overlay->SetLine(line, LANGUAGE_getString(QUESTION[line]));

@@ -108,6 +108,7 @@ bool FE_SaveGame::FindNextSaveGame(char (&name)[NAME_SIZE])
         if (!FILE_exists(path))
             continue;
         getName(slot, name);
+        DEBUG_printf("%s(%d): %s: %s\n", __FILE__, __LINE__, "FE_SaveGame::FindNextSaveGame", name);
         return true;
     }
     return false;

@@ -31,8 +31,8 @@ bool FindFirstSaveGame(char (&name)[NAME_SIZE]);
 bool FindNextSaveGame(char (&name)[NAME_SIZE]);
 void EndFind();
 
-/// The player, his level and his settings as they are now. Without a level when the table of levels doesn't have it: such
-/// a game could not be loaded.
+/// The player, his level and his settings as they are now. Without a level when the table of levels doesn't have it:
+/// such a game could not be loaded.
 SAVE_RECORD MakeRecord();
 /// False: slot and file keep what they had. So does a record without a level.
 bool Write(SAVE_SLOT& slot, const SAVE_RECORD& record);

@@ -129,8 +129,7 @@ void UIManager::Update(float seconds)
 /// Scenes run on in a pause of their own, so a level may end in its pause.
 void UIManager::LevelClose()
 {
-    StopPIP();
-    DestroyUI(FindUI("pips"_name));
+    ClosePIPScreen();
     OVERLAY::DestroyAll();
     MAIN_setPaused(false);
     HUD::HideTracker();

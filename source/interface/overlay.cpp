@@ -158,11 +158,9 @@ void OVERLAY::UpdateActive()
     OVERLAY* const overlay = s_active;
     if (!overlay)
         return;
-    if (std::exchange(overlay->m_isSeen, true)) {
-        if (!overlay->m_callback(*overlay)) {
-            delete overlay;
-            return;
-        }
+    if (std::exchange(overlay->m_isSeen, true) && overlay->m_callback && !overlay->m_callback(*overlay)) {
+        delete overlay;
+        return;
     }
     overlay->m_clock += SYS_FRAMETIME.seconds;
     CONTROL_enableCursor(CONTROL_isKeyboardPlay());

@@ -15,7 +15,7 @@ class OVERLAY
 public:
     static constexpr int32_t LINES = 3, OPTIONS = 3;
     enum ANSWER : int32_t { None = -1, First, Second, Third };
-    /// Once a frame, but not in the first: what opened it is still pressed. False ends it.
+    /// Once a frame, but not in the first: what opened it is still pressed. False ends it. Without one it stays.
     using CALLBACK = bool (*)(OVERLAY& overlay);
 
     explicit OVERLAY(CALLBACK callback);

@@ -17,8 +17,6 @@
 
 namespace {
 
-constexpr int32_t PIP_KIND = 17;
-
 struct PIP_STATE {
     UI* pictures;  ///< Null: none was loaded since the last level.
     UIManager::PIP_FINISHED finished;
@@ -226,7 +224,7 @@ UI* UIManager::GetPIPScreen()
 
 HASHNAME UIManager::LoadPIP(const char* layoutFile)
 {
-    const UI_LAYFILE* layout = GetPIPScreen()->AddSlf(layoutFile, PIP_KIND);
+    const UI_LAYFILE* layout = GetPIPScreen()->AddSlf(layoutFile, UI_SCREEN_PIP);
     return layout ? layout->name : HASHNAME();
 }
 
@@ -265,6 +263,12 @@ void UIManager::StopPIP()
     for (int32_t i = static_cast<int32_t>(layout->GetObjects().size()); i-- > 0;)
         layout->GetObjects()[i]->Update(i);
     s_pip.pictures->SetScreen(nullptr);
+}
+
+void UIManager::ClosePIPScreen()
+{
+    StopPIP();
+    DestroyUI(s_pip.pictures);
 }
 
 bool UIManager::IsPIPActive()

@@ -120,15 +120,17 @@ void PLAYER::UpdateCameraTarget()
 
 void PLAYER::UpdateEye()
 {
-    CAMERA* const camera = CAMERAS::GetPlayerCamera();
-    const bool isLow = m_movement.isCrouched && m_mode != PLAYER_MODE::MOUNTED;
-    const PLAYER_EYE::POSTURE posture = m_mode == PLAYER_MODE::COVER              ? PLAYER_EYE::HIDES
-                                        : !isLow                                  ? PLAYER_EYE::STANDS
-                                        : m_movement.state == STATE_MOVE_STOP     ? PLAYER_EYE::CROUCHES
-                                                                                  : PLAYER_EYE::CREEPS;
-    const float side = m_mode == PLAYER_MODE::MOUNTED ? 0 : m_mode == PLAYER_MODE::COVER ? m_cover.GetViewSide() : PLAYER_EYE::BESIDE_HIM;
-    if (camera)
-        m_eye.Update(*camera, {posture, side, m_zoom.GetOffset()}, m_frameTime);
+    PLAYER_EYE::POSE pose = {.zoom = m_zoom.GetOffset()};
+    if (m_mode == PLAYER_MODE::COVER) {
+        pose.posture = m_cover.IsHiding() ? PLAYER_EYE::HIDES : PLAYER_EYE::LOOKS_OUT;
+        pose.side = m_cover.GetViewSide();
+    } else if (m_mode == PLAYER_MODE::MOUNTED) {
+        pose.side = 0;
+    } else if (m_movement.isCrouched) {
+        pose.posture = m_movement.state == STATE_MOVE_STOP ? PLAYER_EYE::CROUCHES : PLAYER_EYE::CREEPS;
+    }
+    if (CAMERA* camera = CAMERAS::GetPlayerCamera())
+        m_eye.Update(*camera, pose, m_frameTime);
 }
 
 // ---- His place ------------------------------------------------------------------------------------------------------

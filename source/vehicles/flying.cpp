@@ -124,8 +124,8 @@ void CCar::StartFlight(bool isUnderWay)
 
 void CCar::FlyAlongSpline(float seconds)
 {
-    m_speed = GetSplineSpeed();
     m_parameter += m_direction * m_speed * seconds;
+    m_speed = GetSplineSpeed();
     if (VEC3 point; FindFlatHeading(m_vehicle.wheelbase * 0.05f, &m_startHeading)) {
         DRIVING_getPoint(*m_spline, m_parameter, &point);
         return Point(point, seconds);

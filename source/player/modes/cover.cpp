@@ -44,8 +44,6 @@ void PLAYER::LeaveCover()
     m_mode = PLAYER_MODE::STANDARD;  // before others ask
     ResetView();
     m_cover.Leave();
-    if (CAMERA* camera = CAMERAS::GetPlayerCamera())
-        camera->EndCoverOrbit();
     SetMode(PLAYER_MODE::STANDARD);
     SelectAnimations();
     PlayIdle(BLEND);
@@ -53,7 +51,7 @@ void PLAYER::LeaveCover()
 
 void PLAYER::UpdateCover(float seconds)
 {
-    CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    const CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (m_water.isWading || !camera)
         return LeaveCover();
     if (camera->GetControl() == CAMERA_CONTROL::FREE)
@@ -61,7 +59,6 @@ void PLAYER::UpdateCover(float seconds)
     UpdateVelocity(seconds);
     UpdateThrow();
     UpdateWeaponSwitch();
-    camera->SetCoverOrbit(m_cover.IsHiding(), seconds);
     UpdatePickups();
     UpdateSlowMotionTrigger();
     if (!m_cover.IsOnHisWay())

@@ -7,7 +7,7 @@ namespace {
 class OptionsTest : public InterfaceTest
 {
 protected:
-    const UI_OBJECT& Find(UI_SCREEN screen, HASHNAME object)
+    const UI_OBJECT& Find(UI_SCREEN_INDEX screen, HASHNAME object)
     {
         m_ui.GotoScreen(screen);
         return *m_ui.GetLayfile()->FindObject(object);

@@ -114,6 +114,14 @@ TEST_F(CarTest, AShotThroughAnOpenDoorHitsWhoSitsThere)
     EXPECT_LT(m_van.GetDamage(), 100) << "it lasts";
 }
 
+TEST_F(CarTest, SmokesOnceItIsHit)
+{
+    m_helicopter.ApplyDamage(5, FURNITURE_DAMAGE_IMPACT);
+    EXPECT_FALSE(m_helicopter.GetAttachedEffect());
+    m_helicopter.ApplyDamage(10, FURNITURE_DAMAGE_IMPACT);
+    EXPECT_TRUE(m_helicopter.GetAttachedEffect());
+}
+
 TEST_F(CarTest, HelicopterFliesToAndFroNoseFirst)
 {
     m_helicopter.SetSplineByName("air"_name, CAR_END::TURN_BACK);
