@@ -135,7 +135,7 @@ bool FE::IsLevelInBackground()
 
 void FE::LevelOpen()
 {
-    LEVEL::GetIni()->AddSectionHandler("frontend", std::make_unique<SECTION_READER>(), true);
+    LEVEL::GetIni()->AddSectionHandler("frontend", std::make_unique<SECTION_READER>(), false);
 }
 
 /// One that was asked for meanwhile takes its place.
