@@ -47,13 +47,9 @@ public:
         m_inverse = bones.GetInverseMatrices();
         for (MODEL_OBJECT& object : model.objects)
             std::ranges::move(object.batches, std::back_inserter(m_body));
-        for (size_t shape = 0; shape < ANIM_HAND_SHAPES; ++shape) {
-            constexpr const char* ENDINGS[] = {".obj", "_open.obj", "_points.obj", "_grips.obj"};
-            if (!AddPart(hands / ("left_hand"s + ENDINGS[shape]), ANIM_BONE_SKEL_LEFT_HAND, m_hands[0][shape]) ||
-                !AddPart(hands / ("right_hand"s + ENDINGS[shape]), ANIM_BONE_SKEL_RIGHT_HAND, m_hands[1][shape]))
-                return false;
-        }
-        return AddPart(own / "head.obj", ANIM_BONE_SKEL_HEAD, m_body) && m_clothes.Read(own / "clothes.png") &&
+        return AddPart(own / "head.obj", ANIM_BONE_SKEL_HEAD, m_body) &&
+               AddPart(hands / "left_hand.obj", ANIM_BONE_SKEL_LEFT_HAND, m_body) &&
+               AddPart(hands / "right_hand.obj", ANIM_BONE_SKEL_RIGHT_HAND, m_body) && m_clothes.Read(own / "clothes.png") &&
                m_skin.Read(own / "skin.png");
     }
     void Draw(const DRAWING_VIEW& view, const CLIP_MOMENT& moment, bool isDressed) const
@@ -64,8 +60,6 @@ public:
             MTX_mul(&m_inverse[bone - 1], &matrix, &matrices.emplace_back());
         }
         DrawBatches(view, matrices, m_body, isDressed);
-        for (size_t side = 0; side < 2; ++side)
-            DrawBatches(view, matrices, m_hands[side][PERSON_getHandShape(moment.pose, side)], isDressed);
     }
 
 private:
@@ -126,7 +120,7 @@ private:
                                            : VEC3{185, 180, 165};
     }
 
-    std::vector<MODEL_BATCH> m_body, m_hands[2][ANIM_HAND_SHAPES];
+    std::vector<MODEL_BATCH> m_body;
     std::vector<MTX> m_inverse;
     DRAWING_PICTURE m_clothes, m_skin;
 };

@@ -51,7 +51,6 @@ public:
     uint32_t GetChangeCount() const { return m_changeCount; }  ///< Of states, and jumps along his round.
     void CountChange() { ++m_changeCount; }
 
-    bool IsAtEase() const { return IsCalm() && !isBusy && look.at == LOOK::NOWHERE; }
     bool IsCalm() const { return m_stateId == AI_STATE_ID::PATROL || m_stateId == AI_STATE_ID::ANIM; }
 
     // ---- Speech ----

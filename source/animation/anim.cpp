@@ -50,8 +50,6 @@ void ANIM::Update(CELL* cell)
     skeleton.Update();
     if (flags & ANIM_ROOT_IN_BONES)
         KeepRootInBones();
-    if (!isSame(sway, {}))
-        MoveBones(GetOwnWay(sway));
     base.EndBlend();
     for (ANIM_LAYER& overlay : GetOverlays())
         overlay.EndBlend();
@@ -59,7 +57,6 @@ void ANIM::Update(CELL* cell)
     Move();
     VQ_MTXLINK_updateHierarchy(getLink(model));
     if (cell) {
-        ShapeHands();
         model.Update(cell, hands, true);
         model.Update(*this, true);
     }
@@ -89,33 +86,12 @@ bool ANIM::OpenSkeleton()
 
 void ANIM::KeepRootInBones()
 {
-    const VEC3& way = GetSkeleton()->rootMotion.translation;
-    MoveBones({way.x, way.y, 0});
-}
-
-void ANIM::MoveBones(const VEC3& way)
-{
     anm_Skeleton& skeleton = *GetSkeleton();
+    const VEC3& way = skeleton.rootMotion.translation;
     for (int32_t bone = ANIM_BONE_SKEL_ROOT + 1; bone < skeleton.m_num_bones; ++bone) {
         MTX* const matrix = skeleton.GetBoneMatrixPtr(bone);
-        MTX_setPosition(matrix, MTX_getRow(*matrix, 3) + way);
+        MTX_setPosition(matrix, MTX_getRow(*matrix, 3) + VEC3{way.x, way.y, 0});
     }
-}
-
-void ANIM::SwayBy(const VEC3& way)
-{
-    sway += way;
-    if (!GetSkeleton())
-        return;
-    MoveBones(GetOwnWay(way));
-    model.MoveParts(way);
-}
-
-VEC3 ANIM::GetOwnWay(const VEC3& way) const
-{
-    const MTX& place = getLink(model)->local;
-    return VEC3{dot(way, MTX_getRow(place, 0)), dot(way, MTX_getRow(place, 1)), dot(way, MTX_getRow(place, 2))} *
-           (1 / (m_appliedScale * m_appliedScale));
 }
 
 VEC3 ANIM::GetRootWay() const
@@ -127,20 +103,19 @@ VEC3 ANIM::GetRootWay() const
 /// Only after a change: others may turn the model, too.
 void ANIM::Turn()
 {
-    const VEC3 shown = {angles.x, angles.y, angles.z + turnLag};
-    if (isSame(shown, m_appliedAngles) && scale == m_appliedScale)
+    if (isSame(angles, m_appliedAngles) && scale == m_appliedScale)
         return;
     MTX& place = getLink(model)->local;
     const VEC3 position = MTX_getRow(place, 3);
     MTX_identity(&place);
-    MTX_rotateX(&place, &place, shown.x * TO_RADIANS);
-    MTX_rotateY(&place, &place, shown.y * TO_RADIANS);
-    MTX_rotateZ(&place, &place, -shown.z * TO_RADIANS);
+    MTX_rotateX(&place, &place, angles.x * TO_RADIANS);
+    MTX_rotateY(&place, &place, angles.y * TO_RADIANS);
+    MTX_rotateZ(&place, &place, -angles.z * TO_RADIANS);
     for (int row = 0; row < 3; ++row)
         for (float& value : place.m[row])
             value *= scale;
     MTX_setPosition(&place, position);
-    m_appliedAngles = shown;
+    m_appliedAngles = angles;
     m_appliedScale = scale;
 }
 
@@ -161,9 +136,6 @@ void ANIM::Move()
         const float length = std::hypot(m_rootStep.x, m_rootStep.y) * scale;
         way = ANGLE_getFacing(m_direction) * length;
         flags &= ~ANIM_HAS_DIRECTION;
-    } else if (turnLag != 0) {
-        const float sine = std::sin(turnLag * TO_RADIANS), cosine = std::cos(turnLag * TO_RADIANS);
-        way = {way.x * cosine - way.y * sine, way.x * sine + way.y * cosine, way.z};
     }
     MTX_setPosition(&place, MTX_getRow(place, 3) + way);
 }
@@ -179,16 +151,6 @@ void ANIM::SetMoveDirection(float heading)
 {
     m_direction = heading;
     flags |= ANIM_HAS_DIRECTION;
-}
-
-/// A hand closes about whatever it holds.
-void ANIM::ShapeHands()
-{
-    constexpr int32_t BONES[] = {ANIM_BONE_SKEL_LEFT_HAND, ANIM_BONE_SKEL_RIGHT_HAND};
-    for (const Arsenal::HAND hand : {Arsenal::LEFT, Arsenal::RIGHT}) {
-        const bool isFull = hands && hands->IsHolding(hand);
-        model.SetHandShape(BONES[hand], isFull ? ANIM_HAND_GRIPS : GetLayerOf(BONES[hand]).GetHandShape(hand));
-    }
 }
 
 // ---- Events ---------------------------------------------------------------------------------------------------------

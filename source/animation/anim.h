@@ -62,10 +62,8 @@ public:
     void ResetOrientation();                         ///< At the world's origin, with all angles 0.
     void SetMoveDirection(float heading);            ///< The next step goes there, wherever the figure faces.
     void SetRootMode(bool keepInBones);
-    void SwayBy(const VEC3& way);                           ///< His body is seen there already in this frame.
-    VEC3 GetOwnWay(const VEC3& way) const;                  ///< A way in the world, in the figure's own axes.
     const VEC3& GetRootStep() const { return m_rootStep; }  ///< Of the last update, in the figure's own axes.
-    VEC3 GetRootWay() const;                                ///< The same, in the world, as his body faces.
+    VEC3 GetRootWay() const;                                ///< The same, in the world.
 
     // ---- Bones: ANIM_BONE. Before the first update they are where the figure is ----
     MTX GetBoneWorldMatrix(int32_t bone) const;
@@ -73,21 +71,16 @@ public:
     VEC3 GetBoneWorldPosition(int32_t bone) const { return MTX_getRow(GetBoneWorldMatrix(bone), 3); }
     bool GetBonePosition(int32_t bone, VEC3* position) const;  ///< False without a skeleton.
     MTX GetBoneLocalMatrix(int32_t bone) const;                ///< Relative to the bone that it hangs on.
-    /// Also what passes within the margin.
-    ANIM_BODY_PART HitTestBones(const CLineSegment& segment, HIT_RESULT* result, float margin = 0) const;
+    ANIM_BODY_PART HitTestBones(const CLineSegment& segment, HIT_RESULT* result) const;
     void DrawBones() const;
     anm_Skeleton* GetSkeleton() const;  ///< Null until something plays.
 
     void SetLookTarget(const VEC3& target);
-    float GetLookTurn() const;  ///< Of his head, to his left, in degrees.
     void SetFlag(ANIM_FLAG flag, bool on) { flags = on ? flags | flag : flags & ~flag; }
 
     MODEL_CHAR model;
     ANIM_LAYER base{*this};
     VEC3 angles = {};    ///< Degrees about x, y and z; the last is the heading.
-    float turnLag = 0;   ///< He is shown so many degrees beside his heading, but walks where that leads.
-    float lead = 0;      ///< So many degrees further to the left his head is than his hips.
-    VEC3 sway = {};      ///< His body is shown so far beside its place, in the world.
     float scale = 1;     ///< Of the figure: a large man takes large steps.
     uint32_t flags = 0;  ///< ANIM_FLAG
     const FLOOR_PROBE* floor = nullptr;  ///< The owner's: what he walks on.
@@ -98,15 +91,12 @@ protected:
     virtual std::span<ANIM_LAYER> GetOverlays() { return {}; }
     /// What moves the skeleton in this step.
     virtual anm_Node* MakeTree(float /*seconds*/) { return base.GetNode(); }
-    virtual const ANIM_LAYER& GetLayerOf(int32_t /*bone*/) const { return base; }  ///< That moves it most.
 
 private:
     bool OpenSkeleton();
     void KeepRootInBones();
-    void MoveBones(const VEC3& way);
     void Turn();
     void Move();
-    void ShapeHands();
     void HandleEvents();
     void PlayFootstep(int32_t bone) const;
     static void LookAtCallback(anm_Skeleton& skeleton, int32_t bone, void* object);
@@ -143,7 +133,6 @@ public:
 private:
     std::span<ANIM_LAYER> GetOverlays() override { return overlays; }
     anm_Node* MakeTree(float seconds) override;
-    const ANIM_LAYER& GetLayerOf(int32_t bone) const override;
 
     anm_MappedOverlay m_nodes[ANIM_TOTAL_LAYERS];
     bool m_isShown[ANIM_TOTAL_LAYERS] = {};

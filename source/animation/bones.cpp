@@ -85,46 +85,46 @@ VEC3 transform(const VEC3& point, const MTX& matrix)
            MTX_getRow(matrix, 3);
 }
 
-/// The parts in the world, larger by a margin.
+/// The parts in the world.
 class BODY
 {
 public:
-    BODY(anm_Skeleton& skeleton, const MTX& place, float scale, float margin) : m_scale(scale), m_margin(margin)
+    BODY(anm_Skeleton& skeleton, const MTX& place, float scale) : m_scale(scale)
     {
         const MTX& head = *skeleton.GetBoneMatrixPtr(ANIM_BONE_SKEL_HEAD);
         m_head = transform(MTX_getRow(head, 3) + MTX_getRow(head, 2) * HEAD_CENTRE, place);
         for (int32_t bone = 1; bone < skeleton.m_num_bones; ++bone)
             m_joints[bone] = transform(MTX_getRow(*skeleton.GetBoneMatrixPtr(bone), 3), place);
     }
-    CSphere GetHead() const { return {m_head, HEAD_RADIUS * m_scale + m_margin, nullptr}; }
+    CSphere GetHead() const { return {m_head, HEAD_RADIUS * m_scale, nullptr}; }
     CCapsule GetLimb(const auto& limb) const
     {
         const VEC3 way = m_joints[limb.to] - m_joints[limb.from];
-        CCapsule capsule(m_joints[limb.from], limb.radius * m_scale + m_margin, VEC3_length(&way), nullptr);
+        CCapsule capsule(m_joints[limb.from], limb.radius * m_scale, VEC3_length(&way), nullptr);
         capsule.axis = Unit(way);
         return capsule;
     }
 
 private:
-    float m_scale, m_margin;
+    float m_scale;
     VEC3 m_head, m_joints[ANIM_BONE_SKEL_TOTAL] = {};
 };
 
 }  // namespace
 
-ANIM_BODY_PART ANIM::HitTestBones(const CLineSegment& segment, HIT_RESULT* result, float margin) const
+ANIM_BODY_PART ANIM::HitTestBones(const CLineSegment& segment, HIT_RESULT* result) const
 {
     anm_Skeleton* const skeleton = GetSkeleton();
     if (!skeleton)
         return ANIM_PART_NONE;
-    const BODY body(*skeleton, model.GetRenderModel()->link.local, scale, margin);
+    const BODY body(*skeleton, model.GetRenderModel()->link.local, scale);
     CVector3 point;
     VEC4 normal;
     ANIM_BODY_PART part = segment.HitSphere(body.GetHead(), &point, &normal) ? ANIM_PART_HEAD : ANIM_PART_NONE;
     for (const auto& limb : LIMBS)
         if (part == ANIM_PART_NONE && segment.HitCapsule(body.GetLimb(limb), &point, &normal))
             part = limb.part;
-    if (part != ANIM_PART_NONE && result)
+    if (part != ANIM_PART_NONE)
         *result = {point, {normal.x, normal.y, normal.z}};
     return part;
 }
@@ -135,7 +135,7 @@ void ANIM::DrawBones() const
     anm_Skeleton* const skeleton = GetSkeleton();
     if (!skeleton)
         return;
-    const BODY body(*skeleton, model.GetRenderModel()->link.local, scale, 0);
+    const BODY body(*skeleton, model.GetRenderModel()->link.local, scale);
     const CSphere head = body.GetHead();
     DBG_drawSphere(COLOUR, head.position, head.radius);
     for (const auto& limb : LIMBS) {

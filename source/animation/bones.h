@@ -40,14 +40,5 @@ enum ANIM_BODY_PART : int32_t {
     ANIM_PART_HEAD
 };
 
-/// How a hand holds its fingers. Animations say it by events: ANIM_getHandEvent.
-enum ANIM_HAND_SHAPE : int32_t { ANIM_HAND_RELAXED, ANIM_HAND_OPEN, ANIM_HAND_POINTS, ANIM_HAND_GRIPS, ANIM_HAND_SHAPES };
-
-/// `side` 0 is the left hand.
-constexpr uint32_t ANIM_getHandEvent(int32_t side, int32_t shape)
-{
-    return 0x10000u << (side * ANIM_HAND_SHAPES + shape);
-}
-
 /// As artists call them, in an order of its own: 0 is "bone:Hips". Null behind the last.
 const char* ANIM_GetBoneName(int32_t index);

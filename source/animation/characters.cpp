@@ -231,20 +231,6 @@ void addPart(ANIM& anim, const CHARS_ENTRY& entry, const char* name, int32_t bon
         GAMECONTEXT_addModel(GAMECONTEXT_WORLD, part);
 }
 
-/// Its other shapes lie beside it, in files of their own.
-void addHand(ANIM& anim, const CHARS_ENTRY& entry, const char* name, int32_t bone)
-{
-    constexpr const char* ENDINGS[] = {"", "_open", "_points", "_grips"};  // by ANIM_HAND_SHAPE
-    addPart(anim, entry, name, bone);
-    for (int32_t shape = ANIM_HAND_OPEN; *name && shape < ANIM_HAND_SHAPES; ++shape) {
-        char other[FILE_MAX_FILENAME], file[FILE_MAX_FILENAME];
-        std::snprintf(other, sizeof other, "%s%s", name, ENDINGS[shape]);
-        std::snprintf(file, sizeof file, "%s.vqd", other);
-        if (FILE_exists(file))
-            setTextures(anim.model.AddHandShape(other, bone, static_cast<ANIM_HAND_SHAPE>(shape)), entry);
-    }
-}
-
 }  // namespace
 
 void CHARS_BuildModel(CELLENTITY* owner, ANIM& anim, Arsenal* arsenal, const CHARS_ENTRY& entry)
@@ -264,8 +250,8 @@ void CHARS_BuildModel(CELLENTITY* owner, ANIM& anim, Arsenal* arsenal, const CHA
         for (int32_t face = 0; face < std::ssize(entry.faces); ++face)
             addPart(anim, entry, entry.faces[face], -1 - face);
     }
-    addHand(anim, entry, entry.leftHand, ANIM_BONE_SKEL_LEFT_HAND);
-    addHand(anim, entry, entry.rightHand, ANIM_BONE_SKEL_RIGHT_HAND);
+    addPart(anim, entry, entry.leftHand, ANIM_BONE_SKEL_LEFT_HAND);
+    addPart(anim, entry, entry.rightHand, ANIM_BONE_SKEL_RIGHT_HAND);
     anim.hands = arsenal;
     if (!arsenal)
         return;

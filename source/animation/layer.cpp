@@ -1,7 +1,6 @@
 #include "animation/layer.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 #include <utility>
 
@@ -109,14 +108,6 @@ float ANIM_LAYER::GetFrame() const
 {
     const PART& part = m_next.player ? m_next : m_current;
     return part.player ? part.player->GetTime() : 0;
-}
-
-ANIM_HAND_SHAPE ANIM_LAYER::GetHandShape(int32_t side) const
-{
-    const PART& part = m_next.player ? m_next : m_current;
-    const uint32_t first = ANIM_getHandEvent(side, 0), mask = first * ((1u << ANIM_HAND_SHAPES) - 1);
-    const uint32_t event = part.player ? part.player->file->FindLastEvent(part.player->GetTime(), mask) : 0;
-    return event ? static_cast<ANIM_HAND_SHAPE>(std::countr_zero(event / first)) : ANIM_HAND_RELAXED;
 }
 
 // ---- The step -------------------------------------------------------------------------------------------------------

@@ -49,7 +49,6 @@ public:
     float GetRate() const;       ///< Frames a second.
     void SetFrame(float frame);
     float GetFrame() const;  ///< Of the one that comes.
-    ANIM_HAND_SHAPE GetHandShape(int32_t side) const;
 
     /// For animations that don't run by themselves (FRAME_HALT, ANGLE_HALT): the frame to show, and whether to get
     /// there by and by.

@@ -40,14 +40,6 @@ anm_Node* ANIM_LAYERED::MakeTree(float seconds)
     return tree;
 }
 
-const ANIM_LAYER& ANIM_LAYERED::GetLayerOf(int32_t bone) const
-{
-    for (int32_t i = ANIM_TOTAL_LAYERS - 1; i >= 0; --i)
-        if (m_isShown[i] && morphs[i].GetWeights()[bone] * (1 - m_nodes[i].control.weight) > 0.5f)
-            return overlays[i];
-    return base;
-}
-
 void ANIM_LAYERED::PlayWithOverlay(int32_t baseAnimation, int32_t overlayAnimation, float weight, bool keep,
                                    ANIM_PLAY how)
 {

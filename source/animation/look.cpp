@@ -9,12 +9,11 @@
 
 namespace {
 
-/// Moves an angle towards another one, as far as a head turns in that time: the last bit slowly.
+/// Moves an angle towards another one, as far as a head turns in that time.
 void turnTowards(float& angle, float wanted, float seconds)
 {
-    constexpr float EASE = 7;
     const float step = seconds * MATH_PI;
-    angle += std::clamp((wanted - angle) * std::min(EASE * seconds, 1.0f), -step, step);
+    angle += std::clamp(wanted - angle, -step, step);
 }
 
 }  // namespace
@@ -25,11 +24,6 @@ void ANIM::SetLookTarget(const VEC3& target)
     flags |= ANIM_HAS_LOOK_TARGET;
 }
 
-float ANIM::GetLookTurn() const
-{
-    return m_lookWeight * m_lookYaw / TO_RADIANS;
-}
-
 /// False when the target is out of reach for this head.
 bool ANIM::FollowLookTarget(const VEC3& head, float seconds)
 {
@@ -38,7 +32,7 @@ bool ANIM::FollowLookTarget(const VEC3& head, float seconds)
     const float distance = std::hypot(way.x, way.y);
     if (!(distance >= NEAREST && distance <= FARTHEST))
         return false;
-    const float heading = std::remainder(ANGLE_headingFromVector(way.x, way.y) - angles.z - turnLag, 360.0f);
+    const float heading = std::remainder(ANGLE_headingFromVector(way.x, way.y) - angles.z, 360.0f);
     if (std::fabs(heading) > WIDEST)
         return false;
     const float pitch = std::asin(std::clamp(way.z / distance, -1.0f, 1.0f)) / TO_RADIANS;
@@ -54,8 +48,6 @@ void ANIM::LookAtCallback(anm_Skeleton& skeleton, int32_t bone, void* object)
     ANIM& anim = *static_cast<ANIM*>(object);
     const float seconds = anm_System::Instance()->frameTime;
     MTX* const matrix = skeleton.GetBoneMatrixPtr(bone);
-    if (anim.lead != 0)
-        MTX_rotateZ(matrix, matrix, anim.lead * TO_RADIANS);
     bool isFollowing = (anim.flags & LOOKS) == LOOKS;
     if (!isFollowing && anim.m_lookWeight <= 0)
         return;
@@ -71,8 +63,7 @@ void ANIM::LookAtCallback(anm_Skeleton& skeleton, int32_t bone, void* object)
     // From the animation's own turn, so that the head never jumps.
     MTX look;
     QUAT from, to;
-    const float nod = std::asin(std::clamp(matrix->m[1][2], -1.0f, 1.0f));  // he may, while he looks
-    MTX_fromEuler(&look, anim.m_lookPitch + nod, 0, anim.m_lookYaw);
+    MTX_fromEuler(&look, anim.m_lookPitch, 0, anim.m_lookYaw);
     QUAT_fromMatrix(&from, matrix);
     QUAT_fromMatrix(&to, &look);
     QUAT_slerp(&to, &from, &from, std::sin(anim.m_lookWeight * MATH_PI / 2));

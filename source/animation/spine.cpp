@@ -94,11 +94,9 @@ void ANIM_SPINE::BendUpper(anm_Skeleton& skeleton, int32_t bone, void* spine)
 
 void ANIM_SPINE::Bend(anm_Skeleton& skeleton, int32_t bone, float share) const
 {
-    MTX* const matrix = skeleton.GetBoneMatrixPtr(bone);
-    if (m_twist != 0)
-        MTX_rotateZ(matrix, matrix, m_twist * share * TO_RADIANS);
     if (!m_isActive || share == 0)
         return;
+    MTX* const matrix = skeleton.GetBoneMatrixPtr(bone);
     MTX_rotateX(matrix, matrix, (m_flinch.now.x + m_aim.x) * share * TO_RADIANS);
     MTX_rotateY(matrix, matrix, (m_flinch.now.y + m_aim.y) * share * TO_RADIANS);
 }

@@ -20,7 +20,6 @@ public:
 
     void SetSplit(float percent);             ///< The share of the lower of the two bones; 50 at first.
     void SetAim(float aboutX, float aboutY);  ///< Degrees: forward, to the left.
-    void SetTwist(float left) { m_twist = left; }  ///< Degrees: his shoulders against his hips.
     /// `direction` is where the shot or blow goes, over the ground; `heading` the character's. A force of 6 is the most.
     void Hit(const VEC3& direction, float force, float heading);
 
@@ -42,7 +41,7 @@ private:
 
     anm_Skeleton* m_skeleton = nullptr;
     bool m_isActive = false;
-    float m_split = 50, m_twist = 0;
+    float m_split = 50;
     BEND m_aim = {};
     FLINCH m_flinch;
 };

@@ -46,8 +46,7 @@ VEC3 springVector(const VEC3& point, const VEC3& target, const VEC3& previous, c
     const float distance = VEC3_normalise(&(direction = point - target), &direction);
     if (distance < MATH_TOLERANCE)
         return point;
-    const float movement = dot(target - previous, direction);
-    return point - direction * (seconds * (spring.stiffness * distance - spring.damping * seconds * movement));
+    return target + direction * CAMERA_spring(distance, 0, dot(previous - target, direction), spring.stiffness, spring.damping, seconds);
 }
 
 }  // namespace
@@ -74,9 +73,10 @@ float CAMERA_spring(float value, float target, float reference, float stiffness,
     const float distance = value - target;
     if (std::abs(distance) < MATH_TOLERANCE)
         return value;
-    // Springs may be as strong as a file says, but never go past their target, or they would swing wider and wider.
-    return value - std::clamp(seconds * stiffness, 0.0f, 1.0f) * distance +
-           std::clamp(seconds * seconds * damping, 0.0f, 1.0f) * (target - reference);
+    // Files may have springs of any strength, but none passes its target, or it would swing wider and wider.
+    const float step = std::clamp(seconds * stiffness, 0.0f, 1.0f) * distance -
+                       std::clamp(seconds * seconds * damping, 0.0f, 1.0f) * (target - reference);
+    return value - std::clamp(step, std::min(distance, 0.0f), std::max(distance, 0.0f));
 }
 
 void CameraPositionMode::SetKind(uint32_t kind)
@@ -241,7 +241,7 @@ VEC3 CameraPositionMode::GetPlayerPosition(const PLAYER& player)
 {
     constexpr float HELD_DISTANCE = 2;
     const VEC3 target = player.GetCameraTarget();
-    if (!player.IsAnchorHeld() || VEC3_distanceSq(&target, &m_anchor) >= HELD_DISTANCE * HELD_DISTANCE)
+    if (m_isFresh || !player.IsAnchorHeld() || VEC3_distanceSq(&target, &m_anchor) >= HELD_DISTANCE * HELD_DISTANCE)
         m_anchor = target;
     return m_anchor;
 }

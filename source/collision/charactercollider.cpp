@@ -510,18 +510,12 @@ void CharacterCollider::FurnitureContact(CELLENTITY* owner, LOOSE_OBJECT* furnit
         furniture->AddForce({PUSH * way.x, PUSH * way.y, -way.z});
 }
 
-/// The player is hurt once, and then pushed aside: from a full heart he survives it.
 void CharacterCollider::CarContact(CELLENTITY* owner, LOOSE_OBJECT* car)
 {
-    constexpr float MOST = 55, PAUSE = 8;
     constexpr float SLOWEST = 5, DAMAGE = 10, AHEAD = 0.7071f;  // within 45 degrees
     VEC3 travel = car->GetTravel(), toOwner = owner->GetPosition() - car->GetPosition();
     const float speed = VEC3_normalise(&travel, &travel);
     VEC3_normalise(&toOwner, &toOwner);
-    if (speed <= SLOWEST || dot(travel, toOwner) <= AHEAD)
-        return;
-    if (owner->type != CELLENTITY_PLAYER)
+    if (speed > SLOWEST && dot(travel, toOwner) > AHEAD)
         owner->TakeDamage(speed * DAMAGE);
-    else if (static_cast<PLAYER*>(owner)->health.GetSecondsSinceDamage() > PAUSE)
-        owner->TakeDamage(std::min(speed * DAMAGE, MOST));
 }

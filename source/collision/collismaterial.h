@@ -36,7 +36,7 @@ enum COLLISMATERIAL_FLAG : uint32_t {
 };
 
 /// Who asks, in casts and queries: one of the first three, or none for all materials, and what it is for. The world's
-/// mesh counts for everybody, but for what holds only people.
+/// mesh counts for everybody.
 enum COLLIS_SEEN_BY : uint32_t {
     SEEN_BY_ALL = 1,
     SEEN_BY_NONE = 2,    ///< Only materials that are there for what follows.
@@ -65,12 +65,6 @@ public:
     bool IsSeenInCell(uint32_t seenBy, uint32_t ignoredFlags = 0) const
     {
         return (seenBy & SEEN_BY_PLAYER || !(flags & MATERIAL_ONLY_PLAYER)) && IsSeenBy(seenBy, ignoredFlags);
-    }
-    /// An invisible wall, in the world's mesh, too.
-    bool HoldsOnlyPeople() const
-    {
-        constexpr uint32_t NOTHING_ELSE = MATERIAL_NO_CAMERAS | MATERIAL_NO_BULLETS | MATERIAL_NO_SIGHT;
-        return (flags & NOTHING_ELSE) == NOTHING_ELSE;
     }
     bool RollChance() const;                                  ///< Whether it stops this shot.
     const AUDIO_PARAMS& PickEntry(int32_t index = -1) const;  ///< A sound of hits; -1: any.

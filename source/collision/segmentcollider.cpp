@@ -32,7 +32,6 @@ protected:
     virtual bool TestShape(const CPrimitive& shape, const COLLISMATERIAL& material, LOOSE_OBJECT* owner) = 0;
     virtual bool TestPerson(CELLENTITY& person) = 0;
     virtual bool SeesDoor(const COLLISMATERIAL& material) const = 0;
-    const COLLISMATERIAL* FindTriangle(const CELL& cell, HIT_RESULT* hit) const;
 
     const CAST& m_cast;
     CLineSegment m_segment;
@@ -123,26 +122,6 @@ bool SEGMENT_SEARCH::TestDoors(const PORTAL& portal)
     return false;
 }
 
-/// The nearest of the cell's mesh, and its material. What only holds people is nothing to a cast: it goes on from behind it.
-const COLLISMATERIAL* SEGMENT_SEARCH::FindTriangle(const CELL& cell, HIT_RESULT* hit) const
-{
-    constexpr float BEHIND = 0.001f;
-    const QVNMeshInterface& mesh = cell.mesh;
-    RAY ray = m_ray;
-    float passed = 0;
-    for (HitFace face; g_pConstraints->FindTriangle(ray, m_length * m_nearest - passed, cell, &face);) {
-        const IndexedTriangle& triangle = mesh.triangles[face.face];
-        const COLLISMATERIAL* const material = COLLISMATERIAL::GetByIndex(mesh.GetMaterial(face.face));
-        hit->point = triangle.GetPoint(mesh.vertices, face.u, face.v);
-        hit->normal = triangle.GetNormal(mesh.vertices);
-        if (!material->HoldsOnlyPeople())
-            return material;
-        passed = dot(hit->point - m_ray.origin, m_ray.direction) + BEHIND;
-        ray.origin = m_ray.origin + m_ray.direction * passed;
-    }
-    return nullptr;
-}
-
 /// Whether there is anything at all.
 class OVERLAP_SEARCH final : public SEGMENT_SEARCH
 {
@@ -158,8 +137,7 @@ private:
     }
     bool TestMesh(const CELL& cell) override
     {
-        HIT_RESULT hit;
-        return Record(g_pConstraints->IsMeshBetween(m_ray, m_length, cell) && FindTriangle(cell, &hit));
+        return Record(g_pConstraints->IsMeshBetween(m_ray, m_length, cell));
     }
     bool TestShape(const CPrimitive& shape, const COLLISMATERIAL&, LOOSE_OBJECT*) override
     {
@@ -207,9 +185,13 @@ private:
     }
     bool TestMesh(const CELL& cell) override
     {
-        HIT_RESULT hit;
-        const COLLISMATERIAL* const material = FindTriangle(cell, &hit);
-        return material && Record(hit, {material});
+        HitFace face;
+        if (!g_pConstraints->FindTriangle(m_ray, m_length * m_nearest, cell, &face))
+            return false;
+        const QVNMeshInterface& mesh = cell.mesh;
+        const IndexedTriangle& triangle = mesh.triangles[face.face];
+        return Record({triangle.GetPoint(mesh.vertices, face.u, face.v), triangle.GetNormal(mesh.vertices)},
+                      {COLLISMATERIAL::GetByIndex(mesh.GetMaterial(face.face))});
     }
     bool TestShape(const CPrimitive& shape, const COLLISMATERIAL& material, LOOSE_OBJECT* owner) override
     {

@@ -32,6 +32,7 @@ struct CONTROL_STATE {
     int32_t current;
     bool isPadActive[CONTROL_RECORDS];
     MOUSE mouse;
+    float mouseSensitivity = 0.39f;
     bool isCursorShown, isMouseHeld;
     VQ_Texture* cursor;
     VQ_Texture* hudTextures[std::size(HUD_TEXTURES)];
@@ -90,9 +91,6 @@ void updatePad(CONTROL_RECORD& record, int32_t pad)
 void readBindings(const char* file)
 {
     CONTROL_readFile(file, s_control.records[0]);
-    if (g_settings.invertsLook < 0)
-        g_settings.invertsLook = s_control.records[0].invertsLook;
-    s_control.records[0].invertsLook = g_settings.invertsLook;
     if (CONTROL_isKeyboardPlay())
         FE_ControlRedefine::Load();
     std::fill(s_control.records + 1, std::end(s_control.records), s_control.records[0]);
@@ -217,20 +215,11 @@ bool CONTROL_isKeyDown()
 }
 
 bool CONTROL_isKeyboardPlay() { return g_settings.keyboard; }
-float CONTROL_getMouseSensitivity() { return static_cast<float>(g_settings.mouseSpeed) * 0.01f; }
+float CONTROL_getMouseSensitivity() { return s_control.mouseSensitivity; }
+void CONTROL_setMouseSensitivity(float sensitivity) { s_control.mouseSensitivity = sensitivity; }
 bool CONTROL_getInvertY() { return CONTROL_getCurrent().invertsLook; }
+void CONTROL_setInvertY(bool on) { CONTROL_getCurrent().invertsLook = on; }
 void CONTROL_toggleInvertY() { CONTROL_setInvertY(!CONTROL_getInvertY()); }
-
-void CONTROL_setMouseSensitivity(float sensitivity)
-{
-    g_settings.Choose(&MAIN_SETTINGS::mouseSpeed, static_cast<int32_t>(sensitivity * 100 + 0.01f));
-}
-
-void CONTROL_setInvertY(bool on)
-{
-    g_settings.Choose(&MAIN_SETTINGS::invertsLook, on);
-    CONTROL_getCurrent().invertsLook = on;
-}
 
 VQ_Texture* CONTROL_getCrosshairTexture() { return s_control.hudTextures[0]; }
 

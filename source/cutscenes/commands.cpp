@@ -117,8 +117,8 @@ constexpr CUT_SCENE_EVENT_KIND COMMANDS[] = {
     {"PlayerCollisionOff",  0, command<[](PLAYER& player) { player.SetCollisionEnabled(false); }>},
     {"KillPlayer",          0, command<[](PLAYER& player) { kill(player, true); }>},
     {"SectionReset",        0, command<[](PLAYER& player) { kill(player, false); }>},
-    {"playergunsreadyon"},
-    {"playergunsreadyoff"},
+    {"playergunsreadyon",   0, command<[] {}>},
+    {"playergunsreadyoff",  0, command<[] {}>},
 };
 
 }  // namespace

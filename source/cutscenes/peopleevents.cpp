@@ -99,7 +99,7 @@ public:
     explicit CutSceneEventNPCPosition(const CUT_SCENE_LINE& line) : PLACE_EVENT(line, line.GetName(0), 6)
     {
         duration = line.GetFloat(1);
-        m_place = {line.GetVector(2), line.GetFloat(5)};
+        m_place = {line.GetVector(2), ANGLE_wrap(line.GetFloat(5))};
     }
 };
 

@@ -6,7 +6,6 @@
 #include "base/debug/debug.h"
 #include "base/files/files.h"
 #include "interface/drawing.h"
-#include "program/state.h"
 #include "text/fonts.h"
 
 // ---- Texts ----------------------------------------------------------------------------------------------------------
@@ -34,7 +33,6 @@ void CutSceneText::SetString(const char* text)
 
 void CutSceneText::Draw(float alpha) const
 {
-    constexpr int32_t OVER_SCREENS = UI_PRIORITY + 1;
     const TEXT_STATE before = *TEXT_getState();
     TEXT_setState({.font = m_font,
                    .colour = {colour.r, colour.g, colour.b, alpha},
@@ -46,7 +44,7 @@ void CutSceneText::Draw(float alpha) const
                    .width = width,
                    .height = height,
                    .scale = 1,
-                   .layer = OVER_SCREENS});
+                   .layer = UI_PRIORITY});
     TEXT_printPlain(x, y, m_text.substr(0, m_shown).c_str());
     TEXT_setState(before);
 }
@@ -55,27 +53,6 @@ void CutSceneTeleType::Reset()
 {
     m_clock = m_lastLetter = 0;
     m_shown = 1;
-    BreakLines();
-}
-
-/// A word that has no room moves to the next line with its first letter, not when it is half written. Lines that are
-/// broken already stay as they are.
-void CutSceneTeleType::BreakLines()
-{
-    const TEXT_STATE before = *TEXT_getState();
-    TEXT_setFont(m_font);
-    TEXT_setScale(1);
-    constexpr char16_t GAPS[] = u" \n";
-    size_t lineStart = 0;
-    for (size_t blank = m_text.find_first_of(GAPS); blank != m_text.npos; blank = m_text.find_first_of(GAPS, blank + 1)) {
-        const size_t wordEnd = m_text.find_first_of(GAPS, blank + 1);
-        if (m_text[blank] == u' ' &&
-            TEXT_getWidth(m_text.substr(lineStart, wordEnd - lineStart).c_str()) < width)
-            continue;
-        m_text[blank] = u'\n';
-        lineStart = blank + 1;
-    }
-    TEXT_setState(before);
 }
 
 /// One letter at most, however long the frame was.
@@ -177,8 +154,7 @@ bool CutSceneEventText::Begin(CutScene&)
 void CutSceneEventText::Run(float seconds)
 {
     m_text->Update(seconds);
-    if (!MAIN_isPaused())  // its menu lies there
-        m_text->Draw(GetAlpha());
+    m_text->Draw(GetAlpha());
 }
 
 float CutSceneEventText::GetAlpha() const

@@ -48,8 +48,6 @@ public:
     void Update(float seconds) override;
 
 private:
-    void BreakLines();
-
     float m_clock = 0, m_lastLetter = 0;
 };
 

@@ -43,17 +43,29 @@ void DBG_openProfiler();
 PROFILER& DBG_getProfilerSection(DBG_SECTION section);
 PROFILER* DBG_findProfilerSection(HASHNAME name);  ///< By its name on the console; null for an unknown one.
 
-/// The section's time runs in its scope.
+/// The section's time runs in its scope, while it is drawn: to read the clock takes longer than some of what it measures.
 class DBG_TIMED
 {
 public:
-    explicit DBG_TIMED(DBG_SECTION section);
-    ~DBG_TIMED();
+    explicit DBG_TIMED(DBG_SECTION section)
+        : m_profiler(s_drawn >> static_cast<uint32_t>(section) & 1 ? Start(section) : nullptr)
+    {
+    }
+    ~DBG_TIMED()
+    {
+        if (m_profiler)
+            Stop();
+    }
+    static void SetDrawn(uint32_t sections) { s_drawn = sections; }  ///< Bit n for section n.
     DBG_TIMED(const DBG_TIMED&) = delete;
     DBG_TIMED& operator=(const DBG_TIMED&) = delete;
 
 private:
-    PROFILER& m_profiler;
+    static PROFILER* Start(DBG_SECTION section);
+    void Stop();
+
+    static constinit inline uint32_t s_drawn = 0;
+    PROFILER* m_profiler;  ///< Null: nobody looks at this section.
 };
 
 void DBG_openOverlay();

@@ -32,7 +32,7 @@ void debugCommand(INIFILE_LINE_DATA* line)
     } else if (word == "text"_name) {
         setTextColour(line);
     } else if (word == "memdump"_name && line->GetCount()) {
-        MEM_dumpCsv(line->GetString(0), nullptr, false);
+        MEM_dumpCsv(line->GetString(0), nullptr, true);
     }
 }
 

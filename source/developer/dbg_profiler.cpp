@@ -22,10 +22,23 @@ constexpr SECTION SECTIONS[] = {
 static_assert(std::size(SECTIONS) == static_cast<uint32_t>(DBG_SECTION::COUNT));
 
 constinit PROFILER s_sections[std::size(SECTIONS)];
+constinit const PROFILER* s_child = nullptr;  ///< Drawn within the others' bars.
+
+/// Those that have a bar, and the one within the others' bars.
+void timeWhatIsDrawn()
+{
+    uint32_t drawn = 0;
+    for (size_t i = 0; i < std::size(SECTIONS); ++i)
+        if (s_sections[i].flags & PROFILER_DRAW || &s_sections[i] == s_child)
+            drawn |= 1u << i;
+    DBG_TIMED::SetDrawn(drawn);
+}
 
 /// profiler child [NAME]: the time of that section is drawn within the others' bars.
 void setChild(PROFILER* child)
 {
+    s_child = child;
+    timeWhatIsDrawn();
     for (PROFILER& section : s_sections)
         section.parent = &section == child ? nullptr : child;
 }
@@ -40,6 +53,7 @@ void showSection(INIFILE_LINE_DATA* line)
         section->flags |= PROFILER_DRAW;
     else
         section->flags &= ~PROFILER_DRAW;
+    timeWhatIsDrawn();
 }
 
 void profilerCommand(INIFILE_LINE_DATA* line)
@@ -84,12 +98,14 @@ PROFILER* DBG_findProfilerSection(HASHNAME name)
     return nullptr;
 }
 
-DBG_TIMED::DBG_TIMED(DBG_SECTION section) : m_profiler(DBG_getProfilerSection(section))
+PROFILER* DBG_TIMED::Start(DBG_SECTION section)
 {
-    m_profiler.Start();
+    PROFILER& profiler = DBG_getProfilerSection(section);
+    profiler.Start();
+    return &profiler;
 }
 
-DBG_TIMED::~DBG_TIMED()
+void DBG_TIMED::Stop()
 {
-    m_profiler.Stop();
+    m_profiler->Stop();
 }

@@ -13,6 +13,7 @@
 #include "player/player.h"
 #include "program/state.h"
 #include "render/cameras/cameras.h"
+#include "vehicles/car.h"
 #include "world/cell.h"
 #include "world/heading.h"
 #include "world/portal.h"
@@ -277,7 +278,9 @@ void UpdateCursor(int32_t x, int32_t y)
     ENTITY* const selection = g_editor->selection;
     if (g_editor->drag == DRAG_NONE || !selection || GetKind(selection) == KIND_CAMERA)
         return;
-    SetEntityPosition(selection, CHANGE_GAME, g_editor->cursor);
+    const bool isVehicle = selection->GetManager().GetName() == std::string_view("CCar");
+    const float height = isVehicle ? static_cast<const CCar*>(selection)->GetAxleHeight() : 0;
+    SetEntityPosition(selection, CHANGE_GAME, g_editor->cursor + VEC3{0, 0, height});
     selection->Update(0);
 }
 

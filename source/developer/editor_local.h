@@ -46,7 +46,7 @@ enum DRAG_MODE { DRAG_NONE, DRAG_HELD, DRAG_UNTIL_CLICK };
 
 struct STATE {
     uint32_t views = SHOW_PANEL | SHOW_HUD | SHOW_TRIGGERS | SHOW_WAYPOINTS | SHOW_NAVNODES;
-    UI_SCREEN hiddenScreen = UI_SCREEN_HUD;  ///< While the HUD is off.
+    UI_SCREEN_INDEX hiddenScreen = UI_SCREEN_HUD;  ///< While the HUD is off.
     ENTITY* selection = nullptr;
     DRAG_MODE drag = DRAG_NONE;
     VEC3 dragStart = {}, cursor = {};

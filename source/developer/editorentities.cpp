@@ -172,10 +172,10 @@ bool isTaken(const std::string& name)
 }
 
 /// After the cell, with the first number that is free.
-std::string makeNavnodeName(const ENTITY& node)
+std::string makeNavnodeName(const VEC3& position)
 {
     constexpr size_t LONGEST_BASE = 20, SHORT_BASE = 15;
-    const CELL* const cell = GetEntityCell(node);
+    const CELL* const cell = CELL::FindByPosition(position + VEC3{0, 0, 1});
     std::string base = std::string("NV_") + (cell ? cell->name : "NOCELLNAME");
     std::ranges::transform(base, base.begin(), [](unsigned char c) { return std::toupper(c); });
     base.resize(std::min(base.size(), LONGEST_BASE));
@@ -264,21 +264,17 @@ bool SetEntityPosition(ENTITY* entity, uint32_t change, const VEC3& position)
 
 ENTITY* CreateEntity(const std::string& source, uint32_t change, const VEC3& position)
 {
-    const auto [word, name] = readHead(source);
+    auto [word, name] = readHead(source);
     const KIND kind = findKind(HASHNAME(word.c_str()));
     std::string text =
         kind == KIND_CAMERA ? fixCameraText(source) : replaceLine(source, "pos", printPosition("pos", position));
-    ENTITY* entity = change & CHANGE_GAME ? makeFromText(text, name) : ENTITY_MANAGER::FindAnyEntity(name.c_str());
+    if (kind == KIND_NAVNODE && change & CHANGE_RENAME) {
+        name = makeNavnodeName(position);
+        text = ReplaceHead(text, kind, name);
+    }
+    ENTITY* const entity = change & CHANGE_GAME ? makeFromText(text, name) : ENTITY_MANAGER::FindAnyEntity(name.c_str());
     if (!entity)
         return nullptr;
-    if (kind == KIND_NAVNODE && change & CHANGE_RENAME) {
-        const std::string newName = makeNavnodeName(*entity);
-        text = ReplaceHead(text, kind, newName);
-        entity->Destroy();
-        entity = makeFromText(text, newName);
-        if (!entity)
-            return nullptr;
-    }
     if (change & CHANGE_GAME)
         SetEntityPosition(entity, CHANGE_GAME, entity->GetPosition());
     if (kind == KIND_NAVNODE)

@@ -55,13 +55,16 @@ ENTITY* find(const char* name)
     return *name ? ENTITY_MANAGER::FindAnyEntity(name) : nullptr;
 }
 
-/// Whoever holds a thing would go on using it.
+/// Whoever holds a thing would go on using it, as the game does the player and his camera.
 bool canDelete(const ENTITY& entity)
 {
-    const bool isHeld = GetKind(&entity) == KIND_FURNITURE && static_cast<const FURNITURE&>(entity).holder;
-    if (isHeld)
-        AddStatusMessage("ERROR: Somebody holds this entity");
-    return !isHeld;
+    const KIND kind = GetKind(&entity);
+    const bool isHeld = kind == KIND_FURNITURE && static_cast<const FURNITURE&>(entity).holder;
+    const bool isWatched = kind == KIND_CAMERA && static_cast<const CAMERA&>(entity).GetViewport();
+    if (kind != KIND_NONE && !isHeld && !isWatched)
+        return true;
+    AddStatusMessage("ERROR: This entity is in use");
+    return false;
 }
 
 // ---- Commands of the editor -----------------------------------------------------------------------------------------
@@ -100,13 +103,27 @@ void replace(const RECEIVED& packet)
 
 void goTo(const VEC3& position)
 {
-    PLAYER* const player = MAIN_getPlayer();
-    CAMERA* const camera = player ? CAMERAS::GetPlayerCamera() : nullptr;
-    if (!player)
+    if (PLAYER* const player = MAIN_getPlayer())
+        player->SetPosition(position + VEC3{0, 0, 1});
+}
+
+/// A free camera takes the entity's place and axes; any other one looks after the player again.
+void takeCameraTo(const ENTITY& entity)
+{
+    CAMERA* const camera = MAIN_getPlayer() ? CAMERAS::GetPlayerCamera() : nullptr;
+    if (!camera)
         return;
-    player->SetPosition(position + VEC3{0, 0, 1});
-    if (camera && camera->GetControl() == CAMERA_CONTROL::FREE)
-        camera->FlyTo(position);
+    const KIND kind = GetKind(&entity);
+    if (camera->GetControl() != CAMERA_CONTROL::FREE) {
+        for (CameraPositionMode* point : {&camera->source, &camera->destination})
+            point->SetTargetEntity("players"_name, "player1"_name);
+    } else if (kind == KIND_FURNITURE || kind == KIND_PICKUP) {
+        camera->FlyTo(static_cast<const FURNITURE&>(entity).GetMatrix());
+    } else if (kind == KIND_CAMERA) {
+        camera->FlyTo(static_cast<const CAMERA&>(entity).GetMatrix());
+    } else {
+        camera->FlyTo(entity.GetPosition());
+    }
 }
 
 /// Where the file is that a person's text names, on the machine of whoever makes levels.
@@ -144,8 +161,11 @@ void deleteNamed(const RECEIVED& packet)
 
 void goToEntity(const RECEIVED& packet)
 {
-    if (const ENTITY* const entity = find(packet.GetName()); entity && GetEntityCell(*entity))
-        goTo(entity->GetPosition());
+    const ENTITY* const entity = find(packet.GetName());
+    if (!entity || !GetEntityCell(*entity))
+        return;
+    goTo(entity->GetPosition());
+    takeCameraTo(*entity);
 }
 
 void goToCell(const RECEIVED& packet)
@@ -252,7 +272,7 @@ void OnWindowMessage(HWND, uint32_t message, WPARAM wParam, LPARAM lParam)
     if (!g_editor || MAIN_getExitState() == MAIN_QUIT || isConnecting(message, wParam))
         return;
     // While a level loads, another thread has its lists.
-    if (!IsActive() || !LEVEL::IsOpen())
+    if (!s_link.isConnected || !LEVEL::IsOpen())
         return;
     if (message == WM_MOUSEMOVE) {
         g_editor->mouseX = static_cast<int16_t>(LOWORD(lParam));
@@ -340,6 +360,8 @@ void QVN_EDITOR_PACKET::SetLevelData()
     m_text.clear();
     for (const std::string& name : names)
         m_text.append(name.c_str(), name.size() + 1);
+    if (!m_text.empty())
+        m_text.pop_back();  // Send ends the last one
 }
 
 void QVN_EDITOR_PACKET::SetCellData(CELL* cell)

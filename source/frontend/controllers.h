@@ -3,8 +3,6 @@
 #include "interface/controller.h"
 #include "interface/menu.h"
 
-using UI_CONTROLLER_MAKER = std::unique_ptr<UI_SCREEN_CONTROLLER>(UI& ui, UI_LAYFILE& layout);
-
 UI_CONTROLLER_MAKER FE_makeStartUp;
 UI_CONTROLLER_MAKER FE_makeLoading;
 UI_CONTROLLER_MAKER FE_makePressStart;
@@ -27,16 +25,15 @@ class FE_MENU_SCREEN : public UI_SCREEN_CONTROLLER
 {
 public:
     FE_MENU_SCREEN(UI& ui, UI_LAYFILE& layout, std::span<UI_MENU::DESC> rows,
-                   UI_MENU::DIRECTION direction = UI_MENU::Vertical)
-        : UI_SCREEN_CONTROLLER(ui, layout), m_menu(rows, layout, direction)
+                   UI_MENU::DIRECTION direction = UI_MENU::Vertical, bool hasPointer = true)
+        : UI_SCREEN_CONTROLLER(ui, layout), m_menu(rows, layout, direction, hasPointer)
     {
     }
 
 protected:
-    void EnterMenu();  ///< From the first row; who comes back from another screen finds the row that led there.
+    void EnterMenu();  ///< From the first row. Other menus keep their row.
     void GoBack();     ///< Does nothing on the lowest screen.
     static bool IsBackPressed();
-    static void SaveChoices();  ///< On the way out of a screen with options.
 
     UI_MENU m_menu;
 };

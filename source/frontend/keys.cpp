@@ -34,7 +34,7 @@ constexpr struct KEY_NAME { int16_t code, text; } NAMES[] = {
 
 CONTROL_KIND getKind(int32_t code)
 {
-    return code <= LAST_MOUSE_BUTTON ? CONTROL_KIND::MOUSE : CONTROL_KIND::KEY;
+    return code >= FIRST_MOUSE_BUTTON && code <= LAST_MOUSE_BUTTON ? CONTROL_KIND::MOUSE : CONTROL_KIND::KEY;
 }
 
 }  // namespace
@@ -50,6 +50,12 @@ void KEYS_bind(const KEY_ROW& row, int32_t code)
     binding = {.count = code != 0, .codes = {code}, .kinds = {getKind(code)}};
 }
 
+bool KEYS_has(const KEY_ROW& row, int32_t code)
+{
+    const CONTROL_BINDING& binding = KEYS_getBinding(row);
+    return binding.codes[0] == code && binding.kinds[0] == getKind(code);
+}
+
 int32_t KEYS_getNameText(int32_t code)
 {
     const auto name = std::ranges::find(NAMES, code, &KEY_NAME::code);
@@ -57,7 +63,7 @@ int32_t KEYS_getNameText(int32_t code)
 }
 
 /// A key without a name also ends a wait, but others come first.
-int32_t KEYS_findPressed()
+int32_t FE_ControlRedefine::FindPressedInput()
 {
     int32_t nameless = 0;
     for (int32_t code = CODES - 1; code >= FIRST_MOUSE_BUTTON; --code) {
@@ -76,19 +82,6 @@ namespace {
 
 constexpr char FILE_NAME[] = "ui\\redefine.bin";
 
-struct KEY_PAIR {
-    uint32_t row, code;
-};
-
-bool applyPair(const KEY_PAIR& pair)
-{
-    const auto row = std::ranges::find(KEYS_ROWS, pair.row, [](const KEY_ROW& other) { return other.object.value; });
-    const bool isFine = row != std::end(KEYS_ROWS) && pair.code < CODES;
-    if (isFine)
-        KEYS_bind(*row, static_cast<int32_t>(pair.code));
-    return isFine;
-}
-
 }  // namespace
 
 bool FE_ControlRedefine::Load()
@@ -97,15 +90,25 @@ bool FE_ControlRedefine::Load()
         return false;
     KEY_PAIR pairs[KEY_ROWS];
     const size_t size = FILE_loadAt(FILE_NAME, pairs, sizeof pairs);
-    bool isFine = size > 0 && size % sizeof(KEY_PAIR) == 0;
-    for (const KEY_PAIR& pair : std::span(pairs, size / sizeof(KEY_PAIR))) {
-        if (!pair.row)
-            break;
-        isFine &= applyPair(pair);
-    }
-    if (!isFine)
+    const bool isFine = ApplyPairs({pairs, size / sizeof(KEY_PAIR)});
+    if (!isFine || size == 0 || size % sizeof(KEY_PAIR) != 0)
         DEBUG_printf("KEYS: '%s' is damaged: some keys are the usual ones\n", FILE_NAME);
     return true;
+}
+
+bool FE_ControlRedefine::ApplyPairs(std::span<const KEY_PAIR> pairs)
+{
+    bool isFine = true;
+    for (const KEY_PAIR& pair : pairs) {
+        if (!pair.row)
+            break;
+        const auto row = std::ranges::find(KEYS_ROWS, HASHNAME(pair.row), &KEY_ROW::object);
+        if (row != std::end(KEYS_ROWS) && pair.code < CODES)
+            KEYS_bind(*row, static_cast<int32_t>(pair.code));
+        else
+            isFine = false;
+    }
+    return isFine;
 }
 
 /// A pad's buttons would read as keys.
@@ -124,23 +127,27 @@ bool FE_ControlRedefine::Save()
 
 const char16_t* KEYS_getName(const KEY_ROW& row)
 {
-    static char16_t s_name[CONTROL_BINDING::NAME_SIZE];  // until the next call
     constexpr std::string_view WITH_PICTURE = "ABXY";
     constexpr char16_t FIRST_PICTURE = 0xE000;
+    constexpr int32_t SIZE = 64;
+    static char16_t s_buttons[KEY_ROWS][SIZE];
     const CONTROL_BINDING& binding = KEYS_getBinding(row);
-    const std::string_view name = binding.name;
-    const size_t picture = name.size() == 1 && !CONTROL_isKeyboardPlay() ? WITH_PICTURE.find(name[0]) : name.npos;
-    if (picture != name.npos) {
-        s_name[0] = static_cast<char16_t>(FIRST_PICTURE + picture);
-        s_name[1] = 0;
-        return s_name;
+    if (binding.kinds[0] != CONTROL_KIND::PAD) {
+        const int32_t text = KEYS_getNameText(binding.codes[0]);
+        return text ? LANGUAGE_getString(text) : nullptr;
     }
-    if (*binding.name)
-        return UNICODE_ascii2unicode(binding.name, s_name, sizeof s_name);
-    if (binding.kinds[0] == CONTROL_KIND::PAD)
-        return CONTROL_bindingToText(binding);
-    const int32_t text = KEYS_getNameText(binding.codes[0]);
-    return text ? LANGUAGE_getString(text) : nullptr;
+    char16_t(&button)[SIZE] = s_buttons[&row - KEYS_ROWS];
+    const std::string_view name = binding.name;
+    const size_t picture = name.size() == 1 ? WITH_PICTURE.find(name[0]) : name.npos;
+    if (picture != name.npos)
+        UNICODE_snprintf(button, SIZE, u"%c", static_cast<int>(FIRST_PICTURE + picture));
+    else if (!name.empty())
+        UNICODE_ascii2unicode(binding.name, button, sizeof button);
+    else if (binding.count)
+        UNICODE_snprintf(button, SIZE, u"%s", CONTROL_bindingToText(binding));
+    else
+        return nullptr;
+    return button;
 }
 
 namespace {

@@ -17,7 +17,7 @@ consteval KEY_ROW KEYS_makeRow(std::string_view row, std::string_view key, CONTR
     return {UI_findName("ControlRedefine", row), UI_findName("ControlRedefine", key), action, glyph};
 }
 
-constexpr KEY_ROW KEYS_ROWS[] = {
+inline constexpr KEY_ROW KEYS_ROWS[] = {
     KEYS_makeRow("row_forward", "key_forward", CONTROL_ACTION::FORWARD, 0xE101),
     KEYS_makeRow("row_backward", "key_backward", CONTROL_ACTION::BACKWARD, 0xE101),
     KEYS_makeRow("row_left", "key_left", CONTROL_ACTION::LEFT, 0xE101),
@@ -47,5 +47,5 @@ constexpr int32_t KEY_ROWS = std::size(KEYS_ROWS);
 CONTROL_BINDING& KEYS_getBinding(const KEY_ROW& row);  ///< Of the player who is at the controls.
 void KEYS_bind(const KEY_ROW& row, int32_t code);      ///< 0: none.
 int32_t KEYS_getNameText(int32_t code);                ///< 0: such a key cannot be bound.
-const char16_t* KEYS_getName(const KEY_ROW& row);      ///< Also of a pad's button. Until the next call; null: none.
-int32_t KEYS_findPressed();                            ///< The input that went down in this frame, or 0.
+bool KEYS_has(const KEY_ROW& row, int32_t code);
+const char16_t* KEYS_getName(const KEY_ROW& row);      ///< Also of a pad's button. Null: it has none.

@@ -73,12 +73,11 @@ constinit UI_MENU::DESC s_rows[] = {
 class LANGUAGE_SCREEN : public FE_MENU_SCREEN
 {
 public:
-    LANGUAGE_SCREEN(UI& ui, UI_LAYFILE& layout) : FE_MENU_SCREEN(ui, layout, s_rows) {}
+    LANGUAGE_SCREEN(UI& ui, UI_LAYFILE& layout) : FE_MENU_SCREEN(ui, layout, s_rows, UI_MENU::Vertical, false) {}
 
     void HandleEvent(UI_EVENT event) override
     {
-        FE_MENU_SCREEN::HandleEvent(event);
-        m_menu.ResetCurrent();
+        EnterMenu();
         if (event == UI_EVENT::Enter && !LANGUAGE_getLoadCount())
             LANGUAGE_loadDatabase("$(TEXT)/MENUS_English.tdb", true);
     }

@@ -1,6 +1,7 @@
 #include "frontend/leveltable.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <iterator>
 
 #include "base/strings/strings.h"
@@ -59,6 +60,20 @@ bool request(const FE::LevelDetails& level, int32_t section, LEVEL_MODE mode)
     return true;
 }
 
+/// By its name; the table does not have all.
+const FE::LevelDetails& identify(const char* path)
+{
+    constexpr int32_t SOMEWHERE = 6;
+    char name[FILE_MAX_FILENAME];
+    FILE_stripPath(path, name);
+    if (const FE::LevelDetails* level = FE::FindLevelDetails(name))
+        return *level;
+    DEBUG_printf("%s: WARNING: Level '%s' does not exist in FE::m_levelDetails table\n", "FE::StartLevel", path);
+    STRING_copyBounded(s_frontEnd.unlistedFolder, path, sizeof s_frontEnd.unlistedFolder);
+    s_frontEnd.unlisted = {"", s_frontEnd.unlistedFolder, 0, SOMEWHERE, SOMEWHERE, -1, HASHNAME(name)};
+    return s_frontEnd.unlisted;
+}
+
 /// Only the level behind the menus listens.
 class SECTION_READER : public INIFILE_READER
 {
@@ -94,24 +109,21 @@ const FE::LevelDetails* FE::GetCurrentLevel()
     return s_frontEnd.current;
 }
 
+const FE::LevelDetails* FE::GetListedLevel()
+{
+    return s_frontEnd.current ? FindLevelDetails(s_frontEnd.current->name) : nullptr;
+}
+
 const FE::LevelDetails* FE::GetNextLevel()
 {
-    const LevelDetails* current = s_frontEnd.current ? FindLevelDetails(s_frontEnd.current->name) : nullptr;
+    const LevelDetails* current = GetListedLevel();
     const LevelDetails* next = current ? GetLevelDetails(static_cast<int32_t>(current - m_levelDetails) + 1) : nullptr;
     return next && next->mission > 0 ? next : nullptr;
 }
 
 bool FE::StartLevel(const char* path)
 {
-    constexpr int32_t SOMEWHERE = 6;
-    char name[FILE_MAX_FILENAME];
-    FILE_stripPath(path, name);
-    if (const LevelDetails* level = FindLevelDetails(name))
-        return StartLevelFromDetails(level, 1);
-    DEBUG_printf("%s: WARNING: Level '%s' does not exist in FE::m_levelDetails table\n", "FE::StartLevel", path);
-    STRING_copyBounded(s_frontEnd.unlistedFolder, path, sizeof s_frontEnd.unlistedFolder);
-    s_frontEnd.unlisted = {"", s_frontEnd.unlistedFolder, 0, SOMEWHERE, SOMEWHERE, -1, HASHNAME(name)};
-    return StartLevelFromDetails(&s_frontEnd.unlisted, 1);
+    return StartLevelFromDetails(&identify(path), 1);
 }
 
 bool FE::StartLevelFromDetails(const LevelDetails* level, int32_t section, LEVEL_MODE mode)
@@ -123,9 +135,11 @@ bool FE::StartLevelFromDetails(const LevelDetails* level, int32_t section, LEVEL
     return true;
 }
 
-bool FE::StartFrontEndLevel()
+const FE::LevelDetails* FE::StartFrontEndLevel(const LevelDetails* level)
 {
-    return s_frontEnd.isInBackground || request(*FindLevelDetails("m01"_name), 1, LEVEL_QUIET);
+    if (!level)
+        level = FindLevelDetails("m01"_name);
+    return s_frontEnd.isInBackground || request(*level, 1, LEVEL_QUIET) ? level : nullptr;
 }
 
 bool FE::IsLevelInBackground()
@@ -136,6 +150,12 @@ bool FE::IsLevelInBackground()
 void FE::LevelOpen()
 {
     LEVEL::GetIni()->AddSectionHandler("frontend", std::make_unique<SECTION_READER>(), false);
+    char path[FILE_MAX_FILENAME];
+    STRING_copyBounded(path, LEVEL::GetFolder(), sizeof path);
+    if (!STRING_isSame(LEVEL::GetName(), "setup"))
+        std::snprintf(path, sizeof path, "%s/%s", LEVEL::GetFolder(), LEVEL::GetName());
+    if (!s_frontEnd.current || !STRING_isSame(s_frontEnd.current->folder, path))
+        s_frontEnd.current = &identify(path);
 }
 
 /// One that was asked for meanwhile takes its place.

@@ -22,15 +22,21 @@ constexpr int32_t LEVELS = 19;
 const LevelDetails* GetLevelDetails(int32_t index);   ///< In the story's order; null outside of the table.
 const LevelDetails* FindLevelDetails(HASHNAME name);  ///< Null: it is not in the table.
 const LevelDetails* GetCurrentLevel();                ///< Asked for last; null before the first one.
+const LevelDetails* GetListedLevel();                 ///< The same; null also when the table doesn't have it.
 const LevelDetails* GetNextLevel();                   ///< Of the story; null after the last one.
 
 // ---- All return whether there is such a level, and change nothing when there is none ----
 bool StartLevel(const char* path);
 bool StartLevelFromDetails(const LevelDetails* level, int32_t section, LEVEL_MODE mode = LEVEL_NORMAL);
-bool StartFrontEndLevel();  ///< The one that is seen behind the menus, if it is not there already.
+
+/// The one that is seen behind the menus, if none is there already; null: that of the harbour. Returns it, or null when
+/// there is no such level.
+const LevelDetails* StartFrontEndLevel(const LevelDetails* level = nullptr);
 
 bool IsLevelInBackground();  ///< It is only seen behind the menus.
-void LevelOpen();            ///< The section "frontend" of a level's ini file: which part of it the menus show.
+/// Whoever asked for the level: it is the current one now. The section "frontend" of its ini file says which part of it
+/// the menus show.
+void LevelOpen();
 void ClearCurrentLevel();    ///< When a level closes.
 
 /// How far a level is built, as the list of levels shows it. Both take the name of a level's folder, and return whether

@@ -6,7 +6,6 @@
 #include "interface/layout.h"
 #include "interface/objectnames.h"
 #include "interface/screens.h"
-#include "program/settings.h"
 #include "program/state.h"
 #include "scenery/fades.h"
 
@@ -102,7 +101,7 @@ public:
         if (row && row->value == UI_SCREEN_NONE)
             return GoBack();
         if (row)
-            m_ui.PushScreen(static_cast<UI_SCREEN>(row->value));
+            m_ui.PushScreen(static_cast<UI_SCREEN_INDEX>(row->value));
         if (IsBackPressed())
             GoBack();
     }
@@ -117,7 +116,6 @@ public:
         HASHNAME places[3];  ///< Of the mark.
         uint32_t (*get)();
         void (*set)(uint32_t value);
-        int32_t MAIN_SETTINGS::*kept;
     };
 
     CHOICE_SCREEN(UI& ui, UI_LAYFILE& layout, const CHOICE& choice)
@@ -127,11 +125,8 @@ public:
 
     void HandleEvent(UI_EVENT event) override
     {
-        if (event == UI_EVENT::Leave)
-            return SaveChoices();
         FE_MENU_SCREEN::HandleEvent(event);
         PlaceMark();
-        m_menu.SetCurrent(m_choice.rows[GetChosen()]);
     }
 
     void Update(float seconds) override
@@ -143,9 +138,7 @@ public:
         if (row == &m_choice.rows.back())
             return GoBack();
         if (row) {
-            const auto chosen = static_cast<int32_t>(row - m_choice.rows.data());
-            m_choice.set(static_cast<uint32_t>(chosen));
-            g_settings.Choose(m_choice.kept, chosen);
+            m_choice.set(static_cast<uint32_t>(row - m_choice.rows.data()));
             PlaceMark();
         }
         if (IsBackPressed())
@@ -153,12 +146,10 @@ public:
     }
 
 private:
-    uint32_t GetChosen() const { return std::min(m_choice.get(), 2u); }
-
     void PlaceMark()
     {
         UI_OBJECT* mark = m_layout.FindObject("check"_name, true);
-        const UI_OBJECT* place = m_layout.FindObject(m_choice.places[GetChosen()], true);
+        const UI_OBJECT* place = m_layout.FindObject(m_choice.places[std::min(m_choice.get(), 2u)], true);
         if (!mark || !place)
             return;
         mark->x = place->x;
@@ -180,7 +171,6 @@ constexpr CHOICE_SCREEN::CHOICE DIFFICULTY = {
      UI_findName("DifficultyOptions", "hardcheckbox")},
     REG_getDifficulty,
     REG_setDifficulty,
-    &MAIN_SETTINGS::difficulty,
 };
 
 constinit UI_MENU::DESC s_performanceRows[] = {
@@ -195,7 +185,6 @@ constexpr CHOICE_SCREEN::CHOICE PERFORMANCE = {
      UI_findName("PerformanceOptions", "highcheckbox")},
     REG_getDetailLevel,
     REG_setDetailLevel,
-    &MAIN_SETTINGS::detail,
 };
 
 }  // namespace

@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "base/input/pads.h"
-#include "base/strings/strings.h"
 #include "frontend/controllers.h"
 #include "frontend/keys.h"
 #include "frontend/keys_local.h"
@@ -33,21 +32,22 @@ constinit UI_MENU::DESC s_audioRows[] = {
 };
 
 constexpr UI_MENU::SLIDER MUSIC_SLIDER = {UI_findName("AudioOptions", "musicknob"),
-                                          UI_findName("AudioOptions", "musicbar"),
-                                          UI_findName("AudioOptions", "musicpercent")};
+                                          UI_findName("AudioOptions", "musicbar")};
 constexpr UI_MENU::SLIDER EFFECTS_SLIDER = {UI_findName("AudioOptions", "effectsknob"),
-                                            UI_findName("AudioOptions", "effectsbar"),
-                                            UI_findName("AudioOptions", "effectspercent")};
+                                            UI_findName("AudioOptions", "effectsbar")};
+
+int32_t getPercent(const UI_MENU::DESC& row)
+{
+    return static_cast<int32_t>(row.number * 100 + 0.01f);  // 0.29 is a little less: each visit would take one more
+}
 
 class AUDIO_SCREEN : public FE_MENU_SCREEN
 {
 public:
     AUDIO_SCREEN(UI& ui, UI_LAYFILE& layout) : FE_MENU_SCREEN(ui, layout, s_audioRows) {}
 
-    void HandleEvent(UI_EVENT event) override
+    void HandleEvent(UI_EVENT) override
     {
-        if (event == UI_EVENT::Leave)
-            return SaveChoices();
         s_audioRows[MUSIC].number = static_cast<float>(g_settings.musicVolume) * 0.01f;
         s_audioRows[EFFECTS].number = static_cast<float>(g_settings.effectsVolume) * 0.01f;
         EnterMenu();
@@ -60,8 +60,8 @@ public:
         m_menu.Update(seconds);
         if (seconds <= 0)
             return;
-        g_settings.Choose(&MAIN_SETTINGS::musicVolume, s_audioRows[MUSIC].GetPercent());
-        g_settings.Choose(&MAIN_SETTINGS::effectsVolume, s_audioRows[EFFECTS].GetPercent());
+        g_settings.musicVolume = getPercent(s_audioRows[MUSIC]);
+        g_settings.effectsVolume = getPercent(s_audioRows[EFFECTS]);
         AUDIO_setVolumes(g_settings.effectsVolume, g_settings.musicVolume);
         if (IsBackPressed() || (m_menu.GetCurrent() == &s_audioRows[AUDIO_BACK] && m_menu.IsAccepted()))
             GoBack();
@@ -79,38 +79,15 @@ constinit UI_MENU::DESC s_controlRows[] = {
 };
 
 constexpr UI_MENU::SLIDER SENSITIVITY_SLIDER = {UI_findName("ControlOptions", "sensitivityknob"),
-                                                UI_findName("ControlOptions", "sensitivitybar"),
-                                                UI_findName("ControlOptions", "sensitivitypercent")};
-
-constexpr int32_t CHOOSE_KEYS = 215, SEE_BUTTONS = 217;  ///< A pad's can only be looked up.
-
-void nameRow(const UI_LAYFILE& layout, HASHNAME row, int32_t forKeys, int32_t forButtons)
-{
-    if (auto* text = layout.Find<UI_TEXT>(row))
-        text->SetTextId(CONTROL_isKeyboardPlay() ? forKeys : forButtons);
-}
-
-/// With a pad there is no mouse whose speed matters.
-std::span<UI_MENU::DESC> getControlRows(const UI_LAYFILE& layout)
-{
-    const bool hasMouse = CONTROL_isKeyboardPlay();
-    s_controlRows[SENSITIVITY].kind = hasMouse ? UI_MENU::Range : UI_MENU::Hidden;
-    for (const HASHNAME part : {SENSITIVITY_SLIDER.knob, SENSITIVITY_SLIDER.bar, SENSITIVITY_SLIDER.percent})
-        if (UI_OBJECT* object = layout.FindObject(part))
-            object->Show(hasMouse);
-    nameRow(layout, UI_findName("ControlOptions", "redefine"), CHOOSE_KEYS, SEE_BUTTONS);
-    return s_controlRows;
-}
+                                                UI_findName("ControlOptions", "sensitivitybar")};
 
 class CONTROL_SCREEN : public FE_MENU_SCREEN
 {
 public:
-    CONTROL_SCREEN(UI& ui, UI_LAYFILE& layout) : FE_MENU_SCREEN(ui, layout, getControlRows(layout)) {}
+    CONTROL_SCREEN(UI& ui, UI_LAYFILE& layout) : FE_MENU_SCREEN(ui, layout, s_controlRows) {}
 
-    void HandleEvent(UI_EVENT event) override
+    void HandleEvent(UI_EVENT) override
     {
-        if (event == UI_EVENT::Leave)
-            return SaveChoices();
         s_controlRows[INVERT_Y].value = CONTROL_getInvertY();
         s_controlRows[SENSITIVITY].number = CONTROL_getMouseSensitivity();
         EnterMenu();
@@ -127,9 +104,6 @@ public:
         const UI_MENU::DESC* accepted = m_menu.IsAccepted() ? m_menu.GetCurrent() : nullptr;
         if (accepted == &s_controlRows[REDEFINE])
             return m_ui.PushScreen(UI_SCREEN_CONTROL_REDEFINE);
-        // With a mouse there is no left and right.
-        if (accepted == &s_controlRows[INVERT_Y])
-            s_controlRows[INVERT_Y].value = !s_controlRows[INVERT_Y].value;
         CONTROL_setInvertY(s_controlRows[INVERT_Y].value);
         CONTROL_setMouseSensitivity(s_controlRows[SENSITIVITY].number);
         ShowInvertY();
@@ -161,45 +135,28 @@ constinit auto s_keyRows = [] {
     return rows;
 }();
 
-std::span<UI_MENU::DESC> getKeyRows(const UI_LAYFILE& layout)
-{
-    constexpr int32_t BACK = 106, SAVE_AND_BACK = 218;
-    s_keyRows[RESTORE].kind = CONTROL_isKeyboardPlay() ? UI_MENU::Value : UI_MENU::Hidden;
-    nameRow(layout, UI_findName("ControlRedefine", "title"), CHOOSE_KEYS, SEE_BUTTONS);
-    nameRow(layout, s_keyRows[KEYS_BACK].object, SAVE_AND_BACK, BACK);
-    return s_keyRows;
-}
-
 class KEYS_SCREEN : public FE_MENU_SCREEN
 {
 public:
-    KEYS_SCREEN(UI& ui, UI_LAYFILE& layout) : FE_MENU_SCREEN(ui, layout, getKeyRows(layout)) {}
+    KEYS_SCREEN(UI& ui, UI_LAYFILE& layout) : FE_MENU_SCREEN(ui, layout, s_keyRows) {}
     void HandleEvent(UI_EVENT event) override;
     void Update(float seconds) override;
 
 private:
     void ShowKey(const KEY_ROW& row);
-    void ShowButton(const KEY_ROW& row, UI_TEXT& text);
-    void StartWaiting(const KEY_ROW& row);
     void Wait();
     void Redefine(int32_t code);
     void Accept();
 
-    static constexpr int32_t BUTTON_SIZE = 64;
-
     const KEY_ROW* m_waiting = nullptr;  ///< For its new key.
-    int32_t m_found[KEY_ROWS];           ///< The inputs, when the screen appeared: until he saves some, they are the last.
-    char16_t m_buttons[KEY_ROWS][BUTTON_SIZE];
 };
 
 void KEYS_SCREEN::HandleEvent(UI_EVENT)
 {
     EnterMenu();
     m_waiting = nullptr;
-    for (const KEY_ROW& row : KEYS_ROWS) {
-        m_found[&row - KEYS_ROWS] = KEYS_getBinding(row).codes[0];
+    for (const KEY_ROW& row : KEYS_ROWS)
         ShowKey(row);
-    }
 }
 
 void KEYS_SCREEN::ShowKey(const KEY_ROW& row)
@@ -209,86 +166,59 @@ void KEYS_SCREEN::ShowKey(const KEY_ROW& row)
     auto* text = m_layout.Find<UI_TEXT>(row.keyText);
     if (!text)
         return;
-    if (!CONTROL_isKeyboardPlay())
-        return ShowButton(row, *text);
-    const int32_t name = KEYS_getNameText(KEYS_getBinding(row).codes[0]);
-    text->SetTextId(name ? name : NO_KEY);
+    const char16_t* name = KEYS_getName(row);
+    name ? text->SetText(name) : text->SetTextId(NO_KEY);
     text->colour = name ? UI_WHITE : RED;
-}
-
-/// A pad's buttons can be looked up here, not chosen.
-void KEYS_SCREEN::ShowButton(const KEY_ROW& row, UI_TEXT& text)
-{
-    char16_t(&button)[BUTTON_SIZE] = m_buttons[&row - KEYS_ROWS];
-    const CONTROL_BINDING& binding = KEYS_getBinding(row);
-    const char16_t* name = binding.count || *binding.name ? KEYS_getName(row) : nullptr;
-    UNICODE_snprintf(button, std::size(button), u"%s", name ? name : u"-");
-    text.SetText(button);
-    text.colour = UI_WHITE;
 }
 
 void KEYS_SCREEN::Update(float seconds)
 {
-    if (m_waiting && seconds > 0)
-        return Wait();
     m_menu.Update(seconds);
     if (seconds <= 0)
         return;
-    if (IsBackPressed())
-        GoBack();
+    if (m_waiting)
+        Wait();
     else if (m_menu.IsAccepted())
         Accept();
+    if (m_ui.GetLayfile() == &m_layout && IsBackPressed())
+        GoBack();
 }
 
 void KEYS_SCREEN::Accept()
 {
     const auto row = static_cast<int32_t>(m_menu.GetCurrent() - s_keyRows.data());
     if (row < KEY_ROWS) {
-        if (CONTROL_isKeyboardPlay())
-            StartWaiting(KEYS_ROWS[row]);
+        m_waiting = &KEYS_ROWS[row];
     } else if (row == KEYS_BACK) {
         const bool isSaved = FE_ControlRedefine::Save();
         FE_ControlRedefine::RefreshKeyGlyphs();
         GoBack();
         if (!isSaved)
             FE_SaveGame::TellNotSaved();
-    } else {
-        if (!FE_ControlRedefine::Load())
-            for (const KEY_ROW& key : KEYS_ROWS)
-                KEYS_bind(key, m_found[&key - KEYS_ROWS]);
+    } else if (FE_ControlRedefine::Load()) {
         HandleEvent(UI_EVENT::Enter);
     }
 }
 
-void KEYS_SCREEN::StartWaiting(const KEY_ROW& row)
-{
-    constexpr int32_t PRESS_A_KEY = 219;
-    m_waiting = &row;
-    if (auto* text = m_layout.Find<UI_TEXT>(row.keyText))
-        text->SetTextId(PRESS_A_KEY);
-}
-
-/// Until something is pressed, or the mouse goes to another row.
+/// Until something is pressed, or another row is chosen.
 void KEYS_SCREEN::Wait()
 {
-    if (const int32_t code = KEYS_findPressed())
-        return Redefine(code);
-    m_menu.Update(1);
-    auto* text = m_layout.Find<UI_TEXT>(m_waiting->keyText);
-    const float brightness = 1 - std::abs(std::sin(0.1f * static_cast<float>(MAIN_getFrameCount())));
-    if (text)
-        text->colour = {1, brightness, brightness, 1};
     if (m_menu.GetCurrent() != &s_keyRows[m_waiting - KEYS_ROWS])
-        ShowKey(*std::exchange(m_waiting, nullptr));
+        return ShowKey(*std::exchange(m_waiting, nullptr));
+    if (const int32_t code = FE_ControlRedefine::FindPressedInput())
+        return Redefine(code);
+    const float brightness = 1 - std::abs(std::sin(0.1f * static_cast<float>(MAIN_getFrameCount())));
+    if (auto* text = m_layout.Find<UI_TEXT>(m_waiting->keyText))
+        text->colour = {1, brightness, brightness, 1};
 }
 
 /// A key serves one action: it leaves the one that had it. One without a name changes nothing.
 void KEYS_SCREEN::Redefine(int32_t code)
 {
     const KEY_ROW& row = *std::exchange(m_waiting, nullptr);
-    if (const int32_t name = KEYS_getNameText(code)) {
-        const auto former = std::ranges::find(
-            KEYS_ROWS, name, [](const KEY_ROW& other) { return KEYS_getNameText(KEYS_getBinding(other).codes[0]); });
+    if (KEYS_getNameText(code)) {
+        const auto former =
+            std::ranges::find_if(KEYS_ROWS, [=](const KEY_ROW& other) { return KEYS_has(other, code); });
         if (former != std::end(KEYS_ROWS)) {
             KEYS_bind(*former, 0);
             ShowKey(*former);

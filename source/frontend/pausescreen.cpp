@@ -15,14 +15,11 @@
 
 namespace {
 
-constexpr int32_t GO_ON_FROM_LAMP = 703;
-
-enum PAUSE_ROW : int32_t { RESUME = 1, PROFILES = 2, RESTART = 3, LAST_LAMP = 4, OPTIONS = 5, LEAVE = 6 };
+enum PAUSE_ROW : int32_t { RESUME = 1, PROFILES = 2, RESTART = 3, OPTIONS = 5, LEAVE = 6 };
 
 constinit UI_MENU::DESC s_rows[] = {
     {.object = UI_findName("PAUSE", "resumegame"), .value = RESUME, .isHighlighted = true},
     {.object = UI_findName("PAUSE", "SaveGame"), .value = PROFILES},
-    {.object = UI_findName("PAUSE", "lastlamp"), .value = LAST_LAMP},
     {.object = UI_findName("PAUSE", "restartgame"), .value = RESTART},
     {.object = UI_findName("PAUSE", "Options"), .value = OPTIONS},
     {.object = UI_findName("PAUSE", "quit"), .value = LEAVE},
@@ -30,20 +27,11 @@ constinit UI_MENU::DESC s_rows[] = {
 
 // ---- Questions ------------------------------------------------------------------------------------------------------
 
+constexpr int32_t QUESTION[] = {20, 144};
+
 bool isOpen(OVERLAY::ANSWER answer)
 {
     return answer != OVERLAY::First && answer != OVERLAY::Second;
-}
-
-/// As after his death.
-bool answerLastLamp(OVERLAY& overlay)
-{
-    const OVERLAY::ANSWER answer = overlay.GetAnswer();
-    if (answer == OVERLAY::First) {
-        MAIN_setPaused(false);
-        MAIN_getGame()->ReturnToCheckpoint();
-    }
-    return isOpen(answer);
 }
 
 bool answerRestart(OVERLAY& overlay)
@@ -57,26 +45,13 @@ bool answerRestart(OVERLAY& overlay)
     return isOpen(answer);
 }
 
-/// Nothing is lost by leaving.
-void tellSaved(OVERLAY& overlay)
-{
-    constexpr int32_t SAVED = 704;
-    overlay.SetLine(0, LANGUAGE_getString(SAVED));
-    overlay.SetLine(1, LANGUAGE_getString(GO_ON_FROM_LAMP));
-    overlay.Suggest(OVERLAY::First);
-}
-
-/// Saving leaves the question open. Who has no slot yet chooses one.
+/// Saving leaves the question open.
 bool answerLeave(OVERLAY& overlay)
 {
     constexpr int32_t NOT_SAVED = 701;
     const OVERLAY::ANSWER answer = overlay.GetAnswer();
-    if (answer == OVERLAY::Third && !FE_Profile::HasSlot()) {
-        UIManager::FindUI("gameui"_name)->PushScreen(UI_SCREEN_PROFILE);
-        return false;
-    }
     if (answer == OVERLAY::Third)
-        FE_Profile::AutoSave() ? tellSaved(overlay) : overlay.SetLine(0, LANGUAGE_getString(NOT_SAVED));
+        overlay.SetLine(0, LANGUAGE_getString(FE_Profile::AutoSave() ? QUESTION[0] : NOT_SAVED));
     if (answer == OVERLAY::First) {
         MAIN_setExitState(MAIN_TO_FRONT_END);
         MAIN_setPaused(false);
@@ -84,30 +59,12 @@ bool answerLeave(OVERLAY& overlay)
     return isOpen(answer);
 }
 
-/// "Accept" shall do no harm, so that another answer is suggested than the first one.
-OVERLAY& ask(OVERLAY::CALLBACK answer, int32_t options, OVERLAY::ANSWER suggestion)
+void ask(OVERLAY::CALLBACK answer, int32_t options)
 {
-    constexpr int32_t QUESTION[] = {20, 144};
     auto* overlay = new OVERLAY(answer);
     for (const int32_t line : {0, 1})
         overlay->SetLine(line, LANGUAGE_getString(QUESTION[line]));
     overlay->SetOptions(LANGUAGE_getString(options));
-    overlay->Suggest(suggestion);
-    return *overlay;
-}
-
-void askLastLamp()
-{
-    constexpr int32_t RETURN_CANCEL = 502;
-    ask(answerLastLamp, RETURN_CANCEL, OVERLAY::First).SetLine(1, LANGUAGE_getString(GO_ON_FROM_LAMP));
-}
-
-void askLeave()
-{
-    constexpr int32_t LEAVE_STAY_SAVE = 500;
-    OVERLAY& overlay = ask(answerLeave, LEAVE_STAY_SAVE, OVERLAY::Third);
-    if (FE_Profile::IsSaved())
-        tellSaved(overlay);
 }
 
 // ---- The screen -----------------------------------------------------------------------------------------------------
@@ -141,12 +98,12 @@ void PAUSE_SCREEN::HandleEvent(UI_EVENT event)
 
 void PAUSE_SCREEN::Update(float seconds)
 {
-    constexpr int32_t RESTART_CANCEL = 501;
+    constexpr int32_t RESTART_CANCEL = 501, LEAVE_STAY_SAVE = 500;
     m_menu.Update(seconds);
     if (seconds <= 0)
         return;
     AUDIO_stopAllEffects();
-    if (IsBackPressed() || CONTROL_readActionAny(CONTROL_ACTION::PAUSE, CONTROL_PRESSED))
+    if (CONTROL_readActionAny(CONTROL_ACTION::PAUSE, CONTROL_PRESSED))
         return Resume();
     if (!m_menu.IsAccepted() || !m_menu.GetCurrent())
         return;
@@ -155,15 +112,12 @@ void PAUSE_SCREEN::Update(float seconds)
         return Resume();
     case PROFILES:
         return m_ui.PushScreen(UI_SCREEN_PROFILE);
-    case LAST_LAMP:
-        return askLastLamp();
     case RESTART:
-        ask(answerRestart, RESTART_CANCEL, OVERLAY::Second);
-        return;
+        return ask(answerRestart, RESTART_CANCEL);
     case OPTIONS:
         return m_ui.PushScreen(UI_SCREEN_OPTIONS);
     case LEAVE:
-        return askLeave();
+        return ask(answerLeave, LEAVE_STAY_SAVE);
     }
 }
 

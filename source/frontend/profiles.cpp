@@ -43,36 +43,17 @@ struct LEVEL_OBJECTS {
 constexpr LEVEL_OBJECTS PLAYED = {name("playedname"), name("playedtime"), name("playednumber")};
 constexpr LEVEL_OBJECTS SAVED = {name("savedname"), name("savedtime"), name("savednumber")};
 
-// ---- What a record holds of the settings ----------------------------------------------------------------------------
-
-SAVE_RECORD makeRecord(const FE::LevelDetails& level)
-{
-    return {.level = level.name,
-            .player = MAIN_getGame()->GetPlayerSave(),
-            .musicVolume = g_settings.musicVolume,
-            .effectsVolume = g_settings.effectsVolume,
-            .invertsY = CONTROL_getInvertY(),
-            .rumbles = INPUT_padIsRumbleEnabled(),
-            .difficulty = static_cast<int16_t>(REG_getDifficulty()),
-            .detail = static_cast<int16_t>(REG_getDetailLevel()),
-            .mouseSensitivity = CONTROL_getMouseSensitivity()};
-}
-
 /// Whole as it may be, a file can hold any numbers.
 void applySettings(const SAVE_RECORD& record)
 {
     REG_setDifficulty(static_cast<uint32_t>(std::clamp<int16_t>(record.difficulty, 0, 2)));
     INPUT_padEnableRumble(record.rumbles);
-    if (MAIN_SETTINGS::HasChoices())
-        return;  // what the player has chosen since then holds in older games, too
-    g_settings.Choose(&MAIN_SETTINGS::musicVolume, std::clamp(record.musicVolume, 0, 100));
-    g_settings.Choose(&MAIN_SETTINGS::effectsVolume, std::clamp(record.effectsVolume, 0, 100));
+    REG_setDetailLevel(static_cast<uint32_t>(std::clamp<int16_t>(record.detail, 0, 2)));
+    g_settings.musicVolume = std::clamp(record.musicVolume, 0, 100);
+    g_settings.effectsVolume = std::clamp(record.effectsVolume, 0, 100);
     AUDIO_setVolumes(g_settings.effectsVolume, g_settings.musicVolume);
-    g_settings.Choose(&MAIN_SETTINGS::detail, std::clamp<int16_t>(record.detail, 0, 2));
-    REG_setDetailLevel(static_cast<uint32_t>(g_settings.detail));
     CONTROL_setInvertY(record.invertsY);
     CONTROL_setMouseSensitivity(record.mouseSensitivity >= 0 ? std::min(record.mouseSensitivity, 1.0f) : 0);
-    g_settings.SaveChoices();
 }
 
 // ---- The screen -----------------------------------------------------------------------------------------------------
@@ -85,7 +66,6 @@ public:
     void Update(float seconds) override;
 
 private:
-    void ShowTitle(const SAVE_SLOT* slot);
     void PopulateSlots();
     void ShowPicture(UI_SHAPE& picture, const SAVE_SLOT& slot);
     void Describe(const LEVEL_OBJECTS& objects, const FE::LevelDetails* level);
@@ -93,16 +73,16 @@ private:
     void Load(SAVE_SLOT& slot);
 
     const bool m_isSaving = m_ui.name == "gameui"_name;
-    const SAVE_SLOT* m_saved = nullptr;  ///< Since the screen appeared.
 };
 
 void PROFILE_SCREEN::HandleEvent(UI_EVENT event)
 {
+    constexpr int32_t SAVE_GAME = 265, LOAD_GAME = 266;
     FE_MENU_SCREEN::HandleEvent(event);
     if (event == UI_EVENT::Leave)
         return;
-    m_saved = nullptr;
-    ShowTitle(nullptr);
+    if (auto* title = m_layout.Find<UI_TEXT>(name("title")))
+        title->SetTextId(m_isSaving ? SAVE_GAME : LOAD_GAME);
     for (const LEVEL_OBJECTS& objects : {PLAYED, SAVED})
         for (const HASHNAME object : {objects.name, objects.time, objects.number})
             if (UI_OBJECT* found = m_layout.FindObject(object))
@@ -110,14 +90,6 @@ void PROFILE_SCREEN::HandleEvent(UI_EVENT event)
     if (m_isSaving && FE::GetCurrentLevel())
         Describe(PLAYED, FE::GetCurrentLevel());
     PopulateSlots();
-}
-
-/// For the slot that is highlighted.
-void PROFILE_SCREEN::ShowTitle(const SAVE_SLOT* slot)
-{
-    constexpr int32_t SAVE_GAME = 265, LOAD_GAME = 266, JUST_SAVED = 704;
-    if (auto* title = m_layout.Find<UI_TEXT>(name("title")))
-        title->SetTextId(slot && slot == m_saved ? JUST_SAVED : m_isSaving ? SAVE_GAME : LOAD_GAME);
 }
 
 void PROFILE_SCREEN::PopulateSlots()
@@ -185,7 +157,6 @@ void PROFILE_SCREEN::Update(float seconds)
         return;
     SAVE_SLOT& slot = FE_SaveGame::GetSlot(static_cast<int32_t>(row - s_rows));
     Describe(SAVED, FE::FindLevelDetails(HASHNAME(slot.record.level)));
-    ShowTitle(&slot);
     if (CONTROL_readActionAny(CONTROL_ACTION::REMOVE, CONTROL_PRESSED))
         FE_SaveGame::DeletePrompt(slot);
     else if (m_menu.IsAccepted())
@@ -194,11 +165,9 @@ void PROFILE_SCREEN::Update(float seconds)
 
 void PROFILE_SCREEN::Save(SAVE_SLOT& slot)
 {
-    const FE::LevelDetails* level = FE::GetCurrentLevel();
-    if (level && FE_SaveGame::Write(slot, makeRecord(*level)))
-        m_saved = &slot;
-    else
-        FE_SaveGame::TellNotSaved();
+    const SAVE_RECORD record = FE_SaveGame::MakeRecord();
+    if (!FE_SaveGame::Write(slot, record))
+        FE_SaveGame::TellNotSaved(record.level ? FE_SaveGame::DISK_FAULT : 0);
 }
 
 void PROFILE_SCREEN::Load(SAVE_SLOT& slot)

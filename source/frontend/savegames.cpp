@@ -6,11 +6,14 @@
 
 #include "base/files/bytereader.h"
 #include "base/files/files.h"
+#include "base/input/pads.h"
+#include "base/startup/title.h"
 #include "base/strings/strings.h"
 #include "controls/control.h"
 #include "frontend/leveltable.h"
 #include "interface/overlay.h"
 #include "program/game.h"
+#include "program/settings.h"
 #include "program/state.h"
 #include "text/language.h"
 
@@ -31,13 +34,23 @@ struct SAVE_STATE {
     SAVE_SLOT* used;      ///< Last loaded or saved.
     SAVE_SLOT* doomed;    ///< The player is asked about it.
     bool haveChanged;
+    int32_t nextToFind;
 };
 constinit SAVE_STATE s_save = {.slots = {{453, {}}, {454, {}}, {455, {}}}};
 
+/// Without texts the slots have names, too: they must not share a file.
+void getName(const SAVE_SLOT& slot, char (&name)[FE_SaveGame::NAME_SIZE])
+{
+    if (const char16_t* text = LANGUAGE_findString(slot.nameText))
+        UNICODE_unicode2ascii(text, name, sizeof name);
+    else
+        std::snprintf(name, sizeof name, "GAME %d", static_cast<int>(&slot - s_save.slots) + 1);
+}
+
 void makePath(const SAVE_SLOT& slot, char (&path)[FILE_MAX_FILENAME])
 {
-    char name[128];
-    UNICODE_unicode2ascii(LANGUAGE_getString(slot.nameText), name, sizeof name);
+    char name[FE_SaveGame::NAME_SIZE];
+    getName(slot, name);
     std::snprintf(path, sizeof path, "SaveGame\\%s.dat", name);
 }
 
@@ -61,17 +74,69 @@ SAVE_SLOT& FE_SaveGame::GetSlot(int32_t index)
 void FE_SaveGame::ReadSlots()
 {
     for (SAVE_SLOT& slot : s_save.slots) {
+        slot.record = {};
+        slot.isDamaged = false;
+    }
+    char found[NAME_SIZE], name[NAME_SIZE], path[FILE_MAX_FILENAME];
+    for (bool isFound = FindFirstSaveGame(found); isFound; isFound = FindNextSaveGame(found)) {
+        for (SAVE_SLOT& slot : s_save.slots) {
+            getName(slot, name);
+            if (!STRING_isSame(name, found))
+                continue;
+            makePath(slot, path);
+            slot.isDamaged = !load(path, slot.record);
+            if (slot.isDamaged)
+                DEBUG_printf("SAVE: '%s' is damaged\n", path);
+        }
+    }
+    EndFind();
+}
+
+bool FE_SaveGame::FindFirstSaveGame(char (&name)[NAME_SIZE])
+{
+    EndFind();
+    return FindNextSaveGame(name);
+}
+
+/// No other file can be loaded.
+bool FE_SaveGame::FindNextSaveGame(char (&name)[NAME_SIZE])
+{
+    while (s_save.nextToFind < SLOTS) {
+        const SAVE_SLOT& slot = s_save.slots[s_save.nextToFind++];
         char path[FILE_MAX_FILENAME];
         makePath(slot, path);
-        slot.record = {};
-        slot.isDamaged = FILE_exists(path) && !load(path, slot.record);
-        if (slot.isDamaged)
-            DEBUG_printf("SAVE: '%s' is damaged\n", path);
+        if (!FILE_exists(path))
+            continue;
+        getName(slot, name);
+        DEBUG_printf("%s(%d): %s: %s\n", __FILE__, __LINE__, "FE_SaveGame::FindNextSaveGame", name);
+        return true;
     }
+    return false;
+}
+
+void FE_SaveGame::EndFind()
+{
+    s_save.nextToFind = 0;
+}
+
+SAVE_RECORD FE_SaveGame::MakeRecord()
+{
+    const FE::LevelDetails* level = FE::GetListedLevel();
+    return {.level = level ? level->name.value : 0,
+            .player = MAIN_getGame()->GetPlayerSave(),
+            .musicVolume = g_settings.musicVolume,
+            .effectsVolume = g_settings.effectsVolume,
+            .invertsY = CONTROL_getInvertY(),
+            .rumbles = INPUT_padIsRumbleEnabled(),
+            .difficulty = static_cast<int16_t>(REG_getDifficulty()),
+            .detail = static_cast<int16_t>(REG_getDetailLevel()),
+            .mouseSensitivity = CONTROL_getMouseSensitivity()};
 }
 
 bool FE_SaveGame::Write(SAVE_SLOT& slot, const SAVE_RECORD& record)
 {
+    if (!record.level)
+        return false;
     const PLAYER_SAVE_FILE file = {record, CRC_calc(&record, sizeof record), VERSION};
     char path[FILE_MAX_FILENAME];
     makePath(slot, path);
@@ -83,12 +148,13 @@ bool FE_SaveGame::Write(SAVE_SLOT& slot, const SAVE_RECORD& record)
     return true;
 }
 
-void FE_SaveGame::TellNotSaved()
+void FE_SaveGame::TellNotSaved(int32_t reason)
 {
-    constexpr int32_t NOT_SAVED = 701, GO_ON = 702, REASON = 705;
+    constexpr int32_t NOT_SAVED = 701, GO_ON = 702;
     auto* notice = new OVERLAY([](OVERLAY& overlay) { return overlay.GetAnswer() == OVERLAY::None; });
     notice->SetLine(0, LANGUAGE_getString(NOT_SAVED));
-    notice->SetLine(1, LANGUAGE_getString(REASON));
+    if (reason)
+        notice->SetLine(1, LANGUAGE_getString(reason));
     notice->SetOptions(LANGUAGE_getString(GO_ON));
 }
 
@@ -111,26 +177,15 @@ void FE_SaveGame::StartNewGame()
 
 // ---- The game that is played ----------------------------------------------------------------------------------------
 
-bool FE_Profile::HasSlot()
-{
-    return s_save.used;
-}
-
-bool FE_Profile::IsSaved()
-{
-    const FE::LevelDetails* level = FE::GetCurrentLevel();
-    return HasSlot() && level && s_save.used->record.level == level->name &&
-           s_save.used->record.player.checkpointSection == MAIN_getGame()->GetPlayerSave().checkpointSection;
-}
-
+/// The settings stay as the slot has them, if its file is still there.
 bool FE_Profile::AutoSave()
 {
-    const FE::LevelDetails* level = FE::GetCurrentLevel();
-    if (!HasSlot() || !level)
+    if (!s_save.used)
         return false;
-    SAVE_RECORD record = s_save.used->record;
-    record.player = MAIN_getGame()->GetPlayerSave();
-    record.level = level->name;
+    const SAVE_RECORD now = FE_SaveGame::MakeRecord();
+    SAVE_RECORD record = s_save.used->record.level ? s_save.used->record : now;
+    record.player = now.player;
+    record.level = now.level;
     return FE_SaveGame::Write(*s_save.used, record);
 }
 

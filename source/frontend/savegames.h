@@ -22,12 +22,22 @@ struct SAVE_SLOT {
 };
 
 namespace FE_SaveGame {
-constexpr int32_t SLOTS = 3;
+constexpr int32_t SLOTS = 3, NAME_SIZE = 128;
 SAVE_SLOT& GetSlot(int32_t index);
 void ReadSlots();  ///< From the files. A slot without a good one is empty.
 
-bool Write(SAVE_SLOT& slot, const SAVE_RECORD& record);  ///< False: slot and file keep what they had.
-void TellNotSaved();                                     ///< And why that may be.
+/// The files that are there, by the names of their slots. False: there is no other.
+bool FindFirstSaveGame(char (&name)[NAME_SIZE]);
+bool FindNextSaveGame(char (&name)[NAME_SIZE]);
+void EndFind();
+
+/// The player, his level and his settings as they are now. Without a level when the table of levels doesn't have it:
+/// such a game could not be loaded.
+SAVE_RECORD MakeRecord();
+/// False: slot and file keep what they had. So does a record without a level.
+bool Write(SAVE_SLOT& slot, const SAVE_RECORD& record);
+constexpr int32_t DISK_FAULT = 705;
+void TellNotSaved(int32_t reason = DISK_FAULT);  ///< 0: without one.
 void DeletePrompt(SAVE_SLOT& slot);                      ///< Asks first. Does nothing for an empty slot.
 bool HaveSlotsChanged();                                 ///< Since the last call.
 
@@ -37,8 +47,6 @@ void StartNewGame();  ///< Nothing is saved by itself until he has chosen a slot
 }  // namespace FE_SaveGame
 
 namespace FE_Profile {
-bool HasSlot();            ///< The player has loaded or saved one since his game began.
-bool IsSaved();            ///< That slot holds his last checkpoint.
-bool AutoSave();           ///< Into that slot. False: there is none, or nothing was written.
+bool AutoSave();           ///< Into the slot last loaded or saved. False: there is none, or nothing was written.
 bool ApplySelectedSlot();  ///< Makes it the game's last checkpoint, once. False: no slot is selected.
 }  // namespace FE_Profile

@@ -63,7 +63,7 @@ public:
             DrawNotice();
         if (seconds <= 0)
             return;
-        if (CONTROL_isPadPressed() || CONTROL_isKeyDown() || CONTROL_getRecord(0).mousePressed != 0)
+        if (CONTROL_isKeyDown() || CONTROL_readActionAny(CONTROL_ACTION::ACCEPT, CONTROL_PRESSED))
             m_ui.GotoScreen(UI_SCREEN_MAIN);
     }
 

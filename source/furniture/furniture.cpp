@@ -443,17 +443,9 @@ void FURNITURE::AttachToMount(float, int32_t bone)
     MTX_mul(&scaling, &place, &place);
     MTX_translation(&grip, offset.x, offset.y, offset.z);
     MTX_mul(&grip, &place, &place);
-    HangOn(bone, place);
-}
-
-void FURNITURE::HangOn(int32_t bone, const MTX& place)
-{
-    if (!holder || !m_holderAnimation)
-        return;
     const MTX itsBone = m_holderAnimation->GetBoneWorldMatrix(bone);
-    MTX matrix;
-    MTX_mul(&place, &itsBone, &matrix);
-    SetMatrix(matrix);
+    MTX_mul(&place, &itsBone, &place);
+    SetMatrix(place);
     UpdateCollision();
     Deactivate();
     if (cell != holder->cell)

@@ -99,6 +99,7 @@ public:
     bool IsFastened() const override;
     bool SetFrame(int32_t frame);  ///< Another look. False: there is none of that number.
     float GetDamage() const { return m_damage; }
+    float GetResistance() const;  ///< How much of a hit costs it one point.
     void AttachEffect(PARTICLESYS* effect);  ///< It moves with the piece, if the definition says so.
     void DetachEffect() { m_attachedEffect.Keep(nullptr); }
     PARTICLESYS* GetAttachedEffect() const { return m_attachedEffect.Get(); }
@@ -106,7 +107,6 @@ public:
     // ---- In somebody's hand ----
     void PickUp(CELLENTITY* itsHolder, ANIM* animation);
     void AttachToMount(float seconds, int32_t bone);  ///< By the holder, in each frame.
-    void HangOn(int32_t bone, const MTX& place);      ///< The same, for what he carries elsewhere than in a hand.
     void Drop(const VEC3& velocity, const VEC3& spin);
     /// Drops what nobody may want again, such as the guns of the dead. Only the latest of these pieces stay.
     void Discard(const VEC3& velocity, const VEC3& spin);

@@ -24,16 +24,12 @@ bool isOneInEight()
     return (RAND_getInt() & 7) == 3;
 }
 
-/// What a piece takes of shots and blows.
-float getShare(float amount, const FURNITURE_DEF& definition)
-{
-    const float resistance = (Armoury::GetFurnitureUnit() - 0.1f) * 0.01f * definition.damage;
-    if (amount == 0)
-        return 0;
-    return resistance != 0 ? amount / resistance : DESTROYED;
-}
-
 }  // namespace
+
+float FURNITURE::GetResistance() const
+{
+    return (Armoury::GetFurnitureUnit() - 0.1f) * 0.01f * GetDefinition().damage;
+}
 
 bool FURNITURE::IsFastened() const
 {
@@ -47,7 +43,8 @@ bool FURNITURE::ApplyDamage(float amount, int32_t damageType)
     const FURNITURE_DEF& definition = GetDefinition();
     const bool isWhole = damageType == FURNITURE_DAMAGE_IMPACT || damageType == FURNITURE_DAMAGE_BLAST;
     const int32_t oldFrame = m_furnitureModel->GetDamageFrame(m_damage);
-    m_damage += isWhole ? amount : getShare(amount, definition);
+    if (amount != 0)
+        m_damage += isWhole ? amount : GetResistance() != 0 ? amount / GetResistance() : DESTROYED;
     if (m_damage >= definition.fixedEffectLimit)
         ShowFixedEffect(false);
 

@@ -51,15 +51,15 @@ void FURNITURE::CloseDoor()
         m_door->state = FURNITURE_DOOR::CLOSING;
 }
 
+/// A negative amount opens it the other way.
 void FURNITURE::SetDoorAngle(float degrees)
 {
     if (!m_door)
         return;
     FURNITURE_DOOR& door = *m_door;
     const PORTAL_DOORS& settings = door.portal->settings;
-    const bool isOther = settings.hinge == PORTAL_DOORS::ROTATE && degrees < 0;
-    const float amount = isOther ? -degrees : degrees;
-    door.direction = isOther ? -1 : 1;
+    const float amount = std::abs(degrees);
+    door.direction = degrees < 0 ? -1 : 1;
     SetDoorPosition(settings.limit != 0 ? amount / settings.limit * settings.openTime : 0);
     door.state = FURNITURE_DOOR::IDLE;
     door.secondsOpen = 0;

@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <memory>
 
+#include "base/containers/hashname.h"
+
 class UI;
 class UI_LAYFILE;
 
@@ -19,10 +21,20 @@ public:
     virtual void HandleEvent(UI_EVENT event);  ///< The layout begins anew when it comes.
     virtual void Update(float) {}              ///< In seconds: 0 while something else has the player's attention.
 
-    /// By the place of the screen's name in a table. Null: such layouts have none.
+    /// The kind is a place in UI_LAYOUT_KINDS, or -1. Null: such layouts have none.
     static std::unique_ptr<UI_SCREEN_CONTROLLER> Create(UI& ui, UI_LAYFILE& layout, int32_t kind);
 
 protected:
     UI& m_ui;
     UI_LAYFILE& m_layout;
 };
+
+using UI_CONTROLLER_MAKER = std::unique_ptr<UI_SCREEN_CONTROLLER>(UI& ui, UI_LAYFILE& layout);
+
+/// All screens. A new one is a row in frontend/controllers.cpp, and a name in UI_SCREEN_INDEX if code shows it.
+struct UI_LAYOUT_KIND {
+    HASHNAME layout;  ///< By which code shows it. None: it can have any.
+    HASHNAME name;    ///< In the ini files of screens.
+    UI_CONTROLLER_MAKER* make;
+};
+extern const UI_LAYOUT_KIND UI_LAYOUT_KINDS[18];

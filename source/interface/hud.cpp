@@ -8,8 +8,6 @@
 #include "cutscenes/cutscene.h"
 #include "frontend/controllers.h"
 #include "interface/hud_local.h"
-#include "text/language.h"
-#include "text/text.h"
 
 namespace {
 
@@ -106,17 +104,14 @@ void HUD_SCREEN::HandleEvent(UI_EVENT event)
     PlaceHint(m_hint);  // It was there before the pause.
 }
 
-/// Cut scenes have the screen for themselves. For those of a moment it would only flicker.
+/// Cut scenes have the screen for themselves.
 void HUD_SCREEN::Update(float seconds)
 {
     constexpr uint32_t AWAY = UI_LAYFILE_FROZEN | UI_LAYFILE_PAUSED;
-    constexpr float MOMENT = 0.05f;
-    m_sceneTime = CutSceneManager::IsPlaying() ? m_sceneTime + seconds : 0;
-    const bool isAway = m_sceneTime > MOMENT;
+    const bool isAway = CutSceneManager::IsPlaying();
     setBits(m_layout.flags, AWAY, isAway);
     if (isAway || m_isLargeHintShown)
         return;
-    UpdateHints(seconds);
     HUD_VIEW view;
     if (!HUD_readPlayer(view))
         return UpdateDirections(seconds);
@@ -153,11 +148,10 @@ void HUD_SCREEN::UpdateBars(const HUD_VIEW& view, float seconds)
     m_armourFrame->Show(view.armour.value > 0);
 
     fill = view.slowMotion.GetFill();
-    const bool isLit = view.isSlowMotion || fill == 1;  // he can use it
     m_slowMotion->fill.x = fill;
     m_slowMotion->colour = {0.95f * fill + 0.03f, 0.32f * fill + 0.07f, 0.98f - 0.95f * fill, 1};
-    m_slowMotionOff->Show(!isLit);
-    m_slowMotionOn->Show(isLit);
+    m_slowMotionOff->Show(!view.isSlowMotion);
+    m_slowMotionOn->Show(view.isSlowMotion);
 }
 
 // ---- Where blows come from ------------------------------------------------------------------------------------------
@@ -188,39 +182,10 @@ void HUD_SCREEN::UpdateDirections(float seconds)
 
 // ---- Hints and the tracker ------------------------------------------------------------------------------------------
 
-/// A failure waits for nobody, nor does the end of the only hint: what it asked for is done.
 void HUD_SCREEN::ShowHint(uint32_t hint)
 {
-    const bool isFailure = hint & HUD_HINT_FAILURE;
-    m_openHints = isFailure ? 0 : hint ? m_openHints + 1 : std::max(0, m_openHints - 1);
-    if (isFailure || (!hint && !m_openHints && m_waitingHints.empty())) {
-        m_waitingHints.clear();
-        m_hint = 0;
-        return PlaceHint(hint);
-    }
-    if (!hint && !m_waitingHints.empty() && !m_waitingHints.back())
-        return;
-    if (hint)
-        m_waitingHints.clear();  // what has not been seen by now comes too late
-    m_waitingHints.push_back(hint);
-    UpdateHints(0);
-}
-
-/// Each one stays until it can have been read, whatever comes after it. What takes a hint away may have been meant for
-/// the one before, so it waits longer than the next hint.
-void HUD_SCREEN::UpdateHints(float seconds)
-{
-    constexpr float READING = 2.5f, STAYING = 4;
-    m_hintTime += seconds;
-    while (!m_waitingHints.empty()) {
-        const bool isNext = m_waitingHints.front() || m_waitingHints.size() > 1;
-        if (m_hint && m_hintTime < (isNext ? READING : STAYING))
-            return;
-        m_hint = m_waitingHints.front();
-        m_waitingHints.erase(m_waitingHints.begin());
-        PlaceHint(m_hint);
-        m_hintTime = 0;
-    }
+    m_hint = hint & HUD_HINT_FAILURE ? 0 : hint;
+    PlaceHint(hint);
 }
 
 void HUD_SCREEN::PlaceHint(uint32_t hint)
@@ -235,32 +200,11 @@ void HUD_SCREEN::PlaceHint(uint32_t hint)
         for (const std::unique_ptr<UI_OBJECT>& object : m_layout.GetObjects())
             object->Show(false);
     }
-    if (text) {
+    if (text)
         m_objects.FindText(parts.front())->SetTextId(text);
-        if (!isLarge)
-            BalanceHint(*m_objects.FindText(parts.front()));
-    }
     for (const HASHNAME part : parts)
         if (UI_OBJECT* object = m_layout.FindObject(part))
             object->Show(text != 0);
-}
-
-/// Its lines are about as long as each other: no word stands alone in the last one.
-void HUD_SCREEN::BalanceHint(UI_TEXT& hint)
-{
-    constexpr float SLACK = 1.15f, MARGIN = 8;  // the first for words that are not broken
-    const UI_SHAPE& ground = *m_objects.FindShape(name("hintground"));
-    const char16_t* const text = LANGUAGE_findString(hint.GetTextId());
-    const float room = static_cast<float>(ground.width) - 2 * MARGIN;
-    if (!text || room <= 0)
-        return;
-    const TEXT_STATE before = *TEXT_getState();
-    hint.SetTextState();
-    const float length = TEXT_getDrawnWidth(text), lines = std::ceil(length / room);
-    TEXT_setState(before);
-    const float width = lines > 1 ? std::min(length / lines * SLACK, room) : room;
-    hint.x = ground.x + (static_cast<float>(ground.width) - width) / 2;
-    hint.width = static_cast<int32_t>(width);
 }
 
 void HUD_SCREEN::ShowTracker(const char16_t* label)
@@ -285,10 +229,9 @@ std::unique_ptr<UI_SCREEN_CONTROLLER> FE_makeHud(UI& ui, UI_LAYFILE& layout)
 
 // ---- For others -----------------------------------------------------------------------------------------------------
 
-void HUD::ShowPrompt(const HUD_PROMPT& prompt)
+UI_SHAPE* HUD::ShowPrompt(const HUD_PROMPT& prompt)
 {
-    if (s_hud)
-        s_hud->ShowPrompt(prompt);
+    return s_hud ? s_hud->ShowPrompt(prompt) : nullptr;
 }
 
 void HUD::ShowHint(uint32_t text)

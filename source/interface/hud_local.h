@@ -1,7 +1,5 @@
 /// The HUD's screen, and what its files share.
 #pragma once
-#include <vector>
-
 #include "interface/controller.h"
 #include "interface/hud.h"
 #include "interface/hudview.h"
@@ -65,21 +63,19 @@ public:
     explicit HUD_PROMPTS(HUD_OBJECTS& objects);
     void Show(const HUD_PROMPT& prompt);
     void Update(HUD_VIEW& view, float seconds);
+    UI_SHAPE* GetPicture() const { return m_picture; }  ///< Null: the prompt has none.
 
 private:
     void HideAll();
-    void ShowPicture(HASHNAME icon);
-    void UpdateCheckpoint(HUD_VIEW& view, float seconds);
+    UI_SHAPE* ShowPicture(HASHNAME icon);
     void ShowWeaponInReach(HUD_VIEW& view);
     void ShowFirst(HUD_VIEW& view);
 
     HUD_OBJECTS& m_objects;
     UI_TEXT *m_plain[2], *m_main, *m_lines[2];
-    UI_SHAPE* m_pictures[2];  ///< Of different sizes.
+    UI_SHAPE *m_pictures[2], *m_picture = nullptr;  ///< Places of different sizes, and the one in use.
     UI_SHAPE* m_ground;
     float m_time = 0;
-    UI_TEXT* m_checkpoint;
-    float m_checkpointTime = 0;
 };
 
 class HUD_SCREEN : public UI_SCREEN_CONTROLLER
@@ -97,14 +93,16 @@ public:
     void HideTracker() { m_trackerFade = -1; }
     void SetTrackerHealth(float percent) { m_tracker->fill.x = percent * 0.01f; }
     void SetAlpha(float alpha) { m_layout.alpha = alpha; }
-    void ShowPrompt(const HUD_PROMPT& prompt) { m_prompts.Show(prompt); }
+    UI_SHAPE* ShowPrompt(const HUD_PROMPT& prompt)
+    {
+        m_prompts.Show(prompt);
+        return m_prompts.GetPicture();
+    }
 
 private:
     static constexpr int32_t DIRECTIONS = 4, SCOPE_PARTS = 12;
 
     void PlaceHint(uint32_t hint);
-    void BalanceHint(UI_TEXT& hint);
-    void UpdateHints(float seconds);
     void UpdateDirections(float seconds);
     void UpdateBars(const HUD_VIEW& view, float seconds);
     void UpdateTracker(float seconds);
@@ -121,9 +119,5 @@ private:
     float m_trackerFade = 0;  ///< What its alpha gains in a second.
     HUD_PHASE m_protected, m_low;
     bool m_isLargeHintShown = false;
-    uint32_t m_hint = 0;
-    std::vector<uint32_t> m_waitingHints;
-    float m_hintTime = 0;     ///< Since it came.
-    int32_t m_openHints = 0;  ///< That nobody has taken away.
-    float m_sceneTime = 0;    ///< How long a cut scene plays.
+    uint32_t m_hint = 0;  ///< The small one.
 };

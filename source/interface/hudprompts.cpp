@@ -1,6 +1,4 @@
-#include <algorithm>
 #include <cstdlib>
-#include <iterator>
 #include <utility>
 
 #include "developer/dbg.h"
@@ -21,7 +19,7 @@ int32_t choose(int32_t withKeyboard, int32_t withPad)
     return g_settings.keyboard ? withKeyboard : withPad;
 }
 
-constexpr int32_t PRESS_KEY = 153, PRESS_BUTTON = 451, HOLD_BUTTON = 450, TAKEN = 445, NOTHING_MORE = 645;
+constexpr int32_t PRESS_KEY = 153, TAKEN = 445, NOTHING_MORE = 645;
 
 }  // namespace
 
@@ -31,8 +29,7 @@ HUD_PROMPTS::HUD_PROMPTS(HUD_OBJECTS& objects)
       m_main(objects.FindText(name("promptmain"))),
       m_lines{objects.FindText(name("promptline0")), objects.FindText(name("promptline1"))},
       m_pictures{objects.FindShape(name("promptwide")), objects.FindShape(name("prompthigh"))},
-      m_ground(objects.FindShape(name("promptground"))),
-      m_checkpoint(objects.FindText(name("checkpoint")))
+      m_ground(objects.FindShape(name("promptground")))
 {
 }
 
@@ -54,20 +51,20 @@ void HUD_PROMPTS::Show(const HUD_PROMPT& prompt)
     };
     HideAll();
     m_ground->Show(true);
-    ShowPicture(prompt.icon);
     UI_TEXT** lines = prompt.main ? m_lines : m_plain;
     show(m_main, prompt.main);
     show(lines[0], prompt.first);
     show(lines[1], prompt.second);
     m_time = prompt.time;
+    m_picture = ShowPicture(prompt.icon);
 }
 
 /// In the place whose own picture differs least in size.
-void HUD_PROMPTS::ShowPicture(HASHNAME icon)
+UI_SHAPE* HUD_PROMPTS::ShowPicture(HASHNAME icon)
 {
     VQ_Texture* picture = icon ? m_objects.FindPicture(icon) : nullptr;
     if (!picture)
-        return;
+        return nullptr;
     const auto getDifference = [picture](const UI_SHAPE* place) {
         return std::abs(place->width - static_cast<int32_t>(picture->imageWidth)) +
                std::abs(place->height - static_cast<int32_t>(picture->imageHeight));
@@ -75,17 +72,14 @@ void HUD_PROMPTS::ShowPicture(HASHNAME icon)
     UI_SHAPE* place = m_pictures[getDifference(m_pictures[1]) < getDifference(m_pictures[0])];
     place->SetTexture(picture);
     place->Show(true);
+    return place;
 }
 
 void HUD_PROMPTS::Update(HUD_VIEW& view, float seconds)
 {
-    constexpr float SETTLED = 0.8f;  // A message is not pushed away at once.
-    constexpr int32_t HOURGLASS_NOT_FULL = 842;
-    UpdateCheckpoint(view, seconds);
-    if (m_main->IsShown() && m_main->GetTextId() == HOURGLASS_NOT_FULL && view.slowMotion.GetFill() == 1)
-        m_time = std::min(m_time, 0.0f);
+    constexpr float SETTLED = 1;  // a message is not pushed away at once
     if (m_time < SETTLED) {
-        if (view.weaponInReach.name && !view.isScopeShown)
+        if (view.weaponInReach.name)
             ShowWeaponInReach(view);
         ShowFirst(view);
     }
@@ -95,48 +89,28 @@ void HUD_PROMPTS::Update(HUD_VIEW& view, float seconds)
         m_time -= seconds;
 }
 
-/// It has a place of its own: there may be a door beside it.
-void HUD_PROMPTS::UpdateCheckpoint(HUD_VIEW& view, float seconds)
-{
-    constexpr float SECONDS = 2;
-    if (std::exchange(view.isCheckpointReached, false)) {
-        m_checkpoint->SetTextId(choose(84, 85));
-        m_checkpointTime = SECONDS;
-    }
-    m_checkpoint->Show(m_checkpointTime > 0);
-    m_checkpointTime -= seconds;
-}
-
 void HUD_PROMPTS::ShowWeaponInReach(HUD_VIEW& view)
 {
-    constexpr int32_t INSTEAD = 643, ROUNDS = 434, FULL = 503, USE_BOTH = 429;
+    constexpr int32_t INSTEAD = 643, ROUNDS = 434, FULL = 503;
     const HUD_WEAPON& weapon = view.weaponInReach;
-    if (!view.areSlotsFull && !view.tookRounds && !view.tookWeapon && !view.isGunFull)
-        return;
     if (!m_objects.FindPicture(weapon.name))
         DBG_printAt(240, 380, "Weapon icon not in 'Hud.slf'");
-    HUD_PROMPT prompt = {.time = HUD_PROMPT::MESSAGE, .main = weapon.nameText, .icon = weapon.name};
-    if (view.areSlotsFull) {
-        prompt.time = HUD_PROMPT::RENEWED;
-        prompt.first = choose(152, 449);
-        prompt.second = INSTEAD;
-    } else {
-        prompt.first = view.tookRounds ? ROUNDS : view.tookWeapon ? TAKEN : FULL;
-        const auto held = std::ranges::find(view.weapons, weapon.name, &HUD_WEAPON::name);
-        if (view.tookWeapon && held != std::end(view.weapons) && held->hasPair && !held->isPaired)
-            prompt.first = TAKEN, prompt.second = USE_BOTH;
-        view.tookRounds = view.tookWeapon = false;
-    }
-    Show(prompt);
+    if (view.areSlotsFull)
+        return Show({HUD_PROMPT::RENEWED, choose(152, 449), INSTEAD, weapon.nameText, weapon.name});
+    const int32_t news = view.tookRounds ? ROUNDS : view.tookWeapon ? TAKEN : view.isGunFull ? FULL : 0;
+    view.tookRounds = view.tookWeapon = false;
+    Show({HUD_PROMPT::MESSAGE, news, 0, weapon.nameText, weapon.name});
 }
 
 /// The first one that applies takes the place of the weapon.
 void HUD_PROMPTS::ShowFirst(HUD_VIEW& view)
 {
-    constexpr int32_t LOCKED = 386, ROUNDS = 434;
+    constexpr int32_t CHECKPOINT = 84, LOCKED = 386, ROUNDS = 434;
     /// By their kinds: what he can do, and what he has then.
-    constexpr struct { int32_t deed, thing; } PICKUP_TEXTS[] = {{}, {}, {}, {}, {440, 441}, {443, 444}, {}, {426, 447}};
+    constexpr struct { int32_t deed, thing; } PICKUP_TEXTS[] = {{}, {}, {}, {}, {440, 441}, {443, 443}, {}, {426, 426}};
     constexpr int32_t AMMUNITION = 6, SLOW_MOTION = 7;
+    if (std::exchange(view.isCheckpointReached, false))
+        return Show({.time = HUD_PROMPT::MESSAGE, .main = CHECKPOINT});
     if (view.isDoorLocked)
         return Show({.time = HUD_PROMPT::RENEWED, .main = LOCKED});
     if (view.canHeadbutt)
@@ -154,6 +128,6 @@ void HUD_PROMPTS::ShowFirst(HUD_VIEW& view)
     const auto& [deed, thing] = PICKUP_TEXTS[view.pickupKind];
     if (view.hasPickedUp)
         return Show({HUD_PROMPT::MESSAGE, TAKEN, 0, thing});
-    const int32_t press = choose(PRESS_KEY, view.pickupKind == SLOW_MOTION ? HOLD_BUTTON : PRESS_BUTTON);
+    const int32_t press = view.pickupKind == SLOW_MOTION ? 450 : choose(PRESS_KEY, 451);
     Show({HUD_PROMPT::RENEWED, press, NOTHING_MORE, deed});
 }

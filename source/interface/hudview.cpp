@@ -48,8 +48,8 @@ void readPrompts(const PLAYER_PROMPTS& prompts, HUD_VIEW& view)
     view.isGunFull = prompts.isGunFull;
     const bool hasNews = prompts.tookRounds || prompts.tookWeapon || prompts.pickupKind == PICKUP_AMMO;
     view.areSlotsFull = prompts.areSlotsFull && !hasNews;
-    view.isDoorLocked = prompts.isDoorLocked && prompts.isDoorInView;
-    view.isDoorOpenable = prompts.isDoorOpenable && prompts.isDoorInView;
+    view.isDoorLocked = prompts.isDoorLocked;
+    view.isDoorOpenable = prompts.isDoorOpenable;
     view.canHeadbutt = prompts.canHeadbutt;
     view.canMount = prompts.canMount;
     view.pickupKind = prompts.pickupKind;

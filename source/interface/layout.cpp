@@ -14,7 +14,7 @@ UI_LAYFILE::UI_LAYFILE(const char* file, HASHNAME hash, const char* folder) : na
     STRING_copyBounded(m_path, file, sizeof m_path);
     STRING_copyBounded(m_folder, folder, sizeof m_folder);
     UI_LAYFILE_READER(*this, file);
-    HideOthersButtons();
+    HidePlatformButtons();
 }
 
 UI_LAYFILE::~UI_LAYFILE()
@@ -26,7 +26,7 @@ UI_LAYFILE::~UI_LAYFILE()
 }
 
 /// Screens hold the signs of both: of the pad's buttons and of the keyboard's.
-void UI_LAYFILE::HideOthersButtons()
+void UI_LAYFILE::HidePlatformButtons()
 {
     constexpr HASHNAME KEYBOARD[] = {"pc_button0"_name, "pc_button1"_name, "pc_button2"_name};
     constexpr HASHNAME PAD[] = {"button0"_name, "button0text"_name, "button1"_name,
@@ -81,15 +81,32 @@ void UI_LAYFILE::ApplyKey(uint32_t objectFlags)
 
 UI_OBJECT* UI_LAYFILE::FindObject(HASHNAME objectName, bool warns) const
 {
-    const auto objects = GetObjects();
-    const auto found = std::ranges::find(objects, objectName, [](const auto& object) { return object->name; });
-    if (found != objects.end())
-        return found->get();
+    if (const int32_t index = FindObjectIndex(objectName); index >= 0)
+        return m_objects[index].get();
     if (warns) {
         DEBUG_printf("%s(%d): %s: WARNING: Can't find layout object\n", __FILE__, __LINE__, "UI_LAYFILE::FindObject");
         DEBUG_printf("%s: something that the screen needs is missing\n", m_path);
     }
     return nullptr;
+}
+
+int32_t UI_LAYFILE::FindObjectIndex(HASHNAME objectName) const
+{
+    const auto objects = GetObjects();
+    const auto found = std::ranges::find(objects, objectName, [](const auto& object) { return object->name; });
+    return found == objects.end() ? -1 : static_cast<int32_t>(found - objects.begin());
+}
+
+void UI_LAYFILE::ForEachObject(bool (*call)(UI_OBJECT& object))
+{
+    for (uint32_t i = 0; i < m_count && call(*m_objects[i]); ++i) {
+    }
+}
+
+void UI_LAYFILE::RemoveLastObject()
+{
+    if (m_count)
+        m_objects[--m_count].reset();
 }
 
 void UI_LAYFILE::MakePath(const UI_DESCRIPTION& description, char* path) const

@@ -37,10 +37,11 @@ public:
     void Advance(float seconds);  ///< The clock alone.
     void UpdateObjects();         ///< Along their tracks; also draws them.
     void Restart();
-    void HideOthersButtons();  ///< Of the pad or of the keyboard, as the player has the other one.
+    void HidePlatformButtons();  ///< Of the pad or of the keyboard, as the player has the other one.
     void ApplyKey(uint32_t objectFlags);  ///< An object has reached a key, which may pause or end the layout.
 
     UI_OBJECT* FindObject(HASHNAME name, bool warns = false) const;  ///< Null: there is none.
+    int32_t FindObjectIndex(HASHNAME name) const;                    ///< -1: there is none.
     /// The same for objects of a kind: Find<UI_TEXT>("title"_name).
     template<class OBJECT>
     OBJECT* Find(HASHNAME objectName) const
@@ -48,10 +49,10 @@ public:
         return dynamic_cast<OBJECT*>(FindObject(objectName, true));
     }
     std::span<const std::unique_ptr<UI_OBJECT>> GetObjects() const { return {m_objects, m_count}; }
+    void ForEachObject(bool (*call)(UI_OBJECT& object));  ///< In their order, until it returns false.
+    void RemoveLastObject();
 
     float GetFrames() const { return m_clock * 30; }
-    /// From 0 to 1: objects without keys come quickly, but not at once.
-    float GetAppearance() const { return m_clock < 0.14f ? 0.3f + m_clock * 5 : 1; }
     const char* GetPath() const { return m_path; }
     void MakePath(const UI_DESCRIPTION& description, char* path) const;  ///< Of its picture or font, or none.
 

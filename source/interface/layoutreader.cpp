@@ -308,7 +308,7 @@ void UI_LAYFILE_READER::Rebuild()
     if (!m_last)
         return warnOfKey(m_file);
     m_last = nullptr;
-    m_layout.m_objects[--m_layout.m_count].reset();
+    m_layout.RemoveLastObject();
     STRING_copyBounded(m_description.type, m_restatedType, sizeof m_description.type);
     Build();
     AddKey();

@@ -20,7 +20,6 @@ struct MANAGER_STATE {
     bool isOpen;
     UI* first;
     UI* following;  ///< While all are updated: the one whose turn is next.
-    bool isForKeyboard;
     FONT_EXTENSION* buttons[BUTTONS];
 };
 constinit MANAGER_STATE s_manager{};
@@ -61,7 +60,6 @@ void UIManager::Create(const char*)
 {
     if (std::exchange(s_manager.isOpen, true))
         return;
-    s_manager.isForKeyboard = CONTROL_isKeyboardPlay();
     UI_openCamera();
     openButtons();
 }
@@ -107,20 +105,11 @@ void UIManager::DestroyUI(UI* ui)
     delete ui;
 }
 
-/// Pictures in the picture stand still in every pause, the nameless screens of cut scenes only with their scene.
-static bool standsStill(const UI& ui)
-{
-    constexpr HASHNAME PICTURES = "pips"_name;
-    return ui.name ? ui.name == PICTURES && MAIN_isPaused() : MAIN_isPausedByPlayer();
-}
-
+/// In a pause only pictures in the picture stand still.
 void UIManager::Update(float seconds)
 {
     if (OVERLAY::GetActive())
         seconds = 0;
-    if (std::exchange(s_manager.isForKeyboard, CONTROL_isKeyboardPlay()) != CONTROL_isKeyboardPlay())
-        for (UI* ui = s_manager.first; ui; ui = ui->next)
-            ui->ChangeDevice();
     UI_updateCamera();
     CONTROL_drawCursor();
     CONTROL_enableCursor(false);
@@ -131,7 +120,7 @@ void UIManager::Update(float seconds)
         if (ui->IsDeleteRequested())
             DestroyUI(ui);
         else
-            ui->Update(standsStill(*ui) ? 0 : seconds);
+            ui->Update(MAIN_isPaused() && ui->name == "pips"_name ? 0 : seconds);
     }
     OVERLAY::UpdateActive();
     GAMECONTEXT_select(context);
@@ -140,8 +129,7 @@ void UIManager::Update(float seconds)
 /// Scenes run on in a pause of their own, so a level may end in its pause.
 void UIManager::LevelClose()
 {
-    StopPIP();
-    DestroyUI(FindUI("pips"_name));
+    ClosePIPScreen();
     OVERLAY::DestroyAll();
     MAIN_setPaused(false);
     HUD::HideTracker();

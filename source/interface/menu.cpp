@@ -23,11 +23,6 @@ float readDirection(CONTROL_ACTION plus, CONTROL_ACTION minus, CONTROL_MODE mode
     return CONTROL_readActionAny(plus, mode) - CONTROL_readActionAny(minus, mode);
 }
 
-bool isClicked()
-{
-    return CONTROL_isKeyboardPlay() && CONTROL_getRecord(0).mousePressed & 1;
-}
-
 /// A direction that is held changes ranges steadily, and everything else every frame.
 void adjust(UI_MENU::DESC& row, float direction, float seconds)
 {
@@ -43,8 +38,8 @@ void adjust(UI_MENU::DESC& row, float direction, float seconds)
 
 }  // namespace
 
-UI_MENU::UI_MENU(std::span<DESC> table, UI_LAYFILE& layout, DIRECTION direction)
-    : m_layout(layout), m_direction(direction)
+UI_MENU::UI_MENU(std::span<DESC> table, UI_LAYFILE& layout, DIRECTION direction, bool hasPointer)
+    : m_layout(layout), m_direction(direction), m_hasPointer(hasPointer && CONTROL_isKeyboardPlay())
 {
     s_pointer = UI_getPointer();
     for (DESC& row : table) {
@@ -67,7 +62,7 @@ void UI_MENU::BuildMenuVisual(DESC& row, UI_OBJECT* object)
 
 void UI_MENU::Update(float seconds)
 {
-    CONTROL_enableCursor(CONTROL_isKeyboardPlay());
+    CONTROL_enableCursor(m_hasPointer);
     if (!m_count)
         return;
     if (seconds > 0) {
@@ -103,16 +98,21 @@ bool UI_MENU::FollowPointer(float seconds)
     const UI_POINT pointer = UI_getPointer();
     const bool hasMoved = m_secondsShown > APPEARING && (pointer.x != s_pointer.x || pointer.y != s_pointer.y);
     s_pointer = pointer;
-    const int32_t pointed = CONTROL_isKeyboardPlay() && (hasMoved || isClicked()) ? FindPointed() : -1;
+    const int32_t pointed = hasMoved || IsClicked() ? FindPointed() : -1;
     if (pointed >= 0)
         Highlight(pointed);
     return pointed >= 0;
 }
 
+bool UI_MENU::IsClicked() const
+{
+    return CONTROL_isKeyboardPlay() && CONTROL_getRecord(0).mousePressed & 1;
+}
+
 int32_t UI_MENU::FindPointed() const
 {
     const UI_POINT pointer = UI_getPointer();
-    for (int32_t i = 0; i < m_count; ++i)
+    for (int32_t i = 0; m_hasPointer && i < m_count; ++i)
         if (m_choices[i].object->IsShown() && m_choices[i].object->Contains(pointer))
             return i;
     return -1;
@@ -121,7 +121,7 @@ int32_t UI_MENU::FindPointed() const
 bool UI_MENU::IsAccepted() const
 {
     return CONTROL_readActionAny(CONTROL_ACTION::ACCEPT, CONTROL_PRESSED) != 0 &&
-           (!isClicked() || (m_count && FindPointed() == m_current));
+           (!IsClicked() || (m_count && FindPointed() == m_current));
 }
 
 UI_MENU::DESC* UI_MENU::GetCurrent() const
@@ -143,13 +143,11 @@ void UI_MENU::PlaceSliderKnob(float seconds, DESC& row, const SLIDER& slider)
         return;
     const auto way = static_cast<float>(bar->width - knob->width);
     const UI_POINT pointer = UI_getPointer();
-    const bool isDragged = CONTROL_isKeyboardPlay() && CONTROL_getRecord(0).mouseHeld & 1 && bar->Contains(pointer);
-    if (seconds > 0 && isDragged) {
-        const float place = (pointer.x - bar->x - static_cast<float>(knob->width / 2)) / way;
-        row.number = std::clamp(place, 0.0f, 1.0f);
+    const bool isDragged = m_hasPointer && CONTROL_getRecord(0).mouseHeld & 1 && bar->Contains(pointer);
+    const float place = (pointer.x - bar->x - static_cast<float>(knob->width / 2)) / way;
+    if (seconds > 0 && isDragged && place >= 0 && place <= 1) {
+        row.number = place;
         SetCurrent(row);
     }
     knob->x = way * row.number + bar->x;
-    if (auto* percent = m_layout.Find<UI_TEXT>(slider.percent))
-        percent->arguments[0] = row.GetPercent();
 }

@@ -30,19 +30,18 @@ public:
         float number = 0;   ///< Of a range.
         float minimum = 0, maximum = 1, step = 1;
         bool isHighlighted = false;  ///< At first.
-
-        int32_t GetPercent() const { return static_cast<int32_t>(number * 100 + 0.01f); }  ///< 0.8 is a little less.
     };
     /// The objects that show the number of a range.
     struct SLIDER {
-        HASHNAME knob, bar, percent;
+        HASHNAME knob, bar;
     };
     enum DIRECTION { Vertical, Horizontal };
 
-    UI_MENU(std::span<DESC> table, UI_LAYFILE& layout, DIRECTION direction);
+    /// Where the keyboard is in use, the mouse is too, unless the menu has no pointer.
+    UI_MENU(std::span<DESC> table, UI_LAYFILE& layout, DIRECTION direction, bool hasPointer = true);
 
     void Update(float seconds);
-    bool IsAccepted() const;   ///< The highlighted row, now. A click counts only on a row.
+    bool IsAccepted() const;   ///< The highlighted row, now. A click counts only on it.
     DESC* GetCurrent() const;  ///< The highlighted row; null when there is nothing to choose.
     void SetCurrent(const DESC& row);
     void ResetCurrent();  ///< The screen appears: the first row, wherever the mouse rests.
@@ -59,11 +58,13 @@ private:
 
     void BuildMenuVisual(DESC& row, UI_OBJECT* object);
     void Highlight(int32_t choice);
+    bool IsClicked() const;
     int32_t FindPointed() const;  ///< -1: the mouse is on no row.
     bool FollowPointer(float seconds);
 
     UI_LAYFILE& m_layout;
     const DIRECTION m_direction;
+    const bool m_hasPointer;
     CHOICE m_choices[MAX_ROWS];
     int32_t m_count = 0, m_current = 0;
     float m_secondsShown = 0;

@@ -16,10 +16,9 @@ constexpr UI_LAYOUT_NAMES UI_LAYOUTS[] = {
     {"Options", "AudioOptions ControlOptions DifficultyOptions PerformanceOptions pc_button1"},
     {"DifficultyOptions", "easy medium hard easycheckbox mediumcheckbox hardcheckbox check pc_button1"},
     {"PerformanceOptions", "low medium high lowcheckbox mediumcheckbox highcheckbox check pc_button1"},
-    {"AudioOptions", "music musicknob musicbar musicpercent effects effectsknob effectsbar effectspercent pc_button1"},
-    {"ControlOptions", "inverty invertytext redefine sensitivity sensitivityknob sensitivitybar sensitivitypercent "
-                       "pc_button1"},
-    {"ControlRedefine", "title row_forward key_forward row_backward key_backward row_left key_left row_right "
+    {"AudioOptions", "music musicknob musicbar effects effectsknob effectsbar pc_button1"},
+    {"ControlOptions", "inverty invertytext redefine sensitivity sensitivityknob sensitivitybar pc_button1"},
+    {"ControlRedefine", "row_forward key_forward row_backward key_backward row_left key_left row_right "
                         "key_right row_walk key_walk row_crouch key_crouch row_cover key_cover row_zoom "
                         "key_zoom row_action key_action row_pickup key_pickup row_throw_item key_throw_item "
                         "row_attack key_attack row_reload key_reload row_next_weapon key_next_weapon "
@@ -34,9 +33,9 @@ constexpr UI_LAYOUT_NAMES UI_LAYOUTS[] = {
             "scope0 scope1 scope2 scope3 scope4 scope5 scope6 scope7 scope8 scope9 scope10 scope11 "
             "icon0 icon1 icon2 count0 count1 count2 clip0 clip1 clip2 secondgun pairhint weaponframe rounds weaponname "
             "thrownicon thrownname throwncount "
-            "prompt0 prompt1 promptmain promptline0 promptline1 promptwide prompthigh promptground checkpoint "
+            "prompt0 prompt1 promptmain promptline0 promptline1 promptwide prompthigh promptground "
             "hint hintground largehint largehintground largehintframe tracker trackerframe trackerlabel"},
-    {"PAUSE", "resumegame SaveGame lastlamp restartgame Options quit levelname leveldate levelnum"},
+    {"PAUSE", "resumegame SaveGame restartgame Options quit levelname leveldate levelnum"},
 };
 
 /// The hash of an object's name: UI_findName("PAUSE", "quit").

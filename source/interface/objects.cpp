@@ -53,10 +53,9 @@ bool UI_OBJECT::Contains(UI_POINT point) const
            point.y < y + static_cast<float>(height);
 }
 
-/// One that follows keys comes by them; all others come with their screen.
 float UI_OBJECT::GetAlpha() const
 {
-    return m_track ? m_layout.alpha : m_layout.alpha * m_layout.GetAppearance();
+    return m_layout.alpha;
 }
 
 // ---- Pictures -------------------------------------------------------------------------------------------------------
@@ -192,17 +191,32 @@ void UI_TEXT::Draw()
 {
     if ((m_isForeign ? !m_text : m_identifier == 0) || colour.a * GetAlpha() <= 0)
         return;
-    if (!m_isForeign && (!m_text || m_language != LANGUAGE_getLoadCount())) {
-        m_text = LANGUAGE_getString(m_identifier);
-        m_language = LANGUAGE_getLoadCount();
-        m_hasArguments = std::u16string_view(m_text).find(u'%') != std::u16string_view::npos;
-    }
+    FetchText();
     SetTextState();
     if (!m_isForeign && !m_hasArguments)
         return TEXT_printPlain(x, y, m_text);
     char16_t formatted[1024];
     UI_formatText(formatted, std::size(formatted), m_text, arguments);
     TEXT_printPlain(x, y, formatted);
+}
+
+/// Other texts may have been loaded since the last time.
+void UI_TEXT::FetchText()
+{
+    if (m_isForeign || (m_text && m_language == LANGUAGE_getLoadCount()))
+        return;
+    m_text = LANGUAGE_getString(m_identifier);
+    m_language = LANGUAGE_getLoadCount();
+    m_hasArguments = std::u16string_view(m_text).find(u'%') != std::u16string_view::npos;
+}
+
+std::string UI_TEXT::GetNarrowText()
+{
+    FetchText();
+    std::string text(m_text ? UNICODE_strlen(m_text) : 0, '\0');
+    if (!text.empty())
+        UNICODE_unicode2ascii(m_text, text.data(), static_cast<int32_t>(text.size() + 1));
+    return text;
 }
 
 void UI_TEXT::SetTextState() const

@@ -3,6 +3,7 @@
 #pragma once
 #include <cstdint>
 #include <memory>
+#include <string>
 
 #include "base/containers/hashname.h"
 #include "base/files/files.h"
@@ -123,11 +124,14 @@ public:
     void SetText(const char16_t* text);  ///< In place of one of the database. The caller keeps it.
     void SetTextState() const;           ///< What is printed next looks like this text.
     int32_t GetTextId() const { return m_identifier; }
+    std::string GetNarrowText();  ///< In letters of 8 bits.
 
     int32_t arguments[2] = {};
     float size = 1;  ///< Of the letters, beside what the layout says.
 
 private:
+    void FetchText();
+
     const float m_scale;
     int32_t m_identifier;
     const char16_t* m_text = nullptr;  ///< Null: not fetched yet.

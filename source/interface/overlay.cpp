@@ -61,10 +61,7 @@ void drawFrame(const VQ_RECTANGLE& place, float brightness)
 
 }  // namespace
 
-OVERLAY::OVERLAY(CALLBACK callback)
-    : m_next(std::exchange(s_active, this)), m_callback(callback), m_pointer(UI_getPointer())
-{
-}
+OVERLAY::OVERLAY(CALLBACK callback) : m_next(std::exchange(s_active, this)), m_callback(callback) {}
 
 OVERLAY::~OVERLAY()
 {
@@ -95,10 +92,10 @@ void OVERLAY::SetLine(int32_t line, const char16_t* text)
     m_lines[line][kept] = u'\0';
 }
 
-/// Signs in front of the options become blanks. The last option ends at the right edge of the text.
+/// Signs in front of the options become blanks.
 void OVERLAY::SetOptions(const char16_t* text)
 {
-    constexpr float RIGHT = 595, TOP = 278, HEIGHT = 24;
+    constexpr float RIGHT = 593, TOP = 280, HEIGHT = 20;
     constexpr char16_t BLANK = u' ';
     SetLine(LINES - 1, text);
     m_optionCount = 0;
@@ -107,7 +104,6 @@ void OVERLAY::SetOptions(const char16_t* text)
         return;
     TEXT_setFont(font);
     TEXT_setScale(1);
-    const float margin = measure(BLANK);
     float width = 0;
     char16_t* character = m_lines[LINES - 1];
     const auto pass = [&] { width += measure(*character++); };
@@ -120,13 +116,10 @@ void OVERLAY::SetOptions(const char16_t* text)
         while (*character == BLANK)
             pass();
         VQ_RECTANGLE& box = m_options[m_optionCount++];
-        box = {width - margin, TOP, width, TOP + HEIGHT};
-        while (*character && !isButton(*character)) {
-            const bool isBlank = *character == BLANK;
+        box = {width, TOP, width, TOP + HEIGHT};
+        while (*character && !isButton(*character))
             pass();
-            if (!isBlank)
-                box.right = width + margin;
-        }
+        box.right = *character ? width : width + measure(BLANK);
     }
     for (VQ_RECTANGLE& box : std::span(m_options, m_optionCount)) {
         box.left += RIGHT - width;
@@ -145,33 +138,16 @@ int32_t OVERLAY::FindPointed() const
     return -1;
 }
 
-void OVERLAY::Choose()
+OVERLAY::ANSWER OVERLAY::GetClickedOption() const
 {
-    const UI_POINT pointer = UI_getPointer();
-    const bool hasMoved = pointer.x != m_pointer.x || pointer.y != m_pointer.y;
-    m_pointer = pointer;
-    if (const int32_t pointed = FindPointed(); hasMoved && pointed >= 0)
-        m_chosen = pointed;
-    // Who comes from a menu goes down as well as to the right.
-    const int32_t further = isPressed(CONTROL_ACTION::CURSOR_RIGHT) || isPressed(CONTROL_ACTION::CURSOR_DOWN),
-                  back = isPressed(CONTROL_ACTION::CURSOR_LEFT) || isPressed(CONTROL_ACTION::CURSOR_UP);
-    m_chosen = std::clamp(m_chosen + further - back, 0, std::max(m_optionCount - 1, 0));
+    return CONTROL_getRecord(0).mousePressed & 1 ? static_cast<ANSWER>(FindPointed()) : None;
 }
 
-OVERLAY::ANSWER OVERLAY::GetChosenBox() const
-{
-    if (isPressed(CONTROL_ACTION::ACCEPT))
-        return static_cast<ANSWER>(m_chosen);
-    return isPressed(CONTROL_ACTION::CANCEL) ? static_cast<ANSWER>(std::min<int32_t>(Second, m_optionCount - 1)) : None;
-}
-
+/// A click beside the boxes answers nothing, whatever else it stands for.
 OVERLAY::ANSWER OVERLAY::GetAnswer() const
 {
-    const uint32_t buttons = CONTROL_getRecord(0).mousePressed;
-    if (buttons)  // One of them may stand for "accept": a click beside a menu's row.
-        return m_optionCount && buttons & 1 ? static_cast<ANSWER>(FindPointed()) : None;
-    if (m_optionCount)
-        return GetChosenBox();
+    if (m_optionCount || CONTROL_getRecord(0).mousePressed)
+        return GetClickedOption();
     constexpr CONTROL_ACTION ACTIONS[] = {CONTROL_ACTION::ACCEPT, CONTROL_ACTION::CANCEL, CONTROL_ACTION::REMOVE};
     const auto action = std::ranges::find_if(ACTIONS, isPressed);
     return action == std::end(ACTIONS) ? None : static_cast<ANSWER>(action - ACTIONS);
@@ -182,12 +158,9 @@ void OVERLAY::UpdateActive()
     OVERLAY* const overlay = s_active;
     if (!overlay)
         return;
-    if (std::exchange(overlay->m_isSeen, true)) {
-        overlay->Choose();
-        if (!overlay->m_callback(*overlay)) {
-            delete overlay;
-            return;
-        }
+    if (std::exchange(overlay->m_isSeen, true) && overlay->m_callback && !overlay->m_callback(*overlay)) {
+        delete overlay;
+        return;
     }
     overlay->m_clock += SYS_FRAMETIME.seconds;
     CONTROL_enableCursor(CONTROL_isKeyboardPlay());
@@ -196,14 +169,13 @@ void OVERLAY::UpdateActive()
 
 void OVERLAY::Draw()
 {
-    constexpr D3DCOLOR PANEL_COLOUR = VQ_packColour(0, 0, 0.1f, 0.8f), CHOSEN_COLOUR = VQ_packColour(0.5f, 0.1f, 0.1f, 1);
+    constexpr D3DCOLOR PANEL_COLOUR = VQ_packColour(0, 0, 0.1f, 0.8f), POINTED_COLOUR = VQ_packColour(0.5f, 0.1f, 0.1f, 1);
     constexpr struct { float top; uint32_t alignment; } LINE_PLACES[LINES] = {
         {180, TEXT_CENTRE}, {230, TEXT_CENTRE}, {280, TEXT_RIGHT}};
     // Of one priority, what is drawn first lies above.
-    if (m_optionCount)
-        UI_drawRectangle(m_options[m_chosen], CHOSEN_COLOUR, PANEL_PRIORITY);
-    for (int layer = 0; layer < 2; ++layer)  // through one of them, the words of the menu below would shine
-        UI_drawRectangle(PANEL, PANEL_COLOUR, PANEL_PRIORITY);
+    if (const int32_t pointed = FindPointed(); pointed >= 0)
+        UI_drawRectangle(m_options[pointed], POINTED_COLOUR, PANEL_PRIORITY);
+    UI_drawRectangle(PANEL, PANEL_COLOUR, PANEL_PRIORITY);
     for (const VQ_RECTANGLE& box : std::span(m_options, m_optionCount))
         drawFrame(box, 1);
     const float phase = std::fmod(m_clock, 2.0f);

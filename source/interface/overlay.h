@@ -1,6 +1,6 @@
 /// A question over everything else. While it is there, all screens stand still. Three lines: the last one holds the
-/// answers, each behind a character from U+E000 to U+E7FF. With a keyboard they are boxes, to be clicked or chosen with
-/// the arrows; on a pad they name its buttons.
+/// answers, each behind a character from U+E000 to U+E7FF. With a keyboard they are boxes to be clicked; on a pad they
+/// name its buttons.
 ///
 ///     auto* question = new OVERLAY(answer);   // deletes itself when `answer` returns false
 ///     question->SetLine(0, LANGUAGE_getString(20));
@@ -15,7 +15,7 @@ class OVERLAY
 public:
     static constexpr int32_t LINES = 3, OPTIONS = 3;
     enum ANSWER : int32_t { None = -1, First, Second, Third };
-    /// Once a frame, but not in the first: what opened it is still pressed. False ends it.
+    /// Once a frame, but not in the first: what opened it is still pressed. False ends it. Without one it stays.
     using CALLBACK = bool (*)(OVERLAY& overlay);
 
     explicit OVERLAY(CALLBACK callback);
@@ -25,9 +25,8 @@ public:
 
     void SetLine(int32_t line, const char16_t* text);
     void SetOptions(const char16_t* text);
-    void Suggest(ANSWER box) { m_chosen = box; }  ///< "Accept" takes it, until the player goes to another.
-    /// What the player chose in this frame: a box, or by "back" the second one; without boxes, accept, back and remove.
-    ANSWER GetAnswer() const;
+    ANSWER GetClickedOption() const;  ///< In this frame.
+    ANSWER GetAnswer() const;         ///< The same; without boxes, accept, back and remove answer.
 
     static OVERLAY* GetActive();  ///< The latest; null: there is none.
     static void UpdateActive();   ///< Once a frame.
@@ -37,9 +36,7 @@ private:
     static constexpr int32_t TEXT_LENGTH = 256;
 
     void Draw();
-    void Choose();
     int32_t FindPointed() const;
-    ANSWER GetChosenBox() const;
 
     OVERLAY* m_next;
     CALLBACK m_callback;
@@ -47,6 +44,5 @@ private:
     float m_clock = 0;
     bool m_isSeen = false;
     VQ_RECTANGLE m_options[OPTIONS];
-    int32_t m_optionCount = 0, m_chosen = 0;
-    UI_POINT m_pointer;  ///< Where the mouse was: one that rests leaves the choice to the keys.
+    int32_t m_optionCount = 0;
 };

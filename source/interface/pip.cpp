@@ -17,8 +17,6 @@
 
 namespace {
 
-constexpr int32_t PIP_KIND = 17;
-
 struct PIP_STATE {
     UI* pictures;  ///< Null: none was loaded since the last level.
     UIManager::PIP_FINISHED finished;
@@ -67,17 +65,18 @@ void UI_PIP::Update(int32_t index)
     const size_t next = m_track ? m_track->GetNext() : 0;
     UI_OBJECT::Update(index);
     if (s_pip.showsDebug)
-        DBG_printAt(0, static_cast<float>(12 * index + 26), "ID:%d hi:%d tw:%d c:%08x fov:%f", index + 1, !IsShown(),
+        DBG_printAt(0, static_cast<float>(12 * index + 14), "ID:%d hi:%d tw:%d c:%08x fov:%f", index + 1, !IsShown(),
                     (flags & UI_TWEENS) != 0, VQ_packColour(colour.r, colour.g, colour.b, colour.a), zoom);
     if (s_pip.isStepped && m_track && m_track->GetNext() != next)
         m_layout.flags |= UI_LAYFILE_PAUSED;
     if (m_layout.flags & UI_LAYFILE_FINISHED) {
         CloseViewport();
         Show(false);
-    } else if (m_viewport || OpenViewport()) {
+    } else if (m_viewport || (!m_isBroken && OpenViewport())) {
         FollowCamera();
         PlaceViewport();
     } else {
+        m_isBroken = true;
         Show(false);
     }
 }
@@ -103,7 +102,6 @@ bool UI_PIP::OpenViewport()
         m_viewport->SuspendCamera();
         m_viewport->SetCamera(camera);
     }
-    m_fieldOfView = VQ_CAMERA_getFovX(m_viewport->GetRenderCamera());
     if (!m_track)
         Show(true);  // its end has hidden it
     else if (m_track->GetNext() == 1)  // until its first key comes
@@ -115,7 +113,7 @@ bool UI_PIP::OpenViewport()
 void UI_PIP::CloseViewport()
 {
     if (m_viewport && !m_ownViewport) {
-        VQ_CAMERA_setFovX(m_viewport->GetRenderCamera(), m_fieldOfView);
+        VQ_CAMERA_setFovX(m_viewport->GetRenderCamera(), CAMERA_getFovRadians());
         m_viewport->SetCamera(CAMERAS::GetPlayerCamera());
         m_viewport->SetRect({});
         m_viewport->SetRenderFlags(VQ_VIEWPORT_TYPE_FULL);
@@ -145,7 +143,7 @@ void UI_PIP::PlaceViewport()
     if (!camera)
         return;
     if (zoom > SMALLEST)
-        VQ_CAMERA_setFovX(m_viewport->GetRenderCamera(), zoom * m_fieldOfView);
+        VQ_CAMERA_setFovX(m_viewport->GetRenderCamera(), zoom * CAMERA_getFovRadians());
     const VQ_RECTANGLE area = UI_toWindow({x, y, x + static_cast<float>(width), y + static_cast<float>(height)});
     m_viewport->SetRect({area.left, area.top, area.right - area.left, area.bottom - area.top});
     camera->SetActive(true);
@@ -226,7 +224,7 @@ UI* UIManager::GetPIPScreen()
 
 HASHNAME UIManager::LoadPIP(const char* layoutFile)
 {
-    const UI_LAYFILE* layout = GetPIPScreen()->AddSlf(layoutFile, PIP_KIND);
+    const UI_LAYFILE* layout = GetPIPScreen()->AddSlf(layoutFile, UI_SCREEN_PIP);
     return layout ? layout->name : HASHNAME();
 }
 
@@ -265,6 +263,12 @@ void UIManager::StopPIP()
     for (int32_t i = static_cast<int32_t>(layout->GetObjects().size()); i-- > 0;)
         layout->GetObjects()[i]->Update(i);
     s_pip.pictures->SetScreen(nullptr);
+}
+
+void UIManager::ClosePIPScreen()
+{
+    StopPIP();
+    DestroyUI(s_pip.pictures);
 }
 
 bool UIManager::IsPIPActive()

@@ -26,7 +26,7 @@ private:
     std::unique_ptr<VIEWPORT> m_ownViewport;
     HASHNAME m_camera;
     uint32_t m_viewportMode;
-    float m_fieldOfView = 0;  ///< As the viewport had it.
+    bool m_isBroken = false;  ///< Its camera is missing.
 };
 
 /// The screen of such a layout. Without a key that closes it, it stays until it is stopped.

@@ -4,14 +4,16 @@
 /// Life cycle: UIManager::Create, LoadUI as often as needed, each frame Update, each level LevelClose, Destroy.
 #pragma once
 #include <memory>
+#include <span>
+#include <vector>
 
 #include "base/containers/hashname.h"
 #include "base/files/files.h"
 
 class UI_LAYFILE;
 
-/// The screens that code shows; each is the layout of that name.
-enum UI_SCREEN : int32_t {
+/// The screens that code shows, in the order of UI_LAYOUT_KINDS.
+enum UI_SCREEN_INDEX : int32_t {
     UI_SCREEN_NONE = -1,
     UI_SCREEN_LOGO,
     UI_SCREEN_LANGUAGE,
@@ -29,6 +31,15 @@ enum UI_SCREEN : int32_t {
     UI_SCREEN_LEVEL_LIST,
     UI_SCREEN_HUD,
     UI_SCREEN_PAUSE,
+    UI_SCREEN_CLOSABLE,  ///< Whatever layout has this kind.
+    UI_SCREEN_PIP,
+};
+
+/// A slider, as an ini file of screens describes it: widget menu NAME slider A B C D
+struct UI_WIDGET {
+    HASHNAME screen, name;
+    float values[4];    ///< 1, 0, A and B.
+    HASHNAME links[2];  ///< C and D.
 };
 
 class UI
@@ -43,24 +54,27 @@ public:
     /// Shows a layout in place of the current one; null shows none. Null, and nothing happens, when it is shown
     /// already.
     UI_LAYFILE* SetScreen(UI_LAYFILE* layout);
-    void GotoScreen(UI_SCREEN screen);
+    void GotoScreen(UI_SCREEN_INDEX screen);
     void GotoScreenByName(HASHNAME layoutName);
     void GotoStartScreen() { GotoScreenByName(m_start); }
-    UI_SCREEN GetScreen() const { return m_screen; }
+    UI_SCREEN_INDEX GetScreen() const { return m_screen; }
     UI_LAYFILE* GetLayfile() const { return m_current; }  ///< The one that is shown, or null.
 
-    void PushScreen(UI_SCREEN screen);  ///< Over the current one, which comes back when this one is popped.
+    // Over the current one, which comes back when this one is popped.
+    void PushScreen(UI_SCREEN_INDEX screen);
+    void PushScreenByName(HASHNAME layoutName);
+    bool PushValue(UI_LAYFILE* layout);  ///< Below the one that is shown. False: there is no room.
+    bool PushCurrent() { return PushValue(m_current); }
     void PopScreen();
     bool HasScreensBelow() const { return m_depth > 0; }
-    bool IsPopping() const { return m_isPopping; }  ///< The screen that enters was there before.
     void ForgetScreensBelow();
 
     UI_LAYFILE* AddLayfile(const char* layoutName, HASHNAME screenName);
     UI_LAYFILE* AddSlf(const char* file, int32_t kind);  ///< With its path, and the kind of its screen.
     UI_LAYFILE* FindLayfile(HASHNAME layoutName) const;
+    std::span<const UI_WIDGET> GetWidgets() const { return m_widgets; }
 
     void Update(float seconds);
-    void ChangeDevice();  ///< The player has taken the pad, or the keyboard again.
     void RequestDelete() { m_isDeleteRequested = true; }  ///< For its own controllers: the next update deletes it.
     bool IsDeleteRequested() const { return m_isDeleteRequested; }
 
@@ -72,12 +86,13 @@ private:
 
     UI_LAYFILE* Add(const char* file, const char* layoutName, int32_t kind, const char* caller);
 
-    bool m_isDeleteRequested = false, m_isPopping = false;
-    UI_SCREEN m_screen = UI_SCREEN_NONE;
+    bool m_isDeleteRequested = false;
+    UI_SCREEN_INDEX m_screen = UI_SCREEN_NONE;
     UI_LAYFILE* m_current = nullptr;
     UI_LAYFILE* m_below[MAX_DEPTH] = {};  ///< The oldest first.
     int32_t m_depth = 0, m_count = 0;
     std::unique_ptr<UI_LAYFILE> m_layouts[MAX_LAYOUTS];
+    std::vector<UI_WIDGET> m_widgets;
     HASHNAME m_start;
     char m_folder[FILE_MAX_FILENAME] = "UI";  ///< Where its layouts and their pictures lie.
 };
@@ -100,5 +115,6 @@ HASHNAME LoadPIP(const char* layoutFile);  ///< While the level opens. The name 
 UI_LAYFILE* PlayPIP(HASHNAME name, PIP_FINISHED finished = nullptr, uintptr_t argument = 0);
 void PausePIP(bool on);
 void StopPIP();
+void ClosePIPScreen();  ///< With all that was loaded.
 bool IsPIPActive();
 }  // namespace UIManager

@@ -14,20 +14,11 @@ namespace {
 
 constexpr int32_t MAX_SCREENS = 64;
 
-constexpr HASHNAME LAYOUTS[] = {
-    "ternwick"_name,     "language"_name,       "e3_03_loadinga"_name,    "title"_name,
-    "main"_name,         "levelselect"_name,    "profile"_name,           "options"_name,
-    "audiooptions"_name, "controloptions"_name, "difficultyoptions"_name, "performanceoptions"_name,
-    "controlredefine"_name, "level_select"_name, "hud"_name, "pause"_name,
-};
-
-constexpr HASHNAME KINDS[] = {
-    "fe_startup"_name,        "fe_language"_name,          "fe_loading"_name,            "fe_pressstart"_name,
-    "fe_mainmenu"_name,       "fe_levelselect"_name,       "fe_profile"_name,            "fe_options"_name,
-    "fe_audiooptions"_name,   "fe_controloptions"_name,    "fe_difficultyoptions"_name,  "fe_performanceoptions"_name,
-    "fe_controlredefine"_name, "fe_levellist"_name,        "hud"_name,                   "pause"_name,
-    "fe_closable"_name,       "pip"_name,
-};
+int32_t findKind(HASHNAME name, HASHNAME UI_LAYOUT_KIND::*field)
+{
+    const auto kind = std::ranges::find(UI_LAYOUT_KINDS, name, field);
+    return kind == std::end(UI_LAYOUT_KINDS) ? -1 : static_cast<int32_t>(kind - UI_LAYOUT_KINDS);
+}
 
 /// What an ini file of screens says.
 class UI_INI : public INIFILE_READER
@@ -43,11 +34,13 @@ public:
     } screens[MAX_SCREENS] = {};
     int32_t count = 0;  ///< Of the screens that are wanted, whatever the file describes.
     HASHNAME start;
+    std::vector<UI_WIDGET> widgets;
 
 private:
     enum class SECTION { None, FrontEnd, Screen };
 
     void ReadCount(const INIFILE_LINE_DATA& line);
+    void ReadWidget(const INIFILE_LINE_DATA& line);
 
     SECTION m_section = SECTION::None;
     int32_t m_described = 0;
@@ -73,15 +66,24 @@ void UI_INI::ReadCount(const INIFILE_LINE_DATA& line)
         line.Report("there can be 0 to 64 screens");
 }
 
-/// widget menu NAME KIND ...: the controllers' tables have taken their place, and only a wrong kind is still reported.
-void checkWidget(const INIFILE_LINE_DATA& line)
+/// widget menu NAME KIND ...: only sliders are kept.
+void UI_INI::ReadWidget(const INIFILE_LINE_DATA& line)
 {
-    constexpr const char* UNKNOWN[] = {"back", "accept", "cancel"};
-    const char* kind = line.GetArg(2);
-    if (kind && STRING_isSame(line.GetString(0), "menu") &&
-        std::ranges::any_of(UNKNOWN, [kind](const char* word) { return STRING_isSame(word, kind); }))
+    constexpr HASHNAME UNKNOWN[] = {"back"_name, "accept"_name, "cancel"_name};
+    constexpr uint32_t SLIDER_VALUES = 7;
+    constexpr int MOST = 32;
+    const HASHNAME screen = screens[m_described - 1].name, kind(line.GetArg(2) ? line.GetArg(2) : "");
+    if (!STRING_isSame(line.GetString(0), "menu"))
+        return;
+    if (kind.FindIn(UNKNOWN, std::size(UNKNOWN)) >= 0)
         DEBUG_printf("%s(%d): %s: WARNING : Unknown widget data type '%s'\n", __FILE__, __LINE__, "UI_WIDGET::Parse",
                      line.GetKeyword());
+    if (kind != "slider"_name || !line.HasValues(SLIDER_VALUES))
+        return;
+    if (std::ranges::count(widgets, screen, &UI_WIDGET::screen) == MOST)
+        return line.Report("only 32 widgets of a screen are read");
+    widgets.push_back({screen, HASHNAME(line.GetString(1)), {1, 0, line.GetFloat(3), line.GetFloat(4)},
+                       {HASHNAME(line.GetString(5)), HASHNAME(line.GetString(6))}});
 }
 
 void UI_INI::OnLine(INIFILE_LINE_DATA* line)
@@ -96,7 +98,7 @@ void UI_INI::OnLine(INIFILE_LINE_DATA* line)
     if (m_section == SECTION::Screen && STRING_isSame(word, "layfilename"))
         STRING_copyBounded(screens[m_described - 1].layout, line->GetString(0), sizeof screens->layout);
     if (m_section == SECTION::Screen && STRING_isSame(word, "widget"))
-        checkWidget(*line);
+        ReadWidget(*line);
 }
 
 void tell(UI_LAYFILE* layout, UI_EVENT event)
@@ -117,6 +119,7 @@ UI::UI(const char* iniFile, HASHNAME layerName) : name(layerName)
     if (std::string_view(iniFile).find_first_of("/\\") != std::string_view::npos)
         FILE_stripFilename(iniFile, m_folder);
     m_start = ini->start;
+    m_widgets = std::move(ini->widgets);
     for (int32_t i = 0; i < ini->count; ++i)
         AddLayfile(ini->screens[i].layout, ini->screens[i].name);
 }
@@ -128,7 +131,7 @@ UI_LAYFILE* UI::AddLayfile(const char* layoutName, HASHNAME screenName)
 {
     char path[FILE_MAX_FILENAME];
     std::snprintf(path, sizeof path, "%s\\%s.slf", m_folder, layoutName);
-    return Add(path, layoutName, screenName.FindIn(KINDS, std::size(KINDS)), __func__);
+    return Add(path, layoutName, findKind(screenName, &UI_LAYOUT_KIND::name), __func__);
 }
 
 UI_LAYFILE* UI::AddSlf(const char* file, int32_t kind)
@@ -153,16 +156,6 @@ UI_LAYFILE* UI::Add(const char* file, const char* layoutName, int32_t kind, cons
     return layout;
 }
 
-/// Menus have other rows then, so that the controllers are made anew.
-void UI::ChangeDevice()
-{
-    for (const auto& layout : std::span(m_layouts, m_count)) {
-        layout->HideOthersButtons();
-        layout->controller = UI_SCREEN_CONTROLLER::Create(*this, *layout, layout->kind);
-    }
-    tell(m_current, UI_EVENT::Enter);
-}
-
 UI_LAYFILE* UI::FindLayfile(HASHNAME layoutName) const
 {
     const auto end = m_layouts + m_count;
@@ -178,14 +171,14 @@ UI_LAYFILE* UI::SetScreen(UI_LAYFILE* layout)
         return nullptr;
     tell(m_current, UI_EVENT::Leave);
     m_current = layout;
-    m_screen = layout ? static_cast<UI_SCREEN>(layout->name.FindIn(LAYOUTS, std::size(LAYOUTS))) : UI_SCREEN_NONE;
+    m_screen = layout ? static_cast<UI_SCREEN_INDEX>(findKind(layout->name, &UI_LAYOUT_KIND::layout)) : UI_SCREEN_NONE;
     tell(layout, UI_EVENT::Enter);
     return m_current;
 }
 
-void UI::GotoScreen(UI_SCREEN screen)
+void UI::GotoScreen(UI_SCREEN_INDEX screen)
 {
-    SetScreen(screen == UI_SCREEN_NONE ? nullptr : FindLayfile(LAYOUTS[screen]));
+    SetScreen(screen == UI_SCREEN_NONE ? nullptr : FindLayfile(UI_LAYOUT_KINDS[screen].layout));
 }
 
 void UI::GotoScreenByName(HASHNAME layoutName)
@@ -193,26 +186,33 @@ void UI::GotoScreenByName(HASHNAME layoutName)
     SetScreen(FindLayfile(layoutName));
 }
 
-void UI::PushScreen(UI_SCREEN screen)
+void UI::PushScreen(UI_SCREEN_INDEX screen)
+{
+    PushScreenByName(UI_LAYOUT_KINDS[screen].layout);
+}
+
+void UI::PushScreenByName(HASHNAME layoutName)
+{
+    UI_LAYFILE* layout = FindLayfile(layoutName);
+    if (!layout)
+        DEBUG_printf("UI: There is no such screen, so the current one stays\n");
+    else if (PushCurrent())
+        SetScreen(layout);
+}
+
+bool UI::PushValue(UI_LAYFILE* layout)
 {
     if (!DEBUG_require(m_depth < MAX_DEPTH, "m_depth < MAX_DEPTH", "UI Screen stack is full\n"))
-        return;
-    UI_LAYFILE* layout = FindLayfile(LAYOUTS[screen]);
-    if (!layout) {
-        DEBUG_printf("UI: There is no screen %d, so the current one stays\n", screen);
-        return;
-    }
-    m_below[m_depth++] = m_current;
-    SetScreen(layout);
+        return false;
+    m_below[m_depth++] = layout;
+    return true;
 }
 
 void UI::PopScreen()
 {
     if (!DEBUG_require(m_depth > 0, "m_depth > 0", "UI Screen stack is empty\n"))
         return;
-    m_isPopping = true;
     SetScreen(m_below[--m_depth]);
-    m_isPopping = false;
 }
 
 void UI::ForgetScreensBelow()

@@ -29,15 +29,27 @@ void readName(void* field, INIFILE_LINE_DATA* line)
     *static_cast<HASHNAME*>(field) = HASHNAME(line->GetArg(0));
 }
 
-void readNames(void* field, INIFILE_LINE_DATA* line)
+/// False: there are more names than fit.
+bool addNames(ENTITY_NAMES& names, const INIFILE_LINE_DATA& line)
 {
-    auto& names = *static_cast<ENTITY_NAMES*>(field);
-    for (uint32_t i = 0; const char* name = line->GetArg(i); ++i) {
-        if (!DEBUG_require(names.count < ENTITY_NAMES::MAXIMUM, "count<WAYPOINT_MAX_TRIGGERS",
-                           "Too many wait triggers\n"))
-            return;
+    for (uint32_t i = 0; const char* name = line.GetArg(i); ++i) {
+        if (names.count == ENTITY_NAMES::MAXIMUM)
+            return false;
         names.list[names.count++] = HASHNAME(name);
     }
+    return true;
+}
+
+void readNames(void* field, INIFILE_LINE_DATA* line)
+{
+    const bool isRoom = addNames(*static_cast<ENTITY_NAMES*>(field), *line);
+    DEBUG_require(isRoom, "count<WAYPOINT_MAX_TRIGGERS", "Too many wait triggers\n");
+}
+
+void readTemplates(void* field, INIFILE_LINE_DATA* line)
+{
+    const bool isRoom = addNames(*static_cast<ENTITY_NAMES*>(field), *line);
+    DEBUG_require(isRoom, "count<MONSTERGEN_MAX_NPC", "Too many npcs\n");
 }
 
 /// One slot's labels.
@@ -210,7 +222,7 @@ constexpr INIFILE_KEYWORD GENERATOR_KEYS[] = {
     {"num_spawns",    INI_TYPE::Int,      1,                offsetof(MONSTERGEN_LINES, waves)},
     {"num_per_spawn", INI_TYPE::Int,      1,                offsetof(MONSTERGEN_LINES, countPerWave)},
     {"spawn_delay",   INI_TYPE::Float,    1,                offsetof(MONSTERGEN_LINES, delay)},
-    {"npc",           INI_TYPE::Function, readNames,        offsetof(MONSTERGEN_LINES, templates)},
+    {"npc",           INI_TYPE::Function, readTemplates,    offsetof(MONSTERGEN_LINES, templates)},
     {},
 };
 constexpr INIFILE_ENUM SOUND_TYPES[] = {{"cell", SOUND_LINES::CELL},

@@ -108,14 +108,11 @@ int32_t NPC::GetStandClip() const
 
 int32_t NPC::GetWalkClip() const
 {
-    constexpr int32_t STROLLS = 509;
     const int32_t unarmed = isFemale ? 252 : 251;
     if (weaponry.IsForBlows())
         return unarmed;
     if (stance.isFighting)
         return pick(byHands(255, 256, 255), weaponry.kind);
-    if (m_isGunAway)
-        return isFemale ? unarmed : STROLLS;
     return m_isPlayerDouble ? unarmed : pick(byHands(253, 254, unarmed), weaponry.kind);
 }
 
@@ -160,7 +157,6 @@ int32_t NPC::GetAnimation(NPC_ACTION action) const
     case NPC_ACTION::RELOAD: return GetReloadClip();
     case NPC_ACTION::THROW: return stance.isCrouched ? 407 : 408;
     case NPC_ACTION::BLOW: return GetBlowClip();
-    case NPC_ACTION::PAUSE: return m_isGunAway ? 33 : pick(byHands(34, 34, 33), weapon);
     default: break;
     }
     const bool isMove = action >= NPC_ACTION::MOVE_AHEAD && action < NPC_ACTION::READY;
@@ -239,7 +235,18 @@ bool NPC::FaceAndPlay(const VEC3& point, NPC_ACTION action)
     return false;
 }
 
-bool NPC::Sidle(const VEC3& point, NPC_ACTION action, bool mayTurn)
+/// The angle is clockwise from ahead.
+static NPC_ACTION findMove(float angle, bool knowsEightWays)
+{
+    constexpr float SECTOR = 45, AHEAD = 60, SIDE = 120;
+    constexpr int32_t WAYS = 8;
+    int32_t way = static_cast<int32_t>((angle + SECTOR / 2) / SECTOR) % WAYS;
+    if (!knowsEightWays)
+        way = angle <= AHEAD || angle >= 360 - AHEAD ? 0 : angle <= SIDE ? 2 : angle <= 360 - SIDE ? 4 : 6;
+    return static_cast<NPC_ACTION>(static_cast<int32_t>(NPC_ACTION::MOVE_AHEAD) + way);
+}
+
+bool NPC::MoveTowards(const VEC3& point, const VEC3& lookAt, bool mayTurn, bool knowsEightWays, NPC_ACTION action)
 {
     constexpr float LEAST_TURN = 135, MOST_TURN = 225;
     if (weaponry.IsForBlows() || m_isBurning)
@@ -247,19 +254,14 @@ bool NPC::Sidle(const VEC3& point, NPC_ACTION action, bool mayTurn)
     const float heading = GetHeadingTo(point), turn = std::fabs(heading - m_moveHeading);
     if (HasReached(point, 0.04f) || (!mayTurn && turn > LEAST_TURN && turn < MOST_TURN))
         return true;
+    if (action == NPC_ACTION::NONE) {
+        Face(lookAt);
+        action = findMove(ANGLE_wrap(heading - GetHeading()), knowsEightWays);
+    }
     PlayMove(action);
     m_moveHeading = heading;
     m_anim->SetMoveDirection(heading);
     return false;
-}
-
-bool NPC::MoveTowards(const VEC3& point, const VEC3& lookAt, bool mayTurn)
-{
-    constexpr float SECTOR = 45;
-    constexpr int32_t WAYS = 8;
-    Face(lookAt);
-    const auto way = static_cast<int32_t>((ANGLE_wrap(GetHeadingTo(point) - GetHeading()) + SECTOR / 2) / SECTOR) % WAYS;
-    return Sidle(point, static_cast<NPC_ACTION>(static_cast<int32_t>(NPC_ACTION::MOVE_AHEAD) + way), mayTurn);
 }
 
 void NPC::SetCoverStance(const NAVCOVER& cover, bool prefersLeft)

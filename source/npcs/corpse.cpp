@@ -64,14 +64,8 @@ float getKillValue(KILL kill)
 
 void addToKillRack(const PLAYER& player, float value, bool isFriend = false)
 {
-    const float before = s_corpses->killRack, sum = before + value * player.killRackMultiplier;
-    const float after = isFriend ? std::clamp(sum, 0.0f, g_constants.killrack.fullCount) : sum;
-    s_corpses->killRack = after;
-    const auto isPassed = [&](float mark) { return before < mark && after >= mark; };
-    if (isPassed(g_constants.killrack.fullCount))
-        OBJECTIVE::NoteEvent(OBJECTIVE::KILL_RACK_FULL);
-    if (isPassed(g_constants.killrack.secondaryCount))
-        OBJECTIVE::NoteEvent(OBJECTIVE::KILL_RACK_SECOND);
+    const float sum = s_corpses->killRack + value * player.killRackMultiplier;
+    s_corpses->killRack = isFriend ? std::clamp(sum, 0.0f, g_constants.killrack.fullCount) : sum;
 }
 
 }  // namespace

@@ -54,25 +54,18 @@ static void letFriendShout(const NPC& npc, SPEECH_LOGIC logic, int32_t counted)
 
 // ---- Shots ----------------------------------------------------------------------------------------------------------
 
-/// Who takes aim, or fires a short shotgun, may miss a little: by what the crosshair covers. A thumb is no mouse, but
-/// in a scope one sees each miss.
-static float getPlayersMargin(const VEC3& target)
+/// Who takes aim, or fires a short shotgun, need not meet a bone.
+static bool hitsWhatIsNear()
 {
-    constexpr struct { float share, most; } MOUSE = {0.015f, 0.15f}, PAD = {0.025f, 0.2f}, SCOPE = {0.01f, 0.05f};
     PLAYER* const player = MAIN_getPlayer();
     const Arsenal* const arsenal = player ? player->GetArsenal() : nullptr;
     const Weapon* const weapon = arsenal ? arsenal->GetCurrentWeapon(Arsenal::RIGHT) : nullptr;
     const HASHNAME name = weapon ? weapon->GetSpec().nameHash : HASHNAME();
-    if (!player || !(player->IsAiming() || name == "sawnoff"_name || name == "mossberg"_name))
-        return 0;
-    const VEC3 way = target - player->GetPosition();
-    const auto& [share, most] = player->IsScopeShown() ? SCOPE : CONTROL_isKeyboardPlay() ? MOUSE : PAD;
-    return std::min(VEC3_length(&way) * share, most);
+    return (player && player->IsAiming()) || name == "sawnoff"_name || name == "mossberg"_name;
 }
 
 bool NPC::HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT* result)
 {
-    constexpr float HAT = 0.28f;
     VEC3 direction = end - start;
     const float length = VEC3_normalise(&direction, &direction);
     const CLineSegment segment(start, direction, length);
@@ -81,11 +74,7 @@ bool NPC::HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT*
     m_hitPart = m_anim->HitTestBones(segment, result);
     if (m_hitPart != ANIM_PART_NONE)
         return true;
-    if (!isBullet || !IsHostile())
-        return false;
-    const bool isHat =
-        collider.hitBone == ANIM_BONE_SKEL_HEAD && segment.DistanceSquaredToPoint(collider.hitPoint) < HAT * HAT;
-    if (!isHat && m_anim->HitTestBones(segment, nullptr, getPlayersMargin(GetPosition())) == ANIM_PART_NONE)
+    if (!isBullet || !IsHostile() || !hitsWhatIsNear())
         return false;
     *result = {GetPosition(), -direction};
     return true;
@@ -93,7 +82,6 @@ bool NPC::HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT*
 
 void NPC::ApplyHit(const HIT& hit, ENTITY*)
 {
-    constexpr float FLINCH = 6;  // so that one sees it from across a yard
     PLAYER* const player = MAIN_getPlayer();
     if (player)
         ++player->hitsLanded;
@@ -104,7 +92,7 @@ void NPC::ApplyHit(const HIT& hit, ENTITY*)
     if (takesDamage && !hit.isHarmless)
         ApplyBullet(hit);
     if (!m_isDead && !ignoresFlinches)
-        m_spine->Hit(hit.direction, FLINCH * hit.projectile->blast, GetHeading());
+        m_spine->Hit(hit.direction, hit.projectile->blast, GetHeading());
 }
 
 bool NPC::IsHeadVulnerable() const
@@ -114,16 +102,14 @@ bool NPC::IsHeadVulnerable() const
 
 void NPC::ApplyBullet(const HIT& hit)
 {
-    constexpr float MOST_BLOOD = 80, TOUGH = 200;  // no single shot ends a villain
+    constexpr float MOST_BLOOD = 80;
     const Projectile& projectile = *hit.projectile;
     const bool isHead = m_hitPart == ANIM_PART_HEAD && IsHeadVulnerable(), isTrunk = m_hitPart == ANIM_PART_TRUNK;
-    const bool isInstant = (hit.isSniper && traits.health < TOUGH && (m_hitPart == ANIM_PART_HEAD || isTrunk)) ||
+    const bool isInstant = (hit.isSniper && (m_hitPart == ANIM_PART_HEAD || isTrunk)) ||
                            (hit.isSilenced && !stance.isFighting);
     const bool fades = projectile.damage != projectile.damageMin && hit.range > 0;
     const float closeness = isInstant || !fades ? 1 : std::clamp(1 - hit.distance / hit.range, 0.0f, 1.0f);
     float blood = MOST_BLOOD;
-    const auto countHalves = [this] { return static_cast<int32_t>(2 * GetHealthShare()); };
-    const int32_t halves = countHalves();
     if (isInstant) {
         health = -1;
     } else {
@@ -135,12 +121,8 @@ void NPC::ApplyBullet(const HIT& hit)
     ShowBlood(hit, isHead, blood / MOST_BLOOD, closeness);
     if (100 * (1 - GetHealthShare()) > helmetSeparation)
         m_arsenal.KnockOffHelmet(3 * hit.direction.x, 3 * hit.direction.y);
-    if (health >= 0) {
-        // The player's first shot stops him for a moment, and so does the one that leaves him less than half.
-        if (hit.shooter == SHOOTER_CLASS::PLAYER && countHalves() != halves && stance.cover == STANCE::NO_COVER)
-            Stagger(ANGLE_headingFromVector(-hit.direction.x, -hit.direction.y));
+    if (health >= 0)
         return ReactToShot();
-    }
     death.isByPlayer = hit.shooter == SHOOTER_CLASS::PLAYER;
     death.kill = hit.isSniper ? (isHead ? KILL::SNIPER_HEAD : KILL::SNIPER) : isHead ? KILL::BULLET_HEAD : KILL::BULLET;
     if (critter == CRITTER::NONE)
@@ -209,16 +191,6 @@ int32_t NPC::GetHitReaction(float attackerHeading) const
     return RAND_getInt() & 1 ? TO_LEFT : TO_RIGHT;
 }
 
-bool NPC::Stagger(float attackerHeading)
-{
-    const int32_t reaction = GetHitReaction(attackerHeading);
-    if (reaction < 0)
-        return false;
-    PlayAnimation(reaction);
-    brain.SetBusy();
-    return true;
-}
-
 void NPC::ApplyMeleeHit(const MELEE_HIT& hit)
 {
     if (m_isDead || !m_anim)
@@ -235,8 +207,11 @@ void NPC::ApplyMeleeHit(const MELEE_HIT& hit)
             return;
         death.isByPlayer = false;  // what kills him later is not this blow
         death.kill = KILL::BULLET;
-        if (Stagger(hit.heading))
+        if (const int32_t reaction = GetHitReaction(hit.heading); reaction >= 0) {
+            PlayAnimation(reaction);
+            brain.SetBusy();
             return;
+        }
     }
     m_spine->Hit(direction, hit.strength, GetHeading());
 }
@@ -322,24 +297,11 @@ void NPC::TellOfDeath() const
     }
 }
 
-/// He may still kneel when he has decided to leave his cover.
-bool NPC::IsLow() const
-{
-    constexpr float STANDS = 1.4f;
-    VEC3 head;
-    return stance.isCrouched || (stance.cover != STANCE::NO_COVER && stance.cover != STANCE::STANDING) ||
-           (GetBonePosition(ANIM_BONE_SKEL_HEAD, &head) && head.z < floor.height + STANDS);
-}
-
 void NPC::LeaveCorpse(const HIT* hit)
 {
     QVN_EDITOR::ForgetEntity(this);
     m_lastPosition = GetPosition();
-    const bool isLow = IsLow();
     m_spine->Detach();
-    m_anim->angles.z += std::exchange(m_anim->turnLag, 0.0f);
-    m_anim->lead = 0;
-    feet.Reset(*m_anim);
     m_anim = nullptr;
     CORPSE* const corpse = CORPSE::Create({
         .name = GetNameHash(),
@@ -353,7 +315,7 @@ void NPC::LeaveCorpse(const HIT* hit)
         .speechGroup = speechGroup,
         .request = death.speaksOnce ? CRIB_NEVER : death.alwaysFallsLimp ? CRIB_PRIORITY : CRIB_NORMAL,
         .clip = death.clip,
-        .isLow = isLow,
+        .isLow = stance.isCrouched || (stance.cover != STANCE::NO_COVER && stance.cover != STANCE::STANDING),
         .isInWater = movement.isInWater,
     });
     if (!corpse)

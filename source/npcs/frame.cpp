@@ -37,7 +37,6 @@ void NPC::Update(float seconds)
     }
     const ANM_TIME_SCOPE time(animationSeconds);  // his mind asks, too, which clip is over
     UpdateBody(animationSeconds);
-    StandOut(player && player->slowMotion.IsActive());
     if (!labels.isPaused)
         brain.Update(seconds);
     if (m_isTracked)
@@ -47,18 +46,9 @@ void NPC::Update(float seconds)
     UpdateMovement(seconds);
     if (IsDying())  // run over
         return;
-    PlantFeet(animationSeconds);
     if (m_isBurning && !m_voice.IsPlaying())
         Scream();
     DrawDebug();
-}
-
-/// The slow world is there to aim at them, whatever they wear and stand before.
-void NPC::StandOut(bool on)
-{
-    constexpr VEC3 PALE = {80, 85, 90};
-    if (on != ((m_anim->model.flags & MODEL_COLOUR_C_GIVEN) != 0))
-        m_anim->model.OverrideColourC(on, &PALE);
 }
 
 /// Outside all cells, or after a long fall, he is gone; but who takes no damage waits there until a script brings him
@@ -78,76 +68,8 @@ bool NPC::IsLost()
     return true;
 }
 
-/// His clip carries him; who stands only sways.
-bool NPC::IsWalking() const
-{
-    constexpr float SLOWEST = 0.4f;
-    const VEC3& step = m_anim->GetRootStep();
-    return std::hypot(step.x, step.y) > SLOWEST * anm_System::Instance()->frameTime;
-}
-
-/// His head goes first, then his shoulders, then his hips. In a fight all of it is quick.
-void NPC::Turn(float seconds)
-{
-    constexpr float FASTEST_IN_FIGHT = 500, FASTEST = 170, STANDING = 4.8f, WALKING = 8;
-    constexpr float HEAD_LEAD = 55, HEAD_RATE = 9, TWIST = 24, TWIST_RATE = 6, TWIST_SHARE = 0.45f, LOOK_SHARE = 0.3f;
-    float& lag = m_anim->turnLag;
-    if (stance.isFighting || critter != CRITTER::NONE) {
-        const float turn = FASTEST_IN_FIGHT * seconds;
-        lag -= std::clamp(lag, -turn, turn);
-        m_turnSpeed = 0;
-    } else {
-        const float haste = IsWalking() ? WALKING : STANDING;
-        const float rest = std::exp(-haste * seconds), before = lag, swing = m_turnSpeed + haste * lag;
-        const float most = FASTEST * seconds;
-        lag += std::clamp((lag + swing * seconds) * rest - lag, -most, most);
-        m_turnSpeed = seconds > 0 ? (lag - before) / seconds : 0;
-    }
-    const auto follow = [seconds](float& value, float wanted, float rate) {
-        value += (wanted - value) * std::min(rate * seconds, 1.0f);
-    };
-    const bool aims = stance.isFighting;
-    const float twist = lag * TWIST_SHARE + m_anim->GetLookTurn() * LOOK_SHARE,
-                head = std::clamp(lag, -HEAD_LEAD, HEAD_LEAD);
-    follow(m_twist, aims ? 0 : std::clamp(twist, -TWIST, TWIST), TWIST_RATE);
-    follow(m_anim->lead, aims ? 0 : head - m_twist, HEAD_RATE);
-    m_spine->SetTwist(m_twist);
-}
-
-/// Who stops is carried on a little, and comes back. Standing he may shift his weight and lean as his clip likes, and who
-/// sits stays.
-void NPC::Sway(float seconds)
-{
-    constexpr float FREE = 0.06f, RETURN = 5, DRIFT = 0.15f, WALKING = 4;
-    if (!std::exchange(m_standsAtPlace, false))
-        m_leaning = {};
-    const VEC3 leaning = m_leaning;
-    VEC3& sway = m_anim->sway;
-    const float x = sway.x - leaning.x, y = sway.y - leaning.y, distance = std::hypot(x, y);
-    if (distance == 0 || (Sits() && std::hypot(sway.x, sway.y) < GetReach()))
-        return;
-    const float way =
-        (IsWalking() ? WALKING * distance : std::max(distance - FREE, 0.0f) * RETURN + distance * DRIFT) * seconds;
-    const float rest = std::max(1 - way / distance, 0.0f);
-    sway.x = leaning.x + x * rest, sway.y = leaning.y + y * rest;
-}
-
-void NPC::PlantFeet(float seconds)
-{
-    Sway(seconds);
-    const bool stands = critter == CRITTER::NONE && !m_isPlayerDouble && !movement.isAttached && !movement.isInWater &&
-                        !floor.isLost && !m_anim->base.IsAbsolute();
-    stands ? feet.Update(*m_anim, seconds) : feet.Reset(*m_anim);
-}
-
 void NPC::UpdateBody(float seconds)
 {
-    if (!m_isPlayerDouble) {
-        Turn(seconds);
-        CarryGun(seconds);
-        CarryLoad();
-        LowerArms(seconds);
-    }
     m_lastPosition = m_anim->GetPosition();
     m_anim->Update(cell);
     if (m_isPlayerDouble && MAIN_getPlayer())
@@ -181,8 +103,6 @@ void NPC::UpdateMovement(float seconds)
 {
     UpdateSpine(seconds);
     movement.isInWater = movement.touchesPerson = false;
-    if (isHeld)
-        m_anim->SetPosition(m_lastPosition);  // whatever his clip does
     VEC3 position = GetPosition();
     if (movement.isAttached || isHeld) {
         UpdateCell(position);
@@ -190,14 +110,10 @@ void NPC::UpdateMovement(float seconds)
         collider.Move(this, m_anim->GetBoneWorldMatrix(ANIM_BONE_SKEL_SPINE), &position);
         return;
     }
-    Glide(position, seconds);
     position.z += collider.ownerVerticalSpeed * seconds;
     UpdateCell(position);
     FollowFloor(position);
-    MTX spine = m_anim->GetBoneWorldMatrix(ANIM_BONE_SKEL_SPINE);
-    if (Sits() || m_standsAtPlace)  // what he sits on or leans against would push him away
-        MTX_setPosition(&spine, MTX_getRow(spine, 3) - m_anim->sway);
-    const bool isBlocked = collider.Move(this, spine, &position);
+    const bool isBlocked = collider.Move(this, m_anim->GetBoneWorldMatrix(ANIM_BONE_SKEL_SPINE), &position);
     if (IsDying())
         return;
     if (isBlocked) {
@@ -211,21 +127,6 @@ void NPC::UpdateMovement(float seconds)
     m_anim->SetPosition(position);
     UpdateCell(position);
     OpenDoors();
-}
-
-/// A clip that takes him anywhere ends it.
-void NPC::Glide(VEC3& position, float seconds)
-{
-    constexpr float SPEED = 0.7f;
-    const VEC3& step = m_anim->GetRootStep();
-    const float x = m_glide.place.x - position.x, y = m_glide.place.y - position.y, way = std::hypot(x, y);
-    if (!m_glide.isOn || step.x != 0 || step.y != 0 || way == 0) {
-        m_glide.isOn = false;
-        return;
-    }
-    const float share = std::min(SPEED * seconds / way, 1.0f);
-    position.x += x * share;
-    position.y += y * share;
 }
 
 void NPC::Fall(const VEC3& position, float seconds)

@@ -62,7 +62,6 @@ void NPC::SetupBody(const VEC3& place, float heading, bool castsShadow)
     if (critter != CRITTER::NONE)
         death.clip = GetAnimation(NPC_ACTION::CRITTER_DEATH);
     SetHeading(heading);
-    m_anim->turnLag = 0;
     EnterFirstCell(place);
 }
 
@@ -222,44 +221,6 @@ void NPC::PlaceAt(const VEC3& place)
         m_anim->SetPosition(position);
 }
 
-/// Or bends so low that his clip may take him further from his place.
-bool NPC::Sits() const
-{
-    constexpr float HIGHEST = 0.85f;
-    return m_anim && !stance.isFighting && GetHipHeight() < HIGHEST * m_anim->scale;
-}
-
-float NPC::GetReach() const
-{
-    constexpr float STANDING = 0.32f, UPRIGHT = 0.9f, SHARE = 1.6f;
-    return STANDING + SHARE * std::max(UPRIGHT * m_anim->scale - GetHipHeight(), 0.0f);
-}
-
-void NPC::StandAt(const VEC3& place)
-{
-    constexpr float FORGETS = 8;
-    PlaceAt(place);
-    if (!m_anim)
-        return;
-    const float farthest = GetReach();
-    const VEC3 way = m_anim->GetRootWay();
-    const auto add = [=](const VEC3& from) {
-        return VEC3{std::clamp(from.x + way.x, -farthest, farthest), std::clamp(from.y + way.y, -farthest, farthest), 0};
-    };
-    const VEC3 sway = add(m_anim->sway);
-    m_anim->SwayBy({sway.x - m_anim->sway.x, sway.y - m_anim->sway.y, 0});
-    // Clips begin at his place: while one goes over to the next, that is forgotten.
-    if (m_anim->base.GetNext() >= 0)
-        m_leaning *= std::exp(-FORGETS * anm_System::Instance()->frameTime);
-    m_leaning = add(m_leaning);
-    m_standsAtPlace = true;
-}
-
-void NPC::GlideTo(const VEC3& place)
-{
-    m_glide = {place, true};
-}
-
 void NPC::SetVisible(bool visible)
 {
     if (MODEL_CHAR* const figure = GetModel())
@@ -293,17 +254,10 @@ bool NPC::GetBonePosition(int32_t bone, VEC3* position) const
     return m_anim && m_anim->GetBonePosition(bone, position);
 }
 
-/// At once, but his body follows in its own time: in a curve that he walks soon, in a sharp turn later.
 void NPC::SetHeading(float degrees)
 {
-    constexpr float CURVE = 8, LEFT_BEHIND = 0.2f;  // a frame
-    if (!m_anim)
-        return;
-    const float heading = ANGLE_wrap(degrees), turn = std::remainder(m_anim->angles.z - heading, 360.0f);
-    const bool isCurve = std::fabs(turn) < CURVE && IsWalking();
-    if (!m_isPlayerDouble)
-        m_anim->turnLag = std::remainder(m_anim->turnLag + turn * (isCurve ? LEFT_BEHIND : 1), 360.0f);
-    m_anim->angles.z = heading;
+    if (m_anim)
+        m_anim->angles.z = ANGLE_wrap(degrees);
 }
 
 float NPC::GetHeading() const

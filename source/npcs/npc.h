@@ -10,7 +10,6 @@
 
 #include "ai/brain.h"
 #include "animation/bones.h"
-#include "animation/feet.h"
 #include "collision/charactercollider.h"
 #include "npcs/corpse.h"
 #include "npcs/look.h"
@@ -37,8 +36,7 @@ enum class NPC_ACTION : int32_t {
     MOVE_AHEAD,               ///< And seven more ways, each 45 degrees further clockwise.
     READY = 16, SHOOT, LEAN_OUT, LEAN_BACK, RELOAD, THROW, BLOW,
     CRITTER_STAND, CRITTER_WALK, CRITTER_RUN, CRITTER_BITE,
-    CRITTER_DEATH = 29,
-    PAUSE  ///< A moment between two steps.
+    CRITTER_DEATH = 29
 };
 
 enum class WEAPON_CLASS { UNARMED, PISTOL, SHOTGUN, MACHINE_GUN, RIFLE, CLUB, KNIFE };
@@ -83,8 +81,6 @@ public:
     void Delete();
     void MoveTo(const VEC3& position);
     void PlaceAt(const VEC3& place);  ///< A step on: only x and y, unless he keeps his height over the place.
-    void StandAt(const VEC3& place);  ///< The same, while he stands: his body may sway about it.
-    void GlideTo(const VEC3& place);  ///< In the next moments, while he stands: back to his cover's middle.
     void SetHeading(float degrees);
     float GetHeading() const;
     void SetSight(float distance, float degrees);
@@ -116,17 +112,12 @@ public:
     /// One step of a way; true when he has arrived. The first turns to the point, the second keeps looking elsewhere,
     /// and gives up, as if he had arrived, when he would have to turn back, unless `mayTurn`.
     bool FaceAndPlay(const VEC3& point, NPC_ACTION action);  ///< Without an action he only turns.
-    bool MoveTowards(const VEC3& point, const VEC3& lookAt, bool mayTurn);
-    bool Sidle(const VEC3& point, NPC_ACTION action, bool mayTurn);  ///< Along a wide cover.
+    bool MoveTowards(const VEC3& point, const VEC3& lookAt, bool mayTurn, bool knowsEightWays = true,
+                     NPC_ACTION action = NPC_ACTION::NONE);  ///< With an action he looks where he does.
     void Face(const VEC3& point);
     void UpdateMovement(float seconds);  ///< Against the ground and the walls, once a frame.
     void SetCoverStance(const NAVCOVER& cover, bool prefersLeft);
     void SetSpineAim(float degrees, float holdSeconds);
-
-    // ---- His arms: carrying.cpp ----
-    void MoveArm(Arsenal::HAND arm, int32_t animation, float seconds);  ///< It alone, whatever the rest of him does.
-    bool HasGunAway() const { return m_isGunAway; }                     ///< In his belt, or on his back.
-    bool CarriesLoad() const { return m_carriesLoad; }                   ///< On his shoulder.
 
     bool IsActive() const { return m_isActive; }
     bool IsDead() const { return m_isDead; }
@@ -136,7 +127,6 @@ public:
     ANIM_SPINE* GetSpine() const { return m_spine; }
     MODEL_CHAR* GetModel() const;
     float GetHipHeight() const;  ///< Over the floor.
-    bool Sits() const;
     float GetHealthShare() const;
     Arsenal& GetArsenal();
     ENTITY_GROUP* GetGroup() const { return m_groupLink.group; }
@@ -191,7 +181,6 @@ public:
     AI brain;
     CharacterCollider collider;
     FLOOR_PROBE floor;
-    ANIM_FEET feet;
 
 private:
     // ---- npc.cpp ----
@@ -206,28 +195,13 @@ private:
 
     // ---- frame.cpp ----
     bool IsLost();
-    bool IsWalking() const;
     void UpdateBody(float seconds);
-    void Turn(float seconds);
-    float GetReach() const;  ///< Metres that his body may sway from his place.
-    void Sway(float seconds);
-    void PlantFeet(float seconds);
-    void StandOut(bool on);
     void UpdateSpine(float seconds);
-    void Glide(VEC3& position, float seconds);
     bool FollowFloor(VEC3& position);
     void Fall(const VEC3& position, float seconds);
     void Float(VEC3& position) const;
     void OpenDoors() const;
     void DrawDebug();
-
-    // ---- carrying.cpp ----
-    bool MayPutGunAway() const;
-    void SetGunAway(bool isAway);
-    void CarryGun(float seconds);
-    void CarryLoad();
-    void DropLoad();
-    void LowerArms(float seconds);
 
     // ---- damage.cpp ----
     bool IsHeadVulnerable() const;
@@ -236,12 +210,10 @@ private:
     void ReactToShot();
     void RaiseInjuryEvent();
     int32_t GetHitReaction(float attackerHeading) const;
-    bool Stagger(float attackerHeading);  ///< False: it does not.
     void AttachEffect(PARTICLE_EFFECT* effect);
     PARTICLESYS* TakeEffect();  ///< It is no longer his.
     void RemoveEffect();
     void TellOfDeath() const;
-    bool IsLow() const;
     void LeaveCorpse(const HIT* hit);
 
     // ---- actions.cpp ----
@@ -262,18 +234,9 @@ private:
     AUDIO_VOICED_PARAMS m_voice;
     PARTICLESYS* m_effect = nullptr;  ///< The fire on him.
     VEC3 m_lastPosition = {};         ///< Before his clip moved him in this frame.
-    VEC3 m_leaning = {};              ///< So far his clip has taken his hips from where he stands.
-    bool m_standsAtPlace = false;     ///< In this frame.
-    struct { VEC3 place; bool isOn; } m_glide = {};
-    float m_turnSpeed = 0, m_twist = 0;  ///< Of his hips; of his shoulders against them.
     float m_moveHeading = 0;          ///< Where he goes, wherever he looks.
     float m_spineAim = 0, m_spineHold = 0;
     ANIM_BODY_PART m_hitPart = ANIM_PART_NONE;
-    float m_armSeconds[2] = {};  ///< Until it does again what the rest of him does.
-    float m_gunSeconds = 0;      ///< Until his hand has brought the gun to where it goes.
-    bool m_isGunAway = false;
-    bool m_carriesLoad = false, m_isLoadUp = false;
-    WEAPON_REST m_loadRest = {};
     bool m_isActive = false, m_isDead = false, m_isBurning = false;
     bool m_isGlobal = false, m_isPlayerDouble = false;
     bool m_isLossLogged = false, m_castsShadow = true;

@@ -180,7 +180,6 @@ NPC::NPC(ENTITY_MANAGER& manager, const NPC_INIT_RECORD& record)
     brain.shooting.SetReactionTime(reactionTime);
     brain.Init(record.file, record.state, record.stateConfig);
     stance.isCrouched |= record.isCrouched != 0;
-    SetGunAway(MayPutGunAway());
 }
 
 /// The pattern may be dying, or burn: its copy is well.
@@ -221,7 +220,6 @@ NPC::NPC(ENTITY_MANAGER& manager, const char* name, HASHNAME group, const NPC& p
     SetActive(pattern.m_isActive);
     brain.shooting.SetReactionTime(reactionTime);
     brain.InitFromTemplate(pattern.brain);
-    SetGunAway(MayPutGunAway());
 }
 
 NPC::NPC(ENTITY_MANAGER& manager, PLAYER& player)

@@ -21,13 +21,13 @@ float approach(float value, float target, float step)
 /// He holds it up to look along it.
 bool PLAYER::IsHeldUp() const
 {
-    return m_mode == PLAYER_MODE::COVER ? IsOutOfCover() : m_zoom.IsOn() || m_mode == PLAYER_MODE::MOUNTED;
+    return m_mode == PLAYER_MODE::COVER ? m_cover.IsOut() : m_zoom.IsOn() || m_mode == PLAYER_MODE::MOUNTED;
 }
 
 /// Not from behind a wall.
 bool PLAYER::CanShootFromHere() const
 {
-    return m_mode != PLAYER_MODE::COVER || IsOutOfCover();
+    return m_mode != PLAYER_MODE::COVER || m_cover.IsOut();
 }
 
 /// Seen from his shoulder.
@@ -50,8 +50,8 @@ void PLAYER::UpdateAim()
         TurnLegs();
     else if (m_anims.quadrant)
         SetQuadrant(0);
-    const float body = m_mode == PLAYER_MODE::COVER ? m_anim.angles.z + m_cover.bodyTurn : m_anim.angles.z;
-    const float offset = isAiming && (m_mode != PLAYER_MODE::COVER || m_cover.bodyTurn != 0)
+    const float body = m_mode == PLAYER_MODE::COVER ? m_anim.angles.z + m_cover.GetBodyTurn() : m_anim.angles.z;
+    const float offset = isAiming && (m_mode != PLAYER_MODE::COVER || m_cover.IsLookingOut())
                              ? std::remainder(m_aim.heading - body, 360.0f) : 0;
     TurnTorso(std::clamp(offset, -90.0f, 90.0f));
     BendTorso(isAiming && (IsHeldUp() || (m_action.kind != ACTION_NONE && !m_action.IsReloading())) ? m_aim.pitch : 0);

@@ -76,10 +76,10 @@ struct CLIP_ROW {
 constexpr CLIP_ROW CLIPS[] = {
     {{1800, 1000}, {7, 24, 8, 9, 25},    226, &TWO_PISTOLS_FRAMES},
     {{1800, 1000}, {0, 24, 1, 2, 26},    223, &PISTOL_FRAMES},
-    {{900, 1000},  {15, 24, 16, 16, 25}, 235, &LONG_GUN_FRAMES},
+    {{900, 1000},  {15, 24, 16, 35, 25}, 235, &LONG_GUN_FRAMES},
     {{900, 1000},  {15, 24, 20, 18, 25}, 238, &TWO_LONG_GUNS_FRAMES},
     {{900, 1000},  {15, 24, 20, 18, 25}, 238, &TWO_LONG_GUNS_CROUCHED_FRAMES},
-    {{1400, 1000}, {11, 31, 12, 12, 25}, 229, &SHOTGUN_FRAMES},
+    {{1400, 1000}, {11, 31, 12, 35, 25}, 229, &SHOTGUN_FRAMES},
     {{1400, 1000}, {11, 31, 23, 21, 25}, 232, &TWO_SHOTGUNS_FRAMES},
     {{1800, 1000}, {0, 24, 1, 2, 26},    241, nullptr},
     {{1600, 520},  {35, 35, 35, 35, 25}, 223, nullptr},
@@ -225,9 +225,7 @@ void PLAYER::SelectWeaponAnims()
     else if (choice.clip == CLIP_TWO_SHOTGUNS)
         rest = m_water.isWading ? 22 : 21;
     else if (choice.clip == CLIP_LONG_GUN && isInCover)
-        m_clips.morphMaps[MORPH_LOWERED - 1] = rest = NOTHING_MORPH;
-    else if (choice.clip == CLIP_SHOTGUN && isInCover)
-        rest = NOTHING_MORPH;
+        m_clips.morphMaps[MORPH_LOWERED - 1] = NOTHING_MORPH;
 }
 
 void PLAYER::StartMorphMap(int32_t state, int32_t type, float blend_time)

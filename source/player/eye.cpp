@@ -9,7 +9,7 @@
 void PLAYER_EYE::Update(CAMERA& camera, const POSE& pose, float seconds)
 {
     constexpr float SPRING = 6;
-    constexpr struct { float eye, sight; } HEIGHTS[] = {{0, 0}, {-0.1f, -0.595452f}, {0, -0.18f}, {-0.02f, -0.02f}};
+    constexpr struct { float eye, sight; } HEIGHTS[] = {{0, 0}, {-0.1f, -0.595452f}, {0, -0.18f}, {-0.02f, -0.02f}, {-0.02f, -0.02f}};
     const auto& [height, sightHeight] = HEIGHTS[pose.posture];
     const auto ease = [=](float& value, float target) {
         value = CAMERA_spring(value, target, target, SPRING, SPRING, seconds);
@@ -21,6 +21,10 @@ void PLAYER_EYE::Update(CAMERA& camera, const POSE& pose, float seconds)
     camera.destination.viewOffset = {0, 0, m_sightHeight};
     camera.source.sideOffset = camera.destination.sideOffset = {LimitSide(camera, m_side + pose.zoom.x), 0, pose.zoom.z};
     camera.approach = pose.zoom.y;
+    if (pose.posture >= LOOKS_OUT)
+        camera.SetCoverOrbit(pose.posture == HIDES, seconds);
+    else
+        camera.EndCoverOrbit();
 }
 
 /// The view never begins behind a wall beside him.

@@ -10,7 +10,7 @@ class CAMERA;
 class PLAYER_EYE
 {
 public:
-    enum POSTURE : int32_t { STANDS, CROUCHES, CREEPS, HIDES };
+    enum POSTURE : int32_t { STANDS, CROUCHES, CREEPS, LOOKS_OUT, HIDES };  ///< The last two behind a wall.
     struct POSE {
         POSTURE posture = STANDS;
         float side = BESIDE_HIM;  ///< Of the view, to the left.

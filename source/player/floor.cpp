@@ -14,7 +14,7 @@ void PLAYER::UpdateFloor(float seconds)
         return;
     VEC3 place = m_anim.GetPosition();
     place.z += m_fall.verticalSpeed * seconds;
-    const bool isOnFoot = m_mode == PLAYER_MODE::STANDARD || (m_mode == PLAYER_MODE::COVER && m_cover.state < COVER_IDLE);
+    const bool isOnFoot = m_mode == PLAYER_MODE::STANDARD || (m_mode == PLAYER_MODE::COVER && m_cover.IsOnHisWay());
     const VEC3 slip = isOnFoot ? m_obstacle.slip * seconds : VEC3{};
     place += slip;
     const auto probe = [&] {

@@ -5,7 +5,6 @@
 #include "cutscenes/cutscene.h"
 #include "developer/constants.h"
 #include "developer/gameconsole.h"
-#include "scripts/objective.h"
 
 PLAYER_HEALTH::PLAYER_HEALTH() : m_health(g_constants.health.healthInitial), m_armour(g_constants.health.armourInitial)
 {
@@ -64,7 +63,6 @@ bool PLAYER_HEALTH::TakeDamage(float amount)
     if (m_isImmortal || m_isProtected || CutSceneManager::IsPlaying() || GAMECONSOLE_isDefinedHash("NO_DAMAGE"_name))
         return false;
     m_secondsSinceDamage = 0;
-    OBJECTIVE::NoteEvent(OBJECTIVE::WAS_HURT);
     if (m_armour > 0) {
         const float absorbed = std::clamp(g_constants.health.armourPercent, 0.0f, 100.0f) * 0.01f * amount;
         amount += std::max(absorbed - m_armour, 0.0f) - absorbed;

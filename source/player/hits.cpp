@@ -18,22 +18,10 @@
 #include "world/heading.h"
 #include "world/hit.h"
 
-/// A wall hides him from what comes over it, from his last steps to it on until he rises: also his head, if it is a low one.
-bool PLAYER::IsSavedByCover(const VEC3& shot) const
-{
-    constexpr float LAST_STEPS = 3.5f, OVER_IT = 0.3f;
-    if (m_mode != PLAYER_MODE::COVER || dot(shot, ANGLE_getFacing(m_cover.heading)) <= OVER_IT)
-        return false;
-    const VEC3 way = m_cover.spot - GetPosition();
-    return m_cover.state < COVER_IDLE ? std::hypot(way.x, way.y) < LAST_STEPS : m_cover.bodyTurn == 0;
-}
-
-bool PLAYER::HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT* result)
+bool PLAYER::HitTest(const VEC3& start, const VEC3& end, bool /*isBullet*/, HIT_RESULT* result)
 {
     VEC3 direction = end - start;
     const float length = VEC3_normalise(&direction, &direction);
-    if (isBullet && IsSavedByCover(direction))
-        return false;
     const CLineSegment segment(start, direction, length);
     return m_collider.HitTest(segment, this) && m_anim.HitTestBones(segment, result) != ANIM_PART_NONE;
 }

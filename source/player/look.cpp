@@ -46,8 +46,8 @@ CAMERA_TURN PLAYER::LimitLook(const LOOK_STEP& look) const
                 .polarMinimum = -20, .polarMaximum = 15, .isFromHim = true};
     CAMERA_TURN turn = {.heading = GetHeading(), .azimuth = look.x, .polar = look.y,
                         .polarMinimum = -STEEPEST, .polarMaximum = STEEPEST};
-    if (m_mode == PLAYER_MODE::COVER && m_cover.state >= COVER_IDLE) {
-        turn.heading = m_cover.heading + 180;
+    if (m_mode == PLAYER_MODE::COVER && !m_cover.IsOnHisWay()) {
+        turn.heading = m_cover.GetHeading() + 180;
         turn.azimuthMinimum = -IN_COVER;
         turn.azimuthMaximum = IN_COVER;
     }

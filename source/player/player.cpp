@@ -114,20 +114,23 @@ void PLAYER::UpdateFigure()
 /// While he looks over a wall it stays where it is.
 void PLAYER::UpdateCameraTarget()
 {
-    if (m_mode != PLAYER_MODE::COVER || (m_cover.state != COVER_AIM && m_cover.state != COVER_AIM_RETURN))
+    if (m_mode != PLAYER_MODE::COVER || !m_cover.HoldsView())
         m_eye.Follow(GetPosition() + VEC3{0, 0, 1 - m_anim.GetHipHeight()});
 }
 
 void PLAYER::UpdateEye()
 {
-    CAMERA* const camera = CAMERAS::GetPlayerCamera();
-    const bool isLow = m_movement.isCrouched && m_mode != PLAYER_MODE::MOUNTED;
-    const PLAYER_EYE::POSTURE posture = m_mode == PLAYER_MODE::COVER              ? PLAYER_EYE::HIDES
-                                        : !isLow                                  ? PLAYER_EYE::STANDS
-                                        : m_movement.state == STATE_MOVE_STOP     ? PLAYER_EYE::CROUCHES
-                                                                                  : PLAYER_EYE::CREEPS;
-    if (camera)
-        m_eye.Update(*camera, {posture, GetViewSide(), m_zoom.GetOffset()}, m_frameTime);
+    PLAYER_EYE::POSE pose = {.zoom = m_zoom.GetOffset()};
+    if (m_mode == PLAYER_MODE::COVER) {
+        pose.posture = m_cover.IsHiding() ? PLAYER_EYE::HIDES : PLAYER_EYE::LOOKS_OUT;
+        pose.side = m_cover.GetViewSide();
+    } else if (m_mode == PLAYER_MODE::MOUNTED) {
+        pose.side = 0;
+    } else if (m_movement.isCrouched) {
+        pose.posture = m_movement.state == STATE_MOVE_STOP ? PLAYER_EYE::CROUCHES : PLAYER_EYE::CREEPS;
+    }
+    if (CAMERA* camera = CAMERAS::GetPlayerCamera())
+        m_eye.Update(*camera, pose, m_frameTime);
 }
 
 // ---- His place ------------------------------------------------------------------------------------------------------
@@ -136,6 +139,7 @@ void PLAYER::SetPosition(const VEC3& position, float heading)
 {
     if (!CELL::FindByPosition(position))  // a slip of whoever wrote the script, or typed it
         return DEBUG_printf("ERROR: Positioning player outside all cells!\n");
+    LeaveCover();
     if (heading != ANGLE_NO_HEADING)
         SetHeading(heading);
     Place(position);
@@ -173,16 +177,12 @@ void PLAYER::SetMode(PLAYER_MODE mode)
     SetColliderFor(mode);
 }
 
-/// Behind cover he stands nearer to the wall than he could walk. Straighten makes him as wide as before.
 void PLAYER::SetColliderFor(PLAYER_MODE mode)
 {
-    constexpr float AT_WALL = 0.28f;
     const bool isAtWall = mode == PLAYER_MODE::COVER;
     m_collider.isCollisionEnabled = mode != PLAYER_MODE::MOUNTED;
     m_collider.hasFixedOrientation = isAtWall;
     m_collider.revertsOnContact = false;
-    if (isAtWall)
-        SetRadius(std::min(m_radius, AT_WALL));
 }
 
 /// What is pressed now counts only when it is pressed again.

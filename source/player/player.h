@@ -9,6 +9,7 @@
 #include "animation/anim.h"
 #include "animation/spine.h"
 #include "cameras/crosshair.h"
+#include "player/cover.h"
 #include "player/eye.h"
 #include "player/health.h"
 #include "player/records.h"
@@ -153,7 +154,7 @@ public:
     bool IsAiming() const { return m_action.isReady; }
     bool IsBehindCover() const { return m_mode == PLAYER_MODE::COVER; }
     /// He has come to the wall, and leans against it.
-    bool SettlesInCover() const { return IsBehindCover() && m_cover.state == COVER_SETTLE; }
+    bool SettlesInCover() const { return IsBehindCover() && m_cover.IsSettling(); }
     bool IsScopeShown() const { return m_zoom.IsScopeShown(); }
     float GetSecondsSinceHit() const { return m_secondsSinceHit; }
     bool GetBonePosition(int32_t bone, VEC3* position) const override { return m_anim.GetBonePosition(bone, position); }
@@ -366,7 +367,6 @@ private:
     void StrikeFurniture(FURNITURE& piece);
 
     // ---- hits.cpp ----
-    bool IsSavedByCover(const VEC3& shot) const;
     bool ApplyBullet(const HIT& hit);
     void ShowBlood(const HIT& hit) const;
     void PlayHitSound();
@@ -419,7 +419,6 @@ private:
     void MountGun(FURNITURE& gun);
     void LookOverGun(const FURNITURE& gun, float heading);
     FURNITURE* FindGun() const;
-    VEC3 FindTargetOfGun() const;
     void UpdateMounted(float seconds);
     void DismountGun();
 
@@ -437,82 +436,12 @@ private:
     bool FindLookPoint(float seconds, VEC3* point);
     bool FindPersonToLookAt(float seconds, VEC3* point);
 
-    // ---- modes/coverwall.cpp ----
-    struct WALL { VEC3 point, normal; float distance; bool isTreacherous; };
-    bool CastCoverProbe(const VEC3& from, const VEC3& direction, float length, WALL* wall) const;
-    bool FindCover(const VEC3& from, const VEC3& direction, float reach, WALL* wall) const;
-    enum WALL_TEST { NO_WALL, WALL_FOUND, WALL_BLOCKED, WALL_TOO_STEEP };
-    bool PullsAway();
-    float ReadCoverStick() const;
-    VEC3 GetAlongCover(int32_t side) const;
-    bool FindCoverWall(int32_t side, float ahead, float height, WALL* wall) const;
-    bool IsCoverAt(int32_t side, float ahead) const;
-    bool IsCoverBlocked(int32_t side, float reach) const;
-    bool HasCoverEdge(int32_t side);
-    WALL_TEST ProbeCoverWall(int32_t side, bool isSettling);
-    void MeasureCover();
-    void WeighCoverClips();
-    void VoteCoverHeight(bool isLow, bool isHigh, bool isSettling);
-    void AlignToCover(const WALL& wall);
-
-    // ---- modes/coverchoice.cpp ----
-    struct COVER_WISH {
-        VEC3 from, run = {}, view = {}, threat = {};
-        bool isRunning = false, isInDanger = false;
-    };
-    struct COVER_NEAR {
-        WALL wall;
-        float worth = 100;  ///< The less the better; from here on it is none.
-        bool isHigh = false, isEndless = false;
-        float shift = 0;  ///< To the right of the point, as he stands there.
-    };
-    const NPC* FindNearestEnemy(const VEC3& place, float distance, float heading = 0, float widest = 180) const;
-    bool FindThreat(VEC3* threat) const;
-    VEC3 GetStickWay() const;
-    COVER_WISH FindCoverWish() const;
-    bool GoesOnAt(const WALL& wall, float aside) const;
-    bool IsWallAt(const VEC3& point, const VEC3& normal) const;
-    bool IsHighCover(const WALL& wall) const;
-    bool CentreAtCover(COVER_NEAR& cover) const;
-    float WeighCover(const WALL& wall, const COVER_WISH& wish) const;
-    bool IsBetterCover(COVER_NEAR& cover, const VEC3& from, float limit) const;
-    bool IsCoverFree(const COVER_NEAR& cover, const VEC3& from) const;
-    void SearchCover(int32_t ring, const COVER_WISH& wish);
-    void UpdateCoverSpot(bool isAtOnce = false);
-    float GetCoverMarkHeight() const;
-    VEC3 GetCoverMarkPlace() const;
-    MTX PlaceCoverMark(const VEC3& mark) const;
-    void DrawCoverSpot();
-
-    // ---- modes/intocover.cpp ----
-    void StartApproach();
-    void ApproachBy(int32_t state, int32_t clip, float speed = 1);
-    void TurnOnTheWay(float heading, float seconds);
-    bool GivesUpCover(float left, float seconds);
-    void UpdateApproach(float seconds);
-    void Arrive();
-    void SettleAtWall();
-
     // ---- modes/cover.cpp ----
-    void SetCoverAnimSet(int32_t set) { m_cover.set = set; }
-    int32_t GetCoverClip(int32_t clip) const;
-    void PlayCover(const COVER_CLIPS& clips, float blendSeconds, bool keep = false);
+    void SetCoverAnimSet(int32_t set) { m_cover.SetClips(set); }
+    void UpdateCoverSpot();
     void UpdateCover(float seconds);
-    void RunCoverState();
+    PLAYER_COVER::WISH GetCoverWish() const;
     bool WantsToAim() const;
-    bool IsOutOfCover() const;
-    void StartCoverState(int32_t state, const COVER_CLIPS& clips, float blendSeconds);
-    void ReturnInCover();
-    void ComeOut(const COVER_CLIPS& clips, float exposedFrame);
-    void LeanOut(int32_t side);
-    void StepInCover(const VEC3& target);
-    float GetViewSide() const;
-    void SettleInCover();
-    void RestInCover();
-    void MoveInCover();
-    void WaitAtEdge();
-    bool CanLeanPast(int32_t side) const;
-    void AimFromCover();
 
     PLAYER_MODE m_mode = PLAYER_MODE::STANDARD, m_modeBeforeScript = PLAYER_MODE::STANDARD;
     int32_t m_scriptClaims = 0;
@@ -556,9 +485,7 @@ private:
     PLAYER_RIDE m_ride;
     PLAYER_DOWN m_down;
     PLAYER_SCRIPT m_script;
-    PLAYER_COVER m_cover;
-    COVER_NEAR m_coversNear[3];  ///< As found from where he stands, and from behind him.
-    int32_t m_nextRing = 0;
+    PLAYER_COVER m_cover{m_anim};
     PLAYER_LOOK m_look;
     PLAYER_TINT m_tint;
     PLAYER_MORPH_STATE m_morph;

@@ -11,7 +11,7 @@ void PLAYER::RememberPresses()
                                        WEAPON_2,    WEAPON_3,        RELOAD,      RETORT_KILL,    MELEE,
                                        ZOOM,        COVER,           PICKUP,      CROUCH};
     const bool isBusy = m_melee.state != PLAYER_MELEE::NONE || m_throw.state == PLAYER_THROW::WINDING_UP ||
-                        (m_mode == PLAYER_MODE::COVER && m_cover.state < COVER_IDLE);
+                        (m_mode == PLAYER_MODE::COVER && m_cover.IsOnHisWay());
     for (const CONTROL_ACTION action : KEPT) {
         float& left = m_presses.secondsLeft[static_cast<int32_t>(action)];
         if (CONTROL_readAction(CONTROL_getCurrent(), action, CONTROL_PRESSED) != 0)

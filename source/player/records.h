@@ -7,7 +7,6 @@
 #include "npcs/rigs.h"
 #include "player/playersave.h"
 #include "player/weaponclips.h"
-#include "scenery/decals.h"
 #include "scenery/effects.h"
 #include "world/cell.h"
 #include "world/heading.h"
@@ -229,54 +228,6 @@ struct PLAYER_SCRIPT {
     float heading = 0;    ///< To it.
     bool isGoing = false;
     float nearest = 0, secondsWithoutProgress = 0;  ///< How near he has come, and how long ago.
-};
-
-/// What he does at a wall. Left and right are those of someone who looks at it.
-enum PLAYER_COVER_STATE : int32_t {
-    COVER_SEARCH = 0, COVER_WALK_IN = 2, COVER_RUN_IN, COVER_TURN_IN, COVER_ARRIVE = 6, COVER_IDLE = 8, COVER_SETTLE,
-    COVER_AIM, COVER_MOVE_LEFT, COVER_MOVE_RIGHT, COVER_AIM_RETURN, COVER_EDGE_LEFT, COVER_EDGE_RIGHT, COVER_TURN_RIGHT,
-    COVER_TURN_LEFT, COVER_LEAN_LEFT, COVER_LEAN_RIGHT, COVER_BACK_LEFT, COVER_BACK_RIGHT, COVER_LEAVE
-};
-
-struct COVER_CLIPS { uint16_t high, low; };  ///< For a high wall and for a low one.
-
-/// With his back to a wall.
-struct PLAYER_COVER {
-    int32_t state = COVER_LEAVE;
-    int32_t set = 1;      ///< Of clips: 2 for long guns.
-    int32_t side = 0;     ///< 0 looks to the left, 1 to the right.
-    float heading = 0;    ///< His own, with his back to the wall.
-    float bodyTurn = 0;   ///< How much further his body faces: 180 while he aims.
-    float exposedFrame = 0;  ///< Of the clip that brings him out: from here on he sees past the wall.
-    VEC3 saved = {};      ///< Where he stood before he leaned out.
-    VEC3 step = {}, stepped = {};  ///< That he makes to have room for his gun, and has made so far.
-    float settleTimer = 0;
-    int32_t blocked = 0;  ///< Steps in a row that something beside him did not allow.
-
-    // ---- The wall ----
-    float height = 0.75f, weight = 0;  ///< Of it; how much of the clips for high walls shows,
-    float stretch = 0;                 ///< and how much more while he aims over it.
-    int32_t votes = 0;                 ///< Frames in a row that found it higher or, below 0, lower.
-
-    // ---- On the way ----
-    VEC3 way = {};
-    float secondsLeft = 0, turnRate = 0, turnTarget = 0;
-    float nearest = 0, secondsStuck = 0;  ///< How near he has come, and for how long he has come no nearer.
-    VEC3 pushed = {};                     ///< Where the stick pointed when he set out.
-    float hurry = 1;                      ///< How fast his clip goes by.
-    bool turnsRight = false, arrivesLow = false;
-
-    // ---- The mark where he would stand ----
-    bool isSpotVisible = false;
-    float spotStrength = 0;  ///< Fainter in peace.
-    float spotFade = 0;
-    VEC3 spot = {}, spotNormal = {};
-    VQ_Texture* spotTexture = nullptr;
-    DECAL decal;
-
-    float unstickTime = 0, unstickDistance = 0;
-    bool hasRested = false;   ///< The stick, since he came.
-    float secondsPulled = 0;  ///< It points away from the wall, or into it.
 };
 
 struct PLAYER_MORPH_STATE {

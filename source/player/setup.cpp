@@ -112,7 +112,7 @@ PLAYER::PLAYER(ENTITY_MANAGER& manager, const char* name, int32_t controlIndex)
     SetRadius(m_radius);
     SelectAnimations();
     LoadWaterEffects();
-    m_cover.spotTexture = DECAL_TEXTURE_load("ui\\textures\\hud_tgj1");
+    m_cover.LoadMark();
     m_retortPicture = UIManager::LoadPIP("places\\global\\retort.slf");
     if (GAMECONSOLE_isDefinedHash("PLAYER_GIVE_ALL_WEAPONS"_name))
         GiveAllWeapons();

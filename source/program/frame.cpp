@@ -89,8 +89,7 @@ void MAIN_updateFrame()
     UIManager::Update(SYS_FRAMETIME.seconds);
     updateGame();
     showHud();
-    if (!MAIN_isPausedByPlayer())
-        CutSceneManager::Update(SYS_FRAMETIME.seconds);
+    CutSceneManager::Update(SYS_FRAMETIME.seconds);
 }
 
 void MAIN_renderFrame()

@@ -90,7 +90,7 @@ void readPause(bool wasPaused)
 {
     if (!wasPaused && !MAIN_isPauseLocked() && !FE::IsLevelInBackground() &&
         CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::PAUSE, CONTROL_PRESSED))
-        MAIN_setPaused(true, true);
+        MAIN_setPaused(true);
 }
 
 }  // namespace

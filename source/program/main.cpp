@@ -67,15 +67,12 @@ void MAIN_open()
     DBG_openOverlay();
     DEBUG_printf("MAIN_open: Start\n");
     g_settings.Load("settings.ini");
-    g_settings.LoadChoices();
     g_settings.ParseCommandLine(findArguments(GetCommandLineA()));
     if (g_settings.windowed)
         g_settings.videoMode.flags |= VIDMODE_WINDOWED;
     VIDMODE_setCurrent(&g_settings.videoMode);
     const REG_VALUES title = g_settings.GetTitle();
     REG_update(&title);
-    REG_setDifficulty(static_cast<uint32_t>(g_settings.difficulty));
-    REG_setDetailLevel(static_cast<uint32_t>(g_settings.detail));
     const VQLIB_CONFIG renderConfig = {.poolSize = 16 << 20};
     VQLIB_config(&renderConfig);
     addPathVariables();

@@ -105,7 +105,6 @@ void MAIN_openModules()
 
 void MAIN_closeModules()
 {
-    g_settings.SaveChoices();  // who closes the window on a screen of the options does not leave the screen
     COLLISMATERIAL::Close();
     DECAL_close();
     FEEDBACK_close();

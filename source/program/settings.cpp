@@ -2,9 +2,7 @@
 
 #include <cctype>
 #include <cstddef>
-#include <cstdio>
 #include <cstring>
-#include <utility>
 
 #include "base/debug/debug.h"
 #include "base/startup/environment.h"
@@ -37,14 +35,11 @@ void readNumber(void* field, INIFILE_LINE_DATA* line)
         logRefusal(line->GetKeyword(), line->GetArg(0));
 }
 
-bool isPercentage(int32_t number)
+/// Any number: whoever uses it keeps it in bounds.
+void readVolume(void* field, INIFILE_LINE_DATA* line)
 {
-    return number >= 0 && number <= 100;
-}
-
-bool isLevel(int32_t number)
-{
-    return number >= 0 && number <= 2;
+    if (line->HasValues(1))
+        *static_cast<int32_t*>(field) = line->GetInt(0);
 }
 
 bool isSide(int32_t pixels)
@@ -97,15 +92,11 @@ constexpr INIFILE_ENUM LANGUAGES[] = {
 constexpr INIFILE_ENUM TELEVISIONS[] = {{"pal", 1}, {"ntsc", 0}, {"mpal", 2}, {"secam", 3}, {}};
 
 constexpr INIFILE_KEYWORD OPTIONS[] = {
-    {"level",      INI_TYPE::Text,     sizeof(MAIN_SETTINGS::level), offsetof(MAIN_SETTINGS, level)},
-    {"audio",      INI_TYPE::Bool,     {},                           offsetof(MAIN_SETTINGS, audio)},
-    {"musicvol",   INI_TYPE::Function, readNumber<isPercentage>,     offsetof(MAIN_SETTINGS, musicVolume)},
-    {"sfxvol",     INI_TYPE::Function, readNumber<isPercentage>,     offsetof(MAIN_SETTINGS, effectsVolume)},
-    {"mousespeed", INI_TYPE::Function, readNumber<isPercentage>,     offsetof(MAIN_SETTINGS, mouseSpeed)},
-    {"inverty",    INI_TYPE::Bool,     {},                           offsetof(MAIN_SETTINGS, invertsLook)},
-    {"difficulty", INI_TYPE::Function, readNumber<isLevel>,          offsetof(MAIN_SETTINGS, difficulty)},
-    {"detail",     INI_TYPE::Function, readNumber<isLevel>,          offsetof(MAIN_SETTINGS, detail)},
-    {"define",     INI_TYPE::Function, defineLabel,                  0},
+    {"level",    INI_TYPE::Text,     sizeof(MAIN_SETTINGS::level), offsetof(MAIN_SETTINGS, level)},
+    {"audio",    INI_TYPE::Bool,     {},                           offsetof(MAIN_SETTINGS, audio)},
+    {"musicvol", INI_TYPE::Function, readVolume,                   offsetof(MAIN_SETTINGS, musicVolume)},
+    {"sfxvol",   INI_TYPE::Function, readVolume,                   offsetof(MAIN_SETTINGS, effectsVolume)},
+    {"define",   INI_TYPE::Function, defineLabel,                  0},
     {},
 };
 constexpr INIFILE_KEYWORD REGISTRATION[] = {
@@ -157,36 +148,6 @@ bool processWords(MAIN_SETTINGS* settings, INIFILE_LINE_DATA* line, const INIFIL
 void MAIN_SETTINGS::Load(const char* fileName)
 {
     LEVELINI::ProcessIni(fileName, MAIN_SETTINGS_SECTIONS, this);
-}
-
-static constexpr char CHOICES[] = "options.ini";
-
-void MAIN_SETTINGS::LoadChoices()
-{
-    if (HasChoices())
-        Load(CHOICES);
-}
-
-bool MAIN_SETTINGS::HasChoices()
-{
-    return FILE_exists(CHOICES);
-}
-
-void MAIN_SETTINGS::Choose(int32_t MAIN_SETTINGS::*setting, int32_t value)
-{
-    haveChoicesChanged |= std::exchange(this->*setting, value) != value;
-}
-
-bool MAIN_SETTINGS::SaveChoices()
-{
-    if (!std::exchange(haveChoicesChanged, false))
-        return true;
-    char text[128];
-    const int length = std::snprintf(text, sizeof text,
-                                     "[options]\nmusicvol = %d\nsfxvol = %d\nmousespeed = %d\ninverty = %d\n"
-                                     "difficulty = %d\ndetail = %d\n",
-                                     musicVolume, effectsVolume, mouseSpeed, invertsLook, difficulty, detail);
-    return FILE_replace(CHOICES, std::as_bytes(std::span(text, static_cast<size_t>(length))));
 }
 
 void MAIN_SETTINGS::ParseCommandLine(const char* words)

@@ -15,21 +15,10 @@ struct MAIN_SETTINGS {
     VIDMODE videoMode = {.width = 1024, .height = 768, .bpp = 32};
     int32_t windowed = 0;
     int32_t editor = 1;
-    int32_t keyboard = 0;                ///< Keyboard and mouse, not the pad, control the game.
-    int32_t mouseSpeed = 39;             ///< Percent.
-    int32_t invertsLook = -1;            ///< -1: as control.ini says.
-    int32_t difficulty = 1, detail = 2;  ///< Each 0 to 2.
-
-    bool haveChoicesChanged = false;  ///< Since they were saved.
+    int32_t keyboard = 0;  ///< Keyboard and mouse, not the pad, control the game.
 
     void Load(const char* fileName);  ///< A missing file leaves the defaults.
     void ParseCommandLine(const char* words);
     REG_VALUES GetTitle() const;  ///< Points at the names in here.
-
-    // What the player chooses in the game holds over settings.ini, the next time, too.
-    void Choose(int32_t MAIN_SETTINGS::*setting, int32_t value);
-    void LoadChoices();
-    static bool HasChoices();  ///< Of this or an earlier time.
-    bool SaveChoices();        ///< If there are new ones. False: they hold until the program ends.
 };
 extern MAIN_SETTINGS g_settings;

@@ -10,7 +10,7 @@
 namespace {
 
 struct MAIN_STATE {
-    bool isFirstPass, isLevelExitRequested, isPaused, isPausedByPlayer, isPauseLocked, isHudAllowed;
+    bool isFirstPass, isLevelExitRequested, isPaused, isPauseLocked, isHudAllowed;
     int32_t exitState;
     int32_t frameCount;
     float frameTimeMs;
@@ -36,19 +36,17 @@ bool MAIN_isLevelExitRequested() { return s_main.isLevelExitRequested; }
 void MAIN_setFirstPass(bool on) { s_main.isFirstPass = on; }
 bool MAIN_isFirstPass() { return s_main.isFirstPass; }
 
-void MAIN_setPaused(bool on, bool byPlayer)
+void MAIN_setPaused(bool on)
 {
     if (on == s_main.isPaused)
         return;
     s_main.isPaused = on;
-    s_main.isPausedByPlayer = on && byPlayer;
     INPUT_padRumble(INPUT_PAD_ALL, 0, 0);
     s_main.gameUI->ForgetScreensBelow();
     s_main.gameUI->GotoScreen(on ? UI_SCREEN_PAUSE : UI_SCREEN_HUD);
 }
 
 bool MAIN_isPaused() { return s_main.isPaused; }
-bool MAIN_isPausedByPlayer() { return s_main.isPausedByPlayer; }
 void MAIN_setPauseLocked(bool on) { s_main.isPauseLocked = on; }
 bool MAIN_isPauseLocked() { return s_main.isPauseLocked; }
 void MAIN_setHudAllowed(bool on) { s_main.isHudAllowed = on; }

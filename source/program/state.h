@@ -20,9 +20,8 @@ void MAIN_setFirstPass(bool on);
 bool MAIN_isFirstPass();  ///< The program has not yet chosen a level or the front end.
 
 // ---- Pause and interface ----
-void MAIN_setPaused(bool on, bool byPlayer = false);  ///< Also shows the pause screen, or the HUD again.
+void MAIN_setPaused(bool on);  ///< Also shows the pause screen, or the HUD again.
 bool MAIN_isPaused();
-bool MAIN_isPausedByPlayer();  ///< And not by a cut scene, which goes on and ends the pause itself.
 void MAIN_setPauseLocked(bool on);  ///< The player cannot pause now.
 bool MAIN_isPauseLocked();
 void MAIN_setHudAllowed(bool on);

@@ -69,7 +69,7 @@ void MAIN_drawScreenFade(int32_t slot)
     if (slot == FADE_HUD)
         return fadeHud(amount);
     const bool isBlack = slot == FADE_BLACK || slot == FADE_BLACK_2;
-    if (isBlack && MAIN_isPausedByPlayer())
+    if (isBlack && MAIN_isPaused())
         return;  // nobody finds his way in a black menu
     for (const SCREEN_FADE_QUAD& quad : QUADS)
         if (quad.slot == slot && amount > 0)

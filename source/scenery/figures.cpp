@@ -41,12 +41,8 @@ MODEL_CHAR::~MODEL_CHAR()
     for (VQ_MODEL* const face : m_headSwaps)
         if (face && std::ranges::find(m_parts, face, &PART::model) == std::end(m_parts))
             GAMECONTEXT_DELETER{}(face);
-    for (const PART& part : std::span(m_parts, m_partCount)) {
+    for (const PART& part : std::span(m_parts, m_partCount))
         GAMECONTEXT_DELETER{}(part.model);
-        for (VQ_MODEL* const shape : part.shapes)
-            if (shape && shape != part.model)
-                GAMECONTEXT_DELETER{}(shape);
-    }
 }
 
 // ---- Parts ----------------------------------------------------------------------------------------------------------
@@ -93,22 +89,6 @@ MODEL_CHAR::PART* MODEL_CHAR::Find(int32_t bone)
     return part == end ? nullptr : part;
 }
 
-VQ_MODEL* MODEL_CHAR::AddHandShape(const char* name, int32_t bone, ANIM_HAND_SHAPE shape)
-{
-    PART* const hand = Find(bone);
-    VQ_MODEL* const model = hand ? load(name) : nullptr;
-    if (!model)
-        return nullptr;
-    hand->shapes[ANIM_HAND_RELAXED] = hand->model;
-    return hand->shapes[shape] = model;
-}
-
-void MODEL_CHAR::SetHandShape(int32_t bone, ANIM_HAND_SHAPE shape)
-{
-    if (PART* const hand = Find(bone))
-        Show(hand, hand->shapes[shape]);
-}
-
 MTX* MODEL_CHAR::GetSubModelMatrix(int32_t part)
 {
     return part < m_partCount ? &m_parts[part].model->link.local : nullptr;
@@ -149,7 +129,7 @@ void MODEL_CHAR::Update(ANIM& anim, bool refresh)
         return;
     UpdateFace(g_modelLights.frameTime);
     ShowParts(VQ_MODEL_isEnabled(body));  // hidden ones follow, too: he may be shown again before his next step
-    for (const auto& [model, bone, shapes] : std::span(m_parts, m_partCount)) {
+    for (const auto& [model, bone] : std::span(m_parts, m_partCount)) {
         VQ_MODEL_setColour(model, body->colour[0], body->colour[1], body->colour[2], 1);
         std::ranges::copy(body->lights, model->lights);
         model->lightCount = body->lightCount;

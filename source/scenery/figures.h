@@ -1,5 +1,5 @@
 /// The model of a person: a body whose skeleton moves, up to four parts that follow its bones, such as head and hands,
-/// hands that point and hold, and a face that talks and blinks. The face is either one of four heads, or a head with
+/// and a face that talks and blinks. The face is either one of four heads, or a head with
 /// bones of its own (a head rig).
 ///
 ///     m_figure.LoadModel("chars/global/sailor/sailor", 1);
@@ -24,9 +24,6 @@ public:
     /// Adds a part that follows a bone. Bones -1 to -4 are other heads instead: closed, two open mouths, closed eyes.
     /// With `isHeadRig` the head has a face with bones of its own. Null: four parts are there, or it cannot be loaded.
     VQ_MODEL* AddModel(const char* name, int32_t bone, bool isHeadRig);
-    /// The same hand with other fingers. Null: it cannot be loaded.
-    VQ_MODEL* AddHandShape(const char* name, int32_t bone, ANIM_HAND_SHAPE shape);
-    void SetHandShape(int32_t bone, ANIM_HAND_SHAPE shape);  ///< One that was not added changes nothing.
     /// Without `refresh`, the parts stay where somebody has put them.
     void Update(ANIM& anim, bool refresh);
     void MoveParts(const VEC3& way);  ///< With the body, when it moves behind its update.
@@ -52,7 +49,6 @@ private:
     struct PART {
         VQ_MODEL* model;
         int32_t bone;
-        VQ_MODEL* shapes[ANIM_HAND_SHAPES] = {};  ///< Of a hand that has several; one of them is shown.
     };
 
     VQ_MODEL* AddFace(const char* name, int32_t slot);

@@ -1,12 +1,9 @@
 #include "scripts/monstergen.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <utility>
 
 #include "base/maths/random.h"
-#include "cameras/camera.h"
-#include "collision/segmentcollider.h"
 #include "developer/dbg.h"
 #include "developer/editor.h"
 #include "developer/gameconsole.h"
@@ -56,7 +53,6 @@ MONSTERGEN::MONSTERGEN(ENTITY_MANAGER& manager, const MONSTERGEN_LINES& lines)
       m_number(++s_generators.count),
       m_position(lines.position),
       m_isActive(lines.isActive),
-      m_isOnScreen(lines.isOnScreen),
       m_wavesLeft(lines.waves),
       m_countPerWave(lines.countPerWave),
       m_delay(lines.delay),
@@ -84,34 +80,12 @@ void MONSTERGEN::Update(float seconds)
         m_isFinished = true;
         return;
     }
-    constexpr float UNSEEN_SECONDS = 1;  // he may only have looked aside
     m_waited += seconds;
-    if (!m_isOnScreen && IsWatched())
-        m_waited = std::min(m_waited, m_delay - UNSEEN_SECONDS);
     if (m_waited < m_delay)
         return;
     m_waited = 0;
     ReleaseWave();
     --m_wavesLeft;
-}
-
-/// The player would see somebody appear.
-bool MONSTERGEN::IsWatched() const
-{
-    constexpr float EDGE = 0.6f, BREAST = 1.3f;  // the picture's corners are 50 degrees aside
-    const CAMERA* const camera = CAMERAS::GetPlayerCamera();
-    const NPC* const pattern = camera ? NPC::Find(m_templates.list[m_next]) : nullptr;
-    if (!pattern)
-        return false;
-    const VEC3 eye = camera->GetPosition();
-    const auto isSeen = [&](float aside) {  // they walk apart
-        const VEC3 there = pattern->GetPosition() + MTX_getRow(camera->GetMatrix(), 0) * aside + VEC3{0, 0, BREAST};
-        VEC3 way = there - eye;
-        VEC3_normalise(&way, &way);
-        return dot(way, MTX_getRow(camera->GetMatrix(), 2)) > EDGE &&
-               COLLIS_isClear(eye, there, CELL::FindByPosition(eye), SEEN_BY_ALL);
-    };
-    return isSeen(0) || isSeen(-1) || isSeen(1);
 }
 
 /// The next one who stands in the level. Null: nobody does.

@@ -8,7 +8,6 @@
 ///     num_per_spawn = 2
 ///     spawn_delay   = 4             ; seconds before each wave
 ///     active        = on
-///     onscreen      = on            ; also while one looks at where they stand; else they wait until one doesn't
 #pragma once
 #include "levels/entitylines.h"
 #include "world/entity.h"
@@ -33,13 +32,12 @@ public:
 
 private:
     class NPC* FindTemplate();
-    bool IsWatched() const;
     void ReleaseWave();
 
     uint32_t m_number;  ///< The first one of a level has 1.
     HASHNAME m_group;
     VEC3 m_position;
-    bool m_isActive, m_isOnScreen, m_isFinished = false;
+    bool m_isActive, m_isFinished = false;
     int32_t m_wavesLeft, m_countPerWave;
     float m_delay, m_waited = 0;
     uint32_t m_next = 0;

@@ -125,9 +125,8 @@ bool isPlayerEvent(OBJECTIVE_CONDITION& condition)
         {"pickupfurn"_name, OBJECTIVE::TOOK_FURNITURE},
         {"pickupgame"_name, OBJECTIVE::TOOK_GAME_BOX},
         {"npcdies"_name, OBJECTIVE::SOMEBODY_DIED},
-        {"hurt"_name, OBJECTIVE::WAS_HURT},
-        {HASHNAME(0x1928A75Du), OBJECTIVE::KILL_RACK_FULL},  // levels know these two by their numbers only
-        {HASHNAME(0x15CE55C1u), OBJECTIVE::KILL_RACK_SECOND},
+        {HASHNAME(0x1928A75Du), OBJECTIVE::SOMEBODY_DIED},  // the word of older levels
+        {HASHNAME(0x15CE55C1u), OBJECTIVE::NEVER},
     };
     for (const auto& [word, event] : EVENTS)
         if (word == condition.name)

@@ -33,10 +33,8 @@ public:
         TOOK_WEAPON = 0x10,
         TOOK_FURNITURE = 0x20,
         TOOK_GAME_BOX = 0x40,
-        KILL_RACK_FULL = 0x80,     ///< He has killed so many that the world may slow down,
-        KILL_RACK_SECOND = 0x100,  ///< or enough for a short time of it.
-        SOMEBODY_DIED = 0x200,
-        WAS_HURT = 0x400,
+        SOMEBODY_DIED = 0x80,
+        NEVER = 0x100,  ///< Levels ask for it all the same.
     };
 
     static void LevelOpen();

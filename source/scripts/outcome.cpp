@@ -205,6 +205,11 @@ void runConsoleLine(INIFILE_LINE_DATA* line)
 {
     if (line->IsEmpty())
         return;
+    if (GAMECONSOLE_isUsageWanted(line)) {
+        CONSOLE_printf("  outcome <line of a script>\n");
+        CONSOLE_printf("Useage:\n");
+        return;
+    }
     if (!s_scripts || !s_scripts->memory)
         return CONSOLE_printf("No level is open\n");
     std::string text = std::string("outcome ") + line->GetKeyword();

@@ -211,7 +211,11 @@ private:
 class OUTCOME_PLAYER_LOOK : public OUTCOME
 {
 public:
-    explicit OUTCOME_PLAYER_LOOK(OUTCOME_LINE& line) : m_look(OUTCOME_readLook(line, 2)) {}
+    explicit OUTCOME_PLAYER_LOOK(OUTCOME_LINE& line) : m_look(OUTCOME_readLook(line, 2))
+    {
+        if (m_look.kind == NPC_LOOK::AT_PLAYER)
+            line.Refuse(OUTCOME_LINE::WRONG_FORM);
+    }
     void Execute() override
     {
         if (PLAYER* const player = MAIN_getPlayer())

@@ -3,6 +3,7 @@
 
 #include "base/strings/strings.h"
 #include "cameras/camera.h"
+#include "cameras/viewport.h"
 #include "cutscenes/cutscene.h"
 #include "frontend/leveltable.h"
 #include "interface/hud.h"
@@ -28,7 +29,7 @@ public:
     explicit OUTCOME_CAMERA_SHAKE(const OUTCOME_LINE& line) : m_amount(line.GetFloat(2)) {}
     void Execute() override
     {
-        if (CAMERA* const camera = CAMERAS::GetPlayerCamera())
+        if (CAMERA* const camera = VIEWPORT_find("player1"_name)->GetCamera())
             camera->Shake(m_amount, 1);
     }
 
@@ -102,26 +103,6 @@ public:
 private:
     int32_t m_text;
     bool m_fails;
-};
-
-/// "hud taken TEXT": what he has got now, in the middle of the picture.
-class OUTCOME_HUD_TAKEN : public OUTCOME
-{
-public:
-    explicit OUTCOME_HUD_TAKEN(OUTCOME_LINE& line) : m_text(line.GetInt(2))
-    {
-        if (!LANGUAGE_findString(m_text))
-            line.Refuse(OUTCOME_LINE::WRONG_FORM, "there is no such text");
-    }
-    void Execute() override
-    {
-        constexpr int32_t TAKEN = 445;
-        constexpr float SECONDS = 4;
-        HUD::ShowPrompt({.time = SECONDS, .first = TAKEN, .main = m_text});
-    }
-
-private:
-    int32_t m_text;
 };
 
 /// "bloom RED GREEN BLUE FRAMES"
@@ -325,7 +306,6 @@ constexpr OUTCOME_RULE RULES[] = {
     {"letterbox"_name,  0, {},            1, 2,    OUTCOME_make<OUTCOME_FADE>},
     {"hud"_name,        1, "hint"_name,   2, MANY, OUTCOME_make<OUTCOME_HUD_MESSAGE>},
     {"hud"_name,        1, "fail"_name,   2, MANY, OUTCOME_make<OUTCOME_HUD_MESSAGE>},
-    {"hud"_name,        1, "taken"_name,  2, 2,    OUTCOME_make<OUTCOME_HUD_TAKEN>},
     {"hud"_name,        0, {},            1, 2,    OUTCOME_make<OUTCOME_FADE>},
     {"bloom"_name,      0, {},            3, MANY, OUTCOME_make<OUTCOME_BLOOM>},
     {"feedback"_name,   1, "clear"_name,  1, MANY, OUTCOME_make<OUTCOME_FEEDBACK>},

@@ -61,7 +61,7 @@ void TRIGGER::Create(const TRIGGER_LINES& lines)
 TRIGGER::TRIGGER(ENTITY_MANAGER& manager, const TRIGGER_LINES& lines)
     : CELLENTITY(manager, lines.name), m_list(lines.name), m_isEnabled(lines.isEnabled)
 {
-    if (lines.isBox || lines.radius == 0)  // "size" alone makes a box
+    if (lines.isBox)
         m_shape = std::make_unique<CBox>(lines.position, lines.size * 2);
     else
         m_shape = std::make_unique<CSphere>(lines.position, lines.radius, nullptr);

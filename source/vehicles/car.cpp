@@ -8,7 +8,6 @@
 #include <string>
 
 #include "base/maths/angles.h"
-#include "base/startup/title.h"
 #include "cameras/camera.h"
 #include "collision/constraints.h"
 #include "developer/dbg.h"
@@ -59,6 +58,7 @@ constexpr bool isDoor(CAR_SECTION section)
 void CCar::LevelOpen()
 {
     s_cars = new ENTITY_MANAGER("CCar", sizeof(CCar), 4, 4);
+    PARTICLESYS::GetEffectReference("effects/cardust.pea", 2);  // scripts may ask for it
 }
 
 void CCar::LevelClose()
@@ -91,15 +91,9 @@ CCar::CCar(ENTITY_MANAGER& manager, const char* name, FURNITURE_MODEL& itsModel)
     for (size_t i = 0; i < std::size(m_sounds); ++i)
         if (*m_vehicle.sounds[i])
             m_sounds[i].Set("VEHICLE", m_vehicle.sounds[i]);
-    if (m_vehicle.isHelicopter) {
-        m_hitEffect = PARTICLESYS::GetEffectReference("effects/m02/helihit.pea", 8);
-        m_thinTrailEffect = PARTICLESYS::GetEffectReference("effects/m02/helismoke_thin.pea", 2);
-    }
-    m_trailEffect = PARTICLESYS::GetEffectReference(
-        m_vehicle.isHelicopter ? "effects/m02/helismoke.pea" : "effects/cardust.pea", 2);
-    model.SetShadowFlags(!m_vehicle.isHelicopter && REG_getDetailLevel() > 0, false);
     if (!m_vehicle.isHelicopter)
         return;
+    PARTICLESYS::GetEffectReference("effects/m02/helismoke.pea", 2);  // scripts may ask for it
     constexpr float SPINNING = 1000;
     OpenSection(CAR_SECTION::EXTRA_PROPEL1, SPINNING, ENDLESS);
     OpenSection(CAR_SECTION::EXTRA_PROPEL2, SPINNING, ENDLESS);
@@ -116,7 +110,6 @@ void CCar::Update(float seconds)
         return;
     Drive(seconds);
     UpdateEngineSound();
-    UpdateTrail();
     AnimateSections(seconds);
     ApplySectionTransforms();
     DrawDebug();
@@ -260,12 +253,6 @@ bool CCar::GetExitPoint(CAR_SEAT seat, VEC3* position, VEC3* direction) const
 void CCar::ApplyHit(const HIT& hit, ENTITY* source)
 {
     FURNITURE::ApplyHit(hit, source);
-    if (PLAYER* const player = MAIN_getPlayer(); player && m_vehicle.isHelicopter && hit.shooter == SHOOTER_CLASS::PLAYER) {
-        // It is far away, and still he must know that he hits.
-        player->ShowHit();
-        PARTICLESYS::Create(m_hitEffect, {.position = hit.point});
-        AUDIO_play3DSound("GLOBAL_EFFECTS", "HELIHIT", hit.point);
-    }
     HitOccupants(hit);
 }
 
@@ -281,7 +268,7 @@ void CCar::HitOccupants(const HIT& hit)
         if (door.open < door.limit || !GetExitPoint(static_cast<CAR_SEAT>(seat), &place, &up) ||
             VEC3_distanceSq(&place, &hit.point) > REACH * REACH)
             continue;
-        ApplyDamage(std::clamp(MOST - GetDamage(), 0.0f, DAMAGE), FURNITURE_DAMAGE_IMPACT);
+        ApplyDamage(std::min((MOST - GetDamage()) * GetResistance(), DAMAGE), FURNITURE_DAMAGE_HIT);
         auto* const camera = static_cast<CAMERA*>(CAMERAS::GetManager().FindEntityByHash("PIP_Sniper"_name));
         if (!UIManager::IsPIPActive() || !camera || !camera->IsDrawn())
             continue;
@@ -292,14 +279,12 @@ void CCar::HitOccupants(const HIT& hit)
 
 // ---- What is heard, and drawn for who makes levels ------------------------------------------------------------------
 
-/// A helicopter is never silent.
 void CCar::UpdateEngineSound()
 {
     constexpr size_t MOVING = 2, WATCHED = 3;
     constexpr float LASTING = 0.225f;
-    const bool isRunning = (m_speed != 0 || m_vehicle.isHelicopter) && !(flags & FURNITURE_HIDDEN);
     const bool isWatched = UIManager::IsPIPActive() && FindTarget();
-    const AUDIO_PARAMS* const sound = isRunning ? &m_sounds[isWatched ? WATCHED : MOVING] : nullptr;
+    const AUDIO_PARAMS* const sound = m_speed != 0 ? &m_sounds[isWatched ? WATCHED : MOVING] : nullptr;
     if (sound != m_engine)
         AUDIO_stopRepeatEffect(m_engineEffect, false);
     m_engine = sound;
@@ -309,35 +294,6 @@ void CCar::UpdateEngineSound()
         return;
     AUDIO_setRepeatEffectPosition(m_engineEffect, GetPosition());
     AUDIO_extendRepeatEffect(m_engineEffect, false, LASTING);
-}
-
-/// A car whirls up dust. A helicopter that is hit smokes, and more when it is half broken.
-PARTICLE_EFFECT* CCar::FindTrail() const
-{
-    constexpr float HIT = 10, BROKEN = 50, DUSTY = 5;
-    if (flags & FURNITURE_HIDDEN)
-        return nullptr;
-    if (!m_vehicle.isHelicopter)
-        return m_speed > DUSTY ? m_trailEffect : nullptr;
-    return GetDamage() >= BROKEN ? m_trailEffect : GetDamage() >= HIT ? m_thinTrailEffect : nullptr;
-}
-
-void CCar::UpdateTrail()
-{
-    constexpr VEC3 ENGINE = {0, -1.5f, 1.8f};
-    PARTICLE_EFFECT* const effect = FindTrail();
-    if (effect != std::exchange(m_shownTrail, effect))
-        if (PARTICLESYS* const last = m_trail.Release())
-            last->Stop();
-    if (!effect)
-        return;
-    const VEC3 source = m_vehicle.isHelicopter ? ENGINE : VEC3{0, -m_vehicle.wheelbase / 2, -m_vehicle.backRadius};
-    VEC3 place;
-    VQ_transformPoint(&GetMatrix(), &source, &place);
-    if (m_trail.Get())
-        m_trail.Get()->SetPosition(place);
-    else
-        m_trail.Keep(PARTICLESYS::Create(effect, {.position = place}));
 }
 
 void CCar::DrawDebug() const

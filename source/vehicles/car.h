@@ -13,6 +13,8 @@
 /// In scripts: "car van road oneshotkill", "car van open boot", "flytarget helicopter player left 80".
 /// Main thread; while a level opens, the thread that loads it.
 #pragma once
+#include <algorithm>
+
 #include "base/containers/hashname.h"
 #include "furniture/furniture.h"
 #include "vehicles/buildfile.h"
@@ -60,6 +62,7 @@ public:
     void ResetSection(CAR_SECTION section, float angle);  ///< Open from the start.
     void OperateSectionByName(HASHNAME section, bool open);
 
+    float GetAxleHeight() const { return std::max(m_vehicle.frontRadius, m_vehicle.backRadius); }  ///< Over the ground.
     /// Where one stands who gets out of a seat. False: the model has no such seat.
     bool GetExitPoint(CAR_SEAT seat, VEC3* position, VEC3* direction) const;
 
@@ -86,8 +89,6 @@ private:
     void AnimateSections(float seconds);
     void ApplySectionTransforms();
     void UpdateEngineSound();
-    PARTICLE_EFFECT* FindTrail() const;
-    void UpdateTrail();
     void HitOccupants(const HIT& hit);
     void DrawDebug() const;
 
@@ -135,8 +136,6 @@ private:
     AUDIO_PARAMS m_sounds[5];
     const AUDIO_PARAMS* m_engine = nullptr;  ///< What is heard of it now.
     uint32_t m_engineEffect = 0;
-    PARTICLE_EFFECT *m_trailEffect, *m_thinTrailEffect = nullptr, *m_hitEffect = nullptr, *m_shownTrail = nullptr;
-    PARTICLESYS_OWNER m_trail;
     TARGET m_target;
 
     // ---- Of helicopters ----

@@ -70,10 +70,14 @@ void CCar::Fly(float seconds)
 /// Waypoints that name no speed let it fly as fast as it can.
 float CCar::GetSplineSpeed() const
 {
+    constexpr float NOT_GIVEN = 1000;  // they say 99999, which samples blend with that of their neighbours
+    const auto getSpeed = [&](int32_t sample) {
+        const float speed = m_spline->GetSpeedAtPoint(sample);
+        return speed < NOT_GIVEN ? speed : m_vehicle.topSpeed;
+    };
     const float before = std::floor(m_parameter), share = m_parameter - before;
     const auto sample = static_cast<int32_t>(before);
-    const float speed = m_spline->GetSpeedAtPoint(sample) * (1 - share) + m_spline->GetSpeedAtPoint(sample + 1) * share;
-    return (m_vehicle.topSpeed > 0 ? std::min(speed, m_vehicle.topSpeed) : speed) * DRIVING_MPH;
+    return (getSpeed(sample) * (1 - share) + getSpeed(sample + 1) * share) * DRIVING_MPH;
 }
 
 /// False at the end of its way.
@@ -120,8 +124,8 @@ void CCar::StartFlight(bool isUnderWay)
 
 void CCar::FlyAlongSpline(float seconds)
 {
-    m_speed = GetSplineSpeed();
     m_parameter += m_direction * m_speed * seconds;
+    m_speed = GetSplineSpeed();
     if (VEC3 point; FindFlatHeading(m_vehicle.wheelbase * 0.05f, &m_startHeading)) {
         DRIVING_getPoint(*m_spline, m_parameter, &point);
         return Point(point, seconds);

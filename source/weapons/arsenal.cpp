@@ -20,16 +20,6 @@ void destroyModel(FURNITURE*& model)
         std::exchange(model, nullptr)->Destroy();
 }
 
-void hang(FURNITURE& model, const WEAPON_REST& rest)
-{
-    MTX place, scaling;
-    MTX_fromEuler(&place, rest.turn.x, rest.turn.y, rest.turn.z);
-    MTX_setPosition(&place, rest.offset);
-    MTX_scaling(&scaling, model.GetScale().x, model.GetScale().y, model.GetScale().z);
-    MTX_mul(&scaling, &place, &place);
-    model.HangOn(rest.bone, place);
-}
-
 GunWeapon* asGun(Weapon* weapon)
 {
     return weapon && weapon->GetSpec().kind == WeaponSpec::Gun ? static_cast<GunWeapon*>(weapon) : nullptr;
@@ -71,12 +61,6 @@ Weapon* Arsenal::FindWeapon(HASHNAME spec) const
 }
 
 // ---- What a hand holds ----------------------------------------------------------------------------------------------
-
-bool Arsenal::IsHolding(HAND hand) const
-{
-    const FURNITURE* const model = GetHandModel(hand);
-    return model && !(model->flags & FURNITURE_HIDDEN) && !m_hands[hand].rest;
-}
 
 WeaponSpec::KIND Arsenal::GetCurrentWeaponType(HAND hand) const
 {
@@ -341,9 +325,7 @@ void Arsenal::Update(float seconds, const VEC3& position)
 {
     for (const HAND hand : {LEFT, RIGHT}) {
         FURNITURE* model = m_hands[hand].model;
-        if (model && m_hands[hand].rest)
-            hang(*model, *m_hands[hand].rest);
-        else if (model)
+        if (model)
             model->AttachToMount(seconds, HAND_BONES[hand]);
         Weapon* const weapon = GetCurrentWeapon(hand);
         if (weapon && (hand == RIGHT || weapon != GetCurrentWeapon(RIGHT)))  // of a pair both are one record

@@ -12,12 +12,6 @@
 class ANIM;
 class CELLENTITY;
 
-/// On his body, such as in his belt.
-struct WEAPON_REST {
-    int32_t bone;
-    VEC3 turn, offset;  ///< Radians; metres.
-};
-
 class Arsenal
 {
 public:
@@ -43,7 +37,6 @@ public:
     Weapon* GetCurrentWeapon(HAND hand) const { return GetWeapon(m_hands[hand].current); }
     GunWeapon* GetCurrentGun(HAND hand) const;
     FURNITURE* GetHandModel(HAND hand) const { return m_hands[hand].model; }
-    bool IsHolding(HAND hand) const;  ///< And seen: neither hidden nor in his belt.
     WeaponSpec::KIND GetCurrentWeaponType(HAND hand) const;
     WEAPON_HOLD GetCurrentHold(HAND hand) const;
     float GetCurrentLiftTime(HAND hand) const;
@@ -76,8 +69,6 @@ public:
     void Holster(HAND hand);
     FURNITURE* TakeHandModel(HAND hand);  ///< To throw it; the caller owns it.
     void AttachHandModel(HAND hand, CELLENTITY& holder, ANIM* animation);
-    /// Where its weapon hangs while the hand does not hold it. Null: it does.
-    void HangWeapon(HAND hand, const WEAPON_REST* rest) { m_hands[hand].rest = rest; }
     void DropWeapon(CELLENTITY& holder, ANIM* animation, HAND hand, int32_t slot);
 
     bool Fire(HAND hand, const SHOT& shot);           ///< False: no bullet flies.
@@ -94,7 +85,6 @@ private:
     struct HELD {
         int32_t current = NO_SLOT, previous = NO_SLOT;
         FURNITURE* model = nullptr;
-        const WEAPON_REST* rest = nullptr;
     };
     void Change(HAND hand, int32_t slot);
 

@@ -201,15 +201,3 @@ uint32_t anm_FileController::CollectEvents(float time, float previousTime) const
     }
     return events;
 }
-
-uint32_t anm_FileController::FindLastEvent(float time, uint32_t mask) const
-{
-    uint32_t last = 0;
-    for (uint32_t event = 0; event < m_events.count; ++event) {
-        const uint64_t offset = m_events.offset + uint64_t{event} * EVENT_SIZE;
-        const uint32_t flags = Read<uint32_t>(offset + sizeof(float)) & mask;
-        if (flags && Read<float>(offset) <= time)
-            last = flags;
-    }
-    return last;
-}

@@ -59,7 +59,6 @@ public:
     uint32_t EvaluateScales(const anm_MOMENT& moment, VEC3* scales) const;
     /// All events behind the previous time and not behind the time.
     uint32_t CollectEvents(float time, float previousTime) const;
-    uint32_t FindLastEvent(float time, uint32_t mask) const;  ///< Of these, not behind the time; 0: none.
 
     /// How far the root comes in one cycle.
     VEC3 reference = {};

@@ -8,14 +8,15 @@ namespace {
 constexpr char WINDOW[] = "windowed yes width 320 height 240";
 constexpr char LEVEL_BEHIND_MENUS_AND_ANOTHER[] = "1 CELLS, 0 .*CELLS, [1-9]";
 
-/// What each device has for the same moves.
+/// What each device has for the same moves. With a keyboard, questions are answered with the mouse.
 struct DEVICE {
-    const char *name, *accept, *back, *pause, *up, *down;
+    const char *name, *words, *accept, *back, *pause, *up, *down, *yes, *no;
     friend void PrintTo(const DEVICE& device, std::ostream* out) { *out << device.name; }
 };
 constexpr DEVICE DEVICES[] = {
-    {"keyboard", "key return", "key escape", "key escape", "key up", "key down"},
-    {"pad", "pad a", "pad b", "pad start", "pad dpup", "pad dpdown"},
+    {"keyboard", " keyboard yes", "key return", "key escape", "key escape", "key up", "key down", "mouse 210 145",
+     "mouse 280 145"},
+    {"pad", " keyboard no", "pad a", "pad b", "pad start", "pad dpup", "pad dpdown", "pad a", "pad b"},
 };
 
 class DeviceTest : public ProgramTest, public testing::WithParamInterface<DEVICE>
@@ -29,23 +30,26 @@ protected:
     int play(std::initializer_list<MOVE> moves, int lastFrame)
     {
         std::string script;
-        for (const auto& [frame, move] : moves)
-            script += std::to_string(frame) + " " + GetParam().*move + " tap\n";
-        return run(script + std::to_string(lastFrame) + " key f12 tap", WINDOW);
+        for (const auto& [frame, move] : moves) {
+            const std::string what = GetParam().*move, time = std::to_string(frame) + " ";
+            script += what.starts_with("mouse") ? time + what + "\n" + time + "mouse left down\n" +
+                                                      std::to_string(frame + 1) + " mouse left up\n"
+                                                : time + what + " tap\n";
+        }
+        return run(script + std::to_string(lastFrame) + " key f12 tap", std::string(WINDOW) + GetParam().words);
     }
 };
 
 TEST_P(DeviceTest, GoesOnWhereItWasSaved)
 {
     constexpr auto ACCEPT = &DEVICE::accept, BACK = &DEVICE::back, PAUSE = &DEVICE::pause, UP = &DEVICE::up,
-                   DOWN = &DEVICE::down;
+                   DOWN = &DEVICE::down, YES = &DEVICE::yes;
     fs::copy_file("settings.ini", m_folder / "settings.ini");
     EXPECT_EQ(play({{100, ACCEPT},                                          // the title
                     {120, DOWN}, {125, DOWN}, {130, ACCEPT},                // levels
                     {150, DOWN}, {155, DOWN}, {160, ACCEPT},                // the yard
                     {300, PAUSE}, {310, DOWN}, {320, ACCEPT}, {340, ACCEPT},  // saves it
-                    {360, BACK}, {370, UP}, {380, UP}, {390, ACCEPT},       // leaves it,
-                    {410, ACCEPT},                                          // certainly
+                    {360, BACK}, {380, UP}, {390, ACCEPT}, {410, YES},      // leaves it, certainly
                     {650, ACCEPT}, {700, UP}, {720, ACCEPT}},               // and the game
                    800),
               0);
@@ -60,11 +64,11 @@ TEST_P(DeviceTest, GoesOnWhereItWasSaved)
 
 TEST_P(DeviceTest, RestartsTheLevelOnceItIsCertain)
 {
-    constexpr auto ACCEPT = &DEVICE::accept, BACK = &DEVICE::back, PAUSE = &DEVICE::pause, UP = &DEVICE::up,
-                   DOWN = &DEVICE::down;
+    constexpr auto ACCEPT = &DEVICE::accept, PAUSE = &DEVICE::pause, DOWN = &DEVICE::down, YES = &DEVICE::yes,
+                   NO = &DEVICE::no;
     EXPECT_EQ(play({{100, ACCEPT}, {120, ACCEPT},                          // the title, a new game
                     {300, PAUSE}, {310, DOWN}, {315, DOWN}, {320, ACCEPT},  // restarts it
-                    {340, BACK}, {360, ACCEPT}, {370, UP}, {380, ACCEPT}},  // no; yes
+                    {340, NO}, {360, ACCEPT}, {380, YES}},
                    600),
               0);
     EXPECT_THAT(log(), ContainsRegex("1 CELLS, 0 .*CELLS, [1-9].*CELLS, [1-9]"));
@@ -74,36 +78,6 @@ TEST_P(DeviceTest, RestartsTheLevelOnceItIsCertain)
 
 INSTANTIATE_TEST_SUITE_P(, DeviceTest, testing::ValuesIn(DEVICES),
                          [](const testing::TestParamInfo<DEVICE>& info) { return std::string(info.param.name); });
-
-TEST_F(ProgramTest, OptionsStayWhenTheProgramEnds)
-{
-    const std::string toOptions = "100 key return tap\n120 key down tap\n125 key down tap\n130 key down tap\n"
-                                  "140 key return tap\n";
-    const auto getOptions = [&] { return readFile(m_folder / "options.ini"); };
-    EXPECT_EQ(run(toOptions + "160 key return tap\n180 key left down\n300 key left up\n310 key escape tap\n"
-                              "330 key down tap\n335 key return tap\n350 key return tap\n360 key f12 tap",
-                  WINDOW),
-              0);
-    EXPECT_EQ(getOptions(),
-              "[options]\nmusicvol = 40\nsfxvol = 100\nmousespeed = 39\ninverty = 1\ndifficulty = 1\ndetail = 2\n");
-    EXPECT_EQ(run(toOptions + "160 key return tap\n175 key down tap\n180 key left down\n300 key left up\n310 close",
-                  WINDOW),
-              0);
-    EXPECT_EQ(getOptions(),
-              "[options]\nmusicvol = 40\nsfxvol = 40\nmousespeed = 39\ninverty = 1\ndifficulty = 1\ndetail = 2\n");
-    expectCleanLog();
-}
-
-TEST_F(ProgramTest, WhoSavesOnHisWayOutChoosesWhere)
-{
-    EXPECT_EQ(run("100 key return tap\n120 key return tap\n"                                            // a new game
-                  "300 key escape tap\n310 key up tap\n320 key return tap\n"                            // leaves it
-                  "340 key right tap\n345 key right tap\n350 key return tap\n370 key return tap\n"      // saves it first
-                  "400 key f12 tap",
-                  WINDOW),
-              0);
-    EXPECT_TRUE(fs::exists(m_folder / "SaveGame/GAME 1.dat"));
-}
 
 TEST_F(ProgramTest, ALevelLeadsToTheNextAndTheLastOneToTheTitle)
 {

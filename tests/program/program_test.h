@@ -43,8 +43,9 @@ protected:
     int play(const std::string& plan, const std::string& words = "", const std::string& hands = "keys")
     {
         fs::copy_file("settings.ini", m_folder / "settings.ini", fs::copy_options::skip_existing);
+        const std::string device = hands == "pad" ? " keyboard no" : " keyboard yes";
         return start("PICTURES='" + m_folder.string() + "' HANDS=" + hands + " PLAN=" + plan + " timeout 400", "pilot",
-                     "windowed yes width 160 height 120 " + words);
+                     "windowed yes width 160 height 120 " + words + device);
     }
 
     std::string log() const { return readFile(m_folder / "DebugLog.wri"); }

@@ -265,19 +265,6 @@ static void addSteps(const BUILD_CLIP& clip, std::vector<ANIMATION_EVENT>& event
             events.push_back({std::fmod(stand.from, clip.frames), stand.side ? 2u : 1u});
 }
 
-static void addHandShapes(const std::vector<CLIP_MOMENT>& moments, std::vector<ANIMATION_EVENT>& events)
-{
-    for (int32_t side = 0; side < 2; ++side) {
-        ANIM_HAND_SHAPE last = ANIM_HAND_RELAXED;
-        for (size_t frame = 0; frame < moments.size(); ++frame) {
-            const ANIM_HAND_SHAPE shape = PERSON_getHandShape(moments[frame].pose, static_cast<size_t>(side));
-            if (shape != last)
-                events.push_back({static_cast<float>(frame), ANIM_getHandEvent(side, shape)});
-            last = shape;
-        }
-    }
-}
-
 bool CLIP_build(const PERSON_BONES& bones, const BUILD_CLIP& clip, BUILD_ANIMATION& animation)
 {
     if (clip.keys.empty())
@@ -300,7 +287,6 @@ bool CLIP_build(const PERSON_BONES& bones, const BUILD_CLIP& clip, BUILD_ANIMATI
                 bone.turns.push_back({time, PERSON_getTurn(moment.stance, bone.bone)});
     }
     addSteps(clip, animation.events);
-    addHandShapes(moments, animation.events);
     std::ranges::stable_sort(animation.events, {}, &ANIMATION_EVENT::frame);
     return checkSoles(clip) && checkJoints(clip, animation) && checkTurns(clip, animation);
 }

@@ -14,7 +14,7 @@
 #include "tools/builder/octree.h"
 #include "tools/builder/peoplecheck.h"
 #include "tools/builder/report.h"
-#include "tools/builder/surface.h"
+#include "tools/builder/shapes.h"
 #include "tools/builder/views.h"
 #include "world/instance_file.h"
 
@@ -108,6 +108,32 @@ void buildRoom(const LEVEL_LINES& level, size_t number, MODEL_OBJECT& room)
     }
 }
 
+// ---- Barriers: they hold people, and nobody sees them ---------------------------------------------------------------
+
+constexpr std::string_view BARRIER = "barrier";
+
+/// A plate behind each side of a room, or the whole block.
+void takeBarriers(MODEL_OBJECT& object, bool isRoom, std::vector<MODEL_BOX>& barriers)
+{
+    constexpr size_t CORNERS = 4;  // of a side
+    constexpr float DEPTH = 0.2f;
+    for (const MODEL_BATCH& batch : object.batches) {
+        if (batch.material != BARRIER)
+            continue;
+        if (!isRoom)
+            barriers.push_back(BUILD_getBox(batch));
+        for (size_t i = 0; isRoom && i < batch.vertices.size(); i += CORNERS) {
+            const VEC3 &a = batch.vertices[i].position, &c = batch.vertices[i + 2].position,
+                       behind = batch.vertices[i].normal * -DEPTH;
+            MODEL_BOX side = {a, a};
+            side.Add({c, c});
+            side.Add({a + behind, a + behind});
+            barriers.push_back(side);
+        }
+    }
+    std::erase_if(object.batches, [](const MODEL_BATCH& batch) { return batch.material == BARRIER; });
+}
+
 // ---- Files ----------------------------------------------------------------------------------------------------------
 
 std::string makeInstances(const std::vector<LEVEL_PIECE>& pieces)
@@ -188,13 +214,18 @@ bool BUILD_level(const std::filesystem::path& source, std::vector<BUILD_FILE>& f
     if (!BUILD_checkPeople(source, objects, level.doors))
         return false;
     const std::vector<std::string> materials = BUILD_findCollisionMaterials(source);
+    const auto known = std::ranges::find(materials, BARRIER);
+    const auto barrier = known != materials.end() ? static_cast<int32_t>(known - materials.begin()) : -1;
     for (size_t i = 0; i < level.cells.size(); ++i) {
+        std::vector<MODEL_BOX> barriers;
+        for (MODEL_OBJECT& object : getObjects(i))
+            takeBarriers(object, &object == &getObjects(i)[0], barriers);
+        if (!barriers.empty())
+            files.push_back({"cells/" + level.cells[i].name + ".cpr", BUILD_boxShapes(barriers, barrier)});
         std::string& collision = files.emplace_back(BUILD_FILE{"cells/" + level.cells[i].name + ".wcd", {}}).data;
         if (!BUILD_collision(getObjects(i), materials, collision))
             return BUILD_fail("%s: the cell '%s' is empty.", source.c_str(), level.cells[i].name.c_str());
     }
-    for (MODEL_OBJECT& object : objects)
-        std::erase_if(object.batches, [](const MODEL_BATCH& batch) { return batch.material == BARRIER; });
     // Light passes the doors, so it is that of all rooms together.
     std::vector<BUILD_LIGHT_PROBE> probes = BUILD_makeProbes(level);
     for (size_t i = 0; i < objects.size(); ++i)

@@ -86,7 +86,7 @@ constexpr LINE TRUNK_LINES[] = {
 constexpr LINE SIDE_LINES[] = {
     {"foot", POSE_HEEL, 5, 3, 0b10001}, {"knee", POSE_KNEE, 1, 1, 0},         {"hand", POSE_WRIST, 3, 3, 0b1},
     {"elbow", POSE_ELBOW, 1, 1, 0},     {"shoulder", POSE_SHOULDER, 2, 1, 0}, {"points", POSE_HAND, 3, 2, 0b10},
-    {"holds", POSE_HOLD, 2, 2, 0},      {"fingers", POSE_FINGERS, 1, 1, 0},
+    {"holds", POSE_HOLD, 2, 2, 0},
 };
 constexpr const char* SIDES[] = {"left_", "right_"};
 
@@ -191,13 +191,6 @@ void PERSON_POSE::TakeArms(const PERSON_POSE& other, bool left, bool right)
         if (side ? right : left)
             std::copy(from + POSE_WRIST, from + POSE_SIDE_CHANNELS, values.begin() + getSide(side) + POSE_WRIST);
     }
-}
-
-ANIM_HAND_SHAPE PERSON_getHandShape(const PERSON_POSE& pose, size_t side)
-{
-    constexpr ANIM_HAND_SHAPE SHAPES[] = {ANIM_HAND_GRIPS, ANIM_HAND_RELAXED, ANIM_HAND_OPEN, ANIM_HAND_POINTS};
-    const float* const own = pose.values.data() + getSide(side);
-    return own[POSE_HOLDS] > 0.5f ? ANIM_HAND_GRIPS : SHAPES[std::clamp(std::lround(own[POSE_FINGERS]), -1l, 2l) + 1];
 }
 
 // ---- The bones ------------------------------------------------------------------------------------------------------

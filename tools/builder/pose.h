@@ -9,7 +9,6 @@
 ///     right_points 0 0 90         ; where the hand points: down, left; and turned so far about that way
 ///     right_limp                  ; it follows the arm again
 ///     left_holds 0.3 0.02         ; what the right hand holds: so far ahead of that, and below
-///     left_fingers 1              ; -1: they grip, 0: relaxed, 1: open, 2: one points
 ///     left_elbow 20               ; raised to the side, degrees
 ///     left_knee  5                ; turned outwards
 ///     left_shoulder 3 -2          ; raised, forward: centimetres
@@ -44,7 +43,6 @@ enum POSE_SIDE_CHANNEL : size_t {
     POSE_HAND_POINTS = POSE_HAND + 3,  ///< 1: it does; 0: it follows the arm.
     POSE_HOLD,                         ///< Ahead of the other hand, below it.
     POSE_HOLDS = POSE_HOLD + 2,
-    POSE_FINGERS,
     POSE_SIDE_CHANNELS
 };
 constexpr size_t POSE_CHANNELS = POSE_LEFT + 2 * POSE_SIDE_CHANNELS;
@@ -70,9 +68,6 @@ private:
     float m_faces = 0;           ///< Read, and not yet done.
     bool m_isWristRead[2] = {};  ///< Against the floor, and not yet against the chest.
 };
-
-/// What lies between two shapes is seen on the way.
-ANIM_HAND_SHAPE PERSON_getHandShape(const PERSON_POSE& pose, size_t side);
 
 /// What cannot be reached, and by how many metres it is missed.
 struct POSE_MISS {

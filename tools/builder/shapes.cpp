@@ -33,6 +33,15 @@ bool readCapsule(std::istringstream& values, COLLISPRIM_RECORD& record)
     return record.sizeZ >= 2 * record.radius;
 }
 
+void setBox(const MODEL_BOX& box, COLLISPRIM_RECORD& record)
+{
+    const VEC3 half = (box.maximum - box.minimum) * 0.5f;
+    record.position = box.GetCentre();
+    record.sizeX = half.x;
+    record.sizeY = half.y;
+    record.sizeZ = half.z;
+}
+
 bool readShape(std::istringstream& values, SHAPE& shape)
 {
     COLLISPRIM_RECORD& record = shape.record;
@@ -41,11 +50,7 @@ bool readShape(std::istringstream& values, SHAPE& shape)
         MODEL_BOX box;
         if (!BUILD_read(values, box))
             return false;
-        const VEC3 half = (box.maximum - box.minimum) * 0.5f;
-        record.position = box.GetCentre();
-        record.sizeX = half.x;
-        record.sizeY = half.y;
-        record.sizeZ = half.z;
+        setBox(box, record);
         return (values >> std::ws).eof() || BUILD_read(values, record.rotation.z);
     }
     case COLLISPRIM::SPHERE:
@@ -58,6 +63,22 @@ bool readShape(std::istringstream& values, SHAPE& shape)
         return (values >> std::ws).eof() || BUILD_read(values, record.rotation);
     }
     return false;
+}
+
+std::string makeFile(std::vector<SHAPE>& shapes)
+{
+    ByteWriter out;
+    out.write<uint32_t>(COLLISPRIM_FILE::VERSION);
+    out.write<uint32_t>(static_cast<uint32_t>(shapes.size()));
+    size_t names = out.size() + shapes.size() * sizeof(COLLISPRIM_RECORD);
+    for (SHAPE& shape : shapes) {
+        shape.record.name = static_cast<uint32_t>(names);
+        names += shape.name.size() + 1;
+        out.write<COLLISPRIM_RECORD>(shape.record);
+    }
+    for (const SHAPE& shape : shapes)
+        out.write(shape.name + '\0');
+    return out.image();
 }
 
 }  // namespace
@@ -84,17 +105,17 @@ bool BUILD_shapes(const std::filesystem::path& source, std::string& image)
     }
     if (shapes.empty() || !in.IsFine())
         return in.IsFine();
-    ByteWriter out;
-    out.write<uint32_t>(COLLISPRIM_FILE::VERSION);
-    out.write<uint32_t>(static_cast<uint32_t>(shapes.size()));
-    size_t names = out.size() + shapes.size() * sizeof(COLLISPRIM_RECORD);
-    for (SHAPE& shape : shapes) {
-        shape.record.name = static_cast<uint32_t>(names);
-        names += shape.name.size() + 1;
-        out.write<COLLISPRIM_RECORD>(shape.record);
-    }
-    for (const SHAPE& shape : shapes)
-        out.write(shape.name + '\0');
-    image = out.image();
+    image = makeFile(shapes);
     return true;
+}
+
+std::string BUILD_boxShapes(std::span<const MODEL_BOX> boxes, int32_t material)
+{
+    std::vector<SHAPE> shapes(boxes.size());
+    for (size_t i = 0; i < boxes.size(); ++i) {
+        shapes[i].name = "box" + std::to_string(i + 1);
+        shapes[i].record.material = material;
+        setBox(boxes[i], shapes[i].record);
+    }
+    return makeFile(shapes);
 }

@@ -6,9 +6,14 @@
 ///     point   :cog  0 0 0.45                ; its name and place, and perhaps its turns about x, y and z
 #pragma once
 #include <filesystem>
+#include <span>
 #include <sstream>
 #include <string>
+
+#include "tools/builder/model.h"
 
 bool BUILD_isShape(const std::string& keyword);
 /// The shape file of a model's text; empty when there is no such line.
 bool BUILD_shapes(const std::filesystem::path& source, std::string& image);
+/// The same of boxes; the material is a number of collis.ini.
+std::string BUILD_boxShapes(std::span<const MODEL_BOX> boxes, int32_t material);

@@ -401,9 +401,6 @@ std::vector<SURFACE_TRIANGLE> BUILD_makeSurface(std::span<const MODEL_OBJECT> ob
             }
         }
     }
-    // A wall that stands where a barrier is holds eyes and bullets, too.
-    const uint16_t barrier = findMaterial(materials, std::string(BARRIER));
-    std::ranges::stable_partition(panels, [&](const PANEL& panel) { return panel.material != barrier; });
     addPanels(removeHidden(panels, solids), surface);
     return surface;
 }

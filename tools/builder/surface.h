@@ -5,12 +5,9 @@
 #pragma once
 #include <span>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "tools/builder/model.h"
-
-constexpr std::string_view BARRIER = "barrier";  ///< A surface that holds people, and that nobody sees.
 
 struct SURFACE_TRIANGLE {
     VEC3 corners[3];  ///< Counter-clockwise, seen from the front.

@@ -1,4 +1,4 @@
-"""Hands of few triangles, in four shapes that share one texture: around the right wrist, fingers along -x, thumb to -y, palm down."""
+"""Hands of few triangles that share one texture: the right one holds something, the left one is relaxed. They are made around the right wrist, fingers along -x, thumb to -y, palm down."""
 import numpy as np
 
 # Fingers from the index on: where they begin (from the wrist, across the hand), how long and how thick they are.
@@ -13,7 +13,6 @@ PALM = [(-.014, .62, .038, 0), (.012, .68, .036, 0), (.050, 1.0, .032, .001), (N
 SHAPES = dict(
     relaxed=([(16, 24, 14), (24, 30, 16), (30, 34, 18), (34, 36, 20)], 0, [(.058, -.052, -.015), (.082, -.058, -.027), (.104, -.054, -.036)], (0, 0)),
     open=([(2, 5, 3), (1, 5, 3), (2, 6, 3), (4, 8, 4)], 1, [(.052, -.059, -.009), (.075, -.077, -.013), (.097, -.089, -.015)], (0, 0)),
-    points=([(2, 6, 3), (68, 88, 46), (72, 88, 46), (74, 86, 46)], 0, [(.060, -.045, -.021), (.084, -.036, -.036), (.098, -.016, -.043)], (0, 0)),
     grips=([(40, 82, 34), (44, 84, 36), (46, 86, 36), (48, 88, 36)], 0, [(.052, -.042, -.012), (.078, -.036, -.027), (.100, -.030, -.029)], (.008, .024)))
 
 def unit(v): return v / np.linalg.norm(v)
@@ -64,7 +63,7 @@ def make_hand(shape):
         m.limb([top[i], top[i + 1], low[i + 1], low[i]], way, [np.array((0, 1., 0))] * 4, sizes)
     (t0, l0), (t1, l1) = rings[1], rings[2]
     way = [np.array((.03, -.033, 0))] + [np.array(p) for p in thumb]
-    m.limb([t0[0], t1[0], l1[0], l0[0]], way, [np.array((.6, .6, .35)) if shape in ('grips', 'points') else np.array((.75, .5, .2))] * 4, [None, (.028, .026), (.021, .020), (.015, .013)])
+    m.limb([t0[0], t1[0], l1[0], l0[0]], way, [np.array((.6, .6, .35)) if shape == 'grips' else np.array((.75, .5, .2))] * 4, [None, (.028, .026), (.021, .020), (.015, .013)])
     return np.array(m.points) * (-1, 1, 1), np.array(m.faces)
 
 def find_normals(points, faces):
@@ -101,20 +100,18 @@ def paint_hand(width, height, skin, palm):
     return colour
 
 def export_hands(folder, place, palm_place):
-    """Each shape for both hands. The places are those of the two pictures in the skin's texture: left, top, right, bottom from 0 to 1."""
+    """The places are those of the two pictures in the skin's texture: left, top, right, bottom from 0 to 1."""
     flat_points, _ = make_hand('open'); spots = where(flat_points)
-    for shape in SHAPES:
+    for side, sign, shape in (('right', 1, 'grips'), ('left', -1, 'relaxed')):
         points, faces = make_hand(shape); normals, _ = find_normals(points, faces); _, flat = find_normals(flat_points, faces)
-        for side, sign in (('right', 1), ('left', -1)):
-            lines = ['# A hand around its wrist, from tools/figures/hands.py.' + (' Its bone is turned round.' if sign < 0 else '')]
-            lines += ['v %.4f %.4f %.4f' % tuple(p * (1, 1, sign)) for p in points * 1.06]
-            lines += ['vn %.2f %.2f %.2f' % tuple(n * (1, 1, sign)) for n in normals]
-            for l, t, r, b in (place, palm_place): lines += ['vt %.4f %.4f' % (l + u * (r - l), 1 - t - v * (b - t)) for u, v in spots]
-            lines.append('usemtl SKIN')
-            for f, n in zip(faces, flat):
-                order = f if sign > 0 else f[::-1]; shift = 0 if n[2] > -1e-9 else len(points)
-                lines.append('f ' + ' '.join('%d/%d/%d' % (i + 1, i + 1 + shift, i + 1) for i in order))
-            name = side + '_hand' + ('' if shape == 'relaxed' else '_' + shape)
-            open(folder + name + '.obj', 'w').write('\n'.join(lines) + '\n')
-            open(folder + name + '.model', 'w').write('slot SKIN\nreceives SKIN\nmesh %s.obj\n' % name)
+        lines = ['# A hand around its wrist, from tools/figures/hands.py.' + (' Its bone is turned round.' if sign < 0 else '')]
+        lines += ['v %.4f %.4f %.4f' % tuple(p * (1, 1, sign)) for p in points * 1.06]
+        lines += ['vn %.2f %.2f %.2f' % tuple(n * (1, 1, sign)) for n in normals]
+        for l, t, r, b in (place, palm_place): lines += ['vt %.4f %.4f' % (l + u * (r - l), 1 - t - v * (b - t)) for u, v in spots]
+        lines.append('usemtl SKIN')
+        for f, n in zip(faces, flat):
+            order = f if sign > 0 else f[::-1]; shift = 0 if n[2] > -1e-9 else len(points)
+            lines.append('f ' + ' '.join('%d/%d/%d' % (i + 1, i + 1 + shift, i + 1) for i in order))
+        open(folder + side + '_hand.obj', 'w').write('\n'.join(lines) + '\n')
+        open(folder + side + '_hand.model', 'w').write('slot SKIN\nreceives SKIN\nmesh %s_hand.obj\n' % side)
     return len(faces)

@@ -49,7 +49,7 @@ bool AI_STATE_ATTACK::MoveAlong(const NAVCOVER& cover)
         m_npc.PlaceAt(place);
         return true;
     }
-    if (!m_npc.Sidle(place, m_offset >= 0 ? NPC_ACTION::SIDLE_LEFT : NPC_ACTION::SIDLE_RIGHT, isNew))
+    if (!m_npc.MoveTowards(place, place, isNew, false, m_offset >= 0 ? NPC_ACTION::SIDLE_LEFT : NPC_ACTION::SIDLE_RIGHT))
         return false;
     m_isMoving = false;
     m_npc.PlaySmoothly(NPC_ACTION::STAND);

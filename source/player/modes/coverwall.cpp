@@ -3,33 +3,35 @@
 #include <cmath>
 
 #include "collision/segmentcollider.h"
-#include "furniture/furniture.h"
-#include "player/player.h"
+#include "player/modes/cover_local.h"
+#include "world/cell.h"
+#include "world/heading.h"
 
 namespace {
 
-constexpr float KNEE = 0.3f, LOWEST = 0.75f, HIGHEST = 1.75f;  ///< He hides behind nothing lower, and no wall is higher than he.
-constexpr float ON_TOP = 0.15f;  ///< What is so far behind its face, like a lantern, only stands on it.
+constexpr float LOWEST = 0.75f, HIGHEST = 1.75f;  ///< He hides behind nothing lower, and no wall is higher than he.
+constexpr float KNEE = 0.3f;
 
-/// Nobody leans on a wall that leans back like this.
-bool isTooSteep(const VEC3& normal)
+float getHeadingAt(const VEC3& normal)
 {
-    constexpr float LEAST = 0.4823f;
-    return normal.z > LEAST;
-}
-
-/// A door may open behind his back. Other things burn, or burst.
-bool isTreacherous(const CELLENTITY* entity)
-{
-    if (!entity || entity->type != CELLENTITY_FURNITURE)
-        return false;
-    const auto& piece = static_cast<const FURNITURE&>(*entity);
-    return piece.IsDoor() || piece.GetDefinition().hasExplosion || piece.GetDefinition().fixedEffect;
+    return ANGLE_headingFromVector(-normal.x, -normal.y);
 }
 
 }  // namespace
 
-bool PLAYER::CastCoverProbe(const VEC3& from, const VEC3& direction, float length, WALL* wall) const
+/// Below him, and so high over the ground.
+VEC3 PLAYER_COVER::GetFoot(float height) const
+{
+    return m_figure.GetPosition() + VEC3{0, 0, height - m_figure.GetHipHeight()};
+}
+
+VEC3 PLAYER_COVER::GetAlong(int32_t side) const
+{
+    const VEC3 out = ANGLE_getFacing(m_heading);
+    return side == LEFT ? VEC3{out.y, -out.x, 0} : VEC3{-out.y, out.x, 0};
+}
+
+bool PLAYER_COVER::CastProbe(const VEC3& from, const VEC3& direction, float length, WALL* wall) const
 {
     SEGMENTCOLLIDER cast;
     if (!cast.CollideSegment({.start = from,
@@ -38,132 +40,90 @@ bool PLAYER::CastCoverProbe(const VEC3& from, const VEC3& direction, float lengt
                               .kinds = 1 << CELLENTITY_FURNITURE,
                               .seenBy = SEEN_BY_ALL | SEEN_BY_COVER}))
         return false;
-    *wall = {cast.hitPoint, cast.hitNormal, std::sqrt(cast.hitSquaredDistance), isTreacherous(cast.hitEntity)};
+    *wall = {cast.hitPoint, cast.hitNormal, std::sqrt(cast.hitSquaredDistance)};
     return true;
 }
 
-bool PLAYER::FindCover(const VEC3& from, const VEC3& direction, float reach, WALL* wall) const
+/// Whether it goes on where he leans, or where he wants to go.
+PLAYER_COVER::WALL_TEST PLAYER_COVER::ProbeWall(int32_t side, bool votes, WALL* wall)
 {
-    return CastCoverProbe(from, direction, reach, wall) && !wall->isTreacherous && !isTooSteep(wall->normal);
+    constexpr float REACH = 0.75f, FARTHER = 1.5f, ASIDE = 0.6f;
+    constexpr struct { float ahead, near, farther, beside; } FROM[] = {
+        {0.48f, 0.08f, 0.63f, 0.1f}, {0.48f, 0.08f, 0.63f, 0.1f}, {-0.15f, -0.05f, 0.15f, 0}};
+    const auto& [ahead, near, farther, beside] = FROM[side];
+    const VEC3 along = GetAlong(side), in = -ANGLE_getFacing(m_heading);
+    const auto cast = [&](float place, float height, WALL* found) {
+        return CastProbe(GetFoot(height) + along * place, in, m_state == SETTLE ? FARTHER : REACH, found);
+    };
+    WALL low, over, high, next, obstacle;
+    const bool isLow = cast(ahead, KNEE, &low), isOver = cast(near, m_height, &over), isHigh = cast(ahead, m_height, &high),
+               isNext = cast(farther, KNEE, &next);
+    VoteHeight(isLow, isOver || isHigh, votes);
+    if (CastProbe(GetFoot(KNEE) + along * beside, along, ASIDE, &obstacle))
+        return BLOCKED;
+    *wall = isLow ? low : isHigh ? high : next;
+    return isLow || isHigh || isNext ? FOUND : NO_WALL;
 }
 
-bool PLAYER::IsWallAt(const VEC3& point, const VEC3& normal) const
+/// Five frames must agree before he believes it. When he has just come he finds out faster.
+void PLAYER_COVER::VoteHeight(bool isLow, bool isHigh, bool votes)
 {
-    constexpr float BEFORE = 0.4f;
+    constexpr float RISE = 0.72f, RISE_AT_FIRST = 4.8f, FALL = 0.96f, FALL_AT_FIRST = 1.92f, FALL_AT_REST = 2.4f;
+    if (!isLow && !isHigh)
+        return;
+    const bool isSettling = m_state == SETTLE;
+    const auto agree = [this](bool high) { return std::ranges::count(m_foundHigh, high) == VOTES; };
+    bool& vote = m_foundHigh[m_nextVote = (m_nextVote + 1) % VOTES];
+    if (isHigh && votes) {
+        vote = true;
+        if (isSettling || agree(true))
+            m_height += (isSettling ? RISE_AT_FIRST : RISE) * m_seconds;
+    } else if (isLow && !isHigh) {
+        vote = false;
+        if (agree(false))
+            m_height -= (isSettling ? FALL_AT_FIRST : m_state == IDLE ? FALL_AT_REST : FALL) * m_seconds;
+    }
+    m_height = std::clamp(m_height, LOWEST, HIGHEST);
+    if (m_bodyTurn == 0)
+        m_weight = std::clamp((m_height - LOWEST - 0.25f) * 1.5f, 0.0f, 1.0f);
+}
+
+/// To his distance from it.
+void PLAYER_COVER::Align(const WALL& wall)
+{
+    constexpr float STANDING = 0.4f, AIMING = 0.48f, TOLERANCE = 0.02f, PACE = 25;
+    const VEC3 out = ANGLE_getFacing(m_heading);
+    const float missing = wall.distance - (m_bodyTurn != 0 ? AIMING : STANDING) - dot(m_stepped, out);
+    if (std::abs(missing) >= TOLERANCE)
+        m_figure.SetPosition(m_figure.GetPosition() - out * (missing * std::min(PACE * m_seconds, 1.0f)));
+}
+
+void PLAYER_COVER::TurnTo(const WALL& wall)
+{
+    constexpr float TURN = 180;
+    m_heading = ANGLE_turnTowards(ANGLE_WAY::SHORTER, m_heading, getHeadingAt(wall.normal), TURN);
+    m_figure.angles.z = m_heading;
+}
+
+/// Low or high, so far ahead of him.
+bool PLAYER_COVER::IsWallAt(int32_t side, float ahead) const
+{
+    constexpr float REACH = 1.1f, CHEST = 1.2f;
     WALL wall;
-    return CastCoverProbe(point + normal * BEFORE, -normal, BEFORE + ON_TOP, &wall);
-}
-
-VEC3 PLAYER::GetAlongCover(int32_t side) const
-{
-    const VEC3 out = ANGLE_getFacing(m_cover.heading);
-    return side ? VEC3{-out.y, out.x, 0} : VEC3{out.y, -out.x, 0};
-}
-
-/// So far ahead of him, and so high above his feet. A door is no part of the wall.
-bool PLAYER::FindCoverWall(int32_t side, float ahead, float height, WALL* wall) const
-{
-    constexpr float REACH = 1.1f;
-    const VEC3 from = GetPosition() + GetAlongCover(side) * ahead + VEC3{0, 0, height - m_anim.GetHipHeight()};
-    return CastCoverProbe(from, -ANGLE_getFacing(m_cover.heading), REACH, wall) && !wall->isTreacherous;
-}
-
-/// Low or high.
-bool PLAYER::IsCoverAt(int32_t side, float ahead) const
-{
-    constexpr float CHEST = 1.2f;
-    WALL wall;
-    return FindCoverWall(side, ahead, KNEE, &wall) || FindCoverWall(side, ahead, CHEST, &wall);
-}
-
-/// Also by the edge of a quay, which reaches to his knees.
-bool PLAYER::IsCoverBlocked(int32_t side, float reach) const
-{
-    constexpr float SHIN = 0.2f;
-    WALL beside;
-    return CastCoverProbe(GetPosition() + VEC3{0, 0, SHIN - m_anim.GetHipHeight()}, GetAlongCover(side), reach, &beside);
+    return std::ranges::any_of(std::initializer_list<float>{KNEE, CHEST}, [&](float height) {
+        return CastProbe(GetFoot(height) + GetAlong(side) * ahead, -ANGLE_getFacing(m_heading), REACH, &wall);
+    });
 }
 
 /// Near enough to lean out there. Then he knows the step to the place from which he does.
-bool PLAYER::HasCoverEdge(int32_t side)
+bool PLAYER_COVER::HasEdge(int32_t side)
 {
     constexpr float STEP = 0.05f, FARTHEST = 1.45f, LEANS_FROM = 0.4f, ROOM = 0.7f;
     float edge = 0;
-    while (IsCoverAt(side, edge))
+    while (IsWallAt(side, edge))
         if ((edge += STEP) > FARTHEST)
             return false;
-    m_cover.step = GetAlongCover(side) * (edge - LEANS_FROM);
-    return !IsCoverBlocked(side, edge + ROOM);
-}
-
-/// Whether the wall goes on where he leans, or where he wants to go. Keeps him at his distance from it.
-PLAYER::WALL_TEST PLAYER::ProbeCoverWall(int32_t side, bool isSettling)
-{
-    constexpr float NEAR = 0.08f, AHEAD = 0.48f, FARTHER = 0.63f, ASIDE = 0.6f, CORNER = 30;
-    WALL walls[3], over;
-    const auto cast = [&](float ahead, float height, WALL* wall) { return FindCoverWall(side, ahead, height, wall); };
-    const bool isBlocked = IsCoverBlocked(side, ASIDE);
-    const float ahead = isBlocked ? NEAR : AHEAD;  // in a corner of the room it would be behind the next wall
-    const bool isFound[] = {cast(ahead, KNEE, &walls[0]), cast(ahead, m_cover.height, &walls[1]), cast(FARTHER, KNEE, &walls[2])};
-    const auto isFace = [&](const WALL& high) { return !isFound[0] || high.distance < walls[0].distance + ON_TOP; };
-    const bool isHigh = (isFound[1] && isFace(walls[1])) || (cast(NEAR, m_cover.height, &over) && isFace(over));
-    VoteCoverHeight(isFound[0], isHigh, isSettling);
-    if (isBlocked)
-        return WALL_BLOCKED;
-    const auto* const found = std::ranges::find(isFound, true);
-    if (found == std::end(isFound))
-        return NO_WALL;
-    const WALL& wall = walls[found - isFound];
-    if (isTooSteep(wall.normal))
-        return WALL_TOO_STEEP;
-    if (ANGLE_difference(ANGLE_headingFromVector(-wall.normal.x, -wall.normal.y), m_cover.heading) > CORNER)
-        return WALL_BLOCKED;
-    AlignToCover(wall);
-    return WALL_FOUND;
-}
-
-/// Before he comes to the wall, so that he is no taller than it when he is there.
-void PLAYER::MeasureCover()
-{
-    constexpr float STEP = 0.1f;
-    const VEC3 floor = {m_cover.spot.x, m_cover.spot.y, GetPosition().z - m_anim.GetHipHeight()};
-    m_cover.height = LOWEST;
-    while (m_cover.height < HIGHEST && IsWallAt(floor + VEC3{0, 0, m_cover.height}, m_cover.spotNormal))
-        m_cover.height += STEP;
-    WeighCoverClips();
-}
-
-/// How much of the clips for high walls shows.
-void PLAYER::WeighCoverClips()
-{
-    m_cover.height = std::clamp(m_cover.height, LOWEST, HIGHEST);
-    m_cover.weight = std::clamp((m_cover.height - LOWEST - 0.25f) * 1.5f, 0.0f, 1.0f);
-}
-
-void PLAYER::VoteCoverHeight(bool isLow, bool isHigh, bool isSettling)
-{
-    constexpr float RISE = 0.72f, FALL = 0.96f, SETTLING = 4.8f;
-    constexpr int32_t ENOUGH = 5;
-    PLAYER_COVER& cover = m_cover;
-    if (isHigh)
-        cover.votes = std::clamp(cover.votes + 1, 1, ENOUGH);
-    else if (isLow)
-        cover.votes = std::clamp(cover.votes - 1, -ENOUGH, -1);
-    if (cover.votes == ENOUGH || (isSettling && isHigh))
-        cover.height += (isSettling ? SETTLING : RISE) * m_frameTime;
-    else if (cover.votes == -ENOUGH)
-        cover.height -= FALL * m_frameTime;
-    WeighCoverClips();
-}
-
-void PLAYER::AlignToCover(const WALL& wall)
-{
-    constexpr float STANDING = 0.4f, AIMING = 0.48f, TOLERANCE = 0.02f, TURN = 180;
-    const float wanted = ANGLE_headingFromVector(-wall.normal.x, -wall.normal.y);
-    m_cover.heading = ANGLE_turnTowards(ANGLE_WAY::SHORTER, m_cover.heading, wanted, TURN);
-    SetHeading(m_cover.heading);
-    const VEC3 out = ANGLE_getFacing(m_cover.heading);
-    const float missing = wall.distance - (m_cover.bodyTurn != 0 ? AIMING : STANDING) - dot(m_cover.stepped, out);
-    if (std::abs(missing) > TOLERANCE)
-        m_anim.SetPosition(GetPosition() - out * (missing * std::min(25 * m_frameTime, 1.0f)));
+    m_step = GetAlong(side) * (edge - LEANS_FROM);
+    WALL beside;
+    return !CastProbe(GetFoot(KNEE), GetAlong(side), edge + ROOM, &beside);
 }

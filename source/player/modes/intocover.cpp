@@ -1,134 +1,131 @@
 // The way to the wall: a run, a few steps, or only the turn. The program moves him, the clips turn his body.
 #include <algorithm>
+#include <cmath>
 
-#include "animation/database.h"
-#include "player/player.h"
+#include "player/modes/cover_local.h"
+#include "world/heading.h"
 
-namespace {
+static constexpr float RATE = 30;  ///< Frames a second.
 
-constexpr float STAND = 0.4f, TURNS_FROM = 0.65f, QUICK = 0.2f, RATE = 30;
-
-/// By the shorter way round: to the right, and to the left.
-constexpr int32_t RUN[] = {45, 47}, TURN[] = {46, 48}, STEP[] = {49, 50}, ARRIVE = 51, ARRIVE_LOW = 52;
-
-}  // namespace
-
-void PLAYER::StartApproach()
+bool PLAYER_COVER::Enter(const VEC3& aim, int32_t walkClip, bool isCrouched)
 {
-    constexpr float STEPS_FROM = 1.75f, RUNS_FROM = 3.5f, RUNNING = 2, FAR = 2.6f, FASTEST = 1.5f;
-    const VEC3 position = GetPosition();
-    VEC3 way = m_cover.spot - position;
+    constexpr float HEIGHT = 0.5f, TURNS_FROM = 0.65f, STEPS_FROM = 1.75f, RUNS_FROM = 3.5f;
+    constexpr float STEP_SHARE = 0.66f, RUN_SHARE = 0.95f, LAST_SHARE = 0.05f, LOWEST = 0.75f;
+    const VEC3 from = GetFoot(HEIGHT);
+    VEC3 way = aim - from;
     way.z = 0;
-    const float distance = VEC3_normalise(&way, &way);
-    m_cover.way = way;
-    m_cover.nearest = distance;
-    m_cover.secondsStuck = 0;
-    m_cover.pushed = GetStickWay();
-    m_cover.heading = ANGLE_headingFromVector(-m_cover.spotNormal.x, -m_cover.spotNormal.y);
-    m_cover.turnsRight = ANGLE_wrap(m_cover.heading - GetHeading()) < 180;
-    m_cover.arrivesLow = false;
-    MeasureCover();
+    VEC3_normalise(&way, &way);
+    WALL wall;
+    if (!CastProbe(from, way, COVER_REACH, &wall) || COVER_isTooSteep(wall.normal))
+        return false;
+    m_way = way;
+    m_heading = ANGLE_headingFromVector(-wall.normal.x, -wall.normal.y);
+    m_figure.angles.z = ANGLE_headingFromVector(-way.x, -way.y);
+    m_turnsRight = ANGLE_wrap(m_heading - m_figure.angles.z) < 180;
+    m_arrivesLow = isCrouched;
+    m_height = LOWEST;
+    m_weight = m_bodyTurn = m_stretch = m_speed = 0;
+    m_blocked = 0;
+    m_stepped = {};
 
-    if (distance <= TURNS_FROM)
-        return Arrive();
-    const bool staysLow = m_movement.isCrouched && distance <= RUNS_FROM;
-    if (distance > STEPS_FROM && distance <= RUNS_FROM && !staysLow)
-        return ApproachBy(COVER_TURN_IN, STEP[!m_cover.turnsRight], std::clamp(FAR / (distance - STAND), 1.0f, FASTEST));
-    if (distance > RUNS_FROM) {
-        ApproachBy(COVER_RUN_IN, RUN[!m_cover.turnsRight]);
+    const float distance = wall.distance;
+    const COVER_SET& clips = GetClips();
+    if (distance < TURNS_FROM) {
+        Arrive();
+    } else if (distance < STEPS_FROM) {
+        m_state = WALK_IN;
+        m_left = distance - TURNS_FROM;
+        m_figure.Play(walkClip, {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.1f});
+    } else if (distance <= RUNS_FROM) {
+        const uint16_t clip = clips.stepIn[!m_turnsRight];
+        m_state = TURN_IN;
+        PlayOnce(clip);
+        Slide(distance, STEP_SHARE * COVER_getLength(clip));
+        TurnOnTheWay(COVER_getLength(clip));
     } else {
-        m_cover.state = COVER_WALK_IN;
-        if (staysLow || VEC3_length(&m_velocity) < RUNNING)  // or he runs on
-            m_anim.Play(m_anims.slots[PLAYER_ANIM_WALK], {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.1f});
+        const uint16_t clip = clips.run[!m_turnsRight];
+        m_state = RUN_IN;
+        PlayOnce(clip);
+        m_speed = RATE / COVER_getLength(clip) * distance * RUN_SHARE;
+        m_runIn = distance * LAST_SHARE;
     }
-    TurnOnTheWay(ANGLE_headingFromVector(-way.x, -way.y), QUICK);  // he looks where he goes
+    return true;
 }
 
-/// He is there when the clip is over.
-void PLAYER::ApproachBy(int32_t state, int32_t clip, float speed)
+void PLAYER_COVER::PlayOnce(int32_t clip)
 {
-    const float seconds = std::max(ANIM_DB_getLength(GetCoverClip(clip)) - 1, 1.0f) / (RATE * speed);
-    m_cover.state = state;
-    m_cover.hurry = speed;
-    m_cover.secondsLeft = seconds;
-    TurnOnTheWay(m_cover.heading + 180, seconds);
-    m_anim.Play(GetCoverClip(clip), {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.1f});
+    m_figure.Play(clip, {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.0001f});
+}
+
+/// Slower and slower.
+void PLAYER_COVER::Slide(float distance, float frames)
+{
+    m_slideFrames = frames;
+    m_speed = RATE / frames * distance * 2;
+    m_braking = RATE / frames * m_speed;
 }
 
 /// A little faster than need be, so that he surely faces the wall when his clip ends.
-void PLAYER::TurnOnTheWay(float heading, float seconds)
+void PLAYER_COVER::TurnOnTheWay(float frames)
 {
     constexpr float SHARE = 0.9f;
-    m_cover.turnTarget = ANGLE_wrap(heading);
-    m_cover.turnRate = ANGLE_difference(GetHeading(), m_cover.turnTarget) / (seconds * SHARE);
+    m_turnRate = ANGLE_difference(m_figure.angles.z, ANGLE_wrap(m_heading + 180)) / (frames * SHARE / RATE);
 }
 
-/// Something holds him up, or he wants to go elsewhere. While it is still far, he may also want to fight.
-bool PLAYER::GivesUpCover(float left, float seconds)
+void PLAYER_COVER::UpdateApproach()
 {
-    constexpr float STEP = 0.02f, PATIENCE = 0.35f, FAR = 3, ELSEWHERE = 0.5f, BACK = -0.3f;
-    const bool isFar = left > FAR, comesNearer = left < m_cover.nearest - STEP || left <= TURNS_FROM;
-    m_cover.nearest = comesNearer ? left : m_cover.nearest;
-    m_cover.secondsStuck = comesNearer ? 0 : m_cover.secondsStuck + seconds;
-    const VEC3 push = GetStickWay();
-    const bool goesElsewhere = VEC3_lengthSq(&push) > 0 && dot(push, m_cover.pushed) < ELSEWHERE &&
-                               dot(push, m_cover.way) < (isFar ? ELSEWHERE : BACK);
-    const bool fights = m_presses.GetSecondsLeft(CONTROL_ACTION::ZOOM) > 0 ||
-                        CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::ATTACK, CONTROL_PRESSED) != 0;
-    return m_cover.secondsStuck > PATIENCE || goesElsewhere || (isFar && fights);
-}
-
-void PLAYER::UpdateApproach(float seconds)
-{
-    constexpr float LAST_STEPS = 0.3f, SHORTEST = 0.1f, HURRY = 2.2f, CROUCHED_HURRY = 2.5f, TOO_FAR = 0.8f;
-    const bool isRunning = m_cover.state == COVER_RUN_IN, isWalking = m_cover.state == COVER_WALK_IN;
-    if (m_obstacle.slip.x != 0 || m_obstacle.slip.y != 0) {  // round a corner
-        VEC3 way = m_cover.spot - GetPosition();
-        way.z = 0;
-        VEC3_normalise(&way, &m_cover.way);
-    }
-    const float left = dot(m_cover.spot - GetPosition(), m_cover.way), distance = std::max(left - STAND, 0.0f);
-    if (GivesUpCover(left, seconds))
-        return LeaveCover();
-    const bool isStarting = m_anim.base.GetNext() >= 0 && !m_anim.base.IsAbsolute();  // then the clip's own steps move him
-    // At an even pace, or slower and slower.
-    const float pace = (isRunning ? std::max(distance - LAST_STEPS, 0.0f) : 2 * distance) / std::max(m_cover.secondsLeft, SHORTEST);
-    if (!isWalking && !isStarting)
-        m_anim.SetPosition(GetPosition() + m_cover.way * (pace * seconds));
-    SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, GetHeading(), m_cover.turnTarget, m_cover.turnRate));
-    m_cover.secondsLeft -= seconds;
-    if (m_cover.hurry != 1)
-        m_anim.SetSpeed(m_cover.hurry);
-    if (isWalking) {
-        if (m_anim.IsPlayingAnim(m_anims.slots[PLAYER_ANIM_WALK]))
-            m_anim.SetSpeed(m_movement.isCrouched ? CROUCHED_HURRY : HURRY);
-        if (left <= TURNS_FROM)
+    constexpr float TURN_SHARE = 0.6f;
+    const auto go = [this] { m_figure.SetPosition(m_figure.GetPosition() + m_way * (m_speed * m_seconds)); };
+    switch (m_state) {
+    case WALK_IN: {
+        // What his legs do counts, or who is held up would never arrive.
+        const VEC3& step = m_figure.GetRootStep();
+        m_left -= std::hypot(step.x, step.y);
+        if (m_left <= 0)
             Arrive();
-    } else if (!m_anim.base.IsWaiting() && m_anim.IsFinished()) {
-        if (isRunning)
-            ApproachBy(COVER_TURN_IN, TURN[!m_cover.turnsRight]);
-        else if (left > TOO_FAR)
-            LeaveCover();
-        else
-            SettleAtWall();
+        return;
+    }
+    case RUN_IN:
+        if (!IsDone())
+            return go();
+        PlayOnce(GetClips().turnIn[!m_turnsRight]);
+        Slide(m_runIn, TURN_SHARE * COVER_getLength(GetClips().turnIn[0]));
+        TurnOnTheWay(COVER_getLength(GetClips().turnIn[0]));
+        m_state = TURN_IN;
+        return;
+    case TURN_IN:
+        if (WALL wall; ProbeWall(MIDDLE, false, &wall) == FOUND)
+            Align(wall);
+        m_figure.angles.z = ANGLE_turnTowards(ANGLE_WAY::SHORTER, m_figure.angles.z, ANGLE_wrap(m_heading + 180), m_turnRate);
+        if (m_figure.GetFrame() < m_slideFrames) {
+            go();
+            m_speed = std::max(m_speed - m_braking * m_seconds, 0.0f);
+        }
+        if (IsDone())
+            Settle(GetClips().settle);
+        return;
+    case ARRIVE:
+        if (IsDone())
+            Settle(GetClips().arrived);
+        return;
+    default: return;
     }
 }
 
-/// He only turns round any more, and sinks behind a low wall.
-void PLAYER::Arrive()
+/// He only turns round any more.
+void PLAYER_COVER::Arrive()
 {
-    constexpr float LOW = 0.5f;
-    m_cover.arrivesLow = m_movement.isCrouched || m_cover.weight < LOW;
-    ApproachBy(COVER_ARRIVE, m_cover.arrivesLow ? ARRIVE_LOW : ARRIVE);
+    m_state = ARRIVE;
+    m_figure.angles.z = ANGLE_wrap(m_heading + 180);
+    PlayOnce(m_arrivesLow ? GetClips().arriveLow : GetClips().arrive);
 }
 
 /// His clip has turned him round: from now on his heading says so, too.
-void PLAYER::SettleAtWall()
+void PLAYER_COVER::Settle(const COVER_CLIPS& clips)
 {
-    constexpr COVER_CLIPS SETTLE = {154, 154}, LOW = {82, 81};
     constexpr float SECONDS = 0.2f;
-    SetHeading(m_cover.heading);
-    m_cover.settleTimer = m_cover.weight < 1 ? 0 : SECONDS;
-    m_cover.side = 0;
-    StartCoverState(COVER_SETTLE, m_cover.arrivesLow ? LOW : SETTLE, 0);
+    m_figure.angles.z = m_heading;
+    m_settleTimer = SECONDS;
+    m_side = LEFT;
+    Start(SETTLE, clips, 0);
 }

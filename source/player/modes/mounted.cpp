@@ -59,21 +59,8 @@ void PLAYER::MountGun(FURNITURE& gun)
 
     SetHeading(m_gun.heading);
     LookOverGun(gun, m_gun.heading);
-    if (CAMERA* camera = CAMERAS::GetPlayerCamera()) {
-        const VEC3 way = FindTargetOfGun() - gun.GetPosition();
-        camera->SetPlayerOrbit({.azimuth = ANGLE_headingFromVector(-way.x, -way.y) + 180,
-                                .polar = -std::atan2(way.z, std::hypot(way.x, way.y)) * TO_DEGREES,
-                                .isAbsolute = true, .isFromHim = true}, m_frameTime);
-    }
-}
-
-/// The nearest enemy whom it reaches; else a point straight ahead.
-VEC3 PLAYER::FindTargetOfGun() const
-{
-    constexpr float WIDEST = 80, FARTHEST = 80;
-    const VEC3 here = MTX_getRow(m_gun.base, 3);
-    const NPC* const enemy = FindNearestEnemy(here, FARTHEST, m_gun.heading, WIDEST);
-    return enemy ? enemy->GetPosition() : here + ANGLE_getFacing(m_gun.heading);
+    if (CAMERA* camera = CAMERAS::GetPlayerCamera())
+        camera->SetPlayerOrbit({.azimuth = m_gun.heading + 180, .polar = 0, .isAbsolute = true, .isFromHim = true}, m_frameTime);
 }
 
 /// He goes round it, and looks over its sights.

@@ -1,25 +1,17 @@
 // How people hurt each other: with shots, thrown weapons and fists.
-#include "tests/support/people_test.h"
+#include "tests/source/ai/course.h"
 
 #include <algorithm>
 
 #include "base/maths/angles.h"
-#include "base/maths/random.h"
 #include "base/startup/title.h"
 #include "furniture/furniture.h"
 
 namespace {
 
-/// In the wharf's eastern lane, without its people. The player is out of sight.
-class FightTest : public PeopleTest
+class FightTest : public CourseTest
 {
 protected:
-    FightTest() : PeopleTest("places/breakwater/m19")
-    {
-        RAND_seed(1);
-        RemovePeople();
-        MAIN_getPlayer()->SetPosition({-9, 1, 1}, 0);
-    }
     ~FightTest() override { REG_setDifficulty(1); }
 
     static NPC& MakeVictim(const char* place, const char* lines = "")
@@ -28,7 +20,7 @@ protected:
     }
     static NPC& MakeGuard(const char* lines)
     {
-        return Make("guard", std::string("pos = 2.6 8 0\nrot = 180\nsight = 25 120\nhearing = 15\nsecs_per_bullet = 0.4\n"
+        return Make("guard", std::string("pos = -6 -20 0\nrot = 180\nsight = 25 120\nhearing = 15\nsecs_per_bullet = 0.4\n"
                                          "bullets_per_burst = 3\nsecs_between_bursts = 1\naffiliation = enemy\n") + lines);
     }
     /// A grenade in the air or on the floor. Null: there is none.
@@ -44,8 +36,8 @@ protected:
     static float MeasureFirstHit()
     {
         RemovePeople();
-        NPC& victim = MakeVictim("2.6 20 0");
-        MakeGuard("weapon = Beretta\nstate = state_defend wharf stay");
+        NPC& victim = MakeVictim("-6 -8 0");
+        MakeGuard("weapon = Beretta\nstate = state_defend course stay");
         const float start = MAIN_getGame()->GetTime();
         StepUntil(20, [&] { return victim.GetHealthShare() < 1; });
         return MAIN_getGame()->GetTime() - start;
@@ -73,8 +65,8 @@ TEST_F(FightTest, FirstShotsGoWide)
 
 TEST_F(FightTest, HeFiresInBursts)
 {
-    MakeVictim("2.6 20 0").takesDamage = false;
-    NPC& guard = MakeGuard("weapon = Beretta\nstate = state_defend wharf stay");
+    MakeVictim("-6 -8 0").takesDamage = false;
+    NPC& guard = MakeGuard("weapon = Beretta\nstate = state_defend course stay");
     std::vector<float> shots;
     for (int32_t rounds = 0; shots.size() < 12; StepFrame()) {
         const int32_t left = guard.GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining;
@@ -98,10 +90,10 @@ TEST_F(FightTest, HeFiresInBursts)
 
 TEST_F(FightTest, GrenadesComeDownNearTheirTarget)
 {
-    const VEC3 place = {2.6f, 15, 1};
+    const VEC3 place = {LANE, -8, 1};
     MAIN_getPlayer()->SetImmortal(true);
     MAIN_getPlayer()->SetPosition(place, 0);
-    MakeGuard("grenades = 3\nweapon = Beretta\nnavnodes = wharf\nstate = state_attack");
+    MakeGuard("grenades = 3\nweapon = Beretta\nstate = state_defend course stay");
     std::vector<float> throws;
     const FURNITURE* missile = nullptr;
     VEC3 last = place;
@@ -123,7 +115,7 @@ TEST_F(FightTest, GrenadesComeDownNearTheirTarget)
 TEST_F(FightTest, NobodyThrowsAgainstTheWallBeforeHim)
 {
     MAIN_getPlayer()->SetImmortal(true);
-    MAIN_getPlayer()->SetPosition({2.6f, 15, 1}, 0);
+    MAIN_getPlayer()->SetPosition({LANE, -13, 1}, 0);
     NPC& guard = MakeGuard("grenades = 3\nweapon = Beretta\nstate = state_anim loop STAND");
     ASSERT_TRUE(StepUntil(20, [&] { return guard.brain.CanThrow(); }));
     guard.stance.cover = NPC::STANCE::STANDING;
@@ -132,20 +124,20 @@ TEST_F(FightTest, NobodyThrowsAgainstTheWallBeforeHim)
 
 TEST_F(FightTest, TheMountedGunFollowsItsTarget)
 {
-    NPC& victim = MakeVictim("3 22 0");
+    NPC& victim = MakeVictim("12.5 -6 0");
     victim.takesDamage = false;
-    NPC& guard = MakeGuard("weapon = Beretta\nnavnodes = wharf\nstate = state_attack");
-    guard.MoveTo({8.4f, 22, 1});
+    NPC& guard = MakeGuard("weapon = Beretta\nnavnodes = gun\nstate = state_attack");
+    guard.MoveTo({12.5f, -17.5f, 2.4f});
     ASSERT_TRUE(StepUntil(5, [&] { return guard.GetAnim()->base.GetCurrent() == 319; }));
-    const FURNITURE& gun = *FURNITURE::Find("wharf_gun"_name);
+    const FURNITURE& gun = *FURNITURE::Find("course_gun"_name);
     const struct { VEC3 place; float heading; bool fires; } cases[] = {
-        {{3, 22, 1}, 105, true}, {{3, 19.6f, 1}, 79, true}, {{4, 24.5f, 1}, 131, true}, {{5.5f, 29, 1}, 135, false}};
+        {{12.5f, -6, 1}, 180, true}, {{17.5f, -6, 1}, 205, true}, {{8, -7, 1}, 155, true}, {{24, -12, 1}, 225, false}};
     for (const auto& [place, heading, fires] : cases) {
         victim.MoveTo(place);
         Step(1);
         const int32_t rounds = guard.GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining;
         Step(2.5f);  // longer than the pause between two bursts
-        EXPECT_NEAR(MTX_getYaw(&gun.GetMatrix()) * TO_DEGREES, heading, 3);
+        EXPECT_LT(ANGLE_difference(MTX_getYaw(&gun.GetMatrix()) * TO_DEGREES, heading), 4) << heading;
         EXPECT_EQ(guard.GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining < rounds, fires) << heading;
     }
     const Arsenal& arsenal = guard.GetArsenal();
@@ -158,7 +150,7 @@ TEST_F(FightTest, WhoComesCloseIsStruck)
 {
     for (const char* weapon : {"none", "BKNIFE", "Beretta"}) {
         RemovePeople();
-        NPC& victim = MakeVictim("2.6 9 0");
+        NPC& victim = MakeVictim("-6 -19 0");
         NPC& guard = MakeGuard((std::string("state = state_mental\nweapon = ") + weapon).c_str());
         EXPECT_TRUE(StepUntil(3, [&] { return victim.GetHealthShare() < 1; })) << weapon;
         EXPECT_TRUE(guard.IsPlaying(NPC_ACTION::BLOW)) << weapon;
@@ -168,7 +160,7 @@ TEST_F(FightTest, WhoComesCloseIsStruck)
 
 TEST_F(FightTest, FireKills)
 {
-    NPC& guard = MakeGuard("weapon = Beretta\nstate = state_defend wharf stay");
+    NPC& guard = MakeGuard("weapon = Beretta\nstate = state_defend course stay");
     guard.SetOnFire();
     Step(0.5f);
     EXPECT_FALSE(guard.GetArsenal().GetCurrentGun(Arsenal::RIGHT)) << "he drops it";

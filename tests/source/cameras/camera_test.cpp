@@ -47,6 +47,34 @@ TEST_F(CameraTest, RefusesANearClipOfNothing)
     GAMECONSOLE_execute("camera global nearClip 0.05");
 }
 
+/// Who stands still where the world's axes meet is seen there at once, too.
+TEST_F(CameraTest, BeginsWhereHeStands)
+{
+    GetPlayer().SetPosition({0.5f, 1, 1});
+    Step(3);
+    CAMERA& camera = *CAMERAS::GetPlayerCamera();
+    camera.Initialise(camera.GetSettings());
+    StepFrame();
+    const VEC3 way = camera.GetDestination() - GetPlayer().GetPosition();
+    EXPECT_LT(VEC3_length(&way), 0.8f);
+}
+
+/// While he crouches it looks at the ground before him, and while he creeps hardly less far than ever.
+TEST_F(CameraTest, GoesDownWithHim)
+{
+    Step(1);
+    const CAMERA& camera = *CAMERAS::GetPlayerCamera();
+    const float eye = camera.GetPosition().z, sight = camera.GetDestination().z;
+    Hold(CONTROL_ACTION::CROUCH);
+    Step(1.5f);
+    EXPECT_NEAR(camera.GetPosition().z - eye, -0.1f, 0.02f);
+    EXPECT_NEAR(camera.GetDestination().z - sight, -0.595f, 0.02f);
+    Hold(CONTROL_ACTION::FORWARD);
+    Step(1);
+    EXPECT_NEAR(camera.GetPosition().z - eye, 0, 0.02f);
+    EXPECT_NEAR(camera.GetDestination().z - sight, -0.18f, 0.02f);
+}
+
 /// Scripts and the console can kill him behind the menu, where no time passes.
 TEST_F(CameraTest, LooksAtWhoDiesInAPause)
 {
@@ -69,6 +97,24 @@ TEST_F(CameraTest, TakesValuesFromTheConsole)
     EXPECT_NEAR(VQ_CAMERA_getFovX(&view), MATH_PI / 2, 0.001f);
     GAMECONSOLE_execute("camera global fov 65");
     EXPECT_NEAR(VQ_CAMERA_getFovX(&view), CAMERA_getFovRadians(), 0.001f);
+}
+
+/// However strong its springs are, it comes to its place and stays there.
+TEST_F(CameraTest, AbsurdSpringsHold)
+{
+    const CameraPositionMode::SPRING springs[] = {{1e9f, 1e9f}, {130, 0}, {-5, 1}, {6, 1}};
+    for (const auto& spring : springs) {
+        CameraPositionMode point;
+        point.SetKind(CAMERA_FIXED | CAMERA_NO_OFFSET | CAMERA_ORBIT);
+        point.SetOrbit({0, 1, 0}, {0, 0, 1}, 0, 0);
+        point.SetSprings(spring, spring);
+        point.Update(MTX{}, 1, 1 / 60.0f);
+        point.SetFixed({5, 0, 0});
+        for (int frame = 0; frame < 300; ++frame) {
+            point.Update(MTX{}, 1, 1 / 60.0f);
+            ASSERT_TRUE(point.GetPoint().x >= 0 && point.GetPoint().x < 5.01f) << spring.stiffness << ", frame " << frame;
+        }
+    }
 }
 
 /// A level's cameras are made by their line "enable", and shakes leave the picture as it was.

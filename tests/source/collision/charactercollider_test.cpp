@@ -66,6 +66,19 @@ TEST_F(MoverTest, PassesLowKerbsOnly)
     EXPECT_LT(man.position.x, 10) << "not under 1.9 m";
 }
 
+TEST_F(MoverTest, BarriersHoldPeopleAndNoMeshIsThere)
+{
+    OpenLevel("wall 0.2\ncell quay 0 0 0 20 8 5\nsouth brick\nnorth brick\neast barrier\nwest brick\nbottom stone\n"
+              "block edge 10 0.2 0 10.1 4 1.4\nwalls barrier\n");
+    PERSON& man = *AddPerson({12, 2, 0});
+    Walk(man, {5, 2, 0});
+    EXPECT_NEAR(man.position.x, 10.5f, 0.05f);
+    Walk(man, {25, 2, 0});
+    EXPECT_NEAR(man.position.x, 19.4f, 0.05f);
+    CELL& quay = *man.cell;
+    EXPECT_FALSE(g_pConstraints->IsMeshBetween({{5, 2, 1}, {1, 0, 0}}, 20, quay)) << "whoever casts may pass";
+}
+
 TEST_F(MoverTest, WalksRoundThingsAndPeople)
 {
     OpenLevel(THREE_ROOMS);

@@ -184,7 +184,6 @@ TEST_F(CutSceneTest, TypesALetterAtATime)
     TELETYPE text;
     text.SetFont("ui/fonts/impact");
     text.SetString("Light the seventh lamp");
-    text.width = 120;
     text.letterDelay = 0.1f;
     text.Reset();
     EXPECT_EQ(text.GetShown(), u"L");
@@ -197,7 +196,7 @@ TEST_F(CutSceneTest, TypesALetterAtATime)
     for (const char* time : {"first", "second"}) {
         for (int i = 0; i < 30; ++i)
             text.Update(1);
-        EXPECT_EQ(text.GetShown(), u"Light the\nseventh\nlamp") << time;
+        EXPECT_EQ(text.GetShown(), u"Light the seventh lamp") << time;
         text.Reset();
     }
 }

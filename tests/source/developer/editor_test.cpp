@@ -7,6 +7,7 @@
 
 #include "base/messages/messages.h"
 #include "base/startup/startup_local.h"
+#include "cameras/camera.h"
 #include "developer/gameconsole.h"
 #include "furniture/furniture.h"
 #include "platform/d3d9/testing.h"
@@ -111,8 +112,10 @@ TEST_F(EditorTest, ListsCellsAndWhatIsInThem)
     EXPECT_EQ(level.command, 13u);
     EXPECT_THAT(level.GetText(16), HasSubstr("test"));
     std::vector<std::string> names;
-    for (size_t place = 152; !level.GetText(place).empty(); place += names.back().size() + 1)
-        names.push_back(level.GetText(place));
+    size_t end = 152;
+    for (; !level.GetText(end).empty(); end += names.back().size() + 1)
+        names.push_back(level.GetText(end));
+    EXPECT_EQ(level.bytes.size(), end + 4) << "four zeros follow the last name";
     EXPECT_THAT(names, testing::ElementsAre("closet", "course", "hall", "hut", "range", "store", "yard"));
 
     const ANSWER cell = Send(15, "yard");
@@ -160,6 +163,29 @@ TEST_F(EditorTest, MakesMovesAndDeletes)
     Send(4, "crate3");
     Send(3);
     Mouse(WM_MOUSEMOVE, 20, 40);
+
+    Send(4, "player1");
+    EXPECT_TRUE(CAMERAS::GetPlayerCamera()) << "somebody looks through it";
+    std::string names[2];
+    for (std::string& name : names) {
+        name = Send(2, "", "[navnode crate1]\npos = 0 4 0\n").GetText(16);
+        EXPECT_THAT(name, testing::StartsWith("NV_")) << "the name was taken";
+        Mouse(WM_LBUTTONUP, 20, 40);
+    }
+    EXPECT_NE(names[0], names[1]);
+    EXPECT_TRUE(FURNITURE::Find("crate1"_name));
+}
+
+TEST_F(EditorTest, GoesToAnEntity)
+{
+    Step(0.2f);
+    Connect();
+    GAMECONSOLE_define("EDITOR", 0, true);  // whatever the label says
+    CAMERA& camera = *CAMERAS::GetPlayerCamera();
+    const MTX before = camera.GetMatrix(), there = FURNITURE::Find("crate3"_name)->GetMatrix();
+    Send(6, "crate3");
+    EXPECT_NEAR(MAIN_getPlayer()->GetPosition().x, there.m[3][0], 0.01f);
+    EXPECT_EQ(camera.GetMatrix().m[2][0], before.m[2][0]) << "it looks after him";
 }
 
 TEST_F(EditorTest, UndoingBringsBackThePicture)

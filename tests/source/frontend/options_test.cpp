@@ -1,4 +1,5 @@
 #include "base/startup/title.h"
+#include "interface/controller.h"
 #include "tests/source/interface/interface_test.h"
 
 namespace {
@@ -6,7 +7,7 @@ namespace {
 class OptionsTest : public InterfaceTest
 {
 protected:
-    const UI_OBJECT& Find(UI_SCREEN screen, HASHNAME object)
+    const UI_OBJECT& Find(UI_SCREEN_INDEX screen, HASHNAME object)
     {
         m_ui.GotoScreen(screen);
         return *m_ui.GetLayfile()->FindObject(object);
@@ -15,21 +16,20 @@ protected:
     UI& m_ui = *UIManager::AddUI(new UI("UI\\ui.INI", "FEUI"));
 };
 
-TEST_F(OptionsTest, AChoiceOpensWithWhatIsChosen)
+TEST_F(OptionsTest, AMarkStandsBesideWhatIsChosen)
 {
     REG_setDifficulty(2);
-    EXPECT_LT(Find(UI_SCREEN_DIFFICULTY_OPTIONS, "hard"_name).colour.g, 1);
-    EXPECT_EQ(Find(UI_SCREEN_DIFFICULTY_OPTIONS, "easy"_name).colour.g, 1);
+    const UI_OBJECT& mark = Find(UI_SCREEN_DIFFICULTY_OPTIONS, "check"_name);
+    EXPECT_EQ(mark.y, Find(UI_SCREEN_DIFFICULTY_OPTIONS, "hardcheckbox"_name).y);
 }
 
-TEST_F(OptionsTest, APadHasNoMouseSpeed)
+TEST_F(OptionsTest, ScreensAreTheSameWithAPad)
 {
-    for (const bool hasKeyboard : {true, false, true}) {
-        g_settings.keyboard = hasKeyboard;
-        m_ui.ChangeDevice();
-        for (const HASHNAME part : {"sensitivity"_name, "sensitivitybar"_name, "sensitivityknob"_name})
-            EXPECT_EQ(Find(UI_SCREEN_CONTROL_OPTIONS, part).IsShown(), hasKeyboard);
-    }
+    g_settings.keyboard = false;
+    UI& ui = *UIManager::AddUI(new UI("UI\\ui.INI", "PADUI"));
+    ui.GotoScreen(UI_SCREEN_CONTROL_OPTIONS);
+    for (const HASHNAME part : {"sensitivity"_name, "sensitivitybar"_name, "sensitivityknob"_name})
+        EXPECT_TRUE(ui.GetLayfile()->FindObject(part)->IsShown());
 }
 
 }  // namespace

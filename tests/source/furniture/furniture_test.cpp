@@ -248,6 +248,22 @@ TEST_F(FurnitureTest, DoorsExplodeAndLeaveTheWayOpen)
     EXPECT_TRUE(portal.flags & PORTAL_FULLY_OPEN);
 }
 
+TEST_F(FurnitureTest, LeavesOfADoorOpenEitherWay)
+{
+    const auto hasDoor = [](const PORTAL& portal) { return portal.doorCount > 0; };
+    PORTAL& portal = *std::ranges::find_if(PORTAL::GetAll(), hasDoor);
+    FURNITURE& leaf = *portal.doors[0];
+    portal.settings.limit = 1;
+    for (const auto hinge : {PORTAL_DOORS::ROTATE, PORTAL_DOORS::SLIDE_X})
+        for (const float amount : {1.0f, -1.0f}) {
+            portal.settings.hinge = hinge;
+            leaf.SetDoorAngle(amount);
+            EXPECT_EQ(leaf.GetDoorAngle(), amount);
+            EXPECT_TRUE(portal.flags & PORTAL_FULLY_OPEN);
+            leaf.SetDoorAngle(0);
+        }
+}
+
 TEST_F(FurnitureTest, HangsFromItsHook)
 {
     const VEC3 hook = {3, 4, 4};

@@ -2,7 +2,6 @@
 
 #include "interface/hud_local.h"
 #include "render/textures/textures.h"
-#include "tests/tech/text/database_file.h"
 
 namespace {
 
@@ -29,7 +28,7 @@ protected:
     {
         constexpr std::string_view TEXTS =
             " count0 count1 count2 rounds weaponname thrownname throwncount prompt0 prompt1 "
-            "promptmain promptline0 promptline1 checkpoint hint largehint trackerlabel ";
+            "promptmain promptline0 promptline1 hint largehint trackerlabel ";
         return TEXTS.find(" " + name + " ") != TEXTS.npos;
     }
 
@@ -123,78 +122,48 @@ TEST_F(HudTest, TheFirstThingThatCanBeDoneIsSaid)
     EXPECT_EQ(ListShown(PARTS), "") << "nothing can be done here";
 
     view.isCheckpointReached = view.isDoorLocked = true;
-    Show();
+    Show(0.9f);
     EXPECT_FALSE(view.isCheckpointReached) << "it has been told";
-    Show();
-    EXPECT_EQ(Get<UI_TEXT>("promptmain").GetTextId(), 386) << "beside the message";
-    EXPECT_EQ(ListShown({"checkpoint"}), "checkpoint ");
-    for (int i = 0; i < 20; ++i)
-        Show();
-    EXPECT_EQ(ListShown({"checkpoint"}), "");
+    Show(0.2f);
+    EXPECT_EQ(Get<UI_TEXT>("promptmain").GetTextId(), 84) << "a message stays for a second";
+    Show(0.1f);
+    EXPECT_EQ(Get<UI_TEXT>("promptmain").GetTextId(), 386);
 }
 
-TEST_F(HudTest, AWeaponThatStaysThereIsNamedWhenHeWantsIt)
+TEST_F(HudTest, AWeaponInReachIsNamedWithWhatCameOfIt)
 {
-    view.weaponInReach = {.name = "gun"_name, .nameText = 1};
-    Show();
-    EXPECT_EQ(ListShown({"promptmain", "promptline0"}), "");
-    view.isGunFull = true;
-    Show();
-    view.isGunFull = false;
-    Show();
-    EXPECT_EQ(ListShown({"promptmain", "promptline0"}), "promptmain promptline0 ");
-    for (int i = 0; i < 30; ++i)
-        Show();
-    EXPECT_EQ(ListShown({"promptmain", "promptline0"}), "");
-}
-
-TEST_F(HudTest, WhoTakesASecondGunLearnsHowToUseIt)
-{
-    const struct { bool hasPair; const char* shown; } cases[] = {{false, ""}, {true, "promptline1 "}};
-    for (const auto& [hasPair, shown] : cases) {
-        view.weapons[1] = {.name = "gun"_name, .nameText = 1, .hasPair = hasPair};
+    const struct { bool HUD_VIEW::*news; const char* shown; int32_t text; } cases[] = {
+        {nullptr, "promptmain ", 0},
+        {&HUD_VIEW::tookRounds, "promptmain promptline0 ", 434},
+        {&HUD_VIEW::tookWeapon, "promptmain promptline0 ", 445},
+        {&HUD_VIEW::isGunFull, "promptmain promptline0 ", 503},
+        {&HUD_VIEW::areSlotsFull, "promptmain promptline0 promptline1 ", 152},
+    };
+    for (const auto& [news, shown, text] : cases) {
+        view = {};
+        Show(3);
         view.weaponInReach = {.name = "gun"_name, .nameText = 1};
-        view.tookWeapon = true;
-        for (int i = 0; i < 12; ++i)
-            Show();
-        EXPECT_EQ(ListShown({"promptline1"}), shown);
+        if (news)
+            view.*news = true;
+        Show(0);
+        EXPECT_EQ(ListShown({"promptmain", "promptline0", "promptline1"}), shown);
+        if (text) {
+            EXPECT_EQ(Get<UI_TEXT>("promptline0").GetTextId(), text);
+        }
     }
 }
 
-TEST_F(HudTest, AHintStaysUntilItCanHaveBeenRead)
+TEST_F(HudTest, AHintIsThereUntilItIsTakenAway)
 {
-    for (const uint32_t hint : {5, 7, 6, 0, 0, 0})  // 7 is out of date before it can be shown
+    const struct { uint32_t hint; const char* shown; } steps[] = {
+        {5, "hint hintground "}, {7, "hint hintground "}, {0, ""}};
+    for (const auto& [hint, shown] : steps) {
         hud->ShowHint(hint);
-    const struct { float seconds; const char* shown; int32_t text; } steps[] = {
-        {2, "hint hintground ", 5}, {1, "hint hintground ", 6}, {3, "hint hintground ", 6}, {1, "", 6}};
-    for (const auto& [seconds, shown, text] : steps) {
-        hud->Update(seconds);
+        EXPECT_EQ(ListShown({"hint", "hintground", "largehint"}), shown);
         hud->HandleEvent(UI_EVENT::Enter);  // after a pause
         EXPECT_EQ(ListShown({"hint", "hintground", "largehint"}), shown);
-        EXPECT_EQ(Get<UI_TEXT>("hint").GetTextId(), text);
     }
-    hud->ShowHint(5);
-    hud->ShowHint(0);  // He has done it.
-    EXPECT_EQ(ListShown({"hint", "hintground"}), "");
-}
-
-TEST_F(HudTest, HintsHaveTheSameRoomWithEachDevice)
-{
-    LANGUAGE_loadDatabase(writeFile("hints.tdb", makeDatabase({{5, u"A long hint, which needs two lines in any case."}})),
-                          true);
-    layout = Load("[object 1]\nobjectname = hintground\nobjecttype = RECTANGLE\nwidth = 300\nheight = 50\n"
-                  "[object 2]\nobjectname = hint\nobjecttype = TEXT_EX\nfontpath = \\FONTS\\\nfname = impact.wff\n"
-                  "width = 280\nheight = 40\n");
-    int32_t width = 0;
-    for (int devices = 0; devices < 3; ++devices) {  // the layout stays, the screen is made anew
-        hud = std::make_unique<HUD_SCREEN>(*MAIN_getGameUI(), *layout);
-        hud->HandleEvent(UI_EVENT::Enter);
-        hud->ShowHint(5);
-        const int32_t now = Get<UI_TEXT>("hint").width;
-        EXPECT_LT(now, 280);
-        EXPECT_EQ(now, devices ? width : now);
-        width = now;
-    }
+    EXPECT_EQ(Get<UI_TEXT>("hint").GetTextId(), 7);
 }
 
 TEST_F(HudTest, TheTrackerAndAFailureComeAndGo)

@@ -277,27 +277,27 @@ protected:
 }  // namespace
 
 /// Neither the press that opened the question answers it, nor a click beside all boxes.
-TEST_F(OverlayTest, QuestionsAreAnsweredByKeys)
+TEST_F(OverlayTest, BoxesAreClickedAndOtherQuestionsTakeKeys)
 {
     constexpr uint32_t LEFT_BUTTON = 1;
     constexpr char16_t BOXES[] = u"\uE000 Leave \uE001 Stay \uE002 Save";
     FONT* const font = FONT_get("UI\\FONTS\\impact");
-    const struct { const char16_t* options; std::vector<uint32_t> keys; OVERLAY::ANSWER answer; } cases[] = {
-        {nullptr, {KEY_ENTER}, OVERLAY::First},
-        {nullptr, {KEY_DELETE}, OVERLAY::Third},
-        {BOXES, {KEY_ENTER}, OVERLAY::First},
-        {BOXES, {KEY_ESCAPE}, OVERLAY::Second},
-        {BOXES, {KEY_RIGHT, KEY_RIGHT, KEY_RIGHT, KEY_ENTER}, OVERLAY::Third},
-        {BOXES, {KEY_RIGHT, KEY_LEFT, KEY_ENTER}, OVERLAY::First},
-        {u"\uE000 Go on", {KEY_ESCAPE}, OVERLAY::First},
-    };
-    for (const auto& [options, keys, answer] : cases) {
-        Ask(options);
+    const struct { uint32_t key; OVERLAY::ANSWER answer; } cases[] = {
+        {KEY_ENTER, OVERLAY::First}, {KEY_ESCAPE, OVERLAY::Second}, {KEY_DELETE, OVERLAY::Third}};
+    for (const auto& [key, answer] : cases) {
+        Ask(nullptr);
         EXPECT_EQ(Step(KEY_F1, LEFT_BUTTON), OVERLAY::None);
-        for (const uint32_t key : keys)
-            Step(key);
-        EXPECT_EQ(s_answer, answer);
+        EXPECT_EQ(Step(key), answer);
         EXPECT_EQ(OVERLAY::GetActive(), nullptr);
+    }
+    const struct { int32_t x; OVERLAY::ANSWER answer; } places[] = {
+        {580, OVERLAY::Third}, {500, OVERLAY::Second}, {450, OVERLAY::First}};
+    for (const auto& [x, answer] : places) {
+        Ask(BOXES);
+        EXPECT_EQ(Step(KEY_ENTER), OVERLAY::None);
+        MOUSE_EVENT event = {.x = x * VIDMODE_getBWidth() / 640, .y = 290 * VIDMODE_getBHeight() / 480};
+        INPUT_messageHandler(MOUSE_MOVE, &event);
+        EXPECT_EQ(Step(KEY_F1, LEFT_BUTTON), answer) << x;
     }
     FONT_release(font);
 }

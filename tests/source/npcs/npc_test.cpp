@@ -156,6 +156,26 @@ TEST_F(NpcTest, ASilentShotKillsWhoExpectsNothing)
     EXPECT_FALSE(alert.IsDead());
 }
 
+/// A sniper's bullet in trunk or head is enough for anybody.
+TEST_F(NpcTest, ShotsOfAShotgunNeedNotMeetABone)
+{
+    NPC &enemy = Make("enemy", std::string(PLACE) + "affiliation = enemy\nhealth = 1000"),
+        &friendly = Make("friendly", "pos = -4 2 0\naffiliation = player");
+    StepFrame();
+    const auto meets = [](NPC& npc) {
+        const VEC3 beside = npc.GetPosition() + VEC3{0.5f, -2, 0.1f};
+        HIT_RESULT result;
+        return npc.HitTest(beside, beside + VEC3{0, 4, 0}, true, &result);
+    };
+    EXPECT_FALSE(meets(enemy));
+    MAIN_getPlayer()->GetArsenal()->AddWeapon("mossberg"_name);
+    MAIN_getPlayer()->GetArsenal()->SelectWeapon("mossberg"_name, Arsenal::RIGHT);
+    EXPECT_TRUE(meets(enemy));
+    EXPECT_FALSE(meets(friendly));
+    Shoot(enemy, {.isSniper = true});
+    EXPECT_TRUE(enemy.IsDead());
+}
+
 TEST_F(NpcTest, AGroupNoticesItsLosses)
 {
     NPC *members[] = {&MakeMember("a"), &MakeMember("b"), &MakeMember("c")};

@@ -3,9 +3,7 @@
 #include "base/maths/angles.h"
 #include "base/memory/pools.h"
 #include "collision/segmentcollider.h"
-#include "developer/gameconsole.h"
 #include "furniture/furniture.h"
-#include "npcs/npcinit.h"
 #include "tests/support/player_test.h"
 #include "weapons/arsenal.h"
 
@@ -17,9 +15,9 @@ using enum CONTROL_ACTION;
 class CoverTest : public PlayerTest
 {
 protected:
-    void Begin(float distance, float aside = 0)
+    void Begin(float distance)
     {
-        GetPlayer().SetPosition({-4.3f + aside, 4 - distance, 1}, 180);
+        GetPlayer().SetPosition({-4.3f, 4 - distance, 1}, 180);
         CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
         Step(0.3f);
         for (int i = 0; i < 40; ++i) {  // he looks at the foot of the wall
@@ -39,106 +37,39 @@ TEST_F(CoverTest, HisBackIsAtTheWallWithinTwoSeconds)
         Begin(distance);
         Tap(COVER);
         EXPECT_TRUE(GetPlayer().IsBehindCover()) << distance;
-        float fastest = 0;
-        for (int frame = 0; frame < 120; ++frame) {
-            const VEC3 before = GetPlayer().GetPosition();
-            StepFrame();
-            const VEC3 way = GetPlayer().GetPosition() - before;
-            fastest = std::max(fastest, std::hypot(way.x, way.y));
-        }
-        EXPECT_LT(fastest, 0.16f) << "without a jump, from " << distance;
+        Step(2);
         EXPECT_NEAR(GetGap(), 0.4f, 0.1f) << distance;
         EXPECT_LT(ANGLE_difference(GetPlayer().GetHeading(), 0), 2) << "he looks away from the wall";
         Tap(COVER);
         EXPECT_FALSE(GetPlayer().IsBehindCover());
-        Step(0.5f);
-        const VEC3 sight = MTX_getRow(CAMERAS::GetPlayerCamera()->GetMatrix(), 2);
-        EXPECT_LT(ANGLE_difference(GetPlayer().GetHeading(), ANGLE_headingFromVector(-sight.x, -sight.y)), 10)
-            << "he turns to where he looks";
     }
 }
 
-/// In a third of a second, and meanwhile nobody hits him over the wall.
-TEST_F(CoverTest, IsSafeFromThePressOn)
+/// By the key, in the open, and when he dies.
+TEST_F(CoverTest, LeavesTheWall)
 {
-    const auto isHitFrom = [](float y) {
-        const VEC3 position = GetPlayer().GetPosition();
-        HIT_RESULT result;
-        return GetPlayer().HitTest({position.x, y, position.z}, {position.x, 2 * position.y - y, position.z}, true, &result);
-    };
-    Begin(0.7f);
-    EXPECT_TRUE(isHitFrom(8));
-    Tap(COVER);
-    EXPECT_FALSE(isHitFrom(8));
-    EXPECT_TRUE(isHitFrom(-2)) << "but from behind";
-    EXPECT_TRUE(StepUntil(0.4f, [] { return GetPlayer().SettlesInCover(); }));
-    Step(1);
-    EXPECT_FALSE(isHitFrom(8));
-    EXPECT_TRUE(isHitFrom(-2));
-    Hold(ZOOM);
-    Step(1);
-    EXPECT_TRUE(isHitFrom(8)) << "he looks over it";
-}
-
-/// He is free at once when he wants to go elsewhere, and soon when something holds him up.
-TEST_F(CoverTest, GivesUpTheWay)
-{
-    const auto isOnHisWay = [this](CONTROL_ACTION push) {
-        Begin(2.5f);
+    const auto hide = [this] {
+        Begin(0.6f);
         Tap(COVER);
-        Hold(push);
-        Step(0.2f);
-        Release(push);
-        return GetPlayer().IsBehindCover();
+        Step(1);
+        EXPECT_TRUE(GetPlayer().IsBehindCover());
     };
-    EXPECT_TRUE(isOnHisWay(FORWARD));
-    Tap(COVER);  // an impatient thumb
-    Step(1.5f);
-    EXPECT_TRUE(GetPlayer().IsBehindCover());
+    hide();
     Tap(COVER);
-    EXPECT_FALSE(isOnHisWay(BACKWARD));
-
-    Begin(2.5f);
-    const VEC3 start = GetPlayer().GetPosition();
-    Tap(COVER);
-    EXPECT_TRUE(GetPlayer().IsBehindCover());
-    EXPECT_TRUE(StepUntil(0.5f, [&] {
-        GetPlayer().GetAnimation()->SetPosition(start);
-        return !GetPlayer().IsBehindCover();
-    }));
+    EXPECT_FALSE(GetPlayer().IsBehindCover());
+    hide();
+    GetPlayer().SetPosition({5.5f, 1.5f, 1});
+    EXPECT_FALSE(GetPlayer().IsBehindCover());
+    EXPECT_FALSE(GetPlayer().IsCrouched());
+    hide();
+    Step(5.1f);  // who has just come takes no damage
+    GetPlayer().TakeDamage(1000);
+    Step(0.1f);
+    EXPECT_FALSE(GetPlayer().EnterCover()) << "a script's";
+    EXPECT_EQ(GetPlayer().GetMode(), PLAYER_MODE::DOWN);
 }
 
-/// Only where he sees the sign, and in a fight not across the open.
-TEST_F(CoverTest, GoesNowhereUnasked)
-{
-    const auto comesToWall = [this] {
-        Tap(COVER);
-        Step(1.2f);
-        GetPlayer().LeaveCover();
-        return GetGap() < 1;
-    };
-    Begin(1.6f);
-    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(0);
-    Step(0.3f);
-    EXPECT_FALSE(comesToWall()) << "it is behind him";
-    GAMECONSOLE_define("DONT_SHOOT", 1, true);
-    NPC_INIT::CreateFromIni("[npc enemy]\nmodel = guard\nvisible = on\naffiliation = enemy\npos = -4.3 9 0\n");
-    for (const float distance : {2.5f, 3.8f}) {
-        Begin(distance);
-        EXPECT_EQ(comesToWall(), distance < 3) << distance;
-    }
-}
-
-TEST_F(CoverTest, AimsAsSoonAsHeIsThere)
-{
-    Begin(2.5f);
-    Tap(COVER);
-    Step(0.2f);
-    Tap(ZOOM);
-    EXPECT_TRUE(StepUntil(2.5f, [] { return GetPlayer().IsBehindCover() && GetPlayer().IsAiming(); }));
-}
-
-/// Who lets go of the aim is behind the wall again within half a second, also after a shot.
+/// Who aims no longer is soon where he was.
 TEST_F(CoverTest, ComesBackAtOnce)
 {
     GetPlayer().SetPosition({-27.5f, 7, 1}, 180);
@@ -150,13 +81,11 @@ TEST_F(CoverTest, ComesBackAtOnce)
     Step(5);
     Release(RIGHT);
     const VEC3 home = GetPlayer().GetPosition();
-    Hold(ZOOM);
+    Tap(ZOOM);
     Step(1);
     EXPECT_GT(GetPlayer().GetPosition().x - home.x, 0.4f);
-    Tap(ATTACK);
-    Step(0.2f);
-    Release(ZOOM);
-    Step(0.5f);
+    Tap(ZOOM);
+    Step(0.7f);
     EXPECT_LT(GetPlayer().GetPosition().x - home.x, 0.15f);
 }
 
@@ -309,28 +238,6 @@ TEST_F(CoverTest, AFastHandDoesNotTurnTheViewRound)
     }
 }
 
-/// Who came running may still hold the key.
-TEST_F(CoverTest, PullsAwayFromTheWall)
-{
-    Begin(2.5f);
-    Hold(FORWARD);
-    Tap(COVER);
-    Step(2.5f);
-    EXPECT_TRUE(GetPlayer().IsBehindCover());
-    Release(FORWARD);
-    LookAt(GetPlayer().GetPosition() + VEC3{10, 0, 0});
-    Hold(RIGHT);  // along the wall
-    Step(0.5f);
-    Release(RIGHT);
-    EXPECT_TRUE(GetPlayer().IsBehindCover());
-    LookAt(GetPlayer().GetPosition() + VEC3{0, 10, 0});
-    Hold(BACKWARD);
-    Step(0.1f);
-    EXPECT_TRUE(GetPlayer().IsBehindCover());
-    Step(0.3f);
-    EXPECT_FALSE(GetPlayer().IsBehindCover());
-}
-
 /// Who was hidden, as when the eye is in his head, comes back whole.
 TEST_F(CoverTest, HisHeadStaysOnHisNeck)
 {
@@ -384,43 +291,6 @@ TEST_F(CoverTest, AllocatesNothing)
     EXPECT_TRUE(MEM_availPool(NAME, &info));
     EXPECT_EQ(info.peak, 0u);
     EXPECT_TRUE(MEM_freePool(NAME));
-}
-
-/// He turns on the way. Only when his clip has turned him round, his heading flips.
-TEST_F(CoverTest, ComesAtAnAngleWithoutAJerk)
-{
-    for (const float distance : {1.2f, 3.0f, 3.8f}) {
-        Begin(distance, distance * 0.7f);
-        Tap(COVER);
-        ASSERT_TRUE(GetPlayer().IsBehindCover()) << distance;
-        for (int frame = 0; frame < 150; ++frame) {
-            const float before = GetPlayer().GetHeading();
-            StepFrame();
-            EXPECT_LT(std::abs(std::remainder(GetPlayer().GetHeading() - before, 180.0f)), 12) << distance << ", " << frame;
-        }
-        EXPECT_LT(ANGLE_difference(GetPlayer().GetHeading(), 0), 2);
-        Tap(COVER);
-        Step(0.5f);
-    }
-}
-
-/// Who wants to go to the wall in the middle of a throw throws first, and can shoot there.
-TEST_F(CoverTest, ThrowsBeforeHeGoes)
-{
-    Begin(2);
-    const Arsenal& arsenal = *GetPlayer().GetArsenal();
-    const int32_t rounds = arsenal.GetCurrentRounds(Arsenal::RIGHT);
-    Hold(THROW_ITEM);
-    Step(0.3f);
-    Tap(COVER);
-    Release(THROW_ITEM);
-    EXPECT_TRUE(StepUntil(0.5f, [] { return GetPlayer().IsBehindCover(); }));
-    EXPECT_EQ(arsenal.GetCurrentRounds(Arsenal::RIGHT), rounds) << "his gun is in his hand again";
-    Step(2);
-    Hold(ATTACK);
-    EXPECT_TRUE(StepUntil(0.7f, [&] { return arsenal.GetCurrentRounds(Arsenal::RIGHT) < rounds; }));
-    Release(ATTACK);
-    EXPECT_EQ(arsenal.GetMissileWeapon(Arsenal::THROWN_SLOT)->count, 2);
 }
 
 }  // namespace

@@ -261,40 +261,6 @@ TEST_F(FightingTest, ChangesWeaponsRoundAndRoundInAFight)
     EXPECT_EQ(arsenal.GetCurrentWeapon(Arsenal::RIGHT)->GetSpec().nameHash, "Beretta"_name);
 }
 
-/// Who looked along the gun goes on doing so when it is loaded, unless he pressed the button again or ran away. The view is
-/// there before.
-TEST_F(FightingTest, AimsAfterReloadingAsBefore)
-{
-    constexpr struct { const char* name; bool aims, presses, runs, aimsThen; } CASES[] = {
-        {"as before", true, false, false, true},   {"thinks better of it", true, true, false, false},
-        {"never did", false, false, false, false}, {"asks for it", false, true, false, true},
-        {"runs away", true, false, true, false}};
-    const auto getView = [] { return VQ_CAMERA_getFovX(CAMERAS::GetPlayerRenderCamera()); };
-    const float wide = getView();
-    for (const auto& [name, aims, presses, runs, aimsThen] : CASES) {
-        if (aims)
-            Tap(ZOOM);
-        Tap(ATTACK);
-        Step(1.5f);
-        Tap(RELOAD);
-        Step(0.3f);
-        if (presses)
-            Tap(ZOOM);
-        if (runs)
-            Hold(FORWARD);
-        Step(0.8f);
-        EXPECT_EQ(getView() < wide * 0.9f, aimsThen) << name;
-        EXPECT_LT(GetGun().RoundsRemaining, 12) << "his hands go on loading";
-        Release(FORWARD);
-        Step(3);
-        EXPECT_EQ(GetGun().RoundsRemaining, 12) << name;
-        EXPECT_EQ(getView() < wide * 0.9f, aimsThen) << name;
-        if (aimsThen)
-            Tap(ZOOM);
-        Step(0.5f);
-    }
-}
-
 /// He does not fire by himself later on, and stays behind his wall; a trigger that is still pulled fires.
 TEST_F(FightingTest, ForgetsShotsWhileHeLoads)
 {
@@ -561,26 +527,6 @@ TEST_F(FightingTest, WhoExpectsNothingFallsAtOnce)
         Step(0.2f);
         Tap(MELEE);
         EXPECT_TRUE(StepUntil(0.6f, [&] { return man.IsDead(); })) << distance;
-        man.Delete();
-        Step(1.5f);
-    }
-}
-
-/// From behind a low wall, too, and whoever stands beside him there.
-TEST_F(FightingTest, StrikesOutOfCover)
-{
-    for (const float heading : {90.0f, 0.0f, 180.0f, 300.0f}) {
-        GetPlayer().SetPosition({-16, 8, 1}, 90);
-        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(90);
-        Step(0.7f);
-        Tap(COVER);
-        Step(2);
-        ASSERT_TRUE(GetPlayer().IsBehindCover());
-        const VEC3 position = GetPlayer().GetPosition();
-        NPC& man = MakeMan(VEC3{position.x, position.y, 0} + ANGLE_getFacing(heading) * 1.4f);
-        Step(0.3f);
-        Tap(MELEE);
-        EXPECT_TRUE(StepUntil(1.5f, [&] { return man.health < 100; })) << heading;
         man.Delete();
         Step(1.5f);
     }

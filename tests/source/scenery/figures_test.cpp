@@ -86,21 +86,6 @@ TEST_F(FigureTest, HasFourPartsAndNoMore)
     EXPECT_EQ(m_figure.GetSubModelMatrix(4), nullptr);
 }
 
-TEST_F(FigureTest, AHandShowsOneOfItsShapes)
-{
-    VQ_MODEL* const relaxed = Add(6);
-    GAMECONTEXT_addModel(GAMECONTEXT_WORLD, relaxed);
-    EXPECT_EQ(m_figure.AddHandShape(m_name.c_str(), 14, ANIM_HAND_OPEN), nullptr) << "there is no such hand";
-    VQ_MODEL* const points = m_figure.AddHandShape(m_name.c_str(), 6, ANIM_HAND_POINTS);
-    m_figure.SetHandShape(6, ANIM_HAND_POINTS);
-    EXPECT_TRUE(IsShown(points));
-    EXPECT_FALSE(IsShown(relaxed));
-    m_figure.SetHandShape(6, ANIM_HAND_GRIPS);  // nobody has added it
-    EXPECT_TRUE(IsShown(points));
-    m_figure.SetHandShape(6, ANIM_HAND_RELAXED);
-    EXPECT_EQ(m_figure.GetPart(0), relaxed);
-}
-
 TEST_F(FigureTest, AHeadsOwnBonesFollowTheVoice)
 {
     VQ_MODEL* const head = Add(1);

@@ -2,6 +2,7 @@
 #include "scripts/outcome.h"
 
 #include "developer/gameconsole.h"
+#include "furniture/furniture.h"
 #include "levels/levelfiles.h"
 #include "npcs/npc.h"
 #include "npcs/npcinit.h"
@@ -63,6 +64,7 @@ TEST_F(OutcomeTest, LinesAreTakenOrRefused)
         {"npcgroup guards move 1 2 3", "Outcome not available for NPCGROUP", ""},
         {"npc guard lookat 1 2 3", "", ""},
         {"npc guard lookat player now", NO_DATA, UNKNOWN},
+        {"player lookat player", NO_DATA, UNKNOWN},
         {"npc guard state state_dance", "", "there is no such state"},
         {"player", "", UNKNOWN},
         {"player pause", NO_DATA, UNKNOWN},
@@ -167,6 +169,20 @@ TEST_F(OutcomeTest, TheConsoleDoesAtOnceWhatALineSays)
     EXPECT_TRUE(MAIN_isPauseLocked());
     GAMECONSOLE_execute("outcome game pausedisable");  // no assertion: somebody is typing
     GAMECONSOLE_execute("outcome");
+
+    clearLog();
+    GAMECONSOLE_execute("?");
+    EXPECT_THAT(log(), testing::Not(HasSubstr("Unknown outcome"))) << "each command says how it is used";
+}
+
+TEST_F(OutcomeTest, WhatSomebodyHoldsIsNotTakenFromHim)
+{
+    NPC_INIT::CreateFromIni("[npc man]\nmodel = guard\nvisible = on\npos = 0 6 0\nweapon = Beretta\n");
+    FURNITURE* const gun = FURNITURE::Find("beretta"_name);
+    ASSERT_TRUE(gun && gun->holder);
+    GAMECONSOLE_execute("outcome furniture beretta delete");
+    GAMECONSOLE_execute("outcome furniture beretta damage 100");
+    EXPECT_FALSE(gun->IsDying());
 }
 
 TEST_F(OutcomeTest, NobodyIsPutOutsideAllRooms)

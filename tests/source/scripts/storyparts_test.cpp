@@ -139,7 +139,7 @@ TEST_F(StoryPartsTest, PeopleComeInWaves)
 {
     Make("pattern", "pos = 4 6 0\nvisible = off\n");
     AddEntities("[monster_generator gate]\npos = 0, 8, 1\nnpc = pattern\nnum_spawns = 2\nnum_per_spawn = 3\n"
-                "spawn_delay = 1\nactive = on\nonscreen = on\n");
+                "spawn_delay = 1\nactive = on\n");
     const MONSTERGEN& generator = *MONSTERGEN::Find("gate"_name);
     const auto count = [&] { return generator.GetGroup() ? generator.GetGroup()->GetMemberCount() : 0; };
     for (int wave = 0; wave < 2; ++wave) {

@@ -108,10 +108,18 @@ TEST_F(CarTest, AShotThroughAnOpenDoorHitsWhoSitsThere)
     EXPECT_LT(m_van.GetDamage(), 5);
     m_van.ResetSection(CAR_SECTION::FRONT_RIGHT_DOOR, 80);
     m_van.ApplyHit(hit, nullptr);
-    EXPECT_NEAR(m_van.GetDamage(), 40, 5);
-    for (int i = 0; i < 3; ++i)
+    EXPECT_GT(m_van.GetDamage(), 40 / m_van.GetResistance());
+    for (int i = 0; i < 1000; ++i)
         m_van.ApplyHit(hit, nullptr);
     EXPECT_LT(m_van.GetDamage(), 100) << "it lasts";
+}
+
+TEST_F(CarTest, SmokesOnceItIsHit)
+{
+    m_helicopter.ApplyDamage(5, FURNITURE_DAMAGE_IMPACT);
+    EXPECT_FALSE(m_helicopter.GetAttachedEffect());
+    m_helicopter.ApplyDamage(10, FURNITURE_DAMAGE_IMPACT);
+    EXPECT_TRUE(m_helicopter.GetAttachedEffect());
 }
 
 TEST_F(CarTest, HelicopterFliesToAndFroNoseFirst)

@@ -97,21 +97,6 @@ TEST_F(ClipsTest, LeftAndRightAreExchanged)
     EXPECT_NEAR(left.z, right.z, 0.001f);
 }
 
-TEST_F(ClipsTest, HandsChangeTheirShapeOnTheWayFromPoseToPose)
-{
-    ASSERT_TRUE(Read(
-        "pose shows from stand\nright_fingers 2\npose carries from stand\nright_fingers -1\n"
-        "clip points 21 frames\n0 stand\n20 shows\nclip left from points exchanged\nclip takes 5 frames\n0 carries\n"));
-    ASSERT_TRUE(Build("left"));
-    ASSERT_EQ(animation.events.size(), 2u);
-    EXPECT_EQ(animation.events[0].flags, ANIM_getHandEvent(0, ANIM_HAND_OPEN));
-    EXPECT_EQ(animation.events[1].flags, ANIM_getHandEvent(0, ANIM_HAND_POINTS));
-    EXPECT_GT(animation.events[1].frame, 10);
-    ASSERT_TRUE(Build("takes"));
-    ASSERT_EQ(animation.events.size(), 1u);
-    EXPECT_EQ(animation.events[0].flags, ANIM_getHandEvent(1, ANIM_HAND_GRIPS));
-}
-
 TEST_F(ClipsTest, FaultyLinesAreNamed)
 {
     EXPECT_FALSE(Read("clip lost 10 frames\n0 nobody\n"));

@@ -53,20 +53,6 @@ TEST_F(SurfaceTest, ClosesRoomsAndBlocksIntoOneSkin)
     EXPECT_NEAR(floor, 80 - 3 - 2.6f, 1e-3f) << "nothing is left under the blocks";
 }
 
-TEST_F(SurfaceTest, AWallWinsOverTheBarrierInItsPlace)
-{
-    std::vector<MODEL_OBJECT> objects;
-    ASSERT_TRUE(BUILD_readRooms(writeFile("quay.rooms", "room quay 0 0 0 10 8 4\nwest barrier\nbottom stone\n"
-                                                        "block wall -0.2 0 0 0 3 4\neast stone\n"),
-                                objects));
-    float wall = 0, barrier = 0;
-    for (const SURFACE_TRIANGLE& triangle : BUILD_makeSurface(objects, std::vector<std::string>{"stone", "barrier"}))
-        if (std::ranges::all_of(triangle.corners, [](const VEC3& corner) { return corner.x == 0; }))
-            (triangle.material ? barrier : wall) += getArea(triangle);
-    EXPECT_NEAR(wall, 3 * 4, 1e-3f);
-    EXPECT_NEAR(barrier, 5 * 4, 1e-3f);
-}
-
 TEST_F(SurfaceTest, PutsPrismsAroundFineMeshes)
 {
     constexpr int SIDES = 40;

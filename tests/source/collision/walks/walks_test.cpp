@@ -196,7 +196,7 @@ private:
             if (dot(cross(*corners[(i + 1) % 3] - *corners[i], point - *corners[i]), normal) < 0)
                 return;
         const COLLISMATERIAL* const material = COLLISMATERIAL::GetByIndex(mesh.GetMaterial(face));
-        surfaces.push_back({distance, normal, slope < 0 && !material->HoldsOnlyPeople() ? material : nullptr});
+        surfaces.push_back({distance, normal, slope < 0 ? material : nullptr});
     }
     void AddShape(const CPrimitive& shape, const COLLISMATERIAL& material)
     {

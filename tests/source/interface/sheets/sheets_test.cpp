@@ -1,13 +1,16 @@
 // Every screen once, without a complaint in the log. To look at them: in build/game,
 //     SHEETS=/tmp SHEET_SIZE=1280x720 ../bin/test_source_interface_sheets
-// joins their pictures to /tmp/1280x720.png, over a black and over a white world.
+// joins their pictures to /tmp/1280x720-black.png and -white.png, the colours of the world behind. SHEET_LANGUAGE is 0 for English to 4
+// for Spanish; SHEET_PAD=1 shows them as with a pad.
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <filesystem>
 
+#include "base/startup/title.h"
 #include "base/startup/videomode.h"
 #include "frontend/languages.h"
+#include "frontend/savegames.h"
 #include "interface/drawing.h"
 #include "interface/hud_local.h"
 #include "interface/overlay.h"
@@ -32,12 +35,13 @@ class SHEET
 {
 public:
     SHEET(int width, int height, int pictures)
-        : m_scale(std::max(width / 640, 1)),
+        : m_scale((width + 639) / 640),
           m_width(width / m_scale),
           m_height(height / m_scale),
           m_columns(static_cast<int>(std::ceil(std::sqrt(pictures)))),
-          m_sheet(m_columns * m_width, (pictures + m_columns - 1) / m_columns * m_height)
+          m_sheet{m_columns * m_width, (pictures + m_columns - 1) / m_columns * m_height, {}}
     {
+        m_sheet.rgb.resize(size_t(m_sheet.width) * m_sheet.height * 3);
     }
 
     /// Large ones become smaller.
@@ -64,7 +68,7 @@ private:
     }
 
     int m_scale, m_width, m_height, m_columns, m_count = 0;
-    DRAWING_SHEET m_sheet;
+    DRAWING_PICTURE m_sheet;
 };
 
 // ---- What there is to see -------------------------------------------------------------------------------------------
@@ -93,8 +97,21 @@ constexpr HUD_STATE HUD_STATES[] = {
     {"weak", [](HUD_VIEW& view) { view.health.value = 12, view.armour.value = 0, view.isAmmunitionLow = true; }},
     {"door", [](HUD_VIEW& view) { view.isDoorOpenable = true; }},
     {"locked", [](HUD_VIEW& view) { view.isDoorLocked = true; }},
-    {"weapon", [](HUD_VIEW& view) { view.weaponInReach = {.name = "sniper"_name, .nameText = 293}; }},
+    {"checkpoint", [](HUD_VIEW& view) { view.isCheckpointReached = true; }},
+    {"blow", [](HUD_VIEW& view) { view.canHeadbutt = true; }},
+    {"gun", [](HUD_VIEW& view) { view.canMount = true; }},
+    {"weapon",
+     [](HUD_VIEW& view) {
+         view.weaponInReach = {.name = "sniper"_name, .nameText = 293};
+         view.areSlotsFull = true;
+     }},
+    {"taken",
+     [](HUD_VIEW& view) {
+         view.weaponInReach = {.name = "sniper"_name, .nameText = 293};
+         view.tookRounds = true;
+     }},
     {"medicine", [](HUD_VIEW& view) { view.pickupKind = 4; }},
+    {"clock", [](HUD_VIEW& view) { view.pickupKind = 7; }},
     {"scope", [](HUD_VIEW& view) { view.isScopeShown = true; }},
     {"hint", [](HUD_VIEW&) {}, 831},
     {"failure", [](HUD_VIEW&) {}, 841 | HUD_HINT_FAILURE},
@@ -112,7 +129,9 @@ protected:
     {
         const VIDMODE mode = {.width = width, .height = height, .bpp = 32, .flags = VIDMODE_WINDOWED};
         VIDMODE_setCurrent(&mode);
-        g_settings.keyboard = true;
+        g_settings.keyboard = !std::getenv("SHEET_PAD");
+        if (const char* language = std::getenv("SHEET_LANGUAGE"))
+            REG_setLanguage(static_cast<uint32_t>(std::atoi(language)));
         ASSERT_TRUE(MAIN_openGame());
         LanguageSelect::LoadDatabase();
         m_menus = UIManager::LoadUI("UI\\ui.INI", "FEUI");
@@ -132,10 +151,18 @@ protected:
         }
         return D3DTEST_readSurface(VQ_RENDER_getFrameColour());
     }
-    std::vector<uint32_t> DrawMenu(D3DCOLOR world, const char* name)
+    std::vector<uint32_t> DrawMenu(D3DCOLOR world, UI& menus, const char* name)
     {
-        m_menus->GotoScreenByName(name);
-        return Draw(world, [this](float seconds) { m_menus->Update(seconds); });
+        menus.GotoScreenByName(name);
+        const auto frame = Draw(world, [&](float seconds) { menus.Update(seconds); });
+        menus.SetScreen(nullptr);
+        return frame;
+    }
+    std::vector<uint32_t> DrawQuestion(D3DCOLOR world)
+    {
+        const auto frame = Draw(world, [](float) { OVERLAY::UpdateActive(); });
+        OVERLAY::DestroyAll();
+        return frame;
     }
     std::vector<uint32_t> DrawHud(D3DCOLOR world, const HUD_STATE& state)
     {
@@ -164,23 +191,29 @@ TEST_F(SheetTest, ShowsEveryScreen)
     int width = 0, height = 0;
     ASSERT_EQ(std::sscanf(size.c_str(), "%dx%d", &width, &height), 2);
     Open(width, height);
-    SHEET sheet(width, height, 2 * (std::size(MENUS) + std::size(HUD_STATES) + 2));
     for (const D3DCOLOR world : {BLACK, WHITE}) {
+        SHEET sheet(width, height, std::size(MENUS) + std::size(HUD_STATES) + 6);
         for (const char* name : MENUS)
-            sheet.Add(DrawMenu(world, name));
-        m_menus->SetScreen(nullptr);
+            sheet.Add(DrawMenu(world, *m_menus, name));
+        for (const char* name : {"PAUSE", "Profile"})
+            sheet.Add(DrawMenu(world, *MAIN_getGameUI(), name));
         for (const HUD_STATE& state : HUD_STATES)
             sheet.Add(DrawHud(world, state));
         LEVEL_LOADING_SCREEN loading;
         sheet.Add(Draw(world, [&](float seconds) { loading.Draw(seconds); }));
-        auto* const question = new OVERLAY([](OVERLAY&) { return true; });
-        question->SetLine(0, LANGUAGE_getString(63));
-        question->SetOptions(LANGUAGE_getString(500));
-        sheet.Add(Draw(world, [](float) { OVERLAY::UpdateActive(); }));
-        OVERLAY::DestroyAll();
+        for (const int32_t options : {500, 501}) {
+            auto* const question = new OVERLAY([](OVERLAY&) { return true; });
+            question->SetLine(0, LANGUAGE_getString(20));
+            question->SetLine(1, LANGUAGE_getString(144));
+            question->SetOptions(LANGUAGE_getString(options));
+            sheet.Add(DrawQuestion(world));
+        }
+        SAVE_SLOT slot = {453, {.level = "m19"_name}};
+        FE_SaveGame::DeletePrompt(slot);
+        sheet.Add(DrawQuestion(world));
+        if (folder)
+            sheet.Write(std::filesystem::path(folder) / (size + (world == BLACK ? "-black.png" : "-white.png")));
     }
-    if (folder)
-        sheet.Write(std::filesystem::path(folder) / (size + ".png"));
     MAIN_closeGame();
 }
 
