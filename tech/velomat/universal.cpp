@@ -63,8 +63,9 @@ void CUniversal::PrepareTwist(float angle, const CVector3& axis)
 /// The place on an ellipse's quarter that is nearest to a point in that quarter: it goes there along the curvature.
 static void FindNearest(float half1, float half2, float& x, float& y)
 {
-    float cosine = std::sqrt(0.5f), sine = cosine;
-    for (int i = 0; i < 4; i++) {
+    const float size = std::hypot(x / half1, y / half2);
+    float cosine = x / half1 / size, sine = y / half2 / size;
+    for (int i = 0; i < 8; i++) {
         const float flatness = half1 * half1 - half2 * half2;
         const float centreX = flatness * cosine * cosine * cosine / half1;
         const float centreY = -flatness * sine * sine * sine / half2;
