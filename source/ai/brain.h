@@ -51,8 +51,6 @@ public:
     uint32_t GetChangeCount() const { return m_changeCount; }  ///< Of states, and jumps along his round.
     void CountChange() { ++m_changeCount; }
 
-    bool IsCalm() const { return m_stateId == AI_STATE_ID::PATROL || m_stateId == AI_STATE_ID::ANIM; }
-
     // ---- Speech ----
     bool Speak(SPEECH_LOGIC logic);  ///< False: he says nothing.
     void StartSpeech(uint32_t voice);  ///< Of a sound that plays; his mouth moves with it.

@@ -20,14 +20,13 @@ bool touchesObject(const CPrimitive& primitive, const LOOSE_OBJECT& object)
 
 bool touchesEntity(const CPrimitive& primitive, CELLENTITY& entity, const COLLIS_QUERY& query)
 {
-    const bool isPickup = entity.type == CELLENTITY_PICKUP;
-    if (entity.IsDying() || &entity == query.thing || !(isPickup ? query.asksPickups : query.kinds >> entity.type & 1))
+    if (entity.IsDying() || &entity == query.thing || !(query.kinds >> entity.type & 1))
         return false;
     if (entity.type == CELLENTITY_NPC || entity.type == CELLENTITY_CORPSE) {
         const CharacterCollider* const collider = entity.GetCollider();
         return collider && &entity != query.entity && CONSTRAINTS::PrimitivesTouch(primitive, *collider->shape);
     }
-    if (!isPickup && entity.type != CELLENTITY_FURNITURE && entity.type != CELLENTITY_CAR)
+    if (entity.type != CELLENTITY_FURNITURE && entity.type != CELLENTITY_CAR)
         return false;
     const auto& object = static_cast<LOOSE_OBJECT&>(entity);
     return !object.holder && touchesObject(primitive, object) && object.material->IsSeenBy(query.seenBy);

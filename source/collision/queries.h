@@ -13,7 +13,6 @@ struct COLLIS_QUERY {
     CELL* cell;                    ///< Null: nothing is touched.
     uint32_t kinds = 0;            ///< Bit t for entities of type t: furniture, people (3), corpses and cars.
     uint32_t seenBy = 0;           ///< COLLIS_SEEN_BY.
-    bool asksPickups = false;      ///< Open boxes and their like hold up who walks.
     bool asksStatic = false;       ///< The shapes that belong to the cell,
     bool asksMesh = false;         ///< its mesh,
     bool asksNeighbours = false;   ///< the cells behind portals that the shape reaches.

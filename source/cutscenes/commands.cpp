@@ -47,22 +47,6 @@ void holster(PLAYER& player)
     player.StowWeapons();
 }
 
-void hold(PLAYER& player)
-{
-    if (player.GetMode() == PLAYER_MODE::DOWN)
-        return;
-    player.SetMode(PLAYER_MODE::SCRIPTED);
-    player.StopMoving();
-}
-
-void disarm(PLAYER& player)
-{
-    if (player.GetMode() == PLAYER_MODE::DOWN)
-        return;
-    player.SetMode(PLAYER_MODE::SCRIPTED);
-    player.DisableCombat();
-}
-
 void resume(PLAYER& player)
 {
     if (!FE::IsLevelInBackground())
@@ -104,9 +88,9 @@ constexpr CUT_SCENE_EVENT_KIND COMMANDS[] = {
     {"StopAllSounds",       0, command<[] { SOUND_StopSound(SOUND_ALL); }>},
     {"GameOver",            0, command<endGame>},
     {"HolsterWeapons",      0, command<holster>},
-    {"PlayerPause",         0, command<hold>},
+    {"PlayerPause",         0, command<[](PLAYER& player) { player.HoldForScript(); }>},
     {"PlayerResume",        0, command<resume>},
-    {"PlayerDisableCombat", 0, command<disarm>},
+    {"PlayerDisableCombat", 0, command<[](PLAYER& player) { player.DisableCombat(); }>},
     {"PlayerAllowCombat",   0, command<[](PLAYER& player) { player.ResumeControl(); }>},
     {"PlayerMortal",        0, command<[](PLAYER& player) { player.SetImmortal(false); }>},
     {"PlayerImmortal",      0, command<[](PLAYER& player) { player.SetImmortal(true); }>},

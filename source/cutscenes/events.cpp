@@ -25,30 +25,6 @@ void CutSceneEventTimed::Stop()
         End();
 }
 
-// ---- The player -----------------------------------------------------------------------------------------------------
-
-PLAYER* CUT_SCENE_PLAYER::Claim()
-{
-    PLAYER* const player = MAIN_getPlayer();
-    if (!player || player->GetMode() == PLAYER_MODE::DOWN)
-        return nullptr;
-    if (!std::exchange(m_isClaimed, true))
-        player->ClaimScript();
-    return player;
-}
-
-PLAYER* CUT_SCENE_PLAYER::Get() const
-{
-    return m_isClaimed ? MAIN_getPlayer() : nullptr;
-}
-
-void CUT_SCENE_PLAYER::Release()
-{
-    if (PLAYER* const player = Get())
-        player->ReleaseScript();
-    m_isClaimed = false;
-}
-
 // ---- Lines ----------------------------------------------------------------------------------------------------------
 
 namespace {

@@ -74,23 +74,6 @@ private:
     bool m_isRunning = false;
 };
 
-/// The player, while an event moves him. He is given back with it at the latest.
-class CUT_SCENE_PLAYER
-{
-public:
-    CUT_SCENE_PLAYER() = default;
-    ~CUT_SCENE_PLAYER() { Release(); }
-    CUT_SCENE_PLAYER(const CUT_SCENE_PLAYER&) = delete;
-    CUT_SCENE_PLAYER& operator=(const CUT_SCENE_PLAYER&) = delete;
-
-    PLAYER* Claim();      ///< Null: there is none, or he lies on the ground.
-    PLAYER* Get() const;  ///< Null also when he is not claimed.
-    void Release();
-
-private:
-    bool m_isClaimed = false;
-};
-
 /// What the files of events say of theirs.
 struct CUT_SCENE_EVENT_KIND {
     const char* name;

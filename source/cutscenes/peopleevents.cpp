@@ -2,6 +2,7 @@
 #include "cutscenes/events.h"
 #include "navigation/waypoint.h"
 #include "npcs/npc.h"
+#include "player/claim.h"
 #include "player/player.h"
 #include "program/state.h"
 #include "world/heading.h"
@@ -78,7 +79,7 @@ private:
     HASHNAME m_character;
     bool m_isLocked, m_isRestored;
     PLACE m_before;
-    CUT_SCENE_PLAYER m_player;
+    PLAYER_CLAIM m_player;
 };
 
 /// PlayerPosition SECONDS X Y Z HEADING locked/- restore/-

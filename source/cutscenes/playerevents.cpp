@@ -3,6 +3,7 @@
 #include "cutscenes/events.h"
 #include "navigation/waypoint.h"
 #include "npcs/npc.h"
+#include "player/claim.h"
 #include "player/player.h"
 #include "program/state.h"
 
@@ -55,8 +56,9 @@ private:
         PLAYER* const player = FindTarget() ? m_player.Claim() : nullptr;
         if (!player)
             return false;
-        player->ClearScript();
+        const uint32_t before = player->GetScriptNumber();
         Start(*player, scene);
+        m_action = player->GetScriptNumber() == before ? 0 : player->GetScriptNumber();
         return true;
     }
     /// The user may have him back already.
@@ -69,13 +71,15 @@ private:
     void End() final
     {
         PLAYER* const player = m_player.Get();
-        if (player && player->GetMode() == PLAYER_MODE::SCRIPTED)
+        if (player && player->GetMode() == PLAYER_MODE::SCRIPTED && m_action && player->GetScriptNumber() == m_action)
             Arrive(*player);
         m_player.Release();
     }
 
+    uint32_t m_action = 0;  ///< Its number. 0: he is busy with another one, and this one ends with that.
+
 protected:
-    CUT_SCENE_PLAYER m_player;
+    PLAYER_CLAIM m_player;
 };
 
 /// PlayerMoveTo X Y Z Run

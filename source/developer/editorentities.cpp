@@ -4,6 +4,7 @@
 
 #include "cameras/camera.h"
 #include "developer/editor_local.h"
+#include "furniture/furniture.h"
 #include "levels/levelfiles.h"
 #include "navigation/node.h"
 #include "navigation/spline.h"
@@ -293,12 +294,14 @@ void DeleteEntity(ENTITY* entity, const std::string& text, uint32_t change)
     EndDrag();
     Select(nullptr, false);
     const STEP step = {STEP::DELETED, entity->GetName(), text, entity->GetPosition()};
-    const bool isWaypoint = GetKind(entity) == KIND_WAYPOINT;
+    const KIND kind = GetKind(entity);
     if (change & CHANGE_REPORT)
         report(DELETED, *entity, "");
+    if (change & CHANGE_GAME && (kind == KIND_FURNITURE || kind == KIND_PICKUP))
+        static_cast<FURNITURE*>(entity)->TakeAway();  // what leans on it falls
     if (change & CHANGE_GAME)
         entity->Destroy();
-    if (isWaypoint)
+    if (kind == KIND_WAYPOINT)
         WAYPOINT_SPLINE::RebuildAll();
     if (change & CHANGE_UNDOABLE)
         PushUndo(step);

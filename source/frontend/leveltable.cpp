@@ -130,7 +130,7 @@ bool FE::StartLevelFromDetails(const LevelDetails* level, int32_t section, LEVEL
 {
     if (!request(*level, std::max(section, 1), mode))
         return false;
-    MAIN_getGame()->BeginLevel({});
+    MAIN_getGame()->ResetPlayerSave();
     MAIN_getGameUI()->SetScreen(nullptr);
     return true;
 }

@@ -133,6 +133,7 @@ public:
 
     AI_FILE_INIT traits;  ///< His health is the most that he can have.
     float health;
+    float secondsLookedAt = 0;  ///< By the player, until he looks away from him.
     float accuracy, memoryTimeout, helmetSeparation;
     float reactionTime = 0;
     HASHNAME navNodes;  ///< The set of nodes that he uses.

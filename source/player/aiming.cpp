@@ -1,4 +1,5 @@
 // Where he aims, and how his body follows: first the torso, then the legs.
+#include "player/clips.h"
 #include "player/player.h"
 
 #include <algorithm>
@@ -30,11 +31,13 @@ bool PLAYER::CanShootFromHere() const
     return m_mode != PLAYER_MODE::COVER || m_cover.IsOut();
 }
 
-/// Seen from his shoulder.
+/// Seen from his shoulder. A gun in one hand points a little further to the right.
 void PLAYER::FindAim()
 {
     const VEC3 way = m_aim.point - m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM);
-    m_aim.heading = ANGLE_headingFromVector(-way.x, -way.y);
+    constexpr float ONE_HANDED = 6;
+    const bool isStraight = m_mode == PLAYER_MODE::MOUNTED || m_arsenal->GetCurrentHold(Arsenal::RIGHT) == HOLD_BOTH_HANDED;
+    m_aim.heading = ANGLE_wrap(ANGLE_headingFromVector(-way.x, -way.y) + (isStraight ? 0 : ONE_HANDED));
     m_aim.pitch = std::atan2(way.z, std::hypot(way.x, way.y)) / TO_RADIANS;
 }
 
@@ -70,8 +73,8 @@ void PLAYER::BendTorso(float pitch)
     const bool hasBlade = m_arsenal->GetCurrentWeaponType(Arsenal::RIGHT) == WeaponSpec::Melee;
     const float target = hasBlade ? std::clamp(pitch, -WITH_BLADE, 0.0f) : std::clamp(pitch, -STEEPEST, STEEPEST);
     m_aim.bend = approach(m_aim.bend, target, (target == 0 ? FALL : RISE) * m_frameTime);
-    const float twist = m_aim.torso * TO_RADIANS;
-    m_spine.SetAim(-m_aim.bend * std::cos(twist), m_aim.bend * std::sin(twist));
+    const float twist = m_aim.torso * TO_RADIANS, bend = m_zoom.IsOn() ? m_aim.bend / 2 : m_aim.bend;
+    m_spine.SetAim(-bend * std::cos(twist), bend * std::sin(twist));
 }
 
 // ---- Legs -----------------------------------------------------------------------------------------------------------
@@ -94,7 +97,7 @@ void PLAYER::TurnLegs()
 
 void PLAYER::StartTurn(int32_t degrees)
 {
-    constexpr uint16_t STANDING[] = {203, 204}, CROUCHED[] = {217, 218};
+    constexpr uint16_t STANDING[] = {CLIP::TURN_LEFT, CLIP::TURN_RIGHT}, CROUCHED[] = {CLIP::CROUCH_TURN_LEFT, CLIP::CROUCH_TURN_RIGHT};
     constexpr float BLEND = 0.0334f;
     if (m_turn.isActive)
         return;
@@ -117,7 +120,7 @@ void PLAYER::UpdateTurn()
 /// On the spot. The clip goes on when he faces the right way already.
 bool PLAYER::IsTurningInPlace() const
 {
-    constexpr uint16_t CLIPS[] = {203, 204, 217, 218};
+    constexpr uint16_t CLIPS[] = {CLIP::TURN_LEFT, CLIP::TURN_RIGHT, CLIP::CROUCH_TURN_LEFT, CLIP::CROUCH_TURN_RIGHT};
     const bool isShown = std::ranges::any_of(CLIPS, [&](uint16_t clip) { return m_anim.IsPlayingAnim(clip); });
     return m_turn.isActive || (isShown && !m_anim.IsFinished());
 }

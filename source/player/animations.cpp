@@ -5,25 +5,37 @@
 #include "animation/database.h"
 #include "animation/morphs.h"
 #include "base/debug/debug.h"
+#include "player/clips.h"
 #include "player/player.h"
 #include "weapons/arsenal.h"
 
 namespace {
 
+using namespace CLIP;
+
 /// In the order of PLAYER_ANIM.
 struct LOCOMOTION { uint16_t slots[PLAYER_ANIMS]; };
 enum LOCOMOTION_KIND : int32_t { STANDING, CROUCHED, WADING };
 constexpr LOCOMOTION LOCOMOTIONS[][2] = {  // unarmed, armed
-    {{{33, 173, 175, 177, 179, 181, 192, 183, 189, 190, 191, 194, 195, 196, 170, 168}},
-     {{34, 174, 176, 178, 180, 182, 193, 184, 197, 198, 199, 200, 201, 202, 171, 169}}},
-    {{{207, 209, 209, 209, 209, 209, 211, 0, 212, 213, 211, 212, 213, 211, 170, 168}},
-     {{208, 210, 210, 177, 210, 210, 211, 0, 215, 216, 214, 215, 216, 214, 171, 169}}},
-    {{{187, 185, 185, 185, 185, 185, 191, 185, 189, 190, 191, 189, 190, 191, 170, 168}},
-     {{188, 186, 186, 186, 186, 186, 199, 186, 197, 198, 199, 197, 198, 199, 171, 169}}},
+    {{{STAND, WALK, WALK_ALERT, RUN, RUN_ALERT, RUN_OTHER, RUN_BACK, RUN_FAST, STEP_LEFT, STEP_RIGHT, STEP_BACK, ALERT_LEFT,
+       ALERT_RIGHT, ALERT_BACK, FALL, LAND}},
+     {{STAND_ARMED, WALK_ARMED, WALK_ALERT_ARMED, RUN_ARMED, RUN_ALERT_ARMED, RUN_OTHER_ARMED, RUN_BACK_ARMED,
+       RUN_FAST_ARMED, STEP_LEFT_ARMED, STEP_RIGHT_ARMED, STEP_BACK_ARMED, ALERT_LEFT_ARMED, ALERT_RIGHT_ARMED,
+       ALERT_BACK_ARMED, FALL_ARMED, LAND_ARMED}}},
+    {{{CROUCH, CROUCH_WALK, CROUCH_WALK, CROUCH_WALK, CROUCH_WALK, CROUCH_WALK, CROUCH_BACK, 0, CROUCH_LEFT, CROUCH_RIGHT,
+       CROUCH_BACK, CROUCH_LEFT, CROUCH_RIGHT, CROUCH_BACK, FALL, LAND}},
+     {{CROUCH_ARMED, CROUCH_WALK_ARMED, CROUCH_WALK_ARMED, RUN, CROUCH_WALK_ARMED, CROUCH_WALK_ARMED, CROUCH_BACK, 0,
+       CROUCH_LEFT_ARMED, CROUCH_RIGHT_ARMED, CROUCH_BACK_ARMED, CROUCH_LEFT_ARMED, CROUCH_RIGHT_ARMED, CROUCH_BACK_ARMED,
+       FALL_ARMED, LAND_ARMED}}},
+    {{{STAND_WATER, WADE, WADE, WADE, WADE, WADE, STEP_BACK, WADE, STEP_LEFT, STEP_RIGHT, STEP_BACK, STEP_LEFT, STEP_RIGHT,
+       STEP_BACK, FALL, LAND}},
+     {{STAND_WATER_ARMED, WADE_ARMED, WADE_ARMED, WADE_ARMED, WADE_ARMED, WADE_ARMED, STEP_BACK_ARMED, WADE_ARMED,
+       STEP_LEFT_ARMED, STEP_RIGHT_ARMED, STEP_BACK_ARMED, STEP_LEFT_ARMED, STEP_RIGHT_ARMED, STEP_BACK_ARMED, FALL_ARMED,
+       LAND_ARMED}}},
 };
 
-/// The gait while his body faces another way than he goes: 90, 180 or 270 degrees further clockwise.
-constexpr uint16_t SIDEWAYS[][3] = {{189, 221, 190}, {212, 211, 213}};  // standing, crouched
+/// The gait while his body faces another way than he goes: 90, 180 or 270 degrees further clockwise. Standing, crouched.
+constexpr uint16_t SIDEWAYS[][3] = {{STEP_LEFT, WALK_BACKWARDS, STEP_RIGHT}, {CROUCH_LEFT, CROUCH_BACK, CROUCH_RIGHT}};
 
 // ---- Weapons --------------------------------------------------------------------------------------------------------
 
@@ -76,13 +88,13 @@ struct CLIP_ROW {
 constexpr CLIP_ROW CLIPS[] = {
     {{1800, 1000}, {7, 24, 8, 9, 25},    226, &TWO_PISTOLS_FRAMES},
     {{1800, 1000}, {0, 24, 1, 2, 26},    223, &PISTOL_FRAMES},
-    {{900, 1000},  {15, 24, 16, 35, 25}, 235, &LONG_GUN_FRAMES},
-    {{900, 1000},  {15, 24, 20, 18, 25}, 238, &TWO_LONG_GUNS_FRAMES},
-    {{900, 1000},  {15, 24, 20, 18, 25}, 238, &TWO_LONG_GUNS_CROUCHED_FRAMES},
-    {{1400, 1000}, {11, 31, 12, 35, 25}, 229, &SHOTGUN_FRAMES},
-    {{1400, 1000}, {11, 31, 23, 21, 25}, 232, &TWO_SHOTGUNS_FRAMES},
-    {{1800, 1000}, {0, 24, 1, 2, 26},    241, nullptr},
-    {{1600, 520},  {35, 35, 35, 35, 25}, 223, nullptr},
+    {{900, 1000},  {15, 24, 16, 35, 25}, RIFLE, &LONG_GUN_FRAMES},
+    {{900, 1000},  {15, 24, 20, 18, 25}, RIFLES, &TWO_LONG_GUNS_FRAMES},
+    {{900, 1000},  {15, 24, 20, 18, 25}, RIFLES, &TWO_LONG_GUNS_CROUCHED_FRAMES},
+    {{1400, 1000}, {11, 31, 12, 35, 25}, SHOTGUN, &SHOTGUN_FRAMES},
+    {{1400, 1000}, {11, 31, 23, 21, 25}, SHOTGUNS, &TWO_SHOTGUNS_FRAMES},
+    {{1800, 1000}, {0, 24, 1, 2, 26},    BLADE, nullptr},
+    {{1600, 520},  {35, 35, 35, 35, 25}, PISTOL, nullptr},
 };
 
 /// Which kind of clip shows a gun, and how he leans on a wall with it.
@@ -157,9 +169,9 @@ void PLAYER::SelectStandingAnims()
 {
     constexpr uint32_t WAYS = 5;
     struct STAND { uint16_t idle, fidgets[3]; };
-    constexpr STAND STANDS[][3] = {{{35, {35, 36, 37}}, {38, {38, 38, 38}}, {39, {39, 39, 39}}},
-                                   {{40, {40, 41, 42}}, {43, {43, 43, 43}}, {44, {44, 44, 44}}}};
-    constexpr STAND CROUCHED_STANDS[] = {{207, {207, 207, 207}}, {208, {208, 208, 208}}};
+    constexpr STAND STANDS[][3] = {{{REST, {REST, FIDGET_A, FIDGET_B}}, {FIDGET_C, {FIDGET_C, FIDGET_C, FIDGET_C}}, {FIDGET_D, {FIDGET_D, FIDGET_D, FIDGET_D}}},
+                                   {{REST_ARMED, {REST_ARMED, FIDGET_ARMED_A, FIDGET_ARMED_B}}, {FIDGET_ARMED_C, {FIDGET_ARMED_C, FIDGET_ARMED_C, FIDGET_ARMED_C}}, {FIDGET_ARMED_D, {FIDGET_ARMED_D, FIDGET_ARMED_D, FIDGET_ARMED_D}}}};
+    constexpr STAND CROUCHED_STANDS[] = {{CROUCH, {CROUCH, CROUCH, CROUCH}}, {CROUCH_ARMED, {CROUCH_ARMED, CROUCH_ARMED, CROUCH_ARMED}}};
     const bool isArmed = IsArmed();
     if (!m_movement.isCrouched)
         m_idle.way = (m_idle.way + 1) % WAYS;

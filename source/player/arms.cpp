@@ -179,11 +179,10 @@ void PLAYER::LoadGun()
         m_arsenal->StartReload(Arsenal::RIGHT, seconds);
 }
 
-/// Single cartridges go in one by one: after each his hand goes back for the next, until the gun is full. Who wants to fire
-/// takes it away, unless one is nearly in.
+/// Single cartridges go in one by one: after each his hand goes back for the next, until the gun is full, or he wants to fire.
 void PLAYER::UpdateLoading()
 {
-    constexpr float CARTRIDGE = 0.1f, AWAY = 0.15f;
+    constexpr float CARTRIDGE = 0.1f;
     const GunWeapon* const gun = GetGun();
     const FRAMES& frames = ChooseFrames(m_clips.frames.reload, m_clips.frames.coverReload);
     if (!gun)
@@ -191,10 +190,6 @@ void PLAYER::UpdateLoading()
     const WEAPON_FRAMES& clip = m_clips.frames;
     const float mark = gun->GetSpec().isSingleLoad ? clip.load : clip.reloadSound.from,
                 load = std::lerp(frames.from, frames.to, (mark - clip.reload.from) / clip.reload.GetLength());
-    const bool isNearlyIn = m_action.isLoadDue && m_action.frame > (frames.from + load) / 2;
-    if (gun->GetSpec().isSingleLoad && m_action.wantsShot && gun->RoundsRemaining > 0 && !isNearlyIn)
-        return StartPhase(ACTION_RELOAD_END, AWAY,
-                          {m_action.frame, ChooseFrames(clip.reloadStart, clip.coverReloadStart).from});
     if (!m_action.isLoadDue || m_action.frame < load)
         return;
     m_action.isLoadDue = false;
@@ -202,6 +197,8 @@ void PLAYER::UpdateLoading()
         gun->GetSpec().reloadSound.Play3D(m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_HAND));
         return;
     }
+    if (m_action.wantsShot && gun->RoundsRemaining > 0)
+        return;
     m_arsenal->StartReload(Arsenal::RIGHT, CARTRIDGE);
     if (CountMissingRounds() > 1)
         StartPhase(ACTION_RELOAD, (load - frames.from) / std::max(gun->GetSpec().reloadTime, 1.0f), {load, frames.from});

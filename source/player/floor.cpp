@@ -14,9 +14,6 @@ void PLAYER::UpdateFloor(float seconds)
         return;
     VEC3 place = m_anim.GetPosition();
     place.z += m_fall.verticalSpeed * seconds;
-    const bool isOnFoot = m_mode == PLAYER_MODE::STANDARD || (m_mode == PLAYER_MODE::COVER && m_cover.IsOnHisWay());
-    const VEC3 slip = isOnFoot ? m_obstacle.slip * seconds : VEC3{};
-    place += slip;
     const auto probe = [&] {
         UpdateCell(place);
         if (!CELL::ProbeFloor(m_ground, *this, &place))
@@ -26,10 +23,10 @@ void PLAYER::UpdateFloor(float seconds)
     };
     probe();
     const VEC3 wanted = place;
-    if (MoveCollider(&place, place.z - m_anim.GetHipHeight() + LEG))
+    if (MoveCollider(&place, place.z - m_anim.GetHipHeight() + LEG)) {
+        m_idle.fidgetStart += place - wanted;
         probe();
-    if (isOnFoot)
-        NoteObstacle(wanted - slip - m_previousPosition, place - wanted, seconds);
+    }
 
     m_fall.isAirborne = false;
     if (!m_ground.isLost) {

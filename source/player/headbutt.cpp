@@ -5,11 +5,12 @@
 
 #include "base/maths/angles.h"
 #include "cameras/camera.h"
-#include "cameras/obstruction.h"
 #include "collision/segmentcollider.h"
 #include "controls/control.h"
+#include "furniture/furniture.h"
 #include "interface/screens.h"
 #include "npcs/retort.h"
+#include "player/clips.h"
 #include "player/player.h"
 #include "program/state.h"
 #include "scenery/effects.h"
@@ -18,7 +19,7 @@
 
 namespace {
 
-constexpr float SECONDS = 2.1f, SECONDS_CROUCHED = 3, CAMERA_SECONDS = 1.5f, VIEW = 40;
+constexpr float SECONDS = 2.1f, SECONDS_CROUCHED = 3, VIEW = 40;
 
 CAMERA* findPictureCamera()
 {
@@ -32,23 +33,6 @@ VEC3 findTarget(const VEC3& from)
     return VEC3_distanceSq(&hips, &from) < VEC3_distanceSq(&neck, &from) ? hips : neck;
 }
 
-/// Beside the two, on the side that is most open.
-VEC3 findPictureEye(const VEC3& middle, const VEC3& way)
-{
-    constexpr float DISTANCE = 1.9f, HEIGHT = 0.8f, SPARE = 0.9f, BETTER = 0.01f;
-    float widest = 0;
-    VEC3 eye = middle;
-    for (const float degrees : {90.0f, -90.0f, 60.0f, -60.0f, 120.0f, -120.0f}) {
-        const VEC3 arm = ANGLE_getFacing(ANGLE_headingFromVector(way.x, way.y) + degrees) * DISTANCE + VEC3{0, 0, HEIGHT};
-        const float room = CAMERA_getRoom(middle, middle + arm);
-        if (room <= widest + BETTER)
-            continue;
-        widest = room;
-        eye = middle + Unit(arm) * (room * SPARE);
-    }
-    return eye;
-}
-
 }  // namespace
 
 void PLAYER::UpdateHeadbutt()
@@ -58,25 +42,20 @@ void PLAYER::UpdateHeadbutt()
     if (m_headbutt.isActive)
         return RunHeadbutt();
     const bool isBusy = m_action.IsReloading() || m_action.kind == ACTION_THROW || m_melee.state != PLAYER_MELEE::NONE;
-    if (!retort.isActive || !retort.isNear || isBusy || !CanReachWounded(findTarget(GetPosition())))
+    if (!retort.isActive || !retort.isNear || isBusy || !CanReachWounded())
         return;
     prompts.canHeadbutt = true;
-    const bool isWanted = CONTROL_isKeyboardPlay()
-                              ? TakePress(CONTROL_ACTION::RETORT_KILL) || TakePress(CONTROL_ACTION::MELEE)
-                              : TakePress(CONTROL_ACTION::PICKUP);
-    if (isWanted)
+    if (TakePress(CONTROL_ACTION::RETORT_KILL))
         StartHeadbutt();
 }
 
-bool PLAYER::CanReachWounded(const VEC3& point) const
+bool PLAYER::CanReachWounded() const
 {
-    constexpr float REACH = 1.5f, SHOT_REACH = 4.5f;
-    const VEC3 position = GetPosition();
+    constexpr float REACH = 1.3f, SHOT_REACH = 4.5f;
+    const VEC3 position = GetPosition(), &neck = CORPSE_getRetort().points[1];
     const float reach = m_movement.isCrouched ? SHOT_REACH : REACH;
-    if (VEC3_distanceSq(&position, &point) >= reach * reach ||
-        (m_movement.isCrouched && !m_arsenal->GetCurrentRounds(Arsenal::RIGHT)))
-        return false;
-    return CanReach(point, ANIM_BONE_SKEL_HEAD) || CanReach(point, ANIM_BONE_SKEL_HIPS);  // a stool between them is no wall
+    return VEC3_distanceSq(&position, &neck) < reach * reach && CanReach(neck, ANIM_BONE_SKEL_RIGHT_ARM) &&
+           CanReach(neck, ANIM_BONE_SKEL_HIPS) && (!m_movement.isCrouched || m_arsenal->GetCurrentRounds(Arsenal::RIGHT));
 }
 
 void PLAYER::StartHeadbutt()
@@ -85,22 +64,24 @@ void PLAYER::StartHeadbutt()
     CORPSE_RETORT& retort = CORPSE_getRetort();
     const VEC3 position = GetPosition();
     const VEC3 target = findTarget(position), way = position - target;
-    const VEC3 middle = target + way * 0.4f + VEC3{0, 0, 0.2f};
+    const FURNITURE* const gun = m_movement.isCrouched ? m_arsenal->GetHandModel(Arsenal::RIGHT) : nullptr;
+    const VEC3 neck = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_NECK);
     retort.timer = 6;
     m_headbutt = {.isActive = true,
                   .holdsHim = true,
                   .isShot = m_movement.isCrouched,
                   .timer = m_movement.isCrouched ? SECONDS_CROUCHED : SECONDS,
                   .target = target,
-                  .middle = middle,
-                  .eye = findPictureEye(middle, way)};
+                  .eye = target + VEC3{0, 0, 0.75f},
+                  .seenFirst = m_movement.isCrouched ? m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_FOOT) : neck - VEC3{0, 0, 0.2f},
+                  .seenLast = gun ? gun->GetFirePoint() : neck};
     m_alert = {};
     m_action.kind = ACTION_NONE;
     m_action.holdSeconds = 0;
     StopMoving();
     SetHeading(ANGLE_headingFromVector(way.x, way.y));
     if (!m_headbutt.isShot)
-        m_anim.Play(165, {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});
+        m_anim.Play(CLIP::HEADBUTT, {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});
     MAIN_setHudAllowed(false);
     MAIN_getGameUI()->SetScreen(nullptr);
     ShowHeadbutt();  // the camera needs a direction before it is used
@@ -134,17 +115,20 @@ void PLAYER::RunHeadbutt()
         EndHeadbutt();
 }
 
-/// From beside them, and nearer and nearer.
+/// From above the wounded man: first the view moves along the player, then it narrows.
 void PLAYER::ShowHeadbutt()
 {
-    constexpr float NEARER = 0.25f;
+    constexpr float WIDEST = 65, DEGREES_A_METRE = 13.75f, FARTHEST = 4, NARROWS_AFTER = 1, MOVES = 1.5f;
     CAMERA* const camera = findPictureCamera();
     if (!camera)
         return;
     const float elapsed = (m_headbutt.isShot ? SECONDS_CROUCHED : SECONDS) - m_headbutt.timer;
-    VEC3 eye;
-    VEC3_lerp(&m_headbutt.eye, &m_headbutt.middle, std::min(elapsed / CAMERA_SECONDS, 1.0f) * NEARER, &eye);
-    camera->LookFromTo(eye, m_headbutt.middle);
+    const VEC3 way = m_headbutt.seenFirst - m_headbutt.eye;
+    const float narrower = std::min(VEC3_length(&way), FARTHEST) * DEGREES_A_METRE - 20;
+    VEC3 point;
+    VEC3_lerp(&m_headbutt.seenFirst, &m_headbutt.seenLast, std::min(elapsed / MOVES, 1.0f), &point);
+    camera->LookFromTo(m_headbutt.eye, point);
+    camera->SetFov((WIDEST - narrower - narrower / 2 * std::clamp((elapsed - NARROWS_AFTER) / MOVES, 0.0f, 1.0f)) * TO_RADIANS);
 }
 
 void PLAYER::HeadbuttImpact()

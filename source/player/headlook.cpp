@@ -1,5 +1,5 @@
 // Where his head turns: to what a script names, or by itself to people who are near.
-#include <cmath>
+#include <algorithm>
 
 #include "cameras/camera.h"
 #include "furniture/furniture.h"
@@ -56,24 +56,34 @@ bool PLAYER::FindLookPoint(float seconds, VEC3* point)
     }
 }
 
-/// From time to time he looks away.
+/// Those who cower or lie dying, for some seconds each; then he looks away from them for a while.
 bool PLAYER::FindPersonToLookAt(float seconds, VEC3* point)
 {
-    constexpr float AWAY = 5, ROUND = 15, FARTHEST = 50;
-    m_look.clock = std::fmod(m_look.clock + seconds, ROUND);
-    if (!cell || m_look.clock < AWAY)
-        return false;
+    constexpr struct { AI_STATE_ID state; float looks, returns; } CASES[] = {{AI_STATE_ID::COWER, 5, 15}, {AI_STATE_ID::DIE, 3, 14}};
+    constexpr float FARTHEST = 50;
     float nearest = FARTHEST * FARTHEST;
-    bool isFound = false;
+    NPC* found = nullptr;
+    if (!cell)
+        return false;
     CELLENTITY_ITERATE people(cell, ITERATE_TYPE, CELLENTITY_NPC);
     while (CELLENTITY* entity = people.Next()) {
-        const auto& npc = static_cast<const NPC&>(*entity);
+        auto& npc = static_cast<NPC&>(*entity);
+        const auto* const row = std::ranges::find(CASES, npc.brain.GetStateId(), [](const auto& each) { return each.state; });
+        if (row == std::end(CASES) || !npc.IsActive() || npc.IsDead())
+            continue;
+        if (npc.secondsLookedAt >= row->looks) {
+            npc.secondsLookedAt += seconds;
+            if (npc.secondsLookedAt >= row->returns)
+                npc.secondsLookedAt = 0;
+            continue;
+        }
         const VEC3 way = npc.GetPosition() - GetPosition();
         const float distance = VEC3_lengthSq(&way);
-        if (distance >= nearest || !npc.IsActive() || npc.IsDead() || !npc.GetBonePosition(ANIM_BONE_SKEL_HEAD, point))
-            continue;
-        nearest = distance;
-        isFound = true;
+        if (distance < nearest)
+            nearest = distance, found = &npc;
     }
-    return isFound;
+    if (!found)
+        return false;
+    found->secondsLookedAt += seconds;
+    return found->GetBonePosition(ANIM_BONE_SKEL_HEAD, point);
 }

@@ -15,7 +15,6 @@
 
 namespace {
 
-constexpr float NEAR = 0.35f, FAR = 0.8f, FARTHEST = 5, HIGHEST = 1.25f;  // all but the last are squared
 constexpr int32_t HELD_SLOTS = 3;
 
 /// How many rounds somebody finds with it.
@@ -27,14 +26,6 @@ int32_t getRounds(const FURNITURE& item, const WeaponSpec& spec)
         return spec.kind == WeaponSpec::Missile ? static_cast<const MissileSpec&>(spec).defaultAmmo : 1;
     const auto& gun = static_cast<const GunSpec&>(spec);
     return std::min(gun.clipCapacity, gun.defaultRounds) + gun.defaultClips * gun.clipCapacity;
-}
-
-/// The dead let go of their guns before they lie there: nobody snatches one from the air.
-bool isFalling(const FURNITURE& item)
-{
-    constexpr float RESTS = 0.5f;
-    const CVector3 velocity = item.flags & LOOSE_ACTIVE && item.body ? item.body->GetLinearVelocity() : CVector3{};
-    return std::abs(velocity.z) > RESTS;
 }
 
 }  // namespace
@@ -53,33 +44,20 @@ void PLAYER::UpdatePickups()
         prompts.pickupKind = 0;
     prompts.weaponInReach = {};
     prompts.areSlotsFull = prompts.isGunFull = prompts.canMount = false;
-    if (CELLENTITY* item = FindPickup(PICKUP_WEAPON, PICKUP_WEAPON_FIXED))
+    if (CELLENTITY* item = FindPickup(PICKUP_FURNITURE, PICKUP_WEAPON_FIXED); item && item->secondType != PICKUP_FURNITURE)
         PickUpWeapon(static_cast<FURNITURE&>(*item));
-    m_pickups.wantsExchange = false;
+    m_wantsExchange = false;
 }
 
 /// The pad has no buttons left: to use something, or to exchange his weapon, he holds one of them.
 void PLAYER::ReadPickupControls()
 {
-    constexpr float LONG = 0.25f;
-    const CONTROL_RECORD& record = CONTROL_getCurrent();
-    const auto isPressed = [&](CONTROL_ACTION action) { return CONTROL_readAction(record, action, CONTROL_PRESSED) != 0; };
-    const auto isHeld = [&](CONTROL_ACTION action, float& seconds) {
-        const float before = seconds;
-        seconds = CONTROL_readAction(record, action, CONTROL_HELD) != 0 ? seconds + m_realTime : 0;
-        return before <= LONG && seconds > LONG;
-    };
+    using enum CONTROL_ACTION;
     if (CONTROL_isKeyboardPlay()) {
-        m_pickups.wantsExchange = isPressed(CONTROL_ACTION::PICKUP);
-        m_pickups.wantsUse = isPressed(CONTROL_ACTION::ACTION);
+        m_wantsExchange = TakePress(PICKUP);
         return;
     }
-    auto& [use, reload, pickup] = m_pickups.holdSeconds;
-    const float before = pickup;
-    m_pickups.wantsUse = isHeld(CONTROL_ACTION::ACTION, use);
-    m_pickups.wantsExchange = isHeld(CONTROL_ACTION::PICKUP, pickup);
-    m_pickups.wantsExchange |= isHeld(CONTROL_ACTION::RELOAD, reload) && prompts.areSlotsFull;
-    m_pickups.isTapped = pickup == 0 && before > 0 && before <= LONG;
+    m_wantsExchange = m_buttons.TakeHold(PICKUP) || (prompts.areSlotsFull && m_buttons.TakeHold(RELOAD));
 }
 
 bool PLAYER::IsAmmunitionLow() const
@@ -102,50 +80,30 @@ bool PLAYER::CanReach(const VEC3& place) const
     return std::ranges::any_of(BONES, [&](int32_t bone) { return CanReach(place + ABOVE_GROUND, bone); });
 }
 
-/// There is room for what it gives him.
-bool PLAYER::HasUseFor(const CELLENTITY& thing) const
-{
-    const auto isFull = [&](HASHNAME weapon) {
-        const GunWeapon* const gun = m_arsenal->GetGunWeapon(m_arsenal->FindSlot(weapon));
-        return gun && gun->ClipsRemaining >= gun->GetSpec().GetMaxSpareRounds();
-    };
-    if (thing.type == CELLENTITY_PICKUP) {
-        const PICKUP_BOX& box = static_cast<const PICKUP&>(thing).box;
-        return (!box.health || health.IsRoomForHealth(0)) && (!box.armour || health.IsRoomForArmour(0)) &&
-               (!box.ammo || (m_arsenal->FindWeapon(box.ammo->weapon) && !isFull(box.ammo->weapon)));
-    }
-    const HASHNAME name = static_cast<const FURNITURE&>(thing).GetFurnitureModel()->nameHash;
-    const Weapon* const held = m_arsenal->FindWeapon(name);
-    return !held || (held->GetSpec().isPairable && !held->isPairAvailable) ||
-           (held->GetSpec().kind != WeaponSpec::Melee && !isFull(name));
-}
-
-/// The nearest one of these kinds, also when it lies behind a doorway. What he has no use for hides nothing else.
+/// The nearest one of these kinds in his room, whether he has a use for it or not.
 CELLENTITY* PLAYER::FindPickup(int32_t firstKind, int32_t lastKind) const
 {
+    constexpr float FARTHEST = 2.25f, NEAR = 0.35f, FAR = 0.8f, HIGHEST = 1.25f;  // all but the last are squared
     const VEC3 position = GetPosition();
+    const bool isBox = firstKind >= PICKUP_HEALTH;
     // What lies high he reaches from farther away.
-    const float reachesFrom = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_FOOT).z;
+    const float reachesFrom = isBox ? m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_FOOT).z : position.z;
     CELLENTITY* found = nullptr;
-    float nearest = 2 * FARTHEST;
-    CELLENTITY_ITERATE things(cell, ITERATE_NEIGHBOURS);
+    float nearest = FARTHEST;
+    CELLENTITY_ITERATE things(cell, 0);
     while (CELLENTITY* thing = things.Next()) {
         if (thing->secondType < firstKind || thing->secondType > lastKind || thing->IsDying() ||
             (thing->type != CELLENTITY_PICKUP && static_cast<FURNITURE*>(thing)->holder))
             continue;
         const VEC3 place = thing->GetPosition(), way = place - position;
         const float distance = way.x * way.x + way.y * way.y, above = std::clamp(place.z - reachesFrom, 0.0f, 1.0f);
-        const bool isFixed = thing->secondType == PICKUP_WEAPON_FIXED;  // he goes round it, and need not search for its back
-        if (std::abs(way.z) > HIGHEST || distance >= (isFixed ? FARTHEST : FAR * (1 + above * 3.7f)))
+        if (std::abs(way.z) > HIGHEST || distance >= nearest)
             continue;
-        const float rank = distance + (HasUseFor(*thing) ? 0 : FARTHEST);
-        if (rank >= nearest)
-            continue;
-        const bool isNear = distance < NEAR * (1 + above * 0.75f) || isFixed;
-        if (!(isNear && thing->cell == cell) && !CanReach(place))
+        const bool isNear = distance < NEAR * (isBox ? 1 + above * 0.75f : 1) || thing->secondType == PICKUP_WEAPON_FIXED;
+        if (!isNear && (distance >= FAR * (1 + above * 0.5f) || !CanReach(place)))
             continue;
         found = thing;
-        nearest = rank;
+        nearest = distance;
     }
     return found;
 }
@@ -214,7 +172,9 @@ void PLAYER::UseGameBox(PICKUP& pickup, const GameBoxSpec& box)
     if (box.type != SLOWS)
         return;
     prompts.pickupKind = PICKUP_GAME;
-    if (!m_pickups.wantsUse || slowMotion.IsActive())
+    const bool isUsed = !slowMotion.IsActive() && (CONTROL_isKeyboardPlay() ? TakePress(CONTROL_ACTION::ACTION)
+                                                                            : m_buttons.TakeHold(CONTROL_ACTION::ACTION));
+    if (!isUsed)
         return;
     box.sound.PlayAtEntity(this);
     slowMotion.Start(box.time);
@@ -231,12 +191,11 @@ void PLAYER::PickUpWeapon(FURNITURE& item)
         return;
     if (spec->kind == WeaponSpec::Gun && static_cast<const GunSpec*>(spec)->type == GUN_M60) {
         prompts.canMount = m_mode != PLAYER_MODE::COVER;
-        const bool isTapped = CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::ACTION, CONTROL_PRESSED) != 0;
-        if (prompts.canMount && (isTapped || m_pickups.wantsUse || m_pickups.wantsExchange))
+        if (prompts.canMount && m_wantsExchange)
             MountGun(item);
         return;
     }
-    if (IsStriking() || isFalling(item))
+    if (IsStriking())
         return;
     prompts.weaponInReach = spec->nameHash;
     const bool isTaken = spec->kind == WeaponSpec::Missile ? TakeThrownWeapon(item, *spec)
@@ -250,8 +209,7 @@ void PLAYER::PickUpWeapon(FURNITURE& item)
     OBJECTIVE::NoteEvent(OBJECTIVE::TOOK_WEAPON);
 }
 
-/// He has one like it: it is a second gun for the other hand, or only its rounds count. He takes it in hand only in place of
-/// one that is empty.
+/// He has one like it: it is a second gun for the other hand, or only its rounds count.
 bool PLAYER::TakeAnother(const FURNITURE& item, const WeaponSpec& spec)
 {
     GunWeapon* const gun = m_arsenal->GetGunWeapon(m_arsenal->FindSlot(spec.nameHash));
@@ -262,9 +220,8 @@ bool PLAYER::TakeAnother(const FURNITURE& item, const WeaponSpec& spec)
     gun->isPairAvailable |= isSecond;
     prompts.tookRounds |= added > 0;
     prompts.tookWeapon |= isSecond;
-    prompts.isGunFull = added == 0 && !isSecond && (m_pickups.wantsUse || m_pickups.wantsExchange || m_pickups.isTapped);
-    const GunWeapon* const inHand = GetGun();
-    if (added > 0 && inHand && inHand != gun && inHand->RoundsRemaining + inHand->ClipsRemaining == 0) {
+    prompts.isGunFull = added == 0 && !isSecond;
+    if (added > 0 && !isSecond && GetGun() != gun) {
         m_arsenal->SelectWeapon(spec.nameHash, Arsenal::RIGHT);
         EquipWeapon();
     }
@@ -280,15 +237,17 @@ bool PLAYER::TakeNewWeapon(FURNITURE& item, const WeaponSpec& spec)
     while (slot < HELD_SLOTS && m_arsenal->GetWeapon(slot))
         ++slot;
     if (slot == HELD_SLOTS) {
+        if (m_action.isStowed)
+            return false;
         slot = std::max(m_arsenal->FindSlotOfWeapon(m_arsenal->GetCurrentWeapon(Arsenal::RIGHT), HELD_SLOTS), 0);
         prompts.areSlotsFull = true;
-        if (!m_pickups.wantsExchange)
+        if (!m_wantsExchange)
             return false;
         StopAction();
         m_arsenal->SetCurrentSlot(Arsenal::RIGHT, slot);
         DropWeapon();
     }
-    const bool takesInHand = prompts.areSlotsFull || m_action.isStowed;
+    const bool takesInHand = m_action.isStowed;
     m_arsenal->AddWeapon(spec.nameHash, {}, slot);
     if (GunWeapon* gun = m_arsenal->GetGunWeapon(slot))
         gun->SetRounds(getRounds(item, spec));
@@ -310,7 +269,7 @@ bool PLAYER::TakeThrownWeapon(const FURNITURE& item, const WeaponSpec& spec)
         held->count += getRounds(item, spec);
     } else {
         prompts.areSlotsFull = held != nullptr;
-        if (held && !m_pickups.wantsExchange)
+        if (held && !m_wantsExchange)
             return false;
         if (held)
             m_arsenal->DropWeapon(*this, &m_anim, Arsenal::LEFT, Arsenal::THROWN_SLOT);

@@ -40,7 +40,7 @@ void PLAYER::Update(float)
         return;
     const ANM_TIME_SCOPE time(m_frameTime);
     CONTROL_setCurrent(m_controlIndex);
-    RememberPresses();
+    m_buttons.Update(m_realTime);
     m_secondsSincePlaced = std::min(m_secondsSincePlaced + m_frameTime, 5.0f);
     m_secondsSinceHit += m_frameTime;
     health.Update(m_frameTime, m_secondsSincePlaced);
@@ -139,7 +139,8 @@ void PLAYER::SetPosition(const VEC3& position, float heading)
 {
     if (!CELL::FindByPosition(position))  // a slip of whoever wrote the script, or typed it
         return DEBUG_printf("ERROR: Positioning player outside all cells!\n");
-    LeaveCover();
+    if (m_mode == PLAYER_MODE::COVER || m_mode == PLAYER_MODE::ATTACHED || m_mode == PLAYER_MODE::MOUNTED)
+        SetMode(PLAYER_MODE::STANDARD);
     if (heading != ANGLE_NO_HEADING)
         SetHeading(heading);
     Place(position);
@@ -155,7 +156,6 @@ void PLAYER::Place(const VEC3& position)
     m_ground = {.usesFurniture = true};
     m_fall = {.lastStand = position};
     m_collider.Reset();
-    m_obstacle = {};
     UpdateCameraTarget();
 }
 
@@ -167,6 +167,8 @@ void PLAYER::SetMode(PLAYER_MODE mode)
         LeaveCover();
     if (m_mode == PLAYER_MODE::ATTACHED && mode != PLAYER_MODE::ATTACHED)
         DetachFromVehicle();
+    if (m_mode == PLAYER_MODE::MOUNTED && mode != PLAYER_MODE::MOUNTED)
+        DismountGun();
     if (m_headbutt.isActive && mode != PLAYER_MODE::STANDARD)
         EndHeadbutt();
     if (IsBodyTurned())
@@ -179,10 +181,10 @@ void PLAYER::SetMode(PLAYER_MODE mode)
 
 void PLAYER::SetColliderFor(PLAYER_MODE mode)
 {
-    const bool isAtWall = mode == PLAYER_MODE::COVER;
     m_collider.isCollisionEnabled = mode != PLAYER_MODE::MOUNTED;
-    m_collider.hasFixedOrientation = isAtWall;
+    m_collider.hasFixedOrientation = mode == PLAYER_MODE::COVER;
     m_collider.revertsOnContact = false;
+    SetRadius(m_radius);
 }
 
 /// What is pressed now counts only when it is pressed again.
@@ -190,7 +192,7 @@ void PLAYER::ClearActionState()
 {
     m_action.ForgetShots();
     m_action.isTriggerFree = m_melee.isTriggerFree = m_throw.isTriggerFree = false;
-    m_presses = {};
+    m_buttons.Forget();
 }
 
 bool PLAYER::IsControllable()

@@ -51,13 +51,13 @@ struct PLAYER_BLOW {
 
 /// What the HUD tells him, and which of it the HUD clears when it has.
 struct PLAYER_PROMPTS {
-    bool isDoorLocked, isDoorOpenable, isDoorInView, canHeadbutt, canMount;
+    bool isDoorLocked, isDoorOpenable, canHeadbutt, canMount;
     bool isCheckpointReached;                ///< The HUD clears it.
     HASHNAME weaponInReach;                  ///< 0: none lies there.
     bool areSlotsFull;                       ///< So he can only exchange it.
     bool tookRounds, tookWeapon;             ///< The HUD clears them.
     HASHNAME taken;                          ///< The weapon that was, or that these rounds are for.
-    bool isGunFull;                          ///< He wants to take it, and cannot.
+    bool isGunFull;                          ///< Of the one like it that lies there he can take nothing.
     int32_t pickupKind;                      ///< 0 none, 4 health, 5 armour, 6 ammunition, 7 slow motion.
     bool hasPickedUp;
     bool isAmmunitionLow;              ///< In the gun that he holds.
@@ -108,16 +108,19 @@ public:
     void AttachToVehicle(CCar& vehicle);  ///< He rides in it until the user lets him out, or it is gone.
 
     // ---- Scripts and cut scenes. Whoever moves him claims him first and releases him when it is done ----
-    void ClaimScript();
-    void ReleaseScript();  ///< The last one gives him the mode back that he had.
+    uint32_t ClaimScript();  ///< By PLAYER_CLAIM (player/claim.h).
+    void ReleaseScript(uint32_t claim);  ///< The last one gives him the mode back that he had.
     void ClearScript();    ///< Ends what he is doing for a script.
+    uint32_t GetScriptNumber() const { return m_script.number; }  ///< Each action has another one.
+    /// Who still does something else for a script ignores the next three.
     void ScriptWalkTo(const VEC3& target);
     void ScriptRunTo(const VEC3& target);
     void ScriptTurnTo(const VEC3& target, bool atOnce);
     void ScriptPlayAnim(int32_t animation);
     bool IsScriptDone() const;
     void DisableCombat();  ///< The user may walk, and nothing else.
-    void ResumeControl();  ///< The user has him again, also when the last script releases him. Not while he is down.
+    void HoldForScript();  ///< He stands still until the user has him again.
+    void ResumeControl();  ///< The user has him again, whoever has claimed him.
     void SnapToIdle();
     void SetLookTarget(const NPC_LOOK& look);  ///< His head turns there.
     void SetSpeech(uint32_t voice);            ///< Of a sound that plays; his mouth moves with it.
@@ -148,6 +151,7 @@ public:
     void StowWeapons();
     void SetImmortal(bool on) { health.SetImmortal(on); }
     void SetInfiniteAmmo(bool on) { m_arsenal->SetInfiniteAmmo(on); }
+    HASHNAME GetKeptWeapon() const;  ///< In his right hand, or to be there again after a throw or behind a mounted gun.
     bool IsWeaponStowed() const { return m_action.isStowed; }
     bool IsCrouched() const { return m_movement.isCrouched; }
     bool IsStriking() const { return m_melee.state != PLAYER_MELEE::NONE; }
@@ -193,20 +197,15 @@ private:
     void UpdateRumble();
     void UpdateLight() const;
 
-    // ---- presses.cpp ----
-    void RememberPresses();
-    bool TakePress(CONTROL_ACTION action);  ///< Once a press.
-    bool WasHeld(CONTROL_ACTION action, float& seconds);
+    PLAYER_STICK ReadStick() const { return m_buttons.ReadStick(); }
+    bool TakePress(CONTROL_ACTION action) { return m_buttons.TakePress(action); }
 
     // ---- modes/standard.cpp ----
     struct SIDESTEP { float blendSeconds, speed, wadingSpeed, turn = 0; };
     void UpdateStandard(float seconds);
     void UpdateStandardControls();
     void UpdateSlowMotionTrigger();
-    void Refuse(int32_t reason) const;
     void UpdateMovementControls();
-    void ReadCoverPress();
-    PLAYER_STICK ReadStick() const;
     void UpdateCrouching();
     void ToggleCrouch();
     void SetMoveState(int32_t state);
@@ -225,14 +224,6 @@ private:
     void UpdateIdle(float deflection);
     void Fidget();
 
-    // ---- obstacle.cpp ----
-    void NoteObstacle(const VEC3& step, const VEC3& push, float seconds);
-    VEC3 FindSlip(const VEC3& way, float pace);
-    void Straighten(float seconds);
-    bool IsRoomAt(const VEC3& shift, float widest = 1) const;
-    bool StandsBeforeObstacle();
-    float GetWayAround(float heading) const;
-
     // ---- floor.cpp, doors.cpp, water.cpp ----
     void UpdateFloor(float seconds);
     bool MoveCollider(VEC3* place, float height);
@@ -242,7 +233,6 @@ private:
     bool CanOpenDoors() const;
     void UpdateDoors(float seconds);
     void PushDoor();
-    void KickDoor(const PORTAL& door);
     void BurstDoor(PORTAL& door);
     void LoadWaterEffects();
     void UpdateWater();
@@ -290,7 +280,6 @@ private:
     void DropWeapon();
     void ToggleSecondGun();
     void UpdateWeaponSwitch();
-    void ChangeWeapon(bool (Arsenal::*select)(Arsenal::HAND, int32_t));
 
     // ---- arms.cpp ----
     void ShowArms(float frame);
@@ -321,14 +310,9 @@ private:
     // ---- shooting.cpp ----
     void CombatStep();
     bool ShouldFire();
-    void CountShots(bool isPulled);
-    void ForgetShotWhileLoading();
     void Fire();
     VEC3 GetShotTarget(Arsenal::HAND hand, const VEC3& start) const;
-    bool FindStartInSight(VEC3* start) const;
     static bool FindSolid(const VEC3& from, const VEC3& to, VEC3* point);
-    bool FindObstacle(const VEC3& muzzle, VEC3* start, VEC3* point) const;
-    const NPC* FindPointBlank(const VEC3& shoulder) const;
     bool FireWeapon(Arsenal::HAND hand);
     void AddRecoil(Arsenal::HAND hand);
     void UpdateRecoil();
@@ -338,7 +322,6 @@ private:
     void UpdateThrow();
     void StartThrow();
     void UpdateThrownWeapon();
-    VEC3 FindThrowStart(const VEC3& hand) const;
     void ReleaseThrown();
     void CancelThrow();
     void EndThrow();
@@ -351,15 +334,9 @@ private:
     bool WantsToStrike();
     PLAYER_MELEE::STRIKE ChooseStrike();
     void StartMelee();
-    void AimAtEnemy();
-    NPC* FindEnemyBeside() const;
-    void StrikeSurely();
-    void AimBlow(const VEC3& direction, float distance);
     void StartDoorKick();
-    void StepAhead();
     void Strike(const PLAYER_MELEE::STRIKE& strike);
     void UpdateMelee();
-    bool HasOtherPlans() const;
     void PlaySwing() const;
     bool TouchesEnemy(COLLIS_QUERY& query, VEC3* point) const;
     void LandBlow(CELLENTITY& entity, const VEC3& point);
@@ -377,7 +354,7 @@ private:
 
     // ---- headbutt.cpp ----
     void UpdateHeadbutt();
-    bool CanReachWounded(const VEC3& point) const;
+    bool CanReachWounded() const;
     void StartHeadbutt();
     void RunHeadbutt();
     void ShowHeadbutt();
@@ -391,7 +368,6 @@ private:
     bool IsAmmunitionLow() const;
     bool CanReach(const VEC3& place, int32_t bone) const;  ///< No wall is between them.
     bool CanReach(const VEC3& place) const;
-    bool HasUseFor(const CELLENTITY& thing) const;
     CELLENTITY* FindPickup(int32_t firstKind, int32_t lastKind) const;
     void TakeBox(PICKUP& pickup);
     void UseGameBox(PICKUP& pickup, const GameBoxSpec& box);
@@ -407,7 +383,6 @@ private:
 
     // ---- modes/down.cpp, modes/scripted.cpp, modes/mounted.cpp ----
     void FallDown(float seconds);
-    float FindRoomToFall() const;
     void UpdateDown(float seconds);
     static constexpr float SLOW_TURN = 60;
     void EndScript();
@@ -419,6 +394,7 @@ private:
     void MountGun(FURNITURE& gun);
     void LookOverGun(const FURNITURE& gun, float heading);
     FURNITURE* FindGun() const;
+    VEC3 FindPlaceBehind(const FURNITURE& gun) const;
     void UpdateMounted(float seconds);
     void DismountGun();
 
@@ -443,8 +419,13 @@ private:
     PLAYER_COVER::WISH GetCoverWish() const;
     bool WantsToAim() const;
 
-    PLAYER_MODE m_mode = PLAYER_MODE::STANDARD, m_modeBeforeScript = PLAYER_MODE::STANDARD;
-    int32_t m_scriptClaims = 0;
+    PLAYER_MODE m_mode = PLAYER_MODE::STANDARD;
+    struct {
+        uint32_t number = 1;  ///< Of all claims since the user had him last.
+        int32_t count = 0;
+        bool isHeld = false;  ///< Also without a claim.
+        PLAYER_MODE modeBefore = PLAYER_MODE::STANDARD;
+    } m_claims;
     const int32_t m_controlIndex;
     float m_frameTime = 0, m_realTime = 0;  ///< Seconds; the first is half the second in slow motion.
     float m_secondsSincePlaced = 0, m_secondsSinceHit = 1000;
@@ -462,9 +443,8 @@ private:
     float m_healthStart = 1, m_armourStart = 1;
     bool m_startsCrouched = false, m_forbidsShooting = false;
 
-    PLAYER_PRESSES m_presses;
+    PLAYER_BUTTONS m_buttons;
     PLAYER_MOVEMENT m_movement;
-    PLAYER_OBSTACLE m_obstacle;
     PLAYER_ANIMS_IN_USE m_anims;
     PLAYER_IDLE m_idle;
     PLAYER_FALL m_fall;
@@ -480,7 +460,7 @@ private:
     PLAYER_TURN m_turn;
     PLAYER_MELEE m_melee;
     PLAYER_HEADBUTT m_headbutt;
-    PLAYER_PICKUPS m_pickups;
+    bool m_wantsExchange = false;  ///< His weapon for one that lies there.
     PLAYER_GUN m_gun;
     PLAYER_RIDE m_ride;
     PLAYER_DOWN m_down;

@@ -4,7 +4,6 @@
 
 #include "animation/characters.h"
 #include "developer/constants.h"
-#include "npcs/corpse.h"
 #include "player/player.h"
 #include "program/state.h"
 #include "weapons/arsenal.h"
@@ -27,31 +26,17 @@ void PLAYER_SAVE::Snapshot()
     PLAYER* const player = MAIN_getPlayer();
     if (!player)
         return;
-    slowMotion = static_cast<uint32_t>(std::max(CORPSE::GetKillRack(), 0.0f));
     health = player->health.GetHealth();
     armour = player->health.GetArmour();
     const Arsenal& arsenal = *player->GetArsenal();
     for (int32_t slot = 0; slot < WEAPONS; ++slot)
         weapons[slot] = Describe(arsenal, slot);
-    const Weapon* const inHand = arsenal.GetCurrentWeapon(Arsenal::RIGHT);
+    const Weapon* const inHand = arsenal.FindWeapon(player->GetKeptWeapon());
     isWeaponInHand = inHand != nullptr;
     weaponInHand = inHand ? inHand->GetSpec().nameHash : HASHNAME();
     isWeaponPaired = inHand && inHand->isPaired;
     noticeTime = NOTICE_SECONDS;
     player->prompts.isCheckpointReached |= checkpointSection > 1;
-}
-
-void PLAYER_SAVE::Pack()
-{
-    Snapshot();
-    const bool canFire = std::ranges::any_of(weapons, [](const WEAPON& weapon) {
-        return weapon.isPresent && weapon.rounds + weapon.spareRounds > 0;
-    });
-    if (!canFire) {
-        *this = {};
-        return;
-    }
-    section = checkpointSection = BETWEEN_LEVELS;
 }
 
 bool PLAYER_SAVE::Restore()
@@ -66,30 +51,13 @@ bool PLAYER_SAVE::Restore()
     player->health.SetArmour(armour > 0 ? armour : 0);
 
     Arsenal& arsenal = *player->GetArsenal();
-    CORPSE::SetKillRack(std::min(static_cast<float>(slowMotion), g_constants.killrack.fullCount));
+    spare = 0;
     for (int32_t slot = 0; slot < WEAPONS; ++slot)
         Return(weapons[slot], arsenal, slot);
     if (!isWeaponInHand || !arsenal.FindWeapon(HASHNAME(weaponInHand)))
         return false;
     arsenal.SelectWeapon(HASHNAME(weaponInHand), Arsenal::RIGHT);
     return arsenal.GetCurrentWeapon(Arsenal::RIGHT) != nullptr;
-}
-
-void PLAYER_SAVE::Complete(Arsenal& arsenal) const
-{
-    for (int32_t i = 0; i < WEAPONS; ++i) {
-        Weapon* const held = weapons[i].isPresent ? arsenal.FindWeapon(HASHNAME(weapons[i].name)) : nullptr;
-        if (held)
-            TopUp(*held, weapons[i], arsenal);
-        const bool isThrown = i == Arsenal::THROWN_SLOT;
-        int32_t slot = isThrown ? i : 0;
-        while (slot < Arsenal::THROWN_SLOT - !isThrown && arsenal.GetWeapon(slot))
-            ++slot;
-        if (!held && !arsenal.GetWeapon(slot))
-            Return(weapons[i], arsenal, slot);
-    }
-    if (isWeaponInHand && !arsenal.GetCurrentWeapon(Arsenal::RIGHT))
-        arsenal.SelectWeapon(HASHNAME(weaponInHand), Arsenal::RIGHT);
 }
 
 // ---- Weapons --------------------------------------------------------------------------------------------------------
@@ -126,15 +94,4 @@ void PLAYER_SAVE::Return(const WEAPON& from, Arsenal& arsenal, int32_t slot)
         gun->ClipsRemaining = 0;
         gun->AddRounds(from.spareRounds);
     }
-}
-
-/// Who comes with an empty gun has no less than who comes without one.
-void PLAYER_SAVE::TopUp(Weapon& held, const WEAPON& given, Arsenal& arsenal)
-{
-    held.isPairAvailable |= given.hasPair != 0;
-    const int32_t slot = arsenal.FindSlot(held.GetSpec().nameHash);
-    if (GunWeapon* gun = arsenal.GetGunWeapon(slot))
-        gun->AddRounds(std::max(given.rounds + given.spareRounds - gun->RoundsRemaining - gun->ClipsRemaining, 0));
-    else if (MissileWeapon* thrown = arsenal.GetMissileWeapon(slot))
-        thrown->count = std::max(thrown->count, given.rounds);
 }

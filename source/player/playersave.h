@@ -1,10 +1,8 @@
-/// The player as he was at the last checkpoint. The game keeps one record from level to level, and saved games hold it as
-/// it stands here.
+/// The player as he was at the last checkpoint. The game keeps one record, and saved games hold it as it stands here.
 #pragma once
 #include <cstdint>
 
 class Arsenal;
-class Weapon;
 
 struct PLAYER_SAVE {
     struct WEAPON {
@@ -17,9 +15,8 @@ struct PLAYER_SAVE {
     };
     static WEAPON Describe(const Arsenal& arsenal, int32_t slot);
     static void Return(const WEAPON& weapon, Arsenal& arsenal, int32_t slot);
-    static void TopUp(Weapon& held, const WEAPON& given, Arsenal& arsenal);
 
-    static constexpr uint32_t NO_SECTION = 0xFFFF, BETWEEN_LEVELS = 0xFFFE;
+    static constexpr uint32_t NO_SECTION = 0xFFFF;
     static constexpr int32_t WEAPONS = 4;
 
     /// Nothing was saved yet: there is nothing to restore.
@@ -28,9 +25,6 @@ struct PLAYER_SAVE {
     void Track(uint32_t currentSection, float seconds);  ///< Each frame. Takes the snapshot at a new checkpoint.
     void Snapshot();
     bool Restore();  ///< Puts the player there. True when he has a weapon in his hand again.
-    void Pack();     ///< He takes all that he has along to the next level, if there is something to fire with.
-    bool IsPacked() const { return section == BETWEEN_LEVELS; }
-    void Complete(Arsenal& arsenal) const;  ///< With what is missing there, if there is room.
 
     uint32_t section = NO_SECTION;   ///< Where he is now.
     uint32_t checkpointSection = 0;  ///< Where the rest was saved.
@@ -38,6 +32,6 @@ struct PLAYER_SAVE {
     float health = 0, armour = 0;
     WEAPON weapons[WEAPONS] = {};
     uint32_t isWeaponInHand = 0, weaponInHand = 0, isWeaponPaired = 0;
-    uint32_t slowMotion = 0;  ///< How full its meter was.
+    uint32_t spare = 0;
 };
 static_assert(sizeof(PLAYER_SAVE) == 132);

@@ -2,9 +2,9 @@
 #pragma once
 #include "base/maths/maths.h"
 #include "collision/charactercollider.h"
-#include "controls/control.h"
 #include "npcs/look.h"
 #include "npcs/rigs.h"
+#include "player/buttons.h"
 #include "player/playersave.h"
 #include "player/weaponclips.h"
 #include "scenery/effects.h"
@@ -29,16 +29,6 @@ enum PLAYER_ANIM : int32_t {
     PLAYER_ANIM_LAND, PLAYER_ANIMS
 };
 
-constexpr int32_t PLAYER_PUSHES_DOOR = 167;
-
-/// How far the movement controls are pushed.
-struct PLAYER_STICK {
-    float x = 0, y = 0;  ///< To the right, and back.
-    /// The sum of squares, not its root: thresholds compare with this.
-    float deflection = 0;
-    float heading = ANGLE_NO_HEADING;  ///< 0 forward, 90 to the right.
-};
-
 struct PLAYER_ANIMS_IN_USE {
     uint16_t slots[PLAYER_ANIMS] = {};
     float walkLength = 1, runLength = 1;  ///< Frames of one cycle.
@@ -58,14 +48,6 @@ struct PLAYER_MOVEMENT {
     float relativeHeading = 0; ///< His own, seen from there: 0 away from the camera.
     float lean = 0, leanReference = 0, leanHeading = 0;
     bool isCrouched = false;
-};
-
-/// What his collider met last. Headings are those of somebody who faces it.
-struct PLAYER_OBSTACLE {
-    float heading = 0, secondsSinceTouch = 1;
-    VEC3 slip = {};                           ///< He is pushed aside, round it: metres a second.
-    float secondsStuck = 0;                   ///< His legs go, and he does not.
-    float stoppedHeading = ANGLE_NO_HEADING;  ///< Where he wanted to go when he gave up.
 };
 
 /// Standing about.
@@ -118,7 +100,6 @@ struct PLAYER_ACTION {
     bool isTriggerFree = true;  ///< It was let go since the last shot.
     bool wantsShot = false;     ///< It was pulled,
     bool hasShot = false;       ///< and the gun is on its way up, or about to fire again.
-    float furtherShotSeconds = 0;  ///< It was pulled again meanwhile: so long that counts.
     bool wantsReload = false;
     bool isSecondShotDue = false;     ///< Of two guns.
     bool isShellDue = false;          ///< To be heard as it leaves the gun.
@@ -128,7 +109,7 @@ struct PLAYER_ACTION {
     float secondsSinceShot = 1000;
     float recoil = 0;                 ///< From sustained fire.
 
-    void ForgetShots() { wantsShot = hasShot = false, furtherShotSeconds = 0; }
+    void ForgetShots() { wantsShot = hasShot = false; }
     bool IsReloading() const { return kind >= ACTION_RELOAD_START && kind <= ACTION_RELOAD_END; }
     bool IsUnloaded() const { return kind == ACTION_RELOAD_START || kind == ACTION_RELOAD; }  ///< Until then.
 };
@@ -136,23 +117,11 @@ struct PLAYER_ACTION {
 /// Something flies out of his hand.
 struct PLAYER_THROW {
     enum STATE : int32_t { IDLE, WINDING_UP, RELEASED } state = IDLE;
-    bool isWanted = false;  ///< The key went down while his arms were busy.
     bool isHeld = false;  ///< The longer, the farther it flies.
     float power = 0;      ///< In seconds.
+    HASHNAME held;        ///< What his hand takes up again.
     float take = 0, swing = 0, release = 0;  ///< Frames of the arms' clip.
     bool isTriggerFree = true, isHeard = false;
-    bool loadsThen = false;  ///< He was loading, and begins again.
-    bool firesThen = false;  ///< The trigger was pulled meanwhile.
-    bool hadPair = false;    ///< His left hand takes up the second gun again.
-};
-
-/// Keys and buttons that went down while he had no hand free count until he has, and a moment longer.
-struct PLAYER_PRESSES {
-    static constexpr float MEMORY = 0.4f;
-    float GetSecondsLeft(CONTROL_ACTION action) const { return secondsLeft[static_cast<int32_t>(action)]; }
-
-    float secondsLeft[static_cast<int32_t>(CONTROL_ACTION::COUNT)] = {};
-    float crouchSeconds = 0;  ///< So long its button has been down.
 };
 
 /// Where he aims, and how his torso follows while the legs stand or go their own way. Degrees.
@@ -180,16 +149,6 @@ struct PLAYER_MELEE {
     } strike;
     int32_t windows = 0;  ///< Moments to hit somebody, so far.
     bool isInWindow = false, isTriggerFree = false, kicksNext = false;
-    VEC3 stepsAhead = {};  ///< Still to go, to reach it.
-    HASHNAME unaware;      ///< Who expects nothing: he is surely hit, and falls.
-    float secondsSinceKill = 100;
-};
-
-/// What he might pick up, or use.
-struct PLAYER_PICKUPS {
-    bool wantsExchange = false, wantsUse = false;
-    float holdSeconds[3] = {};  ///< Of the pad's buttons for using, loading and taking.
-    bool isTapped = false;      ///< The last one, and only shortly.
 };
 
 /// He finishes somebody who lies there and speaks: with his head, or with two shots.
@@ -198,7 +157,8 @@ struct PLAYER_HEADBUTT {
     bool holdsHim = false;  ///< For the first part.
     bool isShot = false, hasStruck = false;
     float timer = 0;
-    VEC3 target = {}, middle = {}, eye = {};  ///< The picture's camera goes from the eye towards the middle.
+    VEC3 target = {};
+    VEC3 eye = {}, seenFirst = {}, seenLast = {};  ///< Of the picture's camera.
 };
 
 struct PLAYER_RIDE {
@@ -217,12 +177,12 @@ struct PLAYER_GUN {
 
 struct PLAYER_DOWN {
     float secondsLeft = 0;  ///< Until the level begins again.
-    float heading = 0;      ///< He turns there as he falls.
     bool hasAskedForRestart = false;
 };
 
 /// What he does for a script.
 struct PLAYER_SCRIPT {
+    uint32_t number = 0;  ///< Of the action, so that its script knows whether it is still his.
     enum ACTION : int32_t { NONE, WALK, RUN, FREE_WALK, TURN, PLAY } action = NONE;
     VEC3 target = {};
     float heading = 0;    ///< To it.
@@ -238,7 +198,6 @@ struct PLAYER_LOOK {
     bool isEnabled = true;  ///< The user turns the view. Not while he is down.
     NPC_LOOK wanted = {};   ///< Where a script turns his head.
     bool seesPeople = true;
-    float clock = 0;
     float kick = 0;  ///< Degrees by which a gun has lifted the view.
     VEC3 drift = {};  ///< How far the movement controls turn the view through a scope: -1 to 1.
 };

@@ -4,7 +4,7 @@
 //     position   = -7, 1.5, 1      ; of his hips, 1 above the floor
 //     angle      = 212             ; 0 looks south, 90 west
 //     model      = DACE            ; as without this line
-//     weapon_add = Beretta, 12, 24 ; rounds in the gun, and beside it
+//     weapon_add = Beretta, 24, 12 ; rounds beside the gun, and in it; without the second number it is full
 //     weapon_start = 0             ; the slot of the weapon in his hand
 #include <cstddef>
 
@@ -128,22 +128,22 @@ PLAYER::~PLAYER()
 
 // ---- What he begins with --------------------------------------------------------------------------------------------
 
-/// A name, and perhaps how many rounds are loaded and how many he has beside them; of thrown weapons, how many there are.
+/// A name, and perhaps how many rounds he has beside the gun and in it; of thrown weapons, how many there are.
 void PLAYER::AddWeapon(INIFILE_LINE_DATA* line)
 {
     const char* const name = line->GetString(0);
     const WeaponSpec* const spec = Armoury::FindWeaponSpec(name);
     if (!spec)
         return line->Report("the armoury has no such weapon");
-    const int32_t rounds = line->GetCount() > 1 ? line->GetInt(1) : 0, spare = line->GetCount() > 2 ? line->GetInt(2) : 0;
+    const int32_t count = line->GetCount() > 1 ? line->GetInt(1) : 0, rounds = line->GetCount() > 2 ? line->GetInt(2) : 0;
     if (Weapon* held = m_arsenal->FindWeapon(spec->nameHash); held && spec->kind != WeaponSpec::Missile)
         held->isPairAvailable |= spec->isPairable;
     else if (spec->kind != WeaponSpec::Missile)
-        m_arsenal->AddWeapon(spec->nameHash, {.spare = spare, .rounds = rounds});
+        m_arsenal->AddWeapon(spec->nameHash, {.spare = count, .rounds = rounds});
     else if (MissileWeapon* thrown = m_arsenal->GetMissileWeapon(Arsenal::THROWN_SLOT); !thrown)
-        m_arsenal->AddWeapon(spec->nameHash, {.rounds = std::max(rounds, 1)}, Arsenal::THROWN_SLOT);
+        m_arsenal->AddWeapon(spec->nameHash, {.rounds = std::max(count, 1)}, Arsenal::THROWN_SLOT);
     else if (thrown->GetSpec().nameHash == spec->nameHash)
-        thrown->count += std::max(rounds, 1);
+        thrown->count += std::max(count, 1);
 }
 
 void PLAYER::StartWithWeapon(int32_t slot)
@@ -165,7 +165,7 @@ void PLAYER::GiveAllWeapons()
                                     "sawnoff"_name, "uzi"_name, "Coltm16"_name, "ak47"_name};
     for (const HASHNAME weapon : WEAPONS)
         if (Armoury::FindWeaponSpec(weapon))
-            m_arsenal->AddWeapon(weapon, {.rounds = AMMUNITION::FULL_CLIP});
+            m_arsenal->AddWeapon(weapon, {});
 }
 
 /// Until the level closes.
@@ -227,7 +227,7 @@ void PLAYER::RunCommand(INIFILE_LINE_DATA* line)
         if (weapon == "all"_name)
             player->GiveAllWeapons();
         else if (Armoury::FindWeaponSpec(weapon))
-            player->m_arsenal->AddWeapon(weapon, {.rounds = AMMUNITION::FULL_CLIP});
+            player->m_arsenal->AddWeapon(weapon, {});
     } else if (line->GetCount()) {
         player->SetVariable(word, line->GetFloat(0));
     }
@@ -288,16 +288,9 @@ void PLAYER::LevelStart(bool comesBack)
         DEBUG_require(player->cell, "pPlayer->GetCell()", "PLAYER -> Initial player position is not in a cell.\n");
     player->health.SetHealth(player->health.GetHealth() * player->m_healthStart);
     player->health.SetArmour(player->health.GetArmour() * player->m_armourStart);
-    const bool isPacked = MAIN_getGame()->GetPlayerSave().IsPacked();
-    if (isPacked) {
-        PLAYER_SAVE given;
-        given.Snapshot();
-        player->ResetArsenal();
-        given.Complete(*player->m_arsenal);
-    }
-    constexpr TINT COMES_BACK = {.seconds = 5, .strength = 6, .red = 48, .green = 44, .blue = 32};
+    constexpr TINT COMES_BACK = {.seconds = 5, .strength = 20, .red = 128, .green = 128, .blue = 64};
     const bool isLoaded = comesBack && FE_Profile::ApplySelectedSlot();
-    if (comesBack && (isLoaded || !isPacked) && player->ResetArsenal() && !isLoaded)
+    if (comesBack && player->ResetArsenal() && !isLoaded)
         player->StartTint(COMES_BACK);
     putCameraBehind(*player);
     player->m_crosshair.LoadResponse(CONTROL_getCurrent());

@@ -37,7 +37,7 @@ void SLOW_MOTION::Play(const char* sound)
         m_sound.voice = m_sound.PlayStereo();
 }
 
-void SLOW_MOTION::Start(float seconds, bool usesMeter)
+void SLOW_MOTION::Start(float seconds)
 {
     constexpr VEC3 GLOW = {1, 0.25f, 0.25f};
     constexpr float GLOW_SECONDS = 30;
@@ -46,7 +46,6 @@ void SLOW_MOTION::Start(float seconds, bool usesMeter)
     FEEDBACK::Free(m_flash);
     m_remaining = m_duration = seconds;
     m_isEnding = m_isStopped = m_hasAmbience = false;
-    m_usesMeter = usesMeter;
     m_flash = FEEDBACK::Alloc({.intensity = 0.3f, .fadeIn = 0.4f, .hold = 100, .fadeOut = END_SECONDS});
     Play("SLOWDOWN");
     forceGlow(GLOW, GLOW_SECONDS);
@@ -76,6 +75,7 @@ void SLOW_MOTION::End()
         return;
     if (!m_isEnding)
         FadeOut();
+    CORPSE::SetKillRack(0);
     Finish();
 }
 
@@ -83,8 +83,7 @@ void SLOW_MOTION::Abort()
 {
     FEEDBACK::Free(m_flash);
     m_sound.Stop();
-    if (m_usesMeter)
-        CORPSE::SetKillRack(0);
+    CORPSE::SetKillRack(0);
     Finish();
 }
 
@@ -97,20 +96,22 @@ void SLOW_MOTION::Finish()
 
 void SLOW_MOTION::Update(float seconds)
 {
-    constexpr float EARLIEST_CANCEL = 0.4f, SOUND_PACE = 0.5f, SOUND_SLIDE = 0.25f;
+    constexpr float EARLIEST_CANCEL = 0.4f, SOUND_PACE = 0.5f;
     if (!IsActive())
         return;
     const bool mayCancel = !m_isEnding && m_duration - m_remaining > EARLIEST_CANCEL && m_remaining > END_SECONDS;
     if (mayCancel && CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::BULLET_TIME, CONTROL_PRESSED) != 0)
-        return Stop();
+    {
+        Stop();
+        return CORPSE::SetKillRack(0);
+    }
     if (!m_hasAmbience && !m_isEnding && !m_sound.IsPlaying()) {
         m_hasAmbience = true;
         Play("SLOWAMBIENCE");
     }
-    const float slowness = std::min({1.f, (m_duration - m_remaining) / SOUND_SLIDE, m_remaining / SOUND_SLIDE});
-    SOUND_SetFrequencyScale(1 + (SOUND_PACE - 1) * slowness);
+    SOUND_SetFrequencyScale(SOUND_PACE);
     m_remaining -= seconds;
-    if (m_usesMeter && !m_isStopped)
+    if (!m_isStopped)
         CORPSE::SetKillRack(std::max(m_remaining / m_duration, 0.0f) * GetMeterMaximum());
     if (m_remaining <= 0)
         Finish();

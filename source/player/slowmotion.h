@@ -9,7 +9,7 @@ class SLOW_MOTION
 public:
     static constexpr float WORLD_PACE = 0.25f, PARTICLE_PACE = 0.5f, PLAYER_PACE = 0.5f;
 
-    void Start(float seconds, bool usesMeter = true);  ///< A script's costs him nothing.
+    void Start(float seconds);
     void Stop();   ///< With its closing sound; it takes two more seconds.
     void End();    ///< The same, but at once: he has fallen.
     void Abort();  ///< At once and in silence.
@@ -28,8 +28,8 @@ private:
 
     float m_remaining = -1, m_duration = 1;
     bool m_isEnding = false;   ///< That is heard, and the glow fades.
-    bool m_isStopped = false;  ///< Before its time: the meter keeps what is left.
-    bool m_hasAmbience = false, m_usesMeter = true;
+    bool m_isStopped = false;  ///< Before its time: the meter does not follow any more.
+    bool m_hasAmbience = false;
     AUDIO_VOICED_PARAMS m_sound;
     FEEDBACK_HANDLE m_flash;
 };

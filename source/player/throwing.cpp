@@ -31,58 +31,44 @@ const THROW_CLIPS& chooseClips(const Arsenal& arsenal)
 
 }  // namespace
 
-/// The longer the key is held, the farther it flies.
+/// The longer the key is held, the farther it flies. One throw a pull.
 void PLAYER::UpdateThrow()
 {
     constexpr float PULLED = 0.33f, FREE = 0.2f, MOST_POWER = 0.75f;
-    constexpr int32_t NOTHING_TO_THROW = 844;
-    const float trigger = CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::THROW_ITEM, CONTROL_HELD);
+    const float trigger = m_buttons.GetPull(CONTROL_ACTION::THROW_ITEM);
     if (trigger < FREE) {
         m_throw.isHeld = false;
         m_throw.isTriggerFree = true;
     }
-    if (trigger > PULLED && m_throw.isTriggerFree && m_throw.state == PLAYER_THROW::IDLE) {
-        m_throw.isTriggerFree = false;
-        m_throw.isWanted = m_throw.isHeld = m_arsenal->GetWeapon(Arsenal::THROWN_SLOT) != nullptr;
-        m_throw.power = 0;
-        if (!m_throw.isWanted)
-            Refuse(NOTHING_TO_THROW);
-    }
-    if (m_throw.isWanted)
-        StartThrow();
-    if ((m_throw.isWanted || m_throw.state == PLAYER_THROW::WINDING_UP) && m_throw.isHeld)
+    if (m_throw.state == PLAYER_THROW::WINDING_UP && m_throw.isHeld)
         m_throw.power = std::min(m_throw.power + m_frameTime, MOST_POWER);
+    if (trigger > PULLED && m_throw.isTriggerFree && m_throw.state == PLAYER_THROW::IDLE &&
+        m_melee.state == PLAYER_MELEE::NONE && m_arsenal->GetWeapon(Arsenal::THROWN_SLOT))
+        StartThrow();
 }
 
+/// His arms must be free, or up with a gun. From two guns he goes back to one.
 void PLAYER::StartThrow()
 {
-    constexpr float RATE = 24, TURN_RATE = 720;
-    const bool isAiming = m_action.kind == ACTION_RECOVER || m_action.kind == ACTION_LOWER || IsHeldUp();
-    const bool isLoading = m_action.IsReloading();
-    if (m_melee.state != PLAYER_MELEE::NONE || !(isAiming || isLoading || m_action.kind == ACTION_NONE))
-        return;  // as soon as he can
-    GunWeapon* const gun = GetGun();
-    if (gun && isLoading)
-        gun->ReloadTimer = 0;
-    const bool hasPair = gun && gun->isPaired;
-    if (hasPair)
+    constexpr float RATE = 24;
+    const bool isAiming = m_action.kind == ACTION_RECOVER || m_action.kind == ACTION_LOWER ||
+                          (m_action.kind == ACTION_NONE && IsHeldUp());
+    if (!isAiming && m_action.kind != ACTION_NONE)
+        return;
+    if (GetGun() && GetGun()->isPaired)
         ToggleSecondGun();
     const THROW_CLIPS& clips = chooseClips(*m_arsenal);
     const THROW_FRAMES& frames = isAiming ? clips.aiming : clips.resting;
     const float seconds = frames.clip.GetLength() / RATE;
     m_throw = {.state = PLAYER_THROW::WINDING_UP,
-               .isHeld = m_throw.isHeld,
-               .power = m_throw.power,
+               .isHeld = true,
+               .held = GetKeptWeapon(),
                .take = frames.take,
                .swing = frames.swing,
                .release = frames.release,
-               .isTriggerFree = false,
-               .loadsThen = isLoading,
-               .hadPair = hasPair};
-    if (m_mode == PLAYER_MODE::STANDARD && m_movement.state == STATE_MOVE_STOP)
-        m_turn = {.isActive = true, .target = m_aim.heading, .speed = TURN_RATE};
+               .isTriggerFree = false};
     StartPhase(ACTION_THROW, seconds, frames.clip);
-    StartMorphMap(1, MORPH_THROW, seconds / 4);
+    StartMorphMap(1, MORPH_THROW, seconds / 2);
 }
 
 void PLAYER::UpdateThrownWeapon()
@@ -102,24 +88,6 @@ void PLAYER::UpdateThrownWeapon()
     }
 }
 
-/// His hand; or farther aside, so that what he throws passes the edge that he looks past.
-VEC3 PLAYER::FindThrowStart(const VEC3& hand) const
-{
-    constexpr float ASIDE[] = {0, 0.2f, -0.2f, 0.4f, -0.4f, 0.6f, -0.6f}, WIDTH = 0.15f, FAR = 5, SAME = 0.2f;
-    const CAMERA* const camera = CAMERAS::GetPlayerCamera();
-    const VEC3 left = camera ? MTX_getRow(camera->GetMatrix(), 0) : VEC3{};
-    VEC3 solid;
-    for (const float aside : ASIDE) {
-        const VEC3 start = hand + left * aside;
-        VEC3 way = m_aim.point - start;
-        way = way * (std::clamp(VEC3_length(&way) - SAME, 0.0f, FAR) / std::max(VEC3_length(&way), SAME));
-        const auto isFree = [&](float edge) { return !FindSolid(start + left * edge, start + left * edge + way, &solid); };
-        if (!FindSolid(hand, start + left * std::copysign(WIDTH, aside), &solid) && isFree(WIDTH) && isFree(-WIDTH))
-            return start;
-    }
-    return hand;
-}
-
 void PLAYER::ReleaseThrown()
 {
     constexpr float SPEED = 25, LEAST_SPEED = 3, RISE = 2.2f, LEAST_RISE = 0.5f;
@@ -129,14 +97,12 @@ void PLAYER::ReleaseThrown()
     FURNITURE* const piece = weapon ? m_arsenal->TakeHandModel(Arsenal::RIGHT) : nullptr;
     if (!piece)
         return;
-    const VEC3 hand = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_HAND), start = FindThrowStart(hand);
-    VEC3 direction = m_aim.point - start;
+    VEC3 direction = m_aim.point - m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_HAND);
     VEC3_normalise(&direction, &direction);
     VEC3 velocity = direction * (m_throw.power * SPEED + LEAST_SPEED);
     velocity.z += m_throw.power * RISE + LEAST_RISE;
     const bool isFurniture = weapon->GetSpec().type == MISSILE_THROWABLE;
     piece->AttachToMount(0, ANIM_BONE_SKEL_RIGHT_HAND);
-    piece->MoveBy(start - hand);
     piece->Drop(velocity, isFurniture ? FURNITURE_SPIN : SPIN);
     if (!isFurniture) {
         piece->secondType = THROWN;
@@ -149,7 +115,6 @@ void PLAYER::ReleaseThrown()
 /// Something else needs his arms: he keeps what he would have thrown.
 void PLAYER::CancelThrow()
 {
-    m_throw.isWanted = false;
     if (m_throw.state == PLAYER_THROW::IDLE)
         return;
     if (m_arsenal->GetCurrentWeapon(Arsenal::RIGHT) == m_arsenal->GetWeapon(Arsenal::THROWN_SLOT))
@@ -159,14 +124,7 @@ void PLAYER::CancelThrow()
 
 void PLAYER::EndThrow()
 {
-    constexpr float HOLD = 0.5f;
     if (!m_action.isStowed)
         m_arsenal->RestorePrevious(Arsenal::RIGHT);
     EquipWeapon();
-    if (std::exchange(m_throw.hadPair, false))
-        ToggleSecondGun();
-    m_action.wantsShot = std::exchange(m_throw.firesThen, false);
-    m_action.wantsReload = std::exchange(m_throw.loadsThen, false) && !m_action.wantsShot;
-    if (m_action.wantsShot)
-        m_action.holdSeconds = HOLD;
 }

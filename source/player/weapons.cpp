@@ -11,6 +11,15 @@ GunWeapon* PLAYER::GetGun() const
     return m_arsenal->GetCurrentGun(Arsenal::RIGHT);
 }
 
+HASHNAME PLAYER::GetKeptWeapon() const
+{
+    const Weapon* const held = m_arsenal->GetCurrentWeapon(Arsenal::RIGHT);
+    return m_mode == PLAYER_MODE::MOUNTED         ? m_gun.held
+           : m_throw.state != PLAYER_THROW::IDLE ? m_throw.held
+           : held                                ? held->GetSpec().nameHash
+                                                 : HASHNAME();
+}
+
 bool PLAYER::HoldsLongGun() const
 {
     return GetGun() && m_arsenal->GetCurrentHold(Arsenal::RIGHT) == HOLD_BOTH_HANDED;
@@ -111,18 +120,7 @@ void PLAYER::ToggleSecondGun()
     EquipWeapon();
 }
 
-/// Behind the last one his hands are empty; but in a fight he only changes weapons, and begins again.
-void PLAYER::ChangeWeapon(bool (Arsenal::*select)(Arsenal::HAND, int32_t))
-{
-    const auto isFound = [&] { return (m_arsenal.get()->*select)(Arsenal::RIGHT, HELD_SLOTS - 1); };
-    if (isFound())
-        return EquipWeapon();
-    const bool isFighting = m_alert.level > 0 || m_action.isReady;
-    StowWeapons();
-    if (isFighting && isFound())
-        EquipWeapon();
-}
-
+/// Behind the last one his hands are empty.
 void PLAYER::UpdateWeaponSwitch()
 {
     if (m_melee.state != PLAYER_MELEE::NONE || m_throw.state != PLAYER_THROW::IDLE)
@@ -133,9 +131,9 @@ void PLAYER::UpdateWeaponSwitch()
     if (TakePress(CONTROL_ACTION::HOLSTER_WEAPON))
         m_action.isStowed ? DrawWeapon() : StowWeapons();
     if (TakePress(CONTROL_ACTION::NEXT_WEAPON))
-        ChangeWeapon(&Arsenal::SelectNext);
+        change(m_arsenal->SelectNext(Arsenal::RIGHT, HELD_SLOTS - 1));
     if (TakePress(CONTROL_ACTION::PREVIOUS_WEAPON))
-        ChangeWeapon(&Arsenal::SelectPrevious);
+        change(m_arsenal->SelectPrevious(Arsenal::RIGHT, HELD_SLOTS - 1));
     for (int32_t slot = 0; slot < HELD_SLOTS; ++slot)
         if (TakePress(static_cast<CONTROL_ACTION>(static_cast<int32_t>(CONTROL_ACTION::WEAPON_1) + slot)))
             change(m_arsenal->SelectSlot(Arsenal::RIGHT, slot));

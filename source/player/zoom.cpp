@@ -5,7 +5,6 @@
 
 #include "base/maths/angles.h"
 #include "cameras/camera.h"
-#include "controls/control.h"
 #include "player/player.h"
 
 void PLAYER_ZOOM::Update(const GunSpec::ZOOM& view, bool hasScope, float seconds)
@@ -31,7 +30,7 @@ void PLAYER::UpdateZoom()
         return ResetView();
     if (m_action.IsReloading())
         return;
-    if (CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::ZOOM, CONTROL_PRESSED) != 0)
+    if (TakePress(CONTROL_ACTION::ZOOM))
         m_zoom.Toggle();
     if (!m_zoom.IsSeen())
         return;

@@ -117,8 +117,6 @@ void GAME::Update(float seconds)
 {
     if (m_isLeaving) {
         m_isLeaving = false;
-        if (MAIN_isLevelExitRequested())
-            m_playerSave.Pack();
         return MAIN_setExitState(MAIN_TO_FRONT_END);
     }
     const DBG_TIMED section(DBG_SECTION::ALL);

@@ -1,4 +1,4 @@
-/// The running game: its clock, what the player keeps from level to level, and the step that moves the whole world on
+/// The running game: its clock, how the player was at the last checkpoint, and the step that moves the whole world on
 /// once a frame. There is one for the whole run.
 #pragma once
 #include "player/playersave.h"
@@ -18,8 +18,7 @@ public:
     float GetStep() const { return m_step; }
 
     PLAYER_SAVE& GetPlayerSave() { return m_playerSave; }
-    void BeginLevel(const PLAYER_SAVE& packed) { m_playerSave = m_packed = packed; }
-    void ResetPlayerSave() { m_playerSave = m_packed; }  ///< As the level found him.
+    void ResetPlayerSave() { m_playerSave = {}; }  ///< Before a level begins anew, or another one.
     void ReturnToCheckpoint() const;  ///< The level begins there anew; without one, at its start.
 
     void RequestLeave() { m_isLeaving = true; }  ///< For the front end, at the next step.
@@ -29,6 +28,5 @@ private:
     double m_time = 0;  ///< A sum of floats would drift after some hours.
     float m_step = 0;
     PLAYER_SAVE m_playerSave;
-    PLAYER_SAVE m_packed;  ///< From the last level; empty when he came without.
     bool m_isLeaving = false, m_wasPaused = false;
 };

@@ -94,12 +94,8 @@ bool startLevel()
         if (FE::StartLevel(g_settings.level))
             return true;
     }
-    const PLAYER_SAVE packed = std::exchange(MAIN_getGame()->GetPlayerSave(), {});
     const FE::LevelDetails* next = isNextWanted ? FE::GetNextLevel() : nullptr;
-    if (!next || !FE::StartLevelFromDetails(next, -1))
-        return false;
-    MAIN_getGame()->BeginLevel(packed);
-    return true;
+    return next && FE::StartLevelFromDetails(next, -1);
 }
 
 void openFrontEnd()

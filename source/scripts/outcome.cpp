@@ -27,7 +27,6 @@ struct SCRIPTS {
     OUTCOME* running[RUNNING] = {};
     int32_t runningCount = 0;
     int32_t runs = 0;  ///< Lists that run now, each started by a command of the one before.
-    bool isPlayerPaused = false;
 };
 constinit SCRIPTS* s_scripts = nullptr;
 
@@ -254,11 +253,6 @@ void OUTCOME::UpdateRunning(float seconds)
 {
     for (int32_t i = 0; s_scripts && i < s_scripts->runningCount; ++i)
         s_scripts->running[i]->Update(seconds);
-}
-
-bool OUTCOME_setPlayerPaused(bool on)
-{
-    return std::exchange(s_scripts->isPlayerPaused, on);
 }
 
 void OUTCOME_tellTimer(HASHNAME name, uint32_t voice)

@@ -67,7 +67,6 @@ bool OUTCOME_addUpdate(OUTCOME& command);
 void OUTCOME_removeUpdate(OUTCOME& command);
 
 /// Whether "player pause on" holds him. Returns whether it did before.
-bool OUTCOME_setPlayerPaused(bool on);
 
 /// What somebody shall look at: the words from that argument on.
 NPC_LOOK OUTCOME_readLook(OUTCOME_LINE& line, uint32_t argument);

@@ -3,6 +3,7 @@
 #include "levels/level.h"
 #include "npcs/corpse.h"
 #include "npcs/npc.h"
+#include "player/claim.h"
 #include "player/player.h"
 #include "program/state.h"
 #include "scripts/outcome_local.h"
@@ -70,30 +71,29 @@ public:
         PLAYER* const player = MAIN_getPlayer();
         if (!player || player->GetMode() == PLAYER_MODE::DOWN || !OUTCOME_addUpdate(*this))
             return;
-        if (!std::exchange(m_isRunning, true))
-            player->ClaimScript();
-        player->ClearScript();
+        m_claim.Claim();
+        const uint32_t before = player->GetScriptNumber();
         m_elapsed = 0;
-        s_newest = this;
         Start(*player);
+        if (player->GetScriptNumber() != before)
+            m_action = player->GetScriptNumber();
     }
     void Update(float seconds) final
     {
         constexpr float FOR_EVER = 0;
-        PLAYER* const player = MAIN_getPlayer();
+        PLAYER* const player = m_claim.Get();
         const bool isDown = !player || player->GetMode() == PLAYER_MODE::DOWN;
         m_elapsed += seconds;
         const bool isLate = m_seconds >= FOR_EVER && m_elapsed >= m_seconds;
-        const bool isReplaced = s_newest != this;
+        const bool isIgnored = m_action == 0, isReplaced = player && !isIgnored && player->GetScriptNumber() != m_action;
         if (!isDown && !isLate && !isReplaced && !player->IsScriptDone())
             return;
-        if (!isDown && !isReplaced)
+        if (!isDown && !isReplaced && !isIgnored) {
             End(*player);
-        if (player && !isReplaced)
             player->ClearScript();
-        if (player)
-            player->ReleaseScript();
-        m_isRunning = false;
+        }
+        m_claim.Release();
+        m_action = 0;
         OUTCOME_removeUpdate(*this);
     }
 
@@ -101,11 +101,10 @@ private:
     virtual void Start(PLAYER& player) = 0;
     virtual void End(PLAYER& /*player*/) {}
 
-    static constinit inline const OUTCOME* s_newest = nullptr;  ///< It has him; only compared.
-
     float m_seconds;  ///< Below 0: until he is done.
     float m_elapsed = 0;
-    bool m_isRunning = false;
+    PLAYER_CLAIM m_claim;
+    uint32_t m_action = 0;  ///< Its number. 0: he is busy with another one, and this one ends with that.
 };
 
 /// "player anim LABEL FRAMES"
@@ -150,15 +149,8 @@ public:
     void Execute() override
     {
         PLAYER* const player = MAIN_getPlayer();
-        if (!player || player->GetMode() == PLAYER_MODE::DOWN)
-            return;
-        const bool wasOn = OUTCOME_setPlayerPaused(m_isOn);
-        if (m_isOn && !wasOn)
-            player->ClaimScript();
-        else if (!m_isOn && wasOn)
-            player->ReleaseScript();
-        if (m_isOn)
-            player->StopMoving();
+        if (player)
+            m_isOn ? player->HoldForScript() : player->ResumeControl();
     }
 
 private:

@@ -259,7 +259,7 @@ public:
         if (!player || player->slowMotion.IsActive() == m_isOn)
             return;
         if (m_isOn)
-            player->slowMotion.Start(m_scale, false);
+            player->slowMotion.Start(m_scale);
         else
             player->slowMotion.Abort();
     }

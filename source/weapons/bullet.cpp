@@ -479,7 +479,7 @@ bool BULLET::Start(const GunSpec& gun, const BULLET_START& start)
     } else if (shooter == SHOOTER_CLASS::PLAYER) {
         effect = stepBack(*cell, muzzle, start.target);
     }
-    const VEC3 origin = start.start ? *start.start : isFixed ? muzzle : effect;
+    const VEC3 origin = isFixed ? muzzle : effect;
     const HIT hit = {.shooter = shooter,
                      .weapon = &gun,
                      .projectile = gun.projectile ? gun.projectile : &NO_PROJECTILE,

@@ -25,7 +25,6 @@ struct BULLET_START {
     float velocity;
     uint32_t flags;                       ///< BULLET_FLAG
     const CELLENTITY* ignored = nullptr;  ///< It flies through this.
-    const VEC3* start = nullptr;          ///< Of its way. Null: at the muzzle.
     const FURNITURE* gun = nullptr;       ///< The flash goes along with it.
 };
 

@@ -141,7 +141,6 @@ bool GunWeapon::Fire(const SHOT& shot, const FURNITURE& handModel, bool isEndles
                                                    .velocity = GetSpec().muzzleVelocity,
                                                    .flags = GetBulletFlags(shot),
                                                    .ignored = shot.ignored,
-                                                   .start = shot.start,
                                                    .gun = &handModel});
     if (GetSpec().type == GUN_SHOTGUN)
         FirePellets(shot, handModel);
@@ -193,8 +192,7 @@ void GunWeapon::FirePellets(const SHOT& shot, const FURNITURE& handModel)
                                   .target = shot.target + offset,
                                   .velocity = velocity,
                                   .flags = BULLET_QUIET | BULLET_NO_MUZZLE,
-                                  .ignored = shot.ignored,
-                                  .start = shot.start});
+                                  .ignored = shot.ignored});
     }
 }
 

@@ -12,7 +12,6 @@ struct SHOT {
     NPC* shooter = nullptr;               ///< Null: the player.
     bool isFree = false;                  ///< It costs no round.
     const CELLENTITY* ignored = nullptr;  ///< The car in which the shooter sits: he can't hit it.
-    const VEC3* start = nullptr;          ///< Of its way. Null: at the muzzle.
 };
 
 class Weapon

@@ -20,9 +20,9 @@ class PeopleTest : public WholeGameTest
 protected:
     static constexpr float FRAME = 1 / 60.0f;
 
-    explicit PeopleTest(const char* level = "places/test")
+    explicit PeopleTest(const char* level = "places/test", int32_t section = 1)
     {
-        EXPECT_TRUE(OpenLevel(level, 1));
+        EXPECT_TRUE(OpenLevel(level, section));
     }
 
     /// With the lines of a level file; he is there, and can be hurt.

@@ -57,6 +57,15 @@ void AI_STATE_ATTACH::Update(float, const AI_STATE_CONFIG&)
         m_npc.Play(NPC_ACTION::READY);
 }
 
+void AI_STATE_ATTACH::Exit()
+{
+    const CCar* const car = m_vehicle ? CCar::Find(m_vehicle) : nullptr;
+    if (car && !m_npc.IsDead())
+        SEAT_place(m_npc, *car, SEAT::BESIDE_PASSENGER);
+    if (m_vehicle)
+        GetOff();
+}
+
 void AI_STATE_ATTACH::GetOff()
 {
     m_vehicle = {};

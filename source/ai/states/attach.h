@@ -16,6 +16,7 @@ public:
     using AI_STATE::AI_STATE;
     void Enter(const AI_STATE_CONFIG& config) override;
     void Update(float seconds, const AI_STATE_CONFIG& config) override;
+    void Exit() override;  ///< He stands beside it.
 
 private:
     void GetOff();

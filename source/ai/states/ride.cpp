@@ -133,7 +133,9 @@ void AI_STATE_RIDE::Ride(CCar& car, bool exits)
 
 void AI_STATE_RIDE::Update(float, const AI_STATE_CONFIG& config)
 {
-    if (m_step == NOWHERE)
+    if (m_step == OUTSIDE)
+        m_npc.brain.RaiseEvent(AI_EVENT_ID::ARRIVED);
+    if (m_step == NOWHERE || m_step == OUTSIDE)
         return;
     CCar* const car = CCar::Find(m_vehicle);
     const bool isOver = m_npc.GetAnim()->IsFinished();
@@ -142,8 +144,7 @@ void AI_STATE_RIDE::Update(float, const AI_STATE_CONFIG& config)
             car->CloseSection(m_place.section, CLOSING);
         SEAT_leave(m_npc);
         SetInside(false);
-        m_npc.brain.RaiseEvent(AI_EVENT_ID::ARRIVED);
-        m_step = NOWHERE;
+        m_step = OUTSIDE;
     } else if (m_step == WALKING) {
         WalkToDoor(*car);
     } else if (m_step == RIDING) {

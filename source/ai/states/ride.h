@@ -29,7 +29,7 @@ protected:
     static const PLACE DRIVER, PASSENGER;
 
 private:
-    enum STEP { NOWHERE, RIDING, WALKING, GETTING_IN, GETTING_OUT };
+    enum STEP { NOWHERE, RIDING, WALKING, GETTING_IN, GETTING_OUT, OUTSIDE };
     static WORDS GetWords(const AI_STATE_CONFIG& config, bool isDriver);
     void WalkToDoor(CCar& car);
     void SitDown(CCar& car, const AI_STATE_CONFIG& config);

@@ -28,6 +28,9 @@ void SEAT_place(NPC& npc, const CCar& car, SEAT seat)
     anim->angles = {leans ? ANGLE_wrap(-angles.x) : 0, leans ? ANGLE_wrap(-angles.y) : 0,
                     ANGLE_wrap(angles.z + 180)};
     anim->SetPosition(SEAT_getPosition(car, seat));
+    npc.portal = car.portal;
+    if (car.cell && npc.cell != car.cell)
+        npc.SetCell(car.cell);
 }
 
 void SEAT_leave(NPC& npc)

@@ -1,5 +1,4 @@
 // In a vehicle: he rides along, unseen, until he gets out. Nobody but its own spline steers it.
-#include "controls/control.h"
 #include "developer/gameconsole.h"
 #include "player/player.h"
 #include "scenery/gamecontext.h"
@@ -40,7 +39,7 @@ void PLAYER::UpdateAttached(float seconds)
 {
     const CCar* const vehicle = CCar::Find(m_ride.vehicle);
     if (!vehicle || vehicle->IsDying() || vehicle->flags & FURNITURE_HIDDEN ||
-        CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::ACTION, CONTROL_PRESSED) != 0)
+        TakePress(CONTROL_ACTION::ACTION))
         return SetMode(PLAYER_MODE::STANDARD);
     constexpr VEC3 OVER_THE_ROOF = {0, 0, 2.2f};
     const VEC3 place = vehicle->GetPosition();

@@ -10,6 +10,7 @@
 #include "controls/control.h"
 #include "interface/screens.h"
 #include "levels/level.h"
+#include "player/clips.h"
 #include "player/player.h"
 #include "program/game.h"
 #include "program/state.h"
@@ -18,18 +19,7 @@
 
 namespace {
 
-constexpr float FATAL_SECONDS = 5, QUICK_SECONDS = 0.1f, KNOCKED_SECONDS = 4;
-
-/// Whoever has seen enough need not wait. At first he still fights while he falls.
-bool wantsToGoOn(float seconds)
-{
-    using enum CONTROL_ACTION;
-    constexpr struct { CONTROL_ACTION button; float from; } BUTTONS[] = {
-        {ACCEPT, 0.5f}, {PAUSE, 0.5f}, {ACTION, 0.5f}, {PICKUP, 1.5f}, {COVER, 1.5f}, {MELEE, 1.5f}, {ATTACK, 1.5f}};
-    return std::ranges::any_of(BUTTONS, [=](const auto& row) {
-        return seconds > row.from && CONTROL_readAction(CONTROL_getCurrent(), row.button, CONTROL_PRESSED) != 0;
-    });
-}
+constexpr float FATAL_SECONDS = 8, QUICK_SECONDS = 0.1f, KNOCKED_SECONDS = 4;
 
 }  // namespace
 
@@ -38,8 +28,8 @@ void PLAYER::FallDown(float seconds)
 {
     constexpr float VANISHING = 1;
     AI::AllowShooting(false);
-    if (m_gun.piece)
-        DismountGun();
+    if (m_mode == PLAYER_MODE::MOUNTED)
+        SetMode(PLAYER_MODE::STANDARD);
     if (m_headbutt.isActive)
         EndHeadbutt();
     slowMotion.End();
@@ -56,41 +46,17 @@ void PLAYER::FallDown(float seconds)
     m_crosshair.isVisible = false;
     m_anim.model.SetVisible(true);
     SetMode(PLAYER_MODE::DOWN);
-    m_down = {.secondsLeft = seconds, .heading = GetHeading()};
+    m_down = {.secondsLeft = seconds};
     m_secondsSincePlaced = 0;
-}
-
-/// He falls on his knees, then on his left side. Where a wall or a crate stands there, he turns away from it meanwhile.
-float PLAYER::FindRoomToFall() const
-{
-    constexpr float HEIGHT = 0.3f;  ///< Of who lies there.
-    constexpr struct { float side, length; } REACHES[] = {{0, 0.7f}, {45, 0.8f}, {85, 0.95f}, {115, 1}, {180, 0.5f}};
-    VEC3 middle = GetPosition();
-    middle.z += HEIGHT - m_anim.GetHipHeight();
-    const auto getOverlap = [&](float turn) {
-        float sum = 0;
-        for (const auto& [side, length] : REACHES)
-            if (SEGMENTCOLLIDER cast; cast.CollideSegment({.start = middle,
-                                                           .end = middle + ANGLE_getFacing(GetHeading() + turn - side) * length,
-                                                           .cell = cell,
-                                                           .kinds = 1u << CELLENTITY_FURNITURE,
-                                                           .seenBy = SEEN_BY_ALL}))
-                sum += length - std::sqrt(cast.hitSquaredDistance);
-        return sum;
-    };
-    constexpr float TURNS[] = {0, 30, -30, 60, -60, 90, -90, 120, -120, 150, -150, 180};
-    return ANGLE_wrap(GetHeading() + *std::ranges::min_element(TURNS, {}, getOverlap));
 }
 
 void PLAYER::Die(bool fatal)
 {
-    constexpr int32_t FALL = 25, QUICK_FALL = 244;
     if (!IsDead() || m_mode == PLAYER_MODE::DOWN)
         return;
     const VEC3 velocity = m_velocity;
     FallDown(fatal ? FATAL_SECONDS : QUICK_SECONDS);
-    m_down.heading = FindRoomToFall();
-    Cribs::StartDeathAnimation(m_rig, m_anim, fatal ? FALL : QUICK_FALL);
+    Cribs::StartDeathAnimation(m_rig, m_anim, fatal ? CLIP::DIE_HERO : CLIP::GUARD);
     m_velocity = velocity;
     if (CAMERA* camera = CAMERAS::GetPlayerCamera())
         camera->StartDeathCamera();
@@ -117,8 +83,7 @@ void PLAYER::KnockDown()
     m_idle.timer = -10;
     if (CAMERA* camera = CAMERAS::GetPlayerCamera()) {
         const VEC3 way = GetPosition() - camera->GetPosition();
-        m_down.heading = ANGLE_headingFromVector(way.x, way.y);
-        SetHeading(m_down.heading);
+        SetHeading(ANGLE_headingFromVector(way.x, way.y));
         camera->SetFov(VIEW * TO_RADIANS);
     }
     MAIN_screenFadeOut(FADE_LETTERBOX, 0, 0.1f);
@@ -131,11 +96,7 @@ void PLAYER::UpdateDown(float seconds)
     UpdateFloor(seconds);
     UpdateDoors(seconds);
     UpdateFigure();
-    constexpr float TURN_RATE = 240;
-    SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, GetHeading(), m_down.heading, TURN_RATE));
     m_down.secondsLeft -= seconds;
-    if (wantsToGoOn(m_secondsSincePlaced))
-        m_down.secondsLeft = 0;
     if (m_down.secondsLeft > 0 || std::exchange(m_down.hasAskedForRestart, true))
         return;
     MAIN_getGame()->ReturnToCheckpoint();

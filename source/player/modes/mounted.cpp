@@ -3,13 +3,9 @@
 
 #include "base/maths/angles.h"
 #include "cameras/camera.h"
-#include "controls/control.h"
 #include "furniture/furniture.h"
 #include "furniture/furniture_model.h"
-#include "npcs/npc.h"
 #include "player/player.h"
-#include "program/game.h"
-#include "program/state.h"
 #include "weapons/bullet.h"
 
 namespace {
@@ -45,7 +41,7 @@ void PLAYER::MountGun(FURNITURE& gun)
              .aside = PLAYER_SAVE::Describe(*m_arsenal, SLOT),
              .base = place,
              .heading = ANGLE_wrap(MTX_getYaw(&place) * TO_DEGREES),
-             .returnPlace = GetPosition()};
+             .returnPlace = FindPlaceBehind(gun)};
     StowWeapons();
     if (!m_movement.isCrouched)
         ToggleCrouch();
@@ -57,10 +53,21 @@ void PLAYER::MountGun(FURNITURE& gun)
     m_arsenal->SelectWeapon(m_gun.weapon, Arsenal::RIGHT);
     EquipWeapon();
 
+    Place({gun.GetPosition().x, gun.GetPosition().y, GetPosition().z});
     SetHeading(m_gun.heading);
     LookOverGun(gun, m_gun.heading);
-    if (CAMERA* camera = CAMERAS::GetPlayerCamera())
-        camera->SetPlayerOrbit({.azimuth = m_gun.heading + 180, .polar = 0, .isAbsolute = true, .isFromHim = true}, m_frameTime);
+    if (CAMERA* camera = CAMERAS::GetPlayerCamera()) {
+        camera->SetPlayerOrbit({.azimuth = m_gun.heading + 180, .isAbsolute = true, .isFromHim = true}, m_frameTime);
+    }
+}
+
+/// There he leaves it; or where he stands now, if it has a wall at its back.
+VEC3 PLAYER::FindPlaceBehind(const FURNITURE& gun) const
+{
+    constexpr float BEHIND = 1.25f;
+    VEC3 place = gun.GetPosition() - ANGLE_getFacing(ANGLE_wrap(MTX_getYaw(&gun.GetMatrix()) * TO_DEGREES)) * BEHIND;
+    place.z = GetPosition().z;
+    return CELL::FindByPosition(place) ? place : GetPosition();
 }
 
 /// He goes round it, and looks over its sights.
@@ -82,7 +89,7 @@ void PLAYER::UpdateMounted(float seconds)
     FURNITURE* const gun = FindGun();
     CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (!gun || !camera)
-        return DismountGun();
+        return SetMode(PLAYER_MODE::STANDARD);
     LookOverGun(*gun, camera->GetOrbit().azimuth * (180 / MATH_PI) + 180);
     UpdateVelocity(seconds);
     UpdateThrow();
@@ -98,14 +105,15 @@ void PLAYER::UpdateMounted(float seconds)
     UpdateReadyPose();
     CombatStep();
     camera->SetFov(VIEW * TO_RADIANS);
-    if (CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::ACTION, CONTROL_PRESSED) != 0)
-        DismountGun();
+    if (TakePress(CONTROL_ACTION::ACTION))
+        SetMode(PLAYER_MODE::STANDARD);
 }
 
-/// He has what he had before.
+/// For SetMode. He has what he had before.
 void PLAYER::DismountGun()
 {
     constexpr float LEVEL = 10;
+    m_mode = PLAYER_MODE::STANDARD;  // before others ask
     if (FURNITURE* gun = FindGun())
         gun->SetMatrix(m_gun.base);
     const PLAYER_GUN gun = std::exchange(m_gun, {});
@@ -120,14 +128,12 @@ void PLAYER::DismountGun()
     m_arsenal->Remove(gun.weapon);
     if (gun.aside.isPresent)
         PLAYER_SAVE::Return(gun.aside, *m_arsenal, SLOT);
-    SetMode(PLAYER_MODE::STANDARD);
     if (m_movement.isCrouched)
         ToggleCrouch();
-    SetPosition(gun.returnPlace);
+    Place(gun.returnPlace);
     if (gun.held) {
         m_arsenal->SelectWeapon(gun.held, Arsenal::RIGHT);
         EquipWeapon();
     }
     ClearActionState();
-    m_pickups.holdSeconds[0] = 1;  // a pad's button that is still held does not bring him back
 }

@@ -3,50 +3,84 @@
 
 #include "cameras/camera.h"
 #include "npcs/npc.h"
+#include "player/claim.h"
+#include "player/clips.h"
 #include "player/player.h"
+#include "program/state.h"
 
 // ---- Claims ---------------------------------------------------------------------------------------------------------
 
-/// The first one keeps the mode that he has, but he comes back neither to his cover nor into a vehicle.
-void PLAYER::ClaimScript()
+/// The first one keeps the mode that he has, but he comes back neither to his cover nor into a vehicle or to a gun.
+uint32_t PLAYER::ClaimScript()
 {
-    if (m_scriptClaims++ == 0)
-        m_modeBeforeScript = m_mode == PLAYER_MODE::COVER || m_mode == PLAYER_MODE::ATTACHED ? PLAYER_MODE::STANDARD : m_mode;
+    if (m_claims.count++ == 0)
+        m_claims.modeBefore = m_mode == PLAYER_MODE::SCRIPTED ? PLAYER_MODE::SCRIPTED : PLAYER_MODE::STANDARD;
     if (m_mode != PLAYER_MODE::DOWN)
         SetMode(PLAYER_MODE::SCRIPTED);
+    return m_claims.number;
 }
 
-void PLAYER::ReleaseScript()
+void PLAYER::ReleaseScript(uint32_t claim)
 {
-    if (m_scriptClaims == 0 || --m_scriptClaims > 0 || m_mode == PLAYER_MODE::DOWN)
+    if (claim != m_claims.number || m_claims.count == 0 || --m_claims.count > 0 || m_mode == PLAYER_MODE::DOWN)
         return;
     ClearScript();
-    SetMode(m_modeBeforeScript);
+    SetMode(m_claims.isHeld ? PLAYER_MODE::SCRIPTED : m_claims.modeBefore);
+}
+
+void PLAYER::HoldForScript()
+{
+    if (m_mode == PLAYER_MODE::DOWN)
+        return;
+    ClearScript();
+    m_claims.isHeld = true;
+    SetMode(PLAYER_MODE::SCRIPTED);
+    StopMoving();
 }
 
 void PLAYER::ResumeControl()
 {
+    m_claims = {.number = m_claims.number + 1};  // the old ones mean nothing any more
     if (m_mode == PLAYER_MODE::DOWN)
         return;
-    if (m_gun.piece)
-        DismountGun();
     ClearScript();
-    m_modeBeforeScript = PLAYER_MODE::STANDARD;
     SetMode(PLAYER_MODE::STANDARD);
+}
+
+PLAYER* PLAYER_CLAIM::Claim()
+{
+    PLAYER* const player = MAIN_getPlayer();
+    if (!player || player->GetMode() == PLAYER_MODE::DOWN)
+        return nullptr;
+    if (m_number == 0)
+        m_number = player->ClaimScript();
+    return player;
+}
+
+PLAYER* PLAYER_CLAIM::Get() const
+{
+    return m_number ? MAIN_getPlayer() : nullptr;
+}
+
+void PLAYER_CLAIM::Release()
+{
+    if (PLAYER* const player = Get())
+        player->ReleaseScript(m_number);
+    m_number = 0;
 }
 
 // ---- Actions --------------------------------------------------------------------------------------------------------
 
 void PLAYER::ClearScript()
 {
-    m_script = {};
+    m_script = {.number = m_script.number};
 }
 
 /// While somebody claims him he stays where he is, else he is free again.
 void PLAYER::EndScript()
 {
     ClearScript();
-    if (m_scriptClaims == 0)
+    if (m_claims.count == 0 && !m_claims.isHeld)
         SetMode(PLAYER_MODE::STANDARD);
 }
 
@@ -61,7 +95,7 @@ void PLAYER::StartScript(PLAYER_SCRIPT::ACTION action, const VEC3& target)
         return;
     const VEC3 way = GetPosition() - target;
     const float heading = ANGLE_headingFromVector(way.x, way.y);
-    m_script = {.action = action, .target = target, .heading = heading == ANGLE_NO_HEADING ? GetHeading() : heading};
+    m_script = {.number = m_script.number + 1, .action = action, .target = target, .heading = heading == ANGLE_NO_HEADING ? GetHeading() : heading};
 }
 
 void PLAYER::ScriptWalkTo(const VEC3& target) { StartScript(PLAYER_SCRIPT::WALK, target); }
@@ -82,19 +116,23 @@ void PLAYER::ScriptPlayAnim(int32_t animation)
     for (const int32_t layer : {0, 1})
         m_anim.StopOverlay(layer);
     m_anim.Play(animation, {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});
-    m_script = {.action = PLAYER_SCRIPT::PLAY};
+    m_script = {.number = m_script.number + 1, .action = PLAYER_SCRIPT::PLAY};
 }
 
 void PLAYER::DisableCombat()
 {
-    m_script = {.action = PLAYER_SCRIPT::FREE_WALK};
+    if (m_mode == PLAYER_MODE::DOWN)
+        return;
+    m_claims.isHeld = true;
+    SetMode(PLAYER_MODE::SCRIPTED);
+    m_script = {.number = m_script.number + 1, .action = PLAYER_SCRIPT::FREE_WALK};
 }
 
 void PLAYER::SnapToIdle()
 {
     constexpr float AT_ONCE = 0.0001f;
     m_anim.StopOverlay(1);
-    m_anim.Play(m_anims.slots[PLAYER_ANIM_IDLE], {.flags = ANIM_PLAY_RESTART, .blendSeconds = AT_ONCE});
+    m_anim.Play(m_anims.slots[PLAYER_ANIM_IDLE], {.blendSeconds = AT_ONCE});
 }
 
 // ---- Each frame -----------------------------------------------------------------------------------------------------
@@ -141,14 +179,13 @@ bool PLAYER::TurnForScript(float rate)
 void PLAYER::GoForScript(float seconds)
 {
     constexpr float AT_ONCE = 99500, BLEND = 0.15f, NEAR = 1, PATIENCE = 2, PROGRESS = 0.1f;
-    constexpr int32_t WALK = 173, RUN = 177;
     const bool runs = m_script.action == PLAYER_SCRIPT::RUN;
     const VEC3 way = m_script.target - GetPosition();
     const float distance = VEC3_length(&way);
     if (!m_script.isGoing) {
         if (TurnForScript(runs ? AT_ONCE : SLOW_TURN))
             return;
-        m_anim.Play(runs ? RUN : WALK, {.blendSeconds = BLEND});
+        m_anim.Play(runs ? CLIP::RUN : CLIP::WALK, {.blendSeconds = BLEND});
         m_script.isGoing = true;
         m_script.nearest = distance;
         return;
@@ -167,8 +204,13 @@ void PLAYER::GoForScript(float seconds)
 void PLAYER::WalkFreely()
 {
     const CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    constexpr float BLEND = 0.1333333f;
     const PLAYER_STICK stick = camera && camera->GetControl() != CAMERA_CONTROL::FREE ? ReadStick() : PLAYER_STICK{};
-    UpdateMovement(stick.x, stick.y);
+    UpdateHeading(stick.x, stick.y);
+    if (stick.x != 0 || stick.y != 0)
+        UpdateMovement(stick.x, stick.y);
+    else if (!m_anim.IsPlayingAnim(m_anims.slots[PLAYER_ANIM_IDLE]))
+        m_anim.Play(m_anims.slots[PLAYER_ANIM_IDLE], {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});
 }
 
 // ---- Doubles --------------------------------------------------------------------------------------------------------

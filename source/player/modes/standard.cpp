@@ -9,7 +9,7 @@
 #include "collision/queries.h"
 #include "controls/control.h"
 #include "developer/constants.h"
-#include "interface/hud.h"
+#include "player/clips.h"
 #include "player/player.h"
 
 namespace {
@@ -19,13 +19,6 @@ constexpr float HIGHEST_BACKWARDS = 0.91f;
 constexpr float RUN_START = 0.99f, RUN_END = 0.92f, MOVES = 0.05f;
 
 constexpr uint32_t REPLACE = ANIM_PLAY_CLEAR_QUEUE | ANIM_PLAY_FORCE;
-
-float readPair(CONTROL_ACTION first, CONTROL_ACTION second)
-{
-    const CONTROL_RECORD& record = CONTROL_getCurrent();
-    const float value = CONTROL_readAction(record, first, CONTROL_HELD);
-    return value != 0 ? -value : CONTROL_readAction(record, second, CONTROL_HELD);
-}
 
 bool isBetween(float value, float from, float to)
 {
@@ -71,27 +64,8 @@ void PLAYER::UpdateStandardControls()
 
 void PLAYER::UpdateSlowMotionTrigger()
 {
-    if (slowMotion.IsActive() ||
-        CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::BULLET_TIME, CONTROL_PRESSED) == 0)
-        return;
-    constexpr int32_t NOT_YET_FULL = 842;
-    if (slowMotion.IsMeterFull())
+    if (!slowMotion.IsActive() && slowMotion.IsMeterFull() && m_buttons.TakePress(CONTROL_ACTION::BULLET_TIME))
         slowMotion.Start(g_constants.killrack.primaryTimer);
-    else
-        Refuse(NOT_YET_FULL);
-}
-
-/// His hands have understood the button, but it can do nothing now: a sound, and a text that says why.
-void PLAYER::Refuse(int32_t reason) const
-{
-    AUDIO_playEntitySound(this, "GLOBAL_EFFECTS", "REFUSED");
-    HUD::ShowPrompt({.time = HUD_PROMPT::MESSAGE, .main = reason});
-}
-
-PLAYER_STICK PLAYER::ReadStick() const
-{
-    return {.x = readPair(CONTROL_ACTION::LEFT, CONTROL_ACTION::RIGHT),
-            .y = readPair(CONTROL_ACTION::FORWARD, CONTROL_ACTION::BACKWARD)};
 }
 
 void PLAYER::UpdateMovementControls()
@@ -100,40 +74,24 @@ void PLAYER::UpdateMovementControls()
     if (!camera)
         return;
     PLAYER_STICK stick;
-    const bool hasControl = !m_fall.isAirborne && camera->GetControl() != CAMERA_CONTROL::FREE;
-    if (hasControl) {
-        stick = ReadStick();
+    if (!m_fall.isAirborne && camera->GetControl() != CAMERA_CONTROL::FREE) {
+        stick = m_buttons.ReadStick();
         UpdateZoom();
         UpdateCrouching();
+        if (m_buttons.TakePress(CONTROL_ACTION::COVER)) {
+            EnterCover();
+            return;
+        }
     }
-    const bool isBusy = m_melee.state != PLAYER_MELEE::NONE || m_throw.state == PLAYER_THROW::WINDING_UP || IsMovementLocked();
-    if (hasControl && !isBusy)
-        ReadCoverPress();
-    if (m_mode == PLAYER_MODE::STANDARD)
-        UpdateMovement(stick.x, stick.y);
+    UpdateMovement(stick.x, stick.y);
 }
 
-/// Who presses it a moment too early on his way to a wall gets there, too.
-void PLAYER::ReadCoverPress()
-{
-    constexpr int32_t NO_COVER_HERE = 843;
-    constexpr float WAITS = 0.2f;
-    const float left = m_presses.GetSecondsLeft(CONTROL_ACTION::COVER);
-    if (left <= 0 || (!EnterCover() && left > PLAYER_PRESSES::MEMORY - WAITS))
-        return;
-    TakePress(CONTROL_ACTION::COVER);
-    if (m_mode != PLAYER_MODE::COVER)
-        Refuse(NO_COVER_HERE);
-}
-
-/// The key is held. The pad's button is pressed once, and once more to rise; who holds it for a while rises when he lets go.
+/// The key is held. The pad's button is pressed once, and once more to rise.
 void PLAYER::UpdateCrouching()
 {
-    const bool wasHeld = WasHeld(CONTROL_ACTION::CROUCH, m_presses.crouchSeconds), isHeld = m_presses.crouchSeconds > 0;
-    if (IsMovementLocked() || m_melee.state != PLAYER_MELEE::NONE)
-        return;
-    const bool isPressed = TakePress(CONTROL_ACTION::CROUCH), isLetGo = !isHeld && wasHeld;
-    if (CONTROL_isKeyboardPlay() ? isHeld != m_movement.isCrouched : isPressed || (isLetGo && m_movement.isCrouched))
+    const bool isSwitched = CONTROL_isKeyboardPlay() ? m_buttons.IsDown(CONTROL_ACTION::CROUCH) != m_movement.isCrouched
+                                                     : m_buttons.TakePress(CONTROL_ACTION::CROUCH);
+    if (isSwitched && !IsMovementLocked() && m_melee.state == PLAYER_MELEE::NONE)
         ToggleCrouch();
 }
 
@@ -160,7 +118,7 @@ void PLAYER::SetMoveState(int32_t id)
 void PLAYER::UpdateMovement(float x, float y)
 {
     constexpr float WALKING = 0.5f, WADING = 0.98f;
-    if (CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::WALK, CONTROL_HELD) != 0) {
+    if (m_buttons.IsDown(CONTROL_ACTION::WALK)) {
         x = std::clamp(x, -WALKING, WALKING);
         y = std::clamp(y, -WALKING, WALKING);
     }
@@ -176,9 +134,8 @@ void PLAYER::UpdateMovement(float x, float y)
         return StopMoving();
     if (m_melee.state != PLAYER_MELEE::NONE)
         return UpdateMelee();
-    if (!StandsBeforeObstacle() && (Run() || Strafe() || Walk()))
-        return;
-    StopMoving(stick);
+    if (!Run() && !Strafe() && !Walk())
+        StopMoving(stick);
 }
 
 /// Frames into the other gait's cycle, at the same point of the step.
@@ -190,7 +147,7 @@ float PLAYER::CarryPhase(float cycleLength) const
 
 bool PLAYER::Run()
 {
-    constexpr float TURN_RATE = 1800, QUICK = 0.0666667f, SLOW = 0.1333333f, NOISE_PACE = 1.5f;
+    constexpr float TURN_RATE = 1800, QUICK = 0.0666667f, SLOW = 0.1333333f;
     const bool isRunning = m_movement.state == STATE_MOVE_RUN, isWalking = m_movement.state == STATE_MOVE_WALK;
     if (m_movement.isCrouched || m_movement.stick.deflection < (isRunning ? RUN_END : RUN_START))
         return false;
@@ -216,7 +173,7 @@ bool PLAYER::Run()
     m_movement.turnRate = TURN_RATE;
     if (m_movement.state == STATE_MOVE_STOP)
         CommitTurn();
-    if (!isRunning || std::fmod(GetMoveStateTime(), NOISE_PACE) < m_frameTime)
+    if (!isRunning)
         AI::PostSoundEvent({.position = GetPosition(),
                             .source = GetPosition(),
                             .kind = AI_SOUND::MOVEMENT,
@@ -344,13 +301,10 @@ float PLAYER::GetStickHeading(float x, float y)
 void PLAYER::UpdateHeading(float x, float y)
 {
     constexpr float FASTEST = 3600;
-    if (const float towards = GetStickHeading(x, y); towards != ANGLE_NO_HEADING) {
-        const bool goesThere = m_movement.state == STATE_MOVE_RUN || m_movement.state == STATE_MOVE_WALK;
-        const float wanted = goesThere ? GetWayAround(towards) : towards;
-        if (m_movement.state != STATE_MOVE_STOP) {
-            const float share = ANGLE_difference(wanted, GetHeading()) / 180;
-            SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, GetHeading(), wanted, share * share * FASTEST));
-        }
+    const float wanted = GetStickHeading(x, y);
+    if (wanted != ANGLE_NO_HEADING && m_movement.state != STATE_MOVE_STOP) {
+        const float share = ANGLE_difference(wanted, GetHeading()) / 180;
+        SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, GetHeading(), wanted, share * share * FASTEST));
     }
     m_movement.relativeHeading = ANGLE_wrap(GetHeading() - m_movement.viewHeading + 180);
 }
@@ -380,7 +334,7 @@ void PLAYER::UpdateIdle(float deflection)
     constexpr float BLEND = 0.15f, RELAXING = 0.6f, UNTIL_FIDGET = 2;
     if (IsMovementLocked())
         return;
-    const bool isPushing = m_anim.IsPlayingAnim(PLAYER_PUSHES_DOOR) && !m_anim.IsFinished();
+    const bool isPushing = m_anim.IsPlayingAnim(CLIP::PUSH_DOOR) && !m_anim.IsFinished();
     if (IsTurningInPlace() || isPushing || m_water.isWading) {
         m_idle.isFidgeting = false;
         return;

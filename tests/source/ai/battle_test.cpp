@@ -16,7 +16,7 @@ namespace {
 class BattleTest : public PeopleTest
 {
 protected:
-    BattleTest() : PeopleTest(BATTLE::GetBattle().level)
+    BattleTest() : PeopleTest(BATTLE::GetBattle().level, BATTLE::GetBattle().section)
     {
         RAND_seed(static_cast<uint32_t>(GetNumber("SEED", 7)));
     }

@@ -170,6 +170,33 @@ TEST_F(StatesTest, TheLowestEventWins)
     EXPECT_EQ(npc.brain.GetStateId(), AI_STATE_ID::CUTSCENE);
 }
 
+TEST_F(StatesTest, WhatHeNoticesChangesHisState)
+{
+    const auto makeNoise = [](AI_SOUND kind) {
+        AI::PostSoundEvent({.position = {LANE, -12, 1}, .source = AWAY, .kind = kind, .affiliation = AI::PLAYER_SIDE});
+    };
+    const struct { const char* what; void (*happens)(decltype(makeNoise)&); AI_STATE_ID state; } cases[] = {
+        {"nothing", [](auto&) {}, AI_STATE_ID::COWER},
+        {"an enemy", [](auto&) { PutPlayer(LANE, -12); }, AI_STATE_ID::MENTAL},
+        {"a dead friend", [](auto&) { Make("friend", "pos = -6 -12 0").Die(); }, AI_STATE_ID::FLEE},
+        {"a step", [](auto& noise) { noise(AI_SOUND::MOVEMENT); }, AI_STATE_ID::CUTSCENE},
+        {"a shot", [](auto& noise) { noise(AI_SOUND::SHOT); }, AI_STATE_ID::CUTSCENE},
+        {"a warning", [](auto& noise) { noise(AI_SOUND::WARNING); }, AI_STATE_ID::DEFEND},
+    };
+    for (const auto& [what, happens, state] : cases) {
+        NPC& npc = MakeWith("[state_cower]\nstate event_see_enemy state_mental\nstate event_see_corpse state_flee\n"
+                            "state event_hear_noise state_cutscene\nstate event_hear_warning state_defend\n",
+                            "pos = -6 -6 0\naffiliation = enemy\nsight = 25 120\nhearing = 8\nstate = state_cower");
+        Step(0.2f);
+        happens(makeNoise);
+        Step(0.1f);
+        EXPECT_EQ(npc.brain.GetStateId(), state) << what;
+        PutPlayer(AWAY.x, AWAY.y);
+        CORPSE::DeleteAll();
+        RemovePeople();
+    }
+}
+
 // ---- In cover -------------------------------------------------------------------------------------------------------
 
 /// He sees all round, and knows where the player is.

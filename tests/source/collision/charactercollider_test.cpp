@@ -75,6 +75,9 @@ TEST_F(MoverTest, BarriersHoldPeopleAndNoMeshIsThere)
     EXPECT_NEAR(man.position.x, 10.5f, 0.05f);
     Walk(man, {25, 2, 0});
     EXPECT_NEAR(man.position.x, 19.4f, 0.05f);
+    Walk(man, {22, 12, 0});
+    EXPECT_NEAR(man.position.x, 19.4f, 0.05f);
+    EXPECT_NEAR(man.position.y, 7.4f, 0.05f) << "along it, into the corner";
     CELL& quay = *man.cell;
     EXPECT_FALSE(g_pConstraints->IsMeshBetween({{5, 2, 1}, {1, 0, 0}}, 20, quay)) << "whoever casts may pass";
 }

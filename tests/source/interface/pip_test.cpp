@@ -81,6 +81,17 @@ TEST_F(PipTest, AWindowMayBeHiddenUntilItsFirstKey)
     UIManager::StopPIP();
 }
 
+TEST_F(PipTest, AWindowWithoutItsCameraIsReportedOnce)
+{
+    const HASHNAME blind = UIManager::LoadPIP(
+        writeFile("blind.slf", "[screen]\n[object 1]\nobjectname = view\nobjecttype = PIP\ncamera = nowhere\n"));
+    expectAssert("Failed to find camera");
+    ASSERT_TRUE(UIManager::PlayPIP(blind));
+    Run(0.3f);
+    EXPECT_FALSE(FindWindow());
+    UIManager::StopPIP();
+}
+
 TEST_F(PipTest, AWindowWithoutKeysIsThereAgainTheNextTime)
 {
     const HASHNAME still =

@@ -39,7 +39,8 @@ protected:
         for (const char* name : {"main", "options", "title"}) {
             writeFile(std::string(name) + ".slf", "[screen]\n");
             file = writeFile("screens.ini", "[frontend]\nnumlayfiles = 3\nstart = title\n[other]\n[screen a]\n"
-                                            "layfilename = main\n[screen b]\nlayfilename = options\n"
+                                            "layfilename = main\nwidget menu speed slider 5 6 left right\n"
+                                            "widget menu short slider 5\nwidget menu last back\n[screen b]\nlayfilename = options\n"
                                             "[screen c]\nlayfilename = title\n[screen d]\nlayfilename = unread\n");
         }
         ui = UIManager::LoadUI(file, "TEST");
@@ -79,6 +80,15 @@ TEST_F(ScreensTest, ScreensComeAndGoByTheirStack)
     EXPECT_EQ(ui->GetScreen(), UI_SCREEN_NONE);
     EXPECT_TRUE(s_events.starts_with("+t-t+m-m+o-o+m-m+o")) << s_events;
     EXPECT_TRUE(s_events.ends_with("|-m"));
+}
+
+TEST_F(ScreensTest, AnIniFileTellsOfSliders)
+{
+    ASSERT_EQ(ui->GetWidgets().size(), 1u);
+    const UI_WIDGET& slider = ui->GetWidgets()[0];
+    EXPECT_EQ(slider.name, "speed"_name);
+    EXPECT_THAT(slider.values, testing::ElementsAre(1, 0, 5, 6));
+    EXPECT_EQ(slider.links[1], "right"_name);
 }
 
 TEST_F(ScreensTest, AFinishedScreenLeavesInTheNextUpdate)

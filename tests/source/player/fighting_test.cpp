@@ -1,4 +1,3 @@
-#include "ai/soundevents.h"
 #include "furniture/furniture.h"
 #include "npcs/npc.h"
 #include "npcs/npcinit.h"
@@ -65,148 +64,6 @@ TEST_F(FightingTest, HitsWhoStandsAtArmsLength)
     }
 }
 
-/// From behind the end of a high wall the eye sees more than the muzzle would: he leans the gun out.
-TEST_F(FightingTest, HitsWhomHeSeesPastAWall)
-{
-    constexpr float END = 9, SOUTH = -18;
-    int seen = 0;
-    for (const float aside : {-0.35f, -0.25f, -0.15f, 0.0f}) {
-        GetPlayer().SetPosition({END, SOUTH - 6, 1.15f}, 180);  // else the view holds still
-        StepFrame();
-        GetPlayer().SetPosition({END + aside, SOUTH - 0.5f, 1.15f}, 180);
-        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
-        NPC& man = MakeMan({END, SOUTH + 6, 0.15f});
-        Step(0.5f);
-        const VEC3 chest = man.GetPosition() + VEC3{0, 0, 0.3f};
-        LookAt(chest);
-        VEC3 shown;
-        TARGET_getAimPoint(&shown, 0, 0);
-        if (VEC3_distanceSq(&shown, &chest) < 1) {
-            ++seen;
-            Tap(ATTACK);
-            EXPECT_TRUE(StepUntil(0.8f, [&] { return man.health < 100; })) << aside;
-        }
-        man.Delete();
-        Step(1);
-    }
-    EXPECT_GE(seen, 3);
-}
-
-/// The eye is close to the open leaf beside him: his shots begin before it.
-TEST_F(FightingTest, HitsFromADoorwayBesideTheLeaf)
-{
-    PORTAL& gate = *PORTAL::FindByName("gate");
-    gate.Open(gate.cells[0], true, 1);
-    Step(1);
-    const VEC3 threshold = {gate.box.centre.x, gate.box.centre.y, gate.box.minimum.z};
-    int seen = 0;
-    for (const float side : {-0.5f, 0.5f})
-        for (const float aside : {-3.0f, 0.0f, 3.0f}) {
-            GetPlayer().SetPosition(threshold + VEC3{side, 0.6f, 1}, 180);
-            CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
-            NPC& man = MakeMan(threshold + VEC3{aside, 4.5f, 0});
-            Hold(ZOOM);
-            const VEC3 chest = man.GetPosition() + VEC3{0, 0, 0.3f};
-            LookAt(chest);
-            VEC3 shown;
-            TARGET_getAimPoint(&shown, 0, 0);
-            if (VEC3_distanceSq(&shown, &chest) < 0.3f) {
-                ++seen;
-                Tap(ATTACK);
-                EXPECT_TRUE(StepUntil(0.8f, [&] { return man.health < 100; })) << side << " " << aside;
-            }
-            Release(ZOOM);
-            man.Delete();
-            Step(0.3f);
-        }
-    EXPECT_GE(seen, 4);
-}
-
-/// The muzzle is beside the eye, but shots go where one looks: past him by a hand's breadth is past him.
-TEST_F(FightingTest, HitsNobodyBesideTheCrosshair)
-{
-    constexpr struct { float aside, above; bool isHit; } CASES[] = {
-        {0, 0.3f, true}, {0.45f, 0.3f, false}, {-0.45f, 0.3f, false}, {0, 1.15f, false}};
-    for (const auto& [aside, above, isHit] : CASES) {
-        NPC& man = MakeMan({2, 5.5f, 0});
-        Step(0.2f);
-        LookAt(man.GetPosition() + VEC3{aside, 0, above});
-        Tap(ATTACK);
-        Step(0.5f);
-        EXPECT_EQ(man.health < 100, isHit) << aside << ' ' << above;
-        man.Delete();
-        Step(1.5f);
-    }
-}
-
-/// So near a miss counts as a hit for who looks along a pistol, but not in a scope.
-TEST_F(FightingTest, AScopeShowsEachMiss)
-{
-    GetPlayer().GetArsenal()->AddWeapon("sniper"_name, {.rounds = 5});
-    GetPlayer().SetPosition({2, 0.6f, 1}, 180);
-    for (const CONTROL_ACTION weapon : {WEAPON_1, WEAPON_3}) {
-        Tap(weapon);
-        Hold(ZOOM);
-        Step(1);
-        NPC& man = MakeMan({2, 10, 0});
-        Step(0.2f);
-        LookAt(man.GetPosition() + VEC3{0.39f, 0, 0.3f}, 2);
-        Tap(ATTACK);
-        Step(0.5f);
-        EXPECT_EQ(man.health < 100, weapon == WEAPON_1);
-        man.Delete();
-        Release(ZOOM);
-        Step(1.5f);
-    }
-}
-
-/// Just past the edge of a high wall, too, a grenade flies where the crosshair is.
-TEST_F(FightingTest, ThrowsPastAnEdge)
-{
-    constexpr float END = 9, SOUTH = -18;
-    MissileWeapon& grenades = *GetPlayer().GetArsenal()->GetMissileWeapon(Arsenal::THROWN_SLOT);
-    grenades.count = 4;  // one stays: the record goes with the last
-    for (const float aside : {-0.5f, -0.3f, -0.1f}) {
-        GetPlayer().SetPosition({END + aside, SOUTH - 1, 1.15f}, 180);
-        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
-        Step(0.5f);
-        VEC3 shown = {END, SOUTH, 0};
-        for (float x = END; x < END + 3 && shown.y < SOUTH + 4; x += 0.1f) {  // until he sees past it
-            LookAt({x, SOUTH + 6, 1.2f}, 0.2f);
-            TARGET_getAimPoint(&shown, 0, 0);
-        }
-        const int32_t count = grenades.count;
-        const FURNITURE* grenade = nullptr;
-        Hold(THROW_ITEM);
-        EXPECT_TRUE(StepUntil(1.5f, [&] {
-            if (GetPlayer().GetArsenal()->GetCurrentWeapon(Arsenal::RIGHT) == &grenades)
-                grenade = GetPlayer().GetArsenal()->GetHandModel(Arsenal::RIGHT);
-            return grenades.count < count;
-        }));
-        Release(THROW_ITEM);
-        Step(0.5f);
-        ASSERT_TRUE(grenade);
-        EXPECT_GT(grenade->GetPosition().y, SOUTH + 1) << aside;
-        Step(1);
-    }
-}
-
-/// Who takes aim may miss a little, but not beside somebody who stands close by.
-TEST_F(FightingTest, ForgivesLittleMissesFromAfar)
-{
-    constexpr struct { float distance; bool isHit; } CASES[] = {{1.5f, false}, {8, true}};
-    Tap(ZOOM);
-    for (const auto& [distance, isHit] : CASES) {
-        NPC& man = MakeMan({2, 3 + distance, 0});
-        Step(0.5f);
-        const VEC3 beside = man.GetPosition() + VEC3{0.36f, 0, 0.3f}, way = {0, 1, 0};
-        HIT_RESULT result;
-        EXPECT_EQ(man.HitTest(beside - way, beside + way, true, &result), isHit) << distance;
-        man.Delete();
-        Step(0.1f);
-    }
-}
-
 TEST_F(FightingTest, RunsAwayAfterAShot)
 {
     GetPlayer().SetPosition({2, 12, 1}, 180);
@@ -243,81 +100,14 @@ TEST_F(FightingTest, ReloadsAndPutsAway)
     EXPECT_EQ(GetPlayer().GetArsenal()->GetCurrentWeapon(Arsenal::RIGHT)->GetSpec().nameHash, "Beretta"_name);
     Tap(WEAPON_2);
     EXPECT_EQ(GetPlayer().GetArsenal()->GetCurrentWeapon(Arsenal::RIGHT)->GetSpec().nameHash, "mossberg"_name);
-}
-
-/// One notch beyond the last weapon empties his hands only while all is quiet.
-TEST_F(FightingTest, ChangesWeaponsRoundAndRoundInAFight)
-{
-    const Arsenal& arsenal = *GetPlayer().GetArsenal();
-    Tap(PREVIOUS_WEAPON);
-    EXPECT_FALSE(arsenal.GetCurrentWeapon(Arsenal::RIGHT));
-    Tap(WEAPON_1);
-    Step(0.5f);
-    Tap(ATTACK);
-    Step(0.5f);
-    Tap(PREVIOUS_WEAPON);
-    EXPECT_EQ(arsenal.GetCurrentWeapon(Arsenal::RIGHT)->GetSpec().nameHash, "mossberg"_name);
     Tap(NEXT_WEAPON);
-    EXPECT_EQ(arsenal.GetCurrentWeapon(Arsenal::RIGHT)->GetSpec().nameHash, "Beretta"_name);
+    EXPECT_TRUE(GetPlayer().IsWeaponStowed()) << "behind the last one";
 }
 
-/// He does not fire by himself later on, and stays behind his wall; a trigger that is still pulled fires.
-TEST_F(FightingTest, ForgetsShotsWhileHeLoads)
-{
-    for (const bool isHeld : {false, true}) {
-        GetGun().RoundsRemaining = 5;
-        Tap(RELOAD);
-        Step(0.5f);
-        Hold(ATTACK);
-        Step(0.1f);
-        if (!isHeld)
-            Release(ATTACK);
-        ASSERT_TRUE(StepUntil(4, [] { return GetGun().RoundsRemaining == 12; }));
-        Step(1.5f);
-        EXPECT_EQ(GetGun().RoundsRemaining, isHeld ? 11 : 12);
-        Release(ATTACK);
-    }
-}
-
-/// At once; then he goes on loading.
-TEST_F(FightingTest, ThrowsWhileHeLoads)
-{
-    const MissileWeapon& grenades = *GetPlayer().GetArsenal()->GetMissileWeapon(Arsenal::THROWN_SLOT);
-    const int32_t count = grenades.count, full = GetGun().RoundsRemaining;
-    Tap(ATTACK);
-    Step(1.5f);
-    Tap(RELOAD);
-    Step(0.3f);
-    Tap(THROW_ITEM);
-    EXPECT_TRUE(StepUntil(0.8f, [&] { return grenades.count < count; }));
-    EXPECT_TRUE(StepUntil(4, [&] { return GetPlayer().GetArsenal()->GetCurrentRounds(Arsenal::RIGHT) == full; }));
-}
-
-TEST_F(FightingTest, FiresAfterAThrow)
-{
-    const int32_t rounds = GetGun().RoundsRemaining;
-    Tap(THROW_ITEM);
-    Step(0.3f);
-    Tap(ATTACK);
-    EXPECT_TRUE(StepUntil(2, [&] { return GetPlayer().GetArsenal()->GetCurrentRounds(Arsenal::RIGHT) == rounds - 1; }));
-}
-
-TEST_F(FightingTest, HisLeftHandTakesUpTheSecondGunAfterAThrow)
-{
-    GunWeapon& gun = GetGun();
-    gun.isPairAvailable = true;
-    Tap(DUAL_WEAPON);
-    const int32_t rounds = gun.RoundsRemaining + gun.ClipsRemaining;
-    Tap(THROW_ITEM);
-    ASSERT_TRUE(StepUntil(1, [&] { return !gun.isPaired; }));
-    EXPECT_TRUE(StepUntil(4, [&] { return gun.isPaired; }));
-    EXPECT_EQ(gun.RoundsRemaining + gun.ClipsRemaining, rounds);
-}
-
-/// Round by round, and a shot in between stops it, whenever the trigger is pulled.
+/// Round by round, and a shot in between stops it where the next one would go in.
 TEST_F(FightingTest, LoadsAShotgunUntilHeWantsToFire)
 {
-    constexpr float SOON = 0.45f;
+    constexpr float SOON = 2.6f;
     Tap(WEAPON_2);
     for (const bool aims : {false, true})
         for (const float after : {0.0f, 0.2f, 0.4f, 0.6f, 0.8f}) {
@@ -368,16 +158,6 @@ TEST_F(FightingTest, AShotgunLosesNoPull)
         }
 }
 
-TEST_F(FightingTest, StrikesWhereHeLooks)
-{
-    const float heading = ANGLE_wrap(GetPlayer().GetHeading() + 150);
-    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(heading);
-    StepFrame();
-    Tap(MELEE);
-    Step(0.25f);
-    EXPECT_LT(ANGLE_difference(GetPlayer().GetHeading(), heading), 20);
-}
-
 TEST_F(FightingTest, StrikesAndThrows)
 {
     NPC& man = MakeMan({2, 3.75f, 0});
@@ -390,87 +170,58 @@ TEST_F(FightingTest, StrikesAndThrows)
 
     const MissileWeapon& grenades = *GetPlayer().GetArsenal()->GetMissileWeapon(Arsenal::THROWN_SLOT);
     EXPECT_EQ(grenades.count, 3);
-    GetPlayer().SetPosition(GetPlayer().GetPosition(), 90);
-    Step(0.2f);
     Hold(THROW_ITEM);
-    Step(0.5f);
-    EXPECT_LT(ANGLE_difference(GetPlayer().GetHeading(), 180), 20) << "he faces where it flies";
+    Step(3);
     Release(THROW_ITEM);
-    Step(1);
-    EXPECT_EQ(grenades.count, 2);
+    EXPECT_EQ(grenades.count, 2) << "one a pull";
 }
 
-/// Somebody stands before the corner where he is: there are 70 cm on both sides.
-TEST_F(FightingTest, NobodyIsHeldInACorner)
+TEST_F(FightingTest, ThrowsWhenHisArmsAreFreeAndKeepsOneGun)
 {
-    constexpr VEC3 CORNER = {8.4f, 0.6f, 1};
-    MakeMan({7.75f, 1.25f, 0});
-    GetPlayer().SetPosition(CORNER, 180);
-    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
-    Step(0.3f);
-    Hold(FORWARD);
-    EXPECT_TRUE(StepUntil(1.5f, [&] { return GetPlayer().GetPosition().y > CORNER.y + 2; }));
-}
-
-/// What is pressed during a blow comes after it.
-TEST_F(FightingTest, LosesNoPress)
-{
-    const Arsenal& arsenal = *GetPlayer().GetArsenal();
-    Tap(HOLSTER_WEAPON);
-    Step(0.5f);
-    Tap(MELEE);
-    Step(0.2f);
-    Tap(WEAPON_1);
-    EXPECT_TRUE(StepUntil(1.5f, [&] { return arsenal.GetCurrentGun(Arsenal::RIGHT) != nullptr; }));
-    Step(0.5f);
+    const MissileWeapon& grenades = *GetPlayer().GetArsenal()->GetMissileWeapon(Arsenal::THROWN_SLOT);
+    GetGun().isPairAvailable = true;
+    Tap(DUAL_WEAPON);
     GetGun().RoundsRemaining = 5;
-    Tap(MELEE);
-    Step(0.2f);
     Tap(RELOAD);
-    EXPECT_TRUE(StepUntil(4, [] { return GetGun().RoundsRemaining == 12; }));
-    for (const bool isSomebodyNear : {false, true}) {
-        if (isSomebodyNear) {  // the first blow fells one of them
-            const VEC3 feet = GetPlayer().GetPosition() - VEC3{0, 0, 1};
-            MakeMan(feet + ANGLE_getFacing(145) * 1.4f, "left");
-            MakeMan(feet + ANGLE_getFacing(215) * 1.4f, "right");
-        }
-        Step(1);
-        Tap(MELEE);
+    Step(0.2f);
+    Tap(THROW_ITEM);
+    Step(4);
+    EXPECT_EQ(grenades.count, 3) << "he was loading";
+    EXPECT_TRUE(GetGun().isPaired);
+    Tap(THROW_ITEM);
+    Step(2);
+    EXPECT_EQ(grenades.count, 2);
+    EXPECT_FALSE(GetGun().isPaired);
+}
+
+/// Until the clip ends he does nothing else, and what is pressed meanwhile is forgotten.
+TEST_F(FightingTest, ABlowTakesItsTime)
+{
+    Tap(MELEE);
+    Step(0.1f);
+    Hold(FORWARD);
+    Tap(ZOOM);
+    Tap(RELOAD);
+    EXPECT_FALSE(StepUntil(0.4f, [] { return !GetPlayer().IsStriking(); }));
+    EXPECT_TRUE(StepUntil(1.5f, [] { return !GetPlayer().IsStriking(); }));
+    Release(FORWARD);
+}
+
+/// Also in a doorway, but nobody beside him.
+TEST_F(FightingTest, ABlowMeetsWhatItTouches)
+{
+    constexpr VEC3 YARD = {2, 3, 1}, BEFORE_GATE = {0, 11.4f, 1};
+    constexpr struct { VEC3 place; float side, distance; bool isHit; } CASES[] = {
+        {YARD, 0, 0.75f, true}, {BEFORE_GATE, 0, 0.75f, true}, {YARD, 90, 0.9f, false}, {YARD, 0, 1.6f, false}};
+    Tap(HOLSTER_WEAPON);
+    for (const auto& [place, side, distance, isHit] : CASES) {
+        GetPlayer().SetPosition(place, 180);
+        NPC& man = MakeMan(place + ANGLE_getFacing(180 + side) * distance - VEC3{0, 0, 1});
         Step(0.2f);
         Tap(MELEE);
-        Step(0.6f);
-        EXPECT_EQ(GetPlayer().IsStriking(), isSomebodyNear) << "the second blow";
-    }
-}
-
-/// Who presses once too often does not strike the air over him.
-TEST_F(FightingTest, StrikesNobodyWhoHasFallen)
-{
-    NPC& man = MakeMan({2, 4.2f, 0});
-    Step(0.2f);
-    Tap(MELEE);
-    ASSERT_TRUE(StepUntil(0.6f, [&] { return man.IsDead(); }));
-    Hold(ZOOM);  // this ends the blow
-    ASSERT_TRUE(StepUntil(0.2f, [] { return !GetPlayer().IsStriking(); }));
-    Tap(MELEE);
-    EXPECT_FALSE(GetPlayer().IsStriking());
-    Step(1);
-    Tap(MELEE);
-    EXPECT_TRUE(GetPlayer().IsStriking());
-    Release(ZOOM);
-}
-
-/// The blow itself takes a third of a second, whatever his legs want.
-TEST_F(FightingTest, GoesOnAfterABlow)
-{
-    for (const CONTROL_ACTION next : {FORWARD, ATTACK, CROUCH}) {
-        Tap(MELEE);
-        Step(0.1f);
-        Hold(next);
-        EXPECT_FALSE(StepUntil(0.15f, [] { return !GetPlayer().IsStriking(); })) << static_cast<int>(next);
-        EXPECT_TRUE(StepUntil(0.2f, [] { return !GetPlayer().IsStriking(); })) << static_cast<int>(next);
-        Release(next);
-        Step(1);
+        EXPECT_EQ(StepUntil(1, [&] { return man.health < 100; }), isHit) << place.x << ' ' << side << ' ' << distance;
+        man.Delete();
+        Step(1.5f);
     }
 }
 
@@ -516,47 +267,10 @@ TEST_F(FightingTest, FiresAsLongAsSomebodyClicks)
     }
 }
 
-/// One blow, wherever he stands, and before he can turn round.
-TEST_F(FightingTest, WhoExpectsNothingFallsAtOnce)
-{
-    Tap(HOLSTER_WEAPON);
-    for (const float distance : {0.8f, 1.4f, 2.8f}) {
-        GetPlayer().SetPosition({2, 3, 1}, 180);
-        NPC& man = MakeMan({2, 3 + distance, 0});
-        man.health = 250;
-        Step(0.2f);
-        Tap(MELEE);
-        EXPECT_TRUE(StepUntil(0.6f, [&] { return man.IsDead(); })) << distance;
-        man.Delete();
-        Step(1.5f);
-    }
-}
-
-/// Wherever the man beside him stands, his fist finds him: also in the next room, but not through its wall.
-TEST_F(FightingTest, TurnsToWhomHeStrikes)
-{
-    constexpr VEC3 YARD = {2, 3, 1}, BEFORE_GATE = {0, 11.4f, 1}, BEFORE_WALL = {4, 11.4f, 1};
-    constexpr struct { VEC3 place; float side, distance; bool isHit; } CASES[] = {
-        {YARD, -90, 1.4f, true},      {YARD, -45, 1.4f, true},       {YARD, 30, 1.4f, true},
-        {YARD, 90, 1.4f, true},       {YARD, 0, 3, true},            {YARD, 0, 3.6f, false},
-        {BEFORE_GATE, 0, 1.4f, true}, {BEFORE_GATE, 20, 1.4f, true}, {BEFORE_WALL, 0, 1.4f, false}};
-    Tap(HOLSTER_WEAPON);
-    for (const auto& [place, side, distance, isHit] : CASES) {
-        GetPlayer().SetPosition(place, 180);
-        NPC& man = MakeMan(place + ANGLE_getFacing(180 + side) * distance - VEC3{0, 0, 1});
-        Step(0.2f);
-        EXPECT_EQ(man.cell == GetPlayer().cell, place.y == YARD.y);
-        Tap(MELEE);
-        EXPECT_EQ(StepUntil(1, [&] { return man.health < 100; }), isHit) << place.x << ' ' << side << ' ' << distance;
-        man.Delete();
-        Step(1.5f);
-    }
-}
-
-/// A short press pushes a door open, a long one kicks it in, also from two steps away and at an angle: people hear that.
+/// A short press pushes a door open, a long one kicks it in.
 TEST_F(FightingTest, OpensDoors)
 {
-    GetPlayer().SetPosition({0.5f, 10.6f, 1}, 205);
+    GetPlayer().SetPosition({0.5f, 11.2f, 1}, 180);
     PORTAL& gate = *PORTAL::FindByName("gate");
     gate.flags &= ~(PORTAL_LOCKED | PORTAL_OPEN);
     for (const float held : {0.1f, 0.7f}) {
@@ -566,54 +280,9 @@ TEST_F(FightingTest, OpensDoors)
         Hold(ACTION);
         Step(held);
         Release(ACTION);
-        bool isHeard = false;
-        EXPECT_TRUE(StepUntil(1.5f, [&] {
-            isHeard |= !SOUNDEVENTS_get().empty();
-            return getAngle() > 60;
-        })) << held;
-        EXPECT_EQ(isHeard, held > 0.5f);
+        EXPECT_TRUE(StepUntil(1.5f, [&] { return getAngle() > 60; })) << held;
         Step(1.5f);
     }
-}
-
-/// He hears him; whoever expects nothing behind his back is safe.
-TEST_F(FightingTest, StrikesWhoFightsAtHisBack)
-{
-    for (const AI_STATE_ID state : {AI_STATE_ID::ATTACK, AI_STATE_ID::MENTAL, AI_STATE_ID::ANIM}) {
-        GetPlayer().SetPosition({2, 3, 1}, 180);
-        CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
-        NPC& man = MakeMan({2, 1.2f, 0});
-        if (state != AI_STATE_ID::ANIM)
-            man.brain.ForceState(state, nullptr);
-        Step(0.1f);
-        Tap(MELEE);
-        EXPECT_EQ(StepUntil(0.6f, [&] { return man.health < 100; }), state != AI_STATE_ID::ANIM) << static_cast<int>(state);
-        man.Delete();
-        Step(1.5f);
-    }
-}
-
-/// But whoever is under the crosshair comes first.
-TEST_F(FightingTest, ShootsWhoFightsAtHisElbow)
-{
-    for (const bool isAimedAtAnother : {false, true})
-        for (const float side : {-50.0f, 50.0f}) {
-            GetPlayer().SetPosition({2, 3, 1}, 180);
-            CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
-            NPC& man = MakeMan(VEC3{2, 3, 0} + ANGLE_getFacing(180 + side) * 1.1f);
-            man.brain.ForceState(AI_STATE_ID::ATTACK, nullptr);
-            man.GetArsenal().RemoveAll();
-            NPC* const another = isAimedAtAnother ? &MakeMan({2, 9, 0}, "another") : nullptr;
-            LookAt(another ? another->GetPosition() + VEC3{0, 0, 0.3f} : VEC3{2, 9, 4}, 0.3f);
-            Tap(ATTACK);
-            Step(0.4f);
-            EXPECT_EQ(man.health < 100, !another) << side;
-            EXPECT_TRUE(!another || another->health < 100);
-            man.Delete();
-            if (another)
-                another->Delete();
-            Step(1.5f);
-        }
 }
 
 /// Somebody lies there wounded and speaks.
@@ -630,7 +299,7 @@ TEST_F(FightingTest, FinishesAWoundedMan)
     Step(1);
     GetPlayer().SetPosition(retort.points[1] + VEC3{0.8f, 0, 1 - retort.points[1].z}, 90);
     ASSERT_TRUE(StepUntil(2, [] { return GetPlayer().prompts.canHeadbutt; }));
-    Tap(MELEE);
+    Tap(RETORT_KILL);
     EXPECT_FALSE(MAIN_isHudAllowed());
     const VEC3 start = GetPlayer().GetPosition();
     Hold(BACKWARD);

@@ -1,7 +1,5 @@
 #include "interface/hudview.h"
 #include "levels/levelfiles.h"
-#include "npcs/corpse.h"
-#include "program/game.h"
 #include "tests/support/player_test.h"
 #include "weapons/arsenal.h"
 
@@ -45,35 +43,21 @@ TEST_F(FindsTest, TakesWeaponsAndExchangesThem)
     EXPECT_EQ(view.weaponInReach.name, "BKNIFE"_name) << "what he has taken is named first";
 }
 
-TEST_F(FindsTest, WhatHeHasNoUseForHidesNothing)
+/// The nearest one counts, whether he has a use for it or not; rounds for a gun that he has bring it into his hand.
+TEST_F(FindsTest, TakesWhatLiesNearest)
 {
     GunWeapon& pistol = *GetPlayer().GetArsenal()->GetCurrentGun(Arsenal::RIGHT);
     pistol.isPairAvailable = true;
     pistol.ClipsRemaining = pistol.GetSpec().GetMaxSpareRounds();
-    LEVELFILES::ProcessText("[furniture pistol]\nrefname = Beretta\npos = -1, 2.2, 0.1\n"
-                            "[furniture shotgun]\nrefname = mossberg\npos = -1, 2.6, 0.1\n");
-    EXPECT_TRUE(StepUntil(1, [] { return GetArsenal().FindWeapon("mossberg"_name); }));
-}
-
-/// But for an empty gun: then he needs the other one.
-TEST_F(FindsTest, RoundsChangeNothingInHisHand)
-{
-    Arsenal& arsenal = *GetPlayer().GetArsenal();
-    arsenal.AddWeapon("mossberg"_name, {.spare = 6, .rounds = 6});
     Tap(WEAPON_2);
-    Step(0.5f);
-    GunWeapon& pistol = *arsenal.GetGunWeapon(arsenal.FindSlot("Beretta"_name));
-    pistol.isPairAvailable = true;
-    for (const bool isEmpty : {false, true}) {
-        GunWeapon& shotgun = *arsenal.GetCurrentGun(Arsenal::RIGHT);
-        ASSERT_EQ(shotgun.GetSpec().nameHash, "mossberg"_name);
-        if (isEmpty)
-            shotgun.RoundsRemaining = shotgun.ClipsRemaining = 0;
-        pistol.ClipsRemaining = 0;
-        LEVELFILES::ProcessText("[furniture pistol]\nrefname = Beretta\npos = -1, 2.3, 0.1\n");
-        EXPECT_TRUE(StepUntil(1, [&] { return pistol.ClipsRemaining > 0; }));
-        EXPECT_EQ(GetWeapon(), isEmpty ? "Beretta"_name : "mossberg"_name);
-    }
+    LEVELFILES::ProcessText("[furniture pistol]\nrefname = Beretta\npos = -1, 2.2, 0.1\n"
+                            "[furniture rifle]\nrefname = sniper\npos = -1, 2.6, 0.1\n");
+    Step(1);
+    EXPECT_FALSE(GetArsenal().FindWeapon("sniper"_name));
+    EXPECT_EQ(GetWeapon(), "mossberg"_name);
+    pistol.ClipsRemaining = 0;
+    EXPECT_TRUE(StepUntil(1, [] { return GetWeapon() == "Beretta"_name; }));
+    EXPECT_TRUE(StepUntil(1, [] { return GetArsenal().FindWeapon("sniper"_name); }));
 }
 
 /// Whoever leaves two empty pistols there finds them so.
@@ -95,40 +79,12 @@ TEST_F(FindsTest, GunsKeepTheirRounds)
     EXPECT_EQ(findPistol()->RoundsRemaining + findPistol()->ClipsRemaining, 0);
 }
 
-TEST_F(FindsTest, TakesHisWeaponsAlongToTheNextLevel)
-{
-    Arsenal& arsenal = *GetPlayer().GetArsenal();
-    arsenal.AddWeapon("mossberg"_name, {.spare = 6, .rounds = 5});
-    GunWeapon* const pistol = arsenal.GetCurrentGun(Arsenal::RIGHT);
-    pistol->RoundsRemaining = pistol->ClipsRemaining = 0;
-    CORPSE::SetKillRack(70);
-    GAME& game = *MAIN_getGame();
-    game.GetPlayerSave().Pack();
-    game.BeginLevel(game.GetPlayerSave());
-    for (const bool isAgain : {false, true}) {
-        SCOPED_TRACE(isAgain);
-        arsenal.RemoveAll();
-        CORPSE::SetKillRack(0);
-        for (const HASHNAME weapon : {"mossberg"_name, "sniper"_name, "Beretta"_name})
-            arsenal.AddWeapon(weapon, {.spare = 2, .rounds = 1});
-        PLAYER::LevelStart(isAgain);
-        EXPECT_EQ(GetWeapon(), "Beretta"_name);
-        EXPECT_GT(arsenal.GetGunWeapon(arsenal.FindSlot("mossberg"_name))->RoundsRemaining, 1);
-        EXPECT_TRUE(arsenal.FindWeapon("sniper"_name)) << "the new level gives it to him";
-        const GunWeapon* const filled = arsenal.GetCurrentGun(Arsenal::RIGHT);
-        EXPECT_EQ(filled->RoundsRemaining + filled->ClipsRemaining, 3) << "his was empty";
-        EXPECT_EQ(CORPSE::GetKillRack(), 70);
-        game.ResetPlayerSave();
-    }
-}
-
 TEST_F(FindsTest, MansAGunAndLeavesIt)
 {
     LEVELFILES::ProcessText("[furniture heavy]\nrefname = M60\npos = -1, 2.6, 0.6\nrot = 0, 0, 180\n");
     Step(0.5f);
     EXPECT_TRUE(GetPlayer().prompts.canMount);
-    Tap(MELEE);  // the blow ends there
-    Tap(ACTION);
+    Tap(PICKUP);
     ASSERT_EQ(GetPlayer().GetMode(), PLAYER_MODE::MOUNTED);
     EXPECT_EQ(GetWeapon(), "M60"_name);
     Step(0.5f);

@@ -34,20 +34,17 @@ TEST_F(HeadbuttTest, EndsTheWoundedAndTheSpeech)
     EXPECT_FALSE(player.prompts.canHeadbutt);
 }
 
-TEST_F(HeadbuttTest, IsSeenFromBeside)
+TEST_F(HeadbuttTest, IsSeenFromTheWoundedMan)
 {
-    constexpr float ASIDE = 0.45f;
     ASSERT_TRUE(MeetWounded(1.1f));
     const VEC3 neck = CORPSE_getRetort().points[1];
     Tap(CONTROL_ACTION::RETORT_KILL);
     CAMERA& camera = *static_cast<CAMERA*>(CAMERAS::GetManager().FindEntity("WUMO"));
     camera.SetActive(true);  // as the picture in the picture does
     Step(0.5f);
-    for (const VEC3& place : {neck, GetPlayer().GetPosition()}) {
-        const VEC3 way = place - camera.GetPosition();
-        EXPECT_LT(std::abs(dot(way, MTX_getRow(camera.GetMatrix(), 0))),
-                  ASIDE * dot(way, MTX_getRow(camera.GetMatrix(), 2)));
-    }
+    const VEC3 over = camera.GetPosition() - neck, way = Unit(GetPlayer().GetPosition() + VEC3{0, 0, 0.4f} - camera.GetPosition());
+    EXPECT_LT(std::hypot(over.x, over.y), 0.6f);
+    EXPECT_GT(dot(way, MTX_getRow(camera.GetMatrix(), 2)), 0.9f);
 }
 
 TEST_F(HeadbuttTest, IsOverWhenSomethingElseTakesHim)

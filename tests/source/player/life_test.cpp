@@ -1,6 +1,7 @@
 #include "frontend/savegames.h"
 #include "levels/levelfiles.h"
 #include "npcs/npc.h"
+#include "player/claim.h"
 #include "scripts/outcome.h"
 #include "tests/support/player_test.h"
 #include "weapons/arsenal.h"
@@ -43,20 +44,6 @@ TEST_F(LifeTest, DiesAndComesBack)
     EXPECT_EQ(arsenal.GetMissileWeapon(Arsenal::THROWN_SLOT)->count, 3);
 }
 
-TEST_F(LifeTest, AButtonEndsTheWaitOfTheDead)
-{
-    Kill();
-    Tap(ACTION);
-    Step(1.3f);
-    EXPECT_FALSE(LEVEL::IsChangeRequested()) << "he has not fallen yet";
-    Step(0.3f);
-    Hold(ACTION);
-    StepFrame();
-    EXPECT_TRUE(LEVEL::IsChangeRequested());
-    Release(ACTION);
-    WaitForLevel();
-}
-
 /// Nor does anybody turn, whether the player pauses the game or the level editor holds it.
 TEST_F(LifeTest, NobodyMovesInAPause)
 {
@@ -92,19 +79,6 @@ TEST_F(LifeTest, TheViewKeepsADistance)
     for (int frame = 0; frame < 280; ++frame) {
         StepFrame();
         ASSERT_GT(getDistance(GetPlayer().GetPosition()), 0.9f) << "frame " << frame;
-    }
-}
-
-TEST_F(LifeTest, HeFallsWhereThereIsRoom)
-{
-    constexpr float WALL_AHEAD = 0, WALL_TO_THE_LEFT = 9, HEAD = 0.1f;
-    GetPlayer().SetPosition({8.4f, 0.6f, 1}, 0);
-    Kill();
-    Step(3);
-    for (const int32_t bone : {ANIM_BONE_SKEL_HEAD, ANIM_BONE_SKEL_LEFT_FOOT}) {
-        const VEC3 place = GetPlayer().GetAnimation()->GetBoneWorldPosition(bone);
-        EXPECT_GT(place.y, WALL_AHEAD + HEAD);
-        EXPECT_LT(place.x, WALL_TO_THE_LEFT - HEAD);
     }
 }
 
@@ -150,25 +124,59 @@ TEST_F(LifeTest, ScriptsGiveHimBack)
     };
     for (const auto& [name, run, seconds] : scripts) {
         player.SetPosition(start, 0);
-        player.ClaimScript();
+        PLAYER_CLAIM claim;
+        claim.Claim();
         run(player, goal);
         EXPECT_FALSE(PLAYER::IsControllable()) << name;
         EXPECT_TRUE(StepUntil(seconds, [&] { return player.IsScriptDone(); })) << name;
-        player.ReleaseScript();
+        claim.Release();
         EXPECT_TRUE(PLAYER::IsControllable()) << name;
     }
     // Two at once: the second one does not remember the first one's mode.
-    player.ClaimScript();
-    player.ClaimScript();
-    player.ReleaseScript();
+    PLAYER_CLAIM first, second;
+    first.Claim();
+    second.Claim();
+    first.Release();
     EXPECT_EQ(player.GetMode(), PLAYER_MODE::SCRIPTED);
-    player.ReleaseScript();
+    second.Release();
     EXPECT_EQ(player.GetMode(), PLAYER_MODE::STANDARD);
 
-    player.ClaimScript();
+    first.Claim();
     Kill();
-    player.ReleaseScript();
+    first.Release();
     EXPECT_EQ(player.GetMode(), PLAYER_MODE::DOWN) << "the dead stay down";
+}
+
+/// Who holds him, and who lets him go, need not know of each other.
+TEST_F(LifeTest, StandsUntilTheUserHasHimAgain)
+{
+    PLAYER& player = GetPlayer();
+    const auto walks = [&] {
+        const VEC3 start = player.GetPosition();
+        Hold(FORWARD);
+        Step(0.7f);
+        Release(FORWARD);
+        Step(0.5f);
+        const VEC3 way = player.GetPosition() - start;
+        return VEC3_length(&way) > 0.5f;
+    };
+    PLAYER_CLAIM old, recent;
+    old.Claim();
+    player.HoldForScript();
+    player.ResumeControl();
+    EXPECT_TRUE(walks());
+    recent.Claim();
+    old.Release();
+    EXPECT_FALSE(walks()) << "an old claim ends no other one";
+    player.HoldForScript();
+    recent.Release();
+    EXPECT_FALSE(walks());
+    player.DisableCombat();
+    EXPECT_TRUE(walks());
+    player.HoldForScript();
+    EXPECT_FALSE(walks()) << "nor does he walk on";
+    player.ResumeControl();
+    EXPECT_TRUE(walks());
 }
 
 TEST_F(LifeTest, GoesOnWithoutHisDouble)
@@ -210,14 +218,14 @@ TEST_F(LifeTest, HisButtonBeginsAndEndsSlowMotion)
     Step(3);
     Tap(BULLET_TIME);
     EXPECT_TRUE(slowMotion.WasStopped());
-    const float left = slowMotion.GetMeter();
-    EXPECT_NEAR(left, 75, 5) << "half of his time has passed, of six seconds";
+    EXPECT_EQ(slowMotion.GetMeter(), 0) << "it is lost";
     Step(4.1f);
     EXPECT_FALSE(slowMotion.IsActive());
-    GetPlayer().slowMotion.Start(1, false);
+    CORPSE::SetKillRack(50);
+    GetPlayer().slowMotion.Start(1);
     Step(3);
     EXPECT_FALSE(slowMotion.IsActive());
-    EXPECT_EQ(slowMotion.GetMeter(), left) << "a script's costs him nothing";
+    EXPECT_EQ(slowMotion.GetMeter(), 0) << "a script's costs him as much";
 }
 
 }  // namespace

@@ -127,20 +127,22 @@ TEST_F(OutcomeTest, EightCommandsRunAtOnceAndLeaveInTheirTime)
     OUTCOME::RunNamedList("one more");
 }
 
-TEST_F(OutcomeTest, ANewWalkReplacesTheOldOne)
+/// It ends with the first one, and does not place him.
+TEST_F(OutcomeTest, ASecondWalkIsIgnored)
 {
     Add("there", {"player walk 0 8 0 300"});
-    Add("here", {"player walk 3 4 0 300"});
+    Add("here", {"player walk 3 4 0 900"});
     PLAYER& player = *MAIN_getPlayer();
     const VEC3 place = player.GetPosition();
     OUTCOME::RunNamedList("there");
     OUTCOME::RunNamedList("here");
     for (int frame = 0; frame < 3; ++frame)
         OUTCOME::UpdateRunning(1.0f / 30);
-    EXPECT_EQ(player.GetPosition().y, place.y) << "he is not put where the old one led";
+    EXPECT_EQ(player.GetPosition().y, place.y);
     EXPECT_FALSE(player.IsScriptDone());
-    OUTCOME::UpdateRunning(20);
-    EXPECT_EQ(player.GetPosition().y, 4);
+    for (const float seconds : {20.0f, 0.1f, 0.1f})
+        OUTCOME::UpdateRunning(seconds);
+    EXPECT_EQ(player.GetPosition().y, 8);
     EXPECT_NE(player.GetMode(), PLAYER_MODE::SCRIPTED);
 }
 

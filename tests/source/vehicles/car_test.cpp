@@ -210,6 +210,23 @@ TEST_F(CarTest, DriverArrivesWhereThereIsNoSuchSpline)
     EXPECT_TRUE(m_helicopter.HasArrived());
 }
 
+/// From anywhere: he goes into the room where it stands.
+TEST_F(CarTest, WhoIsCalledOutStandsBesideIt)
+{
+    for (const char* state : {"state_attach van", "state_driver van nospline"}) {
+        NPC& rider = Make("rider", std::string("pos = -5 8 0\nalways_on = on\nstate = ") + state);
+        Step(0.2f);
+        EXPECT_EQ(rider.cell, m_van.cell) << state;
+        rider.brain.ForceState(AI_STATE_ID::CUTSCENE, nullptr);
+        Step(1);
+        const VEC3 way = rider.GetPosition() - m_van.GetPosition();
+        EXPECT_GT(std::hypot(way.x, way.y), 1) << state;
+        EXPECT_NEAR(rider.GetPosition().z, rider.GetHipHeight(), 0.05f) << state;
+        EXPECT_FALSE(rider.movement.isAttached) << state;
+        RemovePeople();
+    }
+}
+
 TEST_F(CarTest, WhoRidesFallsOutWhenItIsGone)
 {
     const NPC& gunner = Make("gunner", "pos = 11 -14 0\nalways_on = on\nstate = state_attach helicopter");

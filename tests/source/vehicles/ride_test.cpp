@@ -50,8 +50,7 @@ TEST_F(PlayerRideTest, LeavesAVehicleThatIsTakenAway)
 
     m_van.SetHidden(false);
     player.AttachToVehicle(m_van);
-    player.ClaimScript();
-    player.ReleaseScript();
+    player.ReleaseScript(player.ClaimScript());
     EXPECT_EQ(player.GetMode(), PLAYER_MODE::STANDARD) << "nor does a script bring him back into one";
 }
 

@@ -31,9 +31,9 @@ TEST_F(MissileTest, BurnsItsFuseAndHurtsOnce)
     const NPC& far = Make("far", "pos = 0 13 0\nhealth = 200");
     Throw("grenade", {-2, 4, 0.1f});
     Step(1);
-    MAIN_getPlayer()->ClaimScript();  // nothing goes off in cut scenes
+    const uint32_t claim = MAIN_getPlayer()->ClaimScript();  // nothing goes off in cut scenes
     Step(3);
-    MAIN_getPlayer()->ReleaseScript();
+    MAIN_getPlayer()->ReleaseScript(claim);
     MAIN_getPlayer()->health.SetHealth(0);  // nor when he is dead
     Step(3);
     MAIN_getPlayer()->health.SetHealth(100);

@@ -1,17 +1,16 @@
-// At the walls and in the corners of the sample game, wherever he looks: no wall is between him and the eye.
+// At walls and in corners, wherever he looks: no wall is between him and the eye.
 #include <string>
 #include <vector>
 
 #include "animation/bones.h"
 #include "collision/segmentcollider.h"
-#include "navigation/node.h"
-#include "tests/support/levelpart_test.h"
+#include "tests/support/player_test.h"
 
 namespace {
 
 using enum CONTROL_ACTION;
 
-class LevelViewsTest : public LevelPartTest
+class ViewsTest : public PlayerTest
 {
 protected:
     /// As near as he can stand.
@@ -27,22 +26,19 @@ protected:
         const VEC3 path = isHit ? cast.hitPoint - from : way * FAR;
         return from + way * std::max(VEC3_length(&path) - RADIUS, 0.0f);
     }
+    /// From wall to wall.
     static std::vector<VEC3> FindPlaces()
     {
         constexpr float APART = 3;
-        std::vector<VEC3> places;
-        const auto add = [&](const VEC3& place) {
-            if (CELL::FindByPosition(place) && std::ranges::none_of(places, [&](const VEC3& other) {
-                    return VEC3_distanceSq(&other, &place) < APART * APART;
-                }))
-                places.push_back(place);
-        };
-        for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("NAVNODE"_name)->GetEntities());
-             const ENTITY* entity = pass.Next();)
+        constexpr size_t ENOUGH = 60;
+        std::vector<VEC3> places = {GetPlayer().GetPosition()};
+        for (size_t i = 0; i < places.size() && places.size() < ENOUGH; ++i)
             for (const VEC3& way : {VEC3{1, 0, 0}, VEC3{0, 1, 0}, VEC3{-1, 0, 0}, VEC3{0, -1, 0}}) {
-                const VEC3 wall = GoToWall(static_cast<const NAVNODE*>(entity)->position + VEC3{0, 0, 1}, way);
-                add(GoToWall(wall, {way.y, -way.x, 0}));
-                add(wall);
+                const VEC3 place = GoToWall(places[i], way);
+                if (CELL::FindByPosition(place) && std::ranges::none_of(places, [&](const VEC3& other) {
+                        return VEC3_distanceSq(&other, &place) < APART * APART;
+                    }))
+                    places.push_back(place);
             }
         return places;
     }
@@ -54,7 +50,7 @@ protected:
     }
 };
 
-TEST_P(LevelViewsTest, TheEyeIsInHisRoom)
+TEST_F(ViewsTest, TheEyeIsInHisRoom)
 {
     const std::vector<VEC3> places = FindPlaces();
     EXPECT_GT(places.size(), 30u);
@@ -76,10 +72,9 @@ TEST_P(LevelViewsTest, TheEyeIsInHisRoom)
 }
 
 /// Sideways and backwards, along walls and past their corners.
-TEST_P(LevelViewsTest, NoWallComesBetweenAsHeRuns)
+TEST_F(ViewsTest, NoWallComesBetweenAsHeRuns)
 {
     constexpr size_t EACH = 4;
-    RemoveAll("Triggers"_name);  // no film begins
     const std::vector<VEC3> places = FindPlaces();
     int frames = 0, hidden = 0;
     for (size_t i = 0; i < places.size(); i += EACH)
@@ -98,8 +93,5 @@ TEST_P(LevelViewsTest, NoWallComesBetweenAsHeRuns)
             }
     EXPECT_LT(hidden * 200, frames) << hidden;
 }
-
-INSTANTIATE_TEST_SUITE_P(SampleGame, LevelViewsTest,
-                         testing::Values(LEVEL_PART{"places/docks/m02", 3}, LEVEL_PART{"places/breakwater/m19", 2}));
 
 }  // namespace
