@@ -190,8 +190,9 @@ void PLAYER::SetColliderFor(PLAYER_MODE mode)
 /// What is pressed now counts only when it is pressed again.
 void PLAYER::ClearActionState()
 {
-    m_action.ForgetShots();
-    m_action.isTriggerFree = m_melee.isTriggerFree = m_throw.isTriggerFree = false;
+    m_action.ForgetPull();
+    m_throw.isTriggerFree = false;
+    m_melee.ForgetPull();
     m_buttons.Forget();
 }
 
