@@ -101,7 +101,7 @@ void PLAYER::RunHeadbutt()
         m_headbutt.target = findTarget(GetPosition());  // he has lifted himself meanwhile
         m_action.FireOnce();
     }
-    if (!m_headbutt.isShot && m_anim.flags & ANIM_IS_STRIKING && !std::exchange(m_headbutt.hasStruck, true))
+    if (!m_headbutt.isShot && m_anim.HasEvent(ANIM_HEADBUTT))
         HeadbuttImpact();
     if (hasPassed(m_headbutt.isShot ? SHOTS[1] : FREE))
         ReleaseFromHeadbutt();

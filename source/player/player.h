@@ -180,7 +180,8 @@ private:
 
     // ---- setup.cpp ----
     friend class PLAYER_READER;
-    void BuildModel(const char* name);
+    void ChooseCharacter(const char* name);  ///< BuildModel makes him, once the level's file is read.
+    void BuildModel();
     void AddWeapon(INIFILE_LINE_DATA* line);
     void StartWithWeapon(int32_t slot);
     void GiveAllWeapons();

@@ -145,7 +145,7 @@ struct PLAYER_TURN {
 struct PLAYER_HEADBUTT {
     bool isActive = false;
     bool holdsHim = false;  ///< For the first part.
-    bool isShot = false, hasStruck = false;
+    bool isShot = false;
     float timer = 0;
     VEC3 target = {};
     VEC3 eye = {}, seenFirst = {}, seenLast = {};  ///< Of the picture's camera.

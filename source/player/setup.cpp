@@ -57,7 +57,7 @@ void PLAYER_READER::OnLine(INIFILE_LINE_DATA* line)
         {"position",     3, [](PLAYER& player, LINE* from) {
              player.Place({from->GetFloat(0), from->GetFloat(1), from->GetFloat(2)}); }},
         {"angle",        1, [](PLAYER& player, LINE* from) { player.SetHeading(from->GetFloat(0)); }},
-        {"model",        1, [](PLAYER& player, LINE* from) { player.BuildModel(from->GetString(0)); }},
+        {"model",        1, [](PLAYER& player, LINE* from) { player.ChooseCharacter(from->GetString(0)); }},
         {"weapon_add",   1, [](PLAYER& player, LINE* from) { player.AddWeapon(from); }},
         {"weapon_start", 1, [](PLAYER& player, LINE* from) { player.StartWithWeapon(from->GetInt(0)); }},
         {"dont_shoot",   0, [](PLAYER& player, LINE*) { player.ForbidShooting(); }},
@@ -238,13 +238,19 @@ void PLAYER::SetRadius(float radius)
     m_collider.sphere.radius = m_collider.capsule.radius = radius;
 }
 
-void PLAYER::BuildModel(const char* name)
+void PLAYER::ChooseCharacter(const char* name)
 {
     m_character = CHARS_Find(name);
-    if (!m_character) {
+    if (!m_character)
         DEBUG_printf("PLAYER -> There is no character '%s'\n", name);
+}
+
+void PLAYER::BuildModel()
+{
+    if (!m_character)
+        ChooseCharacter("DACE");
+    if (!m_character)
         return;
-    }
     CHARS_BuildModel(this, m_anim, m_arsenal.get(), *m_character);
     VQ_MODEL* const figure = m_anim.model.GetRenderModel();
     if (!figure)
@@ -280,8 +286,7 @@ void PLAYER::LevelStart(bool comesBack)
     PLAYER* const player = MAIN_getPlayer();
     if (!player)
         return;
-    if (!player->m_character)
-        player->BuildModel("DACE");
+    player->BuildModel();
     const VEC3 position = player->m_start;
     player->SetCell(CELL::FindByPosition(position));
     if (position.x != 0 || position.y != 0 || position.z != 0)
