@@ -89,7 +89,7 @@ PLAYER_MELEE::STRIKE PLAYER::ChooseStrike()
     if (const MeleeSpec* blade = GetBlade())
         return blade->nameHash == "bknife"_name ? KNIFE : CLUB;
     if (GetGun())
-        return HoldsLongGun() ? BUTT : JAB;
+        return HoldsLongGun() && !GetGun()->isPaired ? BUTT : JAB;
     return m_melee.TakeKick() ? KICK : PUNCH;
 }
 
