@@ -74,7 +74,7 @@ void PLAYER::UpdateDoors(float seconds)
 void PLAYER::PushDoor()
 {
     constexpr float BLEND = 0.15f;
-    if (m_melee.state != PLAYER_MELEE::NONE || m_movement.isCrouched)
+    if (m_melee.IsActive() || m_movement.isCrouched)
         return;
     StopAction();
     m_anim.Play(CLIP::PUSH_DOOR, {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});

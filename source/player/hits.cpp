@@ -31,6 +31,7 @@ void PLAYER::ApplyHit(const HIT& hit, ENTITY*)
     if (!m_acceptsHits)
         return;
     m_secondsSinceHit = 0;
+    m_crosshair.Flash();
     if (!hit.isHarmless && !ApplyBullet(hit))
         return;
     HUD::ShowHitDirection(hit.direction);

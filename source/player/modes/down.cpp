@@ -40,8 +40,8 @@ void PLAYER::FallDown(float seconds)
     MAIN_setPauseLocked(true);  // which the end of a picture takes back
     ResetView();
     m_look.isEnabled = m_acceptsHits = false;
-    m_melee.state = PLAYER_MELEE::NONE;
-    m_action.kind = ACTION_NONE;
+    m_melee.End();
+    m_action.Stop();
     m_anim.StopOverlay(1);
     m_crosshair.isVisible = false;
     m_anim.model.SetVisible(true);

@@ -94,6 +94,7 @@ void PLAYER::UpdateMounted(float seconds)
     UpdateVelocity(seconds);
     UpdateThrow();
     UpdateFloor(seconds);
+    UpdateDoors(seconds);
     UpdateFigure();
     FindAim();
     // The way from the muzzle, and not from his shoulder.
@@ -130,6 +131,7 @@ void PLAYER::DismountGun()
         PLAYER_SAVE::Return(gun.aside, *m_arsenal, SLOT);
     if (m_movement.isCrouched)
         ToggleCrouch();
+    SetRadius(m_radius);
     Place(gun.returnPlace);
     if (gun.held) {
         m_arsenal->SelectWeapon(gun.held, Arsenal::RIGHT);

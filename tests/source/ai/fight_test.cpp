@@ -129,7 +129,7 @@ TEST_F(FightTest, TheMountedGunFollowsItsTarget)
 {
     NPC& victim = MakeVictim("12.5 -6 0");
     victim.takesDamage = false;
-    NPC& guard = MakeGuard("weapon = Beretta\nnavnodes = gun\nstate = state_attack");
+    NPC& guard = MakeGuard("sight = 25 360\nweapon = Beretta\nnavnodes = gun\nstate = state_attack");
     guard.MoveTo({12.5f, -17.5f, 2.4f});
     ASSERT_TRUE(StepUntil(5, [&] { return guard.GetAnim()->base.GetCurrent() == 319; }));
     const FURNITURE& gun = *FURNITURE::Find("course_gun"_name);
