@@ -6,15 +6,12 @@
 #include "ai/thrownweapons.h"
 #include "animation/anim.h"
 #include "base/maths/angles.h"
-#include "collision/segmentcollider.h"
 #include "developer/gameconsole.h"
 #include "furniture/furniture.h"
 #include "npcs/npc.h"
 #include "player/player.h"
-#include "program/game.h"
 #include "program/state.h"
 #include "weapons/projectile.h"
-#include "world/heading.h"
 
 void AI::Reload()
 {

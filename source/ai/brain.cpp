@@ -4,16 +4,13 @@
 
 #include "ai/states/patrol.h"
 #include "animation/anim.h"
-#include "base/maths/random.h"
 #include "base/startup/title.h"
-#include "collision/segmentcollider.h"
 #include "developer/dbg.h"
 #include "furniture/furniture.h"
 #include "levels/level.h"
 #include "levels/levelini.h"
 #include "npcs/npc.h"
 #include "player/player.h"
-#include "program/game.h"
 #include "program/state.h"
 #include "scenery/figures.h"
 #include "world/heading.h"
@@ -166,12 +163,6 @@ void AI::Enter(AI_STATE_ID id, int32_t configIndex, const AI_STATE_CONFIG& confi
 AI_STATE_PATROL* AI::GetPatrol()
 {
     return m_stateId == AI_STATE_ID::PATROL ? static_cast<AI_STATE_PATROL*>(m_state) : nullptr;
-}
-
-bool AI::IsFighting() const
-{
-    return m_stateId == AI_STATE_ID::ATTACK || m_stateId == AI_STATE_ID::DEFEND || m_stateId == AI_STATE_ID::GANG ||
-           m_stateId == AI_STATE_ID::MENTAL;
 }
 
 /// The lowest event for which the AI file knows a way out of the state wins; all are over then.

@@ -45,7 +45,6 @@ public:
     void ChangeState(AI_STATE_ID id, int32_t configIndex);
     void ForceState(AI_STATE_ID id, const AI_STATE_CONFIG* config);  ///< Null: without words.
     AI_STATE_ID GetStateId() const { return m_stateId; }
-    bool IsFighting() const;
     AI_STATE_PATROL* GetPatrol();  ///< Null while he is not on his round.
     void RaiseEvent(AI_EVENT_ID event) { m_events |= 1u << static_cast<uint32_t>(event); }  ///< For his next update.
     uint32_t GetChangeCount() const { return m_changeCount; }  ///< Of states, and jumps along his round.

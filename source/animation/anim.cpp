@@ -155,17 +155,20 @@ void ANIM::SetMoveDirection(float heading)
 
 // ---- Events ---------------------------------------------------------------------------------------------------------
 
+bool ANIM::HasEvent(ANIM_EVENT event) const
+{
+    return GetSkeleton() && GetSkeleton()->events & event;
+}
+
 void ANIM::HandleEvents()
 {
-    enum EVENT : uint32_t { LEFT_STEP = 1, RIGHT_STEP = 2, STRIKE = 0x20, STRIKE_END = 0x40 };
-    const uint32_t events = GetSkeleton()->events;
-    if (events & LEFT_STEP)
+    if (HasEvent(ANIM_LEFT_STEP))
         PlayFootstep(ANIM_BONE_SKEL_LEFT_FOOT);
-    if (events & RIGHT_STEP)
+    if (HasEvent(ANIM_RIGHT_STEP))
         PlayFootstep(ANIM_BONE_SKEL_RIGHT_FOOT);
-    if (events & STRIKE)
+    if (HasEvent(ANIM_STRIKE))
         flags |= ANIM_IS_STRIKING;
-    if (events & STRIKE_END)
+    if (HasEvent(ANIM_STRIKE_END))
         flags &= ~ANIM_IS_STRIKING;
 }
 

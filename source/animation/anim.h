@@ -34,6 +34,15 @@ enum ANIM_FLAG : uint32_t {
     ANIM_IS_STRIKING = 0x200,     ///< The blow that plays hits now.
 };
 
+/// What clips say at some of their frames.
+enum ANIM_EVENT : uint32_t {
+    ANIM_LEFT_STEP = 1,
+    ANIM_RIGHT_STEP = 2,
+    ANIM_STRIKE = 0x20,
+    ANIM_STRIKE_END = 0x40,
+    ANIM_HEADBUTT = 0x200
+};
+
 class ANIM
 {
 public:
@@ -50,6 +59,7 @@ public:
     void PlayLooped(int32_t animation);
     bool IsPlayingAnim(int32_t animation) const;  ///< Or about to.
     bool IsFinished() const { return base.IsFinished(); }
+    bool HasEvent(ANIM_EVENT event) const;  ///< In the last update.
     void SetSpeed(float speed) { base.SetSpeed(speed); }  ///< 1: as it was made.
     float GetRate() const { return base.GetRate(); }      ///< Frames a second.
     void SetFrame(float frame) { base.SetFrame(frame); }

@@ -74,13 +74,14 @@ public:
         const int32_t number = m_count++;
         if (m_isFirst)
             s_db->entries.emplace_back().label = line->GetKeyword();
-        // The file may have grown since the level opened.
-        if (m_class != m_wanted || number >= std::ssize(s_db->entries) || s_db->entries[number].file)
+        // Bind poses are everybody's, whatever the line says. The file may have grown since the level opened.
+        const char* const pose = m_isFirst ? CHARS_GetBindPoseFile(number) : nullptr;
+        if ((m_class != m_wanted && !pose) || number >= std::ssize(s_db->entries) || s_db->entries[number].file)
             return;
         ENTRY& entry = s_db->entries[number];
         ReadOptions(*line, entry);
         char path[FILE_MAX_FILENAME] = "";
-        if (const char* pose = CHARS_GetBindPoseFile(number))
+        if (pose)
             std::snprintf(path, sizeof path, "%s.ani", pose);
         else if (line->HasValues(1))
             std::snprintf(path, sizeof path, "%s/%s/%s.ani", m_root, m_subFolder, line->GetString(0));
@@ -137,14 +138,14 @@ private:
                 DEBUG_printf("[ANIM_DB] WARNING: Cannot load anim %s\n", path);
                 return;
             }
-            DBG_channelPrintf(DBG_CHANNEL::ANIM_DB, "[ANIM_DB] Loading %s (%d bytes)\n", path, size);
+            DEBUG_printf("[ANIM_DB] Loading %s (%d bytes)\n", path, size);
             m_size += size;
             m_files.push_back({path, entry.image.get(), size, (entry.flags & ANIM_DB_ZERO) != 0});
             Bind(path, entry, m_files.back());
             if (entry.file && entry.file->GetRootBone() != ANIM_BONE_SKEL_HIPS)
                 DEBUG_printf("[ANIM_DB] WARNING: %s has another root than the hips and moves nobody\n", path);
         } else {
-            DBG_channelPrintf(DBG_CHANNEL::ANIM_DB, "[ANIM_DB] Duplicating %s\n", path);
+            DEBUG_printf("[ANIM_DB] Duplicating %s\n", path);
             Bind(path, entry, *known);
         }
     }

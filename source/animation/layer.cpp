@@ -32,8 +32,6 @@ bool ANIM_LAYER::Restart(int32_t animation, const ANIM_PLAY& how)
 {
     m_waiting = 0;
     if (how.flags & ANIM_PLAY_UNLESS_PLAYING && m_overlay < 0) {
-        if (m_next.player && !m_isPair && animation == m_next.animation)
-            return false;  // many ask anew in each frame: he goes over to it smoothly all the same
         FinishBlend();
         if (animation == m_current.animation && !IsFinished())
             return false;
@@ -248,6 +246,8 @@ void ANIM_LAYER::FollowFrame()
         return;
     const float length = m_current.player->file->GetLength();
     const auto wrap = [&](float frame) {
+        if (frame == length)
+            return frame;  // its end is no beginning
         const float rest = std::fmod(frame, length);
         return rest < 0 ? rest + length : rest;
     };

@@ -94,31 +94,13 @@ static float getDistance(const VEC3& a, const VEC3& b)
 
 constexpr float UNFIT = INFINITY;
 
-/// Not the other side of what he hides behind himself.
-static bool protects(const NAVNODE& node, const VEC3& threat)
-{
-    constexpr float SAME_CRATE = 2.5f;
-    const VEC3 way = node.position - threat;
-    return VEC3_length(&way) > SAME_CRATE && node.cover->IsInRange(ANGLE_headingFromVector(way.x, way.y));
-}
-
-NAVNODE* NAVCOVER::FindAgainstThreat(HASHNAME set, const VEC3& asker, const VEC3& threat, bool mayUseGun,
-                                     const NAVNODE* except)
+NAVNODE* NAVCOVER::FindAgainstThreat(HASHNAME set, const VEC3& asker, const VEC3& threat)
 {
     return findBest(set, [&](const NAVNODE& node) {
-        if (&node == except || !protects(node, threat) || (node.cover->hasFixedGun && !mayUseGun))
+        const VEC3 way = node.position - threat;
+        if (!node.cover->IsInRange(ANGLE_wrap(ANGLE_headingFromVector(way.x, way.y))))
             return UNFIT;
         return node.cover->hasFixedGun ? 0 : getDistance(asker, node.position);
-    });
-}
-
-NAVNODE* NAVCOVER::FindNearerToThreat(HASHNAME set, const VEC3& asker, const VEC3& threat)
-{
-    constexpr float STEP = 1.5f;
-    const float ownDistance = getDistance(asker, threat);
-    return findBest(set, [&](const NAVNODE& node) {
-        const bool isNearer = getDistance(node.position, threat) < ownDistance - STEP;
-        return isNearer && protects(node, threat) ? getDistance(asker, node.position) : UNFIT;
     });
 }
 

@@ -18,9 +18,7 @@ class NAVCOVER
 {
 public:
     /// Free ones of a set. Null: there is none.
-    static NAVNODE* FindAgainstThreat(HASHNAME set, const VEC3& asker, const VEC3& threat, bool mayUseGun = true,
-                                      const NAVNODE* except = nullptr);
-    static NAVNODE* FindNearerToThreat(HASHNAME set, const VEC3& asker, const VEC3& threat);  ///< By a step at least.
+    static NAVNODE* FindAgainstThreat(HASHNAME set, const VEC3& asker, const VEC3& threat);
     static NAVNODE* FindNearest(HASHNAME set, const VEC3& asker);
     static NAVNODE* FindFartherFromThreat(HASHNAME set, const VEC3& asker, const VEC3& threat);
     static bool AnyFree(HASHNAME set);

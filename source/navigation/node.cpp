@@ -239,27 +239,51 @@ bool NAVNODE::IsFree() const
 
 // ---- For those who build levels -------------------------------------------------------------------------------------
 
+/// A cross in a small box.
+static void drawNode(DBG_COLOUR colour, const VEC3& place, float heading)
+{
+    constexpr float SIZE = 0.05f, DIAGONAL = 1.41421f * SIZE;
+    constexpr VEC3 UP = {0, 0, SIZE};
+    for (int corner = 0; corner < 4; ++corner) {
+        const VEC3 here = ANGLE_getFacing(heading + 45 + 90.0f * corner) * DIAGONAL,
+                   next = ANGLE_getFacing(heading + 135 + 90.0f * corner) * DIAGONAL;
+        DBG_drawLine(colour, place, place + ANGLE_getFacing(heading + 90.0f * corner) * SIZE);
+        DBG_drawLine(colour, place + here - UP, place + here + UP);
+        DBG_drawLine(colour, place + here - UP, place + next - UP);
+        DBG_drawLine(colour, place + here + UP, place + next + UP);
+    }
+    DBG_drawLine(colour, place - UP, place + UP);
+}
+
+static void drawArrow(DBG_COLOUR colour, const VEC3& from, const VEC3& to)
+{
+    constexpr float GAP = 0.1f, HEAD = 0.15f;
+    VEC3 way = to - from;
+    const float length = VEC3_normalise(&way, &way);
+    if (length <= 2 * GAP)
+        return;
+    const VEC3 end = to - way * GAP, side = VEC3{way.y, -way.x, 0} * (HEAD / 2);
+    DBG_drawLine(colour, from + way * GAP, end);
+    DBG_drawLine(colour, end, end - way * HEAD + side);
+    DBG_drawLine(colour, end, end - way * HEAD - side);
+}
+
 void NAVNODE::Update(float seconds)
 {
     if (!QVN_EDITOR::Shows(QVN_EDITOR::SHOW_NAVNODES) || !cell || !cell->IsUpdated())
         return;
-    constexpr float SPIN = 1200, SIZE = 0.05f, GAP = 0.1f;
+    constexpr float SPIN = 1200;
     constexpr DBG_COLOUR NODE = {255, 255, 255}, LINKS = {0, 255, 255}, COVER = {255, 255, 0}, RANGE = {255, 128, 0};
     if (s_nodes->view.testsDepth)
         VQ_PLOT_depthTestOn();
     else
         VQ_PLOT_depthTestOff();
     m_spin = ANGLE_wrap(m_spin + SPIN * seconds);
-    const VEC3 place = position + VEC3{0, 0, s_nodes->view.height}, arm = ANGLE_getFacing(m_spin) * SIZE;
-    DBG_drawLine(NODE, place - arm, place + arm);
-    DBG_drawLine(NODE, place - VEC3{arm.y, -arm.x, 0}, place + VEC3{arm.y, -arm.x, 0});
-    DBG_drawLine(NODE, place - VEC3{0, 0, SIZE}, place + VEC3{0, 0, SIZE});
-    for (const LINK& link : links) {
-        VEC3 way = link.target ? link.target->position - position : VEC3{};
-        const float length = VEC3_normalise(&way, &way);
-        if (length > 2 * GAP)
-            DBG_drawLine(LINKS, place + way * GAP, place + way * (length - GAP));
-    }
+    const VEC3 above = {0, 0, s_nodes->view.height}, place = position + above;
+    drawNode(NODE, place, m_spin);
+    for (const LINK& link : links)
+        if (link.target)
+            drawArrow(LINKS, place, link.target->position + above);
     if (!cover)
         return;
     const VEC3 facing = ANGLE_getFacing(cover->angle), bar = VEC3{facing.y, -facing.x, 0} * (cover->width / 2);

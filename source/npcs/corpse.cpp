@@ -34,7 +34,7 @@ struct CORPSES {
     CORPSE* ring[MAXIMUM] = {};
     int32_t next = 0, count = 0;
     float killRack = 0;
-    PARTICLE_EFFECT *fire, *smoke, *splash;
+    PARTICLE_EFFECT *fire, *smoke;
 };
 constinit CORPSES* s_corpses = nullptr;
 
@@ -78,7 +78,6 @@ void CORPSE::LevelOpen()
     s_corpses = new CORPSES;
     s_corpses->fire = PARTICLESYS::GetEffectReference("effects\\jfireperson.pea", CORPSES::MAXIMUM);
     s_corpses->smoke = PARTICLESYS::GetEffectReference("effects\\corpse_smoke.pea");
-    s_corpses->splash = PARTICLESYS::GetEffectReference("effects\\weapons\\Body-splash.pea");
     CORPSE_getRetort() = {};
 }
 
@@ -144,7 +143,6 @@ CORPSE::CORPSE(ENTITY_MANAGER& manager, const DEATH& death)
       deathTime(MAIN_getGame()->GetTime()),
       m_animation(death.animation),
       m_voice(death.voice),
-      m_isFriend(death.side < FIRST_ENEMY),
       m_speechGroup(death.speechGroup)
 {
     type = CELLENTITY_CORPSE;
@@ -184,9 +182,8 @@ void CORPSE::Fall(const DEATH& death)
         return Cribs::StartDeathAnimation(rig, *m_animation, death.clip);
     if (death.kill == KILL::BULLET_HEAD && death.request == CRIB_NORMAL)
         return Cribs::StartDeathAnimation(rig, *m_animation, death.isLow ? CLIP_HEAD_SHOT_LOW : CLIP_HEAD_SHOT);
-    const int32_t fallsBack = death.isLow ? CLIP_HEAD_SHOT_LOW : CLIP_FALL_BACK;  // nobody rises for it
     Cribs::Activate(rig, *this, *m_animation,
-                    {.clip = HasRoomBehind(2) ? fallsBack : CLIP_FALL_FORWARD,
+                    {.clip = HasRoomBehind(2) ? CLIP_FALL_BACK : CLIP_FALL_FORWARD,
                      .request = death.request,
                      .floorHeight = death.floorHeight});
     if (m_state & FLOATS && rig.state == CRIB_RAGDOLL)
@@ -243,20 +240,8 @@ void CORPSE::UpdateFall(float)
     if (!CELL::ProbeFloor(m_floor, *this, &position) &&
         COLLISMATERIAL::GetByIndex(static_cast<uint32_t>(m_floor.material))->name == "WATER"_name)
         m_state |= HAS_LANDED | FLOATS;
-    const PLAYER* const player = MAIN_getPlayer();
-    if (m_floor.isLost && player && position.z < player->waterLevel)
-        return GoUnder({position.x, position.y, player->waterLevel});
     if (rig.state == CRIB_ANIMATION)
         UpdateDeathAnimation();
-}
-
-/// Off the quay the sea is deep.
-void CORPSE::GoUnder(const VEC3& place)
-{
-    PARTICLESYS::Create(s_corpses->splash, {.position = place});
-    AUDIO_play3DSound(BANK, "SPLASH", place);
-    SetVisible(false);
-    flags |= ENTITY_FLAG_DELETE;
 }
 
 void CORPSE::UpdateDeathAnimation()
@@ -392,8 +377,9 @@ bool CORPSE::HitTest(const VEC3& start, const VEC3& end, bool, HIT_RESULT* resul
 
 void CORPSE::ApplyHit(const HIT& hit, ENTITY*)
 {
-    if (m_retort == RETORT::SPEAKING && !m_isFriend) {  // once, also by many pellets
+    if (m_retort == RETORT::SPEAKING) {  // once, also by many pellets
         Finish();
+        m_retort = RETORT::ENDING;
     } else {
         constexpr uint32_t CHOICES = 4;
         const bool isLimb = RAND_getInt() % CHOICES != 0;
@@ -401,7 +387,7 @@ void CORPSE::ApplyHit(const HIT& hit, ENTITY*)
                             {.position = hit.point, .direction = hit.direction});
         PlayHitSound();
     }
-    if (!m_isFriend && !IsDying() && rig.fall == CRIB_ANIMATION && CORPSE_getRetort().isActive)
+    if (!IsDying() && rig.fall == CRIB_ANIMATION && CORPSE_getRetort().isActive)
         m_retort = RETORT::ENDING;
 }
 
@@ -420,13 +406,13 @@ void CORPSE::PlayHitSound()
     m_hitSound.PlayAtEntityKeep(this);
 }
 
-/// The last blow to somebody who speaks. A camera of its own may watch it: his blood flies towards it.
+/// The last blow to somebody who speaks. In a level with the camera that watches it, his blood flies where that one looks.
 void CORPSE::Finish()
 {
     constexpr float APART = 0.1f;
     const auto* camera = static_cast<const CAMERA*>(ENTITY_MANAGER::FindManager("CAMERA"_name)->FindEntity("WUMO"));
-    const VEC3 place = CORPSE_getRetort().points[1],
-               direction = camera ? Unit(camera->GetPosition() - place) : VEC3{0, 0, 1};
+    const VEC3 place = camera ? camera->GetPosition() : CORPSE_getRetort().points[1];
+    const VEC3 direction = camera ? Unit(camera->GetDestination() - place) : VEC3{0, 0, 1};
     PARTICLESYS::Create(BULLET::GetHeadBloodEffect(2), {.position = place, .direction = direction});
     PARTICLESYS::Create(BULLET::GetBloodEffect(2), {.position = place + direction * APART, .direction = direction});
     PLAYER* player = MAIN_getPlayer();

@@ -88,7 +88,6 @@ private:
     // ---- The frame ----
     void UpdateFall(float seconds);
     void UpdateDeathAnimation();
-    void GoUnder(const VEC3& place);
     void Float();
     void Burn(float seconds);
     void StopFire();
@@ -109,7 +108,6 @@ private:
     uint32_t m_state = 0;  ///< FLAG
     float m_age = 0, m_sinkSpeed = 0;
     CORPSE_VOICE m_voice;
-    const bool m_isFriend;  ///< He speaks, but nobody finishes him.
     HASHNAME m_speechGroup;
     RETORT m_retort = RETORT::NONE;
     PARTICLESYS *m_fire = nullptr, *m_smoke = nullptr;

@@ -35,15 +35,6 @@ static bool areTouching(const BALL& a, const BALL& b)
     return VEC3_distanceSq(&a.centre, &b.centre) <= reach * reach;
 }
 
-static bool isNear(const BALL& ball, const CELL_BOX& box)
-{
-    const auto way = [&](float VEC3::*axis) {
-        return ball.centre.*axis - std::clamp(ball.centre.*axis, box.minimum.*axis, box.maximum.*axis);
-    };
-    const VEC3 nearest = {way(&VEC3::x), way(&VEC3::y), way(&VEC3::z)};
-    return VEC3_lengthSq(&nearest) <= ball.radius * ball.radius;
-}
-
 // ---- The fall -------------------------------------------------------------------------------------------------------
 
 void CRIB::Begin(CRIB_HANDLE& handle, CELLENTITY& owner, const Cribs::FALL& fall)
@@ -51,7 +42,6 @@ void CRIB::Begin(CRIB_HANDLE& handle, CELLENTITY& owner, const Cribs::FALL& fall
     m_owner = &owner;
     m_handle = &handle;
     m_floorHeight = fall.floorHeight;
-    m_age = 0;
     m_hasLanded = m_isAtRest = m_ignoresDoors = false;
     StartFromPose(fall.velocity);
 }
@@ -85,22 +75,14 @@ void CRIB::StartFromPose(const VEC3& velocity)
 
 void CRIB::Step(float seconds)
 {
-    constexpr float FAST = 1;  // sinks in too far in a whole step
     const auto isPushed = [](const CRigidBody& body) {
         return VEC3_lengthSq(&body.linearVelocity) + VEC3_lengthSq(&body.linearImpulse) > 0;
     };
     if (m_isAtRest && std::ranges::none_of(rig.bodies, isPushed))
         return m_handle->character->Show(m_owner->cell);
-    m_isAtRest = false;
-    GatherColliders();
-    if (FindSpeed() > FAST) {
-        Move(seconds / 2);
-        Move(seconds / 2);
-    } else {
-        Move(seconds);
-    }
-    RollOver(seconds);
-    Settle(seconds);
+    Integrate(seconds);
+    CollideAndSolve(seconds);
+    Settle();
     WriteBack();
     VEC3 sum = {};
     for (const auto& primitive : rig.primitives)
@@ -109,93 +91,30 @@ void CRIB::Step(float seconds)
     m_owner->UpdateCell(m_handle->centre);
 }
 
-/// Of his fastest part.
-float CRIB::FindSpeed() const
+/// He fades in his last moments, so that he lies still before his time is up.
+void CRIB::Settle()
 {
-    float fastest = 0;
-    for (const CRigidBody& body : rig.bodies)
-        fastest = std::max(fastest, VEC3_length(&body.linearVelocity));
-    return fastest;
-}
-
-/// On his knees and his forehead he would stay for ever: he sinks to the side to which he leans.
-void CRIB::RollOver(float seconds)
-{
-    constexpr float HIGH = 0.22f, LEVEL = 0.12f, PULL = 10;
-    constexpr int32_t CHEST = 0, PELVIS = 1, LEGS[][2] = {{ANIM_BONE_SKEL_LEFT_SHIN, ANIM_BONE_SKEL_LEFT_FOOT},
-                                                          {ANIM_BONE_SKEL_RIGHT_SHIN, ANIM_BONE_SKEL_RIGHT_FOOT}};
-    const MTX& hips = m_pose[ANIM_BONE_SKEL_HIPS];
-    for (const auto& [shin, foot] : LEGS) {
-        const float knee = MTX_getRow(m_pose[shin], 3).z;
-        if (MTX_getRow(hips, 3).z - knee < HIGH || std::fabs(knee - MTX_getRow(m_pose[foot], 3).z) > LEVEL)
-            return;
-    }
-    const VEC3 across = MTX_getRow(hips, 0), push = VEC3{across.x, across.y, 0} * (across.z > 0 ? -PULL : PULL);
-    for (const int32_t part : {CHEST, PELVIS})
-        rig.bodies[part].SetLinearVelocity(rig.bodies[part].linearVelocity + push * seconds);
-}
-
-/// Slow limbs fade in his last moments, so that he lies still before his time is up. Who slips off a wall so late gets
-/// more of it.
-void CRIB::Settle(float seconds)
-{
-    constexpr float BEGIN = 2, END = 1, SLOW = 0.5f, STILL = 0.03f, LONGEST_FALL = 15;
-    m_age += seconds;
-    if (m_handle->timer > BEGIN)
+    constexpr float BEGIN = 1, END = 0.5f;  // seconds left
+    const float kept = std::clamp((m_handle->timer - END) / (BEGIN - END), 0.0f, 1.0f);
+    m_isAtRest = kept == 0;
+    if (kept == 1)
         return;
-    const float kept = (m_handle->timer - END) / (BEGIN - END), fastest = FindSpeed();
-    if (fastest > SLOW) {
-        m_handle->timer = m_age < LONGEST_FALL ? BEGIN : m_handle->timer;
-        return;
-    }
-    m_isAtRest = fastest * kept < STILL;
-    const float scale = m_isAtRest ? 0 : kept;
     for (CRigidBody& body : rig.bodies) {
-        body.SetLinearVelocity(body.linearVelocity * scale);
-        body.SetAngularVelocity(body.angularVelocity * scale);
+        body.SetLinearVelocity(body.linearVelocity * kept);
+        body.SetAngularVelocity(body.angularVelocity * kept);
     }
 }
 
-/// A limp limb swings out in a moment: its joints are of flesh.
-static void stiffen(const CConstraint& joint, float seconds)
+void CRIB::CollideAndSolve(float seconds)
 {
-    constexpr float STIFFNESS = 0.45f;  // newton metres for a radian a second
-    if (!joint.bodyA || !joint.bodyB)  // tied to the world
-        return;
-    CRigidBody &a = *joint.bodyA, &b = *joint.bodyB;
-    const VEC3 turning = a.angularVelocity - b.angularVelocity;
-    const VEC3 change = ToLocal(a.inverseInertia, turning) + ToLocal(b.inverseInertia, turning);
-    const float square = VEC3_lengthSq(&turning), answer = dot(turning, change);
-    if (!(answer > 0))
-        return;
-    const VEC3 impulse = turning * std::min(STIFFNESS * seconds, 0.5f * square / answer);
-    a.SetAngularVelocity(a.angularVelocity - ToLocal(a.inverseInertia, impulse));
-    b.SetAngularVelocity(b.angularVelocity + ToLocal(b.inverseInertia, impulse));
-}
-
-void CRIB::Move(float seconds)
-{
-    constexpr float CLOTH = 0.4f;  // with all of the rig's friction some stay on their feet, leaning
-    Integrate(seconds);
-    for (const CHinge& hinge : rig.hinges)
-        stiffen(hinge, seconds);
-    for (const CUniversal& universal : rig.universals)
-        stiffen(universal, seconds);
+    GatherColliders();
     g_pConstraints->m_pOptions = &OPTIONS;
     g_pConstraints->m_cp_n = 0;
     for (size_t i = 0; i < rig.bodies.size(); ++i)
         Collide(rig.bodies[i], *rig.primitives[i]);
-    for (CContact& contact : g_pConstraints->GetContacts())
-        contact.friction *= CLOTH;
-    constexpr float PUSHED_OUT = 1.5f;  // who began inside something leaves it, and is not shot out of it
-    const float fastest = std::max(FindSpeed(), PUSHED_OUT);
     g_pConstraints->SolveContacts(seconds, &rig);
-    for (CRigidBody& body : rig.bodies) {
-        const float speed = VEC3_length(&body.linearVelocity);
-        if (speed > fastest)
-            body.SetLinearVelocity(body.linearVelocity * (fastest / speed));
+    for (CRigidBody& body : rig.bodies)
         body.Refresh();
-    }
 }
 
 void CRIB::Integrate(float seconds)
@@ -281,25 +200,15 @@ void CRIB::AddObjects(CELL& cell, const BALL& ball)
     }
 }
 
-/// Who lies before a doorway may have his legs in the next room.
-void CRIB::FindCells(const BALL& ball)
-{
-    m_cellCount = 0;
-    CELL* const cell = m_owner->cell;
-    if (!cell)
-        return;
-    m_cells[m_cellCount++] = cell;
-    for (const PORTAL* portal : cell->portals)
-        if (portal && m_cellCount < std::size(m_cells) && portal->GetOther(cell) && isNear(ball, portal->box))
-            m_cells[m_cellCount++] = portal->GetOther(cell);
-}
-
 /// Once for all of him: few things are so near.
 void CRIB::GatherColliders()
 {
-    m_colliderCount = 0;
+    m_colliderCount = m_cellCount = 0;
     const BALL ball = GetBoundingSphere();
-    FindCells(ball);
+    CELL* const own = m_owner->cell;
+    for (CELL* cell : {own, own && m_owner->portal ? m_owner->portal->GetOther(own) : nullptr})
+        if (cell)
+            m_cells[m_cellCount++] = cell;
     const std::span cells(m_cells, m_cellCount);
     for (CELL* at : cells)
         for (const auto& primitive : at->primitives)
@@ -316,9 +225,9 @@ void CRIB::GatherColliders()
 
 void CRIB::Collide(CRigidBody& body, const CPrimitive& shape)
 {
-    // Without its direction: a leg that rises may still turn its foot into the ground.
+    const VEC3 direction = Unit(body.linearVelocity);
     for (const CELL* cell : std::span(m_cells, m_cellCount))
-        g_pConstraints->CollidePrimitiveMesh(shape, *cell);
+        g_pConstraints->CollidePrimitiveMesh(shape, *cell, &direction);
     for (const COLLIDER& collider : std::span(m_colliders, m_colliderCount))
         CollideWith(body, shape, collider);
 }
@@ -359,17 +268,6 @@ int32_t CRIB::FindPartNearLine(const VEC3& point, const VEC3& direction) const
     return found;
 }
 
-/// A blow meets one part: before anything moves, the joints pass it on to the others.
-void CRIB::ShareBlow()
-{
-    for (CRigidBody& body : rig.bodies)
-        body.Integrate(0);
-    const SimInfo* const before = std::exchange(g_pConstraints->m_pOptions, &OPTIONS);
-    g_pConstraints->m_cp_n = 0;
-    g_pConstraints->SolveContacts(OPTIONS.timestep, &rig);
-    g_pConstraints->m_pOptions = before;
-}
-
 void CRIB::Push(const VEC3& push, const VEC3& flight, int32_t part, float strength, float velocity)
 {
     const VEC3 along = Unit(flight);
@@ -378,7 +276,6 @@ void CRIB::Push(const VEC3& push, const VEC3& flight, int32_t part, float streng
         body.SetLinearVelocity(body.linearVelocity + along * velocity);
         body.SetAngularVelocity(along * strength);
     }
-    ShareBlow();
 }
 
 void CRIB::PushFromPoint(const VEC3& centre, float radius, float strength)
@@ -391,5 +288,4 @@ void CRIB::PushFromPoint(const VEC3& centre, float radius, float strength)
     const VEC3 push = Unit(first->position - centre) * strength;
     for (CRigidBody& body : rig.bodies)
         body.AddForce(push);
-    ShareBlow();
 }

@@ -25,7 +25,6 @@ public:
     int32_t FindPartNearLine(const VEC3& point, const VEC3& direction) const;
     void Push(const VEC3& push, const VEC3& flight, int32_t part, float strength, float velocity);
     void PushFromPoint(const VEC3& centre, float radius, float strength);
-    void ShareBlow();
     BALL GetBoundingSphere() const;
 
     CRig rig;
@@ -38,13 +37,10 @@ private:
     };
     static constexpr size_t MAX_COLLIDERS = 256;
 
-    void Move(float seconds);
-    float FindSpeed() const;
-    void Settle(float seconds);
-    void RollOver(float seconds);
+    void CollideAndSolve(float seconds);
+    void Settle();
     void StartFromPose(const VEC3& velocity);
     void Integrate(float seconds);
-    void FindCells(const BALL& ball);
     void GatherColliders();
     void AddObjects(CELL& cell, const BALL& ball);
     void AddObject(LOOSE_OBJECT& object, const BALL& ball, const PORTAL* portal);
@@ -56,12 +52,11 @@ private:
     CELLENTITY* m_owner = nullptr;
     CRIB_HANDLE* m_handle = nullptr;
     float m_floorHeight = 0;
-    float m_age = 0;  ///< Of the fall, in seconds.
     bool m_hasLanded = false;
     bool m_isAtRest = false;      ///< Until somebody pushes him.
     bool m_ignoresDoors = false;  ///< Once one has moved against him.
     MTX m_pose[RIG_BONES];        ///< In the world. The rig writes only the bones that its parts name.
     size_t m_cellCount = 0, m_colliderCount = 0;
-    CELL* m_cells[4];  ///< His own one first.
+    CELL* m_cells[2];  ///< His own one, and the other one of the opening in which he lies.
     COLLIDER m_colliders[MAX_COLLIDERS];
 };

@@ -82,13 +82,10 @@ bool NPC::HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT*
 
 void NPC::ApplyHit(const HIT& hit, ENTITY*)
 {
-    PLAYER* const player = MAIN_getPlayer();
-    if (player)
+    if (PLAYER* const player = MAIN_getPlayer())
         ++player->hitsLanded;
     if (!m_isActive || m_isDead || !m_anim)
         return;
-    if (player && hit.shooter == SHOOTER_CLASS::PLAYER && (takesDamage || !IsHostile()))
-        player->ShowHit();
     if (takesDamage && !hit.isHarmless)
         ApplyBullet(hit);
     if (!m_isDead && !ignoresFlinches)

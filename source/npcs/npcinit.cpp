@@ -15,11 +15,17 @@ constexpr int32_t NPC_INIT_NUM_NPCS = 175;
 
 // ---- Lines that hold more than values -------------------------------------------------------------------------------
 
-/// "none" is no name.
 void readName(void* field, INIFILE_LINE_DATA* line)
 {
     const char* const name = line->GetArg(0);
-    *static_cast<HASHNAME*>(field) = name && !STRING_isSame(name, "none") ? HASHNAME(name) : HASHNAME();
+    *static_cast<HASHNAME*>(field) = name ? HASHNAME(name) : HASHNAME();
+}
+
+/// "none": his hand is empty.
+void readHeld(void* field, INIFILE_LINE_DATA* line)
+{
+    if (!STRING_isSame(line->GetArg(0), "none"))
+        readName(field, line);
 }
 
 void readAffiliation(void* field, INIFILE_LINE_DATA* line)
@@ -73,8 +79,8 @@ constexpr INIFILE_KEYWORD KEYS[] = {
     {"speech",              INI_TYPE::Function, readName,         FIELD(speech)},
     {"model",               INI_TYPE::Function, readName,         FIELD(model)},
     {"navnodes",            INI_TYPE::Function, readName,         FIELD(navNodes)},
-    {"weapon",              INI_TYPE::Function, readName,         FIELD(weapon)},
-    {"item",                INI_TYPE::Function, readName,         FIELD(item)},
+    {"weapon",              INI_TYPE::Function, readHeld,         FIELD(weapon)},
+    {"item",                INI_TYPE::Function, readHeld,         FIELD(item)},
     {"pos",                 INI_TYPE::Float,    3,                FIELD(position)},
     {"rot",                 INI_TYPE::Float,    1,                FIELD(heading)},
     {"state",               INI_TYPE::Function, readState,        0},

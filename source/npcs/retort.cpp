@@ -85,7 +85,7 @@ void CORPSE::Speak()
         DEBUG_printf("[CORPSE] Warning speech group has no retort speech (no more default!)\n");
     }
     s_retort.answer = SPEECH_MANAGER::GetLine(m_speechGroup, SPEECH_LOGIC::PLAYER_DOUBLETAP, true);
-    s_retort.isNear = !m_isFriend;
+    s_retort.isNear = true;
     s_retort.timer = SECONDS;
     m_retort = RETORT::SPEAKING;
 }
@@ -97,5 +97,5 @@ void CORPSE::EndRetort()
         return;
     m_animation->base.Play(CLIP_SINK, {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.25f});
     m_collider.hitScale = 1;
-    s_retort = {};
+    s_retort.isActive = false;  // another one may speak on
 }

@@ -236,7 +236,6 @@ void Cribs::ApplyShot(CRIB_HANDLE& handle, const PUSH& shot, const Projectile& p
     if (part == CRIB::NO_PART)
         return;
     crib->rig.bodies[part].AddForce(Unit(shot.direction) * (PUSH_FACTORS[part] * HIT_STRENGTH * projectile.mass));
-    crib->ShareBlow();
     if (handle.timer < SHORT_TIME)
         handle.timer += SHORT_TIME;
 }

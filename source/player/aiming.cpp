@@ -43,7 +43,7 @@ void PLAYER::FindAim()
 
 void PLAYER::UpdateAim()
 {
-    const bool isAiming = m_action.isReady && m_melee.state == PLAYER_MELEE::NONE && m_mode != PLAYER_MODE::MOUNTED;
+    const bool isAiming = m_action.isReady && !m_melee.IsActive() && m_mode != PLAYER_MODE::MOUNTED;
     FindAim();
     UpdateTurn();
     UpdateBodyTurn();

@@ -156,7 +156,7 @@ int32_t PLAYER::CountMissingRounds() const
 void PLAYER::StartReload()
 {
     m_action.wantsReload = false;
-    if (CountMissingRounds() <= 0 || m_melee.state != PLAYER_MELEE::NONE)
+    if (CountMissingRounds() <= 0 || m_melee.IsActive())
         return;
     m_action.holdSeconds = 0;
     const FRAMES& frames = ChooseFrames(m_clips.frames.reloadStart, m_clips.frames.coverReloadStart);
@@ -307,7 +307,7 @@ void PLAYER::ShowWeaponAtRest()
 void PLAYER::UpdateReadyPose()
 {
     constexpr float SINKING = 1;
-    if (m_action.IsReloading() || m_action.kind == ACTION_THROW || m_melee.state != PLAYER_MELEE::NONE)
+    if (m_action.IsReloading() || m_action.kind == ACTION_THROW || m_melee.IsActive())
         return;
     const bool isHeld = m_arsenal->GetCurrentWeapon(Arsenal::RIGHT) && (IsHeldUp() || m_action.holdSeconds > 0 ||
                                                                         m_action.kind != ACTION_NONE);

@@ -1,14 +1,7 @@
 // Doors beside him: a short press of the action pushes one open, a long one kicks it in.
+#include "developer/constants.h"
 #include "player/clips.h"
 #include "player/player.h"
-
-#include <algorithm>
-#include <cmath>
-
-#include "ai/brain.h"
-#include "cameras/camera.h"
-#include "controls/control.h"
-#include "developer/constants.h"
 #include "world/portal.h"
 
 namespace {
@@ -74,7 +67,7 @@ void PLAYER::UpdateDoors(float seconds)
 void PLAYER::PushDoor()
 {
     constexpr float BLEND = 0.15f;
-    if (m_melee.state != PLAYER_MELEE::NONE || m_movement.isCrouched)
+    if (m_melee.IsActive() || m_movement.isCrouched)
         return;
     StopAction();
     m_anim.Play(CLIP::PUSH_DOOR, {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});

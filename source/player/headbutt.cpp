@@ -5,7 +5,6 @@
 
 #include "base/maths/angles.h"
 #include "cameras/camera.h"
-#include "collision/segmentcollider.h"
 #include "controls/control.h"
 #include "furniture/furniture.h"
 #include "interface/screens.h"
@@ -41,7 +40,7 @@ void PLAYER::UpdateHeadbutt()
     prompts.canHeadbutt = false;
     if (m_headbutt.isActive)
         return RunHeadbutt();
-    const bool isBusy = m_action.IsReloading() || m_action.kind == ACTION_THROW || m_melee.state != PLAYER_MELEE::NONE;
+    const bool isBusy = m_action.IsReloading() || m_action.kind == ACTION_THROW || m_melee.IsActive();
     if (!retort.isActive || !retort.isNear || isBusy || !CanReachWounded())
         return;
     prompts.canHeadbutt = true;
@@ -76,8 +75,7 @@ void PLAYER::StartHeadbutt()
                   .seenFirst = m_movement.isCrouched ? m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_FOOT) : neck - VEC3{0, 0, 0.2f},
                   .seenLast = gun ? gun->GetFirePoint() : neck};
     m_alert = {};
-    m_action.kind = ACTION_NONE;
-    m_action.holdSeconds = 0;
+    m_action.Stop();
     StopMoving();
     SetHeading(ANGLE_headingFromVector(way.x, way.y));
     if (!m_headbutt.isShot)
@@ -100,10 +98,9 @@ void PLAYER::RunHeadbutt()
         answer->PlayAtEntity(this);
     if (m_headbutt.isShot && (hasPassed(SHOTS[0]) || hasPassed(SHOTS[1]))) {
         m_headbutt.target = findTarget(GetPosition());  // he has lifted himself meanwhile
-        m_action.holdSeconds = 1;
-        m_action.hasShot = true;
+        m_action.FireOnce();
     }
-    if (!m_headbutt.isShot && m_anim.flags & ANIM_IS_STRIKING && !std::exchange(m_headbutt.hasStruck, true))
+    if (!m_headbutt.isShot && m_anim.HasEvent(ANIM_HEADBUTT))
         HeadbuttImpact();
     if (hasPassed(m_headbutt.isShot ? SHOTS[1] : FREE))
         ReleaseFromHeadbutt();

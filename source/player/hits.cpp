@@ -1,6 +1,5 @@
 // What hits him, and how alert he is.
 #include <algorithm>
-#include <cmath>
 
 #include "ai/brain.h"
 #include "animation/anim.h"
@@ -31,6 +30,7 @@ void PLAYER::ApplyHit(const HIT& hit, ENTITY*)
     if (!m_acceptsHits)
         return;
     m_secondsSinceHit = 0;
+    m_crosshair.Flash();
     if (!hit.isHarmless && !ApplyBullet(hit))
         return;
     HUD::ShowHitDirection(hit.direction);

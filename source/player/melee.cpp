@@ -1,12 +1,7 @@
 // Fists, feet, blades and the butts of guns. The clip says when a blow can land; until it ends he does nothing else.
-#include <algorithm>
-#include <cfloat>
-#include <cmath>
 #include <utility>
 
-#include "base/debug/debug.h"
 #include "collision/queries.h"
-#include "collision/segmentcollider.h"
 #include "controls/control.h"
 #include "developer/constants.h"
 #include "npcs/npc.h"
@@ -15,7 +10,6 @@
 #include "player/player.h"
 #include "weapons/arsenal.h"
 #include "world/heading.h"
-#include "world/iterate.h"
 
 namespace {
 
@@ -26,6 +20,38 @@ constexpr PLAYER_MELEE::STRIKE PUNCH = {CLIP::PUNCH, PLAYER_MELEE::PUNCH, 0.15f}
 
 }  // namespace
 
+// ---- The blow -------------------------------------------------------------------------------------------------------
+
+bool PLAYER_MELEE::TakePull(float trigger, bool strikesByTrigger)
+{
+    constexpr float FREE = 0.15f, PULLED = 0.4f;
+    m_isTriggerFree |= trigger < FREE;
+    return trigger > PULLED && strikesByTrigger && std::exchange(m_isTriggerFree, false);
+}
+
+bool PLAYER_MELEE::TakeKick()
+{
+    return std::exchange(m_kicksNext, !m_kicksNext);
+}
+
+void PLAYER_MELEE::Begin(const STRIKE& strike)
+{
+    m_strike = strike;
+    m_window = 0;
+    m_isActive = true;
+    m_hasStruck = m_isWindowOpen = false;
+}
+
+bool PLAYER_MELEE::UpdateWindow(bool isOpen)
+{
+    const bool hasOpened = isOpen && !std::exchange(m_isWindowOpen, isOpen);
+    m_isWindowOpen = isOpen;
+    m_window += hasOpened;
+    return hasOpened;
+}
+
+// ---- The player -----------------------------------------------------------------------------------------------------
+
 const MeleeSpec* PLAYER::GetBlade() const
 {
     return m_arsenal->GetCurrentWeaponType(Arsenal::RIGHT) == WeaponSpec::Melee
@@ -35,18 +61,10 @@ const MeleeSpec* PLAYER::GetBlade() const
 
 void PLAYER::UpdateMeleeTrigger()
 {
-    constexpr float FREE = 0.15f, PULLED = 0.4f;
     if (IsMovementLocked())
         return;
-    const float trigger = m_buttons.GetPull(CONTROL_ACTION::ATTACK);
-    if (trigger < FREE)
-        m_melee.isTriggerFree = true;
     const bool strikesByTrigger = m_action.isStowed || GetBlade() || (GetGun() && !HasAmmunition());
-    if (trigger > PULLED && m_melee.isTriggerFree && strikesByTrigger) {
-        m_melee.isTriggerFree = false;
-        return StartMelee();
-    }
-    if (WantsToStrike())
+    if (m_melee.TakePull(m_buttons.GetPull(CONTROL_ACTION::ATTACK), strikesByTrigger) || WantsToStrike())
         StartMelee();
 }
 
@@ -65,13 +83,13 @@ PLAYER_MELEE::STRIKE PLAYER::ChooseStrike()
     if (const MeleeSpec* blade = GetBlade())
         return blade->nameHash == "bknife"_name ? KNIFE : CLUB;
     if (GetGun())
-        return HoldsLongGun() ? BUTT : JAB;
-    return std::exchange(m_melee.kicksNext, !m_melee.kicksNext) ? KICK : PUNCH;
+        return HoldsLongGun() && !GetGun()->isPaired ? BUTT : JAB;
+    return m_melee.TakeKick() ? KICK : PUNCH;
 }
 
 void PLAYER::StartMelee()
 {
-    if (m_melee.state != PLAYER_MELEE::NONE)
+    if (m_melee.IsActive())
         return;
     SetAlert();
     Strike(ChooseStrike());
@@ -85,13 +103,10 @@ void PLAYER::StartDoorKick()
 void PLAYER::Strike(const PLAYER_MELEE::STRIKE& strike)
 {
     constexpr float BLEND = 0.15f;
-    if (m_melee.state != PLAYER_MELEE::NONE)
+    if (m_melee.IsActive())
         return;
     StopAction();
-    m_melee.state = PLAYER_MELEE::STRIKES;
-    m_melee.strike = strike;
-    m_melee.windows = 0;
-    m_melee.isInWindow = false;
+    m_melee.Begin(strike);
     m_voice.Set("GLOBAL_EFFECTS", "M1_VOCAL_ATTACK");
     m_voice.PlayAtEntityKeep(this);
     StartMorphMap(1, MORPH_NOTHING, strike.blendSeconds);
@@ -101,20 +116,16 @@ void PLAYER::Strike(const PLAYER_MELEE::STRIKE& strike)
 void PLAYER::UpdateMelee()
 {
     constexpr float BLEND = 0.15f;
-    if (!m_anim.base.IsWaiting() && (!m_anim.IsPlayingAnim(m_melee.strike.animation) || m_anim.IsFinished())) {
-        m_melee.state = PLAYER_MELEE::NONE;
+    if (!m_anim.base.IsWaiting() && (!m_anim.IsPlayingAnim(m_melee.GetStrike().animation) || m_anim.IsFinished())) {
+        m_melee.End();
         SelectAnimations();
         return StartMorphMap(1, MORPH_REST, BLEND);
     }
-    const bool isInWindow = m_anim.flags & ANIM_IS_STRIKING;
-    if (isInWindow && !m_melee.isInWindow) {
-        ++m_melee.windows;
+    if (m_melee.UpdateWindow(m_anim.flags & ANIM_IS_STRIKING))
         PlaySwing();
-    }
-    m_melee.isInWindow = isInWindow;
     COLLIS_QUERY query = {.cell = cell, .kinds = 0xFFFF, .asksNeighbours = true, .entity = this};
     VEC3 point;
-    if (isInWindow && m_melee.state == PLAYER_MELEE::STRIKES && TouchesEnemy(query, &point) && query.entity)
+    if (m_melee.MayLand() && TouchesEnemy(query, &point) && query.entity)
         LandBlow(*query.entity, point);
 }
 
@@ -143,9 +154,9 @@ bool PLAYER::TouchesEnemy(COLLIS_QUERY& query, VEC3* point) const
         capsule.axis = axis;
         return COLLIS_CapsuleQuery(capsule, query);
     };
-    switch (m_melee.strike.kind) {
+    switch (m_melee.GetStrike().kind) {
     case PLAYER_MELEE::PUNCH:
-        *point = bone(m_melee.windows == 1 ? ANIM_BONE_SKEL_RIGHT_HAND : ANIM_BONE_SKEL_LEFT_HAND);
+        *point = bone(m_melee.GetWindow() == 1 ? ANIM_BONE_SKEL_RIGHT_HAND : ANIM_BONE_SKEL_LEFT_HAND);
         return COLLIS_SphereQuery(*point, FIST, query);
     case PLAYER_MELEE::KICK:
         return sweep(ANIM_BONE_SKEL_RIGHT_FOOT, bone(ANIM_BONE_SKEL_RIGHT_SHIN), FIST, 1);
@@ -178,7 +189,7 @@ void PLAYER::StrikePerson(NPC& npc, const VEC3& point)
         blade->impactSound.PlayAtEntity(this);
     else
         AUDIO_playEntitySound(this, "GLOBAL_EFFECTS", "PUNCH");
-    m_melee.state = PLAYER_MELEE::HAS_STRUCK;
+    m_melee.Land();
     npc.ApplyMeleeHit({.damage = npc.IsHostile() ? damage * HOSTILE : damage,
                        .heading = ANGLE_headingFromVector(way.x, way.y),
                        .point = point,
@@ -196,5 +207,5 @@ void PLAYER::StrikeFurniture(FURNITURE& piece)
     if (strength > 0 && !piece.GetDefinition().Is(DEF_IGNORE_MELEE) && piece.ApplyDamage(DAMAGE, FURNITURE_DAMAGE_HIT))
         piece.TakeAway();
     AUDIO_playEntitySound(this, "GLOBAL_EFFECTS", "STAMP");
-    m_melee.state = PLAYER_MELEE::HAS_STRUCK;
+    m_melee.Land();
 }

@@ -184,14 +184,14 @@ void PLAYER::SetColliderFor(PLAYER_MODE mode)
     m_collider.isCollisionEnabled = mode != PLAYER_MODE::MOUNTED;
     m_collider.hasFixedOrientation = mode == PLAYER_MODE::COVER;
     m_collider.revertsOnContact = false;
-    SetRadius(m_radius);
 }
 
 /// What is pressed now counts only when it is pressed again.
 void PLAYER::ClearActionState()
 {
-    m_action.ForgetShots();
-    m_action.isTriggerFree = m_melee.isTriggerFree = m_throw.isTriggerFree = false;
+    m_action.ForgetPull();
+    m_throw.isTriggerFree = false;
+    m_melee.ForgetPull();
     m_buttons.Forget();
 }
 

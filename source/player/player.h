@@ -131,7 +131,6 @@ public:
     void TakeDamage(const PLAYER_BLOW& blow);
     void TakeDamage(float amount) override { TakeDamage({.amount = amount}); }
     void BulletNearMiss(const VEC3& point);
-    void ShowHit() { m_crosshair.Flash(); }  ///< His shot has hit somebody.
     bool IsNearPoint(const VEC3& point, float squaredRadius) const;  ///< On the ground, and lower than his hips.
     bool IsDead() const { return health.GetHealth() <= 0; }
     void Die(bool fatal);  ///< With no health left. Not fatal: a script's quick way back to the last checkpoint.
@@ -154,7 +153,7 @@ public:
     HASHNAME GetKeptWeapon() const;  ///< In his right hand, or to be there again after a throw or behind a mounted gun.
     bool IsWeaponStowed() const { return m_action.isStowed; }
     bool IsCrouched() const { return m_movement.isCrouched; }
-    bool IsStriking() const { return m_melee.state != PLAYER_MELEE::NONE; }
+    bool IsStriking() const { return m_melee.IsActive(); }
     bool IsAiming() const { return m_action.isReady; }
     bool IsBehindCover() const { return m_mode == PLAYER_MODE::COVER; }
     /// He has come to the wall, and leans against it.
@@ -181,7 +180,8 @@ private:
 
     // ---- setup.cpp ----
     friend class PLAYER_READER;
-    void BuildModel(const char* name);
+    void ChooseCharacter(const char* name);  ///< BuildModel makes him, once the level's file is read.
+    void BuildModel();
     void AddWeapon(INIFILE_LINE_DATA* line);
     void StartWithWeapon(int32_t slot);
     void GiveAllWeapons();

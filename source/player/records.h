@@ -5,6 +5,7 @@
 #include "npcs/look.h"
 #include "npcs/rigs.h"
 #include "player/buttons.h"
+#include "player/melee.h"
 #include "player/playersave.h"
 #include "player/weaponclips.h"
 #include "scenery/effects.h"
@@ -110,8 +111,10 @@ struct PLAYER_ACTION {
     float recoil = 0;                 ///< From sustained fire.
 
     void ForgetShots() { wantsShot = hasShot = false; }
+    void ForgetPull() { ForgetShots(), isTriggerFree = false; }  ///< It counts when the trigger was let go.
+    void Stop() { kind = ACTION_NONE, holdSeconds = 0, ForgetShots(); }  ///< His arms are free.
+    void FireOnce() { hasShot = true, holdSeconds = 1; }                 ///< Whatever the trigger does.
     bool IsReloading() const { return kind >= ACTION_RELOAD_START && kind <= ACTION_RELOAD_END; }
-    bool IsUnloaded() const { return kind == ACTION_RELOAD_START || kind == ACTION_RELOAD; }  ///< Until then.
 };
 
 /// Something flies out of his hand.
@@ -138,24 +141,11 @@ struct PLAYER_TURN {
     float target = 0, speed = 0;
 };
 
-/// Blows with fists, feet, blades and butts.
-struct PLAYER_MELEE {
-    enum STATE : int32_t { NONE, STRIKES, HAS_STRUCK } state = NONE;
-    enum KIND : int32_t { PUNCH = 1, BUTT, KICK, BLADE };
-    struct STRIKE {
-        uint16_t animation = 0;
-        KIND kind = PUNCH;
-        float blendSeconds = 0;
-    } strike;
-    int32_t windows = 0;  ///< Moments to hit somebody, so far.
-    bool isInWindow = false, isTriggerFree = false, kicksNext = false;
-};
-
 /// He finishes somebody who lies there and speaks: with his head, or with two shots.
 struct PLAYER_HEADBUTT {
     bool isActive = false;
     bool holdsHim = false;  ///< For the first part.
-    bool isShot = false, hasStruck = false;
+    bool isShot = false;
     float timer = 0;
     VEC3 target = {};
     VEC3 eye = {}, seenFirst = {}, seenLast = {};  ///< Of the picture's camera.

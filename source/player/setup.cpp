@@ -57,7 +57,7 @@ void PLAYER_READER::OnLine(INIFILE_LINE_DATA* line)
         {"position",     3, [](PLAYER& player, LINE* from) {
              player.Place({from->GetFloat(0), from->GetFloat(1), from->GetFloat(2)}); }},
         {"angle",        1, [](PLAYER& player, LINE* from) { player.SetHeading(from->GetFloat(0)); }},
-        {"model",        1, [](PLAYER& player, LINE* from) { player.BuildModel(from->GetString(0)); }},
+        {"model",        1, [](PLAYER& player, LINE* from) { player.ChooseCharacter(from->GetString(0)); }},
         {"weapon_add",   1, [](PLAYER& player, LINE* from) { player.AddWeapon(from); }},
         {"weapon_start", 1, [](PLAYER& player, LINE* from) { player.StartWithWeapon(from->GetInt(0)); }},
         {"dont_shoot",   0, [](PLAYER& player, LINE*) { player.ForbidShooting(); }},
@@ -228,6 +228,8 @@ void PLAYER::RunCommand(INIFILE_LINE_DATA* line)
             player->GiveAllWeapons();
         else if (Armoury::FindWeaponSpec(weapon))
             player->m_arsenal->AddWeapon(weapon, {});
+    } else if (word == "collision_radius"_name && line->GetCount()) {
+        player->SetRadius(line->GetFloat(0));  // until he leaves a mounted gun
     } else if (line->GetCount()) {
         player->SetVariable(word, line->GetFloat(0));
     }
@@ -238,13 +240,19 @@ void PLAYER::SetRadius(float radius)
     m_collider.sphere.radius = m_collider.capsule.radius = radius;
 }
 
-void PLAYER::BuildModel(const char* name)
+void PLAYER::ChooseCharacter(const char* name)
 {
     m_character = CHARS_Find(name);
-    if (!m_character) {
+    if (!m_character)
         DEBUG_printf("PLAYER -> There is no character '%s'\n", name);
+}
+
+void PLAYER::BuildModel()
+{
+    if (!m_character)
+        ChooseCharacter("DACE");
+    if (!m_character)
         return;
-    }
     CHARS_BuildModel(this, m_anim, m_arsenal.get(), *m_character);
     VQ_MODEL* const figure = m_anim.model.GetRenderModel();
     if (!figure)
@@ -280,8 +288,7 @@ void PLAYER::LevelStart(bool comesBack)
     PLAYER* const player = MAIN_getPlayer();
     if (!player)
         return;
-    if (!player->m_character)
-        player->BuildModel("DACE");
+    player->BuildModel();
     const VEC3 position = player->m_start;
     player->SetCell(CELL::FindByPosition(position));
     if (position.x != 0 || position.y != 0 || position.z != 0)

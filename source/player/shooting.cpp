@@ -6,7 +6,6 @@
 #include "collision/segmentcollider.h"
 #include "controls/control.h"
 #include "furniture/furniture.h"
-#include "npcs/npc.h"
 #include "player/player.h"
 #include "scenery/feedback.h"
 #include "scripts/objective.h"
@@ -23,11 +22,11 @@ void PLAYER::CombatStep()
     const CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (!camera || camera->GetControl() == CAMERA_CONTROL::FREE || m_buttons.IsDown(CONTROL_ACTION::FREE_LOOK_CAM))
         return;
-    if (m_melee.state == PLAYER_MELEE::NONE && TakePress(CONTROL_ACTION::RELOAD))
+    if (!m_melee.IsActive() && TakePress(CONTROL_ACTION::RELOAD))
         m_action.wantsReload = true;
     UpdateRecoil();
     UpdateWeaponAction(m_frameTime);
-    if (!m_action.isReady || m_action.IsReloading() || m_turn.isActive || m_melee.state != PLAYER_MELEE::NONE || !CanShootFromHere())
+    if (!m_action.isReady || m_action.IsReloading() || m_turn.isActive || m_melee.IsActive() || !CanShootFromHere())
         return;
     if (std::exchange(m_action.wantsShot, false))
         Fire();

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "cameras/camera.h"
 #include "controls/control.h"
 #include "furniture/furniture.h"
 #include "player/player.h"
@@ -43,7 +42,7 @@ void PLAYER::UpdateThrow()
     if (m_throw.state == PLAYER_THROW::WINDING_UP && m_throw.isHeld)
         m_throw.power = std::min(m_throw.power + m_frameTime, MOST_POWER);
     if (trigger > PULLED && m_throw.isTriggerFree && m_throw.state == PLAYER_THROW::IDLE &&
-        m_melee.state == PLAYER_MELEE::NONE && m_arsenal->GetWeapon(Arsenal::THROWN_SLOT))
+        !m_melee.IsActive() && m_arsenal->GetWeapon(Arsenal::THROWN_SLOT))
         StartThrow();
 }
 

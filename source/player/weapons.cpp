@@ -123,7 +123,7 @@ void PLAYER::ToggleSecondGun()
 /// Behind the last one his hands are empty.
 void PLAYER::UpdateWeaponSwitch()
 {
-    if (m_melee.state != PLAYER_MELEE::NONE || m_throw.state != PLAYER_THROW::IDLE)
+    if (m_melee.IsActive() || m_throw.state != PLAYER_THROW::IDLE)
         return;
     const auto change = [&](bool isFound) { isFound ? EquipWeapon() : StowWeapons(); };
     if (TakePress(CONTROL_ACTION::DUAL_WEAPON))

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -50,7 +51,7 @@ constexpr float USUAL_RADIUS = 1;
 /// What the ini file says of an effect.
 struct EFFECT_TRAITS {
     HASHNAME effect;
-    float radius = 0;  ///< 0: not given.
+    std::optional<float> radius = {};
     HASHNAME fire = {};
 };
 
@@ -106,7 +107,7 @@ struct TRAITS_READER : INIFILE_READER {
         if (traits == s_effects->traits.end())
             traits = s_effects->traits.insert(traits, {.effect = effect});
         // The first line of an effect counts.
-        if (STRING_isSame(line->GetKeyword(), "bounds") && traits->radius == 0)
+        if (STRING_isSame(line->GetKeyword(), "bounds") && !traits->radius)
             traits->radius = line->GetFloat(1);
         if (STRING_isSame(line->GetKeyword(), "fire") && !traits->fire)
             traits->fire = line->GetString(1);
@@ -146,7 +147,7 @@ PARTICLE_EFFECT* loadFile(const char* path, int32_t copies)
     effect->isGlobal = s_loadsGlobally;
     const auto traits = std::ranges::find(s_effects->traits, effect->name, &EFFECT_TRAITS::effect);
     const bool isKnown = traits != s_effects->traits.end();
-    effect->radius = isKnown && traits->radius != 0 ? traits->radius : USUAL_RADIUS;
+    effect->radius = isKnown ? traits->radius.value_or(USUAL_RADIUS) : USUAL_RADIUS;
     effect->fire = isKnown ? traits->fire : HASHNAME();
     for (int32_t left = copies > 0 ? copies : USUAL_COPIES; left && group; --left) {
         effect->slots.push_back({.owner = nullptr, .group = group});
@@ -287,7 +288,6 @@ void PARTICLESYS::Start(const PARTICLE_PLACE& place)
         VQPE_systemSetMatrix(&system, &matrix);
         VQPE_systemSetParentLink(&system, place.parent);
         VQ_MTXLINK_updateBranch(&system.link);
-        system.previousPosition = getPlace(system);
         system.isVisible = isInView;
         system.boundingRadius = m_effect->radius;
         VQPE_systemStart(&system);
@@ -324,26 +324,6 @@ void PARTICLESYS::SetPosition(const VEC3& position)
 void PARTICLESYS::SetParentLink(VQ_MTXLINK* parent)
 {
     forEachSystem(m_group, [&](VQPE_SYSTEM& system) { VQPE_systemSetParentLink(&system, parent); });
-}
-
-void PARTICLESYS::HangOn(VQ_MTXLINK& parent)
-{
-    MTX inverse;
-    if (!MTX_invert(&parent.world, &inverse))
-        return;
-    forEachSystem(m_group, [&](VQPE_SYSTEM& system) {
-        MTX_mul(&system.link.world, &inverse, &system.link.local);
-        VQPE_systemSetParentLink(&system, &parent);
-    });
-}
-
-void PARTICLESYS::TakeAlong()
-{
-    forEachSystem(m_group, [](VQPE_SYSTEM& system) {
-        const VEC3 place = getPlace(system);
-        system.movement = system.link.parent ? place - system.previousPosition : VEC3{};
-        system.previousPosition = place;
-    });
 }
 
 void PARTICLESYS::Stop()
@@ -412,8 +392,6 @@ void PARTICLESYS_update(float seconds)
 {
     constexpr float STEPS = 30;  // a second
     float step = seconds * STEPS;
-    for (LINKEDLIST<ENTITY>::PASS pass(s_effects->playing.GetEntities()); ENTITY* effect = pass.Next();)
-        static_cast<PARTICLESYS*>(effect)->TakeAlong();
     ENTITY_MANAGER* const cameras = ENTITY_MANAGER::FindManager("CAMERA"_name);
     for (LINKEDLIST<ENTITY>::PASS pass(cameras->GetEntities()); auto* camera = static_cast<CAMERA*>(pass.Next());) {
         if (!camera->IsDrawn())

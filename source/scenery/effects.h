@@ -38,8 +38,6 @@ public:
     void PlaceByEditor(const VEC3& position) override { SetPosition(position); }
     void SetPosition(const VEC3& position);
     void SetParentLink(VQ_MTXLINK* parent);  ///< Null: none any more.
-    void HangOn(VQ_MTXLINK& parent);         ///< From where it is it goes along with this one.
-    void TakeAlong();                        ///< The particles of effects that say PULLALONG, as far as their parent has moved.
     void Stop();                             ///< The particles that live end their lives.
     bool IsPlaying() const { return m_group; }
     void SetDestroyCallback(void (*function)(void* data), void* data);  ///< Null: none.

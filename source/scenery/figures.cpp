@@ -128,7 +128,10 @@ void MODEL_CHAR::Update(ANIM& anim, bool refresh)
     if (!m_partCount || !body)
         return;
     UpdateFace(g_modelLights.frameTime);
-    ShowParts(VQ_MODEL_isEnabled(body));  // hidden ones follow, too: he may be shown again before his next step
+    const bool isShown = VQ_MODEL_isEnabled(body);
+    ShowParts(isShown);
+    if (!isShown)
+        return;
     for (const auto& [model, bone] : std::span(m_parts, m_partCount)) {
         VQ_MODEL_setColour(model, body->colour[0], body->colour[1], body->colour[2], 1);
         std::ranges::copy(body->lights, model->lights);

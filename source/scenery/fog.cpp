@@ -9,6 +9,7 @@
 #include "base/debug/debug.h"
 #include "base/strings/strings.h"
 #include "cameras/camera.h"
+#include "cameras/viewport.h"
 #include "developer/gameconsole.h"
 #include "levels/level.h"
 #include "levels/levelini.h"
@@ -235,8 +236,7 @@ void change(FOG_DEF& fog)
     FOG_DEF* const old = std::exchange(s_fog->current, &fog);
     letGo(old ? old->screenFog : nullptr);
     if (std::exchange(s_fog->effectFile, fog.effect) != fog.effect)
-        if (PARTICLESYS* const last = s_fog->effect.Release())
-            last->Stop();  // the last drops still fall
+        s_fog->effect.Keep(nullptr);
     if (!fog.screenFog && fog.screenFogName)
         fog.screenFog = findScreenFog(fog.screenFogName);
     bringIn(fog.screenFog);
@@ -257,7 +257,7 @@ void fadeScreenFogs(const CAMERA& camera, float seconds)
         current.screenFog->Fade(camera, seconds, std::clamp(current.screenFogStrength, 0.0f, 1.0f));
 }
 
-/// The effect follows the camera.
+/// The effect follows the player's camera.
 void moveEffect(const CAMERA& camera)
 {
     const VEC3 place = camera.GetPosition();
@@ -334,10 +334,7 @@ void FOG::AddCell(FOG_DEF& fog, HASHNAME cell)
 
 void FOG::SetScreenFog(FOG_DEF& fog, HASHNAME name, float strength)
 {
-    if (&fog == s_fog->current) {
-        letGo(fog.screenFog);
-        s_fog->current = nullptr;
-    }
+    s_fog->current = nullptr;
     fog.screenFogName = name;
     fog.screenFogStrength = strength;
     fog.screenFog = nullptr;
@@ -345,16 +342,16 @@ void FOG::SetScreenFog(FOG_DEF& fog, HASHNAME name, float strength)
 
 void FOG::Update(float seconds)
 {
-    const CAMERA* const camera = CAMERAS::GetPlayerCamera();
+    const CAMERA* const camera = VIEWPORT_find("player1"_name)->GetCamera();
     const CELL* const cell = camera ? camera->GetCell() : nullptr;
     auto* fog = cell ? static_cast<FOG_DEF*>(s_fog->cells.Locate(cell->nameHash)) : nullptr;
     if (!fog)
         fog = &s_fog->definitions.front();
     if (fog != s_fog->current)
         change(*fog);
-    if (camera) {
+    if (camera)
         fadeScreenFogs(*camera, seconds);
-        moveEffect(*camera);
-    }
+    if (const CAMERA* const eye = CAMERAS::GetPlayerCamera())
+        moveEffect(*eye);
     fadeCameras(seconds);
 }

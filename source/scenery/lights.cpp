@@ -90,26 +90,8 @@ void MODEL_claimOverrideSlot(int32_t index)
         claimed[count++] = index;
 }
 
-/// It goes with the eye: over the viewer's left shoulder it shines on people alone, so that nobody is black before a dark
-/// wall.
-static MODEL_LIGHT_DIR makeEyeLight()
-{
-    constexpr VEC3 RIGHT_DOWN_AHEAD = {0.5f, 0.5f, 0.7f};
-    MODEL_LIGHT_DIR light{.colour = {0.27f, 0.285f, 0.3f},
-                          .direction = {RIGHT_DOWN_AHEAD.x, -RIGHT_DOWN_AHEAD.z, RIGHT_DOWN_AHEAD.y},
-                          .directionFactor = 1,
-                          .radiusFactor = 0,
-                          .isLocked = true,
-                          .isValid = true};
-    VEC3_normalise(&light.direction, &light.direction);
-    return light;
-}
-
 void MODEL_fillMissingLights()
 {
-    MODEL_LIGHT_DIR& last = g_modelLights.level[0][MODEL_MAX_LIGHTS - 1];
-    if (!last.isValid)
-        last = makeEyeLight();
     const auto fill = [](MODEL_LIGHT_DIR& light, const MODEL_LIGHT_DIR& from) {
         if (!light.isValid)
             light = from;

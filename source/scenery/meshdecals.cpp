@@ -13,7 +13,6 @@
 #include "render/standard/standard.h"
 #include "scenery/decals_local.h"
 #include "world/cell.h"
-#include "world/portal.h"
 
 namespace {
 
@@ -114,7 +113,7 @@ private:
     void AddTriangle(const VQ_TRIANGLES& source, uint32_t number);
     void AddPolygon(const MARK_POLYGON& polygon);
 
-    static constexpr uint32_t MAXIMUM = 1000;  ///< Our floors are cut fine, where shadows fall.
+    static constexpr uint32_t MAXIMUM = 255;
 
     VEC3 m_centre = {}, m_across = {}, m_along = {}, m_normal = {};  ///< Its own axes run along the box.
     MARK_BOX m_box = {};
@@ -236,37 +235,15 @@ struct MESH_MARKS {
 };
 constinit std::optional<MESH_MARKS> s_meshMarks;
 
-void placeInCell(CELL& cell, const LOOK& look, const DECAL_PLACE& place, float angle)
-{
-    if (!cell.scene || !cell.scene->model)
-        return;
-    MESH_MARK* const mark = s_meshMarks->marks.Take();
-    cell.meshDecals.Prepend(mark->ownerLink, mark);
-    mark->model = cell.scene->model;
-    mark->look = &look;
-    mark->Place(place, angle);
-}
-
-bool reaches(const DECAL_PLACE& place, const CELL_BOX& box)
-{
-    const auto getGap = [](float value, float low, float high) { return value - std::clamp(value, low, high); };
-    const auto& [x, y, z] = place.position;
-    const VEC3 gap = {getGap(x, box.minimum.x, box.maximum.x), getGap(y, box.minimum.y, box.maximum.y),
-                      getGap(z, box.minimum.z, box.maximum.z)};
-    return VEC3_length(&gap) < place.size / 2;
-}
-
-/// It goes on behind openings.
 void placeMark(CELL* cell, DECAL_KIND kind, const DECAL_PLACE& place)
 {
-    if (!s_meshMarks || !cell)
+    if (!s_meshMarks || !cell || !cell->scene || !cell->scene->model)
         return;
-    const LOOK& look = chooseLook(kind);
-    const float angle = RAND_getFloat(0, std::numbers::pi_v<float>);
-    placeInCell(*cell, look, place, angle);
-    for (const PORTAL* portal : cell->portals)
-        if (portal && portal->IsPassable() && portal->GetOther(cell) && reaches(place, portal->box))
-            placeInCell(*portal->GetOther(cell), look, place, angle);
+    MESH_MARK* const mark = s_meshMarks->marks.Take();
+    cell->meshDecals.Prepend(mark->ownerLink, mark);
+    mark->model = cell->scene->model;
+    mark->look = &chooseLook(kind);
+    mark->Place(place, RAND_getFloat(0, std::numbers::pi_v<float>));
 }
 
 /// One in a frame.

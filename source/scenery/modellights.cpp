@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <bit>
 #include <iterator>
-#include <ranges>
 
 #include "base/maths/bits.h"
 #include "render/debugdraw/plot.h"
@@ -127,8 +126,7 @@ bool MODEL_LIGHT_MANAGER::Take(int32_t index, bool immediate)
     return true;
 }
 
-/// What still shines keeps its place; what does not, loses it. Returns a bit for each place that is free: another lamp
-/// takes it in this very frame, or the model would be dark for one.
+/// What still shines keeps its place; what does not, loses it. Returns a bit for each place that was free before.
 uint32_t MODEL_LIGHT_MANAGER::KeepPlaced(CANDIDATES& candidates, bool immediate)
 {
     uint32_t freePoints = 0;
@@ -142,8 +140,9 @@ uint32_t MODEL_LIGHT_MANAGER::KeepPlaced(CANDIDATES& candidates, bool immediate)
         }
         if (point.light)
             Release(POINTS + i, immediate);
+        else
+            freePoints |= 1u << i;
         point = {};
-        freePoints |= 1u << i;
     }
     return freePoints;
 }
@@ -205,11 +204,10 @@ bool MODEL_LIGHT_MANAGER::IsLitFor(const PLACE& place) const
            old.ignoresLocked == place.ignoresLocked;
 }
 
-static SHINE shineFromPoint(const MODEL_LIGHT_PNT& light, float weight, const MODEL_LIGHT_MANAGER::PLACE& place,
-                            const VEC3& diffuseColour)
+static SHINE shineFromPoint(const MODEL_LIGHT_PNT& light, float weight, const MODEL_LIGHT_MANAGER::PLACE& place)
 {
     const MODEL_LIGHT_DIR& record = findRecord(place.cell, CELL::POINT_LIGHT, LIGHT_POINT);
-    const VEC3 colour = record.Evaluate(light.colour * weight, diffuseColour), from = light.GetPosition();
+    const VEC3 colour = record.Evaluate(light.colour * weight, place.diffuseColour), from = light.GetPosition();
     VEC3 direction = place.position - from;
     VEC3_normalise(&direction, &direction);
     if (g_modelLights.showsPoints)
@@ -239,20 +237,12 @@ static void shine(VQ_DirectionalLight& light, const SHINE& shine, float weight)
     std::ranges::copy(std::initializer_list{colour.x, colour.y, colour.z, 1.0f}, light.colour);
 }
 
-/// It takes the place of the darkest light, so that it never costs a model more than it brings. The colours of the place
-/// don't know it: it is as bright in the dark.
-void MODEL_LIGHT_MANAGER::ShineFlash(const PLACE& place)
+/// A flash has the place of the last level light.
+MODEL_LIGHT_MANAGER::POINT_LIGHT MODEL_LIGHT_MANAGER::FindPoint(const SLOT& slot) const
 {
-    constexpr VEC3 WHITE = {1, 1, 1};
-    const auto [flash, weight] = m_points[FLASH];
-    if (!flash)
-        return;
-    const auto getBrightness = [](const auto& light) { return light.colour[0] + light.colour[1] + light.colour[2]; };
-    VQ_DirectionalLight& darkest = *std::ranges::min_element(std::views::reverse(m_lights), {}, getBrightness);
-    const VQ_DirectionalLight before = darkest;
-    shine(darkest, shineFromPoint(*flash, weight, place, WHITE), 1);
-    if (getBrightness(darkest) < getBrightness(before))
-        darkest = before;
+    if (slot.index >= POINTS)
+        return m_points[slot.index - POINTS];
+    return slot.index == POINTS - 1 ? m_points[FLASH] : POINT_LIGHT{};
 }
 
 bool MODEL_LIGHT_MANAGER::Update(const PLACE& place, float fadeTime)
@@ -270,12 +260,11 @@ bool MODEL_LIGHT_MANAGER::Update(const PLACE& place, float fadeTime)
         Fade(slot, fadeTime);
         if (slot.index == NONE)
             std::ranges::transform(m_lights[i].colour, m_lights[i].colour, [&](float c) { return c * slot.weight; });
+        else if (const auto [light, weight] = FindPoint(slot); light)
+            shine(m_lights[i], shineFromPoint(*light, weight, place), slot.weight);
         else if (slot.index < POINTS)
             shine(m_lights[i], shineFromLevel(slot.index, place), slot.weight);
-        else if (const auto [light, weight] = m_points[slot.index - POINTS]; light)
-            shine(m_lights[i], shineFromPoint(*light, weight, place, place.diffuseColour), slot.weight);
     }
-    ShineFlash(place);
     return true;
 }
 

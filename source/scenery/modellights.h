@@ -1,6 +1,6 @@
 /// The four lights that shine on one model. At first they are the level's directional lights, or those of the model's
 /// cell. Where point lights are near, the nearest take over those that the level allows, and give them back when the
-/// model has left them. A flash takes the darkest one for its short time.
+/// model has left them. A flash takes the place of the last one for its short time.
 #pragma once
 #include "render/lights/lights.h"
 #include "scenery/lights.h"
@@ -63,7 +63,7 @@ private:
     void Fade(SLOT& slot, float time);
 
     bool IsLitFor(const PLACE& place) const;
-    void ShineFlash(const PLACE& place);
+    POINT_LIGHT FindPoint(const SLOT& slot) const;  ///< That has the slot. None: a level light has it.
 
     SLOT m_slots[MODEL_MAX_LIGHTS];
     VQ_DirectionalLight m_lights[MODEL_MAX_LIGHTS];

@@ -46,15 +46,6 @@ float approach(float value, float target, float step)
     return value + std::clamp(target - value, -step, step);
 }
 
-/// A lamp that is no higher than he is would throw the shadow past the ground.
-VEC3 makeSteep(VEC3 direction)
-{
-    constexpr float SLOPE = 1.7f, STRAIGHT_DOWN = -0.1f;
-    direction.z = std::min(direction.z, STRAIGHT_DOWN - SLOPE * std::hypot(direction.x, direction.y));
-    VEC3_normalise(&direction, &direction);
-    return direction;
-}
-
 }  // namespace
 
 MODEL::MODEL() : m_sampledAt(UNSAMPLED) {}
@@ -152,30 +143,18 @@ void MODEL::OverrideColourC(bool on, const VEC3* colour)
     SetOverride(MODEL_COLOUR_C_GIVEN, m_colourC, on, colour);
 }
 
-/// Whoever passes a door sees the light change, and not the paint. False when nothing is left to do.
-static bool fadeColour(VEC3& colour, const VEC3& target, float share)
+void MODEL::SampleColours(const CELL* cell, const VEC3& position)
 {
-    constexpr float CLOSE = 0.5f;
-    const VEC3 way = target - colour;
-    const float distance = VEC3_length(&way);
-    colour = share >= 1 || distance < CLOSE ? target : colour + way * share;
-    return distance > 0;
-}
-
-void MODEL::SampleColours(const CELL* cell, const VEC3& position, bool atOnce)
-{
-    constexpr float SPEED = 6;  // nearly all of the way in half a second
     constexpr uint32_t BOTH = MODEL_COLOUR_A_GIVEN | MODEL_COLOUR_B_GIVEN;
     if (cell && !(flags & MODEL_RESTS) && (flags & BOTH) != BOTH) {
-        if (CELL_COLOURS colours; cell->SampleColourMap(position, &colours))
-            m_placeColours = {colours.diffuse * 255, colours.vertex * 255};
+        if (CELL_COLOURS colours; cell->SampleColourMap(position, &colours)) {
+            if (!(flags & MODEL_COLOUR_A_GIVEN))
+                m_colourA = colours.diffuse * 255;
+            if (!(flags & MODEL_COLOUR_B_GIVEN))
+                m_colourB = colours.vertex * 255;
+        }
         m_sampledAt = position;
     }
-    const float share = atOnce ? 1 : SPEED * g_modelLights.frameTime;
-    const bool isAFading = !(flags & MODEL_COLOUR_A_GIVEN) && fadeColour(m_colourA, m_placeColours.a, share);
-    const bool isBFading = !(flags & MODEL_COLOUR_B_GIVEN) && fadeColour(m_colourB, m_placeColours.b, share);
-    if (isAFading || isBFading)
-        m_lights.Touch();
     m_brightness = (m_colourB.x + m_colourB.y + m_colourB.z) / (3 * 255);
 }
 
@@ -198,9 +177,9 @@ void MODEL::CreateShadow()
     m_shadow.reset(VQ_SHADOWMAP_init(new VQ_SHADOWMAP));
     m_shadow->flags |= flags & MODEL_SHADOW_ALWAYS ? VQ_SHADOWMAP_ALWAYS : 0u;
     m_shadow->blur = REG_getDetailLevel() == 2 ? 2 : 1;
-    m_shadow->nearDistance = std::max(m_radius - 0.2f, 1.0f);  // from the middle of the model down to the ground
-    m_shadow->farDistance = m_shadow->nearDistance + 3;
-    m_shadow->direction = makeSteep(MODEL_getLevelLight(0).direction);
+    m_shadow->nearDistance = 1;
+    m_shadow->farDistance = 4;
+    m_shadow->direction = MODEL_getLevelLight(0).direction;
 }
 
 /// It turns slowly.
@@ -208,7 +187,7 @@ void MODEL::TurnShadow()
 {
     constexpr float SPEED = 0.6f;
     const float step = SPEED * g_modelLights.frameTime;
-    const VEC3 target = makeSteep(m_lights.GetShadowDirection());
+    const VEC3 target = m_lights.GetShadowDirection();
     VEC3& direction = m_shadow->direction;
     direction = {approach(direction.x, target.x, step), approach(direction.y, target.y, step),
                  approach(direction.z, target.z, step)};
@@ -217,7 +196,7 @@ void MODEL::TurnShadow()
 
 void MODEL::AddToShadowMap(const Arsenal* hands)
 {
-    constexpr float DARK = 0.1f, FAINTEST = 0.6f;  // or he would float in the dark
+    constexpr float DARK = 0.1f;
     if (!m_shadow)
         CreateShadow();
     m_shadow->centre = MTX_getRow(m_model->link.world, 3) + m_centre;
@@ -227,7 +206,7 @@ void MODEL::AddToShadowMap(const Arsenal* hands)
     for (const Arsenal::HAND hand : {Arsenal::LEFT, Arsenal::RIGHT})
         if (const FURNITURE* const weapon = hands ? hands->GetHandModel(hand) : nullptr)
             AddToShadow(weapon->GetModel());
-    m_shadow->strengthA = std::clamp((m_brightness - DARK) / (1 - DARK), FAINTEST, 1.0f);
+    m_shadow->strengthA = std::clamp((m_brightness - DARK) / (1 - DARK), 0.0f, 1.0f);
     TurnShadow();
     VQ_SHADOWMAP_add(m_shadow.get());
 }
@@ -249,12 +228,12 @@ bool MODEL::IsInView(const CELL* cell)
     return cameras == 1 && cell->IsSphereVisible(centre, m_radius);
 }
 
-/// A glow of its own only adds to the light of the place: it would be black whenever the glow fades.
 VEC3 MODEL::FindAmbient() const
 {
+    if (flags & MODEL_COLOUR_C_GIVEN)
+        return m_colourC * (1 / 255.0f);
     const MODEL_LIGHT_DIR& light = MODEL_getLevelLight(flags & MODEL_SECOND_LIGHTS ? LIGHT_AMBIENT2 : LIGHT_AMBIENT);
-    const VEC3 ambient = light.Evaluate(m_colourB * (1 / 255.0f), m_colourA * (1 / 255.0f)) * 0.5f;
-    return flags & MODEL_COLOUR_C_GIVEN ? ambient + m_colourC * (1 / 255.0f) : ambient;
+    return light.Evaluate(m_colourB * (1 / 255.0f), m_colourA * (1 / 255.0f)) * 0.5f;
 }
 
 void MODEL::UpdateLights(const CELL* cell, const VEC3& position)
@@ -289,11 +268,10 @@ void MODEL::Update(const CELL* cell, const Arsenal* hands, bool refresh)
         return;
     }
     VQ_MODEL_enable(m_model);
-    const bool isNew = !(flags & MODEL_IS_UPDATED) || flags & MODEL_CULLED;
     const VEC3 position = MTX_getRow(m_model->link.world, 3);
     const bool rests = position.x == m_sampledAt.x && position.y == m_sampledAt.y && position.z == m_sampledAt.z;
     flags = (flags & ~(MODEL_CULLED | MODEL_RESTS)) | (rests ? MODEL_RESTS : 0u);
-    SampleColours(cell, position, isNew);
+    SampleColours(cell, position);
     if (flags & MODEL_CASTS_SHADOW) {
         AddToShadowMap(hands);
         if (cell)

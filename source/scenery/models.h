@@ -82,7 +82,7 @@ protected:
 private:
     void SetOverride(uint32_t flag, VEC3& own, bool on, const VEC3* colour);
     bool IsInView(const CELL* cell);
-    void SampleColours(const CELL* cell, const VEC3& position, bool atOnce);
+    void SampleColours(const CELL* cell, const VEC3& position);
     void CreateShadow();
     void TurnShadow();
     void UpdateLights(const CELL* cell, const VEC3& position);
@@ -90,10 +90,7 @@ private:
 
     VQ_MODEL* m_model = nullptr;
     VEC3 m_sampledAt;  ///< The place whose colours it has.
-    struct {
-        VEC3 a = {255, 255, 255}, b = {128, 128, 128};
-    } m_placeColours;  ///< To which its own ones fade.
-    VEC3 m_colourA = m_placeColours.a, m_colourB = m_placeColours.b, m_colourC = {};
+    VEC3 m_colourA = {255, 255, 255}, m_colourB = {128, 128, 128}, m_colourC = {};
     float m_brightness = 0.5f;  ///< Of the place, from 0 to 1.
     float m_radius = 1;
     VEC3 m_centre = {};  ///< In the model's own space.

@@ -88,8 +88,6 @@ ScreenFog::MOTION ScreenFog::TakeMotion(const VQ_Camera& camera, float seconds)
     return {.left = getWay(way[0]),
             .up = getWay(way[1]),
             .forward = getWay(way[2]),
-            .turn = std::atan2(forward[0], forward[2]),
-            .tilt = std::asin(std::clamp(forward[1], -1.0f, 1.0f)),
             .roll = std::atan2(left[1], left[0])};
 }
 
@@ -98,10 +96,8 @@ void ScreenFog::Move(LAYER& layer, const MOTION& motion, float seconds) const
     constexpr float TURN = 2;  // beyond 1 radian it jumps back
     layer.angle -= motion.roll;
     layer.angle -= TURN * std::round(layer.angle / TURN);
-    // What the picture's middle shows lies at the layer's depth.
-    const float reach = layer.scale * layer.depth;
-    layer.u = wrap(layer.u + layer.driftU * seconds - motion.left - motion.turn * reach);
-    layer.v = wrap(layer.v + layer.driftV * seconds + (m_rolls ? motion.up + motion.tilt * reach : 0));
+    layer.u = wrap(layer.u + layer.driftU * seconds - motion.left);
+    layer.v = wrap(layer.v + layer.driftV * seconds + (m_rolls ? motion.up : 0));
     layer.depth -= motion.forward;
     if (layer.depth >= 0 && layer.depth < 1)
         return;

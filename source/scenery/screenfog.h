@@ -50,7 +50,7 @@ private:
     /// How the camera has moved since the last frame, in its own axes.
     struct MOTION {
         float left, up, forward;
-        float turn, tilt, roll;  ///< To the left, upwards, and about the forward axis; radians.
+        float roll;  ///< About the forward axis; radians.
     };
 
     MOTION TakeMotion(const VQ_Camera& camera, float seconds);

@@ -291,16 +291,8 @@ FURNITURE* Arsenal::TakeHandModel(HAND hand)
 
 void Arsenal::AttachHandModel(HAND hand, CELLENTITY& holder, ANIM* animation)
 {
-    FURNITURE* const model = m_hands[hand].model;
-    if (!model)
-        return;
-    model->PickUp(&holder, animation);
-    const Weapon* const weapon = GetCurrentWeapon(hand);
-    // Nobody else would ever end it.
-    const bool keepsEffect = model->GetDefinition().Is(DEF_PARTICLES_PARENTED);
-    if (keepsEffect && weapon && weapon->GetSpec().kind == WeaponSpec::Missile)
-        if (PARTICLE_EFFECT* burning = static_cast<const MissileSpec&>(weapon->GetSpec()).attach.effect)
-            model->AttachEffect(PARTICLESYS::Create(burning, {.position = holder.GetPosition()}));
+    if (FURNITURE* const model = m_hands[hand].model)
+        model->PickUp(&holder, animation);
 }
 
 void Arsenal::DropWeapon(CELLENTITY& holder, ANIM* animation, HAND hand, int32_t slot)
@@ -327,8 +319,7 @@ void Arsenal::Update(float seconds, const VEC3& position)
         FURNITURE* model = m_hands[hand].model;
         if (model)
             model->AttachToMount(seconds, HAND_BONES[hand]);
-        Weapon* const weapon = GetCurrentWeapon(hand);
-        if (weapon && (hand == RIGHT || weapon != GetCurrentWeapon(RIGHT)))  // of a pair both are one record
+        if (Weapon* const weapon = GetCurrentWeapon(hand))
             weapon->Update(seconds, model, position);
     }
     if (m_helmet)

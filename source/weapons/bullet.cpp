@@ -31,7 +31,11 @@ namespace {
 constexpr int32_t CELL_LIMIT = 20;
 
 /// What a gun without ammunition in the armoury fires: it does no harm.
-constexpr Projectile NO_PROJECTILE{};
+constexpr Projectile NO_PROJECTILE = [] {
+    Projectile projectile;
+    projectile.headMultiply = projectile.limbMultiply = 1;
+    return projectile;
+}();
 
 struct COURSE {
     CELL* cell;
@@ -489,10 +493,9 @@ bool BULLET::Start(const GunSpec& gun, const BULLET_START& start)
                   start.ignored);
     if (start.flags & BULLET_NO_MUZZLE)
         return true;
-    SHOTS_showMuzzle({bullet->GetCell(), muzzle, effect, origin, bullet->GetDirection(), &gun, start.gun, isFixed});
-    constexpr float SLIDE = 0.12f;  // behind the muzzle
+    SHOTS_showMuzzle({bullet->GetCell(), muzzle, effect, origin, bullet->GetDirection(), &gun, isFixed});
     if (isPlayer)
-        SHOTS_ejectCase(isFixed ? effect : muzzle - bullet->GetDirection() * SLIDE, bullet->GetDirection());
+        SHOTS_ejectCase(effect, bullet->GetDirection());
     return true;
 }
 

@@ -5,7 +5,6 @@
 #include "world/entity.h"
 #include "world/hit.h"
 
-class FURNITURE;
 class GunSpec;
 struct PARTICLE_EFFECT;
 
@@ -25,7 +24,6 @@ struct BULLET_START {
     float velocity;
     uint32_t flags;                       ///< BULLET_FLAG
     const CELLENTITY* ignored = nullptr;  ///< It flies through this.
-    const FURNITURE* gun = nullptr;       ///< The flash goes along with it.
 };
 
 namespace BULLET {

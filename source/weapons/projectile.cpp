@@ -31,9 +31,8 @@ namespace {
 class MISSILE : public FURNITURE_MOVER
 {
 public:
-    MISSILE(const MissileSpec& spec, const VEC3& origin, bool hidesModel)
+    MISSILE(const MissileSpec& spec, bool hidesModel)
         : m_spec(spec),
-          m_origin(origin),
           m_hidesModel(hidesModel),
           m_fuse(spec.triggerTimer),
           m_radius(spec.effectiveRadius),
@@ -60,11 +59,9 @@ private:
     void BlastNPC(NPC& npc, float distance) const;
     void BlastPlayer(const VEC3& place, PLAYER& player, float distance) const;
     void BlastCorpse(const VEC3& place, CORPSE& corpse) const;
-    void BurnWhoStandsInIt(const FURNITURE& piece, float seconds);
     void PushFurniture(const VEC3& place, FURNITURE& other, float distance) const;
 
     const MissileSpec& m_spec;
-    const VEC3 m_origin;  ///< From where it was thrown.
     const bool m_hidesModel;
     STATE m_state = FUSE;
     float m_fuse;
@@ -74,8 +71,6 @@ private:
     bool m_isSecondPass = false, m_isOverWater = false;
     bool m_isTouching = false;  ///< Its sound has played.
     bool m_hasLeftHand = false;
-    VEC3 m_pool = {};  ///< Where its spirit burns on the ground.
-    float m_burning = 0;
     std::vector<const FURNITURE*> m_reached;  ///< By the first waves; the second ones hurt it once more. Only compared.
     AUDIO_VOICED_PARAMS m_blastSound, m_bounceSound;
 };
@@ -94,8 +89,6 @@ bool MISSILE::Update(FURNITURE& piece, float seconds)
     } else if (m_state == WAVES) {
         SpreadWaves(piece);
     } else {
-        if (m_spec.setsOnFire && !m_isOverWater)
-            BurnWhoStandsInIt(piece, seconds);
         m_lifeTimer -= seconds;
         if (m_lifeTimer < 0) {
             m_blastSound.Stop();
@@ -125,10 +118,8 @@ void MISSILE::Burn(FURNITURE& piece, float seconds)
         static_cast<AUDIO_PARAMS&>(m_bounceSound) = surface->bounceSound;
         m_bounceSound.Play3DKeep(piece.GetPosition());
     }
-    if (!m_spec.explodesOnContact)
-        return;
-    m_fuse = 0;
-    piece.DetachEffect();
+    if (m_spec.explodesOnContact)
+        m_fuse = 0;
 }
 
 /// People count only once it has left the hand of who threw it.
@@ -172,14 +163,8 @@ const MissileSpec::IMPACT* MISSILE::FindSurface(const FURNITURE& piece)
 
 void MISSILE::GoOff(FURNITURE& piece)
 {
-    constexpr float FIRST_WAVE = 0.8f, DESTROYED = 100, ENOUGH = 100'000;
-    if (piece.GetDamage() < DESTROYED)  // thrown, and burning since. What goes off by itself shows its own explosion
-        piece.DetachEffect();
+    constexpr float FIRST_WAVE = 0.8f, ENOUGH = 100'000;
     m_state = WAVES;
-    AI::PostSoundEvent({.position = piece.GetPosition(),
-                        .source = m_origin,
-                        .kind = AI_SOUND::EXPLOSION,
-                        .affiliation = AI::PLAYER_SIDE});
     m_outer = FIRST_WAVE;
     DECAL_MESH::PlaceAtHit(piece, DECAL_SCORCH, 5);
     piece.ApplyDamage(ENOUGH, FURNITURE_DAMAGE_HIT);
@@ -188,23 +173,11 @@ void MISSILE::GoOff(FURNITURE& piece)
     piece.flags &= ~LOOSE_PHYSICAL;
 }
 
-/// What burns runs down from where the bottle broke.
-VEC3 findPool(const FURNITURE& piece)
-{
-    constexpr float DEEPEST = 4;
-    const VEC3 place = piece.GetPosition();
-    SEGMENTCOLLIDER cast;
-    const bool isHit = cast.CollideSegment(
-        {.start = place, .end = place - VEC3{0, 0, DEEPEST}, .cell = piece.cell, .seenBy = SEEN_BY_ALL});
-    return isHit ? cast.hitPoint : place;
-}
-
 void MISSILE::ShowBlast(const FURNITURE& piece)
 {
     const VEC3 place = piece.GetPosition();
     if (const MissileSpec::IMPACT* surface = FindSurface(piece)) {
-        m_pool = m_spec.setsOnFire && !m_isOverWater ? findPool(piece) : place;
-        PARTICLESYS::Create(surface->effect, {.position = m_pool});
+        PARTICLESYS::Create(surface->effect, {.position = place});
         static_cast<AUDIO_PARAMS&>(m_blastSound) = surface->blastSound;
         m_blastSound.Play3DKeep(place);
     }
@@ -329,25 +302,6 @@ void MISSILE::BlastPlayer(const VEC3& place, PLAYER& player, float distance) con
     player.TakeDamage({.amount = m_spec.damage * depth});
 }
 
-void MISSILE::BurnWhoStandsInIt(const FURNITURE& piece, float seconds)
-{
-    constexpr float WIDTH = 1, HEIGHT = 1.4f, EVERY = 0.5f, DAMAGE = 8;
-    m_burning += seconds;
-    if (m_burning < EVERY)
-        return;
-    m_burning = 0;
-    for (CELLENTITY_ITERATE around(piece.cell, ITERATE_NEIGHBOURS); CELLENTITY* entity = around.Next();) {
-        const VEC3 way = entity->GetPosition() - m_pool;
-        if (std::hypot(way.x, way.y) > WIDTH || way.z < 0 || way.z > HEIGHT || entity->IsDying())
-            continue;
-        if (entity->type == CELLENTITY_PLAYER && m_spec.harmsPlayer)
-            static_cast<PLAYER*>(entity)->TakeDamage({.amount = DAMAGE});
-        else if (NPC* const npc = entity->type == CELLENTITY_NPC ? static_cast<NPC*>(entity) : nullptr;
-                 npc && npc->IsActive() && !npc->IsBurning())
-            npc->SetOnFire();
-    }
-}
-
 void MISSILE::BlastCorpse(const VEC3& place, CORPSE& corpse) const
 {
     constexpr float STRENGTH = 0.6f, VELOCITY = 0.25f;
@@ -386,5 +340,5 @@ void Projectile::Attach(FURNITURE& furniture, HASHNAME missile, bool hidesModel)
         LEVEL::AddGlobalEntity(&furniture);
         return;
     }
-    furniture.mover = std::make_unique<MISSILE>(static_cast<const MissileSpec&>(*spec), furniture.GetPosition(), hidesModel);
+    furniture.mover = std::make_unique<MISSILE>(static_cast<const MissileSpec&>(*spec), hidesModel);
 }

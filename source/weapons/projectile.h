@@ -17,6 +17,6 @@ struct Projectile {
     char name[32] = "";
     float mass = 0, blast = 0;        ///< How hard it pushes a ragdoll, and how fast that flies.
     float damage = 0, damageMin = 0;  ///< Equal, it is as strong at any distance.
-    float headMultiply = 1, limbMultiply = 1;
+    float headMultiply = 0, limbMultiply = 0;
     int32_t ricochets = false;
 };

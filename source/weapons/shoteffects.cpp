@@ -7,7 +7,6 @@
 #include "collision/collismaterial.h"
 #include "developer/constants.h"
 #include "furniture/furniture.h"
-#include "render/models/models.h"
 #include "scenery/effects.h"
 #include "scenery/gamecontext.h"
 #include "scenery/lights.h"
@@ -32,17 +31,6 @@ void play(PARTICLE_EFFECT* effect, const VEC3& position, const VEC3& direction)
 {
     if (effect)
         PARTICLESYS::Create(effect, {.position = position, .direction = direction});
-}
-
-/// The barrel kicks up, and he may run.
-void showFlash(const SHOT_MUZZLE& place)
-{
-    if (!place.gun->muzzleEffect)
-        return;
-    PARTICLESYS* const flash =
-        PARTICLESYS::Create(place.gun->muzzleEffect, {.position = place.muzzle, .direction = place.direction});
-    if (VQ_MODEL* const model = place.model ? place.model->model.GetRenderModel() : nullptr)
-        flash->HangOn(model->link);
 }
 
 /// One in five shots of a fixed gun shows each variant, and every other one the flash that all have.
@@ -128,7 +116,7 @@ void SHOTS_showMuzzle(const SHOT_MUZZLE& place)
     if (place.isFixed)
         showFixedGunFlash(place);
     else
-        showFlash(place);
+        play(place.gun->muzzleEffect, place.muzzle, place.direction);
 }
 
 void SHOTS_ejectCase(const VEC3& place, const VEC3& direction)

@@ -6,7 +6,6 @@
 #include "world/entity.h"
 
 class COLLISMATERIAL;
-class FURNITURE;
 class WeaponSpec;
 struct PARTICLE_EFFECT;
 struct VQ_Texture;
@@ -23,7 +22,6 @@ struct SHOT_MUZZLE {
     VEC3 effect;             ///< Where the light is, and the case leaves.
     VEC3 origin, direction;  ///< Of the flight.
     const WeaponSpec* gun;
-    const FURNITURE* model;  ///< Of the gun: the flash goes along with it. Null: it stays.
     bool isFixed;
 };
 void SHOTS_showMuzzle(const SHOT_MUZZLE& place);

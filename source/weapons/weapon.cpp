@@ -58,7 +58,7 @@ void GunWeapon::UnloadClip()
 
 bool GunWeapon::AddClips(int32_t n)
 {
-    return ClipsRemaining < GetSpec().GetMaxSpareRounds() && (AddRounds(n * GetSpec().clipCapacity), true);
+    return ClipsRemaining < GetSpec().GetMaxSpareRounds() && (AddRounds(GetSpec().GetRounds(n)), true);
 }
 
 int32_t GunWeapon::AddRounds(int32_t n)
@@ -140,8 +140,7 @@ bool GunWeapon::Fire(const SHOT& shot, const FURNITURE& handModel, bool isEndles
                                                    .target = shot.target,
                                                    .velocity = GetSpec().muzzleVelocity,
                                                    .flags = GetBulletFlags(shot),
-                                                   .ignored = shot.ignored,
-                                                   .gun = &handModel});
+                                                   .ignored = shot.ignored});
     if (GetSpec().type == GUN_SHOTGUN)
         FirePellets(shot, handModel);
     PlayFireSound(muzzle);

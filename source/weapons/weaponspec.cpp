@@ -320,8 +320,15 @@ void GunSpec::Check()
         }
     if (effectiveRange <= 0)
         DEBUG_printf("ARMOURY:WARNING: Gun '%s' has no EffectiveRange: its bullets end at the muzzle\n", name);
+    if (clipCapacity <= 0)
+        DEBUG_printf("ARMOURY:WARNING: Gun '%s' needs a ClipCapacity above 0: it never fires\n", name);
     if (!projectile)
         DEBUG_printf("ARMOURY:WARNING: Gun '%s' has no ProjectileType that stands before it: it does no harm\n", name);
+}
+
+int32_t GunSpec::GetRounds(int32_t clips) const
+{
+    return static_cast<int32_t>(std::clamp(int64_t{clips} * clipCapacity, int64_t{0}, int64_t{INT32_MAX}));
 }
 
 const AUDIO_PARAMS* GunSpec::PickFireSound() const

@@ -78,7 +78,8 @@ public:
     void Check() override;
     void Dump() const override;
     const AUDIO_PARAMS* PickFireSound() const;  ///< Any of them; null without one.
-    int32_t GetMaxSpareRounds() const { return maxClips * clipCapacity; }
+    int32_t GetMaxSpareRounds() const { return GetRounds(maxClips); }
+    int32_t GetRounds(int32_t clips) const;  ///< In so many clips.
 
     FIRE_MODE fireMode = FIRE_MANUAL;
     GUN_TYPE type = GUN_PISTOL;
@@ -151,7 +152,7 @@ public:
         float amount, seconds;
     } shake = {};
     int32_t defaultAmmo = 0;
-    IMPACT attach;  ///< From the hand on, until it goes off.
+    IMPACT attach;  ///< Read, and not used.
     IMPACT solid, mud, water;
 
 protected:

@@ -150,7 +150,7 @@ void anm_Skeleton::MakeMatrices(anm_WorkArea& area, const anm_FileController& fi
     for (const anm_FileBone& fileBone : file.GetBones()) {
         const int32_t bone = fileBone.bone, parent = fileBone.parent;
         MTX* const matrix = GetBoneMatrixPtr(bone);
-        *matrix = GetLocalMatrix(area, bone, parent);
+        *matrix = GetLocalMatrix(area, bone, parent, file.HasTrack(ANM_ROTATIONS));
         if (parent >= 0 && done >> parent & 1)
             MTX_mul(matrix, GetBoneMatrixPtr(parent), matrix);
         done |= 1u << bone;
@@ -160,13 +160,15 @@ void anm_Skeleton::MakeMatrices(anm_WorkArea& area, const anm_FileController& fi
     flags &= ~SKELETON_UPDATING;
 }
 
-MTX anm_Skeleton::GetLocalMatrix(const anm_WorkArea& area, int32_t bone, int32_t parent) const
+/// Without any rotations an animation leaves the bones unturned, not as they rest.
+MTX anm_Skeleton::GetLocalMatrix(const anm_WorkArea& area, int32_t bone, int32_t parent, bool hasRotations) const
 {
     const bool isTurned = area.rotationMask >> bone & 1, isMoved = area.translationMask >> bone & 1;
     MTX local;
+    MTX_identity(&local);
     if (isTurned)
         QUAT_toMatrix(&area.rotations[bone], &local);
-    if (!isTurned || !isMoved) {
+    if (hasRotations && (!isTurned || !isMoved)) {
         const MTX resting = GetRestingMatrix(bone, parent);
         if (!isTurned)
             local = resting;

@@ -84,7 +84,7 @@ struct anm_Skeleton {
 private:
     void MakeMatrices(anm_WorkArea& area, const anm_FileController& file);
     void TakeRootMotion(anm_WorkArea& area);
-    MTX GetLocalMatrix(const anm_WorkArea& area, int32_t bone, int32_t parent) const;
+    MTX GetLocalMatrix(const anm_WorkArea& area, int32_t bone, int32_t parent, bool hasRotations) const;
     MTX GetRestingMatrix(int32_t bone, int32_t parent) const;
 };
 

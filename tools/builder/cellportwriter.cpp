@@ -70,7 +70,12 @@ std::vector<CELLPORT_LIGHT> makeLevelLights(const BUILD_LIGHTS& lights)
     sun.radiusFactor = 0.7f;
     sun.direction = -lights.sunDirection;
     lamp.reflectionFactor = 0.55f;
-    std::vector<CELLPORT_LIGHT> list = {ambient, sun, makeLight("light2", BLACK), makeLight("light3", BLACK), lamp};
+    // It goes with the eye: over the viewer's left shoulder it shines on people, so that nobody is black before a dark wall.
+    CELLPORT_LIGHT eye = makeLight("light4:lock", {0.406f, 0.419f, 0.432f});
+    eye.direction = {-0.5f, 0.7f, -0.5f};
+    eye.directionFactor = 1;
+    eye.radiusFactor = 0;
+    std::vector<CELLPORT_LIGHT> list = {ambient, sun, makeLight("light2", BLACK), makeLight("light3", BLACK), eye, lamp};
     list[2].isOverride = list[3].isOverride = true;
     return list;
 }

@@ -132,7 +132,8 @@ void PLANS::PlayDocks(int section)
             Fail("he gets through the docks");
         if (GetSection() > 2)
             TakeGun();
-        STEPS[GetSection() - 1]();
+        if (const int now = GetSection())  // the level may have ended meanwhile
+            STEPS[now - 1]();
         if (HasDied())
             WaitForControl();
     }

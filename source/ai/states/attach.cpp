@@ -7,7 +7,6 @@
 #include "animation/anim.h"
 #include "npcs/npc.h"
 #include "player/player.h"
-#include "program/game.h"
 #include "program/state.h"
 #include "vehicles/car.h"
 

@@ -23,9 +23,7 @@ bool PLAYER::EnterCover()
         return false;
     ResetView();
     CancelThrow();
-    m_action.kind = ACTION_NONE;
-    m_action.holdSeconds = 0;
-    m_action.ForgetShots();
+    m_action.Stop();
     SetMode(PLAYER_MODE::COVER);
     m_anim.StopOverlay(1);
     m_anim.morphs[0].Start(MORPH_MAP_TABLE::Get(WHOLE_BODY), 0.001f);

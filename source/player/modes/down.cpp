@@ -1,15 +1,9 @@
 // Dead or knocked down: after a while the level begins again at the last checkpoint.
-#include <algorithm>
-#include <cmath>
-
 #include "ai/brain.h"
 #include "animation/characters.h"
 #include "base/maths/angles.h"
 #include "cameras/camera.h"
-#include "collision/segmentcollider.h"
-#include "controls/control.h"
 #include "interface/screens.h"
-#include "levels/level.h"
 #include "player/clips.h"
 #include "player/player.h"
 #include "program/game.h"
@@ -40,8 +34,8 @@ void PLAYER::FallDown(float seconds)
     MAIN_setPauseLocked(true);  // which the end of a picture takes back
     ResetView();
     m_look.isEnabled = m_acceptsHits = false;
-    m_melee.state = PLAYER_MELEE::NONE;
-    m_action.kind = ACTION_NONE;
+    m_melee.End();
+    m_action.Stop();
     m_anim.StopOverlay(1);
     m_crosshair.isVisible = false;
     m_anim.model.SetVisible(true);

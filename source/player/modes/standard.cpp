@@ -91,7 +91,7 @@ void PLAYER::UpdateCrouching()
 {
     const bool isSwitched = CONTROL_isKeyboardPlay() ? m_buttons.IsDown(CONTROL_ACTION::CROUCH) != m_movement.isCrouched
                                                      : m_buttons.TakePress(CONTROL_ACTION::CROUCH);
-    if (isSwitched && !IsMovementLocked() && m_melee.state == PLAYER_MELEE::NONE)
+    if (isSwitched && !IsMovementLocked() && !m_melee.IsActive())
         ToggleCrouch();
 }
 
@@ -132,7 +132,7 @@ void PLAYER::UpdateMovement(float x, float y)
         return;
     if (IsMovementLocked())
         return StopMoving();
-    if (m_melee.state != PLAYER_MELEE::NONE)
+    if (m_melee.IsActive())
         return UpdateMelee();
     if (!Run() && !Strafe() && !Walk())
         StopMoving(stick);
@@ -316,9 +316,8 @@ void PLAYER::StopAction()
     ResetView();
     StopMoving();
     m_idle.timer = 0;
-    m_action.kind = ACTION_NONE;
-    m_action.ForgetShots();
-    m_melee.state = PLAYER_MELEE::NONE;  // behind a heavy gun, nothing else would ever end a blow
+    m_action.Stop();
+    m_melee.End();  // behind a heavy gun, nothing else would ever end a blow
     CancelThrow();
 }
 

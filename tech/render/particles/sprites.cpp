@@ -65,9 +65,8 @@ void drawEach(const VQPE_SYSTEM& system, uint32_t verticesEach, int32_t priority
     VQ_IMMEDIATE_end();
 }
 
-/// RENDERBILLBOARDS size:0.1 rotspeed:0 randrot:1 nearer:0
-/// Squares that face the camera. What is drawn "nearer", by so many metres, looks the same, but nothing that it touches
-/// cuts it in two.
+/// RENDERBILLBOARDS size:0.1 rotspeed:0 randrot:1
+/// Squares that face the camera.
 class BILLBOARDS : public VQPE_OPERATOR
 {
 public:
@@ -76,23 +75,19 @@ public:
         VQPE_getInt(items, "RANDROT:", &m_isTurned);
         VQPE_getFloat(items, "SIZE:", &m_size);
         VQPE_getFloat(items, "ROTSPEED:", &m_turnSpeed);
-        VQPE_getFloat(items, "NEARER:", &m_nearer);
     }
 
     void Process(VQPE_SYSTEM& system) override
     {
         const SCREEN screen(system);
         const VEC3 right = MTX_getRow(peEngine->camera->matrix, 0), up = MTX_getRow(peEngine->camera->matrix, 1);
-        const VEC3 eye = MTX_getRow(peEngine->camera->matrix, 3);
         drawEach(system, 6, system.renderPriority, [&](const VQPE_SLOTS& slots, uint32_t slot) {
             float sine, cosine;
             MATH_sinCos(m_turnSpeed * slots.age[slot] + (m_isTurned ? static_cast<float>(slot) : 0), &sine, &cosine);
-            const VEC3 place = slots.GetPosition(slot), way = eye - place;
-            const float share = m_nearer == 0 ? 0 : std::min(m_nearer / VEC3_length(&way), 0.5f);
-            const float size = m_size * getScale(slots, slot) * (1 - share);
+            const float size = m_size * getScale(slots, slot);
             sine *= size;
             cosine *= size;
-            const VEC3 a = right * sine + up * cosine, b = right * cosine - up * sine, p = place + way * share;
+            const VEC3 a = right * sine + up * cosine, b = right * cosine - up * sine, p = slots.GetPosition(slot);
             const D3DCOLOR colour = VQPE_packColour(slots.GetColour(slot));
             screen.AddSquare(colour, {{p + a, {1, 0}}, {p + b, {1, 1}}, {p - a, {0, 1}}, {p - b, {0, 0}}});
         });
@@ -100,7 +95,7 @@ public:
 
 private:
     int32_t m_isTurned = 1;  ///< Each by an angle of its own.
-    float m_size = 0.1f, m_turnSpeed = 0, m_nearer = 0;
+    float m_size = 0.1f, m_turnSpeed = 0;
 };
 
 /// RENDERFLATQUAD size:10 rotspeed:0

@@ -28,18 +28,18 @@ TEST_F(LayerTest, GoesOverAndRefusesWhatPlaysAlready)
     EXPECT_EQ(base.GetNext(), -1);
 }
 
-TEST_F(LayerTest, WhoAsksInEachFrameGoesOverSmoothly)
+TEST_F(LayerTest, WhoAsksAnewEndsTheBlend)
 {
     constexpr ANIM_PLAY ANEW = {.flags = ANIM_PLAY_RESTART | ANIM_PLAY_UNLESS_PLAYING, .blendSeconds = 0.3f};
     ANIM_LAYER& base = hero->base;
     base.Play(Find("STAND"));
     Step();
-    for (int frame = 0; frame < 5; ++frame) {
-        base.Play(Find("WALK"), ANEW);
-        Step();
-        EXPECT_EQ(base.GetCurrent(), Find("STAND"));
-        EXPECT_EQ(base.GetNext(), Find("WALK"));
-    }
+    EXPECT_TRUE(base.Play(Find("WALK"), ANEW));
+    Step();
+    EXPECT_EQ(base.GetNext(), Find("WALK"));
+    EXPECT_FALSE(base.Play(Find("WALK"), ANEW));
+    EXPECT_EQ(base.GetCurrent(), Find("WALK"));
+    EXPECT_EQ(base.GetNext(), -1);
 }
 
 TEST_F(LayerTest, OfThreeRequestsTheOldestGoes)

@@ -69,6 +69,31 @@ TEST_F(CoverTest, LeavesTheWall)
     EXPECT_EQ(GetPlayer().GetMode(), PLAYER_MODE::DOWN);
 }
 
+/// With a long gun he leans and slides in another way, also when he changes to it there.
+TEST_F(CoverTest, ALongGunHasItsOwnClips)
+{
+    constexpr int32_t SHORT_IDLE = 82, LONG_IDLE = 128, SHORT_MOVE = 80, LONG_MOVE = 126;
+    const ANIM_LAYERED& figure = *GetPlayer().GetAnimation();
+    GetPlayer().GetArsenal()->AddWeapon("mossberg"_name, {.spare = 8, .rounds = AMMUNITION::FULL_CLIP});
+    Tap(WEAPON_1);
+    GetPlayer().SetPosition({-16, 8, 1}, 90);
+    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(90);
+    Step(0.7f);
+    Tap(COVER);
+    Step(2);
+    EXPECT_TRUE(figure.IsPlayingAnim(SHORT_IDLE));
+    Tap(WEAPON_2);
+    Step(0.3f);
+    EXPECT_TRUE(figure.IsPlayingAnim(LONG_IDLE));
+    Hold(LEFT);
+    Step(0.2f);
+    EXPECT_TRUE(figure.IsPlayingAnim(LONG_MOVE));
+    const float frame = figure.GetFrame();
+    Tap(WEAPON_1);
+    EXPECT_TRUE(figure.IsPlayingAnim(SHORT_MOVE));
+    EXPECT_GE(figure.GetFrame(), frame) << "he misses no step";
+}
+
 /// Who aims no longer is soon where he was.
 TEST_F(CoverTest, ComesBackAtOnce)
 {
@@ -247,8 +272,8 @@ TEST_F(CoverTest, HisHeadStaysOnHisNeck)
             MoveMouse(turn, 0);
             model.SetVisible(++frame % HIDDEN_EACH != 0);
             StepFrame();
-            if (model.flags & MODEL_HIDDEN)
-                continue;
+            if (model.flags & MODEL_HIDDEN || frame % HIDDEN_EACH == 0)
+                continue;  // his parts are placed while his body shows
             ++shown;
             const VEC3 way = MTX_getRow(*model.GetSubModelMatrix(0), 3) -
                              GetPlayer().GetAnimation()->GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD);

@@ -14,7 +14,6 @@
 #include "tests/support/sample_model.h"
 #include "tests/support/whole_game_test.h"
 #include "world/cell.h"
-#include "world/portal.h"
 
 namespace {
 
@@ -133,28 +132,6 @@ TEST_F(DecalTest, LargeOnesAreCutFromTheModelBelow)
             triangles = std::max(triangles, call.value);
     EXPECT_GE(triangles, 6u);  // it reaches over the edges of the squares
     EXPECT_LE(triangles, 20u);
-}
-
-TEST_F(DecalTest, LargeOnesGoOnBehindOpenings)
-{
-    LayFloor(2);
-    CELL behind;
-    behind.scene = &m_scene;
-    PORTAL door{};
-    door.cells[0] = &behind;
-    door.cells[1] = &m_cell;
-    door.box.minimum = {4, -1, 0};
-    door.box.maximum = {6, 1, 2};
-    m_cell.portals = {nullptr, &door};
-    const auto place = [&](float x) {
-        DECAL_MESH::PlaceOnModel(m_cell, DECAL_SCORCH, {.position = {x, 0, 0}, .normal = {0, 0, 1}, .size = 5});
-        return behind.meshDecals.GetCount();
-    };
-    EXPECT_EQ(place(3), 0) << "it is shut";
-    door.flags = PORTAL_OPEN;
-    EXPECT_EQ(place(1), 0) << "too far";
-    EXPECT_EQ(place(3), 1);
-    behind.scene = nullptr;
 }
 
 TEST_F(DecalTest, LargeOnesOnNothingGo)

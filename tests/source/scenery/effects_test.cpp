@@ -16,7 +16,6 @@ protected:
         const std::string file = writeFile(name + ".pea",
                                            "group name:test\n"
                                            "newsystem name:_dx_smoke count:4 enabled:1\n"
-                                           "addpop type:pullalong power:1\n"
                                            "addpop type:planeemitters point1:(0,0,0) point2:(0,0,0) count:4 lifespan:2 "
                                            "velocity:(0,0,0)\naddpop type:tickage\naddpop type:killbyage\n");
         const PARTICLESYS_GLOBAL_LOAD mayLoad;
@@ -82,26 +81,6 @@ TEST_F(EffectsTest, PointsAlongItsDirectionAndFollowsItsParent)
     EXPECT_EQ(place.m[3][2], 1);
     owner.Keep(nullptr);
     EXPECT_EQ(cart.children, nullptr);
-}
-
-/// The flash of a gun that kicks up.
-TEST_F(EffectsTest, ItsParticlesGoAlongWithWhatItHangsOn)
-{
-    VQ_MTXLINK gun;
-    VQ_MTXLINK_init(&gun);
-    MTX_translation(&gun.local, 5, 0, 1);
-    VQ_MTXLINK_updateHierarchy(&gun);
-    PARTICLESYS* const flash = PARTICLESYS::Create(Load("flash", 1), {.position = {5, 0.5f, 1}});
-    flash->HangOn(gun);
-    const VQPE_SYSTEM& system = *peEngine->groups->systems;
-    for (const float height : {1.0f, 1.2f}) {
-        MTX_translation(&gun.local, 5, 0, height);
-        VQ_MTXLINK_updateHierarchy(&gun);
-        flash->TakeAlong();
-        Update();
-        EXPECT_NEAR(system.streams[VQPE_STREAM_POSITION][2 * system.particleCount], height, 1e-5f);
-    }
-    VQ_MTXLINK_cleanup(&gun);
 }
 
 TEST_F(EffectsTest, FilesAreReadOnlyWhileSomethingOpens)

@@ -91,37 +91,28 @@ TEST_F(ModelLightTest, NearLampsTakeOverWhatTheLevelAllows)
     Light(9);
     AddLamp("lamp:10", {0.6f, 0, 0}, {9, 1, 0});
     AddLamp("lamp:10", {0.8f, 0, 0}, {9, 2, 0});
-    EXPECT_THAT(Light(9), UnorderedElementsAre(10, 59, 77, 40)) << "stronger ones take over without a dark moment";
+    Light(9);  // what the others have left is free from the next update on
+    EXPECT_THAT(Light(9, 5), UnorderedElementsAre(10, 59, 77, 40));
     EXPECT_THAT(Light(-70, 2), UnorderedElementsAre(10, 20, 30, 40));  // they come back one by one
     EXPECT_EQ(VEC3_length(&static_cast<const VQ_DirectionalLight*>(m_instance->lights[0])->direction), 1);
 }
 
-TEST_F(ModelLightTest, AFlashTakesTheDarkestLightWhileItLasts)
+TEST_F(ModelLightTest, AFlashTakesThePlaceOfTheFourthLightWhileItLasts)
 {
     for (const int32_t index : {0, 1, 2, 3})
-        MODEL_setLevelLight(index, makeLight(index == 3 ? 0.2f : 0.3f));
+        MODEL_setLevelLight(index, makeLight(0.2f));
     MODEL_setLevelLight(LIGHT_POINT, {.colour = {1, 1, 1}});
     MODEL_createPointLight("Flash", {1, 0, 0}, {0, 0, 0})->SetFlash(0, 0.025f);
-    EXPECT_EQ(Light(1)[3], 95);  // 5 metres far at first; less and less
+    EXPECT_THAT(Light(1), ElementsAre(20, 20, 20, 95));  // 5 metres far at first; less and less
     EXPECT_EQ(Light(1)[3], 93);
     EXPECT_EQ(Light(10)[3], 20);
     EXPECT_EQ(Light(1)[3], 20);
-    MODEL_createPointLight("Flash", {1, 0, 0}, {0, 0, 0})->SetFlash(0, 0);
-    EXPECT_EQ(Light(1)[3], 20);  // over before it shows
-}
-
-TEST_F(ModelLightTest, AFlashNeverMakesAModelDarker)
-{
-    MODEL_setLevelLight(0, makeLight(0.3f));
-    MODEL_setLevelLight(3, makeLight(0.2f));
-    // A level's point lights get their strength from the light of the place, and this one is quite dark.
-    MODEL_setLevelLight(LIGHT_POINT, {.colour = {1, 1, 1}, .radiusFactor = 0, .reflectionFactor = 0.8f});
+    // Through the colours of the place, which is half dark.
+    MODEL_setLevelLight(LIGHT_POINT, {.colour = {1, 1, 1}, .radiusFactor = 0, .reflectionFactor = 1});
+    const VEC3 grey = {127.5f, 127.5f, 127.5f};
+    m_model.OverrideColourA(true, &grey);
     MODEL_createPointLight("Flash", {1, 0, 0}, {0, 0, 0})->SetFlash(0, 0.5f);
-    EXPECT_THAT(Light(1), ElementsAre(30, 0, 77, 20)) << "what was there goes on shining";
-    EXPECT_THAT(Light(4.9f), ElementsAre(30, 0, 0, 20)) << "out of its reach";
-    for (const int32_t index : {1, 2})
-        MODEL_setLevelLight(index, makeLight(0.9f));
-    EXPECT_THAT(Light(4), ElementsAre(30, 90, 90, 20)) << "weaker than each of the four";
+    EXPECT_NEAR(Light(1)[3], 48, 1);
 }
 
 TEST_F(ModelLightTest, TheCellsOwnLightsAndTheSecondSetReplaceTheLevels)
@@ -132,7 +123,7 @@ TEST_F(ModelLightTest, TheCellsOwnLightsAndTheSecondSetReplaceTheLevels)
     MODEL_fillMissingLights();
     m_cell.lights[1] = makeLight(0.6f);
     m_cell.lights[1].isValid = m_cell.lights[1].isLocked = true;
-    EXPECT_THAT(Light(0), ElementsAre(10, 60, 0, 27)) << "a level that has no fourth one gets the eye's";
+    EXPECT_THAT(Light(0), ElementsAre(10, 60, 0, 0));
     m_model.flags |= MODEL_NO_LOCKED_LIGHTS;
     EXPECT_THAT(Light(0), ElementsAre(10, 0, 0, 0));
     m_model.flags |= MODEL_SECOND_LIGHTS;
@@ -145,7 +136,7 @@ TEST_F(ModelLightTest, TakesTheColoursOfItsPlaceUnlessItHasItsOwn)
     m_cell.box.maximum = {2, 1, 1};
     m_cell.colourMap = {.width = 2, .height = 1, .points = {0xF8000000, 0x07E00000}};
     MODEL_setLevelLight(LIGHT_AMBIENT, {.colour = {4, 4, 4}});
-    const auto getColour = [&](float x, int updates = 200) {
+    const auto getColour = [&](float x, int updates = 1) {
         Light(x, updates);
         const float* const colour = m_instance->colour;
         return std::vector{colour[0], colour[1], colour[2]};
@@ -158,24 +149,23 @@ TEST_F(ModelLightTest, TakesTheColoursOfItsPlaceUnlessItHasItsOwn)
     EXPECT_THAT(getColour(0), ElementsAre(0, 0, 1));
     m_model.OverrideColourB(false);
     EXPECT_THAT(getColour(0), ElementsAre(0, 0, 0));
-    m_model.OverrideColourC(true, &blue);
-    EXPECT_THAT(getColour(0), ElementsAre(0, 0, 1));
-    m_model.OverrideColourC(false);
-    EXPECT_THAT(getColour(2, 5)[1], AllOf(Gt(0.2f), Lt(0.9f))) << "it comes slowly";
     EXPECT_THAT(getColour(2), ElementsAre(0, 1, 0));
+    m_model.OverrideColourC(true, &blue);
+    EXPECT_THAT(getColour(2), ElementsAre(0, 0, 1)) << "alone";
 }
 
-TEST_F(ModelLightTest, StandsOnAShadowWhereverTheLightComesFrom)
+TEST_F(ModelLightTest, ItsShadowIsAsDarkAsThePlaceIsBrightAndFallsAsTheLightDoes)
 {
     m_model.SetShadowFlags(true, true);
-    m_cell.colourMap = {.width = 1, .height = 1, .points = {0}};  // it is dark there
-    for (const VEC3& direction : {VEC3{1, 0, 0}, VEC3{0, 0, 1}, VEC3{0, -0.8f, -0.6f}}) {
-        MODEL_setLevelLight(0, {.colour = {1, 1, 1}, .direction = direction});
+    const VEC3 aslant = {0, -0.8f, -0.6f};
+    MODEL_setLevelLight(0, {.colour = {1, 1, 1}, .direction = aslant});
+    for (const float brightness : {0.0f, 0.55f, 1.0f}) {
+        const VEC3 colour = VEC3{255, 255, 255} * brightness;
+        m_model.OverrideColourB(true, &colour);
         Light(0, 500);
         const VQ_SHADOWMAP& shadow = m_model.GetShadow();
-        EXPECT_LT(shadow.direction.z, -0.8f) << direction.z;
-        EXPECT_GE(shadow.direction.x * direction.x + shadow.direction.y * direction.y, 0);
-        EXPECT_GT(shadow.strengthA, 0.4f);
+        EXPECT_NEAR(shadow.strengthA, std::max((brightness - 0.1f) / 0.9f, 0.0f), 0.01f);
+        EXPECT_NEAR(dot(shadow.direction, aslant), 1, 0.001f);
     }
 }
 

@@ -56,7 +56,7 @@ TEST_F(ArmouryTest, WhatAGunLacksIsLoggedAndReplaced)
     EXPECT_FLOAT_EQ(gun.secondsPerRound, 0.1f);
     EXPECT_EQ(gun.reloadTime, 10);
     for (const char* complaint : {"'g' needs a MuzzleVelocity", "'g' needs a RateOfFire", "'g' needs a ReloadTime",
-                                  "'g' has no EffectiveRange", "'g' has no ProjectileType", "'g' has no model",
+                                  "'g' has no EffectiveRange", "'g' needs a ClipCapacity", "'g' has no ProjectileType", "'g' has no model",
                                   "ReloadTime needs a number", "zoom needs", "BANK::SOUND, not 'loud'"})
         EXPECT_THAT(log(), HasSubstr(complaint));
 }
@@ -73,6 +73,7 @@ TEST_F(ArmouryTest, SectionsMakeEntriesAndTheFirstOfANameIsFound)
          "[AmmoBox shells]\nNumClips = 3\nWeapon = club\n"
          "[GameBox crate]\ntype = 2\ntime = 1.5\npickup = club\n");
     EXPECT_EQ(Armoury::FindProjectile("P")->damage, 1);
+    EXPECT_EQ(Armoury::FindProjectile("P")->headMultiply, 0);
     EXPECT_EQ(Armoury::GetFurnitureUnit(), 20);
     EXPECT_EQ(static_cast<MeleeSpec*>(Armoury::FindWeaponSpec("club"_name))->damage, 7);
     EXPECT_EQ(Armoury::FindHealthBoxSpec("big"_name)->points, 50);
@@ -121,6 +122,9 @@ TEST_F(GunTest, RoundsBeyondTheClipAreSpare)
     EXPECT_TRUE(gun->AddClips(1));
     EXPECT_EQ(Rounds(*gun), ROUNDS(5, 60));
     EXPECT_FALSE(gun->AddClips(1));
+    gun->ClipsRemaining = 0;
+    EXPECT_TRUE(gun->AddClips(200'000'000));
+    EXPECT_EQ(Rounds(*gun), ROUNDS(5, 60));
     gun->ClipsRemaining = 55;
     EXPECT_EQ(gun->AddRounds(3), 3);
     EXPECT_EQ(gun->AddRounds(3), 2);

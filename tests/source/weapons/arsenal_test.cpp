@@ -47,6 +47,18 @@ TEST_F(ArsenalTest, AGunThatIsThereTakesClips)
     EXPECT_EQ(m_arsenal.GetGunWeapon(3), nullptr);
 }
 
+TEST_F(ArsenalTest, APairIsOneRecordAndLoadsTwiceAsFast)
+{
+    m_arsenal.AddWeapon("a"_name, {.spare = 20, .rounds = 1});
+    for (const Arsenal::HAND hand : {Arsenal::LEFT, Arsenal::RIGHT})
+        m_arsenal.SelectSlot(hand, 0);
+    m_arsenal.StartReload(HAND, 2);
+    m_arsenal.Update(0.9f, {});
+    EXPECT_TRUE(m_arsenal.IsCurrentReloading(HAND));
+    m_arsenal.Update(0.2f, {});
+    EXPECT_EQ(m_arsenal.GetCurrentRounds(HAND), 10);
+}
+
 TEST_F(ArsenalTest, FiveWeaponsAreAll)
 {
     for (const char* name : {"a", "b", "c", "d", "e", "f"})

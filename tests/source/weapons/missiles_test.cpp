@@ -53,7 +53,7 @@ TEST_F(MissileTest, IsSeenOverWaterToo)
     MAIN_getPlayer()->SetPosition({-25, 8, 0});
     Step(0.5f);
     for (const char* name : {"grenade", "molotov"}) {
-        Throw(name, {-14.8f, 3.3f, 0.1f});  // a puddle
+        Projectile::Attach(Put("mug", {-14.8f, 3.3f, 0.1f}), HASHNAME(name), true);  // over a puddle
         const auto before = effects.GetCount();
         EXPECT_TRUE(StepUntil(4, [&] { return effects.GetCount() > before; })) << name;
         Step(3);
@@ -88,23 +88,6 @@ TEST_F(MissileTest, FireOnTheGroundBurnsWhoStandsInIt)
     player.SetPosition({-1.8f, 4, 0});
     Step(2);
     EXPECT_LT(player.health.GetHealth(), before - 10);
-}
-
-TEST_F(MissileTest, ThrownThingsBurnUntilTheyGoOff)
-{
-    for (const bool isThrown : {true, false}) {
-        FURNITURE& bottle = Put("molotov", {-2, 4, 0.1f});
-        if (!isThrown)
-            bottle.ApplyDamage(100, FURNITURE_DAMAGE_IMPACT);
-        Projectile::Attach(bottle, "grenade"_name, true);  // which has a fuse
-        bottle.AttachEffect(PARTICLESYS::Create("effects/weapons/rag.pea", {.position = {}}));
-        Step(1);
-        EXPECT_TRUE(bottle.GetAttachedEffect());
-        EXPECT_TRUE(StepUntil(4, [&] { return bottle.flags & FURNITURE_EXPLODED; }));
-        EXPECT_EQ(!bottle.GetAttachedEffect(), isThrown);
-        bottle.flags |= ENTITY_FLAG_DELETE;
-        Step(0.1f);
-    }
 }
 
 TEST_F(MissileTest, RefusesWhatCannotExplode)
