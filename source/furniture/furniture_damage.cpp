@@ -159,14 +159,18 @@ void FURNITURE::DrawDecals()
 void FURNITURE::PlayEffect(const FURNITURE_DEF::EFFECT_SLOT& slot, bool isHeard)
 {
     const VEC3 place = GetPosition();
-    PARTICLESYS* const effect = PARTICLESYS::Create(slot.effect, {.position = place});
-    if (GetDefinition().Is(DEF_PARTICLES_PARENTED)) {
-        effect->SetParentLink(&m_renderModel->link);
-        effect->SetPosition({});
-        m_attachedEffect.Keep(effect);
-    }
+    AttachEffect(PARTICLESYS::Create(slot.effect, {.position = place}));
     if (isHeard)
         slot.sound.Play3D(place);
+}
+
+void FURNITURE::AttachEffect(PARTICLESYS* effect)
+{
+    if (!GetDefinition().Is(DEF_PARTICLES_PARENTED))
+        return;
+    effect->SetParentLink(&m_renderModel->link);
+    effect->SetPosition({});
+    m_attachedEffect.Keep(effect);
 }
 
 /// A fire or a drip, as long as the piece is whole enough.
