@@ -253,7 +253,7 @@ void CELL::LoadCollision()
     COLLISPRIM_FILE shapes;
     shapes.Load(LEVEL_FILE("cells\\%s", name).path);
     VEC3 centre;
-    primitives = shapes.Build(COLLISPRIM_FILE::FOR_CELL, &centre);
+    primitives = shapes.Build(&centre, true);
     if (GAMECONSOLE_isDefinedHash("CELL_LOG"_name))
         shapes.Dump();
     if (GAMECONSOLE_isNotDefinedHash("SHOW_COLLISION_STATS"_name))
