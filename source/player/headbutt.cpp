@@ -5,7 +5,6 @@
 
 #include "base/maths/angles.h"
 #include "cameras/camera.h"
-#include "collision/segmentcollider.h"
 #include "controls/control.h"
 #include "furniture/furniture.h"
 #include "interface/screens.h"

@@ -1,6 +1,5 @@
 // What hits him, and how alert he is.
 #include <algorithm>
-#include <cmath>
 
 #include "ai/brain.h"
 #include "animation/anim.h"

@@ -184,7 +184,6 @@ void PLAYER::SetColliderFor(PLAYER_MODE mode)
     m_collider.isCollisionEnabled = mode != PLAYER_MODE::MOUNTED;
     m_collider.hasFixedOrientation = mode == PLAYER_MODE::COVER;
     m_collider.revertsOnContact = false;
-    SetRadius(m_radius);
 }
 
 /// What is pressed now counts only when it is pressed again.

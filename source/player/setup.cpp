@@ -228,6 +228,8 @@ void PLAYER::RunCommand(INIFILE_LINE_DATA* line)
             player->GiveAllWeapons();
         else if (Armoury::FindWeaponSpec(weapon))
             player->m_arsenal->AddWeapon(weapon, {});
+    } else if (word == "collision_radius"_name && line->GetCount()) {
+        player->SetRadius(line->GetFloat(0));  // until he leaves a mounted gun
     } else if (line->GetCount()) {
         player->SetVariable(word, line->GetFloat(0));
     }

@@ -1,15 +1,9 @@
 // Dead or knocked down: after a while the level begins again at the last checkpoint.
-#include <algorithm>
-#include <cmath>
-
 #include "ai/brain.h"
 #include "animation/characters.h"
 #include "base/maths/angles.h"
 #include "cameras/camera.h"
-#include "collision/segmentcollider.h"
-#include "controls/control.h"
 #include "interface/screens.h"
-#include "levels/level.h"
 #include "player/clips.h"
 #include "player/player.h"
 #include "program/game.h"
