@@ -158,8 +158,9 @@ private:
     bool Explode(int32_t damageType);
     void GoOff(bool hidesModel);
     void PlayEffect(const FURNITURE_DEF::EFFECT_SLOT& slot, bool isHeard);
-    void ShowFixedEffect(bool on);
-    void DrawDecals();
+    void AttachFixedParticles();
+    void DetachFixedParticles();
+    void RenderDecals();
 
     // ---- furniture_doors.cpp ----
     void SetDoorPosition(float seconds);
