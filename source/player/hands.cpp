@@ -25,7 +25,7 @@ void PLAYER_HANDS::PullTrigger(float pull, float holdSeconds)
     m_isTriggerFree |= pull <= FREE;
     if (pull < PULLED && isAutomatic && (m_phase == SHOOT || m_phase == RECOVER))
         m_isFiring = false;
-    if (pull < PULLED || !m_isTriggerFree || !GetGun() || IsThrowing())
+    if (pull < PULLED || !m_isTriggerFree || !GetGun() || IsThrowing() || holdSeconds == 0)
         return;
     m_isTriggerFree = isAutomatic;
     m_holdSeconds = holdSeconds;
@@ -37,6 +37,12 @@ bool PLAYER_HANDS::TakePull()
     return m_isReady && !IsLoading() && std::exchange(m_isPulled, false);
 }
 
+void PLAYER_HANDS::ForgetShots()
+{
+    m_holdSeconds = 0;
+    m_isPulled = m_isFiring = false;
+}
+
 void PLAYER_HANDS::ForgetPull()
 {
     m_isPulled = m_isFiring = m_isTriggerFree = false;
@@ -45,8 +51,8 @@ void PLAYER_HANDS::ForgetPull()
 void PLAYER_HANDS::Stop()
 {
     m_phase = REST;
-    m_holdSeconds = 0;
-    m_isPulled = m_isFiring = m_wantsLoad = false;
+    m_wantsLoad = false;
+    ForgetShots();
 }
 
 bool PLAYER_HANDS::WantsToAim() const
@@ -318,8 +324,7 @@ void PLAYER_HANDS::StartLoading()
         return;
     const FRAMES& frames = Choose(m_clips.frames.reloadStart, m_clips.frames.coverReloadStart);
     const float seconds = frames.GetLength() / GetLiftRate();
-    m_holdSeconds = 0;
-    m_isPulled = m_isFiring = false;
+    ForgetShots();
     StartMorphMap(MORPH_RELOAD, std::max(seconds / 2, SHORTEST));
     StartPhase(BEGIN_LOADING, seconds, frames);
 }

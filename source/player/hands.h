@@ -35,12 +35,13 @@ public:
     bool IsStowed() const { return m_isStowed; }  ///< His weapon is put away.
 
     // ---- What he wants ----
-    void PullTrigger(float pull, float holdSeconds);  ///< They hold the gun up for so long.
+    void PullTrigger(float pull, float holdSeconds);  ///< They hold the gun up for so long. 0: he can't fire now.
     bool TakePull();                                  ///< True: it was pulled, and they are ready for it.
     void Fire() { m_isFiring = true; }                ///< As soon as the gun is up.
     void FireOnce() { m_isFiring = true, m_holdSeconds = 1; }  ///< Whatever the trigger does.
     void Load() { m_wantsLoad = true; }
     void Throw(bool isFromAim);
+    void ForgetShots();
     void ForgetPull();  ///< It counts when the trigger was let go.
     void Stop();        ///< They are free, and nothing is wanted of them.
 

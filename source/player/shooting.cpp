@@ -13,10 +13,9 @@
 
 void PLAYER::CombatStep()
 {
-    constexpr float HOLD = 3, HOLD_CROUCHED = 0.25f, HOLD_IN_COVER = 0.5f;
-    m_hands.PullTrigger(m_buttons.GetPull(CONTROL_ACTION::ATTACK), m_mode == PLAYER_MODE::COVER ? HOLD_IN_COVER
-                                                                   : m_movement.isCrouched      ? HOLD_CROUCHED
-                                                                                                : HOLD);
+    constexpr float HOLD = 3, HOLD_CROUCHED = 0.25f, HOLD_IN_COVER = 0.1f;
+    const float hold = m_mode == PLAYER_MODE::COVER ? (m_cover.IsOnHisWay() ? 0 : HOLD_IN_COVER) : m_movement.isCrouched ? HOLD_CROUCHED : HOLD;
+    m_hands.PullTrigger(m_buttons.GetPull(CONTROL_ACTION::ATTACK), hold);
     const CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (!camera || camera->GetControl() == CAMERA_CONTROL::FREE || m_buttons.IsDown(CONTROL_ACTION::FREE_LOOK_CAM))
         return;
