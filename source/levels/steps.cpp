@@ -52,14 +52,14 @@ constexpr int32_t BULLETS = 100;
 
 constexpr void (*OPEN_STEPS[])() = {
     BLOOM_levelOpen,
-    FEEDBACK::FreeAll,
+    FEEDBACK_freeAll,
     ANIM_DB_LevelOpen,
     AUDIO::LevelOpen,
     CONSTRAINTS::Create,
     [] { BULLET::LevelOpen(BULLETS); },
     MODEL_resetLevelLights,
     FOG::LevelOpen,
-    SKYBOX::LevelOpen,
+    SKYBOX_levelOpen,
     Cribs::LevelOpen,
     CCar::LevelOpen,
     OUTCOME::LevelOpen,
@@ -94,7 +94,7 @@ constexpr void (*OPEN_STEPS[])() = {
 
 constexpr void (*CLOSE_STEPS[])() = {
     BLOOM_levelClose,  // before the cells go: it knows one of them
-    FEEDBACK::FreeAll,
+    FEEDBACK_freeAll,
     DECAL_freeAll,
     CELL_SECTION::LevelClose,
     NPC::LevelClose,
@@ -127,7 +127,7 @@ constexpr void (*CLOSE_STEPS[])() = {
     CutSceneManager::LevelClose,  // outcomes start them
     ENTITYTIMER::LevelClose,
     Cribs::LevelClose,
-    SKYBOX::LevelClose,
+    SKYBOX_unloadAll,
     FOG::LevelClose,
     BULLET::LevelClose,
     CONSTRAINTS::Destroy,

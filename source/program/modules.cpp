@@ -98,7 +98,7 @@ void MAIN_openModules()
     CAMERA_mainOpen("$(INIS)/cameras.ini");
     CutSceneManager::Open();
     FEEDBACK_open();
-    DECAL_open(50);
+    DECAL::MainOpen(50);
     COLLISMATERIAL::Open();
     GAMECONSOLE_define("IGNORE_ANIM_ASSERTS", 1, false);
 }
@@ -106,7 +106,7 @@ void MAIN_openModules()
 void MAIN_closeModules()
 {
     COLLISMATERIAL::Close();
-    DECAL_close();
+    DECAL::MainClose();
     FEEDBACK_close();
     UIManager::Destroy();
     VIEWPORT_mainClose();
