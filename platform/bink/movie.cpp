@@ -113,6 +113,13 @@ void MOVIE::DecodeSound(const AVPacket& packet)
 {
     avcodec_send_packet(m_audio.decoder.get(), &packet);
     while (avcodec_receive_frame(m_audio.decoder.get(), m_samples.get()) >= 0) {
+        // A second of very few samples would become thousands of times as many.
+        constexpr int LOWEST_RATE = 4000;
+        if (m_samples->sample_rate < LOWEST_RATE) {
+            OutputDebugStringA((std::string(m_file->url) + " is damaged: its sound has too low a rate\n").c_str());
+            m_audio = {};
+            return;
+        }
         // The resampler wants to know where each channel belongs. Many files only tell their number.
         if (m_samples->ch_layout.order == AV_CHANNEL_ORDER_UNSPEC)
             av_channel_layout_default(&m_samples->ch_layout, m_samples->ch_layout.nb_channels);

@@ -271,6 +271,7 @@ DWORD SuspendThread(HANDLE thread);
 DWORD ResumeThread(HANDLE thread);
 BOOL SetThreadPriority(HANDLE thread, int priority);
 DWORD GetCurrentThreadId();
+DWORD GetCurrentProcessId();
 void Sleep(DWORD milliseconds);
 void InitializeCriticalSection(CRITICAL_SECTION* section);
 void EnterCriticalSection(CRITICAL_SECTION* section);  ///< A thread may enter again what it holds.

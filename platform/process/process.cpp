@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cerrno>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
@@ -10,6 +11,7 @@
 #include <fstream>
 #include <string>
 #include <string_view>
+#include <sys/socket.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -24,14 +26,14 @@ std::string quote(const std::string& word)
     return word.empty() || word.find_first_of(" \t;,=") != word.npos ? '"' + word + '"' : word;
 }
 
-/// "key=value" stays two words.
+/// "key=value" stays two words, and "=" none.
 std::string quoteWord(const std::string& word)
 {
     const auto isLetter = [](unsigned char character) { return std::isalnum(character) || character == '_'; };
     const size_t end = std::ranges::find_if_not(word, isLetter) - word.begin();
-    if (end == 0 || end == word.size() || word[end] != '=')
+    if (end == word.size() || word[end] != '=')
         return quote(word);
-    return word.substr(0, end + 1) + quote(word.substr(end + 1));
+    return word.substr(0, end + 1) + (end + 1 < word.size() ? quote(word.substr(end + 1)) : "");
 }
 
 std::string readCommandLine()
@@ -65,6 +67,11 @@ const char* GetCommandLineA()
     return line.c_str();
 }
 
+DWORD GetCurrentProcessId()
+{
+    return static_cast<DWORD>(getpid());
+}
+
 HMODULE GetModuleHandleA(const char* name)
 {
     return name ? nullptr : PROGRAM;
@@ -93,12 +100,19 @@ static int openOutput()
     return output >= 0 ? output : STDERR_FILENO;
 }
 
+/// Sockets cannot be opened once more, but each call may say that it does not wait.
+static ssize_t put(int output, const char* text, size_t length)
+{
+    const ssize_t sent = send(output, text, length, MSG_DONTWAIT | MSG_NOSIGNAL);
+    return sent < 0 && errno == ENOTSOCK ? write(output, text, length) : sent;
+}
+
 /// What nobody reads is dropped: neither a stopped terminal nor a closed pipe may hold or end the program.
 void OutputDebugStringA(const char* text)
 {
     static const int s_output = openOutput();
     const char* const end = text + std::strlen(text);
-    for (ssize_t written = 0; text < end && (written = write(s_output, text, end - text)) > 0;)
+    for (ssize_t written = 0; text < end && (written = put(s_output, text, end - text)) > 0;)
         text += written;
 }
 

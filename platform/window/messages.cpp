@@ -119,12 +119,12 @@ void translateFocus(uint8_t change)
 
 void translateWindowEvent(const SDL_WindowEvent& event)
 {
-    if (event.event == SDL_WINDOWEVENT_CLOSE)
-        post(WM_CLOSE, 0, 0);  // SDL_QUIT only comes for a program's last window, and the device has another one.
-    else if (event.event != SDL_WINDOWEVENT_RESIZED)
-        translateFocus(event.event);
-    else if (WINDOW_takeSize(event.data1, event.data2))
-        post(WM_SIZE, 0, event.data2 << 16 | event.data1);
+    if (event.event != SDL_WINDOWEVENT_RESIZED)
+        return translateFocus(event.event);
+    if (!WINDOW_takeSize(event.data1, event.data2))
+        return;
+    const auto [width, height] = WINDOW_getPictureSize();
+    post(WM_SIZE, 0, height << 16 | width);
 }
 
 void translate(const SDL_Event& event)

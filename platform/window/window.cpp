@@ -124,6 +124,9 @@ void WINDOW_setPicture(int width, int height, bool fullScreen)
 
 bool WINDOW_takeSize(int width, int height)
 {
+    constexpr int LONGEST = 16384;
+    width = std::min(width, LONGEST);
+    height = std::min(height, LONGEST);
     const bool isFullScreen = SDL_GetWindowFlags(s_window.sdl) & SDL_WINDOW_FULLSCREEN;
     if (isFullScreen || (s_window.picture.x == width && s_window.picture.y == height))
         return false;

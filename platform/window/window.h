@@ -19,7 +19,8 @@ bool WINDOW_hasFocus();       ///< Always true for a driven program.
 
 /// What a device does when it is created or reset: the size of its picture, in a window or over the whole desktop.
 void WINDOW_setPicture(int width, int height, bool fullScreen);
-bool WINDOW_takeSize(int width, int height);  ///< Somebody drags the border: so large is the picture now. False: it was.
+/// Somebody drags the border: so large is the picture now, if a texture can be. False: it was.
+bool WINDOW_takeSize(int width, int height);
 POINT WINDOW_getPictureSize();
 /// Where the picture is shown, in pixels of the real window from its top left corner. The rest stays black.
 RECT WINDOW_getPictureArea();

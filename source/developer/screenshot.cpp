@@ -101,20 +101,30 @@ void SCREENSHOT::TakeShot()
     m_shot += WriteBmp(name);
 }
 
+/// Moves on to the first frame of the sequence that there is no file for; false when that is the one.
+bool SCREENSHOT::SkipFiles(char (&name)[FILE_MAX_FILENAME])
+{
+    for (const uint32_t first = m_sequenceFrame;; ++m_sequenceFrame) {
+        std::snprintf(name, sizeof name, "%s\\%s__%04u_%06u.bmp", m_folder, m_baseName, m_sequence, m_sequenceFrame);
+        if (!FILE_exists(name))
+            return m_sequenceFrame != first;
+    }
+}
+
 void SCREENSHOT::TakeSequenceFrame()
 {
     char name[FILE_MAX_FILENAME];
-    for (;; ++m_sequence) {
-        std::snprintf(name, sizeof name, "%s\\%s__%04u_%06u.bmp", m_folder, m_baseName, m_sequence, m_sequenceFrame);
-        if (!FILE_exists(name))
-            break;
-    }
+    SkipFiles(name);
     m_sequenceFrame += WriteBmp(name);
 }
 
 void SCREENSHOT::SetSequence(bool on)
 {
     if (m_isSequence && !on)
+        ++m_sequence;
+    // Those of earlier runs follow each other: each begins with the frame after the last one's.
+    char name[FILE_MAX_FILENAME];
+    while (!m_isSequence && on && SkipFiles(name))
         ++m_sequence;
     m_isSequence = on;
 }

@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <d3d9.h>
 
+#include "base/files/files.h"
+
 class SCREENSHOT
 {
 public:
@@ -19,6 +21,7 @@ public:
 
 private:
     void TakeShot();
+    bool SkipFiles(char (&name)[FILE_MAX_FILENAME]);
     void TakeSequenceFrame();
     bool CaptureImage();
     bool PrepareSurface(const D3DSURFACE_DESC& frame);

@@ -149,7 +149,7 @@ bool FE::IsLevelInBackground()
 
 void FE::LevelOpen()
 {
-    LEVEL::GetIni()->AddSectionHandler("frontend", std::make_unique<SECTION_READER>(), true);
+    LEVEL::GetIni()->AddSectionHandler("frontend", std::make_unique<SECTION_READER>(), false);
     char path[FILE_MAX_FILENAME];
     STRING_copyBounded(path, LEVEL::GetFolder(), sizeof path);
     if (!STRING_isSame(LEVEL::GetName(), "setup"))

@@ -14,8 +14,6 @@
 #include "cutscenes/movieplayer.h"
 #include "developer/editor.h"
 #include "developer/gameconsole.h"
-#include "interface/layout.h"
-#include "interface/screens.h"
 #include "levels/level_local.h"
 #include "levels/levelini.h"
 #include "levels/loadingscreen.h"
@@ -52,7 +50,6 @@ struct LEVEL_STATE {
     int32_t section;            ///< Where it starts.
     LEVELINI* ini;
     THREAD* thread;  ///< Opens levels; suspended in between.
-    UI* menus;       ///< Behind which a level loads: the loading thread changes the list where they stand.
     int32_t waitedFrames;
     bool hasLoadedQuietly;
     std::atomic<bool> isLoading;
@@ -94,7 +91,7 @@ bool findLevel(const char* path, LEVEL_PLACE& place)
 
 void open()
 {
-    constexpr uint32_t SECTIONS = 32, FILES = 20;
+    constexpr uint32_t SECTIONS = 16, FILES = 20;
     const VQ_DEVICE_SCOPE device;
     MAIN_loadTextureCache(s_level.section);
     s_level.ini = new LEVELINI(LEVEL_FILE("%s.ini", s_level.place.name).path, SECTIONS, FILES);
@@ -129,16 +126,6 @@ uint32_t LoadingProcess(void*)
 
 // ---- Meanwhile on the main thread -----------------------------------------------------------------------------------
 
-/// The screen before the menus lives on, but leads nowhere yet.
-void drawFrontEnd(float seconds)
-{
-    UI_LAYFILE* const layout = s_level.menus ? s_level.menus->GetLayfile() : nullptr;
-    if (!layout)
-        return;
-    layout->Advance(seconds);
-    layout->UpdateObjects();
-}
-
 /// Shows what was drawn for the interface in the last frame, and begins a new one.
 void runWaitFrame(LEVEL_LOADING_SCREEN* screen = nullptr)
 {
@@ -154,8 +141,6 @@ void runWaitFrame(LEVEL_LOADING_SCREEN* screen = nullptr)
     MAIN_updateScreenFades(SYS_FRAMETIME.seconds);
     if (screen)
         screen->Draw(SYS_FRAMETIME.seconds);
-    else if (s_level.flags & LEVEL_QUIET)
-        drawFrontEnd(SYS_FRAMETIME.seconds);
 }
 
 /// The picture goes and comes back slowly, while the level has not begun.
@@ -186,23 +171,22 @@ void waitForLoading(LEVEL_LOADING_SCREEN* screen)
 
 void showUntilLoaded()
 {
-    // The first quiet load of the program happens behind its first pictures.
+    // The first quiet load of the program draws nothing: its last picture stays.
     const bool isHidden = s_level.flags & LEVEL_QUIET && !std::exchange(s_level.hasLoadedQuietly, true);
     std::unique_ptr<LEVEL_LOADING_SCREEN> screen;
     if (!isHidden) {
         MAIN_screenFadeIn(FADE_BLACK_2, 0, 1);
         screen = std::make_unique<LEVEL_LOADING_SCREEN>();
     }
-    s_level.menus = UIManager::FindUI("FEUI"_name);
     s_level.isLoading = true;
     if (!s_level.thread)
         s_level.thread = THREAD_create(LoadingProcess, THREAD_SUSPENDED, 0, nullptr, "LEVEL::LoadingProcess");
     THREAD_resume(s_level.thread);
     waitForLoading(screen.get());
-    fadeThrough(screen.get());
+    if (screen)
+        fadeThrough(screen.get());
     runWaitFrame();
     runWaitFrame();
-    s_level.menus = nullptr;
 }
 
 void playVideo(const char* name)

@@ -1,14 +1,7 @@
 // Doors beside him: a short press of the action pushes one open, a long one kicks it in.
+#include "developer/constants.h"
 #include "player/clips.h"
 #include "player/player.h"
-
-#include <algorithm>
-#include <cmath>
-
-#include "ai/brain.h"
-#include "cameras/camera.h"
-#include "controls/control.h"
-#include "developer/constants.h"
 #include "world/portal.h"
 
 namespace {

@@ -1,12 +1,7 @@
 // Fists, feet, blades and the butts of guns. The clip says when a blow can land; until it ends he does nothing else.
-#include <algorithm>
-#include <cfloat>
-#include <cmath>
 #include <utility>
 
-#include "base/debug/debug.h"
 #include "collision/queries.h"
-#include "collision/segmentcollider.h"
 #include "controls/control.h"
 #include "developer/constants.h"
 #include "npcs/npc.h"
@@ -15,7 +10,6 @@
 #include "player/player.h"
 #include "weapons/arsenal.h"
 #include "world/heading.h"
-#include "world/iterate.h"
 
 namespace {
 
@@ -89,7 +83,7 @@ PLAYER_MELEE::STRIKE PLAYER::ChooseStrike()
     if (const MeleeSpec* blade = GetBlade())
         return blade->nameHash == "bknife"_name ? KNIFE : CLUB;
     if (GetGun())
-        return HoldsLongGun() ? BUTT : JAB;
+        return HoldsLongGun() && !GetGun()->isPaired ? BUTT : JAB;
     return m_melee.TakeKick() ? KICK : PUNCH;
 }
 

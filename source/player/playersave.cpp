@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "animation/characters.h"
 #include "developer/constants.h"
 #include "player/player.h"
 #include "program/state.h"

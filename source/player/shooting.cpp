@@ -6,7 +6,6 @@
 #include "collision/segmentcollider.h"
 #include "controls/control.h"
 #include "furniture/furniture.h"
-#include "npcs/npc.h"
 #include "player/player.h"
 #include "scenery/feedback.h"
 #include "scripts/objective.h"

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "cameras/camera.h"
 #include "controls/control.h"
 #include "furniture/furniture.h"
 #include "player/player.h"

@@ -47,6 +47,7 @@ struct UPDATE {
 
 void updateSounds(float seconds)
 {
+    SCREENSHOT_get()->Update();
     AUDIO_update(seconds);
     SOUND_ENTITY::UpdateAll(seconds);
 }
@@ -135,5 +136,4 @@ void GAME::Update(float seconds)
             {.real = seconds, .world = m_step, .particles = isSlow ? seconds * SLOW_MOTION::PARTICLE_PACE : seconds});
         readPause(std::exchange(m_wasPaused, MAIN_isPaused()));
     }
-    SCREENSHOT_get()->Update();
 }

@@ -47,8 +47,8 @@ void MAIN_openRender()
     VQ_setBloomAllowed(false);
     VQ_setScreenSurfaces(false);
     VQ_setTextureDetail(0);
-    VQ_IMMEDIATE_open({.handles = 600, .temporaryBytes = 0xA0000, .persistentBytes = 0x40000},
-                      {.handles = 5000, .temporaryBytes = 614400, .persistentBytes = 0xA0000}, 600);
+    VQ_IMMEDIATE_open({.handles = 180, .temporaryBytes = 0xA0000, .persistentBytes = 0x40000},
+                      {.handles = 5000, .temporaryBytes = 614400, .persistentBytes = 0xA0000}, 128);
     VQ_IMMEDIATE_newFrame();
     VQ_CONTEXT_openChain();
     VQ_PLOT_open(1000, 12000, 4000);

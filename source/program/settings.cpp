@@ -35,9 +35,11 @@ void readNumber(void* field, INIFILE_LINE_DATA* line)
         logRefusal(line->GetKeyword(), line->GetArg(0));
 }
 
-bool isPercentage(int32_t number)
+/// Any number: whoever uses it keeps it in bounds.
+void readVolume(void* field, INIFILE_LINE_DATA* line)
 {
-    return number >= 0 && number <= 100;
+    if (line->HasValues(1))
+        *static_cast<int32_t*>(field) = line->GetInt(0);
 }
 
 bool isSide(int32_t pixels)
@@ -92,8 +94,8 @@ constexpr INIFILE_ENUM TELEVISIONS[] = {{"pal", 1}, {"ntsc", 0}, {"mpal", 2}, {"
 constexpr INIFILE_KEYWORD OPTIONS[] = {
     {"level",    INI_TYPE::Text,     sizeof(MAIN_SETTINGS::level), offsetof(MAIN_SETTINGS, level)},
     {"audio",    INI_TYPE::Bool,     {},                           offsetof(MAIN_SETTINGS, audio)},
-    {"musicvol", INI_TYPE::Function, readNumber<isPercentage>,     offsetof(MAIN_SETTINGS, musicVolume)},
-    {"sfxvol",   INI_TYPE::Function, readNumber<isPercentage>,     offsetof(MAIN_SETTINGS, effectsVolume)},
+    {"musicvol", INI_TYPE::Function, readVolume,                   offsetof(MAIN_SETTINGS, musicVolume)},
+    {"sfxvol",   INI_TYPE::Function, readVolume,                   offsetof(MAIN_SETTINGS, effectsVolume)},
     {"define",   INI_TYPE::Function, defineLabel,                  0},
     {},
 };

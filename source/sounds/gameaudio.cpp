@@ -1,5 +1,6 @@
 #include "sounds/gameaudio.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <utility>
 
@@ -91,7 +92,7 @@ void AUDIO_close()
 
 void AUDIO_setVolumes(int32_t effects, int32_t music)
 {
-    s_audio.wanted = {.effects = effects, .music = music};
+    s_audio.wanted = {.effects = std::clamp(effects, 0, 100), .music = std::clamp(music, 0, 100)};
     updateVolumes();
 }
 

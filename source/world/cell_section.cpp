@@ -164,6 +164,10 @@ void CELL_SECTION::ChangeSection(int32_t number, bool loadCurrent, bool loadNext
 {
     if (number == s_sections->current)
         return;
+    if (number && !FindSection(number)) {
+        DEBUG_printf("CELL_SECTION: There is no section %d\n", number);
+        return;
+    }
     if (s_sections->current)
         s_sections->phases |= PHASE_UNLOAD;
     if (number)

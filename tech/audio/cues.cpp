@@ -217,6 +217,6 @@ void Cue_updateStream(SoundCue* cue)
         fillHalf(cue, cue->nextHalf);
         cue->nextHalf = heard;
     }
-    if (position - heard * cue->halfSize >= cue->filled[heard])  // the rest of the last half is silence
+    if (!cue->filled[heard])
         cue->buffer->Stop();
 }

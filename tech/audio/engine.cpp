@@ -17,16 +17,9 @@ std::atomic<int32_t>& categoryVolume(uint32_t category)
     return xact_engine.categoryVolumes[category < 5 ? category : CATEGORY_SLOTS - 1];
 }
 
-/// Where a category becomes softer or louder, its sounds slide: a jump would be heard as a click.
-void slideToCategory(SoundCue* cue)
-{
-    constexpr int32_t SLIDE = 100;
-    cue->categoryVolume += std::clamp(categoryVolume(cue->sound->category) - cue->categoryVolume, -SLIDE, SLIDE);
-}
-
 void applyVolume(const SoundCue* cue)
 {
-    const int32_t volume = cue->categoryVolume + cue->volume;
+    const int32_t volume = categoryVolume(cue->sound->category) + cue->volume;
     cue->buffer->SetVolume(std::clamp<int32_t>(volume, DSBVOLUME_MIN, DSBVOLUME_MAX));
 }
 
@@ -42,7 +35,6 @@ void startVolume(SoundCue* cue)
 {
     const int32_t target = cue->sound->volume - (cue->sound->isFullVolume ? 0 : HALF_VOLUME);
     cue->volume = cue->fadeTarget = target;
-    cue->categoryVolume = categoryVolume(cue->sound->category);
     cue->fadeStep = 0;
     // What is softer than the start of every fade begins as it is.
     if (cue->sound->track.fadeInTime != 0 && target > FADE_FLOOR) {
@@ -80,7 +72,6 @@ void tick(SoundCue* cue)
         Cue_updateStream(cue);
         if (cue->fadeStep != 0)
             fade(cue);
-        slideToCategory(cue);
         applyVolume(cue);
     }
     if ((isPlaying || cue->state == SoundCue::Stopping) && !isHeard(cue))

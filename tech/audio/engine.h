@@ -80,8 +80,7 @@ struct SoundCue {
     uint8_t silence = 0;
     bool isLooping = false, hasEnded = false;
 
-    int32_t volume = 0;          ///< Hundredths of a decibel, without the category's.
-    int32_t categoryVolume = 0;  ///< On its way to the category's.
+    int32_t volume = 0;  ///< Hundredths of a decibel, without the category's.
     int32_t fadeStep = 0, fadeTarget = 0;
 };
 
@@ -113,6 +112,6 @@ void Category_clear();  ///< All at full volume.
 void Category_setVolume(int32_t volume, uint32_t category);
 int32_t Category_getVolume(uint32_t category);
 
-void Cue_updateStream(SoundCue* cue);  ///< Fills the half that is not heard, and stops the buffer after the last sound.
+void Cue_updateStream(SoundCue* cue);  ///< Fills the half that is not heard, and stops the buffer in one that is silent.
 void Cue_release(SoundCue* cue);
 void SOUND_ReleaseCueChannel(const SoundCue* cue);  ///< The interface forgets the cue.

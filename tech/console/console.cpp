@@ -284,7 +284,7 @@ void CONSOLE_close()
         return;
     if (DEBUG_getLogHook() == printLogLine)
         DEBUG_setLogHook(nullptr);
-    if (s_console->isShown)
+    if (s_console->hasKeyboard)
         INPUT_clearDeviceHook(INPUT_KEYBOARD);
     INPUT_removeDeviceHandler(INPUT_KEYBOARD, CONSOLE_keyHandler);
     MSG_removeHandlerFn(CONSOLE_frameSync, "SYSMSG_FRAMESYNC");

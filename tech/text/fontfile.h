@@ -2,11 +2,7 @@
 #pragma once
 #include <cstdint>
 
-constexpr uint32_t FONT_COUNT_OFFSET = 4, FONT_HEIGHT_OFFSET = 8, FONT_FINE_OFFSET = 12, FONT_HEADER_SIZE = 32;
-
-/// A font that is drawn finer than one texel a unit, so that its letters stay sharp in large windows, has this sign
-/// there and then the texels of a unit, in a byte. Every other number in the file counts texels.
-constexpr uint32_t FONT_FINE_SIGN = 0x454E4946;  // "FINE"
+constexpr uint32_t FONT_COUNT_OFFSET = 4, FONT_HEIGHT_OFFSET = 8, FONT_HEADER_SIZE = 32;
 
 struct FONT_GLYPH_RECORD {
     char16_t code;

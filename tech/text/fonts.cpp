@@ -31,27 +31,18 @@ FONT* findByName(HASHNAME name)
     return font;
 }
 
-/// How many units a texel is wide.
-float readTexelSize(ByteReader in)
-{
-    in.seek(FONT_FINE_OFFSET);
-    const bool isFine = in.read<uint32_t>() == FONT_FINE_SIGN;
-    const auto texels = in.read<uint8_t>();
-    return isFine && texels ? 1.0f / texels : 1;
-}
-
-FONT_GLYPH makeGlyph(const FONT_GLYPH_RECORD& record, const VQ_Texture* texture, float texel)
+FONT_GLYPH makeGlyph(const FONT_GLYPH_RECORD& record, const VQ_Texture* texture)
 {
     const float texelWidth = 1.0f / static_cast<float>(texture->width);
     const float texelHeight = 1.0f / static_cast<float>(texture->height);
     const float x = record.x, y = record.y, width = record.width, height = record.height;
-    const float left = -static_cast<float>(record.xOffset) * texel, top = -static_cast<float>(record.yOffset) * texel;
+    const float left = -record.xOffset, top = -record.yOffset;
     return {.code = record.code,
-            .advance = left + static_cast<float>(record.advanceEdge) * texel,
+            .advance = left + static_cast<float>(record.advanceEdge),
             .left = left,
             .top = top,
-            .right = left + width * texel,
-            .bottom = top + height * texel,
+            .right = left + width,
+            .bottom = top + height,
             .uLeft = x * texelWidth,
             .vTop = y * texelHeight,
             .uRight = (x + width) * texelWidth,
@@ -66,14 +57,13 @@ void readGlyphs(FONT* font)
     const auto count = in.read<uint16_t>();
     in.seek(FONT_HEIGHT_OFFSET);
     const auto above = in.read<uint8_t>(), below = in.read<uint8_t>();
-    const float texel = readTexelSize(in);
-    font->height = static_cast<float>(above + below) * texel;
+    font->height = static_cast<float>(above + below);
     in.seek(FONT_HEADER_SIZE);
     font->glyphCount = static_cast<uint32_t>(std::min<uint64_t>(count, in.left() / sizeof(FONT_GLYPH_RECORD)));
     font->glyphs = new FONT_GLYPH[font->glyphCount];
     const std::span glyphs(font->glyphs, font->glyphCount);
     for (FONT_GLYPH& glyph : glyphs)
-        glyph = makeGlyph(in.read<FONT_GLYPH_RECORD>(), texture, texel);
+        glyph = makeGlyph(in.read<FONT_GLYPH_RECORD>(), texture);
 
     std::ranges::sort(glyphs, {}, &FONT_GLYPH::code);
     for (const FONT_GLYPH& glyph : glyphs) {

@@ -60,25 +60,49 @@ void CUniversal::PrepareTwist(float angle, const CVector3& axis)
         HoldAngle(axis, angle - m_lowerTwist, -1);
 }
 
+/// The place on an ellipse's quarter that is nearest to a point in that quarter: it goes there along the curvature.
+static void FindNearest(float half1, float half2, float& x, float& y)
+{
+    const float size = std::hypot(x / half1, y / half2);
+    float cosine = x / half1 / size, sine = y / half2 / size;
+    for (int i = 0; i < 8; i++) {
+        const float flatness = half1 * half1 - half2 * half2;
+        const float centreX = flatness * cosine * cosine * cosine / half1;
+        const float centreY = -flatness * sine * sine * sine / half2;
+        const float radius = std::hypot(half1 * cosine - centreX, half2 * sine - centreY);
+        const float distance = std::max(std::hypot(x - centreX, y - centreY), 1e-6f);
+        cosine = std::clamp(((x - centreX) * radius / distance + centreX) / half1, 0.0f, 1.0f);
+        sine = std::clamp(((y - centreY) * radius / distance + centreY) / half2, 0.0f, 1.0f);
+        const float length = std::max(std::hypot(cosine, sine), 1e-6f);
+        cosine /= length;
+        sine /= length;
+    }
+    x = half1 * cosine;
+    y = half2 * sine;
+}
+
 /// `direction` is the angle at which body B's main axis leans away from A's, from A's first axis towards the second.
 void CUniversal::PrepareSwing(const AXES& a, const AXES& b, float direction)
 {
     if (m_swing.positive1 <= m_swing.negative1)
         return;
 
-    // The cone is an ellipse with one half-angle on each side. Over the tip of a very thin one the edge would push only
-    // sideways.
+    // The cone is an ellipse with one half-angle on each side.
+    constexpr float LEAST = 0.001f;
     const auto& [positive1, negative1, positive2, negative2] = m_swing;
-    const float widest =
-        std::max({std::fabs(positive1), std::fabs(negative1), std::fabs(positive2), std::fabs(negative2)});
-    const float least = std::max(widest / 6, 0.001f);
-    const float sine = std::sin(direction), cosine = std::cos(direction);
-    const float half1 = std::max(std::fabs(cosine > 0 ? positive1 : negative1), least);
-    const float half2 = std::max(std::fabs(sine > 0 ? positive2 : negative2), least);
-    const float limit = 1 / std::hypot(cosine / half1, sine / half2);
-    if (std::acos(std::clamp(dot(a.main, b.main), -1.0f, 1.0f)) <= limit - std::min(LIMIT_MARGIN, limit / 4))
+    const float side1 = std::cos(direction), side2 = std::sin(direction);
+    const float half1 = std::max(std::fabs(side1 > 0 ? positive1 : negative1), LEAST);
+    const float half2 = std::max(std::fabs(side2 > 0 ? positive2 : negative2), LEAST);
+    const float angle = std::acos(std::clamp(dot(a.main, b.main), -1.0f, 1.0f));
+    const float reach = 1 / std::hypot(side1 / half1, side2 / half2);
+    if (angle <= reach - std::min(LIMIT_MARGIN, reach / 4))
         return;
 
+    // Back to the nearest place on its edge: over the tip of a thin cone, the one below would push only sideways.
+    float x = std::fabs(angle * side1), y = std::fabs(angle * side2);
+    FindNearest(half1, half2, x, y);
+    const float limit = std::hypot(x, y);
+    const float cosine = std::copysign(x / limit, side1), sine = std::copysign(y / limit, side2);
     const float widening = limit * limit * limit * sine * cosine * (1 / (half1 * half1) - 1 / (half2 * half2));
     const CVector3 lean = a.first * cosine + a.second * sine;
     const CVector3 edge = a.main * std::cos(limit) + lean * std::sin(limit);

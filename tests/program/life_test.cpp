@@ -9,8 +9,8 @@ using testing::Not;
 namespace {
 
 /// The harbour is there, and its picture no longer dark.
-constexpr int LOADED = 120;
-constexpr char QUIT[] = "121 key f12 tap";
+constexpr int LOADED = 160;
+constexpr char QUIT[] = "161 key f12 tap";
 
 TEST_F(ProgramTest, LivesFromStartToF12AndLogsItInOrder)
 {

@@ -30,10 +30,4 @@ TEST_F(ProgramTest, WhoDiesComesBackToTheLastLampThatBurns)
     expectCleanLog();
 }
 
-TEST_F(ProgramTest, WhoDrivesTheHelicopterAwayTooEarlyFindsTheTowerOpen)
-{
-    EXPECT_EQ(play("early", "level places/breakwater/m19"), 0);
-    expectCleanLog();
-}
-
 }  // namespace

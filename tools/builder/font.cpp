@@ -14,8 +14,7 @@
 namespace {
 
 constexpr int MAX_HEIGHT = 100;                  // Glyph records count in signed bytes.
-constexpr int FINEST = 4;                        // Texels of a unit.
-constexpr int WIDTH = 256, GAP = 2, SHADOW = 2;  // In units: of the picture, between glyphs, round them.
+constexpr int WIDTH = 256, GAP = 2, SHADOW = 2;  // As it is shown: of the picture, between glyphs, round them.
 constexpr struct {
     int first, last;
 } CHARACTERS[] = {{0x20, 0x7E},     {0xA1, 0xFF},     {0x152, 0x153},  // of the Western languages
@@ -26,7 +25,7 @@ constexpr struct {
 class FONT_PICTURE
 {
 public:
-    explicit FONT_PICTURE(int texelsOfUnit) : m_fineness(texelsOfUnit), m_width(WIDTH * texelsOfUnit) {}
+    explicit FONT_PICTURE(int fineness) : m_fineness(fineness), m_width(WIDTH * fineness) {}
     void Add(int code, const FT_GlyphSlot glyph, int top);
     std::string MakeFile(int height);
 
@@ -54,7 +53,7 @@ void FONT_PICTURE::Add(int code, const FT_GlyphSlot glyph, int top)
     m_coverage.resize((m_y + m_rowHeight) * m_width);
     BUILD_copyGlyph(glyph, m_coverage.data() + (m_y + margin) * m_width + m_x + margin, m_width);
 
-    const int drawnGap = m_fineness;  // Text drawing adds a unit to every glyph.
+    const int drawnGap = m_fineness;  // Text drawing adds one to every glyph, at any scale.
     const int advance = static_cast<int>(glyph->advance.x / 64) - drawnGap;
     m_glyphs.push_back({.code = static_cast<char16_t>(code),
                         .x = static_cast<uint16_t>(m_x),
@@ -74,10 +73,7 @@ std::string FONT_PICTURE::MakeFile(int height)
     out.write<uint16_t>(m_glyphs.size());
     out.fill(2);
     out.write<uint8_t>(height);
-    out.fill(3);
-    out.write<uint32_t>(FONT_FINE_SIGN);
-    out.write<uint8_t>(m_fineness);
-    out.fill(15);
+    out.fill(23);
     out.write({reinterpret_cast<const char*>(m_glyphs.data()), m_glyphs.size() * sizeof(FONT_GLYPH_RECORD)});
 
     BUILD_PICTURE picture = {
@@ -136,18 +132,22 @@ bool drawCharacters(BUILD_TYPEFACE& typeface, FONT_PICTURE& picture)
 bool BUILD_font(const std::filesystem::path& source, std::string& image)
 {
     std::string words, file;
-    int height = 0;
+    int height = 0, fineness = 1;
     if (!BUILD_readSource(source, words))
         return false;
-    std::istringstream(words) >> file >> height;
+    std::istringstream in(words);
+    in >> file >> height;
+    if (!(in >> fineness))
+        fineness = 1;
     if (height < 1 || height > MAX_HEIGHT)
         return BUILD_fail("%s: a height from 1 to %d must stand behind the font file.", source.c_str(), MAX_HEIGHT);
+    if (fineness < 1 || height % fineness != 0)
+        return BUILD_fail("%s: the last number must divide the height.", source.c_str());
 
-    const int fineness = std::clamp(MAX_HEIGHT / height, 1, FINEST);
-    BUILD_TYPEFACE typeface(file, height * fineness);
+    BUILD_TYPEFACE typeface(file, height);
     FONT_PICTURE picture(fineness);
     if (!typeface.IsOpen() || !drawCharacters(typeface, picture))
         return BUILD_fail("%s: %s is no font file of this machine.", source.c_str(), file.c_str());
-    image = picture.MakeFile(height * fineness);
+    image = picture.MakeFile(height);
     return true;
 }

@@ -1,5 +1,5 @@
 /// Fonts with their glyph table. The source is one line: a font file of the system, and the height of a line on the
-/// interface's screen, which is 480 high.
+/// interface's screen, which is 480 high. "80 4" is for texts that are shown at a quarter of that (textscalex).
 #pragma once
 #include <filesystem>
 #include <string>

@@ -16,14 +16,11 @@ BUILD_RULER::BUILD_RULER(const std::filesystem::path& font)
     in.seek(FONT_COUNT_OFFSET);
     const auto count = in.read<uint16_t>();
     in.seek(FONT_HEIGHT_OFFSET);
-    const auto height = in.read<uint8_t>();
-    in.seek(FONT_FINE_OFFSET + sizeof FONT_FINE_SIGN);
-    const float texel = 1.0f / in.read<uint8_t>();
-    m_height = height * texel;
+    m_height = in.read<uint8_t>();
     in.seek(FONT_HEADER_SIZE);
     for (int i = 0; i < count; ++i) {
         const auto glyph = in.read<FONT_GLYPH_RECORD>();
-        m_advances[glyph.code] = static_cast<float>(glyph.advanceEdge - glyph.xOffset) * texel;
+        m_advances[glyph.code] = static_cast<float>(glyph.advanceEdge - glyph.xOffset);
     }
 }
 

@@ -1,7 +1,12 @@
 // The breakwater, from the wharf to the top of the tower.
+#include <algorithm>
+#include <cstdio>
+
 #include "cutscenes/cutscene.h"
 #include "furniture/furniture.h"
+#include "levels/level.h"
 #include "player/player.h"
+#include "program/game.h"
 #include "program/state.h"
 #include "tools/pilot/pilot.h"
 #include "tools/pilot/plans.h"
@@ -23,7 +28,7 @@ void takeTheKey()
     Picture("brill_0");
     Wait(2);
     Picture("brill_1");
-    GoTo(-13.9f, 14.2f);
+    TryToGo(-14.5f, 14.4f, 8, 0.4f);
     Picture("key");
     Wait(6);
     Picture("brill_2");
@@ -150,39 +155,42 @@ void leaveTheTown()
         climbTheTower();
 }
 
-void reachTheTower()
-{
-    fireTheGun();
-    if (!HasDied())
-        climbTheTower();
-}
-
 const PLAN mole("mole", [] {
     WaitForControl();
     Type("define no_damage");
-    Type("outcome section 3");
-    Type("outcome trigger t_tench off");
-    Type("outcome npcgroup watch delete");
-    Type("outcome npcgroup crew delete");
+    Type("outcome section 2");
+    Type("outcome objective lamp6_burns on");
     Type("outcome player position 0 34 1 180");
     runAlongTheMole();
 });
 
-/// The helicopter has had enough before he is on the mole: it is gone for good, and the tower is open.
-const PLAN early("early", [] {
-    WaitForControl();
-    Type("define no_damage");
-    Type("outcome section 3");
-    Type("outcome player position 0 34 1 180");
-    FURNITURE::FindAny("helicopter"_name)->ApplyDamage(95, FURNITURE_DAMAGE_IMPACT);
-    Wait(2);
-    GoTo(0, 38);
-    Wait(12);
-    Type("outcome player position 0 81 1 180");
-    Wait(1);
-    Expect([] { return (FURNITURE::FindAny("helicopter"_name)->flags & FURNITURE_HIDDEN) != 0; }, 1, "it is gone");
-    GoTo(0, 95);
+/// How often he comes through: "odds" on the wharf, "odds_mole" from there to the tower. GAMES=10 CLUMSY=2
+void play(int32_t section, void (*part)())
+{
+    int won = 0;
+    const int games = static_cast<int>(GetNumber("GAMES", 5));
+    float health = 0;
+    for (int i = 0; i < games; ++i) {
+        WaitForControl();
+        MAIN_getGame()->ResetPlayerSave();  // else he comes back at his last checkpoint
+        LEVEL::RequestChange(section, LEVEL_RESTART);
+        Wait(1);  // the old one is still open
+        WaitForControl();
+        part();
+        won += !HasDied();
+        health += HasDied() ? 0 : MAIN_getPlayer()->health.GetHealth();
+    }
+    std::fprintf(stderr, "ODDS: %d of %d, with a health of %.0f\n", won, games, health / static_cast<float>(std::max(won, 1)));
+}
+
+const PLAN odds("odds", [] {
+    play(1, [] {
+        takeTheKey();
+        if (!HasDied())
+            openTheGate();
+    });
 });
+const PLAN oddsMole("odds_mole", [] { play(2, runAlongTheMole); });
 
 /// Each time at the same moments, and never when the beam is there, which may look anywhere: the pictures are compared.
 void watchTheEnd()
@@ -200,7 +208,6 @@ const PLAN tower("tower", [] {
     WaitForControl();
     Type("define no_damage");
     Type("outcome player position 0 81 1 180");
-    Type("outcome timer air_guard on");
     Wait(1);
     fireTheGun();
     climbTheTower();
@@ -210,12 +217,12 @@ const PLAN tower("tower", [] {
 /// Death costs little: he comes back to the last lamp, and finds all as he left it.
 const PLAN death("death", [] {
     WaitForControl();
-    Type("outcome section 3");
+    Type("outcome section 2");
     Wait(1);
     Type("outcome player kill");
     Wait(14);
     WaitForControl();
-    for (const char* name : {"watch_a", "tench", "edge"})
+    for (const char* name : {"watch_a", "tench", "boatman"})
         if (IsSomebody(name))
             Fail("the wharf is his");
     Picture("again_gate");
@@ -232,23 +239,25 @@ const PLAN death("death", [] {
 
 void PLANS::PlayBreakwater()
 {
-    constexpr void (*STEPS[])() = {takeTheKey, openTheGate, leaveTheTown, climbTheTower, takeTheKey, reachTheTower};
     constexpr int TRIES = 10, HONEST_TRIES = 2;  // the wharf is no place for somebody who stands and fires
     WaitForControl();
-    for (int tries = 0;; ++tries) {
+    for (int tries = 0; !CutSceneManager::IsPlaying(); ++tries) {
         if (tries == TRIES)
             Fail("he gets to the top of the tower");
-        if (GetSection() > 0)
-            STEPS[GetSection() - 1]();
+        if (GetSection() == 1) {
+            takeTheKey();
+            openTheGate();
+        }
+        if (!HasDied())
+            leaveTheTown();
         if (HasDied()) {
             WaitForControl();
             if (tries >= HONEST_TRIES)
                 Type("define no_damage");
-        } else if (GetSection() == 4) {
-            watchTheEnd();
-            return Expect([] { return GetSection() != 4; }, 110, "the credits end");
         }
     }
+    watchTheEnd();
+    Expect([] { return !CutSceneManager::IsPlaying(); }, 110, "the credits end");
 }
 
 namespace {

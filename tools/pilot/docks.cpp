@@ -35,15 +35,6 @@ void fightAt(float x, float y)
     Fight(60);
 }
 
-void takeKey()
-{
-    GoTo(-10.4f, -26);
-    GoTo(-11, -28.2f);
-    Wait(1);
-    Picture("key");
-    GoTo(-6, -22.8f);
-}
-
 void reachThirdLamp()
 {
     GoTo(1.7f, -17);  // behind the crate, until somebody opens the door
@@ -58,17 +49,15 @@ void reachThirdLamp()
     fightAt(0, -21.6f);
     Picture("court");
     fightAt(-5.5f, -23);
-    takeKey();
+    GoTo(-10.4f, -26);
+    GoTo(-11, -28.2f);
+    Wait(1);
+    Picture("key");
+    GoTo(-6, -22.8f);
     GoTo(3.4f, -23.5f);
     GoTo(4.6f, -26.6f);
     Wait(2);
     Picture("lamp3");
-}
-
-void takeTheKey()
-{
-    takeKey();
-    GoTo(3.4f, -23.5f);
 }
 
 void fightInTheStore()
@@ -91,10 +80,9 @@ void fightInTheStore()
     GoTo(16.6f, -14.5f);
     for (int i = 0; i < 6; ++i) {
         Wait(1);
-        LookAt({15.7f, -12.2f, 0.3f}, 0.5f);
+        LookAt({18.7f, -15.6f, 0.3f}, 0.5f);
         Picture("rudd");
     }
-    GoTo(15, -14);
     GoTo(17, -7.4f);
     Wait(2);
     Picture("lamp4");
@@ -135,8 +123,8 @@ void leave()
 void PLANS::PlayDocks(int section)
 {
     // What he does in each section: the first one is that of his home.
-    constexpr void (*STEPS[])() = {lightFirstLamp, reachSecondLamp, reachThirdLamp, takeTheKey,
-                                   fightInTheStore, takeTheBurner,  leave};
+    constexpr void (*STEPS[])() = {lightFirstLamp,  reachSecondLamp, reachThirdLamp,
+                                   fightInTheStore, takeTheBurner,   leave};
     constexpr int TRIES = 40;
     WaitForControl();
     for (int tries = 0; GetSection() != 0 && GetSection() < section; ++tries) {
@@ -144,7 +132,8 @@ void PLANS::PlayDocks(int section)
             Fail("he gets through the docks");
         if (GetSection() > 2)
             TakeGun();
-        STEPS[GetSection() - 1]();
+        if (const int now = GetSection())  // the level may have ended meanwhile
+            STEPS[now - 1]();
         if (HasDied())
             WaitForControl();
     }
@@ -157,7 +146,7 @@ const PLAN docks("docks", [] { PLANS::PlayDocks(); });
 /// Of those that are loaded.
 bool isAsItShould(int lamp, bool burns)
 {
-    const FURNITURE* const lit = FURNITURE::Find(HASHNAME(("lamp" + std::to_string(lamp) + "_lit").c_str()));
+    const FURNITURE* const lit = FURNITURE::Find(HASHNAME(("lamp" + std::to_string(lamp)).c_str()));
     return !lit || !(lit->flags & FURNITURE_HIDDEN) == burns;
 }
 
@@ -166,7 +155,7 @@ const PLAN comesBack("comes_back", [] {
     constexpr struct {
         int section, lamps;
         const char* gone;  ///< Who is no longer there.
-    } RETURNS[] = {{2, 1, nullptr}, {3, 2, "man1"}, {5, 3, "man2"}, {6, 4, "man4"}, {7, 5, "man9"}};
+    } RETURNS[] = {{2, 1, nullptr}, {3, 2, "man1"}, {4, 3, "man2"}, {5, 4, "man4"}, {6, 5, "man9"}};
     for (const auto& [section, lamps, gone] : RETURNS) {
         PLANS::PlayDocks(section);
         Wait(2);

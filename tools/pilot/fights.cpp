@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "animation/bones.h"
+#include "base/maths/random.h"
 #include "cameras/camera.h"
 #include "collision/segmentcollider.h"
 #include "furniture/furniture.h"
@@ -74,10 +75,43 @@ static void aim(bool on)
         PILOT::Tap("mouse right");
 }
 
+namespace {
+
+/// How far he aims past them. With CLUMSY=2 he is as good as most: up to so many degrees, and 0.4 s late for each new one.
+class HAND
+{
+public:
+    PILOT::TURN GetError(const NPC& enemy)
+    {
+        constexpr float STEADY = 0.5f, LATE = 0.4f;
+        m_left -= PILOT::FRAME;
+        if (const HASHNAME name = enemy.GetNameHash(); name != m_enemy) {
+            m_enemy = name;
+            m_late = m_clumsy > 0 ? LATE : 0;
+        }
+        m_late -= PILOT::FRAME;
+        if (m_left < 0) {
+            m_left = STEADY;
+            m_error = {RAND_getFloat(-m_clumsy, m_clumsy), RAND_getFloat(-m_clumsy, m_clumsy)};
+        }
+        return m_error;
+    }
+    bool IsReady() const { return m_late <= 0; }
+
+private:
+    const float m_clumsy = GetNumber("CLUMSY", 0);
+    HASHNAME m_enemy;
+    float m_left = 0, m_late = 0;
+    PILOT::TURN m_error = {};
+};
+
+}  // namespace
+
 void PILOT::Fight(float seconds, float distance)
 {
     constexpr float CALM = 4, SHOT_EVERY = 0.25f, NEAR = 1, ELBOW = 1.3f;
     float calm = 0, sinceShot = 0;
+    HAND hand;
     aim(true);
     for (; seconds > 0 && calm < CALM && MAIN_getPlayer() && !HasDied(); seconds -= FRAME) {
         const NPC* const enemy = FindEnemy(distance);
@@ -86,13 +120,14 @@ void PILOT::Fight(float seconds, float distance)
         if (enemy) {
             VEC3 target;
             findTarget(*enemy, &target);
-            const TURN left = FindTurn(target);
+            const TURN error = hand.GetError(*enemy), exact = FindTurn(target);
+            const TURN left = {exact.heading + error.heading, exact.pitch + error.pitch};
             TurnBy(left);
             const VEC3 way = enemy->GetPosition() - GetPlace();
             if (sinceShot > SHOT_EVERY && std::hypot(way.x, way.y) < ELBOW) {
                 Tap("v", 0.3f);
                 sinceShot = 0;
-            } else if (sinceShot > SHOT_EVERY && std::abs(left.heading) < NEAR && std::abs(left.pitch) < NEAR) {
+            } else if (hand.IsReady() && sinceShot > SHOT_EVERY && std::abs(left.heading) < NEAR && std::abs(left.pitch) < NEAR) {
                 Tap("mouse left", 3 * FRAME);
                 sinceShot = 0;
             }

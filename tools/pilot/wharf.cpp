@@ -18,7 +18,7 @@ namespace {
 
 void setSight(float distance)
 {
-    for (const char* name : {"watch_a", "watch_b", "tench", "crew_1", "crew_2", "edge"})
+    for (const char* name : {"watch_a", "watch_b", "tench", "crew_1", "crew_2", "boatman"})
         if (NPC* const npc = NPC::Find(HASHNAME(name)))
             npc->SetSight(distance, 120);
 }
@@ -49,7 +49,7 @@ struct VIEW {
     float fov;
 };
 constexpr VIEW VIEWS[] = {{"crew_2", {-1, 21, 5.6f}, 0.42f},   {"watch_a", {-9.5f, 16, 5.9f}, 0.42f},
-                          {"watch_b", {9.6f, 16, 5.9f}, 0.42f}, {"edge", {1, 14, 5.6f}, 0.42f},
+                          {"watch_b", {9.6f, 16, 5.9f}, 0.42f}, {"boatman", {1, 14, 5.6f}, 0.42f},
                           {"crew_1", {1, 21.5f, 5.6f}, 0.42f}, {"brill", {-10.4f, 17.5f, 2.6f}, 0.8f}};
 
 /// Who is in the shed is seen from its corner; the others from a roof, neither from above nor from far away.

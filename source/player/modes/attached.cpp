@@ -3,7 +3,6 @@
 #include "player/player.h"
 #include "scenery/gamecontext.h"
 #include "vehicles/car.h"
-#include "world/iterate.h"
 
 /// For who makes levels: `define ENABLE_DRIVING`, and whoever comes near a car gets in.
 void PLAYER::TryBoardVehicle()

@@ -1,15 +1,9 @@
 // Dead or knocked down: after a while the level begins again at the last checkpoint.
-#include <algorithm>
-#include <cmath>
-
 #include "ai/brain.h"
 #include "animation/characters.h"
 #include "base/maths/angles.h"
 #include "cameras/camera.h"
-#include "collision/segmentcollider.h"
-#include "controls/control.h"
 #include "interface/screens.h"
-#include "levels/level.h"
 #include "player/clips.h"
 #include "player/player.h"
 #include "program/game.h"
@@ -77,7 +71,7 @@ void PLAYER::KnockDown()
     if (m_mode == PLAYER_MODE::DOWN)
         return;
     FallDown(KNOCKED_SECONDS);
-    m_alert = {};
+    ClearAlert();
     PlayIdle(BLEND);
     SetMoveState(STATE_MOVE_STOP);
     m_idle.timer = -10;

@@ -1,6 +1,4 @@
 // Behind a heavy gun that stands in the level: it turns with the view, and he only fires it.
-#include <algorithm>
-
 #include "base/maths/angles.h"
 #include "cameras/camera.h"
 #include "furniture/furniture.h"
@@ -94,6 +92,7 @@ void PLAYER::UpdateMounted(float seconds)
     UpdateVelocity(seconds);
     UpdateThrow();
     UpdateFloor(seconds);
+    UpdateDoors(seconds);
     UpdateFigure();
     FindAim();
     // The way from the muzzle, and not from his shoulder.
@@ -130,6 +129,7 @@ void PLAYER::DismountGun()
         PLAYER_SAVE::Return(gun.aside, *m_arsenal, SLOT);
     if (m_movement.isCrouched)
         ToggleCrouch();
+    SetRadius(m_radius);
     Place(gun.returnPlace);
     if (gun.held) {
         m_arsenal->SelectWeapon(gun.held, Arsenal::RIGHT);

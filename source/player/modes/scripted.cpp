@@ -1,6 +1,4 @@
 // Under a script's control: he walks, turns or plays a clip, or the user walks him about without a fight.
-#include <algorithm>
-
 #include "cameras/camera.h"
 #include "npcs/npc.h"
 #include "player/claim.h"

@@ -108,8 +108,8 @@ bool PLATFORM_fileDelete(const char* path)
 
 bool PLATFORM_fileReplace(const char* path, std::span<const std::byte> content)
 {
-    char draft[FILE_MAX_FILENAME + 4];
-    std::snprintf(draft, sizeof draft, "%s.new", path);
+    char draft[FILE_MAX_FILENAME + 16];
+    std::snprintf(draft, sizeof draft, "%s.%u.new", path, GetCurrentProcessId());  // others may write the same file
     DeleteFileA(draft);
     const HANDLE handle = CreateFileA(draft, GENERIC_WRITE, 0, nullptr, OPEN_ALWAYS, 0, nullptr);
     if (handle == INVALID_HANDLE_VALUE)

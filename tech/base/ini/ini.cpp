@@ -248,13 +248,21 @@ bool INIFILE_LINE_DATA::HasValues(uint32_t count) const
     return false;
 }
 
+void INIFILE_LINE_DATA::SetPlace(const char* name, std::string_view textBefore)
+{
+    const bool goesOn = textBefore.data() == m_textBefore.data() && textBefore.size() >= m_textBefore.size();
+    const std::string_view more = goesOn ? textBefore.substr(m_textBefore.size()) : textBefore;
+    m_number = (goesOn ? m_number : 1) + static_cast<int32_t>(std::ranges::count(more, '\n'));
+    m_placeName = name;
+    m_textBefore = textBefore;
+}
+
 void INIFILE_LINE_DATA::Report(const char* fault) const
 {
     char line[256];
     joinItems(m_sections.get(), m_num_sections, line, sizeof line);
     if (m_textBefore.data())
-        DEBUG_printf("%s (%d): %s: '%s'\n", m_placeName,
-                     static_cast<int>(std::ranges::count(m_textBefore, '\n')) + 1, fault, line);
+        DEBUG_printf("%s (%d): %s: '%s'\n", m_placeName, m_number, fault, line);
     else
         DEBUG_printf("%s: %s: '%s'\n", m_placeName, fault, line);
 }

@@ -92,11 +92,7 @@ public:
     void Report(const char* fault) const;  ///< Logs what is wrong with the line, and where it stands.
     void ReportUnknown() const;            ///< Its keyword means nothing here.
     /// For reports: where it comes from, which the caller keeps, and the text of that file up to this line.
-    void SetPlace(const char* name, std::string_view textBefore = {})
-    {
-        m_placeName = name;
-        m_textBefore = textBefore;
-    }
+    void SetPlace(const char* name, std::string_view textBefore = {});
 
 private:
     const char* GetChecked(uint32_t item, const char* type) const;
@@ -110,6 +106,7 @@ private:
     char* m_buffer = nullptr;
     const char* m_placeName = "Console";
     std::string_view m_textBefore = {};  ///< Null for a line that comes from no file.
+    int32_t m_number = 1;                ///< Of the line in it.
 };
 
 /// Receives the lines of a file.

@@ -63,9 +63,7 @@ struct VQ_BATCH_ELEMENT {
 };
 VQ_BATCH_ELEMENT VQ_PBATCH_findColour(const VQ_PBATCH& batch);
 void VQ_PBATCH_setVertexColour(VQ_PBATCH* batch, uint8_t r, uint8_t g, uint8_t b, uint8_t a);
-/// Fewer triangles of the same vertices, for shadows and for what is far away. Make them when the batch is read; then any
-/// instance has them.
-constexpr float VQ_OUTLINE_DETAIL = 0.04f;  ///< In metres, what is smaller is left out: two texels of a person's shadow.
+/// Fewer triangles of the same vertices, for shadows. Make them when the batch is read; then any instance has them.
 void VQ_PBATCH_makeOutline(VQ_PBATCH* batch);
 VQ_PBATCH VQ_PBATCH_getOutline(const VQ_PBATCH& batch);  ///< To draw, not to release.
 void VQ_PBATCH_release(VQ_PBATCH* batch);

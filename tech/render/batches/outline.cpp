@@ -1,4 +1,4 @@
-// Fewer triangles for a batch's shadow, and for what is far away.
+// Fewer triangles for a batch's shadow.
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -13,6 +13,7 @@
 
 namespace {
 
+constexpr float DETAIL = 0.04f;   ///< In metres, what is smaller is left out: two texels of a person's shadow.
 constexpr uint32_t ENOUGH = 200;  ///< Of fewer triangles, all are drawn.
 
 /// The number of a point's cell. Cells a kilometre apart may share one.
@@ -20,7 +21,7 @@ uint64_t findCell(const VEC3& point)
 {
     uint64_t number = 0;
     for (const float coordinate : {point.x, point.y, point.z})
-        number = number << 16 | static_cast<uint16_t>(std::lround(coordinate / VQ_OUTLINE_DETAIL));
+        number = number << 16 | static_cast<uint16_t>(std::lround(coordinate / DETAIL));
     return number;
 }
 

@@ -133,11 +133,6 @@ void VQ_IMMEDIATE_sort(const VQ_CONTEXT* context, VQ_Camera* camera)
     s_sorting.end = s_sorting.first + count;
 }
 
-bool VQ_IMMEDIATE_isNext(int32_t priority)
-{
-    return s_sorting.first != s_sorting.end && s_sorting.first->key < makeKey(priority);
-}
-
 void VQ_IMMEDIATE_renderSorted(int32_t minPriority, int32_t maxPriority)
 {
     const auto find = [](int32_t priority) {

@@ -102,7 +102,6 @@ void VQ_IMMEDIATE_rectangle(const VQ_RECTANGLE& place, float z, const VQ_RECTANG
 
 // ---- For render contexts ----
 void VQ_IMMEDIATE_sort(const VQ_CONTEXT* context, VQ_Camera* camera);  ///< The world's batches, by priority.
-bool VQ_IMMEDIATE_isNext(int32_t priority);  ///< Batches of less than this priority wait.
 void VQ_IMMEDIATE_renderSorted(int32_t minPriority, int32_t maxPriority);
 void VQ_IMMEDIATE_checkRendered();
 void VQ_IMMEDIATE_render(const VQ_CONTEXT* context, VQ_Camera* camera, bool render2D, bool render3D);

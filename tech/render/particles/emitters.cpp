@@ -32,11 +32,8 @@ protected:
     /// How many particles are due; fractions wait.
     uint32_t CountNew(const VQPE_SYSTEM& system, float time)
     {
-        constexpr float SHOT = 0.5f;  // all at once, as many as 60 frames a second would give in the first one
         if (system.flags & VQPE_STOP_REQUESTED || m_lifespan == 0)
             return 0;
-        if (time > 0 && system.flags & VQPE_SINGLE_SHOT)
-            time = SHOT;
         m_remainder += m_count * time;
         const int32_t count = VQPE_toInt(m_remainder);
         m_remainder -= static_cast<float>(count);

@@ -47,7 +47,7 @@ bool isSolid(const VQ_PBATCH& batch)
     if (!batch.material || !batch.material->n_passes || batch.badPasses)
         return false;
     const VQ_MATERIAL_RPASS& pass = *batch.material->passes[0];
-    return (pass.flags & (NEEDED | WRONG)) == NEEDED && pass.blendMode == VQ_BLEND_OFF;
+    return (pass.flags & (NEEDED | WRONG)) == NEEDED && pass.blendMode == VQ_BLEND_OFF && pass.cullMode != VQ_CULL_CCW;
 }
 
 /// Triangles that hang together.

@@ -4,7 +4,6 @@
 #include "base/debug/debug.h"
 #include "render/bloom/bloom.h"
 #include "render/cameras/cameras.h"
-#include "render/device/device.h"
 #include "render/drawing/drawing.h"
 #include "render/immediate/immediate.h"
 #include "render/materials/materials.h"
@@ -18,7 +17,6 @@ namespace {
 struct VIEW {
     VQ_Camera* camera;
     MTX facing;            ///< Turns models towards the camera.
-    float farDistance;     ///< From there on, the details that outlines leave out are smaller than a pixel.
     uint32_t depthOffset;  ///< Of the projection.
 };
 
@@ -28,10 +26,6 @@ VIEW makeView(VQ_Camera* camera)
     MTX rotation;
     MTX_fromEuler(&rotation, MATH_PI / 2, 0, MATH_PI);
     MTX_mul(&rotation, &camera->matrix, &view.facing);
-    const float share = camera->viewport ? camera->viewport->width : 1;
-    const float pixels =
-        camera->projection.m[0][0] * share * static_cast<float>(g_device.parameters.BackBufferWidth) / 2;
-    view.farDistance = VQ_OUTLINE_DETAIL * pixels;
     return view;
 }
 
@@ -71,13 +65,6 @@ void setPlace(VQ_OBJECT* object, const MTX& facing)
     _D3D_VQ_RENDER_setWorldMatrix(&object->link.world);
 }
 
-bool isFar(const VQ_OBJECT& object, const VIEW& view)
-{
-    const VEC3 place = MTX_getRow(object.link.world, 3), eye = MTX_getRow(view.camera->matrix, 3);
-    return object.flags & VQ_OBJECT_FLAG_IS_DYNAMIC &&
-           VEC3_distanceSq(&place, &eye) > view.farDistance * view.farDistance;
-}
-
 void drawBucket(const VQ_BUCKET& bucket, VIEW& view)
 {
     VQ_MATERIAL* material = bucket.material;
@@ -93,11 +80,9 @@ void drawBucket(const VQ_BUCKET& bucket, VIEW& view)
         for (const auto& [batch, number, depth] : bucket.items) {
             showLights(batch->m_parentObject->parentModel, view.camera);
             setPlace(batch->m_parentObject, view.facing);
-            g_draw.showsOutlines = isFar(*batch->m_parentObject, view);
             VQ_RENDER_drawPBatchPass(batch, pass);
         }
     }
-    g_draw.showsOutlines = false;
 }
 
 void drawCamera(const VQ_CONTEXT* context, const VQ_CONTEXT_ELEMENT_LINK* cameraLink)
@@ -108,19 +93,12 @@ void drawCamera(const VQ_CONTEXT* context, const VQ_CONTEXT_ELEMENT_LINK* camera
         return;
     DEBUG_require(camera->visibilityId != VQ_VISIBILITY_ID_VOID, "camera->_visibilityID != VQ_VISIBILITY_ID_VOID");
     VIEW view = makeView(camera);
+    drawSky(*data, camera);
     VQ_IMMEDIATE_sort(context, camera);
-    bool hasSky = false;
     for (const VQ_BUCKET& bucket : data->buckets.Gather(cameraLink, true)) {
-        // Solid surfaces hide most of the sky, so it waits for them, but not for what lets it shine through.
-        if (!hasSky && (bucket.isDepthSorted || VQ_IMMEDIATE_isNext(bucket.material->priority))) {
-            drawSky(*data, camera);
-            hasSky = true;
-        }
         VQ_IMMEDIATE_renderSorted(VQ_MATERIAL_PRIORITY_DRAWFIRST, bucket.material->priority);
         drawBucket(bucket, view);
     }
-    if (!hasSky)
-        drawSky(*data, camera);
     VQ_IMMEDIATE_renderSorted(VQ_MATERIAL_PRIORITY_DRAWFIRST, VQ_MATERIAL_PRIORITY_DRAWLAST);
     VQ_IMMEDIATE_checkRendered();
 }

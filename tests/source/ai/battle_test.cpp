@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <set>
 
 #include "animation/anim.h"
 #include "base/maths/random.h"
@@ -56,7 +57,8 @@ protected:
             const bool isWalking = npc.IsActive() && !npc.isHeld && std::hypot(step.x, step.y) > WALKS;
             if (!isWalking || std::hypot(place.x - stay.place.x, place.y - stay.place.y) > NEAR)
                 stay = {place, 0};
-            m_stuck += ++stay.seconds == LONGEST;
+            if (++stay.seconds == LONGEST)
+                m_stuck.insert(entity);
         }
     }
 
@@ -72,7 +74,7 @@ protected:
         int seconds;
     };
     std::map<const ENTITY*, STAY> m_stays;
-    int m_stuck = 0;
+    std::set<const ENTITY*> m_stuck;
 };
 
 TEST_F(BattleTest, GoesOnAndOn)
@@ -94,7 +96,7 @@ TEST_F(BattleTest, GoesOnAndOn)
     }
     EXPECT_GT(dead, BATTLE::PEOPLE);
     // A script may take somebody's collision away, and he ends behind a locked gate.
-    EXPECT_LE(m_stuck, 2 + frames / (5 * 60 * 60));
+    EXPECT_LE(m_stuck.size(), 2u + frames / (5 * 60 * 60));
     if (usedAtFirst) {
         EXPECT_LT(GetUsedMemory(), usedAtFirst * 1.1) << "memory grows";
     }

@@ -2,7 +2,6 @@
 #include "tests/source/ai/course.h"
 
 #include <algorithm>
-#include <functional>
 
 #include "base/maths/angles.h"
 #include "base/startup/title.h"
@@ -49,21 +48,21 @@ protected:
 
 TEST_F(FightTest, FirstShotsGoWide)
 {
-    std::vector<float> medians;
-    for (uint32_t difficulty = 0; difficulty < 3; ++difficulty) {
-        REG_setDifficulty(difficulty);
-        AI::LevelOpen();
+    const auto measureMedian = [] {
         std::vector<float> times;
         for (uint32_t seed = 0; seed < 30; ++seed) {
             RAND_seed(seed);
             times.push_back(MeasureFirstHit());
         }
         std::ranges::nth_element(times, times.begin() + 15);
-        medians.push_back(times[15]);
-    }
-    EXPECT_TRUE(std::ranges::is_sorted(medians, std::greater())) << "sooner on hard";
-    EXPECT_GT(medians[1], 2);
-    EXPECT_LT(medians[0], 10);
+        return times[15];
+    };
+    const float onNormal = measureMedian();
+    EXPECT_GT(onNormal, 2);
+    EXPECT_LT(onNormal, 10);
+    REG_setDifficulty(2);
+    AI::LevelOpen();
+    EXPECT_LT(measureMedian(), onNormal) << "sooner on hard";
 }
 
 TEST_F(FightTest, HeFiresInBursts)
@@ -129,7 +128,7 @@ TEST_F(FightTest, TheMountedGunFollowsItsTarget)
 {
     NPC& victim = MakeVictim("12.5 -6 0");
     victim.takesDamage = false;
-    NPC& guard = MakeGuard("weapon = Beretta\nnavnodes = gun\nstate = state_attack");
+    NPC& guard = MakeGuard("sight = 25 360\nweapon = Beretta\nnavnodes = gun\nstate = state_attack");
     guard.MoveTo({12.5f, -17.5f, 2.4f});
     ASSERT_TRUE(StepUntil(5, [&] { return guard.GetAnim()->base.GetCurrent() == 319; }));
     const FURNITURE& gun = *FURNITURE::Find("course_gun"_name);

@@ -45,7 +45,7 @@ TEST_F(ScreenshotTest, TheFileHoldsTheLastFrame)
 TEST_F(ScreenshotTest, SequencesNeverReplaceFiles)
 {
     for (const char* name :
-         {"seq__0000_000000.bmp", "seq__0001_000000.bmp", "seq__0001_000001.bmp", "seq__0002_000002.bmp"})
+         {"seq__0000_000000.bmp", "seq__0001_000001.bmp", "seq__0001_000002.bmp", "seq__0002_000003.bmp"})
         FILE_delete((std::string("scratch/shots/") + name).c_str());
     for (int run = 0; run < 2; ++run) {
         SCREENSHOT screenshot("scratch/shots", "seq");
@@ -60,7 +60,7 @@ TEST_F(ScreenshotTest, SequencesNeverReplaceFiles)
         screenshot.Update();
     }
     for (const char* name :
-         {"seq__0000_000000.bmp", "seq__0001_000000.bmp", "seq__0001_000001.bmp", "seq__0002_000002.bmp"})
+         {"seq__0000_000000.bmp", "seq__0001_000001.bmp", "seq__0001_000002.bmp", "seq__0002_000003.bmp"})
         EXPECT_TRUE(FILE_exists((std::string("scratch/shots/") + name).c_str())) << name;
 }
 

@@ -97,6 +97,9 @@ TEST_F(OpenLevelTest, SectionsEndAsAFreshStartWhateverCameBefore)
     EXPECT_EQ(CELL_getUsedMemory(), memory);
     CELL_SECTION::ChangeSection(99, true, true);
     CELL_SECTION::Settle(true);
+    EXPECT_EQ(Describe(), "..PP.") << "there is no such section";
+    CELL_SECTION::ChangeSection(0, true, true);
+    CELL_SECTION::Settle(true);
     EXPECT_EQ(Describe(), ".....");
     CELL_SECTION::ChangeSection(2, true, true);
     for (int frame = 0; frame < 100 && ASync::IsIdle(); ++frame)

@@ -272,8 +272,8 @@ TEST_F(CoverTest, HisHeadStaysOnHisNeck)
             MoveMouse(turn, 0);
             model.SetVisible(++frame % HIDDEN_EACH != 0);
             StepFrame();
-            if (model.flags & MODEL_HIDDEN)
-                continue;
+            if (model.flags & MODEL_HIDDEN || frame % HIDDEN_EACH == 0)
+                continue;  // his parts are placed while his body shows
             ++shown;
             const VEC3 way = MTX_getRow(*model.GetSubModelMatrix(0), 3) -
                              GetPlayer().GetAnimation()->GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD);

@@ -111,10 +111,19 @@ TEST_F(ConsoleTest, HasTheKeyboardWhileItIsShown)
     EXPECT_FALSE(KEYBOARD_getKey());
     Press(KEY_ESCAPE);
     EXPECT_TRUE(KEYBOARD_getKey());
-    Press('`');
+    for (const bool isHidden : {false, true}) {
+        Press('`');
+        KEYBOARD_EVENT toggle = {'`', 0};
+        if (isHidden)
+            INPUT_messageHandler(KEYBOARD_DOWN, &toggle);  // its key is still down
+        CONSOLE_close();
+        CONSOLE_config();
+        EXPECT_TRUE(KEYBOARD_getKey()) << "closing it gives the keyboard back";
+        INPUT_messageHandler(KEYBOARD_UP, &toggle);
+        CONSOLE_open();
+    }
     CONSOLE_close();
     CONSOLE_config();
-    EXPECT_TRUE(KEYBOARD_getKey()) << "closing it gives the keyboard back";
     MSG_send("SYSMSG_FRAMESYNC");
     CONSOLE_open();
 }

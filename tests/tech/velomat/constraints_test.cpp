@@ -365,7 +365,8 @@ TEST(Hinges, TurnAFlippedBodyBack)
 TEST(Universals, StopSwingAndTwistAtTheirLimits)
 {
     const CUniversal::SWING free = {}, round = {30 * DEGREE, -30 * DEGREE, 30 * DEGREE, -30 * DEGREE},
-                            wide = {60 * DEGREE, -20 * DEGREE, 30 * DEGREE, -10 * DEGREE};
+                            wide = {60 * DEGREE, -20 * DEGREE, 30 * DEGREE, -10 * DEGREE},
+                            thin = {40 * DEGREE, -40 * DEGREE, 1 * DEGREE, -1 * DEGREE};
     const struct {
         const char* what;
         CUniversal::SWING swing;
@@ -376,6 +377,8 @@ TEST(Universals, StopSwingAndTwistAtTheirLimits)
         {"round cone", round, 0, 0, {3, 0, 0}, 0, 29, 35, 0, 1},
         {"the wide side of another", wide, 0, 0, {-4, 0, 0}, 0, 59, 67, 0, 1},
         {"its narrow side", wide, 0, 0, {3, 0, 0}, 0, 19, 25, 0, 1},
+        {"over the tip of a thin one", thin, 0, 0, {-4, 0.3f, 0}, 0, 39, 47, 0, 181},
+        {"across it", thin, 0, 0, {0, 3, 0}, 0, 1, 9, 0, 1},
         {"free swing and twist", free, 0, 0, {4, 0, 0}, 5, 60, 181, 100, 181},
         {"limited twist", round, 20, -20, {0, 0, 0}, 5, 0, 1, 19, 24},
         {"locked twist", round, -1, 1, {0, 0, 0}, 5, 0, 1, 0, 3},

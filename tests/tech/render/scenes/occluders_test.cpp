@@ -48,6 +48,9 @@ TEST_F(OccludersTest, FindsBoxesThatNothingShinesThrough)
     EXPECT_EQ(Find()[0].maximum.y, CRATE.maximum.y);
     EXPECT_EQ(Find("south")[0].solidSides, 0x3Fu & ~4u);
 
+    m_material.passes[0].cullMode = VQ_CULL_CCW;
+    EXPECT_TRUE(Find().empty()) << "one sees only its inside";
+    m_material.passes[0].cullMode = VQ_CULL_CW;
     m_material.passes[0].flags |= VQ_RPASS_ALPHATEST;
     EXPECT_TRUE(Find().empty()) << "a fence";
 }

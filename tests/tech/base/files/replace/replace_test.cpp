@@ -2,6 +2,7 @@
 // fail.
 #include <csignal>
 #include <dlfcn.h>
+#include <filesystem>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -66,6 +67,20 @@ namespace {
 class ReplaceTest : public PlatformTest
 {
 protected:
+    ~ReplaceTest() override
+    {
+        for (const std::string& draft : FindDrafts())
+            std::remove(draft.c_str());
+    }
+    /// Of processes that died.
+    static std::vector<std::string> FindDrafts()
+    {
+        std::vector<std::string> drafts;
+        for (const auto& file : std::filesystem::directory_iterator("scratch"))
+            if (file.path().extension() == ".new")
+                drafts.push_back(file.path().string());
+        return drafts;
+    }
     static std::string Read(const char* name)
     {
         std::string content(FILE_size(name), '\0');
@@ -121,7 +136,7 @@ TEST_F(ReplaceTest, OnAFullDiskTheOldContentStays)
         return Replace(NEW);
     }));
     EXPECT_EQ(Read(NAME), OLD);
-    EXPECT_FALSE(FILE_exists("scratch/replaced.dat.new"));
+    EXPECT_THAT(FindDrafts(), testing::IsEmpty());
     EXPECT_TRUE(FILE_replace("scratch/REPLACED.DAT", std::as_bytes(std::span(NEW))));
     EXPECT_EQ(Read(NAME), NEW) << "letter case makes no second file";
     EXPECT_FALSE(FILE_replace("scratch/nowhere/a.dat", std::as_bytes(std::span(NEW))));
