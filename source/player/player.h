@@ -132,6 +132,7 @@ public:
     void TakeDamage(float amount) override { TakeDamage({.amount = amount}); }
     void BulletNearMiss(const VEC3& point);
     bool IsNearPoint(const VEC3& point, float squaredRadius) const;  ///< On the ground, and lower than his hips.
+    bool IsNearPointAfterStart(const VEC3& point, float squaredRadius) const;  ///< Not in the level's first 2 seconds.
     bool IsDead() const { return health.GetHealth() <= 0; }
     void Die(bool fatal);  ///< With no health left. Not fatal: a script's quick way back to the last checkpoint.
     void KnockDown();
@@ -144,6 +145,7 @@ public:
     float waterLevel = 0;          ///< Height of the water in this level.
     float killRackMultiplier = 1;  ///< How fast those he kills fill the meter of slow motion.
     int32_t hitsLanded = 0;        ///< On people; they count them.
+    int32_t bulletsFinished = 0;   ///< Anybody's that met only a wall, or nothing.
     Arsenal* GetArsenal() { return m_arsenal.get(); }
     ANIM_LAYERED* GetAnimation() { return &m_anim; }
     ANIM_SPINE* GetSpine() { return &m_spine; }
@@ -350,6 +352,7 @@ private:
     void RaiseAlert();
     void RaiseAlertForShot();
     void SetAlert();
+    void ClearAlert();
     void UpdateAlert(float seconds);
 
     // ---- headbutt.cpp ----
@@ -359,7 +362,7 @@ private:
     void RunHeadbutt();
     void ShowHeadbutt();
     void HeadbuttImpact();
-    void ReleaseFromHeadbutt();
+    void EndMelee();
     void EndHeadbutt();
 
     // ---- pickups.cpp ----

@@ -61,13 +61,6 @@ private:
     bool m_isOn;
 };
 
-// ---- Commands that take their time ----
-/// At most 8 run at once. False, after an assertion, when there is no room; one that runs already stays where it is.
-bool OUTCOME_addUpdate(OUTCOME& command);
-void OUTCOME_removeUpdate(OUTCOME& command);
-
-/// Whether "player pause on" holds him. Returns whether it did before.
-
 /// What somebody shall look at: the words from that argument on.
 NPC_LOOK OUTCOME_readLook(OUTCOME_LINE& line, uint32_t argument);
 

@@ -9,6 +9,7 @@
 ///     bottom wood
 ///     block  column  1 1 0  2 2 4      ; seen from outside
 ///     north  marble                    ; a side without a material is left out
+///     again  3  2 0 0                  ; three more of the block above, each so much farther than the last one
 #pragma once
 #include <filesystem>
 

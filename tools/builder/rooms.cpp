@@ -63,6 +63,24 @@ void BUILD_addSide(MODEL_OBJECT& object, const MODEL_BOX& box, bool isRoom, cons
     BUILD_addFace(BUILD_findBatch(object, material.name), face);
 }
 
+/// "again COUNT X Y Z"
+bool ROOM_LINES::Repeat(std::istringstream& values, std::vector<MODEL_OBJECT>& objects)
+{
+    int count;
+    VEC3 way;
+    if (!m_object || m_isRoom || !BUILD_read(values, count, way))
+        return false;
+    const std::string name = objects[m_object - 1].name;
+    for (int i = 2; i < count + 2; ++i) {
+        m_box = {m_box.minimum + way, m_box.maximum + way};
+        MODEL_OBJECT& block = objects.emplace_back(MODEL_OBJECT{.name = name + '_' + std::to_string(i)});
+        for (const auto& [side, material] : m_sides)
+            BUILD_addSide(block, m_box, false, *side, material);
+    }
+    m_object = 0;
+    return true;
+}
+
 bool ROOM_LINES::Read(const std::string& keyword, std::istringstream& values, std::vector<MODEL_OBJECT>& objects)
 {
     if (keyword == "room" || keyword == "block") {
@@ -71,6 +89,8 @@ bool ROOM_LINES::Read(const std::string& keyword, std::istringstream& values, st
         m_sides.clear();
         return BUILD_read(values, objects.emplace_back().name, m_box);
     }
+    if (keyword == "again")
+        return Repeat(values, objects);
     const auto isMeant = [&](const BOX_SIDE& side) { return side.IsMeant(keyword); };
     BOX_MATERIAL material;
     if (!m_object || std::ranges::none_of(BOX_SIDES, isMeant) || !BUILD_readMaterial(values, material))
@@ -79,7 +99,7 @@ bool ROOM_LINES::Read(const std::string& keyword, std::istringstream& values, st
         if (!isMeant(side))
             continue;
         // Of two faces in one place, now this one is seen and now that.
-        if (!m_sides.insert(side.name).second)
+        if (!m_sides.emplace(&side, material).second)
             return BUILD_fail("The side \"%s\" of this box is described twice:", side.name.data());
         BUILD_addSide(objects[m_object - 1], m_box, m_isRoom, side, material);
     }

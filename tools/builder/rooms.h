@@ -1,6 +1,6 @@
 /// Boxes seen from inside or outside, as mesh.h describes them.
 #pragma once
-#include <set>
+#include <map>
 #include <span>
 #include <sstream>
 #include <string>
@@ -37,8 +37,10 @@ public:
     bool Read(const std::string& keyword, std::istringstream& values, std::vector<MODEL_OBJECT>& objects);
 
 private:
+    bool Repeat(std::istringstream& values, std::vector<MODEL_OBJECT>& objects);
+
     MODEL_BOX m_box = {};
     bool m_isRoom = false;
     size_t m_object = 0;  ///< Its number + 1, or 0 before the first.
-    std::set<std::string_view> m_sides;  ///< That it has by now.
+    std::map<const BOX_SIDE*, BOX_MATERIAL> m_sides;  ///< That it has by now.
 };

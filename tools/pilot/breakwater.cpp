@@ -28,7 +28,7 @@ void takeTheKey()
     Picture("brill_0");
     Wait(2);
     Picture("brill_1");
-    GoTo(-13.9f, 14.2f);
+    TryToGo(-14.5f, 14.4f, 8, 0.4f);
     Picture("key");
     Wait(6);
     Picture("brill_2");

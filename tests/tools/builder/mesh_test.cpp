@@ -44,9 +44,10 @@ TEST_F(MeshTest, BuildsRooms)
 {
     std::vector<MODEL_OBJECT> objects;
     ASSERT_TRUE(BUILD_readRooms(writeFile("a.room", "room hall -6 -6 0 6 6 4 ; a hall\nwalls stone 2\ntop plaster\n"
-                                                    "block pillar 1 1 0 2 2 4\nnorth stone\nbottom wood\n"),
+                                                    "block pillar 1 1 0 2 2 4\nnorth stone\nbottom wood\nagain 1 2 0 0\n"),
                                 objects));
-    EXPECT_EQ(describe(objects), "hall: stone 8 plaster 2; pillar: stone 2 wood 2; ");
+    EXPECT_EQ(describe(objects), "hall: stone 8 plaster 2; pillar: stone 2 wood 2; pillar_2: wood 2 stone 2; ");
+    EXPECT_EQ(BUILD_getBox(objects.back()).minimum.x, 3);
 
     for (const MODEL_OBJECT& object : objects) {
         const VEC3 centre = BUILD_getBox(object).GetCentre();
