@@ -123,7 +123,7 @@ void PAUSE_SCREEN::Update(float seconds)
 
 void PAUSE_SCREEN::Resume()
 {
-    CONTROL_forgetPresses();
+    CONTROL_clearPads();
     if (PLAYER* player = MAIN_getPlayer())
         player->ClearActionState();
     MAIN_setPaused(false);

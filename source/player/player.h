@@ -158,6 +158,7 @@ public:
     bool IsStriking() const { return m_melee.IsActive(); }
     bool IsAiming() const { return m_action.isReady; }
     bool IsBehindCover() const { return m_mode == PLAYER_MODE::COVER; }
+    bool IsCoverExposed() const { return !IsBehindCover() || m_cover.IsExposed(); }  ///< Who is beside the wall may see him.
     /// He has come to the wall, and leans against it.
     bool SettlesInCover() const { return IsBehindCover() && m_cover.IsSettling(); }
     bool IsScopeShown() const { return m_zoom.IsScopeShown(); }

@@ -21,7 +21,7 @@ void PLAYER_COVER::UpdateSpot(const VEC3& aim, float seconds)
     VEC3_normalise(&way, &way);
     way.z = 0;
     WALL wall;
-    if (!CastProbe(from, way, COVER_REACH, &wall)) {
+    if (!CastCoverProbe(from, way, COVER_REACH, &wall)) {
         m_spot.isVisible = m_spot.hasNormal = false;
         m_spot.seconds = 0;
         return;
