@@ -26,7 +26,7 @@ void LOOSE_OBJECT::SyncFromBody(float seconds)
     if (IsAwake())
         body->Integrate(CONSTRAINTS::GetStep(seconds));
     if (IsAwake() || !cell)
-        PlaceShapes(*body);
+        PlacePrimitivesOnBody(*body);
 }
 
 static BALL getBall(const CPrimitive& shape)
@@ -53,7 +53,7 @@ static BALL getBall(const LOOSE_OBJECT::SHAPE& bounds, std::span<const LOOSE_OBJ
     return ball;
 }
 
-void LOOSE_OBJECT::PlaceShapes(const CRigidBody& on)
+void LOOSE_OBJECT::PlacePrimitivesOnBody(const CRigidBody& on)
 {
     if (bounds.primitive)
         bounds.primitive->PlaceOnBody(on, bounds.offset, bounds.rotation);
@@ -166,7 +166,7 @@ void LOOSE_OBJECT::WakeTouching()
             if (kind != CELLENTITY_WEAPON && kind != CELLENTITY_FURNITURE)
                 continue;
             auto& other = static_cast<LOOSE_OBJECT&>(*entity);
-            if (&other != this && other.IsDynamic() && !other.IsAwake() &&
+            if (&other != this && other.IsDynamicObject() && !other.IsAwake() &&
                 areNear(GetBoundingSphere(), other.GetBoundingSphere()) && COLLIS_objectsTouch(*this, other))
                 other.Activate();
         }
@@ -253,7 +253,7 @@ private:
             if (static_cast<CELLENTITY*>(entity)->type != CELLENTITY_FURNITURE || m_count == MOST)
                 continue;
             auto* const object = static_cast<LOOSE_OBJECT*>(entity);
-            if (object->IsDynamic())
+            if (object->IsDynamicObject())
                 m_entries[m_count++] = {object, object->GetBoundingSphere()};
         }
     }

@@ -5,7 +5,7 @@
 /// and falls asleep together with all that it leans on. At most 256 move at a time.
 ///
 ///     shapes.push_back({std::make_unique<CBox>(...), offset, kIdentityMatrix33});
-///     PlaceShapes(*body);           // whenever the body was moved by hand
+///     PlacePrimitivesOnBody(*body);           // whenever the body was moved by hand
 ///     ...
 ///     SyncFromBody(seconds);        // once a frame, if it IsDynamic
 #pragma once
@@ -62,7 +62,7 @@ public:
     /// Once a frame while it moves: whether it has been slow for so long that it may sleep.
     virtual bool IsAtRest(float seconds);
 
-    bool IsDynamic() const { return body && (flags & (LOOSE_PHYSICAL | LOOSE_HIBERNATES)) == LOOSE_PHYSICAL; }
+    bool IsDynamicObject() const { return body && (flags & (LOOSE_PHYSICAL | LOOSE_HIBERNATES)) == LOOSE_PHYSICAL; }
     bool IsAwake() const { return (flags & (LOOSE_PHYSICAL | LOOSE_ACTIVE)) == (LOOSE_PHYSICAL | LOOSE_ACTIVE); }
     void AddForce(const VEC3& impulse);  ///< Wakes it.
     void RequestWake();                  ///< With all that it touches, if so many may move.
@@ -74,7 +74,7 @@ public:
     bool CheckActivateBudget();
 
     void SyncFromBody(float seconds);        ///< Moves the body as its speeds say, and the shapes with it.
-    void PlaceShapes(const CRigidBody& on);  ///< Its own body, or one that only says where they are.
+    void PlacePrimitivesOnBody(const CRigidBody& on);  ///< Its own body, or one that only says where they are.
     /// Round all shapes, as they were placed last.
     BALL GetBoundingSphere() const { return shapes.empty() ? BALL{GetPosition(), 0} : m_ball; }
 

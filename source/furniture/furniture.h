@@ -123,7 +123,6 @@ public:
     void CloseDoor();
     void SetDoorAngle(float degrees);
     bool IsDoor() const { return m_door != nullptr; }  ///< Of a portal.
-    bool IsClosedDoor() const;
     float GetDoorAngle() const { return m_door ? m_door->applied : 0; }
 
     class PICKUP* crate = nullptr;  ///< In which it was found; told when it goes.
@@ -147,8 +146,8 @@ private:
     CMatrix33 GetAxes() const;                 ///< Of length 1.
     void FollowBody();
     void CreateBody();
-    void CreateShapes();
-    void CreateJoints();
+    void CreatePrimitives();
+    void SetupJoints();
     void RemoveJoints();
     void RebuildPhysics();
 

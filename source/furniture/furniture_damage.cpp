@@ -127,7 +127,7 @@ void FURNITURE::ApplyHit(const HIT& hit, ENTITY* source)
         return;
     if (PLAYER* const player = MAIN_getPlayer())
         ++player->hitsLanded;
-    if (IsDynamic() && !m_door) {
+    if (IsDynamicObject() && !m_door) {
         body->AddForceAtPoint(hit.direction * PUSH, hit.point);
         RequestWake();
     }

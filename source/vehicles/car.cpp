@@ -333,11 +333,8 @@ void CCar::DrawDebug() const
     if (GAMECONSOLE_isDefinedHash("SHOW_CAR_COLLISION"_name)) {
         VQ_PLOT_setColour(0.8f, 0.8f, 0.2f);
         VQ_PLOT_cross(GetPosition(), 1);
-        const DRAW_COLOUR colour = IsAwake() ? DRAW_GREEN : IsDynamic() ? DRAW_RED : holder ? DRAW_CYAN : DRAW_YELLOW;
-        for (const SHAPE& shape : shapes)
-            CONSTRAINTS::DrawPrimitive(*shape.primitive, colour);
-        if (bounds.primitive)
-            CONSTRAINTS::DrawPrimitive(*bounds.primitive, DRAW_BLUE);
+        const DRAW_COLOUR colour = IsAwake() ? DRAW_GREEN : IsDynamicObject() ? DRAW_RED : holder ? DRAW_CYAN : DRAW_YELLOW;
+        CONSTRAINTS::DrawPrimitives(*this, colour);
     }
     if (!GAMECONSOLE_isDefinedHash("SHOW_CAREXITS"_name))
         return;

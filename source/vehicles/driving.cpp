@@ -157,7 +157,7 @@ void CCar::MeetOthers()
         if (entity->type != CELLENTITY_FURNITURE)
             continue;
         auto& piece = static_cast<LOOSE_OBJECT&>(*entity);
-        if (piece.IsDynamic() && piece.isPushable && COLLIS_objectsTouch(*this, piece))
+        if (piece.IsDynamicObject() && piece.isPushable && COLLIS_objectsTouch(*this, piece))
             piece.AddForce(GetTravel() * (piece.body->mass * PUSH));
     }
 }
