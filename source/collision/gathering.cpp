@@ -13,8 +13,8 @@
 
 float CONSTRAINTS::GetStep(float seconds)
 {
-    constexpr float SHORTEST = 0.01f, LONGEST = 1.0f / 60;
-    return std::clamp(seconds, SHORTEST, LONGEST);
+    constexpr float SHORTEST_SECONDS = 0.01f, LONGEST_SECONDS = 1.0f / 60;
+    return std::clamp(seconds, SHORTEST_SECONDS, LONGEST_SECONDS);
 }
 
 void CONSTRAINTS::Update(float seconds)

@@ -82,8 +82,8 @@ bool LOOSE_OBJECT::HitTest(const VEC3& start, const VEC3& end, bool, HIT_RESULT*
 /// Nobody stands on a bottle.
 static bool isLarge(const CPrimitive& shape)
 {
-    constexpr float SMALL = 0.002f;
-    return CONSTRAINTS::GetPrimitiveVolume(shape, {1, 1, 1}) > SMALL;
+    constexpr float SMALL_VOLUME = 0.002f;
+    return CONSTRAINTS::GetPrimitiveVolume(shape, {1, 1, 1}) > SMALL_VOLUME;
 }
 
 bool LOOSE_OBJECT::FindFloor(const VEC3& from, float lowest, float* height) const
@@ -143,11 +143,11 @@ void LOOSE_OBJECT::Deactivate()
 
 bool LOOSE_OBJECT::IsAtRest(float seconds)
 {
-    constexpr float SECONDS = 1.5f;
+    constexpr float REST_SECONDS = 1.5f;
     const VEC3 &speed = body->linearVelocity, &spin = body->angularVelocity;
     const bool isSlow = std::max(dot(speed, speed), dot(spin, spin)) <= restSpeed * restSpeed;
     m_restTime = isSlow ? m_restTime + seconds : 0;
-    return m_restTime >= SECONDS;
+    return m_restTime >= REST_SECONDS;
 }
 
 static bool areNear(const BALL& a, const BALL& b)

@@ -7,7 +7,7 @@
 ///     shapes.push_back({std::make_unique<CBox>(...), offset, kIdentityMatrix33});
 ///     PlacePrimitivesOnBody(*body);           // whenever the body was moved by hand
 ///     ...
-///     SyncFromBody(seconds);        // once a frame, if it IsDynamic
+///     SyncFromBody(seconds);        // once a frame, if it IsDynamicObject
 #pragma once
 #include <memory>
 #include <vector>

@@ -253,7 +253,7 @@ void EndDrag()
 /// Where the mouse points on the floor under the camera. False: nowhere.
 static bool findFloor(int32_t x, int32_t y, VEC3* point)
 {
-    constexpr float TOLERANCE = 0.5f, NOWHERE = -1000, BEHIND = 120;
+    constexpr float TOLERANCE = 0.5f, NOWHERE = -1000, BEHIND_DEGREES = 120;
     const VQ_Camera* const camera = CAMERAS::GetPlayerRenderCamera();
     if (!DEBUG_require(camera, "m_playerCamera") || !camera->viewport)
         return false;
@@ -267,7 +267,8 @@ static bool findFloor(int32_t x, int32_t y, VEC3* point)
     if (floor == NOWHERE || ray.z == 0)
         return false;
     VEC3 way = ray * ((floor - eye.z) / ray.z);
-    if (ANGLE_difference(ANGLE_headingFromVector(way.x, way.y), ANGLE_headingFromVector(forward.x, forward.y)) > BEHIND)
+    if (ANGLE_difference(ANGLE_headingFromVector(way.x, way.y), ANGLE_headingFromVector(forward.x, forward.y)) >
+        BEHIND_DEGREES)
         way = way * -1;
     *point = eye + way;
     const float height = CELL::GetFloorHeight(*point, TOLERANCE);

@@ -143,8 +143,8 @@ void FURNITURE::FollowBody()
         return;
     UpdateCell(body->position);
     // Into the sea, or past the edge of the world.
-    constexpr float LOST = 10;
-    if (body->position.z < cell->box.minimum.z - LOST)
+    constexpr float LOST_DEPTH = 10;
+    if (body->position.z < cell->box.minimum.z - LOST_DEPTH)
         TakeAway();
 }
 

@@ -147,7 +147,7 @@ void CCar::DriveAlongSpline(float seconds)
 /// Who stands on the road does not see it coming, and would be driven through; things lie asleep there.
 void CCar::MeetOthers()
 {
-    constexpr float PUSH = 0.3f;
+    constexpr float SHARE_OF_SPEED = 0.3f;
     if (!cell)
         return;
     CELLENTITY_ITERATE around(cell, ITERATE_NEIGHBOURS);
@@ -158,7 +158,7 @@ void CCar::MeetOthers()
             continue;
         auto& piece = static_cast<LOOSE_OBJECT&>(*entity);
         if (piece.IsDynamicObject() && piece.isPushable && COLLIS_objectsTouch(*this, piece))
-            piece.AddForce(GetTravel() * (piece.body->mass * PUSH));
+            piece.AddForce(GetTravel() * (piece.body->mass * SHARE_OF_SPEED));
     }
 }
 
