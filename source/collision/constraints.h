@@ -69,7 +69,7 @@ public:
     /// Of boxes a quarter: the masses of things are tuned to it.
     static float GetPrimitiveVolume(const CPrimitive& primitive, const VEC3& scale);
 
-    /// Who meets something faster than he can bear breaks after the step: until then others need his body.
+    /// An object that meets something faster than it can bear breaks after the step: until then others need its body.
     static void CheckImpactSpeed(LOOSE_OBJECT& object, float speed);
     /// Of everything loose in the cell. Null: nothing.
     static void PushObjectsInRadius(const CELL* cell, const VEC3& centre, float radius, float strength);

@@ -18,7 +18,7 @@
 
 /// Bits of ENTITY::flags.
 enum LOOSE_OBJECT_FLAG : uint32_t {
-    LOOSE_PHYSICAL = 0x10000,    ///< It has a body that may move,
+    LOOSE_PHYSICAL = 0x10000,    ///< The object has a body that may move,
     LOOSE_ACTIVE = 0x20000,      ///< and does.
     LOOSE_HIBERNATES = 0x80000,  ///< Physics leave it alone.
 };
@@ -27,8 +27,8 @@ enum LOOSE_OBJECT_FLAG : uint32_t {
 enum LOOSE_CONTACT : uint32_t {
     CONTACT_WITH_MESH = 1,
     CONTACT_WITH_RESTING = 2,  ///< Something that does not move, or a door.
-    CONTACT_WAKES = 4,         ///< It will be awake after this frame.
-    CONTACT_BREAKS = 8,        ///< It was too fast.
+    CONTACT_WAKES = 4,         ///< The object will be awake after this frame.
+    CONTACT_BREAKS = 8,        ///< The object was too fast.
 };
 
 struct BALL {

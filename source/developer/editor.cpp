@@ -5,7 +5,6 @@
 #include "base/startup/startup.h"
 #include "base/startup/videomode.h"
 #include "cameras/camera.h"
-#include "collision/constraints.h"
 #include "developer/dbg.h"
 #include "developer/gameconsole.h"
 #include "interface/screens.h"
@@ -62,17 +61,20 @@ void drawPanel()
 
 void draw()
 {
-    constexpr float SIZE = 0.5f;
+    constexpr float HALF = 0.5f;
+    constexpr VEC3 CORNER = {HALF, HALF, HALF};
     if (Shows(SHOW_PANEL))
         drawPanel();
     drawStatus();
     VQ_PLOT_setColour(1, 1, 1);
-    VQ_PLOT_cross(g_editor->cursor + VEC3{0, 0, 0.02f}, SIZE);
+    VQ_PLOT_cross(g_editor->cursor + VEC3{0, 0, 0.02f}, HALF);
     ENTITY* const selection = g_editor->selection;
-    if (GetKind(selection) == KIND_CAMERA)
+    if (GetKind(selection) == KIND_CAMERA) {
         static_cast<CAMERA*>(selection)->DebugDraw();
-    else if (selection)
-        CONSTRAINTS::DrawPrimitive(CBox(selection->GetPosition(), {2 * SIZE, 2 * SIZE, 2 * SIZE}), DRAW_YELLOW);
+    } else if (selection) {
+        VQ_PLOT_setColour(1, 1, 0.5f);
+        VQ_PLOT_aabb(selection->GetPosition() - CORNER, selection->GetPosition() + CORNER);
+    }
 }
 
 void unlockPortals()

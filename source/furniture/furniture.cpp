@@ -88,7 +88,7 @@ std::string getBaseName(const INSTANCE& instance, int32_t* frame)
     const size_t length = std::strcspn(instance.name, ":");
     const char digit = name.empty() ? '\0' : name.back();
     const bool isMarked = length > 2 && instance.name[length - 1] == '#';
-    *frame = isMarked && digit >= '1' && digit < '0' + FURNITURE_DEF::MAX_FRAMES ? digit - '0' : 0;
+    *frame = isMarked && digit >= '1' && digit < '0' + FURNITURE_MAX_DAMAGE_FRAMES ? digit - '0' : 0;
     if (*frame != 0)
         name.pop_back();
     return name;

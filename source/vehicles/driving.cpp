@@ -144,7 +144,7 @@ void CCar::DriveAlongSpline(float seconds)
     Stop();
 }
 
-/// Who stands on the road does not see it coming, and would be driven through; things lie asleep there.
+/// People who stand on the road do not see the car coming, and would be driven through; things lie asleep there.
 void CCar::MeetOthers()
 {
     constexpr float SHARE_OF_SPEED = 0.3f;

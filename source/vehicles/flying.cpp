@@ -116,7 +116,7 @@ void CCar::StartFlight()
     }
 }
 
-/// Who flies already comes to the new spline by and by.
+/// A helicopter that flies already comes to the new spline by and by.
 void CCar::RedirectHelicopter()
 {
     if (!FindStart())
@@ -218,7 +218,7 @@ void CCar::SetTarget(CELLENTITY* target, CAR_SIDE side, float range)
     AUDIO_stopRepeatEffect(m_engineEffect, false);
 }
 
-/// It turns back by and by. A picture of the target may have been held.
+/// The helicopter turns back by and by. A picture of the target may have been held.
 void CCar::ClearTarget()
 {
     m_target.manager = nullptr;
