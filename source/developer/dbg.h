@@ -25,7 +25,9 @@ void DBG_setChannelFromDefine(int32_t value, HASHNAME label);  ///< For the cons
 // ---- Text in this frame: on the screen's 640 x 480 places, or at a point of the world, `line` lines below it ----
 void DBG_printAt(float x, float y, const char* format, ...) PRINTF_LIKE(3, 4);
 void DBG_printAtWorld(const VEC3& point, int32_t line, const char* format, ...) PRINTF_LIKE(3, 4);
-void DBG_printAtWorldInCamera(const VQ_Camera* camera, const VEC3& point, int32_t line, const char* format, ...)
+void DBG_printAtWorldNoLine(const VEC3& point, const char* format, ...) PRINTF_LIKE(2, 3);
+void DBG_printAtWorldInCamera(const VQ_Camera* camera, const VEC3& point, const char* format, ...) PRINTF_LIKE(3, 4);
+void DBG_printAtWorldInCameraLine(const VQ_Camera* camera, const VEC3& point, int32_t line, const char* format, ...)
     PRINTF_LIKE(4, 5);
 
 // ---- Shapes in this frame: colours from 0 to 255 ----

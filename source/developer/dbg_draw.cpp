@@ -47,7 +47,19 @@ void DBG_printAtWorld(const VEC3& point, int32_t line, const char* format, ...)
     print(place.x, place.y - static_cast<float>(line) * LINE_HEIGHT, text);
 }
 
-void DBG_printAtWorldInCamera(const VQ_Camera* camera, const VEC3& point, int32_t line, const char* format, ...)
+void DBG_printAtWorldNoLine(const VEC3& point, const char* format, ...)
+{
+    FORMAT_TEXT(format);
+    DBG_printAtWorld(point, 0, "%s", text.characters);
+}
+
+void DBG_printAtWorldInCamera(const VQ_Camera* camera, const VEC3& point, const char* format, ...)
+{
+    FORMAT_TEXT(format);
+    DBG_printAtWorldInCameraLine(camera, point, 0, "%s", text.characters);
+}
+
+void DBG_printAtWorldInCameraLine(const VQ_Camera* camera, const VEC3& point, int32_t line, const char* format, ...)
 {
     constexpr int32_t LINE_HEIGHT = 12;
     VEC3 place;

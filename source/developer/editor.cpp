@@ -56,7 +56,7 @@ void drawPanel()
     DBG_printAt(10, 16, "PLAYER %0.1f, %0.1f, %0.1f", place.x, place.y, place.z);
     DBG_printAt(10, 32, "CURSOR %0.1f, %0.1f, %0.1f", cursor.x, cursor.y, cursor.z);
     if (g_editor->selection)
-        DBG_printAtWorld(g_editor->selection->GetPosition(), 0, "%s", g_editor->selection->GetName());
+        DBG_printAtWorldNoLine(g_editor->selection->GetPosition(), "%s", g_editor->selection->GetName());
 }
 
 void draw()

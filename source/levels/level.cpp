@@ -132,6 +132,7 @@ void runWaitFrame(LEVEL_LOADING_SCREEN* screen = nullptr)
     GAMECONTEXT_select(GAMECONTEXT_INTERFACE);
     VQ_CONTEXT_flip();
     VQ_CONTEXT_renderById(GAMECONTEXT_getId(GAMECONTEXT_INTERFACE));
+    VQ_CONTEXT_emptyHook();
     VQ_PLOT_resetFrame();
     VQ_IMMEDIATE_newFrame();
     SYS_frameSync();

@@ -112,6 +112,14 @@ bool LEVELINI::FindInFolders(const char* kind, const char* base, const char* nam
 
 // ---- The other sections ---------------------------------------------------------------------------------------------
 
+void LEVELINI::FreeLists()
+{
+    for (auto& list : m_lists)
+        list.reset();
+    std::ranges::fill(m_entryCounts, 0);
+    m_handlers.clear();
+}
+
 void LEVELINI::AddSectionHandler(const char* name, std::unique_ptr<INIFILE_READER> reader, bool useGlobal)
 {
     constexpr size_t MAXIMUM_LENGTH = 18;

@@ -26,6 +26,8 @@ class LEVELINI
 {
 public:
     LEVELINI(const char* levelFile, uint32_t maximumHandlers, uint32_t maximumEntries);
+    ~LEVELINI() { FreeLists(); }
+    void FreeLists();
 
     /// The handler gets the sections of that name, the line of each section's head first.
     void AddSectionHandler(const char* name, std::unique_ptr<INIFILE_READER> handler, bool useGlobal);

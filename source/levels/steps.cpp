@@ -53,6 +53,7 @@ constexpr int32_t BULLETS = 100;
 constexpr void (*OPEN_STEPS[])() = {
     BLOOM_levelOpen,
     FEEDBACK::FreeAll,
+    ENTITY_GROUP::ResetAll,
     ANIM_DB_LevelOpen,
     AUDIO::LevelOpen,
     CONSTRAINTS::Create,

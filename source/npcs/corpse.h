@@ -100,7 +100,6 @@ private:
     void UpdateRetort(float seconds);
     void ListenForPlayer();
     void Speak();
-    bool IsPlayerNear(float distance) const;
 
     std::unique_ptr<ANIM> m_animation;
     CharacterCollider m_collider;

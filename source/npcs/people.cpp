@@ -172,7 +172,7 @@ NPC::NPC(ENTITY_MANAGER& manager, const NPC_INIT_RECORD& record)
     if (record.grenades > 0)
         GiveWeapon(record.grenadeKind, record.grenades);
     if (record.group)
-        ENTITY_GROUP::Join(m_groupLink, this, record.group);
+        ENTITY_GROUP::JoinWithEntity(m_groupLink, this, record.group);
     if (record.looksAtPlayer)
         brain.look.at = AI::LOOK::PLAYER;
     SetActive(record.isVisible);
@@ -216,7 +216,7 @@ NPC::NPC(ENTITY_MANAGER& manager, const char* name, HASHNAME group, const NPC& p
     CopyWeapons(pattern.m_arsenal);
     weaponry.kind = pattern.weaponry.kind;  // he may hold a gun from a mount, which has none
     if (group)
-        ENTITY_GROUP::Join(m_groupLink, this, group);
+        ENTITY_GROUP::JoinWithEntity(m_groupLink, this, group);
     SetActive(pattern.m_isActive);
     brain.shooting.SetReactionTime(reactionTime);
     brain.InitFromTemplate(pattern.brain);

@@ -8,7 +8,6 @@
 #include "npcs/corpse.h"
 #include "player/player.h"
 #include "program/state.h"
-#include "weapons/bullet.h"
 
 namespace {
 
@@ -22,18 +21,9 @@ CORPSE_RETORT& CORPSE_getRetort()
     return s_retort;
 }
 
-bool CORPSE::IsPlayerNear(float distance) const
-{
-    constexpr float HIGHEST = 1.5f;
-    const PLAYER* player = MAIN_getPlayer();
-    if (!player)
-        return false;
-    const VEC3 way = player->GetPosition() - GetPosition();
-    return way.z < HIGHEST && way.x * way.x + way.y * way.y < distance * distance;
-}
-
 void CORPSE::UpdateRetort(float seconds)
 {
+    constexpr float NEAR = 4;
     if (m_retort == RETORT::WAITING) {
         ListenForPlayer();
     } else if (m_retort == RETORT::LISTENING) {
@@ -42,7 +32,7 @@ void CORPSE::UpdateRetort(float seconds)
         s_retort.timer -= seconds;
         if (s_retort.timer <= 0)
             EndRetort();
-        else if (IsPlayerNear(4))
+        else if (const PLAYER* player = MAIN_getPlayer(); player && player->IsNearPoint(GetPosition(), NEAR * NEAR))
             Speak();
     } else if (m_retort == RETORT::SPEAKING) {
         s_retort.points[0] = GetPosition();
@@ -61,9 +51,10 @@ void CORPSE::UpdateRetort(float seconds)
 /// He lifts himself when the player comes, unless something lies on him.
 void CORPSE::ListenForPlayer()
 {
-    constexpr float QUIET_SECONDS = 2, EARSHOT = 8, SPACE = 0.1f, PATIENCE = 25;
+    constexpr float EARSHOT = 8, SPACE = 0.1f, PATIENCE = 25;
     constexpr uint32_t KINDS = 1u << CELLENTITY_FURNITURE | 1u << CELLENTITY_NPC | 1u << CELLENTITY_CORPSE;
-    if (s_retort.isActive || m_state & BURNS || BULLET::GetClock() < QUIET_SECONDS || !IsPlayerNear(EARSHOT))
+    const PLAYER* const player = MAIN_getPlayer();
+    if (s_retort.isActive || m_state & BURNS || !player || !player->IsNearPointAfterStart(GetPosition(), EARSHOT * EARSHOT))
         return;
     COLLIS_QUERY query = {.cell = cell, .kinds = KINDS, .entity = this};
     if (COLLIS_SphereQuery(GetPosition(), SPACE, query))

@@ -74,7 +74,7 @@ void PLAYER::StartHeadbutt()
                   .eye = target + VEC3{0, 0, 0.75f},
                   .seenFirst = m_movement.isCrouched ? m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_FOOT) : neck - VEC3{0, 0, 0.2f},
                   .seenLast = gun ? gun->GetFirePoint() : neck};
-    m_alert = {};
+    ClearAlert();
     m_action.Stop();
     StopMoving();
     SetHeading(ANGLE_headingFromVector(way.x, way.y));
@@ -103,7 +103,7 @@ void PLAYER::RunHeadbutt()
     if (!m_headbutt.isShot && m_anim.HasEvent(ANIM_HEADBUTT))
         HeadbuttImpact();
     if (hasPassed(m_headbutt.isShot ? SHOTS[1] : FREE))
-        ReleaseFromHeadbutt();
+        EndMelee();
     ShowHeadbutt();
     CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (camera && m_headbutt.timer < WIDENING)
@@ -134,12 +134,12 @@ void PLAYER::HeadbuttImpact()
     VEC3_normalise(&direction, &direction);
     AUDIO_playEntitySound(this, "GLOBAL_EFFECTS", "HEADBUTT");
     CORPSE_getRetort().isStruck = true;
-    for (const VEC3& point : {m_headbutt.target, m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD)})
+    for (const VEC3& point : {m_headbutt.target, m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_FOOT)})
         PARTICLESYS::Create(BULLET::GetBloodEffect(0), {.position = point, .direction = direction});
 }
 
 /// He may move again, while the view still widens.
-void PLAYER::ReleaseFromHeadbutt()
+void PLAYER::EndMelee()
 {
     m_headbutt.holdsHim = false;
     MAIN_setHudAllowed(true);
@@ -147,7 +147,7 @@ void PLAYER::ReleaseFromHeadbutt()
 
 void PLAYER::EndHeadbutt()
 {
-    ReleaseFromHeadbutt();
+    EndMelee();
     m_headbutt.isActive = false;
     UIManager::StopPIP();
     if (CAMERA* camera = CAMERAS::GetPlayerCamera())

@@ -31,10 +31,12 @@ void PLAYER::ApplyHit(const HIT& hit, ENTITY*)
         return;
     m_secondsSinceHit = 0;
     m_crosshair.Flash();
-    if (!hit.isHarmless && !ApplyBullet(hit))
-        return;
-    HUD::ShowHitDirection(hit.direction);
-    m_spine.Hit(hit.direction, hit.projectile->blast * 0.5f, m_anim.angles.z);
+    if (!hit.isHarmless) {
+        if (!ApplyBullet(hit))
+            return;
+        HUD::ShowHitDirection(hit.direction);
+    }
+    m_spine.Hit(hit.direction, hit.projectile->blast * 0.5f, m_anim.angles.z + m_aim.torso);
     m_idle.timer = -1;
 }
 
@@ -92,11 +94,16 @@ void PLAYER::TakeDamage(const PLAYER_BLOW& blow)
         Die(true);
 }
 
-/// The corpse's question: is he so near?
 bool PLAYER::IsNearPoint(const VEC3& point, float squaredRadius) const
 {
     const VEC3 way = GetPosition() - point;
     return way.z > 0 && way.z < 1.5f && way.x * way.x + way.y * way.y <= squaredRadius;
+}
+
+bool PLAYER::IsNearPointAfterStart(const VEC3& point, float squaredRadius) const
+{
+    constexpr float QUIET_SECONDS = 2;
+    return BULLET::GetClock() >= QUIET_SECONDS && IsNearPoint(point, squaredRadius);
 }
 
 // ---- Alertness: it shows in how he stands and walks -----------------------------------------------------------------
@@ -111,6 +118,11 @@ void PLAYER::RaiseAlert()
 void PLAYER::SetAlert()
 {
     m_alert = {.level = 1, .timer = 10};
+}
+
+void PLAYER::ClearAlert()
+{
+    m_alert = {};
 }
 
 void PLAYER::RaiseAlertForShot()

@@ -18,7 +18,7 @@ namespace {
 constexpr int32_t HELD_SLOTS = 3;
 
 /// How many rounds somebody finds with it.
-int32_t getRounds(const FURNITURE& item, const WeaponSpec& spec)
+int32_t GetPickupRounds(const FURNITURE& item, const WeaponSpec& spec)
 {
     if (item.quantity >= 0)
         return item.quantity;
@@ -216,7 +216,7 @@ bool PLAYER::TakeAnother(const FURNITURE& item, const WeaponSpec& spec)
     if (!gun)
         return false;
     const bool isSecond = spec.isPairable && !gun->isPairAvailable;
-    const int32_t rounds = getRounds(item, spec), added = gun->AddRounds(rounds);
+    const int32_t rounds = GetPickupRounds(item, spec), added = gun->AddRounds(rounds);
     gun->isPairAvailable |= isSecond;
     prompts.tookRounds |= added > 0;
     prompts.tookWeapon |= isSecond;
@@ -250,7 +250,7 @@ bool PLAYER::TakeNewWeapon(FURNITURE& item, const WeaponSpec& spec)
     const bool takesInHand = m_action.isStowed;
     m_arsenal->AddWeapon(spec.nameHash, {}, slot);
     if (GunWeapon* gun = m_arsenal->GetGunWeapon(slot))
-        gun->SetRounds(getRounds(item, spec));
+        gun->SetRounds(GetPickupRounds(item, spec));
     if (takesInHand) {
         m_arsenal->SelectSlot(Arsenal::RIGHT, slot);
         EquipWeapon();
@@ -266,14 +266,14 @@ bool PLAYER::TakeThrownWeapon(const FURNITURE& item, const WeaponSpec& spec)
     if (held && held->GetSpec().nameHash == spec.nameHash) {
         if (held->count >= MOST)
             return false;
-        held->count += getRounds(item, spec);
+        held->count += GetPickupRounds(item, spec);
     } else {
         prompts.areSlotsFull = held != nullptr;
         if (held && !m_wantsExchange)
             return false;
         if (held)
             m_arsenal->DropWeapon(*this, &m_anim, Arsenal::LEFT, Arsenal::THROWN_SLOT);
-        m_arsenal->AddWeapon(spec.nameHash, {.rounds = getRounds(item, spec)}, Arsenal::THROWN_SLOT);
+        m_arsenal->AddWeapon(spec.nameHash, {.rounds = GetPickupRounds(item, spec)}, Arsenal::THROWN_SLOT);
     }
     prompts.thrownTime = 1;
     prompts.tookWeapon = true;

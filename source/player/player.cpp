@@ -32,15 +32,15 @@ void PLAYER::Update(float)
         return Hold();
     TrackCheckpoints();
     UpdateRumble();
-    if (CONTROL_readAction(CONTROL_getRecord(m_controlIndex), CONTROL_ACTION::INVINCIBLE, CONTROL_PRESSED) != 0)
+    CONTROL_setCurrent(m_controlIndex);
+    m_buttons.Update(m_realTime);
+    if (TakePress(CONTROL_ACTION::INVINCIBLE))
         health.SetImmortal(!health.IsImmortal());
     RefreshMorphMap();
     UpdateLight();
     if (m_frameTime == 0)
         return;
     const ANM_TIME_SCOPE time(m_frameTime);
-    CONTROL_setCurrent(m_controlIndex);
-    m_buttons.Update(m_realTime);
     m_secondsSincePlaced = std::min(m_secondsSincePlaced + m_frameTime, 5.0f);
     m_secondsSinceHit += m_frameTime;
     health.Update(m_frameTime, m_secondsSincePlaced);
@@ -73,7 +73,7 @@ void PLAYER::UpdateSlowMotion()
     if (!slowMotion.IsActive())
         return;
     if (IsControllable())
-        slowMotion.Update(m_frameTime);
+        slowMotion.Update(m_frameTime, TakePress(CONTROL_ACTION::BULLET_TIME));
     else
         slowMotion.Abort();
 }

@@ -132,6 +132,7 @@ public:
     void TakeDamage(float amount) override { TakeDamage({.amount = amount}); }
     void BulletNearMiss(const VEC3& point);
     bool IsNearPoint(const VEC3& point, float squaredRadius) const;  ///< On the ground, and lower than his hips.
+    bool IsNearPointAfterStart(const VEC3& point, float squaredRadius) const;  ///< Not in the level's first 2 seconds.
     bool IsDead() const { return health.GetHealth() <= 0; }
     void Die(bool fatal);  ///< With no health left. Not fatal: a script's quick way back to the last checkpoint.
     void KnockDown();
@@ -350,6 +351,7 @@ private:
     void RaiseAlert();
     void RaiseAlertForShot();
     void SetAlert();
+    void ClearAlert();
     void UpdateAlert(float seconds);
 
     // ---- headbutt.cpp ----
@@ -359,7 +361,7 @@ private:
     void RunHeadbutt();
     void ShowHeadbutt();
     void HeadbuttImpact();
-    void ReleaseFromHeadbutt();
+    void EndMelee();
     void EndHeadbutt();
 
     // ---- pickups.cpp ----

@@ -135,6 +135,8 @@ void PLAYER::AddWeapon(INIFILE_LINE_DATA* line)
     const WeaponSpec* const spec = Armoury::FindWeaponSpec(name);
     if (!spec)
         return line->Report("the armoury has no such weapon");
+    if (line->GetCount() > 3)
+        return line->Report("a weapon has two numbers at most");
     const int32_t count = line->GetCount() > 1 ? line->GetInt(1) : 0, rounds = line->GetCount() > 2 ? line->GetInt(2) : 0;
     if (Weapon* held = m_arsenal->FindWeapon(spec->nameHash); held && spec->kind != WeaponSpec::Missile)
         held->isPairAvailable |= spec->isPairable;

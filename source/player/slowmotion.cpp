@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "controls/control.h"
 #include "developer/constants.h"
 #include "npcs/corpse.h"
 #include "program/state.h"
@@ -64,9 +63,10 @@ void SLOW_MOTION::Stop()
 {
     if (!IsActive() || m_isEnding)
         return;
-    m_remaining = std::min(m_remaining, END_SECONDS);
+    m_remaining = END_SECONDS;
     m_isStopped = true;
     FadeOut();
+    forceGlow({}, 1);
 }
 
 void SLOW_MOTION::End()
@@ -94,15 +94,15 @@ void SLOW_MOTION::Finish()
     forceGlow({}, 0);
 }
 
-void SLOW_MOTION::Update(float seconds)
+void SLOW_MOTION::Update(float seconds, bool isKeyPressed)
 {
     constexpr float EARLIEST_CANCEL = 0.4f, SOUND_PACE = 0.5f;
     if (!IsActive())
         return;
     const bool mayCancel = !m_isEnding && m_duration - m_remaining > EARLIEST_CANCEL && m_remaining > END_SECONDS;
-    if (mayCancel && CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::BULLET_TIME, CONTROL_PRESSED) != 0)
-    {
+    if (mayCancel && isKeyPressed) {
         Stop();
+        forceGlow({}, END_SECONDS);
         return CORPSE::SetKillRack(0);
     }
     if (!m_hasAmbience && !m_isEnding && !m_sound.IsPlaying()) {

@@ -13,7 +13,7 @@ public:
     void Stop();   ///< With its closing sound; it takes two more seconds.
     void End();    ///< The same, but at once: he has fallen.
     void Abort();  ///< At once and in silence.
-    void Update(float seconds);  ///< In the player's time.
+    void Update(float seconds, bool isKeyPressed);  ///< In the player's time. The key ends it.
 
     bool IsActive() const { return m_remaining > 0; }
     bool WasStopped() const { return m_isStopped; }  ///< What he still sees of it only fades.

@@ -100,7 +100,13 @@ void MAIN_openModules()
     FEEDBACK_open();
     DECAL_open(50);
     COLLISMATERIAL::Open();
-    GAMECONSOLE_define("IGNORE_ANIM_ASSERTS", 1, false);
+    MAIN_debugHook(0);
+}
+
+void MAIN_debugHook(int32_t point)
+{
+    if (point == 0)
+        GAMECONSOLE_define("IGNORE_ANIM_ASSERTS", 1, false);
 }
 
 void MAIN_closeModules()

@@ -53,27 +53,6 @@ bool isDepth(int32_t bits)
     return bits == 16 || bits == 32;
 }
 
-/// define NAME [VALUE]
-void defineLabel(void*, INIFILE_LINE_DATA* line)
-{
-    const char *name = line->GetArg(0), *value = line->GetArg(1);
-    if (!name)
-        DEBUG_printf("MAIN_SETTINGS: define needs a name\n");
-    else if (value && !isNumber(value))
-        logRefusal(name, value);
-    else
-        GAMECONSOLE_define(name, value ? line->GetInt(1) : 1, false);
-}
-
-/// set NAME VALUE
-void setVariable(void*, INIFILE_LINE_DATA* line)
-{
-    if (line->GetCount() != 2)
-        DEBUG_printf("SYS:WARNING: Incorrect format for environmental variable\n");
-    else if (ENV_addVar(line->GetString(0), line->GetString(1)) == ENV_OK)
-        DEBUG_printf("MAIN_SETTINGS::EnvCallback -> Setting %s = %s\n", line->GetString(0), line->GetString(1));
-}
-
 /// The rows of the level select: every word is the name of a level.
 template<auto SET, int32_t VALUE>
 void setLevels(void*, INIFILE_LINE_DATA* line)
@@ -96,7 +75,7 @@ constexpr INIFILE_KEYWORD OPTIONS[] = {
     {"audio",    INI_TYPE::Bool,     {},                           offsetof(MAIN_SETTINGS, audio)},
     {"musicvol", INI_TYPE::Function, readVolume,                   offsetof(MAIN_SETTINGS, musicVolume)},
     {"sfxvol",   INI_TYPE::Function, readVolume,                   offsetof(MAIN_SETTINGS, effectsVolume)},
-    {"define",   INI_TYPE::Function, defineLabel,                  0},
+    {"define",   INI_TYPE::Function, MAIN_SETTINGS::DefineCallback, 0},
     {},
 };
 constexpr INIFILE_KEYWORD REGISTRATION[] = {
@@ -107,7 +86,7 @@ constexpr INIFILE_KEYWORD REGISTRATION[] = {
     {"savegame",  INI_TYPE::Text, sizeof(MAIN_SETTINGS::saveName), offsetof(MAIN_SETTINGS, saveName)},
     {},
 };
-constexpr INIFILE_KEYWORD ENVIRONMENT[] = {{"set", INI_TYPE::Function, setVariable, 0}, {}};
+constexpr INIFILE_KEYWORD ENVIRONMENT[] = {{"set", INI_TYPE::Function, MAIN_SETTINGS::EnvCallback, 0}, {}};
 constexpr INIFILE_KEYWORD LEVEL_SELECT[] = {
     {"select",           INI_TYPE::Function, setLevels<FE_LevelSelect::SetLevelState, 0>, 0},
     {"invisible",        INI_TYPE::Function, setLevels<FE_LevelSelect::SetLevelState, 2>, 0},
@@ -144,6 +123,27 @@ bool processWords(MAIN_SETTINGS* settings, INIFILE_LINE_DATA* line, const INIFIL
 }
 
 }  // namespace
+
+/// define NAME [VALUE]
+void MAIN_SETTINGS::DefineCallback(void*, INIFILE_LINE_DATA* line)
+{
+    const char *name = line->GetArg(0), *value = line->GetArg(1);
+    if (!name)
+        DEBUG_printf("MAIN_SETTINGS: define needs a name\n");
+    else if (value && !isNumber(value))
+        logRefusal(name, value);
+    else
+        GAMECONSOLE_define(name, value ? line->GetInt(1) : 1, false);
+}
+
+/// set NAME VALUE
+void MAIN_SETTINGS::EnvCallback(void*, INIFILE_LINE_DATA* line)
+{
+    if (line->GetCount() != 2)
+        DEBUG_printf("SYS:WARNING: Incorrect format for environmental variable\n");
+    else if (ENV_addVar(line->GetString(0), line->GetString(1)) == ENV_OK)
+        DEBUG_printf("MAIN_SETTINGS::EnvCallback -> Setting %s = %s\n", line->GetString(0), line->GetString(1));
+}
 
 void MAIN_SETTINGS::Load(const char* fileName)
 {

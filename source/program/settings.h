@@ -19,6 +19,8 @@ struct MAIN_SETTINGS {
 
     void Load(const char* fileName);  ///< A missing file leaves the defaults.
     void ParseCommandLine(const char* words);
+    static void DefineCallback(void* settings, class INIFILE_LINE_DATA* line);  ///< Of the keys "define" and "set".
+    static void EnvCallback(void* settings, class INIFILE_LINE_DATA* line);
     REG_VALUES GetTitle() const;  ///< Points at the names in here.
 };
 extern MAIN_SETTINGS g_settings;

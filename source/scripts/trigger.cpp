@@ -132,7 +132,7 @@ void TRIGGER::Draw(bool isInside) const
 {
     const DRAW_COLOUR colour = !m_isEnabled ? DRAW_RED : !m_hasFired ? DRAW_MAGENTA : isInside ? DRAW_GREEN : DRAW_BLUE;
     CONSTRAINTS::DrawPrimitive(*m_shape, colour);
-    DBG_printAtWorld(m_shape->position, 0, "%s", GetName());
+    DBG_printAtWorldNoLine(m_shape->position, "%s", GetName());
 }
 
 void TRIGGER::RunCommandHere(const char* verb)

@@ -105,6 +105,7 @@ public:
     /// One at a time: a shot's light on the cell and its neighbours. At a distance it is the colour through `falloff`
     /// times the distance's square; shots use 0.12. Null: no cell, no light.
     static void AddFlashLight(CELL* cell, const VEC3& position, const VEC3& colour, float seconds, float falloff);
+    static void RemoveFlashLight();
 
     // ---- One ----
     bool ContainsPoint(const VEC3& point) const;

@@ -88,10 +88,10 @@ void drawOpening(const PORTAL& portal)
 void printNames(const PORTAL& portal, bool withCells)
 {
     const VQ_Camera* const camera = CAMERAS::GetPlayerRenderCamera();
-    DBG_printAtWorldInCamera(camera, portal.box.centre, 0, "%s", portal.name);
+    DBG_printAtWorldInCamera(camera, portal.box.centre, "%s", portal.name);
     for (int32_t line = 1; const CELL* cell : portal.cells)
         if (withCells && cell)
-            DBG_printAtWorldInCamera(camera, portal.box.centre, line++, "%s", cell->name);
+            DBG_printAtWorldInCameraLine(camera, portal.box.centre, line++, "%s", cell->name);
 }
 
 // ---- SHOW_MAP, SHOW_MAP_FIXED ---------------------------------------------------------------------------------------

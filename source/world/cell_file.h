@@ -59,6 +59,13 @@ public:
 
     std::span<const CELLPORT_CELL> GetCells() const { return m_cells; }
     std::span<const CELLPORT_PORTAL> GetPortals() const { return m_portals; }
+    uint32_t GetNumCells() const { return static_cast<uint32_t>(m_cells.size()); }
+    uint32_t GetNumPortals() const { return static_cast<uint32_t>(m_portals.size()); }
+    const CELLPORT_CELL* GetCell(uint32_t index) const { return index < m_cells.size() ? &m_cells[index] : nullptr; }
+    const CELLPORT_PORTAL* GetPortal(uint32_t index) const
+    {
+        return index < m_portals.size() ? &m_portals[index] : nullptr;
+    }
     /// A copy of a record's block: GetBlock<CELLPORT_LIGHT>(cell.lights, cell.lightCount).
     template<class RECORD>
     std::vector<RECORD> GetBlock(CELLPORT_OFFSET offset, int32_t count) const

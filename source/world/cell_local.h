@@ -43,6 +43,5 @@ private:
 };
 
 void CELL_readVisibleFile(const char* fileName);
-void CELL_removeFlashLight();
 void CELL_updateFlashLight(float seconds);
 void CELL_drawDebugViews();

@@ -65,10 +65,10 @@ void useGlobalLights(const char* levelFile)
     CELLPORT_FILE global;
     if (!FILE_exists(GLOBAL_FILE) || !global.Load(GLOBAL_FILE, MEM_TOPDOWN))
         return;
-    DEBUG_require(global.GetCells().size() == 1, "setup.GetNumCells()==1",
+    DEBUG_require(global.GetNumCells() == 1, "setup.GetNumCells()==1",
                   "CELL > Setup cell file contains more than one cell.\n");
-    if (!global.GetCells().empty())
-        setLevelLights(global, global.GetCells().front());
+    if (const CELLPORT_CELL* setup = global.GetCell(0))
+        setLevelLights(global, *setup);
 }
 
 struct PORTAL_NAME { CELLPORT_NAME text; };
@@ -153,7 +153,7 @@ void CELL::LevelClose()
 {
     if (!g_cells)
         return;
-    CELL_removeFlashLight();
+    CELL::RemoveFlashLight();
     PORTAL::LevelClose();
     VQ_LIGHT_delete(g_cells->flashLight);
     vqResources.lights.freeResource(g_cells->flashLight);

@@ -14,7 +14,7 @@
 
 void CELL::StreamOut()
 {
-    CELL_removeFlashLight();  // which may shine on its model
+    CELL::RemoveFlashLight();  // which may shine on its model
     DECAL::FreeList(decals);
     DECAL_MESH::FreeList(meshDecals);
     const bool isLastStep = !(flags & CELL_PRESENT) || !scene;
@@ -79,7 +79,7 @@ void CELL::AddFlashLight(CELL* cell, const VEC3& position, const VEC3& colour, f
 {
     if (!cell)
         return;
-    CELL_removeFlashLight();
+    CELL::RemoveFlashLight();
     g_cells->flashCell = cell;
     g_cells->flashTime = seconds;
     VQ_LIGHT& light = *g_cells->flashLight;
@@ -92,7 +92,7 @@ void CELL::AddFlashLight(CELL* cell, const VEC3& position, const VEC3& colour, f
     forLitModels(VQ_MODEL_addLight);
 }
 
-void CELL_removeFlashLight()
+void CELL::RemoveFlashLight()
 {
     if (!g_cells || !g_cells->flashCell)
         return;
@@ -103,5 +103,5 @@ void CELL_removeFlashLight()
 void CELL_updateFlashLight(float seconds)
 {
     if (g_cells && g_cells->flashCell && (g_cells->flashTime -= seconds) <= 0)
-        CELL_removeFlashLight();
+        CELL::RemoveFlashLight();
 }

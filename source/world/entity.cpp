@@ -186,14 +186,28 @@ void ENTITY_LOCATION::Clear()
         Remove(entity);
 }
 
+// ---- Pools ----------------------------------------------------------------------------------------------------------
+
+void BLOCKLIST_HOLDER::Create(const char* name, uint32_t entrySize, int32_t entries, int32_t growth)
+{
+    m_list = BLOCKLIST_init(nullptr, entries, static_cast<int32_t>(entrySize), 0, growth ? growth : entries, 0, name);
+}
+
+void BLOCKLIST_HOLDER::Destroy()
+{
+    if (m_list)
+        BLOCKLIST_destroy(m_list);
+    m_list = nullptr;
+}
+
 // ---- Managers -------------------------------------------------------------------------------------------------------
 
 ENTITY_MANAGER::ENTITY_MANAGER(const char* name, uint32_t entrySize, int32_t entries, int32_t growth)
     : m_hash(name),
-      m_pool(BLOCKLIST_init(nullptr, entries, static_cast<int32_t>(entrySize), 0, growth, 0, name)),
       m_names(3 * entries),
       m_next(s_entities.managers)
 {
+    m_pool.Create(name, entrySize, entries, growth);
     STRING_copyBounded(m_name, name, sizeof m_name);
     s_entities.managers = this;
 }
@@ -202,7 +216,6 @@ ENTITY_MANAGER::~ENTITY_MANAGER()
 {
     while (ENTITY* entity = m_entities.GetFirst())
         entity->Destroy();
-    BLOCKLIST_destroy(m_pool);
     ENTITY_MANAGER** link = &s_entities.managers;
     while (*link != this)
         link = &(*link)->m_next;
@@ -251,8 +264,16 @@ ENTITY_GROUP* ENTITY_GROUP::FindByHash(HASHNAME name, bool create)
     return group;
 }
 
-void ENTITY_GROUP::Join(LINK& link, ENTITY* entity, HASHNAME name)
+void ENTITY_GROUP::JoinWithEntity(LINK& link, ENTITY* entity, HASHNAME name)
 {
+    Leave(link);
+    link.link.object = entity;
+    Join(link, name);
+}
+
+void ENTITY_GROUP::Join(LINK& link, HASHNAME name)
+{
+    ENTITY* const entity = link.link.object;
     Leave(link);
     link.group = FindByHash(name, true);
     link.group->m_members.Prepend(link.link, entity);
@@ -270,6 +291,11 @@ void ENTITY_GROUP::Leave(LINK& link)
     if (DEBUG_require(known, "group", "ENTITY_GROUP > Cannot find group in manager\n"))
         link.group->m_members.Remove(link.link);
     link = {};
+}
+
+void ENTITY_GROUP::ResetAll()
+{
+    s_entities.groups = nullptr;
 }
 
 void ENTITY_GROUP::FreeAll()

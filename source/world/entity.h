@@ -153,6 +153,23 @@ public:
     float value = -100;                ///< For the kinds to use.
 };
 
+/// Holds a pool of records of one size.
+class BLOCKLIST_HOLDER
+{
+public:
+    BLOCKLIST_HOLDER() = default;
+    ~BLOCKLIST_HOLDER() { Destroy(); }
+    BLOCKLIST_HOLDER(const BLOCKLIST_HOLDER&) = delete;
+    BLOCKLIST_HOLDER& operator=(const BLOCKLIST_HOLDER&) = delete;
+
+    void Create(const char* name, uint32_t entrySize, int32_t entries, int32_t growth);  ///< Growth 0: as `entries`.
+    void Destroy();
+    operator BLOCKLIST*() const { return m_list; }
+
+private:
+    BLOCKLIST* m_list = nullptr;
+};
+
 /// All entities of one kind.
 class ENTITY_MANAGER
 {
@@ -186,7 +203,7 @@ private:
 
     char m_name[ENTITY::NAME_SIZE];
     HASHNAME m_hash;
-    BLOCKLIST* m_pool;
+    BLOCKLIST_HOLDER m_pool;
     HASHNAME_TABLE m_names;
     LINKEDLIST<ENTITY> m_entities;
     ENTITY_MANAGER* m_next;
@@ -204,8 +221,11 @@ public:
 
     static ENTITY_GROUP* FindByHash(HASHNAME name, bool create);
     static ENTITY_GROUP* Find(const char* name, bool create) { return FindByHash(HASHNAME(name), create); }
-    static void Join(LINK& link, ENTITY* entity, HASHNAME group);  ///< Leaves the old group.
+    static void JoinWithEntity(LINK& link, ENTITY* entity, HASHNAME group);
+    static void Join(LINK& link, HASHNAME group);  ///< Leaves the old group, for whoever has been in one.
+    static void JoinByName(LINK& link, const char* group) { Join(link, HASHNAME(group)); }
     static void Leave(LINK& link);
+    static void ResetAll();  ///< Begins without groups; those of the last level have been freed.
     static void FreeAll();
 
     LINKEDLIST<ENTITY>& GetMembers() { return m_members; }

@@ -153,7 +153,7 @@ void PORTAL::CreateDoors(const CELLPORT_FILE& file, const CELLPORT_PORTAL& recor
     if (doorCount == 0)
         flags |= PORTAL_OPEN | PORTAL_FULLY_OPEN;
     else
-        openSound.Set("GLOBAL_EFFECTS", "DOOROPEN");
+        SetOpenEffect("GLOBAL_EFFECTS", "DOOROPEN");
     FindDoorColours();
     ColourDoors();
 }
@@ -176,8 +176,25 @@ void PORTAL::FindDoorColours()
         return;
     const float scale = 255.0f / static_cast<float>(sides);
     const VEC3 diffuse = sum.diffuse * scale, vertex = sum.vertex * scale;
-    std::ranges::copy(std::initializer_list{diffuse.x, diffuse.y, diffuse.z}, settings.diffuse);
-    std::ranges::copy(std::initializer_list{vertex.x, vertex.y, vertex.z}, settings.vertex);
+    SetDiffuseColour(diffuse.x, diffuse.y, diffuse.z);
+    SetVertexColour(vertex.x, vertex.y, vertex.z);
+}
+
+void PORTAL::SetVertexColour(float r, float g, float b)
+{
+    std::ranges::copy(std::initializer_list{r, g, b}, settings.vertex);
+    ColourDoors();
+}
+
+void PORTAL::SetDiffuseColour(float r, float g, float b)
+{
+    std::ranges::copy(std::initializer_list{r, g, b}, settings.diffuse);
+    ColourDoors();
+}
+
+void PORTAL::SetOpenEffect(const char* bank, const char* sound)
+{
+    openSound.Set(bank, sound);
 }
 
 void PORTAL::ColourDoors()

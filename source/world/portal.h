@@ -51,6 +51,13 @@ public:
     bool Open(const CELL* from, bool force, float speed);  ///< False when it is locked.
     bool CloseDoors(bool force);
     void SetDoorAngle(float degrees);
+    void SetHinge(int32_t kind) { settings.hinge = static_cast<decltype(settings.hinge)>(kind); }
+    void SetLimit(float travel) { settings.limit = travel; }
+    void SetOpenTime(float seconds) { settings.openTime = seconds; }
+    void SetCloseTime(float seconds) { settings.closeTime = seconds; }
+    void SetVertexColour(float r, float g, float b);
+    void SetDiffuseColour(float r, float g, float b);
+    void SetOpenEffect(const char* bank, const char* sound);
     void Update(float seconds, int32_t stamp);
     void UpdateDoorVisibility();
     VEC3 GetNormalFrom(const CELL* cell) const;

@@ -44,6 +44,10 @@ public:
     CVector3 GetAngularVelocity() const { return angularVelocity; }
     CVector3 GetMotionDirection() const;  ///< Of the last Integrate; zero when the body did not move.
     CMatrix33 GetRotation() const { return rotation; }
+    CVector3* LinearVelocity() { return &linearVelocity; }
+    CVector3* AngularVelocity() { return &angularVelocity; }
+    CMatrix33* RotationMatrix() { return &rotation; }
+    CMatrix33 GetInverseInertia() const { return inverseInertia; }
     MTX GetTransform() const;
     float InverseMass() const { return mass > 0 ? 1 / mass : 0; }
 

@@ -31,6 +31,22 @@ QUAT MatrixToQuaternion(CMatrix33& rows)
     return {0.5f * size, (y.x + x.y) * f, (z.x + x.z) * f, (y.z - z.y) * f};
 }
 
+void Matrix34ToQuaternion(const float (&rows)[3][4], QUAT* q)
+{
+    CMatrix33 copy;
+    for (int i = 0; i < 3; ++i)
+        copy.row[i] = {rows[i][0], rows[i][1], rows[i][2]};
+    *q = MatrixToQuaternion(copy);
+}
+
+CMatrix33 InvertSymmetric3x3(const CMatrix33& matrix)
+{
+    const auto& [x, y, z] = matrix.row;
+    const CVector3 a = cross(y, z), b = cross(z, x), c = cross(x, y);
+    const float scale = 1 / dot(x, a);
+    return {{a * scale, b * scale, c * scale}};  // the inverse is symmetric, too
+}
+
 CMatrix33 QuaternionToMatrix(const QUAT& q)
 {
     const float x = q.x, y = q.y, z = q.z, w = q.w;

@@ -30,6 +30,8 @@ constexpr CMatrix33 ToWorld(const CMatrix33& frame, const CMatrix33& inner) {
 /// Makes the rows perpendicular and of unit length in place, because callers go on with them. q and -q are one turn:
 /// the identity gives w = -1.
 QUAT MatrixToQuaternion(CMatrix33& rows);
+void Matrix34ToQuaternion(const float (&rows)[3][4], QUAT* q);  ///< Of the first three columns.
+CMatrix33 InvertSymmetric3x3(const CMatrix33& matrix);
 CMatrix33 QuaternionToMatrix(const QUAT& q);
 
 /// Two unit vectors across a unit normal; t2 = n x t1.

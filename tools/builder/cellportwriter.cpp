@@ -147,8 +147,8 @@ class CELLPORT
 public:
     explicit CELLPORT(const LEVEL_LINES& level);
     void AddSetup();
-    void AddCell(size_t number, std::span<const BUILD_LIGHT_PROBE> map);
-    void AddPortal(const LEVEL_DOOR& door);
+    void WriteCell(size_t number, std::span<const BUILD_LIGHT_PROBE> map);
+    void WritePortal(const LEVEL_DOOR& door);
     std::string GetImage() const { return m_records.image() + m_blocks.image(); }
 
 private:
@@ -185,7 +185,7 @@ void CELLPORT::AddSetup()
     m_records.write<CELLPORT_CELL>(setup);
 }
 
-void CELLPORT::AddCell(size_t number, std::span<const BUILD_LIGHT_PROBE> map)
+void CELLPORT::WriteCell(size_t number, std::span<const BUILD_LIGHT_PROBE> map)
 {
     CELLPORT_CELL cell = makeCell(m_level.cells[number]);
     cell.diffuseMap = cell.vertexMap = GetOffset();
@@ -202,7 +202,7 @@ void CELLPORT::AddCell(size_t number, std::span<const BUILD_LIGHT_PROBE> map)
     m_records.write<CELLPORT_CELL>(cell);
 }
 
-void CELLPORT::AddPortal(const LEVEL_DOOR& door)
+void CELLPORT::WritePortal(const LEVEL_DOOR& door)
 {
     CELLPORT_PORTAL portal = makePortal(m_level, door);
     portal.instanceCount = static_cast<int32_t>(door.leaves.size());
@@ -238,9 +238,9 @@ std::string BUILD_cellport(const LEVEL_LINES& level, std::span<const BUILD_LIGHT
     for (size_t i = 0; i < level.cells.size(); ++i) {
         const auto map = probes.first(getMapSize(level.cells[i].box).GetCount());
         probes = probes.subspan(map.size());
-        file.AddCell(i, map);
+        file.WriteCell(i, map);
     }
     for (const LEVEL_DOOR& door : level.doors)
-        file.AddPortal(door);
+        file.WritePortal(door);
     return file.GetImage();
 }

@@ -71,7 +71,7 @@ void PLAYER::KnockDown()
     if (m_mode == PLAYER_MODE::DOWN)
         return;
     FallDown(KNOCKED_SECONDS);
-    m_alert = {};
+    ClearAlert();
     PlayIdle(BLEND);
     SetMoveState(STATE_MOVE_STOP);
     m_idle.timer = -10;

@@ -131,12 +131,12 @@ TEST_F(EntityTest, KeepsGroupsUntilTheLevelCloses)
 {
     ENTITY_GROUP::LINK links[2];
     SAMPLE *a = Make("a"), *b = Make("b");
-    ENTITY_GROUP::Join(links[0], a, "guards"_name);
-    ENTITY_GROUP::Join(links[1], b, "guards"_name);
+    ENTITY_GROUP::JoinWithEntity(links[0], a, "guards"_name);
+    ENTITY_GROUP::JoinWithEntity(links[1], b, "guards"_name);
     const ENTITY_GROUP* guards = ENTITY_GROUP::Find("Guards", false);
     ASSERT_TRUE(guards);
     EXPECT_EQ(guards->GetFirst(), b);
-    ENTITY_GROUP::Join(links[1], b, "cooks"_name);
+    ENTITY_GROUP::JoinByName(links[1], "cooks");
     EXPECT_EQ(guards->GetFirst(), a);
     EXPECT_EQ(guards->GetMemberCount(), 1);
     EXPECT_EQ(guards->GetJoinCount(), 2);

@@ -152,6 +152,17 @@ TEST(Bodies, TakeTheirOrientationFromAnyRotation)
     EXPECT_THAT(body.GetRotation().row[0], Near(CVector3{0, 0, 1}));
 }
 
+TEST(Matrices, InvertWhenTheyAreSymmetric)
+{
+    const CMatrix33 matrix = {{{4, 1, 0}, {1, 3, 2}, {0, 2, 5}}}, inverse = InvertSymmetric3x3(matrix);
+    for (int row = 0; row < 3; ++row) {
+        const CVector3 product = ToWorld(inverse, matrix.row[row]);
+        EXPECT_NEAR(product.x, row == 0, 1e-6f);
+        EXPECT_NEAR(product.y, row == 1, 1e-6f);
+        EXPECT_NEAR(product.z, row == 2, 1e-6f);
+    }
+}
+
 TEST(Bodies, TangentsLieAcrossTheNormal)
 {
     for (const CVector3& normal : {CVector3{0, 0, 1}, CVector3{1, 0, 0}, CVector3{0, -1, 0}, CVector3{0.6f, 0, -0.8f}})
