@@ -55,9 +55,7 @@ void ANIM_LAYER::FinishBlend()
 {
     if (!m_next.player)
         return;
-    // Of a pair, the one that is seen more stays.
-    if (!m_isPair || m_blend.control.weight < 0.5f)
-        m_current = m_next;
+    m_current = m_next;
     m_next = {};
     m_holdTimer = -1;
     m_isPair = false;

@@ -119,6 +119,14 @@ void CameraPositionMode::SetTargetEntity(HASHNAME type, HASHNAME name)
     m_hasSprings = m_hasSprings && found->hasSprings;
 }
 
+void CameraPositionMode::SetEntity(const ENTITY* entity)
+{
+    if (entity)
+        return SetTargetEntity(entity->GetManager().GetName(), entity->GetNameHash());
+    m_kind &= ~CAMERA_ENTITY;
+    SetOffset(defaultOffset);
+}
+
 void CameraPositionMode::Forget()
 {
     m_wasFound = m_isMissingReported = false;

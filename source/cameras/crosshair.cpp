@@ -48,6 +48,15 @@ void CROSSHAIR::Flash()
     m_flash = m_flash > 0 ? m_flash : SECONDS;
 }
 
+void CROSSHAIR::SmoothTowards(float seconds)
+{
+    constexpr float STIFFNESS = 6, DAMPING = 4;
+    x = CAMERA_spring(x, targetX, m_previousX, STIFFNESS, DAMPING, seconds);
+    y = CAMERA_spring(y, targetY, m_previousY, STIFFNESS, DAMPING, seconds);
+    m_previousX = targetX;
+    m_previousY = targetY;
+}
+
 void CROSSHAIR::Draw(CROSSHAIR_LOOK look, float pulseStep, float spread)
 {
     constexpr float PULSE = 0.16f, DOT_SIZE = 16;

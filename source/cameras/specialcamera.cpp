@@ -24,16 +24,7 @@ bool isSwitchPressed()
 {
     if (!GAMECONSOLE_isDefinedHash("CAMERA_SWITCH"_name) && !QVN_EDITOR::IsActive())
         return false;
-    const CONTROL_RECORD& record = CONTROL_getRecord(0);
-    return record.padPressed & PAD_SELECT ||
-           CONTROL_readAction(record, CONTROL_ACTION::SWITCH_CAM, CONTROL_PRESSED) != 0;
-}
-
-/// How far an action is moved, less another one.
-float readPair(CONTROL_ACTION plus, CONTROL_ACTION minus)
-{
-    const CONTROL_RECORD& record = CONTROL_getRecord(0);
-    return CONTROL_readAction(record, plus, CONTROL_HELD) - CONTROL_readAction(record, minus, CONTROL_HELD);
+    return CONTROL_getRecord(0).padPressed & PAD_SELECT;
 }
 
 /// Turns the axes, and leaves the eye where it is.
@@ -86,19 +77,17 @@ void SPECIAL_CAMERA::Fly(MTX& view, float seconds) const
 {
     constexpr float SPEED = 6, TURN = 1.5f;
     const CONTROL_RECORD& record = CONTROL_getRecord(0);
-    // Mice tell how far they moved, sticks how far they are pushed.
-    const bool hasMouse = record.mouseX != 0 || record.mouseY != 0;
-    const float turn = hasMouse ? 1 / TO_DEGREES : TURN * seconds, way = SPEED * seconds;
+    const auto& [left, right] = record.sticks;
+    const float turn = TURN * seconds, way = SPEED * seconds;
     const auto held = [&](uint32_t plus, uint32_t minus) {
         return static_cast<float>((record.padHeld & plus) != 0) - static_cast<float>((record.padHeld & minus) != 0);
     };
-    turnView(view, {0, 0, 1}, readPair(CONTROL_ACTION::LOOK_LEFT, CONTROL_ACTION::LOOK_RIGHT) * turn);
-    turnView(view, MTX_getRow(view, 0), readPair(CONTROL_ACTION::LOOK_DOWN, CONTROL_ACTION::LOOK_UP) * turn);
-    turnView(view, MTX_getRow(view, 2), held(PAD_L1, PAD_R1) * TURN * seconds);
+    turnView(view, {0, 0, 1}, -right.x * turn);
+    turnView(view, MTX_getRow(view, 0), -right.y * turn);
+    turnView(view, MTX_getRow(view, 2), held(PAD_L1, PAD_R1) * turn);
+    const VEC3 inWorld = {held(PAD_RIGHT, PAD_LEFT), held(PAD_UP, PAD_DOWN), 0};
     MTX_setPosition(&view, MTX_getRow(view, 3) +
-                               MTX_getRow(view, 2) * (readPair(CONTROL_ACTION::FORWARD, CONTROL_ACTION::BACKWARD) * way) +
-                               MTX_getRow(view, 0) * (readPair(CONTROL_ACTION::LEFT, CONTROL_ACTION::RIGHT) * way) +
-                               VEC3{held(PAD_RIGHT, PAD_LEFT), held(PAD_UP, PAD_DOWN), 0} * way);
+                               (MTX_getRow(view, 2) * left.y - MTX_getRow(view, 0) * left.x + inWorld) * way);
 }
 
 void SPECIAL_CAMERA::Drop(CAMERA& camera)

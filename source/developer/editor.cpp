@@ -13,6 +13,7 @@
 #include "player/player.h"
 #include "program/state.h"
 #include "render/cameras/cameras.h"
+#include "render/debugdraw/plot.h"
 #include "vehicles/car.h"
 #include "world/cell.h"
 #include "world/heading.h"
@@ -61,14 +62,12 @@ void drawPanel()
 
 void draw()
 {
-    constexpr DBG_COLOUR WHITE = {255, 255, 255};
     constexpr float SIZE = 0.5f;
     if (Shows(SHOW_PANEL))
         drawPanel();
     drawStatus();
-    const VEC3 cursor = g_editor->cursor + VEC3{0, 0, 0.02f};
-    DBG_drawLine(WHITE, cursor - VEC3{SIZE, 0, 0}, cursor + VEC3{SIZE, 0, 0});
-    DBG_drawLine(WHITE, cursor - VEC3{0, SIZE, 0}, cursor + VEC3{0, SIZE, 0});
+    VQ_PLOT_setColour(1, 1, 1);
+    VQ_PLOT_cross(g_editor->cursor + VEC3{0, 0, 0.02f}, SIZE);
     ENTITY* const selection = g_editor->selection;
     if (GetKind(selection) == KIND_CAMERA)
         static_cast<CAMERA*>(selection)->DebugDraw();
@@ -93,9 +92,9 @@ void unlockPortals()
 void Update()
 {
     if (!g_editor) {
-        if (!OpenLink())
-            DBG_abortf("Cannot register message handler");
+        RegisterMessages();
         g_editor = new STATE;
+        GAMECONSOLE_define("EDITOR_PAUSE", 1, true);  // whoever connects finds the game at rest
     }
     if (!IsActive() || !LEVEL::IsOpen())
         return;
@@ -230,10 +229,15 @@ void SelectNearest()
         Select(nearest, true);
 }
 
+bool IsDragging()
+{
+    return g_editor->drag != DRAG_NONE;
+}
+
 void BeginDrag(DRAG_MODE mode)
 {
     g_editor->drag = g_editor->selection ? mode : DRAG_NONE;
-    if (g_editor->drag != DRAG_NONE)
+    if (IsDragging())
         g_editor->dragStart = g_editor->selection->GetPosition();
 }
 
@@ -251,7 +255,7 @@ static bool findFloor(int32_t x, int32_t y, VEC3* point)
 {
     constexpr float TOLERANCE = 0.5f, NOWHERE = -1000, BEHIND = 120;
     const VQ_Camera* const camera = CAMERAS::GetPlayerRenderCamera();
-    if (!camera || !camera->viewport)
+    if (!DEBUG_require(camera, "m_playerCamera") || !camera->viewport)
         return false;
     const MTX& view = camera->matrix;
     const VEC3 eye = MTX_getRow(view, 3), forward = MTX_getRow(view, 2);
@@ -276,7 +280,7 @@ void UpdateCursor(int32_t x, int32_t y)
     if (!findFloor(x, y, &g_editor->cursor))
         return;
     ENTITY* const selection = g_editor->selection;
-    if (g_editor->drag == DRAG_NONE || !selection || GetKind(selection) == KIND_CAMERA)
+    if (!IsDragging() || !selection || GetKind(selection) == KIND_CAMERA)
         return;
     const bool isVehicle = selection->GetManager().GetName() == std::string_view("CCar");
     const float height = isVehicle ? static_cast<const CCar*>(selection)->GetAxleHeight() : 0;
@@ -358,7 +362,7 @@ void OnKey(uint32_t key)
         return;
     ENTITY* const selection = g_editor->selection;
     const PLAYER* const player = MAIN_getPlayer();
-    const bool isReady = selection && g_editor->drag == DRAG_NONE;
+    const bool isReady = selection && !IsDragging();
     if (key == 'A' && isReady && player) {
         g_editor->dragStart = selection->GetPosition();
         SetEntityPosition(selection, CHANGE_GAME | CHANGE_REPORT | CHANGE_UNDOABLE, player->GetPosition());
@@ -387,7 +391,7 @@ void OnWheel(int32_t turn)
         from = MAIN_getPlayer();
         cell = from ? MAIN_getPlayer()->cell : nullptr;
     }
-    if (g_editor->drag != DRAG_NONE || !cell || (turn >= 0 && turn < FORWARD))
+    if (IsDragging() || !cell || (turn >= 0 && turn < FORWARD))
         return;
     ENTITY *next = nullptr, *before = nullptr, *last = nullptr;
     for (ENTITY* entity = cell->contents.GetFirst(); entity; entity = entity->GetNextInLocation()) {

@@ -191,7 +191,8 @@ FURNITURE* FURNITURE::CreateInstance(CELL* cell, const INSTANCE& instance, FURNI
         model = FURNITURE_MODEL::FindByName(instance.model);
     }
     if (!model) {
-        DEBUG_printf("FURNITURE::CreateInstance:  WARNING: Could not load furniture model %s\n", instance.model);
+        DEBUG_printf("%s(%d): %s: ", __FILE__, __LINE__, "FURNITURE::CreateInstance");
+        DEBUG_printf(" WARNING: Could not load furniture model %s\n", instance.model);
         return nullptr;
     }
     FURNITURE* const piece = create(name, *model, instance.box);
@@ -324,7 +325,7 @@ void FURNITURE::Update(float seconds)
     if (m_move)
         Follow(seconds);
     if (decals.GetCount() > 0)
-        DrawDecals();
+        RenderDecals();
 
     MTX place;
     if (IsAwake())
@@ -374,7 +375,7 @@ void FURNITURE::DrawDebug()
     const DRAW_COLOUR colour = !IsDynamic() ? DRAW_YELLOW : IsAwake() ? DRAW_GREEN : DRAW_RED;
     if (body) {
         IsDynamic() ? VQ_PLOT_setColour(!IsAwake(), IsAwake(), 0) : VQ_PLOT_setColour(0.8f, 0.8f, 0.2f);
-        VQ_PLOT_cross(body->position, 0.5f);
+        VQ_PLOT_cross(body->position, 1);
     }
     for (const SHAPE& shape : shapes)
         CONSTRAINTS::DrawPrimitive(*shape.primitive, colour);
@@ -387,7 +388,7 @@ void FURNITURE::SetVisible(bool visible)
     if (visible && flags & FURNITURE_HIDDEN)
         return;
     model.SetVisible(visible);
-    ShowFixedEffect(visible);
+    visible ? AttachFixedParticles() : DetachFixedParticles();
 }
 
 // ---- In somebody's hand ---------------------------------------------------------------------------------------------

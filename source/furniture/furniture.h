@@ -157,8 +157,10 @@ private:
     bool Explode(int32_t damageType);
     void GoOff(bool hidesModel);
     void PlayEffect(const FURNITURE_DEF::EFFECT_SLOT& slot, bool isHeard);
-    void ShowFixedEffect(bool on);
-    void DrawDecals();
+    void AttachEffect(PARTICLESYS* effect);
+    void AttachFixedParticles();
+    void DetachFixedParticles();
+    void RenderDecals();
 
     // ---- furniture_doors.cpp ----
     void SetDoorPosition(float seconds);

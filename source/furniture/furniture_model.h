@@ -37,6 +37,7 @@ struct FURNITURE_MODEL {
     FURNITURE_MODEL& operator=(const FURNITURE_MODEL&) = delete;
 
     bool LoadModel(const char* path);
+    void MakeBounds();  ///< From its shapes.
     int32_t GetDamageFrame(float damage) const { return definition.GetDamageFrame(damage, base->frameCount); }
 
     HASHNAME nameHash;

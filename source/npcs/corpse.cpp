@@ -64,8 +64,13 @@ float getKillValue(KILL kill)
 
 void addToKillRack(const PLAYER& player, float value, bool isFriend = false)
 {
-    const float sum = s_corpses->killRack + value * player.killRackMultiplier;
-    s_corpses->killRack = isFriend ? std::clamp(sum, 0.0f, g_constants.killrack.fullCount) : sum;
+    const auto& counts = g_constants.killrack;
+    const float before = s_corpses->killRack, sum = before + value * player.killRackMultiplier;
+    const float now = s_corpses->killRack = isFriend ? std::clamp(sum, 0.0f, counts.fullCount) : sum;
+    if (before < counts.fullCount && now >= counts.fullCount)
+        OBJECTIVE::NoteEvent(OBJECTIVE::FILLED_KILL_RACK);
+    if (before < counts.secondaryCount && now >= counts.secondaryCount)
+        OBJECTIVE::NoteEvent(OBJECTIVE::REACHED_SECOND_COUNT);
 }
 
 }  // namespace
@@ -101,7 +106,6 @@ CORPSE* CORPSE::Create(const DEATH& death)
     place = corpse;
     s_corpses->next = (s_corpses->next + 1) % CORPSES::MAXIMUM;
     ++s_corpses->count;
-    OBJECTIVE::NoteEvent(OBJECTIVE::SOMEBODY_DIED);
     const PLAYER* player = MAIN_getPlayer();
     if (death.countsForKillRack && player && !player->slowMotion.IsActive()) {
         const bool isFriend = death.side < FIRST_ENEMY;

@@ -153,8 +153,8 @@ void CRIB::WriteBack()
 
 bool CRIB::Lands()
 {
-    constexpr float NEAR = 0.4f;
-    if (m_hasLanded || std::fabs(m_owner->GetPosition().z - m_floorHeight) > NEAR)
+    constexpr float LANDING_HEIGHT = 0.4f;
+    if (m_hasLanded || std::fabs(m_owner->GetPosition().z - m_floorHeight) > LANDING_HEIGHT)
         return false;
     m_hasLanded = true;
     return true;

@@ -145,6 +145,7 @@ public:
     float waterLevel = 0;          ///< Height of the water in this level.
     float killRackMultiplier = 1;  ///< How fast those he kills fill the meter of slow motion.
     int32_t hitsLanded = 0;        ///< On people; they count them.
+    int32_t bulletsFinished = 0;   ///< Anybody's that met only a wall, or nothing.
     Arsenal* GetArsenal() { return m_arsenal.get(); }
     ANIM_LAYERED* GetAnimation() { return &m_anim; }
     ANIM_SPINE* GetSpine() { return &m_spine; }
@@ -157,6 +158,7 @@ public:
     bool IsStriking() const { return m_melee.IsActive(); }
     bool IsAiming() const { return m_action.isReady; }
     bool IsBehindCover() const { return m_mode == PLAYER_MODE::COVER; }
+    bool IsCoverExposed() const { return !IsBehindCover() || m_cover.IsExposed(); }  ///< Who is beside the wall may see him.
     /// He has come to the wall, and leans against it.
     bool SettlesInCover() const { return IsBehindCover() && m_cover.IsSettling(); }
     bool IsScopeShown() const { return m_zoom.IsScopeShown(); }

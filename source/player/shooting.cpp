@@ -35,7 +35,7 @@ void PLAYER::CombatStep()
 /// Guns that fire once a pull need the trigger to come back.
 bool PLAYER::ShouldFire()
 {
-    constexpr float FREE = 0.45f, PULLED = 0.5f, HOLD = 3, HOLD_CROUCHED = 0.25f, HOLD_IN_COVER = 0.5f;
+    constexpr float FREE = 0.45f, PULLED = 0.5f, HOLD = 3, HOLD_CROUCHED = 0.25f, HOLD_IN_COVER = 0.1f;
     const float trigger = m_buttons.GetPull(CONTROL_ACTION::ATTACK);
     const bool isAutomatic = !m_arsenal->IsCurrentManualFire(Arsenal::RIGHT),
                isFiring = m_action.kind == ACTION_FIRE || m_action.kind == ACTION_RECOVER;
@@ -46,6 +46,8 @@ bool PLAYER::ShouldFire()
             m_action.hasShot = false;
         return false;
     }
+    if (m_mode == PLAYER_MODE::COVER && m_cover.IsOnHisWay())
+        return false;
     if (!GetGun() || m_throw.state != PLAYER_THROW::IDLE || !m_action.isTriggerFree)
         return false;
     m_action.isTriggerFree = isAutomatic;

@@ -184,6 +184,12 @@ void CCar::ResetSection(CAR_SECTION section, float angle)
     Change(section, {.open = limit, .limit = limit});
 }
 
+void CCar::SnapSectionShut(CAR_SECTION section)
+{
+    if (const SECTION* const its = GetOperable(section))
+        Change(section, {.limit = its->limit});
+}
+
 void CCar::OperateSectionByName(HASHNAME name, bool opens)
 {
     constexpr float OPENING = 720, CLOSING = 60, SLIDING_OPEN = 0.2f, SLIDING_SHUT = 0.4f;
@@ -248,6 +254,32 @@ bool CCar::GetExitPoint(CAR_SEAT seat, VEC3* position, VEC3* direction) const
     VQ_transformPoint(&GetMatrix(), &GetFurnitureModel()->seats[number].position, position);
     *direction = {0, 0, 1};
     return true;
+}
+
+static VEC3 refuseDoorPos(const char* caller)
+{
+    DEBUG_printf("CCar::%s() obsolete - use CCar::GetExitPoint()\n", caller);
+    return {};
+}
+
+VEC3 CCar::GetDoorPosDriver() const
+{
+    return refuseDoorPos("GetDoorPosDriver");
+}
+
+VEC3 CCar::GetDoorPosPassenger() const
+{
+    return refuseDoorPos("GetDoorPosPassenger");
+}
+
+VEC3 CCar::GetDoorPosDriverRear() const
+{
+    return refuseDoorPos("GetDoorPosDriverRear");
+}
+
+VEC3 CCar::GetDoorPosPassengerRear() const
+{
+    return refuseDoorPos("GetDoorPosPassengerRear");
 }
 
 void CCar::ApplyHit(const HIT& hit, ENTITY* source)

@@ -294,9 +294,9 @@ void MISSILE::BlastNPC(NPC& npc, float distance) const
 
 void MISSILE::BlastPlayer(const VEC3& place, PLAYER& player, float distance) const
 {
-    constexpr float REACH = 7, LEAST = 0.01f;
-    const float depth = REACH - std::min(distance, m_radius);
-    if (player.IsDead() || player.health.IsImmortal() || depth <= LEAST)
+    constexpr float REACH_METRES = 7, LEAST_DEPTH = 0.01f;
+    const float depth = REACH_METRES - std::min(distance, m_radius);
+    if (player.IsDead() || player.health.IsImmortal() || depth <= LEAST_DEPTH)
         return;
     HUD::ShowHitDirection(player.GetPosition() - place);
     player.TakeDamage({.amount = m_spec.damage * depth});

@@ -118,7 +118,7 @@ HALL::HALL(int squares, int crateCount, int walkerCount)
     g_cells = new CELLS(1);
     cell = &g_cells->list[0];
     cell->box = {.minimum = {0, 0, -1}, .maximum = {HALL_SIZE, HALL_SIZE, 5}};
-    cell->box.SetFromCorners();
+    cell->box.SetBoxFromCorners();
     cell->flags = CELL_ACTIVE | CELL_PRESENT;
     ByteReader in(image.data(), image.size());
     if (cell->collision.Load(in, "hall") && cell->mesh.Load(in, "hall"))

@@ -30,16 +30,16 @@ void AI_STATE_ATTACK::NarrowCover()
 /// False while he is on the way to another place behind it.
 bool AI_STATE_ATTACK::MoveAlong(const NAVCOVER& cover)
 {
-    constexpr float PAUSE = 1, NEAR_END = 0.8f, LEAST = 0.5f;
+    constexpr float PAUSE_SECONDS = 1, NEAR_END = 0.8f, LEAST_WAY = 0.5f;
     const float half = cover.width / 2;
     bool isNew = false;
-    const bool isRestless = !m_isMoving && !m_npc.brain.target.IsKnown() && m_offsetSeconds > PAUSE;
+    const bool isRestless = !m_isMoving && !m_npc.brain.target.IsKnown() && m_offsetSeconds > PAUSE_SECONDS;
     if ((m_offset == 0 && !cover.over) || isRestless) {
         m_offsetSeconds = 0;
         float wanted = RAND_getFloat(-half, half);
         if (!cover.over || std::fabs(wanted) > NEAR_END * half)
             wanted = wanted < 0 ? -half : half;
-        if (m_offset == 0 || std::fabs(m_offset - wanted) > LEAST) {
+        if (m_offset == 0 || std::fabs(m_offset - wanted) > LEAST_WAY) {
             m_offset = wanted;
             m_isMoving = isNew = true;
         }
@@ -159,7 +159,7 @@ void AI_STATE_ATTACK::ShootFromCover()
 /// He stands openly, perhaps behind a parapet, and crouches when nobody is there.
 void AI_STATE_ATTACK::StandingCover()
 {
-    constexpr float CROUCH_SECONDS = 2, RISE_SECONDS = 3, FAR_SECONDS = 5, FAR_AWAY = 400;
+    constexpr float CROUCH_SECONDS = 2, RISE_SECONDS = 3, FAR_SECONDS = 5, FAR_SQ = 400;
     AI& brain = m_npc.brain;
     brain.AimSpine();
     if (m_wantsOther && NAVCOVER::AnyFree(m_nodes))
@@ -183,7 +183,7 @@ void AI_STATE_ATTACK::StandingCover()
         return SetStep(FIND_COVER);
     if (brain.target.isHeard) {
         const VEC3 position = m_npc.GetPosition();
-        if (m_seconds > FAR_SECONDS && VEC3_distanceSq(&position, &brain.target.position) > FAR_AWAY)
+        if (m_seconds > FAR_SECONDS && VEC3_distanceSq(&position, &brain.target.position) > FAR_SQ)
             return m_npc.Play(NPC_ACTION::READY);
         if (m_seconds > CROUCH_SECONDS && m_npc.isInvestigator)
             return SetStep(FIND_COVER);

@@ -121,8 +121,8 @@ void AI_STATE_COVER::FaceThreat()
 
 void AI_STATE_COVER::TurnTo(float heading)
 {
-    constexpr float RATE = 100;
-    m_npc.SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, m_npc.GetHeading(), heading, RATE));
+    constexpr float TURN_RATE = 100;
+    m_npc.SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, m_npc.GetHeading(), heading, TURN_RATE));
 }
 
 void AI_STATE_COVER::SwitchSides()
@@ -144,13 +144,16 @@ bool AI_STATE_COVER::CanFire()
     const AI_SHOOTING::DECISION decision = brain.shooting.Decide(m_npc);
     if (decision == AI_SHOOTING::RELOAD)
         m_wantsReload = true;
-    return decision == AI_SHOOTING::FIRE && !m_wantsReload && !brain.isTargetGuessed && !brain.target.isHeard;
+    return decision == AI_SHOOTING::FIRE && !m_wantsReload && !brain.isTargetGuessed;
 }
 
 bool AI_STATE_COVER::TryFire()
 {
     AI& brain = m_npc.brain;
-    return brain.target.IsSeen() && CanFire() && brain.FireAt(brain.target.position);
+    if (!brain.target.IsSeen() || !CanFire())
+        return false;
+    brain.FireAt(brain.target.position);  // a shot that his gun refuses counts, too
+    return true;
 }
 
 bool AI_STATE_COVER::KeepsFiring()

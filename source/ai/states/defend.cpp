@@ -165,7 +165,7 @@ void AI_STATE_DEFEND::InCover()
         m_npc.SetHeading(GetCover()->angle);
     } else if (brain.CanThrow()) {
         brain.StartThrow();
-    } else if (CanFire()) {
+    } else if (CanFire() && !brain.target.isHeard) {
         m_npc.Play(NPC_ACTION::LEAN_OUT);
         brain.Speak(SPEECH_LOGIC::COVERSHOOT);
         SetStep(SHOOT_FROM_COVER);

@@ -51,7 +51,7 @@ void AI_STATE_ATTACK::Exit()
 void AI_STATE_ATTACK::FixedGun()
 {
     constexpr int32_t GUNNER = 319;  // from his left to his right
-    constexpr float MOST = 45;
+    constexpr float MOST_DEGREES = 45;
     NAVCOVER& cover = *m_node->cover;
     FURNITURE* const gun = cover.GetFixedGun();
     if (!gun || (std::exchange(m_isNew, false) && !TakeUpGun())) {
@@ -61,7 +61,7 @@ void AI_STATE_ATTACK::FixedGun()
     const float base = MTX_getYaw(&cover.GetGunMatrix()) * TO_DEGREES;
     const bool isAiming = m_npc.brain.target.IsKnown();
     const float wanted = isAiming ? ANGLE_wrap(m_npc.brain.GetTargetHeading() - base + 180) - 180 : 0;
-    const float turn = std::clamp(wanted, -MOST, MOST);
+    const float turn = std::clamp(wanted, -MOST_DEGREES, MOST_DEGREES);
     MTX place;
     MTX_rotateZ(&cover.GetGunMatrix(), &place, -turn * TO_RADIANS);
     MTX_setPosition(&place, MTX_getRow(cover.GetGunMatrix(), 3));
@@ -70,7 +70,7 @@ void AI_STATE_ATTACK::FixedGun()
     ANIM& anim = *m_npc.GetAnim();
     m_npc.PlayAnimation(GUNNER);
     anim.SetSpeed(0);
-    anim.SetFrame(ANIM_DB_getLength(GUNNER) * (turn + MOST) / (2 * MOST));
+    anim.SetFrame(ANIM_DB_getLength(GUNNER) * (turn + MOST_DEGREES) / (2 * MOST_DEGREES));
     if (!isAiming || turn != wanted)
         return;
     if (CanFire())

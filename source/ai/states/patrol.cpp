@@ -249,7 +249,7 @@ bool AI_STATE_PATROL::Wait(float seconds)
 /// False when he is there. The last bit, for which there is no node, he does not walk. Others may close the way for a while.
 bool AI_STATE_PATROL::WalkToRoute(const WORDS& words, float seconds)
 {
-    constexpr float NEAR = 2.5f, PATIENCE = 5;
+    constexpr float NEAR_METRES = 2.5f, PATIENCE_SECONDS = 5;
     const VEC3& place = m_route->GetWaypoint(m_segment).position;
     if (!m_npc.brain.MoveTo(words.nodes, place + VEC3{0, 0, 1}, false)) {
         PlayMove(words);
@@ -257,7 +257,7 @@ bool AI_STATE_PATROL::WalkToRoute(const WORDS& words, float seconds)
     }
     const VEC3 way = place - m_npc.GetPosition();
     m_barred += seconds;
-    if (std::hypot(way.x, way.y) < NEAR || m_barred >= PATIENCE || !NAVNODE::SetExists(words.nodes))
+    if (std::hypot(way.x, way.y) < NEAR_METRES || m_barred >= PATIENCE_SECONDS || !NAVNODE::SetExists(words.nodes))
         return false;
     m_npc.Play(NPC_ACTION::STAND);
     return true;
@@ -286,9 +286,9 @@ bool AI_STATE_PATROL::PlayMove(const WORDS& words)
 /// His clip says how far he has come.
 void AI_STATE_PATROL::Advance()
 {
-    constexpr float JUMP = 1;
+    constexpr float JUMP_METRES = 1;
     const VEC3 position = m_npc.GetPosition(), way = m_npc.GetAnim()->GetRootWay();
-    if (std::exchange(m_isMoving, true) && std::hypot(position.x - m_last.x, position.y - m_last.y) > JUMP)
+    if (std::exchange(m_isMoving, true) && std::hypot(position.x - m_last.x, position.y - m_last.y) > JUMP_METRES)
         m_npc.collider.Reset();
     if (!std::exchange(m_isTurning, false) && m_length > 0)
         m_along += std::hypot(way.x, way.y) / m_length;
@@ -297,11 +297,11 @@ void AI_STATE_PATROL::Advance()
 /// Critters turn slowly, and stop for it.
 void AI_STATE_PATROL::TurnTo(float heading)
 {
-    constexpr float RATE = 20, STRAIGHT = 4;
+    constexpr float TURN_RATE = 20, STRAIGHT_DEGREES = 4;
     if (m_npc.critter == CRITTER::NONE)
         return m_npc.SetHeading(heading);
-    m_npc.SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, m_npc.GetHeading(), heading, RATE));
-    m_isTurning = ANGLE_difference(m_npc.GetHeading(), heading) > STRAIGHT;
+    m_npc.SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, m_npc.GetHeading(), heading, TURN_RATE));
+    m_isTurning = ANGLE_difference(m_npc.GetHeading(), heading) > STRAIGHT_DEGREES;
 }
 
 void AI_STATE_PATROL::PlaceOnRoute()

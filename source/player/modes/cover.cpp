@@ -22,8 +22,8 @@ bool PLAYER::EnterCover()
     if (!m_cover.HasSpot())
         return false;
     ResetView();
-    CancelThrow();
-    m_action.Stop();
+    m_action.holdSeconds = 0;
+    m_action.ForgetShots();
     SetMode(PLAYER_MODE::COVER);
     m_anim.StopOverlay(1);
     m_anim.morphs[0].Start(MORPH_MAP_TABLE::Get(WHOLE_BODY), 0.001f);
@@ -64,8 +64,9 @@ void PLAYER::UpdateCover(float seconds)
     if (TakePress(CONTROL_ACTION::COVER) && m_cover.MayLeave())
         return LeaveCover();
     if (!m_cover.Update(GetCoverWish(), seconds)) {
+        const bool isTooSteep = !m_cover.IsSliding();  // or else something has blocked his way
         LeaveCover();
-        return ToggleCrouch();
+        return isTooSteep ? ToggleCrouch() : void();
     }
     UpdateAim();
     UpdateReadyPose();
