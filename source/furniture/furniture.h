@@ -100,6 +100,7 @@ public:
     bool SetFrame(int32_t frame);  ///< Another look. False: there is none of that number.
     float GetDamage() const { return m_damage; }
     float GetResistance() const;  ///< How much of a hit costs it one point.
+    void AttachEffect(PARTICLESYS* effect);  ///< It moves along, if the definition has "particles_parented".
     PARTICLESYS* GetAttachedEffect() const { return m_attachedEffect.Get(); }
 
     // ---- In somebody's hand ----
@@ -156,7 +157,6 @@ private:
     bool Explode(int32_t damageType);
     void GoOff(bool hidesModel);
     void PlayEffect(const FURNITURE_DEF::EFFECT_SLOT& slot, bool isHeard);
-    void AttachEffect(PARTICLESYS* effect);
     void AttachFixedParticles();
     void DetachFixedParticles();
     void RenderDecals();
