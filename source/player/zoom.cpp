@@ -23,12 +23,12 @@ float PLAYER_ZOOM::GetFov() const
 /// It waits while he loads, or has something else in his hand to throw it.
 void PLAYER::UpdateZoom()
 {
-    if (m_action.kind == ACTION_THROW)
+    if (m_hands.IsThrowing())
         return;
     const GunWeapon* const gun = GetGun();
     if (!gun || gun->isEmpty || m_mode == PLAYER_MODE::MOUNTED)
         return ResetView();
-    if (m_action.IsReloading())
+    if (m_hands.IsLoading())
         return;
     if (TakePress(CONTROL_ACTION::ZOOM))
         m_zoom.Toggle();
