@@ -91,11 +91,11 @@ void PLAYER_COVER::VoteCoverHeight(bool isLow, bool isHigh, bool votes)
 /// To his distance from it.
 void PLAYER_COVER::AlignToCover(const WALL& wall)
 {
-    constexpr float STANDING = 0.4f, AIMING = 0.48f, TOLERANCE = 0.02f, PACE = 25;
+    constexpr float STANDING = 0.4f, AIMING = 0.48f, TOLERANCE = 0.02f, SHARE_A_SECOND = 25;
     const VEC3 out = ANGLE_getFacing(m_heading);
     const float missing = wall.distance - (m_bodyTurn != 0 ? AIMING : STANDING) - dot(m_stepped, out);
     if (std::abs(missing) >= TOLERANCE)
-        m_figure.SetPosition(m_figure.GetPosition() - out * (missing * std::min(PACE * m_seconds, 1.0f)));
+        m_figure.SetPosition(m_figure.GetPosition() - out * (missing * std::min(SHARE_A_SECOND * m_seconds, 1.0f)));
 }
 
 void PLAYER_COVER::TurnTo(const WALL& wall)
