@@ -123,7 +123,7 @@ void SPECIAL_CAMERA::StartDeath(CAMERA& camera)
     camera.destination.SetFixed(player);
 }
 
-/// Round him, slower and slower, and away. Where a wall is beside him, it stays above him: one must see him fall.
+/// The eye circles him, slower and slower, and goes away. Where a wall is beside him, it stays above him: one must see him fall.
 void SPECIAL_CAMERA::UpdateOrbit(CAMERA& camera, const VEC3& player, float seconds)
 {
     constexpr VEC3 UP = {0, 0, 1}, FORWARD = {0, 1, 0};
@@ -141,7 +141,7 @@ void SPECIAL_CAMERA::UpdateOrbit(CAMERA& camera, const VEC3& player, float secon
     m_orbit.height = std::min(m_orbit.height + 0.3f * seconds, 4.0f);
 }
 
-/// Towards him, away again, and at last up, while the view becomes narrower.
+/// The eye comes towards him, goes away again, and at last up, while the view becomes narrower.
 void SPECIAL_CAMERA::UpdateTrack(CAMERA& camera, float seconds)
 {
     constexpr float SHARE_A_SECOND = 0.4f;

@@ -12,7 +12,7 @@ namespace {
 
 constexpr float PUSHED = 0.5f, LET_GO = 0.2f, PUSHED_AT_EDGE = 0.8f, QUICK = 0.0666667f, BLEND = 0.1f;
 
-/// How far to the right of the wall that is.
+/// How far to the right he looks, seen from the wall's normal.
 float getAside(float heading, float coverHeading)
 {
     return std::remainder(heading - coverHeading - 180, 360.0f);
@@ -163,7 +163,7 @@ bool PLAYER_COVER::RunState(const WISH& wish)
     return true;
 }
 
-/// Beside what his clip does: out, and back again.
+/// Moves him out and back again, beside what his clip does.
 void PLAYER_COVER::StepTo(const VEC3& target)
 {
     constexpr float METRES_A_SECOND = 3;
@@ -292,7 +292,7 @@ void PLAYER_COVER::WaitAtEdge(const WISH& wish)
 
 // ---- Out ------------------------------------------------------------------------------------------------------------
 
-/// Over the wall; or past its end, where that is near and he can't see over it. From a share of the clip on he sees past it.
+/// He aims over the wall; or past its end, where that is near and he can't see over it. From a share of the clip on he may fire.
 void PLAYER_COVER::ComeOut(const COVER_CLIPS& clips, float share, float blendSeconds)
 {
     if (m_weight == 1)

@@ -57,7 +57,7 @@ void PLAYER_COVER::PlayOnce(int32_t clip)
     m_figure.Play(clip, {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.0001f});
 }
 
-/// Slower and slower.
+/// He glides the last of the way, slower and slower.
 void PLAYER_COVER::Brake(float distance, float frames)
 {
     m_slideFrames = frames;
@@ -65,7 +65,7 @@ void PLAYER_COVER::Brake(float distance, float frames)
     m_braking = FRAMES_A_SECOND / frames * m_speed;
 }
 
-/// A little faster than need be, so that he surely faces the wall when his clip ends.
+/// He turns a little faster than need be, so that he surely faces the wall when his clip ends.
 void PLAYER_COVER::TurnOnTheWay(float frames)
 {
     constexpr float SHARE = 0.9f;
@@ -112,7 +112,7 @@ void PLAYER_COVER::UpdateApproach()
     }
 }
 
-/// He only turns round any more.
+/// The wall is within his reach: he only turns his back to it.
 void PLAYER_COVER::Arrive()
 {
     m_state = COVER_ARRIVE_TURN;
