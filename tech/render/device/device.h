@@ -28,9 +28,6 @@ struct VQ_DEVICE {
     bool copyPass;        ///< A frame is drawn into a texture and copied to the back buffer.
     bool hasBorderAddressing;
     uint32_t textureDetail;  ///< How many of their largest levels textures leave out.
-
-    /// Set while device objects are released for a reset: their owners' records then stay, to be filled again.
-    bool rebuilding;
 };
 extern VQ_DEVICE g_device;
 
@@ -53,6 +50,7 @@ struct VQ_DEVICE_SCOPE {
 void VQ_D3D_setGamma(float gamma);  ///< 0.5 is neutral.
 float VQ_D3D_getGamma();
 bool VQ_D3D_hasGamma();
+void VQ_D3D_refreshGamma();                 ///< After a reset.
 void VQ_setTextureDetail(uint32_t levels);  ///< Loads all textures again, without their `levels` largest levels.
 void VQ_setBloomAllowed(bool allowed);
 void VQ_setScreenSurfaces(bool allowed);

@@ -52,13 +52,19 @@ public:
 
     HRESULT createD3DDevice(HWND window, bool windowed);
     HRESULT switchWindowMode(HWND window, bool windowed);
+    HRESULT returnToWindow(HWND window);
     HRESULT resetWithParams();
     void initAfterCreate();
     void checkBlendCaps();
+    void releaseDevice();
     void releaseAll();
 
     HRESULT acceptDevice(const VQ_D3D_DEVICE& device, DWORD behaviour) const;
     bool checkTextureFormat(D3DFORMAT format) const;
+    const D3DADAPTER_IDENTIFIER9& getAdapterIdentifier() const { return getAdapter().identifier; }
+    const D3DCAPS9& getCurrentCaps() const { return getDevice().caps; }
+    float getDirectXVersion() const { return 9.0f; }
+    D3DFORMAT getAdapterFormat() const;  ///< Of the desktop.
     LRESULT handleWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
     VQ_D3D_ADAPTER& getAdapter() { return m_adapters[m_currentAdapter]; }
