@@ -196,7 +196,7 @@ void KEYS_SCREEN::Accept()
         if (!isSaved)
             FE_SaveGame::TellNotSaved();
     } else if (FE_ControlRedefine::Load()) {
-        HandleEvent(UI_EVENT::Enter);
+        HandleEvent(UI_EVENT_ENTER);
     }
 }
 

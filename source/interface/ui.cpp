@@ -28,7 +28,7 @@ public:
     void OnSection(INIFILE_LINE_DATA* line) override;
     void OnLine(INIFILE_LINE_DATA* line) override;
 
-    struct {
+    struct UI_SCREEN_DESC {
         HASHNAME name;
         char layout[64];
     } screens[MAX_SCREENS] = {};
@@ -169,10 +169,10 @@ UI_LAYFILE* UI::SetScreen(UI_LAYFILE* layout)
 {
     if (layout == m_current)
         return nullptr;
-    tell(m_current, UI_EVENT::Leave);
+    tell(m_current, UI_EVENT_LEAVE);
     m_current = layout;
     m_screen = layout ? static_cast<UI_SCREEN_INDEX>(findKind(layout->name, &UI_LAYOUT_KIND::layout)) : UI_SCREEN_NONE;
-    tell(layout, UI_EVENT::Enter);
+    tell(layout, UI_EVENT_ENTER);
     return m_current;
 }
 

@@ -27,10 +27,10 @@ constinit std::optional<DECALS> s_decals;
 
 }  // namespace
 
-void DECAL_open(int32_t count)
+void DECAL::MainOpen(int32_t count)
 {
     s_decals.emplace(static_cast<size_t>(std::max(count, 20)));
-    DECAL_MESH_open();
+    DECAL_MESH::MainOpen();
 }
 
 void DECAL_freeAll()
@@ -41,16 +41,22 @@ void DECAL_freeAll()
     DECAL_MESH_freeAll();
 }
 
-void DECAL_close()
+void DECAL::MainClose()
 {
     DECAL_freeAll();
-    DECAL_MESH_close();
-    for (const DECALS::PICTURE& picture : s_decals->pictures)
-        VQ_DB_deleteTexture(picture.texture);
+    DECAL_MESH::MainClose();
+    DECAL_TEXTURE::MainClose();
     s_decals.reset();
 }
 
-VQ_Texture* DECAL_TEXTURE_load(const char* name)
+void DECAL_TEXTURE::MainClose()
+{
+    for (const DECALS::PICTURE& picture : s_decals->pictures)
+        VQ_DB_deleteTexture(picture.texture);
+    s_decals->pictures.clear();
+}
+
+VQ_Texture* DECAL_TEXTURE::Load(const char* name)
 {
     const auto known = std::ranges::find(s_decals->pictures, HASHNAME(name), &DECALS::PICTURE::name);
     if (known != s_decals->pictures.end())

@@ -38,7 +38,7 @@ MODEL_CHAR::MODEL_CHAR() : m_blinkInterval(findBlinkInterval()) {}
 MODEL_CHAR::~MODEL_CHAR()
 {
     m_headRig.reset();
-    for (VQ_MODEL* const face : m_headSwaps)
+    for (VQ_MODEL* const face : m_head_swaps)
         if (face && std::ranges::find(m_parts, face, &PART::model) == std::end(m_parts))
             GAMECONTEXT_DELETER{}(face);
     for (const PART& part : std::span(m_parts, m_partCount))
@@ -72,7 +72,7 @@ VQ_MODEL* MODEL_CHAR::AddFace(const char* name, int32_t slot)
     VQ_MODEL* const face = load(name);
     if (!DEBUG_require(face, "m_head_swaps[head_swap_index]", "[CHARS] Cannot load head model %s\n", name))
         return nullptr;
-    m_headSwaps[slot] = face;
+    m_head_swaps[slot] = face;
     PART* const head = slot == 0 ? Find(ANIM_BONE_SKEL_HEAD) : nullptr;
     if (head) {
         GAMECONTEXT_DELETER{}(std::exchange(head->model, face));
@@ -240,7 +240,7 @@ void MODEL_CHAR::Blink(float seconds)
 void MODEL_CHAR::ApplyMouthSwap()
 {
     constexpr int32_t SWAPS[] = {0, 1, 2, 1, 3};  // by FACE
-    Show(Find(ANIM_BONE_SKEL_HEAD), m_headSwaps[SWAPS[m_face]]);
+    Show(Find(ANIM_BONE_SKEL_HEAD), m_head_swaps[SWAPS[m_face]]);
 }
 
 /// Another model takes the place of the one that is shown.

@@ -104,9 +104,10 @@ void MODEL_fillMissingLights()
 
 // ---- Point lights ---------------------------------------------------------------------------------------------------
 
-MODEL_LIGHT_PNT::MODEL_LIGHT_PNT(ENTITY_MANAGER& manager, const char* name, const VEC3& itsColour, const VEC3& position)
-    : ENTITY(manager, HASHNAME()), colour(itsColour), m_position(position)
+void MODEL_LIGHT_PNT::SetFromCellLight(const VEC3& itsColour, const VEC3& position, const char* name)
 {
+    colour = itsColour;
+    m_position = position;
     constexpr float USUAL_RADIUS = 5;
     const char* number = std::strrchr(name, ':');
     const bool isNumber = number && number[1] >= '0' && number[1] <= '9';
@@ -155,7 +156,9 @@ void MODEL_openPointLights()
 
 MODEL_LIGHT_PNT* MODEL_createPointLight(const char* name, const VEC3& colour, const VEC3& position)
 {
-    return g_modelLights.points->CreateEntity<MODEL_LIGHT_PNT>(name, colour, position);
+    auto* const light = g_modelLights.points->CreateEntity<MODEL_LIGHT_PNT>();
+    light->SetFromCellLight(colour, position, name);
+    return light;
 }
 
 void MODEL_closePointLights()

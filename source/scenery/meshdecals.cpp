@@ -22,7 +22,7 @@ struct LOOK {
     const char* texture;
     float fadeTime, growTime;  ///< In seconds of half the length; 0: it has its size at once.
 };
-constexpr LOOK LOOKS[] = {
+constexpr LOOK DECAL_MESH_TEXTURES[] = {
     {DECAL_SPATTER, "effects\\textures\\decal_spt1", 0.5f, 0},
     {DECAL_SPATTER, "effects\\textures\\decal_spt2", 0.5f, 0},
     {DECAL_SPATTER, "effects\\textures\\decal_spt3", 0.5f, 0},
@@ -37,7 +37,7 @@ constexpr LOOK LOOKS[] = {
 
 const LOOK& chooseLook(DECAL_KIND kind)
 {
-    const auto rows = std::ranges::equal_range(LOOKS, kind, {}, &LOOK::kind);
+    const auto rows = std::ranges::equal_range(DECAL_MESH_TEXTURES, kind, {}, &LOOK::kind);
     return rows[RAND_getInt() % rows.size()];
 }
 
@@ -213,7 +213,7 @@ void MESH_MARK::Draw(float seconds)
     const float growth = look->growTime > 0 ? std::min(m_age / look->growTime, 1.0f) : 1;
     const float scale = 1 + 2.5f * (1 - std::sin(growth * std::numbers::pi_v<float> / 2));
 
-    VQ_RS_setTexture(0, DECAL_TEXTURE_load(look->texture));
+    VQ_RS_setTexture(0, DECAL_TEXTURE::Load(look->texture));
     if (!VQ_IMMEDIATE_beginTemporary(VQ_IMMEDIATE_TRIANGLE_LIST, false, cornerCount, 1, nullptr, 0, 0, nullptr, false))
         return;
     const auto vertex = [&](uint32_t corner) {
@@ -256,14 +256,14 @@ void cutFurther(MESH_MARK& mark)
 
 }  // namespace
 
-void DECAL_MESH_open()
+void DECAL_MESH::MainOpen()
 {
     s_meshMarks.emplace();
-    for (const LOOK& look : LOOKS)
-        DECAL_TEXTURE_load(look.texture);
+    for (const LOOK& look : DECAL_MESH_TEXTURES)
+        DECAL_TEXTURE::Load(look.texture);
 }
 
-void DECAL_MESH_close()
+void DECAL_MESH::MainClose()
 {
     s_meshMarks.reset();
 }

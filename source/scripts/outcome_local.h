@@ -49,7 +49,7 @@ OUTCOME* OUTCOME_make(OUTCOME_LINE& line)
 }
 
 /// "WORD NAME on/off"
-template<void (*SET)(HASHNAME name, bool on)>
+template<auto SET>  // of a HASHNAME, and whether it is on
 class OUTCOME_SWITCH : public OUTCOME
 {
 public:

@@ -128,7 +128,7 @@ public:
     }
     void Execute() override
     {
-        FEEDBACK::FreeAll();
+        FEEDBACK_freeAll();
         if (m_flash.intensity > 0)
             FEEDBACK::Alloc(m_flash);
     }

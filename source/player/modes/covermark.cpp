@@ -9,7 +9,7 @@
 
 void PLAYER_COVER::LoadMark()
 {
-    m_spot.texture = DECAL_TEXTURE_load("ui\\textures\\hud_tgj1");
+    m_spot.texture = DECAL_TEXTURE::Load("ui\\textures\\hud_tgj1");
 }
 
 /// A wall that he looks at past another one counts from the next frame on.
