@@ -12,7 +12,6 @@
 #include "developer/constants.h"
 #include "npcs/retort.h"
 #include "player/player.h"
-#include "program/game.h"
 #include "program/state.h"
 #include "render/models/models.h"
 #include "scenery/decals.h"
@@ -144,7 +143,6 @@ void CORPSE::SetKillRack(float value)
 
 CORPSE::CORPSE(ENTITY_MANAGER& manager, const DEATH& death)
     : CELLENTITY(manager, death.name),
-      deathTime(MAIN_getGame()->GetTime()),
       m_animation(death.animation),
       m_voice(death.voice),
       m_speechGroup(death.speechGroup)
@@ -160,7 +158,7 @@ CORPSE::CORPSE(ENTITY_MANAGER& manager, const DEATH& death)
     if (death.isInWater)
         m_state |= HAS_LANDED | FLOATS;
     m_animation->model.SetVisible(true);
-    m_animation->model.OverrideColourC(false);  // nobody aims at him any more
+    m_animation->model.flags |= MODEL_NO_BLINKING;
     m_animation->flags &= ~ANIM_HAS_LOOK_TARGET;
     SetCell(death.cell);
     MoveTo(GetPosition());

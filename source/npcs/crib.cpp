@@ -246,7 +246,7 @@ void CRIB::CollideWith(CRigidBody& body, const CPrimitive& shape, const COLLIDER
     }
     if (collider.portal)
         m_ignoresDoors |= (collider.portal->flags & (PORTAL_OPEN | PORTAL_FULLY_OPEN)) == PORTAL_OPEN;
-    else if (collider.object && collider.object->type == CELLENTITY_FURNITURE && collider.object->IsDynamic())
+    else if (collider.object && collider.object->type == CELLENTITY_FURNITURE && collider.object->IsDynamicObject())
         collider.object->AddForce(Unit(push));
 }
 

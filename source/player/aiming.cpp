@@ -43,13 +43,13 @@ void PLAYER::FindAim()
 
 void PLAYER::UpdateAim()
 {
-    const bool isAiming = m_action.isReady && !m_melee.IsActive() && m_mode != PLAYER_MODE::MOUNTED;
+    const bool isAiming = m_hands.IsReady() && !m_melee.IsActive() && m_mode != PLAYER_MODE::MOUNTED;
     FindAim();
     UpdateTurn();
     UpdateBodyTurn();
     // Once the gun is down he may run where he likes.
     const bool isStanding = m_movement.state == STATE_MOVE_STOP || m_movement.state == STATE_MOVE_RESET;
-    if (isAiming && m_mode != PLAYER_MODE::COVER && (isStanding || !AreArmsFree() || IsHeldUp()))
+    if (isAiming && m_mode != PLAYER_MODE::COVER && (isStanding || !m_hands.IsFree() || IsHeldUp()))
         TurnLegs();
     else if (m_anims.quadrant)
         SetQuadrant(0);
@@ -57,7 +57,7 @@ void PLAYER::UpdateAim()
     const float offset = isAiming && (m_mode != PLAYER_MODE::COVER || m_cover.IsLookingOut())
                              ? std::remainder(m_aim.heading - body, 360.0f) : 0;
     TurnTorso(std::clamp(offset, -90.0f, 90.0f));
-    BendTorso(isAiming && (IsHeldUp() || (m_action.kind != ACTION_NONE && !m_action.IsReloading())) ? m_aim.pitch : 0);
+    BendTorso(isAiming && (IsHeldUp() || (!m_hands.IsIdle() && !m_hands.IsLoading())) ? m_aim.pitch : 0);
 }
 
 void PLAYER::TurnTorso(float offset)
@@ -103,7 +103,7 @@ void PLAYER::StartTurn(int32_t degrees)
         return;
     m_turn = {.isActive = true,
               .target = ANGLE_wrap(m_anim.angles.z + degrees),
-              .speed = m_clips.turnRates[1] * (std::abs(degrees) > 90 ? 2 : 1)};
+              .speed = m_hands.GetTurnRate() * (std::abs(degrees) > 90 ? 2 : 1)};
     m_anim.Play((m_movement.isCrouched ? CROUCHED : STANDING)[degrees > 0],
                 {.flags = ANIM_PLAY_CLEAR_QUEUE | ANIM_PLAY_FORCE, .blendSeconds = BLEND});
 }
@@ -132,7 +132,7 @@ void PLAYER::UpdateBodyTurn()
     const float heading = GetHeading(), quadrant = static_cast<float>(m_anims.quadrant);
     if (m_anims.bodyTurn == quadrant)
         return;
-    m_anims.bodyTurn = ANGLE_turnTowards(ANGLE_WAY::SHORTER, m_anims.bodyTurn, quadrant, m_clips.turnRates[1]);
+    m_anims.bodyTurn = ANGLE_turnTowards(ANGLE_WAY::SHORTER, m_anims.bodyTurn, quadrant, m_hands.GetTurnRate());
     if (ANGLE_difference(m_anims.bodyTurn, quadrant) < CLOSE)
         m_anims.bodyTurn = quadrant;
     SetHeading(heading);

@@ -28,13 +28,13 @@ void PLAYER::UpdateLookStep(float seconds)
     if (!camera || camera->GetControl() != CAMERA_CONTROL::NORMAL || !m_look.isEnabled)
         return;
     LOOK_STEP look = camera->IsActive() ? ReadLook(seconds) : LOOK_STEP{};  // a cut scene may have another one
-    const float kick = GetKick();
+    const float kick = m_hands.GetKick();
     look.y -= kick - std::exchange(m_look.kick, kick);
     camera->SetPlayerOrbit(LimitLook(look), seconds);
     TARGET_getAimPoint(&m_aim.point, m_crosshair.x, m_crosshair.y);
     if (camera->IsActive())
         ShowFigure(*camera);
-    m_crosshair.Draw(ChooseCrosshair(), seconds, m_action.recoil);
+    m_crosshair.Draw(ChooseCrosshair(), seconds, m_hands.GetRecoil());
 }
 
 /// Behind a mounted gun and a wall he can't look all round.
@@ -122,6 +122,5 @@ CROSSHAIR_LOOK PLAYER::ChooseCrosshair() const
 VEC3 PLAYER::GetMuzzle() const
 {
     const FURNITURE* const model = m_arsenal->GetHandModel(Arsenal::RIGHT);
-    const bool isUp = IsHeldUp() || (m_action.kind >= ACTION_SETTLE && m_action.kind <= ACTION_RECOVER);
-    return model && isUp ? model->GetFirePoint() : m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM);
+    return model && (IsHeldUp() || m_hands.IsUp()) ? model->GetFirePoint() : m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM);
 }

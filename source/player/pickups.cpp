@@ -237,7 +237,7 @@ bool PLAYER::TakeNewWeapon(FURNITURE& item, const WeaponSpec& spec)
     while (slot < HELD_SLOTS && m_arsenal->GetWeapon(slot))
         ++slot;
     if (slot == HELD_SLOTS) {
-        if (m_action.isStowed)
+        if (m_hands.IsStowed())
             return false;
         slot = std::max(m_arsenal->FindSlotOfWeapon(m_arsenal->GetCurrentWeapon(Arsenal::RIGHT), HELD_SLOTS), 0);
         prompts.areSlotsFull = true;
@@ -247,7 +247,7 @@ bool PLAYER::TakeNewWeapon(FURNITURE& item, const WeaponSpec& spec)
         m_arsenal->SetCurrentSlot(Arsenal::RIGHT, slot);
         DropWeapon();
     }
-    const bool takesInHand = m_action.isStowed;
+    const bool takesInHand = m_hands.IsStowed();
     m_arsenal->AddWeapon(spec.nameHash, {}, slot);
     if (GunWeapon* gun = m_arsenal->GetGunWeapon(slot))
         gun->SetRounds(GetPickupRounds(item, spec));

@@ -36,7 +36,7 @@ void PLAYER::Update(float)
     m_buttons.Update(m_realTime);
     if (TakePress(CONTROL_ACTION::INVINCIBLE))
         health.SetImmortal(!health.IsImmortal());
-    RefreshMorphMap();
+    m_hands.RefreshMorphMap();
     UpdateLight();
     if (m_frameTime == 0)
         return;
@@ -189,8 +189,8 @@ void PLAYER::SetColliderFor(PLAYER_MODE mode)
 /// What is pressed now counts only when it is pressed again.
 void PLAYER::ClearActionState()
 {
-    m_action.ForgetPull();
-    m_throw.isTriggerFree = false;
+    m_hands.ForgetPull();
+    m_throw.ForgetPull();
     m_melee.ForgetPull();
     m_buttons.Forget();
 }

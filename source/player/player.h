@@ -3,6 +3,11 @@
 ///
 /// Each frame he runs the step of his mode (modes/). What others may call comes first; behind it stand his own steps, by
 /// the files that hold them. Main thread; while a level opens, the thread that loads it.
+///
+/// What has rules of its own is a class, which he asks and tells:
+///     PLAYER_BUTTONS  what the user presses        PLAYER_HANDS   raising, firing, loading and throwing
+///     PLAYER_MELEE    a blow                       PLAYER_COVER   at a wall
+///     PLAYER_EYE      where the view begins        PLAYER_ZOOM    looking along a gun
 #pragma once
 #include <memory>
 
@@ -11,10 +16,11 @@
 #include "cameras/crosshair.h"
 #include "player/cover.h"
 #include "player/eye.h"
+#include "player/hands.h"
 #include "player/health.h"
 #include "player/records.h"
 #include "player/slowmotion.h"
-#include "player/weaponclips.h"
+#include "player/throw.h"
 #include "player/zoom.h"
 #include "weapons/arsenal.h"
 #include "world/entity.h"
@@ -153,10 +159,10 @@ public:
     void SetImmortal(bool on) { health.SetImmortal(on); }
     void SetInfiniteAmmo(bool on) { m_arsenal->SetInfiniteAmmo(on); }
     HASHNAME GetKeptWeapon() const;  ///< In his right hand, or to be there again after a throw or behind a mounted gun.
-    bool IsWeaponStowed() const { return m_action.isStowed; }
+    bool IsWeaponStowed() const { return m_hands.IsStowed(); }
     bool IsCrouched() const { return m_movement.isCrouched; }
     bool IsStriking() const { return m_melee.IsActive(); }
-    bool IsAiming() const { return m_action.isReady; }
+    bool IsAiming() const { return m_hands.IsReady(); }
     bool IsBehindCover() const { return m_mode == PLAYER_MODE::COVER; }
     bool IsCoverExposed() const { return !IsBehindCover() || m_cover.IsExposed(); }  ///< Who is beside the wall may see him.
     /// He has come to the wall, and leans against it.
@@ -250,8 +256,6 @@ private:
     void SelectAnimations();
     void SetQuadrant(int32_t degrees);
     void SelectWeaponAnims();
-    void StartMorphMap(int32_t state, int32_t type, float blend_time);
-    void RefreshMorphMap();
 
     // ---- aiming.cpp ----
     bool IsHeldUp() const;
@@ -268,13 +272,12 @@ private:
     bool IsTurningInPlace() const;
     void CommitTurn();
     void UpdateLean(float scale);
-    bool AreArmsFree() const { return m_action.kind == ACTION_NONE || m_action.kind == ACTION_LOWER; }
     bool IsMovementLocked() const { return m_headbutt.holdsHim; }
 
     // ---- weapons.cpp ----
-    GunWeapon* GetGun() const;  ///< In the right hand; null: none.
-    bool HoldsLongGun() const;
-    bool HoldsSniperRifle() const;
+    GunWeapon* GetGun() const { return m_hands.GetGun(); }
+    bool HoldsLongGun() const { return m_hands.HoldsLongGun(); }
+    bool HoldsSniperRifle() const { return m_hands.HoldsSniperRifle(); }
     bool HasAmmunition() const;
     void TakeInHand(Arsenal::HAND hand);
     void EquipWeapon();
@@ -283,48 +286,22 @@ private:
     void DropWeapon();
     void ToggleSecondGun();
     void UpdateWeaponSwitch();
-
-    // ---- arms.cpp ----
-    void ShowArms(float frame);
-    void StartPhase(int32_t kind, float seconds, const FRAMES& frames);
-    const FRAMES& ChooseFrames(const FRAMES& standing, const FRAMES& inCover) const;
-    const FRAMES& GetAimFrames() const { return ChooseFrames(m_clips.frames.aim, m_clips.frames.coverAim); }
-    float GetLiftRate() const;
-    void RaiseWeapon();
-    void Settle();
-    void ReleaseShot();
-    void UpdateShot();
-    void RecoverFromShot();
-    bool CanFireAgain() const;
-    bool StartNextShot();
-    void LowerWeapon();
-    int32_t CountMissingRounds() const;
-    void StartReload();
-    void LoadGun();
-    void UpdateLoading();
-    void EndLoading();
-    void UpdateWeaponAction(float seconds);
-    bool RunPhase(float& seconds);
-    void UpdatePhase();
-    void EndPhase();
-    void ShowWeaponAtRest();
     void UpdateReadyPose();
 
     // ---- shooting.cpp ----
     void CombatStep();
-    bool ShouldFire();
+    void UpdateWeaponAction();
     void Fire();
     VEC3 GetShotTarget(Arsenal::HAND hand, const VEC3& start) const;
     static bool FindSolid(const VEC3& from, const VEC3& to, VEC3* point);
-    bool FireWeapon(Arsenal::HAND hand);
-    void AddRecoil(Arsenal::HAND hand);
-    void UpdateRecoil();
-    float GetKick() const;
+    void FireWeapon(Arsenal::HAND hand);
+    void ShakeView(Arsenal::HAND hand) const;
 
     // ---- throwing.cpp, zoom.cpp ----
     void UpdateThrow();
     void StartThrow();
-    void UpdateThrownWeapon();
+    void TakeThrown();
+    void AttachThrownEffect(FURNITURE& item);
     void ReleaseThrown();
     void CancelThrow();
     void EndThrow();
@@ -362,6 +339,7 @@ private:
     void StartHeadbutt();
     void RunHeadbutt();
     void ShowHeadbutt();
+    void ShakeHeadbutt(float amount, float seconds) const;
     void HeadbuttImpact();
     void EndMelee();
     void EndHeadbutt();
@@ -456,8 +434,7 @@ private:
     PLAYER_ALERT m_alert;
     PLAYER_WATER m_water;
     PLAYER_EYE m_eye;
-    WEAPON_CLIPS m_clips;
-    PLAYER_ACTION m_action;
+    PLAYER_HANDS m_hands{m_anim, *m_arsenal};
     PLAYER_THROW m_throw;
     PLAYER_ZOOM m_zoom;
     PLAYER_AIM m_aim;
@@ -472,7 +449,6 @@ private:
     PLAYER_COVER m_cover{m_anim};
     PLAYER_LOOK m_look;
     PLAYER_TINT m_tint;
-    PLAYER_MORPH_STATE m_morph;
     CROSSHAIR m_crosshair;
     AUDIO_VOICED_PARAMS m_voice;
     uint32_t m_speech = SOUND_NONE;

@@ -26,7 +26,7 @@ void PLAYER::UpdateZoom()
     const GunWeapon* const gun = GetGun();
     if (!gun || gun->isEmpty || m_mode == PLAYER_MODE::MOUNTED)
         return ResetView();
-    if (m_action.IsReloading())
+    if (m_hands.IsLoading())
         return;
     if (TakePress(CONTROL_ACTION::ZOOM))
         m_zoom.Toggle();

@@ -269,7 +269,7 @@ void MISSILE::BlastFurniture(const FURNITURE& piece, FURNITURE& other, float dis
 
 void MISSILE::PushFurniture(const VEC3& place, FURNITURE& other, float distance) const
 {
-    if (!other.IsDynamic())
+    if (!other.IsDynamicObject())
         return;
     const float strength = (1 - distance / m_radius) * m_spec.damage * 0.1f + 1.5f + RAND_getFloat(0, 2.5f);
     VEC3 way = Unit(other.GetBoundingSphere().centre - place);

@@ -153,7 +153,7 @@ public:
         float amount, seconds;
     } shake = {};
     int32_t defaultAmmo = 0;
-    IMPACT attach;  ///< Read, and not used.
+    IMPACT attach;  ///< What is seen of it in the player's hand and on its way.
     IMPACT solid, mud, water;
 
 protected:

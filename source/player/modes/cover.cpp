@@ -22,8 +22,7 @@ bool PLAYER::EnterCover()
     if (!m_cover.HasSpot())
         return false;
     ResetView();
-    m_action.holdSeconds = 0;
-    m_action.ForgetShots();
+    m_hands.ForgetShots();
     SetMode(PLAYER_MODE::COVER);
     m_anim.StopOverlay(1);
     m_anim.morphs[0].Start(MORPH_MAP_TABLE::Get(WHOLE_BODY), 0.001f);
@@ -84,13 +83,12 @@ PLAYER_COVER::WISH PLAYER::GetCoverWish() const
     VEC3 solid;
     return {.stick = ReadStick().x,
             .wantsToAim = WantsToAim(),
-            .areArmsFree = m_action.kind == ACTION_NONE,
+            .areArmsFree = m_hands.IsIdle(),
             .isMuzzleFree = !m_cover.IsLookingOut() || !FindSolid(muzzle, muzzle + (m_aim.point - muzzle) * MOST, &solid),
             .aimHeading = m_aim.heading};
 }
 
 bool PLAYER::WantsToAim() const
 {
-    return m_zoom.IsOn() || m_action.kind == ACTION_THROW ||
-           (!m_action.IsReloading() && (m_action.holdSeconds > 0 || m_action.wantsShot || m_action.hasShot));
+    return m_zoom.IsOn() || m_hands.WantsToAim();
 }

@@ -35,7 +35,7 @@ void PLAYER::FallDown(float seconds)
     ResetView();
     m_look.isEnabled = m_acceptsHits = false;
     m_melee.End();
-    m_action.Stop();
+    m_hands.Stop();
     m_anim.StopOverlay(1);
     m_crosshair.isVisible = false;
     m_anim.model.SetVisible(true);

@@ -126,7 +126,7 @@ void PLAYER::UpdateMovement(float x, float y)
     stick = {.x = x, .y = y, .deflection = x * x + y * y, .heading = ANGLE_headingFromVector(x, -y)};
     if (m_water.isWading)
         stick.deflection = std::min(stick.deflection, WADING);
-    if (m_zoom.IsOn() || (isBetween(stick.heading, 100, 260) && m_action.kind != ACTION_NONE))
+    if (m_zoom.IsOn() || (isBetween(stick.heading, 100, 260) && !m_hands.IsIdle()))
         stick.deflection = std::min(stick.deflection, HIGHEST_BACKWARDS);
     if (UpdateFall())
         return;
@@ -151,7 +151,7 @@ bool PLAYER::Run()
     const bool isRunning = m_movement.state == STATE_MOVE_RUN, isWalking = m_movement.state == STATE_MOVE_WALK;
     if (m_movement.isCrouched || m_movement.stick.deflection < (isRunning ? RUN_END : RUN_START))
         return false;
-    const bool isArmedRun = m_anims.slots[PLAYER_ANIM_ARMED_RUN] && !AreArmsFree();
+    const bool isArmedRun = m_anims.slots[PLAYER_ANIM_ARMED_RUN] && !m_hands.IsFree();
     const int32_t gait = m_anims.slots[m_alert.level > 0 ? PLAYER_ANIM_ALERT_RUN
                                        : isArmedRun      ? PLAYER_ANIM_ARMED_RUN
                                                          : PLAYER_ANIM_RUN];
@@ -209,7 +209,7 @@ bool PLAYER::Strafe()
     if (deflection <= MOVES)
         return false;
     const bool isAlert = m_alert.level > 0, isWalking = m_movement.state == STATE_MOVE_WALK;
-    const bool isSideways = !isWalking && (deflection < RUN_START || (m_movement.isCrouched && m_action.kind != ACTION_NONE));
+    const bool isSideways = !isWalking && (deflection < RUN_START || (m_movement.isCrouched && !m_hands.IsIdle()));
     const float speed = deflection * 0.5050505f + 0.5f;
     if (isSideways && isBetween(heading, 70, 100)) {
         Sidestep(isAlert ? PLAYER_ANIM_ALERT_RIGHT : PLAYER_ANIM_RIGHT,
@@ -223,7 +223,7 @@ bool PLAYER::Strafe()
     }
     if (heading < 70 || heading > 290)
         return false;
-    const PLAYER_ANIM back = !AreArmsFree() && deflection >= HIGHEST_BACKWARDS ? PLAYER_ANIM_ARMED_BACK
+    const PLAYER_ANIM back = !m_hands.IsFree() && deflection >= HIGHEST_BACKWARDS ? PLAYER_ANIM_ARMED_BACK
                              : isAlert                                        ? PLAYER_ANIM_ALERT_BACK
                                                                               : PLAYER_ANIM_BACK;
     const float direction = ANGLE_wrap(heading - m_movement.relativeHeading);
@@ -232,7 +232,7 @@ bool PLAYER::Strafe()
                         .turn = -std::clamp(x, -SLOWEST_TURN, SLOWEST_TURN)});
         return true;
     }
-    if (m_action.kind == ACTION_NONE || m_action.IsReloading())
+    if (m_hands.IsIdle() || m_hands.IsLoading())
         return false;
     Sidestep(back, {.blendSeconds = 0.1f, .speed = speed, .wadingSpeed = 0.6f});
     return true;
@@ -277,7 +277,7 @@ void PLAYER::StopMoving(const PLAYER_STICK& stick)
     case STATE_MOVE_RUN: PlayIdle(0.3333333f); break;
     case STATE_MOVE_STRAFE: PlayIdle(0.1333333f); break;
     case STATE_MOVE_WALK:
-        if (m_action.isReady && !IsTurningInPlace())
+        if (m_hands.IsReady() && !IsTurningInPlace())
             CommitTurn();
         PlayIdle(0.1f);
         break;
@@ -316,9 +316,9 @@ void PLAYER::StopAction()
     ResetView();
     StopMoving();
     m_idle.timer = 0;
-    m_action.Stop();
-    m_melee.End();  // behind a heavy gun, nothing else would ever end a blow
     CancelThrow();
+    m_hands.Stop();
+    m_melee.End();  // behind a heavy gun, nothing else would ever end a blow
 }
 
 // ---- Standing -------------------------------------------------------------------------------------------------------
@@ -338,7 +338,7 @@ void PLAYER::UpdateIdle(float deflection)
         m_idle.isFidgeting = false;
         return;
     }
-    if (deflection > MOVES || m_action.isReady) {
+    if (deflection > MOVES || m_hands.IsReady()) {
         m_idle.isFidgeting = false;
         m_idle.timer = 0;
     } else if (m_idle.timer < 0) {
