@@ -17,7 +17,7 @@ void AI::Reload()
 {
     Arsenal& arsenal = m_npc.GetArsenal();
     if (GunWeapon* const gun = arsenal.GetCurrentGun(Arsenal::RIGHT))
-        gun->ClipsRemaining = gun->GetSpec().GetMaxSpareRounds();  // his pockets never get empty
+        gun->ClipsRemaining = gun->GetSpec().GetMaxSpareRounds();  // people's pockets never get empty
     arsenal.StartReload(Arsenal::RIGHT);
 }
 
@@ -49,7 +49,7 @@ void AI::AimSpine() const
 bool AI::CanThrow() const
 {
     constexpr float SAFE_SQ = 49;  // nearer it would kill him, too
-    const bool isBehindWall = m_npc.stance.cover == NPC::STANCE::STANDING;  // it would come back to him
+    const bool isBehindWall = m_npc.stance.cover == NPC::STANCE::STANDING;  // the grenade would come back
     return target.IsKnown() && target.squaredDistance > SAFE_SQ && !isBehindWall && !(vision.current & SEES_NPC) &&
            !shooting.IsReacting() && m_npc.weaponry.hasThrown && IsThrowingAllowed();
 }
@@ -154,7 +154,7 @@ bool AI::MeleeAttack()
     ANIM_LAYERED& anim = *m_npc.GetAnim();
     if (!anim.IsPlayingAnim(blow) || anim.IsFinished())
         anim.Play(blow, {.blendSeconds = 0.1333f});
-    // Each time the fist goes forward it hits once.
+    // A fist hits once each time it goes forward.
     const bool isHit = isHitting(blow, anim.GetFrame());
     if (isHit && !m_hasStruck && GAMECONSOLE_isNotDefinedHash("DONT_SHOOT"_name))
         Strike(enemy);

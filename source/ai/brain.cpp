@@ -156,7 +156,7 @@ void AI::Enter(AI_STATE_ID id, int32_t configIndex, const AI_STATE_CONFIG& confi
         state = AI_STATE::Create(id, m_npc);
     m_state = state.get();
     m_npc.stance = {};
-    path.Clear();  // it begins where he stood long ago
+    path.Clear();  // the old way begins where the man stood long ago
     m_state->Enter(words);
 }
 
@@ -322,7 +322,7 @@ float AI::GetTargetHeading() const
     return ANGLE_wrap(ANGLE_headingFromVector(way.x, way.y));
 }
 
-/// Near enough, he knows without looking.
+/// Of an enemy who is near enough a man knows without looking.
 bool AI::NeedsTargetRefresh(AI_TARGET_RECHECK& recheck, float seconds) const
 {
     constexpr float FRESH_SECONDS = 0.3f, WAIT_SECONDS = 0.5f, KNOWN_SQ = 16, NEAR_SQ = 6.25f;
@@ -388,7 +388,7 @@ void AI::UpdateLook()
     else if (look.at == LOOK::NOWHERE)
         return;
     else if (!findLookPoint(look, &look.point) && look.at != LOOK::POINT && dot(look.point, look.point) == 0)
-        return;  // there was none yet
+        return;  // there was no point yet
     ANIM_LAYERED& anim = *m_npc.GetAnim();
     anim.flags |= ANIM_MAY_LOOK | ANIM_FORGETS_TARGET;
     anim.SetLookTarget(look.point);

@@ -14,7 +14,7 @@ namespace {
 
 constexpr float CLOSE_METRES = 20, VERY_CLOSE_METRES = 5, SURFACE_METRES = 4, BITE_METRES = 1.7f;
 
-/// While his clips would carry him on he stays where he is held.
+/// Keeps a critter in its place while its clips would carry it on.
 void hold(ANIM& anim, const VEC3& held)
 {
     anim.SetPosition({held.x, held.y, anim.GetPosition().z});
@@ -34,7 +34,7 @@ void AI::Bite()
         player->TakeDamage({.attacker = m_npc.GetAnim(), .push = -1.35f, .amount = 5});
 }
 
-/// In an ambush he waits until somebody is near, and stays in his place.
+/// In an ambush the critter waits in its place until somebody is near.
 bool AI::Stalk(HASHNAME nodes, float seconds, bool isAmbush)
 {
     constexpr float DIVE_SPEED = 0.2f, FLAT_SQ = 529;  // nearer, height does not count

@@ -13,7 +13,7 @@ float getFlatDistanceSq(const VEC3& a, const VEC3& b)
     return x * x + y * y;
 }
 
-/// He may be past the first node already.
+/// The man may be past the first node already.
 void skipFirst(NAVPATH& path, const VEC3& position)
 {
     const NAVNODE *first = path.GetNode(0), *second = path.GetNode(1);
@@ -48,7 +48,7 @@ bool adjust(NAVPATH& path, HASHNAME nodes, const VEC3& point, const VEC3& positi
     return true;
 }
 
-/// Where his way begins: at the nearest node, but not behind the crate that he hides at.
+/// Where a man's way begins: at the nearest node, but not behind the crate at which he hides.
 NAVNODE* findStart(HASHNAME nodes, const NPC& npc)
 {
     constexpr int32_t TRIES = 4;
@@ -63,7 +63,7 @@ NAVNODE* findStart(HASHNAME nodes, const NPC& npc)
     return nearest;
 }
 
-/// False when he stands at the node that is nearest to the point.
+/// False when the man stands at the node that is nearest to the point.
 bool plan(NAVPATH& path, HASHNAME nodes, const VEC3& point, const NPC& npc)
 {
     NAVNODE* const start = findStart(nodes, npc);

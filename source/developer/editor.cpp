@@ -5,7 +5,6 @@
 #include "base/startup/startup.h"
 #include "base/startup/videomode.h"
 #include "cameras/camera.h"
-#include "collision/constraints.h"
 #include "developer/dbg.h"
 #include "developer/gameconsole.h"
 #include "interface/screens.h"
@@ -62,17 +61,20 @@ void drawPanel()
 
 void draw()
 {
-    constexpr float SIZE = 0.5f;
+    constexpr float HALF = 0.5f;
+    constexpr VEC3 CORNER = {HALF, HALF, HALF};
     if (Shows(SHOW_PANEL))
         drawPanel();
     drawStatus();
     VQ_PLOT_setColour(1, 1, 1);
-    VQ_PLOT_cross(g_editor->cursor + VEC3{0, 0, 0.02f}, SIZE);
+    VQ_PLOT_cross(g_editor->cursor + VEC3{0, 0, 0.02f}, HALF);
     ENTITY* const selection = g_editor->selection;
-    if (GetKind(selection) == KIND_CAMERA)
+    if (GetKind(selection) == KIND_CAMERA) {
         static_cast<CAMERA*>(selection)->DebugDraw();
-    else if (selection)
-        CONSTRAINTS::DrawPrimitive(CBox(selection->GetPosition(), {2 * SIZE, 2 * SIZE, 2 * SIZE}), DRAW_YELLOW);
+    } else if (selection) {
+        VQ_PLOT_setColour(1, 1, 0.5f);
+        VQ_PLOT_aabb(selection->GetPosition() - CORNER, selection->GetPosition() + CORNER);
+    }
 }
 
 void unlockPortals()
@@ -253,7 +255,7 @@ void EndDrag()
 /// Where the mouse points on the floor under the camera. False: nowhere.
 static bool findFloor(int32_t x, int32_t y, VEC3* point)
 {
-    constexpr float TOLERANCE = 0.5f, NOWHERE = -1000, BEHIND = 120;
+    constexpr float TOLERANCE = 0.5f, NOWHERE = -1000, BEHIND_DEGREES = 120;
     const VQ_Camera* const camera = CAMERAS::GetPlayerRenderCamera();
     if (!DEBUG_require(camera, "m_playerCamera") || !camera->viewport)
         return false;
@@ -267,7 +269,8 @@ static bool findFloor(int32_t x, int32_t y, VEC3* point)
     if (floor == NOWHERE || ray.z == 0)
         return false;
     VEC3 way = ray * ((floor - eye.z) / ray.z);
-    if (ANGLE_difference(ANGLE_headingFromVector(way.x, way.y), ANGLE_headingFromVector(forward.x, forward.y)) > BEHIND)
+    if (ANGLE_difference(ANGLE_headingFromVector(way.x, way.y), ANGLE_headingFromVector(forward.x, forward.y)) >
+        BEHIND_DEGREES)
         way = way * -1;
     *point = eye + way;
     const float height = CELL::GetFloorHeight(*point, TOLERANCE);

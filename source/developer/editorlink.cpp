@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <vector>
 
 #include "base/messages/messages.h"
 #include "base/startup/startup.h"
@@ -334,6 +333,18 @@ void QVN_EDITOR_PACKET::AddField(std::string_view text, size_t size)
     m_block.resize(start + size);
 }
 
+void QVN_EDITOR_PACKET::AddText(std::string_view text, bool appends)
+{
+    if (appends) {
+        m_text.append(text).append("\r\n");
+        return;
+    }
+    size_t place = 0;
+    while (place < m_text.size() && m_text.c_str() + place <= text)
+        place = m_text.find('\0', place) + 1;
+    m_text.insert(place, std::string(text) + '\0');
+}
+
 void QVN_EDITOR_PACKET::AddNumber(int32_t number)
 {
     m_block.append(reinterpret_cast<const char*>(&number), sizeof number);
@@ -356,17 +367,13 @@ void QVN_EDITOR_PACKET::SetLevelData()
 {
     if (!DEBUG_require(m_data == DATA_LEVEL, "m_data==DATA_LEVEL", "ERROR: Seting level data in none level packet"))
         return;
-    std::vector<std::string> names;
-    for (const CELL& cell : CELL::GetAll())
-        names.emplace_back(cell.name);
-    std::ranges::stable_sort(names);
     m_block.clear();
     AddField(std::string(LEVEL::GetFolder()) + "\\" + LEVEL::GetName(), NAME_SIZE);
-    AddNumber(static_cast<int32_t>(names.size()));
+    AddNumber(static_cast<int32_t>(CELL::GetAll().size()));
     AddNumber(0);
     m_text.clear();
-    for (const std::string& name : names)
-        m_text.append(name.c_str(), name.size() + 1);
+    for (const CELL& cell : CELL::GetAll())
+        AddText(cell.name, false);
     if (!m_text.empty())
         m_text.pop_back();  // Send ends the last one
 }
@@ -382,7 +389,7 @@ void QVN_EDITOR_PACKET::SetCellData(CELL* cell)
     for (const ENTITY* entity = cell ? cell->contents.GetFirst() : nullptr; entity; entity = entity->GetNextInLocation()) {
         if (GetKind(entity) == KIND_NONE)
             continue;
-        m_text += std::string(entity->GetName()) + "\r\n";
+        AddText(entity->GetName(), true);
         ++count;
     }
     AddField(cell ? cell->name : "", CELL_NAME_SIZE);

@@ -51,6 +51,8 @@ public:
     void SetLevelData();
     void SetCellData(CELL* cell);  ///< Null: an empty record.
     void SetText(std::string_view text) { m_text = text; }
+    /// One more of a list: as a line at its end, or else between the others, in their order.
+    void AddText(std::string_view text, bool appends);
     void Send() const;  ///< Returns when the editor has read it.
 
 private:

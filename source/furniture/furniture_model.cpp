@@ -107,9 +107,15 @@ FURNITURE_MODEL* FURNITURE_MODEL::FindOrLoad(const char* name)
     if (FURNITURE_MODEL* const known = FindByName(name))
         return known;
     DBG_channelPrintf(DBG_CHANNEL::FURN_MODEL_INFO, " + [FURN] Loading %s as base damage state\n", name);
-    FURNITURE_MODEL* const base = s_models ? load(name, findDefinition(name)) : nullptr;
+    if (!s_models)
+        return nullptr;
+    const FURNITURE_DEF& definition = findDefinition(name);
+    FURNITURE_MODEL* const base = load(name, definition);
     if (base)
         loadFrames(*base);
+    else if (*definition.path)
+        DEBUG_require(base, "m_original", "FURNITURE_MODEL::LoadModel -> Model '%s' not found in furniture directory",
+                      name);
     return base;
 }
 

@@ -50,7 +50,7 @@ struct FURNITURE_MODEL {
 
     // ---- Of a base model: its frames, the first of which is itself ----
     FURNITURE_MODEL* base = this;
-    FURNITURE_MODEL* frames[FURNITURE_DEF::MAX_FRAMES] = {this};
+    FURNITURE_MODEL* frames[FURNITURE_MAX_DAMAGE_FRAMES] = {this};
     int32_t frameCount = 1;
     int32_t pieces = 0;  ///< That show one of them.
 

@@ -74,8 +74,8 @@ UI_SHAPE* HUD_PROMPTS::ShowPicture(HASHNAME icon)
 
 void HUD_PROMPTS::Update(HUD_VIEW& view, float seconds)
 {
-    constexpr float SETTLED = 1;  // a message is not pushed away at once
-    if (m_time < SETTLED) {
+    constexpr float SECONDS_LEFT = 1;  // a message is not pushed away at once
+    if (m_time < SECONDS_LEFT) {
         if (view.weaponInReach.name)
             ShowWeaponInReach(view);
         ShowFirst(view);

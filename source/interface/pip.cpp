@@ -138,11 +138,11 @@ void UI_PIP::FollowCamera()
 
 void UI_PIP::PlaceViewport()
 {
-    constexpr float SMALLEST = 1.1920929e-7f;
+    constexpr float SMALLEST_ZOOM = 1.1920929e-7f;
     CAMERA* const camera = m_viewport->GetCamera();
     if (!camera)
         return;
-    if (zoom > SMALLEST)
+    if (zoom > SMALLEST_ZOOM)
         VQ_CAMERA_setFovX(m_viewport->GetRenderCamera(), zoom * CAMERA_getFovRadians());
     const VQ_RECTANGLE area = UI_toWindow({x, y, x + static_cast<float>(width), y + static_cast<float>(height)});
     m_viewport->SetRect({area.left, area.top, area.right - area.left, area.bottom - area.top});

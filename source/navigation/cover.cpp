@@ -111,7 +111,7 @@ NAVNODE* NAVCOVER::FindNearest(HASHNAME set, const VEC3& asker)
 
 NAVNODE* NAVCOVER::FindFartherFromThreat(HASHNAME set, const VEC3& asker, const VEC3& threat)
 {
-    constexpr float OWN_PLACE_METRES = 1;  // not the one where he is
+    constexpr float OWN_PLACE_METRES = 1;  // not the cover where the man is
     const float ownDistance = getDistance(asker, threat);
     return findBest(set, [&](const NAVNODE& node) {
         const float distance = getDistance(asker, node.position);

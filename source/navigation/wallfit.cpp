@@ -62,7 +62,7 @@ float getHeading(const VEC3& from, const VEC3& to)
     return ANGLE_headingFromVector(to.x - from.x, to.y - from.y);
 }
 
-/// The middle of the wall, or the end from which he leans out.
+/// The middle of the wall, or the end from which people lean out.
 VEC3 choosePlace(const NAVCOVER& cover, const WALL& wall)
 {
     float offset = (wall.right - wall.left) / 2;

@@ -217,7 +217,7 @@ void NPC::Face(const VEC3& point)
     SetHeading(GetHeadingTo(point));
 }
 
-/// Also when his next step would carry him past it.
+/// Also when the next step would carry the man past the point.
 bool NPC::HasReached(const VEC3& point, float radius) const
 {
     const VEC3 way = GetPosition() - point, &step = m_anim->GetRootStep();

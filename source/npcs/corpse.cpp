@@ -261,7 +261,7 @@ void CORPSE::UpdateDeathAnimation()
         Cribs::Release(rig);
 }
 
-/// He comes up slowly, and then bobs. All of it goes by frames.
+/// A corpse comes up slowly, and then bobs. All of it goes by frames.
 void CORPSE::Float()
 {
     constexpr float GAIN = 0.0001f, FASTEST = 0.03f, BRAKING = 0.3f, DEPTH = 0.1f, WAVES = 0.07f;
@@ -269,7 +269,7 @@ void CORPSE::Float()
     if (!player)
         return;
     VEC3 position = GetPosition();
-    if (!(m_state & HAS_SURFACED) && position.z > player->waterLevel) {  // he lies on the ground: it is shallow
+    if (!(m_state & HAS_SURFACED) && position.z > player->waterLevel) {  // on the ground of shallow water
         m_state &= ~FLOATS;
         return;
     }
@@ -408,7 +408,7 @@ void CORPSE::PlayHitSound()
     m_hitSound.PlayAtEntityKeep(this);
 }
 
-/// The last blow to somebody who speaks. In a level with the camera that watches it, his blood flies where that one looks.
+/// The last blow to somebody who speaks. His blood flies where the level's camera for it looks, if there is one.
 void CORPSE::Finish()
 {
     constexpr float APART = 0.1f;

@@ -92,7 +92,7 @@ void NPC::ApplyHit(const HIT& hit, ENTITY*)
         m_spine->Hit(hit.direction, hit.projectile->blast, GetHeading());
 }
 
-bool NPC::IsHeadVulnerable() const
+bool NPC::IsHeadShotVulnerable() const
 {
     return death.head == DEATH_WAY::VULNERABLE || (death.head == DEATH_WAY::WITHOUT_HELMET && !m_arsenal.HasHelmet());
 }
@@ -101,7 +101,7 @@ void NPC::ApplyBullet(const HIT& hit)
 {
     constexpr float MOST_BLOOD = 80;
     const Projectile& projectile = *hit.projectile;
-    const bool isHead = m_hitPart == ANIM_PART_HEAD && IsHeadVulnerable(), isTrunk = m_hitPart == ANIM_PART_TRUNK;
+    const bool isHead = m_hitPart == ANIM_PART_HEAD && IsHeadShotVulnerable(), isTrunk = m_hitPart == ANIM_PART_TRUNK;
     const bool isInstant = (hit.isSniper && (m_hitPart == ANIM_PART_HEAD || isTrunk)) ||
                            (hit.isSilenced && !stance.isFighting);
     const bool fades = projectile.damage != projectile.damageMin && hit.range > 0;
@@ -204,7 +204,7 @@ void NPC::ApplyMeleeHit(const MELEE_HIT& hit)
         ApplyDamage(hit.damage);
         if (m_isDead)
             return;
-        death.isByPlayer = false;  // what kills him later is not this blow
+        death.isByPlayer = false;  // what kills the man later is not this blow
         death.kill = KILL::BULLET;
         if (const int32_t reaction = GetHitReaction(hit.heading); reaction >= 0) {
             PlayAnimation(reaction);
@@ -327,7 +327,7 @@ void NPC::LeaveCorpse(const HIT* hit)
         Cribs::ApplyHitImpulse(corpse->rig, {hit->point, hit->direction}, *hit->projectile, 1);
 }
 
-/// It falls before his feet. A gun from a mount stays where it was.
+/// The gun falls before the man's feet. A gun from a mount stays where it was.
 void NPC::DropWeapon()
 {
     constexpr VEC3 FALL = {0, 0, -0.4f};

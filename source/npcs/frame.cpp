@@ -35,7 +35,7 @@ void NPC::Update(float seconds)
             return;
         animationSeconds *= 1 + HURRY * (1 - GetHealthShare());
     }
-    const ANM_TIME_SCOPE time(animationSeconds);  // his mind asks, too, which clip is over
+    const ANM_TIME_SCOPE time(animationSeconds);  // the brain asks, too, which clip is over
     m_lastPosition = m_anim->GetPosition();
     m_anim->Update(cell);
     UpdateArsenal(animationSeconds);
@@ -53,8 +53,7 @@ void NPC::Update(float seconds)
     DrawDebug();
 }
 
-/// Outside all cells, or after a long fall, he is gone; but who takes no damage waits there until a script brings him
-/// back.
+/// Outside all cells, or after a long fall, a man is gone. Who takes no damage waits until a script moves him.
 bool NPC::IsLost()
 {
     constexpr float LONGEST_FALL = 5;
@@ -89,7 +88,7 @@ void NPC::UpdateSpine(float seconds)
     m_spine->SetAim(m_spineAim, 0);
 }
 
-/// Sets his height to that of the floor; false when there is none near.
+/// Sets the height to that of the floor; false when there is none near.
 bool NPC::FollowFloor(VEC3& position)
 {
     if (!movement.cannotFall && !movement.keepsHeight && !CELL::ProbeFloor(floor, *this, &position))
@@ -106,7 +105,7 @@ void NPC::UpdateMovement(float seconds)
     VEC3 position = GetPosition();
     if (movement.isAttached || isHeld) {
         UpdateCell(position);
-        collider.Reset();  // what carries him puts him anywhere
+        collider.Reset();  // a vehicle or a script puts the man anywhere
         collider.Move(this, m_anim->GetBoneWorldMatrix(ANIM_BONE_SKEL_SPINE), &position);
         return;
     }
@@ -153,7 +152,7 @@ void NPC::Float(VEC3& position) const
     position.z = std::max(position.z, GetWaterLevel() - GetHipHeight() / 2 - depth);
 }
 
-/// The nearest one, when he stands before it.
+/// The nearest door, when the man stands before it.
 void NPC::OpenDoors() const
 {
     constexpr float DOOR_METRES = 2;

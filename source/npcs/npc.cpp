@@ -22,7 +22,7 @@
 
 // ---- His body -------------------------------------------------------------------------------------------------------
 
-/// He is in nobody's way until he is active.
+/// Who is not active is in nobody's way.
 void NPC::SetupCollider()
 {
     collider.shapeOffset = {0, 0, 0.2f};
@@ -181,7 +181,7 @@ void NPC::Delete()
     flags |= ENTITY_FLAG_DELETE;
 }
 
-/// Also for who has fallen out of the world: here he begins anew.
+/// Also for people who have fallen out of the world: their fall is over here.
 void NPC::MoveTo(const VEC3& position)
 {
     if (!m_anim)
@@ -209,7 +209,7 @@ void NPC::PlaceAt(const VEC3& place)
 {
     constexpr float LONGEST_STEP = 2;
     VEC3 position = {place.x, place.y, GetPosition().z};
-    // Somebody had carried him elsewhere, perhaps to another room.
+    // A script had moved the man elsewhere, perhaps to another room.
     if (const VEC3 before = GetPosition(); std::hypot(before.x - place.x, before.y - place.y) > LONGEST_STEP)
         return MoveTo({place.x, place.y, place.z + GetHipHeight()});
     if (movement.keepsHeight) {
@@ -227,7 +227,7 @@ void NPC::SetVisible(bool visible)
         figure->SetVisible(visible && !FillsPicture());
 }
 
-/// He stands in the eye that follows the player, or so close before it that one would see nothing but his back.
+/// Whether the man stands in the eye that follows the player, or so close before it that he fills the picture.
 bool NPC::FillsPicture() const
 {
     constexpr float HIDDEN_AT = 0.5f, SHOWN_AT = 0.6f, AHEAD = 0.6f, HEIGHT = 2.1f;
@@ -278,7 +278,7 @@ void NPC::SetAccuracy(float percent)
     brain.shooting.SetLimitPercent(percent, true);
 }
 
-/// He carries one kind at a time.
+/// People carry one kind at a time.
 void NPC::GiveWeapon(int32_t kind, int32_t count)
 {
     if (!DEBUG_require(kind >= 0 && kind < static_cast<int32_t>(std::size(AI_THROWN_WEAPONS)), "kind"))

@@ -215,7 +215,7 @@ private:
     void DrawDebug();
 
     // ---- damage.cpp ----
-    bool IsHeadVulnerable() const;
+    bool IsHeadShotVulnerable() const;
     void ApplyBullet(const HIT& hit);
     void ShowBlood(const HIT& hit, bool isHead, float strength, float closeness) const;
     void ReactToShot();

@@ -77,7 +77,7 @@ NPC* NPC::Find(HASHNAME name)
     return npc && !npc->IsDying() ? npc : nullptr;
 }
 
-/// The player knows it.
+/// The player's settings hold it.
 float NPC::GetWaterLevel()
 {
     const PLAYER* const player = MAIN_getPlayer();

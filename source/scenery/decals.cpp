@@ -107,11 +107,11 @@ void DECAL::Init(DECAL_LIST* list, VQ_Texture* texture, const DECAL_PLACE& place
 
 void DECAL::Move(const VEC3& position, float size, int32_t flip)
 {
-    constexpr float HALF_SIZE = 0.04f, ABOVE = 0.01f;
+    constexpr float HALF_SIZE = 0.04f, METRES_ABOVE = 0.01f;
     m_place.position = position;
     m_place.size = size;
     const MARK_AXES axes(m_place.normal);
-    const VEC3 centre = position + m_place.normal * ABOVE;
+    const VEC3 centre = position + m_place.normal * METRES_ABOVE;
     const VEC3 across = axes.across * (flip & 1 ? -HALF_SIZE * size : HALF_SIZE * size);
     const VEC3 along = axes.along * (flip & 2 ? -HALF_SIZE * size : HALF_SIZE * size);
     m_corners[0] = centre - across - along;

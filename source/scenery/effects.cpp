@@ -390,8 +390,8 @@ void PARTICLESYS::Update(float)
 
 void PARTICLESYS_update(float seconds)
 {
-    constexpr float STEPS = 30;  // a second
-    float step = seconds * STEPS;
+    constexpr float STEPS_PER_SECOND = 30;
+    float step = seconds * STEPS_PER_SECOND;
     ENTITY_MANAGER* const cameras = ENTITY_MANAGER::FindManager("CAMERA"_name);
     for (LINKEDLIST<ENTITY>::PASS pass(cameras->GetEntities()); auto* camera = static_cast<CAMERA*>(pass.Next());) {
         if (!camera->IsDrawn())

@@ -147,7 +147,7 @@ void MODEL_CHAR::Update(ANIM& anim, bool refresh)
 
 void MODEL_CHAR::SetTalking(bool on)
 {
-    constexpr int32_t LOUD = 0x8000;
+    constexpr int32_t LOUD_SAMPLE = 0x8000;
     constexpr float UNTIL_BLINK = 1;
     if (on == m_isTalking)
         return;
@@ -155,7 +155,7 @@ void MODEL_CHAR::SetTalking(bool on)
     m_face = on ? OPENING : CLOSED;
     m_timer = on ? findMouthTime(0.05f, 0.03f) : 0;
     if (on) {
-        speechSample = LOUD;
+        speechSample = LOUD_SAMPLE;
     } else {
         m_blinkInterval = UNTIL_BLINK;
         ApplyMouthSwap();
@@ -171,8 +171,8 @@ void MODEL_CHAR::SetFaceScale(float amount)
 /// Samples have 16 bits: those a little below 0 are large numbers.
 bool MODEL_CHAR::IsVoiceQuiet() const
 {
-    constexpr int32_t QUIET = 1024;
-    return speechSample < QUIET || speechSample > 0x10000 - QUIET;
+    constexpr int32_t QUIET_SAMPLE = 1024;
+    return speechSample < QUIET_SAMPLE || speechSample > 0x10000 - QUIET_SAMPLE;
 }
 
 void MODEL_CHAR::UpdateFace(float seconds)

@@ -259,7 +259,7 @@ void moveEffect(const CAMERA& camera)
 
 void fadeCameras(float seconds)
 {
-    constexpr float METRES = 10;  // a second
+    constexpr float METRES_PER_SECOND = 10;
     const FOG_DEF& fog = *s_fog->current;
     const CAMERA_FOG wanted = {fog.colour.x, fog.colour.y,     fog.colour.z,
                                fog.colour.w, fog.nearDistance, fog.farDistance};
@@ -269,7 +269,8 @@ void fadeCameras(float seconds)
     for (float CAMERA_FOG::*channel : {&CAMERA_FOG::red, &CAMERA_FOG::green, &CAMERA_FOG::blue, &CAMERA_FOG::alpha})
         shown.*channel = approach(shown.*channel, wanted.*channel, seconds, 2 * seconds);
     for (float CAMERA_FOG::*distance : {&CAMERA_FOG::near, &CAMERA_FOG::far})
-        shown.*distance = approach(shown.*distance, wanted.*distance, METRES * seconds, METRES * seconds);
+        shown.*distance =
+            approach(shown.*distance, wanted.*distance, METRES_PER_SECOND * seconds, METRES_PER_SECOND * seconds);
     CAMERA::SetFogAll(&shown);
 }
 

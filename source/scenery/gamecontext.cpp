@@ -198,13 +198,6 @@ void GAMECONTEXT_DELETER::operator()(VQ_Camera* camera) const
     vqResources.cameras.freeResource(camera);
 }
 
-void GAMECONTEXT_DELETER::operator()(VQ_LIGHT* light) const
-{
-    leaveContexts(light, &VQ_CONTEXT::isLightAdded, VQ_CONTEXT_removeLight);
-    VQ_LIGHT_delete(light);
-    vqResources.lights.freeResource(light);
-}
-
 void GAMECONTEXT_DELETER::operator()(VQ_MODEL* model) const
 {
     leaveContexts(model, VQ_CONTEXT_isModelAdded, VQ_CONTEXT_removeModel);

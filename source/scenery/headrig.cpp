@@ -118,8 +118,8 @@ void HEAD_RIG::Update(float seconds, bool isSpeaking)
 /// 0 open, 1 shut.
 float HEAD_RIG::GetLids() const
 {
-    constexpr float SPEED = 12;
-    const float moved = std::clamp((m_clock - m_blinkStart) * SPEED, 0.0f, 2.0f);
+    constexpr float HALF_BLINKS_PER_SECOND = 12;
+    const float moved = std::clamp((m_clock - m_blinkStart) * HALF_BLINKS_PER_SECOND, 0.0f, 2.0f);
     return moved <= 1 ? moved : 2 - moved;
 }
 

@@ -172,7 +172,7 @@ void MODEL_closePointLights()
 /// From where the camera looks, each light comes along its line.
 static void drawLevelLights()
 {
-    constexpr float LENGTH = 2, DARKEST = 5e-5f;
+    constexpr float LINE_LENGTH = 2, DARKEST_COLOUR = 5e-5f;
     const CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (!camera)
         return;
@@ -180,9 +180,9 @@ static void drawLevelLights()
     for (int32_t i = 0; i < MODEL_MAX_LIGHTS; ++i) {
         const MODEL_LIGHT_DIR& light = cell && cell->lights[i].isValid ? cell->lights[i] : MODEL_getLevelLight(i);
         const auto& [r, g, b] = light.colour;
-        if (r + g + b <= DARKEST)
+        if (r + g + b <= DARKEST_COLOUR)
             continue;
-        const VEC3 eye = camera->GetPosition(), from = eye - light.direction * LENGTH;
+        const VEC3 eye = camera->GetPosition(), from = eye - light.direction * LINE_LENGTH;
         const VEC4 colour = {2 * r, 2 * g, 2 * b, 1};
         VQ_PLOT_line3D(from, colour, eye, colour);
     }

@@ -42,7 +42,7 @@ public:
     static void UpdateAll(float seconds);  ///< Once a step. Forgets the events.
     static void NoteEvent(EVENT event);
 
-    static HASHNAME MakeName(const char* name);  ///< That of its list, too.
+    static HASHNAME MakeName(const char* name);  ///< Its outcome list has the same.
     static OBJECTIVE* Find(HASHNAME madeName);   ///< Null: there is none.
     static OBJECTIVE* FindByName(const char* name) { return Find(MakeName(name)); }
 

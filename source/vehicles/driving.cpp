@@ -144,10 +144,10 @@ void CCar::DriveAlongSpline(float seconds)
     Stop();
 }
 
-/// Who stands on the road does not see it coming, and would be driven through; things lie asleep there.
+/// People who stand on the road do not see the car coming, and would be driven through; things lie asleep there.
 void CCar::MeetOthers()
 {
-    constexpr float PUSH = 0.3f;
+    constexpr float SHARE_OF_SPEED = 0.3f;
     if (!cell)
         return;
     CELLENTITY_ITERATE around(cell, ITERATE_NEIGHBOURS);
@@ -157,8 +157,8 @@ void CCar::MeetOthers()
         if (entity->type != CELLENTITY_FURNITURE)
             continue;
         auto& piece = static_cast<LOOSE_OBJECT&>(*entity);
-        if (piece.IsDynamic() && piece.isPushable && COLLIS_objectsTouch(*this, piece))
-            piece.AddForce(GetTravel() * (piece.body->mass * PUSH));
+        if (piece.IsDynamicObject() && piece.isPushable && COLLIS_objectsTouch(*this, piece))
+            piece.AddForce(GetTravel() * (piece.body->mass * SHARE_OF_SPEED));
     }
 }
 

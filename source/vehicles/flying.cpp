@@ -94,9 +94,9 @@ bool CCar::GetFlatHeading(float step, VEC3* heading) const
 /// At the point of the spline that m_parameter says. False: the spline ends there.
 bool CCar::FindStart()
 {
-    constexpr float PUSH = 0.5f;
+    constexpr float EXTRA_SPEED = 0.5f;
     m_direction = 1;
-    m_speed = GetSplineSpeed() + PUSH;
+    m_speed = GetSplineSpeed() + EXTRA_SPEED;
     m_hasArrived = false;
     m_flight = FLIGHT::NORMAL;
     m_spline->GetPoint(static_cast<int32_t>(m_parameter), &m_goal);
@@ -116,7 +116,7 @@ void CCar::StartFlight()
     }
 }
 
-/// Who flies already comes to the new spline by and by.
+/// A helicopter that flies already comes to the new spline by and by.
 void CCar::RedirectHelicopter()
 {
     if (!FindStart())
@@ -150,9 +150,9 @@ void CCar::FlySplineStep(float seconds)
 
 void CCar::TurnAroundStep(float seconds)
 {
-    constexpr float RATE = 1.2566371f;
-    m_startHeading = turn(m_startHeading, RATE * seconds);
-    if (dot(m_startHeading, m_goalHeading) >= std::cos(2 * RATE * seconds)) {
+    constexpr float RADIANS_A_SECOND = 1.2566371f;
+    m_startHeading = turn(m_startHeading, RADIANS_A_SECOND * seconds);
+    if (dot(m_startHeading, m_goalHeading) >= std::cos(2 * RADIANS_A_SECOND * seconds)) {
         m_startHeading = m_goalHeading;
         m_flight = FLIGHT::NORMAL;
     }
@@ -173,8 +173,8 @@ void CCar::FlyToStep(float seconds)
 
 void CCar::HoverStep(float seconds)
 {
-    constexpr float FASTEST = 10;
-    m_speed = std::max(std::min(m_speed, FASTEST) - seconds, 0.0f);
+    constexpr float FASTEST_HOVER = 10;
+    m_speed = std::max(std::min(m_speed, FASTEST_HOVER) - seconds, 0.0f);
     Point(GetPosition(), seconds);
 }
 
@@ -182,10 +182,10 @@ void CCar::HoverStep(float seconds)
 
 void CCar::Point(const VEC3& position, float seconds)
 {
-    constexpr float BANKS_FROM = 5, BANK = 0.06981318f;
+    constexpr float BANKING_SPEED = 5, RADIANS_A_METRE = 0.06981318f;
     TurnTowardsTarget(position, seconds);
     const float push = std::abs((m_heading.x + m_heading.y) * m_speed);
-    const float bank = -std::clamp(push - BANKS_FROM, 0.0f, BANKS_FROM) * BANK;
+    const float bank = -std::clamp(push - BANKING_SPEED, 0.0f, BANKING_SPEED) * RADIANS_A_METRE;
     const VEC3 wobble = ApplyWobble(seconds);
     MTX tilt;
     MTX_fromEuler(&tilt, wobble.x, wobble.y + bank, wobble.z);
@@ -197,8 +197,8 @@ void CCar::Point(const VEC3& position, float seconds)
 /// Sways to one side and back, each time to another one. Returns the angles.
 VEC3 CCar::ApplyWobble(float seconds)
 {
-    constexpr float LEAST = 0.08726647f, MOST = 0.13962634f;
-    const auto choose = [] { return RAND_getFloat(LEAST, MOST) * (RAND_getFloat(0, 1) < 0.5f ? -1.0f : 1.0f); };
+    constexpr float LEAST_ANGLE = 0.08726647f, MOST_ANGLE = 0.13962634f;
+    const auto choose = [] { return RAND_getFloat(LEAST_ANGLE, MOST_ANGLE) * (RAND_getFloat(0, 1) < 0.5f ? -1.0f : 1.0f); };
     if (m_wobble.amount <= 0)
         m_wobble = {.angles = {choose(), choose(), choose()}, .amount = 0, .rate = 1 / (1 + 3 * RAND_getFloat(0, 1))};
     m_wobble.amount += m_wobble.rate * seconds;
@@ -218,7 +218,7 @@ void CCar::SetTarget(CELLENTITY* target, CAR_SIDE side, float range)
     AUDIO_stopRepeatEffect(m_engineEffect, false);
 }
 
-/// It turns back by and by. A picture of the target may have been held.
+/// The helicopter turns back by and by. A picture of the target may have been held.
 void CCar::ClearTarget()
 {
     m_target.manager = nullptr;
@@ -251,13 +251,13 @@ VEC3 CCar::GetTargetOffset() const
 /// From where it would look without one, within 2 seconds.
 void CCar::TurnTowardsTarget(const VEC3& position, float seconds)
 {
-    constexpr float RATE = 0.5f;
+    constexpr float TURNS_A_SECOND = 0.5f;
     const CELLENTITY* const target = FindTarget();
     if (target)
         m_target.position = target->GetPosition();
     const VEC3 way = m_target.position - position;
     const bool isNear = target && std::hypot(way.x, way.y) <= m_target.range;
-    m_targetTurn = std::clamp(m_targetTurn + (isNear ? RATE : -RATE) * seconds, 0.0f, 1.0f);
+    m_targetTurn = std::clamp(m_targetTurn + (isNear ? TURNS_A_SECOND : -TURNS_A_SECOND) * seconds, 0.0f, 1.0f);
     const VEC3 wanted = m_target.side == CAR_SIDE::FRONT  ? way
                         : m_target.side == CAR_SIDE::LEFT ? VEC3{way.y, -way.x, 0}
                                                           : VEC3{-way.y, way.x, 0};

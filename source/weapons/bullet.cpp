@@ -150,7 +150,7 @@ VEC3 stepBack(CELL& cell, const VEC3& muzzle, const VEC3& target)
     return muzzle + back * std::max(std::sqrt(cast.hitSquaredDistance) - WALL_GAP, 0.0f);
 }
 
-/// Off a wall the surface pushes it away; off furniture it is also turned, unless that leads into the piece.
+/// A surface pushes a bullet away; furniture also turns it, unless that leads into the piece.
 VEC3 bounce(const VEC3& way, const VEC3& normal, bool isFurniture)
 {
     const VEC3 turned = way + VEC3{way.x * normal.x, way.y * normal.y, way.z * normal.z};
@@ -211,7 +211,7 @@ void FLYING_BULLET::FindWall(const CPrimitive* fromShape)
                     .seenBy = SEEN_BY_CHANCE | SEEN_BY_BULLETS};
     bool isHit = cast.CollideSegment(segment);
     if (isHit && fromShape && cast.hitPrimitive == fromShape) {
-        segment.start = cast.hitPoint + m_hit.direction * BEHIND;  // it flies through this one
+        segment.start = cast.hitPoint + m_hit.direction * BEHIND;  // the bullet flies through this one
         isHit = cast.CollideSegment(segment);
     }
     m_wall = {.distance = m_hit.range};
@@ -356,7 +356,7 @@ void FLYING_BULLET::HitEntity(const TARGET_HIT& target)
         Ricochet(*target.material, &entity);
 }
 
-/// Of somebody who stands close before it.
+/// Blood of somebody who stands close before the wall.
 void FLYING_BULLET::BleedOnWall() const
 {
     constexpr float SPATTER_METRES = 10;

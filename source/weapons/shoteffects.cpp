@@ -74,7 +74,7 @@ void leaveMark(DECAL_LIST& marks, VQ_Texture* texture, const VEC3& point, const 
     }
 }
 
-/// It moves along: its place is one in the piece.
+/// The mark moves along: its place is one in the piece.
 void markFurniture(FURNITURE& piece, VQ_Texture* texture, const VEC3& point, const VEC3& normal)
 {
     MTX inverse;

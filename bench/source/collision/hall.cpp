@@ -70,7 +70,7 @@ BENCH_CRATE::BENCH_CRATE(ENTITY_MANAGER& manager, const VEC3& place) : LOOSE_OBJ
     box->body = body.get();
     box->coefficientB = 0.7f;
     shapes.push_back({std::move(box), {}, kIdentityMatrix33});
-    PlaceShapes(*body);
+    PlacePrimitivesOnBody(*body);
 }
 
 BENCH_WALKER::BENCH_WALKER(ENTITY_MANAGER& manager, const VEC3& place) : CELLENTITY(manager, HASHNAME()), feet(place)

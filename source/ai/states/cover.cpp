@@ -39,7 +39,7 @@ void AI_STATE_COVER::Begin(const WORDS* words, int32_t first, int32_t goToCover)
     m_wantsReload = m_isHit = m_wantsOther = false;
     m_nodes = words && words->nodes ? words->nodes : m_npc.navNodes;
     m_leansLeft = RAND_getInt() & 1;
-    SetStep(first);
+    SetSubState(first);
     if (!words)
         return;
     if (words->clip >= 0) {
@@ -48,7 +48,7 @@ void AI_STATE_COVER::Begin(const WORDS* words, int32_t first, int32_t goToCover)
     }
     if (NAVNODE* const node = words->target ? NAVNODE::FindInSet(m_nodes, words->target) : nullptr) {
         Take(*node);
-        SetStep(goToCover);
+        SetSubState(goToCover);
     }
 }
 
@@ -59,16 +59,16 @@ void AI_STATE_COVER::Exit()
     m_node = nullptr;
 }
 
-/// He begins anew.
+/// Without its node the state begins anew.
 void AI_STATE_COVER::ForgetNode(const NAVNODE& node)
 {
     if (m_node != &node)
         return;
     m_node = nullptr;
-    SetStep(0);
+    SetSubState(0);
 }
 
-void AI_STATE_COVER::SetStep(int32_t step)
+void AI_STATE_COVER::SetSubState(int32_t step)
 {
     m_step = step;
     m_shots = 0;

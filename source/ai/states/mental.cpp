@@ -39,7 +39,7 @@ bool AI_STATE_MENTAL::HasTarget()
     return brain.target.IsKnown();
 }
 
-/// He runs until he is near enough, and stands there until the other one goes, or he has had enough of it.
+/// The man runs until he is near enough, and stands there until his enemy goes away, or he has had enough of it.
 void AI_STATE_MENTAL::Chase(float seconds)
 {
     constexpr float FAR_SQ = 25, FAR_SECONDS = 4, VERY_FAR_SQ = 56.25f, VERY_FAR_SECONDS = 1.5f, MARGIN_SQ = 0.25f;

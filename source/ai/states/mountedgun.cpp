@@ -11,7 +11,7 @@
 #include "npcs/npc.h"
 #include "world/heading.h"
 
-/// His own weapons are put away. False: he has no hand for it.
+/// The man's own weapons are put away. False: he has no slot for the mounted gun.
 bool AI_STATE_ATTACK::TakeUpGun()
 {
     constexpr HASHNAME GUN = "M60"_name;
@@ -29,11 +29,11 @@ bool AI_STATE_ATTACK::TakeUpGun()
     arsenal.AttachHandModel(Arsenal::RIGHT, m_npc, m_npc.GetAnim());
     arsenal.SetInfiniteAmmo(true);
     if (FURNITURE* const held = arsenal.GetHandModel(Arsenal::RIGHT))
-        held->SetHidden(true);  // one sees that on the mount
+        held->SetHidden(true);  // one sees the gun on the mount
     return true;
 }
 
-/// Away from the mount one sees what he fires.
+/// Away from the mount one sees the gun that the man holds.
 void AI_STATE_ATTACK::ShowHeldGun()
 {
     Arsenal& arsenal = m_npc.GetArsenal();
@@ -50,13 +50,13 @@ void AI_STATE_ATTACK::Exit()
 
 void AI_STATE_ATTACK::FixedGun()
 {
-    constexpr int32_t GUNNER = 319;  // from his left to his right
+    constexpr int32_t GUNNER = 319;  // a clip that turns from his left to his right
     constexpr float MOST_DEGREES = 45;
     NAVCOVER& cover = *m_node->cover;
     FURNITURE* const gun = cover.GetFixedGun();
     if (!gun || (std::exchange(m_isNew, false) && !TakeUpGun())) {
         ShowHeldGun();
-        return SetStep(STANDING_COVER);
+        return SetSubState(STANDING_COVER);
     }
     const float base = MTX_getYaw(&cover.GetGunMatrix()) * TO_DEGREES;
     const bool isAiming = m_npc.brain.target.IsKnown();

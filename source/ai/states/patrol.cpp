@@ -124,7 +124,7 @@ void AI_STATE_PATROL::WarpToWaypointNamed(HASHNAME name)
 
 // ---- Segments -------------------------------------------------------------------------------------------------------
 
-/// They may kill him, or send him elsewhere.
+/// Triggers may kill the man, or send him elsewhere.
 bool AI_STATE_PATROL::FireTriggers(const WAYPOINT& waypoint)
 {
     const uint32_t changes = m_npc.brain.GetChangeCount();
@@ -140,7 +140,7 @@ bool AI_STATE_PATROL::FireTriggers(const WAYPOINT& waypoint)
     return true;
 }
 
-/// He has come to a waypoint, and is `carry` metres past it.
+/// The man has come to a waypoint, and is `carry` metres past it.
 bool AI_STATE_PATROL::SetSegment(int32_t index, float carry)
 {
     const int32_t last = m_route->GetWaypointCount() - 1;
@@ -192,12 +192,12 @@ void AI_STATE_PATROL::CheckWaits(const WAYPOINT& waypoint, float seconds)
         if (haveFired)
             m_waiting.triggers = m_waiting.delay = false;
     }
-    // Without a delay he waits for the others as long as it takes.
+    // Without a delay a man waits for triggers and groups as long as it takes.
     if (waypoint.delay > 0 && (m_delay -= seconds) <= 0)
         m_waiting.delay = m_waiting.triggers = m_waiting.group = false;
 }
 
-/// False when all have been played.
+/// False when all clips of the waypoint have been played.
 bool AI_STATE_PATROL::PlayClips(const WAYPOINT& waypoint)
 {
     const int32_t count = waypoint.GetAnimCount(m_animSlot);
@@ -212,7 +212,7 @@ bool AI_STATE_PATROL::PlayClips(const WAYPOINT& waypoint)
     return true;
 }
 
-/// He holds the place until the others are through.
+/// Holds the place until the others of the group are through.
 void AI_STATE_PATROL::FightForGroup()
 {
     AI& brain = m_npc.brain;
@@ -227,7 +227,7 @@ void AI_STATE_PATROL::FightForGroup()
         brain.StartReload();
 }
 
-/// False when he may go on.
+/// False when the man may go on.
 bool AI_STATE_PATROL::Wait(float seconds)
 {
     const WAYPOINT& waypoint = m_route->GetWaypoint(m_segment);
@@ -246,7 +246,7 @@ bool AI_STATE_PATROL::Wait(float seconds)
 
 // ---- Walking --------------------------------------------------------------------------------------------------------
 
-/// False when he is there. The last bit, for which there is no node, he does not walk. Others may close the way for a while.
+/// False when the man has reached his route. Others may close the way for a while.
 bool AI_STATE_PATROL::WalkToRoute(const WORDS& words, float seconds)
 {
     constexpr float NEAR_METRES = 2.5f, PATIENCE_SECONDS = 5;
@@ -283,7 +283,7 @@ bool AI_STATE_PATROL::PlayMove(const WORDS& words)
     return true;
 }
 
-/// His clip says how far he has come.
+/// The man's clip says how far along the route he has come.
 void AI_STATE_PATROL::Advance()
 {
     constexpr float JUMP_METRES = 1;

@@ -51,7 +51,7 @@ AI_STATE_CONFIG AI_STATE_RIDE::ReadWords(INIFILE_LINE_DATA* line, bool isDriver)
     return isDriver ? AI_STATE_CONFIG::Make(its) : AI_STATE_CONFIG::Make(WORDS{its.vehicle, its.flags, its.nodes});
 }
 
-/// Without its words he goes nowhere.
+/// Without its words the state does nothing.
 AI_STATE_RIDE::WORDS AI_STATE_RIDE::GetWords(const AI_STATE_CONFIG& config, bool isDriver)
 {
     if (const auto* const words = isDriver ? config.Get<DRIVER_WORDS>() : nullptr)
@@ -60,7 +60,7 @@ AI_STATE_RIDE::WORDS AI_STATE_RIDE::GetWords(const AI_STATE_CONFIG& config, bool
     return words ? *words : WORDS{};
 }
 
-/// It carries him then, and is no obstacle.
+/// The vehicle carries the man then, and is no obstacle.
 void AI_STATE_RIDE::SetInside(bool on)
 {
     constexpr uint32_t CARS = 1u << CELLENTITY_CAR;

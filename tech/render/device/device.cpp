@@ -207,16 +207,6 @@ void VQ_setScreenSurfaces(bool allowed)
     g_device.screenSurfaces = allowed;
 }
 
-uint32_t VQ_D3D_listDisplayModes(VQ_D3D_MENU_MODE* modes, uint32_t maximum)
-{
-    return g_d3dApp->listDisplayModes(modes, maximum);
-}
-
-void VQ_D3D_pickDisplayMode(const VQ_D3D_MENU_MODE& mode)
-{
-    g_d3dApp->pickDisplayMode(mode);
-}
-
 bool VQ_D3D_checkTextureFormat(D3DFORMAT format)
 {
     return g_d3dApp->checkTextureFormat(format);

@@ -55,16 +55,6 @@ void VQ_setTextureDetail(uint32_t levels);  ///< Loads all textures again, witho
 void VQ_setBloomAllowed(bool allowed);
 void VQ_setScreenSurfaces(bool allowed);
 
-/// A display mode as a front end lists it.
-struct VQ_D3D_MENU_MODE {
-    int16_t width, height;
-    int16_t bitsPerPixel;
-    int16_t format;
-    int16_t mode;  ///< For pickDisplayMode.
-};
-uint32_t VQ_D3D_listDisplayModes(VQ_D3D_MENU_MODE* modes, uint32_t maximum);
-void VQ_D3D_pickDisplayMode(const VQ_D3D_MENU_MODE& mode);  ///< In full screen, from the next frame on.
-
 bool VQ_D3D_checkTextureFormat(D3DFORMAT format);
 const char* VQ_D3D_formatName(D3DFORMAT format);
 void VQ_D3D_errorBox(const char* text, HRESULT result);

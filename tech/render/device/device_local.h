@@ -33,6 +33,14 @@ struct VQ_D3D_ADAPTER {
     uint32_t currentDevice;
 };
 
+/// A display mode as a front end lists it.
+struct VQ_D3D_MENU_MODE {
+    int16_t width, height;
+    int16_t bitsPerPixel;
+    int16_t format;
+    int16_t mode;  ///< For pickDisplayMode.
+};
+
 /// The window as it was before the picture took the whole screen.
 struct VQ_D3D_WINDOW {
     LONG style, extendedStyle;

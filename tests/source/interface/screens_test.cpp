@@ -311,5 +311,8 @@ TEST_F(OverlayTest, BoxesAreClickedAndOtherQuestionsTakeKeys)
         INPUT_messageHandler(MOUSE_MOVE, &event);
         EXPECT_EQ(Step(KEY_F1, LEFT_BUTTON), answer) << x;
     }
+    g_settings.keyboard = false;  // then buttons choose the boxes
+    Ask(BOXES);
+    EXPECT_EQ(Step(KEY_ESCAPE), OVERLAY::Second);
     FONT_release(font);
 }
