@@ -184,7 +184,7 @@ void ANIM_LAYER::Start(const REQUEST& request)
                  {1 - request.how.startShare, 1 - request.how.endShare, m_blendFrames});
 }
 
-/// On the player that is free.
+/// Sets up the player that is free.
 ANIM_LAYER::PART ANIM_LAYER::Prepare(int32_t animation, float startFrame)
 {
     const ANIM_DB_ENTRY& entry = *ANIM_DB_getEntry(animation);

@@ -181,7 +181,7 @@ void CameraPositionMode::Update(const MTX& view, float zoom, float seconds)
     }
 }
 
-/// As fast as the waypoints say. Those that say nothing leave the camera where it is.
+/// The camera flies as fast as the waypoints say. Those that say nothing leave it where it is.
 void CameraPositionMode::MoveAlong(const WAYPOINT_SPLINE& spline, float seconds)
 {
     constexpr float UNSAID = WAYPOINT_LINES{}.velocity;
@@ -213,7 +213,7 @@ void CameraPositionMode::UpdateSprings(const VEC3& raw, float seconds)
     m_point = m_hasSprings && springsUsed & 1 ? m_smooth : raw;
 }
 
-/// Looked up each time: whom a camera follows may be deleted, or not be there yet.
+/// The entity is looked up each time: whom a camera follows may be deleted, or not be there yet.
 VEC3 CameraPositionMode::GetEntityPosition()
 {
     const auto find = [&](HASHNAME type) -> const ENTITY* {

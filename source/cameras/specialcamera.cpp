@@ -75,10 +75,10 @@ void SPECIAL_CAMERA::Switch(CAMERA& camera)
 
 void SPECIAL_CAMERA::Fly(MTX& view, float seconds) const
 {
-    constexpr float SPEED = 6, TURN = 1.5f;
+    constexpr float METRES_A_SECOND = 6, RADIANS_A_SECOND = 1.5f;
     const CONTROL_RECORD& record = CONTROL_getRecord(0);
     const auto& [left, right] = record.sticks;
-    const float turn = TURN * seconds, way = SPEED * seconds;
+    const float turn = RADIANS_A_SECOND * seconds, way = METRES_A_SECOND * seconds;
     const auto held = [&](uint32_t plus, uint32_t minus) {
         return static_cast<float>((record.padHeld & plus) != 0) - static_cast<float>((record.padHeld & minus) != 0);
     };
@@ -123,7 +123,7 @@ void SPECIAL_CAMERA::StartDeath(CAMERA& camera)
     camera.destination.SetFixed(player);
 }
 
-/// Round him, slower and slower, and away. Where a wall is beside him, it stays above him: one must see him fall.
+/// The eye circles him, slower and slower, and goes away. Where a wall is beside him, it stays above him: one must see him fall.
 void SPECIAL_CAMERA::UpdateOrbit(CAMERA& camera, const VEC3& player, float seconds)
 {
     constexpr VEC3 UP = {0, 0, 1}, FORWARD = {0, 1, 0};
@@ -141,20 +141,20 @@ void SPECIAL_CAMERA::UpdateOrbit(CAMERA& camera, const VEC3& player, float secon
     m_orbit.height = std::min(m_orbit.height + 0.3f * seconds, 4.0f);
 }
 
-/// Towards him, away again, and at last up, while the view becomes narrower.
+/// The eye comes towards him, goes away again, and at last up, while the view becomes narrower.
 void SPECIAL_CAMERA::UpdateTrack(CAMERA& camera, float seconds)
 {
-    constexpr float SPEED = 0.4f;
+    constexpr float SHARE_A_SECOND = 0.4f;
     constexpr struct { float degreesPerSecond, narrowest, minimum; } ZOOMS[] = {{0, 0, 0}, {4, 20, 10}, {12, 25, 25}};
     VEC3 point;
     VEC3_lerp(&m_track.far, &m_track.near, m_track.blend, &point);
     camera.source.SetFixed(point);
     if (m_track.state == 0) {
-        m_track.blend -= SPEED * seconds;
+        m_track.blend -= SHARE_A_SECOND * seconds;
         if (m_track.blend < 0)
             m_track.blend = 0, m_track.state = 1;
     } else if (m_track.state == 1) {
-        m_track.blend += SPEED * seconds;
+        m_track.blend += SHARE_A_SECOND * seconds;
         m_track.state += m_track.blend > 0.99f;
     }
     const auto& zoom = ZOOMS[m_track.state];

@@ -118,7 +118,7 @@ CROSSHAIR_LOOK PLAYER::ChooseCrosshair() const
     return HoldsLongGun() ? CROSSHAIR_LOOK::LONG_GUN : CROSSHAIR_LOOK::GUN;
 }
 
-/// Where it is when he holds it up, or will be.
+/// Where the muzzle is when he holds his gun up, or will be.
 VEC3 PLAYER::GetMuzzle() const
 {
     const FURNITURE* const model = m_arsenal->GetHandModel(Arsenal::RIGHT);

@@ -20,11 +20,9 @@ float PLAYER_ZOOM::GetFov() const
     return std::lerp(g_cameraGlobals.fov, m_view.fieldOfView, m_share) * TO_RADIANS;
 }
 
-/// It waits while he loads, or has something else in his hand to throw it.
+/// It waits while he loads, and ends when he takes something else in his hand.
 void PLAYER::UpdateZoom()
 {
-    if (m_hands.IsThrowing())
-        return;
     const GunWeapon* const gun = GetGun();
     if (!gun || gun->isEmpty || m_mode == PLAYER_MODE::MOUNTED)
         return ResetView();

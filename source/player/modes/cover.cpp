@@ -9,7 +9,7 @@ void PLAYER::UpdateCoverSpot()
         m_cover.UpdateSpot(m_aim.point, m_frameTime);
 }
 
-/// Where the mark is.
+/// To the wall that the mark shows.
 bool PLAYER::EnterCover()
 {
     constexpr int32_t WHOLE_BODY = 34;

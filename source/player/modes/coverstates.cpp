@@ -12,7 +12,7 @@ namespace {
 
 constexpr float PUSHED = 0.5f, LET_GO = 0.2f, PUSHED_AT_EDGE = 0.8f, QUICK = 0.0666667f, BLEND = 0.1f;
 
-/// How far to the right of the wall that is.
+/// How far to the right he looks, seen from the wall's normal.
 float getAside(float heading, float coverHeading)
 {
     return std::remainder(heading - coverHeading - 180, 360.0f);
@@ -99,15 +99,15 @@ void PLAYER_COVER::SetClips(int32_t set)
 
 bool PLAYER_COVER::Update(const WISH& wish, float seconds)
 {
-    constexpr float STRETCH = 0.35f, RATE = 2, FADING = 4;
+    constexpr float STRETCH = 0.35f, SHARE_A_SECOND = 2, MARK_PACE = 4;
     m_seconds = seconds;
-    m_spot.seconds += m_spot.seconds > 0 ? FADING * seconds : 0;
+    m_spot.seconds += m_spot.seconds > 0 ? MARK_PACE * seconds : 0;
     DrawSpot();
     if (IsOnHisWay()) {
         UpdateApproach();
         return true;
     }
-    m_stretch = std::clamp(m_stretch + (m_state == COVER_AIM ? RATE : -RATE) * seconds, 0.0f, STRETCH);
+    m_stretch = std::clamp(m_stretch + (m_state == COVER_AIM ? SHARE_A_SECOND : -SHARE_A_SECOND) * seconds, 0.0f, STRETCH);
     m_figure.overlayWeight = std::min(m_weight + m_stretch, 1.0f);
     return RunState(wish);
 }
@@ -163,13 +163,13 @@ bool PLAYER_COVER::RunState(const WISH& wish)
     return true;
 }
 
-/// Beside what his clip does: out, and back again.
+/// Moves him out and back again, beside what his clip does.
 void PLAYER_COVER::StepTo(const VEC3& target)
 {
-    constexpr float PACE = 3;
+    constexpr float METRES_A_SECOND = 3;
     VEC3 way = target - m_stepped;
     const float distance = VEC3_normalise(&way, &way);
-    way = way * std::min(distance, PACE * m_seconds);
+    way = way * std::min(distance, METRES_A_SECOND * m_seconds);
     m_stepped += way;
     m_figure.SetPosition(m_figure.GetPosition() + way);
 }
@@ -292,7 +292,7 @@ void PLAYER_COVER::WaitAtEdge(const WISH& wish)
 
 // ---- Out ------------------------------------------------------------------------------------------------------------
 
-/// Over the wall; or past its end, where that is near and he can't see over it. From a share of the clip on he sees past it.
+/// He aims over the wall; or past its end, where that is near and he can't see over it. From a share of the clip on he may fire.
 void PLAYER_COVER::ComeOut(const COVER_CLIPS& clips, float share, float blendSeconds)
 {
     if (m_weight == 1)
@@ -332,12 +332,12 @@ void PLAYER_COVER::AimOver(const WISH& wish)
 /// He steps out until nothing is before his gun.
 void PLAYER_COVER::AimPast(const WISH& wish)
 {
-    constexpr float PACE = 1, PAST_EDGE = 0.1f, FARTHEST = 0.6f;
+    constexpr float METRES_A_SECOND = 1, PAST_EDGE = 0.1f, FARTHEST = 0.6f;
     if (!wish.wantsToAim) {
         m_bodyTurn = 0;
         return Start(COVER_LEAN_LEFT_RETURN + m_side, GetClips().back[m_side], 0);
     }
     if (IsDone() && (IsWallAt(m_side, -PAST_EDGE) || (!wish.isMuzzleFree && IsWallAt(m_side, -FARTHEST))))
-        m_step += GetAlong(m_side) * (PACE * m_seconds);
+        m_step += GetAlong(m_side) * (METRES_A_SECOND * m_seconds);
     StepTo(m_step);
 }

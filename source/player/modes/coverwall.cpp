@@ -19,7 +19,7 @@ float getHeadingAt(const VEC3& normal)
 
 }  // namespace
 
-/// Below him, and so high over the ground.
+/// The point so high over the ground where he stands.
 VEC3 PLAYER_COVER::GetFoot(float height) const
 {
     return m_figure.GetPosition() + VEC3{0, 0, height - m_figure.GetHipHeight()};
@@ -44,7 +44,7 @@ bool PLAYER_COVER::CastCoverProbe(const VEC3& from, const VEC3& direction, float
     return true;
 }
 
-/// Whether it goes on where he leans, or where he wants to go.
+/// Whether the wall goes on where he leans, or where he wants to go.
 PLAYER_COVER::WALL_TEST PLAYER_COVER::ProbeCoverWall(int32_t side, bool votes, WALL* wall)
 {
     constexpr float REACH = 0.75f, FARTHER = 1.5f, ASIDE = 0.6f;
@@ -65,7 +65,7 @@ PLAYER_COVER::WALL_TEST PLAYER_COVER::ProbeCoverWall(int32_t side, bool votes, W
     return isLow || isHigh || isNext ? FOUND : NO_WALL;
 }
 
-/// Five frames must agree before he believes it. When he has just come he finds out faster.
+/// Five frames must agree before the wall counts as higher or lower. When he has just come he finds out faster.
 void PLAYER_COVER::VoteCoverHeight(bool isLow, bool isHigh, bool votes)
 {
     constexpr float RISE = 0.72f, RISE_AT_FIRST = 4.8f, FALL = 0.96f, FALL_AT_FIRST = 1.92f, FALL_AT_REST = 2.4f;
@@ -88,14 +88,14 @@ void PLAYER_COVER::VoteCoverHeight(bool isLow, bool isHigh, bool votes)
         m_weight = std::clamp((m_height - LOWEST - 0.25f) * 1.5f, 0.0f, 1.0f);
 }
 
-/// To his distance from it.
+/// Moves him to his distance from the wall.
 void PLAYER_COVER::AlignToCover(const WALL& wall)
 {
-    constexpr float STANDING = 0.4f, AIMING = 0.48f, TOLERANCE = 0.02f, PACE = 25;
+    constexpr float STANDING = 0.4f, AIMING = 0.48f, TOLERANCE = 0.02f, SHARE_A_SECOND = 25;
     const VEC3 out = ANGLE_getFacing(m_heading);
     const float missing = wall.distance - (m_bodyTurn != 0 ? AIMING : STANDING) - dot(m_stepped, out);
     if (std::abs(missing) >= TOLERANCE)
-        m_figure.SetPosition(m_figure.GetPosition() - out * (missing * std::min(PACE * m_seconds, 1.0f)));
+        m_figure.SetPosition(m_figure.GetPosition() - out * (missing * std::min(SHARE_A_SECOND * m_seconds, 1.0f)));
 }
 
 void PLAYER_COVER::TurnTo(const WALL& wall)
@@ -105,7 +105,7 @@ void PLAYER_COVER::TurnTo(const WALL& wall)
     m_figure.angles.z = m_heading;
 }
 
-/// Low or high, so far ahead of him.
+/// Whether there is a wall, low or high, so far to that side of him.
 bool PLAYER_COVER::IsWallAt(int32_t side, float ahead) const
 {
     constexpr float REACH = 1.1f, CHEST = 1.2f;
@@ -115,7 +115,7 @@ bool PLAYER_COVER::IsWallAt(int32_t side, float ahead) const
     });
 }
 
-/// Near enough to lean out there. Then he knows the step to the place from which he does.
+/// Whether the wall ends near enough to lean out there. If so, m_step is the way to the place from which he does.
 bool PLAYER_COVER::HasEdge(int32_t side)
 {
     constexpr float STEP = 0.05f, FARTHEST = 1.45f, LEANS_FROM = 0.4f, ROOM = 0.7f;

@@ -5,7 +5,7 @@
 #include "player/modes/cover_local.h"
 #include "world/heading.h"
 
-static constexpr float RATE = 30;  ///< Frames a second.
+static constexpr float FRAMES_A_SECOND = 30;
 
 bool PLAYER_COVER::Enter(const VEC3& aim, int32_t walkClip, bool isCrouched)
 {
@@ -46,7 +46,7 @@ bool PLAYER_COVER::Enter(const VEC3& aim, int32_t walkClip, bool isCrouched)
         const uint16_t clip = clips.run[!m_turnsRight];
         m_state = COVER_RUN_IN;
         PlayOnce(clip);
-        m_speed = RATE / COVER_getLength(clip) * distance * RUN_SHARE;
+        m_speed = FRAMES_A_SECOND / COVER_getLength(clip) * distance * RUN_SHARE;
         m_runIn = distance * LAST_SHARE;
     }
     return true;
@@ -57,19 +57,19 @@ void PLAYER_COVER::PlayOnce(int32_t clip)
     m_figure.Play(clip, {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.0001f});
 }
 
-/// Slower and slower.
+/// He glides the last of the way, slower and slower.
 void PLAYER_COVER::Brake(float distance, float frames)
 {
     m_slideFrames = frames;
-    m_speed = RATE / frames * distance * 2;
-    m_braking = RATE / frames * m_speed;
+    m_speed = FRAMES_A_SECOND / frames * distance * 2;
+    m_braking = FRAMES_A_SECOND / frames * m_speed;
 }
 
-/// A little faster than need be, so that he surely faces the wall when his clip ends.
+/// He turns a little faster than need be, so that he surely faces the wall when his clip ends.
 void PLAYER_COVER::TurnOnTheWay(float frames)
 {
     constexpr float SHARE = 0.9f;
-    m_turnRate = ANGLE_difference(m_figure.angles.z, ANGLE_wrap(m_heading + 180)) / (frames * SHARE / RATE);
+    m_turnRate = ANGLE_difference(m_figure.angles.z, ANGLE_wrap(m_heading + 180)) / (frames * SHARE / FRAMES_A_SECOND);
 }
 
 void PLAYER_COVER::UpdateApproach()
@@ -112,7 +112,7 @@ void PLAYER_COVER::UpdateApproach()
     }
 }
 
-/// He only turns round any more.
+/// The wall is within his reach: he only turns his back to it.
 void PLAYER_COVER::Arrive()
 {
     m_state = COVER_ARRIVE_TURN;
