@@ -117,6 +117,7 @@ private:
     static constexpr int32_t MAX_CONTACT_GROUPS = 256;
     void ResetContactGroups();
     void AddContactGroup(LOOSE_OBJECT& object);  ///< Of its own, if it has none.
+    void RemoveContactGroup(int32_t id);
     void MergeContactGroups(LOOSE_OBJECT& object, LOOSE_OBJECT& other);
     void UpdateActivity(float seconds);
     void UpdateContactGroup(LOOSE_OBJECT& first, float seconds);

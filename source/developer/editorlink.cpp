@@ -319,10 +319,10 @@ using namespace QVN_EDITOR;
 
 QVN_EDITOR_PACKET::QVN_EDITOR_PACKET(COMMAND command)
     : m_command(command),
-      m_data(command <= SELECT_BY_NAME                              ? DATA_OBJ
-             : command == LEVEL_INFO                                ? DATA_LEVEL
-             : command == PLAYER_CELL || command == CELL_INFO       ? DATA_CELL
-                                                                    : DATA_NONE)
+      m_data(command <= SELECT_BY_NAME                        ? DATA_OBJ
+             : command == LEVEL_INFO                          ? DATA_LEVEL
+             : command == PLAYER_CELL || command == CELL_INFO ? DATA_CELL
+                                                              : DATA_NONE)
 {
 }
 

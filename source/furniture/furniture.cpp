@@ -370,7 +370,7 @@ void FURNITURE::DrawDebug()
         DBG_printAtWorld(GetPosition(), 0, "%s", m_furnitureModel->name);
     if (views.showsNames)
         DBG_printAtWorld(GetPosition(), 1, "%s", GetName());
-    if (!views.showsShapes)
+    if (!views.showsShapes || holder)
         return;
     const DRAW_COLOUR colour = !IsDynamicObject() ? DRAW_YELLOW : IsAwake() ? DRAW_GREEN : DRAW_RED;
     if (body) {

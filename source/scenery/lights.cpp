@@ -8,6 +8,8 @@
 #include "base/strings/strings.h"
 #include "cameras/camera.h"
 #include "developer/gameconsole.h"
+#include "player/player.h"
+#include "program/state.h"
 #include "render/debugdraw/plot.h"
 #include "scenery/lights_local.h"
 #include "world/cell.h"
@@ -169,14 +171,15 @@ void MODEL_closePointLights()
 
 // ---- Every frame ----------------------------------------------------------------------------------------------------
 
-/// From where the camera looks, each light comes along its line.
+/// Those that shine on the player. Each comes along its line to the camera.
 static void drawLevelLights()
 {
     constexpr float LINE_LENGTH = 2, DARKEST_COLOUR = 5e-5f;
     const CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (!camera)
         return;
-    const CELL* const cell = camera->GetCell();
+    const PLAYER* const player = MAIN_getPlayer();
+    const CELL* const cell = player ? player->cell : nullptr;
     for (int32_t i = 0; i < MODEL_MAX_LIGHTS; ++i) {
         const MODEL_LIGHT_DIR& light = cell && cell->lights[i].isValid ? cell->lights[i] : MODEL_getLevelLight(i);
         const auto& [r, g, b] = light.colour;
