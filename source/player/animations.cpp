@@ -79,16 +79,14 @@ void PLAYER::SelectCrouchLocomotion()
 /// How he stands, and what he does between times. Now and then it is another way of standing.
 void PLAYER::SelectStandingAnims()
 {
-    constexpr uint32_t WAYS = 5;
     struct STAND { uint16_t idle, fidgets[3]; };
     constexpr STAND STANDS[][3] = {{{REST, {REST, FIDGET_A, FIDGET_B}}, {FIDGET_C, {FIDGET_C, FIDGET_C, FIDGET_C}}, {FIDGET_D, {FIDGET_D, FIDGET_D, FIDGET_D}}},
                                    {{REST_ARMED, {REST_ARMED, FIDGET_ARMED_A, FIDGET_ARMED_B}}, {FIDGET_ARMED_C, {FIDGET_ARMED_C, FIDGET_ARMED_C, FIDGET_ARMED_C}}, {FIDGET_ARMED_D, {FIDGET_ARMED_D, FIDGET_ARMED_D, FIDGET_ARMED_D}}}};
     constexpr STAND CROUCHED_STANDS[] = {{CROUCH, {CROUCH, CROUCH, CROUCH}}, {CROUCH_ARMED, {CROUCH_ARMED, CROUCH_ARMED, CROUCH_ARMED}}};
     const bool isArmed = IsArmed();
-    if (!m_movement.isCrouched)
-        m_idle.way = (m_idle.way + 1) % WAYS;
+    const uint32_t way = m_movement.isCrouched ? 0 : m_idle.ChangeWay();
     const STAND& stand = m_movement.isCrouched ? CROUCHED_STANDS[isArmed]
-                                               : STANDS[isArmed][m_idle.way < std::size(STANDS[0]) ? m_idle.way : 0];
+                                               : STANDS[isArmed][way < std::size(STANDS[0]) ? way : 0];
     SetAnimation(PLAYER_ANIM_IDLE, stand.idle);
     std::ranges::copy(stand.fidgets, m_anims.fidgets);
 }

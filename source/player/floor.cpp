@@ -24,7 +24,7 @@ void PLAYER::UpdateFloor(float seconds)
     probe();
     const VEC3 wanted = place;
     if (MoveCollider(&place, place.z - m_anim.GetHipHeight() + LEG)) {
-        m_idle.fidgetStart += place - wanted;
+        m_idle.Push(place - wanted);
         probe();
     }
 

@@ -5,7 +5,6 @@
 
 #include "base/maths/angles.h"
 #include "cameras/camera.h"
-#include "controls/control.h"
 #include "cutscenes/cutscene.h"
 #include "furniture/furniture.h"
 #include "levels/level.h"
@@ -57,11 +56,10 @@ CAMERA_TURN PLAYER::LimitLook(const LOOK_STEP& look) const
 PLAYER::LOOK_STEP PLAYER::ReadLook(float seconds)
 {
     constexpr float SLOWER = 0.65f, KEYS_TURN = 60;
-    const CONTROL_RECORD& record = CONTROL_getCurrent();
-    const auto read = [&](CONTROL_ACTION plus, CONTROL_ACTION minus) {
-        return CONTROL_readAction(record, plus, CONTROL_HELD) - CONTROL_readAction(record, minus, CONTROL_HELD);
+    const auto read = [this](CONTROL_ACTION plus, CONTROL_ACTION minus) {
+        return m_buttons.GetPull(plus) - m_buttons.GetPull(minus);
     };
-    const CONTROL_KIND input = record.bindings[static_cast<int32_t>(CONTROL_ACTION::LOOK_LEFT)].kinds[0];
+    const CONTROL_KIND input = m_buttons.GetLookKind();
     const bool isMouse = input == CONTROL_KIND::MOUSE;
     LOOK_STEP look = {read(CONTROL_ACTION::LOOK_RIGHT, CONTROL_ACTION::LOOK_LEFT),
                  read(CONTROL_ACTION::LOOK_DOWN, CONTROL_ACTION::LOOK_UP)};
@@ -119,7 +117,7 @@ CROSSHAIR_LOOK PLAYER::ChooseCrosshair() const
 }
 
 /// Where the muzzle is when he holds his gun up, or will be.
-VEC3 PLAYER::GetMuzzle() const
+VEC3 PLAYER::GetWeaponPoint() const
 {
     const FURNITURE* const model = m_arsenal->GetHandModel(Arsenal::RIGHT);
     return model && (IsHeldUp() || m_hands.IsUp()) ? model->GetFirePoint() : m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM);

@@ -75,7 +75,7 @@ bool PLAYER::WantsToStrike()
         return TakePress(CONTROL_ACTION::MELEE);
     if (prompts.isDoorOpenable)
         return false;
-    return prompts.weaponInReach ? m_buttons.TakeTap(CONTROL_ACTION::PICKUP) : TakePress(CONTROL_ACTION::PICKUP);
+    return prompts.weaponInReach ? m_buttons.DetectTap(CONTROL_ACTION::PICKUP) : TakePress(CONTROL_ACTION::PICKUP);
 }
 
 PLAYER_MELEE::STRIKE PLAYER::ChooseStrike()

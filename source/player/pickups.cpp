@@ -57,7 +57,7 @@ void PLAYER::ReadPickupControls()
         m_wantsExchange = TakePress(PICKUP);
         return;
     }
-    m_wantsExchange = m_buttons.TakeHold(PICKUP) || (prompts.areSlotsFull && m_buttons.TakeHold(RELOAD));
+    m_wantsExchange = m_buttons.DetectHold(PICKUP) || (prompts.areSlotsFull && m_buttons.DetectHold(RELOAD));
 }
 
 bool PLAYER::IsAmmunitionLow() const
@@ -173,7 +173,7 @@ void PLAYER::UseGameBox(PICKUP& pickup, const GameBoxSpec& box)
         return;
     prompts.pickupKind = PICKUP_GAME;
     const bool isUsed = !slowMotion.IsActive() && (CONTROL_isKeyboardPlay() ? TakePress(CONTROL_ACTION::ACTION)
-                                                                            : m_buttons.TakeHold(CONTROL_ACTION::ACTION));
+                                                                            : m_buttons.DetectHold(CONTROL_ACTION::ACTION));
     if (!isUsed)
         return;
     box.sound.PlayAtEntity(this);
@@ -245,7 +245,7 @@ bool PLAYER::TakeNewWeapon(FURNITURE& item, const WeaponSpec& spec)
             return false;
         StopAction();
         m_arsenal->SetCurrentSlot(Arsenal::RIGHT, slot);
-        DropWeapon();
+        DropWeapons();
     }
     const bool takesInHand = m_hands.IsStowed();
     m_arsenal->AddWeapon(spec.nameHash, {}, slot);

@@ -88,12 +88,11 @@ void PLAYER::TrackCheckpoints()
 /// Behind the menus he is only a place.
 void PLAYER::Hold()
 {
-    constexpr float FOR_EVER = 999.9f;
     if (VQ_MODEL* figure = m_anim.model.GetRenderModel())
         GAMECONTEXT_removeModel(GAMECONTEXT_WORLD, figure);
     UpdateCameraTarget();
     m_acceptsHits = false;
-    m_idle.timer = FOR_EVER;
+    m_idle.Settle();
 }
 
 void PLAYER::UpdateVelocity(float seconds)
@@ -150,8 +149,8 @@ void PLAYER::Place(const VEC3& position)
 {
     m_anim.SetPosition(position);
     m_previousPosition = m_start = position;
-    m_idle.isFidgeting = false;
-    m_idle.timer = 0;  // else the view stays where he stood
+    m_idle.EndFidget();
+    m_idle.Interrupt();  // else the view stays where he stood
     SetCell(CELL::FindByPosition(position));
     m_ground = {.usesFurniture = true};
     m_fall = {.lastStand = position};
@@ -174,7 +173,7 @@ void PLAYER::SetMode(PLAYER_MODE mode)
     if (IsBodyTurned())
         CommitTurn();
     m_movement.state = STATE_MOVE_RESET;
-    m_idle.isFidgeting = false;
+    m_idle.EndFidget();
     m_mode = mode;
     SetColliderFor(mode);
 }

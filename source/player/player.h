@@ -14,13 +14,16 @@
 #include "animation/anim.h"
 #include "animation/spine.h"
 #include "cameras/crosshair.h"
+#include "player/claim.h"
 #include "player/cover.h"
 #include "player/eye.h"
 #include "player/hands.h"
 #include "player/health.h"
+#include "player/idle.h"
 #include "player/records.h"
 #include "player/slowmotion.h"
 #include "player/throw.h"
+#include "player/turn.h"
 #include "player/zoom.h"
 #include "weapons/arsenal.h"
 #include "world/entity.h"
@@ -99,14 +102,15 @@ public:
     void Freeze();                      ///< Until MoveToEntity. He is not seen, and no key moves him.
     bool IsFrozen() const { return flags & FROZEN; }
     void SetCollisionEnabled(bool on) { m_isCollisionEnabled = on; }
+    bool GetCollisionEnabled() const { return m_isCollisionEnabled; }
     CharacterCollider* GetCollider() override { return &m_collider; }
     VEC3 GetCameraTarget() const { return m_eye.GetTarget(); }  ///< What his camera turns about.
-    bool IsAnchorHeld() const { return m_idle.timer >= 2; }  ///< He stands: small movements leave the view alone.
+    bool IsAnchorHeld() const { return m_idle.IsLong(); }  ///< He stands: small movements leave the view alone.
 
     // ---- Modes ----
     PLAYER_MODE GetMode() const { return m_mode; }
     void SetMode(PLAYER_MODE mode);
-    static bool IsControllable();  ///< Alive, not frozen, and no script moves him.
+    static bool IsControllable();  ///< Not frozen, and no script moves him.
     void StopMoving() { StopMoving({}); }
     void ClearActionState();  ///< After a menu or a mounted gun.
     bool EnterCover();        ///< False: there is no wall for him.
@@ -262,11 +266,10 @@ private:
     bool CanShootFromHere() const;
     void FindAim();
     void UpdateAim();
-    void TurnTorso(float offset);
-    void BendTorso(float pitch);
+    void UpdateTorsoTurn(float offset);
+    void UpdateSpineAim(float pitch);
     void TurnLegs();
-    void StartTurn(int32_t degrees);
-    void UpdateTurn();
+    void StartTurnInPlace(int32_t degrees);
     void UpdateBodyTurn();
     bool IsBodyTurned() const { return m_anims.quadrant != 0 || m_anims.bodyTurn != 0; }
     bool IsTurningInPlace() const;
@@ -283,7 +286,7 @@ private:
     void EquipWeapon();
     void DrawWeapon();
     void DropFromHand(Arsenal::HAND hand, int32_t rounds);
-    void DropWeapon();
+    void DropWeapons();
     void ToggleSecondGun();
     void UpdateWeaponSwitch();
     void UpdateReadyPose();
@@ -389,7 +392,7 @@ private:
     VEC3 DriftThroughScope(float seconds);
     void ShowFigure(const CAMERA& camera);
     CROSSHAIR_LOOK ChooseCrosshair() const;
-    VEC3 GetMuzzle() const;
+    VEC3 GetWeaponPoint() const;
     void UpdateHeadLook(float seconds);
     bool FindLookPoint(float seconds, VEC3* point);
     bool FindPersonToLookAt(float seconds, VEC3* point);
@@ -402,12 +405,7 @@ private:
     bool WantsToAim() const;
 
     PLAYER_MODE m_mode = PLAYER_MODE::STANDARD;
-    struct {
-        uint32_t number = 1;  ///< Of all claims since the user had him last.
-        int32_t count = 0;
-        bool isHeld = false;  ///< Also without a claim.
-        PLAYER_MODE modeBefore = PLAYER_MODE::STANDARD;
-    } m_claims;
+    PLAYER_CLAIMS m_claims;
     const int32_t m_controlIndex;
     float m_frameTime = 0, m_realTime = 0;  ///< Seconds; the first is half the second in slow motion.
     float m_secondsSincePlaced = 0, m_secondsSinceHit = 1000;

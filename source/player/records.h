@@ -50,16 +50,6 @@ struct PLAYER_MOVEMENT {
     bool isCrouched = false;
 };
 
-/// Standing about.
-struct PLAYER_IDLE {
-    float timer = 0;  ///< Below 0: he has something to get over first.
-    bool isFidgeting = false;
-    VEC3 fidgetStart = {};
-    int32_t lastChoice = 0;
-    int32_t alertLevel = 0;
-    uint32_t way = 0;  ///< Which way of standing.
-};
-
 struct PLAYER_FALL {
     bool isAirborne = false, isFalling = false, hasAnimation = false, isLanding = false;
     float verticalSpeed = 0, height = 0, landingSpeed = 1;
@@ -88,12 +78,6 @@ struct PLAYER_AIM {
     float heading = 0, pitch = 0;   ///< From his shoulder to it; upwards.
     float torso = 0;                ///< From -90 to 90, clockwise from where the figure faces.
     float bend = 0;                 ///< Of spine and arms, upwards.
-};
-
-/// He turns on the spot.
-struct PLAYER_TURN {
-    bool isActive = false;
-    float target = 0, speed = 0;
 };
 
 /// He finishes somebody who lies there and speaks: with his head, or with two shots.

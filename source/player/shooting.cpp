@@ -22,7 +22,7 @@ void PLAYER::CombatStep()
     if (!m_melee.IsActive() && TakePress(CONTROL_ACTION::RELOAD))
         m_hands.Load();
     UpdateWeaponAction();
-    if (!m_turn.isActive && !m_melee.IsActive() && CanShootFromHere() && m_hands.TakePull())
+    if (!m_turn.IsActive() && !m_melee.IsActive() && CanShootFromHere() && m_hands.TakePull())
         Fire();
 }
 

@@ -76,7 +76,7 @@ void PLAYER::DropFromHand(Arsenal::HAND hand, int32_t rounds)
 }
 
 /// It lies there with its rounds. Of two guns the second one is empty.
-void PLAYER::DropWeapon()
+void PLAYER::DropWeapons()
 {
     const Weapon* const weapon = m_arsenal->GetCurrentWeapon(Arsenal::RIGHT);
     if (!weapon)

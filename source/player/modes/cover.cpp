@@ -26,7 +26,7 @@ bool PLAYER::EnterCover()
     SetMode(PLAYER_MODE::COVER);
     m_anim.StopOverlay(1);
     m_anim.morphs[0].Start(MORPH_MAP_TABLE::Get(WHOLE_BODY), 0.001f);
-    m_idle.timer = 0;
+    m_idle.Interrupt();
     SelectWeaponAnims();
     if (!m_cover.Enter(m_aim.point, m_anims.slots[PLAYER_ANIM_WALK], m_movement.isCrouched))
         LeaveCover();
@@ -79,7 +79,7 @@ void PLAYER::UpdateCover(float seconds)
 PLAYER_COVER::WISH PLAYER::GetCoverWish() const
 {
     constexpr float MOST = 0.95f;  ///< Of the way to what he aims at.
-    const VEC3 muzzle = GetMuzzle();
+    const VEC3 muzzle = GetWeaponPoint();
     VEC3 solid;
     return {.stick = ReadStick().x,
             .wantsToAim = WantsToAim(),

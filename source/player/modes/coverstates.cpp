@@ -135,10 +135,9 @@ bool PLAYER_COVER::RunState(const WISH& wish)
     case COVER_LEAN_LEFT:
     case COVER_LEAN_RIGHT: AimPast(wish); break;
     case COVER_AIM_RETURN:
-        if (!IsDone())
-            break;
         Return();
-        Start(COVER_IDLE, GetClips().idle[m_side], 0);
+        if (IsDone())
+            Start(COVER_IDLE, GetClips().idle[m_side], 0);
         break;
     case COVER_TURN_LEFT:
     case COVER_TURN_RIGHT:
@@ -152,7 +151,6 @@ bool PLAYER_COVER::RunState(const WISH& wish)
         StepTo({});
         if (!IsDone())
             break;
-        Return();
         if (IsWallAt(m_side, 0.63f))
             Start(COVER_IDLE, GetClips().idle[m_side], QUICK);
         else
@@ -174,11 +172,14 @@ void PLAYER_COVER::StepTo(const VEC3& target)
     m_figure.SetPosition(m_figure.GetPosition() + way);
 }
 
-/// To where he stood before he came out.
+/// Brings him to where he stood before he came out: a clip that was cut short has carried him elsewhere.
 void PLAYER_COVER::Return()
 {
-    m_stepped = {};
-    m_figure.SetPosition({m_saved.x, m_saved.y, m_figure.GetPosition().z});
+    constexpr float METRES_A_SECOND = 1;
+    VEC3 way = m_saved - m_figure.GetPosition();
+    way.z = 0;
+    const float distance = VEC3_normalise(&way, &way);
+    m_figure.SetPosition(m_figure.GetPosition() + way * std::min(distance, METRES_A_SECOND * m_seconds));
 }
 
 /// He has just come: he finds out how high the wall is, and sinks down behind a low one.

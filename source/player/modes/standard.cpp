@@ -100,7 +100,7 @@ void PLAYER::ToggleCrouch()
     m_movement.isCrouched = !m_movement.isCrouched;
     SelectAnimations();
     PlayIdle(0.05f);
-    m_idle.timer = 0;
+    m_idle.Interrupt();
 }
 
 // ---- Moving ---------------------------------------------------------------------------------------------------------
@@ -168,8 +168,8 @@ bool PLAYER::Run()
                            .blendSeconds = wasStrafing || (isRunning && !isEnding) ? SLOW : QUICK,
                            .startFrame = isRunning || isWalking ? CarryPhase(m_anims.runLength) : 0});
     }
-    m_idle.timer = 0;
-    m_idle.isFidgeting = false;
+    m_idle.Interrupt();
+    m_idle.EndFidget();
     m_movement.turnRate = TURN_RATE;
     if (m_movement.state == STATE_MOVE_STOP)
         CommitTurn();
@@ -260,7 +260,7 @@ bool PLAYER::Walk()
         SetMoveState(STATE_MOVE_WALK);
     }
     m_movement.turnRate = TURN_RATE;
-    m_idle.timer = 0;
+    m_idle.Interrupt();
     UpdateHeading(m_movement.stick.x, m_movement.stick.y);
     UpdateLean(1);
     return true;
@@ -315,7 +315,7 @@ void PLAYER::StopAction()
         ToggleCrouch();
     ResetView();
     StopMoving();
-    m_idle.timer = 0;
+    m_idle.Interrupt();
     CancelThrow();
     m_hands.Stop();
     m_melee.End();  // behind a heavy gun, nothing else would ever end a blow
@@ -330,30 +330,34 @@ void PLAYER::PlayIdle(float blendSeconds)
 
 void PLAYER::UpdateIdle(float deflection)
 {
-    constexpr float BLEND = 0.15f, RELAXING = 0.6f, UNTIL_FIDGET = 2;
+    constexpr float BLEND = 0.15f, RELAXING = 0.6f;
     if (IsMovementLocked())
         return;
     const bool isPushing = m_anim.IsPlayingAnim(CLIP::PUSH_DOOR) && !m_anim.IsFinished();
     if (IsTurningInPlace() || isPushing || m_water.isWading) {
-        m_idle.isFidgeting = false;
+        m_idle.EndFidget();
         return;
     }
     if (deflection > MOVES || m_hands.IsReady()) {
-        m_idle.isFidgeting = false;
-        m_idle.timer = 0;
-    } else if (m_idle.timer < 0) {
-        m_idle.isFidgeting = false;
-        m_idle.timer = 0;
+        m_idle.Interrupt();
+    } else if (m_idle.IsStartled()) {
+        m_idle.EndFidget();
+        m_idle.Interrupt();
         return PlayIdle(BLEND);
     } else {
-        m_idle.timer += m_realTime;
+        m_idle.Wait(m_realTime);
     }
-    if (m_idle.timer > UNTIL_FIDGET)
+    if (m_idle.IsLong())
         return Fidget();
-    const bool hasRelaxed = m_alert.level < std::exchange(m_idle.alertLevel, m_alert.level);
-    m_idle.isFidgeting = false;
+    const bool hasRelaxed = m_idle.HasRelaxed(m_alert.level);
+    m_idle.EndFidget();
     if (!m_anim.IsPlayingAnim(m_anims.slots[PLAYER_ANIM_IDLE]))
         PlayIdle(hasRelaxed ? RELAXING : BLEND);
+}
+
+int32_t PLAYER_IDLE::ChooseFidget(uint32_t number, bool hasRoom)
+{
+    return m_lastFidget = m_lastFidget == 0 && number < 2 && hasRoom ? static_cast<int32_t>(number) + 1 : 0;
 }
 
 /// What he does with his hands while nothing happens. Wide movements need room.
@@ -363,17 +367,12 @@ void PLAYER::Fidget()
     const bool isPlaying = std::ranges::any_of(m_anims.fidgets, [&](int32_t fidget) { return m_anim.IsPlayingAnim(fidget); });
     if (isPlaying && !m_anim.IsFinished())
         return;
-    if (m_idle.isFidgeting)
-        m_anim.SetPosition(m_idle.fidgetStart);
-    m_idle.isFidgeting = isPlaying;
-    m_idle.fidgetStart = GetPosition();
-
-    const uint32_t number = RAND_getInt() % 6;
-    int32_t choice = m_idle.lastChoice > 1 && number < 2 ? static_cast<int32_t>(number) : 2;
+    if (const auto& start = m_idle.GetFidgetStart())
+        m_anim.SetPosition(*start);
+    m_idle.EndFidget();
+    if (isPlaying)
+        m_idle.BeginFidget(GetPosition());
     COLLIS_QUERY query{.cell = cell, .kinds = 0xFFFF};
-    if (choice < 2 && COLLIS_SphereQuery(m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_SPINE), ROOM, query))
-        choice = 2;
-    m_idle.lastChoice = choice;
-    const int32_t fidget = m_anims.fidgets[choice < 2 ? choice + 1 : 0];
-    m_anim.Play(fidget, {.blendSeconds = isPlaying ? AT_ONCE : BLEND});
+    const bool hasRoom = !COLLIS_SphereQuery(m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_SPINE), ROOM, query);
+    m_anim.Play(m_anims.fidgets[m_idle.ChooseFidget(RAND_getInt() % 6, hasRoom)], {.blendSeconds = isPlaying ? AT_ONCE : BLEND});
 }
