@@ -32,19 +32,19 @@ bool PLAYER::CanShootFromHere() const
 }
 
 /// Seen from his shoulder. A gun in one hand points a little further to the right.
-void PLAYER::FindAim()
+void PLAYER::GetAimAngles(float* heading, float* pitch) const
 {
     const VEC3 way = m_aim.point - m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM);
     constexpr float ONE_HANDED = 6;
     const bool isStraight = m_mode == PLAYER_MODE::MOUNTED || m_arsenal->GetCurrentHold(Arsenal::RIGHT) == HOLD_BOTH_HANDED;
-    m_aim.heading = ANGLE_wrap(ANGLE_headingFromVector(-way.x, -way.y) + (isStraight ? 0 : ONE_HANDED));
-    m_aim.pitch = std::atan2(way.z, std::hypot(way.x, way.y)) / TO_RADIANS;
+    *heading = ANGLE_wrap(ANGLE_headingFromVector(-way.x, -way.y) + (isStraight ? 0 : ONE_HANDED));
+    *pitch = std::atan2(way.z, std::hypot(way.x, way.y)) / TO_RADIANS;
 }
 
 void PLAYER::UpdateAim()
 {
     const bool isAiming = m_hands.IsReady() && !m_melee.IsActive() && m_mode != PLAYER_MODE::MOUNTED;
-    FindAim();
+    GetAimAngles(&m_aim.heading, &m_aim.pitch);
     if (m_turn.IsActive())
         SetHeading(m_turn.Update(GetHeading()));
     UpdateBodyTurn();

@@ -17,18 +17,20 @@ namespace {
 
 constexpr int32_t HELD_SLOTS = 3;
 
-/// How many rounds somebody finds with it.
-int32_t GetPickupRounds(const FURNITURE& item, const WeaponSpec& spec)
+}  // namespace
+
+int32_t PLAYER::GetPickupRounds(const FURNITURE& item)
 {
     if (item.quantity >= 0)
         return item.quantity;
-    if (spec.kind != WeaponSpec::Gun)
-        return spec.kind == WeaponSpec::Missile ? static_cast<const MissileSpec&>(spec).defaultAmmo : 1;
-    const auto& gun = static_cast<const GunSpec&>(spec);
+    const WeaponSpec* const spec = Armoury::FindWeaponSpec(item.GetFurnitureModel()->nameHash);
+    if (!spec)
+        return 1;
+    if (spec->kind != WeaponSpec::Gun)
+        return spec->kind == WeaponSpec::Missile ? static_cast<const MissileSpec&>(*spec).defaultAmmo : 1;
+    const auto& gun = static_cast<const GunSpec&>(*spec);
     return std::min(gun.clipCapacity, gun.defaultRounds) + gun.defaultClips * gun.clipCapacity;
 }
-
-}  // namespace
 
 void PLAYER::UpdatePickups()
 {
@@ -216,7 +218,7 @@ bool PLAYER::TakeAnother(const FURNITURE& item, const WeaponSpec& spec)
     if (!gun)
         return false;
     const bool isSecond = spec.isPairable && !gun->isPairAvailable;
-    const int32_t rounds = GetPickupRounds(item, spec), added = gun->AddRounds(rounds);
+    const int32_t rounds = GetPickupRounds(item), added = gun->AddRounds(rounds);
     gun->isPairAvailable |= isSecond;
     prompts.tookRounds |= added > 0;
     prompts.tookWeapon |= isSecond;
@@ -250,7 +252,7 @@ bool PLAYER::TakeNewWeapon(FURNITURE& item, const WeaponSpec& spec)
     const bool takesInHand = m_hands.IsStowed();
     m_arsenal->AddWeapon(spec.nameHash, {}, slot);
     if (GunWeapon* gun = m_arsenal->GetGunWeapon(slot))
-        gun->SetRounds(GetPickupRounds(item, spec));
+        gun->SetRounds(GetPickupRounds(item));
     if (takesInHand) {
         m_arsenal->SelectSlot(Arsenal::RIGHT, slot);
         EquipWeapon();
@@ -266,14 +268,14 @@ bool PLAYER::TakeThrownWeapon(const FURNITURE& item, const WeaponSpec& spec)
     if (held && held->GetSpec().nameHash == spec.nameHash) {
         if (held->count >= MOST)
             return false;
-        held->count += GetPickupRounds(item, spec);
+        held->count += GetPickupRounds(item);
     } else {
         prompts.areSlotsFull = held != nullptr;
         if (held && !m_wantsExchange)
             return false;
         if (held)
             m_arsenal->DropWeapon(*this, &m_anim, Arsenal::LEFT, Arsenal::THROWN_SLOT);
-        m_arsenal->AddWeapon(spec.nameHash, {.rounds = GetPickupRounds(item, spec)}, Arsenal::THROWN_SLOT);
+        m_arsenal->AddWeapon(spec.nameHash, {.rounds = GetPickupRounds(item)}, Arsenal::THROWN_SLOT);
     }
     prompts.thrownTime = 1;
     prompts.tookWeapon = true;

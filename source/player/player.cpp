@@ -61,7 +61,7 @@ void PLAYER::Update(float)
 void PLAYER::UpdateFrozen()
 {
     if (!NPC::Find("player"_name))
-        Thaw(m_fall.lastStand);
+        Thaw(m_fall.GetLastStand());
     if (slowMotion.IsActive())
         slowMotion.Abort();
     UpdateCameraTarget();
@@ -153,7 +153,7 @@ void PLAYER::Place(const VEC3& position)
     m_idle.Interrupt();  // else the view stays where he stood
     SetCell(CELL::FindByPosition(position));
     m_ground = {.usesFurniture = true};
-    m_fall = {.lastStand = position};
+    m_fall = PLAYER_FALL(position);
     m_collider.Reset();
     UpdateCameraTarget();
 }

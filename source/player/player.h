@@ -17,6 +17,7 @@
 #include "player/claim.h"
 #include "player/cover.h"
 #include "player/eye.h"
+#include "player/fall.h"
 #include "player/hands.h"
 #include "player/health.h"
 #include "player/idle.h"
@@ -160,6 +161,8 @@ public:
     ANIM_LAYERED* GetAnimation() { return &m_anim; }
     ANIM_SPINE* GetSpine() { return &m_spine; }
     void StowWeapons();
+    static int32_t GetPickupRounds(const FURNITURE& item);  ///< What somebody finds with it.
+    bool NeedsReload() const { return m_hands.CountMissingRounds() > 0 && !m_zoom.IsOn() && !m_melee.IsActive(); }
     void SetImmortal(bool on) { health.SetImmortal(on); }
     void SetInfiniteAmmo(bool on) { m_arsenal->SetInfiniteAmmo(on); }
     HASHNAME GetKeptWeapon() const;  ///< In his right hand, or to be there again after a throw or behind a mounted gun.
@@ -264,7 +267,7 @@ private:
     // ---- aiming.cpp ----
     bool IsHeldUp() const;
     bool CanShootFromHere() const;
-    void FindAim();
+    void GetAimAngles(float* heading, float* pitch) const;
     void UpdateAim();
     void UpdateTorsoTurn(float offset);
     void UpdateSpineAim(float pitch);

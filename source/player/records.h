@@ -50,12 +50,6 @@ struct PLAYER_MOVEMENT {
     bool isCrouched = false;
 };
 
-struct PLAYER_FALL {
-    bool isAirborne = false, isFalling = false, hasAnimation = false, isLanding = false;
-    float verticalSpeed = 0, height = 0, landingSpeed = 1;
-    VEC3 lastStand = {};  ///< Where he last had ground under his feet.
-};
-
 struct PLAYER_DOORS {
     float holdTime = 0;
     bool isStruck = false;  ///< A blow hit the one before him.

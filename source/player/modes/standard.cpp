@@ -74,7 +74,7 @@ void PLAYER::UpdateMovementControls()
     if (!camera)
         return;
     PLAYER_STICK stick;
-    if (!m_fall.isAirborne && camera->GetControl() != CAMERA_CONTROL::FREE) {
+    if (!m_fall.IsAirborne() && camera->GetControl() != CAMERA_CONTROL::FREE) {
         stick = m_buttons.ReadStick();
         UpdateZoom();
         UpdateCrouching();
@@ -297,7 +297,7 @@ float PLAYER::GetStickHeading(float x, float y)
     return ANGLE_wrap(ANGLE_headingFromVector(-x, y) + m_movement.viewHeading);
 }
 
-/// He turns there.
+/// He turns to where the stick points.
 void PLAYER::UpdateHeading(float x, float y)
 {
     constexpr float FASTEST = 3600;
