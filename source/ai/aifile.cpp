@@ -78,7 +78,7 @@ struct STATE_READER : INIFILE_READER {
         if (state == AI_STATE_ID::NONE || !STRING_isSame(line->GetKeyword(), "state") || !line->HasValues(2))
             return;
         const char *eventName = line->GetArg(0), *target = line->GetArg(1);
-        const AI_EVENT_ID event = AI_getEventId(eventName);
+        const AI_EVENT_ID event = AI::GetEventId(eventName);
         const AI_STATE_ID newState = AI_STATE::GetStateId(target);
         const auto row = std::ranges::find_if(
             rows, [=, this](const AI_TRANSITION& its) { return its.state == state && its.event == event; });

@@ -17,7 +17,7 @@ void AI::Reload()
 {
     Arsenal& arsenal = m_npc.GetArsenal();
     if (GunWeapon* const gun = arsenal.GetCurrentGun(Arsenal::RIGHT))
-        gun->ClipsRemaining = gun->GetSpec().GetMaxSpareRounds();  // his pockets never get empty
+        gun->ClipsRemaining = gun->GetSpec().GetMaxSpareRounds();  // people's pockets never get empty
     arsenal.StartReload(Arsenal::RIGHT);
 }
 
@@ -28,25 +28,29 @@ void AI::StartReload()
     m_npc.Play(NPC_ACTION::RELOAD);
 }
 
-void AI::AimSpine() const
+float AI::GetPitchToTarget() const
 {
-    constexpr float LEAST = 10, MOST = 45, NEAREST = 0.001f, HOLD_SECONDS = 0.5f;
+    constexpr float LEAST_DISTANCE = 0.001f;
     const VEC3 way = m_npc.GetPosition() - target.position;
     const float distance = VEC3_length(&way);
-    if (!target.wasKnown || distance < NEAREST)
-        return;
-    const float pitch = std::asin(std::clamp(way.z / distance, -1.0f, 1.0f)) * TO_DEGREES;
-    if (pitch >= LEAST)
-        m_npc.SetSpineAim(std::min(pitch, MOST), HOLD_SECONDS);
+    return distance < LEAST_DISTANCE ? 0 : std::asin(std::clamp(way.z / distance, -1.0f, 1.0f)) * TO_DEGREES;
+}
+
+void AI::AimSpine() const
+{
+    constexpr float LEAST_DEGREES = 10, MOST_DEGREES = 45, HOLD_SECONDS = 0.5f;
+    const float pitch = target.wasKnown ? GetPitchToTarget() : 0;
+    if (pitch >= LEAST_DEGREES)
+        m_npc.SetSpineAim(std::min(pitch, MOST_DEGREES), HOLD_SECONDS);
 }
 
 // ---- Throwing -------------------------------------------------------------------------------------------------------
 
 bool AI::CanThrow() const
 {
-    constexpr float NEAREST = 49;  // squared: it would kill him, too
-    const bool isBehindWall = m_npc.stance.cover == NPC::STANCE::STANDING;  // it would come back to him
-    return target.IsKnown() && target.squaredDistance > NEAREST && !isBehindWall && !(vision.current & SEES_NPC) &&
+    constexpr float SAFE_SQ = 49;  // nearer it would kill him, too
+    const bool isBehindWall = m_npc.stance.cover == NPC::STANCE::STANDING;  // the grenade would come back
+    return target.IsKnown() && target.squaredDistance > SAFE_SQ && !isBehindWall && !(vision.current & SEES_NPC) &&
            !shooting.IsReacting() && m_npc.weaponry.hasThrown && IsThrowingAllowed();
 }
 
@@ -68,9 +72,9 @@ void AI::CheckThrowRelease()
 /// On level ground it comes down at the point.
 static VEC3 getThrow(const VEC3& from, const VEC3& to)
 {
-    constexpr float NEAREST = 0.01f, GRAVITY = 9.81f;
+    constexpr float LEAST_DISTANCE = 0.01f, GRAVITY = 9.81f;
     const VEC3 way = {to.x - from.x, to.y - from.y, 0};
-    const float distance = std::max(VEC3_length(&way), NEAREST), speed = 2 * std::sqrt(GRAVITY * distance);
+    const float distance = std::max(VEC3_length(&way), LEAST_DISTANCE), speed = 2 * std::sqrt(GRAVITY * distance);
     const VEC3 velocity = way * (speed * 0.5f / distance);
     return {velocity.x, velocity.y, speed * 0.25f};
 }
@@ -116,16 +120,19 @@ static bool isHitting(int32_t animation, float frame)
     return isIn(0);
 }
 
+float AI::GetMeleeDamage() const
+{
+    return m_npc.weaponry.IsForBlows() ? GetSettings().armedMeleeDamage : GetSettings().unarmedMeleeDamage;
+}
+
 void AI::Strike(NPC* enemy)
 {
-    const float damage =
-        m_npc.weaponry.IsForBlows() ? GetSettings().armedMeleeDamage : GetSettings().unarmedMeleeDamage;
     if (target.isPlayer) {
         PLAYER* const player = MAIN_getPlayer();
         if (player && m_npc.IsHostile())
-            player->TakeDamage({.attacker = m_npc.GetAnim(), .push = -0.7f, .amount = damage});
-    } else if (enemy && AreHostile(m_npc.traits.affiliation, enemy->traits.affiliation)) {
-        enemy->ApplyMeleeHit({.damage = damage,
+            player->TakeDamage({.attacker = m_npc.GetAnim(), .push = -0.7f, .amount = GetMeleeDamage()});
+    } else if (enemy && IsHostileTo(*enemy)) {
+        enemy->ApplyMeleeHit({.damage = GetMeleeDamage(),
                               .heading = m_npc.GetHeading(),
                               .point = target.position,
                               .attacker = m_npc.GetPosition(),
@@ -136,8 +143,8 @@ void AI::Strike(NPC* enemy)
 
 bool AI::MeleeAttack()
 {
-    constexpr float REACH = 1.44f;  // squared
-    if (!target.IsSeen() || target.squaredDistance > REACH)
+    constexpr float REACH_SQ = 1.44f;
+    if (!target.IsSeen() || target.squaredDistance > REACH_SQ)
         return false;
     NPC* const enemy = target.isPlayer ? nullptr : NPC::Find(vision.nearestNpc);
     if (!target.isPlayer && (!enemy || enemy->IsDead() || !enemy->takesDamage))
@@ -147,7 +154,7 @@ bool AI::MeleeAttack()
     ANIM_LAYERED& anim = *m_npc.GetAnim();
     if (!anim.IsPlayingAnim(blow) || anim.IsFinished())
         anim.Play(blow, {.blendSeconds = 0.1333f});
-    // Each time the fist goes forward it hits once.
+    // A fist hits once each time it goes forward.
     const bool isHit = isHitting(blow, anim.GetFrame());
     if (isHit && !m_hasStruck && GAMECONSOLE_isNotDefinedHash("DONT_SHOOT"_name))
         Strike(enemy);

@@ -156,7 +156,7 @@ void AI::Enter(AI_STATE_ID id, int32_t configIndex, const AI_STATE_CONFIG& confi
         state = AI_STATE::Create(id, m_npc);
     m_state = state.get();
     m_npc.stance = {};
-    path.Clear();  // it begins where he stood long ago
+    path.Clear();  // the old way begins where the man stood long ago
     m_state->Enter(words);
 }
 
@@ -267,12 +267,12 @@ void AI::ChooseTarget(float seconds)
 
 void AI::Listen()
 {
-    constexpr float NEAREST = 1;  // squared: his own noise
+    constexpr float OWN_NOISE_SQ = 1;
     const VEC3 position = m_npc.GetPosition();
     for (const AI_SOUND_EVENT& event : SOUNDEVENTS_get()) {
         const float distance = VEC3_distanceSq(&position, &event.position);
         if (event.kind == AI_SOUND::NONE || !AreHostile(m_npc.traits.affiliation, event.affiliation) ||
-            distance <= NEAREST || distance >= m_npc.traits.hearing * m_npc.traits.hearing)
+            distance <= OWN_NOISE_SQ || distance >= m_npc.traits.hearing * m_npc.traits.hearing)
             continue;
         target.SetHeard(event.source, distance, event.kind);
         RaiseEvent(event.kind < AI_SOUND::WARNING ? AI_EVENT_ID::HEAR_NOISE : AI_EVENT_ID::HEAR_WARNING);
@@ -311,22 +311,27 @@ void AI::SetTargetFromHit(const VEC3& origin)
     target.SetPoint(origin, VEC3_distanceSq(&position, &origin), false);
 }
 
+bool AI::IsHostileTo(const NPC& other) const
+{
+    return AreHostile(m_npc.traits.affiliation, other.traits.affiliation);
+}
+
 float AI::GetTargetHeading() const
 {
     const VEC3 way = m_npc.GetPosition() - target.position;
     return ANGLE_wrap(ANGLE_headingFromVector(way.x, way.y));
 }
 
-/// Near enough, he knows without looking.
+/// Of an enemy who is near enough a man knows without looking.
 bool AI::NeedsTargetRefresh(AI_TARGET_RECHECK& recheck, float seconds) const
 {
-    constexpr float FRESH_SECONDS = 0.3f, WAIT_SECONDS = 0.5f, KNOWN = 16, NEAR = 6.25f;  // squared distances
+    constexpr float FRESH_SECONDS = 0.3f, WAIT_SECONDS = 0.5f, KNOWN_SQ = 16, NEAR_SQ = 6.25f;
     const bool hasSeen = vision.ever & (SEES_ENEMY | SEES_CORPSE);
     if (!m_npc.IsHostile() || (target.IsSeen() && target.age <= FRESH_SECONDS))
         return false;
-    if (hasSeen && vision.playerDistance < KNOWN)
+    if (hasSeen && vision.playerDistance < KNOWN_SQ)
         return true;
-    if (vision.playerDistance >= NEAR) {
+    if (vision.playerDistance >= NEAR_SQ) {
         const bool knowsAlways = hasSeen && m_npc.seesEnemyAlways;
         recheck.isArmed = recheck.isArmed && knowsAlways;
         return knowsAlways;
@@ -341,10 +346,10 @@ bool AI::NeedsTargetRefresh(AI_TARGET_RECHECK& recheck, float seconds) const
 
 void AI::RefreshTarget()
 {
-    constexpr float NEAREST = 0.1f;
+    constexpr float LEAST_SQ = 0.1f;
     const CELLENTITY* candidate = nullptr;
     float distance = FLT_MAX;
-    if (m_npc.IsHostile() && vision.playerDistance > NEAREST && vision.playerDistance < FLT_MAX) {
+    if (m_npc.IsHostile() && vision.playerDistance > LEAST_SQ && vision.playerDistance < FLT_MAX) {
         candidate = MAIN_getPlayer();
         distance = vision.playerDistance;
     }
@@ -383,7 +388,7 @@ void AI::UpdateLook()
     else if (look.at == LOOK::NOWHERE)
         return;
     else if (!findLookPoint(look, &look.point) && look.at != LOOK::POINT && dot(look.point, look.point) == 0)
-        return;  // there was none yet
+        return;  // there was no point yet
     ANIM_LAYERED& anim = *m_npc.GetAnim();
     anim.flags |= ANIM_MAY_LOOK | ANIM_FORGETS_TARGET;
     anim.SetLookTarget(look.point);

@@ -34,11 +34,13 @@ public:
     static void ForbidThrowing();  ///< For a while, after each throw.
     static bool IsThrowingAllowed();
     static int32_t AffiliationFromHash(HASHNAME word);
+    static AI_EVENT_ID GetEventId(const char* name);  ///< "event_arrived", in any letter case.
     static bool AreHostile(int32_t affiliation, int32_t other) { return affiliation && other && affiliation != other; }
 
     // ---- One ----
     explicit AI(NPC& npc) : m_npc(npc) {}
-    void Init(const AI_FILE* file, AI_STATE_ID state, int32_t config);  ///< Null: no event changes his state.
+    void Init(const AI_FILE* file, AI_STATE_ID state, int32_t config);         ///< Null: no event changes his state.
+    void InitNone() { Init(nullptr, AI_STATE_ID::NONE, AI_FILE::NO_CONFIG); }  ///< Others lead him.
     void InitFromTemplate(const AI& pattern) { Init(pattern.m_file, pattern.m_stateId, pattern.m_configIndex); }
     void Update(float seconds);
 
@@ -59,6 +61,8 @@ public:
     // ---- For states: the enemy ----
     void SetTargetFromHit(const VEC3& origin);
     float GetTargetHeading() const;  ///< Of a man who faces him.
+    float GetPitchToTarget() const;  ///< Degrees downwards.
+    bool IsHostileTo(const NPC& other) const;
     bool NeedsTargetRefresh(AI_TARGET_RECHECK& recheck, float seconds) const;
     void RefreshTarget();
 
@@ -70,6 +74,7 @@ public:
     bool CanThrow() const;
     void StartThrow();
     bool MeleeAttack();  ///< False: nobody is near enough.
+    float GetMeleeDamage() const;
 
     // ---- For states: critters.cpp ----
     void CritterAttack(HASHNAME nodes, float seconds) { Stalk(nodes, seconds, false); }

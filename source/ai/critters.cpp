@@ -12,9 +12,9 @@
 
 namespace {
 
-constexpr float CLOSE = 20, VERY_CLOSE = 5, SURFACE = 4, BITE = 1.7f;
+constexpr float CLOSE_METRES = 20, VERY_CLOSE_METRES = 5, SURFACE_METRES = 4, BITE_METRES = 1.7f;
 
-/// While his clips would carry him on he stays where he is held.
+/// Keeps a critter in its place while its clips would carry it on.
 void hold(ANIM& anim, const VEC3& held)
 {
     anim.SetPosition({held.x, held.y, anim.GetPosition().z});
@@ -24,20 +24,20 @@ void hold(ANIM& anim, const VEC3& held)
 
 void AI::Bite()
 {
-    constexpr float REACH = 1.75f, CONE = 45;
+    constexpr float REACH_METRES = 1.75f, CONE_DEGREES = 45;
     PLAYER* const player = MAIN_getPlayer();
     if (!player || !m_npc.IsHostile() || GAMECONSOLE_isDefinedHash("DONT_SHOOT"_name))
         return;
     const VEC3 way = m_npc.GetPosition() - player->GetPosition();
     const float heading = ANGLE_headingFromVector(way.x, way.y);
-    if (std::hypot(way.x, way.y) < REACH && ANGLE_difference(heading, m_npc.GetHeading()) < CONE)
+    if (std::hypot(way.x, way.y) < REACH_METRES && ANGLE_difference(heading, m_npc.GetHeading()) < CONE_DEGREES)
         player->TakeDamage({.attacker = m_npc.GetAnim(), .push = -1.35f, .amount = 5});
 }
 
-/// In an ambush he waits until somebody is near, and stays in his place.
+/// In an ambush the critter waits in its place until somebody is near.
 bool AI::Stalk(HASHNAME nodes, float seconds, bool isAmbush)
 {
-    constexpr float DIVE = 0.2f, SIGHT = 529;  // metres a second; squared
+    constexpr float DIVE_SPEED = 0.2f, FLAT_SQ = 529;  // nearer, height does not count
     CLOSE_COMBAT& state = closeCombat;
     ANIM& anim = *m_npc.GetAnim();
     const auto play = [&](NPC_ACTION action) {
@@ -49,7 +49,7 @@ bool AI::Stalk(HASHNAME nodes, float seconds, bool isAmbush)
         state.held = position;
     if (!target.IsKnown() && isAmbush)
         return false;
-    const float distance = target.squaredDistance >= SIGHT
+    const float distance = target.squaredDistance >= FLAT_SQ
                                ? std::sqrt(target.squaredDistance)
                                : std::hypot(position.x - target.position.x, position.y - target.position.y);
     const auto approach = [&] {
@@ -64,19 +64,19 @@ bool AI::Stalk(HASHNAME nodes, float seconds, bool isAmbush)
         m_npc.Play(NPC_ACTION::CRITTER_STAND);
         state.isClose = false;
     } else if (!state.isClose) {
-        state.depth = std::min(state.depth + DIVE * seconds, 1.0f);
-        if (distance >= CLOSE && isAmbush)
+        state.depth = std::min(state.depth + DIVE_SPEED * seconds, 1.0f);
+        if (distance >= CLOSE_METRES && isAmbush)
             return false;
-        state.isClose = distance < CLOSE;
+        state.isClose = distance < CLOSE_METRES;
         if (!state.isClose)
             approach();
         else if (isAmbush || nodes)
             state.held = position;
     } else {
-        state.depth = std::max(state.depth - DIVE * seconds, 0.0f) * (distance < SURFACE ? 0.5f : 1);
-        if (distance > CLOSE) {
+        state.depth = std::max(state.depth - DIVE_SPEED * seconds, 0.0f) * (distance < SURFACE_METRES ? 0.5f : 1);
+        if (distance > CLOSE_METRES) {
             state.isClose = false;
-        } else if (distance < BITE) {
+        } else if (distance < BITE_METRES) {
             play(NPC_ACTION::CRITTER_BITE);
             hold(anim, state.held);
             Bite();
@@ -85,7 +85,7 @@ bool AI::Stalk(HASHNAME nodes, float seconds, bool isAmbush)
         }
     }
     if (!state.isHeadingLocked) {
-        const float rate = distance < VERY_CLOSE ? 30 : 20;
+        const float rate = distance < VERY_CLOSE_METRES ? 30 : 20;
         m_npc.SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, m_npc.GetHeading(), GetTargetHeading(), rate));
     }
     return true;

@@ -101,8 +101,7 @@ const NPC* lookForEnemy(const EYES& eyes, const NPC& npc, float& distance)
     CELLENTITY_ITERATE people(npc.cell, ITERATE_TYPE | ITERATE_NEIGHBOURS, CELLENTITY_NPC);
     while (const CELLENTITY* entity = people.Next()) {
         const auto& other = static_cast<const NPC&>(*entity);
-        if (&other == &npc || !other.IsActive() || other.IsDead() || other.IsDying() ||
-            !AI::AreHostile(npc.traits.affiliation, other.traits.affiliation))
+        if (&other == &npc || !other.IsActive() || other.IsDead() || other.IsDying() || !npc.brain.IsHostileTo(other))
             continue;
         const VEC3 head = getHead(other);
         const float its = eyes.GetDistance(head);

@@ -43,14 +43,14 @@ void AI_SHOOTING::Update(const NPC& npc, float seconds)
 /// Neither he nor his gun may stand in a wall. What is hidden is a mounted gun's double.
 static bool isMuzzleBlocked(NPC& npc)
 {
-    constexpr float BEYOND = 0.2f;
+    constexpr float BEYOND_MUZZLE = 0.2f;
     const FURNITURE* const gun = npc.GetArsenal().GetHandModel(Arsenal::RIGHT);
     VEC3 shoulder;
     if (!gun || gun->flags & FURNITURE_HIDDEN || !npc.GetBonePosition(ANIM_BONE_SKEL_RIGHT_ARM, &shoulder))
         return false;
     VEC3 way = gun->GetFirePoint() - shoulder;
     const float length = VEC3_normalise(&way, &way);
-    return length > 0 && !COLLIS_isClear(shoulder, shoulder + way * (length + BEYOND), npc.cell, SEEN_BY_ALL);
+    return length > 0 && !COLLIS_isClear(shoulder, shoulder + way * (length + BEYOND_MUZZLE), npc.cell, SEEN_BY_ALL);
 }
 
 /// The pace of the gun and of the man.
@@ -101,17 +101,17 @@ AI_SHOOTING::DECISION AI_SHOOTING::Decide(NPC& npc)
 /// A point beside the target, on a ring round the line of fire. The ring is smaller after each shot.
 VEC3 AI_SHOOTING::Miss(const NPC& npc, const VEC3& target, bool isMounted) const
 {
-    constexpr float WIDE = 0.8f, FAR_AWAY = 20, BEST = 0.2f, BEST_LOW = 0.05f;
+    constexpr float WIDE_RADIUS = 0.8f, FAR_METRES = 20, BEST_RADIUS = 0.2f, BEST_LOW_RADIUS = 0.05f;
     const auto ramp = static_cast<float>(AI::GetSettings().accuracyRamp);
     VEC3 line = npc.GetPosition() - target;
     const float distance = VEC3_normalise(&line, &line);
-    float high = isMounted ? WIDE : (ramp - static_cast<float>(m_accuracy)) / ramp;
+    float high = isMounted ? WIDE_RADIUS : (ramp - static_cast<float>(m_accuracy)) / ramp;
     float low = high - 0.1f;
-    if (npc.weaponry.kind != WEAPON_CLASS::RIFLE && distance > FAR_AWAY)
-        high = WIDE;
-    if (high < BEST) {
-        high = BEST;
-        low = BEST_LOW;
+    if (npc.weaponry.kind != WEAPON_CLASS::RIFLE && distance > FAR_METRES)
+        high = WIDE_RADIUS;
+    if (high < BEST_RADIUS) {
+        high = BEST_RADIUS;
+        low = BEST_LOW_RADIUS;
     }
     VEC3 right = cross(line, {0, 0, 1});
     VEC3_normalise(&right, &right);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ai/brain.h"
 #include "ai/names.h"
 #include "ai/states/anim.h"
 #include "ai/states/cower.h"
@@ -65,7 +66,7 @@ bool exists(AI_STATE_ID id)
 
 }  // namespace
 
-AI_EVENT_ID AI_getEventId(const char* name)
+AI_EVENT_ID AI::GetEventId(const char* name)
 {
     const auto place =
         std::ranges::find_if(AI_EVENT_NAMES, [name](const char* event) { return STRING_isSame(name, event); });

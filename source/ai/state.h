@@ -24,7 +24,6 @@ enum class AI_EVENT_ID : int16_t {
     GROUP_1_REMAINING,  ///< And so on up to 10.
     GROUP_BOSS_DEAD = 23, COUNT
 };
-AI_EVENT_ID AI_getEventId(const char* name);  ///< "event_arrived", in any letter case.
 
 /// The words behind a state's name, as that state reads them.
 struct AI_STATE_CONFIG {

@@ -13,7 +13,7 @@ float getFlatDistanceSq(const VEC3& a, const VEC3& b)
     return x * x + y * y;
 }
 
-/// He may be past the first node already.
+/// The man may be past the first node already.
 void skipFirst(NAVPATH& path, const VEC3& position)
 {
     const NAVNODE *first = path.GetNode(0), *second = path.GetNode(1);
@@ -48,7 +48,7 @@ bool adjust(NAVPATH& path, HASHNAME nodes, const VEC3& point, const VEC3& positi
     return true;
 }
 
-/// Where his way begins: at the nearest node, but not behind the crate that he hides at.
+/// Where a man's way begins: at the nearest node, but not behind the crate at which he hides.
 NAVNODE* findStart(HASHNAME nodes, const NPC& npc)
 {
     constexpr int32_t TRIES = 4;
@@ -63,7 +63,7 @@ NAVNODE* findStart(HASHNAME nodes, const NPC& npc)
     return nearest;
 }
 
-/// False when he stands at the node that is nearest to the point.
+/// False when the man stands at the node that is nearest to the point.
 bool plan(NAVPATH& path, HASHNAME nodes, const VEC3& point, const NPC& npc)
 {
     NAVNODE* const start = findStart(nodes, npc);
@@ -86,9 +86,9 @@ void AI::ForgetNode(const NAVNODE& node)
 
 bool AI::MoveTo(HASHNAME nodes, const VEC3& point, bool run)
 {
-    constexpr float NEAR = 0.1f;
+    constexpr float THERE_METRES = 0.1f;
     const VEC3 position = m_npc.GetPosition();
-    if (getFlatDistanceSq(position, point) < NEAR * NEAR)
+    if (getFlatDistanceSq(position, point) < THERE_METRES * THERE_METRES)
         return true;
     releaseTarget(path);
     if (path.GetCount() > 0)
@@ -109,10 +109,10 @@ bool AI::MoveTo(HASHNAME nodes, const VEC3& point, bool run)
 
 bool AI::FollowTarget(HASHNAME nodes)
 {
-    constexpr float BLOW_REACH = 1, SHOT_REACH = 4, REPLAN = 4.2f, RUN = 25;  // squared
+    constexpr float BLOW_REACH_SQ = 1, SHOT_REACH_SQ = 4, NEW_WAY_SQ = 4.2f, RUN_SQ = 25;
     const VEC3 position = m_npc.GetPosition();
     const float distance = getFlatDistanceSq(position, target.position);
-    if (distance < (m_npc.weaponry.IsForBlows() ? BLOW_REACH : SHOT_REACH))
+    if (distance < (m_npc.weaponry.IsForBlows() ? BLOW_REACH_SQ : SHOT_REACH_SQ))
         return true;
     releaseTarget(path);
     if (m_npc.movement.touchesPerson)
@@ -121,11 +121,11 @@ bool AI::FollowTarget(HASHNAME nodes)
     if (path.GetCount() > 0) {
         isNew = adjust(path, nodes, target.position, position);
     } else {
-        if (distance < REPLAN || !plan(path, nodes, target.position, m_npc))
+        if (distance < NEW_WAY_SQ || !plan(path, nodes, target.position, m_npc))
             return true;
         isNew = true;
         skipFirst(path, position);
-        m_npc.movement.isRunning = m_npc.prefersRunning && distance > RUN;
+        m_npc.movement.isRunning = m_npc.prefersRunning && distance > RUN_SQ;
     }
     if (path.GetCount() == 0)
         return true;
@@ -140,7 +140,7 @@ bool AI::FollowTarget(HASHNAME nodes)
 
 AI::WAY AI::GoToCover(HASHNAME nodes, NAVNODE& cover, bool run)
 {
-    constexpr float RUN = 25;  // squared
+    constexpr float RUN_SQ = 25;
     const VEC3 position = m_npc.GetPosition();
     releaseTarget(path);
     path.target = nullptr;
@@ -151,7 +151,7 @@ AI::WAY AI::GoToCover(HASHNAME nodes, NAVNODE& cover, bool run)
         if (path.GetCount() == 0)
             return NO_WAY;
         skipFirst(path, position);
-        m_npc.movement.isRunning = m_npc.prefersRunning && VEC3_distanceSq(&position, &cover.position) > RUN;
+        m_npc.movement.isRunning = m_npc.prefersRunning && VEC3_distanceSq(&position, &cover.position) > RUN_SQ;
     }
     cover.ClaimCover();
     NAVNODE* const next = path.GetNode(path.progress);

@@ -69,7 +69,7 @@ void ANIM::Show(CELL* cell)
     model.Update(*this, false);
 }
 
-/// Once there is something to play.
+/// Makes the skeleton, once there is something to play.
 bool ANIM::OpenSkeleton()
 {
     if (!base.IsWaiting())
@@ -100,7 +100,7 @@ VEC3 ANIM::GetRootWay() const
     return MTX_getRow(place, 0) * m_rootStep.x + MTX_getRow(place, 1) * m_rootStep.y;
 }
 
-/// Only after a change: others may turn the model, too.
+/// Turns the model only after a change: others may turn it, too.
 void ANIM::Turn()
 {
     if (isSame(angles, m_appliedAngles) && scale == m_appliedScale)

@@ -81,11 +81,14 @@ public:
     VEC3 GetBoneWorldPosition(int32_t bone) const { return MTX_getRow(GetBoneWorldMatrix(bone), 3); }
     bool GetBonePosition(int32_t bone, VEC3* position) const;  ///< False without a skeleton.
     MTX GetBoneLocalMatrix(int32_t bone) const;                ///< Relative to the bone that it hangs on.
+    VEC3 GetBoneLocalPosition(int32_t bone) const { return MTX_getRow(GetBoneLocalMatrix(bone), 3); }
+    MTX GetBoneLocalRotation(int32_t bone) const;
     ANIM_BODY_PART HitTestBones(const CLineSegment& segment, HIT_RESULT* result) const;
     void DrawBones() const;
     anm_Skeleton* GetSkeleton() const;  ///< Null until something plays.
 
     void SetLookTarget(const VEC3& target);
+    void SetLookTargetXYZ(float x, float y, float z) { SetLookTarget({x, y, z}); }
     void SetFlag(ANIM_FLAG flag, bool on) { flags = on ? flags | flag : flags & ~flag; }
 
     MODEL_CHAR model;

@@ -58,6 +58,13 @@ MTX ANIM::GetBoneLocalMatrix(int32_t bone) const
     return matrix;
 }
 
+MTX ANIM::GetBoneLocalRotation(int32_t bone) const
+{
+    MTX matrix = GetBoneLocalMatrix(bone);
+    MTX_setPosition(&matrix, {});
+    return matrix;
+}
+
 // ---- What a shot meets ----------------------------------------------------------------------------------------------
 
 namespace {

@@ -26,6 +26,7 @@ void CHARS_LevelClose();
 const CHARS_ENTRY* CHARS_Find(HASHNAME name);  ///< Null: there is none.
 /// The animation of the database that shows the character's bones at rest.
 int32_t CHARS_GetBindPoseIndex(HASHNAME name);
+inline int32_t CHARS_GetBindPoseIndexByName(const char* name) { return CHARS_GetBindPoseIndex(name); }
 const char* CHARS_GetBindPoseFile(int32_t index);  ///< Without extension. Null: there are fewer.
 
 /// Gives the animation object its models, and the arsenal its helmet. `owner` is the character, who adds the body to

@@ -55,9 +55,7 @@ void ANIM_LAYER::FinishBlend()
 {
     if (!m_next.player)
         return;
-    // Of a pair, the one that is seen more stays.
-    if (!m_isPair || m_blend.control.weight < 0.5f)
-        m_current = m_next;
+    m_current = m_next;
     m_next = {};
     m_holdTimer = -1;
     m_isPair = false;
@@ -186,7 +184,7 @@ void ANIM_LAYER::Start(const REQUEST& request)
                  {1 - request.how.startShare, 1 - request.how.endShare, m_blendFrames});
 }
 
-/// On the player that is free.
+/// Sets up the player that is free.
 ANIM_LAYER::PART ANIM_LAYER::Prepare(int32_t animation, float startFrame)
 {
     const ANIM_DB_ENTRY& entry = *ANIM_DB_getEntry(animation);

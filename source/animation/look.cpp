@@ -44,7 +44,7 @@ bool ANIM::FollowLookTarget(const VEC3& head, float seconds)
 void ANIM::LookAtCallback(anm_Skeleton& skeleton, int32_t bone, void* object)
 {
     constexpr uint32_t LOOKS = ANIM_MAY_LOOK | ANIM_HAS_LOOK_TARGET;
-    constexpr float SPEED = 3;
+    constexpr float SHARE_A_SECOND = 3;
     ANIM& anim = *static_cast<ANIM*>(object);
     const float seconds = anm_System::Instance()->frameTime;
     MTX* const matrix = skeleton.GetBoneMatrixPtr(bone);
@@ -58,7 +58,7 @@ void ANIM::LookAtCallback(anm_Skeleton& skeleton, int32_t bone, void* object)
         if (anim.flags & ANIM_FORGETS_TARGET)
             anim.flags &= ~ANIM_HAS_LOOK_TARGET;
     }
-    anim.m_lookWeight = std::clamp(anim.m_lookWeight + (isFollowing ? SPEED : -SPEED) * seconds, 0.0f, 1.0f);
+    anim.m_lookWeight = std::clamp(anim.m_lookWeight + (isFollowing ? SHARE_A_SECOND : -SHARE_A_SECOND) * seconds, 0.0f, 1.0f);
 
     // From the animation's own turn, so that the head never jumps.
     MTX look;

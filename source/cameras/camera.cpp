@@ -167,37 +167,37 @@ void CAMERA::LookAlong(const VEC3& eye, VEC3 way)
 /// Marksmen's views come to their target slowly, from two steps before it.
 void CAMERA::EaseSniperView(float seconds)
 {
-    constexpr float SPEED = 3, STEP = 2;
+    constexpr float METRES_A_SECOND = 3, BEFORE_TARGET = 2;
     constexpr VEC3 LIFT = {0, 0, 0.2f};
     const bool isFirst = !m_sniper.hasStarted;
     VEC3 way = m_destinationPoint - m_sniper.point;
     const float distance = VEC3_normalise(&way, &way);
-    m_sniper.point = isFirst ? m_destinationPoint : m_sniper.point + way * std::min(distance, SPEED * seconds);
+    m_sniper.point = isFirst ? m_destinationPoint : m_sniper.point + way * std::min(distance, METRES_A_SECOND * seconds);
     m_sniper.hasStarted = true;
     m_destinationPoint = m_sniper.point + LIFT;
 
     VEC3 sight = m_destinationPoint - m_sourcePoint;
     const float rest = VEC3_normalise(&sight, &sight);
-    const VEC3 moved = m_sourcePoint + sight * std::min(STEP, rest);
+    const VEC3 moved = m_sourcePoint + sight * std::min(BEFORE_TARGET, rest);
     SEGMENTCOLLIDER cast;
     const bool isBlocked = cast.IntersectSegment({.start = moved,
                                                   .end = m_destinationPoint,
                                                   .cell = findCell(m_cell, moved),
                                                   .kinds = 1 << CELLENTITY_FURNITURE | 1 << CELLENTITY_CAR,
                                                   .seenBy = SEEN_BY_BULLETS});
-    m_sourcePoint = isFirst || isBlocked ? moved : m_sourcePoint + sight * std::max(rest - STEP, 0.0f);
+    m_sourcePoint = isFirst || isBlocked ? moved : m_sourcePoint + sight * std::max(rest - BEFORE_TARGET, 0.0f);
 }
 
 void CAMERA::KeepClear(float seconds)
 {
-    constexpr float FAR = 10;
+    constexpr float LOOKS_AHEAD = 10;
     const VEC3 forward = MTX_getRow(m_view, 2);
     m_targetCell = findCell(m_targetCell, m_destinationPoint);
     const VEC3 eye = m_obstruction.Update(m_sourcePoint, m_destinationPoint, m_targetCell, seconds);
     LowerPulledView();
     source.Reset();
     destination.Reset();
-    LookAlong(eye, m_destinationPoint + forward * FAR - eye);
+    LookAlong(eye, m_destinationPoint + forward * LOOKS_AHEAD - eye);
 }
 
 /// A view that was lifted comes down again while it is pulled in.
@@ -310,10 +310,10 @@ void CAMERA::SetPlayerOrbit(const CAMERA_TURN& turn, float seconds)
     }
     orbit.azimuth = std::remainder(orbit.azimuth, 2 * MATH_PI);
     if (turn.isFromHim) {
-        constexpr float NEAR = 0.05f, AHEAD = 1;
-        orbit.radius = NEAR;
+        constexpr float EYE_RADIUS = 0.05f, LOOKS_AHEAD = 1;
+        orbit.radius = EYE_RADIUS;
         source.SetOffset(orbit);
-        return destination.SetOffset({orbit.azimuth + MATH_PI, -orbit.polar, AHEAD});
+        return destination.SetOffset({orbit.azimuth + MATH_PI, -orbit.polar, LOOKS_AHEAD});
     }
     m_zoomTarget = m_isCoverDriven ? m_zoomTarget : 1;
     m_zoom = CAMERA_spring(m_zoom, m_zoomTarget, m_zoomTarget, 6, 6, seconds);
@@ -337,7 +337,7 @@ void CAMERA::SetOrbitFromHeading(float heading)
 
 void CAMERA::SetCoverOrbit(bool isHiding, float seconds)
 {
-    constexpr float RADIUS = 2.2f, ZOOM = 0.8f, POLAR = 10 * TO_RADIANS, PACE = 0.5f;
+    constexpr float RADIUS = 2.2f, ZOOM = 0.8f, POLAR = 10 * TO_RADIANS, RADIANS_A_SECOND = 0.5f;
     if (!m_isCoverDriven)
         m_coverRadius = source.defaultOffset.radius;
     m_isCoverDriven = true;
@@ -346,7 +346,7 @@ void CAMERA::SetCoverOrbit(bool isHiding, float seconds)
         return;
     m_coverRadius = CAMERA_spring(m_coverRadius, RADIUS, RADIUS, 6, 6, seconds);
     CAMERA_OFFSET orbit = source.defaultOffset;
-    orbit.polar += std::clamp(POLAR - orbit.polar, -PACE * seconds, PACE * seconds);
+    orbit.polar += std::clamp(POLAR - orbit.polar, -RADIANS_A_SECOND * seconds, RADIANS_A_SECOND * seconds);
     source.SetOffset(orbit);
 }
 

@@ -73,6 +73,7 @@ public:
     void EndCoverOrbit() { m_isCoverDriven = false; }
     void ResetOrbitOffsets();
     void StartDeathCamera();
+    void StartNormalCamera() { m_special.StartNormal(*this); }
     CAMERA_CONTROL GetControl() const { return m_special.GetControl(); }
     const CAMERA_OFFSET& GetOrbit() const { return source.defaultOffset; }
 

@@ -119,6 +119,14 @@ void CameraPositionMode::SetTargetEntity(HASHNAME type, HASHNAME name)
     m_hasSprings = m_hasSprings && found->hasSprings;
 }
 
+void CameraPositionMode::SetEntity(const ENTITY* entity)
+{
+    if (entity)
+        return SetTargetEntity(entity->GetManager().GetName(), entity->GetNameHash());
+    m_kind &= ~CAMERA_ENTITY;
+    SetOffset(defaultOffset);
+}
+
 void CameraPositionMode::Forget()
 {
     m_wasFound = m_isMissingReported = false;
@@ -173,7 +181,7 @@ void CameraPositionMode::Update(const MTX& view, float zoom, float seconds)
     }
 }
 
-/// As fast as the waypoints say. Those that say nothing leave the camera where it is.
+/// The camera flies as fast as the waypoints say. Those that say nothing leave it where it is.
 void CameraPositionMode::MoveAlong(const WAYPOINT_SPLINE& spline, float seconds)
 {
     constexpr float UNSAID = WAYPOINT_LINES{}.velocity;
@@ -205,7 +213,7 @@ void CameraPositionMode::UpdateSprings(const VEC3& raw, float seconds)
     m_point = m_hasSprings && springsUsed & 1 ? m_smooth : raw;
 }
 
-/// Looked up each time: whom a camera follows may be deleted, or not be there yet.
+/// The entity is looked up each time: whom a camera follows may be deleted, or not be there yet.
 VEC3 CameraPositionMode::GetEntityPosition()
 {
     const auto find = [&](HASHNAME type) -> const ENTITY* {

@@ -4,6 +4,7 @@
 #include "base/containers/hashname.h"
 #include "base/maths/maths.h"
 
+class ENTITY;
 class PLAYER;
 class WAYPOINT_SPLINE;
 
@@ -42,6 +43,7 @@ public:
     void Reset();  ///< Springs are at rest where they should be.
 
     void SetTargetEntity(HASHNAME type, HASHNAME name);  ///< The name of its manager, and its own.
+    void SetEntity(const ENTITY* entity);                ///< Null: it follows none.
     void SetOffset(const CAMERA_OFFSET& offset);         ///< At once.
     void SetSpline(HASHNAME name);                       ///< From its start.
     void SetFixed(const VEC3& position) { m_fixed = position; }

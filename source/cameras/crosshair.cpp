@@ -48,6 +48,15 @@ void CROSSHAIR::Flash()
     m_flash = m_flash > 0 ? m_flash : SECONDS;
 }
 
+void CROSSHAIR::SmoothTowards(float seconds)
+{
+    constexpr float STIFFNESS = 6, DAMPING = 4;
+    x = CAMERA_spring(x, targetX, m_previousX, STIFFNESS, DAMPING, seconds);
+    y = CAMERA_spring(y, targetY, m_previousY, STIFFNESS, DAMPING, seconds);
+    m_previousX = targetX;
+    m_previousY = targetY;
+}
+
 void CROSSHAIR::Draw(CROSSHAIR_LOOK look, float pulseStep, float spread)
 {
     constexpr float PULSE = 0.16f, DOT_SIZE = 16;
@@ -81,7 +90,7 @@ void CROSSHAIR::Draw(CROSSHAIR_LOOK look, float pulseStep, float spread)
 
 bool TARGET_getAimPoint(VEC3* point, float x, float y)
 {
-    constexpr float REACH = 100, FAR = 1000;
+    constexpr float REACH = 100, OUT_OF_REACH = 1000;
     const CAMERA* const camera = CAMERAS::GetPlayerCamera();
     const PLAYER* const player = MAIN_getPlayer();
     VQ_Camera* const view = camera ? camera->GetRenderCamera() : nullptr;
@@ -106,6 +115,6 @@ bool TARGET_getAimPoint(VEC3* point, float x, float y)
          .cell = cell ? cell : player->cell,
          .kinds = 1 << CELLENTITY_FURNITURE | 1 << CELLENTITY_NPC | 1 << CELLENTITY_CORPSE | 1 << CELLENTITY_CAR,
          .seenBy = SEEN_BY_ALL | SEEN_BY_EYES});
-    *point = isHit ? cast.hitPoint : start + way * FAR;
+    *point = isHit ? cast.hitPoint : start + way * OUT_OF_REACH;
     return true;
 }

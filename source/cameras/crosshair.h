@@ -21,14 +21,17 @@ public:
     void SetStyle(const CROSSHAIR_STYLE& style) { m_style = style; }
     void Draw(CROSSHAIR_LOOK look, float pulseStep, float spread);
     void Flash();  ///< He was hit.
+    void SmoothTowards(float seconds);  ///< To its target.
 
     float alpha = 1;
     bool isVisible = false;
     float x = 0, y = 0;  ///< In the player's view, from -1 to 1.
+    float targetX = 0, targetY = 0;
 
 private:
     CROSSHAIR_STYLE m_style;
     float m_pulse = 0, m_flash = 0;
+    float m_previousX = 0, m_previousY = 0;  ///< Of the target.
 };
 
 /// What lies at a place of the player's view, from -1 to 1. With nothing there it is a far point. Nothing that is nearer

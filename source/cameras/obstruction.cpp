@@ -38,7 +38,7 @@ bool isBlocked(SEGMENTCOLLIDER& cast, const VEC3& start, const VEC3& end, CELL* 
     return true;
 }
 
-/// Out of the walls beside it.
+/// Moves the eye out of the walls beside it.
 VEC3 pushOut(const VEC3& eye, const CELL* cell)
 {
     constexpr float RADIUS = 0.05f;

@@ -24,16 +24,7 @@ bool isSwitchPressed()
 {
     if (!GAMECONSOLE_isDefinedHash("CAMERA_SWITCH"_name) && !QVN_EDITOR::IsActive())
         return false;
-    const CONTROL_RECORD& record = CONTROL_getRecord(0);
-    return record.padPressed & PAD_SELECT ||
-           CONTROL_readAction(record, CONTROL_ACTION::SWITCH_CAM, CONTROL_PRESSED) != 0;
-}
-
-/// How far an action is moved, less another one.
-float readPair(CONTROL_ACTION plus, CONTROL_ACTION minus)
-{
-    const CONTROL_RECORD& record = CONTROL_getRecord(0);
-    return CONTROL_readAction(record, plus, CONTROL_HELD) - CONTROL_readAction(record, minus, CONTROL_HELD);
+    return CONTROL_getRecord(0).padPressed & PAD_SELECT;
 }
 
 /// Turns the axes, and leaves the eye where it is.
@@ -84,21 +75,19 @@ void SPECIAL_CAMERA::Switch(CAMERA& camera)
 
 void SPECIAL_CAMERA::Fly(MTX& view, float seconds) const
 {
-    constexpr float SPEED = 6, TURN = 1.5f;
+    constexpr float METRES_A_SECOND = 6, RADIANS_A_SECOND = 1.5f;
     const CONTROL_RECORD& record = CONTROL_getRecord(0);
-    // Mice tell how far they moved, sticks how far they are pushed.
-    const bool hasMouse = record.mouseX != 0 || record.mouseY != 0;
-    const float turn = hasMouse ? 1 / TO_DEGREES : TURN * seconds, way = SPEED * seconds;
+    const auto& [left, right] = record.sticks;
+    const float turn = RADIANS_A_SECOND * seconds, way = METRES_A_SECOND * seconds;
     const auto held = [&](uint32_t plus, uint32_t minus) {
         return static_cast<float>((record.padHeld & plus) != 0) - static_cast<float>((record.padHeld & minus) != 0);
     };
-    turnView(view, {0, 0, 1}, readPair(CONTROL_ACTION::LOOK_LEFT, CONTROL_ACTION::LOOK_RIGHT) * turn);
-    turnView(view, MTX_getRow(view, 0), readPair(CONTROL_ACTION::LOOK_DOWN, CONTROL_ACTION::LOOK_UP) * turn);
-    turnView(view, MTX_getRow(view, 2), held(PAD_L1, PAD_R1) * TURN * seconds);
+    turnView(view, {0, 0, 1}, -right.x * turn);
+    turnView(view, MTX_getRow(view, 0), -right.y * turn);
+    turnView(view, MTX_getRow(view, 2), held(PAD_L1, PAD_R1) * turn);
+    const VEC3 inWorld = {held(PAD_RIGHT, PAD_LEFT), held(PAD_UP, PAD_DOWN), 0};
     MTX_setPosition(&view, MTX_getRow(view, 3) +
-                               MTX_getRow(view, 2) * (readPair(CONTROL_ACTION::FORWARD, CONTROL_ACTION::BACKWARD) * way) +
-                               MTX_getRow(view, 0) * (readPair(CONTROL_ACTION::LEFT, CONTROL_ACTION::RIGHT) * way) +
-                               VEC3{held(PAD_RIGHT, PAD_LEFT), held(PAD_UP, PAD_DOWN), 0} * way);
+                               (MTX_getRow(view, 2) * left.y - MTX_getRow(view, 0) * left.x + inWorld) * way);
 }
 
 void SPECIAL_CAMERA::Drop(CAMERA& camera)
@@ -134,7 +123,7 @@ void SPECIAL_CAMERA::StartDeath(CAMERA& camera)
     camera.destination.SetFixed(player);
 }
 
-/// Round him, slower and slower, and away. Where a wall is beside him, it stays above him: one must see him fall.
+/// The eye circles him, slower and slower, and goes away. Where a wall is beside him, it stays above him: one must see him fall.
 void SPECIAL_CAMERA::UpdateOrbit(CAMERA& camera, const VEC3& player, float seconds)
 {
     constexpr VEC3 UP = {0, 0, 1}, FORWARD = {0, 1, 0};
@@ -152,20 +141,20 @@ void SPECIAL_CAMERA::UpdateOrbit(CAMERA& camera, const VEC3& player, float secon
     m_orbit.height = std::min(m_orbit.height + 0.3f * seconds, 4.0f);
 }
 
-/// Towards him, away again, and at last up, while the view becomes narrower.
+/// The eye comes towards him, goes away again, and at last up, while the view becomes narrower.
 void SPECIAL_CAMERA::UpdateTrack(CAMERA& camera, float seconds)
 {
-    constexpr float SPEED = 0.4f;
+    constexpr float SHARE_A_SECOND = 0.4f;
     constexpr struct { float degreesPerSecond, narrowest, minimum; } ZOOMS[] = {{0, 0, 0}, {4, 20, 10}, {12, 25, 25}};
     VEC3 point;
     VEC3_lerp(&m_track.far, &m_track.near, m_track.blend, &point);
     camera.source.SetFixed(point);
     if (m_track.state == 0) {
-        m_track.blend -= SPEED * seconds;
+        m_track.blend -= SHARE_A_SECOND * seconds;
         if (m_track.blend < 0)
             m_track.blend = 0, m_track.state = 1;
     } else if (m_track.state == 1) {
-        m_track.blend += SPEED * seconds;
+        m_track.blend += SHARE_A_SECOND * seconds;
         m_track.state += m_track.blend > 0.99f;
     }
     const auto& zoom = ZOOMS[m_track.state];

@@ -1,5 +1,5 @@
 /// What takes the player's camera away from him: his death, and level builders, who fly with it.
-/// "define CAMERA_SWITCH" on the console; then the action "switch_cam" or the pad's SELECT goes from one to the next.
+/// "define CAMERA_SWITCH" on the console; then the pad's SELECT goes from one to the next.
 #pragma once
 #include "base/maths/maths.h"
 
@@ -7,7 +7,7 @@ class CAMERA;
 
 enum class CAMERA_CONTROL : int32_t {
     NORMAL = 1,
-    FREE,         ///< It flies where sticks and keys say.
+    FREE,         ///< It flies where the pad says.
     DROPPED,      ///< It stays where it was, and looks after him.
     DEATH,        ///< Round him, higher and higher,
     DEATH_TRACK,  ///< or towards him and away.

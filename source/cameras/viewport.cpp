@@ -21,9 +21,9 @@ VIEWPORT::VIEWPORT(HASHNAME name, const VIEWPORT_AREA& area, uint32_t renderType
       m_renderCamera(vqResources.cameras.New<VQ_Camera>()),
       m_area(area)
 {
-    constexpr float FIELD_OF_VIEW = 1.134464f, NEAR = 0.5f, FAR = 380;
+    constexpr float FIELD_OF_VIEW = 1.134464f, NEAR_CLIP = 0.5f, FAR_CLIP = 380;
     VQ_VIEWPORT_init(m_renderViewport, renderType, area.x, area.y, area.width, area.height);
-    VQ_CAMERA_init(m_renderCamera.get(), FIELD_OF_VIEW, 0, NEAR, FAR, true);
+    VQ_CAMERA_init(m_renderCamera.get(), FIELD_OF_VIEW, 0, NEAR_CLIP, FAR_CLIP, true);
     VQ_CAMERA_setViewport(m_renderCamera.get(), m_renderViewport);
     MTX_identity(&m_renderCamera->matrix);
     m_renderCamera->flags &= ~(VQ_CAMERA_CLEAR_COLOUR | VQ_CAMERA_CLEAR_DEPTH);

@@ -41,6 +41,13 @@ void CONSTRAINTS::AddContactGroup(LOOSE_OBJECT& object)
     object.m_nextInGroup = &object;
 }
 
+void CONSTRAINTS::RemoveContactGroup(int32_t id)
+{
+    if (DEBUG_require(id >= 0 && id < MAX_CONTACT_GROUPS && m_groups[id],
+                      "id>=0 && id<MAX_CONTACT_GROUPS && contactGroup_[id]!=NULL"))
+        m_groups[id] = nullptr;
+}
+
 void CONSTRAINTS::MergeContactGroups(LOOSE_OBJECT& object, LOOSE_OBJECT& other)
 {
     AddContactGroup(object);
@@ -49,7 +56,7 @@ void CONSTRAINTS::MergeContactGroups(LOOSE_OBJECT& object, LOOSE_OBJECT& other)
     if (other.m_group == LOOSE_OBJECT::NO_GROUP)
         other.m_nextInGroup = &other;
     else
-        m_groups[other.m_group] = nullptr;
+        RemoveContactGroup(other.m_group);
     for (LOOSE_OBJECT* member = &other; member->m_group != object.m_group; member = member->m_nextInGroup)
         member->m_group = object.m_group;
     std::swap(object.m_nextInGroup, other.m_nextInGroup);  // makes one ring of two

@@ -27,12 +27,12 @@ CELL_WALK::CELL_WALK(const VEC3& start, const VEC3& end, CELL* cell, int32_t lim
 
 bool CELL_WALK::Touches(const CELL_BOX& doorway, float* enter) const
 {
-    constexpr float MARGIN = 0.5f;
+    constexpr float DOORWAY_MARGIN = 0.5f;
     float leave = 1;
     *enter = 0;
     for (const auto axis : {&VEC3::x, &VEC3::y, &VEC3::z}) {
-        const float low = (doorway.minimum.*axis - MARGIN - m_start.*axis) * m_perWay.*axis;
-        const float high = (doorway.maximum.*axis + MARGIN - m_start.*axis) * m_perWay.*axis;
+        const float low = (doorway.minimum.*axis - DOORWAY_MARGIN - m_start.*axis) * m_perWay.*axis;
+        const float high = (doorway.maximum.*axis + DOORWAY_MARGIN - m_start.*axis) * m_perWay.*axis;
         *enter = std::max(*enter, std::min(low, high));
         leave = std::min(leave, std::max(low, high));
     }

@@ -247,7 +247,7 @@ bool CHARACTER_MOVE::ResolveStep()
 /// A capsule goes less than its radius at once: then the next look at the mesh still turns it back from a wall.
 bool CHARACTER_MOVE::ResolveCandidates()
 {
-    constexpr float LONGEST = 0.9f;
+    constexpr float LONGEST_IN_RADII = 0.9f;
     const VEC3 before = m_collider.shape->position;
     bool isCorrected = false;
     for (CANDIDATE& candidate : std::span(m_candidates, m_candidateCount)) {
@@ -265,7 +265,7 @@ bool CHARACTER_MOVE::ResolveCandidates()
         isCorrected |= isTouched;
     }
     const VEC3 way = m_collider.shape->position - before;
-    const float length = VEC3_length(&way), longest = m_collider.capsule.radius * LONGEST;
+    const float length = VEC3_length(&way), longest = m_collider.capsule.radius * LONGEST_IN_RADII;
     if (m_collider.shape->kind == PrimitiveKind::Capsule && length > longest)
         MoveBy(way * (longest / length - 1));
     return isCorrected;
@@ -273,12 +273,12 @@ bool CHARACTER_MOVE::ResolveCandidates()
 
 void CHARACTER_MOVE::CorrectByContacts()
 {
-    constexpr float DEEPEST = 0.2f;
+    constexpr float DEEPEST_CONTACT = 0.2f;
     VEC3 sum = {};
     for (const CContact& contact : g_pConstraints->GetContacts()) {
         if (m_isDrawn)
             CONSTRAINTS::DrawContact(contact.point, contact.normal, contact.depth, DRAW_CYAN);
-        if (contact.depth <= DEEPEST)
+        if (contact.depth <= DEEPEST_CONTACT)
             sum += contact.normal * (contact.bodyA == &m_collider.body ? contact.depth : -contact.depth);
     }
     MoveBy({sum.x, sum.y, 0});
@@ -317,13 +317,13 @@ static bool leaveTriangle(LINE_PART& core, float radius, const FLAT_TRIANGLE& tr
 /// Those that he leaves are white, and lie above the others. What he touches is drawn twice, with its normal.
 static void drawWall(const LINE_PART& core, float radius, const MeshInterface& mesh, const WALL& wall, bool isLeft)
 {
-    constexpr float LONG = 100;
+    constexpr float NORMAL_LENGTH = 100;
     if (isLeft)
         CONSTRAINTS::DrawTriangle(mesh, wall.number, 0.07f, DRAW_WHITE);
     if (DISTANCE_toTriangleSquared(core, wall) >= radius * radius)
         return;
     const auto& [a, b, c] = wall.corners;
-    CONSTRAINTS::DrawContact((a + b + c) * (1.0f / 3), wall.normal, LONG, DRAW_RED);
+    CONSTRAINTS::DrawContact((a + b + c) * (1.0f / 3), wall.normal, NORMAL_LENGTH, DRAW_RED);
     CONSTRAINTS::DrawTriangle(mesh, wall.number, isLeft ? 0.08f : 0.06f, isLeft ? DRAW_WHITE : DRAW_YELLOW);
 }
 
@@ -369,7 +369,7 @@ bool CHARACTER_MOVE::CollideCapsuleMesh(const CCapsule& capsule, const CELL& cel
 
 void CHARACTER_MOVE::DrawCellMesh() const
 {
-    constexpr float NORMAL = 0.1f;
+    constexpr float NORMAL_LENGTH = 0.1f;
     const QVNMeshInterface& mesh = m_cells[0]->mesh;
     for (uint32_t i = 0; i < mesh.triangleCount; ++i) {
         const VEC3* corners[3];
@@ -377,7 +377,7 @@ void CHARACTER_MOVE::DrawCellMesh() const
         const VEC3 middle = (*corners[0] + *corners[1] + *corners[2]) * 0.33333f;
         DBG_drawLine({0, 0, 255}, *corners[0], *corners[1]);
         DBG_drawLine({0, 0, 255}, *corners[1], *corners[2]);
-        DBG_drawLine({0, 255, 255}, middle, middle + mesh.triangles[i].GetNormal(mesh.vertices) * NORMAL);
+        DBG_drawLine({0, 255, 255}, middle, middle + mesh.triangles[i].GetNormal(mesh.vertices) * NORMAL_LENGTH);
     }
 }
 
@@ -502,20 +502,20 @@ bool CharacterCollider::HitTest(const CLineSegment& segment, const CELLENTITY* o
 
 void CharacterCollider::FurnitureContact(CELLENTITY* owner, LOOSE_OBJECT* furniture)
 {
-    constexpr float PUSH = 5;
+    constexpr float IMPULSE_PER_METRE = 5;
     if (!DEBUG_require(furniture->type == CELLENTITY_FURNITURE, "Furniture collision called for none-furniture object"))
         return;
     const VEC3 way = furniture->GetPosition() - owner->GetPosition();
     if (furniture->isPushable)
-        furniture->AddForce({PUSH * way.x, PUSH * way.y, -way.z});
+        furniture->AddForce({IMPULSE_PER_METRE * way.x, IMPULSE_PER_METRE * way.y, -way.z});
 }
 
 void CharacterCollider::CarContact(CELLENTITY* owner, LOOSE_OBJECT* car)
 {
-    constexpr float SLOWEST = 5, DAMAGE = 10, AHEAD = 0.7071f;  // within 45 degrees
+    constexpr float SLOWEST_MPH = 5, DAMAGE_PER_MPH = 10, AHEAD_COSINE = 0.7071f;  // within 45 degrees
     VEC3 travel = car->GetTravel(), toOwner = owner->GetPosition() - car->GetPosition();
     const float speed = VEC3_normalise(&travel, &travel);
     VEC3_normalise(&toOwner, &toOwner);
-    if (speed > SLOWEST && dot(travel, toOwner) > AHEAD)
-        owner->TakeDamage(speed * DAMAGE);
+    if (speed > SLOWEST_MPH && dot(travel, toOwner) > AHEAD_COSINE)
+        owner->TakeDamage(speed * DAMAGE_PER_MPH);
 }

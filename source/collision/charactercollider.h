@@ -49,7 +49,7 @@ public:
     bool isActive = true;              ///< Off: he is in nobody's way. Queries still find him.
     bool isCollisionEnabled = true;    ///< Off: only people stop him.
     bool hasFixedOrientation = false;  ///< The shape stays upright.
-    bool revertsOnContact = false;     ///< He stays where he was instead of sliding.
+    bool revertsOnContact = false;     ///< The character stays where he was instead of sliding.
     bool isStartled = false;           ///< Something comes towards him: the next move looks for it, even if he stands.
     CELLENTITY* ignoredEntity = nullptr;
     void (*furnitureContact)(CELLENTITY* owner, LOOSE_OBJECT* furniture) = FurnitureContact;  ///< Null: nothing,

@@ -62,7 +62,7 @@ void readEffect(void* field, INIFILE_LINE_DATA* line)
 void readDecal(void* field, INIFILE_LINE_DATA* line)
 {
     if (line->HasValues(1))
-        *static_cast<VQ_Texture**>(field) = DECAL_TEXTURE_load(line->GetString(0));
+        *static_cast<VQ_Texture**>(field) = DECAL_TEXTURE::Load(line->GetString(0));
 }
 
 void readSound(void* field, INIFILE_LINE_DATA* line)

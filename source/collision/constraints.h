@@ -46,6 +46,7 @@ public:
     int32_t AddPrimitiveContacts(const CPrimitive& a, const CPrimitive& b);
     /// With a direction, triangles that it leaves from behind do not count.
     int32_t CollidePrimitiveMesh(const CPrimitive& primitive, const CELL& cell, const VEC3* direction = nullptr);
+    void ResetContact(int32_t index) { m_contacts[index] = {}; }
     std::span<CContact> GetContacts() { return {m_contacts, static_cast<size_t>(m_cp_n)}; }
     void SolveContacts(float seconds, CRig* joints);  ///< Null: there are none.
 
@@ -68,7 +69,7 @@ public:
     /// Of boxes a quarter: the masses of things are tuned to it.
     static float GetPrimitiveVolume(const CPrimitive& primitive, const VEC3& scale);
 
-    /// Who meets something faster than he can bear breaks after the step: until then others need his body.
+    /// An object that meets something faster than it can bear breaks after the step: until then others need its body.
     static void CheckImpactSpeed(LOOSE_OBJECT& object, float speed);
     /// Of everything loose in the cell. Null: nothing.
     static void PushObjectsInRadius(const CELL* cell, const VEC3& centre, float radius, float strength);
@@ -77,6 +78,7 @@ public:
     /// Spheres and capsules once more, `inflate` times as thick, if that is not 0.
     static void DrawPrimitive(const CPrimitive& primitive, DRAW_COLOUR colour, float inflate = 0,
                               DRAW_COLOUR inflated = DRAW_RED);
+    static void DrawPrimitives(const LOOSE_OBJECT& object, DRAW_COLOUR colour);  ///< The one round them in blue.
     static void DrawSegment(const CLineSegment& segment, DRAW_COLOUR colour);
     static void DrawContact(const VEC3& point, const VEC3& normal, float depth, DRAW_COLOUR colour);
     /// Lifted along its normal.
@@ -102,7 +104,8 @@ private:
     void AddObjects(const CELL& cell);
     size_t ListObjects(const CELL& cell);  ///< Returns how many are its own.
     void GatherCell(CELL& cell);
-    void AddWorldContacts(LOOSE_OBJECT& object, const CELL& cell);
+    void AddCellPrimitiveContacts(const LOOSE_OBJECT& object, const CELL& cell);
+    void AddMeshContacts(LOOSE_OBJECT& object, const CELL& cell);
     void AddPairContacts(LOOSE_OBJECT& object, LOOSE_OBJECT& other, bool isDoor);
     void AddObjectContacts(size_t index);
     void AddPortalDoorContacts(LOOSE_OBJECT& object, const CELL& cell);
@@ -114,6 +117,7 @@ private:
     static constexpr int32_t MAX_CONTACT_GROUPS = 256;
     void ResetContactGroups();
     void AddContactGroup(LOOSE_OBJECT& object);  ///< Of its own, if it has none.
+    void RemoveContactGroup(int32_t id);
     void MergeContactGroups(LOOSE_OBJECT& object, LOOSE_OBJECT& other);
     void UpdateActivity(float seconds);
     void UpdateContactGroup(LOOSE_OBJECT& first, float seconds);

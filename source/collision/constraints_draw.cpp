@@ -63,6 +63,14 @@ void CONSTRAINTS::DrawPrimitive(const CPrimitive& primitive, DRAW_COLOUR colour,
     }
 }
 
+void CONSTRAINTS::DrawPrimitives(const LOOSE_OBJECT& object, DRAW_COLOUR colour)
+{
+    for (const LOOSE_OBJECT::SHAPE& shape : object.shapes)
+        DrawPrimitive(*shape.primitive, colour);
+    if (object.bounds.primitive)
+        DrawPrimitive(*object.bounds.primitive, DRAW_BLUE);
+}
+
 void CONSTRAINTS::DrawSegment(const CLineSegment& segment, DRAW_COLOUR colour)
 {
     DBG_drawLine(getColour(colour), segment.position, segment.position + segment.segmentVector);

@@ -13,8 +13,8 @@
 
 float CONSTRAINTS::GetStep(float seconds)
 {
-    constexpr float SHORTEST = 0.01f, LONGEST = 1.0f / 60;
-    return std::clamp(seconds, SHORTEST, LONGEST);
+    constexpr float SHORTEST_SECONDS = 0.01f, LONGEST_SECONDS = 1.0f / 60;
+    return std::clamp(seconds, SHORTEST_SECONDS, LONGEST_SECONDS);
 }
 
 void CONSTRAINTS::Update(float seconds)
@@ -131,14 +131,16 @@ void CONSTRAINTS::GatherCell(CELL& cell)
         LOOSE_OBJECT& object = *m_objects[i].object;
         if (!m_objects[i].isAwake || !collidesWith(object, object))
             continue;
-        if (cell.collision.GetMesh()) {
+        const CELL* const own = cell.collision.GetMesh() ? &cell : nullptr;
+        if (own)
             AddContactGroup(object);
-            AddWorldContacts(object, cell);
-        }
         // Floors end in the middle of a doorway, so there both rooms count.
         const CELL* const behind = object.portal ? object.portal->GetOther(&cell) : nullptr;
-        if (behind)
-            AddWorldContacts(object, *behind);
+        for (const CELL* room : {own, behind})
+            if (room) {
+                AddCellPrimitiveContacts(object, *room);
+                AddMeshContacts(object, *room);
+            }
         AddObjectContacts(i);
         if (object.type != CELLENTITY_CAR && object.collisionTypeMask >> CELLENTITY_FURNITURE & 1)
             AddPortalDoorContacts(object, cell);
@@ -157,7 +159,7 @@ static void checkImpact(LOOSE_OBJECT& object)
         CONSTRAINTS::CheckImpactSpeed(object, VEC3_length(&object.body->linearVelocity));
 }
 
-void CONSTRAINTS::AddWorldContacts(LOOSE_OBJECT& object, const CELL& cell)
+void CONSTRAINTS::AddCellPrimitiveContacts(const LOOSE_OBJECT& object, const CELL& cell)
 {
     constexpr uint32_t FOR_SOME =
         MATERIAL_ONLY_CAMERAS | MATERIAL_ONLY_COVER | MATERIAL_ONLY_BULLETS | MATERIAL_ONLY_PLAYER;
@@ -166,7 +168,11 @@ void CONSTRAINTS::AddWorldContacts(LOOSE_OBJECT& object, const CELL& cell)
         if (!(fixed.material->flags & FOR_SOME) && (!bounds || PrimitivesTouch(*bounds, *fixed.shape)))
             for (const LOOSE_OBJECT::SHAPE& shape : object.shapes)
                 AddPrimitiveContacts(*shape.primitive, *fixed.shape);
+}
 
+void CONSTRAINTS::AddMeshContacts(LOOSE_OBJECT& object, const CELL& cell)
+{
+    const CPrimitive* const bounds = object.bounds.primitive.get();
     if (bounds && !PrimitiveTouchesMesh(*bounds, cell))
         return;
     for (const LOOSE_OBJECT::SHAPE& shape : object.shapes)
@@ -222,7 +228,7 @@ void CONSTRAINTS::OnPairContacts(const PAIR_CONTACTS& pair, bool isDoor)
     if (!isDoor)
         MergeContactGroups(object, other);
     if (!other.IsAwake()) {
-        if (!isDoor && other.IsDynamic() && !(other.contacts & CONTACT_WAKES))
+        if (!isDoor && other.IsDynamicObject() && !(other.contacts & CONTACT_WAKES))
             other.RequestWake();
         // What rests is as firm as the ground, in this step.
         for (CContact& contact : GetContacts().subspan(static_cast<size_t>(first)))

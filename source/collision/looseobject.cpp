@@ -26,7 +26,7 @@ void LOOSE_OBJECT::SyncFromBody(float seconds)
     if (IsAwake())
         body->Integrate(CONSTRAINTS::GetStep(seconds));
     if (IsAwake() || !cell)
-        PlaceShapes(*body);
+        PlacePrimitivesOnBody(*body);
 }
 
 static BALL getBall(const CPrimitive& shape)
@@ -53,7 +53,7 @@ static BALL getBall(const LOOSE_OBJECT::SHAPE& bounds, std::span<const LOOSE_OBJ
     return ball;
 }
 
-void LOOSE_OBJECT::PlaceShapes(const CRigidBody& on)
+void LOOSE_OBJECT::PlacePrimitivesOnBody(const CRigidBody& on)
 {
     if (bounds.primitive)
         bounds.primitive->PlaceOnBody(on, bounds.offset, bounds.rotation);
@@ -82,8 +82,8 @@ bool LOOSE_OBJECT::HitTest(const VEC3& start, const VEC3& end, bool, HIT_RESULT*
 /// Nobody stands on a bottle.
 static bool isLarge(const CPrimitive& shape)
 {
-    constexpr float SMALL = 0.002f;
-    return CONSTRAINTS::GetPrimitiveVolume(shape, {1, 1, 1}) > SMALL;
+    constexpr float SMALL_VOLUME = 0.002f;
+    return CONSTRAINTS::GetPrimitiveVolume(shape, {1, 1, 1}) > SMALL_VOLUME;
 }
 
 bool LOOSE_OBJECT::FindFloor(const VEC3& from, float lowest, float* height) const
@@ -143,11 +143,11 @@ void LOOSE_OBJECT::Deactivate()
 
 bool LOOSE_OBJECT::IsAtRest(float seconds)
 {
-    constexpr float SECONDS = 1.5f;
+    constexpr float REST_SECONDS = 1.5f;
     const VEC3 &speed = body->linearVelocity, &spin = body->angularVelocity;
     const bool isSlow = std::max(dot(speed, speed), dot(spin, spin)) <= restSpeed * restSpeed;
     m_restTime = isSlow ? m_restTime + seconds : 0;
-    return m_restTime >= SECONDS;
+    return m_restTime >= REST_SECONDS;
 }
 
 static bool areNear(const BALL& a, const BALL& b)
@@ -166,7 +166,7 @@ void LOOSE_OBJECT::WakeTouching()
             if (kind != CELLENTITY_WEAPON && kind != CELLENTITY_FURNITURE)
                 continue;
             auto& other = static_cast<LOOSE_OBJECT&>(*entity);
-            if (&other != this && other.IsDynamic() && !other.IsAwake() &&
+            if (&other != this && other.IsDynamicObject() && !other.IsAwake() &&
                 areNear(GetBoundingSphere(), other.GetBoundingSphere()) && COLLIS_objectsTouch(*this, other))
                 other.Activate();
         }
@@ -253,7 +253,7 @@ private:
             if (static_cast<CELLENTITY*>(entity)->type != CELLENTITY_FURNITURE || m_count == MOST)
                 continue;
             auto* const object = static_cast<LOOSE_OBJECT*>(entity);
-            if (object->IsDynamic())
+            if (object->IsDynamicObject())
                 m_entries[m_count++] = {object, object->GetBoundingSphere()};
         }
     }

@@ -5,9 +5,9 @@
 /// and falls asleep together with all that it leans on. At most 256 move at a time.
 ///
 ///     shapes.push_back({std::make_unique<CBox>(...), offset, kIdentityMatrix33});
-///     PlaceShapes(*body);           // whenever the body was moved by hand
+///     PlacePrimitivesOnBody(*body);           // whenever the body was moved by hand
 ///     ...
-///     SyncFromBody(seconds);        // once a frame, if it IsDynamic
+///     SyncFromBody(seconds);        // once a frame, if it IsDynamicObject
 #pragma once
 #include <memory>
 #include <vector>
@@ -18,7 +18,7 @@
 
 /// Bits of ENTITY::flags.
 enum LOOSE_OBJECT_FLAG : uint32_t {
-    LOOSE_PHYSICAL = 0x10000,    ///< It has a body that may move,
+    LOOSE_PHYSICAL = 0x10000,    ///< The object has a body that may move,
     LOOSE_ACTIVE = 0x20000,      ///< and does.
     LOOSE_HIBERNATES = 0x80000,  ///< Physics leave it alone.
 };
@@ -27,8 +27,8 @@ enum LOOSE_OBJECT_FLAG : uint32_t {
 enum LOOSE_CONTACT : uint32_t {
     CONTACT_WITH_MESH = 1,
     CONTACT_WITH_RESTING = 2,  ///< Something that does not move, or a door.
-    CONTACT_WAKES = 4,         ///< It will be awake after this frame.
-    CONTACT_BREAKS = 8,        ///< It was too fast.
+    CONTACT_WAKES = 4,         ///< The object will be awake after this frame.
+    CONTACT_BREAKS = 8,        ///< The object was too fast.
 };
 
 struct BALL {
@@ -62,7 +62,7 @@ public:
     /// Once a frame while it moves: whether it has been slow for so long that it may sleep.
     virtual bool IsAtRest(float seconds);
 
-    bool IsDynamic() const { return body && (flags & (LOOSE_PHYSICAL | LOOSE_HIBERNATES)) == LOOSE_PHYSICAL; }
+    bool IsDynamicObject() const { return body && (flags & (LOOSE_PHYSICAL | LOOSE_HIBERNATES)) == LOOSE_PHYSICAL; }
     bool IsAwake() const { return (flags & (LOOSE_PHYSICAL | LOOSE_ACTIVE)) == (LOOSE_PHYSICAL | LOOSE_ACTIVE); }
     void AddForce(const VEC3& impulse);  ///< Wakes it.
     void RequestWake();                  ///< With all that it touches, if so many may move.
@@ -74,7 +74,7 @@ public:
     bool CheckActivateBudget();
 
     void SyncFromBody(float seconds);        ///< Moves the body as its speeds say, and the shapes with it.
-    void PlaceShapes(const CRigidBody& on);  ///< Its own body, or one that only says where they are.
+    void PlacePrimitivesOnBody(const CRigidBody& on);  ///< Its own body, or one that only says where they are.
     /// Round all shapes, as they were placed last.
     BALL GetBoundingSphere() const { return shapes.empty() ? BALL{GetPosition(), 0} : m_ball; }
 

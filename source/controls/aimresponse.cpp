@@ -22,7 +22,7 @@ float AIM_RESPONSE::ResponseCurve(float deflection) const
 
 void AIM_RESPONSE::ApplyAimResponse(CONTROL_KIND kind, float* horizontal, float* vertical, float seconds)
 {
-    constexpr float DEAD = 0.13f, FULL = 0.88f, SPEED = 60;
+    constexpr float DEAD = 0.13f, FULL = 0.88f, DEGREES_A_SECOND = 60;
     if (kind == CONTROL_KIND::MOUSE)
         return;
     for (float* axis : {horizontal, vertical})
@@ -33,7 +33,7 @@ void AIM_RESPONSE::ApplyAimResponse(CONTROL_KIND kind, float* horizontal, float*
     m_acceleration = std::clamp(m_acceleration + growth * seconds, 0.0f, std::max(m_response.time, 0.0f));
     const float boost = m_response.time > 0 ? m_response.speed * m_acceleration / m_response.time : 0;
     const auto turn = [&](float value, float factor) {
-        return std::copysign((factor + 2) * SPEED * seconds * ResponseCurve(std::abs(value)), value);
+        return std::copysign((factor + 2) * DEGREES_A_SECOND * seconds * ResponseCurve(std::abs(value)), value);
     };
     *horizontal = turn(*horizontal, boost);
     *vertical = turn(*vertical, boost * m_response.verticalScale);

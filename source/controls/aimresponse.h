@@ -3,6 +3,18 @@
 #pragma once
 #include "controls/control.h"
 
+/// How long something has gone on without a break.
+struct HOLD_TIMER {
+    float seconds = 0;
+    bool wasActive = false;
+
+    bool Update(bool isActive, float frameTime)
+    {
+        seconds = isActive && wasActive ? seconds + frameTime : 0;
+        return wasActive = isActive;
+    }
+};
+
 class AIM_RESPONSE
 {
 public:

@@ -28,7 +28,6 @@ constexpr SECTION_NAMES SECTIONS[] = {
 
 struct ACTION_NAME { SECTION section; HASHNAME name; CONTROL_ACTION action; };
 constexpr ACTION_NAME ACTIONS[] = {
-    {SECTION::SYSTEM, "switch_cam",         CONTROL_ACTION::SWITCH_CAM},
     {SECTION::SYSTEM, "free_look_cam",      CONTROL_ACTION::FREE_LOOK_CAM},
     {SECTION::SYSTEM, "pause",              CONTROL_ACTION::PAUSE},
     {SECTION::COMMON, "SCREENSHOT",         CONTROL_ACTION::SCREENSHOT},

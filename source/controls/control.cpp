@@ -145,12 +145,6 @@ void CONTROL_update()
             updatePad(s_control.records[pad], pad);
 }
 
-void CONTROL_forgetPresses()
-{
-    for (CONTROL_RECORD& record : s_control.records)
-        record.mousePressed = record.padPressed = 0;
-}
-
 CONTROL_RECORD& CONTROL_getCurrent()
 {
     return s_control.records[s_control.current];
@@ -195,14 +189,6 @@ void CONTROL_disablePad(int32_t index)
 {
     if (isRecord(index))
         s_control.isPadActive[index] = false;
-}
-
-bool CONTROL_isPadPressed()
-{
-    for (int32_t pad = 0; pad < CONTROL_RECORDS; ++pad)
-        if (s_control.isPadActive[pad] && s_control.records[pad].padPressed != 0)
-            return true;
-    return false;
 }
 
 bool CONTROL_isKeyDown()

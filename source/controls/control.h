@@ -11,7 +11,6 @@ constexpr int32_t CONTROL_RECORDS = 4;  ///< One a pad; the first also has keybo
 
 /// The places of the bindings in a record. Key screens count them from FORWARD on.
 enum class CONTROL_ACTION : int32_t {
-    SWITCH_CAM,  ///< For level builders.
     FREE_LOOK_CAM = 6,
     PAUSE = 8,
     SCREENSHOT = 22,
@@ -64,7 +63,6 @@ void CONTROL_mainClose();
 void CONTROL_levelOpen();  ///< Textures that the HUD and the crosshair need.
 void CONTROL_levelClose();
 void CONTROL_update();
-void CONTROL_forgetPresses();  ///< Of mouse and pads, in this frame: whoever leaves a menu by them does nothing else.
 
 CONTROL_RECORD& CONTROL_getCurrent();  ///< The player's.
 void CONTROL_setCurrent(int32_t index);
@@ -80,7 +78,6 @@ void CONTROL_enablePad(int32_t index);
 void CONTROL_disablePad(int32_t index);
 
 bool CONTROL_isKeyboardPlay();          ///< From the start on. Or else the pad's bindings are in use.
-bool CONTROL_isPadPressed();            ///< Any button of any pad, whatever it is bound to.
 bool CONTROL_isKeyDown();               ///< Any key.
 void CONTROL_setMouseSensitivity(float sensitivity);  ///< 0 to 1.
 float CONTROL_getMouseSensitivity();

@@ -29,7 +29,7 @@ private:
     CutScene& m_scene;
     const char* m_folder;
     float m_time = 0;
-    CutScene::MOMENT* m_moment = nullptr;  ///< Null before the first one.
+    CutSceneTime* m_current = nullptr;  ///< Null before the first one.
 };
 
 void CUT_SCENE_READER::OnSection(INIFILE_LINE_DATA* line)
@@ -45,18 +45,14 @@ void CUT_SCENE_READER::OnSection(INIFILE_LINE_DATA* line)
     if (isFrame && !line->HasValues(1))
         return;
     m_time = isFrame ? line->GetFloat(0) * FRAME : static_cast<float>(INIFILE_readNumber(line->GetKeyword()));
-    m_moment = &m_scene.m_moments[m_time];
+    m_current = &m_scene.m_times[m_time];
     m_scene.m_length = std::max(m_scene.m_length, m_time);
 }
 
 void CUT_SCENE_READER::OnLine(INIFILE_LINE_DATA* line)
 {
-    if (!m_moment)
-        return;
-    if (auto event = CutSceneEvent::Create(*line, m_folder)) {
-        m_scene.m_length = std::max(m_scene.m_length, m_time + event->duration);
-        m_moment->events.push_back(std::move(event));
-    }
+    if (m_current && CutSceneEvent::AddEvent(*m_current, *line, m_folder))
+        m_scene.m_length = std::max(m_scene.m_length, m_time + m_current->events.back()->duration);
 }
 
 CutScene::CutScene(HASHNAME itsName) : name(itsName) {}
@@ -66,7 +62,7 @@ void CutScene::Read(const char* file)
 {
     char folder[FILE_MAX_FILENAME];
     FILE_stripFilename(file, folder);
-    m_moments.clear();
+    m_times.clear();
     m_length = m_remaining = -1;
     m_isInterruptable = true;
     CUT_SCENE_READER reader(*this, folder);
@@ -79,7 +75,7 @@ void CutScene::Read(const char* file)
 template<class CALL>
 void CutScene::ForEachEvent(CALL call)
 {
-    for (auto& [time, moment] : m_moments)
+    for (auto& [time, moment] : m_times)
         std::ranges::for_each(moment.events, [&](const auto& event) { call(*event); });
 }
 
@@ -91,7 +87,7 @@ bool CutScene::Start()
     m_hasLateEvents = false;
     if (PLAYER* const player = MAIN_getPlayer())
         player->SetCollisionEnabled(true);
-    for (auto& [time, moment] : m_moments)
+    for (auto& [time, moment] : m_times)
         moment.hasPassed = false;
     ForEachEvent([](CutSceneEventCommand& event) { event.Reset(); });
     return Update(0) > 0;
@@ -107,7 +103,7 @@ float CutScene::Update(float seconds, bool skip)
     if (skip && m_isInterruptable)
         seconds += m_length;
     const float start = m_length - m_remaining;
-    for (auto& [time, moment] : m_moments) {
+    for (auto& [time, moment] : m_times) {
         if (time > start + seconds)
             break;
         // The end of one update and the start of the next are rounded differently: between them lies a gap.

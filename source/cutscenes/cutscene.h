@@ -18,6 +18,12 @@
 
 class CutSceneEventCommand;
 
+/// A moment of a scene.
+struct CutSceneTime {
+    bool hasPassed = false;  ///< Since the start.
+    std::vector<std::unique_ptr<CutSceneEventCommand>> events;
+};
+
 class CutScene
 {
 public:
@@ -34,17 +40,12 @@ public:
 
 private:
     friend class CUT_SCENE_READER;
-    struct MOMENT {
-        bool hasPassed = false;  ///< Since the start.
-        std::vector<std::unique_ptr<CutSceneEventCommand>> events;
-    };
-
     template<class CALL>
     void ForEachEvent(CALL call);
     void End();
     void UpdateLateEvents(float seconds);
 
-    std::map<float, MOMENT> m_moments;
+    std::map<float, CutSceneTime> m_times;  ///< By their seconds from the start.
     float m_length = -1, m_remaining = -1;
     bool m_isInterruptable = true;
     bool m_hasLateEvents = false;  ///< They wait for the player, although the scene has ended.

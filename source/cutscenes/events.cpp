@@ -44,13 +44,16 @@ const CUT_SCENE_EVENT_KIND* findKind(HASHNAME name)
 
 }  // namespace
 
-std::unique_ptr<CutSceneEventCommand> CutSceneEvent::Create(INIFILE_LINE_DATA& data, const char* folder)
+bool CutSceneEvent::AddEvent(CutSceneTime& time, INIFILE_LINE_DATA& data, const char* folder)
 {
     const CUT_SCENE_EVENT_KIND* const kind = findKind(data.GetKeyword());
     if (!kind || !data.HasValues(kind->values) || !kind->make)
-        return nullptr;
+        return false;
     CUT_SCENE_LINE line(data, folder);
     std::unique_ptr<CutSceneEventCommand> event(kind->make(line));
     event->name = kind->name;
-    return line.GetFault() == SCRIPT_LINE::NONE ? std::move(event) : nullptr;
+    if (line.GetFault() != SCRIPT_LINE::NONE)
+        return false;
+    time.events.push_back(std::move(event));
+    return true;
 }

@@ -92,6 +92,6 @@ CutSceneEventCommand* CutSceneEvent_make(CUT_SCENE_LINE& line)
 }
 
 namespace CutSceneEvent {
-/// Null: the line names no event, or one without effect, or it cannot be read; only that is logged.
-std::unique_ptr<CutSceneEventCommand> Create(INIFILE_LINE_DATA& line, const char* folder);
+/// False: the line names no event, or one without effect, or it cannot be read; only that is logged.
+bool AddEvent(CutSceneTime& time, INIFILE_LINE_DATA& line, const char* folder);
 }  // namespace CutSceneEvent

@@ -72,7 +72,12 @@ int32_t FMVPlayer::Close()
     return 1;
 }
 
-bool FMVPLAYER_play(const char* name, uint32_t flags)
+bool FMVPLAYER_play(const char* name)
+{
+    return FMVPlayer::Play(name, FMVPLAYER_BLOCKING | FMVPLAYER_SKIPPABLE);
+}
+
+bool FMVPlayer::Play(const char* name, uint32_t flags)
 {
     if (!s_player)
         return false;

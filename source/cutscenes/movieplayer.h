@@ -9,7 +9,10 @@ enum FMVPLAYER_FLAG : uint32_t {
 };
 
 void FMVPLAYER_open();
-/// Without extension. False: there is no such movie, and nothing has changed.
-bool FMVPLAYER_play(const char* name, uint32_t flags = FMVPLAYER_BLOCKING | FMVPLAYER_SKIPPABLE);
+/// To its end, or until "accept". Without extension. False: there is no such movie, and nothing has changed.
+bool FMVPLAYER_play(const char* name);
+namespace FMVPlayer {
+bool Play(const char* name, uint32_t flags);  ///< The same, with FMVPLAYER_FLAG.
+}
 bool FMVPLAYER_isFinished();  ///< Also when there is none.
 void FMVPLAYER_stop();

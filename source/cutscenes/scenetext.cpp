@@ -105,6 +105,7 @@ constexpr struct {
          text.colour = {line.GetFloat(0), line.GetFloat(1), line.GetFloat(2), line.GetFloat(3)};
      }},
     {"string"_name, 1, [](CutSceneText& text, const SCRIPT_LINE& line) { text.SetString(line.GetText(0)); }},
+    {"scrollspeed"_name, 0, [](CutSceneText&, const SCRIPT_LINE&) {}},  // nothing scrolls
     {"letterdelay"_name, 1, [](CutSceneText& text, const SCRIPT_LINE& line) { text.letterDelay = line.GetFloat(0); }},
 };
 

@@ -5,7 +5,6 @@
 #include "base/startup/startup.h"
 #include "base/startup/videomode.h"
 #include "cameras/camera.h"
-#include "collision/constraints.h"
 #include "developer/dbg.h"
 #include "developer/gameconsole.h"
 #include "interface/screens.h"
@@ -13,6 +12,7 @@
 #include "player/player.h"
 #include "program/state.h"
 #include "render/cameras/cameras.h"
+#include "render/debugdraw/plot.h"
 #include "vehicles/car.h"
 #include "world/cell.h"
 #include "world/heading.h"
@@ -61,19 +61,20 @@ void drawPanel()
 
 void draw()
 {
-    constexpr DBG_COLOUR WHITE = {255, 255, 255};
-    constexpr float SIZE = 0.5f;
+    constexpr float HALF = 0.5f;
+    constexpr VEC3 CORNER = {HALF, HALF, HALF};
     if (Shows(SHOW_PANEL))
         drawPanel();
     drawStatus();
-    const VEC3 cursor = g_editor->cursor + VEC3{0, 0, 0.02f};
-    DBG_drawLine(WHITE, cursor - VEC3{SIZE, 0, 0}, cursor + VEC3{SIZE, 0, 0});
-    DBG_drawLine(WHITE, cursor - VEC3{0, SIZE, 0}, cursor + VEC3{0, SIZE, 0});
+    VQ_PLOT_setColour(1, 1, 1);
+    VQ_PLOT_cross(g_editor->cursor + VEC3{0, 0, 0.02f}, HALF);
     ENTITY* const selection = g_editor->selection;
-    if (GetKind(selection) == KIND_CAMERA)
+    if (GetKind(selection) == KIND_CAMERA) {
         static_cast<CAMERA*>(selection)->DebugDraw();
-    else if (selection)
-        CONSTRAINTS::DrawPrimitive(CBox(selection->GetPosition(), {2 * SIZE, 2 * SIZE, 2 * SIZE}), DRAW_YELLOW);
+    } else if (selection) {
+        VQ_PLOT_setColour(1, 1, 0.5f);
+        VQ_PLOT_aabb(selection->GetPosition() - CORNER, selection->GetPosition() + CORNER);
+    }
 }
 
 void unlockPortals()
@@ -93,9 +94,9 @@ void unlockPortals()
 void Update()
 {
     if (!g_editor) {
-        if (!OpenLink())
-            DBG_abortf("Cannot register message handler");
+        RegisterMessages();
         g_editor = new STATE;
+        GAMECONSOLE_define("EDITOR_PAUSE", 1, true);  // whoever connects finds the game at rest
     }
     if (!IsActive() || !LEVEL::IsOpen())
         return;
@@ -230,10 +231,15 @@ void SelectNearest()
         Select(nearest, true);
 }
 
+bool IsDragging()
+{
+    return g_editor->drag != DRAG_NONE;
+}
+
 void BeginDrag(DRAG_MODE mode)
 {
     g_editor->drag = g_editor->selection ? mode : DRAG_NONE;
-    if (g_editor->drag != DRAG_NONE)
+    if (IsDragging())
         g_editor->dragStart = g_editor->selection->GetPosition();
 }
 
@@ -249,9 +255,9 @@ void EndDrag()
 /// Where the mouse points on the floor under the camera. False: nowhere.
 static bool findFloor(int32_t x, int32_t y, VEC3* point)
 {
-    constexpr float TOLERANCE = 0.5f, NOWHERE = -1000, BEHIND = 120;
+    constexpr float TOLERANCE = 0.5f, NOWHERE = -1000, BEHIND_DEGREES = 120;
     const VQ_Camera* const camera = CAMERAS::GetPlayerRenderCamera();
-    if (!camera || !camera->viewport)
+    if (!DEBUG_require(camera, "m_playerCamera") || !camera->viewport)
         return false;
     const MTX& view = camera->matrix;
     const VEC3 eye = MTX_getRow(view, 3), forward = MTX_getRow(view, 2);
@@ -263,7 +269,8 @@ static bool findFloor(int32_t x, int32_t y, VEC3* point)
     if (floor == NOWHERE || ray.z == 0)
         return false;
     VEC3 way = ray * ((floor - eye.z) / ray.z);
-    if (ANGLE_difference(ANGLE_headingFromVector(way.x, way.y), ANGLE_headingFromVector(forward.x, forward.y)) > BEHIND)
+    if (ANGLE_difference(ANGLE_headingFromVector(way.x, way.y), ANGLE_headingFromVector(forward.x, forward.y)) >
+        BEHIND_DEGREES)
         way = way * -1;
     *point = eye + way;
     const float height = CELL::GetFloorHeight(*point, TOLERANCE);
@@ -276,7 +283,7 @@ void UpdateCursor(int32_t x, int32_t y)
     if (!findFloor(x, y, &g_editor->cursor))
         return;
     ENTITY* const selection = g_editor->selection;
-    if (g_editor->drag == DRAG_NONE || !selection || GetKind(selection) == KIND_CAMERA)
+    if (!IsDragging() || !selection || GetKind(selection) == KIND_CAMERA)
         return;
     const bool isVehicle = selection->GetManager().GetName() == std::string_view("CCar");
     const float height = isVehicle ? static_cast<const CCar*>(selection)->GetAxleHeight() : 0;
@@ -358,7 +365,7 @@ void OnKey(uint32_t key)
         return;
     ENTITY* const selection = g_editor->selection;
     const PLAYER* const player = MAIN_getPlayer();
-    const bool isReady = selection && g_editor->drag == DRAG_NONE;
+    const bool isReady = selection && !IsDragging();
     if (key == 'A' && isReady && player) {
         g_editor->dragStart = selection->GetPosition();
         SetEntityPosition(selection, CHANGE_GAME | CHANGE_REPORT | CHANGE_UNDOABLE, player->GetPosition());
@@ -387,7 +394,7 @@ void OnWheel(int32_t turn)
         from = MAIN_getPlayer();
         cell = from ? MAIN_getPlayer()->cell : nullptr;
     }
-    if (g_editor->drag != DRAG_NONE || !cell || (turn >= 0 && turn < FORWARD))
+    if (IsDragging() || !cell || (turn >= 0 && turn < FORWARD))
         return;
     ENTITY *next = nullptr, *before = nullptr, *last = nullptr;
     for (ENTITY* entity = cell->contents.GetFirst(); entity; entity = entity->GetNextInLocation()) {

@@ -23,7 +23,7 @@ enum VIEW : uint32_t {
 void Update();    ///< Once a frame. The first one makes the link.
 void Close();     ///< With the game.
 bool IsActive();  ///< One is connected.
-bool IsPaused();  ///< It holds the game.
+bool IsPaused();  ///< The editor holds the game.
 bool Shows(VIEW view);
 bool AllowsHud();
 void ForgetEntity(const ENTITY* entity);  ///< When it goes.

@@ -63,6 +63,7 @@ void PushUndo(STEP step);
 void Undo();
 void Select(ENTITY* entity, bool report);
 void SelectNearest();
+bool IsDragging();
 void BeginDrag(DRAG_MODE mode);
 void EndDrag();
 void UpdateCursor(int32_t x, int32_t y);

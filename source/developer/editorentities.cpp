@@ -200,7 +200,7 @@ ENTITY* makeFromText(const std::string& text, const std::string& name)
     return entity;
 }
 
-void reportLinks(const NAVNODE& node)
+void exportNavnodeLinks(const NAVNODE& node)
 {
     std::string text = "[" + std::string(KIND_WORDS[KIND_NAVNODE]) + "," + node.GetName() + "]\r\nset = " + node.setName +
                        "\r\n";
@@ -320,28 +320,35 @@ std::string MakeUniqueName(const ENTITY& entity)
     return base + print("%02d", number);
 }
 
+static void linkNavnodes(NAVNODE& from, NAVNODE& to)
+{
+    to.SetSet(from.setName);
+    NAVNODE::LinkBoth(from, to);
+    NAVNODE::ResolveLinks();
+    exportNavnodeLinks(from);
+    exportNavnodeLinks(to);
+}
+
+/// The second one follows the first.
+static void linkWaypoint(const WAYPOINT& from, WAYPOINT& to)
+{
+    std::copy(std::begin(from.groupName), std::end(from.groupName), to.groupName);
+    to.group = from.group;
+    to.order = from.order + 1;
+    report(CHANGED, to, "[waypoint," + std::string(to.GetName()) + "]\r\ngroup = " + to.groupName + "\r\n" +
+                            print("order = %f\r\n", to.order));
+    WAYPOINT_SPLINE::RebuildAll();
+}
+
 void Join(ENTITY& first, ENTITY& second)
 {
     const KIND kind = GetKind(&second);
     if (&first == &second || GetKind(&first) != kind)
         return;
-    if (kind == KIND_NAVNODE) {
-        auto &from = static_cast<NAVNODE&>(first), &to = static_cast<NAVNODE&>(second);
-        to.SetSet(from.setName);
-        NAVNODE::LinkBoth(from, to);
-        NAVNODE::ResolveLinks();
-        reportLinks(from);
-        reportLinks(to);
-    } else if (kind == KIND_WAYPOINT) {
-        const auto& from = static_cast<WAYPOINT&>(first);
-        auto& to = static_cast<WAYPOINT&>(second);
-        std::copy(std::begin(from.groupName), std::end(from.groupName), to.groupName);
-        to.group = from.group;
-        to.order = from.order + 1;
-        report(CHANGED, to, "[waypoint," + std::string(to.GetName()) + "]\r\ngroup = " + to.groupName + "\r\n" +
-                                print("order = %f\r\n", to.order));
-        WAYPOINT_SPLINE::RebuildAll();
-    }
+    if (kind == KIND_NAVNODE)
+        linkNavnodes(static_cast<NAVNODE&>(first), static_cast<NAVNODE&>(second));
+    else if (kind == KIND_WAYPOINT)
+        linkWaypoint(static_cast<WAYPOINT&>(first), static_cast<WAYPOINT&>(second));
 }
 
 void SendCoverUpdate(const ENTITY* entity, const COVER& cover)

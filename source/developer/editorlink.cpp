@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <cstring>
-#include <vector>
 
 #include "base/messages/messages.h"
 #include "base/startup/startup.h"
 #include "cameras/camera.h"
+#include "developer/dbg.h"
 #include "developer/editor_local.h"
 #include "developer/gameconsole.h"
 #include "furniture/furniture.h"
@@ -71,7 +71,7 @@ bool canDelete(const ENTITY& entity)
 
 void create(const RECEIVED& packet)
 {
-    if (g_editor->drag != DRAG_NONE)
+    if (IsDragging())
         return;
     ENTITY* const entity =
         CreateEntity(packet.GetText(), CHANGE_GAME | CHANGE_REPORT | CHANGE_UNDOABLE | CHANGE_RENAME, g_editor->cursor);
@@ -101,16 +101,10 @@ void replace(const RECEIVED& packet)
     g_editor->description = packet.GetText();
 }
 
-void goTo(const VEC3& position)
-{
-    if (PLAYER* const player = MAIN_getPlayer())
-        player->SetPosition(position + VEC3{0, 0, 1});
-}
-
 /// A free camera takes the entity's place and axes; any other one looks after the player again.
 void takeCameraTo(const ENTITY& entity)
 {
-    CAMERA* const camera = MAIN_getPlayer() ? CAMERAS::GetPlayerCamera() : nullptr;
+    CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (!camera)
         return;
     const KIND kind = GetKind(&entity);
@@ -162,22 +156,27 @@ void deleteNamed(const RECEIVED& packet)
 void goToEntity(const RECEIVED& packet)
 {
     const ENTITY* const entity = find(packet.GetName());
-    if (!entity || !GetEntityCell(*entity))
+    constexpr VEC3 HIPS = {0, 0, 1};  // where he is, over his feet
+    if (!entity || !GetEntityCell(*entity) || !MAIN_getPlayer())
         return;
-    goTo(entity->GetPosition());
+    MAIN_getPlayer()->SetPosition(entity->GetPosition() + HIPS);
     takeCameraTo(*entity);
 }
 
 void goToCell(const RECEIVED& packet)
 {
-    if (const CELL* const cell = CELL::FindByNameHash(HASHNAME(packet.GetName())))
-        goTo({cell->box.centre.x, cell->box.centre.y, cell->box.minimum.z});
+    const CELL* const cell = CELL::FindByNameHash(HASHNAME(packet.GetName()));
+    if (cell && MAIN_getPlayer())
+        MAIN_getPlayer()->SetPosition(cell->box.centre);
 }
 
 void selectByName(const RECEIVED& packet)
 {
+    ENTITY* const entity = find(packet.GetName());
+    if (!entity)
+        return;
     g_editor->description = packet.GetText();
-    Select(find(packet.GetName()), false);
+    Select(entity, false);
 }
 
 void loadLevel(const RECEIVED& packet)
@@ -213,7 +212,7 @@ void sendNamedCell(const RECEIVED& packet)
 
 void selectNearest(const RECEIVED&)
 {
-    if (g_editor->drag == DRAG_NONE)
+    if (!IsDragging())
         SelectNearest();
 }
 
@@ -239,7 +238,7 @@ constexpr struct { COMMAND command; void (*run)(const RECEIVED& packet); } COMMA
     {AI_LOGIC_OVERRIDE, [](const RECEIVED& packet) { sendAiFile(find(packet.GetName()), "logic_ovr"); }},
 };
 
-void onPacket(const COPYDATASTRUCT& data)
+void OnPacket(const COPYDATASTRUCT& data)
 {
     const RECEIVED packet(data);
     for (const auto& [command, run] : COMMANDS)
@@ -251,19 +250,12 @@ void onPacket(const COPYDATASTRUCT& data)
 
 bool isConnecting(uint32_t message, WPARAM wParam)
 {
-    if (message == s_link.getInfo) {
+    if (message == s_link.getInfo)
         s_link.editor = reinterpret_cast<HWND>(wParam);
-    } else if (message == s_link.connect) {
-        s_link.isConnected = true;
-        GAMECONSOLE_define("EDITOR_PAUSE", 1, true);
-    } else if (message == s_link.disconnect) {
-        s_link.isConnected = false;
-        GAMECONSOLE_define("EDITOR_PAUSE", 0, true);
-        EndDrag();
-        Select(nullptr, false);
-    } else {
+    else if (message == s_link.connect || message == s_link.disconnect)
+        s_link.isConnected = message == s_link.connect;
+    else
         return false;
-    }
     return true;
 }
 
@@ -280,7 +272,7 @@ void OnWindowMessage(HWND, uint32_t message, WPARAM wParam, LPARAM lParam)
     }
     OnMouse(message);
     if (message == WM_COPYDATA && lParam)
-        onPacket(*reinterpret_cast<const COPYDATASTRUCT*>(lParam));
+        OnPacket(*reinterpret_cast<const COPYDATASTRUCT*>(lParam));
     else if (message == WM_KEYDOWN)
         OnKey(static_cast<uint32_t>(wParam));
     else if (message == WM_MOUSEWHEEL)
@@ -289,17 +281,18 @@ void OnWindowMessage(HWND, uint32_t message, WPARAM wParam, LPARAM lParam)
 
 }  // namespace
 
-bool OpenLink()
+void RegisterMessages()
 {
     if (s_link.connect)
-        return true;
+        return;
     s_link = {.getInfo = RegisterWindowMessageA("UWM_GET_APP_INFO"),
               .connect = RegisterWindowMessageA("UWM_CONNECT"),
               .disconnect = RegisterWindowMessageA("UWM_DISCONNECT"),
               .isConnected = false,
               .game = PLATFORM_getWindow(),
               .editor = nullptr};
-    return MSG_send("WIN_REGMESS_HANDLER", OnWindowMessage) != 1;
+    if (MSG_send("WIN_REGMESS_HANDLER", OnWindowMessage) == 1)
+        DBG_abortf("Cannot register message handler");
 }
 
 bool IsConnected()
@@ -324,11 +317,32 @@ void SendConsoleCommandReply(const char* text)
 
 using namespace QVN_EDITOR;
 
-void QVN_EDITOR_PACKET::AddText(std::string_view text, size_t size)
+QVN_EDITOR_PACKET::QVN_EDITOR_PACKET(COMMAND command)
+    : m_command(command),
+      m_data(command <= SELECT_BY_NAME                        ? DATA_OBJ
+             : command == LEVEL_INFO                          ? DATA_LEVEL
+             : command == PLAYER_CELL || command == CELL_INFO ? DATA_CELL
+                                                              : DATA_NONE)
+{
+}
+
+void QVN_EDITOR_PACKET::AddField(std::string_view text, size_t size)
 {
     const size_t start = m_block.size();
     m_block += text.substr(0, size - 1);
     m_block.resize(start + size);
+}
+
+void QVN_EDITOR_PACKET::AddText(std::string_view text, bool appends)
+{
+    if (appends) {
+        m_text.append(text).append("\r\n");
+        return;
+    }
+    size_t place = 0;
+    while (place < m_text.size() && m_text.c_str() + place <= text)
+        place = m_text.find('\0', place) + 1;
+    m_text.insert(place, std::string(text) + '\0');
 }
 
 void QVN_EDITOR_PACKET::AddNumber(int32_t number)
@@ -339,27 +353,27 @@ void QVN_EDITOR_PACKET::AddNumber(int32_t number)
 void QVN_EDITOR_PACKET::SetEntityData(const ENTITY& entity)
 {
     constexpr size_t CELL_SIZE = 144;
+    if (!DEBUG_require(m_data == DATA_OBJ, "m_data==DATA_OBJ", "ERROR: Seting entity data in none object packet"))
+        return;
     const CELL* const cell = GetEntityCell(entity);
     m_block.clear();
-    AddText(entity.GetName(), NAME_SIZE);
-    AddText(entity.GetName(), NAME_SIZE);
-    AddText(entity.GetManager().GetName(), NAME_SIZE);
-    AddText(cell ? cell->name : "", CELL_SIZE);
+    AddField(entity.GetName(), NAME_SIZE);
+    AddField(entity.GetName(), NAME_SIZE);
+    AddField(entity.GetManager().GetName(), NAME_SIZE);
+    AddField(cell ? cell->name : "", CELL_SIZE);
 }
 
 void QVN_EDITOR_PACKET::SetLevelData()
 {
-    std::vector<std::string> names;
-    for (const CELL& cell : CELL::GetAll())
-        names.emplace_back(cell.name);
-    std::ranges::stable_sort(names);
+    if (!DEBUG_require(m_data == DATA_LEVEL, "m_data==DATA_LEVEL", "ERROR: Seting level data in none level packet"))
+        return;
     m_block.clear();
-    AddText(std::string(LEVEL::GetFolder()) + "\\" + LEVEL::GetName(), NAME_SIZE);
-    AddNumber(static_cast<int32_t>(names.size()));
+    AddField(std::string(LEVEL::GetFolder()) + "\\" + LEVEL::GetName(), NAME_SIZE);
+    AddNumber(static_cast<int32_t>(CELL::GetAll().size()));
     AddNumber(0);
     m_text.clear();
-    for (const std::string& name : names)
-        m_text.append(name.c_str(), name.size() + 1);
+    for (const CELL& cell : CELL::GetAll())
+        AddText(cell.name, false);
     if (!m_text.empty())
         m_text.pop_back();  // Send ends the last one
 }
@@ -367,16 +381,18 @@ void QVN_EDITOR_PACKET::SetLevelData()
 void QVN_EDITOR_PACKET::SetCellData(CELL* cell)
 {
     constexpr size_t CELL_NAME_SIZE = 132;
+    if (!DEBUG_require(m_data == DATA_CELL, "m_data==DATA_CELL", "ERROR: Seting cell data in none cell packet"))
+        return;
     m_block.clear();
     m_text.clear();
     int32_t count = 0;
     for (const ENTITY* entity = cell ? cell->contents.GetFirst() : nullptr; entity; entity = entity->GetNextInLocation()) {
         if (GetKind(entity) == KIND_NONE)
             continue;
-        m_text += std::string(entity->GetName()) + "\r\n";
+        AddText(entity->GetName(), true);
         ++count;
     }
-    AddText(cell ? cell->name : "", CELL_NAME_SIZE);
+    AddField(cell ? cell->name : "", CELL_NAME_SIZE);
     AddNumber(count);
 }
 

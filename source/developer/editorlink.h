@@ -37,7 +37,7 @@ enum COMMAND : uint32_t {
     AI_LOGIC_OVERRIDE
 };
 
-bool OpenLink();  ///< Receives messages from now on. Once in the program's life.
+void RegisterMessages();  ///< Receives them from now on. Once in the program's life.
 bool IsConnected();
 void SendConsoleCommandReply(const char* text);
 }  // namespace QVN_EDITOR
@@ -45,17 +45,23 @@ void SendConsoleCommandReply(const char* text);
 class QVN_EDITOR_PACKET
 {
 public:
-    explicit QVN_EDITOR_PACKET(QVN_EDITOR::COMMAND command) : m_command(command) {}
+    explicit QVN_EDITOR_PACKET(QVN_EDITOR::COMMAND command);
+    // Each command has its kind of data, if any.
     void SetEntityData(const ENTITY& entity);
     void SetLevelData();
     void SetCellData(CELL* cell);  ///< Null: an empty record.
     void SetText(std::string_view text) { m_text = text; }
+    /// One more of a list: as a line at its end, or else between the others, in their order.
+    void AddText(std::string_view text, bool appends);
     void Send() const;  ///< Returns when the editor has read it.
 
 private:
-    void AddText(std::string_view text, size_t size);
+    enum DATA { DATA_NONE, DATA_OBJ, DATA_LEVEL, DATA_CELL };
+
+    void AddField(std::string_view text, size_t size);
     void AddNumber(int32_t number);
 
     uint32_t m_command;
+    DATA m_data;
     std::string m_block, m_text;
 };

@@ -17,7 +17,7 @@ namespace {
 constexpr int32_t CODES = 178, FIRST_MOUSE_BUTTON = 4, LAST_MOUSE_BUTTON = 8;
 
 /// Texts by the inputs' codes: up to 8 those of the mouse, then the keyboard's. 0: such a key cannot be bound.
-constexpr struct KEY_NAME { int16_t code, text; } NAMES[] = {
+constexpr struct KEY_NAME { int16_t code, text; } KeyNameIds[] = {
     {4, 622},   {5, 625},   {6, 506},   {7, 620},   {8, 621},   {32, 591},  {35, 578},  {39, 577},  {44, 587},
     {45, 547},  {46, 588},  {47, 589},  {48, 546},  {49, 522},  {50, 523},  {51, 538},  {52, 539},  {53, 541},
     {54, 542},  {55, 543},  {56, 544},  {57, 545},  {59, 576},  {61, 548},  {91, 566},  {92, 579},  {93, 567},
@@ -58,8 +58,8 @@ bool KEYS_has(const KEY_ROW& row, int32_t code)
 
 int32_t KEYS_getNameText(int32_t code)
 {
-    const auto name = std::ranges::find(NAMES, code, &KEY_NAME::code);
-    return name == std::end(NAMES) ? 0 : name->text;
+    const auto name = std::ranges::find(KeyNameIds, code, &KEY_NAME::code);
+    return name == std::end(KeyNameIds) ? 0 : name->text;
 }
 
 /// A key without a name also ends a wait, but others come first.
@@ -102,8 +102,8 @@ bool FE_ControlRedefine::ApplyPairs(std::span<const KEY_PAIR> pairs)
     for (const KEY_PAIR& pair : pairs) {
         if (!pair.row)
             break;
-        const auto row = std::ranges::find(KEYS_ROWS, HASHNAME(pair.row), &KEY_ROW::object);
-        if (row != std::end(KEYS_ROWS) && pair.code < CODES)
+        const auto row = std::ranges::find(FE_ControlRedefine::KeyTable, HASHNAME(pair.row), &KEY_ROW::object);
+        if (row != std::end(FE_ControlRedefine::KeyTable) && pair.code < CODES)
             KEYS_bind(*row, static_cast<int32_t>(pair.code));
         else
             isFine = false;
@@ -117,7 +117,7 @@ bool FE_ControlRedefine::Save()
     if (!CONTROL_isKeyboardPlay())
         return true;
     KEY_PAIR pairs[KEY_ROWS];
-    std::ranges::transform(KEYS_ROWS, pairs, [](const KEY_ROW& row) {
+    std::ranges::transform(FE_ControlRedefine::KeyTable, pairs, [](const KEY_ROW& row) {
         return KEY_PAIR{row.object, static_cast<uint32_t>(KEYS_getBinding(row).codes[0])};
     });
     return FILE_replace(FILE_NAME, std::as_bytes(std::span(pairs))) && Load();
@@ -136,7 +136,7 @@ const char16_t* KEYS_getName(const KEY_ROW& row)
         const int32_t text = KEYS_getNameText(binding.codes[0]);
         return text ? LANGUAGE_getString(text) : nullptr;
     }
-    char16_t(&button)[SIZE] = s_buttons[&row - KEYS_ROWS];
+    char16_t(&button)[SIZE] = s_buttons[&row - FE_ControlRedefine::KeyTable];
     const std::string_view name = binding.name;
     const size_t picture = name.size() == 1 ? WITH_PICTURE.find(name[0]) : name.npos;
     if (picture != name.npos)
@@ -191,13 +191,13 @@ void FE_ControlRedefine::RefreshKeyGlyphs()
         glyph.text[0] = u'\0';
     addName(s_glyphs[0], LANGUAGE_getString(ESCAPE));
     show(s_glyphs[0]);
-    for (const KEY_ROW& row : KEYS_ROWS) {
+    for (const KEY_ROW& row : FE_ControlRedefine::KeyTable) {
         const CONTROL_BINDING& binding = KEYS_getBinding(row);
         const char16_t* name = KEYS_getName(row);
         if (!name) {
             DEBUG_printf("WARNING: Can't find text for item(%2d) device(%d) input(%3d) name(%s)\n",
-                         static_cast<int>(&row - KEYS_ROWS), static_cast<int>(binding.kinds[0]), binding.codes[0],
-                         binding.name);
+                         static_cast<int>(&row - FE_ControlRedefine::KeyTable), static_cast<int>(binding.kinds[0]),
+                         binding.codes[0], binding.name);
             continue;
         }
         KEY_GLYPH& glyph = s_glyphs[row.glyph - FIRST_GLYPH];

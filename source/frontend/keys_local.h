@@ -17,7 +17,8 @@ consteval KEY_ROW KEYS_makeRow(std::string_view row, std::string_view key, CONTR
     return {UI_findName("ControlRedefine", row), UI_findName("ControlRedefine", key), action, glyph};
 }
 
-inline constexpr KEY_ROW KEYS_ROWS[] = {
+namespace FE_ControlRedefine {
+inline constexpr KEY_ROW KeyTable[] = {
     KEYS_makeRow("row_forward", "key_forward", CONTROL_ACTION::FORWARD, 0xE101),
     KEYS_makeRow("row_backward", "key_backward", CONTROL_ACTION::BACKWARD, 0xE101),
     KEYS_makeRow("row_left", "key_left", CONTROL_ACTION::LEFT, 0xE101),
@@ -42,7 +43,8 @@ inline constexpr KEY_ROW KEYS_ROWS[] = {
     KEYS_makeRow("row_melee", "key_melee", CONTROL_ACTION::MELEE, 0xE10A),
     KEYS_makeRow("row_retort_kill", "key_retort_kill", CONTROL_ACTION::RETORT_KILL, 0xE10D),
 };
-constexpr int32_t KEY_ROWS = std::size(KEYS_ROWS);
+}  // namespace FE_ControlRedefine
+constexpr int32_t KEY_ROWS = std::size(FE_ControlRedefine::KeyTable);
 
 CONTROL_BINDING& KEYS_getBinding(const KEY_ROW& row);  ///< Of the player who is at the controls.
 void KEYS_bind(const KEY_ROW& row, int32_t code);      ///< 0: none.

@@ -78,7 +78,7 @@ public:
     void HandleEvent(UI_EVENT event) override
     {
         EnterMenu();
-        if (event == UI_EVENT::Enter && !LANGUAGE_getLoadCount())
+        if (event == UI_EVENT_ENTER && !LANGUAGE_getLoadCount())
             LANGUAGE_loadDatabase("$(TEXT)/MENUS_English.tdb", true);
     }
 

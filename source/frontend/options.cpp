@@ -128,7 +128,7 @@ constexpr int32_t RESTORE = KEY_ROWS, KEYS_BACK = KEY_ROWS + 1;
 constinit auto s_keyRows = [] {
     std::array<UI_MENU::DESC, KEY_ROWS + 2> rows;
     for (int32_t i = 0; i < KEY_ROWS; ++i)
-        rows[i].object = KEYS_ROWS[i].object;
+        rows[i].object = FE_ControlRedefine::KeyTable[i].object;
     rows[0].isHighlighted = true;
     rows[RESTORE].object = UI_findName("ControlRedefine", "restore");
     rows[KEYS_BACK].object = UI_findName("ControlRedefine", "pc_button1");
@@ -155,7 +155,7 @@ void KEYS_SCREEN::HandleEvent(UI_EVENT)
 {
     EnterMenu();
     m_waiting = nullptr;
-    for (const KEY_ROW& row : KEYS_ROWS)
+    for (const KEY_ROW& row : FE_ControlRedefine::KeyTable)
         ShowKey(row);
 }
 
@@ -188,7 +188,7 @@ void KEYS_SCREEN::Accept()
 {
     const auto row = static_cast<int32_t>(m_menu.GetCurrent() - s_keyRows.data());
     if (row < KEY_ROWS) {
-        m_waiting = &KEYS_ROWS[row];
+        m_waiting = &FE_ControlRedefine::KeyTable[row];
     } else if (row == KEYS_BACK) {
         const bool isSaved = FE_ControlRedefine::Save();
         FE_ControlRedefine::RefreshKeyGlyphs();
@@ -196,14 +196,14 @@ void KEYS_SCREEN::Accept()
         if (!isSaved)
             FE_SaveGame::TellNotSaved();
     } else if (FE_ControlRedefine::Load()) {
-        HandleEvent(UI_EVENT::Enter);
+        HandleEvent(UI_EVENT_ENTER);
     }
 }
 
 /// Until something is pressed, or another row is chosen.
 void KEYS_SCREEN::Wait()
 {
-    if (m_menu.GetCurrent() != &s_keyRows[m_waiting - KEYS_ROWS])
+    if (m_menu.GetCurrent() != &s_keyRows[m_waiting - FE_ControlRedefine::KeyTable])
         return ShowKey(*std::exchange(m_waiting, nullptr));
     if (const int32_t code = FE_ControlRedefine::FindPressedInput())
         return Redefine(code);
@@ -218,8 +218,8 @@ void KEYS_SCREEN::Redefine(int32_t code)
     const KEY_ROW& row = *std::exchange(m_waiting, nullptr);
     if (KEYS_getNameText(code)) {
         const auto former =
-            std::ranges::find_if(KEYS_ROWS, [=](const KEY_ROW& other) { return KEYS_has(other, code); });
-        if (former != std::end(KEYS_ROWS)) {
+            std::ranges::find_if(FE_ControlRedefine::KeyTable, [=](const KEY_ROW& other) { return KEYS_has(other, code); });
+        if (former != std::end(FE_ControlRedefine::KeyTable)) {
             KEYS_bind(*former, 0);
             ShowKey(*former);
         }

@@ -11,7 +11,6 @@
 #include "program/game.h"
 #include "program/state.h"
 #include "sounds/gameaudio.h"
-#include "text/language.h"
 
 namespace {
 
@@ -27,7 +26,7 @@ constinit UI_MENU::DESC s_rows[] = {
 
 // ---- Questions ------------------------------------------------------------------------------------------------------
 
-constexpr int32_t QUESTION[] = {20, 144};
+constexpr int32_t QUESTION = 20, CONSEQUENCE = 144;
 
 bool isOpen(OVERLAY::ANSWER answer)
 {
@@ -51,7 +50,7 @@ bool answerLeave(OVERLAY& overlay)
     constexpr int32_t NOT_SAVED = 701;
     const OVERLAY::ANSWER answer = overlay.GetAnswer();
     if (answer == OVERLAY::Third)
-        overlay.SetLine(0, LANGUAGE_getString(FE_Profile::AutoSave() ? QUESTION[0] : NOT_SAVED));
+        overlay.SetLine1(FE_Profile::AutoSave() ? QUESTION : NOT_SAVED);
     if (answer == OVERLAY::First) {
         MAIN_setExitState(MAIN_TO_FRONT_END);
         MAIN_setPaused(false);
@@ -62,9 +61,9 @@ bool answerLeave(OVERLAY& overlay)
 void ask(OVERLAY::CALLBACK answer, int32_t options)
 {
     auto* overlay = new OVERLAY(answer);
-    for (const int32_t line : {0, 1})
-        overlay->SetLine(line, LANGUAGE_getString(QUESTION[line]));
-    overlay->SetOptions(LANGUAGE_getString(options));
+    overlay->SetLine1(QUESTION);
+    overlay->SetLine2(CONSEQUENCE);
+    overlay->SetOptions(options);
 }
 
 // ---- The screen -----------------------------------------------------------------------------------------------------
@@ -83,7 +82,7 @@ private:
 void PAUSE_SCREEN::HandleEvent(UI_EVENT event)
 {
     AUDIO_stopAllEffects();
-    if (event == UI_EVENT::Enter)
+    if (event == UI_EVENT_ENTER)
         EnterMenu();
     const FE::LevelDetails* level = FE::GetCurrentLevel();
     if (!level)
@@ -123,7 +122,7 @@ void PAUSE_SCREEN::Update(float seconds)
 
 void PAUSE_SCREEN::Resume()
 {
-    CONTROL_forgetPresses();
+    CONTROL_clearPads();
     if (PLAYER* player = MAIN_getPlayer())
         player->ClearActionState();
     MAIN_setPaused(false);

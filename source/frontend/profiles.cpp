@@ -79,7 +79,7 @@ void PROFILE_SCREEN::HandleEvent(UI_EVENT event)
 {
     constexpr int32_t SAVE_GAME = 265, LOAD_GAME = 266;
     FE_MENU_SCREEN::HandleEvent(event);
-    if (event == UI_EVENT::Leave)
+    if (event == UI_EVENT_LEAVE)
         return;
     if (auto* title = m_layout.Find<UI_TEXT>(name("title")))
         title->SetTextId(m_isSaving ? SAVE_GAME : LOAD_GAME);

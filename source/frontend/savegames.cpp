@@ -12,6 +12,7 @@
 #include "controls/control.h"
 #include "frontend/leveltable.h"
 #include "interface/overlay.h"
+#include "interface/screens.h"
 #include "program/game.h"
 #include "program/settings.h"
 #include "program/state.h"
@@ -20,6 +21,7 @@
 namespace {
 
 constexpr uint32_t VERSION = 1;
+constexpr char FOLDER[] = "SaveGame\\";
 
 /// What a file consists of.
 struct PLAYER_SAVE_FILE {
@@ -51,17 +53,7 @@ void makePath(const SAVE_SLOT& slot, char (&path)[FILE_MAX_FILENAME])
 {
     char name[FE_SaveGame::NAME_SIZE];
     getName(slot, name);
-    std::snprintf(path, sizeof path, "SaveGame\\%s.dat", name);
-}
-
-bool load(const char* path, SAVE_RECORD& record)
-{
-    PLAYER_SAVE_FILE file;
-    if (FILE_loadAt(path, &file, sizeof file) != sizeof file || file.version != VERSION ||
-        file.crc != CRC_calc(&file.record, sizeof file.record))
-        return false;
-    record = file.record;
-    return true;
+    std::snprintf(path, sizeof path, "%s%s.dat", FOLDER, name);
 }
 
 }  // namespace
@@ -77,16 +69,15 @@ void FE_SaveGame::ReadSlots()
         slot.record = {};
         slot.isDamaged = false;
     }
-    char found[NAME_SIZE], name[NAME_SIZE], path[FILE_MAX_FILENAME];
+    char found[NAME_SIZE], name[NAME_SIZE];
     for (bool isFound = FindFirstSaveGame(found); isFound; isFound = FindNextSaveGame(found)) {
         for (SAVE_SLOT& slot : s_save.slots) {
             getName(slot, name);
             if (!STRING_isSame(name, found))
                 continue;
-            makePath(slot, path);
-            slot.isDamaged = !load(path, slot.record);
+            slot.isDamaged = !Load(name, slot.record);
             if (slot.isDamaged)
-                DEBUG_printf("SAVE: '%s' is damaged\n", path);
+                DEBUG_printf("SAVE: '%s%s.dat' is damaged\n", FOLDER, name);
         }
     }
     EndFind();
@@ -148,14 +139,31 @@ bool FE_SaveGame::Write(SAVE_SLOT& slot, const SAVE_RECORD& record)
     return true;
 }
 
+bool FE_SaveGame::Load(const char* name, SAVE_RECORD& record)
+{
+    return ReadSaveFile(FOLDER, name, record);
+}
+
+bool FE_SaveGame::ReadSaveFile(const char* folder, const char* name, SAVE_RECORD& record)
+{
+    char path[FILE_MAX_FILENAME];
+    std::snprintf(path, sizeof path, "%s%s.dat", folder, name);
+    PLAYER_SAVE_FILE file;
+    if (FILE_loadAt(path, &file, sizeof file) != sizeof file || file.version != VERSION ||
+        file.crc != CRC_calc(&file.record, sizeof file.record))
+        return false;
+    record = file.record;
+    return true;
+}
+
 void FE_SaveGame::TellNotSaved(int32_t reason)
 {
     constexpr int32_t NOT_SAVED = 701, GO_ON = 702;
     auto* notice = new OVERLAY([](OVERLAY& overlay) { return overlay.GetAnswer() == OVERLAY::None; });
-    notice->SetLine(0, LANGUAGE_getString(NOT_SAVED));
+    notice->SetLine1(NOT_SAVED);
     if (reason)
-        notice->SetLine(1, LANGUAGE_getString(reason));
-    notice->SetOptions(LANGUAGE_getString(GO_ON));
+        notice->SetLine2(reason);
+    notice->SetOptions(GO_ON);
 }
 
 bool FE_SaveGame::HaveSlotsChanged()
@@ -213,9 +221,11 @@ void deleteSlot(SAVE_SLOT& slot)
         s_save.used = nullptr;
 }
 
-bool answerDelete(OVERLAY& overlay)
+}  // namespace
+
+bool FE_SaveGame::DeletePromptCallback(OVERLAY& prompt)
 {
-    const OVERLAY::ANSWER answer = overlay.GetAnswer();
+    const OVERLAY::ANSWER answer = prompt.GetAnswer();
     if (answer != OVERLAY::First && answer != OVERLAY::Second)
         return true;
     if (answer == OVERLAY::First)
@@ -224,16 +234,14 @@ bool answerDelete(OVERLAY& overlay)
     return false;
 }
 
-}  // namespace
-
 void FE_SaveGame::DeletePrompt(SAVE_SLOT& slot)
 {
     constexpr int32_t WARNING = 63;
     const FE::LevelDetails* level = FE::FindLevelDetails(HASHNAME(slot.record.level));
-    if (!level || OVERLAY::GetActive())
+    if (!level || UIManager::GetOverlay())
         return;
     s_save.doomed = &slot;
-    auto* prompt = new OVERLAY(answerDelete);
+    auto* prompt = new OVERLAY(DeletePromptCallback);
     char16_t line[256], key[64];
     UNICODE_snprintf(line, std::size(line), u"Delete previous save file. %s", LANGUAGE_getString(WARNING));
     prompt->SetLine(0, line);

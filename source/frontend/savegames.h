@@ -3,6 +3,8 @@
 #pragma once
 #include "player/playersave.h"
 
+class OVERLAY;
+
 /// As it lies in the file.
 struct SAVE_RECORD {
     int32_t spare = 0;
@@ -36,10 +38,14 @@ void EndFind();
 SAVE_RECORD MakeRecord();
 /// False: slot and file keep what they had. So does a record without a level.
 bool Write(SAVE_SLOT& slot, const SAVE_RECORD& record);
+/// By the name of its slot. False: there is no such file, or it is damaged; then the record stays as it is.
+bool Load(const char* name, SAVE_RECORD& record);
+bool ReadSaveFile(const char* folder, const char* name, SAVE_RECORD& record);  ///< The same from another folder.
 constexpr int32_t DISK_FAULT = 705;
 void TellNotSaved(int32_t reason = DISK_FAULT);  ///< 0: without one.
-void DeletePrompt(SAVE_SLOT& slot);                      ///< Asks first. Does nothing for an empty slot.
-bool HaveSlotsChanged();                                 ///< Since the last call.
+void DeletePrompt(SAVE_SLOT& slot);              ///< Asks first. Does nothing for an empty slot.
+bool DeletePromptCallback(OVERLAY& prompt);
+bool HaveSlotsChanged();  ///< Since the last call.
 
 /// The slot that a new game of the player goes on from: the next start of a level gives him what it holds.
 void Select(SAVE_SLOT* slot);

@@ -88,7 +88,7 @@ std::string getBaseName(const INSTANCE& instance, int32_t* frame)
     const size_t length = std::strcspn(instance.name, ":");
     const char digit = name.empty() ? '\0' : name.back();
     const bool isMarked = length > 2 && instance.name[length - 1] == '#';
-    *frame = isMarked && digit >= '1' && digit < '0' + FURNITURE_DEF::MAX_FRAMES ? digit - '0' : 0;
+    *frame = isMarked && digit >= '1' && digit < '0' + FURNITURE_MAX_DAMAGE_FRAMES ? digit - '0' : 0;
     if (*frame != 0)
         name.pop_back();
     return name;
@@ -191,7 +191,8 @@ FURNITURE* FURNITURE::CreateInstance(CELL* cell, const INSTANCE& instance, FURNI
         model = FURNITURE_MODEL::FindByName(instance.model);
     }
     if (!model) {
-        DEBUG_printf("FURNITURE::CreateInstance:  WARNING: Could not load furniture model %s\n", instance.model);
+        DEBUG_printf("%s(%d): %s: ", __FILE__, __LINE__, "FURNITURE::CreateInstance");
+        DEBUG_printf(" WARNING: Could not load furniture model %s\n", instance.model);
         return nullptr;
     }
     FURNITURE* const piece = create(name, *model, instance.box);
@@ -258,8 +259,8 @@ void FURNITURE::Setup(CELL* itsCell, const INSTANCE& instance, int32_t frame)
     Place(instance);
     SetCell(itsCell);
     CreateBody();
-    CreateShapes();
-    CreateJoints();
+    CreatePrimitives();
+    SetupJoints();
     s_state.motions->Attach(*this);
     SetVisible(itsCell && itsCell->flags & CELL_DRAWN);
 }
@@ -324,12 +325,12 @@ void FURNITURE::Update(float seconds)
     if (m_move)
         Follow(seconds);
     if (decals.GetCount() > 0)
-        DrawDecals();
+        RenderDecals();
 
     MTX place;
     if (IsAwake())
         m_motion = nullptr;  // once pushed, it stays where it comes to rest
-    if (IsDynamic() && !m_motion) {
+    if (IsDynamicObject() && !m_motion) {
         SyncFromBody(seconds);
         if (IsAwake())
             FollowBody();
@@ -369,17 +370,14 @@ void FURNITURE::DrawDebug()
         DBG_printAtWorld(GetPosition(), 0, "%s", m_furnitureModel->name);
     if (views.showsNames)
         DBG_printAtWorld(GetPosition(), 1, "%s", GetName());
-    if (!views.showsShapes)
+    if (!views.showsShapes || holder)
         return;
-    const DRAW_COLOUR colour = !IsDynamic() ? DRAW_YELLOW : IsAwake() ? DRAW_GREEN : DRAW_RED;
+    const DRAW_COLOUR colour = !IsDynamicObject() ? DRAW_YELLOW : IsAwake() ? DRAW_GREEN : DRAW_RED;
     if (body) {
-        IsDynamic() ? VQ_PLOT_setColour(!IsAwake(), IsAwake(), 0) : VQ_PLOT_setColour(0.8f, 0.8f, 0.2f);
-        VQ_PLOT_cross(body->position, 0.5f);
+        IsDynamicObject() ? VQ_PLOT_setColour(!IsAwake(), IsAwake(), 0) : VQ_PLOT_setColour(0.8f, 0.8f, 0.2f);
+        VQ_PLOT_cross(body->position, 1);
     }
-    for (const SHAPE& shape : shapes)
-        CONSTRAINTS::DrawPrimitive(*shape.primitive, colour);
-    if (bounds.primitive)
-        CONSTRAINTS::DrawPrimitive(*bounds.primitive, DRAW_BLUE);
+    CONSTRAINTS::DrawPrimitives(*this, colour);
 }
 
 void FURNITURE::SetVisible(bool visible)
@@ -387,7 +385,7 @@ void FURNITURE::SetVisible(bool visible)
     if (visible && flags & FURNITURE_HIDDEN)
         return;
     model.SetVisible(visible);
-    ShowFixedEffect(visible);
+    visible ? AttachFixedParticles() : DetachFixedParticles();
 }
 
 // ---- In somebody's hand ---------------------------------------------------------------------------------------------
@@ -409,7 +407,7 @@ void FURNITURE::Drop(const VEC3& velocity, const VEC3& spin)
     SetCell(holder->cell);
     holder = nullptr;
     m_holderAnimation = nullptr;
-    if (!IsDynamic())
+    if (!IsDynamicObject())
         return;
     Activate();
     body->SetLinearVelocity(velocity);

@@ -40,7 +40,7 @@ public:
 /// Bits of ENTITY::flags.
 enum FURNITURE_FLAG : uint32_t {
     FURNITURE_HIDDEN = 0x400000,     ///< SetHidden
-    FURNITURE_EXPLODED = 0x4000000,  ///< It has gone off, and is no longer seen.
+    FURNITURE_EXPLODED = 0x4000000,  ///< The piece has gone off, and is no longer seen.
 };
 
 /// A way at an even speed. What is left of it stays with whoever asked for it.
@@ -95,11 +95,12 @@ public:
     // ---- Damage, from 0 to 100 ----
     bool ApplyDamage(float amount, int32_t damageType) override;
     void ApplyHit(const HIT& hit, ENTITY* source) override;
-    bool IsDamageable() const override;  ///< It takes marks.
+    bool IsDamageable() const override;  ///< Shots leave marks on it.
     bool IsFastened() const override;
     bool SetFrame(int32_t frame);  ///< Another look. False: there is none of that number.
     float GetDamage() const { return m_damage; }
     float GetResistance() const;  ///< How much of a hit costs it one point.
+    void AttachEffect(PARTICLESYS* effect);  ///< It moves along, if the definition has "particles_parented".
     PARTICLESYS* GetAttachedEffect() const { return m_attachedEffect.Get(); }
 
     // ---- In somebody's hand ----
@@ -112,7 +113,7 @@ public:
     VEC3 GetEjectPoint() const;
 
     const FURNITURE_DEF& GetDefinition() const;
-    FURNITURE_MODEL* GetFurnitureModel() const { return m_furnitureModel; }  ///< That of its damage now.
+    FURNITURE_MODEL* GetFurnitureModel() const { return m_furnitureModel; }  ///< The look that belongs to its damage now.
     VQ_MODEL* GetModel() const { return m_renderModel.get(); }
     const VEC3& GetScale() const { return m_scale; }
     const PROC_MOTION* GetMotion() const { return m_motion; }  ///< Null: it does not move by itself.
@@ -123,7 +124,6 @@ public:
     void CloseDoor();
     void SetDoorAngle(float degrees);
     bool IsDoor() const { return m_door != nullptr; }  ///< Of a portal.
-    bool IsClosedDoor() const;
     float GetDoorAngle() const { return m_door ? m_door->applied : 0; }
 
     class PICKUP* crate = nullptr;  ///< In which it was found; told when it goes.
@@ -147,8 +147,8 @@ private:
     CMatrix33 GetAxes() const;                 ///< Of length 1.
     void FollowBody();
     void CreateBody();
-    void CreateShapes();
-    void CreateJoints();
+    void CreatePrimitives();
+    void SetupJoints();
     void RemoveJoints();
     void RebuildPhysics();
 
@@ -157,8 +157,9 @@ private:
     bool Explode(int32_t damageType);
     void GoOff(bool hidesModel);
     void PlayEffect(const FURNITURE_DEF::EFFECT_SLOT& slot, bool isHeard);
-    void ShowFixedEffect(bool on);
-    void DrawDecals();
+    void AttachFixedParticles();
+    void DetachFixedParticles();
+    void RenderDecals();
 
     // ---- furniture_doors.cpp ----
     void SetDoorPosition(float seconds);

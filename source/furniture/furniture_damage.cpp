@@ -46,7 +46,7 @@ bool FURNITURE::ApplyDamage(float amount, int32_t damageType)
     if (amount != 0)
         m_damage += isWhole ? amount : GetResistance() != 0 ? amount / GetResistance() : DESTROYED;
     if (m_damage >= definition.fixedEffectLimit)
-        ShowFixedEffect(false);
+        DetachFixedParticles();
 
     const int32_t frame = m_furnitureModel->GetDamageFrame(m_damage);
     const bool isChanged = frame != oldFrame;
@@ -122,13 +122,13 @@ bool FURNITURE::SetFrame(int32_t frame)
 
 void FURNITURE::ApplyHit(const HIT& hit, ENTITY* source)
 {
-    constexpr float PUSH = -3;
+    constexpr float HIT_IMPULSE = -3;
     if (source == this)
         return;
     if (PLAYER* const player = MAIN_getPlayer())
         ++player->hitsLanded;
-    if (IsDynamic() && !m_door) {
-        body->AddForceAtPoint(hit.direction * PUSH, hit.point);
+    if (IsDynamicObject() && !m_door) {
+        body->AddForceAtPoint(hit.direction * HIT_IMPULSE, hit.point);
         RequestWake();
     }
     const FURNITURE_DEF& definition = GetDefinition();
@@ -146,7 +146,7 @@ bool FURNITURE::IsDamageable() const
     return !m_hasChangedFrame && (definition.frameTakesDecals[frame] || definition.frameTakesDecals[0]);
 }
 
-void FURNITURE::DrawDecals()
+void FURNITURE::RenderDecals()
 {
     if (IsDamageable())
         DECAL::RenderList(decals, &m_renderModel->link.world);
@@ -159,23 +159,30 @@ void FURNITURE::DrawDecals()
 void FURNITURE::PlayEffect(const FURNITURE_DEF::EFFECT_SLOT& slot, bool isHeard)
 {
     const VEC3 place = GetPosition();
-    PARTICLESYS* const effect = PARTICLESYS::Create(slot.effect, {.position = place});
-    if (GetDefinition().Is(DEF_PARTICLES_PARENTED)) {
-        effect->SetParentLink(&m_renderModel->link);
-        effect->SetPosition({});
-        m_attachedEffect.Keep(effect);
-    }
+    AttachEffect(PARTICLESYS::Create(slot.effect, {.position = place}));
     if (isHeard)
         slot.sound.Play3D(place);
 }
 
+/// In place of the one before, if it goes along with such pieces.
+void FURNITURE::AttachEffect(PARTICLESYS* effect)
+{
+    if (!GetDefinition().Is(DEF_PARTICLES_PARENTED))
+        return;
+    effect->SetParentLink(&m_renderModel->link);
+    effect->SetPosition({});
+    m_attachedEffect.Keep(effect);
+}
+
 /// A fire or a drip, as long as the piece is whole enough.
-void FURNITURE::ShowFixedEffect(bool on)
+void FURNITURE::AttachFixedParticles()
 {
     const FURNITURE_DEF& definition = GetDefinition();
-    const bool isWanted = on && definition.Is(DEF_PARTICLES_FIXED) && m_damage < definition.fixedEffectLimit;
-    if (!isWanted)
-        m_fixedEffect.Keep(nullptr);
-    else if (!m_fixedEffect.Get())
+    if (!m_fixedEffect.Get() && definition.Is(DEF_PARTICLES_FIXED) && m_damage < definition.fixedEffectLimit)
         m_fixedEffect.Keep(PARTICLESYS::Create(definition.fixedEffect, {.position = {}, .parent = &m_renderModel->link}));
+}
+
+void FURNITURE::DetachFixedParticles()
+{
+    m_fixedEffect.Keep(nullptr);
 }

@@ -33,8 +33,8 @@ void readFrame(void* record, INIFILE_LINE_DATA* line)
         std::ranges::fill(definition.frameDamage, 100.0f);
         std::ranges::fill(definition.frameTakesDecals, 0);
     }
-    if (!DEBUG_require(count < FURNITURE_DEF::MAX_FRAMES, "model->m_damage_frames_count<FURNITURE_MAX_DAMAGE_FRAMES",
-                       "FURNITURE_MODEL > Too many damage frames (limit is %d).\n", FURNITURE_DEF::MAX_FRAMES))
+    if (!DEBUG_require(count < FURNITURE_MAX_DAMAGE_FRAMES, "model->m_damage_frames_count<FURNITURE_MAX_DAMAGE_FRAMES",
+                       "FURNITURE_MODEL > Too many damage frames (limit is %d).\n", FURNITURE_MAX_DAMAGE_FRAMES))
         return;
     definition.frameDamage[count] = line->GetFloat(0);
     definition.frameTakesDecals[count] = line->GetArg(1) && line->GetBool(1);
@@ -274,7 +274,7 @@ void FURNITURE_DEF::Dump(const char* title) const
     for (const auto& [key, value, decimals] : VALUES)
         DEBUG_printf("%s = %.*f\n", key, decimals, value);
     constexpr float NOTHING = 0.01f;
-    for (int32_t i = 0; frameDamage[1] > NOTHING && i < MAX_FRAMES; ++i)
+    for (int32_t i = 0; frameDamage[1] > NOTHING && i < FURNITURE_MAX_DAMAGE_FRAMES; ++i)
         if (i == 0 || frameDamage[i] > 0)
             DEBUG_printf("frame            = %.0f\n", i == 0 ? 0 : frameDamage[i]);
     DEBUG_printf("pickup_type      = %d\n", pickupType);

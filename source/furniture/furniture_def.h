@@ -48,8 +48,9 @@ enum FURNITURE_DEF_FLAG : uint32_t {
     DEF_IGNORE_MELEE = 0x200,
 };
 
+constexpr int32_t FURNITURE_MAX_DAMAGE_FRAMES = 8;
+
 struct FURNITURE_DEF {
-    static constexpr int32_t MAX_FRAMES = 8;
     enum EFFECT { EXPLODE, DEGRADE, DEGRADE_FINAL, EFFECTS };
     struct EFFECT_SLOT {
         PARTICLE_EFFECT* effect;
@@ -92,8 +93,8 @@ struct FURNITURE_DEF {
     float fixedEffectLimit = 0;
 
     int32_t frameCount = 0;
-    float frameDamage[MAX_FRAMES] = {};  ///< From which the frame is seen.
-    int32_t frameTakesDecals[MAX_FRAMES] = {};
+    float frameDamage[FURNITURE_MAX_DAMAGE_FRAMES] = {};  ///< From which the frame is seen.
+    int32_t frameTakesDecals[FURNITURE_MAX_DAMAGE_FRAMES] = {};
 
     PICKUP_TYPE pickupType = PICKUP_NONE;
     VEC3 pickupOffset = {}, pickupRotation = {};  ///< In the holder's hand; radians.

@@ -100,8 +100,3 @@ void FURNITURE::UpdateDoor(float seconds)
     door.secondsOpen = 0;
     door.speed = 1;
 }
-
-bool FURNITURE::IsClosedDoor() const
-{
-    return m_door && !m_door->portal->IsPassable();
-}

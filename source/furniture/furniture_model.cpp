@@ -107,9 +107,15 @@ FURNITURE_MODEL* FURNITURE_MODEL::FindOrLoad(const char* name)
     if (FURNITURE_MODEL* const known = FindByName(name))
         return known;
     DBG_channelPrintf(DBG_CHANNEL::FURN_MODEL_INFO, " + [FURN] Loading %s as base damage state\n", name);
-    FURNITURE_MODEL* const base = s_models ? load(name, findDefinition(name)) : nullptr;
+    if (!s_models)
+        return nullptr;
+    const FURNITURE_DEF& definition = findDefinition(name);
+    FURNITURE_MODEL* const base = load(name, definition);
     if (base)
         loadFrames(*base);
+    else if (*definition.path)
+        DEBUG_require(base, "m_original", "FURNITURE_MODEL::LoadModel -> Model '%s' not found in furniture directory",
+                      name);
     return base;
 }
 
@@ -168,42 +174,46 @@ FURNITURE_MODEL::~FURNITURE_MODEL()
 void FURNITURE_MODEL::ReadPoints(const COLLISPRIM_FILE& file)
 {
     constexpr const char* SEATS[] = {"driver", "passf", "passbl", "passbr", "passb"};
-    for (const COLLISPRIM& point : file.GetRecords()) {
-        const VEC3 turn = point.rotation * -TO_RADIANS;
+    for (uint32_t i = 0; i < file.GetCount(); ++i) {
+        const VEC3 &position = file.GetPosition(i), turn = file.GetRotation(i) * -TO_RADIANS;
         if (definition.entityType == CELLENTITY_CAR) {
-            const auto* const seat = std::ranges::find_if(SEATS, [&](const char* seat) { return point.IsNamed(seat); });
+            const auto* const seat = std::ranges::find_if(SEATS, [&](const char* seat) { return file.IsPoint(i, seat); });
             if (seat == std::end(SEATS))
                 continue;
-            seats[seat - SEATS] = {point.position, turn};
+            seats[seat - SEATS] = {position, turn};
             hasSeat[seat - SEATS] = true;
         } else if (definition.pickupType < PICKUP_FURNITURE || definition.pickupType > PICKUP_WEAPON_FIXED) {
             continue;
-        } else if (point.IsNamed(":link")) {
-            pickupOffset = -point.position;
+        } else if (file.IsPoint(i, ":link")) {
+            pickupOffset = -position;
             pickupRotation = turn;
-        } else if (point.IsNamed(":fire")) {
-            firePoint = point.position;
-        } else if (point.IsNamed(":eject")) {
-            ejectPoint = point.position;
+        } else if (file.IsPoint(i, ":fire")) {
+            firePoint = position;
+        } else if (file.IsPoint(i, ":eject")) {
+            ejectPoint = position;
         }
     }
+}
+
+void FURNITURE_MODEL::MakeBounds()
+{
+    if (shapes.size() < 2)
+        return;
+    std::vector<const CPrimitive*> list;
+    for (const CELL_PRIMITIVE& primitive : shapes)
+        list.push_back(primitive.shape.get());
+    bounds = std::make_unique<CBox>(VEC3{}, VEC3{});
+    bounds->orientation = kIdentityMatrix33;
+    bounds->Enclose(list.data(), static_cast<int32_t>(list.size()));
 }
 
 bool FURNITURE_MODEL::LoadModel(const char* path)
 {
     COLLISPRIM_FILE file;
     file.Load(path);
-    const bool isCar = definition.entityType == CELLENTITY_CAR;
-    shapes = file.Build(isCar ? COLLISPRIM_FILE::FOR_CAR : COLLISPRIM_FILE::FOR_MODEL, &centreOfGravity);
+    shapes = file.BuildForModel(&centreOfGravity, definition.entityType != CELLENTITY_CAR);
     ReadPoints(file);
-    if (shapes.size() > 1) {
-        std::vector<const CPrimitive*> list;
-        for (const CELL_PRIMITIVE& primitive : shapes)
-            list.push_back(primitive.shape.get());
-        bounds = std::make_unique<CBox>(VEC3{}, VEC3{});
-        bounds->orientation = kIdentityMatrix33;
-        bounds->Enclose(list.data(), static_cast<int32_t>(list.size()));
-    }
+    MakeBounds();
     if (VQ_DB::loadVQD(path, VQ_LOAD_MODEL))
         original = VQ_DB_getVQD(path, true);
     return original;

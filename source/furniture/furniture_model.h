@@ -37,6 +37,7 @@ struct FURNITURE_MODEL {
     FURNITURE_MODEL& operator=(const FURNITURE_MODEL&) = delete;
 
     bool LoadModel(const char* path);
+    void MakeBounds();  ///< From its shapes.
     int32_t GetDamageFrame(float damage) const { return definition.GetDamageFrame(damage, base->frameCount); }
 
     HASHNAME nameHash;
@@ -49,7 +50,7 @@ struct FURNITURE_MODEL {
 
     // ---- Of a base model: its frames, the first of which is itself ----
     FURNITURE_MODEL* base = this;
-    FURNITURE_MODEL* frames[FURNITURE_DEF::MAX_FRAMES] = {this};
+    FURNITURE_MODEL* frames[FURNITURE_MAX_DAMAGE_FRAMES] = {this};
     int32_t frameCount = 1;
     int32_t pieces = 0;  ///< That show one of them.
 

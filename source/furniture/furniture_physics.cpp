@@ -127,7 +127,7 @@ void FURNITURE::UpdateCollision()
     on.SetPosition(GetPosition() + ToWorld(axes, GetCentre()));
     on.SetOrientation(axes);
     on.Refresh();
-    PlaceShapes(on);
+    PlacePrimitivesOnBody(on);
 }
 
 /// The model goes where the body went.
@@ -143,8 +143,8 @@ void FURNITURE::FollowBody()
         return;
     UpdateCell(body->position);
     // Into the sea, or past the edge of the world.
-    constexpr float LOST = 10;
-    if (body->position.z < cell->box.minimum.z - LOST)
+    constexpr float LOST_DEPTH = 10;
+    if (body->position.z < cell->box.minimum.z - LOST_DEPTH)
         TakeAway();
 }
 
@@ -188,7 +188,7 @@ struct MASS {
 };
 
 /// The weight is that of the model as it was made: a larger piece is heavier.
-MASS computeMass(const FURNITURE_MODEL& model, const VEC3& scale)
+MASS ComputeMass(const FURNITURE_MODEL& model, const VEC3& scale)
 {
     const float weight = model.definition.weight;
     if (model.shapes.empty())
@@ -217,7 +217,7 @@ void FURNITURE::CreateBody()
     if (!(flags & LOOSE_PHYSICAL))
         return;
     const FURNITURE_DEF& definition = GetDefinition();
-    const auto [mass, inertia] = computeMass(*m_furnitureModel, m_scale);
+    const auto [mass, inertia] = ComputeMass(*m_furnitureModel, m_scale);
     body = std::make_unique<CRigidBody>();
     body->SetMassProperties(GRAVITY, inertia, mass, false);
     body->linearDampingTime = definition.velocityDamping;
@@ -229,7 +229,7 @@ void FURNITURE::CreateBody()
                       inertia.z, GRAVITY.x, GRAVITY.y, GRAVITY.z);
 }
 
-void FURNITURE::CreateShapes()
+void FURNITURE::CreatePrimitives()
 {
     const FURNITURE_DEF& definition = GetDefinition();
     const auto create = [&](const CPrimitive& from) {
@@ -256,7 +256,7 @@ void FURNITURE::CreateShapes()
 }
 
 /// Ball joints at the model's origin, which tie it to the world.
-void FURNITURE::CreateJoints()
+void FURNITURE::SetupJoints()
 {
     constexpr size_t ROOM = 14;
     const FURNITURE_DEF& definition = GetDefinition();
@@ -283,7 +283,7 @@ void FURNITURE::RebuildPhysics()
     RemoveJoints();
     const std::unique_ptr<CRigidBody> old = std::move(body);
     CreateBody();
-    CreateShapes();
+    CreatePrimitives();
     if (body && old) {
         body->mass = GetDefinition().weight;  // whatever its scale
         body->SetLinearVelocity(old->linearVelocity);

@@ -132,7 +132,7 @@ bool PICKUP::IsPlayerWithin(float distance) const
 
 void PICKUP::UpdateCrate(float seconds)
 {
-    constexpr float PAUSE = 2, NEAR = 2, GONE = 2.5f;
+    constexpr float PAUSE_SECONDS = 2, OPENING_DISTANCE = 2, CLOSING_DISTANCE = 2.5f;
     const float lidTime = box.game->time;
     m_timer += seconds;
     const float share = lidTime > 0 ? std::min(m_timer / lidTime, 1.0f) : 1;
@@ -140,7 +140,7 @@ void PICKUP::UpdateCrate(float seconds)
     switch (m_state) {
     case WAITING:
         RemoveContent();
-        if (m_timer < PAUSE || !IsPlayerWithin(NEAR))
+        if (m_timer < PAUSE_SECONDS || !IsPlayerWithin(OPENING_DISTANCE))
             return;
         m_content = CreateContent();
         if (!m_content)
@@ -154,7 +154,7 @@ void PICKUP::UpdateCrate(float seconds)
             m_state = OPEN;
         break;
     case OPEN:
-        if (!IsPlayerWithin(GONE))
+        if (!IsPlayerWithin(CLOSING_DISTANCE))
             m_state = CLOSING;
         break;
     case CLOSING:
@@ -187,7 +187,7 @@ static constexpr float ABOVE = 0.3f;  // where the content lies, in heights of t
 
 FURNITURE* PICKUP::CreateBox(const char* name) const
 {
-    constexpr float LARGER = 2.5f;
+    constexpr float BOX_SCALE = 2.5f;
     const PICKUP_BOX content(box.game->pickup);
     const VEC3 position = GetPosition() + VEC3{0, 0, ABOVE * GetScale().z};
     MTX turned;
@@ -197,7 +197,7 @@ FURNITURE* PICKUP::CreateBox(const char* name) const
     INSTANCE instance = {.name = name, .model = name, .position = position, .rotation = turn * TO_DEGREES, .box = name};
     if (content.ammo) {
         instance.rotation.z += 90;
-        instance.scale = {LARGER, LARGER, LARGER};
+        instance.scale = {BOX_SCALE, BOX_SCALE, BOX_SCALE};
     }
     FURNITURE* const piece = CreateInstance(CELL::FindByPosition(position), instance);
     if (!piece || !DEBUG_require(piece->type == CELLENTITY_PICKUP,

@@ -4,6 +4,6 @@
 
 void UI_SCREEN_CONTROLLER::HandleEvent(UI_EVENT event)
 {
-    if (event == UI_EVENT::Enter)
+    if (event == UI_EVENT_ENTER)
         m_layout.Restart();
 }

@@ -8,7 +8,7 @@
 class UI;
 class UI_LAYFILE;
 
-enum class UI_EVENT { Enter, Leave };
+enum UI_EVENT { UI_EVENT_ENTER, UI_EVENT_LEAVE };
 
 class UI_SCREEN_CONTROLLER
 {

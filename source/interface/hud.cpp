@@ -134,13 +134,13 @@ void HUD_SCREEN::Show(HUD_VIEW& view, float seconds)
 
 void HUD_SCREEN::UpdateBars(const HUD_VIEW& view, float seconds)
 {
-    constexpr float LOW = 0.3f;
+    constexpr float LOW_FILL = 0.3f;
     float fill = view.health.GetFill();
     if (view.isProtected)
         fill = 1 - std::abs(m_protected.Advance(seconds, 3, 2) - 1);
     m_health->fill.x = fill;
     // Above 1 a colour begins again at 0, and so it pulses.
-    m_health->colour = {fill < LOW ? 2 - 1.13f * std::abs(m_low.Advance(seconds, 2) - 0.5f) : 0.87f, 0, 0, 1};
+    m_health->colour = {fill < LOW_FILL ? 2 - 1.13f * std::abs(m_low.Advance(seconds, 2) - 0.5f) : 0.87f, 0, 0, 1};
 
     m_armour->fill.x = view.armour.GetFill();
     m_armour->colour = {0.25f, 0.43f, 0.63f, 1};
@@ -171,10 +171,10 @@ void HUD_SCREEN::ShowHitDirection(const VEC3& direction)
 
 void HUD_SCREEN::UpdateDirections(float seconds)
 {
-    constexpr float SPEED = 2.5f;
+    constexpr float FADE_PER_SECOND = 2.5f;
     for (int32_t i = 0; i < DIRECTIONS; ++i) {
         float& time = m_directionTimes[i];
-        time = std::max(0.0f, time - SPEED * seconds);
+        time = std::max(0.0f, time - FADE_PER_SECOND * seconds);
         m_directions[i]->colour.a = time;
         m_directions[i]->Show(time > 0);
     }

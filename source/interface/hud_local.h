@@ -74,7 +74,6 @@ private:
     HUD_OBJECTS& m_objects;
     UI_TEXT *m_plain[2], *m_main, *m_lines[2];
     UI_SHAPE *m_pictures[2], *m_picture = nullptr;  ///< Places of different sizes, and the one in use.
-    UI_SHAPE* m_ground;
     float m_time = 0;
 };
 

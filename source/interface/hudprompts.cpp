@@ -28,8 +28,7 @@ HUD_PROMPTS::HUD_PROMPTS(HUD_OBJECTS& objects)
       m_plain{objects.FindText(name("prompt0")), objects.FindText(name("prompt1"))},
       m_main(objects.FindText(name("promptmain"))),
       m_lines{objects.FindText(name("promptline0")), objects.FindText(name("promptline1"))},
-      m_pictures{objects.FindShape(name("promptwide")), objects.FindShape(name("prompthigh"))},
-      m_ground(objects.FindShape(name("promptground")))
+      m_pictures{objects.FindShape(name("promptwide")), objects.FindShape(name("prompthigh"))}
 {
 }
 
@@ -39,7 +38,6 @@ void HUD_PROMPTS::HideAll()
         text->Show(false);
     for (UI_SHAPE* picture : m_pictures)
         picture->Show(false);
-    m_ground->Show(false);
 }
 
 void HUD_PROMPTS::Show(const HUD_PROMPT& prompt)
@@ -50,7 +48,6 @@ void HUD_PROMPTS::Show(const HUD_PROMPT& prompt)
         text->Show(identifier != 0);
     };
     HideAll();
-    m_ground->Show(true);
     UI_TEXT** lines = prompt.main ? m_lines : m_plain;
     show(m_main, prompt.main);
     show(lines[0], prompt.first);
@@ -77,8 +74,8 @@ UI_SHAPE* HUD_PROMPTS::ShowPicture(HASHNAME icon)
 
 void HUD_PROMPTS::Update(HUD_VIEW& view, float seconds)
 {
-    constexpr float SETTLED = 1;  // a message is not pushed away at once
-    if (m_time < SETTLED) {
+    constexpr float SECONDS_LEFT = 1;  // a message is not pushed away at once
+    if (m_time < SECONDS_LEFT) {
         if (view.weaponInReach.name)
             ShowWeaponInReach(view);
         ShowFirst(view);

@@ -76,7 +76,7 @@ bool HUD_readPlayer(HUD_VIEW& view)
     view.armour = {player->health.GetArmour(), g_constants.health.armourInitial};
     view.slowMotion = {player->slowMotion.GetMeter(), player->slowMotion.GetMeterMaximum()};
     view.isProtected = player->health.IsImmortal();
-    view.isSlowMotion = player->slowMotion.IsActive() && !player->slowMotion.WasStopped();
+    view.isSlowMotion = player->slowMotion.IsActive();
     view.isControllable = PLAYER::IsControllable();
     view.isScopeShown = player->IsScopeShown();
     view.isAmmunitionLow = player->prompts.isAmmunitionLow;

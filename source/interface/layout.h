@@ -41,7 +41,8 @@ public:
     void ApplyKey(uint32_t objectFlags);  ///< An object has reached a key, which may pause or end the layout.
 
     UI_OBJECT* FindObject(HASHNAME name, bool warns = false) const;  ///< Null: there is none.
-    int32_t FindObjectIndex(HASHNAME name) const;                    ///< -1: there is none.
+    UI_OBJECT* FindObjectByName(const char* objectName) const { return FindObject(objectName); }
+    int32_t FindObjectIndex(HASHNAME name) const;  ///< -1: there is none.
     /// The same for objects of a kind: Find<UI_TEXT>("title"_name).
     template<class OBJECT>
     OBJECT* Find(HASHNAME objectName) const

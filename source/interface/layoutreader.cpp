@@ -158,14 +158,14 @@ void UI_LAYFILE_READER::ReadOutcome(INIFILE_LINE_DATA* line)
 UI_LAYFILE_READER::UI_LAYFILE_READER(UI_LAYFILE& layout, const char* file) : m_layout(layout), m_file(file)
 {
     INIFILE(file).Process(*this);
-    FinishPending();
+    FinishObject();
 }
 
 // ---- Sections -------------------------------------------------------------------------------------------------------
 
 void UI_LAYFILE_READER::OnSection(INIFILE_LINE_DATA* line)
 {
-    FinishPending();
+    FinishObject();
     const char* word = line->GetKeyword();
     if (STRING_isSame(word, "object"))
         ReadObjectSection(line);
@@ -227,7 +227,7 @@ void UI_LAYFILE_READER::BeginRestatement()
     m_description.viewportMode = 1;
 }
 
-void UI_LAYFILE_READER::FinishPending()
+void UI_LAYFILE_READER::FinishObject()
 {
     if (!m_isPending)
         return;

@@ -15,7 +15,7 @@ private:
     void ReadObjectSection(INIFILE_LINE_DATA* line);
     void Begin(const char* type);
     void BeginRestatement();
-    void FinishPending();
+    void FinishObject();
     void Build();
     void BuildPart();
     void Rebuild();

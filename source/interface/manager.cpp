@@ -20,6 +20,7 @@ struct MANAGER_STATE {
     bool isOpen;
     UI* first;
     UI* following;  ///< While all are updated: the one whose turn is next.
+    OVERLAY* overlay;
     FONT_EXTENSION* buttons[BUTTONS];
 };
 constinit MANAGER_STATE s_manager{};
@@ -93,22 +94,38 @@ UI* UIManager::FindUI(HASHNAME layerName)
     return *find([=](const UI& ui) { return ui.name == layerName; });
 }
 
-void UIManager::DestroyUI(UI* ui)
+bool UIManager::RemoveUI(UI* ui)
 {
     UI** link = find([=](const UI& other) { return &other == ui; });
     if (!*link)
-        return;
+        return false;
     if (s_manager.following == ui)
         s_manager.following = ui->next;
     *link = ui->next;
     UI_PIP_forget(ui);
-    delete ui;
+    return true;
+}
+
+void UIManager::DestroyUI(UI* ui)
+{
+    if (RemoveUI(ui))
+        delete ui;
+}
+
+void UIManager::SetOverlay(OVERLAY* overlay)
+{
+    s_manager.overlay = overlay;
+}
+
+OVERLAY* UIManager::GetOverlay()
+{
+    return s_manager.overlay;
 }
 
 /// In a pause only pictures in the picture stand still.
 void UIManager::Update(float seconds)
 {
-    if (OVERLAY::GetActive())
+    if (s_manager.overlay)
         seconds = 0;
     UI_updateCamera();
     CONTROL_drawCursor();
@@ -122,7 +139,8 @@ void UIManager::Update(float seconds)
         else
             ui->Update(MAIN_isPaused() && ui->name == "pips"_name ? 0 : seconds);
     }
-    OVERLAY::UpdateActive();
+    if (s_manager.overlay)
+        s_manager.overlay->Update(seconds);
     GAMECONTEXT_select(context);
 }
 

@@ -93,10 +93,10 @@ void UI_MENU::ResetCurrent()
 /// A mouse that rests leaves the choice to the keys. True when it chose.
 bool UI_MENU::FollowPointer(float seconds)
 {
-    constexpr float APPEARING = 0.1f;  // the game lets go of the mouse, which is elsewhere then
+    constexpr float SECONDS_TO_APPEAR = 0.1f;  // the game lets go of the mouse, which is elsewhere then
     m_secondsShown += seconds;
     const UI_POINT pointer = UI_getPointer();
-    const bool hasMoved = m_secondsShown > APPEARING && (pointer.x != s_pointer.x || pointer.y != s_pointer.y);
+    const bool hasMoved = m_secondsShown > SECONDS_TO_APPEAR && (pointer.x != s_pointer.x || pointer.y != s_pointer.y);
     s_pointer = pointer;
     const int32_t pointed = hasMoved || IsClicked() ? FindPointed() : -1;
     if (pointed >= 0)

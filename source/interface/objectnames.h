@@ -33,7 +33,7 @@ constexpr UI_LAYOUT_NAMES UI_LAYOUTS[] = {
             "scope0 scope1 scope2 scope3 scope4 scope5 scope6 scope7 scope8 scope9 scope10 scope11 "
             "icon0 icon1 icon2 count0 count1 count2 clip0 clip1 clip2 secondgun pairhint weaponframe rounds weaponname "
             "thrownicon thrownname throwncount "
-            "prompt0 prompt1 promptmain promptline0 promptline1 promptwide prompthigh promptground "
+            "prompt0 prompt1 promptmain promptline0 promptline1 promptwide prompthigh "
             "hint hintground largehint largehintground largehintframe tracker trackerframe trackerlabel"},
     {"PAUSE", "resumegame SaveGame restartgame Options quit levelname leveldate levelnum"},
 };

@@ -58,6 +58,11 @@ float UI_OBJECT::GetAlpha() const
     return m_layout.alpha;
 }
 
+D3DCOLOR UI_OBJECT::GetColour() const
+{
+    return VQ_packColour(colour.r, colour.g, colour.b, colour.a * GetAlpha());
+}
+
 // ---- Pictures -------------------------------------------------------------------------------------------------------
 
 UI_SHAPE::UI_SHAPE(UI_LAYFILE& layout, const UI_DESCRIPTION& description) : UI_OBJECT(layout, description)
@@ -125,7 +130,7 @@ void UI_SHAPE::Draw()
     const UI_POINT shown = m_texture ? fill : UI_POINT{1, 1};
     const float left = x + (static_cast<float>(width) - fullWidth) / 2;
     const float top = y + (static_cast<float>(height) - fullHeight) / 2;
-    const D3DCOLOR packed = VQ_packColour(colour.r, colour.g, colour.b, colour.a * GetAlpha());
+    const D3DCOLOR packed = GetColour();
     if (packed >> 24)
         UI_drawRectangle({left, top, left + fullWidth * shown.x, top + fullHeight * shown.y}, packed, m_priority,
                          m_texture, {uvs.left, uvs.top, uvs.right * shown.x, uvs.bottom * shown.y});

@@ -76,6 +76,8 @@ public:
     void Show(bool on) { flags = on ? flags & ~UI_HIDDEN : flags | UI_HIDDEN; }
     bool IsShown() const { return !(flags & (UI_HIDDEN | UI_FOR_OTHERS)); }
     bool Contains(UI_POINT point) const;
+    void SetColour(float r, float g, float b, float a) { colour = {r, g, b, a}; }
+    D3DCOLOR GetColour() const;  ///< As it is drawn, with the alpha of its layout.
 
     const HASHNAME name;
     uint32_t flags;

@@ -10,12 +10,15 @@
 #include "base/strings/strings.h"
 #include "controls/control.h"
 #include "interface/drawing.h"
+#include "interface/objects.h"
+#include "interface/screens.h"
 #include "text/fonts.h"
+#include "text/language.h"
 #include "text/text.h"
 
 namespace {
 
-constinit OVERLAY* s_active = nullptr;
+constinit OVERLAY* s_latest = nullptr;
 
 constexpr char FONT_NAME[] = "UI\\FONTS\\impact";
 constexpr VQ_RECTANGLE PANEL = {30, 170, 610, 310};
@@ -61,26 +64,33 @@ void drawFrame(const VQ_RECTANGLE& place, float brightness)
 
 }  // namespace
 
-OVERLAY::OVERLAY(CALLBACK callback) : m_next(std::exchange(s_active, this)), m_callback(callback) {}
+OVERLAY::OVERLAY(CALLBACK callback) : m_next(std::exchange(s_latest, this)), m_callback(callback)
+{
+    UIManager::SetOverlay(this);
+}
 
 OVERLAY::~OVERLAY()
 {
-    OVERLAY** link = &s_active;
+    if (UIManager::GetOverlay() == this)
+        UIManager::SetOverlay(m_next);
+    OVERLAY** link = &s_latest;
     while (*link && *link != this)
         link = &(*link)->m_next;
     if (DEBUG_require(*link, "overlay"))
         *link = m_next;
 }
 
-OVERLAY* OVERLAY::GetActive()
-{
-    return s_active;
-}
-
 void OVERLAY::DestroyAll()
 {
-    while (s_active)
-        delete s_active;
+    while (s_latest)
+        delete s_latest;
+}
+
+void OVERLAY::Format(int32_t line, int32_t text, const int32_t (&arguments)[2])
+{
+    char16_t formatted[2 * TEXT_LENGTH];
+    UI_formatText(formatted, std::size(formatted), LANGUAGE_getString(text), arguments);
+    SetLine(line, formatted);
 }
 
 void OVERLAY::SetLine(int32_t line, const char16_t* text)
@@ -93,14 +103,14 @@ void OVERLAY::SetLine(int32_t line, const char16_t* text)
 }
 
 /// Signs in front of the options become blanks.
-void OVERLAY::SetOptions(const char16_t* text)
+void OVERLAY::SetOptions(int32_t text, int32_t first, int32_t second)
 {
     constexpr float RIGHT = 593, TOP = 280, HEIGHT = 20;
     constexpr char16_t BLANK = u' ';
-    SetLine(LINES - 1, text);
+    Format(LINES - 1, text, {first, second});
     m_optionCount = 0;
     const FONT* font = FONT_find(FONT_NAME);
-    if (!font || !CONTROL_isKeyboardPlay())
+    if (!font)
         return;
     TEXT_setFont(font);
     TEXT_setScale(1);
@@ -130,7 +140,7 @@ void OVERLAY::SetOptions(const char16_t* text)
 int32_t OVERLAY::FindPointed() const
 {
     const UI_POINT pointer = UI_getPointer();
-    for (int32_t i = 0; i < m_optionCount; ++i) {
+    for (int32_t i = 0; CONTROL_isKeyboardPlay() && i < m_optionCount; ++i) {
         const VQ_RECTANGLE& box = m_options[i];
         if (pointer.x > box.left && pointer.x < box.right && pointer.y > box.top && pointer.y < box.bottom)
             return i;
@@ -146,25 +156,22 @@ OVERLAY::ANSWER OVERLAY::GetClickedOption() const
 /// A click beside the boxes answers nothing, whatever else it stands for.
 OVERLAY::ANSWER OVERLAY::GetAnswer() const
 {
-    if (m_optionCount || CONTROL_getRecord(0).mousePressed)
+    if (CONTROL_isKeyboardPlay() && (m_optionCount || CONTROL_getRecord(0).mousePressed))
         return GetClickedOption();
     constexpr CONTROL_ACTION ACTIONS[] = {CONTROL_ACTION::ACCEPT, CONTROL_ACTION::CANCEL, CONTROL_ACTION::REMOVE};
     const auto action = std::ranges::find_if(ACTIONS, isPressed);
     return action == std::end(ACTIONS) ? None : static_cast<ANSWER>(action - ACTIONS);
 }
 
-void OVERLAY::UpdateActive()
+void OVERLAY::Update(float seconds)
 {
-    OVERLAY* const overlay = s_active;
-    if (!overlay)
-        return;
-    if (std::exchange(overlay->m_isSeen, true) && overlay->m_callback && !overlay->m_callback(*overlay)) {
-        delete overlay;
+    if (seconds == 0 && m_callback && !m_callback(*this)) {
+        delete this;
         return;
     }
-    overlay->m_clock += SYS_FRAMETIME.seconds;
+    m_clock += SYS_FRAMETIME.seconds;
     CONTROL_enableCursor(CONTROL_isKeyboardPlay());
-    overlay->Draw();
+    Draw();
 }
 
 void OVERLAY::Draw()

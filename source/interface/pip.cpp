@@ -66,7 +66,7 @@ void UI_PIP::Update(int32_t index)
     UI_OBJECT::Update(index);
     if (s_pip.showsDebug)
         DBG_printAt(0, static_cast<float>(12 * index + 14), "ID:%d hi:%d tw:%d c:%08x fov:%f", index + 1, !IsShown(),
-                    (flags & UI_TWEENS) != 0, VQ_packColour(colour.r, colour.g, colour.b, colour.a), zoom);
+                    (flags & UI_TWEENS) != 0, GetColour(), zoom);
     if (s_pip.isStepped && m_track && m_track->GetNext() != next)
         m_layout.flags |= UI_LAYFILE_PAUSED;
     if (m_layout.flags & UI_LAYFILE_FINISHED) {
@@ -138,11 +138,11 @@ void UI_PIP::FollowCamera()
 
 void UI_PIP::PlaceViewport()
 {
-    constexpr float SMALLEST = 1.1920929e-7f;
+    constexpr float SMALLEST_ZOOM = 1.1920929e-7f;
     CAMERA* const camera = m_viewport->GetCamera();
     if (!camera)
         return;
-    if (zoom > SMALLEST)
+    if (zoom > SMALLEST_ZOOM)
         VQ_CAMERA_setFovX(m_viewport->GetRenderCamera(), zoom * CAMERA_getFovRadians());
     const VQ_RECTANGLE area = UI_toWindow({x, y, x + static_cast<float>(width), y + static_cast<float>(height)});
     m_viewport->SetRect({area.left, area.top, area.right - area.left, area.bottom - area.top});
@@ -158,7 +158,7 @@ void UI_PIP::PlaceViewport()
 void UI_PIP::Draw()
 {
     constexpr D3DCOLOR OPAQUE_WHITE = 0xFFFFFFFF;
-    const D3DCOLOR packed = VQ_packColour(colour.r, colour.g, colour.b, colour.a);
+    const D3DCOLOR packed = GetColour();
     if (packed != 0 && packed != OPAQUE_WHITE)
         UI_drawRectangle({x, y, x + static_cast<float>(width), y + static_cast<float>(height)}, packed,
                          UI_PRIORITY - 1);
@@ -169,7 +169,7 @@ void UI_PIP::Draw()
 void UI_PIP_SCREEN::HandleEvent(UI_EVENT event)
 {
     UI_SCREEN_CONTROLLER::HandleEvent(event);
-    if (event == UI_EVENT::Enter)
+    if (event == UI_EVENT_ENTER)
         return;
     // It may stop the picture once more, so it must not be found again.
     if (const UIManager::PIP_FINISHED finished = std::exchange(s_pip.finished, nullptr))

@@ -10,6 +10,7 @@
 #include "base/containers/hashname.h"
 #include "base/files/files.h"
 
+class OVERLAY;
 class UI_LAYFILE;
 
 /// The screens that code shows, in the order of UI_LAYOUT_KINDS.
@@ -71,7 +72,8 @@ public:
 
     UI_LAYFILE* AddLayfile(const char* layoutName, HASHNAME screenName);
     UI_LAYFILE* AddSlf(const char* file, int32_t kind);  ///< With its path, and the kind of its screen.
-    UI_LAYFILE* FindLayfile(HASHNAME layoutName) const;
+    UI_LAYFILE* FindLayfile(HASHNAME layoutName) const;  ///< Null: there is none.
+    UI_LAYFILE* FindLayfileByName(const char* layoutName) const { return FindLayfile(layoutName); }
     std::span<const UI_WIDGET> GetWidgets() const { return m_widgets; }
 
     void Update(float seconds);
@@ -103,7 +105,10 @@ void Destroy();
 UI* LoadUI(const char* iniFile, const char* layerName);  ///< The loaded one of that name, if there is one.
 UI* FindUI(HASHNAME layerName);                          ///< Null: there is none.
 UI* AddUI(UI* ui);                                       ///< One that somebody made; returns it.
+bool RemoveUI(UI* ui);                                   ///< It lives on. False: it is not among them.
 void DestroyUI(UI* ui);                                  ///< Null does nothing.
+void SetOverlay(OVERLAY* overlay);                       ///< The question that is asked now, or null.
+OVERLAY* GetOverlay();
 void Update(float seconds);                              ///< Once a frame; also draws.
 void LevelClose();
 

@@ -28,7 +28,7 @@ public:
     void OnSection(INIFILE_LINE_DATA* line) override;
     void OnLine(INIFILE_LINE_DATA* line) override;
 
-    struct {
+    struct UI_SCREEN_DESC {
         HASHNAME name;
         char layout[64];
     } screens[MAX_SCREENS] = {};
@@ -71,7 +71,7 @@ void UI_INI::ReadWidget(const INIFILE_LINE_DATA& line)
 {
     constexpr HASHNAME UNKNOWN[] = {"back"_name, "accept"_name, "cancel"_name};
     constexpr uint32_t SLIDER_VALUES = 7;
-    constexpr int MOST = 32;
+    constexpr int MAX_WIDGETS = 32;
     const HASHNAME screen = screens[m_described - 1].name, kind(line.GetArg(2) ? line.GetArg(2) : "");
     if (!STRING_isSame(line.GetString(0), "menu"))
         return;
@@ -80,7 +80,7 @@ void UI_INI::ReadWidget(const INIFILE_LINE_DATA& line)
                      line.GetKeyword());
     if (kind != "slider"_name || !line.HasValues(SLIDER_VALUES))
         return;
-    if (std::ranges::count(widgets, screen, &UI_WIDGET::screen) == MOST)
+    if (std::ranges::count(widgets, screen, &UI_WIDGET::screen) == MAX_WIDGETS)
         return line.Report("only 32 widgets of a screen are read");
     widgets.push_back({screen, HASHNAME(line.GetString(1)), {1, 0, line.GetFloat(3), line.GetFloat(4)},
                        {HASHNAME(line.GetString(5)), HASHNAME(line.GetString(6))}});
@@ -169,10 +169,10 @@ UI_LAYFILE* UI::SetScreen(UI_LAYFILE* layout)
 {
     if (layout == m_current)
         return nullptr;
-    tell(m_current, UI_EVENT::Leave);
+    tell(m_current, UI_EVENT_LEAVE);
     m_current = layout;
     m_screen = layout ? static_cast<UI_SCREEN_INDEX>(findKind(layout->name, &UI_LAYOUT_KIND::layout)) : UI_SCREEN_NONE;
-    tell(layout, UI_EVENT::Enter);
+    tell(layout, UI_EVENT_ENTER);
     return m_current;
 }
 

@@ -46,8 +46,8 @@ UI_POINT UI_getPointer()
 
 void UI_openCamera()
 {
-    constexpr float FIELD_OF_VIEW = 0.7853982f, NEAR = 0, FAR = 5000;
-    s_camera.reset(VQ_CAMERA_init(vqResources.cameras.New<VQ_Camera>(), FIELD_OF_VIEW, 0, NEAR, FAR, true));
+    constexpr float FIELD_OF_VIEW = 0.7853982f, NEAR_PLANE = 0, FAR_PLANE = 5000;
+    s_camera.reset(VQ_CAMERA_init(vqResources.cameras.New<VQ_Camera>(), FIELD_OF_VIEW, 0, NEAR_PLANE, FAR_PLANE, true));
     s_camera->flags &= ~(VQ_CAMERA_CLEAR_COLOUR | VQ_CAMERA_CLEAR_DEPTH);  // the world is seen behind the interface
     s_camera->mode |= VQ_CAMERA_ORTHO;
     s_camera->matrix = {{{-1, 0, 0, 0}, {0, -1, 0, 0}, {0, 0, 1, 0}, {UI_WIDTH / 2, UI_HEIGHT / 2, -1, 1}}};

@@ -52,7 +52,7 @@ constexpr int32_t BULLETS = 100;
 
 constexpr void (*OPEN_STEPS[])() = {
     BLOOM_levelOpen,
-    FEEDBACK::FreeAll,
+    FEEDBACK_freeAll,
     ENTITY_GROUP::ResetAll,
     ANIM_DB_LevelOpen,
     AUDIO::LevelOpen,
@@ -60,7 +60,7 @@ constexpr void (*OPEN_STEPS[])() = {
     [] { BULLET::LevelOpen(BULLETS); },
     MODEL_resetLevelLights,
     FOG::LevelOpen,
-    SKYBOX::LevelOpen,
+    SKYBOX_levelOpen,
     Cribs::LevelOpen,
     CCar::LevelOpen,
     OUTCOME::LevelOpen,
@@ -95,7 +95,7 @@ constexpr void (*OPEN_STEPS[])() = {
 
 constexpr void (*CLOSE_STEPS[])() = {
     BLOOM_levelClose,  // before the cells go: it knows one of them
-    FEEDBACK::FreeAll,
+    FEEDBACK_freeAll,
     DECAL_freeAll,
     CELL_SECTION::LevelClose,
     NPC::LevelClose,
@@ -128,7 +128,7 @@ constexpr void (*CLOSE_STEPS[])() = {
     CutSceneManager::LevelClose,  // outcomes start them
     ENTITYTIMER::LevelClose,
     Cribs::LevelClose,
-    SKYBOX::LevelClose,
+    SKYBOX_unloadAll,
     FOG::LevelClose,
     BULLET::LevelClose,
     CONSTRAINTS::Destroy,

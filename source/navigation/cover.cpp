@@ -58,11 +58,11 @@ bool NAVCOVER::IsInRange(float heading) const
 
 bool NAVCOVER::AllowsHeading(float heading) const
 {
-    constexpr float SIDE = 90;
+    constexpr float SIDE_DEGREES = 90;
     const float offset = ANGLE_wrap(heading - angle + 180) - 180;
-    if (offset < 0 && offset > -SIDE)
+    if (offset < 0 && offset > -SIDE_DEGREES)
         return HasLeft();
-    return !(offset > 0 && offset < SIDE) || HasRight();
+    return !(offset > 0 && offset < SIDE_DEGREES) || HasRight();
 }
 
 // ---- Looking for one ------------------------------------------------------------------------------------------------
@@ -111,11 +111,11 @@ NAVNODE* NAVCOVER::FindNearest(HASHNAME set, const VEC3& asker)
 
 NAVNODE* NAVCOVER::FindFartherFromThreat(HASHNAME set, const VEC3& asker, const VEC3& threat)
 {
-    constexpr float NEAREST = 1;  // not the one where he is
+    constexpr float OWN_PLACE_METRES = 1;  // not the cover where the man is
     const float ownDistance = getDistance(asker, threat);
     return findBest(set, [&](const NAVNODE& node) {
         const float distance = getDistance(asker, node.position);
-        return distance > NEAREST && getDistance(node.position, threat) > ownDistance ? distance : UNFIT;
+        return distance > OWN_PLACE_METRES && getDistance(node.position, threat) > ownDistance ? distance : UNFIT;
     });
 }
 

@@ -49,7 +49,7 @@ NAVSET* NAVSET_find(HASHNAME name)
 void NAVNODE::LevelOpen()
 {
     s_nodes = new NAVNODES;
-    GAMECONSOLE_addCommand("navnode", RunCommand);
+    GAMECONSOLE_addCommand("navnode", ConsoleCommand);
 }
 
 void NAVNODE::LevelClose()
@@ -272,13 +272,13 @@ void NAVNODE::Update(float seconds)
 {
     if (!QVN_EDITOR::Shows(QVN_EDITOR::SHOW_NAVNODES) || !cell || !cell->IsUpdated())
         return;
-    constexpr float SPIN = 1200;
+    constexpr float DEGREES_PER_SECOND = 1200;
     constexpr DBG_COLOUR NODE = {255, 255, 255}, LINKS = {0, 255, 255}, COVER = {255, 255, 0}, RANGE = {255, 128, 0};
     if (s_nodes->view.testsDepth)
         VQ_PLOT_depthTestOn();
     else
         VQ_PLOT_depthTestOff();
-    m_spin = ANGLE_wrap(m_spin + SPIN * seconds);
+    m_spin = ANGLE_wrap(m_spin + DEGREES_PER_SECOND * seconds);
     const VEC3 above = {0, 0, s_nodes->view.height}, place = position + above;
     drawNode(NODE, place, m_spin);
     for (const LINK& link : links)
@@ -312,7 +312,7 @@ static void fixCell(const char* name)
         fixAll(cell);
 }
 
-void NAVNODE::RunCommand(INIFILE_LINE_DATA* line)
+void NAVNODE::ConsoleCommand(INIFILE_LINE_DATA* line)
 {
     static constexpr INIFILE_KEYWORD VALUES[] = {
         {"z",      INI_TYPE::Bool,  1, offsetof(NAVNODES::VIEW, testsDepth)},

@@ -65,7 +65,7 @@ public:
 private:
     void JoinSet();
     void LeaveSet();
-    static void RunCommand(INIFILE_LINE_DATA* line);
+    static void ConsoleCommand(INIFILE_LINE_DATA* line);
 
     friend class NAVPATH;
     float m_claimTime;

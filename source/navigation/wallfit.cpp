@@ -9,8 +9,8 @@
 
 namespace {
 
-constexpr float REACH = 2.5f, DISTANCE = 0.75f;  // how far the wall may be, and will be
-constexpr float END_GAP = 0.25f;                 // from the wall's ends
+constexpr float WALL_REACH = 2.5f, WALL_DISTANCE = 0.75f;  // how far the wall may be, and will be
+constexpr float END_GAP = 0.25f;                           // from the wall's ends
 
 struct WALL {
     VEC3 point, normal;
@@ -27,26 +27,27 @@ bool cast(const NAVNODE& node, const VEC3& start, const VEC3& way, SEGMENTCOLLID
 /// How far the wall goes on in a direction, at most 2.
 float measure(const NAVNODE& node, const WALL& wall, const VEC3& way)
 {
-    constexpr float STEP = 0.02f, DEPTH = 0.825f;
+    constexpr float STEP_METRES = 0.02f, DEPTH_METRES = 0.825f;
     constexpr int32_t STEPS = 100;
     SEGMENTCOLLIDER collider;
     int32_t i = 0;
-    while (i <= STEPS && cast(node, wall.place + way * (static_cast<float>(i) * STEP), wall.normal * -DEPTH, collider))
+    while (i <= STEPS &&
+           cast(node, wall.place + way * (static_cast<float>(i) * STEP_METRES), wall.normal * -DEPTH_METRES, collider))
         ++i;
-    return static_cast<float>(std::max(i - 1, 0)) * STEP;
+    return static_cast<float>(std::max(i - 1, 0)) * STEP_METRES;
 }
 
 bool findWall(const NAVNODE& node, const VEC3& eye, WALL& wall)
 {
     SEGMENTCOLLIDER collider;
-    const VEC3 way = ANGLE_getFacing(node.cover->angle) * REACH, end = eye + way;
+    const VEC3 way = ANGLE_getFacing(node.cover->angle) * WALL_REACH, end = eye + way;
     if (!cast(node, eye, way, collider)) {
         DEBUG_printf("NAVNODE didn't collide %f,%f,%f to %f,%f,%f\n", eye.x, eye.y, eye.z, end.x, end.y, end.z);
         return false;
     }
     wall.point = collider.hitPoint;
     wall.normal = collider.hitNormal;
-    wall.place = wall.point + wall.normal * DISTANCE;
+    wall.place = wall.point + wall.normal * WALL_DISTANCE;
     wall.side = {-wall.normal.y, wall.normal.x, 0};
     DEBUG_printf(" + Impact=%f,%f,%f Normal=%f,%f,%f Newpos=%f,%f,%f\n", wall.point.x, wall.point.y, wall.point.z,
                  wall.normal.x, wall.normal.y, wall.normal.z, wall.place.x, wall.place.y, wall.place.z);
@@ -61,7 +62,7 @@ float getHeading(const VEC3& from, const VEC3& to)
     return ANGLE_headingFromVector(to.x - from.x, to.y - from.y);
 }
 
-/// The middle of the wall, or the end from which he leans out.
+/// The middle of the wall, or the end from which people lean out.
 VEC3 choosePlace(const NAVCOVER& cover, const WALL& wall)
 {
     float offset = (wall.right - wall.left) / 2;

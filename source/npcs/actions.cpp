@@ -56,10 +56,21 @@ const CLIPS& pickCover(const COVER_CLIPS& rows, const NPC::STANCE& stance)
     }
 }
 
-int32_t getCritterClip(NPC_ACTION action, bool isDog)
+/// Eight ways, clockwise from ahead. Who runs with a long gun looks where he goes in the first two.
+int32_t getMoveClip(NPC_ACTION action, WEAPON_CLASS weapon, bool isRunning)
+{
+    constexpr CLIPS WALK = {257, 265, 273, 257}, RUN = {281, 289, 297, 281};
+    const int32_t way = static_cast<int32_t>(action) - static_cast<int32_t>(NPC_ACTION::MOVE_AHEAD);
+    const bool hasClip = way > 1 || pick(RUN, weapon) == RUN.other;
+    return pick(isRunning && hasClip ? RUN : WALK, weapon) + way;
+}
+
+}  // namespace
+
+int32_t NPC::GetCritterAnimation(NPC_ACTION action) const
 {
     constexpr int32_t STAND = 0, WALK = 1, RUN = 2, BITE = 3, DEATH = 6, DOG = 425, ALLIGATOR = 432;
-    const int32_t first = isDog ? DOG : ALLIGATOR;
+    const int32_t first = critter == CRITTER::DOG ? DOG : ALLIGATOR;
     switch (action) {
     case NPC_ACTION::STAND:
     case NPC_ACTION::CRITTER_STAND: return first + STAND;
@@ -77,17 +88,6 @@ int32_t getCritterClip(NPC_ACTION action, bool isDog)
         return first + BITE + static_cast<int32_t>(action) - static_cast<int32_t>(NPC_ACTION::CRITTER_BITE);
     return -1;
 }
-
-/// Eight ways, clockwise from ahead. Who runs with a long gun looks where he goes in the first two.
-int32_t getMoveClip(NPC_ACTION action, WEAPON_CLASS weapon, bool isRunning)
-{
-    constexpr CLIPS WALK = {257, 265, 273, 257}, RUN = {281, 289, 297, 281};
-    const int32_t way = static_cast<int32_t>(action) - static_cast<int32_t>(NPC_ACTION::MOVE_AHEAD);
-    const bool hasClip = way > 1 || pick(RUN, weapon) == RUN.other;
-    return pick(isRunning && hasClip ? RUN : WALK, weapon) + way;
-}
-
-}  // namespace
 
 int32_t NPC::GetStandClip() const
 {
@@ -138,7 +138,7 @@ int32_t NPC::GetAnimation(NPC_ACTION action) const
 {
     constexpr int32_t BURNS_STANDING = 250, BURNS_RUNNING = 312;
     if (critter != CRITTER::NONE)
-        return getCritterClip(action, critter == CRITTER::DOG);
+        return GetCritterAnimation(action);
     const WEAPON_CLASS weapon = weaponry.kind;
     switch (action) {
     case NPC_ACTION::STAND: return m_isBurning ? BURNS_STANDING : GetStandClip();
@@ -217,7 +217,7 @@ void NPC::Face(const VEC3& point)
     SetHeading(GetHeadingTo(point));
 }
 
-/// Also when his next step would carry him past it.
+/// Also when the next step would carry the man past the point.
 bool NPC::HasReached(const VEC3& point, float radius) const
 {
     const VEC3 way = GetPosition() - point, &step = m_anim->GetRootStep();

@@ -12,7 +12,6 @@
 #include "developer/constants.h"
 #include "npcs/retort.h"
 #include "player/player.h"
-#include "program/game.h"
 #include "program/state.h"
 #include "render/models/models.h"
 #include "scenery/decals.h"
@@ -64,8 +63,13 @@ float getKillValue(KILL kill)
 
 void addToKillRack(const PLAYER& player, float value, bool isFriend = false)
 {
-    const float sum = s_corpses->killRack + value * player.killRackMultiplier;
-    s_corpses->killRack = isFriend ? std::clamp(sum, 0.0f, g_constants.killrack.fullCount) : sum;
+    const auto& counts = g_constants.killrack;
+    const float before = s_corpses->killRack, sum = before + value * player.killRackMultiplier;
+    const float now = s_corpses->killRack = isFriend ? std::clamp(sum, 0.0f, counts.fullCount) : sum;
+    if (before < counts.fullCount && now >= counts.fullCount)
+        OBJECTIVE::NoteEvent(OBJECTIVE::FILLED_KILL_RACK);
+    if (before < counts.secondaryCount && now >= counts.secondaryCount)
+        OBJECTIVE::NoteEvent(OBJECTIVE::REACHED_SECOND_COUNT);
 }
 
 }  // namespace
@@ -101,7 +105,6 @@ CORPSE* CORPSE::Create(const DEATH& death)
     place = corpse;
     s_corpses->next = (s_corpses->next + 1) % CORPSES::MAXIMUM;
     ++s_corpses->count;
-    OBJECTIVE::NoteEvent(OBJECTIVE::SOMEBODY_DIED);
     const PLAYER* player = MAIN_getPlayer();
     if (death.countsForKillRack && player && !player->slowMotion.IsActive()) {
         const bool isFriend = death.side < FIRST_ENEMY;
@@ -140,7 +143,6 @@ void CORPSE::SetKillRack(float value)
 
 CORPSE::CORPSE(ENTITY_MANAGER& manager, const DEATH& death)
     : CELLENTITY(manager, death.name),
-      deathTime(MAIN_getGame()->GetTime()),
       m_animation(death.animation),
       m_voice(death.voice),
       m_speechGroup(death.speechGroup)
@@ -156,7 +158,7 @@ CORPSE::CORPSE(ENTITY_MANAGER& manager, const DEATH& death)
     if (death.isInWater)
         m_state |= HAS_LANDED | FLOATS;
     m_animation->model.SetVisible(true);
-    m_animation->model.OverrideColourC(false);  // nobody aims at him any more
+    m_animation->model.flags |= MODEL_NO_BLINKING;
     m_animation->flags &= ~ANIM_HAS_LOOK_TARGET;
     SetCell(death.cell);
     MoveTo(GetPosition());
@@ -259,7 +261,7 @@ void CORPSE::UpdateDeathAnimation()
         Cribs::Release(rig);
 }
 
-/// He comes up slowly, and then bobs. All of it goes by frames.
+/// A corpse comes up slowly, and then bobs. All of it goes by frames.
 void CORPSE::Float()
 {
     constexpr float GAIN = 0.0001f, FASTEST = 0.03f, BRAKING = 0.3f, DEPTH = 0.1f, WAVES = 0.07f;
@@ -267,7 +269,7 @@ void CORPSE::Float()
     if (!player)
         return;
     VEC3 position = GetPosition();
-    if (!(m_state & HAS_SURFACED) && position.z > player->waterLevel) {  // he lies on the ground: it is shallow
+    if (!(m_state & HAS_SURFACED) && position.z > player->waterLevel) {  // on the ground of shallow water
         m_state &= ~FLOATS;
         return;
     }
@@ -406,7 +408,7 @@ void CORPSE::PlayHitSound()
     m_hitSound.PlayAtEntityKeep(this);
 }
 
-/// The last blow to somebody who speaks. In a level with the camera that watches it, his blood flies where that one looks.
+/// The last blow to somebody who speaks. His blood flies where the level's camera for it looks, if there is one.
 void CORPSE::Finish()
 {
     constexpr float APART = 0.1f;

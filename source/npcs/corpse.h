@@ -64,7 +64,6 @@ public:
     void SetOnFire(PARTICLESYS* fire);  ///< Takes over the fire of who burned; null: it gets its own.
     void EndRetort();
 
-    const float deathTime;  ///< By the game's clock.
     CRIB_HANDLE rig;
 
 private:

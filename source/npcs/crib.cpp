@@ -91,7 +91,7 @@ void CRIB::Step(float seconds)
     m_owner->UpdateCell(m_handle->centre);
 }
 
-/// He fades in his last moments, so that he lies still before his time is up.
+/// A ragdoll slows down in its last moments, so that it lies still before its time is up.
 void CRIB::Settle()
 {
     constexpr float BEGIN = 1, END = 0.5f;  // seconds left
@@ -153,8 +153,8 @@ void CRIB::WriteBack()
 
 bool CRIB::Lands()
 {
-    constexpr float NEAR = 0.4f;
-    if (m_hasLanded || std::fabs(m_owner->GetPosition().z - m_floorHeight) > NEAR)
+    constexpr float LANDING_HEIGHT = 0.4f;
+    if (m_hasLanded || std::fabs(m_owner->GetPosition().z - m_floorHeight) > LANDING_HEIGHT)
         return false;
     m_hasLanded = true;
     return true;
@@ -200,7 +200,7 @@ void CRIB::AddObjects(CELL& cell, const BALL& ball)
     }
 }
 
-/// Once for all of him: few things are so near.
+/// Once for all parts of the ragdoll: few things are so near.
 void CRIB::GatherColliders()
 {
     m_colliderCount = m_cellCount = 0;
@@ -232,7 +232,7 @@ void CRIB::Collide(CRigidBody& body, const CPrimitive& shape)
         CollideWith(body, shape, collider);
 }
 
-/// What he touches is as firm as the ground to him; loose things get a push.
+/// What a part touches is as firm as the ground to it; loose things get a push.
 void CRIB::CollideWith(CRigidBody& body, const CPrimitive& shape, const COLLIDER& collider)
 {
     const int32_t first = g_pConstraints->m_cp_n;
@@ -246,7 +246,7 @@ void CRIB::CollideWith(CRigidBody& body, const CPrimitive& shape, const COLLIDER
     }
     if (collider.portal)
         m_ignoresDoors |= (collider.portal->flags & (PORTAL_OPEN | PORTAL_FULLY_OPEN)) == PORTAL_OPEN;
-    else if (collider.object && collider.object->type == CELLENTITY_FURNITURE && collider.object->IsDynamic())
+    else if (collider.object && collider.object->type == CELLENTITY_FURNITURE && collider.object->IsDynamicObject())
         collider.object->AddForce(Unit(push));
 }
 

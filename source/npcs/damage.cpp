@@ -92,7 +92,7 @@ void NPC::ApplyHit(const HIT& hit, ENTITY*)
         m_spine->Hit(hit.direction, hit.projectile->blast, GetHeading());
 }
 
-bool NPC::IsHeadVulnerable() const
+bool NPC::IsHeadShotVulnerable() const
 {
     return death.head == DEATH_WAY::VULNERABLE || (death.head == DEATH_WAY::WITHOUT_HELMET && !m_arsenal.HasHelmet());
 }
@@ -101,7 +101,7 @@ void NPC::ApplyBullet(const HIT& hit)
 {
     constexpr float MOST_BLOOD = 80;
     const Projectile& projectile = *hit.projectile;
-    const bool isHead = m_hitPart == ANIM_PART_HEAD && IsHeadVulnerable(), isTrunk = m_hitPart == ANIM_PART_TRUNK;
+    const bool isHead = m_hitPart == ANIM_PART_HEAD && IsHeadShotVulnerable(), isTrunk = m_hitPart == ANIM_PART_TRUNK;
     const bool isInstant = (hit.isSniper && (m_hitPart == ANIM_PART_HEAD || isTrunk)) ||
                            (hit.isSilenced && !stance.isFighting);
     const bool fades = projectile.damage != projectile.damageMin && hit.range > 0;
@@ -121,7 +121,9 @@ void NPC::ApplyBullet(const HIT& hit)
     if (health >= 0)
         return ReactToShot();
     death.isByPlayer = hit.shooter == SHOOTER_CLASS::PLAYER;
-    death.kill = hit.isSniper ? (isHead ? KILL::SNIPER_HEAD : KILL::SNIPER) : isHead ? KILL::BULLET_HEAD : KILL::BULLET;
+    if (death.isByPlayer)
+        death.kill =
+            hit.isSniper ? (isHead ? KILL::SNIPER_HEAD : KILL::SNIPER) : (isHead ? KILL::BULLET_HEAD : KILL::BULLET);
     if (critter == CRITTER::NONE)
         Scream();
     Die(&hit);
@@ -129,9 +131,9 @@ void NPC::ApplyBullet(const HIT& hit)
 
 void NPC::ShowBlood(const HIT& hit, bool isHead, float strength, float closeness) const
 {
-    constexpr float CLOSE = 0.9f;
-    const int32_t size = std::min(static_cast<int32_t>(strength * 2) + (closeness > CLOSE), 1) + (health < 0);
-    PARTICLE_EFFECT* const effect = isHead                              ? BULLET::GetHeadBloodEffect(size)
+    constexpr float CLOSE_SHARE = 0.9f;
+    const int32_t size = std::min(static_cast<int32_t>(strength * 2) + (closeness > CLOSE_SHARE), 1) + (health < 0);
+    PARTICLE_EFFECT* const effect = isHead                         ? BULLET::GetHeadBloodEffect(size)
                                     : m_hitPart == ANIM_PART_TRUNK ? BULLET::GetBloodEffect(size)
                                                                    : BULLET::GetLimbBloodEffect(size);
     PARTICLESYS::Create(effect, {.position = hit.point, .direction = hit.normal});
@@ -158,8 +160,8 @@ float NPC::GetHealthShare() const
 
 void NPC::RaiseInjuryEvent()
 {
-    constexpr float LOW = 0.3f;
-    brain.RaiseEvent(health <= LOW * traits.health ? AI_EVENT_ID::HEALTH_LOW : AI_EVENT_ID::HEALTH_INJURED);
+    constexpr float LOW_SHARE = 0.3f;
+    brain.RaiseEvent(health <= LOW_SHARE * traits.health ? AI_EVENT_ID::HEALTH_LOW : AI_EVENT_ID::HEALTH_INJURED);
 }
 
 bool NPC::ApplyDamage(float amount)
@@ -202,7 +204,7 @@ void NPC::ApplyMeleeHit(const MELEE_HIT& hit)
         ApplyDamage(hit.damage);
         if (m_isDead)
             return;
-        death.isByPlayer = false;  // what kills him later is not this blow
+        death.isByPlayer = false;  // what kills the man later is not this blow
         death.kill = KILL::BULLET;
         if (const int32_t reaction = GetHitReaction(hit.heading); reaction >= 0) {
             PlayAnimation(reaction);
@@ -260,10 +262,8 @@ void NPC::Die(const HIT* hit)
     if (IsDying())
         return;
     m_isDead = true;
-    if (std::exchange(m_isTracked, false)) {
+    if (m_isTracked)
         HUD::SetTrackerHealth(0);
-        HUD::HideTracker();
-    }
     TellOfDeath();
     brain.StopSpeech();
     const int32_t living = countLiving(*this);
@@ -327,7 +327,7 @@ void NPC::LeaveCorpse(const HIT* hit)
         Cribs::ApplyHitImpulse(corpse->rig, {hit->point, hit->direction}, *hit->projectile, 1);
 }
 
-/// It falls before his feet. A gun from a mount stays where it was.
+/// The gun falls before the man's feet. A gun from a mount stays where it was.
 void NPC::DropWeapon()
 {
     constexpr VEC3 FALL = {0, 0, -0.4f};

@@ -29,14 +29,16 @@ void NPC::Update(float seconds)
     collider.hitScale = player && player->IsAiming() ? 3.4f : 2.5f;
     float animationSeconds = labels.isPaused ? 0 : seconds;
     if (m_isBurning) {
-        constexpr float SHARE = 0.2f, HURRY = 0.25f;
-        ApplyDamage(traits.health > 0 ? traits.health * SHARE * seconds : 1);
+        constexpr float SHARE_PER_SECOND = 0.2f, HURRY = 0.25f;
+        ApplyDamage(traits.health > 0 ? traits.health * SHARE_PER_SECOND * seconds : 1);
         if (IsDying())
             return;
         animationSeconds *= 1 + HURRY * (1 - GetHealthShare());
     }
-    const ANM_TIME_SCOPE time(animationSeconds);  // his mind asks, too, which clip is over
-    UpdateBody(animationSeconds);
+    const ANM_TIME_SCOPE time(animationSeconds);  // the brain asks, too, which clip is over
+    m_lastPosition = m_anim->GetPosition();
+    m_anim->Update(cell);
+    UpdateArsenal(animationSeconds);
     if (!labels.isPaused)
         brain.Update(seconds);
     if (m_isTracked)
@@ -51,8 +53,7 @@ void NPC::Update(float seconds)
     DrawDebug();
 }
 
-/// Outside all cells, or after a long fall, he is gone; but who takes no damage waits there until a script brings him
-/// back.
+/// Outside all cells, or after a long fall, a man is gone. Who takes no damage waits until a script moves him.
 bool NPC::IsLost()
 {
     constexpr float LONGEST_FALL = 5;
@@ -68,10 +69,8 @@ bool NPC::IsLost()
     return true;
 }
 
-void NPC::UpdateBody(float seconds)
+void NPC::UpdateArsenal(float seconds)
 {
-    m_lastPosition = m_anim->GetPosition();
-    m_anim->Update(cell);
     if (m_isPlayerDouble && MAIN_getPlayer())
         MAIN_getPlayer()->SetCell(cell);
     GetArsenal().Update(seconds, GetPosition());
@@ -81,15 +80,15 @@ void NPC::UpdateBody(float seconds)
 
 void NPC::UpdateSpine(float seconds)
 {
-    constexpr float FALL = 360;
+    constexpr float DEGREES_PER_SECOND = 360;
     if (m_spineAim > 0 && m_spineHold > 0)
         m_spineHold -= seconds;
     else
-        m_spineAim = std::max(m_spineAim - FALL * seconds, 0.0f);
+        m_spineAim = std::max(m_spineAim - DEGREES_PER_SECOND * seconds, 0.0f);
     m_spine->SetAim(m_spineAim, 0);
 }
 
-/// Sets his height to that of the floor; false when there is none near.
+/// Sets the height to that of the floor; false when there is none near.
 bool NPC::FollowFloor(VEC3& position)
 {
     if (!movement.cannotFall && !movement.keepsHeight && !CELL::ProbeFloor(floor, *this, &position))
@@ -106,7 +105,7 @@ void NPC::UpdateMovement(float seconds)
     VEC3 position = GetPosition();
     if (movement.isAttached || isHeld) {
         UpdateCell(position);
-        collider.Reset();  // what carries him puts him anywhere
+        collider.Reset();  // a vehicle or a script puts the man anywhere
         collider.Move(this, m_anim->GetBoneWorldMatrix(ANIM_BONE_SKEL_SPINE), &position);
         return;
     }
@@ -147,21 +146,20 @@ void NPC::Fall(const VEC3& position, float seconds)
 
 void NPC::Float(VEC3& position) const
 {
-    const PLAYER* const player = MAIN_getPlayer();  // who knows where the water is
-    if (!isFloater || !movement.isInWater || !player)
+    if (!isFloater || !movement.isInWater)
         return;
     const float depth = critter != CRITTER::NONE ? brain.closeCombat.depth : 0;
-    position.z = std::max(position.z, player->waterLevel - GetHipHeight() / 2 - depth);
+    position.z = std::max(position.z, GetWaterLevel() - GetHipHeight() / 2 - depth);
 }
 
-/// The nearest one, when he stands before it.
+/// The nearest door, when the man stands before it.
 void NPC::OpenDoors() const
 {
-    constexpr float REACH = 2;
+    constexpr float DOOR_METRES = 2;
     if (!cell)
         return;
     PORTAL* nearest = nullptr;
-    float best = REACH * REACH;
+    float best = DOOR_METRES * DOOR_METRES;
     const VEC3 position = GetPosition();
     for (PORTAL* const door : cell->portals) {
         const float distance = door && !door->GetDoors().empty() ? VEC3_distanceSq(&door->box.centre, &position) : best;

@@ -22,7 +22,7 @@
 
 // ---- His body -------------------------------------------------------------------------------------------------------
 
-/// He is in nobody's way until he is active.
+/// Who is not active is in nobody's way.
 void NPC::SetupCollider()
 {
     collider.shapeOffset = {0, 0, 0.2f};
@@ -32,7 +32,7 @@ void NPC::SetupCollider()
 }
 
 /// `place` is on the floor.
-void NPC::SetupBody(const VEC3& place, float heading, bool castsShadow)
+void NPC::SetupModel(const VEC3& place, float heading, bool castsShadow)
 {
     type = CELLENTITY_NPC;
     m_ownAnim = std::make_unique<ANIM_LAYERED>();
@@ -181,7 +181,7 @@ void NPC::Delete()
     flags |= ENTITY_FLAG_DELETE;
 }
 
-/// Also for who has fallen out of the world: here he begins anew.
+/// Also for people who have fallen out of the world: their fall is over here.
 void NPC::MoveTo(const VEC3& position)
 {
     if (!m_anim)
@@ -207,10 +207,10 @@ void NPC::MoveTo(const VEC3& position)
 
 void NPC::PlaceAt(const VEC3& place)
 {
-    constexpr float STEP = 2;
+    constexpr float LONGEST_STEP = 2;
     VEC3 position = {place.x, place.y, GetPosition().z};
-    // Somebody had carried him elsewhere, perhaps to another room.
-    if (const VEC3 before = GetPosition(); std::hypot(before.x - place.x, before.y - place.y) > STEP)
+    // A script had moved the man elsewhere, perhaps to another room.
+    if (const VEC3 before = GetPosition(); std::hypot(before.x - place.x, before.y - place.y) > LONGEST_STEP)
         return MoveTo({place.x, place.y, place.z + GetHipHeight()});
     if (movement.keepsHeight) {
         position.z = place.z + GetHipHeight();
@@ -227,10 +227,10 @@ void NPC::SetVisible(bool visible)
         figure->SetVisible(visible && !FillsPicture());
 }
 
-/// He stands in the eye that follows the player, or so close before it that one would see nothing but his back.
+/// Whether the man stands in the eye that follows the player, or so close before it that he fills the picture.
 bool NPC::FillsPicture() const
 {
-    constexpr float GOES = 0.5f, COMES = 0.6f, AHEAD = 0.6f, HEIGHT = 2.1f;
+    constexpr float HIDDEN_AT = 0.5f, SHOWN_AT = 0.6f, AHEAD = 0.6f, HEIGHT = 2.1f;
     const CAMERA* const camera = MAIN_getPlayer() && !m_isPlayerDouble ? CAMERAS::GetPlayerCamera() : nullptr;
     if (!camera || !camera->IsDrawn() || camera->GetControl() != CAMERA_CONTROL::NORMAL)
         return false;
@@ -239,9 +239,10 @@ bool NPC::FillsPicture() const
         return false;
     const float distance = std::hypot(way.x, way.y);
     const float ahead = distance > 0 ? (there.x * way.x + there.y * way.y) / distance : 0;
-    const float along = std::clamp(ahead, 0.0f, std::clamp(distance - COMES, 0.0f, AHEAD)) / std::max(distance, COMES);
+    const float along =
+        std::clamp(ahead, 0.0f, std::clamp(distance - SHOWN_AT, 0.0f, AHEAD)) / std::max(distance, SHOWN_AT);
     return std::hypot(there.x - way.x * along, there.y - way.y * along) <
-           (m_anim->model.flags & MODEL_HIDDEN ? COMES : GOES);
+           (m_anim->model.flags & MODEL_HIDDEN ? SHOWN_AT : HIDDEN_AT);
 }
 
 VEC3 NPC::GetPosition() const
@@ -277,7 +278,7 @@ void NPC::SetAccuracy(float percent)
     brain.shooting.SetLimitPercent(percent, true);
 }
 
-/// He carries one kind at a time.
+/// People carry one kind at a time.
 void NPC::GiveWeapon(int32_t kind, int32_t count)
 {
     if (!DEBUG_require(kind >= 0 && kind < static_cast<int32_t>(std::size(AI_THROWN_WEAPONS)), "kind"))

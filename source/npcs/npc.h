@@ -19,6 +19,7 @@
 
 class ANIM_LAYERED;
 class ANIM_SPINE;
+class CCar;
 struct ANIM_PLAY;
 class MODEL_CHAR;
 class NAVCOVER;
@@ -39,6 +40,8 @@ enum class NPC_ACTION : int32_t {
     CRITTER_DEATH = 29
 };
 
+enum class SEAT;
+enum class SEAT_ACTION;
 enum class WEAPON_CLASS { UNARMED, PISTOL, SHOTGUN, MACHINE_GUN, RIFLE, CLUB, KNIFE };
 enum class CRITTER { NONE, DOG, ALLIGATOR };
 
@@ -60,7 +63,8 @@ public:
     static NPC* Find(HASHNAME name);  ///< Null: there is none, or he is being deleted.
     static void UpdateAll(float seconds);  ///< Once a frame, before they are updated in their cells.
     static void ForgetNode(const NAVNODE& node);  ///< It is being deleted.
-    static void Create(const NPC_INIT_RECORD& record);
+    static float GetWaterLevel();
+    static void CreateFromInit(const NPC_INIT_RECORD& record);
     /// A copy of somebody who stands in the level, for generators. With a group of 0 it joins none.
     static NPC* CreateFromGenerator(const char* name, HASHNAME group, const NPC& pattern);
     static NPC* CreatePlayerDouble(PLAYER& player);  ///< "PLAYER", who acts in his place, in his own body.
@@ -118,6 +122,12 @@ public:
     void UpdateMovement(float seconds);  ///< Against the ground and the walls, once a frame.
     void SetCoverStance(const NAVCOVER& cover, bool prefersLeft);
     void SetSpineAim(float degrees, float holdSeconds);
+
+    // ---- In vehicles: ai/states/seats.cpp ----
+    static VEC3 GetSeatPosition(const CCar& car, SEAT seat);
+    static int32_t GetVehicleAnimation(SEAT seat, SEAT_ACTION action);
+    void PlaceInSeat(const CCar& car, SEAT seat);  ///< Who sits leans as the vehicle does.
+    void LeaveSeat();                              ///< He stands upright there.
 
     bool IsActive() const { return m_isActive; }
     bool IsDead() const { return m_isDead; }
@@ -185,7 +195,7 @@ public:
 
 private:
     // ---- npc.cpp ----
-    void SetupBody(const VEC3& place, float heading, bool castsShadow);
+    void SetupModel(const VEC3& place, float heading, bool castsShadow);
     void SetupCollider();
     void EnterFirstCell(const VEC3& place);
     void TakeUpWeapon(HASHNAME weapon, Arsenal::HAND hand);
@@ -196,7 +206,7 @@ private:
 
     // ---- frame.cpp ----
     bool IsLost();
-    void UpdateBody(float seconds);
+    void UpdateArsenal(float seconds);
     void UpdateSpine(float seconds);
     bool FollowFloor(VEC3& position);
     void Fall(const VEC3& position, float seconds);
@@ -205,7 +215,7 @@ private:
     void DrawDebug();
 
     // ---- damage.cpp ----
-    bool IsHeadVulnerable() const;
+    bool IsHeadShotVulnerable() const;
     void ApplyBullet(const HIT& hit);
     void ShowBlood(const HIT& hit, bool isHead, float strength, float closeness) const;
     void ReactToShot();
@@ -218,6 +228,7 @@ private:
     void LeaveCorpse(const HIT* hit);
 
     // ---- actions.cpp ----
+    int32_t GetCritterAnimation(NPC_ACTION action) const;
     int32_t GetStandClip() const;
     int32_t GetWalkClip() const;
     int32_t GetReloadClip() const;

@@ -172,7 +172,7 @@ struct NPC_READER : INIFILE_READER {
         const auto orNull = [](const char* name) { return *name ? name : nullptr; };
         record.file = AI_FILE::FindOrLoad(orNull(record.settings), orNull(record.logic), orNull(record.logicOverride));
         completeTraits(record.traits, record.file->init);
-        NPC::Create(record);
+        NPC::CreateFromInit(record);
     }
 
     const int32_t maximum;

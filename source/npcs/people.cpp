@@ -10,6 +10,7 @@
 #include "npcs/npc_local.h"
 #include "npcs/npcinit.h"
 #include "player/player.h"
+#include "program/state.h"
 #include "scenery/effects.h"
 
 namespace {
@@ -76,6 +77,13 @@ NPC* NPC::Find(HASHNAME name)
     return npc && !npc->IsDying() ? npc : nullptr;
 }
 
+/// The player's settings hold it.
+float NPC::GetWaterLevel()
+{
+    const PLAYER* const player = MAIN_getPlayer();
+    return player ? player->waterLevel : -INFINITY;
+}
+
 /// Those who are in no cell and not global are in nobody else's list.
 void NPC::UpdateAll(float seconds)
 {
@@ -104,7 +112,7 @@ void NPC::ForgetNode(const NAVNODE& node)
 
 // ---- Making one -----------------------------------------------------------------------------------------------------
 
-void NPC::Create(const NPC_INIT_RECORD& record)
+void NPC::CreateFromInit(const NPC_INIT_RECORD& record)
 {
     s_people->manager.CreateEntity<NPC>(record);
 }
@@ -165,7 +173,7 @@ NPC::NPC(ENTITY_MANAGER& manager, const NPC_INIT_RECORD& record)
     death.alwaysFallsLimp = record.alwaysFallsLimp;
     death.speaksOnce = record.speaksOnce;
 
-    SetupBody(record.position, record.heading, record.castsShadow);
+    SetupModel(record.position, record.heading, record.castsShadow);
     TakeUpWeapon(record.weapon, Arsenal::RIGHT);
     TakeUpWeapon(record.item, Arsenal::LEFT);
     ClassifyWeapon();
@@ -212,7 +220,7 @@ NPC::NPC(ENTITY_MANAGER& manager, const char* name, HASHNAME group, const NPC& p
     weaponry.droppedRounds = pattern.weaponry.droppedRounds;
     floor.usesFurniture = pattern.floor.usesFurniture;
     m_isGlobal = pattern.m_isGlobal;
-    SetupBody(pattern.GetPosition() - VEC3{0, 0, pattern.GetHipHeight()}, pattern.GetHeading(), pattern.m_castsShadow);
+    SetupModel(pattern.GetPosition() - VEC3{0, 0, pattern.GetHipHeight()}, pattern.GetHeading(), pattern.m_castsShadow);
     CopyWeapons(pattern.m_arsenal);
     weaponry.kind = pattern.weaponry.kind;  // he may hold a gun from a mount, which has none
     if (group)
@@ -245,7 +253,7 @@ NPC::NPC(ENTITY_MANAGER& manager, PLAYER& player)
         collider.CopyState(*player.GetCollider());
     ClassifyWeapon();
     brain.shooting.SetReactionTime(0);
-    brain.Init(nullptr, AI_STATE_ID::NONE, AI_FILE::NO_CONFIG);
+    brain.InitNone();
     SetActive(true);
 }
 

@@ -36,7 +36,7 @@ void CORPSE::UpdateRetort(float seconds)
             Speak();
     } else if (m_retort == RETORT::SPEAKING) {
         s_retort.points[0] = GetPosition();
-        m_animation->GetBonePosition(ANIM_BONE_SKEL_NECK, &s_retort.points[1]);  // he has lifted himself
+        m_animation->GetBonePosition(ANIM_BONE_SKEL_NECK, &s_retort.points[1]);  // the wounded man has lifted himself
         s_retort.timer -= seconds;
         if (s_retort.timer <= 0)
             EndRetort();
@@ -48,7 +48,7 @@ void CORPSE::UpdateRetort(float seconds)
     }
 }
 
-/// He lifts himself when the player comes, unless something lies on him.
+/// The wounded man lifts himself when the player comes, unless something lies on him.
 void CORPSE::ListenForPlayer()
 {
     constexpr float EARSHOT = 8, SPACE = 0.1f, PATIENCE = 25;

@@ -32,42 +32,43 @@ bool PLAYER::CanShootFromHere() const
 }
 
 /// Seen from his shoulder. A gun in one hand points a little further to the right.
-void PLAYER::FindAim()
+void PLAYER::GetAimAngles(float* heading, float* pitch) const
 {
     const VEC3 way = m_aim.point - m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM);
     constexpr float ONE_HANDED = 6;
     const bool isStraight = m_mode == PLAYER_MODE::MOUNTED || m_arsenal->GetCurrentHold(Arsenal::RIGHT) == HOLD_BOTH_HANDED;
-    m_aim.heading = ANGLE_wrap(ANGLE_headingFromVector(-way.x, -way.y) + (isStraight ? 0 : ONE_HANDED));
-    m_aim.pitch = std::atan2(way.z, std::hypot(way.x, way.y)) / TO_RADIANS;
+    *heading = ANGLE_wrap(ANGLE_headingFromVector(-way.x, -way.y) + (isStraight ? 0 : ONE_HANDED));
+    *pitch = std::atan2(way.z, std::hypot(way.x, way.y)) / TO_RADIANS;
 }
 
 void PLAYER::UpdateAim()
 {
-    const bool isAiming = m_action.isReady && !m_melee.IsActive() && m_mode != PLAYER_MODE::MOUNTED;
-    FindAim();
-    UpdateTurn();
+    const bool isAiming = m_hands.IsReady() && !m_melee.IsActive() && m_mode != PLAYER_MODE::MOUNTED;
+    GetAimAngles(&m_aim.heading, &m_aim.pitch);
+    if (m_turn.IsActive())
+        SetHeading(m_turn.Update(GetHeading()));
     UpdateBodyTurn();
     // Once the gun is down he may run where he likes.
     const bool isStanding = m_movement.state == STATE_MOVE_STOP || m_movement.state == STATE_MOVE_RESET;
-    if (isAiming && m_mode != PLAYER_MODE::COVER && (isStanding || !AreArmsFree() || IsHeldUp()))
+    if (isAiming && m_mode != PLAYER_MODE::COVER && (isStanding || !m_hands.IsFree() || IsHeldUp()))
         TurnLegs();
     else if (m_anims.quadrant)
         SetQuadrant(0);
     const float body = m_mode == PLAYER_MODE::COVER ? m_anim.angles.z + m_cover.GetBodyTurn() : m_anim.angles.z;
     const float offset = isAiming && (m_mode != PLAYER_MODE::COVER || m_cover.IsLookingOut())
                              ? std::remainder(m_aim.heading - body, 360.0f) : 0;
-    TurnTorso(std::clamp(offset, -90.0f, 90.0f));
-    BendTorso(isAiming && (IsHeldUp() || (m_action.kind != ACTION_NONE && !m_action.IsReloading())) ? m_aim.pitch : 0);
+    UpdateTorsoTurn(std::clamp(offset, -90.0f, 90.0f));
+    UpdateSpineAim(isAiming && (IsHeldUp() || (!m_hands.IsIdle() && !m_hands.IsLoading())) ? m_aim.pitch : 0);
 }
 
-void PLAYER::TurnTorso(float offset)
+void PLAYER::UpdateTorsoTurn(float offset)
 {
     constexpr float RATE = 450, FAR = 45;
     const float distance = std::abs(offset - m_aim.torso);
     m_aim.torso = approach(m_aim.torso, offset, std::max(distance / FAR, 1.0f) * RATE * m_frameTime);
 }
 
-void PLAYER::BendTorso(float pitch)
+void PLAYER::UpdateSpineAim(float pitch)
 {
     constexpr float STEEPEST = 45, WITH_BLADE = 20, RISE = 480, FALL = 120;
     const bool hasBlade = m_arsenal->GetCurrentWeaponType(Arsenal::RIGHT) == WeaponSpec::Melee;
@@ -90,31 +91,29 @@ void PLAYER::TurnLegs()
     if (quarters == 0)
         return;
     if (m_movement.state == STATE_MOVE_STOP || m_movement.state == STATE_MOVE_RESET)
-        StartTurn(quarters * 90);
+        StartTurnInPlace(quarters * 90);
     else if (m_movement.state != STATE_MOVE_STRAFE && m_anims.bodyTurn == static_cast<float>(m_anims.quadrant))
         SetQuadrant(m_anims.quadrant + quarters * 90);
 }
 
-void PLAYER::StartTurn(int32_t degrees)
+void PLAYER::StartTurnInPlace(int32_t degrees)
 {
     constexpr uint16_t STANDING[] = {CLIP::TURN_LEFT, CLIP::TURN_RIGHT}, CROUCHED[] = {CLIP::CROUCH_TURN_LEFT, CLIP::CROUCH_TURN_RIGHT};
     constexpr float BLEND = 0.0334f;
-    if (m_turn.isActive)
+    if (m_turn.IsActive())
         return;
-    m_turn = {.isActive = true,
-              .target = ANGLE_wrap(m_anim.angles.z + degrees),
-              .speed = m_clips.turnRates[1] * (std::abs(degrees) > 90 ? 2 : 1)};
+    m_turn.Start(ANGLE_wrap(m_anim.angles.z + degrees), m_hands.GetTurnRate() * (std::abs(degrees) > 90 ? 2 : 1));
     m_anim.Play((m_movement.isCrouched ? CROUCHED : STANDING)[degrees > 0],
                 {.flags = ANIM_PLAY_CLEAR_QUEUE | ANIM_PLAY_FORCE, .blendSeconds = BLEND});
 }
 
-void PLAYER::UpdateTurn()
+float PLAYER_TURN::Update(float heading)
 {
     constexpr float CLOSE = 0.1f;
-    if (!m_turn.isActive)
-        return;
-    SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, GetHeading(), m_turn.target, m_turn.speed));
-    m_turn.isActive = ANGLE_difference(GetHeading(), m_turn.target) > CLOSE;
+    const float turned = ANGLE_turnTowards(ANGLE_WAY::SHORTER, heading, m_target, m_speed);
+    if (ANGLE_difference(turned, m_target) <= CLOSE)
+        Stop();
+    return turned;
 }
 
 /// On the spot. The clip goes on when he faces the right way already.
@@ -122,7 +121,7 @@ bool PLAYER::IsTurningInPlace() const
 {
     constexpr uint16_t CLIPS[] = {CLIP::TURN_LEFT, CLIP::TURN_RIGHT, CLIP::CROUCH_TURN_LEFT, CLIP::CROUCH_TURN_RIGHT};
     const bool isShown = std::ranges::any_of(CLIPS, [&](uint16_t clip) { return m_anim.IsPlayingAnim(clip); });
-    return m_turn.isActive || (isShown && !m_anim.IsFinished());
+    return m_turn.IsActive() || (isShown && !m_anim.IsFinished());
 }
 
 /// His body turns to the quadrant, and he goes on in the same direction.
@@ -132,7 +131,7 @@ void PLAYER::UpdateBodyTurn()
     const float heading = GetHeading(), quadrant = static_cast<float>(m_anims.quadrant);
     if (m_anims.bodyTurn == quadrant)
         return;
-    m_anims.bodyTurn = ANGLE_turnTowards(ANGLE_WAY::SHORTER, m_anims.bodyTurn, quadrant, m_clips.turnRates[1]);
+    m_anims.bodyTurn = ANGLE_turnTowards(ANGLE_WAY::SHORTER, m_anims.bodyTurn, quadrant, m_hands.GetTurnRate());
     if (ANGLE_difference(m_anims.bodyTurn, quadrant) < CLOSE)
         m_anims.bodyTurn = quadrant;
     SetHeading(heading);
@@ -143,7 +142,7 @@ void PLAYER::CommitTurn()
 {
     m_anims.quadrant = 0;
     m_anims.bodyTurn = 0;
-    m_turn.isActive = false;
+    m_turn.Stop();
     SelectAnimations();
 }
 

@@ -36,12 +36,12 @@ bool PLAYER_BUTTONS::TakePress(CONTROL_ACTION action)
     return std::exchange(Get(action).isPressed, false);
 }
 
-bool PLAYER_BUTTONS::TakeHold(CONTROL_ACTION action)
+bool PLAYER_BUTTONS::DetectHold(CONTROL_ACTION action)
 {
     return std::exchange(Get(action).isHeld, false);
 }
 
-bool PLAYER_BUTTONS::TakeTap(CONTROL_ACTION action)
+bool PLAYER_BUTTONS::DetectTap(CONTROL_ACTION action)
 {
     return std::exchange(Get(action).isTapped, false);
 }
@@ -49,6 +49,11 @@ bool PLAYER_BUTTONS::TakeTap(CONTROL_ACTION action)
 float PLAYER_BUTTONS::GetPull(CONTROL_ACTION action) const
 {
     return CONTROL_readAction(CONTROL_getCurrent(), action, CONTROL_HELD);
+}
+
+CONTROL_KIND PLAYER_BUTTONS::GetLookKind() const
+{
+    return CONTROL_getCurrent().bindings[static_cast<int32_t>(CONTROL_ACTION::LOOK_LEFT)].kinds[0];
 }
 
 PLAYER_STICK PLAYER_BUTTONS::ReadStick() const

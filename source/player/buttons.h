@@ -19,11 +19,12 @@ public:
     void Forget();               ///< What is down counts only when it is pressed again.
 
     bool TakePress(CONTROL_ACTION action);
-    bool TakeHold(CONTROL_ACTION action);  ///< It has been down for a quarter of a second,
-    bool TakeTap(CONTROL_ACTION action);   ///< or was let go before that.
+    bool DetectHold(CONTROL_ACTION action);  ///< It has been down for a quarter of a second,
+    bool DetectTap(CONTROL_ACTION action);   ///< or was let go before that.
     float GetPull(CONTROL_ACTION action) const;  ///< From 0 to 1, as long as it is down.
     bool IsDown(CONTROL_ACTION action) const { return GetPull(action) != 0; }
     PLAYER_STICK ReadStick() const;
+    CONTROL_KIND GetLookKind() const;  ///< Of the first input that turns the view.
 
 private:
     struct BUTTON {

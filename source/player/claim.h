@@ -4,6 +4,7 @@
 #include <cstdint>
 
 class PLAYER;
+enum class PLAYER_MODE : int32_t;
 
 class PLAYER_CLAIM
 {
@@ -19,4 +20,25 @@ public:
 
 private:
     uint32_t m_number = 0;  ///< Of PLAYER::ClaimScript.
+};
+
+/// All claims on the player, and what he goes back to behind the last one.
+class PLAYER_CLAIMS
+{
+public:
+    uint32_t Add(PLAYER_MODE mode);   ///< That he has now.
+    bool Remove(uint32_t claim);      ///< True: it was the last one.
+    void Hold() { m_isHeld = true; }  ///< Without a claim, until they are dropped.
+    void Drop() { *this = PLAYER_CLAIMS(m_number + 1); }  ///< Those that others still have mean nothing any more.
+    bool AreNone() const { return m_count == 0 && !m_isHeld; }
+    PLAYER_MODE GetModeBehind() const;
+
+    PLAYER_CLAIMS() : PLAYER_CLAIMS(1) {}
+
+private:
+    explicit PLAYER_CLAIMS(uint32_t number) : m_number(number) {}
+
+    uint32_t m_number;  ///< Of all claims since the user had him last.
+    int32_t m_count = 0;
+    bool m_isHeld = false, m_wasScripted = false;
 };

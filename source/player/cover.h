@@ -36,13 +36,15 @@ public:
     void Leave();
     void SetClips(int32_t set);  ///< 2 for long guns, else 1.
 
-    bool IsOnHisWay() const { return m_state < IDLE; }
-    bool IsSettling() const { return m_state == SETTLE; }
+    bool IsOnHisWay() const { return m_state < COVER_IDLE; }
+    bool IsSettling() const { return m_state == COVER_SETTLE; }
+    bool IsSliding() const { return m_state == COVER_MOVE_LEFT || m_state == COVER_MOVE_RIGHT; }
+    bool IsExposed() const;     ///< Whoever is beside the wall may see him.
     bool IsHiding() const;      ///< Or on his way: the eye stays low.
     bool MayLeave() const;      ///< At a press.
     bool IsLookingOut() const { return m_bodyTurn != 0; }  ///< Or about to.
     bool IsOut() const;         ///< He sees over the wall or past it, and can be seen.
-    bool HoldsView() const { return m_state == AIM || m_state == AIM_RETURN; }
+    bool HoldsView() const { return m_state == COVER_AIM || m_state == COVER_AIM_RETURN; }
     float GetViewSide() const;  ///< To the left: at the end of a wall he looks past it before he leans out.
     float GetHeading() const { return m_heading; }    ///< His own, with his back to the wall.
     float GetBodyTurn() const { return m_bodyTurn; }  ///< How much further his body faces: 180 while he aims.
@@ -52,8 +54,9 @@ public:
 private:
     /// Left and right are those of someone who looks at the wall.
     enum STATE : int32_t {
-        WALK_IN = 2, RUN_IN, TURN_IN, ARRIVE = 6, IDLE = 8, SETTLE, AIM, MOVE_LEFT, MOVE_RIGHT, AIM_RETURN, EDGE_LEFT, EDGE_RIGHT,
-        TURN_RIGHT, TURN_LEFT, LEAN_LEFT, LEAN_RIGHT, BACK_LEFT, BACK_RIGHT, LEAVE
+        COVER_WALK_IN, COVER_RUN_IN, COVER_TURN_IN, COVER_ARRIVE_TURN, COVER_IDLE, COVER_SETTLE, COVER_AIM, COVER_MOVE_LEFT,
+        COVER_MOVE_RIGHT, COVER_AIM_RETURN, COVER_EDGE_LEFT, COVER_EDGE_RIGHT, COVER_TURN_RIGHT, COVER_TURN_LEFT,
+        COVER_LEAN_LEFT, COVER_LEAN_RIGHT, COVER_LEAN_LEFT_RETURN, COVER_LEAN_RIGHT_RETURN, COVER_LEAVE
     };
     enum SIDE : int32_t { LEFT, RIGHT, MIDDLE };
     struct WALL { VEC3 point, normal; float distance; };
@@ -64,16 +67,16 @@ private:
     // ---- coverwall.cpp ----
     VEC3 GetFoot(float height) const;
     VEC3 GetAlong(int32_t side) const;
-    bool CastProbe(const VEC3& from, const VEC3& direction, float length, WALL* wall) const;
-    WALL_TEST ProbeWall(int32_t side, bool votes, WALL* wall);
-    void VoteHeight(bool isLow, bool isHigh, bool votes);
-    void Align(const WALL& wall);
+    bool CastCoverProbe(const VEC3& from, const VEC3& direction, float length, WALL* wall) const;
+    WALL_TEST ProbeCoverWall(int32_t side, bool votes, WALL* wall);
+    void VoteCoverHeight(bool isLow, bool isHigh, bool votes);
+    void AlignToCover(const WALL& wall);
     void TurnTo(const WALL& wall);
     bool IsWallAt(int32_t side, float ahead) const;
     bool HasEdge(int32_t side);
 
     // ---- intocover.cpp ----
-    void Slide(float distance, float frames);
+    void Brake(float distance, float frames);
     void TurnOnTheWay(float frames);
     void PlayOnce(int32_t clip);
     void UpdateApproach();
@@ -88,7 +91,8 @@ private:
     bool RunState(const WISH& wish);
     void StepTo(const VEC3& target);
     void Return();
-    void ComeOut(const COVER_CLIPS& clips, float share);
+    void Slide(bool aims);
+    void ComeOut(const COVER_CLIPS& clips, float share, float blendSeconds = 0);
     void LeanOut(int32_t side);
     bool SettleDown(const WISH& wish);
     bool Rest(const WISH& wish);
@@ -99,7 +103,7 @@ private:
 
     ANIM_LAYERED& m_figure;
     float m_seconds = 0;  ///< Of this frame.
-    int32_t m_state = LEAVE, m_set = 1, m_side = LEFT;
+    int32_t m_state = COVER_LEAVE, m_set = 1, m_side = LEFT;
     float m_heading = 0, m_bodyTurn = 0;
     float m_outFrame = 0;  ///< Of the clip that brings him out: from here on he sees past the wall.
     float m_settleTimer = 0;

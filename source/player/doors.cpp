@@ -67,8 +67,10 @@ void PLAYER::UpdateDoors(float seconds)
 void PLAYER::PushDoor()
 {
     constexpr float BLEND = 0.15f;
-    if (m_melee.IsActive() || m_movement.isCrouched)
+    if (m_melee.IsActive())
         return;
+    if (m_movement.isCrouched)
+        return ResetView();
     StopAction();
     m_anim.Play(CLIP::PUSH_DOOR, {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});
 }

@@ -40,7 +40,7 @@ void PLAYER::UpdateHeadbutt()
     prompts.canHeadbutt = false;
     if (m_headbutt.isActive)
         return RunHeadbutt();
-    const bool isBusy = m_action.IsReloading() || m_action.kind == ACTION_THROW || m_melee.IsActive();
+    const bool isBusy = m_hands.IsLoading() || m_hands.IsThrowing() || m_melee.IsActive();
     if (!retort.isActive || !retort.isNear || isBusy || !CanReachWounded())
         return;
     prompts.canHeadbutt = true;
@@ -75,7 +75,7 @@ void PLAYER::StartHeadbutt()
                   .seenFirst = m_movement.isCrouched ? m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_FOOT) : neck - VEC3{0, 0, 0.2f},
                   .seenLast = gun ? gun->GetFirePoint() : neck};
     ClearAlert();
-    m_action.Stop();
+    m_hands.Stop();
     StopMoving();
     SetHeading(ANGLE_headingFromVector(way.x, way.y));
     if (!m_headbutt.isShot)
@@ -98,7 +98,7 @@ void PLAYER::RunHeadbutt()
         answer->PlayAtEntity(this);
     if (m_headbutt.isShot && (hasPassed(SHOTS[0]) || hasPassed(SHOTS[1]))) {
         m_headbutt.target = findTarget(GetPosition());  // he has lifted himself meanwhile
-        m_action.FireOnce();
+        m_hands.FireOnce();
     }
     if (!m_headbutt.isShot && m_anim.HasEvent(ANIM_HEADBUTT))
         HeadbuttImpact();
@@ -126,6 +126,12 @@ void PLAYER::ShowHeadbutt()
     VEC3_lerp(&m_headbutt.seenFirst, &m_headbutt.seenLast, std::min(elapsed / MOVES, 1.0f), &point);
     camera->LookFromTo(m_headbutt.eye, point);
     camera->SetFov((WIDEST - narrower - narrower / 2 * std::clamp((elapsed - NARROWS_AFTER) / MOVES, 0.0f, 1.0f)) * TO_RADIANS);
+}
+
+void PLAYER::ShakeHeadbutt(float amount, float seconds) const
+{
+    if (CAMERA* camera = findPictureCamera())
+        camera->Shake(amount, seconds);
 }
 
 void PLAYER::HeadbuttImpact()

@@ -27,7 +27,7 @@ void PLAYER::UpdateHeadLook(float seconds)
     constexpr VEC3 LOWER = {0, 0, -10.5f};
     if (m_speech != SOUND_NONE && !SOUND_GetCurrentSample(m_speech))
         SetSpeech(SOUND_NONE);
-    const bool isFree = m_mode != PLAYER_MODE::COVER && !m_zoom.IsOn() && AreArmsFree();
+    const bool isFree = m_mode != PLAYER_MODE::COVER && !m_zoom.IsOn() && m_hands.IsFree();
     VEC3 point;
     const CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (m_mode == PLAYER_MODE::DOWN && !IsDead() && camera)

@@ -37,7 +37,7 @@ void PLAYER::ApplyHit(const HIT& hit, ENTITY*)
         HUD::ShowHitDirection(hit.direction);
     }
     m_spine.Hit(hit.direction, hit.projectile->blast * 0.5f, m_anim.angles.z + m_aim.torso);
-    m_idle.timer = -1;
+    m_idle.Startle();
 }
 
 /// False: he has died of it.

@@ -5,7 +5,6 @@
 
 #include "base/maths/angles.h"
 #include "cameras/camera.h"
-#include "controls/control.h"
 #include "cutscenes/cutscene.h"
 #include "furniture/furniture.h"
 #include "levels/level.h"
@@ -28,13 +27,13 @@ void PLAYER::UpdateLookStep(float seconds)
     if (!camera || camera->GetControl() != CAMERA_CONTROL::NORMAL || !m_look.isEnabled)
         return;
     LOOK_STEP look = camera->IsActive() ? ReadLook(seconds) : LOOK_STEP{};  // a cut scene may have another one
-    const float kick = GetKick();
+    const float kick = m_hands.GetKick();
     look.y -= kick - std::exchange(m_look.kick, kick);
     camera->SetPlayerOrbit(LimitLook(look), seconds);
     TARGET_getAimPoint(&m_aim.point, m_crosshair.x, m_crosshair.y);
     if (camera->IsActive())
         ShowFigure(*camera);
-    m_crosshair.Draw(ChooseCrosshair(), seconds, m_action.recoil);
+    m_crosshair.Draw(ChooseCrosshair(), seconds, m_hands.GetRecoil());
 }
 
 /// Behind a mounted gun and a wall he can't look all round.
@@ -57,11 +56,10 @@ CAMERA_TURN PLAYER::LimitLook(const LOOK_STEP& look) const
 PLAYER::LOOK_STEP PLAYER::ReadLook(float seconds)
 {
     constexpr float SLOWER = 0.65f, KEYS_TURN = 60;
-    const CONTROL_RECORD& record = CONTROL_getCurrent();
-    const auto read = [&](CONTROL_ACTION plus, CONTROL_ACTION minus) {
-        return CONTROL_readAction(record, plus, CONTROL_HELD) - CONTROL_readAction(record, minus, CONTROL_HELD);
+    const auto read = [this](CONTROL_ACTION plus, CONTROL_ACTION minus) {
+        return m_buttons.GetPull(plus) - m_buttons.GetPull(minus);
     };
-    const CONTROL_KIND input = record.bindings[static_cast<int32_t>(CONTROL_ACTION::LOOK_LEFT)].kinds[0];
+    const CONTROL_KIND input = m_buttons.GetLookKind();
     const bool isMouse = input == CONTROL_KIND::MOUSE;
     LOOK_STEP look = {read(CONTROL_ACTION::LOOK_RIGHT, CONTROL_ACTION::LOOK_LEFT),
                  read(CONTROL_ACTION::LOOK_DOWN, CONTROL_ACTION::LOOK_UP)};
@@ -118,10 +116,9 @@ CROSSHAIR_LOOK PLAYER::ChooseCrosshair() const
     return HoldsLongGun() ? CROSSHAIR_LOOK::LONG_GUN : CROSSHAIR_LOOK::GUN;
 }
 
-/// Where it is when he holds it up, or will be.
-VEC3 PLAYER::GetMuzzle() const
+/// Where the muzzle is when he holds his gun up, or will be.
+VEC3 PLAYER::GetWeaponPoint() const
 {
     const FURNITURE* const model = m_arsenal->GetHandModel(Arsenal::RIGHT);
-    const bool isUp = IsHeldUp() || (m_action.kind >= ACTION_SETTLE && m_action.kind <= ACTION_RECOVER);
-    return model && isUp ? model->GetFirePoint() : m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM);
+    return model && (IsHeldUp() || m_hands.IsUp()) ? model->GetFirePoint() : m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_ARM);
 }

@@ -63,7 +63,7 @@ void PLAYER::UpdateMeleeTrigger()
 {
     if (IsMovementLocked())
         return;
-    const bool strikesByTrigger = m_action.isStowed || GetBlade() || (GetGun() && !HasAmmunition());
+    const bool strikesByTrigger = m_hands.IsStowed() || GetBlade() || (GetGun() && !HasAmmunition());
     if (m_melee.TakePull(m_buttons.GetPull(CONTROL_ACTION::ATTACK), strikesByTrigger) || WantsToStrike())
         StartMelee();
 }
@@ -75,7 +75,7 @@ bool PLAYER::WantsToStrike()
         return TakePress(CONTROL_ACTION::MELEE);
     if (prompts.isDoorOpenable)
         return false;
-    return prompts.weaponInReach ? m_buttons.TakeTap(CONTROL_ACTION::PICKUP) : TakePress(CONTROL_ACTION::PICKUP);
+    return prompts.weaponInReach ? m_buttons.DetectTap(CONTROL_ACTION::PICKUP) : TakePress(CONTROL_ACTION::PICKUP);
 }
 
 PLAYER_MELEE::STRIKE PLAYER::ChooseStrike()
@@ -109,7 +109,7 @@ void PLAYER::Strike(const PLAYER_MELEE::STRIKE& strike)
     m_melee.Begin(strike);
     m_voice.Set("GLOBAL_EFFECTS", "M1_VOCAL_ATTACK");
     m_voice.PlayAtEntityKeep(this);
-    StartMorphMap(1, MORPH_NOTHING, strike.blendSeconds);
+    m_hands.StartMorphMap(MORPH_NOTHING, strike.blendSeconds);
     m_anim.Play(strike.animation, {.flags = ANIM_PLAY_RESTART, .blendSeconds = BLEND});
 }
 
@@ -119,7 +119,7 @@ void PLAYER::UpdateMelee()
     if (!m_anim.base.IsWaiting() && (!m_anim.IsPlayingAnim(m_melee.GetStrike().animation) || m_anim.IsFinished())) {
         m_melee.End();
         SelectAnimations();
-        return StartMorphMap(1, MORPH_REST, BLEND);
+        return m_hands.StartMorphMap(MORPH_REST, BLEND);
     }
     if (m_melee.UpdateWindow(m_anim.flags & ANIM_IS_STRIKING))
         PlaySwing();
@@ -133,7 +133,7 @@ void PLAYER::PlaySwing() const
 {
     if (const MeleeSpec* blade = GetBlade())
         blade->launchSound.PlayAtEntity(this);
-    else
+    else if (m_melee.GetStrike().kind != PLAYER_MELEE::BUTT)
         AUDIO_playEntitySound(this, "GLOBAL_EFFECTS", "THROW_SLOW");
 }
 

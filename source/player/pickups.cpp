@@ -17,18 +17,20 @@ namespace {
 
 constexpr int32_t HELD_SLOTS = 3;
 
-/// How many rounds somebody finds with it.
-int32_t GetPickupRounds(const FURNITURE& item, const WeaponSpec& spec)
+}  // namespace
+
+int32_t PLAYER::GetPickupRounds(const FURNITURE& item)
 {
     if (item.quantity >= 0)
         return item.quantity;
-    if (spec.kind != WeaponSpec::Gun)
-        return spec.kind == WeaponSpec::Missile ? static_cast<const MissileSpec&>(spec).defaultAmmo : 1;
-    const auto& gun = static_cast<const GunSpec&>(spec);
+    const WeaponSpec* const spec = Armoury::FindWeaponSpec(item.GetFurnitureModel()->nameHash);
+    if (!spec)
+        return 1;
+    if (spec->kind != WeaponSpec::Gun)
+        return spec->kind == WeaponSpec::Missile ? static_cast<const MissileSpec&>(*spec).defaultAmmo : 1;
+    const auto& gun = static_cast<const GunSpec&>(*spec);
     return std::min(gun.clipCapacity, gun.defaultRounds) + gun.defaultClips * gun.clipCapacity;
 }
-
-}  // namespace
 
 void PLAYER::UpdatePickups()
 {
@@ -57,7 +59,7 @@ void PLAYER::ReadPickupControls()
         m_wantsExchange = TakePress(PICKUP);
         return;
     }
-    m_wantsExchange = m_buttons.TakeHold(PICKUP) || (prompts.areSlotsFull && m_buttons.TakeHold(RELOAD));
+    m_wantsExchange = m_buttons.DetectHold(PICKUP) || (prompts.areSlotsFull && m_buttons.DetectHold(RELOAD));
 }
 
 bool PLAYER::IsAmmunitionLow() const
@@ -173,7 +175,7 @@ void PLAYER::UseGameBox(PICKUP& pickup, const GameBoxSpec& box)
         return;
     prompts.pickupKind = PICKUP_GAME;
     const bool isUsed = !slowMotion.IsActive() && (CONTROL_isKeyboardPlay() ? TakePress(CONTROL_ACTION::ACTION)
-                                                                            : m_buttons.TakeHold(CONTROL_ACTION::ACTION));
+                                                                            : m_buttons.DetectHold(CONTROL_ACTION::ACTION));
     if (!isUsed)
         return;
     box.sound.PlayAtEntity(this);
@@ -216,7 +218,7 @@ bool PLAYER::TakeAnother(const FURNITURE& item, const WeaponSpec& spec)
     if (!gun)
         return false;
     const bool isSecond = spec.isPairable && !gun->isPairAvailable;
-    const int32_t rounds = GetPickupRounds(item, spec), added = gun->AddRounds(rounds);
+    const int32_t rounds = GetPickupRounds(item), added = gun->AddRounds(rounds);
     gun->isPairAvailable |= isSecond;
     prompts.tookRounds |= added > 0;
     prompts.tookWeapon |= isSecond;
@@ -237,7 +239,7 @@ bool PLAYER::TakeNewWeapon(FURNITURE& item, const WeaponSpec& spec)
     while (slot < HELD_SLOTS && m_arsenal->GetWeapon(slot))
         ++slot;
     if (slot == HELD_SLOTS) {
-        if (m_action.isStowed)
+        if (m_hands.IsStowed())
             return false;
         slot = std::max(m_arsenal->FindSlotOfWeapon(m_arsenal->GetCurrentWeapon(Arsenal::RIGHT), HELD_SLOTS), 0);
         prompts.areSlotsFull = true;
@@ -245,12 +247,12 @@ bool PLAYER::TakeNewWeapon(FURNITURE& item, const WeaponSpec& spec)
             return false;
         StopAction();
         m_arsenal->SetCurrentSlot(Arsenal::RIGHT, slot);
-        DropWeapon();
+        DropWeapons();
     }
-    const bool takesInHand = m_action.isStowed;
+    const bool takesInHand = m_hands.IsStowed();
     m_arsenal->AddWeapon(spec.nameHash, {}, slot);
     if (GunWeapon* gun = m_arsenal->GetGunWeapon(slot))
-        gun->SetRounds(GetPickupRounds(item, spec));
+        gun->SetRounds(GetPickupRounds(item));
     if (takesInHand) {
         m_arsenal->SelectSlot(Arsenal::RIGHT, slot);
         EquipWeapon();
@@ -266,14 +268,14 @@ bool PLAYER::TakeThrownWeapon(const FURNITURE& item, const WeaponSpec& spec)
     if (held && held->GetSpec().nameHash == spec.nameHash) {
         if (held->count >= MOST)
             return false;
-        held->count += GetPickupRounds(item, spec);
+        held->count += GetPickupRounds(item);
     } else {
         prompts.areSlotsFull = held != nullptr;
         if (held && !m_wantsExchange)
             return false;
         if (held)
             m_arsenal->DropWeapon(*this, &m_anim, Arsenal::LEFT, Arsenal::THROWN_SLOT);
-        m_arsenal->AddWeapon(spec.nameHash, {.rounds = GetPickupRounds(item, spec)}, Arsenal::THROWN_SLOT);
+        m_arsenal->AddWeapon(spec.nameHash, {.rounds = GetPickupRounds(item)}, Arsenal::THROWN_SLOT);
     }
     prompts.thrownTime = 1;
     prompts.tookWeapon = true;

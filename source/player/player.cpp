@@ -36,7 +36,7 @@ void PLAYER::Update(float)
     m_buttons.Update(m_realTime);
     if (TakePress(CONTROL_ACTION::INVINCIBLE))
         health.SetImmortal(!health.IsImmortal());
-    RefreshMorphMap();
+    m_hands.RefreshMorphMap();
     UpdateLight();
     if (m_frameTime == 0)
         return;
@@ -61,7 +61,7 @@ void PLAYER::Update(float)
 void PLAYER::UpdateFrozen()
 {
     if (!NPC::Find("player"_name))
-        Thaw(m_fall.lastStand);
+        Thaw(m_fall.GetLastStand());
     if (slowMotion.IsActive())
         slowMotion.Abort();
     UpdateCameraTarget();
@@ -88,12 +88,11 @@ void PLAYER::TrackCheckpoints()
 /// Behind the menus he is only a place.
 void PLAYER::Hold()
 {
-    constexpr float FOR_EVER = 999.9f;
     if (VQ_MODEL* figure = m_anim.model.GetRenderModel())
         GAMECONTEXT_removeModel(GAMECONTEXT_WORLD, figure);
     UpdateCameraTarget();
     m_acceptsHits = false;
-    m_idle.timer = FOR_EVER;
+    m_idle.Settle();
 }
 
 void PLAYER::UpdateVelocity(float seconds)
@@ -150,11 +149,11 @@ void PLAYER::Place(const VEC3& position)
 {
     m_anim.SetPosition(position);
     m_previousPosition = m_start = position;
-    m_idle.isFidgeting = false;
-    m_idle.timer = 0;  // else the view stays where he stood
+    m_idle.EndFidget();
+    m_idle.Interrupt();  // else the view stays where he stood
     SetCell(CELL::FindByPosition(position));
     m_ground = {.usesFurniture = true};
-    m_fall = {.lastStand = position};
+    m_fall = PLAYER_FALL(position);
     m_collider.Reset();
     UpdateCameraTarget();
 }
@@ -174,7 +173,7 @@ void PLAYER::SetMode(PLAYER_MODE mode)
     if (IsBodyTurned())
         CommitTurn();
     m_movement.state = STATE_MOVE_RESET;
-    m_idle.isFidgeting = false;
+    m_idle.EndFidget();
     m_mode = mode;
     SetColliderFor(mode);
 }
@@ -189,8 +188,8 @@ void PLAYER::SetColliderFor(PLAYER_MODE mode)
 /// What is pressed now counts only when it is pressed again.
 void PLAYER::ClearActionState()
 {
-    m_action.ForgetPull();
-    m_throw.isTriggerFree = false;
+    m_hands.ForgetPull();
+    m_throw.ForgetPull();
     m_melee.ForgetPull();
     m_buttons.Forget();
 }

@@ -3,18 +3,28 @@
 ///
 /// Each frame he runs the step of his mode (modes/). What others may call comes first; behind it stand his own steps, by
 /// the files that hold them. Main thread; while a level opens, the thread that loads it.
+///
+/// What has rules of its own is a class, which he asks and tells:
+///     PLAYER_BUTTONS  what the user presses        PLAYER_HANDS   raising, firing, loading and throwing
+///     PLAYER_MELEE    a blow                       PLAYER_COVER   at a wall
+///     PLAYER_EYE      where the view begins        PLAYER_ZOOM    looking along a gun
 #pragma once
 #include <memory>
 
 #include "animation/anim.h"
 #include "animation/spine.h"
 #include "cameras/crosshair.h"
+#include "player/claim.h"
 #include "player/cover.h"
 #include "player/eye.h"
+#include "player/fall.h"
+#include "player/hands.h"
 #include "player/health.h"
+#include "player/idle.h"
 #include "player/records.h"
 #include "player/slowmotion.h"
-#include "player/weaponclips.h"
+#include "player/throw.h"
+#include "player/turn.h"
 #include "player/zoom.h"
 #include "weapons/arsenal.h"
 #include "world/entity.h"
@@ -93,14 +103,15 @@ public:
     void Freeze();                      ///< Until MoveToEntity. He is not seen, and no key moves him.
     bool IsFrozen() const { return flags & FROZEN; }
     void SetCollisionEnabled(bool on) { m_isCollisionEnabled = on; }
+    bool GetCollisionEnabled() const { return m_isCollisionEnabled; }
     CharacterCollider* GetCollider() override { return &m_collider; }
     VEC3 GetCameraTarget() const { return m_eye.GetTarget(); }  ///< What his camera turns about.
-    bool IsAnchorHeld() const { return m_idle.timer >= 2; }  ///< He stands: small movements leave the view alone.
+    bool IsAnchorHeld() const { return m_idle.IsLong(); }  ///< He stands: small movements leave the view alone.
 
     // ---- Modes ----
     PLAYER_MODE GetMode() const { return m_mode; }
     void SetMode(PLAYER_MODE mode);
-    static bool IsControllable();  ///< Alive, not frozen, and no script moves him.
+    static bool IsControllable();  ///< Not frozen, and no script moves him.
     void StopMoving() { StopMoving({}); }
     void ClearActionState();  ///< After a menu or a mounted gun.
     bool EnterCover();        ///< False: there is no wall for him.
@@ -145,18 +156,22 @@ public:
     float waterLevel = 0;          ///< Height of the water in this level.
     float killRackMultiplier = 1;  ///< How fast those he kills fill the meter of slow motion.
     int32_t hitsLanded = 0;        ///< On people; they count them.
+    int32_t bulletsFinished = 0;   ///< Anybody's that met only a wall, or nothing.
     Arsenal* GetArsenal() { return m_arsenal.get(); }
     ANIM_LAYERED* GetAnimation() { return &m_anim; }
     ANIM_SPINE* GetSpine() { return &m_spine; }
     void StowWeapons();
+    static int32_t GetPickupRounds(const FURNITURE& item);  ///< What somebody finds with it.
+    bool NeedsReload() const { return m_hands.CountMissingRounds() > 0 && !m_zoom.IsOn() && !m_melee.IsActive(); }
     void SetImmortal(bool on) { health.SetImmortal(on); }
     void SetInfiniteAmmo(bool on) { m_arsenal->SetInfiniteAmmo(on); }
     HASHNAME GetKeptWeapon() const;  ///< In his right hand, or to be there again after a throw or behind a mounted gun.
-    bool IsWeaponStowed() const { return m_action.isStowed; }
+    bool IsWeaponStowed() const { return m_hands.IsStowed(); }
     bool IsCrouched() const { return m_movement.isCrouched; }
     bool IsStriking() const { return m_melee.IsActive(); }
-    bool IsAiming() const { return m_action.isReady; }
+    bool IsAiming() const { return m_hands.IsReady(); }
     bool IsBehindCover() const { return m_mode == PLAYER_MODE::COVER; }
+    bool IsCoverExposed() const { return !IsBehindCover() || m_cover.IsExposed(); }  ///< Who is beside the wall may see him.
     /// He has come to the wall, and leans against it.
     bool SettlesInCover() const { return IsBehindCover() && m_cover.IsSettling(); }
     bool IsScopeShown() const { return m_zoom.IsScopeShown(); }
@@ -248,81 +263,51 @@ private:
     void SelectAnimations();
     void SetQuadrant(int32_t degrees);
     void SelectWeaponAnims();
-    void StartMorphMap(int32_t state, int32_t type, float blend_time);
-    void RefreshMorphMap();
 
     // ---- aiming.cpp ----
     bool IsHeldUp() const;
     bool CanShootFromHere() const;
-    void FindAim();
+    void GetAimAngles(float* heading, float* pitch) const;
     void UpdateAim();
-    void TurnTorso(float offset);
-    void BendTorso(float pitch);
+    void UpdateTorsoTurn(float offset);
+    void UpdateSpineAim(float pitch);
     void TurnLegs();
-    void StartTurn(int32_t degrees);
-    void UpdateTurn();
+    void StartTurnInPlace(int32_t degrees);
     void UpdateBodyTurn();
     bool IsBodyTurned() const { return m_anims.quadrant != 0 || m_anims.bodyTurn != 0; }
     bool IsTurningInPlace() const;
     void CommitTurn();
     void UpdateLean(float scale);
-    bool AreArmsFree() const { return m_action.kind == ACTION_NONE || m_action.kind == ACTION_LOWER; }
     bool IsMovementLocked() const { return m_headbutt.holdsHim; }
 
     // ---- weapons.cpp ----
-    GunWeapon* GetGun() const;  ///< In the right hand; null: none.
-    bool HoldsLongGun() const;
-    bool HoldsSniperRifle() const;
+    GunWeapon* GetGun() const { return m_hands.GetGun(); }
+    bool HoldsLongGun() const { return m_hands.HoldsLongGun(); }
+    bool HoldsSniperRifle() const { return m_hands.HoldsSniperRifle(); }
     bool HasAmmunition() const;
     void TakeInHand(Arsenal::HAND hand);
     void EquipWeapon();
     void DrawWeapon();
     void DropFromHand(Arsenal::HAND hand, int32_t rounds);
-    void DropWeapon();
+    void DropWeapons();
     void ToggleSecondGun();
     void UpdateWeaponSwitch();
-
-    // ---- arms.cpp ----
-    void ShowArms(float frame);
-    void StartPhase(int32_t kind, float seconds, const FRAMES& frames);
-    const FRAMES& ChooseFrames(const FRAMES& standing, const FRAMES& inCover) const;
-    const FRAMES& GetAimFrames() const { return ChooseFrames(m_clips.frames.aim, m_clips.frames.coverAim); }
-    float GetLiftRate() const;
-    void RaiseWeapon();
-    void Settle();
-    void ReleaseShot();
-    void UpdateShot();
-    void RecoverFromShot();
-    bool CanFireAgain() const;
-    bool StartNextShot();
-    void LowerWeapon();
-    int32_t CountMissingRounds() const;
-    void StartReload();
-    void LoadGun();
-    void UpdateLoading();
-    void EndLoading();
-    void UpdateWeaponAction(float seconds);
-    bool RunPhase(float& seconds);
-    void UpdatePhase();
-    void EndPhase();
-    void ShowWeaponAtRest();
     void UpdateReadyPose();
 
     // ---- shooting.cpp ----
     void CombatStep();
-    bool ShouldFire();
+    void UpdateWeaponAction();
     void Fire();
     VEC3 GetShotTarget(Arsenal::HAND hand, const VEC3& start) const;
     static bool FindSolid(const VEC3& from, const VEC3& to, VEC3* point);
-    bool FireWeapon(Arsenal::HAND hand);
-    void AddRecoil(Arsenal::HAND hand);
-    void UpdateRecoil();
-    float GetKick() const;
+    void FireWeapon(Arsenal::HAND hand);
+    void ShakeView(Arsenal::HAND hand) const;
 
     // ---- throwing.cpp, zoom.cpp ----
     void UpdateThrow();
     void StartThrow();
-    void UpdateThrownWeapon();
+    void TakeThrown();
+    void AttachThrownEffect(FURNITURE& item);
     void ReleaseThrown();
     void CancelThrow();
     void EndThrow();
@@ -360,6 +345,7 @@ private:
     void StartHeadbutt();
     void RunHeadbutt();
     void ShowHeadbutt();
+    void ShakeHeadbutt(float amount, float seconds) const;
     void HeadbuttImpact();
     void EndMelee();
     void EndHeadbutt();
@@ -409,7 +395,7 @@ private:
     VEC3 DriftThroughScope(float seconds);
     void ShowFigure(const CAMERA& camera);
     CROSSHAIR_LOOK ChooseCrosshair() const;
-    VEC3 GetMuzzle() const;
+    VEC3 GetWeaponPoint() const;
     void UpdateHeadLook(float seconds);
     bool FindLookPoint(float seconds, VEC3* point);
     bool FindPersonToLookAt(float seconds, VEC3* point);
@@ -422,12 +408,7 @@ private:
     bool WantsToAim() const;
 
     PLAYER_MODE m_mode = PLAYER_MODE::STANDARD;
-    struct {
-        uint32_t number = 1;  ///< Of all claims since the user had him last.
-        int32_t count = 0;
-        bool isHeld = false;  ///< Also without a claim.
-        PLAYER_MODE modeBefore = PLAYER_MODE::STANDARD;
-    } m_claims;
+    PLAYER_CLAIMS m_claims;
     const int32_t m_controlIndex;
     float m_frameTime = 0, m_realTime = 0;  ///< Seconds; the first is half the second in slow motion.
     float m_secondsSincePlaced = 0, m_secondsSinceHit = 1000;
@@ -454,8 +435,7 @@ private:
     PLAYER_ALERT m_alert;
     PLAYER_WATER m_water;
     PLAYER_EYE m_eye;
-    WEAPON_CLIPS m_clips;
-    PLAYER_ACTION m_action;
+    PLAYER_HANDS m_hands{m_anim, *m_arsenal};
     PLAYER_THROW m_throw;
     PLAYER_ZOOM m_zoom;
     PLAYER_AIM m_aim;
@@ -470,7 +450,6 @@ private:
     PLAYER_COVER m_cover{m_anim};
     PLAYER_LOOK m_look;
     PLAYER_TINT m_tint;
-    PLAYER_MORPH_STATE m_morph;
     CROSSHAIR m_crosshair;
     AUDIO_VOICED_PARAMS m_voice;
     uint32_t m_speech = SOUND_NONE;

@@ -28,8 +28,7 @@ void PLAYER_SAVE::Snapshot()
     health = player->health.GetHealth();
     armour = player->health.GetArmour();
     const Arsenal& arsenal = *player->GetArsenal();
-    for (int32_t slot = 0; slot < WEAPONS; ++slot)
-        weapons[slot] = Describe(arsenal, slot);
+    SaveWeapons(arsenal);
     const Weapon* const inHand = arsenal.FindWeapon(player->GetKeptWeapon());
     isWeaponInHand = inHand != nullptr;
     weaponInHand = inHand ? inHand->GetSpec().nameHash : HASHNAME();
@@ -49,17 +48,32 @@ bool PLAYER_SAVE::Restore()
     player->health.SetHealth(health > least ? health : least);  // no number is not larger, either
     player->health.SetArmour(armour > 0 ? armour : 0);
 
-    Arsenal& arsenal = *player->GetArsenal();
+    RestoreWeapons(*player->GetArsenal());
+    return RestoreCurrentWeapon(*player->GetArsenal());
+}
+
+// ---- Weapons --------------------------------------------------------------------------------------------------------
+
+void PLAYER_SAVE::SaveWeapons(const Arsenal& arsenal)
+{
+    for (int32_t slot = 0; slot < WEAPONS; ++slot)
+        weapons[slot] = Describe(arsenal, slot);
+}
+
+void PLAYER_SAVE::RestoreWeapons(Arsenal& arsenal)
+{
     spare = 0;
     for (int32_t slot = 0; slot < WEAPONS; ++slot)
         Return(weapons[slot], arsenal, slot);
+}
+
+bool PLAYER_SAVE::RestoreCurrentWeapon(Arsenal& arsenal) const
+{
     if (!isWeaponInHand || !arsenal.FindWeapon(HASHNAME(weaponInHand)))
         return false;
     arsenal.SelectWeapon(HASHNAME(weaponInHand), Arsenal::RIGHT);
     return arsenal.GetCurrentWeapon(Arsenal::RIGHT) != nullptr;
 }
-
-// ---- Weapons --------------------------------------------------------------------------------------------------------
 
 PLAYER_SAVE::WEAPON PLAYER_SAVE::Describe(const Arsenal& arsenal, int32_t slot)
 {

@@ -25,6 +25,9 @@ struct PLAYER_SAVE {
     void Track(uint32_t currentSection, float seconds);  ///< Each frame. Takes the snapshot at a new checkpoint.
     void Snapshot();
     bool Restore();  ///< Puts the player there. True when he has a weapon in his hand again.
+    void SaveWeapons(const Arsenal& arsenal);
+    void RestoreWeapons(Arsenal& arsenal);
+    bool RestoreCurrentWeapon(Arsenal& arsenal) const;
 
     uint32_t section = NO_SECTION;   ///< Where he is now.
     uint32_t checkpointSection = 0;  ///< Where the rest was saved.

@@ -7,7 +7,6 @@
 #include "player/buttons.h"
 #include "player/melee.h"
 #include "player/playersave.h"
-#include "player/weaponclips.h"
 #include "scenery/effects.h"
 #include "world/cell.h"
 #include "world/heading.h"
@@ -51,22 +50,6 @@ struct PLAYER_MOVEMENT {
     bool isCrouched = false;
 };
 
-/// Standing about.
-struct PLAYER_IDLE {
-    float timer = 0;  ///< Below 0: he has something to get over first.
-    bool isFidgeting = false;
-    VEC3 fidgetStart = {};
-    int32_t lastChoice = 0;
-    int32_t alertLevel = 0;
-    uint32_t way = 0;  ///< Which way of standing.
-};
-
-struct PLAYER_FALL {
-    bool isAirborne = false, isFalling = false, hasAnimation = false, isLanding = false;
-    float verticalSpeed = 0, height = 0, landingSpeed = 1;
-    VEC3 lastStand = {};  ///< Where he last had ground under his feet.
-};
-
 struct PLAYER_DOORS {
     float holdTime = 0;
     bool isStruck = false;  ///< A blow hit the one before him.
@@ -83,62 +66,12 @@ struct PLAYER_ALERT {
     float timer = 0;
 };
 
-/// What the arms are doing with a weapon, phase by phase.
-enum PLAYER_ACTION_KIND : int32_t {
-    ACTION_NONE, ACTION_RAISE, ACTION_SETTLE, ACTION_READY, ACTION_FIRE, ACTION_AIM_AGAIN, ACTION_RECOVER, ACTION_LOWER,
-    ACTION_RELOAD_START, ACTION_RELOAD, ACTION_RELOAD_END, ACTION_THROW
-};
-
-struct PLAYER_ACTION {
-    int32_t kind = ACTION_NONE;
-    float secondsLeft = 0, length = 1;  ///< Of the phase.
-    FRAMES frames = {};                 ///< The part of the arms' clip that it shows.
-    float frame = 0;                    ///< The one that is shown now.
-
-    bool isStowed = true;    ///< The weapon is put away.
-    bool isReady = false;    ///< He holds it in both hands, and the crosshair shows where he would shoot.
-    float holdSeconds = 0;   ///< How much longer.
-    bool isTriggerFree = true;  ///< It was let go since the last shot.
-    bool wantsShot = false;     ///< It was pulled,
-    bool hasShot = false;       ///< and the gun is on its way up, or about to fire again.
-    bool wantsReload = false;
-    bool isSecondShotDue = false;     ///< Of two guns.
-    bool isShellDue = false;          ///< To be heard as it leaves the gun.
-    bool isLoadDue = false;           ///< Clip or cartridge.
-    int32_t shots = 0;                ///< They differ in how they kick.
-    float secondsUntilShot = 0;       ///< As fast as the gun can.
-    float secondsSinceShot = 1000;
-    float recoil = 0;                 ///< From sustained fire.
-
-    void ForgetShots() { wantsShot = hasShot = false; }
-    void ForgetPull() { ForgetShots(), isTriggerFree = false; }  ///< It counts when the trigger was let go.
-    void Stop() { kind = ACTION_NONE, holdSeconds = 0, ForgetShots(); }  ///< His arms are free.
-    void FireOnce() { hasShot = true, holdSeconds = 1; }                 ///< Whatever the trigger does.
-    bool IsReloading() const { return kind >= ACTION_RELOAD_START && kind <= ACTION_RELOAD_END; }
-};
-
-/// Something flies out of his hand.
-struct PLAYER_THROW {
-    enum STATE : int32_t { IDLE, WINDING_UP, RELEASED } state = IDLE;
-    bool isHeld = false;  ///< The longer, the farther it flies.
-    float power = 0;      ///< In seconds.
-    HASHNAME held;        ///< What his hand takes up again.
-    float take = 0, swing = 0, release = 0;  ///< Frames of the arms' clip.
-    bool isTriggerFree = true, isHeard = false;
-};
-
 /// Where he aims, and how his torso follows while the legs stand or go their own way. Degrees.
 struct PLAYER_AIM {
     VEC3 point = {};                ///< Of the world, under the crosshair.
     float heading = 0, pitch = 0;   ///< From his shoulder to it; upwards.
     float torso = 0;                ///< From -90 to 90, clockwise from where the figure faces.
     float bend = 0;                 ///< Of spine and arms, upwards.
-};
-
-/// He turns on the spot.
-struct PLAYER_TURN {
-    bool isActive = false;
-    float target = 0, speed = 0;
 };
 
 /// He finishes somebody who lies there and speaks: with his head, or with two shots.
@@ -178,10 +111,6 @@ struct PLAYER_SCRIPT {
     float heading = 0;    ///< To it.
     bool isGoing = false;
     float nearest = 0, secondsWithoutProgress = 0;  ///< How near he has come, and how long ago.
-};
-
-struct PLAYER_MORPH_STATE {
-    int32_t state = 0, type = 0, map = 0;
 };
 
 struct PLAYER_LOOK {

@@ -11,46 +11,35 @@
 #include "scripts/objective.h"
 #include "weapons/arsenal.h"
 
-bool PLAYER::HoldsSniperRifle() const
-{
-    return GetGun() && GetGun()->GetSpec().nameHash == "sniper"_name;
-}
-
 void PLAYER::CombatStep()
 {
-    m_action.wantsShot |= ShouldFire();
+    constexpr float HOLD = 3, HOLD_CROUCHED = 0.25f, HOLD_IN_COVER = 0.1f;
+    const float hold = m_mode == PLAYER_MODE::COVER ? (m_cover.IsOnHisWay() ? 0 : HOLD_IN_COVER) : m_movement.isCrouched ? HOLD_CROUCHED : HOLD;
+    m_hands.PullTrigger(m_buttons.GetPull(CONTROL_ACTION::ATTACK), hold);
     const CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (!camera || camera->GetControl() == CAMERA_CONTROL::FREE || m_buttons.IsDown(CONTROL_ACTION::FREE_LOOK_CAM))
         return;
     if (!m_melee.IsActive() && TakePress(CONTROL_ACTION::RELOAD))
-        m_action.wantsReload = true;
-    UpdateRecoil();
-    UpdateWeaponAction(m_frameTime);
-    if (!m_action.isReady || m_action.IsReloading() || m_turn.isActive || m_melee.IsActive() || !CanShootFromHere())
-        return;
-    if (std::exchange(m_action.wantsShot, false))
+        m_hands.Load();
+    UpdateWeaponAction();
+    if (!m_turn.IsActive() && !m_melee.IsActive() && CanShootFromHere() && m_hands.TakePull())
         Fire();
 }
 
-/// Guns that fire once a pull need the trigger to come back.
-bool PLAYER::ShouldFire()
+/// His hands say when something is due, and he does it.
+void PLAYER::UpdateWeaponAction()
 {
-    constexpr float FREE = 0.45f, PULLED = 0.5f, HOLD = 3, HOLD_CROUCHED = 0.25f, HOLD_IN_COVER = 0.5f;
-    const float trigger = m_buttons.GetPull(CONTROL_ACTION::ATTACK);
-    const bool isAutomatic = !m_arsenal->IsCurrentManualFire(Arsenal::RIGHT),
-               isFiring = m_action.kind == ACTION_FIRE || m_action.kind == ACTION_RECOVER;
-    if (trigger <= FREE)
-        m_action.isTriggerFree = true;
-    if (trigger < PULLED) {
-        if (isAutomatic && isFiring)
-            m_action.hasShot = false;
-        return false;
-    }
-    if (!GetGun() || m_throw.state != PLAYER_THROW::IDLE || !m_action.isTriggerFree)
-        return false;
-    m_action.isTriggerFree = isAutomatic;
-    m_action.holdSeconds = m_mode == PLAYER_MODE::COVER ? HOLD_IN_COVER : m_movement.isCrouched ? HOLD_CROUCHED : HOLD;
-    return true;
+    m_hands.Update(m_frameTime);
+    while (const PLAYER_HANDS::DUE due = m_hands.TakeDue())
+        switch (due) {
+        case PLAYER_HANDS::SHOT: FireWeapon(Arsenal::RIGHT); break;
+        case PLAYER_HANDS::SECOND_SHOT: FireWeapon(Arsenal::LEFT); break;
+        case PLAYER_HANDS::TAKES_THROWN: TakeThrown(); break;
+        case PLAYER_HANDS::SWINGS: AUDIO_playEntitySound(this, "GLOBAL_EFFECTS", "THROW_SLOW"); break;
+        case PLAYER_HANDS::LETS_GO: ReleaseThrown(); break;
+        case PLAYER_HANDS::HAS_THROWN: EndThrow(); break;
+        case PLAYER_HANDS::NOTHING: break;
+        }
 }
 
 void PLAYER::Fire()
@@ -58,11 +47,9 @@ void PLAYER::Fire()
     const GunWeapon* const gun = GetGun();
     if (!gun || (gun->isEmpty && m_mode != PLAYER_MODE::MOUNTED))
         return;
-    if (gun->RoundsRemaining <= 0 && gun->ClipsRemaining > 0) {
-        m_action.wantsReload = true;
-        return;
-    }
-    m_action.hasShot = true;
+    if (gun->RoundsRemaining <= 0 && gun->ClipsRemaining > 0)
+        return m_hands.Load();
+    m_hands.Fire();
     RaiseAlertForShot();
 }
 
@@ -97,55 +84,31 @@ bool PLAYER::FindSolid(const VEC3& from, const VEC3& to, VEC3* point)
     return isFound;
 }
 
-/// False: nothing left the muzzle.
-bool PLAYER::FireWeapon(Arsenal::HAND hand)
+void PLAYER::FireWeapon(Arsenal::HAND hand)
 {
     const bool isMounted = m_mode == PLAYER_MODE::MOUNTED;
     const FURNITURE* const model = m_arsenal->GetHandModel(hand);
-    if (!model)
-        return false;
-    if (!m_arsenal->Fire(hand, {.target = GetShotTarget(hand, model->GetFirePoint()), .isFree = slowMotion.IsActive() || isMounted}))
-        return false;
+    if (!model ||
+        !m_arsenal->Fire(hand, {.target = GetShotTarget(hand, model->GetFirePoint()), .isFree = slowMotion.IsActive() || isMounted}))
+        return;
     if (isMounted)
         m_rumble = 1;
-    m_action.secondsUntilShot = GetGun()->GetSpec().secondsPerRound;
-    m_action.secondsSinceShot = 0;
-    AddRecoil(hand);
+    m_hands.Kick(hand);
+    ShakeView(hand);
     OBJECTIVE::NoteEvent(OBJECTIVE::FIRED);
-    return true;
 }
 
-// ---- Recoil: the longer he fires, the more it lifts the view --------------------------------------------------------
-
-void PLAYER::AddRecoil(Arsenal::HAND hand)
+void PLAYER::ShakeView(Arsenal::HAND hand) const
 {
-    constexpr float MOST = 1.3f;
     constexpr int32_t SHOTS_PER_FLASH = 5;
-    const GunSpec& spec = GetGun()->GetSpec();
-    m_action.recoil = std::min({m_action.recoil + spec.jolt.step, MOST, spec.jolt.most});
-    if (spec.hold == HOLD_SINGLE_HANDED || hand == Arsenal::LEFT)
+    constexpr float MOST = 3, SECONDS = 0.15f;
+    const float kick = std::min(m_hands.GetKick(), MOST), amount = kick * 3 + 1.5f;
+    if (m_headbutt.isActive)
+        ShakeHeadbutt(amount, SECONDS);
+    if (m_arsenal->GetCurrentHold(hand) == HOLD_SINGLE_HANDED || hand == Arsenal::LEFT)
         return;
-    const float kick = std::min(GetKick(), 3.0f);
-    if (m_action.shots % SHOTS_PER_FLASH == 0)
+    if (m_hands.GetShots() % SHOTS_PER_FLASH == 0)
         FEEDBACK::Alloc({.intensity = kick * 0.1f + 0.001f, .fadeIn = 0.25f, .hold = 0.0001f, .fadeOut = 0.25f});
     if (CAMERA* camera = CAMERAS::GetPlayerCamera())
-        camera->Shake(kick * 3 + 1.5f, 0.15f);
-}
-
-void PLAYER::UpdateRecoil()
-{
-    m_action.secondsSinceShot = std::min(m_action.secondsSinceShot + m_realTime, 1000.0f);
-    const GunWeapon* const gun = GetGun();
-    const float fall = gun ? gun->GetSpec().jolt.fall : 1;
-    m_action.recoil = std::max(m_action.recoil - fall * m_frameTime, 0.0f);
-}
-
-/// Degrees.
-float PLAYER::GetKick() const
-{
-    constexpr float FELT = 0.3f, DEGREES = 0.1f;
-    const GunWeapon* const gun = GetGun();
-    if (!gun || m_action.recoil <= FELT)
-        return 0;
-    return gun->GetSpec().recoil * m_action.recoil * DEGREES * (gun->isPaired ? 2 : 1);
+        camera->Shake(amount, SECONDS);
 }

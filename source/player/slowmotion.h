@@ -16,7 +16,6 @@ public:
     void Update(float seconds, bool isKeyPressed);  ///< In the player's time. The key ends it.
 
     bool IsActive() const { return m_remaining > 0; }
-    bool WasStopped() const { return m_isStopped; }  ///< What he still sees of it only fades.
     float GetMeter() const;         ///< What he has saved up,
     float GetMeterMaximum() const;  ///< and the most that he can.
     bool IsMeterFull() const { return GetMeterMaximum() > 0 && GetMeter() >= GetMeterMaximum(); }

@@ -1,10 +1,11 @@
 // Grenades, bottles and whatever else flies out of his hand.
 #include <algorithm>
-#include <utility>
+#include <iterator>
 
 #include "controls/control.h"
 #include "furniture/furniture.h"
 #include "player/player.h"
+#include "scenery/effects.h"
 #include "weapons/arsenal.h"
 #include "weapons/projectile.h"
 
@@ -13,78 +14,106 @@ namespace {
 /// In the arms' clip: all of it, where the thing lies in his hand, where his arm is heard, and where it lets go.
 struct THROW_FRAMES {
     FRAMES clip;
-    float take, swing, release;
+    float marks[3];
 };
 /// Out of the aim, and at ease.
 struct THROW_CLIPS { THROW_FRAMES aiming, resting; };
-constexpr THROW_CLIPS WITH_PISTOL = {{{211, 240}, 214, 221, 225}, {{241, 269}, 244, 252, 256}},
-                      WITH_SHOTGUN = {{{207, 235}, 210, 223, 227}, {{236, 264}, 239, 247, 251}},
-                      WITH_LONG_GUN = {{{199, 229}, 202, 212, 216}, {{230, 259}, 233, 242, 246}};
+constexpr THROW_CLIPS WITH_PISTOL = {{{211, 240}, {214, 221, 225}}, {{241, 269}, {244, 252, 256}}},
+                      WITH_SHOTGUN = {{{207, 235}, {210, 223, 227}}, {{236, 264}, {239, 247, 251}}},
+                      WITH_LONG_GUN = {{{199, 229}, {202, 212, 216}}, {{230, 259}, {233, 242, 246}}};
 
 const THROW_CLIPS& chooseClips(const Arsenal& arsenal)
 {
-    if (arsenal.GetCurrentHold(Arsenal::RIGHT) != HOLD_BOTH_HANDED)
+    if (!arsenal.GetCurrentGun(Arsenal::RIGHT) || arsenal.GetCurrentHold(Arsenal::RIGHT) == HOLD_SINGLE_HANDED)
         return WITH_PISTOL;
     return arsenal.GetCurrentGunType(Arsenal::RIGHT) == GUN_SHOTGUN ? WITH_SHOTGUN : WITH_LONG_GUN;
 }
 
 }  // namespace
 
-/// The longer the key is held, the farther it flies. One throw a pull.
-void PLAYER::UpdateThrow()
+// ---- The key --------------------------------------------------------------------------------------------------------
+
+bool PLAYER_THROW::Update(float pull, float seconds)
 {
     constexpr float PULLED = 0.33f, FREE = 0.2f, MOST_POWER = 0.75f;
-    const float trigger = m_buttons.GetPull(CONTROL_ACTION::THROW_ITEM);
-    if (trigger < FREE) {
-        m_throw.isHeld = false;
-        m_throw.isTriggerFree = true;
+    if (pull < FREE) {
+        m_isHeld = false;
+        m_isTriggerFree = true;
     }
-    if (m_throw.state == PLAYER_THROW::WINDING_UP && m_throw.isHeld)
-        m_throw.power = std::min(m_throw.power + m_frameTime, MOST_POWER);
-    if (trigger > PULLED && m_throw.isTriggerFree && m_throw.state == PLAYER_THROW::IDLE &&
-        !m_melee.IsActive() && m_arsenal->GetWeapon(Arsenal::THROWN_SLOT))
+    if (m_isHeld)
+        m_power = std::min(m_power + seconds, MOST_POWER);
+    return pull > PULLED && m_isTriggerFree;
+}
+
+void PLAYER_THROW::Begin(HASHNAME weapon)
+{
+    m_isTriggerFree = false;
+    m_isHeld = true;
+    m_power = 0;
+    m_weapon = weapon;
+}
+
+// ---- His hands ------------------------------------------------------------------------------------------------------
+
+void PLAYER_HANDS::Throw(bool isFromAim)
+{
+    constexpr float RATE = 24;
+    const THROW_CLIPS& clips = chooseClips(m_arsenal);
+    const auto& [clip, marks] = isFromAim ? clips.aiming : clips.resting;
+    const float seconds = clip.GetLength() / RATE;
+    std::ranges::copy(marks, m_throwMarks);
+    m_nextMark = 0;
+    StartPhase(THROW, seconds, clip);
+    StartMorphMap(MORPH_THROW, seconds / 2);
+}
+
+PLAYER_HANDS::DUE PLAYER_HANDS::UpdateThrow()
+{
+    constexpr float SINKING = 0.15f;  // of the phase
+    if (m_nextMark < std::ssize(m_throwMarks) && m_frame >= m_throwMarks[m_nextMark])
+        return static_cast<DUE>(TAKES_THROWN + m_nextMark++);
+    if (m_morph == MORPH_THROW && m_secondsLeft < SINKING * m_length)
+        StartMorphMap(MORPH_REST, m_length / 10);
+    return NOTHING;
+}
+
+// ---- The player -----------------------------------------------------------------------------------------------------
+
+void PLAYER::UpdateThrow()
+{
+    const bool isPulled = m_throw.Update(m_buttons.GetPull(CONTROL_ACTION::THROW_ITEM), m_frameTime);
+    const bool isFree = m_hands.IsIdle() || m_hands.CanThrowFromAim();
+    if (isPulled && isFree && !m_melee.IsActive() && m_arsenal->GetWeapon(Arsenal::THROWN_SLOT))
         StartThrow();
 }
 
-/// His arms must be free, or up with a gun. From two guns he goes back to one.
+/// From two guns he goes back to one.
 void PLAYER::StartThrow()
 {
-    constexpr float RATE = 24;
-    const bool isAiming = m_action.kind == ACTION_RECOVER || m_action.kind == ACTION_LOWER ||
-                          (m_action.kind == ACTION_NONE && IsHeldUp());
-    if (!isAiming && m_action.kind != ACTION_NONE)
-        return;
+    const bool isFromAim = m_hands.CanThrowFromAim();
     if (GetGun() && GetGun()->isPaired)
         ToggleSecondGun();
-    const THROW_CLIPS& clips = chooseClips(*m_arsenal);
-    const THROW_FRAMES& frames = isAiming ? clips.aiming : clips.resting;
-    const float seconds = frames.clip.GetLength() / RATE;
-    m_throw = {.state = PLAYER_THROW::WINDING_UP,
-               .isHeld = true,
-               .held = GetKeptWeapon(),
-               .take = frames.take,
-               .swing = frames.swing,
-               .release = frames.release,
-               .isTriggerFree = false};
-    StartPhase(ACTION_THROW, seconds, frames.clip);
-    StartMorphMap(1, MORPH_THROW, seconds / 2);
+    m_throw.Begin(GetKeptWeapon());
+    m_hands.Throw(isFromAim);
 }
 
-void PLAYER::UpdateThrownWeapon()
+void PLAYER::TakeThrown()
 {
-    const float frame = m_action.frame;
     const Weapon* const weapon = m_arsenal->GetWeapon(Arsenal::THROWN_SLOT);
-    if (weapon && frame >= m_throw.take && m_arsenal->GetCurrentWeapon(Arsenal::RIGHT) != weapon &&
-        m_throw.state == PLAYER_THROW::WINDING_UP) {
-        m_arsenal->SelectWeapon(weapon->GetSpec().nameHash, Arsenal::RIGHT);
-        TakeInHand(Arsenal::RIGHT);
-    }
-    if (frame >= m_throw.swing && !std::exchange(m_throw.isHeard, true))
-        AUDIO_playEntitySound(this, "GLOBAL_EFFECTS", "THROW_SLOW");
-    if (frame >= m_throw.release && m_throw.state == PLAYER_THROW::WINDING_UP) {
-        m_throw.state = PLAYER_THROW::RELEASED;
-        ReleaseThrown();
-    }
+    if (!weapon)
+        return;
+    m_arsenal->SelectWeapon(weapon->GetSpec().nameHash, Arsenal::RIGHT);
+    TakeInHand(Arsenal::RIGHT);
+    if (FURNITURE* item = m_arsenal->GetHandModel(Arsenal::RIGHT))
+        AttachThrownEffect(*item);
+}
+
+/// A burning fuse, say.
+void PLAYER::AttachThrownEffect(FURNITURE& item)
+{
+    const MissileWeapon* const weapon = m_arsenal->GetMissileWeapon(Arsenal::THROWN_SLOT);
+    if (PARTICLE_EFFECT* effect = weapon ? weapon->GetSpec().attach.effect : nullptr)
+        item.AttachEffect(PARTICLESYS::Create(effect, {.position = item.GetPosition() - VEC3{0, 0, 0.3f}}));
 }
 
 void PLAYER::ReleaseThrown()
@@ -98,8 +127,8 @@ void PLAYER::ReleaseThrown()
         return;
     VEC3 direction = m_aim.point - m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_HAND);
     VEC3_normalise(&direction, &direction);
-    VEC3 velocity = direction * (m_throw.power * SPEED + LEAST_SPEED);
-    velocity.z += m_throw.power * RISE + LEAST_RISE;
+    VEC3 velocity = direction * (m_throw.GetPower() * SPEED + LEAST_SPEED);
+    velocity.z += m_throw.GetPower() * RISE + LEAST_RISE;
     const bool isFurniture = weapon->GetSpec().type == MISSILE_THROWABLE;
     piece->AttachToMount(0, ANIM_BONE_SKEL_RIGHT_HAND);
     piece->Drop(velocity, isFurniture ? FURNITURE_SPIN : SPIN);
@@ -114,7 +143,7 @@ void PLAYER::ReleaseThrown()
 /// Something else needs his arms: he keeps what he would have thrown.
 void PLAYER::CancelThrow()
 {
-    if (m_throw.state == PLAYER_THROW::IDLE)
+    if (!m_hands.IsThrowing())
         return;
     if (m_arsenal->GetCurrentWeapon(Arsenal::RIGHT) == m_arsenal->GetWeapon(Arsenal::THROWN_SLOT))
         m_arsenal->Holster(Arsenal::RIGHT);
@@ -123,7 +152,7 @@ void PLAYER::CancelThrow()
 
 void PLAYER::EndThrow()
 {
-    if (!m_action.isStowed)
+    if (!m_hands.IsStowed())
         m_arsenal->RestorePrevious(Arsenal::RIGHT);
     EquipWeapon();
 }

@@ -15,7 +15,7 @@ void PLAYER::UpdateWater()
     const bool hasGround = m_ground.material >= 0;
     const HASHNAME material = hasGround ? COLLISMATERIAL::GetByIndex(m_ground.material)->name : HASHNAME();
     if (material == "MOVING"_name)
-        m_idle.timer = 0;
+        m_idle.Interrupt();
     const VEC3 position = GetPosition(), surface = {position.x, position.y, waterLevel};
     const bool isWading = material == "WATER"_name;
     if (isWading != m_water.isWading) {

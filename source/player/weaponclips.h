@@ -9,7 +9,7 @@ struct FRAMES {
 
 struct WEAPON_FRAMES {
     FRAMES raise, coverRaise, aim, coverAim;
-    FRAMES shots[5];       ///< Each with its kick.
+    FRAMES shots[5];       ///< Each with its kick. Automatic guns go through three of them: long ones the first, others the last.
     float secondShot = 0;  ///< Of two guns: so many frames after the first one.
     float shell = 0;       ///< Where a pump gun throws it out.
     FRAMES lower, coverLower, reloadStart, reload, reloadEnd;
@@ -18,7 +18,7 @@ struct WEAPON_FRAMES {
     float load;  ///< Where a single cartridge goes in.
 };
 
-/// How much of the arms comes from that clip: places in WEAPON_CLIPS::morphMaps, from 1 on.
+/// How much of the arms comes from that clip: the first five by what he holds.
 enum PLAYER_MORPH : int32_t {
     MORPH_NOTHING,
     MORPH_RAISED,
@@ -26,12 +26,12 @@ enum PLAYER_MORPH : int32_t {
     MORPH_LOWERED,
     MORPH_REST,
     MORPH_THROW,
-    MORPH_TYPES = 9
+    MORPH_FIXED,  ///< And two more, whatever he holds: maps 27 to 29.
 };
 
 struct WEAPON_CLIPS {
-    float turnRates[2] = {1600, 520};  ///< Degrees a second: of the torso, and of the legs on the spot.
+    float turnRate = 520;  ///< Of his legs on the spot, in degrees a second.
     int32_t morphMaps[5] = {35, 35, 35, 35, 25};
-    uint16_t gestures[3] = {223, 224, 225};  ///< Aimed ahead, to his right and to his left.
+    uint16_t gesture = 223;  ///< Aimed ahead; behind it lie those to his right and to his left.
     WEAPON_FRAMES frames = {};
 };

@@ -6,23 +6,13 @@
 
 constexpr int32_t HELD_SLOTS = 3;  ///< What comes behind them is thrown, or mounted.
 
-GunWeapon* PLAYER::GetGun() const
-{
-    return m_arsenal->GetCurrentGun(Arsenal::RIGHT);
-}
-
 HASHNAME PLAYER::GetKeptWeapon() const
 {
     const Weapon* const held = m_arsenal->GetCurrentWeapon(Arsenal::RIGHT);
-    return m_mode == PLAYER_MODE::MOUNTED         ? m_gun.held
-           : m_throw.state != PLAYER_THROW::IDLE ? m_throw.held
-           : held                                ? held->GetSpec().nameHash
-                                                 : HASHNAME();
-}
-
-bool PLAYER::HoldsLongGun() const
-{
-    return GetGun() && m_arsenal->GetCurrentHold(Arsenal::RIGHT) == HOLD_BOTH_HANDED;
+    return m_mode == PLAYER_MODE::MOUNTED ? m_gun.held
+           : m_hands.IsThrowing()         ? m_throw.GetWeapon()
+           : held                         ? held->GetSpec().nameHash
+                                          : HASHNAME();
 }
 
 bool PLAYER::HasAmmunition() const
@@ -49,20 +39,14 @@ void PLAYER::EquipWeapon()
         m_arsenal->SelectWeapon(weapon->GetSpec().nameHash, Arsenal::LEFT);
     TakeInHand(Arsenal::LEFT);
     TakeInHand(Arsenal::RIGHT);
-    m_action.isStowed = !weapon;
-    m_action.ForgetShots();
-    m_action.wantsReload = false;
-    m_action.kind = ACTION_NONE;
-    m_action.recoil = 0;
-    m_throw.state = PLAYER_THROW::IDLE;
-    m_throw.isHeard = false;
+    m_hands.TakeUp();
     if (weapon) {
         const WeaponSpec::CROSSHAIR_STYLE& style = weapon->GetSpec().crosshair;
         m_crosshair.SetStyle(style.baseSize > 0 ? CROSSHAIR_STYLE{style.main, style.inner, style.baseSize, style.spreadSize}
                                                 : CROSSHAIR_STYLE{});
     }
     SelectAnimations();
-    StartMorphMap(1, m_action.isReady ? MORPH_RAISED : MORPH_REST, 0.25f);
+    m_hands.StartMorphMap(m_hands.IsReady() ? MORPH_RAISED : MORPH_REST, 0.25f);
 }
 
 void PLAYER::StowWeapons()
@@ -70,7 +54,6 @@ void PLAYER::StowWeapons()
     ResetView();
     m_arsenal->Holster(Arsenal::LEFT);
     m_arsenal->Holster(Arsenal::RIGHT);
-    m_action.isReady = false;
     EquipWeapon();
 }
 
@@ -93,7 +76,7 @@ void PLAYER::DropFromHand(Arsenal::HAND hand, int32_t rounds)
 }
 
 /// It lies there with its rounds. Of two guns the second one is empty.
-void PLAYER::DropWeapon()
+void PLAYER::DropWeapons()
 {
     const Weapon* const weapon = m_arsenal->GetCurrentWeapon(Arsenal::RIGHT);
     if (!weapon)
@@ -103,7 +86,7 @@ void PLAYER::DropWeapon()
     DropFromHand(Arsenal::LEFT, 0);
     DropFromHand(Arsenal::RIGHT, rounds);
     m_arsenal->Remove(name);
-    m_action.isStowed = true;
+    m_hands.Stow();
 }
 
 /// Two guns have a clip each.
@@ -123,13 +106,13 @@ void PLAYER::ToggleSecondGun()
 /// Behind the last one his hands are empty.
 void PLAYER::UpdateWeaponSwitch()
 {
-    if (m_melee.IsActive() || m_throw.state != PLAYER_THROW::IDLE)
+    if (m_melee.IsActive() || m_hands.IsThrowing())
         return;
     const auto change = [&](bool isFound) { isFound ? EquipWeapon() : StowWeapons(); };
     if (TakePress(CONTROL_ACTION::DUAL_WEAPON))
         ToggleSecondGun();
     if (TakePress(CONTROL_ACTION::HOLSTER_WEAPON))
-        m_action.isStowed ? DrawWeapon() : StowWeapons();
+        m_hands.IsStowed() ? DrawWeapon() : StowWeapons();
     if (TakePress(CONTROL_ACTION::NEXT_WEAPON))
         change(m_arsenal->SelectNext(Arsenal::RIGHT, HELD_SLOTS - 1));
     if (TakePress(CONTROL_ACTION::PREVIOUS_WEAPON))
@@ -140,6 +123,18 @@ void PLAYER::UpdateWeaponSwitch()
 
     // Nothing is left in the gun that he fired last.
     const GunWeapon* const gun = GetGun();
-    if (m_action.secondsSinceShot < 2 && gun && gun->isEmpty && HasAmmunition())
+    if (m_hands.HasFired() && gun && gun->isEmpty && HasAmmunition())
         change(m_arsenal->SelectBestGun(Arsenal::RIGHT));
+}
+
+void PLAYER::UpdateReadyPose()
+{
+    const PLAYER_STICK& stick = m_movement.stick;
+    m_hands.SetPose({.isInCover = m_mode == PLAYER_MODE::COVER,
+                     .isHeldUp = IsHeldUp(),
+                     .isZoomed = m_zoom.IsOn(),
+                     .stepsBack = stick.heading > 90 && stick.heading < 270 && stick.deflection > 0.9f,
+                     .torso = m_aim.torso});
+    if (!m_melee.IsActive() && m_hands.UpdateReady(m_frameTime))
+        SelectAnimations();
 }

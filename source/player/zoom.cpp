@@ -20,15 +20,13 @@ float PLAYER_ZOOM::GetFov() const
     return std::lerp(g_cameraGlobals.fov, m_view.fieldOfView, m_share) * TO_RADIANS;
 }
 
-/// It waits while he loads, or has something else in his hand to throw it.
+/// It waits while he loads, and ends when he takes something else in his hand.
 void PLAYER::UpdateZoom()
 {
-    if (m_action.kind == ACTION_THROW)
-        return;
     const GunWeapon* const gun = GetGun();
     if (!gun || gun->isEmpty || m_mode == PLAYER_MODE::MOUNTED)
         return ResetView();
-    if (m_action.IsReloading())
+    if (m_hands.IsLoading())
         return;
     if (TakePress(CONTROL_ACTION::ZOOM))
         m_zoom.Toggle();

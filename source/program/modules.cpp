@@ -98,7 +98,7 @@ void MAIN_openModules()
     CAMERA_mainOpen("$(INIS)/cameras.ini");
     CutSceneManager::Open();
     FEEDBACK_open();
-    DECAL_open(50);
+    DECAL::MainOpen(50);
     COLLISMATERIAL::Open();
     MAIN_debugHook(0);
 }
@@ -112,7 +112,7 @@ void MAIN_debugHook(int32_t point)
 void MAIN_closeModules()
 {
     COLLISMATERIAL::Close();
-    DECAL_close();
+    DECAL::MainClose();
     FEEDBACK_close();
     UIManager::Destroy();
     VIEWPORT_mainClose();

@@ -27,10 +27,10 @@ constinit std::optional<DECALS> s_decals;
 
 }  // namespace
 
-void DECAL_open(int32_t count)
+void DECAL::MainOpen(int32_t count)
 {
     s_decals.emplace(static_cast<size_t>(std::max(count, 20)));
-    DECAL_MESH_open();
+    DECAL_MESH::MainOpen();
 }
 
 void DECAL_freeAll()
@@ -41,16 +41,22 @@ void DECAL_freeAll()
     DECAL_MESH_freeAll();
 }
 
-void DECAL_close()
+void DECAL::MainClose()
 {
     DECAL_freeAll();
-    DECAL_MESH_close();
-    for (const DECALS::PICTURE& picture : s_decals->pictures)
-        VQ_DB_deleteTexture(picture.texture);
+    DECAL_MESH::MainClose();
+    DECAL_TEXTURE::MainClose();
     s_decals.reset();
 }
 
-VQ_Texture* DECAL_TEXTURE_load(const char* name)
+void DECAL_TEXTURE::MainClose()
+{
+    for (const DECALS::PICTURE& picture : s_decals->pictures)
+        VQ_DB_deleteTexture(picture.texture);
+    s_decals->pictures.clear();
+}
+
+VQ_Texture* DECAL_TEXTURE::Load(const char* name)
 {
     const auto known = std::ranges::find(s_decals->pictures, HASHNAME(name), &DECALS::PICTURE::name);
     if (known != s_decals->pictures.end())
@@ -101,11 +107,11 @@ void DECAL::Init(DECAL_LIST* list, VQ_Texture* texture, const DECAL_PLACE& place
 
 void DECAL::Move(const VEC3& position, float size, int32_t flip)
 {
-    constexpr float HALF_SIZE = 0.04f, ABOVE = 0.01f;
+    constexpr float HALF_SIZE = 0.04f, METRES_ABOVE = 0.01f;
     m_place.position = position;
     m_place.size = size;
     const MARK_AXES axes(m_place.normal);
-    const VEC3 centre = position + m_place.normal * ABOVE;
+    const VEC3 centre = position + m_place.normal * METRES_ABOVE;
     const VEC3 across = axes.across * (flip & 1 ? -HALF_SIZE * size : HALF_SIZE * size);
     const VEC3 along = axes.along * (flip & 2 ? -HALF_SIZE * size : HALF_SIZE * size);
     m_corners[0] = centre - across - along;

@@ -33,16 +33,19 @@ struct DECAL_PLACE {
     float size = 1;
 };
 
-void DECAL_open(int32_t count);  ///< Of small marks; at least 20.
-void DECAL_close();
-void DECAL_freeAll();  ///< Of both kinds.
+void DECAL_freeAll();  ///< Marks of both kinds.
 
-/// Pictures for marks; they stay until the close. A second load finds the first one's.
-VQ_Texture* DECAL_TEXTURE_load(const char* name);
+/// Pictures for marks. A second load finds the first one's.
+namespace DECAL_TEXTURE {
+VQ_Texture* Load(const char* name);
+void MainClose();
+}  // namespace DECAL_TEXTURE
 
 class DECAL
 {
 public:
+    static void MainOpen(int32_t count);  ///< Of small marks; at least 20. The large ones come with them.
+    static void MainClose();
     static DECAL* Alloc();                                        ///< Null only while the module is closed.
     static void RenderList(DECAL_LIST& list, const MTX* matrix);  ///< Null: their places are those of the world.
     static void FreeList(DECAL_LIST& list);
@@ -51,6 +54,10 @@ public:
 
     /// Also for records that are no part of the pool, which need no list.
     void Init(DECAL_LIST* list, VQ_Texture* texture, const DECAL_PLACE& place);
+    void InitUnit(DECAL_LIST* list, VQ_Texture* texture, const VEC3& position, const VEC3& normal)
+    {
+        Init(list, texture, {.position = position, .normal = normal});
+    }
     VEC3 GetPosition() const { return m_place.position; }
     void Move(const VEC3& position, float size, int32_t flip);  ///< 0 to 3: how the picture is mirrored.
     /// With the current render state. Red, green, blue and alpha from 0 to 1.
@@ -73,6 +80,8 @@ enum DECAL_KIND : int32_t { DECAL_SPATTER, DECAL_POOL, DECAL_DUST, DECAL_SCORCH 
 class DECAL_MESH
 {
 public:
+    static void MainOpen();
+    static void MainClose();
     static void PlaceOnModel(CELL& cell, DECAL_KIND kind, const DECAL_PLACE& place);
     /// On the ground under an entity, when it is less than 2 m away.
     static void PlaceAtHit(const CELLENTITY& entity, DECAL_KIND kind, float size);

@@ -69,6 +69,4 @@ struct MARK_BOX {
 
 void DECAL_startDrawing();
 
-void DECAL_MESH_open();
-void DECAL_MESH_close();
 void DECAL_MESH_freeAll();

@@ -134,28 +134,6 @@ bool canLoad(const char* path)
     return true;
 }
 
-PARTICLE_EFFECT* loadFile(const char* path, int32_t copies)
-{
-    constexpr int32_t USUAL_COPIES = 5;
-    VQPE_GROUP* group = canLoad(path) ? VQPE_loadFile(path) : nullptr;
-    if (!group)
-        return nullptr;
-    VQPE_groupDeactivate(group);
-    auto effect = std::make_unique<PARTICLE_EFFECT>();
-    STRING_copyBounded(effect->path, path, sizeof effect->path);
-    effect->name = path;
-    effect->isGlobal = s_loadsGlobally;
-    const auto traits = std::ranges::find(s_effects->traits, effect->name, &EFFECT_TRAITS::effect);
-    const bool isKnown = traits != s_effects->traits.end();
-    effect->radius = isKnown ? traits->radius.value_or(USUAL_RADIUS) : USUAL_RADIUS;
-    effect->fire = isKnown ? traits->fire : HASHNAME();
-    for (int32_t left = copies > 0 ? copies : USUAL_COPIES; left && group; --left) {
-        effect->slots.push_back({.owner = nullptr, .group = group});
-        group = left > 1 ? VQPE_groupCreate(effect->slots.front().group) : nullptr;
-    }
-    return s_effects->loaded.emplace_back(std::move(effect)).get();
-}
-
 void unload(const PARTICLE_EFFECT& effect)
 {
     for (const PARTICLE_EFFECT::SLOT& slot : effect.slots)
@@ -170,6 +148,28 @@ void endAll()
 
 }  // namespace
 
+PARTICLE_EFFECT* PARTICLESYS::LoadEffectFile(const char* path, const char* name, int32_t copies)
+{
+    constexpr int32_t USUAL_COPIES = 5;
+    VQPE_GROUP* group = canLoad(path) ? VQPE_loadFile(path) : nullptr;
+    if (!group)
+        return nullptr;
+    VQPE_groupDeactivate(group);
+    auto effect = std::make_unique<PARTICLE_EFFECT>();
+    STRING_copyBounded(effect->path, path, sizeof effect->path);
+    effect->name = name;
+    effect->isGlobal = s_loadsGlobally;
+    const auto traits = std::ranges::find(s_effects->traits, effect->name, &EFFECT_TRAITS::effect);
+    const bool isKnown = traits != s_effects->traits.end();
+    effect->radius = isKnown ? traits->radius.value_or(USUAL_RADIUS) : USUAL_RADIUS;
+    effect->fire = isKnown ? traits->fire : HASHNAME();
+    for (int32_t left = copies > 0 ? copies : USUAL_COPIES; left && group; --left) {
+        effect->slots.push_back({.owner = nullptr, .group = group});
+        group = left > 1 ? VQPE_groupCreate(effect->slots.front().group) : nullptr;
+    }
+    return s_effects->loaded.emplace_back(std::move(effect)).get();
+}
+
 PARTICLE_EFFECT* PARTICLESYS::GetEffectReference(const char* path, int32_t copies)
 {
     if (!path) {
@@ -182,7 +182,7 @@ PARTICLE_EFFECT* PARTICLESYS::GetEffectReference(const char* path, int32_t copie
     const auto known = std::ranges::find(s_effects->loaded, HASHNAME(path), getName);
     if (known != s_effects->loaded.end())
         return known->get();
-    PARTICLE_EFFECT* const effect = loadFile(path, copies);
+    PARTICLE_EFFECT* const effect = LoadEffectFile(path, path, copies);
     if (!effect && !QVN_EDITOR::IsActive())
         DEBUG_printf("PARTICLESYS::GetEffectReference(), can't find effect file '%s'\n", path);
     return effect;
@@ -390,8 +390,8 @@ void PARTICLESYS::Update(float)
 
 void PARTICLESYS_update(float seconds)
 {
-    constexpr float STEPS = 30;  // a second
-    float step = seconds * STEPS;
+    constexpr float STEPS_PER_SECOND = 30;
+    float step = seconds * STEPS_PER_SECOND;
     ENTITY_MANAGER* const cameras = ENTITY_MANAGER::FindManager("CAMERA"_name);
     for (LINKEDLIST<ENTITY>::PASS pass(cameras->GetEntities()); auto* camera = static_cast<CAMERA*>(pass.Next());) {
         if (!camera->IsDrawn())

@@ -27,6 +27,8 @@ public:
     /// name, so write it alike everywhere. Null, with a log line, when there is no such effect; also while effects are
     /// closed.
     static PARTICLE_EFFECT* GetEffectReference(const char* path, int32_t copies = 5);
+    /// Whether it is there already or not. The name is that by which the first function finds it.
+    static PARTICLE_EFFECT* LoadEffectFile(const char* path, const char* name, int32_t copies);
     /// Never null; an effect that cannot start ends at once.
     static PARTICLESYS* Create(PARTICLE_EFFECT* effect, const PARTICLE_PLACE& place);
     static PARTICLESYS* Create(const char* path, const PARTICLE_PLACE& place);

@@ -84,7 +84,7 @@ void FEEDBACK::Free(FEEDBACK_HANDLE flash)
     s_flashes.count -= std::ranges::remove(s_flashes.GetUsed(), flash.serial, &RECORD::serial).size();
 }
 
-void FEEDBACK::FreeAll()
+void FEEDBACK_freeAll()
 {
     s_flashes.count = 0;
 }
@@ -107,5 +107,5 @@ void FEEDBACK_open()
 
 void FEEDBACK_close()
 {
-    FEEDBACK::FreeAll();
+    FEEDBACK_freeAll();
 }

@@ -18,9 +18,9 @@ struct FEEDBACK_HANDLE {
 namespace FEEDBACK {
 FEEDBACK_HANDLE Alloc(const FEEDBACK_FLASH& flash);
 void Free(FEEDBACK_HANDLE flash);
-void FreeAll();
 }  // namespace FEEDBACK
 
 void FEEDBACK_open();
 void FEEDBACK_update(float seconds);  ///< Once a frame.
+void FEEDBACK_freeAll();
 void FEEDBACK_close();

@@ -38,7 +38,7 @@ MODEL_CHAR::MODEL_CHAR() : m_blinkInterval(findBlinkInterval()) {}
 MODEL_CHAR::~MODEL_CHAR()
 {
     m_headRig.reset();
-    for (VQ_MODEL* const face : m_headSwaps)
+    for (VQ_MODEL* const face : m_head_swaps)
         if (face && std::ranges::find(m_parts, face, &PART::model) == std::end(m_parts))
             GAMECONTEXT_DELETER{}(face);
     for (const PART& part : std::span(m_parts, m_partCount))
@@ -72,7 +72,7 @@ VQ_MODEL* MODEL_CHAR::AddFace(const char* name, int32_t slot)
     VQ_MODEL* const face = load(name);
     if (!DEBUG_require(face, "m_head_swaps[head_swap_index]", "[CHARS] Cannot load head model %s\n", name))
         return nullptr;
-    m_headSwaps[slot] = face;
+    m_head_swaps[slot] = face;
     PART* const head = slot == 0 ? Find(ANIM_BONE_SKEL_HEAD) : nullptr;
     if (head) {
         GAMECONTEXT_DELETER{}(std::exchange(head->model, face));
@@ -147,7 +147,7 @@ void MODEL_CHAR::Update(ANIM& anim, bool refresh)
 
 void MODEL_CHAR::SetTalking(bool on)
 {
-    constexpr int32_t LOUD = 0x8000;
+    constexpr int32_t LOUD_SAMPLE = 0x8000;
     constexpr float UNTIL_BLINK = 1;
     if (on == m_isTalking)
         return;
@@ -155,7 +155,7 @@ void MODEL_CHAR::SetTalking(bool on)
     m_face = on ? OPENING : CLOSED;
     m_timer = on ? findMouthTime(0.05f, 0.03f) : 0;
     if (on) {
-        speechSample = LOUD;
+        speechSample = LOUD_SAMPLE;
     } else {
         m_blinkInterval = UNTIL_BLINK;
         ApplyMouthSwap();
@@ -171,8 +171,8 @@ void MODEL_CHAR::SetFaceScale(float amount)
 /// Samples have 16 bits: those a little below 0 are large numbers.
 bool MODEL_CHAR::IsVoiceQuiet() const
 {
-    constexpr int32_t QUIET = 1024;
-    return speechSample < QUIET || speechSample > 0x10000 - QUIET;
+    constexpr int32_t QUIET_SAMPLE = 1024;
+    return speechSample < QUIET_SAMPLE || speechSample > 0x10000 - QUIET_SAMPLE;
 }
 
 void MODEL_CHAR::UpdateFace(float seconds)
@@ -240,7 +240,7 @@ void MODEL_CHAR::Blink(float seconds)
 void MODEL_CHAR::ApplyMouthSwap()
 {
     constexpr int32_t SWAPS[] = {0, 1, 2, 1, 3};  // by FACE
-    Show(Find(ANIM_BONE_SKEL_HEAD), m_headSwaps[SWAPS[m_face]]);
+    Show(Find(ANIM_BONE_SKEL_HEAD), m_head_swaps[SWAPS[m_face]]);
 }
 
 /// Another model takes the place of the one that is shown.

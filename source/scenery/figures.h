@@ -64,7 +64,7 @@ private:
 
     PART m_parts[MAX_PARTS] = {};
     int32_t m_partCount = 0;
-    VQ_MODEL* m_headSwaps[MODEL_MAX_HEAD_SWAPS] = {};  ///< One of them may be the head part.
+    VQ_MODEL* m_head_swaps[MODEL_MAX_HEAD_SWAPS] = {};  ///< One of them may be the head part.
     std::unique_ptr<HEAD_RIG> m_headRig;
     FACE m_face = CLOSED;
     bool m_isTalking = false;

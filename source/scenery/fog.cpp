@@ -23,7 +23,7 @@ struct FOG_SCREENFOG {
     ScreenFog screen;
     float strength = 0;  ///< It comes and goes slowly.
 
-    FOG_SCREENFOG(HASHNAME itsName, int32_t layers) : name(itsName), screen(layers) {}
+    FOG_SCREENFOG(HASHNAME itsName, int32_t layers) : name(itsName) { screen.Init(layers); }
     bool Fade(const CAMERA& camera, float seconds, float target);  ///< False when it is gone.
 };
 
@@ -44,19 +44,6 @@ struct FOG_STATE {
     bool isShown = false;
 };
 constinit FOG_STATE* s_fog = nullptr;
-
-FOG_DEF& findOrCreate(const char* name)
-{
-    const HASHNAME hash = name;
-    FOG_DEF* const known = hash ? FOG::Find(hash) : &s_fog->definitions.front();
-    return known ? *known : s_fog->definitions.emplace_back(FOG_DEF{.name = hash});
-}
-
-FOG_SCREENFOG* findScreenFog(HASHNAME name)
-{
-    const auto fog = std::ranges::find(s_fog->screenFogs, name, &FOG_SCREENFOG::name);
-    return fog == s_fog->screenFogs.end() ? nullptr : &*fog;
-}
 
 // ---- The level's ini file -------------------------------------------------------------------------------------------
 
@@ -110,7 +97,7 @@ constexpr INIFILE_KEYWORD FOG_KEYS[] = {
 struct FOG_READER : INIFILE_READER {
     FOG_DEF* fog = nullptr;
 
-    void OnSection(INIFILE_LINE_DATA* line) override { fog = &findOrCreate(line->GetArg(0)); }
+    void OnSection(INIFILE_LINE_DATA* line) override { fog = &FOG::FindOrCreate(line->GetArg(0)); }
     void OnLine(INIFILE_LINE_DATA* line) override { line->TryProcess(fog, FOG_KEYS); }
 };
 
@@ -238,7 +225,7 @@ void change(FOG_DEF& fog)
     if (std::exchange(s_fog->effectFile, fog.effect) != fog.effect)
         s_fog->effect.Keep(nullptr);
     if (!fog.screenFog && fog.screenFogName)
-        fog.screenFog = findScreenFog(fog.screenFogName);
+        fog.screenFog = FOG::FindScreenFog(fog.screenFogName);
     bringIn(fog.screenFog);
 }
 
@@ -272,7 +259,7 @@ void moveEffect(const CAMERA& camera)
 
 void fadeCameras(float seconds)
 {
-    constexpr float METRES = 10;  // a second
+    constexpr float METRES_PER_SECOND = 10;
     const FOG_DEF& fog = *s_fog->current;
     const CAMERA_FOG wanted = {fog.colour.x, fog.colour.y,     fog.colour.z,
                                fog.colour.w, fog.nearDistance, fog.farDistance};
@@ -282,7 +269,8 @@ void fadeCameras(float seconds)
     for (float CAMERA_FOG::*channel : {&CAMERA_FOG::red, &CAMERA_FOG::green, &CAMERA_FOG::blue, &CAMERA_FOG::alpha})
         shown.*channel = approach(shown.*channel, wanted.*channel, seconds, 2 * seconds);
     for (float CAMERA_FOG::*distance : {&CAMERA_FOG::near, &CAMERA_FOG::far})
-        shown.*distance = approach(shown.*distance, wanted.*distance, METRES * seconds, METRES * seconds);
+        shown.*distance =
+            approach(shown.*distance, wanted.*distance, METRES_PER_SECOND * seconds, METRES_PER_SECOND * seconds);
     CAMERA::SetFogAll(&shown);
 }
 
@@ -325,6 +313,19 @@ FOG_DEF* FOG::Find(HASHNAME name)
 {
     const auto fog = std::ranges::find(s_fog->definitions, name, &FOG_DEF::name);
     return fog == s_fog->definitions.end() ? nullptr : &*fog;
+}
+
+FOG_DEF& FOG::FindOrCreate(const char* name)
+{
+    const HASHNAME hash = name;
+    FOG_DEF* const known = hash ? Find(hash) : &s_fog->definitions.front();
+    return known ? *known : s_fog->definitions.emplace_back(FOG_DEF{.name = hash});
+}
+
+FOG_SCREENFOG* FOG::FindScreenFog(HASHNAME name)
+{
+    const auto fog = std::ranges::find(s_fog->screenFogs, name, &FOG_SCREENFOG::name);
+    return fog == s_fog->screenFogs.end() ? nullptr : &*fog;
 }
 
 void FOG::AddCell(FOG_DEF& fog, HASHNAME cell)

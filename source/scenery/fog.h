@@ -37,6 +37,8 @@ void LevelOpen();
 void LevelClose();
 void Update(float seconds);
 FOG_DEF* Find(HASHNAME name);               ///< Null: there is none.
+FOG_DEF& FindOrCreate(const char* name);    ///< Null: the level's own.
+FOG_SCREENFOG* FindScreenFog(HASHNAME name);
 void AddCell(FOG_DEF& fog, HASHNAME cell);  ///< A cell that has a fog by its name keeps it.
 void SetScreenFog(FOG_DEF& fog, HASHNAME name, float strength);
 }  // namespace FOG

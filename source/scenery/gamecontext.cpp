@@ -1,5 +1,7 @@
 #include "scenery/gamecontext.h"
 
+#include <functional>
+
 #include "base/debug/debug.h"
 #include "base/startup/videomode.h"
 #include "render/cameras/cameras.h"
@@ -146,7 +148,7 @@ void GAMECONTEXT_addLight(GAMECONTEXT context, VQ_LIGHT* light)
 
 void GAMECONTEXT_removeLight(GAMECONTEXT context, VQ_LIGHT* light)
 {
-    if (VQ_CONTEXT_isLightAdded(GAMECONTEXT_get(context), light))
+    if (GAMECONTEXT_get(context)->isLightAdded(light))
         VQ_CONTEXT_removeLight(GAMECONTEXT_get(context), light);
 }
 
@@ -180,28 +182,20 @@ void GAMECONTEXT_removeCameraMask(uint32_t mask, VQ_Camera* camera)
 
 /// After the close there are no contexts to leave.
 template<class ITEM>
-static void leaveContexts(ITEM* item, bool (*isAdded)(const VQ_CONTEXT*, const ITEM*),
-                          void (*remove)(VQ_CONTEXT*, ITEM*))
+static void leaveContexts(ITEM* item, auto isAdded, void (*remove)(VQ_CONTEXT*, ITEM*))
 {
     for (const uint32_t id : s_contexts.ids) {
         VQ_CONTEXT* const context = VQ_CONTEXT_find(id);
-        if (context && isAdded(context, item))
+        if (context && std::invoke(isAdded, context, item))
             remove(context, item);
     }
 }
 
 void GAMECONTEXT_DELETER::operator()(VQ_Camera* camera) const
 {
-    leaveContexts(camera, VQ_CONTEXT_isCameraAdded, VQ_CONTEXT_removeCamera);
+    leaveContexts(camera, &VQ_CONTEXT::isCameraAdded, VQ_CONTEXT_removeCamera);
     VQ_CAMERA_destroy(camera);
     vqResources.cameras.freeResource(camera);
-}
-
-void GAMECONTEXT_DELETER::operator()(VQ_LIGHT* light) const
-{
-    leaveContexts(light, VQ_CONTEXT_isLightAdded, VQ_CONTEXT_removeLight);
-    VQ_LIGHT_delete(light);
-    vqResources.lights.freeResource(light);
 }
 
 void GAMECONTEXT_DELETER::operator()(VQ_MODEL* model) const

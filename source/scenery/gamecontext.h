@@ -43,9 +43,7 @@ void GAMECONTEXT_removeCameraMask(uint32_t mask, VQ_Camera* camera);
 // ---- Owners: what they hold leaves the contexts and is deleted with them ----
 struct GAMECONTEXT_DELETER {
     void operator()(VQ_Camera* camera) const;
-    void operator()(VQ_LIGHT* light) const;
     void operator()(VQ_MODEL* model) const;
 };
-using GAMECONTEXT_CAMERA = std::unique_ptr<VQ_Camera, GAMECONTEXT_DELETER>;  ///< From vqResources, as lights.
-using GAMECONTEXT_LIGHT = std::unique_ptr<VQ_LIGHT, GAMECONTEXT_DELETER>;
-using GAMECONTEXT_MODEL = std::unique_ptr<VQ_MODEL, GAMECONTEXT_DELETER>;  ///< An instance.
+using GAMECONTEXT_CAMERA = std::unique_ptr<VQ_Camera, GAMECONTEXT_DELETER>;  ///< From vqResources.
+using GAMECONTEXT_MODEL = std::unique_ptr<VQ_MODEL, GAMECONTEXT_DELETER>;    ///< An instance.

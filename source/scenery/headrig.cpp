@@ -62,7 +62,7 @@ HEAD_RIG::HEAD_RIG(VQ_MODEL& head) : m_head(head)
         skeleton->SetBoneCallback(
             bone,
             [](anm_Skeleton& moved, int32_t number, void* rig) {
-                static_cast<const HEAD_RIG*>(rig)->MoveBone(number, *moved.GetBoneMatrixPtr(number));
+                static_cast<const HEAD_RIG*>(rig)->FaceBoneCallback(number, *moved.GetBoneMatrixPtr(number));
             },
             this);
 }
@@ -118,12 +118,12 @@ void HEAD_RIG::Update(float seconds, bool isSpeaking)
 /// 0 open, 1 shut.
 float HEAD_RIG::GetLids() const
 {
-    constexpr float SPEED = 12;
-    const float moved = std::clamp((m_clock - m_blinkStart) * SPEED, 0.0f, 2.0f);
+    constexpr float HALF_BLINKS_PER_SECOND = 12;
+    const float moved = std::clamp((m_clock - m_blinkStart) * HALF_BLINKS_PER_SECOND, 0.0f, 2.0f);
     return moved <= 1 ? moved : 2 - moved;
 }
 
-void HEAD_RIG::MoveBone(int32_t bone, MTX& matrix) const
+void HEAD_RIG::FaceBoneCallback(int32_t bone, MTX& matrix) const
 {
     const auto row = std::ranges::find(FACE_BONES, bone, &FACE_BONE::bone);
     if (row == std::end(FACE_BONES) || m_clock < MATH_TOLERANCE)

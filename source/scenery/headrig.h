@@ -16,7 +16,7 @@ public:
     void Update(float seconds, bool isSpeaking);
     void Blink() { m_blinkStart = m_clock; }
     void SetScale(float scale);
-    void MoveBone(int32_t bone, MTX& matrix) const;  ///< What the skeleton asks of each bone from 1 to 17.
+    void FaceBoneCallback(int32_t bone, MTX& matrix) const;  ///< What the skeleton asks of each bone from 1 to 17.
 
 private:
     /// A value on its way to another one.

@@ -8,6 +8,8 @@
 #include "base/strings/strings.h"
 #include "cameras/camera.h"
 #include "developer/gameconsole.h"
+#include "player/player.h"
+#include "program/state.h"
 #include "render/debugdraw/plot.h"
 #include "scenery/lights_local.h"
 #include "world/cell.h"
@@ -104,9 +106,10 @@ void MODEL_fillMissingLights()
 
 // ---- Point lights ---------------------------------------------------------------------------------------------------
 
-MODEL_LIGHT_PNT::MODEL_LIGHT_PNT(ENTITY_MANAGER& manager, const char* name, const VEC3& itsColour, const VEC3& position)
-    : ENTITY(manager, HASHNAME()), colour(itsColour), m_position(position)
+void MODEL_LIGHT_PNT::SetFromCellLight(const VEC3& itsColour, const VEC3& position, const char* name)
 {
+    colour = itsColour;
+    m_position = position;
     constexpr float USUAL_RADIUS = 5;
     const char* number = std::strrchr(name, ':');
     const bool isNumber = number && number[1] >= '0' && number[1] <= '9';
@@ -155,7 +158,9 @@ void MODEL_openPointLights()
 
 MODEL_LIGHT_PNT* MODEL_createPointLight(const char* name, const VEC3& colour, const VEC3& position)
 {
-    return g_modelLights.points->CreateEntity<MODEL_LIGHT_PNT>(name, colour, position);
+    auto* const light = g_modelLights.points->CreateEntity<MODEL_LIGHT_PNT>();
+    light->SetFromCellLight(colour, position, name);
+    return light;
 }
 
 void MODEL_closePointLights()
@@ -166,20 +171,21 @@ void MODEL_closePointLights()
 
 // ---- Every frame ----------------------------------------------------------------------------------------------------
 
-/// From where the camera looks, each light comes along its line.
+/// Those that shine on the player. Each comes along its line to the camera.
 static void drawLevelLights()
 {
-    constexpr float LENGTH = 2, DARKEST = 5e-5f;
+    constexpr float LINE_LENGTH = 2, DARKEST_COLOUR = 5e-5f;
     const CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (!camera)
         return;
-    const CELL* const cell = camera->GetCell();
+    const PLAYER* const player = MAIN_getPlayer();
+    const CELL* const cell = player ? player->cell : nullptr;
     for (int32_t i = 0; i < MODEL_MAX_LIGHTS; ++i) {
         const MODEL_LIGHT_DIR& light = cell && cell->lights[i].isValid ? cell->lights[i] : MODEL_getLevelLight(i);
         const auto& [r, g, b] = light.colour;
-        if (r + g + b <= DARKEST)
+        if (r + g + b <= DARKEST_COLOUR)
             continue;
-        const VEC3 eye = camera->GetPosition(), from = eye - light.direction * LENGTH;
+        const VEC3 eye = camera->GetPosition(), from = eye - light.direction * LINE_LENGTH;
         const VEC4 colour = {2 * r, 2 * g, 2 * b, 1};
         VQ_PLOT_line3D(from, colour, eye, colour);
     }

@@ -34,9 +34,10 @@ void MODEL_fillMissingLights();  ///< The second set of lights takes from the fi
 class MODEL_LIGHT_PNT : public ENTITY
 {
 public:
-    /// A number behind the name's last ":" is the radius.
-    MODEL_LIGHT_PNT(ENTITY_MANAGER& manager, const char* name, const VEC3& itsColour, const VEC3& position);
+    explicit MODEL_LIGHT_PNT(ENTITY_MANAGER& manager) : ENTITY(manager, HASHNAME()) {}
     ~MODEL_LIGHT_PNT() override;
+    /// A number behind the name's last ":" is the radius.
+    void SetFromCellLight(const VEC3& itsColour, const VEC3& position, const char* name);
     void SetFlash(float growTime, float fadeTime);  ///< Seconds. It shines into all cells, and ends by itself.
     float GetRadiusSq() const { return m_squaredRadius * GetTimedFactor(); }
     bool Age(float seconds);  ///< Of a flash. False when it is over.
@@ -44,13 +45,13 @@ public:
     void Update(float) override {}
     VEC3 GetPosition() const override { return m_position; }
 
-    VEC3 colour;
+    VEC3 colour = {};
 
 private:
     float GetTimedFactor() const;
 
-    VEC3 m_position;
-    float m_squaredRadius;
+    VEC3 m_position = {};
+    float m_squaredRadius = 0;
     float m_elapsed = 0, m_growTime = 0, m_fadeTime = 0;
     LINKEDLIST<MODEL_LIGHT_PNT>::LINK m_flashLink;  ///< In no list: it is no flash.
 };

@@ -22,7 +22,7 @@ struct LOOK {
     const char* texture;
     float fadeTime, growTime;  ///< In seconds of half the length; 0: it has its size at once.
 };
-constexpr LOOK LOOKS[] = {
+constexpr LOOK DECAL_MESH_TEXTURES[] = {
     {DECAL_SPATTER, "effects\\textures\\decal_spt1", 0.5f, 0},
     {DECAL_SPATTER, "effects\\textures\\decal_spt2", 0.5f, 0},
     {DECAL_SPATTER, "effects\\textures\\decal_spt3", 0.5f, 0},
@@ -37,7 +37,7 @@ constexpr LOOK LOOKS[] = {
 
 const LOOK& chooseLook(DECAL_KIND kind)
 {
-    const auto rows = std::ranges::equal_range(LOOKS, kind, {}, &LOOK::kind);
+    const auto rows = std::ranges::equal_range(DECAL_MESH_TEXTURES, kind, {}, &LOOK::kind);
     return rows[RAND_getInt() % rows.size()];
 }
 
@@ -113,7 +113,7 @@ private:
     void AddTriangle(const VQ_TRIANGLES& source, uint32_t number);
     void AddPolygon(const MARK_POLYGON& polygon);
 
-    static constexpr uint32_t MAXIMUM = 255;
+    static constexpr uint32_t MAX_VERTICES = 255;
 
     VEC3 m_centre = {}, m_across = {}, m_along = {}, m_normal = {};  ///< Its own axes run along the box.
     MARK_BOX m_box = {};
@@ -122,15 +122,15 @@ private:
     } m_next = {};
     float m_age = 0;
     uint32_t m_brightness = 0, m_samples = 0;  ///< Sums over the vertices below it.
-    VERTEX m_vertices[MAXIMUM];
-    uint16_t m_corners[3 * MAXIMUM];  ///< Of its triangles: vertices.
+    VERTEX m_vertices[MAX_VERTICES];
+    uint16_t m_corners[3 * MAX_VERTICES];  ///< Of its triangles: vertices.
 };
 
 void MESH_MARK::Place(const DECAL_PLACE& place, float angle)
 {
-    constexpr float ABOVE = 0.03f;
+    constexpr float METRES_ABOVE = 0.03f;
     const MARK_AXES axes(place.normal);
-    m_centre = place.position + axes.normal * ABOVE;
+    m_centre = place.position + axes.normal * METRES_ABOVE;
     m_across = axes.across * std::cos(angle) + axes.along * std::sin(angle);
     m_along = cross(axes.normal, m_across);
     m_normal = axes.normal;
@@ -160,7 +160,7 @@ void MESH_MARK::AddTriangle(const VQ_TRIANGLES& source, uint32_t number)
         polygon.Add(ToOwnAxes(corner));
     const VEC3* corners = polygon.corners;
     const VEC3 face = cross(corners[1] - corners[0], corners[2] - corners[0]);
-    if (face.z <= MINIMUM_SLOPE * VEC3_length(&face) || !m_box.Cut(polygon) || vertexCount + polygon.count > MAXIMUM)
+    if (face.z <= MINIMUM_SLOPE * VEC3_length(&face) || !m_box.Cut(polygon) || vertexCount + polygon.count > MAX_VERTICES)
         return;
     AddPolygon(polygon);
     for (const uint32_t vertex : triangle.vertices) {
@@ -172,12 +172,12 @@ void MESH_MARK::AddTriangle(const VQ_TRIANGLES& source, uint32_t number)
 
 void MESH_MARK::AddPolygon(const MARK_POLYGON& polygon)
 {
-    constexpr float ABOVE = 0.01f;
+    constexpr float METRES_ABOVE = 0.01f;
     for (uint32_t i = 2; i < polygon.count; ++i)
         for (const uint32_t corner : {0u, i - 1, i})
             m_corners[cornerCount++] = static_cast<uint16_t>(vertexCount + corner);
     for (const VEC3& p : std::span(polygon.corners, polygon.count))
-        m_vertices[vertexCount++] = {m_centre + m_across * p.x + m_along * p.y + m_normal * (p.z + ABOVE),
+        m_vertices[vertexCount++] = {m_centre + m_across * p.x + m_along * p.y + m_normal * (p.z + METRES_ABOVE),
                                      p.x / (2 * m_box.half) + 0.5f, p.y / (2 * m_box.half) + 0.5f};
 }
 
@@ -202,18 +202,18 @@ bool MESH_MARK::Cut(uint32_t triangleCount)
 
 void MESH_MARK::Draw(float seconds)
 {
-    constexpr float LIFE = 15;
-    constexpr uint32_t GLOW = 40;
-    if (m_age < LIFE)
+    constexpr float OLDEST_AGE = 15;
+    constexpr uint32_t EXTRA_BRIGHTNESS = 40;
+    if (m_age < OLDEST_AGE)
         m_age += 2 * seconds;
-    const uint32_t grey = m_samples ? std::min(m_brightness / m_samples + GLOW, 255u) : 255;
+    const uint32_t grey = m_samples ? std::min(m_brightness / m_samples + EXTRA_BRIGHTNESS, 255u) : 255;
     const auto alpha = static_cast<uint32_t>(255 * std::min(m_age / look->fadeTime, 1.0f));
     const D3DCOLOR colour = alpha << 24 | grey * 0x10101;
     // The picture is larger than the mark at first.
     const float growth = look->growTime > 0 ? std::min(m_age / look->growTime, 1.0f) : 1;
     const float scale = 1 + 2.5f * (1 - std::sin(growth * std::numbers::pi_v<float> / 2));
 
-    VQ_RS_setTexture(0, DECAL_TEXTURE_load(look->texture));
+    VQ_RS_setTexture(0, DECAL_TEXTURE::Load(look->texture));
     if (!VQ_IMMEDIATE_beginTemporary(VQ_IMMEDIATE_TRIANGLE_LIST, false, cornerCount, 1, nullptr, 0, 0, nullptr, false))
         return;
     const auto vertex = [&](uint32_t corner) {
@@ -249,21 +249,21 @@ void placeMark(CELL* cell, DECAL_KIND kind, const DECAL_PLACE& place)
 /// One in a frame.
 void cutFurther(MESH_MARK& mark)
 {
-    constexpr uint32_t TRIANGLES = 250;
+    constexpr uint32_t TRIANGLES_PER_FRAME = 250;
     if (std::exchange(s_meshMarks->lastFrame, vq.frameCounter) != vq.frameCounter)
-        mark.isReady = mark.Cut(TRIANGLES);
+        mark.isReady = mark.Cut(TRIANGLES_PER_FRAME);
 }
 
 }  // namespace
 
-void DECAL_MESH_open()
+void DECAL_MESH::MainOpen()
 {
     s_meshMarks.emplace();
-    for (const LOOK& look : LOOKS)
-        DECAL_TEXTURE_load(look.texture);
+    for (const LOOK& look : DECAL_MESH_TEXTURES)
+        DECAL_TEXTURE::Load(look.texture);
 }
 
-void DECAL_MESH_close()
+void DECAL_MESH::MainClose()
 {
     s_meshMarks.reset();
 }
@@ -280,12 +280,12 @@ void DECAL_MESH::PlaceOnModel(CELL& cell, DECAL_KIND kind, const DECAL_PLACE& pl
 
 void DECAL_MESH::PlaceAtHit(const CELLENTITY& entity, DECAL_KIND kind, float size)
 {
-    constexpr float REACH = 2, DEPTH = 0.05f;
+    constexpr float METRES_DOWN = 2, METRES_BELOW = 0.05f;
     const VEC3 position = entity.GetPosition();
     SEGMENTCOLLIDER cast;
-    if (cast.CollideSegment({.start = position, .end = position - VEC3{0, 0, REACH}, .cell = entity.cell}))
+    if (cast.CollideSegment({.start = position, .end = position - VEC3{0, 0, METRES_DOWN}, .cell = entity.cell}))
         placeMark(entity.cell, kind,
-                  {.position = cast.hitPoint - cast.hitNormal * DEPTH, .normal = cast.hitNormal, .size = size});
+                  {.position = cast.hitPoint - cast.hitNormal * METRES_BELOW, .normal = cast.hitNormal, .size = size});
 }
 
 void DECAL_MESH::RenderList(DECAL_MESH_LIST& list, float seconds)

@@ -73,14 +73,14 @@ void MODEL_LIGHT_MANAGER::RemoveFrom(VQ_MODEL* model)
 
 MODEL_LIGHT_MANAGER::CANDIDATES MODEL_LIGHT_MANAGER::FindCandidates(const PLACE& place)
 {
-    constexpr float WEAKEST = 0.0625f;
+    constexpr float WEAKEST_LIGHT = 0.0625f;
     CANDIDATES found = {};
     const auto end = found.lights + g_modelLights.claimCount;
     const ENTITY* entity = place.cell ? place.cell->pointLights.GetFirst() : nullptr;
     for (; entity; entity = entity->GetNextInLocation()) {
         const auto* const light = static_cast<const MODEL_LIGHT_PNT*>(entity);
         const float weight = getStrength(*light, place.position);
-        if (weight <= WEAKEST)
+        if (weight <= WEAKEST_LIGHT)
             continue;
         const auto next =
             std::find_if(found.lights, end, [&](const POINT_LIGHT& other) { return weight > other.weight; });
@@ -94,9 +94,9 @@ MODEL_LIGHT_MANAGER::CANDIDATES MODEL_LIGHT_MANAGER::FindCandidates(const PLACE&
 
 MODEL_LIGHT_MANAGER::POINT_LIGHT MODEL_LIGHT_MANAGER::FindFlash(const VEC3& position)
 {
-    constexpr float WEAKEST = 0.1f;
+    constexpr float WEAKEST_FLASH = 0.1f;
     for (LINKEDLIST<MODEL_LIGHT_PNT>::PASS pass(g_modelLights.flashes); const MODEL_LIGHT_PNT* flash = pass.Next();)
-        if (const float weight = getStrength(*flash, position); weight > WEAKEST)
+        if (const float weight = getStrength(*flash, position); weight > WEAKEST_FLASH)
             return {flash, weight};
     return {};
 }
@@ -183,14 +183,14 @@ void MODEL_LIGHT_MANAGER::AssignPointLights(const PLACE& place, bool immediate)
 
 void MODEL_LIGHT_MANAGER::Fade(SLOT& slot, float time)
 {
-    constexpr float SPEED = 10;
+    constexpr float FADE_PER_SECOND = 10;
     const float before = slot.weight;
     if (slot.isFadingOut) {
-        slot.weight = std::max(slot.weight - time * SPEED, 0.0f);
+        slot.weight = std::max(slot.weight - time * FADE_PER_SECOND, 0.0f);
         slot.isFree = slot.weight == 0;
         slot.isFadingOut = !slot.isFree;
     } else if (!slot.isFree) {
-        slot.weight = std::min(slot.weight + time * SPEED, 1.0f);
+        slot.weight = std::min(slot.weight + time * FADE_PER_SECOND, 1.0f);
     }
     m_isSteady &= slot.weight == before;
 }

@@ -185,8 +185,8 @@ void MODEL::CreateShadow()
 /// It turns slowly.
 void MODEL::TurnShadow()
 {
-    constexpr float SPEED = 0.6f;
-    const float step = SPEED * g_modelLights.frameTime;
+    constexpr float TURN_PER_SECOND = 0.6f;
+    const float step = TURN_PER_SECOND * g_modelLights.frameTime;
     const VEC3 target = m_lights.GetShadowDirection();
     VEC3& direction = m_shadow->direction;
     direction = {approach(direction.x, target.x, step), approach(direction.y, target.y, step),
@@ -196,7 +196,7 @@ void MODEL::TurnShadow()
 
 void MODEL::AddToShadowMap(const Arsenal* hands)
 {
-    constexpr float DARK = 0.1f;
+    constexpr float DARKEST_PLACE = 0.1f;
     if (!m_shadow)
         CreateShadow();
     m_shadow->centre = MTX_getRow(m_model->link.world, 3) + m_centre;
@@ -206,7 +206,7 @@ void MODEL::AddToShadowMap(const Arsenal* hands)
     for (const Arsenal::HAND hand : {Arsenal::LEFT, Arsenal::RIGHT})
         if (const FURNITURE* const weapon = hands ? hands->GetHandModel(hand) : nullptr)
             AddToShadow(weapon->GetModel());
-    m_shadow->strengthA = std::clamp((m_brightness - DARK) / (1 - DARK), 0.0f, 1.0f);
+    m_shadow->strengthA = std::clamp((m_brightness - DARKEST_PLACE) / (1 - DARKEST_PLACE), 0.0f, 1.0f);
     TurnShadow();
     VQ_SHADOWMAP_add(m_shadow.get());
 }

@@ -27,7 +27,7 @@ constexpr size_t MAX_PROJECTORS = 10, MAX_PROJECTOR_NAME = 32, MAX_PROJECTOR_SYN
 class PROJECTOR
 {
 public:
-    explicit PROJECTOR(HASHNAME name) : m_name(name) { Relink(); }
+    explicit PROJECTOR(const char* name) : m_name(name) { Relink(); }
 
     HASHNAME GetLightName() const { return m_light ? HASHNAME(m_light->nameHash) : HASHNAME(); }
     void Relink();
@@ -142,54 +142,43 @@ void PROJECTOR::Update(float seconds)
 
 // ---- All ------------------------------------------------------------------------------------------------------------
 
-/// Null: there are ten already, or its name is too long.
-PROJECTOR* add(const INIFILE_LINE_DATA& line, const char* name)
-{
-    if (std::strlen(name) >= MAX_PROJECTOR_NAME - 1)
-        line.Report("A projector's name has at most 30 characters");
-    else if (s_projectors->list.size() < MAX_PROJECTORS)
-        return &s_projectors->list.emplace_back(name);
-    return nullptr;
-}
-
 float readNumber(const INIFILE_LINE_DATA& line, uint32_t item, float missing)
 {
     return item < line.GetCount() ? line.GetFloat(item) : missing;
 }
 
 struct PROJECTOR_READER : INIFILE_READER {
-    PROJECTOR* projector = nullptr;  ///< Null: its lines don't count.
+    int32_t projector = -1;  ///< Below 0: its lines don't count.
 
     void OnSection(INIFILE_LINE_DATA* line) override
     {
-        projector = line->HasValues(1) ? add(*line, line->GetString(0)) : nullptr;
+        projector = line->HasValues(1) ? PROJECTOR_add(line->GetString(0)) : -1;
     }
     void OnLine(INIFILE_LINE_DATA* line) override
     {
         const auto is = [&](const char* keyword) {
             return STRING_isSame(line->GetKeyword(), keyword) && line->HasValues(1);
         };
-        if (!projector)
+        if (projector < 0)
             return;
         if (is("enable"))
-            projector->SetEnable(line->GetInt(0) != 0);
+            PROJECTOR_setEnable(projector, line->GetInt(0) != 0);
         else if (is("fade"))
-            projector->SetFade({.period = line->GetFloat(0),
-                                .delay = readNumber(*line, 1, 0),
-                                .offset = readNumber(*line, 2, 0),
-                                .scale = readNumber(*line, 3, 1)});
+            PROJECTOR_setFade(projector, line->GetFloat(0), readNumber(*line, 1, 0), readNumber(*line, 2, 0),
+                              readNumber(*line, 3, 1));
         else if (is("transform"))
-            projector->ReadMotion(*line, 0);
+            s_projectors->list[projector].ReadMotion(*line, 0);
         else if (is("sync"))
-            projector->AddSync(line->GetString(0));
+            s_projectors->list[projector].AddSync(line->GetString(0));
     }
 };
 
-PROJECTOR* findByLight(HASHNAME light)
+/// Behind the last one: none.
+int32_t findByLight(HASHNAME light)
 {
-    auto& list = s_projectors->list;
-    const auto projector = std::ranges::find(list, light, &PROJECTOR::GetLightName);
-    return light && projector != list.end() ? &*projector : nullptr;
+    const auto& list = s_projectors->list;
+    const auto projector = light ? std::ranges::find(list, light, &PROJECTOR::GetLightName) : list.end();
+    return static_cast<int32_t>(projector - list.begin());
 }
 
 void runCommand(INIFILE_LINE_DATA* line)
@@ -200,21 +189,18 @@ void runCommand(INIFILE_LINE_DATA* line)
     }
     if (!s_projectors)
         return;
-    PROJECTOR* projector = findByLight(line->GetKeyword());
-    if (!projector)
-        projector = add(*line, line->GetKeyword());
-    if (!projector || line->GetCount() == 0)
+    int32_t projector = findByLight(line->GetKeyword());
+    if (projector == static_cast<int32_t>(s_projectors->list.size()))
+        projector = PROJECTOR_add(line->GetKeyword());
+    if (projector < 0 || line->GetCount() == 0)
         return;
     const char* const word = line->GetString(0);
     if (STRING_isSame(word, "enable"))
-        projector->SetEnable(line->GetCount() > 1 && line->GetBool(1));
+        PROJECTOR_setEnable(projector, line->GetCount() > 1 && line->GetBool(1));
     else if (STRING_isSame(word, "fade"))
-        projector->SetFade({.period = readNumber(*line, 1, 0),
-                            .delay = 0,
-                            .offset = readNumber(*line, 3, 0),
-                            .scale = readNumber(*line, 4, 1)});
+        PROJECTOR_setFade(projector, readNumber(*line, 1, 0), 0, readNumber(*line, 3, 0), readNumber(*line, 4, 1));
     else if (STRING_isSame(word, "transform"))
-        projector->ReadMotion(*line, 1);
+        s_projectors->list[projector].ReadMotion(*line, 1);
 }
 
 }  // namespace
@@ -223,7 +209,6 @@ void PROJECTOR_levelOpen()
 {
     delete s_projectors;
     s_projectors = new PROJECTORS;
-    s_projectors->list.reserve(MAX_PROJECTORS);  // readers keep pointers
     LEVEL::GetIni()->AddSectionHandler("projector", std::make_unique<PROJECTOR_READER>(), false);
     GAMECONSOLE_addCommand("projector", runCommand);
 }
@@ -248,8 +233,42 @@ void PROJECTOR_linkFurniture()
         projector.Relink();
 }
 
-void PROJECTOR_enableByName(HASHNAME light, bool on)
+VQ_LIGHT* PROJECTOR_findLight(const char* name)
 {
-    if (PROJECTOR* const projector = findByLight(light))
-        projector->SetEnable(on);
+    return VQ_DB_findLight(HASHNAME(name));
+}
+
+int32_t PROJECTOR_add(const char* name)
+{
+    if (std::strlen(name) >= MAX_PROJECTOR_NAME - 1) {
+        DEBUG_printf("[PROJECTOR] The name '%s' has more than 30 characters\n", name);
+        return -1;
+    }
+    if (s_projectors->list.size() == MAX_PROJECTORS)
+        return -1;
+    s_projectors->list.emplace_back(name);
+    return static_cast<int32_t>(s_projectors->list.size()) - 1;
+}
+
+void PROJECTOR_setEnable(int32_t index, bool on)
+{
+    s_projectors->list[index].SetEnable(on);
+}
+
+void PROJECTOR_setFade(int32_t index, float period, float delay, float offset, float scale)
+{
+    s_projectors->list[index].SetFade({.period = period, .delay = delay, .offset = offset, .scale = scale});
+}
+
+int32_t PROJECTOR_enableByLightHash(HASHNAME light, bool on)
+{
+    const int32_t index = findByLight(light);
+    if (index < static_cast<int32_t>(s_projectors->list.size()))
+        PROJECTOR_setEnable(index, on);
+    return index;
+}
+
+int32_t PROJECTOR_enableByName(const char* light, bool on)
+{
+    return PROJECTOR_enableByLightHash(light, on);
 }

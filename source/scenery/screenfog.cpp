@@ -22,19 +22,43 @@ constexpr struct {
 
 }  // namespace
 
-ScreenFog::ScreenFog(int32_t layerCount)
+void ScreenFog::Reset()
+{
+    SetTexture(nullptr);
+    m_isEnabled = false;
+    m_isFirstFrame = m_rolls = true;
+    m_drift = {1, 0, 0};
+    m_spacing = 0.1f;
+    m_damping = 1;
+    m_layers.clear();
+}
+
+void ScreenFog::Init(int32_t layerCount)
+{
+    Reset();
+    SetLayerCount(layerCount);
+}
+
+void ScreenFog::InitWithTextureName(int32_t layerCount, const char* texture)
+{
+    Init(layerCount);
+    SetTextureByName(texture);
+}
+
+void ScreenFog::InitWithTexture(int32_t layerCount, VQ_Texture* texture)
+{
+    Init(layerCount);
+    SetTexture(texture);
+}
+
+void ScreenFog::SetLayerCount(int32_t layerCount)
 {
     const int32_t count = std::clamp(layerCount, 0, MAX_LAYERS);
+    m_layers.clear();
     for (int32_t i = 0; i < count; ++i)
         m_layers.push_back({.u = RAND_getFloat(0, 1),
                             .v = RAND_getFloat(0, 1),
                             .depth = static_cast<float>(i) / static_cast<float>(count)});
-}
-
-ScreenFog::~ScreenFog()
-{
-    if (m_texture)
-        VQ_DB_deleteTexture(m_texture);
 }
 
 void ScreenFog::SetEnabled(bool on)
@@ -43,11 +67,18 @@ void ScreenFog::SetEnabled(bool on)
     m_isFirstFrame = true;
 }
 
+void ScreenFog::SetTexture(VQ_Texture* texture)
+{
+    if (m_ownsTexture)
+        VQ_DB_deleteTexture(m_texture);
+    m_ownsTexture = false;
+    m_texture = texture;
+}
+
 void ScreenFog::SetTextureByName(const char* name)
 {
-    if (m_texture)
-        VQ_DB_deleteTexture(m_texture);
-    m_texture = VQ_DB_getTexture(name);
+    SetTexture(VQ_DB_getTexture(name));
+    m_ownsTexture = m_texture;
 }
 
 void ScreenFog::SetLayerUVDrift(int32_t layer, float u, float v)

@@ -14,14 +14,22 @@ public:
     enum CORNER : int32_t { TOP_LEFT, TOP_RIGHT, BOTTOM_LEFT, BOTTOM_RIGHT };
     static constexpr int32_t MAX_LAYERS = 64;
 
-    explicit ScreenFog(int32_t layerCount);
-    ~ScreenFog();
+    ScreenFog() = default;  ///< Without layers.
+    ~ScreenFog() { Reset(); }
     ScreenFog(const ScreenFog&) = delete;
     ScreenFog& operator=(const ScreenFog&) = delete;
+
+    // Everything anew.
+    void Reset();
+    void Init(int32_t layerCount);
+    void InitWithTextureName(int32_t layerCount, const char* texture);
+    void InitWithTexture(int32_t layerCount, VQ_Texture* texture);
 
     void SetEnabled(bool on);  ///< It begins where the camera is then.
     void Draw(const VQ_Camera& camera, float seconds, float alpha);
 
+    void SetLayerCount(int32_t count);  ///< New layers.
+    void SetTexture(VQ_Texture* texture);  ///< The caller keeps it.
     void SetTextureByName(const char* name);
     void SetDrift(const VEC3& metresPerSecond) { m_drift = metresPerSecond; }
     void SetDensity(float density) { m_spacing = 1 / density; }
@@ -59,6 +67,7 @@ private:
 
     bool m_isEnabled = false, m_isFirstFrame = true, m_rolls = true;
     VQ_Texture* m_texture = nullptr;
+    bool m_ownsTexture = false;
     VEC3 m_drift = {1, 0, 0};
     float m_spacing = 0.1f;
     float m_damping = 1;  ///< Nothing reads it.

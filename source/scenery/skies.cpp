@@ -66,13 +66,13 @@ private:
 
 }  // namespace
 
-void SKYBOX::LevelOpen()
+void SKYBOX_levelOpen()
 {
     s_skies = {};
     LEVEL::GetIni()->AddSectionHandler("skybox", std::make_unique<READER>(), true);
 }
 
-void SKYBOX::LevelClose()
+void SKYBOX_unloadAll()
 {
     for (SKYBOX& sky : s_skies.list)
         if (sky.id)

@@ -15,14 +15,14 @@ struct SKYBOX {
     VQ_MODEL* model;
     char path[FILE_MAX_FILENAME];
 
-    static void LevelOpen();
-    static void LevelClose();
     void Load();  ///< Becomes the world's sky when there is none. One that cannot be loaded leaves the world without.
     void Enable();
     void Unload();
     bool IsLoaded() const;
 };
 
+void SKYBOX_levelOpen();
+void SKYBOX_unloadAll();                       ///< When the level closes.
 uint32_t SKYBOX_register(const char* path);   ///< Returns the sky's id. Without a path, that of the level's own sky.
 SKYBOX* SKYBOX_find(uint32_t id);             ///< Null: it is the world's sky already, or there is none of that id.
 SKYBOX* SKYBOX_getEnabledOther(uint32_t id);  ///< The world's sky, if it has another id.

@@ -21,12 +21,12 @@ public:
     static void LevelOpen();
     static void LevelClose();
     static void UpdateAll(float seconds);
-    static HASHNAME MakeName(const char* name);  ///< That of its list, too.
+    static HASHNAME MakeName(const char* name);  ///< Its outcome list has the same.
     static ENTITYTIMER* Find(HASHNAME madeName);  ///< Null: there is none.
     static ENTITYTIMER* FindByName(const char* name) { return Find(MakeName(name)); }
 
     explicit ENTITYTIMER(HASHNAME madeName) : m_name(madeName) {}
-    void Start(bool on);  ///< It counts at once, or never.
+    void Start(bool on);  ///< The timer counts at once, or never.
     void SetEnabled(bool on);
     void WaitForSound(uint32_t voice);
 

@@ -124,9 +124,10 @@ bool isPlayerEvent(OBJECTIVE_CONDITION& condition)
         {"pickupweapon"_name, OBJECTIVE::TOOK_WEAPON},
         {"pickupfurn"_name, OBJECTIVE::TOOK_FURNITURE},
         {"pickupgame"_name, OBJECTIVE::TOOK_GAME_BOX},
-        {"npcdies"_name, OBJECTIVE::SOMEBODY_DIED},
-        {HASHNAME(0x1928A75Du), OBJECTIVE::SOMEBODY_DIED},  // the word of older levels
-        {HASHNAME(0x15CE55C1u), OBJECTIVE::NEVER},
+        {"killrackfull"_name, OBJECTIVE::FILLED_KILL_RACK},
+        {"killracksecond"_name, OBJECTIVE::REACHED_SECOND_COUNT},
+        {HASHNAME(0x1928A75Du), OBJECTIVE::FILLED_KILL_RACK},  // the words of older levels
+        {HASHNAME(0x15CE55C1u), OBJECTIVE::REACHED_SECOND_COUNT},
     };
     for (const auto& [word, event] : EVENTS)
         if (word == condition.name)

@@ -24,7 +24,7 @@ struct OBJECTIVE_CONDITION {
 class OBJECTIVE
 {
 public:
-    /// What happened in this step, mostly by the player.
+    /// What the player did in this step.
     enum EVENT : uint32_t {
         FIRED = 1,
         TOOK_HEALTH = 2,
@@ -33,8 +33,8 @@ public:
         TOOK_WEAPON = 0x10,
         TOOK_FURNITURE = 0x20,
         TOOK_GAME_BOX = 0x40,
-        SOMEBODY_DIED = 0x80,
-        NEVER = 0x100,  ///< Levels ask for it all the same.
+        FILLED_KILL_RACK = 0x80,       ///< `full_count` of the constants;
+        REACHED_SECOND_COUNT = 0x100,  ///< and `secondary_count`.
     };
 
     static void LevelOpen();
@@ -42,7 +42,7 @@ public:
     static void UpdateAll(float seconds);  ///< Once a step. Forgets the events.
     static void NoteEvent(EVENT event);
 
-    static HASHNAME MakeName(const char* name);  ///< That of its list, too.
+    static HASHNAME MakeName(const char* name);  ///< Its outcome list has the same.
     static OBJECTIVE* Find(HASHNAME madeName);   ///< Null: there is none.
     static OBJECTIVE* FindByName(const char* name) { return Find(MakeName(name)); }
 

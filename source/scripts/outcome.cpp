@@ -30,7 +30,7 @@ struct SCRIPTS {
 };
 constinit SCRIPTS* s_scripts = nullptr;
 
-void runConsoleLine(INIFILE_LINE_DATA* line);
+void runConsoleCommand(INIFILE_LINE_DATA* line);
 
 }  // namespace
 
@@ -39,7 +39,7 @@ void OUTCOME::LevelOpen()
     s_scripts = new SCRIPTS;
     s_scripts->memory.reset(static_cast<char*>(MEM_doAlloc(MEMORY, MEM_ZEROFILL)));
     DEBUG_require(s_scripts->memory, "s_memory", "OUTCOME: Cannot allocate memory buffer\n");
-    GAMECONSOLE_addCommand("outcome", runConsoleLine);
+    GAMECONSOLE_addCommand("outcome", runConsoleCommand);
 }
 
 /// The owners of the lists have freed them; those that close later find none.
@@ -167,9 +167,11 @@ const OUTCOME_RULE* findRule(const OUTCOME_LINE& line, bool* isKnown)
     return nullptr;
 }
 
-/// Null, with a log line, for a line that cannot be read.
-OUTCOME* parse(OUTCOME_LINE& line)
+}  // namespace
+
+OUTCOME* OUTCOME::Parse(INIFILE_LINE_DATA* data)
 {
+    OUTCOME_LINE line(*data);
     bool isKnown = false;
     const OUTCOME_RULE* const rule = findRule(line, &isKnown);
     OUTCOME* const command = rule ? rule->make(line) : nullptr;
@@ -177,30 +179,26 @@ OUTCOME* parse(OUTCOME_LINE& line)
         return command;
     if (isKnown && !rule)
         line.Refuse(OUTCOME_LINE::WRONG_FORM);
-    const HASHNAME word = line.GetName(0);
-    if (line.GetFault() != OUTCOME_LINE::WRONG_FORM || word.FindIn(FAMILIES, std::size(FAMILIES)) >= 0)
+    const bool hasWrongForm = line.GetFault() == OUTCOME_LINE::WRONG_FORM;
+    if (!hasWrongForm || line.GetName(0).FindIn(FAMILIES, std::size(FAMILIES)) >= 0)
         DEBUG_printf("AI:WARNING: Unknown outcome ignored '%s'.\n", line.GetText(0));
+    if (hasWrongForm && !QVN_EDITOR::IsActive())
+        DEBUG_require(false, "", "OUTCOME: Data is not valid\n");
     return nullptr;
 }
 
-}  // namespace
-
-void OUTCOME_LIST::AddLine(INIFILE_LINE_DATA* data)
+void OUTCOME_LIST::Push(OUTCOME* command)
 {
-    OUTCOME_LINE line(*data);
-    OUTCOME* const command = parse(line);
-    if (command) {
-        command->m_next = m_first;
-        m_first = command;
-    } else if (line.GetFault() == OUTCOME_LINE::WRONG_FORM && !QVN_EDITOR::IsActive()) {
-        DEBUG_require(false, "", "OUTCOME: Data is not valid\n");
-    }
+    if (!command)
+        return;
+    command->m_next = m_first;
+    m_first = command;
 }
 
 namespace {
 
 /// "outcome fade on 30" on the console does at once what the line says.
-void runConsoleLine(INIFILE_LINE_DATA* line)
+void runConsoleCommand(INIFILE_LINE_DATA* line)
 {
     if (line->IsEmpty())
         return;
@@ -209,24 +207,19 @@ void runConsoleLine(INIFILE_LINE_DATA* line)
         CONSOLE_printf("Useage:\n");
         return;
     }
-    if (!s_scripts || !s_scripts->memory)
-        return CONSOLE_printf("No level is open\n");
     std::string text = std::string("outcome ") + line->GetKeyword();
     for (uint32_t i = 0; const char* item = line->GetArg(i); ++i)
         text.append(" \"").append(item).append("\"");
     line->Read(text.data(), text.data() + text.size());
-    OUTCOME_LINE command(*line);
-    if (OUTCOME* const outcome = parse(command))
-        outcome->Execute();
-    else
-        CONSOLE_printf("OUTCOME: Data is not valid\n");
+    if (OUTCOME* const command = OUTCOME::Parse(line))
+        command->Execute();
 }
 
 }  // namespace
 
 // ---- Commands that take their time ----------------------------------------------------------------------------------
 
-bool OUTCOME_addUpdate(OUTCOME& command)
+bool OUTCOME::AddUpdate(OUTCOME& command)
 {
     SCRIPTS& scripts = *s_scripts;
     OUTCOME** const end = scripts.running + scripts.runningCount;
@@ -238,7 +231,7 @@ bool OUTCOME_addUpdate(OUTCOME& command)
     return true;
 }
 
-void OUTCOME_removeUpdate(OUTCOME& command)
+void OUTCOME::RemoveUpdate(OUTCOME& command)
 {
     SCRIPTS& scripts = *s_scripts;
     OUTCOME** const end = scripts.running + scripts.runningCount;

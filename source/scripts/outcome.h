@@ -4,7 +4,7 @@
 ///
 ///     OUTCOME_LIST* list = OUTCOME_LIST::FindOrCreate("alarm"_name);
 ///     if (list)
-///         list->AddLine(line);        // the first item is not looked at, the command follows
+///         list->AddLine(line);
 ///     OUTCOME::RunNamedList("alarm"_name);
 ///
 /// The loading thread makes lists; the main thread runs them.
@@ -26,12 +26,19 @@ public:
 
     static void LevelOpen();
     static void LevelClose();
-    static void UpdateRunning(float seconds);  ///< Commands that take their time.
+    /// The first item is not looked at, the command follows. Null, with a log line, for one that cannot be read.
+    static OUTCOME* Parse(INIFILE_LINE_DATA* line);
 
     static OUTCOME_LIST* FindNamedList(HASHNAME name);  ///< Null: there is none.
     static void RunNamedList(HASHNAME name);            ///< Does nothing without one.
     /// Zeroed memory that lasts as long as the level, or null when the 256 KiB for scripts are used up.
     static void* Alloc(size_t size);
+
+    // ---- Commands that take their time ----
+    /// At most 8 run at once. False, after an assertion, when there is no room; one that runs already stays where it is.
+    static bool AddUpdate(OUTCOME& command);
+    static void RemoveUpdate(OUTCOME& command);
+    static void UpdateRunning(float seconds);
 
 private:
     friend class OUTCOME_LIST;
@@ -44,7 +51,8 @@ public:
     static OUTCOME_LIST* Create(HASHNAME name);  ///< Always a new one, or null without memory. The first can be found.
     static OUTCOME_LIST* FindOrCreate(HASHNAME name);
 
-    void AddLine(INIFILE_LINE_DATA* line);  ///< One that cannot be read is logged and left out.
+    void AddLine(INIFILE_LINE_DATA* line) { Push(OUTCOME::Parse(line)); }
+    void Push(OUTCOME* command);  ///< In front of the others. Null: nothing.
     void Run();
     void Free();  ///< Destroys its commands; the list stays.
 

@@ -49,7 +49,7 @@ OUTCOME* OUTCOME_make(OUTCOME_LINE& line)
 }
 
 /// "WORD NAME on/off"
-template<void (*SET)(HASHNAME name, bool on)>
+template<auto SET>  // of a HASHNAME, and whether it is on
 class OUTCOME_SWITCH : public OUTCOME
 {
 public:
@@ -60,13 +60,6 @@ private:
     HASHNAME m_name;
     bool m_isOn;
 };
-
-// ---- Commands that take their time ----
-/// At most 8 run at once. False, after an assertion, when there is no room; one that runs already stays where it is.
-bool OUTCOME_addUpdate(OUTCOME& command);
-void OUTCOME_removeUpdate(OUTCOME& command);
-
-/// Whether "player pause on" holds him. Returns whether it did before.
 
 /// What somebody shall look at: the words from that argument on.
 NPC_LOOK OUTCOME_readLook(OUTCOME_LINE& line, uint32_t argument);

@@ -29,7 +29,7 @@ public:
                 Apply(*npc);
             return;
         }
-        // Who dies of it leaves the group.
+        // Whoever dies of the command leaves the group.
         LINKEDLIST<ENTITY>::PASS members(ENTITY_GROUP::FindByHash(m_name, true)->GetMembers());
         while (ENTITY* const member = members.Next())
             Apply(static_cast<NPC&>(*member));

@@ -69,7 +69,7 @@ public:
     void Execute() final
     {
         PLAYER* const player = MAIN_getPlayer();
-        if (!player || player->GetMode() == PLAYER_MODE::DOWN || !OUTCOME_addUpdate(*this))
+        if (!player || player->GetMode() == PLAYER_MODE::DOWN || !AddUpdate(*this))
             return;
         m_claim.Claim();
         const uint32_t before = player->GetScriptNumber();
@@ -94,7 +94,7 @@ public:
         }
         m_claim.Release();
         m_action = 0;
-        OUTCOME_removeUpdate(*this);
+        RemoveUpdate(*this);
     }
 
 private:
@@ -235,7 +235,7 @@ constexpr OUTCOME_RULE RULES[] = {
     {"player"_name, 1, "speech"_name,      3, MANY, OUTCOME_make<OUTCOME_PLAYER_SPEECH>},
     {"player"_name, 1, "sound"_name,       3, MANY, OUTCOME_make<OUTCOME_PLAYER_SPEECH>},
     {"player"_name, 1, "anim"_name,        2, MANY, OUTCOME_make<OUTCOME_PLAYER_ANIM>},
-    {"player"_name, 1, "pause"_name,       2, MANY, OUTCOME_make<OUTCOME_PLAYER_PAUSE>},
+    {"player"_name, 1, "pause"_name,       1, MANY, OUTCOME_make<OUTCOME_PLAYER_PAUSE>},
     {"player"_name, 1, "walk"_name,        4, MANY, OUTCOME_make<OUTCOME_PLAYER_MOVE>},
     {"player"_name, 1, "run"_name,         4, MANY, OUTCOME_make<OUTCOME_PLAYER_MOVE>},
     {"player"_name, 1, "npc"_name,         1, MANY, OUTCOME_make<OUTCOME_PLAYER_DOUBLE>},

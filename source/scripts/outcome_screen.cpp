@@ -128,7 +128,7 @@ public:
     }
     void Execute() override
     {
-        FEEDBACK::FreeAll();
+        FEEDBACK_freeAll();
         if (m_flash.intensity > 0)
             FEEDBACK::Alloc(m_flash);
     }
@@ -154,7 +154,7 @@ public:
     void Execute() override
     {
         m_elapsed = 0;
-        OUTCOME_addUpdate(*this);
+        AddUpdate(*this);
     }
     void Update(float seconds) override
     {
@@ -162,7 +162,7 @@ public:
         if (m_elapsed < m_seconds)
             RENDSYS_printf(m_x, m_y, "%s", m_text);
         else
-            OUTCOME_removeUpdate(*this);
+            RemoveUpdate(*this);
     }
 
 private:

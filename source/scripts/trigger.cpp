@@ -135,7 +135,7 @@ void TRIGGER::Draw(bool isInside) const
     DBG_printAtWorldNoLine(m_shape->position, "%s", GetName());
 }
 
-void TRIGGER::RunCommandHere(const char* verb)
+void TRIGGER::Console(const char* verb)
 {
     const auto is = [verb](const char* word) { return STRING_isSame(verb, word); };
     const auto getWord = [](bool value) { return value ? "true" : "false"; };
@@ -168,11 +168,11 @@ void TRIGGER::RunCommand(INIFILE_LINE_DATA* line)
     } else if (STRING_isSame(name, "all")) {
         LINKEDLIST<ENTITY>::PASS triggers(s_triggers->GetEntities());
         while (ENTITY* const trigger = triggers.Next())
-            static_cast<TRIGGER*>(trigger)->RunCommandHere(line->GetArg(0));
+            static_cast<TRIGGER*>(trigger)->Console(line->GetArg(0));
     } else if (STRING_isSame(name, "show") || STRING_isSame(name, "hide")) {
         s_areShown = STRING_isSame(name, "show");
     } else if (TRIGGER* const trigger = Find(HASHNAME(name))) {
-        trigger->RunCommandHere(line->GetArg(0));
+        trigger->Console(line->GetArg(0));
     } else {
         CONSOLE_printf("  Trigger %s not found\n", name);
     }

@@ -37,7 +37,7 @@ public:
 
 private:
     static void RunCommand(INIFILE_LINE_DATA* line);
-    void RunCommandHere(const char* verb);
+    void Console(const char* verb);
     bool Touches(const VEC3& player) const;
     bool IsNearPlayer() const;
     void Draw(bool isInside) const;

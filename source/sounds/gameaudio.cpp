@@ -58,7 +58,7 @@ SOUND_BANK* AUDIO_getBank(AUDIO_BANK bank)
     return s_audio.banks[bank];
 }
 
-void AUDIO_loadBank(AUDIO_BANK slot, const char* name)
+void AUDIO_loadBankSlot(AUDIO_BANK slot, const char* name)
 {
     SOUND_BANK* bank = nullptr;
     if (*name) {
@@ -79,14 +79,14 @@ void AUDIO_open()
     s_audio.applied = {};
     AUDIO_setVolumes(g_settings.effectsVolume, g_settings.musicVolume);
     for (int32_t i = 0; g_settings.audio && i < AUDIO_BANKS; ++i)
-        AUDIO_loadBank(static_cast<AUDIO_BANK>(i), BANKS[i].name);
+        AUDIO_loadBankSlot(static_cast<AUDIO_BANK>(i), BANKS[i].name);
 }
 
 void AUDIO_close()
 {
     AUDIO_stopAllEffects();
     for (int32_t i = 0; i < AUDIO_BANKS; ++i)
-        AUDIO_loadBank(static_cast<AUDIO_BANK>(i), "");
+        AUDIO_loadBankSlot(static_cast<AUDIO_BANK>(i), "");
     SOUND_ShutDown();
 }
 

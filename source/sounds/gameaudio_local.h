@@ -13,7 +13,7 @@ enum AUDIO_BANK : int32_t {
     AUDIO_BANKS
 };
 SOUND_BANK* AUDIO_getBank(AUDIO_BANK bank);               ///< Null: it is not loaded.
-void AUDIO_loadBank(AUDIO_BANK slot, const char* name);  ///< In place of the old one. "": none.
+void AUDIO_loadBankSlot(AUDIO_BANK slot, const char* name);  ///< In place of the old one. "": none.
 
 void AUDIO_expireEffects(float seconds);
 void AUDIO_updateRoom();

@@ -8,19 +8,19 @@ namespace {
 
 constexpr uint32_t SLOTS = 16, SLOT_SHIFT = 16, SERIALS = 0xFFFF;
 
-struct EFFECT {
+struct AUDIO_EFFECT_REPEAT {
     uint32_t handle;  ///< 0: the slot is free.
     float secondsLeft;
     uint32_t voice;
 };
 
 struct EFFECTS {
-    EFFECT slots[SLOTS];
+    AUDIO_EFFECT_REPEAT slots[SLOTS];
     uint32_t lastSerial;
 };
 constinit EFFECTS s_effects{};
 
-void stop(EFFECT& effect, bool immediate)
+void stop(AUDIO_EFFECT_REPEAT& effect, bool immediate)
 {
     if (SOUND_GetCurrentSample(effect.voice))
         (immediate ? SOUND_StopSoundImmediate : SOUND_StopSound)(effect.voice);
@@ -28,7 +28,7 @@ void stop(EFFECT& effect, bool immediate)
 }
 
 /// Null, after an assertion, for one that is over.
-EFFECT* findEffect(uint32_t handle)
+AUDIO_EFFECT_REPEAT* findEffect(uint32_t handle)
 {
     const bool isValid = AUDIO_isEffectHandleValid(handle);
     if (!DEBUG_require(isValid, "fx->m_id==handle", "Updating effect which does not match handle.\n"))
@@ -40,7 +40,7 @@ EFFECT* findEffect(uint32_t handle)
 
 uint32_t AUDIO_startRepeatEffect(const AUDIO_PARAMS& sound, const VEC3& position)
 {
-    EFFECT* const effect = std::ranges::find(s_effects.slots, 0u, &EFFECT::handle);
+    AUDIO_EFFECT_REPEAT* const effect = std::ranges::find(s_effects.slots, 0u, &AUDIO_EFFECT_REPEAT::handle);
     if (!DEBUG_expect(effect != std::end(s_effects.slots), "fx", "Out of AUDIO_EFFECT_REPEATs\n"))
         return 0;
     s_effects.lastSerial = s_effects.lastSerial % SERIALS + 1;
@@ -54,7 +54,7 @@ uint32_t AUDIO_startRepeatEffect(const AUDIO_PARAMS& sound, const VEC3& position
 
 void AUDIO_extendRepeatEffect(uint32_t handle, bool varyPitch, float seconds)
 {
-    EFFECT* const effect = findEffect(handle);
+    AUDIO_EFFECT_REPEAT* const effect = findEffect(handle);
     if (!effect)
         return;
     effect->secondsLeft = seconds;
@@ -64,7 +64,7 @@ void AUDIO_extendRepeatEffect(uint32_t handle, bool varyPitch, float seconds)
 
 void AUDIO_setRepeatEffectPosition(uint32_t handle, const VEC3& position)
 {
-    EFFECT* const effect = findEffect(handle);
+    AUDIO_EFFECT_REPEAT* const effect = findEffect(handle);
     if (effect && SOUND_SetPosition(effect->voice, &position) == SOUND_NONE)
         stop(*effect, false);
 }
@@ -83,14 +83,14 @@ bool AUDIO_isEffectHandleValid(uint32_t handle)
 
 void AUDIO_stopAllEffects()
 {
-    for (EFFECT& effect : s_effects.slots)
+    for (AUDIO_EFFECT_REPEAT& effect : s_effects.slots)
         if (effect.handle)
             stop(effect, false);
 }
 
 void AUDIO_expireEffects(float seconds)
 {
-    for (EFFECT& effect : s_effects.slots)
+    for (AUDIO_EFFECT_REPEAT& effect : s_effects.slots)
         if (effect.handle && (effect.secondsLeft -= seconds) < 0)
             stop(effect, false);
 }

@@ -29,7 +29,7 @@ struct ROOM {
 };
 
 /// A loop that goes on from room to room while they name the same one.
-struct LOOP {
+struct AUDIO_VOICE {
     void Switch(AUDIO_BANK bank, int32_t index)
     {
         if (index == m_index)
@@ -64,7 +64,7 @@ struct ROOMS {
 
 struct ROOM_STATE {
     ROOMS* rooms;
-    LOOP ambient, music;
+    AUDIO_VOICE ambient, music;
 };
 constinit ROOM_STATE s_state{};
 
@@ -116,9 +116,9 @@ void READER::OnLine(INIFILE_LINE_DATA* line)
     else if (STRING_isSame(key, "reverb"))
         room.reverb = SOUND_GetReverbIndexFromName(value);
     else if (m_section == 0 && STRING_isSame(key, "misc"))
-        AUDIO_loadBank(AUDIO_LEVEL_EFFECTS, value);
+        AUDIO_loadBankSlot(AUDIO_LEVEL_EFFECTS, value);
     else if (m_section == 0 && STRING_isSame(key, "speech"))
-        AUDIO_loadBank(AUDIO_LEVEL_SPEECH, value);
+        AUDIO_loadBankSlot(AUDIO_LEVEL_SPEECH, value);
 }
 
 }  // namespace
@@ -139,8 +139,8 @@ void AUDIO::LevelClose()
     s_state.ambient.Stop();
     s_state.music.Stop();
     SOUND_StopSound(SOUND_ALL);
-    AUDIO_loadBank(AUDIO_LEVEL_SPEECH, "");
-    AUDIO_loadBank(AUDIO_LEVEL_EFFECTS, "");
+    AUDIO_loadBankSlot(AUDIO_LEVEL_SPEECH, "");
+    AUDIO_loadBankSlot(AUDIO_LEVEL_EFFECTS, "");
     delete std::exchange(s_state.rooms, nullptr);
 }
 

@@ -111,11 +111,11 @@ void SOUND_ENTITY::Update(float seconds)
     const CAMERA* const camera = VIEWPORT_find("player1"_name)->GetCamera();
     if (!camera)
         return;
-    constexpr float PATIENCE = 1;  // he may turn back
+    constexpr float SECONDS_AWAY = 1;  // he may turn back
     const VEC3 ears = camera->GetPosition();
     const bool isAway = VEC3_distanceSq(&ears, &m_position) > m_squaredRange;
     m_secondsAway = isAway ? m_secondsAway + seconds : 0;
-    m_isAudible = m_secondsAway <= PATIENCE && IsHeardFrom(camera->GetCell());
+    m_isAudible = m_secondsAway <= SECONDS_AWAY && IsHeardFrom(camera->GetCell());
     Apply();
     if (QVN_EDITOR::IsActive())
         DBG_drawSphere(m_isAudible ? DBG_COLOUR{0, 255, 0} : DBG_COLOUR{255, 0, 0}, m_position, 0.25f);

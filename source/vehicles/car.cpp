@@ -94,9 +94,9 @@ CCar::CCar(ENTITY_MANAGER& manager, const char* name, FURNITURE_MODEL& itsModel)
     if (!m_vehicle.isHelicopter)
         return;
     PARTICLESYS::GetEffectReference("effects/m02/helismoke.pea", 2);  // scripts may ask for it
-    constexpr float SPINNING = 1000;
-    OpenSection(CAR_SECTION::EXTRA_PROPEL1, SPINNING, ENDLESS);
-    OpenSection(CAR_SECTION::EXTRA_PROPEL2, SPINNING, ENDLESS);
+    constexpr float DEGREES_A_SECOND = 1000;
+    OpenSection(CAR_SECTION::EXTRA_PROPEL1, DEGREES_A_SECOND, ENDLESS);
+    OpenSection(CAR_SECTION::EXTRA_PROPEL2, DEGREES_A_SECOND, ENDLESS);
 }
 
 CCar::~CCar()
@@ -184,6 +184,12 @@ void CCar::ResetSection(CAR_SECTION section, float angle)
     Change(section, {.open = limit, .limit = limit});
 }
 
+void CCar::SnapSectionShut(CAR_SECTION section)
+{
+    if (const SECTION* const its = GetOperable(section))
+        Change(section, {.limit = its->limit});
+}
+
 void CCar::OperateSectionByName(HASHNAME name, bool opens)
 {
     constexpr float OPENING = 720, CLOSING = 60, SLIDING_OPEN = 0.2f, SLIDING_SHUT = 0.4f;
@@ -212,7 +218,7 @@ void CCar::AnimateSections(float seconds)
 
 void CCar::ApplySectionTransforms()
 {
-    constexpr float SLIDE = 0.7f;  // the front doors forwards, the others backwards
+    constexpr float SLIDE_METRES = 0.7f;  // the front doors forwards, the others backwards
     if (m_partsOf != GetModel())
         FindSections();
     for (size_t i = 0; i < SECTIONS; ++i) {
@@ -225,7 +231,8 @@ void CCar::ApplySectionTransforms()
             constexpr CAR_SECTION FRONT[] = {CAR_SECTION::FRONT_RIGHT_DOOR, CAR_SECTION::FRONT_LEFT_DOOR,
                                              CAR_SECTION::FRONT_RIGHT_WINDOW, CAR_SECTION::FRONT_LEFT_WINDOW};
             const bool isFront = std::ranges::find(FRONT, section) != std::end(FRONT);
-            MTX_setPosition(&place, MTX_getRow(rest, 3) + VEC3{0, isFront ? SLIDE : -SLIDE, 0} * m_sections[i].open);
+            MTX_setPosition(&place,
+                            MTX_getRow(rest, 3) + VEC3{0, isFront ? SLIDE_METRES : -SLIDE_METRES, 0} * m_sections[i].open);
             continue;
         }
         const bool steers = section == CAR_SECTION::FRONT_RIGHT_WHEEL || section == CAR_SECTION::FRONT_LEFT_WHEEL;
@@ -250,6 +257,32 @@ bool CCar::GetExitPoint(CAR_SEAT seat, VEC3* position, VEC3* direction) const
     return true;
 }
 
+static VEC3 refuseDoorPos(const char* caller)
+{
+    DEBUG_printf("CCar::%s() obsolete - use CCar::GetExitPoint()\n", caller);
+    return {};
+}
+
+VEC3 CCar::GetDoorPosDriver() const
+{
+    return refuseDoorPos("GetDoorPosDriver");
+}
+
+VEC3 CCar::GetDoorPosPassenger() const
+{
+    return refuseDoorPos("GetDoorPosPassenger");
+}
+
+VEC3 CCar::GetDoorPosDriverRear() const
+{
+    return refuseDoorPos("GetDoorPosDriverRear");
+}
+
+VEC3 CCar::GetDoorPosPassengerRear() const
+{
+    return refuseDoorPos("GetDoorPosPassengerRear");
+}
+
 void CCar::ApplyHit(const HIT& hit, ENTITY* source)
 {
     FURNITURE::ApplyHit(hit, source);
@@ -261,14 +294,14 @@ void CCar::HitOccupants(const HIT& hit)
 {
     constexpr CAR_SECTION DOORS[] = {CAR_SECTION::FRONT_RIGHT_DOOR, CAR_SECTION::FRONT_LEFT_DOOR,
                                      CAR_SECTION::BACK_LEFT_DOOR, CAR_SECTION::BACK_RIGHT_DOOR};
-    constexpr float REACH = 0.75f, DAMAGE = 40, MOST = 99, SHAKE = 0.5f, SHAKE_SECONDS = 1;
+    constexpr float REACH_METRES = 0.75f, DAMAGE = 40, MOST_DAMAGE = 99, SHAKE = 0.5f, SHAKE_SECONDS = 1;
     for (size_t seat = 0; seat < std::size(DOORS); ++seat) {
         VEC3 place, up;
         const SECTION& door = m_sections[static_cast<size_t>(DOORS[seat])];
         if (door.open < door.limit || !GetExitPoint(static_cast<CAR_SEAT>(seat), &place, &up) ||
-            VEC3_distanceSq(&place, &hit.point) > REACH * REACH)
+            VEC3_distanceSq(&place, &hit.point) > REACH_METRES * REACH_METRES)
             continue;
-        ApplyDamage(std::min((MOST - GetDamage()) * GetResistance(), DAMAGE), FURNITURE_DAMAGE_HIT);
+        ApplyDamage(std::min((MOST_DAMAGE - GetDamage()) * GetResistance(), DAMAGE), FURNITURE_DAMAGE_HIT);
         auto* const camera = static_cast<CAMERA*>(CAMERAS::GetManager().FindEntityByHash("PIP_Sniper"_name));
         if (!UIManager::IsPIPActive() || !camera || !camera->IsDrawn())
             continue;
@@ -282,7 +315,7 @@ void CCar::HitOccupants(const HIT& hit)
 void CCar::UpdateEngineSound()
 {
     constexpr size_t MOVING = 2, WATCHED = 3;
-    constexpr float LASTING = 0.225f;
+    constexpr float LASTING_SECONDS = 0.225f;
     const bool isWatched = UIManager::IsPIPActive() && FindTarget();
     const AUDIO_PARAMS* const sound = m_speed != 0 ? &m_sounds[isWatched ? WATCHED : MOVING] : nullptr;
     if (sound != m_engine)
@@ -293,7 +326,7 @@ void CCar::UpdateEngineSound()
     if (!AUDIO_isEffectHandleValid(m_engineEffect))
         return;
     AUDIO_setRepeatEffectPosition(m_engineEffect, GetPosition());
-    AUDIO_extendRepeatEffect(m_engineEffect, false, LASTING);
+    AUDIO_extendRepeatEffect(m_engineEffect, false, LASTING_SECONDS);
 }
 
 void CCar::DrawDebug() const
@@ -301,11 +334,8 @@ void CCar::DrawDebug() const
     if (GAMECONSOLE_isDefinedHash("SHOW_CAR_COLLISION"_name)) {
         VQ_PLOT_setColour(0.8f, 0.8f, 0.2f);
         VQ_PLOT_cross(GetPosition(), 1);
-        const DRAW_COLOUR colour = IsAwake() ? DRAW_GREEN : IsDynamic() ? DRAW_RED : holder ? DRAW_CYAN : DRAW_YELLOW;
-        for (const SHAPE& shape : shapes)
-            CONSTRAINTS::DrawPrimitive(*shape.primitive, colour);
-        if (bounds.primitive)
-            CONSTRAINTS::DrawPrimitive(*bounds.primitive, DRAW_BLUE);
+        const DRAW_COLOUR colour = IsAwake() ? DRAW_GREEN : IsDynamicObject() ? DRAW_RED : holder ? DRAW_CYAN : DRAW_YELLOW;
+        CONSTRAINTS::DrawPrimitives(*this, colour);
     }
     if (!GAMECONSOLE_isDefinedHash("SHOW_CAREXITS"_name))
         return;

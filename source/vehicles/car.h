@@ -60,11 +60,17 @@ public:
     void OpenSection(CAR_SECTION section, float speed, float limit);  ///< Limit 0: the old one.
     void CloseSection(CAR_SECTION section, float speed);
     void ResetSection(CAR_SECTION section, float angle);  ///< Open from the start.
+    void SnapSectionShut(CAR_SECTION section);
     void OperateSectionByName(HASHNAME section, bool open);
 
     float GetAxleHeight() const { return std::max(m_vehicle.frontRadius, m_vehicle.backRadius); }  ///< Over the ground.
     /// Where one stands who gets out of a seat. False: the model has no such seat.
     bool GetExitPoint(CAR_SEAT seat, VEC3* position, VEC3* direction) const;
+    // Obsolete: they return zeros, and say so in the log.
+    VEC3 GetDoorPosDriver() const;
+    VEC3 GetDoorPosPassenger() const;
+    VEC3 GetDoorPosDriverRear() const;
+    VEC3 GetDoorPosPassengerRear() const;
 
 private:
     static constexpr auto SECTIONS = static_cast<size_t>(CAR_SECTION::COUNT);
@@ -95,7 +101,7 @@ private:
     // ---- driving.cpp ----
     void Drive(float seconds);
     void Stop();
-    bool FindPlace(float step, PLACE* place) const;
+    bool GetSplineFrame(float step, PLACE* place) const;
     void DriveAlongSpline(float seconds);
     void MeetOthers();
     void PlaceOnSpline(const PLACE& place);
@@ -107,17 +113,19 @@ private:
     // ---- flying.cpp ----
     void Fly(float seconds);
     float GetSplineSpeed() const;
-    bool FindFlatHeading(float step, VEC3* heading) const;
-    void StartFlight(bool isUnderWay);
-    void FlyAlongSpline(float seconds);
-    void TurnBack(float seconds);
-    void FlyToSpline(float seconds);
-    void Hover(float seconds);
+    bool GetFlatHeading(float step, VEC3* heading) const;
+    bool FindStart();
+    void StartFlight();
+    void RedirectHelicopter();
+    void FlySplineStep(float seconds);
+    void TurnAroundStep(float seconds);
+    void FlyToStep(float seconds);
+    void HoverStep(float seconds);
     void Point(const VEC3& position, float seconds);
-    VEC3 Wobble(float seconds);
+    VEC3 ApplyWobble(float seconds);
     const CELLENTITY* FindTarget();
-    void DropTarget();
-    void TurnToTarget(const VEC3& position, float seconds);
+    void ClearTarget();
+    void TurnTowardsTarget(const VEC3& position, float seconds);
 
     CVehicle m_vehicle;
     const VQ_MODEL* m_partsOf = nullptr;     ///< Whose parts these are: it changes with the damage.

@@ -71,11 +71,11 @@ void CCar::SetSplineByName(HASHNAME name, CAR_END end)
     const bool fromStart = isHelicopter && end == CAR_END::HIDE_IT && !isUnderWay;
     m_parameter = fromStart ? 0 : static_cast<float>(findNearestSample(*spline, GetPosition()));
     if (isHelicopter)
-        return StartFlight(isUnderWay);
+        return isUnderWay ? RedirectHelicopter() : StartFlight();
 
     std::ranges::fill(m_wheels, FLOOR_PROBE{});
     PLACE place;
-    m_hasArrived = !FindPlace(SHORTEST_STEP, &place);
+    m_hasArrived = !GetSplineFrame(SHORTEST_STEP, &place);
     if (m_hasArrived) {
         m_spline = nullptr;
     } else {
@@ -106,7 +106,7 @@ void CCar::Stop()
 // ---- Cars -----------------------------------------------------------------------------------------------------------
 
 /// False beyond the end.
-bool CCar::FindPlace(float step, PLACE* place) const
+bool CCar::GetSplineFrame(float step, PLACE* place) const
 {
     const float half = std::max(m_vehicle.wheelbase / 2, SHORTEST_STEP);
     VEC3 front, further;
@@ -126,7 +126,7 @@ void CCar::DriveAlongSpline(float seconds)
     const float speed = m_speed * DRIVING_MPH, step = speed * seconds;
     m_parameter += step;
     PLACE place;
-    const bool drives = FindPlace(step, &place);
+    const bool drives = GetSplineFrame(step, &place);
     const float front = drives ? speed / m_vehicle.frontRadius : 0, back = drives ? -speed / m_vehicle.backRadius : 0;
     const struct { CAR_SECTION wheel; float spin; } wheels[] = {{CAR_SECTION::FRONT_RIGHT_WHEEL, front},
                                                                 {CAR_SECTION::FRONT_LEFT_WHEEL, front},
@@ -144,10 +144,10 @@ void CCar::DriveAlongSpline(float seconds)
     Stop();
 }
 
-/// Who stands on the road does not see it coming, and would be driven through; things lie asleep there.
+/// People who stand on the road do not see the car coming, and would be driven through; things lie asleep there.
 void CCar::MeetOthers()
 {
-    constexpr float PUSH = 0.3f;
+    constexpr float SHARE_OF_SPEED = 0.3f;
     if (!cell)
         return;
     CELLENTITY_ITERATE around(cell, ITERATE_NEIGHBOURS);
@@ -157,8 +157,8 @@ void CCar::MeetOthers()
         if (entity->type != CELLENTITY_FURNITURE)
             continue;
         auto& piece = static_cast<LOOSE_OBJECT&>(*entity);
-        if (piece.IsDynamic() && piece.isPushable && COLLIS_objectsTouch(*this, piece))
-            piece.AddForce(GetTravel() * (piece.body->mass * PUSH));
+        if (piece.IsDynamicObject() && piece.isPushable && COLLIS_objectsTouch(*this, piece))
+            piece.AddForce(GetTravel() * (piece.body->mass * SHARE_OF_SPEED));
     }
 }
 

@@ -52,13 +52,13 @@ void CCar::Fly(float seconds)
     if (dot(m_heading, m_heading) == 0)
         m_heading = m_startHeading = flatten(MTX_getRow(GetMatrix(), 1), {0, 1, 0});
     if (m_flight == FLIGHT::TO_SPLINE)
-        FlyToSpline(seconds);
+        FlyToStep(seconds);
     else if (m_flight == FLIGHT::TURNING_BACK)
-        TurnBack(seconds);
+        TurnAroundStep(seconds);
     else if (m_spline)
-        FlyAlongSpline(seconds);
+        FlySplineStep(seconds);
     else
-        Hover(seconds);
+        HoverStep(seconds);
     // Shots only meet what is in their room.
     if (const VEC3 here = GetPosition(); !cell || !cell->ContainsPoint(here))
         if (CELL* const entered = CELL::FindByPosition(here))
@@ -81,7 +81,7 @@ float CCar::GetSplineSpeed() const
 }
 
 /// False at the end of its way.
-bool CCar::FindFlatHeading(float step, VEC3* heading) const
+bool CCar::GetFlatHeading(float step, VEC3* heading) const
 {
     VEC3 here, there;
     if (!DRIVING_getPoint(*m_spline, m_parameter, &here) ||
@@ -91,42 +91,50 @@ bool CCar::FindFlatHeading(float step, VEC3* heading) const
     return true;
 }
 
-/// At the point of the spline that m_parameter says. Who flies already comes there by and by.
-void CCar::StartFlight(bool isUnderWay)
+/// At the point of the spline that m_parameter says. False: the spline ends there.
+bool CCar::FindStart()
 {
-    constexpr float PUSH = 0.5f;
+    constexpr float EXTRA_SPEED = 0.5f;
     m_direction = 1;
-    m_speed = GetSplineSpeed() + PUSH;
+    m_speed = GetSplineSpeed() + EXTRA_SPEED;
     m_hasArrived = false;
     m_flight = FLIGHT::NORMAL;
-    const VEC3 here = GetPosition();
     m_spline->GetPoint(static_cast<int32_t>(m_parameter), &m_goal);
     m_startHeading = flatten(MTX_getRow(GetMatrix(), 1), {0, 1, 0});
-    if (!FindFlatHeading(m_vehicle.wheelbase / 2, &m_goalHeading)) {
-        if (!isUnderWay) {
-            m_spline = nullptr;
-            m_hasArrived = true;
-        }
-        return;
-    }
-    if (!isUnderWay) {
+    return GetFlatHeading(m_vehicle.wheelbase / 2, &m_goalHeading);
+}
+
+void CCar::StartFlight()
+{
+    if (FindStart()) {
         m_startHeading = m_goalHeading;
         FindCell(m_goal);
-        return Point(m_goal, 0);
+        Point(m_goal, 0);
+    } else {
+        m_spline = nullptr;
+        m_hasArrived = true;
     }
+}
+
+/// A helicopter that flies already comes to the new spline by and by.
+void CCar::RedirectHelicopter()
+{
+    if (!FindStart())
+        return;
+    const VEC3 here = GetPosition();
     const float distance = std::sqrt(VEC3_distanceSq(&m_goal, &here));
     m_flight = FLIGHT::TO_SPLINE;
     m_oldHeading = m_startHeading;
     m_turn = distance > 0 ? 0 : 1;
     m_turnRate = distance > 0 ? 2 * m_speed / distance : 0;
-    DropTarget();
+    ClearTarget();
 }
 
-void CCar::FlyAlongSpline(float seconds)
+void CCar::FlySplineStep(float seconds)
 {
     m_parameter += m_direction * m_speed * seconds;
     m_speed = GetSplineSpeed();
-    if (VEC3 point; FindFlatHeading(m_vehicle.wheelbase * 0.05f, &m_startHeading)) {
+    if (VEC3 point; GetFlatHeading(m_vehicle.wheelbase * 0.05f, &m_startHeading)) {
         DRIVING_getPoint(*m_spline, m_parameter, &point);
         return Point(point, seconds);
     }
@@ -140,18 +148,18 @@ void CCar::FlyAlongSpline(float seconds)
     m_flight = FLIGHT::TURNING_BACK;
 }
 
-void CCar::TurnBack(float seconds)
+void CCar::TurnAroundStep(float seconds)
 {
-    constexpr float RATE = 1.2566371f;
-    m_startHeading = turn(m_startHeading, RATE * seconds);
-    if (dot(m_startHeading, m_goalHeading) >= std::cos(2 * RATE * seconds)) {
+    constexpr float RADIANS_A_SECOND = 1.2566371f;
+    m_startHeading = turn(m_startHeading, RADIANS_A_SECOND * seconds);
+    if (dot(m_startHeading, m_goalHeading) >= std::cos(2 * RADIANS_A_SECOND * seconds)) {
         m_startHeading = m_goalHeading;
         m_flight = FLIGHT::NORMAL;
     }
     Point(GetPosition(), seconds);
 }
 
-void CCar::FlyToSpline(float seconds)
+void CCar::FlyToStep(float seconds)
 {
     m_turn = std::min(m_turn + m_turnRate * seconds, 1.0f);
     m_startHeading = m_turn < 1 ? turn(m_oldHeading, m_turn * getAngle(m_oldHeading, m_goalHeading)) : m_goalHeading;
@@ -163,10 +171,10 @@ void CCar::FlyToSpline(float seconds)
     Point(m_goal, seconds);
 }
 
-void CCar::Hover(float seconds)
+void CCar::HoverStep(float seconds)
 {
-    constexpr float FASTEST = 10;
-    m_speed = std::max(std::min(m_speed, FASTEST) - seconds, 0.0f);
+    constexpr float FASTEST_HOVER = 10;
+    m_speed = std::max(std::min(m_speed, FASTEST_HOVER) - seconds, 0.0f);
     Point(GetPosition(), seconds);
 }
 
@@ -174,11 +182,11 @@ void CCar::Hover(float seconds)
 
 void CCar::Point(const VEC3& position, float seconds)
 {
-    constexpr float BANKS_FROM = 5, BANK = 0.06981318f;
-    TurnToTarget(position, seconds);
+    constexpr float BANKING_SPEED = 5, RADIANS_A_METRE = 0.06981318f;
+    TurnTowardsTarget(position, seconds);
     const float push = std::abs((m_heading.x + m_heading.y) * m_speed);
-    const float bank = -std::clamp(push - BANKS_FROM, 0.0f, BANKS_FROM) * BANK;
-    const VEC3 wobble = Wobble(seconds);
+    const float bank = -std::clamp(push - BANKING_SPEED, 0.0f, BANKING_SPEED) * RADIANS_A_METRE;
+    const VEC3 wobble = ApplyWobble(seconds);
     MTX tilt;
     MTX_fromEuler(&tilt, wobble.x, wobble.y + bank, wobble.z);
     const VEC3 right = {m_heading.y, -m_heading.x, 0};
@@ -187,10 +195,10 @@ void CCar::Point(const VEC3& position, float seconds)
 }
 
 /// Sways to one side and back, each time to another one. Returns the angles.
-VEC3 CCar::Wobble(float seconds)
+VEC3 CCar::ApplyWobble(float seconds)
 {
-    constexpr float LEAST = 0.08726647f, MOST = 0.13962634f;
-    const auto choose = [] { return RAND_getFloat(LEAST, MOST) * (RAND_getFloat(0, 1) < 0.5f ? -1.0f : 1.0f); };
+    constexpr float LEAST_ANGLE = 0.08726647f, MOST_ANGLE = 0.13962634f;
+    const auto choose = [] { return RAND_getFloat(LEAST_ANGLE, MOST_ANGLE) * (RAND_getFloat(0, 1) < 0.5f ? -1.0f : 1.0f); };
     if (m_wobble.amount <= 0)
         m_wobble = {.angles = {choose(), choose(), choose()}, .amount = 0, .rate = 1 / (1 + 3 * RAND_getFloat(0, 1))};
     m_wobble.amount += m_wobble.rate * seconds;
@@ -204,14 +212,14 @@ VEC3 CCar::Wobble(float seconds)
 void CCar::SetTarget(CELLENTITY* target, CAR_SIDE side, float range)
 {
     if (!target || !canBeTarget(*target))
-        return DropTarget();
+        return ClearTarget();
     m_target = {&target->GetManager(), target->GetNameHash(), side, range, target->GetPosition()};
     m_targetTurn = 0;
     AUDIO_stopRepeatEffect(m_engineEffect, false);
 }
 
-/// It turns back by and by. A picture of the target may have been held.
-void CCar::DropTarget()
+/// The helicopter turns back by and by. A picture of the target may have been held.
+void CCar::ClearTarget()
 {
     m_target.manager = nullptr;
     UIManager::PausePIP(false);
@@ -225,7 +233,7 @@ const CELLENTITY* CCar::FindTarget()
     if (target && canBeTarget(*target))
         return target;
     if (m_target.manager)
-        DropTarget();
+        ClearTarget();
     return nullptr;
 }
 
@@ -241,15 +249,15 @@ VEC3 CCar::GetTargetOffset() const
 }
 
 /// From where it would look without one, within 2 seconds.
-void CCar::TurnToTarget(const VEC3& position, float seconds)
+void CCar::TurnTowardsTarget(const VEC3& position, float seconds)
 {
-    constexpr float RATE = 0.5f;
+    constexpr float TURNS_A_SECOND = 0.5f;
     const CELLENTITY* const target = FindTarget();
     if (target)
         m_target.position = target->GetPosition();
     const VEC3 way = m_target.position - position;
     const bool isNear = target && std::hypot(way.x, way.y) <= m_target.range;
-    m_targetTurn = std::clamp(m_targetTurn + (isNear ? RATE : -RATE) * seconds, 0.0f, 1.0f);
+    m_targetTurn = std::clamp(m_targetTurn + (isNear ? TURNS_A_SECOND : -TURNS_A_SECOND) * seconds, 0.0f, 1.0f);
     const VEC3 wanted = m_target.side == CAR_SIDE::FRONT  ? way
                         : m_target.side == CAR_SIDE::LEFT ? VEC3{way.y, -way.x, 0}
                                                           : VEC3{-way.y, way.x, 0};

@@ -115,10 +115,10 @@ float Arsenal::GetCurrentReloadTime(HAND hand) const
     return gun ? gun->GetSpec().reloadTime : 0;
 }
 
-bool Arsenal::HasCurrentHighRecoil(HAND hand) const
+int32_t Arsenal::GetCurrentRecoilKind(HAND hand) const
 {
     const GunWeapon* gun = GetCurrentGun(hand);
-    return gun && gun->GetSpec().hasHighRecoil;
+    return gun ? gun->GetSpec().hasHighRecoil : 0;
 }
 
 float Arsenal::GetCurrentRecoil(HAND hand) const
@@ -297,7 +297,7 @@ void Arsenal::AttachHandModel(HAND hand, CELLENTITY& holder, ANIM* animation)
 
 void Arsenal::DropWeapon(CELLENTITY& holder, ANIM* animation, HAND hand, int32_t slot)
 {
-    constexpr float STEP = 0.016f;
+    constexpr float STEP_SECONDS = 0.016f;
     constexpr VEC3 SPIN = {2, 3, 1};
     const Weapon* weapon = GetWeapon(slot);
     FURNITURE* model = weapon ? weapon->GetSpec().CreateModelInstance() : nullptr;
@@ -306,7 +306,7 @@ void Arsenal::DropWeapon(CELLENTITY& holder, ANIM* animation, HAND hand, int32_t
     const MissileWeapon* missile = GetMissileWeapon(slot);
     model->quantity = missile ? missile->count : 0;
     model->PickUp(&holder, animation);
-    model->AttachToMount(STEP, HAND_BONES[hand]);
+    model->AttachToMount(STEP_SECONDS, HAND_BONES[hand]);
     model->Drop({}, SPIN);
     Remove(model->GetNameHash());  // which is that of the model: some weapons can't be lost
 }

@@ -45,7 +45,7 @@ public:
     int32_t GetCurrentRounds(HAND hand) const;
     bool IsCurrentReloading(HAND hand) const;
     float GetCurrentReloadTime(HAND hand) const;
-    bool HasCurrentHighRecoil(HAND hand) const;
+    int32_t GetCurrentRecoilKind(HAND hand) const;  ///< 1: a high one.
     float GetCurrentRecoil(HAND hand) const;
 
     // ---- Changing what there is ----

@@ -140,17 +140,17 @@ FLYING_BULLET* take()
 /// The player's shots begin behind the muzzle, so that nobody stands too close; but not behind a wall at his back.
 VEC3 stepBack(CELL& cell, const VEC3& muzzle, const VEC3& target)
 {
-    constexpr float DISTANCE = 1, GAP = 0.05f;
+    constexpr float BACK = 1, WALL_GAP = 0.05f;
     VEC3 back = muzzle - target;
     VEC3_normalise(&back, &back);
     SEGMENTCOLLIDER cast;
     if (!cast.CollideSegment(
-            {.start = muzzle, .end = muzzle + back * DISTANCE, .cell = &cell, .seenBy = SEEN_BY_ALL | SEEN_BY_BULLETS}))
-        return muzzle + back * DISTANCE;
-    return muzzle + back * std::max(std::sqrt(cast.hitSquaredDistance) - GAP, 0.0f);
+            {.start = muzzle, .end = muzzle + back * BACK, .cell = &cell, .seenBy = SEEN_BY_ALL | SEEN_BY_BULLETS}))
+        return muzzle + back * BACK;
+    return muzzle + back * std::max(std::sqrt(cast.hitSquaredDistance) - WALL_GAP, 0.0f);
 }
 
-/// Off a wall the surface pushes it away; off furniture it is also turned, unless that leads into the piece.
+/// A surface pushes a bullet away; furniture also turns it, unless that leads into the piece.
 VEC3 bounce(const VEC3& way, const VEC3& normal, bool isFurniture)
 {
     const VEC3 turned = way + VEC3{way.x * normal.x, way.y * normal.y, way.z * normal.z};
@@ -211,7 +211,7 @@ void FLYING_BULLET::FindWall(const CPrimitive* fromShape)
                     .seenBy = SEEN_BY_CHANCE | SEEN_BY_BULLETS};
     bool isHit = cast.CollideSegment(segment);
     if (isHit && fromShape && cast.hitPrimitive == fromShape) {
-        segment.start = cast.hitPoint + m_hit.direction * BEHIND;  // it flies through this one
+        segment.start = cast.hitPoint + m_hit.direction * BEHIND;  // the bullet flies through this one
         isHit = cast.CollideSegment(segment);
     }
     m_wall = {.distance = m_hit.range};
@@ -356,11 +356,11 @@ void FLYING_BULLET::HitEntity(const TARGET_HIT& target)
         Ricochet(*target.material, &entity);
 }
 
-/// Of somebody who stands close before it.
+/// Blood of somebody who stands close before the wall.
 void FLYING_BULLET::BleedOnWall() const
 {
-    constexpr float REACH = 10;
-    if (m_wall.material && m_wall.distance - m_hit.distance < REACH)
+    constexpr float SPATTER_METRES = 10;
+    if (m_wall.material && m_wall.distance - m_hit.distance < SPATTER_METRES)
         DECAL_MESH::PlaceOnModel(*m_wall.cell, DECAL_SPATTER,
                                  {.position = GetPoint(m_wall.distance), .normal = m_wall.normal, .size = 1});
 }
@@ -369,9 +369,11 @@ void FLYING_BULLET::HitWall()
 {
     m_hit.point = GetPoint(m_wall.distance);
     m_hit.normal = m_wall.normal;
-    PLAYER* player = MAIN_getPlayer();
-    if (player && m_hit.shooter != SHOOTER_CLASS::PLAYER)
-        player->BulletNearMiss(m_hit.point);
+    if (PLAYER* const player = MAIN_getPlayer()) {
+        ++player->bulletsFinished;
+        if (m_hit.shooter != SHOOTER_CLASS::PLAYER)
+            player->BulletNearMiss(m_hit.point);
+    }
     if (!m_wall.material)
         return;
     SHOTS_showImpact({.point = m_hit.point,

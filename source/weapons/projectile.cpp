@@ -122,7 +122,7 @@ void MISSILE::Burn(FURNITURE& piece, float seconds)
         m_fuse = 0;
 }
 
-/// People count only once it has left the hand of who threw it.
+/// People count only once the missile has left the hand of who threw it.
 bool MISSILE::Touches(const FURNITURE& piece, float radius)
 {
     constexpr uint32_t THINGS = 1u << CELLENTITY_FURNITURE | 1u << CELLENTITY_CAR;
@@ -141,7 +141,7 @@ bool MISSILE::Touches(const FURNITURE& piece, float radius)
     return (touchesPeople && m_hasLeftHand) || ask(THINGS, true);
 }
 
-/// What is seen and heard on the ground under it. Null: there is nothing for such ground.
+/// What is seen and heard on the ground under the missile. Null: there is nothing for such ground.
 const MissileSpec::IMPACT* MISSILE::FindSurface(const FURNITURE& piece)
 {
     constexpr float ABOVE = 10, BELOW = 100;
@@ -269,7 +269,7 @@ void MISSILE::BlastFurniture(const FURNITURE& piece, FURNITURE& other, float dis
 
 void MISSILE::PushFurniture(const VEC3& place, FURNITURE& other, float distance) const
 {
-    if (!other.IsDynamic())
+    if (!other.IsDynamicObject())
         return;
     const float strength = (1 - distance / m_radius) * m_spec.damage * 0.1f + 1.5f + RAND_getFloat(0, 2.5f);
     VEC3 way = Unit(other.GetBoundingSphere().centre - place);
@@ -294,9 +294,9 @@ void MISSILE::BlastNPC(NPC& npc, float distance) const
 
 void MISSILE::BlastPlayer(const VEC3& place, PLAYER& player, float distance) const
 {
-    constexpr float REACH = 7, LEAST = 0.01f;
-    const float depth = REACH - std::min(distance, m_radius);
-    if (player.IsDead() || player.health.IsImmortal() || depth <= LEAST)
+    constexpr float REACH_METRES = 7, LEAST_DEPTH = 0.01f;
+    const float depth = REACH_METRES - std::min(distance, m_radius);
+    if (player.IsDead() || player.health.IsImmortal() || depth <= LEAST_DEPTH)
         return;
     HUD::ShowHitDirection(player.GetPosition() - place);
     player.TakeDamage({.amount = m_spec.damage * depth});

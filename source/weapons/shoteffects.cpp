@@ -63,8 +63,8 @@ void lightRoom(const SHOT_MUZZLE& place)
 /// Holes that lie close together become one that grows.
 void leaveMark(DECAL_LIST& marks, VQ_Texture* texture, const VEC3& point, const VEC3& normal)
 {
-    constexpr float NEAR = 0.15f, GROWTH = 2 / NEAR;
-    DECAL* old = DECAL::FindNearest(marks, point, normal, NEAR * NEAR);
+    constexpr float HOLE_METRES = 0.15f, GROWTH = 2 / HOLE_METRES;
+    DECAL* old = DECAL::FindNearest(marks, point, normal, HOLE_METRES * HOLE_METRES);
     if (old) {
         const VEC3 place = old->GetPosition(), middle = (place + point) * 0.5f;
         old->Move(middle, std::clamp(GROWTH * std::sqrt(VEC3_distanceSq(&place, &point)), 1.0f, 2.0f),
@@ -74,7 +74,7 @@ void leaveMark(DECAL_LIST& marks, VQ_Texture* texture, const VEC3& point, const 
     }
 }
 
-/// It moves along: its place is one in the piece.
+/// The mark moves along: its place is one in the piece.
 void markFurniture(FURNITURE& piece, VQ_Texture* texture, const VEC3& point, const VEC3& normal)
 {
     MTX inverse;

@@ -240,21 +240,21 @@ constexpr struct {
     {"sword", 446},   {"baseball", 303}, {"crowbar", 304}, {"Grenade", 294},  {"Molotov", 296}, {"Pipebomb", 431},
 };
 
-int32_t findNameText(HASHNAME name)
-{
-    constexpr int32_t OTHER = 6;
-    const auto row = std::ranges::find(NAME_TEXTS, name.value, [](const auto& text) { return text.name.value; });
-    return row != std::end(NAME_TEXTS) ? row->text : OTHER;
-}
-
 }  // namespace
 
 // ---- All weapons ----------------------------------------------------------------------------------------------------
 
 WeaponSpec::WeaponSpec(const char* itsName, KIND itsKind)
-    : nameHash(itsName), nameText(findNameText(nameHash)), kind(itsKind)
+    : nameHash(itsName), nameText(GetNameTextId(nameHash)), kind(itsKind)
 {
     STRING_copyBounded(name, itsName, sizeof name);
+}
+
+int32_t WeaponSpec::GetNameTextId(HASHNAME name)
+{
+    constexpr int32_t OTHER = 6;
+    const auto row = std::ranges::find(NAME_TEXTS, name.value, [](const auto& text) { return text.name.value; });
+    return row != std::end(NAME_TEXTS) ? row->text : OTHER;
 }
 
 void WeaponSpec::ReadAttrib(INIFILE_LINE_DATA* line)

@@ -24,7 +24,8 @@ public:
     void ReadAttrib(INIFILE_LINE_DATA* line);  ///< A line of its section.
     virtual void Check();                      ///< Behind the last one: reports what is missing or makes no sense.
     virtual void Dump() const;
-    FURNITURE* CreateModelInstance() const;  ///< Shows one of the kind. Null without a model.
+    static int32_t GetNameTextId(HASHNAME name);  ///< What the player reads.
+    FURNITURE* CreateModelInstance() const;       ///< Shows one of the kind. Null without a model.
 
     HASHNAME nameHash;
     char name[NAME_SIZE];
@@ -152,7 +153,7 @@ public:
         float amount, seconds;
     } shake = {};
     int32_t defaultAmmo = 0;
-    IMPACT attach;  ///< Read, and not used.
+    IMPACT attach;  ///< What is seen of it in the player's hand and on its way.
     IMPACT solid, mud, water;
 
 protected:

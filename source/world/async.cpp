@@ -51,7 +51,7 @@ void readCell(REQUEST& request)
     DBG_channelPrintf(DBG_CHANNEL::CELL_LOG, "[CELL_LOG] Cell '%s' has started loading\n", name);
     request.furniture.Load(LEVEL_FILE("cells\\%s.ins", name).path, MEM_TOPDOWN);
     for (uint32_t i = 0; i < request.furniture.GetCount(); ++i)
-        for (const std::string& path : FURNITURE::FindFiles(request.furniture.GetInstance(i)))
+        for (const std::string& path : FURNITURE::FindFiles(request.furniture.GetRecord(i)))
             readModel(request, path.c_str());
     request.scene = VQ_CONTEXT_STD_loadScene(GAMECONTEXT_get(GAMECONTEXT_WORLD), LEVEL_FILE("cells\\%s", name).path);
     request.memory = std::max(CELL_getUsedMemory(), before) - before;

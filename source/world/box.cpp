@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-void CELL_BOX::Setup()
+void CELL_BOX::SetupBox()
 {
     const float angles[] = {rotation.x, rotation.y, rotation.z};
     const auto isRight = [](float angle) { return angle == 0 || angle == 90 || angle == 180 || angle == 270; };
@@ -23,10 +23,10 @@ void CELL_BOX::Setup()
     maximum = centre + extents;
 }
 
-void CELL_BOX::SetFromCorners()
+void CELL_BOX::SetBoxFromCorners()
 {
     centre = (minimum + maximum) * 0.5f;
     extents = (maximum - minimum) * 0.5f;
     rotation = {};
-    Setup();
+    SetupBox();
 }

@@ -8,8 +8,8 @@ struct CELL_BOX {
     float radius, squaredRadius;
     VEC3 minimum, maximum;
 
-    void Setup();           ///< From centre, rotation and extents.
-    void SetFromCorners();  ///< From minimum and maximum.
+    void SetupBox();           ///< From centre, rotation and extents.
+    void SetBoxFromCorners();  ///< From minimum and maximum.
     bool Contains(const VEC3& point) const  ///< Its faces belong to it.
     {
         return point.x >= minimum.x && point.x <= maximum.x && point.y >= minimum.y && point.y <= maximum.y &&

@@ -116,6 +116,7 @@ public:
     PORTAL* FindPortalContaining(const VEC3& point) const;
     bool ProbeFloorInCell(FLOOR_PROBE& probe, const VEC3& point);
     bool SampleColourMap(const VEC3& point, CELL_COLOURS* colours) const;  ///< False: there is nothing to sample.
+    bool GetColourMapPoint(int32_t column, int32_t row, CELL_COLOURS* colours) const;  ///< False: it says nothing.
     const char* GetName() const { return name; }
 
     /// One step of taking it out of the game: the first hides it, and it is no longer present; the second frees its

@@ -147,14 +147,6 @@ VEC3 unpackColour(uint32_t colour)
             static_cast<float>(colour & 31) / 32};
 }
 
-COLOUR_SAMPLE getPoint(const CELL_COLOUR_MAP& map, int32_t column, int32_t row)
-{
-    const uint32_t point = map.points[static_cast<size_t>(row) * map.width + column];
-    if (point == CELL_COLOUR_MAP::NO_COLOUR)
-        return {{}, false};
-    return {{.diffuse = unpackColour(point), .vertex = unpackColour(point >> 16)}, true};
-}
-
 /// Where only one is known, that one counts.
 COLOUR_SAMPLE mix(const COLOUR_SAMPLE& a, const COLOUR_SAMPLE& b, float share)
 {
@@ -186,6 +178,14 @@ struct MAP_PLACE {
 
 }  // namespace
 
+bool CELL::GetColourMapPoint(int32_t column, int32_t row, CELL_COLOURS* colours) const
+{
+    const uint32_t point = colourMap.points[static_cast<size_t>(row) * colourMap.width + column];
+    const bool isKnown = point != CELL_COLOUR_MAP::NO_COLOUR;
+    *colours = isKnown ? CELL_COLOURS{unpackColour(point), unpackColour(point >> 16)} : CELL_COLOURS{};
+    return isKnown;
+}
+
 bool CELL::SampleColourMap(const VEC3& point, CELL_COLOURS* colours) const
 {
     *colours = {};
@@ -193,9 +193,12 @@ bool CELL::SampleColourMap(const VEC3& point, CELL_COLOURS* colours) const
         return false;
     const VEC3 offset = point - box.minimum, size = box.maximum - box.minimum;
     const MAP_PLACE column(offset.x, size.x, colourMap.width), row(offset.y, size.y, colourMap.height);
-    const auto getRow = [&](int32_t number) {
-        return mix(getPoint(colourMap, column.first, number), getPoint(colourMap, column.next, number), column.share);
+    const auto getPoint = [&](int32_t x, int32_t y) {
+        COLOUR_SAMPLE sample;
+        sample.isKnown = GetColourMapPoint(x, y, &sample.colours);
+        return sample;
     };
+    const auto getRow = [&](int32_t y) { return mix(getPoint(column.first, y), getPoint(column.next, y), column.share); };
     const COLOUR_SAMPLE upper = getRow(row.first), lower = getRow(row.next);
     *colours = mix(upper, lower, row.share).colours;
     return column.IsLast() || row.IsLast() || lower.isKnown;

@@ -158,7 +158,7 @@ void setProjectors(const HASHNAME (&names)[2], bool on)
         if (!light)
             continue;
         setBits(light->flags, VQ_LIGHT_IN_USE, on);
-        if (on && !VQ_CONTEXT_isLightAdded(GAMECONTEXT_get(GAMECONTEXT_WORLD), light))
+        if (on && !GAMECONTEXT_get(GAMECONTEXT_WORLD)->isLightAdded(light))
             GAMECONTEXT_addLight(GAMECONTEXT_WORLD, light);
     }
 }

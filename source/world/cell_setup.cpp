@@ -176,7 +176,7 @@ void CELL::Setup(const CELLPORT_FILE& file, const CELLPORT_CELL& record)
 
     LoadCollision();
     box = {.centre = record.position, .rotation = record.rotation, .extents = record.size};
-    box.Setup();
+    box.SetupBox();
     SetVolumes(file, record);
     SetColourMap(file, record);
     SetLights(file, record);
@@ -231,7 +231,7 @@ void CELL::LoadFurniture(const INSTANCE_FILE& file)
     for (uint32_t i = 0; i < file.GetCount(); ++i) {
         if (isThere[i])
             continue;
-        FURNITURE* const piece = FURNITURE::CreateInstance(this, file.GetInstance(i));
+        FURNITURE* const piece = FURNITURE::CreateInstance(this, file.GetRecord(i));
         if (!piece)
             continue;
         piece->home = this;
@@ -253,7 +253,7 @@ void CELL::LoadCollision()
     COLLISPRIM_FILE shapes;
     shapes.Load(LEVEL_FILE("cells\\%s", name).path);
     VEC3 centre;
-    primitives = shapes.Build(COLLISPRIM_FILE::FOR_CELL, &centre);
+    primitives = shapes.Build(&centre, true);
     if (GAMECONSOLE_isDefinedHash("CELL_LOG"_name))
         shapes.Dump();
     if (GAMECONSOLE_isNotDefinedHash("SHOW_COLLISION_STATS"_name))
@@ -270,7 +270,7 @@ void CELL::SetVolumes(const CELLPORT_FILE& file, const CELLPORT_CELL& record)
     for (const CELLPORT_VOLUME& part : file.GetBlock<CELLPORT_VOLUME>(record.volumes, record.volumeCount)) {
         CELL_BOX& volume =
             volumes.emplace_back(CELL_BOX{.centre = part.position, .rotation = record.rotation, .extents = part.size});
-        volume.Setup();
+        volume.SetupBox();
         whole.Add({volume.minimum, volume.maximum});
     }
     const auto isSame = [](const VEC3& a, const VEC3& b) { return a.x == b.x && a.y == b.y && a.z == b.z; };
@@ -285,7 +285,7 @@ void CELL::SetVolumes(const CELLPORT_FILE& file, const CELLPORT_CELL& record)
     logBox("Old");
     box.minimum = whole.minimum;
     box.maximum = whole.maximum;
-    box.SetFromCorners();
+    box.SetBoxFromCorners();
     logBox("New");
 }
 

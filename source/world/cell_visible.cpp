@@ -42,7 +42,7 @@ void readCollision(CELL& cell, INIFILE_LINE_DATA* line)
         return;
     cell.volumes.clear();
     cell.box.extents = {};
-    cell.box.Setup();
+    cell.box.SetupBox();
 }
 
 void readShadowIntensity(CELL& cell, INIFILE_LINE_DATA* line)

@@ -62,7 +62,7 @@ void INSTANCE_FILE::Make(const VEC3& position, const VEC3& rotation, const VEC3&
     std::memcpy(m_image.get() + record.modelOffset, model, modelSize);
 }
 
-INSTANCE INSTANCE_FILE::GetInstance(uint32_t index) const
+INSTANCE INSTANCE_FILE::GetRecord(uint32_t index) const
 {
     INSTANCE_RECORD record;
     std::memcpy(&record, getPlace(m_image.get(), index), sizeof record);

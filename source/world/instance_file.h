@@ -29,7 +29,7 @@ public:
     void Make(const VEC3& position, const VEC3& rotation, const VEC3& scale, const char* name, const char* model);
 
     uint32_t GetCount() const { return m_count; }
-    INSTANCE GetInstance(uint32_t index) const;  ///< Its texts are the file's.
+    INSTANCE GetRecord(uint32_t index) const;  ///< Its texts are the file's.
 
 private:
     MEM_PTR<char> m_image;

@@ -124,7 +124,7 @@ void PORTAL::Setup(const CELLPORT_FILE& file, const CELLPORT_PORTAL& record)
     flags = PORTAL_ENCLOSED;
     direction = DOOR_IN;
     box = {.centre = record.position, .rotation = record.rotation, .extents = record.size};
-    box.Setup();
+    box.SetupBox();
     opening.Setup(box);
     const bool isFirstInFront = cells[0] && cells[0]->ContainsPoint(box.maximum + opening.GetNormal());
     frontCell = cells[isFirstInFront ? 0 : 1];

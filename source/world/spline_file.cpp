@@ -94,8 +94,11 @@ void SPLINE_FILE::Attach(const void* image, uint32_t size)
     m_objects.clear();
 }
 
-const SPLINE_FILE::OBJECT* SPLINE_FILE::FindObject(const char* name) const
+const SPLINE_FILE::OBJECT* SPLINE_FILE::FindObject(uint32_t index, const char* name) const
 {
+    if (!name)
+        return DEBUG_require(index < m_objects.size(), "obj_index<count", "Index out of range\n") ? &m_objects[index]
+                                                                                                  : nullptr;
     const auto found = std::ranges::find(m_objects, name, &OBJECT::name);
     return found != m_objects.end() ? &*found : nullptr;
 }

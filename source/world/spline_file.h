@@ -3,7 +3,7 @@
 ///
 ///     SPLINE_FILE rails;
 ///     rails.Load("places/test/rails.spl");
-///     if (const SPLINE_FILE::OBJECT* loop = rails.FindObject("loop"))
+///     if (const SPLINE_FILE::OBJECT* loop = rails.FindObject(0, "loop"))
 ///         float length = SPLINE_FILE::GetLength(loop->curves[0]);
 #pragma once
 #include <span>
@@ -29,7 +29,8 @@ public:
     void Load(const char* fileName);                ///< A missing file has no objects.
     void Attach(const void* image, uint32_t size);  ///< A damaged one neither, with a log line.
     std::span<const OBJECT> GetObjects() const { return m_objects; }
-    const OBJECT* FindObject(const char* name) const;  ///< In exact letter case. Null: there is none.
+    /// By its name, in exact letter case, or without one by its number. Null: there is none.
+    const OBJECT* FindObject(uint32_t index, const char* name = nullptr) const;
     const CURVE* GetCurve(uint32_t number) const;      ///< Counted over all objects. Null: there are not so many.
 
     static float GetLength(std::span<const SPLINE_POINT> curve);

@@ -42,6 +42,6 @@ extern SOUND_STATE sound_state;
 void SOUND_Lock();  ///< Nothing before there is a lock.
 void SOUND_Unlock();
 void SOUND_Free(void* block);  ///< What the sound system has allocated.
-void DoTick();              ///< What the sound thread does 60 times a second.
+void DoTick();                 ///< What the sound thread does 60 times a second.
 void SOUND_tickChannels();  ///< Sounds follow their positions.
 void SOUND_StopBankChannels(const SOUND_BANK* bank);

@@ -26,7 +26,6 @@ constinit struct {
     TEXT_DATABASE* fallback;  ///< Searched last. None yet.
     HASHNAME_TABLE* strings;  ///< Of all databases.
     uint32_t loadCount;
-    bool isIncomplete;        ///< A database could not be loaded, and that was said then.
 } language{};
 
 struct ROW { uint32_t identifier, offset; };
@@ -163,15 +162,12 @@ TEXT_DATABASE* LANGUAGE_loadDatabase(const char* name, bool replace)
     if (!DEBUG_require(language.flags & LANGUAGE_FLAG_OPENED, "language.flags & LANGUAGE_FLAG_OPENED"))
         return nullptr;
     TEXT_DATABASE* database = LANGUAGE_openDatabase(name).release();
-    if (!database) {
-        language.isIncomplete = true;
+    if (!database)
         return nullptr;
-    }
     if (replace) {
         LANGUAGE_freeCurrent();
         LANGUAGE_freeChain();
         language.current = database;
-        language.isIncomplete = false;
     } else {
         TEXT_DATABASE** end = &language.chain;
         while (*end)
@@ -192,10 +188,8 @@ const char16_t* LANGUAGE_getString(int32_t identifier)
 {
     if (const char16_t* string = LANGUAGE_findString(identifier)) [[likely]]
         return string;
-    if (!language.isIncomplete) {
-        DEBUG_printf("Can't find string with ID(%d) in text database\n", identifier);
-        DEBUG_require(false, "string");
-    }
+    DEBUG_printf("Can't find string with ID(%d) in text database\n", identifier);
+    DEBUG_require(false, "string");
     return u"Error: String not Found";
 }
 

@@ -265,9 +265,3 @@ float TEXT_measure(const char16_t* characters)
 {
     return TEXT_getWidth(characters);
 }
-
-float TEXT_getDrawnWidth(const char16_t* characters)
-{
-    const FONT_GLYPH* list[MAX_TEXT_LENGTH];
-    return canDraw(text.state.font) ? getWidth(TEXT_buildGlyphList(characters, list)) : 0;
-}

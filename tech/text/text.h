@@ -51,4 +51,3 @@ void TEXT_print(float x, float y, const char16_t* format, ...);
 void TEXT_printPlain(float x, float y, const char16_t* text);  ///< As it stands, percent signs too.
 float TEXT_getWidth(const char16_t* text);
 float TEXT_measure(const char16_t* text);  ///< The same.
-float TEXT_getDrawnWidth(const char16_t* text);  ///< The same, with all letters of a key's name.

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr std::string_view KEYWORDS[] = {"box", "sphere", "capsule", "point"};  // in the order of COLLISPRIM::TYPE
+constexpr std::string_view KEYWORDS[] = {"box", "sphere", "capsule", "point"};  // in the order of COLLISPRIM_RECORD::TYPE
 
 struct SHAPE {
     COLLISPRIM_RECORD record = {.scale = {1, 1, 1}, .material = -1};
@@ -46,18 +46,18 @@ bool readShape(std::istringstream& values, SHAPE& shape)
 {
     COLLISPRIM_RECORD& record = shape.record;
     switch (record.type) {
-    case COLLISPRIM::BOX: {
+    case COLLISPRIM_RECORD::BOX: {
         MODEL_BOX box;
         if (!BUILD_read(values, box))
             return false;
         setBox(box, record);
         return (values >> std::ws).eof() || BUILD_read(values, record.rotation.z);
     }
-    case COLLISPRIM::SPHERE:
+    case COLLISPRIM_RECORD::SPHERE:
         return BUILD_read(values, record.position, record.radius);
-    case COLLISPRIM::CAPSULE:
+    case COLLISPRIM_RECORD::CAPSULE:
         return readCapsule(values, record);
-    case COLLISPRIM::POINT:
+    case COLLISPRIM_RECORD::POINT:
         if (!BUILD_read(values, shape.name, record.position))
             return false;
         return (values >> std::ws).eof() || BUILD_read(values, record.rotation);
@@ -99,7 +99,7 @@ bool BUILD_shapes(const std::filesystem::path& source, std::string& image)
             continue;
         SHAPE& shape = shapes.emplace_back();
         shape.name = keyword + std::to_string(shapes.size());
-        shape.record.type = static_cast<COLLISPRIM::TYPE>(std::ranges::find(KEYWORDS, keyword) - KEYWORDS);
+        shape.record.type = static_cast<COLLISPRIM_RECORD::TYPE>(std::ranges::find(KEYWORDS, keyword) - KEYWORDS);
         if (!readShape(values, shape))
             in.Fail("this shape lacks a value, or has no room inside.");
     }

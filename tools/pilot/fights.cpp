@@ -127,7 +127,8 @@ void PILOT::Fight(float seconds, float distance)
             if (sinceShot > SHOT_EVERY && std::hypot(way.x, way.y) < ELBOW) {
                 Tap("v", 0.3f);
                 sinceShot = 0;
-            } else if (hand.IsReady() && sinceShot > SHOT_EVERY && std::abs(left.heading) < NEAR && std::abs(left.pitch) < NEAR) {
+            } else if (hand.IsReady() && sinceShot > SHOT_EVERY && std::abs(left.heading) < NEAR &&
+                       std::abs(left.pitch) < NEAR) {
                 Tap("mouse left", 3 * FRAME);
                 sinceShot = 0;
             }

@@ -70,7 +70,7 @@ BENCH_CRATE::BENCH_CRATE(ENTITY_MANAGER& manager, const VEC3& place) : LOOSE_OBJ
     box->body = body.get();
     box->coefficientB = 0.7f;
     shapes.push_back({std::move(box), {}, kIdentityMatrix33});
-    PlaceShapes(*body);
+    PlacePrimitivesOnBody(*body);
 }
 
 BENCH_WALKER::BENCH_WALKER(ENTITY_MANAGER& manager, const VEC3& place) : CELLENTITY(manager, HASHNAME()), feet(place)
@@ -118,7 +118,7 @@ HALL::HALL(int squares, int crateCount, int walkerCount)
     g_cells = new CELLS(1);
     cell = &g_cells->list[0];
     cell->box = {.minimum = {0, 0, -1}, .maximum = {HALL_SIZE, HALL_SIZE, 5}};
-    cell->box.SetFromCorners();
+    cell->box.SetBoxFromCorners();
     cell->flags = CELL_ACTIVE | CELL_PRESENT;
     ByteReader in(image.data(), image.size());
     if (cell->collision.Load(in, "hall") && cell->mesh.Load(in, "hall"))

@@ -48,8 +48,8 @@ public:
           m_hud(*MAIN_getGameUI(), m_hudLayout)
     {
         GAMECONTEXT_select(GAMECONTEXT_INTERFACE);
-        m_hud.HandleEvent(UI_EVENT::Enter);
-        m_menuLayout.controller->HandleEvent(UI_EVENT::Enter);
+        m_hud.HandleEvent(UI_EVENT_ENTER);
+        m_menuLayout.controller->HandleEvent(UI_EVENT_ENTER);
         for (float time = 0; time < 1; time += FRAME)
             Draw();
     }

@@ -16,7 +16,7 @@ constexpr float SIZE = 10, HEIGHT = 5;
 CELL_BOX makeBox(const VEC3& low, const VEC3& high)
 {
     CELL_BOX box{.minimum = low, .maximum = high};
-    box.SetFromCorners();
+    box.SetBoxFromCorners();
     return box;
 }
 

@@ -19,7 +19,6 @@ AI_STATE_CONFIG AI_STATE_ATTACH::ReadConfig(INIFILE_LINE_DATA* line)
 
 void AI_STATE_ATTACH::Enter(const AI_STATE_CONFIG& config)
 {
-    constexpr int32_t SIT = 413;
     const HASHNAME* const name = config.Get<HASHNAME>();
     const CCar* const car = name ? CCar::Find(*name) : nullptr;
     m_vehicle = car ? *name : HASHNAME();
@@ -27,8 +26,8 @@ void AI_STATE_ATTACH::Enter(const AI_STATE_CONFIG& config)
     if (!car)
         return m_npc.StopWalking();
     m_npc.collisionTypeMask &= ~(1u << CELLENTITY_CAR);
-    SEAT_place(m_npc, *car, SEAT::BACK);
-    m_npc.PlayAnimation(SIT);
+    m_npc.PlaceInSeat(*car, SEAT::BACK);
+    m_npc.PlayAnimation(NPC::GetVehicleAnimation(SEAT::BACK, SEAT_ACTION::SIT));
     m_npc.movement.isAttached = true;
     m_npc.stance.isCrouched = true;
 }
@@ -39,7 +38,7 @@ void AI_STATE_ATTACH::Update(float, const AI_STATE_CONFIG&)
     const CCar* const car = m_vehicle ? CCar::Find(m_vehicle) : nullptr;
     const PLAYER* const player = MAIN_getPlayer();
     if (car)
-        SEAT_place(m_npc, *car, SEAT::BACK);
+        m_npc.PlaceInSeat(*car, SEAT::BACK);
     else if (m_vehicle)
         GetOff();
     if (!car || !player)
@@ -60,7 +59,7 @@ void AI_STATE_ATTACH::Exit()
 {
     const CCar* const car = m_vehicle ? CCar::Find(m_vehicle) : nullptr;
     if (car && !m_npc.IsDead())
-        SEAT_place(m_npc, *car, SEAT::BESIDE_PASSENGER);
+        m_npc.PlaceInSeat(*car, SEAT::BESIDE_PASSENGER);
     if (m_vehicle)
         GetOff();
 }
@@ -70,7 +69,7 @@ void AI_STATE_ATTACH::GetOff()
     m_vehicle = {};
     m_npc.collisionTypeMask |= 1u << CELLENTITY_CAR;
     m_npc.movement.isAttached = m_npc.stance.isCrouched = false;
-    SEAT_leave(m_npc);
+    m_npc.LeaveSeat();
     m_npc.Play(NPC_ACTION::STAND);
 }
 

@@ -26,7 +26,7 @@ void AI_STATE_ATTACK::Update(float seconds, const AI_STATE_CONFIG&)
     m_offsetSeconds += seconds;
     const bool needsCover = m_step >= NARROW_COVER && m_step <= FIXED_GUN;
     if (needsCover && !DEBUG_require(GetCover(), "m_cover"))
-        SetStep(FIND_COVER);
+        SetSubState(FIND_COVER);
     switch (m_step) {
     case START: Start(); break;
     case FIND_COVER: FindCover(); break;
@@ -45,9 +45,9 @@ void AI_STATE_ATTACK::Update(float seconds, const AI_STATE_CONFIG&)
 void AI_STATE_ATTACK::Start()
 {
     if (m_npc.critter == CRITTER::NONE)
-        return SetStep(FIND_COVER);
+        return SetSubState(FIND_COVER);
     m_npc.brain.closeCombat = {.isHeadingLocked = m_isLocked};
-    SetStep(CRITTER_FIGHT);
+    SetSubState(CRITTER_FIGHT);
 }
 
 void AI_STATE_ATTACK::FindCover()
@@ -59,7 +59,7 @@ void AI_STATE_ATTACK::FindCover()
     m_npc.movement.isRunning = false;
     if (NAVNODE* const node = ChooseCover()) {
         Take(*node);
-        return SetStep(GO_TO_COVER);
+        return SetSubState(GO_TO_COVER);
     }
     const AI_TARGET& target = m_npc.brain.target;
     if (!target.IsKnown()) {
@@ -73,7 +73,7 @@ void AI_STATE_ATTACK::FindCover()
     }
 }
 
-/// Without a cover he goes for him.
+/// Without a cover the attacker goes for his enemy.
 void AI_STATE_ATTACK::FollowEnemy()
 {
     if (!m_npc.brain.FollowTarget(m_nodes)) {
@@ -89,7 +89,7 @@ void AI_STATE_ATTACK::FollowEnemy()
 void AI_STATE_ATTACK::GoToCover()
 {
     if (!m_node)
-        return SetStep(FIND_COVER);
+        return SetSubState(FIND_COVER);
     if (m_npc.brain.MeleeAttack())
         return;
     switch (m_npc.brain.GoToCover(m_nodes, *m_node, false)) {
@@ -98,7 +98,7 @@ void AI_STATE_ATTACK::GoToCover()
     case AI::TAKEN:
     case AI::NO_WAY:
         m_npc.Play(NPC_ACTION::STAND);
-        SetStep(FIND_COVER);
+        SetSubState(FIND_COVER);
         break;
     }
 }
@@ -108,13 +108,13 @@ void AI_STATE_ATTACK::Arrive()
     m_wantsOther = false;
     const NAVCOVER* const cover = GetCover();
     if (!cover)
-        return SetStep(FIND_COVER);
+        return SetSubState(FIND_COVER);
     m_offset = 0;
     if (cover->standing) {
-        SetStep(cover->hasFixedGun ? FIXED_GUN : STANDING_COVER);
+        SetSubState(cover->hasFixedGun ? FIXED_GUN : STANDING_COVER);
     } else {
         m_npc.SetCoverStance(*cover, m_leansLeft);
-        SetStep(cover->width > 0 ? WIDE_COVER : NARROW_COVER);
+        SetSubState(cover->width > 0 ? WIDE_COVER : NARROW_COVER);
     }
     m_npc.Play(NPC_ACTION::STAND);
     m_npc.SetHeading(cover->angle);

@@ -27,19 +27,19 @@ void AI_STATE_ATTACK::NarrowCover()
     WatchFromCover(true);
 }
 
-/// False while he is on the way to another place behind it.
+/// False while the man is on the way to another place behind the cover.
 bool AI_STATE_ATTACK::MoveAlong(const NAVCOVER& cover)
 {
-    constexpr float PAUSE = 1, NEAR_END = 0.8f, LEAST = 0.5f;
+    constexpr float PAUSE_SECONDS = 1, NEAR_END = 0.8f, LEAST_WAY = 0.5f;
     const float half = cover.width / 2;
     bool isNew = false;
-    const bool isRestless = !m_isMoving && !m_npc.brain.target.IsKnown() && m_offsetSeconds > PAUSE;
+    const bool isRestless = !m_isMoving && !m_npc.brain.target.IsKnown() && m_offsetSeconds > PAUSE_SECONDS;
     if ((m_offset == 0 && !cover.over) || isRestless) {
         m_offsetSeconds = 0;
         float wanted = RAND_getFloat(-half, half);
         if (!cover.over || std::fabs(wanted) > NEAR_END * half)
             wanted = wanted < 0 ? -half : half;
-        if (m_offset == 0 || std::fabs(m_offset - wanted) > LEAST) {
+        if (m_offset == 0 || std::fabs(m_offset - wanted) > LEAST_WAY) {
             m_offset = wanted;
             m_isMoving = isNew = true;
         }
@@ -77,7 +77,7 @@ bool AI_STATE_ATTACK::IsThreatInRange() const
     return GetCover()->IsInRange(m_npc.brain.GetTargetHeading());
 }
 
-/// A patient one waits a little before he looks out for an enemy whom he only hears.
+/// A patient man waits a little before he looks out for an enemy whom he only hears.
 void AI_STATE_ATTACK::WatchFromCover(bool isPatient)
 {
     constexpr float LOST_SECONDS = 3, HEARD_SECONDS = 2;
@@ -85,35 +85,35 @@ void AI_STATE_ATTACK::WatchFromCover(bool isPatient)
     if (!brain.target.IsKnown()) {
         if (m_seconds > LOST_SECONDS) {
             m_npc.Play(NPC_ACTION::LOOK_OUT);
-            SetStep(BACK_IN_COVER);
+            SetSubState(BACK_IN_COVER);
             if (brain.groupCount > 1 && brain.vision.ever & SEES_ENEMY)
                 brain.Speak(SPEECH_LOGIC::GROUP_LOSTENEMY);
         }
     } else if (!IsThreatInRange()) {
-        return SetStep(FIND_COVER);
+        return SetSubState(FIND_COVER);
     } else if (!brain.target.isHeard && !brain.isTargetGuessed) {
         if (brain.CanThrow())
             return brain.StartThrow();
         if (CanFire()) {
             m_npc.Play(NPC_ACTION::LEAN_OUT);
             brain.Speak(SPEECH_LOGIC::COVERSHOOT);
-            return SetStep(SHOOT_FROM_COVER);
+            return SetSubState(SHOOT_FROM_COVER);
         }
     } else if (isPatient && m_npc.isInvestigator && brain.target.isHeard) {
-        SetStep(FIND_COVER);
+        SetSubState(FIND_COVER);
     } else if (!isPatient || m_seconds > HEARD_SECONDS) {
         m_npc.Play(NPC_ACTION::LOOK_OUT);
-        SetStep(BACK_IN_COVER);
+        SetSubState(BACK_IN_COVER);
     }
     DuckAway();
 }
 
-/// Who was hit looks for another cover.
+/// A man who was hit looks for another cover.
 void AI_STATE_ATTACK::DuckAway()
 {
     if (!m_wantsOther || !NAVCOVER::AnyFree(m_nodes))
         return;
-    SetStep(FIND_COVER);
+    SetSubState(FIND_COVER);
     if (m_npc.brain.groupCount > 1)
         m_npc.brain.Speak(SPEECH_LOGIC::GROUP_CHANGECOVER);
 }
@@ -133,12 +133,12 @@ void AI_STATE_ATTACK::BackInCover()
     if (wantsOther && (!isKnown || ChooseCover())) {
         if (!isWide)
             m_npc.PlaceAt(m_node->position);
-        return SetStep(FIND_COVER);
+        return SetSubState(FIND_COVER);
     }
     if (!isSeen && isKnown && m_seconds <= LOOK_SECONDS)
         return;
     m_npc.Play(NPC_ACTION::LOOK_BACK);
-    SetStep(isWide ? WIDE_COVER : NARROW_COVER);
+    SetSubState(isWide ? WIDE_COVER : NARROW_COVER);
     if (!isWide && !isSeen)
         SwitchSides();
 }
@@ -153,17 +153,17 @@ void AI_STATE_ATTACK::ShootFromCover()
     if (KeepsFiring())
         return;
     m_npc.Play(NPC_ACTION::LEAN_BACK);
-    SetStep(GetCover()->width > 0 ? WIDE_COVER : NARROW_COVER);
+    SetSubState(GetCover()->width > 0 ? WIDE_COVER : NARROW_COVER);
 }
 
-/// He stands openly, perhaps behind a parapet, and crouches when nobody is there.
+/// The man stands openly, perhaps behind a parapet, and crouches when nobody is there.
 void AI_STATE_ATTACK::StandingCover()
 {
-    constexpr float CROUCH_SECONDS = 2, RISE_SECONDS = 3, FAR_SECONDS = 5, FAR_AWAY = 400;
+    constexpr float CROUCH_SECONDS = 2, RISE_SECONDS = 3, FAR_SECONDS = 5, FAR_SQ = 400;
     AI& brain = m_npc.brain;
     brain.AimSpine();
     if (m_wantsOther && NAVCOVER::AnyFree(m_nodes))
-        return SetStep(FIND_COVER);
+        return SetSubState(FIND_COVER);
     if (!brain.target.IsKnown()) {
         if (m_seconds > CROUCH_SECONDS) {
             m_npc.stance.isCrouched = true;
@@ -180,13 +180,13 @@ void AI_STATE_ATTACK::StandingCover()
         m_npc.Play(NPC_ACTION::READY);
     }
     if (!IsThreatInRange())
-        return SetStep(FIND_COVER);
+        return SetSubState(FIND_COVER);
     if (brain.target.isHeard) {
         const VEC3 position = m_npc.GetPosition();
-        if (m_seconds > FAR_SECONDS && VEC3_distanceSq(&position, &brain.target.position) > FAR_AWAY)
+        if (m_seconds > FAR_SECONDS && VEC3_distanceSq(&position, &brain.target.position) > FAR_SQ)
             return m_npc.Play(NPC_ACTION::READY);
         if (m_seconds > CROUCH_SECONDS && m_npc.isInvestigator)
-            return SetStep(FIND_COVER);
+            return SetSubState(FIND_COVER);
     }
     FaceThreat();
     if (brain.CanThrow())

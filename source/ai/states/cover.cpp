@@ -39,7 +39,7 @@ void AI_STATE_COVER::Begin(const WORDS* words, int32_t first, int32_t goToCover)
     m_wantsReload = m_isHit = m_wantsOther = false;
     m_nodes = words && words->nodes ? words->nodes : m_npc.navNodes;
     m_leansLeft = RAND_getInt() & 1;
-    SetStep(first);
+    SetSubState(first);
     if (!words)
         return;
     if (words->clip >= 0) {
@@ -48,7 +48,7 @@ void AI_STATE_COVER::Begin(const WORDS* words, int32_t first, int32_t goToCover)
     }
     if (NAVNODE* const node = words->target ? NAVNODE::FindInSet(m_nodes, words->target) : nullptr) {
         Take(*node);
-        SetStep(goToCover);
+        SetSubState(goToCover);
     }
 }
 
@@ -59,16 +59,16 @@ void AI_STATE_COVER::Exit()
     m_node = nullptr;
 }
 
-/// He begins anew.
+/// Without its node the state begins anew.
 void AI_STATE_COVER::ForgetNode(const NAVNODE& node)
 {
     if (m_node != &node)
         return;
     m_node = nullptr;
-    SetStep(0);
+    SetSubState(0);
 }
 
-void AI_STATE_COVER::SetStep(int32_t step)
+void AI_STATE_COVER::SetSubState(int32_t step)
 {
     m_step = step;
     m_shots = 0;
@@ -121,8 +121,8 @@ void AI_STATE_COVER::FaceThreat()
 
 void AI_STATE_COVER::TurnTo(float heading)
 {
-    constexpr float RATE = 100;
-    m_npc.SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, m_npc.GetHeading(), heading, RATE));
+    constexpr float TURN_RATE = 100;
+    m_npc.SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, m_npc.GetHeading(), heading, TURN_RATE));
 }
 
 void AI_STATE_COVER::SwitchSides()
@@ -144,13 +144,16 @@ bool AI_STATE_COVER::CanFire()
     const AI_SHOOTING::DECISION decision = brain.shooting.Decide(m_npc);
     if (decision == AI_SHOOTING::RELOAD)
         m_wantsReload = true;
-    return decision == AI_SHOOTING::FIRE && !m_wantsReload && !brain.isTargetGuessed && !brain.target.isHeard;
+    return decision == AI_SHOOTING::FIRE && !m_wantsReload && !brain.isTargetGuessed;
 }
 
 bool AI_STATE_COVER::TryFire()
 {
     AI& brain = m_npc.brain;
-    return brain.target.IsSeen() && CanFire() && brain.FireAt(brain.target.position);
+    if (!brain.target.IsSeen() || !CanFire())
+        return false;
+    brain.FireAt(brain.target.position);  // a shot that his gun refuses counts, too
+    return true;
 }
 
 bool AI_STATE_COVER::KeepsFiring()

@@ -24,15 +24,15 @@ protected:
 
     using AI_STATE::AI_STATE;
     void Begin(const WORDS* words, int32_t first, int32_t goToCover);
-    void SetStep(int32_t step);
+    void SetSubState(int32_t step);
     /// The part of the frame that comes before the step; false when there is none now.
     bool BeginFrame(float seconds);
 
-    const NAVCOVER* GetCover() const;  ///< Null: he has none.
-    NAVNODE* ChooseCover() const;      ///< Against his enemy, wherever he believes him.
-    void Take(NAVNODE& node);  ///< The old one stays claimed for a moment: he does not take it again at once.
+    const NAVCOVER* GetCover() const;  ///< Null: the man has none.
+    NAVNODE* ChooseCover() const;      ///< Against the enemy, wherever the man believes him.
+    void Take(NAVNODE& node);  ///< The old cover stays claimed for a moment, so that he does not take it again at once.
     void FaceThreat();
-    void TurnTo(float heading);  ///< By and by.
+    void TurnTo(float heading);  ///< Only as far as a frame allows.
     void SwitchSides();          ///< When the cover has two.
 
     bool CanFire();  ///< Uses up his turn: ask once a frame.

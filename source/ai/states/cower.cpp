@@ -20,12 +20,12 @@ void AI_STATE_COWER::Enter(const AI_STATE_CONFIG&)
 void AI_STATE_COWER::Update(float seconds, const AI_STATE_CONFIG& config)
 {
     constexpr int32_t FRIEND = 248, ENEMY = 249;
-    constexpr float NEAR = 5, PAUSE = 10;  // squared metres; seconds
+    constexpr float NEAR_SQ = 5, PAUSE_SECONDS = 10;
     const int32_t* const clip = config.Get<int32_t>();
     const int32_t own = m_npc.IsHostile() ? ENEMY : FRIEND;
     m_npc.PlayAnimation(clip && *clip > 0 ? *clip : own, {.blendSeconds = 0.4f});
     m_seconds += seconds;
-    if (m_npc.brain.vision.playerDistance < NEAR && m_seconds > PAUSE) {
+    if (m_npc.brain.vision.playerDistance < NEAR_SQ && m_seconds > PAUSE_SECONDS) {
         m_npc.brain.Speak(SPEECH_LOGIC::WHIMPER);
         m_seconds = 0;
     }

@@ -1,4 +1,4 @@
-/// He crouches in fear, an enemy with raised hands, and whimpers when the player is near.
+/// Crouches in fear, an enemy with raised hands, and whimpers when the player is near.
 ///
 ///     state_cower COWER       ; a clip of his own, if he has one
 #pragma once

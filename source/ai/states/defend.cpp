@@ -32,7 +32,7 @@ void AI_STATE_DEFEND::Update(float seconds, const AI_STATE_CONFIG&)
         return;
     const bool needsCover = m_step >= IN_COVER && m_step <= SHOOT_FROM_COVER;
     if (needsCover && !DEBUG_require(GetCover(), "m_cover"))
-        SetStep(FIND_COVER);
+        SetSubState(FIND_COVER);
     switch (m_step) {
     case START: Start(); break;
     case HOLD_POSITION: HoldPosition(); break;
@@ -49,9 +49,9 @@ void AI_STATE_DEFEND::Update(float seconds, const AI_STATE_CONFIG&)
 void AI_STATE_DEFEND::Start()
 {
     if (m_npc.critter == CRITTER::NONE)
-        return SetStep(m_stays ? HOLD_POSITION : FIND_COVER);
+        return SetSubState(m_stays ? HOLD_POSITION : FIND_COVER);
     m_npc.brain.closeCombat = {.isHeadingLocked = m_isLocked};
-    SetStep(CRITTER_FIGHT);
+    SetSubState(CRITTER_FIGHT);
 }
 
 // ---- Without cover --------------------------------------------------------------------------------------------------
@@ -64,9 +64,9 @@ void AI_STATE_DEFEND::FindCover(bool farther)
                               : ChooseCover();
     if (node) {
         Take(*node);
-        return SetStep(GO_TO_COVER);
+        return SetSubState(GO_TO_COVER);
     }
-    m_wantsOther = false;  // or he would search for ever
+    m_wantsOther = false;  // or the man would search for ever
     HoldPosition();
 }
 
@@ -80,7 +80,7 @@ void AI_STATE_DEFEND::HoldPosition()
         m_held = feet;
     brain.AimSpine();
     if (m_wantsOther && NAVNODE::SetExists(m_nodes))
-        return SetStep(FIND_FARTHER_COVER);
+        return SetSubState(FIND_FARTHER_COVER);
     if (std::exchange(m_wantsReload, false))
         return brain.StartReload();
     m_npc.PlaceAt(m_held);
@@ -103,14 +103,14 @@ void AI_STATE_DEFEND::HoldPosition()
 void AI_STATE_DEFEND::GoToCover()
 {
     if (!m_node)
-        return SetStep(FIND_COVER);
+        return SetSubState(FIND_COVER);
     switch (m_npc.brain.GoToCover(m_nodes, *m_node, false)) {
     case AI::MOVING: TryFire(); break;
     case AI::ARRIVED: Arrive(); break;
     case AI::TAKEN:
     case AI::NO_WAY:
         m_npc.Play(NPC_ACTION::STAND);
-        SetStep(FIND_FARTHER_COVER);
+        SetSubState(FIND_FARTHER_COVER);
         break;
     }
 }
@@ -119,17 +119,17 @@ void AI_STATE_DEFEND::Arrive()
 {
     const NAVCOVER* const cover = GetCover();
     if (!cover)
-        return SetStep(FIND_COVER);
+        return SetSubState(FIND_COVER);
     m_wantsOther = false;
     if (cover->standing)
-        return SetStep(HOLD_POSITION);
+        return SetSubState(HOLD_POSITION);
     m_npc.SetCoverStance(*cover, m_leansLeft);
-    m_npc.Play(NPC_ACTION::STAND);  // or he walks on, through the wall
+    m_npc.Play(NPC_ACTION::STAND);  // or the man walks on, through the wall
     m_npc.SetHeading(cover->angle);
-    SetStep(IN_COVER);
+    SetSubState(IN_COVER);
 }
 
-/// False when he would have to look through the wall.
+/// False when the man would have to look through the wall.
 bool AI_STATE_DEFEND::FaceAllowedThreat()
 {
     if (!GetCover()->AllowsHeading(m_npc.brain.GetTargetHeading()))
@@ -158,17 +158,17 @@ void AI_STATE_DEFEND::InCover()
         if (m_seconds <= LOST_SECONDS)
             return;
         m_npc.Play(NPC_ACTION::LOOK_OUT);
-        SetStep(WATCH);
+        SetSubState(WATCH);
         if (brain.groupCount > 1 && brain.vision.ever & SEES_ENEMY)
             brain.Speak(SPEECH_LOGIC::GROUP_LOSTENEMY);
     } else if (!FaceAllowedThreat()) {
         m_npc.SetHeading(GetCover()->angle);
     } else if (brain.CanThrow()) {
         brain.StartThrow();
-    } else if (CanFire()) {
+    } else if (CanFire() && !brain.target.isHeard) {
         m_npc.Play(NPC_ACTION::LEAN_OUT);
         brain.Speak(SPEECH_LOGIC::COVERSHOOT);
-        SetStep(SHOOT_FROM_COVER);
+        SetSubState(SHOOT_FROM_COVER);
     }
 }
 
@@ -181,7 +181,7 @@ void AI_STATE_DEFEND::WatchForLost()
     if (!isSeen && m_seconds <= LOOK_SECONDS)
         return;
     m_npc.Play(NPC_ACTION::LOOK_BACK);
-    SetStep(IN_COVER);
+    SetSubState(IN_COVER);
     if (!isSeen)
         SwitchSides();
 }
@@ -196,8 +196,8 @@ void AI_STATE_DEFEND::ShootFromCover()
         if (KeepsFiring())
             return;
         if (brain.CanThrow())
-            return brain.StartThrow();  // he leans back after it
+            return brain.StartThrow();  // the man leans back after the throw
     }
     m_npc.Play(NPC_ACTION::LEAN_BACK);
-    SetStep(IN_COVER);
+    SetSubState(IN_COVER);
 }

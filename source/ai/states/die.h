@@ -1,4 +1,4 @@
-/// He dies at once, for scripts.
+/// Dies at once, for scripts.
 ///
 ///     state_die onfire delete       ; burning; without a corpse
 #pragma once

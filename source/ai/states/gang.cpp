@@ -40,7 +40,7 @@ void AI_STATE_GANG::Enter(const AI_STATE_CONFIG& config)
     m_defend.Enter({});
 }
 
-/// Nobody takes along the stance of what he did before.
+/// A new order begins without the stance of the old one.
 void AI_STATE_GANG::Obey(int32_t order)
 {
     if (order == m_order || order == NO_ORDER)
@@ -51,7 +51,7 @@ void AI_STATE_GANG::Obey(int32_t order)
     GetInner().Enter({});
 }
 
-/// A rush is only called for while he sees the player.
+/// The boss calls for a rush only while he sees the player.
 void AI_STATE_GANG::GiveOrders(ENTITY_GROUP& group, float seconds)
 {
     constexpr struct { ORDER order; float seconds; } SCHEDULE[] = {{DEFEND, 5}, {RUSH, 1}, {DEFEND, 12}, {RUSH, 1},

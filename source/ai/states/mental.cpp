@@ -39,19 +39,19 @@ bool AI_STATE_MENTAL::HasTarget()
     return brain.target.IsKnown();
 }
 
-/// He runs until he is near enough, and stands there until the other one goes, or he has had enough of it.
+/// The man runs until he is near enough, and stands there until his enemy goes away, or he has had enough of it.
 void AI_STATE_MENTAL::Chase(float seconds)
 {
-    constexpr float FAR_AWAY = 25, FAR_SECONDS = 4, VERY_FAR = 56.25f, VERY_FAR_SECONDS = 1.5f, MARGIN = 0.25f;
+    constexpr float FAR_SQ = 25, FAR_SECONDS = 4, VERY_FAR_SQ = 56.25f, VERY_FAR_SECONDS = 1.5f, MARGIN_SQ = 0.25f;
     AI& brain = m_npc.brain;
     const float distance = brain.target.squaredDistance;
     if (m_standOff > 0) {
         m_standSeconds += seconds;
-        if (distance > m_standOff || (m_standOff > FAR_AWAY && m_standSeconds > FAR_SECONDS) ||
-            (m_standOff > VERY_FAR && m_standSeconds > VERY_FAR_SECONDS))
+        if (distance > m_standOff || (m_standOff > FAR_SQ && m_standSeconds > FAR_SECONDS) ||
+            (m_standOff > VERY_FAR_SQ && m_standSeconds > VERY_FAR_SECONDS))
             m_standOff = 0;
     } else if (brain.FollowTarget(m_nodes)) {
-        m_standOff = distance + MARGIN;
+        m_standOff = distance + MARGIN_SQ;
         m_standSeconds = 0;
     }
     if (m_standOff <= 0)
@@ -80,7 +80,7 @@ void AI_STATE_MENTAL::Shoot()
 
 void AI_STATE_MENTAL::Update(float seconds, const AI_STATE_CONFIG&)
 {
-    constexpr float RUN = 25;  // squared
+    constexpr float RUN_SQ = 25;
     AI& brain = m_npc.brain;
     if (brain.isBusy || (m_npc.GetSpine()->GetFlinch() > 0 && !m_npc.GetAnim()->IsFinished()))
         return;
@@ -90,7 +90,7 @@ void AI_STATE_MENTAL::Update(float seconds, const AI_STATE_CONFIG&)
         m_npc.movement.isRunning = false;
         return;
     }
-    if (brain.target.squaredDistance > RUN)
+    if (brain.target.squaredDistance > RUN_SQ)
         m_npc.movement.isRunning = true;
     Chase(seconds);
     Shoot();

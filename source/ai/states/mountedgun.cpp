@@ -11,7 +11,7 @@
 #include "npcs/npc.h"
 #include "world/heading.h"
 
-/// His own weapons are put away. False: he has no hand for it.
+/// The man's own weapons are put away. False: he has no slot for the mounted gun.
 bool AI_STATE_ATTACK::TakeUpGun()
 {
     constexpr HASHNAME GUN = "M60"_name;
@@ -29,11 +29,11 @@ bool AI_STATE_ATTACK::TakeUpGun()
     arsenal.AttachHandModel(Arsenal::RIGHT, m_npc, m_npc.GetAnim());
     arsenal.SetInfiniteAmmo(true);
     if (FURNITURE* const held = arsenal.GetHandModel(Arsenal::RIGHT))
-        held->SetHidden(true);  // one sees that on the mount
+        held->SetHidden(true);  // one sees the gun on the mount
     return true;
 }
 
-/// Away from the mount one sees what he fires.
+/// Away from the mount one sees the gun that the man holds.
 void AI_STATE_ATTACK::ShowHeldGun()
 {
     Arsenal& arsenal = m_npc.GetArsenal();
@@ -50,18 +50,18 @@ void AI_STATE_ATTACK::Exit()
 
 void AI_STATE_ATTACK::FixedGun()
 {
-    constexpr int32_t GUNNER = 319;  // from his left to his right
-    constexpr float MOST = 45;
+    constexpr int32_t GUNNER = 319;  // a clip that turns from his left to his right
+    constexpr float MOST_DEGREES = 45;
     NAVCOVER& cover = *m_node->cover;
     FURNITURE* const gun = cover.GetFixedGun();
     if (!gun || (std::exchange(m_isNew, false) && !TakeUpGun())) {
         ShowHeldGun();
-        return SetStep(STANDING_COVER);
+        return SetSubState(STANDING_COVER);
     }
     const float base = MTX_getYaw(&cover.GetGunMatrix()) * TO_DEGREES;
     const bool isAiming = m_npc.brain.target.IsKnown();
     const float wanted = isAiming ? ANGLE_wrap(m_npc.brain.GetTargetHeading() - base + 180) - 180 : 0;
-    const float turn = std::clamp(wanted, -MOST, MOST);
+    const float turn = std::clamp(wanted, -MOST_DEGREES, MOST_DEGREES);
     MTX place;
     MTX_rotateZ(&cover.GetGunMatrix(), &place, -turn * TO_RADIANS);
     MTX_setPosition(&place, MTX_getRow(cover.GetGunMatrix(), 3));
@@ -70,7 +70,7 @@ void AI_STATE_ATTACK::FixedGun()
     ANIM& anim = *m_npc.GetAnim();
     m_npc.PlayAnimation(GUNNER);
     anim.SetSpeed(0);
-    anim.SetFrame(ANIM_DB_getLength(GUNNER) * (turn + MOST) / (2 * MOST));
+    anim.SetFrame(ANIM_DB_getLength(GUNNER) * (turn + MOST_DEGREES) / (2 * MOST_DEGREES));
     if (!isAiming || turn != wanted)
         return;
     if (CanFire())

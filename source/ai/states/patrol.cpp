@@ -124,7 +124,7 @@ void AI_STATE_PATROL::WarpToWaypointNamed(HASHNAME name)
 
 // ---- Segments -------------------------------------------------------------------------------------------------------
 
-/// They may kill him, or send him elsewhere.
+/// Triggers may kill the man, or send him elsewhere.
 bool AI_STATE_PATROL::FireTriggers(const WAYPOINT& waypoint)
 {
     const uint32_t changes = m_npc.brain.GetChangeCount();
@@ -140,7 +140,7 @@ bool AI_STATE_PATROL::FireTriggers(const WAYPOINT& waypoint)
     return true;
 }
 
-/// He has come to a waypoint, and is `carry` metres past it.
+/// The man has come to a waypoint, and is `carry` metres past it.
 bool AI_STATE_PATROL::SetSegment(int32_t index, float carry)
 {
     const int32_t last = m_route->GetWaypointCount() - 1;
@@ -192,12 +192,12 @@ void AI_STATE_PATROL::CheckWaits(const WAYPOINT& waypoint, float seconds)
         if (haveFired)
             m_waiting.triggers = m_waiting.delay = false;
     }
-    // Without a delay he waits for the others as long as it takes.
+    // Without a delay a man waits for triggers and groups as long as it takes.
     if (waypoint.delay > 0 && (m_delay -= seconds) <= 0)
         m_waiting.delay = m_waiting.triggers = m_waiting.group = false;
 }
 
-/// False when all have been played.
+/// False when all clips of the waypoint have been played.
 bool AI_STATE_PATROL::PlayClips(const WAYPOINT& waypoint)
 {
     const int32_t count = waypoint.GetAnimCount(m_animSlot);
@@ -212,7 +212,7 @@ bool AI_STATE_PATROL::PlayClips(const WAYPOINT& waypoint)
     return true;
 }
 
-/// He holds the place until the others are through.
+/// Holds the place until the others of the group are through.
 void AI_STATE_PATROL::FightForGroup()
 {
     AI& brain = m_npc.brain;
@@ -227,7 +227,7 @@ void AI_STATE_PATROL::FightForGroup()
         brain.StartReload();
 }
 
-/// False when he may go on.
+/// False when the man may go on.
 bool AI_STATE_PATROL::Wait(float seconds)
 {
     const WAYPOINT& waypoint = m_route->GetWaypoint(m_segment);
@@ -246,10 +246,10 @@ bool AI_STATE_PATROL::Wait(float seconds)
 
 // ---- Walking --------------------------------------------------------------------------------------------------------
 
-/// False when he is there. The last bit, for which there is no node, he does not walk. Others may close the way for a while.
+/// False when the man has reached his route. Others may close the way for a while.
 bool AI_STATE_PATROL::WalkToRoute(const WORDS& words, float seconds)
 {
-    constexpr float NEAR = 2.5f, PATIENCE = 5;
+    constexpr float NEAR_METRES = 2.5f, PATIENCE_SECONDS = 5;
     const VEC3& place = m_route->GetWaypoint(m_segment).position;
     if (!m_npc.brain.MoveTo(words.nodes, place + VEC3{0, 0, 1}, false)) {
         PlayMove(words);
@@ -257,7 +257,7 @@ bool AI_STATE_PATROL::WalkToRoute(const WORDS& words, float seconds)
     }
     const VEC3 way = place - m_npc.GetPosition();
     m_barred += seconds;
-    if (std::hypot(way.x, way.y) < NEAR || m_barred >= PATIENCE || !NAVNODE::SetExists(words.nodes))
+    if (std::hypot(way.x, way.y) < NEAR_METRES || m_barred >= PATIENCE_SECONDS || !NAVNODE::SetExists(words.nodes))
         return false;
     m_npc.Play(NPC_ACTION::STAND);
     return true;
@@ -283,12 +283,12 @@ bool AI_STATE_PATROL::PlayMove(const WORDS& words)
     return true;
 }
 
-/// His clip says how far he has come.
+/// The man's clip says how far along the route he has come.
 void AI_STATE_PATROL::Advance()
 {
-    constexpr float JUMP = 1;
+    constexpr float JUMP_METRES = 1;
     const VEC3 position = m_npc.GetPosition(), way = m_npc.GetAnim()->GetRootWay();
-    if (std::exchange(m_isMoving, true) && std::hypot(position.x - m_last.x, position.y - m_last.y) > JUMP)
+    if (std::exchange(m_isMoving, true) && std::hypot(position.x - m_last.x, position.y - m_last.y) > JUMP_METRES)
         m_npc.collider.Reset();
     if (!std::exchange(m_isTurning, false) && m_length > 0)
         m_along += std::hypot(way.x, way.y) / m_length;
@@ -297,11 +297,11 @@ void AI_STATE_PATROL::Advance()
 /// Critters turn slowly, and stop for it.
 void AI_STATE_PATROL::TurnTo(float heading)
 {
-    constexpr float RATE = 20, STRAIGHT = 4;
+    constexpr float TURN_RATE = 20, STRAIGHT_DEGREES = 4;
     if (m_npc.critter == CRITTER::NONE)
         return m_npc.SetHeading(heading);
-    m_npc.SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, m_npc.GetHeading(), heading, RATE));
-    m_isTurning = ANGLE_difference(m_npc.GetHeading(), heading) > STRAIGHT;
+    m_npc.SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, m_npc.GetHeading(), heading, TURN_RATE));
+    m_isTurning = ANGLE_difference(m_npc.GetHeading(), heading) > STRAIGHT_DEGREES;
 }
 
 void AI_STATE_PATROL::PlaceOnRoute()

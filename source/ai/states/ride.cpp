@@ -9,13 +9,12 @@
 struct AI_STATE_RIDE::PLACE {
     SEAT door, seat, beside;
     CAR_SECTION section;  ///< The door.
-    int32_t getIn, sit, getOut;
     bool drives;
 };
-const AI_STATE_RIDE::PLACE AI_STATE_RIDE::DRIVER = {
-    SEAT::DRIVER_DOOR, SEAT::DRIVER, SEAT::BESIDE_DRIVER, CAR_SECTION::FRONT_LEFT_DOOR, 409, 410, 411, true};
-const AI_STATE_RIDE::PLACE AI_STATE_RIDE::PASSENGER = {
-    SEAT::PASSENGER_DOOR, SEAT::PASSENGER, SEAT::BESIDE_PASSENGER, CAR_SECTION::FRONT_RIGHT_DOOR, 412, 413, 414, false};
+const AI_STATE_RIDE::PLACE AI_STATE_RIDE::DRIVER = {SEAT::DRIVER_DOOR, SEAT::DRIVER, SEAT::BESIDE_DRIVER,
+                                                    CAR_SECTION::FRONT_LEFT_DOOR, true};
+const AI_STATE_RIDE::PLACE AI_STATE_RIDE::PASSENGER = {SEAT::PASSENGER_DOOR, SEAT::PASSENGER, SEAT::BESIDE_PASSENGER,
+                                                       CAR_SECTION::FRONT_RIGHT_DOOR, false};
 
 namespace {
 
@@ -52,7 +51,7 @@ AI_STATE_CONFIG AI_STATE_RIDE::ReadWords(INIFILE_LINE_DATA* line, bool isDriver)
     return isDriver ? AI_STATE_CONFIG::Make(its) : AI_STATE_CONFIG::Make(WORDS{its.vehicle, its.flags, its.nodes});
 }
 
-/// Without its words he goes nowhere.
+/// Without its words the state does nothing.
 AI_STATE_RIDE::WORDS AI_STATE_RIDE::GetWords(const AI_STATE_CONFIG& config, bool isDriver)
 {
     if (const auto* const words = isDriver ? config.Get<DRIVER_WORDS>() : nullptr)
@@ -61,7 +60,7 @@ AI_STATE_RIDE::WORDS AI_STATE_RIDE::GetWords(const AI_STATE_CONFIG& config, bool
     return words ? *words : WORDS{};
 }
 
-/// It carries him then, and is no obstacle.
+/// The vehicle carries the man then, and is no obstacle.
 void AI_STATE_RIDE::SetInside(bool on)
 {
     constexpr uint32_t CARS = 1u << CELLENTITY_CAR;
@@ -75,8 +74,8 @@ void AI_STATE_RIDE::Exit()
     if (!m_npc.movement.isAttached)
         return;
     if (const CCar* const car = CCar::Find(m_vehicle); car && !m_npc.IsDead())
-        SEAT_place(m_npc, *car, m_place.beside);
-    SEAT_leave(m_npc);
+        m_npc.PlaceInSeat(*car, m_place.beside);
+    m_npc.LeaveSeat();
     SetInside(false);
 }
 
@@ -92,12 +91,17 @@ void AI_STATE_RIDE::Enter(const AI_STATE_CONFIG& config)
         SitDown(*car, config);
 }
 
+void AI_STATE_RIDE::Play(SEAT_ACTION action)
+{
+    m_npc.PlayAnimation(NPC::GetVehicleAnimation(m_place.seat, action));
+}
+
 void AI_STATE_RIDE::SitDown(CCar& car, const AI_STATE_CONFIG& config)
 {
     m_step = RIDING;
     SetInside(true);
-    SEAT_place(m_npc, car, m_place.seat);
-    m_npc.PlayAnimation(m_place.sit);
+    m_npc.PlaceInSeat(car, m_place.seat);
+    Play(SEAT_ACTION::SIT);
     const auto* const words = m_place.drives ? config.Get<DRIVER_WORDS>() : nullptr;
     if (words && words->spline)
         car.SetSplineByName(words->spline, CAR_END::STOP);
@@ -105,13 +109,13 @@ void AI_STATE_RIDE::SitDown(CCar& car, const AI_STATE_CONFIG& config)
 
 void AI_STATE_RIDE::WalkToDoor(CCar& car)
 {
-    if (!m_npc.brain.MoveTo(m_nodes, SEAT_getPosition(car, m_place.door), false))
+    if (!m_npc.brain.MoveTo(m_nodes, NPC::GetSeatPosition(car, m_place.door), false))
         return m_npc.PlaySmoothly(NPC_ACTION::WALK);
     car.OpenSection(m_place.section, OPENING, 0);
     SetInside(true);
     m_step = GETTING_IN;
-    SEAT_place(m_npc, car, m_place.door);
-    m_npc.PlayAnimation(m_place.getIn);
+    m_npc.PlaceInSeat(car, m_place.door);
+    Play(SEAT_ACTION::GET_IN);
 }
 
 /// A passenger stays where he sat down: his script shows him when the vehicle has stopped.
@@ -119,13 +123,13 @@ void AI_STATE_RIDE::Ride(CCar& car, bool exits)
 {
     if (!car.HasArrived()) {
         if (m_place.drives)
-            SEAT_place(m_npc, car, m_place.seat);
-        m_npc.PlayAnimation(m_place.sit);
+            m_npc.PlaceInSeat(car, m_place.seat);
+        Play(SEAT_ACTION::SIT);
     } else if (exits) {
         car.OpenSection(m_place.section, OPENING, 0);
         m_step = GETTING_OUT;
-        SEAT_place(m_npc, car, m_place.door);
-        m_npc.PlayAnimation(m_place.getOut);
+        m_npc.PlaceInSeat(car, m_place.door);
+        Play(SEAT_ACTION::GET_OUT);
     } else {
         m_npc.brain.RaiseEvent(AI_EVENT_ID::ARRIVED);
     }
@@ -142,7 +146,7 @@ void AI_STATE_RIDE::Update(float, const AI_STATE_CONFIG& config)
     if (!car || (m_step == GETTING_OUT && isOver)) {
         if (car)
             car->CloseSection(m_place.section, CLOSING);
-        SEAT_leave(m_npc);
+        m_npc.LeaveSeat();
         SetInside(false);
         m_step = OUTSIDE;
     } else if (m_step == WALKING) {

@@ -7,6 +7,7 @@
 #include "base/containers/hashname.h"
 
 class CCar;
+enum class SEAT_ACTION;
 
 class AI_STATE_RIDE : public AI_STATE
 {
@@ -35,6 +36,7 @@ private:
     void SitDown(CCar& car, const AI_STATE_CONFIG& config);
     void Ride(CCar& car, bool exits);
     void SetInside(bool on);
+    void Play(SEAT_ACTION action);
 
     const PLACE& m_place;
     HASHNAME m_vehicle, m_nodes;

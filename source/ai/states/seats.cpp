@@ -7,7 +7,7 @@
 #include "vehicles/car.h"
 #include "world/heading.h"
 
-VEC3 SEAT_getPosition(const CCar& car, SEAT seat)
+VEC3 NPC::GetSeatPosition(const CCar& car, SEAT seat)
 {
     constexpr VEC3 PLACES[] = {{-0.4f, 1, 0.5f}, {-0.4f, 1, 0.5f},  {0.4f, 1, 0.5f}, {0.4f, 1, 0.5f},
                                {0, 0, 0.8f},     {-1.25f, 1, 0.6f}, {1.25f, 1, 0.6f}};
@@ -16,28 +16,31 @@ VEC3 SEAT_getPosition(const CCar& car, SEAT seat)
     return position;
 }
 
-void SEAT_place(NPC& npc, const CCar& car, SEAT seat)
+int32_t NPC::GetVehicleAnimation(SEAT seat, SEAT_ACTION action)
 {
-    ANIM* const anim = npc.GetAnim();
-    if (!anim)
-        return;
-    const bool leans = seat == SEAT::DRIVER || seat == SEAT::PASSENGER || seat == SEAT::BACK;
-    VEC3 angles;
-    MTX_getEuler(&car.GetMatrix(), &angles.x, &angles.y, &angles.z);
-    angles *= TO_DEGREES;
-    anim->angles = {leans ? ANGLE_wrap(-angles.x) : 0, leans ? ANGLE_wrap(-angles.y) : 0,
-                    ANGLE_wrap(angles.z + 180)};
-    anim->SetPosition(SEAT_getPosition(car, seat));
-    npc.portal = car.portal;
-    if (car.cell && npc.cell != car.cell)
-        npc.SetCell(car.cell);
+    constexpr int32_t DRIVER[] = {409, 411, 410}, PASSENGER[] = {412, 414, 413};
+    return (seat <= SEAT::DRIVER ? DRIVER : PASSENGER)[static_cast<size_t>(action)];
 }
 
-void SEAT_leave(NPC& npc)
+void NPC::PlaceInSeat(const CCar& car, SEAT seat)
 {
-    ANIM* const anim = npc.GetAnim();
-    if (!anim)
+    if (!m_anim)
         return;
-    anim->angles.x = anim->angles.y = 0;
-    npc.MoveTo(anim->GetPosition());
+    const bool leans = seat == SEAT::DRIVER || seat == SEAT::PASSENGER || seat == SEAT::BACK;
+    VEC3 turn;
+    MTX_getEuler(&car.GetMatrix(), &turn.x, &turn.y, &turn.z);
+    turn *= TO_DEGREES;
+    m_anim->angles = {leans ? ANGLE_wrap(-turn.x) : 0, leans ? ANGLE_wrap(-turn.y) : 0, ANGLE_wrap(turn.z + 180)};
+    m_anim->SetPosition(GetSeatPosition(car, seat));
+    portal = car.portal;
+    if (car.cell && cell != car.cell)
+        SetCell(car.cell);
+}
+
+void NPC::LeaveSeat()
+{
+    if (!m_anim)
+        return;
+    m_anim->angles.x = m_anim->angles.y = 0;
+    MoveTo(m_anim->GetPosition());
 }

@@ -9,7 +9,7 @@ void PLAYER::UpdateCoverSpot()
         m_cover.UpdateSpot(m_aim.point, m_frameTime);
 }
 
-/// Where the mark is.
+/// To the wall that the mark shows.
 bool PLAYER::EnterCover()
 {
     constexpr int32_t WHOLE_BODY = 34;
@@ -22,12 +22,11 @@ bool PLAYER::EnterCover()
     if (!m_cover.HasSpot())
         return false;
     ResetView();
-    CancelThrow();
-    m_action.Stop();
+    m_hands.ForgetShots();
     SetMode(PLAYER_MODE::COVER);
     m_anim.StopOverlay(1);
     m_anim.morphs[0].Start(MORPH_MAP_TABLE::Get(WHOLE_BODY), 0.001f);
-    m_idle.timer = 0;
+    m_idle.Interrupt();
     SelectWeaponAnims();
     if (!m_cover.Enter(m_aim.point, m_anims.slots[PLAYER_ANIM_WALK], m_movement.isCrouched))
         LeaveCover();
@@ -64,8 +63,9 @@ void PLAYER::UpdateCover(float seconds)
     if (TakePress(CONTROL_ACTION::COVER) && m_cover.MayLeave())
         return LeaveCover();
     if (!m_cover.Update(GetCoverWish(), seconds)) {
+        const bool isTooSteep = !m_cover.IsSliding();  // or else something has blocked his way
         LeaveCover();
-        return ToggleCrouch();
+        return isTooSteep ? ToggleCrouch() : void();
     }
     UpdateAim();
     UpdateReadyPose();
@@ -79,17 +79,16 @@ void PLAYER::UpdateCover(float seconds)
 PLAYER_COVER::WISH PLAYER::GetCoverWish() const
 {
     constexpr float MOST = 0.95f;  ///< Of the way to what he aims at.
-    const VEC3 muzzle = GetMuzzle();
+    const VEC3 muzzle = GetWeaponPoint();
     VEC3 solid;
     return {.stick = ReadStick().x,
             .wantsToAim = WantsToAim(),
-            .areArmsFree = m_action.kind == ACTION_NONE,
+            .areArmsFree = m_hands.IsIdle(),
             .isMuzzleFree = !m_cover.IsLookingOut() || !FindSolid(muzzle, muzzle + (m_aim.point - muzzle) * MOST, &solid),
             .aimHeading = m_aim.heading};
 }
 
 bool PLAYER::WantsToAim() const
 {
-    return m_zoom.IsOn() || m_action.kind == ACTION_THROW ||
-           (!m_action.IsReloading() && (m_action.holdSeconds > 0 || m_action.wantsShot || m_action.hasShot));
+    return m_zoom.IsOn() || m_hands.WantsToAim();
 }

@@ -9,7 +9,7 @@
 
 void PLAYER_COVER::LoadMark()
 {
-    m_spot.texture = DECAL_TEXTURE_load("ui\\textures\\hud_tgj1");
+    m_spot.texture = DECAL_TEXTURE::Load("ui\\textures\\hud_tgj1");
 }
 
 /// A wall that he looks at past another one counts from the next frame on.
@@ -21,7 +21,7 @@ void PLAYER_COVER::UpdateSpot(const VEC3& aim, float seconds)
     VEC3_normalise(&way, &way);
     way.z = 0;
     WALL wall;
-    if (!CastProbe(from, way, COVER_REACH, &wall)) {
+    if (!CastCoverProbe(from, way, COVER_REACH, &wall)) {
         m_spot.isVisible = m_spot.hasNormal = false;
         m_spot.seconds = 0;
         return;

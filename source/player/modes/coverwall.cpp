@@ -19,7 +19,7 @@ float getHeadingAt(const VEC3& normal)
 
 }  // namespace
 
-/// Below him, and so high over the ground.
+/// The point so high over the ground where he stands.
 VEC3 PLAYER_COVER::GetFoot(float height) const
 {
     return m_figure.GetPosition() + VEC3{0, 0, height - m_figure.GetHipHeight()};
@@ -31,7 +31,7 @@ VEC3 PLAYER_COVER::GetAlong(int32_t side) const
     return side == LEFT ? VEC3{out.y, -out.x, 0} : VEC3{-out.y, out.x, 0};
 }
 
-bool PLAYER_COVER::CastProbe(const VEC3& from, const VEC3& direction, float length, WALL* wall) const
+bool PLAYER_COVER::CastCoverProbe(const VEC3& from, const VEC3& direction, float length, WALL* wall) const
 {
     SEGMENTCOLLIDER cast;
     if (!cast.CollideSegment({.start = from,
@@ -44,8 +44,8 @@ bool PLAYER_COVER::CastProbe(const VEC3& from, const VEC3& direction, float leng
     return true;
 }
 
-/// Whether it goes on where he leans, or where he wants to go.
-PLAYER_COVER::WALL_TEST PLAYER_COVER::ProbeWall(int32_t side, bool votes, WALL* wall)
+/// Whether the wall goes on where he leans, or where he wants to go.
+PLAYER_COVER::WALL_TEST PLAYER_COVER::ProbeCoverWall(int32_t side, bool votes, WALL* wall)
 {
     constexpr float REACH = 0.75f, FARTHER = 1.5f, ASIDE = 0.6f;
     constexpr struct { float ahead, near, farther, beside; } FROM[] = {
@@ -53,25 +53,25 @@ PLAYER_COVER::WALL_TEST PLAYER_COVER::ProbeWall(int32_t side, bool votes, WALL* 
     const auto& [ahead, near, farther, beside] = FROM[side];
     const VEC3 along = GetAlong(side), in = -ANGLE_getFacing(m_heading);
     const auto cast = [&](float place, float height, WALL* found) {
-        return CastProbe(GetFoot(height) + along * place, in, m_state == SETTLE ? FARTHER : REACH, found);
+        return CastCoverProbe(GetFoot(height) + along * place, in, m_state == COVER_SETTLE ? FARTHER : REACH, found);
     };
     WALL low, over, high, next, obstacle;
     const bool isLow = cast(ahead, KNEE, &low), isOver = cast(near, m_height, &over), isHigh = cast(ahead, m_height, &high),
                isNext = cast(farther, KNEE, &next);
-    VoteHeight(isLow, isOver || isHigh, votes);
-    if (CastProbe(GetFoot(KNEE) + along * beside, along, ASIDE, &obstacle))
+    VoteCoverHeight(isLow, isOver || isHigh, votes);
+    if (CastCoverProbe(GetFoot(KNEE) + along * beside, along, ASIDE, &obstacle))
         return BLOCKED;
     *wall = isLow ? low : isHigh ? high : next;
     return isLow || isHigh || isNext ? FOUND : NO_WALL;
 }
 
-/// Five frames must agree before he believes it. When he has just come he finds out faster.
-void PLAYER_COVER::VoteHeight(bool isLow, bool isHigh, bool votes)
+/// Five frames must agree before the wall counts as higher or lower. When he has just come he finds out faster.
+void PLAYER_COVER::VoteCoverHeight(bool isLow, bool isHigh, bool votes)
 {
     constexpr float RISE = 0.72f, RISE_AT_FIRST = 4.8f, FALL = 0.96f, FALL_AT_FIRST = 1.92f, FALL_AT_REST = 2.4f;
     if (!isLow && !isHigh)
         return;
-    const bool isSettling = m_state == SETTLE;
+    const bool isSettling = m_state == COVER_SETTLE;
     const auto agree = [this](bool high) { return std::ranges::count(m_foundHigh, high) == VOTES; };
     bool& vote = m_foundHigh[m_nextVote = (m_nextVote + 1) % VOTES];
     if (isHigh && votes) {
@@ -81,21 +81,21 @@ void PLAYER_COVER::VoteHeight(bool isLow, bool isHigh, bool votes)
     } else if (isLow && !isHigh) {
         vote = false;
         if (agree(false))
-            m_height -= (isSettling ? FALL_AT_FIRST : m_state == IDLE ? FALL_AT_REST : FALL) * m_seconds;
+            m_height -= (isSettling ? FALL_AT_FIRST : m_state == COVER_IDLE ? FALL_AT_REST : FALL) * m_seconds;
     }
     m_height = std::clamp(m_height, LOWEST, HIGHEST);
     if (m_bodyTurn == 0)
         m_weight = std::clamp((m_height - LOWEST - 0.25f) * 1.5f, 0.0f, 1.0f);
 }
 
-/// To his distance from it.
-void PLAYER_COVER::Align(const WALL& wall)
+/// Moves him to his distance from the wall.
+void PLAYER_COVER::AlignToCover(const WALL& wall)
 {
-    constexpr float STANDING = 0.4f, AIMING = 0.48f, TOLERANCE = 0.02f, PACE = 25;
+    constexpr float STANDING = 0.4f, AIMING = 0.48f, TOLERANCE = 0.02f, SHARE_A_SECOND = 25;
     const VEC3 out = ANGLE_getFacing(m_heading);
     const float missing = wall.distance - (m_bodyTurn != 0 ? AIMING : STANDING) - dot(m_stepped, out);
     if (std::abs(missing) >= TOLERANCE)
-        m_figure.SetPosition(m_figure.GetPosition() - out * (missing * std::min(PACE * m_seconds, 1.0f)));
+        m_figure.SetPosition(m_figure.GetPosition() - out * (missing * std::min(SHARE_A_SECOND * m_seconds, 1.0f)));
 }
 
 void PLAYER_COVER::TurnTo(const WALL& wall)
@@ -105,17 +105,17 @@ void PLAYER_COVER::TurnTo(const WALL& wall)
     m_figure.angles.z = m_heading;
 }
 
-/// Low or high, so far ahead of him.
+/// Whether there is a wall, low or high, so far to that side of him.
 bool PLAYER_COVER::IsWallAt(int32_t side, float ahead) const
 {
     constexpr float REACH = 1.1f, CHEST = 1.2f;
     WALL wall;
     return std::ranges::any_of(std::initializer_list<float>{KNEE, CHEST}, [&](float height) {
-        return CastProbe(GetFoot(height) + GetAlong(side) * ahead, -ANGLE_getFacing(m_heading), REACH, &wall);
+        return CastCoverProbe(GetFoot(height) + GetAlong(side) * ahead, -ANGLE_getFacing(m_heading), REACH, &wall);
     });
 }
 
-/// Near enough to lean out there. Then he knows the step to the place from which he does.
+/// Whether the wall ends near enough to lean out there. If so, m_step is the way to the place from which he does.
 bool PLAYER_COVER::HasEdge(int32_t side)
 {
     constexpr float STEP = 0.05f, FARTHEST = 1.45f, LEANS_FROM = 0.4f, ROOM = 0.7f;
@@ -125,5 +125,5 @@ bool PLAYER_COVER::HasEdge(int32_t side)
             return false;
     m_step = GetAlong(side) * (edge - LEANS_FROM);
     WALL beside;
-    return !CastProbe(GetFoot(KNEE), GetAlong(side), edge + ROOM, &beside);
+    return !CastCoverProbe(GetFoot(KNEE), GetAlong(side), edge + ROOM, &beside);
 }

@@ -35,7 +35,7 @@ void PLAYER::FallDown(float seconds)
     ResetView();
     m_look.isEnabled = m_acceptsHits = false;
     m_melee.End();
-    m_action.Stop();
+    m_hands.Stop();
     m_anim.StopOverlay(1);
     m_crosshair.isVisible = false;
     m_anim.model.SetVisible(true);
@@ -60,7 +60,7 @@ void PLAYER::Die(bool fatal)
         return;
     m_voice.Set("GLOBAL_EFFECTS", "FATAL");
     m_voice.PlayAtEntityKeep(this);
-    DropWeapon();
+    DropWeapons();
     m_arsenal->KnockOffHelmet(0, 0);
 }
 
@@ -74,7 +74,7 @@ void PLAYER::KnockDown()
     ClearAlert();
     PlayIdle(BLEND);
     SetMoveState(STATE_MOVE_STOP);
-    m_idle.timer = -10;
+    m_idle.Startle(10);
     if (CAMERA* camera = CAMERAS::GetPlayerCamera()) {
         const VEC3 way = GetPosition() - camera->GetPosition();
         SetHeading(ANGLE_headingFromVector(way.x, way.y));

@@ -5,7 +5,7 @@
 #include "player/modes/cover_local.h"
 #include "world/heading.h"
 
-static constexpr float RATE = 30;  ///< Frames a second.
+static constexpr float FRAMES_A_SECOND = 30;
 
 bool PLAYER_COVER::Enter(const VEC3& aim, int32_t walkClip, bool isCrouched)
 {
@@ -16,7 +16,7 @@ bool PLAYER_COVER::Enter(const VEC3& aim, int32_t walkClip, bool isCrouched)
     way.z = 0;
     VEC3_normalise(&way, &way);
     WALL wall;
-    if (!CastProbe(from, way, COVER_REACH, &wall) || COVER_isTooSteep(wall.normal))
+    if (!CastCoverProbe(from, way, COVER_REACH, &wall) || COVER_isTooSteep(wall.normal))
         return false;
     m_way = way;
     m_heading = ANGLE_headingFromVector(-wall.normal.x, -wall.normal.y);
@@ -33,20 +33,20 @@ bool PLAYER_COVER::Enter(const VEC3& aim, int32_t walkClip, bool isCrouched)
     if (distance < TURNS_FROM) {
         Arrive();
     } else if (distance < STEPS_FROM) {
-        m_state = WALK_IN;
+        m_state = COVER_WALK_IN;
         m_left = distance - TURNS_FROM;
         m_figure.Play(walkClip, {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.1f});
     } else if (distance <= RUNS_FROM) {
         const uint16_t clip = clips.stepIn[!m_turnsRight];
-        m_state = TURN_IN;
+        m_state = COVER_TURN_IN;
         PlayOnce(clip);
-        Slide(distance, STEP_SHARE * COVER_getLength(clip));
+        Brake(distance, STEP_SHARE * COVER_getLength(clip));
         TurnOnTheWay(COVER_getLength(clip));
     } else {
         const uint16_t clip = clips.run[!m_turnsRight];
-        m_state = RUN_IN;
+        m_state = COVER_RUN_IN;
         PlayOnce(clip);
-        m_speed = RATE / COVER_getLength(clip) * distance * RUN_SHARE;
+        m_speed = FRAMES_A_SECOND / COVER_getLength(clip) * distance * RUN_SHARE;
         m_runIn = distance * LAST_SHARE;
     }
     return true;
@@ -57,19 +57,19 @@ void PLAYER_COVER::PlayOnce(int32_t clip)
     m_figure.Play(clip, {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.0001f});
 }
 
-/// Slower and slower.
-void PLAYER_COVER::Slide(float distance, float frames)
+/// He glides the last of the way, slower and slower.
+void PLAYER_COVER::Brake(float distance, float frames)
 {
     m_slideFrames = frames;
-    m_speed = RATE / frames * distance * 2;
-    m_braking = RATE / frames * m_speed;
+    m_speed = FRAMES_A_SECOND / frames * distance * 2;
+    m_braking = FRAMES_A_SECOND / frames * m_speed;
 }
 
-/// A little faster than need be, so that he surely faces the wall when his clip ends.
+/// He turns a little faster than need be, so that he surely faces the wall when his clip ends.
 void PLAYER_COVER::TurnOnTheWay(float frames)
 {
     constexpr float SHARE = 0.9f;
-    m_turnRate = ANGLE_difference(m_figure.angles.z, ANGLE_wrap(m_heading + 180)) / (frames * SHARE / RATE);
+    m_turnRate = ANGLE_difference(m_figure.angles.z, ANGLE_wrap(m_heading + 180)) / (frames * SHARE / FRAMES_A_SECOND);
 }
 
 void PLAYER_COVER::UpdateApproach()
@@ -77,7 +77,7 @@ void PLAYER_COVER::UpdateApproach()
     constexpr float TURN_SHARE = 0.6f;
     const auto go = [this] { m_figure.SetPosition(m_figure.GetPosition() + m_way * (m_speed * m_seconds)); };
     switch (m_state) {
-    case WALK_IN: {
+    case COVER_WALK_IN: {
         // What his legs do counts, or who is held up would never arrive.
         const VEC3& step = m_figure.GetRootStep();
         m_left -= std::hypot(step.x, step.y);
@@ -85,17 +85,17 @@ void PLAYER_COVER::UpdateApproach()
             Arrive();
         return;
     }
-    case RUN_IN:
+    case COVER_RUN_IN:
         if (!IsDone())
             return go();
         PlayOnce(GetClips().turnIn[!m_turnsRight]);
-        Slide(m_runIn, TURN_SHARE * COVER_getLength(GetClips().turnIn[0]));
+        Brake(m_runIn, TURN_SHARE * COVER_getLength(GetClips().turnIn[0]));
         TurnOnTheWay(COVER_getLength(GetClips().turnIn[0]));
-        m_state = TURN_IN;
+        m_state = COVER_TURN_IN;
         return;
-    case TURN_IN:
-        if (WALL wall; ProbeWall(MIDDLE, false, &wall) == FOUND)
-            Align(wall);
+    case COVER_TURN_IN:
+        if (WALL wall; ProbeCoverWall(MIDDLE, false, &wall) == FOUND)
+            AlignToCover(wall);
         m_figure.angles.z = ANGLE_turnTowards(ANGLE_WAY::SHORTER, m_figure.angles.z, ANGLE_wrap(m_heading + 180), m_turnRate);
         if (m_figure.GetFrame() < m_slideFrames) {
             go();
@@ -104,7 +104,7 @@ void PLAYER_COVER::UpdateApproach()
         if (IsDone())
             Settle(GetClips().settle);
         return;
-    case ARRIVE:
+    case COVER_ARRIVE_TURN:
         if (IsDone())
             Settle(GetClips().arrived);
         return;
@@ -112,10 +112,10 @@ void PLAYER_COVER::UpdateApproach()
     }
 }
 
-/// He only turns round any more.
+/// The wall is within his reach: he only turns his back to it.
 void PLAYER_COVER::Arrive()
 {
-    m_state = ARRIVE;
+    m_state = COVER_ARRIVE_TURN;
     m_figure.angles.z = ANGLE_wrap(m_heading + 180);
     PlayOnce(m_arrivesLow ? GetClips().arriveLow : GetClips().arrive);
 }
@@ -127,5 +127,5 @@ void PLAYER_COVER::Settle(const COVER_CLIPS& clips)
     m_figure.angles.z = m_heading;
     m_settleTimer = SECONDS;
     m_side = LEFT;
-    Start(SETTLE, clips, 0);
+    Start(COVER_SETTLE, clips, 0);
 }

@@ -94,7 +94,7 @@ void PLAYER::UpdateMounted(float seconds)
     UpdateFloor(seconds);
     UpdateDoors(seconds);
     UpdateFigure();
-    FindAim();
+    GetAimAngles(&m_aim.heading, &m_aim.pitch);
     // The way from the muzzle, and not from his shoulder.
     const VEC3 way = m_aim.point - gun->GetPosition();
     const float heading = ANGLE_headingFromVector(-way.x, -way.y),

@@ -8,22 +8,38 @@
 
 // ---- Claims ---------------------------------------------------------------------------------------------------------
 
-/// The first one keeps the mode that he has, but he comes back neither to his cover nor into a vehicle or to a gun.
+/// The first one keeps his mode, but he comes back neither to his cover nor into a vehicle or to a gun.
+uint32_t PLAYER_CLAIMS::Add(PLAYER_MODE mode)
+{
+    if (m_count++ == 0)
+        m_wasScripted = mode == PLAYER_MODE::SCRIPTED;
+    return m_number;
+}
+
+bool PLAYER_CLAIMS::Remove(uint32_t claim)
+{
+    return claim == m_number && m_count > 0 && --m_count == 0;
+}
+
+PLAYER_MODE PLAYER_CLAIMS::GetModeBehind() const
+{
+    return m_isHeld || m_wasScripted ? PLAYER_MODE::SCRIPTED : PLAYER_MODE::STANDARD;
+}
+
 uint32_t PLAYER::ClaimScript()
 {
-    if (m_claims.count++ == 0)
-        m_claims.modeBefore = m_mode == PLAYER_MODE::SCRIPTED ? PLAYER_MODE::SCRIPTED : PLAYER_MODE::STANDARD;
+    const uint32_t claim = m_claims.Add(m_mode);
     if (m_mode != PLAYER_MODE::DOWN)
         SetMode(PLAYER_MODE::SCRIPTED);
-    return m_claims.number;
+    return claim;
 }
 
 void PLAYER::ReleaseScript(uint32_t claim)
 {
-    if (claim != m_claims.number || m_claims.count == 0 || --m_claims.count > 0 || m_mode == PLAYER_MODE::DOWN)
+    if (!m_claims.Remove(claim) || m_mode == PLAYER_MODE::DOWN)
         return;
     ClearScript();
-    SetMode(m_claims.isHeld ? PLAYER_MODE::SCRIPTED : m_claims.modeBefore);
+    SetMode(m_claims.GetModeBehind());
 }
 
 void PLAYER::HoldForScript()
@@ -31,14 +47,14 @@ void PLAYER::HoldForScript()
     if (m_mode == PLAYER_MODE::DOWN)
         return;
     ClearScript();
-    m_claims.isHeld = true;
+    m_claims.Hold();
     SetMode(PLAYER_MODE::SCRIPTED);
     StopMoving();
 }
 
 void PLAYER::ResumeControl()
 {
-    m_claims = {.number = m_claims.number + 1};  // the old ones mean nothing any more
+    m_claims.Drop();
     if (m_mode == PLAYER_MODE::DOWN)
         return;
     ClearScript();
@@ -78,7 +94,7 @@ void PLAYER::ClearScript()
 void PLAYER::EndScript()
 {
     ClearScript();
-    if (m_claims.count == 0 && !m_claims.isHeld)
+    if (m_claims.AreNone())
         SetMode(PLAYER_MODE::STANDARD);
 }
 
@@ -121,7 +137,7 @@ void PLAYER::DisableCombat()
 {
     if (m_mode == PLAYER_MODE::DOWN)
         return;
-    m_claims.isHeld = true;
+    m_claims.Hold();
     SetMode(PLAYER_MODE::SCRIPTED);
     m_script = {.number = m_script.number + 1, .action = PLAYER_SCRIPT::FREE_WALK};
 }

@@ -74,7 +74,7 @@ void PLAYER::UpdateMovementControls()
     if (!camera)
         return;
     PLAYER_STICK stick;
-    if (!m_fall.isAirborne && camera->GetControl() != CAMERA_CONTROL::FREE) {
+    if (!m_fall.IsAirborne() && camera->GetControl() != CAMERA_CONTROL::FREE) {
         stick = m_buttons.ReadStick();
         UpdateZoom();
         UpdateCrouching();
@@ -100,7 +100,7 @@ void PLAYER::ToggleCrouch()
     m_movement.isCrouched = !m_movement.isCrouched;
     SelectAnimations();
     PlayIdle(0.05f);
-    m_idle.timer = 0;
+    m_idle.Interrupt();
 }
 
 // ---- Moving ---------------------------------------------------------------------------------------------------------
@@ -126,7 +126,7 @@ void PLAYER::UpdateMovement(float x, float y)
     stick = {.x = x, .y = y, .deflection = x * x + y * y, .heading = ANGLE_headingFromVector(x, -y)};
     if (m_water.isWading)
         stick.deflection = std::min(stick.deflection, WADING);
-    if (m_zoom.IsOn() || (isBetween(stick.heading, 100, 260) && m_action.kind != ACTION_NONE))
+    if (m_zoom.IsOn() || (isBetween(stick.heading, 100, 260) && !m_hands.IsIdle()))
         stick.deflection = std::min(stick.deflection, HIGHEST_BACKWARDS);
     if (UpdateFall())
         return;
@@ -151,7 +151,7 @@ bool PLAYER::Run()
     const bool isRunning = m_movement.state == STATE_MOVE_RUN, isWalking = m_movement.state == STATE_MOVE_WALK;
     if (m_movement.isCrouched || m_movement.stick.deflection < (isRunning ? RUN_END : RUN_START))
         return false;
-    const bool isArmedRun = m_anims.slots[PLAYER_ANIM_ARMED_RUN] && !AreArmsFree();
+    const bool isArmedRun = m_anims.slots[PLAYER_ANIM_ARMED_RUN] && !m_hands.IsFree();
     const int32_t gait = m_anims.slots[m_alert.level > 0 ? PLAYER_ANIM_ALERT_RUN
                                        : isArmedRun      ? PLAYER_ANIM_ARMED_RUN
                                                          : PLAYER_ANIM_RUN];
@@ -168,8 +168,8 @@ bool PLAYER::Run()
                            .blendSeconds = wasStrafing || (isRunning && !isEnding) ? SLOW : QUICK,
                            .startFrame = isRunning || isWalking ? CarryPhase(m_anims.runLength) : 0});
     }
-    m_idle.timer = 0;
-    m_idle.isFidgeting = false;
+    m_idle.Interrupt();
+    m_idle.EndFidget();
     m_movement.turnRate = TURN_RATE;
     if (m_movement.state == STATE_MOVE_STOP)
         CommitTurn();
@@ -209,7 +209,7 @@ bool PLAYER::Strafe()
     if (deflection <= MOVES)
         return false;
     const bool isAlert = m_alert.level > 0, isWalking = m_movement.state == STATE_MOVE_WALK;
-    const bool isSideways = !isWalking && (deflection < RUN_START || (m_movement.isCrouched && m_action.kind != ACTION_NONE));
+    const bool isSideways = !isWalking && (deflection < RUN_START || (m_movement.isCrouched && !m_hands.IsIdle()));
     const float speed = deflection * 0.5050505f + 0.5f;
     if (isSideways && isBetween(heading, 70, 100)) {
         Sidestep(isAlert ? PLAYER_ANIM_ALERT_RIGHT : PLAYER_ANIM_RIGHT,
@@ -223,7 +223,7 @@ bool PLAYER::Strafe()
     }
     if (heading < 70 || heading > 290)
         return false;
-    const PLAYER_ANIM back = !AreArmsFree() && deflection >= HIGHEST_BACKWARDS ? PLAYER_ANIM_ARMED_BACK
+    const PLAYER_ANIM back = !m_hands.IsFree() && deflection >= HIGHEST_BACKWARDS ? PLAYER_ANIM_ARMED_BACK
                              : isAlert                                        ? PLAYER_ANIM_ALERT_BACK
                                                                               : PLAYER_ANIM_BACK;
     const float direction = ANGLE_wrap(heading - m_movement.relativeHeading);
@@ -232,7 +232,7 @@ bool PLAYER::Strafe()
                         .turn = -std::clamp(x, -SLOWEST_TURN, SLOWEST_TURN)});
         return true;
     }
-    if (m_action.kind == ACTION_NONE || m_action.IsReloading())
+    if (m_hands.IsIdle() || m_hands.IsLoading())
         return false;
     Sidestep(back, {.blendSeconds = 0.1f, .speed = speed, .wadingSpeed = 0.6f});
     return true;
@@ -260,7 +260,7 @@ bool PLAYER::Walk()
         SetMoveState(STATE_MOVE_WALK);
     }
     m_movement.turnRate = TURN_RATE;
-    m_idle.timer = 0;
+    m_idle.Interrupt();
     UpdateHeading(m_movement.stick.x, m_movement.stick.y);
     UpdateLean(1);
     return true;
@@ -277,7 +277,7 @@ void PLAYER::StopMoving(const PLAYER_STICK& stick)
     case STATE_MOVE_RUN: PlayIdle(0.3333333f); break;
     case STATE_MOVE_STRAFE: PlayIdle(0.1333333f); break;
     case STATE_MOVE_WALK:
-        if (m_action.isReady && !IsTurningInPlace())
+        if (m_hands.IsReady() && !IsTurningInPlace())
             CommitTurn();
         PlayIdle(0.1f);
         break;
@@ -297,7 +297,7 @@ float PLAYER::GetStickHeading(float x, float y)
     return ANGLE_wrap(ANGLE_headingFromVector(-x, y) + m_movement.viewHeading);
 }
 
-/// He turns there.
+/// He turns to where the stick points.
 void PLAYER::UpdateHeading(float x, float y)
 {
     constexpr float FASTEST = 3600;
@@ -315,10 +315,10 @@ void PLAYER::StopAction()
         ToggleCrouch();
     ResetView();
     StopMoving();
-    m_idle.timer = 0;
-    m_action.Stop();
-    m_melee.End();  // behind a heavy gun, nothing else would ever end a blow
+    m_idle.Interrupt();
     CancelThrow();
+    m_hands.Stop();
+    m_melee.End();  // behind a heavy gun, nothing else would ever end a blow
 }
 
 // ---- Standing -------------------------------------------------------------------------------------------------------
@@ -330,30 +330,34 @@ void PLAYER::PlayIdle(float blendSeconds)
 
 void PLAYER::UpdateIdle(float deflection)
 {
-    constexpr float BLEND = 0.15f, RELAXING = 0.6f, UNTIL_FIDGET = 2;
+    constexpr float BLEND = 0.15f, RELAXING = 0.6f;
     if (IsMovementLocked())
         return;
     const bool isPushing = m_anim.IsPlayingAnim(CLIP::PUSH_DOOR) && !m_anim.IsFinished();
     if (IsTurningInPlace() || isPushing || m_water.isWading) {
-        m_idle.isFidgeting = false;
+        m_idle.EndFidget();
         return;
     }
-    if (deflection > MOVES || m_action.isReady) {
-        m_idle.isFidgeting = false;
-        m_idle.timer = 0;
-    } else if (m_idle.timer < 0) {
-        m_idle.isFidgeting = false;
-        m_idle.timer = 0;
+    if (deflection > MOVES || m_hands.IsReady()) {
+        m_idle.Interrupt();
+    } else if (m_idle.IsStartled()) {
+        m_idle.EndFidget();
+        m_idle.Interrupt();
         return PlayIdle(BLEND);
     } else {
-        m_idle.timer += m_realTime;
+        m_idle.Wait(m_realTime);
     }
-    if (m_idle.timer > UNTIL_FIDGET)
+    if (m_idle.IsLong())
         return Fidget();
-    const bool hasRelaxed = m_alert.level < std::exchange(m_idle.alertLevel, m_alert.level);
-    m_idle.isFidgeting = false;
+    const bool hasRelaxed = m_idle.HasRelaxed(m_alert.level);
+    m_idle.EndFidget();
     if (!m_anim.IsPlayingAnim(m_anims.slots[PLAYER_ANIM_IDLE]))
         PlayIdle(hasRelaxed ? RELAXING : BLEND);
+}
+
+int32_t PLAYER_IDLE::ChooseFidget(uint32_t number, bool hasRoom)
+{
+    return m_lastFidget = m_lastFidget == 0 && number < 2 && hasRoom ? static_cast<int32_t>(number) + 1 : 0;
 }
 
 /// What he does with his hands while nothing happens. Wide movements need room.
@@ -363,17 +367,12 @@ void PLAYER::Fidget()
     const bool isPlaying = std::ranges::any_of(m_anims.fidgets, [&](int32_t fidget) { return m_anim.IsPlayingAnim(fidget); });
     if (isPlaying && !m_anim.IsFinished())
         return;
-    if (m_idle.isFidgeting)
-        m_anim.SetPosition(m_idle.fidgetStart);
-    m_idle.isFidgeting = isPlaying;
-    m_idle.fidgetStart = GetPosition();
-
-    const uint32_t number = RAND_getInt() % 6;
-    int32_t choice = m_idle.lastChoice > 1 && number < 2 ? static_cast<int32_t>(number) : 2;
+    if (const auto& start = m_idle.GetFidgetStart())
+        m_anim.SetPosition(*start);
+    m_idle.EndFidget();
+    if (isPlaying)
+        m_idle.BeginFidget(GetPosition());
     COLLIS_QUERY query{.cell = cell, .kinds = 0xFFFF};
-    if (choice < 2 && COLLIS_SphereQuery(m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_SPINE), ROOM, query))
-        choice = 2;
-    m_idle.lastChoice = choice;
-    const int32_t fidget = m_anims.fidgets[choice < 2 ? choice + 1 : 0];
-    m_anim.Play(fidget, {.blendSeconds = isPlaying ? AT_ONCE : BLEND});
+    const bool hasRoom = !COLLIS_SphereQuery(m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_SPINE), ROOM, query);
+    m_anim.Play(m_anims.fidgets[m_idle.ChooseFidget(RAND_getInt() % 6, hasRoom)], {.blendSeconds = isPlaying ? AT_ONCE : BLEND});
 }

@@ -268,7 +268,7 @@ uint32_t FILE_realSizeHandle(BFILE* file)
 {
     if (!file)
         return 0;
-    return file->cache ? file->cache->fileSize : file->system.size;
+    return file->cache ? file->cache->fileSize : PLATFORM_fileHandleSize(&file->system);
 }
 
 void* FILE_loadEx2(const char* name, uint32_t flags, const char* poolName, uint32_t* size, int32_t extraBytes)

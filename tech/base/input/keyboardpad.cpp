@@ -1,12 +1,13 @@
 // A game pad made of keys: pad 0 gets what the entries make of the keys that are down. It waits for a program that has
 // entries for it, and sleeps until then.
 #include <array>
+#include <span>
 
 #include "base/input/input_local.h"
 
 namespace {
 
-/// What one set of buttons on the keyboard does with the pad.
+/// What some keys, when all of them are down, do with the pad.
 struct KEYBOARDPAD_ENTRY {
     uint32_t keys;
     void (*callback)(PAD_READING* pad, float mouseMovement);
@@ -15,17 +16,15 @@ struct KEYBOARDPAD_ENTRY {
 struct KEYBOARDPAD_STATE {
     bool isActive;
     std::array<uint32_t, 4> directions;  ///< Key codes: left, right, up, down.
-    std::array<KEYBOARDPAD_ENTRY, 16> entries;
+    KEYBOARDPAD_ENTRY entries[16];
     size_t entryCount;
 };
 constinit KEYBOARDPAD_STATE s_state{};
 
-constexpr struct {
-    uint32_t key, button;
-} BUTTONS[] = {{'z', 0x80},   {'x', 0x100},  {'c', 0x200},
-               {'v', 0x400},  {KEY_LEFT_SHIFT, 0x800}, {'n', 0x1000},
-               {KEY_LEFT_CONTROL, 0x2000}, {',', 0x4000}, {'.', 0x8000},
-               {'/', 0x10000}};
+constexpr struct { uint32_t key, button; } BUTTONS[] = {
+    {'z', 0x80},   {'x', 0x100},  {'c', 0x200},  {'v', 0x400},   {KEY_LEFT_SHIFT, 0x800},
+    {'n', 0x1000}, {',', 0x4000}, {'.', 0x8000}, {'/', 0x10000}, {KEY_LEFT_CONTROL, 0x2000},
+};
 
 }  // namespace
 
@@ -61,14 +60,12 @@ void KEYBOARDPAD_update()
         return;
     float movement;
     const uint32_t buttons = KEYBOARDPAD_getButtons(&movement);
-    for (size_t i = 0; i < s_state.entryCount; ++i) {
-        const KEYBOARDPAD_ENTRY& entry = s_state.entries[i];
-        if ((buttons & entry.keys) != entry.keys)
-            continue;
-        PAD_READING pad = {.buttons = INPUT_padGetButtonChanges(0)};
-        entry.callback(&pad, movement);
-        INPUT_padSendChanges(0, pad);
+    PAD_READING pad = PLATFORM_padRead(0);
+    for (const KEYBOARDPAD_ENTRY& entry : std::span(s_state.entries, s_state.entryCount)) {
+        if ((buttons & entry.keys) == entry.keys)
+            entry.callback(&pad, movement);
     }
+    INPUT_padSendChanges(0, pad);
 }
 
 void KEYBOARDPAD_frame()

@@ -16,8 +16,8 @@ struct PCPAD_DEVICE {
 struct PCPAD_STATE {
     PCPAD_DEVICE pads[INPUT_PAD_MAX_PADS];
     int32_t count;
-    int32_t looks;         ///< How often it was looked for one.
-    uint32_t nextLook;     ///< In milliseconds.
+    int32_t looks;      ///< How often we have looked for one.
+    uint32_t nextLook;  ///< In milliseconds.
 };
 constinit PCPAD_STATE s_state{};
 

@@ -32,7 +32,7 @@ bool readBones(VQ_PBATCH* batch, VQD_FILE& file, uint32_t count)
     return true;
 }
 
-bool readBody(VQ_PBATCH* batch, VQD_FILE& file, const vqd_pbatch& record)
+bool VQ_PBATCH_readBody(VQ_PBATCH* batch, VQD_FILE& file, const vqd_pbatch& record)
 {
     if (!readBones(batch, file, record.boneCount) || !VQ_PBATCH_readVertexData(batch, file, record.vertexStreamSize))
         return false;
@@ -86,7 +86,7 @@ bool VQ_PBATCH_read(VQ_PBATCH* batch, VQD_FILE& file)
     batch->subtype = static_cast<D3DPRIMITIVETYPE>(type);
     batch->primitiveCount = record.primitiveCount;
     std::memcpy(batch->corners, record.corners, sizeof batch->corners);
-    if (!readBody(batch, file, record)) {
+    if (!VQ_PBATCH_readBody(batch, file, record)) {
         releaseData(batch);
         return false;
     }

@@ -93,6 +93,26 @@ DECLARATION buildFixed(const VQ_MATERIAL_RPASS& pass, D3DVERTEXELEMENT9* out)
     return declaration;
 }
 
+DECLARATION buildShader(const VQ_MATERIAL_RPASS& pass, std::span<const D3DVERTEXELEMENT9> table, D3DVERTEXELEMENT9* out)
+{
+    constexpr BYTE LEFT_OUT = 0xFF;
+    DECLARATION declaration(out);
+    for (WORD stream = 0; stream < pass.streamCount; ++stream) {
+        const VQ_PASS_STREAM& source = pass.streamElements[stream];
+        const std::span elements(source.elements, source.elementCount);
+        const WORD base = stream && !elements.empty() && elements[0] < table.size() ? table[elements[0]].Offset : 0;
+        for (const uint8_t index : elements) {
+            if (!DEBUG_require(index < table.size(), "element < tableSize") || table[index].Type == LEFT_OUT)
+                continue;
+            D3DVERTEXELEMENT9 element = table[index];
+            element.Stream = stream;
+            element.Offset = static_cast<WORD>(element.Offset - base);
+            declaration.Add(element);
+        }
+    }
+    return declaration;
+}
+
 }  // namespace
 
 void VQ_VTXFORMAT_buildFixedDecl(const VQ_MATERIAL_RPASS* pass, D3DVERTEXELEMENT9* out)
@@ -103,4 +123,16 @@ void VQ_VTXFORMAT_buildFixedDecl(const VQ_MATERIAL_RPASS* pass, D3DVERTEXELEMENT
 void VQ_VTXFORMAT_buildFixedSkinDecl(const VQ_MATERIAL_RPASS* pass, int32_t weights, D3DVERTEXELEMENT9* out)
 {
     buildFixed(*pass, out).AddSkin(*pass, weights);
+}
+
+void VQ_VTXFORMAT_buildShaderDecl(const VQ_MATERIAL_RPASS* pass, std::span<const D3DVERTEXELEMENT9> table,
+                                  D3DVERTEXELEMENT9* out)
+{
+    buildShader(*pass, table, out);
+}
+
+void VQ_VTXFORMAT_buildShaderSkinDecl(const VQ_MATERIAL_RPASS* pass, std::span<const D3DVERTEXELEMENT9> table,
+                                      int32_t weights, D3DVERTEXELEMENT9* out)
+{
+    buildShader(*pass, table, out).AddSkin(*pass, weights);
 }

@@ -46,6 +46,11 @@ struct VQ_CONTEXT {
     VQ_CONTEXT_CALLBACK Init, Preprocess, Render, Postprocess, Shutdown;
     VQ_CONTEXT_HINT Hint;
     float clearColour[4];
+
+    bool isSceneManagerAdded(const VQ_SM* sceneManager) const;
+    bool isLightAdded(const VQ_LIGHT* light) const;
+    bool isObjectAdded(const VQ_OBJECT* object) const;
+    bool isCameraAdded(const VQ_Camera* camera) const;
 };
 
 constexpr uint32_t VQ_CONTEXT_NO_ID = 0xFFFFFFFF;
@@ -104,11 +109,7 @@ void VQ_CONTEXT_removeLight(VQ_CONTEXT* context, VQ_LIGHT* light);
 void VQ_CONTEXT_removeObject(VQ_CONTEXT* context, VQ_OBJECT* object);
 void VQ_CONTEXT_removeModel(VQ_CONTEXT* context, VQ_MODEL* model);
 void VQ_CONTEXT_removeCamera(VQ_CONTEXT* context, VQ_Camera* camera);
-bool VQ_CONTEXT_isSceneManagerAdded(const VQ_CONTEXT* context, const VQ_SM* sceneManager);
-bool VQ_CONTEXT_isLightAdded(const VQ_CONTEXT* context, const VQ_LIGHT* light);
-bool VQ_CONTEXT_isObjectAdded(const VQ_CONTEXT* context, const VQ_OBJECT* object);
 bool VQ_CONTEXT_isModelAdded(const VQ_CONTEXT* context, const VQ_MODEL* model);
-bool VQ_CONTEXT_isCameraAdded(const VQ_CONTEXT* context, const VQ_Camera* camera);
 
 void VQ_CONTEXT_markLoading(uint32_t id);           ///< The calling thread loads into this context from now on.
 void VQ_CONTEXT_mergePending(VQ_CONTEXT* context);  ///< Main thread, while nothing is being loaded.

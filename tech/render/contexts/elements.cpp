@@ -147,25 +147,25 @@ void VQ_CONTEXT_removeModel(VQ_CONTEXT* context, VQ_MODEL* model)
         VQ_CONTEXT_removeObject(context, object);
 }
 
-bool VQ_CONTEXT_isSceneManagerAdded(const VQ_CONTEXT* context, const VQ_SM* sceneManager)
+bool VQ_CONTEXT::isSceneManagerAdded(const VQ_SM* sceneManager) const
 {
-    return SET_contains(getSet(context, SCENE_MANAGERS), sceneManager);
+    return SET_contains(getSet(this, SCENE_MANAGERS), sceneManager);
 }
 
-bool VQ_CONTEXT_isLightAdded(const VQ_CONTEXT* context, const VQ_LIGHT* light)
+bool VQ_CONTEXT::isLightAdded(const VQ_LIGHT* light) const
 {
-    return SET_contains(getSet(context, LIGHTS), light);
+    return SET_contains(getSet(this, LIGHTS), light);
 }
 
-bool VQ_CONTEXT_isObjectAdded(const VQ_CONTEXT* context, const VQ_OBJECT* object)
+bool VQ_CONTEXT::isObjectAdded(const VQ_OBJECT* object) const
 {
-    return SET_contains(getSet(context, OBJECTS), object);
+    return SET_contains(getSet(this, OBJECTS), object);
 }
 
-bool VQ_CONTEXT_isCameraAdded(const VQ_CONTEXT* context, const VQ_Camera* camera)
+bool VQ_CONTEXT::isCameraAdded(const VQ_Camera* camera) const
 {
-    DEBUG_require(!isLoading(context), "!isLoading()", "Cannot locate camera in loading thread");
-    return SET_contains(getSet(context, CAMERAS), camera);
+    DEBUG_require(!isLoading(this), "!isLoading()", "Cannot locate camera in loading thread");
+    return SET_contains(getSet(this, CAMERAS), camera);
 }
 
 bool VQ_CONTEXT_isModelAdded(const VQ_CONTEXT* context, const VQ_MODEL* model)

@@ -1,5 +1,6 @@
 #include "render/database/database.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "base/containers/hashname.h"
@@ -12,7 +13,8 @@
 #include "render/lights/lights.h"
 #include "render/materials/materials.h"
 #include "render/memory/memory.h"
-#include "render/models/models.h"
+#include "render/models/objects.h"
+#include "render/modifiers/modifiers.h"
 #include "render/shaders/shaders.h"
 #include "render/textures/textures.h"
 #include "skeletons/skeleton.h"
@@ -40,27 +42,10 @@ void openArchives(const char* const* names)
     }
 }
 
-/// The mutex must be held, here and in the next function.
-VQ_VQD_INFO** findPlace(const VQ_VQD_INFO* info)
-{
-    VQ_VQD_INFO** place = &g_database.files;
-    while (*place && *place != info)
-        place = &(*place)->next;
-    return place;
-}
-
+/// The mutex must be held.
 VQ_VQD_INFO* findFile(uint32_t nameHash)
 {
     return static_cast<VQ_VQD_INFO*>(g_database.names->Locate(HASHNAME(nameHash)));
-}
-
-void addFile(VQ_VQD_INFO* info)
-{
-    const MUTEX_LOCK lock(g_database.mutex);
-    g_database.names->Add(HASHNAME(info->nameHash), info);
-    info->next = g_database.files;
-    g_database.files = info;
-    g_database.fileCount++;
 }
 
 VQ_VQD_INFO* loadFile(const char* path, uint32_t nameHash, uint32_t loadFlags)
@@ -73,7 +58,7 @@ VQ_VQD_INFO* loadFile(const char* path, uint32_t nameHash, uint32_t loadFlags)
     info->nameHash = nameHash;
     info->loadFlags = loadFlags;
     if (VQ_loadVQD(info, path)) {
-        addFile(info);
+        VQ_DB_addModel(info);
         return info;
     }
     DEBUG_printf("%s(%d) : VQ_DB::loadVQD: WARNING : Failed to load model '%s'\n", __FILE__, __LINE__, path);
@@ -92,12 +77,9 @@ void deleteReferenceModel(VQ_MODEL* model)
         if (!DEBUG_require(info && info->model == model, "pVQDInfo != NULL", "Could not find model to delete!") ||
             model->references)
             return;
-        g_database.names->Remove(HASHNAME(info->nameHash));
-        *findPlace(info) = info->next;
-        g_database.fileCount--;
+        VQ_DB_removeModelInfo(info);
     }
     VQ_MODEL_destroy(model);
-    MEM_free(info);
 }
 
 }  // namespace
@@ -108,6 +90,7 @@ void VQ_DB_open()
 {
     g_database = {.mutex = MUTEX_alloc(), .names = new HASHNAME_TABLE(VQ_DB_MAX_VQD_FILES)};
     VQ_MATERIAL_createTable();
+    VQ_MODIFIER_registerAll();
 }
 
 void VQ_DB_init(const char* const* archives, const char* vertexShaderFolder, const char* pixelShaderFolder)
@@ -130,6 +113,7 @@ void VQ_DB_close()
         deleteReferenceModel(info->model);
     }
     anm_System::Close();
+    VQ_MODIFIER_shutdownAll();
     VQ_MATERIAL_destroyTable();
     closeArchives();
     delete g_database.names;
@@ -137,7 +121,43 @@ void VQ_DB_close()
     g_database = {};
 }
 
+void VQ_DB_setRecordMode(bool isNormal)
+{
+    g_database.isRecordModeNormal = isNormal;
+}
+
+bool VQ_DB_getRecordMode()
+{
+    return g_database.isRecordModeNormal;
+}
+
 // ---- Models ---------------------------------------------------------------------------------------------------------
+
+void VQ_DB_addModel(VQ_VQD_INFO* info)
+{
+    const MUTEX_LOCK lock(g_database.mutex);
+    if (!DEBUG_require(info && info->model, "model", "Trying to add a NULL model to the database") ||
+        !DEBUG_require(!findFile(info->nameHash), "model", "[VQ] Duplicate model being added to database.\n"))
+        return;
+    g_database.names->Add(HASHNAME(info->nameHash), info);
+    info->next = g_database.files;
+    g_database.files = info;
+    g_database.fileCount++;
+}
+
+void VQ_DB_removeModelInfo(VQ_VQD_INFO* info)
+{
+    const MUTEX_LOCK lock(g_database.mutex);
+    VQ_VQD_INFO** place = &g_database.files;
+    while (*place && *place != info)
+        place = &(*place)->next;
+    if (!DEBUG_require(*place, "info"))
+        return;
+    *place = info->next;
+    g_database.names->Remove(HASHNAME(info->nameHash));
+    g_database.fileCount--;
+    MEM_free(info);
+}
 
 VQ_VQD_INFO* VQ_DB::loadVQD(const char* name, uint32_t loadFlags)
 {
@@ -204,6 +224,46 @@ void VQ_DB_deleteModel(VQ_MODEL* model)
         deleteReferenceModel(model);
 }
 
+// ---- Objects --------------------------------------------------------------------------------------------------------
+
+void VQ_DB_addObject(VQ_OBJECT* object)
+{
+    if (!DEBUG_require(object, "object", "Trying to add a NULL object to the database") ||
+        !DEBUG_require(object->flags & VQ_OBJECT_FLAG_IS_REFERENCE, "object->flags & VQ_OBJECT_FLAG_IS_REFERENCE",
+                       "The object you are trying to add is not a reference object!"))
+        return;
+    VQ_MODEL* model = object->parentModel;
+    model->objects[model->objectCount++] = object;
+}
+
+VQ_OBJECT* VQ_DB_findObject(uint32_t nameHash, uint32_t fileHash)
+{
+    const MUTEX_LOCK lock(g_database.mutex);
+    const VQ_VQD_INFO* file = findFile(fileHash);
+    const auto objects = file ? file->model->getObjects() : std::span<VQ_OBJECT* const>();
+    const auto found = std::ranges::find(objects, nameHash, &VQ_OBJECT::nameHash);
+    if (found == objects.end())
+        return nullptr;
+    (*found)->references.Add();
+    return *found;
+}
+
+void VQ_DB_deleteObject(VQ_OBJECT* object)
+{
+    if (!DEBUG_require(object, "object", "Trying to delete NULL object"))
+        return;
+    if (object->flags & VQ_OBJECT_FLAG_IS_REFERENCE) {
+        if (object->references.Drop())
+            return;
+        VQ_MODEL* model = object->parentModel;
+        const auto rest = std::ranges::remove(std::span(model->objects, model->objectCount), object);
+        if (!DEBUG_require(!rest.empty(), "object", "Could not find reference object to delete!"))
+            return;
+        model->objectCount--;
+    }
+    VQ_OBJECT_destroy(object);
+}
+
 // ---- Everything -----------------------------------------------------------------------------------------------------
 
 namespace {
@@ -237,16 +297,21 @@ void printModel(const VQ_MODEL* model)
 
 }  // namespace
 
-void VQ_DB_cleanup(bool print)
+void VQ_DB_freeModelsAndObjects(bool print)
 {
-    const VQ_DEVICE_SCOPE device;
-    if (print)
-        printTitle("VQ_DB_cleanup");
     while (VQ_MODEL* model = findUnusedModel()) {
         if (print)
             DEBUG_printf("\tModel: %08x\n", static_cast<uint32_t>(reinterpret_cast<uintptr_t>(model)));
         deleteReferenceModel(model);
     }
+}
+
+void VQ_DB_cleanup(bool print)
+{
+    const VQ_DEVICE_SCOPE device;
+    if (print)
+        printTitle("VQ_DB_cleanup");
+    VQ_DB_freeModelsAndObjects(print);
     VQ_DB_freeMaterials(false);
     VQ_DB_freeTextures(print);
 }

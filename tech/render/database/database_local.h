@@ -15,6 +15,7 @@ struct VQ_DATABASE {
     uint32_t fileCount;
     VQ_LIGHT* lights;
     MFS_VOLUME* archives[_VQ_DB_MAX_MFS_FILES_];
+    bool isRecordModeNormal = true;
 };
 extern VQ_DATABASE g_database;
 

@@ -93,9 +93,6 @@ void addProjector(const VQD_FILE& file, const vqd_light& record)
         DEBUG_printf("[VQ] VQD WARNING: \"%s\"\nProjector %s has no size.\n", file.path, record.name);
         return;
     }
-    if (!DEBUG_require(!VQ_DB_findLight(HASHNAME(record.name)), "light",
-                       "[VQ] Projector name clashes with one that is already loaded (%s)", record.name))
-        return;
     auto* light = vqResources.lights.New<VQ_LIGHT>();
     if (!light)
         return;
@@ -103,9 +100,10 @@ void addProjector(const VQD_FILE& file, const vqd_light& record)
     setRecord(light, record);
     setProjection(light, record);
     setMaps(light, file, record);
-    const MUTEX_LOCK lock(g_database.mutex);
-    light->next = g_database.lights;
-    g_database.lights = light;
+    if (VQ_DB_addLight(light))
+        return;
+    VQ_LIGHT_delete(light);
+    vqResources.lights.freeResource(light);
 }
 
 bool areSound(const VQD_FILE& file, ByteReader lights, uint32_t count)
@@ -152,6 +150,17 @@ VQ_LIGHT* VQ_DB_findLight(uint32_t nameHash)
     while (light && light->nameHash != nameHash)
         light = light->next;
     return light;
+}
+
+bool VQ_DB_addLight(VQ_LIGHT* light)
+{
+    const MUTEX_LOCK lock(g_database.mutex);
+    if (!DEBUG_require(!VQ_DB_findLight(light->nameHash), "light",
+                       "[VQ] Projector name clashes with one that is already loaded (%s)", light->name))
+        return false;
+    light->next = g_database.lights;
+    g_database.lights = light;
+    return true;
 }
 
 void VQ_DB_deleteLight(VQ_LIGHT* light)

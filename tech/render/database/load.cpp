@@ -142,7 +142,7 @@ bool readObjects(VQD_FILE& file)
         VQ_OBJECT* object = VQ_OBJECT_read(model, file, model->objectCount);
         if (!object)
             return false;
-        model->objects[model->objectCount++] = object;
+        VQ_DB_addObject(object);
     }
     return true;
 }

@@ -323,10 +323,15 @@ void VQ_D3DApp::pickDisplayMode(const VQ_D3D_MENU_MODE& picked)
     m_modePicked = true;
 }
 
-bool VQ_D3DApp::checkTextureFormat(D3DFORMAT format) const
+D3DFORMAT VQ_D3DApp::getAdapterFormat() const
 {
     D3DDISPLAYMODE display;
-    return SUCCEEDED(g_device.direct3d->GetAdapterDisplayMode(getAdapter().ordinal, &display)) &&
-           SUCCEEDED(g_device.direct3d->CheckDeviceFormat(getAdapter().ordinal, getDevice().type, display.Format, 0,
+    const HRESULT result = g_device.direct3d->GetAdapterDisplayMode(getAdapter().ordinal, &display);
+    return SUCCEEDED(result) ? display.Format : D3DFMT_UNKNOWN;
+}
+
+bool VQ_D3DApp::checkTextureFormat(D3DFORMAT format) const
+{
+    return SUCCEEDED(g_device.direct3d->CheckDeviceFormat(getAdapter().ordinal, getDevice().type, getAdapterFormat(), 0,
                                                           D3DRTYPE_TEXTURE, format));
 }

@@ -131,6 +131,12 @@ HRESULT VQ_D3DApp::resetWithParams()
     return FAILED(g_device.d3d->Reset(&g_device.parameters)) ? E_FAIL : D3D_OK;
 }
 
+HRESULT VQ_D3DApp::returnToWindow(HWND window)
+{
+    m_modePicked = false;
+    return switchWindowMode(window, true);
+}
+
 HRESULT VQ_D3DApp::switchWindowMode(HWND window, bool windowed)
 {
     D3DDISPLAYMODE desktop;
@@ -154,7 +160,7 @@ HRESULT VQ_D3DApp::switchWindowMode(HWND window, bool windowed)
     }
     if (FAILED(resetWithParams()))
         return E_FAIL;
-    VQ_D3D_setGamma(VQ_D3D_getGamma());
+    VQ_D3D_refreshGamma();
     if (windowed)
         moveBack(window, m_window.place);
     const VQ_SURFACE* frame = g_frame.surface;

@@ -114,22 +114,27 @@ void VQ_DEVICE_releaseDepthSurface()
     g_device.depthSurface = nullptr;
 }
 
+void VQ_D3DApp::releaseDevice()
+{
+    if (!g_device.d3d)
+        return;
+    VQ_DEVICE_releaseDepthSurface();
+    if (const ULONG left = g_device.d3d->Release())
+        DEBUG_printf("[VQ] %u resources of the device were never released\n", left);
+    g_device.d3d = nullptr;
+}
+
 void VQ_D3DApp::releaseAll()
 {
-    if (g_device.d3d) {
-        VQ_DEVICE_releaseDepthSurface();
-        if (const ULONG left = g_device.d3d->Release())
-            DEBUG_printf("[VQ] %u resources of the device were never released\n", left);
-    }
+    releaseDevice();
     if (g_device.direct3d)
         g_device.direct3d->Release();
-    g_device.d3d = nullptr;
     g_device.direct3d = nullptr;
 }
 
 void VQ_D3DApp::initAfterCreate()
 {
-    const D3DCAPS9& caps = getDevice().caps;
+    const D3DCAPS9& caps = getCurrentCaps();
     DEBUG_require(caps.MaxSimultaneousTextures >= VQ_RS_NUM_TEX_STAGES,
                   "caps.MaxSimultaneousTextures>=VQ_RS_NUM_TEX_STAGES",
                   "D3D device supports %d simultaneous textures. VQ requires %d simultaneous textures!",
@@ -147,7 +152,7 @@ void VQ_D3DApp::initAfterCreate()
 void VQ_D3DApp::checkBlendCaps()
 {
     constexpr DWORD OPERATIONS = 0x1F;  // Off, both selections, and both products.
-    const D3DCAPS9& caps = getDevice().caps;
+    const D3DCAPS9& caps = getCurrentCaps();
     g_device.copyPass = g_device.screenSurfaces = !g_device.powersOfTwoOnly;
     g_device.bloomAllowed = !g_device.powersOfTwoOnly && caps.PixelShaderVersion >= D3DPS_VERSION(1, 1);
     if ((caps.TextureOpCaps & OPERATIONS) != OPERATIONS || !(caps.SrcBlendCaps & D3DPBLENDCAPS_SRCALPHA))
@@ -178,7 +183,18 @@ float VQ_D3D_getGamma()
 
 bool VQ_D3D_hasGamma()
 {
-    return g_d3dApp->getDevice().caps.Caps2 & (D3DCAPS2_FULLSCREENGAMMA | D3DCAPS2_CANCALIBRATEGAMMA);
+    return g_d3dApp->getCurrentCaps().Caps2 & (D3DCAPS2_FULLSCREENGAMMA | D3DCAPS2_CANCALIBRATEGAMMA);
+}
+
+/// Drivers ignore a ramp that they believe to have.
+void VQ_D3D_refreshGamma()
+{
+    constexpr float STEP = 0.01f;
+    if (!VQ_D3D_hasGamma())
+        return;
+    const float gamma = s_gamma;
+    VQ_D3D_setGamma(gamma <= 0.5f ? gamma + STEP : gamma - STEP);
+    VQ_D3D_setGamma(gamma);
 }
 
 void VQ_setBloomAllowed(bool allowed)
@@ -189,16 +205,6 @@ void VQ_setBloomAllowed(bool allowed)
 void VQ_setScreenSurfaces(bool allowed)
 {
     g_device.screenSurfaces = allowed;
-}
-
-uint32_t VQ_D3D_listDisplayModes(VQ_D3D_MENU_MODE* modes, uint32_t maximum)
-{
-    return g_d3dApp->listDisplayModes(modes, maximum);
-}
-
-void VQ_D3D_pickDisplayMode(const VQ_D3D_MENU_MODE& mode)
-{
-    g_d3dApp->pickDisplayMode(mode);
 }
 
 bool VQ_D3D_checkTextureFormat(D3DFORMAT format)

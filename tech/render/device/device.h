@@ -28,9 +28,6 @@ struct VQ_DEVICE {
     bool copyPass;        ///< A frame is drawn into a texture and copied to the back buffer.
     bool hasBorderAddressing;
     uint32_t textureDetail;  ///< How many of their largest levels textures leave out.
-
-    /// Set while device objects are released for a reset: their owners' records then stay, to be filled again.
-    bool rebuilding;
 };
 extern VQ_DEVICE g_device;
 
@@ -53,19 +50,10 @@ struct VQ_DEVICE_SCOPE {
 void VQ_D3D_setGamma(float gamma);  ///< 0.5 is neutral.
 float VQ_D3D_getGamma();
 bool VQ_D3D_hasGamma();
+void VQ_D3D_refreshGamma();                 ///< After a reset.
 void VQ_setTextureDetail(uint32_t levels);  ///< Loads all textures again, without their `levels` largest levels.
 void VQ_setBloomAllowed(bool allowed);
 void VQ_setScreenSurfaces(bool allowed);
-
-/// A display mode as a front end lists it.
-struct VQ_D3D_MENU_MODE {
-    int16_t width, height;
-    int16_t bitsPerPixel;
-    int16_t format;
-    int16_t mode;  ///< For pickDisplayMode.
-};
-uint32_t VQ_D3D_listDisplayModes(VQ_D3D_MENU_MODE* modes, uint32_t maximum);
-void VQ_D3D_pickDisplayMode(const VQ_D3D_MENU_MODE& mode);  ///< In full screen, from the next frame on.
 
 bool VQ_D3D_checkTextureFormat(D3DFORMAT format);
 const char* VQ_D3D_formatName(D3DFORMAT format);

@@ -33,6 +33,14 @@ struct VQ_D3D_ADAPTER {
     uint32_t currentDevice;
 };
 
+/// A display mode as a front end lists it.
+struct VQ_D3D_MENU_MODE {
+    int16_t width, height;
+    int16_t bitsPerPixel;
+    int16_t format;
+    int16_t mode;  ///< For pickDisplayMode.
+};
+
 /// The window as it was before the picture took the whole screen.
 struct VQ_D3D_WINDOW {
     LONG style, extendedStyle;
@@ -52,13 +60,19 @@ public:
 
     HRESULT createD3DDevice(HWND window, bool windowed);
     HRESULT switchWindowMode(HWND window, bool windowed);
+    HRESULT returnToWindow(HWND window);
     HRESULT resetWithParams();
     void initAfterCreate();
     void checkBlendCaps();
+    void releaseDevice();
     void releaseAll();
 
     HRESULT acceptDevice(const VQ_D3D_DEVICE& device, DWORD behaviour) const;
     bool checkTextureFormat(D3DFORMAT format) const;
+    const D3DADAPTER_IDENTIFIER9& getAdapterIdentifier() const { return getAdapter().identifier; }
+    const D3DCAPS9& getCurrentCaps() const { return getDevice().caps; }
+    float getDirectXVersion() const { return 9.0f; }
+    D3DFORMAT getAdapterFormat() const;  ///< Of the desktop.
     LRESULT handleWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
     VQ_D3D_ADAPTER& getAdapter() { return m_adapters[m_currentAdapter]; }

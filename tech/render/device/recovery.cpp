@@ -6,6 +6,7 @@
 #include "base/startup/videomode.h"
 #include "base/threads/threads.h"
 #include "render/cameras/cameras.h"
+#include "render/database/database.h"
 #include "render/device/device_local.h"
 #include "render/drawing/drawing.h"
 #include "render/resources/resources.h"
@@ -60,7 +61,7 @@ void takeWindow()
 
 void releaseResources()
 {
-    g_device.rebuilding = true;
+    VQ_DB_setRecordMode(false);
     for (VQ_SURFACE* surface = g_device.surfaces; surface; surface = surface->next)
         VQ_SURFACE_releaseObjects(surface);
     VQ_DEVICE_releaseDepthSurface();
@@ -72,7 +73,7 @@ void restoreResources()
     for (VQ_SURFACE* surface = g_device.surfaces; surface; surface = surface->next)
         VQ_SURFACE_recreate(surface);
     VQ_DEVICE_createDepthSurface();
-    g_device.rebuilding = false;
+    VQ_DB_setRecordMode(true);
     _D3D_VQ_RENDER_resync();
     for (VQ_BaseResource* camera = vqResources.cameras.first(); camera; camera = camera->m_br_next)
         static_cast<VQ_Camera*>(camera)->flags |= VQ_CAMERA_DIRTY;  // the picture may have another shape
@@ -124,11 +125,11 @@ bool VQ_DEVICE_checkLost()
     if (state == D3DERR_DEVICELOST)
         return false;
     const CHANGE change = findChange();
-    if (change == CHANGE::None && state != D3DERR_DEVICENOTRESET && !g_device.rebuilding)
+    if (change == CHANGE::None && state != D3DERR_DEVICENOTRESET && VQ_DB_getRecordMode())
         return true;
     // A loading thread holds the device while it creates resources, perhaps for a whole level: ask again next frame.
     if (!VQ_DEVICE_tryLock())
-        return state != D3DERR_DEVICENOTRESET && !g_device.rebuilding;
+        return state != D3DERR_DEVICENOTRESET && VQ_DB_getRecordMode();
     const bool done = rebuild(change);
     VQ_DEVICE_unlock();
     return done;

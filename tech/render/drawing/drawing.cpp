@@ -110,3 +110,16 @@ void VQ_RENDER_drawFourTaps(VQ_SURFACE* target, VQ_Texture* source, const VQ_FOU
     const HRESULT result = g_device.d3d->DrawPrimitiveUP(D3DPT_TRIANGLESTRIP, 2, corners, sizeof *corners);
     DEBUG_require(SUCCEEDED(result), "hRes==D3D_OK");
 }
+
+void VQ_RENDER_drawFourTapQuad(VQ_SURFACE* target, VQ_Texture* source)
+{
+    static const auto s_width = static_cast<float>(source->width), s_height = static_cast<float>(source->height);
+    const float du = 1 / s_width, dv = 1 / s_height;
+    VQ_FOUR_TAP_VERTEX corners[4];
+    for (int i = 0; i < 4; ++i) {
+        const auto right = static_cast<float>(i % 2), bottom = static_cast<float>(i / 2);
+        const float u = right + du / 2, v = bottom + dv / 2;
+        corners[i] = {right * s_width, bottom * s_height, 1, 1, {{u - du, v}, {u + du, v}, {u, v + dv}, {u, v - dv}}};
+    }
+    VQ_RENDER_drawFourTaps(target, source, corners);
+}

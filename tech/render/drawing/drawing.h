@@ -58,6 +58,8 @@ struct VQ_FOUR_TAP_VERTEX {
     float uv[4][2];
 };
 void VQ_RENDER_drawFourTaps(VQ_SURFACE* target, VQ_Texture* source, const VQ_FOUR_TAP_VERTEX (&corners)[4]);
+/// The taps are each texel's neighbours. All sources have the size of the first.
+void VQ_RENDER_drawFourTapQuad(VQ_SURFACE* target, VQ_Texture* source);
 
 constexpr uint32_t VQ_GLYPHS = 94;
 /// A font texture: a grid of glyphs, whose edges are measured in its alpha.

@@ -77,6 +77,11 @@ bool fillLight(const VQ_BaseLight& light, D3DLIGHT9* out)
 
 }  // namespace
 
+void VQ_LIGHT_specularOff()
+{
+    g_device.d3d->SetRenderState(D3DRS_SPECULARENABLE, FALSE);
+}
+
 bool VQ_LIGHT_setupBatchLights(const VQ_PBATCH* batch)
 {
     const VQ_OBJECT* object = batch->m_parentObject;

@@ -74,6 +74,7 @@ void VQ_LIGHT_delete(VQ_LIGHT* light);  ///< The caller gives the record back.
 
 /// For a batch without shader modifier: makes its model's lights the device's. True when one of them is a point light.
 bool VQ_LIGHT_setupBatchLights(const VQ_PBATCH* batch);
+void VQ_LIGHT_specularOff();  ///< The device makes no highlights.
 
 // ---- Projectors ----
 void VQ_LIGHT_setDefaults(VQ_LIGHT* light);

@@ -167,12 +167,17 @@ bool VQ_MATERIAL_add(VQ_MATERIAL* material, const char* name, uint32_t owner)
     return true;
 }
 
-void VQ_MATERIAL_destroy(VQ_MATERIAL* material)
+static void VQ_MATERIAL_freePasses(VQ_MATERIAL* material)
 {
     for (uint32_t i = 0; i < material->n_passes; ++i)
         freePass(material, i);
     if (material->data)
         MEM_free(material->data);
+}
+
+void VQ_MATERIAL_destroy(VQ_MATERIAL* material)
+{
+    VQ_MATERIAL_freePasses(material);
     vqResources.materials.freeResource(material);
 }
 

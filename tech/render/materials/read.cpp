@@ -105,7 +105,7 @@ bool readVertexData(ByteReader& in, const vqd_m_rp& record, VQ_MATERIAL_RPASS* p
 // ---- Stages of a pass -----------------------------------------------------------------------------------------------
 
 /// False for a code that means nothing.
-bool resolveTexture(const VQD_FILE& file, uint32_t code, uintptr_t* texture)
+bool VQ_MATERIAL_resolveTexture(const VQD_FILE& file, uint32_t code, uintptr_t* texture)
 {
     constexpr uint32_t OLD_DEFAULT_TEXTURE = 0xFFFFFFFB;
     enum KIND : uint32_t { FROM_FILE, LOCAL, UNKNOWN, SPECIAL };
@@ -146,7 +146,7 @@ bool readStages(VQD_FILE& file, const VQ_MATERIAL* material, uint32_t dataSize, 
     for (uint32_t i = 0; i < pass->stageCount; ++i) {
         const auto record = file.in.read<vqd_m_rp_stage>();
         VQ_MATERIAL_STAGE& stage = pass->stages[i];
-        if (!file.IsWhole() || !resolveTexture(file, record.texture, &stage.texture))
+        if (!file.IsWhole() || !VQ_MATERIAL_resolveTexture(file, record.texture, &stage.texture))
             return false;
         if (record.magFilter > VQ_MAG_LINEAR)
             return file.Refuse("A texture has an unknown filter.");

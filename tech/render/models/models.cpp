@@ -217,6 +217,12 @@ void VQ_MODEL_updateLightDirections(const VQ_Camera* camera, VQ_MODEL* model)
     }
 }
 
+void VQ_MODEL_setContextVector(VQ_MODEL* model, float x, float y, float z)
+{
+    if (DEBUG_require(model, "model", "NULL model"))
+        model->contextVector = {x, y, z};
+}
+
 // ---- Skeletons ------------------------------------------------------------------------------------------------------
 
 void VQ_MODEL_initSkeleton(VQ_MODEL* model, uint32_t options)

@@ -9,6 +9,7 @@
 /// Main thread, but for what loading threads do while they hold the device.
 #pragma once
 #include <atomic>
+#include <bit>
 #include <cstdint>
 #include <span>
 
@@ -98,7 +99,8 @@ struct VQ_MODEL {
     const MTX* bones;  ///< Inverse bind poses; instances share them.
     anm_Skeleton* skeleton;
     VEC3 boxMinimum, boxMaximum;
-    VQ_SPHERE sphere;  ///< Radius 0: not known.
+    VQ_SPHERE sphere;    ///< Radius 0: not known.
+    VEC3 contextVector;  ///< For whoever draws the model.
 
     std::span<VQ_OBJECT* const> getObjects() const { return {objects, objectCount}; }
 };
@@ -116,6 +118,8 @@ void VQ_MODEL_removeLight(VQ_MODEL* model, VQ_BaseLight* light);
 void VQ_MODEL_setLocalTexture(VQ_MODEL* model, int32_t slot, VQ_Texture* texture);  ///< Null: no texture.
 int32_t VQ_MODEL_findLocalTexture(const VQ_MODEL* model, uint32_t nameHash);        ///< The slot, or -1.
 
+void VQ_MODEL_setContextVector(VQ_MODEL* model, float x, float y, float z);
+
 // ---- Skeletons ----
 void VQ_MODEL_initSkeleton(VQ_MODEL* model, uint32_t options);
 void VQ_MODEL_setObjectsFromSkeleton(VQ_MODEL* model);
@@ -125,6 +129,20 @@ void VQ_MODEL_draw(VQ_MODEL* model, VQ_Camera* camera);  ///< At once; all objec
 void VQ_MODEL_updateLightDirections(const VQ_Camera* camera, VQ_MODEL* model);
 VQ_SPHERE VQ_MODEL_computeBoundingSphere(const VQ_MODEL* model);
 VQ_SPHERE VQ_mergeSpheres(const VQ_SPHERE& a, const VQ_SPHERE& b);
+
+// ---- Sizes ----
+constexpr bool VQ_isPowerOfTwo(uint32_t value)  ///< So is 0.
+{
+    return (value & (value - 1)) == 0;
+}
+constexpr uint32_t VQ_nextPowerOfTwo(uint32_t value)  ///< The value itself, if it is one.
+{
+    return value ? std::bit_ceil(value) : 0;
+}
+constexpr uint32_t VQ_roundUpToMultiple(uint32_t value, uint32_t step)
+{
+    return (value + step - 1) / step * step;
+}
 
 // ---- For the render database ----
 VQ_MODEL* VQ_MODEL_create(uint32_t nameHash);

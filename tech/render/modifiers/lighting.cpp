@@ -144,7 +144,7 @@ void loadPoints(const FOUND_LIGHTS& lights, LIGHT_CONSTANTS* constants)
 
 }  // namespace
 
-BATCH_LIGHTING VQ_MOD_setupLights(const VQ_PBATCH& batch, LIGHT_CONSTANTS* constants)
+BATCH_LIGHTING VQ_MOD_setupLights(const VQ_PBATCH& batch, bool areTurned, LIGHT_CONSTANTS* constants)
 {
     const VQ_OBJECT* object = batch.m_parentObject;
     if (!DEBUG_require(object, "pbatch->m_parentObject != NULL",
@@ -154,6 +154,9 @@ BATCH_LIGHTING VQ_MOD_setupLights(const VQ_PBATCH& batch, LIGHT_CONSTANTS* const
         return {UNLIT_METHOD, false};
 
     FOUND_LIGHTS lights = findLights(*object->parentModel);
+    if (areTurned)
+        for (DIRECTIONAL_LIGHT& light : lights.directional)
+            light.direction = -light.direction;
     const uint32_t method = chooseMethod(&lights);
     const MTX world = VQ_RS_getTransform(D3DTS_WORLD);
     MTX inverseWorld = VQ_IDENTITY;

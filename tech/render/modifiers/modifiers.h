@@ -26,10 +26,14 @@ struct VQ_MODIFIER {
     BATCH_CALLBACK beginBatch, drawBatch;     ///< In place of VQ_RENDER_drawPBatch.
 };
 
+// ---- The render database opens and closes them ----
+void VQ_MODIFIER_registerAll();
+void VQ_MODIFIER_shutdownAll();
 VQ_MODIFIER* VQ_MODIFIER_find(uint32_t nameHash);  ///< Null for kinds that do not exist.
 
 // ---- Projected receivers ----
 void VQ_MOD_PROJRCVR_forgetProjectors();  ///< At the start of each frame.
 /// The light or shadow falls on the batch in this frame, if one of its passes is a receiver.
 void VQ_MOD_PROJRCVR_addProjector(VQ_PBATCH* batch, const VQ_LIGHT* projector);
-void VQ_MOD_PROJRCVR_setFlat(bool on);  ///< Draw receivers without any light, as outlines of shadows need it.
+void VQ_MOD_PROJRCVR_setFlat(bool on);     ///< Draw receivers without any light, as outlines of shadows need it.
+void VQ_MOD_PROJRCVR_turnLights(bool on);  ///< Light receivers as if directional lights shone from the other side.

@@ -59,7 +59,7 @@ struct BATCH_LIGHTING {
     bool hasPointLight;
 };
 /// Of the model that the batch belongs to. Also switches the device's highlights.
-BATCH_LIGHTING VQ_MOD_setupLights(const VQ_PBATCH& batch, LIGHT_CONSTANTS* constants);
+BATCH_LIGHTING VQ_MOD_setupLights(const VQ_PBATCH& batch, bool areTurned, LIGHT_CONSTANTS* constants);
 
 // ---- Bones ----------------------------------------------------------------------------------------------------------
 

@@ -14,6 +14,7 @@
 namespace {
 
 constinit bool s_isFlat = false;  ///< Surfaces are drawn without light and projections.
+constinit bool s_areLightsTurned = false;
 
 // ---- Constants ------------------------------------------------------------------------------------------------------
 
@@ -198,8 +199,7 @@ void drawSurfaceInLight(const RECEIVER_DRAW& draw, const VQ_LIGHT& light)
     const bool isLit = !(draw.pass.flags & VQ_RPASS_UNLIT);
     if (!draw.Begin(SURFACE_IN_LIGHT + (isLit ? s_lighting.method : UNLIT_METHOD)))
         return VQ_MOD_drawWithoutProgram(draw.batch, draw.passId);
-    // In place of the highlight comes the projected light's colour.
-    g_device.d3d->SetRenderState(D3DRS_SPECULARENABLE, FALSE);
+    VQ_LIGHT_specularOff();  // in place of the highlight comes the projected light's colour
     sendProjectors(&light, nullptr, *draw.batch);
     setSurfaceTwice(draw.pass.stages[0]);
     setMaps(2, light, *draw.batch);
@@ -259,7 +259,9 @@ void drawShadows(const RECEIVER_DRAW& draw, const VQ_LIGHT& a, const VQ_LIGHT* b
         _D3D_VQ_RENDER_setColourOp(2, D3DTOP_DISABLE);
         _D3D_VQ_RENDER_setAlphaOp(2, D3DTOP_DISABLE);
     }
-    _D3D_VQ_RENDER_setBlendMode(VQ_BLEND_DARKEN);
+    // Texture stages may have left any alpha in an opaque surface.
+    const bool isOpaque = draw.variant == 1 && draw.pass.blendMode == VQ_BLEND_OFF;
+    _D3D_VQ_RENDER_setBlendMode(isOpaque ? VQ_BLEND_SUBTRACT : VQ_BLEND_SUB_MASKED);
     draw.Finish(nullptr);
 }
 
@@ -272,7 +274,7 @@ void beginProjections(const RECEIVER_DRAW& draw)
     g_device.d3d->SetRenderState(D3DRS_SCISSORTESTENABLE, TRUE);
     _D3D_VQ_RENDER_setAlphaTest(false);
     _D3D_VQ_RENDER_setColourWriteAlpha(false);
-    g_device.d3d->SetRenderState(D3DRS_SPECULARENABLE, FALSE);
+    VQ_LIGHT_specularOff();
 }
 
 void endProjections(const RECEIVER_DRAW& draw)
@@ -327,7 +329,7 @@ void VQ_MOD_PROJRCVR_beginPass(VQ_MODIFIER*, VQ_MATERIAL* material, uint32_t pas
 
 void VQ_MOD_PROJRCVR_beginBatch(VQ_MODIFIER*, VQ_PBATCH* batch, uint32_t)
 {
-    s_lighting = VQ_MOD_setupLights(*batch, &s_constants.lights);
+    s_lighting = VQ_MOD_setupLights(*batch, s_areLightsTurned, &s_constants.lights);
     // The colour of a scene's model says nothing about its thickness.
     if (!(batch->m_parentObject->flags & VQ_OBJECT_FLAG_IS_DYNAMIC))
         s_constants.lights.ambient.w = 1;
@@ -357,4 +359,9 @@ void VQ_MOD_PROJRCVR_drawBatch(VQ_MODIFIER* modifier, VQ_PBATCH* batch, uint32_t
 void VQ_MOD_PROJRCVR_setFlat(bool on)
 {
     s_isFlat = on;
+}
+
+void VQ_MOD_PROJRCVR_turnLights(bool on)
+{
+    s_areLightsTurned = on;
 }

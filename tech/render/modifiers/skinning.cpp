@@ -142,7 +142,7 @@ void VQ_MOD_SKIN_beginPass(VQ_MODIFIER*, VQ_MATERIAL* material, uint32_t pass)
 
 void VQ_MOD_SKIN_beginBatch(VQ_MODIFIER*, VQ_PBATCH* batch, uint32_t)
 {
-    s_lightMethod = VQ_MOD_setupLights(*batch, &s_constants.lights).method;
+    s_lightMethod = VQ_MOD_setupLights(*batch, false, &s_constants.lights).method;
     const MTX world = VQ_RS_getTransform(D3DTS_WORLD), view = VQ_RS_getTransform(D3DTS_VIEW);
     MTX_mul(&world, &view, &s_constants.worldView);
     MTX_transpose(&s_constants.worldView, &s_constants.worldView);

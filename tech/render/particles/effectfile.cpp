@@ -82,7 +82,7 @@ void readDuplicate(const INIFILE_LINE_DATA& items, READING& reading)
 {
     if (!reading.system)
         return;
-    reading.system = VQPE_systemDuplicate(reading.system, reading.system->group);
+    reading.system = VQPE_systemDuplicate(reading.system);
     if (reading.system)
         readSystem(items, reading.system);
 }
@@ -91,8 +91,6 @@ void VQPE_parseOperator(const INIFILE_LINE_DATA& items, READING& reading)
 {
     const char* name;
     const VQPE_OPTYPE* type = VQPE_getString(items, "TYPE:", &name) ? VQPE_findOperator(name) : nullptr;
-    if (!type)
-        items.Report("there is no such TYPE:");
     VQPE_OPERATOR* node = type && reading.system ? VQPE_operatorAdd(reading.system, *type) : nullptr;
     if (!node)
         return;
@@ -145,10 +143,8 @@ VQPE_GROUP* VQPE_loadFile(const char* fileName)
         if (items.IsEmpty())
             continue;
         const auto command = std::ranges::find(COMMANDS, HASHNAME(items.GetKeyword()), &COMMAND::keyword);
-        if (command != std::end(COMMANDS))
+        if (command != std::end(COMMANDS))  // others are remarks
             command->read(items, reading);
-        else
-            items.Report("there is no such command");
     }
     return reading.group;
 }

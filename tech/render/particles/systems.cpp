@@ -59,7 +59,8 @@ VQPE_GROUP* VQPE_groupCreate(const VQPE_GROUP* source)
     group->isInstance = true;
     group->isActive = source->isActive;
     for (const VQPE_SYSTEM* system = source->systems; system; system = system->next)
-        VQPE_systemDuplicate(system, group);
+        if (VQPE_SYSTEM* copy = VQPE_systemDuplicate(system))
+            VQPE_systemMoveToGroup(copy, group);
     return group;
 }
 
@@ -98,11 +99,11 @@ VQPE_SYSTEM* VQPE_systemCreate(VQPE_GROUP* group, uint32_t particleCount)
     return system;
 }
 
-VQPE_SYSTEM* VQPE_systemDuplicate(const VQPE_SYSTEM* source, VQPE_GROUP* group)
+VQPE_SYSTEM* VQPE_systemDuplicate(const VQPE_SYSTEM* source)
 {
     constexpr uint32_t COPIED =
         VQPE_RUNNING | VQPE_SELF_DESTRUCT | VQPE_SINGLE_SHOT | VQPE_ALIGN_X | VQPE_ALIGN_Y | VQPE_ALIGN_Z;
-    VQPE_SYSTEM* copy = VQPE_systemCreate(group, source->particleCount);
+    VQPE_SYSTEM* copy = VQPE_systemCreate(source->group, source->particleCount);
     if (!copy)
         return nullptr;
     copy->nameHash = source->nameHash;
@@ -119,6 +120,15 @@ VQPE_SYSTEM* VQPE_systemDuplicate(const VQPE_SYSTEM* source, VQPE_GROUP* group)
         copiedNode->Attach(*copy);
     }
     return copy;
+}
+
+void VQPE_systemMoveToGroup(VQPE_SYSTEM* system, VQPE_GROUP* group)
+{
+    if (!unlink(system->group->systems, system))
+        return;
+    system->group = group;
+    system->next = nullptr;
+    append(group->systems, system);
 }
 
 void VQPE_systemSetName(VQPE_SYSTEM* system, const char* name)
@@ -206,18 +216,27 @@ void VQPE_systemSetParentLink(VQPE_SYSTEM* system, VQ_MTXLINK* parent)
 
 // ---- Operators ------------------------------------------------------------------------------------------------------
 
-VQPE_OPERATOR* VQPE_operatorAdd(VQPE_SYSTEM* system, const VQPE_OPTYPE& type, const VQPE_OPERATOR* source)
+VQPE_OPERATOR* VQPE_operatorCreate(VQPE_SYSTEM* system, const VQPE_OPTYPE& type, const VQPE_OPERATOR* source)
 {
     VQPE_OPERATOR* node = type.make(source);
     if (!node)
         return nullptr;
     node->type = &type;
+    node->next = nullptr;
+    system->requiredStreams |= type.streams;
+    return node;
+}
+
+VQPE_OPERATOR* VQPE_operatorAdd(VQPE_SYSTEM* system, const VQPE_OPTYPE& type, const VQPE_OPERATOR* source)
+{
+    VQPE_OPERATOR* node = VQPE_operatorCreate(system, type, source);
+    if (!node)
+        return nullptr;
     VQPE_OPERATOR** place = &system->operators;
     while (*place && (type.isOutput || !(*place)->type->isOutput))
         place = &(*place)->next;
     node->next = *place;
     *place = node;
-    system->requiredStreams |= type.streams;
     return node;
 }
 

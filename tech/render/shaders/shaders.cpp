@@ -186,6 +186,14 @@ VQ_VSHADER* VQ_VSHADER_create(const char* path, std::span<const D3DVERTEXELEMENT
     return nullptr;
 }
 
+void VQ_VSHADER_release(VQ_VSHADER* shader)
+{
+    if (shader->shader)
+        shader->shader->Release();
+    shader->declaration->Release();
+    MEM_free(shader);
+}
+
 }  // namespace
 
 VQ_VSHADER* VQ_DB_getVertexShader(const char* fileName, const D3DVERTEXELEMENT9* elements)
@@ -230,10 +238,7 @@ void VQ_DB_deleteVertexShader(VQ_VSHADER* shader)
         return;
     }
     *link = shader->next;
-    if (shader->shader)
-        shader->shader->Release();
-    shader->declaration->Release();
-    MEM_free(shader);
+    VQ_VSHADER_release(shader);
 }
 
 void VQ_DB_printVertexShaders()
@@ -259,6 +264,24 @@ IDirect3DPixelShader9* VQ_PSHADER_load(const char* name)
     return loadProgram(path.c_str(), "Pixel", &IDirect3DDevice9::CreatePixelShader);
 }
 
+/// False without memory. A shader whose file is missing or damaged stays empty.
+bool VQ_PSHADER_create(VQ_PShader* shader, const char* name)
+{
+    shader->name = VQ_MEM_strdup(name);
+    if (!shader->name)
+        return false;
+    shader->shader = VQ_PSHADER_load(name);
+    return true;
+}
+
+void VQ_PSHADER_release(VQ_PShader* shader)
+{
+    if (shader->shader)
+        DEBUG_require(shader->shader->Release() == 0, "ref_count==0", "[VQ] Failed to delete pixel shader: \"%s\"",
+                      shader->name);
+    MEM_free(shader->name);
+}
+
 }  // namespace
 
 VQ_PShader* VQ_DB_getPixelShader(const char* name)
@@ -275,12 +298,10 @@ VQ_PShader* VQ_DB_getPixelShader(const char* name)
     auto* shader = vqResources.pixelShaders.New<VQ_PShader>();
     if (!shader)
         return nullptr;
-    shader->name = VQ_MEM_strdup(name);
-    if (!shader->name) {
+    if (!VQ_PSHADER_create(shader, name)) {
         vqResources.pixelShaders.freeResource(shader);
         return nullptr;
     }
-    shader->shader = VQ_PSHADER_load(name);
     shader->next = s_shaders.pixelShaders;
     return s_shaders.pixelShaders = shader;
 }
@@ -300,10 +321,7 @@ void VQ_DB_deletePixelShader(VQ_PShader* shader)
         return;
     }
     *link = shader->next;
-    if (shader->shader)
-        DEBUG_require(shader->shader->Release() == 0, "ref_count==0", "[VQ] Failed to delete pixel shader: \"%s\"",
-                      shader->name);
-    MEM_free(shader->name);
+    VQ_PSHADER_release(shader);
     vqResources.pixelShaders.freeResource(shader);
 }
 

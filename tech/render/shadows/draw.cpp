@@ -143,7 +143,7 @@ void VQ_SHADOWMAP_render(std::span<VQ_SHADOWMAP* const> maps)
     _D3D_VQ_RENDER_resetState();
 }
 
-void VQ_SHADOWMAP_take(const VQ_SHADOWMAP& map, size_t number)
+void VQ_SHADOWMAP_blur(const VQ_SHADOWMAP& map, size_t number)
 {
     constexpr int SOFTNESS[] = {0, 2, 3};
     const auto& [first, second] = s_targets.maps[map.slot];

@@ -207,7 +207,7 @@ void VQ_SHADOWMAP_finishFrame()
         VQ_SHADOWMAP* const map = s_list.drawnBefore.maps[i];
         if (!map || map->slot < 0)
             continue;
-        VQ_SHADOWMAP_take(*map, i);
+        VQ_SHADOWMAP_blur(*map, i);
         map->flags |= VQ_SHADOWMAP_DRAWN;
     }
     s_list.drawnBefore = std::exchange(s_list.drawn, {});

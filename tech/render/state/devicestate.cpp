@@ -163,8 +163,7 @@ constexpr BLEND_MODE BLEND_MODES[] = {
     {13,                   D3DBLENDOP_ADD,         D3DBLEND_SRCCOLOR,    D3DBLEND_INVSRCALPHA, FogColour::Black},
     {VQ_BLEND_ADD_MASKED,  D3DBLENDOP_ADD,         D3DBLEND_DESTALPHA,   D3DBLEND_ONE,         FogColour::Black},
     {15,                   D3DBLENDOP_ADD,         D3DBLEND_SRCALPHA,    D3DBLEND_ZERO,        FogColour::White},
-    {16,                   D3DBLENDOP_REVSUBTRACT, D3DBLEND_DESTALPHA,   D3DBLEND_ONE,         FogColour::Black},
-    {VQ_BLEND_DARKEN,      D3DBLENDOP_ADD,         D3DBLEND_ZERO,        D3DBLEND_INVSRCCOLOR, FogColour::Black},
+    {VQ_BLEND_SUB_MASKED,  D3DBLENDOP_REVSUBTRACT, D3DBLEND_DESTALPHA,   D3DBLEND_ONE,         FogColour::Black},
 };
 
 /// Stops the program when there is no such mode: files were checked before.

@@ -15,7 +15,7 @@ struct VQ_Viewport;
 constexpr uint32_t VQ_RS_NUM_TEX_STAGES = 4;
 
 enum VQ_CULL : uint32_t { VQ_CULL_NONE, VQ_CULL_CCW, VQ_CULL_CW };
-/// How pixels join the picture. Others, of material files: 9, 12, 13, 15 and 16.
+/// How pixels join the picture. Others, of material files: 9, 12, 13 and 15.
 enum VQ_BLEND : uint32_t {
     VQ_BLEND_OFF = 0,
     VQ_BLEND_MULTIPLY = 1,
@@ -25,7 +25,7 @@ enum VQ_BLEND : uint32_t {
     VQ_BLEND_MULTIPLYADD = 10,
     VQ_BLEND_SATURATION = 11,  ///< Adds colour x alpha.
     VQ_BLEND_ADD_MASKED = 14,  ///< Adds colour x the picture's alpha.
-    VQ_BLEND_DARKEN = 17,      ///< Takes the colour's share away; for shadows only, not for files.
+    VQ_BLEND_SUB_MASKED = 16,  ///< Takes as much away.
 };
 /// How a stage's texture joins the stage before it. More in the table of stages.cpp.
 enum VQ_TEX_BLEND : int32_t {

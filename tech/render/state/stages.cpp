@@ -2,6 +2,7 @@
 #include <iterator>
 
 #include "base/debug/debug.h"
+#include "render/lights/lights.h"
 #include "render/materials/materials.h"
 #include "render/state/state_local.h"
 #include "render/texcoords/texcoords.h"
@@ -118,7 +119,7 @@ void _D3D_VQ_RENDER_setTexBlend(uint32_t stage, int32_t mode)
     updateStageState(stage, D3DTSS_COLOROP, STAGE_BLENDS[row].colour);
     updateStageState(stage, D3DTSS_ALPHAOP, STAGE_BLENDS[row].alpha);
     if (mode == VQ_TEX_BLEND_REPLACE && stage == 0)
-        g_device.d3d->SetRenderState(D3DRS_SPECULARENABLE, FALSE);
+        VQ_LIGHT_specularOff();
 }
 
 // ---- The texture and its sampling -----------------------------------------------------------------------------------

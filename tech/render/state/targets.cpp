@@ -5,6 +5,7 @@
 
 #include "base/debug/debug.h"
 #include "render/cameras/cameras.h"
+#include "render/database/database.h"
 #include "render/drawing/drawing.h"
 #include "render/models/models.h"
 #include "render/state/state_local.h"
@@ -90,7 +91,7 @@ TARGET describeTarget(const VQ_SURFACE* surface)
 void bindTarget(const TARGET& target)
 {
     // After a failed reset the surfaces have no buffers, and the device ignores what is drawn.
-    if (g_device.rebuilding)
+    if (!VQ_DB_getRecordMode())
         return;
     const bool bound = SUCCEEDED(g_device.d3d->SetRenderTarget(0, target.colour)) &&
                        SUCCEEDED(g_device.d3d->SetDepthStencilSurface(target.depth));

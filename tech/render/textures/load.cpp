@@ -147,12 +147,12 @@ bool isLoaded(const VQ_Texture* texture)
 
 // ---- Kinds of files: each takes its image, and leaves the texture without a device object when it is damaged ----
 
-bool loadWIM(VQ_Texture* texture, const char*, void* file, uint32_t size)
+bool VQ_TEXTURE_loadWIM(VQ_Texture* texture, const char*, void* file, uint32_t size)
 {
     return VQ_TEXTURE_createFromWIM(texture, file, size);
 }
 
-bool loadWFF(VQ_Texture* texture, const char* path, void* file, uint32_t size)
+bool VQ_TEXTURE_loadWFF(VQ_Texture* texture, const char* path, void* file, uint32_t size)
 {
     ByteReader in(file, size);
     const auto id = in.read<uint32_t>();
@@ -171,7 +171,7 @@ bool loadWFF(VQ_Texture* texture, const char* path, void* file, uint32_t size)
     return isLoaded(texture);
 }
 
-bool loadD3DX(VQ_Texture* texture, const char* path, void* file, uint32_t size)
+bool VQ_TEXTURE_loadD3DX(VQ_Texture* texture, const char* path, void* file, uint32_t size)
 {
     // Fonts are measured in their texels.
     const bool isPlain = std::strstr(path, "arial");
@@ -209,10 +209,10 @@ constexpr struct {
     bool keepsFile;  ///< The glyph table in front of the picture is read later.
     const char* failure;
 } KINDS[] = {
-    {"wim", loadWIM,  false, "Failed to load texture file:"},
-    {"wff", loadWFF,  true,  "Failed to load font file:"},
-    {"tga", loadD3DX, false, "Error while loading texture"},
-    {"bmp", loadD3DX, false, "Error while loading texture"},
+    {"wim", VQ_TEXTURE_loadWIM,  false, "Failed to load texture file:"},
+    {"wff", VQ_TEXTURE_loadWFF,  true,  "Failed to load font file:"},
+    {"tga", VQ_TEXTURE_loadD3DX, false, "Error while loading texture"},
+    {"bmp", VQ_TEXTURE_loadD3DX, false, "Error while loading texture"},
 };
 
 /// Fills a record from the first file that has the name and a known extension.

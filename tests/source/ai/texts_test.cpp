@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ai/brain.h"
 #include "ai/speech.h"
 #include "base/ini/ini.h"
 #include "sounds/gameaudio.h"
@@ -98,7 +99,7 @@ TEST(AiNamesTest, StatesAndEventsHaveNumbers)
                                                            {"event_group_10_remaining", 22}, {"event_group_boss_dead", 23},
                                                            {"event", -1}};
     for (const auto& [name, id] : events)
-        EXPECT_EQ(static_cast<int>(AI_getEventId(name)), id) << name;
+        EXPECT_EQ(static_cast<int>(AI::GetEventId(name)), id) << name;
 }
 
 // ---- Speech ---------------------------------------------------------------------------------------------------------

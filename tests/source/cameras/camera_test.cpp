@@ -1,5 +1,6 @@
 #include "cameras/camera.h"
 
+#include "base/input/input_local.h"
 #include "cameras/viewport.h"
 #include "developer/gameconsole.h"
 #include "tests/support/player_test.h"
@@ -21,11 +22,16 @@ TEST_F(CameraTest, GoesThroughItsSpecialViews)
     const VQ_Camera& view = *camera.GetRenderCamera();
     const VEC3 eye = camera.GetPosition();
     const float width = VQ_CAMERA_getFovX(&view);
-    Tap(CONTROL_ACTION::SWITCH_CAM);
+    const auto pressSelect = [this] {
+        INPUT_padSendChanges(0, {.buttons = PAD_SELECT});
+        StepFrame();
+        StepFrame();
+    };
+    pressSelect();
     EXPECT_EQ(camera.GetControl(), NORMAL) << "that is not for players";
     for (const CAMERA_CONTROL control : {FREE, DROPPED, DEATH, DEATH_TRACK, NORMAL}) {
         GAMECONSOLE_define("CAMERA_SWITCH", 1, true);
-        Tap(CONTROL_ACTION::SWITCH_CAM);
+        pressSelect();
         EXPECT_EQ(camera.GetControl(), control);
         GAMECONSOLE_define("CAMERA_SWITCH", 0, true);  // or it would print its name each time
         Step(6);

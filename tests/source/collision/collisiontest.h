@@ -28,7 +28,7 @@ public:
         box->body = body.get();
         box->coefficientB = 0.7f;
         shapes.push_back({std::move(box), {}, kIdentityMatrix33});
-        PlaceShapes(*body);
+        PlacePrimitivesOnBody(*body);
         SetCell(CELL::FindByPosition(place));
     }
     void Update(float seconds) override

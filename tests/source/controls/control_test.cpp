@@ -68,10 +68,10 @@ TEST_F(ControlTest, ReadsSticksAndTheMouse)
 
 TEST_F(ControlTest, APadThatIsSwitchedOffIsNotPressed)
 {
-    Open("").padPressed = PAD_X;
-    EXPECT_TRUE(CONTROL_isPadPressed());
+    Open("zoom = X\n").padHeld = PAD_X;
+    EXPECT_EQ(CONTROL_readActionAny(ZOOM, CONTROL_HELD), 1);
     CONTROL_disablePad(0);
-    EXPECT_FALSE(CONTROL_isPadPressed());
+    EXPECT_EQ(CONTROL_readActionAny(ZOOM, CONTROL_HELD), 0);
 }
 
 TEST_F(ControlTest, AClickWithinOneFrameCounts)

@@ -41,7 +41,7 @@ TEST_F(MoviePlayerTest, OtherSoundsWait)
 {
     EXPECT_FALSE(FMVPLAYER_play("video/nowhere"));
     EXPECT_TRUE(IsHeard());
-    EXPECT_TRUE(FMVPLAYER_play(MOVIE, 0));
+    EXPECT_TRUE(FMVPlayer::Play(MOVIE, 0));
     EXPECT_FALSE(FMVPLAYER_isFinished());
     EXPECT_FALSE(IsHeard());
     FMVPLAYER_stop();

@@ -186,6 +186,9 @@ TEST_F(EditorTest, GoesToAnEntity)
     Send(6, "crate3");
     EXPECT_NEAR(MAIN_getPlayer()->GetPosition().x, there.m[3][0], 0.01f);
     EXPECT_EQ(camera.GetMatrix().m[2][0], before.m[2][0]) << "it looks after him";
+
+    Send(12, "yard");
+    EXPECT_STREQ(MAIN_getPlayer()->cell->name, "yard");
 }
 
 TEST_F(EditorTest, UndoingBringsBackThePicture)

@@ -28,7 +28,7 @@ protected:
         for (uint32_t text = 505; text <= 625; ++text)
             texts.push_back({text, {static_cast<char16_t>('A' + text % 26)}});
         LANGUAGE_loadDatabase(writeFile("keys.tdb", makeDatabase(texts)), true);
-        for (const KEY_ROW& row : KEYS_ROWS)
+        for (const KEY_ROW& row : FE_ControlRedefine::KeyTable)
             KEYS_bind(row, 'w');
     }
     ~KeysTest() override
@@ -37,7 +37,7 @@ protected:
         std::filesystem::remove(FILE_NAME);
     }
 
-    static int32_t GetCode(ROW row) { return KEYS_getBinding(KEYS_ROWS[row]).codes[0]; }
+    static int32_t GetCode(ROW row) { return KEYS_getBinding(FE_ControlRedefine::KeyTable[row]).codes[0]; }
     static std::string MakePairs(std::initializer_list<std::pair<uint32_t, uint32_t>> pairs)
     {
         std::string file;
@@ -52,17 +52,17 @@ protected:
 
 TEST_F(KeysTest, TheFileBringsThemBack)
 {
-    KEYS_bind(KEYS_ROWS[FORWARD], 'q');
-    KEYS_bind(KEYS_ROWS[LEFT], 6);
-    KEYS_bind(KEYS_ROWS[RIGHT], 0);
+    KEYS_bind(FE_ControlRedefine::KeyTable[FORWARD], 'q');
+    KEYS_bind(FE_ControlRedefine::KeyTable[LEFT], 6);
+    KEYS_bind(FE_ControlRedefine::KeyTable[RIGHT], 0);
     FE_ControlRedefine::Save();
     EXPECT_EQ(readFile(FILE_NAME).size(), 184u);
-    for (const KEY_ROW& row : KEYS_ROWS)
+    for (const KEY_ROW& row : FE_ControlRedefine::KeyTable)
         KEYS_bind(row, 'x');
     EXPECT_TRUE(FE_ControlRedefine::Load());
     EXPECT_EQ(GetCode(FORWARD), 'q');
-    EXPECT_EQ(KEYS_getBinding(KEYS_ROWS[LEFT]).kinds[0], CONTROL_KIND::MOUSE);
-    EXPECT_EQ(KEYS_getBinding(KEYS_ROWS[RIGHT]).count, 0) << "no key is no input";
+    EXPECT_EQ(KEYS_getBinding(FE_ControlRedefine::KeyTable[LEFT]).kinds[0], CONTROL_KIND::MOUSE);
+    EXPECT_EQ(KEYS_getBinding(FE_ControlRedefine::KeyTable[RIGHT]).count, 0) << "no key is no input";
 
     g_settings.keyboard = false;
     EXPECT_FALSE(FE_ControlRedefine::Load());
@@ -73,7 +73,7 @@ TEST_F(KeysTest, TheFileBringsThemBack)
 
 TEST_F(KeysTest, StrangeFilesChangeWhatTheyUnderstand)
 {
-    const uint32_t forward = KEYS_ROWS[FORWARD].object, left = KEYS_ROWS[LEFT].object;
+    const uint32_t forward = FE_ControlRedefine::KeyTable[FORWARD].object, left = FE_ControlRedefine::KeyTable[LEFT].object;
     const struct { std::string file; int32_t forward, left; } cases[] = {
         {"", 'w', 'w'},
         {MakePairs({{forward, 'a'}, {left, 'b'}}), 'a', 'b'},
@@ -83,7 +83,7 @@ TEST_F(KeysTest, StrangeFilesChangeWhatTheyUnderstand)
     };
     for (const auto& [file, forwardCode, leftCode] : cases) {
         for (const ROW row : {FORWARD, LEFT})
-            KEYS_bind(KEYS_ROWS[row], 'w');
+            KEYS_bind(FE_ControlRedefine::KeyTable[row], 'w');
         std::ofstream(FILE_NAME, std::ios::binary) << file;
         EXPECT_TRUE(FE_ControlRedefine::Load());
         EXPECT_EQ(std::pair(GetCode(FORWARD), GetCode(LEFT)), std::pair(forwardCode, leftCode)) << file.size();
@@ -93,8 +93,8 @@ TEST_F(KeysTest, StrangeFilesChangeWhatTheyUnderstand)
 TEST_F(KeysTest, TextsShowThemInPlaceOfTheirSigns)
 {
     for (const ROW row : {FORWARD, BACKWARD, LEFT, RIGHT})
-        KEYS_bind(KEYS_ROWS[row], "adsw"[row]);
-    KEYS_bind(KEYS_ROWS[WALK], 128);  // has no name
+        KEYS_bind(FE_ControlRedefine::KeyTable[row], "adsw"[row]);
+    KEYS_bind(FE_ControlRedefine::KeyTable[WALK], 128);  // has no name
     FE_ControlRedefine::RefreshKeyGlyphs();
     FE_ControlRedefine::RefreshKeyGlyphs();
     FONT font{};

@@ -169,7 +169,7 @@ TEST_F(FurnitureTest, RoomsAreFurnishedOnce)
     ASSERT_GT(file.GetCount(), 1u);
     const uint32_t before = ENTITY_getCount();
     const int32_t alive = yard.furnitureAlive;
-    FURNITURE::FindAny(HASHNAME(file.GetInstance(0).name))->Destroy();
+    FURNITURE::FindAny(HASHNAME(file.GetRecord(0).name))->Destroy();
     yard.LoadFurniture(file);
     EXPECT_EQ(ENTITY_getCount(), before) << "only what was gone comes back";
     EXPECT_EQ(yard.furnitureAlive, alive);

@@ -20,7 +20,7 @@ protected:
         }
         layout = Load(text);
         hud = std::make_unique<HUD_SCREEN>(*MAIN_getGameUI(), *layout);
-        hud->HandleEvent(UI_EVENT::Enter);
+        hud->HandleEvent(UI_EVENT_ENTER);
         view.health = view.armour = view.slowMotion = {50, 100};
     }
 
@@ -160,7 +160,7 @@ TEST_F(HudTest, AHintIsThereUntilItIsTakenAway)
     for (const auto& [hint, shown] : steps) {
         hud->ShowHint(hint);
         EXPECT_EQ(ListShown({"hint", "hintground", "largehint"}), shown);
-        hud->HandleEvent(UI_EVENT::Enter);  // after a pause
+        hud->HandleEvent(UI_EVENT_ENTER);  // after a pause
         EXPECT_EQ(ListShown({"hint", "hintground", "largehint"}), shown);
     }
     EXPECT_EQ(Get<UI_TEXT>("hint").GetTextId(), 7);
@@ -173,8 +173,8 @@ TEST_F(HudTest, TheTrackerAndAFailureComeAndGo)
     Show(0.5f);
     EXPECT_EQ(Get("tracker").colour.a, 0.5f);
     EXPECT_FLOAT_EQ(Get("tracker").fill.x, 0.4f);
-    hud->HandleEvent(UI_EVENT::Leave);  // a pause
-    hud->HandleEvent(UI_EVENT::Enter);
+    hud->HandleEvent(UI_EVENT_LEAVE);  // a pause
+    hud->HandleEvent(UI_EVENT_ENTER);
     Show(0);
     EXPECT_EQ(ListShown({"tracker", "trackerframe", "trackerlabel"}), "tracker trackerframe trackerlabel ");
     hud->HideTracker();

@@ -7,6 +7,7 @@
 #include "interface/menu.h"
 #include "interface/overlay.h"
 #include "text/fonts.h"
+#include "text/language.h"
 
 using testing::HasSubstr;
 
@@ -21,7 +22,7 @@ public:
     SPY(UI& ui, UI_LAYFILE& layout, char sign) : UI_SCREEN_CONTROLLER(ui, layout), m_sign(sign) {}
     void HandleEvent(UI_EVENT event) override
     {
-        s_events += event == UI_EVENT::Enter ? '+' : '-';
+        s_events += event == UI_EVENT_ENTER ? '+' : '-';
         s_events += m_sign;
     }
 
@@ -258,7 +259,7 @@ protected:
     OverlayTest() { CONTROL_mainOpen("global/inis/control.ini"); }
     ~OverlayTest() override { CONTROL_mainClose(); }
 
-    void Ask(const char16_t* options)
+    void Ask(int32_t options)
     {
         s_answer = OVERLAY::None;
         auto* question = new OVERLAY([](OVERLAY& overlay) {
@@ -267,17 +268,17 @@ protected:
         });
         if (options)
             question->SetOptions(options);
-        Step(KEY_ENTER);  // it opened the question
+        Step(KEY_ENTER, 0, 1);  // the screens still move: it opened the question
         EXPECT_EQ(s_answer, OVERLAY::None);
     }
     /// A frame in which this key goes down.
-    OVERLAY::ANSWER Step(uint32_t key, uint32_t mouse = 0)
+    OVERLAY::ANSWER Step(uint32_t key, uint32_t mouse = 0, float seconds = 0)
     {
         KEYBOARD_EVENT event = {key, 0};
         INPUT_messageHandler(KEYBOARD_DOWN, &event);
         CONTROL_update();
         CONTROL_getRecord(0).mousePressed = mouse;
-        OVERLAY::UpdateActive();
+        UIManager::GetOverlay()->Update(seconds);
         KEYBOARD_clearKey(key);
         CONTROL_update();
         return s_answer;
@@ -290,15 +291,16 @@ protected:
 TEST_F(OverlayTest, BoxesAreClickedAndOtherQuestionsTakeKeys)
 {
     constexpr uint32_t LEFT_BUTTON = 1;
-    constexpr char16_t BOXES[] = u"\uE000 Leave \uE001 Stay \uE002 Save";
+    constexpr int32_t BOXES = 500;  // leave, stay, save
+    LANGUAGE_loadDatabase("UI/TEXT/SAVEGAME_English.tdb", true);
     FONT* const font = FONT_get("UI\\FONTS\\impact");
     const struct { uint32_t key; OVERLAY::ANSWER answer; } cases[] = {
         {KEY_ENTER, OVERLAY::First}, {KEY_ESCAPE, OVERLAY::Second}, {KEY_DELETE, OVERLAY::Third}};
     for (const auto& [key, answer] : cases) {
-        Ask(nullptr);
+        Ask(0);
         EXPECT_EQ(Step(KEY_F1, LEFT_BUTTON), OVERLAY::None);
         EXPECT_EQ(Step(key), answer);
-        EXPECT_EQ(OVERLAY::GetActive(), nullptr);
+        EXPECT_EQ(UIManager::GetOverlay(), nullptr);
     }
     const struct { int32_t x; OVERLAY::ANSWER answer; } places[] = {
         {580, OVERLAY::Third}, {500, OVERLAY::Second}, {450, OVERLAY::First}};
@@ -309,5 +311,8 @@ TEST_F(OverlayTest, BoxesAreClickedAndOtherQuestionsTakeKeys)
         INPUT_messageHandler(MOUSE_MOVE, &event);
         EXPECT_EQ(Step(KEY_F1, LEFT_BUTTON), answer) << x;
     }
+    g_settings.keyboard = false;  // then buttons choose the boxes
+    Ask(BOXES);
+    EXPECT_EQ(Step(KEY_ESCAPE), OVERLAY::Second);
     FONT_release(font);
 }

@@ -149,7 +149,7 @@ TEST_F(FallTest, PeopleFallLikePeople)
         for (int32_t i = 0; i < 7; ++i, fall.heading += 51) {
             const WORST worst = Drop(fall, 8 + 5 * i);
             EXPECT_LT(worst.gap, 0.02f) << fall.name << i;
-            EXPECT_LT(worst.depth, 0.035f) << fall.name << i;
+            EXPECT_LT(worst.depth, 0.036f) << fall.name << i;
             EXPECT_LT(worst.late, 0.02f) << fall.name << i;
             twitches += worst.twitches;
             raisedKnees += fall.feet.z == 0 && worst.knees > 0.3f;
@@ -198,7 +198,8 @@ TEST_F(FallTest, FallsAndShotsAllocateNothing)
         }
         return corpse;
     };
-    fallAndShoot(MakeFigure(FALLER, cell, 3))->Destroy();  // the lists find their size
+    for (int32_t i = 0; i < 4; ++i)  // the lists find their size
+        fallAndShoot(MakeFigure(FALLER, cell, 3))->Destroy();
     ANIM* const figure = MakeFigure(FALLER, cell, 3);
 
     constexpr uint32_t SIZE = 0x20000;

@@ -131,6 +131,36 @@ TEST_F(CoverTest, AClickIsAShot)
     }
 }
 
+/// What he began to load on his way to the wall is in the gun there; and while he slides he takes the gun up and lets it sink.
+TEST_F(CoverTest, DoesTwoThingsAtOnce)
+{
+    constexpr int32_t SLIDES = 80, SLIDES_AIMING = 76;
+    const ANIM_LAYERED& figure = *GetPlayer().GetAnimation();
+    const Arsenal& arsenal = *GetPlayer().GetArsenal();
+    const int32_t rounds = arsenal.GetCurrentRounds(Arsenal::RIGHT);
+    GetPlayer().SetPosition({-16, 8, 1}, 90);
+    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(90);
+    Step(0.3f);
+    Tap(ATTACK);
+    Step(1);
+    EXPECT_LT(arsenal.GetCurrentRounds(Arsenal::RIGHT), rounds);
+    Tap(RELOAD);
+    Step(0.2f);
+    Tap(COVER);
+    Step(2.5f);
+    EXPECT_EQ(arsenal.GetCurrentRounds(Arsenal::RIGHT), rounds);
+    Hold(LEFT);
+    Step(0.1f);
+    for (const int32_t clip : {SLIDES, SLIDES_AIMING, SLIDES}) {
+        const VEC3 place = GetPlayer().GetPosition();
+        Step(0.2f);
+        EXPECT_EQ(figure.base.GetCurrent(), clip);
+        const VEC3 way = GetPlayer().GetPosition() - place;
+        EXPECT_GT(VEC3_length(&way), 0.04f) << clip;
+        Tap(ZOOM);
+    }
+}
+
 class PadCoverTest : public PlayerTest
 {
 protected:

@@ -217,7 +217,6 @@ TEST_F(LifeTest, HisButtonBeginsAndEndsSlowMotion)
     EXPECT_TRUE(slowMotion.IsActive());
     Step(3);
     Tap(BULLET_TIME);
-    EXPECT_TRUE(slowMotion.WasStopped());
     EXPECT_EQ(slowMotion.GetMeter(), 0) << "it is lost";
     Step(4.1f);
     EXPECT_FALSE(slowMotion.IsActive());

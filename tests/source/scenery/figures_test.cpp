@@ -92,7 +92,7 @@ TEST_F(FigureTest, AHeadsOwnBonesFollowTheVoice)
     HEAD_RIG rig(*head);
     const auto getHeight = [&](int32_t bone) {
         MTX matrix = VQ_IDENTITY;
-        rig.MoveBone(bone, matrix);
+        rig.FaceBoneCallback(bone, matrix);
         return matrix.m[2][2];
     };
     rig.Update(0.01f, true);

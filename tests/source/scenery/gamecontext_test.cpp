@@ -61,9 +61,9 @@ TEST_F(GameContextTest, DrawTheWorldAndThenTheInterfaceOverIt)
     GAMECONTEXT_addCameraMask(3, &camera);
     EXPECT_EQ(camera.flags, 4u);
     for (const GAMECONTEXT context : {GAMECONTEXT_WORLD, GAMECONTEXT_INTERFACE})
-        EXPECT_TRUE(VQ_CONTEXT_isCameraAdded(GAMECONTEXT_get(context), &camera));
+        EXPECT_TRUE(GAMECONTEXT_get(context)->isCameraAdded(&camera));
     GAMECONTEXT_removeCameraMask(2, &camera);
-    EXPECT_FALSE(VQ_CONTEXT_isCameraAdded(GAMECONTEXT_get(GAMECONTEXT_INTERFACE), &camera));
+    EXPECT_FALSE(GAMECONTEXT_get(GAMECONTEXT_INTERFACE)->isCameraAdded(&camera));
     GAMECONTEXT_removeCameraMask(1, &camera);
 
     // Levels give back all lights of their cells, also those that were never used.

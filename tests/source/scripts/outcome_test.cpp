@@ -67,7 +67,7 @@ TEST_F(OutcomeTest, LinesAreTakenOrRefused)
         {"player lookat player", NO_DATA, UNKNOWN},
         {"npc guard state state_dance", "", "there is no such state"},
         {"player", "", UNKNOWN},
-        {"player pause", NO_DATA, UNKNOWN},
+        {"player pause", "", ""},
         {"sound GLOBAL_EFFECTS CLICK", "", ""},
         {"sound GLOBAL_EFFECTS CLICK 1 2", NO_DATA, UNKNOWN},
         {"sound GLOBAL_EFFECTS CLICK 1 2 3", "", ""},
@@ -169,7 +169,8 @@ TEST_F(OutcomeTest, TheConsoleDoesAtOnceWhatALineSays)
     EXPECT_TRUE(HasFired("a"));
     GAMECONSOLE_execute("outcome game pausedisable on");
     EXPECT_TRUE(MAIN_isPauseLocked());
-    GAMECONSOLE_execute("outcome game pausedisable");  // no assertion: somebody is typing
+    expectAssert("OUTCOME: Data is not valid");
+    GAMECONSOLE_execute("outcome game pausedisable");
     GAMECONSOLE_execute("outcome");
 
     clearLog();

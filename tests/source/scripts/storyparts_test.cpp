@@ -56,6 +56,7 @@ protected:
                                          "[objective opened]\ntype = portal_open gate\n"
                                          "[objective shut]\ntype = portal_closed gate\n"
                                          "[objective fired]\ntype = player fires\n"
+                                         "[objective raging]\ntype = player killrackfull\n"
                                          "[objective both]\ntype = trigger a trigger b\n"
                                          "[objective either]\ntype = trigger a trigger b\nany_type = on\n"
                                          "[objective missing]\ntype = trigger nowhere kills nobody vehicle_finish none\n"
@@ -108,6 +109,10 @@ TEST_F(StoryPartsTest, ObjectivesKnowWhatHappened)
     EXPECT_FALSE(holds("fired"));
     OBJECTIVE::NoteEvent(OBJECTIVE::FIRED);
     EXPECT_TRUE(holds("fired"));
+    CORPSE::SetKillRack(99);
+    EXPECT_FALSE(holds("raging"));
+    Make("third", "pos = 4 6 0\naffiliation = rival\n").ApplyMeleeHit({.damage = 1000});
+    EXPECT_TRUE(holds("raging")) << "the player has killed enough for slow motion";
     EXPECT_TRUE(holds("missing")) << "who was never there is done with";
     EXPECT_FALSE(holds("never")) << "but what was never there is not destroyed";
 }

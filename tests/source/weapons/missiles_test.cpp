@@ -53,7 +53,7 @@ TEST_F(MissileTest, IsSeenOverWaterToo)
     MAIN_getPlayer()->SetPosition({-25, 8, 0});
     Step(0.5f);
     for (const char* name : {"grenade", "molotov"}) {
-        Projectile::Attach(Put("mug", {-14.8f, 3.3f, 0.1f}), HASHNAME(name), true);  // over a puddle
+        Projectile::Attach(Put("key", {-14.8f, 3.3f, 0.1f}), HASHNAME(name), true);  // over a puddle
         const auto before = effects.GetCount();
         EXPECT_TRUE(StepUntil(4, [&] { return effects.GetCount() > before; })) << name;
         Step(3);

@@ -12,7 +12,7 @@ TEST_F(InstanceFileTest, MakesOneRecordAsFilesHoldThem)
     INSTANCE_FILE file;
     file.Make({1, 2, 3}, {-90, 450, 360}, {1, 1, 2}, "crate", "box");
     ASSERT_EQ(file.GetCount(), 1u);
-    const INSTANCE box = file.GetInstance(0);
+    const INSTANCE box = file.GetRecord(0);
     EXPECT_STREQ(box.name, "crate");
     EXPECT_STREQ(box.model, "box");
     EXPECT_EQ(box.position.y, 2);
@@ -51,7 +51,7 @@ TEST_F(InstanceFileTest, ReadsNothingBeyondTheFile)
         ASSERT_EQ(file.GetCount(), count) << complaint;
         EXPECT_THAT(log(), HasSubstr(complaint));
         for (uint32_t i = 0; i < count; ++i)
-            EXPECT_STREQ(file.GetInstance(i).name, "name");
+            EXPECT_STREQ(file.GetRecord(i).name, "name");
     }
     INSTANCE_FILE missing;
     missing.Load("nothing.ins", 0);

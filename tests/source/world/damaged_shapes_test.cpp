@@ -23,15 +23,14 @@ static std::string makeFile(uint32_t version, uint32_t count, uint32_t type, uin
 
 TEST_F(ShapeFileTest, ReadsNothingBeyondTheFile)
 {
-    const struct { std::string file; size_t count; } cases[] = {
-        {makeFile(1, 1, COLLISPRIM::BOX, 68), 1},
-        {makeFile(2, 1, COLLISPRIM::CAPSULE, 72), 1},
-        {makeFile(3, 1, COLLISPRIM::BOX, 72), 0},
-        {makeFile(2, 2, COLLISPRIM::BOX, 72), 0},
-        {makeFile(2, 0x04000001, COLLISPRIM::BOX, 72), 0},  // whose size is 64 in 32 bits
-        {makeFile(2, 1, 4, 72), 0},
-        {makeFile(2, 1, COLLISPRIM::BOX, 75), 0},
-        {makeFile(2, 1, COLLISPRIM::BOX, 72).substr(0, 50), 0},
+    const struct { std::string file; uint32_t count; } cases[] = {
+        {makeFile(1, 1, COLLISPRIM_RECORD::BOX, 68), 1},
+        {makeFile(2, 1, COLLISPRIM_RECORD::CAPSULE, 72), 1},
+        {makeFile(3, 1, COLLISPRIM_RECORD::BOX, 72), 0},
+        {makeFile(2, 2, COLLISPRIM_RECORD::BOX, 72), 0},
+        {makeFile(2, 0x04000001, COLLISPRIM_RECORD::BOX, 72), 0},  // whose size is 64 in 32 bits
+        {makeFile(2, 1, COLLISPRIM_RECORD::BOX, 75), 0},
+        {makeFile(2, 1, COLLISPRIM_RECORD::BOX, 72).substr(0, 50), 0},
         {"x", 0},
     };
     for (const auto& [content, count] : cases) {
@@ -39,11 +38,11 @@ TEST_F(ShapeFileTest, ReadsNothingBeyondTheFile)
         clearLog();
         std::string name = writeFile("a.cpr", content);
         file.Load(name.substr(0, name.size() - 4).c_str());
-        ASSERT_EQ(file.GetRecords().size(), count) << &content - &cases[0].file;
+        ASSERT_EQ(file.GetCount(), count) << &content - &cases[0].file;
         if (count == 0)
             EXPECT_THAT(log(), HasSubstr("a.cpr' is damaged"));
         else
-            EXPECT_STREQ(file.GetRecords()[0].name, "can");
+            EXPECT_STREQ(file.GetName(0), "can");
     }
 }
 
@@ -55,11 +54,12 @@ TEST_F(ShapeFileTest, BuildsShapes)
         std::string name = writeFile("b.cpr", makeFile(2, 1, type, 72, radius));
         file.Load(name.substr(0, name.size() - 4).c_str());
         VEC3 centre;
-        return std::move(file.Build(COLLISPRIM_FILE::FOR_MODEL, &centre).at(0).shape);
+        return std::move(file.BuildForModel(&centre, true).at(0).shape);
     };
-    const auto box = build(COLLISPRIM::BOX, 0);
+    const auto box = build(COLLISPRIM_RECORD::BOX, 0);
     EXPECT_EQ(static_cast<const CBox&>(*box).halfExtents.y, 0.25f);
     EXPECT_EQ(static_cast<const CBox&>(*box).halfExtents.z, 1);
-    EXPECT_FLOAT_EQ(static_cast<const CCapsule&>(*build(COLLISPRIM::CAPSULE, 0.2f)).length, 0.6f);
-    EXPECT_EQ(static_cast<const CCapsule&>(*build(COLLISPRIM::CAPSULE, 3)).length, 0) << "a ball";
+    EXPECT_FLOAT_EQ(static_cast<const CCapsule&>(*build(COLLISPRIM_RECORD::CAPSULE, 0.2f)).length, 0.6f);
+    EXPECT_EQ(static_cast<const CCapsule&>(*build(COLLISPRIM_RECORD::CAPSULE, 3)).length, 0) << "a ball";
+    EXPECT_EXIT(build(4, 0), testing::ExitedWithCode(DEBUG_EXIT_CODE), "Unknown primitive type");
 }

@@ -48,12 +48,12 @@ TEST_F(SplineFileTest, ReadsNothingBeyondTheFile)
     }
     SPLINE_FILE file;
     file.Load(writeFile("a.spl", whole));
-    const SPLINE_FILE::OBJECT* const b = file.FindObject("b");
+    const SPLINE_FILE::OBJECT* const b = file.FindObject(0, "b");
     ASSERT_TRUE(b && file.GetCurve(2));
     EXPECT_EQ(file.GetCurve(2), &b->curves[1]);
     EXPECT_EQ(b->curves[1][1].position.z, 2);
     EXPECT_NEAR(SPLINE_FILE::GetLength(b->curves[1]), 10, 0.01f);
-    EXPECT_FALSE(file.FindObject("B") || file.GetCurve(3));
+    EXPECT_FALSE(file.FindObject(0, "B") || file.GetCurve(3));
     file.Load("nothing.spl");
     EXPECT_TRUE(file.GetObjects().empty());
 }

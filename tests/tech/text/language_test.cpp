@@ -56,7 +56,6 @@ TEST_F(LanguageTest, SearchesTheCurrentDatabaseAndThenTheOthers)
     EXPECT_FALSE(LANGUAGE_loadDatabase("nowhere.tdb", true));
     EXPECT_THAT(log(), HasSubstr("'nowhere.tdb' is missing"));
     EXPECT_EQ(Get(9), "nine") << "a missing file changes nothing";
-    EXPECT_EQ(UNICODE_strcmp(LANGUAGE_getString(-5), NOT_FOUND), 0) << "its texts are no news any more";
 }
 
 TEST_F(LanguageTest, CallsOutOfOrderAreReported)

@@ -89,7 +89,6 @@ TEST_F(TextTest, DrawsPicturesAndTextsInPlaceOfCharacters)
     FONT_addStringExtension(new FONT_EXTENSION, 0xE001, u"\uE001b\uE000");  // its own character is left out
     TEXT_print(0, 0, u"a\uE001");
     EXPECT_EQ(ReadScreen(), "abc");
-    EXPECT_EQ(TEXT_getDrawnWidth(u"a\uE001"), TEXT_getWidth(u"ab\uE000"));
     auto* own = new FONT_EXTENSION;
     FONT_addStringExtension(own, 'a', u"b");
     TEXT_print(0, 0, u"a");

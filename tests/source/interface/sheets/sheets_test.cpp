@@ -160,7 +160,7 @@ protected:
     }
     std::vector<uint32_t> DrawQuestion(D3DCOLOR world)
     {
-        const auto frame = Draw(world, [](float) { OVERLAY::UpdateActive(); });
+        const auto frame = Draw(world, [](float) { UIManager::GetOverlay()->Update(0); });
         OVERLAY::DestroyAll();
         return frame;
     }
@@ -169,7 +169,7 @@ protected:
         UI_LAYFILE& layout = *MAIN_getGameUI()->FindLayfile("HUD");
         layout.Restart();
         HUD_SCREEN hud(*MAIN_getGameUI(), layout);
-        hud.HandleEvent(UI_EVENT::Enter);
+        hud.HandleEvent(UI_EVENT_ENTER);
         HUD::ShowHint(state.hint);
         return Draw(world, [&](float seconds) {
             HUD_VIEW view = makeView();
@@ -203,9 +203,9 @@ TEST_F(SheetTest, ShowsEveryScreen)
         sheet.Add(Draw(world, [&](float seconds) { loading.Draw(seconds); }));
         for (const int32_t options : {500, 501}) {
             auto* const question = new OVERLAY([](OVERLAY&) { return true; });
-            question->SetLine(0, LANGUAGE_getString(20));
-            question->SetLine(1, LANGUAGE_getString(144));
-            question->SetOptions(LANGUAGE_getString(options));
+            question->SetLine1(20);
+            question->SetLine2(144);
+            question->SetOptions(options);
             sheet.Add(DrawQuestion(world));
         }
         SAVE_SLOT slot = {453, {.level = "m19"_name}};

@@ -14,7 +14,7 @@ TEST(CellBoxTest, FoldsRightAnglesIntoItsSize)
     };
     for (const auto& [rotation, extents, turn] : cases) {
         CELL_BOX box = {.centre = {10, 10, 10}, .rotation = rotation, .extents = {1, 2, 3}};
-        box.Setup();
+        box.SetupBox();
         EXPECT_TRUE(box.Contains(VEC3{10, 10, 10} + extents));
         EXPECT_FALSE(box.Contains(VEC3{10, 10, 10} + extents * 1.01f));
         EXPECT_FLOAT_EQ(dot(box.extents - extents, box.extents - extents), 0);
@@ -106,7 +106,7 @@ TEST(CellColourTest, MixesWhatIsKnown)
     constexpr uint32_t NONE = CELL_COLOUR_MAP::NO_COLOUR, RED = 0x8000 << 16 | 0x8000, BLACK = 0;  // red: 16 of 32
     CELL cell;
     cell.box = {.centre = {2, 2, 0}, .extents = {2, 2, 1}};
-    cell.box.Setup();
+    cell.box.SetupBox();
     const struct { std::vector<uint32_t> points; float x, y, red; bool isKnown; } cases[] = {
         {{RED, BLACK, BLACK, BLACK}, 0,        0,     0.5f,    true},
         {{RED, BLACK, BLACK, BLACK}, 1.5f,     0,     0.25f,   true},
@@ -123,7 +123,7 @@ TEST(CellColourTest, MixesWhatIsKnown)
         EXPECT_FLOAT_EQ(colours.diffuse.x, red) << x << " " << y;
     }
     cell.box.extents = {};  // as after "collision = false"
-    cell.box.Setup();
+    cell.box.SetupBox();
     cell.colourMap = {.width = 2, .height = 2, .points = {RED, BLACK, BLACK, BLACK}};
     CELL_COLOURS colours;
     EXPECT_TRUE(cell.SampleColourMap({99, 99, 0}, &colours));

@@ -120,6 +120,20 @@ TEST_F(BatchTest, PassesBecomeVertexDeclarations)
                              {2, 0,  D3DDECLTYPE_FLOAT3,   D3DDECLUSAGE_BLENDWEIGHT,  0},
                              {2, 12, D3DDECLTYPE_FLOAT3,   D3DDECLUSAGE_BLENDINDICES, 0},
                          }));
+
+    const D3DVERTEXELEMENT9 table[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
+                                       {0, 12, 0xFF, 0, D3DDECLUSAGE_NORMAL, 0},
+                                       {0, 24, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 0},
+                                       {0, 32, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 1},
+                                       {0, 40, 0xFF, 0, D3DDECLUSAGE_COLOR, 0}};
+    VQ_VTXFORMAT_buildShaderSkinDecl(&pass, table, 1, out);
+    EXPECT_EQ(list(out), (std::vector<std::vector<int>>{
+                             {0, 0, D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_POSITION,     0},
+                             {1, 0, D3DDECLTYPE_FLOAT2, D3DDECLUSAGE_TEXCOORD,     0},
+                             {1, 8, D3DDECLTYPE_FLOAT2, D3DDECLUSAGE_TEXCOORD,     1},
+                             {2, 0, D3DDECLTYPE_FLOAT1, D3DDECLUSAGE_BLENDWEIGHT,  0},
+                             {2, 4, D3DDECLTYPE_FLOAT1, D3DDECLUSAGE_BLENDINDICES, 0},
+                         }));
 }
 
 TEST_F(BatchTest, ElementsThatCannotBeDeclared)

@@ -119,7 +119,7 @@ TEST_F(ContextsTest, LoadingThreadsAddBesideTheDrawing)
             VQ_CONTEXT_addSceneManager(world, &sceneManager);
             VQ_CONTEXT_addCamera(world, camera);
             VQ_CONTEXT_mergePending(world);
-            EXPECT_TRUE(VQ_CONTEXT_isObjectAdded(world, &object));
+            EXPECT_TRUE(world->isObjectAdded(&object));
             EVENT_set(done);
             return 0;
         },
@@ -128,13 +128,13 @@ TEST_F(ContextsTest, LoadingThreadsAddBesideTheDrawing)
     EVENT_free(done);
 
     const auto isAdded = [&] {
-        return std::array{VQ_CONTEXT_isObjectAdded(m_world, &object), VQ_CONTEXT_isLightAdded(m_world, &light),
-                          VQ_CONTEXT_isSceneManagerAdded(m_world, &sceneManager)};
+        return std::array{m_world->isObjectAdded(&object), m_world->isLightAdded(&light),
+                          m_world->isSceneManagerAdded(&sceneManager)};
     };
     EXPECT_EQ(isAdded(), (std::array{false, false, false}));
     VQ_CONTEXT_mergePending(m_world);
     EXPECT_EQ(isAdded(), (std::array{true, true, true}));
-    EXPECT_FALSE(VQ_CONTEXT_isCameraAdded(m_world, camera));
+    EXPECT_FALSE(m_world->isCameraAdded(camera));
     EXPECT_EQ(m_world->pendingObjects.count, 0u);
 }
 

@@ -50,6 +50,14 @@ TEST_F(DatabaseTest, AModelStaysWhileSomebodyRefersToIt)
     VQ_DB_deleteModel(instance);
     EXPECT_EQ(reference->references, 0u);
 
+    VQ_OBJECT* const object = reference->objects[0];
+    EXPECT_EQ(VQ_DB_findObject(object->nameHash, reference->nameHash), object);
+    VQ_DB_deleteObject(object);
+    EXPECT_EQ(object->references, 0u);
+    const uint32_t count = reference->objectCount;
+    VQ_DB_deleteObject(object);
+    EXPECT_EQ(reference->objectCount, count - 1);
+
     reference->flags |= VQ_MODEL_KEEP;
     VQ_DB_cleanup(false);
     EXPECT_EQ(VQ_DB_getVQD(name.c_str(), false), reference);

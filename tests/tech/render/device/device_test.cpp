@@ -228,17 +228,17 @@ TEST_F(DeviceTest, TheWholePictureShowsWhileAWindowIsDragged)
 TEST_F(DeviceTest, ModesForAFrontEnd)
 {
     VQ_D3D_MENU_MODE modes[64];
-    const uint32_t count = VQ_D3D_listDisplayModes(modes, 64);
+    const uint32_t count = g_d3dApp->listDisplayModes(modes, 64);
     ASSERT_GE(count, 2u);
     for (uint32_t i = 0; i < count; ++i) {
         EXPECT_GE(modes[i].width, 640);
         EXPECT_EQ(modes[i].bitsPerPixel, 32);
     }
-    EXPECT_EQ(VQ_D3D_listDisplayModes(modes, 1), 1u);
+    EXPECT_EQ(g_d3dApp->listDisplayModes(modes, 1), 1u);
 
     setMode(WIDTH, HEIGHT, 0);
     EXPECT_TRUE(VQ_DEVICE_checkLost());
-    VQ_D3D_pickDisplayMode(modes[1]);
+    g_d3dApp->pickDisplayMode(modes[1]);
     EXPECT_TRUE(VQ_DEVICE_checkLost());
     ExpectWhole(modes[1].width, modes[1].height);
     setMode(WIDTH, HEIGHT, VIDMODE_WINDOWED);

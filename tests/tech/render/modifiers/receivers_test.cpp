@@ -66,12 +66,12 @@ private:
 }  // namespace
 
 /// Each variant gives the same picture: one over its own surface, one over what is there already.
-TEST_F(ReceiverTest, LightIsAddedAndShadowsTakeTheirShare)
+TEST_F(ReceiverTest, LightIsAddedAndShadowsAreTakenOff)
 {
     const VQ_LIGHT red = MakeProjector(0xFF800000, VQ_LIGHT_ADDITIVE),
                    green = MakeProjector(0xFF008000, VQ_LIGHT_ADDITIVE);
     const VQ_LIGHT mask = MakeProjector(0x80000000, VQ_LIGHT_ADDITIVE | VQ_LIGHT_ALPHA_AS_COLOUR);
-    const VQ_LIGHT shadow = MakeProjector(0xFF404040, 0), blueShadow = MakeProjector(0xFF000080, 0);
+    const VQ_LIGHT shadow = MakeProjector(0xFF101010, 0), blueShadow = MakeProjector(0xFF000020, 0);
     const struct {
         std::vector<const VQ_LIGHT*> projectors;
         D3DCOLOR colour;
@@ -82,8 +82,8 @@ TEST_F(ReceiverTest, LightIsAddedAndShadowsTakeTheirShare)
         {{&mask}, 0xFFC0C0C0},
         {{&shadow}, 0xFF303030},
         {{&shadow, &blueShadow}, 0xFF303010},
-        {{&shadow, &shadow, &shadow}, 0xFF181818},
-        {{&blueShadow, &green, &shadow}, 0xFF309010},
+        {{&shadow, &shadow, &shadow}, 0xFF101010},
+        {{&blueShadow, &green, &shadow}, 0xFF30B010},
     };
     // A light that leaves the surface as it is needs other programs all the same.
     VQ_LIGHT dark = {};

@@ -76,7 +76,7 @@ TEST_F(ShadowTest, AShadowComesInSlowly)
         EXPECT_EQ(DrawGreyAgain(), 128u) << "nothing was drawn yet";
     for (uint32_t frame = 0; frame < 14; ++frame) {
         VQ_SHADOWMAP_add(&shadow);  // once more makes no difference
-        EXPECT_NEAR(DrawGreyAgain(), 128 - 3.2f * static_cast<float>(std::min(frame, 10u)), 2) << frame;
+        EXPECT_NEAR(DrawGreyAgain(), 128 - 6.4f * static_cast<float>(std::min(frame, 10u)), 2) << frame;
     }
     VQ_LIGHT lamp = {};  // its highlight covers the figure
     lamp.typeId = VQ_ID_LIGHT;
@@ -85,7 +85,7 @@ TEST_F(ShadowTest, AShadowComesInSlowly)
     lamp.attenuation[0] = lamp.specularPower = 1;
     std::ranges::fill(lamp.specular, 1.0f);
     VQ_MODEL_addLight(m_figure, &lamp);
-    EXPECT_NEAR(DrawGreyAnew(), 96, 2);
+    EXPECT_NEAR(DrawGreyAnew(), 64, 2);
     VQ_MODEL_removeLight(m_figure, &lamp);
     shadow.strengthA = 1.1f;
     EXPECT_EQ(DrawGreyAnew(), 0u);
