@@ -82,11 +82,15 @@ private:
 void BUILD_READER::OnLine(INIFILE_LINE_DATA* line)
 {
     const auto* const row = std::ranges::find(KEYWORDS, HASHNAME(line->GetKeyword()), &KEYWORD::name);
-    if (!m_isMeant || row == std::end(KEYWORDS))
+    if (!m_isMeant)
         return;
+    if (row == std::end(KEYWORDS))
+        return line->ReportUnknown();
     const TYPE& type = *std::ranges::find(TYPES, row->type, &TYPE::letter);
-    if (line->GetCount() != type.values)
+    if (line->GetCount() != type.values) {
+        line->Report("wrong number of values");
         return CONSOLE_printf("Error: %s takes %s.\n", line->GetKeyword(), type.description);
+    }
     char* const place = reinterpret_cast<char*>(&m_build) + row->offset;
     if (type.letter == 'S')
         return STRING_copyBounded(place, line->GetString(0), VEHICLE_BUILD::NAME_SIZE);
