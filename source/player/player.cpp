@@ -52,7 +52,7 @@ void PLAYER::Update(float)
     UpdateCameraTarget();
     UpdateEye();
     UpdateWater();
-    UpdateTint(m_frameTime);
+    UpdateFlash(m_frameTime);
     UpdateHeadLook(m_frameTime);
     m_arsenal->Update(m_frameTime, GetPosition());
 }

@@ -209,7 +209,7 @@ private:
     static void RunCommand(INIFILE_LINE_DATA* line);
 
     // ---- shine.cpp ----
-    void UpdateTint(float seconds);
+    void UpdateFlash(float seconds);
     void UpdateRumble();
     void UpdateLight() const;
 

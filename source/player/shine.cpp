@@ -14,7 +14,7 @@ void PLAYER::StartTint(const TINT& tint)
 }
 
 /// Up and down again.
-void PLAYER::UpdateTint(float seconds)
+void PLAYER::UpdateFlash(float seconds)
 {
     if (m_tint.secondsLeft <= 0)
         return;

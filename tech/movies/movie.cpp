@@ -16,6 +16,15 @@
 
 namespace {
 
+/// Movies fill a screen of 4:3. One of another shape has black bars beside it, or above and below.
+VQ_RECTANGLE findPlace()
+{
+    constexpr float SHAPE = 4.0f / 3;
+    const float breadth = static_cast<float>(VIDMODE_getBWidth()) / static_cast<float>(VIDMODE_getBHeight()) / SHAPE;
+    const float x = std::min(1 / breadth, 1.0f), y = std::min(breadth, 1.0f);
+    return {-x, y, x, -y};
+}
+
 /// Without a picture it is black.
 void drawRectangle(const VQ_RECTANGLE& place, VQ_Texture* picture, int32_t priority)
 {
@@ -152,15 +161,6 @@ bool VIDEO_PC::DecodeFrame()
     return true;
 }
 
-/// The picture keeps its shape, so a window of another one has black bars beside it or above and below.
-VQ_RECTANGLE VIDEO_PC::FindPlace() const
-{
-    const float picture = static_cast<float>(m_bink->Width) / static_cast<float>(m_bink->Height);
-    const float window = static_cast<float>(VIDMODE_getBWidth()) / static_cast<float>(VIDMODE_getBHeight());
-    const float x = std::min(picture / window, 1.0f), y = std::min(window / picture, 1.0f);
-    return {-x, y, x, -y};
-}
-
 bool VIDEO_PC::Draw(uint32_t contextId)
 {
     constexpr int32_t PRIORITY = 32;
@@ -169,6 +169,6 @@ bool VIDEO_PC::Draw(uint32_t contextId)
         return false;
     const VQ_CONTEXT_SCOPE context(contextId);
     drawRectangle(WHOLE_WINDOW, nullptr, PRIORITY - 1);
-    drawRectangle(FindPlace(), m_texture, PRIORITY);
+    drawRectangle(findPlace(), m_texture, PRIORITY);
     return true;
 }

@@ -1,4 +1,5 @@
-/// Movies over the whole screen, with sound. The manager shows those in its list, frame by frame, while they play.
+/// Movies over the whole screen, with sound. They are made for a screen of 4:3, whatever the size of their picture. The
+/// manager shows those in its list, frame by frame, while they play.
 ///
 ///     VIDEO_PC* movie = new VIDEO_PC("$(ROOT)/video/intro");
 ///     if (movie->Open()) {
@@ -50,7 +51,6 @@ public:
 private:
     bool CheckOpened() const;
     void CopyFrame();
-    VQ_RECTANGLE FindPlace() const;
 
     char m_name[FILE_MAX_FILENAME];
     BINK* m_bink = nullptr;

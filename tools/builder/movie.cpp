@@ -30,7 +30,7 @@ struct CARD {
     std::filesystem::path picture, sound;  ///< Empty: plain grey, and a tone.
 };
 struct IMAGE {
-    uint32_t width = 320, height = 180;
+    uint32_t width = 320, height = 240;
     std::vector<uint8_t> pixels;  ///< Red, green, blue.
 };
 

@@ -5,7 +5,7 @@
 ///     sound   ../audio/lamp1.wav     ; with this card
 ///     1.5 Seven lamps
 ///
-/// Any other Bink, AVI or Matroska file plays as well, under the name of a movie.
+/// Any other Bink, AVI or Matroska file plays as well, under the name of a movie. Its picture is stretched to 4:3.
 #pragma once
 #include <filesystem>
 #include <string>

@@ -84,7 +84,6 @@ TEST_F(MovieTest, TheManagerShowsWhatPlays)
     EXPECT_EQ(DrawPixel(), 0u) << "the first card comes out of the dark";
     Wait(0.5);
     EXPECT_EQ(DrawPixel(), GREY);
-    EXPECT_EQ(DrawPixel(BAR - 1), 0u) << "nothing is stretched";
 
     movie.Pause();
     Wait(1);

@@ -46,10 +46,8 @@ protected:
         MIXER_render(samples.data(), static_cast<uint32_t>(samples.size() / 2));
         return std::ranges::max(samples);
     }
-    static constexpr int BAR = HEIGHT / 8;  ///< Above and below the movie, which is 16 to 9.
-
-    /// The colour in the middle of a row; the first one of the movie has no text.
-    uint32_t DrawPixel(int row = BAR + 1)
+    /// The colour in the middle of the movie's first row, where there is no text.
+    uint32_t DrawPixel()
     {
         VQ_IMMEDIATE_newFrame();
         VIDEO_MANAGER::Get()->Update();
@@ -57,6 +55,6 @@ protected:
         VQ_RENDER_beginCamera(nullptr);
         VQ_RENDER_clear(1, 0, 0, 1, 1, 1);
         VQ_CONTEXT_renderById(0);
-        return ReadFrame()[row * WIDTH + WIDTH / 2] & 0xFFFFFF;
+        return ReadFrame()[WIDTH / 2] & 0xFFFFFF;
     }
 };
