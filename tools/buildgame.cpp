@@ -148,7 +148,7 @@ bool buildShare(const std::vector<fs::path>& files, size_t first, size_t step, c
 {
     bool complete = true;
     for (size_t i = first; i < files.size(); i += step)
-        complete &= buildFile(files[i], folder / fs::relative(files[i], sources));
+        complete &= buildFile(files[i], folder / files[i].lexically_relative(sources));
     return complete;
 }
 

@@ -18,17 +18,28 @@ namespace {
 constexpr COLLISMATERIAL DEFAULT;
 constinit std::vector<COLLISMATERIAL>* s_materials = nullptr;  ///< Null without a file. Others point into it.
 
+constexpr int32_t NO_WORD = -1;
 constexpr INIFILE_ENUM TYPES[] = {
-    {"solid", COLLISMATERIAL::SOLID}, {"soft", COLLISMATERIAL::SOFT}, {"water", COLLISMATERIAL::WATER}, {}};
+    {"solid", COLLISMATERIAL::SOLID}, {"soft", COLLISMATERIAL::SOFT}, {"water", COLLISMATERIAL::WATER},
+    {nullptr, NO_WORD}};
 constexpr INIFILE_ENUM RICOCHETS[] = {{"none", COLLISMATERIAL::RICOCHET_NONE},
                                       {"reflect", COLLISMATERIAL::RICOCHET_REFLECT},
                                       {"through", COLLISMATERIAL::RICOCHET_THROUGH},
                                       {"glance", COLLISMATERIAL::RICOCHET_GLANCE},
-                                      {}};
+                                      {nullptr, NO_WORD}};
 constexpr INIFILE_ENUM FLAGS[] = {
     {"camera", MATERIAL_ONLY_CAMERAS}, {"no_camera", MATERIAL_NO_CAMERAS}, {"cover", MATERIAL_ONLY_COVER},
     {"no_cover", MATERIAL_NO_COVER},   {"bullet", MATERIAL_ONLY_BULLETS},  {"no_bullet", MATERIAL_NO_BULLETS},
     {"player", MATERIAL_ONLY_PLAYER},  {"no_sight", MATERIAL_NO_SIGHT},    {}};
+
+/// Other words leave what was there.
+template<const auto& WORDS>
+void readKind(void* field, INIFILE_LINE_DATA* line)
+{
+    const int32_t kind = line->HasValues(1) ? line->GetEnum(0, WORDS) : NO_WORD;
+    if (kind != NO_WORD)
+        *static_cast<int32_t*>(field) = kind;
+}
 
 void readFlags(void* field, INIFILE_LINE_DATA* line)
 {
@@ -73,8 +84,8 @@ void readHitSounds(void* record, INIFILE_LINE_DATA* line)
 }
 
 constexpr INIFILE_KEYWORD KEYS[] = {
-    {"type", INI_TYPE::Enum, TYPES, offsetof(COLLISMATERIAL, type)},
-    {"ricochet", INI_TYPE::Enum, RICOCHETS, offsetof(COLLISMATERIAL, ricochet)},
+    {"type", INI_TYPE::Function, readKind<TYPES>, offsetof(COLLISMATERIAL, type)},
+    {"ricochet", INI_TYPE::Function, readKind<RICOCHETS>, offsetof(COLLISMATERIAL, ricochet)},
     {"ricochet_chance", INI_TYPE::Int, 1, offsetof(COLLISMATERIAL, ricochetChance)},
     {"chance", INI_TYPE::Int, 1, offsetof(COLLISMATERIAL, chance)},
     {"flags", INI_TYPE::Function, readFlags, offsetof(COLLISMATERIAL, flags)},

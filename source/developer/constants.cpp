@@ -5,6 +5,7 @@
 
 #include "base/debug/debug.h"
 #include "console/console.h"
+#include "developer/dbg_local.h"
 #include "developer/gameconsole.h"
 #include "levels/levelini.h"
 
@@ -79,42 +80,48 @@ constexpr LEVELINI_KEYWORDS SECTIONS[] = {
 
 // ---- Commands -------------------------------------------------------------------------------------------------------
 
-// The values are printed as they stand in the file. What is logged also appears on the console.
+/// On the console and in the log. Values are printed as they stand in the file.
+PRINTF_LIKE(1, 2) void print(const char* format, ...)
+{
+    FORMAT_TEXT(format);
+    CONSOLE_printf("%s", text.characters);
+    DEBUG_printf("%s", text.characters);
+}
 
 void printHealth()
 {
-    DEBUG_printf("health_initial = %.2f\n", g_constants.health.healthInitial);
-    DEBUG_printf("armour_initial = %.2f\n", g_constants.health.armourInitial);
-    DEBUG_printf("time_spawn = %.2f\n", g_constants.health.timeSpawn);
+    print("health_initial = %.2f\n", g_constants.health.healthInitial);
+    print("armour_initial = %.2f\n", g_constants.health.armourInitial);
+    print("time_spawn = %.2f\n", g_constants.health.timeSpawn);
 }
 
 void printMuzzleflash()
 {
     const auto& [modelColour, modelIntensity, modelTime, cellColour, cellIntensity, cellTime] = g_constants.muzzleflash;
-    DEBUG_printf("model_colour = %.2f,%.2f,%.2f\n", modelColour[0], modelColour[1], modelColour[2]);
-    DEBUG_printf("model_intensity = %.2f\n", modelIntensity);
-    DEBUG_printf("model_time = %.2f, %.2f\n", modelTime[0], modelTime[1]);
-    DEBUG_printf("cell_colour = %.2f,%.2f,%.2f\n", cellColour[0], cellColour[1], cellColour[2]);
-    DEBUG_printf("cell_intensity = %.2f\n", cellIntensity);
-    DEBUG_printf("cell_time = %.2f\n", cellTime);
+    print("model_colour = %.2f,%.2f,%.2f\n", modelColour[0], modelColour[1], modelColour[2]);
+    print("model_intensity = %.2f\n", modelIntensity);
+    print("model_time = %.2f, %.2f\n", modelTime[0], modelTime[1]);
+    print("cell_colour = %.2f,%.2f,%.2f\n", cellColour[0], cellColour[1], cellColour[2]);
+    print("cell_intensity = %.2f\n", cellIntensity);
+    print("cell_time = %.2f\n", cellTime);
 }
 
 void printBullet()
 {
     const auto& [length, width, alpha] = g_constants.bullet;
-    DEBUG_printf("length = %.2f\n", length);
-    DEBUG_printf("width = %.2f, %.2f, %.2f\n", width[0], width[1], width[2]);
-    DEBUG_printf("alpha = %.2f\n", alpha);
+    print("length = %.2f\n", length);
+    print("width = %.2f, %.2f, %.2f\n", width[0], width[1], width[2]);
+    print("alpha = %.2f\n", alpha);
 }
 
 void printBullettrail()
 {
     const auto& [speed, width, alphaScale, diff, yCap] = g_constants.bullettrail;
-    DEBUG_printf("speed = %.2f\n", speed);
-    DEBUG_printf("width = %.2f, %.2f, %.2f\n", width[0], width[1], width[2]);
-    DEBUG_printf("alpha_scale = %.2f\n", alphaScale);
-    DEBUG_printf("diff = %.2f, %.2f\n", diff[0], diff[1]);
-    DEBUG_printf("y_cap = %.2f\n", yCap);
+    print("speed = %.2f\n", speed);
+    print("width = %.2f, %.2f, %.2f\n", width[0], width[1], width[2]);
+    print("alpha_scale = %.2f\n", alphaScale);
+    print("diff = %.2f, %.2f\n", diff[0], diff[1]);
+    print("y_cap = %.2f\n", yCap);
 }
 
 void tune(INIFILE_LINE_DATA* line, const char* name, const INIFILE_KEYWORD* rows, void (*printValues)())
@@ -124,7 +131,7 @@ void tune(INIFILE_LINE_DATA* line, const char* name, const INIFILE_KEYWORD* rows
         CONSOLE_printf("  %s #\n", name);
         CONSOLE_printf("Useage:\n");
     } else if (std::strcmp(line->GetKeyword(), "#") == 0) {
-        DEBUG_printf("[%s]\n", name);
+        print("[%s]\n", name);
         printValues();
     } else {
         line->TryProcess(&g_constants, rows);

@@ -74,6 +74,7 @@ void GAMECONSOLE_open()
 {
     CONSOLE_config(GAMECONTEXT_getId(GAMECONTEXT_INTERFACE));
     CONSOLE_open();
+    DEBUG_setLogHook(nullptr);  // it shows what is printed on it, and not the log
     CONSOLE_setLineCallback(GAMECONSOLE_execute);
     CONSOLE_printf("  CmdLineOptions.txt\n");
     CONSOLE_printf("For available commands check in build.pc directory for:\n");

@@ -131,7 +131,7 @@ void SCREENSHOT::SetSequence(bool on)
 
 bool SCREENSHOT::WriteBmp(const char* fileName)
 {
-    if (!CaptureImage())
+    if (!captureImage())
         return false;
     const BMP_HEADER header{.width = m_description.Width, .height = m_description.Height};
     const size_t rowSize = (size_t{3} * header.width + 3) / 4 * 4;
@@ -151,7 +151,7 @@ bool SCREENSHOT::WriteBmp(const char* fileName)
 }
 
 /// Copies the last frame into the surface.
-bool SCREENSHOT::CaptureImage()
+bool SCREENSHOT::captureImage()
 {
     IDirect3DSurface9* frame = VQ_RENDER_getFrameColour();
     D3DSURFACE_DESC description;

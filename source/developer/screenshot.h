@@ -23,7 +23,7 @@ private:
     void TakeShot();
     bool SkipFiles(char (&name)[FILE_MAX_FILENAME]);
     void TakeSequenceFrame();
-    bool CaptureImage();
+    bool captureImage();
     bool PrepareSurface(const D3DSURFACE_DESC& frame);
 
     const char* const m_folder;

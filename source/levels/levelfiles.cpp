@@ -310,7 +310,7 @@ constexpr ENTITY_KIND KINDS[] = {
      [](const SECTION_LINES& lines) { SOUND_ENTITY::Create(lines.sound); },
      [](SECTION_LINES& lines, INIFILE_LINE_DATA* line) { readSoundCell(lines.sound, line); }},
     {"warbubble"_name, NO_KEYS, offsetof(SECTION_LINES, bubble),
-     [](const SECTION_LINES& lines) { WarBubble::Create(lines.bubble); },
+     [](const SECTION_LINES& lines) { WarBubble::CreateFromSettings(lines.bubble); },
      [](SECTION_LINES& lines, INIFILE_LINE_DATA* line) { lines.bubble.ReadLine(line); }},
 };
 

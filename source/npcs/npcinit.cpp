@@ -24,7 +24,7 @@ void readName(void* field, INIFILE_LINE_DATA* line)
 /// "none": his hand is empty.
 void readHeld(void* field, INIFILE_LINE_DATA* line)
 {
-    if (!STRING_isSame(line->GetArg(0), "none"))
+    if (line->HasValues(1) && !STRING_isSame(line->GetArg(0), "none"))
         readName(field, line);
 }
 

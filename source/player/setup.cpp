@@ -6,7 +6,9 @@
 //     model      = DACE            ; as without this line
 //     weapon_add = Beretta, 24, 12 ; rounds beside the gun, and in it; without the second number it is full
 //     weapon_start = 0             ; the slot of the weapon in his hand
+#include <algorithm>
 #include <cstddef>
+#include <iterator>
 
 #include "animation/characters.h"
 #include "base/debug/debug.h"
@@ -67,10 +69,11 @@ void PLAYER_READER::OnLine(INIFILE_LINE_DATA* line)
         {"crouch_start", 1, [](PLAYER& player, LINE* from) { player.m_startsCrouched = from->GetInt(0) != 0; }},
         {"kill_rack_multiplier", 1, [](PLAYER& player, LINE* from) { player.killRackMultiplier = from->GetFloat(0); }},
     };
-    const HASHNAME key = line->GetKeyword();
-    for (const ROW& row : ROWS)
-        if (m_player && row.key == key && line->HasValues(row.values))
-            row.read(*m_player, line);
+    const auto row = std::ranges::find(ROWS, HASHNAME(line->GetKeyword()), &ROW::key);
+    if (row == std::end(ROWS))
+        return line->ReportUnknown();
+    if (m_player && line->HasValues(row->values))
+        row->read(*m_player, line);
 }
 
 /// "player_var": the same values as the console's.
@@ -81,7 +84,8 @@ public:
     void OnLine(INIFILE_LINE_DATA* line) override
     {
         if (PLAYER* player = MAIN_getPlayer(); player && line->HasValues(1))
-            player->SetVariable(line->GetKeyword(), line->GetFloat(0));
+            if (!player->SetVariable(line->GetKeyword(), line->GetFloat(0)))
+                line->ReportUnknown();
     }
 };
 

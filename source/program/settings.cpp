@@ -35,13 +35,6 @@ void readNumber(void* field, INIFILE_LINE_DATA* line)
         logRefusal(line->GetKeyword(), line->GetArg(0));
 }
 
-/// Any number: whoever uses it keeps it in bounds.
-void readVolume(void* field, INIFILE_LINE_DATA* line)
-{
-    if (line->HasValues(1))
-        *static_cast<int32_t*>(field) = line->GetInt(0);
-}
-
 bool isSide(int32_t pixels)
 {
     constexpr int32_t LARGEST = 16384;  // picture that every display driver can make
@@ -73,8 +66,8 @@ constexpr INIFILE_ENUM TELEVISIONS[] = {{"pal", 1}, {"ntsc", 0}, {"mpal", 2}, {"
 constexpr INIFILE_KEYWORD OPTIONS[] = {
     {"level",    INI_TYPE::Text,     sizeof(MAIN_SETTINGS::level), offsetof(MAIN_SETTINGS, level)},
     {"audio",    INI_TYPE::Bool,     {},                           offsetof(MAIN_SETTINGS, audio)},
-    {"musicvol", INI_TYPE::Function, readVolume,                   offsetof(MAIN_SETTINGS, musicVolume)},
-    {"sfxvol",   INI_TYPE::Function, readVolume,                   offsetof(MAIN_SETTINGS, effectsVolume)},
+    {"musicvol", INI_TYPE::Int,      1,                            offsetof(MAIN_SETTINGS, musicVolume)},
+    {"sfxvol",   INI_TYPE::Int,      1,                            offsetof(MAIN_SETTINGS, effectsVolume)},
     {"define",   INI_TYPE::Function, MAIN_SETTINGS::DefineCallback, 0},
     {},
 };

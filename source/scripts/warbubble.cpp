@@ -88,7 +88,7 @@ void WarBubble::LevelClose()
     s_bubbles = nullptr;
 }
 
-void WarBubble::Create(const WarBubbleSettings& settings)
+void WarBubble::CreateFromSettings(const WarBubbleSettings& settings)
 {
     if (s_bubbles)
         s_bubbles->CreateEntity<WarBubble>(settings);
@@ -123,11 +123,11 @@ void WarBubble::Update(float seconds)
         m_state = IDLE;
     }
     if (IsActive()) {
-        m_timer = std::max(m_timer - seconds, 0.0f);
-        if (m_timer == 0 && StartExplosion())
-            m_timer = m_settings.fixedInterval + RAND_getFloat(0, m_settings.randomInterval);
+        m_timer -= seconds;
+        if (m_timer <= 0 && StartExplosion())
+            m_timer += m_settings.fixedInterval + RAND_getFloat(0, m_settings.randomInterval);
     }
-    if (m_state != IDLE && GAMECONSOLE_isDefinedHash("SHOW_WARBUBBLE"_name))
+    if (!m_settings.effects.empty() && GAMECONSOLE_isDefinedHash("SHOW_WARBUBBLE"_name))
         DBG_drawSphere({255, 128, 0}, m_spot, m_settings.effects[m_lastEffect].radius);
     switch (m_state) {
     case STARTING:

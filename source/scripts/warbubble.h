@@ -45,7 +45,7 @@ class WarBubble : public CELLENTITY
 public:
     static void LevelOpen();
     static void LevelClose();
-    static void Create(const WarBubbleSettings& settings);
+    static void CreateFromSettings(const WarBubbleSettings& settings);
     static WarBubble* Find(HASHNAME name);  ///< Null: there is none.
 
     WarBubble(ENTITY_MANAGER& manager, const WarBubbleSettings& settings);

@@ -33,25 +33,17 @@ constexpr INIFILE_ENUM GUN_TYPES[] = {
     {"MachineGunAndGrenadeLauncher", GUN_GRENADE_LAUNCHER},
     {"Frankfurter", GUN_FRANKFURTER},
     {"m60", GUN_M60},
-    {},
+    {nullptr, GUN_OTHER},
 };
 constexpr INIFILE_ENUM MISSILE_TYPES[] = {{"throwable", MISSILE_THROWABLE},
                                           {"grenade", MISSILE_GRENADE},
                                           {"molotov", MISSILE_MOLOTOV},
                                           {"pipebomb", MISSILE_PIPEBOMB},
-                                          {}};
+                                          {nullptr, MISSILE_OTHER}};
 
 // ---- Readers of single lines ----------------------------------------------------------------------------------------
 
 constexpr int32_t EFFECT_COPIES = 5;
-
-/// A gun of an unknown type is not a pistol.
-void readGunType(void* field, INIFILE_LINE_DATA* line)
-{
-    constexpr INIFILE_KEYWORD ROWS[] = {{"type", INI_TYPE::Enum, GUN_TYPES, 0}, {}};
-    if (!line->TryProcess(field, ROWS))
-        *static_cast<GUN_TYPE*>(field) = GUN_OTHER;
-}
 
 void readModel(void* field, INIFILE_LINE_DATA* line)
 {
@@ -180,7 +172,7 @@ constexpr INIFILE_KEYWORD COMMON_KEYS[] = {
 };
 constexpr INIFILE_KEYWORD GUN_KEYS[] = {
     {"FireMode",       INI_TYPE::Enum,     FIRE_MODES,       offsetof(GunSpec, fireMode)},
-    {"type",           INI_TYPE::Function, readGunType,      offsetof(GunSpec, type)},
+    {"type",           INI_TYPE::Enum,     GUN_TYPES,        offsetof(GunSpec, type)},
     {"EffectiveRange", INI_TYPE::Float,    1,                offsetof(GunSpec, effectiveRange)},
     {"MuzzleVelocity", INI_TYPE::Float,    1,                offsetof(GunSpec, muzzleVelocity)},
     {"RateOfFire",     INI_TYPE::Function, readRateOfFire,   offsetof(GunSpec, secondsPerRound)},

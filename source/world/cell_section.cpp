@@ -10,7 +10,6 @@
 #include "developer/gameconsole.h"
 #include "furniture/furniture_model.h"
 #include "levels/level.h"
-#include "levels/levelini.h"
 #include "player/player.h"
 #include "program/state.h"
 #include "render/database/database.h"
@@ -76,9 +75,6 @@ void CELL_SECTION::LevelOpen()
     READER reader(s_sections->list);
     if (const LEVEL_FILE file("%s.ini", LEVEL::GetName()); FILE_exists(file.path))
         INIFILE(file.path, MEM_TOPDOWN).Process(reader);
-    // Cells need the sections before others are handed theirs, which would log these as unknown.
-    if (LEVEL::GetIni())
-        LEVEL::GetIni()->AddSectionHandler("section", std::make_unique<INIFILE_READER>(), false);
     GAMECONSOLE_addCommand("section", RunCommand);
 }
 

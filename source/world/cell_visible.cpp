@@ -90,6 +90,9 @@ void readBloom(CELL& cell, INIFILE_LINE_DATA* line)
         VEC4_normalise3(&cell.bloom.source);
 }
 
+/// For other machines and older levels.
+void ignore(CELL&, INIFILE_LINE_DATA*) {}
+
 struct SETTING {
     const char* key;
     uint32_t values;  ///< It needs at least so many.
@@ -105,6 +108,8 @@ constexpr SETTING SETTINGS[] = {
     {"projectors_pc",    0, readProjectorsOn},
     {"projectors_off",   0, readProjectorsOff},
     {"bloom",            3, readBloom},
+    {"projectors_ps2",   0, ignore},
+    {"colourmap",        0, ignore},
 };
 constexpr struct { const char* key; uint32_t bits; } LISTS[] = {
     {"on", 7}, {"off", 1}, {"update_cell", 3}, {"update_contents", 5},

@@ -68,7 +68,7 @@ public:
     void OnLine(INIFILE_LINE_DATA* line) override
     {
         if (m_portal)
-            m_portal->ReadLine(line);
+            m_portal->IniLine(line);
     }
 
 private:
@@ -284,7 +284,7 @@ void PORTAL::SetFromLine(INIFILE_LINE_DATA* line)
     ColourDoors();
 }
 
-void PORTAL::ReadLine(INIFILE_LINE_DATA* line)
+void PORTAL::IniLine(INIFILE_LINE_DATA* line)
 {
     if (STRING_isSame(line->GetKeyword(), "open")) {
         const float angle = readAngle(line);

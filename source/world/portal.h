@@ -61,7 +61,7 @@ public:
     void Update(float seconds, int32_t stamp);
     void UpdateDoorVisibility();
     VEC3 GetNormalFrom(const CELL* cell) const;
-    void ReadLine(INIFILE_LINE_DATA* line);  ///< Of its section in the level's ini file.
+    void IniLine(INIFILE_LINE_DATA* line);  ///< Of its section in the level's ini file.
     std::string GetSettings() const;  ///< What differs from the defaults, as lines for the level's ini file.
     CELL* GetOther(const CELL* cell) const { return cells[cells[0] == cell]; }
 

@@ -14,6 +14,7 @@
 #include "tools/builder/octree.h"
 #include "tools/builder/peoplecheck.h"
 #include "tools/builder/report.h"
+#include "tools/builder/scriptcheck.h"
 #include "tools/builder/shapes.h"
 #include "tools/builder/views.h"
 #include "world/instance_file.h"
@@ -211,7 +212,7 @@ bool BUILD_level(const std::filesystem::path& source, std::vector<BUILD_FILE>& f
         const size_t end = cell + 1 < level.cells.size() ? level.cells[cell + 1].firstObject : objects.size();
         return std::span(objects).subspan(level.cells[cell].firstObject, end - level.cells[cell].firstObject);
     };
-    if (!BUILD_checkPeople(source, objects, level.doors))
+    if (!BUILD_checkPeople(source, objects, level.doors) || !BUILD_checkScripts(source, level.doors))
         return false;
     const std::vector<std::string> materials = BUILD_findCollisionMaterials(source);
     const auto known = std::ranges::find(materials, BARRIER);

@@ -151,10 +151,9 @@ float INIFILE_LINE_DATA::GetFloat(uint32_t item) const
 int32_t INIFILE_LINE_DATA::GetEnum(uint32_t item, const INIFILE_ENUM* words) const
 {
     const INIFILE_ENUM* word = findWord(words, GetString(item));
-    if (word->name)
-        return word->value;
-    Report((std::string(GetString(item)) + " is none of the words that can stand here").c_str());
-    return 0;
+    if (!word->name)
+        Report((std::string(GetString(item)) + " is none of the words that can stand here").c_str());
+    return word->value;
 }
 
 void INIFILE_LINE_DATA::Shift(uint32_t count)
@@ -201,25 +200,6 @@ void INIFILE_LINE_DATA::Process(void* record, const INIFILE_KEYWORD* table)
     DEBUG_abortPrintf("INFILE_LINE_DATA: Unknown Process type\n");
 }
 
-/// What is wrong with the values for a row, or null.
-const char* INIFILE_LINE_DATA::FindFault(const INIFILE_KEYWORD* row) const
-{
-    const bool isNumber = row->type == INI_TYPE::Int || row->type == INI_TYPE::Float;
-    const bool isSwitch = row->type == INI_TYPE::Bool || row->type == INI_TYPE::Bits;
-    const uintptr_t count = row->type == INI_TYPE::Function ? 0 : isNumber ? row->parameter.value : 1;
-    if (GetCount() < count)
-        return "needs a value";
-    double number;
-    for (uint32_t i = 0; isNumber && i < count; ++i)
-        if (!parseNumber(GetArg(i), &number))
-            return "needs a number";
-    if (isSwitch && !findWord(INIFILE_BOOL_WORDS, GetArg(0))->name)
-        return "needs yes or no";
-    if (row->type == INI_TYPE::Enum && !findWord(row->parameter.words, GetArg(0))->name)
-        return "has no such value";
-    return nullptr;
-}
-
 bool INIFILE_LINE_DATA::TryProcess(void* record, const INIFILE_KEYWORD* table)
 {
     const INIFILE_KEYWORD* row = INIFILE_findRow(table, GetKeyword());
@@ -227,15 +207,11 @@ bool INIFILE_LINE_DATA::TryProcess(void* record, const INIFILE_KEYWORD* table)
         ReportUnknown();
         return true;
     }
-    const char* fault = FindFault(row);
-    if (!fault) {
-        Process(record, table);
-        return true;
-    }
-    char text[128];
-    std::snprintf(text, sizeof text, "%s %s", row->keyword, fault);
-    Report(text);
-    return false;
+    const bool isList = row->type == INI_TYPE::Int || row->type == INI_TYPE::Float;
+    if (!HasValues(row->type == INI_TYPE::Function ? 0 : isList ? static_cast<uint32_t>(row->parameter.value) : 1))
+        return false;
+    Process(record, table);
+    return true;
 }
 
 bool INIFILE_LINE_DATA::HasValues(uint32_t count) const

@@ -29,7 +29,7 @@ using INIFILE_READ_CALLBACK = int32_t (*)(INIFILE_LINE* line);  ///< Non-zero st
 int32_t INIFILE_read(const char* text, uint32_t length, INIFILE_READ_CALLBACK section, INIFILE_READ_CALLBACK line);
 
 struct INIFILE_ENUM {
-    const char* name;  ///< Null ends a table.
+    const char* name;  ///< Null ends a table, with the value of all other words.
     int32_t value;
 };
 extern const INIFILE_ENUM INIFILE_BOOL_WORDS[];
@@ -76,7 +76,7 @@ public:
     uint32_t GetCount() const { return m_num_sections ? m_num_sections - 1 : 0; }  ///< Items after the keyword.
     const char* GetArg(uint32_t item) const;                                       ///< Null past the end of the line.
     /// These stop the program when the line has no such item: a data file must give every value that is asked for. One that
-    /// cannot be read is reported, and 0.
+    /// cannot be read is reported, and 0. GetEnum reports a word that the table lacks.
     const char* GetString(uint32_t item) const;
     int32_t GetInt(uint32_t item) const;
     float GetFloat(uint32_t item) const;
@@ -85,8 +85,8 @@ public:
 
     void Shift(uint32_t count);                                ///< Drops leading items, the keyword first.
     void Process(void* record, const INIFILE_KEYWORD* table);  ///< Stores the line in a record.
-    /// The same for lines that people write: an unknown keyword, a missing or a wrong value is reported and stores nothing.
-    /// False: the values are wrong.
+    /// The same for lines that people write: an unknown keyword is reported, and so are missing values, which store
+    /// nothing. False: values are missing.
     bool TryProcess(void* record, const INIFILE_KEYWORD* table);
     bool HasValues(uint32_t count) const;  ///< False, with a report, when fewer items follow the keyword.
     void Report(const char* fault) const;  ///< Logs what is wrong with the line, and where it stands.
@@ -97,7 +97,6 @@ public:
 private:
     const char* GetChecked(uint32_t item, const char* type) const;
     double GetNumber(uint32_t item, const char* type) const;
-    const char* FindFault(const INIFILE_KEYWORD* row) const;
 
     uint32_t m_num_sections = 0;  ///< Items, the keyword among them.
     uint32_t m_max_sections;

@@ -37,7 +37,7 @@ TEST_F(MaterialTest, ReadsItsFile)
     EXPECT_EQ(water.flags, uint32_t{MATERIAL_NO_SIGHT});
     EXPECT_TRUE(water.RollChance());
     EXPECT_EQ(water.hitSoundCount, 0);
-    EXPECT_THAT(log(), HasSubstr("chance needs a value"));
+    EXPECT_THAT(log(), HasSubstr("chance needs 1 value"));
     EXPECT_THAT(log(), HasSubstr("names too many sounds"));
 
     // Whatever the file does not name is DEFAULT.

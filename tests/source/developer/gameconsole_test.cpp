@@ -92,7 +92,7 @@ TEST_F(GameConsoleTest, ConstantsAreReadAndTuned)
     GAMECONSOLE_execute("bullet width 4 5");
     EXPECT_EQ(g_constants.health.healthInitial, 75);
     EXPECT_THAT(g_constants.bullet.width, testing::ElementsAre(1, 2, 3));
-    EXPECT_THAT(log(), HasSubstr("width needs a value"));
+    EXPECT_THAT(log(), HasSubstr("width needs 3 values"));
 
     clearLog();
     GAMECONSOLE_execute("bullet #");

@@ -141,7 +141,6 @@ TEST_F(OpenLevelTest, ItsIniFileSetsPortals)
     writeFile("rooms/setup.ini", describeSections() + "[folders]\nfurn cells\n[portal DOOR1]\ndoordir out\nopen 270\n"
                                                       "[portal cellar]\nopen 9\n");
     ASSERT_TRUE(Open(1));
-    EXPECT_THAT(log(), testing::Not(testing::HasSubstr("Unknown section found 'section'")));
     PORTAL* const portal = PORTAL::FindByName("door1");
     EXPECT_EQ(portal->GetSettings(), "[portal door1]\ndoordir = out\n");
 

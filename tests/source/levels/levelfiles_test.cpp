@@ -25,5 +25,5 @@ TEST_F(LevelFilesTest, StoresNothingBeyondItsRecords)
         LEVELFILES::ProcessText(lines);
     }
     LEVELFILES::ProcessText("[trigger a]\noutcomeA = " + std::string(124, 'x') + "\noutcome12 = x\npos = 1\n");
-    EXPECT_THAT(log(), HasSubstr("pos needs a value"));
+    EXPECT_THAT(log(), HasSubstr("pos needs 3 values"));
 }

@@ -43,7 +43,7 @@ TEST_F(SettingsTest, ReadsTheFileAndThenTheCommandLine)
     EXPECT_EQ(m_settings.windowed, 1) << "alone, it says yes";
 }
 
-TEST_F(SettingsTest, NamesWrongValuesAndKeepsMostOldOnes)
+TEST_F(SettingsTest, NamesWrongValues)
 {
     const std::string longName(32, 'n');
     const struct { std::string section, line, report; } cases[] = {
@@ -52,8 +52,8 @@ TEST_F(SettingsTest, NamesWrongValuesAndKeepsMostOldOnes)
         {"pc",      "width 99999",              "width cannot be '99999'"},
         {"pc",      "depth 24",                 "depth cannot be '24'"},
         {"pc",      "width",                    "width cannot be ''"},
-        {"pc",      "editor",                   "editor needs a value"},
-        {"options", "audio loud",               "audio needs yes or no: 'audio loud'"},
+        {"pc",      "editor",                   "editor needs 1 value"},
+        {"options", "audio loud",               "loud is none of the words"},
         {"options", "sfxvol loud",              "loud is no number"},
         {"options", "define",                   "define needs a name"},
         {"options", "define NIGHT dark",        "NIGHT cannot be 'dark'"},
@@ -70,7 +70,7 @@ TEST_F(SettingsTest, NamesWrongValuesAndKeepsMostOldOnes)
     EXPECT_EQ(m_settings.videoMode.height, 768);
     EXPECT_EQ(m_settings.videoMode.bpp, 32u);
     EXPECT_EQ(m_settings.editor, 1);
-    EXPECT_EQ(m_settings.audio, 1);
+    EXPECT_EQ(m_settings.audio, 0) << "so does any word but yes";
     EXPECT_EQ(m_settings.effectsVolume, 0) << "as any word for a number";
 }
 

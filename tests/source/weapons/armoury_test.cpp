@@ -57,7 +57,7 @@ TEST_F(ArmouryTest, WhatAGunLacksIsLoggedAndReplaced)
     EXPECT_EQ(gun.reloadTime, 10);
     for (const char* complaint : {"'g' needs a MuzzleVelocity", "'g' needs a RateOfFire", "'g' needs a ReloadTime",
                                   "'g' has no EffectiveRange", "'g' needs a ClipCapacity", "'g' has no ProjectileType", "'g' has no model",
-                                  "ReloadTime needs a number", "zoom needs", "BANK::SOUND, not 'loud'"})
+                                  "soon is no number", "zoom needs", "BANK::SOUND, not 'loud'"})
         EXPECT_THAT(log(), HasSubstr(complaint));
 }
 

@@ -52,3 +52,16 @@ TEST(BuildGame, TwoSourcesOfOneFileAreAFault)
     ASSERT_TRUE((DRAWING_PICTURE{4, 4, std::vector<uint8_t>(4 * 4 * 3)}.Write(sources / "sky.png")));
     EXPECT_NE(build(), 0);
 }
+
+TEST(BuildGame, ASourceMayBeALink)
+{
+    const fs::path root = "scratch/buildgame";
+    fs::remove_all(root);
+    fs::create_directories(root / "sources");
+    fs::create_directories(root / "elsewhere");
+    std::ofstream(root / "elsewhere/shared.txt") << "text";
+    fs::create_symlink("../elsewhere/shared.txt", root / "sources/shared.txt");
+    ASSERT_EQ(build(), 0);
+    EXPECT_EQ(fs::file_size(root / "game/shared.txt"), 4u);
+    EXPECT_EQ(fs::file_size(root / "elsewhere/shared.txt"), 4u);
+}

@@ -1,4 +1,4 @@
-// What the builder says of people, their texts and their ways, and of cut scenes.
+// What the builder says of people, their texts and their ways, of cut scenes and scripts.
 #include <filesystem>
 #include <fstream>
 
@@ -38,6 +38,8 @@ protected:
                                      "block high 7 6 0  9 7 2\nwalls wood\ntop wood\n"
                                      "cell street 10 0 0  14 10 5\nbottom stone\nwalls brick\ndoor gate yard street 2  1.6 2.2\n"},
             {"places/a/setup.ini", "[portal gate]\nlocked = on\n[FOLDERS]\ncutscene = films\n"},
+            {"places/a/timers.ini", "[timer late]\noutcome = timer disable late\noutcome = npc shooting off\n"
+                                    "outcome = npc watch spawn\noutcome1 = portal gate open\n"},
             {"places/a/films/hello.ini", "[0]\nPlayerPause\n[FRAME 9]\nPlayerResume ; at last\n"},
         };
         for (auto [name, text] : files) {
@@ -81,6 +83,8 @@ TEST_F(PeopleCheckTest, SaysWhatTheProgramWouldTakeWithoutAWord)
         {"PlayerResume",           "PlayerResumes",              "hello.ini, line 4: cut scenes have no event 'playerresumes'"},
         {"[FRAME 9]",              "[FARME 9]",                  "hello.ini, line 3: 'farme' is no moment"},
         {"PlayerPause",            "CameraCutTo 2 yrad",         "hello.ini, line 2: entities.ini has no camera 'yrad'"},
+        {"npc watch spawn",        "npc wacht spawn",            "timers.ini, line 4: there is no npc 'wacht'"},
+        {"portal gate open",       "portal gaet open",           "timers.ini, line 5: there is no portal 'gaet'"},
         {"pos = 1 1 0",            "pos = 1 1 0.3",              "line 1: it does not stand on a floor"},
         {"pos = 2 2 0",            "pos = 2 12 0",               "line 9: it does not stand on a floor"},
         {"pos = 8 2 0",            "pos = 2 8 0",                "the way to 'r2' goes through a wall"},

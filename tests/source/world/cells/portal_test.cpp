@@ -164,7 +164,7 @@ TEST_F(PortalTest, IsSetOnTheConsole)
              "portal dump"});
     EXPECT_EQ(m_gate->GetSettings(), "[portal gate]\nhinge = SLIDEY\ndoordir = out\nlocked = true\nenclosed = false\n"
                                      "vertex = 1,2,3\nlimit = 45.000000\nopen_time = 0.001000\n");
-    EXPECT_THAT(log(), HasSubstr("limit needs a value"));
+    EXPECT_THAT(log(), HasSubstr("limit needs 1 value"));
     execute({"portal gate diffuse 51 0 999"});
     const VEC3& colour = m_gate->doors[1]->model.GetColourA();
     EXPECT_THAT((std::array{colour.x, colour.y, colour.z}), testing::ElementsAre(51, 0, 255));

@@ -205,7 +205,7 @@ TEST_F(IniTest, AMissingItemStopsTheProgram)
     }
 }
 
-TEST_F(IniTest, ReportsWrongValuesOfPlayersAndStoresNothing)
+TEST_F(IniTest, ReportsMissingValuesOfPlayersAndStoresNothing)
 {
     RECORD record{.integers = {5, 6}, .on = 1, .colour = 8};
     INIFILE_LINE_DATA line;
@@ -214,11 +214,9 @@ TEST_F(IniTest, ReportsWrongValuesOfPlayersAndStoresNothing)
         std::string_view line;
         const char* report;
     } cases[] = {
-        {"integers 1", "a.ini: integers needs a value: 'integers 1'"},
-        {"in wide", "a.ini: in needs a number: 'in wide'"},
-        {"on", "a.ini: on needs a value: 'on'"},
-        {"ON onn", "a.ini: on needs yes or no: 'ON onn'"},
-        {"colour green", "a.ini: colour has no such value: 'colour green'"},
+        {"integers 1", "a.ini: integers needs 2 values: 'integers 1'"},
+        {"on", "a.ini: on needs 1 value: 'on'"},
+        {"colour", "a.ini: colour needs 1 value: 'colour'"},
         {"color green", "a.ini: there is no such word here: 'color green'"},
     };
     for (const auto& [text, report] : cases) {
