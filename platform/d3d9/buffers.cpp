@@ -1,7 +1,6 @@
 #include "buffers.h"
 #include "device.h"
 #include <algorithm>
-#include <cstring>
 #include <epoxy/gl.h>
 #include <new>
 

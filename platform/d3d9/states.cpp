@@ -1,7 +1,5 @@
 // The setters: they store and mark.
 #include "device.h"
-#include <algorithm>
-#include <bit>
 #include <cstring>
 #include <drive.h>
 #include <utility>

@@ -1,6 +1,5 @@
 // Byte code to GLSL. Each operation becomes a line that works on variables named after the registers.
 #include "programs.h"
-#include "vertices.h"
 #include <algorithm>
 #include <bit>
 #include <cmath>

@@ -1,7 +1,6 @@
 #include "blocks.h"
 #include "images.h"
 #include <algorithm>
-#include <bit>
 #include <cstring>
 #include <d3dx9.h>
 

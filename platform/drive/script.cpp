@@ -2,7 +2,6 @@
 
 #include <SDL.h>
 #include <algorithm>
-#include <cctype>
 #include <cmath>
 #include <filesystem>
 #include <iterator>

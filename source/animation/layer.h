@@ -1,7 +1,6 @@
 /// A layer of an animation object (anim.h) plays one animation, or goes over from one to the next. Two more requests
 /// may wait.
 #pragma once
-#include "animation/bones.h"
 #include "animation/database.h"
 #include "skeletons/players.h"
 

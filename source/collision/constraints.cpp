@@ -12,23 +12,6 @@
 
 constinit CONSTRAINTS* g_pConstraints = nullptr;
 
-/// Loose objects rest with an overlap of 2 cm, and end deeper ones slowly.
-static constexpr SimInfo LOOSE_OPTIONS = {
-    .timestep = 0.01f,
-    .projection_timestep_multiplier = 1.4f,
-    .contacts_relaxation_timestep_multiplier = 0,
-    .penetration_tolerance = 1e-6f,
-    .angular_tolerance = 1e-5f,
-    .contact_buffer_width = 0.02f,
-    .max_linear_error_to_compensate = 0.45f,
-    .max_angular_error_to_compensate = 0.3f,
-    .implicit_force_to_constraint_error = 1,
-    .implicit_force_to_constraint_velocity = 1,
-    .iterations_coefficient = 8,
-    .do_shock_propogation = 0,
-    .pair_diagonal_scale = 1.1f,
-};
-
 void CONSTRAINTS::Create()
 {
     if (DEBUG_require(!g_pConstraints, "g_pConstraints==NULL", "Constraints object still allocated"))
@@ -43,7 +26,7 @@ void CONSTRAINTS::Destroy()
 
 void CONSTRAINTS::SetSimOptions()
 {
-    m_pOptions = &LOOSE_OPTIONS;
+    m_pOptions = &CONSTRAINTS_OPTIONS;
 }
 
 CONSTRAINTS::CONSTRAINTS()

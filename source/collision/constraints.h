@@ -11,7 +11,6 @@
 /// It also holds what everybody asks a cell's mesh with.
 /// Life cycle: Create as a level opens, Update once a frame, Destroy. Main thread otherwise.
 #pragma once
-#include <memory>
 #include <span>
 
 #include "collision/looseobject.h"
@@ -33,6 +32,23 @@ enum DRAW_COLOUR : uint32_t {
     DRAW_WHITE
 };
 constexpr float FLOOR_NORMAL = 0.7071f;  ///< Triangles whose normal points up further than this are floors.
+
+/// Loose objects rest with an overlap of 2 cm, and end deeper ones slowly.
+constexpr SimInfo CONSTRAINTS_OPTIONS = {
+    .timestep = 0.01f,
+    .projection_timestep_multiplier = 1.4f,
+    .contacts_relaxation_timestep_multiplier = 0,
+    .penetration_tolerance = 1e-6f,
+    .angular_tolerance = 1e-5f,
+    .contact_buffer_width = 0.02f,
+    .max_linear_error_to_compensate = 0.45f,
+    .max_angular_error_to_compensate = 0.3f,
+    .implicit_force_to_constraint_error = 1,
+    .implicit_force_to_constraint_velocity = 1,
+    .iterations_coefficient = 8,
+    .do_shock_propogation = 0,
+    .pair_diagonal_scale = 1.1f,
+};
 
 class CONSTRAINTS
 {

@@ -5,7 +5,6 @@
 ///
 /// Main thread.
 #pragma once
-#include "collision/collismaterial.h"
 #include "velomat/collision/primitives.h"
 #include "world/entity.h"
 

@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "base/input/keyboard.h"
-#include "base/input/pads.h"
 #include "controls/control_local.h"
 
 namespace {

@@ -2,7 +2,6 @@
 #include "cutscenes/events.h"
 
 #include "player/player.h"
-#include "program/state.h"
 
 // ---- Events that take their time ------------------------------------------------------------------------------------
 

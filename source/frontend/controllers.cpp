@@ -1,7 +1,5 @@
 #include "frontend/controllers.h"
 
-#include <iterator>
-
 #include "controls/control.h"
 #include "interface/layout.h"
 #include "interface/pip.h"

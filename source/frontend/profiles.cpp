@@ -17,7 +17,6 @@
 #include "program/state.h"
 #include "scenery/fades.h"
 #include "sounds/gameaudio.h"
-#include "text/language.h"
 
 namespace {
 

@@ -1,7 +1,6 @@
 #include "frontend/savegames.h"
 
 #include <cstdio>
-#include <cstring>
 #include <utility>
 
 #include "base/files/bytereader.h"

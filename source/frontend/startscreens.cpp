@@ -1,5 +1,4 @@
 // What is seen before the menus: the maker's mark, a wait, and the title.
-#include "base/input/keyboard.h"
 #include "controls/control.h"
 #include "frontend/controllers.h"
 #include "frontend/languages.h"

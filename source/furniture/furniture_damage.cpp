@@ -1,5 +1,4 @@
 // How furniture is damaged, what is seen and heard of it, and what hangs on it: effects and marks.
-#include <algorithm>
 
 #include "base/maths/random.h"
 #include "collision/collismaterial.h"

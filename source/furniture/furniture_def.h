@@ -13,7 +13,6 @@
 ///
 /// The main thread reads the files as a level opens; then nothing changes until it closes, so any thread may ask.
 #pragma once
-#include <cstddef>
 
 #include "base/containers/hashname.h"
 #include "base/maths/maths.h"

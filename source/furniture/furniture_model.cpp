@@ -1,7 +1,6 @@
 #include "furniture/furniture_model.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "base/files/files.h"

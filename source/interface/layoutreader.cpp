@@ -1,7 +1,6 @@
 #include "interface/layoutreader.h"
 
 #include <algorithm>
-#include <cstddef>
 
 #include "base/maths/bits.h"
 #include "base/strings/strings.h"

@@ -1,7 +1,5 @@
 #include "navigation/cover.h"
 
-#include <algorithm>
-
 #include "furniture/furniture.h"
 #include "navigation/node_local.h"
 #include "program/game.h"

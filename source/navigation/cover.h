@@ -7,7 +7,6 @@
 ///     cover_range_plus  = 60
 #pragma once
 #include <optional>
-#include <vector>
 
 #include "levels/entitylines.h"
 

@@ -1,8 +1,5 @@
 #include "npcs/npcinit.h"
 
-#include <algorithm>
-#include <cstring>
-
 #include "animation/database.h"
 #include "base/ini/ini.h"
 #include "base/strings/strings.h"

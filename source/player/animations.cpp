@@ -1,9 +1,7 @@
 // Which animations fit what he holds, how he stands and where.
 #include <algorithm>
 
-#include "animation/anim.h"
 #include "animation/database.h"
-#include "animation/morphs.h"
 #include "base/debug/debug.h"
 #include "player/clips.h"
 #include "player/player.h"

@@ -1,6 +1,5 @@
 // The look step: the view turns about him, and the crosshair with it. It runs behind all that moves in a frame.
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "base/maths/angles.h"

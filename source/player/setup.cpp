@@ -7,7 +7,6 @@
 //     weapon_add = Beretta, 24, 12 ; rounds beside the gun, and in it; without the second number it is full
 //     weapon_start = 0             ; the slot of the weapon in his hand
 #include <algorithm>
-#include <cstddef>
 #include <iterator>
 
 #include "animation/characters.h"

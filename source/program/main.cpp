@@ -2,7 +2,6 @@
 #include "program/main.h"
 
 #include <cstring>
-#include <utility>
 #include <windows.h>
 
 #include "animation/layer.h"

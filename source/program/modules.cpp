@@ -14,7 +14,6 @@
 #include "developer/screenshot.h"
 #include "interface/screens.h"
 #include "levels/level.h"
-#include "program/settings.h"
 #include "program/state.h"
 #include "render/contexts/contexts.h"
 #include "render/database/database.h"

@@ -8,7 +8,6 @@
 ///     m_figure.Update(cell, &arsenal, true);   // once a frame: first as every model,
 ///     m_figure.Update(anim, true);             // then the parts and the face
 #pragma once
-#include "animation/bones.h"
 #include "scenery/models.h"
 
 class ANIM;

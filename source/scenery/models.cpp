@@ -1,7 +1,6 @@
 #include "scenery/models.h"
 
 #include <algorithm>
-#include <cmath>
 #include <span>
 
 #include "base/debug/debug.h"

@@ -4,8 +4,6 @@
 #include <cmath>
 #include <cstring>
 #include <memory>
-#include <span>
-#include <string>
 #include <vector>
 
 #include "animation/motion.h"

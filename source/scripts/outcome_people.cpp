@@ -1,5 +1,4 @@
 // Commands for people: "npc NAME ..." for one of them, "npcgroup NAME ..." for a whole group.
-#include <cstdlib>
 #include <cstring>
 
 #include "ai/states/patrol.h"

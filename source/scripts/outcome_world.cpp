@@ -1,5 +1,4 @@
 // Commands for the level and its places.
-#include <algorithm>
 #include <array>
 
 #include "collision/constraints.h"

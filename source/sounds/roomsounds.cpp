@@ -7,7 +7,6 @@
 //     [cell hall store]
 //     ambient = HALL
 //     reverb  = stoneroom
-#include <memory>
 #include <utility>
 #include <vector>
 

@@ -11,7 +11,6 @@
 /// How far its wheels are apart is measured at the model, unless `spanzf` (across) and `spanx` (along) say it.
 #pragma once
 #include <cstddef>
-#include <cstdint>
 
 /// All that such a text can say. Most of it is for a simulation that vehicles no longer have.
 struct VEHICLE_BUILD {

@@ -15,7 +15,6 @@
 #include "furniture/furniture_model.h"
 #include "interface/screens.h"
 #include "player/player.h"
-#include "program/state.h"
 #include "render/debugdraw/plot.h"
 #include "render/drawing/drawing.h"
 #include "render/models/models.h"

@@ -5,7 +5,6 @@
 //     off = cellar                    ; never
 //     scenemanagement = portals
 #include <algorithm>
-#include <cstdlib>
 
 #include "base/files/files.h"
 #include "base/ini/ini.h"

@@ -1,7 +1,6 @@
 #include "skeletons/animationfile.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "base/debug/debug.h"
 

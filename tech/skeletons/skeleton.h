@@ -9,7 +9,6 @@
 ///
 /// One thread at a time: the pools and the frame time are shared.
 #pragma once
-#include <cstddef>
 #include <cstdint>
 
 #include "base/maths/maths.h"

@@ -1,7 +1,6 @@
 /// Tests of drawing derive from RenderTest: the render library is open, in a window of 64 x 48 pixels that nobody sees.
 /// Its end checks that everything was released.
 #pragma once
-#include <array>
 
 #include "base/messages/messages.h"
 #include "platform/d3d9/testing.h"

@@ -1,6 +1,5 @@
 #include "tools/builder/archive.h"
 
-#include <algorithm>
 #include <map>
 
 #include "base/files/archives.h"

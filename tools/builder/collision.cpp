@@ -1,6 +1,5 @@
 #include "tools/builder/collision.h"
 
-#include <algorithm>
 #include <map>
 #include <tuple>
 

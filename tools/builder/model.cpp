@@ -1,7 +1,6 @@
 #include "tools/builder/model.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstring>
 #include <iterator>
 #include <map>

@@ -1,7 +1,6 @@
 #include "tools/builder/person.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "base/maths/angles.h"
 #include "tools/builder/lines.h"

@@ -4,7 +4,6 @@
 #include <cstdlib>
 #include <sstream>
 
-#include "tools/builder/report.h"
 #include "tools/builder/source.h"
 
 namespace {

@@ -7,7 +7,6 @@
 #pragma once
 #include <filesystem>
 #include <span>
-#include <sstream>
 #include <string>
 
 #include "tools/builder/model.h"

@@ -1,7 +1,6 @@
 #include "tools/builder/skin.h"
 
 #include <algorithm>
-#include <cmath>
 #include <iterator>
 
 namespace {

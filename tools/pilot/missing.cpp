@@ -1,5 +1,4 @@
 // With MISSING set: who stands or lies in plain sight has to be in the picture, too. A line for each who is not.
-#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <map>

@@ -7,7 +7,6 @@
 #include <cstdlib>
 
 #include "animation/anim.h"
-#include "animation/database.h"
 #include "npcs/npc.h"
 #include "tools/pilot/pilot.h"
 

@@ -11,7 +11,6 @@
 #include "world/cell.h"
 #include "npcs/npcinit.h"
 #include "player/player.h"
-#include "program/state.h"
 #include "tools/pilot/pilot.h"
 #include "weapons/arsenal.h"
 

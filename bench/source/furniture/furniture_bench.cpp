@@ -4,7 +4,6 @@
 #include "furniture/furniture.h"
 #include "levels/level.h"
 #include "program/game.h"
-#include "program/state.h"
 #include "world/cell.h"
 
 namespace {

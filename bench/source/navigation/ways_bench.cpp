@@ -1,5 +1,4 @@
 // A way through 200 nodes, as a level has them: rows that are joined crosswise, with some links missing.
-#include <cmath>
 
 #include "base/startup/startup.h"
 #include "bench/support/comparison.h"

@@ -4,8 +4,6 @@
 
 #include "bench/support/game.h"
 #include "program/frame.h"
-#include "program/game.h"
-#include "program/state.h"
 
 namespace {
 

@@ -1,6 +1,5 @@
 // What a level's thousand entities cost. The aims: a pass takes 5 ns for each more than the virtual call, and neither
 // leaving a place nor finding one by name depends on how many there are.
-#include <cstdio>
 #include <string>
 #include <unordered_map>
 #include <vector>

@@ -1,6 +1,5 @@
 // A frame of a movie, 1280 x 720: what the game's thread spends on it until it is drawn, beside a plain decoder. The
 // movie's decoder has threads of its own.
-#include <cstring>
 #include <memory>
 
 extern "C" {

@@ -1,5 +1,4 @@
 // Text: a page on the screen, and a text by its number.
-#include <memory>
 #include <unordered_map>
 
 #include "bench/support/comparison.h"

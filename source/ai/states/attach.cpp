@@ -1,7 +1,5 @@
 #include "ai/states/attach.h"
 
-#include <utility>
-
 #include "ai/states/seats.h"
 #include "ai/states/words.h"
 #include "animation/anim.h"

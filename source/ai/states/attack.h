@@ -4,7 +4,6 @@
 ///     state_attack wharf lock      ; critters stay where they look
 #pragma once
 #include "ai/states/cover.h"
-#include "base/maths/maths.h"
 
 class AI_STATE_ATTACK : public AI_STATE_COVER
 {

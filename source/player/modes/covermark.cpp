@@ -1,6 +1,5 @@
 // The mark on the wall where he would stand.
 #include <algorithm>
-#include <cmath>
 
 #include "player/modes/cover_local.h"
 #include "render/state/renderstate.h"

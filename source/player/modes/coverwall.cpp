@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "collision/segmentcollider.h"
-#include "player/modes/cover_local.h"
+#include "player/cover.h"
 #include "world/cell.h"
 #include "world/heading.h"
 

@@ -1,7 +1,6 @@
 #include "base/input/pads.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 
 #include "base/debug/debug.h"

@@ -1,7 +1,5 @@
 #include "base/maths/maths.h"
 
-#include <algorithm>
-
 static float dot4(const QUAT& a, const QUAT& b)
 {
     return a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <bit>
 #include <emmintrin.h>
-#include <utility>
 
 namespace {
 

@@ -6,7 +6,6 @@
 #include "base/input/input.h"
 #include "base/input/keyboard.h"
 #include "base/input/mouse.h"
-#include "base/memory/memory.h"
 #include "base/messages/messages.h"
 #include "base/startup/startup_local.h"
 #include "base/startup/videomode.h"

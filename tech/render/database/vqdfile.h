@@ -3,7 +3,6 @@
 /// and returns false, or null; everything that was read until then is freed.
 #pragma once
 #include <cstdint>
-#include <iterator>
 
 #include "base/files/bytereader.h"
 #include "render/database/vqdformat.h"

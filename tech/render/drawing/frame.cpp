@@ -1,5 +1,4 @@
 // The frame's buffers, from its begin to the screen.
-#include <iterator>
 
 #include "base/debug/debug.h"
 #include "base/files/files.h"

@@ -1,6 +1,5 @@
 #include "render/interface/interface.h"
 
-#include <iterator>
 #include <utility>
 
 #include "base/debug/debug.h"

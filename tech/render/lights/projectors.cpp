@@ -2,7 +2,6 @@
 #include <cmath>
 
 #include "base/debug/debug.h"
-#include "render/device/device.h"
 #include "render/lights/lights.h"
 #include "render/materials/materials.h"
 #include "render/surfaces/surfaces.h"

@@ -1,6 +1,5 @@
 #include "render/particles/operators.h"
 
-#include <algorithm>
 #include <cfloat>
 #include <cstring>
 

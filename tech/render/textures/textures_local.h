@@ -1,5 +1,4 @@
 #pragma once
-#include <span>
 
 #include "base/files/bytereader.h"
 #include "render/textures/textures.h"

@@ -4,7 +4,6 @@
 #include "tests/support/layer_window.h"
 
 #include <algorithm>
-#include <bit>
 #include <cstdio>
 #include <gtest/gtest.h>
 #include <string>

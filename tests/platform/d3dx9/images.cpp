@@ -1,8 +1,6 @@
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <gtest/gtest.h>
-#include <random>
 
 #include "platform/d3dx9/blocks.h"
 #include "platform/d3dx9/images.h"

@@ -1,4 +1,3 @@
-#include "platform/window/window.h"
 #include "tests/support/layer_window.h"
 
 #include <SDL.h>

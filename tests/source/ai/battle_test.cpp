@@ -3,7 +3,6 @@
 #include "tests/support/battle.h"
 #include "tests/support/people_test.h"
 
-#include <algorithm>
 #include <cmath>
 #include <map>
 #include <set>

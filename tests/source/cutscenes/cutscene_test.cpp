@@ -3,7 +3,6 @@
 
 #include <random>
 
-#include "base/files/files.h"
 #include "cameras/camera.h"
 #include "cameras/viewport.h"
 #include "cutscenes/eventnames.h"

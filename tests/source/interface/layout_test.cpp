@@ -1,6 +1,5 @@
 #include "tests/source/interface/interface_test.h"
 
-#include "base/strings/strings.h"
 #include "interface/track.h"
 
 using testing::HasSubstr;

@@ -4,7 +4,6 @@
 #include "collision/segmentcollider.h"
 #include "furniture/furniture.h"
 #include "npcs/npc.h"
-#include "npcs/npcinit.h"
 #include "render/models/models.h"
 #include "tests/support/player_test.h"
 #include "weapons/arsenal.h"

@@ -225,6 +225,25 @@ TEST_F(FightingTest, ABlowMeetsWhatItTouches)
     }
 }
 
+/// With fist, foot and both kinds of gun: from where the two bodies touch to an arm's length, and a little aside.
+TEST_F(FightingTest, BlowsReachWhoStandsBeforeHim)
+{
+    for (const CONTROL_ACTION weapon : {WEAPON_1, WEAPON_2, HOLSTER_WEAPON, MELEE}) {
+        if (weapon != MELEE)
+            Tap(weapon);
+        for (const float side : {-40.0f, 0.0f, 40.0f})
+            for (const float distance : {0.5f, 0.8f, 1.1f}) {
+                GetPlayer().SetPosition({2, 3, 1}, 180);
+                NPC& man = MakeMan(VEC3{2, 3, 0} + ANGLE_getFacing(180 + side) * distance);
+                Step(0.3f);
+                Tap(MELEE);
+                EXPECT_TRUE(StepUntil(1, [&] { return man.health < 100; })) << static_cast<int>(weapon) << ' ' << side << ' ' << distance;
+                man.Delete();
+                EXPECT_TRUE(StepUntil(2, [] { return !GetPlayer().IsStriking(); }));
+            }
+    }
+}
+
 /// A quick click too many does not fire the gun that he takes next.
 TEST_F(FightingTest, ForgetsClicksWithTheGun)
 {

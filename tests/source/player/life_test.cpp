@@ -1,5 +1,4 @@
 #include "frontend/savegames.h"
-#include "levels/levelfiles.h"
 #include "npcs/npc.h"
 #include "player/claim.h"
 #include "scripts/outcome.h"

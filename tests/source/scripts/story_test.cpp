@@ -1,5 +1,4 @@
 // The sample's small story: triggers, timers and objectives that its text files join.
-#include "scripts/trigger.h"
 #include "tests/support/people_test.h"
 #include "world/portal.h"
 

@@ -3,7 +3,6 @@
 
 #include "audio/sound_local.h"
 #include "program/settings.h"
-#include "sounds/gameaudio_local.h"
 #include "tests/support/platform_test.h"
 #include "tests/tech/audio/bank_image.h"
 

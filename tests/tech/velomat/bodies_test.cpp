@@ -1,5 +1,4 @@
 #include "velomat/body.h"
-#include <cmath>
 #include <gmock/gmock.h>
 
 namespace {

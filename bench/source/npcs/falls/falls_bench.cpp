@@ -11,8 +11,6 @@
 #include "levels/level.h"
 #include "npcs/corpse.h"
 #include "program/game.h"
-#include "program/state.h"
-#include "scenery/gamecontext.h"
 #include "world/cell_local.h"
 
 namespace {

@@ -2,7 +2,6 @@
 //     SHEETS=/tmp SHEET_SIZE=1280x720 ../bin/test_source_interface_sheets
 // joins their pictures to /tmp/1280x720-black.png and -white.png, the colours of the world behind. SHEET_LANGUAGE is 0 for English to 4
 // for Spanish; SHEET_PAD=1 shows them as with a pad.
-#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <filesystem>
@@ -24,7 +23,6 @@
 #include "render/drawing/drawing.h"
 #include "scenery/gamecontext.h"
 #include "tests/support/platform_test.h"
-#include "text/language.h"
 #include "tools/builder/drawing.h"
 
 namespace {

@@ -3,8 +3,6 @@
 
 #include "base/memory/pools.h"
 #include "base/startup/videomode.h"
-#include "program/game.h"
-#include "program/state.h"
 #include "tests/support/platform_test.h"
 
 namespace {

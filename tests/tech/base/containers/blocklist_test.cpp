@@ -1,5 +1,4 @@
 #include <cstring>
-#include <iterator>
 #include <thread>
 #include <vector>
 

@@ -1,5 +1,4 @@
 #include "base/containers/database.h"
-#include "base/files/files.h"
 #include "base/memory/memory.h"
 #include "tests/support/platform_test.h"
 

@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "base/memory/memory_local.h"
-#include "base/memory/poison.h"
 #include "tests/support/platform_test.h"
 
 namespace {

@@ -1,6 +1,5 @@
 #include "render/debugdraw/text.h"
 
-#include "render/contexts/contexts.h"
 #include "tests/tech/render/debugdraw/debugdraw_test.h"
 
 namespace {

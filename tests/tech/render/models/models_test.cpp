@@ -1,7 +1,5 @@
 #include "render/models/models.h"
 
-#include <cstring>
-
 #include "base/containers/hashname.h"
 #include "render/cameras/cameras.h"
 #include "render/lights/lights.h"

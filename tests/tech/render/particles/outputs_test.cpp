@@ -1,7 +1,5 @@
 #include "tests/tech/render/particles/particles_test.h"
 
-#include "render/state/devicestate.h"
-
 namespace {
 
 class OutputsTest : public ParticlesTest
