@@ -28,10 +28,8 @@ void takeTheKey()
     Picture("brill_0");
     Wait(2);
     Picture("brill_1");
-    TryToGo(-14.5f, 14.4f, 8, 0.4f);
+    Wait(4);
     Picture("key");
-    Wait(6);
-    Picture("brill_2");
 }
 
 /// Past those at the fire.

@@ -80,11 +80,12 @@ PLAYER_COVER::WISH PLAYER::GetCoverWish() const
 {
     constexpr float MOST = 0.95f;  ///< Of the way to what he aims at.
     const VEC3 muzzle = GetWeaponPoint();
-    VEC3 solid;
+    VEC3 way = m_aim.point - muzzle, solid;
+    VEC3_normalise(&way, &way);  // his shots begin a metre behind the muzzle
     return {.stick = ReadStick().x,
             .wantsToAim = WantsToAim(),
             .areArmsFree = m_hands.IsIdle(),
-            .isMuzzleFree = !m_cover.IsLookingOut() || !FindSolid(muzzle, muzzle + (m_aim.point - muzzle) * MOST, &solid),
+            .isMuzzleFree = !m_cover.IsLookingOut() || !FindSolid(muzzle - way, muzzle + (m_aim.point - muzzle) * MOST, &solid),
             .aimHeading = m_aim.heading};
 }
 

@@ -4,6 +4,8 @@
 #include "base/memory/pools.h"
 #include "collision/segmentcollider.h"
 #include "furniture/furniture.h"
+#include "npcs/npc.h"
+#include "npcs/npcinit.h"
 #include "tests/support/player_test.h"
 #include "weapons/arsenal.h"
 
@@ -263,6 +265,54 @@ TEST_F(CoverTest, AimsPastTheWall)
         Tap(COVER);
         Step(0.5f);
     }
+}
+
+/// Nothing of his own cover stops a shot: no edge, nothing that lies on it, and no corner beside him.
+TEST_F(CoverTest, HitsWhomTheCrosshairIsOn)
+{
+    const struct { const char* name; VEC3 start; float heading; CONTROL_ACTION way; const char* man; } cases[] = {
+        {"over an hourglass on a well", {-4.3f, 2.5f, 1}, 180, COVER, "-4.3 10 0"},
+        {"over a wall of 1.2 m", {-16, 8, 1}, 90, COVER, "-23 8 0"},
+        {"past its left end", {-16, 8, 1}, 90, LEFT, "-23 6 0"},
+        {"past its left end, at who is behind it", {-16, 8, 1}, 90, LEFT, "-23 8 0"},
+        {"past its right end", {-16, 8, 1}, 90, RIGHT, "-23 9 0"},
+    };
+    for (const char* weapon : {"Beretta", "mossberg", "sniper"}) {
+        GetPlayer().GetArsenal()->Remove(HASHNAME(weapon));
+        GetPlayer().GetArsenal()->AddWeapon(HASHNAME(weapon), {.rounds = AMMUNITION::FULL_CLIP});
+    }
+    for (const CONTROL_ACTION weapon : {WEAPON_1, WEAPON_2, WEAPON_3})
+        for (const auto& [name, start, heading, way, place] : cases) {
+            SCOPED_TRACE(testing::Message() << name << ", weapon " << static_cast<int32_t>(weapon) - static_cast<int32_t>(WEAPON_1));
+            NPC_INIT::CreateFromIni(std::string("[npc man]\nmodel = guard\nvisible = on\ntake_damage = on\nhealth = 100\n"
+                                                "affiliation = enemy\nstate = state_anim loop STAND\npos = ") + place + "\n");
+            GetPlayer().SetPosition(start, heading);
+            CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(heading);
+            Tap(weapon);
+            Step(0.7f);
+            Tap(COVER);
+            Step(2);
+            ASSERT_TRUE(GetPlayer().IsBehindCover());
+            if (way != COVER) {
+                Hold(way);
+                Step(5);
+                Release(way);
+            }
+            Tap(ZOOM);
+            Step(1);
+            LookAt(NPC::Find("man"_name)->GetPosition() + VEC3{0, 0, 0.3f});
+            Tap(ATTACK);
+            Step(0.5f);
+            NPC* const man = NPC::Find("man"_name);
+            EXPECT_TRUE(!man || man->health < 100);
+            if (man)
+                man->ApplyDamage(1000);
+            Step(1);
+            Tap(ZOOM);
+            Step(0.7f);
+            Tap(COVER);
+            Step(0.5f);
+        }
 }
 
 static float getHeading()
