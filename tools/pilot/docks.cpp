@@ -90,8 +90,8 @@ void fightInTheStore()
 
 void takeTheBurner()
 {
-    TryToGo(15, -14);
-    Tap("f");  // the cork vest
+    for (const float x : {18.7f, 19.25f, 19.6f})  // cartridges, bandages and a vest lie beside the lamp
+        TryToGo(x, -7.25f, 4, 0.15f);
     GoTo(17, -5);
     Picture("quay");
     // They throw something at whoever stays there.
