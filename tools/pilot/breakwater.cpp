@@ -44,7 +44,7 @@ void openTheGate()
         Fight(8, 30);
         Picture("fight_" + std::to_string(i));
     }
-    TryToGo(-11.4f, 24);  // shots may have pushed him from the door
+    TryToGo(-11, 24, 5, 0.3f);  // straight through the doorway: he would stay in the corner beside it
     TryToGo(-8, 24);
     if (isStrong())
         Fight(6, 30);
@@ -111,17 +111,15 @@ void fireTheGun()
         const FURNITURE* const helicopter = FURNITURE::FindAny("helicopter"_name);
         return helicopter && !(helicopter->flags & FURNITURE_HIDDEN) ? helicopter : nullptr;
     };
-    for (int i = 0; i < 1800 && find() && !HasDied(); ++i) {
+    for (int i = 0; i < 1800 && find(); ++i) {
         constexpr VEC3 CABIN = {0, 0, 0.8f};
         if (LookAt(find()->GetPosition() + CABIN, 0.02f))
             Wait(0.02f);
         if (i % 50 == 0)
             Picture("gun_" + std::to_string(i / 50 + 2));
     }
-    Release("mouse left");
-    if (HasDied())
-        return;
     Expect([=] { return !find(); }, 1, "the helicopter has had enough");
+    Release("mouse left");
     Tap("e", 0.3f);
     Wait(1);
     TryToGo(-2, 84);
