@@ -65,6 +65,7 @@ void PLAYER::UpdateFrozen()
     if (slowMotion.IsActive())
         slowMotion.Abort();
     UpdateCameraTarget();
+    UpdateWater();
 }
 
 /// Its clock runs whatever he does; who has no control over him loses it.
