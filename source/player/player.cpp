@@ -42,7 +42,6 @@ void PLAYER::Update(float)
         return;
     const ANM_TIME_SCOPE time(m_frameTime);
     m_secondsSincePlaced = std::min(m_secondsSincePlaced + m_frameTime, 5.0f);
-    m_secondsSinceHit += m_frameTime;
     health.Update(m_frameTime, m_secondsSincePlaced);
     Die(true);
     UpdateAlert(m_frameTime);
