@@ -4,10 +4,14 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <dirent.h>
 #include <fcntl.h>
 #include <iterator>
+#include <strings.h>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <utility>
+#include <vector>
 
 namespace {
 
@@ -54,6 +58,53 @@ public:
     ~FILE_OBJECT() override { close(descriptor); }
 
     const int descriptor;
+};
+
+/// The files that a name means, one after the other.
+class SEARCH_OBJECT : public KERNEL_OBJECT
+{
+public:
+    explicit SEARCH_OBJECT(const std::string& path)
+    {
+        const size_t name = path.find_last_of('/') + 1, star = path.find('*', name);
+        m_folder = path.substr(0, name);
+        if (star == path.npos)
+            m_names = {path.substr(name)};
+        else
+            findNames(path.substr(name, star - name), path.substr(star + 1));
+    }
+    BOOL next(WIN32_FIND_DATAA* data)
+    {
+        struct stat status;
+        while (!m_names.empty()) {
+            const std::string name = std::move(m_names.back());
+            m_names.pop_back();
+            if (!report(stat((m_folder + name).c_str(), &status) == 0) || name.size() >= sizeof data->cFileName)
+                continue;
+            data->dwFileAttributes = S_ISDIR(status.st_mode) ? FILE_ATTRIBUTE_DIRECTORY : FILE_ATTRIBUTE_NORMAL;
+            std::strcpy(data->cFileName, name.c_str());
+            return TRUE;
+        }
+        return FALSE;
+    }
+
+private:
+    void findNames(const std::string& begin, const std::string& end)
+    {
+        DIR* const folder = opendir(m_folder.empty() ? "." : m_folder.c_str());
+        while (const dirent* entry = folder ? readdir(folder) : nullptr) {
+            const std::string name = entry->d_name;
+            if (name.size() >= begin.size() + end.size() &&
+                strncasecmp(name.c_str(), begin.c_str(), begin.size()) == 0 &&
+                strcasecmp(name.c_str() + name.size() - end.size(), end.c_str()) == 0)
+                m_names.push_back(name);
+        }
+        if (folder)
+            closedir(folder);
+    }
+
+    std::string m_folder;  ///< With its slash.
+    std::vector<std::string> m_names;
 };
 
 bool isRegularFile(int descriptor)
@@ -181,12 +232,17 @@ BOOL CreateDirectoryA(const char* name, void*)
 
 HANDLE FindFirstFileA(const char* name, WIN32_FIND_DATAA* data)
 {
-    const std::string path = FILES_findPath(name);
-    struct stat status;
-    if (!report(stat(path.c_str(), &status) == 0))
-        return INVALID_HANDLE_VALUE;
-    data->dwFileAttributes = S_ISDIR(status.st_mode) ? FILE_ATTRIBUTE_DIRECTORY : FILE_ATTRIBUTE_NORMAL;
-    return toHandle(new KERNEL_OBJECT);
+    auto* const search = new SEARCH_OBJECT(FILES_findPath(name));
+    if (search->next(data))
+        return toHandle(search);
+    search->release();
+    return INVALID_HANDLE_VALUE;
+}
+
+BOOL FindNextFileA(HANDLE find, WIN32_FIND_DATAA* data)
+{
+    const auto search = fromHandle<SEARCH_OBJECT>(find);
+    return search ? search->next(data) : fail(ERROR_INVALID_HANDLE);
 }
 
 BOOL FindClose(HANDLE find)

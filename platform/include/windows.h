@@ -234,6 +234,7 @@ constexpr DWORD MOVEFILE_REPLACE_EXISTING = 1, MOVEFILE_WRITE_THROUGH = 8;
 constexpr DWORD FILE_ATTRIBUTE_DIRECTORY = 0x10, FILE_ATTRIBUTE_NORMAL = 0x80;
 struct WIN32_FIND_DATAA {
     DWORD dwFileAttributes;
+    char cFileName[260];
 };
 
 HANDLE CreateFileA(const char* name, DWORD access, DWORD share, void* security, DWORD creation, DWORD flags,
@@ -247,7 +248,8 @@ BOOL CloseHandle(HANDLE handle);
 BOOL DeleteFileA(const char* name);
 BOOL MoveFileExA(const char* name, const char* newName, DWORD flags);  ///< With both flags; at once, or not at all.
 BOOL CreateDirectoryA(const char* name, void* security);
-HANDLE FindFirstFileA(const char* name, WIN32_FIND_DATAA* data);  ///< A file or folder by its name, not a pattern.
+HANDLE FindFirstFileA(const char* name, WIN32_FIND_DATAA* data);  ///< The last part may hold one "*".
+BOOL FindNextFileA(HANDLE find, WIN32_FIND_DATAA* data);
 BOOL FindClose(HANDLE find);
 DWORD GetCurrentDirectoryA(DWORD size, char* name);
 BOOL SetCurrentDirectoryA(const char* name);
@@ -272,6 +274,8 @@ DWORD ResumeThread(HANDLE thread);
 BOOL SetThreadPriority(HANDLE thread, int priority);
 DWORD GetCurrentThreadId();
 DWORD GetCurrentProcessId();
+constexpr DWORD SYNCHRONIZE = 0x100000;
+HANDLE OpenProcess(DWORD access, BOOL inherit, DWORD id);  ///< Null when there is none; nothing can be done with others.
 void Sleep(DWORD milliseconds);
 void InitializeCriticalSection(CRITICAL_SECTION* section);
 void EnterCriticalSection(CRITICAL_SECTION* section);  ///< A thread may enter again what it holds.

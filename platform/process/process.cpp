@@ -1,4 +1,4 @@
-#include <windows.h>
+#include "platform/process/handles.h"
 
 #include <algorithm>
 #include <cctype>
@@ -68,6 +68,12 @@ const char* GetCommandLineA()
 DWORD GetCurrentProcessId()
 {
     return static_cast<DWORD>(getpid());
+}
+
+HANDLE OpenProcess(DWORD, BOOL, DWORD id)
+{
+    const bool isThere = kill(static_cast<pid_t>(id), 0) == 0 || errno == EPERM;  // or somebody else's
+    return isThere ? toHandle(new KERNEL_OBJECT) : nullptr;
 }
 
 HMODULE GetModuleHandleA(const char* name)

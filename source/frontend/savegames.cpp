@@ -67,6 +67,9 @@ void FE_SaveGame::ReadSlots()
     for (SAVE_SLOT& slot : s_save.slots) {
         slot.record = {};
         slot.isDamaged = false;
+        char path[FILE_MAX_FILENAME];
+        makePath(slot, path);
+        FILE_removeDrafts(path);
     }
     char found[NAME_SIZE], name[NAME_SIZE];
     for (bool isFound = FindFirstSaveGame(found); isFound; isFound = FindNextSaveGame(found)) {

@@ -282,7 +282,7 @@ VEC3 MODEL_LIGHT_MANAGER::GetShadowDirection() const
     const VEC3& sunlight = MODEL_getLevelLight(0).direction;
     if (sum <= MATH_TOLERANCE)
         return sunlight;
-    VEC3 direction = sunlight * std::max(1 - sum, 0.0f) + points;
+    VEC3 direction = sunlight * (1 - sum) + points;
     VEC3_normalise(&direction, &direction);
     return direction;
 }

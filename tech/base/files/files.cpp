@@ -328,6 +328,13 @@ bool FILE_replace(const char* name, std::span<const std::byte> content)
     return isReplaced;
 }
 
+void FILE_removeDrafts(const char* name)
+{
+    char path[FILE_MAX_FILENAME];
+    if (checkName(name, "FILE_removeDrafts", path))
+        PLATFORM_fileRemoveDrafts(path);
+}
+
 bool FILE_exists(const char* name)
 {
     char path[FILE_MAX_FILENAME];

@@ -49,6 +49,8 @@ using FILE_PTR = std::unique_ptr<BFILE, FILE_CLOSER>;
 
 /// For what may not be lost: the file holds its old or its new content, whatever happens meanwhile. False: the old one.
 bool FILE_replace(const char* name, std::span<const std::byte> content);
+/// A process that is killed meanwhile leaves its draft beside the file. This takes it away, and so does the next FILE_replace.
+void FILE_removeDrafts(const char* name);
 bool FILE_exists(const char* name);
 uint32_t FILE_size(const char* name);
 bool FILE_delete(const char* name);

@@ -48,6 +48,7 @@ void PLATFORM_fileClose(PLATFORM_FILE* file);
 bool PLATFORM_fileDelete(const char* path);
 /// The content lies in a file beside it until all of it is on the disk.
 bool PLATFORM_fileReplace(const char* path, std::span<const std::byte> content);
+void PLATFORM_fileRemoveDrafts(const char* path);  ///< Of processes that no longer live.
 uint32_t PLATFORM_fileSize(const char* path);
 uint32_t PLATFORM_fileHandleSize(const PLATFORM_FILE* file);
 bool PLATFORM_fileExists(const char* path);

@@ -1,5 +1,6 @@
 // The system's file calls. Archives are looked through here, so that nothing above knows of them.
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 
 #include "base/debug/debug.h"
@@ -106,10 +107,36 @@ bool PLATFORM_fileDelete(const char* path)
     return DeleteFileA(path);
 }
 
+/// Each process has its own: others may write the same file.
+struct DRAFT_NAME {
+    DRAFT_NAME(const char* path, DWORD process) { std::snprintf(text, sizeof text, "%s.%u.new", path, process); }
+    char text[FILE_MAX_FILENAME + 16];
+};
+
+void PLATFORM_fileRemoveDrafts(const char* path)
+{
+    char name[FILE_MAX_FILENAME], drafts[FILE_MAX_FILENAME + 8];
+    std::snprintf(drafts, sizeof drafts, "%s.*.new", path);
+    WIN32_FIND_DATAA found;
+    const HANDLE search = FindFirstFileA(drafts, &found);
+    if (search == INVALID_HANDLE_VALUE)
+        return;
+    FILE_stripPath(path, name);
+    do {
+        const DWORD writer = std::strtoul(found.cFileName + strlen(name) + 1, nullptr, 10);
+        if (const HANDLE process = OpenProcess(SYNCHRONIZE, FALSE, writer))
+            CloseHandle(process);
+        else
+            DeleteFileA(DRAFT_NAME(path, writer).text);
+    } while (FindNextFileA(search, &found));
+    FindClose(search);
+}
+
 bool PLATFORM_fileReplace(const char* path, std::span<const std::byte> content)
 {
-    char draft[FILE_MAX_FILENAME + 16];
-    std::snprintf(draft, sizeof draft, "%s.%u.new", path, GetCurrentProcessId());  // others may write the same file
+    PLATFORM_fileRemoveDrafts(path);
+    const DRAFT_NAME name(path, GetCurrentProcessId());
+    const char* const draft = name.text;
     DeleteFileA(draft);
     const HANDLE handle = CreateFileA(draft, GENERIC_WRITE, 0, nullptr, OPEN_ALWAYS, 0, nullptr);
     if (handle == INVALID_HANDLE_VALUE)

@@ -67,12 +67,6 @@ namespace {
 class ReplaceTest : public PlatformTest
 {
 protected:
-    ~ReplaceTest() override
-    {
-        for (const std::string& draft : FindDrafts())
-            std::remove(draft.c_str());
-    }
-    /// Of processes that died.
     static std::vector<std::string> FindDrafts()
     {
         std::vector<std::string> drafts;
@@ -124,6 +118,21 @@ TEST_F(ReplaceTest, WhateverHappensTheFileIsWhole)
         }
         EXPECT_TRUE(isReplaced) << "some day it works";
     }
+}
+
+TEST_F(ReplaceTest, OnlyDraftsOfTheDeadGo)
+{
+    RunApart([&] {
+        s_accident = ACCIDENT::DiesHalfway;
+        s_callsBefore = 1;
+        return Replace(NEW);
+    });
+    const std::string living = NAME + ("." + std::to_string(getppid())) + ".new";
+    ASSERT_TRUE(FILE_replace(living.c_str(), std::as_bytes(std::span(OLD))));
+    ASSERT_EQ(FindDrafts().size(), 2);
+    FILE_removeDrafts(NAME);
+    EXPECT_THAT(FindDrafts(), testing::ElementsAre(living));
+    std::remove(living.c_str());
 }
 
 TEST_F(ReplaceTest, OnAFullDiskTheOldContentStays)
