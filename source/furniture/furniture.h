@@ -71,6 +71,7 @@ public:
     /// Null, with a log line, when its model cannot be loaded, or there is no memory for one more. `model` takes the
     /// place of the one that is named.
     static FURNITURE* CreateInstance(CELL* cell, const INSTANCE& instance, FURNITURE_MODEL* model = nullptr);
+    static void CreateFromInstanceFile(const char* path, CELL& cell);  ///< All of it. The path has no extension.
     /// The files that it will need, without extension. For any thread.
     static std::vector<std::string> FindFiles(const INSTANCE& instance);
 
