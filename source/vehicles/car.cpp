@@ -324,8 +324,8 @@ void CCar::UpdateEngineSound()
         m_engineEffect = AUDIO_startRepeatEffect(*sound, GetPosition());
     if (!AUDIO_isEffectHandleValid(m_engineEffect))
         return;
-    AUDIO_setRepeatEffectPosition(m_engineEffect, GetPosition());
     AUDIO_extendRepeatEffect(m_engineEffect, false, LASTING_SECONDS);
+    AUDIO_setRepeatEffectPosition(m_engineEffect, GetPosition());  // last: it ends an effect whose voice is gone
 }
 
 void CCar::DrawDebug() const

@@ -70,14 +70,9 @@ void CCar::Fly(float seconds)
 /// Waypoints that name no speed let it fly as fast as it can.
 float CCar::GetSplineSpeed() const
 {
-    constexpr float NOT_GIVEN = 1000;  // they say 99999, which samples blend with that of their neighbours
-    const auto getSpeed = [&](int32_t sample) {
-        const float speed = m_spline->GetSpeedAtPoint(sample);
-        return speed < NOT_GIVEN ? speed : m_vehicle.topSpeed;
-    };
-    const float before = std::floor(m_parameter), share = m_parameter - before;
-    const auto sample = static_cast<int32_t>(before);
-    return (getSpeed(sample) * (1 - share) + getSpeed(sample + 1) * share) * DRIVING_MPH;
+    constexpr float NOT_GIVEN = 500;  // they say 99999 miles an hour, which samples blend with that of their neighbours
+    const float speed = m_spline->GetSpeedMps(m_parameter);
+    return speed < NOT_GIVEN ? speed : m_vehicle.topSpeed * WAYPOINT_SPLINE::MPH;
 }
 
 /// False at the end of its way.
