@@ -305,7 +305,7 @@ void CCar::HitOccupants(const HIT& hit)
         if (!UIManager::IsPIPActive() || !camera || !camera->IsDrawn())
             continue;
         camera->Shake(SHAKE, SHAKE_SECONDS);
-        PARTICLESYS::Create(BULLET::GetBloodEffect(0), {.position = hit.point, .direction = hit.direction});
+        PARTICLESYS::Create(BULLET::GetBloodEffect(0), {.position = hit.point, .direction = hit.normal});
     }
 }
 

@@ -160,6 +160,15 @@ TEST_F(CarTest, HelicopterFliesToAndFroNoseFirst)
     EXPECT_GE(turns, 2);
 }
 
+TEST_F(CarTest, HelicopterFliesOnWhileItIsHidden)
+{
+    m_helicopter.SetSplineByName("air"_name, CAR_END::STOP);
+    m_helicopter.SetHidden(true);
+    EXPECT_TRUE(StepUntil(20, [&] { return m_helicopter.HasArrived(); }));
+    m_helicopter.SetHidden(false);
+    EXPECT_GT(m_helicopter.GetPosition().x, 19);
+}
+
 TEST_F(CarTest, HelicopterComesBackFromOutsideOfAllRooms)
 {
     AddEntities("[waypoint out1]\ngroup = out\norder = 1\npos = 60 -18 7\nvelocity = 40\n"
