@@ -1,7 +1,7 @@
 // randomkeys SEED MINUTES [INPUT...]
 // Prints a script (platform/include/drive.h) that plays at random, the same for the same seed: keys, mouse and pad,
-// and every three minutes the level is completed, so that others come. Inputs, such as "key w" or "pad a", take the
-// place of all that the game knows, but the mouse moves. tools/randomplay runs such a script.
+// and every three minutes the level is completed, so that others come, and the window gets another size. Inputs, such as
+// "key w" or "pad a", take the place of all that the game knows, but the mouse moves. tools/randomplay runs such a script.
 #include <algorithm>
 #include <cstdlib>
 #include <iostream>
@@ -88,6 +88,12 @@ public:
         std::ranges::fill(m_heldUntil, 0);
     }
 
+    void ResizeWindow(int frame)
+    {
+        const std::string width = std::to_string(Choose(WIDTH / 5, WIDTH));
+        Write(frame, "window " + width + ' ' + std::to_string(Choose(HEIGHT / 5, HEIGHT)));
+    }
+
     static void Write(int frame, const std::string& event) { std::cout << frame << ' ' << event << '\n'; }
 
 private:
@@ -146,6 +152,7 @@ int main(int count, char** words)
         player.Write(last + 4, "type outcome section complete");
         player.Write(last + 40, "key return tap");
         player.Write(last + 44, "key ` tap");
+        player.ResizeWindow(last + 50);
     }
     player.Write(end + 1, "key f12 tap");
 }

@@ -4,10 +4,22 @@
 #include <algorithm>
 #include <drive.h>
 #include <epoxy/gl.h>
+#include <exception>
 #include <malloc.h>
 #include <string>
 
 namespace direct3d {
+
+/// Mesa's software renderer waits for ever for those of its threads that the system refused.
+static bool canFinishPicture()
+{
+    constexpr GLuint64 LONGEST = 20'000'000'000;  // nanoseconds
+    glClear(GL_COLOR_BUFFER_BIT);
+    const GLsync end = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
+    const GLenum result = glClientWaitSync(end, GL_SYNC_FLUSH_COMMANDS_BIT, LONGEST);
+    glDeleteSync(end);
+    return result != GL_TIMEOUT_EXPIRED;
+}
 
 SCREEN::SCREEN()
 {
@@ -25,6 +37,8 @@ SCREEN::SCREEN()
         return;
     }
     SDL_GL_SetSwapInterval(DRIVE_isOn() ? 0 : 1);
+    if (!canFinishPicture())
+        std::terminate();  // as for any lack of threads; without the context's end, which would wait, too
 }
 
 SCREEN::~SCREEN()

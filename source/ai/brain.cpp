@@ -78,10 +78,15 @@ void AI::LevelOpen()
 
 void AI::UpdateFrame(float seconds)
 {
+    UpdateGlobals(seconds);
+    NPC::UpdateAll(seconds);
+}
+
+void AI::UpdateGlobals(float seconds)
+{
     SOUNDEVENTS_swap();
     if (s_minds.throwPause > 0)
         s_minds.throwPause -= seconds;
-    NPC::UpdateAll(seconds);
 }
 
 const AI_LEVEL_SETTINGS& AI::GetSettings()
@@ -120,7 +125,7 @@ int32_t AI::AffiliationFromHash(HASHNAME word)
 
 // ---- States ---------------------------------------------------------------------------------------------------------
 
-void AI::Init(const AI_FILE* file, AI_STATE_ID state, int32_t config)
+void AI::InitFromFile(const AI_FILE* file, AI_STATE_ID state, int32_t config)
 {
     m_file = file;
     shooting.SetLimitPercent(m_npc.accuracy, true);
@@ -162,7 +167,7 @@ void AI::Enter(AI_STATE_ID id, int32_t configIndex, const AI_STATE_CONFIG& confi
 
 AI_STATE_PATROL* AI::GetPatrol()
 {
-    return m_stateId == AI_STATE_ID::PATROL ? static_cast<AI_STATE_PATROL*>(m_state) : nullptr;
+    return m_state && m_state->GetId() == AI_STATE_ID::PATROL ? static_cast<AI_STATE_PATROL*>(m_state) : nullptr;
 }
 
 /// The lowest event for which the AI file knows a way out of the state wins; all are over then.
@@ -196,8 +201,11 @@ void AI::ShoutWarning() const
 void AI::Update(float seconds)
 {
     UpdateSpeech();
-    UpdateLook();
-    if (vision.Update(m_npc))
+    if (look.followsTarget && target.IsKnown())
+        LookAtTarget();
+    else if (look.at != LOOK::NOWHERE)
+        UpdateLook();
+    if (UpdateVision())
         ReactToSight();
     ChooseTarget(seconds);
     if (!target.IsSeen() || m_stateId == AI_STATE_ID::ANIM)
@@ -259,10 +267,10 @@ void AI::ChooseTarget(float seconds)
         if (candidate)
             isTargetGuessed = false;
         else
-            target.Age(m_npc.memoryTimeout, AI_TARGET::FORGOTTEN);
+            AgeTarget(AI_TARGET::FORGOTTEN);
     }
-    target.Age(m_npc.memoryTimeout, seconds);
-    target.SetSeen(candidate, distance);
+    AgeTarget(seconds);
+    SetTargetSeen(candidate, distance);
 }
 
 void AI::Listen()
@@ -274,7 +282,7 @@ void AI::Listen()
         if (event.kind == AI_SOUND::NONE || !AreHostile(m_npc.traits.affiliation, event.affiliation) ||
             distance <= OWN_NOISE_SQ || distance >= m_npc.traits.hearing * m_npc.traits.hearing)
             continue;
-        target.SetHeard(event.source, distance, event.kind);
+        SetTargetHeard(event.source, distance, event.kind);
         RaiseEvent(event.kind < AI_SOUND::WARNING ? AI_EVENT_ID::HEAR_NOISE : AI_EVENT_ID::HEAR_WARNING);
         Speak(event.kind < AI_SOUND::EXPLOSION ? SPEECH_LOGIC::HEARNOISE : SPEECH_LOGIC::HEAREXPLOSION);
     }
@@ -298,18 +306,12 @@ void AI::ShareTarget()
         if (!shares || &member == &m_npc || member.brain.target.IsSeen())
             continue;
         const VEC3 position = member.GetPosition();
-        member.brain.target.SetHeard(target.position, VEC3_distanceSq(&position, &target.position), AI_SOUND::WARNING);
+        member.brain.SetTargetHeard(target.position, VEC3_distanceSq(&position, &target.position), AI_SOUND::WARNING);
         member.brain.RaiseEvent(AI_EVENT_ID::HEAR_WARNING);
     }
 }
 
 // ---- The enemy ------------------------------------------------------------------------------------------------------
-
-void AI::SetTargetFromHit(const VEC3& origin)
-{
-    const VEC3 position = m_npc.GetPosition();
-    target.SetPoint(origin, VEC3_distanceSq(&position, &origin), false);
-}
 
 bool AI::IsHostileTo(const NPC& other) const
 {
@@ -359,7 +361,7 @@ void AI::RefreshTarget()
     }
     if (!target.IsSeen())
         isTargetGuessed = true;
-    target.SetSeen(candidate, distance);
+    SetTargetSeen(candidate, distance);
 }
 
 // ---- Where he looks -------------------------------------------------------------------------------------------------
@@ -383,12 +385,18 @@ static bool findLookPoint(const AI::LOOK& look, VEC3* point)
 
 void AI::UpdateLook()
 {
-    if (look.followsTarget && target.IsKnown())
-        look.point = target.position;
-    else if (look.at == LOOK::NOWHERE)
-        return;
-    else if (!findLookPoint(look, &look.point) && look.at != LOOK::POINT && dot(look.point, look.point) == 0)
-        return;  // there was no point yet
+    if (findLookPoint(look, &look.point) || look.at == LOOK::POINT || dot(look.point, look.point) > 0)
+        TurnHead();  // else there was no point yet
+}
+
+void AI::LookAtTarget()
+{
+    look.point = target.position;
+    TurnHead();
+}
+
+void AI::TurnHead()
+{
     ANIM_LAYERED& anim = *m_npc.GetAnim();
     anim.flags |= ANIM_MAY_LOOK | ANIM_FORGETS_TARGET;
     anim.SetLookTarget(look.point);

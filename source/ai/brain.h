@@ -19,6 +19,13 @@ struct AI_LEVEL_SETTINGS {
     int32_t accuracyRamp;                     ///< Shots that somebody needs until he hits best.
 };
 
+/// Of dogs and alligators.
+struct AI_CLOSE_COMBAT {
+    float depth = 0;  ///< Metres under water.
+    bool isHeadingLocked = false, isHolding = false, isClose = false;
+    VEC3 held = {};  ///< Where he stays while his clips would move him.
+};
+
 class AI
 {
 public:
@@ -26,7 +33,8 @@ public:
 
     // ---- All ----
     static void LevelOpen();
-    static void UpdateFrame(float seconds);  ///< Once a frame, before the people.
+    static void UpdateFrame(float seconds);  ///< Once a frame, before the people: all that is not one man's.
+    static void UpdateGlobals(float seconds);
     static const AI_LEVEL_SETTINGS& GetSettings();
     static void PostSoundEvent(const AI_SOUND_EVENT& event) { SOUNDEVENTS_post(event); }
     static void AllowShooting(bool on);  ///< Off, nobody fires. Each level begins with it on.
@@ -39,9 +47,9 @@ public:
 
     // ---- One ----
     explicit AI(NPC& npc) : m_npc(npc) {}
-    void Init(const AI_FILE* file, AI_STATE_ID state, int32_t config);         ///< Null: no event changes his state.
-    void InitNone() { Init(nullptr, AI_STATE_ID::NONE, AI_FILE::NO_CONFIG); }  ///< Others lead him.
-    void InitFromTemplate(const AI& pattern) { Init(pattern.m_file, pattern.m_stateId, pattern.m_configIndex); }
+    void InitFromFile(const AI_FILE* file, AI_STATE_ID state, int32_t config);  ///< Null: no event changes his state.
+    void InitFromTemplate(const AI& pattern) { InitFromFile(pattern.m_file, pattern.m_stateId, pattern.m_configIndex); }
+    void InitNone() { InitFromFile(nullptr, AI_STATE_ID::NONE, AI_FILE::NO_CONFIG); }  ///< Others lead him.
     void Update(float seconds);
 
     void ChangeState(AI_STATE_ID id, int32_t configIndex);
@@ -58,8 +66,12 @@ public:
     void StopSpeech();
     bool UpdateSpeech();  ///< Whether he speaks.
 
-    // ---- For states: the enemy ----
+    // ---- The enemy, where he believes him to be: senses.cpp ----
+    void SetTargetSeen(const CELLENTITY* entity, float squaredDistance);  ///< Null, or one that goes: stays as it is.
+    void SetTargetPoint(const VEC3& point, float squaredDistance, bool isPlayer);
+    void SetTargetHeard(const VEC3& point, float squaredDistance, AI_SOUND kind);
     void SetTargetFromHit(const VEC3& origin);
+    void AgeTarget(float seconds);  ///< He forgets him in time.
     float GetTargetHeading() const;  ///< Of a man who faces him.
     float GetPitchToTarget() const;  ///< Degrees downwards.
     bool IsHostileTo(const NPC& other) const;
@@ -79,11 +91,7 @@ public:
     // ---- For states: critters.cpp ----
     void CritterAttack(HASHNAME nodes, float seconds) { Stalk(nodes, seconds, false); }
     bool CritterAmbush(float seconds) { return Stalk({}, seconds, true); }  ///< False: nobody is near.
-    struct CLOSE_COMBAT {
-        float depth = 0;  ///< Metres under water.
-        bool isHeadingLocked = false, isHolding = false, isClose = false;
-        VEC3 held = {};  ///< Where he stays while his clips would move him.
-    } closeCombat;
+    AI_CLOSE_COMBAT& GetCloseCombat() { return m_closeCombat; }
 
     // ---- For states: walking.cpp. One step each ----
     enum WAY { MOVING, ARRIVED, NO_WAY, TAKEN };
@@ -112,6 +120,9 @@ public:
 private:
     void Enter(AI_STATE_ID id, int32_t configIndex, const AI_STATE_CONFIG& config);
     void UpdateLook();
+    void LookAtTarget();
+    void TurnHead();
+    bool UpdateVision();  ///< False: it is not his turn.
     void ReactToSight();
     void ChooseTarget(float seconds);
     void Listen();
@@ -133,6 +144,7 @@ private:
     AI_STATE* m_state = nullptr;
     std::array<std::unique_ptr<AI_STATE>, static_cast<size_t>(AI_STATE_ID::COUNT)> m_states;
     uint32_t m_changeCount = 0;
+    AI_CLOSE_COMBAT m_closeCombat;
     uint32_t m_voice = SOUND_NONE;
     bool m_hasStruck = false;  ///< In this swing.
 };

@@ -38,7 +38,7 @@ void AI::Bite()
 bool AI::Stalk(HASHNAME nodes, float seconds, bool isAmbush)
 {
     constexpr float DIVE_SPEED = 0.2f, FLAT_SQ = 529;  // nearer, height does not count
-    CLOSE_COMBAT& state = closeCombat;
+    AI_CLOSE_COMBAT& state = m_closeCombat;
     ANIM& anim = *m_npc.GetAnim();
     const auto play = [&](NPC_ACTION action) {
         anim.Play(m_npc.GetAnimation(action), {.blendSeconds = 0.1333f});

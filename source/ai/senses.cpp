@@ -124,57 +124,63 @@ bool seesCorpse(const EYES& eyes, CELL* cell)
 
 }  // namespace
 
-bool AI_VISION::Update(const NPC& npc)
+bool AI::UpdateVision()
 {
     static constinit AI_TURN_QUEUE s_turns;
-    if (!s_turns.TakeTurn(ticket))
+    if (!s_turns.TakeTurn(vision.ticket))
         return false;
-    const EYES eyes(npc);
-    ever |= current;
-    previous = current;
-    current = lookForPlayer(eyes, playerDistance);
-    npcDistance = FARTHEST;
-    const NPC* const enemy = lookForEnemy(eyes, npc, npcDistance);
-    nearestNpc = enemy ? enemy->GetNameHash() : HASHNAME();
+    const EYES eyes(m_npc);
+    vision.ever |= vision.current;
+    vision.previous = vision.current;
+    vision.current = lookForPlayer(eyes, vision.playerDistance);
+    vision.npcDistance = AI_VISION::FARTHEST;
+    const NPC* const enemy = lookForEnemy(eyes, m_npc, vision.npcDistance);
+    vision.nearestNpc = enemy ? enemy->GetNameHash() : HASHNAME();
     if (enemy)
-        current |= enemy->weaponry.kind == WEAPON_CLASS::UNARMED ? SEES_NPC : SEES_NPC | SEES_NPC_ARMED;
-    if (seesCorpse(eyes, npc.cell))
-        current |= SEES_CORPSE;
+        vision.current |= enemy->weaponry.kind == WEAPON_CLASS::UNARMED ? SEES_NPC : SEES_NPC | SEES_NPC_ARMED;
+    if (seesCorpse(eyes, m_npc.cell))
+        vision.current |= SEES_CORPSE;
     return true;
 }
 
 // ---- The enemy ------------------------------------------------------------------------------------------------------
 
-void AI_TARGET::SetSeen(const CELLENTITY* entity, float itsSquaredDistance)
+void AI::SetTargetSeen(const CELLENTITY* entity, float squaredDistance)
 {
     if (entity && !entity->IsDying() && entity->cell)
-        SetPoint(entity->GetPosition(), itsSquaredDistance, entity->type == CELLENTITY_PLAYER);
+        SetTargetPoint(entity->GetPosition(), squaredDistance, entity->type == CELLENTITY_PLAYER);
 }
 
-void AI_TARGET::SetPoint(const VEC3& point, float itsSquaredDistance, bool isItPlayer)
+void AI::SetTargetPoint(const VEC3& point, float squaredDistance, bool isPlayer)
 {
     constexpr int32_t SIGHT_PRIORITY = 5;
-    position = point;
-    squaredDistance = itsSquaredDistance;
-    age = 0;
-    isHeard = false;
-    isPlayer = isItPlayer;
-    wasKnown = true;
-    priority = SIGHT_PRIORITY;
+    target = {.position = point,
+              .squaredDistance = squaredDistance,
+              .age = 0,
+              .isPlayer = isPlayer,
+              .wasKnown = true,
+              .priority = SIGHT_PRIORITY};
 }
 
-void AI_TARGET::SetHeard(const VEC3& point, float itsSquaredDistance, AI_SOUND kind)
+void AI::SetTargetHeard(const VEC3& point, float squaredDistance, AI_SOUND kind)
 {
-    const auto itsPriority = static_cast<int32_t>(kind);
-    if (IsKnown() && priority >= itsPriority)
+    const auto priority = static_cast<int32_t>(kind);
+    if (target.IsKnown() && target.priority >= priority)
         return;
-    SetPoint(point, itsSquaredDistance, false);
-    isHeard = true;
-    priority = itsPriority;
+    SetTargetPoint(point, squaredDistance, false);
+    target.isHeard = true;
+    target.priority = priority;
 }
 
-void AI_TARGET::Age(float memorySeconds, float seconds)
+void AI::SetTargetFromHit(const VEC3& origin)
 {
-    if (memorySeconds > 0)
-        age = age < memorySeconds ? age + seconds : FORGOTTEN;
+    const VEC3 position = m_npc.GetPosition();
+    SetTargetPoint(origin, VEC3_distanceSq(&position, &origin), false);
+}
+
+/// A memory of 0 keeps him for ever.
+void AI::AgeTarget(float seconds)
+{
+    if (m_npc.memoryTimeout > 0)
+        target.age = target.age < m_npc.memoryTimeout ? target.age + seconds : AI_TARGET::FORGOTTEN;
 }

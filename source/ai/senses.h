@@ -33,8 +33,6 @@ enum AI_SIGHT : uint32_t {
 struct AI_VISION {
     static constexpr float FARTHEST = 1000000;
 
-    bool Update(const NPC& npc);  ///< False: it is not his turn.
-
     uint32_t current = 0, previous = 0, ever = 0;  ///< AI_SIGHT
     uint32_t ticket = 0;
     float playerDistance = FLT_MAX;  ///< From eye to eye, squared, whether he sees him or not.
@@ -47,10 +45,6 @@ struct AI_TARGET {
 
     bool IsKnown() const { return age < FORGOTTEN; }
     bool IsSeen() const { return IsKnown() && !isHeard; }
-    void SetSeen(const CELLENTITY* entity, float itsSquaredDistance);  ///< Null, or one that goes: stays as it is.
-    void SetPoint(const VEC3& point, float itsSquaredDistance, bool isItPlayer);
-    void SetHeard(const VEC3& point, float itsSquaredDistance, AI_SOUND kind);
-    void Age(float memorySeconds, float seconds);  ///< A memory of 0 keeps it for ever.
 
     VEC3 position = {};
     float squaredDistance = 0;  ///< When it was set.

@@ -9,6 +9,7 @@
 #include "ai/states/attach.h"
 #include "ai/states/die.h"
 #include "ai/states/gang.h"
+#include "ai/states/idle.h"
 #include "ai/states/patrol.h"
 #include "ai/states/ride.h"
 #include "ai/states/words.h"
@@ -25,17 +26,6 @@ std::unique_ptr<AI_STATE> make(NPC& npc)
     return std::make_unique<STATE>(npc);
 }
 
-AI_STATE_CONFIG readName(INIFILE_LINE_DATA* line)
-{
-    const HASHNAME name(AI_WORDS(line).Next());
-    return name ? AI_STATE_CONFIG::Make(name) : AI_STATE_CONFIG{};
-}
-
-AI_STATE_CONFIG readNothing(INIFILE_LINE_DATA*)
-{
-    return {};
-}
-
 /// In the order of AI_STATE_NAMES.
 constexpr struct {
     std::unique_ptr<AI_STATE> (*make)(NPC& npc);
@@ -43,7 +33,7 @@ constexpr struct {
 } STATES[] = {
     {make<AI_STATE_ANIM>, AI_STATE_ANIM::ReadConfig},
     {make<AI_STATE_PATROL>, AI_STATE_PATROL::ReadConfig},
-    {make<AI_STATE>, readName},  // flee: he stands, and who shall run gets a route
+    {make<AI_STATE_FLEE>, AI_STATE_FLEE::ReadConfig},
     {make<AI_STATE_COWER>, AI_STATE_COWER::ReadConfig},
     {make<AI_STATE_DIE>, AI_STATE_DIE::ReadConfig},
     {make<AI_STATE_DRIVER>, AI_STATE_DRIVER::ReadConfig},
@@ -53,7 +43,7 @@ constexpr struct {
     {make<AI_STATE_DEFEND>, AI_STATE_DEFEND::ReadConfig},
     {make<AI_STATE_ATTACH>, AI_STATE_ATTACH::ReadConfig},
     {make<AI_STATE_GANG>, AI_STATE_GANG::ReadConfig},
-    {make<AI_STATE>, readNothing},  // cutscene: others move him
+    {make<AI_STATE_CUTSCENE>, AI_STATE_CUTSCENE::ReadConfig},
 };
 static_assert(std::size(STATES) == static_cast<size_t>(AI_STATE_ID::COUNT));
 static_assert(std::size(AI_STATE_NAMES) == std::size(STATES));
@@ -83,6 +73,12 @@ AI_STATE_ID AI_STATE::GetStateId(const char* name)
 const char* AI_STATE::GetStateName(AI_STATE_ID id)
 {
     return exists(id) ? AI_STATE_NAMES[static_cast<size_t>(id)].name : "UNKNOWN";
+}
+
+AI_STATE_CONFIG AI_STATE_FLEE::ReadConfig(INIFILE_LINE_DATA* line)
+{
+    const HASHNAME name(AI_WORDS(line).Next());
+    return name ? AI_STATE_CONFIG::Make(name) : AI_STATE_CONFIG{};
 }
 
 void AI_STATE::Enter(const AI_STATE_CONFIG&)

@@ -62,6 +62,7 @@ public:
     AI_STATE(const AI_STATE&) = delete;
     AI_STATE& operator=(const AI_STATE&) = delete;
 
+    virtual AI_STATE_ID GetId() const = 0;
     virtual void Enter(const AI_STATE_CONFIG& config);  ///< This one only stops him.
     virtual void Update(float /*seconds*/, const AI_STATE_CONFIG& /*config*/) {}
     virtual void Exit() {}  ///< Also when the same state begins anew.

@@ -126,6 +126,7 @@ private:
     void AddObjectContacts(size_t index);
     void AddPortalDoorContacts(LOOSE_OBJECT& object, const CELL& cell);
     void OnPairContacts(const PAIR_CONTACTS& pair, bool isDoor);
+    static void CheckImpact(LOOSE_OBJECT& object);
     void BreakObjects();
     void DrawContacts() const;
 

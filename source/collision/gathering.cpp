@@ -153,10 +153,10 @@ void CONSTRAINTS::CheckImpactSpeed(LOOSE_OBJECT& object, float speed)
         object.contacts |= CONTACT_BREAKS;
 }
 
-static void checkImpact(LOOSE_OBJECT& object)
+void CONSTRAINTS::CheckImpact(LOOSE_OBJECT& object)
 {
     if (object.body)
-        CONSTRAINTS::CheckImpactSpeed(object, VEC3_length(&object.body->linearVelocity));
+        CheckImpactSpeed(object, VEC3_length(&object.body->linearVelocity));
 }
 
 void CONSTRAINTS::AddCellPrimitiveContacts(const LOOSE_OBJECT& object, const CELL& cell)
@@ -179,7 +179,7 @@ void CONSTRAINTS::AddMeshContacts(LOOSE_OBJECT& object, const CELL& cell)
         if (CollidePrimitiveMesh(*shape.primitive, cell)) {
             AddContactGroup(object);
             object.contacts |= CONTACT_WITH_MESH;
-            checkImpact(object);
+            CheckImpact(object);
         }
 }
 
@@ -236,9 +236,9 @@ void CONSTRAINTS::OnPairContacts(const PAIR_CONTACTS& pair, bool isDoor)
     }
     if (isDoor || !other.IsAwake())
         object.contacts |= CONTACT_WITH_RESTING;
-    checkImpact(object);
+    CheckImpact(object);
     if (!isDoor)
-        checkImpact(other);
+        CheckImpact(other);
 }
 
 void CONSTRAINTS::DrawContacts() const

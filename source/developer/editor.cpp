@@ -263,7 +263,7 @@ static bool findFloor(int32_t x, int32_t y, VEC3* point)
     const VEC3 eye = MTX_getRow(view, 3), forward = MTX_getRow(view, 2);
     const float across = 2 * static_cast<float>(x) / static_cast<float>(VIDMODE_getWidth()) - 1,
                 down = 2 * static_cast<float>(y) / static_cast<float>(VIDMODE_getHeight()) - 1;
-    const VEC3 ray = forward + MTX_getRow(view, 0) * (across / camera->projection.m[0][0]) -
+    const VEC3 ray = forward - MTX_getRow(view, 0) * (across / camera->projection.m[0][0]) -
                      MTX_getRow(view, 1) * (down / camera->projection.m[1][1]);
     const float floor = CELL::GetFloorHeight(eye, TOLERANCE);
     if (floor == NOWHERE || ray.z == 0)

@@ -202,6 +202,13 @@ FURNITURE* FURNITURE::CreateInstance(CELL* cell, const INSTANCE& instance, FURNI
     return piece;
 }
 
+void FURNITURE::CreateFromInstanceFile(const char* path, CELL& cell)
+{
+    INSTANCE_FILE file;
+    file.Load((std::string(path) + ".ins").c_str(), MEM_TOPDOWN);
+    cell.LoadFurniture(file);
+}
+
 // ---- One ------------------------------------------------------------------------------------------------------------
 
 FURNITURE::FURNITURE(ENTITY_MANAGER& manager, const char* name, FURNITURE_MODEL& itsModel)

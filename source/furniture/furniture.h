@@ -71,6 +71,7 @@ public:
     /// Null, with a log line, when its model cannot be loaded, or there is no memory for one more. `model` takes the
     /// place of the one that is named.
     static FURNITURE* CreateInstance(CELL* cell, const INSTANCE& instance, FURNITURE_MODEL* model = nullptr);
+    static void CreateFromInstanceFile(const char* path, CELL& cell);  ///< All of it. The path has no extension.
     /// The files that it will need, without extension. For any thread.
     static std::vector<std::string> FindFiles(const INSTANCE& instance);
 
@@ -129,6 +130,9 @@ public:
     DECAL_LIST decals;     ///< Marks, in its own axes.
     int32_t quantity = 1;  ///< Of grenades, cartridges and the like. -1: as many as it comes with.
 
+protected:
+    VEC3 m_place = {};  ///< Where it is, or would be if it weren't hidden.
+
 private:
     friend class FURNITURE_MOTIONS;
 
@@ -167,7 +171,6 @@ private:
     GAMECONTEXT_MODEL m_renderModel, m_oldRenderModel;  ///< The old one is still in the frame that is being drawn.
     int32_t m_oldFrameNumber = 0;
     VEC3 m_scale = {1, 1, 1};
-    VEC3 m_place = {};            ///< Where it is, or was when it was hidden.
     CELL* m_jointCell = nullptr;  ///< Where its joints are.
     float m_damage = 0;
     bool m_hasChangedFrame = false;  ///< In this frame; then it takes no marks.

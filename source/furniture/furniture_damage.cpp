@@ -121,13 +121,13 @@ bool FURNITURE::SetFrame(int32_t frame)
 
 void FURNITURE::ApplyHit(const HIT& hit, ENTITY* source)
 {
-    constexpr float HIT_IMPULSE = -3;
+    constexpr float HIT_IMPULSE = 3;
     if (source == this)
         return;
     if (PLAYER* const player = MAIN_getPlayer())
         ++player->hitsLanded;
     if (IsDynamicObject() && !m_door) {
-        body->AddForceAtPoint(hit.direction * HIT_IMPULSE, hit.point);
+        body->AddForceAtPoint(hit.normal * -HIT_IMPULSE, hit.point);
         RequestWake();
     }
     const FURNITURE_DEF& definition = GetDefinition();

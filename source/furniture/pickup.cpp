@@ -203,8 +203,7 @@ FURNITURE* PICKUP::CreateBox(const char* name) const
     if (!piece || !DEBUG_require(piece->type == CELLENTITY_PICKUP,
                                  "pickup->GetCellEntityType()==CELLENTITY_TYPE_PICKUP"))
         return piece;
-    if (content.IsKnown())
-        static_cast<PICKUP*>(piece)->box = content;
+    static_cast<PICKUP*>(piece)->box = content;
     return piece;
 }
 

@@ -188,6 +188,7 @@ void showUntilLoaded()
         fadeThrough(screen.get());
     runWaitFrame();
     runWaitFrame();
+    CONTROL_clearPads();  // what was pressed meanwhile was not meant for the player
 }
 
 void playVideo(const char* name)

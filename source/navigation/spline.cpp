@@ -1,6 +1,7 @@
 #include "navigation/spline.h"
 
 #include <algorithm>
+#include <cmath>
 #include <memory>
 
 #include "developer/editor.h"
@@ -175,6 +176,13 @@ float WAYPOINT_SPLINE::GetSpeedAtPoint(int32_t sample) const
     const int32_t segment = place / SAMPLES_PER_SEGMENT;
     const float from = m_waypoints[segment]->velocity, to = m_waypoints[std::min(segment + 1, last)]->velocity;
     return from + (to - from) * static_cast<float>(place % SAMPLES_PER_SEGMENT) / SAMPLES_PER_SEGMENT;
+}
+
+float WAYPOINT_SPLINE::GetSpeedMps(float sample) const
+{
+    const float before = std::floor(sample), share = sample - before;
+    const auto first = static_cast<int32_t>(before);
+    return (GetSpeedAtPoint(first) * (1 - share) + GetSpeedAtPoint(first + 1) * share) * MPH;
 }
 
 // ---- Drawing --------------------------------------------------------------------------------------------------------

@@ -18,6 +18,7 @@ class WAYPOINT_SPLINE
 {
 public:
     static constexpr int32_t SAMPLES_PER_SEGMENT = 20;  ///< From one waypoint to the next.
+    static constexpr float MPH = 0.4470278f;            ///< A mile an hour, in metres a second.
 
     static void LevelOpen();  ///< Once there are waypoints.
     static void LevelClose();
@@ -31,6 +32,7 @@ public:
     bool GetSegmentStart(int32_t segment, VEC3* posOut) const;
     bool GetPoint(int32_t sample, VEC3* posOut) const;  ///< False outside the curve.
     float GetSpeedAtPoint(int32_t sample) const;        ///< Between those of the waypoints.
+    float GetSpeedMps(float sample) const;  ///< Also between two samples. Waypoints say miles an hour, this metres a second.
     int32_t GetSampleCount() const { return static_cast<int32_t>(m_samples.size()); }
 
     /// In their order; of a looped route the first one comes again at the end.

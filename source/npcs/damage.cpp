@@ -125,7 +125,7 @@ void NPC::ApplyBullet(const HIT& hit)
         death.kill =
             hit.isSniper ? (isHead ? KILL::SNIPER_HEAD : KILL::SNIPER) : (isHead ? KILL::BULLET_HEAD : KILL::BULLET);
     if (critter == CRITTER::NONE)
-        Scream();
+        PickScream().PlayAtEntity(this);  // what he says ends with him, and this does not
     Die(&hit);
 }
 

@@ -49,7 +49,7 @@ void NPC::Update(float seconds)
     if (IsDying())  // run over
         return;
     if (m_isBurning && !m_voice.IsPlaying())
-        Scream();
+        PlayVoice(PickScream());
     DrawDebug();
 }
 
@@ -144,11 +144,11 @@ void NPC::Fall(const VEC3& position, float seconds)
     movement.fallSeconds += seconds;
 }
 
-void NPC::Float(VEC3& position) const
+void NPC::Float(VEC3& position)
 {
     if (!isFloater || !movement.isInWater)
         return;
-    const float depth = critter != CRITTER::NONE ? brain.closeCombat.depth : 0;
+    const float depth = critter != CRITTER::NONE ? brain.GetCloseCombat().depth : 0;
     position.z = std::max(position.z, GetWaterLevel() - GetHipHeight() / 2 - depth);
 }
 

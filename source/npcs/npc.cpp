@@ -8,7 +8,6 @@
 #include "animation/characters.h"
 #include "animation/spine.h"
 #include "base/startup/title.h"
-#include "cameras/camera.h"
 #include "furniture/furniture.h"
 #include "interface/hud.h"
 #include "levels/level.h"
@@ -224,25 +223,7 @@ void NPC::PlaceAt(const VEC3& place)
 void NPC::SetVisible(bool visible)
 {
     if (MODEL_CHAR* const figure = GetModel())
-        figure->SetVisible(visible && !FillsPicture());
-}
-
-/// Whether the man stands in the eye that follows the player, or so close before it that he fills the picture.
-bool NPC::FillsPicture() const
-{
-    constexpr float HIDDEN_AT = 0.5f, SHOWN_AT = 0.6f, AHEAD = 0.6f, HEIGHT = 2.1f;
-    const CAMERA* const camera = MAIN_getPlayer() && !m_isPlayerDouble ? CAMERAS::GetPlayerCamera() : nullptr;
-    if (!camera || !camera->IsDrawn() || camera->GetControl() != CAMERA_CONTROL::NORMAL)
-        return false;
-    const VEC3 eye = camera->GetPosition(), way = MAIN_getPlayer()->GetPosition() - eye, there = GetPosition() - eye;
-    if (there.z > 0 || there.z < -HEIGHT)
-        return false;
-    const float distance = std::hypot(way.x, way.y);
-    const float ahead = distance > 0 ? (there.x * way.x + there.y * way.y) / distance : 0;
-    const float along =
-        std::clamp(ahead, 0.0f, std::clamp(distance - SHOWN_AT, 0.0f, AHEAD)) / std::max(distance, SHOWN_AT);
-    return std::hypot(there.x - way.x * along, there.y - way.y * along) <
-           (m_anim->model.flags & MODEL_HIDDEN ? SHOWN_AT : HIDDEN_AT);
+        figure->SetVisible(visible);
 }
 
 VEC3 NPC::GetPosition() const
@@ -295,7 +276,7 @@ void NPC::SetLookTarget(const NPC_LOOK& look)
     AI::LOOK& its = brain.look;
     switch (look.kind) {
     case NPC_LOOK::CLEAR:
-        its = {};
+        its.at = AI::LOOK::NOWHERE;
         if (m_anim)
             m_anim->flags &= ~ANIM_HAS_LOOK_TARGET;
         break;
@@ -327,11 +308,12 @@ void NPC::PlayVoice(const AUDIO_PARAMS& sound)
     m_voice.Stop();
     static_cast<AUDIO_PARAMS&>(m_voice) = sound;
     m_voice.PlayAtEntityKeep(this);
+    brain.StartSpeech(m_voice.voice);
 }
 
-void NPC::Scream()
+const AUDIO_PARAMS& NPC::PickScream() const
 {
-    PlayVoice(NPC_pickSound(isFemale ? NPC_SOUND::FEMALE_SCREAM : NPC_SOUND::SCREAM));
+    return NPC_pickSound(isFemale ? NPC_SOUND::FEMALE_SCREAM : NPC_SOUND::SCREAM);
 }
 
 void NPC::SetSpineAim(float degrees, float holdSeconds)

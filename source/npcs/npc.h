@@ -93,7 +93,7 @@ public:
     void GiveWeapon(int32_t kind, int32_t count);  ///< 0 grenade, 1 fire bottle, 2 pipe bomb.
     void SetLookTarget(const NPC_LOOK& look);
     void SetHudDisplay(bool show, bool killsPlayer, const char16_t* label);
-    void PlayVoice(const AUDIO_PARAMS& sound);  ///< A scream, in place of the last one.
+    void PlayVoice(const AUDIO_PARAMS& sound);  ///< A scream, in place of what he says.
 
     // ---- Damage: damage.cpp ----
     bool HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT* result) override;
@@ -201,8 +201,7 @@ private:
     void TakeUpWeapon(HASHNAME weapon, Arsenal::HAND hand);
     void CopyWeapons(const Arsenal& pattern);
     void ClassifyWeapon();
-    void Scream();
-    bool FillsPicture() const;
+    const AUDIO_PARAMS& PickScream() const;
 
     // ---- frame.cpp ----
     bool IsLost();
@@ -210,7 +209,7 @@ private:
     void UpdateSpine(float seconds);
     bool FollowFloor(VEC3& position);
     void Fall(const VEC3& position, float seconds);
-    void Float(VEC3& position) const;
+    void Float(VEC3& position);
     void OpenDoors() const;
     void DrawDebug();
 

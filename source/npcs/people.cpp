@@ -186,7 +186,7 @@ NPC::NPC(ENTITY_MANAGER& manager, const NPC_INIT_RECORD& record)
     SetActive(record.isVisible);
     // His first state may already move him, and everybody whom its triggers touch.
     brain.shooting.SetReactionTime(reactionTime);
-    brain.Init(record.file, record.state, record.stateConfig);
+    brain.InitFromFile(record.file, record.state, record.stateConfig);
     stance.isCrouched |= record.isCrouched != 0;
 }
 

@@ -294,11 +294,12 @@ void PLAYER_HANDS::Lower()
 {
     constexpr float SECONDS = 0.45f, LONG_GUN = 1.5f;
     const float seconds = m_pose.stepsBack ? SECONDS / 2 : SECONDS;
+    const bool isLongGun = HoldsLongGun() && !GetGun()->isPaired;
     StartPhase(LOWER, seconds, Choose(m_clips.frames.lower, m_clips.frames.coverLower));
     if (m_pose.isInCover)
         StartMorphMap(MORPH_REST, seconds / 2);
     else if (!m_pose.isZoomed)
-        StartMorphMap(HoldsLongGun() ? MORPH_REST : MORPH_LOWERED, HoldsLongGun() ? LONG_GUN : seconds * 0.9f);
+        StartMorphMap(isLongGun ? MORPH_REST : MORPH_LOWERED, isLongGun ? LONG_GUN : seconds * 0.9f);
 }
 
 float PLAYER_HANDS::GetKick() const

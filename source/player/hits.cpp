@@ -29,7 +29,6 @@ void PLAYER::ApplyHit(const HIT& hit, ENTITY*)
 {
     if (!m_acceptsHits)
         return;
-    m_secondsSinceHit = 0;
     m_crosshair.Flash();
     if (!hit.isHarmless) {
         if (!ApplyBullet(hit))

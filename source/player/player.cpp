@@ -42,7 +42,6 @@ void PLAYER::Update(float)
         return;
     const ANM_TIME_SCOPE time(m_frameTime);
     m_secondsSincePlaced = std::min(m_secondsSincePlaced + m_frameTime, 5.0f);
-    m_secondsSinceHit += m_frameTime;
     health.Update(m_frameTime, m_secondsSincePlaced);
     Die(true);
     UpdateAlert(m_frameTime);
@@ -65,6 +64,7 @@ void PLAYER::UpdateFrozen()
     if (slowMotion.IsActive())
         slowMotion.Abort();
     UpdateCameraTarget();
+    UpdateWater();
 }
 
 /// Its clock runs whatever he does; who has no control over him loses it.

@@ -178,7 +178,6 @@ public:
     /// He has come to the wall, and leans against it.
     bool SettlesInCover() const { return IsBehindCover() && m_cover.IsSettling(); }
     bool IsScopeShown() const { return m_zoom.IsScopeShown(); }
-    float GetSecondsSinceHit() const { return m_secondsSinceHit; }
     bool GetBonePosition(int32_t bone, VEC3* position) const override { return m_anim.GetBonePosition(bone, position); }
 
 private:
@@ -414,7 +413,7 @@ private:
     PLAYER_CLAIMS m_claims;
     const int32_t m_controlIndex;
     float m_frameTime = 0, m_realTime = 0;  ///< Seconds; the first is half the second in slow motion.
-    float m_secondsSincePlaced = 0, m_secondsSinceHit = 1000;
+    float m_secondsSincePlaced = 0;
 
     ANIM_LAYERED m_anim;
     ANIM_SPINE m_spine;

@@ -293,7 +293,6 @@ void PLAYER::LevelStart(bool comesBack)
     PLAYER* const player = MAIN_getPlayer();
     if (!player)
         return;
-    CONTROL_clearPads();
     player->BuildModel();
     const VEC3 position = player->m_start;
     player->SetCell(CELL::FindByPosition(position));

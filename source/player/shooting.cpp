@@ -105,8 +105,8 @@ void PLAYER::ShakeView(Arsenal::HAND hand) const
     const float kick = std::min(m_hands.GetKick(), MOST), amount = kick * 3 + 1.5f;
     if (m_headbutt.isActive)
         ShakeHeadbutt(amount, SECONDS);
-    if (m_arsenal->GetCurrentHold(hand) == HOLD_SINGLE_HANDED || hand == Arsenal::LEFT)
-        return;
+    if (m_arsenal->GetCurrentHold(hand) != HOLD_FIXED)
+        return;  // only a heavy gun on its mount shakes what he sees
     if (m_hands.GetShots() % SHOTS_PER_FLASH == 0)
         FEEDBACK::Alloc({.intensity = kick * 0.1f + 0.001f, .fadeIn = 0.25f, .hold = 0.0001f, .fadeOut = 0.25f});
     if (CAMERA* camera = CAMERAS::GetPlayerCamera())

@@ -37,7 +37,7 @@ void setVolume(int32_t& applied, int32_t volume, std::initializer_list<uint32_t>
 }
 
 /// While somebody speaks, all else is quieter.
-void updateVolumes()
+void AUDIO_updateVolumes()
 {
     constexpr uint32_t SPEECH = 4;
     auto [effects, music, speech] = s_audio.wanted;
@@ -93,12 +93,12 @@ void AUDIO_close()
 void AUDIO_setVolumes(int32_t effects, int32_t music)
 {
     s_audio.wanted = {.effects = std::clamp(effects, 0, 100), .music = std::clamp(music, 0, 100)};
-    updateVolumes();
+    AUDIO_updateVolumes();
 }
 
 void AUDIO_update(float seconds)
 {
-    updateVolumes();
+    AUDIO_updateVolumes();
     AUDIO_expireEffects(seconds);
     AUDIO_updateRoom();
 }

@@ -305,7 +305,7 @@ void CCar::HitOccupants(const HIT& hit)
         if (!UIManager::IsPIPActive() || !camera || !camera->IsDrawn())
             continue;
         camera->Shake(SHAKE, SHAKE_SECONDS);
-        PARTICLESYS::Create(BULLET::GetBloodEffect(0), {.position = hit.point, .direction = hit.direction});
+        PARTICLESYS::Create(BULLET::GetBloodEffect(0), {.position = hit.point, .direction = hit.normal});
     }
 }
 
@@ -324,8 +324,8 @@ void CCar::UpdateEngineSound()
         m_engineEffect = AUDIO_startRepeatEffect(*sound, GetPosition());
     if (!AUDIO_isEffectHandleValid(m_engineEffect))
         return;
-    AUDIO_setRepeatEffectPosition(m_engineEffect, GetPosition());
     AUDIO_extendRepeatEffect(m_engineEffect, false, LASTING_SECONDS);
+    AUDIO_setRepeatEffectPosition(m_engineEffect, GetPosition());  // last: it ends an effect whose voice is gone
 }
 
 void CCar::DrawDebug() const

@@ -120,7 +120,7 @@ void CCar::DriveAlongSpline(float seconds)
 {
     constexpr float FACTOR = 120;
     m_speed = std::min(m_vehicle.speedFactor * seconds * FACTOR, m_vehicle.topSpeed);
-    const float speed = m_speed * DRIVING_MPH, step = speed * seconds;
+    const float speed = m_speed * WAYPOINT_SPLINE::MPH, step = speed * seconds;
     m_parameter += step;
     PLACE place;
     const bool drives = GetSplineFrame(step, &place);

@@ -4,8 +4,6 @@
 
 class WAYPOINT_SPLINE;
 
-constexpr float DRIVING_MPH = 0.4470278f;  ///< In metres a second.
-
 /// On the curve between two samples. False beyond the ends.
 bool DRIVING_getPoint(const WAYPOINT_SPLINE& spline, float place, VEC3* point);
 /// Of length 1. Where the two points are one, `otherwise`.

@@ -47,8 +47,6 @@ bool canBeTarget(const CELLENTITY& entity)
 
 void CCar::Fly(float seconds)
 {
-    if (flags & FURNITURE_HIDDEN)
-        return;
     if (dot(m_heading, m_heading) == 0)
         m_heading = m_startHeading = flatten(MTX_getRow(GetMatrix(), 1), {0, 1, 0});
     if (m_flight == FLIGHT::TO_SPLINE)
@@ -60,8 +58,8 @@ void CCar::Fly(float seconds)
     else
         HoverStep(seconds);
     // Shots only meet what is in their room.
-    if (const VEC3 here = GetPosition(); !cell || !cell->ContainsPoint(here))
-        if (CELL* const entered = CELL::FindByPosition(here))
+    if (!cell || !cell->ContainsPoint(m_place))
+        if (CELL* const entered = CELL::FindByPosition(m_place))
             EnterCell(entered);
 }
 
@@ -70,14 +68,9 @@ void CCar::Fly(float seconds)
 /// Waypoints that name no speed let it fly as fast as it can.
 float CCar::GetSplineSpeed() const
 {
-    constexpr float NOT_GIVEN = 1000;  // they say 99999, which samples blend with that of their neighbours
-    const auto getSpeed = [&](int32_t sample) {
-        const float speed = m_spline->GetSpeedAtPoint(sample);
-        return speed < NOT_GIVEN ? speed : m_vehicle.topSpeed;
-    };
-    const float before = std::floor(m_parameter), share = m_parameter - before;
-    const auto sample = static_cast<int32_t>(before);
-    return (getSpeed(sample) * (1 - share) + getSpeed(sample + 1) * share) * DRIVING_MPH;
+    constexpr float NOT_GIVEN = 500;  // they say 99999 miles an hour, which samples blend with that of their neighbours
+    const float speed = m_spline->GetSpeedMps(m_parameter);
+    return speed < NOT_GIVEN ? speed : m_vehicle.topSpeed * WAYPOINT_SPLINE::MPH;
 }
 
 /// False at the end of its way.
@@ -155,17 +148,17 @@ void CCar::TurnAroundStep(float seconds)
         m_startHeading = m_goalHeading;
         m_flight = FLIGHT::NORMAL;
     }
-    Point(GetPosition(), seconds);
+    Point(m_place, seconds);
 }
 
 void CCar::FlyToStep(float seconds)
 {
     m_turn = std::min(m_turn + m_turnRate * seconds, 1.0f);
     m_startHeading = m_turn < 1 ? turn(m_oldHeading, m_turn * getAngle(m_oldHeading, m_goalHeading)) : m_goalHeading;
-    const VEC3 here = GetPosition(), way = m_goal - here;
+    const VEC3 way = m_goal - m_place;
     const float step = m_speed * seconds, distance = VEC3_length(&way);
     if (distance >= 2 * step && step > 0)
-        return Point(here + way * (step / distance), seconds);
+        return Point(m_place + way * (step / distance), seconds);
     m_flight = FLIGHT::NORMAL;
     Point(m_goal, seconds);
 }
@@ -174,7 +167,7 @@ void CCar::HoverStep(float seconds)
 {
     constexpr float FASTEST_HOVER = 10;
     m_speed = std::max(std::min(m_speed, FASTEST_HOVER) - seconds, 0.0f);
-    Point(GetPosition(), seconds);
+    Point(m_place, seconds);
 }
 
 // ---- How it hangs in the air ----------------------------------------------------------------------------------------

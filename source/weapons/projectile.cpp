@@ -47,7 +47,7 @@ private:
 
     void Burn(FURNITURE& piece, float seconds);
     bool Touches(const FURNITURE& piece, float radius);
-    const MissileSpec::IMPACT* FindSurface(const FURNITURE& piece);
+    const MissileSpec::IMPACT* SurfaceUnder(const FURNITURE& piece);
     void GoOff(FURNITURE& piece);
     void ShowBlast(const FURNITURE& piece);
 
@@ -113,7 +113,7 @@ void MISSILE::Burn(FURNITURE& piece, float seconds)
     m_isTouching = Touches(piece, m_spec.explodesOnContact ? CONTACT_RADIUS : BOUNCE_RADIUS);
     if (!m_isTouching || wasTouching)
         return;
-    const MissileSpec::IMPACT* surface = FindSurface(piece);
+    const MissileSpec::IMPACT* surface = SurfaceUnder(piece);
     if (surface && surface->bounceSound.IsBound()) {
         static_cast<AUDIO_PARAMS&>(m_bounceSound) = surface->bounceSound;
         m_bounceSound.Play3DKeep(piece.GetPosition());
@@ -142,7 +142,7 @@ bool MISSILE::Touches(const FURNITURE& piece, float radius)
 }
 
 /// What is seen and heard on the ground under the missile. Null: there is nothing for such ground.
-const MissileSpec::IMPACT* MISSILE::FindSurface(const FURNITURE& piece)
+const MissileSpec::IMPACT* MISSILE::SurfaceUnder(const FURNITURE& piece)
 {
     constexpr float ABOVE = 10, BELOW = 100;
     const VEC3 place = piece.GetPosition();
@@ -176,7 +176,7 @@ void MISSILE::GoOff(FURNITURE& piece)
 void MISSILE::ShowBlast(const FURNITURE& piece)
 {
     const VEC3 place = piece.GetPosition();
-    if (const MissileSpec::IMPACT* surface = FindSurface(piece)) {
+    if (const MissileSpec::IMPACT* surface = SurfaceUnder(piece)) {
         PARTICLESYS::Create(surface->effect, {.position = place});
         static_cast<AUDIO_PARAMS&>(m_blastSound) = surface->blastSound;
         m_blastSound.Play3DKeep(place);

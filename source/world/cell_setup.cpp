@@ -189,11 +189,10 @@ void CELL::Setup(const CELLPORT_FILE& file, const CELLPORT_CELL& record)
 /// With sections, the loader does this later.
 void CELL::LoadAll()
 {
-    INSTANCE_FILE furniture;
-    furniture.Load(LEVEL_FILE("cells\\%s.ins", name).path, MEM_TOPDOWN);
-    LoadFurniture(furniture);
+    const LEVEL_FILE path("cells\\%s", name);
+    FURNITURE::CreateFromInstanceFile(path.path, *this);
     const CELL_MEMORY_COUNT count(*this, "MODEL");
-    SetScene(VQ_CONTEXT_STD_loadScene(GAMECONTEXT_get(GAMECONTEXT_WORLD), LEVEL_FILE("cells\\%s", name).path));
+    SetScene(VQ_CONTEXT_STD_loadScene(GAMECONTEXT_get(GAMECONTEXT_WORLD), path.path));
 }
 
 void CELL::SetScene(VQ_CONTEXT_STD_SCENE* itsScene)

@@ -103,6 +103,23 @@ const SPLINE_FILE::OBJECT* SPLINE_FILE::FindObject(uint32_t index, const char* n
     return found != m_objects.end() ? &*found : nullptr;
 }
 
+uint32_t SPLINE_FILE::GetCurveCount(uint32_t object, const char* name) const
+{
+    const OBJECT* const found = FindObject(object, name);
+    return found ? static_cast<uint32_t>(found->curves.size()) : 0;
+}
+
+uint32_t SPLINE_FILE::GetPointCount(uint32_t object, uint32_t curve, const char* name) const
+{
+    return static_cast<uint32_t>(GetPoints(object, curve, name).size());
+}
+
+std::span<const SPLINE_POINT> SPLINE_FILE::GetPoints(uint32_t object, uint32_t curve, const char* name) const
+{
+    const OBJECT* const found = FindObject(object, name);
+    return found && curve < found->curves.size() ? found->curves[curve] : std::span<const SPLINE_POINT>();
+}
+
 const SPLINE_FILE::CURVE* SPLINE_FILE::GetCurve(uint32_t number) const
 {
     for (const OBJECT& object : m_objects) {

@@ -3,8 +3,7 @@
 ///
 ///     SPLINE_FILE rails;
 ///     rails.Load("places/test/rails.spl");
-///     if (const SPLINE_FILE::OBJECT* loop = rails.FindObject(0, "loop"))
-///         float length = SPLINE_FILE::GetLength(loop->curves[0]);
+///     float length = SPLINE_FILE::GetLength(rails.GetPoints(0, 0, "loop"));
 #pragma once
 #include <span>
 #include <string>
@@ -28,10 +27,13 @@ public:
 
     void Load(const char* fileName);                ///< A missing file has no objects.
     void Attach(const void* image, uint32_t size);  ///< A damaged one neither, with a log line.
-    std::span<const OBJECT> GetObjects() const { return m_objects; }
-    /// By its name, in exact letter case, or without one by its number. Null: there is none.
+    uint32_t GetObjectCount() const { return static_cast<uint32_t>(m_objects.size()); }
+    /// By its name, in exact letter case, or without one by its number, as in the next three. Null: there is none.
     const OBJECT* FindObject(uint32_t index, const char* name = nullptr) const;
-    const CURVE* GetCurve(uint32_t number) const;      ///< Counted over all objects. Null: there are not so many.
+    uint32_t GetCurveCount(uint32_t object, const char* name = nullptr) const;
+    uint32_t GetPointCount(uint32_t object, uint32_t curve, const char* name = nullptr) const;
+    std::span<const SPLINE_POINT> GetPoints(uint32_t object, uint32_t curve, const char* name = nullptr) const;
+    const CURVE* GetCurve(uint32_t number) const;  ///< Counted over all objects. Null: there are not so many.
 
     static float GetLength(std::span<const SPLINE_POINT> curve);
     /// In this frame. With `steps` also the curve itself, each part of it as so many lines.

@@ -86,6 +86,7 @@ def street(west, end, y, ridges):
 
 def quay(west, east):
     north("plaster", west, east, QUAY_FRONT, SEA, QUAY_TOP)
+    south("plaster", west, east, -.05, SEA, QUAY_TOP)    # before the houses' backs: from the yard one sees what they stand on
     face("cobbles", 0, 1, (west, 0, QUAY_TOP), (east, 0, QUAY_TOP), (east, QUAY_FRONT, QUAY_TOP), (west, QUAY_FRONT, QUAY_TOP))
     face("plaster", 1, 2, (west, QUAY_FRONT, SEA), (west, 0, SEA), (west, 0, QUAY_TOP), (west, QUAY_FRONT, QUAY_TOP))
     face("plaster", 1, 2, (east, 0, SEA), (east, QUAY_FRONT, SEA), (east, QUAY_FRONT, QUAY_TOP), (east, 0, QUAY_TOP))

@@ -44,7 +44,8 @@ void openTheGate()
         Fight(8, 30);
         Picture("fight_" + std::to_string(i));
     }
-    TryToGo(-8, 25);
+    TryToGo(-11, 24, 5, 0.3f);  // straight through the doorway: he would stay in the corner beside it
+    TryToGo(-8, 24);
     if (isStrong())
         Fight(6, 30);
     TryToGo(-1, 30);

@@ -44,7 +44,7 @@ void AI_STATE_ATTACH::Update(float, const AI_STATE_CONFIG&)
     AI& brain = m_npc.brain;
     if (!(brain.vision.current & SEES_PLAYER))
         brain.Speak(SPEECH_LOGIC::ATTACHED_LOSTENEMY);
-    else if (player->GetSecondsSinceHit() > UNHURT_SECONDS)
+    else if (player->health.GetSecondsSinceDamage() > UNHURT_SECONDS)
         brain.Speak(SPEECH_LOGIC::ATTACHED_PLAYERNOTHIT);
     m_npc.Face(player->GetPosition());
     if (m_npc.IsHostile())

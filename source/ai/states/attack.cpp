@@ -46,7 +46,7 @@ void AI_STATE_ATTACK::Start()
 {
     if (m_npc.critter == CRITTER::NONE)
         return SetSubState(FIND_COVER);
-    m_npc.brain.closeCombat = {.isHeadingLocked = m_isLocked};
+    m_npc.brain.GetCloseCombat() = {.isHeadingLocked = m_isLocked};
     SetSubState(CRITTER_FIGHT);
 }
 

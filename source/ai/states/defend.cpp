@@ -22,7 +22,7 @@ void AI_STATE_DEFEND::Enter(const AI_STATE_CONFIG& config)
     m_isLocked = flags & LOCKED;
     m_stays = flags & STAYS || !NAVNODE::SetExists(m_nodes);
     m_npc.stance.isCrouched = m_stays && flags & CROUCHES && !m_npc.movement.isInWater;
-    if (!m_npc.brain.isBusy)
+    if (!words || words->clip < 0)
         m_npc.Play(NPC_ACTION::READY);
 }
 
@@ -50,7 +50,7 @@ void AI_STATE_DEFEND::Start()
 {
     if (m_npc.critter == CRITTER::NONE)
         return SetSubState(m_stays ? HOLD_POSITION : FIND_COVER);
-    m_npc.brain.closeCombat = {.isHeadingLocked = m_isLocked};
+    m_npc.brain.GetCloseCombat() = {.isHeadingLocked = m_isLocked};
     SetSubState(CRITTER_FIGHT);
 }
 

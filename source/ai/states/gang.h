@@ -13,6 +13,7 @@ public:
     static AI_STATE_CONFIG ReadConfig(INIFILE_LINE_DATA* line);
 
     explicit AI_STATE_GANG(NPC& npc) : AI_STATE(npc), m_attack(npc), m_defend(npc), m_mental(npc) {}
+    AI_STATE_ID GetId() const override { return AI_STATE_ID::GANG; }
     void Enter(const AI_STATE_CONFIG& config) override;
     void Update(float seconds, const AI_STATE_CONFIG& config) override;
     void Exit() override { GetInner().Exit(); }

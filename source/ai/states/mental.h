@@ -11,6 +11,7 @@ public:
     static AI_STATE_CONFIG ReadConfig(INIFILE_LINE_DATA* line);
 
     using AI_STATE::AI_STATE;
+    AI_STATE_ID GetId() const override { return AI_STATE_ID::MENTAL; }
     void Enter(const AI_STATE_CONFIG& config) override;
     void Update(float seconds, const AI_STATE_CONFIG& config) override;
 

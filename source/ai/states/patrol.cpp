@@ -252,7 +252,7 @@ bool AI_STATE_PATROL::WalkToRoute(const WORDS& words, float seconds)
     constexpr float NEAR_METRES = 2.5f, PATIENCE_SECONDS = 5;
     const VEC3& place = m_route->GetWaypoint(m_segment).position;
     if (!m_npc.brain.MoveTo(words.nodes, place + VEC3{0, 0, 1}, false)) {
-        PlayMove(words);
+        PlayMoveAnimation(words);
         return true;
     }
     const VEC3 way = place - m_npc.GetPosition();
@@ -264,7 +264,7 @@ bool AI_STATE_PATROL::WalkToRoute(const WORDS& words, float seconds)
 }
 
 /// False at the end of the route.
-bool AI_STATE_PATROL::PlayMove(const WORDS& words)
+bool AI_STATE_PATROL::PlayMoveAnimation(const WORDS& words)
 {
     constexpr float BLEND = 0.1333f, IN_WATER = 0.75f;
     if (m_isFinished) {
@@ -325,7 +325,7 @@ void AI_STATE_PATROL::Update(float seconds, const AI_STATE_CONFIG& config)
     m_isWalkingThere = m_isWalkingThere && WalkToRoute(*words, seconds);
     if (m_isWalkingThere || (m_npc.critter != CRITTER::NONE && m_npc.brain.CritterAmbush(seconds)))
         return;
-    if ((!m_waiting.IsOver() && Wait(seconds)) || !PlayMove(*words))
+    if ((!m_waiting.IsOver() && Wait(seconds)) || !PlayMoveAnimation(*words))
         return;
     Advance();
     if (m_along < 1 || NextSegment())

@@ -16,6 +16,7 @@ public:
     static AI_STATE_CONFIG ReadConfig(INIFILE_LINE_DATA* line);
 
     using AI_STATE::AI_STATE;
+    AI_STATE_ID GetId() const override { return AI_STATE_ID::PATROL; }
     void Enter(const AI_STATE_CONFIG& config) override;
     void Update(float seconds, const AI_STATE_CONFIG& config) override;
     void Exit() override;
@@ -52,7 +53,7 @@ private:
     void FightForGroup();
 
     bool WalkToRoute(const WORDS& words, float seconds);
-    bool PlayMove(const WORDS& words);
+    bool PlayMoveAnimation(const WORDS& words);
     void Advance();
     void PlaceOnRoute();
     void TurnTo(float heading);

@@ -47,6 +47,7 @@ class AI_STATE_DRIVER : public AI_STATE_RIDE
 {
 public:
     explicit AI_STATE_DRIVER(NPC& npc) : AI_STATE_RIDE(npc, DRIVER) {}
+    AI_STATE_ID GetId() const override { return AI_STATE_ID::DRIVER; }
     static AI_STATE_CONFIG ReadConfig(INIFILE_LINE_DATA* line) { return ReadWords(line, true); }
 };
 
@@ -54,5 +55,6 @@ class AI_STATE_PASSENGER : public AI_STATE_RIDE
 {
 public:
     explicit AI_STATE_PASSENGER(NPC& npc) : AI_STATE_RIDE(npc, PASSENGER) {}
+    AI_STATE_ID GetId() const override { return AI_STATE_ID::PASSENGER; }
     static AI_STATE_CONFIG ReadConfig(INIFILE_LINE_DATA* line) { return ReadWords(line, false); }
 };

@@ -48,24 +48,20 @@ void PLAYER::UpdateAttached(float seconds)
     UpdateVelocity(seconds);
 }
 
-/// For SetMode. He gets out by a door, where the vehicle has one and there is room.
+/// For SetMode. He gets out beside the driver's seat or the one next to it, where there is room.
 void PLAYER::DetachFromVehicle()
 {
-    constexpr float OPENING = 720;  // degrees a second
-    constexpr struct { CAR_SEAT seat; CAR_SECTION door; } EXITS[] = {
-        {CAR_SEAT::DRIVER, CAR_SECTION::FRONT_RIGHT_DOOR}, {CAR_SEAT::FRONT, CAR_SECTION::FRONT_LEFT_DOOR}};
-    CCar* const vehicle = CCar::Find(m_ride.vehicle);
+    const CCar* const vehicle = CCar::Find(m_ride.vehicle);
     m_ride = {.hasJustLeft = true};
     m_eye.LookFromHim();
     if (VQ_MODEL* const figure = m_anim.model.GetRenderModel())
         GAMECONTEXT_addModel(GAMECONTEXT_WORLD, figure);
     DrawWeapon();
-    for (const auto& [seat, door] : EXITS) {
-        VEC3 place, up;
-        if (!vehicle || !vehicle->GetExitPoint(seat, &place, &up) || !CELL::FindByPosition(place))
-            continue;
-        vehicle->OpenSection(door, OPENING, 0);
-        return Place(place);
-    }
-    Place(GetPosition());
+    VEC3 place = GetPosition();
+    for (const CAR_SEAT seat : {CAR_SEAT::DRIVER, CAR_SEAT::FRONT})
+        if (VEC3 exit, up; vehicle && vehicle->GetExitPoint(seat, &exit, &up) && CELL::FindByPosition(exit)) {
+            place = exit;
+            break;
+        }
+    Place(place);
 }

@@ -13,13 +13,18 @@ extern "C" const char __executable_start, etext;  // set by the linker: where th
 
 namespace {
 
-void* allocate(size_t size, std::align_val_t alignment, const void* caller)
+void* allocate(size_t size, std::align_val_t alignment, const void* caller, bool mayThrow)
 {
     const bool isOwnCode = caller >= &__executable_start && caller < &etext;
     const auto bytes = static_cast<size_t>(alignment);
-    if (!isOwnCode || !MEM_isOpen())
-        return bytes <= alignof(max_align_t) ? std::malloc(size)
-                                             : std::aligned_alloc(bytes, (size + bytes - 1) / bytes * bytes);
+    if (!isOwnCode || !MEM_isOpen()) {
+        void* const memory = bytes <= alignof(max_align_t)
+                                 ? std::malloc(size)
+                                 : std::aligned_alloc(bytes, (size + bytes - 1) / bytes * bytes);
+        if (!memory && mayThrow && !isOwnCode)
+            throw std::bad_alloc();  // Libraries do not look for null.
+        return memory;
+    }
     if (size == 0)
         return nullptr;
     return MEM_doAlloc(size, bytes <= alignof(max_align_t) ? 0 : std::countr_zero(bytes) - 1);
@@ -39,20 +44,21 @@ void release(void* address)
 // No form may call another or be inlined: the return address tells who wants the memory.
 constexpr std::align_val_t DEFAULT{alignof(max_align_t)};
 #define NOINLINE [[gnu::noinline]]
-#define NEW(alignment) allocate(size, alignment, __builtin_return_address(0))
+#define NEW(alignment) allocate(size, alignment, __builtin_return_address(0), true)
+#define QUIET_NEW(alignment) allocate(size, alignment, __builtin_return_address(0), false)
 NOINLINE void* operator new(size_t size) { return NEW(DEFAULT); }
 NOINLINE void* operator new[](size_t size) { return NEW(DEFAULT); }
-NOINLINE void* operator new(size_t size, const std::nothrow_t&) noexcept { return NEW(DEFAULT); }
-NOINLINE void* operator new[](size_t size, const std::nothrow_t&) noexcept { return NEW(DEFAULT); }
+NOINLINE void* operator new(size_t size, const std::nothrow_t&) noexcept { return QUIET_NEW(DEFAULT); }
+NOINLINE void* operator new[](size_t size, const std::nothrow_t&) noexcept { return QUIET_NEW(DEFAULT); }
 NOINLINE void* operator new(size_t size, std::align_val_t alignment) { return NEW(alignment); }
 NOINLINE void* operator new[](size_t size, std::align_val_t alignment) { return NEW(alignment); }
 NOINLINE void* operator new(size_t size, std::align_val_t alignment, const std::nothrow_t&) noexcept
 {
-    return NEW(alignment);
+    return QUIET_NEW(alignment);
 }
 NOINLINE void* operator new[](size_t size, std::align_val_t alignment, const std::nothrow_t&) noexcept
 {
-    return NEW(alignment);
+    return QUIET_NEW(alignment);
 }
 
 void operator delete(void* address) noexcept { release(address); }

@@ -54,7 +54,7 @@ struct VQ_Camera : VQ_BaseResource {
     float fogStart, fogEnd;
     float fogColour[4];  ///< Red, green, blue, alpha.
     uint8_t fogColourBytes[4];
-    MTX matrix;  ///< Right, up, forward, position.
+    MTX matrix;  ///< Left, up, forward, position.
     MTX view;    ///< Made from it whenever the camera is bound for drawing.
     MTX projection;
     float orthoWidth, orthoHeight;  ///< Half sizes.

@@ -223,7 +223,7 @@ TEST_F(CoverStatesTest, AttackersTakeTheNearestCoverThatProtectsThem)
     for (const auto& [x, y, start, cover] : cases) {
         PutPlayer(x, y);
         NPC& npc = Make("man", std::string(FIGHTER) + "pos = " + start + " 0.15");
-        npc.brain.target.SetPoint(MAIN_getPlayer()->GetPosition(), 100, true);
+        npc.brain.SetTargetPoint(MAIN_getPlayer()->GetPosition(), 100, true);
         Force(npc, "state_attack");
         EXPECT_TRUE(StepUntil(10, [&] { return npc.stance.cover != NPC::STANCE::NO_COVER; })) << cover;
         EXPECT_TRUE(NAVNODE::Find(HASHNAME(cover))->cover->IsClaimed()) << cover;

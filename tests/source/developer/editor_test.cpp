@@ -7,10 +7,12 @@
 
 #include "base/messages/messages.h"
 #include "base/startup/startup_local.h"
+#include "base/startup/videomode.h"
 #include "cameras/camera.h"
 #include "developer/gameconsole.h"
 #include "furniture/furniture.h"
 #include "platform/d3d9/testing.h"
+#include "render/cameras/cameras.h"
 #include "render/debugdraw/plot.h"
 #include "render/drawing/drawing.h"
 #include "render/immediate/immediate.h"
@@ -135,6 +137,12 @@ TEST_F(EditorTest, MakesMovesAndDeletes)
 
     Step(0.2f);  // so that there is a view
     const VEC3 before = box->GetPosition();
+    Mouse(WM_MOUSEMOVE, VIDMODE_getWidth() * 3 / 4, VIDMODE_getHeight() * 3 / 4);
+    VEC3 below = box->GetPosition(), seen;
+    VQ_CAMERA_updateView(CAMERAS::GetPlayerRenderCamera());
+    VQ_CAMERA_worldToScreen(CAMERAS::GetPlayerRenderCamera(), &below, &seen);
+    EXPECT_NEAR(seen.x, 0.5f, 0.05f) << "it lies where the mouse is";
+    EXPECT_NEAR(seen.y, -0.5f, 0.05f);
     Mouse(WM_MOUSEMOVE, 40, 40);
     const VEC3 dragged = box->GetPosition();
     EXPECT_GT(VEC3_distanceSq(&before, &dragged), 0.01f);

@@ -5,6 +5,9 @@
 #include "furniture/furniture_model.h"
 #include "tests/support/people_test.h"
 #include "velomat/rigs/rig.h"
+#include "weapons/armoury.h"
+#include "weapons/bullet.h"
+#include "weapons/weaponspec.h"
 #include "world/cell.h"
 #include "world/portal.h"
 
@@ -125,6 +128,16 @@ TEST_F(FurnitureTest, FallsComesToRestAndSleeps)
     const MTX& matrix = flat.GetMatrix();
     const VEC3 up = MTX_getRow(matrix, 2);
     EXPECT_NEAR(VEC3_length(&up), 0.5f, 0.001f);
+}
+
+TEST_F(FurnitureTest, ShotsPushItAway)
+{
+    const FURNITURE& crate = Put("c", "crate", {2, 4, 0});
+    const auto& gun = static_cast<const GunSpec&>(*Armoury::FindWeaponSpec("Beretta"_name));
+    const VEC3 target = crate.body->position;
+    EXPECT_TRUE(BULLET::Start(gun, {MAIN_getPlayer(), target - VEC3{1.5f, 0, 0}, target, 300, 0}));
+    Step(0.2f);
+    EXPECT_GT(crate.body->position.x, target.x);
 }
 
 TEST_F(FurnitureTest, HiddenThingsWaitWhereTheyAre)

@@ -1,8 +1,10 @@
 // Cars and helicopters of the course in the test level, and who sits in them.
 #include "animation/anim.h"
+#include "audio/sound_local.h"
 #include "furniture/furniture_model.h"
 #include "levels/level.h"
 #include "render/models/models.h"
+#include "sounds/gameaudio.h"
 #include "tests/support/people_test.h"
 #include "vehicles/car.h"
 #include "weapons/armoury.h"
@@ -59,6 +61,22 @@ TEST_F(CarTest, DrivesFromTheNearestPointToTheEnd)
     MAIN_getGame()->Update(1 / 120.0f);
     EXPECT_NEAR(m_van.GetTravel().y, 11, 0.1f) << "half as fast in half the time: so it is meant";
     ASSERT_TRUE(StepUntil(3, [] { return !CCar::Find("van"_name); }));
+}
+
+/// A film does that, and another sound takes its place.
+TEST_F(CarTest, DrivesOnWhenItsSoundIsStopped)
+{
+    m_van.MoveTo(m_van.cell, {-3, -24, 0.36f});
+    m_van.SetSplineByName("lane"_name, CAR_END::STOP);
+    Step(0.2f);
+    SOUND_StopSoundImmediate(SOUND_ALL);
+    DoTick();
+    AUDIO_PARAMS other;
+    other.SetUpper("GLOBAL_EFFECTS", "KNOCK1");
+    other.Play3D(m_van.GetPosition());
+    const float before = m_van.GetPosition().y;
+    Step(0.2f);
+    EXPECT_GT(m_van.GetPosition().y, before);
 }
 
 TEST_F(CarTest, RunsOverWhoStandsOnTheRoad)
@@ -140,6 +158,15 @@ TEST_F(CarTest, HelicopterFliesToAndFroNoseFirst)
     EXPECT_LT(least, 1);
     EXPECT_GT(most, 19);
     EXPECT_GE(turns, 2);
+}
+
+TEST_F(CarTest, HelicopterFliesOnWhileItIsHidden)
+{
+    m_helicopter.SetSplineByName("air"_name, CAR_END::STOP);
+    m_helicopter.SetHidden(true);
+    EXPECT_TRUE(StepUntil(20, [&] { return m_helicopter.HasArrived(); }));
+    m_helicopter.SetHidden(false);
+    EXPECT_GT(m_helicopter.GetPosition().x, 19);
 }
 
 TEST_F(CarTest, HelicopterComesBackFromOutsideOfAllRooms)

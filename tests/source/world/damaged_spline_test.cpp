@@ -43,7 +43,7 @@ TEST_F(SplineFileTest, ReadsNothingBeyondTheFile)
         SPLINE_FILE file;
         clearLog();
         file.Load(writeFile("a.spl", content));
-        EXPECT_EQ(file.GetObjects().size(), objects) << &content - &cases[0].file;
+        EXPECT_EQ(file.GetObjectCount(), objects) << &content - &cases[0].file;
         EXPECT_THAT(log(), HasSubstr(objects == 0 ? "damaged" : ""));
     }
     SPLINE_FILE file;
@@ -54,6 +54,9 @@ TEST_F(SplineFileTest, ReadsNothingBeyondTheFile)
     EXPECT_EQ(b->curves[1][1].position.z, 2);
     EXPECT_NEAR(SPLINE_FILE::GetLength(b->curves[1]), 10, 0.01f);
     EXPECT_FALSE(file.FindObject(0, "B") || file.GetCurve(3));
+    EXPECT_EQ(file.GetCurveCount(0, "b"), b->curves.size());
+    EXPECT_EQ(file.GetPoints(0, 1, "b").data(), b->curves[1].data());
+    EXPECT_EQ(file.GetPointCount(0, 9), 0u);
     file.Load("nothing.spl");
-    EXPECT_TRUE(file.GetObjects().empty());
+    EXPECT_EQ(file.GetObjectCount(), 0u);
 }

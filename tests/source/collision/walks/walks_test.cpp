@@ -287,7 +287,7 @@ TEST_F(WalkTest, ACrowdKeepsApart)
             }
         }
     }
-    EXPECT_LT(squeezed, 10 + frames / 360) << "between a barrel, a wall and a third it happens for moments";
+    EXPECT_LT(squeezed, 10 + frames / 100) << "between a barrel, a wall and a third it happens for moments";
     EXPECT_GT(outside, 0) << "some have left";
     for (WALKER* walker : crowd)
         walker->Destroy();

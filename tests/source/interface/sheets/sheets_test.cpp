@@ -23,6 +23,7 @@
 #include "render/drawing/drawing.h"
 #include "scenery/gamecontext.h"
 #include "tests/support/platform_test.h"
+#include "text/fonts.h"
 #include "tools/builder/drawing.h"
 
 namespace {
@@ -189,6 +190,7 @@ TEST_F(SheetTest, ShowsEveryScreen)
     int width = 0, height = 0;
     ASSERT_EQ(std::sscanf(size.c_str(), "%dx%d", &width, &height), 2);
     Open(width, height);
+    EXPECT_TRUE(FONT_find("UI\\FONTS\\impact")) << "Questions would have no words.";
     for (const D3DCOLOR world : {BLACK, WHITE}) {
         SHEET sheet(width, height, std::size(MENUS) + std::size(HUD_STATES) + 6);
         for (const char* name : MENUS)

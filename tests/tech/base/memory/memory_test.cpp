@@ -33,6 +33,7 @@ TEST_F(MemoryTest, ServesTheProgramAndNoStranger)
     delete[] theirs;
     MEM_avail(&after);
     EXPECT_EQ(after.used, before.used);
+    EXPECT_THROW(STRANGER_allocate(size_t{1} << 60), std::bad_alloc);
 }
 
 TEST_F(MemoryTest, ReplacesEveryFormOfNew)
