@@ -151,7 +151,6 @@ void UIManager::LevelClose()
     OVERLAY::DestroyAll();
     MAIN_setPaused(false);
     HUD::HideTracker();
-    HUD::ShowHint(HUD_HINT_FAILURE);  // Without a text: no hint is left, and none waits.
     UI* game = MAIN_getGameUI();
     game->ForgetScreensBelow();
     game->SetScreen(nullptr);

@@ -17,6 +17,13 @@ namespace {
 
 constexpr int32_t HELD_SLOTS = 3;
 
+/// Nobody picks these up.
+bool isTooSpecial(const WeaponSpec& spec)
+{
+    constexpr GUN_TYPE TYPES[] = {GUN_TWO_PISTOLS, GUN_TWO_MACHINE_GUNS, GUN_GRENADE_LAUNCHER, GUN_FRANKFURTER};
+    return spec.kind == WeaponSpec::Gun && std::ranges::count(TYPES, static_cast<const GunSpec&>(spec).type);
+}
+
 }  // namespace
 
 int32_t PLAYER::GetPickupRounds(const FURNITURE& item)
@@ -200,6 +207,8 @@ void PLAYER::PickUpWeapon(FURNITURE& item)
     if (IsStriking())
         return;
     prompts.weaponInReach = spec->nameHash;
+    if (isTooSpecial(*spec))
+        return;
     const bool isTaken = spec->kind == WeaponSpec::Missile ? TakeThrownWeapon(item, *spec)
                          : m_arsenal->FindWeapon(spec->nameHash) ? TakeAnother(item, *spec)
                                                                  : TakeNewWeapon(item, *spec);
@@ -232,9 +241,6 @@ bool PLAYER::TakeAnother(const FURNITURE& item, const WeaponSpec& spec)
 
 bool PLAYER::TakeNewWeapon(FURNITURE& item, const WeaponSpec& spec)
 {
-    constexpr GUN_TYPE TOO_SPECIAL[] = {GUN_TWO_PISTOLS, GUN_TWO_MACHINE_GUNS, GUN_GRENADE_LAUNCHER, GUN_FRANKFURTER};
-    if (spec.kind == WeaponSpec::Gun && std::ranges::count(TOO_SPECIAL, static_cast<const GunSpec&>(spec).type))
-        return false;
     int32_t slot = 0;
     while (slot < HELD_SLOTS && m_arsenal->GetWeapon(slot))
         ++slot;

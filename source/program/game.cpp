@@ -1,7 +1,6 @@
 #include "program/game.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "ai/brain.h"
 #include "ai/speech.h"
@@ -85,10 +84,9 @@ void updateWorld(const TIMES& times)
     }
 }
 
-/// The key that has just ended a pause does not begin the next one.
-void readPause(bool wasPaused)
+void readPause()
 {
-    if (!wasPaused && !MAIN_isPauseLocked() && !FE::IsLevelInBackground() &&
+    if (!MAIN_isPauseLocked() && !FE::IsLevelInBackground() &&
         CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::PAUSE, CONTROL_PRESSED))
         MAIN_setPaused(true);
 }
@@ -134,6 +132,6 @@ void GAME::Update(float seconds)
         MAIN_setFrameTimeMs(seconds * 1000);  // loading has shown frames of its own
         updateWorld(
             {.real = seconds, .world = m_step, .particles = isSlow ? seconds * SLOW_MOTION::PARTICLE_PACE : seconds});
-        readPause(std::exchange(m_wasPaused, MAIN_isPaused()));
+        readPause();
     }
 }
