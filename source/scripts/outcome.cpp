@@ -187,7 +187,7 @@ OUTCOME* OUTCOME::Parse(INIFILE_LINE_DATA* data)
     if (!hasWrongForm || line.GetName(0).FindIn(FAMILIES, std::size(FAMILIES)) >= 0)
         data->Log("AI:WARNING: Unknown outcome ignored '%s'.", line.GetText(0));
     if (hasWrongForm && !QVN_EDITOR::IsActive())
-        DEBUG_require(false, "", "OUTCOME: Data is not valid\n");
+        DEBUG_expect(false, "", "OUTCOME: Data is not valid\n");
     return nullptr;
 }
 

@@ -78,7 +78,7 @@ TRIGGER::TRIGGER(ENTITY_MANAGER& manager, const TRIGGER_LINES& lines)
         list->AddLine(&line);
     }
     SetCell(CELL::FindNear(lines.position, m_shape->GetBoundingRadius()));
-    DEBUG_require(cell, "m_cell", "Trigger %s is off world", lines.name);
+    DEBUG_expect(cell, "m_cell", "Trigger %s is off world", lines.name);
 }
 
 TRIGGER::~TRIGGER()
