@@ -69,10 +69,11 @@ TRIGGER::TRIGGER(ENTITY_MANAGER& manager, const TRIGGER_LINES& lines)
 
     OUTCOME_LIST* const list = OUTCOME_LIST::FindOrCreate(m_list);
     INIFILE_LINE_DATA line;
-    line.SetPlace(lines.name);
-    for (const char* text : lines.outcomes) {
+    for (uint32_t i = 0; i < TRIGGER_LINES::OUTCOMES; ++i) {
+        const char* const text = lines.outcomes[i];
         if (!list || !*text)
             continue;
+        line.SetPlace(lines.places[i]);
         line.Read(text, text + std::strlen(text));
         list->AddLine(&line);
     }
