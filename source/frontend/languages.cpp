@@ -40,8 +40,6 @@ void load(const char* category, const char* word, bool replace)
 {
     char file[FILE_MAX_FILENAME];
     std::snprintf(file, sizeof file, "$(TEXT)/%s_%s.tdb", category, word);
-    if (!FILE_exists(file))
-        std::snprintf(file, sizeof file, "$(TEXT)/%s_%s.tdb", category, WORDS[0]);
     DEBUG_printf("%s: %s\n", "LanguageSelect::LoadDatabase", file);
     LANGUAGE_loadDatabase(file, replace);
 }

@@ -2,5 +2,5 @@
 #pragma once
 
 namespace LanguageSelect {
-void LoadDatabase();  ///< The texts of the title record's language. What it lacks is shown in English.
+void LoadDatabase();  ///< The texts of the title record's language.
 }

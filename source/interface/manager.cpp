@@ -68,8 +68,7 @@ void UIManager::Create(const char*)
 void UIManager::Destroy()
 {
     OVERLAY::DestroyAll();
-    while (s_manager.first)
-        DestroyUI(s_manager.first);
+    DestroyAllUI();
     closeButtons();
     UI_closeCamera();
     s_manager = {};
@@ -112,6 +111,12 @@ void UIManager::DestroyUI(UI* ui)
         delete ui;
 }
 
+void UIManager::DestroyAllUI()
+{
+    while (s_manager.first)
+        DestroyUI(s_manager.first);
+}
+
 void UIManager::SetOverlay(OVERLAY* overlay)
 {
     s_manager.overlay = overlay;
@@ -151,7 +156,6 @@ void UIManager::LevelClose()
     OVERLAY::DestroyAll();
     MAIN_setPaused(false);
     HUD::HideTracker();
-    HUD::ShowHint(HUD_HINT_FAILURE);  // Without a text: no hint is left, and none waits.
     UI* game = MAIN_getGameUI();
     game->ForgetScreensBelow();
     game->SetScreen(nullptr);

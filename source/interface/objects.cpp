@@ -36,8 +36,8 @@ void UI_OBJECT::Update(int32_t)
 
 void UI_OBJECT::Rewind()
 {
-    if (m_track && m_track->Rewind(*this))
-        m_layout.ApplyKey(flags);
+    if (m_track)
+        m_track->Rewind(*this);
 }
 
 bool UI_OBJECT::AddKey(const UI_DESCRIPTION& description)

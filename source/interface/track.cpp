@@ -60,18 +60,13 @@ void UI_KEY_TRACK::AddKey(const UI_DESCRIPTION& description)
         m_place = 1;
 }
 
-bool UI_KEY_TRACK::Rewind(UI_OBJECT& object)
+void UI_KEY_TRACK::Rewind(UI_OBJECT& object)
 {
     static_cast<UI_POSE&>(object) = m_keys.front().pose;
     object.flags = (object.flags & UI_FOR_OTHERS) | m_keys.front().flags;
     m_last = 0;
     m_next = 1;
     m_reachedAt = m_keys.front().time;
-    // What begins with the screen is there in its first picture.
-    const bool isReached = m_next < m_keys.size() && m_keys[m_next].time <= 0;
-    if (isReached)
-        Reach(object, 0);
-    return isReached;
 }
 
 bool UI_KEY_TRACK::Update(UI_OBJECT& object, float frames)

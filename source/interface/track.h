@@ -23,9 +23,9 @@ public:
     explicit UI_KEY_TRACK(const UI_DESCRIPTION& description);
 
     void AddKey(const UI_DESCRIPTION& description);  ///< One too many takes the place of the second.
-    // Both return whether a key was reached.
-    bool Rewind(UI_OBJECT& object);
-    bool Update(UI_OBJECT& object, float frames);  ///< On the way to a key the object changes, if it tweens.
+    void Rewind(UI_OBJECT& object);
+    /// On the way to a key the object changes, if it tweens. True: it has reached one.
+    bool Update(UI_OBJECT& object, float frames);
 
     const UI_KEY& GetFirst() const { return m_keys.front(); }
     const UI_KEY& GetLastReached() const { return m_keys[m_last]; }

@@ -91,7 +91,7 @@ private:
     bool RunState(const WISH& wish);
     void StepTo(const VEC3& target);
     void Return();
-    void Slide(bool aims);
+    void Slide(bool aims, float blendSeconds = 0.0333f);
     void ComeOut(const COVER_CLIPS& clips, float share, float blendSeconds = 0);
     void LeanOut(int32_t side);
     bool SettleDown(const WISH& wish);

@@ -17,6 +17,13 @@ namespace {
 
 constexpr int32_t HELD_SLOTS = 3;
 
+/// Nobody picks these up.
+bool isTooSpecial(const WeaponSpec& spec)
+{
+    constexpr GUN_TYPE TYPES[] = {GUN_TWO_PISTOLS, GUN_TWO_MACHINE_GUNS, GUN_GRENADE_LAUNCHER, GUN_FRANKFURTER};
+    return spec.kind == WeaponSpec::Gun && std::ranges::count(TYPES, static_cast<const GunSpec&>(spec).type);
+}
+
 }  // namespace
 
 int32_t PLAYER::GetPickupRounds(const FURNITURE& item)
@@ -127,8 +134,8 @@ void PLAYER::TakeBox(PICKUP& pickup)
     prompts.pickupKind = 0;
     switch (pickup.secondType) {
     case PICKUP_AMMO:
-        if (DEBUG_require(box.ammo, "pSpec",
-                          "PLAYER: Picking up unknown ammo box (ENTITIES.INI does not match ARMOURY.INI)\n") &&
+        if (DEBUG_expect(box.ammo, "pSpec",
+                         "PLAYER: Picking up unknown ammo box (ENTITIES.INI does not match ARMOURY.INI)\n") &&
             m_arsenal->PickUpAmmoBox(box.ammo))
         {
             prompts.pickupKind = PICKUP_AMMO;
@@ -138,8 +145,8 @@ void PLAYER::TakeBox(PICKUP& pickup)
         }
         break;
     case PICKUP_HEALTH:
-        if (DEBUG_require(box.health, "pSpec",
-                          "PLAYER: Picking up unknown health box (ENTITIES.INI does not match ARMOURY.INI)\n") &&
+        if (DEBUG_expect(box.health, "pSpec",
+                         "PLAYER: Picking up unknown health box (ENTITIES.INI does not match ARMOURY.INI)\n") &&
             health.AddHealth(static_cast<float>(box.health->points)))
         {
             prompts.pickupKind = PICKUP_HEALTH;
@@ -147,8 +154,8 @@ void PLAYER::TakeBox(PICKUP& pickup)
         }
         break;
     case PICKUP_ARMOUR:
-        if (DEBUG_require(box.armour, "pSpec",
-                          "PLAYER: Picking up unknown armour box (ENTITIES.INI does not match ARMOURY.INI)\n") &&
+        if (DEBUG_expect(box.armour, "pSpec",
+                         "PLAYER: Picking up unknown armour box (ENTITIES.INI does not match ARMOURY.INI)\n") &&
             health.AddArmour(static_cast<float>(box.armour->points)))
         {
             prompts.pickupKind = PICKUP_ARMOUR;
@@ -200,6 +207,8 @@ void PLAYER::PickUpWeapon(FURNITURE& item)
     if (IsStriking())
         return;
     prompts.weaponInReach = spec->nameHash;
+    if (isTooSpecial(*spec))
+        return;
     const bool isTaken = spec->kind == WeaponSpec::Missile ? TakeThrownWeapon(item, *spec)
                          : m_arsenal->FindWeapon(spec->nameHash) ? TakeAnother(item, *spec)
                                                                  : TakeNewWeapon(item, *spec);
@@ -232,9 +241,6 @@ bool PLAYER::TakeAnother(const FURNITURE& item, const WeaponSpec& spec)
 
 bool PLAYER::TakeNewWeapon(FURNITURE& item, const WeaponSpec& spec)
 {
-    constexpr GUN_TYPE TOO_SPECIAL[] = {GUN_TWO_PISTOLS, GUN_TWO_MACHINE_GUNS, GUN_GRENADE_LAUNCHER, GUN_FRANKFURTER};
-    if (spec.kind == WeaponSpec::Gun && std::ranges::count(TOO_SPECIAL, static_cast<const GunSpec&>(spec).type))
-        return false;
     int32_t slot = 0;
     while (slot < HELD_SLOTS && m_arsenal->GetWeapon(slot))
         ++slot;

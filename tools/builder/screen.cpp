@@ -30,7 +30,7 @@ std::string makeClear(const std::string& colour)
     return r + " " + g + " " + b + " 0";
 }
 
-/// Texts and moving objects get their colour from a key. The first one belongs to the first picture.
+/// Texts and moving objects get their colour from a key.
 void completeTrack(SCREEN_OBJECT& object)
 {
     const std::string fade = object.Get("fade");

@@ -111,15 +111,17 @@ void fireTheGun()
         const FURNITURE* const helicopter = FURNITURE::FindAny("helicopter"_name);
         return helicopter && !(helicopter->flags & FURNITURE_HIDDEN) ? helicopter : nullptr;
     };
-    for (int i = 0; i < 1800 && find(); ++i) {
+    for (int i = 0; i < 1800 && find() && !HasDied(); ++i) {
         constexpr VEC3 CABIN = {0, 0, 0.8f};
         if (LookAt(find()->GetPosition() + CABIN, 0.02f))
             Wait(0.02f);
         if (i % 50 == 0)
             Picture("gun_" + std::to_string(i / 50 + 2));
     }
-    Expect([=] { return !find(); }, 1, "the helicopter has had enough");
     Release("mouse left");
+    if (HasDied())
+        return;
+    Expect([=] { return !find(); }, 1, "the helicopter has had enough");
     Tap("e", 0.3f);
     Wait(1);
     TryToGo(-2, 84);

@@ -40,14 +40,12 @@ void AI_STATE_GANG::Enter(const AI_STATE_CONFIG& config)
     m_defend.Enter({});
 }
 
-/// A new order begins without the stance of the old one.
 void AI_STATE_GANG::Obey(int32_t order)
 {
     if (order == m_order || order == NO_ORDER)
         return;
     GetInner().Exit();
     m_order = order;
-    m_npc.stance = {.isFighting = m_npc.stance.isFighting};
     GetInner().Enter({});
 }
 

@@ -182,10 +182,10 @@ void PLAYER_COVER::Return()
     m_figure.SetPosition(m_figure.GetPosition() + way * std::min(distance, METRES_A_SECOND * m_seconds));
 }
 
-/// He has just come: he finds out how high the wall is, and sinks down behind a low one.
+/// He has just come, and waits for what he is told. Meanwhile he finds out how high the wall is.
 bool PLAYER_COVER::SettleDown(const WISH& wish)
 {
-    constexpr float OUT = 0.65f, SINKING = 0.25f;
+    constexpr float OUT = 0.65f, STARTING = 0.1333f;
     m_settleTimer = std::max(m_settleTimer - m_seconds, 0.0f);
     if (WALL wall; ProbeCoverWall(m_side, true, &wall) == FOUND) {
         if (COVER_isTooSteep(wall.normal))
@@ -195,12 +195,10 @@ bool PLAYER_COVER::SettleDown(const WISH& wish)
     }
     if (wish.wantsToAim) {
         m_side = getAside(wish.aimHeading, m_heading) > 0 ? RIGHT : LEFT;
-        ComeOut(GetClips().riseAtOnce[m_side], OUT);
+        ComeOut(GetClips().riseAtOnce[m_side], OUT, BLEND);
     } else if (std::abs(wish.stick) > PUSHED) {
         m_side = wish.stick > 0 ? RIGHT : LEFT;
-        Slide(false);
-    } else if (m_settleTimer == 0 && m_weight < 1) {
-        Start(COVER_IDLE, GetClips().idle[m_side], SINKING);
+        Slide(false, STARTING);
     }
     return true;
 }
@@ -232,12 +230,11 @@ bool PLAYER_COVER::Rest(const WISH& wish)
 }
 
 /// Towards his side. Who aims shows himself to whoever is behind the wall.
-void PLAYER_COVER::Slide(bool aims)
+void PLAYER_COVER::Slide(bool aims, float blendSeconds)
 {
-    constexpr float STARTING = 0.0333f;
     m_bodyTurn = aims ? 180 : 0;
     m_outFrame = 0;
-    Start(COVER_MOVE_LEFT + m_side, (aims ? GetClips().aimMove : GetClips().move)[m_side], STARTING);
+    Start(COVER_MOVE_LEFT + m_side, (aims ? GetClips().aimMove : GetClips().move)[m_side], blendSeconds);
 }
 
 /// To the end of the wall, or until something stands in his way.

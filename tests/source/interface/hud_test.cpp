@@ -153,17 +153,19 @@ TEST_F(HudTest, AWeaponInReachIsNamedWithWhatCameOfIt)
     }
 }
 
-TEST_F(HudTest, AHintIsThereUntilItIsTakenAway)
+TEST_F(HudTest, AHintIsThereUntilItIsTakenAwayOrTheHudComesAnew)
 {
+    const std::initializer_list<const char*> PARTS = {"hint", "hintground", "largehint"};
     const struct { uint32_t hint; const char* shown; } steps[] = {
-        {5, "hint hintground "}, {7, "hint hintground "}, {0, ""}};
+        {5, "hint hintground "}, {0, ""}, {7, "hint hintground "}};
     for (const auto& [hint, shown] : steps) {
         hud->ShowHint(hint);
-        EXPECT_EQ(ListShown({"hint", "hintground", "largehint"}), shown);
-        hud->HandleEvent(UI_EVENT_ENTER);  // after a pause
-        EXPECT_EQ(ListShown({"hint", "hintground", "largehint"}), shown);
+        Show(100);
+        EXPECT_EQ(ListShown(PARTS), shown);
     }
     EXPECT_EQ(Get<UI_TEXT>("hint").GetTextId(), 7);
+    hud->HandleEvent(UI_EVENT_ENTER);
+    EXPECT_EQ(ListShown(PARTS), "");
 }
 
 TEST_F(HudTest, TheTrackerAndAFailureComeAndGo)

@@ -76,19 +76,21 @@ TEST_F(LayoutTest, ObjectsFollowTheirKeys)
                                 "[object 1 KEYFRAME 4]\nframenum = 30\nplaybackstate = CLOSE\n");
     const UI_OBJECT& box = *layout->FindObject("box");
     layout->Restart();
-    EXPECT_EQ(box.colour.b, 1) << "a key at frame 0 belongs to the first picture";
+    EXPECT_EQ(box.colour.a, 0);
     const struct { float frames, x; int32_t width; bool isShown; } steps[] = {
-        {5, 150, 125, true},   // on its way to the second key
-        {5, 200, 50, true},    //
-        {5, 200, 50, true},    // that one does not tween
-        {5, 200, 50, false},   // hidden where it stands
-        {9, 200, 50, false},   //
-        {1, 500, 50, true},    // the last one ends the layout
+        {1, 100, 200, true},     // the key of frame 0 comes one later
+        {4.6f, 151, 123, true},  // on its way to the second key
+        {4.6f, 200, 50, true},   //
+        {5, 200, 50, true},      // that one does not tween
+        {5, 200, 50, false},     // hidden where it stands
+        {9, 200, 50, false},     //
+        {1, 500, 50, true},      // the last one ends the layout
     };
     for (const auto& [frames, x, width, isShown] : steps) {
         EXPECT_FALSE(layout->flags & UI_LAYFILE_FINISHED);
         Step(*layout, frames);
-        EXPECT_EQ(std::tuple(box.x, box.width, box.IsShown()), std::tuple(x, width, isShown)) << layout->GetFrames();
+        EXPECT_EQ(std::tuple(std::round(box.x), box.width, box.IsShown()), std::tuple(x, width, isShown))
+            << layout->GetFrames();
     }
     EXPECT_TRUE(layout->flags & UI_LAYFILE_FINISHED);
     layout->Restart();
