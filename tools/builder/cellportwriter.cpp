@@ -60,7 +60,7 @@ CELLPORT_LIGHT makeLight(const std::string& name, const VEC3& colour)
 }
 
 /// White, as the lamps, because the maps have the colour of the light at each place. Their shares make a model as bright as
-/// the walls around it. Lamps take the place of the black ones.
+/// the walls around it. Lamps take the place of the black ones, and the flash of a shot that of the last.
 std::vector<CELLPORT_LIGHT> makeLevelLights(const BUILD_LIGHTS& lights)
 {
     constexpr VEC3 BLACK = {};
@@ -71,12 +71,12 @@ std::vector<CELLPORT_LIGHT> makeLevelLights(const BUILD_LIGHTS& lights)
     sun.direction = -lights.sunDirection;
     lamp.reflectionFactor = 0.55f;
     // It goes with the eye: over the viewer's left shoulder it shines on people, so that nobody is black before a dark wall.
-    CELLPORT_LIGHT eye = makeLight("light4:lock", {0.406f, 0.419f, 0.432f});
+    CELLPORT_LIGHT eye = makeLight("light2:lock", {0.406f, 0.419f, 0.432f});
     eye.direction = {-0.5f, 0.7f, -0.5f};
     eye.directionFactor = 1;
     eye.radiusFactor = 0;
-    std::vector<CELLPORT_LIGHT> list = {ambient, sun, makeLight("light2", BLACK), makeLight("light3", BLACK), eye, lamp};
-    list[2].isOverride = list[3].isOverride = true;
+    std::vector<CELLPORT_LIGHT> list = {ambient, sun, eye, makeLight("light3", BLACK), makeLight("light4", BLACK), lamp};
+    list[3].isOverride = list[4].isOverride = true;
     return list;
 }
 

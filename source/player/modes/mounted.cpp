@@ -9,6 +9,7 @@
 namespace {
 
 constexpr int32_t SLOT = 4;
+constexpr uint32_t ALL_SPRINGS = 3, FOR_OFFSET = 2;  ///< Of the view: on its way round the gun the eye must not lag behind.
 
 /// Up and clockwise, on its mount. Degrees.
 MTX turnGun(const MTX& base, float pitch, float turn)
@@ -56,6 +57,7 @@ void PLAYER::MountGun(FURNITURE& gun)
     LookOverGun(gun, m_gun.heading);
     if (CAMERA* camera = CAMERAS::GetPlayerCamera()) {
         camera->SetPlayerOrbit({.azimuth = m_gun.heading + 180, .isAbsolute = true, .isFromHim = true}, m_frameTime);
+        camera->source.springsUsed = camera->destination.springsUsed = FOR_OFFSET;
     }
 }
 
@@ -88,18 +90,15 @@ void PLAYER::UpdateMounted(float seconds)
     CAMERA* const camera = CAMERAS::GetPlayerCamera();
     if (!gun || !camera)
         return SetMode(PLAYER_MODE::STANDARD);
-    LookOverGun(*gun, camera->GetOrbit().azimuth * (180 / MATH_PI) + 180);
+    const float heading = camera->GetOrbit().azimuth * TO_DEGREES + 180;
+    LookOverGun(*gun, heading);
     UpdateVelocity(seconds);
     UpdateThrow();
     UpdateFloor(seconds);
     UpdateDoors(seconds);
     UpdateFigure();
     GetAimAngles(&m_aim.heading, &m_aim.pitch);
-    // The way from the muzzle, and not from his shoulder.
-    const VEC3 way = m_aim.point - gun->GetPosition();
-    const float heading = ANGLE_headingFromVector(-way.x, -way.y),
-                pitch = std::atan2(way.z, std::hypot(way.x, way.y)) * TO_DEGREES;
-    gun->SetMatrix(turnGun(m_gun.base, pitch, heading - m_gun.heading));
+    gun->SetMatrix(turnGun(m_gun.base, -camera->GetOrbit().polar * TO_DEGREES, heading - m_gun.heading));
     BULLET::SetFixedGun(gun->GetFirePoint() + VEC3{0, 0, RISE}, gun->GetEjectPoint());
     UpdateReadyPose();
     CombatStep();
@@ -119,6 +118,7 @@ void PLAYER::DismountGun()
     m_eye.LookFromHim();
     if (CAMERA* camera = CAMERAS::GetPlayerCamera()) {
         camera->ResetFov();
+        camera->source.springsUsed = camera->destination.springsUsed = ALL_SPRINGS;
         // No longer up at what he shot at.
         camera->SetPlayerOrbit({.azimuth = camera->GetOrbit().azimuth * TO_DEGREES, .polar = LEVEL, .isAbsolute = true},
                                m_frameTime);
