@@ -10,6 +10,7 @@
 #pragma once
 #include <span>
 
+#include "velomat/body.h"
 #include "velomat/collision/primitives.h"
 #include "world/entity.h"
 

@@ -131,10 +131,10 @@ CutSceneEventText::CutSceneEventText(CUT_SCENE_LINE& line) : m_fadeIn(line.GetFl
     duration = line.GetFloat(0);
     char file[FILE_MAX_FILENAME];
     const int length = std::snprintf(file, sizeof file, "%s/%s", line.folder, line.GetText(1));
-    if (!DEBUG_require(length < static_cast<int>(sizeof file), "len<FILE_MAX_FILENAME",
-                       "CutSceneEventText::CutSceneEventText string tooo long\n") ||
-        !DEBUG_require(FILE_exists(file), "bExists", "CutSceneEventText::CutSceneEventText Can't find Text File %s\n",
-                       file))
+    if (!DEBUG_expect(length < static_cast<int>(sizeof file), "len<FILE_MAX_FILENAME",
+                      "CutSceneEventText::CutSceneEventText string tooo long\n") ||
+        !DEBUG_expect(FILE_exists(file), "bExists", "CutSceneEventText::CutSceneEventText Can't find Text File %s\n",
+                      file))
         return;
     TEXT_READER reader;
     INIFILE(file).Process(reader);

@@ -203,7 +203,7 @@ public:
             m_layout = UIManager::LoadPIP(path);
         if (m_layout)
             return;
-        DEBUG_require(false, "", "Can't find PIP '%s'\n", line.GetText(0));
+        DEBUG_expect(false, "", "Can't find PIP '%s'\n", line.GetText(0));
         DEBUG_printf("WARNING: CutSceneEvent::AddEvent: PLAY_SCARYPIP: Cant find .slf file '%s'\n", line.GetText(0));
         line.Refuse(SCRIPT_LINE::UNKNOWN_NAME, "there is no such picture in picture");
     }

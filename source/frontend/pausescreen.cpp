@@ -102,6 +102,8 @@ void PAUSE_SCREEN::Update(float seconds)
     if (seconds <= 0)
         return;
     AUDIO_stopAllEffects();
+    if (CONTROL_readActionAny(CONTROL_ACTION::PAUSE, CONTROL_PRESSED))
+        return Resume();
     if (!m_menu.IsAccepted() || !m_menu.GetCurrent())
         return;
     switch (m_menu.GetCurrent()->value) {

@@ -196,7 +196,10 @@ bool FE_Profile::AutoSave()
     SAVE_RECORD record = s_save.used->record.level ? s_save.used->record : now;
     record.player = now.player;
     record.level = now.level;
-    return FE_SaveGame::Write(*s_save.used, record);
+    if (FE_SaveGame::Write(*s_save.used, record))
+        return true;
+    s_save.used = nullptr;
+    return false;
 }
 
 bool FE_Profile::ApplySelectedSlot()

@@ -53,6 +53,6 @@ void StartNewGame();  ///< Nothing is saved by itself until he has chosen a slot
 }  // namespace FE_SaveGame
 
 namespace FE_Profile {
-bool AutoSave();           ///< Into the slot last loaded or saved. False: there is none, or nothing was written.
+bool AutoSave();           ///< Into the slot last loaded or saved. False: there is none, or it fails and is forgotten.
 bool ApplySelectedSlot();  ///< Makes it the game's last checkpoint, once. False: no slot is selected.
 }  // namespace FE_Profile

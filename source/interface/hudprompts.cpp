@@ -56,15 +56,16 @@ void HUD_PROMPTS::Show(const HUD_PROMPT& prompt)
     m_picture = ShowPicture(prompt.icon);
 }
 
-/// In the place whose own picture differs least in size.
+/// In the place whose last picture differs least in size.
 UI_SHAPE* HUD_PROMPTS::ShowPicture(HASHNAME icon)
 {
     VQ_Texture* picture = icon ? m_objects.FindPicture(icon) : nullptr;
     if (!picture)
         return nullptr;
     const auto getDifference = [picture](const UI_SHAPE* place) {
-        return std::abs(place->width - static_cast<int32_t>(picture->imageWidth)) +
-               std::abs(place->height - static_cast<int32_t>(picture->imageHeight));
+        const VQ_Texture* last = place->GetTexture();
+        return last ? std::abs(last->imageWidth - picture->imageWidth) + std::abs(last->imageHeight - picture->imageHeight)
+                    : INT32_MAX;
     };
     UI_SHAPE* place = m_pictures[getDifference(m_pictures[1]) < getDifference(m_pictures[0])];
     place->SetTexture(picture);

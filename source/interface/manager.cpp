@@ -68,8 +68,7 @@ void UIManager::Create(const char*)
 void UIManager::Destroy()
 {
     OVERLAY::DestroyAll();
-    while (s_manager.first)
-        DestroyUI(s_manager.first);
+    DestroyAllUI();
     closeButtons();
     UI_closeCamera();
     s_manager = {};
@@ -110,6 +109,12 @@ void UIManager::DestroyUI(UI* ui)
 {
     if (RemoveUI(ui))
         delete ui;
+}
+
+void UIManager::DestroyAllUI()
+{
+    while (s_manager.first)
+        DestroyUI(s_manager.first);
 }
 
 void UIManager::SetOverlay(OVERLAY* overlay)

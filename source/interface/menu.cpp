@@ -57,7 +57,7 @@ void UI_MENU::BuildMenuVisual(DESC& row, UI_OBJECT* object)
     object->Show(row.kind != Hidden);
     if (row.kind != Hidden && row.kind != Disabled && object->IsShown() &&
         DEBUG_require(m_count < MAX_ROWS, "m_count < MAX_ROWS"))
-        m_choices[m_count++] = {&row, object};
+        m_items[m_count++] = {&row, object};
 }
 
 void UI_MENU::Update(float seconds)
@@ -69,18 +69,18 @@ void UI_MENU::Update(float seconds)
         const auto& [next, former, more, less] = ACTIONS[m_direction];
         const int32_t wanted = m_current + static_cast<int32_t>(readDirection(next, former, CONTROL_PRESSED));
         Highlight(wanted < 0 ? m_count - 1 : wanted >= m_count ? 0 : wanted);
-        if (!FollowPointer(seconds))
+        if (!FollowPointer(seconds) || GetCurrent()->kind != Range)
             adjust(*GetCurrent(), readDirection(more, less, CONTROL_HELD), seconds);
     }
-    m_choices[m_current].object->colour = HIGHLIGHTED;
+    m_items[m_current].object->colour = HIGHLIGHTED;
 }
 
 void UI_MENU::Highlight(int32_t choice)
 {
     if (!m_count)
         return;
-    m_choices[m_current].object->colour = NORMAL;
-    m_choices[choice].object->colour = HIGHLIGHTED;
+    m_items[m_current].object->colour = NORMAL;
+    m_items[choice].object->colour = HIGHLIGHTED;
     m_current = choice;
 }
 
@@ -106,14 +106,14 @@ bool UI_MENU::FollowPointer(float seconds)
 
 bool UI_MENU::IsClicked() const
 {
-    return CONTROL_isKeyboardPlay() && CONTROL_getRecord(0).mousePressed & 1;
+    return m_hasPointer && CONTROL_getRecord(0).mousePressed & 1;
 }
 
 int32_t UI_MENU::FindPointed() const
 {
     const UI_POINT pointer = UI_getPointer();
     for (int32_t i = 0; m_hasPointer && i < m_count; ++i)
-        if (m_choices[i].object->IsShown() && m_choices[i].object->Contains(pointer))
+        if (m_items[i].object->IsShown() && m_items[i].object->Contains(pointer))
             return i;
     return -1;
 }
@@ -126,14 +126,14 @@ bool UI_MENU::IsAccepted() const
 
 UI_MENU::DESC* UI_MENU::GetCurrent() const
 {
-    return m_count ? m_choices[m_current].row : nullptr;
+    return m_count ? m_items[m_current].row : nullptr;
 }
 
 void UI_MENU::SetCurrent(const DESC& row)
 {
-    const auto choice = std::ranges::find(m_choices, m_choices + m_count, &row, &CHOICE::row);
-    if (choice != m_choices + m_count)
-        Highlight(static_cast<int32_t>(choice - m_choices));
+    const auto choice = std::ranges::find(m_items, m_items + m_count, &row, &UI_MENU_ITEM::row);
+    if (choice != m_items + m_count)
+        Highlight(static_cast<int32_t>(choice - m_items));
 }
 
 void UI_MENU::PlaceSliderKnob(float seconds, DESC& row, const SLIDER& slider)

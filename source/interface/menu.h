@@ -51,7 +51,7 @@ public:
 
 private:
     static constexpr int32_t MAX_ROWS = 32;
-    struct CHOICE {
+    struct UI_MENU_ITEM {
         DESC* row;
         UI_OBJECT* object;
     };
@@ -65,7 +65,7 @@ private:
     UI_LAYFILE& m_layout;
     const DIRECTION m_direction;
     const bool m_hasPointer;
-    CHOICE m_choices[MAX_ROWS];
+    UI_MENU_ITEM m_items[MAX_ROWS];
     int32_t m_count = 0, m_current = 0;
     float m_secondsShown = 0;
 };

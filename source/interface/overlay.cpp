@@ -202,4 +202,5 @@ void OVERLAY::Draw()
         TEXT_setState(state);
         TEXT_printPlain(state.x, state.y, m_lines[i]);
     }
+    TEXT_setLayer(UI_PRIORITY);
 }

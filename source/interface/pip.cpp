@@ -85,13 +85,13 @@ void UI_PIP::Update(int32_t index)
 bool UI_PIP::OpenViewport()
 {
     CAMERA* camera = findCamera(m_camera);
-    if (!DEBUG_require(camera, "camera", "Failed to find camera"))
+    if (!DEBUG_expect(camera, "camera", "Failed to find camera"))
         return false;
     VIEWPORT* const players = VIEWPORT_find("player1"_name);
     m_viewport = camera->GetViewport();
-    if (m_viewport && !DEBUG_require(m_viewport == players, "viewport == player1",
-                                     "Camera already has a viewport attached, this should only ever happen with "
-                                     "'player1' camera.\n"))
+    if (m_viewport && !DEBUG_expect(m_viewport == players, "viewport == player1",
+                                    "Camera already has a viewport attached, this should only ever happen with "
+                                    "'player1' camera.\n"))
     {
         m_viewport = nullptr;
         return false;
@@ -131,8 +131,8 @@ void UI_PIP::FollowCamera()
         return;
     m_camera = wanted;
     CAMERA* camera = findCamera(wanted);
-    if (DEBUG_require(camera, "camera", "KEYFRAME(%d): Can't find PIP camera",
-                      static_cast<int>(m_track->GetNext()) - 1))
+    if (DEBUG_expect(camera, "camera", "KEYFRAME(%d): Can't find PIP camera",
+                     static_cast<int>(m_track->GetNext()) - 1))
         m_viewport->SetCamera(camera);
 }
 

@@ -66,7 +66,7 @@ public:
     void PushScreenByName(HASHNAME layoutName);
     bool PushValue(UI_LAYFILE* layout);  ///< Below the one that is shown. False: there is no room.
     bool PushCurrent() { return PushValue(m_current); }
-    void PopScreen();
+    UI_LAYFILE* PopScreen();  ///< The one that is shown then.
     bool HasScreensBelow() const { return m_depth > 0; }
     void ForgetScreensBelow();
 
@@ -107,6 +107,7 @@ UI* FindUI(HASHNAME layerName);                          ///< Null: there is non
 UI* AddUI(UI* ui);                                       ///< One that somebody made; returns it.
 bool RemoveUI(UI* ui);                                   ///< It lives on. False: it is not among them.
 void DestroyUI(UI* ui);                                  ///< Null does nothing.
+void DestroyAllUI();
 void SetOverlay(OVERLAY* overlay);                       ///< The question that is asked now, or null.
 OVERLAY* GetOverlay();
 void Update(float seconds);                              ///< Once a frame; also draws.

@@ -208,11 +208,11 @@ bool UI::PushValue(UI_LAYFILE* layout)
     return true;
 }
 
-void UI::PopScreen()
+UI_LAYFILE* UI::PopScreen()
 {
-    if (!DEBUG_require(m_depth > 0, "m_depth > 0", "UI Screen stack is empty\n"))
-        return;
-    SetScreen(m_below[--m_depth]);
+    if (DEBUG_require(m_depth > 0, "m_depth > 0", "UI Screen stack is empty\n"))
+        SetScreen(m_below[--m_depth]);
+    return m_current;
 }
 
 void UI::ForgetScreensBelow()

@@ -1,6 +1,7 @@
 /// What the sections of "entities.ini" say, for those who make entities of them. Each begins with the entity's name.
 #pragma once
 #include "base/containers/hashname.h"
+#include "base/debug/reading.h"
 #include "base/maths/maths.h"
 
 constexpr uint32_t ENTITY_TEXT_SIZE = 128;
@@ -36,6 +37,7 @@ struct TRIGGER_LINES {
     float radius;
     int32_t isEnabled;
     char outcomes[OUTCOMES][OUTCOME_SIZE];  ///< "O,command,value"
+    DEBUG_PLACE places[OUTCOMES];           ///< Where they stand.
 };
 
 struct WAYPOINT_LINES {

@@ -65,8 +65,7 @@ void readAnimations(void* field, INIFILE_LINE_DATA* line)
 
 void readShape(void* field, INIFILE_LINE_DATA* line)
 {
-    const char* word = line->GetArg(0);
-    *static_cast<int32_t*>(field) = !word || !STRING_isSame(word, "sphere");
+    *static_cast<int32_t*>(field) = !STRING_isSame(line->GetArg(0), "sphere");
 }
 
 /// A link takes the next free place, whatever its number.
@@ -87,6 +86,8 @@ void readOutcome(TRIGGER_LINES& trigger, const INIFILE_LINE_DATA* line)
 {
     if (!beginsWith(line, "outcome") || std::strlen(line->GetKeyword()) != 8)
         return line->ReportUnknown();
+    if (!line->HasValues(1))
+        return;
     const char key = line->GetKeyword()[7];
     const int slot = key == 'a' || key == 'A' ? 9 : key - '1';
     if (!DEBUG_require(slot >= 0 && slot < static_cast<int>(TRIGGER_LINES::OUTCOMES), "index>=9 && index<10"))
@@ -97,6 +98,7 @@ void readOutcome(TRIGGER_LINES& trigger, const INIFILE_LINE_DATA* line)
         const char* const quote = *item == '\0' || std::strpbrk(item, " \t,=];") ? "\"" : "";
         text.append(",").append(quote).append(item).append(quote);
     }
+    trigger.places[slot] = line->GetPlace();
     if (DEBUG_require(text.size() < TRIGGER_LINES::OUTCOME_SIZE, "strlen(dest)<127"))
         STRING_copyBounded(trigger.outcomes[slot], text.c_str(), TRIGGER_LINES::OUTCOME_SIZE);
 }
@@ -363,9 +365,10 @@ void READER::OnLine(INIFILE_LINE_DATA* line)
     m_cameras.OnLine(line);
     if (!m_kind)
         return;
-    if (m_kind->read && !INIFILE_findRow(m_kind->keys, line->GetKeyword()))
+    const bool isKey = INIFILE_findRow(m_kind->keys, line->GetKeyword());
+    if (!isKey && m_kind->read)
         m_kind->read(m_lines, line);
-    else
+    else if (!isKey || line->HasValues(1))
         line->TryProcess(GetLines(), m_kind->keys);
 }
 

@@ -153,7 +153,7 @@ void LEVELINI::SECTION_READER::OnSection(INIFILE_LINE_DATA* line)
     const auto handler = std::ranges::find_if(
         m_ini.m_handlers, [&](const HANDLER& row) { return STRING_isSame(row.name, line->GetKeyword()); });
     if (handler == m_ini.m_handlers.end()) {
-        DEBUG_printf("LEVELINI: Unknown section found '%s'\n", line->GetKeyword());
+        line->Log("LEVELINI: Unknown section found '%s'", line->GetKeyword());
         return;
     }
     if (!isGlobalFile)

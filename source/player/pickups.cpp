@@ -134,8 +134,8 @@ void PLAYER::TakeBox(PICKUP& pickup)
     prompts.pickupKind = 0;
     switch (pickup.secondType) {
     case PICKUP_AMMO:
-        if (DEBUG_require(box.ammo, "pSpec",
-                          "PLAYER: Picking up unknown ammo box (ENTITIES.INI does not match ARMOURY.INI)\n") &&
+        if (DEBUG_expect(box.ammo, "pSpec",
+                         "PLAYER: Picking up unknown ammo box (ENTITIES.INI does not match ARMOURY.INI)\n") &&
             m_arsenal->PickUpAmmoBox(box.ammo))
         {
             prompts.pickupKind = PICKUP_AMMO;
@@ -145,8 +145,8 @@ void PLAYER::TakeBox(PICKUP& pickup)
         }
         break;
     case PICKUP_HEALTH:
-        if (DEBUG_require(box.health, "pSpec",
-                          "PLAYER: Picking up unknown health box (ENTITIES.INI does not match ARMOURY.INI)\n") &&
+        if (DEBUG_expect(box.health, "pSpec",
+                         "PLAYER: Picking up unknown health box (ENTITIES.INI does not match ARMOURY.INI)\n") &&
             health.AddHealth(static_cast<float>(box.health->points)))
         {
             prompts.pickupKind = PICKUP_HEALTH;
@@ -154,8 +154,8 @@ void PLAYER::TakeBox(PICKUP& pickup)
         }
         break;
     case PICKUP_ARMOUR:
-        if (DEBUG_require(box.armour, "pSpec",
-                          "PLAYER: Picking up unknown armour box (ENTITIES.INI does not match ARMOURY.INI)\n") &&
+        if (DEBUG_expect(box.armour, "pSpec",
+                         "PLAYER: Picking up unknown armour box (ENTITIES.INI does not match ARMOURY.INI)\n") &&
             health.AddArmour(static_cast<float>(box.armour->points)))
         {
             prompts.pickupKind = PICKUP_ARMOUR;

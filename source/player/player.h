@@ -14,6 +14,8 @@
 #include "animation/anim.h"
 #include "animation/spine.h"
 #include "cameras/crosshair.h"
+#include "collision/charactercollider.h"
+#include "npcs/rigs.h"
 #include "player/claim.h"
 #include "player/cover.h"
 #include "player/eye.h"
@@ -21,13 +23,14 @@
 #include "player/hands.h"
 #include "player/health.h"
 #include "player/idle.h"
+#include "player/melee.h"
 #include "player/records.h"
 #include "player/slowmotion.h"
 #include "player/throw.h"
 #include "player/turn.h"
 #include "player/zoom.h"
 #include "weapons/arsenal.h"
-#include "world/entity.h"
+#include "world/cell.h"
 
 class CAMERA;
 struct CAMERA_TURN;

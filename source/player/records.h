@@ -1,15 +1,10 @@
 /// What the player keeps for each of his concerns. Only his own files look into these.
 #pragma once
 #include "base/maths/maths.h"
-#include "collision/charactercollider.h"
 #include "npcs/look.h"
-#include "npcs/rigs.h"
 #include "player/buttons.h"
-#include "player/melee.h"
 #include "player/playersave.h"
 #include "scenery/effects.h"
-#include "world/cell.h"
-#include "world/heading.h"
 
 /// How he moves on foot. RESET stands until the first decision after a change of mode.
 enum PLAYER_MOVE : int16_t {

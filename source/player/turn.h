@@ -1,6 +1,5 @@
 /// The player turns on the spot.
 #pragma once
-#include "world/heading.h"
 
 class PLAYER_TURN
 {

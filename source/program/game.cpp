@@ -1,6 +1,7 @@
 #include "program/game.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "ai/brain.h"
 #include "ai/speech.h"
@@ -84,9 +85,10 @@ void updateWorld(const TIMES& times)
     }
 }
 
-void readPause()
+/// The key that has just ended a pause does not begin the next one.
+void readPause(bool wasPaused)
 {
-    if (!MAIN_isPauseLocked() && !FE::IsLevelInBackground() &&
+    if (!wasPaused && !MAIN_isPauseLocked() && !FE::IsLevelInBackground() &&
         CONTROL_readAction(CONTROL_getCurrent(), CONTROL_ACTION::PAUSE, CONTROL_PRESSED))
         MAIN_setPaused(true);
 }
@@ -132,6 +134,6 @@ void GAME::Update(float seconds)
         MAIN_setFrameTimeMs(seconds * 1000);  // loading has shown frames of its own
         updateWorld(
             {.real = seconds, .world = m_step, .particles = isSlow ? seconds * SLOW_MOTION::PARTICLE_PACE : seconds});
-        readPause();
+        readPause(std::exchange(m_wasPaused, MAIN_isPaused()));
     }
 }

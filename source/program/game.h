@@ -28,5 +28,5 @@ private:
     double m_time = 0;  ///< A sum of floats would drift after some hours.
     float m_step = 0;
     PLAYER_SAVE m_playerSave;
-    bool m_isLeaving = false;
+    bool m_isLeaving = false, m_wasPaused = false;
 };

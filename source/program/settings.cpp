@@ -110,8 +110,8 @@ bool processWords(MAIN_SETTINGS* settings, INIFILE_LINE_DATA* line, const INIFIL
         return false;
     if (row->type == INI_TYPE::Bool && line->GetCount() == 0)
         *reinterpret_cast<int32_t*>(reinterpret_cast<char*>(settings) + row->offset) = 1;
-    else
-        line->TryProcess(settings, rows);
+    else if (line->HasValues(1))
+        line->Process(settings, rows);  // the next word stands behind the value
     return true;
 }
 
@@ -146,7 +146,7 @@ void MAIN_SETTINGS::Load(const char* fileName)
 void MAIN_SETTINGS::ParseCommandLine(const char* words)
 {
     INIFILE_LINE_DATA line;
-    line.SetPlace("Command line");
+    line.SetPlace({"Command line"});
     line.Read(words, words + std::strlen(words));
     for (; !line.IsEmpty(); line.Shift(2))
         if (!processWords(this, &line, OPTIONS) && !processWords(this, &line, PC))

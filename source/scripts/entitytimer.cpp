@@ -4,10 +4,10 @@
 #include <cstddef>
 #include <vector>
 
+#include "base/debug/debug.h"
 #include "base/files/files.h"
 #include "base/ini/ini.h"
 #include "base/strings/strings.h"
-#include "developer/dbg.h"
 #include "levels/level.h"
 #include "levels/levelini.h"
 #include "npcs/npc.h"
@@ -49,7 +49,7 @@ void ENTITYTIMER::READER::SetWait(const INIFILE_LINE_DATA& line)
                                       {"audio_end", 4}};
     const char* const word = line.GetArg(0);
     const auto row = std::ranges::find_if(WORDS, [&](const auto& known) { return STRING_isSame(known.name, word); });
-    DBG_assertf(row != std::end(WORDS), "[TIMERS] Setting unknown wait type '%s'\n", word);
+    DEBUG_expect(row != std::end(WORDS), "", "[TIMERS] Setting unknown wait type '%s'\n", word);
     m_timer->m_wait = row != std::end(WORDS) ? static_cast<WAIT>(row->value) : WAIT::NONE;
 }
 
@@ -87,7 +87,7 @@ void ENTITYTIMER::LevelOpen()
     if (!name)
         return;
     const LEVEL_FILE file("%s", name);
-    DBG_assertf(FILE_exists(file.path), "[TIMERS] .INI file '%s' not found\n", file.path);
+    DEBUG_expect(FILE_exists(file.path), "", "[TIMERS] .INI file '%s' not found\n", file.path);
     if (!FILE_exists(file.path))
         return;
     s_timers = new std::vector<ENTITYTIMER>;

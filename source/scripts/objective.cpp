@@ -248,8 +248,8 @@ void OBJECTIVE::LevelOpen()
     s_objectives = new OBJECTIVES;
     for (uint32_t i = 0; const char* name = LEVEL::GetIni()->Lookup("objectives", i, LEVELINI_FILES); ++i) {
         const LEVEL_FILE file("%s", name);
-        if (!DEBUG_require(FILE_exists(file.path), "FILE_exists(filename)", "Objectives INI File (%s) not found\n",
-                           file.path))
+        if (!DEBUG_expect(FILE_exists(file.path), "FILE_exists(filename)", "Objectives INI File (%s) not found\n",
+                          file.path))
             continue;
         READER reader;
         INIFILE(file.path, MEM_TOPDOWN).Process(reader);

@@ -128,6 +128,7 @@ HASHNAME OUTCOME_LINE::GetTimer(uint32_t argument) const
 
 INIFILE_LINE_DATA* OUTCOME_LINE::GetRest(uint32_t argument)
 {
+    m_read = OUTCOME_RULE::MANY;  // whoever gets them tells what he cannot use
     m_line.Shift(argument + 1);
     return &m_line;
 }
@@ -171,19 +172,22 @@ const OUTCOME_RULE* findRule(const OUTCOME_LINE& line, bool* isKnown)
 
 OUTCOME* OUTCOME::Parse(INIFILE_LINE_DATA* data)
 {
+    const DEBUG_READING reading(data->GetPlace());
     OUTCOME_LINE line(*data);
     bool isKnown = false;
     const OUTCOME_RULE* const rule = findRule(line, &isKnown);
     OUTCOME* const command = rule ? rule->make(line) : nullptr;
+    if (command && line.HasUnread())
+        data->Report("nothing reads the last values");
     if (command)
         return command;
     if (isKnown && !rule)
         line.Refuse(OUTCOME_LINE::WRONG_FORM);
     const bool hasWrongForm = line.GetFault() == OUTCOME_LINE::WRONG_FORM;
     if (!hasWrongForm || line.GetName(0).FindIn(FAMILIES, std::size(FAMILIES)) >= 0)
-        DEBUG_printf("AI:WARNING: Unknown outcome ignored '%s'.\n", line.GetText(0));
+        data->Log("AI:WARNING: Unknown outcome ignored '%s'.", line.GetText(0));
     if (hasWrongForm && !QVN_EDITOR::IsActive())
-        DEBUG_require(false, "", "OUTCOME: Data is not valid\n");
+        DEBUG_expect(false, "", "OUTCOME: Data is not valid\n");
     return nullptr;
 }
 

@@ -2,8 +2,8 @@
 #include <cstring>
 
 #include "ai/states/patrol.h"
+#include "base/debug/debug.h"
 #include "base/strings/strings.h"
-#include "developer/dbg.h"
 #include "navigation/waypoint.h"
 #include "npcs/npc.h"
 #include "scenery/figures.h"
@@ -38,7 +38,7 @@ protected:
     virtual void Apply(NPC& npc) = 0;
     void SetSingle()
     {
-        DBG_assertf(!m_isGroup, "Outcome not available for NPCGROUP");
+        DEBUG_expect(!m_isGroup, "", "Outcome not available for NPCGROUP");
         m_isGroup = false;
     }
 

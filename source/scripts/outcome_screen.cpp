@@ -224,8 +224,8 @@ public:
         const char* const name = line.GetText(1);
         char path[FILE_MAX_FILENAME];
         STRING_copyBounded(m_name, name, sizeof m_name);
-        if (!DEBUG_require(std::strlen(name) < sizeof m_name, "strlen(line->GetString(1))<16",
-                           "OUTCOME : Cutscene name too long\n"))
+        if (!DEBUG_expect(std::strlen(name) < sizeof m_name, "strlen(line->GetString(1))<16",
+                          "OUTCOME : Cutscene name too long\n"))
             line.Refuse(OUTCOME_LINE::UNKNOWN_NAME, "the name is too long");
         else if (LEVEL::FindFile("cutscene", name, ".ini", path))
             m_isLoaded = CutSceneManager::Load(path);

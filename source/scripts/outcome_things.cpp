@@ -45,9 +45,10 @@ class OUTCOME_CAR_TARGET : public OUTCOME
 public:
     explicit OUTCOME_CAR_TARGET(const OUTCOME_LINE& line) : m_name(line.GetName(1))
     {
+        const HASHNAME target = line.GetName(2);
         if (line.GetCount() != 4)
             return;
-        m_target = line.GetName(2);
+        m_target = target;
         m_side = line.GetName(3) == "left"_name    ? CAR_SIDE::LEFT
                  : line.GetName(3) == "right"_name ? CAR_SIDE::RIGHT
                                                    : CAR_SIDE::FRONT;

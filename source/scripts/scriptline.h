@@ -1,6 +1,8 @@
 /// A line of a script: an event's or a command's name with what it needs. Values count from 0, behind the first word.
 /// One that is missing reads as nothing.
 #pragma once
+#include <algorithm>
+
 #include "base/containers/hashname.h"
 #include "base/ini/ini.h"
 #include "base/maths/maths.h"
@@ -11,9 +13,9 @@ class SCRIPT_LINE
 public:
     explicit SCRIPT_LINE(INIFILE_LINE_DATA& line) : m_line(line) {}
 
-    bool Has(uint32_t value) const { return m_line.GetArg(value); }
-    const char* GetText(uint32_t value) const { return Has(value) ? m_line.GetArg(value) : ""; }
-    HASHNAME GetName(uint32_t value) const { return HASHNAME(m_line.GetArg(value)); }
+    bool Has(uint32_t value) const { return GetWord(value); }
+    const char* GetText(uint32_t value) const { return Has(value) ? GetWord(value) : ""; }
+    HASHNAME GetName(uint32_t value) const { return HASHNAME(GetWord(value)); }
     bool IsOn(uint32_t value) const { return Has(value) && m_line.GetBool(value); }
     int32_t GetInt(uint32_t value) const { return Has(value) ? m_line.GetInt(value) : 0; }
     float GetFloat(uint32_t value, float missing = 0) const { return Has(value) ? m_line.GetFloat(value) : missing; }
@@ -38,8 +40,17 @@ public:
     }
     FAULT GetFault() const { return m_fault; }
 
+    bool HasUnread() const { return m_line.GetCount() > m_read; }  ///< Values that nobody has asked for.
+
 protected:
+    const char* GetWord(uint32_t value) const
+    {
+        m_read = std::max(m_read, value + 1);
+        return m_line.GetArg(value);
+    }
+
     INIFILE_LINE_DATA& m_line;
+    mutable uint32_t m_read = 0;  ///< So many values from the first one on.
 
 private:
     FAULT m_fault = NONE;

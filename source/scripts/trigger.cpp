@@ -69,15 +69,16 @@ TRIGGER::TRIGGER(ENTITY_MANAGER& manager, const TRIGGER_LINES& lines)
 
     OUTCOME_LIST* const list = OUTCOME_LIST::FindOrCreate(m_list);
     INIFILE_LINE_DATA line;
-    line.SetPlace(lines.name);
-    for (const char* text : lines.outcomes) {
+    for (uint32_t i = 0; i < TRIGGER_LINES::OUTCOMES; ++i) {
+        const char* const text = lines.outcomes[i];
         if (!list || !*text)
             continue;
+        line.SetPlace(lines.places[i]);
         line.Read(text, text + std::strlen(text));
         list->AddLine(&line);
     }
     SetCell(CELL::FindNear(lines.position, m_shape->GetBoundingRadius()));
-    DEBUG_require(cell, "m_cell", "Trigger %s is off world", lines.name);
+    DEBUG_expect(cell, "m_cell", "Trigger %s is off world", lines.name);
 }
 
 TRIGGER::~TRIGGER()

@@ -51,16 +51,16 @@ void WarBubbleSettings::ReadLine(INIFILE_LINE_DATA* line)
     const uint32_t count = line->GetCount();
     if (is("id_tag") && line->HasValues(1))
         STRING_copyBounded(name, line->GetArg(0), sizeof name);
-    if (is("pos") && DEBUG_require(count == 3, "", "WarBubble position requires 3 floats"))
+    if (is("pos") && DEBUG_expect(count == 3, "", "WarBubble position requires 3 floats"))
         position = {line->GetFloat(0), line->GetFloat(1), line->GetFloat(2)};
     if (STRING_compareNoCase(line->GetKeyword(), "effect", 6) == 0)
         readEffect(effects, *line);
     for (const auto& [key, value] : SWITCHES)
-        if (is(key) && DEBUG_require(count == 1, "", "WarBubble %s requires 1 bool", key) && value)
+        if (is(key) && DEBUG_expect(count == 1, "", "WarBubble %s requires 1 bool", key) && value)
             this->*value = line->GetBool(0);
     for (const auto& [key, value, least] : NUMBERS)
-        if (is(key) && DEBUG_require(count == 1, "", "WarBubble %s requires 1 float", key) &&
-            DEBUG_require(line->GetFloat(0) >= 0, "", "WarBubble %s should be %s0", key, least))
+        if (is(key) && DEBUG_expect(count == 1, "", "WarBubble %s requires 1 float", key) &&
+            DEBUG_expect(line->GetFloat(0) >= 0, "", "WarBubble %s should be %s0", key, least))
             this->*value = line->GetFloat(0);
     for (const auto& [key, list, all, what] : LISTS) {
         for (uint32_t i = 0; is(key) && i < count; ++i) {
@@ -108,7 +108,7 @@ WarBubble::WarBubble(ENTITY_MANAGER& manager, const WarBubbleSettings& settings)
         if (CELL* const included = CELL::FindByNameHash(itsName))
             m_cells.push_back(included);
     SetCell(CELL::FindByPosition(settings.position));
-    if (!DEBUG_require(cell, "", "WarBubble %s is off world", settings.name))
+    if (!DEBUG_expect(cell, "", "WarBubble %s is off world", settings.name))
         return;
     if (std::ranges::find(m_cells, cell) == m_cells.end() && m_cells.size() < WarBubbleSettings::MAXIMUM)
         m_cells.push_back(cell);

@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/debug/debug.h"
 #include "collision/charactercollider.h"
-#include "developer/dbg.h"
 #include "levels/level.h"
 #include "navigation/spline.h"
 #include "vehicles/car.h"
@@ -61,10 +61,10 @@ void CCar::SetSplineByName(HASHNAME name, CAR_END end)
         return DEBUG_printf("CCar: there is no such spline for '%s'\n", GetName());
     SetHidden(false);
     const bool isHelicopter = m_vehicle.isHelicopter;
-    DBG_assertf(end != CAR_END::LOOP, "CCar::SetSplineByName() - looped flag is not supported yet for %s\n",
-                isHelicopter ? "helicopters" : "cars");
-    DBG_assertf(end != CAR_END::TURN_BACK || isHelicopter,
-                "CCar::SetSplineByName() - ping-pong flag is not supported yet for cars\n");
+    DEBUG_expect(end != CAR_END::LOOP, "", "CCar::SetSplineByName() - looped flag is not supported yet for %s\n",
+                 isHelicopter ? "helicopters" : "cars");
+    DEBUG_expect(end != CAR_END::TURN_BACK || isHelicopter, "",
+                 "CCar::SetSplineByName() - ping-pong flag is not supported yet for cars\n");
     m_end = end;
     const bool fromStart = isHelicopter && end == CAR_END::HIDE_IT && !isUnderWay;
     m_parameter = fromStart ? 0 : static_cast<float>(findNearestSample(*spline, GetPosition()));

@@ -22,7 +22,7 @@ static bool readRecords(ByteReader& in, uint32_t count, std::vector<RECORD>& rec
 
 bool CELLPORT_FILE::Load(const char* fileName, uint32_t flags)
 {
-    const DEBUG_READING reading(fileName);
+    const DEBUG_READING reading({fileName});
     *this = {};
     m_name = fileName;
     m_file.reset(static_cast<char*>(FILE_loadEx(fileName, flags, &m_size, 0)));

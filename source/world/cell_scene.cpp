@@ -262,11 +262,12 @@ void showContents(CELL& cell)
 
 void printPlayersPlace()
 {
-    constexpr float X = 380, Y = 448;
-    const PLAYER* const player = MAIN_getPlayer();
+    constexpr float X = 380, Y = 448, ABOVE_FLOOR = 0.2f;
+    PLAYER* const player = MAIN_getPlayer();
+    const float hips = player ? player->GetAnimation()->GetHipHeight() : 0;
     if (player && player->portal)
         DBG_printAt(X, Y, "* Player in portal %s", player->portal->name);
-    else if (player && player->cell && player->cell->ContainsPoint(player->GetPosition()))
+    else if (player && player->cell && player->cell->ContainsPoint(player->GetPosition() + VEC3{0, 0, ABOVE_FLOOR - hips}))
         DBG_printAt(X, Y, "* Player in cell %s", player->cell->name);
     else
         DBG_printAt(X, Y, "* Player not in cell");

@@ -14,7 +14,6 @@
 #include <cstdint>
 
 #include "base/files/files.h"
-#include "render/immediate/immediate.h"
 
 struct BINK;
 struct VQ_SURFACE;

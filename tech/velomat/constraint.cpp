@@ -1,3 +1,4 @@
+#include "velomat/body.h"
 #include "velomat/constraint.h"
 #include "velomat/handler.h"
 #include <cmath>

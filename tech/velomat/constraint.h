@@ -1,7 +1,6 @@
 /// What joins two bodies at an anchor: joints, hinges and universals. Owners keep them in arrays, set them up from the
 /// present poses and pass the arrays to ConstraintHandler::Solve, which calls everything else here.
 #pragma once
-#include "velomat/body.h"
 #include "velomat/solver.h"
 
 struct SimInfo;

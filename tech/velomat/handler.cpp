@@ -1,3 +1,4 @@
+#include "velomat/body.h"
 #include "velomat/handler.h"
 #include "base/debug/debug.h"
 #include "velomat/contactsolver.h"

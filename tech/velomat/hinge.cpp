@@ -1,3 +1,4 @@
+#include "velomat/body.h"
 #include "velomat/hinge.h"
 #include "velomat/handler.h"
 #include <algorithm>

@@ -1,3 +1,4 @@
+#include "velomat/body.h"
 #include "velomat/universal.h"
 #include "velomat/handler.h"
 #include <algorithm>

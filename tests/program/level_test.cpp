@@ -15,6 +15,15 @@ TEST_F(ProgramTest, ATypingErrorInALevelsNameChangesNothing)
     EXPECT_THAT(log(), HasSubstr("MAIN_exec: End\n"));
 }
 
+TEST_F(ProgramTest, AWrongLineOfAScriptIsToldAndPlayGoesOn)
+{
+    EXPECT_EQ(run("101 key ` tap\n103 type outcome portal gate\n125 key return tap\n127 key escape tap\n135 key f12 tap",
+                  "level places/test windowed yes width 64 height 48"),
+              0);
+    EXPECT_THAT(log(), HasSubstr("wrong number of values: 'outcome portal gate'"));
+    EXPECT_THAT(log(), HasSubstr("MAIN_exec: End\n"));
+}
+
 TEST_F(ProgramTest, OpensALevelBehindALoadingScreen)
 {
     EXPECT_EQ(run(shot(20, "early") + shot(30, "late") + shot(100, "level") + "101 key f12 tap",

@@ -21,6 +21,7 @@
 #include "program/settings.h"
 #include "program/state.h"
 #include "tests/support/whole_game_test.h"
+#include "world/heading.h"
 
 class PlayerTest : public WholeGameTest
 {

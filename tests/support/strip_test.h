@@ -1,6 +1,7 @@
 /// Tests of lights and shader modifiers derive from StripTest: a model of one batch, a strip with normals, lights and
 /// two bones, and the render pass that draws it.
 #pragma once
+#include <cstring>
 #include "tests/support/render_test.h"
 
 #include "base/files/archives.h"

@@ -5,6 +5,7 @@
 
 #include "bench/support/comparison.h"
 #include "meshtrees/colliders.h"
+#include "velomat/body.h"
 #include "velomat/collision/terrain.h"
 #if __has_include(<ode/ode.h>)
 #include <ode/ode.h>

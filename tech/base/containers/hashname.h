@@ -1,7 +1,6 @@
 /// Names as 32-bit identifiers. Files hold these values, so the hash may never change.
 #pragma once
 #include <cstdint>
-#include <cstring>
 #include <string_view>
 
 /// lookup2 over the bytes of a text, taken as signed: letters beyond ASCII depend on it.

@@ -66,14 +66,16 @@ bool isIgnored(const char* expression, const char* file, int32_t line, bool unle
     return info.ignore != 0;
 }
 
-thread_local const char* t_reading = nullptr;
+constinit thread_local DEBUG_PLACE t_reading = {};
 
 void reportAssert(const char* expression, const char* file, int32_t line, bool unlessForbidden)
 {
     if (t_writing)
         return;
-    if (t_reading)
-        DEBUG_printf("While reading %s:\n", t_reading);
+    if (t_reading.line)
+        DEBUG_printf("While reading %s (%d):\n", t_reading.file, t_reading.line);
+    else if (t_reading.file)
+        DEBUG_printf("While reading %s:\n", t_reading.file);
     DebugPrintf(t_assertText);
     DEBUG_printf("\n%s (%d) : ASSERT : %s\n", file, line, expression);
     if (!isIgnored(expression, file, line, unlessForbidden))
@@ -82,9 +84,9 @@ void reportAssert(const char* expression, const char* file, int32_t line, bool u
 }
 }  // namespace
 
-DEBUG_READING::DEBUG_READING(const char* name) : m_outer(t_reading)
+DEBUG_READING::DEBUG_READING(const DEBUG_PLACE& place) : m_outer(t_reading)
 {
-    t_reading = name;
+    t_reading = place;
 }
 
 DEBUG_READING::~DEBUG_READING()

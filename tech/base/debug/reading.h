@@ -1,16 +1,22 @@
-/// Names the file that is being read: assertions of this thread say it first, so that a damaged file can be found.
+/// Names what is being read: assertions of this thread say it first, so that a damaged file can be found.
 ///
-///     const DEBUG_READING reading(path);
+///     const DEBUG_READING reading({path});
 #pragma once
+#include <cstdint>
+
+struct DEBUG_PLACE {
+    const char* file;  ///< Kept by whoever names it.
+    int32_t line = 0;  ///< 0: none in particular.
+};
 
 class DEBUG_READING
 {
 public:
-    explicit DEBUG_READING(const char* name);  ///< The caller keeps the name.
+    explicit DEBUG_READING(const DEBUG_PLACE& place);
     ~DEBUG_READING();
     DEBUG_READING(const DEBUG_READING&) = delete;
     DEBUG_READING& operator=(const DEBUG_READING&) = delete;
 
 private:
-    const char* const m_outer;
+    const DEBUG_PLACE m_outer;
 };

@@ -3,7 +3,6 @@
 #pragma once
 #include <cstdint>
 #include <cstring>
-#include <span>
 #include <type_traits>
 
 class ByteReader

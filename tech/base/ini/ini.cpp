@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cstdarg>
 #include <cstdio>
 #include <cstring>
 #include <string>
@@ -208,8 +209,11 @@ bool INIFILE_LINE_DATA::TryProcess(void* record, const INIFILE_KEYWORD* table)
         return true;
     }
     const bool isList = row->type == INI_TYPE::Int || row->type == INI_TYPE::Float;
-    if (!HasValues(row->type == INI_TYPE::Function ? 0 : isList ? static_cast<uint32_t>(row->parameter.value) : 1))
+    const uint32_t count = isList ? static_cast<uint32_t>(row->parameter.value) : 1;
+    if (row->type != INI_TYPE::Function && !HasValues(count))
         return false;
+    if (row->type != INI_TYPE::Function && GetCount() > count)
+        Report("nothing reads the last values");
     Process(record, table);
     return true;
 }
@@ -224,23 +228,32 @@ bool INIFILE_LINE_DATA::HasValues(uint32_t count) const
     return false;
 }
 
-void INIFILE_LINE_DATA::SetPlace(const char* name, std::string_view textBefore)
+void INIFILE_LINE_DATA::SetPlace(const char* fileName, std::string_view textBefore)
 {
     const bool goesOn = textBefore.data() == m_textBefore.data() && textBefore.size() >= m_textBefore.size();
     const std::string_view more = goesOn ? textBefore.substr(m_textBefore.size()) : textBefore;
-    m_number = (goesOn ? m_number : 1) + static_cast<int32_t>(std::ranges::count(more, '\n'));
-    m_placeName = name;
+    m_place = {fileName, (goesOn ? m_place.line : 1) + static_cast<int32_t>(std::ranges::count(more, '\n'))};
     m_textBefore = textBefore;
+}
+
+void INIFILE_LINE_DATA::Log(const char* format, ...) const
+{
+    char text[512];
+    va_list arguments;
+    va_start(arguments, format);
+    std::vsnprintf(text, sizeof text, format, arguments);
+    va_end(arguments);
+    if (m_place.line)
+        DEBUG_printf("%s (%d): %s\n", m_place.file, m_place.line, text);
+    else
+        DEBUG_printf("%s: %s\n", m_place.file, text);
 }
 
 void INIFILE_LINE_DATA::Report(const char* fault) const
 {
     char line[256];
     joinItems(m_sections.get(), m_num_sections, line, sizeof line);
-    if (m_textBefore.data())
-        DEBUG_printf("%s (%d): %s: '%s'\n", m_placeName, m_number, fault, line);
-    else
-        DEBUG_printf("%s: %s: '%s'\n", m_placeName, fault, line);
+    Log("%s: '%s'", fault, line);
 }
 
 void INIFILE_LINE_DATA::ReportUnknown() const
@@ -278,9 +291,13 @@ int32_t INIFILE::Process(INIFILE_READER& reader)
             continue;
         }
         m_line.SetPlace(m_name, {m_text.data(), position});
-        position = m_line.Read(position, textEnd);
+        const DEBUG_READING reading(m_line.GetPlace());
+        const std::string_view line(position, m_line.Read(position, textEnd));
+        position = line.data() + line.size();
         if (m_line.IsEmpty())
             continue;
+        if (isSection && line.find(']') == line.npos)
+            m_line.Report("there is no ] behind it");
         sections += isSection;
         isSection ? reader.OnSection(&m_line) : reader.OnLine(&m_line);
     }

@@ -17,6 +17,8 @@
 #include <cstdint>
 #include <string_view>
 
+#include "base/debug/debug.h"
+#include "base/debug/reading.h"
 #include "base/memory/memory.h"
 
 constexpr uint32_t INIFILE_MAX_DATA_COUNT = 128;
@@ -85,14 +87,17 @@ public:
 
     void Shift(uint32_t count);                                ///< Drops leading items, the keyword first.
     void Process(void* record, const INIFILE_KEYWORD* table);  ///< Stores the line in a record.
-    /// The same for lines that people write: an unknown keyword is reported, and so are missing values, which store
-    /// nothing. False: values are missing.
+    /// The same for lines that people write: an unknown keyword is reported, and so are values that nothing reads, or
+    /// missing ones, which store nothing. False: values are missing.
     bool TryProcess(void* record, const INIFILE_KEYWORD* table);
     bool HasValues(uint32_t count) const;  ///< False, with a report, when fewer items follow the keyword.
     void Report(const char* fault) const;  ///< Logs what is wrong with the line, and where it stands.
     void ReportUnknown() const;            ///< Its keyword means nothing here.
-    /// For reports: where it comes from, which the caller keeps, and the text of that file up to this line.
-    void SetPlace(const char* name, std::string_view textBefore = {});
+    void Log(const char* format, ...) const PRINTF_LIKE(2, 3);  ///< Logs a line that begins with the place of this one.
+    // ---- For reports: where it comes from ----
+    const DEBUG_PLACE& GetPlace() const { return m_place; }
+    void SetPlace(const DEBUG_PLACE& place) { m_place = place, m_textBefore = {}; }
+    void SetPlace(const char* fileName, std::string_view textBefore);  ///< The text of that file up to this line.
 
 private:
     const char* GetChecked(uint32_t item, const char* type) const;
@@ -103,9 +108,8 @@ private:
     uint32_t m_line_size;
     MEM_PTR<const char*> m_sections;  ///< One block holds the items' pointers and then their text.
     char* m_buffer = nullptr;
-    const char* m_placeName = "Console";
-    std::string_view m_textBefore = {};  ///< Null for a line that comes from no file.
-    int32_t m_number = 1;                ///< Of the line in it.
+    DEBUG_PLACE m_place = {"Console"};
+    std::string_view m_textBefore = {};  ///< In which the lines have been counted.
 };
 
 /// Receives the lines of a file.

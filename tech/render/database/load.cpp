@@ -183,7 +183,7 @@ bool VQ_loadVQD(VQ_VQD_INFO* info, const char* path)
         DEBUG_printf("VQ_loadVQD:Warning: Could not open file \"%s\"\n", name.c_str());
         return false;
     }
-    const DEBUG_READING reading(name.c_str());
+    const DEBUG_READING reading({name.c_str()});
     VQD_FILE file = {.path = name.c_str(), .info = info, .in = {image.get(), size}};
     const bool isRead = readContent(file);
     if (!isRead)

@@ -1,4 +1,5 @@
 // One box around many shapes. Furniture is thrown about in it, so it follows the largest shape.
+#include <algorithm>
 #include <cfloat>
 
 #include "velomat/collision/geometry.h"

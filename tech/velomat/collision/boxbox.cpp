@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cfloat>
 
 #include "velomat/collision/geometry.h"

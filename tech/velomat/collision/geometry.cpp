@@ -1,5 +1,6 @@
 #include "velomat/collision/geometry.h"
 
+#include <algorithm>
 #include <cfloat>
 
 constexpr float PARALLEL = 1e-6f;  ///< Square of the sine between two directions.

@@ -1,6 +1,5 @@
 /// The geometry that the pairs of shapes and the terrain share.
 #pragma once
-#include <algorithm>
 
 #include "velomat/vectors.h"
 

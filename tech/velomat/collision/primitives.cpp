@@ -1,3 +1,4 @@
+#include "velomat/body.h"
 #include "velomat/collision/primitives.h"
 
 void CPrimitive::PlaceOnBody(const CRigidBody& on, const CVector3& offset, const CMatrix33& localRotation)

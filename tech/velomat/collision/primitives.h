@@ -1,7 +1,6 @@
 /// The shapes that the physics library tests for contact. Whoever creates one owns it and places it: on its body each
 /// time the body has moved, or at a point of the world.
 #pragma once
-#include "velomat/body.h"
 #include "velomat/contact.h"
 
 enum class PrimitiveKind : int32_t { Box, Sphere, Capsule, Segment };

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "base/containers/hashname.h"
+#include "velomat/body.h"
 #include "velomat/collision/primitives.h"
 #include "velomat/hinge.h"
 #include "velomat/joint.h"

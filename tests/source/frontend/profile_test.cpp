@@ -40,6 +40,8 @@ TEST_F(ProfileTest, ALevelOutsideTheTableLeavesTheFileAlone)
     EXPECT_FALSE(FE_Profile::AutoSave());
     FE_SaveGame::ReadSlots();
     EXPECT_EQ(slot.record.level, "test"_name);
+    ASSERT_TRUE(OpenLevel("places/test", 1));
+    EXPECT_FALSE(FE_Profile::AutoSave()) << "the slot is forgotten when it failed";
 }
 
 }  // namespace

@@ -24,6 +24,7 @@ TEST_F(LevelFilesTest, StoresNothingBeyondItsRecords)
         expectAssert(assertion);
         LEVELFILES::ProcessText(lines);
     }
-    LEVELFILES::ProcessText("[trigger a]\noutcomeA = " + std::string(124, 'x') + "\noutcome12 = x\npos = 1\n");
+    LEVELFILES::ProcessText("[trigger a]\noutcomeA = " + std::string(124, 'x') + "\noutcome12 = x\npos = 1\nprimitive =\n");
     EXPECT_THAT(log(), HasSubstr("pos needs 3 values"));
+    EXPECT_THAT(log(), HasSubstr("primitive needs 1 value"));
 }

@@ -62,7 +62,7 @@ TEST_F(LevelIniTest, HandsSectionsToTheirHandlers)
     s_lines.clear();
     ini.ReadSections();
     EXPECT_THAT(s_lines, ElementsAre("[FOGday", "own1", "[fog", "own3", "[sky", "shared2"));
-    EXPECT_THAT(log(), HasSubstr("LEVELINI: Unknown section found 'strange'\n"));
+    EXPECT_THAT(log(), HasSubstr("a.ini (3): LEVELINI: Unknown section found 'strange'\n"));
 
     expectAssert("LEVELINI: Section name is too long 'a name of 19 letter'");
     expectAssert("LEVELINI: Too many handlers!");

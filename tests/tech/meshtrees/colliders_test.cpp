@@ -5,6 +5,7 @@
 #include "meshtrees/savedmodel.h"
 #include "tests/support/platform_test.h"
 #include "tests/tech/meshtrees/samplemesh.h"
+#include "velomat/body.h"
 
 using ColliderTest = PlatformTest;
 using testing::ElementsAre;

@@ -1,6 +1,7 @@
 /// A screen of 16 x 9 characters: each glyph of the test's font is a square of its own colour, 4 x 5 pixels with the gaps
 /// around it, so that what was printed can be read from the frame.
 #pragma once
+#include <cstring>
 #include "render/cameras/cameras.h"
 #include "render/contexts/contexts.h"
 #include "render/immediate/immediate.h"

@@ -1,5 +1,6 @@
 #include "base/memory/pools.h"
 #include "tests/support/platform_test.h"
+#include "velomat/body.h"
 #include "velomat/collision/primitives.h"
 #include "velomat/contact.h"
 #include "velomat/handler.h"

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "bench/support/comparison.h"
+#include "velomat/body.h"
 #include "velomat/collision/terrain.h"
 #if __has_include(<ode/ode.h>)
 #include <ode/ode.h>

@@ -1,5 +1,6 @@
 #include "scenes.h"
 #include "base/maths/angles.h"
+#include "velomat/body.h"
 #include "velomat/contact.h"
 #include "velomat/handler.h"
 #include "velomat/hinge.h"

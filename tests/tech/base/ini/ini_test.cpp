@@ -103,8 +103,10 @@ TEST_F(IniTest, ReportsNameFileAndLine)
     struct : INIFILE_READER {
         void OnLine(INIFILE_LINE_DATA* line) override { line->HasValues(2); }
     } reader;
-    INIFILE(writeFile("b.ini", "; a note\r\n[s]\r\n\r\n  size 1 2\r\n  size 5\r\n")).Process(reader);
+    INIFILE(writeFile("b.ini", "; a note\r\n[s]\r\n\r\n  size 1 2\r\n  size 5\r\n[t\r\n")).Process(reader);
     EXPECT_THAT(log(), testing::HasSubstr("b.ini (5): size needs 2 values: 'size 5'"));
+    EXPECT_THAT(log(), testing::HasSubstr("b.ini (6): there is no ] behind it: 't'"));
+    EXPECT_THAT(log(), testing::Not(testing::HasSubstr("(2)")));
     EXPECT_THAT(log(), testing::Not(testing::HasSubstr("size 1 2")));
 }
 
@@ -205,16 +207,17 @@ TEST_F(IniTest, AMissingItemStopsTheProgram)
     }
 }
 
-TEST_F(IniTest, ReportsMissingValuesOfPlayersAndStoresNothing)
+TEST_F(IniTest, ReportsWhatPeopleWroteWrongly)
 {
     RECORD record{.integers = {5, 6}, .on = 1, .colour = 8};
     INIFILE_LINE_DATA line;
-    line.SetPlace("a.ini");
+    line.SetPlace({"a.ini"});
     const struct {
         std::string_view line;
         const char* report;
     } cases[] = {
         {"integers 1", "a.ini: integers needs 2 values: 'integers 1'"},
+        {"in 5 7", "a.ini: nothing reads the last values: 'in 5 7'"},
         {"on", "a.ini: on needs 1 value: 'on'"},
         {"colour", "a.ini: colour needs 1 value: 'colour'"},
         {"color green", "a.ini: there is no such word here: 'color green'"},

@@ -1,6 +1,7 @@
 #include "velomat/collision/pairs.h"
 
 #include "tests/tech/velomat/collision/shapes.h"
+#include "velomat/body.h"
 
 using enum PrimitiveKind;
 

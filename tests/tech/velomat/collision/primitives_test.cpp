@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "tests/tech/velomat/collision/shapes.h"
+#include "velomat/body.h"
 
 static CRigidBody turnedBody()
 {

@@ -1,4 +1,5 @@
 #include "tests/tech/velomat/collision/shapes.h"
+#include "velomat/body.h"
 
 std::unique_ptr<CPrimitive> ANY_SHAPE::make(PrimitiveKind kind, const CVector3& centre, const CMatrix33& axes)
 {
