@@ -60,6 +60,13 @@ TEST_F(FindsTest, TakesWhatLiesNearest)
     EXPECT_TRUE(StepUntil(1, [] { return GetArsenal().FindWeapon("sniper"_name); }));
 }
 
+TEST_F(FindsTest, ABoxThatTheArmouryLacksIsToldOnce)
+{
+    LEVELFILES::ProcessText("[pickup nothing]\nrefname = health_big\npos = -1, 2.2, 0.1\n");
+    expectAssert("Picking up unknown health box");
+    Step(1);
+}
+
 /// Whoever leaves two empty pistols there finds them so.
 TEST_F(FindsTest, GunsKeepTheirRounds)
 {
