@@ -101,6 +101,7 @@ void HUD_SCREEN::HandleEvent(UI_EVENT event)
     if (m_trackerFade <= 0)  // else the screen only makes way for a while, as for the pause
         m_tracker->colour.a = 0;
     m_isLargeHintShown = false;
+    PlaceHint(m_hint);  // It was there before the pause.
 }
 
 /// Cut scenes have the screen for themselves.
@@ -182,6 +183,12 @@ void HUD_SCREEN::UpdateDirections(float seconds)
 // ---- Hints and the tracker ------------------------------------------------------------------------------------------
 
 void HUD_SCREEN::ShowHint(uint32_t hint)
+{
+    m_hint = hint & HUD_HINT_FAILURE ? 0 : hint;
+    PlaceHint(hint);
+}
+
+void HUD_SCREEN::PlaceHint(uint32_t hint)
 {
     constexpr HASHNAME SMALL[] = {name("hint"), name("hintground")},
                        LARGE[] = {name("largehint"), name("largehintground"), name("largehintframe")};

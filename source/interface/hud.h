@@ -18,7 +18,7 @@ struct HUD_PROMPT {
 
 namespace HUD {
 UI_SHAPE* ShowPrompt(const HUD_PROMPT& prompt);  ///< The place of its picture, or null.
-void ShowHint(uint32_t text);                  ///< Until another hint or a pause; 0 takes it away.
+void ShowHint(uint32_t text);                  ///< Until another hint; 0 takes it away.
 void ShowHitDirection(const VEC3& direction);  ///< Where the blow went, in the world.
 void ShowTracker(const char16_t* label);       ///< The bar of one enemy's health. The caller keeps the label.
 void HideTracker();

@@ -101,6 +101,7 @@ public:
 private:
     static constexpr int32_t DIRECTIONS = 4, SCOPE_PARTS = 12;
 
+    void PlaceHint(uint32_t hint);
     void UpdateDirections(float seconds);
     void UpdateBars(const HUD_VIEW& view, float seconds);
     void UpdateTracker(float seconds);
@@ -117,4 +118,5 @@ private:
     float m_trackerFade = 0;  ///< What its alpha gains in a second.
     HUD_PHASE m_protected, m_low;
     bool m_isLargeHintShown = false;
+    uint32_t m_hint = 0;  ///< The small one.
 };

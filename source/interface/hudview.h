@@ -26,7 +26,7 @@ struct HUD_VIEW {
     bool isAmmunitionLow = false;
     float ammunitionTime = 0, thrownTime = 0;  ///< From 1 down to 0 after he took some.
 
-    // ---- What can be done here. The HUD clears what it has told: the first five ----
+    // ---- What can be done here. The HUD clears what it has told: the first three ----
     bool isCheckpointReached = false, tookRounds = false, tookWeapon = false;
     bool isGunFull = false, areSlotsFull = false;
     bool isDoorLocked = false, isDoorOpenable = false, canHeadbutt = false, canMount = false;

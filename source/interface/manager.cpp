@@ -156,6 +156,7 @@ void UIManager::LevelClose()
     OVERLAY::DestroyAll();
     MAIN_setPaused(false);
     HUD::HideTracker();
+    HUD::ShowHint(HUD_HINT_FAILURE);  // Without a text: no hint is left, and none waits.
     UI* game = MAIN_getGameUI();
     game->ForgetScreensBelow();
     game->SetScreen(nullptr);

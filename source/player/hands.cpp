@@ -193,7 +193,9 @@ void PLAYER_HANDS::ShowWeaponAtRest()
         if (m_morph != MORPH_RAISED)
             StartMorphMap(MORPH_RAISED, BLEND);
         SetUpperPoseAt(GetAimFrames().from);
-    } else if (m_phase == REST) {
+    } else if (m_phase == REST && !m_pose.isOnHisWay) {
+        if (m_morph == MORPH_NOTHING && m_pose.isInCover)
+            StartMorphMap(MORPH_REST, BLEND * 2);  // he has come to the wall
         SetUpperPoseAt(Choose(m_clips.frames.raise, m_clips.frames.coverRaise).from);
     }
 }
@@ -267,7 +269,8 @@ void PLAYER_HANDS::Recover()
                           : HoldsLongGun()     ? WITH_LONG_GUN
                           : m_pose.isInCover ? IN_COVER
                                              : SECONDS;
-    StartPhase(RECOVER, seconds, {m_frame, GetAimFrames().to});
+    // The clip's frames between a shot in cover and the aim there are a reload's: the arms stay.
+    StartPhase(RECOVER, seconds, {m_frame, m_pose.isInCover ? m_frame : GetAimFrames().to});
 }
 
 bool PLAYER_HANDS::CanFireAgain() const

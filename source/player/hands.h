@@ -18,7 +18,8 @@ public:
     /// What the rest of him does.
     struct POSE {
         bool isInCover = false;
-        bool isHeldUp = false;  ///< He looks along what he holds.
+        bool isOnHisWay = false;  ///< To a wall.
+        bool isHeldUp = false;    ///< He looks along what he holds.
         bool isZoomed = false, stepsBack = false;
         float torso = 0;  ///< How far it is turned to his right, in degrees.
     };

@@ -131,6 +131,7 @@ void PLAYER::UpdateReadyPose()
 {
     const PLAYER_STICK& stick = m_movement.stick;
     m_hands.SetPose({.isInCover = m_mode == PLAYER_MODE::COVER,
+                     .isOnHisWay = m_mode == PLAYER_MODE::COVER && m_cover.IsOnHisWay(),
                      .isHeldUp = IsHeldUp(),
                      .isZoomed = m_zoom.IsOn(),
                      .stepsBack = stick.heading > 90 && stick.heading < 270 && stick.deflection > 0.9f,

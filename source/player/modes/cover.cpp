@@ -26,6 +26,7 @@ bool PLAYER::EnterCover()
     SetMode(PLAYER_MODE::COVER);
     m_anim.StopOverlay(1);
     m_anim.morphs[0].Start(MORPH_MAP_TABLE::Get(WHOLE_BODY), 0.001f);
+    m_hands.StartMorphMap(MORPH_NOTHING, 0.1f);
     m_idle.Interrupt();
     SelectWeaponAnims();
     if (!m_cover.Enter(m_aim.point, m_anims.slots[PLAYER_ANIM_WALK], m_movement.isCrouched))
@@ -44,6 +45,7 @@ void PLAYER::LeaveCover()
     SetMode(PLAYER_MODE::STANDARD);
     SelectAnimations();
     PlayIdle(BLEND);
+    m_hands.StartMorphMap(MORPH_REST, BLEND);
 }
 
 void PLAYER::UpdateCover(float seconds)

@@ -330,9 +330,6 @@ void VQ_MOD_PROJRCVR_beginPass(VQ_MODIFIER*, VQ_MATERIAL* material, uint32_t pas
 void VQ_MOD_PROJRCVR_beginBatch(VQ_MODIFIER*, VQ_PBATCH* batch, uint32_t)
 {
     s_lighting = VQ_MOD_setupLights(*batch, s_areLightsTurned, &s_constants.lights);
-    // The colour of a scene's model says nothing about its thickness.
-    if (!(batch->m_parentObject->flags & VQ_OBJECT_FLAG_IS_DYNAMIC))
-        s_constants.lights.ambient.w = 1;
     s_constants.worldViewProjection = _D3D_VQ_RENDER_getCombinedMatrix();
     if (batch->hasExtraStream)
         VQ_MOD_setupBones(*batch, s_constants.palette);

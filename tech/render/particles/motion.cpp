@@ -121,9 +121,9 @@ public:
         for (uint32_t slot = 0; slot < slots.count; ++slot) {
             if (slots.IsLive(slot)) {
                 VEC3 v = slots.GetVelocity(slot);
-                v.x += power.x * LookUp((m_time + v.x) * m_scale.x, 0, m_time * m_scale.x);
-                v.y += power.y * LookUp(m_time * m_scale.y, 117, (m_time + v.y + 5) * m_scale.y);
-                v.z += power.z * LookUp((m_time + v.z) * m_scale.z, 79, m_time * m_scale.z);
+                v.x += power.x * VQPE_noiseLookup((m_time + v.x) * m_scale.x, 0, m_time * m_scale.x);
+                v.y += power.y * VQPE_noiseLookup(m_time * m_scale.y, 117, (m_time + v.y + 5) * m_scale.y);
+                v.z += power.z * VQPE_noiseLookup((m_time + v.z) * m_scale.z, 79, m_time * m_scale.z);
                 slots.SetVelocity(slot, v);
             }
             m_time += GetStep() * m_speed;
@@ -134,7 +134,7 @@ public:
     }
 
 private:
-    static float LookUp(float column, int64_t columnOffset, float row)
+    static float VQPE_noiseLookup(float column, int64_t columnOffset, float row)
     {
         constexpr int64_t SIZE = 4;
         const auto wrap = [](int64_t index) {

@@ -105,7 +105,11 @@ void VQPE_groupDelete(VQPE_GROUP* group);
 
 void VQPE_systemStart(VQPE_SYSTEM* system);
 void VQPE_systemStop(VQPE_SYSTEM* system);   ///< The particles that live end their lives.
-void VQPE_systemPurge(VQPE_SYSTEM* system);  ///< Ends all at once, and frees the particles' memory.
+void VQPE_systemPurgeStreams(VQPE_SYSTEM* system);  ///< Ends all at once, and frees the particles' memory.
+inline void VQPE_systemPurge(VQPE_SYSTEM* system)
+{
+    VQPE_systemPurgeStreams(system);
+}
 void VQPE_systemSetMatrix(VQPE_SYSTEM* system, const MTX* matrix);
 void VQPE_systemSetParentLink(VQPE_SYSTEM* system, VQ_MTXLINK* parent);
 

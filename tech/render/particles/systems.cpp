@@ -149,7 +149,7 @@ void VQPE_systemDelete(VQPE_SYSTEM* system)
 {
     if (!unlink(system->group->systems, system))
         return;
-    VQPE_systemPurge(system);
+    VQPE_systemPurgeStreams(system);
     while (VQPE_OPERATOR* node = system->operators) {
         system->operators = node->next;
         delete node;
@@ -181,7 +181,7 @@ void endSystem(VQPE_SYSTEM* system)
 
 }  // namespace
 
-void VQPE_systemPurge(VQPE_SYSTEM* system)
+void VQPE_systemPurgeStreams(VQPE_SYSTEM* system)
 {
     if (!DEBUG_require(system, "system", "VQPE_systemPurgeStreams(): NULL system passed"))
         return;
@@ -297,7 +297,7 @@ void stopWhenDue(VQPE_SYSTEM* system)
 void VQPE_systemProcess(VQPE_SYSTEM* system)
 {
     if (!VQPE_systemAllocStreams(system)) {
-        VQPE_systemPurge(system);
+        VQPE_systemPurgeStreams(system);
         return;
     }
     if (!system->link.parent)

@@ -145,7 +145,7 @@ void VQ_SHADOWMAP_render(std::span<VQ_SHADOWMAP* const> maps)
 
 void VQ_SHADOWMAP_blur(const VQ_SHADOWMAP& map, size_t number)
 {
-    constexpr int SOFTNESS[] = {0, 2, 3};
+    constexpr int SOFTNESS[] = {0, 2, 4};
     const auto& [first, second] = s_targets.maps[map.slot];
     VQ_Texture* const texture = map.light->map == first ? second : first;
     D3DCOPY_softened(g_device.d3d, s_targets.lastSheet->surface->colour, getMap(number), texture->surface->colour,

@@ -153,19 +153,17 @@ TEST_F(HudTest, AWeaponInReachIsNamedWithWhatCameOfIt)
     }
 }
 
-TEST_F(HudTest, AHintIsThereUntilItIsTakenAwayOrTheHudComesAnew)
+TEST_F(HudTest, AHintIsThereUntilItIsTakenAway)
 {
-    const std::initializer_list<const char*> PARTS = {"hint", "hintground", "largehint"};
     const struct { uint32_t hint; const char* shown; } steps[] = {
-        {5, "hint hintground "}, {0, ""}, {7, "hint hintground "}};
+        {5, "hint hintground "}, {7, "hint hintground "}, {0, ""}};
     for (const auto& [hint, shown] : steps) {
         hud->ShowHint(hint);
-        Show(100);
-        EXPECT_EQ(ListShown(PARTS), shown);
+        EXPECT_EQ(ListShown({"hint", "hintground", "largehint"}), shown);
+        hud->HandleEvent(UI_EVENT_ENTER);  // after a pause
+        EXPECT_EQ(ListShown({"hint", "hintground", "largehint"}), shown);
     }
     EXPECT_EQ(Get<UI_TEXT>("hint").GetTextId(), 7);
-    hud->HandleEvent(UI_EVENT_ENTER);
-    EXPECT_EQ(ListShown(PARTS), "");
 }
 
 TEST_F(HudTest, TheTrackerAndAFailureComeAndGo)

@@ -138,6 +138,26 @@ TEST_F(CoverTest, AClickIsAShot)
     }
 }
 
+/// Nor does the hand with the gun leap about meanwhile.
+TEST_F(CoverTest, AShotDoesNotFlingHisArm)
+{
+    constexpr float FARTHEST = 0.4f;
+    Begin(1.2f);
+    Tap(COVER);
+    Step(2);
+    const auto findHand = [] { return GetPlayer().GetAnimation()->GetBoneWorldPosition(ANIM_BONE_SKEL_RIGHT_HAND); };
+    VEC3 last = findHand();
+    Hold(ATTACK);
+    for (int frame = 0; frame < 120; ++frame) {
+        if (frame == 60)
+            Release(ATTACK);
+        StepFrame();
+        const VEC3 now = findHand(), way = now - last;
+        EXPECT_LT(VEC3_length(&way), FARTHEST) << "frame " << frame;
+        last = now;
+    }
+}
+
 /// What he began to load on his way to the wall is in the gun there; and while he slides he takes the gun up and lets it sink.
 TEST_F(CoverTest, DoesTwoThingsAtOnce)
 {
