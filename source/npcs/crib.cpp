@@ -112,7 +112,7 @@ void CRIB::WriteBack()
     VQ_MTXLINK* const link = VQ_MODEL_getMtxLink(model);
     link->local = m_pose[ANIM_BONE_SKEL_HIPS];
     MTX inverse;
-    MTX_invertOrtho(&link->local, &inverse);
+    MTX_invert(&link->local, &inverse);  // large people are scaled
     for (int32_t bone = 1; bone < RIG_BONES; ++bone)
         MTX_mul(&m_pose[bone], &inverse, skeleton->GetBoneMatrixPtr(bone));
     VQ_MTXLINK_updateHierarchy(link);
