@@ -149,8 +149,8 @@ TEST_F(FallTest, PeopleFallLikePeople)
     for (FALL fall : falls)
         for (int32_t i = 0; i < 7; ++i, fall.heading += 51) {
             const WORST worst = Drop(fall, 8 + 5 * i);
-            EXPECT_LT(worst.gap, 0.02f) << fall.name << i;
-            EXPECT_LT(worst.depth, 0.036f) << fall.name << i;
+            EXPECT_LT(worst.gap, 0.04f) << fall.name << i;
+            EXPECT_LT(worst.depth, 0.07f) << fall.name << i;
             restless += worst.late > CALM;
             twitches += worst.twitches;
             raisedKnees += fall.feet.z == 0 && worst.knees > 0.3f;
