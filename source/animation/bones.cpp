@@ -96,24 +96,23 @@ VEC3 transform(const VEC3& point, const MTX& matrix)
 class BODY
 {
 public:
-    BODY(anm_Skeleton& skeleton, const MTX& place, float scale) : m_scale(scale)
+    BODY(anm_Skeleton& skeleton, const MTX& place)
     {
         const MTX& head = *skeleton.GetBoneMatrixPtr(ANIM_BONE_SKEL_HEAD);
         m_head = transform(MTX_getRow(head, 3) + MTX_getRow(head, 2) * HEAD_CENTRE, place);
         for (int32_t bone = 1; bone < skeleton.m_num_bones; ++bone)
             m_joints[bone] = transform(MTX_getRow(*skeleton.GetBoneMatrixPtr(bone), 3), place);
     }
-    CSphere GetHead() const { return {m_head, HEAD_RADIUS * m_scale, nullptr}; }
+    CSphere GetHead() const { return {m_head, HEAD_RADIUS, nullptr}; }
     CCapsule GetLimb(const auto& limb) const
     {
         const VEC3 way = m_joints[limb.to] - m_joints[limb.from];
-        CCapsule capsule(m_joints[limb.from], limb.radius * m_scale, VEC3_length(&way), nullptr);
+        CCapsule capsule(m_joints[limb.from], limb.radius, VEC3_length(&way), nullptr);
         capsule.axis = Unit(way);
         return capsule;
     }
 
 private:
-    float m_scale;
     VEC3 m_head, m_joints[ANIM_BONE_SKEL_TOTAL] = {};
 };
 
@@ -124,7 +123,7 @@ ANIM_BODY_PART ANIM::HitTestBones(const CLineSegment& segment, HIT_RESULT* resul
     anm_Skeleton* const skeleton = GetSkeleton();
     if (!skeleton)
         return ANIM_PART_NONE;
-    const BODY body(*skeleton, model.GetRenderModel()->link.local, scale);
+    const BODY body(*skeleton, model.GetRenderModel()->link.local);
     CVector3 point;
     VEC4 normal;
     ANIM_BODY_PART part = segment.HitSphere(body.GetHead(), &point, &normal) ? ANIM_PART_HEAD : ANIM_PART_NONE;
@@ -142,7 +141,7 @@ void ANIM::DrawBones() const
     anm_Skeleton* const skeleton = GetSkeleton();
     if (!skeleton)
         return;
-    const BODY body(*skeleton, model.GetRenderModel()->link.local, scale);
+    const BODY body(*skeleton, model.GetRenderModel()->link.local);
     const CSphere head = body.GetHead();
     DBG_drawSphere(COLOUR, head.position, head.radius);
     for (const auto& limb : LIMBS) {

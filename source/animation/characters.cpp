@@ -235,14 +235,14 @@ void addPart(ANIM& anim, const CHARS_ENTRY& entry, const char* name, int32_t bon
 
 void CHARS_BuildModel(CELLENTITY* owner, ANIM& anim, Arsenal* arsenal, const CHARS_ENTRY& entry)
 {
-    constexpr float REACH = 1.1f;  // from the hips to the head, the feet and stretched arms
+    constexpr float RADIUS = 0.8f;  // around the hips
     if (!anim.model.LoadModel(entry.body, 1))
         DEBUG_printf("CHARS > Cannot load %s\n", entry.body);
     anim.scale = entry.scale;
     const size_t bindPose = CHARS_GetBindPoseIndex(entry.name);
     anim.bindPose = bindPose < s_chars->bindPoses.size() ? s_chars->bindPoses[bindPose].bones : nullptr;
     setTextures(anim.model.GetRenderModel(), entry);
-    anim.model.SetBoundingSphere({}, REACH * entry.scale);
+    anim.model.SetBoundingSphere({}, RADIUS);
     if (*entry.skinnedHead) {
         addPart(anim, entry, entry.skinnedHead, ANIM_BONE_SKEL_HEAD, true);
     } else {

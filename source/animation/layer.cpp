@@ -222,15 +222,13 @@ void ANIM_LAYER::SetBlendPair(int32_t first, int32_t second, float blendFrames)
     }
     if (m_current.animation == second || m_next.animation == first)
         std::swap(m_current, m_next);
-    // Who is there already goes on at his frame.
-    const float frame = GetFrame();
     if (m_current.animation != first) {
         std::swap(m_current, m_next);
-        m_next = Prepare(first, frame);
+        m_next = Prepare(first, 0);
         std::swap(m_current, m_next);
     }
     if (m_next.animation != second)
-        m_next = Prepare(second, frame);
+        m_next = Prepare(second, 0);
     m_isPair = true;
     m_blendFrames = blendFrames;
     m_blend.Init(*m_current.player, *m_next.player, {firstShare, firstShare, 0});

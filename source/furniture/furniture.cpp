@@ -218,6 +218,10 @@ FURNITURE::FURNITURE(ENTITY_MANAGER& manager, const char* name, FURNITURE_MODEL&
     ++itsModel.base->pieces;
     type = definition.entityType;
     secondType = definition.pickupType;
+    if (secondType >= PICKUP_HEALTH && type != CELLENTITY_PICKUP) {
+        DEBUG_printf("FURN:WARNING: '%s' is no pickup: its kind lacks 'cellentity_type = pickup'\n", name);
+        secondType = PICKUP_NONE;
+    }
     material = definition.material;
     restSpeed = definition.sleepSpeed;
     breakSpeed = definition.explodeOnImpact;

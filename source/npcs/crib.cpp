@@ -44,12 +44,11 @@ void CRIB::StartFromPose(const VEC3& velocity)
     for (int32_t bone = 0; bone < RIG_BONES; ++bone)
         m_pose[bone] = character.GetBoneWorldMatrix(bone);
     rig.SetBodiesFromBones(m_pose);
-    rig.AnchorAtBones(m_pose);
     {
         const ANM_TIME_SCOPE time(MOMENT);  // most die while no animation's time runs
         character.Update(nullptr);
     }
-    for (const CRigPartDesc& part : rig.parts) {
+    for (const CRigPart& part : rig.parts) {
         if (!part.isActive)
             continue;
         const int32_t bone = part.bones[0].index;
@@ -113,7 +112,7 @@ void CRIB::WriteBack()
     VQ_MTXLINK* const link = VQ_MODEL_getMtxLink(model);
     link->local = m_pose[ANIM_BONE_SKEL_HIPS];
     MTX inverse;
-    MTX_invertOrtho(&link->local, &inverse);
+    MTX_invert(&link->local, &inverse);  // large people are scaled
     for (int32_t bone = 1; bone < RIG_BONES; ++bone)
         MTX_mul(&m_pose[bone], &inverse, skeleton->GetBoneMatrixPtr(bone));
     VQ_MTXLINK_updateHierarchy(link);

@@ -119,6 +119,15 @@ CELLENTITY* PLAYER::FindPickup(int32_t firstKind, int32_t lastKind) const
 
 // ---- Boxes ----------------------------------------------------------------------------------------------------------
 
+/// An unknown box is told once, and stays.
+static bool isKnown(PICKUP& pickup, const void* spec, const char* kind)
+{
+    if (DEBUG_expect(spec, "pSpec", "PLAYER: Picking up unknown %s box (ENTITIES.INI does not match ARMOURY.INI)\n", kind))
+        return true;
+    pickup.secondType = PICKUP_NONE;
+    return false;
+}
+
 void PLAYER::TakeBox(PICKUP& pickup)
 {
     const PICKUP_BOX& box = pickup.box;
@@ -134,10 +143,7 @@ void PLAYER::TakeBox(PICKUP& pickup)
     prompts.pickupKind = 0;
     switch (pickup.secondType) {
     case PICKUP_AMMO:
-        if (DEBUG_expect(box.ammo, "pSpec",
-                         "PLAYER: Picking up unknown ammo box (ENTITIES.INI does not match ARMOURY.INI)\n") &&
-            m_arsenal->PickUpAmmoBox(box.ammo))
-        {
+        if (isKnown(pickup, box.ammo, "ammo") && m_arsenal->PickUpAmmoBox(box.ammo)) {
             prompts.pickupKind = PICKUP_AMMO;
             prompts.taken = box.ammo->weapon;
             prompts.ammunitionTime = 1;
@@ -145,19 +151,13 @@ void PLAYER::TakeBox(PICKUP& pickup)
         }
         break;
     case PICKUP_HEALTH:
-        if (DEBUG_expect(box.health, "pSpec",
-                         "PLAYER: Picking up unknown health box (ENTITIES.INI does not match ARMOURY.INI)\n") &&
-            health.AddHealth(static_cast<float>(box.health->points)))
-        {
+        if (isKnown(pickup, box.health, "health") && health.AddHealth(static_cast<float>(box.health->points))) {
             prompts.pickupKind = PICKUP_HEALTH;
             take(box.health->sound, OBJECTIVE::TOOK_HEALTH);
         }
         break;
     case PICKUP_ARMOUR:
-        if (DEBUG_expect(box.armour, "pSpec",
-                         "PLAYER: Picking up unknown armour box (ENTITIES.INI does not match ARMOURY.INI)\n") &&
-            health.AddArmour(static_cast<float>(box.armour->points)))
-        {
+        if (isKnown(pickup, box.armour, "armour") && health.AddArmour(static_cast<float>(box.armour->points))) {
             prompts.pickupKind = PICKUP_ARMOUR;
             take(box.armour->sound, OBJECTIVE::TOOK_ARMOUR);
         }

@@ -55,7 +55,7 @@ void* OUTCOME::Alloc(size_t size)
         return nullptr;
     SCRIPTS& scripts = *s_scripts;
     size = (size + ALIGNMENT - 1) / ALIGNMENT * ALIGNMENT;
-    if (!DEBUG_require(size <= MEMORY - scripts.used, "size<=s_memory_free"))
+    if (!DEBUG_expect(size <= MEMORY - scripts.used, "size<=s_memory_free"))
         return nullptr;
     void* const memory = scripts.memory.get() + scripts.used;
     scripts.used += static_cast<uint32_t>(size);

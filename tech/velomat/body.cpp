@@ -60,7 +60,7 @@ void CRigidBody::SetOrientationQuaternion(float x, float y, float z, float w)
 
 void CRigidBody::SetRotationAboutAxis(float angle, int32_t axis)
 {
-    Turn({axis == 0 ? 1.0f : 0.0f, axis == 1 ? 1.0f : 0.0f, axis == 2 ? 1.0f : 0.0f}, angle);
+    IntegrateOrientation({axis == 0 ? 1.0f : 0.0f, axis == 1 ? 1.0f : 0.0f, axis == 2 ? 1.0f : 0.0f}, angle);
     Refresh();
 }
 
@@ -92,7 +92,7 @@ void CRigidBody::Integrate(float timeStep)
         angularVelocity = Clamp(angularVelocity + turning * timeStep, MAX_ANGULAR_SPEED);
         linearVelocity = Clamp(linearVelocity + moving * timeStep, MAX_LINEAR_SPEED);
         position += linearVelocity * timeStep;
-        Turn(angularVelocity, timeStep);
+        IntegrateOrientation(angularVelocity, timeStep);
         stepForce = {};
     }
     Refresh();
@@ -119,7 +119,7 @@ void CRigidBody::UpdateInertia()
         mass > 0 ? Tensor(rotation, {Inverse(moments.x), Inverse(moments.y), Inverse(moments.z)}) : CMatrix33{};
 }
 
-void CRigidBody::Turn(const CVector3& velocity, float time)
+void CRigidBody::IntegrateOrientation(const CVector3& velocity, float time)
 {
     const float speed = VEC3_length(&velocity);
     if (speed == 0)

@@ -37,7 +37,7 @@ public:
 
     void Integrate(float timeStep);  ///< With 0: takes impulses and a new pose over, without moving.
     void Refresh();                  ///< Brings `rotation` and the inertias up to date with the orientation.
-    void Turn(const CVector3& angularVelocity, float time);  ///< Changes the orientation only.
+    void IntegrateOrientation(const CVector3& angularVelocity, float time);  ///< Changes the orientation only.
 
     CVector3 GetPosition() const { return position; }
     CVector3 GetLinearVelocity() const { return linearVelocity; }

@@ -13,10 +13,10 @@
 
 using namespace ConstraintHandler;
 
-enum FAMILY { CONTACTS, JOINTS, HINGES, UNIVERSALS };
+enum FAMILY { JOINTS, HINGES, UNIVERSALS };
 
 /// How many constraints of each family a body takes as their body A, and as many as their body B.
-constexpr int MOST_ON_A_BODY[] = {80, 1, 1, 4};
+constexpr int MOST_ON_A_BODY[] = {1, 1, 4};
 
 /// One call of Solve.
 class STEP
@@ -124,7 +124,7 @@ void STEP::AddContacts(std::span<const CContact> contacts)
 {
     for (const CContact& contact : contacts) {
         SOLVER_BODY &a = Enter(contact.bodyA), &b = Enter(contact.bodyB);
-        if (List(CONTACTS, a, b))
+        if (!a.IsFixed() || !b.IsFixed())
             m_contacts.Add(contact, a, b);
     }
     m_contactBlocks = m_contacts.Link();
@@ -233,7 +233,7 @@ void STEP::MoveBodies()
         if (dot(way, way) + dot(turn, turn) == 0)
             continue;
         body.SetPosition(body.position + way);
-        body.Turn(turn, 1);
+        body.IntegrateOrientation(turn, 1);
     }
 }
 

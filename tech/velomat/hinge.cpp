@@ -33,7 +33,7 @@ static void TurnOnto(CRigidBody& body, const CVector3& from, const CVector3& to,
     CVector3 axis = cross(from, to);
     const float sine = VEC3_normalise(&axis, &axis), cosine = dot(from, to);
     const bool areOpposite = sine < -0.0001f * cosine;
-    body.Turn(areOpposite ? axisWhenOpposite : axis, std::atan2(sine, cosine));
+    body.IntegrateOrientation(areOpposite ? axisWhenOpposite : axis, std::atan2(sine, cosine));
     body.Refresh();
 }
 

@@ -40,7 +40,7 @@ struct SOLVER_BODY {
     struct CONTACT_FOLLOWER* followers;  ///< Of its contacts; linked.
     int16_t joints[12];
     int16_t jointCount;
-    uint8_t listed[4][2];  ///< Constraints of each family, as body A and as B.
+    uint8_t listed[3][2];  ///< Joints, hinges and universals, as body A and as B.
 
     bool IsFixed() const { return inverseMass[0] == 0; }
     MOTION Response(const WIDE_VECTOR& impulse, const WIDE_VECTOR& torque) const

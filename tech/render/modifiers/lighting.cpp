@@ -127,19 +127,19 @@ LIGHT_CONSTANTS::POINT asPoint(const VQ_LIGHT& light)
     return {{position[0], position[1], position[2], 1}, asVector(light.diffuse)};
 }
 
-/// Programs make highlights for the first place only, and know one attenuation.
+/// Programs make highlights for the first place only. What both places share is that of the last light.
 void loadPoints(const FOUND_LIGHTS& lights, LIGHT_CONSTANTS* constants)
 {
     const std::span points(lights.points, lights.pointCount);
     const auto shining = std::ranges::find_if(points, [](const VQ_LIGHT* light) { return light->specularPower != 0; });
     const VQ_LIGHT* first = shining == points.end() ? points.front() : *shining;
+    const VQ_LIGHT& last = *points.back();
     constants->point0 = asPoint(*first);
-    constants->specular = first->specularPower ? asVector(first->specular) : VEC4{};
-    constants->specularPower = {first->specularPower, 0, 0, 0};
-    const float* attenuation = points.back()->attenuation;
-    constants->attenuation = {attenuation[0], attenuation[1], attenuation[2], 0};
     if (points.size() == 2)
         constants->point1 = asPoint(*points[first == points[0]]);
+    constants->specular = asVector(last.specular);
+    constants->attenuation = {last.attenuation[0], last.attenuation[1], last.attenuation[2], 0};
+    constants->specularPower = {last.specularPower != 0 ? last.specularPower : first->specularPower, 0, 0, 0};
 }
 
 }  // namespace

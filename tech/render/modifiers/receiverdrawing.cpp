@@ -259,9 +259,9 @@ void drawShadows(const RECEIVER_DRAW& draw, const VQ_LIGHT& a, const VQ_LIGHT* b
         _D3D_VQ_RENDER_setColourOp(2, D3DTOP_DISABLE);
         _D3D_VQ_RENDER_setAlphaOp(2, D3DTOP_DISABLE);
     }
-    // Texture stages may have left any alpha in an opaque surface.
-    const bool isOpaque = draw.variant == 1 && draw.pass.blendMode == VQ_BLEND_OFF;
-    _D3D_VQ_RENDER_setBlendMode(isOpaque ? VQ_BLEND_SUBTRACT : VQ_BLEND_SUB_MASKED);
+    // A shadow that comes right after an opaque surface does not ask for its alpha.
+    const bool isFirst = draw.variant == 1 && !b && vq.rs.blendMode == VQ_BLEND_OFF;
+    _D3D_VQ_RENDER_setBlendMode(isFirst ? VQ_BLEND_SUBTRACT : VQ_BLEND_SUB_MASKED);
     draw.Finish(nullptr);
 }
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/maths/angles.h"
-#include "velomat/rigs/placement.h"
 #include "velomat/rigs/rigfile.h"
 
 constexpr float RIG_FRICTION = 2.0f;
@@ -12,7 +11,7 @@ bool CRig::Load(const char* fileName)
 {
     Free();
     RIGFILE_read(fileName, this);
-    RIG_placeElements(this, fileName);
+    PlaceElements(fileName);
     Build();
     return !bodies.empty();
 }
@@ -40,7 +39,7 @@ void CRig::Free()
 }
 
 /// As a box, whatever the shape: the rigs were balanced with it.
-static void setMass(CRigidBody* body, const CRigPartDesc& part, const CVector3& gravity)
+static void setMass(CRigidBody* body, const CRigPart& part, const CVector3& gravity)
 {
     const CVector3& size = part.size;
     const float mass = part.density * size.x * size.y * size.z, twelfth = mass * 0.083333336f;
@@ -48,7 +47,7 @@ static void setMass(CRigidBody* body, const CRigPartDesc& part, const CVector3& 
     body->SetMassProperties(gravity, CVector3{y + z, x + z, x + y} * twelfth, mass, false);
 }
 
-static std::unique_ptr<CPrimitive> makePrimitive(const CRigPartDesc& part, CRigidBody* body)
+static std::unique_ptr<CPrimitive> makePrimitive(const CRigPart& part, CRigidBody* body)
 {
     std::unique_ptr<CPrimitive> primitive;
     if (part.shape == PrimitiveKind::Sphere)
@@ -66,12 +65,12 @@ static std::unique_ptr<CPrimitive> makePrimitive(const CRigPartDesc& part, CRigi
 void CRig::Build()
 {
     const auto countActive = [](const auto& descs) {
-        return std::ranges::count(descs, true, &CRigElementDesc::isActive);
+        return std::ranges::count(descs, true, &CRigElement::isActive);
     };
     primitives.clear();
     bodies = std::vector<CRigidBody>(countActive(parts));
     int32_t index = 0;
-    for (CRigPartDesc& part : parts) {
+    for (CRigPart& part : parts) {
         if (!part.isActive)
             continue;
         CRigidBody& body = bodies[index];

@@ -16,7 +16,7 @@
 constexpr int32_t RIG_BONES = 20;  ///< Matrices in a skeleton's pose.
 
 /// What the file says about an element, and where that puts it. All bodies are placed without a turn.
-struct CRigElementDesc {
+struct CRigElement {
     char label[32] = {};  ///< The name as people write it.
     HASHNAME name;
     HASHNAME parent;
@@ -28,7 +28,7 @@ struct CRigElementDesc {
     CVector3 position = {};          ///< A body's centre; a constraint's anchor.
 };
 
-struct CRigPartDesc : CRigElementDesc {
+struct CRigPart : CRigElement {
     struct BONE {
         int32_t index = -1;
         CVector3 position = {};   ///< In the body.
@@ -48,7 +48,7 @@ struct CRigPartDesc : CRigElementDesc {
     bool IsOrientedByThree() const { return orientationBones[0] != -1; }
 };
 
-struct CRigJointDesc : CRigElementDesc {
+struct CRigJointDesc : CRigElement {
     static constexpr int32_t WORLD = -2, MISSING = -1;
     struct END {
         HASHNAME name;
@@ -84,12 +84,10 @@ public:
     void Free();
 
     void SetBodiesFromBones(const MTX* bones);
-    /// Then: each joint goes to where the bone of its second body begins, so that none is open.
-    void AnchorAtBones(const MTX* bones);
     void WriteBoneMatrices(MTX* bones) const;  ///< Only of the bones that parts name.
 
     CVector3 gravity = {};
-    std::vector<CRigPartDesc> parts;
+    std::vector<CRigPart> parts;
     std::vector<CRigHingeDesc> hingeDescs;
     std::vector<CRigJointDesc> jointDescs;  ///< Files have none.
     std::vector<CRigUniversalDesc> universalDescs;
@@ -101,6 +99,8 @@ public:
     std::vector<CUniversal> universals;
 
 private:
+    /// In the world, one from another; what cannot be built is put out of action.
+    void PlaceElements(const char* fileName);
     void BuildConstraints();
     CRigidBody* FindBody(const CRigJointDesc::END& end);
 };

@@ -60,59 +60,59 @@ void skip(DESC&, const INIFILE_LINE_DATA&)
 {
 }
 
-void readName(CRigElementDesc& element, const INIFILE_LINE_DATA& line)
+void readName(CRigElement& element, const INIFILE_LINE_DATA& line)
 {
     element.name = line.GetString(0);
     STRING_copyBounded(element.label, line.GetString(0), sizeof element.label);
 }
 
-void readParent(CRigElementDesc& element, const INIFILE_LINE_DATA& line)
+void readParent(CRigElement& element, const INIFILE_LINE_DATA& line)
 {
     element.parent = line.GetString(0);
     element.isParentWorld = isWorld(line);
 }
 
-constexpr LINE_READER<CRigElementDesc> ELEMENT_LINES[] = {
+constexpr LINE_READER<CRigElement> ELEMENT_LINES[] = {
     readName,
-    set<&CRigElementDesc::isActive>,
+    set<&CRigElement::isActive>,
     readParent,
-    set<&CRigElementDesc::offset>,
-    set<&CRigElementDesc::parentAttachment>,
+    set<&CRigElement::offset>,
+    set<&CRigElement::parentAttachment>,
 };
 
 
-void readBone(CRigPartDesc& part, const INIFILE_LINE_DATA& line)
+void readBone(CRigPart& part, const INIFILE_LINE_DATA& line)
 {
     if (part.boneCount < std::min<int32_t>(part.listedBones, std::size(part.bones)))
         part.bones[part.boneCount++].index = line.GetInt(0);
 }
 
-void readBonePosition(CRigPartDesc& part, const INIFILE_LINE_DATA& line)
+void readBonePosition(CRigPart& part, const INIFILE_LINE_DATA& line)
 {
     get(line, part.bones[0].position);
 }
 
 template<int ROW>
-void readBoneRotation(CRigPartDesc& part, const INIFILE_LINE_DATA& line)
+void readBoneRotation(CRigPart& part, const INIFILE_LINE_DATA& line)
 {
     get(line, part.bones[0].rotation.row[ROW]);
 }
 
 template<int NUMBER>
-void readOrientationBone(CRigPartDesc& part, const INIFILE_LINE_DATA& line)
+void readOrientationBone(CRigPart& part, const INIFILE_LINE_DATA& line)
 {
     part.orientationBones[NUMBER] = line.GetInt(0);
 }
 
 /// After these each line has one more bone.
-constexpr LINE_READER<CRigPartDesc> PART_LINES[] = {
-    set<&CRigPartDesc::ownAttachment>,
-    set<&CRigPartDesc::shape>,
-    set<&CRigPartDesc::size>,
-    set<&CRigPartDesc::density>,
+constexpr LINE_READER<CRigPart> PART_LINES[] = {
+    set<&CRigPart::ownAttachment>,
+    set<&CRigPart::shape>,
+    set<&CRigPart::size>,
+    set<&CRigPart::density>,
     skip,
-    set<&CRigPartDesc::contactCoefficient>,
-    set<&CRigPartDesc::listedBones>,
+    set<&CRigPart::contactCoefficient>,
+    set<&CRigPart::listedBones>,
     readBone,
     readBonePosition,
     readBoneRotation<0>,
@@ -121,7 +121,7 @@ constexpr LINE_READER<CRigPartDesc> PART_LINES[] = {
     readOrientationBone<0>,
     readOrientationBone<1>,
     readOrientationBone<2>,
-    set<&CRigPartDesc::orientationSign>,
+    set<&CRigPart::orientationSign>,
 };
 
 constexpr LINE_READER<CRigHingeDesc> HINGE_LINES[] = {
@@ -207,7 +207,7 @@ void READER::OnLine(INIFILE_LINE_DATA* line)
     if (m_section == "main"_name && m_line++ == 0)
         get(*line, m_rig.gravity);
     else if (m_section == "body"_name)
-        Read<CRigPartDesc>(m_rig.parts, PART_LINES, readBone, *line);
+        Read<CRigPart>(m_rig.parts, PART_LINES, readBone, *line);
     else if (m_section == "hinge"_name)
         Read<CRigHingeDesc>(m_rig.hingeDescs, HINGE_LINES, skip, *line);
     else if (m_section == "universal"_name)

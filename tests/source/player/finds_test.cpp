@@ -1,3 +1,5 @@
+#include "furniture/furniture.h"
+#include "furniture/furniture_def.h"
 #include "interface/hudview.h"
 #include "levels/levelfiles.h"
 #include "tests/support/player_test.h"
@@ -58,6 +60,24 @@ TEST_F(FindsTest, TakesWhatLiesNearest)
     pistol.ClipsRemaining = 0;
     EXPECT_TRUE(StepUntil(1, [] { return GetWeapon() == "Beretta"_name; }));
     EXPECT_TRUE(StepUntil(1, [] { return GetArsenal().FindWeapon("sniper"_name); }));
+}
+
+TEST_F(FindsTest, ABoxThatTheArmouryLacksIsToldOnce)
+{
+    LEVELFILES::ProcessText("[pickup nothing]\nrefname = health_big\npos = -1, 2.2, 0.1\n");
+    expectAssert("Picking up unknown health box");
+    Step(1);
+}
+
+/// Its text forgets "cellentity_type = pickup".
+TEST_F(FindsTest, NobodyTakesABoxThatIsNoPickup)
+{
+    FURNITURE_DEF::ReadFile(writeFile("furniture.ini", "[health_big]\ncellentity_type = furniture\n"));
+    LEVELFILES::ProcessText("[furniture dressing]\nrefname = health_big\npos = -1, 2.2, 0.1\n");
+    EXPECT_THAT(log(), testing::HasSubstr("'dressing' is no pickup"));
+    GetPlayer().health.SetHealth(50);
+    Step(1);
+    EXPECT_TRUE(FURNITURE::Find("dressing"_name));
 }
 
 /// Whoever leaves two empty pistols there finds them so.

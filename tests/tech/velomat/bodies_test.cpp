@@ -130,7 +130,7 @@ TEST(Bodies, TakeTheirOrientationFromAnyRotation)
     for (const CVector3& axis : axes) {
         for (const float angle : {0.0f, 0.5f, 3.0f, 3.14159265f, -2.5f}) {
             CRigidBody turned = MakeBody();
-            turned.Turn(axis, angle / VEC3_length(&axis));
+            turned.IntegrateOrientation(axis, angle / VEC3_length(&axis));
             turned.Refresh();
             CMatrix33 rows = turned.GetRotation();
             CRigidBody copy = MakeBody();

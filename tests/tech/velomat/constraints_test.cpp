@@ -353,7 +353,7 @@ TEST(Hinges, TurnAFlippedBodyBack)
             CRigidBody body = MakeBody({0, 0, 0});
             CHinge hinge;
             hinge.Setup(nullptr, &body, anchor, Y, 0, 0, 0);
-            body.Turn({0.6f, 0, 0.8f}, angle * DEGREE);
+            body.IntegrateOrientation({0.6f, 0, 0.8f}, angle * DEGREE);
             body.stale = true;
             ConstraintHandler::Solve({}, {}, {&hinge, 1}, {}, s_options);
             body.Refresh();

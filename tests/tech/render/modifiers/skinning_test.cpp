@@ -77,8 +77,8 @@ TEST_F(SkinningTest, Lights)
         {{&points[2]}, BLUE},
         {{&points[0], &points[2]}, RED | BLUE},
         {{&black, &green, &points[0], &points[2]}, WHITE},
-        {{&points[0], &shining}, RED | GREEN},  // only one of the two makes highlights, whichever it is
-        {{&shining, &points[0]}, RED | GREEN},
+        {{&points[0], &shining}, RED | GREEN},
+        {{&shining, &points[0]}, RED},  // highlights have the last light's colour, whichever makes them
         {{&points[0], &points[1], nullptr, &points[2]}, RED | GREEN},  // too many
         {{&points[2], &points[1], &red, &points[0]}, WHITE},
     };

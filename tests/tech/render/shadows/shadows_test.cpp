@@ -99,6 +99,20 @@ TEST_F(ShadowTest, AShadowComesInSlowly)
     EXPECT_FALSE(shadow.flags & VQ_SHADOWMAP_ACTIVE);
 }
 
+TEST_F(ShadowTest, SoftOnesAreSmoothedTwiceOrFourTimes)
+{
+    VQ_SHADOWMAP& shadow = m_shadows[0];
+    m_figure->link.local.m[0][0] = 1.1f / 64;  // it covers one column of texels, and the pixel lies at its edge
+    VQ_MTXLINK_updateHierarchy(&m_figure->link);
+    for (uint32_t frame = 0; frame < 14; ++frame)
+        DrawGreyAgain();
+    const struct { uint32_t blur; float left; } cases[] = {{1, 5 / 16.0f}, {2, 63 / 256.0f}};
+    for (const auto& [blur, left] : cases) {
+        shadow.blur = blur;
+        EXPECT_NEAR(DrawGreyAnew(), 128 - 255 * left, 3) << blur;
+    }
+}
+
 TEST_F(ShadowTest, ThereAreSixteenAndAllTakeTurns)
 {
     const auto addAll = [&] {
