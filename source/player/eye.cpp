@@ -17,8 +17,10 @@ void PLAYER_EYE::Update(CAMERA& camera, const POSE& pose, float seconds)
     ease(m_height, height);
     ease(m_sightHeight, sightHeight);
     ease(m_side, pose.side);
+    const bool isInCover = pose.posture >= LOOKS_OUT;
+    m_lift = CAMERA_spring(m_lift, pose.step, m_lift, isInCover ? 2 : 4, isInCover ? 1 : 2, seconds);
     camera.source.viewOffset = {0, 0, m_height};
-    camera.destination.viewOffset = {0, 0, m_sightHeight};
+    camera.destination.viewOffset = {0, 0, m_sightHeight + m_lift};
     camera.source.sideOffset = camera.destination.sideOffset = {LimitSide(camera, m_side + pose.zoom.x), 0, pose.zoom.z};
     camera.approach = pose.zoom.y;
     if (pose.posture >= LOOKS_OUT)

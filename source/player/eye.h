@@ -14,6 +14,7 @@ public:
     struct POSE {
         POSTURE posture = STANDS;
         float side = BESIDE_HIM;  ///< Of the view, to the left.
+        float step = 0;           ///< Of his body in this frame, backwards: the faster he goes, the lower he looks.
         VEC3 zoom = {};           ///< To the left, forward and up.
     };
     static constexpr float BESIDE_HIM = -0.27f;  ///< He stands left of the crosshair.
@@ -32,4 +33,5 @@ private:
     std::optional<VEC3> m_point;
     float m_height = 0, m_sightHeight = 0;  ///< Of the eye, and of what it looks at: lower while he crouches.
     float m_side = BESIDE_HIM;
+    float m_lift = 0;  ///< Of what the eye looks at, by his steps.
 };

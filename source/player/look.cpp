@@ -26,8 +26,9 @@ void PLAYER::UpdateLookStep(float seconds)
     if (!camera || camera->GetControl() != CAMERA_CONTROL::NORMAL || !m_look.isEnabled)
         return;
     LOOK_STEP look = camera->IsActive() ? ReadLook(seconds) : LOOK_STEP{};  // a cut scene may have another one
-    const float kick = m_hands.GetKick();
-    look.y -= kick - std::exchange(m_look.kick, kick);
+    const float kick = m_hands.GetKick(), rise = kick - std::exchange(m_look.kick, kick);
+    look.x += rise;
+    look.y -= rise;
     camera->SetPlayerOrbit(LimitLook(look), seconds);
     TARGET_getAimPoint(&m_aim.point, m_crosshair.x, m_crosshair.y);
     if (camera->IsActive())

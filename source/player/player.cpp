@@ -119,7 +119,7 @@ void PLAYER::UpdateCameraTarget()
 
 void PLAYER::UpdateEye()
 {
-    PLAYER_EYE::POSE pose = {.zoom = m_zoom.GetOffset()};
+    PLAYER_EYE::POSE pose = {.step = m_anim.GetRootStep().y, .zoom = m_zoom.GetOffset()};
     if (m_mode == PLAYER_MODE::COVER) {
         pose.posture = m_cover.IsHiding() ? PLAYER_EYE::HIDES : PLAYER_EYE::LOOKS_OUT;
         pose.side = m_cover.GetViewSide();

@@ -427,6 +427,7 @@ private:
     VEC3 m_start = {}, m_previousPosition = {}, m_velocity = {};
     float m_healthStart = 1, m_armourStart = 1;
     bool m_startsCrouched = false, m_forbidsShooting = false;
+    int32_t m_lastSlot = 2;  ///< Of those that he goes through by the keys for the next weapon and the previous one.
 
     PLAYER_BUTTONS m_buttons;
     PLAYER_MOVEMENT m_movement;

@@ -112,7 +112,7 @@ struct PLAYER_LOOK {
     bool isEnabled = true;  ///< The user turns the view. Not while he is down.
     NPC_LOOK wanted = {};   ///< Where a script turns his head.
     bool seesPeople = true;
-    float kick = 0;  ///< Degrees by which a gun has lifted the view.
+    float kick = 0;  ///< Degrees by which a gun has turned the view up, and as far to the right.
     VEC3 drift = {};  ///< How far the movement controls turn the view through a scope: -1 to 1.
 };
 

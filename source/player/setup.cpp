@@ -61,6 +61,8 @@ void PLAYER_READER::OnLine(INIFILE_LINE_DATA* line)
         {"model",        1, [](PLAYER& player, LINE* from) { player.ChooseCharacter(from->GetString(0)); }},
         {"weapon_add",   1, [](PLAYER& player, LINE* from) { player.AddWeapon(from); }},
         {"weapon_start", 1, [](PLAYER& player, LINE* from) { player.StartWithWeapon(from->GetInt(0)); }},
+        {"weapon_slots", 1, [](PLAYER& player, LINE* from) { player.m_lastSlot = from->GetInt(0); }},
+        {"section",      1, [](PLAYER&, LINE*) {}},  // the highest number of a section: the sections themselves tell it
         {"dont_shoot",   0, [](PLAYER& player, LINE*) { player.ForbidShooting(); }},
         {"water_level",  1, [](PLAYER& player, LINE* from) { player.SetWaterLevel(from->GetFloat(0)); }},
         {"health_start", 1, [](PLAYER& player, LINE* from) { player.m_healthStart = from->GetFloat(0); }},

@@ -114,9 +114,9 @@ void PLAYER::UpdateWeaponSwitch()
     if (TakePress(CONTROL_ACTION::HOLSTER_WEAPON))
         m_hands.IsStowed() ? DrawWeapon() : StowWeapons();
     if (TakePress(CONTROL_ACTION::NEXT_WEAPON))
-        change(m_arsenal->SelectNext(Arsenal::RIGHT, HELD_SLOTS - 1));
+        change(m_arsenal->SelectNext(Arsenal::RIGHT, m_lastSlot));
     if (TakePress(CONTROL_ACTION::PREVIOUS_WEAPON))
-        change(m_arsenal->SelectPrevious(Arsenal::RIGHT, HELD_SLOTS - 1));
+        change(m_arsenal->SelectPrevious(Arsenal::RIGHT, m_lastSlot));
     for (int32_t slot = 0; slot < HELD_SLOTS; ++slot)
         if (TakePress(static_cast<CONTROL_ACTION>(static_cast<int32_t>(CONTROL_ACTION::WEAPON_1) + slot)))
             change(m_arsenal->SelectSlot(Arsenal::RIGHT, slot));

@@ -47,7 +47,7 @@ bool PLAYER_COVER::IsExposed() const
 
 float PLAYER_COVER::GetViewSide() const
 {
-    constexpr float PAST_EDGE = 0.83f;
+    constexpr float PAST_EDGE = 1.5f;
     const bool isAtEdge = m_state == COVER_EDGE_LEFT || m_state == COVER_EDGE_RIGHT, leans = m_state == COVER_LEAN_LEFT || m_state == COVER_LEAN_RIGHT;
     if (!isAtEdge && !leans && m_state != COVER_LEAN_LEFT_RETURN && m_state != COVER_LEAN_RIGHT_RETURN)
         return PLAYER_EYE::BESIDE_HIM;

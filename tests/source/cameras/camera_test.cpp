@@ -65,12 +65,19 @@ TEST_F(CameraTest, BeginsWhereHeStands)
     EXPECT_LT(VEC3_length(&way), 0.8f);
 }
 
-/// While he crouches it looks at the ground before him, and while he creeps hardly less far than ever.
+/// While he crouches it looks at the ground before him, and while he creeps or runs hardly less far than ever.
 TEST_F(CameraTest, GoesDownWithHim)
 {
+    GetPlayer().SetPosition({2, 3, 1}, 180);
+    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(180);
     Step(1);
     const CAMERA& camera = *CAMERAS::GetPlayerCamera();
     const float eye = camera.GetPosition().z, sight = camera.GetDestination().z;
+    Hold(CONTROL_ACTION::FORWARD);
+    Step(1);
+    EXPECT_NEAR(camera.GetDestination().z - sight, -0.07f, 0.01f);
+    Release(CONTROL_ACTION::FORWARD);
+    Step(1);
     Hold(CONTROL_ACTION::CROUCH);
     Step(1.5f);
     EXPECT_NEAR(camera.GetPosition().z - eye, -0.1f, 0.02f);
@@ -78,7 +85,7 @@ TEST_F(CameraTest, GoesDownWithHim)
     Hold(CONTROL_ACTION::FORWARD);
     Step(1);
     EXPECT_NEAR(camera.GetPosition().z - eye, 0, 0.02f);
-    EXPECT_NEAR(camera.GetDestination().z - sight, -0.18f, 0.02f);
+    EXPECT_NEAR(camera.GetDestination().z - sight, -0.2f, 0.02f);
 }
 
 /// Scripts and the console can kill him behind the menu, where no time passes.

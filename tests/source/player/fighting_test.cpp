@@ -1,3 +1,4 @@
+#include "base/maths/angles.h"
 #include "furniture/furniture.h"
 #include "npcs/npc.h"
 #include "npcs/npcinit.h"
@@ -46,6 +47,22 @@ TEST_F(FightingTest, HitsWhatTheCrosshairPointsAt)
     Step(1);
     EXPECT_EQ(GetGun().RoundsRemaining, rounds - 1) << "one shot a click";
     Release(ATTACK);
+}
+
+/// Up and to the right, and back again.
+TEST_F(FightingTest, AShotTurnsTheViewForAMoment)
+{
+    constexpr float DEGREES = 1;
+    const auto& [heading, depth, distance] = CAMERAS::GetPlayerCamera()->GetOrbit();
+    Tap(WEAPON_2);
+    Step(1);
+    const float headingBefore = heading, depthBefore = depth;
+    Tap(ATTACK);
+    EXPECT_TRUE(StepUntil(1, [&] { return depth < depthBefore - DEGREES * TO_RADIANS; }));
+    EXPECT_NEAR(heading - headingBefore, depthBefore - depth, 0.001f);
+    Step(1);
+    EXPECT_NEAR(heading, headingBefore, 0.001f);
+    EXPECT_NEAR(depth, depthBefore, 0.001f);
 }
 
 /// The muzzle of a long gun reaches past somebody at arm's length.
