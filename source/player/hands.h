@@ -65,7 +65,7 @@ public:
     bool HasFired() const { return m_hasFired; }  ///< The gun that they hold.
     int32_t CountMissingRounds() const;            ///< How many more it can take, and he has.
     float GetRecoil() const { return m_recoil; }   ///< From sustained fire.
-    float GetKick() const;                         ///< How far that lifts the view, in degrees.
+    float GetKick() const;                         ///< How far that turns the view up, and as far to the right. Degrees.
     int32_t GetShots() const { return m_shots; }
 
     // ---- Clips: weaponclips.cpp ----
