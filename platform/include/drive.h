@@ -1,5 +1,5 @@
 /// The program without hands: CORVATH_DRIVE names a text file that presses keys, moves the mouse and takes pictures.
-/// Each line is a frame number and an event; "#" begins a comment:
+/// Each line is a frame number and an event, or a comment that begins with "#":
 ///
 ///     120 key w down          a key by its SDL scancode name; also up, and tap for a press within one frame
 ///     130 mouse 320 240       cursor position; also "mouse left down", "mouse left up" and "mouse wheel 1"
