@@ -1,4 +1,5 @@
-"""Makes the meshes and textures of the people: python3 people.py OUTPUT_FOLDER [NAME...]"""
+"""Makes the meshes and textures of the people: python3 people.py OUTPUT_FOLDER [NAME...]
+Needs the packages python3-numpy, python3-scipy and python3-pil."""
 import os, sys
 sys.path.insert(0, os.path.dirname(os.path.abspath(__file__)))
 from sdf import *
