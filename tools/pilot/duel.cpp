@@ -1,6 +1,6 @@
 // Somebody who holds a pad for the first time against one man who shoots: how soon does he hit?
 //
-//     HANDS=pad PLAN=duel build/game/pilot windowed yes level places/test
+//     HANDS=pad PLAN=duel build/game/pilot windowed yes keyboard no level places/test
 //
 // He looks, pushes the stick a little, half or wholly for as long as he thinks it needs, sees a moment later where that has
 // led him, and fires when he thinks he is on him.
@@ -134,7 +134,7 @@ void DUEL::Fight(SCORE& score)
     const auto getHealth = [] { return IsSomebody("duel") ? NPC::Find("duel"_name)->health : 0; };
     float firstHit = 0;
     int hits = 0;
-    for (float health = getHealth(); m_seconds < LONGEST && health > 0; m_seconds += FRAME) {
+    for (float health = getHealth(); m_seconds < LONGEST && health > 0 && !HasDied(); m_seconds += FRAME) {
         Aim(FindTurn(NPC::Find("duel"_name)->GetPosition() + VEC3{0, 0, CHEST}));
         s_x.Push();
         s_y.Push();
@@ -146,7 +146,7 @@ void DUEL::Fight(SCORE& score)
     score.hits += hits;
     score.firstHit += hits ? firstHit : m_seconds;
     score.down += m_seconds;
-    score.harm += 100 - MAIN_getPlayer()->health.GetHealth();
+    score.harm += HasDied() ? 100 : 100 - MAIN_getPlayer()->health.GetHealth();
     ++score.fights;
 }
 
@@ -157,6 +157,8 @@ void fight(float distance, float side, SCORE& score)
     if (IsSomebody("duel"))
         NPC::Find("duel"_name)->Delete();
     Wait(1);
+    if (HasDied())
+        WaitForControl();
 }
 
 const PLAN duel("duel", [] {

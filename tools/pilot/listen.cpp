@@ -1,4 +1,4 @@
-// What one hears at a place, or when one thing is done, as a sound of its own: SOUNDS=/folder PLAN=hear_weapons, with
+// What one hears at a place, or when one thing is done, as a sound of its own: SOUNDS=/folder PLAN=hear_pistol, with
 // CORVATH_SOUND. Each plan needs a fresh start; the word "musicvol 0" leaves the music out.
 #include <cstdio>
 #include <cstdlib>

@@ -11,9 +11,9 @@
 ///     PLAN=yard build/game/pilot windowed yes width 640 height 480 level places/test
 ///
 /// Pictures go to the folder that PICTURES names. DIARY=1 writes down what everybody does. He plays blindly, which is
-/// quick; with SEEING=1 all is drawn, and each minute shows memory and frame times. HANDS=pad gives him a pad in place of
-/// keys and mouse, SEED=7 another play of dice; MISSING=1 names whoever should be in the picture and is not. What does not
-/// come true ends the program with a sentence.
+/// quick; with SEEING=1 all is drawn, and each minute shows memory and frame times. HANDS=pad with "keyboard no" gives
+/// him a pad in place of keys and mouse, SEED=7 another play of dice; MISSING=1 names whoever should be in the picture
+/// and is not. What does not come true ends the program with a sentence.
 #pragma once
 #include <functional>
 #include <string>
