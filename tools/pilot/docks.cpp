@@ -90,7 +90,7 @@ void fightInTheStore()
 
 void takeTheBurner()
 {
-    for (const float x : {18.7f, 19.25f, 19.6f})  // cartridges, bandages and a vest lie beside the lamp
+    for (const float x : {18.66f, 19.08f, 19.5f})  // cartridges, bandages and a vest lie beside the lamp
         TryToGo(x, -7.25f, 4, 0.15f);
     GoTo(17, -5);
     Picture("quay");
