@@ -32,6 +32,14 @@ const char* checkName(std::string& name)
     return name.size() >= sizeof(CELLPORT_NAME) ? LONG_NAME : std::ranges::all_of(name, isAllowed) ? nullptr : BAD_NAME;
 }
 
+/// With the walls round it, which are so thick.
+bool holds(const MODEL_BOX& box, const VEC3& point, float wall)
+{
+    return std::ranges::all_of(std::initializer_list<AXIS>{&VEC3::x, &VEC3::y, &VEC3::z}, [&](AXIS axis) {
+        return point.*axis >= box.minimum.*axis - wall && point.*axis <= box.maximum.*axis + wall;
+    });
+}
+
 bool overlap(const MODEL_BOX& a, const MODEL_BOX& b)
 {
     const auto overlapAlong = [&](AXIS axis) {
@@ -87,7 +95,9 @@ const char* LEVEL_LINES::ReadLine(const std::string& keyword, std::istringstream
         return ReadNumber(values);
     if (keyword == "piece" && !cells.empty()) {
         auto& [name, model, position, degrees] = cells.back().pieces.emplace_back();
-        return BUILD_read(values, name, model, position, degrees) ? nullptr : MISSING;
+        if (!BUILD_read(values, name, model, position, degrees))
+            return MISSING;
+        return holds(cells.back().box, position, wall) ? nullptr : "this stands outside the cell above it, and would not be seen.";
     }
     const bool isSide = std::ranges::any_of(BOX_SIDES, [&](const BOX_SIDE& side) { return side.IsMeant(keyword); });
     if (isSide && m_isInCell)

@@ -73,6 +73,7 @@ TEST_F(LevelWriterTest, SaysWhatIsWrong)
         {"door d a e 2 1 2",                      "must come before it"},
         {"cell a 0 0 0 1 1 1",                    "this name is taken"},
         {"cell A 0 0 9 1 1 10",                   "this name is taken"},
+        {"piece p crate 5 2 0 0",                 "outside the cell above it"},
         {"cell d 3 3 0 5 5 3",                    "reaches into another one"},
         {"cell ../d 0 0 9 1 1 10",                "consists of letters"},
         {"cell d 0 0 9 4 4 12",                   "the cell 'd' is empty"},
