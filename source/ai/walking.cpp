@@ -98,7 +98,9 @@ bool AI::MoveTo(HASHNAME nodes, const VEC3& point, bool run)
     if (path.GetCount() == 0)
         return true;
     const NAVNODE* const next = claimTarget(path);
-    if (!next || !m_npc.FaceAndPlay(next->position, run ? NPC_ACTION::RUN : NPC_ACTION::NONE))
+    // Somebody may stand there: near is good enough.
+    const bool isTaken = next && m_npc.movement.touchesPerson && getFlatDistanceSq(position, next->position) < 1;
+    if (!next || (!isTaken && !m_npc.FaceAndPlay(next->position, run ? NPC_ACTION::RUN : NPC_ACTION::NONE)))
         return false;
     if (++path.progress == path.GetCount())
         path.Clear();

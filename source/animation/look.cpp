@@ -59,12 +59,16 @@ void ANIM::LookAtCallback(anm_Skeleton& skeleton, int32_t bone, void* object)
             anim.flags &= ~ANIM_HAS_LOOK_TARGET;
     }
     anim.m_lookWeight = std::clamp(anim.m_lookWeight + (isFollowing ? SHARE_A_SECOND : -SHARE_A_SECOND) * seconds, 0.0f, 1.0f);
-    if (anim.m_lookWeight <= 0)
-        return;
 
-    // Relative to the figure, whatever the animation does with the head.
-    const float share = std::sin(anim.m_lookWeight * MATH_PI / 2);
-    const VEC3 place = MTX_getRow(*matrix, 3);
-    MTX_fromEuler(matrix, share * anim.m_lookPitch, 0, share * anim.m_lookYaw);
-    MTX_setPosition(matrix, place);
+    // From the animation's own turn, so that the head never jumps.
+    MTX look;
+    QUAT from, to;
+    MTX_fromEuler(&look, anim.m_lookPitch, 0, anim.m_lookYaw);
+    QUAT_fromMatrix(&from, matrix);
+    QUAT_fromMatrix(&to, &look);
+    QUAT_slerp(&to, &from, &from, std::sin(anim.m_lookWeight * MATH_PI / 2));
+    QUAT_normalise(&from);
+    QUAT_toMatrix(&from, &look);
+    MTX_setPosition(&look, MTX_getRow(*matrix, 3));
+    *matrix = look;
 }

@@ -337,7 +337,7 @@ void CAMERA::SetOrbitFromHeading(float heading)
 
 void CAMERA::SetCoverOrbit(bool isHiding, float seconds)
 {
-    constexpr float RADIUS = 3.3f, ZOOM = 0.8f, POLAR = 10 * TO_RADIANS, RADIANS_A_SECOND = 0.5f;
+    constexpr float RADIUS = 2.2f, ZOOM = 0.8f, POLAR = 10 * TO_RADIANS, RADIANS_A_SECOND = 0.5f;
     if (!m_isCoverDriven)
         m_coverRadius = source.defaultOffset.radius;
     m_isCoverDriven = true;

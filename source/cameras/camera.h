@@ -69,7 +69,7 @@ public:
     // ---- The player's ----
     void SetPlayerOrbit(const CAMERA_TURN& turn, float seconds);
     void SetOrbitFromHeading(float heading);  ///< Behind him.
-    void SetCoverOrbit(bool isHiding, float seconds);  ///< From a set height while he hides; so far off that one sees him at a wall's end.
+    void SetCoverOrbit(bool isHiding, float seconds);  ///< Nearer, and while he hides from a set height.
     void EndCoverOrbit() { m_isCoverDriven = false; }
     void ResetOrbitOffsets();
     void StartDeathCamera();

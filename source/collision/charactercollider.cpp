@@ -54,17 +54,23 @@ GAP measureGap(const LINE_PART& core, float radius, const CPrimitive& other)
     return {DISTANCE_toSegment(core, getCore(capsule)).GetWay(), radius + capsule.radius};
 }
 
-/// The push that frees a capsule, which is level.
+/// The push that frees a capsule, which is level. Pushes of the full distance come first. Where the shapes overlap
+/// little in height these hardly move it, so the next ones aim at the clearance itself.
 VEC3 findPush(const CCapsule& capsule, const CPrimitive& other)
 {
-    constexpr int PUSHES = 4;
+    constexpr int FULL_PUSHES = 4, PUSHES = 12;
+    constexpr float LEAST_SLOPE = 1e-3f;
     LINE_PART core = getCore(capsule);
     for (int i = 0; i < PUSHES; ++i) {
-        const GAP gap = measureGap(core, capsule.radius, other);
-        if (!gap.IsOverlap())
+        const auto [way, reach] = measureGap(core, capsule.radius, other);
+        if (!GAP{way, reach}.IsOverlap())
             break;
-        const float distance = VEC3_length(&gap.way);
-        core.start += VEC3{gap.way.x, gap.way.y, 0} * ((gap.reach + CLEARANCE - distance) / distance);
+        const float distance = VEC3_length(&way), level = std::hypot(way.x, way.y), wanted = reach + CLEARANCE;
+        if (level < distance * LEAST_SLOPE)
+            return {};  // right overhead or underfoot
+        const float push = i < FULL_PUSHES ? level * (wanted - distance) / distance
+                                           : std::sqrt(wanted * wanted - way.z * way.z) - level;
+        core.start += VEC3{way.x, way.y, 0} * (push / level);
     }
     return core.start - capsule.position;
 }
@@ -238,8 +244,11 @@ bool CHARACTER_MOVE::ResolveStep()
     return true;
 }
 
+/// A capsule goes less than its radius at once: then the next look at the mesh still turns it back from a wall.
 bool CHARACTER_MOVE::ResolveCandidates()
 {
+    constexpr float LONGEST_IN_RADII = 0.9f;
+    const VEC3 before = m_collider.shape->position;
     bool isCorrected = false;
     for (CANDIDATE& candidate : std::span(m_candidates, m_candidateCount)) {
         bool isTouched;
@@ -255,6 +264,10 @@ bool CHARACTER_MOVE::ResolveCandidates()
         candidate.wasTouched |= isTouched;
         isCorrected |= isTouched;
     }
+    const VEC3 way = m_collider.shape->position - before;
+    const float length = VEC3_length(&way), longest = m_collider.capsule.radius * LONGEST_IN_RADII;
+    if (m_collider.shape->kind == PrimitiveKind::Capsule && length > longest)
+        MoveBy(way * (longest / length - 1));
     return isCorrected;
 }
 
@@ -318,7 +331,7 @@ static void drawWall(const LINE_PART& core, float radius, const MeshInterface& m
 /// pushed into one goes back to where he came from.
 bool CHARACTER_MOVE::CollideCapsuleMesh(const CCapsule& capsule, const CELL& cell)
 {
-    constexpr int32_t MAX_LATER = 64;
+    constexpr int32_t MAX_LATER = 128;
     WALL later[MAX_LATER];
     int32_t laterCount = 0;
     const auto isFarSide = [&](const WALL& wall) {

@@ -72,7 +72,11 @@ namespace {
 
 /// While a level is open.
 struct STATE {
+    static constexpr int32_t MAX_DISCARDED = 24;
+
     ENTITY_MANAGER* furniture;
+    FURNITURE* discarded[MAX_DISCARDED];
+    int32_t nextDiscarded;
     FURNITURE_MOTIONS* motions;  ///< The level's ini object has it.
 };
 constinit STATE s_state{};
@@ -236,6 +240,7 @@ FURNITURE::FURNITURE(ENTITY_MANAGER& manager, const char* name, FURNITURE_MODEL&
 
 FURNITURE::~FURNITURE()
 {
+    std::ranges::replace(s_state.discarded, this, nullptr);
     --m_furnitureModel->base->pieces;
     if (crate)
         crate->ForgetContent();
@@ -418,6 +423,17 @@ void FURNITURE::Drop(const VEC3& velocity, const VEC3& spin)
     Activate();
     body->SetLinearVelocity(velocity);
     body->SetAngularVelocity(spin);
+}
+
+void FURNITURE::Discard(const VEC3& velocity, const VEC3& spin)
+{
+    Drop(velocity, spin);
+    std::ranges::replace(s_state.discarded, this, nullptr);  // it may have been picked up again
+    FURNITURE*& place = s_state.discarded[s_state.nextDiscarded];
+    if (place)
+        place->TakeAway();
+    place = this;
+    s_state.nextDiscarded = (s_state.nextDiscarded + 1) % STATE::MAX_DISCARDED;
 }
 
 void FURNITURE::AttachToMount(float, int32_t bone)

@@ -108,6 +108,8 @@ public:
     void PickUp(CELLENTITY* itsHolder, ANIM* animation);
     void AttachToMount(float seconds, int32_t bone);  ///< By the holder, in each frame.
     void Drop(const VEC3& velocity, const VEC3& spin);
+    /// Drops what nobody may want again, such as the guns of the dead. Only the latest of these pieces stay.
+    void Discard(const VEC3& velocity, const VEC3& spin);
     VEC3 GetFirePoint() const;  ///< In the world, as the next one.
     VEC3 GetEjectPoint() const;
 

@@ -139,8 +139,13 @@ void FURNITURE::FollowBody()
     MTX_mul(&matrix, &transform, &matrix);
     MTX_setPosition(&matrix, body->position - ToWorld(body->rotation, GetCentre()));
     SetMatrix(matrix);
-    if (cell)
-        UpdateCell(body->position);
+    if (!cell)
+        return;
+    UpdateCell(body->position);
+    // Into the sea, or past the edge of the world.
+    constexpr float LOST_DEPTH = 10;
+    if (body->position.z < cell->box.minimum.z - LOST_DEPTH)
+        TakeAway();
 }
 
 void FURNITURE::SetHidden(bool hidden)

@@ -32,7 +32,7 @@ void CRIB::Begin(CRIB_HANDLE& handle, CELLENTITY& owner, const Cribs::FALL& fall
     m_owner = &owner;
     m_handle = &handle;
     m_floorHeight = fall.floorHeight;
-    m_hasLanded = m_ignoresDoors = false;
+    m_hasLanded = m_isAtRest = m_ignoresDoors = false;
     StartFromPose(fall.velocity);
 }
 
@@ -44,6 +44,7 @@ void CRIB::StartFromPose(const VEC3& velocity)
     for (int32_t bone = 0; bone < RIG_BONES; ++bone)
         m_pose[bone] = character.GetBoneWorldMatrix(bone);
     rig.SetBodiesFromBones(m_pose);
+    rig.AnchorAtBones(m_pose);
     {
         const ANM_TIME_SCOPE time(MOMENT);  // most die while no animation's time runs
         character.Update(nullptr);
@@ -64,14 +65,34 @@ void CRIB::StartFromPose(const VEC3& velocity)
 
 void CRIB::Step(float seconds)
 {
+    const auto isPushed = [](const CRigidBody& body) {
+        return VEC3_lengthSq(&body.linearVelocity) + VEC3_lengthSq(&body.linearImpulse) > 0;
+    };
+    if (m_isAtRest && std::ranges::none_of(rig.bodies, isPushed))
+        return m_handle->character->Show(m_owner->cell);
     Integrate(seconds);
     CollideAndSolve(seconds);
+    Settle();
     WriteBack();
     VEC3 sum = {};
     for (const auto& primitive : rig.primitives)
         sum += primitive->position;
     m_handle->centre = sum * (1.0f / static_cast<float>(rig.primitives.size()));
     m_owner->UpdateCell(m_handle->centre);
+}
+
+/// A ragdoll slows down in its last moments, so that it lies still before its time is up.
+void CRIB::Settle()
+{
+    constexpr float BEGIN = 1, END = 0.5f;  // seconds left
+    const float kept = std::clamp((m_handle->timer - END) / (BEGIN - END), 0.0f, 1.0f);
+    m_isAtRest = kept == 0;
+    if (kept == 1)
+        return;
+    for (CRigidBody& body : rig.bodies) {
+        body.SetLinearVelocity(body.linearVelocity * kept);
+        body.SetAngularVelocity(body.angularVelocity * kept);
+    }
 }
 
 void CRIB::CollideAndSolve(float seconds)

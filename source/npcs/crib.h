@@ -38,6 +38,7 @@ private:
     static constexpr size_t MAX_COLLIDERS = 256;
 
     void CollideAndSolve(float seconds);
+    void Settle();
     void StartFromPose(const VEC3& velocity);
     void Integrate(float seconds);
     void GatherColliders();
@@ -52,6 +53,7 @@ private:
     CRIB_HANDLE* m_handle = nullptr;
     float m_floorHeight = 0;
     bool m_hasLanded = false;
+    bool m_isAtRest = false;      ///< Until somebody pushes him.
     bool m_ignoresDoors = false;  ///< Once one has moved against him.
     MTX m_pose[RIG_BONES];        ///< In the world. The rig writes only the bones that its parts name.
     size_t m_cellCount = 0, m_colliderCount = 0;

@@ -338,7 +338,7 @@ void NPC::DropWeapon()
         m_arsenal.Holster(Arsenal::LEFT);
         m_arsenal.Holster(Arsenal::RIGHT);
     } else if (FURNITURE* const weapon = m_arsenal.TakeHandModel(Arsenal::RIGHT)) {
-        weapon->Drop(FALL, {RAND_getFloat(-5, 15), RAND_getFloat(-10, 10), RAND_getFloat(-5, 15)});
+        weapon->Discard(FALL, {RAND_getFloat(-5, 15), RAND_getFloat(-10, 10), RAND_getFloat(-5, 15)});
         weapon->quantity = weaponry.droppedRounds;
     }
 }

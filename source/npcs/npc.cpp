@@ -8,6 +8,7 @@
 #include "animation/characters.h"
 #include "animation/spine.h"
 #include "base/startup/title.h"
+#include "cameras/camera.h"
 #include "furniture/furniture.h"
 #include "interface/hud.h"
 #include "levels/level.h"
@@ -223,7 +224,25 @@ void NPC::PlaceAt(const VEC3& place)
 void NPC::SetVisible(bool visible)
 {
     if (MODEL_CHAR* const figure = GetModel())
-        figure->SetVisible(visible);
+        figure->SetVisible(visible && !FillsPicture());
+}
+
+/// Whether the man stands in the eye that follows the player, or so close before it that he fills the picture.
+bool NPC::FillsPicture() const
+{
+    constexpr float HIDDEN_AT = 0.5f, SHOWN_AT = 0.6f, AHEAD = 0.6f, HEIGHT = 2.1f;
+    const CAMERA* const camera = MAIN_getPlayer() && !m_isPlayerDouble ? CAMERAS::GetPlayerCamera() : nullptr;
+    if (!camera || !camera->IsDrawn() || camera->GetControl() != CAMERA_CONTROL::NORMAL)
+        return false;
+    const VEC3 eye = camera->GetPosition(), way = MAIN_getPlayer()->GetPosition() - eye, there = GetPosition() - eye;
+    if (there.z > 0 || there.z < -HEIGHT)
+        return false;
+    const float distance = std::hypot(way.x, way.y);
+    const float ahead = distance > 0 ? (there.x * way.x + there.y * way.y) / distance : 0;
+    const float along =
+        std::clamp(ahead, 0.0f, std::clamp(distance - SHOWN_AT, 0.0f, AHEAD)) / std::max(distance, SHOWN_AT);
+    return std::hypot(there.x - way.x * along, there.y - way.y * along) <
+           (m_anim->model.flags & MODEL_HIDDEN ? SHOWN_AT : HIDDEN_AT);
 }
 
 VEC3 NPC::GetPosition() const

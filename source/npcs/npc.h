@@ -202,6 +202,7 @@ private:
     void CopyWeapons(const Arsenal& pattern);
     void ClassifyWeapon();
     const AUDIO_PARAMS& PickScream() const;
+    bool FillsPicture() const;
 
     // ---- frame.cpp ----
     bool IsLost();

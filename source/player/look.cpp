@@ -32,7 +32,7 @@ void PLAYER::UpdateLookStep(float seconds)
     camera->SetPlayerOrbit(LimitLook(look), seconds);
     TARGET_getAimPoint(&m_aim.point, m_crosshair.x, m_crosshair.y);
     if (camera->IsActive())
-        ShowFigure();
+        ShowFigure(*camera);
     m_crosshair.Draw(ChooseCrosshair(), seconds, m_hands.GetRecoil());
 }
 
@@ -92,11 +92,14 @@ VEC3 PLAYER::DriftThroughScope(float seconds)
     return drift * (FASTEST * seconds);
 }
 
-/// Through a scope and behind a mounted gun he is not in the picture, nor is what he holds.
-void PLAYER::ShowFigure()
+/// Through a scope, behind a mounted gun, or with the eye in his head he is not in the picture, nor is what he holds.
+void PLAYER::ShowFigure(const CAMERA& camera)
 {
-    const bool isSeen = !m_zoom.IsScopeShown() && m_mode != PLAYER_MODE::MOUNTED;
-    if (isSeen == ((m_anim.model.flags & MODEL_HIDDEN) != 0))
+    constexpr float GOES = 0.25f, COMES = 0.3f;
+    const bool isHidden = m_anim.model.flags & MODEL_HIDDEN;
+    const VEC3 way = m_anim.GetBoneWorldPosition(ANIM_BONE_SKEL_HEAD) - camera.GetPosition();
+    const bool isSeen = !m_zoom.IsScopeShown() && m_mode != PLAYER_MODE::MOUNTED && VEC3_length(&way) > (isHidden ? COMES : GOES);
+    if (isSeen == isHidden)
         m_anim.model.SetVisible(isSeen);
 }
 

@@ -395,7 +395,7 @@ private:
     CAMERA_TURN LimitLook(const LOOK_STEP& look) const;
     LOOK_STEP ReadLook(float seconds);
     VEC3 DriftThroughScope(float seconds);
-    void ShowFigure();
+    void ShowFigure(const CAMERA& camera);
     CROSSHAIR_LOOK ChooseCrosshair() const;
     VEC3 GetWeaponPoint() const;
     void UpdateHeadLook(float seconds);

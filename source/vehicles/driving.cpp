@@ -57,8 +57,10 @@ void CCar::SetSplineByName(HASHNAME name, CAR_END end)
     const WAYPOINT_SPLINE* const spline = WAYPOINT_SPLINE::Find(name);
     const bool isUnderWay = m_spline;
     m_spline = spline;
-    if (!spline)
+    if (!spline) {
+        m_hasArrived = true;  // or its driver would wait for ever
         return DEBUG_printf("CCar: there is no such spline for '%s'\n", GetName());
+    }
     SetHidden(false);
     const bool isHelicopter = m_vehicle.isHelicopter;
     DEBUG_expect(end != CAR_END::LOOP, "", "CCar::SetSplineByName() - looped flag is not supported yet for %s\n",
@@ -72,8 +74,9 @@ void CCar::SetSplineByName(HASHNAME name, CAR_END end)
         return isUnderWay ? RedirectHelicopter() : StartFlight();
 
     std::ranges::fill(m_wheels, FLOOR_PROBE{});
-    m_hasArrived = false;
-    if (PLACE place; !GetSplineFrame(SHORTEST_STEP, &place)) {
+    PLACE place;
+    m_hasArrived = !GetSplineFrame(SHORTEST_STEP, &place);
+    if (m_hasArrived) {
         m_spline = nullptr;
     } else {
         PlaceOnSpline(place);
@@ -135,21 +138,28 @@ void CCar::DriveAlongSpline(float seconds)
     }
     if (drives) {
         PlaceOnSpline(place);
-        return MeetPeople();
+        return MeetOthers();
     }
     m_steering = m_speed = 0;
     Stop();
 }
 
-/// People who stand on the road do not see the car coming, and would be driven through.
-void CCar::MeetPeople()
+/// People who stand on the road do not see the car coming, and would be driven through; things lie asleep there.
+void CCar::MeetOthers()
 {
+    constexpr float SHARE_OF_SPEED = 0.3f;
     if (!cell)
         return;
     CELLENTITY_ITERATE around(cell, ITERATE_NEIGHBOURS);
-    while (CELLENTITY* const entity = around.Next())
+    while (CELLENTITY* const entity = around.Next()) {
         if (CharacterCollider* const collider = entity->GetCollider())
             collider->isStartled = true;
+        if (entity->type != CELLENTITY_FURNITURE)
+            continue;
+        auto& piece = static_cast<LOOSE_OBJECT&>(*entity);
+        if (piece.IsDynamicObject() && piece.isPushable && COLLIS_objectsTouch(*this, piece))
+            piece.AddForce(GetTravel() * (piece.body->mass * SHARE_OF_SPEED));
+    }
 }
 
 /// Where it finds no floor it keeps the height that it had, or at first the spline's.

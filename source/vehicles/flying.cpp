@@ -105,6 +105,7 @@ void CCar::StartFlight()
         Point(m_goal, 0);
     } else {
         m_spline = nullptr;
+        m_hasArrived = true;
     }
 }
 

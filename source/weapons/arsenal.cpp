@@ -357,7 +357,7 @@ void Arsenal::KnockOffHelmet(float x, float y)
     constexpr float UPWARDS = 3.2f;
     constexpr VEC3 SPIN = {8, 4.3f, 2};
     if (m_helmet)
-        std::exchange(m_helmet, nullptr)->Drop({x, y, UPWARDS}, SPIN);
+        std::exchange(m_helmet, nullptr)->Discard({x, y, UPWARDS}, SPIN);
 }
 
 void Arsenal::RemoveHelmet()

@@ -33,7 +33,7 @@ bool AI_STATE_ATTACK::MoveAlong(const NAVCOVER& cover)
     constexpr float PAUSE_SECONDS = 1, NEAR_END = 0.8f, LEAST_WAY = 0.5f;
     const float half = cover.width / 2;
     bool isNew = false;
-    const bool isRestless = !m_npc.brain.target.IsKnown() && m_offsetSeconds > PAUSE_SECONDS;
+    const bool isRestless = !m_isMoving && !m_npc.brain.target.IsKnown() && m_offsetSeconds > PAUSE_SECONDS;
     if ((m_offset == 0 && !cover.over) || isRestless) {
         m_offsetSeconds = 0;
         float wanted = RAND_getFloat(-half, half);

@@ -84,6 +84,8 @@ public:
     void Free();
 
     void SetBodiesFromBones(const MTX* bones);
+    /// Then: each joint goes to where the bone of its second body begins, so that none is open.
+    void AnchorAtBones(const MTX* bones);
     void WriteBoneMatrices(MTX* bones) const;  ///< Only of the bones that parts name.
 
     CVector3 gravity = {};

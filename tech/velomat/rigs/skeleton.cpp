@@ -45,6 +45,26 @@ void CRig::SetBodiesFromBones(const MTX* bones)
     }
 }
 
+template<class DESC, class CONSTRAINT>
+static void anchor(const CRig& rig, const std::vector<DESC>& descs, std::vector<CONSTRAINT>& constraints,
+                   const MTX* bones)
+{
+    size_t next = 0;
+    for (const DESC& desc : descs) {
+        if (!desc.isActive)
+            continue;
+        CONSTRAINT& constraint = constraints[next++];
+        if (desc.b.part >= 0)
+            constraint.SetAnchor(row(bones[rig.parts[desc.b.part].bones[0].index], 3));
+    }
+}
+
+void CRig::AnchorAtBones(const MTX* bones)
+{
+    anchor(*this, hingeDescs, hinges, bones);
+    anchor(*this, universalDescs, universals, bones);
+}
+
 void CRig::WriteBoneMatrices(MTX* bones) const
 {
     for (const CRigPart& part : parts) {

@@ -10,7 +10,6 @@
 #include "animation/anim.h"
 #include "base/maths/random.h"
 #include "base/memory/pools.h"
-#include "furniture/furniture.h"
 
 namespace {
 
@@ -62,17 +61,6 @@ protected:
         }
     }
 
-    /// They stay where they fell, and would take more and more memory.
-    static void TakeDroppedGuns()
-    {
-        LINKEDLIST<ENTITY>::PASS pieces(ENTITY_MANAGER::FindManager("Furniture"_name)->GetEntities());
-        while (ENTITY* const entity = pieces.Next()) {
-            auto& piece = static_cast<FURNITURE&>(*entity);
-            if (piece.type == CELLENTITY_WEAPON)
-                piece.TakeAway();
-        }
-    }
-
     static uint32_t GetUsedMemory()
     {
         MEM_INFO memory;
@@ -100,10 +88,8 @@ TEST_F(BattleTest, GoesOnAndOn)
         dead += ENTITY_MANAGER::FindManager("NPCS"_name)->GetEntities().GetCount() - before;
         StepFrame();
         CheckPlaces();
-        if (frame % 60 == 0) {
+        if (frame % 60 == 0)
             CheckProgress();
-            TakeDroppedGuns();
-        }
         if (frame == 60 * 60)
             usedAtFirst = GetUsedMemory();
     }

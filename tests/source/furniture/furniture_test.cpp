@@ -69,6 +69,24 @@ TEST_F(FurnitureTest, IsRefusedWithoutMemory)
     EXPECT_TRUE(barrel.SetFrame(1));
 }
 
+TEST_F(FurnitureTest, OnlyTheLatestOfWhatIsDiscardedStays)
+{
+    FURNITURE& first = Put("first", "barrel", {0, 4, 0});
+    first.Discard({}, {});
+    for (int i = 0; i < 23; ++i)
+        Put("other", "barrel", {0, 4, 0}).Discard({}, {});
+    EXPECT_FALSE(first.IsDying());
+    Put("other", "barrel", {0, 4, 0}).Discard({}, {});
+    EXPECT_TRUE(first.IsDying());
+
+    FURNITURE& again = Put("again", "barrel", {0, 4, 0});
+    again.Discard({}, {});
+    for (int i = 0; i < 23; ++i)
+        Put("other", "barrel", {0, 4, 0}).Discard({}, {});
+    again.Discard({}, {});
+    EXPECT_FALSE(again.IsDying());
+}
+
 TEST_F(FurnitureTest, LooksWorseAndBursts)
 {
     FURNITURE& barrel = Put("b", "barrel", {0, 4, 0});
@@ -216,6 +234,16 @@ TEST_F(FurnitureTest, WhatSomebodyHoldsStaysWithHim)
     barrel.TakeAway();
     Step(0.2f);
     EXPECT_TRUE(FURNITURE::Find("b"_name));
+}
+
+TEST_F(FurnitureTest, WhatFallsOutOfTheWorldIsGone)
+{
+    FURNITURE& barrel = Put("b", "barrel", {0, 4, 0});
+    barrel.MoveTo(barrel.cell, {0, 4, -5});
+    barrel.Activate();
+    Step(4);
+    EXPECT_FALSE(FURNITURE::Find("b"_name));
+    EXPECT_EQ(LOOSE_OBJECT::GetActiveCount(), 0);
 }
 
 TEST_F(FurnitureTest, DoorsExplodeAndLeaveTheWayOpen)

@@ -1,4 +1,4 @@
-// People fall like people: their joints hold, nothing sinks in, and they calm down.
+// People fall like people: their joints hold, nothing sinks in, and they come to rest.
 #include <array>
 
 #include "animation/characters.h"
@@ -146,19 +146,17 @@ TEST_F(FallTest, PeopleFallLikePeople)
         {"by a blast", {-13, 5, 0}, 0, "STAND", true},
         {"a large man", {-17, 5, 0}, 0, "STAND", false, "tench"},
     };
-    constexpr float CALM = 0.05f;
-    int raisedKnees = 0, twitches = 0, restless = 0;
+    int raisedKnees = 0, twitches = 0;
     for (FALL fall : falls)
         for (int32_t i = 0; i < 7; ++i, fall.heading += 51) {
             const WORST worst = Drop(fall, 8 + 5 * i);
-            EXPECT_LT(worst.gap, 0.04f) << fall.name << i;
-            EXPECT_LT(worst.depth, 0.07f) << fall.name << i;
-            restless += worst.late > CALM;
+            EXPECT_LT(worst.gap, 0.02f) << fall.name << i;
+            EXPECT_LT(worst.depth, 0.036f) << fall.name << i;
+            EXPECT_LT(worst.late, 0.02f) << fall.name << i;
             twitches += worst.twitches;
             raisedKnees += fall.feet.z == 0 && worst.knees > 0.3f;
         }
     EXPECT_LT(raisedKnees, 6) << "of 56: legs lie down, too";
-    EXPECT_LT(restless, 9) << "of 63 when their time is up";
     EXPECT_LT(twitches, 2) << "of 63: one may slip off the ledge late";
 }
 
@@ -221,20 +219,27 @@ TEST_F(FallTest, FallsAndShotsAllocateNothing)
     MEM_freePool(NAME);
 }
 
-TEST_F(FallTest, WhoLiesThereIsDrawnWhenSomebodyLooks)
+TEST_F(FallTest, WhoComesIntoViewIsDrawnAlsoAtRest)
 {
+    constexpr float ONE_STEP = 0.01f;
     CELL* const cell = CELL::FindByPosition({-13, 5, 0.5f});
     cell->flags |= CELL_DRAWN;
     ANIM* const figure = MakeFigure({"stands", {-13, 5, 0}, 0, "STAND"}, cell, 3);
     CORPSE* const corpse = CORPSE::Create({.name = "faller", .animation = figure, .cell = cell});
     const VQ_MODEL* const model = figure->model.GetRenderModel();
+    while (corpse->rig.timer > 0.5f)
+        Cribs::Update(FRAME);
+    EXPECT_FALSE(VQ_MODEL_isEnabled(model)) << "nobody looks";
     const auto isSeen = [=] { return VQ_MODEL_isEnabled(model) && VQ_MODEL_isEnabled(figure->model.GetPart(0)); };
+    figure->model.flags |= MODEL_SHOW_ONCE;
+    Cribs::Update(ONE_STEP);
+    EXPECT_TRUE(isSeen()) << "as he comes to rest";
     while (corpse->rig.state != CRIB_IDLE)
         Cribs::Update(FRAME);
-    EXPECT_FALSE(isSeen()) << "nobody looks";
+    EXPECT_FALSE(isSeen());
     figure->model.flags |= MODEL_SHOW_ONCE;
     corpse->Update(FRAME);
-    EXPECT_TRUE(isSeen());
+    EXPECT_TRUE(isSeen()) << "later";
     corpse->Destroy();
 }
 

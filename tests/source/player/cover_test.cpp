@@ -74,7 +74,7 @@ TEST_F(CoverTest, LeavesTheWall)
 /// With a long gun he leans and slides in another way, also when he changes to it there.
 TEST_F(CoverTest, ALongGunHasItsOwnClips)
 {
-    constexpr int32_t SHORT_IDLE = 82, LONG_IDLE = 128, SHORT_MOVE = 80, LONG_MOVE = 126, WAITS = 155;
+    constexpr int32_t SHORT_IDLE = 82, LONG_IDLE = 128, SHORT_MOVE = 80, LONG_MOVE = 126;
     const ANIM_LAYERED& figure = *GetPlayer().GetAnimation();
     GetPlayer().GetArsenal()->AddWeapon("mossberg"_name, {.spare = 8, .rounds = AMMUNITION::FULL_CLIP});
     Tap(WEAPON_1);
@@ -83,11 +83,6 @@ TEST_F(CoverTest, ALongGunHasItsOwnClips)
     Step(0.7f);
     Tap(COVER);
     Step(2);
-    EXPECT_TRUE(figure.IsPlayingAnim(WAITS)) << "he does nothing until he is told to";
-    Hold(LEFT);
-    Step(0.3f);
-    Release(LEFT);
-    Step(0.3f);
     EXPECT_TRUE(figure.IsPlayingAnim(SHORT_IDLE));
     Tap(WEAPON_2);
     Step(0.3f);

@@ -82,8 +82,10 @@ TEST_F(CarTest, DrivesOnWhenItsSoundIsStopped)
 TEST_F(CarTest, RunsOverWhoStandsOnTheRoad)
 {
     const NPC &victim = Make("victim", "pos = -3 -14 0"), &bystander = Make("bystander", "pos = -5 -14 0");
+    AddEntities("[furniture obstacle]\nrefname = crate\npos = -3 -11 0\n");
     m_van.SetSplineByName("lane"_name, CAR_END::STOP);
     ASSERT_TRUE(StepUntil(3, [&] { return m_van.HasArrived(); }));
+    EXPECT_GT(FURNITURE::Find("obstacle"_name)->GetPosition().y, -9) << "it is pushed aside";
     EXPECT_TRUE(!NPC::Find("victim"_name) || victim.health < 50);
     EXPECT_EQ(bystander.health, 100);
 }
@@ -224,6 +226,15 @@ TEST_F(CarTest, DriverGetsInDrivesAndGetsOut)
     fromVan = driver.GetPosition() - m_van.GetPosition();
     EXPECT_LT(fromVan.x, -1.1f) << "beside the van";
     EXPECT_NEAR(driver.GetPosition().z, driver.GetHipHeight(), 0.05f) << "on the ground";
+}
+
+TEST_F(CarTest, DriverArrivesWhereThereIsNoSuchSpline)
+{
+    const NPC& driver = Make("driver", "pos = -6 -24 0\nstate = state_driver van misspelt exit");
+    Step(0.1f);
+    EXPECT_TRUE(StepUntil(5, [&] { return !driver.movement.isAttached; })) << "he gets out again";
+    m_helicopter.SetSplineByName("misspelt"_name, CAR_END::STOP);
+    EXPECT_TRUE(m_helicopter.HasArrived());
 }
 
 /// From anywhere: he goes into the room where it stands.
