@@ -4,7 +4,7 @@
 #include "base/startup/startup.h"
 #include "base/startup/videomode.h"
 #include "frontend/languages.h"
-#include "program/main.h"
+#include "main/main.h"
 
 /// Once: the game cannot open again in the same process. False when its files are not in this folder.
 inline bool openGame()

@@ -10,9 +10,9 @@
 #include "base/maths/random.h"
 #include "npcs/npc.h"
 #include "npcs/npcinit.h"
+#include "outcomes/outcome.h"
 #include "player/player.h"
-#include "program/state.h"
-#include "scripts/outcome.h"
+#include "session/state.h"
 #include "tests/support/wishes.h"
 
 namespace BATTLE {

@@ -16,10 +16,10 @@
 #include "base/input/pads.h"
 #include "cameras/camera.h"
 #include "controls/control.h"
+#include "player/game.h"
 #include "player/player.h"
-#include "program/game.h"
-#include "program/settings.h"
-#include "program/state.h"
+#include "session/settings.h"
+#include "session/state.h"
 #include "tests/support/whole_game_test.h"
 #include "world/heading.h"
 

@@ -7,9 +7,9 @@
 
 #include "base/debug/debug.h"
 #include "player/player.h"
-#include "program/state.h"
+#include "sections/section.h"
+#include "session/state.h"
 #include "world/cell.h"
-#include "world/cell_section.h"
 #include "world/portal.h"
 
 class TOUR

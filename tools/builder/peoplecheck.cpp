@@ -8,9 +8,9 @@
 #include <set>
 #include <sstream>
 
-#include "ai/names.h"
 #include "base/maths/angles.h"
 #include "navigation/curve.h"
+#include "npcs/ai/names.h"
 #include "tools/builder/animationlist.h"
 #include "tools/builder/obstacles.h"
 #include "tools/builder/report.h"

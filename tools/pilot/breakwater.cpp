@@ -5,9 +5,9 @@
 #include "cutscenes/cutscene.h"
 #include "furniture/furniture.h"
 #include "levels/level.h"
+#include "player/game.h"
 #include "player/player.h"
-#include "program/game.h"
-#include "program/state.h"
+#include "session/state.h"
 #include "tools/pilot/pilot.h"
 #include "tools/pilot/plans.h"
 

@@ -6,9 +6,9 @@
 #include "frontend/leveltable.h"
 #include "interface/screens.h"
 #include "levels/level.h"
-#include "program/state.h"
+#include "sections/section.h"
+#include "session/state.h"
 #include "tools/pilot/pilot.h"
-#include "world/cell_section.h"
 
 using namespace PILOT;
 

@@ -18,7 +18,7 @@
 #include "npcs/npc.h"
 #include "npcs/npcinit.h"
 #include "player/player.h"
-#include "program/state.h"
+#include "session/state.h"
 #include "tools/pilot/pilot.h"
 
 using namespace PILOT;

@@ -8,8 +8,8 @@
 #include "furniture/furniture.h"
 #include "npcs/npc.h"
 #include "player/player.h"
-#include "program/state.h"
 #include "render/cameras/cameras.h"
+#include "session/state.h"
 #include "tools/pilot/pilot.h"
 
 void PILOT::RemovePeople()

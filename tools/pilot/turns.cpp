@@ -15,8 +15,8 @@
 
 #include "cameras/camera.h"
 #include "levels/level.h"
-#include "program/game.h"
-#include "program/state.h"
+#include "player/game.h"
+#include "session/state.h"
 #include "tools/pilot/pilot.h"
 
 using namespace PILOT;

@@ -6,10 +6,10 @@
 
 #include "cameras/camera.h"
 #include "developer/gameconsole.h"
+#include "interface/fades.h"
 #include "npcs/npc.h"
 #include "player/player.h"
-#include "program/state.h"
-#include "scenery/fades.h"
+#include "session/state.h"
 #include "tools/pilot/pilot.h"
 
 using namespace PILOT;

@@ -1,0 +1,167 @@
+// One step of a way through the nodes. Who walks claims the node that he walks to, so that others go round it.
+#include "collision/segmentcollider.h"
+#include "navigation/cover.h"
+#include "navigation/node.h"
+#include "npcs/ai/brain.h"
+#include "npcs/npc.h"
+
+namespace {
+
+float getFlatDistanceSq(const VEC3& a, const VEC3& b)
+{
+    const float x = a.x - b.x, y = a.y - b.y;
+    return x * x + y * y;
+}
+
+/// The man may be past the first node already.
+void skipFirst(NAVPATH& path, const VEC3& position)
+{
+    const NAVNODE *first = path.GetNode(0), *second = path.GetNode(1);
+    if (second && getFlatDistanceSq(first->position, second->position) > getFlatDistanceSq(position, second->position))
+        path.progress = 1;
+}
+
+void releaseTarget(NAVPATH& path)
+{
+    if (path.target)
+        path.target->Release();
+}
+
+/// The node that he walks to now; null when there is none.
+NAVNODE* claimTarget(NAVPATH& path)
+{
+    path.target = path.GetNode(path.progress);
+    if (path.target)
+        path.target->Claim();
+    return path.target;
+}
+
+/// Whether the goal's nearest node is another one than before; the way leads there then.
+bool adjust(NAVPATH& path, HASHNAME nodes, const VEC3& point, const VEC3& position)
+{
+    NAVNODE* const goal = NAVNODE::FindNearestFree(nodes, point);
+    if (goal == path.goal)
+        return false;
+    path.FindPath(path.target, goal);
+    path.goal = goal;
+    skipFirst(path, position);
+    return true;
+}
+
+/// Where a man's way begins: at the nearest node, but not behind the crate at which he hides.
+NAVNODE* findStart(HASHNAME nodes, const NPC& npc)
+{
+    constexpr int32_t TRIES = 4;
+    const VEC3 position = npc.GetPosition();
+    NAVNODE *const nearest = NAVNODE::FindNearestFree(nodes, position), *node = nearest;
+    for (int32_t i = 0; i < TRIES && node; ++i) {
+        const VEC3 there = {node->position.x, node->position.y, position.z};
+        if (!COLLIS_isWallBetween(position, there, npc.cell, SEEN_BY_ALL))
+            return node;
+        node = NAVNODE::FindNearestFree(nodes, position, VEC3_distanceSq(&node->position, &position));
+    }
+    return nearest;
+}
+
+/// False when the man stands at the node that is nearest to the point.
+bool plan(NAVPATH& path, HASHNAME nodes, const VEC3& point, const NPC& npc)
+{
+    NAVNODE* const start = findStart(nodes, npc);
+    path.goal = NAVNODE::FindNearestFree(nodes, point);
+    if (start == path.goal)
+        return false;
+    path.FindPath(start, path.goal);
+    return true;
+}
+
+}  // namespace
+
+void AI::ForgetNode(const NAVNODE& node)
+{
+    path.Forget(node);
+    for (const auto& state : m_states)
+        if (state)
+            state->ForgetNode(node);
+}
+
+bool AI::MoveTo(HASHNAME nodes, const VEC3& point, bool run)
+{
+    constexpr float THERE_METRES = 0.1f;
+    const VEC3 position = m_npc.GetPosition();
+    if (getFlatDistanceSq(position, point) < THERE_METRES * THERE_METRES)
+        return true;
+    releaseTarget(path);
+    if (path.GetCount() > 0)
+        adjust(path, nodes, point, position);
+    else if (!plan(path, nodes, point, m_npc))
+        return true;
+    if (path.GetCount() == 0)
+        return true;
+    const NAVNODE* const next = claimTarget(path);
+    // Somebody may stand there: near is good enough.
+    const bool isTaken = next && m_npc.movement.touchesPerson && getFlatDistanceSq(position, next->position) < 1;
+    if (!next || (!isTaken && !m_npc.FaceAndPlay(next->position, run ? NPC_ACTION::RUN : NPC_ACTION::NONE)))
+        return false;
+    if (++path.progress == path.GetCount())
+        path.Clear();
+    return false;
+}
+
+bool AI::FollowTarget(HASHNAME nodes)
+{
+    constexpr float BLOW_REACH_SQ = 1, SHOT_REACH_SQ = 4, NEW_WAY_SQ = 4.2f, RUN_SQ = 25;
+    const VEC3 position = m_npc.GetPosition();
+    const float distance = getFlatDistanceSq(position, target.position);
+    if (distance < (m_npc.weaponry.IsForBlows() ? BLOW_REACH_SQ : SHOT_REACH_SQ))
+        return true;
+    releaseTarget(path);
+    if (m_npc.movement.touchesPerson)
+        path.Clear();
+    bool isNew = false;
+    if (path.GetCount() > 0) {
+        isNew = adjust(path, nodes, target.position, position);
+    } else {
+        if (distance < NEW_WAY_SQ || !plan(path, nodes, target.position, m_npc))
+            return true;
+        isNew = true;
+        skipFirst(path, position);
+        m_npc.movement.isRunning = m_npc.prefersRunning && distance > RUN_SQ;
+    }
+    if (path.GetCount() == 0)
+        return true;
+    const NAVNODE* const next = claimTarget(path);
+    if (!next || !m_npc.MoveTowards(next->position, target.position, isNew))
+        return false;
+    if (++path.progress < path.GetCount())
+        return false;
+    path.Clear();
+    return true;
+}
+
+AI::WAY AI::GoToCover(HASHNAME nodes, NAVNODE& cover, bool run)
+{
+    constexpr float RUN_SQ = 25;
+    const VEC3 position = m_npc.GetPosition();
+    releaseTarget(path);
+    path.target = nullptr;
+    const bool isNew = path.GetCount() == 0;
+    if (isNew) {
+        cover.ReleaseCover();
+        path.FindPath(findStart(nodes, m_npc), &cover);
+        if (path.GetCount() == 0)
+            return NO_WAY;
+        skipFirst(path, position);
+        m_npc.movement.isRunning = m_npc.prefersRunning && VEC3_distanceSq(&position, &cover.position) > RUN_SQ;
+    }
+    cover.ClaimCover();
+    NAVNODE* const next = path.GetNode(path.progress);
+    if (!next || (next != &cover && next->cover && next->cover->IsClaimed()) || m_npc.movement.touchesPerson)
+        return TAKEN;
+    claimTarget(path);
+    const VEC3 lookAt = target.IsKnown() ? target.position : next->position;
+    const bool hasReached = run ? m_npc.FaceAndPlay(next->position, NPC_ACTION::RUN_TO_COVER)
+                                : m_npc.MoveTowards(next->position, lookAt, isNew);
+    if (!hasReached)
+        return MOVING;
+    return ++path.progress == path.GetCount() ? ARRIVED : MOVING;
+}

@@ -1,0 +1,180 @@
+#include "outcomes/trigger.h"
+
+#include "base/ini/ini.h"
+#include "base/strings/strings.h"
+#include "collision/constraints.h"
+#include "console/console.h"
+#include "developer/dbg.h"
+#include "developer/editor.h"
+#include "developer/gameconsole.h"
+#include "outcomes/outcome.h"
+#include "player/player.h"
+#include "session/state.h"
+#include "world/cell.h"
+#include "world/portal.h"
+
+namespace {
+
+constinit ENTITY_MANAGER* s_triggers = nullptr;  ///< While a level is open.
+constinit bool s_areShown = false;
+
+/// For the editor: those in which the player is, one below the other.
+void printName(const char* name)
+{
+    constexpr int32_t MAXIMUM = 8;
+    static constinit struct { int32_t stamp, count; } s_printed{};
+    if (s_printed.stamp != ENTITY_getStamp())
+        s_printed = {ENTITY_getStamp(), 0};
+    if (s_printed.count < MAXIMUM)
+        DBG_printAt(200, static_cast<float>(5 - s_printed.count++) * 15, "%s", name);
+}
+
+}  // namespace
+
+// ---- All ------------------------------------------------------------------------------------------------------------
+
+void TRIGGER::LevelOpen()
+{
+    s_triggers = new ENTITY_MANAGER("Triggers", sizeof(TRIGGER), 50, 50);
+    GAMECONSOLE_addCommand("trigger", RunCommand);
+}
+
+void TRIGGER::LevelClose()
+{
+    delete s_triggers;
+    s_triggers = nullptr;
+}
+
+TRIGGER* TRIGGER::Find(HASHNAME name)
+{
+    return s_triggers ? static_cast<TRIGGER*>(s_triggers->FindEntityByHash(name)) : nullptr;
+}
+
+void TRIGGER::Create(const TRIGGER_LINES& lines)
+{
+    if (s_triggers)
+        s_triggers->CreateEntity<TRIGGER>(lines);
+}
+
+// ---- One ------------------------------------------------------------------------------------------------------------
+
+TRIGGER::TRIGGER(ENTITY_MANAGER& manager, const TRIGGER_LINES& lines)
+    : CELLENTITY(manager, lines.name), m_list(lines.name), m_isEnabled(lines.isEnabled)
+{
+    if (lines.isBox)
+        m_shape = std::make_unique<CBox>(lines.position, lines.size * 2);
+    else
+        m_shape = std::make_unique<CSphere>(lines.position, lines.radius, nullptr);
+    m_shape->PlaceUpright(lines.position, 2);
+
+    OUTCOME_LIST* const list = OUTCOME_LIST::FindOrCreate(m_list);
+    INIFILE_LINE_DATA line;
+    for (uint32_t i = 0; i < TRIGGER_LINES::OUTCOMES; ++i) {
+        const char* const text = lines.outcomes[i];
+        if (!list || !*text)
+            continue;
+        line.SetPlace(lines.places[i]);
+        line.Read(text, text + std::strlen(text));
+        list->AddLine(&line);
+    }
+    SetCell(CELL::FindNear(lines.position, m_shape->GetBoundingRadius()));
+    DEBUG_expect(cell, "m_cell", "Trigger %s is off world", lines.name);
+}
+
+TRIGGER::~TRIGGER()
+{
+    if (OUTCOME_LIST* const list = OUTCOME::FindNamedList(m_list))
+        list->Free();
+}
+
+bool TRIGGER::Touches(const VEC3& player) const
+{
+    const CSphere body(player, 0.4f, nullptr);
+    if (m_shape->kind == PrimitiveKind::Box)
+        return CONSTRAINTS::SphereOverlapsBox(body, static_cast<const CBox&>(*m_shape));
+    // Less than both radii together: levels are made for this sum.
+    const float radius = static_cast<const CSphere&>(*m_shape).radius;
+    return VEC3_distanceSq(&m_shape->position, &player) < radius * radius + body.radius * body.radius;
+}
+
+void TRIGGER::Update(float)
+{
+    const PLAYER* const player = MAIN_getPlayer();
+    const bool isInside = player && m_isEnabled && !player->IsDead() && Touches(player->GetPosition()) &&
+                          GAMECONSOLE_isNotDefinedHash("DONT_TRIP_TRIGGERS"_name);
+    const bool isEdited = QVN_EDITOR::Shows(QVN_EDITOR::SHOW_TRIGGERS);
+    if (isEdited || (s_areShown && IsNearPlayer()))
+        Draw(isInside);
+    if (isEdited && isInside)
+        printName(GetName());
+    if (!isInside)
+        m_isOccupied = false;
+    else if (!m_hasFired)
+        Fire();
+}
+
+void TRIGGER::Fire()
+{
+    m_isOccupied = m_hasFired = true;
+    OUTCOME::RunNamedList(m_list);
+}
+
+// ---- For those who make levels --------------------------------------------------------------------------------------
+
+/// Where he is, or behind the opening in which he stands.
+bool TRIGGER::IsNearPlayer() const
+{
+    const PLAYER* const player = MAIN_getPlayer();
+    return player &&
+           (cell == player->cell || (player->portal && cell == player->portal->GetOther(player->cell)));
+}
+
+void TRIGGER::Draw(bool isInside) const
+{
+    const DRAW_COLOUR colour = !m_isEnabled ? DRAW_RED : !m_hasFired ? DRAW_MAGENTA : isInside ? DRAW_GREEN : DRAW_BLUE;
+    CONSTRAINTS::DrawPrimitive(*m_shape, colour);
+    DBG_printAtWorldNoLine(m_shape->position, "%s", GetName());
+}
+
+void TRIGGER::Console(const char* verb)
+{
+    const auto is = [verb](const char* word) { return STRING_isSame(verb, word); };
+    const auto getWord = [](bool value) { return value ? "true" : "false"; };
+    if (!verb) {
+        CONSOLE_printf("  %s Enabled=%s Triggered=%s\n", GetName(), getWord(m_isEnabled), getWord(m_hasFired));
+    } else if (is("enable") || is("disable")) {
+        m_isEnabled = is("enable");
+        CONSOLE_printf("  %s %s\n", m_isEnabled ? "Enabled" : "Disabled", GetName());
+    } else if (is("set")) {
+        CONSOLE_printf("  Set %s\n", GetName());
+        Fire();
+    } else if (is("reset")) {
+        CONSOLE_printf("  Reset %s\n", GetName());
+        m_hasFired = false;
+    } else {
+        CONSOLE_printf("  trigger <%s> <enable/disable/set/reset>\n", GetName());
+        CONSOLE_printf("Useage:\n");
+    }
+}
+
+/// "trigger show/hide", or "trigger NAME/all enable/disable/set/reset"
+void TRIGGER::RunCommand(INIFILE_LINE_DATA* line)
+{
+    const char* const name = line->GetKeyword();
+    if (line->IsEmpty() || STRING_isSame(name, "#") || !s_triggers)
+        return;
+    if (STRING_isSame(name, "?")) {
+        CONSOLE_printf("  trigger<name/all> <enable/disable/set/reset>\n");
+        CONSOLE_printf("Useage:\n");
+    } else if (STRING_isSame(name, "all")) {
+        LINKEDLIST<ENTITY>::PASS triggers(s_triggers->GetEntities());
+        while (ENTITY* const trigger = triggers.Next())
+            static_cast<TRIGGER*>(trigger)->Console(line->GetArg(0));
+    } else if (STRING_isSame(name, "show") || STRING_isSame(name, "hide")) {
+        s_areShown = STRING_isSame(name, "show");
+    } else if (TRIGGER* const trigger = Find(HASHNAME(name))) {
+        trigger->Console(line->GetArg(0));
+    } else {
+        CONSOLE_printf("  Trigger %s not found\n", name);
+    }
+}

@@ -1,0 +1,67 @@
+// Boxes that the player takes, and chests that open for him.
+#include "weapons/pickup.h"
+
+#include "furniture/furniture_model.h"
+#include "tests/support/people_test.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+class PickupTest : public PeopleTest
+{
+protected:
+    static PICKUP& Get(const char* name) { return *static_cast<PICKUP*>(FURNITURE::FindAny(HASHNAME(name))); }
+    static int32_t CountPieces()
+    {
+        int32_t count = 0;
+        for (const HASHNAME kind : {"Furniture"_name, "Pickup"_name})
+            count += ENTITY_MANAGER::FindManager(kind)->GetEntities().GetCount();
+        return count;
+    }
+};
+
+TEST_F(PickupTest, AreGoneOrComeBack)
+{
+    AddEntities("[pickup once]\nrefname = health_big\nspecname = HEALTH_BIG\npos = 0 4 0\n"
+                "[pickup again]\nrefname = health_big\nspecname = HEALTH_BIG\npos = 1 4 0\nspawn_time = 2\n"
+                "[pickup unknown]\nrefname = health_big\npos = 2 4 0\n"
+                "[pickup hidden]\nrefname = health_big\nspecname = HEALTH_BIG\npos = 3 4 0\nvisible = off\n");
+    EXPECT_THAT(log(), HasSubstr("'unknown': the armoury has no box 'unknown'"));
+    EXPECT_GT(Get("hidden").GetPosition().x, 1000);
+    EXPECT_TRUE(Get("once").box.health);
+    EXPECT_TRUE(Get("once").Collect());
+    EXPECT_TRUE(Get("again").Collect());
+    Step(1);
+    EXPECT_FALSE(FURNITURE::FindAny("once"_name));
+    EXPECT_GT(Get("again").GetPosition().x, 1000);
+    Step(1.5f);
+    EXPECT_EQ(Get("again").GetPosition().x, 1);
+}
+
+TEST_F(PickupTest, ChestsOfferWhatIsInThem)
+{
+    AddEntities("[pickup a]\nrefname = weapon_crate\nspecname = weapon_crate\npos = 6 3 0\n"
+                "[pickup b]\nrefname = weapon_crate\nspecname = weapon_crate\npos = 6 4.2 0\n");
+    const auto goTo = [](const VEC3& place) { MAIN_getPlayer()->SetPosition(place); };
+    const int32_t before = CountPieces();
+    EXPECT_TRUE(FURNITURE_MODEL::FindByName("grenade")) << "no file is read when the lid opens";
+    goTo({6, 7, 1});
+    Step(3);
+    EXPECT_EQ(CountPieces(), before);
+    goTo({7, 3.6f, 1});
+    Step(4);
+    EXPECT_EQ(CountPieces(), before + 2) << "each its own";
+    FURNITURE* const grenade = FURNITURE::Find("grenade"_name);
+    ASSERT_TRUE(grenade);
+    EXPECT_NEAR(grenade->GetPosition().x, 6, 0.01f);
+    EXPECT_EQ(grenade->type, CELLENTITY_WEAPON);
+    EXPECT_GT(grenade->quantity, 1) << "a pocketful";
+
+    grenade->PickUp(&Make("guard", "pos = -4 8 0"), nullptr);
+    goTo({6, 8, 1});
+    Step(4);
+    EXPECT_EQ(CountPieces(), before + 1) << "what was taken stays with its owner";
+}
+
+}  // namespace
