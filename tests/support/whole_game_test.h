@@ -8,6 +8,7 @@
 #include "base/startup/videomode.h"
 #include "frontend/languages.h"
 #include "levels/level.h"
+#include "loading/loading.h"
 #include "main/main.h"
 #include "tests/support/platform_test.h"
 #include "world/entity.h"

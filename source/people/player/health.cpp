@@ -5,6 +5,7 @@
 #include "cutscenes/cutscene.h"
 #include "developer/constants.h"
 #include "developer/gameconsole.h"
+#include "session/state.h"
 
 PLAYER_HEALTH::PLAYER_HEALTH() : m_health(g_constants.health.healthInitial), m_armour(g_constants.health.armourInitial)
 {

@@ -7,6 +7,7 @@
 
 #include "base/ini/ini.h"
 #include "base/strings/strings.h"
+#include "collision/looseobject.h"
 #include "console/console.h"
 #include "developer/gameconsole.h"
 #include "furniture/furniture.h"

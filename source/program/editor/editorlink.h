@@ -38,7 +38,6 @@ enum COMMAND : uint32_t {
 };
 
 void RegisterMessages();  ///< Receives them from now on. Once in the program's life.
-bool IsConnected();
 void SendConsoleCommandReply(const char* text);
 }  // namespace QVN_EDITOR
 

@@ -1,7 +1,5 @@
 #pragma once
-#include "levels/level.h"
 
 /// The modules of a level, in the order of steps.cpp. Its ini file's object is there all the time.
 void LEVEL_runOpenSteps();
 void LEVEL_runCloseSteps();
-void LEVEL_updateGlobalEntities(float seconds);

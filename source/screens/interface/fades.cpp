@@ -6,6 +6,7 @@
 #include "player/player.h"
 #include "render/immediate/immediate.h"
 #include "session/state.h"
+#include "world/entity.h"
 
 namespace {
 

@@ -99,6 +99,8 @@ private:
     char m_folder[FILE_MAX_FILENAME] = "UI";  ///< Where its layouts and their pictures lie.
 };
 
+void MAIN_setPaused(bool on);  ///< Also shows the pause screen, or the HUD again.
+
 namespace UIManager {
 void Create(const char* name);
 void Destroy();

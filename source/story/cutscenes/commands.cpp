@@ -5,6 +5,7 @@
 #include "cutscenes/events.h"
 #include "developer/dbg.h"
 #include "frontend/leveltable.h"
+#include "interface/screens.h"
 #include "player/game.h"
 #include "player/player.h"
 #include "session/state.h"

@@ -1,7 +1,10 @@
 #include "hud/hudview.h"
 
+#include "base/maths/bits.h"
 #include "developer/constants.h"
 #include "developer/dbg.h"
+#include "frontend/controllers.h"
+#include "hud/hud_local.h"
 #include "player/player.h"
 #include "session/state.h"
 #include "weapons/arsenal.h"

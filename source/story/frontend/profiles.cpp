@@ -13,9 +13,7 @@
 #include "interface/layout.h"
 #include "interface/overlay.h"
 #include "interface/screens.h"
-#include "player/game.h"
 #include "session/settings.h"
-#include "session/state.h"
 #include "sounds/gameaudio.h"
 
 namespace {

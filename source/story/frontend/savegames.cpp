@@ -13,6 +13,7 @@
 #include "interface/overlay.h"
 #include "interface/screens.h"
 #include "player/game.h"
+#include "player/playersave.h"
 #include "session/settings.h"
 #include "session/state.h"
 #include "text/language.h"

@@ -6,6 +6,7 @@
 ///     arsenal.AttachHandModel(Arsenal::RIGHT, *this, animation);
 ///     arsenal.Fire(Arsenal::RIGHT, {.target = point});
 #pragma once
+#include "scenery/models.h"
 #include "weapons/armoury.h"
 #include "weapons/weapon.h"
 

@@ -2,6 +2,7 @@
 #include "bench/support/comparison.h"
 #include "bench/support/game.h"
 #include "levels/level.h"
+#include "loading/loading.h"
 #include "npcs/npc.h"
 #include "npcs/npcinit.h"
 #include "player/game.h"

@@ -11,6 +11,7 @@
 
 #include "bench/support/game.h"
 #include "levels/level.h"
+#include "loading/loading.h"
 
 namespace fs = std::filesystem;
 

@@ -3,6 +3,7 @@
 #include "bench/support/game.h"
 #include "furniture/furniture.h"
 #include "levels/level.h"
+#include "loading/loading.h"
 #include "player/game.h"
 #include "world/cell.h"
 

@@ -8,6 +8,7 @@
 #include "player/clips.h"
 #include "player/game.h"
 #include "player/player.h"
+#include "player/playersave.h"
 #include "session/state.h"
 #include "weapons/arsenal.h"
 

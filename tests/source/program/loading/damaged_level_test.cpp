@@ -8,6 +8,7 @@
 #include "furniture/furniture.h"
 #include "levels/level.h"
 #include "levels/levelini.h"
+#include "loading/loading.h"
 #include "render/device/device.h"
 #include "sections/async.h"
 #include "sections/section.h"

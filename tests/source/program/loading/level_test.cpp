@@ -1,4 +1,5 @@
 #include "levels/level.h"
+#include "loading/loading.h"
 
 #include "tests/support/platform_test.h"
 

@@ -9,6 +9,7 @@
 #include "bench/support/comparison.h"
 #include "bench/support/game.h"
 #include "levels/level.h"
+#include "loading/loading.h"
 #include "npcs/corpse.h"
 #include "player/game.h"
 #include "world/cells.h"

@@ -4,6 +4,7 @@
 ///          {{"gate", {"yard", "hall"}, {4, 9.75f, 0}, {6, 10.25f, 2.5f}}});
 #pragma once
 #include "levels/level.h"
+#include "loading/loading.h"
 #include "render/cameras/cameras.h"
 #include "scenery/lights.h"
 #include "sections/section.h"
