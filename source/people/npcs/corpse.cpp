@@ -153,7 +153,7 @@ CORPSE::CORPSE(ENTITY_MANAGER& manager, const DEATH& death)
     m_collider.hitScale = 2;
     m_floor.height = death.floorHeight;
     // What belonged to the man goes with him.
-    m_animation->hands = nullptr;
+    m_animation->held = nullptr;
     m_animation->floor = &m_floor;
     if (death.isInWater)
         m_state |= HAS_LANDED | FLOATS;

@@ -8,8 +8,6 @@
 #include "developer/gameconsole.h"
 #include "navigation/cover.h"
 #include "navigation/node_local.h"
-#include "npcs/npc.h"
-#include "player/game.h"
 #include "render/debugdraw/plot.h"
 #include "session/state.h"
 #include "world/cell.h"
@@ -125,7 +123,7 @@ NAVNODE::~NAVNODE()
             if (link.target == this)
                 link.target = nullptr;
     });
-    NPC::ForgetNode(*this);
+    PEOPLE_forgetNode(*this);
 }
 
 // ---- Links ----------------------------------------------------------------------------------------------------------

@@ -123,6 +123,7 @@ void ASync::TakeOver()
         VQ_CONTEXT_mergePending(GAMECONTEXT_get(GAMECONTEXT_WORLD));
         cell->LoadFurniture(request->furniture);
         cell->SetScene(request->scene);
+        PROJECTOR_linkFurniture();
         cell->memoryUsed += request->memory;
     }
     for (VQ_MODEL* model : request->models)

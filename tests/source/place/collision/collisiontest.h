@@ -112,7 +112,7 @@ protected:
         ASSERT_TRUE(LEVEL::SetLevel(folder.c_str(), 1, LEVEL_NORMAL));
         LEVEL::Update(0);
         CONSTRAINTS::Create();
-        CELL::LevelOpen();
+        CELL_SECTION::LevelOpen();
     }
     static constexpr float FRAME = 1.0f / 60;
     static void Run(float seconds)

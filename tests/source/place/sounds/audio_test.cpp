@@ -45,16 +45,16 @@ TEST_F(AudioTest, AnEffectGoesOnAsLongAsItIsExtended)
 {
     const uint32_t handle = AUDIO_startRepeatEffect(m_fire, {});
     AUDIO_extendRepeatEffect(handle, true, 2);
-    AUDIO_update(2);
+    AUDIO_update(2, false);
     EXPECT_TRUE(AUDIO_isEffectHandleValid(handle));
-    AUDIO_update(0.1f);
+    AUDIO_update(0.1f, false);
     EXPECT_FALSE(AUDIO_isEffectHandleValid(handle));
 
     const uint32_t next = AUDIO_startRepeatEffect(m_fire, {});  // in the same slot
     expectAssert("Updating effect which does not match handle.", 2);
     AUDIO_extendRepeatEffect(handle, false, 2);
     AUDIO_extendRepeatEffect(~0u, false, 2);
-    AUDIO_update(0.1f);
+    AUDIO_update(0.1f, false);
     EXPECT_FALSE(AUDIO_isEffectHandleValid(next));
 }
 
@@ -85,13 +85,13 @@ TEST_F(AudioTest, SpeechMakesAllElseQuieter)
         const int32_t expected[] = {volumeOf(effects), volumeOf(duckedEffects), volumeOf(duckedMusic)};
         AUDIO_setVolumes(effects, music);
         const uint32_t speech = SOUND_PlayStereoSound(voice, 0);
-        AUDIO_update(0);
+        AUDIO_update(0, false);
         EXPECT_EQ(Category_getVolume(4), expected[0]);
         EXPECT_EQ(Category_getVolume(0), expected[1]);
         EXPECT_EQ(Category_getVolume(3), expected[2]);
         SOUND_StopSoundImmediate(speech);
         DoTick();
-        AUDIO_update(0);
+        AUDIO_update(0, false);
         EXPECT_EQ(Category_getVolume(0), expected[0]);
     }
 }

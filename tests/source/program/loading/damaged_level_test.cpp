@@ -89,7 +89,7 @@ TEST_F(OpenLevelTest, SectionsEndAsAFreshStartWhateverCameBefore)
                 LEVEL::Update(0.01f);
         }
         CELL_SECTION::ChangeSection(3, true, true);
-        CELL_SECTION::Settle(false);
+        CELL_SECTION::Settle();
     };
     changeSections(30);  // now everybody has what he needs
     const uint32_t memory = CELL_getUsedMemory();
@@ -97,10 +97,10 @@ TEST_F(OpenLevelTest, SectionsEndAsAFreshStartWhateverCameBefore)
     EXPECT_EQ(Describe(), "..PP.");
     EXPECT_EQ(CELL_getUsedMemory(), memory);
     CELL_SECTION::ChangeSection(99, true, true);
-    CELL_SECTION::Settle(true);
+    CELL_SECTION::Settle();
     EXPECT_EQ(Describe(), "..PP.") << "there is no such section";
     CELL_SECTION::ChangeSection(0, true, true);
-    CELL_SECTION::Settle(true);
+    CELL_SECTION::Settle();
     EXPECT_EQ(Describe(), ".....");
     CELL_SECTION::ChangeSection(2, true, true);
     for (int frame = 0; frame < 100 && ASync::IsIdle(); ++frame)
@@ -197,7 +197,7 @@ TEST_F(OpenLevelTest, ChangedFilesAreSafe)
         Open(1);
         for (int32_t section = 2; section <= ROOMS; ++section) {
             CELL_SECTION::ChangeSection(section, true, true);
-            CELL_SECTION::Settle(false);
+            CELL_SECTION::Settle();
             LEVEL::Update(0.01f);
         }
         LEVEL::Close();

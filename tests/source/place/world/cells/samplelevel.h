@@ -49,7 +49,7 @@ protected:
         const std::string file = writeFile("rooms/cells/CELLPORT.BIN", MakeCells(rooms, doorways));
         ASSERT_TRUE(LEVEL::SetLevel(file.substr(0, file.find("/cells/")).c_str(), 1, LEVEL_NORMAL));
         LEVEL::Update(0);  // enters the folder; the level itself would be loaded two steps later
-        CELL::LevelOpen();
+        CELL_SECTION::LevelOpen();
     }
 
     const VQ_Camera& Look(const VEC3& eye, const VEC3& forward)

@@ -26,7 +26,7 @@ TEST_F(CellTest, KeepsTheCellsOfTheCurrentSection)
         CELL_SECTION::ChangeSection(3, true, true);
         CELL_SECTION::Update();
         CELL_SECTION::ChangeSection(section, true, withNext);
-        CELL_SECTION::Settle(false);
+        CELL_SECTION::Settle();
         EXPECT_EQ(getPresent(), cells) << section;
     }
     ASync::Close();
