@@ -10,7 +10,6 @@
 #include "levels/level.h"
 #include "levels/levelini.h"
 #include "render/database/database.h"
-#include "weapons/armoury.h"
 #include "world/collisprim_file.h"
 
 namespace {
@@ -87,7 +86,6 @@ void loadFrames(FURNITURE_MODEL& base)
 void FURNITURE_MODEL::Open()
 {
     s_models = new MODELS;
-    Armoury::LevelOpen();
 }
 
 void FURNITURE_MODEL::Close()
