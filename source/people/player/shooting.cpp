@@ -6,9 +6,9 @@
 #include "collision/segmentcollider.h"
 #include "controls/control.h"
 #include "furniture/furniture.h"
+#include "player/deeds.h"
 #include "player/player.h"
 #include "scenery/feedback.h"
-#include "scripts/objective.h"
 #include "weapons/arsenal.h"
 
 void PLAYER::CombatStep()
@@ -95,7 +95,7 @@ void PLAYER::FireWeapon(Arsenal::HAND hand)
         m_rumble = 1;
     m_hands.Kick(hand);
     ShakeView(hand);
-    OBJECTIVE::NoteEvent(OBJECTIVE::FIRED);
+    PLAYER_noteDeed(DEED_FIRED);
 }
 
 void PLAYER::ShakeView(Arsenal::HAND hand) const

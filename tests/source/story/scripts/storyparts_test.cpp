@@ -6,6 +6,7 @@
 #include "developer/gameconsole.h"
 #include "furniture/furniture.h"
 #include "outcomes/trigger.h"
+#include "player/deeds.h"
 #include "scripts/entitytimer.h"
 #include "scripts/monstergen.h"
 #include "scripts/objective.h"
@@ -107,7 +108,7 @@ TEST_F(StoryPartsTest, ObjectivesKnowWhatHappened)
     Step(1.5f);
     EXPECT_TRUE(holds("shut"));
     EXPECT_FALSE(holds("fired"));
-    OBJECTIVE::NoteEvent(OBJECTIVE::FIRED);
+    PLAYER_noteDeed(DEED_FIRED);
     EXPECT_TRUE(holds("fired"));
     CORPSE::SetKillRack(99);
     EXPECT_FALSE(holds("raging"));
