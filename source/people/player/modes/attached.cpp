@@ -26,12 +26,17 @@ void PLAYER::TryBoardVehicle()
 void PLAYER::AttachToVehicle(CCar& vehicle)
 {
     StopAction();
-    StowWeapons();
-    SetMode(PLAYER_MODE::ATTACHED);
     m_ride = {.vehicle = vehicle.GetNameHash()};
+    SetMode(PLAYER_MODE::ATTACHED);
+    vehicle.Activate();
+}
+
+/// For SetMode.
+void PLAYER::GetIn()
+{
+    StowWeapons();
     if (VQ_MODEL* const figure = m_anim.model.GetRenderModel())
         GAMECONTEXT_removeModel(GAMECONTEXT_WORLD, figure);
-    vehicle.Activate();
 }
 
 void PLAYER::UpdateAttached(float seconds)
@@ -49,7 +54,7 @@ void PLAYER::UpdateAttached(float seconds)
 }
 
 /// For SetMode. He gets out beside the driver's seat or the one next to it, where there is room.
-void PLAYER::DetachFromVehicle()
+void PLAYER::GetOut()
 {
     const CCar* const vehicle = CCar::Find(m_ride.vehicle);
     m_ride = {.hasJustLeft = true};

@@ -41,17 +41,7 @@ void PLAYER::MountGun(FURNITURE& gun)
              .base = place,
              .heading = ANGLE_wrap(MTX_getYaw(&place) * TO_DEGREES),
              .returnPlace = FindPlaceBehind(gun)};
-    StowWeapons();
-    if (!m_movement.isCrouched)
-        ToggleCrouch();
     SetMode(PLAYER_MODE::MOUNTED);
-
-    if (m_gun.aside.isPresent)
-        m_arsenal->Remove(HASHNAME(m_gun.aside.name));
-    m_arsenal->AddWeapon(m_gun.weapon, {.rounds = AMMUNITION::FULL_CLIP}, SLOT);
-    m_arsenal->SelectWeapon(m_gun.weapon, Arsenal::RIGHT);
-    EquipWeapon();
-
     Place({gun.GetPosition().x, gun.GetPosition().y, GetPosition().z});
     SetHeading(m_gun.heading);
     LookOverGun(gun, m_gun.heading);
@@ -59,6 +49,19 @@ void PLAYER::MountGun(FURNITURE& gun)
         camera->SetPlayerOrbit({.azimuth = m_gun.heading + 180, .isAbsolute = true, .isFromHim = true}, m_frameTime);
         camera->source.springsUsed = camera->destination.springsUsed = FOR_OFFSET;
     }
+}
+
+/// For SetMode. He crouches behind it, and it takes the place of what he has in its slot.
+void PLAYER::TakeUpHeavyGun()
+{
+    StowWeapons();
+    if (!m_movement.isCrouched)
+        ToggleCrouch();
+    if (m_gun.aside.isPresent)
+        m_arsenal->Remove(HASHNAME(m_gun.aside.name));
+    m_arsenal->AddWeapon(m_gun.weapon, {.rounds = AMMUNITION::FULL_CLIP}, SLOT);
+    m_arsenal->SelectWeapon(m_gun.weapon, Arsenal::RIGHT);
+    EquipWeapon();
 }
 
 /// There he leaves it; or where he stands now, if it has a wall at its back.
@@ -111,7 +114,6 @@ void PLAYER::UpdateMounted(float seconds)
 void PLAYER::DismountGun()
 {
     constexpr float LEVEL = 10;
-    m_mode = PLAYER_MODE::STANDARD;  // before others ask
     if (FURNITURE* gun = FindGun())
         gun->SetMatrix(m_gun.base);
     const PLAYER_GUN gun = std::exchange(m_gun, {});
