@@ -51,7 +51,7 @@ int32_t Arsenal::FindSlot(HASHNAME spec) const
 
 int32_t Arsenal::FindSlotOfWeapon(const Weapon* weapon, int32_t slots) const
 {
-    const auto end = m_slots + std::clamp(slots, 0, SLOTS);
+    const auto end = m_slots + std::clamp<int32_t>(slots, 0, SLOTS);
     const auto found = std::find(m_slots, end, weapon);
     return weapon && found != end ? static_cast<int32_t>(found - m_slots) : NO_SLOT;
 }
@@ -247,9 +247,8 @@ bool Arsenal::SelectPrevious(HAND hand, int32_t lastSlot)
 
 bool Arsenal::SelectBestGun(HAND hand)
 {
-    constexpr int32_t GUN_SLOTS = 3;
     int32_t best = NO_SLOT, mostRounds = 0;
-    for (int32_t slot = 0; slot < GUN_SLOTS; ++slot) {
+    for (int32_t slot = 0; slot < HELD_SLOTS; ++slot) {
         const GunWeapon* gun = GetGunWeapon(slot);
         const int32_t rounds = gun ? gun->RoundsRemaining + gun->ClipsRemaining : 0;
         if (rounds > mostRounds)

@@ -7,6 +7,7 @@
 ///     arsenal.Fire(Arsenal::RIGHT, {.target = point});
 #pragma once
 #include "scenery/models.h"
+#include "session/weaponslots.h"
 #include "weapons/armoury.h"
 #include "weapons/weapon.h"
 
@@ -16,7 +17,7 @@ class CELLENTITY;
 class Arsenal
 {
 public:
-    static constexpr int32_t SLOTS = 5, THROWN_SLOT = 3, NO_SLOT = -1;
+    using enum WEAPON_SLOTS::SLOT;
     enum HAND : int32_t { LEFT, RIGHT };  ///< Guns are in the right one.
 
     Arsenal() = default;

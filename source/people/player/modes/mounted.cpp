@@ -8,7 +8,6 @@
 
 namespace {
 
-constexpr int32_t SLOT = 4;
 constexpr uint32_t ALL_SPRINGS = 3, FOR_OFFSET = 2;  ///< Of the view: on its way round the gun the eye must not lag behind.
 
 /// Up and clockwise, on its mount. Degrees.
@@ -37,7 +36,7 @@ void PLAYER::MountGun(FURNITURE& gun)
     m_gun = {.piece = gun.GetNameHash(),
              .weapon = spec->nameHash,
              .held = held ? held->GetSpec().nameHash : HASHNAME(),
-             .aside = PLAYER_SAVE::Describe(*m_arsenal, SLOT),
+             .aside = PLAYER_SAVE::Describe(*m_arsenal, Arsenal::MOUNTED_SLOT),
              .base = place,
              .heading = ANGLE_wrap(MTX_getYaw(&place) * TO_DEGREES),
              .returnPlace = FindPlaceBehind(gun)};
@@ -59,7 +58,7 @@ void PLAYER::TakeUpHeavyGun()
         ToggleCrouch();
     if (m_gun.aside.isPresent)
         m_arsenal->Remove(HASHNAME(m_gun.aside.name));
-    m_arsenal->AddWeapon(m_gun.weapon, {.rounds = AMMUNITION::FULL_CLIP}, SLOT);
+    m_arsenal->AddWeapon(m_gun.weapon, {.rounds = AMMUNITION::FULL_CLIP}, Arsenal::MOUNTED_SLOT);
     m_arsenal->SelectWeapon(m_gun.weapon, Arsenal::RIGHT);
     EquipWeapon();
 }
@@ -128,7 +127,7 @@ void PLAYER::DismountGun()
     StowWeapons();
     m_arsenal->Remove(gun.weapon);
     if (gun.aside.isPresent)
-        PLAYER_SAVE::Return(gun.aside, *m_arsenal, SLOT);
+        PLAYER_SAVE::Return(gun.aside, *m_arsenal, Arsenal::MOUNTED_SLOT);
     if (m_movement.isCrouched)
         ToggleCrouch();
     SetRadius(m_radius);
