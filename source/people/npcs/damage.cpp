@@ -82,8 +82,6 @@ bool NPC::HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT*
 
 void NPC::ApplyHit(const HIT& hit, ENTITY*)
 {
-    if (PLAYER* const player = MAIN_getPlayer())
-        player->CountShot(true);
     if (!m_isActive || m_isDead || !m_anim)
         return;
     if (takesDamage && !hit.isHarmless)

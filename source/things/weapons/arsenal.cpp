@@ -10,6 +10,7 @@
 #include "base/strings/strings.h"
 #include "furniture/furniture.h"
 #include "furniture/furniture_def.h"
+#include "weapons/projectile.h"
 
 namespace {
 
@@ -295,6 +296,26 @@ FURNITURE* Arsenal::TakeHandModel(HAND hand)
     m_held.hands[hand] = nullptr;
     Holster(hand);
     return model;
+}
+
+/// Grenades and bottles are live from now on; anything else is just gone.
+bool Arsenal::Throw(HAND hand, const VEC3& velocity, const VEC3& spin)
+{
+    constexpr int32_t THROWN = 8;
+    MissileWeapon* const weapon = GetMissileWeapon(m_hands[hand].current);
+    FURNITURE* const piece = weapon ? TakeHandModel(hand) : nullptr;
+    if (!piece)
+        return false;
+    piece->AttachToMount(0, HAND_BONES[hand]);
+    piece->Drop(velocity, spin);
+    const bool isLive = weapon->GetSpec().type != MISSILE_THROWABLE;
+    if (isLive) {
+        piece->secondType = THROWN;
+        Projectile::Attach(*piece);
+    }
+    if (!isLive || --weapon->count < 1)
+        Remove(weapon->GetSpec().nameHash);
+    return true;
 }
 
 void Arsenal::AttachHandModel(HAND hand, CELLENTITY& holder, ANIM* animation)

@@ -69,7 +69,8 @@ public:
     void SetCurrentSlot(HAND hand, int32_t slot);  ///< When a character is set up.
     void RestorePrevious(HAND hand);
     void Holster(HAND hand);
-    FURNITURE* TakeHandModel(HAND hand);  ///< To throw it; the caller owns it.
+    FURNITURE* TakeHandModel(HAND hand);  ///< The caller owns it.
+    bool Throw(HAND hand, const VEC3& velocity, const VEC3& spin);  ///< False: there is nothing in it that one throws.
     void AttachHandModel(HAND hand, CELLENTITY& holder, ANIM* animation);
     void DropWeapon(CELLENTITY& holder, ANIM* animation, HAND hand, int32_t slot);
 
