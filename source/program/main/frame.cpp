@@ -40,7 +40,6 @@ void measureFrame()
     constexpr float SEQUENCE = SCREENSHOT::SEQUENCE_SECONDS;
     if (SCREENSHOT_get()->IsSequence())
         SYS_FRAMETIME = {1 / SEQUENCE, SEQUENCE, SEQUENCE * 30, SEQUENCE * 60};
-    MAIN_setFrameTimeMs(SYS_FRAMETIME.seconds * 1000);
     MAIN_countFrameRate(SYS_FRAMETIME.framesPerSecond);
 }
 
