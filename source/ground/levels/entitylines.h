@@ -71,6 +71,7 @@ struct NAVNODE_LINES {
     ENTITY_TEXT set;
     VEC3 position;
     HASHNAME links[LINKS];
+    int32_t linkLines[LINKS];  ///< Where they stand in the file.
     uint32_t linkCount;
     NAVCOVER_LINES cover;
 };

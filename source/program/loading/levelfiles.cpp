@@ -73,8 +73,10 @@ void readShape(void* field, INIFILE_LINE_DATA* line)
 void readLink(void* field, INIFILE_LINE_DATA* line)
 {
     auto& node = *static_cast<NAVNODE_LINES*>(field);
-    if (node.linkCount < NAVNODE_LINES::LINKS)
-        node.links[node.linkCount++] = HASHNAME(line->GetArg(0));
+    if (node.linkCount == NAVNODE_LINES::LINKS)
+        return;
+    node.linkLines[node.linkCount] = line->GetPlace().line;
+    node.links[node.linkCount++] = HASHNAME(line->GetArg(0));
 }
 
 bool beginsWith(const INIFILE_LINE_DATA* line, const char* key)
@@ -333,12 +335,14 @@ private:
     void* GetLines() { return reinterpret_cast<char*>(&m_lines) + m_kind->lines; }
 
     const ENTITY_KIND* m_kind = nullptr;  ///< Of the section; null for one that others read, or nobody.
+    DEBUG_PLACE m_place = {};
     SECTION_LINES m_lines = {};
     CAMERA_READER m_cameras;  ///< Reads the sections "camera".
 };
 
 void READER::CreatePending()
 {
+    const DEBUG_READING reading(m_place);
     if (m_kind)
         m_kind->create(m_lines);
     m_kind = nullptr;
@@ -356,6 +360,7 @@ void READER::OnSection(INIFILE_LINE_DATA* line)
         return;
     }
     m_kind = kind;
+    m_place = line->GetPlace();
     m_lines = {};
     const char* name = line->GetArg(0);
     STRING_copyBounded(static_cast<char*>(GetLines()), name ? name : "", ENTITY_TEXT_SIZE);

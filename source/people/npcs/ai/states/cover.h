@@ -6,12 +6,13 @@
 #include "npcs/ai/state.h"
 
 class NAVCOVER;
+class NAVNODE;
 
 class AI_STATE_COVER : public AI_STATE
 {
 public:
     void Exit() override;  ///< Others may take his cover.
-    void ForgetNode(const NAVNODE& node) override;
+    void ForgetNodes() override;
 
 protected:
     struct WORDS {

@@ -76,6 +76,72 @@ protected:
     std::set<const ENTITY*> m_stuck;
 };
 
+/// Three armies with dogs. Whoever falls is followed by another one.
+class ArmiesTest : public BattleTest
+{
+protected:
+    static constexpr int SOLDIERS = 15, DOGS = 3;
+
+    static void AddMissing()
+    {
+        for (int i = 0; i < SOLDIERS + DOGS; ++i) {
+            const std::string name = (i < SOLDIERS ? "man" : "dog") + std::to_string(i);
+            if (ENTITY_MANAGER::FindManager("NPCS"_name)->FindEntityByHash(HASHNAME(name.c_str())))
+                continue;
+            constexpr const char *SIDES[] = {"enemy", "rival", "wild"}, *GUNS[] = {"Beretta", "mossberg", "sniper"},
+                                 *STATES[] = {"attack", "defend", "gang", "mental", "attack"};
+            const std::string side = SIDES[i % 3], nodes = BATTLE::GetBattle().nodes,
+                              what = i < SOLDIERS ? std::string("weapon = ") + GUNS[i / 3 % 3] + "\nstate = state_" + STATES[i / 3]
+                                                  : std::string("critter = dog\nstate = state_attack");
+            Make(name, what + "\nalways_on = on\nsight = 25 120\nhearing = 15\nsecs_per_bullet = 0.4\nbullets_per_burst = 3\n" +
+                           "secs_between_bursts = 1\naffiliation = " + side + "\ngroup = " + side + "\nnavnodes = " + nodes +
+                           "\npos = " + BATTLE::Pick(BATTLE::GetBattle().places) + "0");
+        }
+    }
+
+    /// Once a second: who stands there, sees his enemy, and does not fire?
+    void CheckShots()
+    {
+        constexpr float NEAR = 0.3f;
+        constexpr int LONGEST = 15;
+        for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("NPCS"_name)->GetEntities()); ENTITY* entity = pass.Next();) {
+            auto& npc = static_cast<NPC&>(*entity);
+            const int32_t rounds = npc.GetArsenal().GetCurrentRounds(Arsenal::RIGHT);
+            const VEC3 place = npc.GetPosition();
+            WAIT& wait = m_waits[npc.GetName()];
+            const bool sees = npc.critter == CRITTER::NONE && npc.brain.target.IsSeen() && npc.brain.vision.current & SEES_ENEMY;
+            if (!sees || rounds != wait.rounds || std::hypot(place.x - wait.place.x, place.y - wait.place.y) > NEAR)
+                wait = {rounds, place, 0};
+            if (++wait.seconds % LONGEST == 0)
+                ADD_FAILURE() << npc.GetName() << " " << AI_STATE::GetStateName(npc.brain.GetStateId()) << " cover "
+                              << npc.stance.cover << " clip " << npc.GetAnim()->base.GetCurrent() << " at " << place.x << " "
+                              << place.y << ", enemy at " << npc.brain.target.position.x << " " << npc.brain.target.position.y
+                              << " for " << wait.seconds << " s";
+        }
+    }
+
+    struct WAIT {
+        int32_t rounds;
+        VEC3 place;
+        int seconds;
+    };
+    std::map<std::string, WAIT> m_waits;
+};
+
+TEST_F(ArmiesTest, NobodyStandsForEverWithoutAShot)
+{
+    const int frames = static_cast<int>(60 * 60 * GetNumber("MINUTES", 0.5f));
+    for (int frame = 0; frame < frames; ++frame) {
+        if (frame % 60 == 0) {
+            AddMissing();
+            CheckShots();
+        }
+        MAIN_getPlayer()->health.SetHealth(100);
+        StepFrame();
+    }
+    EXPECT_GT(CORPSE::GetCount(), 3 * frames / 1800);
+}
+
 TEST_F(BattleTest, GoesOnAndOn)
 {
     const int frames = static_cast<int>(60 * 60 * GetNumber("MINUTES", 0.5f));
