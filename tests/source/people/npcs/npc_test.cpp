@@ -149,7 +149,7 @@ TEST_F(NpcTest, BeginsCrouched)
     for (const auto& [weapon, clip] : {std::pair{"none", 323}, {"mossberg", 324}, {"sniper", 325}}) {
         NPC& npc = Make("guard", std::string(PLACE) + "crouched = on\nweapon = " + weapon);
         const NPC& copy = *NPC::CreateFromGenerator("copy", {}, npc);
-        StepFrame();
+        Step(0.3f);
         EXPECT_EQ(npc.GetAnim()->base.GetCurrent(), clip) << weapon;
         EXPECT_EQ(copy.GetAnim()->base.GetCurrent(), clip) << weapon;
         RemovePeople();
