@@ -34,6 +34,7 @@ void AI_STATE_COVER::Begin(const WORDS* words, int32_t first, int32_t goToCover)
 {
     m_npc.stance.isFighting = true;
     m_node = nullptr;
+    m_useless = nullptr;
     m_wantsReload = m_isHit = m_wantsOther = false;
     m_nodes = words && words->nodes ? words->nodes : m_npc.navNodes;
     m_leansLeft = RAND_getInt() & 1;
@@ -60,6 +61,7 @@ void AI_STATE_COVER::Exit()
 /// Without its node the state begins anew.
 void AI_STATE_COVER::ForgetNodes()
 {
+    m_useless = nullptr;
     if (!m_node)
         return;
     m_node = nullptr;
@@ -85,6 +87,7 @@ bool AI_STATE_COVER::BeginFrame(float seconds)
     if (brain.isBusy)
         return false;
     m_seconds += seconds;
+    m_idleSeconds = brain.target.IsSeen() && AI::IsShootingAllowed() ? m_idleSeconds + seconds : 0;
     if (brain.NeedsTargetRefresh(m_recheck, seconds))
         brain.RefreshTarget();
     return true;
@@ -102,8 +105,9 @@ NAVNODE* AI_STATE_COVER::ChooseCover() const
 {
     const AI_TARGET& target = m_npc.brain.target;
     const VEC3 position = m_npc.GetPosition();
-    return target.wasKnown ? NAVCOVER::FindAgainstThreat(m_nodes, position, target.position)
-                           : NAVCOVER::FindNearest(m_nodes, position);
+    NAVNODE* const node = target.wasKnown ? NAVCOVER::FindAgainstThreat(m_nodes, position, target.position)
+                                          : NAVCOVER::FindNearest(m_nodes, position);
+    return node != m_useless ? node : nullptr;
 }
 
 void AI_STATE_COVER::Take(NAVNODE& node)
@@ -151,6 +155,8 @@ bool AI_STATE_COVER::TryFire()
     if (!brain.target.IsSeen() || !CanFire())
         return false;
     brain.FireAt(brain.target.position);  // a shot that his gun refuses counts, too
+    m_idleSeconds = 0;
+    m_useless = nullptr;
     return true;
 }
 
@@ -165,6 +171,22 @@ bool AI_STATE_COVER::KeepsFiring()
         m_seconds = 0;
     }
     return !m_wantsReload && m_seconds <= PATIENCE_SECONDS;
+}
+
+void AI_STATE_COVER::LeaveUselessPlace(int32_t findCover, int32_t goToCover)
+{
+    constexpr float PATIENCE_SECONDS = 5, APART_SQ = 4;
+    const AI_FILE_INIT& pace = m_npc.traits;
+    if (m_idleSeconds <= PATIENCE_SECONDS + pace.secsPerBullet + pace.secsBetweenBursts)
+        return;
+    m_idleSeconds = 0;
+    if (m_node)
+        m_useless = m_node;
+    NAVNODE* const next =
+        m_step == findCover ? NAVNODE::FindNearestFree(m_nodes, m_npc.GetPosition(), APART_SQ) : nullptr;
+    if (next)
+        Take(*next);
+    SetSubState(next ? goToCover : findCover);
 }
 
 bool AI_STATE_COVER::SeesEnemy() const

@@ -74,8 +74,10 @@ void AI_STATE_ATTACK::FixedGun()
     anim.SetFrame(ANIM_DB_getLength(CLIP::MOUNTED_GUN) * (turn + MOST_DEGREES) / (2 * MOST_DEGREES));
     if (!isAiming || turn != wanted)
         return;
-    if (CanFire())
+    if (CanFire()) {
         m_npc.brain.shooting.Fire(m_npc, m_npc.brain.target.position, gun);
-    else if (std::exchange(m_wantsReload, false))
+        m_idleSeconds = 0;
+    } else if (std::exchange(m_wantsReload, false)) {
         m_npc.brain.Reload();
+    }
 }

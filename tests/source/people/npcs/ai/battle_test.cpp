@@ -103,7 +103,7 @@ protected:
     void CheckShots()
     {
         constexpr float NEAR = 0.3f;
-        constexpr int LONGEST = 15;
+        constexpr int LONGEST = 20;
         for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("NPCS"_name)->GetEntities()); ENTITY* entity = pass.Next();) {
             auto& npc = static_cast<NPC&>(*entity);
             const int32_t rounds = npc.GetArsenal().GetCurrentRounds(Arsenal::RIGHT);
