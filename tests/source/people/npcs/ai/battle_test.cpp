@@ -1,7 +1,7 @@
 // People of four sides fight while new ones keep coming and scripts interfere. MINUTES=60 in the environment makes it an
 // hour, BATTLE=1 or 2 leads them from the wharf to another level, SEED=3 gives the fight another course.
+#include "tests/source/people/npcs/ai/course.h"
 #include "tests/support/battle.h"
-#include "tests/support/people_test.h"
 
 #include <cmath>
 #include <map>
@@ -16,7 +16,7 @@ namespace {
 class BattleTest : public PeopleTest
 {
 protected:
-    BattleTest() : PeopleTest(BATTLE::GetBattle().level, BATTLE::GetBattle().section)
+    explicit BattleTest(const BATTLE::PLACES& place = BATTLE::GetBattle()) : PeopleTest(place.level, place.section)
     {
         RAND_seed(static_cast<uint32_t>(GetNumber("SEED", 7)));
     }
@@ -76,26 +76,33 @@ protected:
     std::set<const ENTITY*> m_stuck;
 };
 
-/// Three armies with dogs. Whoever falls is followed by another one.
-class ArmiesTest : public BattleTest
+/// Three armies, on the course with dogs. Whoever falls is followed by another one.
+class ArmiesTest : public BattleTest, public testing::WithParamInterface<BATTLE::PLACES>
 {
 protected:
     static constexpr int SOLDIERS = 15, DOGS = 3;
 
+    ArmiesTest() : BattleTest(GetParam())
+    {
+        if (HasDogs())
+            AddEntities(COURSE_NODES);
+    }
+    static bool HasDogs() { return std::string(GetParam().nodes) == "course"; }
+
     static void AddMissing()
     {
-        for (int i = 0; i < SOLDIERS + DOGS; ++i) {
+        for (int i = 0; i < SOLDIERS + (HasDogs() ? DOGS : 0); ++i) {
             const std::string name = (i < SOLDIERS ? "man" : "dog") + std::to_string(i);
             if (ENTITY_MANAGER::FindManager("NPCS"_name)->FindEntityByHash(HASHNAME(name.c_str())))
                 continue;
             constexpr const char *SIDES[] = {"enemy", "rival", "wild"}, *GUNS[] = {"Beretta", "mossberg", "sniper"},
                                  *STATES[] = {"attack", "defend", "gang", "mental", "attack"};
-            const std::string side = SIDES[i % 3], nodes = BATTLE::GetBattle().nodes,
+            const std::string side = SIDES[i % 3],
                               what = i < SOLDIERS ? std::string("weapon = ") + GUNS[i / 3 % 3] + "\nstate = state_" + STATES[i / 3]
-                                                  : std::string("critter = dog\nstate = state_attack");
+                                                  : std::string("model = dog\ncritter = dog\nstate = state_attack");
             Make(name, what + "\nalways_on = on\nsight = 25 120\nhearing = 15\nsecs_per_bullet = 0.4\nbullets_per_burst = 3\n" +
-                           "secs_between_bursts = 1\naffiliation = " + side + "\ngroup = " + side + "\nnavnodes = " + nodes +
-                           "\npos = " + BATTLE::Pick(BATTLE::GetBattle().places) + "0");
+                           "secs_between_bursts = 1\naffiliation = " + side + "\ngroup = " + side + "\nnavnodes = " + GetParam().nodes +
+                           "\npos = " + BATTLE::Pick(GetParam().places) + "0");
         }
     }
 
@@ -128,7 +135,7 @@ protected:
     std::map<std::string, WAIT> m_waits;
 };
 
-TEST_F(ArmiesTest, NobodyStandsForEverWithoutAShot)
+TEST_P(ArmiesTest, NobodyStandsForEverWithoutAShot)
 {
     const int frames = static_cast<int>(60 * 60 * GetNumber("MINUTES", 0.5f));
     for (int frame = 0; frame < frames; ++frame) {
@@ -141,6 +148,10 @@ TEST_F(ArmiesTest, NobodyStandsForEverWithoutAShot)
     }
     EXPECT_GT(CORPSE::GetCount(), 3 * frames / 1800);
 }
+
+constexpr BATTLE::PLACES COURSE = {
+    "places/test", 1, "course", {"-6 -6 ", "-6 -20 ", "4 -12 ", "4 -20 ", "10 -12 ", "10 -16 ", "2 -30 ", "16 -6 "}};
+INSTANTIATE_TEST_SUITE_P(Levels, ArmiesTest, testing::Values(COURSE, BATTLE::BATTLES[0], BATTLE::BATTLES[2]));
 
 TEST_F(BattleTest, GoesOnAndOn)
 {
