@@ -91,39 +91,39 @@ protected:
 
     static void AddMissing()
     {
+        constexpr const char *SIDES[] = {"enemy", "rival", "wild"}, *GUNS[] = {"Beretta", "mossberg", "sniper"},
+                             *STATES[] = {"attack", "defend", "gang", "mental", "attack"};
+        const std::string all = "\nalways_on = on\nsight = 25 120\nhearing = 15\nsecs_per_bullet = 0.4\n"
+                                "bullets_per_burst = 3\nsecs_between_bursts = 1\nnavnodes = " + std::string(GetParam().nodes);
         for (int i = 0; i < SOLDIERS + (HasDogs() ? DOGS : 0); ++i) {
-            const std::string name = (i < SOLDIERS ? "man" : "dog") + std::to_string(i);
+            const std::string name = (i < SOLDIERS ? "man" : "dog") + std::to_string(i), side = SIDES[i % 3];
             if (ENTITY_MANAGER::FindManager("NPCS"_name)->FindEntityByHash(HASHNAME(name.c_str())))
                 continue;
-            constexpr const char *SIDES[] = {"enemy", "rival", "wild"}, *GUNS[] = {"Beretta", "mossberg", "sniper"},
-                                 *STATES[] = {"attack", "defend", "gang", "mental", "attack"};
-            const std::string side = SIDES[i % 3],
-                              what = i < SOLDIERS ? std::string("weapon = ") + GUNS[i / 3 % 3] + "\nstate = state_" + STATES[i / 3]
-                                                  : std::string("model = dog\ncritter = dog\nstate = state_attack");
-            Make(name, what + "\nalways_on = on\nsight = 25 120\nhearing = 15\nsecs_per_bullet = 0.4\nbullets_per_burst = 3\n" +
-                           "secs_between_bursts = 1\naffiliation = " + side + "\ngroup = " + side + "\nnavnodes = " + GetParam().nodes +
-                           "\npos = " + BATTLE::Pick(GetParam().places) + "0");
+            const std::string what = i >= SOLDIERS ? "model = dog\ncritter = dog\nstate = state_attack"
+                                                   : std::string("weapon = ") + GUNS[i / 3 % 3] + "\nstate = state_" + STATES[i / 3];
+            const std::string place = BATTLE::Pick(GetParam().places) + std::string("0");
+            Make(name, what + all + "\naffiliation = " + side + "\ngroup = " + side + "\npos = " + place);
         }
     }
 
-    /// Once a second: who stands there, sees his enemy, and does not fire?
+    /// Once a second: who stays there, knows where he has seen his enemy, and does not fire?
     void CheckShots()
     {
-        constexpr float NEAR = 0.3f;
-        constexpr int LONGEST = 20;
-        for (LINKEDLIST<ENTITY>::PASS pass(ENTITY_MANAGER::FindManager("NPCS"_name)->GetEntities()); ENTITY* entity = pass.Next();) {
+        constexpr float NEAR = 1;
+        constexpr int LONGEST = 30;
+        ENTITY_MANAGER* const people = ENTITY_MANAGER::FindManager("NPCS"_name);
+        for (LINKEDLIST<ENTITY>::PASS pass(people->GetEntities()); ENTITY* entity = pass.Next();) {
             auto& npc = static_cast<NPC&>(*entity);
-            const int32_t rounds = npc.GetArsenal().GetCurrentRounds(Arsenal::RIGHT);
-            const VEC3 place = npc.GetPosition();
             WAIT& wait = m_waits[npc.GetName()];
-            const bool sees = npc.critter == CRITTER::NONE && npc.brain.target.IsSeen() && npc.brain.vision.current & SEES_ENEMY;
-            if (!sees || rounds != wait.rounds || std::hypot(place.x - wait.place.x, place.y - wait.place.y) > NEAR)
+            const int32_t rounds = npc.GetArsenal().GetCurrentRounds(Arsenal::RIGHT);
+            const VEC3 place = npc.GetPosition(), enemy = npc.brain.target.position;
+            const bool couldFire = npc.critter == CRITTER::NONE && npc.brain.target.IsSeen();
+            if (!couldFire || rounds != wait.rounds || VEC3_distanceSq(&place, &wait.place) > NEAR * NEAR)
                 wait = {rounds, place, 0};
             if (++wait.seconds % LONGEST == 0)
-                ADD_FAILURE() << npc.GetName() << " " << AI_STATE::GetStateName(npc.brain.GetStateId()) << " cover "
-                              << npc.stance.cover << " clip " << npc.GetAnim()->base.GetCurrent() << " at " << place.x << " "
-                              << place.y << ", enemy at " << npc.brain.target.position.x << " " << npc.brain.target.position.y
-                              << " for " << wait.seconds << " s";
+                ADD_FAILURE() << npc.GetName() << " " << AI_STATE::GetStateName(npc.brain.GetStateId()) << " clip "
+                              << npc.GetAnim()->base.GetCurrent() << " at " << place.x << " " << place.y << ", enemy at "
+                              << enemy.x << " " << enemy.y << " for " << wait.seconds << " s";
         }
     }
 
@@ -137,7 +137,7 @@ protected:
 
 TEST_P(ArmiesTest, NobodyStandsForEverWithoutAShot)
 {
-    const int frames = static_cast<int>(60 * 60 * GetNumber("MINUTES", 0.5f));
+    const int frames = static_cast<int>(60 * 60 * GetNumber("MINUTES", 1));
     for (int frame = 0; frame < frames; ++frame) {
         if (frame % 60 == 0) {
             AddMissing();
