@@ -21,10 +21,10 @@ struct CAMERA_FOG {
 struct CAMERA_TURN {
     float heading;                         ///< Of the player.
     float azimuth, polar;                  ///< Steps, or the angles themselves where `isAbsolute`.
-    float azimuthMinimum, azimuthMaximum;  ///< About the direction behind the player. Both 0: no limits,
-    float polarMinimum, polarMaximum;      ///< as here.
+    float azimuthMinimum, azimuthMaximum;  ///< About the direction behind the player. Both 0: no limits.
+    float polarMinimum, polarMaximum;      ///< Both 0: no limits.
     bool isAbsolute = false;
-    bool isFromHim = false;  ///< The eye is at his own place, and not behind him.
+    bool isFromHim = false;  ///< The eye is at the player's own place, and not behind him.
 };
 
 class CAMERA : public ENTITY
@@ -68,8 +68,8 @@ public:
 
     // ---- The player's ----
     void SetPlayerOrbit(const CAMERA_TURN& turn, float seconds);
-    void SetOrbitFromHeading(float heading);  ///< Behind him.
-    void SetCoverOrbit(bool isHiding, float seconds);  ///< Nearer, and while he hides from a set height.
+    void SetOrbitFromHeading(float heading);  ///< Behind the player.
+    void SetCoverOrbit(bool isHiding, float seconds);  ///< Nearer, and from a set height while the player hides.
     void EndCoverOrbit() { m_isCoverDriven = false; }
     void ResetOrbitOffsets();
     void StartDeathCamera();

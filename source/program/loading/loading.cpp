@@ -109,7 +109,6 @@ void runWaitFrame(LEVEL_LOADING_SCREEN* screen = nullptr)
     VQ_PLOT_resetFrame();
     VQ_IMMEDIATE_newFrame();
     SYS_frameSync();
-    MAIN_setFrameTimeMs(SYS_FRAMETIME.seconds * 1000);
     CONTROL_update();
     MAIN_quitIfAsked();
     MAIN_updateScreenFades(SYS_FRAMETIME.seconds);

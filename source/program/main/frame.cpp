@@ -39,7 +39,6 @@ void measureFrame()
 {
     if (SCREENSHOT_get()->IsSequence())
         SYS_FRAMETIME = {.framesPerSecond = 15, .seconds = 0.06666667f, .seconds30 = 2, .seconds60 = 4};
-    MAIN_setFrameTimeMs(SYS_FRAMETIME.seconds * 1000);
     MAIN_countFrameRate(SYS_FRAMETIME.framesPerSecond);
 }
 

@@ -112,7 +112,6 @@ void GAME::Update(float seconds)
     AI::UpdateFrame(m_step);
     OUTCOME::UpdateRunning(m_step);
     if (updateLevel(m_step)) {
-        MAIN_setFrameTimeMs(seconds * 1000);  // loading has shown frames of its own
         updateWorld(
             {.real = seconds, .world = m_step, .particles = isSlow ? seconds * SLOW_MOTION::PARTICLE_PACE : seconds});
         readPause(std::exchange(m_wasPaused, MAIN_isPaused()));

@@ -30,7 +30,6 @@ void runFrame()
     VQ_PLOT_resetFrame();
     VQ_IMMEDIATE_newFrame();
     SYS_frameSync();
-    MAIN_setFrameTimeMs(SYS_FRAMETIME.seconds * 1000);
     CONTROL_update();
     MAIN_quitIfAsked();
 }
