@@ -68,7 +68,7 @@ struct PLAYER_PROMPTS {
     bool isCheckpointReached;                ///< The HUD clears it.
     HASHNAME weaponInReach;                  ///< 0: none lies there.
     bool areSlotsFull;                       ///< So he can only exchange it.
-    bool tookRounds, tookWeapon;             ///< The HUD clears them.
+    bool tookRounds, tookWeapon, tookSecondGun;  ///< The HUD clears them.
     HASHNAME taken;                          ///< The weapon that was, or that these rounds are for.
     bool isGunFull;                          ///< Of the one like it that lies there he can take nothing.
     int32_t pickupKind;                      ///< 0 none, 4 health, 5 armour, 6 ammunition, 7 slow motion.
@@ -142,7 +142,7 @@ public:
     void SetSpeech(uint32_t voice);            ///< Of a sound that plays; his mouth moves with it.
 
     // ---- Damage ----
-    bool HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT* result) override;
+    bool HitTest(const VEC3& start, const VEC3& end, const Projectile* bullet, HIT_RESULT* result) override;
     void ApplyHit(const HIT& hit, ENTITY* source) override;
     void TakeDamage(const PLAYER_BLOW& blow);
     void TakeDamage(float amount) override { TakeDamage({.amount = amount}); }

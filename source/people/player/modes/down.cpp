@@ -3,7 +3,7 @@
 #include "animation/clips.h"
 #include "base/maths/angles.h"
 #include "cameras/camera.h"
-#include "interface/fades.h"
+#include "fullscreen/fades.h"
 #include "interface/screens.h"
 #include "npcs/ai/brain.h"
 #include "player/game.h"
