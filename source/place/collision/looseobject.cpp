@@ -62,7 +62,7 @@ void LOOSE_OBJECT::PlacePrimitivesOnBody(const CRigidBody& on)
     m_ball = getBall(bounds, shapes);
 }
 
-bool LOOSE_OBJECT::HitTest(const VEC3& start, const VEC3& end, bool, HIT_RESULT* result)
+bool LOOSE_OBJECT::HitTest(const VEC3& start, const VEC3& end, const Projectile*, HIT_RESULT* result)
 {
     const CLineSegment segment(start, end - start, 1);
     if (IsDying() || (cell && !(cell->flags & CELL_PRESENT)) ||
@@ -157,7 +157,6 @@ static bool areNear(const BALL& a, const BALL& b)
     return dot(way, way) <= reach * reach;
 }
 
-/// What stood on it would hang in the air.
 void LOOSE_OBJECT::WakeTouching()
 {
     const auto wakeIn = [&](const CELL* room) {
