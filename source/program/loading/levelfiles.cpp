@@ -106,6 +106,8 @@ constexpr INIFILE_KEYWORD FURNITURE_KEYS[] = {
 };
 FURNITURE* createPiece(const FURNITURE_LINES& from, CELL* cell)
 {
+    if (!cell && !from.isGlobal)
+        DEBUG_printf("ENTITIES: '%s' stands outside of all rooms, where nobody sees it\n", from.name);
     FURNITURE* const piece =
         FURNITURE::CreateInstance(cell, {from.name, from.model, from.position, from.rotation, from.scale, from.box});
     if (piece && !from.isVisible)
