@@ -1,5 +1,7 @@
 #include "tools/builder/plaintext.h"
 
+#include <set>
+
 #include "tools/builder/references.h"
 #include "tools/builder/report.h"
 #include "tools/builder/source.h"
@@ -40,6 +42,27 @@ bool checkArmoury(const std::vector<BUILD_SECTION>& armoury, const BUILD_NAMES& 
     return isFine;
 }
 
+/// A section of a misspelt name leaves its furniture as any other.
+void adviseOnFurniture(const fs::path& source, const std::vector<BUILD_SECTION>& furniture)
+{
+    std::set<std::string> known = {"default"};
+    for (const BUILD_SECTION& section : furniture)
+        known.insert(section.head.Get(1));  // others begin as this one
+    for (const fs::directory_entry& file : fs::recursive_directory_iterator(BUILD_findInGame(source, "places")))
+        if (file.path().extension() == ".model")
+            known.insert(BUILD_lower(file.path().stem()));
+    for (const BUILD_SECTION& section : furniture)
+        if (!known.contains(section.head.words[0]) && !section.Find("path"))
+            BUILD_advise("%s: there is no such model.", section.head.place.c_str());
+}
+
+bool checkFurniture(const fs::path& source)
+{
+    const std::vector<BUILD_SECTION> furniture = BUILD_readSections(source);
+    adviseOnFurniture(source, furniture);
+    return BUILD_checkReferences(furniture, REFERENCES_FURNITURE, BUILD_NAMES(source));
+}
+
 }  // namespace
 
 bool BUILD_plainText(const fs::path& source, std::string& image)
@@ -60,7 +83,7 @@ bool BUILD_iniFile(const fs::path& source, std::string& image)
 {
     bool isFine = BUILD_plainText(source, image);
     if (source.filename() == "furniture.ini")
-        isFine &= BUILD_checkReferences(BUILD_readSections(source), REFERENCES_FURNITURE, BUILD_NAMES(source));
+        isFine &= checkFurniture(source);
     if (source.filename() == "armoury.ini")
         isFine &= checkArmoury(BUILD_readSections(source), BUILD_NAMES(source));
     return isFine;

@@ -29,7 +29,7 @@ protected:
             {"places/a/entities.ini",
              "[npc watch]\nweapon = pistol\npos = 1 1 0\nnavnodes = yard\nspeech = guards\nsettings = c_watch.ini\nlogic = d_watch.ini\n"
              "state = state_patrol round delay\nmodel = guard\n"
-             "[waypoint r1]\ngroup = round\npos = 2 2 0\n[waypoint r2]\ngroup = round\npos = 8 2 0\norder = 1\n[waypoint film1]\ngroup = film\npos = 2 2 2.5\n"
+             "[waypoint r1]\ngroup = round\npos = 2 2 0\n[waypoint r2]\ngroup = round\npos = 8 2 0\norder = 1\n[waypoint film1]\ngroup = film\npos = 2 2 2.5\n[waypoint film2]\ngroup = film\n"
              "[navnode west]\nset = yard\npos = 2 5.2 0\nlink1 = east\ncover_kneel_left = on\ncover_angle = 180\n"
              "cover_range_minus = -60\ncover_range_plus = 60\n"
              "[navnode east]\nset = yard\npos = 8 5.2 0\nlink1 = west\ncover_stand_left = on\ncover_angle = 180\n"
@@ -149,6 +149,7 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"3 7 1.1",                "3 7 1.6",                    "who kneels behind a wall needs one of 0.9 to 1.4 m"},
         {"9 7 2",                  "9 7 1.7",                    "who stands behind a wall needs one of 1.9 m"},
         {"minus = -60",            "minus = 60",                 "the range of this cover protects against nothing"},
+        {"group = round\npos = 8", "group = ruond\npos = 8",     "nothing else names 'ruond'"},
         {"load = street",          "load = yard",                "line 1: it does not load 'street', which is seen from 'yard'"},
     };
     for (const auto& [word, other, doubt] : cases)

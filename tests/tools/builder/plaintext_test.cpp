@@ -34,8 +34,10 @@ TEST_F(PlainTextTest, WeaponsAndFurnitureNameWhatIsThere)
         {"model = ",     "model = m",     "line 4: the name of a model has at most 30 letters"},
         {"= Wood",       "= Wod",         "furniture.ini, line 2: there is no material 'wod'"},
         {"= blast",      "= blats",       "there is no missile 'blats'"},
+        {"[box",         "[bxo",          "line 5: there is no such model"},
     };
     writeFile("global/inis/collis.ini", "[wood]\n");
+    writeFile("places/a/furn/Box.model", "");
     for (const auto& [word, other, fault] : cases) {
         const auto write = [&](const char* name, std::string text) {
             if (const size_t place = text.find(word); place != text.npos)
@@ -48,7 +50,7 @@ TEST_F(PlainTextTest, WeaponsAndFurnitureNameWhatIsThere)
         testing::internal::CaptureStderr();
         const bool isBuilt = BUILD_iniFile(weapons, image) & BUILD_iniFile(things, image);
         const std::string said = testing::internal::GetCapturedStderr();
-        EXPECT_EQ(isBuilt, said.empty());
+        EXPECT_EQ(isBuilt, said.empty() || word == "[box") << "which the game can do without";
         EXPECT_THAT(said, testing::ContainsRegex(fault)) << word << " -> " << other;
     }
 }

@@ -90,8 +90,8 @@ void AI::Throw(const VEC3& point)
         return;
     ForbidThrowing();
     arsenal.AttachHandModel(Arsenal::LEFT, m_npc, m_npc.GetAnim());
-    arsenal.Throw(Arsenal::LEFT, getThrow(m_npc.GetPosition(), point), SPIN);
-    m_npc.weaponry.hasThrown = static_cast<bool>(THROWNWEAPONS_findFirst(arsenal));
+    const bool hasFlown = arsenal.Throw(Arsenal::LEFT, getThrow(m_npc.GetPosition(), point), SPIN);
+    m_npc.weaponry.hasThrown = hasFlown && THROWNWEAPONS_findFirst(arsenal);  // a kind without a model never flies
 }
 
 // ---- Blows ----------------------------------------------------------------------------------------------------------

@@ -29,6 +29,7 @@ void PLAYER::AttachToVehicle(CCar& vehicle)
     m_ride = {.vehicle = vehicle.GetNameHash()};
     SetMode(PLAYER_MODE::ATTACHED);
     vehicle.Activate();
+    vehicle.GetVehicle().EmptyHook();
 }
 
 /// For SetMode.
