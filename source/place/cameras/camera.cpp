@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
+#include <utility>
 
 #include "base/debug/debug.h"
 #include "base/maths/angles.h"
@@ -123,7 +124,7 @@ void CAMERA::Update(float seconds)
     source.Update(m_view, m_zoom, seconds);
     m_destinationPoint = destination.GetPoint();
     m_sourcePoint = source.GetPoint();
-    constexpr float NEAREST = 0.3f;  // beyond it the view would look back at him
+    constexpr float NEAREST = 0.3f;  // beyond it the view would look back
     VEC3 way = m_destinationPoint - m_sourcePoint;
     const float distance = VEC3_normalise(&way, &way);
     m_sourcePoint += way * std::min(approach, std::max(distance - NEAREST, 0.0f));
@@ -262,14 +263,20 @@ void CAMERA::LookFromTo(const VEC3& from, const VEC3& to)
     destination.SetFixed(to);
 }
 
+void CAMERA::UpdateByEditor()
+{
+    const bool wasActive = std::exchange(m_isActive, true);
+    isHeldByEditor = true;
+    Update(wasActive ? 0 : 1);
+    isHeldByEditor = false;
+    m_isActive = wasActive;
+}
+
 void CAMERA::DebugDraw()
 {
     constexpr float SIZE = 0.1f;
-    if (!m_isActive) {
-        m_isActive = isHeldByEditor = true;
-        Update(1);
-        m_isActive = isHeldByEditor = false;
-    }
+    if (!m_isActive)
+        UpdateByEditor();
     VQ_PLOT_setColour(1, 1, 1);
     VQ_PLOT_line(m_destinationPoint, GetPosition());
     const struct { VEC3 place, colour; } boxes[] = {{GetPosition(), {0, 1, 0}}, {m_destinationPoint, {1, 0, 0}}};
@@ -283,7 +290,7 @@ void CAMERA::DebugDraw()
 
 void CAMERA::StartDeathCamera()
 {
-    m_obstruction = CAMERA_OBSTRUCTION(m_settings.strategy);  // what stood behind him pulls no more
+    m_obstruction = CAMERA_OBSTRUCTION(m_settings.strategy);  // what stood behind the player pulls no more
     approach = 0;
     m_special.StartDeath(*this);
 }
@@ -316,7 +323,7 @@ void CAMERA::SetPlayerOrbit(const CAMERA_TURN& turn, float seconds)
     m_zoomTarget = m_isCoverDriven ? m_zoomTarget : 1;
     m_zoom = CAMERA_spring(m_zoom, m_zoomTarget, m_zoomTarget, 6, 6, seconds);
 
-    const float below = std::max(-orbit.polar, 0.0f);  // the eye is lower than he is
+    const float below = std::max(-orbit.polar, 0.0f);  // the eye is lower than the player
     CAMERA_OFFSET view = getOffset(m_settings.destination);
     view.radius += below * 0.25f - (1 - m_zoom) * 0.5f;
     destination.SetOffset(view);

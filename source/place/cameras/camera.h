@@ -21,10 +21,10 @@ struct CAMERA_FOG {
 struct CAMERA_TURN {
     float heading;                         ///< Of the player.
     float azimuth, polar;                  ///< Steps, or the angles themselves where `isAbsolute`.
-    float azimuthMinimum, azimuthMaximum;  ///< About the direction behind the player. Both 0: no limits,
-    float polarMinimum, polarMaximum;      ///< as here.
+    float azimuthMinimum, azimuthMaximum;  ///< About the direction behind the player. Both 0: no limits.
+    float polarMinimum, polarMaximum;      ///< Both 0: no limits.
     bool isAbsolute = false;
-    bool isFromHim = false;  ///< The eye is at his own place, and not behind him.
+    bool isFromHim = false;  ///< The eye is at the player's own place, and not behind him.
 };
 
 class CAMERA : public ENTITY
@@ -38,9 +38,11 @@ public:
     VEC3 GetPosition() const override { return MTX_getRow(m_view, 3); }  ///< Of the eye.
     void PlaceByEditor(const VEC3& position) override
     {
+        UpdateByEditor();
         LookFromTo(position, m_destinationPoint + (position - GetPosition()));
-        FlyTo(position);
+        UpdateByEditor();
     }
+    void UpdateByEditor();  ///< Also while it is not active: then it stands where it would.
     const VEC3& GetDestination() const { return m_destinationPoint; }
     const MTX& GetMatrix() const { return m_view; }  ///< Its axes point left, up and forward.
     const CAMERA_SETTINGS& GetSettings() const { return m_settings; }
@@ -68,8 +70,8 @@ public:
 
     // ---- The player's ----
     void SetPlayerOrbit(const CAMERA_TURN& turn, float seconds);
-    void SetOrbitFromHeading(float heading);  ///< Behind him.
-    void SetCoverOrbit(bool isHiding, float seconds);  ///< Nearer, and while he hides from a set height.
+    void SetOrbitFromHeading(float heading);  ///< Behind the player.
+    void SetCoverOrbit(bool isHiding, float seconds);  ///< Nearer, and from a set height while the player hides.
     void EndCoverOrbit() { m_isCoverDriven = false; }
     void ResetOrbitOffsets();
     void StartDeathCamera();

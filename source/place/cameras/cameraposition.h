@@ -16,7 +16,7 @@ enum CAMERA_KIND : uint32_t {
     CAMERA_FIXED = 0x10,
     CAMERA_PLAYER = 0x20,  ///< The entity is the player.
     CAMERA_NO_OFFSET = 0x40,
-    CAMERA_PERSON = 0x80,  ///< The entity is an NPC; dead, he is followed on as a corpse.
+    CAMERA_PERSON = 0x80,  ///< The entity is an NPC, who is followed on as a corpse.
     CAMERA_RELATIVE = 0x200,
     CAMERA_NO_SPRINGS = 0x800,
     CAMERA_VEHICLE = 0x1000,
@@ -78,7 +78,7 @@ private:
     bool m_isMissingReported = false;
     bool m_isFresh = true;    ///< Begins where it should be, and doesn't come flying.
     VEC3 m_entityPosition = {};
-    VEC3 m_anchor = {};  ///< Of a player who stands: small movements of his don't shake the view.
+    VEC3 m_anchor = {};  ///< Of a player who stands: his small movements don't shake the view.
     VEC3 m_fixed = {};
     VEC3 m_orbitNormal = {}, m_orbitAxes[2] = {};
     float m_orbitRadius = 0, m_orbitAngle = 0;

@@ -121,7 +121,8 @@ void SPECIAL_CAMERA::StartDeath(CAMERA& camera)
     camera.destination.SetFixed(player);
 }
 
-/// The eye circles him, slower and slower, and goes away. Where a wall is beside him, it stays above him: one must see him fall.
+/// The eye circles the dead player, slower and slower, and goes away. Where a wall is beside him, it stays above him: one
+/// must see him fall.
 void SPECIAL_CAMERA::UpdateOrbit(CAMERA& camera, const VEC3& player, float seconds)
 {
     constexpr VEC3 UP = {0, 0, 1}, FORWARD = {0, 1, 0};
@@ -129,7 +130,7 @@ void SPECIAL_CAMERA::UpdateOrbit(CAMERA& camera, const VEC3& player, float secon
     const float headroom = CAMERA_getRoom(player, player + UP * (m_orbit.height + MARGIN)) - MARGIN;
     const VEC3 centre = player + UP * std::max(headroom, MARGIN);
     const VEC3 reach = VEC3{-std::cos(m_orbit.angle), std::sin(m_orbit.angle), 0} * (m_orbit.radius + MARGIN);
-    // Beside him, too: the eye may be higher than the wall.
+    // From the player's own height, too: the eye may be higher than the wall.
     const float room = std::min(CAMERA_getRoom(centre, centre + reach), CAMERA_getRoom(player, player + reach)) - MARGIN;
     camera.source.SetFixed(centre);
     camera.source.SetOrbit(FORWARD, UP, std::max(room, MARGIN), m_orbit.angle);
@@ -139,7 +140,7 @@ void SPECIAL_CAMERA::UpdateOrbit(CAMERA& camera, const VEC3& player, float secon
     m_orbit.height = std::min(m_orbit.height + 0.3f * seconds, 4.0f);
 }
 
-/// The eye comes towards him, goes away again, and at last up, while the view becomes narrower.
+/// The eye comes towards the dead player, goes away again, and at last up, while the view becomes narrower.
 void SPECIAL_CAMERA::UpdateTrack(CAMERA& camera, float seconds)
 {
     constexpr float SHARE_A_SECOND = 0.4f;

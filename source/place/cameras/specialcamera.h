@@ -8,9 +8,9 @@ class CAMERA;
 enum class CAMERA_CONTROL : int32_t {
     NORMAL = 1,
     FREE,         ///< It flies where the pad says.
-    DROPPED,      ///< It stays where it was, and looks after him.
-    DEATH,        ///< Round him, higher and higher,
-    DEATH_TRACK,  ///< or towards him and away.
+    DROPPED,      ///< It stays where it was, and looks after the player.
+    DEATH,        ///< Round the dead player, higher and higher.
+    DEATH_TRACK,  ///< Towards the dead player and away.
 };
 
 class SPECIAL_CAMERA

@@ -43,7 +43,7 @@ private:
     float m_amount;
 };
 
-/// He does something by himself. The event waits until he is done, even when the scene ends before.
+/// The player does something by himself. The event waits until that is done, even when the scene ends before.
 class PLAYER_SCRIPT_EVENT : public CutSceneEventTimed
 {
 private:
@@ -61,7 +61,7 @@ private:
         m_action = player->GetScriptNumber() == before ? 0 : player->GetScriptNumber();
         return true;
     }
-    /// The user may have him back already.
+    /// The user may have the player back already.
     bool IsOver() const final
     {
         const PLAYER* const player = m_player.Get();
@@ -76,7 +76,7 @@ private:
         m_player.Release();
     }
 
-    uint32_t m_action = 0;  ///< Its number. 0: he is busy with another one, and this one ends with that.
+    uint32_t m_action = 0;  ///< Its number. 0: the player is busy with another one, and this one ends with that.
 
 protected:
     PLAYER_CLAIM m_player;
@@ -92,7 +92,7 @@ public:
     }
     void Finish() override
     {
-        m_player.Release();  // so he stays where he is
+        m_player.Release();  // so the player stays where he is
         CutSceneEventTimed::Finish();
     }
 
@@ -146,7 +146,7 @@ private:
     HASHNAME m_npc;
 };
 
-// ---- The next two are for any character, but only the player moves ----
+// ---- To waypoints: these name any character, but only the player moves ----
 
 /// MoveToWayPoint CHARACTER WAYPOINT Run/-
 class CutSceneEventMoveToWayPoint : public CutSceneEventPlayerMoveTo
@@ -198,7 +198,7 @@ private:
     int32_t m_animation;
 };
 
-/// PlayerDive A B C D slide/- left/-: he cannot dive, but his walks end.
+/// PlayerDive A B C D slide/- left/-: the player cannot dive, but his walks end.
 class CutSceneEventPlayerDive : public PLAYER_SCRIPT_EVENT
 {
 public:

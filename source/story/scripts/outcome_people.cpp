@@ -133,7 +133,7 @@ private:
     HASHNAME m_timer;
 };
 
-/// "health on/off KILLS_PLAYER LABEL": his health on the HUD
+/// "health on/off KILLS_PLAYER LABEL": shows somebody's health on the HUD
 class OUTCOME_NPC_HEALTH : public OUTCOME_NPC
 {
 public:
@@ -183,7 +183,7 @@ private:
     bool m_isOn;
 };
 
-/// "patrol WAYPOINT", by its name or its number in the round: he is there at once
+/// "patrol WAYPOINT", by its name or its number in the round: puts somebody there
 class OUTCOME_NPC_PATROL : public OUTCOME_NPC
 {
 public:
@@ -245,7 +245,7 @@ private:
     AI_STATE_CONFIG m_config;
 };
 
-/// "navnodes SET": the places that he knows
+/// "navnodes SET": the places that somebody knows
 class OUTCOME_NPC_NAVNODES : public OUTCOME_NPC
 {
 public:
@@ -270,7 +270,7 @@ private:
     int32_t m_affiliation;
 };
 
-/// "move WAYPOINT": he is there at once
+/// "move WAYPOINT": puts somebody there
 class OUTCOME_NPC_MOVE_WAYPOINT : public OUTCOME_NPC
 {
 public:

@@ -1,4 +1,4 @@
-// Commands for the player. Without one, and mostly while he is down, they do nothing.
+// Commands for the player. Without one, and mostly while the player is down, they do nothing.
 #include "animation/database.h"
 #include "levels/level.h"
 #include "npcs/corpse.h"
@@ -61,7 +61,7 @@ private:
     HASHNAME m_timer;
 };
 
-/// Moves him until he is done or the time is over.
+/// The player moves by himself, until that is done or the time is over.
 class OUTCOME_PLAYER_SCRIPT : public OUTCOME
 {
 public:
@@ -101,10 +101,10 @@ private:
     virtual void Start(PLAYER& player) = 0;
     virtual void End(PLAYER& /*player*/) {}
 
-    float m_seconds;  ///< Below 0: until he is done.
+    float m_seconds;  ///< Below 0: until it is done.
     float m_elapsed = 0;
     PLAYER_CLAIM m_claim;
-    uint32_t m_action = 0;  ///< Its number. 0: he is busy with another one, and this one ends with that.
+    uint32_t m_action = 0;  ///< Its number. 0: the player is busy with another one, and this one ends with that.
 };
 
 /// "player anim LABEL FRAMES"
@@ -141,7 +141,7 @@ private:
     VEC3 m_target;
 };
 
-/// "player pause on/off": he stands still.
+/// "player pause on/off": the player stands still.
 class OUTCOME_PLAYER_PAUSE : public OUTCOME
 {
 public:
@@ -157,7 +157,7 @@ private:
     bool m_isOn;
 };
 
-/// "player npc" puts a double in his place, who acts as people do. "player player" ends that.
+/// "player npc" puts a double in the player's place, who acts as people do. "player player" ends that.
 class OUTCOME_PLAYER_DOUBLE : public OUTCOME
 {
 public:

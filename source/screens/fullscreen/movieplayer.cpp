@@ -1,4 +1,4 @@
-#include "interface/movieplayer.h"
+#include "fullscreen/movieplayer.h"
 
 #include <memory>
 
@@ -6,7 +6,7 @@
 #include "base/startup/startup.h"
 #include "controls/control.h"
 #include "display/gamecontext.h"
-#include "interface/fades.h"
+#include "fullscreen/fades.h"
 #include "interface/screens.h"
 #include "movies/movies.h"
 #include "render/debugdraw/plot.h"
@@ -30,7 +30,6 @@ void runFrame()
     VQ_PLOT_resetFrame();
     VQ_IMMEDIATE_newFrame();
     SYS_frameSync();
-    MAIN_setFrameTimeMs(SYS_FRAMETIME.seconds * 1000);
     CONTROL_update();
     MAIN_quitIfAsked();
 }
@@ -40,12 +39,12 @@ void runToItsEnd(bool isSkippable)
     MAIN_screenFadeIn(FADE_BLACK_2, 0, 0.5f);
     s_player->isBlocking = true;
     bool isSkipped = false;
-    while (!isSkipped && !FMVPLAYER_isFinished() && !(MAIN_getExitState() & MAIN_QUIT)) {
+    while (!isSkipped && !FMVPlayer::IsFinished() && !(MAIN_getExitState() & MAIN_QUIT)) {
         runFrame();
         isSkipped = isSkippable && CONTROL_readActionAny(CONTROL_ACTION::ACCEPT, CONTROL_PRESSED);
     }
     s_player->isBlocking = false;
-    FMVPLAYER_stop();
+    FMVPlayer::Stop();
 }
 
 }  // namespace
@@ -55,6 +54,11 @@ void FMVPLAYER_open()
     if (s_player)
         return;
     s_player = new MOVIE_PLAYER;
+    FMVPlayer::Open();
+}
+
+void FMVPlayer::Open()
+{
     VIDEO_MANAGER::Get()->Open();
     VIDEO_MANAGER::Get()->contextId = GAMECONTEXT_getId(GAMECONTEXT_INTERFACE);
 }
@@ -64,11 +68,16 @@ int32_t FMVPlayer::Close()
 {
     if (!s_player || s_player->isBlocking)
         return 1;
-    FMVPLAYER_stop();
-    VIDEO_MANAGER::Get()->Close();
+    Shutdown();
     delete s_player;
     s_player = nullptr;
     return 1;
+}
+
+void FMVPlayer::Shutdown()
+{
+    Stop();
+    VIDEO_MANAGER::Get()->Close();
 }
 
 bool FMVPLAYER_play(const char* name)
@@ -80,7 +89,7 @@ bool FMVPlayer::Play(const char* name, uint32_t flags)
 {
     if (!s_player)
         return false;
-    FMVPLAYER_stop();
+    Stop();
     auto movie = std::make_unique<VIDEO_PC>(name);
     if (!movie->Open())
         return false;
@@ -94,12 +103,12 @@ bool FMVPlayer::Play(const char* name, uint32_t flags)
     return true;
 }
 
-bool FMVPLAYER_isFinished()
+bool FMVPlayer::IsFinished()
 {
     return !s_player || !s_player->movie || s_player->movie->IsFinished();
 }
 
-void FMVPLAYER_stop()
+void FMVPlayer::Stop()
 {
     if (!s_player || !s_player->movie)
         return;

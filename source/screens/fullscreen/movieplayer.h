@@ -11,8 +11,22 @@ enum FMVPLAYER_FLAG : uint32_t {
 void FMVPLAYER_open();
 /// To its end, or until "accept". Without extension. False: there is no such movie, and nothing has changed.
 bool FMVPLAYER_play(const char* name);
+
+/// The one player.
 namespace FMVPlayer {
-bool Play(const char* name, uint32_t flags);  ///< The same, with FMVPLAYER_FLAG.
+void Open();  ///< The movies' manager, which draws them over the interface.
+void Shutdown();
+bool Play(const char* name, uint32_t flags);  ///< With FMVPLAYER_FLAG.
+bool IsFinished();                            ///< Also when there is no movie.
+void Stop();
+}  // namespace FMVPlayer
+
+inline bool FMVPLAYER_isFinished()
+{
+    return FMVPlayer::IsFinished();
 }
-bool FMVPLAYER_isFinished();  ///< Also when there is none.
-void FMVPLAYER_stop();
+
+inline void FMVPLAYER_stop()
+{
+    FMVPlayer::Stop();
+}
