@@ -49,13 +49,26 @@ void runToItsEnd(bool isSkippable)
 
 }  // namespace
 
-void FMVPLAYER_open()
+bool FMVPLAYER_open()
 {
     if (s_player)
-        return;
+        return false;
     s_player = new MOVIE_PLAYER;
+    return FMVPlayer::Open();
+}
+
+bool FMVPlayer::Open()
+{
     VIDEO_MANAGER::Get()->Open();
     VIDEO_MANAGER::Get()->contextId = GAMECONTEXT_getId(GAMECONTEXT_INTERFACE);
+    return true;
+}
+
+bool FMVPlayer::Shutdown()
+{
+    Stop();
+    VIDEO_MANAGER::Get()->Close();
+    return true;
 }
 
 /// The window's close box calls it, too: then a movie's loop ends by itself, since the program shall quit.
@@ -63,8 +76,7 @@ int32_t FMVPlayer::Close()
 {
     if (!s_player || s_player->isBlocking)
         return 1;
-    FMVPLAYER_stop();
-    VIDEO_MANAGER::Get()->Close();
+    Shutdown();
     delete s_player;
     s_player = nullptr;
     return 1;
@@ -79,7 +91,7 @@ bool FMVPlayer::Play(const char* name, uint32_t flags)
 {
     if (!s_player)
         return false;
-    FMVPLAYER_stop();
+    Stop();
     auto movie = std::make_unique<VIDEO_PC>(name);
     if (!movie->Open())
         return false;
@@ -95,12 +107,23 @@ bool FMVPlayer::Play(const char* name, uint32_t flags)
 
 bool FMVPLAYER_isFinished()
 {
-    return !s_player || !s_player->movie || s_player->movie->IsFinished();
+    return !s_player || FMVPlayer::IsFinished();
+}
+
+bool FMVPlayer::IsFinished()
+{
+    return !s_player->movie || s_player->movie->IsFinished();
 }
 
 void FMVPLAYER_stop()
 {
-    if (!s_player || !s_player->movie)
+    if (s_player)
+        FMVPlayer::Stop();
+}
+
+void FMVPlayer::Stop()
+{
+    if (!s_player->movie)
         return;
     s_player->movie.reset();
     SOUND_ResumeAllSound();

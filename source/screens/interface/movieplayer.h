@@ -8,11 +8,17 @@ enum FMVPLAYER_FLAG : uint32_t {
     FMVPLAYER_BLOCKING = 0x20,   ///< The call comes back when the movie is over. Otherwise stop it then.
 };
 
-void FMVPLAYER_open();
+bool FMVPLAYER_open();  ///< False: it is open already.
 /// To its end, or until "accept". Without extension. False: there is no such movie, and nothing has changed.
 bool FMVPLAYER_play(const char* name);
-namespace FMVPlayer {
-bool Play(const char* name, uint32_t flags);  ///< The same, with FMVPLAYER_FLAG.
-}
 bool FMVPLAYER_isFinished();  ///< Also when there is none.
 void FMVPLAYER_stop();
+
+/// The open player's own operations.
+namespace FMVPlayer {
+bool Open();  ///< Also the movies' manager.
+bool Play(const char* name, uint32_t flags);  ///< As FMVPLAYER_play, with FMVPLAYER_FLAG.
+bool IsFinished();
+void Stop();
+bool Shutdown();
+}  // namespace FMVPlayer
