@@ -21,6 +21,7 @@
 #include "tools/builder/movie.h"
 #include "tools/builder/person.h"
 #include "tools/builder/piecemotion.h"
+#include "tools/builder/plaintext.h"
 #include "tools/builder/programs.h"
 #include "tools/builder/report.h"
 #include "tools/builder/scene.h"
@@ -102,8 +103,8 @@ constexpr struct {
     {".screen", ".slf", BUILD_screen},
     {".font",   ".wff", BUILD_font},
     {".glyphs", ".tga", BUILD_glyphs},
-    {".ini",    ".ini", BUILD_readSource},
-    {".txt",    ".txt", BUILD_readSource},
+    {".ini",    ".ini", BUILD_iniFile},
+    {".txt",    ".txt", BUILD_plainText},
     {".pea",    ".pea", BUILD_readSource},
     {".movie",  ".bik", BUILD_movie},
     {".vsh",    ".mfs", BUILD_vertexPrograms},

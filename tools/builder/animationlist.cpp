@@ -115,10 +115,9 @@ std::set<std::string> BUILD_readLabels(const std::filesystem::path& source)
     std::string keyword, label;
     for (std::istringstream values; in.Next(keyword, values);) {
         values >> label;
-        std::ranges::transform(label, label.begin(), [](unsigned char c) { return static_cast<char>(std::tolower(c)); });
         const NUMBERS its(keyword);
         for (int number = its.first; std::isdigit(keyword[0]) && number <= its.last; ++number)
-            labels.insert(its.MakeLabel(label, number));
+            labels.insert(its.MakeLabel(BUILD_lower(label), number));
     }
     return labels;
 }

@@ -120,7 +120,7 @@ CELLPORT_PORTAL makePortal(const LEVEL_LINES& level, const LEVEL_DOOR& door)
 
 /// A leaf's model hangs on its origin and reaches a metre along x and up. It is made as large as its part of the opening;
 /// the second one hangs on the other side. Leaves turn clockwise when somebody comes from the first cell, so the first
-/// one hangs where that leads away from him.
+/// one hangs where that leads away from him. One that slides goes towards lower x or y, and the second one the other way.
 CELLPORT_INSTANCE makeLeaf(const LEVEL_LINES& level, const LEVEL_DOOR& door, size_t number)
 {
     const VEC3 size = door.opening.maximum - door.opening.minimum;
@@ -128,7 +128,7 @@ CELLPORT_INSTANCE makeLeaf(const LEVEL_LINES& level, const LEVEL_DOOR& door, siz
     const AXIS along = isAlongX ? &VEC3::x : &VEC3::y;
     VEC3 hinge = door.opening.GetCentre();
     const VEC3 way = level.cells[door.cells[1]].box.GetCentre() - hinge;
-    const bool hangsLow = (isAlongX ? way.y < 0 : way.x > 0) == (number == 0);
+    const bool hangsLow = (door.slides || (isAlongX ? way.y < 0 : way.x > 0)) == (number == 0);
     hinge.z = door.opening.minimum.z;
     hinge.*along = hangsLow ? door.opening.minimum.*along : door.opening.maximum.*along;
     CELLPORT_INSTANCE leaf{.record = {.position = hinge,

@@ -2,12 +2,10 @@
 
 #include <algorithm>
 #include <cctype>
-#include <set>
 
 #include "base/strings/strings.h"
 #include "cutscenes/eventnames.h"
 #include "tools/builder/report.h"
-#include "tools/builder/sections.h"
 
 namespace fs = std::filesystem;
 
@@ -24,7 +22,7 @@ bool isMoment(const std::string& word)
     return std::isdigit(static_cast<unsigned char>(word[0])) || word[0] == '.' || word == "frame" || word.starts_with("non");
 }
 
-bool checkScene(const fs::path& file, const std::set<std::string>& cameras)
+bool checkScene(const fs::path& file, const BUILD_NAMES& names)
 {
     bool isFine = true;
     for (const BUILD_SECTION& moment : BUILD_readSections(file)) {
@@ -33,45 +31,22 @@ bool checkScene(const fs::path& file, const std::set<std::string>& cameras)
         for (const BUILD_TEXT_LINE& line : moment.lines) {
             if (!isEvent(line.words[0]))
                 isFine = BUILD_fail("%s: cut scenes have no event '%s'.", line.place.c_str(), line.words[0].c_str());
-            else if (line.words[0] == "cameracutto" && !cameras.contains(line.Get(2)))
-                isFine = BUILD_fail("%s: entities.ini has no camera '%s'.", line.place.c_str(), line.Get(2).c_str());
+            else if (line.words[0] == "cameracutto")
+                isFine &= names.Check(line, "camera", line.Get(2));
         }
     }
     return isFine;
 }
 
-std::set<std::string> findCameras(const fs::path& entities)
-{
-    std::set<std::string> cameras;
-    if (fs::exists(entities))
-        for (const BUILD_SECTION& section : BUILD_readSections(entities))
-            if (section.Is("camera"))
-                cameras.insert(section.GetName());
-    return cameras;
-}
-
-bool checkFolder(const fs::path& folder, const std::set<std::string>& cameras)
-{
-    bool isFine = true;
-    std::error_code none;
-    for (const fs::directory_entry& file : fs::directory_iterator(folder, none))
-        if (file.path().extension() == ".ini")
-            isFine = checkScene(file, cameras) && isFine;
-    return isFine;
-}
-
 }  // namespace
 
-bool BUILD_checkCutScenes(const fs::path& level)
+bool BUILD_checkCutScenes(const LEVEL_TEXTS& texts, const BUILD_NAMES& names)
 {
-    const fs::path setup = level.parent_path() / "setup.ini";
-    if (!fs::exists(setup))
-        return true;
-    const std::set<std::string> cameras = findCameras(level.parent_path() / "entities.ini");
     bool isFine = true;
-    for (const BUILD_SECTION& section : BUILD_readSections(setup))
-        for (const BUILD_TEXT_LINE& line : section.lines)
-            if (section.Is("folders") && line.words[0] == "cutscene")
-                isFine = checkFolder(level.parent_path() / line.Get(1), cameras) && isFine;
+    for (const fs::path& folder : texts.cutSceneFolders) {
+        const bool isShared = *folder.lexically_relative(texts.folder).begin() == "..";  // it finds other cameras elsewhere
+        for (const fs::path& scene : isShared ? std::vector<fs::path>() : BUILD_findTexts(folder))
+            isFine &= checkScene(scene, names);
+    }
     return isFine;
 }

@@ -1,6 +1,6 @@
 /// Says which moments, events and cameras of a level's cut scenes are misspelt: the program leaves these events out without
 /// a word.
 #pragma once
-#include <filesystem>
+#include "tools/builder/names.h"
 
-bool BUILD_checkCutScenes(const std::filesystem::path& level);
+bool BUILD_checkCutScenes(const LEVEL_TEXTS& texts, const BUILD_NAMES& names);

@@ -8,7 +8,7 @@
 #include "tools/builder/cellportwriter.h"
 #include "tools/builder/collision.h"
 #include "tools/builder/cutscenecheck.h"
-#include "tools/builder/levellines.h"
+#include "tools/builder/levelcheck.h"
 #include "tools/builder/mesh.h"
 #include "tools/builder/octree.h"
 #include "tools/builder/peoplecheck.h"
@@ -193,13 +193,30 @@ void liftOutOfBlock(const MODEL_OBJECT& block, std::vector<BUILD_LIGHT_PROBE>& p
             probe.place.z = box.maximum.z + ABOVE_FLOOR;
 }
 
+void findSlidingDoors(const LEVEL_TEXTS::TEXT& main, std::vector<LEVEL_DOOR>& doors)
+{
+    for (const BUILD_SECTION& section : main)
+        for (LEVEL_DOOR& door : doors)
+            if (const std::string hinge = section.Get("hinge"); section.Is("portal") && section.GetName() == door.name)
+                door.slides |= hinge == "slidex" || hinge == "slidey";
+}
+
 }  // namespace
 
 bool BUILD_level(const std::filesystem::path& source, std::vector<BUILD_FILE>& files)
 {
     LEVEL_LINES level(source);
-    if (!level.Read() || !BUILD_checkSections(source, level) || !BUILD_checkCutScenes(source))
+    if (!level.Read())
         return false;
+    const LEVEL_TEXTS texts(source);
+    BUILD_NAMES names(source);
+    names.AddLevel(level, texts);
+    for (const LEVEL_TEXTS::TEXT& main : texts.mains)
+        findSlidingDoors(main, level.doors);
+    BUILD_checkSections(level, texts);
+    bool isFine = BUILD_checkLevel(level, texts, names);
+    isFine &= BUILD_checkCutScenes(texts, names);
+    isFine &= BUILD_checkScripts(texts, names);
     std::vector<MODEL_OBJECT>& objects = level.scene.objects;
     for (size_t i = 0; i < objects.size(); ++i)
         if (objects[i].batches.empty() && !std::ranges::count(level.cells, i, &LEVEL_CELL::firstObject))
@@ -211,7 +228,7 @@ bool BUILD_level(const std::filesystem::path& source, std::vector<BUILD_FILE>& f
         const size_t end = cell + 1 < level.cells.size() ? level.cells[cell + 1].firstObject : objects.size();
         return std::span(objects).subspan(level.cells[cell].firstObject, end - level.cells[cell].firstObject);
     };
-    if (!BUILD_checkPeople(source, objects, level.doors) || !BUILD_checkScripts(source, level.doors))
+    if (!BUILD_checkPeople(level, texts, names) || !isFine)
         return false;
     const std::vector<std::string> materials = BUILD_findCollisionMaterials(source);
     const auto known = std::ranges::find(materials, BARRIER);

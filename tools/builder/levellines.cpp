@@ -28,7 +28,7 @@ constexpr char MISSING[] = "this says nothing about a level, or lacks a value.";
 const char* checkName(std::string& name)
 {
     const auto isAllowed = [](unsigned char letter) { return std::isalnum(letter) || letter == '_' || letter == '-'; };
-    std::ranges::transform(name, name.begin(), [](unsigned char letter) { return std::tolower(letter); });
+    name = BUILD_lower(name);
     return name.size() >= sizeof(CELLPORT_NAME) ? LONG_NAME : std::ranges::all_of(name, isAllowed) ? nullptr : BAD_NAME;
 }
 

@@ -33,6 +33,7 @@ struct LEVEL_DOOR {
     MODEL_BOX opening;  ///< From one room to the other, through both halves of the wall.
     VEC3 direction;     ///< Of the way through: along x or y.
     std::vector<std::string> leaves;  ///< Models of its doors: none, one or two.
+    bool slides = false;              ///< Along its wall, as a text beside the rooms says.
 };
 
 class LEVEL_LINES

@@ -11,10 +11,8 @@
 #include "base/maths/angles.h"
 #include "navigation/curve.h"
 #include "npcs/ai/names.h"
-#include "tools/builder/animationlist.h"
 #include "tools/builder/obstacles.h"
 #include "tools/builder/report.h"
-#include "tools/builder/sections.h"
 #include "tools/builder/source.h"
 
 namespace fs = std::filesystem;
@@ -23,9 +21,6 @@ namespace {
 
 constexpr float PERSON_RADIUS = 0.4f;
 constexpr VEC3 DOWN = {0, 0, -1};
-
-/// All names of a level, by their kind.
-using NAMES = std::map<std::string, std::set<std::string>>;
 
 /// What must follow a keyword of a list like "run navigate=set": nothing, or a "set". No value: it is not in the list.
 std::optional<std::string> findKeyword(std::string_view keywords, const std::string& word)
@@ -42,21 +37,21 @@ std::optional<std::string> findKeyword(std::string_view keywords, const std::str
 class PEOPLE_CHECK
 {
 public:
-    PEOPLE_CHECK(const fs::path& level, const std::vector<MODEL_OBJECT>& objects, const std::vector<LEVEL_DOOR>& doors)
-        : m_level(level), m_obstacles(objects), m_sections(BUILD_readSections(level.parent_path() / "entities.ini"))
+    PEOPLE_CHECK(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts, const BUILD_NAMES& names)
+        : m_texts(texts), m_names(names), m_obstacles(rooms.scene.objects)
     {
-        FindLockedDoors(doors);
+        FindLockedDoors(rooms.doors);
     }
     bool Check();
 
 private:
     void Say(const BUILD_TEXT_LINE& line, const std::string& fault);
-    void FindNames();
+    void Advise(const BUILD_TEXT_LINE& line, const std::string& doubt);
     bool IsNamed(std::string_view kinds, const std::string& word) const;
     void CheckState(const BUILD_TEXT_LINE& line, size_t word);
     void CheckPerson(const BUILD_SECTION& person);
     void ReadLogic(const BUILD_TEXT_LINE& file);
-    void CheckSingleClip(const BUILD_TEXT_LINE& line, size_t state);
+    void ReadRow(const std::string& state, const BUILD_TEXT_LINE& row);
     void CheckFloor(const BUILD_SECTION& section);
     void FindLockedDoors(const std::vector<LEVEL_DOOR>& doors);
     bool CheckWay(const BUILD_TEXT_LINE& line, const std::string& goal, const VEC3& from, const VEC3& to, float radius);
@@ -64,59 +59,38 @@ private:
     void CheckLink(const BUILD_SECTION& from, const BUILD_TEXT_LINE& link);
     void CheckCover(const BUILD_SECTION& node);
 
-    const fs::path m_level;
+    const LEVEL_TEXTS& m_texts;
+    const BUILD_NAMES& m_names;
     const BUILD_OBSTACLES m_obstacles;
-    const std::vector<BUILD_SECTION> m_sections;
-    NAMES m_names;
     std::map<std::string, const BUILD_SECTION*> m_nodes;
     std::vector<LEVEL_DOOR> m_lockedDoors;  ///< When the level begins.
     std::set<std::string> m_walked;  ///< Routes of people.
-    std::set<std::string> m_faults;  ///< People share files: each is said once.
-    /// Of the person who is checked: his rows, by state and event.
-    std::map<std::pair<std::string, std::string>, BUILD_TEXT_LINE> m_rows;
+    std::set<std::pair<std::string, std::string>> m_rows;  ///< Of the person who is checked: states and their events.
+    std::set<std::string> m_said;  ///< People share files: each fault is said once.
+    bool m_isFine = true;
 };
 
 void PEOPLE_CHECK::Say(const BUILD_TEXT_LINE& line, const std::string& fault)
 {
-    if (m_faults.insert(line.place + fault).second)
-        BUILD_fail("%s: %s.", line.place.c_str(), fault.c_str());
+    m_isFine = false;
+    Advise(line, fault);
+}
+
+/// A level may be so.
+void PEOPLE_CHECK::Advise(const BUILD_TEXT_LINE& line, const std::string& doubt)
+{
+    if (m_said.insert(line.place + doubt).second)
+        BUILD_advise("%s: %s.", line.place.c_str(), doubt.c_str());
 }
 
 // ---- Names ----------------------------------------------------------------------------------------------------------
 
-void PEOPLE_CHECK::FindNames()
-{
-    for (const BUILD_SECTION& section : m_sections) {
-        m_names[section.head.words[0]].insert(section.GetName());
-        if (section.Is("waypoint"))
-            m_names["route"].insert(section.Get("group"));
-        if (section.Is("navnode")) {
-            m_names["set"].insert(section.Get("set"));
-            m_nodes[section.GetName()] = &section;
-        }
-    }
-    const fs::path speech = m_level.parent_path() / "speech.ini";
-    if (fs::exists(speech))
-        for (const BUILD_SECTION& section : BUILD_readSections(speech))
-            for (const BUILD_TEXT_LINE& line : section.lines)
-                m_names["speech"].insert(line.words[0]);
-    for (const fs::path& people :
-         {BUILD_findInGame(m_level, "places/global/chars.ini"), m_level.parent_path() / "chars.ini"})
-        if (fs::exists(people))
-            for (const BUILD_SECTION& section : BUILD_readSections(people))
-                m_names["person"].insert(section.head.words[0]);
-    m_names["clip"] = BUILD_readLabels(BUILD_findInGame(m_level, "chars/anim_db.animations"));
-}
-
 bool PEOPLE_CHECK::IsNamed(std::string_view kinds, const std::string& word) const
 {
     std::istringstream list{std::string(kinds)};
-    for (std::string kind; list >> kind;) {
-        const auto names = m_names.find(kind);
-        if (kind == "name" || (kind == "number" && std::isdigit(word[0])) ||
-            (names != m_names.end() && names->second.contains(word)))
+    for (std::string kind; list >> kind;)
+        if (kind == "name" || (kind == "number" ? std::isdigit(word[0]) : m_names.Has(kind, word)))
             return true;
-    }
     return false;
 }
 
@@ -143,33 +117,36 @@ void PEOPLE_CHECK::CheckState(const BUILD_TEXT_LINE& line, size_t word)
 void PEOPLE_CHECK::ReadLogic(const BUILD_TEXT_LINE& line)
 {
     const char* const folder = AI_getFolder(line.Get(1)[0]);
-    const fs::path file = folder ? BUILD_findInGame(m_level, ("ai/" + std::string(folder) + "/" + line.Get(1)).c_str()) : "";
+    const std::string name = folder ? "ai/" + std::string(folder) + "/" + line.Get(1) : line.Get(1);
+    const fs::path file = name.empty() ? "" : BUILD_findInGame(m_texts.folder / "rooms", name.c_str());
     if (file.empty())
-        return Say(line, "there is no file '" + line.Get(1) + "' below ai/");
+        return Say(line, "there is no file '" + name + "'");
     for (const BUILD_SECTION& section : BUILD_readSections(file)) {
         const std::string state = section.head.words[0];
         if (state == "init" || line.words[0] == "settings")  // of settings only this section is read
             continue;
         if (std::ranges::find(AI_STATE_NAMES, state, &AI_STATE_WORDS::name) == std::end(AI_STATE_NAMES))
             Say(section.head, "there is no state '" + state + "'");
-        for (const BUILD_TEXT_LINE& row : section.lines) {
-            if (std::ranges::find(AI_EVENT_NAMES, row.Get(1)) == std::end(AI_EVENT_NAMES))
-                Say(row, "there is no event '" + row.Get(1) + "'");
-            if (row.Get(2) != "none")
-                CheckState(row, 2);
-            m_rows[{state, row.Get(1)}] = row;
-        }
+        for (const BUILD_TEXT_LINE& row : section.lines)
+            ReadRow(state, row);
     }
 }
 
-/// It would end in its first frame.
-void PEOPLE_CHECK::CheckSingleClip(const BUILD_TEXT_LINE& line, size_t state)
+/// "state event_see_enemy state_attack yard lock"
+void PEOPLE_CHECK::ReadRow(const std::string& state, const BUILD_TEXT_LINE& row)
 {
-    const auto clips = std::ranges::count_if(line.words.begin() + state, line.words.end(),
-                                             [&](const std::string& word) { return IsNamed("clip", word); });
-    const auto next = m_rows.find({"state_anim", "event_force"});
-    if (line.Get(state) == "state_anim" && clips == 1 && next != m_rows.end() && next->second.Get(2) != "none")
-        Say(line, "one clip alone ends at once, because of event_force");
+    constexpr size_t MOST_ROWS = 100;
+    if (row.words[0] != "state")
+        return Advise(row, "nobody reads this line: it does not begin with 'state'");
+    if (std::ranges::find(AI_EVENT_NAMES, row.Get(1)) == std::end(AI_EVENT_NAMES))
+        Say(row, "there is no event '" + row.Get(1) + "'");
+    if (row.Get(2) == "none") {
+        m_rows.erase({state, row.Get(1)});
+        return;
+    }
+    CheckState(row, 2);
+    if (m_rows.insert({state, row.Get(1)}).second && m_rows.size() == MOST_ROWS + 1)
+        Say(row, "a person's files have more than 100 such lines together");
 }
 
 void PEOPLE_CHECK::CheckPerson(const BUILD_SECTION& person)
@@ -178,18 +155,13 @@ void PEOPLE_CHECK::CheckPerson(const BUILD_SECTION& person)
     for (const char* key : {"settings", "logic", "logic_ovr"})
         if (const BUILD_TEXT_LINE* line = person.Find(key))
             ReadLogic(*line);
-    if (const BUILD_TEXT_LINE* line = person.Find("state")) {
+    if (const BUILD_TEXT_LINE* line = person.Find("state"))
         CheckState(*line, 1);
-        CheckSingleClip(*line, 1);
-    }
-    for (const auto& [key, row] : m_rows)
-        CheckSingleClip(row, 2);
-    for (const auto& [key, kind] : {std::pair{"navnodes", "set"}, {"speech", "speech"}})
-        if (const BUILD_TEXT_LINE* line = person.Find(key); line && !IsNamed(kind, line->Get(1)))
-            Say(*line, "nothing has " + std::string(key) + " '" + line->Get(1) + "'");
-    if (const BUILD_TEXT_LINE* line = person.Find("model"); line && !IsNamed("person", line->Get(1)))
-        Say(*line, "no chars.ini has a person '" + line->Get(1) + "'");
-    if (!person.IsOn("floater") && !person.IsOn("stand_on_furn") && !person.IsOn("cannot_fall"))
+    if (!person.Find("model"))
+        Say(person.head, "he has no model");
+    const std::string state = person.Get("state");
+    const bool sits = state == "state_driver" || state == "state_passenger" || state == "state_attach";
+    if (!sits && !person.IsOn("floater") && !person.IsOn("stand_on_furn") && !person.IsOn("cannot_fall"))
         CheckFloor(person);
 }
 
@@ -200,15 +172,15 @@ void PEOPLE_CHECK::CheckFloor(const BUILD_SECTION& section)
     constexpr float ABOVE = 0.5f, NEAR = 0.1f;
     const VEC3 place = section.GetPoint("pos");
     if (std::abs(m_obstacles.Look({place - DOWN * ABOVE, DOWN}, 100) - ABOVE) > NEAR)
-        Say(section.head, "it does not stand on a floor");
+        Advise(section.head, "it does not stand on a floor");
 }
 
 void PEOPLE_CHECK::FindLockedDoors(const std::vector<LEVEL_DOOR>& doors)
 {
-    const fs::path setup = m_level.parent_path() / "setup.ini";
-    if (!fs::exists(setup))
+    const auto setup = m_texts.files.find("setup.ini");
+    if (setup == m_texts.files.end())
         return;
-    for (const BUILD_SECTION& section : BUILD_readSections(setup))
+    for (const BUILD_SECTION& section : setup->second)
         if (section.Is("portal") && section.IsOn("locked") && section.GetNumber("open") == 0)
             std::ranges::copy_if(doors, std::back_inserter(m_lockedDoors), [&](const LEVEL_DOOR& door) {
                 return door.name == section.GetName();
@@ -225,7 +197,7 @@ bool PEOPLE_CHECK::CheckWay(const BUILD_TEXT_LINE& line, const std::string& goal
     const float length = VEC3_normalise(&way, &way);
     const VEC3 side = {-way.y * radius, way.x * radius, 0};
     const auto say = [&](const char* fault) {
-        Say(line, start + fault);
+        Advise(line, start + fault);
         return false;
     };
     for (const float height : {0.5f, 1.5f}) {
@@ -248,7 +220,7 @@ void PEOPLE_CHECK::CheckRoute(const std::string& route)
     constexpr int STEPS = 8;
     constexpr float RADIUS = 0.2f;
     std::vector<const BUILD_SECTION*> stops;
-    for (const BUILD_SECTION& section : m_sections)
+    for (const BUILD_SECTION& section : m_texts.entities)
         if (section.Is("waypoint") && section.Get("group") == route)
             stops.push_back(&section);
     std::ranges::stable_sort(stops, {}, [](const BUILD_SECTION* stop) { return stop->GetNumber("order"); });
@@ -279,7 +251,7 @@ void PEOPLE_CHECK::CheckLink(const BUILD_SECTION& from, const BUILD_TEXT_LINE& l
         return line.words[0].starts_with("link") && line.Get(1) == from.GetName();
     };
     if (std::ranges::none_of(other->second->lines, isBack))
-        Say(link, "no link leads back from '" + link.Get(1) + "'");
+        Advise(link, "no link leads back from '" + link.Get(1) + "'");
     CheckWay(link, link.Get(1), from.GetPoint("pos"), other->second->GetPoint("pos"), PERSON_RADIUS);
 }
 
@@ -291,25 +263,27 @@ void PEOPLE_CHECK::CheckCover(const BUILD_SECTION& node)
     const auto look = [&](float height) { return m_obstacles.Look({place - DOWN * height, ahead}, REACH); };
     const float distance = look(0.5f);
     if (distance > REACH)
-        return Say(node.head, "there is no wall before this cover");
+        return Advise(node.head, "there is no wall before this cover");
     float top = 0.5f;
     while (top < HIGHEST && look(top + STEP) < distance + BEHIND)
         top += STEP;
     const bool isLow = node.IsOn("cover_kneel_left") || node.IsOn("cover_kneel_right") || node.IsOn("cover_over");
     const bool isHigh = node.IsOn("cover_stand_left") || node.IsOn("cover_stand_right");
     if (isLow && (top < 0.85f || top > 1.45f))
-        Say(node.head, "who kneels behind a wall needs one of 0.9 to 1.4 m");
+        Advise(node.head, "who kneels behind a wall needs one of 0.9 to 1.4 m");
     if (isHigh && top < 1.85f)
-        Say(node.head, "who stands behind a wall needs one of 1.9 m");
+        Advise(node.head, "who stands behind a wall needs one of 1.9 m");
     const float range = node.GetNumber("cover_range_plus") - node.GetNumber("cover_range_minus");
     if (range <= 0 || range >= 360)
-        Say(node.head, "the range of this cover protects against nothing");
+        Advise(node.head, "the range of this cover protects against nothing");
 }
 
 bool PEOPLE_CHECK::Check()
 {
-    FindNames();
-    for (const BUILD_SECTION& section : m_sections) {
+    for (const BUILD_SECTION& section : m_texts.entities)
+        if (section.Is("navnode"))
+            m_nodes[section.GetName()] = &section;
+    for (const BUILD_SECTION& section : m_texts.entities) {
         if (section.Is("npc"))
             CheckPerson(section);
         if (!section.Is("navnode"))
@@ -325,17 +299,17 @@ bool PEOPLE_CHECK::Check()
             CheckCover(section);
     }
     // Cameras and cars have routes, too: these need no floor.
-    for (const BUILD_SECTION& section : m_sections)
+    for (const BUILD_SECTION& section : m_texts.entities)
         if (section.Is("waypoint") && m_walked.contains(section.Get("group")))
             CheckFloor(section);
     for (const std::string& route : m_walked)
         CheckRoute(route);
-    return m_faults.empty();
+    return m_isFine;
 }
 
 }  // namespace
 
-bool BUILD_checkPeople(const fs::path& level, const std::vector<MODEL_OBJECT>& objects, const std::vector<LEVEL_DOOR>& doors)
+bool BUILD_checkPeople(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts, const BUILD_NAMES& names)
 {
-    return !fs::exists(level.parent_path() / "entities.ini") || PEOPLE_CHECK(level, objects, doors).Check();
+    return PEOPLE_CHECK(rooms, texts, names).Check();
 }

@@ -1,11 +1,7 @@
-/// Says what is wrong with the people of a level, which the program would take without a word: its entities.ini and the
-/// texts below ai/ that it names. Misspelt names, covers without a wall, ways through walls or locked doors, people in the
-/// air.
+/// Says what is wrong with the people of a level: misspelt states, events and what they name, in entities.ini and in the
+/// texts below ai/. It also says what may not have been meant: covers without a wall, ways through walls or locked doors,
+/// people in the air.
 #pragma once
-#include <filesystem>
-#include <vector>
+#include "tools/builder/names.h"
 
-#include "tools/builder/levellines.h"
-
-bool BUILD_checkPeople(const std::filesystem::path& level, const std::vector<MODEL_OBJECT>& objects,
-                       const std::vector<LEVEL_DOOR>& doors);
+bool BUILD_checkPeople(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts, const BUILD_NAMES& names);

@@ -3,12 +3,25 @@
 #include <cstdarg>
 #include <cstdio>
 
+static void print(const char* format, va_list arguments)
+{
+    vfprintf(stderr, format, arguments);
+    fputc('\n', stderr);
+}
+
 bool BUILD_fail(const char* format, ...)
 {
     va_list arguments;
     va_start(arguments, format);
-    vfprintf(stderr, format, arguments);
+    print(format, arguments);
     va_end(arguments);
-    fputc('\n', stderr);
     return false;
+}
+
+void BUILD_advise(const char* format, ...)
+{
+    va_list arguments;
+    va_start(arguments, format);
+    print(format, arguments);
+    va_end(arguments);
 }

@@ -270,3 +270,11 @@ void SCENE_LINES::AddProjectors(BUILD_MODEL& model, size_t first, size_t last) c
         model.textures.push_back(m_textures + "/" + projector.texture);
     }
 }
+
+std::vector<std::string> SCENE_LINES::GetProjectorNames() const
+{
+    std::vector<std::string> names;
+    for (const PROJECTOR& projector : m_projectors)
+        names.emplace_back(projector.light.name);
+    return names;
+}

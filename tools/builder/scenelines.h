@@ -21,6 +21,8 @@ public:
     /// Those that were read when there were more than `first` objects, and `last` at most. Add the materials before.
     void AddProjectors(BUILD_MODEL& model, size_t first, size_t last) const;
 
+    std::vector<std::string> GetProjectorNames() const;
+
     std::vector<MODEL_OBJECT> objects;
     std::vector<BUILD_BONE> bones;
     std::vector<MTX> boneMatrices;  ///< From the mesh to each bone.

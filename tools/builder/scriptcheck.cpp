@@ -1,50 +1,92 @@
 #include "tools/builder/scriptcheck.h"
 
-#include <map>
+#include <algorithm>
 #include <set>
-
-#include "tools/builder/report.h"
-#include "tools/builder/sections.h"
-
-namespace fs = std::filesystem;
 
 namespace {
 
-/// A command's first word, and the sections that its second word names.
-constexpr struct { const char *command, *kind; } COMMANDS[] = {
-    {"npc", "npc"},           {"objective", "objective"}, {"portal", "portal"}, {"projector", "projector"},
-    {"soundentity", "sound"}, {"timer", "timer"},         {"trigger", "trigger"},
+/// A command's first word, and what its second one names.
+constexpr struct { const char *command, *kinds; } COMMANDS[] = {
+    {"animate", "animate"},
+    {"car", "furniture"},
+    {"cutscene", "cutscene"},
+    {"flytarget", "furniture"},
+    {"fog", "fog"},
+    {"furniture", "furniture weapon"},
+    {"monstergen", "monster_generator"},
+    {"npc", "npc"},
+    {"npcgroup", "group"},
+    {"objective", "objective"},
+    {"portal", "portal"},
+    {"projector", "projector"},
+    {"soundentity", "sound"},
+    {"timer", "timer"},
+    {"trigger", "trigger"},
+    {"warbubble", "warbubble"},
 };
-/// These stand in a name's place.
-const std::set<std::string> VERBS = {"disable", "shooting"};
+/// What an objective waits for: words that begin so, and what the next one names.
+constexpr struct { std::string_view condition; const char* kinds; } CONDITIONS[] = {
+    {"kills", "group monster_generator"},
+    {"vehicle_finish", "furniture"},
+    {"destroys", "furniture"},
+    {"healthbelow_", "npc"},
+    {"damaged_", "furniture"},
+    {"trigger", "trigger"},
+    {"expired", "monster_generator"},
+    {"portal_", "portal"},
+    {"destroyed_", "cell"},
+};
 
-bool checkLine(const BUILD_TEXT_LINE& line, std::map<std::string, std::set<std::string>>& names)
+/// The command begins with the given word of its line.
+bool checkCommand(const BUILD_TEXT_LINE& line, size_t word, const BUILD_NAMES& names)
 {
-    const std::string name = line.Get(2);
-    for (const auto& [command, kind] : COMMANDS)
-        if (line.Get(1) == command && !VERBS.contains(name) && !names[kind].contains(name))
-            return BUILD_fail("%s: there is no %s '%s'.", line.place.c_str(), kind, name.c_str());
-    return true;
+    const std::string command = line.Get(word), name = line.Get(word + 1);
+    const auto* const row = std::ranges::find(COMMANDS, command, [](auto& its) { return its.command; });
+    if (row == std::end(COMMANDS) || (command == "npc" && name == "shooting"))
+        return true;
+    if (command != "timer" || name != "disable")
+        return names.Check(line, row->kinds, name);
+    bool isFine = true;
+    for (size_t i = word + 2; i < line.words.size(); ++i)
+        isFine &= names.Check(line, row->kinds, line.words[i]);
+    return isFine;
+}
+
+bool checkConditions(const BUILD_TEXT_LINE& line, const BUILD_NAMES& names)
+{
+    bool isFine = true;
+    for (size_t i = 1; i + 1 < line.words.size(); i += 2)
+        for (const auto& [condition, kinds] : CONDITIONS)
+            if (line.words[i].starts_with(condition)) {
+                isFine &= names.Check(line, kinds, line.words[i + 1]);
+                break;
+            }
+    return isFine;
+}
+
+bool checkText(const LEVEL_TEXTS::TEXT& text, const BUILD_NAMES& names)
+{
+    bool isFine = true;
+    for (const BUILD_SECTION& section : text)
+        for (const BUILD_TEXT_LINE& line : section.lines) {
+            if (line.words[0].starts_with("outcome"))
+                isFine &= checkCommand(line, 1, names);
+            if (section.Is("animate") && line.words[0] == "frame")
+                isFine &= checkCommand(line, 2, names);
+            if (section.Is("objective") && line.words[0] == "type")
+                isFine &= checkConditions(line, names);
+        }
+    return isFine;
 }
 
 }  // namespace
 
-bool BUILD_checkScripts(const fs::path& level, const std::vector<LEVEL_DOOR>& doors)
+bool BUILD_checkScripts(const LEVEL_TEXTS& texts, const BUILD_NAMES& names)
 {
-    std::vector<BUILD_SECTION> sections;
-    for (const fs::directory_entry& file : fs::directory_iterator(level.parent_path()))
-        if (file.path().extension() == ".ini")
-            for (const BUILD_SECTION& section : BUILD_readSections(file))
-                sections.push_back(section);
-    std::map<std::string, std::set<std::string>> names;
-    for (const LEVEL_DOOR& door : doors)
-        names["portal"].insert(door.name);
-    for (const BUILD_SECTION& section : sections)
-        names[section.head.words[0]].insert(section.GetName());
     bool isFine = true;
-    for (const BUILD_SECTION& section : sections)
-        for (const BUILD_TEXT_LINE& line : section.lines)
-            if (line.words[0].starts_with("outcome"))
-                isFine = checkLine(line, names) && isFine;
+    for (const LEVEL_TEXTS::TEXT& main : texts.mains)
+        isFine &= checkText(main, names);
+    for (const LEVEL_TEXTS::TEXT* text : {&texts.entities, &texts.timers, &texts.objectives})
+        isFine &= checkText(*text, names);
     return isFine;
 }

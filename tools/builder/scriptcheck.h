@@ -1,8 +1,5 @@
 /// Says which names in the script lines of a level's texts are misspelt: the program runs such lines without a word.
 #pragma once
-#include <filesystem>
-#include <vector>
+#include "tools/builder/names.h"
 
-#include "tools/builder/levellines.h"
-
-bool BUILD_checkScripts(const std::filesystem::path& level, const std::vector<LEVEL_DOOR>& doors);
+bool BUILD_checkScripts(const LEVEL_TEXTS& texts, const BUILD_NAMES& names);

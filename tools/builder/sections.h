@@ -6,7 +6,7 @@
 
 #include "base/maths/maths.h"
 
-/// Words are in lower case, and without "=".
+/// Words are in lower case.
 struct BUILD_TEXT_LINE {
     std::string place;  ///< File and line, for messages.
     std::vector<std::string> words;
@@ -21,10 +21,10 @@ struct BUILD_SECTION {
 
     bool Is(const char* kind) const { return head.words[0] == kind; }
     std::string GetName() const { return head.Get(1); }
-    const BUILD_TEXT_LINE* Find(const std::string& key) const;
+    const BUILD_TEXT_LINE* Find(const std::string& key) const;  ///< The last one counts. Null: there is none.
     std::string Get(const std::string& key) const;
     float GetNumber(const std::string& key) const;
     VEC3 GetPoint(const std::string& key) const;
-    bool IsOn(const std::string& key) const { return Get(key) == "on"; }
+    bool IsOn(const std::string& key) const;  ///< "on", or another word for it.
 };
 std::vector<BUILD_SECTION> BUILD_readSections(const std::filesystem::path& file);

@@ -1,5 +1,7 @@
 #include "tools/builder/source.h"
 
+#include <algorithm>
+#include <cctype>
 #include <fstream>
 
 #include "tools/builder/report.h"
@@ -20,4 +22,10 @@ std::filesystem::path BUILD_findInGame(const std::filesystem::path& source, cons
         folder = folder.parent_path();
     }
     return folder / path;
+}
+
+std::string BUILD_lower(std::string name)
+{
+    std::ranges::transform(name, name.begin(), [](unsigned char c) { return static_cast<char>(std::tolower(c)); });
+    return name;
 }

@@ -1,9 +1,9 @@
 #include "tools/builder/views.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <set>
 
-#include "base/strings/strings.h"
 #include "tools/builder/report.h"
 
 namespace {
@@ -64,63 +64,41 @@ void addSeen(const LEVEL_LINES& level, size_t cell, CHAIN& chain, std::set<size_
     }
 }
 
-struct SECTION {
-    std::string number, mainCell;
-    std::vector<std::string> loads;
-
-    bool Loads(const std::string& cell) const
-    {
-        return std::ranges::any_of(loads,
-                                   [&](const std::string& load) { return STRING_isSame(load.c_str(), cell.c_str()); });
-    }
-};
-
-std::vector<SECTION> readSections(const std::filesystem::path& file)
+int getNumber(const BUILD_SECTION& section)
 {
-    std::vector<SECTION> sections;
-    LINE_READER in(file, ';');
-    std::string keyword, value;
-    bool isInSection = false;
-    for (std::istringstream values; in.Next(keyword, values);) {
-        values >> value;
-        if (keyword.front() == '[') {
-            isInSection = keyword == "[section";
-            if (isInSection)
-                sections.push_back({.number = value.substr(0, value.find(']'))});
-            continue;
-        }
-        if (value == "=")
-            values >> value;
-        value = value.substr(0, value.find(','));
-        if (isInSection && keyword == "cell")
-            sections.back().mainCell = value;
-        else if (isInSection && keyword == "load")
-            sections.back().loads.push_back(value);
-    }
-    return sections;
+    return section.Is("section") ? std::atoi(section.GetName().c_str()) : 0;
+}
+
+/// What is in memory while somebody is in the section: its cells, and those of the next one.
+std::set<std::string> findLoaded(const LEVEL_TEXTS::TEXT& main, const BUILD_SECTION& section)
+{
+    std::set<std::string> cells;
+    for (const BUILD_SECTION& other : main)
+        if (const int ahead = getNumber(other) - getNumber(section); other.Is("section") && (ahead == 0 || ahead == 1))
+            for (const BUILD_TEXT_LINE& line : other.lines)
+                if (line.words[0] == "load")
+                    cells.insert(line.Get(1));
+    return cells;
 }
 
 }  // namespace
 
-bool BUILD_checkSections(const std::filesystem::path& source, const LEVEL_LINES& level)
+void BUILD_checkSections(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts)
 {
-    const std::filesystem::path file = std::filesystem::path(source).replace_filename("setup.ini");
-    if (!std::filesystem::exists(file))
-        return true;
-    bool isComplete = true;
-    for (const SECTION& section : readSections(file)) {
-        const auto mainCell = std::ranges::find_if(level.cells, [&](const LEVEL_CELL& cell) {
-            return STRING_isSame(cell.name.c_str(), section.mainCell.c_str());
-        });
-        if (mainCell == level.cells.end())
-            continue;  // the game says that
-        std::set<size_t> seen;
-        CHAIN chain;
-        addSeen(level, mainCell - level.cells.begin(), chain, seen);
-        for (const size_t cell : seen)
-            if (const std::string& name = level.cells[cell].name; !section.Loads(name))
-                isComplete = BUILD_fail("%s: section %s must load '%s', which is seen from '%s'.", file.c_str(),
-                                        section.number.c_str(), name.c_str(), section.mainCell.c_str());
+    for (const LEVEL_TEXTS::TEXT& main : texts.mains) {
+        for (const BUILD_SECTION& section : main) {
+            const std::string from = section.Get("cell");
+            const auto cell = std::ranges::find(rooms.cells, from, &LEVEL_CELL::name);
+            if (!section.Is("section") || cell == rooms.cells.end())
+                continue;
+            std::set<size_t> seen;
+            CHAIN chain;
+            addSeen(rooms, cell - rooms.cells.begin(), chain, seen);
+            const std::set<std::string> loaded = findLoaded(main, section);
+            for (const size_t number : seen)
+                if (const std::string& name = rooms.cells[number].name; !loaded.contains(name))
+                    BUILD_advise("%s: it does not load '%s', which is seen from '%s' through open doors.",
+                                 section.head.place.c_str(), name.c_str(), from.c_str());
+        }
     }
-    return isComplete;
 }

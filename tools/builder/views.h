@@ -1,8 +1,6 @@
-/// What one sees from each section of a level: its text must name all of it, or the player looks into nothing.
+/// What one sees from each section of a level: what is not in memory then is a hole, unless a door hides it.
 #pragma once
-#include <filesystem>
+#include "tools/builder/leveltexts.h"
 
-#include "tools/builder/levellines.h"
-
-/// Reads "setup.ini" beside the level's text. A level without sections is in memory as a whole.
-bool BUILD_checkSections(const std::filesystem::path& source, const LEVEL_LINES& level);
+/// A level without sections is in memory as a whole.
+void BUILD_checkSections(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts);

@@ -6,7 +6,7 @@
 
 #include "cameras/camera.h"
 #include "developer/gameconsole.h"
-#include "interface/fades.h"
+#include "fullscreen/fades.h"
 #include "npcs/npc.h"
 #include "player/player.h"
 #include "session/state.h"

@@ -170,7 +170,7 @@ void printConstantUsage(INIFILE_LINE_DATA* line)
 
 void GAMECONSOLE_loadConstants()
 {
-    DEBUG_require(FILE_exists(FILE_NAME), "m_text", "INIFILE -> File not loaded '%s'\n", FILE_NAME);
+    DEBUG_expect(FILE_exists(FILE_NAME), "m_text", "INIFILE -> File not loaded '%s'\n", FILE_NAME);
     LEVELINI::ProcessIni(FILE_NAME, SECTIONS, &g_constants);
 
     GAMECONSOLE_addCommand("constant", printConstantUsage);

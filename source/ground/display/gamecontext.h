@@ -17,8 +17,9 @@ enum GAMECONTEXT : int32_t {
     GAMECONTEXT_NONE = -1
 };
 
-void GAMECONTEXT_open();  ///< Once, until the close.
+void GAMECONTEXT_open();  ///< Once in the program's life.
 void GAMECONTEXT_close();
+extern bool g_gameContextsOpened;  ///< It stays set. Only tests, which live through many programs, clear it.
 void GAMECONTEXT_render();  ///< Shows the last frame and draws a new one.
 
 void GAMECONTEXT_select(GAMECONTEXT context);
@@ -31,7 +32,7 @@ void GAMECONTEXT_disable(GAMECONTEXT context);
 void GAMECONTEXT_addModel(GAMECONTEXT context, VQ_MODEL* model);
 void GAMECONTEXT_removeModel(GAMECONTEXT context, VQ_MODEL* model);  ///< Does nothing when it was not added.
 void GAMECONTEXT_addLight(GAMECONTEXT context, VQ_LIGHT* light);
-void GAMECONTEXT_removeLight(GAMECONTEXT context, VQ_LIGHT* light);  ///< As the last one: files bring unused lights.
+void GAMECONTEXT_removeLight(GAMECONTEXT context, VQ_LIGHT* light);  ///< Files bring lights that were never added.
 void GAMECONTEXT_addCamera(GAMECONTEXT context, VQ_Camera* camera);
 void GAMECONTEXT_removeCamera(GAMECONTEXT context, VQ_Camera* camera);
 

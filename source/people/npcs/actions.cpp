@@ -1,8 +1,8 @@
-// Which clip shows an action, and the steps by which clips carry somebody to a point. The numbers are lines of the
-// animation database's file.
+// Which clip shows an action, and the steps by which clips carry somebody to a point.
 #include <array>
 
 #include "animation/anim.h"
+#include "animation/clips.h"
 #include "animation/database.h"
 #include "navigation/cover.h"
 #include "npcs/npc.h"
@@ -10,6 +10,8 @@
 #include "world/heading.h"
 
 namespace {
+
+using namespace CLIP;
 
 constexpr float BLEND = 0.1333f, SMOOTH_BLEND = 0.4f;
 
@@ -38,14 +40,25 @@ constexpr CLIPS inCover(int32_t pistol, int32_t longGun, int32_t other)
     return {pistol, other, longGun, other};
 }
 
-constexpr CLIPS READY = {313, 314, 315, 383}, READY_CROUCHED = {323, 324, 325, 336};
+constexpr CLIPS AIM_UPRIGHT = {AIM_PISTOL, AIM_SHOTGUN, AIM_RIFLE, HIGH_STAND},
+                AIM_CROUCHED = {CROUCH_AIM, CROUCH_AIM_SHOTGUN, CROUCH_AIM_RIFLE, LOW_STAND};
 
 /// Rows: kneeling and standing, each to his left and his right, and over the top.
 using COVER_CLIPS = std::array<CLIPS, 5>;
-constexpr COVER_CLIPS LOOK_OUT = {inCover(340, 342, 344), inCover(346, 348, 350), {387, 389, 389, 389},
-                                  {397, 399, 399, 399}, inCover(364, 366, 368)};
-constexpr COVER_CLIPS LEAN_OUT = {inCover(352, 354, 356), inCover(358, 360, 362), inCover(391, 393, 395),
-                                  inCover(401, 403, 405), inCover(370, 372, 374)};
+constexpr COVER_CLIPS LOOK_OUT = {{
+    inCover(LOW_LOOK_LEFT_PISTOL, LOW_LOOK_LEFT_RIFLE, LOW_LOOK_LEFT),
+    inCover(LOW_LOOK_RIGHT_PISTOL, LOW_LOOK_RIGHT_RIFLE, LOW_LOOK_RIGHT),
+    inCover(HIGH_LOOK_LEFT_PISTOL, HIGH_LOOK_LEFT, HIGH_LOOK_LEFT),
+    inCover(HIGH_LOOK_RIGHT_PISTOL, HIGH_LOOK_RIGHT, HIGH_LOOK_RIGHT),
+    inCover(OVER_LOOK_PISTOL, OVER_LOOK_RIFLE, OVER_LOOK),
+}};
+constexpr COVER_CLIPS LEAN_OUT = {{
+    inCover(LOW_LEAN_LEFT_PISTOL, LOW_LEAN_LEFT_RIFLE, LOW_LEAN_LEFT),
+    inCover(LOW_LEAN_RIGHT_PISTOL, LOW_LEAN_RIGHT_RIFLE, LOW_LEAN_RIGHT),
+    inCover(HIGH_LEAN_LEFT_PISTOL, HIGH_LEAN_LEFT_RIFLE, HIGH_LEAN_LEFT),
+    inCover(HIGH_LEAN_RIGHT_PISTOL, HIGH_LEAN_RIGHT_RIFLE, HIGH_LEAN_RIGHT),
+    inCover(OVER_AIM_PISTOL, OVER_AIM_RIFLE, OVER_AIM),
+}};
 
 const CLIPS& pickCover(const COVER_CLIPS& rows, const NPC::STANCE& stance)
 {
@@ -59,33 +72,34 @@ const CLIPS& pickCover(const COVER_CLIPS& rows, const NPC::STANCE& stance)
 /// Eight ways, clockwise from ahead. Who runs with a long gun looks where he goes in the first two.
 int32_t getMoveClip(NPC_ACTION action, WEAPON_CLASS weapon, bool isRunning)
 {
-    constexpr CLIPS WALK = {257, 265, 273, 257}, RUN = {281, 289, 297, 281};
+    constexpr CLIPS WALKS = {AIM_WALK_0, SHOTGUN_WALK_0, RIFLE_WALK_0, AIM_WALK_0},
+                    RUNS = {AIM_RUN_0, SHOTGUN_RUN_90 - 2, RIFLE_RUN_90 - 2, AIM_RUN_0};
     const int32_t way = static_cast<int32_t>(action) - static_cast<int32_t>(NPC_ACTION::MOVE_AHEAD);
-    const bool hasClip = way > 1 || pick(RUN, weapon) == RUN.other;
-    return pick(isRunning && hasClip ? RUN : WALK, weapon) + way;
+    const bool hasClip = way > 1 || pick(RUNS, weapon) == RUNS.other;
+    return pick(isRunning && hasClip ? RUNS : WALKS, weapon) + way;
 }
 
 }  // namespace
 
 int32_t NPC::GetCritterAnimation(NPC_ACTION action) const
 {
-    constexpr int32_t STAND = 0, WALK = 1, RUN = 2, BITE = 3, DEATH = 6, DOG = 425, ALLIGATOR = 432;
+    enum : int32_t { STANDS, WALKS, RUNS, BITES, DIES = 6 };
     const int32_t first = critter == CRITTER::DOG ? DOG : ALLIGATOR;
     switch (action) {
     case NPC_ACTION::STAND:
-    case NPC_ACTION::CRITTER_STAND: return first + STAND;
+    case NPC_ACTION::CRITTER_STAND: return first + STANDS;
     case NPC_ACTION::WALK:
     case NPC_ACTION::RUN:
-    case NPC_ACTION::CRITTER_WALK: return first + WALK;
+    case NPC_ACTION::CRITTER_WALK: return first + WALKS;
     case NPC_ACTION::READY:
-    case NPC_ACTION::CRITTER_RUN: return first + RUN;
-    case NPC_ACTION::CRITTER_DEATH: return first + DEATH;
+    case NPC_ACTION::CRITTER_RUN: return first + RUNS;
+    case NPC_ACTION::CRITTER_DEATH: return first + DIES;
     default: break;
     }
     if (action >= NPC_ACTION::MOVE_AHEAD && action < NPC_ACTION::READY)
-        return first + WALK;
+        return first + WALKS;
     if (action >= NPC_ACTION::CRITTER_BITE && action < NPC_ACTION::CRITTER_DEATH)
-        return first + BITE + static_cast<int32_t>(action) - static_cast<int32_t>(NPC_ACTION::CRITTER_BITE);
+        return first + BITES + static_cast<int32_t>(action) - static_cast<int32_t>(NPC_ACTION::CRITTER_BITE);
     return -1;
 }
 
@@ -93,33 +107,35 @@ int32_t NPC::GetStandClip() const
 {
     const WEAPON_CLASS weapon = weaponry.kind;
     if (stance.cover == STANCE::STANDING)
-        return pick({382, 383, 383, 383}, weapon);
+        return pick({HIGH_STAND_PISTOL, HIGH_STAND, HIGH_STAND, HIGH_STAND}, weapon);
     if (stance.cover != STANCE::NO_COVER)
-        return pick(inCover(334, 335, 336), weapon);
+        return pick(inCover(LOW_STAND_PISTOL, LOW_STAND_RIFLE, LOW_STAND), weapon);
     if (stance.isCrouched)
-        return pick({323, 324, 325, 323}, weapon);
+        return pick({CROUCH_AIM, CROUCH_AIM_SHOTGUN, CROUCH_AIM_RIFLE, CROUCH_AIM}, weapon);
     if (!m_isPlayerDouble)
-        return stance.isFighting ? pick(READY, weapon) : 244;
+        return stance.isFighting ? pick(AIM_UPRIGHT, weapon) : GUARD;
     const CELL_SECTION* const section = CELL_SECTION::GetCurrent();
     if (section && section->GetAlert() > 0)
-        return pick(byHands(207, 208, 207), weapon);
-    return stance.isFighting ? pick(byHands(246, 247, 246), weapon) : 244;
+        return pick(byHands(CROUCH, CROUCH_ARMED, CROUCH), weapon);
+    return stance.isFighting ? pick(byHands(READY, READY_LONG, READY), weapon) : GUARD;
 }
 
 int32_t NPC::GetWalkClip() const
 {
-    const int32_t unarmed = isFemale ? 252 : 251;
+    const int32_t unarmed = isFemale ? WALK_WOMAN : WALK_MAN;
     if (weaponry.IsForBlows())
         return unarmed;
     if (stance.isFighting)
-        return pick(byHands(255, 256, 255), weaponry.kind);
-    return m_isPlayerDouble ? unarmed : pick(byHands(253, 254, unarmed), weaponry.kind);
+        return pick(byHands(WALK_READY, WALK_READY_LONG, WALK_READY), weaponry.kind);
+    return m_isPlayerDouble ? unarmed : pick(byHands(WALK_PISTOL, WALK_LONG, unarmed), weaponry.kind);
 }
 
 int32_t NPC::GetReloadClip() const
 {
-    constexpr CLIPS STANDING_COVER = {384, 386, 385, 384}, KNEELING = {337, 339, 338, 337},
-                    CROUCHED = {329, 330, 331, 329}, UPRIGHT = {320, 321, 322, 320};
+    constexpr CLIPS STANDING_COVER = {HIGH_RELOAD, HIGH_RELOAD_SHOTGUN, HIGH_RELOAD_RIFLE, HIGH_RELOAD},
+                    KNEELING = {LOW_RELOAD, LOW_RELOAD_SHOTGUN, LOW_RELOAD_RIFLE, LOW_RELOAD},
+                    CROUCHED = {CROUCH_RELOAD, CROUCH_RELOAD_SHOTGUN, CROUCH_RELOAD_RIFLE, CROUCH_RELOAD},
+                    UPRIGHT = {RELOAD, RELOAD_SHOTGUN, RELOAD_RIFLE, RELOAD};
     const CLIPS& clips = stance.cover == STANCE::STANDING   ? STANDING_COVER
                          : stance.cover == STANCE::KNEELING ? KNEELING
                          : stance.isCrouched                ? CROUCHED
@@ -129,33 +145,34 @@ int32_t NPC::GetReloadClip() const
 
 int32_t NPC::GetBlowClip() const
 {
-    return weaponry.kind == WEAPON_CLASS::KNIFE  ? 163
-           : weaponry.kind == WEAPON_CLASS::CLUB ? 162
-                                                 : pick(byHands(160, 161, 158), weaponry.kind);
+    return weaponry.kind == WEAPON_CLASS::KNIFE  ? STRIKE_KNIFE
+           : weaponry.kind == WEAPON_CLASS::CLUB ? STRIKE_CLUB
+                                                 : pick(byHands(JAB_PISTOL, BUTT_GUN, PUNCH), weaponry.kind);
 }
 
 int32_t NPC::GetAnimation(NPC_ACTION action) const
 {
-    constexpr int32_t BURNS_STANDING = 250, BURNS_RUNNING = 312;
+    constexpr CLIPS FIRE_UPRIGHT = {FIRE, FIRE_SHOTGUN, FIRE_RIFLE, FIRE},
+                    FIRE_CROUCHED = {CROUCH_FIRE, CROUCH_FIRE_SHOTGUN, CROUCH_FIRE_RIFLE, CROUCH_FIRE};
     if (critter != CRITTER::NONE)
         return GetCritterAnimation(action);
     const WEAPON_CLASS weapon = weaponry.kind;
     switch (action) {
-    case NPC_ACTION::STAND: return m_isBurning ? BURNS_STANDING : GetStandClip();
-    case NPC_ACTION::WALK: return m_isBurning ? BURNS_RUNNING : GetWalkClip();
-    case NPC_ACTION::RUN: return m_isBurning ? BURNS_RUNNING : pick(byHands(306, 307, 305), weapon);
-    case NPC_ACTION::RUN_TO_COVER: return pick({308, 309, 309, 309}, weapon);
+    case NPC_ACTION::STAND: return m_isBurning ? BURN : GetStandClip();
+    case NPC_ACTION::WALK: return m_isBurning ? RUN_BURNING : GetWalkClip();
+    case NPC_ACTION::RUN: return m_isBurning ? RUN_BURNING : pick(byHands(RUN_PISTOL, RUN_LONG, RUN_MAN), weapon);
+    case NPC_ACTION::RUN_TO_COVER: return pick({RUN_TO_COVER_PISTOL, RUN_TO_COVER, RUN_TO_COVER, RUN_TO_COVER}, weapon);
     case NPC_ACTION::LOOK_OUT: return pick(pickCover(LOOK_OUT, stance), weapon);
     case NPC_ACTION::LOOK_BACK: return pick(pickCover(LOOK_OUT, stance), weapon) + 1;
-    case NPC_ACTION::SIDLE_LEFT: return pick(inCover(376, 377, 378), weapon);
-    case NPC_ACTION::SIDLE_RIGHT: return pick(inCover(379, 380, 381), weapon);
+    case NPC_ACTION::SIDLE_LEFT: return pick(inCover(LOW_STEP_LEFT_PISTOL, LOW_STEP_LEFT_RIFLE, LOW_STEP_LEFT), weapon);
+    case NPC_ACTION::SIDLE_RIGHT: return pick(inCover(LOW_STEP_RIGHT_PISTOL, LOW_STEP_RIGHT_RIFLE, LOW_STEP_RIGHT), weapon);
     case NPC_ACTION::READY:
-        return m_isBurning ? BURNS_STANDING : pick(stance.isCrouched ? READY_CROUCHED : READY, weapon);
-    case NPC_ACTION::SHOOT: return pick(stance.isCrouched ? CLIPS{326, 327, 328, 326} : CLIPS{316, 317, 318, 316}, weapon);
+        return m_isBurning ? BURN : pick(stance.isCrouched ? AIM_CROUCHED : AIM_UPRIGHT, weapon);
+    case NPC_ACTION::SHOOT: return pick(stance.isCrouched ? FIRE_CROUCHED : FIRE_UPRIGHT, weapon);
     case NPC_ACTION::LEAN_OUT: return pick(pickCover(LEAN_OUT, stance), weapon);
     case NPC_ACTION::LEAN_BACK: return pick(pickCover(LEAN_OUT, stance), weapon) + 1;
     case NPC_ACTION::RELOAD: return GetReloadClip();
-    case NPC_ACTION::THROW: return stance.isCrouched ? 407 : 408;
+    case NPC_ACTION::THROW: return stance.isCrouched ? THROW_CROUCHED : THROW;
     case NPC_ACTION::BLOW: return GetBlowClip();
     default: break;
     }

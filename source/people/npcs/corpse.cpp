@@ -5,6 +5,7 @@
 #include <iterator>
 #include <utility>
 
+#include "animation/clips.h"
 #include "animation/database.h"
 #include "base/maths/random.h"
 #include "cameras/camera.h"
@@ -21,8 +22,6 @@
 
 namespace {
 
-/// Animations of the database.
-constexpr int32_t CLIP_FALL_FORWARD = 21, CLIP_FALL_BACK = 24, CLIP_HEAD_SHOT = 26, CLIP_HEAD_SHOT_LOW = 27;
 constexpr char BANK[] = "GLOBAL_EFFECTS";
 
 struct CORPSES {
@@ -182,9 +181,9 @@ void CORPSE::Fall(const DEATH& death)
     if (death.clip != DEATH::NO_CLIP)
         return Cribs::StartDeathAnimation(rig, *m_animation, death.clip);
     if (death.kill == KILL::BULLET_HEAD && death.request == CRIB_NORMAL)
-        return Cribs::StartDeathAnimation(rig, *m_animation, death.isLow ? CLIP_HEAD_SHOT_LOW : CLIP_HEAD_SHOT);
+        return Cribs::StartDeathAnimation(rig, *m_animation, death.isLow ? CLIP::HEADSHOT_CROUCHED : CLIP::HEADSHOT);
     Cribs::Activate(rig, *this, *m_animation,
-                    {.clip = HasRoomBehind(2) ? CLIP_FALL_BACK : CLIP_FALL_FORWARD,
+                    {.clip = HasRoomBehind(2) ? CLIP::DIE_BACK : CLIP::DIE,
                      .request = death.request,
                      .floorHeight = death.floorHeight});
     if (m_state & FLOATS && rig.state == CRIB_RAGDOLL)

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "animation/clips.h"
 #include "base/debug/debug.h"
 #include "collision/queries.h"
 #include "npcs/ai/speech.h"
@@ -11,7 +12,6 @@
 
 namespace {
 
-constexpr int32_t CLIP_RISE = 22, CLIP_SINK = 23;
 constinit CORPSE_RETORT s_retort{};
 
 }  // namespace
@@ -59,7 +59,7 @@ void CORPSE::ListenForPlayer()
     COLLIS_QUERY query = {.cell = cell, .kinds = KINDS, .entity = this};
     if (COLLIS_SphereQuery(GetPosition(), SPACE, query))
         return;
-    m_animation->base.Play(CLIP_RISE, {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.2f});
+    m_animation->base.Play(CLIP::WOUNDED_RISE, {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.2f});
     m_collider.hitScale = 2;
     s_retort = {.isActive = true, .timer = PATIENCE};
     m_retort = RETORT::LISTENING;
@@ -86,7 +86,7 @@ void CORPSE::EndRetort()
     const RETORT before = std::exchange(m_retort, RETORT::NONE);
     if (before == RETORT::NONE || before == RETORT::WAITING)
         return;
-    m_animation->base.Play(CLIP_SINK, {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.25f});
+    m_animation->base.Play(CLIP::WOUNDED_SINK, {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.25f});
     m_collider.hitScale = 1;
     s_retort.isActive = false;  // another one may speak on
 }

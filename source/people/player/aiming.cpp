@@ -1,5 +1,5 @@
 // Where he aims, and how his body follows: first the torso, then the legs.
-#include "player/clips.h"
+#include "animation/clips.h"
 #include "player/player.h"
 
 #include <algorithm>

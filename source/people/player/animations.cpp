@@ -1,9 +1,9 @@
 // Which animations fit what he holds, how he stands and where.
 #include <algorithm>
 
+#include "animation/clips.h"
 #include "animation/database.h"
 #include "base/debug/debug.h"
-#include "player/clips.h"
 #include "player/player.h"
 #include "weapons/arsenal.h"
 

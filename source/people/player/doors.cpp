@@ -1,6 +1,6 @@
 // Doors beside him: a short press of the action pushes one open, a long one kicks it in.
+#include "animation/clips.h"
 #include "developer/constants.h"
-#include "player/clips.h"
 #include "player/player.h"
 #include "world/portal.h"
 

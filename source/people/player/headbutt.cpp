@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "animation/clips.h"
 #include "base/maths/angles.h"
 #include "cameras/camera.h"
 #include "controls/control.h"
 #include "furniture/furniture.h"
 #include "interface/screens.h"
 #include "npcs/retort.h"
-#include "player/clips.h"
 #include "player/player.h"
 #include "scenery/effects.h"
 #include "session/state.h"

@@ -1,12 +1,12 @@
 // Fists, feet, blades and the butts of guns. The clip says when a blow can land; until it ends he does nothing else.
 #include <utility>
 
+#include "animation/clips.h"
 #include "collision/queries.h"
 #include "controls/control.h"
 #include "developer/constants.h"
 #include "furniture/furniture.h"
 #include "npcs/npc.h"
-#include "player/clips.h"
 #include "player/player.h"
 #include "weapons/arsenal.h"
 #include "world/heading.h"

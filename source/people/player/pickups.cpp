@@ -231,6 +231,7 @@ bool PLAYER::TakeAnother(const FURNITURE& item, const WeaponSpec& spec)
     gun->isPairAvailable |= isSecond;
     prompts.tookRounds |= added > 0;
     prompts.tookWeapon |= isSecond;
+    prompts.tookSecondGun |= isSecond;
     prompts.isGunFull = added == 0 && !isSecond;
     if (added > 0 && !isSecond && GetGun() != gun) {
         m_arsenal->SelectWeapon(spec.nameHash, Arsenal::RIGHT);

@@ -68,7 +68,7 @@ struct PLAYER_PROMPTS {
     bool isCheckpointReached;                ///< The HUD clears it.
     HASHNAME weaponInReach;                  ///< 0: none lies there.
     bool areSlotsFull;                       ///< So he can only exchange it.
-    bool tookRounds, tookWeapon;             ///< The HUD clears them.
+    bool tookRounds, tookWeapon, tookSecondGun;  ///< The HUD clears them.
     HASHNAME taken;                          ///< The weapon that was, or that these rounds are for.
     bool isGunFull;                          ///< Of the one like it that lies there he can take nothing.
     int32_t pickupKind;                      ///< 0 none, 4 health, 5 armour, 6 ammunition, 7 slow motion.

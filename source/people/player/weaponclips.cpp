@@ -1,9 +1,9 @@
 // Which clips show what his hands hold.
 #include <algorithm>
 
+#include "animation/clips.h"
 #include "animation/morphs.h"
 #include "base/debug/debug.h"
-#include "player/clips.h"
 #include "player/hands.h"
 #include "weapons/arsenal.h"
 

@@ -2,6 +2,8 @@
 #pragma once
 #include <cstdint>
 
+#include "animation/clips.h"
+
 struct FRAMES {
     float from, to;
     float GetLength() const { return from < to ? to - from : from - to; }
@@ -32,6 +34,6 @@ enum PLAYER_MORPH : int32_t {
 struct WEAPON_CLIPS {
     float turnRate = 520;  ///< Of his legs on the spot, in degrees a second.
     int32_t morphMaps[5] = {35, 35, 35, 35, 25};
-    uint16_t gesture = 223;  ///< Aimed ahead; behind it lie those to his right and to his left.
+    uint16_t gesture = CLIP::PISTOL;  ///< Aimed ahead; behind it lie those to his right and to his left.
     WEAPON_FRAMES frames = {};
 };

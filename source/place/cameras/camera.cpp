@@ -266,14 +266,20 @@ void CAMERA::LookFromTo(const VEC3& from, const VEC3& to)
     destination.SetFixed(to);
 }
 
+void CAMERA::UpdateByEditor()
+{
+    const bool wasActive = std::exchange(m_isActive, true);
+    isHeldByEditor = true;
+    Update(wasActive ? 0 : 1);
+    isHeldByEditor = false;
+    m_isActive = wasActive;
+}
+
 void CAMERA::DebugDraw()
 {
     constexpr float SIZE = 0.1f;
-    if (!m_isActive) {
-        m_isActive = isHeldByEditor = true;
-        Update(1);
-        m_isActive = isHeldByEditor = false;
-    }
+    if (!m_isActive)
+        UpdateByEditor();
     VQ_PLOT_setColour(1, 1, 1);
     VQ_PLOT_line(m_destinationPoint, GetPosition());
     const struct { VEC3 place, colour; } boxes[] = {{GetPosition(), {0, 1, 0}}, {m_destinationPoint, {1, 0, 0}}};

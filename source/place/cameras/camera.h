@@ -38,9 +38,11 @@ public:
     VEC3 GetPosition() const override { return MTX_getRow(m_view, 3); }  ///< Of the eye.
     void PlaceByEditor(const VEC3& position) override
     {
+        UpdateByEditor();
         LookFromTo(position, m_destinationPoint + (position - GetPosition()));
-        FlyTo(position);
+        UpdateByEditor();
     }
+    void UpdateByEditor();  ///< Also while it is not active: then it stands where it would.
     const VEC3& GetDestination() const { return m_destinationPoint; }
     const MTX& GetMatrix() const { return m_view; }  ///< Its axes point left, up and forward.
     const CAMERA_SETTINGS& GetSettings() const { return m_settings; }

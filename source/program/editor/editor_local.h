@@ -3,6 +3,7 @@
 #include <deque>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/maths/maths.h"
 #include "developer/editor.h"
@@ -54,6 +55,7 @@ struct STATE {
     std::string description;  ///< Of the selected entity, as ini text.
     std::deque<std::string> statusLines;
     uint32_t statusEnd = 0;  ///< When the first line goes.
+    std::vector<std::string> keptOrders;  ///< Packets that came while a level was loading.
     std::deque<STEP> steps;  ///< That can be taken back, the newest first.
 };
 extern STATE* g_editor;  ///< Null before the first frame.

@@ -38,6 +38,7 @@ enum COMMAND : uint32_t {
 };
 
 void RegisterMessages();  ///< Receives them from now on. Once in the program's life.
+void RunKeptOrders();     ///< Those that came while a level was loading. Once a frame.
 void SendConsoleCommandReply(const char* text);
 }  // namespace QVN_EDITOR
 

@@ -3,6 +3,7 @@
 #include <iterator>
 
 #include "display/drawing.h"
+#include "display/textnames.h"
 #include "display/view.h"
 #include "render/textures/textures.h"
 #include "text/fonts.h"
@@ -39,7 +40,6 @@ LEVEL_LOADING_SCREEN::~LEVEL_LOADING_SCREEN()
 void LEVEL_LOADING_SCREEN::Draw(float seconds)
 {
     constexpr float SPEED = 75;
-    constexpr int32_t LOADING = 12;
     UI_updateCamera();
     const VQ_RECTANGLE view = UI_getView();
     UI_drawRectangle(view, BLACK, LAYER_BLACK);
@@ -66,6 +66,6 @@ void LEVEL_LOADING_SCREEN::Draw(float seconds)
                    .scale = 1,
                    .layer = LAYER_TEXT});
     // The console can ask for a level before the language is known.
-    if (const char16_t* text = LANGUAGE_findString(LOADING))
+    if (const char16_t* text = LANGUAGE_findString(TEXTS::LOADING))
         TEXT_printPlain(192, 370, text);
 }

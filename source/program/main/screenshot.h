@@ -15,6 +15,8 @@ public:
 
     void Update();  ///< Once a frame.
     bool IsSequence() const { return m_isSequence; }
+    /// However long its files take, each frame of a sequence lasts so long for the screens, and so long for the game.
+    static constexpr float SEQUENCE_SECONDS = 1.0f / 15, SEQUENCE_GAME_SECONDS = 1.0f / 30;
     void SetSequence(bool on);
     bool WriteBmp(const char* fileName);  ///< False, with a log line and without a file, when there is no picture.
     void ReleaseSurface();

@@ -102,7 +102,7 @@ bool TARGET_getAimPoint(VEC3* point, float x, float y)
     const VEC3 toPlayer = player->GetPosition() - camera->GetPosition();
     VEC3 start = camera->GetPosition() + way * VEC3_length(&toPlayer);
     CELL* cell = CELL::FindByPosition(start);
-    if (!cell) {  // behind the floor before his feet
+    if (!cell) {  // behind the floor before the player's feet
         start = camera->GetPosition();
         cell = CELL::FindByPosition(start);
     }

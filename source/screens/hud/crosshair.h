@@ -11,7 +11,7 @@ struct CROSSHAIR_STYLE {
     float baseSize = 24, spreadSize = 24;  ///< Of the screen's 640 x 480; the second grows with the weapon's spread.
 };
 
-/// By the kind of his weapon: empty guns are red, and a rifle with a scope is red with a dot while he doesn't use that.
+/// By the kind of the player's weapon: empty guns are red, and a rifle is red with a dot while its scope is not used.
 enum class CROSSHAIR_LOOK : int32_t { GUN = 0, EMPTY_GUN = 1, RIFLE = 2, LONG_GUN = 3, NONE = 5 };
 
 class CROSSHAIR : public AIM_RESPONSE
@@ -20,7 +20,7 @@ public:
     void Reset() { *this = {}; }
     void SetStyle(const CROSSHAIR_STYLE& style) { m_style = style; }
     void Draw(CROSSHAIR_LOOK look, float pulseStep, float spread);
-    void Flash();  ///< He was hit.
+    void Flash();  ///< The player was hit.
     void SmoothTowards(float seconds);  ///< To its target.
 
     float alpha = 1;
@@ -35,5 +35,6 @@ private:
 };
 
 /// What lies at a place of the player's view, from -1 to 1. With nothing there it is a far point. Nothing that is nearer
-/// to the eye than he is counts: it stands between the camera and his back.
+/// to the eye than the player is counts: it stands between the camera and his back.
 bool TARGET_getAimPoint(VEC3* point, float x, float y);
+struct TARGET {};  ///< Who can be aimed at keeps nothing for it.

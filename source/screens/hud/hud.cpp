@@ -252,3 +252,9 @@ void HUD::SetFadeAlpha(float alpha)
     if (s_hud)
         s_hud->SetAlpha(alpha);
 }
+
+void HUD::LevelClose()
+{
+    HideTracker();
+    ShowHint(HUD_HINT_FAILURE);  // Without a text: none waits for the screen to come back.
+}

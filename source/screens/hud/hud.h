@@ -24,4 +24,5 @@ void ShowTracker(const char16_t* label);       ///< The bar of one enemy's healt
 void HideTracker();
 void SetTrackerHealth(float percent);
 void SetFadeAlpha(float alpha);  ///< Of everything, from 0 to 1.
+void LevelClose();               ///< No hint is left, and no enemy's bar.
 }  // namespace HUD

@@ -42,7 +42,7 @@ private:
     void ShowIcon(int32_t icon, const HUD_WEAPON& weapon);
     void ShowNeighbours(const HUD_VIEW& view, float seconds);
     void ShowRounds(const HUD_VIEW& view, const HUD_WEAPON& weapon, float seconds);
-    void ShowPair(const HUD_WEAPON& weapon);
+    UI_SHAPE* ShowPair(const HUD_WEAPON& weapon, const UI_SHAPE* lastSign);
     void ShowThrown(const HUD_WEAPON& thrown, float time);
 
     HUD_OBJECTS& m_objects;
@@ -50,6 +50,7 @@ private:
     UI_TEXT* m_counts[ICONS];
     HASHNAME m_pictures[ICONS];  ///< What the icons show.
     UI_SHAPE *m_second, *m_pairHint, *m_clips[CLIPS], *m_frame, *m_thrownIcon;
+    UI_SHAPE* m_pairSign = nullptr;  ///< Which of the first two was shown in the last frame.
     UI_TEXT *m_rounds, *m_name, *m_thrownName, *m_thrownCount;
     HASHNAME m_current;
     float m_switchTime = 0;  ///< After a change the neighbours are seen, too.

@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "developer/dbg.h"
+#include "display/textnames.h"
 #include "hud/hud_local.h"
 #include "render/textures/textures.h"
 #include "session/settings.h"
@@ -18,8 +19,6 @@ int32_t choose(int32_t withKeyboard, int32_t withPad)
 {
     return g_settings.keyboard ? withKeyboard : withPad;
 }
-
-constexpr int32_t PRESS_KEY = 153, TAKEN = 445, NOTHING_MORE = 645;
 
 }  // namespace
 
@@ -89,13 +88,16 @@ void HUD_PROMPTS::Update(HUD_VIEW& view, float seconds)
 
 void HUD_PROMPTS::ShowWeaponInReach(HUD_VIEW& view)
 {
-    constexpr int32_t INSTEAD = 643, ROUNDS = 434, FULL = 503;
     const HUD_WEAPON& weapon = view.weaponInReach;
     if (!m_objects.FindPicture(weapon.name))
         DBG_printAt(240, 380, "Weapon icon not in 'Hud.slf'");
     if (view.areSlotsFull)
-        return Show({HUD_PROMPT::RENEWED, choose(152, 449), INSTEAD, weapon.nameText, weapon.name});
-    const int32_t news = view.tookRounds ? ROUNDS : view.tookWeapon ? TAKEN : view.isGunFull ? FULL : 0;
+        return Show({HUD_PROMPT::RENEWED, choose(TEXTS::SWAP_KEY, TEXTS::SWAP_PAD), TEXTS::IN_EXCHANGE, weapon.nameText,
+                     weapon.name});
+    const int32_t news = view.tookRounds   ? TEXTS::TOOK_ROUNDS
+                         : view.tookWeapon ? TEXTS::TAKEN
+                         : view.isGunFull  ? TEXTS::GUN_FULL
+                                           : 0;
     view.tookRounds = view.tookWeapon = false;
     Show({HUD_PROMPT::MESSAGE, news, 0, weapon.nameText, weapon.name});
 }
@@ -103,29 +105,33 @@ void HUD_PROMPTS::ShowWeaponInReach(HUD_VIEW& view)
 /// The first one that applies takes the place of the weapon.
 void HUD_PROMPTS::ShowFirst(HUD_VIEW& view)
 {
-    constexpr int32_t CHECKPOINT = 84, LOCKED = 386, ROUNDS = 434;
-    /// By their kinds: what he can do, and what he has then.
-    constexpr struct { int32_t deed, thing; } PICKUP_TEXTS[] = {{}, {}, {}, {}, {440, 441}, {443, 443}, {}, {426, 426}};
+    /// By their kinds: what the player can do, and what he has then.
+    constexpr struct { int32_t deed, thing; } PICKUP_TEXTS[] = {
+        {}, {}, {}, {}, {TEXTS::TAKE_HEALTH, TEXTS::HEALTH}, {TEXTS::ARMOUR, TEXTS::ARMOUR}, {},
+        {TEXTS::SLOW_MOTION, TEXTS::SLOW_MOTION}};
     constexpr int32_t AMMUNITION = 6, SLOW_MOTION = 7;
     if (std::exchange(view.isCheckpointReached, false))
-        return Show({.time = HUD_PROMPT::MESSAGE, .main = CHECKPOINT});
+        return Show({.time = HUD_PROMPT::MESSAGE, .main = TEXTS::CHECKPOINT});
     if (view.isDoorLocked)
-        return Show({.time = HUD_PROMPT::RENEWED, .main = LOCKED});
+        return Show({.time = HUD_PROMPT::RENEWED, .main = TEXTS::DOOR_LOCKED});
     if (view.canHeadbutt)
-        return Show({HUD_PROMPT::RENEWED, 387, NOTHING_MORE, 439});
+        return Show({HUD_PROMPT::RENEWED, TEXTS::FINISH_KEY, TEXTS::BELOW_DEED, TEXTS::FINISH_WOUNDED});
     if (view.canMount)
-        return Show({HUD_PROMPT::RENEWED, 452, 652, 427});
+        return Show({HUD_PROMPT::RENEWED, TEXTS::MOUNT_KEY, TEXTS::BELOW_GUN, TEXTS::MOUNT_GUN});
+    if (std::exchange(view.tookSecondGun, false))
+        return Show({.time = HUD_PROMPT::MESSAGE, .main = TEXTS::TOOK_SECOND_GUN});
     if (view.isDoorOpenable)
-        return Show({HUD_PROMPT::RENEWED, choose(PRESS_KEY, 457), NOTHING_MORE, 289});
+        return Show({HUD_PROMPT::RENEWED, choose(TEXTS::ACTION_KEY, TEXTS::ACTION_PAD_DOOR), TEXTS::BELOW_DEED,
+                     TEXTS::OPEN_DOOR});
     if (view.pickupKind == AMMUNITION && !view.weaponInReach.nameText)
         return;
     if (view.pickupKind == AMMUNITION)
-        return Show({HUD_PROMPT::MESSAGE, ROUNDS, 0, view.weaponInReach.nameText, view.weaponInReach.name});
+        return Show({HUD_PROMPT::MESSAGE, TEXTS::TOOK_ROUNDS, 0, view.weaponInReach.nameText, view.weaponInReach.name});
     if (view.pickupKind <= 0 || view.pickupKind > SLOW_MOTION)
         return;
     const auto& [deed, thing] = PICKUP_TEXTS[view.pickupKind];
     if (view.hasPickedUp)
-        return Show({HUD_PROMPT::MESSAGE, TAKEN, 0, thing});
-    const int32_t press = view.pickupKind == SLOW_MOTION ? 450 : choose(PRESS_KEY, 451);
-    Show({HUD_PROMPT::RENEWED, press, NOTHING_MORE, deed});
+        return Show({HUD_PROMPT::MESSAGE, TEXTS::TAKEN, 0, thing});
+    const int32_t press = choose(TEXTS::ACTION_KEY, TEXTS::ACTION_PAD_THING);
+    Show({HUD_PROMPT::RENEWED, view.pickupKind == SLOW_MOTION ? TEXTS::HOLD_ACTION : press, TEXTS::BELOW_DEED, deed});
 }

@@ -24,10 +24,10 @@ struct HUD_VIEW {
     int32_t current = NO_WEAPON;
     bool isGunMounted = false;  ///< It stands on something: the player's own weapons don't matter.
     bool isAmmunitionLow = false;
-    float ammunitionTime = 0, thrownTime = 0;  ///< From 1 down to 0 after he took some.
+    float ammunitionTime = 0, thrownTime = 0;  ///< From 1 down to 0 after the player took some.
 
-    // ---- What can be done here. The HUD clears what it has told: the first three ----
-    bool isCheckpointReached = false, tookRounds = false, tookWeapon = false;
+    // ---- What can be done here. The HUD clears what it has told: the first four ----
+    bool isCheckpointReached = false, tookRounds = false, tookWeapon = false, tookSecondGun = false;
     bool isGunFull = false, areSlotsFull = false;
     bool isDoorLocked = false, isDoorOpenable = false, canHeadbutt = false, canMount = false;
     HUD_WEAPON weaponInReach;

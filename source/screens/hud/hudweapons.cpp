@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "hud/hud_local.h"
 #include "render/textures/textures.h"
@@ -56,6 +57,7 @@ void HUD_WEAPONS::HideAll()
 
 void HUD_WEAPONS::Update(const HUD_VIEW& view, float seconds)
 {
+    const UI_SHAPE* const lastSign = std::exchange(m_pairSign, nullptr);
     HideAll();
     if (view.isSlowMotion || view.isGunMounted)
         return;
@@ -75,9 +77,12 @@ void HUD_WEAPONS::Update(const HUD_VIEW& view, float seconds)
     m_icons[CURRENT_ICON]->scale = {1, 1};
     ShowIcon(CURRENT_ICON, weapon);
     if (m_switchTime > 0)
-        ShowNeighbours(view, seconds);
-    else if (!weapon.isMelee)
-        ShowRounds(view, weapon, seconds);
+        return ShowNeighbours(view, seconds);
+    if (weapon.isMelee)
+        return;
+    ShowRounds(view, weapon, seconds);
+    if (weapon.hasPair)
+        m_pairSign = ShowPair(weapon, lastSign);
 }
 
 /// An icon keeps its picture until it shows another weapon.
@@ -120,16 +125,22 @@ void HUD_WEAPONS::ShowRounds(const HUD_VIEW& view, const HUD_WEAPON& weapon, flo
     m_rounds->arguments[0] = weapon.rounds + weapon.spare;
     m_rounds->size = getSwell(view.ammunitionTime);
     m_rounds->Show(true);
-    if (weapon.hasPair)
-        ShowPair(weapon);
 }
 
-/// Both guns, or a sign that there is a second one.
-void HUD_WEAPONS::ShowPair(const HUD_WEAPON& weapon)
+/// Both guns, or a sign that there is a second one. Its track begins when it comes.
+UI_SHAPE* HUD_WEAPONS::ShowPair(const HUD_WEAPON& weapon, const UI_SHAPE* lastSign)
 {
+    constexpr float GAP = 2;
+    const UI_SHAPE& icon = *m_icons[CURRENT_ICON];
+    UI_SHAPE* const sign = weapon.isPaired ? m_second : m_pairHint;
+    if (sign != lastSign)
+        sign->Rewind();
     if (weapon.isPaired)
-        m_second->SetTexture(m_icons[CURRENT_ICON]->GetTexture());
-    (weapon.isPaired ? m_second : m_pairHint)->Show(true);
+        m_second->SetTexture(icon.GetTexture());
+    else
+        m_pairHint->x = icon.x - GAP;
+    sign->Show(!weapon.isPaired || icon.GetTexture());
+    return sign;
 }
 
 void HUD_WEAPONS::ShowThrown(const HUD_WEAPON& thrown, float time)

@@ -13,6 +13,7 @@
 #pragma once
 #include <memory>
 #include <span>
+#include <vector>
 
 #include "interface/objects.h"
 
@@ -40,10 +41,10 @@ public:
     void HidePlatformButtons();  ///< Of the pad or of the keyboard, as the player has the other one.
     void ApplyKey(uint32_t objectFlags);  ///< An object has reached a key, which may pause or end the layout.
 
-    UI_OBJECT* FindObject(HASHNAME name, bool warns = false) const;  ///< Null: there is none.
+    UI_OBJECT* FindObject(HASHNAME name, bool warns = false) const;  ///< Null: there is none. Warns once of each.
     UI_OBJECT* FindObjectByName(const char* objectName) const { return FindObject(objectName); }
     int32_t FindObjectIndex(HASHNAME name) const;  ///< -1: there is none.
-    /// The same for objects of a kind: Find<UI_TEXT>("title"_name).
+    /// FindObject for objects of a kind: Find<UI_TEXT>("title"_name).
     template<class OBJECT>
     OBJECT* Find(HASHNAME objectName) const
     {
@@ -69,6 +70,7 @@ private:
 
     std::unique_ptr<UI_OBJECT> m_objects[MAX_OBJECTS];
     uint32_t m_count = 0;
+    mutable std::vector<HASHNAME> m_missing;  ///< Of which the log knows.
     float m_clock = 0;
     char m_path[64];
     char m_folder[FILE_MAX_FILENAME];

@@ -69,7 +69,8 @@ void UI_MENU::Update(float seconds)
         const auto& [next, former, more, less] = ACTIONS[m_direction];
         const int32_t wanted = m_current + static_cast<int32_t>(readDirection(next, former, CONTROL_PRESSED));
         Highlight(wanted < 0 ? m_count - 1 : wanted >= m_count ? 0 : wanted);
-        if (!FollowPointer(seconds) || GetCurrent()->kind != Range)
+        FollowPointer(seconds);
+        if (GetCurrent()->kind != Range || FindPointed() != m_current)  // the mouse moves the knob itself
             adjust(*GetCurrent(), readDirection(more, less, CONTROL_HELD), seconds);
     }
     m_items[m_current].object->colour = HIGHLIGHTED;
@@ -90,8 +91,8 @@ void UI_MENU::ResetCurrent()
     m_secondsShown = 0;
 }
 
-/// A mouse that rests leaves the choice to the keys. True when it chose.
-bool UI_MENU::FollowPointer(float seconds)
+/// A mouse that rests leaves the choice to the keys.
+void UI_MENU::FollowPointer(float seconds)
 {
     constexpr float SECONDS_TO_APPEAR = 0.1f;  // the game lets go of the mouse, which is elsewhere then
     m_secondsShown += seconds;
@@ -101,7 +102,6 @@ bool UI_MENU::FollowPointer(float seconds)
     const int32_t pointed = hasMoved || IsClicked() ? FindPointed() : -1;
     if (pointed >= 0)
         Highlight(pointed);
-    return pointed >= 0;
 }
 
 bool UI_MENU::IsClicked() const

@@ -19,7 +19,7 @@ public:
         Disabled,  ///< Seen, but not to be chosen.
         Hidden,
         Whole,  ///< Left and right change a whole number,
-        Range,  ///< a number,
+        Range,  ///< a number, unless the mouse is on the row,
         Toggle  ///< or 0 and 1.
     };
     /// A row in the table of a screen. The menus of a table share the numbers that their rows change.
@@ -60,7 +60,7 @@ private:
     void Highlight(int32_t choice);
     bool IsClicked() const;
     int32_t FindPointed() const;  ///< -1: the mouse is on no row.
-    bool FollowPointer(float seconds);
+    void FollowPointer(float seconds);
 
     UI_LAYFILE& m_layout;
     const DIRECTION m_direction;

@@ -170,7 +170,7 @@ UI_TEXT::UI_TEXT(UI_LAYFILE& layout, const UI_DESCRIPTION& description)
     layout.MakePath(description, path);
     if (*path)
         m_font = getFont(path);
-    DEBUG_require(!*path || (m_font && m_font->glyphs), "m_font", "Cant find font '%s'\n", path);
+    DEBUG_expect(!*path || (m_font && m_font->glyphs), "m_font", "Cant find font '%s'\n", path);
 }
 
 UI_TEXT::~UI_TEXT()

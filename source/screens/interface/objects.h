@@ -70,7 +70,7 @@ public:
 
     virtual void Update(int32_t index);  ///< Goes on along its track.
     virtual void Draw() {}
-    void Rewind();                                   ///< To the first key.
+    virtual void Rewind();                           ///< To the first key.
     bool AddKey(const UI_DESCRIPTION& description);  ///< False: it has no track.
 
     void Show(bool on) { flags = on ? flags & ~UI_HIDDEN : flags | UI_HIDDEN; }

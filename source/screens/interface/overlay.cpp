@@ -95,7 +95,7 @@ void OVERLAY::Format(int32_t line, int32_t text, const int32_t (&arguments)[2])
 void OVERLAY::SetLine(int32_t line, const char16_t* text)
 {
     const size_t length = UNICODE_strlen(text);
-    DEBUG_require(length < TEXT_LENGTH, "count<TXT_LENGTH", "[OVERLAY] Text string1 overflows\n");
+    DEBUG_expect(length < TEXT_LENGTH, "count<TXT_LENGTH", "[OVERLAY] Text string1 overflows\n");
     const size_t kept = std::min<size_t>(length, TEXT_LENGTH - 1);
     std::copy_n(text, kept, m_lines[line]);
     m_lines[line][kept] = u'\0';

@@ -30,7 +30,7 @@ public:
     void SetOptions(int32_t text, int32_t first = 0, int32_t second = 0);
     void SetLine(int32_t line, const char16_t* text);  ///< As it is, without boxes.
     ANSWER GetClickedOption() const;                   ///< In this frame, with a keyboard.
-    ANSWER GetAnswer() const;                          ///< The same; on a pad, and without boxes, by buttons.
+    ANSWER GetAnswer() const;                          ///< Also by buttons: on a pad, and without boxes.
 
     void Update(float seconds);  ///< Once a frame. It may delete itself.
     static void DestroyAll();

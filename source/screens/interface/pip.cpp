@@ -49,7 +49,8 @@ uint32_t getViewportType(uint32_t mode)
 
 UI_PIP::UI_PIP(UI_LAYFILE& layout, const UI_DESCRIPTION& description)
     : UI_OBJECT(layout, description),
-      m_camera(description.camera),
+      m_firstCamera(description.camera),
+      m_camera(m_firstCamera),
       m_viewportMode(getViewportType(description.viewportMode))
 {
     zoom = 0;
@@ -58,6 +59,13 @@ UI_PIP::UI_PIP(UI_LAYFILE& layout, const UI_DESCRIPTION& description)
 UI_PIP::~UI_PIP()
 {
     CloseViewport();
+}
+
+void UI_PIP::Rewind()
+{
+    UI_OBJECT::Rewind();
+    m_camera = m_firstCamera;
+    m_isBroken = false;
 }
 
 void UI_PIP::Update(int32_t index)

@@ -14,6 +14,7 @@ public:
     UI_PIP(UI_LAYFILE& layout, const UI_DESCRIPTION& description);
     ~UI_PIP() override;
     void Update(int32_t index) override;
+    void Rewind() override;  ///< Also looks for its camera anew.
     void Draw() override;  ///< A colour over the window.
 
 private:
@@ -24,6 +25,7 @@ private:
 
     VIEWPORT* m_viewport = nullptr;  ///< Of the player's camera it is the player's own.
     std::unique_ptr<VIEWPORT> m_ownViewport;
+    const HASHNAME m_firstCamera;
     HASHNAME m_camera;
     uint32_t m_viewportMode;
     bool m_isBroken = false;  ///< Its camera is missing.

@@ -113,7 +113,7 @@ void tell(UI_LAYFILE* layout, UI_EVENT event)
 
 UI::UI(const char* iniFile, HASHNAME layerName) : name(layerName)
 {
-    if (!DEBUG_require(FILE_exists(iniFile), "FILE_exists(filename)", "UI INI File (%s) not found\n", iniFile))
+    if (!DEBUG_expect(FILE_exists(iniFile), "FILE_exists(filename)", "UI INI File (%s) not found\n", iniFile))
         return;
     const auto ini = std::make_unique<UI_INI>(iniFile);
     if (std::string_view(iniFile).find_first_of("/\\") != std::string_view::npos)
@@ -141,13 +141,13 @@ UI_LAYFILE* UI::AddSlf(const char* file, int32_t kind)
 
 UI_LAYFILE* UI::Add(const char* file, const char* layoutName, int32_t kind, const char* caller)
 {
-    if (!DEBUG_require(FILE_exists(file), "FILE_exists(filename)", "Layout file (%s) not found\n", file))
+    if (!DEBUG_expect(FILE_exists(file), "FILE_exists(filename)", "Layout file (%s) not found\n", file))
         return nullptr;
     if (UI_LAYFILE* loaded = FindLayfile(layoutName)) {
         DEBUG_printf("%s(%d): UI::%s:WARNING: layout '%s' already exists\n", __FILE__, __LINE__, caller, layoutName);
         return loaded;
     }
-    if (!DEBUG_require(m_count < MAX_LAYOUTS, "m_count < MAX_LAYOUTS", "UI:ERROR: Too many layfiles loaded\n"))
+    if (!DEBUG_expect(m_count < MAX_LAYOUTS, "m_count < MAX_LAYOUTS", "UI:ERROR: Too many layfiles loaded\n"))
         return nullptr;
     UI_LAYFILE* layout = new UI_LAYFILE(file, layoutName, m_folder);
     m_layouts[m_count++].reset(layout);

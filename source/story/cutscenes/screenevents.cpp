@@ -6,7 +6,7 @@
 #include "cameras/viewport.h"
 #include "cutscenes/events.h"
 #include "cutscenes/scenetext.h"
-#include "interface/fades.h"
+#include "fullscreen/fades.h"
 #include "interface/screens.h"
 #include "levels/level.h"
 #include "scenery/effects.h"

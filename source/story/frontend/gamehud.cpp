@@ -48,6 +48,7 @@ void readPrompts(const PLAYER_PROMPTS& prompts, HUD_VIEW& view)
     view.isCheckpointReached = prompts.isCheckpointReached;
     view.tookRounds = prompts.tookRounds;
     view.tookWeapon = prompts.tookWeapon;
+    view.tookSecondGun = prompts.tookSecondGun;
     view.isGunFull = prompts.isGunFull;
     const bool hasNews = prompts.tookRounds || prompts.tookWeapon || prompts.pickupKind == PICKUP_AMMO;
     view.areSlotsFull = prompts.areSlotsFull && !hasNews;
@@ -95,6 +96,7 @@ void HUD_clearPlayersNews(const HUD_VIEW& view)
     prompts.isCheckpointReached = view.isCheckpointReached;
     prompts.tookRounds = view.tookRounds;
     prompts.tookWeapon = view.tookWeapon;
+    prompts.tookSecondGun = view.tookSecondGun;
 }
 
 namespace {

@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "base/strings/strings.h"
+#include "display/textnames.h"
 #include "interface/screens.h"
 #include "levels/levelini.h"
 #include "player/game.h"
@@ -63,14 +64,13 @@ bool request(const FE::LevelDetails& level, int32_t section, LEVEL_MODE mode)
 /// By its name; the table does not have all.
 const FE::LevelDetails& identify(const char* path)
 {
-    constexpr int32_t SOMEWHERE = 6;
     char name[FILE_MAX_FILENAME];
     FILE_stripPath(path, name);
     if (const FE::LevelDetails* level = FE::FindLevelDetails(name))
         return *level;
     DEBUG_printf("%s: WARNING: Level '%s' does not exist in FE::m_levelDetails table\n", "FE::StartLevel", path);
     STRING_copyBounded(s_frontEnd.unlistedFolder, path, sizeof s_frontEnd.unlistedFolder);
-    s_frontEnd.unlisted = {"", s_frontEnd.unlistedFolder, 0, SOMEWHERE, SOMEWHERE, -1, HASHNAME(name)};
+    s_frontEnd.unlisted = {"", s_frontEnd.unlistedFolder, 0, TEXTS::UNLISTED_LEVEL, TEXTS::UNLISTED_LEVEL, -1, HASHNAME(name)};
     return s_frontEnd.unlisted;
 }
 

@@ -22,7 +22,7 @@ constexpr int32_t LEVELS = 19;
 const LevelDetails* GetLevelDetails(int32_t index);   ///< In the story's order; null outside of the table.
 const LevelDetails* FindLevelDetails(HASHNAME name);  ///< Null: it is not in the table.
 const LevelDetails* GetCurrentLevel();                ///< Asked for last; null before the first one.
-const LevelDetails* GetListedLevel();                 ///< The same; null also when the table doesn't have it.
+const LevelDetails* GetListedLevel();                 ///< Null also when the table doesn't have the current one.
 const LevelDetails* GetNextLevel();                   ///< Of the story; null after the last one.
 
 // ---- All return whether there is such a level, and change nothing when there is none ----

@@ -4,7 +4,7 @@
 #include "frontend/controllers.h"
 #include "frontend/leveltable.h"
 #include "frontend/savegames.h"
-#include "interface/fades.h"
+#include "fullscreen/fades.h"
 #include "interface/layout.h"
 #include "interface/screens.h"
 #include "session/state.h"

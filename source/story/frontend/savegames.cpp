@@ -38,7 +38,7 @@ struct SAVE_STATE {
     bool haveChanged;
     int32_t nextToFind;
 };
-constinit SAVE_STATE s_save = {.slots = {{453, {}}, {454, {}}, {455, {}}}};
+constinit SAVE_STATE s_save = {.slots = {{TEXTS::SLOT_0, {}}, {TEXTS::SLOT_1, {}}, {TEXTS::SLOT_2, {}}}};
 
 /// Without texts the slots have names, too: they must not share a file.
 void getName(const SAVE_SLOT& slot, char (&name)[FE_SaveGame::NAME_SIZE])
@@ -161,12 +161,11 @@ bool FE_SaveGame::ReadSaveFile(const char* folder, const char* name, SAVE_RECORD
 
 void FE_SaveGame::TellNotSaved(int32_t reason)
 {
-    constexpr int32_t NOT_SAVED = 701, GO_ON = 702;
     auto* notice = new OVERLAY([](OVERLAY& overlay) { return overlay.GetAnswer() == OVERLAY::None; });
-    notice->SetLine1(NOT_SAVED);
+    notice->SetLine1(TEXTS::NOTHING_SAVED);
     if (reason)
         notice->SetLine2(reason);
-    notice->SetOptions(GO_ON);
+    notice->SetOptions(TEXTS::GO_ON);
 }
 
 bool FE_SaveGame::HaveSlotsChanged()
@@ -242,14 +241,13 @@ bool FE_SaveGame::DeletePromptCallback(OVERLAY& prompt)
 
 void FE_SaveGame::DeletePrompt(SAVE_SLOT& slot)
 {
-    constexpr int32_t WARNING = 63;
     const FE::LevelDetails* level = FE::FindLevelDetails(HASHNAME(slot.record.level));
     if (!level || UIManager::GetOverlay())
         return;
     s_save.doomed = &slot;
     auto* prompt = new OVERLAY(DeletePromptCallback);
     char16_t line[256], key[64];
-    UNICODE_snprintf(line, std::size(line), u"Delete previous save file. %s", LANGUAGE_getString(WARNING));
+    UNICODE_snprintf(line, std::size(line), u"Delete previous save file. %s", LANGUAGE_getString(TEXTS::NOT_BROUGHT_BACK));
     prompt->SetLine(0, line);
     UNICODE_snprintf(line, std::size(line), u"%s \"%s\"", LANGUAGE_getString(slot.nameText),
                      LANGUAGE_getString(level->nameText));

@@ -1,6 +1,7 @@
 /// Saved games: three slots, a file each, "SaveGame\GAME 1.dat". A file holds a record, its CRC and a version; what is
 /// damaged does not load. Whatever happens while one is written, it stays whole.
 #pragma once
+#include "display/textnames.h"
 #include "player/playersave.h"
 
 class OVERLAY;
@@ -40,16 +41,15 @@ SAVE_RECORD MakeRecord();
 bool Write(SAVE_SLOT& slot, const SAVE_RECORD& record);
 /// By the name of its slot. False: there is no such file, or it is damaged; then the record stays as it is.
 bool Load(const char* name, SAVE_RECORD& record);
-bool ReadSaveFile(const char* folder, const char* name, SAVE_RECORD& record);  ///< The same from another folder.
-constexpr int32_t DISK_FAULT = 705;
-void TellNotSaved(int32_t reason = DISK_FAULT);  ///< 0: without one.
+bool ReadSaveFile(const char* folder, const char* name, SAVE_RECORD& record);  ///< As Load, from another folder.
+void TellNotSaved(int32_t reason = TEXTS::DISK_FAULT);  ///< 0: without one.
 void DeletePrompt(SAVE_SLOT& slot);              ///< Asks first. Does nothing for an empty slot.
 bool DeletePromptCallback(OVERLAY& prompt);
 bool HaveSlotsChanged();  ///< Since the last call.
 
 /// The slot that a new game of the player goes on from: the next start of a level gives him what it holds.
 void Select(SAVE_SLOT* slot);
-void StartNewGame();  ///< Nothing is saved by itself until he has chosen a slot.
+void StartNewGame();  ///< Nothing is saved by itself until the player has chosen a slot.
 }  // namespace FE_SaveGame
 
 namespace FE_Profile {

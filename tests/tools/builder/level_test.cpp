@@ -3,6 +3,7 @@
 #include "base/files/bytereader.h"
 #include "meshtrees/colliders.h"
 #include "tests/support/platform_test.h"
+#include "world/cell_file.h"
 
 using testing::HasSubstr;
 
@@ -94,20 +95,43 @@ TEST_F(LevelWriterTest, SaysWhatIsWrong)
     }
 }
 
-TEST_F(LevelWriterTest, SectionsLoadAllThatIsSeen)
+TEST_F(LevelWriterTest, SaysWhatSectionsDoNotLoad)
 {
-    // From "a" one sees "b" and, straight through it, "c"; "d" lies round a corner.
+    // From "a" one sees "b" and, straight through it, "c"; "d" lies round a corner. The next section is in memory, too.
     const char* rooms = writeFile("seen/rooms.level", "cell a 0 0 0 4 4 3\nwalls x\ncell b 4 0 0 8 4 3\nwalls x\n"
                                                       "cell c 8 0 0 12 4 3\nwalls x\ncell d 8 4 0 12 8 3\nwalls x\n"
                                                       "door ab a b 2 1.5 2\ndoor bc b c 2 1.5 2\ndoor cd c d 8.9 1.2 2\n");
-    writeFile("seen/setup.ini", "[section 1]\ncell = A, 1, 1, 0\nload = a\nload = b\n");
-    testing::internal::CaptureStderr();
-    EXPECT_FALSE(BUILD_level(rooms, m_files));
-    const std::string complaint = testing::internal::GetCapturedStderr();
-    EXPECT_THAT(complaint, HasSubstr("section 1 must load 'c', which is seen from 'A'"));
-    EXPECT_THAT(complaint, testing::Not(HasSubstr("'d'")));
-    writeFile("seen/setup.ini", "[section 1]\ncell = a\nload = a\nload = b\nload = c\n");
-    EXPECT_TRUE(BUILD_level(rooms, m_files));
+    const struct { const char *text, *said; } cases[] = {
+        {"[section 1]\ncell = A, 1, 1, 0\nload = a\nload = b\n[section 3]\nload = c\n",
+         "line 1: it does not load 'c', which is seen from 'a'"},
+        {"[section 1]\ncell = a\nload = a\nload = b\n[section 2]\nload = c\n", ""},
+    };
+    for (const auto& [text, said] : cases) {
+        writeFile("seen/setup.ini", text);
+        testing::internal::CaptureStderr();
+        EXPECT_TRUE(BUILD_level(rooms, m_files));
+        const std::string complaint = testing::internal::GetCapturedStderr();
+        EXPECT_THAT(complaint, HasSubstr(said));
+        EXPECT_EQ(std::ranges::count(complaint, '\n'), *said ? 1 : 0) << complaint;
+    }
+}
+
+TEST_F(LevelWriterTest, LeavesThatSlideHangWhereTheyGo)
+{
+    for (const char* door : {"door gate a b 2 2 2 leaf leaf\n", "door gate b a 2 2 2 leaf leaf\n"}) {
+        m_files.clear();
+        writeFile("slide/setup.ini", "[portal gate]\nhinge = slidey\ndoordir = slide\n");
+        const std::string rooms = "cell a 0 0 0 4 4 3\nwalls x\ncell b 4 0 0 8 4 3\nwalls x\n";
+        ASSERT_TRUE(BUILD_level(writeFile("slide/rooms.level", rooms + door), m_files));
+        const std::string& image = Find("cells/cellport.bin");
+        constexpr size_t CELLS = 3;  // the first one holds the lights of all
+        CELLPORT_PORTAL portal;
+        CELLPORT_INSTANCE leaves[2];
+        std::memcpy(&portal, &image[3 * sizeof(uint32_t) + CELLS * sizeof(CELLPORT_CELL)], sizeof portal);
+        std::memcpy(leaves, &image[portal.instances], sizeof leaves);
+        EXPECT_FLOAT_EQ(leaves[0].record.position.y, 1) << door << "the first one goes towards lower y";
+        EXPECT_FLOAT_EQ(leaves[1].record.position.y, 3) << door;
+    }
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "animation/anim.h"
+#include "animation/clips.h"
 #include "base/maths/angles.h"
 #include "developer/gameconsole.h"
 #include "furniture/furniture.h"
@@ -112,7 +113,9 @@ void AI::Throw(const VEC3& point)
 static bool isHitting(int32_t animation, float frame)
 {
     constexpr struct { int32_t animation; float frames[2]; } CLIPS[] = {
-        {158, {9, 26}}, {160, {7, 7}}, {161, {7, 7}}, {162, {7, 23}}, {163, {6, 17}}};
+        {CLIP::PUNCH, {9, 26}},       {CLIP::JAB_PISTOL, {7, 7}},    {CLIP::BUTT_GUN, {7, 7}},
+        {CLIP::STRIKE_CLUB, {7, 23}}, {CLIP::STRIKE_KNIFE, {6, 17}},
+    };
     const auto isIn = [frame](float start) { return frame >= start && frame <= start + 2; };
     for (const auto& clip : CLIPS)
         if (clip.animation == animation)

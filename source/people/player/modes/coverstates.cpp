@@ -59,7 +59,7 @@ float PLAYER_COVER::GetViewSide() const
 
 const COVER_SET& PLAYER_COVER::GetClips() const
 {
-    return COVER_SETS[m_set - 1];
+    return COVER_getClips(m_set);
 }
 
 void PLAYER_COVER::Play(const COVER_CLIPS& clips, float blendSeconds)
@@ -78,7 +78,7 @@ void PLAYER_COVER::SetClips(int32_t set)
 {
     if (set == m_set)
         return;
-    const COVER_SET &before = GetClips(), &now = COVER_SETS[set - 1];
+    const COVER_SET &before = GetClips(), &now = COVER_getClips(set);
     m_set = set;
     if (IsOnHisWay() || m_state == COVER_LEAVE)
         return;

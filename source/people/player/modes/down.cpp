@@ -1,11 +1,11 @@
 // Dead or knocked down: after a while the level begins again at the last checkpoint.
 #include "animation/characters.h"
+#include "animation/clips.h"
 #include "base/maths/angles.h"
 #include "cameras/camera.h"
-#include "interface/fades.h"
+#include "fullscreen/fades.h"
 #include "interface/screens.h"
 #include "npcs/ai/brain.h"
-#include "player/clips.h"
 #include "player/game.h"
 #include "player/player.h"
 #include "player/playersave.h"

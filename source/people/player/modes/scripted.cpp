@@ -1,8 +1,8 @@
 // Under a script's control: he walks, turns or plays a clip, or the user walks him about without a fight.
+#include "animation/clips.h"
 #include "cameras/camera.h"
 #include "npcs/npc.h"
 #include "player/claim.h"
-#include "player/clips.h"
 #include "player/player.h"
 #include "session/state.h"
 

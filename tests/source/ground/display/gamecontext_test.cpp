@@ -1,4 +1,4 @@
-#include "interface/fades.h"
+#include "fullscreen/fades.h"
 #include "render/cameras/cameras.h"
 #include "render/lights/lights.h"
 #include "tests/support/game_test.h"

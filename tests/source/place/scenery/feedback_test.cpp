@@ -44,4 +44,29 @@ TEST_F(FeedbackTest, AFifthOneTakesThePlaceOfTheOldest)
     EXPECT_EQ(Update(10), 0);
 }
 
+TEST_F(FeedbackTest, ShowsTheWorldWithoutWhatLiesOverIt)
+{
+    const auto fill = [](GAMECONTEXT context, uint32_t colour) {
+        GAMECONTEXT_select(context);
+        VQ_RS_reset();
+        VQ_RS_zTestOff();
+        VQ_IMMEDIATE_beginTemporary(VQ_IMMEDIATE_TRIANGLE_STRIP, true, 4, 0, nullptr, 0, 0, nullptr, false);
+        for (const auto& [x, y] : {std::pair(-1.0f, -1.0f), {-1.0f, 1.0f}, {1.0f, -1.0f}, {1.0f, 1.0f}}) {
+            VQ_IMMEDIATE_positionXY(x, y);
+            VQ_IMMEDIATE_colourPacked(colour);
+        }
+        VQ_IMMEDIATE_end();
+    };
+    FEEDBACK::Alloc({.intensity = 0.5f, .fadeIn = 0, .hold = 9, .fadeOut = 0});
+    for (const bool hasHud : {true, true, false}) {
+        VQ_IMMEDIATE_newFrame();
+        fill(GAMECONTEXT_WORLD, GREEN);
+        FEEDBACK_update(0.1f);
+        if (hasHud)
+            fill(GAMECONTEXT_INTERFACE, RED);
+        GAMECONTEXT_render();
+    }
+    EXPECT_EQ(ReadFrame()[WIDTH] & RED & ~BLACK, 0u);
+}
+
 }  // namespace

@@ -109,6 +109,25 @@ TEST_F(HudTest, AfterAChangeItsNeighboursAreSeen)
     EXPECT_EQ(ListShown(COUNTS), "");
 }
 
+/// The sign of the second gun lies beside the first one, and its track begins when it comes.
+TEST_F(HudTest, APairIsASignOrTwoPictures)
+{
+    const struct { bool isPaired, hasPicture; const char* shown; } cases[] = {
+        {false, false, "pairhint "}, {true, false, ""}, {true, true, "secondgun "}, {false, true, "pairhint "}};
+    Get("icon1").x = 300;
+    VQ_Texture* const picture = LoadTexture("picture", 1, 1, {RED});
+    Get("health").SetTexture(picture);
+    VQ_DB_deleteTexture(picture);
+    for (const auto& [isPaired, hasPicture, shown] : cases) {
+        view.weapons[0] = {.name = hasPicture ? "health"_name : "gun"_name, .hasPair = true, .isPaired = isPaired};
+        view.current = 0;
+        for (int i = 0; i < 12; ++i)
+            Show();
+        EXPECT_EQ(ListShown({"pairhint", "secondgun"}), shown);
+    }
+    EXPECT_EQ(Get("pairhint").x, 298);
+}
+
 TEST_F(HudTest, TheFirstThingThatCanBeDoneIsSaid)
 {
     const std::initializer_list<const char*> PARTS = {"prompt0", "prompt1", "promptmain", "promptline0", "promptline1"};
@@ -138,6 +157,7 @@ TEST_F(HudTest, AWeaponInReachIsNamedWithWhatCameOfIt)
         {&HUD_VIEW::tookWeapon, "promptmain promptline0 ", 445},
         {&HUD_VIEW::isGunFull, "promptmain promptline0 ", 503},
         {&HUD_VIEW::areSlotsFull, "promptmain promptline0 promptline1 ", 152},
+        {&HUD_VIEW::tookSecondGun, "promptmain ", 0},
     };
     for (const auto& [news, shown, text] : cases) {
         view = {};
@@ -151,6 +171,8 @@ TEST_F(HudTest, AWeaponInReachIsNamedWithWhatCameOfIt)
             EXPECT_EQ(Get<UI_TEXT>("promptline0").GetTextId(), text);
         }
     }
+    EXPECT_EQ(Get<UI_TEXT>("promptmain").GetTextId(), 428) << "in place of the gun's name";
+    EXPECT_FALSE(view.tookSecondGun);
 }
 
 TEST_F(HudTest, AHintIsThereUntilItIsTakenAway)

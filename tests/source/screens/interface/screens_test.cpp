@@ -239,6 +239,9 @@ TEST_F(MenuTest, AMouseChoosesOnlyWhenItIsMoved)
     pointAt("whole", *m_layout);
     m_menu->Update(1 / 30.0f);
     EXPECT_TRUE(IsCurrent(WHOLE));
+    pointAt("range", *m_layout);
+    Press(KEY_RIGHT);
+    EXPECT_EQ(s_rows[RANGE].number, 0) << "the mouse has the slider";
 }
 
 TEST_F(MenuTest, AnEmptyMenuHasNothingToChoose)

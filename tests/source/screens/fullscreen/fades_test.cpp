@@ -1,4 +1,4 @@
-#include "interface/fades.h"
+#include "fullscreen/fades.h"
 
 #include "tests/support/render_test.h"
 

@@ -1,4 +1,4 @@
-#include "interface/movieplayer.h"
+#include "fullscreen/movieplayer.h"
 
 #include <memory>
 
@@ -6,7 +6,7 @@
 #include "base/startup/startup.h"
 #include "controls/control.h"
 #include "display/gamecontext.h"
-#include "interface/fades.h"
+#include "fullscreen/fades.h"
 #include "interface/screens.h"
 #include "movies/movies.h"
 #include "render/debugdraw/plot.h"
@@ -39,36 +39,28 @@ void runToItsEnd(bool isSkippable)
     MAIN_screenFadeIn(FADE_BLACK_2, 0, 0.5f);
     s_player->isBlocking = true;
     bool isSkipped = false;
-    while (!isSkipped && !FMVPLAYER_isFinished() && !(MAIN_getExitState() & MAIN_QUIT)) {
+    while (!isSkipped && !FMVPlayer::IsFinished() && !(MAIN_getExitState() & MAIN_QUIT)) {
         runFrame();
         isSkipped = isSkippable && CONTROL_readActionAny(CONTROL_ACTION::ACCEPT, CONTROL_PRESSED);
     }
     s_player->isBlocking = false;
-    FMVPLAYER_stop();
+    FMVPlayer::Stop();
 }
 
 }  // namespace
 
-bool FMVPLAYER_open()
+void FMVPLAYER_open()
 {
     if (s_player)
-        return false;
+        return;
     s_player = new MOVIE_PLAYER;
-    return FMVPlayer::Open();
+    FMVPlayer::Open();
 }
 
-bool FMVPlayer::Open()
+void FMVPlayer::Open()
 {
     VIDEO_MANAGER::Get()->Open();
     VIDEO_MANAGER::Get()->contextId = GAMECONTEXT_getId(GAMECONTEXT_INTERFACE);
-    return true;
-}
-
-bool FMVPlayer::Shutdown()
-{
-    Stop();
-    VIDEO_MANAGER::Get()->Close();
-    return true;
 }
 
 /// The window's close box calls it, too: then a movie's loop ends by itself, since the program shall quit.
@@ -80,6 +72,12 @@ int32_t FMVPlayer::Close()
     delete s_player;
     s_player = nullptr;
     return 1;
+}
+
+void FMVPlayer::Shutdown()
+{
+    Stop();
+    VIDEO_MANAGER::Get()->Close();
 }
 
 bool FMVPLAYER_play(const char* name)
@@ -105,25 +103,14 @@ bool FMVPlayer::Play(const char* name, uint32_t flags)
     return true;
 }
 
-bool FMVPLAYER_isFinished()
-{
-    return !s_player || FMVPlayer::IsFinished();
-}
-
 bool FMVPlayer::IsFinished()
 {
-    return !s_player->movie || s_player->movie->IsFinished();
-}
-
-void FMVPLAYER_stop()
-{
-    if (s_player)
-        FMVPlayer::Stop();
+    return !s_player || !s_player->movie || s_player->movie->IsFinished();
 }
 
 void FMVPlayer::Stop()
 {
-    if (!s_player->movie)
+    if (!s_player || !s_player->movie)
         return;
     s_player->movie.reset();
     SOUND_ResumeAllSound();

@@ -8,17 +8,25 @@ enum FMVPLAYER_FLAG : uint32_t {
     FMVPLAYER_BLOCKING = 0x20,   ///< The call comes back when the movie is over. Otherwise stop it then.
 };
 
-bool FMVPLAYER_open();  ///< False: it is open already.
+void FMVPLAYER_open();
 /// To its end, or until "accept". Without extension. False: there is no such movie, and nothing has changed.
 bool FMVPLAYER_play(const char* name);
-bool FMVPLAYER_isFinished();  ///< Also when there is none.
-void FMVPLAYER_stop();
 
-/// The open player's own operations.
+/// The one player.
 namespace FMVPlayer {
-bool Open();  ///< Also the movies' manager.
-bool Play(const char* name, uint32_t flags);  ///< As FMVPLAYER_play, with FMVPLAYER_FLAG.
-bool IsFinished();
+void Open();  ///< The movies' manager, which draws them over the interface.
+void Shutdown();
+bool Play(const char* name, uint32_t flags);  ///< With FMVPLAYER_FLAG.
+bool IsFinished();                            ///< Also when there is no movie.
 void Stop();
-bool Shutdown();
 }  // namespace FMVPlayer
+
+inline bool FMVPLAYER_isFinished()
+{
+    return FMVPlayer::IsFinished();
+}
+
+inline void FMVPLAYER_stop()
+{
+    FMVPlayer::Stop();
+}

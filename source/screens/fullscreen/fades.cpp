@@ -1,4 +1,4 @@
-#include "interface/fades.h"
+#include "fullscreen/fades.h"
 
 #include "display/gamecontext.h"
 #include "hud/hud.h"

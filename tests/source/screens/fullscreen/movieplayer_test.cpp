@@ -1,4 +1,4 @@
-#include "interface/movieplayer.h"
+#include "fullscreen/movieplayer.h"
 
 #include "audio/sound.h"
 #include "base/messages/messages.h"

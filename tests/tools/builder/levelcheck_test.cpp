@@ -1,0 +1,156 @@
+// What the builder says of the texts of a level: of people and their ways, things, cut scenes and scripts.
+#include <filesystem>
+#include <fstream>
+
+#include "tests/support/platform_test.h"
+#include "tools/builder/level.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+class LevelCheckTest : public PlatformTest
+{
+protected:
+    ~LevelCheckTest() override { fs::remove_all(m_folder); }
+
+    /// What is said about a level that is fine but for one word. Low and high walls stand before two covers.
+    std::string Build(const std::string& word, const std::string& other, bool isPossible)
+    {
+        const struct { const char* name; std::string text; } files[] = {
+            {"global/inis/armoury.ini", "[gun pistol]\ntype = pistol\n[gun M60]\ntype = m60\n[missile grenade]\n[AmmoBox shells]\n"},
+            {"chars/anim_db.animations", "class global\n0 STAND stand LOOP\n1-2 LOOK look\n"},
+            {"ai/common/c_watch.ini", "[init]\nhealth 100\n"},
+            {"ai/default/d_watch.ini", "[state_patrol]\nstate event_see_enemy state_attack yard lock\n"
+                                       "state event_hear_noise state_anim LOOK_1 look_2 ; twice\n"
+                                       "[state_anim]\nstate event_force state_patrol round run navigate yard\n"},
+            {"places/global/chars.ini", "[guard]\nscale = 1\n"},
+            {"places/a/speech.ini", "[event shot]\nguards BANK SOUND\n"},
+            {"places/a/entities.ini",
+             "[npc watch]\nweapon = pistol\npos = 1 1 0\nnavnodes = yard\nspeech = guards\nsettings = c_watch.ini\nlogic = d_watch.ini\n"
+             "state = state_patrol round delay\nmodel = guard\n"
+             "[waypoint r1]\ngroup = round\npos = 2 2 0\n[waypoint r2]\ngroup = round\npos = 8 2 0\norder = 1\n[waypoint film1]\ngroup = film\npos = 2 2 2.5\n"
+             "[navnode west]\nset = yard\npos = 2 5.2 0\nlink1 = east\ncover_kneel_left = on\ncover_angle = 180\n"
+             "cover_range_minus = -60\ncover_range_plus = 60\n"
+             "[navnode east]\nset = yard\npos = 8 5.2 0\nlink1 = west\ncover_stand_left = on\ncover_angle = 180\n"
+             "cover_range_minus = -60\ncover_range_plus = 60\n"
+             "[furniture crate]\npos = 1, 2, 0\n[furniture car]\nalways_on = 1\npos = 1, 2, 50\n"
+             "[pickup box]\nspecname = SHELLS\npos = 1 2 0\n[monster_generator more]\nnpc = watch\n"
+             "[sound sea]\ncell1 = yard, gate\n[trigger hall]\noutcome1 = npc player move 1 1 1\n"
+             "[warbubble war]\ninclude_cell = street yard\nexclude_npc = all\n[waypoint r3]\nwaittrigger = hall\n"},
+            {"places/a/rooms.level", "cell yard 0 0 0  10 10 5\nbottom stone\nwalls brick\n"
+                                     "block low 1 6 0  3 7 1.1\nwalls wood\ntop wood\n"
+                                     "block high 7 6 0  9 7 2\nwalls wood\ntop wood\n"
+                                     "cell street 10 0 0  14 10 5\nbottom stone\nwalls brick\ndoor gate yard street 2  1.6 2.2\n"
+                                     "projector lamp 1 1 4 0 0 -1 40 6 glow\n"},
+            {"places/a/setup.ini",
+             "[portal gate]\nlocked = on\n[FOLDERS]\ncutscene = films\n[FILES]\ntimers = timers.ini\nspeech = speech.ini\n"
+             "visible = visible.ini\nobjectives = goals.ini\n"
+             "[player]\nposition = 1, 1, 1\nweapon_add = grenade, 2\nweapon_add = pistol\nweapon_start = 0\n"
+             "[projector lamp]\nenable = 1\n[furniture crate]\n[animate lift]\nbone = 0 crate\nframe = 3 portal gate open\n"
+             "[fog]\ncells = yard\nscreenfog = mist\n[screenfog mist]\n"},
+            {"places/a/other.ini", "[section 1]\ncell = yard 1 1 1\nload = yard\nobjective = goal\ncheckpoint = false\n"
+                                   "[section 2]\nload = street\n"},
+            {"places/a/visible.ini", "[yard]\non = street\nprojectors = lamp\n"},
+            {"places/a/goals.ini", "[objective goal]\ntype = kills_1 more external_1 x\n"},
+            {"places/a/timers.ini", "[timer late]\noutcome = timer disable late\noutcome = npc shooting off\n"
+                                    "outcome = npc watch spawn\noutcome1 = portal gate open\n"},
+            {"places/a/films/hello.ini", "[0]\nPlayerPause\n[FRAME 9]\nPlayerResume ; at last\n"},
+        };
+        for (auto [name, text] : files) {
+            if (const size_t place = text.find(word); place != text.npos)
+                text.replace(place, word.size(), other);
+            fs::create_directories((m_folder / name).parent_path());
+            std::ofstream(m_folder / name) << text;
+        }
+        std::vector<BUILD_FILE> built;
+        testing::internal::CaptureStderr();
+        const bool isBuilt = BUILD_level(m_folder / "places/a/rooms.level", built);
+        const std::string said = testing::internal::GetCapturedStderr();
+        EXPECT_EQ(isBuilt, isPossible) << said;
+        return said;
+    }
+
+    const fs::path m_folder = fs::absolute("scratch/people");
+};
+
+}  // namespace
+
+TEST_F(LevelCheckTest, SaysWhatTheProgramWouldTakeWithoutAWord)
+{
+    const struct { const char *word, *other, *fault; } cases[] = {
+        {"= c_watch.ini",          "= c_wtach.ini",              "entities.ini, line 6: there is no file 'ai/common/c_wtach.ini'"},
+        {"= c_watch.ini",          "= watch.ini",                "there is no file 'watch.ini'"},
+        {"model = guard",          "model = gard",               "entities.ini, line 9: there is no person 'gard'"},
+        {"model = guard",          "",                           "entities.ini, line 1: he has no model"},
+        {"weapon = pistol",        "weapon = pistols",           "line 2: there is no weapon for people 'pistols'"},
+        {"weapon = pistol",        "weapon = M60",               "there is no weapon for people 'm60'"},
+        {"weapon = pistol",        "weapon = grenade",           "there is no weapon for people 'grenade'"},
+        {"[state_patrol]",         "[state_petrol]",             "d_watch.ini, line 1: there is no state 'state_petrol'"},
+        {"state_attack",           "state_atack",                "line 2: there is no state 'state_atack'"},
+        {"event_see_enemy",        "event_sees_enemy",           "line 2: there is no event 'event_sees_enemy'"},
+        {"yard lock",              "yard lokc",                  "state_attack knows no 'lokc'"},
+        {"yard lock",              "yrad",                       "state_attack knows no 'yrad'"},
+        {"look_2",                 "look_3",                     "state_anim knows no 'look_3'"},
+        {"navigate yard",          "navigate round",             "'round' is no set"},
+        {"navigate yard",          "navigate",                   "'' is no set"},
+        {"round delay",            "ruond delay",                "state_patrol knows no 'ruond'"},
+        {"speech = guards",        "speech = geese",             "there is no speech 'geese'"},
+        {"navnodes = yard",        "navnodes = ship",            "there is no set 'ship'"},
+        {"link1 = west",           "link1 = wets",               "there is no node 'wets'"},
+        {"PlayerResume",           "PlayerResumes",              "hello.ini, line 4: cut scenes have no event 'playerresumes'"},
+        {"[FRAME 9]",              "[FARME 9]",                  "hello.ini, line 3: 'farme' is no moment"},
+        {"PlayerPause",            "CameraCutTo 2 yrad",         "hello.ini, line 2: there is no camera 'yrad'"},
+        {"npc watch spawn",        "npc wacht spawn",            "timers.ini, line 4: there is no npc 'wacht'"},
+        {"portal gate open",       "portal gaet open",           "setup.ini, line 20: there is no portal 'gaet'"},
+        {"timer disable late",     "timer disable lat",          "there is no timer 'lat'"},
+        {"kills_1 more",           "kills_1 mroe",               "goals.ini, line 2: there is no group 'mroe'"},
+        {"timers.ini",             "timer.ini",                  "there is no text 'timer.ini'"},
+        {"[portal gate]",          "[portal gat]",               "setup.ini, line 1: there is no portal 'gat'"},
+        {"[projector lamp]",       "[projector lam]",            "there is no light 'lam'"},
+        {"projectors = lamp",      "projectors = lam",           "visible.ini, line 3: there is no light 'lam'"},
+        {"[furniture crate]\n[an", "[furniture crat]\n[an",      "there is no furniture 'crat'"},
+        {"bone = 0 crate",         "bone = 0 crat",              "there is no furniture 'crat'"},
+        {"cells = yard",           "cells = yrad",               "there is no cell 'yrad'"},
+        {"screenfog = mist",       "screenfog = must",           "there is no screenfog 'must'"},
+        {"[yard]",                 "[yrad]",                     "visible.ini, line 1: there is no cell 'yrad'"},
+        {"on = street",            "on = steet",                 "there is no cell 'steet'"},
+        {"objective = goal\n",     "objective = gaol\n",         "other.ini, line 4: there is no objective 'gaol'"},
+        {"checkpoint = false",     "checkpoint = flase",         "there is no truth value 'flase'"},
+        {"npc = watch",            "npc = wacht",                "there is no npc 'wacht'"},
+        {"npc = watch",            "npc = watch watch watch watch watch watch watch watch watch", "more than 8 names"},
+        {"include_cell = street",  "include_cell = steet",       "there is no cell 'steet'"},
+        {"cell1 = yard, gate",     "cell1 = yrad, gate",         "there is no cell 'yrad'"},
+        {"cell1 = yard, gate",     "cell1 = yard, gaet",         "there is no portal 'gaet'"},
+        {"waittrigger = hall",     "waittrigger = hal",          "there is no trigger 'hal'"},
+        {"specname = SHELLS",      "specname = shell",           "there is no box 'shell'"},
+        {"SHELLS\npos = 1 2 0",    "SHELLS\npos = 1 -2 0",       "it lies outside all rooms"},
+        {"position = 1, 1, 1",     "position = 1, -1, 1",        "setup.ini, line 11: the player begins outside all rooms"},
+        {"weapon_start = 0",       "weapon_start = 1",           "setup.ini, line 14: the lines above put no weapon"},
+        {"weapon_add = pistol",    "weapon_add = pistl",         "there is no weapon 'pistl'(.|\n)*line 14: the lines above put no weapon"},
+    };
+    EXPECT_EQ(Build("", "", true), "");
+    for (const auto& [word, other, fault] : cases)
+        EXPECT_THAT(Build(word, other, false), testing::ContainsRegex(fault)) << word << " -> " << other;
+}
+
+TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
+{
+    const struct { const char *word, *other, *doubt; } cases[] = {
+        {"look_2",                 "",                           "^$"},  // one clip, and then the event that follows it
+        {"pos = 1 1 0",            "pos = 1 1 0.3",              "line 1: it does not stand on a floor"},
+        {"pos = 2 2 0",            "pos = 2 12 0",               "line 10: it does not stand on a floor"},
+        {"pos = 8 2 0",            "pos = 2 8 0",                "the way to 'r2' goes through a wall"},
+        {"pos = 8 2 0",            "pos = 12 2 0",               "the way to 'r2' goes through 'gate', which is locked"},
+        {"link1 = west",           "",                           "no link leads back from 'east'"},
+        {"block low 1 6",          "block low 1 5.4",            "passes a wall too closely"},
+        {"block low 1 6 0  3 7",   "block low 4 4 0  5 7",       "the way to 'east' goes through a wall"},
+        {"block low 1 6 0",        "block low 1 6.5 0",          "there is no wall before this cover"},
+        {"3 7 1.1",                "3 7 1.6",                    "who kneels behind a wall needs one of 0.9 to 1.4 m"},
+        {"9 7 2",                  "9 7 1.7",                    "who stands behind a wall needs one of 1.9 m"},
+        {"minus = -60",            "minus = 60",                 "the range of this cover protects against nothing"},
+        {"load = street",          "load = yard",                "line 1: it does not load 'street', which is seen from 'yard'"},
+    };
+    for (const auto& [word, other, doubt] : cases)
+        EXPECT_THAT(Build(word, other, true), testing::ContainsRegex(doubt)) << word << " -> " << other;
+}

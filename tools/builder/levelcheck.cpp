@@ -1,0 +1,119 @@
+#include "tools/builder/levelcheck.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+
+#include "tools/builder/references.h"
+#include "tools/builder/report.h"
+
+namespace {
+
+bool say(const BUILD_TEXT_LINE& line, const char* fault)
+{
+    return BUILD_fail("%s: %s.", line.place.c_str(), fault);
+}
+
+bool isInside(const LEVEL_LINES& rooms, const VEC3& place)
+{
+    return std::ranges::any_of(rooms.cells, [&](const LEVEL_CELL& cell) { return cell.box.Contains(place); });
+}
+
+// ---- Limits ---------------------------------------------------------------------------------------------------------
+
+/// The program leaves out what comes later.
+bool checkCount(const LEVEL_TEXTS::TEXT& text, const char* kind, size_t most)
+{
+    size_t count = 0;
+    for (const BUILD_SECTION& section : text) {
+        const std::string platform = section.Get("platform");  // people of other machines are left out
+        if (section.Is(kind) && (platform.empty() || platform == "all" || platform == "pc") && ++count > most)
+            return BUILD_fail("%s: a level has at most %zu of [%s].", section.head.place.c_str(), most, kind);
+    }
+    return true;
+}
+
+// ---- The player -----------------------------------------------------------------------------------------------------
+
+/// The weapons that he has got up to a line. Guns and blades take the first free slot, what is thrown has its own.
+class SLOTS
+{
+public:
+    void Add(const std::string& weapon, bool isThrown)
+    {
+        const size_t free = isThrown ? THROWN : std::ranges::find(m_weapons, "") - m_weapons.begin();
+        if (!std::ranges::count(m_weapons, weapon) && free < m_weapons.size())
+            m_weapons[free] = weapon;
+    }
+    bool Has(int slot) const { return slot >= 0 && size_t(slot) < m_weapons.size() && !m_weapons[slot].empty(); }
+
+private:
+    static constexpr size_t THROWN = 3;
+    std::array<std::string, 5> m_weapons;
+};
+
+bool checkPlayer(const LEVEL_LINES& rooms, const LEVEL_TEXTS::TEXT& main, const BUILD_NAMES& names)
+{
+    const bool hasSections = std::ranges::any_of(main, [](const BUILD_SECTION& its) { return its.Is("section"); });
+    bool isFine = true;
+    SLOTS slots;
+    for (const BUILD_SECTION& section : main) {
+        for (const BUILD_TEXT_LINE& line : section.lines) {
+            const VEC3 place = {line.GetNumber(1), line.GetNumber(2), line.GetNumber(3)};
+            if (!section.Is("player"))
+                continue;
+            if (line.words[0] == "weapon_add" && names.Has("weapon", line.Get(1)))
+                slots.Add(line.Get(1), names.Has("missile", line.Get(1)));
+            if (line.words[0] == "weapon_start" && line.Get(1) != "-1" && !slots.Has(std::atoi(line.Get(1).c_str())))
+                isFine = say(line, "the lines above put no weapon into this slot");
+            if (line.words[0] == "position" && !hasSections && !isInside(rooms, place) && dot(place, place) > 0)
+                isFine = say(line, "the player begins outside all rooms");
+        }
+    }
+    return isFine;
+}
+
+bool checkMain(const LEVEL_LINES& rooms, const LEVEL_TEXTS::TEXT& main, const BUILD_NAMES& names)
+{
+    bool isFine = BUILD_checkReferences(main, REFERENCES_MAIN, names);
+    isFine &= checkCount(main, "projector", 10);
+    isFine &= checkCount(main, "animate", 12);
+    return checkPlayer(rooms, main, names) && isFine;
+}
+
+// ---- Things ---------------------------------------------------------------------------------------------------------
+
+/// Vehicles that are always on may come from outside, and animations bring what they carry.
+bool mayBeOutside(const BUILD_SECTION& thing, const LEVEL_TEXTS& texts)
+{
+    const auto carries = [&](const BUILD_SECTION& section) {
+        return section.Is("animate") && std::ranges::any_of(section.lines, [&](const BUILD_TEXT_LINE& line) {
+                   return line.words[0] == "bone" && line.Get(2) == thing.GetName();
+               });
+    };
+    return thing.IsOn("always_on") || thing.Find("cell") ||
+           std::ranges::any_of(texts.mains, [&](const auto& main) { return std::ranges::any_of(main, carries); });
+}
+
+bool checkThings(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts)
+{
+    bool isFine = true;
+    for (const BUILD_SECTION& section : texts.entities)
+        if ((section.Is("furniture") || section.Is("pickup")) && !isInside(rooms, section.GetPoint("pos")) &&
+            !mayBeOutside(section, texts))
+            isFine = say(section.head, "it lies outside all rooms, where nobody sees it");
+    return isFine;
+}
+
+}  // namespace
+
+bool BUILD_checkLevel(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts, const BUILD_NAMES& names)
+{
+    bool isFine = BUILD_checkReferences(texts.entities, REFERENCES_ENTITIES, names);
+    isFine &= BUILD_checkReferences(texts.visible, REFERENCES_VISIBLE, names);
+    isFine &= BUILD_checkReferences(texts.timers, REFERENCES_TIMERS, names);
+    isFine &= checkCount(texts.entities, "npc", 175);
+    for (const LEVEL_TEXTS::TEXT& main : texts.mains)
+        isFine &= checkMain(rooms, main, names);
+    return checkThings(rooms, texts) && isFine;
+}

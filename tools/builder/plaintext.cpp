@@ -1,0 +1,67 @@
+#include "tools/builder/plaintext.h"
+
+#include "tools/builder/references.h"
+#include "tools/builder/report.h"
+#include "tools/builder/source.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+/// Appends a line, with its end. Returns what is wrong, or null. Quotes may go on in the next line.
+const char* narrow(const std::string& line, bool* isQuoted, std::string& image)
+{
+    constexpr char16_t BYTE_ORDER_MARK = 0xFEFF;
+    std::u16string letters;
+    try {
+        letters = fs::path(line).u16string();  // Paths know every encoding.
+    } catch (const fs::filesystem_error&) {
+        return "this is no UTF-8 text";
+    }
+    bool isComment = false;
+    for (const char16_t letter : letters) {
+        isComment |= letter == ';' && !*isQuoted;
+        *isQuoted ^= letter == '"' && !isComment;
+        if (letter > 0xFF && letter != BYTE_ORDER_MARK && !isComment)
+            return "the game knows only letters up to U+00FF here";
+        if (letter != BYTE_ORDER_MARK)
+            image += letter > 0xFF ? '?' : static_cast<char>(letter);
+    }
+    return nullptr;
+}
+
+bool checkArmoury(const std::vector<BUILD_SECTION>& armoury, const BUILD_NAMES& names)
+{
+    constexpr size_t LONGEST_MODEL = 30;
+    bool isFine = BUILD_checkReferences(armoury, REFERENCES_ARMOURY, names);
+    for (const BUILD_SECTION& section : armoury)
+        if (const BUILD_TEXT_LINE* line = section.Find("model"); line && line->Get(1).size() > LONGEST_MODEL)
+            isFine = BUILD_fail("%s: the name of a model has at most %zu letters.", line->place.c_str(), LONGEST_MODEL);
+    return isFine;
+}
+
+}  // namespace
+
+bool BUILD_plainText(const fs::path& source, std::string& image)
+{
+    std::string text;
+    if (!BUILD_readSource(source, text))
+        return false;
+    bool isFine = true, isQuoted = false;
+    for (size_t number = 1, start = 0, end; start < text.size(); ++number, start = end) {
+        end = std::min(text.find('\n', start), text.size() - 1) + 1;
+        if (const char* fault = narrow(text.substr(start, end - start), &isQuoted, image))
+            isFine = BUILD_fail("%s, line %zu: %s.", source.c_str(), number, fault);
+    }
+    return isFine;
+}
+
+bool BUILD_iniFile(const fs::path& source, std::string& image)
+{
+    bool isFine = BUILD_plainText(source, image);
+    if (source.filename() == "furniture.ini")
+        isFine &= BUILD_checkReferences(BUILD_readSections(source), REFERENCES_FURNITURE, BUILD_NAMES(source));
+    if (source.filename() == "armoury.ini")
+        isFine &= checkArmoury(BUILD_readSections(source), BUILD_NAMES(source));
+    return isFine;
+}
