@@ -132,12 +132,10 @@ void logRecordSizes()
 {
 #define RECORD(TYPE) {"sizeof(" #TYPE ")", sizeof(TYPE)}
     constexpr struct { const char* name; size_t size; } RECORDS[] = {
-        RECORD(ENTITY),          RECORD(CELLENTITY),      RECORD(PLAYER),
-        RECORD(FURNITURE),       RECORD(FURNITURE_DEF),   RECORD(FURNITURE_MODEL),
-        RECORD(TARGET),          RECORD(CORPSE),          RECORD(MODEL),
-        RECORD(MODEL_LIGHT_MANAGER), RECORD(MODEL_LIGHT_DIR), RECORD(MODEL_LIGHT_PNT),
-        RECORD(VQ_SHADOWMAP),    RECORD(ANIM),            RECORD(ANIM_LAYER),
-        RECORD(anm_Skeleton),
+        RECORD(ENTITY),        RECORD(CELLENTITY),          RECORD(PLAYER),          RECORD(FURNITURE),
+        RECORD(FURNITURE_DEF), RECORD(FURNITURE_MODEL),     RECORD(TARGET),          RECORD(CORPSE),
+        RECORD(MODEL),         RECORD(MODEL_LIGHT_MANAGER), RECORD(MODEL_LIGHT_DIR), RECORD(MODEL_LIGHT_PNT),
+        RECORD(VQ_SHADOWMAP),  RECORD(ANIM),                RECORD(ANIM_LAYER),      RECORD(anm_Skeleton),
     };
 #undef RECORD
     for (const auto& [name, size] : RECORDS)
