@@ -64,7 +64,7 @@ static bool hitsWhatIsNear()
     return (player && player->IsAiming()) || name == "sawnoff"_name || name == "mossberg"_name;
 }
 
-bool NPC::HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT* result)
+bool NPC::HitTest(const VEC3& start, const VEC3& end, const Projectile* bullet, HIT_RESULT* result)
 {
     VEC3 direction = end - start;
     const float length = VEC3_normalise(&direction, &direction);
@@ -74,7 +74,7 @@ bool NPC::HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT*
     m_hitPart = m_anim->HitTestBones(segment, result);
     if (m_hitPart != ANIM_PART_NONE)
         return true;
-    if (!isBullet || !IsHostile() || !hitsWhatIsNear())
+    if (!bullet || !IsHostile() || !hitsWhatIsNear())
         return false;
     *result = {GetPosition(), -direction};
     return true;

@@ -17,7 +17,7 @@
 #include "world/heading.h"
 #include "world/hit.h"
 
-bool PLAYER::HitTest(const VEC3& start, const VEC3& end, bool /*isBullet*/, HIT_RESULT* result)
+bool PLAYER::HitTest(const VEC3& start, const VEC3& end, const Projectile*, HIT_RESULT* result)
 {
     VEC3 direction = end - start;
     const float length = VEC3_normalise(&direction, &direction);

@@ -143,7 +143,7 @@ public:
     void SetSpeech(uint32_t voice);            ///< Of a sound that plays; his mouth moves with it.
 
     // ---- Damage ----
-    bool HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT* result) override;
+    bool HitTest(const VEC3& start, const VEC3& end, const Projectile* bullet, HIT_RESULT* result) override;
     void ApplyHit(const HIT& hit, ENTITY* source) override;
     void TakeDamage(const PLAYER_BLOW& blow);
     void TakeDamage(float amount) override { TakeDamage({.amount = amount}); }

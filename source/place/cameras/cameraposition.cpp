@@ -5,8 +5,8 @@
 #include <utility>
 
 #include "base/debug/debug.h"
-#include "levels/entitylines.h"
 #include "navigation/spline.h"
+#include "navigation/waypoint.h"
 #include "render/debugdraw/plot.h"
 #include "world/entity.h"
 

@@ -62,7 +62,7 @@ void LOOSE_OBJECT::PlacePrimitivesOnBody(const CRigidBody& on)
     m_ball = getBall(bounds, shapes);
 }
 
-bool LOOSE_OBJECT::HitTest(const VEC3& start, const VEC3& end, bool, HIT_RESULT* result)
+bool LOOSE_OBJECT::HitTest(const VEC3& start, const VEC3& end, const Projectile*, HIT_RESULT* result)
 {
     const CLineSegment segment(start, end - start, 1);
     if (IsDying() || (cell && !(cell->flags & CELL_PRESENT)) ||

@@ -58,7 +58,7 @@ public:
     using CELLENTITY::CELLENTITY;
     ~LOOSE_OBJECT() override;
 
-    bool HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT* result) override;
+    bool HitTest(const VEC3& start, const VEC3& end, const Projectile* bullet, HIT_RESULT* result) override;
     /// The height of its top, between a point and a place below it. False: nothing there carries anybody.
     bool FindFloor(const VEC3& from, float lowest, float* height) const;
     virtual bool ApplyDamage(float /*amount*/, int32_t /*damageType*/)

@@ -202,7 +202,7 @@ private:
     bool TestPerson(CELLENTITY& person) override
     {
         HIT_RESULT hit;
-        return person.HitTest(m_cast.start, m_cast.end, false, &hit) && Record(hit, {nullptr, &person});
+        return person.HitTest(m_cast.start, m_cast.end, nullptr, &hit) && Record(hit, {nullptr, &person});
     }
     /// Doors roll their chance, whoever asks.
     bool SeesDoor(const COLLISMATERIAL& material) const override

@@ -12,6 +12,18 @@
 
 class NAVNODE;
 
+/// How people use a place behind a wall.
+struct NAVCOVER_LINES {
+    int32_t standing, over;  ///< They stand openly there; they rise to shoot over the top.
+    int32_t kneelLeft, kneelRight, standLeft, standRight;  ///< They lean out, to their own left or right.
+    int32_t hasFixedGun;
+    float angle;                   ///< The heading of a man who looks at the wall.
+    float rangeMinus, rangePlus;   ///< From this angle: where threats may be.
+    float width;
+    ENTITY_TEXT gun;
+    int32_t gunFrames;
+};
+
 class NAVCOVER
 {
 public:

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cstddef>
 
 #include "base/ini/ini.h"
 #include "base/strings/strings.h"
@@ -34,7 +35,38 @@ void forEachNode(FUNCTION function)
         function(*static_cast<NAVNODE*>(node));
 }
 
+/// A link takes the next free place, whatever its number.
+void readLink(void* field, INIFILE_LINE_DATA* line)
+{
+    auto& node = *static_cast<NAVNODE_LINES*>(field);
+    if (node.linkCount < NAVNODE_LINES::LINKS)
+        node.links[node.linkCount++] = HASHNAME(line->GetArg(0));
+}
+
 }  // namespace
+
+constexpr INIFILE_KEYWORD NAVNODE_LINES::KEYS[] = {
+    {"set",               INI_TYPE::Text,     ENTITY_TEXT_SIZE, offsetof(NAVNODE_LINES, set)},
+    {"pos",               INI_TYPE::Float,    3,                offsetof(NAVNODE_LINES, position)},
+    {"link1",             INI_TYPE::Function, readLink,         0},
+    {"link2",             INI_TYPE::Function, readLink,         0},
+    {"link3",             INI_TYPE::Function, readLink,         0},
+    {"link4",             INI_TYPE::Function, readLink,         0},
+    {"cover_stand",       INI_TYPE::Bool,     1,                offsetof(NAVNODE_LINES, cover.standing)},
+    {"cover_over",        INI_TYPE::Bool,     1,                offsetof(NAVNODE_LINES, cover.over)},
+    {"cover_kneel_left",  INI_TYPE::Bool,     1,                offsetof(NAVNODE_LINES, cover.kneelLeft)},
+    {"cover_kneel_right", INI_TYPE::Bool,     1,                offsetof(NAVNODE_LINES, cover.kneelRight)},
+    {"cover_stand_left",  INI_TYPE::Bool,     1,                offsetof(NAVNODE_LINES, cover.standLeft)},
+    {"cover_stand_right", INI_TYPE::Bool,     1,                offsetof(NAVNODE_LINES, cover.standRight)},
+    {"fixed_gun",         INI_TYPE::Bool,     1,                offsetof(NAVNODE_LINES, cover.hasFixedGun)},
+    {"cover_angle",       INI_TYPE::Float,    1,                offsetof(NAVNODE_LINES, cover.angle)},
+    {"cover_range_minus", INI_TYPE::Float,    1,                offsetof(NAVNODE_LINES, cover.rangeMinus)},
+    {"cover_range_plus",  INI_TYPE::Float,    1,                offsetof(NAVNODE_LINES, cover.rangePlus)},
+    {"cover_width",       INI_TYPE::Float,    1,                offsetof(NAVNODE_LINES, cover.width)},
+    {"furn_object",       INI_TYPE::Text,     ENTITY_TEXT_SIZE, offsetof(NAVNODE_LINES, cover.gun)},
+    {"furn_frames",       INI_TYPE::Int,      1,                offsetof(NAVNODE_LINES, cover.gunFrames)},
+    {},
+};
 
 NAVSET* NAVSET_find(HASHNAME name)
 {

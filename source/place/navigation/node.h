@@ -12,10 +12,20 @@
 #include <string>
 
 #include "levels/entitylines.h"
+#include "navigation/cover.h"
 #include "world/entity.h"
 
-class INIFILE_LINE_DATA;
-class NAVCOVER;
+struct NAVNODE_LINES {
+    static constexpr uint32_t LINKS = 4;
+    static const INIFILE_KEYWORD KEYS[];
+
+    ENTITY_TEXT name;
+    ENTITY_TEXT set;
+    VEC3 position;
+    HASHNAME links[LINKS];
+    uint32_t linkCount;
+    NAVCOVER_LINES cover;
+};
 
 class NAVNODE : public CELLENTITY
 {

@@ -1,6 +1,7 @@
 #include "navigation/waypoint.h"
 
 #include <algorithm>
+#include <cstddef>
 
 #include "base/strings/strings.h"
 #include "developer/editor.h"
@@ -38,7 +39,26 @@ std::span<const uint32_t> storeNames(const ENTITY_NAMES& names, const char* mess
     return {words + 1, names.count};
 }
 
+void readTriggers(void* field, INIFILE_LINE_DATA* line)
+{
+    const bool isRoom = static_cast<ENTITY_NAMES*>(field)->Add(*line);
+    DEBUG_expect(isRoom, "count<WAYPOINT_MAX_TRIGGERS", "Too many wait triggers\n");
+}
+
 }  // namespace
+
+constexpr INIFILE_KEYWORD WAYPOINT_LINES::KEYS[] = {
+    {"group",       INI_TYPE::Text,     ENTITY_TEXT_SIZE, offsetof(WAYPOINT_LINES, group)},
+    {"pos",         INI_TYPE::Float,    3,                offsetof(WAYPOINT_LINES, position)},
+    {"npc_group",   INI_TYPE::Function, ENTITY_readName,  offsetof(WAYPOINT_LINES, npcGroup)},
+    {"order",       INI_TYPE::Float,    1,                offsetof(WAYPOINT_LINES, order)},
+    {"velocity",    INI_TYPE::Float,    1,                offsetof(WAYPOINT_LINES, velocity)},
+    {"delay",       INI_TYPE::Float,    1,                offsetof(WAYPOINT_LINES, delay)},
+    {"waittrigger", INI_TYPE::Function, readTriggers,     offsetof(WAYPOINT_LINES, waitTriggers)},
+    {"triptrigger", INI_TYPE::Function, readTriggers,     offsetof(WAYPOINT_LINES, tripTriggers)},
+    {"looped",      INI_TYPE::Bool,     1,                offsetof(WAYPOINT_LINES, isLooped)},
+    {},
+};
 
 void WAYPOINT::LevelOpen()
 {

@@ -14,6 +14,21 @@
 #include "levels/entitylines.h"
 #include "world/entity.h"
 
+struct WAYPOINT_LINES {
+    static constexpr int32_t ANIM_SLOTS = 5, SLOT_ANIMS = 8;
+    static const INIFILE_KEYWORD KEYS[];  ///< Animations are read by who knows their words.
+
+    ENTITY_TEXT name;
+    ENTITY_TEXT group;
+    VEC3 position;
+    HASHNAME npcGroup;
+    float order, delay;
+    float velocity = 99999;
+    ENTITY_NAMES waitTriggers, tripTriggers;
+    int32_t isLooped;
+    int32_t animations[ANIM_SLOTS][SLOT_ANIMS];  ///< 0: none.
+};
+
 class WAYPOINT : public CELLENTITY
 {
 public:

@@ -1,6 +1,8 @@
 #include "outcomes/trigger.h"
 
+#include <cstddef>
 #include <cstring>
+#include <string>
 
 #include "base/ini/ini.h"
 #include "base/strings/strings.h"
@@ -19,6 +21,8 @@ namespace {
 constinit ENTITY_MANAGER* s_triggers = nullptr;  ///< While a level is open.
 constinit bool s_areShown = false;
 
+constexpr INIFILE_ENUM SHAPES[] = {{"sphere", 0}, {"box", 1}, {nullptr, 1}};
+
 /// For the editor: those in which the player is, one below the other.
 void printName(const char* name)
 {
@@ -31,6 +35,42 @@ void printName(const char* name)
 }
 
 }  // namespace
+
+// ---- Its section ----------------------------------------------------------------------------------------------------
+
+constexpr INIFILE_KEYWORD TRIGGER_LINES::KEYS[] = {
+    {"pos",       INI_TYPE::Float, 3,      offsetof(TRIGGER_LINES, position)},
+    {"primitive", INI_TYPE::Enum,  SHAPES, offsetof(TRIGGER_LINES, isBox)},
+    {"radius",    INI_TYPE::Float, 1,      offsetof(TRIGGER_LINES, radius)},
+    {"size",      INI_TYPE::Float, 3,      offsetof(TRIGGER_LINES, size)},
+    {"enabled",   INI_TYPE::Bool,  1,      offsetof(TRIGGER_LINES, isEnabled)},
+    {},
+};
+
+/// "outcome1 = npc, guard, alert" becomes the text "O,npc,guard,alert". Keys end in 1 to 9 or A.
+void TRIGGER_LINES::ReadOutcome(const INIFILE_LINE_DATA* line)
+{
+    constexpr char KEY[] = "outcome";
+    constexpr size_t LENGTH = sizeof KEY - 1;
+    const char* const key = line->GetKeyword();
+    if (STRING_compareNoCase(key, KEY, LENGTH) != 0 || std::strlen(key) != LENGTH + 1)
+        return line->ReportUnknown();
+    if (!line->HasValues(1))
+        return;
+    const char last = key[LENGTH];
+    const int slot = last == 'a' || last == 'A' ? 9 : last - '1';
+    if (!DEBUG_expect(slot >= 0 && slot < static_cast<int>(OUTCOMES), "index>=9 && index<10", "There is no '%s'", key))
+        return;
+    std::string text = "O";
+    for (uint32_t i = 0; const char* item = line->GetArg(i); ++i) {
+        // The text is split again when the trigger is made.
+        const char* const quote = *item == '\0' || std::strpbrk(item, " \t,=];") ? "\"" : "";
+        text.append(",").append(quote).append(item).append(quote);
+    }
+    places[slot] = line->GetPlace();
+    if (DEBUG_expect(text.size() < OUTCOME_SIZE, "strlen(dest)<127", "The outcome is too long, and left out"))
+        STRING_copyBounded(outcomes[slot], text.c_str(), OUTCOME_SIZE);
+}
 
 // ---- All ------------------------------------------------------------------------------------------------------------
 

@@ -14,7 +14,20 @@
 #include "velomat/collision/primitives.h"
 #include "world/entity.h"
 
-class INIFILE_LINE_DATA;
+struct TRIGGER_LINES {
+    static constexpr uint32_t OUTCOMES = 10, OUTCOME_SIZE = 127;
+    static const INIFILE_KEYWORD KEYS[];
+    void ReadOutcome(const INIFILE_LINE_DATA* line);  ///< A line that is none of those.
+
+    ENTITY_TEXT name;
+    VEC3 position;
+    int32_t isBox;
+    VEC3 size;
+    float radius;
+    int32_t isEnabled;
+    char outcomes[OUTCOMES][OUTCOME_SIZE];  ///< "O,command,value"
+    DEBUG_PLACE places[OUTCOMES];           ///< Where they stand.
+};
 
 class TRIGGER : public CELLENTITY
 {

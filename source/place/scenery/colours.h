@@ -1,4 +1,4 @@
-/// Colours of lights, fog and furniture are graded as they are read: a little darker, and with more contrast.
+/// Colours of lights, fog and furniture are graded when they are read: a little darker, and with more contrast.
 #pragma once
 #include <cstdint>
 
@@ -10,8 +10,8 @@ struct COLOURHSV {
     int32_t channels[3] = {255, 255, 255};
     int32_t alpha = 255;
 };
-void COLOURHSV_fromRGB(COLOURHSV& colour);  ///< Does nothing when it is converted already, as the next one.
-void COLOURHSV_toRGB(COLOURHSV& colour);
+void COLOURHSV_fromRGB(COLOURHSV& colour);  ///< Does nothing when it is converted already.
+void COLOURHSV_toRGB(COLOURHSV& colour);    ///< Likewise.
 
 // ---- These keep the form in which the colour came. Percent ----
 void COLOURHSV_adjustBrightness(COLOURHSV& colour, float percent);

@@ -347,7 +347,7 @@ PARTICLESYS* PARTICLESYS_OWNER::Release()
 
 // ---- Every frame ----------------------------------------------------------------------------------------------------
 
-/// Whoever is near takes fire. The player burns as long as he stays there.
+/// Whoever is near takes fire. The player burns as long as that lasts.
 void PARTICLESYS::Burn() const
 {
     const VQPE_SYSTEM* system = m_group->systems;

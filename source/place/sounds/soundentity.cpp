@@ -1,8 +1,11 @@
 #include "sounds/soundentity.h"
 
 #include <algorithm>
+#include <cstddef>
+#include <cstring>
 
 #include "base/maths/bits.h"
+#include "base/strings/strings.h"
 #include "cameras/camera.h"
 #include "cameras/viewport.h"
 #include "developer/dbg.h"
@@ -19,7 +22,44 @@ bool isClosed(const PORTAL* portal)
     return portal->doorCount > 0 && !(portal->flags & PORTAL_OPEN);
 }
 
+void readName(void* field, INIFILE_LINE_DATA* line)
+{
+    if (line->HasValues(1) &&
+        DEBUG_expect(std::strlen(line->GetArg(0)) < SOUND_LINES::NAME_SIZE, "(strlen(line->GetString(0))<32)"))
+        STRING_copyBounded(static_cast<char*>(field), line->GetArg(0), SOUND_LINES::NAME_SIZE);
+}
+
+constexpr INIFILE_ENUM TYPES[] = {{"cell", SOUND_LINES::CELL},
+                                  {"cell+", SOUND_LINES::CELL_PLUS},
+                                  {"cell-", SOUND_LINES::CELL_MINUS},
+                                  {"world", SOUND_LINES::WORLD},
+                                  {}};
+
 }  // namespace
+
+constexpr INIFILE_KEYWORD SOUND_LINES::KEYS[] = {
+    {"pos",        INI_TYPE::Float,    3,        offsetof(SOUND_LINES, position)},
+    {"bank",       INI_TYPE::Function, readName, offsetof(SOUND_LINES, bank)},
+    {"sound_name", INI_TYPE::Function, readName, offsetof(SOUND_LINES, sound)},
+    {"active",     INI_TYPE::Bool,     1,        offsetof(SOUND_LINES, isActive)},
+    {"distance",   INI_TYPE::Float,    1,        offsetof(SOUND_LINES, distance)},
+    {"type",       INI_TYPE::Enum,     TYPES,    offsetof(SOUND_LINES, type)},
+    {},
+};
+
+void SOUND_LINES::ReadCell(const INIFILE_LINE_DATA* line)
+{
+    if (STRING_compareNoCase(line->GetKeyword(), "cell", 4) != 0)
+        return line->ReportUnknown();
+    const auto group = std::ranges::find(groups, HASHNAME(), &GROUP::cell);
+    if (!line->HasValues(1))
+        return;
+    if (group == std::end(groups))
+        return line->Report("nothing reads more than four cells");
+    group->cell = line->GetArg(0);
+    for (uint32_t i = 0; i < PORTALS; ++i)
+        group->portals[i] = line->GetArg(i + 1);
+}
 
 void SOUND_ENTITY::LevelOpen()
 {

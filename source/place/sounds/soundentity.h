@@ -17,6 +17,24 @@
 #include "sounds/gameaudio.h"
 #include "world/entity.h"
 
+struct SOUND_LINES {
+    static constexpr uint32_t GROUPS = 4, PORTALS = 4, NAME_SIZE = 32;
+    enum TYPE : int32_t { CELL, CELL_PLUS, CELL_MINUS, WORLD };
+    struct GROUP {
+        HASHNAME cell;
+        HASHNAME portals[PORTALS];
+    };
+    static const INIFILE_KEYWORD KEYS[];
+    void ReadCell(const INIFILE_LINE_DATA* line);  ///< A line that is none of those.
+
+    ENTITY_TEXT name;
+    char bank[NAME_SIZE], sound[NAME_SIZE];
+    VEC3 position;
+    int32_t type, isActive;
+    float distance;
+    GROUP groups[GROUPS];
+};
+
 class SOUND_ENTITY : public ENTITY
 {
 public:

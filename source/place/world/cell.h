@@ -23,8 +23,8 @@ struct VQ_CONTEXT_STD_SCENE;
 struct VQ_Camera;
 
 enum CELL_FLAG : uint32_t {
-    CELL_DRAWN = 1,      ///< In this frame, as the next one.
-    CELL_ACTIVE = 2,     ///< Its entities are updated and shown.
+    CELL_DRAWN = 1,      ///< In this frame.
+    CELL_ACTIVE = 2,     ///< In this frame its entities are updated and shown.
     CELL_CAMERA = 8,     ///< A camera is in it.
     CELL_NEEDED = 0x10,  ///< By the current sections.
     CELL_LOADING = 0x20,

@@ -10,8 +10,8 @@
 namespace {
 
 struct ENTITIES {
-    ENTITY_MANAGER* managers;  ///< The newest first, as the next one.
-    ENTITY_GROUP* groups;
+    ENTITY_MANAGER* managers;  ///< The newest first.
+    ENTITY_GROUP* groups;      ///< The newest first.
     int32_t stamp;
     uint32_t count;
     CELLENTITY* player;

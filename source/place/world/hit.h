@@ -8,7 +8,7 @@ class WeaponSpec;
 /// Who fired, as the tables of damage tell people apart.
 enum class SHOOTER_CLASS : int32_t {
     PLAYER,
-    NEUTRAL,  ///< People of affiliation 0, the next ones of 1 to 5.
+    NEUTRAL,  ///< People of affiliation 0. FRIEND to ENEMY_4: 1 to 5.
     FRIEND,
     ENEMY,
     ENEMY_2,

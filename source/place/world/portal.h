@@ -18,7 +18,7 @@ enum PORTAL_FLAG : uint32_t {
     PORTAL_LOCKED = 1,
     PORTAL_TRANSPARENT = 2,
     PORTAL_ENCLOSED = 4,
-    PORTAL_VERTEX_COLOUR = 8,  ///< The doors have a colour of their own, as with the next one.
+    PORTAL_VERTEX_COLOUR = 8,  ///< The doors have a vertex colour of their own.
     PORTAL_DIFFUSE_COLOUR = 0x10,
     PORTAL_BULLET_TIME = 0x20,
     PORTAL_OPEN = 0x10000,

@@ -23,108 +23,22 @@
 
 namespace {
 
-// ---- Lines that hold more than values -------------------------------------------------------------------------------
-
-void readName(void* field, INIFILE_LINE_DATA* line)
-{
-    *static_cast<HASHNAME*>(field) = HASHNAME(line->GetArg(0));
-}
-
-/// False: there are more names than fit.
-bool addNames(ENTITY_NAMES& names, const INIFILE_LINE_DATA& line)
-{
-    for (uint32_t i = 0; const char* name = line.GetArg(i); ++i) {
-        if (names.count == ENTITY_NAMES::MAXIMUM)
-            return false;
-        names.list[names.count++] = HASHNAME(name);
-    }
-    return true;
-}
-
-void readNames(void* field, INIFILE_LINE_DATA* line)
-{
-    const bool isRoom = addNames(*static_cast<ENTITY_NAMES*>(field), *line);
-    DEBUG_require(isRoom, "count<WAYPOINT_MAX_TRIGGERS", "Too many wait triggers\n");
-}
-
-void readTemplates(void* field, INIFILE_LINE_DATA* line)
-{
-    const bool isRoom = addNames(*static_cast<ENTITY_NAMES*>(field), *line);
-    DEBUG_require(isRoom, "count<MONSTERGEN_MAX_NPC", "Too many npcs\n");
-}
-
-/// One slot's labels.
-void readAnimations(void* field, INIFILE_LINE_DATA* line)
-{
-    auto* const slot = static_cast<int32_t*>(field);
-    for (uint32_t i = 0; i < WAYPOINT_LINES::SLOT_ANIMS && line->GetArg(i); ++i) {
-        slot[i] = std::max(ANIM_DB_findLabel(line->GetArg(i)), 0);
-        if (slot[i] == 0)
-            line->Report("there is no such animation");
-    }
-}
-
-void readShape(void* field, INIFILE_LINE_DATA* line)
-{
-    *static_cast<int32_t*>(field) = !STRING_isSame(line->GetArg(0), "sphere");
-}
-
-/// A link takes the next free place, whatever its number.
-void readLink(void* field, INIFILE_LINE_DATA* line)
-{
-    auto& node = *static_cast<NAVNODE_LINES*>(field);
-    if (node.linkCount < NAVNODE_LINES::LINKS)
-        node.links[node.linkCount++] = HASHNAME(line->GetArg(0));
-}
-
-bool beginsWith(const INIFILE_LINE_DATA* line, const char* key)
-{
-    return STRING_compareNoCase(line->GetKeyword(), key, std::strlen(key)) == 0;
-}
-
-/// "outcome1 = npc, guard, alert" becomes the text "O,npc,guard,alert". Keys end in 1 to 9 or A.
-void readOutcome(TRIGGER_LINES& trigger, const INIFILE_LINE_DATA* line)
-{
-    if (!beginsWith(line, "outcome") || std::strlen(line->GetKeyword()) != 8)
-        return line->ReportUnknown();
-    if (!line->HasValues(1))
-        return;
-    const char key = line->GetKeyword()[7];
-    const int slot = key == 'a' || key == 'A' ? 9 : key - '1';
-    if (!DEBUG_require(slot >= 0 && slot < static_cast<int>(TRIGGER_LINES::OUTCOMES), "index>=9 && index<10"))
-        return;
-    std::string text = "O";
-    for (uint32_t i = 0; const char* item = line->GetArg(i); ++i) {
-        // The text is split again when the trigger is made.
-        const char* const quote = *item == '\0' || std::strpbrk(item, " \t,=];") ? "\"" : "";
-        text.append(",").append(quote).append(item).append(quote);
-    }
-    trigger.places[slot] = line->GetPlace();
-    if (DEBUG_require(text.size() < TRIGGER_LINES::OUTCOME_SIZE, "strlen(dest)<127"))
-        STRING_copyBounded(trigger.outcomes[slot], text.c_str(), TRIGGER_LINES::OUTCOME_SIZE);
-}
-
-/// "cell1 = hall, gate, window": a cell, and up to four of its portals.
-void readSoundCell(SOUND_LINES& sound, const INIFILE_LINE_DATA* line)
-{
-    if (!beginsWith(line, "cell"))
-        return line->ReportUnknown();
-    const auto group = std::ranges::find(sound.groups, HASHNAME(), &SOUND_LINES::GROUP::cell);
-    if (!line->HasValues(1) || group == std::end(sound.groups))
-        return;
-    group->cell = line->GetArg(0);
-    for (uint32_t i = 0; i < SOUND_LINES::PORTALS; ++i)
-        group->portals[i] = line->GetArg(i + 1);
-}
-
-void readSoundName(void* field, INIFILE_LINE_DATA* line)
-{
-    if (line->HasValues(1) && DEBUG_require(std::strlen(line->GetArg(0)) < SOUND_LINES::NAME_SIZE,
-                                            "(strlen(line->GetString(0))<32)"))
-        STRING_copyBounded(static_cast<char*>(field), line->GetArg(0), SOUND_LINES::NAME_SIZE);
-}
-
 // ---- The kinds of entities ------------------------------------------------------------------------------------------
+
+/// Also of pickups and cars.
+struct FURNITURE_LINES {
+    ENTITY_TEXT name;
+    ENTITY_TEXT model, cell;
+    VEC3 position, rotation;  ///< Degrees.
+    VEC3 scale = {1, 1, 1};
+    VEC3 velocity;
+    int32_t isVisible = 1;
+    int32_t isGlobal;       ///< Of cars: updated wherever it is.
+    float openSections[14];  ///< From the bonnet on: degrees, 0 for closed ones.
+    int32_t quantity = -1;  ///< Of ammunition.
+    ENTITY_TEXT box;
+    float respawnTime, respawnLimit;
+};
 
 /// What a section has said so far; at its end it becomes an entity.
 struct SECTION_LINES {
@@ -135,6 +49,28 @@ struct SECTION_LINES {
     MONSTERGEN_LINES generator;
     SOUND_LINES sound;
     WarBubbleSettings bubble;
+};
+
+/// "anim1 = smoke, cough": one slot's labels.
+void readAnimations(void* field, INIFILE_LINE_DATA* line)
+{
+    auto* const slot = static_cast<int32_t*>(field);
+    line->HasValues(1);
+    for (uint32_t i = 0; i < WAYPOINT_LINES::SLOT_ANIMS && line->GetArg(i); ++i) {
+        slot[i] = std::max(ANIM_DB_findLabel(line->GetArg(i)), 0);
+        if (slot[i] == 0)
+            line->Report("there is no such animation");
+    }
+}
+
+/// Beside WAYPOINT_LINES::KEYS, whose module knows no animations.
+constexpr INIFILE_KEYWORD WAYPOINT_ANIMATIONS[] = {
+    {"anim1", INI_TYPE::Function, readAnimations, offsetof(WAYPOINT_LINES, animations[0])},
+    {"anim2", INI_TYPE::Function, readAnimations, offsetof(WAYPOINT_LINES, animations[1])},
+    {"anim3", INI_TYPE::Function, readAnimations, offsetof(WAYPOINT_LINES, animations[2])},
+    {"anim4", INI_TYPE::Function, readAnimations, offsetof(WAYPOINT_LINES, animations[3])},
+    {"anim5", INI_TYPE::Function, readAnimations, offsetof(WAYPOINT_LINES, animations[4])},
+    {},
 };
 
 constexpr size_t OPEN_SECTION = offsetof(FURNITURE_LINES, openSections);
@@ -168,81 +104,6 @@ constexpr INIFILE_KEYWORD FURNITURE_KEYS[] = {
     {"extra_propel2",      INI_TYPE::Float, 1, OPEN_SECTION + 13 * sizeof(float)},
     {},
 };
-constexpr INIFILE_KEYWORD TRIGGER_KEYS[] = {
-    {"pos",       INI_TYPE::Float,    3,         offsetof(TRIGGER_LINES, position)},
-    {"primitive", INI_TYPE::Function, readShape, offsetof(TRIGGER_LINES, isBox)},
-    {"radius",    INI_TYPE::Float,    1,         offsetof(TRIGGER_LINES, radius)},
-    {"size",      INI_TYPE::Float,    3,         offsetof(TRIGGER_LINES, size)},
-    {"enabled",   INI_TYPE::Bool,     1,         offsetof(TRIGGER_LINES, isEnabled)},
-    {},
-};
-constexpr INIFILE_KEYWORD WAYPOINT_KEYS[] = {
-    {"group",       INI_TYPE::Text,     ENTITY_TEXT_SIZE, offsetof(WAYPOINT_LINES, group)},
-    {"pos",         INI_TYPE::Float,    3,                offsetof(WAYPOINT_LINES, position)},
-    {"npc_group",   INI_TYPE::Function, readName,         offsetof(WAYPOINT_LINES, npcGroup)},
-    {"order",       INI_TYPE::Float,    1,                offsetof(WAYPOINT_LINES, order)},
-    {"velocity",    INI_TYPE::Float,    1,                offsetof(WAYPOINT_LINES, velocity)},
-    {"delay",       INI_TYPE::Float,    1,                offsetof(WAYPOINT_LINES, delay)},
-    {"waittrigger", INI_TYPE::Function, readNames, offsetof(WAYPOINT_LINES, waitTriggers)},
-    {"triptrigger", INI_TYPE::Function, readNames, offsetof(WAYPOINT_LINES, tripTriggers)},
-    {"looped",      INI_TYPE::Bool,     1,                offsetof(WAYPOINT_LINES, isLooped)},
-    {"anim1",       INI_TYPE::Function, readAnimations,   offsetof(WAYPOINT_LINES, animations[0])},
-    {"anim2",       INI_TYPE::Function, readAnimations,   offsetof(WAYPOINT_LINES, animations[1])},
-    {"anim3",       INI_TYPE::Function, readAnimations,   offsetof(WAYPOINT_LINES, animations[2])},
-    {"anim4",       INI_TYPE::Function, readAnimations,   offsetof(WAYPOINT_LINES, animations[3])},
-    {"anim5",       INI_TYPE::Function, readAnimations,   offsetof(WAYPOINT_LINES, animations[4])},
-    {},
-};
-
-constexpr INIFILE_KEYWORD NAVNODE_KEYS[] = {
-    {"set",               INI_TYPE::Text,     ENTITY_TEXT_SIZE, offsetof(NAVNODE_LINES, set)},
-    {"pos",               INI_TYPE::Float,    3,                offsetof(NAVNODE_LINES, position)},
-    {"link1",             INI_TYPE::Function, readLink,         0},
-    {"link2",             INI_TYPE::Function, readLink,         0},
-    {"link3",             INI_TYPE::Function, readLink,         0},
-    {"link4",             INI_TYPE::Function, readLink,         0},
-    {"cover_stand",       INI_TYPE::Bool,     1,                offsetof(NAVNODE_LINES, cover.standing)},
-    {"cover_over",        INI_TYPE::Bool,     1,                offsetof(NAVNODE_LINES, cover.over)},
-    {"cover_kneel_left",  INI_TYPE::Bool,     1,                offsetof(NAVNODE_LINES, cover.kneelLeft)},
-    {"cover_kneel_right", INI_TYPE::Bool,     1,                offsetof(NAVNODE_LINES, cover.kneelRight)},
-    {"cover_stand_left",  INI_TYPE::Bool,     1,                offsetof(NAVNODE_LINES, cover.standLeft)},
-    {"cover_stand_right", INI_TYPE::Bool,     1,                offsetof(NAVNODE_LINES, cover.standRight)},
-    {"fixed_gun",         INI_TYPE::Bool,     1,                offsetof(NAVNODE_LINES, cover.hasFixedGun)},
-    {"cover_angle",       INI_TYPE::Float,    1,                offsetof(NAVNODE_LINES, cover.angle)},
-    {"cover_range_minus", INI_TYPE::Float,    1,                offsetof(NAVNODE_LINES, cover.rangeMinus)},
-    {"cover_range_plus",  INI_TYPE::Float,    1,                offsetof(NAVNODE_LINES, cover.rangePlus)},
-    {"cover_width",       INI_TYPE::Float,    1,                offsetof(NAVNODE_LINES, cover.width)},
-    {"furn_object",       INI_TYPE::Text,     ENTITY_TEXT_SIZE, offsetof(NAVNODE_LINES, cover.gun)},
-    {"furn_frames",       INI_TYPE::Int,      1,                offsetof(NAVNODE_LINES, cover.gunFrames)},
-    {},
-};
-
-constexpr INIFILE_KEYWORD GENERATOR_KEYS[] = {
-    {"pos",           INI_TYPE::Float,    3,                offsetof(MONSTERGEN_LINES, position)},
-    {"active",        INI_TYPE::Bool,     1,                offsetof(MONSTERGEN_LINES, isActive)},
-    {"onscreen",      INI_TYPE::Bool,     1,                offsetof(MONSTERGEN_LINES, isOnScreen)},
-    {"random_order",  INI_TYPE::Bool,     1,                offsetof(MONSTERGEN_LINES, isRandom)},
-    {"num_spawns",    INI_TYPE::Int,      1,                offsetof(MONSTERGEN_LINES, waves)},
-    {"num_per_spawn", INI_TYPE::Int,      1,                offsetof(MONSTERGEN_LINES, countPerWave)},
-    {"spawn_delay",   INI_TYPE::Float,    1,                offsetof(MONSTERGEN_LINES, delay)},
-    {"npc",           INI_TYPE::Function, readTemplates,    offsetof(MONSTERGEN_LINES, templates)},
-    {},
-};
-constexpr INIFILE_ENUM SOUND_TYPES[] = {{"cell", SOUND_LINES::CELL},
-                                        {"cell+", SOUND_LINES::CELL_PLUS},
-                                        {"cell-", SOUND_LINES::CELL_MINUS},
-                                        {"world", SOUND_LINES::WORLD},
-                                        {}};
-constexpr INIFILE_KEYWORD SOUND_KEYS[] = {
-    {"pos",        INI_TYPE::Float,    3,             offsetof(SOUND_LINES, position)},
-    {"bank",       INI_TYPE::Function, readSoundName, offsetof(SOUND_LINES, bank)},
-    {"sound_name", INI_TYPE::Function, readSoundName, offsetof(SOUND_LINES, sound)},
-    {"active",     INI_TYPE::Bool,     1,             offsetof(SOUND_LINES, isActive)},
-    {"distance",   INI_TYPE::Float,    1,             offsetof(SOUND_LINES, distance)},
-    {"type",       INI_TYPE::Enum,     SOUND_TYPES,   offsetof(SOUND_LINES, type)},
-    {},
-};
-
 FURNITURE* createPiece(const FURNITURE_LINES& from, CELL* cell)
 {
     FURNITURE* const piece =
@@ -300,18 +161,19 @@ constexpr ENTITY_KIND KINDS[] = {
      [](const SECTION_LINES& lines) { createFurniture(lines.furniture); }},
     {"pickup"_name, FURNITURE_KEYS, offsetof(SECTION_LINES, furniture),
      [](const SECTION_LINES& lines) { createPickup(lines.furniture); }},
-    {"trigger"_name, TRIGGER_KEYS, offsetof(SECTION_LINES, trigger),
+    {"trigger"_name, TRIGGER_LINES::KEYS, offsetof(SECTION_LINES, trigger),
      [](const SECTION_LINES& lines) { TRIGGER::Create(lines.trigger); },
-     [](SECTION_LINES& lines, INIFILE_LINE_DATA* line) { readOutcome(lines.trigger, line); }},
-    {"waypoint"_name, WAYPOINT_KEYS, offsetof(SECTION_LINES, waypoint),
-     [](const SECTION_LINES& lines) { WAYPOINT::Create(lines.waypoint); }},
-    {"navnode"_name, NAVNODE_KEYS, offsetof(SECTION_LINES, node),
+     [](SECTION_LINES& lines, INIFILE_LINE_DATA* line) { lines.trigger.ReadOutcome(line); }},
+    {"waypoint"_name, WAYPOINT_LINES::KEYS, offsetof(SECTION_LINES, waypoint),
+     [](const SECTION_LINES& lines) { WAYPOINT::Create(lines.waypoint); },
+     [](SECTION_LINES& lines, INIFILE_LINE_DATA* line) { line->TryProcess(&lines.waypoint, WAYPOINT_ANIMATIONS); }},
+    {"navnode"_name, NAVNODE_LINES::KEYS, offsetof(SECTION_LINES, node),
      [](const SECTION_LINES& lines) { NAVNODE::Create(lines.node); }},
-    {"monster_generator"_name, GENERATOR_KEYS, offsetof(SECTION_LINES, generator),
+    {"monster_generator"_name, MONSTERGEN_LINES::KEYS, offsetof(SECTION_LINES, generator),
      [](const SECTION_LINES& lines) { MONSTERGEN::Create(lines.generator); }},
-    {"sound"_name, SOUND_KEYS, offsetof(SECTION_LINES, sound),
+    {"sound"_name, SOUND_LINES::KEYS, offsetof(SECTION_LINES, sound),
      [](const SECTION_LINES& lines) { SOUND_ENTITY::Create(lines.sound); },
-     [](SECTION_LINES& lines, INIFILE_LINE_DATA* line) { readSoundCell(lines.sound, line); }},
+     [](SECTION_LINES& lines, INIFILE_LINE_DATA* line) { lines.sound.ReadCell(line); }},
     {"warbubble"_name, NO_KEYS, offsetof(SECTION_LINES, bubble),
      [](const SECTION_LINES& lines) { WarBubble::CreateFromSettings(lines.bubble); },
      [](SECTION_LINES& lines, INIFILE_LINE_DATA* line) { lines.bubble.ReadLine(line); }},

@@ -207,7 +207,7 @@ void runCommand(INIFILE_LINE_DATA* line)
         LEVEL::SetLevel(word, 1, LEVEL_NORMAL);
         return;
     }
-    MAIN_getGame()->ResetPlayerSave();  // else he comes back at his last checkpoint
+    MAIN_getGame()->ResetPlayerSave();  // else the player comes back at the last checkpoint
     LEVEL::RequestChange(1, LEVEL_RESTART);
 }
 

@@ -1,5 +1,6 @@
 #include "scripts/monstergen.h"
 
+#include <cstddef>
 #include <cstdio>
 #include <utility>
 
@@ -18,7 +19,25 @@ struct GENERATORS {
 };
 constinit GENERATORS s_generators{};
 
+void readTemplates(void* field, INIFILE_LINE_DATA* line)
+{
+    const bool isRoom = static_cast<ENTITY_NAMES*>(field)->Add(*line);
+    DEBUG_expect(isRoom, "count<MONSTERGEN_MAX_NPC", "Too many npcs\n");
+}
+
 }  // namespace
+
+constexpr INIFILE_KEYWORD MONSTERGEN_LINES::KEYS[] = {
+    {"pos",           INI_TYPE::Float,    3,             offsetof(MONSTERGEN_LINES, position)},
+    {"active",        INI_TYPE::Bool,     1,             offsetof(MONSTERGEN_LINES, isActive)},
+    {"onscreen",      INI_TYPE::Bool,     1,             offsetof(MONSTERGEN_LINES, isOnScreen)},
+    {"random_order",  INI_TYPE::Bool,     1,             offsetof(MONSTERGEN_LINES, isRandom)},
+    {"num_spawns",    INI_TYPE::Int,      1,             offsetof(MONSTERGEN_LINES, waves)},
+    {"num_per_spawn", INI_TYPE::Int,      1,             offsetof(MONSTERGEN_LINES, countPerWave)},
+    {"spawn_delay",   INI_TYPE::Float,    1,             offsetof(MONSTERGEN_LINES, delay)},
+    {"npc",           INI_TYPE::Function, readTemplates, offsetof(MONSTERGEN_LINES, templates)},
+    {},
+};
 
 void MONSTERGEN::LevelOpen()
 {

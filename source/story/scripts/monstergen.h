@@ -12,6 +12,17 @@
 #include "levels/entitylines.h"
 #include "world/entity.h"
 
+struct MONSTERGEN_LINES {
+    static const INIFILE_KEYWORD KEYS[];
+
+    ENTITY_TEXT name;
+    VEC3 position;
+    int32_t isActive, isOnScreen, isRandom;
+    int32_t waves, countPerWave;
+    float delay;
+    ENTITY_NAMES templates;
+};
+
 class MONSTERGEN : public CELLENTITY
 {
 public:

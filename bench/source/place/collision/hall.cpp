@@ -94,7 +94,7 @@ void BENCH_WALKER::Walk(const VEC3& way)
         feet.z = floor.height;
 }
 
-bool BENCH_WALKER::HitTest(const VEC3& start, const VEC3& end, bool, HIT_RESULT* result)
+bool BENCH_WALKER::HitTest(const VEC3& start, const VEC3& end, const Projectile*, HIT_RESULT* result)
 {
     const CLineSegment segment(start, end - start, 1);
     CContact contact;

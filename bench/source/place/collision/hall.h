@@ -33,7 +33,7 @@ public:
     void Update(float) override {}
     VEC3 GetPosition() const override { return feet + VEC3{0, 0, 1}; }
     CharacterCollider* GetCollider() override { return &collider; }
-    bool HitTest(const VEC3& start, const VEC3& end, bool isBullet, HIT_RESULT* result) override;
+    bool HitTest(const VEC3& start, const VEC3& end, const Projectile* bullet, HIT_RESULT* result) override;
     void Walk(const VEC3& way);
 
     VEC3 feet;

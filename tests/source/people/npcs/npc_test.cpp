@@ -16,8 +16,7 @@ class NpcTest : public PeopleTest
 protected:
     static constexpr char PLACE[] = "pos = -4 6 0\n";
 
-    /// A shot from two metres before him, at the height of his hips.
-    static void Shoot(NPC& npc, HIT hit = {})
+    static const Projectile* GetBullet()
     {
         static const Projectile BULLET = [] {
             Projectile bullet("test");
@@ -25,13 +24,18 @@ protected:
             bullet.damageMin = 20;
             return bullet;
         }();
+        return &BULLET;
+    }
+    /// A shot from two metres before him, at the height of his hips.
+    static void Shoot(NPC& npc, HIT hit = {})
+    {
         const VEC3 hips = npc.GetPosition() + VEC3{0, 0, 0.1f}, start = hips + VEC3{0, -2, 0};
         HIT_RESULT result;
-        ASSERT_TRUE(npc.HitTest(start, hips + VEC3{0, 2, 0}, true, &result));
+        ASSERT_TRUE(npc.HitTest(start, hips + VEC3{0, 2, 0}, GetBullet(), &result));
         hit.point = result.point;
         hit.origin = start;
         hit.direction = {0, 1, 0};
-        hit.projectile = &BULLET;
+        hit.projectile = GetBullet();
         npc.ApplyHit(hit, nullptr);
     }
     /// Their AI files say what happens to them: the state tells it.
@@ -165,7 +169,7 @@ TEST_F(NpcTest, ShotsOfAShotgunNeedNotMeetABone)
     const auto meets = [](NPC& npc) {
         const VEC3 beside = npc.GetPosition() + VEC3{0.5f, -2, 0.1f};
         HIT_RESULT result;
-        return npc.HitTest(beside, beside + VEC3{0, 4, 0}, true, &result);
+        return npc.HitTest(beside, beside + VEC3{0, 4, 0}, GetBullet(), &result);
     };
     EXPECT_FALSE(meets(enemy));
     MAIN_getPlayer()->GetArsenal()->AddWeapon("mossberg"_name);

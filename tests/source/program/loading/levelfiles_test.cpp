@@ -19,6 +19,7 @@ TEST_F(LevelFilesTest, StoresNothingBeyondItsRecords)
         {"[trigger a]\noutcomeB = npc",                             "index>=9 && index<10"},
         {"[trigger a]\noutcome1 = " + std::string(125, 'x'),        "strlen(dest)<127"},
         {"[waypoint a]\nwaittrigger = a b c d e f\nwaittrigger g h i", "Too many wait triggers"},
+        {"[sound a]\nsound_name = " + std::string(32, 'x'),         "strlen(line->GetString(0))<32"},
     };
     for (const auto& [lines, assertion] : cases) {
         expectAssert(assertion);
