@@ -140,6 +140,17 @@ void PROJECTOR::Update(float seconds)
 
 // ---- All ------------------------------------------------------------------------------------------------------------
 
+/// -1: it is left out, and the log says why.
+int32_t addFrom(const INIFILE_LINE_DATA& line, const char* name)
+{
+    const int32_t index = PROJECTOR_add(name);
+    if (index < 0)
+        line.Report("this projector is left out");
+    else if (FURNITURE::IsLevelWhole() && !PROJECTOR_findLight(name))
+        line.Report("no room has a light of that name");
+    return index;
+}
+
 float readNumber(const INIFILE_LINE_DATA& line, uint32_t item, float missing)
 {
     return item < line.GetCount() ? line.GetFloat(item) : missing;
@@ -150,14 +161,12 @@ struct PROJECTOR_READER : INIFILE_READER {
 
     void OnSection(INIFILE_LINE_DATA* line) override
     {
-        projector = line->HasValues(1) ? PROJECTOR_add(line->GetString(0)) : -1;
+        projector = line->HasValues(1) ? addFrom(*line, line->GetString(0)) : -1;
     }
     void OnLine(INIFILE_LINE_DATA* line) override
     {
-        const auto is = [&](const char* keyword) {
-            return STRING_isSame(line->GetKeyword(), keyword) && line->HasValues(1);
-        };
-        if (projector < 0)
+        const auto is = [&](const char* keyword) { return STRING_isSame(line->GetKeyword(), keyword); };
+        if (projector < 0 || !line->HasValues(1))
             return;
         if (is("enable"))
             PROJECTOR_setEnable(projector, line->GetInt(0) != 0);
@@ -168,6 +177,8 @@ struct PROJECTOR_READER : INIFILE_READER {
             s_projectors->list[projector].ReadMotion(*line, 0);
         else if (is("sync"))
             s_projectors->list[projector].AddSync(line->GetString(0));
+        else
+            line->ReportUnknown();
     }
 };
 
@@ -189,7 +200,7 @@ void runCommand(INIFILE_LINE_DATA* line)
         return;
     int32_t projector = findByLight(line->GetKeyword());
     if (projector == static_cast<int32_t>(s_projectors->list.size()))
-        projector = PROJECTOR_add(line->GetKeyword());
+        projector = addFrom(*line, line->GetKeyword());
     if (projector < 0 || line->GetCount() == 0)
         return;
     const char* const word = line->GetString(0);
@@ -242,10 +253,17 @@ int32_t PROJECTOR_add(const char* name)
         DEBUG_printf("[PROJECTOR] The name '%s' has more than 30 characters\n", name);
         return -1;
     }
-    if (s_projectors->list.size() == MAX_PROJECTORS)
+    if (s_projectors->list.size() == MAX_PROJECTORS) {
+        DEBUG_printf("[PROJECTOR] There are %d already\n", static_cast<int32_t>(MAX_PROJECTORS));
         return -1;
+    }
     s_projectors->list.emplace_back(name);
     return static_cast<int32_t>(s_projectors->list.size()) - 1;
+}
+
+int32_t PROJECTOR_getCount()
+{
+    return static_cast<int32_t>(s_projectors->list.size());
 }
 
 void PROJECTOR_setEnable(int32_t index, bool on)
