@@ -100,6 +100,24 @@ bool mayBeOutside(const BUILD_SECTION& thing, const LEVEL_TEXTS& texts)
            std::ranges::any_of(texts.mains, [&](const auto& main) { return std::ranges::any_of(main, carries); });
 }
 
+bool checkModel(const std::string& model, int line, const LEVEL_TEXTS& texts, const BUILD_NAMES& names)
+{
+    return names.Has("model", BUILD_lower(model)) ||
+           BUILD_fail("%s, line %d: there is no model '%s'.", texts.rooms.c_str(), line, model.c_str());
+}
+
+bool checkModels(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts, const BUILD_NAMES& names)
+{
+    bool isFine = true;
+    for (const LEVEL_CELL& cell : rooms.cells)
+        for (const LEVEL_PIECE& piece : cell.pieces)
+            isFine &= checkModel(piece.model, piece.line, texts, names);
+    for (const LEVEL_DOOR& door : rooms.doors)
+        for (const std::string& leaf : door.leaves)
+            isFine &= checkModel(leaf, door.line, texts, names);
+    return isFine;
+}
+
 bool checkThings(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts)
 {
     bool isFine = true;
@@ -127,7 +145,7 @@ void adviseOnGroups(const LEVEL_TEXTS& texts)
     for (const auto& [name, text] : texts.files)
         addWords(text, words);
     std::vector<fs::path> folders = texts.cutSceneFolders;
-    const fs::path minds = BUILD_findInGame(texts.folder / "rooms", "ai");
+    const fs::path minds = BUILD_findInGame(texts.rooms, "ai");
     for (const char* folder : {"common", "default", "custom"})
         folders.push_back(minds / folder);
     for (const fs::path& folder : folders)
@@ -167,5 +185,6 @@ bool BUILD_checkLevel(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts, const 
         isFine &= checkMain(rooms, main, names);
     adviseOnGroups(texts);
     adviseOnHeads(texts, names);
+    isFine &= checkModels(rooms, texts, names);
     return checkThings(rooms, texts) && isFine;
 }

@@ -8,7 +8,7 @@
 
 namespace fs = std::filesystem;
 
-LEVEL_TEXTS::LEVEL_TEXTS(const fs::path& rooms) : folder(rooms.parent_path())
+LEVEL_TEXTS::LEVEL_TEXTS(const fs::path& rooms) : rooms(rooms), folder(rooms.parent_path())
 {
     for (const fs::path& file : BUILD_findTexts(folder))
         files[BUILD_lower(file.filename())] = BUILD_readSections(file);

@@ -119,7 +119,7 @@ void PEOPLE_CHECK::ReadLogic(const BUILD_TEXT_LINE& line)
 {
     const char* const folder = AI_getFolder(line.Get(1)[0]);
     const std::string name = folder ? "ai/" + std::string(folder) + "/" + line.Get(1) : line.Get(1);
-    const fs::path file = name.empty() ? "" : BUILD_findInGame(m_texts.folder / "rooms", name.c_str());
+    const fs::path file = name.empty() ? "" : BUILD_findInGame(m_texts.rooms, name.c_str());
     if (file.empty())
         return Say(line, "there is no file '" + name + "'");
     for (const BUILD_SECTION& section : BUILD_readSections(file)) {

@@ -27,6 +27,7 @@ constexpr BUILD_REFERENCE MAIN[] = {
 };
 constexpr BUILD_REFERENCE ENTITIES[] = {
     {"furniture",         "cell",         1, 1,    "cell"},
+    {"furniture",         "refname",      1, 1,    "model"},
     {"monster_generator", "npc",          1, REST, "npc",       8},
     {"navnode",           "furn_object",  1, 1,    "furniture"},
     {"npc",               "deathanim",    1, 1,    "clip"},
@@ -35,6 +36,7 @@ constexpr BUILD_REFERENCE ENTITIES[] = {
     {"npc",               "navnodes",     1, 1,    "set"},
     {"npc",               "speech",       1, 1,    "speech"},
     {"npc",               "weapon",       1, 1,    "weapon_for_people none"},
+    {"pickup",            "refname",      1, 1,    "model"},
     {"pickup",            "specname",     1, 1,    "box"},
     {"sound",             "cell*",        1, 1,    "cell"},
     {"sound",             "cell*",        2, 5,    "portal"},

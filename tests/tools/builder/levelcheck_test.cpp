@@ -21,6 +21,7 @@ protected:
             {"global/inis/armoury.ini", "[gun pistol]\ntype = pistol\n[gun M60]\ntype = m60\n[missile grenade]\n[AmmoBox shells]\n"},
             {"chars/anim_db.animations", "class global\n0 STAND stand LOOP\n1-2 LOOK look\n"},
             {"ai/common/c_watch.ini", "[init]\nhealth 100\n"},
+            {"places/global/furn/leaf.model", ""},
             {"places/a/audio.ini", "[default]\n[cell yard]\n"},
             {"ai/default/d_watch.ini", "[state_patrol]\nstate event_see_enemy state_attack yard lock\n"
                                        "state event_hear_noise state_anim LOOK_1 look_2 ; twice\n"
@@ -35,14 +36,14 @@ protected:
              "cover_range_minus = -60\ncover_range_plus = 60\n"
              "[navnode east]\nset = yard\npos = 8 5.2 0\nlink1 = west\ncover_stand_left = on\ncover_angle = 180\n"
              "cover_range_minus = -60\ncover_range_plus = 60\n"
-             "[furniture crate]\npos = 1, 2, 0\n[furniture car]\nalways_on = 1\npos = 1, 2, 50\n"
+             "[furniture crate]\nrefname = Leaf\npos = 1, 2, 0\n[furniture car]\nalways_on = 1\npos = 1, 2, 50\n"
              "[pickup box]\nspecname = SHELLS\npos = 1 2 0\n[monster_generator more]\nnpc = watch\n"
              "[sound sea]\ncell1 = yard, gate\n[trigger hall]\noutcome1 = npc player move 1 1 1\n"
              "[warbubble war]\ninclude_cell = street yard\nexclude_npc = all\n[waypoint r3]\nwaittrigger = hall\n"},
             {"places/a/rooms.level", "cell yard 0 0 0  10 10 5\nbottom stone\nwalls brick\n"
                                      "block low 1 6 0  3 7 1.1\nwalls wood\ntop wood\n"
                                      "block high 7 6 0  9 7 2\nwalls wood\ntop wood\n"
-                                     "cell street 10 0 0  14 10 5\nbottom stone\nwalls brick\ndoor gate yard street 2  1.6 2.2\n"
+                                     "cell street 10 0 0  14 10 5\nbottom stone\nwalls brick\ndoor gate yard street 2  1.6 2.2 leaf\n"
                                      "projector lamp 1 1 4 0 0 -1 40 6 glow\n"},
             {"places/a/setup.ini",
              "[portal gate]\nlocked = on\n[FOLDERS]\ncutscene = films\n[FILES]\ntimers = timers.ini\nspeech = speech.ini\n"
@@ -124,6 +125,8 @@ TEST_F(LevelCheckTest, SaysWhatTheProgramWouldTakeWithoutAWord)
         {"cell1 = yard, gate",     "cell1 = yrad, gate",         "there is no cell 'yrad'"},
         {"cell1 = yard, gate",     "cell1 = yard, gaet",         "there is no portal 'gaet'"},
         {"waittrigger = hall",     "waittrigger = hal",          "there is no trigger 'hal'"},
+        {"2.2 leaf",               "2.2 laef",                   "rooms.level, line 13: there is no model 'laef'"},
+        {"refname = Leaf",         "refname = Loaf",             "there is no model 'loaf'"},
         {"specname = SHELLS",      "specname = shell",           "there is no box 'shell'"},
         {"SHELLS\npos = 1 2 0",    "SHELLS\npos = 1 -2 0",       "it lies outside all rooms"},
         {"position = 1, 1, 1",     "position = 1, -1, 1",        "setup.ini, line 11: the player begins outside all rooms"},
@@ -131,6 +134,13 @@ TEST_F(LevelCheckTest, SaysWhatTheProgramWouldTakeWithoutAWord)
         {"weapon_add = pistol",    "weapon_add = pistl",         "there is no weapon 'pistl'(.|\n)*line 14: the lines above put no weapon"},
     };
     EXPECT_EQ(Build("", "", true), "");
+    std::string projectors, people;
+    for (int i = 0; i < 10; ++i)
+        projectors += "[projector lamp]\n";
+    for (int i = 0; i < 175; ++i)
+        people += "[npc one]\nmodel = guard\npos = 1 1 0\n";
+    EXPECT_THAT(Build("[projector", projectors + "[projector", false), testing::HasSubstr("at most 10 of [projector]"));
+    EXPECT_THAT(Build("[npc", people + "[npc", false), testing::HasSubstr("at most 175 of [npc]"));
     for (const auto& [word, other, fault] : cases)
         EXPECT_THAT(Build(word, other, false), testing::ContainsRegex(fault)) << word << " -> " << other;
 }
