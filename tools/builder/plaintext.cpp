@@ -61,12 +61,14 @@ void adviseOnPeople(const fs::path& source)
 {
     for (const BUILD_SECTION& person : BUILD_readSections(source)) {
         for (const BUILD_TEXT_LINE& line : person.lines) {
-            const fs::path path = line.Get(1), folder = BUILD_findInGame(source, path.parent_path().c_str());
+            std::string name = line.Get(1);
+            std::ranges::replace(name, '\\', '/');
+            const fs::path path = name, folder = BUILD_findInGame(source, path.parent_path().c_str());
             const auto isMeant = [&](const fs::directory_entry& file) {
                 return BUILD_lower(file.path().stem()) == path.filename();
             };
             std::error_code missing;
-            if (path.has_parent_path() && std::ranges::none_of(fs::directory_iterator(folder, missing), isMeant))
+            if (path.has_parent_path() && name[0] != '$' && std::ranges::none_of(fs::directory_iterator(folder, missing), isMeant))
                 BUILD_advise("%s: there is no '%s'.", line.place.c_str(), path.c_str());
         }
     }

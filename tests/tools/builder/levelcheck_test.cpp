@@ -29,7 +29,7 @@ protected:
             {"places/global/chars.ini", "[guard]\nscale = 1\n"},
             {"places/a/speech.ini", "[event shot]\nguards BANK SOUND\n"},
             {"places/a/entities.ini",
-             "[npc watch]\nweapon = pistol\npos = 1 1 0\nnavnodes = yard\nspeech = guards\nsettings = c_watch.ini\nlogic = d_watch.ini\n"
+             "[npc watch]\nweapon = pistol\npos = 1 1 0\nnavnodes = yard\nspeech = guards\nsettings = C_Watch.ini\nlogic = d_watch.ini\n"
              "state = state_patrol round delay\nmodel = guard\n"
              "[waypoint r1]\ngroup = round\npos = 2 2 0\n[waypoint r2]\ngroup = round\npos = 8 2 0\norder = 1\n[waypoint film1]\ngroup = film\npos = 2 2 2.5\n[waypoint film2]\ngroup = film\n"
              "[navnode west]\nset = yard\npos = 2 5.2 0\nlink1 = east\ncover_kneel_left = on\ncover_angle = 180\n"
@@ -46,7 +46,7 @@ protected:
                                      "cell street 10 0 0  14 10 5\nbottom stone\nwalls brick\ndoor gate yard street 2  1.6 2.2 leaf\n"
                                      "projector lamp 1 1 4 0 0 -1 40 6 glow\n"},
             {"places/a/setup.ini",
-             "[portal gate]\nlocked = on\n[FOLDERS]\ncutscene = films\n[FILES]\ntimers = timers.ini\nspeech = speech.ini\n"
+             "[portal gate]\nlocked = on\n[FOLDERS]\ncutscene = Films\\\n[FILES]\ntimers = timers.ini\nspeech = speech.ini\n"
              "visible = visible.ini\nobjectives = goals.ini\n"
              "[player]\nposition = 1, 1, 1\nweapon_add = grenade, 2\nweapon_add = pistol\nweapon_start = 0\n"
              "[projector lamp]\nenable = 1\n[furniture crate]\n[animate lift]\nbone = 0 crate\nframe = 3 portal gate open\n"
@@ -81,8 +81,8 @@ protected:
 TEST_F(LevelCheckTest, SaysWhatTheProgramWouldTakeWithoutAWord)
 {
     const struct { const char *word, *other, *fault; } cases[] = {
-        {"= c_watch.ini",          "= c_wtach.ini",              "entities.ini, line 6: there is no file 'ai/common/c_wtach.ini'"},
-        {"= c_watch.ini",          "= watch.ini",                "there is no file 'watch.ini'"},
+        {"= C_Watch.ini",          "= c_wtach.ini",              "entities.ini, line 6: there is no file 'ai/common/c_wtach.ini'"},
+        {"= C_Watch.ini",          "= watch.ini",                "there is no file 'watch.ini'"},
         {"model = guard",          "model = gard",               "entities.ini, line 9: there is no person 'gard'"},
         {"model = guard",          "",                           "entities.ini, line 1: he has no model"},
         {"weapon = pistol",        "weapon = pistols",           "line 2: there is no weapon for people 'pistols'"},
@@ -101,7 +101,6 @@ TEST_F(LevelCheckTest, SaysWhatTheProgramWouldTakeWithoutAWord)
         {"navnodes = yard",        "navnodes = ship",            "there is no set 'ship'"},
         {"link1 = west",           "link1 = wets",               "there is no node 'wets'"},
         {"PlayerResume",           "PlayerResumes",              "hello.ini, line 4: cut scenes have no event 'playerresumes'"},
-        {"[FRAME 9]",              "[FARME 9]",                  "hello.ini, line 3: 'farme' is no moment"},
         {"PlayerPause",            "CameraCutTo 2 yrad",         "hello.ini, line 2: there is no camera 'yrad'"},
         {"npc watch spawn",        "npc wacht spawn",            "timers.ini, line 4: there is no npc 'wacht'"},
         {"portal gate open",       "portal gaet open",           "setup.ini, line 20: there is no portal 'gaet'"},
@@ -161,6 +160,7 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"9 7 2",                  "9 7 1.7",                    "who stands behind a wall needs one of 1.9 m"},
         {"minus = -60",            "minus = 60",                 "the range of this cover protects against nothing"},
         {"group = round\npos = 8", "group = ruond\npos = 8",     "nothing else names 'ruond'"},
+        {"[FRAME 9]",              "[FARME 9]",                  "hello.ini, line 3: 'farme' is no moment"},
         {"health 100",             "healt 100",                  "c_watch.ini, line 2: nobody reads 'healt'"},
         {"[cell yard]",            "[cell yrad]",                "audio.ini, line 2: there is no cell 'yrad'"},
         {"[objective goal]",       "[objective goal]\n[objetcive win]", "line 2: nobody reads .objetcive."},
