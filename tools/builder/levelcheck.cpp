@@ -19,11 +19,6 @@ bool say(const BUILD_TEXT_LINE& line, const char* fault)
     return BUILD_fail("%s: %s.", line.place.c_str(), fault);
 }
 
-bool isInside(const LEVEL_LINES& rooms, const VEC3& place)
-{
-    return std::ranges::any_of(rooms.cells, [&](const LEVEL_CELL& cell) { return cell.box.Contains(place); });
-}
-
 // ---- Limits ---------------------------------------------------------------------------------------------------------
 
 /// The program leaves out what comes later.
@@ -71,7 +66,7 @@ bool checkPlayer(const LEVEL_LINES& rooms, const LEVEL_TEXTS::TEXT& main, const 
                 slots.Add(line.Get(1), names.Has("missile", line.Get(1)));
             if (line.words[0] == "weapon_start" && line.Get(1) != "-1" && !slots.Has(std::atoi(line.Get(1).c_str())))
                 isFine = say(line, "the lines above put no weapon into this slot");
-            if (line.words[0] == "position" && !hasSections && !isInside(rooms, place) && dot(place, place) > 0)
+            if (line.words[0] == "position" && !hasSections && !rooms.IsInside(place) && dot(place, place) > 0)
                 isFine = say(line, "the player begins outside all rooms");
         }
     }
@@ -122,7 +117,7 @@ bool checkThings(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts)
 {
     bool isFine = true;
     for (const BUILD_SECTION& section : texts.entities)
-        if ((section.Is("furniture") || section.Is("pickup")) && !isInside(rooms, section.GetPoint("pos")) &&
+        if ((section.Is("furniture") || section.Is("pickup")) && !rooms.IsInside(section.GetPoint("pos")) &&
             !mayBeOutside(section, texts))
             isFine = say(section.head, "it lies outside all rooms, where nobody sees it");
     return isFine;

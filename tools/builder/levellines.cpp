@@ -75,6 +75,11 @@ bool LEVEL_LINES::Read()
     return m_in.IsFine();
 }
 
+bool LEVEL_LINES::IsInside(const VEC3& place) const
+{
+    return std::ranges::any_of(cells, [&](const LEVEL_CELL& cell) { return cell.box.Contains(place); });
+}
+
 /// "FRONT+2" is the number "FRONT" and 2 more.
 void LEVEL_LINES::ReplaceNames(std::istringstream& values) const
 {

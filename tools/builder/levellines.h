@@ -43,6 +43,7 @@ class LEVEL_LINES
 public:
     explicit LEVEL_LINES(const std::filesystem::path& source) : scene(source), m_in(source, ';') {}
     bool Read();
+    bool IsInside(const VEC3& place) const;  ///< One of the cells.
 
     SCENE_LINES scene;
     std::vector<LEVEL_CELL> cells;

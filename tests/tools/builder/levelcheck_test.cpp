@@ -149,6 +149,7 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
     const struct { const char *word, *other, *doubt; } cases[] = {
         {"look_2",                 "",                           "^$"},  // one clip, and then the event that follows it
         {"pos = 1 1 0",            "pos = 1 1 0.3",              "line 1: it does not stand on a floor"},
+        {"pos = 1 1 0",            "pos = 1 1 9\nfloater = on",  "line 1: he is outside all rooms"},
         {"pos = 2 2 0",            "pos = 2 12 0",               "line 10: it does not stand on a floor"},
         {"pos = 8 2 0",            "pos = 2 8 0",                "the way to 'r2' goes through a wall"},
         {"pos = 8 2 0",            "pos = 12 2 0",               "the way to 'r2' goes through 'gate', which is locked"},
