@@ -275,6 +275,27 @@ TEST_F(CarTest, WhoIsCalledOutStandsBesideIt)
     }
 }
 
+TEST_F(CarTest, WhoStaysInsideVanishesWithIt)
+{
+    const NPC &driver = Make("driver", "pos = -5 8 0\nalways_on = on\nstate = state_driver van nospline"),
+              &gunner = Make("gunner", "pos = -5 8 0\nalways_on = on\nstate = state_attach van");
+    Step(0.2f);
+    const auto driveAway = [&](CAR_END end) {
+        m_van.SetSplineByName("lane"_name, end);
+        ASSERT_TRUE(StepUntil(5, [&] { return m_van.HasArrived(); }));
+        Step(0.1f);
+    };
+    driveAway(CAR_END::HIDE_IT);
+    EXPECT_FALSE(driver.IsActive());
+    EXPECT_FALSE(gunner.IsActive());
+    m_van.MoveTo(m_van.cell, {-3, -24, 0.36f});
+    m_van.SetSplineByName("lane"_name, CAR_END::DELETE_IT);
+    Step(0.1f);
+    EXPECT_TRUE(driver.IsActive());
+    EXPECT_TRUE(gunner.IsActive());
+    EXPECT_TRUE(StepUntil(5, [] { return !NPC::Find("driver"_name) && !NPC::Find("gunner"_name); }));
+}
+
 TEST_F(CarTest, WhoRidesFallsOutWhenItIsGone)
 {
     const NPC& gunner = Make("gunner", "pos = 11 -14 0\nalways_on = on\nstate = state_attach helicopter");
