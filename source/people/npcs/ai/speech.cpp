@@ -76,6 +76,8 @@ struct SPEECH_READER : INIFILE_READER {
         const auto row = std::ranges::find_if(
             LOGIC, [=](const auto& its) { return its.category == category && its.situation == situation; });
         logic = row == std::end(LOGIC) ? SPEECH_LOGIC::NONE : static_cast<SPEECH_LOGIC>(row - LOGIC);
+        if (logic == SPEECH_LOGIC::NONE)
+            line->Report("nobody speaks then");
         group = {};
     }
 
@@ -99,10 +101,10 @@ struct SPEECH_READER : INIFILE_READER {
     {
         const char* const name = line->GetKeyword();
         if (line->GetCount() != 2)
-            DEBUG_printf("ERROR: Malformed SPEECH.INI line (name=%s)\n", name);
+            line->Log("ERROR: Malformed SPEECH.INI line (name=%s)", name);
         else if (!sound.SetUpper(line->GetArg(0), line->GetArg(1)))
-            DEBUG_printf("[SPEECH_MANAGER] Warning entry is not valid -> %s = %s, %s\n", name, line->GetArg(0),
-                         line->GetArg(1));
+            line->Log("[SPEECH_MANAGER] Warning entry is not valid -> %s = %s, %s", name, line->GetArg(0),
+                      line->GetArg(1));
     }
 
     /// Null, with a log line, when there is no room for the group.
