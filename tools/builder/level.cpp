@@ -220,6 +220,8 @@ bool BUILD_readLevel(const std::filesystem::path& source, LEVEL_LINES& level)
     std::vector<MODEL_OBJECT>& objects = level.scene.objects;
     for (size_t i = 0; i < level.cells.size(); ++i)
         buildRoom(level, i, objects[level.cells[i].firstObject]);
+    for (const std::string& material : level.scene.FindUnusedMaterials())
+        BUILD_advise("%s: nothing is made of '%s'.", source.c_str(), material.c_str());
     return BUILD_checkPeople(level, texts, names) && isFine;
 }
 

@@ -143,6 +143,18 @@ void adviseOnGroups(const LEVEL_TEXTS& texts)
             BUILD_advise("%s: nothing else names '%s'.", lines[0]->place.c_str(), name.c_str());
 }
 
+void adviseOnHeads(const LEVEL_TEXTS& texts, const BUILD_NAMES& names)
+{
+    for (const BUILD_SECTION& section : texts.objectives)
+        if (!section.Is("objective"))
+            BUILD_advise("%s: nobody reads [%s].", section.head.place.c_str(), section.head.words[0].c_str());
+    if (const auto audio = texts.files.find("audio.ini"); audio != texts.files.end())
+        for (const BUILD_SECTION& section : audio->second)
+            for (size_t word = 1; section.Is("cell") && word < section.head.words.size(); ++word)
+                if (!names.Has("cell", section.head.words[word]))
+                    BUILD_advise("%s: there is no cell '%s'.", section.head.place.c_str(), section.head.words[word].c_str());
+}
+
 }  // namespace
 
 bool BUILD_checkLevel(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts, const BUILD_NAMES& names)
@@ -154,5 +166,6 @@ bool BUILD_checkLevel(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts, const 
     for (const LEVEL_TEXTS::TEXT& main : texts.mains)
         isFine &= checkMain(rooms, main, names);
     adviseOnGroups(texts);
+    adviseOnHeads(texts, names);
     return checkThings(rooms, texts) && isFine;
 }

@@ -1,5 +1,6 @@
 #include "tools/builder/plaintext.h"
 
+#include <algorithm>
 #include <set>
 
 #include "tools/builder/references.h"
@@ -63,6 +64,22 @@ bool checkFurniture(const fs::path& source)
     return BUILD_checkReferences(furniture, REFERENCES_FURNITURE, BUILD_NAMES(source));
 }
 
+/// "chars/global/dace/body" is made of a model, or of a picture.
+void adviseOnPeople(const fs::path& source)
+{
+    for (const BUILD_SECTION& person : BUILD_readSections(source)) {
+        for (const BUILD_TEXT_LINE& line : person.lines) {
+            const fs::path path = line.Get(1), folder = BUILD_findInGame(source, path.parent_path().c_str());
+            const auto isMeant = [&](const fs::directory_entry& file) {
+                return BUILD_lower(file.path().stem()) == path.filename();
+            };
+            std::error_code missing;
+            if (path.has_parent_path() && std::ranges::none_of(fs::directory_iterator(folder, missing), isMeant))
+                BUILD_advise("%s: there is no '%s'.", line.place.c_str(), path.c_str());
+        }
+    }
+}
+
 }  // namespace
 
 bool BUILD_plainText(const fs::path& source, std::string& image)
@@ -84,6 +101,8 @@ bool BUILD_iniFile(const fs::path& source, std::string& image)
     bool isFine = BUILD_plainText(source, image);
     if (source.filename() == "furniture.ini")
         isFine &= checkFurniture(source);
+    if (source.filename() == "chars.ini")
+        adviseOnPeople(source);
     if (source.filename() == "armoury.ini")
         isFine &= checkArmoury(BUILD_readSections(source), BUILD_NAMES(source));
     return isFine;

@@ -1,4 +1,5 @@
-"""Hands of few triangles that share one texture: the right one holds something, the left one is relaxed. They are made around the right wrist, fingers along -x, thumb to -y, palm down."""
+"""Hands of few triangles that share one texture: the right one holds something, the left one is relaxed. They are made
+around the right wrist, fingers along -x, thumb to -y, palm down. See people.py."""
 import numpy as np
 
 # Fingers from the index on: where they begin (from the wrist, across the hand), how long and how thick they are.
@@ -9,8 +10,8 @@ PARTS = (.46, .30, .24)
 # Ring by ring from the wrist to the knuckles: its place, width, thickness and height.
 PALM = [(-.014, .62, .038, 0), (.012, .68, .036, 0), (.050, 1.0, .032, .001), (None, 1.0, .024, .001)]
 
-# How far each finger bends in its three joints, how far they spread, the way of the thumb, and how far the palm lies beside the
-# forearm: what a hand holds goes through the middle of its bone.
+# How far each finger bends in its three joints, how far they spread, the way of the thumb, and how far the palm lies
+# beside the forearm: what a hand holds goes through the middle of its bone.
 SHAPES = dict(relaxed=([(16, 24, 14), (24, 30, 16), (30, 34, 18), (34, 36, 20)], 0,
                        [(.058, -.052, -.015), (.082, -.058, -.027), (.104, -.054, -.036)], (0, 0)),
               open=([(2, 5, 3), (1, 5, 3), (2, 6, 3), (4, 8, 4)], 1,
@@ -31,10 +32,12 @@ class Mesh:
 
     def quad(self, a, b, c, d):
         self.faces += [(a, b, c), (a, c, d)]
+
     def join(self, ring, other):
         """Both run the same way round."""
         for i in range(len(ring)):
             self.quad(ring[i - 1], ring[i], other[i], other[i - 1])
+
     def limb(self, ring, way, sides, sizes):
         """From a ring of four points along a way, closed at its end."""
         for i in range(1, len(way)):
@@ -52,7 +55,7 @@ class Mesh:
 
 def make_hand(shape):
     bends, spread, thumb, beside = SHAPES[shape]
-    m = Mesh()
+    mesh = Mesh()
     rings = []
     for (place, wide, thick, height), share in zip(PALM, (0, .2, .9, 1)):
         top, low = [], []
@@ -63,16 +66,16 @@ def make_hand(shape):
             x = np.mean(near) if place is None else place
             lean = np.tan(np.radians(tilt) / 2) * thick / 2 if place is None else 0
             arch = 1 - .42 * (edge / .042) ** 2 if place != None else 1 - .14 * (edge / .042) ** 2
-            top.append(m.add((x + lean, edge * wide + across, height + thick / 2 * arch)))
-            low.append(m.add((x - lean, edge * wide + across, height - thick / 2 * arch)))
+            top.append(mesh.add((x + lean, edge * wide + across, height + thick / 2 * arch)))
+            low.append(mesh.add((x - lean, edge * wide + across, height - thick / 2 * arch)))
         rings.append((top, low))
     for k, ((t0, l0), (t1, l1)) in enumerate(zip(rings, rings[1:])):
         for i in range(4):
-            m.quad(t0[i], t0[i + 1], t1[i + 1], t1[i])
-            m.quad(l0[i + 1], l0[i], l1[i], l1[i + 1])
-        m.quad(t0[4], l0[4], l1[4], t1[4])
+            mesh.quad(t0[i], t0[i + 1], t1[i + 1], t1[i])
+            mesh.quad(l0[i + 1], l0[i], l1[i], l1[i + 1])
+        mesh.quad(t0[4], l0[4], l1[4], t1[4])
         if k != 1:
-            m.quad(l0[0], t0[0], t1[0], l1[0])
+            mesh.quad(l0[0], t0[0], t1[0], l1[0])
     top, low = rings[-1]
     for i, (x, y, length, thick) in enumerate(FINGERS):
         way, angle = [np.array((x, y + beside[0], .001 + beside[1]))], 0
@@ -84,13 +87,13 @@ def make_hand(shape):
                        + length * part
                        * np.array((np.cos(angle) * np.cos(across), np.cos(angle) * np.sin(across), -np.sin(angle))))
             sizes.append((thick * size, thick * size * .95))
-        m.limb([top[i], top[i + 1], low[i + 1], low[i]], way, [np.array((0, 1., 0))] * 4, sizes)
+        mesh.limb([top[i], top[i + 1], low[i + 1], low[i]], way, [np.array((0, 1., 0))] * 4, sizes)
     (t0, l0), (t1, l1) = rings[1], rings[2]
     way = [np.array((.03, -.033, 0))] + [np.array(p) for p in thumb]
-    m.limb([t0[0], t1[0], l1[0], l0[0]], way,
-           [np.array((.6, .6, .35)) if shape == 'grips' else np.array((.75, .5, .2))] * 4,
-           [None, (.028, .026), (.021, .020), (.015, .013)])
-    return np.array(m.points) * (-1, 1, 1), np.array(m.faces)
+    mesh.limb([t0[0], t1[0], l1[0], l0[0]], way,
+              [np.array((.6, .6, .35)) if shape == 'grips' else np.array((.75, .5, .2))] * 4,
+              [None, (.028, .026), (.021, .020), (.015, .013)])
+    return np.array(mesh.points) * (-1, 1, 1), np.array(mesh.faces)
 
 def find_normals(points, faces):
     a, b, c = (points[faces[:, i]] for i in range(3))
@@ -100,7 +103,7 @@ def find_normals(points, faces):
         np.add.at(normals, faces[:, i], flat)
     return normals / np.linalg.norm(normals, axis=1, keepdims=True), flat
 
-# ---- The texture: seen from above and from below, thumb up ------------------------------------------------------------
+# ---- The texture: seen from above and from below, thumb up -----------------------------------------------------------
 LOW, HIGH = (-.02, -.095), (.18, .045)
 def where(points):
     x, y = -points[:, 0], points[:, 1]

@@ -11,7 +11,7 @@ LAMP, END = .05, .9    # their places in ray.png; the beam's end would take some
 STEPS = [(0.5, .25), (1.5, .32), (3, .43), (6, .62), (12, .95), (25, 1.6), (50, 2.8), (LENGTH, 4.6)]  # how far, radius
 TINT, STRENGTH = (255, 222, 160), 25    # of 255, in each sheet
 
-# ---- The lens: from below, each ring's height and radius -----------------------------------------------------------------
+# ---- The lens: from below, each ring's height and radius -------------------------------------------------------------
 RINGS = [(0, .26), (.06, .30), (.10, .30), (.42, .38), (.46, .40), (.50, .38), (.95, .38), (.99, .40), (1.03, .38),
          (1.34, .28), (1.38, .30), (1.44, .10), (1.5, .03)]
 PANES = {2, 5, 8}    # those above these rings
@@ -33,7 +33,7 @@ def write_lens(out, material, grown):
             a, b = ring * sides + side + 1, ring * sides + (side + 1) % sides + 1
             print(f"f {a}/1 {b}/2 {b + sides}/3 {a + sides}/4", file=out)
 
-# ---- The beam -----------------------------------------------------------------------------------------------------------
+# ---- The beam --------------------------------------------------------------------------------------------------------
 def write_beam(out):
     print("# The lighthouse's beam, from tools/figures/lighthouse.py.", file=out)
     for y, _ in STEPS:
@@ -58,10 +58,11 @@ def write_texture(out):
     for y in range(height):
         across = 2 * y / (height - 1) - 1
         soft = (1 - across * across) ** 2
-        rows += b"\0" + b"".join(bytes((*TINT,
-                                        round(STRENGTH * soft
-                                              * (1 - min(max((x / (width - 1) - LAMP) / (END - LAMP), 0), 1)) ** 1.7)))
-                                 for x in range(width))
+        rows += (b"\0"
+                 + b"".join(bytes((*TINT,
+                                   round(STRENGTH * soft
+                                         * (1 - min(max((x / (width - 1) - LAMP) / (END - LAMP), 0), 1)) ** 1.7)))
+                            for x in range(width)))
     out.write(b"\x89PNG\r\n\x1a\n" + chunk(b"IHDR", struct.pack(">IIBBBBB", width, height, 8, 6, 0, 0, 0)) +
               chunk(b"IDAT", zlib.compress(rows, 9)) + chunk(b"IEND", b""))
 

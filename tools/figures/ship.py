@@ -20,7 +20,7 @@ def face(material, *where, length=4.0, both=False):
     if both:
         faces.append((material, list(zip(ids, uv))[::-1]))
 
-# ---- The hull: width of deck and waterline, height of the rail, from stern to bow ----------------------------------------
+# ---- The hull: width of deck and waterline, height of the rail, from stern to bow ------------------------------------
 STATIONS = [(-12.5, 1.9, 0.7, 3.6), (-11, 2.5, 1.6, 3.3), (-7, 3.1, 2.8, 2.6), (0, 3.3, 3.1, 2.2), (6, 3.0, 2.6, 2.5),
             (9.5, 2.1, 1.3, 3.0), (12, 0.8, 0.25, 3.6), (13, 0.06, 0.04, 3.9)]
 DECK = 0.8     # below the rail
@@ -56,7 +56,7 @@ box("planks", -1.5, -10.5, 2.4, 1.5, -7.5, 4.2)      # the deckhouse,
 face("flame", (-1.53, -8.6, 3.1), (-1.53, -9.3, 3.1), (-1.53, -9.3, 3.7), (-1.53, -8.6, 3.7))
 box("planks", -1.2, 2.2, 1.5, 1.2, 4.8, 2.9)         # the galley
 
-# ---- Masts and yards: three thin sides are enough -----------------------------------------------------------------------
+# ---- Masts and yards: three thin sides are enough --------------------------------------------------------------------
 def spar(a, b, thick, thin):
     along = [q - p for p, q in zip(a, b)]
     size = math.hypot(*along)
@@ -107,7 +107,7 @@ for foot, head, tip in (((0, 16.8, 5.5), (0, 8.2, 13.2), (.7, 9.4, 5.2)),
 rope((0, MASTS[0][0], MASTS[0][1] * .9), (0, MASTS[1][0], MASTS[1][1] * .62))
 rope((0, MASTS[1][0], MASTS[1][1] * .95), (0, MASTS[2][0], MASTS[2][1] * .5))
 
-# ---- The file ----------------------------------------------------------------------------------------------------------
+# ---- The file --------------------------------------------------------------------------------------------------------
 with open(sys.argv[1], "w") as out:
     print("# The ship, from tools/figures/ship.py.", file=out)
     for x, y, z in points:

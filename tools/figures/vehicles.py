@@ -1,6 +1,6 @@
 """Makes the meshes of the van and the helicopter: python3 vehicles.py OUTPUT_FOLDER
-y points forwards, x to the right, and z up, the van's from the height of its axles. Each part is an object of its own, so that the
-game can open and turn it; van.model and helicopter.model say about which line."""
+y points forwards, x to the right, and z up, the van's from the height of its axles. Each part is an object of its
+own, so that the game can open and turn it; van.model and helicopter.model say about which line."""
 import math, os, sys
 
 def add(a, b):
@@ -19,15 +19,14 @@ def unit(a):
 
 class Part:
     """Faces of one object. Edges sharper than 40 degrees stay sharp."""
-
     def __init__(self, name):
         self.name, self.faces = name, []
 
     def face(self, material, corners, tile=1.0):
         """`tile`: how many metres the texture is long, or its place at each corner."""
         corners = [c for i, c in enumerate(corners) if sub(c, corners[i - 1]) != (0, 0, 0)]
-        normal = unit(cross(sub(corners[1], corners[0]), sub(corners[2], corners[0]))) if len(corners) > 2 else (0, 0,
-                                                                                                                 0)
+        normal = (unit(cross(sub(corners[1], corners[0]), sub(corners[2], corners[0])))
+                  if len(corners) > 2 else (0, 0, 0))
         if normal != (0, 0, 0):
             self.faces.append((material, corners, normal, tile))
 
@@ -53,15 +52,16 @@ class Part:
 
     def box(self, material, low, high, tile=1.0):
         (a, b, c), (d, e, f) = low, high
-        for quad in (((a,b,f),(d,b,f),(d,e,f),(a,e,f)), ((a,e,c),(d,e,c),(d,b,c),(a,b,c)),
-                     ((a,b,c),(d,b,c),(d,b,f),(a,b,f)), ((d,e,c),(a,e,c),(a,e,f),(d,e,f)),
-                     ((a,e,c),(a,b,c),(a,b,f),(a,e,f)), ((d,b,c),(d,e,c),(d,e,f),(d,b,f))):
+        for quad in (((a, b, f), (d, b, f), (d, e, f), (a, e, f)), ((a, e, c), (d, e, c), (d, b, c), (a, b, c)),
+                     ((a, b, c), (d, b, c), (d, b, f), (a, b, f)), ((d, e, c), (a, e, c), (a, e, f), (d, e, f)),
+                     ((a, e, c), (a, b, c), (a, b, f), (a, e, f)), ((d, b, c), (d, e, c), (d, e, f), (d, b, f))):
             self.face(material, list(quad), tile)
 
     def lathe(self, material, centre, axis, rings, count=16, tile=1.0):
         """Rings of (place along the axis, radius)."""
         side = unit(cross(axis, (0, 0, 1) if abs(axis[2]) < .9 else (0, 1, 0)))
         up = cross(side, axis)
+
         def ring(along, radius):
             return [add(add(centre, mul(axis, along)),
                         add(mul(side, radius * math.cos(t)), mul(up, radius * math.sin(t))))
@@ -78,12 +78,13 @@ class Part:
         Their texture is the lighthouse's: see its LAMP and END."""
         side = unit(cross(direction, (0, 0, 1)))
         up = cross(side, direction)
+
         def edge(step, angle, sign):
             radius = start * (end / start) ** (step / steps)
             share = (radius - start) / (end - start)
             way = add(mul(side, math.cos(angle)), mul(up, math.sin(angle)))
-            return add(add(lamp, mul(direction, length * share)), mul(way, sign * radius)), (.05 + .85 * share,
-                                                                                             (sign + 1) / 2)
+            return (add(add(lamp, mul(direction, length * share)), mul(way, sign * radius)),
+                    (.05 + .85 * share, (sign + 1) / 2))
         for sheet in range(sheets):
             for step in range(steps):
                 corners, places = zip(*(edge(step + i, math.pi * sheet / sheets, j) for i,
@@ -123,7 +124,7 @@ def write(path, comment, parts):
                 print(keyword, show(values), file=out)
         print('\n'.join(lines), file=out)
 
-# ---- The van ----------------------------------------------------------------------------------------------------------
+# ---- The van ---------------------------------------------------------------------------------------------------------
 PAINT, TRIM, INSIDE, GLASS = 'vanpaint', 'blackmetal', 'vanlining', 'pane'
 # height, half the width
 ROWS = [(-.14, .88), (.0, .93), (.30, .945), (.62, .94), (1.24, .90), (1.42, .85), (1.53, .74), (1.60, .50), (1.62, 0)]
@@ -204,6 +205,7 @@ def van():
         parts += [door, window]
     # the nose: a bulged sheet between both sides, with the windscreen
     last = len(LENGTH) - 1
+
     def front(j, n):
         x, y, z = side(last, j, 1)
         t = n / 3
@@ -250,7 +252,7 @@ def van():
               s in (('right', 1), ('left', -1))]
     return [body, screen, boot] + parts + wheels
 
-# ---- The helicopter ---------------------------------------------------------------------------------------------------
+# ---- The helicopter --------------------------------------------------------------------------------------------------
 HULL = 'gunmetal'
 RING = [(-.14, .0), (-.12, .42), (-.04, .76), (.10, .86), (.78, .90), (1.42, .80), (1.68, .52), (1.76, 0)]
 FUSELAGE = [(-1.75, .45, .5), (-1.25, .86, .9), (-1.0, .98, 1), (.25, 1, 1), (1.15, .97, 1), (1.75, .80, .88),

@@ -21,6 +21,7 @@ protected:
             {"global/inis/armoury.ini", "[gun pistol]\ntype = pistol\n[gun M60]\ntype = m60\n[missile grenade]\n[AmmoBox shells]\n"},
             {"chars/anim_db.animations", "class global\n0 STAND stand LOOP\n1-2 LOOK look\n"},
             {"ai/common/c_watch.ini", "[init]\nhealth 100\n"},
+            {"places/a/audio.ini", "[default]\n[cell yard]\n"},
             {"ai/default/d_watch.ini", "[state_patrol]\nstate event_see_enemy state_attack yard lock\n"
                                        "state event_hear_noise state_anim LOOK_1 look_2 ; twice\n"
                                        "[state_anim]\nstate event_force state_patrol round run navigate yard\n"},
@@ -150,6 +151,10 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"9 7 2",                  "9 7 1.7",                    "who stands behind a wall needs one of 1.9 m"},
         {"minus = -60",            "minus = 60",                 "the range of this cover protects against nothing"},
         {"group = round\npos = 8", "group = ruond\npos = 8",     "nothing else names 'ruond'"},
+        {"health 100",             "healt 100",                  "c_watch.ini, line 2: nobody reads 'healt'"},
+        {"[cell yard]",            "[cell yrad]",                "audio.ini, line 2: there is no cell 'yrad'"},
+        {"[objective goal]",       "[objective goal]\n[objetcive win]", "line 2: nobody reads .objetcive."},
+        {"cell yard 0 0 0",        "bright brik\ncell yard 0 0 0", "nothing is made of 'brik'"},
         {"load = street",          "load = yard",                "line 1: it does not load 'street', which is seen from 'yard'"},
     };
     for (const auto& [word, other, doubt] : cases)
