@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "base/files/files.h"
 #include "base/ini/ini.h"
 #include "base/maths/random.h"
 #include "developer/dbg.h"
@@ -143,6 +144,8 @@ void SPEECH_MANAGER::LevelClose()
 void SPEECH_MANAGER::Load(const char* fileName)
 {
     LevelClose();
+    if (!FILE_exists(fileName))
+        return DEBUG_printf("[SPEECH_MANAGER] there is no %s: nobody speaks\n", fileName);
     s_speech = new SPEECH;
     SPEECH_READER reader;
     INIFILE(fileName).Process(reader);
