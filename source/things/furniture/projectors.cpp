@@ -261,6 +261,11 @@ int32_t PROJECTOR_add(const char* name)
     return static_cast<int32_t>(s_projectors->list.size()) - 1;
 }
 
+int32_t PROJECTOR_getCount()
+{
+    return static_cast<int32_t>(s_projectors->list.size());
+}
+
 void PROJECTOR_setEnable(int32_t index, bool on)
 {
     s_projectors->list[index].SetEnable(on);

@@ -20,6 +20,7 @@ void PROJECTOR_linkFurniture();  ///< After sections have come or gone: finds th
 VQ_LIGHT* PROJECTOR_findLight(const char* name);  ///< Null: there is no such light.
 
 // ---- By their index ----
+int32_t PROJECTOR_getCount();
 int32_t PROJECTOR_add(const char* name);  ///< -1: there are ten already, or the name has more than 30 characters.
 void PROJECTOR_setEnable(int32_t index, bool on);
 /// In seconds half a pulse and the time before the first. Period 0: it no longer pulses, and stays as bright as it is.
