@@ -18,7 +18,7 @@ struct HUD_WEAPON {
 
 struct HUD_VIEW {
     HUD_BAR health, armour, slowMotion;
-    bool isProtected = false, isSlowMotion = false, isScopeShown = false, isControllable = false;
+    bool isImmortal = false, isSlowMotion = false, isScopeShown = false, isControllable = false;
 
     using enum WEAPON_SLOTS::SLOT;
     HUD_WEAPON weapons[SLOTS];
