@@ -1,4 +1,4 @@
-// Where he aims, and how his body follows: first the torso, then the legs.
+// Where the player aims, and how his body follows: first the torso, then the legs.
 #include "animation/clips.h"
 #include "player/player.h"
 
@@ -75,8 +75,8 @@ void PLAYER::UpdateSpineAim(float pitch)
     const bool hasBlade = m_arsenal->GetCurrentWeaponType(Arsenal::RIGHT) == WeaponSpec::Melee;
     const float target = hasBlade ? std::clamp(pitch, -WITH_BLADE, 0.0f) : std::clamp(pitch, -STEEPEST, STEEPEST);
     m_aim.bend = approach(m_aim.bend, target, (target == 0 ? FALL : RISE) * m_frameTime);
-    const float twist = m_aim.torso * TO_RADIANS, aboutX = -m_aim.bend * std::cos(twist), aboutY = m_aim.bend * std::sin(twist);
-    const float share = m_zoom.IsOn() ? 0.5f : 1;
+    const float twist = m_aim.torso * TO_RADIANS, share = m_zoom.IsOn() ? 0.5f : 1;
+    const float aboutX = -m_aim.bend * std::cos(twist), aboutY = m_aim.bend * std::sin(twist);
     if (m_arsenal->GetCurrentHold(Arsenal::RIGHT) == HOLD_BOTH_HANDED) {
         m_spine.SetAim(aboutX * share, aboutY * share);
         m_spine.SetArmAim(0, 0, false);

@@ -1,4 +1,4 @@
-// The look step: the view turns about him, and the crosshair with it. It runs behind all that moves in a frame.
+// The look step: the view turns about the player, and the crosshair with it. It runs behind all that moves in a frame.
 #include <algorithm>
 #include <utility>
 
@@ -81,8 +81,8 @@ PLAYER::LOOK_STEP PLAYER::ReadLook(float seconds)
     return {look.x * slower + drift.x, look.y * slower + drift.y};
 }
 
-/// Through a scope the movement controls turn the view, too, and all of them slowly and softly. Only a mouse does it at once.
-/// In degrees.
+/// Through a scope the movement controls turn the view, too, and all of them slowly and softly. Only a mouse does it at
+/// once. In degrees.
 VEC3 PLAYER::DriftThroughScope(const LOOK_STEP& look, float seconds)
 {
     constexpr float SPRING = 6, PACE = 60 * 0.22f;

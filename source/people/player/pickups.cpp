@@ -1,4 +1,4 @@
-// What lies about: boxes with ammunition, bandages and vests are taken as he passes, weapons when he has room for them,
+// What lies about: boxes with ammunition, bandages and vests are taken as the player passes, weapons when he has room for them,
 // or in exchange for the one in his hand.
 #include <algorithm>
 #include <cmath>

@@ -126,7 +126,7 @@ public:
     void ReleaseScript(uint32_t claim);  ///< The last one gives him the mode back that he had.
     void ClearScript();    ///< Ends what he is doing for a script.
     uint32_t GetScriptNumber() const { return m_script.number; }  ///< Each action has another one.
-    /// Who still does something else for a script ignores the next three.
+    /// Who still does something else for a script ignores an order to walk, run or turn.
     void ScriptWalkTo(const VEC3& target);
     void ScriptRunTo(const VEC3& target);
     void ScriptTurnTo(const VEC3& target, bool atOnce);

@@ -1,4 +1,4 @@
-// Grenades, bottles and whatever else flies out of his hand.
+// Grenades, bottles and whatever else flies out of the player's hand.
 #include <algorithm>
 #include <iterator>
 

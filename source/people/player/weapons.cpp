@@ -1,4 +1,4 @@
-// What he holds: taking a weapon in hand, putting it away, changing it.
+// What the player holds: taking a weapon in hand, putting it away, changing it.
 #include "controls/control.h"
 #include "furniture/furniture.h"
 #include "player/player.h"

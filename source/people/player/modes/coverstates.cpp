@@ -1,4 +1,4 @@
-// What he does at the wall. Each motion comes for a high wall and for a low one; the wall's height mixes the two.
+// What the player does at the wall. Each motion comes for a high wall and for a low one; the wall's height mixes the two.
 #include <algorithm>
 #include <cmath>
 #include <iterator>

@@ -1,4 +1,4 @@
-// Behind a heavy gun that stands in the level: it turns with the view, and he only fires it.
+// Behind a heavy gun that stands in the level: it turns with the view, and the player only fires it.
 #include "base/maths/angles.h"
 #include "cameras/camera.h"
 #include "furniture/furniture.h"

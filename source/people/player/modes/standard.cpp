@@ -1,4 +1,4 @@
-// On foot, under the user's control.
+// The player on foot, under the user's control.
 #include <algorithm>
 #include <cmath>
 
