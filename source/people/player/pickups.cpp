@@ -202,8 +202,6 @@ void PLAYER::PickUpWeapon(FURNITURE& item)
             MountGun(item);
         return;
     }
-    if (IsStriking())
-        return;
     prompts.weaponInReach = spec->nameHash;
     if (isTooSpecial(*spec))
         return;
