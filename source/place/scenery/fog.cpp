@@ -67,14 +67,21 @@ void readFogColour(void* fog, INIFILE_LINE_DATA* line)
 
 void readCells(void* fog, INIFILE_LINE_DATA* line)
 {
-    for (uint32_t cell = 0; cell < line->GetCount(); ++cell)
-        FOG::AddCell(*static_cast<FOG_DEF*>(fog), line->GetString(cell));
+    for (uint32_t i = 0; i < line->GetCount(); ++i) {
+        const HASHNAME cell = line->GetString(i);
+        if (!CELL::FindByNameHash(cell))
+            line->Log("There is no cell '%s'", line->GetString(i));
+        FOG::AddCell(*static_cast<FOG_DEF*>(fog), cell);
+    }
 }
 
 void readScreenFog(void* fog, INIFILE_LINE_DATA* line)
 {
-    if (line->HasValues(1))
-        FOG::SetScreenFog(*static_cast<FOG_DEF*>(fog), line->GetString(0), line->GetCount() > 1 ? line->GetFloat(1) : 1);
+    auto& definition = *static_cast<FOG_DEF*>(fog);
+    if (!line->HasValues(1))
+        return;
+    FOG::SetScreenFog(definition, line->GetString(0), line->GetCount() > 1 ? line->GetFloat(1) : 1);
+    definition.screenFogPlace = line->GetPlace();
 }
 
 void readParticles(void* fog, INIFILE_LINE_DATA* line)
@@ -218,6 +225,14 @@ void bringIn(FOG_SCREENFOG* fog)
     fog->screen.SetEnabled(true);
 }
 
+/// Once all sections have been read: a mist may stand behind the fog that names it.
+void reportMissingScreenFogs()
+{
+    for (const FOG_DEF& fog : s_fog->definitions)
+        if (fog.screenFogPlace.file && fog.screenFogName && !FOG::FindScreenFog(fog.screenFogName))
+            DEBUG_printf("%s (%d): There is no such screenfog\n", fog.screenFogPlace.file, fog.screenFogPlace.line);
+}
+
 void change(FOG_DEF& fog)
 {
     FOG_DEF* const old = std::exchange(s_fog->current, &fog);
@@ -343,6 +358,8 @@ void FOG::SetScreenFog(FOG_DEF& fog, HASHNAME name, float strength)
 
 void FOG::Update(float seconds)
 {
+    if (!s_fog->isShown)
+        reportMissingScreenFogs();
     const CAMERA* const camera = VIEWPORT_find("player1"_name)->GetCamera();
     const CELL* const cell = camera ? camera->GetCell() : nullptr;
     auto* fog = cell ? static_cast<FOG_DEF*>(s_fog->cells.Locate(cell->nameHash)) : nullptr;

@@ -17,6 +17,7 @@
 ///     rgbaTL    = 1 255 255 255 80 ; a corner of the first: TL, TR, BL or BR
 #pragma once
 #include "base/containers/hashname.h"
+#include "base/debug/reading.h"
 #include "base/maths/maths.h"
 
 struct FOG_SCREENFOG;
@@ -28,6 +29,7 @@ struct FOG_DEF {
     float nearDistance = 0, farDistance = 100;
     HASHNAME screenFogName = {};
     float screenFogStrength = 1;
+    DEBUG_PLACE screenFogPlace = {};     ///< Where the level's file names it.
     FOG_SCREENFOG* screenFog = nullptr;  ///< Found when it is first used.
     PARTICLE_EFFECT* effect = nullptr;
 };

@@ -10,6 +10,7 @@
 #include "base/ini/ini.h"
 #include "base/maths/bits.h"
 #include "base/strings/strings.h"
+#include "render/database/database.h"
 #include "world/cells.h"
 
 namespace {
@@ -52,6 +53,9 @@ void readShadowIntensity(CELL& cell, INIFILE_LINE_DATA* line)
 void readProjectors(CELL& cell, INIFILE_LINE_DATA* line, HASHNAME (&slots)[2], const char* verb)
 {
     for (uint32_t i = 0; i < line->GetCount(); ++i) {
+        // One that is missing may still come with a section.
+        if (cell.flags & CELL_PRESENT && !VQ_DB_findLight(line->GetString(i)))
+            line->Log("There is no light '%s'", line->GetString(i));
         HASHNAME* const slot = std::ranges::find(slots, 0u, &HASHNAME::value);
         if (slot == std::end(slots))
             DEBUG_printf("[CELL] Warning too many projectors %s in cell %s\n", verb, cell.name);
@@ -119,10 +123,12 @@ void listCells(CELL& cell, INIFILE_LINE_DATA* line, uint32_t bits)
     for (uint32_t i = 0; i < line->GetCount(); ++i) {
         CELL* const other = CELL::FindByNameHash(line->GetString(i));
         const bool isNew = std::ranges::find(cell.views, other, &CELL_VIEW::cell) == cell.views.end();
-        if (other && isNew)
+        if (!other && bits & CELL_VIEW::DRAWN)
+            DEBUG_expect(other, "cell", "Cell is attempting to enable none existant cell in visible.ini\n");
+        if (!other)
+            line->Log("There is no cell '%s'", line->GetString(i));
+        else if (isNew)
             cell.views.push_back({other, bits});
-        else if (bits & CELL_VIEW::DRAWN)
-            DEBUG_require(other, "cell", "Cell is attempting to enable none existant cell in visible.ini\n");
     }
 }
 
@@ -132,7 +138,7 @@ public:
     void OnSection(INIFILE_LINE_DATA* line) override
     {
         m_cell = CELL::FindByNameHash(line->GetKeyword());
-        DEBUG_require(m_cell, "s_ini_cell", "%s:Cannot find cell %s\n", "CELL::VisibleSection", line->GetKeyword());
+        DEBUG_expect(m_cell, "s_ini_cell", "%s:Cannot find cell %s\n", "CELL::VisibleSection", line->GetKeyword());
     }
     void OnLine(INIFILE_LINE_DATA* line) override;
 
@@ -160,6 +166,6 @@ void READER::OnLine(INIFILE_LINE_DATA* line)
 void CELL_readVisibleFile(const char* fileName)
 {
     READER reader;
-    if (DEBUG_require(FILE_exists(fileName), "FILE_exists(filename)", "Visibility file (%s) not found\n", fileName))
+    if (DEBUG_expect(FILE_exists(fileName), "FILE_exists(filename)", "Visibility file (%s) not found\n", fileName))
         INIFILE(fileName, MEM_TOPDOWN).Process(reader);
 }
