@@ -253,9 +253,19 @@ PARTICLESYS* PARTICLESYS::Create(PARTICLE_EFFECT* effect, const PARTICLE_PLACE& 
     return s_effects->playing.CreateEntity<PARTICLESYS>(effect, place);
 }
 
-PARTICLESYS* PARTICLESYS::Create(const char* path, const PARTICLE_PLACE& place)
+PARTICLESYS* PARTICLESYS::PARTICLESYS_atPosition(PARTICLE_EFFECT* effect, const VEC3& position)
+{
+    return Create(effect, {.position = position});
+}
+
+PARTICLESYS* PARTICLESYS::PARTICLESYS_byName(const char* path, const char*, const PARTICLE_PLACE& place)
 {
     return Create(GetEffectReference(path), place);
+}
+
+PARTICLESYS* PARTICLESYS::PARTICLESYS_byPath(const char* path, const char* name, const VEC3& position)
+{
+    return PARTICLESYS_byName(path, name, {.position = position});
 }
 
 PARTICLESYS::PARTICLESYS(ENTITY_MANAGER& manager, PARTICLE_EFFECT* effect, const PARTICLE_PLACE& place)

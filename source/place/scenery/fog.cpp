@@ -267,7 +267,7 @@ void moveEffect(const CAMERA& camera)
         return effect->SetPosition(place);
     if (!s_fog->effectFile)
         return;
-    PARTICLESYS* const effect = PARTICLESYS::Create(s_fog->effectFile, {.position = place});
+    PARTICLESYS* const effect = PARTICLESYS::PARTICLESYS_atPosition(s_fog->effectFile, place);
     if (effect->IsPlaying())
         s_fog->effect.Keep(effect);
 }
@@ -355,6 +355,8 @@ void FOG::SetScreenFog(FOG_DEF& fog, HASHNAME name, float strength)
     fog.screenFogStrength = strength;
     fog.screenFog = nullptr;
 }
+
+void FOG::ViewportHook() {}
 
 void FOG::Update(float seconds)
 {

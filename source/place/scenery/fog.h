@@ -38,6 +38,7 @@ namespace FOG {
 void LevelOpen();
 void LevelClose();
 void Update(float seconds);
+void ViewportHook();  ///< A viewport has another camera. Does nothing: the fog is set for all of them.
 FOG_DEF* Find(HASHNAME name);               ///< Null: there is none.
 FOG_DEF& FindOrCreate(const char* name);    ///< Null: the level's own.
 FOG_SCREENFOG* FindScreenFog(HASHNAME name);

@@ -54,7 +54,7 @@ void readProjectors(CELL& cell, INIFILE_LINE_DATA* line, HASHNAME (&slots)[2], c
 {
     for (uint32_t i = 0; i < line->GetCount(); ++i) {
         // One that is missing may still come with a section.
-        if (cell.flags & CELL_PRESENT && !VQ_DB_findLight(line->GetString(i)))
+        if (cell.flags & CELL_PRESENT && !VQ_DB_findLight(HASHNAME(line->GetString(i))))
             line->Log("There is no light '%s'", line->GetString(i));
         HASHNAME* const slot = std::ranges::find(slots, 0u, &HASHNAME::value);
         if (slot == std::end(slots))

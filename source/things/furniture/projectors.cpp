@@ -17,6 +17,7 @@
 #include "levels/levelini.h"
 #include "render/database/database.h"
 #include "render/lights/lights.h"
+#include "world/cell.h"
 
 namespace {
 
@@ -25,7 +26,7 @@ constexpr size_t MAX_PROJECTORS = 10, MAX_PROJECTOR_NAME = 32, MAX_PROJECTOR_SYN
 class PROJECTOR
 {
 public:
-    explicit PROJECTOR(const char* name) : m_name(name) { Relink(); }
+    void Init(const char* name);
 
     HASHNAME GetLightName() const { return m_light ? HASHNAME(m_light->nameHash) : HASHNAME(); }
     void Relink();
@@ -64,6 +65,13 @@ void enableLight(VQ_LIGHT& light, bool on)
 }
 
 // ---- One ------------------------------------------------------------------------------------------------------------
+
+void PROJECTOR::Init(const char* name)
+{
+    *this = {};
+    m_name = name;
+    Relink();
+}
 
 void PROJECTOR::Relink()
 {
@@ -145,19 +153,27 @@ float readNumber(const INIFILE_LINE_DATA& line, uint32_t item, float missing)
     return item < line.GetCount() ? line.GetFloat(item) : missing;
 }
 
+/// In a level with sections its cell may still come.
+bool isPresent(const CELL& cell)
+{
+    return cell.flags & CELL_PRESENT;
+}
+
 struct PROJECTOR_READER : INIFILE_READER {
     int32_t projector = -1;  ///< Below 0: its lines don't count.
 
     void OnSection(INIFILE_LINE_DATA* line) override
     {
         projector = line->HasValues(1) ? PROJECTOR_add(line->GetString(0)) : -1;
+        if (projector < 0)
+            line->Report("no room for this projector: its lines are left out");
+        else if (std::ranges::all_of(CELL::GetAll(), isPresent) && !PROJECTOR_findLight(line->GetString(0)))
+            line->Report("there is no such light");
     }
     void OnLine(INIFILE_LINE_DATA* line) override
     {
-        const auto is = [&](const char* keyword) {
-            return STRING_isSame(line->GetKeyword(), keyword) && line->HasValues(1);
-        };
-        if (projector < 0)
+        const auto is = [&](const char* keyword) { return STRING_isSame(line->GetKeyword(), keyword); };
+        if (projector < 0 || !line->HasValues(1))
             return;
         if (is("enable"))
             PROJECTOR_setEnable(projector, line->GetInt(0) != 0);
@@ -168,6 +184,8 @@ struct PROJECTOR_READER : INIFILE_READER {
             s_projectors->list[projector].ReadMotion(*line, 0);
         else if (is("sync"))
             s_projectors->list[projector].AddSync(line->GetString(0));
+        else
+            line->ReportUnknown();
     }
 };
 
@@ -227,8 +245,8 @@ void PROJECTOR_linkFurniture()
 {
     if (!s_projectors)
         return;
-    for (PROJECTOR& projector : s_projectors->list)
-        projector.Relink();
+    for (size_t i = 0; i < s_projectors->list.size(); ++i)
+        PROJECTOR_relink(static_cast<int32_t>(i));
 }
 
 VQ_LIGHT* PROJECTOR_findLight(const char* name)
@@ -244,8 +262,20 @@ int32_t PROJECTOR_add(const char* name)
     }
     if (s_projectors->list.size() == MAX_PROJECTORS)
         return -1;
-    s_projectors->list.emplace_back(name);
-    return static_cast<int32_t>(s_projectors->list.size()) - 1;
+    s_projectors->list.emplace_back();
+    const int32_t index = static_cast<int32_t>(s_projectors->list.size()) - 1;
+    PROJECTOR_init(index, name);
+    return index;
+}
+
+void PROJECTOR_init(int32_t index, const char* name)
+{
+    s_projectors->list[index].Init(name);
+}
+
+void PROJECTOR_relink(int32_t index)
+{
+    s_projectors->list[index].Relink();
 }
 
 void PROJECTOR_setEnable(int32_t index, bool on)
