@@ -96,7 +96,7 @@ void CELL_SECTION::LevelOpen()
     logContents();
 }
 
-/// False for a line that says too little or too much.
+/// False for a line that says too little or too much, or what nobody knows.
 bool CELL_SECTION::Store(INIFILE_LINE_DATA* line)
 {
     const char *key = line->GetKeyword(), *value = line->GetArg(0);
@@ -123,6 +123,8 @@ bool CELL_SECTION::Store(INIFILE_LINE_DATA* line)
             line->Report("neither true nor false: this section is no checkpoint");
     } else if (STRING_isSame(key, "skybox")) {
         m_sky = SKYBOX_register(value);
+    } else {
+        return false;
     }
     return true;
 }
