@@ -1,6 +1,6 @@
 // buildgame SOURCES PROGRAM_FOLDER
 // Turns the sources of the sample game into the files that the program reads, each at the same path. What an earlier build
-// has made of a source that is gone goes, too.
+// has made of a source that is gone goes, too. Without a program folder it only says what is wrong with levels and texts.
 // The platform stays closed: its memory has no room for large pictures and levels.
 #include <algorithm>
 #include <cstdio>
@@ -191,6 +191,20 @@ bool buildAll(const fs::path& sources, const fs::path& folder)
     return complete;
 }
 
+bool checkGame(const fs::path& sources)
+{
+    bool isFine = true;
+    std::string image;
+    for (const fs::path& file : listFiles(sources)) {
+        LEVEL_LINES level(file);
+        if (file.extension() == ".level")
+            isFine &= BUILD_readLevel(file, level);
+        if (file.extension() == ".ini")
+            isFine &= BUILD_iniFile(file, image);
+    }
+    return isFine;
+}
+
 std::multiset<std::string> readLines(const fs::path& file)
 {
     std::multiset<std::string> lines;
@@ -224,12 +238,12 @@ bool buildGame(const fs::path& sources, const fs::path& folder)
 
 int main(int count, char** words)
 {
-    if (count != 3) {
-        std::fprintf(stderr, "buildgame SOURCES PROGRAM_FOLDER\n");
+    if (count != 2 && count != 3) {
+        std::fprintf(stderr, "buildgame SOURCES [PROGRAM_FOLDER]\n");
         return 2;
     }
     try {
-        return buildGame(words[1], words[2]) ? 0 : 1;
+        return (count == 2 ? checkGame(words[1]) : buildGame(words[1], words[2])) ? 0 : 1;
     } catch (const fs::filesystem_error& error) {  // it names the file and the reason
         BUILD_fail("%s", error.what());
         return 1;

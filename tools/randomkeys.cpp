@@ -78,8 +78,12 @@ public:
             for (size_t i = 0; i < m_inputs.size(); ++i)
                 if (m_heldUntil[i] == frame)
                     Write(frame, m_inputs[i] + " up");
+            if (m_hasAll && Choose(0, 120) == 0) {
+                Answer(frame, last);
+                continue;
+            }
             if (Choose(0, 7) == 0)
-                Press(frame, last);
+                Press(frame, last, m_inputs[m_random() % m_inputs.size()]);  // some are there twice
             Move(frame);
         }
         for (size_t i = 0; i < m_inputs.size(); ++i)
@@ -90,8 +94,9 @@ public:
 
     void ResizeWindow(int frame)
     {
-        const std::string width = std::to_string(Choose(WIDTH / 5, WIDTH));
-        Write(frame, "window " + width + ' ' + std::to_string(Choose(HEIGHT / 5, HEIGHT)));
+        m_width = Choose(WIDTH / 5, WIDTH);
+        m_height = Choose(HEIGHT / 5, HEIGHT);
+        Write(frame, "window " + std::to_string(m_width) + ' ' + std::to_string(m_height));
     }
 
     static void Write(int frame, const std::string& event) { std::cout << frame << ' ' << event << '\n'; }
@@ -100,14 +105,22 @@ private:
     int Choose(int from, int to) { return from + static_cast<int>(m_random() % (to - from + 1)); }
 
     /// For up to a second; several at once.
-    void Press(int frame, int last)
+    void Press(int frame, int last, const std::string& wanted)
     {
-        const std::string& wanted = m_inputs[m_random() % m_inputs.size()];  // some are there twice
         const size_t input = std::ranges::find(m_inputs, wanted) - m_inputs.begin();
         if (m_heldUntil[input] > frame)
             return;
         m_heldUntil[input] = std::min(frame + Choose(1, 60), last);
         Write(frame, m_inputs[input] + " down");
+    }
+    /// Nothing but a click into the last line of a question ends it: on the right, in the middle 640 x 480 of the window.
+    void Answer(int frame, int last)
+    {
+        const float scale = std::min(m_width / 640.0f, m_height / 480.0f);
+        m_x = m_width / 2 + static_cast<int>(static_cast<float>(Choose(100, 270)) * scale);
+        m_y = m_height / 2 + static_cast<int>(50 * scale);
+        Write(frame, "mouse " + std::to_string(m_x) + ' ' + std::to_string(m_y));
+        Press(frame, last, "mouse left");
     }
     void Move(int frame)
     {
@@ -127,7 +140,7 @@ private:
     std::vector<std::string> m_inputs;
     std::vector<int> m_heldUntil;
     const bool m_hasAll;
-    int m_x = WIDTH / 2, m_y = HEIGHT / 2;
+    int m_x = WIDTH / 2, m_y = HEIGHT / 2, m_width = WIDTH, m_height = HEIGHT;
 };
 
 }  // namespace

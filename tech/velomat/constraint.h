@@ -13,6 +13,7 @@ class CConstraint
 public:
     CRigidBody* bodyA = nullptr;  ///< Null: the fixed world.
     CRigidBody* bodyB = nullptr;
+    bool isLeftOut = false;  ///< Set by steps: a body has no room for it.
 
     void SetAnchor(const CVector3& point);  ///< Of the world, as the bodies are placed now.
 

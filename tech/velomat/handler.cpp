@@ -10,6 +10,7 @@
 #include <cstddef>
 #include <limits>
 #include <new>
+#include <utility>
 
 using namespace ConstraintHandler;
 
@@ -38,7 +39,7 @@ private:
     };
 
     SOLVER_BODY& Enter(CRigidBody* body);
-    bool List(FAMILY family, SOLVER_BODY& a, SOLVER_BODY& b);
+    bool List(FAMILY family, CConstraint& constraint, SOLVER_BODY& a, SOLVER_BODY& b);
     void Resolve(int worst);
     void Move(SOLVER_BODY& a, SOLVER_BODY& b, const CHANGES& changes);
     void MoveBody(SOLVER_BODY& body, const MOTION& change);
@@ -89,8 +90,19 @@ SOLVER_BODY& STEP::Enter(CRigidBody* body)
     return entry;
 }
 
+/// It is told once in its life.
+static void LeaveOut(FAMILY family, CConstraint& constraint, const CRigidBody* body)
+{
+    if (std::exchange(constraint.isLeftOut, true))
+        return;
+    if (family == UNIVERSALS)
+        DEBUG_printf("[VM] Attempt to add univeral to body %08x\n", unsigned(uintptr_t(body)));
+    else
+        DEBUG_expect(false, "0", "There is no space to store all %s on a body", family == JOINTS ? "joints" : "hinges");
+}
+
 /// Counts a constraint on both bodies. False when neither can be moved, or when one has no room: then it takes no part.
-bool STEP::List(FAMILY family, SOLVER_BODY& a, SOLVER_BODY& b)
+bool STEP::List(FAMILY family, CConstraint& constraint, SOLVER_BODY& a, SOLVER_BODY& b)
 {
     if (a.IsFixed() && b.IsFixed())
         return false;
@@ -101,12 +113,7 @@ bool STEP::List(FAMILY family, SOLVER_BODY& a, SOLVER_BODY& b)
         if (bodies[side]->IsFixed() || bodies[side]->listed[family][side] < MOST_ON_A_BODY[family])
             continue;
         hasRoom = false;
-        if (family == JOINTS)
-            DEBUG_require(false, "0", "There is no space to store all joints on a body");
-        if (family == HINGES)
-            DEBUG_require(false, "0", "There is no space to store all hinges on a body");
-        if (family == UNIVERSALS)
-            DEBUG_printf("[VM] Attempt to add univeral to body %08x\n", unsigned(uintptr_t(bodies[side]->body)));
+        LeaveOut(family, constraint, bodies[side]->body);
     }
     a.listed[family][0] += hasRoom;
     b.listed[family][1] += hasRoom;
@@ -133,7 +140,7 @@ void STEP::AddContacts(std::span<const CContact> contacts)
 void STEP::AddJoint(FAMILY family, CConstraint& constraint, bool resolveErrors, bool resolveCollisions)
 {
     SOLVER_BODY &a = Enter(constraint.bodyA), &b = Enter(constraint.bodyB);
-    if (!List(family, a, b))
+    if (!List(family, constraint, a, b))
         return;
     for (SOLVER_BODY* body : {&a, &b})
         if (!body->IsFixed())

@@ -67,9 +67,9 @@ TEST_P(DeviceTest, RestartsTheLevelOnceItIsCertain)
     constexpr auto ACCEPT = &DEVICE::accept, PAUSE = &DEVICE::pause, DOWN = &DEVICE::down, YES = &DEVICE::yes,
                    NO = &DEVICE::no;
     EXPECT_EQ(play({{100, ACCEPT}, {120, ACCEPT},                          // the title, a new game
-                    {300, PAUSE}, {310, DOWN}, {315, DOWN}, {320, ACCEPT},  // restarts it
-                    {340, NO}, {360, ACCEPT}, {380, YES}},
-                   600),
+                    {800, PAUSE}, {810, DOWN}, {815, DOWN}, {820, ACCEPT},  // restarts it, once its first film is over
+                    {840, NO}, {860, ACCEPT}, {880, YES}},
+                   1100),
               0);
     EXPECT_THAT(log(), ContainsRegex("1 CELLS, 0 .*CELLS, [1-9].*CELLS, [1-9]"));
     EXPECT_THAT(log(), Not(ContainsRegex("CELLS, [1-9].*CELLS, [1-9].*CELLS, [1-9]")));

@@ -203,9 +203,8 @@ void findSlidingDoors(const LEVEL_TEXTS::TEXT& main, std::vector<LEVEL_DOOR>& do
 
 }  // namespace
 
-bool BUILD_level(const std::filesystem::path& source, std::vector<BUILD_FILE>& files)
+bool BUILD_readLevel(const std::filesystem::path& source, LEVEL_LINES& level)
 {
-    LEVEL_LINES level(source);
     if (!level.Read())
         return false;
     const LEVEL_TEXTS texts(source);
@@ -217,19 +216,25 @@ bool BUILD_level(const std::filesystem::path& source, std::vector<BUILD_FILE>& f
     bool isFine = BUILD_checkLevel(level, texts, names);
     isFine &= BUILD_checkCutScenes(texts, names);
     isFine &= BUILD_checkScripts(texts, names);
+
     std::vector<MODEL_OBJECT>& objects = level.scene.objects;
-    for (size_t i = 0; i < objects.size(); ++i)
-        if (objects[i].batches.empty() && !std::ranges::count(level.cells, i, &LEVEL_CELL::firstObject))
-            return BUILD_fail("%s: the block '%s' has no sides.", source.c_str(), objects[i].name.c_str());
     for (size_t i = 0; i < level.cells.size(); ++i)
         buildRoom(level, i, objects[level.cells[i].firstObject]);
+    for (const std::string& material : level.scene.FindUnusedMaterials())
+        BUILD_advise("%s: nothing is made of '%s'.", source.c_str(), material.c_str());
+    return BUILD_checkPeople(level, texts, names) && isFine;
+}
 
+bool BUILD_level(const std::filesystem::path& source, std::vector<BUILD_FILE>& files)
+{
+    LEVEL_LINES level(source);
+    if (!BUILD_readLevel(source, level))
+        return false;
+    std::vector<MODEL_OBJECT>& objects = level.scene.objects;
     const auto getObjects = [&](size_t cell) {
         const size_t end = cell + 1 < level.cells.size() ? level.cells[cell + 1].firstObject : objects.size();
         return std::span(objects).subspan(level.cells[cell].firstObject, end - level.cells[cell].firstObject);
     };
-    if (!BUILD_checkPeople(level, texts, names) || !isFine)
-        return false;
     const std::vector<std::string> materials = BUILD_findCollisionMaterials(source);
     const auto known = std::ranges::find(materials, BARRIER);
     const auto barrier = known != materials.end() ? static_cast<int32_t>(known - materials.begin()) : -1;

@@ -20,6 +20,10 @@
 #include <vector>
 
 #include "tools/builder/archive.h"
+#include "tools/builder/levellines.h"
 
 /// The files of the level's folder, "cells/yard.vqd" and so on.
 bool BUILD_level(const std::filesystem::path& source, std::vector<BUILD_FILE>& files);
+
+/// The first step: its rooms and blocks. False, when something is wrong with them or with the texts beside them.
+bool BUILD_readLevel(const std::filesystem::path& source, LEVEL_LINES& level);

@@ -3,9 +3,14 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <map>
+#include <set>
 
 #include "tools/builder/references.h"
 #include "tools/builder/report.h"
+#include "tools/builder/source.h"
+
+namespace fs = std::filesystem;
 
 namespace {
 
@@ -105,6 +110,51 @@ bool checkThings(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts)
     return isFine;
 }
 
+// ---- Names that nobody speaks of ------------------------------------------------------------------------------------
+
+void addWords(const LEVEL_TEXTS::TEXT& text, std::set<std::string>& words)
+{
+    for (const BUILD_SECTION& section : text)
+        for (const BUILD_TEXT_LINE& line : section.lines)
+            if (line.words[0] != "group" && line.words[0] != "set")
+                words.insert(line.words.begin() + 1, line.words.end());
+}
+
+/// A misspelt name makes a route or a set of its own, with a single point.
+void adviseOnGroups(const LEVEL_TEXTS& texts)
+{
+    std::set<std::string> words;
+    for (const auto& [name, text] : texts.files)
+        addWords(text, words);
+    std::vector<fs::path> folders = texts.cutSceneFolders;
+    const fs::path minds = BUILD_findInGame(texts.folder / "rooms", "ai");
+    for (const char* folder : {"common", "default", "custom"})
+        folders.push_back(minds / folder);
+    for (const fs::path& folder : folders)
+        for (const fs::path& file : BUILD_findTexts(folder))
+            addWords(BUILD_readSections(file), words);
+    std::map<std::string, std::vector<const BUILD_TEXT_LINE*>> points;
+    for (const BUILD_SECTION& section : texts.entities)
+        for (const auto& [kind, key] : {std::pair{"waypoint", "group"}, {"navnode", "set"}})
+            if (const BUILD_TEXT_LINE* line = section.Find(key); section.Is(kind) && line)
+                points[line->Get(1)].push_back(line);
+    for (const auto& [name, lines] : points)
+        if (lines.size() == 1 && !words.contains(name))
+            BUILD_advise("%s: nothing else names '%s'.", lines[0]->place.c_str(), name.c_str());
+}
+
+void adviseOnHeads(const LEVEL_TEXTS& texts, const BUILD_NAMES& names)
+{
+    for (const BUILD_SECTION& section : texts.objectives)
+        if (!section.Is("objective"))
+            BUILD_advise("%s: nobody reads [%s].", section.head.place.c_str(), section.head.words[0].c_str());
+    if (const auto audio = texts.files.find("audio.ini"); audio != texts.files.end())
+        for (const BUILD_SECTION& section : audio->second)
+            for (size_t word = 1; section.Is("cell") && word < section.head.words.size(); ++word)
+                if (!names.Has("cell", section.head.words[word]))
+                    BUILD_advise("%s: there is no cell '%s'.", section.head.place.c_str(), section.head.words[word].c_str());
+}
+
 }  // namespace
 
 bool BUILD_checkLevel(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts, const BUILD_NAMES& names)
@@ -115,5 +165,7 @@ bool BUILD_checkLevel(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts, const 
     isFine &= checkCount(texts.entities, "npc", 175);
     for (const LEVEL_TEXTS::TEXT& main : texts.mains)
         isFine &= checkMain(rooms, main, names);
+    adviseOnGroups(texts);
+    adviseOnHeads(texts, names);
     return checkThings(rooms, texts) && isFine;
 }

@@ -54,7 +54,10 @@ bool LEVEL_LINES::Read()
 {
     std::string keyword;
     std::istringstream values;
+    std::map<size_t, int> blocks;  // their lines
     while (m_in.Next(keyword, values)) {
+        if (keyword == "block")
+            blocks[scene.objects.size()] = m_in.GetNumber();
         ReplaceNames(values);
         if (const char* fault = ReadLine(keyword, values)) {
             m_in.Fail(fault);
@@ -64,6 +67,9 @@ bool LEVEL_LINES::Read()
         if (std::string rest; values >> rest)
             m_in.Fail(("'" + rest + "' is not understood here.").c_str());
     }
+    for (const auto& [block, line] : blocks)
+        if (block < scene.objects.size() && scene.objects[block].batches.empty())
+            m_in.Fail(line, "this block has no sides.");
     if (m_in.IsFine() && cells.empty())
         m_in.Fail("a level needs a cell.");
     return m_in.IsFine();

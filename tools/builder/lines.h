@@ -28,11 +28,13 @@ public:
         }
         return false;
     }
-    bool Fail(const char* what)
+    bool Fail(const char* what) { return Fail(m_number, what); }
+    bool Fail(int line, const char* what)
     {
         m_isFine = false;
-        return BUILD_fail("%s, line %d: %s", m_file.c_str(), m_number, what);
+        return BUILD_fail("%s, line %d: %s", m_file.c_str(), line, what);
     }
+    int GetNumber() const { return m_number; }  ///< Of the line that was read last.
     bool IsFine() const { return m_isFine; }  ///< The file could be read and nothing was reported.
 
 private:

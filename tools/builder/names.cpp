@@ -31,6 +31,9 @@ BUILD_NAMES::BUILD_NAMES(const fs::path& source)
         for (const BUILD_SECTION& section : BUILD_readSections(armoury))
             AddWeapon(section);
     }
+    if (const fs::path cameras = BUILD_findInGame(source, "global/inis/cameras.ini"); !cameras.empty())
+        for (const BUILD_SECTION& section : BUILD_readSections(cameras))
+            Add(section.head.words[0], section.GetName());
     if (const fs::path materials = BUILD_findInGame(source, "global/inis/collis.ini"); !materials.empty())
         for (const BUILD_SECTION& section : BUILD_readSections(materials))
             Add("material", section.head.words[0]);
@@ -80,8 +83,7 @@ void BUILD_NAMES::AddLevel(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts)
                              "navnode", "npc", "objective", "portal", "projector", "route", "screenfog", "set", "sound",
                              "speech", "timer", "trigger", "warbubble", "waypoint"})
         m_names[kind];
-    Add("camera", "player1");  // behind him
-    Add("npc", "player");      // his double, in films
+    Add("npc", "player");  // his double, in films
     for (const LEVEL_CELL& cell : rooms.cells) {
         Add("cell", cell.name);
         for (const LEVEL_PIECE& piece : cell.pieces)

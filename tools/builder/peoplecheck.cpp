@@ -51,6 +51,7 @@ private:
     void CheckState(const BUILD_TEXT_LINE& line, size_t word);
     void CheckPerson(const BUILD_SECTION& person);
     void ReadLogic(const BUILD_TEXT_LINE& file);
+    void CheckSenses(const BUILD_SECTION& init);
     void ReadRow(const std::string& state, const BUILD_TEXT_LINE& row);
     void CheckFloor(const BUILD_SECTION& section);
     void FindLockedDoors(const std::vector<LEVEL_DOOR>& doors);
@@ -123,6 +124,8 @@ void PEOPLE_CHECK::ReadLogic(const BUILD_TEXT_LINE& line)
         return Say(line, "there is no file '" + name + "'");
     for (const BUILD_SECTION& section : BUILD_readSections(file)) {
         const std::string state = section.head.words[0];
+        if (state == "init")
+            CheckSenses(section);
         if (state == "init" || line.words[0] == "settings")  // of settings only this section is read
             continue;
         if (std::ranges::find(AI_STATE_NAMES, state, &AI_STATE_WORDS::name) == std::end(AI_STATE_NAMES))
@@ -130,6 +133,15 @@ void PEOPLE_CHECK::ReadLogic(const BUILD_TEXT_LINE& line)
         for (const BUILD_TEXT_LINE& row : section.lines)
             ReadRow(state, row);
     }
+}
+
+void PEOPLE_CHECK::CheckSenses(const BUILD_SECTION& init)
+{
+    const std::set<std::string> KEYS = {"health",          "affiliation",       "sight",              "hearing",
+                                        "secs_per_bullet", "bullets_per_burst", "secs_between_bursts"};
+    for (const BUILD_TEXT_LINE& line : init.lines)
+        if (!KEYS.contains(line.words[0]))
+            Advise(line, "nobody reads '" + line.words[0] + "'");
 }
 
 /// "state event_see_enemy state_attack yard lock"
@@ -157,7 +169,7 @@ void PEOPLE_CHECK::CheckPerson(const BUILD_SECTION& person)
             ReadLogic(*line);
     if (const BUILD_TEXT_LINE* line = person.Find("state"))
         CheckState(*line, 1);
-    if (!person.Find("model"))
+    if (person.Get("model").empty())
         Say(person.head, "he has no model");
     const std::string state = person.Get("state");
     const bool sits = state == "state_driver" || state == "state_passenger" || state == "state_attach";

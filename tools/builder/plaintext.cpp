@@ -1,5 +1,8 @@
 #include "tools/builder/plaintext.h"
 
+#include <algorithm>
+#include <set>
+
 #include "tools/builder/references.h"
 #include "tools/builder/report.h"
 #include "tools/builder/source.h"
@@ -40,6 +43,43 @@ bool checkArmoury(const std::vector<BUILD_SECTION>& armoury, const BUILD_NAMES& 
     return isFine;
 }
 
+/// A section of a misspelt name leaves its furniture as any other.
+void adviseOnFurniture(const fs::path& source, const std::vector<BUILD_SECTION>& furniture)
+{
+    std::set<std::string> known = {"default"};
+    for (const BUILD_SECTION& section : furniture)
+        known.insert(section.head.Get(1));  // others begin as this one
+    for (const fs::directory_entry& file : fs::recursive_directory_iterator(BUILD_findInGame(source, "places")))
+        if (file.path().extension() == ".model")
+            known.insert(BUILD_lower(file.path().stem()));
+    for (const BUILD_SECTION& section : furniture)
+        if (!known.contains(section.head.words[0]) && !section.Find("path"))
+            BUILD_advise("%s: there is no such model.", section.head.place.c_str());
+}
+
+bool checkFurniture(const fs::path& source)
+{
+    const std::vector<BUILD_SECTION> furniture = BUILD_readSections(source);
+    adviseOnFurniture(source, furniture);
+    return BUILD_checkReferences(furniture, REFERENCES_FURNITURE, BUILD_NAMES(source));
+}
+
+/// "chars/global/dace/body" is made of a model, or of a picture.
+void adviseOnPeople(const fs::path& source)
+{
+    for (const BUILD_SECTION& person : BUILD_readSections(source)) {
+        for (const BUILD_TEXT_LINE& line : person.lines) {
+            const fs::path path = line.Get(1), folder = BUILD_findInGame(source, path.parent_path().c_str());
+            const auto isMeant = [&](const fs::directory_entry& file) {
+                return BUILD_lower(file.path().stem()) == path.filename();
+            };
+            std::error_code missing;
+            if (path.has_parent_path() && std::ranges::none_of(fs::directory_iterator(folder, missing), isMeant))
+                BUILD_advise("%s: there is no '%s'.", line.place.c_str(), path.c_str());
+        }
+    }
+}
+
 }  // namespace
 
 bool BUILD_plainText(const fs::path& source, std::string& image)
@@ -60,7 +100,9 @@ bool BUILD_iniFile(const fs::path& source, std::string& image)
 {
     bool isFine = BUILD_plainText(source, image);
     if (source.filename() == "furniture.ini")
-        isFine &= BUILD_checkReferences(BUILD_readSections(source), REFERENCES_FURNITURE, BUILD_NAMES(source));
+        isFine &= checkFurniture(source);
+    if (source.filename() == "chars.ini")
+        adviseOnPeople(source);
     if (source.filename() == "armoury.ini")
         isFine &= checkArmoury(BUILD_readSections(source), BUILD_NAMES(source));
     return isFine;

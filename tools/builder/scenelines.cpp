@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <set>
 #include <utility>
 
 #include "base/maths/angles.h"
@@ -277,4 +278,18 @@ std::vector<std::string> SCENE_LINES::GetProjectorNames() const
     for (const PROJECTOR& projector : m_projectors)
         names.emplace_back(projector.light.name);
     return names;
+}
+
+std::vector<std::string> SCENE_LINES::FindUnusedMaterials() const
+{
+    std::set<std::string> names(m_receivers.begin(), m_receivers.end());
+    names.insert(m_brightMaterials.begin(), m_brightMaterials.end());
+    for (const BLEND& blend : m_blends)
+        names.insert(blend.material);
+    for (const SCROLL& scroll : m_scrolls)
+        names.insert(scroll.material);
+    for (const MODEL_OBJECT& object : objects)
+        for (const MODEL_BATCH& batch : object.batches)
+            names.erase(batch.material);
+    return {names.begin(), names.end()};
 }

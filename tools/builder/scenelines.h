@@ -22,6 +22,7 @@ public:
     void AddProjectors(BUILD_MODEL& model, size_t first, size_t last) const;
 
     std::vector<std::string> GetProjectorNames() const;
+    std::vector<std::string> FindUnusedMaterials() const;  ///< Lines speak of them, and no object shows them.
 
     std::vector<MODEL_OBJECT> objects;
     std::vector<BUILD_BONE> bones;

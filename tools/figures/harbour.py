@@ -3,7 +3,8 @@
 harbour.obj    houses on both sides of the town's gate, which is at the origin; the sea lies in the north"""
 import os, sys
 
-SIZES = {"brick": 1.4, "plaster": 2, "planks": 1.4, "beam": 1, "cobbles": 1.8, "flame": 1}    # a texture's length in metres
+# a texture's length in metres
+SIZES = {"brick": 1.4, "plaster": 2, "planks": 1.4, "beam": 1, "cobbles": 1.8, "flame": 1}
 
 # From west to east, how far north its front stands, the height of its eaves and of its ridge, whether that runs
 # north, the walls, and its lit windows, counted from the west: lower row, upper row.
@@ -63,15 +64,19 @@ def house(west, east, front, eaves, ridge, runs_north, walls, _):
         middle = (west + east) / 2
         face(walls, 0, 2, (east, front, eaves), (west, front, eaves), (middle, front, ridge))
         face(walls, 0, 2, (west, 0, eaves), (east, 0, eaves), (middle, 0, ridge))
-        face("beam", 1, 2, (west - out, front + out, low), (west - out, 0, low), (middle, 0, ridge), (middle, front + out, ridge))
-        face("beam", 1, 2, (east + out, 0, low), (east + out, front + out, low), (middle, front + out, ridge), (middle, 0, ridge))
+        face("beam", 1, 2, (west - out, front + out, low), (west - out, 0, low), (middle, 0, ridge),
+             (middle, front + out, ridge))
+        face("beam", 1, 2, (east + out, 0, low), (east + out, front + out, low), (middle, front + out, ridge),
+             (middle, 0, ridge))
     else:
         middle = front / 2
         for x, inner in ((west, 1), (east, -1)):
             gable = [(x, front, eaves), (x, 0, eaves), (x, middle, ridge)]
             face(walls, 1, 2, *(gable if inner == 1 else gable[::-1]))
-        face("beam", 0, 2, (east + out, front + out, low), (west - out, front + out, low), (west - out, middle, ridge), (east + out, middle, ridge))
-        face("beam", 0, 2, (west - out, 0, eaves), (east + out, 0, eaves), (east + out, middle, ridge), (west - out, middle, ridge))
+        face("beam", 0, 2, (east + out, front + out, low), (west - out, front + out, low), (west - out, middle, ridge),
+             (east + out, middle, ridge))
+        face("beam", 0, 2, (west - out, 0, eaves), (east + out, 0, eaves), (east + out, middle, ridge),
+             (west - out, middle, ridge))
 
 def street(west, end, y, ridges):
     number = 0
@@ -80,14 +85,18 @@ def street(west, end, y, ridges):
         north("brick" if number % 3 else "plaster", west, east, y, LOW, ridge - 2.4)
         south("brick", west, east, y - 6, LOW, ridge - 2.4)
         face("beam", 0, 2, (east, y, ridge - 2.4), (west, y, ridge - 2.4), (west, y - 3, ridge), (east, y - 3, ridge))
-        face("beam", 0, 2, (west, y - 6, ridge - 2.4), (east, y - 6, ridge - 2.4), (east, y - 3, ridge), (west, y - 3, ridge))
-        face("brick", 1, 2, (east, y - 6, LOW), (east, y, LOW), (east, y, ridge - 2.4), (east, y - 3, ridge), (east, y - 6, ridge - 2.4))
+        face("beam", 0, 2, (west, y - 6, ridge - 2.4), (east, y - 6, ridge - 2.4), (east, y - 3, ridge),
+             (west, y - 3, ridge))
+        face("brick", 1, 2, (east, y - 6, LOW), (east, y, LOW), (east, y, ridge - 2.4), (east, y - 3, ridge),
+             (east, y - 6, ridge - 2.4))
         west, number = east, number + 1
 
 def quay(west, east):
     north("plaster", west, east, QUAY_FRONT, SEA, QUAY_TOP)
-    south("plaster", west, east, -.05, SEA, QUAY_TOP)    # before the houses' backs: from the yard one sees what they stand on
-    face("cobbles", 0, 1, (west, 0, QUAY_TOP), (east, 0, QUAY_TOP), (east, QUAY_FRONT, QUAY_TOP), (west, QUAY_FRONT, QUAY_TOP))
+    # before the houses' backs: from the yard one sees what they stand on
+    south("plaster", west, east, -.05, SEA, QUAY_TOP)
+    face("cobbles", 0, 1, (west, 0, QUAY_TOP), (east, 0, QUAY_TOP), (east, QUAY_FRONT, QUAY_TOP),
+         (west, QUAY_FRONT, QUAY_TOP))
     face("plaster", 1, 2, (west, QUAY_FRONT, SEA), (west, 0, SEA), (west, 0, QUAY_TOP), (west, QUAY_FRONT, QUAY_TOP))
     face("plaster", 1, 2, (east, 0, SEA), (east, QUAY_FRONT, SEA), (east, QUAY_FRONT, QUAY_TOP), (east, 0, QUAY_TOP))
 

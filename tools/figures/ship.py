@@ -20,7 +20,7 @@ def face(material, *where, length=4.0, both=False):
     if both:
         faces.append((material, list(zip(ids, uv))[::-1]))
 
-# ---- The hull: width of deck and waterline, height of the rail, from stern to bow ----------------------------------------
+# ---- The hull: width of deck and waterline, height of the rail, from stern to bow ------------------------------------
 STATIONS = [(-12.5, 1.9, 0.7, 3.6), (-11, 2.5, 1.6, 3.3), (-7, 3.1, 2.8, 2.6), (0, 3.3, 3.1, 2.2), (6, 3.0, 2.6, 2.5),
             (9.5, 2.1, 1.3, 3.0), (12, 0.8, 0.25, 3.6), (13, 0.06, 0.04, 3.9)]
 DECK = 0.8     # below the rail
@@ -31,7 +31,9 @@ for (y0, w0, l0, h0), (y1, w1, l1, h1) in zip(STATIONS, STATIONS[1:]):
         middle0, middle1 = (w0 + l0) / 2 + 0.2, (w1 + l1) / 2 + 0.2 * (w1 > 0.1)
         face("leather", *turn(at(l0, y0, 0), at(l1, y1, 0), at(middle1, y1, h1 * .5), at(middle0, y0, h0 * .5)))
         face("blackmetal", *turn(at(middle0, y0, h0 * .5), at(middle1, y1, h1 * .5), at(w1, y1, h1), at(w0, y0, h0)))
-        face("plaster", *turn(at(w0 + .03, y0, h0 - .42), at(w1 + .03, y1, h1 - .42), at(w1 + .03, y1, h1 - .22), at(w0 + .03, y0, h0 - .22)))
+        face("plaster",
+             *turn(at(w0 + .03, y0, h0 - .42), at(w1 + .03, y1, h1 - .42), at(w1 + .03, y1, h1 - .22),
+                   at(w0 + .03, y0, h0 - .22)))
         face("blackmetal", *turn(at(w0, y0, h0), at(w1, y1, h1), at(w1, y1, h1 - DECK), at(w0, y0, h0 - DECK)))
     face("planks", (-w0, y0, h0 - DECK), (w0, y0, h0 - DECK), (w1, y1, h1 - DECK), (-w1, y1, h1 - DECK), length=2)
 FOAM = .3    # along the waterline, where the sea is only painted
@@ -54,7 +56,7 @@ box("planks", -1.5, -10.5, 2.4, 1.5, -7.5, 4.2)      # the deckhouse,
 face("flame", (-1.53, -8.6, 3.1), (-1.53, -9.3, 3.1), (-1.53, -9.3, 3.7), (-1.53, -8.6, 3.7))
 box("planks", -1.2, 2.2, 1.5, 1.2, 4.8, 2.9)         # the galley
 
-# ---- Masts and yards: three thin sides are enough -----------------------------------------------------------------------
+# ---- Masts and yards: three thin sides are enough --------------------------------------------------------------------
 def spar(a, b, thick, thin):
     along = [q - p for p, q in zip(a, b)]
     size = math.hypot(*along)
@@ -76,12 +78,12 @@ def sail(y, x, low, high, belly):
     middle = (low + high) / 2 - .3
     for a, b, depth0, depth1 in ((low, middle, .3, belly), (middle, high, belly, .1)):
         wide0, wide1 = (x * (1 - .12 * (z - low) / (high - low)) for z in (a, b))
-        face("plaster", (-wide0, y + depth0, a), (wide0, y + depth0, a), (wide1, y + depth1, b), (-wide1, y + depth1, b),
-             both=True, length=5)
+        face("plaster", (-wide0, y + depth0, a), (wide0, y + depth0, a), (wide1, y + depth1, b),
+             (-wide1, y + depth1, b), both=True, length=5)
 
 def rope(a, b, thick=.03):
-    face("beam", (a[0], a[1] - thick, a[2]), (a[0], a[1] + thick, a[2]), (b[0], b[1] + thick, b[2]), (b[0], b[1] - thick, b[2]),
-         both=True)
+    face("beam", (a[0], a[1] - thick, a[2]), (a[0], a[1] + thick, a[2]), (b[0], b[1] + thick, b[2]),
+         (b[0], b[1] - thick, b[2]), both=True)
 
 MASTS = [(-7.2, 14.5, .85), (-.4, 18, 1.0), (6.4, 16.2, .95)]
 for y, top, size in MASTS:
@@ -99,12 +101,13 @@ for y, top, size in MASTS:
 spar((0, 12, 3.6), (0, 17.5, 5.6), .16, .06)               # the bowsprit,
 rope((0, 17.2, 5.5), (0, MASTS[2][0], MASTS[2][1] * .95))  # its stays,
 rope((0, 14.8, 4.6), (0, MASTS[2][0], MASTS[2][1] * .6))
-for foot, head, tip in (((0, 16.8, 5.5), (0, 8.2, 13.2), (.7, 9.4, 5.2)), ((0, 14.4, 4.7), (0, 8.0, 9.2), (.5, 8.6, 4.4))):
+for foot, head, tip in (((0, 16.8, 5.5), (0, 8.2, 13.2), (.7, 9.4, 5.2)),
+                        ((0, 14.4, 4.7), (0, 8.0, 9.2), (.5, 8.6, 4.4))):
     face("plaster", foot, head, tip, both=True)             # and two jibs
 rope((0, MASTS[0][0], MASTS[0][1] * .9), (0, MASTS[1][0], MASTS[1][1] * .62))
 rope((0, MASTS[1][0], MASTS[1][1] * .95), (0, MASTS[2][0], MASTS[2][1] * .5))
 
-# ---- The file ----------------------------------------------------------------------------------------------------------
+# ---- The file --------------------------------------------------------------------------------------------------------
 with open(sys.argv[1], "w") as out:
     print("# The ship, from tools/figures/ship.py.", file=out)
     for x, y, z in points:

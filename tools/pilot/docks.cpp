@@ -77,10 +77,10 @@ void fightInTheStore()
     Wait(1);
     GoTo(17, -19);
     Picture("alley");
-    GoTo(16.6f, -14.5f);
+    GoTo(16.6f, -12.6f);
     for (int i = 0; i < 6; ++i) {
         Wait(1);
-        LookAt({18.7f, -15.6f, 0.3f}, 0.5f);
+        LookAt({18.7f, -13, 0.3f}, 0.5f);
         Picture("rudd");
     }
     GoTo(17, -7.4f);

@@ -49,7 +49,7 @@ void CRIB::StartFromPose(const VEC3& velocity)
         const ANM_TIME_SCOPE time(MOMENT);  // most die while no animation's time runs
         character.Update(nullptr);
     }
-    for (const CRigPart& part : rig.parts) {
+    for (const CRigPartDesc& part : rig.parts) {
         if (!part.isActive)
             continue;
         const int32_t bone = part.bones[0].index;

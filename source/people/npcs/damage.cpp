@@ -69,7 +69,7 @@ bool NPC::HitTest(const VEC3& start, const VEC3& end, const Projectile* bullet, 
     VEC3 direction = end - start;
     const float length = VEC3_normalise(&direction, &direction);
     const CLineSegment segment(start, direction, length);
-    if (!m_isActive || m_isDead || !m_anim || !collider.HitTest(segment, this))
+    if (!IsActive() || m_isDead || !m_anim || !collider.HitTest(segment, this))
         return false;
     m_hitPart = m_anim->HitTestBones(segment, result);
     if (m_hitPart != ANIM_PART_NONE)
@@ -84,7 +84,7 @@ void NPC::ApplyHit(const HIT& hit, ENTITY*)
 {
     if (PLAYER* const player = MAIN_getPlayer())
         player->CountShot(true);
-    if (!m_isActive || m_isDead || !m_anim)
+    if (!IsActive() || m_isDead || !m_anim)
         return;
     if (takesDamage && !hit.isHarmless)
         ApplyBullet(hit);
@@ -278,7 +278,8 @@ void NPC::Die(const HIT* hit)
     m_isDead = true;
     if (m_isTracked)
         HUD::SetTrackerHealth(0);
-    TellOfDeath();
+    if (death.killsPlayer)
+        KillPlayer();
     brain.StopSpeech();
     const int32_t living = countLiving(*this);
     if (living > 0 && living <= MOST_COUNTED)
@@ -299,9 +300,9 @@ void NPC::Die(const HIT* hit)
     }
 }
 
-void NPC::TellOfDeath() const
+void NPC::KillPlayer() const
 {
-    PLAYER* const player = death.killsPlayer ? MAIN_getPlayer() : nullptr;
+    PLAYER* const player = MAIN_getPlayer();
     if (player && !player->IsDead()) {
         player->health.SetHealth(0);
         player->Die(false);
@@ -353,6 +354,6 @@ void NPC::DropWeapon()
         m_arsenal.Holster(Arsenal::RIGHT);
     } else if (FURNITURE* const weapon = m_arsenal.TakeHandModel(Arsenal::RIGHT)) {
         weapon->Discard(FALL, {RAND_getFloat(-5, 15), RAND_getFloat(-10, 10), RAND_getFloat(-5, 15)});
-        weapon->quantity = weaponry.droppedRounds;
+        weapon->quantity = droppedRounds;
     }
 }

@@ -21,9 +21,11 @@ void NPC::Update(float seconds)
 {
     if (!m_anim || IsLost() || !(cell->flags & CELL_PRESENT))
         return;
-    SetVisible(m_isActive);
+    SetVisible(IsActive());
     if (!m_isActive)
         return;
+    if (m_isAway)
+        return brain.UpdateState(seconds);
     const NPC_LABELS& labels = NPC_getLabels();
     const PLAYER* const player = MAIN_getPlayer();
     collider.hitScale = player && player->IsAiming() ? 3.4f : 2.5f;
@@ -91,7 +93,7 @@ void NPC::UpdateSpine(float seconds)
 /// Sets the height to that of the floor; false when there is none near.
 bool NPC::FollowFloor(VEC3& position)
 {
-    if (!movement.cannotFall && !movement.keepsHeight && !CELL::ProbeFloor(floor, *this, &position))
+    if (!cannotFall && !movement.keepsHeight && !CELL::ProbeFloor(floor, *this, &position))
         return false;
     position.z = floor.height + GetHipHeight();
     collider.ownerVerticalSpeed = 0;
@@ -131,7 +133,7 @@ void NPC::UpdateMovement(float seconds)
 void NPC::Fall(const VEC3& position, float seconds)
 {
     constexpr float GRAVITY = 19.62f, FASTEST = -19.62f;
-    if (movement.cannotFall || movement.keepsHeight || !floor.isLost) {
+    if (cannotFall || movement.keepsHeight || !floor.isLost) {
         const COLLISMATERIAL* const material =
             floor.material >= 0 ? COLLISMATERIAL::GetByIndex(static_cast<uint32_t>(floor.material)) : nullptr;
         movement.isInWater = material && material->name == "WATER"_name;
@@ -183,7 +185,7 @@ void NPC::DrawDebug()
     if (labels.showsBones)
         m_anim->DrawBones();
     if (labels.showsCollision)
-        CONSTRAINTS::DrawPrimitive(*collider.shape, DRAW_CYAN);
+        CONSTRAINTS::DrawPrimitive(*collider.shape, DRAW_YELLOW, collider.hitScale);
     if (labels.showsState)
         DBG_printAtWorld(head, 0, "%s:%s", AI_STATE::GetStateName(brain.GetStateId()), GetName());
     if (labels.showsHealth) {

@@ -1,10 +1,14 @@
 #include "npcs/npcinit.h"
 
+#include "animation/characters.h"
 #include "animation/database.h"
+#include "base/debug/reading.h"
 #include "base/ini/ini.h"
 #include "base/strings/strings.h"
+#include "developer/editor.h"
 #include "levels/level.h"
 #include "npcs/npc.h"
+#include "weapons/thrownweapons.h"
 
 namespace {
 
@@ -36,14 +40,15 @@ void readAffiliation(void* field, INIFILE_LINE_DATA* line)
 void readGrenades(void* record, INIFILE_LINE_DATA* line)
 {
     auto& npc = *static_cast<NPC_INIT_RECORD*>(record);
-    const char *const count = line->GetArg(0), *const kind = line->GetArg(1);
-    npc.grenades = count ? static_cast<int32_t>(INIFILE_readNumber(count)) : 0;
-    npc.grenadeKind = kind && (*kind | 0x20) == 'm' ? 1 : kind && (*kind | 0x20) == 'p' ? 2 : 0;
+    npc.grenades = line->HasValues(1) ? line->GetInt(0) : 0;
+    npc.grenadeKind = THROWNWEAPONS_findKind(line->GetArg(1));
 }
 
 void readClip(void* field, INIFILE_LINE_DATA* line)
 {
-    *static_cast<int32_t*>(field) = ANIM_DB_findLabel(line->GetArg(0));
+    const int32_t clip = *static_cast<int32_t*>(field) = ANIM_DB_findIndex(line->GetArg(0));
+    if (clip < 0)
+        line->Report("there is no such clip");
 }
 
 /// STATE [words]
@@ -71,11 +76,12 @@ constexpr INIFILE_ENUM HEADS[] = {
     {"never", NPC::DEATH_WAY::NEVER}, {"no_helmet", NPC::DEATH_WAY::WITHOUT_HELMET}, {"always", 0}, {}};
 
 #define FIELD(name) offsetof(NPC_INIT_RECORD, name)
+#define PERSON(name) offsetof(NPC_INIT_RECORD, person.name)
 constexpr INIFILE_KEYWORD KEYS[] = {
     {"group",               INI_TYPE::Function, readName,         FIELD(group)},
-    {"speech",              INI_TYPE::Function, readName,         FIELD(speech)},
-    {"model",               INI_TYPE::Function, readName,         FIELD(model)},
-    {"navnodes",            INI_TYPE::Function, readName,         FIELD(navNodes)},
+    {"speech",              INI_TYPE::Function, readName,         PERSON(speechGroup)},
+    {"model",               INI_TYPE::Function, readName,         PERSON(model)},
+    {"navnodes",            INI_TYPE::Function, readName,         PERSON(navNodes)},
     {"weapon",              INI_TYPE::Function, readHeld,         FIELD(weapon)},
     {"item",                INI_TYPE::Function, readHeld,         FIELD(item)},
     {"pos",                 INI_TYPE::Float,    3,                FIELD(position)},
@@ -86,42 +92,43 @@ constexpr INIFILE_KEYWORD KEYS[] = {
     {"logic_ovr",           INI_TYPE::Text,     ENTITY_TEXT_SIZE, FIELD(logicOverride)},
     {"visible",             INI_TYPE::Bool,     1,                FIELD(isVisible)},
     {"grenades",            INI_TYPE::Function, readGrenades,     0},
-    {"ammo",                INI_TYPE::Int,      1,                FIELD(droppedRounds)},
-    {"always_on",           INI_TYPE::Bool,     1,                FIELD(isAlwaysOn)},
-    {"halt_speech_com",     INI_TYPE::Bool,     1,                FIELD(isMuted)},
+    {"ammo",                INI_TYPE::Int,      1,                PERSON(droppedRounds)},
+    {"always_on",           INI_TYPE::Bool,     1,                PERSON(isAlwaysOn)},
+    {"halt_speech_com",     INI_TYPE::Bool,     1,                PERSON(isMuted)},
     {"look_at_dace",        INI_TYPE::Bool,     1,                FIELD(looksAtPlayer)},
-    {"take_damage",         INI_TYPE::Bool,     1,                FIELD(takesDamage)},
-    {"crouched",            INI_TYPE::Bool,     1,                FIELD(isCrouched)},
-    {"health",              INI_TYPE::Float,    1,                FIELD(traits.health)},
-    {"affiliation",         INI_TYPE::Function, readAffiliation,  FIELD(traits.affiliation)},
-    {"reaction_time",       INI_TYPE::Float,    1,                FIELD(reactionTime)},
-    {"sight",               INI_TYPE::Float,    2,                FIELD(traits.sightDistance)},
-    {"hearing",             INI_TYPE::Float,    1,                FIELD(traits.hearing)},
-    {"secs_per_bullet",     INI_TYPE::Float,    1,                FIELD(traits.secsPerBullet)},
-    {"bullets_per_burst",   INI_TYPE::Float,    1,                FIELD(traits.bulletsPerBurst)},
-    {"secs_between_bursts", INI_TYPE::Float,    1,                FIELD(traits.secsBetweenBursts)},
-    {"always_cribs",        INI_TYPE::Bool,     1,                FIELD(alwaysFallsLimp)},
-    {"doubletap",           INI_TYPE::Bool,     1,                FIELD(speaksOnce)},
-    {"deathanim",           INI_TYPE::Function, readClip,         FIELD(deathClip)},
-    {"deathcribsdir",       INI_TYPE::Float,    3,                FIELD(deathPush)},
-    {"deathcribsstrength",  INI_TYPE::Float,    1,                FIELD(deathStrength)},
-    {"critter",             INI_TYPE::Enum,     CRITTERS,         FIELD(critter)},
-    {"floater",             INI_TYPE::Bool,     1,                FIELD(isFloater)},
-    {"stand_on_furn",       INI_TYPE::Bool,     1,                FIELD(standsOnFurniture)},
-    {"cannot_fall",         INI_TYPE::Bool,     1,                FIELD(cannotFall)},
-    {"prefer_run",          INI_TYPE::Bool,     1,                FIELD(prefersRunning)},
-    {"investigator",        INI_TYPE::Bool,     1,                FIELD(isInvestigator)},
-    {"female",              INI_TYPE::Bool,     1,                FIELD(isFemale)},
-    {"shadow",              INI_TYPE::Bool,     1,                FIELD(castsShadow)},
-    {"memory_timeout",      INI_TYPE::Float,    1,                FIELD(memoryTimeout)},
-    {"helmet_separation",   INI_TYPE::Float,    1,                FIELD(helmetSeparation)},
-    {"accuracy",            INI_TYPE::Float,    1,                FIELD(accuracy)},
-    {"headshot",            INI_TYPE::Enum,     HEADS,            FIELD(head)},
-    {"force_see_enemy",     INI_TYPE::Bool,     1,                FIELD(seesEnemyAlways)},
+    {"take_damage",         INI_TYPE::Bool,     1,                PERSON(takesDamage)},
+    {"crouched",            INI_TYPE::Bool,     1,                PERSON(isCrouched)},
+    {"health",              INI_TYPE::Float,    1,                PERSON(traits.health)},
+    {"affiliation",         INI_TYPE::Function, readAffiliation,  PERSON(traits.affiliation)},
+    {"reaction_time",       INI_TYPE::Float,    1,                PERSON(reactionTime)},
+    {"sight",               INI_TYPE::Float,    2,                PERSON(traits.sightDistance)},
+    {"hearing",             INI_TYPE::Float,    1,                PERSON(traits.hearing)},
+    {"secs_per_bullet",     INI_TYPE::Float,    1,                PERSON(traits.secsPerBullet)},
+    {"bullets_per_burst",   INI_TYPE::Float,    1,                PERSON(traits.bulletsPerBurst)},
+    {"secs_between_bursts", INI_TYPE::Float,    1,                PERSON(traits.secsBetweenBursts)},
+    {"always_cribs",        INI_TYPE::Bool,     1,                PERSON(death.alwaysFallsLimp)},
+    {"doubletap",           INI_TYPE::Bool,     1,                PERSON(death.speaksOnce)},
+    {"deathanim",           INI_TYPE::Function, readClip,         PERSON(death.clip)},
+    {"deathcribsdir",       INI_TYPE::Float,    3,                PERSON(death.push)},
+    {"deathcribsstrength",  INI_TYPE::Float,    1,                PERSON(death.strength)},
+    {"critter",             INI_TYPE::Enum,     CRITTERS,         PERSON(critter)},
+    {"floater",             INI_TYPE::Bool,     1,                PERSON(isFloater)},
+    {"stand_on_furn",       INI_TYPE::Bool,     1,                PERSON(standsOnFurniture)},
+    {"cannot_fall",         INI_TYPE::Bool,     1,                PERSON(cannotFall)},
+    {"prefer_run",          INI_TYPE::Bool,     1,                PERSON(prefersRunning)},
+    {"investigator",        INI_TYPE::Bool,     1,                PERSON(isInvestigator)},
+    {"female",              INI_TYPE::Bool,     1,                PERSON(isFemale)},
+    {"shadow",              INI_TYPE::Bool,     1,                PERSON(castsShadow)},
+    {"memory_timeout",      INI_TYPE::Float,    1,                PERSON(memoryTimeout)},
+    {"helmet_separation",   INI_TYPE::Float,    1,                PERSON(helmetSeparation)},
+    {"accuracy",            INI_TYPE::Float,    1,                PERSON(accuracy)},
+    {"headshot",            INI_TYPE::Enum,     HEADS,            PERSON(death.head)},
+    {"force_see_enemy",     INI_TYPE::Bool,     1,                PERSON(seesEnemyAlways)},
     {"platform",            INI_TYPE::Function, readPlatform,     FIELD(isForOtherPlatform)},
     {},
 };
 #undef FIELD
+#undef PERSON
 
 // ---- Sections -------------------------------------------------------------------------------------------------------
 
@@ -146,6 +153,7 @@ struct NPC_READER : INIFILE_READER {
     {
         CreatePending();
         isOpen = STRING_isSame(line->GetKeyword(), "npc");
+        place = line->GetPlace();
         record = {};
         if (const char* const name = line->GetArg(0))
             STRING_copyBounded(record.name, name, sizeof record.name);
@@ -160,21 +168,33 @@ struct NPC_READER : INIFILE_READER {
     {
         if (!std::exchange(isOpen, false) || record.isForOtherPlatform)
             return;
+        const DEBUG_READING reading(place);
+        // Of a text of its own only the first section counts.
         if (count == maximum) {
-            DEBUG_require(maximum < NPC_INIT_NUM_NPCS, "s_ascii.m_num_npcs<NPC_INIT_NUM_NPCS",
-                          "ERROR: NPC initialising too many");
+            DEBUG_expect(maximum < NPC_INIT_NUM_NPCS, "s_ascii.m_num_npcs<NPC_INIT_NUM_NPCS",
+                         "ERROR: NPC initialising too many\n[NPC] : '%s' is left out\n", record.name);
             return;
         }
         ++count;
+        NPC_PERSON& person = record.person;
+        if (!CHARS_Find(person.model) && !QVN_EDITOR::IsActive())
+            return Report("his model is not in chars.ini: he is left out");
         const auto orNull = [](const char* name) { return *name ? name : nullptr; };
         record.file = AI_FILE::FindOrLoad(orNull(record.settings), orNull(record.logic), orNull(record.logicOverride));
-        completeTraits(record.traits, record.file->init);
-        NPC::CreateFromInit(record);
+        completeTraits(person.traits, record.file->init);
+        VEC3_normalise(&person.death.push, &person.death.push);
+        if (NPC::CreateFromInit(record)->IsDying())
+            Report("he stands in no room: he is left out");
+    }
+    void Report(const char* fault) const
+    {
+        DEBUG_printf("%s (%d): npc '%s': %s\n", place.file, place.line, record.name, fault);
     }
 
     const int32_t maximum;
     int32_t count = 0;
     bool isOpen = false;  ///< A section of a man is being read.
+    DEBUG_PLACE place = {};  ///< Where it begins.
     NPC_INIT_RECORD record;
 };
 

@@ -10,31 +10,20 @@
 #include <string_view>
 
 #include "levels/entitylines.h"
-#include "npcs/ai/aifile.h"
+#include "npcs/person.h"
 
 /// What a section says.
 struct NPC_INIT_RECORD {
     static constexpr float FROM_FILE = -1;  ///< As the AI file says.
 
     ENTITY_TEXT name;
-    HASHNAME model, navNodes, group, speech, weapon, item;
+    NPC_PERSON person = {
+        .traits = {FROM_FILE, -1, FROM_FILE, FROM_FILE, FROM_FILE, FROM_FILE, FROM_FILE, FROM_FILE}};
+    HASHNAME group, weapon, item;
     VEC3 position;
     float heading;
     int32_t grenades, grenadeKind;
-    int32_t droppedRounds = -1;
-    int32_t isVisible, isAlwaysOn, isMuted, looksAtPlayer, takesDamage, isCrouched;
-    int32_t isFemale, isInvestigator, prefersRunning, isFloater, standsOnFurniture, cannotFall, seesEnemyAlways;
-    int32_t castsShadow = true;
-    int32_t critter;  ///< CRITTER
-    int32_t alwaysFallsLimp, speaksOnce;
-    int32_t head;  ///< DEATH_WAY's rule for shots at the head.
-    int32_t deathClip = -1;
-    VEC3 deathPush;
-    float deathStrength;
-    float reactionTime, accuracy, helmetSeparation;
-    float memoryTimeout = 4;
-
-    AI_FILE_INIT traits = {FROM_FILE, -1, FROM_FILE, FROM_FILE, FROM_FILE, FROM_FILE, FROM_FILE, FROM_FILE};
+    int32_t isVisible, looksAtPlayer;
     ENTITY_TEXT settings, logic, logicOverride;
     const AI_FILE* file;
     AI_STATE_ID state = AI_STATE_ID::NONE;

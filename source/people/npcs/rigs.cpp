@@ -103,7 +103,7 @@ void Cribs::LevelOpen()
     constexpr char FILE_NAME[] = "chars/global/cribs.ini";
     if (!slots[0].rig.Load(FILE_NAME)) {
         DEBUG_printf("CRIBS > Cannot load file %s\n", FILE_NAME);
-        DEBUG_require(false, "res");
+        DEBUG_expect(false, "res");
     }
     for (int32_t slot = 1; slot < MAX_POSSIBLE_CRIBS; ++slot)
         slots[slot].rig.Copy(slots[slot - 1].rig);

@@ -9,6 +9,7 @@
 #include "base/ini/ini.h"
 #include "base/strings/strings.h"
 #include "console/console.h"
+#include "render/models/models.h"
 
 namespace {
 
@@ -103,6 +104,17 @@ void BUILD_READER::OnLine(INIFILE_LINE_DATA* line)
 }
 
 }  // namespace
+
+void CVehicle::FindNodes(const VQ_MODEL* model, const HASHNAME (&names)[SECTIONS])
+{
+    std::ranges::transform(names, nodes, [&](HASHNAME name) -> VQ_OBJECT* {
+        if (!model || !name)
+            return nullptr;
+        const auto objects = model->getObjects();
+        const auto found = std::ranges::find(objects, name, &VQ_OBJECT::nameHash);
+        return found != objects.end() ? *found : nullptr;
+    });
+}
 
 void CVehicle::Build(const char* fileName, const MEASURES& measures)
 {

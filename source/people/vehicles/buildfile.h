@@ -12,6 +12,11 @@
 #pragma once
 #include <cstddef>
 
+#include "base/containers/hashname.h"
+
+struct VQ_MODEL;
+struct VQ_OBJECT;
+
 /// All that such a text can say. Most of it is for a simulation that vehicles no longer have.
 struct VEHICLE_BUILD {
     static constexpr size_t NAME_SIZE = 64;
@@ -31,9 +36,15 @@ struct VEHICLE_BUILD {
 static_assert(sizeof(VEHICLE_BUILD) == 884);
 
 struct CVehicle {
+    static constexpr size_t SECTIONS = 19;
+
     /// Measured at the model; 0 without wheels.
     struct MEASURES { float track, wheelbase; };
     void Build(const char* fileName, const MEASURES& measures);  ///< A missing file gives a car that stands still.
+    void FindNodes(const VQ_MODEL* model, const HASHNAME (&names)[SECTIONS]);  ///< Null: all are missing.
+    void EmptyHook() const {}  ///< For who gets in: there is nothing to do.
+
+    VQ_OBJECT* nodes[SECTIONS] = {};  ///< The model's parts; null for those that it lacks.
 
     bool isHelicopter = false;
     float topSpeed = 0, speedFactor = 0;

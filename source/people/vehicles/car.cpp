@@ -26,25 +26,28 @@ namespace {
 
 constinit ENTITY_MANAGER* s_cars = nullptr;  ///< While a level is open.
 
-/// The parts of the model, and how they turn as they open.
-constexpr struct PART {
-    HASHNAME name;
-    VEC3 axis;
-} PARTS[] = {
-    {"front_right_wheel"_name,  {1, 0, 0}},  {"back_right_wheel"_name,  {1, 0, 0}},
-    {"back_left_wheel"_name,    {1, 0, 0}},  {"front_left_wheel"_name,  {1, 0, 0}},
-    {{},                        {}},
-    {"bonnet"_name,             {1, 0, 0}},  {"boot"_name,              {-1, 0, 0}},
-    {"front_right_door"_name,   {0, 0, 1}},  {"back_right_door"_name,   {0, 0, 1}},
-    {"back_left_door"_name,     {0, 0, -1}}, {"front_left_door"_name,   {0, 0, -1}},
-    {"windscreen"_name,         {}},         {"back_window"_name,       {}},
-    {"front_right_window"_name, {0, 0, 1}},  {"back_right_window"_name, {0, 0, 1}},
-    {"back_left_window"_name,   {0, 0, -1}}, {"front_left_window"_name, {0, 0, -1}},
-    {"extra_propel1"_name,      {0, 0, 1}},  {"extra_propel2"_name,     {1, 0, 0}},
+/// The parts of the model, by CAR_SECTION. The body is the model itself.
+constexpr HASHNAME NAMES[] = {
+    "front_right_wheel"_name,  "back_right_wheel"_name,  "back_left_wheel"_name,  "front_left_wheel"_name,
+    {},                        "bonnet"_name,            "boot"_name,
+    "front_right_door"_name,   "back_right_door"_name,   "back_left_door"_name,   "front_left_door"_name,
+    "windscreen"_name,         "back_window"_name,
+    "front_right_window"_name, "back_right_window"_name, "back_left_window"_name, "front_left_window"_name,
+    "extra_propel1"_name,      "extra_propel2"_name,
 };
-static_assert(std::size(PARTS) == static_cast<size_t>(CAR_SECTION::COUNT));
 
-constexpr float ENDLESS = 1e38f;
+/// How they turn as they open.
+constexpr VEC3 AXES[] = {
+    {1, 0, 0}, {1, 0, 0}, {1, 0, 0},  {1, 0, 0},
+    {},        {1, 0, 0}, {-1, 0, 0},
+    {0, 0, 1}, {0, 0, 1}, {0, 0, -1}, {0, 0, -1},
+    {},        {},
+    {0, 0, 1}, {0, 0, 1}, {0, 0, -1}, {0, 0, -1},
+    {0, 0, 1}, {1, 0, 0},
+};
+static_assert(std::size(AXES) == std::size(NAMES));
+
+constexpr float ENDLESS_DEGREES = 1e38f;
 
 constexpr bool isDoor(CAR_SECTION section)
 {
@@ -82,7 +85,7 @@ CCar::CCar(ENTITY_MANAGER& manager, const char* name, FURNITURE_MODEL& itsModel)
 {
     FindSections();
     const auto getPlace = [&](CAR_SECTION wheel) {
-        const VQ_OBJECT* const part = m_parts[static_cast<size_t>(wheel)];
+        const VQ_OBJECT* const part = m_vehicle.nodes[static_cast<size_t>(wheel)];
         return part ? MTX_getRow(part->link.local, 3) : VEC3{};
     };
     const VEC3 right = getPlace(CAR_SECTION::FRONT_RIGHT_WHEEL), left = getPlace(CAR_SECTION::FRONT_LEFT_WHEEL),
@@ -96,8 +99,8 @@ CCar::CCar(ENTITY_MANAGER& manager, const char* name, FURNITURE_MODEL& itsModel)
         return;
     PARTICLESYS::GetEffectReference("effects/m02/helismoke.pea", 2);  // scripts may ask for it
     constexpr float DEGREES_A_SECOND = 1000;
-    OpenSection(CAR_SECTION::EXTRA_PROPEL1, DEGREES_A_SECOND, ENDLESS);
-    OpenSection(CAR_SECTION::EXTRA_PROPEL2, DEGREES_A_SECOND, ENDLESS);
+    OpenSection(CAR_SECTION::EXTRA_PROPEL1, DEGREES_A_SECOND, ENDLESS_DEGREES);
+    OpenSection(CAR_SECTION::EXTRA_PROPEL2, DEGREES_A_SECOND, ENDLESS_DEGREES);
 }
 
 CCar::~CCar()
@@ -122,20 +125,15 @@ void CCar::Update(float seconds)
 void CCar::FindSections()
 {
     m_partsOf = GetModel();
-    if (!m_partsOf)  // no memory: it goes at once
-        return;
-    const auto objects = m_partsOf->getObjects();
-    for (size_t i = 0; i < SECTIONS; ++i) {
-        const auto found = std::ranges::find(objects, PARTS[i].name, &VQ_OBJECT::nameHash);
-        m_parts[i] = PARTS[i].name && found != objects.end() ? *found : nullptr;
-    }
+    m_vehicle.FindNodes(m_partsOf, NAMES);
 }
 
 /// Null, after an assertion, for wheels.
 CCar::SECTION* CCar::GetOperable(CAR_SECTION section)
 {
     const bool isOperable = section > CAR_SECTION::FRONT_LEFT_WHEEL && section < CAR_SECTION::COUNT;
-    return DEBUG_require(isOperable, ">section > CS_FL_WHEEL && section < CAR_SECTION_MAX")
+    return DEBUG_expect(isOperable, ">section > CS_FL_WHEEL && section < CAR_SECTION_MAX",
+                        "CCar: '%s' has wheels that do not open", GetName())
                ? &m_sections[static_cast<size_t>(section)]
                : nullptr;
 }
@@ -194,10 +192,10 @@ void CCar::SnapSectionShut(CAR_SECTION section)
 void CCar::OperateSectionByName(HASHNAME name, bool opens)
 {
     constexpr float OPENING = 720, CLOSING = 60, SLIDING_OPEN = 0.2f, SLIDING_SHUT = 0.4f;
-    const auto* const part = std::ranges::find(PARTS, name, &PART::name);
-    if (!name || part == std::end(PARTS))
-        return;
-    const auto section = static_cast<CAR_SECTION>(part - PARTS);
+    const auto* const found = std::ranges::find(NAMES, name);
+    if (!name || found == std::end(NAMES))
+        return DEBUG_printf("CCar: '%s' has nothing of that name to open or shut\n", GetName());
+    const auto section = static_cast<CAR_SECTION>(found - NAMES);
     if (opens)
         OpenSection(section, m_vehicle.isHelicopter ? SLIDING_OPEN : OPENING, 0);
     else
@@ -212,7 +210,7 @@ void CCar::AnimateSections(float seconds)
         if (isOver)
             section = {.open = section.speed > 0 ? section.limit : 0, .limit = section.limit};
         section.open += section.speed * seconds;
-        if (section.limit >= ENDLESS)
+        if (section.limit >= ENDLESS_DEGREES * TO_RADIANS)
             section.open = std::fmod(section.open, 2 * MATH_PI);
     }
 }
@@ -224,10 +222,11 @@ void CCar::ApplySectionTransforms()
         FindSections();
     for (size_t i = 0; i < SECTIONS; ++i) {
         const auto section = static_cast<CAR_SECTION>(i);
-        if (!m_parts[i])
+        VQ_OBJECT* const part = m_vehicle.nodes[i];
+        if (!part)
             continue;
-        const MTX& rest = m_parts[i]->parent->link.local;
-        MTX& place = m_parts[i]->link.local;
+        const MTX& rest = part->parent->link.local;
+        MTX& place = part->link.local;
         if (Slides(section)) {
             constexpr CAR_SECTION FRONT[] = {CAR_SECTION::FRONT_RIGHT_DOOR, CAR_SECTION::FRONT_LEFT_DOOR,
                                              CAR_SECTION::FRONT_RIGHT_WINDOW, CAR_SECTION::FRONT_LEFT_WINDOW};
@@ -237,7 +236,7 @@ void CCar::ApplySectionTransforms()
             continue;
         }
         const bool steers = section == CAR_SECTION::FRONT_RIGHT_WHEEL || section == CAR_SECTION::FRONT_LEFT_WHEEL;
-        const VEC3 turn = PARTS[i].axis * m_sections[i].open;
+        const VEC3 turn = AXES[i] * m_sections[i].open;
         MTX rotation;
         MTX_fromEuler(&rotation, turn.x, turn.y, turn.z + (steers ? m_steering : 0));
         MTX_mul(&rotation, &rest, &place);
@@ -256,6 +255,20 @@ bool CCar::GetExitPoint(CAR_SEAT seat, VEC3* position, VEC3* direction) const
     VQ_transformPoint(&GetMatrix(), &GetFurnitureModel()->seats[number].position, position);
     *direction = {0, 0, 1};
     return true;
+}
+
+void CCar::ClearSeatPositions()
+{
+    std::ranges::fill(GetFurnitureModel()->hasSeat, false);
+}
+
+void CCar::SetSeatPosition(CAR_SEAT seat, const VEC3& position, const VEC3& angles)
+{
+    const auto number = static_cast<size_t>(seat);
+    if (!DEBUG_require(seat >= CAR_SEAT::DRIVER && seat < CAR_SEAT::COUNT, "seat >= 0 && seat < CAR_SEAT_MAX"))
+        return;
+    GetFurnitureModel()->seats[number] = {position, angles};
+    GetFurnitureModel()->hasSeat[number] = true;
 }
 
 static VEC3 refuseDoorPos(const char* caller)
@@ -302,6 +315,7 @@ void CCar::HitOccupants(const HIT& hit)
         if (door.open < door.limit || !GetExitPoint(static_cast<CAR_SEAT>(seat), &place, &up) ||
             VEC3_distanceSq(&place, &hit.point) > REACH_METRES * REACH_METRES)
             continue;
+        ++m_seatHits[seat];
         ApplyDamage(std::min((MOST_DAMAGE - GetDamage()) * GetResistance(), DAMAGE), FURNITURE_DAMAGE_HIT);
         auto* const camera = static_cast<CAMERA*>(CAMERAS::GetManager().FindEntityByHash("PIP_Sniper"_name));
         if (!UIManager::IsPIPActive() || !camera || !camera->IsDrawn())

@@ -144,10 +144,10 @@ void CCar::DriveAlongSpline(float seconds)
     Stop();
 }
 
-/// People who stand on the road do not see the car coming, and would be driven through; things lie asleep there.
+/// People who stand on the road do not see the car coming, and would be driven through. Things sleep there; once they
+/// are awake, their contacts with the car push them along.
 void CCar::MeetOthers()
 {
-    constexpr float SHARE_OF_SPEED = 0.3f;
     if (!cell)
         return;
     CELLENTITY_ITERATE around(cell, ITERATE_NEIGHBOURS);
@@ -157,8 +157,8 @@ void CCar::MeetOthers()
         if (entity->type != CELLENTITY_FURNITURE)
             continue;
         auto& piece = static_cast<LOOSE_OBJECT&>(*entity);
-        if (piece.IsDynamicObject() && piece.isPushable && COLLIS_objectsTouch(*this, piece))
-            piece.AddForce(GetTravel() * (piece.body->mass * SHARE_OF_SPEED));
+        if (piece.IsDynamicObject() && !piece.IsAwake() && COLLIS_objectsTouch(*this, piece))
+            piece.Activate();
     }
 }
 
@@ -225,11 +225,4 @@ void CCar::FindCell(const VEC3& position)
     EnterCell(CELL::FindByPosition(position));
     if (!cell)
         LEVEL::AddGlobalEntity(this);
-}
-
-/// A room shows and hides only what is in it while it comes into sight, or out of it.
-void CCar::EnterCell(CELL* entered)
-{
-    SetVisible(!entered || entered->flags & CELL_DRAWN);
-    SetCell(entered);
 }

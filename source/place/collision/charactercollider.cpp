@@ -294,7 +294,7 @@ bool CHARACTER_MOVE::CollideMesh(const CELL& cell)
 }
 
 /// Moves the core along the triangle's normal until it lies on the capsule's surface. The core may have passed it. Its
-/// height stays, or the underside of a beam would let him pass below the front. Returns whether it has moved.
+/// height stays, or the underside of a beam would let the character pass below the front. Returns whether it has moved.
 static bool leaveTriangle(LINE_PART& core, float radius, const FLAT_TRIANGLE& triangle)
 {
     const float square = DISTANCE_toTriangleSquared(core, triangle);
@@ -312,7 +312,8 @@ static bool leaveTriangle(LINE_PART& core, float radius, const FLAT_TRIANGLE& tr
     return moved.x != before.x || moved.y != before.y;
 }
 
-/// Those that he leaves are white, and lie above the others. What he touches is drawn twice, with its normal.
+/// Walls that the character leaves are white, and lie above the others. Those that it touches are drawn twice, with
+/// their normals.
 static void drawWall(const LINE_PART& core, float radius, const MeshInterface& mesh, const WALL& wall, bool isLeft)
 {
     constexpr float NORMAL_LENGTH = 100;
@@ -325,8 +326,8 @@ static void drawWall(const LINE_PART& core, float radius, const MeshInterface& m
     CONSTRAINTS::DrawTriangle(mesh, wall.number, isLeft ? 0.08f : 0.06f, isLeft ? DRAW_WHITE : DRAW_YELLOW);
 }
 
-/// First the walls that he walks towards, then those that he leaves. The far sides of thin walls come last: whoever is
-/// pushed into one goes back to where he came from.
+/// First the walls that the character walks towards, then those that it leaves. Far sides of thin walls come last: a
+/// character that was pushed into one returns to the near side.
 bool CHARACTER_MOVE::CollideCapsuleMesh(const CCapsule& capsule, const CELL& cell)
 {
     constexpr int32_t MAX_LATER = 128;
@@ -397,7 +398,7 @@ void CHARACTER_MOVE::NotifyContacts() const
 
 CharacterCollider::CharacterCollider() : box({}, {0.8f, 0.8f, 1.2f}), m_lastPosition(NOT_PLACED)
 {
-    // Solvers may push him about, but never turn him.
+    // Solvers may push the character about, but never turn it.
     constexpr float INERTIA = 4e17f;
     body.SetMassProperties({}, {INERTIA, INERTIA, INERTIA}, 1, true);
     sphere.body = capsule.body = box.body = &body;
@@ -412,7 +413,6 @@ void CharacterCollider::Reset()
 
 void CharacterCollider::CopyState(const CharacterCollider& other)
 {
-    ownerVelocity = other.ownerVelocity;
     m_lastPosition = other.m_lastPosition;
     m_orientation = other.m_orientation;
 }

@@ -26,7 +26,7 @@ public:
     CharacterCollider& operator=(const CharacterCollider&) = delete;
 
     void Reset();                                    ///< The next move only places the shape.
-    void CopyState(const CharacterCollider& other);  ///< Its place and speeds, not its shapes.
+    void CopyState(const CharacterCollider& other);  ///< Its place, not its shapes.
 
     /// Returns whether the position had to be corrected. The orientation is that of the shapes; its translation does
     /// not matter.
@@ -47,22 +47,21 @@ public:
     AXIS axis = AXIS_ORIENTATION;  ///< Of the capsule.
     VEC3 shapeOffset = {};         ///< From the owner's position to the shape's middle.
     float hitScale = 1;
-    bool isActive = true;              ///< Off: he is in nobody's way. Queries still find him.
-    bool isCollisionEnabled = true;    ///< Off: only people stop him.
+    bool isActive = true;              ///< Off: the character is in nobody's way. Queries still find it.
+    bool isCollisionEnabled = true;    ///< Off: only people stop the character.
     bool hasFixedOrientation = false;  ///< The shape stays upright.
     bool revertsOnContact = false;     ///< The character stays where he was instead of sliding.
-    bool isStartled = false;           ///< Something comes towards him: the next move looks for it, even if he stands.
+    bool isStartled = false;           ///< Something comes: the next move looks for it, even if the character stands.
     CELLENTITY* ignoredEntity = nullptr;
-    void (*furnitureContact)(CELLENTITY* owner, LOOSE_OBJECT* furniture) = FurnitureContact;  ///< Null: nothing,
-    void (*carContact)(CELLENTITY* owner, LOOSE_OBJECT* car) = CarContact;                    ///< as here.
+    // Called for what the character was pushed out of. Null: nothing happens.
+    void (*furnitureContact)(CELLENTITY* owner, LOOSE_OBJECT* furniture) = FurnitureContact;
+    void (*carContact)(CELLENTITY* owner, LOOSE_OBJECT* car) = CarContact;
 
     // What HitTest found.
     VEC3 hitPoint = {};
     int32_t hitBone = -1;  ///< -1: none.
 
-    // For the owner to use.
-    VEC3 ownerVelocity = {};
-    float ownerVerticalSpeed = 0;
+    float ownerVerticalSpeed = 0;  ///< For the owner to use.
 
     static void FurnitureContact(CELLENTITY* owner, LOOSE_OBJECT* furniture);  ///< Pushes what can be pushed.
     static void CarContact(CELLENTITY* owner, LOOSE_OBJECT* car);              ///< A moving car hurts who is before it.

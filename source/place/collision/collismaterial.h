@@ -77,9 +77,8 @@ public:
     RICOCHET ricochet = RICOCHET_NONE;
     int32_t ricochetChance = 0;                        ///< Percent.
     float scale1 = 0.6f, scale2 = 1.3f, fraction = 0;  ///< Files give them, and nobody reads them.
-    PARTICLE_EFFECT* hitEffect = nullptr;              ///< Null: none, as with the next ones.
-    VQ_Texture* hitDecal = nullptr;
-    PARTICLE_EFFECT* stepEffect = nullptr;
+    PARTICLE_EFFECT *hitEffect = nullptr, *stepEffect = nullptr;  ///< Null: none.
+    VQ_Texture* hitDecal = nullptr;                               ///< Null: none.
     AUDIO_PARAMS stepSound;
     AUDIO_PARAMS hitSounds[5];
     int32_t hitSoundCount = 0;

@@ -85,15 +85,22 @@ bool CONSTRAINTS::PrimitivesTouch(const CPrimitive& a, const CPrimitive& b)
 {
     if (&a == &b)
         return false;
-    if (a.kind != PrimitiveKind::Box)
-        return a.Overlaps(b);
-    return b.kind == PrimitiveKind::Box ? BoxBoxOverlap(static_cast<const CBox&>(a), static_cast<const CBox&>(b))
-                                        : b.Overlaps(a);
+    return a.kind == PrimitiveKind::Box ? BoxOverlapsPrimitive(static_cast<const CBox&>(a), b) : a.Overlaps(b);
 }
 
 bool CONSTRAINTS::SphereOverlapsBox(const CSphere& sphere, const CBox& box)
 {
     return sphere.Overlaps(box);
+}
+
+bool CONSTRAINTS::BoxOverlapsPrimitive(const CBox& box, const CPrimitive& other)
+{
+    return other.kind == PrimitiveKind::Box ? BoxBoxOverlap(box, static_cast<const CBox&>(other)) : other.Overlaps(box);
+}
+
+bool CONSTRAINTS::CapsuleOverlapsPrimitive(const CCapsule& capsule, const CPrimitive& other)
+{
+    return capsule.Overlaps(other);
 }
 
 bool CONSTRAINTS::CheckPrimitiveSize(CPrimitive& primitive, bool raise) const

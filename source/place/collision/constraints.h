@@ -18,6 +18,7 @@
 #include "velomat/handler.h"
 
 class CRig;
+struct CELL_PRIMITIVE;
 
 /// Triangles that get no contacts: those that one can stand on, or all others.
 enum MESH_EXCLUSION : uint32_t { MESH_ALL = 0, MESH_WITHOUT_FLOORS = 1, MESH_WITHOUT_WALLS = 2 };
@@ -65,6 +66,7 @@ public:
     void ResetContact(int32_t index) { m_contacts[index] = {}; }
     std::span<CContact> GetContacts() { return {m_contacts, static_cast<size_t>(m_cp_n)}; }
     void SolveContacts(float seconds, CRig* joints);  ///< Null: there are none.
+    void SolveContactsForward(float seconds, CRig* joints) { SolveContacts(seconds, joints); }
 
     const SimInfo* m_pOptions;  ///< For the next solve; never null.
     int32_t m_cp_n = 0;         ///< Contacts in use.
@@ -74,12 +76,15 @@ public:
     bool PrimitiveTouchesMesh(const CPrimitive& primitive, const CELL& cell);
     /// The triangles that it touches. Good until the next question.
     std::span<const uint32_t> FindTriangles(const CPrimitive& primitive, const CELL& cell);
+    VolumeCache& GetQueryCache(PrimitiveKind kind);  ///< What the last question with such a shape has found.
     /// The first triangle before `distance`, from its front. False: there is none.
     bool FindTriangle(const RAY& ray, float distance, const CELL& cell, HitFace* hit);
     bool IsMeshBetween(const RAY& ray, float distance, const CELL& cell);
 
     static bool PrimitivesTouch(const CPrimitive& a, const CPrimitive& b);
     static bool SphereOverlapsBox(const CSphere& sphere, const CBox& box);
+    static bool BoxOverlapsPrimitive(const CBox& box, const CPrimitive& other);
+    static bool CapsuleOverlapsPrimitive(const CCapsule& capsule, const CPrimitive& other);
     /// Whether it is thick enough for the solver. `raise` makes it so.
     bool CheckPrimitiveSize(CPrimitive& primitive, bool raise) const;
     /// Of boxes a quarter: the masses of things are tuned to it.
@@ -95,6 +100,9 @@ public:
     static void DrawPrimitive(const CPrimitive& primitive, DRAW_COLOUR colour, float inflate = 0,
                               DRAW_COLOUR inflated = DRAW_RED);
     static void DrawPrimitives(const LOOSE_OBJECT& object, DRAW_COLOUR colour);  ///< The one round them in blue.
+    /// In colours that tell their materials. Returns how many there are.
+    static int32_t DrawPrimitives(std::span<const CELL_PRIMITIVE> primitives, float inflate = 0,
+                                  DRAW_COLOUR inflated = DRAW_RED);
     static void DrawSegment(const CLineSegment& segment, DRAW_COLOUR colour);
     static void DrawContact(const VEC3& point, const VEC3& normal, float depth, DRAW_COLOUR colour);
     /// Lifted along its normal.
@@ -156,7 +164,7 @@ private:
     HybridBoxCollider m_box;
     HybridCapsuleCollider m_capsule;
     HybridPlanesCollider m_planes;
-    VolumeCache m_touched;
+    VolumeCache m_touched[3];  ///< Of boxes, spheres and capsules.
 
     static constexpr int32_t MAX_CONTACT_POINTS = ConstraintHandler::MAX_CONTACTS;
     CContact m_contacts[MAX_CONTACT_POINTS] = {};

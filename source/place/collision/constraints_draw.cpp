@@ -3,6 +3,7 @@
 #include "collision/constraints.h"
 #include "developer/dbg.h"
 #include "render/debugdraw/plot.h"
+#include "world/cell.h"
 
 namespace {
 
@@ -69,6 +70,16 @@ void CONSTRAINTS::DrawPrimitives(const LOOSE_OBJECT& object, DRAW_COLOUR colour)
         DrawPrimitive(*shape.primitive, colour);
     if (object.bounds.primitive)
         DrawPrimitive(*object.bounds.primitive, DRAW_BLUE);
+}
+
+int32_t CONSTRAINTS::DrawPrimitives(std::span<const CELL_PRIMITIVE> primitives, float inflate, DRAW_COLOUR inflated)
+{
+    constexpr float COLOURS_A_MATERIAL = 0.07f;
+    for (const auto& [shape, material] : primitives) {
+        const auto colour = static_cast<uint32_t>(static_cast<float>(material->GetIndex()) * COLOURS_A_MATERIAL);
+        DrawPrimitive(*shape, static_cast<DRAW_COLOUR>(colour & DRAW_WHITE), inflate, inflated);
+    }
+    return static_cast<int32_t>(primitives.size());
 }
 
 void CONSTRAINTS::DrawSegment(const CLineSegment& segment, DRAW_COLOUR colour)

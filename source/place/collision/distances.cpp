@@ -2,6 +2,7 @@
 
 #include <cfloat>
 
+#include "base/debug/debug.h"
 #include "developer/dbg.h"
 #include "developer/gameconsole.h"
 
@@ -22,8 +23,17 @@ static const CLOSEST_POINTS& drawIf(HASHNAME label, const CLOSEST_POINTS& points
     return points;
 }
 
+/// The closest points are found by dividing by the square of a direction. Without length, all is at the start.
+static void checkDivisor(const VEC3& direction)
+{
+    constexpr float LEAST = 1e-6f;
+    if (dot(direction, direction) <= LEAST)
+        DEBUG_printf("Impending divide o'flow detected\n");
+}
+
 CLOSEST_POINTS DISTANCE_toPoint(const LINE_PART& segment, const VEC3& point)
 {
+    checkDivisor(segment.direction);
     const float square = dot(segment.direction, segment.direction);
     const float along = dot(segment.direction, point - segment.start);
     const float t = along <= 0 ? 0 : along >= segment.end * square ? segment.end : along / square;
@@ -32,6 +42,8 @@ CLOSEST_POINTS DISTANCE_toPoint(const LINE_PART& segment, const VEC3& point)
 
 CLOSEST_POINTS DISTANCE_toSegment(const LINE_PART& segment, const LINE_PART& other)
 {
+    checkDivisor(segment.direction);
+    checkDivisor(other.direction);
     float s, t;
     ClosestPoints(segment, other, &s, &t);
     return drawIf("DEBUG_SEGSEG"_name, {getPoint(segment, s), getPoint(other, t)});
@@ -60,6 +72,7 @@ static bool isAbove(const FLAT_TRIANGLE& triangle, const VEC3& point)
 
 float DISTANCE_toTriangleSquared(const LINE_PART& segment, const FLAT_TRIANGLE& triangle)
 {
+    checkDivisor(segment.direction);
     const VEC3 ends[] = {segment.start, getPoint(segment, segment.end)};
     float heights[2], least = FLT_MAX;
     for (const int i : {0, 1}) {
@@ -72,6 +85,7 @@ float DISTANCE_toTriangleSquared(const LINE_PART& segment, const FLAT_TRIANGLE& 
         return 0;
     for (int i = 0; i < 3; ++i) {
         const VEC3 &from = triangle.corners[i], edge = triangle.corners[(i + 1) % 3] - from;
+        checkDivisor(edge);
         float s, t;
         ClosestPoints(segment, {from, edge, 1}, &s, &t);
         const VEC3 way = getPoint(segment, s) - from - edge * t;

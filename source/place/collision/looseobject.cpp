@@ -157,7 +157,6 @@ static bool areNear(const BALL& a, const BALL& b)
     return dot(way, way) <= reach * reach;
 }
 
-/// What stood on it would hang in the air.
 void LOOSE_OBJECT::WakeTouching()
 {
     const auto wakeIn = [&](const CELL* room) {

@@ -92,9 +92,10 @@ public:
     /// Round all shapes, as they were placed last.
     BALL GetBoundingSphere() const { return shapes.empty() ? BALL{GetPosition(), 0} : m_ball; }
 
-private:
-    void WakeTouching();
+protected:
+    void WakeTouching();  ///< What stands on it would hang in the air.
 
+private:
     BALL m_ball{};  // beside what casts read with it
 
 public:

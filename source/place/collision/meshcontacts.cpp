@@ -108,13 +108,19 @@ void drawShape(const CPrimitive& shape, bool isFree)
 
 // ---- Questions ------------------------------------------------------------------------------------------------------
 
+VolumeCache& CONSTRAINTS::GetQueryCache(PrimitiveKind kind)
+{
+    return m_touched[static_cast<size_t>(kind < PrimitiveKind::Segment ? kind : PrimitiveKind::Sphere)];
+}
+
 bool CONSTRAINTS::Ask(const CPrimitive& primitive, const CELL& cell, bool isAnyEnough)
 {
+    VolumeCache& touched = GetQueryCache(primitive.kind);
     const auto ask = [&](auto& collider, const auto& shape) {
         collider.flags = isAnyEnough ? uint32_t{COLLIDER_FIRST_CONTACT} : 0;
-        return DEBUG_require(collider.Collide(m_touched, shape, &cell.collision), "queryOk") && collider.HasContact();
+        return DEBUG_require(collider.Collide(touched, shape, &cell.collision), "queryOk") && collider.HasContact();
     };
-    m_touched.touchedTriangles.Reset();
+    touched.touchedTriangles.Reset();
     if (!cell.collision.GetMesh())
         return false;
     switch (primitive.kind) {
@@ -137,7 +143,7 @@ bool CONSTRAINTS::PrimitiveTouchesMesh(const CPrimitive& primitive, const CELL& 
 std::span<const uint32_t> CONSTRAINTS::FindTriangles(const CPrimitive& primitive, const CELL& cell)
 {
     Ask(primitive, cell, false);
-    return m_touched.touchedTriangles.GetEntries();
+    return GetQueryCache(primitive.kind).touchedTriangles.GetEntries();
 }
 
 bool CONSTRAINTS::IsMeshBetween(const RAY& ray, float distance, const CELL& cell)

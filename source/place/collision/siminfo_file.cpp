@@ -88,6 +88,6 @@ void SIMINFO_load(const char* name, SimInfo* options)
     options->pair_contacts = 1;
     bool isRest = false;
     for (const KEY& key : KEYS)
-        if (!DEBUG_require(readValue(file.get(), key, options, &isRest), "res", "%s: expected %s\n", name, key.name))
+        if (!DEBUG_expect(readValue(file.get(), key, options, &isRest), "res", "%s: expected %s\n", name, key.name))
             return;
 }

@@ -57,8 +57,8 @@ bool NAVCOVER::AllowsHeading(float heading) const
     constexpr float SIDE_DEGREES = 90;
     const float offset = ANGLE_wrap(heading - angle + 180) - 180;
     if (offset < 0 && offset > -SIDE_DEGREES)
-        return HasLeft();
-    return !(offset > 0 && offset < SIDE_DEGREES) || HasRight();
+        return over || HasLeft();
+    return !(offset > 0 && offset < SIDE_DEGREES) || over || HasRight();
 }
 
 // ---- Looking for one ------------------------------------------------------------------------------------------------

@@ -44,7 +44,7 @@ public:
 
     /// Of a man who faces the threat.
     bool IsInRange(float heading) const;
-    bool AllowsHeading(float heading) const;  ///< He can lean out to that side.
+    bool AllowsHeading(float heading) const;  ///< He can lean out to that side, or rise there.
     bool HasLeft() const { return kneelLeft || standLeft; }
     bool HasRight() const { return kneelRight || standRight; }
 

@@ -11,16 +11,6 @@ void NAVPATH::Clear()
     progress = 0;
 }
 
-void NAVPATH::Forget(const NAVNODE& node)
-{
-    if (std::ranges::find(m_nodes, &node) != m_nodes.end())
-        Clear();
-    if (goal == &node)
-        goal = nullptr;
-    if (target == &node)
-        target = nullptr;
-}
-
 /// Nodes that were seen wait in a list, the most promising first. Each keeps the way by which it was first reached.
 void NAVPATH::FindPath(NAVNODE* start, NAVNODE* end)
 {

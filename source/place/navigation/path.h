@@ -17,7 +17,6 @@ public:
     int32_t GetCount() const { return static_cast<int32_t>(m_nodes.size()); }
     NAVNODE* GetNode(int32_t i) const { return i >= 0 && i < GetCount() ? m_nodes[i] : nullptr; }
     void Draw(const VEC3& from) const;
-    void Forget(const NAVNODE& node);  ///< It is being deleted.
 
     int32_t progress = 0;     ///< The node that he walks to.
     NAVNODE* goal = nullptr;  ///< What the way was made for.

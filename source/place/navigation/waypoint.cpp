@@ -14,10 +14,10 @@ namespace {
 struct WAYPOINTS {
     static constexpr uint32_t WORDS = 4096 / sizeof(uint32_t);
 
-    /// Null, and a report, when the store is full.
+    /// Null, and a report, when the store is full: the waypoint goes without that list.
     uint32_t* Allocate(size_t words, const char* message)
     {
-        if (!DEBUG_require(used + words <= WORDS, "data", "%s", message))
+        if (!DEBUG_expect(used + words <= WORDS, "data", "%s", message))
             return nullptr;
         return store + std::exchange(used, used + static_cast<uint32_t>(words));
     }

@@ -85,17 +85,17 @@ void READER::OnSection(INIFILE_LINE_DATA* line)
 {
     const char* const kind = line->GetKeyword();
     ++m_section;
-    if (STRING_isSame(kind, "default")) {
-        if (DEBUG_require(m_section == 0, "!s_parse_index", "AUDIO > .INI file 'default' section must be first\n"))
-            return;
-    } else if (!STRING_isSame(kind, "cell") && !STRING_isSame(kind, "tag")) {
-        line->Report("there is no such section");
-        DEBUG_abortPrintf("AUDIO > .INI file unknown section '%s'\n", kind);
-    }
+    const bool isDefault = STRING_isSame(kind, "default");
+    const bool isRoom = STRING_isSame(kind, "cell") || STRING_isSame(kind, "tag");
+    if (isDefault &&
+        DEBUG_expect(m_section == 0, "!s_parse_index", "AUDIO > .INI file 'default' section must be first\n"))
+        return;
+    DEBUG_expect(isDefault || isRoom, "", "AUDIO > .INI file unknown section '%s'\n", kind);
     ROOMS& rooms = *s_state.rooms;
     const uintptr_t place = rooms.list.size();
     rooms.list.push_back(rooms.list.front());
-    for (uint32_t i = 0; const char* cell = line->GetArg(i); ++i)
+    // What follows a wrong head is nobody's.
+    for (uint32_t i = 0; const char* cell = isRoom ? line->GetArg(i) : nullptr; ++i)
         rooms.cells.Add(HASHNAME(cell), reinterpret_cast<void*>(place));
 }
 
@@ -115,6 +115,8 @@ void READER::OnLine(INIFILE_LINE_DATA* line)
         AUDIO_loadBankSlot(AUDIO_LEVEL_EFFECTS, value);
     else if (m_section == 0 && STRING_isSame(key, "speech"))
         AUDIO_loadBankSlot(AUDIO_LEVEL_SPEECH, value);
+    else
+        line->ReportUnknown();
 }
 
 }  // namespace

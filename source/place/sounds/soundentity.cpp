@@ -102,6 +102,11 @@ SOUND_ENTITY::SOUND_ENTITY(ENTITY_MANAGER& manager, const SOUND_LINES& lines)
     for (uint32_t i = 0; i < SOUND_LINES::GROUPS; ++i) {
         m_groups[i].cell = CELL::FindByNameHash(lines.groups[i].cell);
         std::ranges::transform(lines.groups[i].portals, m_groups[i].portals, PORTAL::FindByHash);
+        bool isMissing = lines.groups[i].cell && !m_groups[i].cell;
+        for (uint32_t k = 0; k < SOUND_LINES::PORTALS; ++k)
+            isMissing |= lines.groups[i].portals[k] && !m_groups[i].portals[k];
+        if (isMissing)
+            DEBUG_printf("[SOUND] The %u. cell of '%s', or a portal behind it, does not exist\n", i + 1, lines.name);
     }
     SetOn(lines.isActive);
 }
@@ -151,7 +156,7 @@ void SOUND_ENTITY::Update(float seconds)
     const CAMERA* const camera = VIEWPORT_find("player1"_name)->GetCamera();
     if (!camera)
         return;
-    constexpr float SECONDS_AWAY = 1;  // he may turn back
+    constexpr float SECONDS_AWAY = 1;  // the camera may turn back
     const VEC3 ears = camera->GetPosition();
     const bool isAway = VEC3_distanceSq(&ears, &m_position) > m_squaredRange;
     m_secondsAway = isAway ? m_secondsAway + seconds : 0;

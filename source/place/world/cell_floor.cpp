@@ -128,6 +128,8 @@ bool CELL::ProbeFloor(FLOOR_PROBE& probe, const CELLENTITY& entity, const VEC3* 
         probe.isLost = height == NO_FLOOR;
         if (!probe.isLost)
             probe.height = height;
+        if (!probe.isLost && probe.usesFurniture)
+            probeFurniture(*entity.cell, probe, place);
     }
     return !probe.isLost;
 }

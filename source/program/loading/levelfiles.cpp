@@ -106,6 +106,8 @@ constexpr INIFILE_KEYWORD FURNITURE_KEYS[] = {
 };
 FURNITURE* createPiece(const FURNITURE_LINES& from, CELL* cell)
 {
+    if (!cell && !from.isGlobal)
+        DEBUG_printf("ENTITIES: '%s' stands outside of all rooms, where nobody sees it\n", from.name);
     FURNITURE* const piece =
         FURNITURE::CreateInstance(cell, {from.name, from.model, from.position, from.rotation, from.scale, from.box});
     if (piece && !from.isVisible)
@@ -195,12 +197,14 @@ private:
     void* GetLines() { return reinterpret_cast<char*>(&m_lines) + m_kind->lines; }
 
     const ENTITY_KIND* m_kind = nullptr;  ///< Of the section; null for one that others read, or nobody.
+    DEBUG_PLACE m_place = {};
     SECTION_LINES m_lines = {};
     CAMERA_READER m_cameras;  ///< Reads the sections "camera".
 };
 
 void READER::CreatePending()
 {
+    const DEBUG_READING reading(m_place);
     if (m_kind)
         m_kind->create(m_lines);
     m_kind = nullptr;
@@ -218,6 +222,7 @@ void READER::OnSection(INIFILE_LINE_DATA* line)
         return;
     }
     m_kind = kind;
+    m_place = line->GetPlace();
     m_lines = {};
     const char* name = line->GetArg(0);
     STRING_copyBounded(static_cast<char*>(GetLines()), name ? name : "", ENTITY_TEXT_SIZE);

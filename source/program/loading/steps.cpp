@@ -91,6 +91,8 @@ constexpr void (*OPEN_STEPS[])() = {
     FE::LevelOpen,
     [] { LEVEL::GetIni()->ReadSections(); },
     LEVELFILES::LevelOpen,
+    FURNITURE::ReportMissing,
+    ANIM_FURN_ReportMissing,
     WAYPOINT_SPLINE::LevelOpen,
     NAVNODE::BuildGraph,
     NPC_INIT::LevelOpen,

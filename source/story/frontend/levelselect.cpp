@@ -60,7 +60,7 @@ private:
             char name[32];
             std::snprintf(name, sizeof name, "progress%s", level->code);
             UI_OBJECT* mark = m_layout.FindObject(name);
-            if (!mark)
+            if (!mark || !level->IsOfStory())
                 continue;
             constexpr float LOCKED = 0.2f;
             mark->colour = STATUS_COLOURS[FE::GetLevelStatus(level->name)];

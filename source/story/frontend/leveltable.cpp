@@ -118,7 +118,7 @@ const FE::LevelDetails* FE::GetNextLevel()
 {
     const LevelDetails* current = GetListedLevel();
     const LevelDetails* next = current ? GetLevelDetails(static_cast<int32_t>(current - m_levelDetails) + 1) : nullptr;
-    return next && next->mission > 0 ? next : nullptr;
+    return next && next->IsOfStory() ? next : nullptr;
 }
 
 bool FE::StartLevel(const char* path)

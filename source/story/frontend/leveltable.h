@@ -16,6 +16,8 @@ struct LevelDetails {
     int32_t nameText, timeText;
     int32_t mission;  ///< 1 is the first of the story; -1: no part of it.
     HASHNAME name = HASHNAME(code);
+
+    bool IsOfStory() const { return mission > 0; }
 };
 constexpr int32_t LEVELS = 19;
 

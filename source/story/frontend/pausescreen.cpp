@@ -89,8 +89,10 @@ void PAUSE_SCREEN::HandleEvent(UI_EVENT event)
         name->SetTextId(level->nameText);
     if (auto* time = m_layout.Find<UI_TEXT>(UI_findName("PAUSE", "leveldate")))
         time->SetTextId(level->timeText);
-    if (auto* number = m_layout.Find<UI_TEXT>(UI_findName("PAUSE", "levelnum")))
+    if (auto* number = m_layout.Find<UI_TEXT>(UI_findName("PAUSE", "levelnum"))) {
         number->arguments[0] = level->mission;
+        number->Show(level->IsOfStory());
+    }
 }
 
 void PAUSE_SCREEN::Update(float seconds)

@@ -84,6 +84,9 @@ void PROFILE_SCREEN::HandleEvent(UI_EVENT event)
         for (const HASHNAME object : {objects.name, objects.time, objects.number})
             if (UI_OBJECT* found = m_layout.FindObject(object))
                 found->Show(false);
+    for (const HASHNAME backdrop : {"backdrop0"_name, "backdrop1"_name})
+        if (UI_OBJECT* found = m_layout.FindObject(backdrop))
+            found->colour = {};
     if (m_isSaving && FE::GetCurrentLevel())
         Describe(PLAYED, FE::GetCurrentLevel());
     PopulateSlots();
@@ -133,7 +136,7 @@ void PROFILE_SCREEN::Describe(const LEVEL_OBJECTS& objects, const FE::LevelDetai
     time->SetTextId(level ? level->timeText : 0);
     time->Show(level);
     number->arguments[0] = level ? level->mission : 0;
-    number->Show(level);
+    number->Show(level && level->IsOfStory());
 }
 
 void PROFILE_SCREEN::Update(float seconds)

@@ -10,6 +10,8 @@
 #include "base/strings/strings.h"
 #include "collision/collismaterial.h"
 #include "scenery/effects.h"
+#include "weapons/armoury.h"
+#include "weapons/weaponspec.h"
 
 namespace {
 
@@ -33,8 +35,8 @@ void readFrame(void* record, INIFILE_LINE_DATA* line)
         std::ranges::fill(definition.frameDamage, 100.0f);
         std::ranges::fill(definition.frameTakesDecals, 0);
     }
-    if (!DEBUG_require(count < FURNITURE_MAX_DAMAGE_FRAMES, "model->m_damage_frames_count<FURNITURE_MAX_DAMAGE_FRAMES",
-                       "FURNITURE_MODEL > Too many damage frames (limit is %d).\n", FURNITURE_MAX_DAMAGE_FRAMES))
+    if (!DEBUG_expect(count < FURNITURE_MAX_DAMAGE_FRAMES, "model->m_damage_frames_count<FURNITURE_MAX_DAMAGE_FRAMES",
+                      "FURNITURE_MODEL > Too many damage frames (limit is %d).\n", FURNITURE_MAX_DAMAGE_FRAMES))
         return;
     definition.frameDamage[count] = line->GetFloat(0);
     definition.frameTakesDecals[count] = line->GetArg(1) && line->GetBool(1);
@@ -76,7 +78,11 @@ void readFixedEffect(void* record, INIFILE_LINE_DATA* line)
 
 void readMaterial(void* field, INIFILE_LINE_DATA* line)
 {
+    if (!line->HasValues(1))
+        return;
     const COLLISMATERIAL* const known = COLLISMATERIAL::Find(HASHNAME(line->GetArg(0)));
+    if (!known)
+        line->Report("there is no such material, so it is DEFAULT");
     *static_cast<const COLLISMATERIAL**>(field) = known ? known : COLLISMATERIAL::GetByIndex(UINT32_MAX);
 }
 
@@ -85,11 +91,17 @@ void readExplosion(void* record, INIFILE_LINE_DATA* line)
     auto& definition = *static_cast<FURNITURE_DEF*>(record);
     definition.hasExplosion = true;
     definition.explosion = line->GetArg(0);
+    const WeaponSpec* const missile = Armoury::FindWeaponSpec(definition.explosion);
+    if (!missile || missile->kind != WeaponSpec::Missile)
+        line->Report("the armoury has no such missile, so nothing explodes");
 }
 
-void readName(void* field, INIFILE_LINE_DATA* line)
+void readProjectile(void* field, INIFILE_LINE_DATA* line)
 {
-    *static_cast<HASHNAME*>(field) = line->GetArg(0);
+    const char* const name = line->GetArg(0);
+    *static_cast<HASHNAME*>(field) = name;
+    if (name && !Armoury::FindProjectile(name))
+        line->Report("the armoury has no such projectile, so nothing does harm");
 }
 
 // ---- The keys -------------------------------------------------------------------------------------------------------
@@ -129,7 +141,7 @@ constexpr INIFILE_KEYWORD KEYS[] = {
     {"degrade",            INI_TYPE::Function, readEffect,             AT(effects[FURNITURE_DEF::DEGRADE])},
     {"degrade_final",      INI_TYPE::Function, readEffect,             AT(effects[FURNITURE_DEF::DEGRADE_FINAL])},
     {"explosion",          INI_TYPE::Function, readExplosion,          0},
-    {"projectile",         INI_TYPE::Function, readName,               AT(projectile)},
+    {"projectile",         INI_TYPE::Function, readProjectile,         AT(projectile)},
     {"simulate",           INI_TYPE::Bits,     DEF_SIMULATE,           AT(flags)},
     {"simulate_on_damage", INI_TYPE::Float,    1,                      AT(simulateOnDamage)},
     {"target",             INI_TYPE::Bits,     DEF_TARGET,             AT(flags)},

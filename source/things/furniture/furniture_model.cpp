@@ -111,8 +111,8 @@ FURNITURE_MODEL* FURNITURE_MODEL::FindOrLoad(const char* name)
     if (base)
         loadFrames(*base);
     else if (*definition.path)
-        DEBUG_require(base, "m_original", "FURNITURE_MODEL::LoadModel -> Model '%s' not found in furniture directory",
-                      name);
+        DEBUG_expect(base, "m_original", "FURNITURE_MODEL::LoadModel -> Model '%s' not found in furniture directory",
+                     name);
     return base;
 }
 

@@ -23,8 +23,6 @@ struct FURNITURE_MODEL {
     static FURNITURE_MODEL* FindByName(const char* name);
     /// Loads a base model with its frames when it is not there yet. Null: there are no such files.
     static FURNITURE_MODEL* FindOrLoad(const char* name);
-    /// One model alone, whose kind has another name. Null, silently, when its files are missing.
-    static FURNITURE_MODEL* Load(const char* name, const char* definition);
     static int32_t GetCount();
     static void FreeUnusedFrameModels();  ///< Base models with their frames, when no piece shows them.
     static void DumpAll();

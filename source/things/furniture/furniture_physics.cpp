@@ -94,7 +94,7 @@ void FURNITURE::MoveTo(CELL* itsCell, const VEC3& position)
     UpdateCollision();
     Deactivate();
     if (cell != itsCell)
-        SetCell(itsCell);
+        EnterCell(itsCell);
 }
 
 void FURNITURE::MoveBy(const VEC3& way)
@@ -280,6 +280,7 @@ void FURNITURE::RemoveJoints()
 /// After the model has changed. It moves on as before, and hangs on nothing any more.
 void FURNITURE::RebuildPhysics()
 {
+    WakeTouching();  // while it still has the shapes that they lean on
     RemoveJoints();
     const std::unique_ptr<CRigidBody> old = std::move(body);
     CreateBody();

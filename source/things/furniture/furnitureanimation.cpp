@@ -22,6 +22,7 @@ struct ANIM_FURN {
     struct BONE {
         int32_t number;
         HASHNAME piece;
+        DEBUG_PLACE place;
     };
     struct TRIGGER {
         float frame;
@@ -82,7 +83,9 @@ public:
         if (!m_animation || !line->HasValues(1))
             return;
         const char* const key = line->GetKeyword();
-        if (STRING_isSame(key, "file"))
+        if (STRING_isSame(key, "file") && !FILE_exists(line->GetString(0)))
+            line->Report("there is no such file");
+        else if (STRING_isSame(key, "file"))
             m_animation->Load(line->GetString(0));
         else if (STRING_isSame(key, "bone"))
             ReadBone(*line);
@@ -94,6 +97,8 @@ public:
             m_animation->isActive = line->GetBool(0);
         else if (STRING_isSame(key, "frame"))
             ReadTrigger(*line);
+        else if (!STRING_isSame(key, "looped") && !STRING_isSame(key, "pivot"))
+            line->ReportUnknown();
     }
 
 private:
@@ -105,7 +110,7 @@ private:
         const int32_t bone = line.GetInt(0);
         if (bone < 0 || bone >= ANIM_MAX_BONES)
             return line.Report("A skeleton has no such bone");
-        m_animation->bones.push_back({bone, HASHNAME(line.GetString(1))});
+        m_animation->bones.push_back({bone, HASHNAME(line.GetString(1)), line.GetPlace()});
     }
     /// Lines of one frame are one list.
     void ReadTrigger(INIFILE_LINE_DATA& line)
@@ -145,11 +150,22 @@ void ANIM_FURN_LevelClose()
     s_animations = nullptr;
 }
 
+void ANIM_FURN_ReportMissing()
+{
+    if (!FURNITURE::IsLevelWhole())
+        return;
+    for (const std::unique_ptr<ANIM_FURN>& animation : *s_animations)
+        for (const ANIM_FURN::BONE& bone : animation->bones)
+            if (!FURNITURE::Find(bone.piece))
+                DEBUG_printf("%s (%d): there is no such furniture, so the bone moves nothing\n", bone.place.file,
+                             bone.place.line);
+}
+
 // ---- One animation --------------------------------------------------------------------------------------------------
 
 void ANIM_FURN::Load(const char* file)
 {
-    if (!asset && FILE_exists(file))
+    if (!asset)
         asset = DATABASE_load(DATABASE_get(), file, 0, 0, nullptr, 0);
     anm_System* const system = anm_System::Instance();
     if (!asset || animation)
@@ -220,7 +236,7 @@ void ANIM_FURN::MovePieces()
         const VEC3 position = MTX_getRow(matrix, 3);
         if (traversesCells && (isRestarted || !piece->cell || !piece->cell->ContainsPoint(position)))
             if (CELL* const cell = CELL::FindByPosition(position))
-                piece->SetCell(cell);
+                piece->EnterCell(cell);
         piece->UpdateCollision();
         piece->Deactivate();  // it does not fall meanwhile
     }

@@ -6,6 +6,7 @@
 struct ANIM_FURN;
 
 void ANIM_FURN_LevelOpen();
+void ANIM_FURN_ReportMissing();  ///< After all furniture has been made: what bones name in vain.
 void ANIM_FURN_LevelClose();
 void ANIM_FURN_Update(float seconds);
 

@@ -17,7 +17,6 @@
 #include "levels/levelini.h"
 #include "render/database/database.h"
 #include "render/lights/lights.h"
-#include "world/cell.h"
 
 namespace {
 
@@ -148,15 +147,20 @@ void PROJECTOR::Update(float seconds)
 
 // ---- All ------------------------------------------------------------------------------------------------------------
 
+/// -1: it is left out, and the log says why.
+int32_t addFrom(const INIFILE_LINE_DATA& line, const char* name)
+{
+    const int32_t index = PROJECTOR_add(name);
+    if (index < 0)
+        line.Report("this projector is left out");
+    else if (FURNITURE::IsLevelWhole() && !PROJECTOR_findLight(name))
+        line.Report("no room has a light of that name");
+    return index;
+}
+
 float readNumber(const INIFILE_LINE_DATA& line, uint32_t item, float missing)
 {
     return item < line.GetCount() ? line.GetFloat(item) : missing;
-}
-
-/// In a level with sections its cell may still come.
-bool isPresent(const CELL& cell)
-{
-    return cell.flags & CELL_PRESENT;
 }
 
 struct PROJECTOR_READER : INIFILE_READER {
@@ -164,11 +168,7 @@ struct PROJECTOR_READER : INIFILE_READER {
 
     void OnSection(INIFILE_LINE_DATA* line) override
     {
-        projector = line->HasValues(1) ? PROJECTOR_add(line->GetString(0)) : -1;
-        if (projector < 0)
-            line->Report("no room for this projector: its lines are left out");
-        else if (std::ranges::all_of(CELL::GetAll(), isPresent) && !PROJECTOR_findLight(line->GetString(0)))
-            line->Report("there is no such light");
+        projector = line->HasValues(1) ? addFrom(*line, line->GetString(0)) : -1;
     }
     void OnLine(INIFILE_LINE_DATA* line) override
     {
@@ -207,7 +207,7 @@ void runCommand(INIFILE_LINE_DATA* line)
         return;
     int32_t projector = findByLight(line->GetKeyword());
     if (projector == static_cast<int32_t>(s_projectors->list.size()))
-        projector = PROJECTOR_add(line->GetKeyword());
+        projector = addFrom(*line, line->GetKeyword());
     if (projector < 0 || line->GetCount() == 0)
         return;
     const char* const word = line->GetString(0);
@@ -260,8 +260,10 @@ int32_t PROJECTOR_add(const char* name)
         DEBUG_printf("[PROJECTOR] The name '%s' has more than 30 characters\n", name);
         return -1;
     }
-    if (s_projectors->list.size() == MAX_PROJECTORS)
+    if (s_projectors->list.size() == MAX_PROJECTORS) {
+        DEBUG_printf("[PROJECTOR] There are %d already\n", static_cast<int32_t>(MAX_PROJECTORS));
         return -1;
+    }
     s_projectors->list.emplace_back();
     const int32_t index = static_cast<int32_t>(s_projectors->list.size()) - 1;
     PROJECTOR_init(index, name);

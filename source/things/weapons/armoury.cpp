@@ -103,10 +103,12 @@ void preloadTexture(void*, INIFILE_LINE_DATA* line)
 {
     if (!line->HasValues(1))
         return;
-    if (VQ_Texture* texture = VQ_DB_getTexture(line->GetArg(0)))
+    VQ_Texture* const texture = VQ_DB_getTexture(line->GetArg(0));
+    if (texture && texture == VQ_DB_findTexture(line->GetArg(0)))
         texture->flags |= VQ_TEXTURE_KEEP;
     else
         line->Report("names no texture that can be loaded");
+    VQ_TEXTURE_release(texture);  // it stays without a reference
 }
 
 #pragma GCC diagnostic push
@@ -346,8 +348,8 @@ Weapon* Armoury::FindWeapon(HASHNAME spec)
 FURNITURE* Armoury::CreateFurnitureInstance(const char* name, FURNITURE_MODEL* model, const VEC3& scale)
 {
     constexpr float FAR_AWAY = 10'000'000;
-    if (!DEBUG_require(std::strlen(name) < WeaponSpec::NAME_SIZE, "len<WEAPONSPEC_MAX_FILENAME",
-                       "Armoury::CreateFurnitureInstance pName to bloody long\n"))
+    if (!DEBUG_expect(std::strlen(name) < WeaponSpec::NAME_SIZE, "len<WEAPONSPEC_MAX_FILENAME",
+                      "Armoury::CreateFurnitureInstance pName to bloody long\n"))
         return nullptr;
     return FURNITURE::CreateInstance(
         nullptr, {.name = name, .model = name, .position = {FAR_AWAY, FAR_AWAY, FAR_AWAY}, .scale = scale}, model);

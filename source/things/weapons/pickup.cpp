@@ -201,8 +201,8 @@ FURNITURE* PICKUP::CreateBox(const char* name) const
         instance.scale = {BOX_SCALE, BOX_SCALE, BOX_SCALE};
     }
     FURNITURE* const piece = CreateInstance(CELL::FindByPosition(position), instance);
-    if (!piece || !DEBUG_require(piece->type == CELLENTITY_PICKUP,
-                                 "pickup->GetCellEntityType()==CELLENTITY_TYPE_PICKUP"))
+    if (!piece || !DEBUG_expect(piece->type == CELLENTITY_PICKUP,
+                                "pickup->GetCellEntityType()==CELLENTITY_TYPE_PICKUP"))
         return piece;
     static_cast<PICKUP*>(piece)->box = content;
     return piece;

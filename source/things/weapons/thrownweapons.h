@@ -4,6 +4,13 @@
 
 constexpr HASHNAME AI_THROWN_WEAPONS[] = {"grenade"_name, "molotov"_name, "pipebomb"_name};
 
+/// By its first letter, as texts name it: "molotov", "pipe bomb", or anything else for a grenade. Null: the same.
+inline int32_t THROWNWEAPONS_findKind(const char* word)
+{
+    const char first = word ? static_cast<char>(*word | 0x20) : '\0';
+    return first == 'm' ? 1 : first == 'p' ? 2 : 0;
+}
+
 /// The first that he has; 0: none.
 inline HASHNAME THROWNWEAPONS_findFirst(const Arsenal& arsenal)
 {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstddef>
 #include <cstring>
+#include <utility>
 
 #include "base/debug/debug.h"
 #include "base/maths/random.h"
@@ -48,7 +49,7 @@ constexpr int32_t EFFECT_COPIES = 5;
 void readModel(void* field, INIFILE_LINE_DATA* line)
 {
     if (line->HasValues(1) &&
-        DEBUG_require(std::strlen(line->GetArg(0)) < WeaponSpec::NAME_SIZE - 1, "len<WEAPONSPEC_MAX_FILENAME",
+        DEBUG_expect(std::strlen(line->GetArg(0)) < WeaponSpec::NAME_SIZE - 1, "len<WEAPONSPEC_MAX_FILENAME",
                       "WeaponSpec::ReadAttrib Model tooooo long\n"))
         STRING_copyBounded(static_cast<char*>(field), line->GetArg(0), WeaponSpec::NAME_SIZE);
 }
@@ -79,7 +80,7 @@ void readMuzzleVariants(void* field, INIFILE_LINE_DATA* line)
 void readTexture(void* field, INIFILE_LINE_DATA* line)
 {
     if (line->HasValues(1))
-        *static_cast<VQ_Texture**>(field) = VQ_DB_getTexture(line->GetArg(0));
+        VQ_TEXTURE_release(std::exchange(*static_cast<VQ_Texture**>(field), VQ_DB_getTexture(line->GetArg(0))));
 }
 
 void readCrosshair(void* field, INIFILE_LINE_DATA* line)
@@ -87,7 +88,7 @@ void readCrosshair(void* field, INIFILE_LINE_DATA* line)
     auto& style = *static_cast<WeaponSpec::CROSSHAIR_STYLE*>(field);
     readTexture(&style.main, line);
     if (line->GetCount() == 2)
-        style.inner = VQ_DB_getTexture(line->GetArg(1));
+        VQ_TEXTURE_release(std::exchange(style.inner, VQ_DB_getTexture(line->GetArg(1))));
 }
 
 void readSound(void* field, INIFILE_LINE_DATA* line)
@@ -248,6 +249,12 @@ WeaponSpec::WeaponSpec(const char* itsName, KIND itsKind)
     : nameHash(itsName), nameText(GetNameTextId(nameHash)), kind(itsKind)
 {
     STRING_copyBounded(name, itsName, sizeof name);
+}
+
+WeaponSpec::~WeaponSpec()
+{
+    for (VQ_Texture* const texture : {crosshair.main, crosshair.inner, crosshair.extra})
+        VQ_TEXTURE_release(texture);
 }
 
 int32_t WeaponSpec::GetNameTextId(HASHNAME name)

@@ -20,7 +20,7 @@ public:
     enum KIND : int32_t { Gun, Melee, Missile, Nothing = INT32_MAX };
     static constexpr uint32_t NAME_SIZE = 32, MUZZLE_VARIANTS = 3;
 
-    virtual ~WeaponSpec() = default;
+    virtual ~WeaponSpec();
     void ReadAttrib(INIFILE_LINE_DATA* line);  ///< A line of its section.
     virtual void Check();                      ///< Behind the last one: reports what is missing or makes no sense.
     virtual void Dump() const;

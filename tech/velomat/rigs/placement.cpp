@@ -25,29 +25,29 @@ private:
         for (DESC& desc : descs)
             m_constraints.push_back(&desc);
     }
-    const CRigPart* FindPart(HASHNAME name) const;
-    bool FindAttachment(const CRigElement& element, bool isPart, CVector3* point) const;
-    bool Place(CRigElement& element, const CRigPart* part) const;
-    const char* FindFault(const CRigPart& part) const;
+    const CRigPartDesc* FindPart(HASHNAME name) const;
+    bool FindAttachment(const CRigElementDesc& element, bool isPart, CVector3* point) const;
+    bool Place(CRigElementDesc& element, const CRigPartDesc* part) const;
+    const char* FindFault(const CRigPartDesc& part) const;
     const char* FindFault(CRigJointDesc& constraint) const;
 
-    std::vector<CRigPart>& m_parts;
+    std::vector<CRigPartDesc>& m_parts;
     std::vector<CRigJointDesc*> m_constraints;
 };
 
-const CRigPart* PLACEMENT::FindPart(HASHNAME name) const
+const CRigPartDesc* PLACEMENT::FindPart(HASHNAME name) const
 {
-    const auto part = std::ranges::find(m_parts, name, &CRigPart::name);
+    const auto part = std::ranges::find(m_parts, name, &CRigPartDesc::name);
     return part == m_parts.end() ? nullptr : &*part;
 }
 
 /// Where an element hangs; false as long as its parent has no place.
-bool PLACEMENT::FindAttachment(const CRigElement& element, bool isPart, CVector3* point) const
+bool PLACEMENT::FindAttachment(const CRigElementDesc& element, bool isPart, CVector3* point) const
 {
     *point = {};
     if (element.isParentWorld)
         return true;
-    if (const CRigPart* parent = FindPart(element.parent)) {
+    if (const CRigPartDesc* parent = FindPart(element.parent)) {
         CVector3 fromCentre;
         VEC3_mulElements(&parent->size, &element.parentAttachment, &fromCentre);
         *point = parent->position + fromCentre * 0.5f;
@@ -61,7 +61,7 @@ bool PLACEMENT::FindAttachment(const CRigElement& element, bool isPart, CVector3
     return (*parent)->isPlaced;
 }
 
-bool PLACEMENT::Place(CRigElement& element, const CRigPart* part) const
+bool PLACEMENT::Place(CRigElementDesc& element, const CRigPartDesc* part) const
 {
     CVector3 attachment, toCentre = {};
     if (element.isPlaced || !FindAttachment(element, part, &attachment))
@@ -77,14 +77,14 @@ void PLACEMENT::PlaceAll()
 {
     for (bool isAnyNew = true; isAnyNew;) {
         isAnyNew = false;
-        for (CRigPart& part : m_parts)
+        for (CRigPartDesc& part : m_parts)
             isAnyNew |= Place(part, &part);
         for (CRigJointDesc* constraint : m_constraints)
             isAnyNew |= Place(*constraint, nullptr);
     }
 }
 
-const char* FindPlaceFault(const CRigElement& element)
+const char* FindPlaceFault(const CRigElementDesc& element)
 {
     if (!element.isPlaced)
         return "it hangs from nothing that has a place";
@@ -93,10 +93,10 @@ const char* FindPlaceFault(const CRigElement& element)
 }
 
 /// Why an element cannot be built; null when it can.
-const char* PLACEMENT::FindFault(const CRigPart& part) const
+const char* PLACEMENT::FindFault(const CRigPartDesc& part) const
 {
     const auto isBone = [](int32_t index) { return index >= 0 && index < RIG_BONES; };
-    const auto isBound = [&](const CRigPart::BONE& bone) { return isBone(bone.index); };
+    const auto isBound = [&](const CRigPartDesc::BONE& bone) { return isBone(bone.index); };
     if (part.shape == PrimitiveKind::Segment)
         return "its shape is unknown";
     if (!(part.size.x > 0 && part.size.y > 0 && part.size.z > 0 && part.density > 0))
@@ -114,7 +114,7 @@ const char* PLACEMENT::FindFault(CRigJointDesc& constraint) const
     for (CRigJointDesc::END* end : {&constraint.a, &constraint.b}) {
         if (end->part == CRigJointDesc::WORLD)
             continue;
-        const CRigPart* part = FindPart(end->name);
+        const CRigPartDesc* part = FindPart(end->name);
         if (!part || !part->isActive)
             return part ? "one of its bodies is not in use" : "one of its bodies is missing";
         end->part = static_cast<int32_t>(part - m_parts.data());

@@ -39,7 +39,7 @@ void CRig::Free()
 }
 
 /// As a box, whatever the shape: the rigs were balanced with it.
-static void setMass(CRigidBody* body, const CRigPart& part, const CVector3& gravity)
+static void setMass(CRigidBody* body, const CRigPartDesc& part, const CVector3& gravity)
 {
     const CVector3& size = part.size;
     const float mass = part.density * size.x * size.y * size.z, twelfth = mass * 0.083333336f;
@@ -47,7 +47,7 @@ static void setMass(CRigidBody* body, const CRigPart& part, const CVector3& grav
     body->SetMassProperties(gravity, CVector3{y + z, x + z, x + y} * twelfth, mass, false);
 }
 
-static std::unique_ptr<CPrimitive> makePrimitive(const CRigPart& part, CRigidBody* body)
+static std::unique_ptr<CPrimitive> makePrimitive(const CRigPartDesc& part, CRigidBody* body)
 {
     std::unique_ptr<CPrimitive> primitive;
     if (part.shape == PrimitiveKind::Sphere)
@@ -65,12 +65,12 @@ static std::unique_ptr<CPrimitive> makePrimitive(const CRigPart& part, CRigidBod
 void CRig::Build()
 {
     const auto countActive = [](const auto& descs) {
-        return std::ranges::count(descs, true, &CRigElement::isActive);
+        return std::ranges::count(descs, true, &CRigElementDesc::isActive);
     };
     primitives.clear();
     bodies = std::vector<CRigidBody>(countActive(parts));
     int32_t index = 0;
-    for (CRigPart& part : parts) {
+    for (CRigPartDesc& part : parts) {
         if (!part.isActive)
             continue;
         CRigidBody& body = bodies[index];

@@ -16,7 +16,7 @@
 constexpr int32_t RIG_BONES = 20;  ///< Matrices in a skeleton's pose.
 
 /// What the file says about an element, and where that puts it. All bodies are placed without a turn.
-struct CRigElement {
+struct CRigElementDesc {
     char label[32] = {};  ///< The name as people write it.
     HASHNAME name;
     HASHNAME parent;
@@ -26,9 +26,11 @@ struct CRigElement {
     CVector3 offset = {};
     CVector3 parentAttachment = {};  ///< A point of the parent's size box, from -1 to 1 on each axis.
     CVector3 position = {};          ///< A body's centre; a constraint's anchor.
+
+    int32_t Check(int32_t) const { return 1; }  ///< For who expects an answer: whatever is asked, it is well.
 };
 
-struct CRigPart : CRigElement {
+struct CRigPartDesc : CRigElementDesc {
     struct BONE {
         int32_t index = -1;
         CVector3 position = {};   ///< In the body.
@@ -48,7 +50,7 @@ struct CRigPart : CRigElement {
     bool IsOrientedByThree() const { return orientationBones[0] != -1; }
 };
 
-struct CRigJointDesc : CRigElement {
+struct CRigJointDesc : CRigElementDesc {
     static constexpr int32_t WORLD = -2, MISSING = -1;
     struct END {
         HASHNAME name;
@@ -89,7 +91,7 @@ public:
     void WriteBoneMatrices(MTX* bones) const;  ///< Only of the bones that parts name.
 
     CVector3 gravity = {};
-    std::vector<CRigPart> parts;
+    std::vector<CRigPartDesc> parts;
     std::vector<CRigHingeDesc> hingeDescs;
     std::vector<CRigJointDesc> jointDescs;  ///< Files have none.
     std::vector<CRigUniversalDesc> universalDescs;

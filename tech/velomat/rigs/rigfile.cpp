@@ -60,59 +60,59 @@ void skip(DESC&, const INIFILE_LINE_DATA&)
 {
 }
 
-void readName(CRigElement& element, const INIFILE_LINE_DATA& line)
+void readName(CRigElementDesc& element, const INIFILE_LINE_DATA& line)
 {
     element.name = line.GetString(0);
     STRING_copyBounded(element.label, line.GetString(0), sizeof element.label);
 }
 
-void readParent(CRigElement& element, const INIFILE_LINE_DATA& line)
+void readParent(CRigElementDesc& element, const INIFILE_LINE_DATA& line)
 {
     element.parent = line.GetString(0);
     element.isParentWorld = isWorld(line);
 }
 
-constexpr LINE_READER<CRigElement> ELEMENT_LINES[] = {
+constexpr LINE_READER<CRigElementDesc> ELEMENT_LINES[] = {
     readName,
-    set<&CRigElement::isActive>,
+    set<&CRigElementDesc::isActive>,
     readParent,
-    set<&CRigElement::offset>,
-    set<&CRigElement::parentAttachment>,
+    set<&CRigElementDesc::offset>,
+    set<&CRigElementDesc::parentAttachment>,
 };
 
 
-void readBone(CRigPart& part, const INIFILE_LINE_DATA& line)
+void readBone(CRigPartDesc& part, const INIFILE_LINE_DATA& line)
 {
     if (part.boneCount < std::min<int32_t>(part.listedBones, std::size(part.bones)))
         part.bones[part.boneCount++].index = line.GetInt(0);
 }
 
-void readBonePosition(CRigPart& part, const INIFILE_LINE_DATA& line)
+void readBonePosition(CRigPartDesc& part, const INIFILE_LINE_DATA& line)
 {
     get(line, part.bones[0].position);
 }
 
 template<int ROW>
-void readBoneRotation(CRigPart& part, const INIFILE_LINE_DATA& line)
+void readBoneRotation(CRigPartDesc& part, const INIFILE_LINE_DATA& line)
 {
     get(line, part.bones[0].rotation.row[ROW]);
 }
 
 template<int NUMBER>
-void readOrientationBone(CRigPart& part, const INIFILE_LINE_DATA& line)
+void readOrientationBone(CRigPartDesc& part, const INIFILE_LINE_DATA& line)
 {
     part.orientationBones[NUMBER] = line.GetInt(0);
 }
 
 /// After these each line has one more bone.
-constexpr LINE_READER<CRigPart> PART_LINES[] = {
-    set<&CRigPart::ownAttachment>,
-    set<&CRigPart::shape>,
-    set<&CRigPart::size>,
-    set<&CRigPart::density>,
+constexpr LINE_READER<CRigPartDesc> PART_LINES[] = {
+    set<&CRigPartDesc::ownAttachment>,
+    set<&CRigPartDesc::shape>,
+    set<&CRigPartDesc::size>,
+    set<&CRigPartDesc::density>,
     skip,
-    set<&CRigPart::contactCoefficient>,
-    set<&CRigPart::listedBones>,
+    set<&CRigPartDesc::contactCoefficient>,
+    set<&CRigPartDesc::listedBones>,
     readBone,
     readBonePosition,
     readBoneRotation<0>,
@@ -121,7 +121,7 @@ constexpr LINE_READER<CRigPart> PART_LINES[] = {
     readOrientationBone<0>,
     readOrientationBone<1>,
     readOrientationBone<2>,
-    set<&CRigPart::orientationSign>,
+    set<&CRigPartDesc::orientationSign>,
 };
 
 constexpr LINE_READER<CRigHingeDesc> HINGE_LINES[] = {
@@ -169,7 +169,7 @@ private:
 template<class DESC>
 void READER::Begin(std::vector<DESC>& descs)
 {
-    m_isTooLong = !DEBUG_require(descs.size() < MAX_ELEMENTS, "descs.size() < MAX_ELEMENTS",
+    m_isTooLong = !DEBUG_expect(descs.size() < MAX_ELEMENTS, "descs.size() < MAX_ELEMENTS",
                                  "Too many sections of a kind in a rig file, the rest is ignored\n");
     if (!m_isTooLong)
         descs.emplace_back();
@@ -207,7 +207,7 @@ void READER::OnLine(INIFILE_LINE_DATA* line)
     if (m_section == "main"_name && m_line++ == 0)
         get(*line, m_rig.gravity);
     else if (m_section == "body"_name)
-        Read<CRigPart>(m_rig.parts, PART_LINES, readBone, *line);
+        Read<CRigPartDesc>(m_rig.parts, PART_LINES, readBone, *line);
     else if (m_section == "hinge"_name)
         Read<CRigHingeDesc>(m_rig.hingeDescs, HINGE_LINES, skip, *line);
     else if (m_section == "universal"_name)

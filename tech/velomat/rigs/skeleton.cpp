@@ -15,7 +15,7 @@ static CMatrix33 axes(const MTX& bone)
 }
 
 /// Of a body whose first axis runs from the second bone to the third, and whose second axis looks away from the first.
-static CMatrix33 orientByThree(const CRigPart& part, const MTX* bones)
+static CMatrix33 orientByThree(const CRigPartDesc& part, const MTX* bones)
 {
     const CVector3 a = row(bones[part.orientationBones[0]], 3), b = row(bones[part.orientationBones[1]], 3),
                    c = row(bones[part.orientationBones[2]], 3);
@@ -25,7 +25,7 @@ static CMatrix33 orientByThree(const CRigPart& part, const MTX* bones)
 
 void CRig::SetBodiesFromBones(const MTX* bones)
 {
-    for (CRigPart& part : parts) {
+    for (CRigPartDesc& part : parts) {
         if (!part.isActive)
             continue;
         const MTX& driving = bones[part.bones[0].index];
@@ -36,7 +36,7 @@ void CRig::SetBodiesFromBones(const MTX* bones)
         body.SetPosition(row(driving, 3) - ToWorld(frame, part.bones[0].position));
         body.Integrate(0);
 
-        for (CRigPart::BONE& bone : std::span(part.bones, part.boneCount)) {
+        for (CRigPartDesc::BONE& bone : std::span(part.bones, part.boneCount)) {
             const CMatrix33 boneAxes = axes(bones[bone.index]);
             for (int i = 0; i < 3; ++i)
                 bone.rotation.row[i] = ToLocal(boneAxes, frame.row[i]);
@@ -67,11 +67,11 @@ void CRig::AnchorAtBones(const MTX* bones)
 
 void CRig::WriteBoneMatrices(MTX* bones) const
 {
-    for (const CRigPart& part : parts) {
+    for (const CRigPartDesc& part : parts) {
         if (!part.isActive)
             continue;
         const CRigidBody& body = bodies[part.bodyIndex];
-        for (const CRigPart::BONE& bone : std::span(part.bones, part.boneCount)) {
+        for (const CRigPartDesc::BONE& bone : std::span(part.bones, part.boneCount)) {
             // The bone's axes in the body are the columns of the body's in the bone.
             const auto& [x, y, z] = bone.rotation.row;
             const CVector3 boneAxes[] = {{x.x, y.x, z.x}, {x.y, y.y, z.y}, {x.z, y.z, z.z}};

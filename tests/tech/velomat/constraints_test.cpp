@@ -299,6 +299,9 @@ TEST_F(Joints, OfWhichABodyHasTooManyStayOut)
     ConstraintHandler::Solve({}, joints, hinges, universals, s_options);
     EXPECT_THAT(log(), testing::HasSubstr("[VM] Attempt to add univeral to body "));
     EXPECT_TRUE(IsFinite(body));
+    clearLog();
+    ConstraintHandler::Solve({}, joints, hinges, universals, s_options);
+    EXPECT_EQ(log(), "") << "told once";
 }
 
 /// The largest angle that a flap falls or rises from the horizontal, and where it ends.

@@ -78,7 +78,7 @@ TEST_F(LevelWriterTest, SaysWhatIsWrong)
         {"cell d 3 3 0 5 5 3",                    "reaches into another one"},
         {"cell ../d 0 0 9 1 1 10",                "consists of letters"},
         {"cell d 0 0 9 4 4 12",                   "the cell 'd' is empty"},
-        {"block bench 1 1 0 2 2 1",               "the block 'bench' has no sides"},
+        {"block bench 1 1 0 2 2 1",               "line 7: this block has no sides"},
         {"block b 1 1 0 2 2 1\nwalls x\neast y",   "\"east\" of this box is described twice"},
         {"cell d 0 0 0 1 1",                      "low corner"},
         {"cell " + std::string(24, 'x') + " 0 0 0 1 1 1", "at most 23 characters"},

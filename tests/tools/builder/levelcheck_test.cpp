@@ -21,6 +21,7 @@ protected:
             {"global/inis/armoury.ini", "[gun pistol]\ntype = pistol\n[gun M60]\ntype = m60\n[missile grenade]\n[AmmoBox shells]\n"},
             {"chars/anim_db.animations", "class global\n0 STAND stand LOOP\n1-2 LOOK look\n"},
             {"ai/common/c_watch.ini", "[init]\nhealth 100\n"},
+            {"places/a/audio.ini", "[default]\n[cell yard]\n"},
             {"ai/default/d_watch.ini", "[state_patrol]\nstate event_see_enemy state_attack yard lock\n"
                                        "state event_hear_noise state_anim LOOK_1 look_2 ; twice\n"
                                        "[state_anim]\nstate event_force state_patrol round run navigate yard\n"},
@@ -29,7 +30,7 @@ protected:
             {"places/a/entities.ini",
              "[npc watch]\nweapon = pistol\npos = 1 1 0\nnavnodes = yard\nspeech = guards\nsettings = c_watch.ini\nlogic = d_watch.ini\n"
              "state = state_patrol round delay\nmodel = guard\n"
-             "[waypoint r1]\ngroup = round\npos = 2 2 0\n[waypoint r2]\ngroup = round\npos = 8 2 0\norder = 1\n[waypoint film1]\ngroup = film\npos = 2 2 2.5\n"
+             "[waypoint r1]\ngroup = round\npos = 2 2 0\n[waypoint r2]\ngroup = round\npos = 8 2 0\norder = 1\n[waypoint film1]\ngroup = film\npos = 2 2 2.5\n[waypoint film2]\ngroup = film\n"
              "[navnode west]\nset = yard\npos = 2 5.2 0\nlink1 = east\ncover_kneel_left = on\ncover_angle = 180\n"
              "cover_range_minus = -60\ncover_range_plus = 60\n"
              "[navnode east]\nset = yard\npos = 8 5.2 0\nlink1 = west\ncover_stand_left = on\ncover_angle = 180\n"
@@ -149,6 +150,11 @@ TEST_F(LevelCheckTest, SaysWhatMayNotBeMeant)
         {"3 7 1.1",                "3 7 1.6",                    "who kneels behind a wall needs one of 0.9 to 1.4 m"},
         {"9 7 2",                  "9 7 1.7",                    "who stands behind a wall needs one of 1.9 m"},
         {"minus = -60",            "minus = 60",                 "the range of this cover protects against nothing"},
+        {"group = round\npos = 8", "group = ruond\npos = 8",     "nothing else names 'ruond'"},
+        {"health 100",             "healt 100",                  "c_watch.ini, line 2: nobody reads 'healt'"},
+        {"[cell yard]",            "[cell yrad]",                "audio.ini, line 2: there is no cell 'yrad'"},
+        {"[objective goal]",       "[objective goal]\n[objetcive win]", "line 2: nobody reads .objetcive."},
+        {"cell yard 0 0 0",        "bright brik\ncell yard 0 0 0", "nothing is made of 'brik'"},
         {"load = street",          "load = yard",                "line 1: it does not load 'street', which is seen from 'yard'"},
     };
     for (const auto& [word, other, doubt] : cases)

@@ -21,7 +21,7 @@ TEST_F(PlainTextTest, ALetterIsAByte)
     }
 }
 
-TEST_F(PlainTextTest, WeaponsAndFurnitureNameWhatIsThere)
+TEST_F(PlainTextTest, WeaponsFurnitureAndPeopleNameWhatIsThere)
 {
     const std::string longName(31, 'm');
     const std::string armoury = "[projectile p9]\n[gun pistol]\nProjectileType = p9\nmodel = " + longName.substr(1) + "\n"
@@ -34,8 +34,12 @@ TEST_F(PlainTextTest, WeaponsAndFurnitureNameWhatIsThere)
         {"model = ",     "model = m",     "line 4: the name of a model has at most 30 letters"},
         {"= Wood",       "= Wod",         "furniture.ini, line 2: there is no material 'wod'"},
         {"= blast",      "= blats",       "there is no missile 'blats'"},
+        {"[box",         "[bxo",          "line 5: there is no such model"},
+        {"a/body",       "a/bdoy",        "chars.ini, line 2: there is no 'chars/a/bdoy'"},
     };
     writeFile("global/inis/collis.ini", "[wood]\n");
+    writeFile("places/a/furn/Box.model", "");
+    writeFile("chars/a/body.model", "");
     for (const auto& [word, other, fault] : cases) {
         const auto write = [&](const char* name, std::string text) {
             if (const size_t place = text.find(word); place != text.npos)
@@ -44,11 +48,12 @@ TEST_F(PlainTextTest, WeaponsAndFurnitureNameWhatIsThere)
         };
         const char* const weapons = write("global/inis/armoury.ini", armoury);
         const char* const things = write("places/a/furniture.ini", furniture);
+        const char* const people = write("places/a/chars.ini", "[guard]\nbody = chars/a/body\nscale = 1\n");
         std::string image;
         testing::internal::CaptureStderr();
-        const bool isBuilt = BUILD_iniFile(weapons, image) & BUILD_iniFile(things, image);
+        const bool isBuilt = BUILD_iniFile(weapons, image) & BUILD_iniFile(things, image) & BUILD_iniFile(people, image);
         const std::string said = testing::internal::GetCapturedStderr();
-        EXPECT_EQ(isBuilt, said.empty());
+        EXPECT_EQ(isBuilt, said.empty() || word == "[box" || word == "a/body") << "which the game can do without";
         EXPECT_THAT(said, testing::ContainsRegex(fault)) << word << " -> " << other;
     }
 }

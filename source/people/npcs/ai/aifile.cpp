@@ -91,7 +91,7 @@ struct STATE_READER : INIFILE_READER {
         } else if (newState == AI_STATE_ID::NONE) {
             DEBUG_printf("AI:WARNING: Unknown state '%s' ignored in AI file\n", target);
             line->Report("it leads to no state");
-        } else if (row != rows.end() || DEBUG_require(rows.size() < ROWS, "s_ascii.m_num_entries<AI_FILE_ASCII_TEMP_ENTRIES",
+        } else if (row != rows.end() || DEBUG_expect(rows.size() < ROWS, "s_ascii.m_num_entries<AI_FILE_ASCII_TEMP_ENTRIES",
                                                       "ERROR: Temporary entry coversion memory overflow")) {
             line->Shift(3);
             const int32_t config = AI_FILE::PoolConfig(AI_STATE::CreateConfig(newState, line));

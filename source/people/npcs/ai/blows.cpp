@@ -94,8 +94,10 @@ void AI::Throw(const VEC3& point)
     ForbidThrowing();
     arsenal.AttachHandModel(Arsenal::LEFT, m_npc, m_npc.GetAnim());
     FURNITURE* const missile = arsenal.TakeHandModel(Arsenal::LEFT);
-    if (!missile)
+    if (!missile) {  // a kind without a model, as the armoury has told
+        m_npc.weaponry.hasThrown = false;
         return;
+    }
     missile->AttachToMount(0, ANIM_BONE_SKEL_LEFT_HAND);
     missile->Drop(getThrow(m_npc.GetPosition(), point), SPIN);
     missile->secondType = THROWN;

@@ -147,6 +147,7 @@ void AI::ForceState(AI_STATE_ID id, const AI_STATE_CONFIG* config)
 void AI::Enter(AI_STATE_ID id, int32_t configIndex, const AI_STATE_CONFIG& config)
 {
     const AI_STATE_CONFIG words = config;
+    ForgetLostNodes();
     if (m_state)
         m_state->Exit();
     ++m_changeCount;
@@ -188,14 +189,13 @@ void AI::ActOnEvents()
         ShoutWarning();
 }
 
-/// Friends hear it: the sound has the side of the one who was seen.
+/// His enemies hear it. Friends learn of the danger through their group.
 void AI::ShoutWarning() const
 {
-    const NPC* const enemy = target.isPlayer ? nullptr : NPC::Find(vision.nearestNpc);
     PostSoundEvent({.position = m_npc.GetPosition(),
                     .source = target.position,
                     .kind = AI_SOUND::WARNING,
-                    .affiliation = enemy ? enemy->traits.affiliation : PLAYER_SIDE});
+                    .affiliation = m_npc.traits.affiliation});
 }
 
 void AI::Update(float seconds)
@@ -219,8 +219,15 @@ void AI::Update(float seconds)
         CheckThrowRelease();
     if (isBusy && m_npc.GetAnim()->IsFinished())
         isBusy = false;
+    UpdateState(seconds);
+}
+
+void AI::UpdateState(float seconds)
+{
     const AI_STATE_CONFIG words = m_config;  // the state may change it
-    m_state->Update(seconds, words);
+    ForgetLostNodes();
+    if (m_state)
+        m_state->Update(seconds, words);
 }
 
 // ---- What he notices ------------------------------------------------------------------------------------------------

@@ -51,6 +51,7 @@ public:
     void InitFromTemplate(const AI& pattern) { InitFromFile(pattern.m_file, pattern.m_stateId, pattern.m_configIndex); }
     void InitNone() { InitFromFile(nullptr, AI_STATE_ID::NONE, AI_FILE::NO_CONFIG); }  ///< Others lead him.
     void Update(float seconds);
+    void UpdateState(float seconds);  ///< Without looking or listening.
 
     void ChangeState(AI_STATE_ID id, int32_t configIndex);
     void ForceState(AI_STATE_ID id, const AI_STATE_CONFIG* config);  ///< Null: without words.
@@ -98,7 +99,6 @@ public:
     bool MoveTo(HASHNAME nodes, const VEC3& point, bool run);  ///< True: he is there, or cannot go on.
     bool FollowTarget(HASHNAME nodes);                         ///< The same, up to the enemy.
     WAY GoToCover(HASHNAME nodes, NAVNODE& cover, bool run);
-    void ForgetNode(const NAVNODE& node);
 
     void SetBusy() { isBusy = true, isThrowing = false; }  ///< He plays a clip that nothing may interrupt.
 
@@ -118,6 +118,7 @@ public:
     } look;
 
 private:
+    void ForgetLostNodes();
     void Enter(AI_STATE_ID id, int32_t configIndex, const AI_STATE_CONFIG& config);
     void UpdateLook();
     void LookAtTarget();
@@ -144,6 +145,7 @@ private:
     AI_STATE* m_state = nullptr;
     std::array<std::unique_ptr<AI_STATE>, static_cast<size_t>(AI_STATE_ID::COUNT)> m_states;
     uint32_t m_changeCount = 0;
+    uint32_t m_lostNodes = 0;
     AI_CLOSE_COMBAT m_closeCombat;
     uint32_t m_voice = SOUND_NONE;
     bool m_hasStruck = false;  ///< In this swing.

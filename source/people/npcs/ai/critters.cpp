@@ -1,8 +1,10 @@
 // How dogs and alligators hunt: they come near, under water if they can, and bite.
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "animation/anim.h"
+#include "animation/database.h"
 #include "developer/gameconsole.h"
 #include "npcs/ai/brain.h"
 #include "npcs/npc.h"
@@ -20,11 +22,24 @@ void hold(ANIM& anim, const VEC3& held)
     anim.SetPosition({held.x, held.y, anim.GetPosition().z});
 }
 
+bool isBiting(const NPC& npc)
+{
+    return npc.IsPlaying(NPC_ACTION::CRITTER_BITE) && !npc.GetAnim()->IsFinished();
+}
+
 }  // namespace
 
+/// The jaws shut in the middle of the clip: that hurts, once each time it plays.
 void AI::Bite()
 {
     constexpr float REACH_METRES = 1.75f, CONE_DEGREES = 45;
+    const int32_t bite = m_npc.GetAnimation(NPC_ACTION::CRITTER_BITE);
+    ANIM_LAYERED& anim = *m_npc.GetAnim();
+    if (!isBiting(m_npc))
+        anim.Play(bite, {.flags = ANIM_PLAY_RESTART, .blendSeconds = 0.1333f});
+    const bool isShut = anim.GetFrame() >= ANIM_DB_getLength(bite) / 2;
+    if (std::exchange(m_hasStruck, isShut) || !isShut)
+        return;
     PLAYER* const player = MAIN_getPlayer();
     if (!player || !m_npc.IsHostile() || GAMECONSOLE_isDefinedHash("DONT_SHOOT"_name))
         return;
@@ -76,8 +91,7 @@ bool AI::Stalk(HASHNAME nodes, float seconds, bool isAmbush)
         state.depth = std::max(state.depth - DIVE_SPEED * seconds, 0.0f) * (distance < SURFACE_METRES ? 0.5f : 1);
         if (distance > CLOSE_METRES) {
             state.isClose = false;
-        } else if (distance < BITE_METRES) {
-            play(NPC_ACTION::CRITTER_BITE);
+        } else if (distance < BITE_METRES || isBiting(m_npc)) {
             hold(anim, state.held);
             Bite();
         } else {

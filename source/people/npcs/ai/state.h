@@ -11,7 +11,6 @@
 #include <type_traits>
 
 class INIFILE_LINE_DATA;
-class NAVNODE;
 class NPC;
 
 enum class AI_STATE_ID : int16_t {
@@ -66,7 +65,7 @@ public:
     virtual void Enter(const AI_STATE_CONFIG& config);  ///< This one only stops him.
     virtual void Update(float /*seconds*/, const AI_STATE_CONFIG& /*config*/) {}
     virtual void Exit() {}  ///< Also when the same state begins anew.
-    virtual void ForgetNode(const NAVNODE& /*node*/) {}  ///< It is being deleted.
+    virtual void ForgetNodes() {}  ///< Some are gone.
 
 protected:
     NPC& m_npc;

@@ -1,4 +1,6 @@
 // One step of a way through the nodes. Who walks claims the node that he walks to, so that others go round it.
+#include <utility>
+
 #include "collision/segmentcollider.h"
 #include "navigation/cover.h"
 #include "navigation/node.h"
@@ -76,12 +78,16 @@ bool plan(NAVPATH& path, HASHNAME nodes, const VEC3& point, const NPC& npc)
 
 }  // namespace
 
-void AI::ForgetNode(const NAVNODE& node)
+/// The editor has deleted some: everybody plans anew.
+void AI::ForgetLostNodes()
 {
-    path.Forget(node);
+    const uint32_t lost = NAVNODE::GetLostCount();
+    if (std::exchange(m_lostNodes, lost) == lost)
+        return;
+    path = {};
     for (const auto& state : m_states)
         if (state)
-            state->ForgetNode(node);
+            state->ForgetNodes();
 }
 
 bool AI::MoveTo(HASHNAME nodes, const VEC3& point, bool run)

@@ -32,6 +32,7 @@ void PLAYER::AttachToVehicle(CCar& vehicle)
     if (VQ_MODEL* const figure = m_anim.model.GetRenderModel())
         GAMECONTEXT_removeModel(GAMECONTEXT_WORLD, figure);
     vehicle.Activate();
+    vehicle.GetVehicle().EmptyHook();
 }
 
 void PLAYER::UpdateAttached(float seconds)

@@ -104,6 +104,62 @@ TEST_F(NpcTest, StaysWhereAScriptPutsHim)
     EXPECT_STREQ(guard.cell->name, "yard");
 }
 
+/// The level goes on, without him or without what he cannot hold.
+TEST_F(NpcTest, SlipsAreToldAndNoMore)
+{
+    const struct { const char *lines, *told; bool isThere; } cases[] = {
+        {"model = nobody", "(2): npc 'slip': his model is not in chars.ini", false},
+        {"pos = 500 0 0", "(2): npc 'slip': he stands in no room", false},
+        {"weapon = M60", "'slip' cannot use a 'M60'", true},
+        {"weapon = grenade", "'slip' cannot use a 'grenade'", true},
+        {"weapon = misspelt", "Attemping to create none existant weapon", true},
+        {"grenades = 2 pipe", "'slip' has nothing to throw", true},
+        {"deathanim = misspelt", "there is no such clip", true},
+        {"state = state_attack preanim misspelt", "there is no clip misspelt", true},
+        {"state = state_lost", "there is no such state", true},
+    };
+    expectAssert("cannot use a", 2);
+    expectAssert("none existant weapon", 2);
+    for (const auto& [lines, told, isThere] : cases) {
+        NPC_INIT::CreateFromIni("\n[npc slip]\nvisible = on\nmodel = guard\n" + std::string(PLACE) + lines + "\n");
+        Step(0.1f);
+        EXPECT_THAT(log(), HasSubstr(told)) << lines;
+        NPC* const npc = NPC::Find("slip"_name);
+        ASSERT_EQ(npc != nullptr, isThere) << lines;
+        if (!npc)
+            continue;
+        EXPECT_EQ(npc->weaponry.kind, WEAPON_CLASS::UNARMED);
+        EXPECT_FALSE(npc->GetArsenal().GetCurrentWeapon(Arsenal::RIGHT));
+        EXPECT_FALSE(npc->weaponry.hasThrown);
+        npc->Destroy();
+    }
+}
+
+TEST_F(NpcTest, StandsOnWhatIsBelowHim)
+{
+    NPC& npc = Make("guard", "pos = 1.5 8 1.9\nstand_on_furn = on");  // on three crates
+    Step(0.2f);
+    EXPECT_NEAR(npc.GetPosition().z - npc.GetHipHeight(), 1.86f, 0.05f);
+    npc.MoveTo({-4, 6, 1});
+    Step(0.2f);
+    EXPECT_NEAR(npc.GetPosition().z - npc.GetHipHeight(), 0, 0.05f);
+    npc.MoveTo({1.5f, 8, 3});
+    Step(0.2f);
+    EXPECT_NEAR(npc.GetPosition().z - npc.GetHipHeight(), 1.86f, 0.05f);
+}
+
+TEST_F(NpcTest, BeginsCrouched)
+{
+    for (const auto& [weapon, clip] : {std::pair{"none", 323}, {"mossberg", 324}, {"sniper", 325}}) {
+        NPC& npc = Make("guard", std::string(PLACE) + "crouched = on\nweapon = " + weapon);
+        const NPC& copy = *NPC::CreateFromGenerator("copy", {}, npc);
+        Step(0.3f);
+        EXPECT_EQ(npc.GetAnim()->base.GetCurrent(), clip) << weapon;
+        EXPECT_EQ(copy.GetAnim()->base.GetCurrent(), clip) << weapon;
+        RemovePeople();
+    }
+}
+
 TEST_F(NpcTest, LinesOverrideTheAiFile)
 {
     const std::string files = "settings = " + std::string(writeFile("settings.ini", "[init]\nhealth 70\nsight 25 120\nhearing 9\n"
@@ -202,13 +258,13 @@ TEST_F(NpcTest, GeneratorsCopyPeople)
     pattern.SetActive(false);
     pattern.death.leavesNothing = true;
     pattern.health = 1;
-    pattern.movement.cannotFall = true;
+    pattern.cannotFall = true;
     NPC& copy = *NPC::CreateFromGenerator("copy", "wave"_name, pattern);
     EXPECT_EQ(copy.health, 100);
     EXPECT_EQ(copy.weaponry.kind, WEAPON_CLASS::SHOTGUN);
     EXPECT_TRUE(copy.weaponry.hasThrown);
     EXPECT_FALSE(copy.death.leavesNothing);
-    EXPECT_TRUE(copy.movement.cannotFall);
+    EXPECT_TRUE(copy.cannotFall);
     EXPECT_EQ(copy.brain.GetStateId(), AI_STATE_ID::ANIM);
     EXPECT_EQ(copy.GetHeading(), 40);
     EXPECT_EQ(copy.GetGroup()->GetMemberCount(), 1);

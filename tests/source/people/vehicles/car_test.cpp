@@ -86,9 +86,27 @@ TEST_F(CarTest, RunsOverWhoStandsOnTheRoad)
     AddEntities("[furniture obstacle]\nrefname = crate\npos = -3 -11 0\n");
     m_van.SetSplineByName("lane"_name, CAR_END::STOP);
     ASSERT_TRUE(StepUntil(3, [&] { return m_van.HasArrived(); }));
-    EXPECT_GT(FURNITURE::Find("obstacle"_name)->GetPosition().y, -9) << "it is pushed aside";
+    Step(1);
+    const float ahead = FURNITURE::Find("obstacle"_name)->GetPosition().y - m_van.GetPosition().y;
+    EXPECT_TRUE(ahead > 2 && ahead < 5) << ahead << ": it is pushed along, no faster than the van drives";
     EXPECT_TRUE(!NPC::Find("victim"_name) || victim.health < 50);
     EXPECT_EQ(bystander.health, 100);
+}
+
+TEST_F(CarTest, StaysInItsPlaceWhenItIsWoken)
+{
+    for (CCar* car : {&m_van, &m_helicopter}) {
+        car->flags |= LOOSE_PHYSICAL;
+        car->body = std::make_unique<CRigidBody>();
+        car->body->SetMassProperties({0, 0, -9.81f}, {1, 1, 1}, 1, false);
+        const VEC3 place = {car->GetPosition().x, car->GetPosition().y, 7};
+        car->MoveTo(car->cell, place);
+        car->AddForce({0, 50, 0});
+        car->RequestWake();
+        Step(1);
+        EXPECT_EQ(car->GetPosition().z, 7) << car->GetName();
+        EXPECT_EQ(car->GetPosition().y, place.y) << car->GetName();
+    }
 }
 
 TEST_F(CarTest, SectionsOpenAndClose)
@@ -114,7 +132,9 @@ TEST_F(CarTest, SectionsOpenAndClose)
     EXPECT_EQ(open.m[0][1], shut.m[0][1]);
 
     expectAssert("section > CS_FL_WHEEL");
-    m_van.OpenSection(CAR_SECTION::FRONT_LEFT_WHEEL, 1, 1);
+    m_van.OperateSectionByName("front_left_wheel"_name, true);
+    m_van.OperateSectionByName("front_left_dor"_name, true);
+    EXPECT_THAT(log(), testing::HasSubstr("'van' has nothing of that name"));
 }
 
 TEST_F(CarTest, AShotThroughAnOpenDoorHitsWhoSitsThere)
@@ -253,6 +273,27 @@ TEST_F(CarTest, WhoIsCalledOutStandsBesideIt)
         EXPECT_FALSE(rider.movement.isAttached) << state;
         RemovePeople();
     }
+}
+
+TEST_F(CarTest, WhoStaysInsideVanishesWithIt)
+{
+    const NPC &driver = Make("driver", "pos = -5 8 0\nalways_on = on\nstate = state_driver van nospline"),
+              &gunner = Make("gunner", "pos = -5 8 0\nalways_on = on\nstate = state_attach van");
+    Step(0.2f);
+    const auto driveAway = [&](CAR_END end) {
+        m_van.SetSplineByName("lane"_name, end);
+        ASSERT_TRUE(StepUntil(5, [&] { return m_van.HasArrived(); }));
+        Step(0.1f);
+    };
+    driveAway(CAR_END::HIDE_IT);
+    EXPECT_FALSE(driver.IsActive());
+    EXPECT_FALSE(gunner.IsActive());
+    m_van.MoveTo(m_van.cell, {-3, -24, 0.36f});
+    m_van.SetSplineByName("lane"_name, CAR_END::DELETE_IT);
+    Step(0.1f);
+    EXPECT_TRUE(driver.IsActive());
+    EXPECT_TRUE(gunner.IsActive());
+    EXPECT_TRUE(StepUntil(5, [] { return !NPC::Find("driver"_name) && !NPC::Find("gunner"_name); }));
 }
 
 TEST_F(CarTest, WhoRidesFallsOutWhenItIsGone)

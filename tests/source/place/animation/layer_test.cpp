@@ -149,9 +149,9 @@ protected:
 
     void Ask(ANIM_LAYERED& one)
     {
-        constexpr int ANIMATIONS = 425, MAPS = 36;
+        constexpr int BIND_POSES = 11, ANIMATIONS = 425 - BIND_POSES, MAPS = 36;
         const ANIM_PLAY how = {.flags = static_cast<uint32_t>(m_random()) & 0x79, .blendSeconds = Pick(4) * 0.1f};
-        const int32_t animation = Pick(ANIMATIONS), layer = Pick(ANIM_TOTAL_LAYERS);
+        const int32_t animation = BIND_POSES + Pick(ANIMATIONS), layer = Pick(ANIM_TOTAL_LAYERS);
         switch (Pick(60)) {
         case 0:
         case 1: one.base.Play(animation, how); break;
@@ -160,10 +160,10 @@ protected:
             one.overlays[layer].Play(animation, how);
             break;
         case 3: one.StopOverlay(layer); break;
-        case 4: one.PlayWithOverlay(animation, Pick(ANIMATIONS), Pick(11) * 0.1f, Pick(2), how); break;
-        case 5: one.StartOverlayBlendPair(layer, animation, Pick(ANIMATIONS), 10); break;
+        case 4: one.PlayWithOverlay(animation, BIND_POSES + Pick(ANIMATIONS), Pick(11) * 0.1f, Pick(2), how); break;
+        case 5: one.StartOverlayBlendPair(layer, animation, BIND_POSES + Pick(ANIMATIONS), 10); break;
         case 6: one.SetFrame(static_cast<float>(Pick(100))); break;
-        case 7: one.SwitchKeepingFrames(animation, Pick(ANIMATIONS), 0.1f); break;
+        case 7: one.SwitchKeepingFrames(animation, BIND_POSES + Pick(ANIMATIONS), 0.1f); break;
         case 8: one.ReleaseOverlayHold(); break;
         case 9: one.SetLookTarget({Pick(9) - 4.0f, Pick(9) - 4.0f, 1}); break;
         default: break;

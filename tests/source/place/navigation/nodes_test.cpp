@@ -109,7 +109,9 @@ TEST_F(NodesTest, ReportsBadLinksAndNames)
           {"d", "3 0 0"}, {"e", "4 0 0"}});
     EXPECT_EQ(Get("a").links[0].target, nullptr);
     EXPECT_EQ(Get("a").links[3].target, &Get("d"));
-    EXPECT_EXIT(Make({{"A", "0 0 0"}}), testing::ExitedWithCode(DEBUG_EXIT_CODE), "Duplicate node name 'A'");
+    expectAssert("Duplicate node name 'B'");
+    LEVELFILES::ProcessText("[navnode B]\npos = 9 0 0\n");
+    EXPECT_EQ(Get("b").position.x, 1);
 }
 
 TEST_F(NodesTest, DeletedNodesAreForgotten)
@@ -139,7 +141,9 @@ TEST_F(NodesTest, CoversProtectAgainstARangeOfHeadings)
         const NAVCOVER cover({.angle = angle, .rangeMinus = minus, .rangePlus = plus});
         EXPECT_EQ(cover.IsInRange(heading), isInRange) << angle << " " << heading;
     }
-    const NAVCOVER left({.kneelLeft = true, .angle = 10}), right({.standRight = true, .angle = 200});
+    const NAVCOVER left({.kneelLeft = true, .angle = 10}), right({.standRight = true, .angle = 200}), low({.over = 1});
+    EXPECT_TRUE(low.AllowsHeading(350));
+    EXPECT_TRUE(low.AllowsHeading(30));
     EXPECT_TRUE(left.AllowsHeading(350));
     EXPECT_FALSE(left.AllowsHeading(30));
     EXPECT_TRUE(left.AllowsHeading(10));

@@ -32,4 +32,20 @@ TEST_F(OptionsTest, ScreensAreTheSameWithAPad)
         EXPECT_TRUE(ui.GetLayfile()->FindObject(part)->IsShown());
 }
 
+TEST_F(OptionsTest, OnlyMarksOfTheStoryAndBackdropsAreColoured)
+{
+    constexpr char OBJECTS[] = "[object 1]\nobjecttype = RECTANGLE\nobjectname = %s\n[object 2]\nobjectname = %s\n";
+    const struct { UI_SCREEN_INDEX screen; const char* names[2]; float red[2]; } cases[] = {
+        {UI_SCREEN_LEVEL_LIST, {"progressm02", "progresstest"}, {0, 1}},
+        {UI_SCREEN_PROFILE, {"backdrop0", "backdrop1"}, {0, 0}},
+    };
+    for (const auto& [screen, names, red] : cases) {
+        char text[256];
+        std::snprintf(text, sizeof text, OBJECTS, names[0], names[1]);
+        const UI_LAYFILE* const layout = m_ui.SetScreen(m_ui.AddSlf(writeFile(names[0], text), screen));
+        for (const int i : {0, 1})
+            EXPECT_EQ(layout->FindObject(names[i])->colour.r, red[i]) << names[i];
+    }
+}
+
 }  // namespace

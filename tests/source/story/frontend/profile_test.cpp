@@ -1,8 +1,12 @@
 // Games saved while a level is played.
 #include <filesystem>
 
+#include "frontend/leveltable.h"
 #include "frontend/savegames.h"
+#include "interface/layout.h"
+#include "interface/screens.h"
 #include "session/settings.h"
+#include "session/state.h"
 #include "tests/support/whole_game_test.h"
 
 namespace fs = std::filesystem;
@@ -42,6 +46,19 @@ TEST_F(ProfileTest, ALevelOutsideTheTableLeavesTheFileAlone)
     EXPECT_EQ(slot.record.level, "test"_name);
     ASSERT_TRUE(OpenLevel("places/test", 1));
     EXPECT_FALSE(FE_Profile::AutoSave()) << "the slot is forgotten when it failed";
+}
+
+TEST_F(ProfileTest, LevelsOfTheStoryHaveANumber)
+{
+    for (const auto& [level, mission] : {std::pair("m19", 2), {"test", -1}}) {
+        ASSERT_TRUE(FE::StartLevelFromDetails(FE::FindLevelDetails(level), 1));
+        for (const auto& [screen, name] : {std::pair(UI_SCREEN_PAUSE, "levelnum"), {UI_SCREEN_PROFILE, "playednumber"}}) {
+            MAIN_getGameUI()->GotoScreen(screen);
+            const auto* const number = MAIN_getGameUI()->GetLayfile()->Find<UI_TEXT>(name);
+            EXPECT_EQ(number->IsShown(), mission > 0) << name;
+            EXPECT_EQ(number->arguments[0], mission);
+        }
+    }
 }
 
 }  // namespace

@@ -50,6 +50,22 @@ TEST_F(FurnitureTest, KindsAreWhatTheirSectionsSay)
     EXPECT_EQ(pot.GetDamageFrame(1000, 2), 1) << "the third model is missing";
 }
 
+TEST_F(FurnitureTest, WhatKindsSayWronglyIsTold)
+{
+    std::string text = "[pot]\nmaterial = wod\nexplosion = granade\nprojectile = p8\npath = nowhere\n";
+    for (int i = 0; i < 9; ++i)
+        text += "frame = 0\n";
+    expectAssert("Too many damage frames (limit is 8)");
+    FURNITURE_DEF::ReadFile(writeFile("kinds.ini", text + "[crate]\ncellentity_type = npc\n"));
+    for (const char* told : {"(2): there is no such material", "(3): the armoury has no such missile",
+                             "(4): the armoury has no such projectile", "(14):"})
+        EXPECT_THAT(log(), HasSubstr(told));
+    expectAssert("Model 'pot' not found");
+    EXPECT_FALSE(FURNITURE::CreateInstance(nullptr, {.name = "a", .model = "pot"}));
+    expectAssert("Unknown instance cellentity_type");
+    EXPECT_FALSE(FURNITURE::CreateInstance(nullptr, {.name = "b", .model = "crate"}));
+}
+
 TEST_F(FurnitureTest, IsRefusedWithoutMemory)
 {
     FURNITURE& barrel = Put("b", "barrel", {0, 4, 0});
@@ -174,6 +190,16 @@ TEST_F(FurnitureTest, HiddenThingsWaitWhereTheyAre)
     EXPECT_EQ(crate.GetPosition().z, 1.5f);
 }
 
+TEST_F(FurnitureTest, WhatComesOutOfAnUnseenRoomIsSeen)
+{
+    FURNITURE& crate = Put("c", "crate", {0, 4, 1});
+    CELL& yard = *crate.cell;
+    crate.SetCell(nullptr);
+    crate.SetVisible(false);
+    crate.MoveTo(&yard, {0, 4, 1});
+    EXPECT_FALSE(crate.model.flags & MODEL_HIDDEN);
+}
+
 TEST_F(FurnitureTest, RoomsAreFurnishedOnce)
 {
     CELL& yard = *CELL::FindByPosition({0, 4, 1});
@@ -211,6 +237,11 @@ TEST_F(FurnitureTest, WhatStoodOnItFalls)
     const struct { const char* what; void (*take)(FURNITURE& lower); } CASES[] = {
         {"taken away", [](FURNITURE& lower) { lower.TakeAway(); }},
         {"shoved away", [](FURNITURE& lower) { lower.AddForce({0, 300, 0}); }},
+        {"broken",
+         [](FURNITURE& lower) {
+             if (lower.ApplyDamage(100, FURNITURE_DAMAGE_IMPACT))
+                 lower.TakeAway();
+         }},
     };
     for (const auto& [what, take] : CASES) {
         FURNITURE &lower = Put("lower", "crate", {0, 3, 0}), &upper = Put("upper", "crate", {0, 3, height}),

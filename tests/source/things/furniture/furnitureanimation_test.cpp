@@ -106,7 +106,8 @@ TEST_F(FurnitureAnimationTest, ACommandMayStopItsOwnAnimation)
 
 TEST_F(FurnitureAnimationTest, WhatIsMissingIsToldOnceAndDoesNothing)
 {
-    Open("bone = 5 marker\nenable = on\n[animate nothing]\nbone = 0 marker\n[animate lost]\nfile = gone.ani");
+    Open("bone = 5 marker\nbone = 0 slegde\nenable = on\n[animate nothing]\nbone = 0 marker\n"
+         "[animate lost]\nfile = gone.ani");
     for (const HASHNAME name : {"nothing"_name, "lost"_name}) {
         ANIM_FURN* const animation = ANIM_FURN_Find(name);
         ASSERT_TRUE(animation);
@@ -116,7 +117,8 @@ TEST_F(FurnitureAnimationTest, WhatIsMissingIsToldOnceAndDoesNothing)
         ANIM_FURN_Resume(animation);
     }
     Step(3);
-    for (const char* line : {"'go' has no bone 5", "'nothing' has no animation", "'lost' has no animation"}) {
+    for (const char* line : {"there is no such furniture", "there is no such file", "'go' has no bone 5",
+                             "'nothing' has no animation", "'lost' has no animation"}) {
         const size_t place = log().find(line);
         EXPECT_NE(place, std::string::npos) << line;
         EXPECT_EQ(place, log().rfind(line)) << line;

@@ -1,5 +1,6 @@
 // What is thrown or explodes by itself.
 #include "furniture/furniture.h"
+#include "render/textures/textures.h"
 #include "scenery/effects.h"
 #include "tests/support/people_test.h"
 #include "weapons/projectile.h"
@@ -24,6 +25,30 @@ protected:
     }
     static bool HasEntity(const char* name) { return FURNITURE::Find(HASHNAME(name)); }
 };
+
+/// Or every end of the program would find pictures that somebody still uses.
+TEST_F(MissileTest, TheArmouryLetsGoOfItsPictures)
+{
+    constexpr const char* PICTURES[] = {"effects/textures/decal_dst1", "effects/textures/decal_dst2",
+                                        "effects/textures/decal_spt1"};
+    const auto countReferences = [&] {
+        uint32_t references = 0;
+        for (const char* const name : PICTURES)
+            if (const VQ_Texture* const picture = VQ_DB_findTexture(name))
+                references += picture->references;
+        return references;
+    };
+    LEVEL::Close();
+    Armoury::Close();
+    const uint32_t before = countReferences();
+    Armoury::Open(writeFile("armoury.ini", "[preload]\ntexture = effects/textures/decal_dst1\n[gun g]\n"
+                                           "crosshair = effects/textures/decal_dst1 effects/textures/decal_dst2\n"
+                                           "crosshair = effects/textures/decal_dst2\n"
+                                           "crosshair_extra = effects/textures/decal_spt1\n"));
+    EXPECT_GT(countReferences(), before);
+    Armoury::Close();
+    EXPECT_EQ(countReferences(), before);
+}
 
 TEST_F(MissileTest, BurnsItsFuseAndHurtsOnce)
 {

@@ -135,7 +135,7 @@ static float findLargestGap(const CRig& rig)
     float largest = 0;
     const auto measure = [&](const CRigJointDesc& joint) {
         const auto anchor = [&](const CRigJointDesc::END& end) {
-            const CRigPart& part = rig.parts[end.part];
+            const CRigPartDesc& part = rig.parts[end.part];
             const CRigidBody& body = rig.bodies[part.bodyIndex];
             return body.position + ToWorld(body.rotation, joint.position - part.position);
         };
@@ -156,7 +156,7 @@ TEST_F(RigTest, TheSampleFigureFallsInOnePiece)
 
     MTX pose[RIG_BONES];
     uint32_t named = 0;
-    for (const CRigPart& part : m_rig.parts)
+    for (const CRigPartDesc& part : m_rig.parts)
         for (int i = 0; i < part.boneCount; ++i) {
             const CVector3 place = part.position + part.bones[i].position;
             named ^= 1u << part.bones[i].index;

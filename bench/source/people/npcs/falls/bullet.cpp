@@ -53,7 +53,7 @@ struct BULLET_FALL::WORLD {
     void AddDoll(const CRig& rig, const VEC3& place)
     {
         const size_t first = bodies.size();
-        for (const CRigPart& part : rig.parts) {
+        for (const CRigPartDesc& part : rig.parts) {
             shapes.push_back(std::make_unique<btBoxShape>(toBullet(part.size * 0.5f)));
             const float mass = rig.bodies[part.bodyIndex].mass;
             btVector3 inertia;

@@ -20,7 +20,7 @@ void AI_STATE_ATTACH::Enter(const AI_STATE_CONFIG& config)
     const HASHNAME* const name = config.Get<HASHNAME>();
     const CCar* const car = name ? CCar::Find(*name) : nullptr;
     m_vehicle = car ? *name : HASHNAME();
-    m_isReloading = false;
+    m_isReloading = m_isOnLastWay = false;
     if (!car)
         return m_npc.StopWalking();
     m_npc.collisionTypeMask &= ~(1u << CELLENTITY_CAR);
@@ -35,11 +35,15 @@ void AI_STATE_ATTACH::Update(float, const AI_STATE_CONFIG&)
     constexpr float UNHURT_SECONDS = 3;
     const CCar* const car = m_vehicle ? CCar::Find(m_vehicle) : nullptr;
     const PLAYER* const player = MAIN_getPlayer();
-    if (car)
-        m_npc.PlaceInSeat(*car, SEAT::BACK);
-    else if (m_vehicle)
-        GetOff();
-    if (!car || !player)
+    if (!car && m_vehicle)
+        return m_isOnLastWay ? m_npc.Delete() : GetOff();
+    if (!car)
+        return;
+    m_isOnLastWay = car->GetEnd() == CAR_END::DELETE_IT;
+    m_npc.PlaceInSeat(*car, SEAT::BACK);
+    const bool isAway = car->flags & FURNITURE_HIDDEN;  // he goes with it
+    m_npc.SetAway(isAway);
+    if (isAway || !player)
         return;
     AI& brain = m_npc.brain;
     if (!(brain.vision.current & SEES_PLAYER))
@@ -65,6 +69,7 @@ void AI_STATE_ATTACH::Exit()
 void AI_STATE_ATTACH::GetOff()
 {
     m_vehicle = {};
+    m_npc.SetAway(false);
     m_npc.collisionTypeMask |= 1u << CELLENTITY_CAR;
     m_npc.movement.isAttached = m_npc.stance.isCrouched = false;
     m_npc.LeaveSeat();

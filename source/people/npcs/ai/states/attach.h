@@ -25,4 +25,5 @@ private:
 
     HASHNAME m_vehicle;  ///< It may be deleted under him.
     bool m_isReloading = false;
+    bool m_isOnLastWay = false;  ///< The vehicle is deleted at its end.
 };

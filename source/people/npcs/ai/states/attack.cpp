@@ -27,6 +27,8 @@ void AI_STATE_ATTACK::Update(float seconds, const AI_STATE_CONFIG&)
     const bool needsCover = m_step >= NARROW_COVER && m_step <= FIXED_GUN;
     if (needsCover && !DEBUG_require(GetCover(), "m_cover"))
         SetSubState(FIND_COVER);
+    if (m_step != CRITTER_FIGHT)
+        LeaveUselessPlace(FIND_COVER, GO_TO_COVER);
     switch (m_step) {
     case START: Start(); break;
     case FIND_COVER: FindCover(); break;

@@ -41,7 +41,6 @@ private:
     // ---- mountedgun.cpp ----
     void FixedGun();
     bool TakeUpGun();
-    void ShowHeldGun();
 
     bool m_isLocked = false;
     bool m_isMoving = false;  ///< To another place along a wide cover.

@@ -6,12 +6,13 @@
 #include "npcs/ai/state.h"
 
 class NAVCOVER;
+class NAVNODE;
 
 class AI_STATE_COVER : public AI_STATE
 {
 public:
     void Exit() override;  ///< Others may take his cover.
-    void ForgetNode(const NAVNODE& node) override;
+    void ForgetNodes() override;
 
 protected:
     struct WORDS {
@@ -39,6 +40,9 @@ protected:
     bool TryFire();
     bool KeepsFiring();  ///< With the burst that he has leaned out for.
     bool SeesEnemy() const;
+    /// Who sees his enemy for long and cannot fire, as a wall is before his muzzle or the mount does not turn so far, leaves
+    /// his cover, and does not choose it again until he has fired elsewhere. Without one he goes to another node.
+    void LeaveUselessPlace(int32_t findCover, int32_t goToCover);
 
     int32_t m_step = 0;
     HASHNAME m_nodes;
@@ -51,6 +55,9 @@ protected:
     bool m_wantsOther = false;  ///< and since he came to this cover.
     bool m_leansLeft = false;
 
+    float m_idleSeconds = 0;  ///< Since his last shot, while he knows what he has seen.
+
 private:
     AI_TARGET_RECHECK m_recheck;
+    const NAVNODE* m_useless = nullptr;
 };

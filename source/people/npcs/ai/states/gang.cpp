@@ -22,10 +22,10 @@ AI_STATE& AI_STATE_GANG::GetInner()
     }
 }
 
-void AI_STATE_GANG::ForgetNode(const NAVNODE& node)
+void AI_STATE_GANG::ForgetNodes()
 {
-    m_attack.ForgetNode(node);
-    m_defend.ForgetNode(node);
+    m_attack.ForgetNodes();
+    m_defend.ForgetNodes();
 }
 
 void AI_STATE_GANG::Enter(const AI_STATE_CONFIG& config)

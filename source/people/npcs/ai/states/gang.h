@@ -17,7 +17,7 @@ public:
     void Enter(const AI_STATE_CONFIG& config) override;
     void Update(float seconds, const AI_STATE_CONFIG& config) override;
     void Exit() override { GetInner().Exit(); }
-    void ForgetNode(const NAVNODE& node) override;
+    void ForgetNodes() override;
 
 private:
     enum ORDER : int32_t { NO_ORDER, DEFEND, ATTACK, RUSH };

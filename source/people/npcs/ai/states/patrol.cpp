@@ -55,7 +55,7 @@ AI_STATE_CONFIG AI_STATE_PATROL::ReadConfig(INIFILE_LINE_DATA* line)
                 its.animSlot = -1;
             }
         } else if (flag == HAS_MOVE_CLIP) {
-            its.moveClip = ANIM_DB_findLabel(value);
+            its.moveClip = words.FindClip(value);
         } else if (flag == NAVIGATES) {
             its.nodes = HASHNAME(value);
         } else if (flag == STARTS_AT) {
@@ -301,7 +301,7 @@ void AI_STATE_PATROL::TurnTo(float heading)
     if (m_npc.critter == CRITTER::NONE)
         return m_npc.SetHeading(heading);
     m_npc.SetHeading(ANGLE_turnTowards(ANGLE_WAY::SHORTER, m_npc.GetHeading(), heading, TURN_RATE));
-    m_isTurning = ANGLE_difference(m_npc.GetHeading(), heading) > STRAIGHT_DEGREES;
+    m_isTurning = std::fabs(heading - m_npc.GetHeading()) > STRAIGHT_DEGREES;
 }
 
 void AI_STATE_PATROL::PlaceOnRoute()

@@ -35,12 +35,14 @@ private:
     void WalkToDoor(CCar& car);
     void SitDown(CCar& car, const AI_STATE_CONFIG& config);
     void Ride(CCar& car, bool exits);
+    void StayInside(const CCar* car);
     void SetInside(bool on);
     void Play(SEAT_ACTION action);
 
     const PLACE& m_place;
     HASHNAME m_vehicle, m_nodes;
     STEP m_step = NOWHERE;
+    bool m_hasArrived = false, m_isOnLastWay = false;  ///< The vehicle is deleted at its end.
 };
 
 class AI_STATE_DRIVER : public AI_STATE_RIDE

@@ -5,6 +5,7 @@
 #pragma once
 #include <string>
 
+#include "animation/database.h"
 #include "base/containers/hashname.h"
 #include "base/ini/ini.h"
 #include "base/strings/strings.h"
@@ -37,6 +38,19 @@ public:
         if (!value)
             m_line->Report((std::string(keyword) + " needs a value").c_str());
         return value;
+    }
+    /// The number of the clip that follows a keyword. -1, with a report: there is none.
+    int32_t TakeClip()
+    {
+        const char* const label = TakeValue();
+        return label ? FindClip(label) : -1;
+    }
+    int32_t FindClip(const char* label) const
+    {
+        const int32_t clip = ANIM_DB_findIndex(label);
+        if (clip < 0)
+            m_line->Log("there is no clip %s", label);
+        return clip;
     }
     void Report(const char* fault) const { m_line->Report(fault); }
 

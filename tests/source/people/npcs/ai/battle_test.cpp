@@ -1,7 +1,7 @@
 // People of four sides fight while new ones keep coming and scripts interfere. MINUTES=60 in the environment makes it an
 // hour, BATTLE=1 or 2 leads them from the wharf to another level, SEED=3 gives the fight another course.
+#include "tests/source/people/npcs/ai/course.h"
 #include "tests/support/battle.h"
-#include "tests/support/people_test.h"
 
 #include <cmath>
 #include <map>
@@ -16,7 +16,7 @@ namespace {
 class BattleTest : public PeopleTest
 {
 protected:
-    BattleTest() : PeopleTest(BATTLE::GetBattle().level, BATTLE::GetBattle().section)
+    explicit BattleTest(const BATTLE::PLACES& place = BATTLE::GetBattle()) : PeopleTest(place.level, place.section)
     {
         RAND_seed(static_cast<uint32_t>(GetNumber("SEED", 7)));
     }
@@ -75,6 +75,83 @@ protected:
     std::map<const ENTITY*, STAY> m_stays;
     std::set<const ENTITY*> m_stuck;
 };
+
+/// Three armies, on the course with dogs. Whoever falls is followed by another one.
+class ArmiesTest : public BattleTest, public testing::WithParamInterface<BATTLE::PLACES>
+{
+protected:
+    static constexpr int SOLDIERS = 15, DOGS = 3;
+
+    ArmiesTest() : BattleTest(GetParam())
+    {
+        if (HasDogs())
+            AddEntities(COURSE_NODES);
+    }
+    static bool HasDogs() { return std::string(GetParam().nodes) == "course"; }
+
+    static void AddMissing()
+    {
+        constexpr const char *SIDES[] = {"enemy", "rival", "wild"}, *GUNS[] = {"Beretta", "mossberg", "sniper"},
+                             *STATES[] = {"attack", "defend", "gang", "mental", "attack"};
+        const std::string all = "\nalways_on = on\nsight = 25 120\nhearing = 15\nsecs_per_bullet = 0.4\n"
+                                "bullets_per_burst = 3\nsecs_between_bursts = 1\nnavnodes = " + std::string(GetParam().nodes);
+        for (int i = 0; i < SOLDIERS + (HasDogs() ? DOGS : 0); ++i) {
+            const std::string name = (i < SOLDIERS ? "man" : "dog") + std::to_string(i), side = SIDES[i % 3];
+            if (ENTITY_MANAGER::FindManager("NPCS"_name)->FindEntityByHash(HASHNAME(name.c_str())))
+                continue;
+            const std::string what = i >= SOLDIERS ? "model = dog\ncritter = dog\nstate = state_attack"
+                                                   : std::string("weapon = ") + GUNS[i / 3 % 3] + "\nstate = state_" + STATES[i / 3];
+            const std::string place = BATTLE::Pick(GetParam().places) + std::string("0");
+            Make(name, what + all + "\naffiliation = " + side + "\ngroup = " + side + "\npos = " + place);
+        }
+    }
+
+    /// Once a second: who stays there, knows where he has seen his enemy, and does not fire?
+    void CheckShots()
+    {
+        constexpr float NEAR = 1;
+        constexpr int LONGEST = 30;
+        ENTITY_MANAGER* const people = ENTITY_MANAGER::FindManager("NPCS"_name);
+        for (LINKEDLIST<ENTITY>::PASS pass(people->GetEntities()); ENTITY* entity = pass.Next();) {
+            auto& npc = static_cast<NPC&>(*entity);
+            WAIT& wait = m_waits[npc.GetName()];
+            const int32_t rounds = npc.GetArsenal().GetCurrentRounds(Arsenal::RIGHT);
+            const VEC3 place = npc.GetPosition(), enemy = npc.brain.target.position;
+            const bool couldFire = npc.critter == CRITTER::NONE && npc.brain.target.IsSeen();
+            if (!couldFire || rounds != wait.rounds || VEC3_distanceSq(&place, &wait.place) > NEAR * NEAR)
+                wait = {rounds, place, 0};
+            if (++wait.seconds % LONGEST == 0)
+                ADD_FAILURE() << npc.GetName() << " " << AI_STATE::GetStateName(npc.brain.GetStateId()) << " clip "
+                              << npc.GetAnim()->base.GetCurrent() << " at " << place.x << " " << place.y << ", enemy at "
+                              << enemy.x << " " << enemy.y << " for " << wait.seconds << " s";
+        }
+    }
+
+    struct WAIT {
+        int32_t rounds;
+        VEC3 place;
+        int seconds;
+    };
+    std::map<std::string, WAIT> m_waits;
+};
+
+TEST_P(ArmiesTest, NobodyStandsForEverWithoutAShot)
+{
+    const int frames = static_cast<int>(60 * 60 * GetNumber("MINUTES", 1));
+    for (int frame = 0; frame < frames; ++frame) {
+        if (frame % 60 == 0) {
+            AddMissing();
+            CheckShots();
+        }
+        MAIN_getPlayer()->health.SetHealth(100);
+        StepFrame();
+    }
+    EXPECT_GT(CORPSE::GetCount(), 3 * frames / 1800);
+}
+
+constexpr BATTLE::PLACES COURSE = {
+    "places/test", 1, "course", {"-6 -6 ", "-6 -20 ", "4 -12 ", "4 -20 ", "10 -12 ", "10 -16 ", "2 -30 ", "16 -6 "}};
+INSTANTIATE_TEST_SUITE_P(Levels, ArmiesTest, testing::Values(COURSE, BATTLE::BATTLES[0], BATTLE::BATTLES[2]));
 
 TEST_F(BattleTest, GoesOnAndOn)
 {

@@ -4,18 +4,7 @@
 #include "base/maths/random.h"
 #include "tests/support/people_test.h"
 
-class CourseTest : public PeopleTest
-{
-protected:
-    static constexpr float LANE = -6;
-    static constexpr VEC3 AWAY = {0, 20, 1};  ///< Behind walls and doors.
-
-    CourseTest()
-    {
-        RAND_seed(1);
-        RemovePeople();
-        MAIN_getPlayer()->SetPosition(AWAY, 0);
-        AddEntities(R"(
+constexpr char COURSE_NODES[] = R"(
 [navnode lane_n]
 set = course
 pos = -6 -6 0
@@ -99,7 +88,20 @@ furn_object = course_gun
 cover_angle = 180
 cover_range_minus = -90
 cover_range_plus = 90
-)");
+)";
+
+class CourseTest : public PeopleTest
+{
+protected:
+    static constexpr float LANE = -6;
+    static constexpr VEC3 AWAY = {0, 20, 1};  ///< Behind walls and doors.
+
+    CourseTest()
+    {
+        RAND_seed(1);
+        RemovePeople();
+        MAIN_getPlayer()->SetPosition(AWAY, 0);
+        AddEntities(COURSE_NODES);
     }
     /// He is there wherever the player is.
     static NPC& Make(const std::string& name, const std::string& lines)

@@ -143,6 +143,8 @@ TEST_F(FightTest, TheMountedGunFollowsItsTarget)
         EXPECT_EQ(guard.GetArsenal().GetCurrentGun(Arsenal::RIGHT)->RoundsRemaining < rounds, fires) << heading;
     }
     const Arsenal& arsenal = guard.GetArsenal();
+    guard.SetActive(false);
+    guard.SetActive(true);
     EXPECT_TRUE(arsenal.GetHandModel(Arsenal::RIGHT)->flags & FURNITURE_HIDDEN) << "one sees that on the mount";
     guard.brain.ForceState(AI_STATE_ID::CUTSCENE, nullptr);
     EXPECT_FALSE(arsenal.GetHandModel(Arsenal::RIGHT)->flags & FURNITURE_HIDDEN);
@@ -158,6 +160,28 @@ TEST_F(FightTest, WhoComesCloseIsStruck)
         EXPECT_TRUE(guard.IsPlaying(NPC_ACTION::BLOW)) << weapon;
         EXPECT_GT(guard.GetAnim()->GetFrame(), 5) << weapon;
     }
+}
+
+/// Comes through the nodes, and its jaws hurt once each time they shut.
+TEST_F(FightTest, ADogHuntsThePlayer)
+{
+    PLAYER& player = *MAIN_getPlayer();
+    player.SetPosition({LANE, -6, 1}, 0);
+    const NPC& dog = Make("dog", "model = dog\ncritter = dog\naffiliation = enemy\nsight = 25 360\nnavnodes = course\n"
+                                 "pos = -6 -19 0\nstate = state_attack");
+    const auto getHealth = [&] { return player.health.GetHealth(); };
+    const float whole = getHealth();
+    ASSERT_TRUE(StepUntil(20, [&] { return getHealth() < whole; })) << dog.GetPosition().y;
+    const float bitten = getHealth(), start = MAIN_getTimePlayed();
+    ASSERT_TRUE(StepUntil(3, [&] { return getHealth() < bitten; })) << dog.GetPosition().y << " " << player.GetPosition().y;
+    EXPECT_FLOAT_EQ(getHealth(), bitten - (whole - bitten));
+    EXPECT_NEAR(MAIN_getTimePlayed() - start, 0.67f, 0.1f) << "a clip later";
+
+    RemovePeople();
+    Make("alligator", "model = dog\ncritter = alligator\naffiliation = enemy\nsight = 25 360\npos = -6 -12 0\n"
+                      "state = state_attack");
+    EXPECT_THAT(log(), testing::HasSubstr("'alligator' stands there: the clips of his kind, 432 to 438, are not loaded"));
+    Step(2);
 }
 
 TEST_F(FightTest, FireKills)

@@ -98,6 +98,17 @@ TEST_F(SensesTest, SeesPeopleOfOtherSides)
     EXPECT_FALSE(guard.brain.target.isPlayer);
 }
 
+TEST_F(SensesTest, OnlyEnemiesHearHisWarning)
+{
+    const char* const logic = writeFile("crier.ini", "[state_cower]\nstate event_see_enemy state_cutscene\n");
+    Make("crier", At(-6) + "affiliation = enemy\nsight = 25 120\nstate = state_cower\nlogic = " + logic);
+    const NPC &ally = Make("ally", "pos = -5 -4 0\naffiliation = enemy\nhearing = 10"),
+              &rival = Make("rival", "pos = -7 -4 0\naffiliation = rival\nhearing = 10");
+    PutPlayer(LANE, -14);
+    EXPECT_TRUE(StepUntil(1, [&] { return rival.brain.target.isHeard; }));
+    EXPECT_FALSE(ally.brain.target.IsKnown());
+}
+
 TEST_F(SensesTest, HearsEnemiesAndTellsHisGroup)
 {
     const std::string more = "affiliation = enemy\nhearing = 10\ngroup = watch\nstate = state_attack\n";

@@ -270,6 +270,20 @@ TEST_F(CoverStatesTest, PeopleFireFromCovers)
         }
 }
 
+/// He would else lean out for ever, with his muzzle at the wall.
+TEST_F(CoverStatesTest, ALookWithoutAShotEnds)
+{
+    for (const char* state : {"state_attack course target high_s", "state_defend course target high_s"}) {
+        Make("victim", "affiliation = rival\npos = 3.5 -14.5 0.15").takesDamage = false;
+        const NPC& npc = Make("man", std::string(FIGHTER) + "pos = 5.3 -18.75 0.15\nstate = " + state);
+        ASSERT_TRUE(StepUntil(10, [&] { return npc.IsPlaying(NPC_ACTION::LEAN_OUT); })) << state;
+        AI::AllowShooting(false);
+        EXPECT_TRUE(StepUntil(5, [&] { return npc.IsPlaying(NPC_ACTION::LEAN_BACK); })) << state;
+        AI::AllowShooting(true);
+        RemovePeople();
+    }
+}
+
 /// A node that is no cover, in a set that has none: he stands there and fires.
 TEST_F(CoverStatesTest, DefendersNeedNoCover)
 {

@@ -1,0 +1,20 @@
+; A dog's bones have the names of a person's: its arms are the legs in front. In the pose of its mesh; it faces -y.
+bone head            0 -0.37 0.68           0 -0.6 0.66            0.08
+bone hips            0 0.26 0.54            0 0.12 0.54            0.13
+bone left_arm        0.08 -0.22 0.46        0.08 -0.17 0.27        0.04
+bone left_foot       0.08 0.36 0.08         0.08 0.26 0.03         0.03
+bone left_forearm    0.08 -0.17 0.27        0.08 -0.23 0.07        0.04
+bone left_hand       0.08 -0.23 0.07        0.08 -0.31 0.03        0.04
+bone left_shin       0.08 0.24 0.3          0.08 0.36 0.08         0.04
+bone left_shoulder   0.03 -0.2 0.5          0.08 -0.22 0.46        0.05
+bone left_thigh      0.08 0.28 0.5          0.08 0.24 0.3          0.06
+bone neck            0 -0.27 0.58           0 -0.37 0.68           0.08
+bone right_arm       -0.08 -0.22 0.46       -0.08 -0.17 0.27       0.04
+bone right_foot      -0.08 0.36 0.08        -0.08 0.26 0.03        0.03
+bone right_forearm   -0.08 -0.17 0.27       -0.08 -0.23 0.07       0.04
+bone right_hand      -0.08 -0.23 0.07       -0.08 -0.31 0.03       0.04
+bone right_shin      -0.08 0.24 0.3         -0.08 0.36 0.08        0.04
+bone right_shoulder  -0.03 -0.2 0.5         -0.08 -0.22 0.46       0.05
+bone right_thigh     -0.08 0.28 0.5         -0.08 0.24 0.3         0.06
+bone spine           0 0.12 0.54            0 -0.05 0.55           0.14
+bone upper_spine     0 -0.05 0.55           0 -0.26 0.57           0.14
