@@ -28,8 +28,8 @@ D3DCAPS9 describeCaps()
         .MaxTextureBlendStages = STAGE_COUNT,
         .MaxSimultaneousTextures = STAGE_COUNT,
         .MaxStreams = STREAM_COUNT,
-        .VertexShaderVersion = D3DVS_VERSION(1, 1),
-        .PixelShaderVersion = D3DPS_VERSION(1, 1),
+        .VertexShaderVersion = D3DVS_VERSION(2, 0),
+        .PixelShaderVersion = D3DPS_VERSION(2, 0),
     };
 }
 

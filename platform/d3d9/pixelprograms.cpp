@@ -7,6 +7,7 @@ namespace direct3d {
 
 static constexpr char DECLARATIONS[] = R"(
 in vec4 diffuse, specular, coordinate0, coordinate1, coordinate2, coordinate3;
+in vec4 coordinate4, coordinate5, coordinate6, coordinate7;
 layout(location = 0) out vec4 result;
 )";
 /// They come with the vertices: Mesa's software renderer reads a uniform anew for each pixel, which takes three times as
@@ -128,10 +129,45 @@ static std::string writeStages(const PIXEL_KEY& key)
 
 // ---- Programs -------------------------------------------------------------------------------------------------------
 
-std::string translatePixelProgram(const std::vector<OPERATION>& operations)
+static constexpr char PROGRAM_START[] = R"(
+vec3 mirror(vec3 eye, vec3 normal) { return 2.0 * dot(normal, eye) / dot(normal, normal) * normal - eye; }
+vec4 depth(float z, float w) { return vec4(w == 0.0 ? 1.0 : z / w); }
+
+void main()
 {
-    return "\nvoid main()\n{\n    vec4 r0, r1, t0, t1, t2, t3, v0 = diffuse, v1 = specular;\n" +
-           translateOperations(operations) + "    vec4 current = clamp(r0, 0.0, 1.0);\n";
+    vec4 r0, r1, r2, r3, r4, r5, r6, r7, r8, r9, r10, r11, oC0, oC1, oC2, oC3, oDepth0;
+    vec4 v0 = diffuse, v1 = specular;
+)";
+
+/// Where a program reads a texture at other places than the stage's coordinates. Those that have no stage are black.
+static std::string writeLook(TEXTURE_KIND texture, UINT number)
+{
+    static constexpr const char* TEXTS[] = {
+        "vec4 look$d(vec3 place, float blur) { return vec4(0.0, 0.0, 0.0, 1.0); }\n",
+        "vec4 look$d(vec3 place, float blur) { return texture(texture$d, place.xy, blur); }\n",
+        "vec4 look$d(vec3 place, float blur) { return texture(texture$d, place, blur); }\n",
+    };
+    return fillIn(TEXTS[texture], {}, number) +
+           fillIn("vec4 look$d(vec3 place) { return look$d(place, 0.0); }\n", {}, number);
+}
+
+static bool writesDepth(const OPERATION& operation)
+{
+    const WORD code = operation.instruction->code;
+    return code == CODE_TEXDEPTH || code == CODE_TEXM3X2DEPTH ||
+           (hasDestination(*operation.instruction) && operation.destination.range->file == FILE_PIXEL_DEPTH);
+}
+
+std::string translatePixelProgram(const PROGRAM_CODE& code)
+{
+    const bool holdsCoordinates = !(code.version & PS_1_1_TO_1_3);
+    std::string text = "\n" + writeDefinitions(code) + PROGRAM_START;
+    for (UINT i = 0; i < 8; ++i)
+        text += fillIn(holdsCoordinates ? "    vec4 t$d = coordinate$d;\n" : "    vec4 t$d;\n", {}, i);
+    text += translateOperations(code);
+    if (std::ranges::any_of(code.operations, writesDepth))
+        text += "    gl_FragDepth = clamp(oDepth0.x, 0.0, 1.0);\n";
+    return text + "    vec4 current = clamp(" + (code.version == PS_2_0 ? "oC0" : "r0") + ", 0.0, 1.0);\n";
 }
 
 std::string writePixelShader(const PIXEL_KEY& key, const TRANSLATION* program)
@@ -139,6 +175,10 @@ std::string writePixelShader(const PIXEL_KEY& key, const TRANSLATION* program)
     std::string text;
     for (UINT stage = 0; stage < STAGE_COUNT; ++stage)
         text += writeSample(key.samples[stage], stage);
+    constexpr UINT SAMPLER_COUNT = 16;
+    const bool looksElsewhere = program && program->text.find("look") != std::string::npos;
+    for (UINT i = 0; looksElsewhere && i < SAMPLER_COUNT; ++i)
+        text += writeLook(i < STAGE_COUNT ? static_cast<TEXTURE_KIND>(key.samples[i].texture) : TEXTURE_NONE, i);
     text += program ? program->text : writeStages(key);
     if (key.hasAlphaTest)
         text += "    if (floor(current.a * 255.0 + 0.5) < alphaReference)\n        discard;\n";

@@ -15,14 +15,21 @@ PROGRAMS::~PROGRAMS()
         glDeleteShader(shader);
 }
 
-/// The sets of coordinates that a pixel program reads, a bit each.
-static uint32_t listCoordinates(const std::vector<OPERATION>& operations)
+static uint32_t listCoordinates(const PROGRAM_CODE& code)
 {
     uint32_t coordinates = 0;
-    for (const OPERATION& operation : operations) {
-        const WORD code = operation.instruction->code;
-        if (code == CODE_TEX || code == CODE_TEXCOORD || code == CODE_TEXKILL)
+    const auto add = [&](const OPERAND& operand) {
+        if (operand.range->file == FILE_ADDRESS_OR_TEXTURE || operand.range->file == FILE_SAMPLER)
+            coordinates |= 1u << operand.number;
+    };
+    for (const OPERATION& operation : code.operations) {
+        const INSTRUCTION& instruction = *operation.instruction;
+        if (hasDestination(instruction))
+            add(operation.destination);
+        if (code.version == PS_1_4 && instruction.code == CODE_TEX)
             coordinates |= 1u << operation.destination.number;
+        for (UINT i = 0; i < instruction.sources; ++i)
+            add(operation.sources[i]);
     }
     return coordinates;
 }
@@ -37,8 +44,8 @@ uint32_t computeName(std::span<const uint32_t> words)
 
 const TRANSLATION* PROGRAMS::Translate(PROGRAM_KIND kind, const DWORD* program)
 {
-    std::vector<OPERATION> operations;
-    const std::span<const DWORD> tokens = decodeProgram(kind, program, &operations);
+    PROGRAM_CODE code;
+    const std::span<const DWORD> tokens = decodeProgram(kind, program, &code);
     if (tokens.empty())
         return nullptr;
 
@@ -51,8 +58,8 @@ const TRANSLATION* PROGRAMS::Translate(PROGRAM_KIND kind, const DWORD* program)
         .number = static_cast<uint32_t>(m_translations.size() + 1),
         .name = computeName(tokens),
         .tokens = {tokens.begin(), tokens.end()},
-        .text = kind == VERTEX_PROGRAM ? translateVertexProgram(operations) : translatePixelProgram(operations),
-        .coordinates = kind == PIXEL_PROGRAM ? listCoordinates(operations) : 0,
+        .text = kind == VERTEX_PROGRAM ? translateVertexProgram(code) : translatePixelProgram(code),
+        .coordinates = kind == PIXEL_PROGRAM ? listCoordinates(code) : 0,
     });
     return &m_translations.back();
 }

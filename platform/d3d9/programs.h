@@ -70,13 +70,17 @@ struct TRANSLATION {
     uint32_t name;  ///< Of the tokens.
     std::vector<DWORD> tokens;
     std::string text;      ///< The body of the function main in GLSL.
-    uint32_t coordinates;  ///< A pixel program's: a bit for each set of coordinates that it reads.
+    uint32_t coordinates;  ///< A pixel program's: a bit for each texture and set of coordinates that it reads.
 };
 
-std::string translateVertexProgram(const std::vector<OPERATION>& operations);
-std::string translatePixelProgram(const std::vector<OPERATION>& operations);
-std::string translateOperations(const std::vector<OPERATION>& operations);
-/// Copies the text, putting `values` in place of $0, $1 ... and `number` in place of $d.
+std::string translateVertexProgram(const PROGRAM_CODE& code);
+std::string translatePixelProgram(const PROGRAM_CODE& code);
+std::string writeDefinitions(const PROGRAM_CODE& code);  ///< The program's own constants, before its functions.
+/// The function that reads the constant of a computed number: one that was set, or one of a table of the program's own.
+std::string writeAddressedConstants(const PROGRAM_CODE& code);
+std::string translateOperations(const PROGRAM_CODE& code);
+/// Copies the text, putting `values` in place of $0, $1 ..., `number` in place of $d, and the two before it in place of
+/// $p and $q.
 std::string fillIn(std::string_view text, std::span<const std::string> values, UINT number = 0);
 
 /// The beginning of a shader with that text: each value declared costs time, so only those that it reads.

@@ -22,6 +22,7 @@ layout(location = 8) in vec4 inputWeights;
 layout(location = 9) in vec4 inputBones;
 
 out vec4 diffuse, specular, coordinate0, coordinate1, coordinate2, coordinate3;
+out vec4 coordinate4, coordinate5, coordinate6, coordinate7;  // only programs have them
 flat out vec4 textureFactor, fogColour, pixelValues;
 invariant gl_Position;
 
@@ -34,6 +35,7 @@ void show(vec4 place)
     textureFactor = pixel[0];
     fogColour = pixel[1];
     pixelValues = pixel[2];
+    coordinate4 = coordinate5 = coordinate6 = coordinate7 = vec4(0.0, 0.0, 0.0, 1.0);
 }
 )";
 
@@ -135,8 +137,6 @@ static std::string writeFixedFunctions(const VERTEX_KEY& key)
 // ---- Translated programs --------------------------------------------------------------------------------------------
 
 static constexpr char PROGRAM_START[] = R"(
-vec4 constant(int number) { return number >= 0 && number < 96 ? constants[number] : vec4(0.0); }
-
 vec4 lit(vec4 v)
 {
     float shine = v.x > 0.0 && v.y > 0.0 ? pow(v.y, clamp(v.w, -127.9961, 127.9961)) : 0.0;
@@ -153,7 +153,7 @@ void main()
 {
     vec4 r0, r1, r2, r3, r4, r5, r6, r7, r8, r9, r10, r11, a0, oPos0, oPos1, oPos2;
     vec4 oD0 = vec4(1.0), oD1 = vec4(0.0);
-    vec4 oT0 = vec4(0.0, 0.0, 0.0, 1.0), oT1 = oT0, oT2 = oT0, oT3 = oT0;
+    vec4 oT0 = vec4(0.0, 0.0, 0.0, 1.0), oT1 = oT0, oT2 = oT0, oT3 = oT0, oT4 = oT0, oT5 = oT0, oT6 = oT0, oT7 = oT0;
 )";
 static constexpr char PROGRAM_END[] = R"(
     show(oPos0);
@@ -163,10 +163,14 @@ static constexpr char PROGRAM_END[] = R"(
     coordinate1 = oT1;
     coordinate2 = oT2;
     coordinate3 = oT3;
+    coordinate4 = oT4;
+    coordinate5 = oT5;
+    coordinate6 = oT6;
+    coordinate7 = oT7;
 }
 )";
 
-static std::string declareInputs(const std::vector<OPERATION>& operations)
+static std::string declareInputs(const PROGRAM_CODE& code)
 {
     static constexpr const char* NAMES[] = {
         "inputPosition", "inputNormal", "inputDiffuse", "inputSpecular", "inputCoordinates0", "inputCoordinates1",
@@ -174,7 +178,7 @@ static std::string declareInputs(const std::vector<OPERATION>& operations)
     };
     std::array<VERTEX_INPUT, 16> inputs;
     inputs.fill(INPUT_COUNT);
-    for (const OPERATION& operation : operations) {
+    for (const OPERATION& operation : code.operations) {
         if (operation.instruction->code == CODE_DCL)
             inputs[operation.destination.number] = findInput(operation.usage, operation.usageIndex);
     }
@@ -184,9 +188,10 @@ static std::string declareInputs(const std::vector<OPERATION>& operations)
     return text;
 }
 
-std::string translateVertexProgram(const std::vector<OPERATION>& operations)
+std::string translateVertexProgram(const PROGRAM_CODE& code)
 {
-    return PROGRAM_START + declareInputs(operations) + translateOperations(operations) + PROGRAM_END;
+    return "\n" + writeDefinitions(code) + writeAddressedConstants(code) + PROGRAM_START + declareInputs(code) +
+           translateOperations(code) + PROGRAM_END;
 }
 
 std::string writeVertexShader(const VERTEX_KEY& key, const TRANSLATION* program)

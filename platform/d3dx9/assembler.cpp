@@ -89,15 +89,19 @@ bool readSwizzle(std::string_view text, BYTE* swizzle)
     return true;
 }
 
-/// "c[a0.x + 4]", "c[4 + a0.x]" or "c[1 + 3]".
+/// "c[a0.x + 4]", "c[4 + a0.x]", "c[aL]" or "c[1 + 3]".
 bool readAddress(std::string_view text, OPERAND* operand)
 {
     if (!takeEnd(&text, "]"))
         return false;
     while (!text.empty()) {
         const std::string_view term = takeUntil(&text, '+');
-        const bool isAddress = term == "a0.x" && !operand->isRelative;
+        const bool isLoop = term == "aL";
+        const bool isAddress =
+            !operand->isRelative && (isLoop || (term.size() == 4 && term.starts_with("a0.") && findComponent(term[3]) < 4));
         UINT number = 0;
+        if (isAddress)
+            operand->address = isLoop ? ADDRESS_LOOP : findComponent(term[3]);
         if (!isAddress && !readNumber(term, &number))
             return false;
         operand->isRelative |= isAddress;
@@ -107,11 +111,11 @@ bool readAddress(std::string_view text, OPERAND* operand)
 }
 
 /// A register's name, without what follows the dot.
-bool readRegister(PROGRAM_KIND kind, std::string_view text, OPERAND* operand)
+bool readRegister(PROGRAM_VERSIONS version, std::string_view text, OPERAND* operand)
 {
     for (const REGISTER_RANGE& range : getRegisterRanges()) {
         const std::string_view name = range.name;
-        if (range.kind != kind)
+        if (!(range.versions & version))
             continue;
         operand->range = &range;
         if (range.file == FILE_POSITION) {
@@ -119,6 +123,9 @@ bool readRegister(PROGRAM_KIND kind, std::string_view text, OPERAND* operand)
             operand->number = std::ranges::find(NAMES, text) - std::begin(NAMES);
             if (operand->number < std::size(NAMES))
                 return true;
+        } else if (text == name && range.count == 1) {
+            operand->number = 0;
+            return true;
         } else if (text.starts_with(name)) {
             operand->number = 0;
             const std::string_view rest = text.substr(name.size());
@@ -141,27 +148,39 @@ std::string_view takeComponents(std::string_view* text)
     return components;
 }
 
-bool readDestination(PROGRAM_KIND kind, std::string_view text, OPERAND* operand)
+bool readDestination(PROGRAM_VERSIONS version, std::string_view text, OPERAND* operand)
 {
     const std::string_view mask = takeComponents(&text);
-    return readRegister(kind, text, operand) && (mask.empty() || readMask(mask, &operand->mask));
+    return readRegister(version, text, operand) && (mask.empty() || readMask(mask, &operand->mask));
 }
 
-bool readSource(PROGRAM_KIND kind, std::string_view text, OPERAND* operand)
+bool readSource(PROGRAM_VERSIONS version, std::string_view text, OPERAND* operand)
 {
+    if (text.starts_with('!')) {
+        operand->modifier = MODIFIER_NOT;
+        return readRegister(version, text.substr(1), operand);
+    }
     const bool isNegated = text.starts_with('-'), isInverted = text.starts_with("1-") || text.starts_with("1 -");
     if (isNegated || isInverted)
         text = trim(text.substr(text.find('-') + 1));
     std::string_view swizzle = takeComponents(&text);
     // The modifier stands before or behind the components: "r0_bx2.a" or "r0.a_bx2".
     std::string_view* const end = text.find('_') != text.npos ? &text : &swizzle;
-    if (takeEnd(end, "_bias"))
-        operand->modifier = isNegated ? MODIFIER_BIAS_NEGATE : MODIFIER_BIAS;
-    else if (takeEnd(end, "_bx2"))
-        operand->modifier = isNegated ? MODIFIER_SIGN_NEGATE : MODIFIER_SIGN;
+    struct ENDING { std::string_view text; SOURCE_MODIFIER plain, negated; };
+    static constexpr ENDING ENDINGS[] = {
+        {"_bias", MODIFIER_BIAS,        MODIFIER_BIAS_NEGATE},
+        {"_bx2",  MODIFIER_SIGN,        MODIFIER_SIGN_NEGATE},
+        {"_x2",   MODIFIER_DOUBLE,      MODIFIER_DOUBLE_NEGATE},
+        {"_dz",   MODIFIER_DIVIDE_BY_Z, MODIFIER_DIVIDE_BY_Z},
+        {"_dw",   MODIFIER_DIVIDE_BY_W, MODIFIER_DIVIDE_BY_W},
+        {"_abs",  MODIFIER_ABS,         MODIFIER_ABS_NEGATE},
+    };
+    const auto ending = std::ranges::find_if(ENDINGS, [&](const ENDING& row) { return takeEnd(end, row.text); });
+    if (ending != std::end(ENDINGS))
+        operand->modifier = isNegated ? ending->negated : ending->plain;
     else
         operand->modifier = isNegated ? MODIFIER_NEGATE : isInverted ? MODIFIER_INVERT : MODIFIER_NONE;
-    return readRegister(kind, text, operand) && (swizzle.empty() || readSwizzle(swizzle, &operand->swizzle));
+    return readRegister(version, text, operand) && (swizzle.empty() || readSwizzle(swizzle, &operand->swizzle));
 }
 
 // ---- Instructions ---------------------------------------------------------------------------------------------------
@@ -194,12 +213,12 @@ bool readResultModifiers(std::string_view text, OPERAND* destination)
 {
     while (!text.empty()) {
         const std::string_view modifier = takeUntil(&text, '_');
+        static constexpr std::string_view SHIFTS[] = {"d8", "d4", "d2", "", "x2", "x4", "x8"};
+        const auto shift = std::ranges::find(SHIFTS, modifier);
         if (modifier == "sat")
             destination->isClamped = true;
-        else if (modifier == "x2" || modifier == "x4")
-            destination->shift = modifier == "x2" ? 1 : 2;
-        else if (modifier == "d2")
-            destination->shift = -1;
+        else if (shift != std::end(SHIFTS))
+            destination->shift = static_cast<int>(shift - SHIFTS) - 3;
         else
             return false;
     }
@@ -213,13 +232,13 @@ std::string quote(std::string_view what, std::string_view text)
 
 // ---- What reads a whole line or a part of it returns what is wrong there; nothing when it is good ----
 
-std::string readSources(PROGRAM_KIND kind, std::string_view* operands, OPERATION* operation)
+std::string readSources(PROGRAM_VERSIONS version, std::string_view* operands, OPERATION* operation)
 {
     for (UINT i = 0; i < operation->instruction->sources; ++i) {
         const std::string_view source = takeUntil(operands, ',');
         if (source.empty())
             return "an operand is missing";
-        if (!readSource(kind, source, &operation->sources[i]))
+        if (!readSource(version, source, &operation->sources[i]))
             return quote("unknown register", source);
     }
     return "";
@@ -227,16 +246,18 @@ std::string readSources(PROGRAM_KIND kind, std::string_view* operands, OPERATION
 
 std::string readValues(std::string_view* operands, OPERATION* operation)
 {
-    for (float& value : operation->values) {
+    const WORD code = operation->instruction->code;
+    for (int i = 0; i < (code == CODE_DEFB ? 1 : 4); ++i) {
         std::string_view number = takeUntil(operands, ',');
-        takeEnd(&number, "f");
-        if (!readNumber(number, &value))
+        if (code == CODE_DEF)
+            takeEnd(&number, "f");
+        if (code == CODE_DEF ? !readNumber(number, &operation->values[i]) : !readNumber(number, &operation->wholeNumbers[i]))
             return quote("not a number:", number);
     }
     return "";
 }
 
-std::string readOperation(PROGRAM_KIND kind, std::string_view line, OPERATION* operation)
+std::string readOperation(PROGRAM_VERSIONS version, std::string_view line, OPERATION* operation)
 {
     if (line.starts_with('+')) {
         operation->isPaired = true;
@@ -244,22 +265,24 @@ std::string readOperation(PROGRAM_KIND kind, std::string_view line, OPERATION* o
     }
     const std::string_view name = line.substr(0, line.find_first_of(" \t"));
     std::string_view operands = trim(line.substr(name.size())), modifiers = name;
-    operation->instruction = findInstruction(kind, takeUntil(&modifiers, '_'));
+    operation->instruction = findInstruction(version, takeUntil(&modifiers, '_'));
     if (!operation->instruction)
         return quote("unknown instruction", name);
 
     const WORD code = operation->instruction->code;
-    if (code == CODE_NOP)
-        return operands.empty() ? "" : "nop has no operands";
-    const std::string_view destination = takeUntil(&operands, ',');
-    if (!readDestination(kind, destination, &operation->destination))
-        return quote("unknown register", destination);
-    const bool isGood =
-        code == CODE_DCL ? readUsage(modifiers, operation) : readResultModifiers(modifiers, &operation->destination);
+    if (hasDestination(*operation->instruction)) {
+        const std::string_view destination = takeUntil(&operands, ',');
+        if (!readDestination(version, destination, &operation->destination))
+            return quote("unknown register", destination);
+    }
+    // What kind of texture a sampler has shows when it is bound.
+    const bool isGood = code != CODE_DCL            ? readResultModifiers(modifiers, &operation->destination)
+                        : version & VERTEX_VERSIONS ? readUsage(modifiers, operation)
+                                                    : true;
     if (!isGood)
         return quote("unknown instruction", name);
-    const std::string fault =
-        code == CODE_DEF ? readValues(&operands, operation) : readSources(kind, &operands, operation);
+    const bool hasValues = code == CODE_DEF || code == CODE_DEFI || code == CODE_DEFB;
+    const std::string fault = hasValues ? readValues(&operands, operation) : readSources(version, &operands, operation);
     if (!fault.empty())
         return fault;
     if (!operands.empty())
@@ -268,11 +291,13 @@ std::string readOperation(PROGRAM_KIND kind, std::string_view line, OPERATION* o
     return misuse ? misuse : "";
 }
 
-PROGRAM_KIND readVersion(std::string_view line)
+/// "vs_1_1" or "vs.1.1"; null for a version that does not exist.
+const PROGRAM_VERSION* readVersion(std::string_view line)
 {
-    if (line == "vs_1_1" || line == "vs.1.1")
-        return VERTEX_PROGRAM;
-    return line == "ps_1_1" || line == "ps.1.1" ? PIXEL_PROGRAM : PROGRAM_KIND{};
+    std::string name(line);
+    std::ranges::replace(name, '.', '_');
+    const auto row = std::ranges::find(getProgramVersions(), name, &PROGRAM_VERSION::name);
+    return row == getProgramVersions().end() ? nullptr : &*row;
 }
 
 std::string_view removeComment(std::string_view line)
@@ -287,29 +312,29 @@ HRESULT D3DXAssembleShader(const char* text, UINT length, const void*, void*, DW
 {
     std::vector<DWORD> tokens;
     std::string faults;
-    PROGRAM_KIND kind = {};
+    const PROGRAM_VERSION* version = nullptr;
     std::string_view rest(text, length);
     for (int number = 1; !rest.empty(); ++number) {
         const std::string_view line = removeComment(takeUntil(&rest, '\n'));
         if (line.empty())
             continue;
         std::string fault;
-        if (!kind) {
-            kind = readVersion(line);
-            tokens.push_back(kind == VERTEX_PROGRAM ? VERTEX_VERSION : PIXEL_VERSION);
-            fault = kind ? "" : quote("neither vs_1_1 nor ps_1_1:", line);
+        if (!version) {
+            version = readVersion(line);
+            tokens.push_back(version ? version->token : 0);
+            fault = version ? "" : quote("neither vs_1_1 nor ps_1_1 nor a later version:", line);
         } else {
             OPERATION operation = {};
-            fault = readOperation(kind, line, &operation);
+            fault = readOperation(version->bit, line, &operation);
             if (fault.empty())
-                encodeOperation(operation, &tokens);
+                encodeOperation(version->bit, operation, &tokens);
         }
         if (!fault.empty())
             faults += "(" + std::to_string(number) + "): " + fault + "\n";
-        if (!kind)
+        if (!version)
             break;
     }
-    if (!kind && faults.empty())
+    if (!version && faults.empty())
         faults = "(1): there is no program\n";
     tokens.push_back(END_TOKEN);
 

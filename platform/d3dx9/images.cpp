@@ -19,7 +19,7 @@ struct TGA_HEADER {
 static_assert(sizeof(TGA_HEADER) == 18);
 
 constexpr int TGA_PALETTE = 1, TGA_COLOUR = 2, TGA_GREY = 3, TGA_PACKED = 8;
-constexpr int TGA_FROM_TOP = 0x20, TGA_FROM_RIGHT = 0x10;
+constexpr int TGA_FROM_TOP = 0x20, TGA_FROM_RIGHT = 0x10, TGA_ALPHA_BITS = 0xF;
 
 UINT read16(const uint8_t bytes[2])
 {
@@ -33,13 +33,13 @@ public:
     TGA_READER(std::span<const uint8_t> data, const TGA_HEADER& header)
         : m_data(data), m_kind(header.kind & ~TGA_PACKED)
     {
-        m_bytes = header.bits / 8;
+        m_bits = header.bits;
+        m_hasAlpha = header.flags & TGA_ALPHA_BITS;
         if (m_kind != TGA_PALETTE)
             return;
-        const UINT bytes = header.paletteBits / 8;
         m_palette.resize(read16(header.paletteStart));
         for (UINT i = 0; i < read16(header.paletteLength); ++i)
-            m_palette.push_back(TakeColour(bytes));
+            m_palette.push_back(TakeColour(header.paletteBits));
     }
     bool IsGood() const { return m_isGood; }
     uint8_t TakeByte()
@@ -54,7 +54,7 @@ public:
     D3DCOLOR TakePixel()
     {
         if (m_kind == TGA_COLOUR)
-            return TakeColour(m_bytes);
+            return TakeColour(m_bits);
         const uint8_t value = TakeByte();
         if (m_kind == TGA_GREY)
             return 0xFF000000 | value * 0x10101;
@@ -63,16 +63,27 @@ public:
     }
 
 private:
-    D3DCOLOR TakeColour(UINT bytes)
+    D3DCOLOR TakeColour(UINT bits)
     {
+        if (bits <= 16)
+            return TakeShortColour();
         const D3DCOLOR blue = TakeByte(), green = TakeByte(), red = TakeByte();
-        const D3DCOLOR alpha = bytes == 4 ? TakeByte() : 0xFF;
+        const D3DCOLOR alpha = bits == 32 ? TakeByte() : 0xFF;
         return alpha << 24 | red << 16 | green << 8 | blue;
+    }
+    /// Five bits each; the highest one is the alpha, if the file has any.
+    D3DCOLOR TakeShortColour()
+    {
+        const UINT low = TakeByte(), colour = low | TakeByte() << 8;
+        const auto widen = [=](int shift) { return (colour >> shift & 31) * 33 >> 2; };
+        const D3DCOLOR alpha = m_hasAlpha && !(colour & 0x8000) ? 0 : 0xFF000000;
+        return alpha | widen(10) << 16 | widen(5) << 8 | widen(0);
     }
 
     std::span<const uint8_t> m_data;
     const int m_kind;
-    UINT m_bytes;
+    UINT m_bits;
+    bool m_hasAlpha;
     std::vector<D3DCOLOR> m_palette;
     bool m_isGood = true;
 };
@@ -80,9 +91,9 @@ private:
 bool isTgaUsable(const TGA_HEADER& header)
 {
     const int kind = header.kind & ~TGA_PACKED;
-    const bool isColour = kind == TGA_COLOUR && (header.bits == 24 || header.bits == 32);
-    const bool isPalette =
-        kind == TGA_PALETTE && header.bits == 8 && (header.paletteBits == 24 || header.paletteBits == 32);
+    const auto isColourSize = [](int bits) { return bits == 15 || bits == 16 || bits == 24 || bits == 32; };
+    const bool isColour = kind == TGA_COLOUR && isColourSize(header.bits);
+    const bool isPalette = kind == TGA_PALETTE && header.bits == 8 && isColourSize(header.paletteBits);
     return isColour || isPalette || (kind == TGA_GREY && header.bits == 8);
 }
 

@@ -14,7 +14,7 @@ bool WINDOW_startVideo();
 bool WINDOW_isWatched();  ///< Somebody can see the window and answer a message box.
 
 HWND WINDOW_get();            ///< Null before CreateWindowExA and after DestroyWindow.
-SDL_Window* WINDOW_getSdl();  ///< Made for OpenGL. Null as above.
+SDL_Window* WINDOW_getSdl();  ///< Made for OpenGL. Null when WINDOW_get is.
 bool WINDOW_hasFocus();       ///< Always true for a driven program.
 
 /// What a device does when it is created or reset: the size of its picture, in a window or over the whole desktop.

@@ -55,8 +55,8 @@ public:
     const anm_FileController* file = nullptr;
     float rate = RATE;
     uint32_t flags = 0;  ///< anm_PLAYER_FLAG
-    VEC3 vector = {};    ///< For the owner, as the next one.
-    int32_t value = 0;
+    VEC3 vector = {};    ///< For the owner's use.
+    int32_t value = 0;   ///< For the owner's use.
 
 private:
     void FindEnd();

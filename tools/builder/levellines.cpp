@@ -75,6 +75,11 @@ bool LEVEL_LINES::Read()
     return m_in.IsFine();
 }
 
+bool LEVEL_LINES::IsInside(const VEC3& place) const
+{
+    return std::ranges::any_of(cells, [&](const LEVEL_CELL& cell) { return cell.box.Contains(place); });
+}
+
 /// "FRONT+2" is the number "FRONT" and 2 more.
 void LEVEL_LINES::ReplaceNames(std::istringstream& values) const
 {
@@ -100,7 +105,8 @@ const char* LEVEL_LINES::ReadLine(const std::string& keyword, std::istringstream
     if (keyword == "let")
         return ReadNumber(values);
     if (keyword == "piece" && !cells.empty()) {
-        auto& [name, model, position, degrees] = cells.back().pieces.emplace_back();
+        auto& [name, model, position, degrees, line] = cells.back().pieces.emplace_back();
+        line = m_in.GetNumber();
         if (!BUILD_read(values, name, model, position, degrees))
             return MISSING;
         return holds(cells.back().box, position, wall) ? nullptr : "this stands outside the cell above it, and would not be seen.";
@@ -201,7 +207,7 @@ bool fits(const MODEL_BOX& opening, const MODEL_BOX& room, AXIS along, float wal
 
 const char* LEVEL_LINES::ReadDoor(std::istringstream& values)
 {
-    LEVEL_DOOR door{};
+    LEVEL_DOOR door{.line = m_in.GetNumber()};
     std::string names[2];
     float middle, width, height;
     if (!BUILD_read(values, door.name, names[0], names[1], middle, width, height))

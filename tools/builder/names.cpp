@@ -41,6 +41,10 @@ BUILD_NAMES::BUILD_NAMES(const fs::path& source)
         Add("material", "default");
     if (const fs::path people = BUILD_findInGame(source, "places/global/chars.ini"); !people.empty())
         AddPeople(BUILD_readSections(people));
+    if (const fs::path places = BUILD_findInGame(source, "places"); !places.empty())
+        for (const fs::directory_entry& file : fs::recursive_directory_iterator(places.parent_path()))
+            if (file.path().extension() == ".model" || file.path().extension() == ".scene")
+                Add("model", BUILD_lower(file.path().stem()));
     if (const fs::path clips = BUILD_findInGame(source, "chars/anim_db.animations"); !clips.empty())
         m_names["clip"] = BUILD_readLabels(clips);
 }

@@ -61,10 +61,8 @@ void NPC::SetupModel(const VEC3& place, float heading)
         collider.shapeOffset = {0, 0.5f, 0.2f};
         collider.capsule.length = 1.5f;
     }
-    if (critter != CRITTER::NONE) {
+    if (critter != CRITTER::NONE)
         death.clip = GetAnimation(NPC_ACTION::CRITTER_DEATH);
-        ReportMissingClips();
-    }
     SetHeading(heading);
     EnterFirstCell(place);
 }
@@ -193,6 +191,8 @@ bool NPC::SetActive(bool on)
         return m_isActive;
     m_isActive = on;
     collider.isActive = IsActive();
+    if (on && critter != CRITTER::NONE)
+        ReportMissingClips();
     if (on && isAlwaysOn)
         LEVEL::AddGlobalEntity(this);
     if (!on)

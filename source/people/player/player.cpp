@@ -147,6 +147,7 @@ void PLAYER::SetPosition(const VEC3& position, float heading)
 
 void PLAYER::Place(const VEC3& position)
 {
+    CAMERAS::NoteMove(GetPosition(), position);
     m_anim.SetPosition(position);
     m_previousPosition = m_start = position;
     m_idle.EndFidget();

@@ -133,6 +133,7 @@ public:
     void ScriptRunTo(const VEC3& target);
     void ScriptTurnTo(const VEC3& target, bool atOnce);
     void ScriptPlayAnim(int32_t animation);
+    void ScriptStub(float, float, float, float, bool /*slides*/, bool /*isLeft*/) {}  ///< He cannot dive.
     bool IsScriptDone() const;
     void DisableCombat();  ///< The user may walk, and nothing else.
     void HoldForScript();  ///< He stands still until the user has him again.

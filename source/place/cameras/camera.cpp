@@ -152,8 +152,11 @@ void CAMERA::LookAlong(const VEC3& eye, VEC3 way)
     constexpr float STEEP = 1e-6f;
     MTX_setPosition(&m_view, eye);
     const float view_distance = VEC3_normalise(&way, &way);
-    if (!DEBUG_require(view_distance >= FLT_EPSILON, "(view_distance >= FLT_EPSILON)"))
+    if (view_distance < FLT_EPSILON) {  // it looks where it looked before
+        if (!std::exchange(m_isDistanceTold, true))
+            DEBUG_expect(false, "(view_distance >= FLT_EPSILON)", "Camera %s looks at its own place\n", GetName());
         return;
+    }
     if (way.x * way.x + way.y * way.y > STEEP)
         return MTX_lookAlong(&m_view, eye, way);
     // Straight up or down, "left" is what it was before.

@@ -101,7 +101,7 @@ private:
     SPECIAL_CAMERA m_special;
     VIEWPORT* m_viewport = nullptr;
     CELL *m_cell = nullptr, *m_targetCell = nullptr;
-    bool m_isActive = false;
+    bool m_isActive = false, m_isDistanceTold = false;
     const bool m_isPersistent;
     struct { float amount, elapsed, duration; } m_shake = {};  ///< Duration 0: none.
     struct { VEC3 point; bool hasStarted; } m_sniper = {};
@@ -118,6 +118,13 @@ bool IsMakingPersistent();           ///< Cameras that are made now stay for the
 CAMERA* GetPlayerCamera();           ///< "player1". Asserts that it is there, and is null when it is not.
 VQ_Camera* GetPlayerRenderCamera();  ///< Null without it.
 void Update(float seconds);
+// A step looks for rooms before the cameras move. When a script puts a view, or whom it follows, somewhere else at once,
+// the cameras go there first in the next step, and until then the last picture stays.
+void NoteJump();
+void NoteMove(const VEC3& from, const VEC3& to);  ///< Of somebody, by a script: a jump, unless it is short.
+bool HasJumped();   ///< The cameras haven't followed yet.
+void FollowJump();
+bool IsPictureKept();  ///< Asked once a frame. Never twice in a row, whatever scripts do.
 void ForgetViewport(const VIEWPORT* viewport);  ///< It is being deleted.
 void ApplyGlobals();  ///< Field of view and clip distances, after they changed.
 }  // namespace CAMERAS

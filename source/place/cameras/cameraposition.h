@@ -41,6 +41,7 @@ public:
     uint32_t GetKind() const { return m_kind; }
     void SetSprings(const SPRING& position, const SPRING& offset);
     void Reset();  ///< Springs are at rest where they should be.
+    void BeginAnew() { m_isFresh = true; }  ///< So they are in the next update.
 
     void SetTargetEntity(HASHNAME type, HASHNAME name);  ///< The name of its manager, and its own.
     void SetEntity(const ENTITY* entity);                ///< Null: it follows none.

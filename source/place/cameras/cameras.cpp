@@ -1,4 +1,6 @@
 // All cameras: those of the whole run and those of a level.
+#include <utility>
+
 #include "base/debug/debug.h"
 #include "cameras/camera.h"
 #include "cameras/viewport.h"
@@ -12,6 +14,7 @@ struct CAMERA_STATE {
     ENTITY_MANAGER* manager;
     CAMERA* player;
     bool isMakingPersistent;  ///< Those that are made now stay for the whole run.
+    bool hasJumped, isPictureOld, wasPictureKept;
 };
 constinit CAMERA_STATE s_cameras{};
 
@@ -52,6 +55,40 @@ void CAMERAS::Update(float seconds)
     s_cameras.manager->Update(seconds, ENTITY_getStamp());
     if (GAMECONSOLE_isDefinedHash("SHOW_CAMERA_VERSION"_name))
         DBG_printAt(384, 448, "camera build: %s, %s", __DATE__, __TIME__);
+}
+
+void CAMERAS::NoteJump()
+{
+    s_cameras.hasJumped = s_cameras.isPictureOld = true;
+}
+
+void CAMERAS::NoteMove(const VEC3& from, const VEC3& to)
+{
+    constexpr float STEP = 1.5f;
+    if (VEC3_distanceSq(&from, &to) > STEP * STEP)
+        NoteJump();
+}
+
+bool CAMERAS::HasJumped()
+{
+    return s_cameras.hasJumped;
+}
+
+void CAMERAS::FollowJump()
+{
+    s_cameras.isPictureOld = false;
+    if (!std::exchange(s_cameras.hasJumped, false))
+        return;
+    forEach([](CAMERA& camera) {
+        camera.source.BeginAnew();  // none comes flying from where it was
+        camera.destination.BeginAnew();
+        camera.Update(0);
+    });
+}
+
+bool CAMERAS::IsPictureKept()
+{
+    return s_cameras.wasPictureKept = std::exchange(s_cameras.isPictureOld, false) && !s_cameras.wasPictureKept;
 }
 
 void CAMERAS::ApplyGlobals()

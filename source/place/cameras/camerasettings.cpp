@@ -183,8 +183,27 @@ float CAMERA_getFovRadians()
     return g_cameraGlobals.fov * TO_RADIANS;
 }
 
+/// What no view can have is refused.
+static void readGlobal(INIFILE_LINE_DATA* line)
+{
+    CAMERA_GLOBALS changed = g_cameraGlobals;
+    if (!line->TryProcess(&changed, GLOBAL_KEYS))
+        return;
+    if (changed.fov > 0 && changed.fov < 180 && changed.nearClip > 0 && changed.farClip > 0)
+        g_cameraGlobals = changed;
+    else
+        line->Report("no view can have this, so it stays as it was");
+}
+
+void CAMERA_READER::CheckEnd() const
+{
+    if (m_part == PART::CAMERA)
+        DEBUG_printf("CAMERA %s is not made: its section has no line \"enable\"\n", m_settings.name);
+}
+
 void CAMERA_READER::OnSection(INIFILE_LINE_DATA* line)
 {
+    CheckEnd();
     const HASHNAME kind = line->GetKeyword();
     m_part = kind == "GLOBAL_CAMERA_SETTINGS"_name ? PART::GLOBALS : PART::OTHER;
     if (kind != "CAMERA"_name || !line->HasValues(1) || STRING_isSame(line->GetArg(0), "adjust_camera"))
@@ -197,7 +216,9 @@ void CAMERA_READER::OnSection(INIFILE_LINE_DATA* line)
 void CAMERA_READER::OnLine(INIFILE_LINE_DATA* line)
 {
     if (m_part == PART::GLOBALS)
-        line->TryProcess(&g_cameraGlobals, GLOBAL_KEYS);
+        readGlobal(line);
+    if (m_part == PART::MADE)
+        line->Report("too late: \"enable\" has made the camera");
     if (m_part != PART::CAMERA || !line->TryProcess(&m_settings, CAMERA_KEYS))
         return;
     const struct { HASHNAME key; int32_t& flag; int32_t value; } flags[] = {
@@ -212,7 +233,7 @@ void CAMERA_READER::OnLine(INIFILE_LINE_DATA* line)
             flag = value;
     if (key == "enable"_name) {
         CAMERAS::GetManager().CreateEntity<CAMERA>(m_settings);
-        m_part = PART::OTHER;
+        m_part = PART::MADE;
     }
 }
 
@@ -230,7 +251,7 @@ void CAMERA_runCommand(INIFILE_LINE_DATA* line)
         printAll(line->GetArg(0));
     } else if (STRING_isSame(word, "global") && line->GetCount() >= 2) {
         line->Shift(1);
-        line->TryProcess(&g_cameraGlobals, GLOBAL_KEYS);
+        readGlobal(line);
         CAMERAS::ApplyGlobals();
     }
 }

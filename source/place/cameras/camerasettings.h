@@ -14,8 +14,8 @@
 
 /// For all cameras: the section "GLOBAL_CAMERA_SETTINGS".
 struct CAMERA_GLOBALS {
-    float fov;  ///< Degrees.
-    float nearClip, farClip;
+    float fov = 65;  ///< Degrees.
+    float nearClip = 0.5f, farClip = 380;
     float obstructionResponseSpring, obstructionResponseDamper;
     float unused[16];  ///< Older files set them.
 
@@ -50,11 +50,14 @@ struct CAMERA_SETTINGS {
 class CAMERA_READER : public INIFILE_READER
 {
 public:
+    ~CAMERA_READER() override { CheckEnd(); }
     void OnSection(INIFILE_LINE_DATA* line) override;
     void OnLine(INIFILE_LINE_DATA* line) override;
 
 private:
-    enum class PART { OTHER, GLOBALS, CAMERA };
+    enum class PART { OTHER, GLOBALS, CAMERA, MADE };
+    void CheckEnd() const;
+
     PART m_part = PART::OTHER;
     CAMERA_SETTINGS m_settings;
 };

@@ -53,6 +53,7 @@ CAMERA* VIEWPORT::SetCamera(CAMERA* camera)
     if (camera) {
         camera->SetViewport(this);
         camera->SetActive(true);
+        CAMERAS::NoteJump();
     }
     return previous;
 }

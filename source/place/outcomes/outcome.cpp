@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "base/debug/debug.h"
 #include "console/console.h"
@@ -14,6 +15,12 @@ namespace {
 constexpr uint32_t MEMORY = 0x40000, RELEASE_LIMIT = 0x8000, ALIGNMENT = 8;
 constexpr int32_t RUNNING = 8, NESTED_RUNS = 16;
 
+struct COMMAND_PLACE {
+    const OUTCOME* command;
+    size_t file;
+    int32_t line;
+};
+
 /// While a level is open.
 struct SCRIPTS {
     MEM_PTR<char> memory;
@@ -23,6 +30,8 @@ struct SCRIPTS {
     OUTCOME* running[RUNNING] = {};
     int32_t runningCount = 0;
     int32_t runs = 0;  ///< Lists that run now, each started by a command of the one before.
+    std::vector<std::string> files;
+    std::vector<COMMAND_PLACE> places;  ///< Of commands that have nothing to report yet.
 };
 constinit SCRIPTS* s_scripts = nullptr;
 
@@ -144,6 +153,28 @@ void runConsoleCommand(INIFILE_LINE_DATA* line)
 }
 
 }  // namespace
+
+// ---- What is missing ------------------------------------------------------------------------------------------------
+
+void OUTCOME::KeepPlace(const DEBUG_PLACE& place) const
+{
+    std::vector<std::string>& files = s_scripts->files;
+    const auto file = std::ranges::find(files, place.file) - files.begin();
+    if (file == std::ssize(files))
+        files.emplace_back(place.file);
+    s_scripts->places.push_back({this, static_cast<size_t>(file), place.line});
+}
+
+void OUTCOME::ReportMissing(const char* kind) const
+{
+    std::vector<COMMAND_PLACE>& places = s_scripts->places;
+    const auto place = std::ranges::find(places, this, &COMMAND_PLACE::command);
+    if (place == places.end())
+        return;
+    DEBUG_printf("%s (%d): there is no %s of that name, or no longer\n", s_scripts->files[place->file].c_str(),
+                 place->line, kind);
+    places.erase(place);
+}
 
 // ---- Commands that take their time ----------------------------------------------------------------------------------
 

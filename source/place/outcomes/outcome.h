@@ -12,6 +12,7 @@
 #include <cstddef>
 
 #include "base/containers/hashname.h"
+#include "base/debug/reading.h"
 
 class INIFILE_LINE_DATA;
 class OUTCOME_LIST;
@@ -40,6 +41,20 @@ public:
     static bool AddUpdate(OUTCOME& command);
     static void RemoveUpdate(OUTCOME& command);
     static void UpdateRunning(float seconds);
+
+    // ---- Where it stands, for what is only found when it runs ----
+    void KeepPlace(const DEBUG_PLACE& place) const;
+    void ReportMissing(const char* kind) const;  ///< There is no such thing of the name that it says. Logged once.
+
+protected:
+    /// What it names, to act on; null is reported.
+    template<class THING>
+    THING* Expect(THING* found, const char* kind) const
+    {
+        if (!found)
+            ReportMissing(kind);
+        return found;
+    }
 
 private:
     friend class OUTCOME_LIST;

@@ -63,4 +63,4 @@ void AUDIO_stopAllEffects();
 
 void AUDIO_setVolumes(int32_t effects, int32_t music);           ///< Percent.
 void AUDIO_setLevelSoundsPlaying(bool ambient, bool music);      ///< Pauses the room's loops, or lets them go on.
-void AUDIO_swapCellSettings(HASHNAME cell, HASHNAME otherCell);  ///< The loops of two rooms.
+bool AUDIO_swapCellSettings(HASHNAME cell, HASHNAME otherCell);  ///< The loops of two rooms. False: one has none.

@@ -168,9 +168,10 @@ void AUDIO_setLevelSoundsPlaying(bool ambient, bool music)
     s_state.music.SetPlaying(music);
 }
 
-void AUDIO_swapCellSettings(HASHNAME cell, HASHNAME otherCell)
+bool AUDIO_swapCellSettings(HASHNAME cell, HASHNAME otherCell)
 {
     if (!s_state.rooms || !s_state.rooms->cells.Locate(cell) || !s_state.rooms->cells.Locate(otherCell))
-        return;
+        return false;
     std::swap(findRoom(cell), findRoom(otherCell));
+    return true;
 }

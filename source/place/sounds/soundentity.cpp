@@ -83,10 +83,12 @@ void SOUND_ENTITY::Create(const SOUND_LINES& lines)
         s_sounds->CreateEntity<SOUND_ENTITY>(lines);
 }
 
-void SOUND_ENTITY::SetOnByName(HASHNAME name, bool on)
+bool SOUND_ENTITY::SetOnByName(HASHNAME name, bool on)
 {
-    if (ENTITY* const sound = s_sounds ? s_sounds->FindEntityByHash(name) : nullptr)
+    ENTITY* const sound = s_sounds ? s_sounds->FindEntityByHash(name) : nullptr;
+    if (sound)
         static_cast<SOUND_ENTITY*>(sound)->SetOn(on);
+    return sound;
 }
 
 SOUND_ENTITY::SOUND_ENTITY(ENTITY_MANAGER& manager, const SOUND_LINES& lines)

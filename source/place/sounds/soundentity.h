@@ -42,7 +42,7 @@ public:
     static void LevelClose();
     static void UpdateAll(float seconds);  ///< Once a step.
     static void Create(const SOUND_LINES& lines);
-    static void SetOnByName(HASHNAME name, bool on);
+    static bool SetOnByName(HASHNAME name, bool on);  ///< False: there is none.
 
     SOUND_ENTITY(ENTITY_MANAGER& manager, const SOUND_LINES& lines);
     ~SOUND_ENTITY() override;

@@ -275,6 +275,7 @@ int32_t CELL_SCENE::GetCameraCount()
 
 void CELL_SCENE::Update()
 {
+    CAMERAS::FollowJump();
     BeginFrame();
     const CELL* lastSeen = nullptr;
     ENTITY_MANAGER* const cameras = ENTITY_MANAGER::FindManager("CAMERA"_name);

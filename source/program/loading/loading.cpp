@@ -10,6 +10,7 @@
 #include "base/startup/startup.h"
 #include "base/strings/strings.h"
 #include "base/threads/threads.h"
+#include "cameras/camera.h"
 #include "console/console.h"
 #include "controls/control.h"
 #include "developer/editor.h"
@@ -244,7 +245,7 @@ bool LEVEL::Update(float seconds)
     if (!IsOpen())
         return false;
     CELL_SECTION::Update();
-    if (seconds > 0 || QVN_EDITOR::IsActive()) {
+    if (seconds > 0 || QVN_EDITOR::IsActive() || CAMERAS::HasJumped()) {  // films go on in a pause
         CELL_SCENE::Update();
         LEVEL_updateGlobalEntities(seconds);
     }

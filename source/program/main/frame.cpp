@@ -3,6 +3,7 @@
 #include "base/debug/profiler.h"
 #include "base/input/keyboard.h"
 #include "base/startup/startup.h"
+#include "cameras/camera.h"
 #include "controls/control.h"
 #include "cutscenes/cutscene.h"
 #include "developer/dbg.h"
@@ -18,6 +19,7 @@
 #include "main/screenshot.h"
 #include "player/game.h"
 #include "render/debugdraw/plot.h"
+#include "render/drawing/drawing.h"
 #include "render/immediate/immediate.h"
 #include "scenery/bloom.h"
 #include "scenery/feedback.h"
@@ -91,7 +93,10 @@ void MAIN_renderFrame()
 {
     PROFILER& section = DBG_getProfilerSection(DBG_SECTION::RENDER);
     section.Start();
-    GAMECONTEXT_render();
+    if (CAMERAS::IsPictureKept())
+        VQ_RENDER_present();  // the last one, and again in the next frame
+    else
+        GAMECONTEXT_render();
     section.Stop();
     DBG_getProfilerSection(DBG_SECTION::MAIN).Stop();
     MAIN_setFrameCount(MAIN_getFrameCount() + 1);

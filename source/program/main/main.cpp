@@ -17,6 +17,7 @@
 #include "fullscreen/movieplayer.h"
 #include "furniture/furniture.h"
 #include "furniture/furniture_model.h"
+#include "hud/crosshair.h"
 #include "interface/screens.h"
 #include "loading/loading.h"
 #include "main/frame.h"
@@ -131,11 +132,10 @@ void logRecordSizes()
 {
 #define RECORD(TYPE) {"sizeof(" #TYPE ")", sizeof(TYPE)}
     constexpr struct { const char* name; size_t size; } RECORDS[] = {
-        RECORD(ENTITY),          RECORD(CELLENTITY),      RECORD(PLAYER),
-        RECORD(FURNITURE),       RECORD(FURNITURE_DEF),   RECORD(FURNITURE_MODEL),
-        RECORD(CORPSE),          RECORD(MODEL),           RECORD(MODEL_LIGHT_MANAGER),
-        RECORD(MODEL_LIGHT_DIR), RECORD(MODEL_LIGHT_PNT), RECORD(VQ_SHADOWMAP),
-        RECORD(ANIM),            RECORD(ANIM_LAYER),      RECORD(anm_Skeleton),
+        RECORD(ENTITY),        RECORD(CELLENTITY),          RECORD(PLAYER),          RECORD(FURNITURE),
+        RECORD(FURNITURE_DEF), RECORD(FURNITURE_MODEL),     RECORD(TARGET),          RECORD(CORPSE),
+        RECORD(MODEL),         RECORD(MODEL_LIGHT_MANAGER), RECORD(MODEL_LIGHT_DIR), RECORD(MODEL_LIGHT_PNT),
+        RECORD(VQ_SHADOWMAP),  RECORD(ANIM),                RECORD(ANIM_LAYER),      RECORD(anm_Skeleton),
     };
 #undef RECORD
     for (const auto& [name, size] : RECORDS)

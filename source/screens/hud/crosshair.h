@@ -37,3 +37,4 @@ private:
 /// What lies at a place of the player's view, from -1 to 1. With nothing there it is a far point. Nothing that is nearer
 /// to the eye than the player is counts: it stands between the camera and his back.
 bool TARGET_getAimPoint(VEC3* point, float x, float y);
+struct TARGET {};  ///< Who can be aimed at keeps nothing for it.

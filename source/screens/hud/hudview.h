@@ -17,7 +17,7 @@ struct HUD_WEAPON {
 
 struct HUD_VIEW {
     HUD_BAR health, armour, slowMotion;
-    bool isProtected = false, isSlowMotion = false, isScopeShown = false, isControllable = false;
+    bool isImmortal = false, isSlowMotion = false, isScopeShown = false, isControllable = false;
 
     static constexpr int32_t WEAPONS = 5, THROWN = 3, NO_WEAPON = -1;
     HUD_WEAPON weapons[WEAPONS];

@@ -75,11 +75,14 @@ public:
     }
     void Update(CutScene&, bool isDue, float) override
     {
-        if (isDue)
-            DBG_abortf("%s", MESSAGE);
+        if (isDue && !std::exchange(m_isTold, true))
+            DEBUG_printf("CUTSCENE: %s: %s", name, MESSAGE);
     }
+
+private:
+    bool m_isTold = false;
 };
-constexpr char NOT_SUPPORTED[] = "NO LONGER SUPPORTED!\n", BINNED[] = "THIS IS BEING BINNED!";
+constexpr char NOT_SUPPORTED[] = "NO LONGER SUPPORTED!\n", BINNED[] = "THIS IS BEING BINNED!\n";
 
 constexpr CUT_SCENE_EVENT_KIND COMMANDS[] = {
     {"GamePause",           0, command<[] { MAIN_setPaused(true); }>},

@@ -1,6 +1,7 @@
 #include "cutscenes/cutscene.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "base/files/files.h"
 #include "cutscenes/events.h"
@@ -44,6 +45,8 @@ void CUT_SCENE_READER::OnSection(INIFILE_LINE_DATA* line)
     const bool isFrame = word == "frame"_name;
     if (isFrame && !line->HasValues(1))
         return;
+    if (!isFrame && !std::strpbrk(line->GetKeyword(), "0123456789"))
+        line->Report("no time, which counts as 0");
     m_time = isFrame ? line->GetFloat(0) * FRAME : static_cast<float>(INIFILE_readNumber(line->GetKeyword()));
     m_current = &m_scene.m_times[m_time];
     m_scene.m_length = std::max(m_scene.m_length, m_time);
@@ -51,7 +54,9 @@ void CUT_SCENE_READER::OnSection(INIFILE_LINE_DATA* line)
 
 void CUT_SCENE_READER::OnLine(INIFILE_LINE_DATA* line)
 {
-    if (m_current && CutSceneEvent::AddEvent(*m_current, *line, m_folder))
+    if (!m_current)
+        return line->Report("an event before the first time");
+    if (CutSceneEvent::AddEvent(*m_current, *line, m_folder))
         m_scene.m_length = std::max(m_scene.m_length, m_time + m_current->events.back()->duration);
 }
 
@@ -62,6 +67,7 @@ void CutScene::Read(const char* file)
 {
     char folder[FILE_MAX_FILENAME];
     FILE_stripFilename(file, folder);
+    m_file = file;
     m_times.clear();
     m_length = m_remaining = -1;
     m_isInterruptable = true;

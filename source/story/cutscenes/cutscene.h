@@ -12,6 +12,7 @@
 #pragma once
 #include <map>
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "base/containers/hashname.h"
@@ -30,6 +31,7 @@ public:
     explicit CutScene(HASHNAME name);
     ~CutScene();
     void Read(const char* file);  ///< In place of what it had.
+    const char* GetFile() const { return m_file.c_str(); }
 
     bool Start();                                    ///< From its beginning. False: it runs already, or is empty.
     float Update(float seconds, bool skip = false);  ///< Returns the seconds that are left; below 0: it does not run.
@@ -45,6 +47,7 @@ private:
     void End();
     void UpdateLateEvents(float seconds);
 
+    std::string m_file;
     std::map<float, CutSceneTime> m_times;  ///< By their seconds from the start.
     float m_length = -1, m_remaining = -1;
     bool m_isInterruptable = true;

@@ -1,15 +1,22 @@
 // How an event runs, and which class a line makes.
 #include "cutscenes/events.h"
 
-#include "player/player.h"
+#include <algorithm>
+#include <utility>
+
+#include "base/strings/strings.h"
+#include "cutscenes/eventnames.h"
 
 // ---- Events that take their time ------------------------------------------------------------------------------------
 
 void CutSceneEventTimed::Update(CutScene& scene, bool isDue, float seconds)
 {
     if (!m_isRunning) {
-        m_isRunning = isDue && !m_isDone && Begin(scene);
+        const bool isWanted = isDue && !m_isDone;
+        m_isRunning = isWanted && Begin(scene);
         m_remaining = duration;
+        if (isWanted && !m_isRunning && !std::exchange(m_isFailureTold, true))
+            DEBUG_printf("%s (%d): %s does nothing: who or what it names is not there\n", scene.GetFile(), line, name);
         return;
     }
     Run(seconds);
@@ -46,11 +53,15 @@ const CUT_SCENE_EVENT_KIND* findKind(HASHNAME name)
 bool CutSceneEvent::AddEvent(CutSceneTime& time, INIFILE_LINE_DATA& data, const char* folder)
 {
     const CUT_SCENE_EVENT_KIND* const kind = findKind(data.GetKeyword());
+    const auto isMeant = [&](const char* name) { return STRING_isSame(name, data.GetKeyword()); };
+    if (!kind && std::ranges::none_of(CUT_SCENE_EVENT_NAMES, isMeant))
+        data.ReportUnknown();
     if (!kind || !data.HasValues(kind->values) || !kind->make)
         return false;
     CUT_SCENE_LINE line(data, folder);
     std::unique_ptr<CutSceneEventCommand> event(kind->make(line));
     event->name = kind->name;
+    event->line = data.GetPlace().line;
     if (line.GetFault() != SCRIPT_LINE::NONE)
         return false;
     time.events.push_back(std::move(event));

@@ -31,6 +31,7 @@ public:
     virtual bool IsLate() const { return false; }  ///< It needs updates although the scene has ended.
 
     const char* name = nullptr;
+    int32_t line = 0;  ///< In its scene's file.
     float duration = 0;
 
 protected:
@@ -60,7 +61,7 @@ public:
     bool IsLate() const override { return m_isRunning; }
 
 protected:
-    virtual bool Begin(CutScene& scene) = 0;  ///< False: try again as long as it is due.
+    virtual bool Begin(CutScene& scene) = 0;  ///< False: it can't. It tries again as long as it is due.
     virtual void Run(float /*seconds*/) {}    ///< In each update behind the first.
     virtual void End() {}
     virtual bool IsOver() const { return m_remaining < 0; }
@@ -71,7 +72,7 @@ protected:
 private:
     void Stop();
 
-    bool m_isRunning = false;
+    bool m_isRunning = false, m_isFailureTold = false;
 };
 
 /// What the files of events say of theirs.

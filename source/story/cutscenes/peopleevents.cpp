@@ -1,4 +1,5 @@
 // Events that place somebody for a while, let people speak, and wake them.
+#include "cameras/camera.h"
 #include "cutscenes/events.h"
 #include "navigation/waypoint.h"
 #include "npcs/npc.h"
@@ -25,6 +26,17 @@ protected:
     {
     }
 
+    /// On the ground that is there. False: there is nobody of the name.
+    bool StandAt(const VEC3& ground)
+    {
+        const PLAYER* const player = MAIN_getPlayer();
+        const CELLENTITY* const character =
+            player && player->GetNameHash() == m_character ? static_cast<const CELLENTITY*>(player) : NPC::Find(m_character);
+        if (character)
+            m_place.position = ground + VEC3{0, 0, character->GetHipHeight()};
+        return character;
+    }
+
     PLACE m_place;
 
 private:
@@ -39,6 +51,7 @@ private:
         if (PLAYER* const player = m_player.Get()) {
             player->SetPosition(place.position, place.heading);
         } else if (NPC* const npc = NPC::Find(m_character)) {
+            CAMERAS::NoteMove(npc->GetPosition(), place.position);
             npc->MoveTo(place.position);
             if (place.heading != ANGLE_NO_HEADING)
                 npc->SetHeading(place.heading);
@@ -118,9 +131,7 @@ private:
     bool FindPlace() override
     {
         const WAYPOINT* const waypoint = WAYPOINT::Find(m_waypoint);
-        if (waypoint)
-            m_place.position = waypoint->GetPosition();
-        return waypoint;
+        return waypoint && StandAt(waypoint->GetPosition());
     }
 
     HASHNAME m_waypoint;

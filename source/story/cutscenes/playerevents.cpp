@@ -161,6 +161,7 @@ public:
 
 private:
     bool FindTarget() override { return isPlayer(m_character) && findPosition(WAYPOINT::Find(m_waypoint), &m_target); }
+    void Arrive(PLAYER& player) override { player.SetPosition(m_target + VEC3{0, 0, player.GetHipHeight()}); }
 
     HASHNAME m_character, m_waypoint;
 };
@@ -202,10 +203,22 @@ private:
 class CutSceneEventPlayerDive : public PLAYER_SCRIPT_EVENT
 {
 public:
-    explicit CutSceneEventPlayerDive(const CUT_SCENE_LINE&) {}
+    explicit CutSceneEventPlayerDive(const CUT_SCENE_LINE& line)
+        : m_place(line.GetVector(0)), m_number(line.GetFloat(3)), m_slides(line.GetName(4) == "slide"_name),
+          m_isLeft(line.GetName(5) == "left"_name)
+    {
+    }
 
 private:
-    void Start(PLAYER&, CutScene& scene) override { scene.Finish("PlayerMoveTo"_name); }
+    void Start(PLAYER& player, CutScene& scene) override
+    {
+        scene.Finish("PlayerMoveTo"_name);
+        player.ScriptStub(m_place.x, m_place.y, m_place.z, m_number, m_slides, m_isLeft);
+    }
+
+    VEC3 m_place;
+    float m_number;
+    bool m_slides, m_isLeft;
 };
 
 constexpr CUT_SCENE_EVENT_KIND KINDS[] = {

@@ -136,18 +136,14 @@ void CutSceneEventCameraCutTo::End()
 class CutSceneEventUICreate : public CutSceneEventCommand
 {
 public:
-    explicit CutSceneEventUICreate(const CUT_SCENE_LINE& line);
+    explicit CutSceneEventUICreate(CUT_SCENE_LINE& line);
     ~CutSceneEventUICreate() override;
     void Update(CutScene&, bool isDue, float) override;
     void Reset() override;
     void Finish() override;
 
 private:
-    void Hide()
-    {
-        if (m_screens)
-            m_screens->SetScreen(nullptr);
-    }
+    void Hide() { m_screens->SetScreen(nullptr); }
 
     UI* m_screens = nullptr;
     HASHNAME m_screen;
@@ -155,13 +151,15 @@ private:
 };
 constinit int32_t CutSceneEventUICreate::s_users = 0;
 
-CutSceneEventUICreate::CutSceneEventUICreate(const CUT_SCENE_LINE& line) : m_screen(line.GetName(2))
+CutSceneEventUICreate::CutSceneEventUICreate(CUT_SCENE_LINE& line) : m_screen(line.GetName(2))
 {
     char name[FILE_MAX_FILENAME], path[FILE_MAX_FILENAME];
     std::snprintf(name, sizeof name, "UI/%s", line.GetText(0));
     if (LEVEL::FindFile("cutscene", name, ".ini", path))
         m_screens = UIManager::LoadUI(path, nullptr);
     s_users += m_screens != nullptr;
+    if (!m_screens || (m_screen && !m_screens->FindLayfile(m_screen)))
+        line.Refuse(SCRIPT_LINE::UNKNOWN_NAME, "there is no such screen");
 }
 
 CutSceneEventUICreate::~CutSceneEventUICreate()
@@ -172,7 +170,7 @@ CutSceneEventUICreate::~CutSceneEventUICreate()
 
 void CutSceneEventUICreate::Update(CutScene&, bool isDue, float)
 {
-    if (!isDue || !m_screens || m_screens->GetLayfile())
+    if (!isDue || m_screens->GetScreen() != UI_SCREEN_NONE)  // scenes' own screens have no number
         return;
     if (m_screen)
         m_screens->GotoScreenByName(m_screen);

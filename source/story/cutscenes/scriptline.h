@@ -2,6 +2,7 @@
 /// One that is missing reads as nothing.
 #pragma once
 #include <algorithm>
+#include <initializer_list>
 
 #include "base/containers/hashname.h"
 #include "base/ini/ini.h"
@@ -39,6 +40,15 @@ public:
         m_line.Report(text);
     }
     FAULT GetFault() const { return m_fault; }
+    void Report(const char* text) const { m_line.Report(text); }  ///< It is used all the same.
+    /// One of the words that mean something there; else the line is refused.
+    HASHNAME GetVerb(uint32_t value, std::initializer_list<HASHNAME> known)
+    {
+        const HASHNAME verb = GetName(value);
+        if (std::ranges::find(known, verb) == known.end())
+            Refuse(UNKNOWN_NAME, "a word in it means nothing here");
+        return verb;
+    }
 
     bool HasUnread() const { return m_line.GetCount() > m_read; }  ///< Values that nobody has asked for.
 

@@ -79,7 +79,7 @@ bool HUD_readPlayer(HUD_VIEW& view)
     view.health = {player->health.GetHealth(), g_constants.health.healthInitial};
     view.armour = {player->health.GetArmour(), g_constants.health.armourInitial};
     view.slowMotion = {player->slowMotion.GetMeter(), player->slowMotion.GetMeterMaximum()};
-    view.isProtected = player->health.IsImmortal();
+    view.isImmortal = player->health.IsImmortal();
     view.isSlowMotion = player->slowMotion.IsActive();
     view.isControllable = PLAYER::IsControllable();
     view.isScopeShown = player->IsScopeShown();

@@ -77,7 +77,7 @@ void ENTITYTIMER::READER::OnLine(INIFILE_LINE_DATA* line)
         if (OUTCOME_LIST* const list = OUTCOME_LIST::FindOrCreate(m_timer->m_name))
             list->AddLine(line);
     } else {
-        DEBUG_printf("ENTITYTIMER > Unknown command %s\n", key);
+        line->Log("ENTITYTIMER > Unknown command %s", key);
     }
 }
 

@@ -61,10 +61,12 @@ MONSTERGEN* MONSTERGEN::Find(HASHNAME name)
     return manager ? static_cast<MONSTERGEN*>(manager->FindEntityByHash(name)) : nullptr;
 }
 
-void MONSTERGEN::SetActiveByName(HASHNAME name, bool on)
+bool MONSTERGEN::SetActiveByName(HASHNAME name, bool on)
 {
-    if (MONSTERGEN* const generator = Find(name))
+    MONSTERGEN* const generator = Find(name);
+    if (generator)
         generator->SetActive(on);
+    return generator;
 }
 
 MONSTERGEN::MONSTERGEN(ENTITY_MANAGER& manager, const MONSTERGEN_LINES& lines)
@@ -121,6 +123,10 @@ NPC* MONSTERGEN::FindTemplate()
 
 void MONSTERGEN::ReleaseWave()
 {
+    for (uint32_t i = 0; !m_wasReleased && i < m_templates.count; ++i)
+        if (!NPC::Find(m_templates.list[i]))
+            DEBUG_printf("MONSTERGEN %s: the npc that it names as number %u is not there\n", GetName(), i + 1);
+    m_wasReleased = true;
     for (int32_t i = 0; i < m_countPerWave; ++i) {
         char name[ENTITY::NAME_SIZE];
         std::snprintf(name, sizeof name, "MG%08x_%02x", m_number, i);

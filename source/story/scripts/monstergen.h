@@ -30,7 +30,7 @@ public:
     static void LevelClose();
     static void Create(const MONSTERGEN_LINES& lines);
     static MONSTERGEN* Find(HASHNAME name);  ///< Null: there is none.
-    static void SetActiveByName(HASHNAME name, bool on);
+    static bool SetActiveByName(HASHNAME name, bool on);  ///< False: there is none.
 
     MONSTERGEN(ENTITY_MANAGER& manager, const MONSTERGEN_LINES& lines);
     void Update(float seconds) override;
@@ -48,7 +48,7 @@ private:
     uint32_t m_number;  ///< The first one of a level has 1.
     HASHNAME m_group;
     VEC3 m_position;
-    bool m_isActive, m_isFinished = false;
+    bool m_isActive, m_isFinished = false, m_wasReleased = false;
     int32_t m_wavesLeft, m_countPerWave;
     float m_delay, m_waited = 0;
     uint32_t m_next = 0;

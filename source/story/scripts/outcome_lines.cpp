@@ -61,8 +61,10 @@ OUTCOME* OUTCOME::Parse(INIFILE_LINE_DATA* data)
     OUTCOME* const command = rule ? rule->make(line) : nullptr;
     if (command && line.HasUnread())
         data->Report("nothing reads the last values");
-    if (command)
+    if (command) {
+        command->KeepPlace(data->GetPlace());
         return command;
+    }
     if (isKnown && !rule)
         line.Refuse(OUTCOME_LINE::WRONG_FORM);
     const bool hasWrongForm = line.GetFault() == OUTCOME_LINE::WRONG_FORM;

@@ -49,12 +49,16 @@ OUTCOME* OUTCOME_make(OUTCOME_LINE& line)
 }
 
 /// "WORD NAME on/off"
-template<auto SET>  // of a HASHNAME, and whether it is on
+template<auto SET>  // of a HASHNAME, and whether it is on; false: there is none
 class OUTCOME_SWITCH : public OUTCOME
 {
 public:
     explicit OUTCOME_SWITCH(const OUTCOME_LINE& line) : m_name(line.GetName(1)), m_isOn(line.IsOn(2)) {}
-    void Execute() override { SET(m_name, m_isOn); }
+    void Execute() override
+    {
+        if (!SET(m_name, m_isOn))
+            ReportMissing("such thing");
+    }
 
 private:
     HASHNAME m_name;

@@ -176,7 +176,7 @@ private:
 class OUTCOME_PIP : public OUTCOME
 {
 public:
-    explicit OUTCOME_PIP(const OUTCOME_LINE& line) : m_verb(line.GetName(1))
+    explicit OUTCOME_PIP(OUTCOME_LINE& line) : m_verb(line.GetName(1))
     {
         const HASHNAME verbs[] = {"pause"_name, "resume"_name, "off"_name, "clear"_name};
         if (m_verb.FindIn(verbs, std::size(verbs)) >= 0)
@@ -185,8 +185,12 @@ public:
         if (line.Has(2))
             m_objective = OBJECTIVE::MakeName(line.GetText(2));
         char path[FILE_MAX_FILENAME];
-        if (!FE::IsLevelInBackground() && LEVEL::FindFile("pips", line.GetText(1), ".slf", path))
+        if (FE::IsLevelInBackground())
+            return;
+        if (LEVEL::FindFile("pips", line.GetText(1), ".slf", path))
             m_layout = UIManager::LoadPIP(path);
+        if (!m_layout)
+            line.Refuse(OUTCOME_LINE::UNKNOWN_NAME, "there is no such picture in picture");
     }
     void Execute() override
     {
@@ -208,7 +212,7 @@ private:
     {
         const HASHNAME name(static_cast<uint32_t>(objective));
         if (LEVEL::IsOpen() && !LEVEL::IsClosing() && name)
-            if (OBJECTIVE* const found = OBJECTIVE::Find(name))
+            if (const OBJECTIVE* const found = OBJECTIVE::Find(name))
                 found->RunOutcome();
     }
 
@@ -230,7 +234,7 @@ public:
         else if (LEVEL::FindFile("cutscene", name, ".ini", path))
             m_isLoaded = CutSceneManager::Load(path);
         else
-            DEBUG_printf("OUTCOME: The level has no cut scene '%s'\n", name);
+            line.Refuse(OUTCOME_LINE::UNKNOWN_NAME, "the level has no such cut scene");
     }
     ~OUTCOME_CUTSCENE() override
     {
@@ -292,7 +296,11 @@ class OUTCOME_AUDIO_SWAP : public OUTCOME
 {
 public:
     explicit OUTCOME_AUDIO_SWAP(const OUTCOME_LINE& line) : m_cells{line.GetName(1), line.GetName(2)} {}
-    void Execute() override { AUDIO_swapCellSettings(m_cells[0], m_cells[1]); }
+    void Execute() override
+    {
+        if (!AUDIO_swapCellSettings(m_cells[0], m_cells[1]))
+            ReportMissing("room with sounds");
+    }
 
 private:
     HASHNAME m_cells[2];

@@ -25,7 +25,7 @@ public:
     }
     void Execute() override
     {
-        CCar* const car = CCar::Find(m_name);
+        CCar* const car = Expect(CCar::Find(m_name), "vehicle");
         if (!car)
             return;
         const bool opens = m_word == "open"_name;
@@ -56,12 +56,12 @@ public:
     }
     void Execute() override
     {
-        CCar* const car = CCar::Find(m_name);
+        CCar* const car = Expect(CCar::Find(m_name), "vehicle");
         if (!car)
             return;
         CELLENTITY* const target =
             m_target == "player"_name ? static_cast<CELLENTITY*>(MAIN_getPlayer()) : NPC::Find(m_target);
-        if (target || !m_target)
+        if (!m_target || Expect(target, "person"))
             car->SetTarget(target, m_side, m_range);
     }
 
@@ -76,14 +76,16 @@ class OUTCOME_ANIMATE : public OUTCOME
 {
 public:
     explicit OUTCOME_ANIMATE(OUTCOME_LINE& line)
-        : m_name(line.GetName(1)), m_verb(line.GetName(2)), m_value(line.GetFloat(3, -1))
+        : m_name(line.GetName(1)),
+          m_verb(line.GetVerb(2, {"play"_name, "pause"_name, "resume"_name, "frame"_name, "speed"_name})),
+          m_value(line.GetFloat(3, -1))
     {
         if (m_verb == "frame"_name && !line.Has(3))
             line.Refuse(OUTCOME_LINE::WRONG_FORM);
     }
     void Execute() override
     {
-        ANIM_FURN* const animation = ANIM_FURN_Find(m_name);
+        ANIM_FURN* const animation = Expect(ANIM_FURN_Find(m_name), "animation");
         if (!animation)
             return;
         if (m_verb == "speed"_name)
@@ -109,10 +111,13 @@ private:
 class OUTCOME_PORTAL : public OUTCOME
 {
 public:
-    explicit OUTCOME_PORTAL(const OUTCOME_LINE& line) : m_name(line.GetName(1)), m_verb(line.GetName(2)) {}
+    explicit OUTCOME_PORTAL(OUTCOME_LINE& line)
+        : m_name(line.GetName(1)), m_verb(line.GetVerb(2, {"open"_name, "close"_name, "lock"_name, "unlock"_name}))
+    {
+    }
     void Execute() override
     {
-        PORTAL* const portal = PORTAL::FindByHash(m_name);
+        PORTAL* const portal = Expect(PORTAL::FindByHash(m_name), "portal");
         if (!portal)
             return;
         if (m_verb == "open"_name)
@@ -136,7 +141,7 @@ public:
     explicit OUTCOME_PORTAL_ANGLE(const OUTCOME_LINE& line) : m_name(line.GetName(1)), m_angle(line.GetFloat(3)) {}
     void Execute() override
     {
-        if (PORTAL* const portal = PORTAL::FindByHash(m_name))
+        if (PORTAL* const portal = Expect(PORTAL::FindByHash(m_name), "portal"))
             portal->SetDoorAngle(m_angle);
     }
 
@@ -157,7 +162,7 @@ public:
     }
     void Execute() override
     {
-        if (const FURNITURE* const piece = FURNITURE::Find(m_name))
+        if (const FURNITURE* const piece = Expect(FURNITURE::Find(m_name), "furniture"))
             OUTCOME_tellTimer(m_timer, m_sound.PlayAtEntity(piece));
     }
 
@@ -177,7 +182,7 @@ public:
     }
     void Execute() override
     {
-        const FURNITURE* const piece = FURNITURE::Find(m_name);
+        const FURNITURE* const piece = Expect(FURNITURE::Find(m_name), "furniture");
         if (piece && m_effect)
             PARTICLESYS::Create(m_effect, {.position = piece->GetPosition()});
     }
@@ -195,7 +200,7 @@ public:
     explicit OUTCOME_FURNITURE_DAMAGE(const OUTCOME_LINE& line) : m_name(line.GetName(1)), m_amount(line.GetFloat(3)) {}
     void Execute() override
     {
-        FURNITURE* const piece = FURNITURE::Find(m_name);
+        FURNITURE* const piece = Expect(FURNITURE::Find(m_name), "furniture");
         if (piece && piece->ApplyDamage(m_amount, FURNITURE_DAMAGE_IMPACT))
             piece->TakeAway();
     }
@@ -215,7 +220,7 @@ public:
     }
     void Execute() override
     {
-        if (FURNITURE* const piece = FURNITURE::Find(m_name))
+        if (FURNITURE* const piece = Expect(FURNITURE::Find(m_name), "furniture"))
             piece->StartMove(&m_move);
     }
 
@@ -231,7 +236,7 @@ public:
     explicit OUTCOME_FURNITURE_STATE(const OUTCOME_LINE& line) : m_name(line.GetName(1)), m_verb(line.GetName(2)) {}
     void Execute() override
     {
-        FURNITURE* const piece = FURNITURE::FindAny(m_name);
+        FURNITURE* const piece = Expect(FURNITURE::FindAny(m_name), "furniture");
         if (!piece)
             return;
         if (m_verb == "unspawn"_name || m_verb == "spawn"_name)

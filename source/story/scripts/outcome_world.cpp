@@ -35,7 +35,7 @@ public:
     }
     void Execute() override
     {
-        TRIGGER* const trigger = TRIGGER::Find(m_name);
+        TRIGGER* const trigger = Expect(TRIGGER::Find(m_name), "trigger");
         if (!trigger)
             return;
         if (m_word == "enter"_name)
@@ -54,7 +54,9 @@ private:
 };
 
 using OUTCOME_SOUNDENTITY = OUTCOME_SWITCH<SOUND_ENTITY::SetOnByName>;
-using OUTCOME_PROJECTOR = OUTCOME_SWITCH<PROJECTOR_enableByLightHash>;
+using OUTCOME_PROJECTOR = OUTCOME_SWITCH<[](HASHNAME name, bool on) {
+    return PROJECTOR_enableByLightHash(name, on) < PROJECTOR_getCount();
+}>;
 using OUTCOME_MONSTERGEN = OUTCOME_SWITCH<MONSTERGEN::SetActiveByName>;
 
 /// "objective NAME on/off"
@@ -67,7 +69,7 @@ public:
     }
     void Execute() override
     {
-        if (OBJECTIVE* const objective = OBJECTIVE::Find(m_name))
+        if (OBJECTIVE* const objective = Expect(OBJECTIVE::Find(m_name), "objective"))
             objective->SetActive(m_isOn);
     }
 
@@ -80,7 +82,8 @@ private:
 class OUTCOME_TIMER : public OUTCOME
 {
 public:
-    explicit OUTCOME_TIMER(OUTCOME_LINE& line) : m_isOn(line.IsOn(2)), m_disables(line.GetName(1) == "disable"_name)
+    explicit OUTCOME_TIMER(OUTCOME_LINE& line)
+        : m_disables(line.GetName(1) == "disable"_name), m_isOn(!m_disables && line.IsOn(2))
     {
         m_count = m_disables ? line.GetCount() - 1 : 1;
         m_names = static_cast<HASHNAME*>(Alloc(m_count * sizeof(HASHNAME)));
@@ -92,7 +95,7 @@ public:
     void Execute() override
     {
         for (uint32_t i = 0; i < m_count; ++i) {
-            ENTITYTIMER* const timer = ENTITYTIMER::Find(m_names[i]);
+            ENTITYTIMER* const timer = Expect(ENTITYTIMER::Find(m_names[i]), "timer");
             if (timer && m_disables)
                 timer->SetEnabled(false);
             else if (timer)
@@ -103,7 +106,7 @@ public:
 private:
     HASHNAME* m_names;
     uint32_t m_count;
-    bool m_isOn, m_disables;
+    bool m_disables, m_isOn;
 };
 
 /// "warbubble NAME active on/off/toggle"
@@ -116,7 +119,7 @@ public:
     }
     void Execute() override
     {
-        if (WarBubble* const bubble = WarBubble::Find(m_name))
+        if (WarBubble* const bubble = Expect(WarBubble::Find(m_name), "war bubble"))
             bubble->SetActive(m_toggles ? !bubble->IsActive() : m_isOn);
     }
 
@@ -167,15 +170,10 @@ private:
 class OUTCOME_GAME : public OUTCOME
 {
 public:
-    explicit OUTCOME_GAME(const OUTCOME_LINE& line) : m_name(line.GetName(1)), m_isOn(line.IsOn(2)) {}
-    void Execute() override
-    {
-        if (m_name == "pausedisable"_name)
-            MAIN_setPauseLocked(m_isOn);
-    }
+    explicit OUTCOME_GAME(OUTCOME_LINE& line) : m_isOn(line.IsOn(2)) { line.GetVerb(1, {"pausedisable"_name}); }
+    void Execute() override { MAIN_setPauseLocked(m_isOn); }
 
 private:
-    HASHNAME m_name;
     bool m_isOn;
 };
 
@@ -203,15 +201,8 @@ private:
 class OUTCOME_CORPSE : public OUTCOME
 {
 public:
-    explicit OUTCOME_CORPSE(const OUTCOME_LINE& line) : m_clears(line.GetName(1) == "clear"_name) {}
-    void Execute() override
-    {
-        if (m_clears)
-            CORPSE::DeleteAll();
-    }
-
-private:
-    bool m_clears;
+    explicit OUTCOME_CORPSE(OUTCOME_LINE& line) { line.GetVerb(1, {"clear"_name}); }
+    void Execute() override { CORPSE::DeleteAll(); }
 };
 
 // ---- Fog ------------------------------------------------------------------------------------------------------------
@@ -226,7 +217,7 @@ public:
     }
     void Execute() override
     {
-        FOG_DEF* const fog = FOG::Find(m_name);
+        FOG_DEF* const fog = Expect(FOG::Find(m_name), "fog");
         if (!fog)
             return;
         fog->nearDistance = m_near;
@@ -248,7 +239,7 @@ public:
     }
     void Execute() override
     {
-        if (FOG_DEF* const fog = FOG::Find(m_name))
+        if (FOG_DEF* const fog = Expect(FOG::Find(m_name), "fog"))
             FOG::SetScreenFog(*fog, m_screenFog, m_strength);
     }
 
@@ -268,7 +259,7 @@ public:
     }
     void Execute() override
     {
-        FOG_DEF* const fog = FOG::Find(m_name);
+        FOG_DEF* const fog = Expect(FOG::Find(m_name), "fog");
         for (size_t i = 0; fog && i < m_cells.size() && m_cells[i]; ++i)
             FOG::AddCell(*fog, m_cells[i]);
     }
@@ -297,7 +288,7 @@ public:
     }
     void Execute() override
     {
-        if (FOG_DEF* const fog = FOG::Find(m_name))
+        if (FOG_DEF* const fog = Expect(FOG::Find(m_name), "fog"))
             fog->colour = m_colour;
     }
 

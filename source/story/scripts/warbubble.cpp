@@ -25,8 +25,10 @@
 static void readEffect(std::vector<WarBubbleEffect>& effects, const INIFILE_LINE_DATA& line)
 {
     const uint32_t count = line.GetCount();
-    if ((count != 4 && count != 6) || effects.size() == WarBubbleSettings::MAXIMUM)
-        return;
+    if (count != 4 && count != 6)
+        return line.Report("an effect has 4 or 6 values");
+    if (effects.size() == WarBubbleSettings::MAXIMUM)
+        return line.Report("too many effects");
     WarBubbleEffect effect = {line.GetFloat(0), PARTICLESYS::GetEffectReference(line.GetArg(1), line.GetInt(3)), {}};
     if (count == 6)
         effect.sound.Set(line.GetArg(4), line.GetArg(5));
@@ -49,11 +51,16 @@ void WarBubbleSettings::ReadLine(INIFILE_LINE_DATA* line)
 
     const auto is = [key = line->GetKeyword()](const char* word) { return STRING_isSame(key, word); };
     const uint32_t count = line->GetCount();
+    const bool isEffect = STRING_compareNoCase(line->GetKeyword(), "effect", 6) == 0;
+    const auto isKey = [&](const auto& row) { return is(row.key); };
+    if (!is("id_tag") && !is("pos") && !isEffect && std::ranges::none_of(SWITCHES, isKey) &&
+        std::ranges::none_of(NUMBERS, isKey) && std::ranges::none_of(LISTS, isKey))
+        return line->ReportUnknown();
     if (is("id_tag") && line->HasValues(1))
         STRING_copyBounded(name, line->GetArg(0), sizeof name);
     if (is("pos") && DEBUG_expect(count == 3, "", "WarBubble position requires 3 floats"))
         position = {line->GetFloat(0), line->GetFloat(1), line->GetFloat(2)};
-    if (STRING_compareNoCase(line->GetKeyword(), "effect", 6) == 0)
+    if (isEffect)
         readEffect(effects, *line);
     for (const auto& [key, value] : SWITCHES)
         if (is(key) && DEBUG_expect(count == 1, "", "WarBubble %s requires 1 bool", key) && value)
@@ -64,8 +71,10 @@ void WarBubbleSettings::ReadLine(INIFILE_LINE_DATA* line)
             this->*value = line->GetFloat(0);
     for (const auto& [key, list, all, what] : LISTS) {
         for (uint32_t i = 0; is(key) && i < count; ++i) {
-            if ((this->*list).size() == MAXIMUM)
-                DEBUG_abortPrintf("WarBubble too many %s", what);
+            if (!DEBUG_expect((this->*list).size() < MAXIMUM, "", "WarBubble too many %s", what))
+                return;
+            if (!all && !CELL::FindByNameHash(line->GetArg(i)))
+                line->Log("there is no cell '%s'", line->GetArg(i));
             (this->*list).push_back(HASHNAME(line->GetArg(i)));
             if (all && i == 0 && STRING_isSame(line->GetArg(0), "all"))
                 this->*all = true;
@@ -123,9 +132,9 @@ void WarBubble::Update(float seconds)
         m_state = IDLE;
     }
     if (IsActive()) {
-        m_timer -= seconds;
-        if (m_timer <= 0 && StartExplosion())
-            m_timer += m_settings.fixedInterval + RAND_getFloat(0, m_settings.randomInterval);
+        m_timer = std::max(m_timer - seconds, 0.0f);  // what could not explode in time is not made up for
+        if (m_timer == 0 && StartExplosion())
+            m_timer = m_settings.fixedInterval + RAND_getFloat(0, m_settings.randomInterval);
     }
     if (!m_settings.effects.empty() && GAMECONSOLE_isDefinedHash("SHOW_WARBUBBLE"_name))
         DBG_drawSphere({255, 128, 0}, m_spot, m_settings.effects[m_lastEffect].radius);

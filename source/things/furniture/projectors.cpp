@@ -280,6 +280,11 @@ void PROJECTOR_relink(int32_t index)
     s_projectors->list[index].Relink();
 }
 
+int32_t PROJECTOR_getCount()
+{
+    return static_cast<int32_t>(s_projectors->list.size());
+}
+
 void PROJECTOR_setEnable(int32_t index, bool on)
 {
     s_projectors->list[index].SetEnable(on);

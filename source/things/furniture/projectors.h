@@ -20,6 +20,7 @@ void PROJECTOR_linkFurniture();  ///< After sections have come or gone: finds th
 VQ_LIGHT* PROJECTOR_findLight(const char* name);  ///< Null: there is no such light.
 
 // ---- By their index ----
+int32_t PROJECTOR_getCount();
 int32_t PROJECTOR_add(const char* name);  ///< -1: there are ten already, or the name has more than 30 characters.
 void PROJECTOR_init(int32_t index, const char* name);  ///< It begins anew, with the light of that name.
 void PROJECTOR_relink(int32_t index);                  ///< Finds its light again.

@@ -78,7 +78,7 @@ void reportAssert(const char* expression, const char* file, int32_t line, bool u
         DEBUG_printf("While reading %s:\n", t_reading.file);
     DebugPrintf(t_assertText);
     DEBUG_printf("\n%s (%d) : ASSERT : %s\n", file, line, expression);
-    if (!isIgnored(expression, file, line, unlessForbidden))
+    if (!isIgnored(expression, file, line, unlessForbidden || t_reading.file))
         DEBUG_halt();
     DEBUG_printf("\nASSERT - Processed by user code\n");
 }

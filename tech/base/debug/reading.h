@@ -1,4 +1,5 @@
-/// Names what is being read: assertions of this thread say it first, so that a damaged file can be found.
+/// Names what is being read: assertions of this thread say it first, so that a damaged file can be found, and are
+/// taken for its fault: as after DEBUG_expect, the program goes on when nobody answers.
 ///
 ///     const DEBUG_READING reading({path});
 #pragma once

@@ -20,8 +20,9 @@ struct PAD_EVENT {
     float x, y;
 };
 
-uint32_t INPUT_padGetButtons(int32_t pad);        ///< Those that went down in this frame.
-uint32_t INPUT_padGetButtonChanges(int32_t pad);  ///< Those that are held.
+// Mind the names of these two: the first gives the CHANGES, the second what IS DOWN.
+uint32_t INPUT_padGetButtons(int32_t pad);        ///< Only the buttons that went down in this frame.
+uint32_t INPUT_padGetButtonChanges(int32_t pad);  ///< All buttons that are held.
 bool INPUT_padGetStickXY(int32_t pad, int32_t stick, float* x, float* y);
 float INPUT_padGetAnalogueButton(int32_t pad, uint32_t button);  ///< Of the lowest bit.
 

@@ -1,6 +1,7 @@
 #include "render/batches/batches.h"
 
 #include <algorithm>
+#include <bit>
 #include <span>
 
 #include "base/debug/debug.h"
@@ -175,8 +176,11 @@ bool fits(const VQ_PBATCH& batch, const VQ_MATERIAL_RPASS& pass)
         if (pass.streamNumbers[i] >= batch.streamCount)
             return false;
         uint32_t size = 0;
-        for (const uint8_t index : std::span(pass.streamElements[i].elements, pass.streamElements[i].elementCount))
-            size += index < pass.vtxFormat->elementCount ? sizeOf(pass.vtxFormat->elements[index]) : 0;
+        for (const uint8_t index : std::span(pass.streamElements[i].elements, pass.streamElements[i].elementCount)) {
+            if (index >= pass.vtxFormat->elementCount)
+                return false;
+            size += sizeOf(pass.vtxFormat->elements[index]);
+        }
         if (size > batch.streams[pass.streamNumbers[i]].stride)
             return false;
     }
@@ -211,6 +215,26 @@ VQ_BATCH_ELEMENT VQ_PBATCH_findColour(const VQ_PBATCH& batch)
         }
     }
     return colour;
+}
+
+VQ_BATCH_ELEMENT VQ_PBATCH_findPosition(const VQ_PBATCH& batch)
+{
+    constexpr uint32_t COMPONENT_POSITION = 0, TYPE_FLOAT3 = 2, TYPE_FLOAT4 = 3;
+    const uint32_t first = std::countr_one(batch.badPasses);
+    if (!batch.material || first >= batch.material->n_passes)
+        return {};
+    const VQ_MATERIAL_RPASS& pass = *batch.material->passes[first];
+    for (uint32_t i = 0; i < pass.streamCount; ++i) {
+        uint32_t offset = 0;
+        for (const uint8_t index : std::span(pass.streamElements[i].elements, pass.streamElements[i].elementCount)) {
+            const VQ_VTX_ELEMENT& element = pass.vtxFormat->elements[index];
+            if (element.component == COMPONENT_POSITION &&
+                (element.dataType == TYPE_FLOAT3 || element.dataType == TYPE_FLOAT4))
+                return {&batch.streams[pass.streamNumbers[i]], offset};
+            offset += sizeOf(element);
+        }
+    }
+    return {};
 }
 
 void VQ_PBATCH_setVertexColour(VQ_PBATCH* batch, uint8_t r, uint8_t g, uint8_t b, uint8_t a)

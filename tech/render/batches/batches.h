@@ -56,12 +56,13 @@ struct VQ_PBATCH {
 /// False, with a report and nothing left behind, for damaged data. The batch has no material when the file lacks it.
 bool VQ_PBATCH_read(VQ_PBATCH* batch, VQD_FILE& file);
 void VQ_PBATCH_createInstance(VQ_PBATCH* reference, VQ_PBATCH* batch);  ///< Shares the buffers. Set its object then.
-/// The vertices' colours, or a null stream.
+/// Where a value of the vertices lies; a null stream when they have none.
 struct VQ_BATCH_ELEMENT {
     const VQ_PBATCH_STREAM* stream;
     uint32_t offset;  ///< In each vertex.
 };
 VQ_BATCH_ELEMENT VQ_PBATCH_findColour(const VQ_PBATCH& batch);
+VQ_BATCH_ELEMENT VQ_PBATCH_findPosition(const VQ_PBATCH& batch);  ///< As the first pass that is drawn takes it.
 void VQ_PBATCH_setVertexColour(VQ_PBATCH* batch, uint8_t r, uint8_t g, uint8_t b, uint8_t a);
 /// Fewer triangles of the same vertices, for shadows. Make them when the batch is read; then any instance has them.
 void VQ_PBATCH_makeOutline(VQ_PBATCH* batch);

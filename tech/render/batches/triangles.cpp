@@ -13,10 +13,10 @@ const DATA* lock(BUFFER* buffer)
 }
 
 template<class VALUE>
-VALUE read(const uint8_t* data, const VQ_PBATCH_STREAM& stream, uint32_t vertex)
+VALUE read(const uint8_t* data, const VQ_BATCH_ELEMENT& element, uint32_t vertex)
 {
     VALUE value;
-    std::memcpy(&value, data + size_t{vertex} * stream.stride, sizeof value);
+    std::memcpy(&value, data + element.offset + size_t{vertex} * element.stream->stride, sizeof value);
     return value;
 }
 
@@ -26,10 +26,10 @@ VQ_TRIANGLES::VQ_TRIANGLES(const VQ_PBATCH& batch) : m_batch(batch)
 {
     const bool isIndexed = batch.m_primitiveType == VQ_PRIMITIVETYPE_D3DPT_INDEX16;
     const bool hasTriangles = batch.subtype == D3DPT_TRIANGLELIST || batch.subtype == D3DPT_TRIANGLESTRIP;
-    if (!hasTriangles || !batch.streamCount || batch.streams[0].stride < sizeof(VEC3))
+    m_position = VQ_PBATCH_findPosition(batch);
+    if (!hasTriangles || !m_position.stream)
         return;
-    // The position comes first.
-    m_positions = lock<uint8_t>(batch.streams[0].buffer);
+    m_positions = lock<uint8_t>(m_position.stream->buffer);
     m_indices = isIndexed ? lock<WORD>(batch.indices) : nullptr;
     m_colour = VQ_PBATCH_findColour(batch);
     m_colours = m_colour.stream ? lock<uint8_t>(m_colour.stream->buffer) : nullptr;
@@ -40,7 +40,7 @@ VQ_TRIANGLES::VQ_TRIANGLES(const VQ_PBATCH& batch) : m_batch(batch)
 VQ_TRIANGLES::~VQ_TRIANGLES()
 {
     if (m_positions)
-        m_batch.streams[0].buffer->Unlock();
+        m_position.stream->buffer->Unlock();
     if (m_indices)
         m_batch.indices->Unlock();
     if (m_colours)
@@ -58,11 +58,11 @@ VQ_TRIANGLES::TRIANGLE VQ_TRIANGLES::Get(uint32_t number) const
     if (isStrip && number % 2)
         std::swap(triangle.vertices[0], triangle.vertices[2]);
     for (uint32_t i = 0; i < 3; ++i)
-        triangle.corners[i] = read<VEC3>(m_positions, m_batch.streams[0], triangle.vertices[i]);
+        triangle.corners[i] = read<VEC3>(m_positions, m_position, triangle.vertices[i]);
     return triangle;
 }
 
 D3DCOLOR VQ_TRIANGLES::GetColour(uint32_t vertex) const
 {
-    return read<D3DCOLOR>(m_colours + m_colour.offset, *m_colour.stream, vertex);
+    return read<D3DCOLOR>(m_colours, m_colour, vertex);
 }

@@ -31,5 +31,5 @@ private:
     uint32_t m_count = 0;
     const WORD* m_indices = nullptr;  ///< Null: the vertices follow each other.
     const uint8_t *m_positions = nullptr, *m_colours = nullptr;
-    VQ_BATCH_ELEMENT m_colour = {};
+    VQ_BATCH_ELEMENT m_position = {}, m_colour = {};
 };

@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr size_t _VQ_CONTEXT_STD_DEPTH_NUM = 256;
-
 /// How far the farthest corner of its box lies beyond the near plane, negated: what is far comes first.
 float measureDepth(const VQ_PBATCH& batch, const VEC4& nearPlane)
 {
@@ -39,12 +37,8 @@ void sortItems(VQ_BUCKET& bucket, const VEC4& nearPlane)
     if (bucket.material->sortPriority != 0)
         bucket.depth = static_cast<float>(bucket.material->sortPriority);
 
-    std::span<VQ_BUCKET_ITEM> sorted = bucket.items;
-    if (!DEBUG_require(sorted.size() <= _VQ_CONTEXT_STD_DEPTH_NUM, "bufferID < _VQ_CONTEXT_STD_DEPTH_NUM",
-                       "_VQ_CONTEXT_STD_depthSort()"))
-        sorted = sorted.last(_VQ_CONTEXT_STD_DEPTH_NUM);
     // At equal depths, the same batch is in front in every frame.
-    std::ranges::sort(sorted, {}, [](const VQ_BUCKET_ITEM& item) { return std::pair(item.depth, item.batch); });
+    std::ranges::sort(bucket.items, {}, [](const VQ_BUCKET_ITEM& item) { return std::pair(item.depth, item.batch); });
 }
 
 /// Among equals, the opaque material that was met last comes first, and of blended ones the opposite.
@@ -74,6 +68,19 @@ void VQ_BUCKETS::Add(VQ_PBATCH* batch)
     m_found.push_back({.batch = batch, .bucket = bucket});
 }
 
+/// What a level shows may go beyond the limits. It is all drawn.
+void VQ_BUCKETS::CheckLimits()
+{
+    constexpr uint32_t _VQ_CONTEXT_STD_DEPTH_NUM = 256;
+    const size_t bytes = m_buckets.size() * sizeof(VQ_BUCKET) + m_found.size() * sizeof(VQ_BUCKET_ITEM);
+    if (!m_isBudgetTold && bytes >= m_budget.bytes)
+        m_isBudgetTold = !DEBUG_expect(false, m_budget.expression, "%s", m_budget.message);
+    for (const VQ_BUCKET& bucket : m_buckets) {
+        if (!m_isDepthTold && bucket.isDepthSorted && bucket.items.size() >= _VQ_CONTEXT_STD_DEPTH_NUM)
+            m_isDepthTold = !DEBUG_expect(false, "bufferID < _VQ_CONTEXT_STD_DEPTH_NUM", "_VQ_CONTEXT_STD_depthSort()");
+    }
+}
+
 /// Gives each bucket its items side by side; those that were met last come first.
 void VQ_BUCKETS::DistributeItems()
 {
@@ -96,8 +103,6 @@ std::span<const VQ_BUCKET> VQ_BUCKETS::Gather(const VQ_CONTEXT_ELEMENT_LINK* cam
     for (const auto* object = cameraLink->list; object; object = object->next)
         for (const auto* batch = object->list; batch; batch = batch->next)
             Add(static_cast<VQ_PBATCH*>(batch->item));
-    const size_t bytes = m_buckets.size() * sizeof(VQ_BUCKET) + m_found.size() * sizeof(VQ_BUCKET_ITEM);
-    DEBUG_require(bytes < m_budget.bytes, m_budget.expression, "%s", m_budget.message);
     DistributeItems();
 
     const VEC4 nearPlane = static_cast<const VQ_Camera*>(cameraLink->item)->frustum.GetPlane(VQ_PLANE_NEAR);
@@ -107,6 +112,7 @@ std::span<const VQ_BUCKET> VQ_BUCKETS::Gather(const VQ_CONTEXT_ELEMENT_LINK* cam
         if (bucket.isDepthSorted)
             sortItems(bucket, nearPlane);
     }
+    CheckLimits();
     std::ranges::sort(m_buckets, isDrawnBefore);
     return m_buckets;
 }

@@ -50,11 +50,14 @@ struct VQ_LIGHT : VQ_BaseLight {
     uint32_t projectorFlags;
     uint32_t kind;
     float diffuse[4];
-    float attenuation[3];  ///< Of a point light, as the next two: constant, linear, quadratic.
+
+    // Of a point light.
+    float attenuation[3];  ///< Constant, linear, quadratic.
     float specularPower;
     float specular[4];
 
-    float nearDistance, farDistance;  ///< Of a projector, as everything below.
+    // Of a projector.
+    float nearDistance, farDistance;
     VQ_Texture *map, *attenuationMap;
     VQ_MATERIAL* mapMaterial;  ///< For whoever draws on `mapSurface`, which the map shows. Null: it shows a file.
     VQ_SURFACE* mapSurface;
@@ -64,7 +67,8 @@ struct VQ_LIGHT : VQ_BaseLight {
     float staticScale, dynamicScale;  ///< and with these scales for static and for dynamic receivers.
     MTX staticProjection, dynamicProjection;
 
-    uint32_t nameHash;  ///< Of a light in the render database, as the next three.
+    // Of a light in the render database.
+    uint32_t nameHash;
     char name[64];
     VQ_LIGHT* next;
 };

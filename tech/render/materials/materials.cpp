@@ -40,10 +40,16 @@ bool isSameStage(const VQ_MATERIAL_STAGE& a, const VQ_MATERIAL_STAGE& b)
     return a.texture == b.texture && a.uvChannel == b.uvChannel && a.uvGen == b.uvGen && a.blend == b.blend;
 }
 
+/// What makes the pass show projected light and shadows; null: nothing does. Skinning comes only when it is used.
+const VQ_MODIFIER* receiverOf(const VQ_MATERIAL_RPASS& pass)
+{
+    return VQ_MOD_PROJRCVR_isReceiver(pass.modifier) ? pass.modifier : nullptr;
+}
+
 /// Passes that read vertices alike share their declaration. A batch cannot be drawn with one that reads others.
 bool isSamePass(const VQ_MATERIAL_RPASS* a, const VQ_MATERIAL_RPASS* b)
 {
-    return a->vertexShader == b->vertexShader &&
+    return a->vertexShader == b->vertexShader && receiverOf(*a) == receiverOf(*b) &&
            std::ranges::equal(std::span(a->stages, a->stageCount), std::span(b->stages, b->stageCount), isSameStage);
 }
 

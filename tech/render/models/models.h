@@ -57,8 +57,8 @@ struct VQ_OBJECT {
     VQ_PBATCH* batches;
     VQ_OBJECT* parent;  ///< The reference object; null for one.
     VQ_MODEL* parentModel;
-    VQ_MTXLINK link;           ///< Of a dynamic object, as the next field.
-    VQ_SPHERE sphere;          ///< In object space: it grows with the matrix.
+    VQ_MTXLINK link;           ///< Of a dynamic object.
+    VQ_SPHERE sphere;          ///< Of a dynamic object, in object space: it grows with the matrix.
     VQ_REFERENCES references;  ///< Of a reference object: its instances.
 };
 

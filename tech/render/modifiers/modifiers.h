@@ -32,6 +32,7 @@ void VQ_MODIFIER_shutdownAll();
 VQ_MODIFIER* VQ_MODIFIER_find(uint32_t nameHash);  ///< Null for kinds that do not exist.
 
 // ---- Projected receivers ----
+bool VQ_MOD_PROJRCVR_isReceiver(const VQ_MODIFIER* modifier);
 void VQ_MOD_PROJRCVR_forgetProjectors();  ///< At the start of each frame.
 /// The light or shadow falls on the batch in this frame, if one of its passes is a receiver.
 void VQ_MOD_PROJRCVR_addProjector(VQ_PBATCH* batch, const VQ_LIGHT* projector);

@@ -39,9 +39,11 @@ struct LIGHT_CONSTANTS {
     };  ///< In the world.
 
     VEC4 ambient;
-    MTX inverseWorld;  ///< As it is: normals need it so. As the next three, only with point lights.
+    // Only with point lights.
+    MTX inverseWorld;  ///< As it is: normals need it so.
     MTX world;
     VEC4 camera;
+
     union {
         DIRECTIONAL directional[5];  ///< The first light in [4], then [3], [2] and [0].
         struct {

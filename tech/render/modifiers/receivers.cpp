@@ -43,11 +43,6 @@ void addLink(VQ_MODIFIER* modifier, VQ_PBATCH* batch, const VQ_LIGHT* light)
     batch->modifierData[pass] = link;
 }
 
-bool isReceiver(const VQ_MODIFIER* modifier)
-{
-    return std::ranges::any_of(g_receivers, [=](const VQ_MODIFIER& receiver) { return &receiver == modifier; });
-}
-
 constexpr VQ_MODIFIER makeReceiver(HASHNAME name)
 {
     return {
@@ -65,6 +60,11 @@ constexpr VQ_MODIFIER makeReceiver(HASHNAME name)
 constinit VQ_MODIFIER g_receivers[3] = {makeReceiver(VQ_MOD_PROJRCVR_0), makeReceiver(VQ_MOD_PROJRCVR_1),
                                         makeReceiver(VQ_MOD_PROJRCVR_2)};
 
+bool VQ_MOD_PROJRCVR_isReceiver(const VQ_MODIFIER* modifier)
+{
+    return std::ranges::any_of(g_receivers, [=](const VQ_MODIFIER& receiver) { return &receiver == modifier; });
+}
+
 const PROJECTOR_LINK* VQ_MOD_PROJRCVR_getLinks(const VQ_MODIFIER* modifier, const VQ_PBATCH& batch, uint32_t pass)
 {
     return getLinks(s_pools[VQ_MOD_PROJRCVR_getVariant(modifier)], batch, pass);
@@ -80,6 +80,6 @@ void VQ_MOD_PROJRCVR_addProjector(VQ_PBATCH* batch, const VQ_LIGHT* light)
 {
     const VQ_MATERIAL* material = batch->material;
     for (uint32_t i = 0; material && i < material->n_passes; ++i)
-        if (isReceiver(material->passes[i]->modifier))
+        if (VQ_MOD_PROJRCVR_isReceiver(material->passes[i]->modifier))
             addLink(material->passes[i]->modifier, batch, light);
 }

@@ -48,15 +48,18 @@ SHADER** findLink(SHADER** list, const SHADER* shader)
 /// The device reads byte code up to its end mark, wherever that is.
 bool hasEnd(std::span<const DWORD> program)
 {
-    constexpr DWORD END = 0xFFFF, COMMENT = 0xFFFE, DEFINITION = 81, OPERAND = 0x80000000;
+    constexpr DWORD END = 0xFFFF, COMMENT = 0xFFFE, OPERAND = 0x80000000;
+    constexpr DWORD DEFINED_SWITCH = 47, DEFINED_NUMBERS = 48, DEFINITION = 81;
     for (size_t place = 1; place < program.size();) {
         const DWORD token = program[place++], code = token & 0xFFFF;
         if (token == END)
             return true;
         if (code == COMMENT)
             place += token >> 16 & 0x7FFF;
-        else if (code == DEFINITION)
+        else if (code == DEFINITION || code == DEFINED_NUMBERS)
             place += 5;  // The register and its four values.
+        else if (code == DEFINED_SWITCH)
+            place += 2;
         while (place < program.size() && program[place] & OPERAND)
             ++place;
     }

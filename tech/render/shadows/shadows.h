@@ -19,7 +19,8 @@ struct VQ_Texture;
 constexpr uint32_t MAX_MODELS = 8;
 enum VQ_SHADOWMAP_FLAG : uint32_t {
     VQ_SHADOWMAP_ALWAYS = 1,  ///< Drawn anew in every frame.
-    VQ_SHADOWMAP_ACTIVE = 2,  ///< The module sets this one and the next two.
+    // Set by the module only.
+    VQ_SHADOWMAP_ACTIVE = 2,
     VQ_SHADOWMAP_DUE = 4,
     VQ_SHADOWMAP_DRAWN = 8,  ///< Since it has its slot.
 };

@@ -124,7 +124,6 @@ void _D3D_VQ_RENDER_setDepthBias(int32_t step)
 {
     if (!VQ_RS_update(g_draw.depthBias, step))
         return;
-    // Passes lie apart by their projection instead.
     setRenderState(D3DRS_DEPTHBIAS, 0);
     setRenderState(D3DRS_SLOPESCALEDEPTHBIAS, 0);
 }

@@ -68,7 +68,7 @@ void _D3D_VQ_RENDER_setIndices(IDirect3DIndexBuffer9* buffer);
 
 // ---- Render states ----
 void _D3D_VQ_RENDER_setTextureFactor(D3DCOLOR colour);
-void _D3D_VQ_RENDER_setDepthBias(int32_t step);
+void _D3D_VQ_RENDER_setDepthBias(int32_t step);  ///< The device's bias stays 0: passes lie apart by their projection.
 void _D3D_VQ_RENDER_setZTest(bool on);
 void _D3D_VQ_RENDER_setZWrite(bool on);
 void _D3D_VQ_RENDER_setAlphaTest(bool on);

@@ -45,11 +45,12 @@ enum VQ_RS_TEX_UVGEN : uint32_t {
     VQ_RS_TEX_UVGEN_SCREEN_POSITION = 4,
     VQ_RS_TEX_UVGEN_WORLD_SPHERE_MAP = 6,
 };
+/// The device layer alone sets those for the colour channels and the wireframe.
 enum VQ_RS_FLAG : uint32_t {
     VQ_RS_ZTEST = 1,
     VQ_RS_ZWRITE = 2,
     VQ_RS_ALPHATEST = 4,
-    VQ_RS_WRITE_RED = 8,  ///< The device layer alone sets this one, the next three and the last.
+    VQ_RS_WRITE_RED = 8,
     VQ_RS_WRITE_GREEN = 0x10,
     VQ_RS_WRITE_BLUE = 0x20,
     VQ_RS_WRITE_ALPHA = 0x40,

@@ -178,9 +178,9 @@ bool VQ_TEXTURE_loadD3DX(VQ_Texture* texture, const char* path, void* file, uint
     IDirect3DTexture9* d3d = nullptr;
     const HRESULT result =
         isPlain ? D3DXCreateTextureFromFileInMemory(g_device.d3d, file, size, &d3d)
-                : D3DXCreateTextureFromFileInMemoryEx(g_device.d3d, file, size, D3DX_DEFAULT, D3DX_DEFAULT, D3DX_DEFAULT,
-                                                      0, D3DFMT_DXT5, D3DPOOL_MANAGED, D3DX_DEFAULT, D3DX_DEFAULT, 0,
-                                                      nullptr, nullptr, &d3d);
+                : D3DXCreateTextureFromFileInMemoryEx(g_device.d3d, file, size, D3DX_FROM_FILE, D3DX_FROM_FILE,
+                                                      D3DX_FROM_FILE, 0, D3DFMT_DXT5, D3DPOOL_MANAGED, D3DX_DEFAULT,
+                                                      D3DX_DEFAULT, 0, nullptr, nullptr, &d3d);
     constexpr struct { HRESULT result; const char* text; } ERRORS[] = {
         {D3DERR_NOTAVAILABLE,     "Device does not support required technique"},
         {D3DERR_OUTOFVIDEOMEMORY, "Out of video memory"},

@@ -36,9 +36,9 @@ protected:
     }
 
     /// Draws with a vertex program that computes oD0 from v1 = (0.25, 0.5, -0.75, 1) and c1 = (0.5, 2, 0, 3).
-    D3DCOLOR RunVertexProgram(const std::string& lines)
+    D3DCOLOR RunVertexProgram(const std::string& lines, const std::string& version = "vs_1_1")
     {
-        SetVertexProgram(("vs_1_1\ndcl_position v0\ndcl_normal v1\n" + lines + "\nmov oPos, v0\n").c_str());
+        SetVertexProgram((version + "\ndcl_position v0\ndcl_normal v1\n" + lines + "\nmov oPos, v0\n").c_str());
         const float constants[] = {0.5f, 2, 0, 3};
         device->SetVertexShaderConstantF(1, constants, 1);
         struct VERTEX {
@@ -85,6 +85,90 @@ TEST_F(ProgramTest, VertexInstructions)
     };
     for (const auto& [lines, result] : cases)
         EXPECT_TRUE(isNear(RunVertexProgram(lines), result, 1)) << lines;
+}
+
+TEST_F(ProgramTest, InstructionsOfTheSecondVertexVersion)
+{
+    const struct {
+        const char* lines;
+        D3DCOLOR result;
+    } cases[] = {
+        {"abs oD0, v1", 0xFF4080BF},
+        {"pow oD0, v1.x, c1.x", 0x80808080},
+        {"lrp oD0, c1.x, v1, c1", 0xFF60FF00},
+        {"crs r0.xyz, v1, c1\nmov r0.w, v1.w\nmov oD0, r0", 0xFFFF0040},
+        {"nrm r0, v1\nmov oD0, r0", 0xFF448800},
+        {"sgn oD0, v1, r0, r1", 0xFFFFFF00},
+        {"def c7, 0, 0, 0, 0\nsincos r0.xy, c1.z, c7, c7\nmov r0.zw, v1.w\nmov oD0, r0", 0xFFFF00FF},
+        {"logp oD0, c1.y", 0xFFFFFFFF},
+        {"expp oD0, -c1.y", 0x40404040},
+        {"mova a0.yw, c1.x\nmov oD0, c[a0.w]", 0xFF80FF00},
+        {"defi i0, 3, 0, 0, 0\nmov r0, c1.z\nrep i0\nadd r0, r0, v1.x\nendrep\nmov oD0, r0", 0xBFBFBFBF},
+        {"defi i0, 2, 6, 1, 0\ndef c7, 0.25, 0, 0, 0\ndef c8, 0, 0.5, 0, 1\nmov r0, c1.z\n"
+         "loop aL, i0\nadd r0, r0, c[aL + 1]\nendloop\nmov oD0, r0",
+         0xFF408000},
+        {"defb b3, 1\nif b3\nmov oD0, c1.x\nelse\nmov oD0, c1.z\nendif", 0x80808080},
+        {"defb b3, 1\nif !b3\nmov oD0, c1.x\nelse\nmov oD0, c1.z\nendif", 0},
+        {"mov r0, c1.z\ncall l1\ncallnz l1, b0\ncall l1\nmov oD0, r0\nmov oPos, v0\nret\n"
+         "label l1\nadd r0, r0, v1.x",
+         0x80808080},
+    };
+    for (const auto& [lines, result] : cases)
+        EXPECT_TRUE(isNear(RunVertexProgram(lines, "vs_2_0"), result, 1)) << lines;
+}
+
+/// Texture 0 is 0x80C04020; the others are four texels, by whose red one sees where they were read.
+TEST_F(ProgramTest, PixelVersions)
+{
+    constexpr D3DCOLOR LEFT_TOP = 0xFF110000, RIGHT_TOP = 0xFF220000, LEFT_BOTTOM = 0xFF330000, RIGHT_BOTTOM = 0xFF440000;
+    const struct {
+        const char* program;
+        D3DCOLOR result;
+    } cases[] = {
+        {"ps_1_1\ntex t0\ntexreg2ar t1, t0\nmov r0, t1", RIGHT_BOTTOM},
+        {"ps_1_1\ntex t0\ntexreg2gb t1, t0\nmov r0, t1", LEFT_TOP},
+        {"ps_1_1\ntex t0\ntexbem t1, t0\nmov r0, t1", RIGHT_BOTTOM},
+        {"ps_1_1\ntex t0\ntexbeml t1, t0\nmov r0, t1", 0},
+        {"ps_1_1\ntex t0\ntexm3x2pad t1, t0\ntexm3x2tex t2, t0_bx2\nmov r0, t2", RIGHT_TOP},
+        {"ps_1_1\ntex t0\ntexm3x3pad t1, t0_bx2\ntexm3x3pad t2, t0\ntexm3x3tex t3, t0\nmov r0, t3", LEFT_BOTTOM},
+        {"ps_1_1\ndef c0, 0, 0, 1, 0\ntex t0\ntexm3x3pad t1, t0\ntexm3x3pad t2, t0\ntexm3x3spec t3, t0, c0\n"
+         "mov r0, t3",
+         RIGHT_BOTTOM},
+        {"ps_1_1\ntex t0\ntexm3x3pad t1, t0\ntexm3x3pad t2, t0\ntexm3x3vspec t3, t0\nmov r0, t3.a", WHITE},
+        {"ps_1_2\ntex t0\ntexreg2rgb t1, t0\nmov r0, t1", RIGHT_TOP},
+        {"ps_1_2\ntex t0\ntexdp3 t1, t0\nmov r0, t1", 0x80808080},
+        {"ps_1_2\ntex t0\ntexdp3tex t1, t0\nmov r0, t1", RIGHT_TOP},
+        {"ps_1_2\ntex t0\ntexm3x3pad t1, t0\ntexm3x3pad t2, t0\ntexm3x3 t3, t0\nmov r0, t3", 0xFF808080},
+        {"ps_1_2\ntex t0\ncmp r0, t0_bx2, t0, v0", 0x80C04010},
+        {"ps_1_3\ntex t0\ndp4 r0, t0, t0", 0xE4E4E4E4},
+        {"ps_1_3\ntex t0\ntexm3x2pad t1, t0\ntexm3x2depth t2, t0\nmov r0, t0", 0x80C04020},
+        {"ps_1_4\ntexld r0, t0\nphase\ntexld r1, r0\nmov r0, r1", RIGHT_TOP},
+        {"ps_1_4\ntexcrd r1.rgb, t0\nmov_d4 r0.rgb, r1\n+mov_x8 r0.a, c0.a", 0x00202000},
+        {"ps_1_4\ntexld r1, t0_dw\nmov r0, r1", RIGHT_BOTTOM},
+        {"ps_1_4\ndef c1, 1, 0.25, 0.75, 1\ncnd r0, c1, v0, c1_x2", 0xC0608010},
+        {"ps_1_4\ntexld r5, t0\nphase\ntexdepth r5\nbem r0.rg, v0, v0\nmov r0.ba, v0", 0xC0604010},
+        {"ps_2_0\ndcl t0.xy\ndcl_2d s0\ntexld r0, t0, s0\nmov oC0, r0", 0x80C04020},
+        {"ps_2_0\ndcl t0.xy\ndcl_2d s0\ndcl_2d s1\ntexld r0, t0, s0\ntexld r11, r0, s1\nmov oC0, r11", RIGHT_TOP},
+        {"ps_2_0\ndef c0, 1, 1, 0, 4\ndcl_2d s1\nmov r0, c0\ntexldp r1, r0, s1\nmov oC0, r1", LEFT_TOP},
+        {"ps_2_0\ndef c0, 0.25, 0.75, 0, 4\ndcl_2d s1\nmov r0, c0\ntexldb r1, r0, s1\nmov oC0, r1", LEFT_BOTTOM},
+        {"ps_2_0\ndcl_2d s9\ntexld r0, t0, s9\nmov oC0, r0", 0xFF000000},
+        {"ps_2_0\ndef c31, 4, 0.25, 0, 1\nrcp r0.xyz, c31.x\nmov r0.w, c31.w\nmov oC0, r0\nmov oDepth, r0.x", 0xFF404040},
+        {"ps_2_0\ndef c0, 0.5, 0.25, 0, 1\ndp2add oC0, c0, c0, c0.y", 0x90909090},
+        {"ps_2_0\ndcl v0\nmov r0, -v0\ntexkill r0\nmov oC0, v0", 0xFF000000},
+    };
+    IDirect3DTexture9* const textures[] = {MakeTexture(1, 1, {0x80C04020}),
+                                           MakeTexture(2, 2, {LEFT_TOP, RIGHT_TOP, LEFT_BOTTOM, RIGHT_BOTTOM})};
+    for (UINT stage = 0; stage < 4; ++stage) {
+        device->SetTexture(stage, textures[std::min(stage, 1u)]);
+        device->SetTextureStageState(stage, D3DTSS_TEXCOORDINDEX, 0);
+    }
+    for (const auto& [program, result] : cases) {
+        SetPixelProgram(program);
+        device->Clear(0, nullptr, D3DCLEAR_TARGET, 0xFF000000, 1, 0);
+        EXPECT_TRUE(isNear(DrawColour(0xC0604010), result, 2)) << program;
+    }
+    for (IDirect3DTexture9* texture : textures)
+        texture->Release();
 }
 
 TEST_F(ProgramTest, PixelInstructions)
@@ -206,11 +290,11 @@ TEST_F(ProgramTest, EqualProgramsAreCompiledOnce)
 TEST_F(ProgramTest, RefusesOtherByteCode)
 {
     const DWORD cases[][4] = {
-        {D3DVS_VERSION(2, 0), 0xFFFF},
-        {D3DPS_VERSION(1, 1), 0xFFFF},                       // Not a vertex program.
-        {D3DVS_VERSION(1, 1), 0x42, 0xB00F0000, 0xFFFF},     // "tex" in a vertex program.
-        {D3DVS_VERSION(1, 1), 0x01, 0x800F000C, 0x90E40000}, // r12
-        {D3DVS_VERSION(1, 1), 0x8001FFFE, 0, 0xFFFF},        // No comment: its top bit is set.
+        {D3DVS_VERSION(3, 0), 0xFFFF},
+        {D3DPS_VERSION(1, 1), 0xFFFF},                        // Not a vertex program.
+        {D3DVS_VERSION(1, 1), 0x42, 0xB00F0000, 0xFFFF},      // "tex" in a vertex program.
+        {D3DVS_VERSION(1, 1), 0x01, 0x800F000C, 0x90E40000},  // r12
+        {D3DVS_VERSION(1, 1), 0x8001FFFE, 0, 0xFFFF},         // No comment: its top bit is set.
     };
     for (const auto& tokens : cases) {
         IDirect3DVertexShader9* shader = nullptr;

@@ -48,11 +48,12 @@ TEST(Assembler, WritesTheByteCodeOfDirect3D)
 
 TEST(Assembler, SaysWhichLineIsWrong)
 {
-    const struct { const char *text, *errors; } cases[] = {
+    const struct { const char *text, *errors;
+    } cases[] = {
         {"", "(1): there is no program\n"},
-        {"ps_2_0\nmov r0, c0", "(1): neither vs_1_1 nor ps_1_1: \"ps_2_0\"\n"},
-        {"ps_1_1\ntex t4\nrcp r0, c0\nmov r0, c0",
-         "(2): there is no such register\n(3): unknown instruction \"rcp\"\n"},
+        {"ps_3_0\nmov r0, c0", "(1): neither vs_1_1 nor ps_1_1 nor a later version: \"ps_3_0\"\n"},
+        {"ps_1_1\ntex t0\ntexm3x2tex t0, t0", "(3): the matrix has too few rows\n"},
+        {"ps_1_1\ntex t4\nrcp r0, c0\nmov r0, c0", "(2): there is no such register\n(3): unknown instruction \"rcp\"\n"},
         {"ps_1_1\nmov v0, r0", "(2): this register cannot be written\n"},
         {"ps_1_1\nmul r0, r1", "(2): an operand is missing\n"},
         {"ps_1_1\nmov r0, r1, r0", "(2): too much: \"r0\"\n"},

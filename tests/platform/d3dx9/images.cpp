@@ -30,7 +30,11 @@ TEST(Images, EveryKindOfFile)
     const BYTES opaque = {255}, t = {0x30, 0x20, 0x10, 0x40};
     const BYTES bmpHeader = {'B', 'M', 78, 0, 0, 0, 0, 0,  0, 0, 54, 0, 0, 0, 40, 0, 0, 0, 3, 0, 0, 0, 2, 0, 0, 0, 1,
                              0,   24,  0,  0, 0, 0, 0, 24, 0, 0, 0,  0, 0, 0, 0,  0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0};
-    const struct { const char* what; BYTES file; std::vector<D3DCOLOR> pixels; } cases[] = {
+    const struct {
+        const char* what;
+        BYTES file;
+        std::vector<D3DCOLOR> pixels;
+    } cases[] = {
         {"from the bottom", join({makeTgaHeader(2, 24, 0), w, k, b, r, g, b}), {R, G, B, W, K, B}},
         {"from the top", join({makeTgaHeader(2, 24, 0x20), r, g, b, w, k, b}), {R, G, B, W, K, B}},
         {"from the right", join({makeTgaHeader(2, 24, 0x30), b, g, r, b, k, w}), {R, G, B, W, K, B}},
@@ -38,6 +42,12 @@ TEST(Images, EveryKindOfFile)
         {"packed", join({makeTgaHeader(10, 32, 0x28), {0}, r, opaque, {0x83}, t, {0}, b, opaque}), {R, T, T, T, T, B}},
         {"grey", join({makeTgaHeader(3, 8, 0x20), {0, 255, 0, 255, 0, 255}}), {K, W, K, W, K, W}},
         {"palette", join({makeTgaHeader(1, 8, 0x20, 2), r, g, {0, 1, 0, 1, 1, 0}}), {R, G, R, G, G, R}},
+        {"16 bits",
+         join({makeTgaHeader(2, 16, 0x20), {0, 0x7C, 0xE0, 3, 31, 0, 0xFF, 0x7F, 0, 0, 31, 0x80}}),
+         {R, G, B, W, K, B}},
+        {"16 bits with alpha",
+         join({makeTgaHeader(2, 16, 0x21), {0, 0xFC, 0, 0, 0, 0, 0xFF, 0xFF, 0, 0x80, 31, 0x80}}),
+         {R, 0, 0, W, K, B}},
         {"BMP", join({bmpHeader, w, k, b, {0, 0, 0}, r, g, b, {0, 0, 0}}), {R, G, B, W, K, B}},
     };
     for (const auto& [what, file, pixels] : cases) {

@@ -34,7 +34,7 @@ TEST_F(PlainTextTest, WeaponsFurnitureAndPeopleNameWhatIsThere)
         {"model = ",     "model = m",     "line 4: the name of a model has at most 30 letters"},
         {"= Wood",       "= Wod",         "furniture.ini, line 2: there is no material 'wod'"},
         {"= blast",      "= blats",       "there is no missile 'blats'"},
-        {"[box",         "[bxo",          "line 5: there is no such model"},
+        {"[box",         "[bxo",          "line 5: there is no model 'bxo'"},
         {"a/body",       "a/bdoy",        "chars.ini, line 2: there is no 'chars/a/bdoy'"},
     };
     writeFile("global/inis/collis.ini", "[wood]\n");

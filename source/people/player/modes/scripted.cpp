@@ -46,8 +46,10 @@ void PLAYER::HoldForScript()
 {
     if (m_mode == PLAYER_MODE::DOWN)
         return;
-    ClearScript();
     m_claims.Hold();
+    if (m_mode == PLAYER_MODE::SCRIPTED && !IsScriptDone() && m_script.action != PLAYER_SCRIPT::FREE_WALK)
+        return;  // scenes hold him twice at their start, and what they have begun in between goes on
+    ClearScript();
     SetMode(PLAYER_MODE::SCRIPTED);
     StopMoving();
 }

@@ -1,8 +1,11 @@
 #include "cameras/camera.h"
 
+#include <cmath>
+
 #include "base/input/input_local.h"
 #include "cameras/viewport.h"
 #include "developer/gameconsole.h"
+#include "loading/levelfiles.h"
 #include "tests/support/player_test.h"
 
 namespace {
@@ -108,8 +111,22 @@ TEST_F(CameraTest, TakesValuesFromTheConsole)
          {"camera global fov 90", "camera global fov 0", "camera", "camera ?", "camera #", "camera # nobody"})
         GAMECONSOLE_execute(line);
     EXPECT_NEAR(VQ_CAMERA_getFovX(&view), MATH_PI / 2, 0.001f);
+    EXPECT_EQ(g_cameraGlobals.fov, 90) << "who aims widens the view from there";
     GAMECONSOLE_execute("camera global fov 65");
     EXPECT_NEAR(VQ_CAMERA_getFovX(&view), CAMERA_getFovRadians(), 0.001f);
+}
+
+/// It is told once, and looks where it looked before.
+TEST_F(CameraTest, MayLookAtItsOwnPlace)
+{
+    LEVELFILES::ProcessText("[camera blind]\nsource_mode = fixed\nsource_position = 0 5 2\ndest_mode = fixed\n"
+                            "dest_position = 0 5 2\nenable = no\n");
+    auto* const camera = static_cast<CAMERA*>(CAMERAS::GetManager().FindEntity("blind"));
+    VIEWPORT_find("player1"_name)->SetCamera(camera);
+    expectAssert("looks at its own place");
+    Step(0.1f);
+    EXPECT_EQ(camera->GetPosition().z, 2);
+    EXPECT_FALSE(std::isnan(camera->GetMatrix().m[2][2]));
 }
 
 /// However strong its springs are, it comes to its place and stays there.

@@ -65,7 +65,7 @@ TEST_F(HudTest, BarsShowWhatIsLeft)
             EXPECT_EQ(Get(name).fill.x, fill) << name;
         EXPECT_EQ(Get("armour").IsShown(), bar.value > 0);
     }
-    view.isProtected = true;
+    view.isImmortal = true;
     Show();
     EXPECT_GT(Get("health").fill.x, 0) << "it pulses while nothing can hurt him";
 }

@@ -79,6 +79,18 @@ TEST_F(OutcomeTest, LinesAreTakenOrRefused)
         {"feedback clear", "", ""},
         {"feedback 1 2 3", NO_DATA, "wrong number of values"},
         {"cutscene a_name_of_sixteen", "Cutscene name too long", "the name is too long"},
+        {"cutscene nosuch", "", "no such cut scene"},
+        {"timer disable a b", "", ""},
+        {"npc guard face talk on", "", ""},
+        {"npc guard face frown 30", "", ""},
+        {"npc guard face grin", "", "means nothing here"},
+        {"npc guard alignment enemy", "", ""},
+        {"npc guard alignment nobody", "", "no such side"},
+        {"portal gate opn", "", "means nothing here"},
+        {"animate lift plya", "", "means nothing here"},
+        {"corpse clean", "", "means nothing here"},
+        {"game pausedisabled on", "", "means nothing here"},
+        {"pip nosuch", "", "no such picture in picture"},
         {"sing", "", "AI:WARNING: Unknown outcome ignored 'sing'.\n"},
     };
     for (const auto& [line, assertion, complaint] : cases) {
@@ -90,6 +102,25 @@ TEST_F(OutcomeTest, LinesAreTakenOrRefused)
         if (!*complaint && !*assertion) {
             EXPECT_EQ(log(), "") << line;
         }
+    }
+}
+
+/// Who is named may come later, or may have gone: that shows when the command runs, and is told once.
+TEST_F(OutcomeTest, WhatIsNotThereIsTold)
+{
+    for (const char* const line :
+         {"portal gaet open", "trigger nosuch on", "timer nosuch on", "objective nosuch on", "monstergen nosuch on",
+          "soundentity nosuch on", "projector nosuch on", "warbubble nosuch active on", "car nosuch route",
+          "furniture nosuch delete", "npc nobody spawn", "npcgroup nobody spawn", "fog hase distance 1 2",
+          "audioswap front nowhere"}) {
+        clearLog();
+        OUTCOME_LIST* const list = Add(line, {line});
+        EXPECT_EQ(log(), "") << line;
+        list->Run();
+        EXPECT_THAT(log(), HasSubstr("of that name")) << line;
+        clearLog();
+        list->Run();
+        EXPECT_EQ(log(), "") << line;
     }
 }
 

@@ -3,6 +3,7 @@
 #include <fstream>
 #include <functional>
 
+#include "cameras/camera.h"
 #include "developer/gameconsole.h"
 #include "furniture/furniture.h"
 #include "outcomes/trigger.h"
@@ -57,7 +58,10 @@ protected:
                                          "[objective opened]\ntype = portal_open gate\n"
                                          "[objective shut]\ntype = portal_closed gate\n"
                                          "[objective fired]\ntype = player fires\n"
-                                         "[objective raging]\ntype = player killrackfull\n"
+                                         "[objective half]\ntype = player killrackfull\n"
+                                         "[objective raging]\ntype = player killrackhalf\n"
+                                         "[objective always]\ntype = external_1 x\n"
+                                         "[objective mistyped]\nresult = 1\ntype = kill men\n"
                                          "[objective both]\ntype = trigger a trigger b\n"
                                          "[objective either]\ntype = trigger a trigger b\nany_type = on\n"
                                          "[objective missing]\ntype = trigger nowhere kills nobody vehicle_finish none\n"
@@ -110,10 +114,14 @@ TEST_F(StoryPartsTest, ObjectivesKnowWhatHappened)
     EXPECT_FALSE(holds("fired"));
     PLAYER_noteDeed(DEED_FIRED);
     EXPECT_TRUE(holds("fired"));
-    CORPSE::SetKillRack(99);
-    EXPECT_FALSE(holds("raging"));
-    Make("third", "pos = 4 6 0\naffiliation = rival\n").ApplyMeleeHit({.damage = 1000});
-    EXPECT_TRUE(holds("raging")) << "the player has killed enough for slow motion";
+    for (const auto& [score, name] : {std::pair(49.0f, "half"), std::pair(99.0f, "raging")}) {
+        CORPSE::SetKillRack(score);
+        EXPECT_FALSE(holds(name));
+        Make(name, "pos = 4 6 0\naffiliation = rival\n").ApplyMeleeHit({.damage = 1000});
+        EXPECT_TRUE(holds(name)) << "the player has killed enough";
+    }
+    EXPECT_TRUE(holds("always")) << "more may stand behind the word";
+    EXPECT_FALSE(holds("mistyped"));
     EXPECT_TRUE(holds("missing")) << "who was never there is done with";
     EXPECT_FALSE(holds("never")) << "but what was never there is not destroyed";
 }
@@ -144,7 +152,7 @@ TEST_F(StoryPartsTest, TimersWaitForTheirPeople)
 TEST_F(StoryPartsTest, PeopleComeInWaves)
 {
     Make("pattern", "pos = 4 6 0\nvisible = off\n");
-    AddEntities("[monster_generator gate]\npos = 0, 8, 1\nnpc = pattern\nnum_spawns = 2\nnum_per_spawn = 3\n"
+    AddEntities("[monster_generator gate]\npos = 0, 8, 1\nnpc = pattern, patern\nnum_spawns = 2\nnum_per_spawn = 3\n"
                 "spawn_delay = 1\nactive = on\n");
     const MONSTERGEN& generator = *MONSTERGEN::Find("gate"_name);
     const auto count = [&] { return generator.GetGroup() ? generator.GetGroup()->GetMemberCount() : 0; };
@@ -164,6 +172,7 @@ TEST_F(StoryPartsTest, PeopleComeInWaves)
     Step(1.5f);
     EXPECT_EQ(count(), 0);
     EXPECT_TRUE(generator.IsFinished());
+    EXPECT_THAT(log(), testing::HasSubstr("number 2 is not there"));
 }
 
 TEST_F(StoryPartsTest, ShellsSpareThePlayerAndWhoIsNamed)
@@ -179,4 +188,34 @@ TEST_F(StoryPartsTest, ShellsSpareThePlayerAndWhoIsNamed)
     EXPECT_FALSE(IsAlive("hit"));
     EXPECT_FALSE(MAIN_getPlayer()->IsDead());
     WarBubble::Find("shelling"_name)->SetActive(false);
+}
+
+/// While somebody who is spared stands in the way nothing explodes, nor is it made up for when he is gone.
+TEST_F(StoryPartsTest, ShellsComeOnceAnInterval)
+{
+    NPC &man = Make("man", "pos = 0 6 0\n"), &target = Make("target", "pos = 0 8 0\n");
+    target.health = 1e7f;
+    std::string names;
+    for (int i = 0; i < 33; ++i)
+        names += " man";
+    expectAssert("WarBubble too many npcs in exclude list");
+    AddEntities("[warbubble shelling]\nid_tag = shelling\npos = 0 5 1\nactive = on\nfixed_interval = 0.5\n"
+                "rand_interval = 0\nexclude_radius = 1\neffect1 = 40 effects/dust.pea dust 1\ninclude_cell = yrad\n"
+                "exclude_npc =" + names + "\n");
+    EXPECT_THAT(log(), testing::HasSubstr("there is no cell 'yrad'"));
+    MAIN_getPlayer()->SetPosition({-14, 5, 1}, 270);
+    CAMERAS::GetPlayerCamera()->SetOrbitFromHeading(270);  // he looks into the yard
+    const auto countExplosions = [&](float seconds) {
+        int explosions = 0;
+        for (float before = target.health; seconds > 0; seconds -= FRAME) {
+            StepFrame();
+            explosions += target.health < before;
+            before = target.health;
+        }
+        return explosions;
+    };
+    EXPECT_EQ(countExplosions(5), 0);
+    man.MoveTo({-14, 8, 1});
+    const int explosions = countExplosions(2);
+    EXPECT_TRUE(explosions >= 3 && explosions <= 5) << explosions;
 }

@@ -2,6 +2,7 @@
 
 #include <thread>
 
+#include "base/debug/reading.h"
 #include "base/messages/messages.h"
 #include "tests/support/platform_test.h"
 #include "tests/support/read_file.h"
@@ -84,11 +85,15 @@ TEST_F(DebugTest, AnIgnoredAssertionGoesOn)
 TEST_F(DebugTest, AnExpectationGoesOnUnlessSomebodyForbidsIt)
 {
     MSG_addHandler(noteProposal, "SYSMSG_ASSERT", MSG_FIRST);
-    expectAssert("no such weapon", 2);
+    expectAssert("no such weapon", 3);
     EXPECT_FALSE(DEBUG_expect(false, "pSpec", "no such weapon\n"));
     EXPECT_EQ(s_proposal, 1);
     EXPECT_FALSE(DEBUG_require(false, "pSpec", "no such weapon\n"));
     EXPECT_EQ(s_proposal, 0);
+    const DEBUG_READING reading({"armoury.ini", 7});
+    EXPECT_FALSE(DEBUG_require(false, "pSpec", "no such weapon\n"));
+    EXPECT_EQ(s_proposal, 1) << "the file is to blame";
+    EXPECT_THAT(log(), HasSubstr("While reading armoury.ini (7):"));
 }
 
 TEST_F(DebugTest, AnAssertionInsideAnAssertionStopsTheProgram)

@@ -83,6 +83,8 @@ TEST_F(BatchTest, AFineBatchHasACoarseOutline)
             for (const int corner : {0, 1, SIDE + 1, SIDE + 1, 1, SIDE + 2})
                 indices.push_back(static_cast<WORD>(i + corner));
     VQ_PBATCH fine = makeSampleBatch({vertices, indices}), coarse = makeSampleBatch(TRIANGLE);
+    SAMPLE_MATERIAL material;
+    material.Bind(&fine);
     VQ_PBATCH_makeOutline(&fine);
     VQ_PBATCH_makeOutline(&coarse);
     const VQ_PBATCH outline = VQ_PBATCH_getOutline(fine);
@@ -99,6 +101,33 @@ TEST_F(BatchTest, AFineBatchHasACoarseOutline)
     EXPECT_EQ(VQ_PBATCH_getOutline(coarse).indices, coarse.indices);
     VQ_PBATCH_releaseBuffers(&fine);
     VQ_PBATCH_releaseBuffers(&coarse);
+}
+
+/// The material names the stream, and says where in it.
+TEST_F(BatchTest, TrianglesAreWhereTheirPassFindsThem)
+{
+    constexpr float X = 1, Y = 2, Z = 3;
+    const SAMPLE_VERTEX vertex = {{0, 0, 0}, std::bit_cast<D3DCOLOR>(X), Y, Z};
+    VQ_PBATCH batch = makeSampleBatch({.vertices = {vertex, vertex, vertex}, .indices = {0, 1, 2}});
+    VQ_PBATCH_STREAM streams[] = {{}, batch.streams[0]};
+    VQ_PBATCH moved = batch;
+    moved.streams = streams;
+    moved.streamCount = std::size(streams);
+
+    SAMPLE_MATERIAL material;
+    const uint8_t uvThenColourThenPosition[] = {2, 1, 0};
+    const VQ_PASS_STREAM elements = {3, uvThenColourThenPosition};
+    const uint32_t second = 1;
+    material.passes[0].streamElements = &elements;
+    material.passes[0].streamNumbers = &second;
+    material.Bind(&moved);
+    {
+        const VQ_TRIANGLES triangles(moved);
+        ASSERT_EQ(triangles.GetCount(), 1u);
+        const VEC3 corner = triangles.Get(0).corners[2];
+        EXPECT_TRUE(corner.x == X && corner.y == Y && corner.z == Z);
+    }
+    VQ_PBATCH_releaseBuffers(&batch);
 }
 
 TEST_F(BatchTest, PassesBecomeVertexDeclarations)

@@ -104,18 +104,21 @@ TEST_F(MaterialsTest, VertexStreamsEndInDifferentWays)
 
 TEST_F(MaterialsTest, EqualOnesOfANameAreShared)
 {
-    MODEL_MATERIAL opaque = makeMaterial("shared", 0), glowing = opaque, clear = opaque, other = opaque;
+    MODEL_MATERIAL opaque = makeMaterial("shared", 0), glowing = opaque, clear = opaque, other = opaque, shady = opaque;
     opaque.passes[0].states.blendMode = VQ_BLEND_ALPHA;
     glowing.passes[0].states.blendMode = VQ_BLEND_ADD;
     other.passes[0].stages[0].uvChannel = 1;
+    shady.passes[0].states.blendMode = VQ_BLEND_ALPHA;
+    shady.passes[0].modifier = "PROJRCVR_2_D3D";
     VQ_MATERIAL* first = Read("first", opaque);
     const uint32_t firstOwner = first->owner;
     EXPECT_EQ(Read("second", glowing), first) << "blend modes do not count";
     EXPECT_NE(first->owner, firstOwner);
     EXPECT_EQ(first->references, 2u);
     EXPECT_NE(Read("third", clear), first) << "unless one does not blend";
-    VQ_MATERIAL* fourth = Read("fourth", other);
-    EXPECT_NE(fourth, first);
+    EXPECT_NE(Read("fourth", other), first);
+    expectAssertsBehind("fifth.vqd");  // the archives with its programs are closed
+    EXPECT_NE(Read("fifth", shady), first) << "or one shows shadows";
 
     // The first one heads the list of its name.
     VQ_DB_cleanup(false);
