@@ -147,7 +147,10 @@ void endAll()
 
 PARTICLE_EFFECT* PARTICLESYS::LoadEffectFile(const char* path, const char* name, int32_t copies)
 {
-    constexpr int32_t USUAL_COPIES = 5;
+    constexpr int32_t USUAL_COPIES = 5, MOST_COPIES = 100;
+    if (copies > MOST_COPIES)
+        DEBUG_printf("[PARTICLES] %s: %d copies are enough\n", path, MOST_COPIES);
+    copies = std::min(copies, MOST_COPIES);
     VQPE_GROUP* group = canLoad(path) ? VQPE_loadFile(path) : nullptr;
     if (!group)
         return nullptr;

@@ -67,6 +67,7 @@ void readFogColour(void* fog, INIFILE_LINE_DATA* line)
 
 void readCells(void* fog, INIFILE_LINE_DATA* line)
 {
+    line->HasValues(1);
     for (uint32_t i = 0; i < line->GetCount(); ++i) {
         const HASHNAME cell = line->GetString(i);
         if (!CELL::FindByNameHash(cell))

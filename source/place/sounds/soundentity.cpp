@@ -57,8 +57,13 @@ void SOUND_LINES::ReadCell(const INIFILE_LINE_DATA* line)
     if (group == std::end(groups))
         return line->Report("nothing reads more than four cells");
     group->cell = line->GetArg(0);
-    for (uint32_t i = 0; i < PORTALS; ++i)
+    if (!CELL::FindByNameHash(group->cell))
+        line->Log("There is no cell '%s'", line->GetArg(0));
+    for (uint32_t i = 0; i < PORTALS && line->GetArg(i + 1); ++i) {
         group->portals[i] = line->GetArg(i + 1);
+        if (!PORTAL::FindByHash(group->portals[i]))
+            line->Log("There is no portal '%s'", line->GetArg(i + 1));
+    }
 }
 
 void SOUND_ENTITY::LevelOpen()

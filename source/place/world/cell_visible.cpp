@@ -33,7 +33,10 @@ void readObjectCulling(CELL& cell, INIFILE_LINE_DATA* line)
 
 void readSceneManagement(CELL& cell, INIFILE_LINE_DATA* line)
 {
-    setFlag(cell, CELL_USES_PORTALS, STRING_isSame(line->GetString(0), "portals"));
+    const bool usesPortals = STRING_isSame(line->GetString(0), "portals");
+    setFlag(cell, CELL_USES_PORTALS, usesPortals);
+    if (!usesPortals)
+        line->Report("any word but \"portals\" means the usual way");
 }
 
 void readCollision(CELL& cell, INIFILE_LINE_DATA* line)
@@ -81,12 +84,14 @@ void readBloom(CELL& cell, INIFILE_LINE_DATA* line)
     cell.bloom = {.values = {line->GetFloat(0), line->GetFloat(1), line->GetFloat(2)}};
     const char* const word = line->GetArg(WORD);
     const uint32_t numbers = line->GetCount() > FIRST ? line->GetCount() - FIRST : 0;
+    if (!word)
+        return;
     if (numbers == 3 && STRING_isSame(word, "dir"))
         cell.bloom.mode = CELL_BLOOM::DIRECTION;
     else if (numbers == 4 && STRING_isSame(word, "point"))
         cell.bloom.mode = CELL_BLOOM::POINT;
     else
-        return;
+        return line->Report("behind the colour there may be \"dir\" and 3 numbers, or \"point\" and 4");
     cell.bloom.source = {line->GetFloat(FIRST), line->GetFloat(FIRST + 1), line->GetFloat(FIRST + 2),
                          numbers == 4 ? line->GetFloat(FIRST + 3) : 0};
     if (cell.bloom.mode == CELL_BLOOM::DIRECTION)
@@ -120,6 +125,7 @@ constexpr struct { const char* key; uint32_t bits; } LISTS[] = {
 
 void listCells(CELL& cell, INIFILE_LINE_DATA* line, uint32_t bits)
 {
+    line->HasValues(1);
     for (uint32_t i = 0; i < line->GetCount(); ++i) {
         CELL* const other = CELL::FindByNameHash(line->GetString(i));
         const bool isNew = std::ranges::find(cell.views, other, &CELL_VIEW::cell) == cell.views.end();

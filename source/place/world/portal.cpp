@@ -82,8 +82,7 @@ private:
 
 float readAngle(const INIFILE_LINE_DATA* line)
 {
-    const char* const text = line->GetArg(0);
-    return text ? static_cast<float>(INIFILE_readNumber(text)) : 0;
+    return line->HasValues(1) ? line->GetFloat(0) : 0;
 }
 
 }  // namespace

@@ -110,7 +110,7 @@ bool CELL_SECTION::Store(INIFILE_LINE_DATA* line)
     } else if (STRING_isSame(key, "load")) {
         if (std::strlen(value) > LONGEST_NAME)
             return false;
-        m_loads.push_back({value});
+        m_loads.push_back({value, line->GetPlace()});
     } else if (STRING_isSame(key, "objective")) {
         if (m_objectives.size() == MAXIMUM_OBJECTIVES)
             return false;
@@ -135,7 +135,8 @@ void CELL_SECTION::ResolveCells()
         for (LOAD& load : section.m_loads) {
             load.cell = CELL::FindByNameHash(load.name.c_str());
             if (!load.cell)
-                DEBUG_printf("CELL_SECTION: Cannot find cell %s\n", load.name.c_str());
+                DEBUG_printf("%s (%d): CELL_SECTION: Cannot find cell %s\n", load.place.file, load.place.line,
+                             load.name.c_str());
         }
     }
 }

@@ -50,6 +50,7 @@ public:
 private:
     struct LOAD {
         std::string name;
+        DEBUG_PLACE place;     ///< Where the level's file says so.
         CELL* cell = nullptr;  ///< Null: there is none of that name.
     };
 
