@@ -106,7 +106,6 @@ constexpr INIFILE_KEYWORD FURNITURE_KEYS[] = {
 };
 FURNITURE* createPiece(const FURNITURE_LINES& from, CELL* cell)
 {
-    DEBUG_expect(cell, "cell", "%s is outside all rooms, where nobody sees it", from.name);
     if (!cell && !from.isGlobal)
         DEBUG_printf("ENTITIES: '%s' stands outside of all rooms, where nobody sees it\n", from.name);
     FURNITURE* const piece =
