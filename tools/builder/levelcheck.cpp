@@ -95,21 +95,19 @@ bool mayBeOutside(const BUILD_SECTION& thing, const LEVEL_TEXTS& texts)
            std::ranges::any_of(texts.mains, [&](const auto& main) { return std::ranges::any_of(main, carries); });
 }
 
-bool checkModel(const std::string& model, int line, const LEVEL_TEXTS& texts, const BUILD_NAMES& names)
-{
-    return names.Has("model", BUILD_lower(model)) ||
-           BUILD_fail("%s, line %d: there is no model '%s'.", texts.rooms.c_str(), line, model.c_str());
-}
-
-bool checkModels(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts, const BUILD_NAMES& names)
+bool checkModels(const LEVEL_LINES& rooms, const BUILD_NAMES& names)
 {
     bool isFine = true;
+    const auto check = [&](const std::string& place, const std::string& model) {
+        if (!names.Has("model", BUILD_lower(model)))
+            isFine = BUILD_fail("%sthere is no model '%s'.", place.c_str(), model.c_str());
+    };
     for (const LEVEL_CELL& cell : rooms.cells)
         for (const LEVEL_PIECE& piece : cell.pieces)
-            isFine &= checkModel(piece.model, piece.line, texts, names);
+            check(piece.place, piece.model);
     for (const LEVEL_DOOR& door : rooms.doors)
         for (const std::string& leaf : door.leaves)
-            isFine &= checkModel(leaf, door.line, texts, names);
+            check(door.place, leaf);
     return isFine;
 }
 
@@ -148,7 +146,7 @@ void adviseOnGroups(const LEVEL_TEXTS& texts)
             addWords(BUILD_readSections(file), words);
     std::map<std::string, std::vector<const BUILD_TEXT_LINE*>> points;
     for (const BUILD_SECTION& section : texts.entities)
-        for (const auto& [kind, key] : {std::pair{"waypoint", "group"}, {"navnode", "set"}})
+        for (const auto& [kind, key] : {std::pair{"waypoint", "group"}, {"navnode", "set"}, {"npc", "group"}})
             if (const BUILD_TEXT_LINE* line = section.Find(key); section.Is(kind) && line)
                 points[line->Get(1)].push_back(line);
     for (const auto& [name, lines] : points)
@@ -164,8 +162,8 @@ void adviseOnHeads(const LEVEL_TEXTS& texts, const BUILD_NAMES& names)
     if (const auto audio = texts.files.find("audio.ini"); audio != texts.files.end())
         for (const BUILD_SECTION& section : audio->second)
             for (size_t word = 1; section.Is("cell") && word < section.head.words.size(); ++word)
-                if (!names.Has("cell", section.head.words[word]))
-                    BUILD_advise("%s: there is no cell '%s'.", section.head.place.c_str(), section.head.words[word].c_str());
+                if (const std::string& cell = section.head.words[word]; !names.Has("cell", cell))
+                    BUILD_advise("%s: there is no cell '%s'.", section.head.place.c_str(), cell.c_str());
 }
 
 }  // namespace
@@ -180,6 +178,6 @@ bool BUILD_checkLevel(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts, const 
         isFine &= checkMain(rooms, main, names);
     adviseOnGroups(texts);
     adviseOnHeads(texts, names);
-    isFine &= checkModels(rooms, texts, names);
+    isFine &= checkModels(rooms, names);
     return checkThings(rooms, texts) && isFine;
 }

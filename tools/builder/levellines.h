@@ -17,7 +17,7 @@ struct LEVEL_PIECE {
     std::string name, model;
     VEC3 position;
     float degrees;
-    int line = 0;  ///< Of the text.
+    std::string place = {};  ///< In the text, for messages.
 };
 struct LEVEL_CELL {
     std::string name;
@@ -34,7 +34,7 @@ struct LEVEL_DOOR {
     MODEL_BOX opening;  ///< From one room to the other, through both halves of the wall.
     VEC3 direction;     ///< Of the way through: along x or y.
     std::vector<std::string> leaves;  ///< Models of its doors: none, one or two.
-    int line = 0;                     ///< Of the text.
+    std::string place = {};           ///< In the text, for messages.
     bool slides = false;              ///< Along its wall, as a text beside the rooms says.
 };
 

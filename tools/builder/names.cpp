@@ -83,9 +83,9 @@ void BUILD_NAMES::AddEntity(const BUILD_SECTION& section)
 void BUILD_NAMES::AddLevel(const LEVEL_LINES& rooms, const LEVEL_TEXTS& texts)
 {
     // A level without such things has none of these names, whereas a game without an armoury has no say.
-    for (const char* kind : {"animate", "camera", "cell", "cutscene", "fog", "furniture", "group", "light", "monster_generator",
-                             "navnode", "npc", "objective", "portal", "projector", "route", "screenfog", "set", "sound",
-                             "speech", "timer", "trigger", "warbubble", "waypoint"})
+    for (const char* kind : {"animate", "camera", "cell", "cutscene", "fog", "furniture", "group", "light",
+                             "monster_generator", "navnode", "npc", "objective", "portal", "projector", "route",
+                             "screenfog", "set", "sound", "speech", "timer", "trigger", "warbubble", "waypoint"})
         m_names[kind];
     Add("npc", "player");  // his double, in films
     for (const LEVEL_CELL& cell : rooms.cells) {

@@ -25,7 +25,8 @@ constexpr size_t MAX_PROJECTORS = 10, MAX_PROJECTOR_NAME = 32, MAX_PROJECTOR_SYN
 class PROJECTOR
 {
 public:
-    void Init(const char* name);
+    PROJECTOR() = default;
+    explicit PROJECTOR(const char* name) : m_name(name) { Relink(); }
 
     HASHNAME GetLightName() const { return m_light ? HASHNAME(m_light->nameHash) : HASHNAME(); }
     void Relink();
@@ -64,13 +65,6 @@ void enableLight(VQ_LIGHT& light, bool on)
 }
 
 // ---- One ------------------------------------------------------------------------------------------------------------
-
-void PROJECTOR::Init(const char* name)
-{
-    *this = {};
-    m_name = name;
-    Relink();
-}
 
 void PROJECTOR::Relink()
 {
@@ -243,10 +237,18 @@ void PROJECTOR_updateAll(float seconds)
 
 void PROJECTOR_linkFurniture()
 {
-    if (!s_projectors)
-        return;
-    for (size_t i = 0; i < s_projectors->list.size(); ++i)
+    for (size_t i = 0; s_projectors && i < s_projectors->list.size(); ++i)
         PROJECTOR_relink(static_cast<int32_t>(i));
+}
+
+void PROJECTOR_relink(int32_t index)
+{
+    s_projectors->list[index].Relink();
+}
+
+void PROJECTOR_init(int32_t index, const char* name)
+{
+    s_projectors->list[index] = PROJECTOR(name);
 }
 
 VQ_LIGHT* PROJECTOR_findLight(const char* name)
@@ -268,16 +270,6 @@ int32_t PROJECTOR_add(const char* name)
     const int32_t index = static_cast<int32_t>(s_projectors->list.size()) - 1;
     PROJECTOR_init(index, name);
     return index;
-}
-
-void PROJECTOR_init(int32_t index, const char* name)
-{
-    s_projectors->list[index].Init(name);
-}
-
-void PROJECTOR_relink(int32_t index)
-{
-    s_projectors->list[index].Relink();
 }
 
 int32_t PROJECTOR_getCount()

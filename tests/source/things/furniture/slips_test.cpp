@@ -31,7 +31,7 @@ TEST_F(SlipsTest, AreToldAndLeftOut)
          {"setup.ini (2): there is no such furniture", "setup.ini (5): there is no such word here",
           "setup.ini (6): no room has a light of that name", "setup.ini (7): there is no such word here",
           "setup.ini (26): this projector is left out", "audio.ini (6): there is no such word here",
-          "The 1. cell of 'wind'", "'far' stands outside of all rooms"})
+          "entities.ini (4): there is no such cell", "'far' stands outside of all rooms"})
         EXPECT_THAT(log(), testing::HasSubstr(told));
 }
 
