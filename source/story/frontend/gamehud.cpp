@@ -36,10 +36,10 @@ HUD_WEAPON describe(const Arsenal& arsenal, int32_t slot)
 
 void readArsenal(const Arsenal& arsenal, HUD_VIEW& view)
 {
-    for (int32_t slot = 0; slot < HUD_VIEW::WEAPONS; ++slot)
+    for (int32_t slot = 0; slot < HUD_VIEW::SLOTS; ++slot)
         view.weapons[slot] = describe(arsenal, slot);
     if (const Weapon* weapon = arsenal.GetCurrentWeapon(Arsenal::RIGHT))
-        view.current = arsenal.FindSlotOfWeapon(weapon, HUD_VIEW::WEAPONS);
+        view.current = arsenal.FindSlotOfWeapon(weapon, HUD_VIEW::SLOTS);
     view.isGunMounted = arsenal.GetCurrentHold(Arsenal::RIGHT) == HOLD_FIXED;
 }
 
