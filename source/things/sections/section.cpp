@@ -107,6 +107,7 @@ bool CELL_SECTION::Store(INIFILE_LINE_DATA* line)
         for (uint32_t i = 0; i < 4 && line->GetArg(i + 1); ++i)
             *numbers[i] = line->GetFloat(i + 1);
         m_mainCell = value;
+        m_mainPlace = line->GetPlace();
     } else if (STRING_isSame(key, "load")) {
         if (std::strlen(value) > LONGEST_NAME)
             return false;
@@ -131,13 +132,16 @@ bool CELL_SECTION::Store(INIFILE_LINE_DATA* line)
 
 void CELL_SECTION::ResolveCells()
 {
+    const auto find = [](const std::string& name, const DEBUG_PLACE& place) {
+        CELL* const cell = CELL::FindByNameHash(name.c_str());
+        if (!cell && place.file)
+            DEBUG_printf("%s (%d): CELL_SECTION: Cannot find cell %s\n", place.file, place.line, name.c_str());
+        return cell;
+    };
     for (CELL_SECTION& section : s_sections->list) {
-        for (LOAD& load : section.m_loads) {
-            load.cell = CELL::FindByNameHash(load.name.c_str());
-            if (!load.cell)
-                DEBUG_printf("%s (%d): CELL_SECTION: Cannot find cell %s\n", load.place.file, load.place.line,
-                             load.name.c_str());
-        }
+        find(section.m_mainCell, section.m_mainPlace);
+        for (LOAD& load : section.m_loads)
+            load.cell = find(load.name, load.place);
     }
 }
 

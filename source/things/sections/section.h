@@ -67,6 +67,7 @@ private:
     int32_t m_number = 0;
     int32_t m_alert = 0;
     std::string m_mainCell;
+    DEBUG_PLACE m_mainPlace = {};  ///< Where the level's file names it.
     VEC3 m_startPosition = {};
     float m_startAngle = 0;
     bool m_isCheckpoint = true;
