@@ -141,8 +141,8 @@ void PEOPLE_CHECK::CheckSenses(const BUILD_SECTION& init)
     const std::set<std::string> KEYS = {"health",          "affiliation",       "sight",              "hearing",
                                         "secs_per_bullet", "bullets_per_burst", "secs_between_bursts"};
     for (const BUILD_TEXT_LINE& line : init.lines)
-        if (!KEYS.contains(line.words[0]))
-            Advise(line, "nobody reads '" + line.words[0] + "'");
+        if (!KEYS.contains(line.words[0]) || line.words.size() < 2)
+            Advise(line, "nobody reads '" + line.words[0] + "'" + (line.words.size() < 2 ? " without a value" : ""));
 }
 
 /// "state event_see_enemy state_attack yard lock"

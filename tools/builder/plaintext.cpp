@@ -59,7 +59,15 @@ bool checkFurniture(const std::vector<BUILD_SECTION>& furniture, const BUILD_NAM
 /// "chars/global/dace/body" is made of a model, or of a picture.
 void adviseOnPeople(const fs::path& source)
 {
+    std::set<std::string> poses;
+    for (const fs::path& file : {source, BUILD_findInGame(source, "places/global/chars.ini")})
+        for (const BUILD_SECTION& section : file.empty() ? std::vector<BUILD_SECTION>() : BUILD_readSections(file))
+            for (const BUILD_TEXT_LINE& line : section.lines)
+                if (section.Is("bindposes"))
+                    poses.insert(line.words[0]);
     for (const BUILD_SECTION& person : BUILD_readSections(source)) {
+        if (const BUILD_TEXT_LINE* line = person.Find("bindpose"); line && !poses.contains(line->Get(1)))
+            BUILD_advise("%s: there is no bindpose '%s'.", line->place.c_str(), line->Get(1).c_str());
         for (const BUILD_TEXT_LINE& line : person.lines) {
             std::string name = line.Get(1);
             std::ranges::replace(name, '\\', '/');

@@ -102,6 +102,7 @@ void CAMERAS::ApplyGlobals()
 
 void CAMERAS::ForgetViewport(const VIEWPORT* viewport)
 {
+    NoteJump();  // what frames it may be drawn already
     forEach([&](CAMERA& camera) {
         if (camera.GetViewport() != viewport)
             return;
