@@ -100,9 +100,10 @@ VQ_Camera* CAMERA::GetRenderCamera() const
     return m_viewport ? m_viewport->GetRenderCamera() : nullptr;
 }
 
+/// What no view can have is refused.
 void CAMERA::SetFov(float radians)
 {
-    if (VQ_Camera* camera = GetRenderCamera())
+    if (VQ_Camera* camera = GetRenderCamera(); camera && radians > 0 && radians < MATH_PI)
         VQ_CAMERA_setFovX(camera, radians);
 }
 
@@ -349,7 +350,7 @@ void CAMERA::SetOrbitFromHeading(float heading)
 
 void CAMERA::SetCoverOrbit(bool isHiding, float seconds)
 {
-    constexpr float RADIUS = 2.2f, ZOOM = 0.8f, POLAR = 10 * TO_RADIANS, RADIANS_A_SECOND = 0.5f;
+    constexpr float RADIUS = 2.4f, ZOOM = 0.8f, POLAR = 10 * TO_RADIANS, RADIANS_A_SECOND = 0.5f;
     if (!m_isCoverDriven)
         m_coverRadius = source.defaultOffset.radius;
     m_isCoverDriven = true;
