@@ -13,6 +13,7 @@
 #include "developer/editor.h"
 #include "render/cameras/cameras.h"
 #include "render/debugdraw/plot.h"
+#include "scenery/fog.h"
 #include "world/cell.h"
 
 namespace {
@@ -90,6 +91,7 @@ void CAMERA::Initialise(CAMERA_SETTINGS settings)
 void CAMERA::SetViewport(VIEWPORT* viewport)
 {
     m_viewport = viewport;
+    FOG::ViewportHook();
     ResetFov();
 }
 
