@@ -191,10 +191,12 @@ void LEVELINI::ProcessIni(const char* fileName, const LEVELINI_KEYWORDS* section
 
         void OnSection(INIFILE_LINE_DATA* line) override
         {
-            rows = nullptr;
-            for (const LEVELINI_KEYWORDS* row = sections; row->section && !rows; ++row)
-                if (STRING_isSame(row->section, line->GetKeyword()))
-                    rows = row->rows;
+            const LEVELINI_KEYWORDS* row = sections;
+            while (row->section && !STRING_isSame(row->section, line->GetKeyword()))
+                ++row;
+            if (!row->section)
+                line->ReportUnknown();
+            rows = row->rows;
         }
         void OnLine(INIFILE_LINE_DATA* line) override
         {

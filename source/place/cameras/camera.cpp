@@ -350,7 +350,8 @@ void CAMERA::SetOrbitFromHeading(float heading)
 
 void CAMERA::SetCoverOrbit(bool isHiding, float seconds)
 {
-    constexpr float RADIUS = 2.4f, ZOOM = 0.8f, POLAR = 10 * TO_RADIANS, RADIANS_A_SECOND = 0.5f;
+    // With the zoom he is 2.4 m away: nearer, he would leave the picture at a wall's end.
+    constexpr float RADIUS = 2.75f, ZOOM = 0.8f, POLAR = 10 * TO_RADIANS, RADIANS_A_SECOND = 0.5f;
     if (!m_isCoverDriven)
         m_coverRadius = source.defaultOffset.radius;
     m_isCoverDriven = true;
